@@ -1,0 +1,1 @@
+#include "pictor/nodes/NodeTypes.h"
