@@ -1,27 +1,10 @@
 // The base of the graphics-node tree.
 #pragma once
 
-#include <cstdint>
-
-#include "basalt/Containers.h"
-#include "basalt/Geometry.h"
 #include "basalt/Objects.h"
-#include "basalt/Text.h"
-#include "pictor/nodes/NodeTypes.h"
+#include "pictor/nodes/GInfo.h"
 
-struct GInfo {                 // "graphics information"
-  int32_t m_tag = -1;          // persistent tag, -1 none
-  uint32_t m_flags = 0x80004;  // node flag word, table below; default +: shown, active
-  ElementId m_gStyleId;        // -1 none
-  Owner<Outline> m_box;        // cached box; not stored, not copied
-  GInfo();
-  GInfo(GInfo const& o);
-  GInfo& operator=(GInfo const& o);
-  void assign(GInfo const& o);  // everything: tag and active bit too; own cached box dropped
-  void clearBBoxInControlId();  // drops the cached box
-  static bool getBoundingBox(GNode const& node, Outline* out);  // the cached box only; false: none
-  static ARuntimeClass const* s_GetARunTimeClass();
-};
+// The host's ear on a node: told before the module changes it.
 struct GNodeWatcher {
   virtual void beforeChange(GNode const& node) = 0;
 
@@ -29,60 +12,73 @@ struct GNodeWatcher {
   ~GNodeWatcher() = default;
 };
 
-class GNode : public AObject {  // default-constructible; active unless told otherwise
+class GNode : public AObject {
  public:
+  GInfo m_info;
+  GNode const* m_pModelNode = nullptr;  // compared, never followed: the model may be gone
+
   GNode();
-  GNode(GNode const& o);  // copies m_info alone: no watcher, no model node, no caches
+  GNode(GNode const& o);  // m_info alone: no watcher, no model node, no caches
   ~GNode() override;
   GNode& operator=(GNode const&) = delete;
   void dump(ADumpContext& context) const override;
   ARuntimeClass const* getRuntimeClass_() const override;
   static ARuntimeClass const* s_GetARunTimeClass();
-  virtual GNodeType getGNodeType() const;  // slot 3
+
+  // The order of the virtual operations is fixed; derived classes add theirs behind.
+  virtual GNodeType getGNodeType() const;
   virtual void internalAllocViewSpecificData() const;
-  virtual void internalFreeViewSpecificData() const;  // cached facets of a GFace; else nothing
-  virtual bool getBoundingBoxDirectly(
-      Outline* out) const;  // a box without tessellation; null out: only asks. Here false
-  virtual void traverseSubnodes(
-      GVisitor const& visitor) const;  // visitor.traverse on each sub-node that is not null, in order
+  virtual void internalFreeViewSpecificData() const;
+  // A box found without tessellation; false when there is none. A null output only asks.
+  virtual bool getBoundingBoxDirectly(Outline* out) const;
+  // Calls visitor.traverse for each sub-node that is not null, in order.
+  virtual void traverseSubnodes(GVisitor const& visitor) const;
   virtual int numSubNodes() const;
-  virtual GNode* getSubNode(int i);
-  virtual GNode const* getSubNode(int i) const;  // entries may be null
-  virtual void* getViewSpecificData() const;     // slot 11
-  // no further virtual here: derived classes' own slots follow at 12
-  int getTag() const;
-  void setTag(int tag);
-  ElementId getGStyleId() const;
-  void setGStyleId(ElementId id);  // plain field access
+  virtual GNode* getSubNode(int i);  // entries may be null
+  virtual GNode const* getSubNode(int i) const;
+  virtual void* getViewSpecificData() const;
+
+  int getTag() const { return m_info.m_tag; }
+  void setTag(int tag) { m_info.m_tag = tag; }
+  ElementId getGStyleId() const { return m_info.m_gStyleId; }
+  void setGStyleId(ElementId id) { m_info.m_gStyleId = id; }
   VisibleType getVisibleType() const;
   void setVisibleType(VisibleType v);
-  bool isShown() const;
-  bool isFlagSet(uint32_t mask) const;
-  void setFlag(uint32_t mask, bool on);
-  void assignGInfo(GNode const& from);     // m_info.assign
-  void notifyWatcherBeforeChange() const;  // no watcher: nothing. Cheap: called for every edge made, changed or deleted
-  void setWatcher(GNodeWatcher* w);        // the host's; not owned, not stored, not copied
-  void freeViewSpecificData() const;       // drops the cached facets
-  GInfo m_info;
-  GNode const* m_pModelNode = nullptr;  // set by ModelGNodeSetter; compared, NEVER followed (the model may be gone)
+  bool isShown() const { return isFlagSet(GF_SHOWN); }
+  bool isFlagSet(uint32_t mask) const { return (m_info.m_flags & mask) != 0; }
+  void setFlag(uint32_t mask, bool on) { m_info.m_flags = on ? m_info.m_flags | mask : m_info.m_flags & ~mask; }
+  void assignGInfo(GNode const& from) { m_info.assign(from.m_info); }
+
+  // For the module, before it writes to a node: no setter of this layer and no destructor calls it.
+  void notifyWatcherBeforeChange() const {
+    if (m_pWatcher) m_pWatcher->beforeChange(*this);
+  }
+  void setWatcher(GNodeWatcher* w) { m_pWatcher = w; }  // stays the host's
+  void freeViewSpecificData() const { internalFreeViewSpecificData(); }
+
  private:
   GNodeWatcher* m_pWatcher = nullptr;
 };
 
+// Ascending tags. Null counts as -1, two untagged nodes go by address, other equal tags are equal.
+// A set or map in this order must lose a node before the node is deleted or tagged anew.
 struct CompareGNodesByTags {
   bool operator()(GNode const* a, GNode const* b) const;
-};                                                    // ascending tag; null counts as -1; two with -1 by address;
-using CompareGNodesByTagsOnly = CompareGNodesByTags;  //   any other equal tags are EQUAL. One order under both names
+};
+using CompareGNodesByTagsOnly = CompareGNodesByTags;
+
+// Says, per thread, on whose behalf nodes are being made.
 class GNodeElementContextImplBase {
  public:
+  // Puts the former text back when it goes.
   struct CallerInfo {
     char const* m_old;
-    ~CallerInfo();
-    CallerInfo(char const* old);
+    explicit CallerInfo(char const* old);
     CallerInfo(CallerInfo const&) = delete;
+    ~CallerInfo();
   };
-  static CallerInfo setCallerInfo(
-      char const* text);  // per thread; the returned object puts the old text back. Keep it in a variable
+  [[nodiscard]] static CallerInfo setCallerInfo(char const* text);
   static char const* getCallerInfo();
-};                                // for tests
-struct CategoryIdInitializer {};  // start-up object without effect
+};
+
+struct CategoryIdInitializer {};

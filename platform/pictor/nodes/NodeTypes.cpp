@@ -1,1 +1,0 @@
-#include "pictor/nodes/NodeTypes.h"
