@@ -6,6 +6,7 @@
 #include <string>
 
 #include "basalt/Containers.h"
+#include "basalt/Crash.h"
 #include "basalt/Text.h"
 
 class FunctionId {
@@ -72,9 +73,6 @@ DbgWarnKey const& getDbgWarnDontSuppress();
 void dbgWarn(int line, char const* source, AString const& message, int severity = 5,
              DbgWarnKey const& key = getDbgWarnDontSuppress(), int number = -1, char const* owner = "",
              char const* date = "");  // never throws, changes nothing, safe on any thread
-void dbgCrash(char const* format, ...) __attribute__((format(printf, 1, 2)));  // reports, then RETURNS
-[[noreturn]] void dbgStop(char const* format, ...)
-    __attribute__((format(printf, 1, 2)));      // reports, then throws InternalException
 void reportMathProblem(char const* what = "");  // severity 8
 bool dbgAssent();                               // false; a test may switch it: setDbgAssent(bool)
 struct DbgReport {

@@ -1,1 +1,0 @@
-#include "basalt/Codes.h"
