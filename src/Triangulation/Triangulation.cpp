@@ -1,0 +1,21 @@
+#include "Triangulation/Triangulation.h"
+
+#include "basalt/Planar.h"
+
+Triangulation::Triangulation(Arr<double[2]>& points, Envelope const* envForPerturbation) : m_pPoints(&points) {
+  if (envForPerturbation) m_envForPerturbation = *envForPerturbation;
+}
+
+Triangulation::~Triangulation() = default;
+
+Err Triangulation::findDuplicateVertexIndices(crs::Set<int>& duplicates) const {
+  duplicates.clear();
+  return findDuplicate2DPoints(*m_pPoints, &duplicates) ? ERR_FAILURE : ERR_SUCCESS;
+}
+
+void Triangulation::setTriangle(Arr<int[3]>& triangles, int a, int b, int c) {
+  int(&row)[3] = triangles[m_numTriangles++];
+  row[0] = a;
+  row[1] = b;
+  row[2] = c;
+}
