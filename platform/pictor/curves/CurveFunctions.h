@@ -2,13 +2,12 @@
 #pragma once
 
 #include "pictor/curves/GCurve.h"
+#include "pictor/curves/SplineFunctions.h"
 #include "pictor/curves/Tolerances.h"
 
 class GArc;
 class GCylindricalHelix;
-class GHermiteSpline;
 class GLine;
-class GNurbSpline;
 
 Err getNumTessPntsFromDeriv2Bnd(double tol, double bound, double span, int* count, bool = false);
 // max(2, 1 + ceil(|span| sqrt(bound / (7.98 tol)) - 1e-6)); bound 0: 2; tol <= 1e-9 or anything not finite: 1, count unchanged
@@ -21,13 +20,6 @@ Err getSecondDerivBoundForCurve(GCurve const*, double tol, bool passOn,
 Err lineXline(GLine const*, GLine const*, double* s1, double* s2, double* dist = 0, double* pnt = 0);
 // nearest points of the INFINITE lines, raw parameters; pnt = their middle; bounds ignored. Parallel (sine <= 1e-9): 2, dist still
 // valid, s1 = 0 and s2 its foot
-Owner<GHermiteSpline> convertGNurbSplineToHermiteSpline(
-    GNurbSpline const*);  // same raw parameter and bounds, within 0.1 v; else null
-bool convertSplineToLine(GCurve const* spline,
-                         GLine* line);  // straight within v and not turning back: line = start to end
-Err hermiteSplinesAreParallel(GHermiteSpline const* c1, GHermiteSpline const* c2, bool* parallel, double* offset,
-                              bool bounded);
-Err nurbSplinesAreParallel(GNurbSpline const* c1, GNurbSpline const* c2, bool* parallel, double* offset, bool bounded);
 Err cylindricalHelixesAreParallel(GCylindricalHelix const* c1, GCylindricalHelix const* c2, bool* parallel,
                                   double* offset, bool bounded);
 // c2 = c1 + offset point for point at equal parameters; bounded: bounds must agree too
@@ -36,16 +28,6 @@ bool cylindricalHelixesAreCoincident(GCylindricalHelix const* h1, GCylindricalHe
 // same carrier within v after h1Trf (null ok); the map shifts by an angle, its scale is -1 for opposite senses; tight: within 1e-9
 Owner<GArc> projectCylindricalHelixOntoBasePlane(
     GCylindricalHelix const*);  // same parameter and bounds; over a turn: full circle, unbound
-Err constructRationalQuadraticSplineCurve(double const* c0, double const* c1, double const* c2, double const w[3],
-                                          double t0, double t1, Owner<GCurve>*);
-// C(t) = (c0 + c1 t + c2 t²) / (w0 + w1 t + w2 t²), w null: 1. A GNurbSpline of degree 2 with one span [t0, t1] whose parameter IS t:
-// weights w(t0), w0 + w1 (t0 + t1)/2 + w2 t0 t1, w(t1), numerators alike. A weight <= 1e-9 or t1 <= t0: 1
-Err findMultipleInteriorKnots(Arr<double> const& knots, int degree, double const range[2], Arr<double>* values,
-                              Arr<int>* mults,
-                              Arr<int>* knotIdxs);  // repeated knots strictly inside; index of the first copy
-Err computeNurbsDerivTolerances(Arr<double> const& knots, int degree, int knotIdx, SplineContinuityToleranceInfo const&,
-                                double* d1Tol, double* d2Tol);
-// with h the shorter of the two spans that meet at the knot: multiplier1 tol / h, multiplier2 tol / h²; no inner knot: 5
 char const* getCurveTypeStr(
     int curveType);  // "Line", "Arc", "Ellipse", "HermiteSpline", "NurbSpline", "Helix", "Unknown"
 

@@ -1,38 +1,55 @@
-// A NURBS curve, and read access to foreign NURBS data.
+// A NURBS curve.
 #pragma once
 
-#include "pictor/curves/GCurve.h"
+#include "pictor/curves/GSpline.h"
+#include "pictor/curves/NurbsCurveDataAccessor.h"
 
+// A Cartesian point, not multiplied by its weight.
 struct WPoint {
   double x = 0, y = 0, z = 0, w = 1;
-};  // Cartesian point, NOT multiplied by the weight
-class GNurbSpline : public GCurve {
+};
+
+class GNurbSpline : public GSpline {
  public:
   explicit GNurbSpline(int tag = -1);
   GNurbSpline(int degree, bool rational, bool periodic, Arr<WPoint> const& ctrlPnts, Arr<double> const& knots,
               int tag = -1);
-  bool isConstructed() const;  // knots = points + degree + 1, not descending, weights > 0, degree 1 to 25
+
+  // Knots = points + degree + 1, not descending, weights above 0, degree 1 to 25.
+  bool isConstructed() const;
   int getDegree() const;
   bool isRational() const;
-  bool isPeriodic() const;
+  bool isPeriodic() const override;
   Arr<WPoint> const& getCtrlPnts() const;
   Arr<double> const& getKnots() const;
-  Err getDefinitionBounds(double r[2]) const;  // knots[degree], knots[count - degree - 1]
-  Err findC2Discontinuities(Arr<ContinuityInfo>*, int* minContinuity = 0, double const range[2] = 0,
-                            SplineContinuityToleranceInfo const* = 0, bool checkG2 = false) const;
-  Err split(double t, Owner<GCurve>* before, Owner<GCurve>* after) const;  // raw t, inner; parameters kept
-};
-class NurbsCurveDataAccessor {  // read access to foreign data; subclassed by the module
- public:                        // slots 0 to 6
-  virtual ~NurbsCurveDataAccessor();
-  virtual bool isRational() const = 0;
-  virtual int getDegree() const = 0;
-  virtual int getNumKnots() const = 0;
-  virtual int getNumControlPoints() const = 0;
-  virtual WPoint const& getCtrlPoint(int) const = 0;
-  virtual double getKnot(int) const = 0;
-  // services
-  Owner<GNurbSpline> constructCurve() const;  // null for unusable data
-  bool isDegenerate(double p[3]) const;       // all control points within v of one point p
-  bool isCircularOrElliptical(double* centre, double* normal, double* radiusVec, double* ratio, double ends[2]) const;
+
+  // The range on which the control points define the curve: knots[degree] to knots[count - degree - 1].
+  Err getDefinitionBounds(double r[2]) const;
+
+  // Knots strictly inside the range where the curve breaks; an empty list and ERR_SUCCESS when it is smooth. checkG2
+  // compares unit tangents and curvatures in place of derivatives. `minContinuity` is 2 when nothing is found.
+  Err findC2Discontinuities(Arr<ContinuityInfo>* infos, int* minContinuity = 0, double const range[2] = 0,
+                            SplineContinuityToleranceInfo const* tols = 0, bool checkG2 = false) const;
+
+  // Cuts at a raw inner parameter. Both pieces keep the parameters.
+  Err split(double t, Owner<GCurve>* before, Owner<GCurve>* after) const;
+
+  Owner<GNurbSpline> copy() const;
+
+  Err move(double const* vec) override;
+  void flip(TrfParam* oldToNew = 0) override;
+  GNurbSpline* copyVirtual() const override;
+  Err transform(Trf const& trf, TrfParam* oldToNew = 0) override;
+  double getDerivBound(int order) const override;
+  int curveType() const override;
+
+  std::span<double const> getSpanKnots() const override;
+  void evaluateSide(double t, ParamSide side, int order, double (*derivs)[3]) const override;
+
+ private:
+  int m_degree = 0;
+  bool m_rational = false;
+  bool m_periodic = false;
+  Arr<WPoint> m_ctrlPnts;
+  Arr<double> m_knots;
 };

@@ -6,25 +6,39 @@
 
 class GCurve;
 
-class SplineApproximatorHelper {  // slots 0 to 3; many classes of the module derive from it
+class SplineApproximatorHelper {
  public:
-  explicit SplineApproximatorHelper(TessEpsCntrl const* = 0);  // null: default set
+  explicit SplineApproximatorHelper(TessEpsCntrl const* tols = 0);  // null: default set
   virtual ~SplineApproximatorHelper();
-  virtual Err evaluateFcn(double t, double* pnt, double* deriv) = 0;  // derivative by t; deriv null ok; NOT const
-  virtual Err checkFcn(double t, double const* pnt, double const* deriv,
-                       bool* bad);                  // spline's point and derivative at t
-  virtual Err periodicityCheckFcn(bool* periodic);  // base: false, 0
+
+  // The derivative is by t; deriv may be null. Called only within the initial parameters.
+  virtual Err evaluateFcn(double t, double* pnt, double* deriv) = 0;
+
+  // Is the spline, with this point and derivative at t, still too far from the function?
+  virtual Err checkFcn(double t, double const* pnt, double const* deriv, bool* bad);
+  virtual Err periodicityCheckFcn(bool* periodic);
+
+  // Thins the initial parameters where neither the unit tangent nor the curvature changes much.
   Err reduceInitParamSet(Arr<double[3]> const& unitTangents, Arr<double> const& curvatures);
-  void setTangencyTolFactor(double);  // > 0, else ignored; default 1
-  Arr<double> m_InitParamSet;         // ascending, at least two; filled by the subclass
-  Err m_err = ERR_SUCCESS;            // last evaluation error
+  Err reduceInitParamSet(Arr<XYZ> const& unitTangents, Arr<double> const& curvatures);
+  void setTangencyTolFactor(double factor);  // above 0, else ignored
+
+  Arr<double> m_InitParamSet;  // ascending, at least two; filled by the subclass
+  Err m_err = ERR_SUCCESS;     // last evaluation error
+
  protected:
   TessEpsCntrl m_tessEpsCntrl;
   double m_tangencyTolFactor = 1;
 };
+
+// The offset of a curve: each point moves by the distance towards tangent x normal. The caller fills the initial parameters.
 class OffsetCurveApproximator : public SplineApproximatorHelper {
  public:
-  OffsetCurveApproximator(double dist, double const* normal,
-                          GCurve const* curve);  // side as GCurve::offset; m_InitParamSet by the caller
+  OffsetCurveApproximator(double dist, double const* normal, GCurve const* curve);
   Err evaluateFcn(double t, double* pnt, double* deriv) override;
+
+ private:
+  double m_dist;
+  XYZ m_normal;
+  GCurve const* m_pCurve;
 };

@@ -1,0 +1,40 @@
+// What both kinds of spline share: a chain of smooth spans that meet at knots.
+#pragma once
+
+#include <span>
+
+#include "basalt/Solvers.h"
+#include "pictor/curves/GCurve.h"
+
+// A spline goes on by the polynomial of its end spans, a periodic one by wrapping. At a knot the answer belongs to the
+// span that starts there, at the end of the bounds to the span inside them.
+class GSpline : public GCurve {
+ public:
+  using GCurve::findAffineSpan;
+  using GCurve::GCurve;
+
+  bool getNaturalRange(double r[2]) const override;
+  void evaluate(bool normalized, double t, double* P, double* D1 = 0, double* D2 = 0,
+                double* unitTangent = 0) const override;
+  Err evaluateThirdDerivative(bool normalized, double t, double* d3) const override;
+  Err projectPoint(double const* pnt, double* foot, double* t, bool normalized = false, double* dist = 0,
+                   bool* inside = 0, bool extended = false) const override;
+  double approxLength(double const range[2] = 0, bool* exact = 0) const override;
+  Err findAffineSpan(AffineSpan* span) const override;
+  bool isParamCyclic(double* period = 0) const override;
+  double torsion(double t, double const* d1 = 0, double const* d2 = 0, int side = 0, bool normalized = false,
+                 Err* err = 0) const override;
+  bool isC3Continuous() const override;
+  Err findSingularitiesAndSelfIntersections(bool* singular, bool* selfIntersects,
+                                            Arr<double>* params = 0) const override;
+  Err findEquidimensionalPartition(TessEpsCntrl const& tols, Arr<EquidimensionalCurveSegment>* segments,
+                                   double const range[2], bool withFrames, bool beyondBounds) const override;
+
+  virtual bool isPeriodic() const = 0;
+
+  // Ascending parameters at which spans meet, from the first to the last; repeats are allowed. Empty for an empty spline.
+  virtual std::span<double const> getSpanKnots() const = 0;
+
+  // Derivatives 0 to `order` (at most 3) at the raw parameter t, taken from the span on that side of it.
+  virtual void evaluateSide(double t, ParamSide side, int order, double (*derivs)[3]) const = 0;
+};
