@@ -1,0 +1,120 @@
+#include "basalt/Objects.h"
+
+#include <algorithm>
+#include <map>
+#include <mutex>
+#include <string>
+
+#include "basalt/Debug.h"
+#include "basalt/Reports.h"
+
+// Base class
+
+AObject::~AObject() = default;
+
+void AObject::dump(ADumpContext& context) const { context.printf("%s", getRuntimeClass()->getName()); }
+
+ARuntimeClass const* AObject::getRuntimeClass_() const { return s_GetARunTimeClass(); }
+
+ARuntimeClass const* AObject::getRuntimeClass() const { return getRuntimeClass_(); }
+
+bool AObject::isKindOf(ARuntimeClass const* cls) const { return getRuntimeClass()->isKindOf(cls); }
+
+ARuntimeClass const* AObject::s_GetARunTimeClass() {
+  static ARuntimeClass const cls("AObject", sizeof(AObject), nullptr, nullptr, nullptr, ADDTable{});
+  return &cls;
+}
+static ARuntimeClassInit const initAObject(AObject::s_GetARunTimeClass);
+
+// Runtime classes
+
+namespace {
+struct ClassList {
+  std::mutex m_mutex;
+  std::map<std::string, ARuntimeClass const*, std::less<>> m_byName;
+};
+
+// Made by the first class, so that it outlives them all.
+ClassList& classList() {
+  static ClassList list;
+  return list;
+}
+}
+
+ARuntimeClass::ARuntimeClass(char const* name, size_t size, void* (*create)(), void (*destroy)(void*), Getter base,
+                             ADDTable table, bool listed)
+    : m_name(name),
+      m_size(size),
+      m_create(create),
+      m_destroy(destroy),
+      m_base(base),
+      m_table(std::move(table)),
+      m_listed(listed) {
+  std::stable_sort(m_table.m_upgraders.begin(), m_table.m_upgraders.end(),
+                   [](ADDUpgrader const& a, ADDUpgrader const& b) { return a.m_version < b.m_version; });
+  if (!listed) return;
+  ClassList& list = classList();
+  std::scoped_lock lock(list.m_mutex);
+  m_listed = list.m_byName.emplace(name, this).second;
+}
+
+ARuntimeClass::~ARuntimeClass() {
+  if (!m_listed) return;
+  ClassList& list = classList();
+  std::scoped_lock lock(list.m_mutex);
+  list.m_byName.erase(m_name);
+}
+
+ARuntimeClass const* ARuntimeClass::find(AString const& name) {
+  ClassList& list = classList();
+  std::scoped_lock lock(list.m_mutex);
+  auto found = list.m_byName.find(name.c_str());
+  return found == list.m_byName.end() ? nullptr : found->second;
+}
+
+bool ARuntimeClass::isKindOf(ARuntimeClass const* cls) const {
+  for (ARuntimeClass const* c = this; c && cls; c = c->getBase()) {
+    if (c == cls) return true;
+  }
+  return false;
+}
+
+void* ARuntimeClass::createObject() const { return m_create ? m_create() : nullptr; }
+
+void ARuntimeClass::destroyObject(void* p) const {
+  if (p && m_destroy) m_destroy(p);
+}
+
+// Registration
+
+ARuntimeClassMemberInit::ARuntimeClassMemberInit(ARuntimeClass::Getter getter, ptrdiff_t baseOffset) {
+  ARuntimeClass const& cls = *getter();
+  if (baseOffset != 0) dbgCrash("%s: its persistent base must come first\n", cls.getName());
+  auto const& fields = cls.getTable().m_fields;
+  for (auto field = fields.begin(); field != fields.end(); ++field) {
+    field->m_dataClass();  // completes the nameless classes of nested collections
+    if (std::any_of(fields.begin(), field, [&](ADDEntry const& e) { return !std::strcmp(e.m_name, field->m_name); })) {
+      dbgCrash("%s::%s stands twice in its field table\n", cls.getName(), field->m_name);
+    }
+  }
+}
+
+ARuntimeClass const* Fields::makeNestedClass(size_t size, ADDEntry const& entry) {
+  ARuntimeClass const* inner = entry.m_dataClass();
+  std::string const name = "[" + std::to_string(entry.m_type.m_coll) + " " + std::to_string(entry.m_type.m_data) + " " +
+                           std::to_string(entry.m_type.m_pointer) + " " + std::to_string(entry.m_count) +
+                           (inner ? " " + std::string(inner->getName()) : "") + "]";
+  if (ARuntimeClass const* known = ARuntimeClass::find(AString(name))) return known;
+  auto* lasting = new std::string(name);
+  return new ARuntimeClass(lasting->c_str(), size, nullptr, nullptr, nullptr, ADDTable{8, 0, {entry}});
+}
+
+// Allocation
+
+void* Allor::Native::allo(size_t count, size_t size, void*) { return ::operator new(count* size); }
+
+void* Allor::Native::dbg_allo(size_t count, size_t size, void* none, char const*, int) {
+  return allo(count, size, none);
+}
+
+void Allor::Native::deallo(void* p) { ::operator delete(p); }
