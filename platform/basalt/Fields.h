@@ -1,6 +1,7 @@
 // How members of each C++ type stand in a field table. Comes with Objects.h.
 #pragma once
 
+#include <string>
 #include <utility>
 
 #include "basalt/Objects.h"
@@ -31,8 +32,14 @@ ptrdiff_t baseOffset() {
   return reinterpret_cast<char*>(static_cast<Base*>(reinterpret_cast<X*>(room))) - room;
 }
 
-// A class for the elements of a collection that are collections themselves; it has one nameless field.
-ARuntimeClass const* makeNestedClass(size_t size, ADDEntry const& entry);
+// Describes the elements of a collection that are collections themselves. The name tells all of the one nameless field.
+struct NestedClass {
+  NestedClass(size_t size, ADDEntry const& field);
+  static std::string makeName(FieldType type, int count, char const* dataClass);
+
+  std::string const m_name;
+  ARuntimeClass const m_class;
+};
 
 template <class T>
 concept HasRuntimeClass = requires {
@@ -128,17 +135,11 @@ struct Element {
   static constexpr APointerType POINTER = NESTED ? APT_VALUE : Field<T>::TYPE.m_pointer;
   static constexpr int COUNT = NESTED ? 1 : Field<T>::COUNT;
   static ARuntimeClass const* dataClass();
-  static void visit(FieldIo& io, T& value) {
-    if constexpr (NESTED)
-      io.object(&value, dataClass());
-    else
-      Field<T>::visit(io, value);
-  }
   static void visitRow(FieldIo& io, T* first, size_t count) {
     if constexpr (IS_NUMERIC) {
       if (count) io.numbers(DATA, first, count * COUNT);
     } else {
-      for (size_t i = 0; i < count; ++i) visit(io, first[i]);
+      for (size_t i = 0; i < count; ++i) Field<T>::visit(io, first[i]);
     }
   }
 };
@@ -204,7 +205,7 @@ struct Field<std::map<int, V, C>> : CollectionField<V, ACT_MAP> {
       for (auto& [key, value] : values) {
         int copy = key;
         io.numbers(ADT_INT, &copy, 1);
-        Element<V>::visit(io, value);
+        Field<V>::visit(io, value);
       }
       return;
     }
@@ -212,7 +213,7 @@ struct Field<std::map<int, V, C>> : CollectionField<V, ACT_MAP> {
     for (size_t i = 0; i < count; ++i) {
       int key = 0;
       io.numbers(ADT_INT, &key, 1);
-      Element<V>::visit(io, values[key]);
+      Field<V>::visit(io, values[key]);
     }
   }
 };
@@ -223,7 +224,7 @@ void loadSet(FieldIo& io, Set& values, size_t count) {
   values.clear();
   for (size_t i = 0; i < count; ++i) {
     T value{};
-    Element<T>::visit(io, value);
+    Field<T>::visit(io, value);
     if (!wasInserted(values.insert(value))) io.refuse();
   }
 }
@@ -239,7 +240,7 @@ struct Field<std::set<T, C>> : CollectionField<T, ACT_SET> {
   static void visit(FieldIo& io, std::set<T, C>& values) {
     size_t count = io.collection(values.size(), sizeof(T));
     if (io.m_loads) return loadSet<T>(io, values, count);
-    for (T const& value : values) Element<T>::visit(io, const_cast<T&>(value));
+    for (T const& value : values) Field<T>::visit(io, const_cast<T&>(value));
   }
 };
 template <class T, class C>
@@ -248,7 +249,7 @@ struct Field<crs::SlowCompactSet<T, C>> : CollectionField<T, ACT_SET> {
   static void visit(FieldIo& io, crs::SlowCompactSet<T, C>& values) {
     size_t count = io.collection(values.size(), sizeof(T));
     if (io.m_loads) return loadSet<T>(io, values, count);
-    for (auto i = values.begin(); !i.isDone(); ++i) Element<T>::visit(io, const_cast<T&>(*i));
+    for (auto i = values.begin(); !i.isDone(); ++i) Field<T>::visit(io, const_cast<T&>(*i));
   }
 };
 
@@ -279,8 +280,8 @@ ADDEntry ownedEntry(char const* name, int offset) {
 template <class T>
 ARuntimeClass const* Element<T>::dataClass() {
   if constexpr (NESTED) {
-    static ARuntimeClass const* const nested = makeNestedClass(sizeof(T), entry<T>(" ", 0));
-    return nested;
+    static NestedClass const nested(sizeof(T), entry<T>(" ", 0));
+    return &nested.m_class;
   } else {
     return Field<T>::dataClass();
   }

@@ -5,8 +5,8 @@
 #include <mutex>
 #include <string>
 
+#include "basalt/Crash.h"
 #include "basalt/Debug.h"
-#include "basalt/Reports.h"
 
 // Base class
 
@@ -92,22 +92,27 @@ ARuntimeClassMemberInit::ARuntimeClassMemberInit(ARuntimeClass::Getter getter, p
   if (baseOffset != 0) dbgCrash("%s: its persistent base must come first\n", cls.getName());
   auto const& fields = cls.getTable().m_fields;
   for (auto field = fields.begin(); field != fields.end(); ++field) {
-    field->m_dataClass();  // completes the nameless classes of nested collections
     if (std::any_of(fields.begin(), field, [&](ADDEntry const& e) { return !std::strcmp(e.m_name, field->m_name); })) {
       dbgCrash("%s::%s stands twice in its field table\n", cls.getName(), field->m_name);
     }
   }
 }
 
-ARuntimeClass const* Fields::makeNestedClass(size_t size, ADDEntry const& entry) {
-  ARuntimeClass const* inner = entry.m_dataClass();
-  std::string const name = "[" + std::to_string(entry.m_type.m_coll) + " " + std::to_string(entry.m_type.m_data) + " " +
-                           std::to_string(entry.m_type.m_pointer) + " " + std::to_string(entry.m_count) +
-                           (inner ? " " + std::string(inner->getName()) : "") + "]";
-  if (ARuntimeClass const* known = ARuntimeClass::find(AString(name))) return known;
-  auto* lasting = new std::string(name);
-  return new ARuntimeClass(lasting->c_str(), size, nullptr, nullptr, nullptr, ADDTable{8, 0, {entry}});
+char const* ADDEntry::getDataClassName() const {
+  ARuntimeClass const* cls = m_dataClass();
+  return cls ? cls->getName() : "";
 }
+
+std::string Fields::NestedClass::makeName(FieldType type, int count, char const* dataClass) {
+  std::string name = "[" + std::to_string(type.m_coll) + " " + std::to_string(type.m_data) + " " +
+                     std::to_string(type.m_pointer) + " " + std::to_string(count);
+  if (*dataClass) name.append(" ").append(dataClass);
+  return name + "]";
+}
+
+Fields::NestedClass::NestedClass(size_t size, ADDEntry const& field)
+    : m_name(makeName(field.m_type, field.m_count, field.getDataClassName())),
+      m_class(m_name.c_str(), size, nullptr, nullptr, nullptr, ADDTable{8, 0, {field}}, false) {}
 
 // Allocation
 

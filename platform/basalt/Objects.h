@@ -73,8 +73,10 @@ struct ADDEntry {
   int m_offset;
   FieldType m_type;
   int m_count;                            // elements of a fixed array, all dimensions together
-  ARuntimeClass const* (*m_dataClass)();  // of objects, pointers and nested collections; else null
+  ARuntimeClass const* (*m_dataClass)();  // answers null for numbers and texts
   void (*m_io)(FieldIo&, void* field);
+
+  char const* getDataClassName() const;  // empty: none
 };
 
 // Runs on objects whose stored table has at most this version.
@@ -182,8 +184,6 @@ struct AClassFactory {
       Allor::Native::deallo(object);
     }
   }
-  static constexpr auto CREATE = std::is_abstract_v<X> ? nullptr : &create;
-  static constexpr auto DESTROY = std::is_abstract_v<X> ? nullptr : &destroy;
 };
 
 #define A_RUNTIME_STATICS_(X)                                                          \
@@ -229,16 +229,16 @@ struct AClassFactory {
   ARuntimeClassMemberInit const X::_initmembers(X::s_GetARunTimeClass, X::_baseOffset()); \
   ARuntimeClass const& X::_runtimeClass = *X::s_GetARunTimeClass();
 
-#define A_CLASS(X, ...)                                                                                \
-  ARuntimeClass const* X::s_GetARunTimeClass() {                                                       \
-    static ARuntimeClass const cls(#X, sizeof(X), AClassFactory<X>::CREATE, AClassFactory<X>::DESTROY, \
-                                   X::getBaseClass, __VA_ARGS__);                                      \
-    return &cls;                                                                                       \
-  }                                                                                                    \
-  void* X::createObject() { return AClassFactory<X>::create(); }                                       \
-  void X::destroyObject(void* object) { AClassFactory<X>::destroy(object); }                           \
-  A_CLASS_STATICS_(X)                                                                                  \
-  ADDTable const& X::_DataDict = X::s_GetARunTimeClass()->getTable();                                  \
+#define A_CLASS(X, ...)                                                                                                \
+  ARuntimeClass const* X::s_GetARunTimeClass() {                                                                       \
+    static ARuntimeClass const cls(#X, sizeof(X), std::is_abstract_v<X> ? nullptr : X::createObject, X::destroyObject, \
+                                   X::getBaseClass, __VA_ARGS__);                                                      \
+    return &cls;                                                                                                       \
+  }                                                                                                                    \
+  void* X::createObject() { return AClassFactory<X>::create(); }                                                       \
+  void X::destroyObject(void* object) { AClassFactory<X>::destroy(object); }                                           \
+  A_CLASS_STATICS_(X)                                                                                                  \
+  ADDTable const& X::_DataDict = X::s_GetARunTimeClass()->getTable();                                                  \
   ADDEntry const* const X::_DDTable = X::s_GetARunTimeClass()->getTable().m_fields.data();
 
 #define A_CLASS_NO_FACTORY(X)                                                                                      \
@@ -252,7 +252,7 @@ struct AClassFactory {
 
 #define A_VALUE_CLASS(X, ...)                                                                                   \
   ARuntimeClass const* X::s_GetARunTimeClass() {                                                                \
-    static ARuntimeClass const cls(#X, sizeof(X), AClassFactory<X>::CREATE, AClassFactory<X>::DESTROY, nullptr, \
+    static ARuntimeClass const cls(#X, sizeof(X), AClassFactory<X>::create, AClassFactory<X>::destroy, nullptr, \
                                    __VA_ARGS__);                                                                \
     return &cls;                                                                                                \
   }                                                                                                             \

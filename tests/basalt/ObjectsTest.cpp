@@ -54,8 +54,6 @@ TEST(Objects, runtimeClasses) {
   EXPECT_EQ(Shape::s_GetARunTimeClass(), Square::getBaseClass());
   other.join();
   EXPECT_EQ(square, Square::s_GetARunTimeClass());
-  EXPECT_EQ(square, ARuntimeClass::find("Square"));
-  EXPECT_EQ(nullptr, ARuntimeClass::find("Circle"));
 
   Owner<AObject> object(static_cast<AObject*>(square->createObject()));  // the constructor is private
   ASSERT_TRUE(object);
