@@ -9,10 +9,9 @@ namespace {
 
 // Along the unit normal; 0 when the normal is null.
 double signedDistance(double const* pnt, double const* origin, double const* normal) {
-  XYZ const offset = XYZ(pnt) - XYZ(origin);
-  double distance;
-  vecDecompose(offset, normal, nullptr, nullptr, &distance);
-  return distance;
+  double const offset[3] = {pnt[0] - origin[0], pnt[1] - origin[1], pnt[2] - origin[2]};
+  double const length = vecLength(normal);
+  return length >= DOUBLE_EPS ? vecDot(offset, normal) / length : 0.0;
 }
 
 }

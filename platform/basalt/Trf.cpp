@@ -30,6 +30,18 @@ Err makeAxes(double const main[3], double const second[3], XYZ axes[3]) {
   return ERR_SUCCESS;
 }
 
+// Of unit vectors; fails for opposite ones.
+Err findBisector(XYZ const& a, XYZ const& b, XYZ* out) {
+  *out = a + b;
+  if (out->unit()) return ERR_SINGULAR;
+  if (vecDot(a, b) >= 0) return ERR_SUCCESS;
+  // Close to a half turn the sum is short and its rounding tilts it; the difference is not.
+  XYZ apart = b - a;
+  apart.unit();
+  *out = *out - apart * vecDot(*out, apart);
+  return out->unit();
+}
+
 }
 
 Trf::Trf(double const x[3], double const y[3], double const z[3], double const origin[3]) {
@@ -85,12 +97,12 @@ Err Trf::setToMinimalTransform(double const d1[3], double const d2[3], double co
   if (vecUnit(d1, from) || vecUnit(d2, to)) return ERR_BAD_ARGUMENTS;
   XYZ const centre = p1 ? XYZ(p1) : XYZ(), target = p2 ? XYZ(p2) : centre;
 
-  XYZ bisector = from + to;
-  bool const isHalfTurn = bisector.unit() != ERR_SUCCESS;
+  XYZ bisector;
+  bool const isHalfTurn = findBisector(from, to, &bisector) != ERR_SUCCESS;
   if (isHalfTurn) {
     setToRotation(PI, getOrientedOrthoVecFrom(from));
   } else {
-    // Two mirrors, across `from` and across the bisector: a rotation to full precision, however close to a half turn.
+    // Two mirrors, across `from` and across the bisector, are a rotation to full precision.
     Trf first, second;
     first.setMirrorTrf(XYZ(), from);
     second.setMirrorTrf(XYZ(), bisector);
