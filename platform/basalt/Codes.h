@@ -1,7 +1,8 @@
 // Result codes and the constants that every layer shares.
 #pragma once
 
-enum Err : int {  // callers compare numbers; one number may serve several meanings
+// 0 is success, anything else a failure. Callers compare numbers; one number may serve several meanings.
+enum Err : int {
   ERR_SUCCESS = 0,
   ERR_FAILURE = 1,
   ERR_BAD_ARGUMENTS = 5,
@@ -41,9 +42,13 @@ enum Err : int {  // callers compare numbers; one number may serve several meani
   ERR_FAR_POINT = 113,
   ERR_OFF_CURVE = 131
 };
+
 constexpr double DOUBLE_EPS = 1e-9;    // the universal zero: lengths, parameters, angles
 constexpr double UNSET_DOUBLE = 1e30;  // no value, no limit; "is set" tests use |x| < 5e29
-constexpr double PI = 3.14159265358979, TWO_PI = 6.28318530717958,
-                 HALF_PI = 1.570796326794895;           // these digits, never M_PI:
-constexpr double TENTH_DEGREE = 0.0017453292519943279;  // Parts test periods and angles for equality with them
-constexpr double MAX_LENGTH = 30000.0;  // feet, the model unit; the largest valid length and design size
+constexpr double MAX_LENGTH = 30000;   // feet, the model unit: the largest valid length and design size
+
+// Exactly these digits, never M_PI: periods and angles are compared with them for equality.
+constexpr double PI = 3.14159265358979;
+constexpr double TWO_PI = 6.28318530717958;
+constexpr double HALF_PI = 1.570796326794895;
+constexpr double TENTH_DEGREE = 0.0017453292519943279;

@@ -4,20 +4,11 @@
 #include <cstdint>
 
 #include "basalt/Containers.h"
+#include "basalt/DebugMode.h"
 #include "basalt/Text.h"
 
 class AFile;
 
-namespace DebugModes {
-class DebugMode {
- public:
-  DebugMode(char const* name, int category, char const* description);
-  bool isSet() const;
-  void set(bool on) const;
-};
-DebugMode const* find(char const* name);                            // for tests; null when unknown
-extern DebugMode const ShortGeometricalDumps, BlockTimer_ForceXML;  // owned here; all modes start off
-}  // several objects of one name share one atomic flag, read at each use, never cached
 class ADumpContext {
  public:
   explicit ADumpContext(AString* text);

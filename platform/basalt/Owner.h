@@ -21,9 +21,8 @@ class Owner {
   explicit Owner(T* p) : m_p(p) {}
   Owner(std::nullptr_t) {}
   Owner(Owner&& o) noexcept : m_p(o.release()) {}
-  template <class U>
-  requires std::is_convertible_v<U*, T*> Owner(Owner<U>&& o)
-  noexcept : m_p(o.release()) {}
+  template <class U, std::enable_if_t<std::is_convertible_v<U*, T*>, int> = 0>
+  Owner(Owner<U>&& o) noexcept : m_p(o.release()) {}
   ~Owner() { destroy(m_p); }
 
   // Takes the object out of o first, then holds it as reset does. Assigning an owner to itself does nothing.

@@ -1,94 +1,68 @@
 // Warnings, the crash call and the exceptions of the public interface.
+//
+// A source file that reports names itself, without extension: static char const A_SOURCE[] = "CurveUtil";
+// then A_WARN(5, "Invalid input for ...") with printf arguments, if any. Severities: 5 warning, 8 information, 10 severe.
 #pragma once
 
 #include <atomic>
-#include <exception>
 #include <string>
 
-#include "basalt/Containers.h"
+#include "basalt/AString.h"
+#include "basalt/Arr.h"
 #include "basalt/Crash.h"
-#include "basalt/Text.h"
+#include "basalt/Exceptions.h"
 
-class FunctionId {
- public:
-  FunctionId();
-  FunctionId(char const* file, int line, char const* signature);
-  char const* getFile() const;
-  int getLine() const;
-  char const* getSignature() const;
-  bool isImplementationOf(char const* publicSignature) const;
-};  // own text == the given one with "_" put before its first "("
-class ApplicationException : public std::exception {
- public:  // thrown by value, caught by reference
-  ApplicationException(FunctionId const& id, AString const& message);
-  FunctionId getFunctionId() const;
-  AString const& getMessage() const;
-  char const* what() const noexcept override;
-};
-class ArgumentException : public ApplicationException {
- public:  // argument name BEFORE message, also where a Part lists them the other way
-  ArgumentException(FunctionId const& id, AString const& argument, AString const& message);
-  AString const& getArgumentName() const;
-};
-class ArgumentNullException : public ArgumentException {
- public:
-  ArgumentNullException(FunctionId const& id, AString const& argument);
-};  // empty message
-class ArgumentOutOfRangeException : public ArgumentException {
- public:
-  using ArgumentException::ArgumentException;
-};
-class ArgumentsInconsistentException : public ArgumentException {
- public:
-  using ArgumentException::ArgumentException;
-};
-class InvalidOperationException : public ApplicationException {
- public:
-  using ApplicationException::ApplicationException;
-  virtual bool propagatesUnchanged() const;
-};  // false
-class InternalException : public ApplicationException {
- public:
-  explicit InternalException(FunctionId const& id, AString const& message = AString());
-};
-class OperationCanceledException : public ApplicationException {
- public:
-  OperationCanceledException(FunctionId const& id, AString const& message, bool flag);
-};
-class StructuredException : public std::exception {
- public:
-  int m_code = 0;
-};  // nobody throws it on Linux
-class StructuredExceptionTranslator {
- public:
-  StructuredExceptionTranslator();
-  ~StructuredExceptionTranslator();
-};  // empty scope
+#define A_WARN(severity, ...) dbgWarnFormatted(__LINE__, A_SOURCE, severity, __VA_ARGS__)
 
+// Lets the host silence one kind of warning. Only objects of static storage, such as "shortCurveInLoopWarning".
 struct DbgWarnKey {
   char const* m_name;
   mutable std::atomic<bool> m_suppressed{false};
-};  // objects of static storage, e.g. "shortCurveInLoopWarning"
+};
+// For warnings that are always reported.
 DbgWarnKey const& getDbgWarnDontSuppress();
+
+// Never throws, changes nothing, safe on any thread. A source name loses its ".cpp" or ".h".
 void dbgWarn(int line, char const* source, AString const& message, int severity = 5,
              DbgWarnKey const& key = getDbgWarnDontSuppress(), int number = -1, char const* owner = "",
-             char const* date = "");  // never throws, changes nothing, safe on any thread
-void reportMathProblem(char const* what = "");  // severity 8
-bool dbgAssent();                               // false; a test may switch it: setDbgAssent(bool)
+             char const* date = "");
+void dbgWarnFormatted(int line, char const* source, int severity, char const* format, ...)
+    __attribute__((format(printf, 4, 5)));
+
+// A value outside the domain of a function, before it is clamped.
+void reportMathProblem(char const* what = "");
+
+// Whether costly checks of accuracy may run, where a debug mode asks for them. Off, unless a test switches it.
+bool dbgAssent();
+void setDbgAssent(bool on);
+
 struct DbgReport {
   int line;
   std::string source, message, owner, date;
   int severity, number;
   char const* key;
 };
+// The last 256 reports, oldest first. The debug mode "PrintWarnings" also sends them to the debug output.
+Arr<DbgReport> getLastDbgReports();
+
+// Keeps the reports of all threads for a scope.
 class DbgReportCapture {
  public:
   DbgReportCapture();
   ~DbgReportCapture();
-  Arr<DbgReport> get() const;
-  int count(char const* textPart) const;
-};  // scope; all threads
+  DbgReportCapture(DbgReportCapture const&) = delete;
 
-double guardedSqrt(double x);  // not finite: report, 0; below -1e-9: report, 0; -1e-9..0: 0 silently; else the root
+  Arr<DbgReport> get() const;
+  // How many have this text in their message.
+  int count(char const* textPart) const;
+
+ private:
+  friend class ReportSink;
+  Arr<DbgReport> m_reports;  // guarded by the sink
+};
+
+// 0 for a negative or non-finite value; reported, unless it is 0 to rounding.
+double guardedSqrt(double x);
+// Clamped to [-1, 1], a non-finite value to 0; reported, unless it is in there to rounding.
 double guardedAcos(double x);
-double guardedAsin(double x);  // clamped to [-1, 1]; reported when not finite (as 0) or beyond 1.000000001
+double guardedAsin(double x);

@@ -1,0 +1,43 @@
+#include <cstdarg>
+#include <map>
+#include <mutex>
+
+#include "basalt/AString.h"
+#include "basalt/Format.h"
+#include "basalt/Host.h"
+
+namespace {
+
+struct Texts {
+  std::mutex m_mutex;
+  std::map<int, AString> m_formats{{54132, "%s: %d (face set %d)"}};  // until the host supplies its own
+};
+
+Texts& getTexts() {
+  static Texts texts;
+  return texts;
+}
+
+AString findFormat(int resourceId) {
+  Texts& texts = getTexts();
+  std::scoped_lock const lock(texts.m_mutex);
+  auto const found = texts.m_formats.find(resourceId);
+  return found == texts.m_formats.end() ? AString() : found->second;
+}
+
+}
+
+void HostResources::setText(int resourceId, AString const& format) {
+  Texts& texts = getTexts();
+  std::scoped_lock const lock(texts.m_mutex);
+  texts.m_formats[resourceId] = format;
+}
+
+AString AString::formatRes(int resourceId, ...) {
+  AString const format = findFormat(resourceId);
+  va_list args;
+  va_start(args, resourceId);
+  std::string text = formatText(format.c_str(), args);
+  va_end(args);
+  return text;
+}
