@@ -39,5 +39,6 @@ DebugMode const* find(char const* name) {
 
 DebugMode const ShortGeometricalDumps("ShortGeometricalDumps", 1, "Dumps of geometry leave out what is long.");
 DebugMode const BlockTimer_ForceXML("BlockTimer_ForceXML", 1, "Block timers also write XML lines.");
+DebugMode const PrintWarnings("PrintWarnings", 1, "Reports go to the debug output, and that to stderr.");
 
 }

@@ -23,5 +23,6 @@ DebugMode const* find(char const* name);
 
 extern DebugMode const ShortGeometricalDumps;
 extern DebugMode const BlockTimer_ForceXML;
+extern DebugMode const PrintWarnings;
 
 }

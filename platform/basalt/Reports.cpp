@@ -62,8 +62,7 @@ std::string withoutExtension(std::string_view source) {
 }
 
 void print(DbgReport const& report) {
-  static DebugModes::DebugMode const printWarnings("PrintWarnings", 1, "Reports also go to the debug output.");
-  if (!printWarnings.isSet()) return;
+  if (!DebugModes::PrintWarnings.isSet()) return;
   dbgOut().printf("%s(%d): %s (severity %d)\n", report.source.c_str(), report.line, report.message.c_str(),
                   report.severity);
 }
