@@ -1,7 +1,10 @@
 #include "basalt/Envelope.h"
 
 #include "basalt/Debug.h"
+#include "basalt/Objects.h"
 #include "basalt/VecArithmetic2d.h"
+
+A_VALUE_CLASS(Envelope, ADDTable{8, 0, {A_FIELD(Envelope, m_corners)}})
 
 void Envelope::unsetCorners(double c[2][2]) {
   c[0][0] = c[0][1] = UNSET_DOUBLE;

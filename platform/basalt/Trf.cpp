@@ -1,7 +1,10 @@
 #include "basalt/Trf.h"
 
 #include "basalt/Directions.h"
+#include "basalt/Objects.h"
 #include "basalt/XYZ.h"
+
+A_VALUE_CLASS(Trf, ADDTable{8, 0, {A_FIELD(Trf, m), A_FIELD(Trf, t)}})
 
 namespace {
 
