@@ -1,57 +1,40 @@
-// Edge points, edges and the loops they form.
+// Edges, with their points and the loops they form.
 #pragma once
 
-#include "pictor/nodes/GNode.h"
+#include "basalt/Codes.h"
+#include "pictor/nodes/EdgePnt.h"
+#include "pictor/nodes/GEdgeBase.h"
+#include "pictor/nodes/GEdgeLoop.h"
 
-struct EdgePnt {  // (u, v) on the side-0 face, then on the side-1 face; NO xyz
-  double m_uv[2][2] = {{0, 0}, {0, 0}};
-  EdgePnt();
-  EdgePnt(double const uv0[2], double const uv1[2]);  // null: (0, 0)
-  double* operator[](int side);
-  double const* operator[](int side) const;
-  void set(int side, double const uv[2]);
-  void swapSides();
-  static EdgePnt linCom(EdgePnt const& a, double s, EdgePnt const& b, double t);  // s a + t b
-  static ARuntimeClass const* s_GetARunTimeClass();
-};
-struct EdgePntVec {  // a point and a direction on each side: eight doubles; not an array
-  EdgePnt m_pnt, m_dir;
-  EdgePntVec();
-  void set(EdgePnt const& pnt, double const dir0[2], double const dir1[2]);
-  void reverseDir();
-  void swapSides();  // swapSides: point and direction
-};
+enum : uint8_t { EF_FLIPPED = 1, EF_FIRST = 2, EF_LAST = 4, EF_ARC = 8, EF_MARK = 16 };
 
-class GEdgeBase : public GNode {  // element of a ring: an edge, or the loop node that heads it
- public:
-  virtual bool isLoop() const = 0;  // slot 12
-  virtual void setNext(GEdgeBase* node, GFace* face) = 0;
-  virtual void setPrev(GEdgeBase* node, GFace* face) = 0;  // the link on that face's side
-  static ARuntimeClass const* s_GetARunTimeClass();
-};
-enum : uint8_t { EF_FLIPPED = 1, EF_FIRST = 2, EF_LAST = 4, EF_ARC = 8, EF_MARK = 16 };  // names
-
+// The curve where two faces meet, or the free border of one, as a run of points.
+//
+// "Stored order" is the order in which the edge keeps its points. It runs in the loop of a face in stored order exactly
+// when it is not flipped and the face is on side 0, or flipped and the face on side 1; see runsWithLoop. A seam has the
+// same face on both sides; there side 0 wins: it stands in one ring, through its side-0 links.
 class GEdge : public GEdgeBase {
- public:
-  GFace* m_face[2] = {nullptr, nullptr};  // not owned; may dangle while a body is taken apart: compare, don't follow
+  A_RUNTIME(GEdge, GEdgeBase)
+
+  // Not owned. May dangle while a body is taken apart: compare, don't follow.
+  GFace* m_face[2] = {nullptr, nullptr};
   GEdgeBase* m_next[2] = {nullptr, nullptr};
-  GEdgeBase* m_prev[2] = {nullptr, nullptr};  // per side; not owned
-  Arr<EdgePnt> m_pnts;                        // interior points
+  GEdgeBase* m_prev[2] = {nullptr, nullptr};
+  Arr<EdgePnt> m_pnts;  // those between the first and the last
   EdgePnt m_first, m_last;
-  uint8_t m_edgeFlags = 0;  // names. The module reads and writes all of these directly
+  uint8_t m_edgeFlags = 0;
 
   GEdge();
-  ~GEdge() override;  // the destructor does NOT unlink: Edge::copy makes one-way links
+  ~GEdge() override;  // does not unlink: a copy may have links that its neighbours don't return
   GNodeType getGNodeType() const override;
-  ARuntimeClass const* getRuntimeClass_() const override;
-  static ARuntimeClass const* s_GetARunTimeClass();
   void internalAllocViewSpecificData() const override;
   void internalFreeViewSpecificData() const override;
-  void* getViewSpecificData() const override;  // nothing, null
+  void* getViewSpecificData() const override;
   bool isLoop() const override;
   void setNext(GEdgeBase* node, GFace* face) override;
   void setPrev(GEdgeBase* node, GFace* face) override;
-  // Slots 15 to 21; Edge overrides all of them. Bodies here answer ERR_FAILURE, so that a plain GEdge can be made in tests.
+
+  // These need surfaces and belong to the derived edge. Here they answer ERR_FAILURE.
   virtual Err projectPnt(double const* xyz, double* t, EdgePnt* pnt, double* dist) const;
   virtual Err projectUVPnt(GFace const* face, double const* uv, double* t, double* dist,
                            EdgeProjectPntCurveCacheInfo* cache) const;
@@ -65,98 +48,62 @@ class GEdge : public GEdgeBase {
   virtual Err evalRefinedEdgePointForGraphics(double* uv0, double* uv1, double* duv0, double* duv1) const;
 
  public:
-  // points
-  int numPnts() const;  // 0 without EF_FIRST; 1 without EF_LAST; else interior + 2
-  EdgePnt const& getPnt(int i) const;
-  EdgePnt& getPnt(int i);  // 0 first, numPnts()-1 last; outside: dbgStop
-  void getEdgePnts(bool, Arr<EdgePnt>* out) const;
-  void getEdgePnts(Arr<EdgePnt>* out) const;  // ALWAYS stored order; the flag is not read
-  EdgePnt const& getEdgePntAlongFaceLoop(GFace const* face,
-                                         int i) const;  // i counted as the edge runs in that face's loop
+  // Points.
+  int numPnts() const {
+    if (!(m_edgeFlags & EF_FIRST)) return 0;
+    return m_edgeFlags & EF_LAST ? m_pnts.size() + 2 : 1;
+  }
+  EdgePnt const& getPnt(int i) const {  // an index outside the run is a dbgStop
+    int const n = numPnts();
+    return i == 0 && n > 0 ? m_first : i == n - 1 && i > 0 ? m_last : m_pnts[i - 1];
+  }
+  EdgePnt& getPnt(int i) { return const_cast<EdgePnt&>(std::as_const(*this).getPnt(i)); }
+  void getEdgePnts(bool, Arr<EdgePnt>* out) const;  // stored order, whatever the flag says
+  void getEdgePnts(Arr<EdgePnt>* out) const;
+  EdgePnt const& getEdgePntAlongFaceLoop(GFace const* face, int i) const;  // i counted as the edge runs in that loop
+  // A stored point in space. Side -1, or a side without a face: from the face that is there.
   Err getEdgePntXyz(int i, int side, double xyz[3]) const;
-  Err getEdgePntXyz(int i,
-                    double xyz[3]) const;  // side without a face, or -1: the face that is there; short form: side 0
+  Err getEdgePntXyz(int i, double xyz[3]) const;
   Err getEndsXyz(double start[3], double end[3]) const;  // stored order
-  Err evaluatePnts(Arr<double[3]>* out) const;           // every stored point
-  Err evaluatePnts(double t0, double t1,
-                   Arr<double[3]>* out) const;  // t0, the stored points strictly between, t1; t0 > t1 runs backwards
-  int appendPnts2(Arr<double[2]>* uvs, bool reversed, int lod,
-                  int side) const;  // appends every stored (u, v); lod not read; answers how many
-  double approxLength() const;      // length of the polyline through the stored points, in space; 0 below two points
-  Err transformEdgePnts(int side,
-                        TrfUV const& trf);  // in place; clears EF_ARC: a caller that knows better puts it back
-  Err reverseParametrization();  // points reversed AND flipped toggled: same sense in every loop. Twice = nothing
-  // evaluation
-  Err evalUV(double t, EdgePnt* pnt, EdgePnt* d1 = nullptr, EdgePnt* d2 = nullptr) const;
-  Err evalUVAlongFaceLoop(double t, int side, double* uv, double* duv = nullptr, double* d2uv = nullptr) const;
-  // faces and rings
-  GFace* getFace(int side)
-      const;  // side < 0: warning severity 8 "Invalid GFace index (-1) on GEdge. Most probably GEdge does not have any GFace.", null
-  int getSide(GFace const* face) const;  // 0 when it is face 0, else 1 when it is face 1, else -1; null: -1
-  void setFace(int side, GFace* face);   // the pointer alone: ring links stay
-  void swapSides();  // faces, links and (u, v) pairs change sides, flipped is toggled: every loop runs as before
-  bool runsWithLoop(int side) const;  // flipped == (side == 1)
-  bool isActive() const;
-  bool isPreferredFace(GFace const* face) const;  // true for exactly one face of an edge: face 0 when set, else face 1
-  GEdgeLoop* previousGEdgeBaseIsLoop(
-      GFace const* face) const;  // the loop node, when it stands right before this edge; else null
-  // shape in the parameter plane
-  bool lineOnFace(int side)
-      const;  // two points: true. More: all within 1e-9 of the straight line between first and last; ends within 1e-9: false
-  Err calculateEnvelope(int side, Envelope* out) const;
-  Err computeSegmentEnvelope(int segment, int side, Envelope* out) const;  // of the stored points; segment from 0
-  int getKind() const;                                                     // 0
-};
-bool edgeIsDegenerate(
-    GEdge const* edge,
-    TessEpsCntrl const&
-        eps);  // all stored points within the vertex tolerance of the first, in space; null, no face: false
-bool edgeIsDegenInFace(GEdge const* edge, GFace const* face);  // the same in (u, v), within 1e-9
-bool betterTesselationOfConcaveSurfaces();                     // switch; true
+  Err evaluatePnts(Arr<double[3]>* out) const;           // all stored points
+  // The point at t0, the stored points strictly between, the point at t1; t0 > t1 runs backwards.
+  Err evaluatePnts(double t0, double t1, Arr<double[3]>* out) const;
+  int appendPnts2(Arr<double[2]>* uvs, bool reversed, int lod, int side) const;  // all stored points; how many
+  double approxLength() const;  // of the polyline through the stored points, in space
+  // In place. Clears EF_ARC: a caller that knows better puts it back.
+  Err transformEdgePnts(int side, TrfUV const& trf);
+  // Turns the points round and toggles flipped, so that every loop runs as before.
+  Err reverseParametrization();
 
-class GEdgeLoop : public GEdgeBase {
- public:
-  GEdgeLoop* m_pNextLoop = nullptr;  // owned: next loop of the face
-  GFace* m_pFace = nullptr;
-  GEdgeBase* m_pNext = nullptr;
-  GEdgeBase* m_pPrev = nullptr;  // face, first and last edge (the loop itself or null when empty)
-  Envelope m_envelope;
-  bool m_isOpen = false;
-  explicit GEdgeLoop(GFace* face = nullptr, bool isOpen = false);  // empty ring
-  GEdgeLoop(GEdgeLoop const& o, GFace* face);  // m_info, open flag, envelope; EMPTY ring, no next loop
-  ~GEdgeLoop()
-      override;  // deletes the following loops one by one, never recursively (a face may have 100000); edges stay
-  GNodeType getGNodeType() const override;
-  ARuntimeClass const* getRuntimeClass_() const override;
-  static ARuntimeClass const* s_GetARunTimeClass();
-  bool isLoop() const override;
-  void setNext(GEdgeBase* node, GFace* face) override;
-  void setPrev(GEdgeBase* node, GFace* face) override;
-  // slots 15 to 18
-  virtual PntWithinState pntWithin(double const* uv, double tol, GEdge const** edge, double (*box)[2],
-                                   double (*metric)[2],
-                                   FaceContainmentCurveCacheInfo* cache) const;  // here: polygon test alone
-  virtual void unsetChainsWithEnvelopes();                                       // nothing
-  virtual int appendPnts(Arr<double[2]>* uvs, bool reverse, bool skipLastPnt, int bndPntIncr,
-                         bool useMinNumUVsForShortEdges) const;  // here: every stored point
-  virtual bool hasChainsWithEnvelopes() const;                   // false
-  int appendPnts2(Arr<double[2]>* uvs, int lod, bool useMinNumUVsForShortEdges,
-                  TriInputBndInfo* info) const;  // BODY IN THE MODULE, see below
-  bool isEnvelopeSet() const;
-  Err getEnvelope(Envelope* out) const;
-  Envelope const* getEnvelope() const;  // unset: ERR_FAILURE; null
-  Err getFirstPnt(double uv[2]) const;  // start of the first edge in the loop; empty: ERR_FAILURE
-  bool pntInsidePolygon(double const* uv, double (*box)[2] = nullptr, double tol = 0,
-                        double (*metric)[2] = nullptr) const;
-  bool pntOnPolygon(double const* uv, double tol) const;  // within tol, in (u, v), of the closed polygon
-  Err containsLoop(GEdgeLoop const* other, double tol, bool* contains) const;
-  double signedAreaOfPolygonWRTCoordSys()
-      const;  // counter-clockwise in (u, v); times |Su x Sv| at the envelope's centre, so a model area
+  // The stored run as a smooth curve over 0 to 1, point i of n at i / (n - 1): through the stored points, with
+  // continuous first and second derivatives there. Beyond the ends, straight on. Fails only without points.
+  Err evalUV(double t, EdgePnt* pnt, EdgePnt* d1 = nullptr, EdgePnt* d2 = nullptr) const;
+  // One side alone, t and the derivatives in the direction of that side's loop.
+  Err evalUVAlongFaceLoop(double t, int side, double* uv, double* duv = nullptr, double* d2uv = nullptr) const;
+
+  // Faces and rings.
+  GFace* getFace(int side) const;
+  int getSide(GFace const* face) const {  // -1 when the edge isn't on the face
+    if (!face) return -1;
+    return face == m_face[0] ? 0 : face == m_face[1] ? 1 : -1;
+  }
+  void setFace(int side, GFace* face);  // the pointer alone: the ring links stay
+  // Faces, links and points change sides and flipped is toggled, so that every loop runs as before.
+  void swapSides();
+  bool runsWithLoop(int side) const { return ((m_edgeFlags & EF_FLIPPED) != 0) == (side == 1); }
+  // On some side there is both a face and a next link. Nothing else counts, neither a flag bit nor the face's own state.
+  bool isActive() const { return (m_face[0] && m_next[0]) || (m_face[1] && m_next[1]); }
+  // True for exactly one face of an edge, so that a walk over all faces meets each edge once.
+  bool isPreferredFace(GFace const* face) const { return face && face == (m_face[0] ? m_face[0] : m_face[1]); }
+  GEdgeLoop* previousGEdgeBaseIsLoop(GFace const* face) const;  // the loop node right before this edge, or null
+
+  // Shape in the parameter plane.
+  bool lineOnFace(int side) const;  // all points within 1e-9 of the straight line from the first to the last
+  Err calculateEnvelope(int side, Envelope* out) const;
+  Err computeSegmentEnvelope(int segment, int side, Envelope* out) const;
+  int getKind() const;
 };
-class GEdgeLoopPntIter {
- public:
-  explicit GEdgeLoopPntIter(GEdgeLoop const& loop);
-  bool isDone() const;
-  void increment();
-  double const* getUV() const;
-};
+
+bool edgeIsDegenerate(GEdge const* edge, TessEpsCntrl const& eps);  // all points at one place in space
+bool edgeIsDegenInFace(GEdge const* edge, GFace const* face);       // all points at one place in (u, v)
+bool betterTesselationOfConcaveSurfaces();

@@ -1,19 +1,23 @@
-// Faces and bodies.
+// Faces, with the bodies they form.
 #pragma once
 
+#include "basalt/Codes.h"
+#include "pictor/nodes/GBRep.h"
 #include "pictor/nodes/GEdge.h"
-#include "pictor/nodes/GNode.h"
 
+// The face's own flag word, apart from the node's.
 enum : uint32_t {
-  FF_FLIP_ORIENT = 2,
+  FF_FLIP_ORIENT = 2,  // the face's normal is opposite to its surface's
   FF_ENVELOPE_CURRENT = 4,
-  FF_ENVELOPE_FACE = 0x80,
+  FF_ENVELOPE_FACE = 0x80,  // the boundary is exactly the envelope
   FF_NO_SILHOUETTES = 0x100,
   FF_LOOPS_HAVE_CHAINS = 0x200
-};  //; bits 4, 5 carried
+};
 
-class GFace : public GNode {  // abstract: the module's Face supplies the geometry
- public:
+// A patch of a surface, bounded by loops of edges. Abstract: the derived face supplies the surface.
+class GFace : public GNode {
+  A_RUNTIME(GFace, GNode)
+
   enum CutType : int32_t {
     CT_Model = 0,
     CT_FrontCut = 1,
@@ -22,32 +26,32 @@ class GFace : public GNode {  // abstract: the module's Face supplies the geomet
     CT_Layer = 4,
     CT_ModelTagless = 5
   };
-  GEdgeLoop* m_pFirstLoop = nullptr;  // owned, with the whole chain behind it
-  OwnerArr<GFace> m_regions;          // sub-faces; entries may be null
+  GEdgeLoop* m_pFirstLoop = nullptr;  // owned, with the chain behind it
+  OwnerArr<GFace> m_regions;          // entries may be null
   CutType m_cutType = CT_Model;
-  uint32_t m_faceFlags = 0;   // names
-  ElementId m_renderStyleId;  // the material, -1 none
-  int32_t m_attributes = 0;   // further attribute word, 0 = none
+  uint32_t m_faceFlags = 0;
+  ElementId m_renderStyleId;  // the material
+  int32_t m_attributes = 0;
   VisibleType m_edgesVisibleType = VT_VISIBLE;
 
   GFace();
-  GFace(GFace const&
-            o);       // copies m_info, cut type, both flag words, ids, filling; NO loops, NO regions, no cached facets
-  ~GFace() override;  // deletes loops that are left, iteratively
+  GFace(GFace const& o);  // info, flags, ids and filling; neither loops nor regions nor cached facets
+  ~GFace() override;
   GNodeType getGNodeType() const override;
-  ARuntimeClass const* getRuntimeClass_() const override;
-  static ARuntimeClass const* s_GetARunTimeClass();
+  // Facets for drawing, made when they are first asked for. A face builds them on one thread at a time.
   void internalAllocViewSpecificData() const override;
   void internalFreeViewSpecificData() const override;
   void* getViewSpecificData() const override;
+  // Each edge whose preferred face this is, loop after loop in ring order; then the regions.
   void traverseSubnodes(GVisitor const& visitor) const override;
-  // slots 12 to 34
+
+  // What the surface decides, in the order in which the derived face keeps its operations.
   virtual void computeSilhouetteEdges(SilhouetteViewInfo const& view, OwnerArr<GPolyLine>* polylines,
                                       Arr<GEdge*>* edges, Arr<double>* params, Arr<Arr<double[2]>>* uvLoops,
                                       OwnerArr<GPolyLine>* pushed) const = 0;
   virtual Err faceHasStraightSilhouettes(bool* straight) const = 0;
-  virtual void evaluate(double const* uv, double* pnt, double (*d1)[3], double (*d2)[2][3],
-                        double* normal) const = 0;  // normal: unit, face flip counted
+  // The normal is a unit vector and that of the face: turned when the face is flipped.
+  virtual void evaluate(double const* uv, double* pnt, double (*d1)[3], double (*d2)[2][3], double* normal) const = 0;
   virtual Err evaluateAtCenterOfEnvelope(double* pnt, double (*d1)[3], double (*d2)[2][3], double* normal,
                                          double (*firstForm)[2]) const = 0;
   virtual bool facet(FacetCntrl const& cntrl, Owner<FacetedTopology>& topology, bool* usedSeidel,
@@ -81,24 +85,32 @@ class GFace : public GNode {  // abstract: the module's Face supplies the geomet
                                     Arr<double>*, Arr<double>*, bool*);
 
  public:
-  bool isActive() const;
-  void setInactive(bool inactive = true);  // node flag bit 19 alone; loops and edges untouched
+  // An inactive face counts as absent. Its edges don't follow: whoever retires a face takes its loops away.
+  bool isActive() const { return isFlagSet(GF_ACTIVE); }
+  void setInactive(bool inactive = true) { setFlag(GF_ACTIVE, !inactive); }
+
   int numLoops() const;
-  GEdgeLoop* getFirstGLoop() const;  // second
-  void setRenderStyleId(ElementId id);
-  ElementId getRenderStyleId() const;
-  void setEdgesVisibleType(VisibleType v);
-  VisibleType getEdgesVisibleType() const;  // stored, and written into every edge of the present loops
-  int numFaceRegions() const;
-  bool acquireOneFaceRegion(GFace* region);  // appended and owned; false (null, itself, already there): not taken
-  void relinquishFaceRegions(OwnerArr<GFace>* out);  // all regions in order, now the caller's
-  bool updateCachedFacets(GLod const* lod = nullptr)
-      const;  // facets with a default FacetCntrl; with a level: its tolerance. True when facets are there
-  FacetedTopology const* getFacetedTopology() const;  // the cached facets, or null
-  GFilling const* getFilling() const;
+  GEdgeLoop* getFirstGLoop() const { return m_pFirstLoop; }
+
+  void setRenderStyleId(ElementId id) { m_renderStyleId = id; }
+  ElementId getRenderStyleId() const { return m_renderStyleId; }
+  void setEdgesVisibleType(VisibleType v);  // kept, and written to the edges that the loops have now
+  VisibleType getEdgesVisibleType() const { return m_edgesVisibleType; }
+
+  int numFaceRegions() const { return m_regions.size(); }
+  bool acquireOneFaceRegion(GFace* region);          // false: not taken (null, the face itself, already there)
+  void relinquishFaceRegions(OwnerArr<GFace>* out);  // all, in order
+
+  // True when there are facets. Without a level those at hand will do, with one they are made to its tolerance.
+  bool updateCachedFacets(GLod const* lod = nullptr) const;
+  FacetedTopology const* getFacetedTopology() const { return m_facets.get(); }
+
+  GFilling const* getFilling() const { return m_filling.get(); }
   GFilling* getFillingForWrite();
   void clearHatching();
   RefPtr<GFillingHolder> getFillingHolder(DBView const* view, ElementId id, GDrawProvider* provider) const;
+
+  // Silhouettes are moved a little towards the viewer, so that their own face does not hide them.
   static double calculatePushPointEps(GLod const& lod);
   static double calculateMaxPushDist(double const* dir);
   static void pushPointTowardViewSrc(double const* dir, double eps, double maxDist, double const* pnt, double const* uv,
@@ -108,18 +120,24 @@ class GFace : public GNode {  // abstract: the module's Face supplies the geomet
   Owner<GFilling> m_filling;
   mutable Owner<FacetedTopology> m_facets;
 };
+
 class GFaceRegionIter {
  public:
-  explicit GFaceRegionIter(GFace const* face);
-  bool isDone() const;
-  void increment();
-  GFace* current() const;
+  explicit GFaceRegionIter(GFace const* face) : m_pFace(face) {}
+  bool isDone() const { return !m_pFace || m_idx >= m_pFace->numFaceRegions(); }
+  void increment() { ++m_idx; }
+  GFace* current() const { return m_pFace->m_regions[m_idx]; }  // may be null
 
  private:
   GFace const* m_pFace;
-  int m_idx;
-};  // current may be null
+  int m_idx = 0;
+};
 
+// Where an unbounded line meets the face; false when nowhere, also for a line that lies in the surface.
+//
+// All lists are emptied first and stay parallel. lineParams are parameters of the line. With checkContainment only hits
+// on the face count; then bndEdges and bndParams name the edge of a hit on the boundary, null inside. nonUnique: some
+// (u, v) stands for more than itself, as at a pole.
 bool intersectFaceWithLine(GFace const* face, GLine const* line, Arr<double[2]>* uvs, double tol = 1e-9,
                            bool checkContainment = false, Arr<GEdge*>* bndEdges = nullptr,
                            Arr<double>* bndParams = nullptr, Arr<double>* lineParams = nullptr,
@@ -127,47 +145,4 @@ bool intersectFaceWithLine(GFace const* face, GLine const* line, Arr<double[2]>*
 bool intersectFaceWithLine(GFace const* face, GLine const* line, Arr<double[2]>* uvs, TessEpsCntrl const& eps,
                            bool checkContainment = false, Arr<GEdge*>* bndEdges = nullptr,
                            Arr<double>* bndParams = nullptr, Arr<double>* lineParams = nullptr,
-                           bool* nonUnique = nullptr);  // the vertex tolerance of eps
-
-class GFaceIter {  // faces of a body in storage order
- public:
-  explicit GFaceIter(GBRep const* brep = nullptr, bool activeOnly = false, bool withRegions = false);
-  bool isDone() const;
-  void increment();
-  GFace* current() const;  // without a body: done
-  bool operator==(GFaceIter const& o) const;
-  bool operator!=(GFaceIter const& o) const;  // all finished iterators are equal
-  void rebind(GBRep const* brep, int first);  // keeps the two switches
- private:
-  GBRep const* m_pBRep;
-  int m_idx, m_region;
-  bool m_activeOnly, m_withRegions;
-};
-using ConstGFaceIter = GFaceIter;
-class GBRep : public GNode {
- public:
-  GBRep();
-  GBRep(GBRep const& o);  // m_info alone, NO faces
-  ~GBRep() override;
-  GNodeType getGNodeType() const override;
-  ARuntimeClass const* getRuntimeClass_() const override;
-  static ARuntimeClass const* s_GetARunTimeClass();
-  int numSubNodes() const override;
-  GNode* getSubNode(int i) override;
-  GNode const* getSubNode(int i) const override;  // the faces
-  // slots 12 to 16
-  virtual void unsetGeometryTag() = 0;
-  virtual int allEdgeCount() const = 0;
-  virtual Err findExtremaInDirection(double const* dir, double* range, double const* origin) const = 0;
-  virtual GBRep* copyAllWithoutGeomGenerator() const = 0;
-
- private:
-  virtual GNode* getEdgeForIdx_DO_NOT_USE(int i) const = 0;
-
- public:
-  void initIter(GFaceIter* iter, int first = 0,
-                bool = false) const;  // starts iter on this body; its switches stay. Last argument not read
-  Err getPntNearGeom(XYZ* out)
-      const;  // a point ON the body: middle of the first active edge found on an active face, else a point of the face; none: ERR_FAILURE
-  OwnerArr<GFace> m_faces;  // null entries while a copy refills the list
-};
+                           bool* nonUnique = nullptr);

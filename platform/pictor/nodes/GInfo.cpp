@@ -2,6 +2,8 @@
 
 #include "pictor/nodes/GNode.h"
 
+A_VALUE_CLASS(GInfo, ADDTable{8, 0, {A_FIELD(GInfo, m_tag), A_FIELD(GInfo, m_flags), A_FIELD(GInfo, m_gStyleId)}})
+
 GInfo::GInfo() = default;
 
 GInfo::GInfo(GInfo const& o) : m_tag(o.m_tag), m_flags(o.m_flags), m_gStyleId(o.m_gStyleId) {}

@@ -5,6 +5,8 @@
 #include "basalt/Debug.h"
 #include "pictor/nodes/GVisitor.h"
 
+A_CLASS(GNode, ADDTable{8, 0, {A_FIELD(GNode, m_info)}})
+
 GNode::GNode() = default;
 GNode::GNode(GNode const& o) : AObject(), m_info(o.m_info) {}
 GNode::~GNode() = default;

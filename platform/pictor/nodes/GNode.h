@@ -13,7 +13,8 @@ struct GNodeWatcher {
 };
 
 class GNode : public AObject {
- public:
+  A_RUNTIME(GNode, AObject)
+
   GInfo m_info;
   GNode const* m_pModelNode = nullptr;  // compared, never followed: the model may be gone
 
@@ -22,8 +23,6 @@ class GNode : public AObject {
   ~GNode() override;
   GNode& operator=(GNode const&) = delete;
   void dump(ADumpContext& context) const override;
-  ARuntimeClass const* getRuntimeClass_() const override;
-  static ARuntimeClass const* s_GetARunTimeClass();
 
   // The order of the virtual operations is fixed; derived classes add theirs behind.
   virtual GNodeType getGNodeType() const;

@@ -1,0 +1,11 @@
+// Level of detail, packed with what else a drawing pass asks for.
+#pragma once
+
+#include <cstdint>
+
+struct GLod {
+  uint32_t word = 0;
+
+  int getLevel() const { return word >> 20 & 0xf; }  // 2^level pixels per model unit
+  void adjustForForcedLodSettings() {}
+};
