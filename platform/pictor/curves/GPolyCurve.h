@@ -2,14 +2,20 @@
 #pragma once
 
 #include "pictor/curves/GCurve.h"
-#include "pictor/nodes/GNode.h"
 
-class GPolyCurve : public GNode {  // getGNodeType 30
+// A node, not a curve: callers test for both separately.
+class GPolyCurve : public GNode {
  public:
   explicit GPolyCurve(int tag = -1);
   explicit GPolyCurve(OwnerArr<GCurve>& curves, int tag = -1);  // takes them; order kept, not checked
-  int getNumCurves() const;
-  GCurve const* getCurve(int i) const;
-  OwnerArr<GCurve>& getCurvesFW();
+  GPolyCurve(GPolyCurve const& other);                          // with copies of the curves
+
+  GNodeType getGNodeType() const override;
+  int getNumCurves() const { return m_curves.size(); }
+  GCurve const* getCurve(int i) const { return m_curves[i]; }
+  OwnerArr<GCurve>& getCurvesFW() { return m_curves; }
   Owner<GPolyCurve> copy() const;
+
+ private:
+  OwnerArr<GCurve> m_curves;
 };

@@ -4,18 +4,26 @@
 #include "basalt/Geometry.h"
 #include "pictor/nodes/GNode.h"
 
-class GPolyLine : public GNode {  // getGNodeType 31
+// A node, not a curve: callers test for both separately.
+class GPolyLine : public GNode {
  public:
   explicit GPolyLine(int tag = -1);  // may stay empty
-  void setCoord(Arr<double[3]> const&);
+
+  GNodeType getGNodeType() const override;
+  void setCoord(Arr<double[3]> const& pnts);
   void setCoord(int i, double const* p);
-  int getNumCoords() const;
-  double const* getCoord(int i) const;
-  Arr<double[3]> const& getCoords() const;
-  void evaluate(double t, double* p,
-                double* unitDir = 0) const;  // t 0..1, every side the same share of t; clamped; empty: 0
-  Owner<GPolyLine> copy() const;             // with the three members below
+  int getNumCoords() const { return m_coords.size(); }
+  double const* getCoord(int i) const { return m_coords[i]; }
+  Arr<double[3]> const& getCoords() const { return m_coords; }
+
+  // t runs from 0 to 1, with the same share for every side, and is clamped. An empty polyline gives 0.
+  void evaluate(double t, double* p, double* unitDir = 0) const;
+  Owner<GPolyLine> copy() const;
+
   bool m_filled = false;
   uint8_t m_flags = 0;
   int m_extra = 0;
+
+ private:
+  Arr<double[3]> m_coords;
 };

@@ -1,0 +1,33 @@
+// What arcs, ellipses and helices share.
+#pragma once
+
+#include "basalt/Codes.h"
+
+class Trf;
+
+// P(t) = centre + cos t a + sin t b + t rise.
+class CircularMotion {
+ public:
+  double centre[3], a[3], b[3], rise[3];
+
+  // Each output may be null; derivatives grow by the scale of the parameter.
+  void evaluate(double t, double scale, double* P, double* D1, double* D2) const;
+  void evaluateThirdDerivative(double t, double scale, double* D3) const;
+
+  // The smallest box around the stretch between two parameters, in any order.
+  void getBox(double t0, double t1, double* min, double* max) const;
+};
+
+// Makes two directions unit and orthogonal, the first one leading. A null or zero vector leaves the former direction.
+// ERR_SINGULAR, with both unchanged, when they are parallel.
+Err setOrthonormal(double const* newX, double const* newY, double* x, double* y);
+
+// The same for constructors, which always end up with a frame: any y across x serves when they are parallel.
+void initOrthonormal(double const* newX, double const* newY, double* x, double* y);
+
+// Carries a centre and two unit directions along by a similarity, mirrors included. ERR_FAILURE, with nothing changed, for
+// any other map.
+Err transformCircle(Trf const& trf, double* centre, double* x, double* y, double* scale, bool* mirrors = nullptr);
+
+// A radius to store: never negative. Reports one that is negative by more than rounding.
+double checkedRadius(double radius);

@@ -1,0 +1,169 @@
+// Curvature, torsion, offsets and affine spans of any curve.
+#include <algorithm>
+#include <cmath>
+
+#include "basalt/Solvers.h"
+#include "basalt/Vectors.h"
+#include "pictor/curves/GCurve.h"
+#include "pictor/curves/GHermiteSpline.h"
+#include "pictor/curves/SplineApproximatorHelper.h"
+
+Err GCurve::evaluateThirdDerivative(bool normalized, double t, double* d3) const {
+  if (!d3 || !std::isfinite(t)) return ERR_BAD_ARGUMENTS;
+  double const scale = toRawParam(normalized, &t);
+  double range[2] = {0, 1};
+  getGeomParamRange(range);
+  // Balances the cut-off error of the difference against the rounding of the second derivative.
+  double const step = 1e-5 * std::max(range[1] - range[0], DOUBLE_EPS);
+  double before[3], behind[3];
+  evaluate(false, t - step, nullptr, nullptr, before);
+  evaluate(false, t + step, nullptr, nullptr, behind);
+  vecSub(behind, before, d3);
+  vecScale(d3, scale * scale * scale / (2 * step), d3);
+  return ERR_SUCCESS;
+}
+
+bool GCurve::isC3Continuous() const {
+  return true;
+}
+
+Err GCurve::curvature(double const* d1, double const* d2, double const* normal, double* k, double* kVec) {
+  if (!d1 || !d2 || (!k && !kVec)) return ERR_BAD_ARGUMENTS;
+  double const speedSqr = vecDot(d1, d1);
+  double turn[3] = {0, 0, 0};
+  bool const singular = !(speedSqr > DOUBLE_EPS * DOUBLE_EPS);
+  if (!singular) vecLinCom(1 / speedSqr, d2, -vecDot(d1, d2) / (speedSqr * speedSqr), d1, turn);
+  if (k) *k = normal && vecVolume(normal, d1, turn) < 0 ? -vecLength(turn) : vecLength(turn);
+  if (kVec) std::copy_n(turn, 3, kVec);
+  return singular ? ERR_SINGULAR : ERR_SUCCESS;
+}
+
+Err GCurve::curvature(bool normalized, double t, double const* normal, double* k, double* kVec) const {
+  if (!std::isfinite(t)) return ERR_BAD_ARGUMENTS;
+  double d1[3], d2[3];
+  toRawParam(normalized, &t);  // curvature doesn't depend on the parameter, but a short range would hide the derivatives
+  evaluate(false, t, nullptr, d1, d2);
+  return curvature(d1, d2, normal, k, kVec);
+}
+
+double GCurve::torsion(double t, double const* d1, double const* d2, int, bool normalized, Err* err) const {
+  double own1[3], own2[3], d3[3], binormal[3], k = 0;
+  if (!d1 || !d2) {
+    toRawParam(normalized, &t);
+    normalized = false;
+    evaluate(false, t, nullptr, own1, own2);
+    d1 = own1;
+    d2 = own2;
+  }
+  Err result = curvature(d1, d2, nullptr, &k);
+  if (!result && k < DOUBLE_EPS) result = ERR_SINGULAR;
+  if (!result) result = evaluateThirdDerivative(normalized, t, d3);
+  if (err) *err = result;
+  if (result) return 0;
+  vecCross(d1, d2, binormal);
+  return vecDot(binormal, d3) / vecDot(binormal, binormal);
+}
+
+Owner<GCurve> GCurve::offset(double dist, double const* normal, Err* err) const {
+  Err ignored;
+  Err& result = err ? *err : ignored;
+  result = ERR_SUCCESS;
+  if (dist == 0) return copy();
+  double range[2];
+  if (!std::isfinite(dist) || !normal || vecIsNull(normal)) {
+    result = ERR_BAD_ARGUMENTS;
+  } else if (getGeomParamRange(range)) {
+    result = ERR_FAILURE;
+  }
+  if (result) return nullptr;
+
+  constexpr int stepsPerPiece = 16;
+  OffsetCurveApproximator moved(dist, normal, this);
+  for (double t = range[0]; t < range[1];) {
+    double const start = t;
+    t = std::min(getNextKnot(t), range[1]);
+    for (int i = 0; i < stepsPerPiece; ++i) {
+      moved.m_InitParamSet.append(std::lerp(start, t, double(i) / stepsPerPiece));
+    }
+  }
+  moved.m_InitParamSet.append(range[1]);
+  Owner<GHermiteSpline> spline(new GHermiteSpline(getTag()));
+  if (spline->approximateFcn(moved)) {
+    result = ERR_FAILURE;
+    return nullptr;
+  }
+  if (!m_bound) spline->unBoundCurve();
+  return spline;
+}
+
+Err GCurve::findAffineSpan(AffineSpan* span) const {
+  double range[2], farthest;
+  if (!span) return ERR_BAD_ARGUMENTS;
+  if (getGeomParamRange(range)) return ERR_FAILURE;
+  constexpr int steps = 32;
+  Arr<double[3]> pnts(steps + 1);
+  for (int i = 0; i <= steps; ++i) evaluate(false, std::lerp(range[0], range[1], double(i) / steps), pnts[i]);
+  AffineSpan found;
+  ConstVecAccessorFromArray<XYZ> const samples(pnts);
+  if (Err const err = findAffineSpanOfPoints(samples, TessEpsCntrl().getVertexEps(), &found, &farthest)) return err;
+  found.m_frame.m_origin = XYZ(pnts[0]);
+  *span = found;
+  return ERR_SUCCESS;
+}
+
+Err GCurve::findAffineSpan(int* dim, double* pnt, double (*dirs)[3]) const {
+  AffineSpan span;
+  if (Err const err = findAffineSpan(&span)) return err;
+  if (dim) *dim = span.dimension();
+  if (pnt) std::copy_n(&span.origin()[0], 3, pnt);
+  for (int i = 0; dirs && i < 3; ++i) std::copy_n(span[i], 3, dirs[i]);
+  return ERR_SUCCESS;
+}
+
+Err GCurve::reportSmooth(bool* singular, bool* selfIntersects, Arr<double>* params) const {
+  if (singular) *singular = false;
+  if (selfIntersects) *selfIntersects = false;
+  if (params) params->clear();
+  return isDegenerate(DOUBLE_EPS) ? ERR_SINGULAR : ERR_SUCCESS;
+}
+
+// Turns a span's axes into the tangent, the principal normal and the binormal at a place of its curve.
+static void moveFrameTo(GCurve const& curve, double t, AffineSpan* span) {
+  Frame& frame = span->m_frame;
+  XYZ place, tangent, acceleration;
+  curve.evaluate(false, t, place, nullptr, acceleration, tangent);
+  frame.m_origin = place;
+  if (span->dimension() == 0 || tangent.isZero()) return;
+  XYZ towards = acceleration - tangent * vecDot(acceleration, tangent);
+  if (span->dimension() == 1) {
+    towards = getOrientedOrthoVecFrom(tangent);
+  } else if (towards.unit()) {
+    // Nearly straight here; the curve still turns about the normal of its plane.
+    vecCross(frame.m_z, tangent, towards);
+  }
+  frame.m_x = tangent;
+  frame.m_y = towards;
+  vecCross(tangent, towards, frame.m_z);
+}
+
+Err GCurve::partitionAsOneSegment(Arr<EquidimensionalCurveSegment>* segments, double const range[2], bool withFrames,
+                                  bool beyondBounds) const {
+  if (!segments || (range && (!std::isfinite(range[0]) || !std::isfinite(range[1])))) return ERR_BAD_ARGUMENTS;
+  double own[2];
+  bool const open = getGeomParamRange(own) != ERR_SUCCESS;
+  if (open && !range) return ERR_FAILURE;
+  EquidimensionalCurveSegment segment{own[0], own[1], {}};
+  if (range) {
+    segment.start = std::min(range[0], range[1]);
+    segment.end = std::max(range[0], range[1]);
+    if (!beyondBounds && !open) {
+      segment.start = std::clamp(segment.start, own[0], own[1]);
+      segment.end = std::clamp(segment.end, own[0], own[1]);
+    }
+  }
+  if (findAffineSpan(&segment.span)) return ERR_FAILURE;
+  if (withFrames) moveFrameTo(*this, segment.start, &segment.span);
+  segments->clear();
+  segments->append(segment);
+  return ERR_SUCCESS;
+}

@@ -1,0 +1,84 @@
+// Number and places of the points that stand for a curve.
+#include <algorithm>
+#include <cmath>
+
+#include "basalt/Vectors.h"
+#include "pictor/curves/CurveFunctions.h"
+
+// Takes rounding out of a quotient before it is rounded up.
+static constexpr double QUOTIENT_SLACK = 1e-6;
+
+Err getNumTessPntsFromDeriv2Bnd(double tol, double bound, double span, int* count, bool) {
+  if (!count) return ERR_BAD_ARGUMENTS;
+  if (!(tol > DOUBLE_EPS) || !std::isfinite(tol) || !std::isfinite(bound) || !std::isfinite(span)) return ERR_FAILURE;
+  // The chord error of a step h is at most bound h² / 8; a little less than 8 keeps it below tol after rounding.
+  double const steps = std::ceil(std::fabs(span) * std::sqrt(std::max(bound, 0.0) / (7.98 * tol)) - QUOTIENT_SLACK);
+  *count = static_cast<int>(std::clamp(steps + 1, 2.0, 1e9));
+  return ERR_SUCCESS;
+}
+
+double GCurve::getTurning(double t0, double t1) const {
+  int const steps = curveType() == 0 ? 16 : 8;
+  double total = 0, former[3], deriv[3];
+  evaluate(false, t0, nullptr, former);
+  for (double t = t0; t < t1;) {
+    double const end = std::min(getNextKnot(t), t1);
+    for (int i = 1; i <= steps; ++i) {
+      evaluate(false, std::lerp(t, end, double(i) / steps), nullptr, deriv);
+      total += vecAngle(former, deriv);
+      std::copy_n(deriv, 3, former);
+    }
+    t = end;
+  }
+  return total;
+}
+
+Err GCurve::getNumTessPnts(TessellationTols const& tols, int* count, double const range[2], bool) const {
+  constexpr double minSteps = 2, maxSteps = 10000;  // a curved kind always has an inner point
+  if (!count) return ERR_BAD_ARGUMENTS;
+  double own[2];
+  bool const open = !range && getGeomParamRange(own);
+  if (range) std::copy_n(range, 2, own);
+  if (!open && (!std::isfinite(own[0]) || !std::isfinite(own[1]))) return ERR_BAD_ARGUMENTS;
+  if (own[1] < own[0]) std::swap(own[0], own[1]);
+
+  int chordCount = 0;
+  double const span = open ? 0 : own[1] - own[0];
+  if (Err const err = getNumTessPntsFromDeriv2Bnd(tols.getChordTol(), getDerivBound(2), span, &chordCount)) return err;
+  if (open || curveType() == 1) {
+    *count = 2;
+    return ERR_SUCCESS;
+  }
+  double const turn = getTurning(own[0], own[1]), angle = tols.getAngleTol();
+  double const largestAngle = angle > 0 && angle <= TWO_PI ? std::min(angle, HALF_PI) : HALF_PI;
+  double const steps = std::max({minSteps, chordCount - 1.0, std::ceil(turn / largestAngle - QUOTIENT_SLACK)});
+  *count = static_cast<int>(std::min(steps, maxSteps)) + 1;
+  return ERR_SUCCESS;
+}
+
+Err tessellateCurve(GCurve const* curve, TessellationTols const& tols, Arr<double>* params, Arr<double[3]>* pnts,
+                    double const range[2], bool oldRule) {
+  if (!curve) return ERR_BAD_ARGUMENTS;
+  double own[2];
+  if (range) {
+    std::copy_n(range, 2, own);
+  } else if (curve->getGeomParamRange(own)) {
+    return ERR_FAILURE;  // open ends have no points
+  }
+  int count = 0;
+  if (Err const err = curve->getNumTessPnts(tols, &count, own, oldRule)) return err;
+  if (params) params->resize(count);
+  if (pnts) pnts->resize(count);
+  for (int i = 0; i < count; ++i) {
+    double const t = std::lerp(own[0], own[1], double(i) / (count - 1));
+    if (params) (*params)[i] = t;
+    if (pnts) curve->evaluate(false, t, (*pnts)[i]);
+  }
+  return ERR_SUCCESS;
+}
+
+Err getSecondDerivBoundForCurve(GCurve const* curve, double, bool, double* bound) {
+  if (!curve || !bound) return ERR_BAD_ARGUMENTS;
+  *bound = curve->getDerivBound(2);
+  return ERR_SUCCESS;
+}
