@@ -58,9 +58,7 @@ Err makeOrthogonal(double const* dir, double* v) {
   return ERR_SUCCESS;
 }
 
-void assign(double const* from, double* to) {
-  std::copy_n(from, 3, to);
-}
+void assign(double const* from, double* to) { std::copy_n(from, 3, to); }
 
 }
 

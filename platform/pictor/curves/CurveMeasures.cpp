@@ -78,9 +78,7 @@ double GCurve::exactLengthSlowlyComputed(double const range[2]) const {
   return exact || length <= 0 ? length : lengthSlowlyComputed(range, DOUBLE_EPS * length);
 }
 
-bool GCurve::isDegenerate(double tol) const {
-  return approxLength() <= tol;
-}
+bool GCurve::isDegenerate(double tol) const { return approxLength() <= tol; }
 
 bool GCurve::isTooShort(double const* tol) const {
   return approxLength() < (tol ? *tol : TessEpsCntrl().getShortCurveTol()) - DOUBLE_EPS;
@@ -121,11 +119,12 @@ Err GCurve::findNextParamGivenDist(double t, double dist, bool forward, double t
   }
 
   // Newton's steps on the length, kept between the parameters that are known to lie before and behind the place.
+  Speed const speedAt(*this);
   double before = t, behind = end, param = t, missing = dist;
   for (int i = 0; i < 100 && std::fabs(missing) > tol; ++i) {
     (missing > 0 ? before : behind) = param;
     double speed;
-    Speed (*this)(param, &speed);
+    speedAt(param, &speed);
     double guess = param + sense * missing / speed;
     if (!((guess - before) * sense > 0 && (behind - guess) * sense > 0)) guess = (before + behind) / 2;
     missing -= (guess - param) * sense > 0 ? lengthTo(param, guess) : -lengthTo(param, guess);

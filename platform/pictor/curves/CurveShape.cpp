@@ -23,9 +23,7 @@ Err GCurve::evaluateThirdDerivative(bool normalized, double t, double* d3) const
   return ERR_SUCCESS;
 }
 
-bool GCurve::isC3Continuous() const {
-  return true;
-}
+bool GCurve::isC3Continuous() const { return true; }
 
 Err GCurve::curvature(double const* d1, double const* d2, double const* normal, double* k, double* kVec) {
   if (!d1 || !d2 || (!k && !kVec)) return ERR_BAD_ARGUMENTS;
@@ -41,7 +39,8 @@ Err GCurve::curvature(double const* d1, double const* d2, double const* normal, 
 Err GCurve::curvature(bool normalized, double t, double const* normal, double* k, double* kVec) const {
   if (!std::isfinite(t)) return ERR_BAD_ARGUMENTS;
   double d1[3], d2[3];
-  toRawParam(normalized, &t);  // curvature doesn't depend on the parameter, but a short range would hide the derivatives
+  toRawParam(normalized,
+             &t);  // curvature doesn't depend on the parameter, but a short range would hide the derivatives
   evaluate(false, t, nullptr, d1, d2);
   return curvature(d1, d2, normal, k, kVec);
 }

@@ -6,6 +6,10 @@
 #include "basalt/Vectors.h"
 #include "pictor/curves/CircularMotion.h"
 
+A_CLASS(GArc, ADDTable{alignof(GArc),
+                       0,
+                       {A_FIELD(GArc, m_center), A_FIELD(GArc, m_x), A_FIELD(GArc, m_y), A_FIELD(GArc, m_radius)}})
+
 GArc::GArc(int tag) : GCurve(tag) {}
 
 GArc::GArc(double const* centre, double const* normal, double const* xVec, double radius, int tag) : GCurve(tag) {
@@ -32,7 +36,8 @@ void GArc::getVecs(double* x, double* y, double* normal, double* centre) const {
 }
 
 Err GArc::setVecs(double const* x, double const* y, double const* centre) {
-  if (!x || !y || !XYZ(x).isFinite() || !XYZ(y).isFinite() || (centre && !XYZ(centre).isFinite())) return ERR_BAD_ARGUMENTS;
+  if (!x || !y || !XYZ(x).isFinite() || !XYZ(y).isFinite() || (centre && !XYZ(centre).isFinite()))
+    return ERR_BAD_ARGUMENTS;
   if (Err const err = setOrthonormal(x, y, m_x, m_y)) return err;
   setCenter(centre);
   return ERR_SUCCESS;
@@ -54,17 +59,11 @@ CircularMotion GArc::getMotion() const {
   return motion;
 }
 
-Owner<GArc> GArc::copy() const {
-  return Owner<GArc>(copyVirtual());
-}
+Owner<GArc> GArc::copy() const { return Owner<GArc>(copyVirtual()); }
 
-GArc* GArc::copyVirtual() const {
-  return new GArc(*this);
-}
+GArc* GArc::copyVirtual() const { return new GArc(*this); }
 
-int GArc::curveType() const {
-  return 2;
-}
+int GArc::curveType() const { return 2; }
 
 bool GArc::isParamCyclic(double* period) const {
   if (period) *period = TWO_PI;
@@ -89,13 +88,9 @@ Err GArc::evaluateThirdDerivative(bool normalized, double t, double* d3) const {
   return ERR_SUCCESS;
 }
 
-double GArc::getDerivBound(int) const {
-  return m_radius;
-}
+double GArc::getDerivBound(int) const { return m_radius; }
 
-double GArc::getTurning(double t0, double t1) const {
-  return t1 - t0;
-}
+double GArc::getTurning(double t0, double t1) const { return t1 - t0; }
 
 Err GArc::projectPoint(double const* pnt, double* foot, double* t, bool normalized, double* dist, bool* inside,
                        bool) const {
@@ -134,7 +129,7 @@ Owner<GCurve> GArc::offset(double dist, double const* normal, Err* err) const {
   vecCross(m_x, m_y, ownNormal);
   int const sense = dist == 0 ? 1 : normal ? vecsAreParallel(normal, ownNormal) : 0;
   double const radius = m_radius + sense * dist;
-  Err const result = !sense || !std::isfinite(radius) ? ERR_BAD_ARGUMENTS
+  Err const result = !sense || !std::isfinite(radius)    ? ERR_BAD_ARGUMENTS
                      : dist != 0 && radius <= DOUBLE_EPS ? ERR_SINGULAR
                                                          : ERR_SUCCESS;
   if (err) *err = result;

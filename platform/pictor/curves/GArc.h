@@ -8,6 +8,8 @@ class CircularMotion;
 // P(t) = centre + r cos t x + r sin t y. The normal is always x × y. Full and unbound unless a range is given; bounds never
 // span more than a turn.
 class GArc : public GCurve {
+  A_RUNTIME(GArc, GCurve)
+
  public:
   explicit GArc(int tag = -1);                                                                        // unit circle
   GArc(double const* centre, double const* normal, double const* xVec, double radius, int tag = -1);  // y = normal × x

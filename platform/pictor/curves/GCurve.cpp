@@ -6,13 +6,11 @@
 #include "basalt/Reports.h"
 #include "basalt/Vectors.h"
 
-GCurve::GCurve(int tag) {
-  setTag(tag);
-}
+A_CLASS(GCurve, ADDTable{alignof(GCurve), 0, {A_FIELD(GCurve, m_bound), A_FIELD(GCurve, m_params)}})
 
-GNodeType GCurve::getGNodeType() const {
-  return GNT_CURVE;
-}
+GCurve::GCurve(int tag) { setTag(tag); }
+
+GNodeType GCurve::getGNodeType() const { return GNT_CURVE; }
 
 bool GCurve::getBoundingBoxDirectly(Outline* out) const {
   double range[2], min[3], max[3];
@@ -33,9 +31,7 @@ void GCurve::getEnds(double* p0, double* p1) const {
   if (p1) getEnd(1, p1);
 }
 
-Owner<GCurve> GCurve::copy() const {
-  return Owner<GCurve>(copyVirtual());
-}
+Owner<GCurve> GCurve::copy() const { return Owner<GCurve>(copyVirtual()); }
 
 bool GCurve::getNaturalRange(double r[2]) const {
   double period = 0;
@@ -56,13 +52,9 @@ Err GCurve::getGeomParamRange(double r[2]) const {
   return ERR_SUCCESS;
 }
 
-bool GCurve::isBound() const {
-  return m_bound;
-}
+bool GCurve::isBound() const { return m_bound; }
 
-static bool runsAround(GCurve const& curve) {
-  return curve.curveType() == 2 || curve.curveType() == 3;
-}
+static bool runsAround(GCurve const& curve) { return curve.curveType() == 2 || curve.curveType() == 3; }
 
 void GCurve::boundCurve(double t0, double t1) {
   if (!std::isfinite(t0) || !std::isfinite(t1)) return;
@@ -149,7 +141,8 @@ double GCurve::toRawParam(bool normalized, double* t) const {
 bool GCurve::isParamWithin(double t, int* which) const {
   double range[2];
   bool const open = getGeomParamRange(range) != ERR_SUCCESS;
-  if (which) *which = open ? -1 : std::fabs(t - range[0]) <= DOUBLE_EPS ? 0 : std::fabs(t - range[1]) <= DOUBLE_EPS ? 1 : -1;
+  if (which)
+    *which = open ? -1 : std::fabs(t - range[0]) <= DOUBLE_EPS ? 0 : std::fabs(t - range[1]) <= DOUBLE_EPS ? 1 : -1;
   return open || (t >= range[0] - DOUBLE_EPS && t <= range[1] + DOUBLE_EPS);
 }
 
@@ -162,7 +155,8 @@ void GCurve::adjustParamForPeriodicities(double* t) const {
 }
 
 Err GCurve::trim(bool normalized, double const range[2]) {
-  if (!range || !std::isfinite(range[0]) || !std::isfinite(range[1]) || !(range[0] < range[1])) return ERR_BAD_ARGUMENTS;
+  if (!range || !std::isfinite(range[0]) || !std::isfinite(range[1]) || !(range[0] < range[1]))
+    return ERR_BAD_ARGUMENTS;
   double old[2], trimmed[2] = {range[0], range[1]};
   getEndParams(old);
   for (int end = 0; end < 2; ++end) {

@@ -21,6 +21,8 @@ struct EquidimensionalCurveSegment {
 // The operations that aren't pure work for any curve through `evaluate`, `isParamCyclic`, `getDerivBound`, `curveType` and
 // `getNextKnot`. They never ask for the unit tangent, which some curves can't give everywhere.
 class GCurve : public GNode {
+  A_RUNTIME(GCurve, GNode)
+
  public:
   explicit GCurve(int tag = -1);  // unbound
 
@@ -56,7 +58,8 @@ class GCurve : public GNode {
   virtual Err computeSegmentBBox(double t0, double t1, double* min, double* max) const;
 
   // One rule gives the number of points for everything that samples a curve, or caps and side faces would not match.
-  virtual Err getNumTessPnts(TessellationTols const&, int* count, double const range[2] = 0, bool oldRule = false) const;
+  virtual Err getNumTessPnts(TessellationTols const&, int* count, double const range[2] = 0,
+                             bool oldRule = false) const;
 
   // The smallest affine space around the curve, with its origin on the curve.
   virtual Err findAffineSpan(AffineSpan*) const;
@@ -89,7 +92,8 @@ class GCurve : public GNode {
   virtual double lengthSlowlyComputed(double const range[2] = 0, double tol = 1e-6) const;
 
   // A pointer that isn't null asks the question, and is always written. Meeting ends are no self-intersection.
-  virtual Err findSingularitiesAndSelfIntersections(bool* singular, bool* selfIntersects, Arr<double>* params = 0) const = 0;
+  virtual Err findSingularitiesAndSelfIntersections(bool* singular, bool* selfIntersects,
+                                                    Arr<double>* params = 0) const = 0;
 
   // The bounds, else a finite natural range, else ERR_FAILURE.
   virtual Err getGeomParamRange(double r[2]) const;
@@ -99,8 +103,8 @@ class GCurve : public GNode {
 
   // Cuts the range, or the curve when it is null, into stretches that lie in affine spaces of one dimension each. With
   // frames the span's frame stands at the start of its stretch: tangent, principal normal, binormal.
-  virtual Err findEquidimensionalPartition(TessEpsCntrl const&, Arr<EquidimensionalCurveSegment>*, double const range[2],
-                                           bool withFrames, bool beyondBounds) const = 0;
+  virtual Err findEquidimensionalPartition(TessEpsCntrl const&, Arr<EquidimensionalCurveSegment>*,
+                                           double const range[2], bool withFrames, bool beyondBounds) const = 0;
 
   // The first parameter above t where one smooth piece of the curve ends and the next begins; UNSET_DOUBLE when there is
   // none. Sampling takes eight steps from knot to knot, so a piece must not turn by more than about a quarter.

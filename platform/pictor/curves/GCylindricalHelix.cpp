@@ -7,6 +7,12 @@
 #include "pictor/curves/CircularMotion.h"
 #include "pictor/curves/GHermiteSpline.h"
 
+A_CLASS(GCylindricalHelix, ADDTable{alignof(GCylindricalHelix),
+                                    0,
+                                    {A_FIELD(GCylindricalHelix, m_base), A_FIELD(GCylindricalHelix, m_x),
+                                     A_FIELD(GCylindricalHelix, m_y), A_FIELD(GCylindricalHelix, m_axis),
+                                     A_FIELD(GCylindricalHelix, m_radius), A_FIELD(GCylindricalHelix, m_rise)}})
+
 GCylindricalHelix::GCylindricalHelix(int tag) : GCurve(tag) {}
 
 Owner<GCylindricalHelix> GCylindricalHelix::create(double const* base, double const* xDir, double const* axis,
@@ -85,17 +91,11 @@ CircularMotion GCylindricalHelix::getMotion() const {
   return motion;
 }
 
-Owner<GCylindricalHelix> GCylindricalHelix::copy() const {
-  return Owner<GCylindricalHelix>(copyVirtual());
-}
+Owner<GCylindricalHelix> GCylindricalHelix::copy() const { return Owner<GCylindricalHelix>(copyVirtual()); }
 
-GCylindricalHelix* GCylindricalHelix::copyVirtual() const {
-  return new GCylindricalHelix(*this);
-}
+GCylindricalHelix* GCylindricalHelix::copyVirtual() const { return new GCylindricalHelix(*this); }
 
-int GCylindricalHelix::curveType() const {
-  return 6;
-}
+int GCylindricalHelix::curveType() const { return 6; }
 
 bool GCylindricalHelix::isParamCyclic(double* period) const {
   if (period) *period = 0;

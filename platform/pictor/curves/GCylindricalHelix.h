@@ -9,6 +9,8 @@ class GHermiteSpline;
 // P(t) = base + r cos t x + r sin t y + h t axis, with axis = x × y. The rise h per radian is signed: positive for a
 // right-handed helix.
 class GCylindricalHelix : public GCurve {
+  A_RUNTIME(GCylindricalHelix, GCurve)
+
  public:
   explicit GCylindricalHelix(int tag = -1);  // radius and rise 1 about z, unbound
 

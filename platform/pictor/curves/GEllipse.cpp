@@ -6,6 +6,11 @@
 #include "basalt/Vectors.h"
 #include "pictor/curves/CircularMotion.h"
 
+A_CLASS(GEllipse, ADDTable{alignof(GEllipse),
+                           0,
+                           {A_FIELD(GEllipse, m_center), A_FIELD(GEllipse, m_x), A_FIELD(GEllipse, m_y),
+                            A_FIELD(GEllipse, m_rx), A_FIELD(GEllipse, m_ry)}})
+
 GEllipse::GEllipse(int tag) : GCurve(tag) {}
 
 GEllipse::GEllipse(double const* centre, double rx, double ry, double const* x, double const* y, double const* range,
@@ -27,9 +32,7 @@ void GEllipse::getVecs(double* x, double* y, double* centre) const {
   if (centre) std::copy_n(m_center, 3, centre);
 }
 
-void GEllipse::getNorm(double* normal) const {
-  vecCross(m_x, m_y, normal);
-}
+void GEllipse::getNorm(double* normal) const { vecCross(m_x, m_y, normal); }
 
 void GEllipse::getRadii(double* rx, double* ry) const {
   if (rx) *rx = m_rx;
@@ -44,17 +47,11 @@ CircularMotion GEllipse::getMotion() const {
   return motion;
 }
 
-Owner<GEllipse> GEllipse::copy() const {
-  return Owner<GEllipse>(copyVirtual());
-}
+Owner<GEllipse> GEllipse::copy() const { return Owner<GEllipse>(copyVirtual()); }
 
-GEllipse* GEllipse::copyVirtual() const {
-  return new GEllipse(*this);
-}
+GEllipse* GEllipse::copyVirtual() const { return new GEllipse(*this); }
 
-int GEllipse::curveType() const {
-  return 3;
-}
+int GEllipse::curveType() const { return 3; }
 
 bool GEllipse::isParamCyclic(double* period) const {
   if (period) *period = TWO_PI;
@@ -84,9 +81,7 @@ Err GEllipse::evaluateThirdDerivative(bool normalized, double t, double* d3) con
   return ERR_SUCCESS;
 }
 
-double GEllipse::getDerivBound(int) const {
-  return std::max(m_rx, m_ry);
-}
+double GEllipse::getDerivBound(int) const { return std::max(m_rx, m_ry); }
 
 namespace {
 
@@ -189,9 +184,7 @@ double GEllipse::approxLength(double const range[2], bool* exact) const {
   return std::fabs(lengthFromAxis(m_rx, m_ry, ends[1]) - lengthFromAxis(m_rx, m_ry, ends[0]));
 }
 
-double GEllipse::lengthSlowlyComputed(double const range[2], double) const {
-  return approxLength(range);
-}
+double GEllipse::lengthSlowlyComputed(double const range[2], double) const { return approxLength(range); }
 
 Err GEllipse::computeSegmentBBox(double t0, double t1, double* min, double* max) const {
   if (!min || !max || !std::isfinite(t0) || !std::isfinite(t1)) return ERR_BAD_ARGUMENTS;

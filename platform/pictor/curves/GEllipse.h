@@ -8,6 +8,8 @@ class CircularMotion;
 // P(t) = centre + rx cos t x + ry sin t y. Either radius may be the greater one. Full and unbound unless a range is given;
 // bounds never span more than a turn.
 class GEllipse : public GCurve {
+  A_RUNTIME(GEllipse, GCurve)
+
  public:
   explicit GEllipse(int tag = -1);  // unit circle
   GEllipse(double const* centre, double rx, double ry, double const* x, double const* y, double const* range = 0,

@@ -5,11 +5,11 @@
 
 #include "basalt/Vectors.h"
 
+A_CLASS(GLine, ADDTable{alignof(GLine), 0, {A_FIELD(GLine, m_origin), A_FIELD(GLine, m_dir)}})
+
 GLine::GLine(int tag) : GCurve(tag) {}
 
-GLine::GLine(double const* p0, double const* p1, int tag) : GCurve(tag) {
-  setEnds(p0, p1);
-}
+GLine::GLine(double const* p0, double const* p1, int tag) : GCurve(tag) { setEnds(p0, p1); }
 
 GLine::GLine(XYZ const pnts[2], int tag) : GLine(pnts[0], pnts[1], tag) {}
 
@@ -47,9 +47,7 @@ Err GLine::setEnd(int end, double const* p) {
   return end ? setEnds(other, p) : setEnds(p, other);
 }
 
-double GLine::pntLineDist(double const* pnt) const {
-  return linePntDist(pnt, m_origin, m_dir);
-}
+double GLine::pntLineDist(double const* pnt) const { return linePntDist(pnt, m_origin, m_dir); }
 
 void GLine::assign(GLine const& other) {
   std::copy_n(other.m_origin, 3, m_origin);
@@ -58,17 +56,11 @@ void GLine::assign(GLine const& other) {
   m_bound = other.m_bound;
 }
 
-Owner<GLine> GLine::copy() const {
-  return Owner<GLine>(copyVirtual());
-}
+Owner<GLine> GLine::copy() const { return Owner<GLine>(copyVirtual()); }
 
-GLine* GLine::copyVirtual() const {
-  return new GLine(*this);
-}
+GLine* GLine::copyVirtual() const { return new GLine(*this); }
 
-int GLine::curveType() const {
-  return 1;
-}
+int GLine::curveType() const { return 1; }
 
 bool GLine::isParamCyclic(double* period) const {
   if (period) *period = 0;
@@ -89,9 +81,7 @@ Err GLine::evaluateThirdDerivative(bool, double, double* d3) const {
   return ERR_SUCCESS;
 }
 
-double GLine::getDerivBound(int order) const {
-  return order == 1 ? 1 : 0;
-}
+double GLine::getDerivBound(int order) const { return order == 1 ? 1 : 0; }
 
 Err GLine::projectPoint(double const* pnt, double* foot, double* t, bool normalized, double* dist, bool* inside,
                         bool) const {
@@ -128,8 +118,9 @@ void GLine::flip(TrfParam* oldToNew) {
 
 Owner<GCurve> GLine::offset(double dist, double const* normal, Err* err) const {
   double side[3];
-  Err const result = !std::isfinite(dist) || (dist != 0 && (!normal || vecCrossUnit(m_dir, normal, side))) ? ERR_BAD_ARGUMENTS
-                                                                                                          : ERR_SUCCESS;
+  Err const result = !std::isfinite(dist) || (dist != 0 && (!normal || vecCrossUnit(m_dir, normal, side)))
+                         ? ERR_BAD_ARGUMENTS
+                         : ERR_SUCCESS;
   if (err) *err = result;
   if (result) return nullptr;
   Owner<GLine> moved = copy();

@@ -5,6 +5,8 @@
 
 // P(t) = origin + t dir, so that t is the signed distance from the origin. A segment of zero length keeps a direction.
 class GLine : public GCurve {
+  A_RUNTIME(GLine, GCurve)
+
  public:
   explicit GLine(int tag = -1);                             // through 0 along x, unbound
   GLine(double const* p0, double const* p1, int tag = -1);  // segment

@@ -5,6 +5,8 @@
 
 // A node, not a curve: callers test for both separately.
 class GPolyCurve : public GNode {
+  A_RUNTIME(GPolyCurve, GNode)
+
  public:
   explicit GPolyCurve(int tag = -1);
   explicit GPolyCurve(OwnerArr<GCurve>& curves, int tag = -1);  // takes them; order kept, not checked

@@ -6,11 +6,14 @@
 
 // A node, not a curve: callers test for both separately.
 class GPolyLine : public GNode {
+  A_RUNTIME(GPolyLine, GNode)
+
  public:
   explicit GPolyLine(int tag = -1);  // may stay empty
 
   GNodeType getGNodeType() const override;
   void setCoord(Arr<double[3]> const& pnts);
+  void setCoord(Arr<XYZ> const& pnts);
   void setCoord(int i, double const* p);
   int getNumCoords() const { return m_coords.size(); }
   double const* getCoord(int i) const { return m_coords[i]; }

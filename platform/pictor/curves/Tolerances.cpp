@@ -16,21 +16,15 @@ TessEpsCntrl::TessEpsCntrl() : TessEpsCntrl(0) {}
 TessEpsCntrl::TessEpsCntrl(int type, int const* version)
     : m_type(type), m_version(version ? *version : NEWEST_VERSION) {}
 
-double TessEpsCntrl::getVertexEps() const {
-  return TessDefaults::VertexEps;
-}
+double TessEpsCntrl::getVertexEps() const { return TessDefaults::VertexEps; }
 
 double TessEpsCntrl::getTessTol() const {
   return m_type == REGION_POLYGONS ? TessDefaults::FineTessTol : TessDefaults::TessTol;
 }
 
-double TessEpsCntrl::getTessAngleTol() const {
-  return TessDefaults::TessAngleTol;
-}
+double TessEpsCntrl::getTessAngleTol() const { return TessDefaults::TessAngleTol; }
 
-double TessEpsCntrl::getShortCurveTol() const {
-  return TessDefaults::ShortCurveTol;
-}
+double TessEpsCntrl::getShortCurveTol() const { return TessDefaults::ShortCurveTol; }
 
 bool TessEpsCntrl::operator==(TessEpsCntrl const& other) const {
   return m_type == other.m_type && m_version == other.m_version;
@@ -48,14 +42,8 @@ TessellationTols::TessellationTols(double chord) : TessellationTols(chord, 0, Te
 TessellationTols::TessellationTols(double chord, double vertexTol, double angle)
     : m_chordTol(chord), m_vertexTol(vertexTol), m_angleTol(angle) {}
 
-double SplineContinuityToleranceInfo::getTol() const {
-  return TessDefaults::VertexEps;
-}
+double SplineContinuityToleranceInfo::getTol() const { return TessDefaults::VertexEps; }
 
-double SplineContinuityToleranceInfo::getDerivTolMultiplier() const {
-  return 1;
-}
+double SplineContinuityToleranceInfo::getDerivTolMultiplier() const { return 1; }
 
-double SplineContinuityToleranceInfo::getDeriv2TolMultiplier() const {
-  return 1;
-}
+double SplineContinuityToleranceInfo::getDeriv2TolMultiplier() const { return 1; }

@@ -23,7 +23,7 @@ class TessEpsCntrl {
   A_RUNTIME_PLAIN(TessEpsCntrl)
 
  public:
-  TessEpsCntrl();                                             // type 0, newest version
+  TessEpsCntrl();                                                 // type 0, newest version
   explicit TessEpsCntrl(int type, int const* version = nullptr);  // null: the newest version
 
   double getVertexEps() const;

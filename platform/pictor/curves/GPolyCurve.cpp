@@ -1,0 +1,18 @@
+#include "pictor/curves/GPolyCurve.h"
+
+A_CLASS(GPolyCurve, ADDTable{alignof(GPolyCurve), 0, {A_FIELD(GPolyCurve, m_curves)}})
+
+GPolyCurve::GPolyCurve(int tag) { setTag(tag); }
+
+GPolyCurve::GPolyCurve(OwnerArr<GCurve>& curves, int tag) : GPolyCurve(tag) { m_curves.swap(curves); }
+
+GPolyCurve::GPolyCurve(GPolyCurve const& other) : GNode(other) {
+  m_curves.reserve(other.m_curves.size());
+  for (int i = 0; i < other.m_curves.size(); ++i) {
+    m_curves.append(other.m_curves[i] ? other.m_curves[i]->copy() : Owner<GCurve>());
+  }
+}
+
+GNodeType GPolyCurve::getGNodeType() const { return GNT_POLYCURVE; }
+
+Owner<GPolyCurve> GPolyCurve::copy() const { return Owner<GPolyCurve>(new GPolyCurve(*this)); }
