@@ -1,0 +1,233 @@
+// What holds for every kind of curve. A new kind is one line in the table.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <random>
+
+#include "basalt/Vectors.h"
+#include "pictor/curves/CurveFunctions.h"
+#include "pictor/curves/GArc.h"
+#include "pictor/curves/GCylindricalHelix.h"
+#include "pictor/curves/GEllipse.h"
+#include "pictor/curves/GLine.h"
+
+namespace {
+
+XYZ const CENTRE(3, -2, 1), X_DIR(0.6, 0.8, 0), Y_DIR(0, 0, 1);
+double const RANGE[2] = {0.4, 5.1};
+
+struct Kind {
+  char const* name;
+  Owner<GCurve> (*make)();  // bound
+};
+
+Kind const KINDS[] = {
+    {"Line", [] { return Owner<GCurve>(new GLine(CENTRE, XYZ(7, 1, 2))); }},
+    {"Arc", [] { return Owner<GCurve>(new GArc(CENTRE, 2.5, X_DIR, Y_DIR, RANGE)); }},
+    {"Ellipse", [] { return Owner<GCurve>(new GEllipse(CENTRE, 4, 1.5, X_DIR, Y_DIR, RANGE)); }},
+    {"Helix", [] { return Owner<GCurve>(GCylindricalHelix::create(CENTRE, X_DIR, Y_DIR, 2, 0.3, 0.4, 9)); }},
+};
+
+enum Change { AS_MADE, FLIPPED, MIRRORED, SCALED };
+char const* const CHANGES[] = {"", "Flipped", "Mirrored", "Scaled"};
+
+Trf makeTrf(Change change) {
+  Trf trf;
+  if (change == MIRRORED) trf.setMirrorTrf(XYZ(1, 2, 3), XYZ(0.48, 0.6, 0.64));
+  if (change == SCALED) {
+    trf.setToRotationAtPoint(0.7, XYZ(1, 1, 0), XYZ(0, 5, 0));
+    trf.scaleLeft(3);
+  }
+  return trf;
+}
+
+Err apply(Change change, GCurve* curve, TrfParam* map) {
+  if (change != FLIPPED) return curve->transform(makeTrf(change), map);
+  curve->flip(map);
+  return ERR_SUCCESS;
+}
+
+class CurveKinds : public testing::TestWithParam<std::tuple<Kind, bool, Change>> {
+ protected:
+  Owner<GCurve> curve;
+  double ends[2];  // a stretch to look at: an unbound line has no ends
+
+  void SetUp() override {
+    auto const& [kind, bound, change] = GetParam();
+    curve = kind.make();
+    if (!bound) curve->unBoundCurve();
+    ASSERT_EQ(apply(change, curve.get(), nullptr), ERR_SUCCESS);
+    if (curve->getGeomParamRange(ends)) ends[0] = -4, ends[1] = 5;
+  }
+
+  double at(double share) const { return std::lerp(ends[0], ends[1], share); }
+  XYZ pointAt(double t, bool normalized = false) const {
+    XYZ p;
+    curve->evaluate(normalized, t, p);
+    return p;
+  }
+};
+
+std::string nameOf(testing::TestParamInfo<CurveKinds::ParamType> const& info) {
+  auto const& [kind, bound, change] = info.param;
+  return std::string(kind.name) + (bound ? "Bound" : "Unbound") + CHANGES[change];
+}
+
+INSTANTIATE_TEST_SUITE_P(Each, CurveKinds,
+                         testing::Combine(testing::ValuesIn(KINDS), testing::Bool(),
+                                          testing::Values(AS_MADE, FLIPPED, MIRRORED, SCALED)),
+                         nameOf);
+
+void expectNear(XYZ const& a, XYZ const& b, double tol) {
+  EXPECT_LT(vecDist(a, b), tol) << a.x << ' ' << a.y << ' ' << a.z << " instead of " << b.x << ' ' << b.y << ' ' << b.z;
+}
+
+TEST_P(CurveKinds, derivativesMatchDifferences) {
+  for (bool const normalized : {false, true}) {
+    for (double const share : {-0.05, 0.03, 0.31, 0.77, 1.05}) {
+      double const t = normalized ? curve->normalizeParam(at(share)) : at(share), step = 1e-4;
+      XYZ p[3], d1[3], d2[3], d3, tangent;
+      for (int i = 0; i < 3; ++i)
+        curve->evaluate(normalized, t + (i - 1) * step, p[i], d1[i], d2[i], i == 1 ? &tangent[0] : nullptr);
+      ASSERT_EQ(curve->evaluateThirdDerivative(normalized, t, d3), ERR_SUCCESS);
+      double const tol = 1e-6 * (1 + std::pow(vecLength(d1[1]), 3));
+      expectNear((p[2] - p[0]) * (0.5 / step), d1[1], tol);
+      expectNear((d1[2] - d1[0]) * (0.5 / step), d2[1], tol);
+      expectNear((d2[2] - d2[0]) * (0.5 / step), d3, tol * 10);
+      expectNear(tangent * vecLength(d1[1]), d1[1], 1e-12 * (1 + vecLength(d1[1])));
+      for (int order = 1; order <= 3 && !normalized; ++order) {
+        double const length = vecLength(order == 1 ? d1[1] : order == 2 ? d2[1] : d3);
+        EXPECT_LE(length, curve->getDerivBound(order) * (1 + 1e-12)) << order;
+      }
+    }
+  }
+}
+
+TEST_P(CurveKinds, projectionOfAPointOfTheCurveGivesItsParameter) {
+  for (int i = 0; i <= 20; ++i) {
+    double const raw = at(i / 20.0);
+    for (bool const normalized : {false, true}) {
+      double const expected = normalized ? curve->normalizeParam(raw) : raw;
+      double t = -1, dist = 1;
+      bool inside = false;
+      XYZ foot;
+      ASSERT_EQ(curve->projectPoint(pointAt(raw), foot, &t, normalized, &dist, &inside), ERR_SUCCESS);
+      EXPECT_LT(dist, 1e-12);
+      EXPECT_TRUE(inside);
+      expectNear(foot, pointAt(raw), 1e-12);
+      // The two ends of a full turn are one point.
+      if (!curve->isBound() && curve->isParamCyclic() && (i == 0 || i == 20)) continue;
+      EXPECT_NEAR(t, expected, 1e-10);
+    }
+  }
+}
+
+TEST_P(CurveKinds, invertedPointIsTheNearestOfTheStretch) {
+  std::mt19937 random(7);
+  std::uniform_real_distribution<double> coordinate(-8, 8);
+  for (int i = 0; i < 50; ++i) {
+    XYZ const pnt = CENTRE + XYZ(coordinate(random), coordinate(random), coordinate(random));
+    double t, dist, nearest = UNSET_DOUBLE;
+    ASSERT_EQ(curve->invertPoint(pnt, &t, &dist), ERR_SUCCESS);
+    EXPECT_NEAR(vecDist(pointAt(t), pnt), dist, 1e-12);
+    EXPECT_TRUE(curve->isParamWithin(t));
+    for (int k = 0; k <= 300; ++k) nearest = std::min(nearest, vecDist(pointAt(at(k / 300.0)), pnt));
+    EXPECT_LE(dist, nearest + 1e-12);
+  }
+}
+
+TEST_P(CurveKinds, changesCarryThePointsAndTellTheNewParameters) {
+  for (Change const change : {FLIPPED, MIRRORED, SCALED}) {
+    SCOPED_TRACE(CHANGES[change]);
+    Owner<GCurve> const changed = curve->copy();
+    TrfParam map(7, 7);
+    ASSERT_EQ(apply(change, changed.get(), &map), ERR_SUCCESS);
+    EXPECT_EQ(changed->isBound(), curve->isBound());
+    for (double const share : {0.0, 0.3, 1.0}) {
+      XYZ expected = pointAt(at(share)), p;
+      if (change != FLIPPED) makeTrf(change).transformPoint(expected);
+      changed->evaluate(false, map.transformPoint(at(share)), p);
+      expectNear(p, expected, 1e-11);
+      if (!curve->isBound()) continue;
+      changed->evaluate(true, change == FLIPPED ? 1 - share : share, p);
+      expectNear(p, expected, 1e-11);
+    }
+  }
+}
+
+TEST_P(CurveKinds, trimmedCurveRunsBetweenTheSamePoints) {
+  XYZ const start = pointAt(at(0.2)), end = pointAt(at(0.9));
+  double const range[2] = {curve->normalizeParam(at(0.2)), curve->normalizeParam(at(0.9))};
+  Owner<GCurve> const trimmed = curve->copy();
+  ASSERT_EQ(trimmed->trim(true, range), ERR_SUCCESS);
+  XYZ p[2];
+  trimmed->getEnds(p[0], p[1]);
+  expectNear(p[0], start, 1e-12);
+  expectNear(p[1], end, 1e-12);
+
+  double const kept[2] = {trimmed->getEndParam(0), trimmed->getEndParam(1)};
+  double const inf = INFINITY, refused[][2] = {{1, 0}, {0.5, 0.5}, {0, inf}, {NAN, 1}},
+               same[2] = {kept[0] + 1e-10, kept[1]};
+  for (auto const& bad : refused) EXPECT_EQ(trimmed->trim(false, bad), ERR_BAD_ARGUMENTS);
+  EXPECT_EQ(trimmed->trim(false, same), ERR_SUCCESS);
+  EXPECT_EQ(trimmed->getEndParam(0), kept[0]);
+  EXPECT_EQ(trimmed->getEndParam(1), kept[1]);
+}
+
+TEST_P(CurveKinds, boxIsTheSmallest) {
+  for (double const from : {0.0, 0.35}) {
+    XYZ min, max;
+    ASSERT_EQ(curve->computeSegmentBBox(at(1), at(from), min, max), ERR_SUCCESS);
+    Outline samples;
+    for (int i = 0; i <= 2000; ++i) samples.addPoint(pointAt(at(std::lerp(from, 1, i / 2000.0))));
+    EXPECT_TRUE(Outline(min, max).containsOtherOutline(samples, 1e-12));
+    // Between two samples a curve leaves their box by at most an eighth of its second derivative.
+    double const step = (ends[1] - ends[0]) / 2000, slack = curve->getDerivBound(2) * step * step / 8 + 1e-12;
+    EXPECT_TRUE(samples.containsOtherOutline(Outline(min, max), slack));
+  }
+}
+
+TEST_P(CurveKinds, pointCountsAgreeAndKeepTheChordTolerance) {
+  std::mt19937 random(11);
+  std::uniform_real_distribution<double> share(-0.2, 1.2), exponent(-4.5, 0);
+  for (int i = 0; i < 100; ++i) {
+    double const range[2] = {at(share(random)), at(share(random))};
+    TessellationTols const tols(std::pow(10, exponent(random)), i % 3, i % 4 ? 0.3 * (i % 4) : 0);
+    int count = 0;
+    Arr<double> params;
+    Arr<double[3]> pnts;
+    ASSERT_EQ(curve->getNumTessPnts(tols, &count, range), ERR_SUCCESS);
+    ASSERT_EQ(tessellateCurve(curve.get(), tols, &params, &pnts, range), ERR_SUCCESS);
+    ASSERT_EQ(params.size(), count);
+    ASSERT_EQ(pnts.size(), count);
+    EXPECT_EQ(params.front(), range[0]);
+    EXPECT_EQ(params.back(), range[1]);
+    EXPECT_TRUE(curve->curveType() == 1 ? count == 2 : count > 2);
+    for (int k = 0; k + 1 < count; ++k) {
+      EXPECT_NEAR(params[k + 1] - params[k], (range[1] - range[0]) / (count - 1), 1e-12);
+      XYZ const chord = XYZ(pnts[k + 1]) - XYZ(pnts[k]);
+      for (double const part : {0.3, 0.5}) {
+        XYZ const between = pointAt(std::lerp(params[k], params[k + 1], part));
+        EXPECT_LE(linePntDist(between, pnts[k], chord), tols.getChordTol());
+      }
+    }
+  }
+}
+
+TEST_P(CurveKinds, copyIsTheSameCurve) {
+  curve->setTag(42);
+  curve->setGStyleId(ElementId(5));
+  Owner<GCurve> const copy = curve->copy();
+  EXPECT_EQ(copy->getTag(), 42);
+  EXPECT_EQ(copy->getGStyleId(), 5);
+  EXPECT_EQ(copy->getRuntimeClass(), curve->getRuntimeClass());
+  EXPECT_EQ(copy->isBound(), curve->isBound());
+  for (double const share : {-0.1, 0.0, 0.4, 1.0}) {
+    XYZ p;
+    copy->evaluate(false, at(share), p);
+    EXPECT_EQ(p, pointAt(at(share)));
+  }
+}
+
+}
