@@ -1,0 +1,15 @@
+// The kind that a surface reports.
+#pragma once
+
+enum SurfaceType : int {
+  SURF_TYPE_BASE = 0,
+  SURF_TYPE_PLANE = 1,
+  SURF_TYPE_CYLSURF = 2,
+  SURF_TYPE_CONESURF = 3,
+  SURF_TYPE_SURFREV = 4,
+  SURF_TYPE_RULEDSURF = 5,
+  SURF_TYPE_HERMITESURF = 6,
+  SURF_TYPE_SHAREDSURFACE = 7,
+  SURF_TYPE_TEMPIMPORTNURBSSURF = 8,
+  SURF_TYPE_OFFSETSURF = 9
+};
