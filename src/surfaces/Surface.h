@@ -83,8 +83,10 @@ class Surface : public AObject {
   virtual Err projectCurve(GCurve const* curve, double const* range, double const* dir, TessEpsCntrl const& tols,
                            Arr<double[2]>* uvs, Arr<double>* params = nullptr, bool* isArc = nullptr,
                            Owner<GCurve>* projected = nullptr) const;
-  void projectForAPI_(XYZ const& pnt, UV& uv, double& dist) const;
-  void projectGuessedForAPI_(XYZ const& pnt, UV const& guess, UV& uv, double& dist) const;
+  void projectForAPI(XYZ const& pnt, UV* uv, double* distance) const;  // the two public forms throw on failure
+  void projectForAPI_(XYZ const& pnt, UV* uv, double* distance) const;
+  void projectGuessedForAPI(XYZ const& pnt, UV const& guess, UV* uv, double* distance) const;
+  void projectGuessedForAPI_(XYZ const& pnt, UV const& guess, UV* uv, double* distance) const;
 
   // Isoparametric curves. The index names the FIXED coordinate in the first three, the VARYING one in the others.
   virtual Err isIsoparametricCurveLinear(int fixedIndex, double value, bool* linear) const;
@@ -138,6 +140,8 @@ class Surface : public AObject {
 
  protected:
   Surface();
+  Surface(Surface const& other);  // orientation and envelope; the grid is never copied
+  Surface& operator=(Surface const&) = delete;
   void constructor_();
   void constructor_(Surface const& other);
   static bool isValidBasis_(XYZ const& a, XYZ const& b, XYZ const& c);

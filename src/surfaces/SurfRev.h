@@ -1,0 +1,114 @@
+// The surface of revolution: S(u, v) = centre + X(v) (cos u x + sin u y) + Z(v) z, (X, Z) the profile.
+#pragma once
+
+#include "surfaces/Surface.h"
+
+class ConeSurf;
+class SurfParamTrf;
+class SurfRev : public Surface {
+ public:
+  A_RUNTIME(SurfRev, Surface)
+
+  enum SurfRevGeomType : int {
+    SurfRevDegen = 0,
+    SurfRevPlane = 1,
+    SurfRevCylinder = 2,
+    SurfRevCone = 3,
+    SurfRevTorus = 4,
+    SurfRevSphere = 5,
+    SurfRevGeneral = 6
+  };
+
+  SurfRev();
+  SurfRev(SurfRev const& other);
+  ~SurfRev() override;
+  // The profile is copied; it stands in the surface's own frame, in the half-plane y = 0, x >= 0.
+  SurfRev(double const* xVec, double const* yVec, double const* zVec, double const* center, GCurve const* profile);
+  SurfRev(XYZ const& xVec, XYZ const& yVec, XYZ const& zVec, XYZ const& origin, GCurve const* profileCurve);
+  static Owner<Surface> create(Frame const& frameOfReference, GCurve const* profileCurve);
+  static Owner<Surface> create(Frame const& frameOfReference, GCurve const* profileCurve, double startAngle,
+                               double endAngle);
+  static Owner<Surface> create(XYZ const& axisBasePoint, XYZ const& axisDirection, GCurve const* profileCurve);
+  static Owner<Surface> create(XYZ const& axisBasePoint, XYZ const& axisDirection, GCurve const* profileCurve,
+                               double startAngle, double endAngle);
+  static bool isValidProfileCurve(Frame const& frameOfReference, GCurve const* profileCurve);
+  static bool isValidProfileCurve(XYZ const& axisBasePoint, XYZ const& axisDirection, GCurve const* profileCurve);
+
+  Owner<SurfRev> copy(bool copyEnvelope) const;
+  Owner<SurfRev> copySurfRev() const;
+
+  void getVecs(double* xVec, double* yVec, double* zVec, double* center) const;
+  void getCenter(double* center) const;
+  void getAxisDir(double* axis) const;
+  bool isRightHanded() const;
+  XYZ getOriginProperty() const;
+  XYZ getXDirProperty() const;
+  XYZ getYDirProperty() const;
+  XYZ getAxisProperty() const;
+  Err getTrfFromCanonical(Trf* out) const;
+  Err getTrfToCanonical(Trf* out) const;
+
+  GCurve const* getProfile() const { return m_pProfileCurve.get(); }
+  Owner<GCurve> getProfileCurve() const;
+  void getProfileCurveInSurfRevXYZ(Owner<GCurve>* out) const;
+  Owner<GCurve> getProfileCurveInWorldCoordinates() const;
+  Owner<GCurve> getProfileCurveInWorldCoordinatesForAPI() const;
+  int getProfileCurveType() const;
+  double getProfileEndParam(int end) const;
+  double evaluateRadius(double v) const;
+
+  SurfRevGeomType getGeomType() const;
+  SurfRevGeomType getSimplifiedSurface(Owner<Surface>* simplified, bool setEnvelope, Owner<SurfParamTrf>* trf) const;
+  Err getConeVertex(double* vertex, double* vertexParam) const;
+  Err getTorusAttributes(double* centreX, double* radius, double* centreZ) const;
+  Err getTorusRadii(double* major, double* minor) const;
+  Err getPoles(bool* startPole, bool* endPole, double* startV, double* endV, bool withinEnvelope) const;
+  Err getTangentConeAtSingularPnt(double const* uv, Owner<ConeSurf>* cone, TrfUV* trf) const;
+  GCurve* projectCrvInSurfRevXYZ(GCurve const* crv) const;  // the caller's
+
+  void dump(ADumpContext& context) const override;
+  Surface* copyVirtual(bool copyEnvelope) const override;
+  Surface* copyVirtual() const override;
+  void evaluate(double const* uv, double* P, double (*D1)[3] = nullptr, double (*D2)[2][3] = nullptr,
+                double* N = nullptr) const override;
+  SurfaceType surfaceType() const override;
+  bool isParamCyclic(int index, double* period = nullptr) const override;
+  bool isParallelToVec(double const* vec) const override;
+  Err findSingularities(bool* found, Arr<UV>* pnts = nullptr, bool withinEnvelope = false) const override;
+  Err transformWithHints(Trf const& trf, bool conformal, bool mirrors, double scale, TrfUV* trfUV) override;
+  Err projectPntToSurfwGuess(double const* pnt, double* uv, double* dist, double const* guessUV) const override;
+  Err projectCurve(GCurve const* curve, double const* range, double const* dir, TessEpsCntrl const& tols,
+                   Arr<double[2]>* uvs, Arr<double>* params = nullptr, bool* isArc = nullptr,
+                   Owner<GCurve>* projected = nullptr) const override;
+  Err isIsoparametricCurveLinear(int fixedIndex, double value, bool* linear) const override;
+  Err getIsoLineDerivBound(int fixedIndex, double value, int order, double* bound) const override;
+  Err createIsoparametricCurve(int varyingIndex, double start, double end, double value, Owner<GCurve>* out,
+                               bool exactOnly = false, TrfParam* origToFlipped = nullptr,
+                               bool* flag = nullptr) const override;
+  Err getIsoparametricCurveLength(double start, double end, bool varyingIndex, double& length, bool& flag,
+                                  double value) const override;
+  Err intersectTangentConeWithPlane(double const* uv, Plane const* plane, Arr<EdgePntVec>* out) const override;
+  Err getMeshStep(double tolerance, double maxAngle, bool useTessGrid, bool flag, double* steps,
+                  bool* straight = nullptr) const override;
+  Err getUVGridDimsFor3DSizeBound(double const* sizeBound, double* steps, Envelope const* env) const override;
+  bool addInnerVerticesForCutting(Plane const* plane, Arr<double[2]>& uvs, Arr<double[2]>& others) const override;
+  Owner<Surface> offset(double distance, SurfaceOffsetOptions const* options, Err* err = nullptr,
+                        bool* flag = nullptr, TrfUV* trf = nullptr) const override;
+  Err mayHaveConvexities(bool* may) const override;
+  Err mayHaveConcavities(bool flag, bool* may) const override;
+  Err getVolume1Form(double const* pnt, Owner<ParamOneForm>* form) const override;
+  Err getArea1Form(Owner<ParamOneForm>* form) const override;
+
+ protected:
+  Err findSingularSilhouetteDir(double const* uv, double const* viewDir, double* uvDir) const override;
+  Err projectPntToSurf_(double const* pnt, double* uv, double* dist) const override;
+
+ private:
+  void setVecs(double const* xVec, double const* yVec, double const* zVec, double const* center);
+
+  double m_center[3] = {0, 0, 0};
+  double m_xVec[3] = {0, 0, 0};
+  double m_yVec[3] = {0, 0, 0};
+  double m_zVec[3] = {0, 0, 0};
+  Owner<GCurve> m_pProfileCurve;
+};
