@@ -7,6 +7,8 @@
 #include "basalt/Reports.h"
 #include "basalt/Vectors.h"
 
+static char const A_SOURCE[] = "GArc";
+
 void CircularMotion::evaluate(double t, double scale, double* P, double* D1, double* D2) const {
   double const c = std::cos(t), s = std::sin(t);
   for (int i = 0; i < 3; ++i) {
@@ -96,6 +98,6 @@ Err transformCircle(Trf const& trf, double* centre, double* x, double* y, double
 }
 
 double checkedRadius(double radius) {
-  if (radius < -DOUBLE_EPS) dbgWarn(__LINE__, "GArc", "Negative radius for GArc.", 8);
+  if (radius < -DOUBLE_EPS) A_WARN(8, "Negative radius for GArc.");
   return radius > 0 ? radius : 0;
 }

@@ -1,4 +1,4 @@
-// Predicates behind the argument checks of the public interface.
+// Predicates behind the argument checks of the public interface, which makes the messages. A null curve answers false.
 #pragma once
 
 #include "basalt/Containers.h"
@@ -6,16 +6,16 @@
 class GCurve;
 
 namespace GNodeInputValidation {
-bool isBoundCurve(GCurve const*);
-bool isBoundCurve_(GCurve const*);
-bool isCurveNotDegenerate(GCurve const*);
-bool isCurveNotDegenerate_(GCurve const*);  // !isDegenerate(1e-9)
-bool isCurveOpenOrShort_(GCurve const*);    // ends farther apart than v, or the whole curve shorter than s
-bool isNonHelicalCurve(GCurve const*);
-bool hasNoHelicalCurves_(Arr<GCurve const*> const&);  // null entries are skipped
-bool isNotTooShortLengthForCurve_(double length);     // > 0.0026041666640625
+bool isBoundCurve(GCurve const* curve);
+bool isBoundCurve_(GCurve const* curve);
+bool isCurveNotDegenerate(GCurve const* curve);
+bool isCurveNotDegenerate_(GCurve const* curve);
+bool isCurveOpenOrShort_(GCurve const* curve);  // ends apart by more than the vertex tolerance, or a short curve
+bool isNonHelicalCurve(GCurve const* curve);
+bool hasNoHelicalCurves_(Arr<GCurve const*> const& curves);  // null entries are skipped
+bool isNotTooShortLengthForCurve_(double length);
 }
+
 namespace GNodeCreationValidation {
-bool areStartEndAnglesValidForArc_(double start,
-                                   double end);  // start < end, end - start at most 6.28318530717958 + 1e-9
+bool areStartEndAnglesValidForArc_(double start, double end);  // ascending, at most a full turn
 }

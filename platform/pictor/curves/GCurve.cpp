@@ -6,6 +6,8 @@
 #include "basalt/Reports.h"
 #include "basalt/Vectors.h"
 
+static char const A_SOURCE[] = "GCurve";
+
 A_CLASS(GCurve, ADDTable{alignof(GCurve), 0, {A_FIELD(GCurve, m_bound), A_FIELD(GCurve, m_params)}})
 
 GCurve::GCurve(int tag) { setTag(tag); }
@@ -59,7 +61,7 @@ static bool runsAround(GCurve const& curve) { return curve.curveType() == 2 || c
 void GCurve::boundCurve(double t0, double t1) {
   if (!std::isfinite(t0) || !std::isfinite(t1)) return;
   if (t1 < t0) {
-    dbgWarn(__LINE__, "GCurve", "Inverted parameters in GCurve::boundCurve.", 8);
+    A_WARN(8, "Inverted parameters in GCurve::boundCurve.");
     std::swap(t0, t1);
   }
   double const excess = runsAround(*this) ? t1 - t0 - TWO_PI : 0;
