@@ -4,50 +4,47 @@
 #include <Eigen/SVD>
 #include <algorithm>
 #include <cmath>
+#include <type_traits>
 #include <utility>
 
 namespace {
 
-constexpr int MAX_SMALL = 6;                 // systems up to this size are solved on the stack
 constexpr double ROUNDING_NOISE = 1e-14;     // an entry this small beside its peers is only rounding
 constexpr double MIN_SINGULAR_VALUE = 1e-9;  // relative to the largest one, for columns of unit length
 
-// Fills `unit` (row by row) with the columns of m divided by their lengths. False when a column vanishes beside the
-// others or is not finite.
-bool makeColumnsUnit(Matrix const& m, double* unit, double* lengths) {
-  int const rows = m.rows(), cols = m.cols();
-  std::fill_n(lengths, cols, 0.0);
-  for (int i = 0; i < rows; ++i)
-    for (int j = 0; j < cols; ++j) lengths[j] += m[i][j] * m[i][j];
+// False when a column vanishes beside the others.
+template <class Size>
+bool measureColumns(Size n, double const* a, double* lengths) {
   double longest = 0, shortest = INFINITY;
-  for (int j = 0; j < cols; ++j) {
-    lengths[j] = std::sqrt(lengths[j]);
+  for (int j = 0; j < n; ++j) {
+    double sum = 0;
+    for (int i = 0; i < n; ++i) sum += a[i * n + j] * a[i * n + j];
+    lengths[j] = std::sqrt(sum);
     longest = std::max(longest, lengths[j]);
     shortest = std::min(shortest, lengths[j]);
   }
-  if (!(shortest > ROUNDING_NOISE * longest) || !std::isfinite(longest)) return false;
-  for (int i = 0; i < rows; ++i)
-    for (int j = 0; j < cols; ++j) *unit++ = m[i][j] / lengths[j];
-  return true;
+  return shortest > ROUNDING_NOISE * longest;
 }
 
-// Gaussian elimination with row exchanges. Overwrites both inputs, b with the solution. Returns the size of the
-// determinant, 0 when a pivot is only rounding noise; the columns of a must be of unit length for that.
-double eliminate(int n, double* a, double* b) {
+// Gaussian elimination with row exchanges; a and b are overwritten, b with the solution. Returns the size of the
+// determinant that the matrix would have with columns of unit length, 0 when it is only rounding noise.
+template <class Size>
+double eliminate(Size n, double* a, double* b, double const* lengths) {
   double determinant = 1;
   for (int k = 0; k < n; ++k) {
     int pivot = k;
     for (int i = k + 1; i < n; ++i)
       if (std::abs(a[i * n + k]) > std::abs(a[pivot * n + k])) pivot = i;
-    double const size = std::abs(a[pivot * n + k]);
+    double const size = std::abs(a[pivot * n + k]) / lengths[k];
     if (!(size > ROUNDING_NOISE)) return 0;
     determinant *= size;
     if (pivot != k) {
-      std::swap_ranges(a + k * n + k, a + k * n + n, a + pivot * n + k);
+      for (int j = k; j < n; ++j) std::swap(a[k * n + j], a[pivot * n + j]);
       std::swap(b[k], b[pivot]);
     }
+    double const inverse = 1 / a[k * n + k];
     for (int i = k + 1; i < n; ++i) {
-      double const factor = a[i * n + k] / a[k * n + k];
+      double const factor = a[i * n + k] * inverse;
       for (int j = k + 1; j < n; ++j) a[i * n + j] -= factor * a[k * n + j];
       b[i] -= factor * b[k];
     }
@@ -59,21 +56,39 @@ double eliminate(int n, double* a, double* b) {
   return determinant;
 }
 
-// The common case: a small square matrix that is clearly regular. Its singular values have the mean square 1, so their
-// ratio is at least |determinant| / n^(n/2), and no decomposition is needed to tell the rank.
-bool solveSmallRegular(Matrix const& m, Arr<double> const& rhs, Arr<double>* x) {
-  static constexpr double SURELY_REGULAR[MAX_SMALL + 1] = {0, 1, 2, 5.2, 16, 56, 216};  // n^(n/2)
-  int const n = m.rows();
-  if (n != m.cols() || n > MAX_SMALL) return false;
-  double unit[MAX_SMALL * MAX_SMALL], lengths[MAX_SMALL], solution[MAX_SMALL];
-  if (!makeColumnsUnit(m, unit, lengths)) return false;
-  std::copy_n(rhs.data(), n, solution);
-  if (!(eliminate(n, unit, solution) > MIN_SINGULAR_VALUE * SURELY_REGULAR[n])) return false;
-  for (int j = 0; j < n; ++j)
-    if (!std::isfinite(solution[j] /= lengths[j])) return false;
-  x->resize(n);
-  std::copy_n(solution, n, x->data());
+// The common case: a small square matrix that is clearly regular. With columns of unit length its singular values have
+// the mean square 1, so their ratio is at least |determinant| / n^(n/2), and no decomposition is needed for the rank.
+template <int N>
+bool solveRegular(Matrix const& m, Arr<double> const& rhs, Arr<double>* x) {
+  static constexpr double SURELY_REGULAR[] = {0, 1, 2, 5.2, 16, 56, 216};  // n^(n/2)
+  constexpr std::integral_constant<int, N> n;  // a size known to the compiler halves the time
+  double a[N * N], solution[N], lengths[N];
+  std::copy_n(m[0], N * N, a);
+  std::copy_n(rhs.data(), N, solution);
+  if (!measureColumns(n, a, lengths)) return false;
+  if (!(eliminate(n, a, solution, lengths) > MIN_SINGULAR_VALUE * SURELY_REGULAR[N])) return false;
+  if (!std::all_of(solution, solution + N, [](double value) { return std::isfinite(value); })) return false;
+  x->resize(N);
+  std::copy_n(solution, N, x->data());
   return true;
+}
+
+bool solveSmallRegular(Matrix const& m, Arr<double> const& rhs, Arr<double>* x) {
+  if (m.rows() != m.cols()) return false;
+  switch (m.rows()) {
+    case 1:
+      return solveRegular<1>(m, rhs, x);
+    case 2:
+      return solveRegular<2>(m, rhs, x);
+    case 3:
+      return solveRegular<3>(m, rhs, x);
+    case 4:
+      return solveRegular<4>(m, rhs, x);
+    case 6:
+      return solveRegular<6>(m, rhs, x);
+    default:
+      return false;
+  }
 }
 
 // Any matrix. The rank is judged with columns of unit length, as it must not depend on the units of the variables; the
@@ -117,11 +132,10 @@ void Matrix::setIdentity() {
 
 Err Matrix::solveLU(Arr<double> const& rhs, Arr<double>* x) const {
   if (!x || m_rows == 0 || m_rows != m_cols || rhs.size() != m_rows) return ERR_BAD_ARGUMENTS;
-  std::vector<double> unit(m_values.size()), lengths(m_rows);
-  if (!makeColumnsUnit(*this, unit.data(), lengths.data())) return ERR_SINGULAR;
+  std::vector<double> a = m_values, lengths(m_rows);
   Arr<double> solution = rhs;
-  if (eliminate(m_rows, unit.data(), solution.data()) == 0) return ERR_SINGULAR;
-  for (int j = 0; j < m_cols; ++j) solution[j] /= lengths[j];
+  if (!measureColumns(m_rows, a.data(), lengths.data())) return ERR_SINGULAR;
+  if (eliminate(m_rows, a.data(), solution.data(), lengths.data()) == 0) return ERR_SINGULAR;
   x->swap(solution);
   return ERR_SUCCESS;
 }
