@@ -225,13 +225,9 @@ void loadSet(FieldIo& io, Set& values, size_t count) {
   for (size_t i = 0; i < count; ++i) {
     T value{};
     Field<T>::visit(io, value);
-    if (!wasInserted(values.insert(value))) io.refuse();
+    values.insert(value);
+    if (static_cast<size_t>(values.size()) == i) io.refuse();  // it was there already
   }
-}
-inline bool wasInserted(bool inserted) { return inserted; }
-template <class I>
-bool wasInserted(std::pair<I, bool> const& result) {
-  return result.second;
 }
 
 template <class T, class C>

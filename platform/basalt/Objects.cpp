@@ -79,13 +79,35 @@ bool ARuntimeClass::isKindOf(ARuntimeClass const* cls) const {
   return false;
 }
 
+// A class that holds objects of its own kind counts as owning, so that the search ends.
+bool ARuntimeClass::mayOwn() const {
+  if (m_mayOwn < 0) {
+    m_mayOwn = 1;
+    auto const& fields = m_table.m_fields;
+    m_mayOwn = (getBase() && getBase()->mayOwn()) ||
+               std::any_of(fields.begin(), fields.end(), [](ADDEntry const& field) { return field.mayOwn(); });
+  }
+  return m_mayOwn;
+}
+
 void* ARuntimeClass::createObject() const { return m_create ? m_create() : nullptr; }
 
 void ARuntimeClass::destroyObject(void* p) const {
   if (p && m_destroy) m_destroy(p);
 }
 
-// Registration
+// Field tables
+
+char const* ADDEntry::getDataClassName() const {
+  ARuntimeClass const* cls = m_dataClass();
+  return cls ? cls->getName() : "";
+}
+
+bool ADDEntry::mayOwn() const {
+  if (m_type.m_pointer != APT_VALUE) return m_type.m_pointer == APT_OWNED;
+  ARuntimeClass const* cls = m_dataClass();
+  return cls && cls->mayOwn();
+}
 
 ARuntimeClassMemberInit::ARuntimeClassMemberInit(ARuntimeClass::Getter getter, ptrdiff_t baseOffset) {
   ARuntimeClass const& cls = *getter();
@@ -96,11 +118,6 @@ ARuntimeClassMemberInit::ARuntimeClassMemberInit(ARuntimeClass::Getter getter, p
       dbgCrash("%s::%s stands twice in its field table\n", cls.getName(), field->m_name);
     }
   }
-}
-
-char const* ADDEntry::getDataClassName() const {
-  ARuntimeClass const* cls = m_dataClass();
-  return cls ? cls->getName() : "";
 }
 
 std::string Fields::NestedClass::makeName(FieldType type, int count, char const* dataClass) {

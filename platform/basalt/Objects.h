@@ -21,6 +21,7 @@
 //   A_VALUE_CLASS(XYZ, ADDTable{...})   a value class that declares nothing but s_GetARunTimeClass
 #pragma once
 
+#include <atomic>
 #include <climits>
 #include <cstddef>
 #include <cstdint>
@@ -77,6 +78,7 @@ struct ADDEntry {
   void (*m_io)(FieldIo&, void* field);
 
   char const* getDataClassName() const;  // empty: none
+  bool mayOwn() const;                   // itself or through an object that it holds
 };
 
 // Runs on objects whose stored table has at most this version.
@@ -121,6 +123,8 @@ class ARuntimeClass {
   bool isKindOf(ARuntimeClass const* cls) const;
   ADDTable const& getTable() const { return m_table; }
 
+  bool mayOwn() const;  // some field owns objects
+
   bool canCreate() const { return m_create != nullptr; }
   void* createObject() const;         // null for an abstract class
   void destroyObject(void* p) const;  // null p ignored
@@ -135,6 +139,7 @@ class ARuntimeClass {
   Getter m_base;
   ADDTable m_table;
   bool m_listed;
+  mutable std::atomic<int8_t> m_mayOwn{-1};  // -1 while unknown
 };
 
 // Completes a class when its source file starts up, so that the archive finds it by name.
