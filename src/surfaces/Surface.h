@@ -157,6 +157,8 @@ class Surface : public AObject {
   Err findSilhouetteDir(double const* unitViewDir, double const* uv, double const (*D1)[3], double const (*D2)[2][3],
                         double const* N, double* uvDir, double* curvature) const;
 
+  friend class CurveOntoSurfaceProjector;
+
   Envelope m_Envelope;
   bool m_orientFlag = true;
   mutable Owner<TessGrid> m_tessGrid;  // never stored, never copied

@@ -1,0 +1,90 @@
+// A curve drawn in the parameter plane as the curve that it traces in space.
+#include <cmath>
+
+#include "basalt/Reports.h"
+#include "basalt/Vectors.h"
+#include "pictor/curves/GHermiteSpline.h"
+#include "pictor/curves/SplineApproximatorHelper.h"
+#include "surfaces/Plane.h"
+#include "surfaces/Surface.h"
+
+static char const A_SOURCE[] = "Surface";
+
+namespace {
+
+class ParametricCurveTo3DCurveApproximatorHelper : public SplineApproximatorHelper {
+ public:
+  ParametricCurveTo3DCurveApproximatorHelper(Surface const* surface, GCurve const* uvCurve)
+      : m_surface(surface), m_uvCurve(uvCurve) {}
+
+  Err evaluateFcn(double t, double* pnt, double* deriv) override {
+    double uv[3], uvDir[3], D1[2][3];
+    m_uvCurve->evaluate(false, t, uv, deriv ? uvDir : nullptr);
+    m_surface->evaluate(uv, pnt, deriv ? D1 : nullptr);
+    if (deriv) vecLinCom(uvDir[0], D1[0], uvDir[1], D1[1], deriv);
+    return ERR_SUCCESS;
+  }
+
+  Err checkFcn(double t, double const* pnt, double const*, bool* bad) override {
+    double exact[3];
+    evaluateFcn(t, exact, nullptr);
+    *bad = vecDist(exact, pnt) > m_tessEpsCntrl.getVertexEps();
+    return ERR_SUCCESS;
+  }
+
+ private:
+  Surface const* m_surface;
+  GCurve const* m_uvCurve;
+};
+
+Err convertLine(Surface const& surface, GCurve const& uvLine, Owner<GCurve>* out, bool exactOnly) {
+  double a[3], b[3];
+  uvLine.evaluate(true, 0, a);
+  uvLine.evaluate(true, 1, b);
+  double const du = b[0] - a[0], dv = b[1] - a[1];
+  if (std::abs(du) > std::abs(dv)) {
+    double const slope = dv / du;
+    return surface.createLinearParametricCurve(0, a[0], b[0], -slope, 1, a[0] * slope - a[1], out, exactOnly);
+  }
+  double const slope = du / dv;
+  return surface.createLinearParametricCurve(1, a[1], b[1], 1, -slope, a[1] * slope - a[0], out, exactOnly);
+}
+
+Err moveIntoPlane(Surface const& surface, GCurve const& uvCurve, Owner<GCurve>* out) {
+  if (!surface.isKindOf(Plane::s_GetARunTimeClass())) {
+    A_WARN(5, "Invalid plane");
+    return ERR_FAILURE;
+  }
+  double x[3], y[3], normal[3], origin[3];
+  static_cast<Plane const&>(surface).getVecs(x, y, normal, origin);
+  Owner<GCurve> curve = uvCurve.copy();
+  if (!curve) {
+    A_WARN(5, "Invalid curve copy");
+    return ERR_FAILURE;
+  }
+  if (curve->transform(Trf(x, y, normal, origin))) return ERR_FAILURE;
+  *out = std::move(curve);
+  return ERR_SUCCESS;
+}
+
+}
+
+Err Surface::convertParametricCurveTo3DCurve(GCurve const* uvCurve, Owner<GCurve>* out, bool exactOnly) const {
+  if (out) out->reset();
+  if (!uvCurve || !uvCurve->isBound() || uvCurve->isDegenerate(DOUBLE_EPS) || !out) {
+    A_WARN(5, "Invalid input");
+    return ERR_BAD_ARGUMENTS;
+  }
+  if (uvCurve->curveType() == 1) return convertLine(*this, *uvCurve, out, exactOnly);
+  if (surfaceType() == SURF_TYPE_PLANE) return moveIntoPlane(*this, *uvCurve, out);
+  if (exactOnly) return ERR_FAILURE;
+
+  ParametricCurveTo3DCurveApproximatorHelper approximator(this, uvCurve);
+  double range[2];
+  if (uvCurve->getGeomParamRange(range)) return ERR_FAILURE;
+  for (double const t : range) approximator.m_InitParamSet.append(t);
+  Owner<GHermiteSpline> spline(new GHermiteSpline(-1));
+  if (spline->approximateFcn(approximator)) return ERR_FAILURE;
+  *out = std::move(spline);
+  return ERR_SUCCESS;
+}

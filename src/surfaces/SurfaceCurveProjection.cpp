@@ -1,0 +1,410 @@
+// The projection of any curve onto any surface: samples refined until a cubic through them stays within the tolerance,
+// then handed out at equal distances in space.
+#include <algorithm>
+#include <cmath>
+
+#include "basalt/Planar.h"
+#include "basalt/Reports.h"
+#include "basalt/Vectors.h"
+#include "curves/CurveSpans.h"
+#include "intersection/CurveOnSurfaceProjection.h"
+#include "intersection/IntersectSurfWithCurve.h"
+#include "intersection/SurfaceQueries.h"
+#include "intersection/SurfaceRefinement.h"
+#include "pictor/curves/GLine.h"
+#include "surfaces/Surface.h"
+
+static char const A_SOURCE[] = "Surface";
+
+namespace {
+
+constexpr int MAX_SAMPLES = 10000;
+constexpr double STRAIGHT_COSINE = 0.9999984769129011;  // a tenth of a degree
+constexpr double SPLIT_COSINE = 0.7;
+constexpr double LINE_HALF_LENGTH = 10000;  // of the projection line when nothing tells how far the surface is
+
+Err warnInvalidPoint() {
+  A_WARN(5, "Invalid input for projectGCurvePntToUV.");
+  return ERR_BAD_ARGUMENTS;
+}
+
+// The intersection nearest to the middle of the line, which is the point being projected. One inside the surface's
+// envelope comes before all others.
+int chooseIntersection(Surface const& surface, Arr<double[2]> const& uvs, Arr<double> const& params) {
+  int best = -1;
+  bool bestInside = false;
+  for (int i = 0; i < params.size(); ++i) {
+    bool inside = true;
+    surface.isPntWithinEnvelope(uvs[i], DOUBLE_EPS, &inside);
+    double const gain = best < 0 ? 0 : std::abs(params[best] - 0.5) - std::abs(params[i] - 0.5);
+    if (best < 0 || (inside && !bestInside) || (inside == bestInside && gain > DOUBLE_EPS)) {
+      best = i;
+      bestInside = inside;
+    }
+  }
+  return best;
+}
+
+double getLineHalfLength(Surface const& surface, double const* pnt, double const* guessUV, double const* guessParam) {
+  if (!guessParam) return LINE_HALF_LENGTH;
+  double const half = 2 * std::abs(*guessParam);
+  if (half >= 1 || !guessUV) return std::max(half, 1.0);
+  double onSurface[3];
+  surface.evaluate(guessUV, onSurface);
+  return std::max(1.0, 2 * vecDist(onSurface, pnt));
+}
+
+// Where the line through pnt along dir meets the surface.
+Err projectAlongDir(Surface const& surface, double const* pnt, double const* dir, double const* guessUV,
+                    double const* guessParam, double* uv, double* lineParam) {
+  GLine line(false, pnt, dir);
+  double const half = getLineHalfLength(surface, pnt, guessUV, guessParam);
+  line.boundCurve(-half, half);
+  auto const refineFrom = [&](double const* startUV, double startParam) {
+    double foundUV[2] = {startUV[0], startUV[1]}, found = startParam;
+    if (refineSurfCurveIntersection(&surface, &line, foundUV, &found)) return false;
+    std::copy(foundUV, foundUV + 2, uv);
+    *lineParam = found;
+    return true;
+  };
+  if (guessUV && refineFrom(guessUV, guessParam ? *guessParam : line.rawParam(0.5))) return ERR_SUCCESS;
+
+  Arr<double[2]> uvs;
+  Arr<double> params;
+  Err err = ERR_SUCCESS;
+  CompareSetResult const result = intersectSurfWithCurve(&surface, &line, true, true, &uvs, &params, nullptr, &err);
+  if (!err && result != CSR_DISJOINT && result != CSR_WHOLE_A && !params.empty()) {
+    int const best = chooseIntersection(surface, uvs, params);
+    std::copy(uvs[best], uvs[best] + 2, uv);
+    *lineParam = line.rawParam(params[best]);
+    return ERR_SUCCESS;
+  }
+  double nearestUV[2];
+  if ((err || result == CSR_FAILURE) && !surface.projectPntToSurf(pnt, nearestUV) && refineFrom(nearestUV, 0))
+    return ERR_SUCCESS;
+  return ERR_FAILURE;
+}
+
+// True when the guessed projection shows that the point lies on the surface already.
+Err findPointOnSurface(Surface const& surface, double const* pnt, double const* guessUV, double* uv, bool* onSurface) {
+  *onSurface = false;
+  double nearestUV[2], dist = 0;
+  if (surface.projectPntToSurfwGuess(pnt, nearestUV, &dist, guessUV) || dist >= TessEpsCntrl().getVertexEps())
+    return ERR_SUCCESS;
+  double corners[2][2];
+  if (getEnvelopeForMeaningfulUVEvaluation(&surface, corners)) return ERR_FAILURE;
+  if (!Envelope(corners).pntInside(nearestUV, DOUBLE_EPS)) return ERR_SUCCESS;
+  std::copy(nearestUV, nearestUV + 2, uv);
+  *onSurface = true;
+  return ERR_SUCCESS;
+}
+
+}
+
+Err Surface::projectGCurvePntToUV(GCurve const* curve, double t, double const* dir, double const* guessUV,
+                                  double const* guessLineParam, double* uv, double* lineParam,
+                                  double* projectedDir) const {
+  if (lineParam) *lineParam = UNSET_DOUBLE;
+  if (projectedDir) vecZero(projectedDir);
+  if (!curve || !uv || (dir && vecIsNull(dir))) return warnInvalidPoint();
+  double pnt[3];
+  curve->evaluate(false, t, pnt);
+  auto const writeDir = [&] {
+    if (!projectedDir) return ERR_SUCCESS;
+    TessEpsCntrl const tols;
+    return findDirOfProjectedCurve(this, uv, curve, t, dir, &tols, false, nullptr, projectedDir) ? ERR_FAILURE
+                                                                                                : ERR_SUCCESS;
+  };
+
+  if (!dir) {
+    Err err = guessUV ? projectPntToSurfwGuess(pnt, uv, nullptr, guessUV) : projectPntToSurf(pnt, uv);
+    if (guessUV && err && err != ERR_SINGULAR) {
+      A_WARN(5, "projectPntToSurfwGuess failed in projectGCurvePntToUV ; trying projectPntToSurf.");
+      err = projectPntToSurf(pnt, uv);
+    }
+    if (err == ERR_SINGULAR) {
+      double adjusted[2];
+      if (projectCrvDerivToSurfAtCrvPnt(this, uv, curve, t, adjusted)) return err;
+      std::copy(adjusted, adjusted + 2, uv);
+      err = ERR_SUCCESS;
+    }
+    return err ? err : writeDir();
+  }
+
+  double param = 0;
+  bool onSurface = false;
+  if (guessUV && findPointOnSurface(*this, pnt, guessUV, uv, &onSurface)) return ERR_FAILURE;
+  if (!onSurface && projectAlongDir(*this, pnt, dir, guessUV, guessLineParam, uv, &param)) return ERR_FAILURE;
+  if (lineParam) *lineParam = param;
+  return writeDir();
+}
+
+namespace {
+
+struct Sample {
+  double param = 0;  // raw, on the curve
+  double uv[2] = {0, 0};
+  double lineParam = UNSET_DOUBLE;
+  double pnt[3] = {0, 0, 0};
+  double deriv[3] = {0, 0, 0};  // of the projected curve, by the curve's parameter
+};
+
+// Counts stay doubles until they are clamped.
+Err findInitialCount(Surface const& surface, GCurve const& curve, double const* range, TessEpsCntrl const& tols,
+                     int* count) {
+  SurfaceType const type = surface.surfaceType();
+  if (curve.curveType() == 1) {
+    double const step = type == SURF_TYPE_RULEDSURF || type == SURF_TYPE_HERMITESURF ? 5 : 10;
+    *count = static_cast<int>(std::clamp(std::trunc(curve.approxLength(range) / step), 8.0, 100.0));
+    return ERR_SUCCESS;
+  }
+  int n = 6;
+  if (curve.getNumTessPnts(TessellationTols(tols), &n, range)) n = 6;
+  n = std::max(n, 4);
+  if (n > MAX_SAMPLES) n = MAX_SAMPLES / 2;
+  constexpr double SHORT = 0.16666666666666666;
+  if (type == SURF_TYPE_SURFREV && curve.approxLength() < SHORT && 2 * n < MAX_SAMPLES) n *= 2;
+  *count = n;
+  return ERR_SUCCESS;
+}
+
+// How far the cubic through two samples, with the derivatives there, can leave its chord.
+Err boundDeviation(Sample const& a, Sample const& b, double* bound) {
+  double const span = b.param - a.param;
+  if (!(std::abs(span) > DOUBLE_EPS)) {
+    A_WARN(5, "Invalid inputs.");
+    return ERR_BAD_ARGUMENTS;
+  }
+  double atStart[3], atEnd[3];
+  for (int i = 0; i < 3; ++i) {
+    double const chord = b.pnt[i] - a.pnt[i], m0 = a.deriv[i] * span, m1 = b.deriv[i] * span;
+    atStart[i] = 6 * chord - 4 * m0 - 2 * m1;
+    atEnd[i] = -6 * chord + 2 * m0 + 4 * m1;
+  }
+  *bound = std::max(vecLength(atStart), vecLength(atEnd)) / 8;
+  return ERR_SUCCESS;
+}
+
+bool isCircular(Arr<Sample> const& samples, int outputCount, double vertexEps) {
+  int const count = samples.size();
+  if (count <= 2) return false;
+  // The ends of a full circle meet: then a point a quarter round stands for the last one.
+  int const last = vecDist(samples.front().pnt, samples.back().pnt) > vertexEps ? count - 1 : count / 4;
+  double toLast[3], toMiddle[3], normal[3];
+  vecSub(samples[last].pnt, samples[0].pnt, toLast);
+  vecSub(samples[count / 2].pnt, samples[0].pnt, toMiddle);
+  if (vecCrossUnit(toLast, toMiddle, normal)) return false;
+  XYZ const x = getOrientedOrthoVecFrom(normal);
+  double y[3];
+  vecCross(normal, x, y);
+
+  double const tol = 0.1 * vertexEps;
+  Arr<double[2]> inPlane(count);
+  for (int i = 0; i < count; ++i) {
+    double fromFirst[3];
+    vecSub(samples[i].pnt, samples[0].pnt, fromFirst);
+    if (std::abs(vecDot(fromFirst, normal)) > tol) return false;
+    inPlane[i][0] = vecDot(fromFirst, x);
+    inPlane[i][1] = vecDot(fromFirst, y);
+  }
+  if (outputCount == 2) return true;
+  double centre[2], radius = 0, deviation = 0;
+  return !fitCircleToPoints2d(inPlane, centre, &radius, &deviation) && deviation <= tol;
+}
+
+}
+
+// Projects samples of one curve; a friend of the surface for the projection of single points.
+class CurveOntoSurfaceProjector {
+ public:
+  CurveOntoSurfaceProjector(Surface const& surface, GCurve const& curve, double const* range, double const* dir,
+                            TessEpsCntrl const& tols)
+      : m_surface(surface), m_curve(curve), m_dir(dir), m_tols(tols), m_range{range[0], range[1]} {}
+
+  Err run() {
+    Arr<Sample> initial;
+    if (findInitialCount(m_surface, m_curve, m_range, m_tols, &m_initialCount) || sampleEvenly(&initial) ||
+        refine(initial))
+      return ERR_FAILURE;
+    return resample();
+  }
+
+  Arr<Sample> const& getSamples() const { return m_samples; }
+  Arr<Sample> const& getOutput() const { return m_output; }
+
+ private:
+  Err project(double param, Sample const* neighbour, Sample* out) const {
+    out->param = param;
+    bool const hasLineParam = neighbour && neighbour->lineParam < UNSET_DOUBLE / 2;
+    if (m_surface.projectGCurvePntToUV(&m_curve, param, m_dir, neighbour ? neighbour->uv : nullptr,
+                                       hasLineParam ? &neighbour->lineParam : nullptr, out->uv, &out->lineParam,
+                                       out->deriv))
+      return ERR_FAILURE;
+    m_surface.evaluate(out->uv, out->pnt);
+    return ERR_SUCCESS;
+  }
+
+  // From the middle outwards, so that each sample has a neighbour to start from.
+  Err sampleEvenly(Arr<Sample>* samples) const {
+    int const n = m_initialCount, middle = n / 2;
+    samples->resize(n);
+    auto const paramAt = [&](int i) {
+      return i == n - 1 ? m_range[1] : m_range[0] + (m_range[1] - m_range[0]) * i / (n - 1);
+    };
+    if (project(paramAt(middle), nullptr, &(*samples)[middle])) return ERR_FAILURE;
+    for (int i = middle - 1; i >= 0; --i)
+      if (project(paramAt(i), &(*samples)[i + 1], &(*samples)[i])) return ERR_FAILURE;
+    for (int i = middle + 1; i < n; ++i)
+      if (project(paramAt(i), &(*samples)[i - 1], &(*samples)[i])) return ERR_FAILURE;
+    return ERR_SUCCESS;
+  }
+
+  // Walks the intervals in order and halves those in which the projection may leave its polyline.
+  Err refine(Arr<Sample> const& initial) {
+    Arr<Sample> ahead;  // the next sample last
+    for (int i = initial.size() - 1; i > 0; --i) ahead.append(initial[i]);
+    m_samples.append(initial[0]);
+    double const tol = m_tols.getTessTol();
+    XYZ reference;
+    bool hasReference = false;
+    while (!ahead.empty()) {
+      Sample const from = m_samples.back(), to = ahead.back();
+      XYZ chord = XYZ(to.pnt) - XYZ(from.pnt);
+      if (chord.unit()) {
+        // The projection stands still, or turns on the spot: the next chord is compared with nothing.
+        hasReference = false;
+        if (ahead.size() == 1 && m_samples.size() > 1) m_samples.back() = to;  // the range's end stays
+        ahead.resize(ahead.size() - 1);
+        continue;
+      }
+      double const cosine = hasReference ? vecDot(reference, chord) : 1;
+      m_straight = m_straight && cosine >= STRAIGHT_COSINE;
+      double deviation = UNSET_DOUBLE;
+      if (cosine > SPLIT_COSINE && boundDeviation(from, to, &deviation)) return ERR_FAILURE;
+      if (deviation < tol) {
+        reference = chord;
+        hasReference = true;
+        m_samples.append(to);
+        ahead.resize(ahead.size() - 1);
+        continue;
+      }
+      Sample middle;
+      if (project((from.param + to.param) / 2, &to, &middle)) return ERR_FAILURE;
+      ahead.append(middle);
+      if (m_samples.size() + ahead.size() > MAX_SAMPLES) return warnExcessive();
+    }
+    if (m_samples.size() < 2) return ERR_FAILURE;
+    m_straight = m_straight && isStraightThroughout();
+    return ERR_SUCCESS;
+  }
+
+  static Err warnExcessive() {
+    A_WARN(5, "Excessive number of projection points claimed in Surface::projectCurve");
+    return ERR_FAILURE;
+  }
+
+  bool isStraightThroughout() const {
+    Sample const& first = m_samples.front();
+    double chord[3];
+    vecSub(m_samples.back().pnt, first.pnt, chord);
+    for (int i = 0; i < m_samples.size(); ++i) {
+      Sample const& sample = m_samples[i];
+      if (!vecsAreParallel(sample.deriv, first.deriv) || !vecsAreParallel(chord, sample.deriv)) return false;
+      double fromFirst[3];
+      vecSub(sample.pnt, first.pnt, fromFirst);
+      if (i > 0 && i + 1 < m_samples.size() && !vecsAreParallel(chord, fromFirst)) return false;
+    }
+    return true;
+  }
+
+  Err findOutputCount(double length, int* count) const {
+    *count = 2;
+    if (m_straight) return ERR_SUCCESS;
+    Arr<double[3]> polyline(m_samples.size());
+    for (int i = 0; i < m_samples.size(); ++i) vecScale(m_samples[i].pnt, 1, polyline[i]);
+    double step = UNSET_DOUBLE;
+    if (determineSamplingStepForPolyline(polyline, m_tols.getTessTol(), &step)) return ERR_FAILURE;
+    double const wanted = std::max(std::trunc(length / step + 1), static_cast<double>(m_initialCount));
+    if (!(wanted <= MAX_SAMPLES)) return warnExcessive();
+    *count = static_cast<int>(wanted);
+    return ERR_SUCCESS;
+  }
+
+  // A sample that lies near the place wanted stands in for it.
+  Err resample() {
+    double length = 0;
+    for (int i = 1; i < m_samples.size(); ++i) length += vecDist(m_samples[i - 1].pnt, m_samples[i].pnt);
+    int count = 0;
+    if (findOutputCount(length, &count)) return ERR_FAILURE;
+
+    double const step = length / (count - 1);
+    constexpr double REUSE = 0.1;
+    m_output.append(m_samples.front());
+    double walked = 0;
+    int next = 1;
+    for (int k = 1; k + 1 < count; ++k) {
+      double segment = vecDist(m_samples[next - 1].pnt, m_samples[next].pnt);
+      while (next + 1 < m_samples.size() && walked + segment < k * step) {
+        walked += segment;
+        ++next;
+        segment = vecDist(m_samples[next - 1].pnt, m_samples[next].pnt);
+      }
+      Sample const &from = m_samples[next - 1], &to = m_samples[next];
+      double const beyond = std::clamp((walked + segment - k * step) / segment, 0.0, 1.0);
+      if (beyond < REUSE * step / segment && beyond < 0.5) {
+        m_output.append(to);
+      } else if (1 - beyond < REUSE * step / segment && beyond > 0.5) {
+        m_output.append(from);
+      } else {
+        Sample sample;
+        if (project(to.param + beyond * (from.param - to.param), &to, &sample)) return ERR_FAILURE;
+        m_output.append(sample);
+      }
+    }
+    m_output.append(m_samples.back());
+    return ERR_SUCCESS;
+  }
+
+  Surface const& m_surface;
+  GCurve const& m_curve;
+  double const* m_dir;
+  TessEpsCntrl const& m_tols;
+  double m_range[2];
+  int m_initialCount = 0;
+  bool m_straight = true;
+  Arr<Sample> m_samples;  // refined, no two in one place
+  Arr<Sample> m_output;   // at equal distances
+};
+
+Err Surface::projectCurve(GCurve const* curve, double const* range, double const* dir, TessEpsCntrl const& tols,
+                          Arr<double[2]>* uvs, Arr<double>* params, bool* isArc, Owner<GCurve>* projected) const {
+  if (uvs) uvs->clear();
+  if (params) params->clear();
+  if (isArc) *isArc = false;
+  if (projected) projected->reset();
+  if (!curve || (range && range[1] < range[0]) || (!range && !curve->isBound())) {
+    A_WARN(5, "Invalid input for Surface::projectCurve.");
+    return ERR_BAD_ARGUMENTS;
+  }
+  double ends[2];
+  if (range)
+    std::copy(range, range + 2, ends);
+  else
+    curve->getEndParams(ends);
+
+  CurveOntoSurfaceProjector projector(*this, *curve, ends, dir, tols);
+  if (projector.run()) return ERR_FAILURE;
+  Arr<Sample> const& output = projector.getOutput();
+  Arr<double[2]> outputUVs;
+  Arr<double[3]> pnts;
+  for (Sample const& sample : output) {
+    outputUVs.append(sample.uv);
+    pnts.append(sample.pnt);
+    if (params) params->append(sample.param);
+  }
+  if (uvs) *uvs = outputUVs;
+  if (isArc) *isArc = isCircular(projector.getSamples(), output.size(), tols.getVertexEps());
+  if (projected && constructProjectedCurveFromTessellation(curve, ends, this, dir, outputUVs, &pnts, &tols, projected))
+    return ERR_FAILURE;
+  return ERR_SUCCESS;
+}

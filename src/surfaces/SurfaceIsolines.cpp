@@ -1,0 +1,211 @@
+// Isolines and other straight lines of the parameter plane as curves in space, fitted where a kind has no exact ones.
+#include <algorithm>
+#include <cmath>
+
+#include "basalt/Reports.h"
+#include "basalt/Vectors.h"
+#include "pictor/curves/GHermiteSpline.h"
+#include "pictor/curves/GLine.h"
+#include "pictor/curves/SplineApproximatorHelper.h"
+#include "surfaces/IsolineCurve.h"
+#include "surfaces/Surface.h"
+
+static char const A_SOURCE[] = "Surface";
+
+namespace {
+
+// The spline's parameter is the surface parameter that varies.
+class SrfIsolineApproximator : public SplineApproximatorHelper {
+ public:
+  SrfIsolineApproximator(Surface const* surface, int varying, double start, double end, double value)
+      : m_surface(surface), m_varying(varying), m_start(std::min(start, end)), m_end(std::max(start, end)),
+        m_value(value) {}
+
+  Err evaluateFcn(double t, double* pnt, double* deriv) override {
+    double D1[2][3];
+    evaluateOnSurface(t, pnt, deriv ? D1 : nullptr, nullptr);
+    if (deriv) vecScale(D1[m_varying], 1, deriv);
+    return ERR_SUCCESS;
+  }
+
+  // Samples at the surface's own mesh step and keeps those between which the isoline turns.
+  void computeInitialParams() {
+    int const n = getNumSamples();
+    Arr<double[3]> tangents(n);
+    Arr<double> curvatures(n);
+    m_InitParamSet.resize(n);
+    for (int i = 0; i < n; ++i) {
+      double const s = static_cast<double>(i) / (n - 1);
+      m_InitParamSet[i] = i == n - 1 ? m_end : m_start + s * (m_end - m_start);
+      double D1[2][3], D2[2][2][3];
+      evaluateOnSurface(m_InitParamSet[i], nullptr, D1, D2);
+      double const* first = D1[m_varying];
+      vecUnit(first, tangents[i]);
+      curvatures[i] = getCurvature(first, D2[m_varying][m_varying]);
+    }
+    reduceInitParamSet(tangents, curvatures);
+  }
+
+ private:
+  void evaluateOnSurface(double t, double* pnt, double (*D1)[3], double (*D2)[2][3]) const {
+    double uv[2];
+    uv[m_varying] = t;
+    uv[1 - m_varying] = m_value;
+    m_surface->evaluate(uv, pnt, D1, D2);
+  }
+
+  int getNumSamples() const {
+    double steps[2] = {0, 0};
+    Err const err = m_surface->getMeshStep(m_tessEpsCntrl.getVertexEps(), TWO_PI, true, false, steps, nullptr);
+    if (err || steps[m_varying] < DOUBLE_EPS) return 20;
+    return static_cast<int>(std::clamp(std::trunc((m_end - m_start) / steps[m_varying]) + 2, 4.0, 100.0));
+  }
+
+  // Where the isoline stands still the curvature counts as high, so that the sample stays.
+  double getCurvature(double const* first, double const* second) const {
+    double cross[3];
+    vecCross(first, second, cross);
+    double const area = vecLength(cross), length = vecLength(first), cube = length * length * length;
+    return cube < DOUBLE_EPS * area || cube < 1e-18 ? 1 / m_tessEpsCntrl.getVertexEps() : area / cube;
+  }
+
+  Surface const* m_surface;
+  int m_varying;
+  double m_start, m_end, m_value;
+};
+
+// A segment of the parameter plane; t runs from 0 to 1.
+class LinearParametricCurveApproximatorHelper : public SplineApproximatorHelper {
+ public:
+  LinearParametricCurveApproximatorHelper(Surface const* surface, UV const& uv0, UV const& uv1)
+      : m_surface(surface), m_uv0(uv0), m_uvDir(uv1 - uv0) {
+    for (double const t : {0.0, 1.0}) m_InitParamSet.append(t);
+  }
+
+  Err evaluateFcn(double t, double* pnt, double* deriv) override {
+    UV const uv = m_uv0 + m_uvDir * t;
+    double D1[2][3];
+    m_surface->evaluate(uv, pnt, deriv ? D1 : nullptr);
+    if (deriv) vecLinCom(m_uvDir.u, D1[0], m_uvDir.v, D1[1], deriv);
+    return ERR_SUCCESS;
+  }
+
+  Err checkFcn(double t, double const* pnt, double const*, bool* bad) override {
+    double exact[3];
+    evaluateFcn(t, exact, nullptr);
+    *bad = vecDist(exact, pnt) > m_tessEpsCntrl.getVertexEps();
+    return ERR_SUCCESS;
+  }
+
+ private:
+  Surface const* m_surface;
+  UV m_uv0, m_uvDir;
+};
+
+// Binds the fitted isoline and lets it run as asked.
+Err orientIsoline(GHermiteSpline& spline, double start, double end, TrfParam* origToFlipped) {
+  if (end >= start) {
+    spline.boundCurve(start, end);
+    if (origToFlipped) *origToFlipped = TrfParam();
+    return ERR_SUCCESS;
+  }
+  spline.boundCurve(end, start);
+  TrfParam map;
+  spline.flip(&map);
+  if (map.invert()) {
+    A_WARN(5, "Cannot invert origToFlippedParamTrf.");
+    return ERR_SINGULAR;
+  }
+  if (origToFlipped) *origToFlipped = map;
+  return ERR_SUCCESS;
+}
+
+}
+
+Err Surface::isIsoparametricCurveLinear(int fixedIndex, double, bool* linear) const {
+  if (fixedIndex < 0 || fixedIndex > 1 || !linear) {
+    A_WARN(5, "Invalid input for Surface::isIsoparametricCurveLinear.");
+    return ERR_BAD_ARGUMENTS;
+  }
+  *linear = false;
+  return ERR_SUCCESS;
+}
+
+Err Surface::getNumTessPntsForIsoline(TessellationTols const& tols, int fixedIndex, double value, double const* range,
+                                      int* count) const {
+  if (count) *count = 0;
+  if (!range || !count) {
+    A_WARN(5, "Invalid input for getNumTessPntsForIsoline.");
+    return ERR_BAD_ARGUMENTS;
+  }
+  double const ascending[2] = {std::min(range[0], range[1]), std::max(range[0], range[1])};
+  IsolineCurve const isoline(this, fixedIndex, value, ascending);
+  if (!isoline.isValid()) {
+    A_WARN(5, "Cannot construct an IsolineCurve.");
+    return ERR_FAILURE;
+  }
+  return isoline.getNumTessPnts(tols, count, ascending, false) ? ERR_FAILURE : ERR_SUCCESS;
+}
+
+Err Surface::createIsoparametricCurve(int varyingIndex, double start, double end, double value, Owner<GCurve>* out,
+                                      bool exactOnly, TrfParam* origToFlipped, bool* flag) const {
+  if (out) out->reset();
+  if (origToFlipped) origToFlipped->setToZero();
+  if (flag) *flag = false;
+  if (varyingIndex < 0 || varyingIndex > 1 || !out || exactOnly) {
+    A_WARN(5, "Invalid input for Surface::createIsoparametricCurve.");
+    return ERR_BAD_ARGUMENTS;
+  }
+  if (almostEqual(start, end)) {
+    A_WARN(5, "Degenerate isoparametric curve requested.");
+    return ERR_SINGULAR;
+  }
+  SrfIsolineApproximator approximator(this, varyingIndex, start, end, value);
+  approximator.computeInitialParams();
+  Owner<GHermiteSpline> spline(new GHermiteSpline(-1));
+  if (Err const err = spline->approximateFcn(approximator)) return err == ERR_SINGULAR ? ERR_SINGULAR : ERR_FAILURE;
+  if (spline->isDegenerate(TessEpsCntrl().getVertexEps())) return ERR_SINGULAR;
+  if (Err const err = orientIsoline(*spline, start, end, origToFlipped)) return err;
+  *out = std::move(spline);
+  return ERR_SUCCESS;
+}
+
+Err Surface::getIsoparametricCurveLength(double start, double end, bool varyingIndex, double& length, bool& flag,
+                                         double value) const {
+  length = 0;
+  flag = false;
+  Owner<GCurve> curve;
+  Err const err = createIsoparametricCurve(varyingIndex, start, end, value, &curve, false);
+  if (err == ERR_SINGULAR) return ERR_SUCCESS;
+  if (err || !curve) return ERR_FAILURE;
+  length = curve->exactLengthSlowlyComputed();
+  return ERR_SUCCESS;
+}
+
+Err Surface::createLinearParametricCurve(int varyingIndex, double s0, double s1, double a, double b, double c,
+                                         Owner<GCurve>* out, bool exactOnly) const {
+  bool const vIsFixed = std::abs(a) <= DOUBLE_EPS, uIsFixed = std::abs(b) <= DOUBLE_EPS;
+  if (!out || (vIsFixed && uIsFixed) || (vIsFixed && varyingIndex == 1) || (uIsFixed && varyingIndex == 0))
+    return ERR_FAILURE;
+  if (vIsFixed || uIsFixed)
+    return createIsoparametricCurve(varyingIndex, s0, s1, vIsFixed ? -c / b : -c / a, out, exactOnly);
+
+  auto const pointAt = [&](double s) {
+    return varyingIndex == 0 ? UV(s, -(a * s + c) / b) : UV(-(b * s + c) / a, s);
+  };
+  UV const uv0 = pointAt(s0), uv1 = pointAt(s1);
+  if (surfaceType() == SURF_TYPE_PLANE) {
+    double P0[3], P1[3];
+    evaluate(uv0, P0);
+    evaluate(uv1, P1);
+    out->reset(new GLine(P0, P1));
+    return ERR_SUCCESS;
+  }
+  if (exactOnly) return ERR_FAILURE;
+
+  LinearParametricCurveApproximatorHelper approximator(this, uv0, uv1);
+  Owner<GHermiteSpline> spline(new GHermiteSpline(-1));
+  if (spline->approximateFcn(approximator)) return ERR_FAILURE;
+  *out = std::move(spline);
+  return ERR_SUCCESS;
+}

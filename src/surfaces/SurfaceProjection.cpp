@@ -1,0 +1,189 @@
+// Nearest points on surfaces by Newton's method, and the split of vectors into parameter directions.
+#include <cmath>
+
+#include "basalt/Reports.h"
+#include "basalt/Solvers.h"
+#include "basalt/Vectors.h"
+#include "surfaces/Surface.h"
+
+static char const A_SOURCE[] = "Surface";
+
+namespace {
+
+// Finds where the distance from a point to the surface is stationary. The unknowns are scaled by the lengths of the
+// first derivatives at the start, so that steps in both directions compare.
+class ProjectionPointOnSurfaceSolver : public NewtonSolver {
+ public:
+  ProjectionPointOnSurfaceSolver(Surface const* surface, double const* target)
+      : NewtonSolver(2, 2, 10, 2), m_target(target), m_surface(surface) {}
+
+  void setScales(double const (*D1)[3]) {
+    for (int i = 0; i < 2; ++i) {
+      double const length = vecLength(D1[i]);
+      m_scales[i] = length < DOUBLE_EPS ? 1 : length;
+    }
+  }
+  double const* getScales() const { return m_scales; }
+
+  Err eval(Arr<double> const& x, Arr<double>* values, Matrix* jacobian, double* scale) override {
+    double const su = m_scales[0], sv = m_scales[1];
+    double const uv[2] = {x[0] / su, x[1] / sv};
+    double P[3], D1[2][3], D2[2][2][3], gap[3];
+    m_surface->evaluate(uv, P, D1, jacobian ? D2 : nullptr);
+    vecSub(P, m_target, gap);
+    if (values) {
+      (*values)[0] = vecDot(gap, D1[0]) / su;
+      (*values)[1] = vecDot(gap, D1[1]) / sv;
+    }
+    if (jacobian) {
+      (*jacobian)[0][0] = (vecDot(gap, D2[0][0]) + vecDot(D1[0], D1[0])) / (su * su);
+      (*jacobian)[0][1] = (*jacobian)[1][0] = (vecDot(gap, D2[0][1]) + vecDot(D1[1], D1[0])) / (su * sv);
+      (*jacobian)[1][1] = (vecDot(gap, D2[1][1]) + vecDot(D1[1], D1[1])) / (sv * sv);
+    }
+    if (scale)
+      *scale = std::max(maxScaledCoordinateOfVectors(P, m_target, 3, D1[0]) / su,
+                        maxScaledCoordinateOfVectors(P, m_target, 3, D1[1]) / sv);
+    return ERR_SUCCESS;
+  }
+
+  // A second, longer run from the same start when the first doesn't converge.
+  Err solveWithRetry(Arr<double> const& start, Arr<double>* x) {
+    if (!solve(start, x)) return ERR_SUCCESS;
+    int const longer = 50;
+    setMaxNumIts(getMaxNumIts() >= longer ? 2 * getMaxNumIts() : longer);
+    return solve(start, x);
+  }
+
+ private:
+  double const* m_target;
+  Surface const* m_surface;
+  double m_scales[2] = {1, 1};
+};
+
+// At a pole the coordinate that doesn't move the point is free: it is brought into the envelope.
+void clampFreeCoordinate(Surface const& surface, int i, double* uv) {
+  Envelope env;
+  if (surface.getEnvelope(&env)) return;
+  if (uv[i] < env[0][i] - DOUBLE_EPS) uv[i] = env[0][i];
+  if (uv[i] > env[1][i] + DOUBLE_EPS) uv[i] = env[1][i];
+}
+
+}
+
+Err Surface::projectPntToSurfByNewton(double const* pnt, double const* start, double* uv, double* dist) const {
+  if (dist) *dist = UNSET_DOUBLE;
+  if (!pnt || !start || !uv) {
+    A_WARN(5, "Invalid input for Surface::projectPntToSurfByNewton.");
+    return ERR_BAD_ARGUMENTS;
+  }
+
+  double const from[2] = {start[0], start[1]};  // start and uv may be one array
+  double P[3], D1[2][3];
+  evaluate(from, P, D1);
+  double const gap = vecDist(P, pnt);
+  if (gap <= DOUBLE_EPS) {
+    uv[0] = from[0];
+    uv[1] = from[1];
+    if (dist) *dist = gap;
+    return isSingularPoint(uv) ? ERR_SINGULAR : ERR_SUCCESS;
+  }
+
+  ProjectionPointOnSurfaceSolver solver(this, pnt);
+  solver.setScales(D1);
+  double const* scales = solver.getScales();
+  Arr<double> x(2);
+  for (int i = 0; i < 2; ++i) x[i] = from[i] * scales[i];
+  if (solver.solveWithRetry(x, &x)) return ERR_FAILURE;
+
+  for (int i = 0; i < 2; ++i) {
+    uv[i] = x[i] / scales[i];
+    double period = 0;
+    if (isParamCyclic(i, &period)) uv[i] = putInRange(uv[i], from[i], period);
+  }
+  auto const measure = [&] {
+    if (!dist) return;
+    evaluate(uv, P);
+    *dist = vecDist(P, pnt);
+  };
+  measure();
+  if (!isSingularPoint(uv, D1)) return ERR_SUCCESS;
+
+  bool const vanishes[2] = {vecLength(D1[0]) < DOUBLE_EPS, vecLength(D1[1]) < DOUBLE_EPS};
+  if (vanishes[0] && vanishes[1]) {
+    A_WARN(5, "Both coordinates are singular.");
+  } else if (vanishes[0] || vanishes[1]) {
+    clampFreeCoordinate(*this, vanishes[0] ? 0 : 1, uv);
+    measure();
+  }
+  return ERR_SINGULAR;
+}
+
+Err Surface::projectPntToSurfwGuess(double const* pnt, double* uv, double* dist, double const*) const {
+  return projectPntToSurf(pnt, uv, dist);
+}
+
+namespace {
+
+// At a pole only one parameter direction is left. A vector along it splits; one that leaves the tangent line doesn't.
+Err projectVecAtPole(Surface const& surface, double const* uv, double const* vec, double const (*D1)[3], int regular,
+                     double* uvVec) {
+  double tangent[3], length = 0, normal[3], across[3];
+  if (vecUnit(D1[regular], tangent, &length)) return ERR_SINGULAR;
+  surface.evaluate(uv, nullptr, nullptr, nullptr, normal);
+  if (vecIsNull(normal)) {
+    A_WARN(5, "Zero normal vector.");
+    return ERR_SINGULAR;
+  }
+  if (!vecsAreOrthogonal(normal, tangent)) {
+    A_WARN(5, "Singular or non-orthogonal tangent and normal vectors.");
+    return ERR_FAILURE;
+  }
+  if (vecCrossUnit(normal, tangent, across)) {
+    A_WARN(5, "Singular surface.");
+    return ERR_SINGULAR;
+  }
+  double const deviation = std::abs(vecDot(vec, across));
+  if (deviation > TENTH_DEGREE) return ERR_SINGULAR;
+  if (deviation > DOUBLE_EPS)
+    A_WARN(5,
+           "Vector being projected to singular point lies slightly outside the surface's normal plane; proceeding "
+           "anyway.");
+  uvVec[1 - regular] = 0;
+  uvVec[regular] = vecDot(vec, tangent) / length;
+  return ERR_SUCCESS;
+}
+
+}
+
+Err Surface::projectVec(double const* uv, double const* vec, double* uvVec, double const (*D1)[3]) const {
+  if (uvVec) uvVec[0] = uvVec[1] = 0;
+  if (!uv || !vec || !uvVec) {
+    A_WARN(5, "Invalid input for Surface::projectVec.");
+    return ERR_BAD_ARGUMENTS;
+  }
+  double own[2][3];
+  if (!D1) {
+    evaluate(uv, nullptr, own);
+    D1 = own;
+  }
+  if (!findVecComponents2(vec, D1[0], D1[1], uvVec)) return ERR_SUCCESS;
+
+  bool const vanishes[2] = {vecIsNull(D1[0]), vecIsNull(D1[1])};
+  if (vanishes[0] == vanishes[1]) return ERR_SINGULAR;
+  return projectVecAtPole(*this, uv, vec, D1, vanishes[0] ? 1 : 0, uvVec);
+}
+
+void Surface::projectForAPI_(XYZ const& pnt, UV* uv, double* distance) const {
+  if (projectPntToSurf(pnt, *uv, distance))
+    throw InvalidOperationException(
+        FunctionId(A_SOURCE, __LINE__, "void Surface::projectForAPI_(XYZ const&, UV*, double*) const"),
+        "The projection failed.");
+}
+
+void Surface::projectGuessedForAPI_(XYZ const& pnt, UV const& guess, UV* uv, double* distance) const {
+  if (projectPntToSurfwGuess(pnt, *uv, distance, guess))
+    throw InvalidOperationException(
+        FunctionId(A_SOURCE, __LINE__,
+                   "void Surface::projectGuessedForAPI_(XYZ const&, UV const&, UV*, double*) const"),
+        "The projection failed.");
+}
