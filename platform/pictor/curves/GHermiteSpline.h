@@ -9,7 +9,8 @@ class SplineApproximatorHelper;
 // Cubic between ascending nodes, with a point and a derivative at each: C1, or C2 when interpolated.
 // A new spline is unbound, so that its nodes give its range. An empty one evaluates to 0 and is degenerate.
 class GHermiteSpline : public GSpline {
- public:
+  A_RUNTIME(GHermiteSpline, GCurve)
+
   explicit GHermiteSpline(int tag = -1);  // empty, to be filled
 
   // Interpolates with a C2 spline. Without `params` the nodes are the running chord lengths and the end tangents mere
@@ -55,6 +56,7 @@ class GHermiteSpline : public GSpline {
   void flip(TrfParam* oldToNew = 0) override;
   GHermiteSpline* copyVirtual() const override;
   Err transform(Trf const& trf, TrfParam* oldToNew = 0) override;
+  Err computeSegmentBBox(double t0, double t1, double* min, double* max) const override;
   double getDerivBound(int order) const override;
   int curveType() const override;
 
@@ -62,7 +64,12 @@ class GHermiteSpline : public GSpline {
   void evaluateSide(double t, ParamSide side, int order, double (*derivs)[3]) const override;
 
  private:
-  Arr<double> m_params;
+  bool isSound() const;
+  void clear();
+  Err interpolate(Arr<double[3]> const& pnts, double const* startTangent, double const* endTangent, bool periodic,
+                  Arr<double> const* params);
+
+  Arr<double> m_nodes;
   Arr<double[3]> m_pnts;
   Arr<double[3]> m_tangents;
   bool m_periodic = false;

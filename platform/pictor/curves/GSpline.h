@@ -17,10 +17,7 @@ class GSpline : public GCurve {
   void evaluate(bool normalized, double t, double* P, double* D1 = 0, double* D2 = 0,
                 double* unitTangent = 0) const override;
   Err evaluateThirdDerivative(bool normalized, double t, double* d3) const override;
-  Err projectPoint(double const* pnt, double* foot, double* t, bool normalized = false, double* dist = 0,
-                   bool* inside = 0, bool extended = false) const override;
   double approxLength(double const range[2] = 0, bool* exact = 0) const override;
-  Err findAffineSpan(AffineSpan* span) const override;
   bool isParamCyclic(double* period = 0) const override;
   double torsion(double t, double const* d1 = 0, double const* d2 = 0, int side = 0, bool normalized = false,
                  Err* err = 0) const override;
@@ -30,11 +27,33 @@ class GSpline : public GCurve {
   Err findEquidimensionalPartition(TessEpsCntrl const& tols, Arr<EquidimensionalCurveSegment>* segments,
                                    double const range[2], bool withFrames, bool beyondBounds) const override;
 
+  // Also on the continuation of a periodic spline.
+  double getNextKnot(double t) const override;
+
   virtual bool isPeriodic() const = 0;
 
-  // Ascending parameters at which spans meet, from the first to the last; repeats are allowed. Empty for an empty spline.
+  // Ascending parameters at which spans meet, from the first to the last; repeats are allowed. Empty for an empty spline,
+  // else the first is below the last.
   virtual std::span<double const> getSpanKnots() const = 0;
 
   // Derivatives 0 to `order` (at most 3) at the raw parameter t, taken from the span on that side of it.
   virtual void evaluateSide(double t, ParamSide side, int order, double (*derivs)[3]) const = 0;
+
+ protected:
+  // The span that holds a raw parameter, and where it lies in the natural range; -1 for an empty spline.
+  struct SpanPlace {
+    int knotIdx;
+    double t;
+  };
+  SpanPlace findSpan(double t, ParamSide side) const;
+
+  // The bounds and the natural range together; false for an empty spline.
+  bool getCoveredRange(double range[2]) const;
+
+  // Completes a reversal of the parameter, t' = shift - t.
+  void reverseBounds(double shift, TrfParam* oldToNew);
+
+ private:
+  ParamSide getInnerSide(double t) const;
+  void findTangent(double t, ParamSide side, double const* d1, double* tangent) const;
 };

@@ -10,9 +10,8 @@ class GNurbSpline;
 // Same raw parameter and bounds, within a tenth of the vertex tolerance; else null.
 Owner<GHermiteSpline> convertGNurbSplineToHermiteSpline(GNurbSpline const* spline);
 
-// True when the curve is straight within the vertex tolerance and doesn't turn back; the line then runs from its start to
-// its end.
-bool convertSplineToLine(GCurve const* spline, GLine* line);
+// True when the curve is straight within the tolerance and never turns back; the line then runs from its start to its end.
+bool convertSplineToLine(GCurve const* spline, GLine* line, double tol = TessDefaults::VertexEps);
 
 // Parallel: c2 = c1 + offset point for point at equal parameters. Bounded: the bounds must agree too.
 Err hermiteSplinesAreParallel(GHermiteSpline const* c1, GHermiteSpline const* c2, bool* parallel, double* offset,

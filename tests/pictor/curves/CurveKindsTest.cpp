@@ -10,12 +10,25 @@
 #include "pictor/curves/GArc.h"
 #include "pictor/curves/GCylindricalHelix.h"
 #include "pictor/curves/GEllipse.h"
+#include "pictor/curves/GHermiteSpline.h"
 #include "pictor/curves/GLine.h"
 
 namespace {
 
 XYZ const CENTRE(3, -2, 1), X_DIR(0.6, 0.8, 0), Y_DIR(0, 0, 1);
 double const RANGE[2] = {0.4, 5.1};
+
+Owner<GCurve> makeHermiteSpline(bool periodic) {
+  Arr<XYZ> pnts;
+  for (XYZ const& pnt : {XYZ(0, 0, 0), XYZ(1, 2, 0), XYZ(3, 1, 1), XYZ(4, -2, 0), XYZ(1, -3, 2), XYZ(-1, -1, 1)})
+    pnts.append(CENTRE + pnt);
+  if (periodic) pnts.append(pnts[0]);
+  Owner<GCurve> spline(new GHermiteSpline(pnts, nullptr, nullptr, periodic));
+  // Also beyond the joint.
+  double const length = spline->getEndParam(1);
+  spline->boundCurve(periodic ? 0.4 * length : 0.1 * length, periodic ? 1.3 * length : 0.9 * length);
+  return spline;
+}
 
 struct Kind {
   char const* name;
@@ -27,6 +40,8 @@ Kind const KINDS[] = {
     {"Arc", [] { return Owner<GCurve>(new GArc(CENTRE, 2.5, X_DIR, Y_DIR, RANGE)); }},
     {"Ellipse", [] { return Owner<GCurve>(new GEllipse(CENTRE, 4, 1.5, X_DIR, Y_DIR, RANGE)); }},
     {"Helix", [] { return Owner<GCurve>(GCylindricalHelix::create(CENTRE, X_DIR, Y_DIR, 2, 0.3, 0.4, 9)); }},
+    {"HermiteSpline", [] { return makeHermiteSpline(false); }},
+    {"PeriodicHermiteSpline", [] { return makeHermiteSpline(true); }},
 };
 
 enum Change { AS_MADE, FLIPPED, MIRRORED, SCALED };
@@ -96,7 +111,8 @@ TEST_P(CurveKinds, derivativesMatchDifferences) {
       expectNear((d1[2] - d1[0]) * (0.5 / step), d2[1], tol);
       expectNear((d2[2] - d2[0]) * (0.5 / step), d3, tol * 10);
       expectNear(tangent * vecLength(d1[1]), d1[1], 1e-12 * (1 + vecLength(d1[1])));
-      for (int order = 1; order <= 3 && !normalized; ++order) {
+      bool const bounded = !normalized && share > 0 && share < 1;  // a spline may grow without limit beyond its ends
+      for (int order = 1; order <= 3 && bounded; ++order) {
         double const length = vecLength(order == 1 ? d1[1] : order == 2 ? d2[1] : d3);
         EXPECT_LE(length, curve->getDerivBound(order) * (1 + 1e-12)) << order;
       }

@@ -1,0 +1,340 @@
+#include "pictor/curves/GHermiteSpline.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "basalt/Solvers.h"
+#include "basalt/Utilities.h"
+#include "basalt/Vectors.h"
+#include "pictor/curves/GLine.h"
+#include "pictor/curves/HermiteSpan.h"
+#include "pictor/curves/SplineFit.h"
+#include "pictor/curves/SplineFunctions.h"
+#include "pictor/curves/SplineInterpolation.h"
+
+A_CLASS(GHermiteSpline,
+        ADDTable{alignof(GHermiteSpline),
+                 0,
+                 {A_FIELD(GHermiteSpline, m_nodes), A_FIELD(GHermiteSpline, m_pnts),
+                  A_FIELD(GHermiteSpline, m_tangents), A_FIELD(GHermiteSpline, m_periodic)},
+                 {},
+                 nullptr,
+                 [](void const* spline) { return static_cast<GHermiteSpline const*>(spline)->isSound(); }})
+
+namespace {
+bool areAscending(Arr<double> const& params) {
+  for (int i = 0; i < params.size(); ++i)
+    if (!std::isfinite(params[i]) || (i > 0 && !(params[i - 1] < params[i]))) return false;
+  return true;
+}
+
+bool areFinite(Arr<double[3]> const& rows) {
+  return std::all_of(rows.begin(), rows.end(), [](auto const& row) { return XYZ(row).isFinite(); });
+}
+
+bool isMissingOrFinite(double const* vec) { return !vec || XYZ(vec).isFinite(); }
+
+// Points without a parameter get the running chord length; one that repeats the point before it is left out.
+void takeChordLengths(Arr<double[3]>* pnts, Arr<double>* params) {
+  int count = 0;
+  for (int i = 0; i < pnts->size(); ++i) {
+    double const step = count > 0 ? vecDist((*pnts)[count - 1], (*pnts)[i]) : 0;
+    if (count > 0 && step <= DOUBLE_EPS) continue;
+    params->append(count > 0 ? params->back() + step : 0);
+    vecScale((*pnts)[i], 1, (*pnts)[count++]);
+  }
+  pnts->resize(count);
+}
+
+// The last point of a periodic spline becomes its first one exactly, so that it wraps without a gap.
+bool closePoints(Arr<double[3]>* pnts) {
+  if (vecDist(pnts->front(), pnts->back()) > TessDefaults::VertexEps) return false;
+  vecScale(pnts->front(), 1, pnts->back());
+  return true;
+}
+}  // namespace
+
+GHermiteSpline::GHermiteSpline(int tag) : GSpline(tag) {}
+
+GHermiteSpline::GHermiteSpline(Arr<double[3]> const& pnts, double const* startTangent, double const* endTangent,
+                               bool periodic, Arr<double> const* params, int tag)
+    : GSpline(tag) {
+  m_constructed = interpolate(pnts, startTangent, endTangent, periodic, params) == ERR_SUCCESS;
+}
+
+GHermiteSpline::GHermiteSpline(Arr<XYZ> const& pnts, double const* startTangent, double const* endTangent,
+                               bool periodic, Arr<double> const* params, int tag)
+    : GHermiteSpline(XYZConversion::convertXYZArrToVec3ds_(pnts), startTangent, endTangent, periodic, params, tag) {}
+
+GHermiteSpline::GHermiteSpline(Arr<double[3]> const& pnts, Arr<double[3]> const& tangents, Arr<double> const& params,
+                               bool periodic, int tag)
+    : GSpline(tag) {
+  m_nodes = params;
+  m_pnts = pnts;
+  m_tangents = tangents;
+  m_periodic = periodic;
+  m_constructed = !params.empty() && isSound();
+  if (!m_constructed) clear();
+}
+
+GHermiteSpline::GHermiteSpline(Arr<XYZ> const& pnts, Arr<XYZ> const& tangents, Arr<double> const& params, bool periodic,
+                               int tag)
+    : GHermiteSpline(XYZConversion::convertXYZArrToVec3ds_(pnts), XYZConversion::convertXYZArrToVec3ds_(tangents),
+                     params, periodic, tag) {}
+
+// Holds for an empty spline too.
+bool GHermiteSpline::isSound() const {
+  return m_nodes.size() != 1 && m_pnts.size() == m_nodes.size() && m_tangents.size() == m_nodes.size() &&
+         areAscending(m_nodes) && areFinite(m_pnts) && areFinite(m_tangents);
+}
+
+void GHermiteSpline::clear() {
+  m_nodes.clear();
+  m_pnts.clear();
+  m_tangents.clear();
+  m_periodic = false;
+  unBoundCurve();
+}
+
+Err GHermiteSpline::interpolate(Arr<double[3]> const& givenPnts, double const* startTangent, double const* endTangent,
+                                bool periodic, Arr<double> const* givenParams) {
+  if (!areFinite(givenPnts) || !isMissingOrFinite(startTangent) || !isMissingOrFinite(endTangent))
+    return ERR_BAD_ARGUMENTS;
+
+  Arr<double[3]> pnts = givenPnts;
+  Arr<double> params;
+  XYZ directions[2];
+  if (givenParams) {
+    params = *givenParams;
+  } else {
+    takeChordLengths(&pnts, &params);
+    // Chord lengths make the spline run at unit speed.
+    if (startTangent && !vecUnit(startTangent, directions[0])) startTangent = directions[0];
+    if (endTangent && !vecUnit(endTangent, directions[1])) endTangent = directions[1];
+  }
+  if (params.size() < 2 || params.size() != pnts.size() || !areAscending(params)) return ERR_BAD_ARGUMENTS;
+  if (periodic && !closePoints(&pnts)) return ERR_BAD_ARGUMENTS;
+
+  interpolateSplineDerivatives(params, pnts, startTangent, endTangent, periodic, &m_tangents);
+  m_nodes.swap(params);
+  m_pnts.swap(pnts);
+  m_periodic = periodic;
+  return ERR_SUCCESS;
+}
+
+Err GHermiteSpline::assign(Arr<double[3]> const& pnts) {
+  Err const err = interpolate(pnts, nullptr, nullptr, m_periodic, nullptr);
+  if (err) return err;
+  m_constructed = true;
+  unBoundCurve();
+  return ERR_SUCCESS;
+}
+
+Err GHermiteSpline::assign(Arr<XYZ> const& pnts) { return assign(XYZConversion::convertXYZArrToVec3ds_(pnts)); }
+
+Err GHermiteSpline::compute(double const* startDeriv, double const* endDeriv) {
+  Arr<double> const params = m_nodes;
+  return interpolate(m_pnts, startDeriv, endDeriv, m_periodic, &params);
+}
+
+bool GHermiteSpline::isConstructed() const { return m_constructed; }
+bool GHermiteSpline::isPeriodic() const { return m_periodic; }
+int GHermiteSpline::getNumParams() const { return m_nodes.size(); }
+Arr<double> const& GHermiteSpline::getParams() const { return m_nodes; }
+Arr<double[3]> const& GHermiteSpline::getPnts() const { return m_pnts; }
+Arr<double[3]> const& GHermiteSpline::getTangents() const { return m_tangents; }
+Arr<double>& GHermiteSpline::getParamsFW() { return m_nodes; }
+Arr<double[3]>& GHermiteSpline::getPntsFW() { return m_pnts; }
+Arr<double[3]>& GHermiteSpline::getTangentsFW() { return m_tangents; }
+
+int GHermiteSpline::curveType() const { return 4; }
+GHermiteSpline* GHermiteSpline::copyVirtual() const { return new GHermiteSpline(*this); }
+Owner<GHermiteSpline> GHermiteSpline::copy() const { return Owner<GHermiteSpline>(copyVirtual()); }
+
+// While a caller fills the arrays one by one they may differ in length: the spline counts as empty until they agree.
+std::span<double const> GHermiteSpline::getSpanKnots() const {
+  if (m_nodes.size() < 2 || m_pnts.size() != m_nodes.size() || m_tangents.size() != m_nodes.size()) return {};
+  return {m_nodes.begin(), m_nodes.end()};
+}
+
+void GHermiteSpline::evaluateSide(double t, ParamSide side, int order, double (*derivs)[3]) const {
+  SpanPlace const place = findSpan(t, side);
+  if (place.knotIdx < 0) {
+    for (int k = 0; k <= order; ++k) vecZero(derivs[k]);
+    return;
+  }
+  int const i = place.knotIdx;
+  HermiteSpan const span{m_nodes.data()[i],    m_nodes.data()[i + 1], m_pnts.data()[i],
+                         m_pnts.data()[i + 1], m_tangents.data()[i],  m_tangents.data()[i + 1]};
+  span.evaluate(place.t, order, derivs);
+}
+
+Err GHermiteSpline::move(double const* vec) {
+  if (!vec || !XYZ(vec).isFinite()) return ERR_BAD_ARGUMENTS;
+  for (auto& pnt : m_pnts) vecAdd(pnt, vec, pnt);
+  return ERR_SUCCESS;
+}
+
+Err GHermiteSpline::transform(Trf const& trf, TrfParam* oldToNew) {
+  Arr<double[3]> pnts = m_pnts;
+  Arr<double[3]> tangents = m_tangents;
+  for (auto& pnt : pnts) trf.transformPoint(pnt);
+  for (auto& tangent : tangents) trf.transformVector(tangent);
+  if (!areFinite(pnts) || !areFinite(tangents)) return ERR_BAD_ARGUMENTS;
+  m_pnts.swap(pnts);
+  m_tangents.swap(tangents);
+  if (oldToNew) *oldToNew = TrfParam();
+  return ERR_SUCCESS;
+}
+
+void GHermiteSpline::flip(TrfParam* oldToNew) {
+  double const shift = m_nodes.empty() ? 0 : m_nodes.front() + m_nodes.back();
+  std::reverse(m_nodes.begin(), m_nodes.end());
+  for (double& param : m_nodes) param = shift - param;
+  // Rows of numbers can't be swapped as elements.
+  auto const reverseRows = [](Arr<double[3]>* rows, double sign) {
+    Arr<double[3]> const old = *rows;
+    for (int i = 0; i < old.size(); ++i) vecScale(old[old.size() - 1 - i], sign, (*rows)[i]);
+  };
+  reverseRows(&m_pnts, 1);
+  reverseRows(&m_tangents, -1);
+  reverseBounds(shift, oldToNew);
+}
+
+Err GHermiteSpline::computeSegmentBBox(double t0, double t1, double* min, double* max) const {
+  if (!min || !max || !std::isfinite(t0) || !std::isfinite(t1)) return ERR_BAD_ARGUMENTS;
+  if (t1 < t0) std::swap(t0, t1);
+  Outline box;
+  double derivs[4][3];
+  evaluateSide(t1, PS_BELOW, 0, derivs);
+  box.addPoint(derivs[0]);
+  for (double start = t0, end; start < t1; start = end) {
+    end = std::min(getNextKnot(start), t1);
+    evaluateSide(start, PS_ABOVE, 3, derivs);
+    box.addPoint(derivs[0]);
+    for (int axis = 0; axis < 3; ++axis) {
+      double turns[2];
+      int const count = quadraticEqnRoots(derivs[1][axis], derivs[2][axis], derivs[3][axis] / 2, turns);
+      for (int i = 0; i < count; ++i) {
+        if (!(turns[i] > 0 && turns[i] < end - start)) continue;
+        double extreme[1][3];
+        evaluateSide(start + turns[i], PS_ABOVE, 0, extreme);
+        box.addPoint(extreme[0]);
+      }
+    }
+  }
+  std::copy_n(box.m_min, 3, min);
+  std::copy_n(box.m_max, 3, max);
+  return ERR_SUCCESS;
+}
+
+double GHermiteSpline::getDerivBound(int order) const {
+  double range[2];
+  if (!getCoveredRange(range)) return 0;
+  double bound = 0;
+  for (double t0 = range[0], t1; t0 < range[1]; t0 = t1) {
+    t1 = std::min(getNextKnot(t0), range[1]);
+    double start[4][3], end[4][3];
+    evaluateSide(t0, PS_ABOVE, 3, start);
+    evaluateSide(t1, PS_BELOW, 3, end);
+    bound = std::max({bound, vecLength(start[order]), vecLength(end[order])});
+    if (order == 1) {  // a parabola stays within its control triangle
+      double middle[3];
+      vecLinCom(1, start[1], (t1 - t0) / 2, start[2], middle);
+      bound = std::max(bound, vecLength(middle));
+    }
+  }
+  return bound;
+}
+
+Owner<GLine> GHermiteSpline::convertToLine(double tol) const {
+  Owner<GLine> line(new GLine(getTag()));
+  return convertSplineToLine(this, line.get(), tol > 0 ? tol : TessDefaults::VertexEps) ? std::move(line) : nullptr;
+}
+
+Err GHermiteSpline::approximateFcn(SplineApproximatorHelper& helper, Err* evalErr) {
+  SplineFit fit(helper);
+  Err const err = fit.run();
+  if (evalErr) *evalErr = fit.getFcnErr();
+  if (err == ERR_BAD_ARGUMENTS) return err;
+
+  clear();
+  m_constructed = !err;
+  if (err) return err;
+  fit.getNodes(&m_nodes, &m_pnts, &m_tangents);
+  m_periodic = fit.isPeriodic();
+  boundCurve(m_nodes.front(), m_nodes.back());
+  return ERR_SUCCESS;
+}
+
+namespace {
+struct Helix {
+  double radius, rise;
+
+  void evaluate(double angle, double* pnt, double* deriv) const {
+    double const x = radius * std::cos(angle), y = radius * std::sin(angle);
+    vecScale(XYZ(x, y, rise * angle), 1, pnt);
+    vecScale(XYZ(-y, x, rise), 1, deriv);
+  }
+
+  // An upper bound that is exact for points near the given angle.
+  double getDistance(double const* pnt, double angle) const {
+    double foot[3], deriv[3], gap[3];
+    for (int step = 0; step < 3; ++step) {
+      evaluate(angle, foot, deriv);
+      vecSub(pnt, foot, gap);
+      angle += vecDot(gap, deriv) / vecDot(deriv, deriv);
+    }
+    return vecLength(gap);
+  }
+};
+
+GHermiteSpline interpolateHelix(Helix const& helix, double angle0, double angle1, int numNodes) {
+  Arr<double[3]> pnts(numNodes), derivs(numNodes);
+  for (int i = 0; i < numNodes; ++i)
+    helix.evaluate(std::lerp(angle0, angle1, double(i) / (numNodes - 1)), pnts[i], derivs[i]);
+  return GHermiteSpline(pnts, derivs.front(), derivs.back(), false);
+}
+
+double getLargestDistance(GHermiteSpline const& spline, Helix const& helix, double angle0, double angle1) {
+  int const numSteps = 4 * (spline.getNumParams() - 1);
+  double largest = 0;
+  for (int i = 1; i < numSteps; ++i) {
+    double const place = double(i) / numSteps;
+    double pnt[3];
+    spline.evaluate(true, place, pnt);
+    largest = std::max(largest, helix.getDistance(pnt, std::lerp(angle0, angle1, place)));
+  }
+  return largest;
+}
+}  // namespace
+
+// Whoever knows the number of nodes makes the same spline again from equal steps and the end directions.
+Err GHermiteSpline::approximateHelix(double radius, double rise, double angle0, double angle1, double tol) {
+  Helix const helix{radius, rise};
+  if (!std::isfinite(radius + rise + angle0 + angle1) || angle1 - angle0 <= DOUBLE_EPS || !(tol > 0) ||
+      std::hypot(radius, rise) <= DOUBLE_EPS)
+    return ERR_BAD_ARGUMENTS;
+
+  auto const isGood = [&](int numNodes) {
+    GHermiteSpline const spline = interpolateHelix(helix, angle0, angle1, numNodes);
+    return spline.getNumParams() == numNodes && getLargestDistance(spline, helix, angle0, angle1) <= tol;
+  };
+  int constexpr maxNodes = 1 << 14;
+  int enough = 2;
+  while (enough < maxNodes && !isGood(enough)) enough *= 2;
+  if (enough == maxNodes) return ERR_FAILURE;
+  for (int tooFew = enough / 2; enough - tooFew > 1;) {
+    int const middle = (tooFew + enough) / 2;
+    (isGood(middle) ? enough : tooFew) = middle;
+  }
+
+  GHermiteSpline spline = interpolateHelix(helix, angle0, angle1, enough);
+  m_nodes.swap(spline.m_nodes);
+  m_pnts.swap(spline.m_pnts);
+  m_tangents.swap(spline.m_tangents);
+  m_periodic = false;
+  m_constructed = true;
+  unBoundCurve();
+  return ERR_SUCCESS;
+}

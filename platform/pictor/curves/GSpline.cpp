@@ -1,0 +1,160 @@
+#include "pictor/curves/GSpline.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "basalt/Vectors.h"
+
+namespace {
+// Whole periods to take off a parameter so that it lies between the knots; at their ends the side decides.
+double getPeriodShift(std::span<double const> knots, double t, ParamSide side) {
+  double const period = knots.back() - knots.front();
+  double const turns = (t - knots.front()) / period;
+  return period * (side == PS_ABOVE ? std::floor(turns) : std::ceil(turns) - 1);
+}
+}  // namespace
+
+bool GSpline::getNaturalRange(double r[2]) const {
+  std::span<double const> const knots = getSpanKnots();
+  r[0] = knots.empty() ? 0 : knots.front();
+  r[1] = knots.empty() ? 0 : knots.back();
+  return true;
+}
+
+bool GSpline::getCoveredRange(double range[2]) const {
+  getNaturalRange(range);
+  if (range[0] == range[1]) return false;
+  if (m_bound) {
+    range[0] = std::min(range[0], m_params[0]);
+    range[1] = std::max(range[1], m_params[1]);
+  }
+  return true;
+}
+
+bool GSpline::isParamCyclic(double* period) const {
+  double range[2];
+  getNaturalRange(range);
+  bool const cyclic = isPeriodic() && range[0] < range[1];
+  if (period) *period = cyclic ? range[1] - range[0] : 0;
+  return cyclic;
+}
+
+bool GSpline::isC3Continuous() const {
+  double range[2];
+  getNaturalRange(range);
+  return getNextKnot(range[0]) >= range[1];
+}
+
+GSpline::SpanPlace GSpline::findSpan(double t, ParamSide side) const {
+  std::span<double const> const knots = getSpanKnots();
+  if (knots.empty()) return {-1, t};
+  if (isPeriodic()) t -= getPeriodShift(knots, t, side);
+  // Outside the range the end spans go on.
+  double const inner = std::clamp(t, knots.front(), knots.back());
+  bool const above = inner == knots.front() || (side == PS_ABOVE && inner < knots.back());
+  auto const next =
+      above ? std::upper_bound(knots.begin(), knots.end(), inner) : std::lower_bound(knots.begin(), knots.end(), inner);
+  return {int(next - knots.begin()) - 1, t};
+}
+
+double GSpline::getNextKnot(double t) const {
+  std::span<double const> const knots = getSpanKnots();
+  if (knots.empty()) return UNSET_DOUBLE;
+  double const shift = isPeriodic() ? getPeriodShift(knots, t, PS_ABOVE) : 0;
+  auto next = std::upper_bound(knots.begin(), knots.end(), t - shift);
+  // Taking the periods off and adding them again may round a knot down to t itself.
+  while (next != knots.end() && *next + shift <= t) ++next;
+  return next == knots.end() ? UNSET_DOUBLE : *next + shift;
+}
+
+// At its end a curve shows the span inside its bounds, though another one may start there.
+ParamSide GSpline::getInnerSide(double t) const {
+  double range[2];
+  if (m_bound) return t == m_params[1] ? PS_BELOW : PS_ABOVE;
+  getNaturalRange(range);
+  return t == range[1] ? PS_BELOW : PS_ABOVE;
+}
+
+void GSpline::evaluate(bool normalized, double t, double* P, double* D1, double* D2, double* unitTangent) const {
+  double const unit = toRawParam(normalized, &t);
+  ParamSide const side = getInnerSide(t);
+  double derivs[3][3];
+  evaluateSide(t, side, D2 ? 2 : D1 || unitTangent ? 1 : 0, derivs);
+  if (P) vecScale(derivs[0], 1, P);
+  if (D1) vecScale(derivs[1], unit, D1);
+  if (D2) vecScale(derivs[2], unit * unit, D2);
+  if (unitTangent) findTangent(t, side, derivs[1], unitTangent);
+}
+
+// Where the first derivative vanishes, the first one that doesn't gives the direction. Measured over the whole spline, so
+// that the length of its parameter range doesn't matter.
+void GSpline::findTangent(double t, ParamSide side, double const* d1, double* tangent) const {
+  double range[2];
+  getNaturalRange(range);
+  double const length = range[1] - range[0];
+  vecScale(d1, length, tangent);
+  if (!vecUnit(tangent)) return;
+
+  double derivs[4][3];
+  evaluateSide(t, side, 3, derivs);
+  vecScale(derivs[2], side == PS_ABOVE ? length * length : -length * length, tangent);
+  if (!vecUnit(tangent)) return;
+  vecScale(derivs[3], length * length * length, tangent);
+  if (vecUnit(tangent)) vecZero(tangent);
+}
+
+Err GSpline::evaluateThirdDerivative(bool normalized, double t, double* d3) const {
+  if (!d3) return ERR_BAD_ARGUMENTS;
+  double const unit = toRawParam(normalized, &t);
+  double derivs[4][3];
+  evaluateSide(t, getInnerSide(t), 3, derivs);
+  vecScale(derivs[3], unit * unit * unit, d3);
+  return ERR_SUCCESS;
+}
+
+// The derivatives are taken from each side anew: given ones belong to one side at most.
+double GSpline::torsion(double t, double const*, double const*, int side, bool normalized, Err* err) const {
+  toRawParam(normalized, &t);
+  double sum = 0;
+  int count = 0;
+  for (ParamSide const from : {PS_BELOW, PS_ABOVE}) {
+    if (side == (from == PS_BELOW ? 2 : 1)) continue;
+    double derivs[4][3], binormal[3];
+    evaluateSide(t, from, 3, derivs);
+    vecCross(derivs[1], derivs[2], binormal);
+    double const speed = vecLength(derivs[1]);
+    double const area = vecLength(binormal);
+    if (area <= DOUBLE_EPS * speed * speed * speed) continue;
+    sum += vecDot(binormal, derivs[3]) / (area * area);
+    ++count;
+  }
+  if (err) *err = count > 0 ? ERR_SUCCESS : ERR_SINGULAR;
+  return count > 0 ? sum / count : 0;
+}
+
+double GSpline::approxLength(double const range[2], bool* exact) const {
+  if (exact) *exact = false;
+  double ends[2];
+  if (range) {
+    std::copy_n(range, 2, ends);
+    if (ends[1] < ends[0]) std::swap(ends[0], ends[1]);
+  } else {
+    getGeomParamRange(ends);
+  }
+  // The chords tell how accurate the length has to be.
+  double chords = 0;
+  for (double t0 = ends[0], t1; t0 < ends[1]; t0 = t1) {
+    t1 = std::min(getNextKnot(t0), ends[1]);
+    double start[3], middle[3], end[3];
+    evaluate(false, t0, start);
+    evaluate(false, t0 + (t1 - t0) / 2, middle);
+    evaluate(false, t1, end);
+    chords += vecDist(start, middle) + vecDist(middle, end);
+  }
+  return lengthSlowlyComputed(ends, 1e-7 * std::max(chords, DOUBLE_EPS));
+}
+
+void GSpline::reverseBounds(double shift, TrfParam* oldToNew) {
+  if (m_bound) boundCurve(shift - m_params[1], shift - m_params[0]);
+  if (oldToNew) *oldToNew = TrfParam(-1, shift);
+}
