@@ -42,13 +42,13 @@ class ObjectLoader : FieldReader {
  private:
   using Conversions = std::span<Conversion const>;
 
-  void fillObject(StoredObject const& stored, GraphObject const& object) {
+  void fillObject(StoredObject const& stored, GraphObject object) {
     m_in = ByteReader(stored.m_from);
     m_skip = m_file.getSkips().data() + stored.m_firstSkip;
     fillFields(object, stored.m_class);
   }
 
-  void fillFields(GraphObject const& object, int index) {
+  void fillFields(GraphObject object, int index) {
     StoredClass const& stored = m_classes[index];
     if (stored.m_base >= 0) fillFields(object, stored.m_base);
     bool const isTaken = object.m_class->isKindOf(stored.m_class);
@@ -87,7 +87,7 @@ class ObjectLoader : FieldReader {
   }
   void refuse() override { throw RefusedValue(); }
 
-  void finish(GraphObject const& object, int index, Conversions conversions) {
+  void finish(GraphObject object, int index, Conversions conversions) {
     upgrade(object, m_classes[index], conversions);
     for (ARuntimeClass const* cls = object.m_class; cls; cls = cls->getBase()) {
       auto const check = cls->getTable().m_check;
@@ -95,7 +95,7 @@ class ObjectLoader : FieldReader {
     }
   }
 
-  void upgrade(GraphObject const& object, StoredClass const& stored, Conversions conversions) {
+  void upgrade(GraphObject object, StoredClass const& stored, Conversions conversions) {
     if (stored.m_base >= 0) upgrade(object, m_classes[stored.m_base], conversions);
     if (!object.m_class->isKindOf(stored.m_class)) return;
     for (Conversion const& conversion : conversions) {

@@ -14,7 +14,7 @@ struct PointerVisitor : FieldIo {
 };
 }
 
-void visitFields(FieldIo& io, GraphObject const& object) {
+void visitFields(FieldIo& io, GraphObject object) {
   if (ARuntimeClass const* base = object.m_class->getBase()) visitFields(io, {object.m_object, base});
   for (ADDEntry const& field : object.m_class->getTable().m_fields) {
     field.m_io(io, static_cast<char*>(object.m_object) + field.m_offset);
@@ -32,7 +32,7 @@ struct ObjectGraph::Gatherer : PointerVisitor {
   }
   void object(void* value, ARuntimeClass const* cls) override { gather({value, cls}); }
   // Long arrays of points and numbers own nothing: their elements are not visited.
-  void gather(GraphObject const& object) {
+  void gather(GraphObject object) {
     if (ARuntimeClass const* base = object.m_class->getBase()) gather({object.m_object, base});
     for (ADDEntry const& field : object.m_class->getTable().m_fields) {
       if (field.mayOwn()) field.m_io(*this, static_cast<char*>(object.m_object) + field.m_offset);
@@ -42,13 +42,13 @@ struct ObjectGraph::Gatherer : PointerVisitor {
   ObjectGraph& m_graph;
 };
 
-ObjectGraph::ObjectGraph(GraphObject const& root) {
+ObjectGraph::ObjectGraph(GraphObject root) {
   Gatherer gatherer(*this);
   add(root);
-  for (size_t i = 0; i < m_objects.size(); ++i) gatherer.gather(GraphObject(m_objects[i]));
+  for (size_t i = 0; i < m_objects.size(); ++i) gatherer.gather(m_objects[i]);
 }
 
-void ObjectGraph::add(GraphObject const& object) {
+void ObjectGraph::add(GraphObject object) {
   if (m_numbers.emplace(object.m_object, m_objects.size() + 1).second) {
     m_objects.push_back(object);
   } else {

@@ -13,13 +13,13 @@ struct GraphObject {
 };
 
 // Hands every field of an object to an operation, those of the base classes first.
-void visitFields(FieldIo& io, GraphObject const& object);
+void visitFields(FieldIo& io, GraphObject object);
 
 // An object with all that it owns, directly or through others. Owners stand before their parts, and a chain of owners
 // of any length needs no recursion.
 class ObjectGraph {
  public:
-  explicit ObjectGraph(GraphObject const& root);
+  explicit ObjectGraph(GraphObject root);
 
   bool isSound() const { return m_isSound; }  // no object has two owners
   std::vector<GraphObject> const& getObjects() const { return m_objects; }
@@ -28,7 +28,7 @@ class ObjectGraph {
 
  private:
   struct Gatherer;
-  void add(GraphObject const& object);
+  void add(GraphObject object);
 
   std::vector<GraphObject> m_objects;
   std::unordered_map<void const*, uint32_t> m_numbers;
@@ -48,7 +48,7 @@ class NewObjects {
 
   void* create(ARuntimeClass const* cls);  // null, as for a null or an abstract class, takes a place too
   size_t size() const { return m_objects.size(); }
-  GraphObject const& operator[](size_t i) const { return m_objects[i]; }
+  GraphObject operator[](size_t i) const { return m_objects[i]; }
   void* handOver(size_t i);
 
  private:
