@@ -3,33 +3,27 @@
 
 #include <functional>
 
-#include "basalt/Containers.h"
-#include "basalt/Debug.h"
-#include "basalt/Geometry.h"
-#include "basalt/Text.h"
+#include "basalt/AString.h"
+#include "basalt/DebugMode.h"
+#include "basalt/PointCloudFilter.h"
 
 namespace DebugModes {
-extern DebugMode const ZQPBRepBuilderValidateAll;
-}  // Portico's only share: category 2, off
-class MultiPlaneFilter;  // Nimbex; persistent in no table
-class PointCloudFilter : public ReferenceableClass {
- public:
-  static Owner<PointCloudFilter> createMultiPlaneFilter(Arr<SimplePlane> const& planes, int count);
-  static MultiPlaneFilter const* extractMultiPlaneFilter_(PointCloudFilter const& f);
-};  // null for another kind
-class MultiPlaneFilter : public PointCloudFilter {
- public:
-  Arr<SimplePlane> getPlanes() const;
-  int getCount() const;
-};  // getCount
+extern DebugMode const ZQPBRepBuilderValidateAll;  // the interface library's, for the builder of solids
+}
+
+// The log that the host keeps while it imports or exports.
 class DataExchangeLogWrapper {
  public:
+  // The host's answer: whether to go on. True until it supplies one.
   static bool logMessage(int message, int severity, bool flag);
-  static void setAnswer(std::function<bool(int, int, bool)> f);
-};  // true by default
+  static void setAnswer(std::function<bool(int message, int severity, bool flag)> f);
+};
+
+// Texts by number, for AString::formatRes.
 struct HostResources {
   static void setText(int resourceId, AString const& format);
-};  // +; 54132 "ID_TESS_BUILD_ISSUE_MSG": "%s: %d (face set %d)"
+};
+
 struct SystemHooks {
-  static bool inMiddleOfCrashProtection();
-};  // false
+  static bool inMiddleOfCrashProtection();  // false
+};
