@@ -231,6 +231,58 @@ TEST_P(CurveKinds, pointCountsAgreeAndKeepTheChordTolerance) {
   }
 }
 
+// Frenet's formulas, with k and tau for curvature and torsion: dT/ds = k N, dB/ds = -tau N.
+TEST_P(CurveKinds, curvatureAndTorsionFollowTheFrame) {
+  double const step = 1e-4;
+  for (double const share : {0.2, 0.55, 0.9}) {
+    XYZ tangent[3], turn[3], binormal[3], d1[3];
+    double curvature[3];
+    for (int i = 0; i < 3; ++i) {
+      double const t = at(share) + (i - 1) * step;
+      curve->evaluate(false, t, nullptr, d1[i], nullptr, tangent[i]);
+      ASSERT_EQ(curve->curvature(false, t, nullptr, &curvature[i], turn[i]), ERR_SUCCESS);
+      vecCross(tangent[i], turn[i], binormal[i]);
+      vecUnit(binormal[i]);
+    }
+    double const k = curvature[1], perLength = 0.5 / step / vecLength(d1[1]);
+    expectNear((tangent[2] - tangent[0]) * perLength, turn[1], 1e-6);
+    EXPECT_NEAR(k, vecLength(turn[1]), 1e-12);
+    XYZ normal;
+    vecCross(tangent[1], turn[1], normal);
+    double signedK = 0;
+    EXPECT_EQ(curve->curvature(true, curve->normalizeParam(at(share)), -normal, &signedK), ERR_SUCCESS);
+    EXPECT_NEAR(signedK, -k, 1e-12);
+
+    Err err = ERR_SUCCESS;
+    double const tau = curve->torsion(at(share), nullptr, nullptr, 0, false, &err);
+    EXPECT_EQ(err, k < 1e-9 ? ERR_SINGULAR : ERR_SUCCESS);
+    if (!err) expectNear((binormal[2] - binormal[0]) * perLength, turn[1] * (-tau / k), 1e-6);
+  }
+}
+
+TEST_P(CurveKinds, partitionCarriesTheFrameOfItsStart) {
+  double const range[2] = {at(0.9), at(-0.1)};
+  Arr<EquidimensionalCurveSegment> segments;
+  ASSERT_EQ(curve->findEquidimensionalPartition(TessEpsCntrl(), &segments, range, true, true), ERR_SUCCESS);
+  EXPECT_EQ(segments.back().end, range[0]);
+  for (int i = 0; i < segments.size(); ++i) {
+    EXPECT_EQ(segments[i].start, i > 0 ? segments[i - 1].end : range[1]);
+    AffineSpan const& span = segments[i].span;
+    XYZ p, d2, tangent;
+    curve->evaluate(false, segments[i].start, p, nullptr, d2, tangent);
+    expectNear(span.origin(), p, 1e-12);
+    expectNear(span[0], tangent, 1e-12);
+    EXPECT_TRUE(span.m_frame.isOrthonormal() && span.m_frame.isRightHanded());
+    EXPECT_GE(vecDot(d2, span[1]), 0);
+    EXPECT_NEAR(vecDot(d2, span[2]), 0, 1e-9);
+    // The stretch stays in its space.
+    for (double const share : {0.3, 1.0}) {
+      XYZ const way = pointAt(std::lerp(segments[i].start, segments[i].end, share)) - span.origin();
+      for (int axis = span.dimension(); axis < 3; ++axis) EXPECT_NEAR(vecDot(way, span[axis]), 0, 5e-5);
+    }
+  }
+}
+
 TEST_P(CurveKinds, copyIsTheSameCurve) {
   curve->setTag(42);
   curve->setGStyleId(ElementId(5));
