@@ -2,6 +2,10 @@
 
 #include <tuple>
 
+#include "basalt/Objects.h"
+
+A_VALUE_CLASS(ElementId, ADDTable{4, 0, {A_FIELD(ElementId, m_id)}})
+
 bool ElementIdIntPair::operator<(ElementIdIntPair const& o) const {
   return std::tie(m_id.m_id, m_int) < std::tie(o.m_id.m_id, o.m_int);
 }

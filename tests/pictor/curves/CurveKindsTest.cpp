@@ -5,6 +5,7 @@
 #include <cmath>
 #include <random>
 
+#include "basalt/Archive.h"
 #include "basalt/Vectors.h"
 #include "pictor/curves/CurveFunctions.h"
 #include "pictor/curves/GArc.h"
@@ -204,6 +205,28 @@ TEST_P(CurveKinds, boxIsTheSmallest) {
   }
 }
 
+TEST_P(CurveKinds, lengthsAgree) {
+  double const range[2] = {at(0.1), at(0.8)};
+  double chords = 0;
+  for (int i = 0; i < 5000; ++i) {
+    chords += vecDist(pointAt(std::lerp(range[0], range[1], i / 5000.0)),
+                      pointAt(std::lerp(range[0], range[1], (i + 1) / 5000.0)));
+  }
+  EXPECT_NEAR(curve->approxLength(range), chords, 1e-6 * chords);
+  EXPECT_NEAR(curve->exactLengthSlowlyComputed(range), curve->GCurve::lengthSlowlyComputed(range, 1e-10),
+              1e-9 * chords);
+
+  double next = 0;
+  ASSERT_EQ(curve->findNextParamGivenDist(range[0], chords, true, 1e-6, &next), ERR_SUCCESS);
+  EXPECT_NEAR(next, range[1], 1e-5);
+  ASSERT_EQ(curve->findNextParamGivenDist(range[1], -chords, false, 1e-6, &next), ERR_SUCCESS);
+  EXPECT_NEAR(next, range[0], 1e-5);
+  if (curve->isBound()) {
+    EXPECT_EQ(curve->findNextParamGivenDist(range[0], 2 * curve->approxLength(), true, 1e-6, &next), ERR_LEFT_WINDOW);
+    EXPECT_EQ(next, ends[1]);
+  }
+}
+
 TEST_P(CurveKinds, pointCountsAgreeAndKeepTheChordTolerance) {
   std::mt19937 random(11);
   std::uniform_real_distribution<double> share(-0.2, 1.2), exponent(-4.5, 0);
@@ -283,19 +306,26 @@ TEST_P(CurveKinds, partitionCarriesTheFrameOfItsStart) {
   }
 }
 
-TEST_P(CurveKinds, copyIsTheSameCurve) {
+TEST_P(CurveKinds, copiesAndStoredCurvesAreTheSame) {
   curve->setTag(42);
   curve->setGStyleId(ElementId(5));
-  Owner<GCurve> const copy = curve->copy();
-  EXPECT_EQ(copy->getTag(), 42);
-  EXPECT_EQ(copy->getGStyleId(), 5);
-  EXPECT_EQ(copy->getRuntimeClass(), curve->getRuntimeClass());
-  EXPECT_EQ(copy->isBound(), curve->isBound());
-  for (double const share : {-0.1, 0.0, 0.4, 1.0}) {
-    XYZ p;
-    copy->evaluate(false, at(share), p);
-    EXPECT_EQ(p, pointAt(at(share)));
+  std::vector<uint8_t> file;
+  void* loaded = nullptr;
+  ASSERT_EQ(storeObject(curve.get(), curve->getRuntimeClass(), &file), ERR_SUCCESS);
+  ASSERT_EQ(loadObject(file, GCurve::s_GetARunTimeClass(), &loaded), ERR_SUCCESS);
+  Owner<GCurve> const copy = curve->copy(), restored(static_cast<GCurve*>(loaded));
+  for (GCurve const* twin : {copy.get(), restored.get()}) {
+    EXPECT_EQ(twin->getTag(), 42);
+    EXPECT_EQ(twin->getGStyleId(), 5);
+    EXPECT_TRUE(areObjectsSame(*curve, *twin, curve->getRuntimeClass(), 0));
+    for (double const share : {-0.1, 0.0, 0.4, 1.0}) {
+      XYZ p;
+      twin->evaluate(false, at(share), p);
+      EXPECT_EQ(p, pointAt(at(share)));
+    }
   }
+  copy->move(XYZ(0, 0, 1e-3));
+  EXPECT_FALSE(areObjectsSame(*curve, *copy, curve->getRuntimeClass(), 1e-4));
 }
 
 }
