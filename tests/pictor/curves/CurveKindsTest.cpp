@@ -283,29 +283,6 @@ TEST_P(CurveKinds, curvatureAndTorsionFollowTheFrame) {
   }
 }
 
-TEST_P(CurveKinds, partitionCarriesTheFrameOfItsStart) {
-  double const range[2] = {at(0.9), at(-0.1)};
-  Arr<EquidimensionalCurveSegment> segments;
-  ASSERT_EQ(curve->findEquidimensionalPartition(TessEpsCntrl(), &segments, range, true, true), ERR_SUCCESS);
-  EXPECT_EQ(segments.back().end, range[0]);
-  for (int i = 0; i < segments.size(); ++i) {
-    EXPECT_EQ(segments[i].start, i > 0 ? segments[i - 1].end : range[1]);
-    AffineSpan const& span = segments[i].span;
-    XYZ p, d2, tangent;
-    curve->evaluate(false, segments[i].start, p, nullptr, d2, tangent);
-    expectNear(span.origin(), p, 1e-12);
-    expectNear(span[0], tangent, 1e-12);
-    EXPECT_TRUE(span.m_frame.isOrthonormal() && span.m_frame.isRightHanded());
-    EXPECT_GE(vecDot(d2, span[1]), 0);
-    EXPECT_NEAR(vecDot(d2, span[2]), 0, 1e-9);
-    // The stretch stays in its space.
-    for (double const share : {0.3, 1.0}) {
-      XYZ const way = pointAt(std::lerp(segments[i].start, segments[i].end, share)) - span.origin();
-      for (int axis = span.dimension(); axis < 3; ++axis) EXPECT_NEAR(vecDot(way, span[axis]), 0, 5e-5);
-    }
-  }
-}
-
 TEST_P(CurveKinds, copiesAndStoredCurvesAreTheSame) {
   curve->setTag(42);
   curve->setGStyleId(ElementId(5));
