@@ -25,6 +25,12 @@ Err computePrincipalCurvatures(Surface const* surface, double const (*D1)[3], do
                                double const (*second)[2], double* curvatures, UV* uvDirs = nullptr,
                                double (*dirs)[3] = nullptr);
 
+// Only at a smooth pole of a surface of revolution: both curvatures are the profile's.
+Err computePrincipalCurvaturesAtSingularPoint(Surface const* surface, double const* uv, double* curvatures,
+                                              double (*dirs)[3]);
+// The directions with a x^2 + b x y + c y^2 = 0: none, one (a double root) or two, of unit length.
+Err findZerosOf2x2QuadForm(double const* coeffs, UV* zeros, int* count = nullptr);
+
 Err computeSurfaceNormalDerivatives(double const (*D1)[3], double const (*D2)[2][3], double const* norm,
                                     double (*normalDerivs)[3], bool* degenerate = nullptr);
 
