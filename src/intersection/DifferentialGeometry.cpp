@@ -111,9 +111,7 @@ Err findZerosOf2x2QuadForm(double const* coeffs, UV* zeros, int* count) {
     std::swap(candidates[0], candidates[1]);
     std::swap(usable[0], usable[1]);
   }
-  auto const isZero = [&](UV const& z) {
-    return std::abs(a * z.u * z.u + b * z.u * z.v + c * z.v * z.v) < DOUBLE_EPS;
-  };
+  auto const isZero = [&](UV const& z) { return std::abs(a * z.u * z.u + b * z.u * z.v + c * z.v * z.v) < DOUBLE_EPS; };
   int found = 0;
   bool const firstCounts = usable[0] && isZero(candidates[0]);
   if (firstCounts) zeros[found++] = candidates[0];

@@ -4,14 +4,15 @@
 #include "basalt/Codes.h"
 #include "basalt/Geometry.h"
 
-class Edge;
+class GEdge;
 class Surface;
 class TessEpsCntrl;
 struct EdgePnt;
 struct EdgePntVec;
 
 Err chooseSimplerSurface(Surface const* s1, Surface const* s2, int* which);
-Err computeEdgeSurfNormalCurvatures(Edge const* edge, double t, EdgePnt const& approx, Surface const* surface,
+// Where an edge touches a surface: how it curves along the surface's normal, and how the surface curves along it.
+Err computeEdgeSurfNormalCurvatures(GEdge const* edge, double t, EdgePnt const& approx, Surface const* surface,
                                     double const* uv, TessEpsCntrl const& tols, double* edgeCurvature,
                                     double* surfCurvature, bool* flag = nullptr, double const* edgeDir = nullptr,
                                     EdgePntVec const* edgePntVec = nullptr, double const (*D1)[3] = nullptr,

@@ -38,8 +38,8 @@ ADetached const* getLegacySurfaceFields() {
 
 }
 
-A_CLASS(Surface, ADDTable{8, 4, {A_FIELD(Surface, m_Envelope), A_FIELD(Surface, m_orientFlag)}, {},
-                          getLegacySurfaceFields()})
+A_CLASS(Surface,
+        ADDTable{8, 4, {A_FIELD(Surface, m_Envelope), A_FIELD(Surface, m_orientFlag)}, {}, getLegacySurfaceFields()})
 
 Surface::Surface() { constructor_(); }
 Surface::Surface(Surface const& other) : AObject(other) { constructor_(other); }

@@ -113,7 +113,7 @@ Err Surface::projectGCurvePntToUV(GCurve const* curve, double t, double const* d
     if (!projectedDir) return ERR_SUCCESS;
     TessEpsCntrl const tols;
     return findDirOfProjectedCurve(this, uv, curve, t, dir, &tols, false, nullptr, projectedDir) ? ERR_FAILURE
-                                                                                                : ERR_SUCCESS;
+                                                                                                 : ERR_SUCCESS;
   };
 
   if (!dir) {

@@ -18,7 +18,10 @@ namespace {
 class SrfIsolineApproximator : public SplineApproximatorHelper {
  public:
   SrfIsolineApproximator(Surface const* surface, int varying, double start, double end, double value)
-      : m_surface(surface), m_varying(varying), m_start(std::min(start, end)), m_end(std::max(start, end)),
+      : m_surface(surface),
+        m_varying(varying),
+        m_start(std::min(start, end)),
+        m_end(std::max(start, end)),
         m_value(value) {}
 
   Err evaluateFcn(double t, double* pnt, double* deriv) override {
@@ -190,9 +193,7 @@ Err Surface::createLinearParametricCurve(int varyingIndex, double s0, double s1,
   if (vIsFixed || uIsFixed)
     return createIsoparametricCurve(varyingIndex, s0, s1, vIsFixed ? -c / b : -c / a, out, exactOnly);
 
-  auto const pointAt = [&](double s) {
-    return varyingIndex == 0 ? UV(s, -(a * s + c) / b) : UV(-(b * s + c) / a, s);
-  };
+  auto const pointAt = [&](double s) { return varyingIndex == 0 ? UV(s, -(a * s + c) / b) : UV(-(b * s + c) / a, s); };
   UV const uv0 = pointAt(s0), uv1 = pointAt(s1);
   if (surfaceType() == SURF_TYPE_PLANE) {
     double P0[3], P1[3];

@@ -139,8 +139,13 @@ class GridLineSearch {
  public:
   GridLineSearch(Surface const& surface, GLine const& line, bool withinLine, bool normalize, Arr<double[2]>* uvs,
                  Arr<double>* params, Arr<double[3]>* pnts)
-      : m_surface(surface), m_line(line), m_withinLine(withinLine), m_normalize(normalize), m_uvs(uvs),
-        m_params(params), m_pnts(pnts) {}
+      : m_surface(surface),
+        m_line(line),
+        m_withinLine(withinLine),
+        m_normalize(normalize),
+        m_uvs(uvs),
+        m_params(params),
+        m_pnts(pnts) {}
 
   Err run(bool* found) {
     if (Err const err = prepare()) return err;

@@ -1,8 +1,8 @@
 // How a plane cuts the tangent cone of a surface at a point, and where a view's silhouette runs through it.
 #include <cmath>
 
-#include "basalt/Reports.h"
 #include "basalt/Planar.h"
+#include "basalt/Reports.h"
 #include "basalt/Vectors.h"
 #include "intersection/DifferentialGeometry.h"
 #include "pictor/nodes/GEdge.h"
@@ -58,8 +58,7 @@ Err Surface::findSilhouetteDir(double const* viewDir, double const* uv, double* 
   return findSilhouetteDir(unitDir, uv, D1, D2, N, uvDir, curvature);
 }
 
-Err Surface::findPerspectiveSilhouetteDir(double const* eye, double const* uv, double* uvDir,
-                                          double* curvature) const {
+Err Surface::findPerspectiveSilhouetteDir(double const* eye, double const* uv, double* uvDir, double* curvature) const {
   double pnt[3], D1[2][3], D2[2][2][3], N[3], viewDir[3];
   evaluate(uv, pnt, D1, D2, N);
   vecSub(pnt, eye, viewDir);
