@@ -113,6 +113,16 @@ struct Field<T*> {
   }
 };
 
+// A counted object belongs to no file: copies share it, a loaded owner has none.
+template <class T>
+struct Field<RefPtr<T>> : Field<T*> {
+  static void visit(FieldIo& io, RefPtr<T>& reference) {
+    T* pointer = reference.get();
+    Field<T*>::visit(io, pointer);
+    if (pointer != reference.get()) reference = RefPtr<T>(pointer);
+  }
+};
+
 template <class T>
 struct Field<Owner<T>> {
   static constexpr FieldType TYPE{ADT_OBJECT, APT_OWNED, ACT_SINGLE};

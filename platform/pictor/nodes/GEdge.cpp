@@ -160,7 +160,7 @@ void GEdge::setPrev(GEdgeBase* node, GFace* face) {
 
 GFace* GEdge::getFace(int side) const {
   if (side < 0) {
-    dbgWarn(__LINE__, A_SOURCE, "Invalid GFace index (-1) on GEdge. Most probably GEdge does not have any GFace.", 8);
+    A_WARN(8, "Invalid GFace index (-1) on GEdge. Most probably GEdge does not have any GFace.");
     return nullptr;
   }
   A_REQUIRE(side < 2, nullptr);

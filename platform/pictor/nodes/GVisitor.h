@@ -3,36 +3,57 @@
 
 #include "pictor/nodes/GNode.h"
 
+// Walks a tree: the nodes call traverse for each of their sub-nodes. Each level has a visitor of its own on the stack,
+// made from that of the level above.
 class GVisitor {
  public:
+  GNode const* m_pNode = nullptr;
+  uint32_t m_depth = 0xFFFFFFFF;  // the first nested visitor has depth 0
+
   GVisitor();
-  GVisitor(GVisitor const& parent,
-           GNode const& node);  // root: no node, depth 0xFFFFFFFF; nested: parent's depth + 1 (so 0 first)
-  virtual void traverse(
-      GNode const& node) const = 0;  // slot 0: enter a node; called by traverseSubnodes for each child
-  virtual void directTraverse(GNode const& node) const = 0;  // slot 1: the node's action on this visitor itself
-  virtual ~GVisitor();                                       // slot 2
-  virtual DBView const* getDBView() const;                   // slot 3; null
-  virtual bool isExcluded(
-      GNode const& node) const;  // slot 4; ALWAYS false here: the re-tagging visitor must reach hidden edges
-  GNode const* m_pNode;
-  uint32_t m_depth;
+  GVisitor(GVisitor const& parent, GNode const& node);
+  virtual void traverse(GNode const& node) const = 0;        // enters a node
+  virtual void directTraverse(GNode const& node) const = 0;  // lets a node act on this very visitor
+  virtual ~GVisitor();
+  virtual DBView const* getDBView() const;
+  virtual bool isExcluded(GNode const& node) const;  // here never, not even hidden nodes
 };
+
+// What a kind of visitor does with each kind of node: by default, walk on into the sub-nodes.
 class GVisitorActionMap {
  public:
   using Action = void (*)(GVisitor& visitor, GNode& node, GNodeType type);
-  explicit GVisitorActionMap(
-      void (*fill)(GVisitorActionMap& map));  // all entries: walk on into the children; then fill runs once
-  void set(GNodeType type, Action a);
+
+  explicit GVisitorActionMap(void (*fill)(GVisitorActionMap& map));
+  void set(GNodeType type, Action action) { m_actions[type] = action; }
+  // set<&Painter::visitGFace>(GNT_FACE): a member that takes the node as its own class, constant or not.
   template <auto Visit>
-  void set(GNodeType type);  // map.set<&GTagomizer::visitGFace>(GNT_FACE): a member of one argument, N& or N const&
-  void run(GVisitor const& visitor, GNode const& node) const;  // the entry of node.getGNodeType()
+  void set(GNodeType type) {
+    set(type, [](GVisitor& visitor, GNode& node, GNodeType) { call(Visit, visitor, node); });
+  }
+  // Actions change their visitor, and some the nodes: neither may be a constant object.
+  void run(GVisitor const& visitor, GNode const& node) const;
+
  private:
+  template <class Result, class Visitor, class Node>
+  static void call(Result (Visitor::*visit)(Node&), GVisitor& visitor, GNode& node) {
+    (static_cast<Visitor&>(visitor).*visit)(static_cast<Node&>(node));
+  }
+  template <class Result, class Visitor, class Node>
+  static void call(Result (Visitor::*visit)(Node&) const, GVisitor& visitor, GNode& node) {
+    (static_cast<Visitor&>(visitor).*visit)(static_cast<Node&>(node));
+  }
+
   Action m_actions[GNT_COUNT];
 };
-class ModelGNodeSetter : public GVisitor {  // writes m_pModelNode into every node it reaches
+
+// Tells every node it reaches which model it belongs to.
+class ModelGNodeSetter : public GVisitor {
  public:
-  explicit ModelGNodeSetter(GNode const* model);  // null: the node on which traverse is first called is the model
+  explicit ModelGNodeSetter(GNode const* model);  // null: the node at which the walk starts
   void traverse(GNode const& node) const override;
   void directTraverse(GNode const& node) const override;
+
+ private:
+  mutable GNode const* m_pModel;
 };

@@ -54,7 +54,7 @@ static Arr<double[2]> getCorners(GEdgeLoop const& loop) {
 
 GEdgeLoopPntIter::GEdgeLoopPntIter(GEdgeLoop const& loop) : m_corners(getCorners(loop)) {
   if (m_corners.size() > 1) return;
-  dbgWarn(__LINE__, A_SOURCE, AString::format("Invalid number of the GEdgeLoop points [%d].", m_corners.size()), 8);
+  A_WARN(8, "Invalid number of the GEdgeLoop points [%d].", m_corners.size());
   m_corners.clear();
 }
 

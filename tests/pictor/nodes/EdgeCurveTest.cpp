@@ -5,7 +5,7 @@
 #include <cmath>
 #include <functional>
 
-#include "pictor/nodes/TestBody.h"
+#include "pictor/nodes/TestBRep.h"
 
 namespace {
 constexpr double DEGREE = PI / 180;

@@ -1,43 +1,28 @@
-// Planar faces and bodies of them, without any surface or geometry code behind.
+// Bodies of planar faces, without any surface or geometry code behind.
 #pragma once
 
-#include <algorithm>
-#include <initializer_list>
+#include <vector>
 
 #include "pictor/nodes/GFace.h"
 
-// The plane z = m_height with (u, v) = (x, y).
+// A plane with (u, v) measured along two unit vectors at right angles.
 class TestPlaneFace : public GFace {
   A_RUNTIME(TestPlaneFace, GFace)
-  double m_height = 0;
+  XYZ m_origin, m_x = XYZ(1, 0, 0), m_y = XYZ(0, 1, 0);
 
-  explicit TestPlaneFace(double height = 0) : m_height(height) {}
+  UV project(XYZ const& pnt) const;
 
-  void evaluate(double const* uv, double* pnt, double (*d1)[3], double (*d2)[2][3], double* normal) const override {
-    if (pnt) pnt[0] = uv[0], pnt[1] = uv[1], pnt[2] = m_height;
-    if (d1)
-      for (int i = 0; i < 6; ++i) d1[i / 3][i % 3] = i / 3 == i % 3;
-    if (d2) std::fill_n(&d2[0][0][0], 12, 0.0);
-    if (normal) normal[0] = normal[1] = 0, normal[2] = 1;
-  }
+  void evaluate(double const* uv, double* pnt, double (*d1)[3], double (*d2)[2][3], double* normal) const override;
   Err evaluateAtCenterOfEnvelope(double* pnt, double (*d1)[3], double (*d2)[2][3], double* normal,
-                                 double (*)[2]) const override {
-    double const origin[2] = {0, 0};
-    evaluate(origin, pnt, d1, d2, normal);
-    return ERR_SUCCESS;
-  }
-  Err projectPntToSurf(double const* pnt, double* uv, double* dist) const override {
-    std::copy_n(pnt, 2, uv);
-    if (dist) *dist = pnt[2] - m_height;
-    return ERR_SUCCESS;
-  }
+                                 double (*)[2]) const override;
+  Err projectPntToSurf(double const* pnt, double* uv, double* dist) const override;
   SurfaceType surfaceType() const override { return SurfaceType(1); }
   bool isPlanar() const override { return true; }
+  bool facet(FacetCntrl const&, Owner<FacetedTopology>& mesh, bool*, FacetingInfo*) const override;  // a fan
 
   void computeSilhouetteEdges(SilhouetteViewInfo const&, OwnerArr<GPolyLine>*, Arr<GEdge*>*, Arr<double>*,
                               Arr<Arr<double[2]>>*, OwnerArr<GPolyLine>*) const override {}
   Err faceHasStraightSilhouettes(bool*) const override { return ERR_FAILURE; }
-  bool facet(FacetCntrl const&, Owner<FacetedTopology>&, bool*, FacetingInfo*) const override { return false; }
   Err getEnvelope(Envelope*) const override { return ERR_FAILURE; }
   Err getEnvelopeCorners(double (*)[2]) const override { return ERR_FAILURE; }
   bool isParamCyclic(int, double*) const override { return false; }
@@ -62,3 +47,28 @@ class TestPlaneFace : public GFace {
     return false;
   }
 };
+
+// Owns its edges, as the derived body does.
+class TestBRep : public GBRep {
+  A_RUNTIME(TestBRep, GBRep)
+  OwnerArr<GEdge> m_edges;
+
+  void unsetGeometryTag() override {}
+  int allEdgeCount() const override { return m_edges.size(); }
+  Err findExtremaInDirection(double const*, double*, double const*) const override { return ERR_FAILURE; }
+  GBRep* copyAllWithoutGeomGenerator() const override { return nullptr; }
+
+  // A face with these corners, counter-clockwise. An edge that another face already has is shared: it runs the other way.
+  TestPlaneFace* addFace(Arr<XYZ> const& corners);
+  void addBox(XYZ const& lo, XYZ const& hi);
+
+ private:
+  GEdge* findEdge(XYZ const& start, XYZ const& end) const;
+  GNode* getEdgeForIdx_DO_NOT_USE(int i) const override { return m_edges[i]; }
+};
+
+// Puts an edge at the end of the loop's ring.
+void appendEdge(GEdgeLoop* loop, GEdge* edge);
+
+// A closed loop on a face, with one edge through these points and back to the first. The edge is the caller's.
+GEdge* makeRing(GEdgeLoop* loop, std::vector<UV> const& uvs);
