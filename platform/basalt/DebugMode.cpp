@@ -1,21 +1,16 @@
 #include "basalt/DebugMode.h"
 
 #include <map>
-#include <memory>
 #include <mutex>
 #include <string>
+
+#include "basalt/Immortal.h"
 
 namespace DebugModes {
 
 namespace {
 
 struct Registry {
-  // Lives to the end of the process: other static objects may ask while they go.
-  static Registry& get() {
-    static Registry* const registry = std::make_unique<Registry>().release();
-    return *registry;
-  }
-
   std::mutex m_mutex;
   std::map<std::string, std::atomic<bool>, std::less<>> m_switches;
   std::map<std::string, DebugMode, std::less<>> m_modes;  // copies, so that none goes with the file that made it
@@ -24,14 +19,14 @@ struct Registry {
 }
 
 DebugMode::DebugMode(char const* name, int /*category*/, char const* /*description*/) {
-  Registry& registry = Registry::get();
+  Registry& registry = getImmortal<Registry>();
   std::scoped_lock const lock(registry.m_mutex);
   m_switch = &registry.m_switches[name];
   registry.m_modes.try_emplace(name, *this);
 }
 
 DebugMode const* find(char const* name) {
-  Registry& registry = Registry::get();
+  Registry& registry = getImmortal<Registry>();
   std::scoped_lock const lock(registry.m_mutex);
   auto const found = registry.m_modes.find(name);
   return found == registry.m_modes.end() ? nullptr : &found->second;

@@ -5,6 +5,7 @@
 
 #include "basalt/DebugMode.h"
 #include "basalt/Format.h"
+#include "basalt/Immortal.h"
 #include "basalt/Reports.h"
 #include "basalt/Utilities.h"
 
@@ -58,15 +59,9 @@ struct DebugSink : ADumpContext::Sink {
   std::string m_text;
 };
 
-// Lives to the end of the process: other static objects may still dump while they go.
 struct DebugOutput {
   DebugSink* m_sink = std::make_unique<DebugSink>().release();
   ADumpContext m_context{Owner<ADumpContext::Sink>(m_sink)};
-
-  static DebugOutput& get() {
-    static DebugOutput* const output = std::make_unique<DebugOutput>().release();
-    return *output;
-  }
 };
 
 }
@@ -105,7 +100,7 @@ void ADumpContext::flush() {
   m_sink->flush();
 }
 
-ADumpContext& dbgOut(bool, bool, bool, bool, bool) { return DebugOutput::get().m_context; }
+ADumpContext& dbgOut(bool, bool, bool, bool, bool) { return getImmortal<DebugOutput>().m_context; }
 
 void dbgPrintf(char const* format, ...) {
   va_list args;
@@ -115,7 +110,7 @@ void dbgPrintf(char const* format, ...) {
   dbgOut().printf("%s", text.c_str());
 }
 
-AString takeDbgOutText() { return DebugOutput::get().m_sink->take(); }
+AString takeDbgOutText() { return getImmortal<DebugOutput>().m_sink->take(); }
 
 ADumpContext& stdOut() {
   static ADumpContext context{Owner<ADumpContext::Sink>(std::make_unique<StdOutSink>().release())};

@@ -5,6 +5,7 @@
 #include "basalt/AString.h"
 #include "basalt/Format.h"
 #include "basalt/Host.h"
+#include "basalt/Immortal.h"
 
 namespace {
 
@@ -13,13 +14,8 @@ struct Texts {
   std::map<int, AString> m_formats{{54132, "%s: %d (face set %d)"}};  // until the host supplies its own
 };
 
-Texts& getTexts() {
-  static Texts texts;
-  return texts;
-}
-
 AString findFormat(int resourceId) {
-  Texts& texts = getTexts();
+  Texts& texts = getImmortal<Texts>();
   std::scoped_lock const lock(texts.m_mutex);
   auto const found = texts.m_formats.find(resourceId);
   return found == texts.m_formats.end() ? AString() : found->second;
@@ -28,7 +24,7 @@ AString findFormat(int resourceId) {
 }
 
 void HostResources::setText(int resourceId, AString const& format) {
-  Texts& texts = getTexts();
+  Texts& texts = getImmortal<Texts>();
   std::scoped_lock const lock(texts.m_mutex);
   texts.m_formats[resourceId] = format;
 }

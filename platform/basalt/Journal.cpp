@@ -4,6 +4,8 @@
 #include <map>
 #include <mutex>
 
+#include "basalt/Immortal.h"
+
 namespace {
 
 struct JournalState {
@@ -11,11 +13,6 @@ struct JournalState {
   std::deque<AString> m_lines;
   std::map<AString, JournalData* (*)()> m_factories;
 };
-
-JournalState& getState() {
-  static JournalState state;
-  return state;
-}
 
 }
 
@@ -28,13 +25,13 @@ void FYI::fyiComment(AString const& text, bool, bool, int) { Journal::addLine(te
 bool FYI::shouldCrashHard() { return false; }
 
 JournalDataClass::JournalDataClass(char const* name, char const*, bool, bool, bool, JournalData* (*create)()) {
-  JournalState& state = getState();
+  JournalState& state = getImmortal<JournalState>();
   std::scoped_lock const lock(state.m_mutex);
   state.m_factories[name] = create;
 }
 
 JournalData* JournalDataClass::replay(char const* name, bool value) {
-  JournalState& state = getState();
+  JournalState& state = getImmortal<JournalState>();
   std::unique_lock lock(state.m_mutex);
   auto const found = state.m_factories.find(name);
   if (found == state.m_factories.end()) return nullptr;
@@ -47,14 +44,14 @@ JournalData* JournalDataClass::replay(char const* name, bool value) {
 }
 
 void Journal::addLine(AString const& line) {
-  JournalState& state = getState();
+  JournalState& state = getImmortal<JournalState>();
   std::scoped_lock const lock(state.m_mutex);
   state.m_lines.push_back(line);
   if (state.m_lines.size() > 10000) state.m_lines.pop_front();
 }
 
 Arr<AString> Journal::getLines() {
-  JournalState& state = getState();
+  JournalState& state = getImmortal<JournalState>();
   std::scoped_lock const lock(state.m_mutex);
   Arr<AString> lines;
   for (AString const& line : state.m_lines) lines.append(line);
@@ -62,7 +59,7 @@ Arr<AString> Journal::getLines() {
 }
 
 void Journal::clear() {
-  JournalState& state = getState();
+  JournalState& state = getImmortal<JournalState>();
   std::scoped_lock const lock(state.m_mutex);
   state.m_lines.clear();
 }

@@ -9,16 +9,11 @@
 #include "basalt/Codes.h"
 #include "basalt/Debug.h"
 #include "basalt/Format.h"
+#include "basalt/Immortal.h"
 
 // Takes the reports of all threads.
 class ReportSink {
  public:
-  // Lives to the end of the process: other static objects may report while they go.
-  static ReportSink& get() {
-    static ReportSink* const sink = std::make_unique<ReportSink>().release();
-    return *sink;
-  }
-
   void add(DbgReport const& report) {
     std::scoped_lock const lock(m_mutex);
     for (DbgReportCapture* capture : m_captures) capture->m_reports.append(report);
@@ -72,7 +67,7 @@ template <class MakeReport>
 void deliver(MakeReport makeReport) noexcept {
   try {
     DbgReport const report = makeReport();
-    ReportSink::get().add(report);
+    getImmortal<ReportSink>().add(report);
     print(report);
   } catch (...) {
   }
@@ -134,13 +129,13 @@ bool dbgAssent() { return assent; }
 
 void setDbgAssent(bool on) { assent = on; }
 
-Arr<DbgReport> getLastDbgReports() { return ReportSink::get().getLast(); }
+Arr<DbgReport> getLastDbgReports() { return getImmortal<ReportSink>().getLast(); }
 
-DbgReportCapture::DbgReportCapture() { ReportSink::get().open(this); }
+DbgReportCapture::DbgReportCapture() { getImmortal<ReportSink>().open(this); }
 
-DbgReportCapture::~DbgReportCapture() { ReportSink::get().close(this); }
+DbgReportCapture::~DbgReportCapture() { getImmortal<ReportSink>().close(this); }
 
-Arr<DbgReport> DbgReportCapture::get() const { return ReportSink::get().getCaptured(*this); }
+Arr<DbgReport> DbgReportCapture::get() const { return getImmortal<ReportSink>().getCaptured(*this); }
 
 int DbgReportCapture::count(char const* textPart) const {
   Arr<DbgReport> const reports = get();

@@ -29,7 +29,7 @@ void dbgWarn(int line, char const* source, AString const& message, int severity 
 void dbgWarnFormatted(int line, char const* source, int severity, char const* format, ...)
     __attribute__((format(printf, 4, 5)));
 
-// A value outside the domain of a function, before it is clamped.
+// For a value outside the domain of a function, before it is clamped. Severity 8.
 void reportMathProblem(char const* what = "");
 
 // Whether costly checks of accuracy may run, where a debug mode asks for them. Off, unless a test switches it.

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "basalt/Host.h"
+
 namespace {
 
 TEST(AString, formatsPointersAsBareDigits) {
@@ -9,6 +11,13 @@ TEST(AString, formatsPointersAsBareDigits) {
   EXPECT_EQ(AString::format("%s 0x%p %% %-4d|%5.2f", "at", p, 7, 1.5).str(), "at 0x000000007FFEABCD % 7   | 1.50");
   std::string const text(2000, 'x');
   EXPECT_EQ(AString::format("%s", text.c_str()).str(), text);
+}
+
+TEST(AString, formatsTextsOfTheHost) {
+  EXPECT_EQ(AString::formatRes(54132, "Gap", 2, 7).str(), "Gap: 2 (face set 7)");
+  HostResources::setText(70001, "%3$d of %2$d");
+  EXPECT_EQ(AString::formatRes(70001, "", 5, 4).str(), "4 of 5");
+  EXPECT_TRUE(AString::formatRes(70002).isEmpty());
 }
 
 TEST(AString, convertsToUtf16AndBack) {
