@@ -112,13 +112,21 @@ Err GCurve::invertPoint(double const* pnt, double* t, double* dist) const {
   Err const err = projectPoint(pnt, nullptr, &param, false, &length, &inside);
   if (err && err != ERR_SINGULAR) return err;
   if (!inside) {
-    // The foot on the carrier lies outside the bounds.
+    // The foot on the carrier lies outside the bounds. Lines and arcs are then nearest at an end.
     double range[2];
     getEndParams(range);
-    NearestPlace nearest(*this, pnt);
-    nearest.search(range[0], range[1], true);
-    param = nearest.param;
-    length = nearest.dist;
+    if (curveType() == 1 || curveType() == 2) {
+      XYZ ends[2];
+      getEnds(ends[0], ends[1]);
+      int const nearer = vecDistSqr(ends[1], pnt) < vecDistSqr(ends[0], pnt);
+      param = range[nearer];
+      length = vecDist(ends[nearer], pnt);
+    } else {
+      NearestPlace nearest(*this, pnt);
+      nearest.search(range[0], range[1], true);
+      param = nearest.param;
+      length = nearest.dist;
+    }
   }
   *t = param;
   if (dist) *dist = length;
