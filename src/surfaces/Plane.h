@@ -36,7 +36,10 @@ class Plane : public Surface {
   XYZ getXDir() const { return XYZ(m_xVec); }
   XYZ getYDir() const { return XYZ(m_yVec); }
   void getVecs(double* x, double* y, double* normal, double* origin) const;
+  // The normal is x cross y, whatever the orientation flag.
   void getVecsDEPRECATED_(double* x, double* y, double* normal, double* origin, int, char const*) const;
+  // Given vectors need not be of unit length; one that is missing follows from the others. A normal against x cross y
+  // clears the orientation flag. Unusable vectors give the world's x-y plane.
   void setVecs(double const* x, double const* y, double const* normal, double const* origin);
   void setArbitraryPlane(double const* normal, double const* origin);
   XYZ projectPntToPlane(XYZ const& pnt) const;
@@ -79,7 +82,18 @@ class Plane : public Surface {
   Err projectPntToSurf_(double const* pnt, double* uv, double* dist) const override;
 
  private:
-  double m_origin[3];
-  double m_xVec[3];
-  double m_yVec[3];
+  void constructor_();
+  void constructor_(Plane const& other);
+  void constructor_(double const* xVec, double const* yVec, double const* zVec, double const* origin);
+  void constructor_(double const* xVec, double const* yVec, double const* origin);
+  void constructor_(double const* normal, double const* origin);
+  static Owner<Plane> create_(Frame const& frameOfReference);
+  static Owner<Plane> createByNormalAndOrigin_(XYZ normal, XYZ origin);
+  static Owner<Plane> createByOriginAndBasis_(XYZ origin, XYZ basisX, XYZ basisY);
+  static Owner<Plane> createByThreePoints_(XYZ point1, XYZ point2, XYZ point3);
+  void resetToWorld();
+
+  double m_origin[3] = {0, 0, 0};
+  double m_xVec[3] = {0, 0, 0};
+  double m_yVec[3] = {0, 0, 0};
 };

@@ -4,6 +4,7 @@
 #include "basalt/Reports.h"
 #include "basalt/Solvers.h"
 #include "basalt/Vectors.h"
+#include "gensrc/ImplementationId.h"
 #include "surfaces/Surface.h"
 
 static char const A_SOURCE[] = "Surface";
@@ -175,15 +176,10 @@ Err Surface::projectVec(double const* uv, double const* vec, double* uvVec, doub
 
 void Surface::projectForAPI_(XYZ const& pnt, UV* uv, double* distance) const {
   if (projectPntToSurf(pnt, *uv, distance))
-    throw InvalidOperationException(
-        FunctionId(A_SOURCE, __LINE__, "void Surface::projectForAPI_(XYZ const&, UV*, double*) const"),
-        "The projection failed.");
+    throw InvalidOperationException(getImplementationId(A_SOURCE), "The projection failed.");
 }
 
 void Surface::projectGuessedForAPI_(XYZ const& pnt, UV const& guess, UV* uv, double* distance) const {
   if (projectPntToSurfwGuess(pnt, *uv, distance, guess))
-    throw InvalidOperationException(
-        FunctionId(A_SOURCE, __LINE__,
-                   "void Surface::projectGuessedForAPI_(XYZ const&, UV const&, UV*, double*) const"),
-        "The projection failed.");
+    throw InvalidOperationException(getImplementationId(A_SOURCE), "The projection failed.");
 }

@@ -1,0 +1,178 @@
+// What holds for every kind of surface.
+#include "surfaces/SurfaceKinds.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "basalt/Archive.h"
+#include "basalt/Reports.h"
+#include "basalt/Vectors.h"
+#include "pictor/curves/GCurve.h"
+
+namespace {
+
+class SurfaceKindsTest : public testing::TestWithParam<SurfaceKind> {
+ protected:
+  void SetUp() override { m_surface = GetParam().make(); }
+
+  // Calls back with points of a grid over the regular part of the domain.
+  void forGrid(std::function<void(UV const&)> const& check) const {
+    constexpr int N = 7;
+    for (int i = 0; i <= N; ++i)
+      for (int j = 0; j <= N; ++j) {
+        auto const at = [&](int k, int n) { return GetParam().lo[k] + (GetParam().hi[k] - GetParam().lo[k]) * n / N; };
+        check(UV(at(0, i), at(1, j)));
+      }
+  }
+
+  XYZ pointAt(UV const& uv) const {
+    XYZ P;
+    m_surface->evaluate(uv, P);
+    return P;
+  }
+
+  XYZ normalAt(Surface const& surface, UV const& uv) const {
+    XYZ N;
+    surface.evaluate(uv, nullptr, nullptr, nullptr, N);
+    return N;
+  }
+
+  Owner<Surface> m_surface;
+};
+
+TEST_P(SurfaceKindsTest, DerivativesMatchDifferences) {
+  double const h = 1e-5;
+  UV const steps[2] = {UV(h, 0), UV(0, h)};
+  forGrid([&](UV const& uv) {
+    double D1[2][3], D2[2][2][3];
+    m_surface->evaluate(uv, nullptr, D1, D2);
+    for (int i = 0; i < 2; ++i) {
+      XYZ const first = (pointAt(uv + steps[i]) - pointAt(uv - steps[i])) * (0.5 / h);
+      EXPECT_LT((first - XYZ(D1[i])).length(), 1e-7);
+      for (int j = 0; j < 2; ++j) {
+        double ahead[2][3], behind[2][3];
+        m_surface->evaluate(uv + steps[j], nullptr, ahead);
+        m_surface->evaluate(uv - steps[j], nullptr, behind);
+        XYZ const second = (XYZ(ahead[i]) - XYZ(behind[i])) * (0.5 / h);
+        EXPECT_LT((second - XYZ(D2[i][j])).length(), 1e-7);
+      }
+    }
+  });
+}
+
+TEST_P(SurfaceKindsTest, NormalFollowsParametersAndFlag) {
+  forGrid([&](UV const& uv) {
+    double D1[2][3];
+    m_surface->evaluate(uv, nullptr, D1);
+    XYZ expected;
+    vecCross(D1[0], D1[1], expected);
+    expected.unit();
+    if (!m_surface->getOrientFlag()) expected = -expected;
+    EXPECT_LT((normalAt(*m_surface, uv) - expected).length(), 1e-12);
+  });
+}
+
+TEST_P(SurfaceKindsTest, ProjectionGivesParametersBack) {
+  forGrid([&](UV const& uv) {
+    UV found;
+    double dist = -1;
+    ASSERT_EQ(m_surface->projectPntToSurf(pointAt(uv), found, &dist), ERR_SUCCESS);
+    EXPECT_NEAR(dist, 0, 1e-9);
+    for (int i = 0; i < 2; ++i) {
+      double period = 0;
+      if (m_surface->isParamCyclic(i, &period)) found[i] = putInRange(found[i], uv[i], period);
+      EXPECT_NEAR(found[i], uv[i], 1e-9);
+    }
+    // A point a little off the surface has the same foot.
+    XYZ const off = pointAt(uv) + normalAt(*m_surface, uv) * 0.01;
+    ASSERT_EQ(m_surface->projectPntToSurf(off, found, &dist), ERR_SUCCESS);
+    EXPECT_NEAR(dist, 0.01, 1e-9);
+    EXPECT_LT((pointAt(found) - pointAt(uv)).length(), 1e-8);
+  });
+}
+
+TEST_P(SurfaceKindsTest, SimilaritiesCarrySurfaceParametersAndNormal) {
+  for (bool const mirrors : {false, true}) {
+    Trf rotation, trf;
+    rotation.setToRotationAtPoint(0.7, XYZ(1, 2, -1), XYZ(3, 0, 1));
+    if (mirrors) {
+      Trf mirror;
+      mirror.setMirrorTrf(XYZ(0, 1, 0), XYZ(1, 1, 3));
+      Trf::concatTrf(rotation, mirror, &trf);
+    } else {
+      trf = rotation;
+    }
+    trf.scaleLeft(2);
+
+    Owner<Surface> const moved = m_surface->copySurface();
+    TrfUV uvMap;
+    ASSERT_EQ(moved->transform(trf, &uvMap), ERR_SUCCESS);
+    forGrid([&](UV const& uv) {
+      UV mapped = uv;
+      uvMap.transformPoint(mapped);
+      XYZ P, movedP, N = normalAt(*m_surface, uv);
+      trf.transformPoint(pointAt(uv), P);
+      moved->evaluate(mapped, movedP);
+      EXPECT_LT((P - movedP).length(), 1e-8);
+      trf.transformVector(N);
+      EXPECT_LT((N * 0.5 - normalAt(*moved, mapped)).length(), 1e-9);
+    });
+  }
+}
+
+TEST_P(SurfaceKindsTest, ShearIsRefused) {
+  Trf shear;
+  shear.m[0][1] = 0.3;
+  Owner<Surface> const moved = m_surface->copySurface();
+  EXPECT_EQ(moved->transform(shear), ERR_BAD_ARGUMENTS);
+  EXPECT_TRUE(areObjectsSame(*moved, *m_surface, m_surface->getRuntimeClass(), 0));
+}
+
+TEST_P(SurfaceKindsTest, IsolinesRunAsAsked) {
+  for (int varying = 0; varying < 2; ++varying)
+    for (bool const backwards : {false, true}) {
+      double const fixed = 0.3 * GetParam().lo[1 - varying] + 0.7 * GetParam().hi[1 - varying];
+      double start = GetParam().lo[varying], end = GetParam().hi[varying];
+      if (backwards) std::swap(start, end);
+      Owner<GCurve> curve;
+      TrfParam toSurface;
+      ASSERT_EQ(m_surface->createIsoparametricCurve(varying, start, end, fixed, &curve, false, &toSurface),
+                ERR_SUCCESS);
+      ASSERT_TRUE(curve);
+      for (double const s : {0.0, 0.25, 0.6, 1.0}) {
+        UV uv;
+        uv[1 - varying] = fixed;
+        uv[varying] = toSurface.transformPoint(curve->rawParam(s));
+        XYZ P;
+        curve->evaluate(true, s, P);
+        EXPECT_LT((P - pointAt(uv)).length(), 1e-8);
+        if (s == 0) {
+          EXPECT_NEAR(uv[varying], start, 1e-9);
+        } else if (s == 1) {
+          EXPECT_NEAR(uv[varying], end, 1e-9);
+        }
+      }
+    }
+}
+
+TEST_P(SurfaceKindsTest, CopiesAndStoredSurfacesAreEqual) {
+  m_surface->setEnvelope(Envelope(GetParam().lo, GetParam().hi));
+  ARuntimeClass const* const cls = m_surface->getRuntimeClass();
+  EXPECT_TRUE(areObjectsSame(*m_surface->copySurface(), *m_surface, cls, 0));
+  Owner<Surface> const unbounded = m_surface->copy(false);
+  EXPECT_FALSE(unbounded->isEnvelopeSet());
+  EXPECT_EQ(unbounded->getOrientFlag(), m_surface->getOrientFlag());
+
+  std::vector<uint8_t> bytes;
+  void* read = nullptr;
+  ASSERT_EQ(storeObject(m_surface.get(), cls, &bytes), ERR_SUCCESS);
+  ASSERT_EQ(loadObject(bytes, cls, &read), ERR_SUCCESS);
+  Owner<Surface> const loaded(static_cast<Surface*>(read));
+  EXPECT_TRUE(areObjectsSame(*loaded, *m_surface, cls, 0));
+}
+
+INSTANTIATE_TEST_SUITE_P(All, SurfaceKindsTest, testing::ValuesIn(getSurfaceKinds()),
+                         [](auto const& info) { return info.param.name; });
+
+}
