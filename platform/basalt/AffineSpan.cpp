@@ -36,9 +36,7 @@ bool widen(AffineSpan* span, XYZ const& v, double allowed) {
 
 }
 
-double const* AffineSpan::operator[](int i) const {
-  return axis(*this, i);
-}
+double const* AffineSpan::operator[](int i) const { return axis(*this, i); }
 
 Err AffineSpan::isVecOrthogonalOrTangentToSpan(double const v[3], bool* orthogonal, bool* tangent) const {
   if (m_dimension < 0 || m_dimension > 3 || vecIsNull(v)) return ERR_BAD_ARGUMENTS;

@@ -3,8 +3,8 @@
 
 #include "basalt/Frame.h"
 
-// The dimension is -1 when invalid, 0 for a point, 1 a line, 2 a plane, 3 space. The axes are always a full right-handed
-// frame: the first ones span it, so a line has its direction in axis 0, a plane its normal in axis 2.
+// The dimension is -1 when invalid, 0 for a point, 1 a line, 2 a plane, 3 space. The axes are always a full
+// right-handed frame: the first ones span it, so a line has its direction in axis 0, a plane its normal in axis 2.
 class AffineSpan {
  public:
   int m_dimension = -1;

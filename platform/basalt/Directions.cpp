@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "basalt/Periods.h"
+
 namespace {
 
 constexpr double BASIS[3][3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
@@ -32,9 +34,7 @@ double angleAbout(double const* a, double const* b, double const* axis) {
   vecDecompose(b, axis, nullptr, acrossB);
   if (vecIsNull(axis) || vecIsNull(acrossA) || vecIsNull(acrossB)) return 0;
   vecCross(acrossA, acrossB, cross);
-  double angle = std::atan2(vecDot(cross, axis) / length, vecDot(acrossA, acrossB));
-  if (angle < 0) angle += TWO_PI;
-  return angle < TWO_PI ? angle : 0.0;
+  return intoTurn(std::atan2(vecDot(cross, axis) / length, vecDot(acrossA, acrossB)));
 }
 
 }
@@ -45,21 +45,13 @@ int vecsAreParallel(double const* a, double const* b, bool* exact) {
   return sense;
 }
 
-int vecsAreParallelExact(double const* a, double const* b) {
-  return compareDirections(a, b, EXACT_DIRECTION_TOL);
-}
+int vecsAreParallelExact(double const* a, double const* b) { return compareDirections(a, b, EXACT_DIRECTION_TOL); }
 
-int vecsAreParallelApprox(double const* a, double const* b) {
-  return compareDirections(a, b, TENTH_DEGREE);
-}
+int vecsAreParallelApprox(double const* a, double const* b) { return compareDirections(a, b, TENTH_DEGREE); }
 
-bool vecsAreOrthogonal(double const* a, double const* b) {
-  return isCosineWithin(a, b, DIRECTION_TOL);
-}
+bool vecsAreOrthogonal(double const* a, double const* b) { return isCosineWithin(a, b, DIRECTION_TOL); }
 
-bool vecsAreOrthogonalExact(double const* a, double const* b) {
-  return isCosineWithin(a, b, EXACT_DIRECTION_TOL);
-}
+bool vecsAreOrthogonalExact(double const* a, double const* b) { return isCosineWithin(a, b, EXACT_DIRECTION_TOL); }
 
 bool vecsAreDependent(double const* a, double const* b) {
   return vecIsNull(a) || vecIsNull(b) || isSineWithin(a, b, DIRECTION_TOL);
@@ -127,13 +119,9 @@ void getOrientedOrthoVecFrom(double const* v, double* out) {
   vecScale(ortho, 1, out);
 }
 
-double const* vecGetBasis(int i) {
-  return i >= 0 && i < 3 ? BASIS[i] : nullptr;
-}
+double const* vecGetBasis(int i) { return i >= 0 && i < 3 ? BASIS[i] : nullptr; }
 
-double const* vecGetZero() {
-  return ZERO;
-}
+double const* vecGetZero() { return ZERO; }
 
 void snapVecComponentsToZero(double* v, double tol) {
   for (int i = 0; i < 3; ++i) {

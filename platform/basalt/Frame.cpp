@@ -34,9 +34,7 @@ Err Frame::transform(Trf const& trf) {
   return ERR_SUCCESS;
 }
 
-Err Frame::getTransformToCanonical_(Trf* out) const {
-  return Trf(m_x, m_y, m_z, m_origin).getInverse(out);
-}
+Err Frame::getTransformToCanonical_(Trf* out) const { return Trf(m_x, m_y, m_z, m_origin).getInverse(out); }
 
 bool Frame::isOrthonormal() const {
   return m_x.isUnit() && m_y.isUnit() && m_z.isUnit() && almostEqual(vecDot(m_x, m_y), 0.0) &&

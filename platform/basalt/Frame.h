@@ -4,8 +4,8 @@
 #include "basalt/Trf.h"
 #include "basalt/XYZ.h"
 
-// The world frame at first. Setting the members neither normalises nor refuses: the derivative of a moving frame is kept
-// in one too.
+// The world frame at first. Setting the members neither normalises nor refuses: the derivative of a moving frame is
+// kept in one too.
 class Frame {
  public:
   XYZ m_origin, m_x = {1, 0, 0}, m_y = {0, 1, 0}, m_z = {0, 0, 1};

@@ -89,5 +89,6 @@ Err normalizeIntervalsForPeriodicCoord(Arr<Interval> const& ivls, double period,
 
 void sortDoubleArr(Arr<double>& values) {
   // Values that are no numbers go last: they have no order of their own.
-  std::sort(values.begin(), values.end(), [](double a, double b) { return a < b || (std::isnan(b) && !std::isnan(a)); });
+  std::sort(values.begin(), values.end(),
+            [](double a, double b) { return a < b || (std::isnan(b) && !std::isnan(a)); });
 }

@@ -4,23 +4,17 @@
 #include <limits>
 
 #include "basalt/Directions.h"
+#include "basalt/Periods.h"
 #include "basalt/UV.h"
 
 namespace {
 
 constexpr double SAME_BOUND = EXACT_DIRECTION_TOL;  // angle between two bounds that are one direction
 
-bool isShort(double const* v, double const (*metric)[2]) {
-  return !(vecLength2d(v, metric) > DOUBLE_EPS);
-}
+bool isShort(double const* v, double const (*metric)[2]) { return !(vecLength2d(v, metric) > DOUBLE_EPS); }
 
 bool isParallelToRounding(double const* d, double const* e) {
   return std::fabs(vecCross2d(d, e)) <= EXACT_DIRECTION_TOL * vecLength2d(d) * vecLength2d(e);
-}
-
-double intoTurn(double angle) {
-  if (angle < 0) angle += TWO_PI;
-  return angle < TWO_PI ? angle : 0.0;
 }
 
 double angleInMetric(double const* a, double const* b, double const (*metric)[2]) {
@@ -113,9 +107,7 @@ int vecsAreParallel2d(double const* a, double const* b, double const (*metric)[2
   return (metric ? vecDotInMetric(a, b, metric) : vecDot2d(a, b)) > 0 ? 1 : -1;
 }
 
-double vecAngle2d(double const* a, double const* b) {
-  return intoTurn(std::atan2(vecCross2d(a, b), vecDot2d(a, b)));
-}
+double vecAngle2d(double const* a, double const* b) { return intoTurn(std::atan2(vecCross2d(a, b), vecDot2d(a, b))); }
 
 VecBetweenType vecBetween2d(double const* first, double const* second, double const* tested, double angleTol,
                             double const (*metric)[2]) {

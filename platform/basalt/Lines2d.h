@@ -1,4 +1,5 @@
-// Directions and lines in the plane. Where a metric {{E, F}, {F, G}} is given, tolerances and angles are those in space.
+// Directions and lines in the plane. Where a metric {{E, F}, {F, G}} is given, tolerances and angles are those in
+// space.
 #pragma once
 
 #include "basalt/Codes.h"
@@ -35,7 +36,7 @@ void projectPointToLine2d(double const* pnt, double const* linePnt, double const
 // every box.
 int lineOverlapsBoxIn2D(double a, double b, double c, double const box[2][2], int& idx, double& t0, double& t1);
 
-// Where the line origin + s dir crosses the circle or the ellipse about (0, 0): how often, ascending. A tangent within tol
-// touches once.
+// Where the line origin + s dir crosses the circle or the ellipse about (0, 0): how often, ascending. A tangent within
+// tol touches once.
 int circXLine2d(double r, double const* origin, double const* dir, double tol, double s[2]);
 int ellipseXLine2d(double rx, double ry, double const* origin, double const* dir, double s[2]);

@@ -39,8 +39,9 @@ class Outline {
   bool intersects(Outline const& o, double tol = 0) const { return intersects(*this, o, tol); }
   static bool intersects(Outline const& a, Outline const& b, double tol);
 
-  // Intersects in the first `dims` coordinates; the others stay as they are in the first box. False when nothing is left,
-  // and the box is empty then. A gap up to tol leaves a flat box; with tol < 0 an overlap thinner than |tol| is none.
+  // Intersects in the first `dims` coordinates; the others stay as they are in the first box. False when nothing is
+  // left, and the box is empty then. A gap up to tol leaves a flat box; with tol < 0 an overlap thinner than |tol| is
+  // none.
   bool setToIntersection(Outline const& o, int dims, double tol) { return setToIntersection(*this, o, dims, tol); }
   bool setToIntersection(Outline const& a, Outline const& b, int dims, double tol);
 

@@ -9,13 +9,6 @@ namespace {
 
 constexpr double WINDOW_ROUNDING = 1e-12;  // in periods
 
-// In [0, TWO_PI).
-double intoTurn(double angle) {
-  double const rest = std::fmod(angle, TWO_PI);
-  double const turned = rest < 0 ? rest + TWO_PI : rest;
-  return turned < TWO_PI ? turned : 0.0;
-}
-
 // Signed; 0 for a value in the window.
 double periodsToWindow(double value, double centre, double period) {
   double const offset = (value - centre) / period;
@@ -24,6 +17,12 @@ double periodsToWindow(double value, double centre, double period) {
   return 0;
 }
 
+}
+
+double intoTurn(double angle) {
+  double const rest = std::fmod(angle, TWO_PI);
+  double const turned = rest < 0 ? rest + TWO_PI : rest;
+  return turned < TWO_PI ? turned : 0.0;
 }
 
 double putInRange(double value, double centre, double period, int* periodsAdded, bool* ambiguous) {

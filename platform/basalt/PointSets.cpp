@@ -99,9 +99,8 @@ bool areUVPointsCollinear(Arr<double[2]> const& p) {
   UV const origin = p[0];
   UV chord = findLongestChord(p, origin);
   if (chord.makeUnit()) return true;
-  return std::all_of(p.begin(), p.end(), [&](auto const& q) {
-    return std::fabs(vecCross2d(chord, UV(q) - origin)) <= DOUBLE_EPS;
-  });
+  return std::all_of(p.begin(), p.end(),
+                     [&](auto const& q) { return std::fabs(vecCross2d(chord, UV(q) - origin)) <= DOUBLE_EPS; });
 }
 
 Err fitCircleToPoints2d(Arr<double[2]> const& p, double centre[2], double* radius, double* maxDeviation) {

@@ -1,5 +1,5 @@
-// Whether a polygon meets itself, by a sweep from left to right: only edges that are neighbours above each other at some
-// moment can be the first to meet.
+// Whether a polygon meets itself, by a sweep from left to right: only edges that are neighbours above each other at
+// some moment can be the first to meet.
 #include <algorithm>
 #include <set>
 #include <tuple>
@@ -10,9 +10,7 @@
 namespace {
 
 // Positive when p lies on the left of the line from a to b.
-double sideOf(UV const& a, UV const& b, UV const& p) {
-  return vecCross2d(b - a, p - a);
-}
+double sideOf(UV const& a, UV const& b, UV const& p) { return vecCross2d(b - a, p - a); }
 
 struct Edge {
   UV left, right;
@@ -100,7 +98,8 @@ class Sweep {
     bool const bFollows = b.index == (a.index + 1) % n;
     if (!bFollows && a.index != (b.index + 1) % n) return segmentsMeet(a, b);
     int const shared = bFollows ? b.index : a.index;
-    UV const back = m_corners[(shared + n - 1) % n] - m_corners[shared], ahead = m_corners[(shared + 1) % n] - m_corners[shared];
+    UV const back = m_corners[(shared + n - 1) % n] - m_corners[shared],
+             ahead = m_corners[(shared + 1) % n] - m_corners[shared];
     return vecCross2d(back, ahead) == 0 && vecDot2d(back, ahead) > 0;
   }
 

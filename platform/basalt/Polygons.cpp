@@ -84,8 +84,8 @@ std::vector<int> findLongestEdges(Poly2d const& poly, int most) {
   return longest;
 }
 
-// Goes inward from the middle of the longest edges, halfway to the opposite side but at most maxDepth, and takes the point
-// with the most room around it.
+// Goes inward from the middle of the longest edges, halfway to the opposite side but at most maxDepth, and takes the
+// point with the most room around it.
 Err findInnerPoint(Poly2d const& poly, double maxDepth, double* out) {
   constexpr int EDGES_TRIED = 8;
   bool degenerate;
@@ -121,17 +121,11 @@ Poly2d::Poly2d(Arr<double[2]> const& p) : Poly2d(p.size(), p.data()) {}
 
 Poly2d::Poly2d(Arr<UV> const& p) : Poly2d(p.size(), reinterpret_cast<double const (*)[2]>(p.data())) {}
 
-bool pntInsidePolygon(double const* pnt, Poly2d const& poly) {
-  return isInside(pnt, poly.m_pnts, poly.m_count);
-}
+bool pntInsidePolygon(double const* pnt, Poly2d const& poly) { return isInside(pnt, poly.m_pnts, poly.m_count); }
 
-bool pntInsidePolygon3d(int n, double const (*pnts)[3], double const* pnt) {
-  return isInside(pnt, pnts, n);
-}
+bool pntInsidePolygon3d(int n, double const (*pnts)[3], double const* pnt) { return isInside(pnt, pnts, n); }
 
-bool pntOnPolygon(double const* pnt, Poly2d const& poly, double tol) {
-  return distToPolygon(pnt, poly) <= tol;
-}
+bool pntOnPolygon(double const* pnt, Poly2d const& poly, double tol) { return distToPolygon(pnt, poly) <= tol; }
 
 bool isPolygonClockwise(Poly2d const& poly, bool* degenerate) {
   double const area = signedArea(poly);
@@ -140,14 +134,10 @@ bool isPolygonClockwise(Poly2d const& poly, bool* degenerate) {
   return area < 0;
 }
 
-bool isPolygonDegenerate(Poly2d const& poly, double areaTol) {
-  return !(std::fabs(signedArea(poly)) > areaTol);
-}
+bool isPolygonDegenerate(Poly2d const& poly, double areaTol) { return !(std::fabs(signedArea(poly)) > areaTol); }
 
 Err findPointInPoly(Poly2d const& poly, double* out) {
   return findInnerPoint(poly, std::numeric_limits<double>::infinity(), out);
 }
 
-Err findPointInAndNearPoly(Poly2d const& poly, double tol, double* out) {
-  return findInnerPoint(poly, tol, out);
-}
+Err findPointInAndNearPoly(Poly2d const& poly, double tol, double* out) { return findInnerPoint(poly, tol, out); }

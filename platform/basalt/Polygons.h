@@ -15,8 +15,8 @@ struct Poly2d {
   Poly2d(int n, double const (*p)[2]);
 };
 
-// A point on the edge that two polygons share is inside exactly one of them. Where the boundary matters, ask pntOnPolygon
-// first.
+// A point on the edge that two polygons share is inside exactly one of them. Where the boundary matters, ask
+// pntOnPolygon first.
 bool pntInsidePolygon(double const* pnt, Poly2d const& poly);
 bool pntOnPolygon(double const* pnt, Poly2d const& poly, double tol);
 // By x and y alone.

@@ -10,9 +10,7 @@ namespace {
 
 constexpr double SINGULAR_DETERMINANT = 1e-12;  // against the product of the column lengths
 
-XYZ column(Trf const& trf, int j) {
-  return {trf.m[0][j], trf.m[1][j], trf.m[2][j]};
-}
+XYZ column(Trf const& trf, int j) { return {trf.m[0][j], trf.m[1][j], trf.m[2][j]}; }
 
 // Fixes the point that M would move.
 void turnAbout(double const point[3], Trf* trf) {
@@ -56,9 +54,7 @@ Trf::Trf(double const x[3], double const y[3], double const z[3], double const o
   }
 }
 
-void Trf::setToZero() {
-  *this = Trf(XYZ(), XYZ(), XYZ(), XYZ());
-}
+void Trf::setToZero() { *this = Trf(XYZ(), XYZ(), XYZ(), XYZ()); }
 
 void Trf::setToTranslation(double const v[3]) {
   XYZ const by = v;

@@ -30,8 +30,8 @@ class Trf {
   // transform is the half turn about getOrientedOrthoVecFrom(d1), so that a caller may go on.
   Err setToMinimalTransform(double const d1[3], double const d2[3], double const p1[3] = nullptr,
                             double const p2[3] = nullptr);
-  // Takes p to q, direction main to main2 and the half-plane of second to that of second2; only the planes of the second
-  // directions count, not their slant. Null when a direction vanishes or main and second are parallel.
+  // Takes p to q, direction main to main2 and the half-plane of second to that of second2; only the planes of the
+  // second directions count, not their slant. Null when a direction vanishes or main and second are parallel.
   static Trf* findRigidBodyTrf(double const p[3], double const main[3], double const second[3], double const q[3],
                                double const main2[3], double const second2[3], Trf* out);
 
@@ -58,8 +58,8 @@ class Trf {
   Err getInverse(Trf* out) const;
 
   double determinant() const { return vecVolume(m[0], m[1], m[2]); }
-  // M is a rotation or a mirror times one scale. The scale is never negative, a mirror is told by its flag alone. A zero
-  // M is conformal with scale 0.
+  // M is a rotation or a mirror times one scale. The scale is never negative, a mirror is told by its flag alone. A
+  // zero M is conformal with scale 0.
   bool isConformal(bool* mirrors = nullptr, double* scale = nullptr) const;
   bool isIdentity(double tol = DOUBLE_EPS) const;
   // The identity is a translation.

@@ -24,9 +24,7 @@ Err TrfParam::invert() {
   return ERR_SUCCESS;
 }
 
-bool TrfParam::isIdentity(double tol) const {
-  return std::fabs(m_scale - 1) <= tol && std::fabs(m_shift) <= tol;
-}
+bool TrfParam::isIdentity(double tol) const { return std::fabs(m_scale - 1) <= tol && std::fabs(m_shift) <= tol; }
 
 bool trfParamsAreAlmostEqual(TrfParam const& a, TrfParam const& b) {
   return std::fabs(a.m_scale - b.m_scale) <= DOUBLE_EPS && std::fabs(a.m_shift - b.m_shift) <= DOUBLE_EPS;

@@ -71,7 +71,8 @@ bool TrfUV::isIdentity(double tol) const {
 }
 
 bool TrfUV::isTranslation(double tol) const {
-  return std::fabs(m_u.u - 1) <= tol && std::fabs(m_u.v) <= tol && std::fabs(m_v.u) <= tol && std::fabs(m_v.v - 1) <= tol;
+  return std::fabs(m_u.u - 1) <= tol && std::fabs(m_u.v) <= tol && std::fabs(m_v.u) <= tol &&
+         std::fabs(m_v.v - 1) <= tol;
 }
 
 bool TrfUV::isConformal(double* scale) const {

@@ -23,12 +23,6 @@ struct UV {
   bool operator<(UV const& o) const { return u < o.u || (u == o.u && v < o.v); }
 };
 
-inline UV operator+(UV const& a, UV const& b) {
-  return {a.u + b.u, a.v + b.v};
-}
-inline UV operator-(UV const& a, UV const& b) {
-  return {a.u - b.u, a.v - b.v};
-}
-inline UV operator*(UV const& a, double s) {
-  return {a.u * s, a.v * s};
-}
+inline UV operator+(UV const& a, UV const& b) { return {a.u + b.u, a.v + b.v}; }
+inline UV operator-(UV const& a, UV const& b) { return {a.u - b.u, a.v - b.v}; }
+inline UV operator*(UV const& a, double s) { return {a.u * s, a.v * s}; }

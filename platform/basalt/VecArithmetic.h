@@ -39,26 +39,18 @@ inline void vecCross(double const* a, double const* b, double* out) {
   out[2] = z;
 }
 
-inline double vecDot(double const* a, double const* b) {
-  return a[0] * b[0] + a[1] * b[1] + a[2] * b[2];
-}
+inline double vecDot(double const* a, double const* b) { return a[0] * b[0] + a[1] * b[1] + a[2] * b[2]; }
 
-inline void vecZero(double* v) {
-  v[0] = v[1] = v[2] = 0;
-}
+inline void vecZero(double* v) { v[0] = v[1] = v[2] = 0; }
 
-inline double vecLength(double const* v) {
-  return std::sqrt(vecDot(v, v));
-}
+inline double vecLength(double const* v) { return std::sqrt(vecDot(v, v)); }
 
 inline double vecDistSqr(double const* a, double const* b) {
   double const d[3] = {a[0] - b[0], a[1] - b[1], a[2] - b[2]};
   return vecDot(d, d);
 }
 
-inline double vecDist(double const* a, double const* b) {
-  return std::sqrt(vecDistSqr(a, b));
-}
+inline double vecDist(double const* a, double const* b) { return std::sqrt(vecDistSqr(a, b)); }
 
 // (a x b).c
 inline double vecVolume(double const* a, double const* b, double const* c) {
@@ -68,9 +60,7 @@ inline double vecVolume(double const* a, double const* b, double const* c) {
 }
 
 // Length at most tol.
-inline bool vecIsNull(double const* v, double tol = DOUBLE_EPS) {
-  return vecDot(v, v) <= tol * tol;
-}
+inline bool vecIsNull(double const* v, double tol = DOUBLE_EPS) { return vecDot(v, v) <= tol * tol; }
 
 // ERR_SINGULAR below a length of 1e-9, not at it.
 inline Err vecUnit(double const* v, double* out, double* length = nullptr) {
@@ -85,17 +75,11 @@ inline Err vecUnit(double const* v, double* out, double* length = nullptr) {
   return ERR_SUCCESS;
 }
 
-inline Err vecUnit(double* v) {
-  return vecUnit(v, v);
-}
+inline Err vecUnit(double* v) { return vecUnit(v, v); }
 
-inline bool almostEqual(double a, double b) {
-  return std::fabs(a - b) <= DOUBLE_EPS;
-}
+inline bool almostEqual(double a, double b) { return std::fabs(a - b) <= DOUBLE_EPS; }
 
-inline bool vecAlmostEqual(double const* a, double const* b) {
-  return vecDistSqr(a, b) <= DOUBLE_EPS * DOUBLE_EPS;
-}
+inline bool vecAlmostEqual(double const* a, double const* b) { return vecDistSqr(a, b) <= DOUBLE_EPS * DOUBLE_EPS; }
 
 inline bool vecAlmostEqual(float const* a, float const* b) {
   double const p[3] = {a[0], a[1], a[2]}, q[3] = {b[0], b[1], b[2]};

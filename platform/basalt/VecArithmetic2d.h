@@ -7,9 +7,7 @@
 
 #include "basalt/Codes.h"
 
-inline double vecDot2d(double const* a, double const* b) {
-  return a[0] * b[0] + a[1] * b[1];
-}
+inline double vecDot2d(double const* a, double const* b) { return a[0] * b[0] + a[1] * b[1]; }
 
 inline double vecDotInMetric(double const* a, double const* b, double const (*metric)[2]) {
   return a[0] * (metric[0][0] * b[0] + metric[0][1] * b[1]) + a[1] * (metric[1][0] * b[0] + metric[1][1] * b[1]);
@@ -43,9 +41,7 @@ inline void vecLinCom2d(double a, double const* u, double b, double const* v, do
   out[1] = a * u[1] + b * v[1];
 }
 
-inline double vecLength2dSqr(double const* v) {
-  return vecDot2d(v, v);
-}
+inline double vecLength2dSqr(double const* v) { return vecDot2d(v, v); }
 
 inline double vecLength2d(double const* v, double const (*metric)[2] = nullptr) {
   // A metric at a pole is singular: rounding may bring its squares below zero. NaN stays.
@@ -64,9 +60,7 @@ inline double vecDist2d(double const* a, double const* b, double const (*metric)
   return vecLength2d(d, metric);
 }
 
-inline bool vecAlmostEqual2d(double const* a, double const* b) {
-  return vecDist2dSqr(a, b) <= DOUBLE_EPS * DOUBLE_EPS;
-}
+inline bool vecAlmostEqual2d(double const* a, double const* b) { return vecDist2dSqr(a, b) <= DOUBLE_EPS * DOUBLE_EPS; }
 
 // ERR_SINGULAR below a length of 1e-9, not at it.
 inline Err vecUnit2d(double const* v, double* out, double const (*metric)[2] = nullptr) {
@@ -79,6 +73,4 @@ inline Err vecUnit2d(double const* v, double* out, double const (*metric)[2] = n
   return ERR_SUCCESS;
 }
 
-inline Err vecUnit2d(double* v) {
-  return vecUnit2d(v, v);
-}
+inline Err vecUnit2d(double* v) { return vecUnit2d(v, v); }

@@ -30,22 +30,10 @@ struct XYZ {
   static ARuntimeClass const* s_GetARunTimeClass();
 };
 
-inline XYZ operator+(XYZ const& a, XYZ const& b) {
-  return {a.x + b.x, a.y + b.y, a.z + b.z};
-}
-inline XYZ operator-(XYZ const& a, XYZ const& b) {
-  return {a.x - b.x, a.y - b.y, a.z - b.z};
-}
-inline XYZ operator-(XYZ const& a) {
-  return {-a.x, -a.y, -a.z};
-}
-inline XYZ operator*(XYZ const& a, double s) {
-  return {a.x * s, a.y * s, a.z * s};
-}
-inline XYZ operator*(double s, XYZ const& a) {
-  return a * s;
-}
+inline XYZ operator+(XYZ const& a, XYZ const& b) { return {a.x + b.x, a.y + b.y, a.z + b.z}; }
+inline XYZ operator-(XYZ const& a, XYZ const& b) { return {a.x - b.x, a.y - b.y, a.z - b.z}; }
+inline XYZ operator-(XYZ const& a) { return {-a.x, -a.y, -a.z}; }
+inline XYZ operator*(XYZ const& a, double s) { return {a.x * s, a.y * s, a.z * s}; }
+inline XYZ operator*(double s, XYZ const& a) { return a * s; }
 
-inline bool almostEqual(XYZ const& a, XYZ const& b) {
-  return vecAlmostEqual(a, b);
-}
+inline bool almostEqual(XYZ const& a, XYZ const& b) { return vecAlmostEqual(a, b); }

@@ -29,7 +29,8 @@ TEST(AffineSpan, combiningWidensOnlyBeyondTheTolerance) {
            Case{"crossing lines", spanOf(1, o), spanOf(1, {7, 0, 0}, z, x), 2, y},
            Case{"skew lines", spanOf(1, o), spanOf(1, {0, 1, 0}, z, x), 3, {}},
            // The slight tilt of the plane's first axis must not be taken for a direction of its own.
-           Case{"line and noisy plane", spanOf(1, o), spanOf(2, o, tilted + z * 1e-5, XYZ(-tilted.y, tilted.x, 0)), 2, z},
+           Case{"line and noisy plane", spanOf(1, o), spanOf(2, o, tilted + z * 1e-5, XYZ(-tilted.y, tilted.x, 0)), 2,
+                z},
            Case{"plane and line in it", spanOf(2, o), spanOf(1, {9, 9, 0}, y, z), 2, z},
            Case{"plane and line above", spanOf(2, o), spanOf(1, {9, 9, 1}, y, z), 3, {}},
            Case{"nothing yet", AffineSpan(), spanOf(2, o, y, z), 2, x},

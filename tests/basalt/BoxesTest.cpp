@@ -8,13 +8,9 @@
 
 namespace {
 
-Envelope envelope(UV const& lo, UV const& hi) {
-  return Envelope(lo, hi);
-}
+Envelope envelope(UV const& lo, UV const& hi) { return Envelope(lo, hi); }
 
-Outline cube(double lo, double hi) {
-  return Outline(XYZ(lo, lo, lo), XYZ(hi, hi, hi));
-}
+Outline cube(double lo, double hi) { return Outline(XYZ(lo, lo, lo), XYZ(hi, hi, hi)); }
 
 TEST(Envelope, unsetUntilAFinitePointEnters) {
   Envelope box;
@@ -44,7 +40,8 @@ TEST(Envelope, unsetUntilAFinitePointEnters) {
 
 TEST(Envelope, toleranceIsALengthWhenThereIsAMetric) {
   Envelope const box = envelope(UV(0, 0), UV(1, 1));
-  double const stretched[2][2] = {{100, 0}, {0, 1}}, slanted[2][2] = {{1, 0.5}, {0.5, 1}}, pole[2][2] = {{0, 0}, {0, 1}};
+  double const stretched[2][2] = {{100, 0}, {0, 1}}, slanted[2][2] = {{1, 0.5}, {0.5, 1}},
+               pole[2][2] = {{0, 0}, {0, 1}};
   struct Case {
     UV uv;
     double tol;

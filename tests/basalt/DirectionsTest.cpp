@@ -4,9 +4,7 @@
 
 namespace {
 
-XYZ turnedFromX(double angle) {
-  return {std::cos(angle), std::sin(angle), 0};
-}
+XYZ turnedFromX(double angle) { return {std::cos(angle), std::sin(angle), 0}; }
 
 TEST(Directions, unitFailsOnlyBelowTheZeroLength) {
   double out[3] = {7, 7, 7}, length = 7;
@@ -26,10 +24,9 @@ TEST(Directions, tolerancesOfTheParallelAndOrthogonalTests) {
     double tilt;
     int parallel, exact, approx;
   };
-  for (auto const& [tilt, parallel, exact, approx] : {Case{0, 1, 1, 1}, Case{0.9e-9, 1, 1, 1}, Case{1.1e-9, 1, 0, 1},
-                                                      Case{0.9e-6, 1, 0, 1}, Case{1.1e-6, 0, 0, 1},
-                                                      Case{0.99 * TENTH_DEGREE, 0, 0, 1},
-                                                      Case{1.01 * TENTH_DEGREE, 0, 0, 0}, Case{HALF_PI, 0, 0, 0}}) {
+  for (auto const& [tilt, parallel, exact, approx] :
+       {Case{0, 1, 1, 1}, Case{0.9e-9, 1, 1, 1}, Case{1.1e-9, 1, 0, 1}, Case{0.9e-6, 1, 0, 1}, Case{1.1e-6, 0, 0, 1},
+        Case{0.99 * TENTH_DEGREE, 0, 0, 1}, Case{1.01 * TENTH_DEGREE, 0, 0, 0}, Case{HALF_PI, 0, 0, 0}}) {
     SCOPED_TRACE(tilt);
     // Lengths don't matter.
     XYZ const a(2000, 0, 0), b = turnedFromX(tilt) * 1e-4, across = turnedFromX(HALF_PI + tilt) * 1e-4;
@@ -64,11 +61,8 @@ TEST(Directions, orientedOrthogonalVectorNeverChanges) {
     XYZ from, expected;
   };
   for (auto const& [from, expected] : {
-           Case{{0, 0, 1}, {1, 0, 0}},
-           Case{{1, 0, 0}, {0, 0, -1}},
-           Case{{0, 1, 0}, {-1, 0, 0}},
-           Case{{0, 0, -5}, {-1, 0, 0}},
-           Case{{1, 1, 1}, {r, 0, -r}},            // all equal: y
+           Case{{0, 0, 1}, {1, 0, 0}}, Case{{1, 0, 0}, {0, 0, -1}}, Case{{0, 1, 0}, {-1, 0, 0}},
+           Case{{0, 0, -5}, {-1, 0, 0}}, Case{{1, 1, 1}, {r, 0, -r}},          // all equal: y
            Case{{2, 1, 1 + 1e-10}, {1 / std::sqrt(5), 0, -2 / std::sqrt(5)}},  // y and z equal but for noise: y
            Case{{1, 2, 1}, {-2 / std::sqrt(5), 1 / std::sqrt(5), 0}},          // x and z equal: z
            Case{{1, 2, 3}, {0, -3 / std::sqrt(13), 2 / std::sqrt(13)}},        // x alone

@@ -30,13 +30,13 @@ TEST(LinesAndPlanes, linesThroughABox) {
   };
   XYZ const lo(0, 0, 0), hi(2, 4, 6);
   for (auto const& [origin, dir, tol, hits, low, high] : {
-           Case{{-2, 1, 1}, {2, 0, 0}, 0, true, 1, 2},      // in units of the direction
+           Case{{-2, 1, 1}, {2, 0, 0}, 0, true, 1, 2},  // in units of the direction
            Case{{-2, 1, 1}, {-1, 0, 0}, 0, true, -4, -2},
-           Case{{1, 1, 1}, {0, 0, -1}, 0, true, -5, 1},     // starts inside
-           Case{{-1, 0, 3}, {1, 0, 0}, 0, true, 1, 3},      // in a side
+           Case{{1, 1, 1}, {0, 0, -1}, 0, true, -5, 1},  // starts inside
+           Case{{-1, 0, 3}, {1, 0, 0}, 0, true, 1, 3},   // in a side
            Case{{-1, -0.1, 3}, {1, 0, 0}, 0, false, 0, 0},
            Case{{-1, -0.1, 3}, {1, 0, 0}, 0.1, true, 0.9, 3.1},
-           Case{{-1, 1, 3}, {1, -1, 0}, 0, true, 1, 1},     // an edge
+           Case{{-1, 1, 3}, {1, -1, 0}, 0, true, 1, 1},  // an edge
            Case{{-1, 0.9, 3}, {1, -1, 0}, 0, false, 0, 0},
            Case{{1, 1, 1}, {0, 0, 0}, 0, false, 0, 0},
        }) {

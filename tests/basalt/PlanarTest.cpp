@@ -8,9 +8,7 @@
 
 namespace {
 
-UV atAngle(double angle) {
-  return {std::cos(angle), std::sin(angle)};
-}
+UV atAngle(double angle) { return {std::cos(angle), std::sin(angle)}; }
 
 TEST(Lines2d, sectorRunsCounterClockwiseFromFirstToSecond) {
   double const tol = 0.01;
@@ -91,12 +89,12 @@ TEST(Lines2d, lineThroughABox) {
   for (auto const& [a, b, c, expected, idx, t0, t1] : {
            Case{0, 2, -2, 2, 0, 0, 4},
            Case{3, 0, -6, 2, 1, 0, 2},
-           Case{1, -1, 0, 2, 0, 0, 2},    // equal sizes run along u
+           Case{1, -1, 0, 2, 0, 0, 2},  // equal sizes run along u
            Case{-2, 1, 0, 2, 1, 0, 2},
-           Case{0, 1, -2, 2, 0, 0, 4},    // along an edge
+           Case{0, 1, -2, 2, 0, 0, 4},  // along an edge
            Case{0, 3, -6 - 1e-10, 2, 0, 0, 4},
            Case{0, 1, -2.1, 0, 0, 0, 0},
-           Case{1, 1, -6, 1, 0, 4, 4},    // a corner
+           Case{1, 1, -6, 1, 0, 4, 4},  // a corner
            Case{1, 1, -6.1, 0, 0, 0, 0},
            Case{1, 1, -5.5, 2, 0, 3.5, 4},
            Case{0, 0, 1, 3, 0, 0, 0},
@@ -216,7 +214,8 @@ TEST(Polygons, selfIntersectionsOfLatticePolygons) {
 
 TEST(PointSets, duplicatesAreGroupedInAscendingOrder) {
   Arr<double[2]> plane;
-  for (UV const& p : {UV(1, 1), UV(5, 5), UV(1, 1), UV(2, 1), UV(5, 5 + 5e-10), UV(1, 1), UV(5, 5 + 2e-9)}) plane.append(p);
+  for (UV const& p : {UV(1, 1), UV(5, 5), UV(1, 1), UV(2, 1), UV(5, 5 + 5e-10), UV(1, 1), UV(5, 5 + 2e-9)})
+    plane.append(p);
   crs::Set<int> duplicates = {77};
   Arr<Arr<int>> groups;
   EXPECT_EQ(findDuplicate2DPoints(plane, &duplicates, &groups), ERR_SUCCESS);
@@ -246,8 +245,7 @@ TEST(PointSets, circlesThroughPoints) {
     double radius, from, to, centreTol;
   };
   for (auto const& [centre, radius, from, to, centreTol] : {
-           Case{{30, -20}, 4, 0, 6, 1e-12},
-           Case{{30, -20}, 4, 1, 1.1, 1e-9},
+           Case{{30, -20}, 4, 0, 6, 1e-12}, Case{{30, -20}, 4, 1, 1.1, 1e-9},
            Case{{1e6, 1e6}, std::sqrt(2) * 1e6, PI + HALF_PI / 2 - 1e-5, PI + HALF_PI / 2 + 1e-5, 1},  // 7e-5 high
        }) {
     Arr<double[2]> pnts;
@@ -272,7 +270,8 @@ TEST(PointSets, circlesThroughPoints) {
 
 TEST(Intervals, mergeAndIntersect) {
   Arr<Interval> ivls;
-  for (Interval const& ivl : {Interval(5, 6), Interval(0, 4), Interval(), Interval(1, 2), Interval(4.05, 4.5)}) ivls.append(ivl);
+  for (Interval const& ivl : {Interval(5, 6), Interval(0, 4), Interval(), Interval(1, 2), Interval(4.05, 4.5)})
+    ivls.append(ivl);
   mergeIvls(&ivls, 0.1);
   ASSERT_EQ(ivls.size(), 2);
   EXPECT_EQ(ivls[0].m_hi, 4.5);

@@ -14,12 +14,11 @@ XYZ image(Trf const& trf, XYZ p) {
 }
 
 void expectNear(XYZ const& a, XYZ const& b) {
-  EXPECT_LT(vecDist(a, b), 1e-12) << a.x << ' ' << a.y << ' ' << a.z << " instead of " << b.x << ' ' << b.y << ' ' << b.z;
+  EXPECT_LT(vecDist(a, b), 1e-12) << a.x << ' ' << a.y << ' ' << a.z << " instead of " << b.x << ' ' << b.y << ' '
+                                  << b.z;
 }
 
-Trf scaling(double x, double y, double z) {
-  return Trf(XYZ(x, 0, 0), XYZ(0, y, 0), XYZ(0, 0, z), XYZ());
-}
+Trf scaling(double x, double y, double z) { return Trf(XYZ(x, 0, 0), XYZ(0, y, 0), XYZ(0, 0, z), XYZ()); }
 
 TEST(Transforms, concatAppliesTheSecondFirst) {
   Trf turn, move;
