@@ -63,20 +63,44 @@ struct ArchiveWriter : FieldWriter {
 };
 
 // False for what could not be read back.
-bool writeObjects(ObjectGraph const& graph, ClassWriter& classes, Bytes& out) {
+bool writeObject(GraphObject object, uint32_t cls, ArchiveWriter& writer) {
+  Bytes& out = writer.m_out;
+  put(out, cls);
+  put<uint32_t>(out, 0);  // the length, once it is known
+  size_t const start = out.size();
+  visitFields(writer, object);
+  size_t const length = out.size() - start;
+  std::memcpy(&out[start - sizeof(uint32_t)], &length, sizeof(uint32_t));
+  return !writer.m_isTooDeep && length <= UINT32_MAX;
+}
+
+void writeHeader(Bytes& out) {
+  putBytes(out, ARCHIVE_MARK, sizeof ARCHIVE_MARK);
+  put(out, ARCHIVE_VERSION);
+  std::set<std::string> const guids = DD::getGuids();
+  put(out, static_cast<uint32_t>(guids.size()));
+  for (std::string guid : guids) {
+    guid.resize(GUID_SIZE);
+    putBytes(out, guid.data(), GUID_SIZE);
+  }
+}
+
+bool writeFile(ObjectGraph const& graph, Bytes& out) {
   if (!graph.isSound()) return false;
+  ClassWriter classes;
+  for (GraphObject const& object : graph.getObjects()) {
+    if (!object.m_class->canCreate()) return false;
+    classes.add(object.m_class);
+  }
+  out.reserve(measureObjects(graph));  // growing by steps would touch twice the memory
+  writeHeader(out);
+  classes.write(out);
   put(out, static_cast<uint32_t>(graph.getObjects().size()));
   ArchiveWriter writer(out, graph);
   for (GraphObject const& object : graph.getObjects()) {
-    if (!object.m_class->canCreate()) return false;
-    put(out, classes.add(object.m_class));
-    size_t const start = out.size() + sizeof(uint32_t);
-    put<uint32_t>(out, 0);
-    visitFields(writer, object);
-    size_t const length = out.size() - start;
-    if (writer.m_isTooDeep || length > UINT32_MAX) return false;
-    std::memcpy(&out[start - sizeof(uint32_t)], &length, sizeof(uint32_t));
+    if (!writeObject(object, classes.add(object.m_class), writer)) return false;
   }
+  put(out, crc32(out.data(), out.size()));
   return true;
 }
 }
@@ -84,24 +108,11 @@ bool writeObjects(ObjectGraph const& graph, ClassWriter& classes, Bytes& out) {
 Err storeObject(void const* object, ARuntimeClass const* cls, std::vector<uint8_t>* out) {
   if (!object || !cls || !out) return ERR_BAD_ARGUMENTS;
   DDInit::run();
-  ClassWriter classes;
-  Bytes objects;
-  if (!writeObjects(ObjectGraph({const_cast<void*>(object), cls}), classes, objects)) {
+  Bytes file;
+  if (!writeFile(ObjectGraph({const_cast<void*>(object), cls}), file)) {
     A_WARN(8, "Object of class %s cannot be stored.", cls->getName());
     return ERR_FAILURE;
   }
-  Bytes file;
-  putBytes(file, ARCHIVE_MARK, sizeof ARCHIVE_MARK);
-  put(file, ARCHIVE_VERSION);
-  std::set<std::string> const guids = DD::getGuids();
-  put(file, static_cast<uint32_t>(guids.size()));
-  for (std::string guid : guids) {
-    guid.resize(GUID_SIZE);
-    putBytes(file, guid.data(), GUID_SIZE);
-  }
-  classes.write(file);
-  putBytes(file, objects.data(), objects.size());
-  put(file, crc32(file.data(), file.size()));
   *out = std::move(file);
   return ERR_SUCCESS;
 }

@@ -74,6 +74,25 @@ void clearPlainPointers(ObjectGraph const& graph, ObjectGraph const* targets) {
   for (GraphObject const& object : graph.getObjects()) visitFields(clearer, object);
 }
 
+size_t measureObjects(ObjectGraph const& graph) {
+  struct StorageCounter : PointerVisitor {
+    void text(AString& value) override {
+      size_t const capacity = value.str().capacity();
+      if (capacity > std::string().capacity()) m_bytes += capacity + 1;
+    }
+    size_t collection(size_t size, size_t elementSize) override {
+      m_bytes += size * elementSize;
+      return size;
+    }
+    size_t m_bytes = 0;
+  } counter;
+  for (GraphObject const& object : graph.getObjects()) {
+    counter.m_bytes += object.m_class->getSize();
+    visitFields(counter, object);
+  }
+  return counter.m_bytes;
+}
+
 // Construction
 
 // Destructors may follow plain pointers, and here these may lead to objects that are gone before.

@@ -38,6 +38,9 @@ class ObjectGraph {
 // Sets plain pointers to null: all in the graph, or those to the given targets.
 void clearPlainPointers(ObjectGraph const& graph, ObjectGraph const* targets = nullptr);
 
+// The bytes of all objects with the storage of their arrays and texts.
+size_t measureObjects(ObjectGraph const& graph);
+
 // Objects under construction. Those that found no owner are destroyed with this list.
 class NewObjects {
  public:

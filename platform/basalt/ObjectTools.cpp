@@ -81,22 +81,6 @@ struct Matcher : FieldIo {
   double const m_tol;
   bool m_isSame = true;
 };
-
-struct StorageCounter : FieldIo {
-  void numbers(ADataType, void*, size_t) override {}
-  void text(AString& value) override {
-    if (value.str().capacity() > std::string().capacity()) m_bytes += value.str().capacity() + 1;
-  }
-  void object(void* value, ARuntimeClass const* cls) override { visitFields(*this, {value, cls}); }
-  void* owned(void* target, ARuntimeClass const*) override { return target; }
-  void* plain(void* target, ARuntimeClass const*) override { return target; }
-  size_t collection(size_t size, size_t elementSize) override {
-    m_bytes += size * elementSize;
-    return size;
-  }
-
-  size_t m_bytes = 0;
-};
 }
 
 AObject* copyObject(AObject const* object) {
@@ -143,12 +127,5 @@ bool areObjectsSame(AObject const& a, AObject const& b, ARuntimeClass const* cls
 }
 
 size_t accumulateObjectMemoryUsage(void const* object, ARuntimeClass const* cls) {
-  if (!object || !cls) return 0;
-  StorageCounter counter;
-  ObjectGraph const graph({const_cast<void*>(object), cls});
-  for (GraphObject const& part : graph.getObjects()) {
-    counter.m_bytes += part.m_class->getSize();
-    visitFields(counter, part);
-  }
-  return counter.m_bytes;
+  return object && cls ? measureObjects(ObjectGraph({const_cast<void*>(object), cls})) : 0;
 }

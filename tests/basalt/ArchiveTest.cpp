@@ -140,6 +140,30 @@ TEST(Archive, everyFieldComesBack) {
   EXPECT_EQ(5, loaded->m_byTag[-3].m_uv[0][0]);
 }
 
+TEST(Archive, filesHoldOneObject) {
+  AString const path = FileUtil::GenerateNameForNewTempFile(AutoName::tempDirectory(), "model");
+  Owner<Body> const body = makeBody();
+  AFile file;
+  ASSERT_EQ(ERR_SUCCESS, file.open(path, AFile::CREATE));
+  {
+    MyArchive archive(file, MyArchive::store);
+    StdSerializer serializer(archive);
+    EXPECT_EQ(ERR_SUCCESS, AArchive(serializer).StoreModel(body.get(), Body::s_GetARunTimeClass()));
+    EXPECT_EQ(nullptr, serializer.load(Part::s_GetARunTimeClass()));
+  }
+  ASSERT_EQ(ERR_SUCCESS, file.close());
+
+  for (ARuntimeClass const* expected : {Part::s_GetARunTimeClass(), Point::s_GetARunTimeClass()}) {
+    ASSERT_EQ(ERR_SUCCESS, file.open(path, AFile::READ));
+    MyArchive archive(file, MyArchive::load, 16);
+    Owner<AObject> const loaded(StdSerializer(archive).load(expected));
+    file.close();
+    ASSERT_EQ(expected == Part::s_GetARunTimeClass(), bool(loaded));
+    EXPECT_TRUE(!loaded || areObjectsSame(*body, *loaded, Body::s_GetARunTimeClass(), 0));
+  }
+  FileUtil::deleteFile(path);
+}
+
 TEST(Archive, whatCannotBeReadBackIsNotStored) {
   Body twice;
   Part* part = makePart(1, nullptr);

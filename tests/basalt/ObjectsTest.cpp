@@ -4,6 +4,9 @@
 
 #include <thread>
 
+#include "basalt/Reports.h"
+#include "basalt/VerifyFieldProperties.h"
+
 namespace {
 struct Value {
   A_RUNTIME_PLAIN(Value)
@@ -54,6 +57,8 @@ TEST(Objects, runtimeClasses) {
   EXPECT_EQ(Shape::s_GetARunTimeClass(), Square::getBaseClass());
   other.join();
   EXPECT_EQ(square, Square::s_GetARunTimeClass());
+  EXPECT_EQ(square, ARuntimeClass::find("Square"));
+  EXPECT_EQ(nullptr, ARuntimeClass::find("Circle"));
 
   Owner<AObject> object(static_cast<AObject*>(square->createObject()));  // the constructor is private
   ASSERT_TRUE(object);
@@ -103,4 +108,32 @@ TEST(Objects, fieldTableFollowsTheMembers) {
     ARuntimeClass const* cls = fields[i].m_dataClass();
     EXPECT_STREQ(expected[i].dataClass, cls ? cls->getName() : nullptr);
   }
+}
+
+TEST(Objects, layoutsAreVerifiedWhileTheirObserverLives) {
+  struct Verifier : VerifyFieldProperties::SelfRegisteringEventObserver {
+    AString getClassName() const override { return "Value"; }
+    void verifyFields(VerifyFieldProperties& event) override {
+      m_isSound = event.verify({.cls = Value::s_GetARunTimeClass(), .size = m_size});
+    }
+    size_t m_size = sizeof(Value);
+    bool m_isSound = false;
+  };
+  auto raise = [] {
+    VerifyFieldProperties event;
+    VerifyFieldProperties::getDispatcherStatic().raise(event);
+    return std::count_if(event.getLayouts().begin(), event.getLayouts().end(),
+                         [](auto const& layout) { return layout.cls == Value::s_GetARunTimeClass(); });
+  };
+  {
+    Verifier verifier;
+    EXPECT_EQ(1, raise());
+    EXPECT_TRUE(verifier.m_isSound);
+    verifier.m_size = 1;
+    DbgReportCapture const reports;
+    EXPECT_EQ(1, raise());
+    EXPECT_FALSE(verifier.m_isSound);
+    EXPECT_EQ(1, reports.get().size());
+  }
+  EXPECT_EQ(0, raise());
 }

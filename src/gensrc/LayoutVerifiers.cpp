@@ -1,0 +1,41 @@
+// One observer for each class whose layout the public interface definitions fix.
+#include "basalt/VerifyFieldProperties.h"
+#include "basalt/XYZ.h"
+#include "surfaces/ConeSurf.h"
+#include "surfaces/CylSurf.h"
+#include "surfaces/Plane.h"
+#include "surfaces/RuledSurf.h"
+#include "surfaces/SurfRev.h"
+
+namespace {
+template <class X>
+class LayoutVerifier : public VerifyFieldProperties::SelfRegisteringEventObserver {
+ public:
+  using Layout = VerifyFieldProperties::TavroClass;
+  LayoutVerifier(char const* name, Layout const& layout) : m_name(name), m_layout(layout) {
+    m_layout.size = sizeof(X);
+    m_layout.align = alignof(X);
+  }
+
+  AString getClassName() const override { return m_name; }
+  void verifyFields(VerifyFieldProperties& event) override {
+    Layout layout = m_layout;
+    layout.cls = X::s_GetARunTimeClass();
+    event.verify(layout);
+  }
+
+ private:
+  char const* m_name;
+  Layout m_layout;
+};
+
+LayoutVerifier<ConeSurf> const coneSurf("ConeSurf", {.file = "conesurf.nqsd"});
+LayoutVerifier<CylSurf> const cylSurf("CylSurf", {.file = "cylsurf.nqsd"});
+LayoutVerifier<Plane> const plane("Plane", {.file = "plane.nqsd"});
+LayoutVerifier<RuledSurf> const ruledSurf("RuledSurf", {.file = "ruledsurf.nqsd"});
+LayoutVerifier<SurfRev> const surfRev("SurfRev", {.file = "surfrev.nqsd"});
+LayoutVerifier<Surface> const surface("Surface", {.file = "surface.nqsd"});
+LayoutVerifier<XYZ> const xyz(
+    "XYZ",
+    {.flag0 = true, .flag1 = true, .extent = 3 * sizeof(double), .extentAlign = alignof(double), .file = "xyz.nqsd"});
+}
