@@ -33,6 +33,8 @@ double GCurve::getTurning(double t0, double t1) const {
   return total;
 }
 
+double GCurve::getBendBound(double, double) const { return getDerivBound(2); }
+
 Err GCurve::getNumTessPnts(TessellationTols const& tols, int* count, double const range[2], bool) const {
   constexpr double minSteps = 2, maxSteps = 10000;  // a curved kind always has an inner point
   if (!count) return ERR_BAD_ARGUMENTS;
@@ -44,7 +46,8 @@ Err GCurve::getNumTessPnts(TessellationTols const& tols, int* count, double cons
 
   int chordCount = 0;
   double const span = open ? 0 : own[1] - own[0];
-  if (Err const err = getNumTessPntsFromDeriv2Bnd(tols.getChordTol(), getDerivBound(2), span, &chordCount)) return err;
+  if (Err const err = getNumTessPntsFromDeriv2Bnd(tols.getChordTol(), getBendBound(own[0], own[1]), span, &chordCount))
+    return err;
   if (open || curveType() == 1) {
     *count = 2;
     return ERR_SUCCESS;

@@ -159,6 +159,9 @@ class GCurve : public GNode {
   // Total angle by which the tangent turns between two ascending raw parameters.
   virtual double getTurning(double t0, double t1) const;
 
+  // Upper bound of the length of the raw second derivative between two ascending parameters.
+  virtual double getBendBound(double t0, double t1) const;
+
   // Length of the range, or of the whole curve, in raw parameters; UNSET_DOUBLE when open.
   double getRangeLength(double const range[2]) const;
 

@@ -201,50 +201,31 @@ void GHermiteSpline::flip(TrfParam* oldToNew) {
   reverseBounds(shift, oldToNew);
 }
 
-Err GHermiteSpline::computeSegmentBBox(double t0, double t1, double* min, double* max) const {
-  if (!min || !max || !std::isfinite(t0) || !std::isfinite(t1)) return ERR_BAD_ARGUMENTS;
-  if (t1 < t0) std::swap(t0, t1);
-  Outline box;
-  double derivs[4][3];
-  evaluateSide(t1, PS_BELOW, 0, derivs);
-  box.addPoint(derivs[0]);
-  for (double start = t0, end; start < t1; start = end) {
-    end = std::min(getNextKnot(start), t1);
-    evaluateSide(start, PS_ABOVE, 3, derivs);
-    box.addPoint(derivs[0]);
-    for (int axis = 0; axis < 3; ++axis) {
-      double turns[2];
-      int const count = quadraticEqnRoots(derivs[1][axis], derivs[2][axis], derivs[3][axis] / 2, turns);
-      for (int i = 0; i < count; ++i) {
-        if (!(turns[i] > 0 && turns[i] < end - start)) continue;
-        double extreme[1][3];
-        evaluateSide(start + turns[i], PS_ABOVE, 0, extreme);
-        box.addPoint(extreme[0]);
-      }
-    }
-  }
-  std::copy_n(box.m_min, 3, min);
-  std::copy_n(box.m_max, 3, max);
-  return ERR_SUCCESS;
+double GHermiteSpline::getSpanDerivBound(int order, double t0, double t1) const {
+  double start[4][3], end[4][3];
+  evaluateSide(t0, PS_ABOVE, 3, start);
+  evaluateSide(t1, PS_BELOW, 3, end);
+  double const bound = std::max(vecLength(start[order]), vecLength(end[order]));
+  if (order != 1) return bound;
+  // A parabola stays within its control triangle.
+  double middle[3];
+  vecLinCom(1, start[1], (t1 - t0) / 2, start[2], middle);
+  return std::max(bound, vecLength(middle));
 }
 
-double GHermiteSpline::getDerivBound(int order) const {
-  double range[2];
-  if (!getCoveredRange(range)) return 0;
-  double bound = 0;
-  for (double t0 = range[0], t1; t0 < range[1]; t0 = t1) {
-    t1 = std::min(getNextKnot(t0), range[1]);
-    double start[4][3], end[4][3];
-    evaluateSide(t0, PS_ABOVE, 3, start);
-    evaluateSide(t1, PS_BELOW, 3, end);
-    bound = std::max({bound, vecLength(start[order]), vecLength(end[order])});
-    if (order == 1) {  // a parabola stays within its control triangle
-      double middle[3];
-      vecLinCom(1, start[1], (t1 - t0) / 2, start[2], middle);
-      bound = std::max(bound, vecLength(middle));
+void GHermiteSpline::growSpanBox(double t0, double t1, Outline* box) const {
+  double derivs[4][3];
+  evaluateSide(t0, PS_ABOVE, 3, derivs);
+  for (int axis = 0; axis < 3; ++axis) {
+    double turns[2];
+    int const count = quadraticEqnRoots(derivs[1][axis], derivs[2][axis], derivs[3][axis] / 2, turns);
+    for (int i = 0; i < count; ++i) {
+      if (!(turns[i] > 0 && turns[i] < t1 - t0)) continue;
+      double extreme[1][3];
+      evaluateSide(t0 + turns[i], PS_ABOVE, 0, extreme);
+      box->addPoint(extreme[0]);
     }
   }
-  return bound;
 }
 
 Owner<GLine> GHermiteSpline::convertToLine(double tol) const {

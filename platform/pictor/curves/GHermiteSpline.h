@@ -56,12 +56,14 @@ class GHermiteSpline : public GSpline {
   void flip(TrfParam* oldToNew = 0) override;
   GHermiteSpline* copyVirtual() const override;
   Err transform(Trf const& trf, TrfParam* oldToNew = 0) override;
-  Err computeSegmentBBox(double t0, double t1, double* min, double* max) const override;
-  double getDerivBound(int order) const override;
   int curveType() const override;
 
   std::span<double const> getSpanKnots() const override;
   void evaluateSide(double t, ParamSide side, int order, double (*derivs)[3]) const override;
+
+ protected:
+  double getSpanDerivBound(int order, double t0, double t1) const override;
+  void growSpanBox(double t0, double t1, Outline* box) const override;
 
  private:
   bool isSound() const;

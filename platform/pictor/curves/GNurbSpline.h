@@ -4,13 +4,17 @@
 #include "pictor/curves/GSpline.h"
 #include "pictor/curves/NurbsCurveDataAccessor.h"
 
+struct BezierSpan;
+
 // A Cartesian point, not multiplied by its weight.
 struct WPoint {
   double x = 0, y = 0, z = 0, w = 1;
+  static ARuntimeClass const* s_GetARunTimeClass();
 };
 
 class GNurbSpline : public GSpline {
- public:
+  A_RUNTIME(GNurbSpline, GCurve)
+
   explicit GNurbSpline(int tag = -1);
   GNurbSpline(int degree, bool rational, bool periodic, Arr<WPoint> const& ctrlPnts, Arr<double> const& knots,
               int tag = -1);
@@ -40,13 +44,24 @@ class GNurbSpline : public GSpline {
   void flip(TrfParam* oldToNew = 0) override;
   GNurbSpline* copyVirtual() const override;
   Err transform(Trf const& trf, TrfParam* oldToNew = 0) override;
-  double getDerivBound(int order) const override;
   int curveType() const override;
 
   std::span<double const> getSpanKnots() const override;
   void evaluateSide(double t, ParamSide side, int order, double (*derivs)[3]) const override;
 
+ protected:
+  double getSpanDerivBound(int order, double t0, double t1) const override;
+  void growSpanBox(double t0, double t1, Outline* box) const override;
+
  private:
+  bool isSound() const;
+
+  // The control points that a span depends on, relative to an origin nearby and multiplied by their weights.
+  void getActivePoints(int knotIdx, double* origin, double (*rows)[4]) const;
+
+  // Of a stretch that lies within one span or its continuation.
+  BezierSpan getBezierSpan(double t0, double t1) const;
+
   int m_degree = 0;
   bool m_rational = false;
   bool m_periodic = false;

@@ -21,16 +21,6 @@ bool GSpline::getNaturalRange(double r[2]) const {
   return true;
 }
 
-bool GSpline::getCoveredRange(double range[2]) const {
-  getNaturalRange(range);
-  if (range[0] == range[1]) return false;
-  if (m_bound) {
-    range[0] = std::min(range[0], m_params[0]);
-    range[1] = std::max(range[1], m_params[1]);
-  }
-  return true;
-}
-
 bool GSpline::isParamCyclic(double* period) const {
   double range[2];
   getNaturalRange(range);
@@ -152,6 +142,49 @@ double GSpline::approxLength(double const range[2], bool* exact) const {
     chords += vecDist(start, middle) + vecDist(middle, end);
   }
   return lengthSlowlyComputed(ends, 1e-7 * std::max(chords, DOUBLE_EPS));
+}
+
+double GSpline::getDerivBoundBetween(int order, double t0, double t1) const {
+  double bound = 0;
+  for (double start = t0, end; start < t1; start = end) {
+    end = std::min(getNextKnot(start), t1);
+    bound = std::max(bound, getSpanDerivBound(order, start, end));
+  }
+  return bound;
+}
+
+double GSpline::getDerivBound(int order) const {
+  double range[2];
+  getNaturalRange(range);
+  if (range[0] == range[1]) return 0;
+  if (m_bound) {
+    range[0] = std::min(range[0], m_params[0]);
+    range[1] = std::max(range[1], m_params[1]);
+  }
+  return getDerivBoundBetween(order, range[0], range[1]);
+}
+
+double GSpline::getBendBound(double t0, double t1) const {
+  return getSpanKnots().empty() ? 0 : getDerivBoundBetween(2, t0, t1);
+}
+
+Err GSpline::computeSegmentBBox(double t0, double t1, double* min, double* max) const {
+  if (!min || !max || !std::isfinite(t0) || !std::isfinite(t1)) return ERR_BAD_ARGUMENTS;
+  if (t1 < t0) std::swap(t0, t1);
+  Outline box;
+  double ends[2][1][3];
+  evaluateSide(t0, PS_ABOVE, 0, ends[0]);
+  for (double start = t0, end; start < t1 && !getSpanKnots().empty(); start = end) {
+    end = std::min(getNextKnot(start), t1);
+    evaluateSide(start, PS_ABOVE, 0, ends[0]);
+    evaluateSide(end, PS_BELOW, 0, ends[1]);
+    for (auto const& pnt : ends) box.addPoint(pnt[0]);
+    growSpanBox(start, end, &box);
+  }
+  box.addPoint(ends[0][0]);
+  std::copy_n(box.m_min, 3, min);
+  std::copy_n(box.m_max, 3, max);
+  return ERR_SUCCESS;
 }
 
 void GSpline::reverseBounds(double shift, TrfParam* oldToNew) {

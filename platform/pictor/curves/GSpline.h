@@ -21,6 +21,8 @@ class GSpline : public GCurve {
   bool isParamCyclic(double* period = 0) const override;
   double torsion(double t, double const* d1 = 0, double const* d2 = 0, int side = 0, bool normalized = false,
                  Err* err = 0) const override;
+  double getDerivBound(int order) const override;
+  Err computeSegmentBBox(double t0, double t1, double* min, double* max) const override;
   bool isC3Continuous() const override;
   Err findSingularitiesAndSelfIntersections(bool* singular, bool* selfIntersects,
                                             Arr<double>* params = 0) const override;
@@ -47,13 +49,17 @@ class GSpline : public GCurve {
   };
   SpanPlace findSpan(double t, ParamSide side) const;
 
-  // The bounds and the natural range together; false for an empty spline.
-  bool getCoveredRange(double range[2]) const;
+  // Both take a stretch of one span or of its continuation. The box holds the ends of the stretch already.
+  virtual double getSpanDerivBound(int order, double t0, double t1) const = 0;
+  virtual void growSpanBox(double t0, double t1, Outline* box) const = 0;
+
+  double getBendBound(double t0, double t1) const override;
 
   // Completes a reversal of the parameter, t' = shift - t.
   void reverseBounds(double shift, TrfParam* oldToNew);
 
  private:
+  double getDerivBoundBetween(int order, double t0, double t1) const;
   ParamSide getInnerSide(double t) const;
   void findTangent(double t, ParamSide side, double const* d1, double* tangent) const;
 };

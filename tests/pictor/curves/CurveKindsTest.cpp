@@ -13,6 +13,7 @@
 #include "pictor/curves/GEllipse.h"
 #include "pictor/curves/GHermiteSpline.h"
 #include "pictor/curves/GLine.h"
+#include "pictor/curves/GNurbSpline.h"
 
 namespace {
 
@@ -31,6 +32,22 @@ Owner<GCurve> makeHermiteSpline(bool periodic) {
   return spline;
 }
 
+Owner<GCurve> makeNurbSpline(bool periodic) {
+  // Clamped with a double knot, or closed with uniform knots.
+  Arr<WPoint> pnts;
+  Arr<double> knots;
+  for (WPoint const& pnt : {WPoint{0, 0, 0, 1}, WPoint{1, 2, 0, 1.1}, WPoint{3, 1, 1, 1.2}, WPoint{4, -2, 0, 0.8},
+                            WPoint{1, -3, 2, 1}, WPoint{-1, -1, 1, 0.9}})
+    pnts.append({CENTRE.x + pnt.x, CENTRE.y + pnt.y, CENTRE.z + pnt.z, pnt.w});
+  for (int i = 0; i < 3 && periodic; ++i) pnts.append(WPoint(pnts[i]));
+  for (int i = 0; i < pnts.size() + 4; ++i) knots.append(periodic ? i : i < 4 ? 0 : i < 6 ? 1 : 3);
+  Owner<GCurve> spline(new GNurbSpline(3, true, periodic, pnts, knots));
+  double range[2];
+  spline->getNaturalRange(range);
+  spline->boundCurve(std::lerp(range[0], range[1], 0.4), std::lerp(range[0], range[1], periodic ? 1.3 : 0.9));
+  return spline;
+}
+
 struct Kind {
   char const* name;
   Owner<GCurve> (*make)();  // bound
@@ -43,6 +60,8 @@ Kind const KINDS[] = {
     {"Helix", [] { return Owner<GCurve>(GCylindricalHelix::create(CENTRE, X_DIR, Y_DIR, 2, 0.3, 0.4, 9)); }},
     {"HermiteSpline", [] { return makeHermiteSpline(false); }},
     {"PeriodicHermiteSpline", [] { return makeHermiteSpline(true); }},
+    {"NurbSpline", [] { return makeNurbSpline(false); }},
+    {"PeriodicNurbSpline", [] { return makeNurbSpline(true); }},
 };
 
 enum Change { AS_MADE, FLIPPED, MIRRORED, SCALED };
