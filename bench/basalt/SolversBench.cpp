@@ -51,6 +51,23 @@ void newtonSolveAgain(benchmark::State& state) {
 }
 BENCHMARK(newtonSolveAgain)->Arg(2)->Arg(4);
 
+// Parallel curves lead to these all the time.
+void singularSystem(benchmark::State& state) {
+  int const size = static_cast<int>(state.range(0));
+  Matrix m(size, size);
+  Arr<double> rhs(size), x;
+  for (int i = 0; i < size; ++i) {
+    rhs[i] = i;
+    for (int j = 0; j < size; ++j) m[i][j] = i + j;  // rank 2
+  }
+  if (size == 2) m[1][1] = 0, m[0][1] = 0;
+  for (auto _ : state) {
+    solveOrLsq(m, rhs, &x);
+    benchmark::DoNotOptimize(x.data());
+  }
+}
+BENCHMARK(singularSystem)->Arg(2)->Arg(4)->Arg(6);
+
 void quarticRoots(benchmark::State& state) {
   double const coeffs[] = {24, -50, 35, -10, 1};
   std::complex<double> roots[4];
