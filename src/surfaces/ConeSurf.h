@@ -1,11 +1,11 @@
 // The cone: S(u, v) = apex + v (sin a (cos u x + sin u y) + cos a z), a the half-angle.
 #pragma once
 
-#include "surfaces/Surface.h"
+#include "surfaces/AxialSurface.h"
 
 class GArc;
 class GLine;
-class ConeSurf : public Surface {
+class ConeSurf : public AxialSurface {
  public:
   A_RUNTIME(ConeSurf, Surface)
 
@@ -20,17 +20,6 @@ class ConeSurf : public Surface {
   Owner<ConeSurf> copy(bool copyEnvelope) const;
   Owner<ConeSurf> copyConeSurf() const;
 
-  // Frame: axes first, centre last. The frame may be left-handed.
-  void getVecs(double* xVec, double* yVec, double* zVec, double* center) const;
-  void getAxis(double* axis) const;
-  XYZ getAxis() const;
-  void getCenter(double* center) const;
-  XYZ getCenter() const;
-  bool isRightHanded() const;
-  XYZ getOriginProperty() const;
-  XYZ getXDirProperty() const;
-  XYZ getYDirProperty() const;
-  XYZ getAxisProperty() const;
   Frame getFrameOfReference() const;
   void setVecs(double const* xVec, double const* yVec, double const* zVec, double const* apex);
   double getHalfAngleProperty() const;
@@ -64,8 +53,8 @@ class ConeSurf : public Surface {
   Err getMeshStep(double tolerance, double maxAngle, bool useTessGrid, bool flag, double* steps,
                   bool* straight = nullptr) const override;
   Err getUVGridDimsFor3DSizeBound(double const* sizeBound, double* steps, Envelope const* env) const override;
-  Owner<Surface> offset(double distance, SurfaceOffsetOptions const* options, Err* err = nullptr,
-                        bool* flag = nullptr, TrfUV* trf = nullptr) const override;
+  Owner<Surface> offset(double distance, SurfaceOffsetOptions const* options, Err* err = nullptr, bool* flag = nullptr,
+                        TrfUV* trf = nullptr) const override;
   Err mayHaveConvexities(bool* may) const override;
   Err mayHaveConcavities(bool flag, bool* may) const override;
   Err getVolume1Form(double const* pnt, Owner<ParamOneForm>* form) const override;
@@ -76,9 +65,5 @@ class ConeSurf : public Surface {
   Err projectPntToSurf_(double const* pnt, double* uv, double* dist) const override;
 
  private:
-  double m_center[3] = {0, 0, 0};
-  double m_xVec[3] = {0, 0, 0};
-  double m_yVec[3] = {0, 0, 0};
-  double m_zVec[3] = {0, 0, 0};
   double m_halfAngle = 0;
 };

@@ -1,10 +1,10 @@
 // The cylinder: S(u, v) = centre + r (cos u x + sin u y) + v z.
 #pragma once
 
-#include "surfaces/Surface.h"
+#include "surfaces/AxialSurface.h"
 
 class GArc;
-class CylSurf : public Surface {
+class CylSurf : public AxialSurface {
  public:
   A_RUNTIME(CylSurf, Surface)
 
@@ -18,17 +18,6 @@ class CylSurf : public Surface {
   Owner<CylSurf> copy(bool copyEnvelope) const;
   Owner<CylSurf> copyCylSurf() const;
 
-  // Frame: axes first, centre last. The frame may be left-handed.
-  void getVecs(double* xVec, double* yVec, double* zVec, double* center) const;
-  void getAxis(double* axis) const;
-  XYZ getAxis() const;
-  void getCenter(double* center) const;
-  XYZ getCenter() const;
-  bool isRightHanded() const;
-  XYZ getOriginProperty() const;
-  XYZ getXDirProperty() const;
-  XYZ getYDirProperty() const;
-  XYZ getAxisProperty() const;
   Frame getFrameOfReference() const;
   double getRadiusProperty() const;
   double getRadius() const { return m_radius; }
@@ -61,8 +50,8 @@ class CylSurf : public Surface {
   Err getMeshStep(double tolerance, double maxAngle, bool useTessGrid, bool flag, double* steps,
                   bool* straight = nullptr) const override;
   Err getUVGridDimsFor3DSizeBound(double const* sizeBound, double* steps, Envelope const* env) const override;
-  Owner<Surface> offset(double distance, SurfaceOffsetOptions const* options, Err* err = nullptr,
-                        bool* flag = nullptr, TrfUV* trf = nullptr) const override;
+  Owner<Surface> offset(double distance, SurfaceOffsetOptions const* options, Err* err = nullptr, bool* flag = nullptr,
+                        TrfUV* trf = nullptr) const override;
   Err mayHaveConvexities(bool* may) const override;
   Err mayHaveConcavities(bool flag, bool* may) const override;
   Err getVolume1Form(double const* pnt, Owner<ParamOneForm>* form) const override;
@@ -72,11 +61,11 @@ class CylSurf : public Surface {
   Err projectPntToSurf_(double const* pnt, double* uv, double* dist) const override;
 
  private:
+  void constructor_(GArc const* baseCircle);
+  void constructor_(double const* xVec, double const* yVec, double const* zVec, double const* center, double radius);
+  static Owner<CylSurf> create_(Frame const& frame, double radius);
   void setVecs(double const* xVec, double const* yVec, double const* zVec, double const* center);
+  bool isNormalOutward() const { return m_orientFlag == isRightHanded(); }
 
-  double m_center[3] = {0, 0, 0};
-  double m_xVec[3] = {0, 0, 0};
-  double m_yVec[3] = {0, 0, 0};
-  double m_zVec[3] = {0, 0, 0};
   double m_radius = 0;
 };

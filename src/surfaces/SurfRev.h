@@ -1,11 +1,11 @@
 // The surface of revolution: S(u, v) = centre + X(v) (cos u x + sin u y) + Z(v) z, (X, Z) the profile.
 #pragma once
 
-#include "surfaces/Surface.h"
+#include "surfaces/AxialSurface.h"
 
 class ConeSurf;
 class SurfParamTrf;
-class SurfRev : public Surface {
+class SurfRev : public AxialSurface {
  public:
   A_RUNTIME(SurfRev, Surface)
 
@@ -37,14 +37,7 @@ class SurfRev : public Surface {
   Owner<SurfRev> copy(bool copyEnvelope) const;
   Owner<SurfRev> copySurfRev() const;
 
-  void getVecs(double* xVec, double* yVec, double* zVec, double* center) const;
-  void getCenter(double* center) const;
-  void getAxisDir(double* axis) const;
-  bool isRightHanded() const;
-  XYZ getOriginProperty() const;
-  XYZ getXDirProperty() const;
-  XYZ getYDirProperty() const;
-  XYZ getAxisProperty() const;
+  void getAxisDir(double* axis) const { getAxis(axis); }
   Err getTrfFromCanonical(Trf* out) const;
   Err getTrfToCanonical(Trf* out) const;
 
@@ -92,8 +85,8 @@ class SurfRev : public Surface {
                   bool* straight = nullptr) const override;
   Err getUVGridDimsFor3DSizeBound(double const* sizeBound, double* steps, Envelope const* env) const override;
   bool addInnerVerticesForCutting(Plane const* plane, Arr<double[2]>& uvs, Arr<double[2]>& others) const override;
-  Owner<Surface> offset(double distance, SurfaceOffsetOptions const* options, Err* err = nullptr,
-                        bool* flag = nullptr, TrfUV* trf = nullptr) const override;
+  Owner<Surface> offset(double distance, SurfaceOffsetOptions const* options, Err* err = nullptr, bool* flag = nullptr,
+                        TrfUV* trf = nullptr) const override;
   Err mayHaveConvexities(bool* may) const override;
   Err mayHaveConcavities(bool flag, bool* may) const override;
   Err getVolume1Form(double const* pnt, Owner<ParamOneForm>* form) const override;
@@ -106,9 +99,5 @@ class SurfRev : public Surface {
  private:
   void setVecs(double const* xVec, double const* yVec, double const* zVec, double const* center);
 
-  double m_center[3] = {0, 0, 0};
-  double m_xVec[3] = {0, 0, 0};
-  double m_yVec[3] = {0, 0, 0};
-  double m_zVec[3] = {0, 0, 0};
   Owner<GCurve> m_pProfileCurve;
 };

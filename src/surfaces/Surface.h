@@ -46,7 +46,8 @@ class Surface : public AObject {
   Err getCenterOfEnvelope(double* uv) const;
   Err isEnvelopeDegenerate(bool* degenerate) const;
   Err isPntWithinEnvelope(double const* uv, double tol, bool* inside, double const (*metric)[2] = nullptr) const;
-  void adjustUVForPeriodicities(double const* uvIn, double* uvOut) const;  // into the period about the envelope's centre
+  void adjustUVForPeriodicities(double const* uvIn,
+                                double* uvOut) const;  // into the period about the envelope's centre
 
   // Orientation: with the flag set the normal points along Pu x Pv, else against it.
   bool getOrientFlag() const { return m_orientFlag; }

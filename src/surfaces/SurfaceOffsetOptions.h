@@ -17,7 +17,7 @@ class SurfaceOffsetOptions : public AObject {
   bool getExtendNonAnalyticalCurve() const { return m_extendNonAnalyticalCurve; }
 
  private:
-  bool m_setEnvelope = true;        // whether the offset surface receives an envelope
-  bool m_allowFakeOffset = false;   // whether an approximate offset is an answer; the only stored field
+  bool m_setEnvelope = true;       // whether the offset surface receives an envelope
+  bool m_allowFakeOffset = false;  // whether an approximate offset is an answer; the only stored field
   bool m_extendNonAnalyticalCurve = false;
 };
