@@ -5,12 +5,15 @@
 
 #include "basalt/Reports.h"
 #include "basalt/Vectors.h"
+#include "pictor/curves/FieldDump.h"
 
 static char const A_SOURCE[] = "GCurve";
 
 A_CLASS(GCurve, ADDTable{alignof(GCurve), 0, {A_FIELD(GCurve, m_bound), A_FIELD(GCurve, m_params)}})
 
 GCurve::GCurve(int tag) { setTag(tag); }
+
+void GCurve::dump(ADumpContext& context) const { dumpFields(*this, GNode::s_GetARunTimeClass(), context); }
 
 GNodeType GCurve::getGNodeType() const { return GNT_CURVE; }
 

@@ -26,7 +26,8 @@ class GCurve : public GNode {
  public:
   explicit GCurve(int tag = -1);  // unbound
 
-  GNodeType getGNodeType() const override;  // GNT_CURVE for all kinds: `curveType` tells them apart
+  void dump(ADumpContext& context) const override;  // all fields on one line
+  GNodeType getGNodeType() const override;          // GNT_CURVE for all kinds: `curveType` tells them apart
   bool getBoundingBoxDirectly(Outline* out) const override;
 
   // On an open end: the point at parameter 0.

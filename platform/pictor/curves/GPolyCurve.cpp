@@ -1,5 +1,7 @@
 #include "pictor/curves/GPolyCurve.h"
 
+#include "pictor/curves/FieldDump.h"
+
 A_CLASS(GPolyCurve, ADDTable{alignof(GPolyCurve), 0, {A_FIELD(GPolyCurve, m_curves)}})
 
 GPolyCurve::GPolyCurve(int tag) { setTag(tag); }
@@ -12,6 +14,8 @@ GPolyCurve::GPolyCurve(GPolyCurve const& other) : GNode(other) {
     m_curves.append(other.m_curves[i] ? other.m_curves[i]->copy() : Owner<GCurve>());
   }
 }
+
+void GPolyCurve::dump(ADumpContext& context) const { dumpFields(*this, GNode::s_GetARunTimeClass(), context); }
 
 GNodeType GPolyCurve::getGNodeType() const { return GNT_POLYCURVE; }
 

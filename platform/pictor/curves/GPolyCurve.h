@@ -12,6 +12,7 @@ class GPolyCurve : public GNode {
   explicit GPolyCurve(OwnerArr<GCurve>& curves, int tag = -1);  // takes them; order kept, not checked
   GPolyCurve(GPolyCurve const& other);                          // with copies of the curves
 
+  void dump(ADumpContext& context) const override;
   GNodeType getGNodeType() const override;
   int getNumCurves() const { return m_curves.size(); }
   GCurve const* getCurve(int i) const { return m_curves[i]; }

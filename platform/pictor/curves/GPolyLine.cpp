@@ -4,10 +4,13 @@
 #include <cmath>
 
 #include "basalt/Vectors.h"
+#include "pictor/curves/FieldDump.h"
 
 A_CLASS(GPolyLine, ADDTable{alignof(GPolyLine), 0, {A_FIELD(GPolyLine, m_coords), A_FIELD(GPolyLine, m_filled)}})
 
 GPolyLine::GPolyLine(int tag) { setTag(tag); }
+
+void GPolyLine::dump(ADumpContext& context) const { dumpFields(*this, GNode::s_GetARunTimeClass(), context); }
 
 GNodeType GPolyLine::getGNodeType() const { return GNT_POLYLINE; }
 

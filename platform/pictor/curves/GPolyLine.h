@@ -11,6 +11,7 @@ class GPolyLine : public GNode {
  public:
   explicit GPolyLine(int tag = -1);  // may stay empty
 
+  void dump(ADumpContext& context) const override;
   GNodeType getGNodeType() const override;
   void setCoord(Arr<double[3]> const& pnts);
   void setCoord(Arr<XYZ> const& pnts);

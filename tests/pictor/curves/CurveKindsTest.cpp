@@ -302,6 +302,33 @@ TEST_P(CurveKinds, curvatureAndTorsionFollowTheFrame) {
   }
 }
 
+TEST_P(CurveKinds, offsetMovesEachPointSideways) {
+  AffineSpan span;
+  ASSERT_EQ(curve->findAffineSpan(&span), ERR_SUCCESS);
+  curve->setTag(42);
+  for (double const dist : {0.3, -0.3, 0.0}) {
+    for (XYZ const& normal : {XYZ(span[2]), -XYZ(span[2])}) {
+      Err err = ERR_FAILURE;
+      Owner<GCurve> const moved = curve->offset(dist, normal, &err);
+      if (!curve->isBound() && curve->curveType() == 6 && dist != 0) {
+        EXPECT_EQ(err, ERR_FAILURE);  // no spline is long enough for an endless helix
+        continue;
+      }
+      ASSERT_EQ(err, ERR_SUCCESS);
+      EXPECT_EQ(moved->getTag(), 42);
+      EXPECT_EQ(moved->isBound(), curve->isBound());
+      for (int i = 0; i <= 50; ++i) {
+        XYZ p, tangent, side, q;
+        curve->evaluate(false, at(i / 50.0), p, nullptr, nullptr, tangent);
+        vecCross(tangent, normal, side);
+        ASSERT_EQ(side.unit(), ERR_SUCCESS);
+        moved->evaluate(false, at(i / 50.0), q);
+        expectNear(q, p + side * dist, 5e-5);
+      }
+    }
+  }
+}
+
 TEST_P(CurveKinds, copiesAndStoredCurvesAreTheSame) {
   curve->setTag(42);
   curve->setGStyleId(ElementId(5));

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "basalt/Archive.h"
 #include "pictor/curves/CurveFunctions.h"
 #include "pictor/curves/FacetCntrl.h"
 #include "pictor/curves/GArc.h"
@@ -38,6 +39,24 @@ TEST(Tolerances, typeAndVersionChooseTheSet) {
   EXPECT_EQ(TessEpsCntrl(1).getVertexEps(), 5e-5);
   EXPECT_EQ(TessEpsCntrl(7).getTessTol(), TessEpsCntrl().getTessTol());
   EXPECT_FALSE(TessEpsCntrl(1) == TessEpsCntrl());
+}
+
+struct OldTessEpsCntrl {
+  int32_t m_type = 1;
+};
+
+TEST(Tolerances, setsStoredWithoutAVersionFollowTheOldRules) {
+  ARuntimeClass const oldClass("TessEpsCntrl", sizeof(OldTessEpsCntrl), AClassFactory<OldTessEpsCntrl>::create,
+                               AClassFactory<OldTessEpsCntrl>::destroy, nullptr,
+                               ADDTable{4, 0, {A_FIELD(OldTessEpsCntrl, m_type)}}, false);
+  OldTessEpsCntrl const old;
+  std::vector<uint8_t> file;
+  void* loaded = nullptr;
+  ASSERT_EQ(storeObject(&old, &oldClass, &file), ERR_SUCCESS);
+  ASSERT_EQ(loadObject(file, TessEpsCntrl::s_GetARunTimeClass(), &loaded), ERR_SUCCESS);
+  Owner<TessEpsCntrl> const set(static_cast<TessEpsCntrl*>(loaded));
+  EXPECT_EQ(set->getType(), 1);
+  EXPECT_EQ(set->getVersion(), 0);
 }
 
 TEST(Tolerances, pointCountsFollowTheRule) {
