@@ -67,6 +67,7 @@ class Clearance {
   Clearance(double const* uv, double (*box)[2], double tol, double (*metric)[2]) : m_uv(uv), m_box(box) {
     m_margin[0] = m_margin[1] = tol;
     if (metric) measureMargins(tol, metric);
+    for (int c = 0; c < 2; ++c) m_scale[c] = 1 / std::max(box[1][c] - box[0][c], DOUBLE_EPS);
   }
 
   void keepClearOf(double const* p, double const* q, int halvings = 16) {
@@ -98,16 +99,16 @@ class Clearance {
     }
   }
 
-  // Moves the one side of the box that keeps the point in and loses least. False: none does.
+  // Moves the side of the box that can stay farthest from the point. So the box never gets smaller than the largest of
+  // its shape around the point, however many sides of the polygon gnaw at it. False: no side keeps the point in.
   bool cutBox(double const* lo, double const* hi) {
-    double best = -1, *bound = nullptr, value = 0;
-    auto offer = [&](double* candidate, double to, double kept, double size) {
-      if (kept > best * size) best = kept / size, bound = candidate, value = to;
+    double farthest = -1, *bound = nullptr, value = 0;
+    auto offer = [&](double* candidate, double to, double dist) {
+      if (dist > farthest) farthest = dist, bound = candidate, value = to;
     };
     for (int c = 0; c < 2; ++c) {
-      double const size = m_box[1][c] - m_box[0][c];
-      if (lo[c] >= m_uv[c]) offer(&m_box[1][c], lo[c], lo[c] - m_box[0][c], size);
-      if (hi[c] <= m_uv[c]) offer(&m_box[0][c], hi[c], m_box[1][c] - hi[c], size);
+      if (lo[c] >= m_uv[c]) offer(&m_box[1][c], lo[c], (lo[c] - m_uv[c]) * m_scale[c]);
+      if (hi[c] <= m_uv[c]) offer(&m_box[0][c], hi[c], (m_uv[c] - hi[c]) * m_scale[c]);
     }
     if (bound) *bound = value;
     return bound != nullptr;
@@ -120,17 +121,9 @@ class Clearance {
 
   double const* m_uv;
   double (*m_box)[2];
-  double m_margin[2];
+  double m_margin[2], m_scale[2];
   bool m_isPoint = false;
 };
-}
-
-// Cuts are weighed by what is left of the box, so it should not start as the whole plane.
-static void clipBox(double (*box)[2], Envelope const& envelope) {
-  for (int c = 0; c < 2; ++c) {
-    box[0][c] = std::max(box[0][c], envelope[0][c]);
-    box[1][c] = std::min(box[1][c], envelope[1][c]);
-  }
 }
 
 bool GEdgeLoop::pntInsidePolygon(double const* uv, double (*box)[2], double tol, double (*metric)[2]) const {
@@ -140,7 +133,6 @@ bool GEdgeLoop::pntInsidePolygon(double const* uv, double (*box)[2], double tol,
     if ((p[1] >= v) == (q[1] < v) && (v - p[1]) * (p[0] - q[0]) / (p[1] - q[1]) + p[0] < u) inside = !inside;
   };
   if (box) {
-    if (m_envelope.pntInside(uv, 0)) clipBox(box, m_envelope);
     Clearance clearance(uv, box, tol, metric);
     forEachSide(*this, [&](double const* p, double const* q) {
       cross(p, q);

@@ -123,30 +123,37 @@ StoredRun::Window StoredRun::windowAround(int node, int count) const {
 // follow the chords if that makes the polynomial clearly simpler. Direction and curvature stay continuous there, only
 // the speed jumps.
 StoredRun::Window StoredRun::chooseWindow(int node) const {
-  Window window = windowAround(node, MAX_COUNT);
+  Window const window = windowAround(node, MAX_COUNT);
   int const side = findMeasuringSide(window), numSteps = window.m_count - 1;
   if (side < 0) return window;
 
-  double steps[MAX_COUNT - 1];
+  double steps[MAX_COUNT - 1], longest = 0, shortest = UNSET_DOUBLE;  // squares at first
   for (int i = 0; i < numSteps; ++i) {
     double const *a = pnt(window.m_start + i)[side], *b = pnt(window.m_start + i + 1)[side];
-    steps[i] = std::hypot(b[0] - a[0], b[1] - a[1]);
+    double const chord[2] = {b[0] - a[0], b[1] - a[1]};
+    steps[i] = dot(chord, chord);
+    longest = std::max(longest, steps[i]);
+    shortest = std::min(shortest, steps[i]);
   }
-  double const longest = *std::max_element(steps, steps + numSteps);
-  if (longest <= UNEVEN * *std::min_element(steps, steps + numSteps)) return window;
-  for (int i = 0; i < numSteps; ++i) steps[i] = std::max(steps[i] / longest, MIN_STEP);
+  if (longest <= UNEVEN * UNEVEN * shortest) return window;
+  for (int i = 0; i < numSteps; ++i) steps[i] = std::max(std::sqrt(steps[i] / longest), MIN_STEP);
+  return followsChords(window, side, steps) ? makeUneven(node, window, steps) : window;
+}
 
+bool StoredRun::followsChords(Window const& window, int side, double const* steps) const {
+  int const numSteps = window.m_count - 1;
   auto const knots = sumSteps(steps, window.m_count);
   double const scale = std::pow(knots[numSteps] / numSteps, numSteps);
-  double const evenBend = highestDifference(window, side, EVEN_KNOTS);
   double const chordBend = highestDifference(window, side, knots.data()) * scale;
-  if (evenBend <= 2 * chordBend + 1e-12) return window;
+  return highestDifference(window, side, EVEN_KNOTS) > 2 * chordBend + 1e-12;
+}
 
-  int const start = window.m_start;
-  if (VERY_UNEVEN * *std::min_element(steps, steps + numSteps) < 1) window = windowAround(node, 3);
-  std::copy_n(steps + window.m_start - start, window.m_count - 1, window.m_steps);
-  window.m_isUneven = true;
-  return window;
+StoredRun::Window StoredRun::makeUneven(int node, Window const& window, double const* steps) const {
+  bool const isWild = VERY_UNEVEN * *std::min_element(steps, steps + window.m_count - 1) < 1;
+  Window uneven = isWild ? windowAround(node, 3) : window;
+  std::copy_n(steps + uneven.m_start - window.m_start, uneven.m_count - 1, uneven.m_steps);
+  uneven.m_isUneven = true;
+  return uneven;
 }
 
 // Lengths in (u, v) say something about lengths in space on a plane, and along a straight line.

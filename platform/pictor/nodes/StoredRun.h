@@ -32,6 +32,8 @@ class StoredRun {
   void locate(double t);
   Window windowAround(int node, int count) const;
   Window chooseWindow(int node) const;
+  bool followsChords(Window const& window, int side, double const* steps) const;
+  Window makeUneven(int node, Window const& window, double const* steps) const;
   int findMeasuringSide(Window const& window) const;
   bool isStraight(Window const& window, int side) const;
   double highestDifference(Window const& window, int side, double const* knots) const;
