@@ -29,11 +29,13 @@ class FacetedTopology;
 struct FacetingInfo;
 struct TriInputBndInfo;
 struct EdgeProjectPntCurveCacheInfo;
-struct FaceContainmentCurveCacheInfo;  // module records: define them as struct
+struct FaceContainmentCurveCacheInfo;
+// Defined by the module, which must keep the underlying type.
 enum SurfaceType : int;
-enum PntWithinState : int;  // opaque here; the module's definitions must spell ": int"
+enum PntWithinState : int;
 
-enum GNodeType : int32_t {  // values below 64 are the text's, enumerator names and values from 64
+// Kinds of nodes, for tables of actions. Stored files don't hold them. All curves are GNT_CURVE.
+enum GNodeType : int32_t {
   GNT_NODE = 0,
   GNT_ARRAY = 2,
   GNT_BREP = 6,
@@ -62,7 +64,9 @@ enum GNodeType : int32_t {  // values below 64 are the text's, enumerator names 
   GNT_DIRECTCONTEXT = 72,
   GNT_COUNT = 73
 };
-enum VisibleType : int32_t {  // four bits of the node flag word; names
+
+// Four bits of the node flag word. Others than the first are not drawn by default.
+enum VisibleType : int32_t {
   VT_VISIBLE = 0,
   VT_1 = 1,
   VT_3 = 3,

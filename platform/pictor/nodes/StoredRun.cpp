@@ -18,7 +18,8 @@ constexpr int PLANE_TYPE = 1;      // SurfaceType of planes
 double cross(double const* a, double const* b) { return a[0] * b[1] - a[1] * b[0]; }
 double dot(double const* a, double const* b) { return a[0] * b[0] + a[1] * b[1]; }
 
-// What each point of a window contributes to the derivatives, at one of them, of the polynomial through them all.
+// What the offset of each point of a window from one of them contributes to the derivatives there of the polynomial
+// through them all.
 struct Weights {
   double d1[MAX_COUNT] = {}, d2[MAX_COUNT] = {};
 };
@@ -35,8 +36,6 @@ constexpr Weights computeWeights(double const* knots, int count, int place) {
     }
     w.d1[j] = slope;
     w.d2[j] = 2 * slope * bend;
-    w.d1[place] -= w.d1[j];
-    w.d2[place] -= w.d2[j];
   }
   return w;
 }
@@ -208,11 +207,13 @@ StoredRun::Derivs StoredRun::polynomialDerivs(int node, Window const& window, in
   }
 
   Derivs out = {};
+  double const* origin = pnt(node)[side];
   for (int i = 0; i < window.m_count; ++i) {
     double const* p = pnt(window.m_start + i)[side];
     for (int c = 0; c < 2; ++c) {
-      out.m[c] += step * weights->d1[i] * p[c];
-      out.q[c] += step * step * weights->d2[i] * p[c];
+      double const offset = (p[c] - origin[c]) * step;
+      out.m[c] += weights->d1[i] * offset;
+      out.q[c] += weights->d2[i] * offset * step;
     }
   }
 
