@@ -5,6 +5,7 @@
 #include "basalt/Containers.h"
 #include "curves/IntersectCurves.h"
 
+class ConeSurf;
 class CylSurf;
 class GArc;
 class GCurve;
@@ -34,6 +35,11 @@ CompareSetResult intCylSurfWithEllipse(CylSurf const* cyl, GEllipse const* ellip
 CompareSetResult intCylSurfWithCylindricalHelix(CylSurf const* cyl, GCylindricalHelix const* helix, bool bounded,
                                                 bool normalized, Arr<double[2]>* uvs, Arr<double>* params,
                                                 Arr<double[3]>* pnts, Err* err = nullptr);
+
+// Only points on the nappe v >= 0 count.
+CompareSetResult intConeSurfWithLine(ConeSurf const* cone, GLine const* line, bool bounded, bool normalized,
+                                     Arr<double[2]>* uvs, Arr<double>* params, Arr<double[3]>* pnts,
+                                     Err* err = nullptr);
 
 CompareSetResult intSurfRevWithLine(SurfRev const* surf, GLine const* line, bool bounded, bool normalized,
                                     Arr<double[2]>* uvs, Arr<double>* params, Arr<double[3]>* pnts, Err* err,

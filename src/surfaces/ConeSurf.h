@@ -65,5 +65,12 @@ class ConeSurf : public AxialSurface {
   Err projectPntToSurf_(double const* pnt, double* uv, double* dist) const override;
 
  private:
+  void constructor_(GLine const* ruling, double const* axis);
+  void constructor_(double const* xVec, double const* yVec, double const* zVec, double const* apex, double halfAngle);
+  static Owner<ConeSurf> create_(Frame const& frame, double halfAngle);
+  static bool isValidConeAngle_(double angle);
+  XYZ getRulingDir(double u) const;
+  bool isNormalOutward() const { return m_orientFlag == isRightHanded(); }
+
   double m_halfAngle = 0;
 };

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "basalt/Vectors.h"
+#include "surfaces/ConeSurf.h"
 #include "surfaces/CylSurf.h"
 #include "surfaces/Plane.h"
 
@@ -41,8 +42,11 @@ inline std::vector<SurfaceKind> getSurfaceKinds() {
   };
   add("Plane", UV(-3, -2), UV(4, 5),
       [](Frame const& f) { return Owner<Surface>(new Plane(f.m_x, f.m_y, f.m_z, f.m_origin)); });
-  add("Cylinder", UV(0.1, -2), UV(6.1, 3), [](Frame const& f) {
-    return Owner<Surface>(new CylSurf(f.m_x, f.m_y, f.m_z, f.m_origin, 2));
-  });
+  add("Cylinder", UV(0.1, -2), UV(6.1, 3),
+      [](Frame const& f) { return Owner<Surface>(new CylSurf(f.m_x, f.m_y, f.m_z, f.m_origin, 2)); });
+  add("Cone", UV(0.1, 0.5), UV(6.1, 4),
+      [](Frame const& f) { return Owner<Surface>(new ConeSurf(f.m_x, f.m_y, f.m_z, f.m_origin, 0.6)); });
+  add("ConeOpeningBackwards", UV(0.1, 0.5), UV(6.1, 4),
+      [](Frame const& f) { return Owner<Surface>(new ConeSurf(f.m_x, f.m_y, f.m_z, f.m_origin, -0.6)); });
   return kinds;
 }

@@ -1,0 +1,160 @@
+// Rulings and circles on the cone, its tangent cone at the apex, and its offset.
+#include <algorithm>
+#include <cmath>
+
+#include "basalt/Reports.h"
+#include "basalt/Vectors.h"
+#include "intersection/IntersectSurfWithCurve.h"
+#include "intersection/SurfaceQueries.h"
+#include "pictor/curves/GArc.h"
+#include "pictor/curves/GLine.h"
+#include "pictor/nodes/GEdge.h"
+#include "surfaces/ConeSurf.h"
+#include "surfaces/Plane.h"
+#include "surfaces/SurfaceOffsetOptions.h"
+
+static char const A_SOURCE[] = "ConeSurf";
+
+Err ConeSurf::createIsoparametricCurve(int varyingIndex, double start, double end, double value, Owner<GCurve>* out,
+                                       bool, TrfParam* origToFlipped, bool* flag) const {
+  if (out) out->reset();
+  if (origToFlipped) origToFlipped->setToZero();
+  if (flag) *flag = false;
+  if (varyingIndex < 0 || varyingIndex > 1 || !out) {
+    A_WARN(5, "Invalid input for ConeSurf::createIsoparametricCurve.");
+    return ERR_BAD_ARGUMENTS;
+  }
+
+  Owner<GCurve> curve;
+  TrfParam map;
+  if (varyingIndex == 1) {
+    double ends[2][3];
+    evaluate(UV(value, start), ends[0]);
+    evaluate(UV(value, end), ends[1]);
+    curve.reset(new GLine(ends[0], ends[1]));
+    map.setVectors(end < start ? -1 : 1, start);
+  } else {
+    double const sine = std::sin(m_halfAngle);
+    if (std::abs(sine) <= DOUBLE_EPS) {
+      A_WARN(8, "ConeSurf::createIsoparametricCurve: degenerate cone.");
+      return ERR_SINGULAR;
+    }
+    Owner<GArc> arc(new GArc);
+    getCircle(value, arc.get());
+    if (sine * value < 0) arc->setVecs(-getXDirProperty(), -getYDirProperty());  // so that its parameter is u
+    arc->boundCurve(std::min(start, end), std::max(start, end));
+    if (end < start) {
+      arc->flip(&map);
+      if (map.invert()) {
+        A_WARN(8, "ConeSurf::createIsoparametricCurve: cannot invert a TrfParam.");
+        return ERR_SINGULAR;
+      }
+    }
+    curve = std::move(arc);
+  }
+  if (curve->isDegenerate(TessEpsCntrl().getVertexEps())) return ERR_SINGULAR;
+  *out = std::move(curve);
+  if (origToFlipped) *origToFlipped = map;
+  if (flag) *flag = true;
+  return ERR_SUCCESS;
+}
+
+namespace {
+
+// The parameters u of the rulings in which a plane through the apex cuts the cone. They are sought on a circle of the
+// cone; one too small to tell stands for a cone that is no more than its axis.
+Err findRulingsInPlane(ConeSurf const& cone, Plane const& plane, double v, Arr<double>* rulings) {
+  GArc circle;
+  if (Err const err = cone.getCircle(v, &circle)) return err;
+  if (circle.getRadius() >= DOUBLE_EPS) {
+    Err err = ERR_SUCCESS;
+    if (intersectSurfWithCurve(&plane, &circle, false, false, nullptr, rulings, nullptr, &err) != CSR_POINTS || err)
+      rulings->clear();
+    return ERR_SUCCESS;
+  }
+  XYZ const normal = plane.getNorm();
+  double components[2];
+  if (!vecsAreOrthogonal(normal, cone.getAxis()) ||
+      findVecComponents2(normal, cone.getXDirProperty(), cone.getYDirProperty(), components))
+    return ERR_SUCCESS;
+  double const angle = std::atan2(components[1], components[0]);
+  rulings->append(angle);
+  rulings->append(putInRange(angle + PI, 0, TWO_PI));
+  return ERR_SUCCESS;
+}
+
+}
+
+Err ConeSurf::intersectTangentConeWithPlane(double const* uv, Plane const* plane, Arr<EdgePntVec>* out) const {
+  if (!out || !plane || !uv) {
+    A_WARN(5, "Invalid input for ConeSurf::intersectTangentConeWithPlane");
+    return ERR_BAD_ARGUMENTS;
+  }
+  out->clear();
+  if (!isSingularPoint(uv)) return Surface::intersectTangentConeWithPlane(uv, plane, out);
+
+  double const v = isEnvelopeSet() ? m_Envelope[1][1] : 1;
+  if (v <= DOUBLE_EPS) {
+    A_WARN(5, "Weird cone");
+    return ERR_FAILURE;
+  }
+  Arr<double> rulings;
+  if (Err const err = findRulingsInPlane(*this, *plane, v, &rulings)) return err;
+  double planeUV[2];
+  if (Err const err = plane->projectPntToSurf(m_center, planeUV)) return err;
+  for (double const u : rulings) {
+    double const coneDir[2] = {0, 1};
+    double coneUV[2] = {u, 0};
+    double tangent[3], planeDir[2];
+    if (Err const err = evaluateVec(coneUV, coneDir, tangent)) return err;
+    if (Err const err = plane->projectVec(planeUV, tangent, planeDir)) return err;
+    adjustUVForPeriodicities(coneUV, coneUV);
+    out->extend().set(EdgePnt(coneUV, planeUV), coneDir, planeDir);
+  }
+  return ERR_SUCCESS;
+}
+
+Owner<Surface> ConeSurf::offset(double distance, SurfaceOffsetOptions const* options, Err* err, bool* flag,
+                                TrfUV* trf) const {
+  if (err) *err = ERR_BAD_ARGUMENTS;
+  if (flag) *flag = false;
+  if (trf) trf->identity();
+  if ((flag != nullptr) != (trf != nullptr)) {
+    A_WARN(8, "Invalid input for ConeSurf::offset.");
+    return nullptr;
+  }
+  if (err) *err = ERR_FAILURE;
+  if (isEnvelopeSet() && m_Envelope[0][1] * m_Envelope[1][1] < -DOUBLE_EPS) {
+    A_WARN(8, "Invalid cone in ConeSurf::offset: the cone's envelope includes the cone's apex in its interior.");
+    return nullptr;
+  }
+  double const sine = std::abs(std::sin(m_halfAngle));
+  if (sine <= DOUBLE_EPS) {
+    A_WARN(8, "Invalid cone in ConeSurf::offset: the cone is degenerate.");
+    return nullptr;
+  }
+
+  // The apex slides along the axis, and the rulings with it.
+  double const slide = (isNormalOutward() ? -distance : distance) / sine;
+  double apex[3];
+  vecLinCom(1, m_center, slide, m_zVec, apex);
+  Owner<ConeSurf> result = copy(false);
+  result->setVecs(nullptr, nullptr, nullptr, apex);
+
+  TrfUV map;
+  map.setFromTrfParams(TrfParam(), TrfParam(1, -std::cos(m_halfAngle) * slide));
+  if (trf) trf->assign(map);
+  bool const setsEnvelope = options ? options->getSetEnvelope() : SurfaceOffsetOptions().getSetEnvelope();
+  if (isEnvelopeSet() && setsEnvelope) {
+    Envelope moved;
+    if (transformUVDomainIfPossible(map, m_Envelope, &moved))
+      A_WARN(8,
+             "transformUVDomainIfPossible failed unexpectedly in ConeSurf::offset; the offset surface's envelope will "
+             "be unset.");
+    else
+      result->setEnvelope(moved);
+  }
+  if (err) *err = ERR_SUCCESS;
+  if (flag) *flag = true;
+  return result;
+}

@@ -1,0 +1,75 @@
+// Where a line meets a cone.
+#include <algorithm>
+#include <cmath>
+
+#include "basalt/Reports.h"
+#include "basalt/Solvers.h"
+#include "basalt/Vectors.h"
+#include "intersection/SurfaceCurveWorkers.h"
+#include "pictor/curves/GLine.h"
+#include "surfaces/ConeSurf.h"
+
+static char const A_SOURCE[] = "ConeSurf";
+
+namespace {
+
+// A ruling passes the apex at the half-angle from the axis, in either sense. On a slim cone the axis itself must not pass
+// for one.
+bool runsAlongRuling(ConeSurf const& cone, GLine const& line) {
+  double const halfAngle = std::abs(cone.getHalfAngle());
+  double const toAxis = vecAngle(line.getVec(), cone.getAxis());
+  double const tol = std::min(TENTH_DEGREE, halfAngle / 2);
+  return std::abs(std::min(toAxis, PI - toAxis) - halfAngle) < tol && line.pntLineDist(cone.getCenter()) <= DOUBLE_EPS;
+}
+
+}
+
+CompareSetResult intConeSurfWithLine(ConeSurf const* cone, GLine const* line, bool bounded, bool normalized,
+                                     Arr<double[2]>* uvs, Arr<double>* params, Arr<double[3]>* pnts, Err* err) {
+  if (uvs) uvs->clear();
+  if (params) params->clear();
+  if (pnts) pnts->clear();
+  if (err) *err = ERR_SUCCESS;
+  if (!cone || !line) return CSR_FAILURE;
+  if (runsAlongRuling(*cone, *line)) return CSR_WHOLE_A;
+  constexpr double FLATTEST = 3.139847324337796;
+  if (std::abs(cone->getHalfAngle()) > FLATTEST) {
+    A_WARN(5, "Flat ConeSurf: a plane should be used instead.");
+    return CSR_FAILURE;
+  }
+
+  // On the double cone x^2 + y^2 = (t z)^2, in the cone's frame.
+  double frame[3][3], fromApex[3], p[3], d[3];
+  cone->getVecs(frame[0], frame[1], frame[2], nullptr);
+  vecSub(line->getOrigin(), cone->getCenter(), fromApex);
+  for (int i = 0; i < 3; ++i) {
+    p[i] = vecDot(fromApex, frame[i]);
+    d[i] = vecDot(line->getVec(), frame[i]);
+  }
+  double const t = std::tan(cone->getHalfAngle()), tSqr = t * t;
+  double roots[2];
+  int const count = quadraticEqnRoots(tSqr * p[2] * p[2] - p[0] * p[0] - p[1] * p[1],
+                                      2 * (tSqr * p[2] * d[2] - p[0] * d[0] - p[1] * d[1]),
+                                      tSqr * d[2] * d[2] - d[0] * d[0] - d[1] * d[1], roots);
+
+  CompareSetResult result = CSR_DISJOINT;
+  for (int i = 0; i < count; ++i) {
+    double const param = normalized || bounded ? line->normalizeParam(roots[i]) : 0;
+    if (bounded && (param < -DOUBLE_EPS || param > 1 + DOUBLE_EPS)) continue;
+    double pnt[3], uv[2];
+    line->evaluate(false, roots[i], pnt);
+    Err const projected = cone->projectPntToSurf(pnt, uv);
+    if (projected && err) *err = projected;
+    if (projected && projected != ERR_SINGULAR) {
+      A_WARN(5, "Error from projectPntToSurf in intConeSurfWithLine");
+      return CSR_FAILURE;
+    }
+    if (uv[1] <= -DOUBLE_EPS) continue;  // on the other nappe
+    result = CSR_POINTS;
+    if (uvs) uvs->append(uv);
+    if (params) params->append(normalized ? param : roots[i]);
+    if (pnts) pnts->append(pnt);
+    if (projected == ERR_SINGULAR) break;  // the apex, which both roots stand for
+  }
+  return result;
+}
