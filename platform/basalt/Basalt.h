@@ -15,3 +15,4 @@
 #include "basalt/Threads.h"
 #include "basalt/Utilities.h"
 #include "basalt/Vectors.h"
+#include "basalt/VerifyFieldProperties.h"

@@ -14,6 +14,9 @@
 //
 //   A_CLASS(Plane, ADDTable{8, 3, {A_FIELD(Plane, m_origin), A_FIELD(Plane, m_profile), A_FIELD(Plane, m_face)}})
 //
+// Behind the fields: upgraders, each with the last version that needs it, fields that only older versions had, and a
+// check for what later code trusts:  ADDTable{8, 7, {...}, {{1, clearId}, {6, setValid}}, &LEGACY_FIELDS, isSound}
+//
 // The base that the macro names comes first in the base list: an object and its bases have one address.
 //   A_RUNTIME_PLAIN(VertexPair)         in a class without base and without virtual functions
 //   A_FIELD_OWNED(GFace, m_pFirstLoop)  a plain pointer member that owns its object
@@ -212,7 +215,7 @@ struct AClassFactory {
   static void operator delete(void* p, char const*, int) { Allor::Native::deallo(p); } \
   static ARuntimeClass const& _runtimeClass;                                           \
   static ADDTable const& _DataDict;                                                    \
-  static ADDEntry const* const _DDTable;                                               \
+  static std::vector<ADDEntry> const& _DDTable;                                        \
   static ARuntimeClassInit const _init;                                                \
   static ARuntimeClassMemberInit const _initmembers;                                   \
   friend struct AClassFactory<X>;
@@ -244,7 +247,7 @@ struct AClassFactory {
   void X::destroyObject(void* object) { AClassFactory<X>::destroy(object); }                                           \
   A_CLASS_STATICS_(X)                                                                                                  \
   ADDTable const& X::_DataDict = X::s_GetARunTimeClass()->getTable();                                                  \
-  ADDEntry const* const X::_DDTable = X::s_GetARunTimeClass()->getTable().m_fields.data();
+  std::vector<ADDEntry> const& X::_DDTable = X::s_GetARunTimeClass()->getTable().m_fields;
 
 #define A_CLASS_NO_FACTORY(X)                                                                                      \
   ARuntimeClass const* X::s_GetARunTimeClass() {                                                                   \

@@ -1,4 +1,5 @@
 // One observer for each class whose layout the public interface definitions fix.
+#include "basalt/Objects.h"
 #include "basalt/VerifyFieldProperties.h"
 #include "basalt/XYZ.h"
 #include "surfaces/ConeSurf.h"
@@ -20,7 +21,7 @@ class LayoutVerifier : public VerifyFieldProperties::SelfRegisteringEventObserve
   AString getClassName() const override { return m_name; }
   void verifyFields(VerifyFieldProperties& event) override {
     Layout layout = m_layout;
-    layout.cls = X::s_GetARunTimeClass();
+    layout.cls = ARuntimeClass::find(m_name);
     event.verify(layout);
   }
 

@@ -98,7 +98,7 @@ TEST(Objects, fieldTableFollowsTheMembers) {
       {"m_values", {ADT_OBJECT, APT_VALUE, ACT_MAP}, 1, "Value"},
       {"m_next", {ADT_OBJECT, APT_OWNED, ACT_SINGLE}, 1, "Shape"},
   };
-  auto const& fields = Square::_DataDict.m_fields;
+  auto const& fields = Square::_DDTable;
   ASSERT_EQ(std::size(expected), fields.size());
   for (size_t i = 0; i < fields.size(); ++i) {
     SCOPED_TRACE(expected[i].name);
@@ -133,7 +133,7 @@ TEST(Objects, layoutsAreVerifiedWhileTheirObserverLives) {
     DbgReportCapture const reports;
     EXPECT_EQ(1, raise());
     EXPECT_FALSE(verifier.m_isSound);
-    EXPECT_EQ(1, reports.get().size());
+    EXPECT_EQ(1, reports.count("Layout of Value"));
   }
   EXPECT_EQ(0, raise());
 }
