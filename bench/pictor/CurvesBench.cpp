@@ -1,7 +1,9 @@
 // Evaluation and projection, called millions of times, must not allocate.
 #include <benchmark/benchmark.h>
 
+#include <algorithm>
 #include <atomic>
+#include <cmath>
 #include <cstdlib>
 #include <new>
 
@@ -11,6 +13,7 @@
 #include "pictor/curves/GEllipse.h"
 #include "pictor/curves/GHermiteSpline.h"
 #include "pictor/curves/GLine.h"
+#include "pictor/curves/GNurbSpline.h"
 
 static std::atomic<int64_t> s_allocations{0};
 
@@ -33,6 +36,23 @@ Owner<GCurve> makeHermiteSpline() {
   return Owner<GCurve>(new GHermiteSpline(pnts, nullptr, nullptr, false));
 }
 
+Owner<GCurve> makeLongHermiteSpline() {
+  Arr<XYZ> pnts;
+  for (int i = 0; i < 200; ++i) {
+    double const angle = i / 20.0;
+    pnts.append(CENTRE + XYZ(4 * std::cos(angle), 4 * std::sin(angle), angle / 3));
+  }
+  return Owner<GCurve>(new GHermiteSpline(pnts, nullptr, nullptr, false));
+}
+
+Owner<GCurve> makeNurbSpline() {
+  Arr<WPoint> pnts;
+  Arr<double> knots;
+  for (int i = 0; i < 20; ++i) pnts.append({CENTRE.x + i, CENTRE.y + i % 3, CENTRE.z + i % 5, 1 + 0.1 * (i % 2)});
+  for (int i = 0; i < 24; ++i) knots.append(std::clamp(i - 3, 0, 17));
+  return Owner<GCurve>(new GNurbSpline(3, true, false, pnts, knots));
+}
+
 struct Kind {
   char const* name;
   Owner<GCurve> (*make)();
@@ -44,6 +64,8 @@ Kind const KINDS[] = {
     {"ellipse", [] { return Owner<GCurve>(new GEllipse(CENTRE, 4, 1.5, X, Y, RANGE)); }},
     {"helix", [] { return Owner<GCurve>(GCylindricalHelix::create(CENTRE, X, Z, 2, 0.3, 0.4, 9)); }},
     {"hermiteSpline", makeHermiteSpline},
+    {"longHermiteSpline", makeLongHermiteSpline},
+    {"nurbSpline", makeNurbSpline},
 };
 
 template <class Call>
