@@ -126,11 +126,10 @@ Err GCurve::reportSmooth(bool* singular, bool* selfIntersects, Arr<double>* para
   return isDegenerate(DOUBLE_EPS) ? ERR_SINGULAR : ERR_SUCCESS;
 }
 
-// Turns a span's axes into the tangent, the principal normal and the binormal at a place of its curve.
-static void moveFrameTo(GCurve const& curve, double t, AffineSpan* span) {
+void GCurve::moveFrameTo(double t, AffineSpan* span) const {
   Frame& frame = span->m_frame;
   XYZ place, tangent, acceleration;
-  curve.evaluate(false, t, place, nullptr, acceleration, tangent);
+  evaluate(false, t, place, nullptr, acceleration, tangent);
   frame.m_origin = place;
   if (span->dimension() == 0 || tangent.isZero()) return;
   XYZ towards = acceleration - tangent * vecDot(acceleration, tangent);
@@ -145,23 +144,25 @@ static void moveFrameTo(GCurve const& curve, double t, AffineSpan* span) {
   vecCross(tangent, towards, frame.m_z);
 }
 
-Err GCurve::partitionAsOneSegment(Arr<EquidimensionalCurveSegment>* segments, double const range[2], bool withFrames,
-                                  bool beyondBounds) const {
-  if (!segments || (range && (!std::isfinite(range[0]) || !std::isfinite(range[1])))) return ERR_BAD_ARGUMENTS;
+Err GCurve::getPartitionRange(double const range[2], bool beyondBounds, double covered[2]) const {
+  if (range && (!std::isfinite(range[0]) || !std::isfinite(range[1]))) return ERR_BAD_ARGUMENTS;
   double own[2];
   bool const open = getGeomParamRange(own) != ERR_SUCCESS;
   if (open && !range) return ERR_FAILURE;
-  EquidimensionalCurveSegment segment{own[0], own[1], {}};
-  if (range) {
-    segment.start = std::min(range[0], range[1]);
-    segment.end = std::max(range[0], range[1]);
-    if (!beyondBounds && !open) {
-      segment.start = std::clamp(segment.start, own[0], own[1]);
-      segment.end = std::clamp(segment.end, own[0], own[1]);
-    }
-  }
+  covered[0] = range ? std::min(range[0], range[1]) : own[0];
+  covered[1] = range ? std::max(range[0], range[1]) : own[1];
+  for (int end = 0; end < 2 && !beyondBounds && !open; ++end) covered[end] = std::clamp(covered[end], own[0], own[1]);
+  return ERR_SUCCESS;
+}
+
+Err GCurve::partitionAsOneSegment(Arr<EquidimensionalCurveSegment>* segments, double const range[2], bool withFrames,
+                                  bool beyondBounds) const {
+  double covered[2];
+  if (!segments) return ERR_BAD_ARGUMENTS;
+  if (Err const err = getPartitionRange(range, beyondBounds, covered)) return err;
+  EquidimensionalCurveSegment segment{covered[0], covered[1], {}};
   if (findAffineSpan(&segment.span)) return ERR_FAILURE;
-  if (withFrames) moveFrameTo(*this, segment.start, &segment.span);
+  if (withFrames) moveFrameTo(segment.start, &segment.span);
   segments->clear();
   segments->append(segment);
   return ERR_SUCCESS;

@@ -5,6 +5,8 @@
 #include "pictor/curves/Tolerances.h"
 #include "pictor/nodes/GNode.h"
 
+class NearestPlace;
+
 // A stretch of a curve that lies in one affine space; the span's frame may stand at the start of the stretch.
 struct EquidimensionalCurveSegment {
   double start, end;
@@ -163,6 +165,9 @@ class GCurve : public GNode {
   // Upper bound of the length of the raw second derivative between two ascending parameters.
   virtual double getBendBound(double t0, double t1) const;
 
+  // Searches the curve between two ascending parameters within its bounds.
+  virtual void searchNearestPlace(double t0, double t1, NearestPlace* nearest) const;
+
   // Length of the range, or of the whole curve, in raw parameters; UNSET_DOUBLE when open.
   double getRangeLength(double const range[2]) const;
 
@@ -175,6 +180,12 @@ class GCurve : public GNode {
 
   // The answer of a curve that can be neither singular nor meet itself; ERR_SINGULAR when it has no length.
   Err reportSmooth(bool* singular, bool* selfIntersects, Arr<double>* params) const;
+
+  // Turns a span's axes into the tangent, the principal normal and the binormal at a place of this curve.
+  void moveFrameTo(double t, AffineSpan* span) const;
+
+  // The ascending raw parameters that a partition covers.
+  Err getPartitionRange(double const range[2], bool beyondBounds, double covered[2]) const;
 
   // The partition of a curve that lies in one affine space as a whole.
   Err partitionAsOneSegment(Arr<EquidimensionalCurveSegment>*, double const range[2], bool withFrames,

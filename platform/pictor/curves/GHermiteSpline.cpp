@@ -228,6 +228,17 @@ void GHermiteSpline::growSpanBox(double t0, double t1, Outline* box) const {
   }
 }
 
+void GHermiteSpline::getSpanBall(int knotIdx, double* centre, double* radius) const {
+  double const third = (m_nodes.data()[knotIdx + 1] - m_nodes.data()[knotIdx]) / 3;
+  double const *p0 = m_pnts.data()[knotIdx], *p1 = m_pnts.data()[knotIdx + 1];
+  double half[3], handles[2][3];  // from the centre to the control points
+  vecLinCom(0.5, p0, 0.5, p1, centre);
+  vecSub(p1, centre, half);
+  vecLinCom(third, m_tangents.data()[knotIdx], -1, half, handles[0]);
+  vecLinCom(-third, m_tangents.data()[knotIdx + 1], 1, half, handles[1]);
+  *radius = std::sqrt(std::max({vecDot(half, half), vecDot(handles[0], handles[0]), vecDot(handles[1], handles[1])}));
+}
+
 Owner<GLine> GHermiteSpline::convertToLine(double tol) const {
   Owner<GLine> line(new GLine(getTag()));
   return convertSplineToLine(this, line.get(), tol > 0 ? tol : TessDefaults::VertexEps) ? std::move(line) : nullptr;

@@ -64,6 +64,7 @@ class GHermiteSpline : public GSpline {
  protected:
   double getSpanDerivBound(int order, double t0, double t1) const override;
   void growSpanBox(double t0, double t1, Outline* box) const override;
+  void getSpanBall(int knotIdx, double* centre, double* radius) const override;
 
  private:
   bool isSound() const;

@@ -164,6 +164,14 @@ double GNurbSpline::getSpanDerivBound(int order, double t0, double t1) const {
 
 void GNurbSpline::growSpanBox(double t0, double t1, Outline* box) const { getBezierSpan(t0, t1).growBox(box); }
 
+void GNurbSpline::getSpanBall(int knotIdx, double* centre, double* radius) const {
+  WPoint const* pnts = m_ctrlPnts.data() + knotIdx;
+  vecLinCom(0.5, &pnts[0].x, 0.5, &pnts[m_degree].x, centre);
+  double radiusSqr = 0;
+  for (int i = 0; i <= m_degree; ++i) radiusSqr = std::max(radiusSqr, vecDistSqr(&pnts[i].x, centre));
+  *radius = std::sqrt(radiusSqr);
+}
+
 Err GNurbSpline::move(double const* vec) {
   if (!vec || !XYZ(vec).isFinite()) return ERR_BAD_ARGUMENTS;
   for (WPoint& pnt : m_ctrlPnts) vecAdd(&pnt.x, vec, &pnt.x);

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "basalt/Vectors.h"
+#include "pictor/curves/NearestPlace.h"
 
 namespace {
 // Whole periods to take off a parameter so that it lies between the knots; at their ends the side decides.
@@ -185,6 +186,43 @@ Err GSpline::computeSegmentBBox(double t0, double t1, double* min, double* max) 
   std::copy_n(box.m_min, 3, min);
   std::copy_n(box.m_max, 3, max);
   return ERR_SUCCESS;
+}
+
+// Balls around the spans show which of them can hold the nearest place: a few of a long spline.
+void GSpline::searchNearestPlace(double t0, double t1, NearestPlace* nearest) const {
+  std::span<double const> const knots = getSpanKnots();
+  if (knots.size() <= 2 || t0 < knots.front() || t1 > knots.back()) return GCurve::searchNearestPlace(t0, t1, nearest);
+  int const first = findSpan(t0, PS_ABOVE).knotIdx;
+  int const last = findSpan(t1, PS_BELOW).knotIdx;
+
+  int closest = first;
+  double reach = UNSET_DOUBLE;
+  for (int i = first; i <= last; ++i) {
+    if (knots[i] == knots[i + 1]) continue;
+    double centre[3], radius;
+    getSpanBall(i, centre, &radius);
+    double const farthest = nearest->getDistance(centre) + radius;
+    if (farthest >= reach) continue;
+    reach = farthest;
+    closest = i;
+  }
+  // A place of that span is nearer than its ball tells.
+  for (double const end : {std::max(t0, knots[closest]), std::min(t1, knots[closest + 1])}) {
+    double pnt[3];
+    evaluate(false, end, pnt);
+    reach = std::min(reach, nearest->getDistance(pnt));
+  }
+
+  for (int i = first; i <= last; ++i) {
+    if (knots[i] == knots[i + 1]) continue;
+    double centre[3], radius;
+    getSpanBall(i, centre, &radius);
+    if (nearest->getDistance(centre) - radius > reach + DOUBLE_EPS) {
+      nearest->equallyFar = false;
+    } else {
+      nearest->searchAllWithin(std::max(t0, knots[i]), std::min(t1, knots[i + 1]));
+    }
+  }
 }
 
 void GSpline::reverseBounds(double shift, TrfParam* oldToNew) {

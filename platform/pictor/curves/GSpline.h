@@ -24,6 +24,7 @@ class GSpline : public GCurve {
   double getDerivBound(int order) const override;
   Err computeSegmentBBox(double t0, double t1, double* min, double* max) const override;
   bool isC3Continuous() const override;
+  Err findAffineSpan(AffineSpan* span) const override;
   Err findSingularitiesAndSelfIntersections(bool* singular, bool* selfIntersects,
                                             Arr<double>* params = 0) const override;
   Err findEquidimensionalPartition(TessEpsCntrl const& tols, Arr<EquidimensionalCurveSegment>* segments,
@@ -53,12 +54,18 @@ class GSpline : public GCurve {
   virtual double getSpanDerivBound(int order, double t0, double t1) const = 0;
   virtual void growSpanBox(double t0, double t1, Outline* box) const = 0;
 
+  // A ball around the span between this knot and the next.
+  virtual void getSpanBall(int knotIdx, double* centre, double* radius) const = 0;
+
   double getBendBound(double t0, double t1) const override;
+  void searchNearestPlace(double t0, double t1, NearestPlace* nearest) const override;
 
   // Completes a reversal of the parameter, t' = shift - t.
   void reverseBounds(double shift, TrfParam* oldToNew);
 
  private:
+  // The smallest affine space around a stretch, with its origin at the start.
+  Err findSpanBetween(double t0, double t1, double tol, AffineSpan* span) const;
   double getDerivBoundBetween(int order, double t0, double t1) const;
   ParamSide getInnerSide(double t) const;
   void findTangent(double t, ParamSide side, double const* d1, double* tangent) const;

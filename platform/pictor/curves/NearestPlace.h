@@ -1,0 +1,40 @@
+// The search for the nearest point of any curve.
+#pragma once
+
+#include "basalt/BracketedRoot.h"
+#include "basalt/Codes.h"
+
+class GCurve;
+
+// Looks for the nearest of all places where the distance from a point, or from a line through it, has a minimum.
+class NearestPlace : BracketedRoot {
+ public:
+  double param = 0, dist = UNSET_DOUBLE;
+  bool equallyFar = true;  // the whole curve is
+
+  NearestPlace(GCurve const& curve, double const* pnt, double const* unitDir = nullptr);
+
+  // The nearest place between two ascending parameters within the bounds.
+  void searchWithin(double t0, double t1);
+
+  // A perpendicular foot between two ascending parameters beyond the bounds.
+  void searchBeyond(double t0, double t1);
+
+  // As `searchWithin`, but leaves out nothing.
+  void searchAllWithin(double t0, double t1);
+
+  double getDistance(double const* pnt) const;  // from the point, or from the line
+
+ private:
+  GCurve const& m_curve;
+  double const* m_pnt;
+  double const* m_dir;
+  double m_sampleDist = 0;
+
+  double findPieceEnd(double t, double last) const;
+  double searchPiece(double start, double end, double slope);
+  void getWay(double t, double* way, double* deriv) const;
+  Err f(double t, double* value) override;
+  double sample(double t);
+  void consider(double t);
+};
