@@ -9,6 +9,8 @@ class GArc;
 class GLine;
 
 GArc* create3PntArc(double const* start, double const* end, double const* onArc);  // the caller's; null: no such arc
+// Through the middle point when there is one, else clockwise about the normal, by default the z axis. Angles count from
+// xVec, by default the x axis if it is orthogonal to the normal.
 Owner<GArc> createArcBetweenPoints(double const* centre, double const* start, double const* end,
                                    double const* middle = nullptr, double const* normal = nullptr,
                                    double const* xVec = nullptr);

@@ -5,8 +5,8 @@
 #include "basalt/Containers.h"
 
 class CurveLoop;
-class Edge;
 class GCurve;
+class GEdge;
 class GLine;
 class Plane;
 class TessEpsCntrl;
@@ -15,7 +15,7 @@ class TessEpsCntrl;
 Err projectCurveOnLine(GCurve const* curve, GLine const* line, double* tMin, double* tMax, double* atMin = nullptr,
                        double* atMax = nullptr);
 // For a curve or an edge: one of the two is null. range replaces the curve's own bounds when given.
-Err projectGenericCurveOrEdgeOnLine(GCurve const* curve, double const* range, Edge const* edge, GLine const* line,
+Err projectGenericCurveOrEdgeOnLine(GCurve const* curve, double const* range, GEdge const* edge, GLine const* line,
                                     TessEpsCntrl const& tols, double* tMin, double* tMax, double* atMin = nullptr,
                                     double* atMax = nullptr);
 Err boundLineByCurveProjections(CurveLoop const* loop, GLine* line);
