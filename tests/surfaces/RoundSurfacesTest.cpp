@@ -1,0 +1,131 @@
+// What is particular to cylinders and cones.
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "basalt/Archive.h"
+#include "basalt/Reports.h"
+#include "basalt/Vectors.h"
+#include "intersection/SurfaceCurveWorkers.h"
+#include "pictor/curves/GArc.h"
+#include "pictor/curves/GLine.h"
+#include "surfaces/ConeSurf.h"
+#include "surfaces/CylSurf.h"
+#include "surfaces/SurfaceKinds.h"
+#include "surfaces/SurfaceOffsetOptions.h"
+
+namespace {
+
+XYZ const X(1, 0, 0), Y(0, 1, 0), Z(0, 0, 1), O;
+
+TEST(CylSurfTest, ProjectsPoints) {
+  CylSurf cyl(X, Y, Z, O, 2);
+  double uv[2], dist;
+  ASSERT_EQ(cyl.projectPntToSurf(XYZ(3, 4, 5), uv, &dist), ERR_SUCCESS);
+  EXPECT_DOUBLE_EQ(uv[0], 0.9272952180016122);
+  EXPECT_DOUBLE_EQ(uv[1], 5);
+  EXPECT_DOUBLE_EQ(dist, 3);
+  EXPECT_EQ(cyl.projectPntToSurf(XYZ(0, 0, 5), uv, &dist), ERR_SINGULAR);
+  EXPECT_EQ(uv[1], 5);
+
+  // The angle comes from the turn about the envelope's middle.
+  cyl.setEnvelope(Envelope(UV(10, 0), UV(12, 1)));
+  ASSERT_EQ(cyl.projectPntToSurf(XYZ(std::cos(0.5), std::sin(0.5), 0), uv), ERR_SUCCESS);
+  EXPECT_NEAR(uv[0], 0.5 + 2 * TWO_PI, 1e-12);
+}
+
+TEST(CylSurfTest, RadiusOfACallerNeverEndsTheProcess) {
+  DbgReportCapture reports;
+  double const *x = X, *y = Y, *z = Z, *origin = O;
+  EXPECT_EQ(CylSurf(x, y, z, origin, -5.0).getRadius(), 0);
+  EXPECT_EQ(reports.count("Assertion failed"), 1);
+  EXPECT_THROW(CylSurf(X, Y, Z, O, -5.0), ArgumentOutOfRangeException);
+}
+
+TEST(CylSurfTest, SlantedParameterLinesAreHelices) {
+  for (bool const leftHanded : {false, true}) {
+    Frame const f = getObliqueFrame(leftHanded);
+    CylSurf const cyl(f.m_x, f.m_y, f.m_z, f.m_origin, 2);
+    // u + 2 v - 3 = 0, once downwards in u.
+    for (auto const& [s0, s1] : {std::pair(1.0, 4.0), std::pair(4.0, 1.0)}) {
+      Owner<GCurve> curve;
+      ASSERT_EQ(cyl.createLinearParametricCurve(0, s0, s1, 1, 2, -3, &curve), ERR_SUCCESS);
+      EXPECT_EQ(curve->curveType(), 6);
+      for (double const s : {0.0, 0.3, 1.0}) {
+        double const u = s0 + s * (s1 - s0);
+        XYZ onCurve, onSurface;
+        curve->evaluate(true, s, onCurve);
+        cyl.evaluate(UV(u, (3 - u) / 2), onSurface);
+        EXPECT_LT((onCurve - onSurface).length(), 1e-9);
+      }
+    }
+  }
+}
+
+TEST(ConeSurfTest, PointsBelowTheApexProjectBack) {
+  ConeSurf const cone(X, Y, Z, O, 0.5);
+  XYZ P;
+  cone.evaluate(UV(1, -2), P);
+  double uv[2], dist;
+  DbgReportCapture reports;
+  ASSERT_EQ(cone.projectPntToSurf(P, uv, &dist), ERR_SUCCESS);
+  EXPECT_EQ(reports.count("v < 0 side"), 1);
+  EXPECT_NEAR(dist, 0, 1e-12);
+  EXPECT_NEAR(uv[1], -2, 1e-12);
+  EXPECT_NEAR(putInRange(uv[0], 1, TWO_PI), 1, 1e-12);
+}
+
+TEST(ConeSurfTest, MeetsLines) {
+  double const halfAngle = PI / 4;
+  ConeSurf const cone(X, Y, Z, O, halfAngle), slim(X, Y, Z, O, 1e-3);
+  struct {
+    char const* name;
+    ConeSurf const* cone;
+    XYZ pnt, dir;
+    CompareSetResult result;
+    int count;
+  } const cases[] = {{"along a ruling", &cone, XYZ(1, 0, 1), XYZ(1, 0, 1), CSR_WHOLE_A, 0},
+                     {"along a ruling, towards the apex", &cone, XYZ(1, 0, 1), XYZ(-1, 0, -1), CSR_WHOLE_A, 0},
+                     {"along the axis of a slim cone", &slim, O, Z, CSR_POINTS, 1},
+                     {"across", &cone, XYZ(0, 0, 2), X, CSR_POINTS, 2},
+                     {"across the other nappe", &cone, XYZ(0, 0, -2), X, CSR_DISJOINT, 0},
+                     {"through the apex", &cone, O, XYZ(1, 0, 0.2), CSR_POINTS, 1}};
+  for (auto const& c : cases) {
+    GLine const line(false, c.pnt, c.dir);
+    Arr<double[3]> pnts;
+    Arr<double> params;
+    EXPECT_EQ(intConeSurfWithLine(c.cone, &line, false, false, nullptr, &params, &pnts), c.result) << c.name;
+    EXPECT_EQ(pnts.size(), c.count) << c.name;
+    for (int i = 0; i < pnts.size(); ++i) {
+      XYZ P;
+      line.evaluate(false, params[i], P);
+      EXPECT_LT((P - XYZ(pnts[i])).length(), 1e-12) << c.name;
+    }
+  }
+}
+
+// Every offset lies at its distance along the normal, at the mapped parameters.
+TEST(RoundSurfacesTest, OffsetsKeepTheirDistance) {
+  for (SurfaceKind const& kind : getSurfaceKinds())
+    for (bool const bounded : {false, true}) {
+      Owner<Surface> const surface = kind.make();
+      if (bounded) surface->setEnvelope(Envelope(kind.lo, kind.hi));
+      Err err = ERR_FAILURE;
+      bool flag = false;
+      TrfUV map;
+      Owner<Surface> const moved = surface->offset(0.25, nullptr, &err, &flag, &map);
+      ASSERT_TRUE(moved && !err) << kind.name;
+      EXPECT_EQ(moved->isEnvelopeSet(), bounded) << kind.name;
+      for (double const s : {0.1, 0.5, 0.9}) {
+        UV const uv(kind.lo[0] + s * (kind.hi[0] - kind.lo[0]), kind.lo[1] + s * (kind.hi[1] - kind.lo[1]));
+        UV mapped = uv;
+        map.transformPoint(mapped);
+        XYZ P, N, Q;
+        surface->evaluate(uv, P, nullptr, nullptr, N);
+        moved->evaluate(mapped, Q);
+        EXPECT_LT((P + N * 0.25 - Q).length(), 1e-9) << kind.name;
+      }
+    }
+}
+
+}
