@@ -6,6 +6,7 @@
 #include "basalt/Vectors.h"
 #include "pictor/curves/CircularMotion.h"
 #include "pictor/curves/GHermiteSpline.h"
+#include "pictor/curves/SplineApproximatorHelper.h"
 
 A_CLASS(GCylindricalHelix, ADDTable{alignof(GCylindricalHelix),
                                     0,
@@ -73,13 +74,32 @@ Err GCylindricalHelix::computeHeight(double* height) const {
   return ERR_SUCCESS;
 }
 
+namespace {
+
+class HelixApproximator : public SplineApproximatorHelper {
+ public:
+  HelixApproximator(GCylindricalHelix const& helix, TessEpsCntrl const& tols)
+      : SplineApproximatorHelper(&tols), m_helix(helix) {
+    double const start = helix.getEndParam(0), end = helix.getEndParam(1);
+    for (double t = start; t < end; t = helix.getNextKnot(t)) m_InitParamSet.append(t);
+    m_InitParamSet.append(end);
+  }
+  Err evaluateFcn(double t, double* pnt, double* deriv) override {
+    m_helix.evaluate(false, t, pnt, deriv);
+    return ERR_SUCCESS;
+  }
+
+ private:
+  GCylindricalHelix const& m_helix;
+};
+
+}
+
 Owner<GHermiteSpline> GCylindricalHelix::approximateByHermite(TessEpsCntrl const& tols) const {
   if (!m_bound) return nullptr;
+  HelixApproximator angleByAngle(*this, tols);
   Owner<GHermiteSpline> spline(new GHermiteSpline(getTag()));
-  if (spline->approximateHelix(m_radius, m_rise, m_params[0], m_params[1], tols.getVertexEps())) return nullptr;
-  if (spline->transform(Trf(m_x, m_y, m_axis, m_base))) return nullptr;
-  spline->boundCurve(m_params);
-  return spline;
+  return spline->approximateFcn(angleByAngle) ? nullptr : std::move(spline);
 }
 
 CircularMotion GCylindricalHelix::getMotion() const {

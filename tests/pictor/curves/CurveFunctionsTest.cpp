@@ -7,6 +7,7 @@
 #include "pictor/curves/GArc.h"
 #include "pictor/curves/GCylindricalHelix.h"
 #include "pictor/curves/GEllipse.h"
+#include "pictor/curves/GHermiteSpline.h"
 #include "pictor/curves/GLine.h"
 
 namespace {
@@ -99,7 +100,7 @@ TEST(Polycurve, pointsAtAJointBelongToTheLaterCurve) {
   EXPECT_EQ(invertPointOnPolycurve(chain, XYZ(4, 3, 0), place), ERR_SUCCESS);
   EXPECT_TRUE(place == PolycurveParam(1, 3));
 
-  curves.release(1);
+  curves.set(1, nullptr);
   EXPECT_EQ(makePolycurve(curves, chain), ERR_FAILURE);
 }
 
@@ -158,6 +159,22 @@ TEST(Helix, parallelMeansAPureTranslation) {
   EXPECT_LT(vecDist(XYZ(p.x, p.y, q.z), q), 1e-12);
   EXPECT_EQ(arc->getEndParam(1), 5);
   EXPECT_FALSE(projectCylindricalHelixOntoBasePlane(helix.get())->isBound());
+}
+
+TEST(Helix, splineFollowsItAngleByAngle) {
+  TessEpsCntrl const tols;
+  Owner<GCylindricalHelix> const helix =
+      GCylindricalHelix::create(XYZ(1, 2, 3), XYZ(0, 1, 0), XYZ(1, 0, 1), 20, 0.3, 11, -2);
+  Owner<GHermiteSpline> const spline = helix->approximateByHermite(tols);
+  ASSERT_TRUE(spline);
+  for (int end = 0; end < 2; ++end) EXPECT_EQ(spline->getEndParam(end), helix->getEndParam(end));
+  for (int i = 0; i <= 1000; ++i) {
+    XYZ p, q;
+    helix->evaluate(true, i / 1000.0, p);
+    spline->evaluate(true, i / 1000.0, q);
+    EXPECT_LE(vecDist(p, q), tols.getVertexEps());
+  }
+  EXPECT_FALSE(GCylindricalHelix().approximateByHermite(tols));
 }
 
 TEST(CurveValidation, predicates) {

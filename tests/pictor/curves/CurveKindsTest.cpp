@@ -224,6 +224,17 @@ TEST_P(CurveKinds, boxIsTheSmallest) {
   }
 }
 
+TEST_P(CurveKinds, nodeHasABoxUnlessItIsOpen) {
+  Outline box, same;
+  double range[2];
+  bool const open = curve->getGeomParamRange(range) != ERR_SUCCESS;
+  EXPECT_EQ(curve->getBoundingBoxDirectly(&box), !open);
+  EXPECT_EQ(box.isEmpty(), open);
+  if (open) return;
+  curve->computeSegmentBBox(range[0], range[1], same.m_min, same.m_max);
+  EXPECT_TRUE(box.getMinimumPoint() == same.getMinimumPoint() && box.getMaximumPoint() == same.getMaximumPoint());
+}
+
 TEST_P(CurveKinds, lengthsAgree) {
   double const range[2] = {at(0.1), at(0.8)};
   double chords = 0;
