@@ -202,16 +202,16 @@ int circXLine2d(double r, double const* origin, double const* dir, double tol, d
   return 2;
 }
 
-int ellipseXLine2d(double rx, double ry, double const* origin, double const* dir, double s[2]) {
+int ellipseXLine2d(double rx, double ry, double const* origin, double const* dir, double s[2], double tol) {
   if (!(rx > 0 && ry > 0)) return 0;
   // Squeezed to the unit circle, where the tolerance depends on the line's direction.
   UV const start(origin[0] / rx, origin[1] / ry);
   UV along(dir[0] / rx, dir[1] / ry);
   double const length = vecLength2d(along);
   if (!(vecLength2d(dir) >= DOUBLE_EPS)) return 0;
-  double const tol = DOUBLE_EPS * std::hypot(along.v / rx, along.u / ry) / length;
+  double const squeezedTol = tol * std::hypot(along.v / rx, along.u / ry) / length;
   along = along * (1 / length);
-  int const count = circXLine2d(1, start, along, tol, s);
+  int const count = circXLine2d(1, start, along, squeezedTol, s);
   for (int i = 0; i < count; ++i) s[i] /= length;
   return count;
 }

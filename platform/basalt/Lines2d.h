@@ -39,4 +39,4 @@ int lineOverlapsBoxIn2D(double a, double b, double c, double const box[2][2], in
 // Where the line origin + s dir crosses the circle or the ellipse about (0, 0): how often, ascending. A tangent within
 // tol touches once.
 int circXLine2d(double r, double const* origin, double const* dir, double tol, double s[2]);
-int ellipseXLine2d(double rx, double ry, double const* origin, double const* dir, double s[2]);
+int ellipseXLine2d(double rx, double ry, double const* origin, double const* dir, double s[2], double tol = DOUBLE_EPS);

@@ -8,16 +8,18 @@
 class GCurve;
 class Plane;
 
+// Within the vertex tolerance. maxDist is an upper estimate of how far the curve strays, 0 unless it lies in the plane.
 Err curveLiesInPlane(GCurve const* curve, Plane const& plane, bool* lies, double* maxDist = nullptr);
 Err curveWithSpanLiesInPlane(GCurve const* curve, AffineSpan const& span, Plane const& plane, bool* lies,
                              double* maxDist = nullptr);
-// Upper estimates of the greatest distance of the curve's points from the other span.
+
+// collinear: both lie on one line or point, and the plane stays as it is.
+Err curvesAreCoplanar(GCurve const* c1, GCurve const* c2, bool* coplanar, bool* collinear = nullptr,
+                      Plane* plane = nullptr, double* maxDist = nullptr);
+
+// Upper estimates of the greatest distance of the curve's points from another span, by what defines the curve; `span` is
+// the curve's own, at most a plane. Strata: from the other span, then from what contains it, up to all of space.
 Err estimateDistOfCrvWithSpanToOtherSpan(GCurve const* curve, AffineSpan const& span, AffineSpan const& other,
                                          double* dist);
 Err estimateDistOfCrvWithSpanToOtherSpanStrata(GCurve const* curve, AffineSpan const& span, AffineSpan const& other,
                                                Arr<double>* dists);
-Err curvesAreCoplanar(GCurve const* c1, GCurve const* c2, bool* coplanar, bool* collinear = nullptr,
-                      Plane* plane = nullptr, double* maxDist = nullptr);
-Err determineSamplingStepForPolyline(Arr<double[3]> const& points, double tol, double* step);
-Err approximateAverageDistanceBetweenCurves(GCurve const* c1, GCurve const* c2, double const* p1, double const* p2,
-                                            double& average);

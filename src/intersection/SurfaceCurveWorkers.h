@@ -7,10 +7,8 @@
 
 class ConeSurf;
 class CylSurf;
-class GArc;
 class GCurve;
 class GCylindricalHelix;
-class GEllipse;
 class GLine;
 class Plane;
 class RuledSurf;
@@ -20,18 +18,13 @@ class SurfRev;
 // At most one point.
 CompareSetResult intersectPlaneWithLine(Plane const* plane, GLine const* line, bool bounded, bool normalized,
                                         double* uv = nullptr, double* param = nullptr, double* pnt = nullptr);
-CompareSetResult intPlaneWithCircle(Plane const* plane, GArc const* arc, bool bounded, bool normalized,
-                                    Arr<double[2]>* uvs, Arr<double>* params, Arr<double[3]>* pnts);
-CompareSetResult intPlaneWithEllipse(Plane const* plane, GEllipse const* ellipse, bool bounded, bool normalized,
-                                     Arr<double[2]>* uvs, Arr<double>* params, Arr<double[3]>* pnts);
+CompareSetResult intPlaneWithConic(Plane const* plane, GCurve const* arcOrEllipse, bool bounded, bool normalized,
+                                   Arr<double[2]>* uvs, Arr<double>* params, Arr<double[3]>* pnts);
 
 CompareSetResult intCylSurfWithLine(CylSurf const* cyl, GLine const* line, bool bounded, bool normalized,
                                     Arr<double[2]>* uvs, Arr<double>* params, Arr<double[3]>* pnts);
-CompareSetResult intCylSurfWithCircle(CylSurf const* cyl, GArc const* arc, bool bounded, bool normalized,
-                                      Arr<double[2]>* uvs, Arr<double>* params, Arr<double[3]>* pnts,
-                                      Err* err = nullptr);
-CompareSetResult intCylSurfWithEllipse(CylSurf const* cyl, GEllipse const* ellipse, bool bounded, bool normalized,
-                                       Arr<double[2]>* uvs, Arr<double>* params, Arr<double[3]>* pnts);
+CompareSetResult intCylSurfWithConic(CylSurf const* cyl, GCurve const* arcOrEllipse, bool bounded, bool normalized,
+                                     Arr<double[2]>* uvs, Arr<double>* params, Arr<double[3]>* pnts);
 CompareSetResult intCylSurfWithCylindricalHelix(CylSurf const* cyl, GCylindricalHelix const* helix, bool bounded,
                                                 bool normalized, Arr<double[2]>* uvs, Arr<double>* params,
                                                 Arr<double[3]>* pnts, Err* err = nullptr);
@@ -44,6 +37,8 @@ CompareSetResult intConeSurfWithLine(ConeSurf const* cone, GLine const* line, bo
 CompareSetResult intSurfRevWithLine(SurfRev const* surf, GLine const* line, bool bounded, bool normalized,
                                     Arr<double[2]>* uvs, Arr<double>* params, Arr<double[3]>* pnts, Err* err,
                                     CurvePointsMap* pMapForPoints, Owner<GCurve>* profile);
+
+// Any surface with any curve that has no closed form.
 CompareSetResult intersectSurfWithCurveGeneric(Surface const* surface, GCurve const* curve, bool bounded,
                                                bool normalized, Arr<double[2]>* uvs, Arr<double>* params,
                                                Arr<double[3]>* pnts, Err* err);

@@ -1,8 +1,10 @@
 // The surface ruled between two profiles, each a curve or a point: v = 0 on the first, v = 1 on the second.
 #pragma once
 
+#include "curves/CompareSetResult.h"
 #include "surfaces/Surface.h"
 
+class SurfParamTrf;
 class RuledSurf : public Surface {
  public:
   A_RUNTIME(RuledSurf, Surface)
@@ -20,4 +22,10 @@ class RuledSurf : public Surface {
   GCurve const* getProfileCurve(int index) const;  // null: that profile is a point
   Err getProfilePoint(int index, double* pnt) const;
   bool isExtrudedRuledSurf() const;
+
+  // The plane, cylinder or cone that this surface really is; empty for any other kind.
+  RuledSurfGeomType getSimplifiedSurface(Owner<Surface>* simplified, bool setEnvelope,
+                                         Owner<SurfParamTrf>* trf = nullptr) const;
+  CompareSetResult intWithLine(GLine const* line, bool withinBounds, bool normalized, Arr<double[2]>* uvs,
+                               Arr<double>* params, Arr<double[3]>* pnts) const;
 };

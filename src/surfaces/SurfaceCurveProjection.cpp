@@ -6,7 +6,7 @@
 #include "basalt/Planar.h"
 #include "basalt/Reports.h"
 #include "basalt/Vectors.h"
-#include "curves/CurveSpans.h"
+#include "curves/CurveSampling.h"
 #include "intersection/CurveOnSurfaceProjection.h"
 #include "intersection/IntersectSurfWithCurve.h"
 #include "intersection/SurfaceQueries.h"

@@ -1,0 +1,209 @@
+// Crossings of every pair of curve kinds, in both orders of the curves.
+#include "curves/IntersectCurves.h"
+
+#include <gtest/gtest.h>
+
+#include <memory>
+#include <string>
+
+#include "basalt/Reports.h"
+#include "basalt/Vectors.h"
+#include "pictor/curves/GArc.h"
+#include "pictor/curves/GEllipse.h"
+#include "pictor/curves/GLine.h"
+
+namespace {
+
+double const VERTEX_EPS = TessEpsCntrl().getVertexEps();
+XYZ const ORIGIN(0, 0, 0), X(1, 0, 0), Y(0, 1, 0), Z(0, 0, 1);
+
+using Curve = std::shared_ptr<GCurve const>;
+
+Curve segment(XYZ const& start, XYZ const& end) { return Curve(new GLine(start, end)); }
+Curve line(XYZ const& pnt, XYZ const& dir) { return Curve(new GLine(false, pnt, dir)); }
+Curve circle(XYZ const& centre, double radius, XYZ const& x = X, XYZ const& y = Y) {
+  return Curve(new GArc(centre, radius, x, y));
+}
+Curve arc(double radius, double start, double end, XYZ const& x = X, XYZ const& y = Y) {
+  double const range[2] = {start, end};
+  return Curve(new GArc(ORIGIN, radius, x, y, range));
+}
+Curve ellipse(XYZ const& centre, double rx, double ry, XYZ const& x = X, XYZ const& y = Y) {
+  return Curve(new GEllipse(centre, rx, ry, x, y));
+}
+
+struct Found {
+  CompareSetResult result;
+  Arr<double> params[2];
+  Arr<double[3]> points;
+};
+
+Found intersect(GCurve const& a, GCurve const& b, bool withinA, bool withinB, bool normalized = false,
+                bool findLineOverlaps = false) {
+  Found found;
+  found.result = intersectCurves(&a, &b, withinA, withinB, normalized && a.isBound(), normalized && b.isBound(),
+                                 &found.params[0], &found.params[1], &found.points, findLineOverlaps);
+  return found;
+}
+
+struct PairCase {
+  std::string name;
+  Curve a, b;
+  std::vector<XYZ> unbound;  // the crossings when the curves go on beyond their ends
+  std::vector<XYZ> within;   // those within the bounds of both
+};
+
+void PrintTo(PairCase const& pair, std::ostream* out) { *out << pair.name; }
+
+class CurvePairsTest : public testing::TestWithParam<PairCase> {
+ protected:
+  static void check(GCurve const& a, GCurve const& b, bool within, bool normalized, std::vector<XYZ> const& expected) {
+    Found const found = intersect(a, b, within, within, normalized);
+    EXPECT_EQ(found.result, expected.empty() ? CSR_DISJOINT : CSR_POINTS);
+    int const count = int(expected.size());
+    ASSERT_EQ(found.points.size(), count);
+    ASSERT_EQ(found.params[0].size(), count);
+    ASSERT_EQ(found.params[1].size(), count);
+    for (XYZ const& pnt : expected) {
+      int numNear = 0;
+      for (int i = 0; i < count; ++i) numNear += vecDist(found.points[i], pnt) < VERTEX_EPS;
+      EXPECT_EQ(numNear, 1) << pnt.x << ' ' << pnt.y << ' ' << pnt.z;
+    }
+    GCurve const* const curves[2] = {&a, &b};
+    for (int side = 0; side < 2; ++side)
+      for (int i = 0; i < count; ++i) {
+        XYZ place;
+        curves[side]->evaluate(normalized && curves[side]->isBound(), found.params[side][i], place);
+        EXPECT_LT(vecDist(place, found.points[i]), VERTEX_EPS) << "curve " << side;
+      }
+  }
+};
+
+TEST_P(CurvePairsTest, FindsEachCrossingOnceOnBothCurves) {
+  Curve const &a = GetParam().a, &b = GetParam().b;
+  for (bool const normalized : {false, true}) {
+    check(*a, *b, false, normalized, GetParam().unbound);
+    check(*b, *a, false, normalized, GetParam().unbound);
+    check(*a, *b, true, normalized, GetParam().within);
+    check(*b, *a, true, normalized, GetParam().within);
+  }
+}
+
+std::vector<PairCase> getLinePairs() {
+  Curve const crossing = segment(XYZ(-2, 0.5, 0), XYZ(2, 0.5, 0));
+  double const half = std::sqrt(0.75);
+  return {
+      {"LineLine", crossing, segment(XYZ(1, 0, 0), XYZ(1, 2, 0)), {{1, 0.5, 0}}, {{1, 0.5, 0}}},
+      {"LineLineBeyondEnd", crossing, segment(XYZ(1, 1, 0), XYZ(1, 2, 0)), {{1, 0.5, 0}}, {}},
+      {"LineLineSkew", crossing, segment(XYZ(1, 0, 1e-6), XYZ(1, 2, 1e-6)), {}, {}},
+      {"LineLineParallel", crossing, segment(XYZ(-2, 0.6, 0), XYZ(2, 0.6, 0)), {}, {}},
+      {"LineCircle", crossing, arc(1, 0, TWO_PI), {{-half, 0.5, 0}, {half, 0.5, 0}}, {{-half, 0.5, 0}, {half, 0.5, 0}}},
+      {"LineArc", crossing, arc(1, -1, 1), {{-half, 0.5, 0}, {half, 0.5, 0}}, {{half, 0.5, 0}}},
+      {"LineArcAcrossSeam", segment(XYZ(-2, 0, 0), XYZ(2, 0, 0)), arc(1, 6, 7), {{-1, 0, 0}, {1, 0, 0}}, {{1, 0, 0}}},
+      {"LineTangentToArc", segment(XYZ(-1, 1, 0), XYZ(1, 1, 0)), arc(1, 0, 2), {{0, 1, 0}}, {{0, 1, 0}}},
+      {"LineThroughPlaneOfArc", segment(XYZ(1, 0, -1), XYZ(1, 0, 1)), arc(1, -1, 1), {{1, 0, 0}}, {{1, 0, 0}}},
+      {"LineThroughPlaneBesideArc", segment(XYZ(1.000001, 0, -1), XYZ(1.000001, 0, 1)), arc(1, -1, 1), {}, {}},
+      {"LineAboveArc", segment(XYZ(-2, 0, 0.1), XYZ(2, 0, 0.1)), arc(1, -1, 1), {}, {}},
+      // The origin lies so far away that the least tilt lifts it off the plane.
+      {"DistantLineCircle",
+       segment(XYZ(-3e4, 0.5, 1e-5), XYZ(3e4, 0.5, -1e-5)),
+       arc(1, 0, TWO_PI),
+       {{-half, 0.5, 0}, {half, 0.5, 0}},
+       {{-half, 0.5, 0}, {half, 0.5, 0}}},
+      {"LineEllipse",
+       crossing,
+       ellipse(ORIGIN, 1, 2, Y, X),
+       {{-half * 2, 0.5, 0}, {half * 2, 0.5, 0}},
+       {{-half * 2, 0.5, 0}, {half * 2, 0.5, 0}}},
+      {"LineThroughPlaneOfEllipse",
+       segment(XYZ(2, 0, -1), XYZ(2, 0, 1)),
+       ellipse(ORIGIN, 1, 2, Y, X),
+       {{2, 0, 0}},
+       {{2, 0, 0}}},
+  };
+}
+
+std::string getName(testing::TestParamInfo<PairCase> const& info) { return info.param.name; }
+
+INSTANTIATE_TEST_SUITE_P(Lines, CurvePairsTest, testing::ValuesIn(getLinePairs()), getName);
+
+TEST(IntersectCurvesTest, CollinearLinesTellHowTheyOverlap) {
+  Curve const a = segment(XYZ(0, 0, 0), XYZ(1, 0, 0));
+  struct Case {
+    double start, end;
+    CompareSetResult result;
+    int numPoints;
+  };
+  for (Case const& c : {Case{1, 2, CSR_WHOLE_A, 1}, Case{-1, 0, CSR_WHOLE_A, 1}, Case{0.5, 2, CSR_OVERLAP, 0},
+                        Case{-1, 3, CSR_OVERLAP, 0}, Case{0.2, 0.5, CSR_OVERLAP, 0}, Case{2, 3, CSR_DISJOINT, 0}}) {
+    for (bool const reversed : {false, true}) {
+      Curve const b = reversed ? segment(X * c.end, X * c.start) : segment(X * c.start, X * c.end);
+      for (bool const swapped : {false, true}) {
+        Found const found =
+            swapped ? intersect(*b, *a, true, true, false, true) : intersect(*a, *b, true, true, false, true);
+        EXPECT_EQ(found.result, c.result) << c.start << " to " << c.end;
+        ASSERT_EQ(found.points.size(), c.numPoints);
+        if (!c.numPoints) continue;
+        XYZ onA, onB;
+        a->evaluate(false, found.params[swapped][0], onA);
+        b->evaluate(false, found.params[!swapped][0], onB);
+        EXPECT_TRUE(almostEqual(onA, onB) && vecAlmostEqual(onA, found.points[0]));
+      }
+    }
+  }
+  Curve const whole = line(XYZ(3, 0, 0), X);
+  EXPECT_EQ(intersect(*a, *whole, true, false, false, true).result, CSR_WHOLE_A);
+  EXPECT_EQ(intersect(*whole, *a, false, true, false, true).result, CSR_WHOLE_B);
+  EXPECT_EQ(intersect(*a, *whole, false, false, false, true).result, CSR_OVERLAP);
+  EXPECT_EQ(intersect(*a, *whole, false, false, false, false).result, CSR_DISJOINT);
+}
+
+TEST(IntersectCurvesTest, CoarseToleranceFindsNearMisses) {
+  IntersectCurvesOptionsForDividedSurfaces options;
+  options.useCoarseTolerance = true;
+  double const gap = 1e-5;
+  Curve const unit = arc(1, 0, TWO_PI), flat = ellipse(ORIGIN, 2, 1);
+  Curve const across = segment(XYZ(0, -2, gap), XYZ(0, 2, gap));
+  Curve const besideCircle = segment(XYZ(-2, 1 + gap, 0), XYZ(2, 1 + gap, 0));
+  Curve const flatLine = segment(XYZ(-2, 0, 0), XYZ(2, 0, 0));
+  struct Case {
+    GCurve const *a, *b;
+    int count;
+  };
+  for (Case const& c : {Case{across.get(), flatLine.get(), 1}, Case{besideCircle.get(), unit.get(), 1},
+                        Case{besideCircle.get(), flat.get(), 1}, Case{across.get(), unit.get(), 2}}) {
+    Arr<double[3]> points;
+    auto const run = [&](IntersectCurvesOptionsForDividedSurfaces const* given) {
+      return intersectCurves(c.a, c.b, true, false, false, false, nullptr, nullptr, &points, false, nullptr, false,
+                             false, given);
+    };
+    EXPECT_EQ(run(nullptr), CSR_DISJOINT);
+    EXPECT_EQ(run(&options), CSR_POINTS);
+    EXPECT_EQ(points.size(), c.count);
+  }
+}
+
+TEST(IntersectCurvesTest, RefusesWhatItCantAnswer) {
+  Curve const endless = line(ORIGIN, X), bound = segment(XYZ(1, -1, 0), XYZ(1, 1, 0)), full = circle(ORIGIN, 1);
+  Arr<double> params;
+  params.append(7);
+  auto const run = [&](GCurve const* a, GCurve const* b, bool within, bool normalized) {
+    return intersectCurves(a, b, within, false, normalized, false, &params, nullptr, nullptr);
+  };
+  DbgReportCapture const reports;
+  EXPECT_EQ(run(nullptr, bound.get(), false, false), CSR_FAILURE);
+  EXPECT_EQ(run(nullptr, nullptr, false, false), CSR_FAILURE);
+  EXPECT_EQ(run(endless.get(), bound.get(), true, false), CSR_FAILURE);
+  EXPECT_EQ(run(endless.get(), bound.get(), false, true), CSR_FAILURE);
+  EXPECT_EQ(run(full.get(), bound.get(), true, true), CSR_FAILURE);
+  EXPECT_EQ(run(bound.get(), bound.get(), true, false), CSR_OVERLAP);
+  EXPECT_EQ(reports.count("Invalid input for intersectCurves."), 6);
+  EXPECT_EQ(params.size(), 1);
+  EXPECT_EQ(run(full.get(), endless.get(), true, false), CSR_POINTS);  // a full circle has no bounds to be outside of
+  EXPECT_EQ(params.size(), 2);
+
+  EXPECT_EQ(run(ellipse(ORIGIN, 1, 0).get(), bound.get(), false, false), CSR_FAILURE);
+  EXPECT_EQ(run(circle(ORIGIN, 0).get(), endless.get(), false, false), CSR_FAILURE);
+}
+
+}
