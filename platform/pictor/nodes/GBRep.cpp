@@ -25,6 +25,11 @@ GFace* GFaceIter::current() const {
 }
 
 void GFaceIter::increment() {
+  step();
+  skipUnwanted();
+}
+
+void GFaceIter::step() {
   GFace const* const face = m_pBRep->m_faces[m_idx];
   if (m_withRegions && face && m_region + 1 < face->numFaceRegions()) {
     ++m_region;
@@ -32,13 +37,10 @@ void GFaceIter::increment() {
     ++m_idx;
     m_region = -1;
   }
-  skipUnwanted();
 }
 
 void GFaceIter::skipUnwanted() {
-  if (!m_activeOnly || isDone()) return;
-  GFace const* const face = current();
-  if (!face || !face->isActive()) increment();
+  while (m_activeOnly && !isDone() && !(current() && current()->isActive())) step();
 }
 
 bool GFaceIter::operator==(GFaceIter const& o) const {

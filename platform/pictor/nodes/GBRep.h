@@ -20,6 +20,7 @@ class GFaceIter {
   void rebind(GBRep const* brep, int first);  // keeps the two switches
 
  private:
+  void step();
   void skipUnwanted();
 
   GBRep const* m_pBRep;

@@ -119,6 +119,37 @@ TEST(EdgeCurve, IsSmoothAcrossStoredPointsAndExactThere) {
   }
 }
 
+TEST(EdgeCurve, IsALineThroughPointsOnALine) {
+  for (int n = 2; n <= 50; ++n) {
+    GEdge edge;
+    setPoints(&edge, evenParams(n), [](double t) { return UV(1000 + 3 * t, -2 * t); });
+    EdgePnt pnt, d1, d2;
+    edge.evalUV(0.3, &pnt, &d1, &d2);
+    EXPECT_LT(length(UV(pnt[0]) - UV(1000.9, -0.6)), 1e-12);
+    EXPECT_LT(length(UV(d1[0]) - UV(3, -2)), 1e-9);
+    EXPECT_LT(length(d2[0]), 1e-7);
+  }
+}
+
+TEST(EdgeCurve, FollowsALinearChangeOfOneSide) {
+  GEdge edge;
+  setPoints(&edge, evenParams(9), [](double t) { return UV(5 * t, std::sin(3 * t)); });
+  for (int i = 0; i < 9; ++i) edge.getPnt(i).set(1, UV(i, i * i));
+  edge.m_edgeFlags |= EF_ARC;
+  EdgePnt before, after, dBefore, dAfter;
+  edge.evalUV(0.4, &before, &dBefore);
+  TrfUV shear;
+  shear.setVectors(UV(1, 0), UV(2, 3), UV(7, 8));
+  ASSERT_EQ(edge.transformEdgePnts(0, shear), ERR_SUCCESS);
+  EXPECT_FALSE(edge.m_edgeFlags & EF_ARC) << "a sheared arc is none";
+  edge.evalUV(0.4, &after, &dAfter);
+  shear.transformPoint(before[0]);
+  shear.transformVector(dBefore[0]);
+  EXPECT_LT(length(UV(after[0]) - UV(before[0])), 1e-12);
+  EXPECT_LT(length(UV(dAfter[0]) - UV(dBefore[0])), 1e-12);
+  EXPECT_EQ(UV(after[1]), UV(before[1]));
+}
+
 TEST(EdgeCurve, GoesStraightOnBeyondItsEnds) {
   GEdge edge;
   EdgePnt pnt, d1, d2, end, endSlope;
