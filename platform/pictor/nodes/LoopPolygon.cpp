@@ -99,8 +99,9 @@ class Clearance {
     }
   }
 
-  // Moves the side of the box that can stay farthest from the point. So the box never gets smaller than the largest of
-  // its shape around the point, however many sides of the polygon gnaw at it. False: no side keeps the point in.
+  // Moves the side of the box that can stay farthest from the point, measured by what the box was at first. Weighing
+  // cuts by what each takes away would let the many short sides of a curve gnaw the box to a sliver. False: no cut keeps
+  // the point in.
   bool cutBox(double const* lo, double const* hi) {
     double farthest = -1, *bound = nullptr, value = 0;
     auto offer = [&](double* candidate, double to, double dist) {
