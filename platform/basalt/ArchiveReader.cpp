@@ -107,10 +107,10 @@ class ObjectLoader : FieldReader {
 
   // What the conversions left in the scratch objects goes with them, so nothing may point to it.
   void forgetLegacyParts() {
-    for (size_t i = m_file.getObjects().size(); i < m_objects.size(); ++i) {
-      ObjectGraph const legacy(m_objects[i]);
-      if (legacy.getObjects().size() > 1) clearPlainPointers(ObjectGraph(m_objects[0]), &legacy);
-    }
+    auto const scratch = m_objects.from(m_file.getObjects().size());
+    if (scratch.empty()) return;
+    ObjectGraph const legacy(scratch);
+    if (legacy.getObjects().size() > scratch.size()) clearPlainPointers(ObjectGraph(m_objects[0]), &legacy);
   }
 
   ArchiveChecker const& m_file;

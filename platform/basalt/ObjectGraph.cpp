@@ -42,9 +42,9 @@ struct ObjectGraph::Gatherer : PointerVisitor {
   ObjectGraph& m_graph;
 };
 
-ObjectGraph::ObjectGraph(GraphObject root) {
+ObjectGraph::ObjectGraph(std::span<GraphObject const> roots) {
   Gatherer gatherer(*this);
-  add(root);
+  for (GraphObject const& root : roots) add(root);
   for (size_t i = 0; i < m_objects.size(); ++i) gatherer.gather(m_objects[i]);
 }
 

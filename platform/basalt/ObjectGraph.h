@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <unordered_map>
 #include <vector>
 
@@ -15,11 +16,12 @@ struct GraphObject {
 // Hands every field of an object to an operation, those of the base classes first.
 void visitFields(FieldIo& io, GraphObject object);
 
-// An object with all that it owns, directly or through others. Owners stand before their parts, and a chain of owners
+// Objects with all that they own, directly or through others. Owners stand before their parts, and a chain of owners
 // of any length needs no recursion.
 class ObjectGraph {
  public:
-  explicit ObjectGraph(GraphObject root);
+  explicit ObjectGraph(GraphObject root) : ObjectGraph(std::span(&root, 1)) {}
+  explicit ObjectGraph(std::span<GraphObject const> roots);
 
   bool isSound() const { return m_isSound; }  // no object has two owners
   std::vector<GraphObject> const& getObjects() const { return m_objects; }
@@ -52,6 +54,7 @@ class NewObjects {
   void* create(ARuntimeClass const* cls);  // null, as for a null or an abstract class, takes a place too
   size_t size() const { return m_objects.size(); }
   GraphObject operator[](size_t i) const { return m_objects[i]; }
+  std::span<GraphObject const> from(size_t i) const { return std::span(m_objects).subspan(i); }
   void* handOver(size_t i);
 
  private:
