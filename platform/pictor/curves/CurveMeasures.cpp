@@ -81,7 +81,8 @@ double GCurve::exactLengthSlowlyComputed(double const range[2]) const {
 bool GCurve::isDegenerate(double tol) const { return approxLength() <= tol; }
 
 bool GCurve::isTooShort(double const* tol) const {
-  return approxLength() < (tol ? *tol : TessEpsCntrl().getShortCurveTol()) - DOUBLE_EPS;
+  double const limit = (tol ? *tol : TessEpsCntrl().getShortCurveTol()) - DOUBLE_EPS;
+  return isDegenerate(std::nextafter(limit, -UNSET_DOUBLE));  // shorter, not as short as
 }
 
 Err GCurve::findNextParamGivenDist(double t, double dist, bool forward, double tol, double* next) const {

@@ -123,26 +123,57 @@ double GSpline::torsion(double t, double const*, double const*, int side, bool n
   return count > 0 ? sum / count : 0;
 }
 
+// A curve is no shorter than the way between its places: that settles most questions.
+bool GSpline::isDegenerate(double tol) const {
+  double start[3], pnt[3];
+  evaluate(true, 0, start);
+  for (double const place : {1.0, 0.5}) {
+    evaluate(true, place, pnt);
+    if (vecDist(start, pnt) > tol) return false;
+  }
+  return approxLength() <= tol;
+}
+
 double GSpline::approxLength(double const range[2], bool* exact) const {
   if (exact) *exact = false;
   double ends[2];
   if (range) {
-    std::copy_n(range, 2, ends);
-    if (ends[1] < ends[0]) std::swap(ends[0], ends[1]);
+    ends[0] = std::min(range[0], range[1]);
+    ends[1] = std::max(range[0], range[1]);
   } else {
     getGeomParamRange(ends);
   }
-  // The chords tell how accurate the length has to be.
-  double chords = 0;
+  double length = 0;
   for (double t0 = ends[0], t1; t0 < ends[1]; t0 = t1) {
     t1 = std::min(getNextKnot(t0), ends[1]);
-    double start[3], middle[3], end[3];
-    evaluate(false, t0, start);
-    evaluate(false, t0 + (t1 - t0) / 2, middle);
-    evaluate(false, t1, end);
-    chords += vecDist(start, middle) + vecDist(middle, end);
+    length += approxSpanLength(t0, t1, 0);
   }
-  return lengthSlowlyComputed(ends, 1e-7 * std::max(chords, DOUBLE_EPS));
+  return length;
+}
+
+// Gauss's rules with three and five places share one. When they nearly agree the second is far more accurate still. Near a
+// cusp they never do, but little length is left there.
+double GSpline::approxSpanLength(double t0, double t1, int depth) const {
+  constexpr double agreement = 1e-5;
+  constexpr int maxDepth = 16;
+  constexpr double places[] = {0, 0.7745966692414834, 0.5384693101056831, 0.9061798459386640};
+  constexpr double weights3[] = {8 / 18.0, 5 / 18.0, 0, 0};
+  constexpr double weights5[] = {0.2844444444444444, 0, 0.2393143352496832, 0.1184634425280945};
+  double const middle = (t0 + t1) / 2, half = (t1 - t0) / 2;
+  auto const getSpeed = [&](double t) {
+    double derivs[2][3];
+    evaluateSide(t, PS_ABOVE, 1, derivs);
+    return vecLength(derivs[1]);
+  };
+  double length3 = 0, length5 = 0;
+  for (int i = 0; i < 4; ++i) {
+    double const speed =
+        i == 0 ? getSpeed(middle) : getSpeed(middle - places[i] * half) + getSpeed(middle + places[i] * half);
+    length3 += weights3[i] * speed * (t1 - t0);
+    length5 += weights5[i] * speed * (t1 - t0);
+  }
+  if (std::fabs(length5 - length3) <= agreement * length5 || depth >= maxDepth) return length5;
+  return approxSpanLength(t0, middle, depth + 1) + approxSpanLength(middle, t1, depth + 1);
 }
 
 double GSpline::getDerivBoundBetween(int order, double t0, double t1) const {

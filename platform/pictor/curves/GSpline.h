@@ -17,6 +17,7 @@ class GSpline : public GCurve {
   void evaluate(bool normalized, double t, double* P, double* D1 = 0, double* D2 = 0,
                 double* unitTangent = 0) const override;
   Err evaluateThirdDerivative(bool normalized, double t, double* d3) const override;
+  bool isDegenerate(double tol) const override;
   double approxLength(double const range[2] = 0, bool* exact = 0) const override;
   bool isParamCyclic(double* period = 0) const override;
   double torsion(double t, double const* d1 = 0, double const* d2 = 0, int side = 0, bool normalized = false,
@@ -64,6 +65,8 @@ class GSpline : public GCurve {
   void reverseBounds(double shift, TrfParam* oldToNew);
 
  private:
+  double approxSpanLength(double t0, double t1, int depth) const;
+
   // The smallest affine space around a stretch, with its origin at the start.
   Err findSpanBetween(double t0, double t1, double tol, AffineSpan* span) const;
   double getDerivBoundBetween(int order, double t0, double t1) const;

@@ -11,11 +11,11 @@ constexpr double MEETS = 1e-7;          // two places this near are one
 constexpr double NEIGHBOURHOOD = 1e-5;  // around a corner its sides are near each other without meeting
 
 struct Place {
-  double t = 0;
-  XYZ pnt;
+  double t;
+  XYZ pnt, deriv;
   double turning = 0;  // of the tangent since the start
 
-  Place(GCurve const& curve, double t) : t(t) { curve.evaluate(false, t, pnt); }
+  Place(GCurve const& curve, double t) : t(t) { curve.evaluate(false, t, pnt, deriv); }
 };
 
 // Where two parts of the curve hang together, directly or through its ends.
@@ -88,39 +88,30 @@ class SelfIntersectionSearch {
 
   void cut(double t0, double t1) {
     constexpr int stepsPerPiece = 8;
-    m_places.append(Place(m_curve, t0));
-    XYZ deriv = getDeriv(t0);
+    Place last(m_curve, t0);
+    m_places.append(last);
     for (double start = t0, end; start < t1; start = end) {
       end = std::min(m_curve.getNextKnot(start), t1);
       for (int i = 1; i <= stepsPerPiece; ++i) {
-        double const t = i < stepsPerPiece ? std::lerp(start, end, double(i) / stepsPerPiece) : end;
-        XYZ const nextDeriv = getDeriv(t);
-        addPart(deriv, t, nextDeriv, 0);
-        deriv = nextDeriv;
+        Place const next(m_curve, i < stepsPerPiece ? std::lerp(start, end, double(i) / stepsPerPiece) : end);
+        last = goOn(last, next, 0);
       }
     }
+    m_places.append(last);
   }
 
-  XYZ getDeriv(double t) const {
-    XYZ deriv;
-    m_curve.evaluate(false, t, nullptr, deriv);
-    return deriv;
-  }
-
-  void addPart(XYZ const& deriv0, double t1, XYZ const& deriv1, int depth) {
+  // Ends a part before it would turn too much.
+  Place goOn(Place const& last, Place next, int depth) {
     constexpr double maxTurning = PI / 4;
-    constexpr int maxDepth = 12;  // a corner turns however short the part is
-    double const angle = vecAngle(deriv0, deriv1);
+    constexpr int maxDepth = 12;  // a corner turns however short the step is
+    double const angle = vecAngle(last.deriv, next.deriv);
     if (angle > maxTurning && depth < maxDepth) {
-      double const middle = (m_places.back().t + t1) / 2;
-      XYZ const deriv = getDeriv(middle);
-      addPart(deriv0, middle, deriv, depth + 1);
-      addPart(deriv, t1, deriv1, depth + 1);
-      return;
+      Place const middle(m_curve, (last.t + next.t) / 2);
+      return goOn(goOn(last, middle, depth + 1), next, depth + 1);
     }
-    Place place(m_curve, t1);
-    place.turning = m_places.back().turning + angle;
-    m_places.append(place);
+    next.turning = last.turning + angle;
+    if (next.turning - m_places.back().turning > maxTurning && last.t > m_places.back().t) m_places.append(last);
+    return next;
   }
 
   bool canMeet(int firstPlace, int lastPlace) const {
