@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <random>
 
 #include "basalt/Archive.h"
@@ -14,6 +15,9 @@
 #include "pictor/curves/GHermiteSpline.h"
 #include "pictor/curves/GLine.h"
 #include "pictor/curves/GNurbSpline.h"
+#include "pictor/curves/LooseLoop.h"
+
+A_CLASS(LooseLoop, ADDTable{alignof(LooseLoop), 0, {A_FIELD(LooseLoop, m_trf), A_FIELD(LooseLoop, m_sense)}})
 
 namespace {
 
@@ -48,9 +52,16 @@ Owner<GCurve> makeNurbSpline(bool periodic) {
   return spline;
 }
 
+Owner<GCurve> makeLooseLoop() {
+  Owner<GCurve> loop(new LooseLoop);
+  loop->boundCurve(RANGE);
+  return loop;
+}
+
 struct Kind {
   char const* name;
   Owner<GCurve> (*make)();  // bound
+  friend void PrintTo(Kind const& kind, std::ostream* out) { *out << kind.name; }
 };
 
 Kind const KINDS[] = {
@@ -62,10 +73,11 @@ Kind const KINDS[] = {
     {"PeriodicHermiteSpline", [] { return makeHermiteSpline(true); }},
     {"NurbSpline", [] { return makeNurbSpline(false); }},
     {"PeriodicNurbSpline", [] { return makeNurbSpline(true); }},
+    {"Other", [] { return makeLooseLoop(); }},
 };
 
 enum Change { AS_MADE, FLIPPED, MIRRORED, SCALED };
-char const* const CHANGES[] = {"", "Flipped", "Mirrored", "Scaled"};
+char const* const CHANGES[] = {"as made", "flipped", "mirrored", "scaled"};
 
 Trf makeTrf(Change change) {
   Trf trf;
@@ -83,17 +95,23 @@ Err apply(Change change, GCurve* curve, TrfParam* map) {
   return ERR_SUCCESS;
 }
 
-class CurveKinds : public testing::TestWithParam<std::tuple<Kind, bool, Change>> {
+// Every check runs on the curve bound and unbound, each as made, flipped, mirrored and scaled.
+class CurveKinds : public testing::TestWithParam<Kind> {
  protected:
   Owner<GCurve> curve;
   double ends[2];  // a stretch to look at: an unbound line has no ends
 
-  void SetUp() override {
-    auto const& [kind, bound, change] = GetParam();
-    curve = kind.make();
-    if (!bound) curve->unBoundCurve();
-    ASSERT_EQ(apply(change, curve.get(), nullptr), ERR_SUCCESS);
-    if (curve->getGeomParamRange(ends)) ends[0] = -4, ends[1] = 5;
+  void forEachVariant(std::function<void()> const& check) {
+    for (bool const bound : {true, false}) {
+      for (Change const change : {AS_MADE, FLIPPED, MIRRORED, SCALED}) {
+        SCOPED_TRACE(std::string(bound ? "bound " : "unbound ") + CHANGES[change]);
+        curve = GetParam().make();
+        if (!bound) curve->unBoundCurve();
+        ASSERT_EQ(apply(change, curve.get(), nullptr), ERR_SUCCESS);
+        if (curve->getGeomParamRange(ends)) ends[0] = -4, ends[1] = 5;
+        check();
+      }
+    }
   }
 
   double at(double share) const { return std::lerp(ends[0], ends[1], share); }
@@ -104,262 +122,324 @@ class CurveKinds : public testing::TestWithParam<std::tuple<Kind, bool, Change>>
   }
 };
 
-std::string nameOf(testing::TestParamInfo<CurveKinds::ParamType> const& info) {
-  auto const& [kind, bound, change] = info.param;
-  return std::string(kind.name) + (bound ? "Bound" : "Unbound") + CHANGES[change];
-}
-
-INSTANTIATE_TEST_SUITE_P(Each, CurveKinds,
-                         testing::Combine(testing::ValuesIn(KINDS), testing::Bool(),
-                                          testing::Values(AS_MADE, FLIPPED, MIRRORED, SCALED)),
-                         nameOf);
+INSTANTIATE_TEST_SUITE_P(Each, CurveKinds, testing::ValuesIn(KINDS),
+                         [](auto const& info) { return std::string(info.param.name); });
 
 void expectNear(XYZ const& a, XYZ const& b, double tol) {
   EXPECT_LT(vecDist(a, b), tol) << a.x << ' ' << a.y << ' ' << a.z << " instead of " << b.x << ' ' << b.y << ' ' << b.z;
 }
 
 TEST_P(CurveKinds, derivativesMatchDifferences) {
-  for (bool const normalized : {false, true}) {
-    for (double const share : {-0.05, 0.03, 0.31, 0.77, 1.05}) {
-      double const t = normalized ? curve->normalizeParam(at(share)) : at(share), step = 1e-4;
-      XYZ p[3], d1[3], d2[3], d3, tangent;
-      for (int i = 0; i < 3; ++i)
-        curve->evaluate(normalized, t + (i - 1) * step, p[i], d1[i], d2[i], i == 1 ? &tangent[0] : nullptr);
-      ASSERT_EQ(curve->evaluateThirdDerivative(normalized, t, d3), ERR_SUCCESS);
-      double const tol = 1e-6 * (1 + std::pow(vecLength(d1[1]), 3));
-      expectNear((p[2] - p[0]) * (0.5 / step), d1[1], tol);
-      expectNear((d1[2] - d1[0]) * (0.5 / step), d2[1], tol);
-      expectNear((d2[2] - d2[0]) * (0.5 / step), d3, tol * 10);
-      expectNear(tangent * vecLength(d1[1]), d1[1], 1e-12 * (1 + vecLength(d1[1])));
-      bool const bounded = !normalized && share > 0 && share < 1;  // a spline may grow without limit beyond its ends
-      for (int order = 1; order <= 3 && bounded; ++order) {
-        double const length = vecLength(order == 1 ? d1[1] : order == 2 ? d2[1] : d3);
-        EXPECT_LE(length, curve->getDerivBound(order) * (1 + 1e-12)) << order;
+  forEachVariant([&] {
+    for (bool const normalized : {false, true}) {
+      for (double const share : {-0.05, 0.03, 0.31, 0.77, 1.05}) {
+        double const t = normalized ? curve->normalizeParam(at(share)) : at(share), step = 1e-4;
+        XYZ p[3], d1[3], d2[3], d3, tangent;
+        for (int i = 0; i < 3; ++i)
+          curve->evaluate(normalized, t + (i - 1) * step, p[i], d1[i], d2[i], i == 1 ? &tangent[0] : nullptr);
+        ASSERT_EQ(curve->evaluateThirdDerivative(normalized, t, d3), ERR_SUCCESS);
+        double const tol = 1e-6 * (1 + std::pow(vecLength(d1[1]), 3));
+        expectNear((p[2] - p[0]) * (0.5 / step), d1[1], tol);
+        expectNear((d1[2] - d1[0]) * (0.5 / step), d2[1], tol);
+        expectNear((d2[2] - d2[0]) * (0.5 / step), d3, tol * 10);
+        expectNear(tangent * vecLength(d1[1]), d1[1], 1e-12 * (1 + vecLength(d1[1])));
+        bool const bounded = !normalized && share > 0 && share < 1;  // a spline may grow without limit beyond its ends
+        for (int order = 1; order <= 3 && bounded; ++order) {
+          double const length = vecLength(order == 1 ? d1[1] : order == 2 ? d2[1] : d3);
+          EXPECT_LE(length, curve->getDerivBound(order) * (1 + 1e-12)) << order;
+        }
       }
     }
-  }
+  });
 }
 
 TEST_P(CurveKinds, projectionOfAPointOfTheCurveGivesItsParameter) {
-  for (int i = 0; i <= 20; ++i) {
-    double const raw = at(i / 20.0);
-    for (bool const normalized : {false, true}) {
-      double const expected = normalized ? curve->normalizeParam(raw) : raw;
-      double t = -1, dist = 1;
-      bool inside = false;
-      XYZ foot;
-      ASSERT_EQ(curve->projectPoint(pointAt(raw), foot, &t, normalized, &dist, &inside), ERR_SUCCESS);
-      EXPECT_LT(dist, 1e-12);
-      EXPECT_TRUE(inside);
-      expectNear(foot, pointAt(raw), 1e-12);
-      // The two ends of a full turn are one point.
-      if (!curve->isBound() && curve->isParamCyclic() && (i == 0 || i == 20)) continue;
-      EXPECT_NEAR(t, expected, 1e-10);
+  forEachVariant([&] {
+    for (int i = 0; i <= 20; ++i) {
+      double const raw = at(i / 20.0);
+      for (bool const normalized : {false, true}) {
+        double const expected = normalized ? curve->normalizeParam(raw) : raw;
+        double t = -1, dist = 1;
+        bool inside = false;
+        XYZ foot;
+        ASSERT_EQ(curve->projectPoint(pointAt(raw), foot, &t, normalized, &dist, &inside), ERR_SUCCESS);
+        EXPECT_LT(dist, 1e-12);
+        EXPECT_TRUE(inside);
+        expectNear(foot, pointAt(raw), 1e-12);
+        // The two ends of a full turn are one point.
+        if (!curve->isBound() && curve->isParamCyclic() && (i == 0 || i == 20)) continue;
+        EXPECT_NEAR(t, expected, 1e-10);
+      }
     }
-  }
+  });
 }
 
 TEST_P(CurveKinds, invertedPointIsTheNearestOfTheStretch) {
-  std::mt19937 random(7);
-  std::uniform_real_distribution<double> coordinate(-8, 8);
-  for (int i = 0; i < 50; ++i) {
-    XYZ const pnt = CENTRE + XYZ(coordinate(random), coordinate(random), coordinate(random));
-    double t, dist, nearest = UNSET_DOUBLE;
-    ASSERT_EQ(curve->invertPoint(pnt, &t, &dist), ERR_SUCCESS);
-    EXPECT_NEAR(vecDist(pointAt(t), pnt), dist, 1e-12);
-    EXPECT_TRUE(curve->isParamWithin(t));
-    for (int k = 0; k <= 300; ++k) nearest = std::min(nearest, vecDist(pointAt(at(k / 300.0)), pnt));
-    EXPECT_LE(dist, nearest + 1e-12);
-  }
+  forEachVariant([&] {
+    std::mt19937 random(7);
+    std::uniform_real_distribution<double> coordinate(-8, 8);
+    for (int i = 0; i < 50; ++i) {
+      XYZ const pnt = CENTRE + XYZ(coordinate(random), coordinate(random), coordinate(random));
+      double t, dist, nearest = UNSET_DOUBLE;
+      ASSERT_EQ(curve->invertPoint(pnt, &t, &dist), ERR_SUCCESS);
+      EXPECT_NEAR(vecDist(pointAt(t), pnt), dist, 1e-12);
+      EXPECT_TRUE(curve->isParamWithin(t));
+      for (int k = 0; k <= 300; ++k) nearest = std::min(nearest, vecDist(pointAt(at(k / 300.0)), pnt));
+      EXPECT_LE(dist, nearest + 1e-12);
+    }
+  });
 }
 
 TEST_P(CurveKinds, changesCarryThePointsAndTellTheNewParameters) {
-  for (Change const change : {FLIPPED, MIRRORED, SCALED}) {
-    SCOPED_TRACE(CHANGES[change]);
-    Owner<GCurve> const changed = curve->copy();
-    TrfParam map(7, 7);
-    ASSERT_EQ(apply(change, changed.get(), &map), ERR_SUCCESS);
-    EXPECT_EQ(changed->isBound(), curve->isBound());
-    for (double const share : {0.0, 0.3, 1.0}) {
-      XYZ expected = pointAt(at(share)), p;
-      if (change != FLIPPED) makeTrf(change).transformPoint(expected);
-      changed->evaluate(false, map.transformPoint(at(share)), p);
-      expectNear(p, expected, 1e-11);
-      if (!curve->isBound()) continue;
-      changed->evaluate(true, change == FLIPPED ? 1 - share : share, p);
-      expectNear(p, expected, 1e-11);
+  forEachVariant([&] {
+    for (Change const change : {FLIPPED, MIRRORED, SCALED}) {
+      SCOPED_TRACE(CHANGES[change]);
+      Owner<GCurve> const changed = curve->copy();
+      TrfParam map(7, 7);
+      ASSERT_EQ(apply(change, changed.get(), &map), ERR_SUCCESS);
+      EXPECT_EQ(changed->isBound(), curve->isBound());
+      for (double const share : {0.0, 0.3, 1.0}) {
+        XYZ expected = pointAt(at(share)), p;
+        if (change != FLIPPED) makeTrf(change).transformPoint(expected);
+        changed->evaluate(false, map.transformPoint(at(share)), p);
+        expectNear(p, expected, 1e-11);
+        if (!curve->isBound()) continue;
+        changed->evaluate(true, change == FLIPPED ? 1 - share : share, p);
+        expectNear(p, expected, 1e-11);
+      }
     }
-  }
+  });
 }
 
 TEST_P(CurveKinds, trimmedCurveRunsBetweenTheSamePoints) {
-  XYZ const start = pointAt(at(0.2)), end = pointAt(at(0.9));
-  double const range[2] = {curve->normalizeParam(at(0.2)), curve->normalizeParam(at(0.9))};
-  Owner<GCurve> const trimmed = curve->copy();
-  ASSERT_EQ(trimmed->trim(true, range), ERR_SUCCESS);
-  XYZ p[2];
-  trimmed->getEnds(p[0], p[1]);
-  expectNear(p[0], start, 1e-12);
-  expectNear(p[1], end, 1e-12);
+  forEachVariant([&] {
+    XYZ const start = pointAt(at(0.2)), end = pointAt(at(0.9));
+    double const range[2] = {curve->normalizeParam(at(0.2)), curve->normalizeParam(at(0.9))};
+    Owner<GCurve> const trimmed = curve->copy();
+    ASSERT_EQ(trimmed->trim(true, range), ERR_SUCCESS);
+    XYZ p[2];
+    trimmed->getEnds(p[0], p[1]);
+    expectNear(p[0], start, 1e-12);
+    expectNear(p[1], end, 1e-12);
 
-  double const kept[2] = {trimmed->getEndParam(0), trimmed->getEndParam(1)};
-  double const inf = INFINITY, refused[][2] = {{1, 0}, {0.5, 0.5}, {0, inf}, {NAN, 1}},
-               same[2] = {kept[0] + 1e-10, kept[1]};
-  for (auto const& bad : refused) EXPECT_EQ(trimmed->trim(false, bad), ERR_BAD_ARGUMENTS);
-  EXPECT_EQ(trimmed->trim(false, same), ERR_SUCCESS);
-  EXPECT_EQ(trimmed->getEndParam(0), kept[0]);
-  EXPECT_EQ(trimmed->getEndParam(1), kept[1]);
+    double const kept[2] = {trimmed->getEndParam(0), trimmed->getEndParam(1)};
+    double const inf = INFINITY, refused[][2] = {{1, 0}, {0.5, 0.5}, {0, inf}, {NAN, 1}},
+                 same[2] = {kept[0] + 1e-10, kept[1]};
+    for (auto const& bad : refused) EXPECT_EQ(trimmed->trim(false, bad), ERR_BAD_ARGUMENTS);
+    EXPECT_EQ(trimmed->trim(false, same), ERR_SUCCESS);
+    EXPECT_EQ(trimmed->getEndParam(0), kept[0]);
+    EXPECT_EQ(trimmed->getEndParam(1), kept[1]);
+  });
 }
 
 TEST_P(CurveKinds, boxIsTheSmallest) {
-  for (double const from : {0.0, 0.35}) {
-    XYZ min, max;
-    ASSERT_EQ(curve->computeSegmentBBox(at(1), at(from), min, max), ERR_SUCCESS);
-    Outline samples;
-    for (int i = 0; i <= 2000; ++i) samples.addPoint(pointAt(at(std::lerp(from, 1, i / 2000.0))));
-    EXPECT_TRUE(Outline(min, max).containsOtherOutline(samples, 1e-12));
-    // Between two samples a curve leaves their box by at most an eighth of its second derivative.
-    double const step = (ends[1] - ends[0]) / 2000, slack = curve->getDerivBound(2) * step * step / 8 + 1e-12;
-    EXPECT_TRUE(samples.containsOtherOutline(Outline(min, max), slack));
-  }
+  forEachVariant([&] {
+    for (double const from : {0.0, 0.35}) {
+      XYZ min, max;
+      ASSERT_EQ(curve->computeSegmentBBox(at(1), at(from), min, max), ERR_SUCCESS);
+      Outline samples;
+      for (int i = 0; i <= 2000; ++i) samples.addPoint(pointAt(at(std::lerp(from, 1, i / 2000.0))));
+      EXPECT_TRUE(Outline(min, max).containsOtherOutline(samples, 1e-12));
+      // Between two samples a curve leaves their box by at most an eighth of its second derivative.
+      double const step = (ends[1] - ends[0]) / 2000, slack = curve->getDerivBound(2) * step * step / 8 + 1e-12;
+      EXPECT_TRUE(samples.containsOtherOutline(Outline(min, max), slack));
+    }
+  });
 }
 
 TEST_P(CurveKinds, nodeHasABoxUnlessItIsOpen) {
-  Outline box, same;
-  double range[2];
-  bool const open = curve->getGeomParamRange(range) != ERR_SUCCESS;
-  EXPECT_EQ(curve->getBoundingBoxDirectly(&box), !open);
-  EXPECT_EQ(box.isEmpty(), open);
-  if (open) return;
-  curve->computeSegmentBBox(range[0], range[1], same.m_min, same.m_max);
-  EXPECT_TRUE(box.getMinimumPoint() == same.getMinimumPoint() && box.getMaximumPoint() == same.getMaximumPoint());
+  forEachVariant([&] {
+    Outline box, same;
+    double range[2];
+    bool const open = curve->getGeomParamRange(range) != ERR_SUCCESS;
+    EXPECT_EQ(curve->getBoundingBoxDirectly(&box), !open);
+    EXPECT_EQ(box.isEmpty(), open);
+    if (open) return;
+    curve->computeSegmentBBox(range[0], range[1], same.m_min, same.m_max);
+    EXPECT_TRUE(box.getMinimumPoint() == same.getMinimumPoint() && box.getMaximumPoint() == same.getMaximumPoint());
+  });
 }
 
 TEST_P(CurveKinds, lengthsAgree) {
-  double const range[2] = {at(0.1), at(0.8)};
-  double chords = 0;
-  for (int i = 0; i < 5000; ++i) {
-    chords += vecDist(pointAt(std::lerp(range[0], range[1], i / 5000.0)),
-                      pointAt(std::lerp(range[0], range[1], (i + 1) / 5000.0)));
-  }
-  EXPECT_NEAR(curve->approxLength(range), chords, 1e-6 * chords);
-  EXPECT_NEAR(curve->exactLengthSlowlyComputed(range), curve->GCurve::lengthSlowlyComputed(range, 1e-10),
-              1e-9 * chords);
+  forEachVariant([&] {
+    double const range[2] = {at(0.1), at(0.8)};
+    double chords = 0;
+    for (int i = 0; i < 5000; ++i) {
+      chords += vecDist(pointAt(std::lerp(range[0], range[1], i / 5000.0)),
+                        pointAt(std::lerp(range[0], range[1], (i + 1) / 5000.0)));
+    }
+    EXPECT_NEAR(curve->approxLength(range), chords, 1e-6 * chords);
+    EXPECT_NEAR(curve->exactLengthSlowlyComputed(range), curve->GCurve::lengthSlowlyComputed(range, 1e-10),
+                1e-9 * chords);
 
-  double next = 0;
-  ASSERT_EQ(curve->findNextParamGivenDist(range[0], chords, true, 1e-6, &next), ERR_SUCCESS);
-  EXPECT_NEAR(next, range[1], 1e-5);
-  ASSERT_EQ(curve->findNextParamGivenDist(range[1], -chords, false, 1e-6, &next), ERR_SUCCESS);
-  EXPECT_NEAR(next, range[0], 1e-5);
-  if (curve->isBound()) {
-    EXPECT_EQ(curve->findNextParamGivenDist(range[0], 2 * curve->approxLength(), true, 1e-6, &next), ERR_LEFT_WINDOW);
-    EXPECT_EQ(next, ends[1]);
-  }
+    double next = 0;
+    ASSERT_EQ(curve->findNextParamGivenDist(range[0], chords, true, 1e-6, &next), ERR_SUCCESS);
+    EXPECT_NEAR(next, range[1], 1e-5);
+    ASSERT_EQ(curve->findNextParamGivenDist(range[1], -chords, false, 1e-6, &next), ERR_SUCCESS);
+    EXPECT_NEAR(next, range[0], 1e-5);
+    if (curve->isBound()) {
+      EXPECT_EQ(curve->findNextParamGivenDist(range[0], 2 * curve->approxLength(), true, 1e-6, &next), ERR_LEFT_WINDOW);
+      EXPECT_EQ(next, ends[1]);
+    }
+  });
 }
 
 TEST_P(CurveKinds, pointCountsAgreeAndKeepTheChordTolerance) {
-  std::mt19937 random(11);
-  std::uniform_real_distribution<double> share(-0.2, 1.2), exponent(-4.5, 0);
-  for (int i = 0; i < 100; ++i) {
-    double const range[2] = {at(share(random)), at(share(random))};
-    TessellationTols const tols(std::pow(10, exponent(random)), i % 3, i % 4 ? 0.3 * (i % 4) : 0);
-    int count = 0;
-    Arr<double> params;
-    Arr<double[3]> pnts;
-    ASSERT_EQ(curve->getNumTessPnts(tols, &count, range), ERR_SUCCESS);
-    ASSERT_EQ(tessellateCurve(curve.get(), tols, &params, &pnts, range), ERR_SUCCESS);
-    ASSERT_EQ(params.size(), count);
-    ASSERT_EQ(pnts.size(), count);
-    EXPECT_EQ(params.front(), range[0]);
-    EXPECT_EQ(params.back(), range[1]);
-    EXPECT_TRUE(curve->curveType() == 1 ? count == 2 : count > 2);
-    for (int k = 0; k + 1 < count; ++k) {
-      EXPECT_NEAR(params[k + 1] - params[k], (range[1] - range[0]) / (count - 1), 1e-12);
-      XYZ const chord = XYZ(pnts[k + 1]) - XYZ(pnts[k]);
-      for (double const part : {0.3, 0.5}) {
-        XYZ const between = pointAt(std::lerp(params[k], params[k + 1], part));
-        EXPECT_LE(linePntDist(between, pnts[k], chord), tols.getChordTol());
+  forEachVariant([&] {
+    std::mt19937 random(11);
+    std::uniform_real_distribution<double> share(-0.2, 1.2), exponent(-4.5, 0);
+    for (int i = 0; i < 100; ++i) {
+      double const range[2] = {at(share(random)), at(share(random))};
+      TessellationTols const tols(std::pow(10, exponent(random)), i % 3, i % 4 ? 0.3 * (i % 4) : 0);
+      int count = 0;
+      Arr<double> params;
+      Arr<double[3]> pnts;
+      ASSERT_EQ(curve->getNumTessPnts(tols, &count, range), ERR_SUCCESS);
+      ASSERT_EQ(tessellateCurve(curve.get(), tols, &params, &pnts, range), ERR_SUCCESS);
+      ASSERT_EQ(params.size(), count);
+      ASSERT_EQ(pnts.size(), count);
+      EXPECT_EQ(params.front(), range[0]);
+      EXPECT_EQ(params.back(), range[1]);
+      EXPECT_TRUE(curve->curveType() == 1 ? count == 2 : count > 2);
+      for (int k = 0; k + 1 < count; ++k) {
+        EXPECT_NEAR(params[k + 1] - params[k], (range[1] - range[0]) / (count - 1), 1e-12);
+        XYZ const chord = XYZ(pnts[k + 1]) - XYZ(pnts[k]);
+        for (double const part : {0.3, 0.5}) {
+          XYZ const between = pointAt(std::lerp(params[k], params[k + 1], part));
+          EXPECT_LE(linePntDist(between, pnts[k], chord), tols.getChordTol());
+        }
       }
     }
-  }
+  });
 }
 
 // Frenet's formulas, with k and tau for curvature and torsion: dT/ds = k N, dB/ds = -tau N.
 TEST_P(CurveKinds, curvatureAndTorsionFollowTheFrame) {
-  double const step = 1e-4;
-  for (double const share : {0.2, 0.55, 0.9}) {
-    XYZ tangent[3], turn[3], binormal[3], d1[3];
-    double curvature[3];
-    for (int i = 0; i < 3; ++i) {
-      double const t = at(share) + (i - 1) * step;
-      curve->evaluate(false, t, nullptr, d1[i], nullptr, tangent[i]);
-      ASSERT_EQ(curve->curvature(false, t, nullptr, &curvature[i], turn[i]), ERR_SUCCESS);
-      vecCross(tangent[i], turn[i], binormal[i]);
-      vecUnit(binormal[i]);
-    }
-    double const k = curvature[1], perLength = 0.5 / step / vecLength(d1[1]);
-    expectNear((tangent[2] - tangent[0]) * perLength, turn[1], 1e-6);
-    EXPECT_NEAR(k, vecLength(turn[1]), 1e-12);
-    XYZ normal;
-    vecCross(tangent[1], turn[1], normal);
-    double signedK = 0;
-    EXPECT_EQ(curve->curvature(true, curve->normalizeParam(at(share)), -normal, &signedK), ERR_SUCCESS);
-    EXPECT_NEAR(signedK, -k, 1e-12);
+  forEachVariant([&] {
+    double const step = 1e-4;
+    for (double const share : {0.2, 0.55, 0.9}) {
+      XYZ tangent[3], turn[3], binormal[3], d1[3];
+      double curvature[3];
+      for (int i = 0; i < 3; ++i) {
+        double const t = at(share) + (i - 1) * step;
+        curve->evaluate(false, t, nullptr, d1[i], nullptr, tangent[i]);
+        ASSERT_EQ(curve->curvature(false, t, nullptr, &curvature[i], turn[i]), ERR_SUCCESS);
+        vecCross(tangent[i], turn[i], binormal[i]);
+        vecUnit(binormal[i]);
+      }
+      double const k = curvature[1], perLength = 0.5 / step / vecLength(d1[1]);
+      expectNear((tangent[2] - tangent[0]) * perLength, turn[1], 1e-6);
+      EXPECT_NEAR(k, vecLength(turn[1]), 1e-12);
+      XYZ normal;
+      vecCross(tangent[1], turn[1], normal);
+      double signedK = 0;
+      EXPECT_EQ(curve->curvature(true, curve->normalizeParam(at(share)), -normal, &signedK), ERR_SUCCESS);
+      EXPECT_NEAR(signedK, -k, 1e-12);
 
-    Err err = ERR_SUCCESS;
-    double const tau = curve->torsion(at(share), nullptr, nullptr, 0, false, &err);
-    EXPECT_EQ(err, k < 1e-9 ? ERR_SINGULAR : ERR_SUCCESS);
-    if (!err) expectNear((binormal[2] - binormal[0]) * perLength, turn[1] * (-tau / k), 1e-6);
-  }
+      Err err = ERR_SUCCESS;
+      double const tau = curve->torsion(at(share), nullptr, nullptr, 0, false, &err);
+      EXPECT_EQ(err, k < 1e-9 ? ERR_SINGULAR : ERR_SUCCESS);
+      if (!err) expectNear((binormal[2] - binormal[0]) * perLength, turn[1] * (-tau / k), 1e-6);
+    }
+  });
+}
+
+TEST_P(CurveKinds, partitionCarriesTheFrameOfItsStart) {
+  forEachVariant([&] {
+    double const range[2] = {at(0.9), at(-0.1)};
+    Arr<EquidimensionalCurveSegment> segments;
+    ASSERT_EQ(curve->findEquidimensionalPartition(TessEpsCntrl(), &segments, range, true, true), ERR_SUCCESS);
+    EXPECT_EQ(segments.back().end, range[0]);
+    for (int i = 0; i < segments.size(); ++i) {
+      EXPECT_EQ(segments[i].start, i > 0 ? segments[i - 1].end : range[1]);
+      AffineSpan const& span = segments[i].span;
+      XYZ p, d2, tangent;
+      curve->evaluate(false, segments[i].start, p, nullptr, d2, tangent);
+      expectNear(span.origin(), p, 1e-12);
+      expectNear(span[0], tangent, 1e-12);
+      EXPECT_TRUE(span.m_frame.isOrthonormal() && span.m_frame.isRightHanded());
+      EXPECT_GE(vecDot(d2, span[1]), 0);
+      EXPECT_NEAR(vecDot(d2, span[2]), 0, 1e-9);
+      // The stretch stays in its space.
+      for (double const share : {0.3, 1.0}) {
+        XYZ const way = pointAt(std::lerp(segments[i].start, segments[i].end, share)) - span.origin();
+        for (int axis = span.dimension(); axis < 3; ++axis) EXPECT_NEAR(vecDot(way, span[axis]), 0, 5e-5);
+      }
+    }
+  });
 }
 
 TEST_P(CurveKinds, offsetMovesEachPointSideways) {
-  AffineSpan span;
-  ASSERT_EQ(curve->findAffineSpan(&span), ERR_SUCCESS);
-  curve->setTag(42);
-  for (double const dist : {0.3, -0.3, 0.0}) {
-    for (XYZ const& normal : {XYZ(span[2]), -XYZ(span[2])}) {
-      Err err = ERR_FAILURE;
-      Owner<GCurve> const moved = curve->offset(dist, normal, &err);
-      if (!curve->isBound() && curve->curveType() == 6 && dist != 0) {
-        EXPECT_EQ(err, ERR_FAILURE);  // no spline is long enough for an endless helix
-        continue;
-      }
-      ASSERT_EQ(err, ERR_SUCCESS);
-      EXPECT_EQ(moved->getTag(), 42);
-      EXPECT_EQ(moved->isBound(), curve->isBound());
-      for (int i = 0; i <= 50; ++i) {
-        XYZ p, tangent, side, q;
-        curve->evaluate(false, at(i / 50.0), p, nullptr, nullptr, tangent);
-        vecCross(tangent, normal, side);
-        ASSERT_EQ(side.unit(), ERR_SUCCESS);
-        moved->evaluate(false, at(i / 50.0), q);
-        expectNear(q, p + side * dist, 5e-5);
+  forEachVariant([&] {
+    AffineSpan span;
+    ASSERT_EQ(curve->findAffineSpan(&span), ERR_SUCCESS);
+    curve->setTag(42);
+    for (double const dist : {0.3, -0.3, 0.0}) {
+      for (XYZ const& normal : {XYZ(span[2]), -XYZ(span[2])}) {
+        Err err = ERR_FAILURE;
+        Owner<GCurve> const moved = curve->offset(dist, normal, &err);
+        if (!curve->isBound() && curve->curveType() == 6 && dist != 0) {
+          EXPECT_EQ(err, ERR_FAILURE);  // no spline is long enough for an endless helix
+          continue;
+        }
+        ASSERT_EQ(err, ERR_SUCCESS);
+        EXPECT_EQ(moved->getTag(), 42);
+        EXPECT_EQ(moved->isBound(), curve->isBound());
+        for (int i = 0; i <= 50; ++i) {
+          XYZ p, tangent, side, q;
+          curve->evaluate(false, at(i / 50.0), p, nullptr, nullptr, tangent);
+          vecCross(tangent, normal, side);
+          ASSERT_EQ(side.unit(), ERR_SUCCESS);
+          moved->evaluate(false, at(i / 50.0), q);
+          expectNear(q, p + side * dist, 5e-5);
+        }
       }
     }
-  }
+  });
+}
+
+TEST_P(CurveKinds, refusedInputLeavesAllAsItWas) {
+  forEachVariant([&] {
+    Owner<GCurve> const before = curve->copy();
+    XYZ const bad(0, NAN, 0);
+    Trf broken;
+    broken.m[0][0] = NAN;
+    double t = 7, min[3] = {7, 7, 7}, max[3];
+    int count = 7;
+    EXPECT_EQ(curve->move(bad), ERR_BAD_ARGUMENTS);
+    EXPECT_NE(curve->transform(broken), ERR_SUCCESS);
+    EXPECT_EQ(curve->projectPoint(bad, nullptr, &t), ERR_BAD_ARGUMENTS);
+    EXPECT_EQ(curve->projectPoint(nullptr, nullptr, &t), ERR_BAD_ARGUMENTS);
+    EXPECT_EQ(curve->invertPoint(bad, &t), ERR_BAD_ARGUMENTS);
+    EXPECT_EQ(curve->computeSegmentBBox(0, INFINITY, min, max), ERR_BAD_ARGUMENTS);
+    EXPECT_NE(curve->getNumTessPnts(TessellationTols(0.0), &count, ends), ERR_SUCCESS);
+    EXPECT_TRUE(t == 7 && min[0] == 7 && count == 7);
+    EXPECT_TRUE(areObjectsSame(*curve, *before, curve->getRuntimeClass(), 0));
+  });
 }
 
 TEST_P(CurveKinds, copiesAndStoredCurvesAreTheSame) {
-  curve->setTag(42);
-  curve->setGStyleId(ElementId(5));
-  std::vector<uint8_t> file;
-  void* loaded = nullptr;
-  ASSERT_EQ(storeObject(curve.get(), curve->getRuntimeClass(), &file), ERR_SUCCESS);
-  ASSERT_EQ(loadObject(file, GCurve::s_GetARunTimeClass(), &loaded), ERR_SUCCESS);
-  Owner<GCurve> const copy = curve->copy(), restored(static_cast<GCurve*>(loaded));
-  for (GCurve const* twin : {copy.get(), restored.get()}) {
-    EXPECT_EQ(twin->getTag(), 42);
-    EXPECT_EQ(twin->getGStyleId(), 5);
-    EXPECT_TRUE(areObjectsSame(*curve, *twin, curve->getRuntimeClass(), 0));
-    for (double const share : {-0.1, 0.0, 0.4, 1.0}) {
-      XYZ p;
-      twin->evaluate(false, at(share), p);
-      EXPECT_EQ(p, pointAt(at(share)));
+  forEachVariant([&] {
+    curve->setTag(42);
+    curve->setGStyleId(ElementId(5));
+    std::vector<uint8_t> file;
+    void* loaded = nullptr;
+    ASSERT_EQ(storeObject(curve.get(), curve->getRuntimeClass(), &file), ERR_SUCCESS);
+    ASSERT_EQ(loadObject(file, GCurve::s_GetARunTimeClass(), &loaded), ERR_SUCCESS);
+    Owner<GCurve> const copy = curve->copy(), restored(static_cast<GCurve*>(loaded));
+    for (GCurve const* twin : {copy.get(), restored.get()}) {
+      EXPECT_EQ(twin->getTag(), 42);
+      EXPECT_EQ(twin->getGStyleId(), 5);
+      EXPECT_TRUE(areObjectsSame(*curve, *twin, curve->getRuntimeClass(), 0));
+      for (double const share : {-0.1, 0.0, 0.4, 1.0}) {
+        XYZ p;
+        twin->evaluate(false, at(share), p);
+        EXPECT_EQ(p, pointAt(at(share)));
+      }
     }
-  }
-  copy->move(XYZ(0, 0, 1e-3));
-  EXPECT_FALSE(areObjectsSame(*curve, *copy, curve->getRuntimeClass(), 1e-4));
+    copy->move(XYZ(0, 0, 1e-3));
+    EXPECT_FALSE(areObjectsSame(*curve, *copy, curve->getRuntimeClass(), 1e-4));
+  });
 }
 
 }
