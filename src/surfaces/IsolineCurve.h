@@ -39,3 +39,7 @@ class IsolineCurve : public GCurve {
   bool m_linear = false;
   bool m_valid = false;
 };
+
+// Binds a curve whose parameter is the surface's, and lets it run from start to end, in either order. The map takes its
+// parameter back to the surface's.
+Err orientIsoline(GCurve& curve, double start, double end, TrfParam* toSurface);

@@ -105,24 +105,23 @@ class LinearParametricCurveApproximatorHelper : public SplineApproximatorHelper 
   UV m_uv0, m_uvDir;
 };
 
-// Binds the fitted isoline and lets it run as asked.
-Err orientIsoline(GHermiteSpline& spline, double start, double end, TrfParam* origToFlipped) {
+}
+
+Err orientIsoline(GCurve& curve, double start, double end, TrfParam* toSurface) {
   if (end >= start) {
-    spline.boundCurve(start, end);
-    if (origToFlipped) *origToFlipped = TrfParam();
+    curve.boundCurve(start, end);
+    if (toSurface) *toSurface = TrfParam();
     return ERR_SUCCESS;
   }
-  spline.boundCurve(end, start);
+  curve.boundCurve(end, start);
   TrfParam map;
-  spline.flip(&map);
+  curve.flip(&map);
   if (map.invert()) {
     A_WARN(5, "Cannot invert origToFlippedParamTrf.");
     return ERR_SINGULAR;
   }
-  if (origToFlipped) *origToFlipped = map;
+  if (toSurface) *toSurface = map;
   return ERR_SUCCESS;
-}
-
 }
 
 Err Surface::isIsoparametricCurveLinear(int fixedIndex, double, bool* linear) const {

@@ -6,9 +6,13 @@
 #include <vector>
 
 #include "basalt/Vectors.h"
+#include "pictor/curves/GArc.h"
+#include "pictor/curves/GHermiteSpline.h"
+#include "pictor/curves/GLine.h"
 #include "surfaces/ConeSurf.h"
 #include "surfaces/CylSurf.h"
 #include "surfaces/Plane.h"
+#include "surfaces/SurfRev.h"
 
 struct SurfaceKind {
   std::string name;
@@ -24,6 +28,25 @@ inline Frame getObliqueFrame(bool leftHanded) {
   XYZ z;
   vecCross(x, y, z);
   return Frame(XYZ(1.5, -2, 0.75), x, y, leftHanded ? -z : z);
+}
+
+// The profile is given in coordinates of the frame, whose z is the axis.
+inline Owner<SurfRev> revolve(Frame const& f, GCurve const& profile) {
+  Owner<GCurve> inWorld = profile.copy();
+  inWorld->transform(Trf(f.m_x, f.m_y, f.m_z, f.m_origin));
+  return Owner<SurfRev>(new SurfRev(f.m_x, f.m_y, f.m_z, f.m_origin, inWorld.get()));
+}
+
+// An arc of radius 2 about (x, 0, 1) from and to an angle above the frame's x direction.
+inline GArc getProfileArc(double x, double start, double end) {
+  double const range[2] = {start, end};
+  return GArc(XYZ(x, 0, 1), 2, XYZ(1, 0, 0), XYZ(0, 0, 1), range);
+}
+
+inline GHermiteSpline getProfileSpline() {
+  Arr<XYZ> pnts;
+  for (XYZ const& pnt : {XYZ(2, 0, -1), XYZ(3, 0, 0.5), XYZ(1.5, 0, 2), XYZ(2, 0, 4)}) pnts.append(pnt);
+  return GHermiteSpline(pnts, nullptr, nullptr, false);
 }
 
 inline std::vector<SurfaceKind> getSurfaceKinds() {
@@ -48,5 +71,11 @@ inline std::vector<SurfaceKind> getSurfaceKinds() {
       [](Frame const& f) { return Owner<Surface>(new ConeSurf(f.m_x, f.m_y, f.m_z, f.m_origin, 0.6)); });
   add("ConeOpeningBackwards", UV(0.1, 0.5), UV(6.1, 4),
       [](Frame const& f) { return Owner<Surface>(new ConeSurf(f.m_x, f.m_y, f.m_z, f.m_origin, -0.6)); });
+  add("RevolvedLine", UV(0.1, 0.2), UV(6.1, 3),
+      [](Frame const& f) { return revolve(f, GLine(XYZ(3, 0, -1), XYZ(1, 0, 2))); });
+  add("Sphere", UV(0.1, -1.4), UV(6.1, 1.4),
+      [](Frame const& f) { return revolve(f, getProfileArc(0, -HALF_PI, HALF_PI)); });
+  add("Torus", UV(0.1, -1), UV(6.1, 4), [](Frame const& f) { return revolve(f, getProfileArc(5, -1, 4)); });
+  add("RevolvedSpline", UV(0.1, 0.1), UV(6.1, 5), [](Frame const& f) { return revolve(f, getProfileSpline()); });
   return kinds;
 }
