@@ -13,10 +13,16 @@ static char const A_SOURCE[] = "SurfRev";
 
 // Keeps the part of an offset profile that lies on the profile's own side of the axis, lest the surface pass through
 // itself. There must be one such part: none, or two, make no surface.
-static Err trimAtAxis(GCurve& profile, double side) {
+Err SurfRev::trimProfileAtAxis(double side) {
+  double range[2], radii[2];
+  if (m_pProfileCurve->getGeomParamRange(range) || getRadiusRange(range[0], range[1], radii)) return ERR_FAILURE;
+  if (std::max(side * radii[0], side * radii[1]) <= DOUBLE_EPS) return ERR_SINGULAR;
+  if (std::min(side * radii[0], side * radii[1]) >= -DOUBLE_EPS) return ERR_SUCCESS;
+
   GLine const axis(false, vecGetZero(), vecGetBasis(2));
   Arr<double> cuts;
-  CompareSetResult const result = intersectCurves(&profile, &axis, true, false, true, false, &cuts, nullptr, nullptr);
+  CompareSetResult const result =
+      intersectCurves(m_pProfileCurve.get(), &axis, true, false, true, false, &cuts, nullptr, nullptr);
   if (result == CSR_FAILURE) {
     A_WARN(8, "intersectCurves returned CS_ERROR in adjustOffsetSurfRevData");
     return ERR_FAILURE;
@@ -28,17 +34,15 @@ static Err trimAtAxis(GCurve& profile, double side) {
 
   double kept[2] = {0, 0};
   for (int i = 0; i + 1 < cuts.size(); ++i) {
-    if (cuts[i + 1] - cuts[i] <= DOUBLE_EPS) continue;
     double middle[3];
-    profile.evaluate(true, (cuts[i] + cuts[i + 1]) / 2, middle);
-    if (side * middle[0] <= DOUBLE_EPS) continue;
+    m_pProfileCurve->evaluate(true, (cuts[i] + cuts[i + 1]) / 2, middle);
+    if (cuts[i + 1] - cuts[i] <= DOUBLE_EPS || side * middle[0] <= DOUBLE_EPS) continue;
     if (kept[1] > kept[0]) return ERR_FAILURE;
     std::copy(&cuts[i], &cuts[i] + 2, kept);
   }
   if (kept[1] <= kept[0]) return ERR_SINGULAR;
-  if (kept[0] <= DOUBLE_EPS && kept[1] >= 1 - DOUBLE_EPS) return ERR_SUCCESS;
   A_WARN(5, "adjustOffsetSurfRevData is trimming the offset curve at intersections with the axis of revolution.");
-  return profile.trim(true, kept);
+  return m_pProfileCurve->trim(true, kept);
 }
 
 Owner<Surface> SurfRev::offset(double distance, SurfaceOffsetOptions const* options, Err* err, bool* flag,
@@ -64,8 +68,9 @@ Owner<Surface> SurfRev::offset(double distance, SurfaceOffsetOptions const* opti
   double const normal[3] = {0, isRightHanded() == m_orientFlag ? -1.0 : 1.0, 0};
   Err profileErr = ERR_SUCCESS;
   Owner<GCurve> profile = m_pProfileCurve->offset(distance, normal, &profileErr);
-  if (!profile || profileErr || trimAtAxis(*profile, radii[1] >= -radii[0] ? 1 : -1)) return fail(ERR_FAILURE);
+  if (!profile || profileErr) return fail(ERR_FAILURE);
   result->m_pProfileCurve = std::move(profile);
+  if (result->trimProfileAtAxis(radii[1] >= -radii[0] ? 1 : -1)) return fail(ERR_FAILURE);
   if (flag) *flag = true;
   return result;
 }

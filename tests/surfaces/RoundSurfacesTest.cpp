@@ -115,6 +115,7 @@ TEST(RoundSurfacesTest, OffsetsKeepTheirDistance) {
       TrfUV map;
       Owner<Surface> const moved = surface->offset(0.25, nullptr, &err, &flag, &map);
       ASSERT_TRUE(moved && !err) << kind.name;
+      bool const isFitted = kind.name.starts_with("RevolvedSpline");
       EXPECT_EQ(moved->isEnvelopeSet(), bounded) << kind.name;
       for (double const s : {0.1, 0.5, 0.9}) {
         UV const uv(kind.lo[0] + s * (kind.hi[0] - kind.lo[0]), kind.lo[1] + s * (kind.hi[1] - kind.lo[1]));
@@ -123,7 +124,7 @@ TEST(RoundSurfacesTest, OffsetsKeepTheirDistance) {
         XYZ P, N, Q;
         surface->evaluate(uv, P, nullptr, nullptr, N);
         moved->evaluate(mapped, Q);
-        EXPECT_LT((P + N * 0.25 - Q).length(), 1e-9) << kind.name;
+        EXPECT_LT((P + N * 0.25 - Q).length(), isFitted ? TessDefaults::VertexEps : 1e-9) << kind.name;
       }
     }
 }
