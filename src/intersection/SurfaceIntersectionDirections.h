@@ -11,9 +11,10 @@ struct EdgePntVec;
 class TangentSurfIntInfo {
  public:
   void clear();
-  Err set(bool tangent, double coeff1, double coeff2);
+  Err set(bool tangent, double const* coeffs);
   bool isTangent() const { return m_tangent; }
-  bool degenerateIntersection() const;
+  bool degenerateIntersection() const;  // the surfaces agree to second order
+  // How far the surfaces have parted after a step in either principal direction.
   Err estimateDeviations(double step, double* deviation1, double* deviation2) const;
 
  private:
@@ -21,6 +22,7 @@ class TangentSurfIntInfo {
   double m_coeffs[2] = {0, 0};
 };
 
-// Directions come in opposite pairs; at least one output is given.
+// Directions come in opposite pairs, except from the apex of a cone; at least one output is given. No direction and
+// ERR_SUCCESS: the surfaces touch at this point alone. ERR_SINGULAR: both are singular there, or agree to second order.
 Err findSurfIntDirs(Surface const* s1, double const* uv1, Surface const* s2, double const* uv2,
                     Arr<EdgePntVec>* pntVecs, Arr<double[3]>* dirs = nullptr, TangentSurfIntInfo* info = nullptr);
