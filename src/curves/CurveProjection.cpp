@@ -38,30 +38,6 @@ Owner<GCurve> refuse(int severity, char const* message) {
   return nullptr;
 }
 
-Owner<GCurve> projectLine(GLine const& line, Trf const& projection) {
-  double dir[3];
-  projection.transformVector(line.getVec(), dir);
-  if (!line.isBound()) {
-    double origin[3];
-    projection.transformPoint(line.getOrigin(), origin);
-    if (vecUnit(dir)) return refuse(5, "Singular projection of line onto plane in projectCurveOnToPlane.");
-    return Owner<GCurve>(new GLine(false, origin, dir));
-  }
-  double ends[2][3];
-  line.getEnds(ends[0], ends[1]);
-  for (double* end : ends) projection.transformPoint(end);
-  Owner<GLine> image(new GLine(ends[0], ends[1]));
-  // A segment too short to tell its direction takes that of its line.
-  if (vecDist(ends[0], ends[1]) <= DOUBLE_EPS && image->changeVec(dir)) return nullptr;
-  return image;
-}
-
-Owner<GCurve> projectSplineAcross(GCurve const& spline, Trf const& projection) {
-  if (spline.curveType() == 4 && !spline.isBound()) A_WARN(8, "Unexpected: Unbound hermite spline");
-  Owner<GCurve> image = projectSpline(&spline, projection);
-  return image ? std::move(image) : refuse(5, "Cannot copy curve.");
-}
-
 }
 
 Owner<GCurve> projectCurveOnToPlane(GCurve const* curve, double const* origin, double const* normal, bool arcsOnly) {
@@ -72,17 +48,17 @@ Owner<GCurve> projectCurveOnToPlane(GCurve const* curve, double const* origin, d
   TessEpsCntrl const tols;
   Owner<GCurve> image;
   switch (curve->curveType()) {
-    case 1: {
-      auto const* line = dynamic_cast<GLine const*>(curve);
-      return line ? projectLine(*line, projection) : refuse(5, "Inconsistency between curveType and downcast.");
-    }
+    case 1:
+    case 4:
+    case 5:
+      image = projectLineOrSpline(*curve, nullptr, projection);
+      if (!image && !curve->isBound())
+        return refuse(5, "Singular projection of line onto plane in projectCurveOnToPlane.");
+      return image;
     case 2:
     case 3:
       projectArcOrEllipseToPlane(curve, nullptr, &plane, &tols, nullptr, arcsOnly, &image, nullptr);
       return image;
-    case 4:
-    case 5:
-      return projectSplineAcross(*curve, projection);
     case 6:
       projectCylindricalHelixToPlane(curve, nullptr, &plane, &tols, nullptr, false, &image, nullptr);
       return image;

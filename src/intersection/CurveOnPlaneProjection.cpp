@@ -27,9 +27,34 @@ Err getProjectionOntoPlane(double const* origin, double const* normal, double co
   return ERR_SUCCESS;
 }
 
-Owner<GCurve> projectSpline(GCurve const* spline, Trf const& projection) {
-  Owner<GCurve> image = spline->copy();
+static Owner<GCurve> projectLine(GCurve const& line, double const* range, Trf const& projection) {
+  double dir[3];
+  line.evaluate(false, 0, nullptr, nullptr, nullptr, dir);
+  projection.transformVector(dir);
+  if (!range && !line.isBound()) {
+    double origin[3];
+    line.evaluate(false, 0, origin);
+    projection.transformPoint(origin);
+    return vecUnit(dir) ? nullptr : Owner<GCurve>(new GLine(false, origin, dir));
+  }
+  double ends[2][3];
+  for (int end = 0; end < 2; ++end) {
+    line.evaluate(false, range ? range[end] : line.getEndParam(end), ends[end]);
+    projection.transformPoint(ends[end]);
+  }
+  Owner<GLine> image(new GLine(ends[0], ends[1]));
+  // A segment too short to tell its direction takes that of its line.
+  if (vecDist(ends[0], ends[1]) <= DOUBLE_EPS && image->changeVec(dir)) return nullptr;
+  return image;
+}
+
+Owner<GCurve> projectLineOrSpline(GCurve const& curve, double const* range, Trf const& projection) {
+  int const type = curve.curveType();
+  if (type == 1) return projectLine(curve, range, projection);
+  if (type != 4 && type != 5) return nullptr;
+  Owner<GCurve> image = curve.copy();
   if (!image || image->transform(projection)) return nullptr;
+  image->boundCurve(range);
   GLine line;
   if (convertSplineToLine(image.get(), &line)) return line.copy();
   return image;
@@ -43,13 +68,13 @@ Err fail(Err err, char const* message, int severity = 5) {
 }
 
 // The circles and ellipses centre + cos t a + sin t b; a and b may have any lengths and angle.
-struct Conic {
+struct SkewConic {
   XYZ centre, a, b;
 
   XYZ at(double t) const { return centre + a * std::cos(t) + b * std::sin(t); }
 
-  Conic transformed(Trf const& trf) const {
-    Conic image;
+  SkewConic transformed(Trf const& trf) const {
+    SkewConic image;
     trf.transformPoint(centre, image.centre);
     trf.transformVector(a, image.a);
     trf.transformVector(b, image.b);
@@ -74,7 +99,7 @@ struct Conic {
   }
 };
 
-Err readConic(GCurve const& curve, Conic* conic) {
+Err readConic(GCurve const& curve, SkewConic* conic) {
   double rx, ry;
   if (auto const* arc = dynamic_cast<GArc const*>(&curve)) {
     arc->getVecs(conic->a, conic->b, nullptr, conic->centre);
@@ -100,13 +125,13 @@ Err moveToPlane(GCurve const& curve, double const* bounds, XYZ const& displaceme
   return ERR_SUCCESS;
 }
 
-Err makeSegment(Conic const& image, double const* range, Owner<GCurve>* projCurve) {
+Err makeSegment(SkewConic const& image, double const* range, Owner<GCurve>* projCurve) {
   if (!range || image.turnsBackWithin(range)) return fail(ERR_SINGULAR, "Curve projection is not one-to-one.");
   projCurve->reset(new GLine(image.at(range[0]), image.at(range[1])));
   return ERR_SUCCESS;
 }
 
-Err makeArcOrEllipse(Conic const& image, double const* range, bool arcOnly, Owner<GCurve>* projCurve, bool* isArc) {
+Err makeArcOrEllipse(SkewConic const& image, double const* range, bool arcOnly, Owner<GCurve>* projCurve, bool* isArc) {
   double const shift = image.findPrincipalParam();
   XYZ x = image.at(shift) - image.centre, y = image.at(shift + HALF_PI) - image.centre;
   double const rx = x.length(), ry = y.length();
@@ -134,13 +159,13 @@ Err projectArcOrEllipseToPlane(GCurve const* curve, double const* bounds, Plane 
   int const type = curve ? curve->curveType() : 0;
   if ((type != 2 && type != 3) || !plane || !tol || !(projCurve || isArc) || (bounds && bounds[1] < bounds[0]))
     return fail(ERR_BAD_ARGUMENTS, "Invalid input for projectArcOrEllipseToPlane.");
-  Conic conic;
+  SkewConic conic;
   if (Err const err = readConic(*curve, &conic)) return err;
   XYZ const planeNormal = plane->getNorm();
   Trf projection;
   if (getProjectionOntoPlane(plane->getOrigin(), planeNormal, projDir ? XYZ(projDir) : planeNormal, &projection))
     return fail(ERR_SINGULAR, "Projection direction is parallel to plane.");
-  Conic const image = conic.transformed(projection);
+  SkewConic const image = conic.transformed(projection);
 
   XYZ normal;
   vecCross(conic.a, conic.b, normal);
@@ -208,7 +233,7 @@ Err projectCylindricalHelixToPlane(GCurve const* curve, double const* bounds, Pl
   Trf projection;
   if (getProjectionOntoPlane(plane->getOrigin(), planeNormal, dir, &projection))
     return fail(ERR_SINGULAR, "Projection direction is parallel to plane.");
-  Owner<GCurve> image = projectSpline(spline.get(), projection);
+  Owner<GCurve> image = projectLineOrSpline(*spline, nullptr, projection);
   if (!image) return fail(ERR_FAILURE, "Invalid projection curve in projectCylindricalHelixToPlane().", 8);
   bool isSingular = true, crossesItself = true;
   if (Err const err = image->findSingularitiesAndSelfIntersections(&isSingular, &crossesItself)) return err;

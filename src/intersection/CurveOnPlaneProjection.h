@@ -21,5 +21,6 @@ Err projectCylindricalHelixToPlane(GCurve const* curve, double const* bounds, Pl
 
 // The parallel projection onto a plane as a map of space. ERR_SINGULAR for a direction that lies in the plane.
 Err getProjectionOntoPlane(double const* origin, double const* normal, double const* dir, Trf* projection);
-// A spline under such a map: a line if it came out straight, else the same kind with the same parameter. Null: no copy.
-Owner<GCurve> projectSpline(GCurve const* spline, Trf const& projection);
+// A line or spline under such a map, over a range of its parameter or whole. A spline that comes out straight becomes a
+// line, any other keeps its kind and its parameter. Null: it shrinks to a point, or is of another kind.
+Owner<GCurve> projectLineOrSpline(GCurve const& curve, double const* range, Trf const& projection);

@@ -218,7 +218,6 @@ Err findDirOfProjectedCurve(Surface const* surface, double const* uv, GCurve con
                             double* xyzDir) {
   if (!surface || !uv || !curve || (projDir && !tol))
     return fail(ERR_BAD_ARGUMENTS, "Invalid input for findDirOfProjectedCurve.");
-  return projDir
-             ? findDirOfParallelProjection(*surface, uv, *curve, t, projDir, *tol, normalizeDir, uvDir, xyzDir)
-             : findDirOfNormalProjection(*surface, uv, *curve, t, normalizeDir, uvDir, xyzDir);
+  return projDir ? findDirOfParallelProjection(*surface, uv, *curve, t, projDir, *tol, normalizeDir, uvDir, xyzDir)
+                 : findDirOfNormalProjection(*surface, uv, *curve, t, normalizeDir, uvDir, xyzDir);
 }

@@ -66,9 +66,10 @@ Err findRuledU(RuledSurf const& surface, double const* crvPnt, double const* dir
     return fail(ERR_SINGULAR, "The vector being projected doesn't point along a ruling of the ruled surface.");
   vecSub(pnt, vertex, ahead);
   if (vecDot(ahead, dir) < DOUBLE_EPS)
-    return fail(ERR_SINGULAR,
-                "The vector being projected points along a ruling, but doesn't point to the non-degenerate profile of the "
-                "ruled surface.");
+    return fail(
+        ERR_SINGULAR,
+        "The vector being projected points along a ruling, but doesn't point to the non-degenerate profile of the "
+        "ruled surface.");
   return ERR_SUCCESS;
 }
 
@@ -101,8 +102,7 @@ Err adjustOnHermiteSurf(HermiteSurf const& surface, double const* Su, double con
 }
 
 Err adjustSurfSingularCrvProjectionUV(Surface const* surface, double const* Su, double const* Sv, double const* uv,
-                                      double const* crvPnt, double const* dir, double const* dir2,
-                                      double* adjustedUV) {
+                                      double const* crvPnt, double const* dir, double const* dir2, double* adjustedUV) {
   if (!surface || !Su || !Sv || !uv || !crvPnt || !dir || !dir2 || !adjustedUV)
     return fail(ERR_BAD_ARGUMENTS, "Invalid inputs.");
   std::copy(uv, uv + 2, adjustedUV);

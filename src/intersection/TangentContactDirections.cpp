@@ -111,10 +111,10 @@ Err findTangentSurfIntDirs(SurfacePnt const (&pnts)[2], Arr<EdgePntVec>* pntVecs
   if (computePrincipalCurvatures(pnts[a].surface, UV(pnts[a].uv[0], pnts[a].uv[1]), frameA.curvatures, nullptr,
                                  frameA.dirs))
     return ERR_FAILURE;
-  if (isSingular[b] ? computePrincipalCurvaturesAtSingularPoint(pnts[b].surface, pnts[b].uv, frameB.curvatures,
-                                                                frameB.dirs)
-                    : computePrincipalCurvatures(pnts[b].surface, UV(pnts[b].uv[0], pnts[b].uv[1]), frameB.curvatures,
-                                                 nullptr, frameB.dirs))
+  if (isSingular[b]
+          ? computePrincipalCurvaturesAtSingularPoint(pnts[b].surface, pnts[b].uv, frameB.curvatures, frameB.dirs)
+          : computePrincipalCurvatures(pnts[b].surface, UV(pnts[b].uv[0], pnts[b].uv[1]), frameB.curvatures, nullptr,
+                                       frameB.dirs))
     return ERR_FAILURE;
   for (double& curvature : frameB.curvatures) curvature *= sense;
 

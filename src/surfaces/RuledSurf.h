@@ -29,3 +29,6 @@ class RuledSurf : public Surface {
   CompareSetResult intWithLine(GLine const* line, bool withinBounds, bool normalized, Arr<double[2]>* uvs,
                                Arr<double>* params, Arr<double[3]>* pnts) const;
 };
+
+// What a bounded curve sweeps between two signed distances along a direction: the simplest surface that holds it.
+Owner<Surface> createExtrudedRuledSurf(GCurve const* curve, double const* dir, double startDist, double endDist);

@@ -60,7 +60,6 @@ void expectPointForPoint(GCurve const& curve, GCurve const& image, Plane const& 
 }
 
 TEST_P(CurveProjectionTest, ImageOnPlaneFollowsCurvePointForPoint) {
-  if (m_curve->curveType() == 6) GTEST_SKIP();
   // Seen more from above, the helix would cross itself.
   for (XYZ const& normal : {XYZ(0.8, -0.6, 0), XYZ(0.96, -0.28, 0), XYZ(0.8, -0.6, 0.1)}) {
     Plane const plane(normal, XYZ(2, 1, 5));

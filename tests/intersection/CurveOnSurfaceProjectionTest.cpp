@@ -1,0 +1,126 @@
+#include "intersection/CurveOnSurfaceProjection.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "basalt/Reports.h"
+#include "basalt/Vectors.h"
+#include "intersection/SurfaceRefinement.h"
+#include "pictor/curves/CurveFunctions.h"
+#include "pictor/curves/GArc.h"
+#include "pictor/curves/GCylindricalHelix.h"
+#include "pictor/curves/GHermiteSpline.h"
+#include "pictor/curves/GLine.h"
+#include "surfaces/SurfaceKinds.h"
+
+namespace {
+
+class ProjectedCurveDirectionTest : public testing::TestWithParam<SurfaceKind> {};
+
+TEST_P(ProjectedCurveDirectionTest, MatchesDifferencesOfProjectedPoints) {
+  Owner<Surface> const surface = GetParam().make();
+  double const *lo = GetParam().lo, *hi = GetParam().hi;
+  auto const at = [&](double s, double t) { return UV(std::lerp(lo[0], hi[0], s), std::lerp(lo[1], hi[1], t)); };
+
+  // A curve at changing distances over the surface.
+  Arr<XYZ> pnts;
+  for (int i = 0; i < 4; ++i) {
+    XYZ pnt, normal;
+    surface->evaluate(at(0.4 + 0.04 * i, 0.4 + 0.05 * i), pnt, nullptr, nullptr, normal);
+    pnts.append(pnt + normal * (0.1 + 0.1 * i));
+  }
+  GHermiteSpline const curve(pnts, nullptr, nullptr, false);
+  double const t = curve.rawParam(0.45), h = 1e-5;
+  XYZ start, slant, normal;
+  double startUV[2];
+  curve.evaluate(false, t, start);
+  surface->projectPntToSurf(start, startUV);
+  surface->evaluate(startUV, nullptr, nullptr, nullptr, normal);
+  slant = normal + getOrientedOrthoVecFrom(normal) * 0.2;
+
+  TessEpsCntrl const tols;
+  for (double const* dir : {static_cast<double const*>(nullptr), static_cast<double const*>(slant)}) {
+    auto const project = [&](double param) {
+      XYZ pnt;
+      UV uv(startUV[0], startUV[1]);
+      curve.evaluate(false, param, pnt);
+      double along = 0;
+      if (dir) {
+        GLine const line(false, pnt, dir);
+        refineSurfCurveIntersection(surface.get(), &line, uv, &along);
+      } else {
+        surface->projectPntToSurf(pnt, uv);
+      }
+      return uv;
+    };
+    UV const expected = (project(t + h) - project(t - h)) * (0.5 / h);
+    UV uvDir;
+    XYZ xyzDir, tangent;
+    ASSERT_EQ(findDirOfProjectedCurve(surface.get(), project(t), &curve, t, dir, &tols, false, uvDir, xyzDir),
+              ERR_SUCCESS);
+    EXPECT_LT(vecLength2d(uvDir - expected), 1e-6);
+    surface->evaluateVec(project(t), expected, tangent);
+    EXPECT_LT((xyzDir - tangent).length(), 1e-6);
+    ASSERT_EQ(findDirOfProjectedCurve(surface.get(), project(t), &curve, t, dir, &tols, true, uvDir, xyzDir),
+              ERR_SUCCESS);
+    tangent.unit();
+    EXPECT_LT((xyzDir - tangent).length(), 1e-6);
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(All, ProjectedCurveDirectionTest, testing::ValuesIn(getSurfaceKinds()),
+                         [](auto const& info) { return info.param.name; });
+
+TEST(CurveOnSurfaceProjection, CurvesLeaveAnApexAlongTheirRuling) {
+  ConeSurf const cone(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(0, 0, 0), 0.5);
+  XYZ const ahead(std::cos(2.5), std::sin(2.5), 2);
+  GLine const leaving(XYZ(0, 0, 0), ahead), arriving(ahead, XYZ(0, 0, 0)), through(-ahead, ahead);
+  UV const apex(0, 0);
+  for (GLine const* line : {&leaving, &arriving}) {
+    UV uv, deriv;
+    double const t = line == &leaving ? 0 : line->getEndParam(1);
+    ASSERT_EQ(projectCrvDerivToSurfAtCrvPnt(&cone, apex, line, t, uv, deriv), ERR_SUCCESS);
+    EXPECT_NEAR(uv.u, 2.5, 1e-9);
+    EXPECT_NEAR(deriv.u, 0, 1e-12);
+    EXPECT_EQ(deriv.v > 0, line == &leaving);
+  }
+  UV uv;
+  EXPECT_EQ(projectCrvDerivToSurfAtCrvPnt(&cone, apex, &through, through.getEndParam(1) / 2, uv), ERR_FAILURE);
+}
+
+TEST(CurveOnSurfaceProjection, SamplesBecomeTheSimplestCurve) {
+  XYZ const x(1, 0, 0), y(0, 1, 0), z(0, 0, 1), centre(3, 1, 0);
+  CylSurf const cylinder(x, y, z, centre, 2);
+  double const range[2] = {1, 4};
+  GLine const along(XYZ(6, 1, 0), XYZ(6, 1, 5));
+  GArc const around(XYZ(3, 1, 2), 3, x, y, range);
+  Owner<GCylindricalHelix> const climbing = GCylindricalHelix::create(centre, x, z, 3, 0.5, 1, 4);
+  TessEpsCntrl const tols;
+  struct {
+    GCurve const* curve;
+    int type;
+  } const cases[] = {{&along, 1}, {&around, 2}, {climbing.get(), 4}};
+  for (auto const& c : cases) {
+    Arr<double[3]> pnts;
+    Arr<double[2]> uvs;
+    ASSERT_EQ(tessellateCurve(c.curve, TessellationTols(tols), nullptr, &pnts), ERR_SUCCESS);
+    for (auto const& pnt : pnts) cylinder.projectPntToSurf(pnt, uvs.extend());
+    Owner<GCurve> image;
+    ASSERT_EQ(
+        constructProjectedCurveFromTessellation(c.curve, nullptr, &cylinder, nullptr, uvs, nullptr, &tols, &image),
+        ERR_SUCCESS);
+    EXPECT_EQ(image->curveType(), c.type);
+    for (int i = 0; i <= 20; ++i) {
+      XYZ pnt, foot, onImage;
+      double uv[2];
+      c.curve->evaluate(true, i / 20.0, pnt);
+      cylinder.projectPntToSurf(pnt, uv);
+      cylinder.evaluate(uv, foot);
+      image->evaluate(true, i / 20.0, onImage);
+      EXPECT_LT((foot - onImage).length(), tols.getVertexEps());
+    }
+  }
+}
+
+}
