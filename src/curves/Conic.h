@@ -1,6 +1,8 @@
 // A circle or ellipse taken apart, whole, as intersections look at it.
 #pragma once
 
+#include <algorithm>
+
 #include "basalt/Geometry.h"
 #include "curves/EllipseContacts.h"
 
@@ -11,10 +13,15 @@ class Conic {
  public:
   explicit Conic(GCurve const& arcOrEllipse);
 
+  GCurve const& getCurve() const { return *m_curve; }
   XYZ const& getCentre() const { return m_centre; }
+  XYZ const& getXDir() const { return m_x; }
+  XYZ const& getYDir() const { return m_y; }
   XYZ const& getNormal() const { return m_normal; }
+  XYZ const& getMajorDir() const { return m_radii[0] < m_radii[1] ? m_y : m_x; }
   double getSmallerRadius() const { return std::min(m_radii[0], m_radii[1]); }
   double getLargerRadius() const { return std::max(m_radii[0], m_radii[1]); }
+  double getRoundness() const { return getSmallerRadius() / getLargerRadius(); }  // 1 for a circle
 
   // In the conic's frame: along x, along y and out of the plane.
   XYZ getCoords(double const* vec) const { return {vecDot(vec, m_x), vecDot(vec, m_y), vecDot(vec, m_normal)}; }

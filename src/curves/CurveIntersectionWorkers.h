@@ -5,6 +5,9 @@
 
 struct CurvePair;
 
+// For two curves that run along each other as long as both last.
+CompareSetResult compareOnOneCarrier(CurvePair const& pair);
+
 // Collinear segments that touch end to end answer CSR_WHOLE_A with the point where they do.
 CompareSetResult intersectTwoLines(CurvePair const& pair, bool findLineOverlaps);
 CompareSetResult intersectLineWithConic(CurvePair const& pair);  // the line first

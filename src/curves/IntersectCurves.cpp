@@ -3,11 +3,9 @@
 #include "basalt/Debug.h"
 #include "basalt/Reports.h"
 #include "curves/CurveIntersectionWorkers.h"
+#include "curves/CurveKind.h"
 #include "curves/CurvePair.h"
-#include "pictor/curves/GArc.h"
-#include "pictor/curves/GCylindricalHelix.h"
-#include "pictor/curves/GEllipse.h"
-#include "pictor/curves/GLine.h"
+#include "pictor/curves/GCurve.h"
 
 static char const A_SOURCE[] = "CurveUtil";
 
@@ -15,26 +13,6 @@ namespace {
 
 DebugModes::DebugMode const s_suppressCoarseTolerance("SuppressCoarseToleranceForIntersectCurves", 5,
                                                       "Suppress the usage of a coarse tolerance in intersectCurves().");
-
-enum class Kind { line, arc, ellipse, helix, general, unsound };
-
-Kind getKind(GCurve const& curve) {
-  auto const checked = [&curve](ARuntimeClass const* runtimeClass, Kind kind) {
-    return curve.isKindOf(runtimeClass) ? kind : Kind::unsound;
-  };
-  switch (curve.curveType()) {
-    case 1:
-      return checked(GLine::s_GetARunTimeClass(), Kind::line);
-    case 2:
-      return checked(GArc::s_GetARunTimeClass(), Kind::arc);
-    case 3:
-      return checked(GEllipse::s_GetARunTimeClass(), Kind::ellipse);
-    case 6:
-      return checked(GCylindricalHelix::s_GetARunTimeClass(), Kind::helix);
-    default:
-      return Kind::general;
-  }
-}
 
 // A full circle lies within its bounds anyway; other unbound curves have none to ask for.
 bool checkBounds(IntersectedCurve& side) {
@@ -44,22 +22,22 @@ bool checkBounds(IntersectedCurve& side) {
 }
 
 CompareSetResult dispatch(CurvePair const& pair, bool findLineOverlaps) {
-  Kind const kind1 = getKind(*pair.first.curve), kind2 = getKind(*pair.second.curve);
-  if (kind1 == Kind::unsound || kind2 == Kind::unsound) {
+  CurveKind const kind1 = getCurveKind(*pair.first.curve), kind2 = getCurveKind(*pair.second.curve);
+  if (kind1 == CurveKind::unsound || kind2 == CurveKind::unsound) {
     A_WARN(5, "Inconsistency between curveType and downcast.");
     return CSR_FAILURE;
   }
-  if (kind1 == Kind::helix) return intersectCylindricalHelixWithCurve(pair);
-  if (kind2 == Kind::helix) return intersectCylindricalHelixWithCurve(pair.swapped());
-  if (kind1 == Kind::line && kind2 == Kind::line) return intersectTwoLines(pair, findLineOverlaps);
-  if (kind1 == Kind::arc && kind2 == Kind::arc) return intersectTwoArcs(pair);
-  if (kind1 == Kind::general || kind2 == Kind::general) {
-    if (kind1 == Kind::line || kind1 == Kind::arc) return intersectLineOrArcWithSpline(pair);
-    if (kind2 == Kind::line || kind2 == Kind::arc) return intersectLineOrArcWithSpline(pair.swapped());
+  if (kind1 == CurveKind::helix) return intersectCylindricalHelixWithCurve(pair);
+  if (kind2 == CurveKind::helix) return intersectCylindricalHelixWithCurve(pair.swapped());
+  if (kind1 == CurveKind::line && kind2 == CurveKind::line) return intersectTwoLines(pair, findLineOverlaps);
+  if (kind1 == CurveKind::arc && kind2 == CurveKind::arc) return intersectTwoArcs(pair);
+  if (kind1 == CurveKind::general || kind2 == CurveKind::general) {
+    if (kind1 == CurveKind::line || kind1 == CurveKind::arc) return intersectLineOrArcWithSpline(pair);
+    if (kind2 == CurveKind::line || kind2 == CurveKind::arc) return intersectLineOrArcWithSpline(pair.swapped());
     return intersectComplexCurveWithCurve(pair);
   }
-  if (kind1 == Kind::line) return intersectLineWithConic(pair);
-  if (kind2 == Kind::line) return intersectLineWithConic(pair.swapped());
+  if (kind1 == CurveKind::line) return intersectLineWithConic(pair);
+  if (kind2 == CurveKind::line) return intersectLineWithConic(pair.swapped());
   return intersectArcsOrEllipses(pair);
 }
 

@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cmath>
 #include <memory>
 #include <string>
 
@@ -89,6 +91,8 @@ TEST_P(CurvePairsTest, FindsEachCrossingOnceOnBothCurves) {
   }
 }
 
+double const S5 = std::sqrt(0.2);
+
 std::vector<PairCase> getLinePairs() {
   Curve const crossing = segment(XYZ(-2, 0.5, 0), XYZ(2, 0.5, 0));
   double const half = std::sqrt(0.75);
@@ -123,9 +127,47 @@ std::vector<PairCase> getLinePairs() {
   };
 }
 
+std::vector<PairCase> getConicPairs() {
+  Curve const unit = arc(1, 0, TWO_PI);
+  double const half = std::sqrt(0.75), x = std::sqrt(4.0 / 3), y = std::sqrt(2.0 / 3), s = std::sqrt(0.96);
+  std::vector<XYZ> const fourPlaces = {{-x, y, 0}, {-x, -y, 0}, {x, y, 0}, {x, -y, 0}};
+  return {
+      {"TwoCircles", unit, circle(X, 1), {{0.5, half, 0}, {0.5, -half, 0}}, {{0.5, half, 0}, {0.5, -half, 0}}},
+      {"CirclesTouchOutside", unit, circle(X * 2, 1), {X}, {X}},
+      {"CirclesTouchInside", unit, circle(X * 0.5, 0.5, Y, X), {X}, {X}},
+      {"CirclesApart", unit, circle(X * 2.1, 1), {}, {}},
+      {"CircleInsideCircle", unit, circle(X * 0.1, 0.5), {}, {}},
+      {"CirclesOfParallelPlanes", unit, circle(XYZ(1, 0, 1e-6), 1), {}, {}},
+      {"TwoArcs", arc(1, -1, 2), circle(X, 1, Y, X), {{0.5, half, 0}, {0.5, -half, 0}}, {{0.5, half, 0}}},
+      {"CirclesOfTwoPlanes", unit, arc(1, -1, 1, X, Z), {X, -X}, {X}},
+      {"CirclesOfTwoPlanesTouch", unit, circle(Y + Z, 1, Y, Z), {Y}, {Y}},
+      {"LinkedCircles", unit, circle(X, 1, X, Z), {}, {}},
+      {"CircleEllipse", arc(std::sqrt(2.0), 0, TWO_PI), ellipse(ORIGIN, 2, 1), fourPlaces, fourPlaces},
+      {"CircleTouchesEllipseInside", unit, ellipse(ORIGIN, 2, 1), {Y, -Y}, {Y, -Y}},
+      {"CircleTouchesAndCrossesEllipse",
+       arc(1, -1, 1),
+       ellipse(XYZ(-0.5, 0, 0), 1.5, 1),
+       {X, {-0.2, s, 0}, {-0.2, -s, 0}},
+       {X}},
+      {"TwoEllipses",
+       ellipse(ORIGIN, 1, 2),
+       ellipse(ORIGIN, 2, 1),
+       {{-2 * S5, 2 * S5, 0}, {-2 * S5, -2 * S5, 0}, {2 * S5, 2 * S5, 0}, {2 * S5, -2 * S5, 0}},
+       {{-2 * S5, 2 * S5, 0}, {-2 * S5, -2 * S5, 0}, {2 * S5, 2 * S5, 0}, {2 * S5, -2 * S5, 0}}},
+      {"EllipseCircleOfTwoPlanes", ellipse(ORIGIN, 2, 1), circle(X, 1, X, Z), {X * 2}, {X * 2}},
+      {"EllipsesOfTwoPlanesTouch", ellipse(ORIGIN, 2, 1), ellipse(XYZ(0, 1, 3), 1, 3, X, Z), {Y}, {Y}},
+      {"LargeCircleSmallEllipse",
+       circle(-X * 1e4, 1e4),
+       ellipse(ORIGIN, 0.1, 0.2),
+       {{0, 0.2, 0}, {0, -0.2, 0}},
+       {{0, 0.2, 0}, {0, -0.2, 0}}},
+  };
+}
+
 std::string getName(testing::TestParamInfo<PairCase> const& info) { return info.param.name; }
 
 INSTANTIATE_TEST_SUITE_P(Lines, CurvePairsTest, testing::ValuesIn(getLinePairs()), getName);
+INSTANTIATE_TEST_SUITE_P(Conics, CurvePairsTest, testing::ValuesIn(getConicPairs()), getName);
 
 TEST(IntersectCurvesTest, CollinearLinesTellHowTheyOverlap) {
   Curve const a = segment(XYZ(0, 0, 0), XYZ(1, 0, 0));
@@ -156,6 +198,43 @@ TEST(IntersectCurvesTest, CollinearLinesTellHowTheyOverlap) {
   EXPECT_EQ(intersect(*whole, *a, false, true, false, true).result, CSR_WHOLE_B);
   EXPECT_EQ(intersect(*a, *whole, false, false, false, true).result, CSR_OVERLAP);
   EXPECT_EQ(intersect(*a, *whole, false, false, false, false).result, CSR_DISJOINT);
+}
+
+TEST(IntersectCurvesTest, CurvesOfOneCarrierTellHowTheyOverlap) {
+  auto const makeEllipse = [](double start, double end, bool turned) {
+    double const range[2] = {start, end};
+    return Curve(new GEllipse(ORIGIN, 1, 2, turned ? -X : X, turned ? -Y : Y, range));
+  };
+  struct Case {
+    char const* name;
+    Curve a, b;
+    CompareSetResult bothWithin;
+    std::vector<XYZ> points;
+  };
+  for (Case const& c : {
+           Case{"overlap", arc(1, 0, 2), arc(1, 1, 3), CSR_OVERLAP, {}},
+           Case{"full circles of other seams", arc(1, 0, TWO_PI), arc(1, 1, 1 + TWO_PI), CSR_OVERLAP, {}},
+           Case{"apart", arc(1, 0, 1), arc(1, 2, 3), CSR_DISJOINT, {}},
+           Case{"touching", arc(1, 0, HALF_PI), arc(1, HALF_PI, 2), CSR_POINTS, {Y}},
+           Case{"two halves", arc(1, 0, PI), arc(1, 0, PI, X, -Y), CSR_POINTS, {X, -X}},
+           Case{"ellipses overlap", makeEllipse(0, 2, false), makeEllipse(PI, PI + 1, true), CSR_OVERLAP, {}},
+           Case{"ellipses apart", makeEllipse(0, 2, false), makeEllipse(0, 1, true), CSR_DISJOINT, {}},
+       }) {
+    SCOPED_TRACE(c.name);
+    for (bool const swapped : {false, true}) {
+      GCurve const &a = swapped ? *c.b : *c.a, &b = swapped ? *c.a : *c.b;
+      Found const found = intersect(a, b, true, true);
+      EXPECT_EQ(found.result, c.bothWithin);
+      ASSERT_EQ(found.points.size(), int(c.points.size()));
+      for (XYZ const& pnt : c.points)
+        EXPECT_EQ(std::count_if(found.points.begin(), found.points.end(),
+                                [&](double const(&p)[3]) { return vecAlmostEqual(p, pnt); }),
+                  1);
+      EXPECT_EQ(intersect(a, b, true, false).result, CSR_WHOLE_A);
+      EXPECT_EQ(intersect(a, b, false, true).result, CSR_WHOLE_B);
+      EXPECT_EQ(intersect(a, b, false, false).result, CSR_OVERLAP);
+    }
+  }
 }
 
 TEST(IntersectCurvesTest, CoarseToleranceFindsNearMisses) {
