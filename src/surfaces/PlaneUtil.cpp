@@ -60,7 +60,8 @@ Err computePlaneThruLineAndPerpToCurve(GLine const* line, GCurve const* curve, d
     return ERR_BAD_ARGUMENTS;
   }
   Arr<double> params, distances;
-  if (closestPointsOnCurves(line, curve, false, true, false, false, nullptr, &params, nullptr, nullptr, &distances, true))
+  if (closestPointsOnCurves(line, curve, false, true, false, false, nullptr, &params, nullptr, nullptr, &distances,
+                            true))
     return ERR_FAILURE;
 
   double const eps = TessEpsCntrl().getVertexEps();
