@@ -1,0 +1,200 @@
+// The enumerations of the public interface. Each is nested in a struct of its name; a value is valid exactly when
+// Enum::getNameAsConstChar has a name for it.
+#pragma once
+
+#include "basalt/Text.h"
+
+struct BRepType {
+  enum Enum : int {
+    OpenShell = 0,
+    Solid,
+    Void,
+  };
+};
+
+struct BRepBuilderState {
+  enum Enum : int {
+    InvalidState = 0,
+    AcceptingData,
+    Completed,
+  };
+};
+
+struct BRepBuilderOutcome {
+  enum Enum : int {
+    Success = 0,
+    Failure,
+  };
+};
+
+struct BRepBuilderEdgeGeomType {
+  enum Enum : int {
+    LinearEdgeEndPnts3D = 1,
+    ArcEdge,
+    GenericCurveEdge,
+  };
+};
+
+struct BRepBuilderSurfaceGeomType {
+  enum Enum : int {
+    TavroSurface = 1,
+    NurbsSurface,
+  };
+};
+
+struct DistributionOfNormals {
+  enum Enum : int {
+    AtEachPoint = 0,
+    OnePerFace,
+    OnEachFacet,
+  };
+};
+
+struct ExtrusionAnalyzerFaceAlignment {
+  enum Enum : int {
+    FullyAligned = 0,
+    PartiallyAligned,
+    Unaligned,
+  };
+};
+
+struct FaceIntersectionFaceResult {
+  enum Enum : int {
+    Intersecting = 0,
+    NonIntersecting,
+  };
+};
+
+struct RectangularGridSegmentOrientation {
+  enum Enum : int {
+    Vertical = 0,
+    Horizontal,
+  };
+};
+
+struct SolidCurveIntersectionMode {
+  enum Enum : int {
+    CurveSegmentsInside = 0,
+    CurveSegmentsOutside,
+  };
+};
+
+struct TessellatedShapeBuilderTarget {
+  enum Enum : int {
+    Solid = 0,
+    AnyGeometry,
+    Mesh,
+  };
+};
+
+struct TessellatedShapeBuilderFallback {
+  enum Enum : int {
+    Abort = 0,
+    Salvage,
+    Mesh,
+  };
+};
+
+struct TessellatedShapeBuilderOutcome {
+  enum Enum : int {
+    Mesh = 1,
+    Mixed,
+    Nothing,
+    Solid,
+    Sheet,
+  };
+};
+
+struct MeshFromGeometryOperationIssue {
+  enum Enum : int {
+    AllFine = 0,
+    NoUsableCurveLoopsInInput,
+    MissingCurveLoopsInInput,
+    EmptyCurveLoopsInInput,
+    CurveLoopsWithoutCurvesInInput,
+    NonPlanarProfileLoop,
+    InputCurveLoopProblemWithFallback,
+    InputCurveLoopWrongOpenFlag,
+    NonContinuousInputCurveLoop,
+    MissingCurvesInInputLoop,
+    InternalUtilityError,
+    InternalMissingError,
+    InternalError,
+    NotSetYet,
+    NumberOfIssueTypes,
+  };
+};
+
+struct TessellatedBuildIssueType {
+  enum Enum : int {
+    AllFine = 0,
+    EmptyFace,
+    EmptyLoop,
+    TooFewOriginalVertices,
+    TooShortOriginalLoopMeshSegment,
+    TooShortOriginalLoopGeomSegment,
+    LostTooManyLoopVertices,
+    OriginalLoopGeomAcuteAngle,
+    OriginalLoopMeshAcuteAngle,
+    LostAllLoops,
+    NonPlanarFace,
+    OriginalPointsTooFarFromTheirPlane,
+    TooSmallVertexSegementDistInOriginalLoop,
+    LoopOnBestFitSelfIntersects,
+    IntersectingOriginalLoops,
+    FaceWithIslands,
+    OriginalLoopsProximity,
+    OuterLoopIsNotFirst,
+    DegenOriginalLoop,
+    InconsistentInnerOuterOriginalLoopCCW,
+    EdgeTwiceUsedByFace,
+    NonManifoldEdge,
+    OverlappingAdjacentFaces,
+    PartitionPointsTooFarFromTrueEdge,
+    EdgeTraversalForFlip,
+    InconsitentMultiEdgeTraversalForFlip,
+    TooSmallVertexSegementDistInFinalLoop,
+    InternalUtilityError,
+    InternalError,
+    InternalLightError,
+    InternalMissingError,
+    UnarticulatedNonManifoldEdge,
+    NotSetYet,
+    NumberOfIssueTypes,
+  };
+};
+
+namespace Enum {
+
+template <>
+char const* getNameAsConstChar(BRepType::Enum value);
+template <>
+char const* getNameAsConstChar(BRepBuilderState::Enum value);
+template <>
+char const* getNameAsConstChar(BRepBuilderOutcome::Enum value);
+template <>
+char const* getNameAsConstChar(BRepBuilderEdgeGeomType::Enum value);
+template <>
+char const* getNameAsConstChar(BRepBuilderSurfaceGeomType::Enum value);
+template <>
+char const* getNameAsConstChar(DistributionOfNormals::Enum value);
+template <>
+char const* getNameAsConstChar(ExtrusionAnalyzerFaceAlignment::Enum value);
+template <>
+char const* getNameAsConstChar(FaceIntersectionFaceResult::Enum value);
+template <>
+char const* getNameAsConstChar(RectangularGridSegmentOrientation::Enum value);
+template <>
+char const* getNameAsConstChar(SolidCurveIntersectionMode::Enum value);
+template <>
+char const* getNameAsConstChar(TessellatedShapeBuilderTarget::Enum value);
+template <>
+char const* getNameAsConstChar(TessellatedShapeBuilderFallback::Enum value);
+template <>
+char const* getNameAsConstChar(TessellatedShapeBuilderOutcome::Enum value);
+template <>
+char const* getNameAsConstChar(MeshFromGeometryOperationIssue::Enum value);
+template <>
+char const* getNameAsConstChar(TessellatedBuildIssueType::Enum value);
+
+}

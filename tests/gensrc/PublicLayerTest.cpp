@@ -1,0 +1,106 @@
+// The module's frame: loading, and what every public call does around its implementation.
+#include <gtest/gtest.h>
+
+#include "basalt/Reports.h"
+#include "basalt/Threads.h"
+#include "gensrc/ImplementationId.h"
+#include "gensrc/PublicCall.h"
+#include "gensrc/PublicEnums.h"
+
+extern "C" int DllMain(void* module, unsigned reason, void* reserved);
+extern "C" void InitMorfbaseDLL();
+
+namespace {
+
+TEST(ModuleTest, HostLoadsAndRegistersIt) {
+  EXPECT_EQ(DllMain(nullptr, 1, nullptr), 1);
+  InitMorfbaseDLL();
+  EXPECT_TRUE(DllStatics::isLinked("Morfbase"));
+}
+
+TEST(PublicEnumsTest, NamesTellValidValues) {
+  EXPECT_STREQ(Enum::getNameAsConstChar(BRepType::Void), "Void");
+  EXPECT_EQ(Enum::getNameAsConstChar(static_cast<BRepType::Enum>(3)), nullptr);
+  EXPECT_EQ(Enum::getNameAsConstChar(static_cast<BRepType::Enum>(-1)), nullptr);
+  EXPECT_EQ(Enum::getNameAsConstChar(static_cast<TessellatedShapeBuilderOutcome::Enum>(0)), nullptr);
+  EXPECT_STREQ(Enum::getNameAsConstChar(TessellatedBuildIssueType::NumberOfIssueTypes), "NumberOfIssueTypes");
+  EXPECT_EQ(TessellatedBuildIssueType::NumberOfIssueTypes, 33);
+}
+
+struct PassingException : InvalidOperationException {
+  using InvalidOperationException::InvalidOperationException;
+  bool propagatesUnchanged() const override { return true; }
+};
+
+// A public function whose implementation raises what the test asks for.
+class Sample {
+ public:
+  enum Raise { NOTHING, OWN, FOREIGN, PASSING, CANCELLED };
+
+  int run(Raise what, int const* required) const {
+    PublicCall const call;
+    call.checkNotNull(required, "required");
+    return call.translate([&] { return run_(what, required); });
+  }
+
+ private:
+  int run_(Raise what, int const* required) const {
+    FunctionId const foreign("Other", 1, "void other()");
+    if (what == OWN) throw ArgumentException(getImplementationId("Sample"), "required", "own");
+    if (what == FOREIGN) throw ArgumentException(foreign, "x", "foreign");
+    if (what == PASSING) throw PassingException(foreign, "passing");
+    if (what == CANCELLED) throw OperationCanceledException(foreign, "cancelled", true);
+    return *required;
+  }
+};
+
+TEST(PublicCallTest, TranslatesWhatComesBack) {
+  int const value = 7;
+  Sample const sample;
+  EXPECT_EQ(sample.run(Sample::NOTHING, &value), 7);
+  EXPECT_THROW(sample.run(Sample::PASSING, &value), PassingException);
+  EXPECT_THROW(sample.run(Sample::CANCELLED, &value), OperationCanceledException);
+  try {
+    sample.run(Sample::OWN, &value);
+    ADD_FAILURE();
+  } catch (ArgumentException const& e) {
+    EXPECT_STREQ(e.getMessage().c_str(), "own");
+  }
+  try {
+    sample.run(Sample::FOREIGN, &value);
+    ADD_FAILURE();
+  } catch (InternalException const& e) {
+    EXPECT_STREQ(e.getFunctionId().getFile(), "Other");
+    EXPECT_TRUE(e.getMessage().isEmpty());
+  }
+  try {
+    sample.run(Sample::FOREIGN, nullptr);  // refused before the implementation runs
+    ADD_FAILURE();
+  } catch (ArgumentNullException const& e) {
+    EXPECT_STREQ(e.getArgumentName().c_str(), "required");
+  }
+}
+
+TEST(PublicCallTest, ChecksNameTheArgument) {
+  PublicCall const call;
+  struct {
+    std::function<void()> check;
+    char const* message;
+  } const cases[] = {{[&] { call.checkNotZero(XYZ(), "normal"); }, "normal has zero length."},
+                     {[&] { call.checkUnit(XYZ(2, 0, 0), "basisX"); }, "basisX is not length 1.0."},
+                     {[&] { call.checkOrthogonal(XYZ(1, 0, 0), XYZ(1, 1, 0), "basisX", "basisY"); },
+                      "The vectors basisX and basisY are not perpendicular."},
+                     {[&] { call.checkPositiveLength(30001, "radius"); },
+                      "The given value for radius must be greater than 0 and no more than 30000 feet."},
+                     {[&] { call.checkEnum(false, "type", "BRepType"); }, "Please refer to BRepType."}};
+  for (auto const& c : cases) {
+    try {
+      c.check();
+      ADD_FAILURE() << c.message;
+    } catch (ArgumentException const& e) {
+      EXPECT_STREQ(e.getMessage().c_str(), c.message);
+    }
+  }
+}
+
+}
