@@ -22,7 +22,8 @@ bool isBefore(double const* a, double const* b, int axis) {
   return a[axis] < b[axis] || (a[axis] == b[axis] && a[1 - axis] < b[1 - axis]);
 }
 
-// Sorts along the axis in linear time where the coordinates spread evenly: by their place in the whole range, then exactly.
+// Sorts along the axis in linear time where the coordinates spread evenly: by their place in the whole range, then
+// exactly.
 class SiteSorter {
  public:
   void sort(std::span<Site> sites, int axis) {
@@ -41,9 +42,8 @@ class SiteSorter {
 
     int begin = 0;
     for (int i = 0; i < bucketCount; ++i) {
-      std::sort(sites.begin() + begin, sites.begin() + m_ends[i], [axis](Site const& a, Site const& b) {
-        return isBefore(a.point.data(), b.point.data(), axis);
-      });
+      std::sort(sites.begin() + begin, sites.begin() + m_ends[i],
+                [axis](Site const& a, Site const& b) { return isBefore(a.point.data(), b.point.data(), axis); });
       begin = m_ends[i];
     }
   }
@@ -55,11 +55,12 @@ class SiteSorter {
 };
 
 // Cuts the sites into strips along the first axis and each strip into halves along the second one, and joins the
-// triangulations of the parts. The strips are as many as leave about this number of sites in a square of their width: the
-// seams are short then.
+// triangulations of the parts. The strips are as many as leave about this number of sites in a square of their width:
+// the seams are short then.
 constexpr double SITES_IN_SQUARE = 16;
 
-// Inside, the half-edges around a part have its outside as their face, which thus lies to their left: they run clockwise.
+// Inside, the half-edges around a part have its outside as their face, which thus lies to their left: they run
+// clockwise.
 class DelaunayBuilder {
  public:
   DelaunayBuilder(std::vector<Site>& sites, PlanarMesh& mesh) : m_sites(sites), m_mesh(mesh) {}
@@ -210,8 +211,8 @@ bool dropDuplicates(std::vector<Site>& sites, std::vector<int>& representative) 
     representative[site.index] = site.index;
     if (kept > 0) {
       Site const& last = sites[kept - 1];
-      bool const isNear = std::abs(site.point[0] - last.point[0]) < DOUBLE_EPS &&
-                          std::abs(site.point[1] - last.point[1]) < DOUBLE_EPS;
+      bool const isNear =
+          std::abs(site.point[0] - last.point[0]) < DOUBLE_EPS && std::abs(site.point[1] - last.point[1]) < DOUBLE_EPS;
       found = found || isNear;
       if (site.point == last.point) {
         representative[site.index] = last.index;

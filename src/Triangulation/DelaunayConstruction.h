@@ -12,6 +12,6 @@ struct VertexNumbering {
   std::vector<int> pointOfVertex;
 };
 
-// Fills an empty mesh with the triangulation of at least two different points. Returns whether any two of them are equal
-// or nearly so.
+// Fills an empty mesh with the triangulation of at least two different points. Returns whether any two of them are
+// equal or nearly so.
 bool buildDelaunay(Arr<double[2]> const& points, PlanarMesh& mesh, VertexNumbering& numbering);

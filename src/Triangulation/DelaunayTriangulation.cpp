@@ -43,10 +43,9 @@ void DelaunayTriangulation::setMinimumAngle(double degrees) {
   m_switches.conforming = true;
 }
 
-Err DelaunayTriangulation::makeTriangulation(Arr<int[3]>& triangles, bool applyPerturbation,
-                                             bool* duplicatePointsFound, DebugTriangulationDrawer const*,
-                                             Arr<int[3]>* pNeighbors, FaceFacetingTriangleTester const* tester,
-                                             bool* refinementIncomplete) {
+Err DelaunayTriangulation::makeTriangulation(Arr<int[3]>& triangles, bool applyPerturbation, bool* duplicatePointsFound,
+                                             DebugTriangulationDrawer const*, Arr<int[3]>* pNeighbors,
+                                             FaceFacetingTriangleTester const* tester, bool* refinementIncomplete) {
   if (duplicatePointsFound) *duplicatePointsFound = false;
   if (refinementIncomplete) *refinementIncomplete = false;
 
@@ -107,8 +106,7 @@ Err DelaunayTriangulation::collectSegments(Arr<int[2]>& segments) const {
 
 // Puts the given points back to their places too. The perturbation bends the segments, so that points added on them may
 // have to return to the straight line.
-void DelaunayTriangulation::recordVertices(Arr<int[2]> const& segments, MeshGenOutput& output,
-                                           bool returnsToSegments) {
+void DelaunayTriangulation::recordVertices(Arr<int[2]> const& segments, MeshGenOutput& output, bool returnsToSegments) {
   Arr<double[2]> const& given = *m_pPoints;
   std::copy(&given.data()[0][0], &given.data()[0][0] + 2 * given.size(), &output.points.data()[0][0]);
 

@@ -18,8 +18,8 @@ struct DelaunayVertexInfo {
 
 class DelaunayTriangulation : public Triangulation {
  public:
-  // The points and the iterator over the boundary segments stay with the caller. A run replaces the points: the given ones
-  // keep their indices, added ones follow. Without `isPlanarStraightLineGraph` the convex hull of the points is
+  // The points and the iterator over the boundary segments stay with the caller. A run replaces the points: the given
+  // ones keep their indices, added ones follow. Without `isPlanarStraightLineGraph` the convex hull of the points is
   // triangulated, whatever the segments are. All decisions are exact, with and without `useExactArithmetic`.
   DelaunayTriangulation(Arr<double[2]>& points, Owner<DelaunayEdgeIter> const& edgeIter,
                         Arr<double[2]> const& holePoints, bool isPlanarStraightLineGraph, bool useExactArithmetic,
@@ -45,8 +45,8 @@ class DelaunayTriangulation : public Triangulation {
   // ERR_NOT_APPLICABLE for a point inside the domain.
   Err queryInterpolationData(int index, int* prev, int* next, double* param) const override;
 
-  // Finds a point inside each hole among the loops, which are lists of point indices. Either the first loop is the outer
-  // one and all others are holes, or the sense of a loop decides.
+  // Finds a point inside each hole among the loops, which are lists of point indices. Either the first loop is the
+  // outer one and all others are holes, or the sense of a loop decides.
   static Err determineHolePtsForPlanarDomain(Arr<Arr<int>> const& loops, Arr<double[2]> const& points,
                                              bool outerLoopsClockwise, Arr<double[2]>& holePoints,
                                              bool firstLoopIsOuter);

@@ -130,7 +130,7 @@ template <int N, int M>
 Expansion<2 * N * M> operator*(Expansion<N> const& a, Expansion<M> const& b) {
   Expansion<2 * N * M> result;
   for (int i = 0; i < b.size(); ++i) {
-    Expansion<2 * N * M> const before = result;
+    auto const before = result;
     result.setToSum(before, a * b[i]);
   }
   return result;
@@ -192,8 +192,8 @@ double inCircleOfCloseCall(double const* a, double const* b, double const* c, do
     auto const& [x, y] = p[i];
     auto const& [x1, y1] = p[(i + 1) % 3];
     auto const& [x2, y2] = p[(i + 2) % 3];
-    result += (x.value * x.value + y.value * y.value) * ((x1.value * y2.tail + y2.value * x1.tail) -
-                                                         (y1.value * x2.tail + x2.value * y1.tail)) +
+    result += (x.value * x.value + y.value * y.value) *
+                  ((x1.value * y2.tail + y2.value * x1.tail) - (y1.value * x2.tail + x2.value * y1.tail)) +
               2 * (x.value * x.tail + y.value * y.tail) * (x1.value * y2.value - y1.value * x2.value);
   }
   if (std::abs(result) > bound) return result;

@@ -143,8 +143,8 @@ void MeshRefiner::queueIfBad(int e) {
 
 bool MeshRefiner::isCurrent(BadTriangle const& triangle) const {
   int const e = triangle.edge;
-  return m_mesh.hasFace(e) && m_mesh.origin(e) == triangle.corners[0] &&
-         m_mesh.destination(e) == triangle.corners[1] && m_mesh.apex(e) == triangle.corners[2];
+  return m_mesh.hasFace(e) && m_mesh.origin(e) == triangle.corners[0] && m_mesh.destination(e) == triangle.corners[1] &&
+         m_mesh.apex(e) == triangle.corners[2];
 }
 
 void MeshRefiner::divideSegments() {
@@ -168,8 +168,8 @@ void MeshRefiner::divideSegment(int e) {
   finishInsertion();
 }
 
-// The middle, or a power of two from an end that another segment shares, so that segments which meet at a small angle are
-// divided at the same distances and don't encroach upon each other for ever.
+// The middle, or a power of two from an end that another segment shares, so that segments which meet at a small angle
+// are divided at the same distances and don't encroach upon each other for ever.
 PlanarMesh::Point MeshRefiner::chooseCut(int e) const {
   bool isStartShared = false, isEndShared = false;
   if (m_mesh.hasFace(e)) {

@@ -21,7 +21,8 @@ SegmentInserter::SegmentInserter(PlanarMesh& mesh)
 }
 
 void SegmentInserter::insert(int from, int to, int mark) {
-  // Rounding puts a crossing beside the line, so that the way there may cross further edges, whose crossings come first.
+  // Rounding puts a crossing beside the line, so that the way there may cross further edges, whose crossings come
+  // first.
   std::vector<int> targets(1, to);
   int const mostVertices = m_mesh.getVertexCount() + m_mesh.getHalfEdgeCount();
   while (!targets.empty()) {
@@ -69,8 +70,8 @@ SegmentInserter::Start SegmentInserter::findStart(int from, int to) const {
   abortVoralt();
 }
 
-// Follows the line to the next vertex on it and lists the edges in the way. Returns the first constrained one, where the
-// list ends, or NONE.
+// Follows the line to the next vertex on it and lists the edges in the way. Returns the first constrained one, where
+// the list ends, or NONE.
 int SegmentInserter::findCrossed(int from, int to, int firstCrossed) {
   double const* const a = m_mesh.getPoint(from);
   double const* const b = m_mesh.getPoint(to);
@@ -117,8 +118,8 @@ int SegmentInserter::digChannel() {
   return base;
 }
 
-// Cuts the convex corners off the face left of the base, each as soon as it shows. Every corner can see the base, so that
-// nothing lies in the triangles cut off.
+// Cuts the convex corners off the face left of the base, each as soon as it shows. Every corner can see the base, so
+// that nothing lies in the triangles cut off.
 void SegmentInserter::triangulateBeside(int base) {
   int e = m_mesh.next(base);
   while (m_mesh.next(m_mesh.next(m_mesh.next(base))) != base) {

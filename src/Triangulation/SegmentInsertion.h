@@ -30,8 +30,8 @@ class SegmentInserter {
 
   PlanarMesh& m_mesh;
   MeshCavity m_cavity;
-  // A half-edge that starts at each vertex. Where the mesh ends at the vertex, it is the one whose other side is outside,
-  // so that all others follow counter-clockwise.
+  // A half-edge that starts at each vertex. Where the mesh ends at the vertex, it is the one whose other side is
+  // outside, so that all others follow counter-clockwise.
   std::vector<int> m_edgeOfVertex;
   std::vector<int> m_crossed, m_suspects;
   int m_addedVertexCount = 0;

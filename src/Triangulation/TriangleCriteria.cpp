@@ -28,7 +28,8 @@ TriangleCriteria::TriangleCriteria(MeshGenSwitches const& switches, FaceFaceting
     : m_maxExtent{checkExtent(switches.hasMaxDeltaU, switches.maxDeltaU, "Invalid DeltaU in triangulation."),
                   checkExtent(switches.hasMaxDeltaV, switches.maxDeltaV, "Invalid DeltaV in triangulation.")},
       m_maxArea(switches.maxArea > 0 ? switches.maxArea : NO_LIMIT),
-      m_maxSharpness(switches.minAngle > 0 ? std::pow(std::cos(switches.minAngle * std::numbers::pi / 180), 2) : NO_LIMIT),
+      m_maxSharpness(switches.minAngle > 0 ? std::pow(std::cos(switches.minAngle * std::numbers::pi / 180), 2)
+                                           : NO_LIMIT),
       m_minSizeSqr(switches.minTriangleSize * switches.minTriangleSize),
       m_tester(tester) {}
 

@@ -25,7 +25,8 @@ class Triangulation {
   virtual ~Triangulation() = 0;
 
   // Each row of `triangles` holds three point numbers counted from 1, counter-clockwise. Each row of `pNeighbors` holds
-  // three triangle indices counted from 0, entry j across from corner j, -1 where there is none. All pointers may be null.
+  // three triangle indices counted from 0, entry j across from corner j, -1 where there is none. All pointers may be
+  // null.
   virtual Err makeTriangulation(Arr<int[3]>& triangles, bool applyPerturbation, bool* duplicatePointsFound,
                                 DebugTriangulationDrawer const* drawer, Arr<int[3]>* pNeighbors,
                                 FaceFacetingTriangleTester const* tester, bool* refinementIncomplete) = 0;

@@ -3,5 +3,6 @@
 
 class VoraltException {};
 
-// Warns when there is a message.
+// Warns when there is a message. Logs are searched for these texts, which therefore name steps that have other names
+// now.
 [[noreturn]] void abortVoralt(char const* message = nullptr);

@@ -28,10 +28,10 @@ struct MeshGenInput {
 };
 
 struct MeshGenOutput {
-  Arr<double[2]> points;      // the given ones first, each with its index
-  Arr<int> segmentOfPoint;    // the first segment that a point lies on, or one of the values below
-  Arr<int[3]> triangles;      // point indices, counter-clockwise
-  Arr<int[3]> neighbours;     // the triangle across from each corner, -1 for none
+  Arr<double[2]> points;       // the given ones first, each with its index
+  Arr<int> segmentOfPoint;     // the first segment that a point lies on, or one of the values below
+  Arr<int[3]> triangles;       // point indices, counter-clockwise
+  Arr<int[3]> neighbours;      // the triangle across from each corner, -1 for none
   bool hasDuplicates = false;  // equal or nearly equal points were given
   bool isIncomplete = false;   // the refinement ended before all triangles were good
 

@@ -98,8 +98,7 @@ TEST(DelaunayTriangulation, FillsRandomPolygons) {
 }
 
 TEST(DelaunayTriangulation, LeavesHoleOutOfPlanarRegion) {
-  Arr<double[2]> const given =
-      toPoints({{0, 0}, {10, 0}, {10, 10}, {0, 10}, {3, 3}, {3, 7}, {7, 7}, {7, 3}});
+  Arr<double[2]> const given = toPoints({{0, 0}, {10, 0}, {10, 10}, {0, 10}, {3, 3}, {3, 7}, {7, 7}, {7, 3}});
   Arr<double[2]> points = given;
   Arr<Arr<int>> loops(2);
   for (int i = 0; i < 8; ++i) loops[i / 4].append(i);
@@ -139,7 +138,8 @@ TEST(DelaunayTriangulation, RefinesToLimits) {
       EXPECT_EQ(run.triangulation.isOriginalBoundaryPoint(i), i < 4) << i;
       int from, to;
       double t;
-      ASSERT_EQ(run.triangulation.queryInterpolationData(i, &from, &to, &t), isOnSide ? ERR_SUCCESS : ERR_NOT_APPLICABLE);
+      ASSERT_EQ(run.triangulation.queryInterpolationData(i, &from, &to, &t),
+                isOnSide ? ERR_SUCCESS : ERR_NOT_APPLICABLE);
       if (!isOnSide) continue;
       UV const expected = UV(UNIT_SQUARE[from]) * (1 - t) + UV(UNIT_SQUARE[to]) * t;
       EXPECT_LT(vecDist2d(point, expected), 1e-15) << i;
@@ -227,8 +227,8 @@ TEST(DelaunayTriangulation, KeepsNumbersBesideUnusedPoints) {
 TEST(DelaunayTriangulation, RefusesWhatHasNoTriangles) {
   double const nan = std::numeric_limits<double>::quiet_NaN();
   for (Arr<double[2]> const& points :
-       {toPoints({{0, 0}, {1, 0}}), toPoints({{0, 0}, {1, 0}, {2, 0}, {3, 0}}), toPoints({{1, 1}, {1, 1}, {1, 1}, {1, 1}}),
-        toPoints({{0, 0}, {1, 0}, {1, nan}, {0, 1}})}) {
+       {toPoints({{0, 0}, {1, 0}}), toPoints({{0, 0}, {1, 0}, {2, 0}, {3, 0}}),
+        toPoints({{1, 1}, {1, 1}, {1, 1}, {1, 1}}), toPoints({{0, 0}, {1, 0}, {1, nan}, {0, 1}})}) {
     Case run(points, {{0, 1}, {1, 2}, {2, 3}, {3, 0}});
     EXPECT_EQ(run.make(), ERR_TRIANGULATION);
     EXPECT_EQ(run.points.size(), points.size());

@@ -25,9 +25,14 @@ class RandomPolygons {
     m_polygon = {};
     m_rooms.clear();
     switch (pick(0, 2)) {
-      case 0: makeStar(); break;
-      case 1: makeSkyline(); break;
-      default: makeSpiral();
+      case 0:
+        makeStar();
+        break;
+      case 1:
+        makeSkyline();
+        break;
+      default:
+        makeSpiral();
     }
     finishLoop();
     if (pick(0, 1)) makeHoles();

@@ -79,7 +79,8 @@ class TriangulationChecker {
       if (beyond < 0 || constrained.count(edge) || constrained.count(back)) continue;
       for (int j = 0; j < 3; ++j) {
         if (getEdge(beyond, j) != back) continue;
-        if (inCircle(getCorner(triangle, 0), getCorner(triangle, 1), getCorner(triangle, 2), getCorner(beyond, j)) > 0) {
+        if (inCircle(getCorner(triangle, 0), getCorner(triangle, 1), getCorner(triangle, 2), getCorner(beyond, j)) >
+            0) {
           return false;
         }
       }
