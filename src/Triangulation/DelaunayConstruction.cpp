@@ -3,56 +3,12 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
-#include <limits>
-#include <numeric>
 #include <span>
 
 #include "Triangulation/VoraltException.h"
 #include "basalt/Codes.h"
 
 namespace {
-
-struct Site {
-  PlanarMesh::Point point;
-  int index;
-};
-
-// Cuts are made across the axis; the other coordinate decides ties, so that both halves can always be told apart.
-bool isBefore(double const* a, double const* b, int axis) {
-  return a[axis] < b[axis] || (a[axis] == b[axis] && a[1 - axis] < b[1 - axis]);
-}
-
-// Sorts along the axis in linear time where the coordinates spread evenly: by their place in the whole range, then
-// exactly.
-class SiteSorter {
- public:
-  void sort(std::span<Site> sites, int axis) {
-    auto const [first, last] = std::minmax_element(
-        sites.begin(), sites.end(), [axis](Site const& a, Site const& b) { return a.point[axis] < b.point[axis]; });
-    double const low = first->point[axis], extent = last->point[axis] - low;
-    int const bucketCount = 1 + static_cast<int>(sites.size()) / SITES_IN_BUCKET;
-    double const scale = std::min((bucketCount - 0.5) / extent, std::numeric_limits<double>::max());
-    auto const getBucket = [&](Site const& site) { return static_cast<int>((site.point[axis] - low) * scale); };
-
-    m_ends.assign(bucketCount + 1, 0);
-    for (Site const& site : sites) ++m_ends[getBucket(site) + 1];
-    std::partial_sum(m_ends.begin(), m_ends.end(), m_ends.begin());
-    m_unsorted.assign(sites.begin(), sites.end());
-    for (Site const& site : m_unsorted) sites[m_ends[getBucket(site)]++] = site;
-
-    int begin = 0;
-    for (int i = 0; i < bucketCount; ++i) {
-      std::sort(sites.begin() + begin, sites.begin() + m_ends[i],
-                [axis](Site const& a, Site const& b) { return isBefore(a.point.data(), b.point.data(), axis); });
-      begin = m_ends[i];
-    }
-  }
-
- private:
-  static constexpr int SITES_IN_BUCKET = 8;
-  std::vector<Site> m_unsorted;
-  std::vector<int> m_ends;
-};
 
 // Cuts the sites into strips along the first axis and each strip into halves along the second one, and joins the
 // triangulations of the parts. The strips are as many as leave about this number of sites in a square of their width:
@@ -63,7 +19,8 @@ constexpr double SITES_IN_SQUARE = 16;
 // clockwise.
 class DelaunayBuilder {
  public:
-  DelaunayBuilder(std::vector<Site>& sites, PlanarMesh& mesh) : m_sites(sites), m_mesh(mesh) {}
+  DelaunayBuilder(std::span<Site> sites, SiteSorter& sorter, PlanarMesh& mesh)
+      : m_sites(sites), m_sorter(sorter), m_mesh(mesh) {}
 
   // Takes the sites in their order along the first axis and leaves them in that of their vertices.
   void run();
@@ -88,9 +45,9 @@ class DelaunayBuilder {
     return static_cast<int>(static_cast<int64_t>(m_sites.size()) * strip / m_stripCount);
   }
 
-  std::vector<Site>& m_sites;
+  std::span<Site> m_sites;
+  SiteSorter& m_sorter;
   PlanarMesh& m_mesh;
-  SiteSorter m_sorter;
   int m_stripCount = 1;
 };
 
@@ -111,7 +68,7 @@ int DelaunayBuilder::triangulateStrips(int begin, int end) {
     return merge(low, triangulateStrips(middle, end), 0);
   }
   int const first = getStripStart(begin), last = getStripStart(end);
-  std::span const strip(&m_sites[first], last - first);
+  std::span<Site> const strip = m_sites.subspan(first, last - first);
   m_sorter.sort(strip, 1);
   for (Site const& site : strip) m_mesh.addVertex(site.point, 0);
   return triangulateStrip(first, last);
@@ -202,49 +159,46 @@ int DelaunayBuilder::joinAtTangent(int intoLow, int outOfHigh) {
   }
 }
 
-// Leaves one site of each group of equal ones; the others share its vertex later through `representative`.
-bool dropDuplicates(std::vector<Site>& sites, std::vector<int>& representative) {
-  bool found = false;
+}
+
+void DelaunayConstruction::run(Arr<double[2]> const& points, PlanarMesh& mesh) {
+  m_sites.resize(points.size());
+  for (int i = 0; i < points.size(); ++i) m_sites[i] = {{points[i][0], points[i][1]}, i};
+  m_sorter.sort(m_sites, 0);
+  m_vertexOfPoint.resize(points.size());
+  dropDuplicates();
+  if (m_sites.size() < 2) abortVoralt("divconqrecurse called itself recursively too many times.");
+
+  mesh.reserve(getVertexCount());
+  DelaunayBuilder(m_sites, m_sorter, mesh).run();
+  numberVertices();
+}
+
+// Keeps one site of each group of equal ones. The others refer to it by the complement of its index.
+void DelaunayConstruction::dropDuplicates() {
+  m_hasDuplicates = false;
   size_t kept = 0;
-  for (size_t i = 0; i < sites.size(); ++i) {
-    Site const site = sites[i];
-    representative[site.index] = site.index;
+  for (Site const& site : m_sites) {
     if (kept > 0) {
-      Site const& last = sites[kept - 1];
-      bool const isNear =
-          std::abs(site.point[0] - last.point[0]) < DOUBLE_EPS && std::abs(site.point[1] - last.point[1]) < DOUBLE_EPS;
-      found = found || isNear;
+      Site const& last = m_sites[kept - 1];
+      if (std::abs(site.point[0] - last.point[0]) < DOUBLE_EPS &&
+          std::abs(site.point[1] - last.point[1]) < DOUBLE_EPS) {
+        m_hasDuplicates = true;
+      }
       if (site.point == last.point) {
-        representative[site.index] = last.index;
+        m_vertexOfPoint[site.index] = ~last.index;
         continue;
       }
     }
-    sites[kept++] = site;
+    m_vertexOfPoint[site.index] = 0;
+    m_sites[kept++] = site;
   }
-  sites.resize(kept);
-  return found;
+  m_sites.resize(kept);
 }
 
-}
-
-bool buildDelaunay(Arr<double[2]> const& points, PlanarMesh& mesh, VertexNumbering& numbering) {
-  int const count = points.size();
-  std::vector<Site> sites(count);
-  for (int i = 0; i < count; ++i) sites[i] = {{points[i][0], points[i][1]}, i};
-  SiteSorter().sort(sites, 0);
-  std::vector<int> representative(count);
-  bool const hasDuplicates = dropDuplicates(sites, representative);
-  if (sites.size() < 2) abortVoralt("divconqrecurse called itself recursively too many times.");
-
-  mesh.reserve(static_cast<int>(sites.size()));
-  DelaunayBuilder(sites, mesh).run();
-
-  numbering.pointOfVertex.resize(sites.size());
-  numbering.vertexOfPoint.resize(count);
-  for (size_t v = 0; v < sites.size(); ++v) {
-    numbering.pointOfVertex[v] = sites[v].index;
-    numbering.vertexOfPoint[sites[v].index] = static_cast<int>(v);
+void DelaunayConstruction::numberVertices() {
+  for (int v = 0; v < getVertexCount(); ++v) m_vertexOfPoint[m_sites[v].index] = v;
+  for (int& vertex : m_vertexOfPoint) {
+    if (vertex < 0) vertex = m_vertexOfPoint[~vertex];
   }
-  for (int i = 0; i < count; ++i) numbering.vertexOfPoint[i] = numbering.vertexOfPoint[representative[i]];
-  return hasDuplicates;
 }

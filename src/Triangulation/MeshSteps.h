@@ -3,17 +3,17 @@
 
 #include "basalt/Codes.h"
 
-class Face;
 class FacetCntrl;
+class GFace;
 
 // The largest ratio of two triangle sides that still allows the angle (in radians), between 1 and 1000.
 Err getAspectRatioForMinAngle(double minAngle, double* ratio);
 
-// Shortens the steps until the surface, judged at the centre of its envelope, turns by no more than the control's
+// Shortens the steps until the surface, judged at the centre of the face's envelope, turns by no more than the control's
 // largest angle within one of them.
-Err limitDeltaUVByCurvature(Face const* face, FacetCntrl const* control, double* maxDeltaU, double* maxDeltaV);
+Err limitDeltaUVByCurvature(GFace const* face, FacetCntrl const* control, double* maxDeltaU, double* maxDeltaV);
 
 // Gives the lengths of the steps in the model (1e30 when unknown), and shortens a step that is too long beside the
 // other one for the control's smallest triangle angle. The two lengths may be null.
-Err getWorldSizesOfDeltaUV(Face const* face, FacetCntrl const* control, double* maxDeltaU, double* maxDeltaV,
+Err getWorldSizesOfDeltaUV(GFace const* face, FacetCntrl const* control, double* maxDeltaU, double* maxDeltaV,
                            double* worldSizeU, double* worldSizeV);

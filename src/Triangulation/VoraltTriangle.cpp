@@ -32,7 +32,7 @@ class MeshGenContext {
   void writeNeighbours(MeshGenOutput& output);
 
   PlanarMesh m_mesh;
-  VertexNumbering m_numbering;
+  DelaunayConstruction m_construction;
   std::vector<int> m_triangleOfHalfEdge;
 };
 
@@ -77,7 +77,8 @@ void MeshGenContext::run(MeshGenSwitches const& switches, MeshGenInput const& in
                          FaceFacetingTriangleTester const* tester) {
   checkPoints(input.points);
   m_mesh.clear();
-  output.hasDuplicates = buildDelaunay(input.points, m_mesh, m_numbering);
+  m_construction.run(input.points, m_mesh);
+  output.hasDuplicates = m_construction.hasDuplicates();
 
   bool const refines =
       switches.hasMaxArea || switches.conforming || switches.hasMaxDeltaU || switches.hasMaxDeltaV || tester;
@@ -97,11 +98,12 @@ void MeshGenContext::run(MeshGenSwitches const& switches, MeshGenInput const& in
 
 void MeshGenContext::insertSegments(Arr<int[2]> const& segments, int* budget) {
   SegmentInserter inserter(m_mesh);
-  int const pointCount = static_cast<int>(m_numbering.vertexOfPoint.size());
+  int const pointCount = m_construction.getPointCount();
   for (int i = 0; i < segments.size(); ++i) {
     auto const [first, second] = segments[i];
     if (first < 0 || first >= pointCount || second < 0 || second >= pointCount) continue;
-    inserter.insert(m_numbering.vertexOfPoint[first], m_numbering.vertexOfPoint[second], FIRST_SEGMENT_MARK + i);
+    inserter.insert(m_construction.getVertexOfPoint(first), m_construction.getVertexOfPoint(second),
+                    FIRST_SEGMENT_MARK + i);
   }
   if (*budget > 0) *budget = std::max(0, *budget - inserter.getAddedVertexCount());
 }
@@ -113,18 +115,18 @@ void MeshGenContext::constrainHull() {
 }
 
 int MeshGenContext::getPointIndex(int vertex) const {
-  int const builtCount = static_cast<int>(m_numbering.pointOfVertex.size());
-  if (vertex < builtCount) return m_numbering.pointOfVertex[vertex];
-  return static_cast<int>(m_numbering.vertexOfPoint.size()) + vertex - builtCount;
+  int const builtCount = m_construction.getVertexCount();
+  if (vertex < builtCount) return m_construction.getPointOfVertex(vertex);
+  return m_construction.getPointCount() + vertex - builtCount;
 }
 
 void MeshGenContext::writePoints(Arr<double[2]> const& given, MeshGenOutput& output) const {
-  int const builtCount = static_cast<int>(m_numbering.pointOfVertex.size());
+  int const builtCount = m_construction.getVertexCount();
   int const count = given.size() + m_mesh.getVertexCount() - builtCount;
   output.points.resize(count);
   output.segmentOfPoint.resize(count);
   for (int i = 0; i < count; ++i) {
-    int const vertex = i < given.size() ? m_numbering.vertexOfPoint[i] : builtCount + i - given.size();
+    int const vertex = i < given.size() ? m_construction.getVertexOfPoint(i) : builtCount + i - given.size();
     double const* const point = m_mesh.getPoint(vertex);
     std::copy(point, point + 2, output.points[i]);
     int const mark = m_mesh.getVertexMark(vertex);
