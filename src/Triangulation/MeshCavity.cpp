@@ -72,6 +72,7 @@ int MeshCavity::fill(PlanarMesh::Point const& point) {
 }
 
 int MeshCavity::divide(int e, PlanarMesh::Point const& point) {
+  if (!isBeside(e, point) || !isBeside(e ^ 1, point)) return PlanarMesh::NONE;
   m_rim.clear();
   m_inner.clear();
   size_t endOfSide[2];
@@ -83,15 +84,19 @@ int MeshCavity::divide(int e, PlanarMesh::Point const& point) {
     }
     endOfSide[i] = m_rim.size();
   }
-  for (int const side : m_rim) {
-    if (m_mesh.orientationOf(side, point.data()) <= 0) return PlanarMesh::NONE;
-  }
   int const vertex = m_mesh.addVertex(point, m_mesh.getMark(e));
   int const rest = m_mesh.divide(e, vertex);
   removeInner();
   fillFan(0, endOfSide[0], vertex, rest ^ 1, e);
   fillFan(endOfSide[0], endOfSide[1], vertex, e, rest ^ 1);
   return rest;
+}
+
+// Whether a point on the edge e, or off it by rounding, lies on the near side of the other two sides of the triangle
+// there.
+bool MeshCavity::isBeside(int e, PlanarMesh::Point const& point) const {
+  return !m_mesh.hasFace(e) || (m_mesh.orientationOf(m_mesh.next(e), point.data()) > 0 &&
+                                m_mesh.orientationOf(m_mesh.prev(e), point.data()) > 0);
 }
 
 void MeshCavity::removeInner() {

@@ -35,6 +35,7 @@ class MeshCavity {
 
  private:
   void spread(int e, PlanarMesh::Point const& point);
+  bool isBeside(int e, PlanarMesh::Point const& point) const;
   void removeInner();
   void fillFan(size_t begin, size_t end, int vertex, int first, int last);
 

@@ -38,6 +38,7 @@ class PlanarMesh {
   bool isConstrained(int e) const { return getMark(e) != 0; }
   int getMark(int e) const { return m_halfEdges[e].mark; }
   void constrain(int e, int mark);
+  void release(int e) { m_halfEdges[e].mark = m_halfEdges[e ^ 1].mark = 0; }
 
   // Single steps, after which the caller sets the faces beside the edge.
   int addEdge(int from, int to);

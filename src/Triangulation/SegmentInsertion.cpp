@@ -1,8 +1,15 @@
 #include "Triangulation/SegmentInsertion.h"
 
+#include <algorithm>
+
 #include "Triangulation/VoraltException.h"
+#include "basalt/VecArithmetic2d.h"
 
 namespace {
+
+// How near to each other an edge and the end of a segment, or two crossings, count as one point. A radial move of all
+// points that was made to avoid special cases puts up to this distance between a line and a point on it.
+constexpr double TOUCHING = 2e-7;
 
 // For a point on the line through the other two.
 bool liesAhead(double const* from, double const* to, double const* point) {
@@ -24,7 +31,7 @@ void SegmentInserter::insert(int from, int to, int mark) {
   // Rounding puts a crossing beside the line, so that the way there may cross further edges, whose crossings come
   // first.
   std::vector<int> targets(1, to);
-  int const mostVertices = m_mesh.getVertexCount() + m_mesh.getHalfEdgeCount();
+  int crossingsLeft = m_mesh.getHalfEdgeCount();
   while (!targets.empty()) {
     int const target = targets.back();
     if (from == target) {
@@ -36,10 +43,9 @@ void SegmentInserter::insert(int from, int to, int mark) {
     if (start.isWayBlocked) {
       int const constrained = findCrossed(from, target, start.edge);
       if (constrained != PlanarMesh::NONE) {
-        if (m_mesh.getVertexCount() == mostVertices) {
-          abortVoralt("scoutsegment called itself recursively too many times.");
-        }
-        targets.push_back(addCrossing(from, target, constrained));
+        if (crossingsLeft-- == 0) abortVoralt("scoutsegment called itself recursively too many times.");
+        int const crossing = makeCrossing(from, target, constrained);
+        if (crossing != PlanarMesh::NONE) targets.push_back(crossing);
         continue;
       }
       edge = digChannel();
@@ -86,14 +92,29 @@ int SegmentInserter::findCrossed(int from, int to, int firstCrossed) {
   }
 }
 
-int SegmentInserter::addCrossing(int from, int to, int crossed) {
-  double const* const p = m_mesh.getPoint(m_mesh.origin(crossed));
-  double const* const q = m_mesh.getPoint(m_mesh.destination(crossed));
-  double const toRight = -orientation(m_mesh.getPoint(from), m_mesh.getPoint(to), p);
-  double const toLeft = orientation(m_mesh.getPoint(from), m_mesh.getPoint(to), q);
+// Finds or adds a vertex where a segment crosses a constrained edge. Returns NONE when the edge had to give way
+// instead: it then leads over an end of the segment that just reaches it.
+int SegmentInserter::makeCrossing(int from, int to, int crossed) {
+  int const p = m_mesh.origin(crossed), q = m_mesh.destination(crossed);
+  double const* const a = m_mesh.getPoint(p);
+  double const* const b = m_mesh.getPoint(q);
+  double const length = vecDist2d(a, b);
+  auto const getHeight = [&](int side) {
+    return m_mesh.orientationOf(side, m_mesh.getPoint(m_mesh.apex(side))) / length;
+  };
+  for (int const side : {crossed, crossed ^ 1}) {
+    int const apex = m_mesh.apex(side);
+    if ((apex == from || apex == to) && getHeight(side) < TOUCHING) return bend(side);
+  }
+
+  double const toRight = -orientation(m_mesh.getPoint(from), m_mesh.getPoint(to), a);
+  double const toLeft = orientation(m_mesh.getPoint(from), m_mesh.getPoint(to), b);
   double const t = toRight / (toRight + toLeft);
-  int const rest = m_cavity.divide(crossed, {p[0] + t * (q[0] - p[0]), p[1] + t * (q[1] - p[1])});
-  if (rest == PlanarMesh::NONE) abortVoralt();
+  if (std::min(t, 1 - t) * length < TOUCHING) return t < 0.5 ? p : q;
+
+  int const rest = m_cavity.divide(crossed, {a[0] + t * (b[0] - a[0]), a[1] + t * (b[1] - a[1])});
+  if (rest == PlanarMesh::NONE) return bend(getHeight(crossed) < getHeight(crossed ^ 1) ? crossed : crossed ^ 1);
+
   m_edgeOfVertex.push_back(rest);
   for (int const e : m_cavity.getRim()) {
     int& edge = m_edgeOfVertex[m_mesh.origin(e)];
@@ -101,6 +122,17 @@ int SegmentInserter::addCrossing(int from, int to, int crossed) {
   }
   ++m_addedVertexCount;
   return m_mesh.origin(rest);
+}
+
+// Lets the other two sides of the flat triangle left of a constrained edge take its place.
+int SegmentInserter::bend(int e) {
+  int const mark = m_mesh.getMark(e);
+  m_mesh.release(e);
+  m_mesh.constrain(m_mesh.next(e), mark);
+  m_mesh.constrain(m_mesh.prev(e), mark);
+  m_suspects.push_back(e);
+  restoreDelaunay();
+  return PlanarMesh::NONE;
 }
 
 // Replaces the edges in the way by one along the line, which it returns, and others to both sides.

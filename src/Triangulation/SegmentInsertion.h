@@ -22,7 +22,8 @@ class SegmentInserter {
   };
   Start findStart(int from, int to) const;
   int findCrossed(int from, int to, int firstCrossed);
-  int addCrossing(int from, int to, int crossed);
+  int makeCrossing(int from, int to, int crossed);
+  int bend(int e);
   int digChannel();
   void triangulateBeside(int base);
   void restoreDelaunay();

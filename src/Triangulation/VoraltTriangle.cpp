@@ -93,6 +93,7 @@ void MeshGenContext::run(MeshGenSwitches const& switches, MeshGenInput const& in
 
   writePoints(input.points, output);
   writeTriangles(output);
+  output.neighbours.clear();
   if (switches.wantNeighbours) writeNeighbours(output);
 }
 
@@ -155,7 +156,6 @@ void MeshGenContext::writeNeighbours(MeshGenOutput& output) {
     if (!m_mesh.isTriangle(e)) continue;
     m_triangleOfHalfEdge[e] = m_triangleOfHalfEdge[m_mesh.next(e)] = m_triangleOfHalfEdge[m_mesh.prev(e)] = count++;
   }
-  output.neighbours.clear();
   output.neighbours.reserve(count);
   for (int e = 0; e < m_mesh.getHalfEdgeCount(); ++e) {
     if (!m_mesh.isTriangle(e)) continue;

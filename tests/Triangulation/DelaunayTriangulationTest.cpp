@@ -212,6 +212,23 @@ TEST(DelaunayTriangulation, ContainsInnerSegments) {
   EXPECT_FALSE(run.triangulation.isBoundaryPoint(5));
 }
 
+// Rounding puts the ends of such segments to either side of the boundary.
+TEST(DelaunayTriangulation, ContainsSegmentsThatEndOnSides) {
+  std::mt19937 random(1);
+  std::uniform_real_distribution<> coordinate(0, 1);
+  for (int i = 0; i < 1000; ++i) {
+    Arr<double[2]> points = toPoints({{coordinate(random), 0}, {2, coordinate(random)}, {coordinate(random), 2}});
+    for (int side = 0; side < 3; ++side) {
+      double const t = coordinate(random);
+      points.append(UV(points[side]) * (1 - t) + UV(points[(side + 1) % 3]) * t);
+    }
+    Case run(points, {{0, 1}, {1, 2}, {2, 0}, {3, 4}, {4, 5}, {5, 3}});
+    ASSERT_EQ(run.make(i % 2), ERR_SUCCESS) << i;
+    ASSERT_EQ(run.points.size(), 6) << i;
+    for (auto const& [a, b] : Segments{{3, 4}, {4, 5}, {5, 3}, {0, 3}, {3, 1}}) ASSERT_TRUE(hasEdge(run, a, b)) << i;
+  }
+}
+
 // The sixth point repeats the first one, the fifth lies in a hole: the others keep their numbers all the same.
 TEST(DelaunayTriangulation, KeepsNumbersBesideUnusedPoints) {
   Arr<double[2]> points = toPoints({{0, 0}, {9, 0}, {9, 9}, {0, 9}, {4, 4}, {0, 0}, {3, 3}, {6, 3}, {3, 6}});
