@@ -90,26 +90,33 @@ Err GCurve::findNextParamGivenDist(double t, double dist, bool forward, double t
   double const sense = forward ? 1 : -1;
   dist = std::fabs(dist);
   tol = std::max(tol, 1e-12 * (1 + dist));
-  auto const lengthTo = [&](double from, double to) {
-    double const range[2] = {from, to};
-    return lengthSlowlyComputed(range, tol / 10);
-  };
+  double range[2], period, speed;
+  bool const cyclic = isParamCyclic(&period), endless = !m_bound && (cyclic || getGeomParamRange(range));
+  if (!endless) getGeomParamRange(range);
+  Speed const speedAt(*this);
+  speedAt(t, &speed);
 
-  // Where the search may end: a closed curve without bounds goes round and round.
-  double range[2], end, period;
-  if (!m_bound && isParamCyclic(&period)) {
+  int const type = curveType();
+  if (type == 1 || type == 2 || type == 6) {
+    if (speed <= DOUBLE_EPS) return ERR_SINGULAR;
+    double const place = t + sense * dist / speed, beyond = endless ? 0 : (place - range[forward]) * sense;
+    *next = beyond > 0 ? range[forward] : place;
+    return beyond * speed > tol ? ERR_LEFT_WINDOW : ERR_SUCCESS;
+  }
+
+  auto const lengthTo = [&](double from, double to) {
+    double const stretch[2] = {from, to};
+    return lengthSlowlyComputed(stretch, tol / 10);
+  };
+  double end;
+  if (endless) {
+    // Whole turns are counted, not walked.
     double const turn = lengthTo(t, t + period);
     if (turn <= DOUBLE_EPS) return ERR_SINGULAR;
     double const turns = std::floor(dist / turn);
     t += sense * turns * period;
     dist -= turns * turn;
     end = t + sense * period;
-  } else if (getGeomParamRange(range)) {
-    double const unit[2] = {0, 1};
-    double const speed = approxLength(unit);
-    if (speed <= DOUBLE_EPS) return ERR_SINGULAR;
-    *next = t + sense * dist / speed;
-    return ERR_SUCCESS;
   } else {
     end = range[forward];
     double const left = (end - t) * sense > 0 ? lengthTo(t, end) : 0;
@@ -120,11 +127,9 @@ Err GCurve::findNextParamGivenDist(double t, double dist, bool forward, double t
   }
 
   // Newton's steps on the length, kept between the parameters that are known to lie before and behind the place.
-  Speed const speedAt(*this);
   double before = t, behind = end, param = t, missing = dist;
   for (int i = 0; i < 100 && std::fabs(missing) > tol; ++i) {
     (missing > 0 ? before : behind) = param;
-    double speed;
     speedAt(param, &speed);
     double guess = param + sense * missing / speed;
     if (!((guess - before) * sense > 0 && (behind - guess) * sense > 0)) guess = (before + behind) / 2;

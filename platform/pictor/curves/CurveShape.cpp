@@ -38,9 +38,9 @@ Err GCurve::curvature(double const* d1, double const* d2, double const* normal, 
 
 Err GCurve::curvature(bool normalized, double t, double const* normal, double* k, double* kVec) const {
   if (!std::isfinite(t)) return ERR_BAD_ARGUMENTS;
+  // Curvature doesn't depend on the parameter, but a short range would hide the derivatives by the normalised one.
+  toRawParam(normalized, &t);
   double d1[3], d2[3];
-  toRawParam(normalized,
-             &t);  // curvature doesn't depend on the parameter, but a short range would hide the derivatives
   evaluate(false, t, nullptr, d1, d2);
   return curvature(d1, d2, normal, k, kVec);
 }

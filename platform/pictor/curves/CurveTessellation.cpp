@@ -38,7 +38,7 @@ double GCurve::getBendBound(double, double) const { return getDerivBound(2); }
 Err GCurve::getNumTessPnts(TessellationTols const& tols, int* count, double const range[2], bool) const {
   constexpr double minSteps = 2, maxSteps = 10000;  // a curved kind always has an inner point
   if (!count) return ERR_BAD_ARGUMENTS;
-  double own[2];
+  double own[2] = {0, 0};
   bool const open = !range && getGeomParamRange(own);
   if (range) std::copy_n(range, 2, own);
   if (!open && (!std::isfinite(own[0]) || !std::isfinite(own[1]))) return ERR_BAD_ARGUMENTS;
