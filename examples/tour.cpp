@@ -1,1 +1,65 @@
-int main() { return 0; }
+// A short tour: curves, a surface, where they meet, and a triangulated region.
+#include <cstdio>
+
+#include "Triangulation/DelaunayTriangulation.h"
+#include "basalt/Planar.h"
+#include "basalt/Vectors.h"
+#include "curves/IntersectCurves.h"
+#include "intersection/IntersectSurfWithCurve.h"
+#include "pictor/curves/GArc.h"
+#include "pictor/curves/GEllipse.h"
+#include "pictor/curves/GLine.h"
+#include "surfaces/CylSurf.h"
+
+static void showCurves() {
+  GArc circle;
+  circle.setRadius(1.4142135623730951);
+  double const centre[3] = {0, 0, 0}, x[3] = {1, 0, 0}, y[3] = {0, 1, 0};
+  GEllipse const ellipse(centre, 2, 1, x, y);
+  Arr<double[3]> pnts;
+  intersectCurves(&circle, &ellipse, false, false, false, false, nullptr, nullptr, &pnts);
+  std::printf("A circle and an ellipse meet in %d points:\n", pnts.size());
+  for (int i = 0; i < pnts.size(); ++i) std::printf("  (%.7f, %.7f)\n", pnts[i][0], pnts[i][1]);
+}
+
+static void showSurface() {
+  // A pipe of radius 2 feet that rises along z, and a beam that runs through it.
+  Owner<CylSurf> const pipe = CylSurf::create(Frame(), 2);
+  GLine const beam(XYZ(-5, 1, 0), XYZ(5, 1, 4));
+  Arr<double[2]> uvs;
+  Arr<double[3]> pnts;
+  intersectSurfWithCurve(pipe.get(), &beam, true, false, &uvs, nullptr, &pnts);
+  std::printf("A beam passes the wall of a pipe at:\n");
+  for (int i = 0; i < pnts.size(); ++i)
+    std::printf("  (%.4f, %.4f, %.4f), which is u = %.4f, v = %.4f on the pipe\n", pnts[i][0], pnts[i][1], pnts[i][2],
+                uvs[i][0], uvs[i][1]);
+
+  double uv[2], dist;
+  pipe->projectPntToSurf(XYZ(3, 4, 5), uv, &dist);
+  std::printf("The point (3, 4, 5) is %g feet from the wall.\n", dist);
+}
+
+static void showTriangulation() {
+  // A slab of 10 by 10 feet with a shaft of 4 by 4.
+  double const corners[][2] = {{0, 0}, {10, 0}, {10, 10}, {0, 10}, {3, 3}, {3, 7}, {7, 7}, {7, 3}};
+  Arr<double[2]> points;
+  for (auto const& corner : corners) points.append(corner);
+  Arr<Arr<int>> loops(2);
+  for (int i = 0; i < 8; ++i) loops[i / 4].append(i);
+  Arr<int[3]> triangles;
+  DelaunayTriangulation::triangulatePlanarRegion(points, loops, triangles, nullptr);
+  double area = 0;
+  for (int i = 0; i < triangles.size(); ++i) {
+    double a[2], b[2];
+    vecSub2d(points[triangles[i][1] - 1], points[triangles[i][0] - 1], a);
+    vecSub2d(points[triangles[i][2] - 1], points[triangles[i][0] - 1], b);
+    area += vecCross2d(a, b) / 2;
+  }
+  std::printf("A slab with a shaft becomes %d triangles of %g square feet together.\n", triangles.size(), area);
+}
+
+int main() {
+  showCurves();
+  showSurface();
+  showTriangulation();
+}
