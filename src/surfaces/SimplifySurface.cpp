@@ -1,0 +1,37 @@
+#include "surfaces/SimplifySurface.h"
+
+#include "basalt/Reports.h"
+#include "surfaces/RuledSurf.h"
+#include "surfaces/SurfParamTrf.h"
+#include "surfaces/SurfRev.h"
+#include "surfaces/TempImportNurbsSurf.h"
+
+static char const A_SOURCE[] = "SimplifySurface";
+
+static Owner<Surface> simplifySurfRev(SurfRev const& surface, bool setEnvelope, Owner<SurfParamTrf>* trf) {
+  Owner<Surface> result;
+  surface.getSimplifiedSurface(&result, setEnvelope, trf);
+  return result;
+}
+
+static Owner<Surface> simplifyRuledSurf(RuledSurf const& surface, bool setEnvelope, Owner<SurfParamTrf>* trf) {
+  Owner<Surface> result;
+  int const kind = surface.getSimplifiedSurface(&result, setEnvelope, trf);
+  if (!result || (kind >= RuledSurf::RuledSurfPlane && kind <= RuledSurf::RuledSurfCone)) return result;
+  A_WARN(8, "Unexpected return type from RuledSurf::getSimplifiedSurface.");
+  return nullptr;
+}
+
+Owner<Surface> simplifySurface(Surface const& surface, bool setEnvelope, Owner<SurfParamTrf>* trf) {
+  if (trf) trf->reset();
+  switch (surface.surfaceType()) {
+    case SURF_TYPE_SURFREV:
+      return simplifySurfRev(static_cast<SurfRev const&>(surface), setEnvelope, trf);
+    case SURF_TYPE_RULEDSURF:
+      return simplifyRuledSurf(static_cast<RuledSurf const&>(surface), setEnvelope, trf);
+    case SURF_TYPE_TEMPIMPORTNURBSSURF:
+      return static_cast<TempImportNurbsSurf const&>(surface).getSimplifiedSurface(setEnvelope, trf);
+    default:
+      return nullptr;
+  }
+}
