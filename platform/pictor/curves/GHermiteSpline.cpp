@@ -108,9 +108,9 @@ Err GHermiteSpline::interpolate(Arr<double[3]> const& givenPnts, double const* s
     params = *givenParams;
   } else {
     takeChordLengths(&pnts, &params);
-    // Chord lengths make the spline run at unit speed.
-    if (startTangent && !vecUnit(startTangent, directions[0])) startTangent = directions[0];
-    if (endTangent && !vecUnit(endTangent, directions[1])) endTangent = directions[1];
+    // Chord lengths make the spline run at unit speed. A null vector is no direction: that end stays free.
+    if (startTangent) startTangent = vecUnit(startTangent, directions[0]) ? nullptr : &directions[0].x;
+    if (endTangent) endTangent = vecUnit(endTangent, directions[1]) ? nullptr : &directions[1].x;
   }
   if (params.size() < 2 || params.size() != pnts.size() || !areAscending(params)) return ERR_BAD_ARGUMENTS;
   if (periodic && !closePoints(&pnts)) return ERR_BAD_ARGUMENTS;
@@ -133,8 +133,7 @@ Err GHermiteSpline::assign(Arr<double[3]> const& pnts) {
 Err GHermiteSpline::assign(Arr<XYZ> const& pnts) { return assign(XYZConversion::convertXYZArrToVec3ds_(pnts)); }
 
 Err GHermiteSpline::compute(double const* startDeriv, double const* endDeriv) {
-  Arr<double> const params = m_nodes;
-  return interpolate(m_pnts, startDeriv, endDeriv, m_periodic, &params);
+  return interpolate(m_pnts, startDeriv, endDeriv, m_periodic, &m_nodes);
 }
 
 bool GHermiteSpline::isConstructed() const { return m_constructed; }
@@ -151,9 +150,10 @@ int GHermiteSpline::curveType() const { return 4; }
 GHermiteSpline* GHermiteSpline::copyVirtual() const { return new GHermiteSpline(*this); }
 Owner<GHermiteSpline> GHermiteSpline::copy() const { return Owner<GHermiteSpline>(copyVirtual()); }
 
-// While a caller fills the arrays one by one they may differ in length: the spline counts as empty until they agree.
+// While a caller fills the arrays one by one they may not fit together: until then the spline counts as empty.
 std::span<double const> GHermiteSpline::getSpanKnots() const {
-  if (m_nodes.size() < 2 || m_pnts.size() != m_nodes.size() || m_tangents.size() != m_nodes.size()) return {};
+  bool const fits = m_nodes.size() >= 2 && m_pnts.size() == m_nodes.size() && m_tangents.size() == m_nodes.size();
+  if (!fits || !(m_nodes.front() < m_nodes.back())) return {};
   return {m_nodes.begin(), m_nodes.end()};
 }
 

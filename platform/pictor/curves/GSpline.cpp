@@ -3,8 +3,11 @@
 #include <algorithm>
 #include <cmath>
 
+#include "basalt/Crash.h"
 #include "basalt/Vectors.h"
 #include "pictor/curves/NearestPlace.h"
+
+static char const A_SOURCE[] = "GSpline";
 
 namespace {
 // Whole periods to take off a parameter so that it lies between the knots; at their ends the side decides.
@@ -143,6 +146,7 @@ double GSpline::approxLength(double const range[2], bool* exact) const {
   } else {
     getGeomParamRange(ends);
   }
+  if (!std::isfinite(ends[0]) || !std::isfinite(ends[1])) return UNSET_DOUBLE;
   double length = 0;
   for (double t0 = ends[0], t1; t0 < ends[1]; t0 = t1) {
     t1 = std::min(getNextKnot(t0), ends[1]);
@@ -186,6 +190,7 @@ double GSpline::getDerivBoundBetween(int order, double t0, double t1) const {
 }
 
 double GSpline::getDerivBound(int order) const {
+  A_REQUIRE(order >= 1 && order <= 3, UNSET_DOUBLE);
   double range[2];
   getNaturalRange(range);
   if (range[0] == range[1]) return 0;

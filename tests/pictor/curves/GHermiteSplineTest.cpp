@@ -256,6 +256,27 @@ TEST(GHermiteSpline, helixHasNoMoreNodesThanItNeeds) {
   EXPECT_EQ(spline.getNumParams(), fewer + 1);
 }
 
+TEST(GHermiteSpline, extendedProjectionLeavesTheBoundsOnlyForANearerFoot) {
+  // Straight on both sides of a hump.
+  GHermiteSpline const spline(makeArr<XYZ>({{0, 0, 0}, {1, 0, 0}, {2, 1, 0}, {3, 0, 0}, {4, 0, 0}}), XYZ(1, 0, 0),
+                              XYZ(1, 0, 0), false);
+  struct {
+    XYZ pnt;
+    bool leaves;
+  } const cases[] = {{{-1, 1, 0}, true}, {{5, -1, 0}, true}, {{2, 3, 0}, false}};
+  for (auto const& [pnt, leaves] : cases) {
+    double t[2], dist[2];
+    bool inside[2];
+    for (int extended = 0; extended < 2; ++extended)
+      ASSERT_EQ(spline.projectPoint(pnt, nullptr, &t[extended], true, &dist[extended], &inside[extended], extended),
+                ERR_SUCCESS);
+    EXPECT_TRUE(inside[0]);
+    EXPECT_EQ(inside[1], !leaves);
+    EXPECT_EQ(dist[1] < dist[0], leaves);
+    EXPECT_EQ(t[1] < 0 || t[1] > 1, leaves);
+  }
+}
+
 TEST(GHermiteSpline, becomesALineOnlyWhenStraight) {
   struct {
     Arr<XYZ> pnts;

@@ -79,6 +79,18 @@ TEST(GNurbSpline, derivativesOfARationalCircleAreExact) {
   }
 }
 
+TEST(GNurbSpline, centreOfARationalCircleIsEquallyFarFromAllOfIt) {
+  GNurbSpline circle = makeCircle(XYZ(1, 2, 3), 5);
+  circle.boundCurve(1, 4);
+  double t = -1, dist = -1;
+  bool inside = false;
+  EXPECT_EQ(circle.projectPoint(XYZ(1, 2, 3), nullptr, &t, false, &dist, &inside), ERR_SINGULAR);
+  EXPECT_EQ(t, 1);
+  EXPECT_NEAR(dist, 5, 1e-12);
+  EXPECT_TRUE(inside);
+  EXPECT_EQ(circle.projectPoint(XYZ(1, 2.001, 3), nullptr, &t), ERR_SUCCESS);
+}
+
 TEST(GNurbSpline, unusableDataIsRefused) {
   Arr<WPoint> const good = makeArr<WPoint>({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}}),
                     bad = makeArr<WPoint>({{0, 0, 0}, {1, 0, 0, 0}, {1, 1, 0}});
