@@ -63,10 +63,9 @@ double GSpline::getNextKnot(double t) const {
 
 // At its end a curve shows the span inside its bounds, though another one may start there.
 ParamSide GSpline::getInnerSide(double t) const {
-  double range[2];
   if (m_bound) return t == m_params[1] ? PS_BELOW : PS_ABOVE;
-  getNaturalRange(range);
-  return t == range[1] ? PS_BELOW : PS_ABOVE;
+  std::span<double const> const knots = getSpanKnots();
+  return !knots.empty() && t == knots.back() ? PS_BELOW : PS_ABOVE;
 }
 
 void GSpline::evaluate(bool normalized, double t, double* P, double* D1, double* D2, double* unitTangent) const {
