@@ -13,13 +13,16 @@ class TessEpsCntrl;
 Err curvesAreParallel(GCurve const* curve1, GCurve const* curve2, bool* parallel, double* offset, bool bounded);
 Err arcsAreParallel(GArc const* arc1, GArc const* arc2, bool bounded, bool* parallel);
 
-// transform moves curve 1 before the comparison. paramMap takes a parameter of curve 2 to curve 1 and is valid when
-// mapValid says so; a negative scale tells opposite senses. tight: they agree within 1e-9.
+// Whether both have one carrier, wherever their bounds are. transform moves curve 1 before the comparison. paramMap takes
+// a parameter of curve 2 to the moved curve 1 and is valid when mapValid says so; a negative scale tells opposite senses.
+// Without tolerances they must agree within 1e-9; tight tells whether they do.
 bool curvesAreCoincident(GCurve const* curve1, GCurve const* curve2, Trf const* transform = nullptr,
                          bool* mapValid = nullptr, TrfParam* paramMap = nullptr,
                          TessEpsCntrl const* tolerances = nullptr, bool* tight = nullptr);
+
+// Both false for other kinds of curve.
 bool linesAreTheSame(GCurve const* curve1, GCurve const* curve2, bool checkEnds, double tolerance);
-bool arcsAreTheSame(GCurve const* curve1, GCurve const* curve2, bool checkEnds, double tolerance);
+bool arcsAreTheSame(GCurve const* curve1, GCurve const* curve2, bool checkEnds, double tolerance);  // in any planes
 bool arcsOrLinesAreTheSame(GCurve const* curve1, GCurve const* curve2, double tolerance);
 bool curveEndsCoincide(GCurve const* curve1, GCurve const* curve2, double tolerance);  // start with start, end with end
 bool curvesAreEqual(GCurve const* curve1, GCurve const* curve2);                       // every stored field

@@ -1,0 +1,141 @@
+#include "curves/CurveComparison.h"
+
+#include <gtest/gtest.h>
+
+#include "CurveSamples.h"
+#include "basalt/Vectors.h"
+#include "pictor/curves/CurveFunctions.h"
+
+namespace {
+
+Trf makeMotion() {
+  Trf motion, shift;
+  motion.setToRotation(0.7, XYZ(1, 2, -2));
+  shift.setToTranslation(XYZ(5, -3, 2));
+  Trf::concatTrf(shift, motion, &motion);
+  return motion;
+}
+
+void expectMapCarriesPoints(GCurve const& curve1, GCurve const& curve2, TrfParam const& t2ToT1) {
+  for (double const place : {0.0, 0.3, 1.0}) {
+    XYZ onCurve1, onCurve2;
+    double const t2 = curve2.rawParam(place);
+    curve2.evaluate(false, t2, onCurve2);
+    curve1.evaluate(false, t2ToT1.transformPoint(t2), onCurve1);
+    EXPECT_LT((onCurve1 - onCurve2).length(), 1e-8) << place;
+  }
+}
+
+// Twice the range and shifted. The other kinds have no choice of parameter.
+void reparametrize(Owner<GCurve>* curve) {
+  auto const shifted = [](Arr<double> params) {
+    for (double& param : params) param = 2 * param + 3;
+    return params;
+  };
+  double const start = (*curve)->getEndParam(0), end = (*curve)->getEndParam(1);
+  if (auto* hermite = dynamic_cast<GHermiteSpline*>(curve->get())) {
+    hermite->getParamsFW() = shifted(hermite->getParams());
+    for (auto& tangent : hermite->getTangentsFW()) vecScale(tangent, 0.5, tangent);
+  } else if (auto const* nurbs = dynamic_cast<GNurbSpline const*>(curve->get())) {
+    curve->reset(new GNurbSpline(nurbs->getDegree(), true, false, nurbs->getCtrlPnts(), shifted(nurbs->getKnots())));
+  } else {
+    return;
+  }
+  (*curve)->boundCurve(2 * start + 3, 2 * end + 3);
+}
+
+class CurveKindsTest : public testing::TestWithParam<CurveSample> {};
+
+TEST_P(CurveKindsTest, CoincidentHoweverTheyRunAndAreMoved) {
+  Owner<GCurve> const curve = GetParam().make();
+  Trf const motion = makeMotion();
+  for (bool const flipped : {false, true}) {
+    for (bool const moved : {false, true}) {
+      Owner<GCurve> other = curve->copy();
+      if (flipped) other->flip();
+      if (moved) other->transform(motion);
+      reparametrize(&other);
+      TrfParam map;
+      bool mapValid = false, tight = false;
+      ASSERT_TRUE(
+          curvesAreCoincident(curve.get(), other.get(), moved ? &motion : nullptr, &mapValid, &map, nullptr, &tight));
+      EXPECT_TRUE(mapValid && tight);
+      EXPECT_EQ(map.m_scale < 0, flipped);
+      Owner<GCurve> const inPlace = curve->copy();
+      if (moved) inPlace->transform(motion);
+      expectMapCarriesPoints(*inPlace, *other, map);
+    }
+  }
+}
+
+TEST_P(CurveKindsTest, CoincidentWithinTheToleranceOnly) {
+  Owner<GCurve> const curve = GetParam().make(), other = curve->copy();
+  other->move(XYZ(0, 0, 2e-5));
+  TessEpsCntrl const tols;
+  bool tight = true;
+  EXPECT_TRUE(curvesAreCoincident(curve.get(), other.get(), nullptr, nullptr, nullptr, &tols, &tight));
+  EXPECT_FALSE(tight);
+  EXPECT_FALSE(curvesAreCoincident(curve.get(), other.get()));
+  other->move(XYZ(1e-4, 1e-4, 1e-4));
+  EXPECT_FALSE(curvesAreCoincident(curve.get(), other.get(), nullptr, nullptr, nullptr, &tols));
+}
+
+INSTANTIATE_TEST_SUITE_P(, CurveKindsTest, testing::ValuesIn(CURVE_SAMPLES),
+                         [](auto const& info) { return info.param.name; });
+
+TEST(CoincidentCurvesTest, CarriersCountAndMapsStayNearTheBounds) {
+  XYZ const x(1, 0, 0), y(0, 1, 0), origin(0, 0, 0);
+  double const first[2] = {0, 1}, nextTurn[2] = {TWO_PI + 2, TWO_PI + 3};
+  GArc const arc(origin, 2, x, y, first), further(origin, 2, x, y, nextTurn);
+  GArc const justBefore(origin, 2, XYZ(1, -5e-10, 0), y);
+  GEllipse const flat(origin, 3, 1, x, y), sameFlat(origin, 1, 3, y, x), round(origin, 3, 3, x, y);
+  GLine const segment(origin, x), apart(XYZ(9, 0, 0), XYZ(5, 0, 0)), beside(XYZ(5, 1, 0), XYZ(9, 1, 0));
+  struct {
+    GCurve const *curve1, *curve2;
+    bool coincide;
+    double scale, shift;
+  } const cases[] = {{&segment, &apart, true, -1, 9},       {&segment, &beside, false, 1, 0},
+                     {&arc, &further, true, 1, -TWO_PI},    {&arc, &justBefore, true, 1, -5e-10},
+                     {&flat, &sameFlat, true, -1, HALF_PI}, {&flat, &round, false, 1, 0},
+                     {&round, &arc, false, 1, 0},           {&segment, &arc, false, 1, 0}};
+  for (auto const& c : cases) {
+    TrfParam map;
+    EXPECT_EQ(curvesAreCoincident(c.curve1, c.curve2, nullptr, nullptr, &map), c.coincide) << &c - cases;
+    EXPECT_EQ(map.m_scale, c.scale);
+    EXPECT_NEAR(map.m_shift, c.shift, 1e-12);
+  }
+}
+
+TEST(CoincidentCurvesTest, SplinesOfBothKindsAndOfOtherShape) {
+  Owner<GCurve> const nurbs = makeNurbsSample(3), hermite = makeHermiteSample();
+  Owner<GHermiteSpline> const converted = convertGNurbSplineToHermiteSpline(static_cast<GNurbSpline*>(nurbs.get()));
+  TrfParam map;
+  EXPECT_TRUE(curvesAreCoincident(nurbs.get(), converted.get(), nullptr, nullptr, &map));
+  EXPECT_TRUE(curvesAreCoincident(converted.get(), nurbs.get()));
+  EXPECT_TRUE(map.isIdentity());
+  EXPECT_FALSE(curvesAreCoincident(nurbs.get(), hermite.get()));
+
+  // Twice the range with the same derivatives bulges twice as far.
+  Owner<GCurve> const bulging = hermite->copy();
+  for (double& param : static_cast<GHermiteSpline*>(bulging.get())->getParamsFW()) param *= 2;
+  EXPECT_FALSE(curvesAreCoincident(hermite.get(), bulging.get()));
+}
+
+TEST(SameCurvesTest, LinesAndArcsWithTheirEnds) {
+  XYZ const x(1, 0, 0), y(0, 1, 0), z(0, 0, 1), origin(0, 0, 0);
+  double const range[2] = {0, 1};
+  GLine const segment(origin, x), longer(origin, x * 2), reversed(x, origin);
+  GArc const arc(origin, 1, x, y, range), wider(origin, 1.1, x, y, range), upright(origin, 1, x, z, range);
+  double const tol = 1e-4;
+  EXPECT_TRUE(linesAreTheSame(&segment, &longer, false, tol));
+  EXPECT_FALSE(linesAreTheSame(&segment, &longer, true, tol));
+  EXPECT_FALSE(linesAreTheSame(&segment, &reversed, true, tol));
+  EXPECT_TRUE(arcsAreTheSame(&arc, &upright, false, tol));
+  EXPECT_FALSE(arcsAreTheSame(&arc, &wider, false, tol));
+  EXPECT_TRUE(arcsOrLinesAreTheSame(&arc, arc.copy().get(), tol));
+  EXPECT_FALSE(arcsOrLinesAreTheSame(&arc, &segment, tol));
+  EXPECT_TRUE(curvesAreEqual(&arc, arc.copy().get()));
+  EXPECT_FALSE(curvesAreEqual(&arc, &upright));
+}
+
+}
