@@ -11,6 +11,10 @@
 
 static char const A_SOURCE[] = "Triangulation\\DelaunayTriangulation";
 
+// How deep in a hole its point lies: outside an island there, but farther from the boundary than the perturbation
+// reaches.
+static constexpr double HOLE_POINT_DEPTH = 1e-6;
+
 // Read by those who choose whether to perturb.
 static DebugModes::DebugMode const s_noPerturbation(
     "NoPerturbationForDelaunayTriangulation", 5,
@@ -181,7 +185,7 @@ Err DelaunayTriangulation::determineHolePtsForPlanarDomain(Arr<Arr<int>> const& 
     if (firstLoopIsOuter) {
       if (!findPointInPoly(polygon, inner)) holePoints.append(inner);
     } else if (isPolygonClockwise(polygon) != outerLoopsClockwise) {
-      if (!findPointInAndNearPoly(polygon, DOUBLE_EPS, inner)) holePoints.append(inner);
+      if (!findPointInAndNearPoly(polygon, HOLE_POINT_DEPTH, inner)) holePoints.append(inner);
     }
   }
   if (isValid) return ERR_SUCCESS;

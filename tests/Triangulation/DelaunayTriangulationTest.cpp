@@ -112,6 +112,30 @@ TEST(DelaunayTriangulation, LeavesHoleOutOfPlanarRegion) {
   EXPECT_EQ(checker.findProblemOfNeighbours(neighbours), "");
 }
 
+TEST(DelaunayTriangulation, FindsHolesBySenseOfLoops) {
+  // An island in a hole.
+  Arr<double[2]> const points =
+      toPoints({{0, 0}, {9, 0}, {9, 9}, {0, 9}, {4, 1}, {1, 4.5}, {4, 8}, {3.8, 4}, {3.8, 5}, {3, 4.5}});
+  Arr<Arr<int>> loops(3);
+  for (int i = 0; i < 10; ++i) loops[i < 4 ? 0 : i < 7 ? 1 : 2].append(i);
+  Arr<double[2]> holePoints;
+  ASSERT_EQ(DelaunayTriangulation::determineHolePtsForPlanarDomain(loops, points, false, holePoints, false),
+            ERR_SUCCESS);
+  ASSERT_EQ(holePoints.size(), 1);
+  for (bool const perturbs : {false, true}) {
+    Case run(points, holePoints, new ContourAndSegmentEdgeIter(loops, {}));
+    ASSERT_EQ(run.make(perturbs), ERR_SUCCESS);
+    EXPECT_EQ(run.triangles.size(), 8);
+  }
+
+  EXPECT_EQ(DelaunayTriangulation::determineHolePtsForPlanarDomain(loops, points, true, holePoints, true),
+            ERR_BAD_ARGUMENTS);
+  loops[1][0] = 10;
+  EXPECT_EQ(DelaunayTriangulation::determineHolePtsForPlanarDomain(loops, points, false, holePoints, true),
+            ERR_BAD_ARGUMENTS);
+  EXPECT_TRUE(holePoints.empty());
+}
+
 TEST(DelaunayTriangulation, RefinesToLimits) {
   for (bool const perturbs : {false, true}) {
     Case run(UNIT_SQUARE, SQUARE_SIDES);
