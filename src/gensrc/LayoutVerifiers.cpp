@@ -2,6 +2,7 @@
 #include "basalt/Objects.h"
 #include "basalt/VerifyFieldProperties.h"
 #include "basalt/XYZ.h"
+#include "curves/CurveLoop.h"
 #include "surfaces/ConeSurf.h"
 #include "surfaces/CylSurf.h"
 #include "surfaces/Plane.h"
@@ -31,6 +32,7 @@ class LayoutVerifier : public VerifyFieldProperties::SelfRegisteringEventObserve
 };
 
 LayoutVerifier<ConeSurf> const coneSurf("ConeSurf", {.file = "conesurf.nqsd"});
+LayoutVerifier<CurveLoop> const curveLoop("CurveLoop", {.file = "curveloop.nqsd"});
 LayoutVerifier<CylSurf> const cylSurf("CylSurf", {.file = "cylsurf.nqsd"});
 LayoutVerifier<Plane> const plane("Plane", {.file = "plane.nqsd"});
 LayoutVerifier<RuledSurf> const ruledSurf("RuledSurf", {.file = "ruledsurf.nqsd"});
