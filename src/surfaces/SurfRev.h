@@ -125,7 +125,7 @@ class SurfRev : public AxialSurface {
   Err getRadiusRange(double v0, double v1, double* radii) const;  // lowest and highest X between two v
   Owner<GCurve> makeMeridian(double u) const;                     // the profile in world coordinates, turned to u
   Owner<GCurve> makeParallel(double v) const;                     // a full circle whose parameter is u; null at a pole
-  void projectBeyondSplineEnd(double const* pnt, double* uv) const;
+  void projectBeyondEnd(double const* pnt, double* uv) const;
   Err trimProfileAtAxis(double side);  // 1: to positive X, -1: to negative
   // ERR_SINGULAR: the profile runs along the axis.
   Err findAxisCrossings(bool withinBounds, Arr<double>* params) const;

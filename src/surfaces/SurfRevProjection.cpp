@@ -12,12 +12,13 @@ static char const A_SOURCE[] = "SurfRev";
 namespace {
 
 struct ProfileFoot {
+  XYZ pnt;
   double v = 0, dist = 0;
   bool isInside = false;
   Err err = ERR_SUCCESS;  // ERR_SINGULAR: all of the profile is equally far
 
   ProfileFoot(GCurve const& profile, double x, double z)
-      : err(profile.projectPoint(XYZ(x, 0, z), nullptr, &v, false, &dist, &isInside)) {}
+      : err(profile.projectPoint(XYZ(x, 0, z), pnt, &v, false, &dist, &isInside)) {}
   bool hasFailed() const { return err && err != ERR_SINGULAR; }
 };
 
@@ -25,8 +26,8 @@ double getExcess(GCurve const& profile, double v) {
   return std::max({profile.getEndParam(0) - v, v - profile.getEndParam(1), 0.0});
 }
 
-// Whether the profile on the far side of the axis has the better foot. The profile's carrier may cross the axis, so this
-// happens beyond its ends. Near a pole both are as good, and the near side holds the answer.
+// Whether the profile on the far side of the axis has the better foot. That happens beyond its ends, where its carrier
+// may have crossed the axis. Near a pole both are as good, and the near side holds the answer.
 bool isFarSideBetter(GCurve const& profile, ProfileFoot const& near, ProfileFoot const& far) {
   if (far.err) return false;
   if (std::abs(near.dist - far.dist) > TessEpsCntrl().getVertexEps()) return far.dist < near.dist;
@@ -53,7 +54,9 @@ Err SurfRev::projectPntToSurf_(double const* pnt, double* uv, double* dist) cons
   ProfileFoot const near(*m_pProfileCurve, radius, local.z);
   if (near.hasFailed()) return near.err;
   foot[1] = near.v;
-  if (!near.err) {
+  // A spline answers within its bounds: seen from the far side of the axis, all of it is farther away.
+  bool const isSpline = m_pProfileCurve->curveType() == 4 || m_pProfileCurve->curveType() == 5;
+  if (!near.err && !(isSpline && near.pnt.x >= 0)) {
     ProfileFoot const far(*m_pProfileCurve, -radius, local.z);
     if (far.hasFailed()) return far.err;
     if (isFarSideBetter(*m_pProfileCurve, near, far)) {
@@ -62,7 +65,7 @@ Err SurfRev::projectPntToSurf_(double const* pnt, double* uv, double* dist) cons
     }
   }
   foot[0] = adjustAngleToEnvelope(foot[0]);
-  projectBeyondSplineEnd(pnt, foot);
+  if (isSpline) projectBeyondEnd(pnt, foot);
 
   if (uv) std::copy(foot, foot + 2, uv);
   if (dist) {
@@ -73,11 +76,10 @@ Err SurfRev::projectPntToSurf_(double const* pnt, double* uv, double* dist) cons
   return near.err;
 }
 
-// Splines answer within their bounds, other profiles on their whole carrier: a foot at a spline's end may go on beyond.
-void SurfRev::projectBeyondSplineEnd(double const* pnt, double* uv) const {
-  int const type = m_pProfileCurve->curveType();
+// Lines and arcs answer on their whole carrier. So that splines do too, a foot at an end may go on beyond it.
+void SurfRev::projectBeyondEnd(double const* pnt, double* uv) const {
   int end = -1;
-  if ((type != 4 && type != 5) || !m_pProfileCurve->isParamWithin(uv[1], &end) || end < 0) return;
+  if (!m_pProfileCurve->isParamWithin(uv[1], &end) || end < 0) return;
   double P[3], beyond[2], dist = UNSET_DOUBLE;
   evaluate(uv, P);
   double const distAtEnd = vecDist(pnt, P);

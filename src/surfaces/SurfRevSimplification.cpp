@@ -129,8 +129,8 @@ SurfRev::SurfRevGeomType SurfRev::getSimplifiedSurface(Owner<Surface>* simplifie
   map.setFromTrfParams(TrfParam(1, twin.turn), vMap);
   alignNormal(*this, map, twin.surface.get());
   if (setEnvelope && isEnvelopeSet())
-    twin.surface->updateEnvelopeForEnv(Envelope(UV(m_Envelope[0][0] + twin.turn, twin.endVs[0]),
-                                                UV(m_Envelope[1][0] + twin.turn, twin.endVs[1])));
+    twin.surface->updateEnvelopeForEnv(
+        Envelope(UV(m_Envelope[0][0] + twin.turn, twin.endVs[0]), UV(m_Envelope[1][0] + twin.turn, twin.endVs[1])));
   if (trf && !s_disableCoEdgeCurves.isSet()) {
     if (haveSamePoints(*this, map, *twin.surface))
       *trf = SurfParamTrf::create(map);
