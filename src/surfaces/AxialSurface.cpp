@@ -24,16 +24,16 @@ void AxialSurface::storeVecs(double const* xVec, double const* yVec, double cons
   std::copy(center, center + 3, m_center);
 }
 
-XYZ AxialSurface::getRadialDir(double u) const {
-  XYZ dir;
-  vecLinCom(std::cos(u), m_xVec, std::sin(u), m_yVec, dir);
-  return dir;
+void AxialSurface::getDirs(double u, double* radial, double* turning) const {
+  double const cosine = std::cos(u), sine = std::sin(u);
+  vecLinCom(cosine, m_xVec, sine, m_yVec, radial);
+  vecLinCom(-sine, m_xVec, cosine, m_yVec, turning);
 }
 
-XYZ AxialSurface::getTurningDir(double u) const {
-  XYZ dir;
-  vecLinCom(-std::sin(u), m_xVec, std::cos(u), m_yVec, dir);
-  return dir;
+XYZ AxialSurface::getRadialDir(double u) const {
+  XYZ radial, turning;
+  getDirs(u, radial, turning);
+  return radial;
 }
 
 XYZ AxialSurface::getFrameCoords(double const* pnt) const {

@@ -25,8 +25,8 @@ class AxialSurface : public Surface {
   void storeVecs(double const* xVec, double const* yVec, double const* zVec, double const* center);
 
   // The unit vector that points away from the axis at u, and its derivative.
+  void getDirs(double u, double* radial, double* turning) const;
   XYZ getRadialDir(double u) const;
-  XYZ getTurningDir(double u) const;
   // Coordinates along the three axes of the vector from the centre to a point; null: the world's origin.
   XYZ getFrameCoords(double const* pnt) const;
   // The angle about the axis of a point in frame coordinates, from 0 to a full turn; 0 on the axis.

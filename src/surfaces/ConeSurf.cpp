@@ -115,14 +115,16 @@ bool ConeSurf::isParamCyclic(int index, double* period) const {
 
 void ConeSurf::evaluate(double const* uv, double* P, double (*D1)[3], double (*D2)[2][3], double* N) const {
   double const s = std::sin(m_halfAngle), v = uv[1];
-  XYZ const ruling = getRulingDir(uv[0]), turning = getTurningDir(uv[0]);
+  XYZ radial, turning, ruling;
+  getDirs(uv[0], radial, turning);
+  vecLinCom(s, radial, std::cos(m_halfAngle), m_zVec, ruling);
   if (P) vecLinCom(1, m_center, v, ruling, P);
   if (D1) {
     vecScale(turning, v * s, D1[0]);
     vecScale(ruling, 1, D1[1]);
   }
   if (D2) {
-    vecScale(getRadialDir(uv[0]), -v * s, D2[0][0]);
+    vecScale(radial, -v * s, D2[0][0]);
     vecScale(turning, s, D2[0][1]);
     vecScale(turning, s, D2[1][0]);
     vecZero(D2[1][1]);

@@ -1,5 +1,4 @@
 // Rulings and circles on the cone, its tangent cone at the apex, and its offset.
-#include <algorithm>
 #include <cmath>
 
 #include "basalt/Reports.h"
@@ -10,6 +9,7 @@
 #include "pictor/curves/GLine.h"
 #include "pictor/nodes/GEdge.h"
 #include "surfaces/ConeSurf.h"
+#include "surfaces/IsolineCurve.h"
 #include "surfaces/Plane.h"
 #include "surfaces/SurfaceOffsetOptions.h"
 
@@ -42,14 +42,7 @@ Err ConeSurf::createIsoparametricCurve(int varyingIndex, double start, double en
     Owner<GArc> arc(new GArc);
     getCircle(value, arc.get());
     if (sine * value < 0) arc->setVecs(-getXDirProperty(), -getYDirProperty());  // so that its parameter is u
-    arc->boundCurve(std::min(start, end), std::max(start, end));
-    if (end < start) {
-      arc->flip(&map);
-      if (map.invert()) {
-        A_WARN(8, "ConeSurf::createIsoparametricCurve: cannot invert a TrfParam.");
-        return ERR_SINGULAR;
-      }
-    }
+    if (Err const err = orientIsoline(*arc, start, end, &map)) return err;
     curve = std::move(arc);
   }
   if (curve->isDegenerate(TessEpsCntrl().getVertexEps())) return ERR_SINGULAR;

@@ -83,11 +83,12 @@ bool CylSurf::isParamCyclic(int index, double* period) const {
 }
 
 void CylSurf::evaluate(double const* uv, double* P, double (*D1)[3], double (*D2)[2][3], double* N) const {
-  XYZ const radial = getRadialDir(uv[0]);
+  XYZ radial, turning;
+  getDirs(uv[0], radial, turning);
   if (P)
     for (int i = 0; i < 3; ++i) P[i] = m_center[i] + m_radius * radial[i] + uv[1] * m_zVec[i];
   if (D1) {
-    vecScale(getTurningDir(uv[0]), m_radius, D1[0]);
+    vecScale(turning, m_radius, D1[0]);
     std::copy(m_zVec, m_zVec + 3, D1[1]);
   }
   if (D2) {

@@ -8,6 +8,7 @@
 #include "pictor/curves/GCylindricalHelix.h"
 #include "pictor/curves/GLine.h"
 #include "surfaces/CylSurf.h"
+#include "surfaces/IsolineCurve.h"
 #include "surfaces/SurfaceOffsetOptions.h"
 
 static char const A_SOURCE[] = "CylSurf";
@@ -36,14 +37,7 @@ Err CylSurf::createIsoparametricCurve(int varyingIndex, double start, double end
     double rise[3];
     vecScale(m_zVec, value, rise);
     arc->move(rise);
-    arc->boundCurve(std::min(start, end), std::max(start, end));
-    if (end < start) {
-      arc->flip(&map);
-      if (map.invert()) {
-        A_WARN(5, "Cannot invert origToFlippedParamTrf.");
-        return ERR_SINGULAR;
-      }
-    }
+    if (Err const err = orientIsoline(*arc, start, end, &map)) return err;
     curve = std::move(arc);
   }
   if (curve->isDegenerate(TessEpsCntrl().getVertexEps())) return ERR_SINGULAR;

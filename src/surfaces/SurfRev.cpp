@@ -197,7 +197,8 @@ void SurfRev::evaluate(double const* uv, double* P, double (*D1)[3], double (*D2
   double pnt[3], first[3], second[3], tangent[3];
   m_pProfileCurve->evaluate(false, uv[1], pnt, D1 || D2 ? first : nullptr, D2 ? second : nullptr,
                             N ? tangent : nullptr);
-  XYZ const radial = getRadialDir(uv[0]), turning = getTurningDir(uv[0]);
+  XYZ radial, turning;
+  getDirs(uv[0], radial, turning);
   if (P) {
     vecLinCom(pnt[0], radial, pnt[2], m_zVec, P);
     vecAdd(m_center, P, P);

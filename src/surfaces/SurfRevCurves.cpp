@@ -18,7 +18,9 @@ static char const A_SOURCE[] = "SurfRev";
 
 Owner<GCurve> SurfRev::makeMeridian(double u) const {
   Owner<GCurve> curve = getProfileCurve_();
-  if (curve && curve->transform(Trf(getRadialDir(u), getTurningDir(u), m_zVec, m_center))) curve.reset();
+  XYZ radial, turning;
+  getDirs(u, radial, turning);
+  if (curve && curve->transform(Trf(radial, turning, m_zVec, m_center))) curve.reset();
   return curve;
 }
 

@@ -28,11 +28,11 @@ double getExcess(GCurve const& profile, double v) {
 
 // Whether the profile on the far side of the axis has the better foot. That happens beyond its ends, where its carrier
 // may have crossed the axis. Near a pole both are as good, and the near side holds the answer.
-bool isFarSideBetter(GCurve const& profile, ProfileFoot const& near, ProfileFoot const& far) {
-  if (far.err) return false;
-  if (std::abs(near.dist - far.dist) > TessEpsCntrl().getVertexEps()) return far.dist < near.dist;
-  if (near.isInside || far.isInside) return !near.isInside;
-  return getExcess(profile, far.v) < getExcess(profile, near.v) - DOUBLE_EPS;
+bool isFarSideBetter(GCurve const& profile, ProfileFoot const& ownFoot, ProfileFoot const& farFoot) {
+  if (farFoot.err) return false;
+  if (std::abs(ownFoot.dist - farFoot.dist) > TessEpsCntrl().getVertexEps()) return farFoot.dist < ownFoot.dist;
+  if (ownFoot.isInside || farFoot.isInside) return !ownFoot.isInside;
+  return getExcess(profile, farFoot.v) < getExcess(profile, ownFoot.v) - DOUBLE_EPS;
 }
 
 }
@@ -51,17 +51,17 @@ Err SurfRev::projectPntToSurf_(double const* pnt, double* uv, double* dist) cons
   else if (isEnvelopeSet())
     foot[0] = m_Envelope[0][0];
 
-  ProfileFoot const near(*m_pProfileCurve, radius, local.z);
-  if (near.hasFailed()) return near.err;
-  foot[1] = near.v;
+  ProfileFoot const ownFoot(*m_pProfileCurve, radius, local.z);
+  if (ownFoot.hasFailed()) return ownFoot.err;
+  foot[1] = ownFoot.v;
   // A spline answers within its bounds: seen from the far side of the axis, all of it is farther away.
   bool const isSpline = m_pProfileCurve->curveType() == 4 || m_pProfileCurve->curveType() == 5;
-  if (!near.err && !(isSpline && near.pnt.x >= 0)) {
-    ProfileFoot const far(*m_pProfileCurve, -radius, local.z);
-    if (far.hasFailed()) return far.err;
-    if (isFarSideBetter(*m_pProfileCurve, near, far)) {
+  if (!ownFoot.err && !(isSpline && ownFoot.pnt.x >= 0)) {
+    ProfileFoot const farFoot(*m_pProfileCurve, -radius, local.z);
+    if (farFoot.hasFailed()) return farFoot.err;
+    if (isFarSideBetter(*m_pProfileCurve, ownFoot, farFoot)) {
       foot[0] += PI;
-      foot[1] = far.v;
+      foot[1] = farFoot.v;
     }
   }
   foot[0] = adjustAngleToEnvelope(foot[0]);
@@ -73,7 +73,7 @@ Err SurfRev::projectPntToSurf_(double const* pnt, double* uv, double* dist) cons
     evaluate(foot, P);
     *dist = vecDist(pnt, P);
   }
-  return near.err;
+  return ownFoot.err;
 }
 
 // Lines and arcs answer on their whole carrier. So that splines do too, a foot at an end may go on beyond it.
