@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "basalt/Solvers.h"
+#include "basalt/Roots.h"
 #include "basalt/Utilities.h"
 #include "basalt/Vectors.h"
 #include "pictor/curves/GLine.h"

@@ -3,7 +3,7 @@
 
 #include <span>
 
-#include "basalt/Solvers.h"
+#include "basalt/Interpolation.h"
 #include "pictor/curves/GCurve.h"
 
 // A spline goes on by the polynomial of its end spans, a periodic one by wrapping. At a knot the answer belongs to the

@@ -1,7 +1,7 @@
 // One cubic of a Hermite spline.
 #pragma once
 
-#include "basalt/Solvers.h"
+#include "basalt/Interpolation.h"
 
 // Runs between two nodes, each with a point and a derivative. Refers to their data.
 struct HermiteSpan {
