@@ -1,9 +1,11 @@
 #include "curves/CurveProjection.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "basalt/Reports.h"
 #include "basalt/Vectors.h"
+#include "curves/CurveLoop.h"
 #include "curves/LineProjectionWorkers.h"
 #include "intersection/CurveOnPlaneProjection.h"
 #include "pictor/curves/GCylindricalHelix.h"
@@ -29,6 +31,26 @@ Err projectCurveOnLine(GCurve const* curve, GLine const* line, double* tMin, dou
   return projectGenericCurveOrEdgeOnLine(curve, nullptr, nullptr, line, TessEpsCntrl(), tMin, tMax, atMin, atMax)
              ? ERR_FAILURE
              : ERR_SUCCESS;
+}
+
+Err boundLineByCurveProjections(CurveLoop const* loop, GLine* line) {
+  if (!loop || !line) {
+    A_WARN(5, "Invalid input for boundLineByCurveProjections.");
+    return ERR_BAD_ARGUMENTS;
+  }
+  line->unBoundCurve();
+  double lowest = UNSET_DOUBLE, highest = -UNSET_DOUBLE;
+  Arr<GCurve const*> curves;
+  loop->getCurveArray(&curves);
+  for (GCurve const* curve : curves) {
+    double tMin, tMax;
+    if (projectCurveOnLine(curve, line, &tMin, &tMax)) return ERR_FAILURE;
+    lowest = std::min(lowest, tMin);
+    highest = std::max(highest, tMax);
+  }
+  if (curves.empty()) return ERR_FAILURE;
+  line->boundCurve(lowest, highest);
+  return ERR_SUCCESS;
 }
 
 namespace {

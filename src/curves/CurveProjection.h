@@ -18,6 +18,7 @@ Err projectCurveOnLine(GCurve const* curve, GLine const* line, double* tMin, dou
 Err projectGenericCurveOrEdgeOnLine(GCurve const* curve, double const* range, GEdge const* edge, GLine const* line,
                                     TessEpsCntrl const& tols, double* tMin, double* tMax, double* atMin = nullptr,
                                     double* atMax = nullptr);
+// From the lowest to the highest projection of the loop; left unbound on failure.
 Err boundLineByCurveProjections(CurveLoop const* loop, GLine* line);
 
 // Null: no projection; arcsOnly: none but circular images of arcs and ellipses.

@@ -105,21 +105,21 @@ Err findSurfIntDirs(Surface const* s1, double const* uv1, Surface const* s2, dou
   SurfacePnt const pnts[2] = {{s1, uv1}, {s2, uv2}};
   bool const isSingular[2] = {s1->isSingularPoint(uv1), s2->isSingularPoint(uv2)};
   if (isSingular[0] && isSingular[1]) return ERR_SINGULAR;
+  double places[2][3], normals[2][3];
+  for (int i = 0; i < 2; ++i) pnts[i].surface->evaluate(pnts[i].uv, places[i], nullptr, nullptr, normals[i]);
+  bool const isParallel = vecsAreParallelExact(normals[0], normals[1]) != 0;
   if (!isSingular[0] && !isSingular[1]) {
-    double normals[2][3];
-    for (int i = 0; i < 2; ++i) pnts[i].surface->evaluate(pnts[i].uv, nullptr, nullptr, nullptr, normals[i]);
-    if (!vecsAreParallelExact(normals[0], normals[1])) return findCrossingDirs(pnts, normals, pntVecs, dirs);
+    if (!isParallel) return findCrossingDirs(pnts, normals, pntVecs, dirs);
     return findTangentSurfIntDirs(pnts, pntVecs, dirs, info) ? ERR_SINGULAR : ERR_SUCCESS;
   }
 
-  // The curve leaves a singular point along the rulings in which the tangent cone there meets the other tangent plane.
+  // The curve leaves a singular point along the rulings in which the tangent cone there meets the other tangent plane. At
+  // a smooth pole the cone is flat: without such a ruling the surfaces touch there.
   int const side = isSingular[0] ? 1 : 0;  // of the regular surface
   SurfacePnt const &singular = pnts[1 - side], &regular = pnts[side];
-  double pnt[3], normal[3];
-  regular.surface->evaluate(regular.uv, pnt, nullptr, nullptr, normal);
-  Plane const tangentPlane(normal, pnt);
+  Plane const tangentPlane(normals[side], places[side]);
   Err err = singular.surface->intersectTangentConeWithPlane(singular.uv, &tangentPlane, pntVecs);
-  if (err == ERR_SINGULAR) {
+  if (err == ERR_SINGULAR || (!err && pntVecs->empty() && isParallel)) {
     if (findTangentSurfIntDirs(pnts, pntVecs, dirs, info)) return ERR_SINGULAR;
   } else if (err) {
     return ERR_FAILURE;

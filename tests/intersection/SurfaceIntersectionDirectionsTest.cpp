@@ -3,10 +3,12 @@
 #include <gtest/gtest.h>
 
 #include "basalt/Vectors.h"
+#include "pictor/curves/GArc.h"
 #include "pictor/nodes/EdgePnt.h"
 #include "surfaces/ConeSurf.h"
 #include "surfaces/CylSurf.h"
 #include "surfaces/Plane.h"
+#include "surfaces/SurfRev.h"
 
 namespace {
 
@@ -17,6 +19,12 @@ TEST(SurfaceIntersectionDirections, LeadAlongBothSurfaces) {
   CylSurf const upright(X, Y, Z, XYZ(0, 0, 0), 1);
   CylSurf const aroundIt(X, Z, -Y, XYZ(-1, 0, 0), 2), besideIt(X, Z, -Y, XYZ(3, 0, 0), 2);
   ConeSurf const cone(X, Y, Z, XYZ(0, 0, 0), 0.5);
+  double const halfTurn[2] = {-HALF_PI, HALF_PI};
+  GArc const meridian(XYZ(0, 0, 0), 2, X, Z, halfTurn);
+  SurfRev const sphere(X, Y, Z, XYZ(0, 0, 0), &meridian);  // its poles are singular
+  XYZ const pole(0, 0, 2);
+  Plane const roof(Z, pole), pitch(XYZ(0.6, 0, 0.8), pole);
+  CylSurf const tunnel(X, Z, -Y, XYZ(0, 0, 1), 1);
   struct {
     char const* name;
     Surface const *first, *second;
@@ -28,7 +36,10 @@ TEST(SurfaceIntersectionDirections, LeadAlongBothSurfaces) {
                      {"plane along a ruling", &wall, &upright, XYZ(1, 0, 3), 2, true},
                      {"crossed cylinders, one within the other", &upright, &aroundIt, XYZ(1, 0, 0), 4, true},
                      {"crossed cylinders side by side", &besideIt, &upright, XYZ(1, 0, 0), 0, true},
-                     {"plane through an apex", &section, &cone, XYZ(0, 0, 0), 2, false}};
+                     {"plane through an apex", &section, &cone, XYZ(0, 0, 0), 2, false},
+                     {"plane through a pole", &pitch, &sphere, pole, 2, false},
+                     {"plane on a pole", &sphere, &roof, pole, 0, true},
+                     {"cylinder within a sphere at the pole", &tunnel, &sphere, pole, 4, true}};
   for (auto const& c : cases) {
     SCOPED_TRACE(c.name);
     Surface const* const surfaces[2] = {c.first, c.second};

@@ -1,0 +1,88 @@
+#include "curves/CurvePredicates.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+#include <vector>
+
+#include "basalt/Vectors.h"
+#include "pictor/curves/GArc.h"
+#include "pictor/curves/GLine.h"
+
+namespace {
+
+XYZ const ORIGIN(0, 0, 0), X(1, 0, 0), Y(0, 1, 0);
+
+GLine segment(double from, double to, double height = 0) { return GLine(XYZ(from, height, 0), XYZ(to, height, 0)); }
+
+GArc arc(double from, double to) {
+  double const range[2] = {from, to};
+  return GArc(ORIGIN, 2, X, Y, range);
+}
+
+TEST(CurvePredicates, WhatIsLeftOfOverlappingCurves) {
+  GLine const base = segment(0, 10), ahead = segment(4, 20), within = segment(3, 5), around = segment(-1, 11);
+  GLine const behind = segment(10, 12), beside = segment(3, 5, 0.1);
+  GArc const half = arc(0, PI), quarter = arc(1, 1 + HALF_PI), acrossSeam = arc(2, 7), circle = arc(0, TWO_PI);
+  GArc const turned = arc(1, 1 + TWO_PI);
+  struct {
+    char const* name;
+    GCurve const *c1, *c2;
+    bool found;
+    std::vector<double> pieces;  // ends of what is left, as raw parameters
+  } const cases[] = {{"partly", &base, &ahead, true, {0, 4}},
+                     {"in the middle", &base, &within, true, {0, 3, 5, 10}},
+                     {"wholly", &base, &around, true, {}},
+                     {"touching ends", &base, &behind, false, {}},
+                     {"side by side", &base, &beside, false, {}},
+                     {"arc in arc", &half, &quarter, true, {0, 1, 1 + HALF_PI, PI}},
+                     {"arc across the seam", &circle, &acrossSeam, true, {7 - TWO_PI, 2}},
+                     {"full circle that starts within the arc", &half, &turned, true, {}}};
+  for (auto const& c : cases) {
+    SCOPED_TRACE(c.name);
+    Arr<GCurve*> left;
+    EXPECT_EQ(removeCurveOverlaps(c.c1, c.c2, 0.001, &left), c.found);
+    ASSERT_EQ(2 * left.size(), int(c.pieces.size()));
+    for (int i = 0; i < left.size(); ++i) {
+      Owner<GCurve> const piece(left[i]);
+      for (int end = 0; end < 2; ++end) EXPECT_NEAR(piece->getEndParam(end), c.pieces[2 * i + end], 1e-9);
+    }
+  }
+}
+
+TEST(CurvePredicates, SidesOfCurves) {
+  GLine const line = segment(0, 10);
+  XYZ const up(0, 0, 1);
+  EXPECT_TRUE(isPntToLeftOfCurve(XYZ(3, 1, 0), &line, up));
+  EXPECT_FALSE(isPntToLeftOfCurve(XYZ(3, -1, 0), &line, up));
+  EXPECT_FALSE(isPntToLeftOfCurve(XYZ(3, 0, 0), &line, up));
+  EXPECT_TRUE(pointProjectsWithinCurve(&line, XYZ(3, 5, 0)));
+  EXPECT_FALSE(pointProjectsWithinCurve(&line, XYZ(11, 5, 0)));
+}
+
+TEST(CurvePredicates, PolygonsMeetInTheirSides) {
+  auto const makeSquare = [](double x, double y, double size) {
+    Arr<double[2]> corners;
+    for (UV const& corner : {UV(x, y), UV(x + size, y), UV(x + size, y + size), UV(x, y + size)}) corners.append(corner);
+    return corners;
+  };
+  struct {
+    double x, y, size;
+    bool meet;
+  } const cases[] = {{1, 1, 4, true}, {2, 2, 1, true}, {0.5, 0.5, 1, false}, {3, 0, 1, false}, {2, 0, 3, true}};
+  for (auto const& c : cases)
+    EXPECT_EQ(doPolygonsIntersect(makeSquare(0, 0, 2), makeSquare(c.x, c.y, c.size)), c.meet) << c.x << ' ' << c.y;
+}
+
+TEST(CurvePredicates, ShiftBringsStartsToOneHeight) {
+  GLine moved(XYZ(1, 2, 3), XYZ(4, 5, 6)), other(XYZ(7, 8, 9), XYZ(0, 0, 0));
+  XYZ start;
+  ShiftCurveToHeihghtOfOther(&moved, &other);
+  moved.getEnd(0, start);
+  EXPECT_LT((start - XYZ(1, 2, 9)).length(), 1e-12);
+  ShiftCurveToHeihghtOfOther(&moved, &other, XYZ(2, 0, 0));
+  moved.getEnd(0, start);
+  EXPECT_LT((start - XYZ(7, 2, 9)).length(), 1e-12);
+}
+
+}
