@@ -193,7 +193,7 @@ Err findDirOfParallelProjection(Surface const& surface, double const* uv, GCurve
   if (sweptPlane.projectPntToSurf(onSurface, onPlane, &dist) || dist > tols.getVertexEps())
     return fail(ERR_BAD_ARGUMENTS, "Inconsistent input for findDirOfProjectedCurve.");
 
-  Branches branches;
+  thread_local Branches branches;  // keeps its arrays: this is asked at every sample of a projection
   if (findSurfIntDirs(&surface, uv, &sweptPlane, onPlane, &branches.pntVecs, &branches.dirs)) return ERR_FAILURE;
   if (branches.dirs.size() < 1 || branches.dirs.size() > 2)
     return fail(ERR_FAILURE, "Unexpected number of intersection directions.");
