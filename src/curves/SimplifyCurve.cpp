@@ -97,8 +97,7 @@ Owner<GArc> simplifySplineCurveToArc(GCurve const& spline, AffineSpan const* spa
   AffineSpan own;
   if (!span && spline.findAffineSpan(&own)) return refuse(8, "Could not find the affine span of a splineCurve.");
   AffineSpan const& plane = span ? *span : own;
-  if (plane.dimension() == 0)
-    return refuse(8, "Invalid input for simplifySplineCurveToArc - the curve is degenerate.");
+  if (plane.dimension() == 0) return refuse(8, "Invalid input for simplifySplineCurveToArc - the curve is degenerate.");
   if (plane.dimension() != 2) return nullptr;
   if (!(spline.getEndParam(1) - spline.getEndParam(0) > DOUBLE_EPS))
     return refuse(8, "Invalid input for simplifySplineCurveToArc: spline's parameter range is invalid.");

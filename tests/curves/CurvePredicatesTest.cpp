@@ -63,7 +63,8 @@ TEST(CurvePredicates, SidesOfCurves) {
 TEST(CurvePredicates, PolygonsMeetInTheirSides) {
   auto const makeSquare = [](double x, double y, double size) {
     Arr<double[2]> corners;
-    for (UV const& corner : {UV(x, y), UV(x + size, y), UV(x + size, y + size), UV(x, y + size)}) corners.append(corner);
+    for (UV const& corner : {UV(x, y), UV(x + size, y), UV(x + size, y + size), UV(x, y + size)})
+      corners.append(corner);
     return corners;
   };
   struct {
