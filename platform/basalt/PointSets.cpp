@@ -94,6 +94,26 @@ Err findDuplicate3DPoints(Arr<XYZ> const& p, Arr<Arr<int>>* groups, double tol) 
   return ERR_SUCCESS;
 }
 
+void PointFinder::add(double const* pnt, int index) {
+  if (XYZ(pnt).isFinite()) m_pnts.emplace(vecDot(pnt, SWEEP), std::pair(index, XYZ(pnt)));
+}
+
+void PointFinder::remove(double const* pnt, int index) {
+  auto const [first, last] = m_pnts.equal_range(vecDot(pnt, SWEEP));
+  auto const found = std::find_if(first, last, [&](auto const& entry) { return entry.second.first == index; });
+  if (found != last) m_pnts.erase(found);
+}
+
+int PointFinder::find(double const* pnt) const {
+  double const place = vecDot(pnt, SWEEP);
+  int smallest = -1;
+  for (auto it = m_pnts.lower_bound(place - m_tol); it != m_pnts.end() && it->first <= place + m_tol; ++it) {
+    auto const& [index, candidate] = it->second;
+    if (vecDistSqr(pnt, candidate) < m_tol * m_tol && (smallest < 0 || index < smallest)) smallest = index;
+  }
+  return smallest;
+}
+
 bool areUVPointsCollinear(Arr<double[2]> const& p) {
   if (p.size() < 3) return true;
   UV const origin = p[0];
