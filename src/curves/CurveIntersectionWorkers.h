@@ -17,5 +17,4 @@ CompareSetResult intersectArcsOrEllipses(CurvePair const& pair);
 
 CompareSetResult intersectCylindricalHelixWithCurve(CurvePair const& pair);  // the helix first
 
-CompareSetResult intersectLineOrArcWithSpline(CurvePair const& pair);  // the spline second
-CompareSetResult intersectComplexCurveWithCurve(CurvePair const& pair);
+CompareSetResult intersectGeneralCurves(CurvePair const& pair);  // of any kinds

@@ -126,8 +126,7 @@ Err findCurveOverlaps(GCurve const* curve1, GCurve const* curve2, double tol, bo
 }
 
 CompareSetResult compareOnOneCarrier(CurvePair const& pair) {
-  if (!pair.first.withinBounds || !pair.second.withinBounds)
-    return pair.first.withinBounds ? CSR_WHOLE_A : pair.second.withinBounds ? CSR_WHOLE_B : CSR_OVERLAP;
+  if (!pair.first.withinBounds || !pair.second.withinBounds) return pair.getOverlapResult();
 
   GCurve const &curve1 = *pair.first.curve, &curve2 = *pair.second.curve;
   double const tol = pair.getTol(DOUBLE_EPS);

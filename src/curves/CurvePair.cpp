@@ -9,6 +9,11 @@ double CurvePair::getTol(double own) const {
   return tols->getTripleVertexEps() ? 3 * tols->getVertexEps() : tols->getVertexEps();
 }
 
+CompareSetResult CurvePair::getOverlapResult() const {
+  if (first.withinBounds == second.withinBounds) return CSR_OVERLAP;
+  return first.withinBounds ? CSR_WHOLE_A : CSR_WHOLE_B;
+}
+
 void CurvePair::clearOutput() const {
   if (first.params) first.params->clear();
   if (second.params) second.params->clear();

@@ -26,6 +26,9 @@ struct CurvePair {
   // The vertex tolerance that the caller asked for, else the worker's own.
   double getTol(double own) const;
 
+  // For curves that run along each other where both count.
+  CompareSetResult getOverlapResult() const;
+
   void clearOutput() const;
   void append(double param1, double param2, double const* point) const;  // raw
 };

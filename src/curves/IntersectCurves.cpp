@@ -31,11 +31,7 @@ CompareSetResult dispatch(CurvePair const& pair, bool findLineOverlaps) {
   if (kind2 == CurveKind::helix) return intersectCylindricalHelixWithCurve(pair.swapped());
   if (kind1 == CurveKind::line && kind2 == CurveKind::line) return intersectTwoLines(pair, findLineOverlaps);
   if (kind1 == CurveKind::arc && kind2 == CurveKind::arc) return intersectTwoArcs(pair);
-  if (kind1 == CurveKind::general || kind2 == CurveKind::general) {
-    if (kind1 == CurveKind::line || kind1 == CurveKind::arc) return intersectLineOrArcWithSpline(pair);
-    if (kind2 == CurveKind::line || kind2 == CurveKind::arc) return intersectLineOrArcWithSpline(pair.swapped());
-    return intersectComplexCurveWithCurve(pair);
-  }
+  if (kind1 == CurveKind::general || kind2 == CurveKind::general) return intersectGeneralCurves(pair);
   if (kind1 == CurveKind::line) return intersectLineWithConic(pair);
   if (kind2 == CurveKind::line) return intersectLineWithConic(pair.swapped());
   return intersectArcsOrEllipses(pair);

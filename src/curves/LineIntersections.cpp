@@ -44,10 +44,8 @@ CompareSetResult compareCollinearSegments(CurvePair const& pair, GLine const& li
 }
 
 CompareSetResult compareParallelLines(CurvePair const& pair, GLine const& line1, GLine const& line2, double dist) {
-  bool const within1 = pair.first.withinBounds, within2 = pair.second.withinBounds;
-  if (within1 && within2) return compareCollinearSegments(pair, line1, line2);
-  if (dist >= DOUBLE_EPS) return CSR_DISJOINT;
-  return within1 ? CSR_WHOLE_A : within2 ? CSR_WHOLE_B : CSR_OVERLAP;
+  if (pair.first.withinBounds && pair.second.withinBounds) return compareCollinearSegments(pair, line1, line2);
+  return dist < DOUBLE_EPS ? pair.getOverlapResult() : CSR_DISJOINT;
 }
 
 // A line as the conic sees it: along x, along y and out of the plane.

@@ -1,5 +1,7 @@
 #include "curves/LineSegments.h"
 
+#include <algorithm>
+
 #include "basalt/Reports.h"
 #include "basalt/Vectors.h"
 #include "pictor/curves/GLine.h"
@@ -42,4 +44,23 @@ Err closestPointsOnNonParallelLines(GLine const* line1, GLine const* line2, bool
   }
   if (dist) *dist = least;
   return ERR_SUCCESS;
+}
+
+double findNearestOnSegments(double const* a0, double const* a1, double const* b0, double const* b1,
+                             double fractions[2]) {
+  XYZ const a = XYZ(a1) - XYZ(a0), b = XYZ(b1) - XYZ(b0), between = XYZ(a0) - XYZ(b0);
+  double const aa = vecDot(a, a), ab = vecDot(a, b), bb = vecDot(b, b);
+  double const aToB = vecDot(a, between), bToA = vecDot(b, between);
+  auto const divide = [](double x, double lengthSqr) {
+    return lengthSqr > 0 ? std::clamp(x / lengthSqr, 0.0, 1.0) : 0;
+  };
+
+  double const sineSqr = aa * bb - ab * ab;
+  bool const isParallel = sineSqr <= EXACT_DIRECTION_TOL * aa * bb;
+  double onA = isParallel ? 0 : std::clamp((ab * bToA - bb * aToB) / sineSqr, 0.0, 1.0);
+  double const onB = divide(ab * onA + bToA, bb);
+  onA = divide(ab * onB - aToB, aa);
+  fractions[0] = onA;
+  fractions[1] = onB;
+  return (between + a * onA - b * onB).length();
 }

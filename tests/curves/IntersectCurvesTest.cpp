@@ -11,8 +11,11 @@
 #include "basalt/Reports.h"
 #include "basalt/Vectors.h"
 #include "pictor/curves/GArc.h"
+#include "pictor/curves/GCylindricalHelix.h"
 #include "pictor/curves/GEllipse.h"
+#include "pictor/curves/GHermiteSpline.h"
 #include "pictor/curves/GLine.h"
+#include "pictor/curves/GNurbSpline.h"
 
 namespace {
 
@@ -164,10 +167,95 @@ std::vector<PairCase> getConicPairs() {
   };
 }
 
+// The whole circle as four rational quarters, or one of them.
+Curve nurbsCircle(double radius, int numQuarters = 4) {
+  XYZ const corners[9] = {X, X + Y, Y, Y - X, -X, -X - Y, -Y, X - Y, X};
+  Arr<WPoint> pnts;
+  Arr<double> knots;
+  knots.append(0);
+  for (int i = 0; i <= 2 * numQuarters; ++i) {
+    XYZ const pnt = corners[i] * radius;
+    pnts.append(WPoint{pnt.x, pnt.y, pnt.z, i % 2 ? std::sqrt(0.5) : 1});
+    if (i % 2 == 0) knots.append(i / 2);
+    if (i % 2 == 0) knots.append(i / 2);
+  }
+  knots.append(numQuarters);
+  auto* const spline = new GNurbSpline(2, true, false, pnts, knots);
+  spline->boundCurve(0, numQuarters);
+  return Curve(spline);
+}
+
+// Through the points, with a free start and end.
+Curve hermite(std::vector<XYZ> const& pnts) {
+  Arr<XYZ> given;
+  for (XYZ const& pnt : pnts) given.append(pnt);
+  auto* const spline = new GHermiteSpline(given, nullptr, nullptr, false);
+  spline->boundCurve(spline->getParams().front(), spline->getParams().back());
+  return Curve(spline);
+}
+
+std::vector<PairCase> getSplinePairs() {
+  double const x = std::sqrt(4.0 / 3), y = std::sqrt(2.0 / 3), half = std::sqrt(0.75), root = std::sqrt(2.0);
+  std::vector<XYZ> const fourPlaces = {{-x, y, 0}, {-x, -y, 0}, {x, y, 0}, {x, -y, 0}};
+  // Two waves of one period about the x axis.
+  Curve const wave = hermite({{0, 0, 0}, {1, 1, 0}, {2, 0, 0}, {3, -1, 0}, {4, 0, 0}});
+  Curve const upright = hermite({{2, -3, 0}, {2.5, -1, 0}, {2, 0, 0}, {1.5, 1, 0}, {2, 3, 0}});
+  return {
+      {"LineNurbs",
+       segment(XYZ(-2, 0.5, 0), XYZ(0, 0.5, 0)),
+       nurbsCircle(1),
+       {{-half, 0.5, 0}, {half, 0.5, 0}},
+       {{-half, 0.5, 0}}},
+      {"LineNurbsAtSeam", segment(-X * 2, X * 2), nurbsCircle(1), {X, -X}, {X, -X}},
+      {"LineTouchesNurbs", segment(XYZ(-1, 1, 0), XYZ(1, 1, 0)), nurbsCircle(1), {Y}, {Y}},
+      {"LineBesideNurbs", segment(XYZ(-1, 1.0001, 0), XYZ(1, 1.0001, 0)), nurbsCircle(1), {}, {}},
+      {"LineThroughPlaneOfNurbs", segment(X - Z, X + Z), nurbsCircle(1), {X}, {X}},
+      {"LineHermite", segment(-X, X * 5), wave, {ORIGIN, X * 2, X * 4}, {ORIGIN, X * 2, X * 4}},
+      {"ArcNurbs", arc(1, 0, 2), hermite({{0, -2, 0}, {0, 2, 0}}), {Y, -Y}, {Y}},
+      {"ArcNurbsOfTwoPlanes", arc(1, -1, 1, X, Z), nurbsCircle(1), {X, -X}, {X}},
+      {"EllipseNurbs", ellipse(ORIGIN, 2, 1), nurbsCircle(root), fourPlaces, fourPlaces},
+      {"EllipseTouchesNurbs", ellipse(ORIGIN, 2, 1), nurbsCircle(1), {Y, -Y}, {Y, -Y}},
+      {"NurbsHermite", nurbsCircle(2), wave, {X * 2}, {X * 2}},
+      {"TwoHermites", wave, upright, {X * 2}, {X * 2}},
+      {"HermitesEndToEnd",
+       hermite({{0, 0, 0}, {1, 1, 0}, {2, 0, 0}}),
+       hermite({{2, 0, 0}, {3, 1, 0}, {4, 0, 0}}),
+       {X * 2},
+       {X * 2}},
+      {"NurbsApart", nurbsCircle(1), nurbsCircle(1.001), {}, {}},
+  };
+}
+
+// About the z axis, one foot up in every turn.
+Curve helix(double start, double end, XYZ const& x = X, double rise = 1 / TWO_PI) {
+  return Curve(GCylindricalHelix::create(ORIGIN, x, Z, 1, rise, start, end).release());
+}
+
+std::vector<PairCase> getHelixPairs() {
+  Curve const threeTurns = helix(0, 3 * TWO_PI);
+  XYZ const halfTurn(-1, 0, 0.5), quarter(0, 1, 0.25);
+  return {
+      {"HelixLine", threeTurns, segment(quarter - X, quarter + X), {quarter}, {quarter}},
+      {"HelixLineTwice", threeTurns, segment(halfTurn, X * 3 - halfTurn * 2 + Z * 2), {halfTurn}, {halfTurn}},
+      {"HelixLineBetweenTurns", threeTurns, segment(quarter - X + Z * 0.1, quarter + X + Z * 0.1), {}, {}},
+      {"HelixAboveLine", helix(TWO_PI, 9), segment(quarter - X, quarter + X), {quarter}, {}},
+      {"HelixCrossSection", threeTurns, circle(Z * 1.5, 1), {{-1, 0, 1.5}}, {{-1, 0, 1.5}}},
+      {"HelixWiderCircle", threeTurns, circle(Z * 1.5, 1.1), {}, {}},
+      {"HelixCircle", threeTurns, circle(halfTurn - X, 1, X, Z), {halfTurn}, {halfTurn}},
+      {"HelixEllipse", threeTurns, ellipse(halfTurn - X, 1, 3, X, Z), {halfTurn}, {halfTurn}},
+      {"HelixNurbs", threeTurns, nurbsCircle(1), {X}, {X}},
+      {"HelixHermite", threeTurns, hermite({quarter - X, quarter, quarter + X + Z}), {quarter}, {quarter}},
+      {"HelixHelixLeftHanded", helix(1, 4), helix(2, 5, X, -1 / TWO_PI), {}, {}},
+      {"HelixHelixOfAnotherRise", helix(1, 10), helix(-3, 4, X, -0.5 / TWO_PI), {}, {}},
+  };
+}
+
 std::string getName(testing::TestParamInfo<PairCase> const& info) { return info.param.name; }
 
 INSTANTIATE_TEST_SUITE_P(Lines, CurvePairsTest, testing::ValuesIn(getLinePairs()), getName);
 INSTANTIATE_TEST_SUITE_P(Conics, CurvePairsTest, testing::ValuesIn(getConicPairs()), getName);
+INSTANTIATE_TEST_SUITE_P(Splines, CurvePairsTest, testing::ValuesIn(getSplinePairs()), getName);
+INSTANTIATE_TEST_SUITE_P(Helices, CurvePairsTest, testing::ValuesIn(getHelixPairs()), getName);
 
 TEST(IntersectCurvesTest, CollinearLinesTellHowTheyOverlap) {
   Curve const a = segment(XYZ(0, 0, 0), XYZ(1, 0, 0));
@@ -233,6 +321,94 @@ TEST(IntersectCurvesTest, CurvesOfOneCarrierTellHowTheyOverlap) {
       EXPECT_EQ(intersect(a, b, true, false).result, CSR_WHOLE_A);
       EXPECT_EQ(intersect(a, b, false, true).result, CSR_WHOLE_B);
       EXPECT_EQ(intersect(a, b, false, false).result, CSR_OVERLAP);
+    }
+  }
+}
+
+TEST(IntersectCurvesTest, SplinesThatShareAStretchOverlap) {
+  Curve const spline = hermite({{0, 0, 0}, {1, 1, 0}, {2, 0, 1}, {3, -1, 0}, {4, 0, 0}});
+  auto const cut = [&](double start, double end, bool reversed) {
+    Owner<GCurve> piece = spline->copy();
+    double const range[2] = {start, end};
+    piece->trim(true, range);
+    if (reversed) piece->flip();
+    return Curve(piece.release());
+  };
+  for (bool const reversed : {false, true}) {
+    Curve const all = cut(0, 1, reversed), first = cut(0, 0.5, false), middle = cut(0.3, 0.7, reversed);
+    EXPECT_EQ(intersect(*spline, *all, true, true).result, CSR_OVERLAP);
+    EXPECT_EQ(intersect(*first, *middle, true, true).result, CSR_OVERLAP);
+    EXPECT_EQ(intersect(*middle, *spline, true, false).result, CSR_WHOLE_A);
+
+    // Pieces that follow each other meet smoothly at their common end.
+    Found const found = intersect(*first, *cut(0.5, 1, reversed), true, true);
+    EXPECT_EQ(found.result, CSR_POINTS);
+    EXPECT_EQ(found.points.size(), 1);
+  }
+  Curve const straight = hermite({{0, 0, 0}, {1, 0, 0}, {3, 0, 0}});
+  EXPECT_EQ(intersect(*segment(X * 2, X * 5), *straight, true, true).result, CSR_OVERLAP);
+}
+
+TEST(IntersectCurvesTest, RulingMeetsTheHelixOnceInEachTurn) {
+  Curve const threeTurns = helix(0, 3 * TWO_PI);
+  for (XYZ const& dir : {Z, -Z}) {
+    Curve const ruling = segment(Y - dir * 5, Y + dir * 5);
+    Found const found = intersect(*threeTurns, *ruling, true, true);
+    ASSERT_EQ(found.result, CSR_POINTS);
+    ASSERT_EQ(found.points.size(), 3);
+    for (int i = 0; i < 3; ++i) {
+      EXPECT_NEAR(found.params[0][i], HALF_PI + i * TWO_PI, 1e-9);
+      EXPECT_TRUE(vecAlmostEqual(found.points[i], Y + Z * (i + 0.25)));
+    }
+    EXPECT_EQ(intersect(*ruling, *threeTurns, true, false).points.size(), 10);
+    EXPECT_EQ(intersect(*ruling, *threeTurns, false, false).result, CSR_FAILURE);
+  }
+  EXPECT_EQ(intersect(*threeTurns, *helix(TWO_PI, 10), true, true).result, CSR_OVERLAP);
+  EXPECT_EQ(intersect(*threeTurns, *helix(20, 30), true, true).result, CSR_DISJOINT);
+}
+
+TEST(IntersectCurvesTest, KeepsPointsOfCurvesThatLast) {
+  Curve const spline = nurbsCircle(1), line = segment(-X * 2, X * 2);
+  CurvePointsMap kept;
+  for (bool const isTemporary : {true, false, false}) {
+    Arr<double[3]> points;
+    intersectCurves(spline.get(), line.get(), true, true, false, false, nullptr, nullptr, &points, false, &kept, false,
+                    isTemporary);
+    EXPECT_EQ(points.size(), 2);
+    EXPECT_EQ(kept.count(spline.get()), isTemporary ? 0u : 1u);
+  }
+}
+
+TEST(IntersectCurvesTest, NearestCrossingToAPoint) {
+  Curve const unit = arc(1, -1, 1), across = segment(-Y * 0.1, -Y * 0.1 + X * 3);
+  auto const find = [&](GCurve const& a, GCurve const& b, XYZ const& pnt, bool preferInside) {
+    IntersectCurvesNearPntOptions options;
+    options.preferWithinBounds = preferInside;
+    XYZ nearest;
+    double params[2];
+    EXPECT_TRUE(intersectCurvesNearPnt(&a, &b, pnt, nearest, &params[0], &params[1], false, false, &options));
+    XYZ place;
+    b.evaluate(false, params[1], place);
+    EXPECT_TRUE(almostEqual(place, nearest));
+    return nearest;
+  };
+  EXPECT_LT(find(*unit, *across, -X, false).x, 0);
+  EXPECT_GT(find(*unit, *across, -X, true).x, 0);
+  EXPECT_FALSE(intersectCurvesNearPnt(segment(ORIGIN, X).get(), segment(Y, X + Y).get(), X, nullptr, nullptr, nullptr,
+                                      false, false));
+
+  // Two straight splines whose continuations meet half a foot beyond their ends.
+  Curve const a = hermite({{0, 0, 0}, {1, 0, 0}, {2, 0, 0}}), b = hermite({{2.5, 0.5, 0}, {2.5, 1, 0}, {2.5, 2, 0}});
+  for (double const maxExtension : {0.25, 1.0, -1.0}) {
+    IntersectCurvesNearPntOptions options;
+    options.extendAtEnds = true;
+    options.maxExtension = maxExtension;
+    XYZ nearest;
+    bool const found =
+        intersectCurvesNearPnt(a.get(), b.get(), X * 2.4, nearest, nullptr, nullptr, false, false, &options);
+    EXPECT_EQ(found, maxExtension != 0.25);
+    if (found) {
+      EXPECT_TRUE(almostEqual(nearest, X * 2.5));
     }
   }
 }

@@ -1,0 +1,212 @@
+// Curves of any kinds with each other: chords that come near each other show where to refine.
+#include <algorithm>
+#include <cmath>
+
+#include "basalt/Reports.h"
+#include "basalt/Vectors.h"
+#include "curves/CurveChords.h"
+#include "curves/CurveContactSolver.h"
+#include "curves/CurveIntersectionWorkers.h"
+#include "curves/CurveKind.h"
+#include "curves/CurveOverlaps.h"
+#include "curves/CurvePair.h"
+#include "curves/LineSegments.h"
+#include "pictor/curves/GCurve.h"
+
+static char const A_SOURCE[] = "CurveUtil";
+
+namespace {
+
+// Chords turn by up to 15 degrees each. At a greater angle than both together two curves can't cross twice along them.
+constexpr double SHALLOW_SINE = 0.5;
+
+class ContactSearch {
+ public:
+  explicit ContactSearch(CurvePair const& pair)
+      : m_pair(pair),
+        m_sides{pair.first, pair.second},
+        m_solver(*pair.first.curve, *pair.second.curve),
+        m_tol(pair.getTol(TessEpsCntrl().getVertexEps())),
+        m_reach(2 * TessEpsCntrl().getTessTol() + m_tol) {}
+
+  CompareSetResult run() {
+    if (Err const err = makeChords()) return err == ERR_OUTSIDE ? CSR_DISJOINT : CSR_FAILURE;
+    searchParts(m_chords[0].getWhole(), m_chords[1].getWhole());
+    if (m_runTogether) return m_pair.getOverlapResult();
+    searchEnds();
+    report();
+    return m_contacts.empty() ? CSR_DISJOINT : CSR_POINTS;
+  }
+
+ private:
+  // A curve without ends is followed where the other one is.
+  Err makeChords() {
+    bool const isEndless[2] = {CurveChords::isEndless(m_sides[0]), CurveChords::isEndless(m_sides[1])};
+    int const follower = isEndless[0] ? 0 : 1;
+    CurveChords &first = m_chords[1 - follower], &second = m_chords[follower];
+    if (Err const err = first.init(m_sides[1 - follower])) return err;
+    Outline reach = first.getBox(first.getWhole());
+    reach.addMargin(m_reach);
+    if (Err const err = second.init(m_sides[follower], isEndless[0] != isEndless[1] ? &reach : nullptr)) return err;
+    if (std::min(first.getLongest(), second.getLongest()) > DOUBLE_EPS) return ERR_SUCCESS;
+    A_WARN(5, "Degenerate input curve for intersectComplexCurveWithCurve.");
+    return ERR_SINGULAR;
+  }
+
+  void searchParts(CurveChords::Part const& a, CurveChords::Part const& b) {
+    if (m_runTogether || !m_chords[0].getBox(a).intersects(m_chords[1].getBox(b), m_reach)) return;
+    if (a.isChord() && b.isChord()) return compareChords(a.first, b.first);
+    bool const splitsFirst = a.count >= b.count;
+    for (int k = 0; k < 2; ++k) searchParts(splitsFirst ? a.getHalf(k) : a, splitsFirst ? b : b.getHalf(k));
+  }
+
+  void compareChords(int i, int j) {
+    int const chords[2] = {i, j};
+    double const* ends[2][2];
+    double fractions[2];
+    for (int side = 0; side < 2; ++side)
+      for (int end = 0; end < 2; ++end) ends[side][end] = m_chords[side].getPoint(chords[side] + end);
+    if (findNearestOnSegments(ends[0][0], ends[0][1], ends[1][0], ends[1][1], fractions) > m_reach) return;
+    CurveContact start;
+    for (int side = 0; side < 2; ++side) {
+      CurveChords const& chain = m_chords[side];
+      start.params[side] = std::lerp(chain.getParam(chords[side]), chain.getParam(chords[side] + 1), fractions[side]);
+      for (int end = 0; end < 2; ++end)
+        if (start.params[side] == chain.getEndParam(end)) m_isNearEnd[side][end] = true;
+    }
+    refine(start);
+  }
+
+  void refine(CurveContact const& start) {
+    CurvePlace const first(*m_sides[0].curve, start.params[0]), second(*m_sides[1].curve, start.params[1]);
+    XYZ cross;
+    vecCross(first.tangent, second.tangent, cross);
+    if (cross.length() < SHALLOW_SINE) {
+      CurveContact tangency = start;
+      Err const err = m_solver.findTangency(&tangency);
+      if (!err) examineTangency(tangency);
+      if (err == ERR_SINGULAR) checkOverlap(first, second);
+    }
+    CurveContact crossing = start;
+    if (!m_runTogether && !m_solver.findCrossing(&crossing)) add(crossing);
+  }
+
+  // Between two crossings the curves face each other in parallel. Within the tolerance that is where they touch.
+  void examineTangency(CurveContact const& tangency) {
+    CurvePlace const first(*m_sides[0].curve, tangency.params[0]), second(*m_sides[1].curve, tangency.params[1]);
+    checkOverlap(first, second);
+    XYZ const gap = second.pnt - first.pnt, bend = second.curvature - first.curvature;
+    // The gap closes at this distance to both sides, if the curves bend towards each other.
+    double const closing = -vecDot(gap, bend) / vecDot(bend, bend);
+    double const halfWidth = closing > 0 ? std::sqrt(2 * closing) : 0;
+    if (gap.length() <= m_tol && 2 * halfWidth <= std::sqrt(m_tol)) {
+      add(tangency);
+    } else if (halfWidth > 0) {
+      double const sense = vecDot(first.tangent, second.tangent) > 0 ? 1 : -1;
+      for (double const way : {-halfWidth, halfWidth}) {
+        CurveContact crossing = {
+            {tangency.params[0] + way / first.speed, tangency.params[1] + sense * way / second.speed}};
+        if (!m_solver.findCrossing(&crossing)) add(crossing);
+      }
+    }
+  }
+
+  // Curves that bend alike where they touch may share a whole stretch.
+  void checkOverlap(CurvePlace const& first, CurvePlace const& second) {
+    double const chord = std::min(m_chords[0].getLongest(), m_chords[1].getLongest());
+    double const parting = vecDist(first.curvature, second.curvature) * chord * chord / 8;
+    if (m_hasCheckedOverlap || !(vecDist(first.pnt, second.pnt) <= m_tol && parting <= m_tol)) return;
+    m_hasCheckedOverlap = true;
+    Owner<GCurve> bound[2];
+    for (int side = 0; side < 2; ++side) {
+      bound[side] = m_sides[side].curve->copy();
+      if (!bound[side]) return;
+      if (!bound[side]->isBound())
+        bound[side]->boundCurve(m_chords[side].getEndParam(0), m_chords[side].getEndParam(1));
+    }
+    Arr<Interval> overlaps[2];
+    findCurveOverlaps(bound[0].get(), bound[1].get(), m_tol, false, &overlaps[0], &overlaps[1]);
+    m_runTogether = !overlaps[0].empty();
+  }
+
+  // An end that only just reaches the other curve, along it, leads to no crossing.
+  void searchEnds() {
+    for (int side = 0; side < 2; ++side)
+      for (int end = 0; end < 2; ++end) {
+        if (!m_sides[side].withinBounds || !m_isNearEnd[side][end]) continue;
+        XYZ pnt;
+        m_sides[side].curve->getEnd(end, pnt);
+        bool const isKnown = std::any_of(m_contacts.begin(), m_contacts.end(), [&](Found const& found) {
+          return vecDist(found.pnt, pnt) <= std::sqrt(m_tol);
+        });
+        CurveContact contact;
+        contact.params[side] = m_sides[side].curve->getEndParam(end);
+        if (!isKnown && !m_sides[1 - side].curve->projectPoint(pnt, nullptr, &contact.params[1 - side])) add(contact);
+      }
+  }
+
+  void add(CurveContact contact) {
+    XYZ pnts[2];
+    for (int side = 0; side < 2; ++side) {
+      m_sides[side].curve->adjustParamForPeriodicities(&contact.params[side]);
+      m_sides[side].curve->evaluate(false, contact.params[side], pnts[side]);
+    }
+    if (!(vecDist(pnts[0], pnts[1]) <= m_tol) || !m_chords[0].holds(contact.params[0], m_tol) ||
+        !m_chords[1].holds(contact.params[1], m_tol))
+      return;
+    Found const found = {contact, pnts[0]};
+    bool const isNew =
+        std::none_of(m_contacts.begin(), m_contacts.end(), [&](Found const& known) { return isSame(known, found); });
+    if (isNew) m_contacts.append(found);
+  }
+
+  struct Found {
+    CurveContact contact;
+    XYZ pnt;
+  };
+
+  // One intersection, found twice or on both sides of a place where the curves touch within the tolerance.
+  bool isSame(Found const& a, Found const& b) const {
+    double const dist = vecDist(a.pnt, b.pnt);
+    if (dist > std::sqrt(m_tol)) return false;
+    XYZ middles[2];
+    bool isAtSeam = false;
+    for (int side = 0; side < 2; ++side) {
+      GCurve const& curve = *m_sides[side].curve;
+      CurveChords const& chain = m_chords[side];
+      double const from = a.contact.params[side], to = b.contact.params[side];
+      double const apart = std::abs(to - from), apartAcrossSeam = chain.getEndParam(1) - chain.getEndParam(0) - apart;
+      bool const leadsAcrossSeam = apartAcrossSeam < apart && chain.isClosed(m_tol);
+      double const length = CurvePlace(curve, from).speed * (leadsAcrossSeam ? apartAcrossSeam : apart);
+      if (length > std::max(2 * dist, m_tol)) return false;  // the curve comes here twice
+      isAtSeam |= leadsAcrossSeam;
+      curve.evaluate(false, (from + to) / 2, middles[side]);
+    }
+    return isAtSeam ? dist <= m_tol : vecDist(middles[0], middles[1]) <= m_tol;
+  }
+
+  // Along the curve that has no closed form, the first one if neither has.
+  void report() {
+    bool const secondLeads =
+        getCurveKind(*m_sides[0].curve) != CurveKind::general && getCurveKind(*m_sides[1].curve) == CurveKind::general;
+    std::sort(m_contacts.begin(), m_contacts.end(), [secondLeads](Found const& a, Found const& b) {
+      return a.contact.params[secondLeads] < b.contact.params[secondLeads];
+    });
+    for (Found const& found : m_contacts) m_pair.append(found.contact.params[0], found.contact.params[1], found.pnt);
+  }
+
+  CurvePair const& m_pair;
+  IntersectedCurve const m_sides[2];
+  CurveContactSolver m_solver;
+  double const m_tol;
+  double const m_reach;  // chords that lie farther apart belong to curves that don't meet there
+  CurveChords m_chords[2];
+  Arr<Found> m_contacts;
+  bool m_isNearEnd[2][2] = {};
+  bool m_hasCheckedOverlap = false;
+  bool m_runTogether = false;
+};
+
+}
+
+CompareSetResult intersectGeneralCurves(CurvePair const& pair) { return ContactSearch(pair).run(); }
