@@ -134,6 +134,7 @@ Err refineSurfIntPoint(Surface const* s1, Surface const* s2, double const* uv1, 
                        double* out2, bool* coincide, double const* dir) {
   if (coincide) *coincide = false;
   if (!s1 || !s2 || !uv1 || !uv2 || !out1 || !out2) {
+    static char const A_SOURCE[] = "SurfaceUtilInternal";
     A_WARN(5, "Invalid input for refineSurfIntPoint.");
     return ERR_BAD_ARGUMENTS;
   }
