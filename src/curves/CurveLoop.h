@@ -215,6 +215,8 @@ class CurveLoop : public AObject, public ReferenceableClass {
   Err makeSurface(Owner<Surface>* surface, TessEpsCntrl const* tols, bool useStrata) const;
 
  private:
+  friend class CurveLoopTrimmer;
+
   void constructor_() { m_open = true; }
   static Owner<CurveLoop> create_(Arr<GCurve const*> const& curves);
   static Owner<CurveLoop> createViaCopy_(CurveLoop const& other);
@@ -241,7 +243,7 @@ class CurveLoop : public AObject, public ReferenceableClass {
   Owner<GCurve> removeCurveAt(CurveLoop const* loop, int index);
   Err computeContinuityAndClosureForTol(double tol, bool* isContinuous, bool* isOpen, Arr<int>* gapIndices) const;
   static Err computeCurveClosureInfo(GCurve const* curve, double tol, bool* isOpen, bool* isSmooth, bool* isDegenerate);
-  Err removeOverlaps(TrimCurvesOptions const& options, OwnerArr<GCurve>* removed, bool* leavesShortCurve);
+  Err removeOverlaps(TrimCurvesOptions const& options, OwnerArr<GCurve>& removed, bool* leavesShortCurve);
 
   bool m_open = true;
   Arr<Owner<GCurve>> m_curves;

@@ -219,4 +219,14 @@ TEST(CurveLoopTest, OpenFlagIsHeldAgainstTheCurves) {
   }
 }
 
+TEST(CurveLoopTest, CrossingOfDistantCurvesIsFound) {
+  EXPECT_FALSE(makeRectangle(2, 1)->checkNotNbrsIntersect(true));
+  EXPECT_TRUE(makePolygon({XYZ(0, 0, 0), XYZ(1, 1, 0), XYZ(1, 0, 0), XYZ(0, 1, 0)})->checkNotNbrsIntersect(false));
+  // The first side crosses the fifth.
+  Owner<CurveLoop> const bent =
+      makeChain({XYZ(0, 0, 0), XYZ(9, 0, 0), XYZ(9, 5, 0), XYZ(6, 6, 0), XYZ(4, 5, 0), XYZ(4, -5, 0), XYZ(-5, -5, 0)});
+  EXPECT_FALSE(bent->checkNotNbrsIntersect(false));
+  EXPECT_TRUE(bent->checkNotNbrsIntersect(true));
+}
+
 }

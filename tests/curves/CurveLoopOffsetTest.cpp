@@ -1,0 +1,160 @@
+#include <gtest/gtest.h>
+
+#include <functional>
+
+#include "LoopSamples.h"
+#include "basalt/Reports.h"
+#include "curves/TrimCurvesOptions.h"
+#include "pictor/curves/GArc.h"
+
+namespace {
+
+void expectSoundRing(CurveLoop const& loop) {
+  EXPECT_FALSE(loop.isOpen());
+  EXPECT_TRUE(loop.isContinuousWithinTolerance(1e-9, ValidateAlways));
+}
+
+TEST(CurveLoopOffsetTest, RectangleGrowsAndShrinks) {
+  Owner<CurveLoop> const rectangle = makeRectangle(10, 6);
+  for (auto const& [distance, area] : {std::pair(1.0, 96.0), std::pair(-1.0, 32.0)}) {
+    Owner<CurveLoop> const loop = CurveLoop::createViaOffset(*rectangle, distance, Z_AXIS);
+    expectSoundRing(*loop);
+    EXPECT_EQ(loop->numCurves(), 4);
+    EXPECT_NEAR(getSignedArea(*loop), area, 1e-9);
+  }
+  try {
+    CurveLoop::createViaOffset(*rectangle, -3.5, Z_AXIS);
+    ADD_FAILURE();
+  } catch (InvalidOperationException const& e) {
+    EXPECT_STREQ(e.getMessage().c_str(), "Curve loop couldn't be properly trimmed.");
+  }
+}
+
+TEST(CurveLoopOffsetTest, WhatVanishesDropsOut) {
+  // A notch narrower than twice the distance, and a rounded corner with a smaller radius.
+  Owner<CurveLoop> const notched = makePolygon(
+      {XYZ(0, 0, 0), XYZ(10, 0, 0), XYZ(10, 10, 0), XYZ(6, 10, 0), XYZ(5.5, 9, 0), XYZ(5, 10, 0), XYZ(0, 10, 0)});
+  Owner<CurveLoop> const grown = CurveLoop::createViaOffset(*notched, 2, Z_AXIS);
+  expectSoundRing(*grown);
+
+  Owner<CurveLoop> const rounded =
+      makeChain({XYZ(9, 10, 0), XYZ(0, 10, 0), XYZ(0, 0, 0), XYZ(10, 0, 0), XYZ(10, 9, 0)});
+  double const quarter[2] = {0, HALF_PI};
+  rounded->append(new GArc(XYZ(9, 9, 0), 1, XYZ(1, 0, 0), XYZ(0, 1, 0), quarter));
+  rounded->updateOpenStatus(TessEpsCntrl());
+  Owner<CurveLoop> const shrunk = CurveLoop::createViaOffset(*rounded, -1, Z_AXIS);
+  expectSoundRing(*shrunk);
+  EXPECT_EQ(shrunk->numCurves(), 4);
+  EXPECT_NEAR(getSignedArea(*shrunk), 64, 1e-9);
+
+  CurveLoop circle(false);
+  double const turn[2] = {0, TWO_PI};
+  circle.append(new GArc(XYZ(), 1, XYZ(1, 0, 0), XYZ(0, 1, 0), turn));
+  EXPECT_THROW(CurveLoop::createViaOffset(circle, -2, Z_AXIS), InvalidOperationException);
+}
+
+TEST(CurveLoopTrimmingTest, OptionsServeAnyNumberOfCalls) {
+  TrimCurvesOptions const options{TessEpsCntrl()};
+  for (int call = 0; call < 60; ++call) {
+    Owner<CurveLoop> const loop = makeRectangle(10, 6);
+    loop->first()->move(XYZ(0, -1, 0));
+    ASSERT_EQ(loop->trimCurvesToNbrs(options, nullptr, true), ERR_SUCCESS) << call;
+    EXPECT_NEAR(getSignedArea(*loop), 70, 1e-9);
+  }
+}
+
+struct TagsOfNeighbours : GapTagHelper {
+  int getJogTag(GCurve*, int number, int tagBefore, int tagAfter) override {
+    return 1000 + 100 * number + 10 * tagBefore + tagAfter;
+  }
+};
+
+TEST(CurveLoopTrimmingTest, GapsAreBridgedOnRequest) {
+  // Out and back on parallel lines.
+  auto const makeHairpin = [] {
+    Owner<CurveLoop> loop(new CurveLoop(true));
+    loop->append(new GLine(XYZ(0, 0, 0), XYZ(5, 0, 0), 1));
+    loop->append(new GLine(XYZ(5, 2, 0), XYZ(0, 2, 0), 2));
+    return loop;
+  };
+  TagsOfNeighbours helper;
+  TrimCurvesOptions const plain{TessEpsCntrl()};
+  struct {
+    TrimCurvesOptions options;
+    Err result;
+    std::vector<int> tags;
+  } const cases[] = {
+      {plain, ERR_FAILURE, {1, 2}},
+      {TrimCurvesOptions(plain).connectNonInt().startJogTag(7), ERR_SUCCESS, {1, 7, 2}},
+      {TrimCurvesOptions(plain).connectNonInt().startJogTag(3).gapTagHelper(&helper), ERR_SUCCESS, {1, 1312, 2}},
+      {TrimCurvesOptions(plain).connectNonInt().startJogTag(7).enforceClosedLoop(), ERR_SUCCESS, {7, 1, 8, 2}}};
+  for (auto const& c : cases) {
+    Owner<CurveLoop> const loop = makeHairpin();
+    EXPECT_EQ(loop->trimCurvesToNbrs(c.options, nullptr, true), c.result);
+    Arr<int> const tags = loop->getTags();
+    EXPECT_EQ(std::vector<int>(tags.begin(), tags.end()), c.tags);
+    if (!c.result) EXPECT_TRUE(loop->isContinuousWithinTolerance(1e-9, ValidateNever));
+  }
+}
+
+TEST(CurveLoopTrimmingTest, SpikeIsCutAway) {
+  Owner<CurveLoop> const loop = makePolygon({XYZ(0, 0, 0), XYZ(13, 0, 0), XYZ(10, 0, 0), XYZ(10, 6, 0), XYZ(0, 6, 0)});
+  OwnerArr<GCurve> removed;
+  ASSERT_EQ(loop->trimCurvesToNbrs(TrimCurvesOptions(TessEpsCntrl()), &removed, true), ERR_SUCCESS);
+  expectSoundRing(*loop);
+  EXPECT_EQ(loop->numCurves(), 4);
+  EXPECT_NEAR(loop->first()->approxLength(), 10, 1e-9);
+  ASSERT_EQ(removed.size(), 1);
+  EXPECT_EQ(removed[0]->getTag(), 2);
+}
+
+TEST(CurveLoopThickeningTest, OutlineRunsAroundTheChain) {
+  Owner<CurveLoop> const chain = makeChain({XYZ(0, 0, 0), XYZ(10, 0, 0), XYZ(10, 10, 0)});
+  Owner<CurveLoop> const outline = CurveLoop::createViaThicken(chain.get(), 2, Z_AXIS);
+  expectSoundRing(*outline);
+  EXPECT_NEAR(std::abs(getSignedArea(*outline)), 40, 1e-9);
+  Arr<int> const tags = outline->getTags();
+  EXPECT_EQ(std::vector<int>(tags.begin(), tags.end()), std::vector({10, 6, 4, 7, 11, 9}));
+
+  // Straight on: no crossing at the joint, but none is needed.
+  Owner<CurveLoop> const straight = makeChain({XYZ(0, 0, 0), XYZ(4, 0, 0), XYZ(10, 0, 0)});
+  EXPECT_NEAR(std::abs(getSignedArea(*CurveLoop::createViaThicken(straight.get(), 2, Z_AXIS))), 20, 1e-9);
+}
+
+TEST(CurveLoopThickeningTest, CapsSidesAndErrors) {
+  GLine const line(XYZ(0, 0, 0), XYZ(10, 0, 0), 1 << 30);
+  XYZ const slanted(1, 1, 0), along(1, 0, 0);
+  struct {
+    char const* name;
+    bool centred, useOffset;
+    double const* capDir;
+    XYZ start;  // of the first piece: where the chain's far end was
+    double area;
+  } const cases[] = {{"offset", false, true, nullptr, XYZ(10, 0, 0), 20},
+                     {"centred", true, true, nullptr, XYZ(10, 1, 0), 20},
+                     {"slanted caps", true, true, slanted, XYZ(11, 1, 0), 20},
+                     {"caps along the sides", true, true, along, XYZ(10, 1, 0), 20},
+                     {"moved", true, false, nullptr, XYZ(10, 0, -1), 0}};
+  for (auto const& c : cases) {
+    Owner<CurveLoop> outline;
+    ASSERT_EQ(CurveLoop::thickenCurve(&line, &outline, 2, Z_AXIS, c.centred, c.useOffset, c.capDir), ERR_SUCCESS)
+        << c.name;
+    expectSoundRing(*outline);
+    EXPECT_TRUE(almostEqual(getStart(*outline->first()), c.start)) << c.name;
+    EXPECT_NEAR(std::abs(getSignedArea(*outline)), c.area, 1e-9) << c.name;
+    Arr<int> const tags = outline->getTags();
+    EXPECT_EQ(std::vector<int>(tags.begin(), tags.end()), std::vector({2, 0, 3, 1})) << c.name;
+  }
+
+  Owner<CurveLoop> outline;
+  CurveLoop const empty(true);
+  EXPECT_EQ(CurveLoop::thickenOpenCurves(&empty, &outline, 2, Z_AXIS, true, true), ERR_BAD_ARGUMENTS);
+  EXPECT_EQ(CurveLoop::thickenOpenCurves(makeRectangle(1, 1).get(), &outline, 2, Z_AXIS, true, true),
+            ERR_BAD_ARGUMENTS);
+  EXPECT_EQ(CurveLoop::thickenCurve(&line, &outline, 2, slanted, true, true), ERR_BAD_ARGUMENTS);
+  double const half[2] = {0, PI};
+  GArc const arc(XYZ(), 1, XYZ(1, 0, 0), XYZ(0, 1, 0), half);
+  EXPECT_EQ(CurveLoop::thickenCurve(&arc, &outline, 2, Z_AXIS, true, true), ERR_SINGULAR);
+}
+
+}
