@@ -31,11 +31,12 @@ TEST(CurveLoopOffsetTest, RectangleGrowsAndShrinks) {
 }
 
 TEST(CurveLoopOffsetTest, WhatVanishesDropsOut) {
-  // A notch narrower than twice the distance, and a rounded corner with a smaller radius.
-  Owner<CurveLoop> const notched = makePolygon(
-      {XYZ(0, 0, 0), XYZ(10, 0, 0), XYZ(10, 10, 0), XYZ(6, 10, 0), XYZ(5.5, 9, 0), XYZ(5, 10, 0), XYZ(0, 10, 0)});
-  Owner<CurveLoop> const grown = CurveLoop::createViaOffset(*notched, 2, Z_AXIS);
-  expectSoundRing(*grown);
+  Owner<CurveLoop> const bevelled =
+      makePolygon({XYZ(0, 0, 0), XYZ(10, 0, 0), XYZ(10, 9, 0), XYZ(9, 10, 0), XYZ(0, 10, 0)});
+  Owner<CurveLoop> const square = CurveLoop::createViaOffset(*bevelled, -2, Z_AXIS);
+  expectSoundRing(*square);
+  EXPECT_EQ(square->numCurves(), 4);
+  EXPECT_NEAR(getSignedArea(*square), 36, 1e-9);
 
   Owner<CurveLoop> const rounded =
       makeChain({XYZ(9, 10, 0), XYZ(0, 10, 0), XYZ(0, 0, 0), XYZ(10, 0, 0), XYZ(10, 9, 0)});
@@ -93,8 +94,21 @@ TEST(CurveLoopTrimmingTest, GapsAreBridgedOnRequest) {
     EXPECT_EQ(loop->trimCurvesToNbrs(c.options, nullptr, true), c.result);
     Arr<int> const tags = loop->getTags();
     EXPECT_EQ(std::vector<int>(tags.begin(), tags.end()), c.tags);
-    if (!c.result) EXPECT_TRUE(loop->isContinuousWithinTolerance(1e-9, ValidateNever));
+    EXPECT_EQ(loop->isContinuousWithinTolerance(1e-9, ValidateNever), c.result == ERR_SUCCESS);
   }
+}
+
+TEST(CurveLoopTrimmingTest, DetourBehindJogIsCutOff) {
+  CurveLoop loop(true);
+  loop.append(new GLine(XYZ(0, 0, 0), XYZ(10, 0, 0), 1));
+  loop.append(new GLine(XYZ(10, 2, 0), XYZ(8, 2, 0), 2));
+  loop.append(new GLine(XYZ(8, 2, 0), XYZ(14, 0.5, 0), 3));
+  ASSERT_EQ(loop.trimCurvesToNbrs(TrimCurvesOptions(TessEpsCntrl()).connectNonInt().startJogTag(9), nullptr, true),
+            ERR_SUCCESS);
+  EXPECT_TRUE(loop.isContinuousWithinTolerance(1e-9, ValidateAlways));
+  Arr<int> const tags = loop.getTags();
+  EXPECT_EQ(std::vector<int>(tags.begin(), tags.end()), std::vector({1, 9, 3}));
+  EXPECT_TRUE(almostEqual(getStart(*loop.last()), XYZ(10, 1.5, 0)));
 }
 
 TEST(CurveLoopTrimmingTest, SpikeIsCutAway) {
