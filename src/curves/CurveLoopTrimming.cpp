@@ -42,6 +42,7 @@ class CurveLoopTrimmer {
   bool hasCrossing(int a, int b) const { return curvesCrossNearStart(getCurve(a), getCurve(b), false); }
 
   GCurve& getCurve(int i) const { return *m_loop.m_curves[i]; }
+  bool isRing() const { return !m_loop.isOpen() || m_options.m_enforceClosedLoop; }
   int wrap(int i) const { return (i + m_loop.numCurves()) % m_loop.numCurves(); }
 
   CurveLoop& m_loop;
@@ -120,8 +121,7 @@ bool CurveLoopTrimmer::trimJunctions() {
   int const count = m_loop.numCurves();
   for (int i = 0; i < count; ++i) m_ranges.push_back({getCurve(i).getEndParam(0), getCurve(i).getEndParam(1)});
 
-  bool const isRing = !m_loop.isOpen() || m_options.m_enforceClosedLoop;
-  for (int i = isRing ? 0 : 1; i < count; ++i)
+  for (int i = isRing() ? 0 : 1; i < count; ++i)
     if (!trimJunction(wrap(i - 1), i)) return false;
   return true;
 }
@@ -233,6 +233,8 @@ std::vector<int> CurveLoopTrimmer::findDetours() const {
     int const jog = m_jogs[q].position;
     int const jogBefore = m_jogs[(q + numJogs - 1) % numJogs].position, jogAfter = m_jogs[(q + 1) % numJogs].position;
     for (int side : {-1, 1}) {
+      bool const leavesChain = jog + 2 * side < 0 || jog + 2 * side >= m_loop.numCurves();
+      if (leavesChain && !isRing()) continue;
       int const crossed = wrap(jog + 2 * side), opposite = wrap(jog - side);
       if (crossed == jog || crossed == wrap(jog + 1) || crossed == wrap(jog - 1) || !hasCrossing(jog, crossed))
         continue;
