@@ -128,6 +128,8 @@ Err computeLoopCurvePositionsOverAxis(CurveLoop const& loop, XYZ const& planeNor
   if (Frame(origin, x, planeNormal, z).getTransformToCanonical_(&worldToLocal)) return ERR_FAILURE;
 
   LocalProfile profile(worldToLocal);
+  Arr<PositionOverAxis> found;
+  PositionOverAxis combined = PositionUnknown;
   Arr<GCurve const*> curves;
   loop.getCurveArray(&curves);
   for (GCurve const* curve : curves) {
@@ -135,8 +137,10 @@ Err computeLoopCurvePositionsOverAxis(CurveLoop const& loop, XYZ const& planeNor
     PositionOverAxis position = PositionUnknown;
     if (profile.setCurve(*curve) || profile.computePosition(&planar, &position)) return ERR_FAILURE;
     if (!planar) return ERR_BAD_ARGUMENTS;
-    positions.append(position);
-    loopPosition = combine(loopPosition, position);
+    found.append(position);
+    combined = combine(combined, position);
   }
+  positions.swap(found);
+  loopPosition = combined;
   return ERR_SUCCESS;
 }

@@ -37,7 +37,7 @@ class ConeSurf : public AxialSurface {
   SurfaceType surfaceType() const override;
   bool isParamCyclic(int index, double* period = nullptr) const override;
   bool isParallelToVec(double const* vec) const override;
-  Err findSingularities(bool* found, Arr<UV>* pnts = nullptr, bool withinEnvelope = false) const override;
+  Err findSingularities(bool* found, Arr<UV>* pnts = nullptr, bool includeExtension = false) const override;
   Err transformWithHints(Trf const& trf, bool conformal, bool mirrors, double scale, TrfUV* trfUV) override;
   Err projectCurve(GCurve const* curve, double const* range, double const* dir, TessEpsCntrl const& tols,
                    Arr<double[2]>* uvs, Arr<double>* params = nullptr, bool* isArc = nullptr,

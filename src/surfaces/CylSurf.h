@@ -33,7 +33,7 @@ class CylSurf : public AxialSurface {
   bool isParallelToVec(double const* vec) const override;
   Err getPointPositionWithRespectToSurface(double const* pnt, PntWithinState* state) const override;
   bool isSingularPoint(double const* uv, double (*D1)[3] = nullptr) const override;
-  Err findSingularities(bool* found, Arr<UV>* pnts = nullptr, bool withinEnvelope = false) const override;
+  Err findSingularities(bool* found, Arr<UV>* pnts = nullptr, bool includeExtension = false) const override;
   Err transformWithHints(Trf const& trf, bool conformal, bool mirrors, double scale, TrfUV* trfUV) override;
   Err projectCurve(GCurve const* curve, double const* range, double const* dir, TessEpsCntrl const& tols,
                    Arr<double[2]>* uvs, Arr<double>* params = nullptr, bool* isArc = nullptr,

@@ -70,7 +70,8 @@ class Surface : public AObject {
   virtual bool isParallelToVec(double const* vec) const;
   virtual Err getPointPositionWithRespectToSurface(double const* pnt, PntWithinState* state) const;
   virtual bool isSingularPoint(double const* uv, double (*D1)[3] = nullptr) const;
-  virtual Err findSingularities(bool* found, Arr<UV>* pnts = nullptr, bool withinEnvelope = false) const = 0;
+  // The extension is what the surface goes on to beyond its profile.
+  virtual Err findSingularities(bool* found, Arr<UV>* pnts = nullptr, bool includeExtension = false) const = 0;
   virtual Err getWorkingCorners(double (*corners)[2]) const;
 
   // Transformation: trfUV receives how the parameters changed. A mirror reverses the orientation flag.

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "basalt/Vectors.h"
+#include "curves/CurveLoop.h"
 #include "pictor/curves/GArc.h"
 #include "pictor/curves/GHermiteSpline.h"
 #include "pictor/curves/GLine.h"
@@ -112,6 +113,32 @@ TEST(ProfilePositionTest, Curves) {
     PositionOverAxis position = PositionUnknown;
     ASSERT_EQ(computeCurvePlanarityAndPositionOverAxis(WORLD, c.curve, &planar, &position), ERR_SUCCESS) << c.name;
     EXPECT_EQ(planar, c.planar) << c.name;
+    EXPECT_EQ(position, c.position) << c.name;
+  }
+}
+
+TEST(ProfilePositionTest, Loops) {
+  using enum PositionOverAxis;
+  GLine const axis(O, Z), onAxis(Z, O), beside(XYZ(1, 0, 0), XYZ(1, 0, 2)), behind(XYZ(-1, 0, 0), XYZ(-1, 0, 2)),
+      skew(X, XYZ(2, 1, 0));
+  GArc const touching = makeArc(1, 2, 4);
+  struct {
+    char const* name;
+    std::initializer_list<GCurve const*> curves;
+    Err err;
+    PositionOverAxis position;
+  } const cases[] = {{"one side on the axis", {&onAxis, &beside}, ERR_SUCCESS, PositiveSide},
+                     {"both sides", {&beside, &onAxis, &behind}, ERR_SUCCESS, CrossesAxis},
+                     {"touching first", {&touching, &beside}, ERR_SUCCESS, PositiveSideTouchingAxis},
+                     {"touching last", {&beside, &touching}, ERR_SUCCESS, PositiveSideTouchingAxis},
+                     {"touching from the other side", {&behind, &touching}, ERR_SUCCESS, CrossesAxis},
+                     {"out of the plane", {&beside, &skew}, ERR_BAD_ARGUMENTS, PositionUnknown}};
+  for (auto const& c : cases) {
+    CurveLoop loop;
+    for (GCurve const* curve : c.curves) loop.append(curve->copy().release());
+    Arr<PositionOverAxis> positions;
+    PositionOverAxis position = PositionUnknown;
+    EXPECT_EQ(computeLoopCurvePositionsOverAxis(loop, Y, &axis, positions, position), c.err) << c.name;
     EXPECT_EQ(position, c.position) << c.name;
   }
 }

@@ -253,6 +253,19 @@ TEST(SurfRevTest, OffsetsStopAtTheAxis) {
   }
 }
 
+// The waist of an hourglass reaches the axis before its ends: two pieces would be left.
+TEST(SurfRevTest, OffsetsThatFallApartFail) {
+  Owner<SurfRev> const hourglass = revolve(WORLD, getProfileArc(3, 2, 4));
+  for (double const distance : {-1.5, 1.5}) {
+    Err err = ERR_SUCCESS;
+    XYZ N;
+    hourglass->evaluate(UV(0, PI), nullptr, nullptr, nullptr, N);
+    Owner<Surface> const moved = hourglass->offset(distance, nullptr, &err);
+    EXPECT_EQ(static_cast<bool>(moved), N.x * distance > 0);
+    EXPECT_EQ(err == ERR_SUCCESS, static_cast<bool>(moved));
+  }
+}
+
 TEST(SurfRevTest, UnitSphereHasItsAreaAndVolume) {
   double const range[2] = {-HALF_PI, HALF_PI};
   Owner<SurfRev> const sphere = revolve(getObliqueFrame(false), GArc(O, 1, X, Z, range));
