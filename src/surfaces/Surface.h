@@ -70,7 +70,7 @@ class Surface : public AObject {
   virtual bool isParallelToVec(double const* vec) const;
   virtual Err getPointPositionWithRespectToSurface(double const* pnt, PntWithinState* state) const;
   virtual bool isSingularPoint(double const* uv, double (*D1)[3] = nullptr) const;
-  // The extension is what the surface goes on to beyond its profile.
+  // With the extension, poles beyond the ends of a profile count too.
   virtual Err findSingularities(bool* found, Arr<UV>* pnts = nullptr, bool includeExtension = false) const = 0;
   virtual Err getWorkingCorners(double (*corners)[2]) const;
 
