@@ -97,6 +97,8 @@ TEST(ProfilePositionTest, Curves) {
   using enum PositionOverAxis;
   GLine const beside(XYZ(1, 0, 0), XYZ(2, 0, 3)), fromAxis(O, XYZ(-2, 0, 3)), onAxis(O, Z), skew(X, XYZ(2, 1, 0));
   GArc const through = makeArc(0.5, 0, 3), touching = makeArc(1, 2, 4);
+  GHermiteSpline const waving = makeSpline({XYZ(1, 0, 0), XYZ(-1, 0, 2), XYZ(1, 0, 4)}),
+                       grazing = makeSpline({XYZ(1, 0, 0), XYZ(-1e-5, 0, 2), XYZ(1, 0, 4)});
   struct {
     char const* name;
     GCurve const* curve;
@@ -107,7 +109,9 @@ TEST(ProfilePositionTest, Curves) {
                      {"on the axis", &onAxis, true, OnAxis},
                      {"out of the plane", &skew, false, PositiveSide},
                      {"through the axis", &through, true, CrossesAxis},
-                     {"touching the axis", &touching, true, PositiveSideTouchingAxis}};
+                     {"touching the axis", &touching, true, PositiveSideTouchingAxis},
+                     {"waving across the axis", &waving, true, CrossesAxis},
+                     {"across it within the tolerance", &grazing, true, PositiveSideTouchingAxis}};
   for (auto const& c : cases) {
     bool planar = false;
     PositionOverAxis position = PositionUnknown;

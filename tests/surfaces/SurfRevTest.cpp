@@ -120,6 +120,8 @@ TEST(SurfRevTest, PointsNearPolesHaveProjections) {
 TEST(SurfRevTest, FindsPoles) {
   GLine const slanted(XYZ(3, 0, 0), XYZ(1, 0, 2));  // its carrier meets the axis sqrt(2) beyond the end
   GArc const quarter = getProfileArc(0, 0, HALF_PI);
+  Arr<XYZ> pnts;
+  for (XYZ const& pnt : {XYZ(0, 0, 0), XYZ(2, 0, 1), XYZ(3, 0, 4)}) pnts.append(pnt);
   Frame const f = getObliqueFrame(true);
   struct {
     char const* name;
@@ -127,10 +129,12 @@ TEST(SurfRevTest, FindsPoles) {
     bool isPole[2];
     double v[2];
     int numSingular, numExtended;
-  } const cases[] = {{"sphere", makeSphere(f), {true, true}, {-HALF_PI, HALF_PI}, 2, 2},
-                     {"quarter arc", revolve(f, quarter), {true, true}, {-HALF_PI, HALF_PI}, 1, 2},
-                     {"line", revolve(f, slanted), {false, true}, {0, 3 * std::sqrt(2.0)}, 0, 1},
-                     {"torus", revolve(f, getProfileArc(5, 0, 2)), {false, false}, {0, 0}, 0, 0}};
+  } const cases[] = {
+      {"sphere", makeSphere(f), {true, true}, {-HALF_PI, HALF_PI}, 2, 2},
+      {"quarter arc", revolve(f, quarter), {true, true}, {-HALF_PI, HALF_PI}, 1, 2},
+      {"line", revolve(f, slanted), {false, true}, {0, 3 * std::sqrt(2.0)}, 0, 1},
+      {"torus", revolve(f, getProfileArc(5, 0, 2)), {false, false}, {0, 0}, 0, 0},
+      {"spline", revolve(f, GHermiteSpline(pnts, nullptr, nullptr, false)), {true, false}, {0, 0}, 1, 1}};
   for (auto const& c : cases) {
     bool isPole[2], found = false;
     double v[2];
