@@ -92,8 +92,7 @@ TEST(CurveLoopTrimmingTest, GapsAreBridgedOnRequest) {
   for (auto const& c : cases) {
     Owner<CurveLoop> const loop = makeHairpin();
     EXPECT_EQ(loop->trimCurvesToNbrs(c.options, nullptr, true), c.result);
-    Arr<int> const tags = loop->getTags();
-    EXPECT_EQ(std::vector<int>(tags.begin(), tags.end()), c.tags);
+    EXPECT_EQ(getTags(*loop), c.tags);
     EXPECT_EQ(loop->isContinuousWithinTolerance(1e-9, ValidateNever), c.result == ERR_SUCCESS);
   }
 }
@@ -106,8 +105,7 @@ TEST(CurveLoopTrimmingTest, DetourBehindJogIsCutOff) {
   ASSERT_EQ(loop.trimCurvesToNbrs(TrimCurvesOptions(TessEpsCntrl()).connectNonInt().startJogTag(9), nullptr, true),
             ERR_SUCCESS);
   EXPECT_TRUE(loop.isContinuousWithinTolerance(1e-9, ValidateAlways));
-  Arr<int> const tags = loop.getTags();
-  EXPECT_EQ(std::vector<int>(tags.begin(), tags.end()), std::vector({1, 9, 3}));
+  EXPECT_EQ(getTags(loop), std::vector({1, 9, 3}));
   EXPECT_TRUE(almostEqual(getStart(*loop.last()), XYZ(10, 1.5, 0)));
 }
 
@@ -127,8 +125,7 @@ TEST(CurveLoopThickeningTest, OutlineRunsAroundTheChain) {
   Owner<CurveLoop> const outline = CurveLoop::createViaThicken(chain.get(), 2, Z_AXIS);
   expectSoundRing(*outline);
   EXPECT_NEAR(std::abs(getSignedArea(*outline)), 40, 1e-9);
-  Arr<int> const tags = outline->getTags();
-  EXPECT_EQ(std::vector<int>(tags.begin(), tags.end()), std::vector({10, 6, 4, 7, 11, 9}));
+  EXPECT_EQ(getTags(*outline), std::vector({10, 6, 4, 7, 11, 9}));
 
   // Straight on: no crossing at the joint, but none is needed.
   Owner<CurveLoop> const straight = makeChain({XYZ(0, 0, 0), XYZ(4, 0, 0), XYZ(10, 0, 0)});
@@ -156,8 +153,7 @@ TEST(CurveLoopThickeningTest, CapsSidesAndErrors) {
     expectSoundRing(*outline);
     EXPECT_TRUE(almostEqual(getStart(*outline->first()), c.start)) << c.name;
     EXPECT_NEAR(std::abs(getSignedArea(*outline)), c.area, 1e-9) << c.name;
-    Arr<int> const tags = outline->getTags();
-    EXPECT_EQ(std::vector<int>(tags.begin(), tags.end()), std::vector({2, 0, 3, 1})) << c.name;
+    EXPECT_EQ(getTags(*outline), std::vector({2, 0, 3, 1})) << c.name;
   }
 
   Owner<CurveLoop> outline;

@@ -11,11 +11,6 @@
 
 namespace {
 
-std::vector<int> getTags(CurveLoop const& loop) {
-  Arr<int> const tags = loop.getTags();
-  return {tags.begin(), tags.end()};
-}
-
 TEST(CurveLoopTest, CurvesAreAddedAndTakenOut) {
   Owner<CurveLoop> const loop = makeChain({XYZ(0, 0, 0), XYZ(1, 0, 0), XYZ(2, 0, 0), XYZ(3, 0, 0)});
   auto* const styled = new GLine(XYZ(5, 0, 0), XYZ(6, 0, 0), 10);

@@ -28,6 +28,11 @@ inline Owner<CurveLoop> makeRectangle(double width, double height) {
   return makePolygon({XYZ(0, 0, 0), XYZ(width, 0, 0), XYZ(width, height, 0), XYZ(0, height, 0)});
 }
 
+inline std::vector<int> getTags(CurveLoop const& loop) {
+  Arr<int> const tags = loop.getTags();
+  return {tags.begin(), tags.end()};
+}
+
 inline XYZ getStart(GCurve const& curve) {
   XYZ start;
   curve.getEnd(0, start);
