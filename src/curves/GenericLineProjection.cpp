@@ -1,4 +1,5 @@
 // The projection of any curve or edge onto a line: samples, and the turning points between them.
+#include <algorithm>
 #include <cmath>
 
 #include "basalt/Reports.h"

@@ -2,10 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <string>
 #include <vector>
 
 #include "basalt/Vectors.h"
+#include "curves/CurveLoop.h"
+#include "curves/CurveProjection.h"
 #include "pictor/curves/GArc.h"
 #include "pictor/curves/GLine.h"
 
@@ -48,6 +51,34 @@ TEST(CurvePredicates, WhatIsLeftOfOverlappingCurves) {
       for (int end = 0; end < 2; ++end) EXPECT_NEAR(piece->getEndParam(end), c.pieces[2 * i + end], 1e-9);
     }
   }
+}
+
+TEST(CurvePredicates, ExtentsOfALoop) {
+  // A square of side 1 about the origin, with an arc that bulges by half a side in place of its right side.
+  CurveLoop loop;
+  XYZ const corners[4] = {XYZ(0.5, 0.5, 0), XYZ(-0.5, 0.5, 0), XYZ(-0.5, -0.5, 0), XYZ(0.5, -0.5, 0)};
+  for (int i = 0; i < 3; ++i) loop.append(new GLine(corners[i], corners[i + 1]));
+  double const halfTurn[2] = {-HALF_PI, HALF_PI};
+  loop.append(new GArc(XYZ(0.5, 0, 0), 0.5, X, Y, halfTurn));
+
+  TessEpsCntrl const tols;
+  double below[2], above[2], radius = 0;
+  ASSERT_EQ(computeCurveLoopExtents(&loop, ORIGIN, XYZ(3, 0, 0), tols, &below[0], &above[0], Y, &below[1], &above[1],
+                                    &radius),
+            ERR_SUCCESS);
+  EXPECT_NEAR(below[0], 0.5, 1e-9);
+  EXPECT_NEAR(above[0], 1, tols.getTessTol());
+  EXPECT_NEAR(below[1], 0.5, 1e-9);
+  EXPECT_NEAR(above[1], 0.5, 1e-9);
+  EXPECT_NEAR(radius, 1, tols.getTessTol());
+  EXPECT_EQ(computeCurveLoopExtents(&loop, ORIGIN, X, tols, &below[0], &above[0], XYZ(1, 1, 0)), ERR_BAD_ARGUMENTS);
+
+  GLine line(XYZ(-2, 4, 0), XYZ(0, 4, 0));
+  ASSERT_EQ(boundLineByCurveProjections(&loop, &line), ERR_SUCCESS);
+  EXPECT_NEAR(line.getEndParam(0), 1.5, 1e-9);
+  EXPECT_NEAR(line.getEndParam(1), 3, 1e-9);
+  EXPECT_EQ(boundLineByCurveProjections(Owner<CurveLoop>(new CurveLoop).get(), &line), ERR_FAILURE);
+  EXPECT_FALSE(line.isBound());
 }
 
 TEST(CurvePredicates, SidesOfCurves) {
