@@ -267,7 +267,6 @@ struct AClassFactory {
   static ARuntimeClassInit const init##X(X::s_GetARunTimeClass);
 
 // Offsets in classes with bases or private members are well defined on every compiler that builds this.
-#pragma GCC diagnostic ignored "-Winvalid-offsetof"
 #define A_FIELD(X, MEMBER) Fields::entry<decltype(X::MEMBER)>(#MEMBER, Fields::checkedOffset(offsetof(X, MEMBER)))
 #define A_FIELD_OWNED(X, MEMBER) \
   Fields::ownedEntry<decltype(X::MEMBER)>(#MEMBER, Fields::checkedOffset(offsetof(X, MEMBER)))
