@@ -80,6 +80,66 @@ TEST_P(CurveKindsTest, CoincidentWithinTheToleranceOnly) {
   EXPECT_FALSE(curvesAreCoincident(curve.get(), other.get(), nullptr, nullptr, nullptr, &tols));
 }
 
+TEST_P(CurveKindsTest, CongruentToItsMovedCopy) {
+  Owner<GCurve> const curve = GetParam().make();
+  Trf const motion = makeMotion();
+  TessEpsCntrl const tols;
+  for (bool const flipped : {false, true}) {
+    Owner<GCurve> const other = curve->copy();
+    if (flipped) other->flip();
+    other->transform(motion);
+    bool congruent = false;
+    Arr<CurveCongruenceInfo> infos;
+    ASSERT_EQ(curvesAreCongruent(curve.get(), other.get(), false, tols, &congruent, &infos), ERR_SUCCESS);
+    EXPECT_TRUE(congruent);
+    ASSERT_FALSE(infos.empty());
+    for (CurveCongruenceInfo const& info : infos) {
+      EXPECT_TRUE(info.m_mapValid);
+      Owner<GCurve> const moved = curve->copy();
+      moved->transform(info.m_trf);
+      expectMapCarriesPoints(*moved, *other, info.m_paramMap);
+    }
+    other->flip();
+    other->setEndParam(0, other->rawParam(0.1));
+    EXPECT_EQ(curvesAreCongruent(curve.get(), other.get(), true, tols, &congruent), ERR_SUCCESS);
+    EXPECT_FALSE(congruent);
+  }
+}
+
+TEST_P(CurveKindsTest, CongruentToItsMirrorImageOnlyIfPlanarOrAllowed) {
+  Owner<GCurve> const curve = GetParam().make(), image = curve->copy();
+  AffineSpan span;
+  curve->findAffineSpan(&span);
+  Trf mirror;
+  mirror.setMirrorTrf(XYZ(1, 0, 0), XYZ(1, 2, 3));
+  ASSERT_EQ(image->transform(mirror), ERR_SUCCESS);
+  for (bool const allowReflection : {false, true}) {
+    bool congruent = false;
+    EXPECT_EQ(curvesAreCongruent(curve.get(), image.get(), allowReflection, TessEpsCntrl(), &congruent), ERR_SUCCESS);
+    EXPECT_EQ(congruent, allowReflection || span.dimension() < 3);
+  }
+}
+
+TEST_P(CurveKindsTest, ParallelToItsTranslate) {
+  Owner<GCurve> const curve = GetParam().make(), other = curve->copy();
+  XYZ const way(1, 2, -3);
+  other->move(way);
+  bool parallel = false;
+  XYZ offset;
+  for (bool const bounded : {false, true}) {
+    EXPECT_EQ(curvesAreParallel(curve.get(), other.get(), &parallel, offset, bounded), ERR_SUCCESS);
+    EXPECT_TRUE(parallel);
+    EXPECT_LT((offset - way).length(), 1e-9);
+  }
+  other->setEndParam(0, other->rawParam(0.1));
+  EXPECT_EQ(curvesAreParallel(curve.get(), other.get(), &parallel, offset, true), ERR_SUCCESS);
+  EXPECT_FALSE(parallel);
+  EXPECT_TRUE(offset.isZero());
+  other->flip();
+  EXPECT_EQ(curvesAreParallel(curve.get(), other.get(), &parallel, offset, false), ERR_SUCCESS);
+  EXPECT_FALSE(parallel);
+}
+
 INSTANTIATE_TEST_SUITE_P(, CurveKindsTest, testing::ValuesIn(CURVE_SAMPLES),
                          [](auto const& info) { return info.param.name; });
 

@@ -1,0 +1,24 @@
+// The search for the closest points of any two curves but two lines.
+#pragma once
+
+#include "basalt/Containers.h"
+#include "basalt/Geometry.h"
+
+class GCurve;
+
+// Raw parameters.
+struct ClosestPair {
+  double params[2];
+  XYZ pnts[2];
+  double dist;
+
+  ClosestPair(GCurve const& curve1, GCurve const& curve2, double param1, double param2);
+};
+
+// Within the bounds that the curves have: an unbound one is searched on all its natural range, which only a line may not
+// have. Critical: all pairs at right angles to both curves, the farthest ones included, and those at the ends.
+// ERR_PARALLEL when all places on one of the curves are equally near, ERR_SINGULAR when many are.
+Err findClosestPairs(GCurve const& curve1, GCurve const& curve2, bool critical, Arr<ClosestPair>* pairs);
+
+// Sorted by distance, then along the first curve. Repeats count once; without `critical` only the closest ones are left.
+void selectClosestPairs(GCurve const& curve1, GCurve const& curve2, bool critical, Arr<ClosestPair>* pairs);
