@@ -147,32 +147,26 @@ class ClosestPairSearch {
     return (m_critical || nearest <= m_least + m_eps) && mayBePerpendicular(a, b);
   }
 
-  // Where Newton's method fails from the middle, or is drawn to a place outside, a half may still hold a pair.
-  void searchStretches(CurveStretch const& a, CurveStretch const& b, int depth) {
-    constexpr int maxDepth = 5;
-    CurveStretch const* const stretches[2] = {&a, &b};
-    double windows[2][2], params[2];
-    for (int i = 0; i < 2; ++i) {
-      CurveStretch const& stretch = *stretches[i];
-      double const margin = (stretch.end - stretch.start) / 2;
-      windows[i][0] = std::max(stretch.smooth[0], stretch.start - margin);
-      windows[i][1] = std::min(stretch.smooth[1], stretch.end + margin);
-      params[i] = (stretch.start + stretch.end) / 2;
-    }
+  void searchStretches(CurveStretch const& a, CurveStretch const& b, int numHalvings) {
+    double windows[2][2], params[2] = {a.getMiddle(), b.getMiddle()};
+    a.getWindow(windows[0]);
+    b.getWindow(windows[1]);
     Err const err = m_solver.findClosestPoints(windows[0], windows[1], &params[0], &params[1]);
-    if (!err) {
-      add(params);
-      if (a.start <= params[0] && params[0] <= a.end && b.start <= params[1] && params[1] <= b.end) return;
-    }
-    if (depth == maxDepth) {
-      if (err) leaveOpen(a, b);
-      return;
+    if (!err) add(params);
+    if (!err && a.holds(params[0]) && b.holds(params[1])) return;
+
+    // Where Newton's method fails from the middle, or is drawn to a place outside, a half may still hold a pair.
+    constexpr int enoughHalvings = 5;
+    if (numHalvings >= enoughHalvings) {
+      bool const isStraight = a.chordError + b.chordError <= m_eps / 2;
+      if (err && isStraight) leaveOpen(a, b);
+      if (!err || isStraight || m_critical) return;
     }
     CurveStretch const halves[2] = {b.getHalf(m_sides[1].curve, 0), b.getHalf(m_sides[1].curve, 1)};
     for (int i = 0; i < 2; ++i) {
       CurveStretch const half = a.getHalf(m_sides[0].curve, i);
       for (CurveStretch const& otherHalf : halves)
-        if (mayHoldPair(half, otherHalf)) searchStretches(half, otherHalf, depth + 1);
+        if (mayHoldPair(half, otherHalf)) searchStretches(half, otherHalf, numHalvings + 1);
     }
   }
 

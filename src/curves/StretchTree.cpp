@@ -15,6 +15,15 @@ XYZ getDerivBefore(GCurve const& curve, double t) {
   return deriv;
 }
 
+// Few pairs of stretches that turn by so little hold more than one critical place.
+int countStretches(GCurve const& curve, double const piece[2], double greatestSpeed) {
+  constexpr double angle = 0.17453292519943295, chordErrorPerLength = 0.01;  // 10 degrees
+  double const chordError = chordErrorPerLength * greatestSpeed * (piece[1] - piece[0]);
+  int numPnts = 2;
+  curve.getNumTessPnts(TessellationTols(chordError, 0, angle), &numPnts, piece);
+  return numPnts - 1;
+}
+
 bool isCorner(GCurve const& curve, double t) {
   XYZ after;
   curve.evaluate(false, t, nullptr, after);
@@ -23,24 +32,28 @@ bool isCorner(GCurve const& curve, double t) {
 
 }
 
-CurveStretch::CurveStretch(GCurve const& curve, double start, double end, double chordError, double const smooth[2])
-    : start(start), end(end), chordError(chordError), smooth{smooth[0], smooth[1]} {
-  XYZ pnts[2], tangents[2];
-  curve.evaluate(false, start, pnts[0], tangents[0]);
-  curve.evaluate(false, end, pnts[1]);
-  tangents[1] = getDerivBefore(curve, end);
-  curve.evaluate(false, (start + end) / 2, nullptr, tangent);
-  centre = (pnts[0] + pnts[1]) * 0.5;
-  radius = (pnts[1] - pnts[0]).length() / 2 + chordError;
-
-  // Between its ends and its middle a short stretch may turn a little farther than at them.
+CurveStretch::CurveStretch(GCurve const& curve, double start, double end, double const smooth[2])
+    : start(start), end(end), smooth{smooth[0], smooth[1]} {
+  // Between these places a short stretch may turn a little farther than at them.
   constexpr double reserve = 1.5;
-  turn = DOUBLE_EPS;
+  XYZ pnts[2], derivs[3];
+  curve.evaluate(false, start, pnts[0], derivs[0]);
+  curve.evaluate(false, (start + end) / 2, nullptr, derivs[1]);
+  curve.evaluate(false, end, pnts[1]);
+  derivs[2] = getDerivBefore(curve, end);
+
+  XYZ const chord = pnts[1] - pnts[0];
+  centre = (pnts[0] + pnts[1]) * 0.5;
+  tangent = derivs[1];
   bool isSingular = tangent.unit();
-  for (XYZ& atEnd : tangents) {
-    isSingular = atEnd.unit() || isSingular;
-    turn = std::max(turn, reserve * (atEnd - tangent).length());
+  chordError = 0;
+  turn = DOUBLE_EPS;
+  for (XYZ& deriv : derivs) {
+    chordError = std::max(chordError, reserve / 4 * (deriv * (end - start) - chord).length());
+    isSingular = deriv.unit() || isSingular;
+    turn = std::max(turn, reserve * (deriv - tangent).length());
   }
+  radius = chord.length() / 2 + chordError;
   if (!isSingular) return;
   tangent = XYZ(0, 0, 0);
   turn = 1;
@@ -58,7 +71,13 @@ CurveStretch::CurveStretch(CurveStretch const& a, CurveStretch const& b)
 
 CurveStretch CurveStretch::getHalf(GCurve const& curve, int half) const {
   double const middle = (start + end) / 2;
-  return {curve, half ? middle : start, half ? end : middle, chordError / 4, smooth};
+  return {curve, half ? middle : start, half ? end : middle, smooth};
+}
+
+void CurveStretch::getWindow(double window[2]) const {
+  double const margin = (end - start) / 2;
+  window[0] = std::max(smooth[0], start - margin);
+  window[1] = std::min(smooth[1], end + margin);
 }
 
 bool mayBePerpendicular(CurveStretch const& a, CurveStretch const& b) {
@@ -74,14 +93,9 @@ bool mayBePerpendicular(CurveStretch const& a, CurveStretch const& b) {
 }
 
 StretchTree::StretchTree(GCurve const& curve) {
-  // Fine enough for one critical place a pair of stretches. The length is an upper bound.
-  constexpr double angle = 0.08726646259971647, chordErrorPerLength = 1e-4;  // 5 degrees
   double range[2];
   if (curve.getGeomParamRange(range) || !(range[0] < range[1])) return;
-  double const chordError =
-      std::max(chordErrorPerLength * curve.getDerivBound(1) * (range[1] - range[0]), 10 * DOUBLE_EPS);
-  TessellationTols const tols(chordError, 0, angle);
-
+  double const greatestSpeed = curve.getDerivBound(1);
   double smooth[2] = {-UNSET_DOUBLE, UNSET_DOUBLE};
   size_t firstSmooth = 0;
   auto const endSmoothPart = [&](double corner) {
@@ -92,11 +106,10 @@ StretchTree::StretchTree(GCurve const& curve) {
   };
   for (double piece[2] = {range[0], 0}; piece[0] < range[1]; piece[0] = piece[1]) {
     piece[1] = std::min(curve.getNextKnot(piece[0]), range[1]);
-    int numPnts = 2;
-    curve.getNumTessPnts(tols, &numPnts, piece);
-    for (int i = 1; i < numPnts; ++i)
-      m_nodes.emplace_back(curve, std::lerp(piece[0], piece[1], (i - 1.0) / (numPnts - 1)),
-                           std::lerp(piece[0], piece[1], double(i) / (numPnts - 1)), chordError, smooth);
+    int const numSteps = countStretches(curve, piece, greatestSpeed);
+    for (int i = 0; i < numSteps; ++i)
+      m_nodes.emplace_back(curve, std::lerp(piece[0], piece[1], double(i) / numSteps),
+                           std::lerp(piece[0], piece[1], (i + 1.0) / numSteps), smooth);
     if (piece[1] < range[1] && isCorner(curve, piece[1])) endSmoothPart(piece[1]);
   }
   buildInnerNodes();
@@ -106,7 +119,7 @@ StretchTree::StretchTree(GCurve const& line, double const range[2], int numStret
   double const smooth[2] = {-UNSET_DOUBLE, UNSET_DOUBLE};
   for (int i = 0; i < numStretches; ++i)
     m_nodes.emplace_back(line, std::lerp(range[0], range[1], double(i) / numStretches),
-                         std::lerp(range[0], range[1], (i + 1.0) / numStretches), 0, smooth);
+                         std::lerp(range[0], range[1], (i + 1.0) / numStretches), smooth);
   buildInnerNodes();
 }
 

@@ -18,10 +18,13 @@ struct CurveStretch {
   double radius, turn;
 
   CurveStretch() = default;
-  CurveStretch(GCurve const& curve, double start, double end, double chordError, double const smooth[2]);
+  CurveStretch(GCurve const& curve, double start, double end, double const smooth[2]);
   CurveStretch(CurveStretch const& a, CurveStretch const& b);  // around both
 
   CurveStretch getHalf(GCurve const& curve, int half) const;
+  double getMiddle() const { return (start + end) / 2; }
+  bool holds(double param) const { return start <= param && param <= end; }
+  void getWindow(double window[2]) const;  // with a margin, but up to the next corner at most
 };
 
 // Whether the way from a place on one stretch to a place on the other can be at right angles to both.
@@ -29,7 +32,7 @@ bool mayBePerpendicular(CurveStretch const& a, CurveStretch const& b);
 
 class StretchTree {
  public:
-  // Over the bounds or the finite natural range. Turns by a few degrees at most from stretch to stretch.
+  // Over the bounds or the finite natural range, in stretches that turn by a few degrees each.
   explicit StretchTree(GCurve const& curve);
   // Stretches of one length.
   StretchTree(GCurve const& line, double const range[2], int numStretches);
