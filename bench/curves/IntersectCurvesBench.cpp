@@ -16,13 +16,13 @@
 
 static std::atomic<int64_t> s_allocations{0};
 
-void* operator new(size_t size) {
+__attribute__((noinline)) void* operator new(size_t size) {
   s_allocations.fetch_add(1, std::memory_order_relaxed);
   if (void* p = std::malloc(size)) return p;
   throw std::bad_alloc();
 }
-void operator delete(void* p) noexcept { std::free(p); }
-void operator delete(void* p, size_t) noexcept { std::free(p); }
+__attribute__((noinline)) void operator delete(void* p) noexcept { std::free(p); }
+__attribute__((noinline)) void operator delete(void* p, size_t) noexcept { std::free(p); }
 
 namespace {
 
@@ -32,40 +32,52 @@ Curve makeLine() { return Curve(new GLine(XYZ(-5, 1, 0), XYZ(30, 2, 0))); }
 Curve makeCrossingLine() { return Curve(new GLine(XYZ(1, -5, 0), XYZ(2, 5, 0))); }
 Curve makeEllipse() { return Curve(new GEllipse(XYZ(0, 0, 0), 4, 2, XYZ(1, 0, 0), XYZ(0, 1, 0))); }
 
-template <class MakeA, class MakeB>
-void intersect(benchmark::State& state, MakeA const& makeA, MakeB const& makeB, bool mayAllocate) {
-  Curve const a = makeA(), b = makeB();
-  Arr<double> params[2];
-  Arr<double[3]> points;
-  auto const run = [&] {
-    return intersectCurves(a.get(), b.get(), true, false, false, false, &params[0], &params[1], &points);
-  };
-  if (run() != CSR_POINTS) state.SkipWithError("no crossing");
-  int64_t const before = s_allocations;
-  for (auto _ : state) benchmark::DoNotOptimize(run());
-  if (s_allocations != before && !mayAllocate) state.SkipWithError("allocates");
-}
-
-template <int X>
-Curve makeArc() {
+Curve makeArc(double x) {
   double const range[2] = {-3, 3};
-  return Curve(new GArc(XYZ(X, 0, 0), 3, XYZ(1, 0, 0), XYZ(0, 1, 0), range));
+  return Curve(new GArc(XYZ(x, 0, 0), 3, XYZ(1, 0, 0), XYZ(0, 1, 0), range));
 }
-template <int NUM_POINTS, int PHASE>
-Curve makeSpline() {
+Curve makeWave(int numPoints, double phase, double height = 0) {
   Arr<XYZ> pnts;
-  for (int i = 0; i < NUM_POINTS; ++i) pnts.append(XYZ(i, 3 * std::sin(i + PHASE), 0));
+  for (int i = 0; i < numPoints; ++i) pnts.append(XYZ(i, height + 3 * std::sin(i + phase), 0));
   auto* const spline = new GHermiteSpline(pnts, nullptr, nullptr, false);
   spline->boundCurve(spline->getParams().front(), spline->getParams().back());
   return Curve(spline);
 }
 
-BENCHMARK_CAPTURE(intersect, lineLine, makeLine, makeCrossingLine, false);
-BENCHMARK_CAPTURE(intersect, lineArc, makeLine, makeArc<0>, false);
-BENCHMARK_CAPTURE(intersect, arcArc, makeArc<0>, makeArc<2>, false);
-BENCHMARK_CAPTURE(intersect, arcEllipse, makeArc<0>, makeEllipse, false);
-BENCHMARK_CAPTURE(intersect, lineSpline, makeLine, (makeSpline<10, 0>), true);
-BENCHMARK_CAPTURE(intersect, splineSpline, (makeSpline<10, 0>), (makeSpline<10, 1>), true);
-BENCHMARK_CAPTURE(intersect, longSplines, (makeSpline<1000, 0>), (makeSpline<1000, 1>), true);
+struct Pair {
+  char const* name;
+  Curve (*makeFirst)();
+  Curve (*makeSecond)();
+  bool mayAllocate;
+};
+
+Pair const PAIRS[] = {
+    {"lineLine", makeLine, makeCrossingLine, false},
+    {"lineArc", makeLine, [] { return makeArc(0); }, false},
+    {"arcArc", [] { return makeArc(0); }, [] { return makeArc(2); }, false},
+    {"arcEllipse", [] { return makeArc(0); }, makeEllipse, false},
+    {"lineSpline", makeLine, [] { return makeWave(10, 0); }, true},
+    {"splineSpline", [] { return makeWave(10, 0); }, [] { return makeWave(10, 1); }, true},
+    {"splinesApart", [] { return makeWave(10, 0); }, [] { return makeWave(10, 1, 9); }, true},
+    {"longSplines", [] { return makeWave(1000, 0); }, [] { return makeWave(1000, 1); }, true},
+};
+
+void intersect(benchmark::State& state, Pair const& pair) {
+  Curve const a = pair.makeFirst(), b = pair.makeSecond();
+  Arr<double> params[2];
+  Arr<double[3]> points;
+  auto const run = [&] {
+    return intersectCurves(a.get(), b.get(), true, b->isBound(), false, false, &params[0], &params[1], &points);
+  };
+  run();
+  int64_t const before = s_allocations;
+  for (auto _ : state) benchmark::DoNotOptimize(run());
+  if (s_allocations != before && !pair.mayAllocate) state.SkipWithError("allocates");
+}
+
+int const registered = [] {
+  for (Pair const& pair : PAIRS) benchmark::RegisterBenchmark(pair.name, intersect, pair);
+  return 0;
+}();
 
 }

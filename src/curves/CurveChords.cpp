@@ -67,7 +67,7 @@ Err CurveChords::init(IntersectedCurve const& side, Outline const* reach) {
   if (!side.withinBounds && !m_isWhole && !isClosed(TessEpsCntrl().getVertexEps())) extend();
   int const numChords = m_points.size() - 1;
   for (int i = 0; i < numChords; ++i) m_longest = std::max(m_longest, vecDist(m_points[i], m_points[i + 1]));
-  m_boxes.resize(2 * int(std::bit_ceil(unsigned(numChords))));
+  m_boxes.resize(2 * int(std::bit_ceil(unsigned(numChords + 3) / 4)));
   buildBox(getWhole());
   return ERR_SUCCESS;
 }
@@ -81,7 +81,11 @@ Err CurveChords::findRange(IntersectedCurve const& side, Outline const* reach, d
     range[1] = middle + period / 2;
     return ERR_SUCCESS;
   }
-  if (!reach) return m_curve->getGeomParamRange(range);
+  if (!reach) {
+    Err const err = m_curve->getGeomParamRange(range);
+    if (err) A_WARN(5, "Inappropriate call to getEndParams.");
+    return err;
+  }
   if (getCurveKind(*m_curve) == CurveKind::helix) {
     findRangeAtBox(static_cast<GCylindricalHelix const&>(*m_curve), *reach, range);
     return ERR_SUCCESS;
@@ -134,9 +138,8 @@ bool CurveChords::holds(double param, double tol) const {
 
 void CurveChords::buildBox(Part const& part) {
   Outline& box = m_boxes[part.box];
-  if (part.isChord()) {
-    box.addPoint(m_points[part.first]);
-    box.addPoint(m_points[part.first + 1]);
+  if (part.isLeaf()) {
+    for (int i = 0; i <= part.count; ++i) box.addPoint(m_points[part.first + i]);
     return;
   }
   for (int k = 0; k < 2; ++k) {

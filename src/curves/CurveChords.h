@@ -15,7 +15,7 @@ class CurveChords {
   struct Part {
     int box, first, count;
 
-    bool isChord() const { return count == 1; }
+    bool isLeaf() const { return count <= 4; }
     Part getHalf(int k) const {
       int const half = count / 2;
       return k == 0 ? Part{2 * box + 1, first, half} : Part{2 * box + 2, first + half, count - half};

@@ -30,6 +30,7 @@ class ContactSearch {
         m_reach(2 * TessEpsCntrl().getTessTol() + m_tol) {}
 
   CompareSetResult run() {
+    if (areApart()) return CSR_DISJOINT;
     if (Err const err = makeChords()) return err == ERR_OUTSIDE ? CSR_DISJOINT : CSR_FAILURE;
     searchParts(m_chords[0].getWhole(), m_chords[1].getWhole());
     if (m_runTogether) return m_pair.getOverlapResult();
@@ -39,6 +40,24 @@ class ContactSearch {
   }
 
  private:
+  struct Found {
+    CurveContact contact;
+    XYZ pnt;
+  };
+
+  // Most pairs are told apart by their boxes, which cost much less than chords.
+  bool areApart() const {
+    Outline boxes[2];
+    for (int side = 0; side < 2; ++side) {
+      double range[2];
+      GCurve const& curve = *m_sides[side].curve;
+      if (!m_sides[side].withinBounds || curve.getGeomParamRange(range) ||
+          curve.computeSegmentBBox(range[0], range[1], boxes[side].m_min, boxes[side].m_max))
+        return false;
+    }
+    return !boxes[0].intersects(boxes[1], m_tol);
+  }
+
   // A curve without ends is followed where the other one is.
   Err makeChords() {
     bool const isEndless[2] = {CurveChords::isEndless(m_sides[0]), CurveChords::isEndless(m_sides[1])};
@@ -55,7 +74,11 @@ class ContactSearch {
 
   void searchParts(CurveChords::Part const& a, CurveChords::Part const& b) {
     if (m_runTogether || !m_chords[0].getBox(a).intersects(m_chords[1].getBox(b), m_reach)) return;
-    if (a.isChord() && b.isChord()) return compareChords(a.first, b.first);
+    if (a.isLeaf() && b.isLeaf()) {
+      for (int i = 0; i < a.count; ++i)
+        for (int j = 0; j < b.count; ++j) compareChords(a.first + i, b.first + j);
+      return;
+    }
     bool const splitsFirst = a.count >= b.count;
     for (int k = 0; k < 2; ++k) searchParts(splitsFirst ? a.getHalf(k) : a, splitsFirst ? b : b.getHalf(k));
   }
@@ -121,7 +144,7 @@ class ContactSearch {
     for (int side = 0; side < 2; ++side) {
       bound[side] = m_sides[side].curve->copy();
       if (!bound[side]) return;
-      if (!bound[side]->isBound())
+      if (!m_sides[side].withinBounds)
         bound[side]->boundCurve(m_chords[side].getEndParam(0), m_chords[side].getEndParam(1));
     }
     Arr<Interval> overlaps[2];
@@ -136,12 +159,13 @@ class ContactSearch {
         if (!m_sides[side].withinBounds || !m_isNearEnd[side][end]) continue;
         XYZ pnt;
         m_sides[side].curve->getEnd(end, pnt);
-        bool const isKnown = std::any_of(m_contacts.begin(), m_contacts.end(), [&](Found const& found) {
+        bool const hasContact = std::any_of(m_contacts.begin(), m_contacts.end(), [&](Found const& found) {
           return vecDist(found.pnt, pnt) <= std::sqrt(m_tol);
         });
         CurveContact contact;
         contact.params[side] = m_sides[side].curve->getEndParam(end);
-        if (!isKnown && !m_sides[1 - side].curve->projectPoint(pnt, nullptr, &contact.params[1 - side])) add(contact);
+        if (!hasContact && !m_sides[1 - side].curve->projectPoint(pnt, nullptr, &contact.params[1 - side]))
+          add(contact);
       }
   }
 
@@ -155,15 +179,25 @@ class ContactSearch {
         !m_chords[1].holds(contact.params[1], m_tol))
       return;
     Found const found = {contact, pnts[0]};
-    bool const isNew =
-        std::none_of(m_contacts.begin(), m_contacts.end(), [&](Found const& known) { return isSame(known, found); });
-    if (isNew) m_contacts.append(found);
+    if (!isKnown(found)) m_contacts.insert(findFrom(contact.params[0]), found);
   }
 
-  struct Found {
-    CurveContact contact;
-    XYZ pnt;
-  };
+  // The first contact at or beyond a parameter of the first curve.
+  int findFrom(double param) const {
+    auto const isBefore = [](Found const& found, double limit) { return found.contact.params[0] < limit; };
+    return int(std::lower_bound(m_contacts.begin(), m_contacts.end(), param, isBefore) - m_contacts.begin());
+  }
+
+  bool isKnown(Found const& found) const {
+    if (m_contacts.empty()) return false;
+    double const param = found.contact.params[0];
+    double const window = 4 * std::sqrt(m_tol) / CurvePlace(*m_sides[0].curve, param).speed;
+    for (int i = findFrom(param - window); i < m_contacts.size(); ++i) {
+      if (m_contacts[i].contact.params[0] > param + window) break;
+      if (isSame(m_contacts[i], found)) return true;
+    }
+    return isSame(m_contacts.front(), found) || isSame(m_contacts.back(), found);  // across the seam
+  }
 
   // One intersection, found twice or on both sides of a place where the curves touch within the tolerance.
   bool isSame(Found const& a, Found const& b) const {
@@ -185,13 +219,13 @@ class ContactSearch {
     return isAtSeam ? dist <= m_tol : vecDist(middles[0], middles[1]) <= m_tol;
   }
 
-  // Along the curve that has no closed form, the first one if neither has.
+  // In the order of the curve that has no closed form, the first one if neither has.
   void report() {
     bool const secondLeads =
         getCurveKind(*m_sides[0].curve) != CurveKind::general && getCurveKind(*m_sides[1].curve) == CurveKind::general;
-    std::sort(m_contacts.begin(), m_contacts.end(), [secondLeads](Found const& a, Found const& b) {
-      return a.contact.params[secondLeads] < b.contact.params[secondLeads];
-    });
+    if (secondLeads)
+      std::sort(m_contacts.begin(), m_contacts.end(),
+                [](Found const& a, Found const& b) { return a.contact.params[1] < b.contact.params[1]; });
     for (Found const& found : m_contacts) m_pair.append(found.contact.params[0], found.contact.params[1], found.pnt);
   }
 
@@ -201,7 +235,7 @@ class ContactSearch {
   double const m_tol;
   double const m_reach;  // chords that lie farther apart belong to curves that don't meet there
   CurveChords m_chords[2];
-  Arr<Found> m_contacts;
+  Arr<Found> m_contacts;  // along the first curve
   bool m_isNearEnd[2][2] = {};
   bool m_hasCheckedOverlap = false;
   bool m_runTogether = false;

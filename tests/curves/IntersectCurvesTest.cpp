@@ -347,6 +347,7 @@ TEST(IntersectCurvesTest, SplinesThatShareAStretchOverlap) {
   }
   Curve const straight = hermite({{0, 0, 0}, {1, 0, 0}, {3, 0, 0}});
   EXPECT_EQ(intersect(*segment(X * 2, X * 5), *straight, true, true).result, CSR_OVERLAP);
+  EXPECT_EQ(intersect(*segment(X * 7, X * 8), *straight, false, true).result, CSR_WHOLE_B);
 }
 
 TEST(IntersectCurvesTest, RulingMeetsTheHelixOnceInEachTurn) {
