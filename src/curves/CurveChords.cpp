@@ -61,90 +61,115 @@ bool CurveChords::isEndless(IntersectedCurve const& side) {
 Err CurveChords::init(IntersectedCurve const& side, Outline const* reach) {
   m_curve = side.curve;
   m_isWhole = !side.withinBounds && (reach || m_curve->isParamCyclic());
-  double range[2];
-  if (Err const err = findRange(side, reach, range)) return err;
-  sample(side.pMapForPoints, range);
-  if (!side.withinBounds && !m_isWhole && !isClosed(TessEpsCntrl().getVertexEps())) extend();
-  int const numChords = m_points.size() - 1;
-  for (int i = 0; i < numChords; ++i) m_longest = std::max(m_longest, vecDist(m_points[i], m_points[i + 1]));
-  m_boxes.resize(2 * int(std::bit_ceil(unsigned(numChords + 3) / 4)));
+  if (Err const err = findRange(side, reach)) return err;
+  findEnds();
+  if (!side.withinBounds && !m_isWhole && !isClosed(TessEpsCntrl().getVertexEps())) {
+    extendRange();
+    findEnds();
+  }
+  CurvePointsMap* const pMapForPoints = side.withinBounds ? side.pMapForPoints : nullptr;
+  if (pMapForPoints) findKeptPoints(*pMapForPoints);
+  if (!m_keptPoints) m_numChords = countPoints(*m_curve, m_range) - 1;
+  if (!m_keptPoints && pMapForPoints) keepPoints(pMapForPoints);
+
+  int const numBoxes = 2 * int(std::bit_ceil(unsigned(m_numChords + MAX_CHORDS_IN_LEAF - 1) / MAX_CHORDS_IN_LEAF));
+  m_boxes.resize(numBoxes);
+  m_firstPoints.resize(numBoxes);
+  std::fill(m_firstPoints.begin(), m_firstPoints.end(), -1);
   buildBox(getWhole());
   return ERR_SUCCESS;
 }
 
-Err CurveChords::findRange(IntersectedCurve const& side, Outline const* reach, double range[2]) const {
-  double period;
-  if (!side.withinBounds && m_curve->isParamCyclic(&period)) {
-    if (Err const err = m_curve->getGeomParamRange(range)) return err;
-    double const middle = (range[0] + range[1]) / 2;
-    range[0] = middle - period / 2;
-    range[1] = middle + period / 2;
+Err CurveChords::findRange(IntersectedCurve const& side, Outline const* reach) {
+  if (reach && getCurveKind(*m_curve) == CurveKind::helix) {
+    findRangeAtBox(static_cast<GCylindricalHelix const&>(*m_curve), *reach, m_range);
     return ERR_SUCCESS;
   }
-  if (!reach) {
-    Err const err = m_curve->getGeomParamRange(range);
-    if (err) A_WARN(5, "Inappropriate call to getEndParams.");
+  if (reach) {
+    auto const& line = static_cast<GLine const&>(*m_curve);
+    bool const isNear =
+        lineIntersectBox(line.getOrigin(), line.getVec(), 0, reach->m_min, reach->m_max, &m_range[1], &m_range[0]);
+    return isNear ? ERR_SUCCESS : ERR_OUTSIDE;
+  }
+  if (Err const err = m_curve->getGeomParamRange(m_range)) {
+    A_WARN(5, "Inappropriate call to getEndParams.");
     return err;
   }
-  if (getCurveKind(*m_curve) == CurveKind::helix) {
-    findRangeAtBox(static_cast<GCylindricalHelix const&>(*m_curve), *reach, range);
-    return ERR_SUCCESS;
+  double period;
+  if (!side.withinBounds && m_curve->isParamCyclic(&period)) {
+    double const middle = (m_range[0] + m_range[1]) / 2;
+    m_range[0] = middle - period / 2;
+    m_range[1] = middle + period / 2;
   }
-  auto const& line = static_cast<GLine const&>(*m_curve);
-  bool const isNear =
-      lineIntersectBox(line.getOrigin(), line.getVec(), 0, reach->m_min, reach->m_max, &range[1], &range[0]);
-  return isNear ? ERR_SUCCESS : ERR_OUTSIDE;
+  return ERR_SUCCESS;
 }
 
-void CurveChords::sample(CurvePointsMap* pMapForPoints, double const range[2]) {
-  double bounds[2];
-  m_curve->getEndParams(bounds);
-  bool const mayKeep = pMapForPoints && m_curve->isBound() && bounds[0] == range[0] && bounds[1] == range[1];
-  auto const kept = mayKeep ? pMapForPoints->find(m_curve) : CurvePointsMap::iterator();
-  if (mayKeep && kept != pMapForPoints->end() && kept->second.size() > 1) {
-    m_points = kept->second;
-  } else {
-    int const count = countPoints(*m_curve, range);
-    m_points.resize(count);
-    for (int i = 0; i < count; ++i)
-      m_curve->evaluate(false, std::lerp(range[0], range[1], double(i) / (count - 1)), m_points[i]);
-    if (mayKeep && count >= MIN_NUM_POINTS_TO_KEEP) (*pMapForPoints)[m_curve] = m_points;
-  }
-  int const last = m_points.size() - 1;
-  m_params.resize(last + 1);
-  for (int i = 0; i <= last; ++i) m_params[i] = std::lerp(range[0], range[1], double(i) / last);
-}
-
-void CurveChords::extend() {
+void CurveChords::extendRange() {
   for (int end = 0; end < 2; ++end) {
-    double D1[3], pnt[3];
-    m_curve->evaluate(false, getEndParam(end), nullptr, D1);
+    double D1[3];
+    m_curve->evaluate(false, m_range[end], nullptr, D1);
     double const speed = vecLength(D1);
-    if (speed <= DOUBLE_EPS) continue;
-    double const param = getEndParam(end) + (end ? 1 : -1) * LENGTH_BEYOND_ENDS / speed;
-    m_curve->evaluate(false, param, pnt);
-    m_params.insert(end ? m_params.size() : 0, param);
-    m_points.insert(end ? m_points.size() : 0, pnt);
+    if (speed > DOUBLE_EPS) m_range[end] += (end ? 1 : -1) * LENGTH_BEYOND_ENDS / speed;
   }
+}
+
+void CurveChords::findEnds() {
+  for (int end = 0; end < 2; ++end) m_curve->evaluate(false, m_range[end], m_ends[end]);
+}
+
+// A curve may have gone and another one taken its place in memory: then the points are not its own.
+void CurveChords::findKeptPoints(CurvePointsMap const& kept) {
+  auto const found = kept.find(m_curve);
+  if (found == kept.end() || found->second.size() < MIN_NUM_POINTS_TO_KEEP) return;
+  Arr<double[3]> const& points = found->second;
+  m_numChords = points.size() - 1;
+  for (int const i : {0, m_numChords / 3, m_numChords}) {
+    double pnt[3];
+    m_curve->evaluate(false, getParam(i), pnt);
+    if (!vecAlmostEqual(pnt, points[i])) return;
+  }
+  m_keptPoints = &points;
+}
+
+void CurveChords::keepPoints(CurvePointsMap* pMapForPoints) {
+  if (m_numChords + 1 < MIN_NUM_POINTS_TO_KEEP) return;
+  Arr<double[3]>& points = (*pMapForPoints)[m_curve];
+  points.resize(m_numChords + 1);
+  for (int i = 0; i <= m_numChords; ++i) m_curve->evaluate(false, getParam(i), points[i]);
+  m_keptPoints = &points;
+}
+
+double const (*CurveChords::getPoints(Part const& leaf))[3] {
+  if (m_keptPoints) return m_keptPoints->begin() + leaf.first;
+  int& first = m_firstPoints[leaf.box];
+  if (first < 0) {
+    first = m_points.size();
+    for (int i = 0; i <= leaf.count; ++i) m_curve->evaluate(false, getParam(leaf.first + i), m_points.extend());
+  }
+  return m_points.begin() + first;
 }
 
 bool CurveChords::holds(double param, double tol) const {
-  int const end = param < getEndParam(0) ? 0 : 1;
-  if (m_isWhole || (end ? param <= getEndParam(1) + DOUBLE_EPS : param >= getEndParam(0) - DOUBLE_EPS)) return true;
+  int const end = param < m_range[0] ? 0 : 1;
+  if (m_isWhole || (end ? param <= m_range[1] + DOUBLE_EPS : param >= m_range[0] - DOUBLE_EPS)) return true;
   double pnt[3];
   m_curve->evaluate(false, param, pnt);
-  return vecDist(pnt, getEnd(end)) <= tol;
+  return vecDist(pnt, m_ends[end]) <= tol;
 }
 
 void CurveChords::buildBox(Part const& part) {
   Outline& box = m_boxes[part.box];
-  if (part.isLeaf()) {
-    for (int i = 0; i <= part.count; ++i) box.addPoint(m_points[part.first + i]);
+  if (!part.isLeaf()) {
+    for (int k = 0; k < 2; ++k) {
+      Part const half = part.getHalf(k);
+      buildBox(half);
+      box.add(m_boxes[half.box]);
+    }
     return;
   }
-  for (int k = 0; k < 2; ++k) {
-    Part const half = part.getHalf(k);
-    buildBox(half);
-    box.add(m_boxes[half.box]);
-  }
+  if (!m_keptPoints &&
+      !m_curve->computeSegmentBBox(getParam(part.first), getParam(part.first + part.count), box.m_min, box.m_max))
+    return;
+  double const(*points)[3] = getPoints(part);
+  for (int i = 0; i <= part.count; ++i) box.addPoint(points[i]);
 }

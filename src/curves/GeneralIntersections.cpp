@@ -67,37 +67,38 @@ class ContactSearch {
     Outline reach = first.getBox(first.getWhole());
     reach.addMargin(m_reach);
     if (Err const err = second.init(m_sides[follower], isEndless[0] != isEndless[1] ? &reach : nullptr)) return err;
-    if (std::min(first.getLongest(), second.getLongest()) > DOUBLE_EPS) return ERR_SUCCESS;
+    auto const getSize = [](CurveChords const& chain) { return chain.getBox(chain.getWhole()).getDiagonalLength(); };
+    if (std::min(getSize(first), getSize(second)) > DOUBLE_EPS) return ERR_SUCCESS;
     A_WARN(5, "Degenerate input curve for intersectComplexCurveWithCurve.");
     return ERR_SINGULAR;
   }
 
   void searchParts(CurveChords::Part const& a, CurveChords::Part const& b) {
     if (m_runTogether || !m_chords[0].getBox(a).intersects(m_chords[1].getBox(b), m_reach)) return;
-    if (a.isLeaf() && b.isLeaf()) {
-      for (int i = 0; i < a.count; ++i)
-        for (int j = 0; j < b.count; ++j) compareChords(a.first + i, b.first + j);
-      return;
-    }
+    if (a.isLeaf() && b.isLeaf()) return compareLeaves(a, b);
     bool const splitsFirst = a.count >= b.count;
     for (int k = 0; k < 2; ++k) searchParts(splitsFirst ? a.getHalf(k) : a, splitsFirst ? b : b.getHalf(k));
   }
 
-  void compareChords(int i, int j) {
-    int const chords[2] = {i, j};
-    double const* ends[2][2];
-    double fractions[2];
-    for (int side = 0; side < 2; ++side)
-      for (int end = 0; end < 2; ++end) ends[side][end] = m_chords[side].getPoint(chords[side] + end);
-    if (findNearestOnSegments(ends[0][0], ends[0][1], ends[1][0], ends[1][1], fractions) > m_reach) return;
-    CurveContact start;
-    for (int side = 0; side < 2; ++side) {
-      CurveChords const& chain = m_chords[side];
-      start.params[side] = std::lerp(chain.getParam(chords[side]), chain.getParam(chords[side] + 1), fractions[side]);
-      for (int end = 0; end < 2; ++end)
-        if (start.params[side] == chain.getEndParam(end)) m_isNearEnd[side][end] = true;
+  void compareLeaves(CurveChords::Part const& a, CurveChords::Part const& b) {
+    double const(*first)[3] = m_chords[0].getPoints(a);
+    double const(*second)[3] = m_chords[1].getPoints(b);
+    for (int i = 0; i < a.count; ++i) {
+      Outline chord;
+      chord.addPoint(first[i]);
+      chord.addPoint(first[i + 1]);
+      if (!chord.intersects(m_chords[1].getBox(b), m_reach)) continue;
+      for (int j = 0; j < b.count; ++j) {
+        double fractions[2];
+        if (findNearestOnSegments(first[i], first[i + 1], second[j], second[j + 1], fractions) > m_reach) continue;
+        CurveContact const start = {
+            {m_chords[0].getParam(a.first + i + fractions[0]), m_chords[1].getParam(b.first + j + fractions[1])}};
+        for (int side = 0; side < 2; ++side)
+          for (int end = 0; end < 2; ++end)
+            if (start.params[side] == m_chords[side].getRange()[end]) m_isNearEnd[side][end] = true;
+        refine(start);
+      }
     }
-    refine(start);
   }
 
   void refine(CurveContact const& start) {
@@ -136,7 +137,7 @@ class ContactSearch {
 
   // Curves that bend alike where they touch may share a whole stretch.
   void checkOverlap(CurvePlace const& first, CurvePlace const& second) {
-    double const chord = std::min(m_chords[0].getLongest(), m_chords[1].getLongest());
+    double const chord = std::min(first.speed * m_chords[0].getStep(), second.speed * m_chords[1].getStep());
     double const parting = vecDist(first.curvature, second.curvature) * chord * chord / 8;
     if (m_hasCheckedOverlap || !(vecDist(first.pnt, second.pnt) <= m_tol && parting <= m_tol)) return;
     m_hasCheckedOverlap = true;
@@ -144,8 +145,7 @@ class ContactSearch {
     for (int side = 0; side < 2; ++side) {
       bound[side] = m_sides[side].curve->copy();
       if (!bound[side]) return;
-      if (!m_sides[side].withinBounds)
-        bound[side]->boundCurve(m_chords[side].getEndParam(0), m_chords[side].getEndParam(1));
+      if (!m_sides[side].withinBounds) bound[side]->boundCurve(m_chords[side].getRange());
     }
     Arr<Interval> overlaps[2];
     findCurveOverlaps(bound[0].get(), bound[1].get(), m_tol, false, &overlaps[0], &overlaps[1]);
@@ -209,7 +209,7 @@ class ContactSearch {
       GCurve const& curve = *m_sides[side].curve;
       CurveChords const& chain = m_chords[side];
       double const from = a.contact.params[side], to = b.contact.params[side];
-      double const apart = std::abs(to - from), apartAcrossSeam = chain.getEndParam(1) - chain.getEndParam(0) - apart;
+      double const apart = std::abs(to - from), apartAcrossSeam = chain.getRange()[1] - chain.getRange()[0] - apart;
       bool const leadsAcrossSeam = apartAcrossSeam < apart && chain.isClosed(m_tol);
       double const length = CurvePlace(curve, from).speed * (leadsAcrossSeam ? apartAcrossSeam : apart);
       if (length > std::max(2 * dist, m_tol)) return false;  // the curve comes here twice
