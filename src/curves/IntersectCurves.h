@@ -6,15 +6,18 @@
 
 class GCurve;
 
-// Tessellations at equal steps of the normalised parameter, kept by the caller over many calls.
+// Tessellations at equal steps of the normalised parameter, kept by the caller over many calls on one thread.
 using CurvePointsMap = crs::Map<GCurve const*, Arr<double[3]>>;
 
 struct IntersectCurvesOptionsForDividedSurfaces {
-  bool useCoarseTolerance = false;  // the default vertex tolerance in place of the workers' own
+  bool useCoarseTolerance = false;  // curves that pass within the vertex tolerance meet, whatever their kinds
 };
 
-// Output arrays may be null; entry i of each belongs to one intersection. Within bounds: only crossings inside that
-// curve count, else it goes on beyond its ends. Parameters are raw unless asked for normalised.
+// Output arrays may be null; entry i of each belongs to one intersection. They are filled for CSR_POINTS, and for segments
+// of one line that touch end to end. Within bounds: only crossings inside that curve count. Else it goes on beyond its
+// ends: lines and helices endlessly, what closes all around, other curves by a tenth of a foot. Parameters are raw unless
+// asked for normalised. Parallel lines are disjoint unless findLineOverlaps asks how they overlap. dontCacheCurve1: the
+// first curve won't outlive the map.
 CompareSetResult intersectCurves(GCurve const* curve1, GCurve const* curve2, bool withinBounds1, bool withinBounds2,
                                  bool normalized1, bool normalized2, Arr<double>* params1, Arr<double>* params2,
                                  Arr<double[3]>* points, bool findLineOverlaps = false,

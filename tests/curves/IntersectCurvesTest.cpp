@@ -8,6 +8,7 @@
 #include <memory>
 #include <string>
 
+#include "basalt/Debug.h"
 #include "basalt/Reports.h"
 #include "basalt/Vectors.h"
 #include "pictor/curves/GArc.h"
@@ -372,6 +373,7 @@ TEST(IntersectCurvesTest, KeepsPointsOfCurvesThatLast) {
   Curve const spline = nurbsCircle(1), line = segment(-X * 2, X * 2);
   CurvePointsMap kept;
   for (bool const isTemporary : {true, false, false}) {
+    if (kept.count(spline.get())) kept[spline.get()] = Arr<double[3]>(20);  // as of a curve that stood there before
     Arr<double[3]> points;
     intersectCurves(spline.get(), line.get(), true, true, false, false, nullptr, nullptr, &points, false, &kept, false,
                     isTemporary);
@@ -436,6 +438,10 @@ TEST(IntersectCurvesTest, CoarseToleranceFindsNearMisses) {
     EXPECT_EQ(run(nullptr), CSR_DISJOINT);
     EXPECT_EQ(run(&options), CSR_POINTS);
     EXPECT_EQ(points.size(), c.count);
+    DebugModes::DebugMode const* const suppress = DebugModes::find("SuppressCoarseToleranceForIntersectCurves");
+    suppress->set(true);
+    EXPECT_EQ(run(&options), CSR_DISJOINT);
+    suppress->set(false);
   }
 }
 
