@@ -79,18 +79,19 @@ Err findPairs(SearchedCurve const& curve1, SearchedCurve const& curve2, bool kee
   return findClosestPairs(*curve1, *curve2, keepAllMinima, pairs);
 }
 
-bool findIntersections(GCurve const& curve1, GCurve const& curve2, Arr<ClosestPair>* pairs) {
+// ERR_PARALLEL: the curves share a stretch.
+Err findIntersections(GCurve const& curve1, GCurve const& curve2, Arr<ClosestPair>* pairs) {
   Arr<double> params1, params2;
   Arr<double[3]> pnts;
-  if (intersectCurves(&curve1, &curve2, curve1.isBound(), curve2.isBound(), false, false, &params1, &params2, &pnts) !=
-      CSR_POINTS)
-    return false;
-  for (int i = 0; i < pnts.size(); ++i) {
+  CompareSetResult const result =
+      intersectCurves(&curve1, &curve2, curve1.isBound(), curve2.isBound(), false, false, &params1, &params2, &pnts);
+  if (result == CSR_WHOLE_A || result == CSR_WHOLE_B || result == CSR_OVERLAP) return ERR_PARALLEL;
+  for (int i = 0; i < pnts.size() && result == CSR_POINTS; ++i) {
     ClosestPair& pair = pairs->append(ClosestPair(curve1, curve2, params1[i], params2[i]));
     pair.pnts[0] = pair.pnts[1] = pnts[i];
     pair.dist = 0;
   }
-  return true;
+  return ERR_SUCCESS;
 }
 
 }
@@ -109,7 +110,8 @@ Err closestPointsOnCurves(GCurve const* curve1, GCurve const* curve2, bool withi
 
   SearchedCurve const searched1(*curve1, withinBounds1), searched2(*curve2, withinBounds2);
   Arr<ClosestPair> pairs;
-  if (!findIntersections(*searched1, *searched2, &pairs) || keepAllMinima)
+  if (Err const err = findIntersections(*searched1, *searched2, &pairs)) return err;
+  if (pairs.empty() || keepAllMinima)
     if (Err const err = findPairs(searched1, searched2, keepAllMinima, &pairs)) return err;
   selectClosestPairs(*searched1, *searched2, keepAllMinima, &pairs);
 

@@ -57,6 +57,9 @@ struct Case {
 TEST(ClosestPointsTest, OnePairOrMany) {
   std::initializer_list<XYZ> const bowPnts = {{0, 0, 0}, {2, 0, 0}}, bowTangents = {{2, 2, 0}, {2, -2, 0}};
   Curve const bow = spline(bowPnts, bowTangents);
+  Owner<GCurve> const bowCopy = bow->copy();
+  bowCopy->boundCurve(-0.2, 0.5);
+  Curve const bowStart(bowCopy->copyVirtual());
   Curve const partlyStraight = spline({ORIGIN, 2 * X, 3 * X - Y}, {2 * X, 2 * X, X - 2 * Y});
   Case const cases[] = {
       {"circle and upright line", circle(ORIGIN, 1), line(3 * X, Z), ERR_SUCCESS, 1, 2},
@@ -68,6 +71,7 @@ TEST(ClosestPointsTest, OnePairOrMany) {
       {"coaxial arcs that face each other", arc(1, 0, 2), arc(2, 1, 3, Z), ERR_PARALLEL, 0, 0},
       {"coaxial arcs that don't", arc(1, 0, 1), arc(1, 2, 3, Z), ERR_SUCCESS, 1, std::hypot(1, 2 * std::sin(0.5))},
       {"spline moved across its plane", bow, spline(bowPnts, bowTangents, Z), ERR_PARALLEL, 0, 0},
+      {"spline and part of it", bow, bowStart, ERR_PARALLEL, 0, 0},
       {"spline moved in its plane", bow, spline(bowPnts, bowTangents, 5 * X), ERR_SUCCESS, 1, 3},
       {"line beside a straight spline", spline({ORIGIN, 2 * X}, {X, 3 * X}), line(Y, X), ERR_PARALLEL, 0, 0},
       {"line beside a partly straight spline", partlyStraight, line(Y, X), ERR_SINGULAR, 0, 0},

@@ -53,19 +53,21 @@ void NearestPlace::searchBeyond(double t0, double t1) {
 
 double NearestPlace::findPieceEnd(double t, double last) const { return std::min(m_curve.getNextKnot(t), last); }
 
-// Returns the slope at the end of the piece.
+// Returns the slope at the end of the piece, where the next one starts. Behind a corner it may have another sign.
 double NearestPlace::searchPiece(double start, double end, double slope) {
   int const steps = m_curve.curveType() == 0 ? 16 : 8;
   double t = start;
   for (int i = 1; i <= steps; ++i) {
-    double const next = i < steps ? std::lerp(start, end, double(i) / steps) : end;
+    double const next = i < steps ? std::lerp(start, end, double(i) / steps) : std::nextafter(end, start);
     double const nextSlope = sample(next);
     double root;
     if (slope < 0 && nextSlope >= 0 && !solve(t, next, &root)) consider(root);
     t = next;
     slope = nextSlope;
   }
-  return slope;
+  double const endSlope = sample(end);
+  if (slope < 0 && endSlope >= 0) consider(end);
+  return endSlope;
 }
 
 double NearestPlace::getDistance(double const* pnt) const {

@@ -272,6 +272,18 @@ TEST(NurbsCurveDataAccessor, dataCollapsedToAPointIsDegenerate) {
   EXPECT_FALSE(Data(GNurbSpline()).constructCurve());
 }
 
+// Behind a sharp corner the curve comes back towards the point.
+TEST(GNurbSpline, projectsOntoThePieceBeforeASharpCorner) {
+  GNurbSpline const zigzag(1, false, false, makeArr<WPoint>({{0, 0, 0}, {4, 0, 0}, {0, 1, 0}}),
+                           makeArr<double>({0, 0, 1, 2, 2}));
+  for (double const x : {3.0, 3.6, 3.9}) {
+    double t, dist;
+    EXPECT_EQ(zigzag.projectPoint(XYZ(x, -0.1, 0), nullptr, &t, false, &dist), ERR_SUCCESS);
+    EXPECT_NEAR(t, x / 4, 1e-12);
+    EXPECT_NEAR(dist, 0.1, 1e-12);
+  }
+}
+
 TEST(SplineFunctions, hermiteFormOfANurbsCurveKeepsParametersAndPoints) {
   GNurbSpline const cubic(3, false, false,
                           makeArr<WPoint>({{0, 0, 0}, {1, 2, 0}, {3, 1, 1}, {4, -2, 0}, {1, -3, 2}, {0, 0, 5}}),
