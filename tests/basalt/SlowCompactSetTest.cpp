@@ -3,7 +3,10 @@
 #include <gtest/gtest.h>
 
 #include <optional>
+#include <random>
+#include <set>
 #include <thread>
+#include <vector>
 
 #include "basalt/Exceptions.h"
 
@@ -62,6 +65,37 @@ TEST(SlowCompactSet, iteratorsStayOnTheirElements) {
   table.clear();
   table.insert({2});
   EXPECT_TRUE(fromOther.isDone());
+}
+
+// Thousands of elements come and go in any order. Every 50th stays, with an iterator on it.
+TEST(SlowCompactSet, largeSetsBehaveLikeSmallOnes) {
+  std::mt19937 random(1);
+  Table table;
+  std::set<int> expected;
+  std::vector<std::pair<int, Table::iterator>> iterators;
+  Table::iterator const end = (table.insert({4000}), table.end());
+  for (int round = 0; round < 20000; ++round) {
+    int const key = random() % 4000;
+    if (round % 4000 < 2600) {
+      bool const isNew = expected.insert(key).second;
+      EXPECT_EQ(table.insert({key}), isNew);
+      if (isNew && key % 50 == 0) iterators.emplace_back(key, table.lowerBound({key}));
+    } else if (key % 50 != 0) {
+      EXPECT_EQ(table.erase({key}), expected.erase(key) == 1);
+    }
+  }
+  expected.insert(4000);
+  ASSERT_GT(expected.size(), 1000);
+  EXPECT_EQ(table.size(), static_cast<int>(expected.size()));
+  Table::iterator it = table.begin();
+  for (int key : expected) {
+    EXPECT_EQ(it->m_key, key);
+    ++it;
+  }
+  EXPECT_TRUE(it.isDone() && end.isDone());
+  for (auto const& [key, living] : iterators) EXPECT_EQ(living->m_key, key);
+  while (!table.empty()) table.erase(table.begin());
+  EXPECT_TRUE(iterators[0].second.isDone());
 }
 
 TEST(SlowCompactSet, iteratorsOutliveTheSet) {
