@@ -1,0 +1,241 @@
+#include "history/GeomGenerator.h"
+
+#include "basalt/Reports.h"
+#include "history/GeomTable.h"
+#include "history/HistTableIters.h"
+#include "history/HistTypes.h"
+#include "pictor/curves/GCurve.h"
+#include "pictor/nodes/GPoint.h"
+#include "pictor/nodes/GPolyMesh.h"
+#include "topology/Edge.h"
+#include "topology/Face.h"
+#include "topology/Geometry.h"
+
+static char const A_SOURCE[] = "GeomGenerator";
+
+constexpr int FULL_TABLE = 48000;  // no sound step makes so many elements
+
+bool GeomGenerator::getParentNodes(CurveHist const&, Arr<ElementIdIntPair>&) const { return false; }
+bool GeomGenerator::getParentNodes(EdgeHist const&, Arr<ElementIdIntPair>&) const { return false; }
+bool GeomGenerator::getParentNodes(FaceHist const&, Arr<ElementIdIntPair>&) const { return false; }
+
+// What differs between the three tables.
+namespace {
+template <class Entry>
+struct Kind;
+template <>
+struct Kind<FaceHistEntry> {
+  static constexpr char const* NAME = "Face";
+  static constexpr char const* TABLE = "m_faceHistTable";
+  static constexpr char const* BAD_ID = "Invalid id. Must be non-negative";
+  static constexpr int SEVERITY = 5;
+};
+template <>
+struct Kind<EdgeHistEntry> {
+  static constexpr char const* NAME = "Edge";
+  static constexpr char const* TABLE = "m_edgeHistTable";
+  static constexpr char const* BAD_ID = "Invalid id Must be non-negative";
+  static constexpr int SEVERITY = 5;
+};
+template <>
+struct Kind<CurveHistEntry> {
+  static constexpr char const* NAME = "Curve";
+  static constexpr char const* TABLE = "m_curveHistTableSet";
+  static constexpr char const* BAD_ID = "Invalid id. Must be non-negative";
+  static constexpr int SEVERITY = 8;
+};
+}
+
+// Tags for new nodes
+
+template <class Entry>
+int GeomGenerator::updateFor(GNode* node, typename Entry::Hist const& hist) {
+  GeomTable* const geomTable = getGeomTableForWrite();
+  Entry const* const known = getTable<Entry>().find(Entry(-1, hist));
+  int tag = known ? known->getId() : -1;
+  if (!geomTable) return tag;
+  if (known) {
+    geomTable->updateGNodeRecord(this, tag, node);
+  } else {
+    tag = geomTable->newEntry(node, m_id);
+    insert(Entry(tag, hist));
+  }
+  if (getTable<Entry>().size() >= FULL_TABLE) A_WARN(5, "%s is getting full", Kind<Entry>::TABLE);
+  return tag;
+}
+
+int GeomGenerator::updateForFace(GFace* face, FaceHist const& hist) { return updateFor<FaceHistEntry>(face, hist); }
+int GeomGenerator::updateForEdge(GEdge* edge, EdgeHist const& hist) { return updateFor<EdgeHistEntry>(edge, hist); }
+int GeomGenerator::updateForCurve(GCurve* curve, CurveHist const& hist) {
+  return updateFor<CurveHistEntry>(curve, hist);
+}
+int GeomGenerator::updateForPoint(GPoint* point, CurveHist const& hist) {
+  return updateFor<CurveHistEntry>(point, hist);
+}
+int GeomGenerator::updateForPolyMesh(GPolyMesh* mesh, CurveHist const& hist) {
+  return updateFor<CurveHistEntry>(mesh, hist);
+}
+
+// Recording keys
+
+bool GeomGenerator::insert(FaceHistEntry const& entry, FaceHistEntry const** present) {
+  return m_faceHistTable.insert(entry, present);
+}
+bool GeomGenerator::insert(CurveHistEntry const& entry, CurveHistEntry const** present) {
+  return m_curveHistTableSet.insert(entry, present);
+}
+bool GeomGenerator::insert(EdgeHistEntry const& entry, EdgeHistEntry const** present) {
+  bool const isMirrored = canUseEdgeByTagLookup();  // asked first: then an empty table counts as complete
+  if (!m_edgeHistTable.insert(entry, present)) return false;
+  if (isMirrored) m_edgeHistTableReverse.insert(entry);
+  return true;
+}
+
+template <class Entry>
+void GeomGenerator::append(int tag, typename Entry::Hist const& hist) {
+  if (tag < 0) {
+    A_WARN(8, "%s", Kind<Entry>::BAD_ID);
+    return;
+  }
+  Entry const* present = nullptr;
+  if (!insert(Entry(tag, hist), &present) && present->getId() != tag) {
+    A_WARN(Kind<Entry>::SEVERITY,
+           "append%sHist was called on an existing entry with different tag. Change request was ignored.",
+           Kind<Entry>::NAME);
+  }
+  if (GeomTable* const geomTable = getGeomTableForWrite()) geomTable->setGeomGeneratorIdForTag(tag, m_id);
+}
+
+void GeomGenerator::appendFaceHist(int tag, FaceHist const& hist) { append<FaceHistEntry>(tag, hist); }
+void GeomGenerator::appendEdgeHist(int tag, EdgeHist const& hist) { append<EdgeHistEntry>(tag, hist); }
+void GeomGenerator::appendCurveHist(int tag, CurveHist const& hist) { append<CurveHistEntry>(tag, hist); }
+
+// From keys to tags
+
+template <class Entry>
+int GeomGenerator::getId(typename Entry::Hist const& hist) const {
+  Entry const* const entry = getTable<Entry>().find(Entry(-1, hist));
+  if (entry && entry->getId() < 0) A_WARN(8, "Unexpected. Invalid tag for a valid %sHist.", Kind<Entry>::NAME);
+  return entry ? entry->getId() : -1;
+}
+
+int GeomGenerator::getFaceId(FaceHist const& hist) const { return getId<FaceHistEntry>(hist); }
+int GeomGenerator::getEdgeId(EdgeHist const& hist) const { return getId<EdgeHistEntry>(hist); }
+int GeomGenerator::getCurveId(CurveHist const& hist) const { return getId<CurveHistEntry>(hist); }
+
+// From tags to keys
+
+template <class Iter, class Hist>
+static Err findTag(Iter it, int tag, Hist* hist) {
+  for (; !it.isDone(); ++it) {
+    if (it.getId() != tag) continue;
+    if (hist) *hist = it.getHist();
+    return ERR_SUCCESS;
+  }
+  return ERR_FAILURE;
+}
+
+Err GeomGenerator::getFaceHistForId(int tag, FaceHist* hist) const {
+  return findTag(FaceHistTableIter(*this), tag, hist);
+}
+Err GeomGenerator::getCurveHistForId(int tag, CurveHist* hist) const {
+  return findTag(CurveHistTableIter(*this), tag, hist);
+}
+Err GeomGenerator::getFaceHistForIdAndType(int tag, FaceHistType type, FaceHist* hist) const {
+  return findTag(MatchingFaceHistTableIter(*this, FaceHist(type, -1, -1), false), tag, hist);
+}
+Err GeomGenerator::getCurveHistForIdAndType(int tag, CurveHistType type, CurveHist* hist) const {
+  return findTag(MatchingCurveHistTableIter(*this, CurveHist(type, -1, -1, -1, -1), false), tag, hist);
+}
+
+Err GeomGenerator::getEdgeHistForId(int tag, EdgeHist* hist) const {
+  if (!canUseEdgeByTagLookup()) return findTag(EdgeHistTableIter(*this), tag, hist);
+  EdgeHistEntry const* const entry = m_edgeHistTableReverse.find(EdgeHistEntry(tag, EdgeHist()));
+  if (entry && hist) *hist = entry->getEdgeHist();
+  return entry ? ERR_SUCCESS : ERR_FAILURE;
+}
+
+Err GeomGenerator::getEdgeHistForIdAndType(int tag, EdgeHistType type, EdgeHist* hist) const {
+  if (!canUseEdgeByTagLookup())
+    return findTag(MatchingEdgeHistTableIter(*this, EdgeHist(type, -1, -1, -1), false), tag, hist);
+  EdgeHist found;
+  if (getEdgeHistForId(tag, &found) || found.getKeys()[0] != type) return ERR_FAILURE;
+  if (hist) *hist = found;
+  return ERR_SUCCESS;
+}
+
+bool GeomGenerator::canUseEdgeByTagLookup() const {
+  if (!usesReverseEdgeLookup() || (m_edgeHistTableReverse.empty() && !m_edgeHistTable.empty())) return false;
+  if (m_edgeHistTableReverse.size() == m_edgeHistTable.size()) return true;
+  A_WARN(8, "GeomGenerator::canUseEdgeByTagLookup -- corrupt reverse edge lookup");
+  return false;
+}
+
+void GeomGenerator::createEdgeByTagLookup() {
+  if (!usesReverseEdgeLookup()) return;
+  for (EdgeHistTableIter it(*this); !it.isDone(); ++it) m_edgeHistTableReverse.insert(it.getEdgeHistEntry());
+}
+
+// To nodes
+
+GNode const* GeomGenerator::getGeomFromId(int tag) const { return getGeomTable().getGNode(tag); }
+GNode* GeomGenerator::getGeomFromIdForWrite(int tag) {
+  GeomTable* const geomTable = getGeomTableForWrite();
+  return geomTable ? geomTable->getGNodeNonConst(tag) : nullptr;
+}
+
+template <class Node, class From>
+static Node* asKind(From* node, char const* message) {
+  Node* const found = dynamic_cast<Node*>(node);
+  if (node && !found) A_WARN(8, "%s", message);
+  return found;
+}
+
+static char const NOT_A_FACE[] = "Unexpected. Not a face GNode with a FaceHist history.";
+static char const NOT_AN_EDGE[] = "Unexpected. Not a edge GNode with a EdgeHist history.";
+
+Face const* GeomGenerator::getFaceForHist(FaceHist const& hist) const {
+  return asKind<Face const>(getGeomFromId(getFaceId(hist)), NOT_A_FACE);
+}
+Face* GeomGenerator::getFaceForHistForWrite(FaceHist const& hist) {
+  return asKind<Face>(getGeomFromIdForWrite(getFaceId(hist)), NOT_A_FACE);
+}
+Edge const* GeomGenerator::getEdgeForHist(EdgeHist const& hist) const {
+  return asKind<Edge const>(getGeomFromId(getEdgeId(hist)), NOT_AN_EDGE);
+}
+Edge* GeomGenerator::getEdgeForHistForWrite(EdgeHist const& hist) {
+  return asKind<Edge>(getGeomFromIdForWrite(getEdgeId(hist)), NOT_AN_EDGE);
+}
+GNode const* GeomGenerator::getGNodeForHist(CurveHist const& hist) const { return getGeomFromId(getCurveId(hist)); }
+GNode* GeomGenerator::getGNodeForHistForWrite(CurveHist const& hist) { return getGeomFromIdForWrite(getCurveId(hist)); }
+
+bool GeomGenerator::hasNonZeroFaces() const { return !FaceTableIter(*this).isDone(); }
+bool GeomGenerator::hasNonZeroEdges() const { return !EdgeTableIter(*this).isDone(); }
+bool GeomGenerator::hasActiveFaces() const { return !ActiveFaceTableIter(*this).isDone(); }
+bool GeomGenerator::hasActiveEdges() const { return !ActiveEdgeTableIter(*this).isDone(); }
+
+void GeomGenerator::clearGeomTable(Geometry const* geometry) {
+  if (GeomTable* const geomTable = getGeomTableForWrite()) geomTable->clearGeomPointers(geometry);
+}
+void GeomGenerator::clearGeomTableEntry(int tag) {
+  if (GeomTable* const geomTable = getGeomTableForWrite()) geomTable->clearGeomPointerForId(tag);
+}
+
+// Upkeep
+
+bool GeomGenerator::tableOverflowCheck(Arr<GBRep const*> const* bodies, bool* edgeOverflow, bool* faceOverflow) const {
+  int edges = bodies ? 0 : m_edgeHistTable.size();
+  int faces = bodies ? 0 : m_faceHistTable.size();
+  for (int i = 0; bodies && i < bodies->size(); ++i) {
+    auto const* const geometry = dynamic_cast<Geometry const*>((*bodies)[i]);
+    if (geometry && edgeOverflow) edges += geometry->allEdgeCount();
+    if (geometry && faceOverflow) faces += geometry->numSubNodes();
+  }
+  if (edgeOverflow) *edgeOverflow = edges > FULL_TABLE;
+  if (faceOverflow) *faceOverflow = faces > FULL_TABLE;
+  return edges > FULL_TABLE || faces > FULL_TABLE;
+}
+
+TemporaryValueSetter<int> GeomGenerator::temporarilySetCurrentGeomGeneratorId() const {
+  return {getGeomTable().getCurrentGeomGeneratorId(FriendOf<GeomGenerator>()), m_id};
+}

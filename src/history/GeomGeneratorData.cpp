@@ -1,0 +1,20 @@
+#include "history/GeomGeneratorData.h"
+
+#include "basalt/Reports.h"
+#include "history/GeomTable.h"
+
+static char const A_SOURCE[] = "GeomGeneratorData";
+static char const UNEXPECTED[] = "Unexpected usage of class GeomGeneratorData ";
+
+A_CLASS(GeomGeneratorData, ADDTable{8, 1, {A_FIELD(GeomGeneratorData, m_nNextTag)}})
+
+GeomTable const& GeomGeneratorData::getGeomTable() const {
+  static GeomTable const none;
+  A_WARN(8, UNEXPECTED);
+  return none;
+}
+
+GeomTable* GeomGeneratorData::getGeomTableForWrite() {
+  A_WARN(8, UNEXPECTED);
+  return nullptr;
+}

@@ -1,0 +1,6 @@
+// The faces of bodies.
+#pragma once
+
+#include "pictor/nodes/GFace.h"
+
+class Face : public GFace {};
