@@ -10,7 +10,10 @@ Triangulation::~Triangulation() = default;
 
 Err Triangulation::findDuplicateVertexIndices(crs::Set<int>& duplicates) const {
   duplicates.clear();
-  return findDuplicate2DPoints(*m_pPoints, &duplicates) ? ERR_FAILURE : ERR_SUCCESS;
+  Arr<Arr<int>> groups;
+  if (findDuplicate2DPoints(*m_pPoints, nullptr, &groups)) return ERR_FAILURE;
+  for (Arr<int> const& group : groups) duplicates.insert(group.begin(), group.end());
+  return ERR_SUCCESS;
 }
 
 void Triangulation::setTriangle(Arr<int[3]>& triangles, int a, int b, int c) {

@@ -43,7 +43,7 @@ class Triangulation {
   Arr<double[2]> const& getVertices() const { return *m_pPoints; }
   Envelope const& getEnvForPerturbation() const { return m_envForPerturbation; }
 
-  // The indices of points that coincide with another one.
+  // The indices of all points that coincide with another one. Triangles may use any of them.
   Err findDuplicateVertexIndices(crs::Set<int>& duplicates) const;
 
  protected:

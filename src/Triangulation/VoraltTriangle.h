@@ -12,7 +12,7 @@ struct MeshGenSwitches {
   // Any of these starts the refinement.
   bool hasMaxArea = false;
   double maxArea = 0;       // above 0 only
-  bool conforming = false;  // with the smallest angle; gives the neighbours too
+  bool conforming = false;  // with the smallest angle
   double minAngle = 0;      // degrees
   bool hasMaxDeltaU = false, hasMaxDeltaV = false;
   double maxDeltaU = 0, maxDeltaV = 0;  // the largest extent of a triangle along each axis

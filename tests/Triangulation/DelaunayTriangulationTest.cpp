@@ -260,6 +260,9 @@ TEST(DelaunayTriangulation, KeepsNumbersBesideUnusedPoints) {
   run.triangulation.setMinimumAngle(20);
   ASSERT_EQ(run.make(), ERR_SUCCESS);
   EXPECT_TRUE(run.hasDuplicates);
+  crs::Set<int> duplicates;
+  EXPECT_EQ(run.triangulation.findDuplicateVertexIndices(duplicates), ERR_SUCCESS);
+  EXPECT_EQ(duplicates, (crs::Set<int>{0, 5}));
   for (int i = 0; i < points.size(); ++i) EXPECT_EQ(UV(run.points[i]), UV(points[i]));
   EXPECT_TRUE(run.triangulation.isOriginalBoundaryPoint(5));
   for (int const(&corners)[3] : run.triangles) EXPECT_EQ(std::count(corners, corners + 3, 5), 0);
