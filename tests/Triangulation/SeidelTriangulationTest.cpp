@@ -31,7 +31,7 @@ Err triangulate(TestPolygon const& polygon, bool rotateAndPad, Arr<int[3]>& tria
   SeidelTriangulation triangulation(polygon.loopSizes.size(), polygon.loopSizes, points, rotateAndPad, nullptr);
   Err const err = triangulation.makeTriangulation(triangles, true, nullptr, nullptr, nullptr, nullptr, nullptr);
   EXPECT_EQ(points.size(), before.size());
-  EXPECT_EQ(std::memcmp(points.data(), before.data(), sizeof(double[2]) * before.size()), 0);
+  for (int i = 0; i < before.size(); ++i) EXPECT_EQ(std::memcmp(points[i], before[i], sizeof(double[2])), 0);
   return err;
 }
 
