@@ -1,5 +1,7 @@
 // Makes the curves of a loop meet that were produced independently of each other, such as the offsets of a profile.
 #include <algorithm>
+#include <cmath>
+#include <optional>
 #include <vector>
 
 #include "basalt/Reports.h"
@@ -27,8 +29,9 @@ class CurveLoopTrimmer {
     double start, end;
   };
 
-  // True: curves were removed, and what is left must be trimmed again.
-  bool trimOnce(bool cleanUp, Err* result);
+  // No result: curves were removed, and what is left must be trimmed again.
+  std::optional<Err> trimOnce(bool cleanUp);
+  std::optional<Err> removeDetoursAndOverlaps();
   bool removeCurves(std::vector<int> positions);
 
   bool trimJunctions();
@@ -71,38 +74,38 @@ CurveLoopTrimmer::CurveLoopTrimmer(CurveLoop& loop, TrimCurvesOptions const& opt
 Err CurveLoopTrimmer::run(bool cleanUp) {
   if (m_loop.find(nullptr) >= 0) return ERR_FAILURE;
   constexpr int MAX_ROUNDS = 51;  // a loop that needs more doesn't settle
-  for (int round = 0; round < MAX_ROUNDS; ++round) {
-    Err result = ERR_FAILURE;
-    if (!trimOnce(cleanUp, &result)) return result;
-  }
+  for (int round = 0; round < MAX_ROUNDS; ++round)
+    if (std::optional<Err> const result = trimOnce(cleanUp)) return *result;
   A_WARN(8, "Too many recursive calls to CurveLoop::trimCurvesToNbrs.");
   return ERR_FAILURE;
 }
 
-bool CurveLoopTrimmer::trimOnce(bool cleanUp, Err* result) {
-  *result = ERR_SUCCESS;
-  if (m_loop.numCurves() < 2) return false;
-
+std::optional<Err> CurveLoopTrimmer::trimOnce(bool cleanUp) {
+  if (m_loop.numCurves() < 2) return ERR_SUCCESS;
   bool const trimmed = trimJunctions();
   insertJogs();
-  *result = ERR_FAILURE;
-  if (!trimmed) return false;
+  if (!trimmed) return ERR_FAILURE;
   if (removeCurves(boundCurves())) {
-    *result = m_loop.numCurves() == 0 ? ERR_ALL_REMOVED : ERR_SINGULAR;
-    return m_loop.numCurves() > 1;
+    if (m_loop.numCurves() > 1) return std::nullopt;
+    return m_loop.numCurves() == 0 ? ERR_ALL_REMOVED : ERR_SINGULAR;
   }
-  if (!cleanUp) {
-    *result = ERR_SUCCESS;
-    return false;
-  }
+  return cleanUp ? removeDetoursAndOverlaps() : ERR_SUCCESS;
+}
 
+std::optional<Err> CurveLoopTrimmer::removeDetoursAndOverlaps() {
   double const gapTol = m_options.m_allowShortGaps ? m_shortCurveTol : m_vertexTol;
-  if (!m_loop.isContinuousWithinTolerance(gapTol, ValidateIfClosed)) return false;
-  if (removeCurves(findDetours())) return m_loop.numCurves() > 1;
+  if (!m_loop.isContinuousWithinTolerance(gapTol, ValidateIfClosed)) return ERR_FAILURE;
+  if (removeCurves(findDetours())) {
+    if (m_loop.numCurves() > 1) return std::nullopt;
+    return ERR_FAILURE;
+  }
+  if (!m_options.m_removeOverlaps) return ERR_SUCCESS;
+
   bool leavesShortCurve = false;
-  if (m_options.m_removeOverlaps && m_loop.removeOverlaps(m_options, m_removed, &leavesShortCurve)) return false;
-  *result = ERR_SUCCESS;
-  return leavesShortCurve && m_options.m_removeShortCurves;
+  if (m_loop.removeOverlaps(m_options, m_removed, &leavesShortCurve)) return ERR_FAILURE;
+  if (m_loop.numCurves() == 0) return ERR_ALL_REMOVED;
+  if (leavesShortCurve && m_options.m_removeShortCurves) return std::nullopt;
+  return ERR_SUCCESS;
 }
 
 bool CurveLoopTrimmer::removeCurves(std::vector<int> positions) {

@@ -52,6 +52,8 @@ TEST(CurveLoopOffsetTest, WhatVanishesDropsOut) {
   double const turn[2] = {0, TWO_PI};
   circle.append(new GArc(XYZ(), 1, XYZ(1, 0, 0), XYZ(0, 1, 0), turn));
   EXPECT_THROW(CurveLoop::createViaOffset(circle, -2, Z_AXIS), InvalidOperationException);
+  // Two of the sides end on one line.
+  EXPECT_THROW(CurveLoop::createViaOffset(*makeRectangle(10, 6), -3, Z_AXIS), InvalidOperationException);
 }
 
 TEST(CurveLoopTrimmingTest, OptionsServeAnyNumberOfCalls) {
