@@ -34,6 +34,7 @@ class ContactSearch {
     if (Err const err = makeChords()) return err == ERR_OUTSIDE ? CSR_DISJOINT : CSR_FAILURE;
     searchParts(m_chords[0].getWhole(), m_chords[1].getWhole());
     if (m_runTogether) return m_pair.getOverlapResult();
+    settleDoubtful();
     searchEnds();
     report();
     return m_contacts.empty() ? CSR_DISJOINT : CSR_POINTS;
@@ -105,20 +106,21 @@ class ContactSearch {
     CurvePlace const first(*m_sides[0].curve, start.params[0]), second(*m_sides[1].curve, start.params[1]);
     XYZ cross;
     vecCross(first.tangent, second.tangent, cross);
-    if (cross.length() < SHALLOW_SINE) {
-      CurveContact tangency = start;
-      Err const err = m_solver.findTangency(&tangency);
-      if (!err) examineTangency(tangency);
-      if (err == ERR_SINGULAR) checkOverlap(first, second);
+    CurveContact tangency = start, crossing = start;
+    bool const isTangent = cross.length() < SHALLOW_SINE && !m_solver.findTangency(&tangency);
+    bool const crosses = !m_solver.findCrossing(&crossing);
+    if (isTangent) examineTangency(tangency);
+    if (crosses) add(crossing);
+    if (!isTangent && !crosses && vecDist(first.pnt, second.pnt) <= m_tol) {
+      checkOverlap(start, first, second);
+      m_doubtful.append({start, first.pnt});
     }
-    CurveContact crossing = start;
-    if (!m_runTogether && !m_solver.findCrossing(&crossing)) add(crossing);
   }
 
   // Between two crossings the curves face each other in parallel. Within the tolerance that is where they touch.
   void examineTangency(CurveContact const& tangency) {
     CurvePlace const first(*m_sides[0].curve, tangency.params[0]), second(*m_sides[1].curve, tangency.params[1]);
-    checkOverlap(first, second);
+    checkOverlap(tangency, first, second);
     XYZ const gap = second.pnt - first.pnt, bend = second.curvature - first.curvature;
     // The gap closes at this distance to both sides, if the curves bend towards each other.
     double const closing = -vecDot(gap, bend) / vecDot(bend, bend);
@@ -136,20 +138,54 @@ class ContactSearch {
   }
 
   // Curves that bend alike where they touch may share a whole stretch.
-  void checkOverlap(CurvePlace const& first, CurvePlace const& second) {
-    double const chord = std::min(first.speed * m_chords[0].getStep(), second.speed * m_chords[1].getStep());
-    double const parting = vecDist(first.curvature, second.curvature) * chord * chord / 8;
-    if (m_hasCheckedOverlap || !(vecDist(first.pnt, second.pnt) <= m_tol && parting <= m_tol)) return;
-    m_hasCheckedOverlap = true;
+  void checkOverlap(CurveContact const& contact, CurvePlace const& first, CurvePlace const& second) {
+    double const lengths[2] = {first.speed * m_chords[0].getStep(), second.speed * m_chords[1].getStep()};
+    int const shorter = lengths[0] <= lengths[1] ? 0 : 1;
+    double const parting = vecDist(first.curvature, second.curvature) * lengths[shorter] * lengths[shorter] / 8;
+    if (m_runTogether || !(vecDist(first.pnt, second.pnt) <= m_tol && parting <= m_tol)) return;
+    if (!m_hasCheckedEnds) m_runTogether = shareStretchFromEnd();
+    m_hasCheckedEnds = true;
+    if (!m_runTogether) m_runTogether = stayTogether(shorter, contact.params[shorter]);
+  }
+
+  bool shareStretchFromEnd() const {
     Owner<GCurve> bound[2];
     for (int side = 0; side < 2; ++side) {
       bound[side] = m_sides[side].curve->copy();
-      if (!bound[side]) return;
+      if (!bound[side]) return false;
       if (!m_sides[side].withinBounds) bound[side]->boundCurve(m_chords[side].getRange());
     }
     Arr<Interval> overlaps[2];
     findCurveOverlaps(bound[0].get(), bound[1].get(), m_tol, false, &overlaps[0], &overlaps[1]);
-    m_runTogether = !overlaps[0].empty();
+    return !overlaps[0].empty();
+  }
+
+  // Over several chords both ways, and as closely as splines are fitted: a mere contact has parted by then.
+  bool stayTogether(int side, double param) const {
+    double const distance = 5 * m_chords[side].getStep();
+    for (double const place : {param - distance, param + distance}) {
+      double pnt[3], dist;
+      if (place < m_chords[side].getRange()[0] || place > m_chords[side].getRange()[1]) return false;
+      m_sides[side].curve->evaluate(false, place, pnt);
+      m_sides[1 - side].curve->projectPoint(pnt, nullptr, nullptr, false, &dist);
+      if (!(dist <= 0.1 * m_tol)) return false;
+    }
+    return true;
+  }
+
+  // Curves that touch and bend alike stay close for a while, and no equation tells where they are closest.
+  void settleDoubtful() {
+    auto const getGap = [this](Found const& found) {
+      double pnt[3];
+      m_sides[1].curve->evaluate(false, found.contact.params[1], pnt);
+      return vecDist(found.pnt, pnt);
+    };
+    std::stable_sort(m_doubtful.begin(), m_doubtful.end(),
+                     [&](Found const& a, Found const& b) { return getGap(a) < getGap(b); });
+    for (Found const& found : m_doubtful)
+      if (std::none_of(m_contacts.begin(), m_contacts.end(),
+                       [&](Found const& known) { return areJoined(known, found); }))
+        add(found.contact);
   }
 
   // An end that only just reaches the other curve, along it, leads to no crossing.
@@ -201,8 +237,12 @@ class ContactSearch {
 
   // One intersection, found twice or on both sides of a place where the curves touch within the tolerance.
   bool isSame(Found const& a, Found const& b) const {
+    return vecDist(a.pnt, b.pnt) <= std::sqrt(m_tol) && areJoined(a, b);
+  }
+
+  // Whether the curves stay together from one place to the other.
+  bool areJoined(Found const& a, Found const& b) const {
     double const dist = vecDist(a.pnt, b.pnt);
-    if (dist > std::sqrt(m_tol)) return false;
     XYZ middles[2];
     bool isAtSeam = false;
     for (int side = 0; side < 2; ++side) {
@@ -236,8 +276,9 @@ class ContactSearch {
   double const m_reach;  // chords that lie farther apart belong to curves that don't meet there
   CurveChords m_chords[2];
   Arr<Found> m_contacts;  // along the first curve
+  Arr<Found> m_doubtful;
   bool m_isNearEnd[2][2] = {};
-  bool m_hasCheckedOverlap = false;
+  bool m_hasCheckedEnds = false;
   bool m_runTogether = false;
 };
 

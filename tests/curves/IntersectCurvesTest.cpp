@@ -216,6 +216,8 @@ std::vector<PairCase> getSplinePairs() {
       {"ArcNurbsOfTwoPlanes", arc(1, -1, 1, X, Z), nurbsCircle(1), {X, -X}, {X}},
       {"EllipseNurbs", ellipse(ORIGIN, 2, 1), nurbsCircle(root), fourPlaces, fourPlaces},
       {"EllipseTouchesNurbs", ellipse(ORIGIN, 2, 1), nurbsCircle(1), {Y, -Y}, {Y, -Y}},
+      {"EllipseOsculatesNurbs", ellipse(X * -1.5, 2, 1), nurbsCircle(0.5), {X * 0.5}, {X * 0.5}},
+      {"EllipseOsculatesCircle", ellipse(X * -1.5, 2, 1), arc(0.5, -1, 1), {X * 0.5}, {X * 0.5}},
       {"NurbsHermite", nurbsCircle(2), wave, {X * 2}, {X * 2}},
       {"TwoHermites", wave, upright, {X * 2}, {X * 2}},
       {"HermitesEndToEnd",
@@ -346,6 +348,22 @@ TEST(IntersectCurvesTest, SplinesThatShareAStretchOverlap) {
     EXPECT_EQ(found.result, CSR_POINTS);
     EXPECT_EQ(found.points.size(), 1);
   }
+
+  // These share their middle only.
+  auto const makeBranching = [](double height) {
+    Arr<XYZ> pnts, tangents;
+    Arr<double> params;
+    for (int i = 0; i < 6; ++i) {
+      pnts.append(XYZ(i, std::sin(i) + (i % 5 ? 0 : height), 0));
+      tangents.append(XYZ(1, std::cos(i), 0));
+      params.append(i);
+    }
+    auto* const branching = new GHermiteSpline(pnts, tangents, params, false);
+    branching->boundCurve(0, 5);
+    return Curve(branching);
+  };
+  EXPECT_EQ(intersect(*makeBranching(1), *makeBranching(-1), true, true).result, CSR_OVERLAP);
+
   Curve const straight = hermite({{0, 0, 0}, {1, 0, 0}, {3, 0, 0}});
   EXPECT_EQ(intersect(*segment(X * 2, X * 5), *straight, true, true).result, CSR_OVERLAP);
   EXPECT_EQ(intersect(*segment(X * 7, X * 8), *straight, false, true).result, CSR_WHOLE_B);
