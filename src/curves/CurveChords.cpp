@@ -22,19 +22,22 @@ constexpr int MIN_NUM_POINTS_TO_KEEP = 11;  // fewer are made as fast as found
 constexpr int GREATEST_COUNT = 10001;
 constexpr int MOST_PARTS = 64;
 
-int countPoints(GCurve const& curve, double const range[2]) {
-  for (int numParts = 1;; numParts *= 2) {
-    int count = 3;
+Err countPoints(GCurve const& curve, double const range[2], int* count) {
+  for (int numParts = 1; numParts <= MOST_PARTS; numParts *= 2) {
+    int most = 3;
     for (int i = 0; i < numParts; ++i) {
       double const part[2] = {std::lerp(range[0], range[1], double(i) / numParts),
                               std::lerp(range[0], range[1], double(i + 1) / numParts)};
       int inPart = 3;
       if (curve.getNumTessPnts(TessellationTols(), &inPart, part))
         A_WARN(5, "getNumTessPnts failed in intersectComplexCurveWithCurve.");
-      count = std::max(count, inPart);
+      most = std::max(most, inPart);
     }
-    if (count < GREATEST_COUNT || numParts == MOST_PARTS) return numParts * (count - 1) + 1;
+    *count = numParts * (most - 1) + 1;
+    if (most < GREATEST_COUNT) return ERR_SUCCESS;
   }
+  A_WARN(5, "A curve is too long for its bends in intersectComplexCurveWithCurve.");
+  return ERR_TOO_LARGE;
 }
 
 // The parameters at which the helix is as high above its base as the box.
@@ -69,8 +72,12 @@ Err CurveChords::init(IntersectedCurve const& side, Outline const* reach) {
   }
   CurvePointsMap* const pMapForPoints = side.withinBounds ? side.pMapForPoints : nullptr;
   if (pMapForPoints) findKeptPoints(*pMapForPoints);
-  if (!m_keptPoints) m_numChords = countPoints(*m_curve, m_range) - 1;
-  if (!m_keptPoints && pMapForPoints) keepPoints(pMapForPoints);
+  if (!m_keptPoints) {
+    int numPoints;
+    if (Err const err = countPoints(*m_curve, m_range, &numPoints)) return err;
+    m_numChords = numPoints - 1;
+    if (pMapForPoints) keepPoints(pMapForPoints);
+  }
 
   int const numBoxes = 2 * int(std::bit_ceil(unsigned(m_numChords + MAX_CHORDS_IN_LEAF - 1) / MAX_CHORDS_IN_LEAF));
   m_boxes.resize(numBoxes);

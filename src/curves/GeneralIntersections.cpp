@@ -34,7 +34,7 @@ class ContactSearch {
     if (Err const err = makeChords()) return err == ERR_OUTSIDE ? CSR_DISJOINT : CSR_FAILURE;
     searchParts(m_chords[0].getWhole(), m_chords[1].getWhole());
     if (m_runTogether) return m_pair.getOverlapResult();
-    settleDoubtful();
+    settleMeetings();
     searchEnds();
     report();
     return m_contacts.empty() ? CSR_DISJOINT : CSR_POINTS;
@@ -44,6 +44,12 @@ class ContactSearch {
   struct Found {
     CurveContact contact;
     XYZ pnt;
+  };
+
+  // A start of the refinement at which the curves are within the tolerance already.
+  struct Meeting {
+    Found place;
+    double gap;
   };
 
   // Most pairs are told apart by their boxes, which cost much less than chords.
@@ -106,15 +112,18 @@ class ContactSearch {
     CurvePlace const first(*m_sides[0].curve, start.params[0]), second(*m_sides[1].curve, start.params[1]);
     XYZ cross;
     vecCross(first.tangent, second.tangent, cross);
-    CurveContact tangency = start, crossing = start;
-    bool const isTangent = cross.length() < SHALLOW_SINE && !m_solver.findTangency(&tangency);
-    bool const crosses = !m_solver.findCrossing(&crossing);
-    if (isTangent) examineTangency(tangency);
-    if (crosses) add(crossing);
-    if (!isTangent && !crosses && vecDist(first.pnt, second.pnt) <= m_tol) {
-      checkOverlap(start, first, second);
-      m_doubtful.append({start, first.pnt});
+    if (cross.length() < SHALLOW_SINE) {
+      CurveContact tangency = start;
+      if (!m_solver.findTangency(&tangency)) {
+        examineTangency(tangency);
+      } else {
+        checkOverlap(start, first, second);
+      }
     }
+    CurveContact crossing = start;
+    if (!m_solver.findCrossing(&crossing)) add(crossing);
+    double const gap = vecDist(first.pnt, second.pnt);
+    if (gap <= m_tol) m_meetings.append({{start, first.pnt}, gap});
   }
 
   // Between two crossings the curves face each other in parallel. Within the tolerance that is where they touch.
@@ -173,19 +182,15 @@ class ContactSearch {
     return true;
   }
 
-  // Curves that touch and bend alike stay close for a while, and no equation tells where they are closest.
-  void settleDoubtful() {
-    auto const getGap = [this](Found const& found) {
-      double pnt[3];
-      m_sides[1].curve->evaluate(false, found.contact.params[1], pnt);
-      return vecDist(found.pnt, pnt);
-    };
-    std::stable_sort(m_doubtful.begin(), m_doubtful.end(),
-                     [&](Found const& a, Found const& b) { return getGap(a) < getGap(b); });
-    for (Found const& found : m_doubtful)
-      if (std::none_of(m_contacts.begin(), m_contacts.end(),
-                       [&](Found const& known) { return areJoined(known, found); }))
-        add(found.contact);
+  // Where curves touch and bend alike no equation tells the place. The closest ones seen have to do.
+  void settleMeetings() {
+    std::stable_sort(m_meetings.begin(), m_meetings.end(),
+                     [](Meeting const& a, Meeting const& b) { return a.gap < b.gap; });
+    for (Meeting const& meeting : m_meetings) {
+      bool const isExplained = std::any_of(m_contacts.begin(), m_contacts.end(),
+                                           [&](Found const& known) { return areJoined(known, meeting.place); });
+      if (!isExplained) add(meeting.place.contact);
+    }
   }
 
   // An end that only just reaches the other curve, along it, leads to no crossing.
@@ -252,7 +257,7 @@ class ContactSearch {
       double const apart = std::abs(to - from), apartAcrossSeam = chain.getRange()[1] - chain.getRange()[0] - apart;
       bool const leadsAcrossSeam = apartAcrossSeam < apart && chain.isClosed(m_tol);
       double const length = CurvePlace(curve, from).speed * (leadsAcrossSeam ? apartAcrossSeam : apart);
-      if (length > std::max(2 * dist, m_tol)) return false;  // the curve comes here twice
+      if (length > 2 * (dist + m_tol)) return false;  // the curve comes here twice
       isAtSeam |= leadsAcrossSeam;
       curve.evaluate(false, (from + to) / 2, middles[side]);
     }
@@ -276,7 +281,7 @@ class ContactSearch {
   double const m_reach;  // chords that lie farther apart belong to curves that don't meet there
   CurveChords m_chords[2];
   Arr<Found> m_contacts;  // along the first curve
-  Arr<Found> m_doubtful;
+  Arr<Meeting> m_meetings;
   bool m_isNearEnd[2][2] = {};
   bool m_hasCheckedEnds = false;
   bool m_runTogether = false;
