@@ -78,7 +78,8 @@ Err CurveLoop::aggregateAdjacentCurves(TessEpsCntrl const& tols) {
     bool isNewNeighbourhood = false;
     Arr<Owner<GCurve>> kept;
     for (int i = 0, end; i < numCurves(); i = end) {
-      for (end = i + 1; end < numCurves() && arePiecesOfOne(*m_curves[i], *m_curves[end], tols);) ++end;
+      end = i + 1;
+      while (end < numCurves() && arePiecesOfOne(*m_curves[i], *m_curves[end], tols)) ++end;
       RunResult const result = end - i > 1 ? joinRun(*m_curves[i], *m_curves[end - 1], tols.getVertexEps()) : ONE_CURVE;
       if (result == FAILED) {
         A_WARN(8, "Very strange indeed - cannot recalculate an arc");

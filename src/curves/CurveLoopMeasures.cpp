@@ -124,13 +124,3 @@ Err polyLineFromCurveLoop(CurveLoop const* loop, TessellationTols const& tols, O
   (*out)->setCoord(pnts);
   return ERR_SUCCESS;
 }
-
-extern "C" Err dbgDrawCurveInternal(GCurve const* curve, int colour);
-
-Err dbgDrawCurveLoopInternal(CurveLoop const* loop) {
-  if (!loop) return ERR_FAILURE;
-  for (Owner<GCurve> const& curve : loop->getCurves())
-    if (curve)
-      if (Err const err = dbgDrawCurveInternal(curve.get(), 0)) return err;
-  return ERR_SUCCESS;
-}

@@ -23,4 +23,4 @@ bool isCurveLoopDegenerateHack(CurveLoop const& loop);
 // Shared ends of neighbours come twice.
 Err polyLineFromCurveLoop(CurveLoop const* loop, TessellationTols const& tols, Owner<GPolyLine>* out);
 
-extern "C" Err dbgDrawCurveLoopInternal(CurveLoop const* loop);
+extern "C" Err dbgDrawCurveLoopInternal(CurveLoop const* loop);  // for the host's debug drawing
