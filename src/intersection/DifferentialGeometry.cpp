@@ -132,7 +132,7 @@ void zeroCurvatures(double* curvatures, UV* uvDirs, double (*dirs)[3]) {
 }
 
 // The principal directions make the derivative of the normal curvature vanish. Where it is the same all round, any two
-// orthogonal directions serve: along u and across it.
+// orthogonal directions serve.
 Err findPrincipalUVDirs(double const (*first)[2], double const (*second)[2], UV* uvDirs) {
   double const E = first[0][0], F = first[0][1], G = first[1][1];
   double const L = second[0][0], M = second[0][1], N = second[1][1];
@@ -140,13 +140,10 @@ Err findPrincipalUVDirs(double const (*first)[2], double const (*second)[2], UV*
   int count = 0;
   Err const err = findZerosOf2x2QuadForm(coeffs, uvDirs, &count);
   if (err && err != ERR_SINGULAR) return ERR_FAILURE;
-  if (count == 1) {
-    A_WARN(5, "Unexpected: only one solution for principal direction.");
-    return ERR_FAILURE;
-  }
   if (count == 2) return ERR_SUCCESS;
-  uvDirs[0] = UV(1, 0);
-  uvDirs[1] = UV(-F, E);
+  // On large spheres rounding may leave one direction of the form.
+  if (count == 0) uvDirs[0] = UV(1, 0);
+  uvDirs[1] = UV(-(F * uvDirs[0].u + G * uvDirs[0].v), E * uvDirs[0].u + F * uvDirs[0].v);
   return uvDirs[1].makeUnit();
 }
 
@@ -276,11 +273,11 @@ Err computeSurfaceNormalDerivatives(double const (*D1)[3], double const (*D2)[2]
   // One parameter direction has collapsed: the normal turns with the other one alone.
   if (degenerate) *degenerate = true;
   if (G > DOUBLE_EPS && isCollapsed(D1[0])) {
-    vecScale(D1[1], M / G, normalDerivs[0]);
-    vecScale(D1[1], N / G, normalDerivs[1]);
+    vecScale(D1[1], -M / G, normalDerivs[0]);
+    vecScale(D1[1], -N / G, normalDerivs[1]);
   } else if (E > DOUBLE_EPS && isCollapsed(D1[1])) {
-    vecScale(D1[0], L / E, normalDerivs[0]);
-    vecScale(D1[0], M / E, normalDerivs[1]);
+    vecScale(D1[0], -L / E, normalDerivs[0]);
+    vecScale(D1[0], -M / E, normalDerivs[1]);
   }
   return ERR_SUCCESS;
 }

@@ -14,12 +14,7 @@ namespace {
 // The curvature vector of an edge between two faces is that of the intersection of their surfaces.
 Err findCurvatureBetweenFaces(GEdge const& edge, EdgePntVec const& pntVec, TessEpsCntrl const& tols,
                               double* curvature) {
-  GFace const* faces[2] = {edge.m_face[0], edge.m_face[1]};
-  if (!faces[0] || !faces[1]) {
-    A_WARN(5, "Inconsistency in computeEdgeSurfNormalCurvatures.");
-    return ERR_FAILURE;
-  }
-  Surface const* surfaces[2] = {faces[0]->getSurface(), faces[1]->getSurface()};
+  Surface const* const surfaces[2] = {edge.m_face[0]->getSurface(), edge.m_face[1]->getSurface()};
   if (!surfaces[0] || !surfaces[1]) {
     A_WARN(5, "Null surface.");
     return ERR_FAILURE;

@@ -185,7 +185,7 @@ void refineSurfIntUVPair(Surface const* s1, Surface const* s2, UV& uv1, UV& uv2)
 namespace {
 
 // Where the curve merely touches the surface, the crossing equations say little: the point of tangential approach counts
-// when the gap there is within the vertex tolerance.
+// when the gap there is within the vertex tolerance. Else a crossing found before stands: it is a shallow one.
 Err refineTangentContact(Surface const* surface, GCurve const* curve, bool alreadySolved, double* uv, double* t,
                          XYZ* pnt) {
   Err const unsolved = alreadySolved ? ERR_SUCCESS : ERR_FAILURE;
@@ -199,7 +199,7 @@ Err refineTangentContact(Surface const* surface, GCurve const* curve, bool alrea
   double C[3], S[3];
   curve->evaluate(false, x[0], C);
   surface->evaluate(&x[1], S);
-  if (vecDist(C, S) > TessEpsCntrl().getVertexEps()) return ERR_FAILURE;
+  if (vecDist(C, S) > TessEpsCntrl().getVertexEps()) return unsolved;
   *t = x[0];
   uv[0] = x[1];
   uv[1] = x[2];

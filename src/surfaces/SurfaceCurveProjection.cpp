@@ -142,7 +142,8 @@ Err Surface::projectGCurvePntToUV(GCurve const* curve, double t, double const* d
 namespace {
 
 struct Sample {
-  double param = 0;  // raw, on the curve
+  double param = 0;                   // raw, on the curve
+  double arrival = 0, departure = 0;  // where the projection stands still for a while: between these; else both param
   double uv[2] = {0, 0};
   double lineParam = UNSET_DOUBLE;
   double pnt[3] = {0, 0, 0};
@@ -169,23 +170,18 @@ Err findInitialCount(Surface const& surface, GCurve const& curve, double const* 
 }
 
 // How far the cubic through two samples, with the derivatives there, can leave its chord.
-Err boundDeviation(Sample const& a, Sample const& b, double* bound) {
+double boundDeviation(Sample const& a, Sample const& b) {
   double const span = b.param - a.param;
-  if (!(std::abs(span) > DOUBLE_EPS)) {
-    A_WARN(5, "Invalid inputs.");
-    return ERR_BAD_ARGUMENTS;
-  }
   double atStart[3], atEnd[3];
   for (int i = 0; i < 3; ++i) {
     double const chord = b.pnt[i] - a.pnt[i], m0 = a.deriv[i] * span, m1 = b.deriv[i] * span;
     atStart[i] = 6 * chord - 4 * m0 - 2 * m1;
     atEnd[i] = -6 * chord + 2 * m0 + 4 * m1;
   }
-  *bound = std::max(vecLength(atStart), vecLength(atEnd)) / 8;
-  return ERR_SUCCESS;
+  return std::max(vecLength(atStart), vecLength(atEnd)) / 8;
 }
 
-bool isCircular(Arr<Sample> const& samples, int outputCount, double vertexEps) {
+bool isCircular(Arr<Sample> const& samples, double vertexEps) {
   int const count = samples.size();
   if (count <= 2) return false;
   // The ends of a full circle meet: then a point a quarter round stands for the last one.
@@ -207,7 +203,6 @@ bool isCircular(Arr<Sample> const& samples, int outputCount, double vertexEps) {
     inPlane[i][0] = vecDot(fromFirst, x);
     inPlane[i][1] = vecDot(fromFirst, y);
   }
-  if (outputCount == 2) return true;
   double centre[2], radius = 0, deviation = 0;
   return !fitCircleToPoints2d(inPlane, centre, &radius, &deviation) && deviation <= tol;
 }
@@ -231,10 +226,11 @@ class CurveOntoSurfaceProjector {
 
   Arr<Sample> const& getSamples() const { return m_samples; }
   Arr<Sample> const& getOutput() const { return m_output; }
+  bool isStraight() const { return m_straight; }
 
  private:
   Err project(double param, Sample const* neighbour, Sample* out) const {
-    out->param = param;
+    out->param = out->arrival = out->departure = param;
     bool const hasLineParam = neighbour && neighbour->lineParam < UNSET_DOUBLE / 2;
     if (m_surface.projectGCurvePntToUV(&m_curve, param, m_dir, neighbour ? neighbour->uv : nullptr,
                                        hasLineParam ? &neighbour->lineParam : nullptr, out->uv, &out->lineParam,
@@ -263,39 +259,52 @@ class CurveOntoSurfaceProjector {
   Err refine(Arr<Sample> const& initial) {
     Arr<Sample> ahead;  // the next sample last
     for (int i = initial.size() - 1; i > 0; --i) ahead.append(initial[i]);
-    m_samples.append(initial[0]);
-    double const tol = m_tols.getTessTol();
+    Sample from = initial[0];
+    m_samples.append(from);
     XYZ reference;
-    bool hasReference = false;
     while (!ahead.empty()) {
-      Sample const from = m_samples.back(), to = ahead.back();
+      Sample const to = ahead.back();
       XYZ chord = XYZ(to.pnt) - XYZ(from.pnt);
+      double const length = chord.length();
       if (chord.unit()) {
-        // The projection stands still, or turns on the spot: the next chord is compared with nothing.
-        hasReference = false;
-        if (ahead.size() == 1 && m_samples.size() > 1) m_samples.back() = to;  // the range's end stays
-        ahead.resize(ahead.size() - 1);
-        continue;
-      }
-      double const cosine = hasReference ? vecDot(reference, chord) : 1;
-      m_straight = m_straight && cosine >= STRAIGHT_COSINE;
-      double deviation = UNSET_DOUBLE;
-      if (cosine > SPLIT_COSINE && boundDeviation(from, to, &deviation)) return ERR_FAILURE;
-      if (deviation < tol) {
+        standStill(to, ahead.size() == 1);
+      } else {
+        double const cosine = m_samples.size() > 1 ? vecDot(reference, chord) : 1;
+        m_straight = m_straight && cosine >= STRAIGHT_COSINE;
+        // No halving removes a corner: it ends where the chord is too short to matter.
+        bool const isFine =
+            length < m_tols.getVertexEps() || (cosine > SPLIT_COSINE && boundDeviation(from, to) < m_tols.getTessTol());
+        if (!isFine) {
+          Sample middle;
+          if (halve(from, to, &middle)) return ERR_FAILURE;
+          ahead.append(middle);
+          if (m_samples.size() + ahead.size() > MAX_SAMPLES) return warnExcessive();
+          continue;
+        }
         reference = chord;
-        hasReference = true;
         m_samples.append(to);
-        ahead.resize(ahead.size() - 1);
-        continue;
       }
-      Sample middle;
-      if (project((from.param + to.param) / 2, &to, &middle)) return ERR_FAILURE;
-      ahead.append(middle);
-      if (m_samples.size() + ahead.size() > MAX_SAMPLES) return warnExcessive();
+      from = to;
+      ahead.resize(ahead.size() - 1);
     }
     if (m_samples.size() < 2) return ERR_FAILURE;
     m_straight = m_straight && isStraightThroughout();
     return ERR_SUCCESS;
+  }
+
+  // One sample stands for the whole stay. At the range's end it gets the end's parameter.
+  void standStill(Sample const& to, bool isLast) {
+    Sample& sample = m_samples.back();
+    sample.departure = to.param;
+    if (isLast && m_samples.size() > 1) sample.param = to.param;
+  }
+
+  Err halve(Sample const& from, Sample const& to, Sample* middle) const {
+    if (!(to.param - from.param > DOUBLE_EPS * (m_range[1] - m_range[0]))) {
+      A_WARN(5, "Invalid inputs.");  // the projection jumps
+      return ERR_FAILURE;
+    }
+    return project((from.param + to.param) / 2, &to, middle);
   }
 
   static Err warnExcessive() {
@@ -357,7 +366,7 @@ class CurveOntoSurfaceProjector {
         m_output.append(from);
       } else {
         Sample sample;
-        if (project(to.param + beyond * (from.param - to.param), &to, &sample)) return ERR_FAILURE;
+        if (project(to.arrival + beyond * (from.departure - to.arrival), &to, &sample)) return ERR_FAILURE;
         m_output.append(sample);
       }
     }
@@ -403,7 +412,7 @@ Err Surface::projectCurve(GCurve const* curve, double const* range, double const
     if (params) params->append(sample.param);
   }
   if (uvs) *uvs = outputUVs;
-  if (isArc) *isArc = isCircular(projector.getSamples(), output.size(), tols.getVertexEps());
+  if (isArc) *isArc = !projector.isStraight() && isCircular(projector.getSamples(), tols.getVertexEps());
   if (projected && constructProjectedCurveFromTessellation(curve, ends, this, dir, outputUVs, &pnts, &tols, projected))
     return ERR_FAILURE;
   return ERR_SUCCESS;

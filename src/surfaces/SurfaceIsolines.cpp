@@ -186,6 +186,7 @@ Err Surface::getIsoparametricCurveLength(double start, double end, bool varyingI
 
 Err Surface::createLinearParametricCurve(int varyingIndex, double s0, double s1, double a, double b, double c,
                                          Owner<GCurve>* out, bool exactOnly) const {
+  if (out) out->reset();
   bool const vIsFixed = std::abs(a) <= DOUBLE_EPS, uIsFixed = std::abs(b) <= DOUBLE_EPS;
   if (!out || (vIsFixed && uIsFixed) || (vIsFixed && varyingIndex == 1) || (uIsFixed && varyingIndex == 0))
     return ERR_FAILURE;

@@ -80,16 +80,30 @@ Err refineByNewton(Surface const& surface, GLine const& line, double const* star
   return ERR_SUCCESS;
 }
 
-// Three grid points as the line sees them: coordinates across it, with the line at (0, 0), and parameters along it.
-struct ProjectedTriangle {
-  double across[3][2];
-  double along[3];
-
-  double getMeanParam() const { return (along[0] + along[1] + along[2]) / 3; }
+// A grid point as the line sees it: coordinates across it, with the line at (0, 0), and the parameter along it.
+struct ProjectedPnt {
+  double across[2];
+  double along;
 };
 
-bool allBeyond(double a, double b, double c, double limit) {
-  return (a < -limit && b < -limit && c < -limit) || (a > limit && b > limit && c > limit);
+struct ProjectedTriangle {
+  ProjectedPnt pnts[3];
+
+  double getMeanParam() const { return (pnts[0].along + pnts[1].along + pnts[2].along) / 3; }
+};
+
+// Whether all points lie to one side of the line, farther off than the margin.
+template <int N>
+bool missesLine(ProjectedPnt const (&pnts)[N], double margin) {
+  for (int i = 0; i < 2; ++i) {
+    double lo = pnts[0].across[i], hi = lo;
+    for (ProjectedPnt const& pnt : pnts) {
+      lo = std::min(lo, pnt.across[i]);
+      hi = std::max(hi, pnt.across[i]);
+    }
+    if (hi < -margin || lo > margin) return true;
+  }
+  return false;
 }
 
 // How far the trace at the origin lies to the left of an edge, in five classes: clearly right (-2), right, on, left,
@@ -102,18 +116,17 @@ int classifyEdge(double cross, double length, double margin) {
 }
 
 bool lineIsNearTriangle(ProjectedTriangle const& triangle, double const* range, double margin) {
-  double const(*V)[2] = triangle.across;
-  double const* t = triangle.along;
-  for (int i = 0; i < 2; ++i)
-    if (allBeyond(V[0][i], V[1][i], V[2][i], margin)) return false;
-  if (range && (std::max({t[0], t[1], t[2]}) < range[0] - margin || std::min({t[0], t[1], t[2]}) > range[1] + margin))
+  ProjectedPnt const(&V)[3] = triangle.pnts;
+  if (missesLine(V, margin)) return false;
+  if (range && (std::max({V[0].along, V[1].along, V[2].along}) < range[0] - margin ||
+                std::min({V[0].along, V[1].along, V[2].along}) > range[1] + margin))
     return false;
 
   bool clearlyLeft = false, clearlyRight = false, passesCandidate = false;
   for (int i = 0; i < 3; ++i) {
     double edge[2], toTrace[2];
-    vecSub2d(V[(i + 1) % 3], V[i], edge);
-    vecScale2d(V[i], -1, toTrace);
+    vecSub2d(V[(i + 1) % 3].across, V[i].across, edge);
+    vecScale2d(V[i].across, -1, toTrace);
     double const length = vecLength2d(edge);
     int const side = classifyEdge(vecCross2d(toTrace, edge), length, margin);
     clearlyLeft |= side == 2;
@@ -149,8 +162,12 @@ class GridLineSearch {
 
   Err run(bool* found) {
     if (Err const err = prepare()) return err;
-    for (int i = 0; i + 1 < m_numU; ++i)
+    projectColumn(0, &m_column);
+    for (int i = 0; i + 1 < m_numU; ++i) {
+      projectColumn(i + 1, &m_nextColumn);
       for (int j = 0; j + 1 < m_numV; ++j) examineCell(i, j);
+      m_column.swap(m_nextColumn);
+    }
     if (m_foundParams.empty() && m_nearMiss.distSqr < UNSET_DOUBLE) refineNearMiss();
     *found = m_hasOutput;
     return ERR_SUCCESS;
@@ -208,19 +225,30 @@ class GridLineSearch {
     m_box.set(box);
   }
 
-  void examineCell(int i, int j) {
-    Corner const lower[3] = {{i + 1, j}, {i, j + 1}, {i, j}};
-    Corner const upper[3] = {{i + 1, j}, {i, j + 1}, {i + 1, j + 1}};
-    // The sides between the last corner and the other two may be the grid's border.
-    bool const lowerBorder[2] = {j == 0, i == 0};
-    bool const upperBorder[2] = {i == m_numU - 2, j == m_numV - 2};
-    examineTriangle(i, j, lower, lowerBorder);
-    examineTriangle(i, j, upper, upperBorder);
+  void projectColumn(int i, Arr<ProjectedPnt>* column) const {
+    column->resize(m_numV);
+    for (int j = 0; j < m_numV; ++j) {
+      double pnt[3];
+      m_surface.getTessGridPnt(i, j, pnt);
+      vecSub(pnt, m_origin, pnt);
+      (*column)[j] = {{vecDot(m_across[0], pnt), vecDot(m_across[1], pnt)}, vecDot(m_dir, pnt)};
+    }
   }
 
-  void examineTriangle(int i, int j, Corner const (&corners)[3], bool const (&isBorder)[2]) {
-    ProjectedTriangle triangle;
-    for (int k = 0; k < 3; ++k) projectGridPnt(corners[k], triangle.across[k], &triangle.along[k]);
+  void examineCell(int i, int j) {
+    // Two triangles share the diagonal between the first two corners. Their other sides may be the grid's border.
+    Corner const corners[4] = {{i + 1, j}, {i, j + 1}, {i, j}, {i + 1, j + 1}};
+    ProjectedPnt const pnts[4] = {m_nextColumn[j], m_column[j + 1], m_column[j], m_nextColumn[j + 1]};
+    bool const lowerBorder[2] = {j == 0, i == 0};
+    bool const upperBorder[2] = {i == m_numU - 2, j == m_numV - 2};
+    bool const isInner = !lowerBorder[0] && !lowerBorder[1] && !upperBorder[0] && !upperBorder[1];
+    if (isInner && missesLine(pnts, m_margin)) return;
+    examineTriangle({{pnts[0], pnts[1], pnts[2]}}, {corners[0], corners[1], corners[2]}, lowerBorder, i, j);
+    examineTriangle({{pnts[0], pnts[1], pnts[3]}}, {corners[0], corners[1], corners[3]}, upperBorder, i, j);
+  }
+
+  void examineTriangle(ProjectedTriangle const& triangle, Corner const (&corners)[3], bool const (&isBorder)[2], int i,
+                       int j) {
     bool passed = lineIsNearTriangle(triangle, m_withinLine && m_line.isBound() ? m_lineRange : nullptr, m_margin);
     if (!passed && (isBorder[0] || isBorder[1])) {
       passed = isTraceOnEdge(triangle);
@@ -232,15 +260,6 @@ class GridLineSearch {
     refine(uv, triangle.getMeanParam(), false);
   }
 
-  void projectGridPnt(Corner const& corner, double* across, double* along) const {
-    double pnt[3];
-    m_surface.getTessGridPnt(corner.i, corner.j, pnt);
-    vecSub(pnt, m_origin, pnt);
-    across[0] = vecDot(m_across[0], pnt);
-    across[1] = vecDot(m_across[1], pnt);
-    *along = vecDot(m_dir, pnt);
-  }
-
   void getGridUV(double i, double j, double* uv) const {
     double const fractions[2] = {i / (m_numU - 1), j / (m_numV - 1)};
     for (int k = 0; k < 2; ++k) uv[k] = m_corners[0][k] + fractions[k] * (m_corners[1][k] - m_corners[0][k]);
@@ -249,7 +268,7 @@ class GridLineSearch {
   bool isTraceOnEdge(ProjectedTriangle const& triangle) const {
     for (int k = 0; k < 3; ++k) {
       double fraction;
-      if (findNearestOnSegment(triangle.across[k], triangle.across[(k + 1) % 3], &fraction) <=
+      if (findNearestOnSegment(triangle.pnts[k].across, triangle.pnts[(k + 1) % 3].across, &fraction) <=
           m_vertexEps * m_vertexEps)
         return true;
     }
@@ -260,7 +279,7 @@ class GridLineSearch {
     for (int k = 0; k < 2; ++k) {
       if (!isBorder[k]) continue;
       double f;
-      double const distSqr = findNearestOnSegment(triangle.across[2], triangle.across[k], &f);
+      double const distSqr = findNearestOnSegment(triangle.pnts[2].across, triangle.pnts[k].across, &f);
       if (distSqr >= m_nearMiss.distSqr - DOUBLE_EPS) continue;
       m_nearMiss.distSqr = distSqr;
       m_nearMiss.param = triangle.getMeanParam();
@@ -326,7 +345,8 @@ class GridLineSearch {
   XYZ m_origin, m_dir, m_across[2];
   double m_lineRange[2] = {0, 0};
 
-  Arr<double> m_foundParams;  // raw, also of crossings outside the line
+  Arr<ProjectedPnt> m_column, m_nextColumn;  // of the grid, on both sides of the cells that are examined
+  Arr<double> m_foundParams;                 // raw, also of crossings outside the line
   bool m_hasOutput = false;
   Candidate m_nearMiss;
 };

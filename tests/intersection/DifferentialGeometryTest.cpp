@@ -65,6 +65,33 @@ TEST_P(DifferentialGeometryTest, NormalDerivativesMatchDifferences) {
 INSTANTIATE_TEST_SUITE_P(All, DifferentialGeometryTest, testing::ValuesIn(getSurfaceKinds()),
                          [](auto const& info) { return info.param.name; });
 
+// Near the poles of a large sphere the principal directions are lost in rounding; the curvatures aren't.
+TEST(DifferentialGeometry, LargeSpheresCurveEverywhereAlike) {
+  double const range[2] = {-HALF_PI, HALF_PI}, radius = 1000;
+  Owner<Surface> const sphere =
+      revolve(getObliqueFrame(false), GArc(XYZ(0, 0, 1), radius, XYZ(1, 0, 0), XYZ(0, 0, 1), range));
+  for (int i = 0; i < 40; ++i)
+    for (int j = 0; j < 40; ++j) {
+      double curvatures[2];
+      ASSERT_EQ(computePrincipalCurvatures(sphere.get(), UV(0.15 * i, 0.0392 * j), curvatures), ERR_SUCCESS);
+      for (double const curvature : curvatures) EXPECT_NEAR(std::abs(curvature) * radius, 1, 1e-9);
+    }
+}
+
+TEST(DifferentialGeometry, NormalTurnsThroughAPoleAsBeforeIt) {
+  double const range[2] = {-HALF_PI, HALF_PI}, h = 1e-6;
+  Owner<Surface> const sphere =
+      revolve(getObliqueFrame(false), GArc(XYZ(0, 0, 1), 2, XYZ(1, 0, 0), XYZ(0, 0, 1), range));
+  double D1[2][3], D2[2][2][3], normalDerivs[2][3];
+  XYZ atPole, before;
+  sphere->evaluate(UV(1, HALF_PI), nullptr, D1, D2, atPole);
+  sphere->evaluate(UV(1, HALF_PI - h), nullptr, nullptr, nullptr, before);
+  bool degenerate = false;
+  ASSERT_EQ(computeSurfaceNormalDerivatives(D1, D2, atPole, normalDerivs, &degenerate), ERR_SUCCESS);
+  EXPECT_TRUE(degenerate);
+  EXPECT_LT((XYZ(normalDerivs[1]) - (atPole - before) * (1 / h)).length(), 1e-5);
+}
+
 TEST(DifferentialGeometry, ZerosOfQuadraticForms) {
   struct {
     double coeffs[3];

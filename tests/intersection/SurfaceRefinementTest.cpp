@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "basalt/Vectors.h"
 #include "pictor/curves/GArc.h"
 #include "pictor/curves/GLine.h"
@@ -59,6 +61,16 @@ TEST(SurfaceRefinement, CurvesMeetOrTouchSurfaces) {
     EXPECT_LT((pnt - c.expected).length(), 1e-6);
     EXPECT_LT((pointOn(cylinder, UV(uv[0], uv[1])) - c.expected).length(), 1e-6);
   }
+}
+
+// The line crosses at less than a tenth of a degree, and yet dips deeper than the vertex tolerance.
+TEST(SurfaceRefinement, ShallowCrossingsOfLargeSurfacesStand) {
+  CylSurf const cylinder(X, Y, Z, ORIGIN, 200);
+  GLine const line(false, XYZ(200 - 1e-4, 0, 1), Y);
+  double const expected = std::sqrt(200 * 200 - (200 - 1e-4) * (200 - 1e-4));
+  double uv[2] = {0.002, 0.8}, t = 0.4;
+  ASSERT_EQ(refineSurfCurveIntersection(&cylinder, &line, uv, &t), ERR_SUCCESS);
+  EXPECT_NEAR(t, expected, 1e-6);
 }
 
 TEST(SurfaceRefinement, ThreeSurfacesMeetInAPoint) {

@@ -1,0 +1,141 @@
+// Curves projected onto a surface that has no closed forms.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "basalt/Reports.h"
+#include "pictor/curves/GArc.h"
+#include "pictor/curves/GLine.h"
+#include "pictor/curves/GNurbSpline.h"
+#include "surfaces/WavySurface.h"
+
+namespace {
+
+double const TURN[2] = {0, TWO_PI};
+XYZ const X(1, 0, 0), Y(0, 1, 0), Z(0, 0, 1);
+
+struct Projection {
+  Err err = ERR_SUCCESS;
+  Arr<double[2]> uvs;
+  Arr<double> params;
+  bool isArc = false;
+  Owner<GCurve> curve;
+
+  Projection(Surface const& surface, GCurve const& from, double const* range, double const* dir) {
+    err = surface.projectCurve(&from, range, dir, TessEpsCntrl(), &uvs, &params, &isArc, &curve);
+  }
+};
+
+// A broken line: no curve that projects smoothly.
+Owner<GCurve> makeCorner(double paramLength) {
+  Arr<WPoint> pnts;
+  for (WPoint const& pnt : {WPoint{-4, -2, 1, 1}, WPoint{3, -2, 1, 1}, WPoint{3.1, 2, 1, 1}}) pnts.append(pnt);
+  Arr<double> knots;
+  for (double const knot : {0.0, 0.0, 0.3, 1.0, 1.0}) knots.append(knot * paramLength);
+  Owner<GCurve> corner(new GNurbSpline(1, false, false, pnts, knots));
+  corner->boundCurve(0, paramLength);
+  return corner;
+}
+
+TEST(SurfaceCurveProjectionTest, PointsLieUnderTheCurveAndFollowIt) {
+  WavySurface const surface;
+  GLine const line(XYZ(-4, -2, 1), XYZ(5, 2.5, 2));
+  GArc const circle(XYZ(0.5, 0, 2), 1.5, X, Y, TURN);
+  Owner<GCurve> const corner = makeCorner(1), fastCorner = makeCorner(1e-3);
+  double const part[2] = {0.5, 2};
+  struct {
+    char const* name;
+    GCurve const* curve;
+    double const* range;
+  } const cases[] = {{"line", &line, nullptr},          {"part of a line", &line, part},
+                     {"circle", &circle, nullptr},      {"part of a circle", &circle, part},
+                     {"corner", corner.get(), nullptr}, {"corner in a short range", fastCorner.get(), nullptr}};
+  XYZ const slanted(0.2, 0.1, -1);
+  for (auto const& c : cases)
+    for (double const* dir : {static_cast<double const*>(nullptr), static_cast<double const*>(slanted)}) {
+      SCOPED_TRACE(std::string(c.name) + (dir ? " along a direction" : " to the nearest points"));
+      Projection const found(surface, *c.curve, c.range, dir);
+      ASSERT_EQ(found.err, ERR_SUCCESS);
+      ASSERT_TRUE(found.curve);
+      EXPECT_FALSE(found.isArc);
+      int const count = found.uvs.size();
+      ASSERT_EQ(found.params.size(), count);
+      double range[2];
+      c.curve->getEndParams(range);
+      EXPECT_EQ(found.params[0], c.range ? c.range[0] : range[0]);
+      EXPECT_EQ(found.params.back(), c.range ? c.range[1] : range[1]);
+
+      XYZ before;
+      for (int i = 0; i < count; ++i) {
+        XYZ P, N, onCurve, aside, foot;
+        surface.evaluate(found.uvs[i], P, nullptr, nullptr, N);
+        c.curve->evaluate(false, found.params[i], onCurve);
+        vecDecompose(onCurve - P, dir ? dir : static_cast<double const*>(N), nullptr, aside);
+        ASSERT_LT(aside.length(), 1e-8);
+        double t, dist;
+        found.curve->projectPoint(P, foot, &t, false, &dist);
+        EXPECT_LT(dist, 1e-8);
+        if (i > 0) {
+          // Steps without gaps: what lies between stays near the chord.
+          XYZ middle, off;
+          surface.evaluate((UV(found.uvs[i]) + UV(found.uvs[i - 1])) * 0.5, middle);
+          EXPECT_GT(found.params[i], found.params[i - 1]);
+          EXPECT_LT(linePntDist(middle, before, P - before), TessEpsCntrl().getTessTol());
+        }
+        before = P;
+      }
+    }
+}
+
+TEST(SurfaceCurveProjectionTest, ArcsAndLinesAreRecognised) {
+  WavySurface const flat(0);
+  GArc const circle(XYZ(0.5, 0, 2), 1.5, X, Y, TURN), upright(XYZ(0.5, 0, 2), 1.5, X, Z, TURN);
+  GLine const line(XYZ(-4, -2, 1), XYZ(5, 2.5, 2));
+  double const half[2] = {1, 4};
+  struct {
+    char const* name;
+    GCurve const* curve;
+    double const* range;
+    bool isArc;
+    bool isStraight;
+  } const cases[] = {{"circle", &circle, nullptr, true, false},
+                     {"part of a circle", &circle, half, true, false},
+                     {"line", &line, nullptr, false, true},
+                     {"circle seen from its side, back and forth", &upright, half, false, false}};
+  for (auto const& c : cases)
+    for (double const* dir : {static_cast<double const*>(nullptr), static_cast<double const*>(Z)}) {
+      SCOPED_TRACE(c.name);
+      Projection const found(flat, *c.curve, c.range, dir);
+      ASSERT_EQ(found.err, ERR_SUCCESS);
+      EXPECT_EQ(found.isArc, c.isArc);
+      EXPECT_EQ(found.uvs.size() == 2, c.isStraight);
+    }
+}
+
+TEST(SurfaceCurveProjectionTest, CurvesOnTheSurfaceStayWhereTheyAre) {
+  for (SurfaceType const type : {SURF_TYPE_HERMITESURF, SURF_TYPE_TEMPIMPORTNURBSSURF, SURF_TYPE_OFFSETSURF}) {
+    WavySurface const surface(0.5, type);
+    Owner<GCurve> isoline;
+    ASSERT_EQ(surface.createIsoparametricCurve(0, -2, 2, 0.5, &isoline), ERR_SUCCESS);
+    Projection const found(surface, *isoline, nullptr, Z);
+    ASSERT_EQ(found.err, ERR_SUCCESS);
+    for (int i = 0; i < found.uvs.size(); ++i) EXPECT_LT(vecDist2d(found.uvs[i], UV(found.params[i], 0.5)), 1e-4);
+  }
+}
+
+// The nearest point jumps from one flank to the other: no curve, and no endless halving.
+TEST(SurfaceCurveProjectionTest, JumpsAndBadInputFail) {
+  WavySurface const steep(3), surface;
+  GLine const across(XYZ(-1, 0.3, 6), XYZ(7, 0.2, 6)), unbound(false, X, Y), vertical(XYZ(1, 1, 1), XYZ(1, 1, 3));
+  double const inverted[2] = {2, 1};
+  EXPECT_EQ(Projection(steep, across, nullptr, nullptr).err, ERR_FAILURE);
+  EXPECT_EQ(Projection(surface, unbound, nullptr, nullptr).err, ERR_BAD_ARGUMENTS);
+  EXPECT_EQ(Projection(surface, across, inverted, nullptr).err, ERR_BAD_ARGUMENTS);
+  EXPECT_EQ(Projection(surface, vertical, nullptr, Z).err, ERR_FAILURE);
+  double uv[2];
+  EXPECT_EQ(surface.projectGCurvePntToUV(&across, 0, XYZ(0, 0, 0), nullptr, nullptr, uv, nullptr, nullptr),
+            ERR_BAD_ARGUMENTS);
+}
+
+}
