@@ -44,8 +44,7 @@ Err CurveLoop::removeOverlaps(TrimCurvesOptions const& options, OwnerArr<GCurve>
     changedAtSeam = false;
     for (int i = 0; i < numCurves() && numCurves() > 1;) {
       bool const isLast = i == numCurves() - 1;
-      int const positions[2] = {i > 0 ? i - 1 : numCurves() - 1, i};
-      GCurve *const before = m_curves[positions[0]].get(), *const after = m_curves[positions[1]].get();
+      GCurve *const before = m_curves[i > 0 ? i - 1 : numCurves() - 1].get(), *const after = m_curves[i].get();
       Interval onBefore, onAfter;
       if (before->isDegenerate(DOUBLE_EPS) || after->isDegenerate(DOUBLE_EPS) ||
           !findOverlap(*before, *after, tol, &onBefore, &onAfter)) {
