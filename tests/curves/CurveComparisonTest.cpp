@@ -181,6 +181,23 @@ TEST(CoincidentCurvesTest, SplinesOfBothKindsAndOfOtherShape) {
   EXPECT_FALSE(curvesAreCoincident(hermite.get(), bulging.get()));
 }
 
+TEST(CongruentCurvesTest, FindsBothWaysOfSymmetricCurves) {
+  // Turned end for end, the segment runs exactly against itself. The helix ends above its start.
+  GLine const segment(XYZ(1, 2, 3), XYZ(4, 2, 3));
+  Owner<GCylindricalHelix> const helix =
+      GCylindricalHelix::create(XYZ(0, 0, 0), XYZ(1, 0, 0), XYZ(0, 0, 1), 2, 0.3, 0, 2 * TWO_PI);
+  for (GCurve const* curve : {static_cast<GCurve const*>(&segment), static_cast<GCurve const*>(helix.get())}) {
+    Owner<GCurve> const translate = curve->copy();
+    translate->move(XYZ(0, 5, 0));
+    bool congruent = false;
+    Arr<CurveCongruenceInfo> infos;
+    EXPECT_EQ(curvesAreCongruent(curve, translate.get(), true, TessEpsCntrl(), &congruent, &infos), ERR_SUCCESS);
+    ASSERT_EQ(infos.size(), 2);
+    EXPECT_EQ(infos[0].m_paramMap.m_scale, 1);
+    EXPECT_EQ(infos[1].m_paramMap.m_scale, -1);
+  }
+}
+
 TEST(SameCurvesTest, LinesAndArcsWithTheirEnds) {
   XYZ const x(1, 0, 0), y(0, 1, 0), z(0, 0, 1), origin(0, 0, 0);
   double const range[2] = {0, 1};
