@@ -282,9 +282,7 @@ Err ConeSurf::getIsoLineDerivBound(int fixedIndex, double value, int order, doub
 Err ConeSurf::getIsoparametricCurveLength(double start, double end, bool varyingIndex, double& length, bool& flag,
                                           double value) const {
   flag = varyingIndex;
-  length = varyingIndex ? std::hypot(getRadius(end) - getRadius(start),
-                                     vecLength(m_zVec) * std::cos(m_halfAngle) * (end - start))
-                        : getRadius(value) * (end - start);
+  length = varyingIndex ? std::abs(end - start) : getRadius(value) * (end - start);
   return ERR_SUCCESS;
 }
 
@@ -353,7 +351,7 @@ class Volume1FormConeSurf : public ParamOneForm {
 
 Err ConeSurf::getArea1Form(Owner<ParamOneForm>* form) const {
   if (!form) return ERR_BAD_ARGUMENTS;
-  form->reset(new Area1FormConeSurf(std::sin(m_halfAngle)));
+  form->reset(new Area1FormConeSurf(std::abs(std::sin(m_halfAngle))));
   return ERR_SUCCESS;
 }
 

@@ -63,6 +63,8 @@ Err findRulingsInPlane(ConeSurf const& cone, Plane const& plane, double v, Arr<d
     Err err = ERR_SUCCESS;
     if (intersectSurfWithCurve(&plane, &circle, false, false, nullptr, rulings, nullptr, &err) != CSR_POINTS || err)
       rulings->clear();
+    if (cone.getHalfAngle() < 0)  // its rulings pass the circle half a turn from their parameter
+      for (double& u : *rulings) u -= PI;
     return ERR_SUCCESS;
   }
   XYZ const normal = plane.getNorm();
@@ -70,7 +72,7 @@ Err findRulingsInPlane(ConeSurf const& cone, Plane const& plane, double v, Arr<d
   if (!vecsAreOrthogonal(normal, cone.getAxis()) ||
       findVecComponents2(normal, cone.getXDirProperty(), cone.getYDirProperty(), components))
     return ERR_SUCCESS;
-  double const angle = std::atan2(components[1], components[0]);
+  double const angle = std::atan2(components[1], components[0]) + HALF_PI;  // across the normal
   rulings->append(angle);
   rulings->append(putInRange(angle + PI, 0, TWO_PI));
   return ERR_SUCCESS;

@@ -47,10 +47,14 @@ CompareSetResult intConeSurfWithLine(ConeSurf const* cone, GLine const* line, bo
     d[i] = vecDot(line->getVec(), frame[i]);
   }
   double const t = std::tan(cone->getHalfAngle()), tSqr = t * t;
+  double const alongSqr = tSqr * d[2] * d[2], acrossSqr = d[0] * d[0] + d[1] * d[1];
+  // Parallel to a ruling the line crosses only once: rounding alone would add a crossing far outside the model.
+  constexpr double ROUNDING = 1e-12;
+  bool const isParallel = std::abs(alongSqr - acrossSqr) <= ROUNDING * acrossSqr;
   double roots[2];
   int const count = quadraticEqnRoots(tSqr * p[2] * p[2] - p[0] * p[0] - p[1] * p[1],
                                       2 * (tSqr * p[2] * d[2] - p[0] * d[0] - p[1] * d[1]),
-                                      tSqr * d[2] * d[2] - d[0] * d[0] - d[1] * d[1], roots);
+                                      isParallel ? 0 : alongSqr - acrossSqr, roots);
 
   CompareSetResult result = CSR_DISJOINT;
   for (int i = 0; i < count; ++i) {

@@ -373,7 +373,8 @@ class Area1FormPlane : public ParamOneForm {
   }
 };
 
-// A third of the height of the reference point over the plane, times the area.
+// A third of the height of the reference point over the plane, times the area. The height counts along x cross y,
+// whatever the orientation flag: the loops of faces turn with the normal.
 class Volume1FormPlane : public ParamOneForm {
  public:
   explicit Volume1FormPlane(double height) : m_third(height / 3) {}
@@ -399,6 +400,6 @@ Err Plane::getVolume1Form(double const* pnt, Owner<ParamOneForm>* form) const {
   if (!form) return ERR_BAD_ARGUMENTS;
   double toReference[3];
   vecSub(pnt ? pnt : vecGetZero(), m_origin, toReference);
-  form->reset(new Volume1FormPlane(vecDot(toReference, getNorm())));
+  form->reset(new Volume1FormPlane(vecVolume(m_xVec, m_yVec, toReference)));
   return ERR_SUCCESS;
 }

@@ -22,8 +22,9 @@ double integrateRound(ParamOneForm const& form, UV const& lo, UV const& hi) {
   return sum;
 }
 
+// A piece of each kind: its area and the volume of the cone over it from a point, by summing small cells. Both count
+// positive where the parameters run counter-clockwise, whatever the orientation flag: the loops of faces turn with it.
 TEST(PathIntegralTest, FormsGiveAreasAndVolumes) {
-  // A piece of each kind: its area and the volume of the cone over it from a point, by summing small cells.
   XYZ const reference(0.5, -1, 2);
   for (SurfaceKind const& kind : getSurfaceKinds()) {
     Owner<Surface> const surface = kind.make();
@@ -41,9 +42,9 @@ TEST(PathIntegralTest, FormsGiveAreasAndVolumes) {
       }
     Owner<ParamOneForm> form;
     ASSERT_EQ(surface->getArea1Form(&form), ERR_SUCCESS);
-    EXPECT_NEAR(std::abs(integrateRound(*form, lo, hi)), area, 1e-3 * area) << kind.name;
+    EXPECT_NEAR(integrateRound(*form, lo, hi), area, 1e-3 * area) << kind.name;
     ASSERT_EQ(surface->getVolume1Form(reference, &form), ERR_SUCCESS);
-    EXPECT_NEAR(std::abs(integrateRound(*form, lo, hi)), std::abs(volume), 1e-3 * area) << kind.name;
+    EXPECT_NEAR(integrateRound(*form, lo, hi), volume, 1e-3 * area) << kind.name;
   }
 }
 

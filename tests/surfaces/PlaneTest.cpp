@@ -2,8 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "basalt/Reports.h"
 #include "basalt/Vectors.h"
+#include "pictor/curves/GArc.h"
+#include "pictor/curves/GLine.h"
 #include "surfaces/PlaneUtil.h"
 
 namespace {
@@ -79,6 +83,43 @@ TEST(PlaneTest, FitsPointsAndReturnsFromItsTransform) {
   double const box[2][3] = {{0, 0, 0}, {1, 1, 1}};
   EXPECT_TRUE(planeIntersectsBox(Plane(XYZ(-1, 1, -1), XYZ(0, 0.9, 0)), box));  // cuts off one corner
   EXPECT_FALSE(planeIntersectsBox(Plane(XYZ(-1, 1, -1), XYZ(0, 1.1, 0)), box));
+}
+
+TEST(PlaneTest, CrossingsOfACurve) {
+  double const range[2] = {0, 2};
+  GArc const circle(XYZ(0, 0, 0), 2, XYZ(1, 0, 0), XYZ(0, 1, 0)),
+      piece(XYZ(0, 0, 0), 2, XYZ(1, 0, 0), XYZ(0, 1, 0), range);
+  Plane const across(XYZ(0, 1, 0), XYZ(-1, 0, 0)), slanted(XYZ(1, 1, 0), XYZ(2, 0, 0));
+  XYZ const right(1, 0, 0);
+  struct {
+    char const* name;
+    Plane const* plane;
+    bool perpendicularOnly;
+    XYZ const* refPnt;
+    Err err;
+    double param, dist;
+  } const cases[] = {{"nearest to the plane's origin", &across, true, nullptr, ERR_SUCCESS, PI, 1},
+                     {"nearest to a point", &across, true, &right, ERR_SUCCESS, 0, 1},
+                     {"slanted", &slanted, false, &right, ERR_SUCCESS, 0, 1},
+                     {"never at a right angle", &slanted, true, &right, ERR_FAILURE, 0, 0}};
+  for (auto const& c : cases) {
+    double dist = 0, param = 0;
+    EXPECT_EQ(computeBestIntersection(*c.plane, &circle, c.perpendicularOnly, false, c.refPnt, &dist, false, &param),
+              c.err)
+        << c.name;
+    EXPECT_NEAR(putInRange(param, c.param, TWO_PI), c.param, 1e-9) << c.name;
+    EXPECT_NEAR(dist, c.dist, 1e-9) << c.name;
+  }
+
+  // The circle's normal plane at one radian holds the upright line over that point.
+  GLine const upright(XYZ(3 * std::cos(1), 3 * std::sin(1), -1), XYZ(3 * std::cos(1), 3 * std::sin(1), 4));
+  GLine const leaning(XYZ(3, 0, -1), XYZ(3, 1, 4));
+  double param = 0;
+  Owner<Plane> plane;
+  ASSERT_EQ(computePlaneThruLineAndPerpToCurve(&upright, &piece, &param, &plane), ERR_SUCCESS);
+  EXPECT_NEAR(param, 1, 1e-9);
+  EXPECT_NEAR(distPointToPlane(XYZ(0, 0, 7), *plane), 0, 1e-9);
+  EXPECT_EQ(computePlaneThruLineAndPerpToCurve(&leaning, &piece, &param, &plane), ERR_NONE_FOUND);
 }
 
 }

@@ -9,6 +9,7 @@
 #include "intersection/SurfaceCurveWorkers.h"
 #include "pictor/curves/GArc.h"
 #include "pictor/curves/GLine.h"
+#include "pictor/nodes/EdgePnt.h"
 #include "surfaces/ConeSurf.h"
 #include "surfaces/CylSurf.h"
 #include "surfaces/SurfaceKinds.h"
@@ -88,6 +89,7 @@ TEST(ConeSurfTest, MeetsLines) {
                      {"along a ruling, towards the apex", &cone, XYZ(1, 0, 1), XYZ(-1, 0, -1), CSR_WHOLE_A, 0},
                      {"along the axis of a slim cone", &slim, O, Z, CSR_POINTS, 1},
                      {"across", &cone, XYZ(0, 0, 2), X, CSR_POINTS, 2},
+                     {"parallel to a ruling", &cone, XYZ(0, 1, 3), XYZ(1, 0, 1), CSR_POINTS, 1},
                      {"across the other nappe", &cone, XYZ(0, 0, -2), X, CSR_DISJOINT, 0},
                      {"through the apex", &cone, O, XYZ(1, 0, 0.2), CSR_POINTS, 1}};
   for (auto const& c : cases) {
@@ -100,6 +102,23 @@ TEST(ConeSurfTest, MeetsLines) {
       XYZ P;
       line.evaluate(false, params[i], P);
       EXPECT_LT((P - XYZ(pnts[i])).length(), 1e-12) << c.name;
+    }
+  }
+}
+
+TEST(ConeSurfTest, PlanesThroughTheApexCutItAlongRulings) {
+  Frame const f = getObliqueFrame(false);
+  Plane const plane(f.m_x * 0.3 - f.m_y * 0.8 + f.m_z * 0.2, f.m_origin);
+  for (double const halfAngle : {0.6, -0.6}) {
+    ConeSurf const cone(f.m_x, f.m_y, f.m_z, f.m_origin, halfAngle);
+    Arr<EdgePntVec> vecs;
+    ASSERT_EQ(cone.intersectTangentConeWithPlane(UV(0, 0), &plane, &vecs), ERR_SUCCESS);
+    ASSERT_EQ(vecs.size(), 2);
+    for (int i = 0; i < 2; ++i) {
+      XYZ ruling, onPlane;
+      cone.evaluateVec(vecs[i].m_pnt[0], vecs[i].m_dir[0], ruling);
+      plane.evaluateVec(vecs[i].m_pnt[1], vecs[i].m_dir[1], onPlane);
+      EXPECT_LT((ruling - onPlane).length(), 1e-9) << halfAngle;
     }
   }
 }

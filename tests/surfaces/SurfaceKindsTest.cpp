@@ -153,6 +153,10 @@ TEST_P(SurfaceKindsTest, IsolinesRunAsAsked) {
           EXPECT_NEAR(uv[varying], end, 1e-9);
         }
       }
+      double length = 0;
+      bool flag = false;
+      ASSERT_EQ(m_surface->getIsoparametricCurveLength(start, end, varying, length, flag, fixed), ERR_SUCCESS);
+      EXPECT_NEAR(std::abs(length), curve->exactLengthSlowlyComputed(), 1e-6);
     }
 }
 
