@@ -12,7 +12,9 @@
 namespace GraphUtil {
 
 template <class Neighbours>
-constexpr bool HAS_RECORDS = requires { typename Neighbours::mapped_type; };
+constexpr bool HAS_RECORDS = requires {
+  typename Neighbours::mapped_type;
+};
 
 // Missing nodes are added. Gives b's place among the neighbours of a, and whether the edge is new. The record of a new
 // edge is value-initialised.
