@@ -5,6 +5,7 @@
 #include "curves/CurveLoop.h"
 #include "surfaces/ConeSurf.h"
 #include "surfaces/CylSurf.h"
+#include "surfaces/HermiteSurf.h"
 #include "surfaces/Plane.h"
 #include "surfaces/RuledSurf.h"
 #include "surfaces/SurfRev.h"
@@ -34,6 +35,7 @@ class LayoutVerifier : public VerifyFieldProperties::SelfRegisteringEventObserve
 LayoutVerifier<ConeSurf> const coneSurf("ConeSurf", {.file = "conesurf.nqsd"});
 LayoutVerifier<CurveLoop> const curveLoop("CurveLoop", {.file = "curveloop.nqsd"});
 LayoutVerifier<CylSurf> const cylSurf("CylSurf", {.file = "cylsurf.nqsd"});
+LayoutVerifier<HermiteSurf> const hermiteSurf("HermiteSurf", {.file = "hermitesurf.nqsd"});
 LayoutVerifier<Plane> const plane("Plane", {.file = "plane.nqsd"});
 LayoutVerifier<RuledSurf> const ruledSurf("RuledSurf", {.file = "ruledsurf.nqsd"});
 LayoutVerifier<SurfRev> const surfRev("SurfRev", {.file = "surfrev.nqsd"});

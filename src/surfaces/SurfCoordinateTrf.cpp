@@ -216,6 +216,7 @@ Err SurfCoordinateTrfEvalThenInvert::transformSurfVec(double s, double ds, doubl
 
 namespace {
 
+// One span that is passed at constant speed.
 bool isLinear(GHermiteSpline const& spline) {
   if (spline.getNumParams() != 2) return false;
   Arr<double[3]> const &pnts = spline.getPnts(), &tangents = spline.getTangents();
@@ -223,10 +224,10 @@ bool isLinear(GHermiteSpline const& spline) {
     A_WARN(8, "isCurveLinearForSurfCoordinateTrf: inconsistent data for a GHermiteSpline curve.");
     return false;
   }
-  double chord[3];
-  vecSub(pnts[1], pnts[0], chord);
-  return vecsAreParallelExact(tangents[0], tangents[1]) == 1 && vecLength(chord) > DOUBLE_EPS &&
-         vecsAreParallelExact(tangents[0], chord) == 1;
+  double const span = spline.getParams()[1] - spline.getParams()[0];
+  XYZ const chord = XYZ(pnts[1]) - XYZ(pnts[0]), speed = chord * (1 / span);
+  double const tol = DIRECTION_TOL * speed.length();
+  return chord.length() > DOUBLE_EPS && vecDist(tangents[0], speed) <= tol && vecDist(tangents[1], speed) <= tol;
 }
 
 }
@@ -245,8 +246,10 @@ bool isCurveLinearForSurfCoordinateTrf(GCurve const* curve) {
       return false;
     case 4:
       return isLinear(static_cast<GHermiteSpline const&>(*curve));
-    case 5:
-      return static_cast<GNurbSpline const&>(*curve).getCtrlPnts().size() == 2;
+    case 5: {
+      Arr<WPoint> const& pnts = static_cast<GNurbSpline const&>(*curve).getCtrlPnts();
+      return pnts.size() == 2 && almostEqual(pnts[0].w, pnts[1].w);
+    }
     default:
       A_WARN(8, "Unexpected curve type; SurfCoordinateTrf::create needs to be updated.");
       return false;

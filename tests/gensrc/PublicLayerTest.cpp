@@ -1,11 +1,16 @@
 // The module's frame: loading, and what every public call does around its implementation.
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "basalt/Reports.h"
 #include "basalt/Threads.h"
+#include "basalt/VerifyFieldProperties.h"
+#include "curves/CurveLoop.h"
 #include "gensrc/ImplementationId.h"
 #include "gensrc/PublicCall.h"
 #include "gensrc/PublicEnums.h"
+#include "surfaces/Plane.h"
 
 extern "C" int DllMain(void* module, unsigned reason, void* reserved);
 extern "C" void InitMorfbaseDLL();
@@ -16,6 +21,18 @@ TEST(ModuleTest, HostLoadsAndRegistersIt) {
   EXPECT_EQ(DllMain(nullptr, 1, nullptr), 1);
   InitMorfbaseDLL();
   EXPECT_TRUE(DllStatics::isLinked("Morfbase"));
+}
+
+TEST(ModuleTest, LayoutsOfPublicClassesAreVerified) {
+  DbgReportCapture reports;
+  VerifyFieldProperties event;
+  VerifyFieldProperties::getDispatcherStatic().raise(event);
+  for (ARuntimeClass const* cls : {CurveLoop::s_GetARunTimeClass(), Plane::s_GetARunTimeClass(),
+                                   Surface::s_GetARunTimeClass(), XYZ::s_GetARunTimeClass()}) {
+    auto const& layouts = event.getLayouts();
+    EXPECT_EQ(std::ranges::count(layouts, cls, &VerifyFieldProperties::TavroClass::cls), 1) << cls->getName();
+    EXPECT_EQ(reports.count((std::string("Layout of ") + cls->getName()).c_str()), 0);
+  }
 }
 
 TEST(PublicEnumsTest, NamesTellValidValues) {

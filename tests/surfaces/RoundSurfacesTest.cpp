@@ -123,6 +123,21 @@ TEST(ConeSurfTest, PlanesThroughTheApexCutItAlongRulings) {
   }
 }
 
+TEST(RoundSurfacesTest, HollowSidesAreConcave) {
+  CylSurf const outward(X, Y, Z, O, 2);
+  ConeSurf const cone(X, Y, Z, O, 0.5);
+  for (Surface const* model : {static_cast<Surface const*>(&outward), static_cast<Surface const*>(&cone)})
+    for (bool const inward : {false, true})
+      for (bool const flip : {false, true}) {
+        Owner<Surface> const surface = model->copySurface();
+        surface->setEnvelope(Envelope(UV(0, 1), UV(2, 3)));
+        if (inward) surface->reverseOrientation();
+        bool concave = flip == inward;
+        ASSERT_EQ(surface->mayHaveConcavities(flip, &concave), ERR_SUCCESS);
+        EXPECT_EQ(concave, inward != flip);
+      }
+}
+
 // Every offset lies at its distance along the normal, at the mapped parameters.
 TEST(RoundSurfacesTest, OffsetsKeepTheirDistance) {
   for (SurfaceKind const& kind : getSurfaceKinds())

@@ -8,7 +8,9 @@
 #include "basalt/Reports.h"
 #include "basalt/Vectors.h"
 #include "pictor/curves/GArc.h"
+#include "pictor/curves/GHermiteSpline.h"
 #include "pictor/curves/GLine.h"
+#include "pictor/curves/GNurbSpline.h"
 #include "surfaces/SurfCoordinateTrf.h"
 #include "surfaces/SurfParamSpaceCurve.h"
 
@@ -55,6 +57,40 @@ TEST(SurfCoordinateTrfTest, FollowsCoincidentCurves) {
   apart.setRadius(2.1);
   EXPECT_FALSE(SurfCoordinateTrf::create(source, false, apart, false, TessEpsCntrl()));
   EXPECT_EQ(reports.count("projection distance is unexpectedly large"), 1);
+}
+
+// Straight curves whose speed changes are no lines to their parameters.
+TEST(SurfCoordinateTrfTest, FollowsStraightCurvesOfAnySpeed) {
+  XYZ const end(4, 0, 0);
+  Arr<double[3]> pnts, even, uneven;
+  Arr<double> params;
+  Arr<WPoint> ctrlPnts;
+  Arr<double> knots;
+  for (XYZ const& pnt : {O, end}) pnts.append(pnt);
+  for (double const speed : {4.0, 4.0}) even.append(X * speed);
+  for (double const speed : {2.0, 8.0}) uneven.append(X * speed);
+  for (double const t : {0.0, 1.0}) params.append(t);
+  for (WPoint const& pnt : {WPoint{0, 0, 0, 1}, WPoint{4, 0, 0, 3}}) ctrlPnts.append(pnt);
+  for (double const t : {0.0, 0.0, 1.0, 1.0}) knots.append(t);
+  GHermiteSpline steady(pnts, even, params, false), changing(pnts, uneven, params, false);
+  GNurbSpline weighted(1, true, false, ctrlPnts, knots);
+  GLine const line(O, end);
+  struct {
+    char const* name;
+    GCurve* target;
+    int type;
+  } const cases[] = {{"steady", &steady, 0}, {"changing", &changing, 1}, {"weighted", &weighted, 1}};
+  for (auto const& c : cases) {
+    c.target->boundCurve(0, 1);
+    Owner<SurfCoordinateTrf> const trf = SurfCoordinateTrf::create(line, true, *c.target, false, TessEpsCntrl());
+    ASSERT_TRUE(trf) << c.name;
+    EXPECT_EQ(trf->trfType(), c.type) << c.name;
+    double t = 0;
+    ASSERT_EQ(trf->transformSurfCoord(0.3, &t), ERR_SUCCESS) << c.name;
+    XYZ P;
+    c.target->evaluate(false, t, P);
+    EXPECT_NEAR(P.x, 1.2, 1e-9) << c.name;
+  }
 }
 
 Owner<SurfParamTrf> makeByCoordinate(bool swap) {

@@ -289,26 +289,6 @@ TEST(SurfRevTest, UnitSphereHasItsAreaAndVolume) {
   EXPECT_NEAR(sums[1], 4 * PI / 3, 1e-6);
 }
 
-TEST(SurfRevTest, MeshStepsKeepChordsWithinTheTolerance) {
-  for (SurfaceKind const& kind : getSurfaceKinds()) {
-    Owner<Surface> const surface = kind.make();
-    if (surface->surfaceType() != SURF_TYPE_SURFREV) continue;
-    double const tol = 1e-3;
-    double steps[2];
-    ASSERT_EQ(surface->getMeshStep(tol, TWO_PI, false, false, steps), ERR_SUCCESS);
-    for (int k = 0; k < 2; ++k)
-      for (double t = kind.lo[k]; t + steps[k] <= kind.hi[k]; t += steps[k]) {
-        XYZ pnts[3];
-        for (int i = 0; i < 3; ++i) {
-          UV uv(kind.lo);
-          uv[k] = t + steps[k] * i / 2;
-          surface->evaluate(uv, pnts[i]);
-        }
-        EXPECT_LT((pnts[1] - (pnts[0] + pnts[2]) * 0.5).length(), 1.01 * tol) << kind.name;
-      }
-  }
-}
-
 // A spherical dome cut by a plane beside its axis: the section is a circle, whose top lies on the facing meridian.
 TEST(SurfRevTest, PlanesBesideTheAxisGetTheTopOfTheirSection) {
   for (bool const leftHanded : {false, true}) {

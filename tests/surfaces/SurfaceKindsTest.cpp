@@ -160,6 +160,39 @@ TEST_P(SurfaceKindsTest, IsolinesRunAsAsked) {
     }
 }
 
+TEST_P(SurfaceKindsTest, StepsKeepTheirBounds) {
+  m_surface->setEnvelope(Envelope(GetParam().lo, GetParam().hi));
+  double const tol = 1e-3, sizeBound[2] = {0.3, 0.4};
+  double meshSteps[2], gridSteps[2];
+  ASSERT_EQ(m_surface->getMeshStep(tol, TWO_PI, false, false, meshSteps), ERR_SUCCESS);
+  ASSERT_EQ(m_surface->getUVGridDimsFor3DSizeBound(sizeBound, gridSteps, nullptr), ERR_SUCCESS);
+  forGrid([&](UV const& uv) {
+    for (int i = 0; i < 2; ++i) {
+      UV middle = uv, end = uv, next = uv;
+      end[i] = std::min(uv[i] + meshSteps[i], GetParam().hi[i]);
+      middle[i] = (uv[i] + end[i]) / 2;
+      EXPECT_LT((pointAt(middle) - (pointAt(uv) + pointAt(end)) * 0.5).length(), 1.01 * tol);
+      next[i] = std::min(uv[i] + gridSteps[i], GetParam().hi[i]);
+      EXPECT_LT((pointAt(next) - pointAt(uv)).length(), 1.01 * sizeBound[i]);
+    }
+  });
+}
+
+TEST_P(SurfaceKindsTest, PointsLieOnTheNormalsSide) {
+  PntWithinState state = PNT_ON_BOUNDARY;
+  if (m_surface->getPointPositionWithRespectToSurface(XYZ(), &state)) return;  // not every kind tells
+  struct {
+    double height;
+    PntWithinState expected;
+  } const cases[] = {{0.1, PNT_OUTSIDE}, {-0.1, PNT_INSIDE}, {0, PNT_ON_BOUNDARY}};
+  forGrid([&](UV const& uv) {
+    for (auto const& c : cases) {
+      m_surface->getPointPositionWithRespectToSurface(pointAt(uv) + normalAt(*m_surface, uv) * c.height, &state);
+      EXPECT_EQ(state, c.expected) << c.height;
+    }
+  });
+}
+
 TEST_P(SurfaceKindsTest, CopiesAndStoredSurfacesAreEqual) {
   m_surface->setEnvelope(Envelope(GetParam().lo, GetParam().hi));
   ARuntimeClass const* const cls = m_surface->getRuntimeClass();
