@@ -19,31 +19,22 @@ bool GeomGenerator::getParentNodes(CurveHist const&, Arr<ElementIdIntPair>&) con
 bool GeomGenerator::getParentNodes(EdgeHist const&, Arr<ElementIdIntPair>&) const { return false; }
 bool GeomGenerator::getParentNodes(FaceHist const&, Arr<ElementIdIntPair>&) const { return false; }
 
-// What differs between the three tables.
+// How the reports speak of the three tables.
 namespace {
+struct Wording {
+  char const* m_kind;
+  char const* m_table;
+  char const* m_badId;
+  int m_severity;
+};
 template <class Entry>
-struct Kind;
+constexpr Wording WORDING{};
 template <>
-struct Kind<FaceHistEntry> {
-  static constexpr char const* NAME = "Face";
-  static constexpr char const* TABLE = "m_faceHistTable";
-  static constexpr char const* BAD_ID = "Invalid id. Must be non-negative";
-  static constexpr int SEVERITY = 5;
-};
+constexpr Wording WORDING<FaceHistEntry>{"Face", "m_faceHistTable", "Invalid id. Must be non-negative", 5};
 template <>
-struct Kind<EdgeHistEntry> {
-  static constexpr char const* NAME = "Edge";
-  static constexpr char const* TABLE = "m_edgeHistTable";
-  static constexpr char const* BAD_ID = "Invalid id Must be non-negative";
-  static constexpr int SEVERITY = 5;
-};
+constexpr Wording WORDING<EdgeHistEntry>{"Edge", "m_edgeHistTable", "Invalid id Must be non-negative", 5};
 template <>
-struct Kind<CurveHistEntry> {
-  static constexpr char const* NAME = "Curve";
-  static constexpr char const* TABLE = "m_curveHistTableSet";
-  static constexpr char const* BAD_ID = "Invalid id. Must be non-negative";
-  static constexpr int SEVERITY = 8;
-};
+constexpr Wording WORDING<CurveHistEntry>{"Curve", "m_curveHistTableSet", "Invalid id. Must be non-negative", 8};
 }
 
 // Tags for new nodes
@@ -60,7 +51,7 @@ int GeomGenerator::updateFor(GNode* node, typename Entry::Hist const& hist) {
     tag = geomTable->newEntry(node, m_id);
     insert(Entry(tag, hist));
   }
-  if (getTable<Entry>().size() >= FULL_TABLE) A_WARN(5, "%s is getting full", Kind<Entry>::TABLE);
+  if (getTable<Entry>().size() >= FULL_TABLE) A_WARN(5, "%s is getting full", WORDING<Entry>.m_table);
   return tag;
 }
 
@@ -94,14 +85,14 @@ bool GeomGenerator::insert(EdgeHistEntry const& entry, EdgeHistEntry const** pre
 template <class Entry>
 void GeomGenerator::append(int tag, typename Entry::Hist const& hist) {
   if (tag < 0) {
-    A_WARN(8, "%s", Kind<Entry>::BAD_ID);
+    A_WARN(8, "%s", WORDING<Entry>.m_badId);
     return;
   }
   Entry const* present = nullptr;
   if (!insert(Entry(tag, hist), &present) && present->getId() != tag) {
-    A_WARN(Kind<Entry>::SEVERITY,
+    A_WARN(WORDING<Entry>.m_severity,
            "append%sHist was called on an existing entry with different tag. Change request was ignored.",
-           Kind<Entry>::NAME);
+           WORDING<Entry>.m_kind);
   }
   if (GeomTable* const geomTable = getGeomTableForWrite()) geomTable->setGeomGeneratorIdForTag(tag, m_id);
 }
@@ -115,7 +106,7 @@ void GeomGenerator::appendCurveHist(int tag, CurveHist const& hist) { append<Cur
 template <class Entry>
 int GeomGenerator::getId(typename Entry::Hist const& hist) const {
   Entry const* const entry = getTable<Entry>().find(Entry(-1, hist));
-  if (entry && entry->getId() < 0) A_WARN(8, "Unexpected. Invalid tag for a valid %sHist.", Kind<Entry>::NAME);
+  if (entry && entry->getId() < 0) A_WARN(8, "Unexpected. Invalid tag for a valid %sHist.", WORDING<Entry>.m_kind);
   return entry ? entry->getId() : -1;
 }
 
@@ -149,6 +140,7 @@ Err GeomGenerator::getCurveHistForIdAndType(int tag, CurveHistType type, CurveHi
 }
 
 Err GeomGenerator::getEdgeHistForId(int tag, EdgeHist* hist) const {
+  A_REQUIRE(tag >= -1, ERR_FAILURE);
   if (!canUseEdgeByTagLookup()) return findTag(EdgeHistTableIter(*this), tag, hist);
   EdgeHistEntry const* const entry = m_edgeHistTableReverse.find(EdgeHistEntry(tag, EdgeHist()));
   if (entry && hist) *hist = entry->getEdgeHist();

@@ -35,7 +35,7 @@ class GeomGenerator : public AObject {
   A_RUNTIME(GeomGenerator, AObject)
 
   GeomGenerator() = default;
-  GeomGenerator(GeomGenerator const&) = default;  // a source that may be moved from keeps its contents, too
+  GeomGenerator(GeomGenerator const&) = default;  // and no move: the source always keeps its history
   GeomGenerator& operator=(GeomGenerator const&) = default;
 
   // The order of the virtual operations is fixed.
@@ -51,9 +51,8 @@ class GeomGenerator : public AObject {
   virtual bool flipEdgeHistoriesForMirror() const { return false; }
 
  protected:
-  virtual bool usesReverseEdgeLookup() const {
-    return false;
-  }  // whether edges are also kept in the order of their tags
+  // Whether edges are also kept in the order of their tags.
+  virtual bool usesReverseEdgeLookup() const { return false; }
   virtual void onDegenerateEdgesDetected() {}
 
  public:
@@ -80,8 +79,8 @@ class GeomGenerator : public AObject {
   Err getFaceHistForId(int tag, FaceHist* hist) const;
   Err getEdgeHistForId(int tag, EdgeHist* hist) const;
   Err getCurveHistForId(int tag, CurveHist* hist) const;
-  Err getFaceHistForIdAndType(int tag, FaceHistType type,
-                              FaceHist* hist) const;  // the output may be null, here and below
+  // The first one of that type. The output may be null.
+  Err getFaceHistForIdAndType(int tag, FaceHistType type, FaceHist* hist) const;
   Err getEdgeHistForIdAndType(int tag, EdgeHistType type, EdgeHist* hist) const;
   Err getCurveHistForIdAndType(int tag, CurveHistType type, CurveHist* hist) const;
 
@@ -135,6 +134,7 @@ class GeomGenerator : public AObject {
   // The rules by which the keys were made. Not stored.
   unsigned getVersion() const { return m_version; }
   void setVersion(FriendOf<GeomHistUpgraderAccess>, unsigned version) { m_version = version; }
+  // Exchange whole tables. Lookups of edges by tag no longer use their order.
   void swapFaceHists(FriendOf<GeomHistUpgraderAccess>, crs::SlowCompactSet<FaceHistEntry>& entries);
   void swapEdgeHists(FriendOf<GeomHistUpgraderAccess>, crs::SlowCompactSet<EdgeHistEntry>& entries);
 

@@ -21,10 +21,13 @@ class GeomTable {
 
   // --- Ids
 
-  int getMaxId() const { return startTableIndex() + uncompressed().size() - 1; }  // -1 for an empty table
-  GNode const* getGNode(int id) const;                                            // null outside the table
+  // -1 for an empty table.
+  int getMaxId() const { return startTableIndex() + uncompressed().size() - 1; }
+  // Null outside the table.
+  GNode const* getGNode(int id) const;
   GNode* getGNodeNonConst(int id);
-  int getGeomGeneratorId(int id) const;  // -1 outside the table, -2 for an id whose block was dropped
+  // -1 outside the table, -2 for an id whose block was dropped.
+  int getGeomGeneratorId(int id) const;
 
   // Appends ids without a node; the answer is the last of them. Bulk reservations skip the check that most ids are in use.
   int reserveId(int count, bool skipUsageCheck = false);
@@ -39,7 +42,7 @@ class GeomTable {
   void compress(int count);
   // Cuts the ids from 0 on into blocks, one for each flag, and drops those whose flag is true. False, and nothing changes:
   // the blocks are too small or go beyond the table.
-  bool compressPerSequence(int blockSize, Arr<bool>& isDropped);
+  bool compressPerSequence(int blockSize, Arr<bool> const& isDropped);
 
   // --- Forgetting nodes. The ids keep their generators.
 

@@ -40,7 +40,7 @@ void GeomTable::compress(int count) {
   removeMarkersBehind(m_faceTypeMarkers, getMaxId(), oldMaxId);
 }
 
-bool GeomTable::compressPerSequence(int blockSize, Arr<bool>& isDropped) {
+bool GeomTable::compressPerSequence(int blockSize, Arr<bool> const& isDropped) {
   int const maxId = getMaxId();
   if (blockSize < 2 || static_cast<int64_t>(blockSize) * isDropped.size() > maxId + 1) {
     A_WARN(8, "Invalid input for GeomTable::compressPerSequence");

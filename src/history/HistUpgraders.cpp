@@ -107,4 +107,5 @@ void GeomGenerator::swapFaceHists(FriendOf<GeomHistUpgraderAccess>, crs::SlowCom
 }
 void GeomGenerator::swapEdgeHists(FriendOf<GeomHistUpgraderAccess>, crs::SlowCompactSet<EdgeHistEntry>& entries) {
   m_edgeHistTable.swap(entries);
+  m_edgeHistTableReverse.clear();
 }

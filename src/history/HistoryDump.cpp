@@ -1,6 +1,7 @@
 // Walks over the whole history of a generator, for debugging and for compressing the geometry table.
 #include "basalt/DumpContext.h"
 #include "basalt/Reports.h"
+#include "history/GeomTable.h"
 #include "history/HistTableIters.h"
 #include "surfaces/Surface.h"
 #include "topology/Edge.h"
@@ -37,6 +38,7 @@ static void dumpNoDetails(ADumpContext&, GNode const*) {}
 
 void GeomGenerator::dumpHistTable(int tag, bool hidePointers) const {
   ADumpContext& out = dbgOut();
+  GeomTable const& geomTable = getGeomTable();
   out.printf(":::%s::: gstepId = %d\n", getRuntimeClass()->getName(), m_id);
 
   // True once the one entry that was asked for is written.
@@ -46,7 +48,7 @@ void GeomGenerator::dumpHistTable(int tag, bool hidePointers) const {
       out.printf("%s", title);
       for (int i = 0; i < it.getHist().SIZE; ++i) out.printf("%s%d", i ? " : " : "", it.getHist().getKeys()[i]);
       out.printf(" | Tag = %d", it.getId());
-      GNode const* const node = getGeomFromId(it.getId());
+      GNode const* const node = geomTable.getGNode(it.getId());
       dumpNode(out, node, hidePointers);
       dumpDetails(out, node);
       out.printf("\n");

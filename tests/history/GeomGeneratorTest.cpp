@@ -104,6 +104,11 @@ TEST(GeomGenerator, editedEdgesAreFoundByTag) {
     generator.appendEdgeHist(4, key(1));
     EXPECT_EQ(getEdgeTags(generator)[4], std::make_pair(4, 1));
     EXPECT_EQ(reports.count("corrupt reverse edge lookup") > 0, isReverse);
+
+    crs::SlowCompactSet<EdgeHistEntry> others;
+    for (int i = 0; i < 4; ++i) others.insert(EdgeHistEntry(i, key(5 - i)));
+    GeomStepList::swapEdgeHists(generator, others);
+    EXPECT_EQ(getEdgeTags(generator), Tags({{-1, -1}, {-1, -1}, {3, 2}, {2, 3}, {1, 4}, {0, 5}}));
   }
 }
 
