@@ -8,20 +8,14 @@ static char const A_SOURCE[] = "GeomGenerator";
 // Older documents store the curves as an array.
 namespace {
 struct LegacyHistory {
-  A_RUNTIME_PLAIN(LegacyHistory)
   Arr<CurveHistEntry> m_curveHistTable;
-
-  static ADDTable const& table() {
-    static ADDTable const fields{8, 0, {A_FIELD(LegacyHistory, m_curveHistTable)}};
-    return fields;
-  }
 };
 }
 
 ADetached const* GeomGenerator::getLegacyFields() {
+  static ADDTable const fields{8, 0, {A_FIELD(LegacyHistory, m_curveHistTable)}};
   static ADetached const detached{
-      []() -> void* { return new LegacyHistory; }, [](void* scratch) { delete static_cast<LegacyHistory*>(scratch); },
-      &LegacyHistory::table(),
+      AClassFactory<LegacyHistory>::create, AClassFactory<LegacyHistory>::destroy, &fields,
       [](void* scratch, void* object) {
         auto& curves = static_cast<GeomGenerator*>(object)->m_curveHistTableSet;
         for (CurveHistEntry const& entry : static_cast<LegacyHistory*>(scratch)->m_curveHistTable)
