@@ -293,6 +293,9 @@ Err ConeSurf::projectCurve(GCurve const* curve, double const* range, double cons
   }
 
   if (projectToNearest(*this, *curve, ends, tols, uvs, params)) return ERR_FAILURE;
+  // Two samples are enough for a ruling only: any other line bends as it goes round the cone.
+  if (uvs->size() == 2 && std::abs((*uvs)[1][0] - (*uvs)[0][0]) > DOUBLE_EPS)
+    return Surface::projectCurve(curve, ends, nullptr, tols, uvs, params, isArc, projected);
   if (GArc const* arc = asCoaxialArc(*this, *curve, DOUBLE_EPS)) {
     if (isArc) *isArc = true;
     if (projected) *projected = fitToCone(*arc, ends, *this, uvs->front()[1]);

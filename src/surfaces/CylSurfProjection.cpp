@@ -91,6 +91,7 @@ class NormalProjection {
   // A ruling from a curve that bends, or any circle, may run over itself.
   bool mayFold() const { return m_isPerpendicular || (m_isParallel && m_curve.curveType() != 1); }
 
+  // Leaves out empty when there is no exact curve after all.
   Err makeExactCurve(Owner<GCurve>* out) const {
     double ends[2][3];
     for (int i = 0; i < 2; ++i)
@@ -106,6 +107,7 @@ class NormalProjection {
       *out = std::move(circle);
       return ERR_SUCCESS;
     }
+    if (vecDist(ends[0], ends[1]) < m_tols.getVertexEps()) return ERR_SUCCESS;  // all round: three points don't tell
     double middle[3];
     if (Err const err = projectAt((m_range[0] + m_range[1]) / 2, middle)) return err;
     out->reset(create3PntArc(ends[0], ends[1], middle));
@@ -240,7 +242,7 @@ Err CylSurf::projectCurve(GCurve const* curve, double const* range, double const
   Owner<GCurve> exact;
   if (projected && projection.hasExactCurve())
     if (Err const err = projection.makeExactCurve(&exact)) return err;
-  bool const checksFold = exact && projection.mayFold();
+  bool const checksFold = projected && projection.mayFold();
 
   Arr<double[2]> samples;
   if (uvs || checksFold || (projected && !exact)) {

@@ -63,6 +63,20 @@ TEST(CylSurfTest, SlantedParameterLinesAreHelices) {
   }
 }
 
+TEST(CylSurfTest, RingsProjectAllRoundUnlessTheyStandBeside) {
+  CylSurf const cyl(X, Y, Z, O, 2);
+  double const turn[2] = {0, TWO_PI};
+  GArc const around(XYZ(0.5, 0, 1), 1, X, Y, turn), beside(XYZ(5, 0, 1), 1, X, Y, turn);
+  Arr<double[2]> uvs;
+  bool isArc = false;
+  Owner<GCurve> curve;
+  ASSERT_EQ(cyl.projectCurve(&around, nullptr, nullptr, TessEpsCntrl(), &uvs, nullptr, &isArc, &curve), ERR_SUCCESS);
+  EXPECT_TRUE(isArc);
+  EXPECT_NEAR(uvs.back()[0] - uvs[0][0], TWO_PI, 1e-9);
+  EXPECT_NEAR(curve->approxLength(), 2 * TWO_PI, 1e-4);
+  EXPECT_EQ(cyl.projectCurve(&beside, nullptr, nullptr, TessEpsCntrl(), &uvs, nullptr, &isArc, &curve), ERR_FAILURE);
+}
+
 TEST(ConeSurfTest, PointsBelowTheApexProjectBack) {
   ConeSurf const cone(X, Y, Z, O, 0.5);
   XYZ P;

@@ -160,6 +160,34 @@ TEST_P(SurfaceKindsTest, IsolinesRunAsAsked) {
     }
 }
 
+// A line over the surface that neither follows nor crosses its isolines.
+TEST_P(SurfaceKindsTest, LinesProjectWithoutGaps) {
+  UV ends[2];
+  for (int i = 0; i < 2; ++i) {
+    ends[0][i] = 0.7 * GetParam().lo[i] + 0.3 * GetParam().hi[i];
+    ends[1][i] = 0.5 * GetParam().lo[i] + 0.5 * GetParam().hi[i];
+  }
+  GLine const line(pointAt(ends[0]), pointAt(ends[1]));
+  Arr<double[2]> uvs;
+  Arr<double> params;
+  Owner<GCurve> projected;
+  ASSERT_EQ(m_surface->projectCurve(&line, nullptr, nullptr, TessEpsCntrl(), &uvs, &params, nullptr, &projected),
+            ERR_SUCCESS);
+  for (int i = 0; i < uvs.size(); ++i) {
+    XYZ onLine, aside;
+    line.evaluate(false, params[i], onLine);
+    vecDecompose(onLine - pointAt(uvs[i]), normalAt(*m_surface, uvs[i]), nullptr, aside);
+    EXPECT_LT(aside.length(), 1e-8);
+    if (i == 0) continue;
+    UV foot;
+    line.evaluate(false, (params[i] + params[i - 1]) / 2, onLine);
+    ASSERT_EQ(m_surface->projectPntToSurf(onLine, foot), ERR_SUCCESS);
+    double onCurve[3], t, dist;
+    ASSERT_EQ(projected->projectPoint(pointAt(foot), onCurve, &t, false, &dist), ERR_SUCCESS);
+    EXPECT_LT(dist, TessEpsCntrl().getTessTol());
+  }
+}
+
 TEST_P(SurfaceKindsTest, StepsKeepTheirBounds) {
   m_surface->setEnvelope(Envelope(GetParam().lo, GetParam().hi));
   double const tol = 1e-3, sizeBound[2] = {0.3, 0.4};
