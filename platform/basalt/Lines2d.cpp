@@ -10,6 +10,7 @@
 namespace {
 
 constexpr double SAME_BOUND = EXACT_DIRECTION_TOL;  // angle between two bounds that are one direction
+constexpr double SIDE_ROUNDING = 1e-14;             // distance from a line, against the size of the figure
 
 bool isShort(double const* v, double const (*metric)[2]) { return !(vecLength2d(v, metric) > DOUBLE_EPS); }
 
@@ -55,12 +56,18 @@ class SegmentPair {
     return true;
   }
 
+  // Each segment must have its ends on both sides of the other's line, clear of rounding: the side of an end on the line
+  // means nothing. Such an end is within any tolerance, and findClosestEnds tells whether it touches.
   bool findCrossing(double* ta, double* tb) const {
-    double const cross = vecCross2d(m_a, m_b);
-    if (cross == 0) return false;
-    *ta = vecCross2d(m_toB, m_b) / cross;
-    *tb = vecCross2d(m_toB, m_a) / cross;
-    return *ta >= 0 && *ta <= 1 && *tb >= 0 && *tb <= 1;
+    double const noise = SIDE_ROUNDING * (size(m_a) + size(m_b) + size(m_toB));
+    double const startOfA = vecCross2d(m_toB, m_b), endOfA = vecCross2d(m_toB - m_a, m_b);
+    double const startOfB = vecCross2d(m_a, m_toB), endOfB = vecCross2d(m_a, m_toB + m_b);
+    if (!areOnBothSides(startOfA, endOfA, noise * size(m_b)) || !areOnBothSides(startOfB, endOfB, noise * size(m_a)))
+      return false;
+    *ta = startOfA / (startOfA - endOfA);
+    // The same point on b, also where both run in nearly one direction.
+    *tb = std::clamp(foot(m_a * *ta - m_toB, m_b), 0.0, 1.0);
+    return true;
   }
 
   // Segments that don't cross are closest at an end of one of them.
@@ -87,6 +94,10 @@ class SegmentPair {
     if (!(e > 0)) return {0, v.v * std::sqrt(std::max(0.0, g))};
     double const root = std::sqrt(e);
     return {root * v.u + f / root * v.v, std::sqrt(std::max(0.0, g - f * f / e)) * v.v};
+  }
+  static double size(UV const& v) { return std::fabs(v.u) + std::fabs(v.v); }
+  static bool areOnBothSides(double start, double end, double noise) {
+    return std::min(start, end) < -noise && std::max(start, end) > noise;
   }
   static double foot(UV const& p, UV const& dir) {
     double t;

@@ -66,8 +66,9 @@ bool lineIntersectBox(double const* origin, double const* dir, double tol, doubl
   double low = -infinity, high = infinity;
   for (int i = 0; i < 3; ++i) {
     double const toLow = lo[i] - tol - origin[i], toHigh = hi[i] + tol - origin[i];
+    if (!(toLow <= toHigh)) return false;  // the box is empty
     if (dir[i] == 0) {
-      if (!(toLow <= 0 && toHigh >= 0)) return false;
+      if (toLow > 0 || toHigh < 0) return false;
       continue;
     }
     double const a = toLow / dir[i], b = toHigh / dir[i];

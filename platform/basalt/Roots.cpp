@@ -36,20 +36,36 @@ int findDegree(int degree, double const* coeffs) {
   return findHighestPower(degree, coeffs, std::max(1.0, estimateLargestRoot(seeming, coeffs)));
 }
 
-// The eigenvalues of the companion matrix, for a variable in which the largest root is about 1.
+// Scales the variables of a matrix until its rows and columns are about as long as each other: the eigenvalues stay, and
+// the small ones no longer drown in the rounding of the large ones.
+template <class MatrixType>
+void balance(MatrixType& m) {
+  for (bool changed = true; changed;) {
+    changed = false;
+    for (int i = 0; i < m.rows(); ++i) {
+      double const diagonal = std::abs(m(i, i));
+      double const row = m.row(i).template lpNorm<1>() - diagonal, column = m.col(i).template lpNorm<1>() - diagonal;
+      if (!(row > 0 && column > 0)) continue;
+      double const factor = std::ldexp(1.0, (std::ilogb(row) - std::ilogb(column)) / 2);
+      if (factor == 1) continue;
+      m.col(i) *= factor;
+      m.row(i) /= factor;
+      changed = true;
+    }
+  }
+}
+
+// The eigenvalues of the companion matrix.
 template <class MatrixType>
 void findEigenvalues(int degree, double const* coeffs, std::complex<double>* roots) {
-  double const largestRoot = estimateLargestRoot(degree, coeffs);
-  double const unit = largestRoot > 0 ? std::ldexp(1.0, std::ilogb(largestRoot)) : 1;
   MatrixType companion = MatrixType::Zero(degree, degree);
-  double power = coeffs[degree];
-  for (int k = degree - 1; k >= 0; --k) {
-    power *= unit;
-    companion(k, degree - 1) = -coeffs[k] / power;
+  for (int k = 0; k < degree; ++k) {
+    companion(k, degree - 1) = -coeffs[k] / coeffs[degree];
     if (k > 0) companion(k, k - 1) = 1;
   }
+  balance(companion);
   Eigen::EigenSolver<MatrixType> const solver(companion, false);
-  for (int k = 0; k < degree; ++k) roots[k] = solver.eigenvalues()[k] * unit;
+  std::copy_n(solver.eigenvalues().data(), degree, roots);
 }
 
 void makeNearlyRealRootsReal(int count, std::complex<double>* roots) {

@@ -46,6 +46,8 @@ TEST(LinesAndPlanes, linesThroughABox) {
     EXPECT_NEAR(found[0], high, 1e-14);
     EXPECT_NEAR(found[1], low, 1e-14);
   }
+  double t;
+  EXPECT_FALSE(lineIntersectBox(XYZ(1, 1, 1), XYZ(1, 1, 1), 0, hi, lo, &t));  // an empty box
 }
 
 TEST(LinesAndPlanes, boxesAgainstAPlane) {

@@ -55,6 +55,7 @@ TEST(Lines2d, boundedLines) {
            Case{"apart", {0, 0}, {4, 0}, {1, 0.2}, {1, 3}, CIT_NONE, {}},
            Case{"end to end", {0, 0}, {4, 0}, {4.05, 0}, {9, 0}, CIT_POINT, {1, 0}},
            Case{"parallel apart", {0, 0}, {4, 0}, {0, 1}, {4, 1}, CIT_NONE, {}},
+           Case{"apart on one line", {0, 0}, {0.5, 0.9}, {2.5, 4.5}, {3.5, 6.3}, CIT_NONE, {}},
            Case{"overlap", {0, 0}, {4, 0}, {6, 0.05}, {1, 0.05}, CIT_OVERLAP, {0.25, 1, 1, 0.4}},
            Case{"inside", {0, 0}, {4, 0}, {1, 0}, {2, 0}, CIT_OVERLAP, {0.25, 0.5, 0, 1}},
            Case{"a point on a line", {0, 0}, {4, 0}, {1, 0}, {1, 0}, CIT_POINT, {0.25, 0}},
