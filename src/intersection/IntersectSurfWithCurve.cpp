@@ -30,8 +30,6 @@ struct Request {
   Arr<double[2]>* uvs;
   Arr<double>* params;
   Arr<double[3]>* pnts;
-  CurvePointsMap* pMapForPoints;
-  Owner<GCurve>* profile;
 };
 
 CompareSetResult intersectGeneric(Surface const& surface, Request const& r, Err* err) {
@@ -105,13 +103,32 @@ bool isCoaxial(SurfRev const& surf, GArc const& arc) {
          linePntDist(arc.getCenter(), surf.getCenter(), surf.getAxis()) <= DOUBLE_EPS;
 }
 
+// The surface really is a simpler one; the parameters have to be its own.
+CompareSetResult intersectSimplified(Surface const& surface, Surface const& simplified, Request const& r, Err* err) {
+  Arr<double> params;
+  CompareSetResult const result =
+      intersectSurfWithCurve(&simplified, r.curve, r.bounded, false, nullptr, &params, nullptr, err);
+  if (result != CSR_POINTS) return result;
+  SurfaceCurveHits hits(surface, *r.curve, false, r.normalized, r.uvs, r.params, r.pnts);
+  for (double const param : params)
+    if (hits.add(param)) {
+      *err = ERR_FAILURE;
+      break;
+    }
+  return hits.getResult();
+}
+
 CompareSetResult intersectSurfRev(Surface const& surface, Request const& r, Err* err) {
   auto const* const surf = as<SurfRev>(&surface);
-  if (r.curve->curveType() == 1)
-    return intSurfRevWithLine(surf, as<GLine>(r.curve), r.bounded, r.normalized, r.uvs, r.params, r.pnts, err,
-                              r.pMapForPoints, r.profile);
+  if (!surf || !surf->getProfile()) return CSR_FAILURE;
+  if (r.curve->curveType() == 1) {
+    Owner<Surface> simplified;
+    if (surf->getProfileCurveType() == 1) surf->getSimplifiedSurface(&simplified, false, nullptr);
+    return simplified ? intersectSimplified(surface, *simplified, r, err)
+                      : intSurfRevWithLine(surf, as<GLine>(r.curve), r.bounded, r.normalized, r.uvs, r.params, r.pnts);
+  }
   auto const* const arc = r.curve->curveType() == 2 ? as<GArc>(r.curve) : nullptr;
-  if (surf && arc && isCoaxial(*surf, *arc)) {
+  if (arc && isCoaxial(*surf, *arc)) {
     CompareSetResult const result = compareCoaxialCircle(*surf, *arc, err);
     if (!*err) return result;
     *err = ERR_SUCCESS;
@@ -129,21 +146,8 @@ CompareSetResult intersectRuled(Surface const& surface, Request const& r, Err* e
   switch (ruled->getSimplifiedSurface(&simplified, true)) {
     case RuledSurf::RuledSurfPlane:
     case RuledSurf::RuledSurfCylinder:
-    case RuledSurf::RuledSurfCone: {
-      // The parameters have to be those of the ruled surface.
-      if (!simplified) return CSR_FAILURE;
-      Arr<double> params;
-      CompareSetResult const result =
-          intersectSurfWithCurve(simplified.get(), line, r.bounded, false, nullptr, &params, nullptr, err);
-      if (result != CSR_POINTS) return result;
-      SurfaceCurveHits hits(surface, *line, false, r.normalized, r.uvs, r.params, r.pnts);
-      for (double const param : params)
-        if (hits.add(param)) {
-          *err = ERR_FAILURE;
-          break;
-        }
-      return hits.getResult();
-    }
+    case RuledSurf::RuledSurfCone:
+      return simplified ? intersectSimplified(surface, *simplified, r, err) : CSR_FAILURE;
     case RuledSurf::RuledSurfOther:
       return ruled->intWithLine(line, r.bounded, r.normalized, r.uvs, r.params, r.pnts);
     default:
@@ -190,7 +194,7 @@ CompareSetResult dispatch(Surface const& surface, Request const& request, Err* e
 
 CompareSetResult intersectSurfWithCurve(Surface const* surface, GCurve const* curve, bool bounded, bool normalized,
                                         Arr<double[2]>* uvs, Arr<double>* params, Arr<double[3]>* pnts, Err* err,
-                                        CurvePointsMap* pMapForPoints, Owner<GCurve>* profile) {
+                                        CurvePointsMap*, Owner<GCurve>*) {
   if (err) *err = ERR_BAD_ARGUMENTS;
   if (!surface || !curve || (normalized && !curve->isBound())) {
     A_WARN(5, "Invalid input for intersectSurfWithCurve");
@@ -200,8 +204,7 @@ CompareSetResult intersectSurfWithCurve(Surface const* surface, GCurve const* cu
   if (params) params->clear();
   if (pnts) pnts->clear();
   Err inner = ERR_SUCCESS;
-  CompareSetResult const result =
-      dispatch(*surface, {curve, bounded, normalized, uvs, params, pnts, pMapForPoints, profile}, &inner);
+  CompareSetResult const result = dispatch(*surface, {curve, bounded, normalized, uvs, params, pnts}, &inner);
   if (!inner && result == CSR_FAILURE) inner = ERR_FAILURE;
   if (err) *err = inner;
   return result;

@@ -9,7 +9,8 @@ class GCurve;
 class Surface;
 
 // Output arrays may be null; entry i of each belongs to one intersection, in the order found. bounded: only within the
-// curve's bounds; normalized: normalised curve parameters. profile keeps a revolved surface's profile over many calls.
+// curve's bounds; normalized: normalised curve parameters. The last two are stores that callers may keep over many calls;
+// no surface needs them.
 CompareSetResult intersectSurfWithCurve(Surface const* surface, GCurve const* curve, bool bounded, bool normalized,
                                         Arr<double[2]>* uvs, Arr<double>* params, Arr<double[3]>* pnts,
                                         Err* err = nullptr, CurvePointsMap* pMapForPoints = nullptr,

@@ -24,12 +24,16 @@ Err SurfaceCurveHits::add(double param) {
       clear();
       return err;
     }
-    m_uvs->append(uv);
   }
+  add(param, pnt, uv);
+  return ERR_SUCCESS;
+}
+
+void SurfaceCurveHits::add(double param, double const* pnt, double const* uv) {
+  if (m_uvs) m_uvs->append(uv);
   if (m_params) m_params->append(m_normalized ? m_curve.normalizeParam(param) : param);
   if (m_pnts) m_pnts->append(pnt);
   m_found = true;
-  return ERR_SUCCESS;
 }
 
 void SurfaceCurveHits::clear() {

@@ -17,6 +17,7 @@ class SurfaceCurveHits {
   // Records the curve's point at a raw parameter, unless it lies outside bounds that count. Where the surface gives no
   // parameters for it, everything recorded is taken back.
   Err add(double param);
+  void add(double param, double const* pnt, double const* uv);
 
   CompareSetResult getResult() const { return m_found ? CSR_POINTS : CSR_DISJOINT; }
 

@@ -34,11 +34,12 @@ CompareSetResult intConeSurfWithLine(ConeSurf const* cone, GLine const* line, bo
                                      Arr<double[2]>* uvs, Arr<double>* params, Arr<double[3]>* pnts,
                                      Err* err = nullptr);
 
+// For profiles that aren't straight.
 CompareSetResult intSurfRevWithLine(SurfRev const* surf, GLine const* line, bool bounded, bool normalized,
-                                    Arr<double[2]>* uvs, Arr<double>* params, Arr<double[3]>* pnts, Err* err,
-                                    CurvePointsMap* pMapForPoints, Owner<GCurve>* profile);
+                                    Arr<double[2]>* uvs, Arr<double>* params, Arr<double[3]>* pnts);
 
-// Any surface with any curve that has no closed form.
+// Any surface with any curve but a line. A bounded curve of which only a stretch lies on the surface gives CSR_FAILURE with
+// ERR_ON_BOUNDARY.
 CompareSetResult intersectSurfWithCurveGeneric(Surface const* surface, GCurve const* curve, bool bounded,
                                                bool normalized, Arr<double[2]>* uvs, Arr<double>* params,
                                                Arr<double[3]>* pnts, Err* err);

@@ -60,6 +60,7 @@ CompareSetResult intConeSurfWithLine(ConeSurf const* cone, GLine const* line, bo
   for (int i = 0; i < count; ++i) {
     double const param = normalized || bounded ? line->normalizeParam(roots[i]) : 0;
     if (bounded && (param < -DOUBLE_EPS || param > 1 + DOUBLE_EPS)) continue;
+    if ((p[2] + roots[i] * d[2]) * std::cos(cone->getHalfAngle()) <= -DOUBLE_EPS) continue;  // on the other nappe
     double pnt[3], uv[2];
     line->evaluate(false, roots[i], pnt);
     Err const projected = cone->projectPntToSurf(pnt, uv);
@@ -68,7 +69,6 @@ CompareSetResult intConeSurfWithLine(ConeSurf const* cone, GLine const* line, bo
       A_WARN(5, "Error from projectPntToSurf in intConeSurfWithLine");
       return CSR_FAILURE;
     }
-    if (uv[1] <= -DOUBLE_EPS) continue;  // on the other nappe
     result = CSR_POINTS;
     if (uvs) uvs->append(uv);
     if (params) params->append(normalized ? param : roots[i]);
