@@ -12,7 +12,7 @@ class TangentSurfIntInfo {
  public:
   void clear();
   Err set(bool tangent, double const* coeffs);
-  bool isTangent() const { return m_tangent; }
+  bool tangentIntersection() const { return m_tangent; }
   bool degenerateIntersection() const;  // the surfaces agree to second order
   // How far the surfaces have parted after a step in either principal direction.
   Err estimateDeviations(double step, double* deviation1, double* deviation2) const;

@@ -26,6 +26,11 @@ class RuledSurf : public Surface {
   // The plane, cylinder or cone that this surface really is; empty for any other kind.
   RuledSurfGeomType getSimplifiedSurface(Owner<Surface>* simplified, bool setEnvelope,
                                          Owner<SurfParamTrf>* trf = nullptr) const;
+  // Whether all rulings have one direction, then also whether the profiles are copies of each other, by which translation.
+  Err rulingsAreParallel(bool* parallel, double* dir, bool* curvesAreParallel = nullptr,
+                         double* translation = nullptr) const;
+  // analyticOnly: no curve but one with a closed form.
+  Err intersectWithPlane(Plane const* plane, OwnerArr<GCurve>* curves, bool analyticOnly) const;
   CompareSetResult intWithLine(GLine const* line, bool withinBounds, bool normalized, Arr<double[2]>* uvs,
                                Arr<double>* params, Arr<double[3]>* pnts) const;
 };

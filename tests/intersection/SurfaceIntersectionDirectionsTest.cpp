@@ -51,7 +51,7 @@ TEST(SurfaceIntersectionDirections, LeadAlongBothSurfaces) {
     ASSERT_EQ(findSurfIntDirs(c.first, uvs[0], c.second, uvs[1], &pntVecs, &dirs, &info), ERR_SUCCESS);
     ASSERT_EQ(pntVecs.size(), c.count);
     ASSERT_EQ(dirs.size(), c.count);
-    EXPECT_EQ(info.isTangent(), c.touch);
+    EXPECT_EQ(info.tangentIntersection(), c.touch);
     EXPECT_FALSE(info.degenerateIntersection());
     for (int k = 0; k < c.count; ++k)
       for (int i = 0; i < 2; ++i) {

@@ -1,0 +1,107 @@
+#include "intersection/IntersectionSpacing.h"
+
+#include <algorithm>
+
+#include "basalt/Reports.h"
+#include "basalt/Vectors.h"
+#include "curves/CurveSampling.h"
+#include "intersection/SurfaceRefinement.h"
+#include "pictor/curves/Tolerances.h"
+#include "pictor/nodes/EdgePnt.h"
+#include "surfaces/Surface.h"
+
+static char const A_SOURCE[] = "SurfaceUtil";
+
+namespace {
+
+Err fail(Err err, char const* message) {
+  A_WARN(5, "%s", message);
+  return err;
+}
+
+// The points of a trace with the length of the polyline up to each.
+struct TracePolyline {
+  Arr<double[3]> pnts;
+  Arr<double> lengthsUpTo;
+
+  TracePolyline(Surface const& surface, Arr<EdgePnt> const& trace) : pnts(trace.size()), lengthsUpTo(trace.size()) {
+    for (int i = 0; i < trace.size(); ++i) {
+      surface.evaluate(trace[i][0], pnts[i]);
+      if (i > 0) lengthsUpTo[i] = lengthsUpTo[i - 1] + vecDist(pnts[i - 1], pnts[i]);
+    }
+  }
+};
+
+// Thins out points that are closer than the shape needs. Where sharp bends had the closest points, even spacing needs more
+// of them to keep its chords as near to the curve.
+Err chooseNumIntervals(TracePolyline const& polyline, int* numIntervals) {
+  constexpr int FEWEST = 8;
+  constexpr double MARGIN = 1.25;
+  double const length = polyline.lengthsUpTo.back(), tol = TessEpsCntrl().getTessTol();
+  if (length <= tol) return ERR_SUCCESS;
+  double step = UNSET_DOUBLE;
+  if (determineSamplingStepForPolyline(polyline.pnts, tol, &step)) return ERR_FAILURE;
+  double const needed = length / step;
+  bool const tooMany = *numIntervals >= FEWEST && *numIntervals > MARGIN * needed + DOUBLE_EPS;
+  bool const tooFew = needed > FEWEST + DOUBLE_EPS && needed > MARGIN * *numIntervals;
+  if (tooMany || tooFew) *numIntervals = std::max(FEWEST, static_cast<int>(needed + 1));
+  return ERR_SUCCESS;
+}
+
+Err refine(Surface const& s1, Surface const& s2, EdgePnt* pnt) {
+  if (!refineSurfIntPoint(&s1, &s2, (*pnt)[0], (*pnt)[1], (*pnt)[0], (*pnt)[1])) return ERR_SUCCESS;
+  double P1[3], P2[3];
+  s1.evaluate((*pnt)[0], P1);
+  s2.evaluate((*pnt)[1], P2);
+  if (!(vecDist(P1, P2) <= TessEpsCntrl().getVertexEps()))
+    return fail(ERR_FAILURE, "Cannot refine surface intersection point; cannot proceed with uniformization.");
+  A_WARN(5,
+         "Cannot refine surface intersection point, but the unrefined points are close enough to proceed with "
+         "uniformization.");
+  return ERR_SUCCESS;
+}
+
+}
+
+Err uniformizeSurfPnts(Surface const* s1, Surface const* s2, Arr<EdgePnt> const& in, Arr<EdgePnt>* out,
+                       bool adjustCount, bool noRefine) {
+  if (out) out->clear();
+  if (!s1 || !out) return fail(ERR_BAD_ARGUMENTS, "Invalid input for uniformizeSurfPnts.");
+  if (in.size() < 2) return fail(ERR_BAD_ARGUMENTS, "Too few input EdgePnts.");
+  if (in.size() == 2) {
+    *out = in;
+    return ERR_SUCCESS;
+  }
+
+  TracePolyline const polyline(*s1, in);
+  Arr<double> const& lengthsUpTo = polyline.lengthsUpTo;
+  int numIntervals = in.size() - 1;
+  if (adjustCount && chooseNumIntervals(polyline, &numIntervals)) return ERR_FAILURE;
+
+  out->reserve(numIntervals + 1);
+  out->append(in.front());
+  for (int k = 1, end = 1; k < numIntervals; ++k) {
+    double const target = lengthsUpTo.back() * k / numIntervals;
+    while (end + 1 < in.size() && target > lengthsUpTo[end]) ++end;
+    double const before = lengthsUpTo[end - 1], segment = lengthsUpTo[end] - before;
+    double const r = segment > 0 ? (target - before) / segment : 0;
+    EdgePnt pnt = EdgePnt::linCom(in[end - 1], 1 - r, in[end], r);
+    if (s2 && !noRefine && refine(*s1, *s2, &pnt)) {
+      out->clear();
+      return ERR_FAILURE;
+    }
+    out->append(pnt);
+  }
+  out->append(in.back());
+  return ERR_SUCCESS;
+}
+
+Err uniformizeSurfIntPnts(Surface const* s1, Surface const* s2, Arr<EdgePnt> const& in, Arr<EdgePnt>* out,
+                          bool adjustCount, bool noRefine) {
+  return uniformizeSurfPnts(s1, s2, in, out, adjustCount, noRefine) ? ERR_FAILURE : ERR_SUCCESS;
+}
+
+bool uniformizeIsolinePnts(Surface const* s, Arr<EdgePnt> const& in, Arr<EdgePnt>* out, bool adjustCount,
+                           bool noRefine) {
+  return uniformizeSurfPnts(s, nullptr, in, out, adjustCount, noRefine) != ERR_SUCCESS;
+}
