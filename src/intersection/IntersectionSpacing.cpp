@@ -1,6 +1,7 @@
 #include "intersection/IntersectionSpacing.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "basalt/Reports.h"
 #include "basalt/Vectors.h"
@@ -32,19 +33,38 @@ struct TracePolyline {
   }
 };
 
+// The sharpest bend: the greatest curvature of the circles through three points each.
+double findLargestCurvature(Arr<double[3]> const& pnts, double vertexTol) {
+  double largest = 0;
+  for (int i = 2; i < pnts.size(); ++i) {
+    XYZ const before = XYZ(pnts[i - 1]) - XYZ(pnts[i - 2]), after = XYZ(pnts[i]) - XYZ(pnts[i - 1]);
+    double const span = vecDist(pnts[i], pnts[i - 2]), product = before.length() * after.length() * span;
+    if (span <= vertexTol || !(product > 0)) continue;
+    XYZ cross;
+    vecCross(before, after, cross);
+    largest = std::max(largest, 2 * cross.length() / product);
+  }
+  return largest;
+}
+
 // Thins out points that are closer than the shape needs. Where sharp bends had the closest points, even spacing needs more
-// of them to keep its chords as near to the curve.
+// of them to stay as near to the curve.
 Err chooseNumIntervals(TracePolyline const& polyline, int* numIntervals) {
-  constexpr int FEWEST = 8;
+  constexpr int FEWEST = 8, MOST = 10000;
   constexpr double MARGIN = 1.25;
-  double const length = polyline.lengthsUpTo.back(), tol = TessEpsCntrl().getTessTol();
+  TessEpsCntrl const tols;
+  double const length = polyline.lengthsUpTo.back(), tol = tols.getTessTol();
   if (length <= tol) return ERR_SUCCESS;
-  double step = UNSET_DOUBLE;
-  if (determineSamplingStepForPolyline(polyline.pnts, tol, &step)) return ERR_FAILURE;
-  double const needed = length / step;
-  bool const tooMany = *numIntervals >= FEWEST && *numIntervals > MARGIN * needed + DOUBLE_EPS;
-  bool const tooFew = needed > FEWEST + DOUBLE_EPS && needed > MARGIN * *numIntervals;
-  if (tooMany || tooFew) *numIntervals = std::max(FEWEST, static_cast<int>(needed + 1));
+  if (*numIntervals >= FEWEST) {
+    double step = UNSET_DOUBLE;
+    if (determineSamplingStepForPolyline(polyline.pnts, tol, &step)) return ERR_FAILURE;
+    if (*numIntervals > MARGIN * length / step + DOUBLE_EPS)
+      *numIntervals = std::max(FEWEST, static_cast<int>(length / step + 1));
+  }
+  // Chords of this length are off the bend by half the tolerance; the trace may use up the rest.
+  double const curvature = findLargestCurvature(polyline.pnts, tols.getVertexEps());
+  double const needed = std::min<double>(MOST, length * std::sqrt(curvature / (4 * tol)));
+  *numIntervals = std::max(*numIntervals, static_cast<int>(std::ceil(needed)));
   return ERR_SUCCESS;
 }
 

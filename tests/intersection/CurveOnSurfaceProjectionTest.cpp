@@ -6,6 +6,7 @@
 
 #include "basalt/Reports.h"
 #include "basalt/Vectors.h"
+#include "intersection/SurfacePairs.h"
 #include "intersection/SurfaceRefinement.h"
 #include "pictor/curves/CurveFunctions.h"
 #include "pictor/curves/GArc.h"
@@ -119,6 +120,49 @@ TEST(CurveOnSurfaceProjection, SamplesBecomeTheSimplestCurve) {
       cylinder.evaluate(uv, foot);
       image->evaluate(true, i / 20.0, onImage);
       EXPECT_LT((foot - onImage).length(), tols.getVertexEps());
+    }
+  }
+}
+
+TEST(CurveOnSurfaceProjection, LinesAlongADirection) {
+  CylSurf const cylinder(X, Y, Z, O, 2);
+  ConeSurf const cone(X, Y, Z, O, 0.5);
+  XYZ const level(-1, 0, 0), slanted(-1, 0.2, -0.3);
+  struct {
+    char const* name;
+    Surface const* surface;
+    XYZ start, end, dir;
+    int type;  // of the image
+  } const cases[] = {{"onto a ruling", &cylinder, XYZ(5, 1, 0), XYZ(5, 1, 3), level, 1},
+                     {"round the cylinder", &cylinder, XYZ(5, -1, 1), XYZ(5, 1, 1), level, 2},
+                     {"across the cylinder", &cylinder, XYZ(5, 1.9, 0), XYZ(5, -1.9, 2), level, 3},
+                     {"slanting onto the cylinder", &cylinder, XYZ(5, -1, 0), XYZ(5, 0, 2), slanted, 3},
+                     {"from within the cylinder", &cylinder, XYZ(1, -1, 0), XYZ(1, 1, 2), level, 3},
+                     {"round the cone", &cone, XYZ(5, -1, 3), XYZ(5, 1, 3), level, 2}};
+  TessEpsCntrl const tols;
+  for (auto const& c : cases) {
+    SCOPED_TRACE(c.name);
+    GLine const line(c.start, c.end);
+    Arr<double[2]> uvs;
+    Arr<double> params;
+    Owner<GCurve> image;
+    ASSERT_EQ(c.surface->projectCurve(&line, nullptr, c.dir, tols, &uvs, &params, nullptr, &image), ERR_SUCCESS);
+    ASSERT_GE(uvs.size(), 2);
+    ASSERT_EQ(params.size(), uvs.size());
+    EXPECT_NEAR(params[0], 0, 1e-6);
+    EXPECT_NEAR(params.back(), vecDist(c.start, c.end), 1e-6);
+    ASSERT_TRUE(image);
+    EXPECT_EQ(image->curveType(), c.type);
+    for (int i = 0; i < uvs.size(); ++i) {
+      XYZ onLine, onSurface, foot;
+      line.evaluate(false, params[i], onLine);
+      c.surface->evaluate(uvs[i], onSurface);
+      EXPECT_LT(linePntDist(onSurface, onLine, c.dir), 1e-6);
+      EXPECT_GT(onSurface.x, 0);  // on the side of the line
+      double t, dist = 1;
+      image->invertPoint(onSurface, &t, &dist);
+      EXPECT_LT(dist, tols.getVertexEps());
+      EXPECT_GT(params[i], i > 0 ? params[i - 1] : -1);
     }
   }
 }

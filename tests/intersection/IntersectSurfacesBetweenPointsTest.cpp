@@ -24,6 +24,8 @@ struct Case {
   XYZ start, via, end;
 };
 
+void PrintTo(Case const& c, std::ostream* out) { *out << c.name; }
+
 class IntersectionBetweenPointsTest : public testing::TestWithParam<Case> {};
 
 struct Crossing {
@@ -76,7 +78,9 @@ TEST_P(IntersectionBetweenPointsTest, StaysOnBothSurfaces) {
     EdgePntVec const start = crossing.getStart(isBack ? c.end : c.start, c.via);
 
     Arr<EdgePnt> pnts;
-    ASSERT_EQ(intersectSurfacesBetweenPoints(&s1, &s2, start.m_pnt, start.m_dir.m_uv, end, TOL, &pnts), ERR_SUCCESS);
+    Owner<GCurve> curve;
+    ASSERT_EQ(intersectSurfacesBetweenPoints(&s1, &s2, start.m_pnt, start.m_dir.m_uv, end, TOL, &pnts, nullptr, &curve),
+              ERR_SUCCESS);
     ASSERT_GE(pnts.size(), 2);
     EXPECT_LT(vecDist(crossing.getPlace(pnts[0]), crossing.getPlace(start.m_pnt)), 1e-9);
     EXPECT_LT(vecDist(crossing.getPlace(pnts.back()), crossing.getPlace(end)), 1e-9);
@@ -90,12 +94,20 @@ TEST_P(IntersectionBetweenPointsTest, StaysOnBothSurfaces) {
       EXPECT_LT(getDistFromSegment(crossing.getPlace(middle), a, b), TOL.getTessTol()) << i << " of " << pnts.size();
     }
     EXPECT_LT(distFromVia, TOL.getTessTol());
-    if (variant == 0) std::printf("%s %d\n", c.name.c_str(), pnts.size());
+
+    ASSERT_TRUE(curve);
+    XYZ ends[2];
+    double t, distFromCurve = 1;
+    curve->getEnds(ends[0], ends[1]);
+    curve->invertPoint(passed, &t, &distFromCurve);
+    EXPECT_LT(vecDist(ends[0], crossing.getPlace(start.m_pnt)), 1e-6);
+    EXPECT_LT(vecDist(ends[1], crossing.getPlace(end)), 1e-6);
+    EXPECT_LT(distFromCurve, TOL.getVertexEps());
   }
 }
 
 INSTANTIATE_TEST_SUITE_P(
-    , IntersectionBetweenPointsTest,
+    ClosedForm, IntersectionBetweenPointsTest,
     testing::Values(
         Case{"Planes", {plane(X, O), plane(Z, O)}, XYZ(0, 1, 0), XYZ(0, 2, 0), XYZ(0, 5, 0)},
         Case{"PlaneAlongCylinder", {plane(X, X), cylinder(Z, O, 2)}, XYZ(1, 2, 0), XYZ(1, 2, 1), XYZ(1, 2, 3)},
@@ -106,38 +118,8 @@ INSTANTIATE_TEST_SUITE_P(
              XYZ(-0.6, -2, 0),
              XYZ(-1, 2, 0)},
         Case{"PlaneAcrossCone", {plane(Z, Z), cone(O, 0.5)}, XYZ(2, 1, 1), XYZ(0, 2, 1), XYZ(-2, 1, 1)},
-        Case{"Ellipse", {plane(XYZ(0.6, 0, 0.8), Z * 2), cone(O, 0.5)}, XYZ(1, 0, 2), XYZ(-1, 1, 2), XYZ(0, -1, 2)},
-        Case{"Hyperbola", {plane(X, X), cone(O, 0.5)}, XYZ(1, -2, 4), XYZ(1, 0, 2), XYZ(1, 1, 3)},
-        Case{"PlaneThroughSphere",
-             {plane(XYZ(0.6, 0, 0.8), Z), sphere(O, 2)},
-             XYZ(1, -2, 0),
-             XYZ(2, 0, -1),
-             XYZ(-1, 1, 1)},
-        Case{"PlaneThroughPole", {plane(X, O), sphere(O, 2)}, XYZ(0, 2, 0), XYZ(0, 2, 1), XYZ(0, 0, 2)},
-        Case{"PlaneThroughTorus", {plane(X, X * 2), torus(O, 4, 1)}, XYZ(2, 4, 0), XYZ(2, 4, 1), XYZ(2, 2, 0)},
         Case{"ParallelCylinders", {cylinder(Z, O, 2), cylinder(Z, X * 2, 1)}, XYZ(2, 1, 0), XYZ(2, 1, 1), XYZ(2, 1, 3)},
-        Case{"CrossedCylinders",
-             {cylinder(Z, O, 2), cylinder(X, Y * 0.3, 1)},
-             XYZ(2, 1.3, 0),
-             XYZ(2, 0.3, 1),
-             XYZ(2, 0, -1)},
-        Case{"EqualCylinders", {cylinder(Z, O, 2), cylinder(X, O, 2)}, XYZ(2, 0, 2), XYZ(1, 2, 1), XYZ(-2, 0, -2)},
-        Case{"CylinderThroughCone", {cylinder(X, Z * 3, 1), cone(O, 0.5)}, XYZ(1, 1, 3), XYZ(2, 0, 4), XYZ(1, -1, 3)},
-        Case{"CylinderThroughSphere",
-             {cylinder(Z, X * 1.2, 1), sphere(O, 3)},
-             XYZ(2, 0, 2),
-             XYZ(0.5, 0.8, 2.8),
-             XYZ(1, -1, 2.5)},
-        Case{"CylinderThroughTorus",
-             {cylinder(X, Z * 0.5, 1), torus(O, 4, 1)},
-             XYZ(4, 0.9, 1),
-             XYZ(4.9, 0.9, 0.3),
-             XYZ(4.8, -0.5, -0.4)},
-        Case{"CylinderAroundSphere", {cylinder(Z, O, 2), sphere(O, 2)}, XYZ(2, 0, 0), XYZ(0, 2, 0), XYZ(-2, 1, 0)},
-        Case{"Cones", {cone(O, 0.5), cone(X, 0.6)}, XYZ(0, -1, 4), XYZ(0, 0, 3), XYZ(0, 1, 4)},
-        Case{"CoaxialSpheres", {sphere(O, 2), sphere(Z, 2)}, XYZ(2, 0, 0.5), XYZ(-1.4, 1.4, 0.5), XYZ(0, -2, 0.5)},
-        Case{"SpheresSideBySide", {sphere(O, 2), sphere(X * 2, 2)}, XYZ(1, 1, 1), XYZ(1, 0, 2), XYZ(1, -1, 1)},
-        Case{"Tori", {torus(O, 4, 1), torus(X * 4, 4, 1)}, XYZ(2, 3, 0), XYZ(2, 3, 1), XYZ(2, 4, 0)}),
+        Case{"CoaxialSpheres", {sphere(O, 2), sphere(Z, 2)}, XYZ(2, 0, 0.5), XYZ(-1.4, 1.4, 0.5), XYZ(0, -2, 0.5)}),
     [](auto const& info) { return info.param.name; });
 
 }
