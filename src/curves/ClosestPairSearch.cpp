@@ -92,7 +92,9 @@ Arr<Vertex> Side::getVertices() const {
 class ClosestPairSearch {
  public:
   ClosestPairSearch(GCurve const& curve1, GCurve const& curve2, bool critical, Arr<ClosestPair>* pairs)
-      : m_sides{Side(curve1), Side(curve2)}, m_critical(critical), m_pairs(*pairs), m_solver(curve1, curve2) {}
+      : m_sides{Side(curve1), Side(curve2)}, m_critical(critical), m_pairs(*pairs), m_solver(curve1, curve2) {
+    for (ClosestPair const& known : m_pairs) m_least = std::min(m_least, known.dist);
+  }
 
   Err run() {
     for (Side& side : m_sides)
@@ -103,7 +105,7 @@ class ClosestPairSearch {
     if (!m_sides[0].tree->empty() && !m_sides[1].tree->empty())
       searchNodes(m_sides[0].tree->getRoot(), m_sides[1].tree->getRoot());
     if (m_pairs.empty()) return ERR_FAILURE;
-    return m_critical ? ERR_SUCCESS : checkAnswer();
+    return checkAnswer();
   }
 
  private:

@@ -69,6 +69,7 @@ Owner<GCurve> projectCurveOnToPlane(GCurve const* curve, double const* origin, d
   Plane const plane(normal, origin);
   TessEpsCntrl const tols;
   Owner<GCurve> image;
+  if (curve->curveType() == 4 && !curve->isBound()) A_WARN(8, "Unexpected: Unbound hermite spline");
   switch (curve->curveType()) {
     case 1:
     case 4:

@@ -37,6 +37,10 @@ void limitTurns(IntersectedCurve const& side, double start, double step, Interva
 CompareSetResult intersectWithRuling(CurvePair const& pair) {
   GCylindricalHelix const& helix = getHelix(pair);
   auto const& line = static_cast<GLine const&>(*pair.second.curve);
+  if (!helix.isBound() && !line.isBound()) {
+    A_WARN(8, "Invalid input in intersectHelixWithLineOverSameCylinder");
+    return CSR_FAILURE;
+  }
   if (!pair.first.withinBounds && !pair.second.withinBounds) {
     A_WARN(8, "Atleast one withinBounds should be true in intersectHelixWithLineOverSameCylinder");
     return CSR_FAILURE;
@@ -123,8 +127,9 @@ CompareSetResult intersectCylindricalHelixWithCurve(CurvePair const& pair) {
       return intersectThroughCylinder(pair);
     case CurveKind::helix: {
       auto const& other = static_cast<GCylindricalHelix const&>(*pair.second.curve);
+      // Of two helices, callers know the codes for a whole curve the other way round than of lines and circles.
       if (cylindricalHelixesAreCoincident(&getHelix(pair), &other, nullptr, nullptr, nullptr, pair.tols))
-        return compareOnOneCarrier(pair);
+        return compareOnOneCarrier(pair.swapped());
       return intersectGeneralCurves(pair);
     }
     default:

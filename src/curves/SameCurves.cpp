@@ -10,10 +10,10 @@
 bool linesAreTheSame(GCurve const* curve1, GCurve const* curve2, bool checkEnds, double tolerance) {
   auto const *line1 = dynamic_cast<GLine const*>(curve1), *line2 = dynamic_cast<GLine const*>(curve2);
   if (!line1 || !line2 || !vecsAreParallel(line1->getVec(), line2->getVec())) return false;
-  double between[3];
-  vecSub(line2->getOrigin(), line1->getOrigin(), between);
-  if (vecLength(between) > tolerance && !vecsAreParallel(between, line1->getVec())) return false;
-  return !checkEnds || curveEndsCoincide(line1, line2, tolerance);
+  if (checkEnds) return curveEndsCoincide(line1, line2, tolerance);
+  double ends[2][3];
+  line2->getEnds(ends[0], ends[1]);
+  return line1->pntLineDist(ends[0]) <= tolerance && line1->pntLineDist(ends[1]) <= tolerance;
 }
 
 // The planes aren't compared: arcs that meet in both ends may lie in different ones.

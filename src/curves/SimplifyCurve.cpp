@@ -15,7 +15,7 @@ static char const A_SOURCE[] = "CurveUtil";
 
 namespace {
 
-constexpr double TOL = TessDefaults::VertexEps / 10;  // how far a curve may lie from its simpler form
+constexpr double ARC_TOL = TessDefaults::VertexEps / 10;  // how far a spline may lie from its arc
 
 std::nullptr_t refuse(int severity, char const* message) {
   A_WARN(severity, "%s", message);
@@ -72,7 +72,7 @@ Owner<GLine> simplifySplineCurveToLine(GCurve const& spline, AffineSpan const* s
   if (dimension != 1 || spline.computeCurveClosure(TessEpsCntrl(), &isClosed)) return nullptr;
   if (isClosed) return refuse(8, "A curve is linear and doubles back on itself.");
   GLine line;
-  return convertSplineToLine(&spline, &line, TOL) ? line.copy() : nullptr;
+  return convertSplineToLine(&spline, &line) ? line.copy() : nullptr;
 }
 
 namespace {
@@ -112,11 +112,11 @@ Owner<GArc> simplifySplineCurveToArc(GCurve const& spline, AffineSpan const* spa
     double pnt[3], fromOrigin[3];
     spline.evaluate(true, double(i) / (count - 1), pnt);
     vecSub(pnt, plane.origin(), fromOrigin);
-    if (std::abs(vecDot(fromOrigin, plane[2])) > TOL) return nullptr;
+    if (std::abs(vecDot(fromOrigin, plane[2])) > ARC_TOL) return nullptr;
     for (int k = 0; k < 2; ++k) inPlane[i][k] = vecDot(fromOrigin, plane[k]);
   }
   double centre[2], radius = 0, deviation = 0;
-  if (fitCircleToPoints2d(inPlane, centre, &radius, &deviation) || deviation > TOL || radius <= DOUBLE_EPS)
+  if (fitCircleToPoints2d(inPlane, centre, &radius, &deviation) || deviation > ARC_TOL || radius <= DOUBLE_EPS)
     return nullptr;
   double const sweep = findSweep(inPlane, centre);
   if (sweep == 0) return nullptr;

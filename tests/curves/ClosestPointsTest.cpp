@@ -86,6 +86,7 @@ TEST(ClosestPointsTest, OnePairOrMany) {
       EXPECT_EQ(found.err, c.err) << c.name;
       EXPECT_EQ(found.distances.size(), c.numPairs) << c.name;
       EXPECT_NEAR(found.distances.empty() ? 0 : found.distances[0], c.dist, 1e-9) << c.name;
+      EXPECT_EQ(findClosest(*c.curve1, *c.curve2, true).err, c.err) << c.name;
     }
   }
 }

@@ -207,6 +207,16 @@ TEST(SameCurvesTest, LinesAndArcsWithTheirEnds) {
   EXPECT_TRUE(linesAreTheSame(&segment, &longer, false, tol));
   EXPECT_FALSE(linesAreTheSame(&segment, &longer, true, tol));
   EXPECT_FALSE(linesAreTheSame(&segment, &reversed, true, tol));
+
+  // Within the tolerance beside the segment, wherever its parameters start.
+  for (double const start : {0.0, -10.0, 1000.0}) {
+    GLine beside(false, XYZ(start, 0.5 * tol, 0), x);
+    beside.boundCurve(-start, 1 - start);
+    EXPECT_TRUE(linesAreTheSame(&segment, &beside, true, tol)) << start;
+    EXPECT_TRUE(linesAreTheSame(&segment, &beside, false, tol)) << start;
+    beside.move(y * tol);
+    EXPECT_FALSE(linesAreTheSame(&segment, &beside, false, tol)) << start;
+  }
   EXPECT_TRUE(arcsAreTheSame(&arc, &upright, false, tol));
   EXPECT_FALSE(arcsAreTheSame(&arc, &wider, false, tol));
   EXPECT_TRUE(arcsOrLinesAreTheSame(&arc, arc.copy().get(), tol));

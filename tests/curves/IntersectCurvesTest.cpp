@@ -384,6 +384,8 @@ TEST(IntersectCurvesTest, RulingMeetsTheHelixOnceInEachTurn) {
     EXPECT_EQ(intersect(*ruling, *threeTurns, false, false).result, CSR_FAILURE);
   }
   EXPECT_EQ(intersect(*threeTurns, *helix(TWO_PI, 10), true, true).result, CSR_OVERLAP);
+  EXPECT_EQ(intersect(*threeTurns, *helix(TWO_PI, 10), true, false).result, CSR_WHOLE_B);
+  EXPECT_EQ(intersect(*threeTurns, *helix(TWO_PI, 10), false, true).result, CSR_WHOLE_A);
   EXPECT_EQ(intersect(*threeTurns, *helix(20, 30), true, true).result, CSR_DISJOINT);
 }
 

@@ -47,8 +47,7 @@ TEST(SimplifyCurve, BecomesWhatItIsAndElseStays) {
     cases.push_back({name, std::move(curve), type});
   };
   add("straight", makeSpline([](double t) { return onWave(t * t, 0); }), 1);
-  add("nearly straight", makeSpline([=](double t) { return onWave(t, 0.05 * eps); }), 1);
-  add("not quite straight", makeSpline([=](double t) { return onWave(t, 0.3 * eps); }), 0);
+  add("nearly straight", makeSpline([=](double t) { return onWave(t, 0.3 * eps); }), 1);
   add("straight and back", makeSpline([](double t) { return onWave(t * (1.5 - t), 0); }), 0);
   add("quarter circle", makeSpline([](double t) { return onCircle(1 + HALF_PI * t, 2); }), 2);
   add("against the normal", makeSpline([](double t) { return onCircle(1 - 5 * t, 2); }), 2);
@@ -68,7 +67,7 @@ TEST(SimplifyCurve, BecomesWhatItIsAndElseStays) {
       double pnt[3], t, dist = 1;
       c.curve->evaluate(true, i / 100.0, pnt);
       ASSERT_EQ(simple->invertPoint(pnt, &t, &dist), ERR_SUCCESS);
-      EXPECT_LE(dist, 0.1 * eps + 1e-9);
+      EXPECT_LE(dist, (c.type == 1 ? eps : 0.1 * eps) + 1e-9);
     }
     for (int end = 0; end < 2 && simple; ++end) {
       XYZ before, after;
