@@ -45,7 +45,11 @@ CompareSetResult intCylSurfWithConic(CylSurf const* cyl, GCurve const* arcOrElli
   cyl->getVecs(x, y, nullptr, nullptr);
   Ellipse2d const seen = conic.project(cyl->getCenter(), x, y);
   Ellipse2d const circle = {UV(0, 0), UV(cyl->getRadius(), 0), UV(0, cyl->getRadius())};
-  EllipseContacts const contacts = findEllipseContacts(seen, circle, DOUBLE_EPS);
+  // A slanted circle meets the section of its plane as any two curves in a plane meet, within the vertex tolerance.
+  bool const isSlantedCircle =
+      arcOrEllipse->curveType() == 2 && !vecsAreParallel(conic.getNormal(), cyl->getAxis());
+  double const tol = isSlantedCircle ? TessEpsCntrl().getVertexEps() : DOUBLE_EPS;
+  EllipseContacts const contacts = findEllipseContacts(seen, circle, tol);
   if (contacts.coincide) return CSR_WHOLE_A;
   for (int i = 0; i < contacts.angles.size(); ++i) {
     double param = contacts.angles[i];

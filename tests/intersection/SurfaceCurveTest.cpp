@@ -114,6 +114,16 @@ INSTANTIATE_TEST_SUITE_P(
              CSR_DISJOINT, 0, 0}),
     [](auto const& info) { return info.param.name; });
 
+TEST(SurfaceCurveTest, SlantedCircleTouchesWithinTheVertexTolerance) {
+  CylSurf const cyl(X, Y, Z, ORIGIN, 1);
+  for (double const gap : {1e-5, 1e-4}) {
+    Owner<GCurve> const circle = arc(X * (1.6 + gap), 1, XYZ(0.6, 0, 0.8), Y);
+    Arr<double[3]> pnts;
+    intersectSurfWithCurve(&cyl, circle.get(), true, false, nullptr, nullptr, &pnts);
+    EXPECT_EQ(pnts.size(), gap < TessDefaults::VertexEps ? 1 : 0);
+  }
+}
+
 TEST(SurfaceCurveTest, NearEndChoosesByDistanceFromTheEnd) {
   CylSurf const cyl(X, Y, Z, ORIGIN, 1);
   Owner<GCurve> const line = segment(XYZ(-2, 0, 0), XYZ(2, 0, 0));
