@@ -90,3 +90,20 @@ Err IsolineCurve::refuse(char const* operation, int severity) const {
   A_WARN(severity, "IsolineCurve::%s is not implemented.", operation);
   return ERR_FAILURE;
 }
+
+Err orientIsoline(GCurve& curve, double start, double end, TrfParam* toSurface) {
+  if (end >= start) {
+    curve.boundCurve(start, end);
+    if (toSurface) *toSurface = TrfParam();
+    return ERR_SUCCESS;
+  }
+  curve.boundCurve(end, start);
+  TrfParam map;
+  curve.flip(&map);
+  if (map.invert()) {
+    A_WARN(5, "Cannot invert origToFlippedParamTrf.");
+    return ERR_SINGULAR;
+  }
+  if (toSurface) *toSurface = map;
+  return ERR_SUCCESS;
+}

@@ -82,6 +82,8 @@ class Surface : public AObject {
   Err projectPntToSurf(double const* pnt, double* uv, double* dist = nullptr) const;  // null point: throws
   virtual Err projectPntToSurfwGuess(double const* pnt, double* uv, double* dist, double const* guessUV) const;
   virtual Err projectVec(double const* uv, double const* vec, double* uvVec, double const (*D1)[3] = nullptr) const;
+  // range: raw parameters of the curve, null for all of it; dir null: to the nearest points. The image comes as points in
+  // the parameter plane with their raw parameters on the curve, as a curve in space, or both.
   virtual Err projectCurve(GCurve const* curve, double const* range, double const* dir, TessEpsCntrl const& tols,
                            Arr<double[2]>* uvs, Arr<double>* params = nullptr, bool* isArc = nullptr,
                            Owner<GCurve>* projected = nullptr) const;

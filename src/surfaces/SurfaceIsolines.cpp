@@ -107,23 +107,6 @@ class LinearParametricCurveApproximatorHelper : public SplineApproximatorHelper 
 
 }
 
-Err orientIsoline(GCurve& curve, double start, double end, TrfParam* toSurface) {
-  if (end >= start) {
-    curve.boundCurve(start, end);
-    if (toSurface) *toSurface = TrfParam();
-    return ERR_SUCCESS;
-  }
-  curve.boundCurve(end, start);
-  TrfParam map;
-  curve.flip(&map);
-  if (map.invert()) {
-    A_WARN(5, "Cannot invert origToFlippedParamTrf.");
-    return ERR_SINGULAR;
-  }
-  if (toSurface) *toSurface = map;
-  return ERR_SUCCESS;
-}
-
 Err Surface::isIsoparametricCurveLinear(int fixedIndex, double, bool* linear) const {
   if (fixedIndex < 0 || fixedIndex > 1 || !linear) {
     A_WARN(5, "Invalid input for Surface::isIsoparametricCurveLinear.");

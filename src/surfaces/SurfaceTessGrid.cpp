@@ -12,8 +12,8 @@ namespace {
 
 constexpr double MIN_PNTS = 3, MAX_PNTS = 1000;
 
-// Counts stay doubles until they are clamped: an extent over a tiny step exceeds every integer.
-double clampCount(double count) { return std::clamp(std::trunc(count), MIN_PNTS, MAX_PNTS); }
+// Counts stay doubles until they are clamped: an extent over a tiny step exceeds every integer, and 0 / 0 is no number.
+double clampCount(double count) { return count > MIN_PNTS ? std::min(std::trunc(count), MAX_PNTS) : MIN_PNTS; }
 
 void findGridCounts(double const (*corners)[2], double const* steps, int* counts) {
   double n[2];

@@ -90,6 +90,22 @@ TEST(ConeSurfTest, PointsBelowTheApexProjectBack) {
   EXPECT_NEAR(putInRange(uv[0], 1, TWO_PI), 1, 1e-12);
 }
 
+TEST(ConeSurfTest, CirclesHaveTheParameterUOnBothNappes) {
+  for (double const halfAngle : {0.5, -0.5})
+    for (double const v : {2.0, -2.0}) {
+      ConeSurf const cone(X, Y, Z, O, halfAngle);
+      Owner<GCurve> circle;
+      ASSERT_EQ(cone.createIsoparametricCurve(0, 1, 2, v, &circle), ERR_SUCCESS);
+      XYZ onCircle, onCone;
+      circle->evaluate(false, 1.3, onCircle);
+      cone.evaluate(UV(1.3, v), onCone);
+      EXPECT_LT((onCircle - onCone).length(), 1e-12);
+      bool hasApex = false;
+      EXPECT_EQ(cone.findSingularities(&hasApex), ERR_SUCCESS);
+      EXPECT_TRUE(hasApex);
+    }
+}
+
 TEST(ConeSurfTest, MeetsLines) {
   double const halfAngle = PI / 4;
   ConeSurf const cone(X, Y, Z, O, halfAngle), slim(X, Y, Z, O, 1e-3);
