@@ -9,8 +9,14 @@
 
 class PlanarFacesBuilder {
  public:
-  PlanarFacesBuilder(Arr<double[2]> const& points, std::vector<PolygonGraphEdge> const& edges, PlanarFaces& faces)
-      : m_points(points), m_edges(edges), m_next(faces.m_next), m_faces(faces.m_faces), m_areas(faces.m_areas) {}
+  PlanarFacesBuilder(Arr<double[2]> const& points, std::vector<PolygonGraphEdge> const& edges, double clearance,
+                     PlanarFaces& faces)
+      : m_points(points),
+        m_edges(edges),
+        m_clearance(clearance),
+        m_next(faces.m_next),
+        m_faces(faces.m_faces),
+        m_areas(faces.m_areas) {}
 
   void build() {
     linkHalves();
@@ -31,7 +37,7 @@ class PlanarFacesBuilder {
   int getEnd(int half) const { return m_edges[half / 2].getEnd(half % 2); }
   UV getPoint(int vertex) const { return m_points[vertex]; }
 
-  // Counter-clockwise around their start, beginning straight up.
+  // Counter-clockwise around their start, beginning next to straight up.
   bool isBefore(int half, int other) const {
     UV const centre = getPoint(getStart(half)), a = getPoint(getEnd(half)), b = getPoint(getEnd(other));
     bool const isLeft = a < centre;
@@ -90,7 +96,7 @@ class PlanarFacesBuilder {
     int outside = -1;
     for (Component const& component : m_components) {
       int const face = m_faces[component.rightmost];
-      int const half = outside < 0 ? -1 : findHalfToTheRight(getPoint(getStart(component.rightmost)));
+      int const half = outside < 0 ? -1 : findHalfToTheRight(getPointBeside(getStart(component.rightmost)));
       int const surrounding = half < 0 ? outside : sameFace[m_faces[half]];
       unsigned const difference = m_areas[face] ^ (surrounding < 0 ? 0 : m_areas[surrounding]);
       for (int i = component.firstFace; i < component.endFace; ++i) m_areas[i] ^= difference;
@@ -100,8 +106,11 @@ class PlanarFacesBuilder {
     for (int& face : m_faces) face = sameFace[face];
   }
 
-  // The first one that a ray from the point meets, the ray lying a trifle higher than the point: so it never meets a
-  // vertex. -1: none.
+  // To the upper right of a component's rightmost vertex, in the surrounding face. Corners often lie at one height; from
+  // here a ray to the right passes by them.
+  UV getPointBeside(int vertex) const { return getPoint(vertex) + UV(m_clearance / 4, m_clearance / 4); }
+
+  // The first one that a ray from the point meets. -1: none.
   int findHalfToTheRight(UV const& pnt) {
     if (!m_tree) m_tree.emplace(getSegments(), 0);
     Segment2d ray = {pnt, UV(getPoint(getStart(m_components.front().rightmost)).u, pnt.v)};
@@ -134,12 +143,13 @@ class PlanarFacesBuilder {
 
   Arr<double[2]> const& m_points;
   std::vector<PolygonGraphEdge> const& m_edges;
+  double m_clearance;
   std::vector<int>&m_next, &m_faces;
   std::vector<unsigned>& m_areas;
   std::vector<Component> m_components;
   std::optional<SegmentTree> m_tree;
 };
 
-PlanarFaces::PlanarFaces(Arr<double[2]> const& points, std::vector<PolygonGraphEdge> const& edges) {
-  PlanarFacesBuilder(points, edges, *this).build();
+PlanarFaces::PlanarFaces(Arr<double[2]> const& points, std::vector<PolygonGraphEdge> const& edges, double clearance) {
+  PlanarFacesBuilder(points, edges, clearance, *this).build();
 }

@@ -11,8 +11,9 @@
 class PlanarFaces {
  public:
   PlanarFaces() = default;
-  // The edges meet at their ends only. Their colours say where areas begin and end.
-  PlanarFaces(Arr<double[2]> const& points, std::vector<PolygonGraphEdge> const& edges);
+  // The edges meet at their ends only, and otherwise stay clear of each other's ends. Their colours say where areas
+  // begin and end.
+  PlanarFaces(Arr<double[2]> const& points, std::vector<PolygonGraphEdge> const& edges, double clearance);
 
   static int getOtherHalf(int half) { return half ^ 1; }
   // The next half along the boundary of the face to the left.

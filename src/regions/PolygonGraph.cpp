@@ -13,32 +13,71 @@
 static char const A_SOURCE[] = "PolygonBooleans";
 
 using Edge = PolygonGraphEdge;
+using Polygon = Arr<double[2]>;
 
-PolygonGraph::PolygonGraph(Arr<Arr<double[2]>> const& red, Arr<Arr<double[2]>> const& blue) {
-  for (Arr<double[2]> const& polygon : red) addPolygon(polygon, true);
-  for (Arr<double[2]> const& polygon : blue) addPolygon(polygon, false);
+namespace {
+
+bool isUsable(Polygon const& polygon, bool isRed) {
+  if (polygon.empty()) return false;
+  for (double const(&pnt)[2] : polygon) {
+    if (std::fabs(pnt[0]) < UNSET_DOUBLE && std::fabs(pnt[1]) < UNSET_DOUBLE) continue;
+    A_WARN(8, "A polygon with a point that isn't set was left out");
+    return false;
+  }
+  if (!isRed || isPolygonClosed(polygon)) return true;
+  A_WARN(8, "Open polygons are only supported for the blue polygon right now, not the red");
+  return false;
 }
 
-void PolygonGraph::addPolygon(Arr<double[2]> const& polygon, bool isRed) {
-  if (polygon.empty()) return;
-  for (double const(&pnt)[2] : polygon) {
-    if (std::isfinite(pnt[0]) && std::isfinite(pnt[1])) continue;
-    A_WARN(8, "A polygon with a point that isn't finite was left out");
-    return;
+// Row by row, because searches are fast when edges that follow each other lie close together.
+std::vector<Polygon const*> arrange(Arr<Polygon> const& polygons, bool isRed) {
+  std::vector<Polygon const*> usable;
+  Outline2d box;
+  for (Polygon const& polygon : polygons) {
+    if (!isUsable(polygon, isRed)) continue;
+    usable.push_back(&polygon);
+    box.addPoint(polygon.front());
   }
-  bool const isOpen = !isPolygonClosed(polygon);
-  if (isOpen && isRed) {
-    A_WARN(8, "Open polygons are only supported for the blue polygon right now, not the red");
-    return;
-  }
-  unsigned const flags = isRed ? Edge::redLeft : isOpen ? Edge::openEdge : Edge::blueLeft;
+  double const rowHeight = (box.m_max[1] - box.m_min[1]) / std::sqrt(usable.size());
+  auto const getRow = [&](Polygon const* polygon) {
+    return rowHeight > 0 ? std::floor((polygon->front()[1] - box.m_min[1]) / rowHeight) : 0;
+  };
+  std::stable_sort(usable.begin(), usable.end(), [&](Polygon const* a, Polygon const* b) {
+    return std::pair(getRow(a), a->front()[0]) < std::pair(getRow(b), b->front()[0]);
+  });
+  return usable;
+}
+
+// Far from the origin, coordinates are coarser.
+double findTolerance(std::vector<Polygon const*> const& red, std::vector<Polygon const*> const& blue) {
+  constexpr double LEAST = 1e-8, ROUNDING = 1e-14;
+  double tol = LEAST;
+  for (auto const* polygons : {&red, &blue})
+    for (Polygon const* polygon : *polygons)
+      for (double const(&pnt)[2] : *polygon)
+        tol = std::max({tol, ROUNDING * std::fabs(pnt[0]), ROUNDING * std::fabs(pnt[1])});
+  return tol;
+}
+
+}
+
+PolygonGraph::PolygonGraph(Arr<Polygon> const& red, Arr<Polygon> const& blue) {
+  std::vector<Polygon const*> const usableRed = arrange(red, true), usableBlue = arrange(blue, false);
+  m_tol = findTolerance(usableRed, usableBlue);
+  m_vertices = VertexTable(1.5 * m_tol);
+  for (Polygon const* polygon : usableRed) addPolygon(*polygon, Edge::redLeft);
+  for (Polygon const* polygon : usableBlue)
+    addPolygon(*polygon, isPolygonClosed(*polygon) ? Edge::blueLeft : Edge::openEdge);
+}
+
+void PolygonGraph::addPolygon(Polygon const& polygon, PolygonGraphEdge::Flag flag) {
   int const first = m_vertices.findOrAdd(polygon.front());
   int last = first;
   for (int i = 1; i < polygon.size(); ++i) {
     // A vertex that came in between may be closer to the first point by now.
-    bool const isClosing = !isOpen && i + 1 == polygon.size();
+    bool const isClosing = flag != Edge::openEdge && i + 1 == polygon.size();
     int const vertex = isClosing ? first : m_vertices.findOrAdd(polygon[i]);
-    m_edges.emplace_back(last, vertex, flags);
+    m_edges.emplace_back(last, vertex, flag);
     last = vertex;
   }
 }
@@ -50,7 +89,7 @@ void PolygonGraph::removeTrivialEdges() {
 
 void PolygonGraph::splitAtIntersections() {
   removeTrivialEdges();
-  EdgeSplitter(m_vertices, getPointTolerance(), m_edges).split();
+  EdgeSplitter(m_vertices, m_tol, m_edges).split();
   mergeEdges();
 }
 
@@ -72,7 +111,7 @@ void PolygonGraph::mergeEdges() {
 }
 
 void PolygonGraph::classifyEdges() {
-  m_faces = PlanarFaces(m_vertices.getPoints(), m_edges);
+  m_faces = PlanarFaces(m_vertices.getPoints(), m_edges, m_tol);
   cutAlongOpenEdges();
   for (int i = 0; i < static_cast<int>(m_edges.size()); ++i) {
     unsigned const left = m_faces.getArea(m_faces.getFace(2 * i)), right = m_faces.getArea(m_faces.getFace(2 * i + 1));
@@ -81,42 +120,32 @@ void PolygonGraph::classifyEdges() {
 }
 
 void PolygonGraph::cutAlongOpenEdges() {
-  struct Crossing {
-    int from, to;  // faces
-    bool operator<(Crossing const& o) const { return std::tie(from, to) < std::tie(o.from, o.to); }
-  };
-  std::vector<Crossing> leftToRight, crossings;
+  crs::MultiMap<int, int> neighbours;  // parts of the red area on both sides of a line
+  std::vector<int> leftFaces;
   for (int i = 0; i < static_cast<int>(m_edges.size()); ++i) {
     if (!m_edges[i].isOpen()) continue;
     int const half = m_edges[i].flags & Edge::openEdge ? 2 * i : 2 * i + 1;
-    Crossing const crossing = {m_faces.getFace(half), m_faces.getFace(PlanarFaces::getOtherHalf(half))};
-    if (crossing.from == crossing.to) continue;
-    if (!(m_faces.getArea(crossing.from) & m_faces.getArea(crossing.to) & Edge::redLeft)) continue;
-    leftToRight.push_back(crossing);
-    crossings.push_back(crossing);
-    crossings.push_back({crossing.to, crossing.from});
+    int const left = m_faces.getFace(half), right = m_faces.getFace(PlanarFaces::getOtherHalf(half));
+    if (left == right || !(m_faces.getArea(left) & m_faces.getArea(right) & Edge::redLeft)) continue;
+    leftFaces.push_back(left);
+    neighbours.emplace(left, right);
+    neighbours.emplace(right, left);
   }
-  std::sort(crossings.begin(), crossings.end());
 
-  enum State : char { UNKNOWN, BLUE, NOT_BLUE };
-  std::vector<State> states(m_faces.getNumFaces(), UNKNOWN);
-  std::vector<int> reached;
-  for (Crossing const& first : leftToRight) {
-    if (states[first.from] != UNKNOWN) continue;
-    states[first.from] = BLUE;
-    reached.push_back(first.from);
+  crs::Map<int, bool> isBlue;
+  for (int const left : leftFaces) {
+    if (!isBlue.emplace(left, true).second) continue;
+    std::vector<int> reached = {left};
     while (!reached.empty()) {
       int const face = reached.back();
       reached.pop_back();
-      if (states[face] == BLUE) m_faces.changeArea(face, Edge::blueLeft);
-      for (auto it = std::lower_bound(crossings.begin(), crossings.end(), Crossing{face, -1});
-           it != crossings.end() && it->from == face; ++it) {
-        if (states[it->to] != UNKNOWN) continue;
-        states[it->to] = states[face] == BLUE ? NOT_BLUE : BLUE;
-        reached.push_back(it->to);
-      }
+      auto const [first, last] = neighbours.equal_range(face);
+      for (auto it = first; it != last; ++it)
+        if (isBlue.emplace(it->second, !isBlue[face]).second) reached.push_back(it->second);
     }
   }
+  for (auto const& [face, blue] : isBlue)
+    if (blue) m_faces.changeArea(face, Edge::blueLeft);
 }
 
 Arr<Arr<Arr<double[2]>>> PolygonGraph::getRegions(IsWanted isWanted) const {

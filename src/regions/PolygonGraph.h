@@ -15,16 +15,13 @@
 class PolygonGraph {
  public:
   PolygonGraph() = default;
-  // A polygon is closed when it ends where it begins, within 1e-9. Open red ones are left out, with a warning.
+  // Open red polygons are left out, with a warning.
   PolygonGraph(Arr<Arr<double[2]>> const& red, Arr<Arr<double[2]>> const& blue);
 
-  // Vertices and edges that come closer than this touch.
-  static constexpr double getPointTolerance() { return 1e-8; }
-
-  // Afterwards edges meet at their ends only.
+  // Afterwards edges meet at their ends only. Vertices and edges that come very close touch.
   void splitAtIntersections();
   // Finds the areas on both sides of each edge. Where open lines cut the red area, the parts are blue and not blue by
-  // turns, beginning with blue to the left of the first line. Lines that end inside or run outside cut nothing.
+  // turns; a single line has blue on its left. Lines that end inside or run outside cut nothing.
   void classifyEdges();
   // Drops edges whose ends are one vertex.
   void removeTrivialEdges();
@@ -42,11 +39,12 @@ class PolygonGraph {
   friend void debugGraph(PolygonGraph* graph);
 
  private:
-  void addPolygon(Arr<double[2]> const& polygon, bool isRed);
+  void addPolygon(Arr<double[2]> const& polygon, PolygonGraphEdge::Flag flag);
   void mergeEdges();
   void cutAlongOpenEdges();
 
-  VertexTable m_vertices{1.5 * getPointTolerance()};
+  double m_tol = 0;  // a vertex this close to an edge lies on it
+  VertexTable m_vertices{0};
   std::vector<PolygonGraphEdge> m_edges;
   PlanarFaces m_faces;
   Arr<Arr<double[2]>> m_extracted;

@@ -27,15 +27,17 @@ class SegmentTree {
   // segment on the way.
   template <class Visit>
   void search(Segment2d const& searched, Visit visit) const {
+    Box box(searched);
     for (int i = 0; i < static_cast<int>(m_nodes.size());) {
       Node const& node = m_nodes[i];
-      if (!node.box.meets(Box(searched))) {
+      if (!node.box.meets(box)) {
         i = node.next;
         continue;
       }
       ++i;
-      if (!node.right)
-        for (int k = node.first; k < node.last; ++k) visit(k);
+      if (node.right) continue;
+      for (int k = node.first; k < node.last; ++k) visit(k);
+      box = Box(searched);
     }
   }
 

@@ -110,6 +110,21 @@ TEST(RegionBooleansTest, NearlyCommonSidesAreCommon) {
   }
 }
 
+TEST(RegionBooleansTest, PolygonsAreExtractedOneByOne) {
+  // Crosses itself in one place and comes back to a corner in another.
+  PolygonGraph graph(makeRegion({{{0, 0}, {4, 4}, {4, 0}, {0, 4}, {-4, 4}, {-4, 0}, {0, 4}, {0, 0}}}), {});
+  graph.splitAtIntersections();
+  graph.classifyEdges();
+  std::vector<double> areas;
+  Arr<double[2]> polygon;
+  while (int const count = graph.extractNextPolygon(&polygon)) {
+    EXPECT_TRUE(count == 4 && polygon.size() == 4 && isPolygonClosed(polygon));
+    areas.push_back(getArea(polygon));
+  }
+  std::sort(areas.begin(), areas.end());
+  EXPECT_EQ(areas, (std::vector<double>{4, 4, 8}));
+}
+
 // Simple polygons with holes about one place. Some are moved to a grid, where sides overlap and may cross.
 class RandomRegions {
  public:
