@@ -19,6 +19,18 @@ void GCurve::writeFoot(double const* pnt, double rawParam, double* foot, double*
 
 void GCurve::searchNearestPlace(double t0, double t1, NearestPlace* nearest) const { nearest->searchWithin(t0, t1); }
 
+static bool isAtEnd(NearestPlace const& nearest, double const range[2]) {
+  return nearest.param == range[0] || nearest.param == range[1];
+}
+
+void GCurve::searchBeyondEnds(double const range[2], double reach, NearestPlace* nearest) const {
+  double period = 0;
+  if (isParamCyclic(&period)) reach = std::min(reach, (period - (range[1] - range[0])) / 2);
+  if (!(reach > 0)) return;
+  nearest->searchBeyond(range[0] - reach, range[0]);
+  nearest->searchBeyond(range[1], range[1] + reach);
+}
+
 Err GCurve::projectPoint(double const* pnt, double* foot, double* t, bool normalized, double* dist, bool* inside,
                          bool extended) const {
   double range[2];
@@ -27,11 +39,7 @@ Err GCurve::projectPoint(double const* pnt, double* foot, double* t, bool normal
   NearestPlace nearest(*this, pnt);
   searchNearestPlace(range[0], range[1], &nearest);
   bool const equallyFar = nearest.equallyFar;
-  if (extended && !equallyFar && (nearest.param == range[0] || nearest.param == range[1])) {
-    double const length = range[1] - range[0];
-    nearest.searchBeyond(range[0] - length, range[0]);
-    nearest.searchBeyond(range[1], range[1] + length);
-  }
+  if (extended && !equallyFar && isAtEnd(nearest, range)) searchBeyondEnds(range, range[1] - range[0], &nearest);
   writeFoot(pnt, nearest.param, foot, t, normalized, dist, inside);
   return equallyFar ? ERR_SINGULAR : ERR_SUCCESS;
 }
@@ -64,25 +72,33 @@ Err GCurve::invertPoint(double const* pnt, double* t, double* dist) const {
   return ERR_SUCCESS;
 }
 
+Err GCurve::getRangeNearLine(double const*, double const*, double range[2]) const { return getGeomParamRange(range); }
+
+// The only minimum of the distance from a line. Across its direction the way from it to the curve grows linearly.
+Err GCurve::findLinePlaceNearLine(double const* pnt, double const* unitDir, double* t) const {
+  double place[3], deriv[3], way[3];
+  evaluate(false, 0, place, deriv);
+  vecSub(place, pnt, way);
+  vecLinCom(1, deriv, -vecDot(deriv, unitDir), unitDir, deriv);
+  double const speedSqr = vecDot(deriv, deriv);
+  if (speedSqr <= DOUBLE_EPS * DOUBLE_EPS) return ERR_FAILURE;
+  *t = -vecDot(way, deriv) / speedSqr;
+  return ERR_SUCCESS;
+}
+
 Err GCurve::projectPointAlongDir(double const* pnt, double const* dir, double* t, bool normalized) const {
-  double unitDir[3];
+  double unitDir[3], range[2], param;
   if (!pnt || !dir || !t || !XYZ(pnt).isFinite() || vecUnit(dir, unitDir)) return ERR_BAD_ARGUMENTS;
-  double param;
-  if (curveType() == 1 && !m_bound) {
-    // The one minimum: with w the way from the point to the curve across dir, w grows linearly.
-    double place[3], deriv[3], way[3];
-    evaluate(false, 0, place, deriv);
-    vecSub(place, pnt, way);
-    vecLinCom(1, deriv, -vecDot(deriv, unitDir), unitDir, deriv);
-    double const speedSqr = vecDot(deriv, deriv);
-    if (speedSqr <= DOUBLE_EPS * DOUBLE_EPS) return ERR_FAILURE;
-    param = -vecDot(way, deriv) / speedSqr;
+  int const type = curveType();
+  bool const isConic = type == 2 || type == 3;
+  if (type == 1 && getDerivBound(2) == 0) {
+    if (Err const err = findLinePlaceNearLine(pnt, unitDir, &param)) return err;
   } else {
-    double range[2];
-    if (getGeomParamRange(range)) return ERR_FAILURE;
+    if (Err const err = getRangeNearLine(pnt, unitDir, range)) return err;
     NearestPlace nearest(*this, pnt, unitDir);
     searchNearestPlace(range[0], range[1], &nearest);
     if (nearest.equallyFar) return ERR_FAILURE;
+    if (isConic || isAtEnd(nearest, range)) searchBeyondEnds(range, isConic ? TWO_PI : range[1] - range[0], &nearest);
     param = nearest.param;
   }
   *t = normalized ? normalizeParam(param) : param;

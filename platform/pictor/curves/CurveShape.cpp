@@ -128,20 +128,22 @@ Err GCurve::reportSmooth(bool* singular, bool* selfIntersects, Arr<double>* para
 
 void GCurve::moveFrameTo(double t, AffineSpan* span) const {
   Frame& frame = span->m_frame;
-  XYZ place, tangent, acceleration;
-  evaluate(false, t, place, nullptr, acceleration, tangent);
+  XYZ place, tangent, normal, bend[2];
+  evaluate(false, t, place, nullptr, bend[0], tangent);
   frame.m_origin = place;
   if (span->dimension() == 0 || tangent.isZero()) return;
-  XYZ towards = acceleration - tangent * vecDot(acceleration, tangent);
-  if (span->dimension() == 1) {
-    towards = getOrientedOrthoVecFrom(tangent);
-  } else if (towards.unit()) {
-    // Nearly straight here; the curve still turns about the normal of its plane.
-    vecCross(frame.m_z, tangent, towards);
+  if (span->dimension() > 1) {
+    evaluateThirdDerivative(false, t, bend[1]);  // where it is straight, the curve bends this way next
+    vecCross(frame.m_z, tangent, normal);        // and all the time along its plane
+    for (XYZ const& towards : {bend[0], bend[1], normal}) {
+      normal = towards - tangent * vecDot(towards, tangent);
+      if (!normal.unit()) break;
+    }
   }
+  if (!normal.isUnit()) normal = getOrientedOrthoVecFrom(tangent);
   frame.m_x = tangent;
-  frame.m_y = towards;
-  vecCross(tangent, towards, frame.m_z);
+  frame.m_y = normal;
+  vecCross(tangent, normal, frame.m_z);
 }
 
 Err GCurve::getPartitionRange(double const range[2], bool beyondBounds, double covered[2]) const {

@@ -152,7 +152,8 @@ class GCurve : public GNode {
   // The raw parameter at the arc length |dist| from t. ERR_LEFT_WINDOW, with the end as `next`, when the curve ends first.
   Err findNextParamGivenDist(double t, double dist, bool forward, double tol, double* next) const;
 
-  // The curve point nearest to the line through pnt along dir; ERR_FAILURE when there is none.
+  // The curve point nearest to the line through pnt along dir; ERR_FAILURE when there is none. Lines and conics answer on
+  // their whole carrier, others as `projectPoint` does when extended.
   Err projectPointAlongDir(double const* pnt, double const* dir, double* t, bool normalized = false) const;
 
  protected:
@@ -167,6 +168,12 @@ class GCurve : public GNode {
 
   // Searches the curve between two ascending parameters within its bounds.
   virtual void searchNearestPlace(double t0, double t1, NearestPlace* nearest) const;
+
+  // Looks for a nearer foot up to that far beyond the ends, but not twice at the same place of a closed curve.
+  void searchBeyondEnds(double const range[2], double reach, NearestPlace* nearest) const;
+
+  // The parameters between which the place nearest to a line lies; ERR_FAILURE when there is no telling.
+  virtual Err getRangeNearLine(double const* pnt, double const* unitDir, double range[2]) const;
 
   // Length of the range, or of the whole curve, in raw parameters; UNSET_DOUBLE when open.
   double getRangeLength(double const range[2]) const;
@@ -193,4 +200,7 @@ class GCurve : public GNode {
 
   bool m_bound = false;
   double m_params[2] = {0, 0};  // 0 while unbound
+
+ private:
+  Err findLinePlaceNearLine(double const* pnt, double const* unitDir, double* t) const;
 };

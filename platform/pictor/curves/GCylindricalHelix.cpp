@@ -188,6 +188,30 @@ Err GCylindricalHelix::projectPoint(double const* pnt, double* foot, double* t, 
   return result;
 }
 
+// Seen along the line, the axis runs past it at some distance and the helix stays within its radius of the axis. So far from
+// the place where the axis is nearest, the helix can't be nearer than it is there.
+Err GCylindricalHelix::getRangeNearLine(double const* pnt, double const* unitDir, double range[2]) const {
+  if (m_bound) return getGeomParamRange(range);
+  constexpr double mostTurns = 1e4;
+  double way[3], drift[3];
+  vecSub(m_base, pnt, way);
+  vecDecompose(way, unitDir, nullptr, way);
+  vecDecompose(m_axis, unitDir, nullptr, drift);
+  vecScale(drift, m_rise, drift);
+  double const speed = vecLength(drift);
+  range[0] = 0;
+  range[1] = TWO_PI;
+  if (speed <= DOUBLE_EPS) return ERR_SUCCESS;  // all turns are alike
+
+  double const nearest = -vecDot(way, drift) / (speed * speed);
+  vecLinCom(1, way, nearest, drift, way);
+  double const reach = HALF_PI + 2 * std::sqrt(m_radius * (m_radius + vecLength(way))) / speed;
+  if (reach > mostTurns * TWO_PI) return ERR_FAILURE;
+  range[0] = nearest - reach;
+  range[1] = nearest + reach;
+  return ERR_SUCCESS;
+}
+
 Err GCylindricalHelix::move(double const* vec) {
   if (!vec || !XYZ(vec).isFinite()) return ERR_BAD_ARGUMENTS;
   vecAdd(m_base, vec, m_base);

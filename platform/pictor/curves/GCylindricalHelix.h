@@ -56,6 +56,7 @@ class GCylindricalHelix : public GCurve {
 
  protected:
   double getTurning(double t0, double t1) const override;
+  Err getRangeNearLine(double const* pnt, double const* unitDir, double range[2]) const override;
 
  private:
   CircularMotion getMotion() const;

@@ -59,7 +59,8 @@ GHermiteSpline::GHermiteSpline(int tag) : GSpline(tag) {}
 GHermiteSpline::GHermiteSpline(Arr<double[3]> const& pnts, double const* startTangent, double const* endTangent,
                                bool periodic, Arr<double> const* params, int tag)
     : GSpline(tag) {
-  m_constructed = interpolate(pnts, startTangent, endTangent, periodic, params) == ERR_SUCCESS;
+  m_constructed = false;
+  interpolate(pnts, startTangent, endTangent, periodic, params);
 }
 
 GHermiteSpline::GHermiteSpline(Arr<XYZ> const& pnts, double const* startTangent, double const* endTangent,
@@ -119,15 +120,14 @@ Err GHermiteSpline::interpolate(Arr<double[3]> const& givenPnts, double const* s
   m_nodes.swap(params);
   m_pnts.swap(pnts);
   m_periodic = periodic;
+  m_constructed = true;
   return ERR_SUCCESS;
 }
 
 Err GHermiteSpline::assign(Arr<double[3]> const& pnts) {
   Err const err = interpolate(pnts, nullptr, nullptr, m_periodic, nullptr);
-  if (err) return err;
-  m_constructed = true;
-  unBoundCurve();
-  return ERR_SUCCESS;
+  if (!err) unBoundCurve();
+  return err;
 }
 
 Err GHermiteSpline::assign(Arr<XYZ> const& pnts) { return assign(XYZConversion::convertXYZArrToVec3ds_(pnts)); }

@@ -200,9 +200,11 @@ void GNurbSpline::flip(TrfParam* oldToNew) {
 }
 
 namespace {
-// The curve keeps its shape. The knot must lie inside the definition range.
+// The curve keeps its shape. The knot must lie in the definition range.
 void insertKnot(double t, int degree, Arr<WPoint>* pnts, Arr<double>* knots) {
-  int const span = int(std::upper_bound(knots->begin(), knots->end(), t) - knots->begin()) - 1;
+  int span = int(std::upper_bound(knots->begin(), knots->end(), t) - knots->begin()) - 1;
+  // At the end of the range only the span before the knot is there.
+  if (span >= pnts->size()) span = int(std::lower_bound(knots->begin(), knots->end(), t) - knots->begin()) - 1;
   Arr<WPoint> const old = *pnts;
   pnts->insert(span, old[span]);
   for (int i = span - degree + 1; i <= span; ++i) {
@@ -216,54 +218,80 @@ void insertKnot(double t, int degree, Arr<WPoint>* pnts, Arr<double>* knots) {
   knots->insert(span + 1, t);
 }
 
-template <class T>
-Arr<T> slice(Arr<T> const& items, int first, int end) {
-  Arr<T> part;
-  for (int i = first; i < end; ++i) part.append(items[i]);
-  return part;
+// Repeats a knot until nothing but a point joins the curve's parts on both sides. Finds the first copy and the end of them.
+void separateAt(double t, int degree, Arr<WPoint>* pnts, Arr<double>* knots, int* first, int* end) {
+  auto const copies = std::equal_range(knots->begin(), knots->end(), t);
+  int multiplicity = int(copies.second - copies.first);
+  *first = int(copies.first - knots->begin());
+  for (; multiplicity < degree; ++multiplicity) insertKnot(t, degree, pnts, knots);
+  *end = *first + multiplicity;
+}
+
+double snapToKnot(double t, std::span<double const> knots) {
+  for (double const knot : knots)
+    if (std::fabs(knot - t) <= DOUBLE_EPS) return knot;
+  return t;
 }
 }  // namespace
 
-Err GNurbSpline::split(double t, Owner<GCurve>* before, Owner<GCurve>* after) const {
-  double range[2], natural[2];
-  if ((!before && !after) || !isConstructed()) return ERR_BAD_ARGUMENTS;
-  getGeomParamRange(range);
-  getNaturalRange(natural);
-  bool const isInner =
-      t > std::max(range[0], natural[0]) + DOUBLE_EPS && t < std::min(range[1], natural[1]) - DOUBLE_EPS;
-  if (!isInner) return ERR_BAD_ARGUMENTS;
-  // A part that runs across the joint would need the control points of two turns.
-  if (m_periodic && (range[0] < natural[0] - DOUBLE_EPS || range[1] > natural[1] + DOUBLE_EPS)) return ERR_FAILURE;
-
+// The last knot is left to the caller: the next stretch may start there.
+void GNurbSpline::appendStretch(double t0, double t1, double shift, Arr<WPoint>* partPnts,
+                                Arr<double>* partKnots) const {
   Arr<WPoint> pnts = m_ctrlPnts;
   for (WPoint& pnt : pnts)
     if (!m_rational) pnt.w = 1;
   Arr<double> knots = m_knots;
-  for (double const knot : m_knots)
-    if (std::fabs(knot - t) <= DOUBLE_EPS) t = knot;
-  auto const [first, last] = std::equal_range(knots.begin(), knots.end(), t);
-  int const firstIdx = int(first - knots.begin());
-  int multiplicity = int(last - first);
-  for (; multiplicity < m_degree; ++multiplicity) insertKnot(t, m_degree, &pnts, &knots);
-  int const endIdx = firstIdx + multiplicity;  // behind the last copy
+  int first, end, last, unused;
+  separateAt(t0, m_degree, &pnts, &knots, &first, &end);
+  separateAt(t1, m_degree, &pnts, &knots, &last, &unused);
+  for (int i = end - m_degree - 1; i < last; ++i) partPnts->append(pnts[i]);
+  for (int i = 0; i <= m_degree; ++i) partKnots->append(t0 + shift);
+  for (int i = end; i < last; ++i) partKnots->append(knots[i] + shift);
+}
 
-  auto const makePart = [&](Arr<WPoint> const& partPnts, Arr<double> const& partKnots, double t0, double t1) {
-    Owner<GNurbSpline> part(new GNurbSpline(m_degree, m_rational, false, partPnts, partKnots));
-    part->assignGInfo(*this);
-    if (m_bound) part->boundCurve(t0, t1);
-    return part;
-  };
-  Arr<double> cutEnd;
-  for (int i = 0; i <= m_degree; ++i) cutEnd.append(t);
-  if (before) {
-    Arr<double> partKnots = slice(knots, 0, firstIdx);
-    partKnots.appendAll(cutEnd);
-    *before = makePart(slice(pnts, 0, firstIdx), partKnots, range[0], t);
+Owner<GNurbSpline> GNurbSpline::copyBetween(double t0, double t1) const {
+  Arr<WPoint> pnts;
+  Arr<double> knots;
+  double natural[2];
+  getNaturalRange(natural);
+  double const period = natural[1] - natural[0];
+  // Turn by turn: a periodic curve need not be smooth at its joint.
+  for (double turn = std::floor((t0 - natural[0]) / period); natural[0] + turn * period < t1 - DOUBLE_EPS; ++turn) {
+    double const shift = turn * period;
+    double const start = snapToKnot(std::max(t0 - shift, natural[0]), getSpanKnots());
+    double const end = snapToKnot(std::min(t1 - shift, natural[1]), getSpanKnots());
+    if (start < end) appendStretch(start, end, shift, &pnts, &knots);
   }
-  if (after) {
-    Arr<double> partKnots = cutEnd;
-    partKnots.appendAll(slice(knots, endIdx, knots.size()));
-    *after = makePart(slice(pnts, endIdx - m_degree - 1, pnts.size()), partKnots, t, range[1]);
+  for (int i = 0; i <= m_degree; ++i) knots.append(t1);
+  Owner<GNurbSpline> part(new GNurbSpline(m_degree, m_rational, false, pnts, knots));
+  part->assignGInfo(*this);
+  return part;
+}
+
+Err GNurbSpline::split(double t, Owner<GCurve>* before, Owner<GCurve>* after) const {
+  double range[2], whole[2];
+  if ((!before && !after) || !isConstructed()) return ERR_BAD_ARGUMENTS;
+  getGeomParamRange(range);
+  getNaturalRange(whole);
+  if (m_periodic) {
+    whole[0] = std::min(whole[0], range[0]);
+    whole[1] = std::max(whole[1], range[1]);
   }
+  bool const isInner = t > std::max(range[0], whole[0]) + DOUBLE_EPS && t < std::min(range[1], whole[1]) - DOUBLE_EPS;
+  if (!isInner) return ERR_BAD_ARGUMENTS;
+
+  SpanPlace const place = findSpan(t, PS_ABOVE);
+  t += snapToKnot(place.t, getSpanKnots()) - place.t;
+  double const ends[] = {whole[0], t, whole[1]}, bounds[] = {range[0], t, range[1]};
+  Owner<GCurve>* const parts[] = {before, after};
+  Owner<GNurbSpline> pieces[2];
+  for (int i = 0; i < 2; ++i) {
+    if (!parts[i]) continue;
+    pieces[i] = copyBetween(ends[i], ends[i + 1]);
+    if (m_bound) pieces[i]->boundCurve(bounds[i], bounds[i + 1]);
+  }
+  // Not before both are there: either may replace this very curve.
+  for (int i = 0; i < 2; ++i)
+    if (parts[i]) *parts[i] = std::move(pieces[i]);
   return ERR_SUCCESS;
 }

@@ -57,6 +57,10 @@ class GNurbSpline : public GSpline {
  private:
   bool isSound() const;
 
+  // An open curve for a stretch, which may run over several turns of a periodic one.
+  Owner<GNurbSpline> copyBetween(double t0, double t1) const;
+  void appendStretch(double t0, double t1, double shift, Arr<WPoint>* partPnts, Arr<double>* partKnots) const;
+
   // The control points that a span depends on, relative to an origin nearby and multiplied by their weights.
   void getActivePoints(int knotIdx, double* origin, double (*rows)[4]) const;
 

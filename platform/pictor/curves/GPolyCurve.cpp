@@ -19,4 +19,16 @@ void GPolyCurve::dump(ADumpContext& context) const { dumpFields(*this, GNode::s_
 
 GNodeType GPolyCurve::getGNodeType() const { return GNT_POLYCURVE; }
 
+bool GPolyCurve::getBoundingBoxDirectly(Outline* out) const {
+  Outline all;
+  for (int i = 0; i < m_curves.size(); ++i) {
+    Outline box;
+    if (!m_curves[i]) continue;
+    if (!m_curves[i]->getBoundingBoxDirectly(&box)) return false;
+    all.add(box);
+  }
+  if (out) *out = all;
+  return !all.isEmpty();
+}
+
 Owner<GPolyCurve> GPolyCurve::copy() const { return Owner<GPolyCurve>(new GPolyCurve(*this)); }

@@ -14,6 +14,7 @@ class GPolyCurve : public GNode {
 
   void dump(ADumpContext& context) const override;
   GNodeType getGNodeType() const override;
+  bool getBoundingBoxDirectly(Outline* out) const override;  // false when a curve has an open end
   int getNumCurves() const { return m_curves.size(); }
   GCurve const* getCurve(int i) const { return m_curves[i]; }
   OwnerArr<GCurve>& getCurvesFW() { return m_curves; }

@@ -14,6 +14,14 @@ void GPolyLine::dump(ADumpContext& context) const { dumpFields(*this, GNode::s_G
 
 GNodeType GPolyLine::getGNodeType() const { return GNT_POLYLINE; }
 
+bool GPolyLine::getBoundingBoxDirectly(Outline* out) const {
+  if (out) {
+    out->makeEmpty();
+    for (auto const& pnt : m_coords) out->addPoint(pnt);
+  }
+  return !m_coords.empty();
+}
+
 void GPolyLine::setCoord(Arr<double[3]> const& pnts) { m_coords = pnts; }
 
 void GPolyLine::setCoord(Arr<XYZ> const& pnts) {

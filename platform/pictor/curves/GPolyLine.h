@@ -13,6 +13,7 @@ class GPolyLine : public GNode {
 
   void dump(ADumpContext& context) const override;
   GNodeType getGNodeType() const override;
+  bool getBoundingBoxDirectly(Outline* out) const override;
   void setCoord(Arr<double[3]> const& pnts);
   void setCoord(Arr<XYZ> const& pnts);
   void setCoord(int i, double const* p);

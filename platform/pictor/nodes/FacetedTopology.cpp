@@ -130,6 +130,28 @@ void FacetedTopology::getSingleNormal(float n[3]) const { std::copy_n(m_single, 
 void FacetedTopology::getSingleNormal(double n[3]) const { std::copy_n(m_single, 3, n); }
 void FacetedTopology::setSingleNormal(double const* n) { setDistributionOfNormals(OnePerFace, n); }
 
+Arr<double[3]> FacetedTopology::getNormalsAtPoints() const {
+  if (m_distribution == AtEachPoint) return m_normals;
+  Arr<double[3]> normals(numPoints());
+  for (auto& normal : normals) assign(normal, m_single);
+  for (int i = 0; m_distribution == OnEachFacet && i < numFacets(); ++i)
+    for (int const idx : m_facets[i]) assign(normals[idx], m_normals[i]);
+  return normals;
+}
+
+// One normal for all can't serve another mesh too, unless it has the same.
+void FacetedTopology::makeRoomForNormalsOf(FacetedTopology const& o) {
+  if (m_distribution != OnePerFace || (o.m_distribution == OnePerFace && vecAlmostEqual(m_single, o.m_single))) return;
+  if (o.m_distribution == AtEachPoint && o.hasNormals()) {
+    m_normals = getNormalsAtPoints();
+    m_distribution = AtEachPoint;
+  } else {
+    m_normals.resize(numFacets());
+    for (auto& normal : m_normals) assign(normal, m_single);
+    m_distribution = OnEachFacet;
+  }
+}
+
 // Facets
 
 void FacetedTopology::getFacet(int i, int idx[3]) const { std::copy_n(m_facets[i], 3, idx); }
@@ -252,25 +274,28 @@ void FacetedTopology::compact() {
 
 void FacetedTopology::append(FacetedTopology const& o, crs::Map<int, int> const* samePoints) {
   if (&o == this) return append(FacetedTopology(o), samePoints);
-  if (m_pnts.empty() && m_facets.empty()) setDistributionOfNormals(o.m_distribution, o.m_single);
+  if (o.m_pnts.empty()) return;
+  if (m_pnts.empty()) setDistributionOfNormals(o.m_distribution, o.m_single);
+  makeRoomForNormalsOf(o);
 
   Arr<int> places(o.numPoints());
+  Arr<double[3]> const normals = o.getNormalsAtPoints();
   for (int i = 0; i < o.numPoints(); ++i) {
     auto const same = samePoints ? samePoints->find(i) : crs::Map<int, int>::const_iterator();
     if (samePoints && same != samePoints->end()) {
       places[i] = same->second;
       continue;
     }
-    double const* normal = o.m_distribution == OnePerFace                      ? o.m_single
-                           : o.m_distribution == AtEachPoint && o.hasNormals() ? o.m_normals[i]
-                                                                               : nullptr;
-    places[i] = addPoint(o.m_pnts[i], normal, o.hasUVs() ? o.m_uvs[i] : nullptr);
+    places[i] = addPoint(o.m_pnts[i], normals.empty() ? nullptr : normals[i], o.hasUVs() ? o.m_uvs[i] : nullptr);
   }
   reserveFacets(o.numFacets());
   for (int i = 0; i < o.numFacets(); ++i) {
     int const* idx = o.m_facets[i];
     int const here[3] = {places[idx[0]], places[idx[1]], places[idx[2]]};
-    addFacet(here, o.m_distribution == OnEachFacet ? o.m_normals[i] : nullptr, o.getEdgeFlags(i));
+    double const* normal = o.m_distribution == OnePerFace    ? o.m_single
+                           : o.m_distribution == OnEachFacet ? o.m_normals[i]
+                                                             : nullptr;
+    addFacet(here, normal, o.getEdgeFlags(i));
   }
 }
 

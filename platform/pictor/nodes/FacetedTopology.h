@@ -81,7 +81,8 @@ class FacetedTopology : public AObject {
   // The whole mesh.
   bool getOutline(Outline* out) const;  // false without points
   void compact();                       // drops points that no facet uses; the order stays
-  // With the points of the other mesh that are already here, under the index that they have here.
+  // With the points of the other mesh that are already here, under the index that they have here. A single normal
+  // gives way to one a facet or a point when the other mesh has others.
   void append(FacetedTopology const& o, crs::Map<int, int> const* samePoints = nullptr);
   void transform(Trf const& trf);  // a mirror turns the facets round
   int validate(int = 1) const;     // 0: sound
@@ -90,6 +91,8 @@ class FacetedTopology : public AObject {
   void setAdmitsBackFacets(bool on) { m_backFacets = on; }
 
  private:
+  Arr<double[3]> getNormalsAtPoints() const;  // whatever the distribution; empty: none
+  void makeRoomForNormalsOf(FacetedTopology const& o);
   void resizeFacets(int count);
   void computeNormalOfFacet(int i);
 

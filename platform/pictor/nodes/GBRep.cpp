@@ -31,7 +31,8 @@ void GFaceIter::increment() {
 
 void GFaceIter::step() {
   GFace const* const face = m_pBRep->m_faces[m_idx];
-  if (m_withRegions && face && m_region + 1 < face->numFaceRegions()) {
+  bool const hasRegions = m_withRegions && face && (face->isActive() || !m_activeOnly);
+  if (hasRegions && m_region + 1 < face->numFaceRegions()) {
     ++m_region;
   } else {
     ++m_idx;

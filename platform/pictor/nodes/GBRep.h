@@ -7,8 +7,8 @@
 
 // Walks the faces of a body in storage order, each followed by its regions if wanted.
 //
-// With activeOnly, inactive faces and null entries are passed over; else a null entry is yielded. Faces may be switched
-// off or appended under way; after a removal, start again.
+// With activeOnly, inactive faces with their regions and null entries are passed over; else a null entry is yielded. Faces
+// may be switched off or appended under way; after a removal, start again.
 class GFaceIter {
  public:
   explicit GFaceIter(GBRep const* brep = nullptr, bool activeOnly = false, bool withRegions = false);

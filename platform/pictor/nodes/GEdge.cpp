@@ -131,9 +131,12 @@ double GEdge::approxLength() const {
 
 Err GEdge::transformEdgePnts(int side, TrfUV const& trf) {
   if (side != 0 && side != 1) return ERR_BAD_ARGUMENTS;
+  Arr<EdgePnt> pnts;
+  getEdgePnts(&pnts);
+  for (EdgePnt& pnt : pnts)
+    if (Err const err = trf.transformPoint(pnt[side])) return err;
+  for (int i = 0; i < pnts.size(); ++i) getPnt(i) = pnts[i];
   m_edgeFlags &= ~EF_ARC;
-  for (int i = 0, n = numPnts(); i < n; ++i)
-    if (Err const err = trf.transformPoint(getPnt(i)[side])) return err;
   return ERR_SUCCESS;
 }
 

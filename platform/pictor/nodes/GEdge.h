@@ -70,7 +70,7 @@ class GEdge : public GEdgeBase {
   Err evaluatePnts(double t0, double t1, Arr<double[3]>* out) const;
   int appendPnts2(Arr<double[2]>* uvs, bool reversed, int lod, int side) const;  // all stored points; how many
   double approxLength() const;  // of the polyline through the stored points, in space
-  // In place. Clears EF_ARC: a caller that knows better puts it back.
+  // In place, all points or none. Clears EF_ARC: a caller that knows better puts it back.
   Err transformEdgePnts(int side, TrfUV const& trf);
   // Turns the points round and toggles flipped, so that every loop runs as before.
   Err reverseParametrization();

@@ -21,7 +21,7 @@ A_CLASS(LooseLoop, ADDTable{alignof(LooseLoop), 0, {A_FIELD(LooseLoop, m_trf), A
 
 namespace {
 
-XYZ const CENTRE(3, -2, 1), X_DIR(0.6, 0.8, 0), Y_DIR(0, 0, 1);
+XYZ const CENTRE(3, -2, 1), X_DIR(0.6, 0.8, 0), Y_DIR(0, 0, 1), SIDEWAYS(0.8, -0.6, 0.1);
 double const RANGE[2] = {0.4, 5.1};
 
 Owner<GCurve> makeHermiteSpline(bool periodic) {
@@ -187,6 +187,27 @@ TEST_P(CurveKinds, invertedPointIsTheNearestOfTheStretch) {
       for (int k = 0; k <= 300; ++k) nearest = std::min(nearest, vecDist(pointAt(at(k / 300.0)), pnt));
       EXPECT_LE(dist, nearest + 1e-12);
     }
+  });
+}
+
+TEST_P(CurveKinds, projectionAlongADirectionComesNearestToTheLine) {
+  forEachVariant([&] {
+    std::mt19937 random(5);
+    std::uniform_real_distribution<double> coordinate(-6, 6);
+    for (int i = 0; i < 20; ++i) {
+      XYZ const pnt = CENTRE + XYZ(coordinate(random), coordinate(random), coordinate(random));
+      XYZ const dir(coordinate(random), coordinate(random), coordinate(random));
+      double t = 0, nearest = UNSET_DOUBLE;
+      ASSERT_EQ(curve->projectPointAlongDir(pnt, dir, &t), ERR_SUCCESS);
+      for (int k = 0; k <= 300; ++k) nearest = std::min(nearest, linePntDist(pointAt(at(k / 300.0)), pnt, dir));
+      EXPECT_LE(linePntDist(pointAt(t), pnt, dir), nearest + 1e-12);
+    }
+    if (curve->curveType() < 1 || curve->curveType() > 3) return;
+    double const beyond = at(1.05);
+    double t = 0;
+    ASSERT_EQ(curve->projectPointAlongDir(pointAt(beyond) + SIDEWAYS * 5, SIDEWAYS, &t), ERR_SUCCESS);
+    curve->adjustParamForPeriodicities(&t);
+    EXPECT_LT(vecDist(pointAt(t), pointAt(beyond)), 1e-9);
   });
 }
 

@@ -158,6 +158,13 @@ TEST(GHermiteSpline, unusableInputIsRefused) {
     EXPECT_EQ(spline.getNumParams(), 0);
   }
 
+  GHermiteSpline mended = refused[0];
+  mended.getPntsFW().append(XYZ(0, 0, 0));
+  mended.getPntsFW().append(XYZ(1, 0, 0));
+  mended.getParamsFW() = tooFew;
+  EXPECT_EQ(mended.compute(nullptr, nullptr), ERR_SUCCESS);
+  EXPECT_TRUE(mended.isConstructed());
+
   GHermiteSpline empty;
   empty.boundCurve(0, 1);
   XYZ pnt(1, 1, 1);
@@ -274,6 +281,23 @@ TEST(GHermiteSpline, extendedProjectionLeavesTheBoundsOnlyForANearerFoot) {
     EXPECT_EQ(inside[1], !leaves);
     EXPECT_EQ(dist[1] < dist[0], leaves);
     EXPECT_EQ(t[1] < 0 || t[1] > 1, leaves);
+  }
+}
+
+// Round a closed spline the way beyond one end is the way beyond the other.
+TEST(GHermiteSpline, extendedProjectionOntoAClosedSplineStaysWithinATurn) {
+  GHermiteSpline ring(makeArr<XYZ>({{2, 0, 0}, {0, 2, 0}, {-2, 0, 0}, {0, -2, 0}, {2, 0, 0}}), nullptr, nullptr, true);
+  double const turn = ring.getEndParam(1);
+  ring.boundCurve(0.4 * turn, 1.1 * turn);
+  for (double const place : {0.12, 0.2, 0.3, 0.38}) {
+    XYZ pnt;
+    double t, dist;
+    bool inside = true;
+    ring.evaluate(false, place * turn, pnt);
+    ASSERT_EQ(ring.projectPoint(pnt, nullptr, &t, false, &dist, &inside, true), ERR_SUCCESS);
+    EXPECT_LT(dist, 1e-12);
+    EXPECT_FALSE(inside);
+    EXPECT_NEAR(t, (place < 0.25 ? place + 1 : place) * turn, 1e-9);
   }
 }
 

@@ -140,7 +140,32 @@ TEST(GNurbSpline, splitPartsKeepPointsAndParameters) {
     }
     spline.unBoundCurve();
   }
+
+  // A closed curve may be bound across its joint.
+  Arr<WPoint> pnts = makeArr<WPoint>({{0, 0, 0}, {1, 2, 0, 2}, {3, 1, 1}, {4, -2, 0}, {1, -3, 2}});
+  for (int i = 0; i < 3; ++i) pnts.append(WPoint(pnts[i]));
+  Arr<double> knots;
+  for (int i = 0; i < pnts.size() + 4; ++i) knots.append(i);
+  GNurbSpline closed(3, true, true, pnts, knots);  // from 3 to 8
+  double const range[2] = {6.5, 12};
+  closed.boundCurve(range);
   Owner<GCurve> before, after;
+  for (double const t : {7.2, 8.0 - 1e-10, 8.0, 8.0 + 1e-10, 8.5, 9.0, 11.3}) {
+    ASSERT_EQ(closed.split(t, &before, &after), ERR_SUCCESS);
+    for (int i = 0; i <= 50; ++i) {
+      double const at = std::lerp(range[0], range[1], i / 50.0);
+      XYZ pnt, expected;
+      closed.evaluate(false, at, expected);
+      (at < t ? before : after)->evaluate(false, at, pnt);
+      EXPECT_LT(vecDist(pnt, expected), 1e-12) << t << ' ' << at;
+    }
+    EXPECT_FALSE(before->isParamCyclic() || after->isParamCyclic());
+    EXPECT_NEAR(before->getEndParam(1), t, 1e-9);
+    EXPECT_EQ(after->getEndParam(1), range[1]);
+  }
+  before.reset();
+  after.reset();
+
   for (double const outside : {0.0, 8.0, -1.0, 9.0, double(NAN)})
     EXPECT_EQ(circle.split(outside, &before, &after), ERR_BAD_ARGUMENTS);
   EXPECT_FALSE(before || after);

@@ -61,6 +61,26 @@ TEST(GPolyCurve, copiesAndStoredOnesOwnTheirCurves) {
   }
 }
 
+TEST(PolyNodes, haveABoxOfAllTheirPieces) {
+  GPolyLine line;
+  Outline box;
+  EXPECT_FALSE(line.getBoundingBoxDirectly(&box));
+  Arr<XYZ> pnts;
+  for (XYZ const& pnt : {XYZ(0, 5, 0), XYZ(10, 0, 0), XYZ(10, 1, -2)}) pnts.append(pnt);
+  line.setCoord(pnts);
+  ASSERT_TRUE(line.getBoundingBoxDirectly(&box));
+  EXPECT_TRUE(box.getMinimumPoint() == XYZ(0, 0, -2) && box.getMaximumPoint() == XYZ(10, 5, 0));
+
+  GPolyCurve chain;
+  EXPECT_FALSE(chain.getBoundingBoxDirectly(&box));
+  chain.getCurvesFW().append(new GLine(XYZ(-3, 0, 0), XYZ(0, 0, 0)));
+  chain.getCurvesFW().append(new GLine(XYZ(0, 0, 0), XYZ(0, 4, 0)));
+  ASSERT_TRUE(chain.getBoundingBoxDirectly(&box));
+  EXPECT_TRUE(box.getMinimumPoint() == XYZ(-3, 0, 0) && box.getMaximumPoint() == XYZ(0, 4, 0));
+  chain.getCurvesFW()[1]->unBoundCurve();
+  EXPECT_FALSE(chain.getBoundingBoxDirectly(nullptr));
+}
+
 TEST(GCurve, dumpIsOneLineOfAllFields) {
   AString text;
   {

@@ -109,6 +109,21 @@ TEST(Spline, partitionCutsWhereAStraightPieceBends) {
   expectSegment(segments[0], -1, 1.5, 1);
 }
 
+TEST(Spline, frameStandsUprightWhereATwistedSplineStartsStraight) {
+  Arr<XYZ> const pnts = makePoints({{0, 0, 0}, {1, 1, 0}, {2, 1, 3}});
+  Arr<double> params;
+  for (int i = 0; i < 3; ++i) params.append(i);
+  XYZ const towards(0, 1, 0);  // with the start derivative (1, 0, 0) the curve bends this way at first
+  Arr<XYZ> const derivs = makePoints({{1, 0, 0}, {1, 3, 0}, {0, 0, 3}});
+  GHermiteSpline const spline(pnts, derivs, params, false);
+  Arr<EquidimensionalCurveSegment> segments;
+  ASSERT_EQ(spline.findEquidimensionalPartition(TessEpsCntrl(), &segments, nullptr, true, true), ERR_SUCCESS);
+  ASSERT_EQ(segments.size(), 1);
+  AffineSpan const& span = expectSegment(segments[0], 0, 2, 3).span;
+  EXPECT_LT(vecDist(span[0], XYZ(1, 0, 0)), 1e-12);
+  EXPECT_LT(vecDist(span[1], towards), 1e-12);
+}
+
 TEST(Spline, finePlanarOrTwistedSplineIsOneSegment) {
   // Each span of such a wide arc is straight within the vertex tolerance.
   for (double const rise : {0.0, 5.0}) {

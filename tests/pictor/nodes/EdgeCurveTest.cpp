@@ -148,6 +148,13 @@ TEST(EdgeCurve, FollowsALinearChangeOfOneSide) {
   EXPECT_LT(length(UV(after[0]) - UV(before[0])), 1e-12);
   EXPECT_LT(length(UV(dAfter[0]) - UV(dBefore[0])), 1e-12);
   EXPECT_EQ(UV(after[1]), UV(before[1]));
+
+  edge.m_edgeFlags |= EF_ARC;
+  edge.m_last.set(0, UV(1e200, 0));
+  shear.setVectors(UV(1e200, 0), UV(0, 1), UV(0, 0));
+  UV const first = edge.m_first[0], inner = edge.getPnt(3)[0];
+  EXPECT_EQ(edge.transformEdgePnts(0, shear), ERR_FAILURE);
+  EXPECT_TRUE(UV(edge.m_first[0]) == first && UV(edge.getPnt(3)[0]) == inner && (edge.m_edgeFlags & EF_ARC));
 }
 
 TEST(EdgeCurve, GoesStraightOnBeyondItsEnds) {

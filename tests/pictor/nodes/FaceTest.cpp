@@ -56,6 +56,7 @@ TEST(FaceIter, PassesOverWhatIsNotWanted) {
   EXPECT_TRUE(body.m_faces[2]->acquireOneFaceRegion(region));
   EXPECT_FALSE(body.m_faces[2]->acquireOneFaceRegion(region));
   body.m_faces[3]->setInactive();
+  EXPECT_TRUE(body.m_faces[3]->acquireOneFaceRegion(new TestPlaneFace));  // absent with its face
 
   struct Row {
     bool activeOnly, withRegions;

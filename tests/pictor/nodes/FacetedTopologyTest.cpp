@@ -89,6 +89,30 @@ TEST(FacetedTopology, AppendsAMeshAlongSharedPoints) {
   EXPECT_EQ(mesh.validate(), 0);
 }
 
+TEST(FacetedTopology, KeepsTheNormalsOfBothMeshesWhenItIsAppendedTo) {
+  XYZ const up(0, 0, 1), down(0, 0, -1);
+  for (auto const distribution : {Mesh::AtEachPoint, Mesh::OnePerFace, Mesh::OnEachFacet}) {
+    for (bool const sameNormal : {false, true}) {
+      Mesh mesh = makeSquare(), other = makeSquare(1);
+      mesh.setSingleNormal(sameNormal ? up : down);
+      if (distribution != Mesh::AtEachPoint) other.setDistributionOfNormals(distribution, up);
+      mesh.append(other);
+      EXPECT_EQ(mesh.validate(), 0);
+      EXPECT_EQ(mesh.getDistributionOfNormals(),
+                sameNormal || distribution != Mesh::OnePerFace ? distribution : Mesh::OnEachFacet);
+      for (int facet : {0, 1, 2, 3}) {
+        double normals[3][3];
+        ASSERT_TRUE(mesh.getFacetNormals(facet, normals));
+        for (double const* normal : normals) EXPECT_EQ(XYZ(normal), facet > 1 || sameNormal ? up : down);
+      }
+    }
+  }
+  Mesh mesh = makeSquare(), byFacet = makeSquare(1);
+  byFacet.setDistributionOfNormals(Mesh::OnEachFacet);
+  mesh.append(byFacet);
+  for (double const* normal : mesh.getNormals()) EXPECT_EQ(XYZ(normal), up);
+}
+
 TEST(FacetedTopology, TurnsWithItsNormalsAndStaysOutsideOutInAMirror) {
   Trf mirror, flatten;
   mirror.setMirrorTrf(XYZ(0, 0, 0), XYZ(1, 0, 0));
