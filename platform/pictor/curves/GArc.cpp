@@ -82,7 +82,7 @@ void GArc::evaluate(bool normalized, double t, double* P, double* D1, double* D2
 }
 
 Err GArc::evaluateThirdDerivative(bool normalized, double t, double* d3) const {
-  if (!d3) return ERR_BAD_ARGUMENTS;
+  if (!d3 || !std::isfinite(t)) return ERR_BAD_ARGUMENTS;
   double const scale = toRawParam(normalized, &t);
   getMotion().evaluateThirdDerivative(t, scale, d3);
   return ERR_SUCCESS;

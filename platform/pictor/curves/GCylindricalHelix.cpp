@@ -133,7 +133,7 @@ void GCylindricalHelix::evaluate(bool normalized, double t, double* P, double* D
 }
 
 Err GCylindricalHelix::evaluateThirdDerivative(bool normalized, double t, double* d3) const {
-  if (!d3) return ERR_BAD_ARGUMENTS;
+  if (!d3 || !std::isfinite(t)) return ERR_BAD_ARGUMENTS;
   double const scale = toRawParam(normalized, &t);
   getMotion().evaluateThirdDerivative(t, scale, d3);
   return ERR_SUCCESS;

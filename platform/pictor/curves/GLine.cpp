@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <tuple>
 
 #include "basalt/Vectors.h"
 
@@ -75,8 +76,8 @@ void GLine::evaluate(bool normalized, double t, double* P, double* D1, double* D
   if (unitTangent) std::copy_n(m_dir, 3, unitTangent);
 }
 
-Err GLine::evaluateThirdDerivative(bool, double, double* d3) const {
-  if (!d3) return ERR_BAD_ARGUMENTS;
+Err GLine::evaluateThirdDerivative(bool, double t, double* d3) const {
+  if (!d3 || !std::isfinite(t)) return ERR_BAD_ARGUMENTS;
   vecZero(d3);
   return ERR_SUCCESS;
 }

@@ -97,7 +97,7 @@ void GSpline::findTangent(double t, ParamSide side, double const* d1, double* ta
 }
 
 Err GSpline::evaluateThirdDerivative(bool normalized, double t, double* d3) const {
-  if (!d3) return ERR_BAD_ARGUMENTS;
+  if (!d3 || !std::isfinite(t)) return ERR_BAD_ARGUMENTS;
   double const unit = toRawParam(normalized, &t);
   double derivs[4][3];
   evaluateSide(t, getInnerSide(t), 3, derivs);

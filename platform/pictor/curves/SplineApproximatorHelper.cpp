@@ -87,3 +87,10 @@ Err OffsetCurveApproximator::evaluateFcn(double t, double* pnt, double* deriv) {
   }
   return ERR_SUCCESS;
 }
+
+Err OffsetCurveApproximator::periodicityCheckFcn(bool* periodic) {
+  if (!periodic || !m_pCurve || m_InitParamSet.empty()) return ERR_BAD_ARGUMENTS;
+  double period;
+  *periodic = m_pCurve->isParamCyclic(&period) && almostEqual(m_InitParamSet.back() - m_InitParamSet.front(), period);
+  return ERR_SUCCESS;
+}

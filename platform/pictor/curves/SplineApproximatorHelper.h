@@ -36,6 +36,7 @@ class OffsetCurveApproximator : public SplineApproximatorHelper {
  public:
   OffsetCurveApproximator(double dist, double const* normal, GCurve const* curve);
   Err evaluateFcn(double t, double* pnt, double* deriv) override;
+  Err periodicityCheckFcn(bool* periodic) override;  // that of the curve, when its whole turn is offset
 
  private:
   double m_dist;

@@ -406,7 +406,8 @@ TEST_P(CurveKinds, offsetMovesEachPointSideways) {
         ASSERT_EQ(err, ERR_SUCCESS);
         EXPECT_EQ(moved->getTag(), 42);
         EXPECT_EQ(moved->isBound(), curve->isBound());
-        for (int i = 0; i <= 50; ++i) {
+        bool const closed = !curve->isBound() && curve->isParamCyclic();
+        for (int i = 0; i <= (closed ? 80 : 50); ++i) {
           XYZ p, tangent, side, q;
           curve->evaluate(false, at(i / 50.0), p, nullptr, nullptr, tangent);
           vecCross(tangent, normal, side);
@@ -432,6 +433,7 @@ TEST_P(CurveKinds, refusedInputLeavesAllAsItWas) {
     EXPECT_EQ(curve->projectPoint(bad, nullptr, &t), ERR_BAD_ARGUMENTS);
     EXPECT_EQ(curve->projectPoint(nullptr, nullptr, &t), ERR_BAD_ARGUMENTS);
     EXPECT_EQ(curve->invertPoint(bad, &t), ERR_BAD_ARGUMENTS);
+    EXPECT_EQ(curve->evaluateThirdDerivative(false, NAN, min), ERR_BAD_ARGUMENTS);
     EXPECT_EQ(curve->computeSegmentBBox(0, INFINITY, min, max), ERR_BAD_ARGUMENTS);
     EXPECT_NE(curve->getNumTessPnts(TessellationTols(0.0), &count, ends), ERR_SUCCESS);
     EXPECT_TRUE(t == 7 && min[0] == 7 && count == 7);
