@@ -32,6 +32,7 @@ void GOutliner::addGNode(GNode const& node) {
 }
 
 void GOutliner::addGEdge(GEdge const& edge) {
+  if (!edge.isActive()) return;
   double pnt[3];
   for (int i = 0; i < edge.numPnts() && !edge.getEdgePntXyz(i, pnt); ++i) m_outline.addPoint(pnt);
 }

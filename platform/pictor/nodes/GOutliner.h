@@ -11,7 +11,7 @@ class GOutliner {
  public:
   explicit GOutliner(GView const* view = nullptr, void const* options = nullptr, int = 0);
   void resetOutline(Outline const* start = nullptr);
-  void addGNode(GNode const& node);          // with its sub-nodes, hidden ones too, but no inactive face
+  void addGNode(GNode const& node);          // with its sub-nodes, hidden ones too, but no inactive face or edge
   void addGFaceInterior(GFace const& face);  // the bulge between the edges
   Outline const& getOutline() const { return m_outline; }
 

@@ -319,6 +319,9 @@ TEST(SplineFunctions, hermiteFormOfANurbsCurveKeepsParametersAndPoints) {
       makeTwoPieces({{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}}, {{3, 0, 0}, {3, 1, 0}, {3, 2, 0}, {3, 3, 0}});
   GNurbSpline const gap =
       makeTwoPieces({{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}}, {{3, 1, 0}, {3, 2, 0}, {3, 3, 0}, {3, 4, 0}});
+  GNurbSpline drop(2, false, true, makeArr<WPoint>({{0, 0, 0}, {1, 1, 0}, {-1, 1, 0}, {0, 0, 0}}),
+                   makeArr<double>({0, 0, 0, 1, 2, 2, 2}));
+  drop.boundCurve(1, 3);
   struct {
     char const* name;
     GNurbSpline const& spline;
@@ -326,7 +329,8 @@ TEST(SplineFunctions, hermiteFormOfANurbsCurveKeepsParametersAndPoints) {
   } const cases[] = {{"cubic", cubic, 4},
                      {"beyond its ends", bound, 5},
                      {"circle", makeCircle(XYZ(1, 1, 1), 30), 0},
-                     {"corner", corner, 0}};
+                     {"corner", corner, 0},
+                     {"closed, past its tip", drop, 0}};
   for (auto const& [name, spline, numNodes] : cases) {
     SCOPED_TRACE(name);
     Owner<GHermiteSpline> const converted = convertGNurbSplineToHermiteSpline(&spline);

@@ -132,6 +132,10 @@ TEST_F(NodeTree, IsBoxedWithInstancesInPlace) {
   ASSERT_TRUE(GInfo::getBoundingBox(*m_body, &box));
   EXPECT_EQ(box.getMaximumPoint(), XYZ(3, 2, 1));
   for (int i = 0; i < 6; ++i) m_body->m_faces[i]->setInactive();
+  GEdge* const edge = m_body->m_edges[0];
+  EXPECT_EQ(GOutliner::computeOutline(edge, &box), ERR_SUCCESS);
+  edge->m_next[0] = edge->m_next[1] = nullptr;
+  EXPECT_EQ(GOutliner::computeOutline(edge, &box), ERR_FAILURE);
   EXPECT_EQ(GOutliner::computeAndSetBBox(m_body), ERR_FAILURE);
   EXPECT_FALSE(GInfo::getBoundingBox(*m_body, &box)) << "an old box must not stay";
 }
