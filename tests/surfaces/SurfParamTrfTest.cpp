@@ -152,11 +152,11 @@ TEST(SurfParamTrfTest, CarriesCurves) {
     char const* name;
     Owner<SurfParamTrf> trf;
     Owner<GCurve> curve;
-  } cases[] = {{"a line stays a line", SurfParamTrf::create(stretch), Owner<GCurve>(new GLine(O, XYZ(1, 1, 0)))},
-               {"a stretched arc is fitted", SurfParamTrf::create(stretch), makeArc(0, 2).copy()},
-               {"an isoline stays straight", makeByCoordinate(true),
-                Owner<GCurve>(new GLine(XYZ(0.5, 0, 0), XYZ(0.5, 1, 0)))},
-               {"a diagonal is fitted", makeByCoordinate(true), Owner<GCurve>(new GLine(XYZ(0, 0, 0), XYZ(1, 1, 0)))}};
+  } cases[] = {
+      {"a line stays a line", SurfParamTrf::create(stretch), Owner<GCurve>(new GLine(O, XYZ(1, 1, 0)))},
+      {"a stretched arc is fitted", SurfParamTrf::create(stretch), makeArc(0, 2).copy()},
+      {"an isoline stays straight", makeByCoordinate(true), Owner<GCurve>(new GLine(XYZ(0.5, 0, 0), XYZ(0.5, 1, 0)))},
+      {"a diagonal is fitted", makeByCoordinate(true), Owner<GCurve>(new GLine(XYZ(0, 0, 0), XYZ(1, 1, 0)))}};
   for (auto const& c : cases) {
     Owner<SurfParamSpaceCurve> const curve = SurfParamSpaceCurve::createFrom3DCurve(*c.curve);
     ASSERT_TRUE(curve) << c.name;

@@ -119,7 +119,7 @@ Err GCurve::findAffineSpan(int* dim, double* pnt, double (*dirs)[3]) const {
   return ERR_SUCCESS;
 }
 
-Err GCurve::reportSmooth(bool* singular, bool* selfIntersects, Arr<double>* params) const {
+Err GCurve::findSingularitiesAndSelfIntersections(bool* singular, bool* selfIntersects, Arr<double>* params) const {
   if (singular) *singular = false;
   if (selfIntersects) *selfIntersects = false;
   if (params) params->clear();
@@ -157,8 +157,8 @@ Err GCurve::getPartitionRange(double const range[2], bool beyondBounds, double c
   return ERR_SUCCESS;
 }
 
-Err GCurve::partitionAsOneSegment(Arr<EquidimensionalCurveSegment>* segments, double const range[2], bool withFrames,
-                                  bool beyondBounds) const {
+Err GCurve::findEquidimensionalPartition(TessEpsCntrl const&, Arr<EquidimensionalCurveSegment>* segments,
+                                         double const range[2], bool withFrames, bool beyondBounds) const {
   double covered[2];
   if (!segments) return ERR_BAD_ARGUMENTS;
   if (Err const err = getPartitionRange(range, beyondBounds, covered)) return err;

@@ -159,12 +159,3 @@ Err GArc::findAffineSpan(AffineSpan* span) const {
   span->m_frame = Frame(start, m_x, m_y, normal);
   return ERR_SUCCESS;
 }
-
-Err GArc::findSingularitiesAndSelfIntersections(bool* singular, bool* selfIntersects, Arr<double>* params) const {
-  return reportSmooth(singular, selfIntersects, params);
-}
-
-Err GArc::findEquidimensionalPartition(TessEpsCntrl const&, Arr<EquidimensionalCurveSegment>* segments,
-                                       double const range[2], bool withFrames, bool beyondBounds) const {
-  return partitionAsOneSegment(segments, range, withFrames, beyondBounds);
-}

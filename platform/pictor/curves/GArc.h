@@ -41,10 +41,6 @@ class GArc : public GCurve {
   Owner<GCurve> offset(double dist, double const* normal, Err* err = 0) const override;
   double getDerivBound(int order) const override;
   int curveType() const override;
-  Err findSingularitiesAndSelfIntersections(bool* singular, bool* selfIntersects,
-                                            Arr<double>* params = 0) const override;
-  Err findEquidimensionalPartition(TessEpsCntrl const& tols, Arr<EquidimensionalCurveSegment>* segments,
-                                   double const range[2], bool withFrames, bool beyondBounds) const override;
 
  protected:
   double getTurning(double t0, double t1) const override;

@@ -94,9 +94,10 @@ class GCurve : public GNode {
   virtual int curveType() const = 0;
   virtual double lengthSlowlyComputed(double const range[2] = 0, double tol = 1e-6) const;
 
-  // A pointer that isn't null asks the question, and is always written. Meeting ends are no self-intersection.
+  // A pointer that isn't null asks the question, and is always written. Meeting ends are no self-intersection. Here for
+  // curves that have neither: ERR_SINGULAR only when there is no length.
   virtual Err findSingularitiesAndSelfIntersections(bool* singular, bool* selfIntersects,
-                                                    Arr<double>* params = 0) const = 0;
+                                                    Arr<double>* params = 0) const;
 
   // The bounds, else a finite natural range, else ERR_FAILURE.
   virtual Err getGeomParamRange(double r[2]) const;
@@ -105,9 +106,10 @@ class GCurve : public GNode {
   virtual Err computeCurveClosureGivenTol(double tol, bool* closed, bool* smooth = 0) const;
 
   // Cuts the range, or the curve when it is null, into stretches that lie in affine spaces of one dimension each. With
-  // frames the span's frame stands at the start of its stretch: tangent, principal normal, binormal.
+  // frames the span's frame stands at the start of its stretch: tangent, principal normal, binormal. Here one stretch, for
+  // curves that lie in one space as a whole.
   virtual Err findEquidimensionalPartition(TessEpsCntrl const&, Arr<EquidimensionalCurveSegment>*,
-                                           double const range[2], bool withFrames, bool beyondBounds) const = 0;
+                                           double const range[2], bool withFrames, bool beyondBounds) const;
 
   // The first parameter above t where one smooth piece of the curve ends and the next begins; UNSET_DOUBLE when there is
   // none. Sampling takes eight steps from knot to knot, so a piece must not turn by more than about a quarter.
@@ -185,18 +187,11 @@ class GCurve : public GNode {
   // The bounds after a change of the parameter's sign.
   void negateParams(TrfParam* oldToNew);
 
-  // The answer of a curve that can be neither singular nor meet itself; ERR_SINGULAR when it has no length.
-  Err reportSmooth(bool* singular, bool* selfIntersects, Arr<double>* params) const;
-
   // Turns a span's axes into the tangent, the principal normal and the binormal at a place of this curve.
   void moveFrameTo(double t, AffineSpan* span) const;
 
   // The ascending raw parameters that a partition covers.
   Err getPartitionRange(double const range[2], bool beyondBounds, double covered[2]) const;
-
-  // The partition of a curve that lies in one affine space as a whole.
-  Err partitionAsOneSegment(Arr<EquidimensionalCurveSegment>*, double const range[2], bool withFrames,
-                            bool beyondBounds) const;
 
   bool m_bound = false;
   double m_params[2] = {0, 0};  // 0 while unbound

@@ -192,7 +192,7 @@ Err GCylindricalHelix::projectPoint(double const* pnt, double* foot, double* t, 
 // the place where the axis is nearest, the helix can't be nearer than it is there.
 Err GCylindricalHelix::getRangeNearLine(double const* pnt, double const* unitDir, double range[2]) const {
   if (m_bound) return getGeomParamRange(range);
-  constexpr double mostTurns = 1e4;
+  constexpr double mostTurns = 1e4;  // a line nearly along the axis leaves too many to search
   double way[3], drift[3];
   vecSub(m_base, pnt, way);
   vecDecompose(way, unitDir, nullptr, way);
@@ -256,14 +256,4 @@ Err GCylindricalHelix::findAffineSpan(AffineSpan* span) const {
   // The direction of a straight one comes first.
   span->m_frame = high && !wide ? Frame(start, m_axis, m_x, m_y) : Frame(start, m_x, m_y, m_axis);
   return ERR_SUCCESS;
-}
-
-Err GCylindricalHelix::findSingularitiesAndSelfIntersections(bool* singular, bool* selfIntersects,
-                                                             Arr<double>* params) const {
-  return reportSmooth(singular, selfIntersects, params);
-}
-
-Err GCylindricalHelix::findEquidimensionalPartition(TessEpsCntrl const&, Arr<EquidimensionalCurveSegment>* segments,
-                                                    double const range[2], bool withFrames, bool beyondBounds) const {
-  return partitionAsOneSegment(segments, range, withFrames, beyondBounds);
 }

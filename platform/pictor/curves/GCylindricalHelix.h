@@ -49,10 +49,6 @@ class GCylindricalHelix : public GCurve {
   Err transform(Trf const& trf, TrfParam* oldToNew = 0) override;
   double getDerivBound(int order) const override;
   int curveType() const override;
-  Err findSingularitiesAndSelfIntersections(bool* singular, bool* selfIntersects,
-                                            Arr<double>* params = 0) const override;
-  Err findEquidimensionalPartition(TessEpsCntrl const& tols, Arr<EquidimensionalCurveSegment>* segments,
-                                   double const range[2], bool withFrames, bool beyondBounds) const override;
 
  protected:
   double getTurning(double t0, double t1) const override;

@@ -205,7 +205,7 @@ Err GEllipse::findAffineSpan(AffineSpan* span) const {
 }
 
 Err GEllipse::findSingularitiesAndSelfIntersections(bool* singular, bool* selfIntersects, Arr<double>* params) const {
-  Err const err = reportSmooth(singular, selfIntersects, params);
+  Err const err = GCurve::findSingularitiesAndSelfIntersections(singular, selfIntersects, params);
   if (err || std::min(m_rx, m_ry) > DOUBLE_EPS) return err;
 
   // Without width it turns back at the tips of the long axis, and a tip inside the range makes it cover itself.
@@ -219,9 +219,4 @@ Err GEllipse::findSingularitiesAndSelfIntersections(bool* singular, bool* selfIn
     if (params) params->append(t);
   }
   return ERR_SUCCESS;
-}
-
-Err GEllipse::findEquidimensionalPartition(TessEpsCntrl const&, Arr<EquidimensionalCurveSegment>* segments,
-                                           double const range[2], bool withFrames, bool beyondBounds) const {
-  return partitionAsOneSegment(segments, range, withFrames, beyondBounds);
 }

@@ -41,8 +41,6 @@ class GEllipse : public GCurve {
   double lengthSlowlyComputed(double const range[2] = 0, double tol = 1e-6) const override;
   Err findSingularitiesAndSelfIntersections(bool* singular, bool* selfIntersects,
                                             Arr<double>* params = 0) const override;
-  Err findEquidimensionalPartition(TessEpsCntrl const& tols, Arr<EquidimensionalCurveSegment>* segments,
-                                   double const range[2], bool withFrames, bool beyondBounds) const override;
 
  private:
   CircularMotion getMotion() const;

@@ -154,12 +154,3 @@ Err GLine::findAffineSpan(AffineSpan* span) const {
   span->m_frame = Frame(start, dir, across, third);
   return ERR_SUCCESS;
 }
-
-Err GLine::findSingularitiesAndSelfIntersections(bool* singular, bool* selfIntersects, Arr<double>* params) const {
-  return reportSmooth(singular, selfIntersects, params);
-}
-
-Err GLine::findEquidimensionalPartition(TessEpsCntrl const&, Arr<EquidimensionalCurveSegment>* segments,
-                                        double const range[2], bool withFrames, bool beyondBounds) const {
-  return partitionAsOneSegment(segments, range, withFrames, beyondBounds);
-}

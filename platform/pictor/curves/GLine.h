@@ -40,10 +40,6 @@ class GLine : public GCurve {
   Owner<GCurve> offset(double dist, double const* normal, Err* err = 0) const override;
   double getDerivBound(int order) const override;
   int curveType() const override;
-  Err findSingularitiesAndSelfIntersections(bool* singular, bool* selfIntersects,
-                                            Arr<double>* params = 0) const override;
-  Err findEquidimensionalPartition(TessEpsCntrl const& tols, Arr<EquidimensionalCurveSegment>* segments,
-                                   double const range[2], bool withFrames, bool beyondBounds) const override;
 
  private:
   double m_origin[3] = {0, 0, 0};

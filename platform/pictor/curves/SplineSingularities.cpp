@@ -58,7 +58,7 @@ class StopSearch : BracketedRoot {
 }  // namespace
 
 Err GSpline::findSingularitiesAndSelfIntersections(bool* singular, bool* selfIntersects, Arr<double>* params) const {
-  if (Err const err = reportSmooth(singular, selfIntersects, params)) return err;
+  if (Err const err = GCurve::findSingularitiesAndSelfIntersections(singular, selfIntersects, params)) return err;
   double range[2];
   getGeomParamRange(range);
   Arr<double> found;

@@ -56,13 +56,6 @@ class LooseLoop : public GCurve {
     return scale * (order == 3 ? 6 : 4);
   }
   int curveType() const override { return 0; }
-  Err findSingularitiesAndSelfIntersections(bool* singular, bool* selfIntersects, Arr<double>* params) const override {
-    return reportSmooth(singular, selfIntersects, params);
-  }
-  Err findEquidimensionalPartition(TessEpsCntrl const&, Arr<EquidimensionalCurveSegment>* segments,
-                                   double const range[2], bool withFrames, bool beyondBounds) const override {
-    return partitionAsOneSegment(segments, range, withFrames, beyondBounds);
-  }
 
  private:
   Trf m_trf;
