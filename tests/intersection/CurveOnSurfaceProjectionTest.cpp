@@ -138,7 +138,10 @@ TEST(CurveOnSurfaceProjection, LinesAlongADirection) {
                      {"across the cylinder", &cylinder, XYZ(5, 1.9, 0), XYZ(5, -1.9, 2), level, 3},
                      {"slanting onto the cylinder", &cylinder, XYZ(5, -1, 0), XYZ(5, 0, 2), slanted, 3},
                      {"from within the cylinder", &cylinder, XYZ(1, -1, 0), XYZ(1, 1, 2), level, 3},
-                     {"round the cone", &cone, XYZ(5, -1, 3), XYZ(5, 1, 3), level, 2}};
+                     {"round the cone", &cone, XYZ(5, -1, 3), XYZ(5, 1, 3), level, 2},
+                     {"across the cone", &cone, XYZ(5, -1, 3), XYZ(5, 1, 4), level, 4},
+                     {"slanting onto the cone", &cone, XYZ(5, -1, 4), XYZ(5, 0, 4), slanted, 4},
+                     {"steeply up the cone", &cone, XYZ(5, -0.2, 2), XYZ(5, 0.2, 5), level, 4}};
   TessEpsCntrl const tols;
   for (auto const& c : cases) {
     SCOPED_TRACE(c.name);
@@ -167,4 +170,4 @@ TEST(CurveOnSurfaceProjection, LinesAlongADirection) {
   }
 }
 
-}
+}  // namespace

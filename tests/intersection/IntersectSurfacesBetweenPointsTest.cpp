@@ -17,7 +17,8 @@ namespace {
 
 TessEpsCntrl const TOL;
 
-// Places near the curve: where the piece starts, where it passes by (and which way it starts), where it ends.
+// Places near the curve: where the piece starts, where it passes by (and which
+// way it starts), where it ends.
 struct Case {
   std::string name;
   MakeSurface surfaces[2];
@@ -122,4 +123,39 @@ INSTANTIATE_TEST_SUITE_P(
         Case{"CoaxialSpheres", {sphere(O, 2), sphere(Z, 2)}, XYZ(2, 0, 0.5), XYZ(-1.4, 1.4, 0.5), XYZ(0, -2, 0.5)}),
     [](auto const& info) { return info.param.name; });
 
-}
+INSTANTIATE_TEST_SUITE_P(
+    Marched, IntersectionBetweenPointsTest,
+    testing::Values(
+        Case{"Ellipse", {plane(XYZ(0.6, 0, 0.8), Z * 2), cone(O, 0.5)}, XYZ(1, 0, 2), XYZ(-1, 1, 2), XYZ(0, -1, 2)},
+        Case{"Hyperbola", {plane(X, X), cone(O, 0.5)}, XYZ(1, -2, 4), XYZ(1, 0, 2), XYZ(1, 1, 3)},
+        Case{"PlaneThroughSphere",
+             {plane(XYZ(0.6, 0, 0.8), Z), sphere(O, 2)},
+             XYZ(1, -2, 0),
+             XYZ(2, 0, -1),
+             XYZ(-1, 1, 1)},
+        Case{"PlaneThroughPole", {plane(X, O), sphere(O, 2)}, XYZ(0, 2, 0), XYZ(0, 2, 1), XYZ(0, 0, 2)},
+        Case{"PlaneThroughTorus", {plane(X, X * 2), torus(O, 4, 1)}, XYZ(2, 4, 0), XYZ(2, 4, 1), XYZ(2, 2, 0)},
+        Case{"CrossedCylinders",
+             {cylinder(Z, O, 2), cylinder(X, Y * 0.3, 1)},
+             XYZ(2, 1.3, 0),
+             XYZ(2, 0.3, 1),
+             XYZ(2, 0, -1)},
+        Case{"EqualCylinders", {cylinder(Z, O, 2), cylinder(X, O, 2)}, XYZ(2, 0, 2), XYZ(1, 2, 1), XYZ(-2, 0, -2)},
+        Case{"CylinderThroughCone", {cylinder(X, Z * 3, 1), cone(O, 0.5)}, XYZ(1, 1, 3), XYZ(2, 0, 4), XYZ(1, -1, 3)},
+        Case{"CylinderThroughSphere",
+             {cylinder(Z, X * 1.2, 1), sphere(O, 3)},
+             XYZ(2, 0, 2),
+             XYZ(0.5, 0.8, 2.8),
+             XYZ(1, -1, 2.5)},
+        Case{"CylinderThroughTorus",
+             {cylinder(X, Z * 0.5, 1), torus(O, 4, 1)},
+             XYZ(4, 0.9, 1),
+             XYZ(4.9, 0.9, 0.3),
+             XYZ(4.8, -0.5, -0.4)},
+        Case{"CylinderAroundSphere", {cylinder(Z, O, 2), sphere(O, 2)}, XYZ(2, 0, 0), XYZ(0, 2, 0), XYZ(-2, 1, 0)},
+        Case{"Cones", {cone(O, 0.5), cone(X, 0.6)}, XYZ(0, -1, 4), XYZ(0, 0, 3), XYZ(0, 1, 4)},
+        Case{"SpheresSideBySide", {sphere(O, 2), sphere(X * 2, 2)}, XYZ(1, 1, 1), XYZ(1, 0, 2), XYZ(1, -1, 1)},
+        Case{"Tori", {torus(O, 4, 1), torus(X * 4, 4, 1)}, XYZ(2, 3, 0), XYZ(2, 3, 1), XYZ(2, 4, 0)}),
+    [](auto const& info) { return info.param.name; });
+
+}  // namespace
