@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "basalt/Planar.h"
 #include "basalt/Reports.h"
 #include "basalt/Vectors.h"
 #include "intersection/CurveOnSurface.h"
@@ -23,6 +24,7 @@ namespace {
 constexpr int MAX_STEPS = 10000;
 constexpr double LONGEST_STEP = 0.25;
 constexpr double LARGEST_TURN = 0.25;  // in radians, over one step
+constexpr double CLOSE = 0.1;          // in steps
 constexpr double SIN_5_DEGREES = 0.08715574274765817;
 constexpr double DEGREES_10 = 0.1745, DEGREES_15 = 0.26179938779914913;
 
@@ -43,7 +45,10 @@ struct MarchSide {
   double uvDir[2];   // of the march, at unit speed in space
   double curvature;  // along it
 
-  void evaluate() { surface->evaluate(uv, P, D1, D2, N); }
+  void moveTo(double const* place) {
+    std::copy_n(place, 2, uv);
+    surface->evaluate(uv, P, D1, D2, N);
+  }
 
   // The parameters turn over beyond an apex or a pole, while the normal stays.
   double getParamSense() const { return vecVolume(D1[0], D1[1], N); }
@@ -55,7 +60,12 @@ struct MarchEnd {
   bool counts;
   bool isBehindStart = false;
   double P[3], dir[3];
+  double tangent[3];  // of the curve there, in any sense; zero where it isn't clear
 };
+
+void findTangentLine(double const* N1, double const* N2, double* tangent) {
+  if (vecCrossUnit(N1, N2, tangent)) vecZero(tangent);
+}
 
 class Marcher {
  public:
@@ -78,9 +88,8 @@ class Marcher {
       if (checkEnvelopes[i])
         if (Err const err = enterEnvelope(&m_sides[i], m_start.m_pnt[i])) return err;
     double dirs[2][3];
-    moveTo(m_start.m_pnt);
     for (int i = 0; i < 2; ++i) {
-      m_sides[i].evaluate();
+      m_sides[i].moveTo(m_start.m_pnt[i]);
       vecLinCom(m_start.m_dir[i][0], m_sides[i].D1[0], m_start.m_dir[i][1], m_sides[i].D1[1], dirs[i]);
     }
     std::copy_n(m_sides[0].P, 3, m_startPnt);
@@ -132,24 +141,20 @@ class Marcher {
 
   void readEnd(EdgePntVec const& pnt, bool isActive) {
     MarchEnd& end = m_ends.extend();
-    double D1[2][3];
-    m_sides[0].surface->evaluate(pnt.m_pnt[0], end.P, D1);
+    double D1[2][3], N[2][3];
+    m_sides[0].surface->evaluate(pnt.m_pnt[0], end.P, D1, nullptr, N[0]);
+    m_sides[1].surface->evaluate(pnt.m_pnt[1], nullptr, nullptr, nullptr, N[1]);
     vecLinCom(pnt.m_dir[0][0], D1[0], pnt.m_dir[0][1], D1[1], end.dir);
+    findTangentLine(N[0], N[1], end.tangent);
+    for (int i = 0; i < 2; ++i)
+      if (m_sides[i].surface->isSingularPoint(pnt.m_pnt[i])) vecZero(end.tangent);
     end.counts = isActive && vecDist(end.P, m_startPnt) > m_vertexTol;
   }
 
-  void moveTo(EdgePnt const& pnt) {
-    for (int i = 0; i < 2; ++i) std::copy_n(pnt[i], 2, m_sides[i].uv);
-  }
   bool isAtStart() const { return m_trace.size() == 1; }
 
   // The curve runs across both normals. Where they are parallel it goes on as before.
   Err findTangent() {
-    for (MarchSide& side : m_sides) {
-      double const senseBefore = side.getParamSense();
-      side.evaluate();
-      if (senseBefore * side.getParamSense() < 0) return failAtSingularPoint();
-    }
     double tangent[3];
     vecCross(m_sides[0].N, m_sides[1].N, tangent);
     m_sine = vecLength(tangent);
@@ -162,7 +167,8 @@ class Marcher {
     }
     double const cosine = vecDot(tangent, m_tangent);
     if (std::abs(cosine) <= DOUBLE_EPS) return fail(ERR_FAILURE, "Sharp turn in intersectSurfacesNumeric.");
-    vecScale(tangent, cosine < 0 ? -1 : 1, m_tangent);
+    m_sense = cosine < 0 ? -1 : 1;
+    vecScale(tangent, m_sense, m_tangent);
 
     for (int i = 0; i < 2; ++i) {
       MarchSide& side = m_sides[i];
@@ -236,6 +242,7 @@ class Marcher {
   Err findEnd(int* found) {
     m_endIsNear = m_endIsBehind = false;
     bool anyLeft = m_stopsAnywhere;
+    double shorterStep = m_step;
     for (int i = 0; i < m_ends.size(); ++i) {
       MarchEnd& end = m_ends[i];
       if (!end.counts) continue;
@@ -253,7 +260,13 @@ class Marcher {
         m_endIsNear = m_endIsNear || dist < m_step + m_vertexTol;
         continue;
       }
-      if (!m_ignoreEndDirs) {
+      if (m_ignoreEndDirs) {
+        // The end may lie on another stretch of the curve, or beyond a bend that shorter steps can follow.
+        if (dist > std::max(CLOSE * m_step, 2 * m_vertexTol) && !isArcTo(end.P, end.tangent)) {
+          shorterStep = std::min(shorterStep, dist / 2);
+          continue;
+        }
+      } else {
         double dir[3];
         if (vecUnit(end.dir, dir)) return fail(ERR_FAILURE, "Singular end point.");
         double const agreement = vecDot(dir, m_tangent);
@@ -266,6 +279,7 @@ class Marcher {
       *found = i;
       return ERR_SUCCESS;
     }
+    m_step = shorterStep;
     return anyLeft ? ERR_SUCCESS : fail(ERR_FAILURE, "There are not any non-coincident end points.");
   }
 
@@ -284,7 +298,7 @@ class Marcher {
   void finishAt(EdgePnt const& pnt, double const* P) {
     double towards[3];
     vecSub(P, m_sides[0].P, towards);
-    if (m_trace.size() > 1 && (0.1 * m_step > vecLength(towards) || vecDot(towards, m_tangent) < DOUBLE_EPS))
+    if (m_trace.size() > 1 && (vecLength(towards) < CLOSE * m_step || vecDot(towards, m_tangent) < DOUBLE_EPS))
       m_trace.remove(m_trace.size() - 1);
     EdgePnt end = pnt;
     for (int i = 0; i < 2; ++i) continueUVFrom(m_sides[i].uv, *m_sides[i].surface, end[i]);
@@ -328,30 +342,63 @@ class Marcher {
   }
 
   Err advance() {
+    constexpr int MAX_ATTEMPTS = 5;
     for (MarchSide const& side : m_sides)
       if (side.hasEnvelope && !side.envelope.pntInside(side.uv, DOUBLE_EPS))
         return fail(ERR_FAILURE, "Intersection curve wandered outside envelope.");
     double step = m_step;
-    for (int attempt = 0; attempt < 5; ++attempt, step /= 2) {
-      EdgePnt next;
-      for (int i = 0; i < 2; ++i)
-        for (int k = 0; k < 2; ++k) next[i][k] = m_sides[i].uv[k] + step * m_sides[i].uvDir[k];
-      if (refineSurfIntPoint(m_sides[0].surface, m_sides[1].surface, next[0], next[1], next[0], next[1], nullptr,
-                             m_tangent) ||
-          !isAhead(next, step))
+    for (int attempt = 1; attempt <= MAX_ATTEMPTS; ++attempt, step /= 2) {
+      EdgePnt uvs;
+      for (int i = 0; i < 2; ++i) vecLinCom2d(1, m_sides[i].uv, step, m_sides[i].uvDir, uvs[i]);
+      if (refineSurfIntPoint(m_sides[0].surface, m_sides[1].surface, uvs[0], uvs[1], uvs[0], uvs[1], nullptr,
+                             m_tangent))
         continue;
-      moveTo(next);
+      MarchSide next[2] = {m_sides[0], m_sides[1]};
+      for (int i = 0; i < 2; ++i) next[i].moveTo(uvs[i]);
+      if (!isBranchKept(next, step, attempt == MAX_ATTEMPTS)) continue;
+      for (int i = 0; i < 2; ++i)
+        if (m_sides[i].getParamSense() * next[i].getParamSense() < 0) return failAtSingularPoint();
+      std::copy_n(next, 2, m_sides);
       return ERR_SUCCESS;
     }
     return fail(ERR_FAILURE, "Too many iterations trying to refine intersection point.");
   }
 
-  // Whether the refinement has stayed on the branch.
-  bool isAhead(EdgePnt const& next, double step) const {
-    double towards[3];
-    m_sides[0].surface->evaluate(next[0], towards);
-    vecSub(towards, m_sides[0].P, towards);
-    return vecDot(towards, m_tangent) > 0 && vecLength(towards) < 2 * step;
+  // The refinement may have jumped to another branch, or over a hairpin bend.
+  bool isBranchKept(MarchSide const (&next)[2], double step, bool isLastAttempt) const {
+    double towards[3], tangent[3];
+    vecSub(next[0].P, m_sides[0].P, towards);
+    if (vecDot(towards, m_tangent) <= 0 || vecLength(towards) > 1.5 * step) return false;
+    findTangentLine(next[0].N, next[1].N, tangent);
+    return isLastAttempt || (isArcTo(next[0].P, tangent) && (!hasTurnedOver(next, towards) || isCrossingNear(step)));
+  }
+
+  // Along a branch the normals keep their order about its direction. They change it where branches cross.
+  bool hasTurnedOver(MarchSide const (&next)[2], double const* towards) const {
+    constexpr double LEAST_SINE = 1e-3;  // below it the order is left to chance
+    double cross[3];
+    vecCross(next[0].N, next[1].N, cross);
+    return std::min(m_sine, vecLength(cross)) > LEAST_SINE && vecDot(cross, towards) * m_sense < 0;
+  }
+
+  bool isCrossingNear(double step) const {
+    bool isFound = false;
+    double dist = UNSET_DOUBLE;
+    return !locateNearbyTangencyPoint(m_sides[0].surface, m_sides[1].surface, m_sides[0].uv, m_sides[1].uv, m_tol,
+                                      &isFound, nullptr, nullptr, nullptr, &dist, nullptr) &&
+           isFound && dist <= 1.5 * step;
+  }
+
+  // Whether a flat arc leads from here to a point with a given tangent: its chord halves the turn.
+  bool isArcTo(double const* P, double const* tangent) const {
+    constexpr double LEAST_COSINE = 0.7, LEAST_AGREEMENT = 0.9;
+    double chord[3], expected[3], length = 0;
+    vecSub(P, m_sides[0].P, chord);
+    if (vecUnit(chord, chord, &length)) return true;
+    double const cosine = vecDot(chord, m_tangent), sine = std::sqrt(std::max(0.0, 1 - cosine * cosine));
+    if (cosine < LEAST_COSINE || length * sine / (1 + cosine) > m_chordTol) return false;
+    vecLinCom(2 * cosine, chord, -1, m_tangent, expected);
+    return vecIsNull(tangent) || std::abs(vecDot(expected, tangent)) > LEAST_AGREEMENT;
   }
 
   MarchSide m_sides[2];
@@ -368,6 +415,7 @@ class Marcher {
   double m_startPnt[3];
   double m_startSpeed = 1;  // of the given direction
   double m_tangent[3];
+  int m_sense = 1;  // of the tangent against the product of the normals
 
   // Of the current step.
   double m_sine = 0;  // of the angle between the normals

@@ -130,6 +130,51 @@ Err intersectThreeSurfsLoc(Surface const* s1, Surface const* s2, Surface const* 
   return ERR_SUCCESS;
 }
 
+namespace {
+
+// Newton's method where two surfaces cross well: the next place is where their tangent planes meet the plane through
+// `middle` across `along`. False: no solution, and the parameters as they were.
+bool refineCrossing(Surface const* const (&surfaces)[2], double const* middle, double const* along,
+                    double* const (&uvs)[2]) {
+  constexpr int MAX_ITERATIONS = 8;
+  constexpr double LEAST_SINE = 0.01, SOLVED = 1e-14, ACCEPTABLE = 1e-10;
+  double places[2][2] = {{uvs[0][0], uvs[0][1]}, {uvs[1][0], uvs[1][1]}};
+  double gapBefore = UNSET_DOUBLE;
+  for (int i = 0; i <= MAX_ITERATIONS; ++i) {
+    double P[2][3], D1[2][2][3], N[2][3], heights[2];
+    for (int k = 0; k < 2; ++k) {
+      surfaces[k]->evaluate(places[k], P[k], D1[k]);
+      vecCross(D1[k][0], D1[k][1], N[k]);
+      if (vecUnit(N[k])) return false;
+      vecSub(P[k], middle, P[k]);
+      heights[k] = vecDot(N[k], P[k]);
+    }
+    double const gap = vecDist(P[0], P[1]), scale = 1 + vecLength(middle);
+    bool const isSolved = gap <= SOLVED * scale || (gap <= ACCEPTABLE * scale && gap > gapBefore / 2);
+    if (isSolved && std::abs(vecDot(P[0], along)) <= ACCEPTABLE * scale) {
+      for (int k = 0; k < 2; ++k) std::copy_n(places[k], 2, uvs[k]);
+      return true;
+    }
+    gapBefore = gap;
+
+    double across[2][3], next[3];
+    vecCross(N[1], along, across[0]);
+    vecCross(along, N[0], across[1]);
+    double const sine = vecDot(N[0], across[0]);
+    if (!(std::abs(sine) > LEAST_SINE)) return false;
+    vecLinCom(heights[0] / sine, across[0], heights[1] / sine, across[1], next);
+    for (int k = 0; k < 2; ++k) {
+      double step[3], uvStep[2];
+      vecSub(next, P[k], step);
+      if (findVecComponents2(step, D1[k][0], D1[k][1], uvStep)) return false;
+      for (int param = 0; param < 2; ++param) places[k][param] += uvStep[param];
+    }
+  }
+  return false;
+}
+
+}
+
 Err refineSurfIntPoint(Surface const* s1, Surface const* s2, double const* uv1, double const* uv2, double* out1,
                        double* out2, bool* coincide, double const* dir) {
   if (coincide) *coincide = false;
@@ -164,6 +209,10 @@ Err refineSurfIntPoint(Surface const* s1, Surface const* s2, double const* uv1, 
   }
   double middle[3], planeUV[2];
   vecLinCom(0.5, P1, 0.5, P2, middle);
+  if (refineCrossing({s1, s2}, middle, along, {refined1, refined2})) {
+    write();
+    return ERR_SUCCESS;
+  }
   Plane const plane(along, middle);
   if (plane.projectPntToSurf(middle, planeUV)) return ERR_FAILURE;
   if (intersectThreeSurfsLoc(s1, s2, &plane, refined1, refined2, planeUV)) return ERR_FAILURE;

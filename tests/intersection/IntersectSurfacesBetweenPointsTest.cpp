@@ -7,7 +7,6 @@
 #include <string>
 
 #include "basalt/Vectors.h"
-#include "intersection/SurfaceIntersectionDirections.h"
 #include "intersection/SurfacePairs.h"
 #include "intersection/SurfaceRefinement.h"
 #include "pictor/curves/GLine.h"
@@ -28,35 +27,6 @@ struct Case {
 void PrintTo(Case const& c, std::ostream* out) { *out << c.name; }
 
 class IntersectionBetweenPointsTest : public testing::TestWithParam<Case> {};
-
-struct Crossing {
-  Owner<Surface> surfaces[2];
-
-  EdgePnt getPnt(XYZ const& near) const {
-    EdgePnt pnt;
-    for (int i = 0; i < 2; ++i) surfaces[i]->projectPntToSurf(near, pnt[i]);
-    EXPECT_EQ(refineSurfIntPoint(surfaces[0].get(), surfaces[1].get(), pnt[0], pnt[1], pnt[0], pnt[1]), ERR_SUCCESS);
-    return pnt;
-  }
-  // With the direction in which the curve leaves the point towards another.
-  EdgePntVec getStart(XYZ const& near, XYZ const& towards) const {
-    EdgePnt const pnt = getPnt(near);
-    Arr<EdgePntVec> starts;
-    Arr<double[3]> dirs;
-    EXPECT_EQ(findSurfIntDirs(surfaces[0].get(), pnt[0], surfaces[1].get(), pnt[1], &starts, &dirs), ERR_SUCCESS);
-    XYZ const way = towards - getPlace(pnt);
-    int best = 0;
-    for (int i = 1; i < dirs.size(); ++i)
-      if (vecDot(dirs[i], way) > vecDot(dirs[best], way)) best = i;
-    return starts[best];
-  }
-  XYZ getPlace(EdgePnt const& pnt) const {
-    XYZ P[2];
-    for (int i = 0; i < 2; ++i) surfaces[i]->evaluate(pnt[i], P[i]);
-    EXPECT_LT(vecDist(P[0], P[1]), TOL.getVertexEps());
-    return P[0];
-  }
-};
 
 double getDistFromSegment(XYZ const& pnt, XYZ const& a, XYZ const& b) {
   double t = 0, dist = 0;

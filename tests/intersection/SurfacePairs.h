@@ -1,11 +1,16 @@
 // Planes, cylinders, cones and surfaces of revolution about upright axes, for tests of pairs.
 #pragma once
 
+#include <gtest/gtest.h>
+
 #include <functional>
 #include <memory>
 
 #include "basalt/Vectors.h"
+#include "intersection/SurfaceIntersectionDirections.h"
+#include "intersection/SurfaceRefinement.h"
 #include "pictor/curves/GArc.h"
+#include "pictor/nodes/EdgePnt.h"
 #include "surfaces/ConeSurf.h"
 #include "surfaces/CylSurf.h"
 #include "surfaces/Plane.h"
@@ -45,3 +50,33 @@ inline MakeSurface sphere(XYZ const& centre, double radius) {
 inline MakeSurface torus(XYZ const& centre, double major, double minor) {
   return revolvedArc(centre, major, minor, -PI, PI);
 }
+
+// Two surfaces that meet, with points of their curve found near given places.
+struct Crossing {
+  Owner<Surface> surfaces[2];
+
+  EdgePnt getPnt(XYZ const& near) const {
+    EdgePnt pnt;
+    for (int i = 0; i < 2; ++i) surfaces[i]->projectPntToSurf(near, pnt[i]);
+    EXPECT_EQ(refineSurfIntPoint(surfaces[0].get(), surfaces[1].get(), pnt[0], pnt[1], pnt[0], pnt[1]), ERR_SUCCESS);
+    return pnt;
+  }
+  // With the direction in which the curve leaves the point towards another.
+  EdgePntVec getStart(XYZ const& near, XYZ const& towards) const {
+    EdgePnt const pnt = getPnt(near);
+    Arr<EdgePntVec> starts;
+    Arr<double[3]> dirs;
+    EXPECT_EQ(findSurfIntDirs(surfaces[0].get(), pnt[0], surfaces[1].get(), pnt[1], &starts, &dirs), ERR_SUCCESS);
+    XYZ const way = towards - getPlace(pnt);
+    int best = 0;
+    for (int i = 1; i < dirs.size(); ++i)
+      if (vecDot(dirs[i], way) > vecDot(dirs[best], way)) best = i;
+    return starts[best];
+  }
+  XYZ getPlace(EdgePnt const& pnt) const {
+    XYZ P[2];
+    for (int i = 0; i < 2; ++i) surfaces[i]->evaluate(pnt[i], P[i]);
+    EXPECT_LT(vecDist(P[0], P[1]), TessEpsCntrl().getVertexEps());
+    return P[0];
+  }
+};
