@@ -209,7 +209,7 @@ class CurveLoop : public AObject, public ReferenceableClass {
   // ERR_NOT_APPLICABLE: the ends of a curve are equally near.
   Err flipCurvesToMakeContinuous(bool updateOpenFlag, bool* anyFlipped = nullptr);
   Err shiftCurves(int shift, bool allowOpenLoop);  // curve i becomes curve i + shift
-  bool removeShortCurvesFromLoop();                // false: not all could go
+  bool removeShortCurvesFromLoop();                // true: none is left
 
   Err splitIfClosedSingleCurveLoop(SplitCurveTagGenerator* tagGenerator, bool allowDegenerate);
   Err makeSurface(Owner<Surface>* surface, TessEpsCntrl const* tols, bool useStrata) const;

@@ -18,19 +18,20 @@ Err CurveLoop::shiftCurves(int shift, bool allowOpenLoop) {
 }
 
 bool CurveLoop::removeShortCurvesFromLoop() {
-  bool isPreviousShort = false, isFirstShort = false;
+  bool isPreviousShort = false, wasFirstShort = false;
   for (int i = 0; i < numCurves();) {
-    bool const isShort = m_curves[i] && m_curves[i]->isTooShort(), isLast = i == numCurves() - 1;
-    // Short neighbours, also across the seam, may be what is left of something longer.
-    if (isShort && (isPreviousShort || (isLast && (isFirstShort || i == 0)))) return false;
-    isPreviousShort = isShort;
-    if (isShort && i > 0) {
-      m_curves.remove(i);
-      if (isLast) return false;
-    } else {
-      isFirstShort |= isShort;
+    bool const isLast = i == numCurves() - 1;
+    if (!m_curves[i] || !m_curves[i]->isTooShort()) {
+      isPreviousShort = false;
       ++i;
+      continue;
     }
+    wasFirstShort |= i == 0;
+    // Short neighbours, also across the seam, may be what is left of something longer.
+    if (isPreviousShort || (isLast && wasFirstShort)) return false;
+    m_curves.remove(i);
+    if (isLast) return false;
+    isPreviousShort = true;
   }
   return true;
 }
@@ -46,9 +47,8 @@ struct CurveEnds {
 
 void reportZeroLength() {
   A_WARN(8,
-         "Curve loop contains a zero-lenght curve. Probably it was not intended and so you should check the code which "
-         "has "
-         "created such a loop");
+         "Curve loop contains a zero-lenght curve. Probably it was not intended and so you should check the code "
+         "which has created such a loop");
 }
 
 // Turns the first two curves so that their nearest ends meet, and returns the number of curves that are settled.
@@ -124,9 +124,8 @@ Err CurveLoop::flipCurvesToMakeContinuous(bool updateOpenFlag, bool* anyFlipped)
     return err;
   }
   if (!err) return ERR_FAILURE;
-  A_WARN(
-      8,
-      "computeContinuityAndClosure failed in CurveLoop::flipCurvesToMakeContinuous; continuing without updating loop's "
-      "m_open flag.");
+  A_WARN(8,
+         "computeContinuityAndClosure failed in CurveLoop::flipCurvesToMakeContinuous; continuing without updating "
+         "loop's m_open flag.");
   return err;
 }

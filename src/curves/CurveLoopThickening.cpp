@@ -4,6 +4,7 @@
 
 #include "basalt/Reports.h"
 #include "basalt/Vectors.h"
+#include "curves/CornerExtension.h"
 #include "curves/CurveLoop.h"
 #include "curves/IntersectCurves.h"
 #include "gensrc/ImplementationId.h"
@@ -65,10 +66,11 @@ bool cutStart(GCurve& curve, double param) {
 
 // Neighbours that are tangent to each other meet already, and may have no crossing.
 bool trimCorner(GCurve& from, GCurve& to, int endNearCorner) {
+  extendToCorner(from, to);
   XYZ ends[2];
   from.getEnd(1, ends[0]);
   to.getEnd(0, ends[1]);
-  if (vecAlmostEqual(ends[0], ends[1])) return true;
+  if (vecDist(ends[0], ends[1]) < CurveLoop::getGapTol()) return true;
   double paramFrom, paramTo;
   return findCrossing(from, to, ends[endNearCorner], &paramFrom, &paramTo) && cutEnd(from, paramFrom) &&
          cutStart(to, paramTo);

@@ -93,9 +93,9 @@ TEST(CurveLoopCleanUpTest, SingleShortCurvesGo) {
     std::vector<double> lengths;
     bool completed;
     std::vector<int> tags;
-  } const cases[] = {{{1, 0.001, 1}, true, {1, 3}},    {{1, 0.001, 0.001, 1}, false, {1, 3, 4}},
-                     {{0.001, 1, 1}, true, {1, 2, 3}}, {{0.001, 1, 0.001}, false, {1, 2, 3}},
-                     {{1, 1, 0.001}, false, {1, 2}},   {{1, 0.001, 1, 0.001, 1}, true, {1, 3, 5}}};
+  } const cases[] = {{{1, 0.001, 1}, true, {1, 3}},  {{1, 0.001, 0.001, 1}, false, {1, 3, 4}},
+                     {{0.001, 1, 1}, true, {2, 3}},  {{0.001, 1, 0.001}, false, {2, 3}},
+                     {{1, 1, 0.001}, false, {1, 2}}, {{1, 0.001, 1, 0.001, 1}, true, {1, 3, 5}}};
   for (auto const& c : cases) {
     std::vector<XYZ> pnts = {XYZ()};
     for (double length : c.lengths) pnts.push_back(pnts.back() + XYZ(length, 0, 0));

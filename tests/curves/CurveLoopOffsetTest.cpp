@@ -6,6 +6,7 @@
 #include "basalt/Reports.h"
 #include "curves/TrimCurvesOptions.h"
 #include "pictor/curves/GArc.h"
+#include "pictor/curves/GHermiteSpline.h"
 
 namespace {
 
@@ -54,6 +55,67 @@ TEST(CurveLoopOffsetTest, WhatVanishesDropsOut) {
   EXPECT_THROW(CurveLoop::createViaOffset(circle, -2, Z_AXIS), InvalidOperationException);
   // Two of the sides end on one line.
   EXPECT_THROW(CurveLoop::createViaOffset(*makeRectangle(10, 6), -3, Z_AXIS), InvalidOperationException);
+}
+
+TEST(CurveLoopOffsetTest, PartsTooNarrowVanish) {
+  // The rest of the room is a rectangle of 12 x 8.
+  auto const makeRoom = [](std::vector<XYZ> pnts) {
+    pnts.insert(pnts.end(), {XYZ(12, pnts.back().y, 0), XYZ(12, 8, 0), XYZ(0, 8, 0), XYZ()});
+    return makePolygon(pnts);
+  };
+  struct {
+    char const* name;
+    Owner<CurveLoop> room;
+    double distance, area;
+  } const cases[] = {
+      {"niche", makeRoom({XYZ(5, 0, 0), XYZ(5, 3, 0), XYZ(6, 3, 0), XYZ(6, 0, 0)}), 0.6, 13.2 * 9.2},
+      {"chimney", makeRoom({XYZ(5, 0, 0), XYZ(5, -1, 0), XYZ(6, -1, 0), XYZ(6, 0, 0)}), -0.6, 10.8 * 6.8},
+      {"niche in a step", makeRoom({XYZ(5, 0, 0), XYZ(5, 3, 0), XYZ(6, 3, 0), XYZ(6, 1, 0)}), 0.6, 13.2 * 9.2 - 7},
+      {"narrow mouth", makeRoom({XYZ(5, 0, 0), XYZ(4, 2, 0), XYZ(8, 2, 0), XYZ(7, 0, 0)}), 2, 16 * 12}};
+  for (auto const& test : cases) {
+    Owner<CurveLoop> const loop = CurveLoop::createViaOffset(*test.room, test.distance, Z_AXIS);
+    expectSoundRing(*loop);
+    EXPECT_NEAR(getSignedArea(*loop), test.area, 1e-9) << test.name;
+  }
+
+  Owner<CurveLoop> const wall = makeChain({XYZ(0, 0, 0), XYZ(5, 0, 0)});
+  double const half[2] = {0, PI};
+  wall->append(new GArc(XYZ(5.5, 0, 0), 0.5, XYZ(-1, 0, 0), XYZ(0, 1, 0), half));
+  wall->append(new GLine(XYZ(6, 0, 0), XYZ(12, 0, 0)));
+  EXPECT_NEAR(CurveLoop::createViaOffset(*wall, 0.6, Z_AXIS)->exactLengthSlowlyComputed(), 12, 1e-9);
+
+  // Two rooms would be left of these.
+  Owner<CurveLoop> const rooms =
+      makePolygon({XYZ(0, 0, 0), XYZ(5, 0, 0), XYZ(5, 2, 0), XYZ(7, 2, 0), XYZ(7, 0, 0), XYZ(12, 0, 0), XYZ(12, 5, 0),
+                   XYZ(7, 5, 0), XYZ(7, 3, 0), XYZ(5, 3, 0), XYZ(5, 5, 0), XYZ(0, 5, 0)});
+  EXPECT_THROW(CurveLoop::createViaOffset(*rooms, -0.6, Z_AXIS), InvalidOperationException);
+}
+
+GHermiteSpline* makeSpline(std::initializer_list<XYZ> pnts) {
+  Arr<double[3]> nodes;
+  for (XYZ const& pnt : pnts) nodes.append(pnt);
+  auto* const spline = new GHermiteSpline(nodes, nullptr, nullptr, false);
+  spline->boundCurve(spline->getParams().front(), spline->getParams().back());
+  return spline;
+}
+
+TEST(CurveLoopOffsetTest, SplinesReachTheirCorners) {
+  // Inside, the first side would also cross the spline where that comes up again.
+  Owner<CurveLoop> const room = makeChain({XYZ(11, 4, 0), XYZ(11, 8, 0), XYZ(0, 8, 0), XYZ(0, 0, 0), XYZ(4, 0, 0)});
+  room->append(makeSpline({XYZ(4, 0, 0), XYZ(5, -1.5, 0), XYZ(7, -2, 0), XYZ(10, 0, 0), XYZ(11, 4, 0)}));
+  room->updateOpenStatus(TessEpsCntrl());
+  for (double distance : {0.05, 0.6, 2.0, -0.05, -0.6, -1.0}) {
+    Owner<CurveLoop> const loop = CurveLoop::createViaOffset(*room, distance, Z_AXIS);
+    expectSoundRing(*loop);
+    ASSERT_EQ(loop->numCurves(), 5) << distance;
+    for (int i = 0; i < 5; ++i) {
+      XYZ middle;
+      loop->getCurves()[i]->evaluate(true, 0.5, middle);
+      double t, dist;
+      room->getCurves()[i]->invertPoint(middle, &t, &dist);
+      EXPECT_NEAR(dist, std::abs(distance), 1e-5) << "side " << i;
+    }
+  }
 }
 
 TEST(CurveLoopTrimmingTest, OptionsServeAnyNumberOfCalls) {
@@ -132,6 +194,15 @@ TEST(CurveLoopThickeningTest, OutlineRunsAroundTheChain) {
   // Straight on: no crossing at the joint, but none is needed.
   Owner<CurveLoop> const straight = makeChain({XYZ(0, 0, 0), XYZ(4, 0, 0), XYZ(10, 0, 0)});
   EXPECT_NEAR(std::abs(getSignedArea(*CurveLoop::createViaThicken(straight.get(), 2, Z_AXIS))), 20, 1e-9);
+
+  // Nor is there one where a line misses the arc that goes on from it by a hair.
+  Owner<CurveLoop> const bent = makeChain({XYZ(0, 0, 0), XYZ(5, 0, 0)});
+  double const quarter[2] = {0, HALF_PI};
+  bent->append(new GArc(XYZ(5, 3 + 1e-6, 0), 3, XYZ(0, -1, 0), XYZ(1, 0, 0), quarter));
+  EXPECT_EQ(CurveLoop::createViaThicken(bent.get(), 1, Z_AXIS)->numCurves(), 6);
+
+  bent->append(makeSpline({XYZ(8, 3, 0), XYZ(9, 5, 0), XYZ(12, 6, 0)}));
+  EXPECT_EQ(CurveLoop::createViaThicken(bent.get(), 1, Z_AXIS)->numCurves(), 8);
 }
 
 TEST(CurveLoopThickeningTest, CapsSidesAndErrors) {
