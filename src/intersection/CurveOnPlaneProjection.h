@@ -22,5 +22,6 @@ Err projectCylindricalHelixToPlane(GCurve const* curve, double const* bounds, Pl
 // The parallel projection onto a plane as a map of space. ERR_SINGULAR for a direction that lies in the plane.
 Err getProjectionOntoPlane(double const* origin, double const* normal, double const* dir, Trf* projection);
 // A line or spline under such a map, over a range of its parameter or whole. A spline that comes out straight becomes a
-// line, any other keeps its kind and its parameter. Null: it shrinks to a point, or is of another kind.
+// line, any other keeps its kind and its parameter, even where all of it falls on one point. Null: a line that does, or a
+// curve of another kind.
 Owner<GCurve> projectLineOrSpline(GCurve const& curve, double const* range, Trf const& projection);
