@@ -29,7 +29,7 @@ Err curveLiesOnSurface(GCurve const* curve, Surface const* surface, TessEpsCntrl
     return ERR_BAD_ARGUMENTS;
   }
 
-  double range[2], uv[2], dist = 0;
+  double range[2], uv[2] = {0, 0}, dist = 0;
   curve->getEndParams(range);
   int count = 0;
   if (curve->getNumTessPnts(TessellationTols(tols), &count)) return ERR_FAILURE;
@@ -37,7 +37,8 @@ Err curveLiesOnSurface(GCurve const* curve, Surface const* surface, TessEpsCntrl
   for (int i = 0; i < count; ++i) {
     double pnt[3];
     curve->evaluate(false, std::lerp(range[0], range[1], double(i) / (count - 1)), pnt);
-    Err projected = i == 0 ? ERR_FAILURE : surface->projectPntToSurfwGuess(pnt, uv, &dist, uv);
+    UV const guess = uv;
+    Err projected = i == 0 ? ERR_FAILURE : surface->projectPntToSurfwGuess(pnt, uv, &dist, guess);
     if (projected && projected != ERR_SINGULAR) {
       if (i > 0) A_WARN(5, "projectPntToSurfwGuess; resorting to slower projectPntToSurf.");
       projected = surface->projectPntToSurf(pnt, uv, &dist);

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "basalt/Reports.h"
+#include "basalt/Vectors.h"
 #include "intersection/SurfaceCurveContacts.h"
 #include "intersection/SurfaceCurveHits.h"
 #include "intersection/SurfaceCurveWorkers.h"
@@ -65,6 +66,9 @@ CompareSetResult intersectSurfWithCurveGeneric(Surface const* surface, GCurve co
   }
   SurfaceCurveHits hits(*surface, *curve, bounded, normalized, uvs, params, pnts);
   *err = ERR_FAILURE;
+  XYZ deriv;
+  curve->evaluate(true, 0.5, nullptr, deriv);
+  if (vecIsNull(deriv)) A_WARN(5, "Singular curve.");
   double range[2], bounds[2] = {0, 0};
   curve->getEndParams(bounds);
   if (bounded)

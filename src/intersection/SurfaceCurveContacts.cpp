@@ -36,20 +36,20 @@ class ContactSearch {
 
   CompareSetResult run(double const* range) {
     followCurve(range);
-    if (m_hasFailed) {
-      A_WARN(5, "projectPntToSurf failed in intSurfWithComplexCurve.");
-      return CSR_FAILURE;
-    }
     bool hasOverlap = false;
     for (int first = 0, last; first < m_path.size(); first = last + 1) {
       last = first;
       if (!isNear(m_path[first])) continue;
       while (last + 1 < m_path.size() && m_path[last + 1].isLinked && isNear(m_path[last + 1])) ++last;
-      if (m_path[first].t == range[0] && m_path[last].t == range[1]) return CSR_WHOLE_A;
-      if (isOverlap(first, last, range))
+      if (m_path[first].t == range[0] && m_path[last].t == range[1] && !m_hasFailed) return CSR_WHOLE_A;
+      if (isOverlap(first, last))
         hasOverlap = true;
       else
         addContacts(first, last);
+    }
+    if (m_hasFailed) {
+      A_WARN(5, "projectPntToSurf failed in intSurfWithComplexCurve.");
+      return CSR_FAILURE;
     }
     return hasOverlap ? CSR_OVERLAP : m_contacts->empty() ? CSR_DISJOINT : CSR_POINTS;
   }
@@ -108,7 +108,7 @@ class ContactSearch {
     }
     measure(&start);
     measure(&end);
-    double const doubt = measureDoubt(start, middle, end);
+    double const doubt = m_gap.isApexWithin(middle.pnt, reach) ? UNSET_DOUBLE : measureDoubt(start, middle, end);
     searchHalf(start, middle, reach, slack, doubt);
     searchHalf(middle, end, reach, slack, doubt);
   }
@@ -139,7 +139,8 @@ class ContactSearch {
     if (isAbove || isBelow) return;
     bool const rises = isEach([&](int i) { return hull[i + 1] - hull[i] > margin; });
     bool const falls = isEach([&](int i) { return hull[i] - hull[i + 1] > margin; });
-    if (rises || falls || doubt <= m_tol || reach <= 0.1 * m_tol)
+    bool const isSmooth = doubt <= std::min(m_tol, reach / 20);
+    if (rises || falls || isSmooth || reach <= 0.1 * m_tol)
       follow(a, b);
     else
       searchPiece(a, b, slack / 4);
@@ -167,7 +168,9 @@ class ContactSearch {
     for (int i = 0; i < 3; ++i) {
       double const next = turn.t - turn.getSlope() / curvature;
       if (!(next > a.t && next < b.t)) break;
-      turn = measuredPlaceAt(next);
+      Place const place = measuredPlaceAt(next);
+      if (std::abs(place.getSlope()) >= std::abs(turn.getSlope())) break;
+      turn = place;
     }
     return turn;
   }
@@ -197,21 +200,30 @@ class ContactSearch {
 
   bool isNear(Place const& place) const { return std::abs(place.gap.size) <= m_tol; }
 
-  // A curve that only touches the surface leaves it slowly, measured by how long it stays within the tolerance: at most with
-  // the fourth power of the way. One that lay on it does so faster.
-  bool isOverlap(int first, int last, double const* range) {
+  // While a curve that crosses or touches the surface is within the tolerance, it is farther off than half of that for at
+  // least a tenth of the way. One that lies on the surface is not.
+  bool isOverlap(int first, int last) {
     double length = 0;
     for (int i = first; i < last; ++i) length += vecDist(m_path[i].pnt, m_path[i + 1].pnt);
     if (length <= std::sqrt(m_tol)) return false;
-    double const span = m_path[last].t - m_path[first].t;
-    auto const leavesFast = [&](Place const& from, double step) {
-      Place const beyond = measuredPlaceAt(std::clamp(from.t + step, range[0], range[1]));
-      double const way = vecDist(from.pnt, beyond.pnt);
-      return std::abs(beyond.gap.size) > 2 * m_tol * std::pow(1 + 2 * way / length, 4);
-    };
-    // Two looks, since the curve may be on its way back to the surface.
-    return leavesFast(m_path[first], -span) || leavesFast(m_path[last], span) || leavesFast(m_path[first], -span / 2) ||
-           leavesFast(m_path[last], span / 2);
+    double const start = m_path[first].isLinked ? findExit(m_path[first], m_path[first - 1]) : m_path[first].t;
+    double const end = last + 1 < m_path.size() && m_path[last + 1].isLinked ? findExit(m_path[last], m_path[last + 1])
+                                                                             : m_path[last].t;
+    constexpr int NUM_LOOKS = 40;
+    int numOff = 0;
+    for (int i = 0; i < NUM_LOOKS; ++i)
+      numOff += std::abs(measuredPlaceAt(std::lerp(start, end, (i + 0.5) / NUM_LOOKS)).gap.size) > m_tol / 2;
+    return numOff <= NUM_LOOKS / 20;
+  }
+
+  // The parameter at which the curve leaves the tolerance.
+  double findExit(Place const& near, Place const& off) {
+    double inside = near.t, outside = off.t;
+    for (int i = 0; i < 10; ++i) {
+      double const middle = (inside + outside) / 2;
+      (isNear(measuredPlaceAt(middle)) ? inside : outside) = middle;
+    }
+    return inside;
   }
 
   // Along a stretch within the tolerance the curve meets the surface, once or more often, or passes nearest to it.
@@ -226,7 +238,7 @@ class ContactSearch {
       int end = i;
       for (int k = i + 1; k <= last && vecDist(m_path[i].pnt, m_path[k].pnt) <= std::sqrt(m_tol); ++k)
         if (meets(k)) end = k;
-      addContact(end == i ? m_path[i] : measuredPlaceAt((m_path[i].t + m_path[end].t) / 2));
+      addContact(m_path[(i + end) / 2]);
       i = end;
     }
   }

@@ -49,6 +49,29 @@ SurfaceGap::SurfaceGap(Surface const& surface) : m_surface(surface) {
       m_kind = revolved.getTorusAttributes(&m_start.x, &m_radius, &m_start.z) ? Kind::profile : Kind::roundProfile;
     }
   }
+  findApexes();
+}
+
+// Where the profile meets the axis, unless it is sure to do so at a right angle.
+void SurfaceGap::findApexes() {
+  if (m_kind == Kind::straightProfile && std::abs(m_dir.x) > DOUBLE_EPS && std::abs(m_dir.z) > DOUBLE_EPS)
+    m_apexes.append(m_start.z - m_start.x * m_dir.z / m_dir.x);
+  if (m_kind == Kind::roundProfile && std::abs(m_start.x) > DOUBLE_EPS && std::abs(m_start.x) < m_radius) {
+    double const half = std::sqrt(m_radius * m_radius - m_start.x * m_start.x);
+    m_apexes = {m_start.z - half, m_start.z + half};
+  }
+  if (m_kind != Kind::profile || !m_profile) return;
+  for (int const end : {0, 1}) {
+    XYZ pnt;
+    m_profile->getEnd(end, pnt);
+    if (pnt.x <= DOUBLE_EPS) m_apexes.append(pnt.z);
+  }
+}
+
+bool SurfaceGap::isApexWithin(XYZ const& pnt, double reach) const {
+  for (int i = 0; i < m_apexes.size(); ++i)
+    if (vecDist(pnt, m_origin + m_axis * m_apexes[i]) <= reach) return true;
+  return false;
 }
 
 Err SurfaceGap::measure(XYZ const& pnt, Gap* gap) const {
@@ -84,8 +107,7 @@ SurfaceGap::ProfileGap SurfaceGap::measureFromEnd(ProfilePnt const& pnt, Profile
 SurfaceGap::ProfileGap SurfaceGap::measureFromLine(ProfilePnt const& pnt) const {
   ProfilePnt const way = {m_dir.z, -m_dir.x}, fromStart = {pnt.x - m_start.x, pnt.z - m_start.z};
   double const along = fromStart.x * m_dir.x + fromStart.z * m_dir.z;
-  if (m_start.x + along * m_dir.x < 0 && m_dir.x != 0)
-    return measureFromEnd(pnt, {0, m_start.z - m_start.x * m_dir.z / m_dir.x});
+  if (m_start.x + along * m_dir.x < 0 && m_apexes.size() > 0) return measureFromEnd(pnt, {0, m_apexes[0]});
   return {fromStart.x * way.x + fromStart.z * way.z, way, false};
 }
 
@@ -94,10 +116,9 @@ SurfaceGap::ProfileGap SurfaceGap::measureFromCircle(ProfilePnt const& pnt) cons
   double const dist = std::hypot(fromCentre.x, fromCentre.z);
   if (!(dist > 0)) return {-m_radius, {1, 0}, false};
   ProfilePnt const way = {fromCentre.x / dist, fromCentre.z / dist};
-  if (m_start.x + m_radius * way.x >= 0) return {dist - m_radius, way, false};
-  // Beyond the axis the circle doesn't count; it ends in two poles.
-  double const poleHeight = std::sqrt(std::max(0.0, m_radius * m_radius - m_start.x * m_start.x));
-  return measureFromEnd(pnt, {0, m_start.z + std::copysign(poleHeight, fromCentre.z)});
+  if (m_start.x + m_radius * way.x >= 0 || m_apexes.size() == 0) return {dist - m_radius, way, false};
+  // Beyond the axis the circle doesn't count; it ends in two apexes.
+  return measureFromEnd(pnt, {0, m_apexes[fromCentre.z > 0]});
 }
 
 Err SurfaceGap::measureFromProfile(ProfilePnt const& pnt, ProfileGap* gap) const {

@@ -1,6 +1,7 @@
 // Distances of points from a surface, with the way along which they grow.
 #pragma once
 
+#include "basalt/Containers.h"
 #include "basalt/Geometry.h"
 
 class GCurve;
@@ -19,6 +20,9 @@ class SurfaceGap {
   };
   Err measure(XYZ const& pnt, Gap* gap) const;
 
+  // Whether the surface has a point without tangent plane so near.
+  bool isApexWithin(XYZ const& pnt, double reach) const;
+
  private:
   enum class Kind { plane, straightProfile, roundProfile, profile, other };
 
@@ -31,6 +35,7 @@ class SurfaceGap {
     ProfilePnt way;
     bool atBorder;
   };
+  void findApexes();
   ProfileGap measureFromLine(ProfilePnt const& pnt) const;
   ProfileGap measureFromCircle(ProfilePnt const& pnt) const;
   Err measureFromProfile(ProfilePnt const& pnt, ProfileGap* gap) const;
@@ -43,4 +48,5 @@ class SurfaceGap {
   ProfilePnt m_start, m_dir;  // a straight profile; m_start is also the centre of a round one
   double m_radius = 0;
   GCurve const* m_profile = nullptr;
+  BoundedArr<double, 2> m_apexes;  // heights on the axis
 };

@@ -18,6 +18,9 @@ class RuledSurf : public Surface {
     RuledSurfSingular = 4
   };
 
+  // Each profile is a curve or, where that is null, a point. Copies the curves.
+  RuledSurf(GCurve const* curve0, double const* point0, GCurve const* curve1, double const* point1);
+
   RuledSurfGeomType getGeomType() const;
   GCurve const* getProfileCurve(int index) const;  // null: that profile is a point
   Err getProfilePoint(int index, double* pnt) const;
@@ -33,6 +36,20 @@ class RuledSurf : public Surface {
   Err intersectWithPlane(Plane const* plane, OwnerArr<GCurve>* curves, bool analyticOnly) const;
   CompareSetResult intWithLine(GLine const* line, bool withinBounds, bool normalized, Arr<double[2]>* uvs,
                                Arr<double>* params, Arr<double[3]>* pnts) const;
+
+  Surface* copyVirtual(bool copyEnvelope) const override;
+  Surface* copyVirtual() const override;
+  void evaluate(double const* uv, double* P, double (*D1)[3] = nullptr, double (*D2)[2][3] = nullptr,
+                double* N = nullptr) const override;
+  bool isParamCyclic(int index, double* period = nullptr) const override;
+  Err findSingularities(bool* found, Arr<UV>* pnts = nullptr, bool includeExtension = false) const override;
+  Err transformWithHints(Trf const& trf, bool conformal, bool mirrors, double scale, TrfUV* trfUV) override;
+  Err getIsoLineDerivBound(int fixedIndex, double value, int order, double* bound) const override;
+  Err getMeshStep(double tolerance, double maxAngle, bool useTessGrid, bool flag, double* steps,
+                  bool* straight = nullptr) const override;
+
+ protected:
+  Err projectPntToSurf_(double const* pnt, double* uv, double* dist) const override;
 };
 
 // What a bounded curve sweeps between two signed distances along a direction: the simplest surface that holds it.

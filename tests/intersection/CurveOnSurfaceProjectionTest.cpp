@@ -70,6 +70,37 @@ TEST_P(ProjectedCurveDirectionTest, MatchesDifferencesOfProjectedPoints) {
   }
 }
 
+TEST_P(ProjectedCurveDirectionTest, CurvesFallOntoTheNearSideAlongADirection) {
+  Owner<Surface> const surface = GetParam().make();
+  if (surface->surfaceType() == SURF_TYPE_CYLSURF) GTEST_SKIP() << "needs the intersection with a swept surface";
+  double const *lo = GetParam().lo, *hi = GetParam().hi;
+  auto const at = [&](double s, double t) { return UV(std::lerp(lo[0], hi[0], s), std::lerp(lo[1], hi[1], t)); };
+  XYZ normal;
+  surface->evaluate(at(0.42, 0.5), nullptr, nullptr, nullptr, normal);
+  Arr<XYZ> pnts;
+  for (int i = 0; i < 4; ++i) {
+    XYZ pnt;
+    surface->evaluate(at(0.35 + 0.05 * i, 0.4 + 0.06 * i), pnt);
+    pnts.append(pnt + normal * (0.5 + 0.1 * i));
+  }
+  GHermiteSpline const curve(pnts, nullptr, nullptr, false);
+  XYZ const dir = normal + getOrientedOrthoVecFrom(normal) * 0.2;
+  double range[2];
+  curve.getGeomParamRange(range);
+  Arr<double[2]> uvs;
+  Arr<double> params;
+  ASSERT_EQ(surface->projectCurve(&curve, range, dir, TessEpsCntrl(), &uvs, &params), ERR_SUCCESS);
+  EXPECT_EQ(params.front(), range[0]);
+  EXPECT_EQ(params.back(), range[1]);
+  for (int i = 0; i < uvs.size(); ++i) {
+    XYZ pnt, onSurface;
+    curve.evaluate(false, params[i], pnt);
+    surface->evaluate(uvs[i], onSurface);
+    EXPECT_LT(linePntDist(onSurface, pnt, dir), 1e-8);
+    EXPECT_LT(vecDist(onSurface, pnt), 1.5);
+  }
+}
+
 INSTANTIATE_TEST_SUITE_P(All, ProjectedCurveDirectionTest, testing::ValuesIn(getSurfaceKinds()),
                          [](auto const& info) { return info.param.name; });
 

@@ -168,18 +168,20 @@ TEST(SurfaceCurveSearchTest, MeetsApexAndPole) {
   struct {
     char const* name;
     Surface const& surface;
-    GHermiteSpline curve;
+    Owner<GCurve> curve;
     XYZ pnt;
   } const cases[] = {
-      {"from below into the cone", cone, makeSpline({XYZ(0, 0.1, -2), ORIGIN, XYZ(0, 0, 3)}), ORIGIN},
-      {"from below and back", cone, makeSpline({XYZ(-1, 0, -2), ORIGIN, XYZ(1, 0, -2)}), ORIGIN},
-      {"past the apex", cone, makeSpline({XYZ(-1, 0, 0), ORIGIN, XYZ(1, 0.1, 0)}), ORIGIN},
-      {"through the pole", *sphere, makeSpline({XYZ(0, 0, 5), pole, XYZ(0.5, 0, 2)}), pole},
-      {"along the pole", *sphere, makeSpline({XYZ(-1, 0, 3), pole, XYZ(1, 0, 3)}), pole},
+      {"line through the apex", cone, GLine(XYZ(0.3, 0.2, -0.9), XYZ(-0.6, -0.4, 1.8)).GCurve::copy(), ORIGIN},
+      {"line past the apex", cone, GLine(XYZ(-1, 0.3, -0.1), XYZ(2, -0.6, 0.2)).GCurve::copy(), ORIGIN},
+      {"from below into the cone", cone, makeSpline({XYZ(0, 0.1, -2), ORIGIN, XYZ(0, 0, 3)}).GCurve::copy(), ORIGIN},
+      {"from below and back", cone, makeSpline({XYZ(-1, 0, -2), ORIGIN, XYZ(1, 0, -2)}).GCurve::copy(), ORIGIN},
+      {"past the apex", cone, makeSpline({XYZ(-1, 0, 0), ORIGIN, XYZ(1, 0.1, 0)}).GCurve::copy(), ORIGIN},
+      {"through the pole", *sphere, makeSpline({XYZ(0, 0, 5), pole, XYZ(0.5, 0, 2)}).GCurve::copy(), pole},
+      {"along the pole", *sphere, makeSpline({XYZ(-1, 0, 3), pole, XYZ(1, 0, 3)}).GCurve::copy(), pole},
   };
   for (auto const& c : cases) {
     SCOPED_TRACE(c.name);
-    Hits const hits(c.surface, c.curve, true);
+    Hits const hits(c.surface, *c.curve, true);
     ASSERT_EQ(hits.pnts.size(), 1);
     EXPECT_LT(vecDist(hits.pnts[0], c.pnt), TOL);
   }
@@ -195,37 +197,46 @@ TEST(SurfaceCurveSearchTest, LineOnStraightPartOfProfile) {
 }
 
 TEST(SurfaceCurveSearchTest, ToleranceAndBounds) {
-  Plane const ground(Z, ORIGIN);
+  GHermiteSpline crossesLater = makeSpline({XYZ(0, 0, 2), XYZ(1, 0, 1), XYZ(2, 1, -1)});
+  crossesLater.boundCurve(0, 1.5);
+  GHermiteSpline takesOff = makeSpline({XYZ(0, 0, 0), XYZ(1, 0, 0), XYZ(2, 1, 0), XYZ(3, 1, 0), XYZ(4, 1, 2)});
+  for (int i = 0; i < 4; ++i) takesOff.getTangentsFW()[i][2] = 0;
+  // Comes in at so small an angle that it is long within the tolerance, and leaves at once.
+  Arr<WPoint> corners;
+  for (WPoint const& pnt : {WPoint{0, 0, 0.002, 1}, WPoint{1, 0, 0, 1}, WPoint{1, 0, 1, 1}}) corners.append(pnt);
+  Arr<double> knots;
+  for (double const knot : {0, 0, 1, 2, 2}) knots.append(knot);
+  GNurbSpline skims(1, true, false, corners, knots);
+  skims.boundCurve(0, 2);
+
   struct {
     char const* name;
-    GHermiteSpline curve;
+    Owner<GCurve> curve;
     CompareSetResult result;
     Err err;
     int numWithin, numExtended;
-  } cases[] = {
-      {"passes within the tolerance", makeSpline({XYZ(0, 0, 1), XYZ(1, 0, TOL / 2), XYZ(2, 0, 1)}), CSR_POINTS,
+  } const cases[] = {
+      {"within the tolerance", makeSpline({XYZ(0, 0, 1), XYZ(1, 0, TOL / 2), XYZ(2, 0, 1)}).GCurve::copy(), CSR_POINTS,
        ERR_SUCCESS, 1, 1},
-      {"passes outside", makeSpline({XYZ(0, 0, 1), XYZ(1, 0, 2 * TOL), XYZ(2, 0, 1)}), CSR_DISJOINT, ERR_SUCCESS, 0, 0},
-      {"ends on it", makeSpline({XYZ(0, 0, 2), XYZ(1, 0, 1), XYZ(2, 1, 0)}), CSR_POINTS, ERR_SUCCESS, 1, 1},
-      {"crosses beyond its end", makeSpline({XYZ(0, 0, 2), XYZ(1, 0, 1), XYZ(2, 1, -1)}), CSR_DISJOINT, ERR_SUCCESS, 0,
+      {"outside", makeSpline({XYZ(0, 0, 1), XYZ(1, 0, 2 * TOL), XYZ(2, 0, 1)}).GCurve::copy(), CSR_DISJOINT,
+       ERR_SUCCESS, 0, 0},
+      {"ends on it", makeSpline({XYZ(0, 0, 2), XYZ(1, 0, 1), XYZ(2, 1, 0)}).GCurve::copy(), CSR_POINTS, ERR_SUCCESS, 1,
        1},
-      {"lies on it for a while", makeSpline({XYZ(0, 0, 0), XYZ(1, 0, 0), XYZ(2, 1, 0), XYZ(3, 1, 0), XYZ(4, 1, 2)}),
-       CSR_FAILURE, ERR_ON_BOUNDARY, 0, 0},
+      {"crosses beyond its end", crossesLater.GCurve::copy(), CSR_DISJOINT, ERR_SUCCESS, 0, 1},
+      {"skims", skims.GCurve::copy(), CSR_POINTS, ERR_SUCCESS, 1, 1},
+      {"lies on it for a while", takesOff.GCurve::copy(), CSR_FAILURE, ERR_ON_BOUNDARY, 0, 0},
   };
-  cases[3].curve.boundCurve(0, 1.5);
-  Arr<double[3]>& tangents = cases[4].curve.getTangentsFW();
-  for (int i = 0; i < 4; ++i) tangents[i][2] = 0;
+  Plane const ground(Z, ORIGIN);
   for (auto const& c : cases) {
     SCOPED_TRACE(c.name);
-    Hits const within(ground, c.curve, true), extended(ground, c.curve, false);
+    Hits const within(ground, *c.curve, true), extended(ground, *c.curve, false);
     EXPECT_EQ(within.result, c.result);
     EXPECT_EQ(within.err, c.err);
     EXPECT_EQ(within.pnts.size(), c.numWithin);
     EXPECT_EQ(extended.pnts.size(), c.numExtended);
   }
-  GArc const circle(ORIGIN, X, Z, 1);
   DbgReportCapture const reports;
-  EXPECT_EQ(Hits(*getKinds().back().make(), circle, false, true).err, ERR_BAD_ARGUMENTS);
+  EXPECT_EQ(Hits(*getKinds().back().make(), GArc(ORIGIN, X, Z, 1), false, true).err, ERR_BAD_ARGUMENTS);
 }
 
 }
