@@ -19,8 +19,8 @@ class AffineSpan {
   Err isVecOrthogonalOrTangentToSpan(double const v[3], bool* orthogonal, bool* tangent = nullptr) const;
 };
 
-// Widens `combined` until it holds `other` too. A direction counts when it leaves the span by more than eps per unit
-// length.
+// Widens `combined` until it holds `other` too. A direction of `other` counts when it leaves the span by more than eps per
+// unit length, the way to its origin when that lies farther than eps outside.
 Err combineAffineSpans(double eps, AffineSpan* combined, AffineSpan const& other);
 Err projectPointToAffineSpan(double const p[3], AffineSpan const& span, double* dist);
 // True when the dimension rises.

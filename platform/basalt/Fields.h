@@ -46,12 +46,20 @@ concept HasRuntimeClass = requires {
   T::s_GetARunTimeClass();
 };
 
+// A class that only inherits its registration would be stored as its base, without its own members.
+template <class T>
+ARuntimeClass const* ownClass() {
+  if constexpr (requires { typename T::Registered_; })
+    static_assert(std::is_same_v<typename T::Registered_, std::remove_const_t<T>>, "register the class of this member");
+  return T::s_GetARunTimeClass();
+}
+
 template <class T>
 ARuntimeClass const* classOf(T const* target) {
   if constexpr (std::is_base_of_v<AObject, T>)
     return target ? target->getRuntimeClass() : nullptr;
   else
-    return T::s_GetARunTimeClass();
+    return ownClass<T>();
 }
 
 template <class T>
@@ -86,7 +94,7 @@ struct Field {
   static constexpr bool IS_NUMERIC = Numeric<T>::IS;
   static ARuntimeClass const* dataClass() {
     if constexpr (TYPE.m_data == ADT_OBJECT)
-      return T::s_GetARunTimeClass();
+      return ownClass<T>();
     else
       return nullptr;
   }
@@ -96,7 +104,7 @@ struct Field {
     else if constexpr (TYPE.m_data == ADT_STRING)
       io.text(value);
     else
-      io.object(&value, T::s_GetARunTimeClass());
+      io.object(&value, ownClass<T>());
   }
 };
 
@@ -105,7 +113,7 @@ struct Field<T*> {
   static constexpr FieldType TYPE{ADT_OBJECT, APT_PLAIN, ACT_SINGLE};
   static constexpr int COUNT = 1;
   static constexpr bool IS_NUMERIC = false;
-  static ARuntimeClass const* dataClass() { return T::s_GetARunTimeClass(); }
+  static ARuntimeClass const* dataClass() { return ownClass<T>(); }
   static void visit(FieldIo& io, T*& pointer) {
     void* old = const_cast<std::remove_const_t<T>*>(pointer);
     void* now = io.plain(old, dataClass());
@@ -128,7 +136,7 @@ struct Field<Owner<T>> {
   static constexpr FieldType TYPE{ADT_OBJECT, APT_OWNED, ACT_SINGLE};
   static constexpr int COUNT = 1;
   static constexpr bool IS_NUMERIC = false;
-  static ARuntimeClass const* dataClass() { return T::s_GetARunTimeClass(); }
+  static ARuntimeClass const* dataClass() { return ownClass<T>(); }
   static void visit(FieldIo& io, Owner<T>& owner) {
     void* old = const_cast<std::remove_const_t<T>*>(owner.get());
     void* now = io.owned(old, classOf(owner.get()));
@@ -207,9 +215,10 @@ struct Field<BoundedArr<T, N>> : CollectionField<T, ACT_ARRAY> {
   }
 };
 
-template <class V, class C>
-struct Field<std::map<int, V, C>> : CollectionField<V, ACT_MAP> {
-  static void visit(FieldIo& io, std::map<int, V, C>& values) {
+// Stored in ascending order of the keys, which a file is checked for.
+template <class V>
+struct Field<std::map<int, V>> : CollectionField<V, ACT_MAP> {
+  static void visit(FieldIo& io, std::map<int, V>& values) {
     size_t count = io.collection(values.size(), sizeof(std::pair<int const, V>));
     if (!io.m_loads) {
       for (auto& [key, value] : values) {

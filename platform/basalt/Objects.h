@@ -150,8 +150,7 @@ struct ARuntimeClassInit {
   explicit ARuntimeClassInit(ARuntimeClass::Getter getter) { getter(); }
 };
 
-// Reports a table that can't work: a field named twice, an embedded class without a table of its own, a base that
-// doesn't come first.
+// Reports a table that can't work: a field named twice, a base that doesn't come first.
 struct ARuntimeClassMemberInit {
   ARuntimeClassMemberInit(ARuntimeClass::Getter getter, ptrdiff_t baseOffset);
 };
@@ -196,6 +195,7 @@ struct AClassFactory {
 
 #define A_RUNTIME_STATICS_(X)                                                          \
  public:                                                                               \
+  using Registered_ = X;                                                               \
   static ARuntimeClass const* s_GetARunTimeClass();                                    \
   static void* createObject();                                                         \
   static void destroyObject(void* object);                                             \

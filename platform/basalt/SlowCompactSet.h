@@ -212,8 +212,8 @@ auto SlowCompactSet<T, C>::Body::splitBlock(Place at) -> Place {
   Arr<T> upper;
   upper.reserve(BLOCK_SIZE);
   for (int i = HALF; i < BLOCK_SIZE; ++i) upper.append(m_blocks[at.m_block][i]);
+  m_blocks.insert(at.m_block + 1, std::move(upper));  // first: without memory for it, all stays as it was
   m_blocks[at.m_block].removeRange(HALF, HALF);
-  m_blocks.insert(at.m_block + 1, std::move(upper));
 
   auto const follow = [block = at.m_block](Place& place) {
     if (place.m_block > block)
