@@ -141,13 +141,15 @@ struct SlowCompactSet<T, C>::Body {
 
 template <class T, class C>
 auto SlowCompactSet<T, C>::lowerPlace(T const& x) const -> Place {
-  if (!m_body) return {};
+  if (empty()) return {};
+  // The last block that starts before x, or else the first one. Most sets have no other, and nothing is compared.
   Arr<Arr<T>> const& blocks = m_body->m_blocks;
-  auto const endsBefore = [&x](Arr<T> const& block) { return C()(block.back(), x); };
-  auto const block = std::partition_point(blocks.begin(), blocks.end(), endsBefore);
-  if (block == blocks.end()) return getEnd();
+  auto const startsBefore = [&x](Arr<T> const& block) { return C()(*block.begin(), x); };
+  auto const block = std::partition_point(blocks.begin() + 1, blocks.end(), startsBefore) - 1;
   auto const item = std::lower_bound(block->begin(), block->end(), x, C());
-  return {static_cast<int>(block - blocks.begin()), static_cast<int>(item - block->begin())};
+  Place at{static_cast<int>(block - blocks.begin()), static_cast<int>(item - block->begin())};
+  m_body->leaveBlockEnd(at);
+  return at;
 }
 
 template <class T, class C>

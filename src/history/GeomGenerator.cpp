@@ -13,7 +13,8 @@
 
 static char const A_SOURCE[] = "GeomGenerator";
 
-constexpr int FULL_TABLE = 48000;  // no sound step makes so many elements
+constexpr int FULL_TABLE = 48000;         // no sound step makes so many elements
+constexpr int MAX_MISSING_IDS = 1 << 24;  // a history that names more than the table has is damaged
 
 bool GeomGenerator::getParentNodes(CurveHist const&, Arr<ElementIdIntPair>&) const { return false; }
 bool GeomGenerator::getParentNodes(EdgeHist const&, Arr<ElementIdIntPair>&) const { return false; }
@@ -45,8 +46,9 @@ int GeomGenerator::updateFor(GNode* node, typename Entry::Hist const& hist) {
   Entry const* const known = getTable<Entry>().find(Entry(-1, hist));
   int tag = known ? known->getId() : -1;
   if (!geomTable) return tag;
+  bringBackNamedIds(*geomTable);
   if (known) {
-    geomTable->updateGNodeRecord(this, tag, node);
+    geomTable->updateGNodeRecord(this, tag, node ? node : geomTable->getGNodeNonConst(tag));
   } else {
     tag = geomTable->newEntry(node, m_id);
     insert(Entry(tag, hist));
@@ -67,20 +69,42 @@ int GeomGenerator::updateForPolyMesh(GPolyMesh* mesh, CurveHist const& hist) {
   return updateFor<CurveHistEntry>(mesh, hist);
 }
 
+// A table that was cut back must not give the tags of known elements to new ones.
+void GeomGenerator::bringBackNamedIds(GeomTable& geomTable) {
+  if (!m_highestTag) m_highestTag = findHighestTag();
+  int64_t const missing = static_cast<int64_t>(*m_highestTag) - geomTable.getMaxId();
+  if (missing <= 0 || missing > MAX_MISSING_IDS) return;
+  A_WARN(8, "Tag not in GeomTable");
+  geomTable.reserveId(static_cast<int>(missing), true);
+}
+
+int GeomGenerator::findHighestTag() const {
+  int highest = -1;
+  auto const visit = [&highest](auto it) {
+    for (; !it.isDone(); ++it) highest = std::max(highest, it.getId());
+  };
+  visit(FaceHistTableIter(*this));
+  visit(EdgeHistTableIter(*this));
+  visit(CurveHistTableIter(*this));
+  return highest;
+}
+
 // Recording keys
 
-bool GeomGenerator::insert(FaceHistEntry const& entry, FaceHistEntry const** present) {
-  return m_faceHistTable.insert(entry, present);
-}
-bool GeomGenerator::insert(CurveHistEntry const& entry, CurveHistEntry const** present) {
-  return m_curveHistTableSet.insert(entry, present);
-}
-bool GeomGenerator::insert(EdgeHistEntry const& entry, EdgeHistEntry const** present) {
-  bool const isMirrored = canUseEdgeByTagLookup();  // asked first: then an empty table counts as complete
-  if (!m_edgeHistTable.insert(entry, present)) return false;
-  if (isMirrored) m_edgeHistTableReverse.insert(entry);
+template <class Entry>
+bool GeomGenerator::insert(Entry const& entry, Entry const** present) {
+  constexpr bool IS_EDGE = std::is_same_v<Entry, EdgeHistEntry>;
+  bool const isMirrored = IS_EDGE && canUseEdgeByTagLookup();  // asked first: then an empty table counts as complete
+  if (!getTable<Entry>().insert(entry, present)) return false;
+  if constexpr (IS_EDGE) {
+    if (isMirrored) m_edgeHistTableReverse.insert(entry);
+  }
+  if (m_highestTag) m_highestTag = std::max(*m_highestTag, entry.getId());
   return true;
 }
+template bool GeomGenerator::insert(FaceHistEntry const&, FaceHistEntry const**);
+template bool GeomGenerator::insert(EdgeHistEntry const&, EdgeHistEntry const**);
+template bool GeomGenerator::insert(CurveHistEntry const&, CurveHistEntry const**);
 
 template <class Entry>
 void GeomGenerator::append(int tag, typename Entry::Hist const& hist) {

@@ -1,7 +1,9 @@
 // The history of a geometry step.
 #pragma once
 
+#include <optional>
 #include <tuple>
+#include <utility>
 
 #include "basalt/Codes.h"
 #include "basalt/Containers.h"
@@ -56,8 +58,10 @@ class GeomGenerator : public AObject {
   virtual void onDegenerateEdgesDetected() {}
 
  public:
-  // --- Tags. -1 without a table.
+  // --- Tags
 
+  // The tag of the key, which now leads to the node. Without a node a known key keeps the one that it has. A new key gets
+  // -1 when there is no geometry table.
   int updateForFace(GFace* face, FaceHist const& hist);
   int updateForEdge(GEdge* edge, EdgeHist const& hist);
   int updateForCurve(GCurve* curve, CurveHist const& hist);
@@ -165,6 +169,10 @@ class GeomGenerator : public AObject {
     return std::get<crs::SlowCompactSet<Entry> const&>(std::tie(m_faceHistTable, m_edgeHistTable, m_curveHistTableSet));
   }
   template <class Entry>
+  crs::SlowCompactSet<Entry>& getTable() {
+    return const_cast<crs::SlowCompactSet<Entry>&>(std::as_const(*this).template getTable<Entry>());
+  }
+  template <class Entry>
   int updateFor(GNode* node, typename Entry::Hist const& hist);
   template <class Entry>
   void append(int tag, typename Entry::Hist const& hist);
@@ -172,9 +180,11 @@ class GeomGenerator : public AObject {
   int getId(typename Entry::Hist const& hist) const;
 
   // Into the table, and for edges into both. An entry with the same key stays and is handed out.
-  bool insert(FaceHistEntry const& entry, FaceHistEntry const** present = nullptr);
-  bool insert(EdgeHistEntry const& entry, EdgeHistEntry const** present = nullptr);
-  bool insert(CurveHistEntry const& entry, CurveHistEntry const** present = nullptr);
+  template <class Entry>
+  bool insert(Entry const& entry, Entry const** present = nullptr);
+
+  void bringBackNamedIds(GeomTable& geomTable);
+  int findHighestTag() const;
 
   crs::SlowCompactSet<FaceHistEntry> m_faceHistTable;
   crs::SlowCompactSet<CurveHistEntry> m_curveHistTableSet;
@@ -182,4 +192,5 @@ class GeomGenerator : public AObject {
   crs::SlowCompactSet<EdgeHistEntry, EdgeHistEntryReverseComparator> m_edgeHistTableReverse;  // empty if not used
   int m_id = -1;
   unsigned m_version = 0;
+  std::optional<int> m_highestTag;  // of all three tables, or a higher one; unset after a table came in as a whole
 };

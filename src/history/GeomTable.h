@@ -29,7 +29,8 @@ class GeomTable {
   // -1 outside the table, -2 for an id whose block was dropped.
   int getGeomGeneratorId(int id) const;
 
-  // Appends ids without a node; the answer is the last of them. Bulk reservations skip the check that most ids are in use.
+  // Appends ids without a node; the answer is the last of them. Bulk reservations skip the check that a third of all ids
+  // is in use.
   int reserveId(int count, bool skipUsageCheck = false);
   // Points an id to another node and gives it to the generator, if there is one.
   void updateGNodeRecord(GeomGenerator const* generator, int id, GNode* node);
@@ -38,7 +39,8 @@ class GeomTable {
 
   static int sizeOfConsideringCompression() { return 1000; }
   int uncompressedSize() const { return uncompressed().size(); }
-  // Drops the last ids with their markers; a negative count drops all.
+  // Drops the last ids with their markers; a negative count drops all. They will be given again: no history should name
+  // them any more. Those that the history of a generator does name come back with the next tag that it gives.
   void compress(int count);
   // Cuts the ids from 0 on into blocks, one for each flag, and drops those whose flag is true. False, and nothing changes:
   // the blocks are too small or go beyond the table.

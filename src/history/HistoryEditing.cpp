@@ -30,11 +30,8 @@ bool GeomGenerator::replaceEdgeHist(EdgeHist const& oldHist, EdgeHist const& new
   EdgeHistEntry const* const old = m_edgeHistTable.find(EdgeHistEntry(-1, oldHist));
   if (!old) return false;
   EdgeHistEntry const moved(old->getId(), newHist);
-  bool isMirrored = canUseEdgeByTagLookup();
-  if (isMirrored && !m_edgeHistTableReverse.erase(moved)) {
-    m_edgeHistTableReverse.clear();
-    isMirrored = false;
-  }
+  bool const isMirrored = canUseEdgeByTagLookup() && m_edgeHistTableReverse.erase(moved);
+  if (!isMirrored) m_edgeHistTableReverse.clear();  // else it could pass for complete again, with keys that are gone
   m_edgeHistTable.erase(EdgeHistEntry(-1, oldHist));
   if (m_edgeHistTable.insert(moved) && isMirrored) m_edgeHistTableReverse.insert(moved);
   return true;
@@ -63,25 +60,17 @@ void GeomGenerator::appendHistory(GeomGenerator const& other) {
   for (FaceHistTableIter it(other); !it.isDone(); ++it) {
     if (!isInTable(it.getId())) continue;
     geomTable->setGeomGeneratorIdForTag(it.getId(), m_id);
-    if (!m_faceHistTable.insert(it.getFaceHistEntry())) A_WARN(8, "Face entry already there");
+    if (!insert(it.getFaceHistEntry())) A_WARN(8, "Face entry already there");
   }
   for (EdgeHistTableIter it(other); !it.isDone(); ++it) {
     if (!isInTable(it.getId())) continue;
     EdgeHistEntry const* present = nullptr;
-    if (!m_edgeHistTable.insert(it.getEdgeHistEntry(), &present) && geomTable->getGNode(present->getId())) {
+    if (!insert(it.getEdgeHistEntry(), &present) && geomTable->getGNode(present->getId())) {
       if (!geomTable->getGNode(it.getId())) continue;
       A_WARN(8, "Edge entry already there");
     }
     geomTable->setGeomGeneratorIdForTag(it.getId(), m_id);
   }
-}
-
-template <class Entry>
-static int copyEntries(crs::SlowCompactSet<Entry> const& from, crs::SlowCompactSet<Entry>& to) {
-  to = from;
-  int maxTag = -1;
-  for (auto it = from.begin(); !it.isDone(); ++it) maxTag = std::max(maxTag, it->getId());
-  return maxTag;
 }
 
 void GeomGenerator::copyHistory(GeomGenerator const& other) {
@@ -93,11 +82,12 @@ void GeomGenerator::copyHistory(GeomGenerator const& other) {
     A_WARN(8, "Hist tables not empty - skipping!");
     return;
   }
-  int const maxTag = std::max({copyEntries(other.m_faceHistTable, m_faceHistTable),
-                               copyEntries(other.m_edgeHistTable, m_edgeHistTable),
-                               copyEntries(other.m_curveHistTableSet, m_curveHistTableSet)});
+  m_faceHistTable = other.m_faceHistTable;
+  m_edgeHistTable = other.m_edgeHistTable;
+  m_curveHistTableSet = other.m_curveHistTableSet;
+  m_highestTag = findHighestTag();
   GeomTable* const geomTable = getGeomTableForWrite();
-  for (int tag = 0; geomTable && tag <= maxTag; ++tag) geomTable->newEntry(nullptr, m_id);
+  for (int tag = 0; geomTable && tag <= *m_highestTag; ++tag) geomTable->newEntry(nullptr, m_id);
 }
 
 void GeomGenerator::swapHistory(GeomGenerator& other) {
@@ -105,4 +95,5 @@ void GeomGenerator::swapHistory(GeomGenerator& other) {
   m_curveHistTableSet.swap(other.m_curveHistTableSet);
   m_edgeHistTable.swap(other.m_edgeHistTable);
   m_edgeHistTableReverse.swap(other.m_edgeHistTableReverse);
+  m_highestTag.swap(other.m_highestTag);
 }

@@ -25,6 +25,7 @@ TEST(GeomGenerator, keyMetAgainGivesItsOldTag) {
     EXPECT_EQ(generator.updateForFace(&faces[round], faceHist), 0);
     EXPECT_EQ(generator.updateForEdge(&edges[round], edgeHist), 1);
     EXPECT_EQ(generator.updateForPoint(&points[round], curveHist), 2);
+    EXPECT_EQ(generator.updateForFace(nullptr, faceHist), 0);  // asks for the tag alone
     EXPECT_EQ(generator.getFaceForHist(faceHist), &faces[round]);
     EXPECT_EQ(generator.getEdgeForHistForWrite(edgeHist), &edges[round]);
     EXPECT_EQ(generator.getGNodeForHist(curveHist), &points[round]);
@@ -70,6 +71,27 @@ TEST(GeomGenerator, recordedKeysKeepTheirTag) {
   EXPECT_EQ(generator.getGeomTable().getGeomGeneratorId(2), 5);  // claimed all the same
 }
 
+// Whoever comes first: a new element or the one whose tag was dropped.
+TEST(GeomGenerator, tagsDroppedFromTheTableStayWithTheirKeys) {
+  auto const key = [](int i) { return CurveHist(CopiedPoint, i, 0, 0, 0); };
+  for (int dropped : {2, -1}) {
+    for (int first : {1, 3}) {
+      SCOPED_TRACE(testing::Message() << "dropped " << dropped << ", first " << first);
+      LocalGeomGenerator recorded, generator;
+      GPoint points[4];
+      for (int i = 0; i < 3; ++i) recorded.updateForPoint(&points[i], key(i));
+      generator.copyHistory(recorded);
+      generator.getGeomTableForWrite()->compress(dropped);
+      EXPECT_EQ(generator.updateForPoint(&points[first], key(first)), first);
+      EXPECT_EQ(generator.updateForPoint(&points[1], key(1)), 1);
+      EXPECT_EQ(generator.updateForPoint(&points[3], key(3)), 3);
+      EXPECT_EQ(generator.getGNodeForHist(key(1)), &points[1]);
+      generator.getGeomTableForWrite()->compress(2);
+      EXPECT_EQ(generator.updateForPoint(&points[0], key(4)), 4);
+    }
+  }
+}
+
 // The tags of keys (3, i, 0, 0), and for each tag the key that is found for it.
 std::vector<std::pair<int, int>> getEdgeTags(GeomGenerator const& generator) {
   std::vector<std::pair<int, int>> tags;
@@ -98,12 +120,18 @@ TEST(GeomGenerator, editedEdgesAreFoundByTag) {
     using Tags = std::vector<std::pair<int, int>>;
     EXPECT_EQ(getEdgeTags(generator), Tags({{2, 0}, {-1, -1}, {3, 2}, {-1, -1}, {4, 4}, {1, 5}}));
     EXPECT_EQ(generator.getEdgeHistForId(0, nullptr), ERR_FAILURE);
+    LocalGeomGenerator other;
+    other.appendEdgeHist(0, key(3));
+    generator.appendHistory(other);
+    EXPECT_EQ(getEdgeTags(generator)[3], std::make_pair(0, 3));
     EXPECT_EQ(reports.get().size(), 0);
 
     // Two keys for one tag: the smaller one is found, whatever the order of the tags knows.
     generator.appendEdgeHist(4, key(1));
     EXPECT_EQ(getEdgeTags(generator)[4], std::make_pair(4, 1));
     EXPECT_EQ(reports.count("corrupt reverse edge lookup") > 0, isReverse);
+    EXPECT_TRUE(generator.replaceEdgeHist(key(4), key(1)));  // now the numbers of both agree again
+    EXPECT_EQ(getEdgeTags(generator)[1], std::make_pair(4, 1));
 
     crs::SlowCompactSet<EdgeHistEntry> others;
     for (int i = 0; i < 4; ++i) others.insert(EdgeHistEntry(i, key(5 - i)));
@@ -218,7 +246,7 @@ TEST(GeomGenerator, manyElementsAreReported) {
   for (int i = 0; i < 47999; ++i) generator.appendEdgeHist(0, EdgeHist(CopiedEdge, i, 0, 0));
   Edge edge;
   DbgReportCapture reports;
-  EXPECT_EQ(generator.updateForEdge(&edge, EdgeHist()), 0);
+  EXPECT_EQ(generator.updateForEdge(&edge, EdgeHist()), 1);
   EXPECT_EQ(reports.count("m_edgeHistTable is getting full"), 1);
   bool isOverflow = true;
   EXPECT_FALSE(generator.tableOverflowCheck(nullptr, &isOverflow));
