@@ -8,7 +8,7 @@
 
 double GCurve::getNextKnot(double t) const {
   int const type = curveType();
-  if (type != 2 && type != 3 && type != 6) return UNSET_DOUBLE;
+  if (type != GCT_ARC && type != GCT_ELLIPSE && type != GCT_HELIX) return UNSET_DOUBLE;
   double const quarter = std::floor(t / HALF_PI) + 1;
   return quarter * HALF_PI > t ? quarter * HALF_PI : (quarter + 1) * HALF_PI;
 }
@@ -97,7 +97,7 @@ Err GCurve::findNextParamGivenDist(double t, double dist, bool forward, double t
   speedAt(t, &speed);
 
   int const type = curveType();
-  if (type == 1 || type == 2 || type == 6) {
+  if (type == GCT_LINE || type == GCT_ARC || type == GCT_HELIX) {
     if (speed <= DOUBLE_EPS) return ERR_SINGULAR;
     double const place = t + sense * dist / speed, beyond = endless ? 0 : (place - range[forward]) * sense;
     *next = beyond > 0 ? range[forward] : place;
@@ -148,7 +148,7 @@ Err GCurve::computeSegmentBBox(double t0, double t1, double* min, double* max) c
   double place[3], deriv[3];
   evaluate(false, t0, place, deriv);
   box.addPoint(place);
-  int const steps = curveType() == 0 ? 16 : 8;
+  int const steps = getStepsPerPiece();
   for (double t = t0; t < t1;) {
     double const start = t, end = std::min(getNextKnot(t), t1);
     for (int i = 1; i <= steps; ++i) {

@@ -54,7 +54,7 @@ Err GCurve::invertPoint(double const* pnt, double* t, double* dist) const {
     // The foot on the carrier lies outside the bounds. Lines and arcs are then nearest at an end.
     double range[2];
     getEndParams(range);
-    if (curveType() == 1 || curveType() == 2) {
+    if (curveType() == GCT_LINE || curveType() == GCT_ARC) {
       XYZ ends[2];
       getEnds(ends[0], ends[1]);
       int const nearer = vecDistSqr(ends[1], pnt) < vecDistSqr(ends[0], pnt);
@@ -90,8 +90,8 @@ Err GCurve::projectPointAlongDir(double const* pnt, double const* dir, double* t
   double unitDir[3], range[2], param;
   if (!pnt || !dir || !t || !XYZ(pnt).isFinite() || vecUnit(dir, unitDir)) return ERR_BAD_ARGUMENTS;
   int const type = curveType();
-  bool const isConic = type == 2 || type == 3;
-  if (type == 1 && getDerivBound(2) == 0) {
+  bool const isConic = type == GCT_ARC || type == GCT_ELLIPSE;
+  if (type == GCT_LINE && getDerivBound(2) == 0) {
     if (Err const err = findLinePlaceNearLine(pnt, unitDir, &param)) return err;
   } else {
     if (Err const err = getRangeNearLine(pnt, unitDir, range)) return err;

@@ -18,7 +18,7 @@ Err getNumTessPntsFromDeriv2Bnd(double tol, double bound, double span, int* coun
 }
 
 double GCurve::getTurning(double t0, double t1) const {
-  int const steps = curveType() == 0 ? 16 : 8;
+  int const steps = getStepsPerPiece();
   double total = 0, former[3], deriv[3];
   evaluate(false, t0, nullptr, former);
   for (double t = t0; t < t1;) {
@@ -48,7 +48,7 @@ Err GCurve::getNumTessPnts(TessellationTols const& tols, int* count, double cons
   double const span = open ? 0 : own[1] - own[0];
   if (Err const err = getNumTessPntsFromDeriv2Bnd(tols.getChordTol(), getBendBound(own[0], own[1]), span, &chordCount))
     return err;
-  if (open || curveType() == 1) {
+  if (open || curveType() == GCT_LINE) {
     *count = 2;
     return ERR_SUCCESS;
   }

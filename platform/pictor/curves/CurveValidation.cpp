@@ -19,7 +19,7 @@ bool isCurveOpenOrShort_(GCurve const* curve) {
   return curve && !curve->computeCurveClosure(TessEpsCntrl(), &closed) && (!closed || curve->isTooShort());
 }
 
-bool isNonHelicalCurve(GCurve const* curve) { return curve && curve->curveType() != 6; }
+bool isNonHelicalCurve(GCurve const* curve) { return curve && curve->curveType() != GCT_HELIX; }
 
 bool hasNoHelicalCurves_(Arr<GCurve const*> const& curves) {
   return std::all_of(curves.begin(), curves.end(),

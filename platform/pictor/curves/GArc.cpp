@@ -63,7 +63,7 @@ Owner<GArc> GArc::copy() const { return Owner<GArc>(copyVirtual()); }
 
 GArc* GArc::copyVirtual() const { return new GArc(*this); }
 
-int GArc::curveType() const { return 2; }
+int GArc::curveType() const { return GCT_ARC; }
 
 bool GArc::isParamCyclic(double* period) const {
   if (period) *period = TWO_PI;

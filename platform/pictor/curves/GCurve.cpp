@@ -59,7 +59,7 @@ Err GCurve::getGeomParamRange(double r[2]) const {
 
 bool GCurve::isBound() const { return m_bound; }
 
-static bool runsAround(GCurve const& curve) { return curve.curveType() == 2 || curve.curveType() == 3; }
+static bool runsAround(GCurve const& curve) { return curve.curveType() == GCT_ARC || curve.curveType() == GCT_ELLIPSE; }
 
 void GCurve::boundCurve(double t0, double t1) {
   if (!std::isfinite(t0) || !std::isfinite(t1)) return;

@@ -7,6 +7,17 @@
 
 class NearestPlace;
 
+// What `GCurve::curveType` answers.
+enum GCurveType : int {
+  GCT_OTHER = 0,
+  GCT_LINE = 1,
+  GCT_ARC = 2,
+  GCT_ELLIPSE = 3,
+  GCT_HERMITE = 4,
+  GCT_NURBS = 5,
+  GCT_HELIX = 6
+};
+
 // A stretch of a curve that lies in one affine space; the span's frame may stand at the start of the stretch.
 struct EquidimensionalCurveSegment {
   double start, end;
@@ -90,8 +101,7 @@ class GCurve : public GNode {
   virtual double getDerivBound(int order) const = 0;
   virtual bool isC3Continuous() const;
 
-  // 1 line, 2 arc, 3 ellipse, 4 Hermite spline, 5 NURBS spline, 6 helix, 0 other.
-  virtual int curveType() const = 0;
+  virtual int curveType() const = 0;  // a GCurveType
   virtual double lengthSlowlyComputed(double const range[2] = 0, double tol = 1e-6) const;
 
   // A pointer that isn't null asks the question, and is always written. Meeting ends are no self-intersection. Here for
@@ -112,8 +122,9 @@ class GCurve : public GNode {
                                            double const range[2], bool withFrames, bool beyondBounds) const;
 
   // The first parameter above t where one smooth piece of the curve ends and the next begins; UNSET_DOUBLE when there is
-  // none. Sampling takes eight steps from knot to knot, so a piece must not turn by more than about a quarter.
+  // none. Sampling takes a few steps from knot to knot, so a piece must not turn by more than about a quarter.
   virtual double getNextKnot(double t) const;
+  int getStepsPerPiece() const { return curveType() == GCT_OTHER ? 16 : 8; }  // others have no knots
 
   bool isBound() const;
   void boundCurve(double t0, double t1);

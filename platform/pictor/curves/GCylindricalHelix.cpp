@@ -115,7 +115,7 @@ Owner<GCylindricalHelix> GCylindricalHelix::copy() const { return Owner<GCylindr
 
 GCylindricalHelix* GCylindricalHelix::copyVirtual() const { return new GCylindricalHelix(*this); }
 
-int GCylindricalHelix::curveType() const { return 6; }
+int GCylindricalHelix::curveType() const { return GCT_HELIX; }
 
 bool GCylindricalHelix::isParamCyclic(double* period) const {
   if (period) *period = 0;

@@ -51,7 +51,7 @@ Owner<GEllipse> GEllipse::copy() const { return Owner<GEllipse>(copyVirtual()); 
 
 GEllipse* GEllipse::copyVirtual() const { return new GEllipse(*this); }
 
-int GEllipse::curveType() const { return 3; }
+int GEllipse::curveType() const { return GCT_ELLIPSE; }
 
 bool GEllipse::isParamCyclic(double* period) const {
   if (period) *period = TWO_PI;

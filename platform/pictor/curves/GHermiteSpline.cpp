@@ -146,7 +146,7 @@ Arr<double>& GHermiteSpline::getParamsFW() { return m_nodes; }
 Arr<double[3]>& GHermiteSpline::getPntsFW() { return m_pnts; }
 Arr<double[3]>& GHermiteSpline::getTangentsFW() { return m_tangents; }
 
-int GHermiteSpline::curveType() const { return 4; }
+int GHermiteSpline::curveType() const { return GCT_HERMITE; }
 GHermiteSpline* GHermiteSpline::copyVirtual() const { return new GHermiteSpline(*this); }
 Owner<GHermiteSpline> GHermiteSpline::copy() const { return Owner<GHermiteSpline>(copyVirtual()); }
 

@@ -61,7 +61,7 @@ Owner<GLine> GLine::copy() const { return Owner<GLine>(copyVirtual()); }
 
 GLine* GLine::copyVirtual() const { return new GLine(*this); }
 
-int GLine::curveType() const { return 1; }
+int GLine::curveType() const { return GCT_LINE; }
 
 bool GLine::isParamCyclic(double* period) const {
   if (period) *period = 0;

@@ -75,7 +75,7 @@ bool GNurbSpline::isPeriodic() const { return m_periodic; }
 Arr<WPoint> const& GNurbSpline::getCtrlPnts() const { return m_ctrlPnts; }
 Arr<double> const& GNurbSpline::getKnots() const { return m_knots; }
 
-int GNurbSpline::curveType() const { return 5; }
+int GNurbSpline::curveType() const { return GCT_NURBS; }
 GNurbSpline* GNurbSpline::copyVirtual() const { return new GNurbSpline(*this); }
 Owner<GNurbSpline> GNurbSpline::copy() const { return Owner<GNurbSpline>(copyVirtual()); }
 

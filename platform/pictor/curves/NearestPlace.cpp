@@ -32,30 +32,26 @@ void NearestPlace::searchWithin(double t0, double t1) {
 }
 
 void NearestPlace::searchAllWithin(double t0, double t1) {
-  double slope = sample(t0);
+  double const slope = sample(t0);
   if (slope >= 0) consider(t0);
-  for (double t = t0; t < t1;) {
-    double const end = findPieceEnd(t, t1);
-    slope = searchPiece(t, end, slope);
-    t = end;
-  }
-  if (slope < 0) consider(t1);
+  if (searchPieces(t0, t1, slope) < 0) consider(t1);
 }
 
-void NearestPlace::searchBeyond(double t0, double t1) {
-  double slope = sample(t0);
+void NearestPlace::searchBeyond(double t0, double t1) { searchPieces(t0, t1, sample(t0)); }
+
+double NearestPlace::searchPieces(double t0, double t1, double slope) {
   for (double t = t0; t < t1;) {
     double const end = findPieceEnd(t, t1);
     slope = searchPiece(t, end, slope);
     t = end;
   }
+  return slope;
 }
 
 double NearestPlace::findPieceEnd(double t, double last) const { return std::min(m_curve.getNextKnot(t), last); }
 
-// Returns the slope at the end of the piece, where the next one starts. Behind a corner it may have another sign.
 double NearestPlace::searchPiece(double start, double end, double slope) {
-  int const steps = m_curve.curveType() == 0 ? 16 : 8;
+  int const steps = m_curve.getStepsPerPiece();
   double t = start;
   for (int i = 1; i <= steps; ++i) {
     double const next = i < steps ? std::lerp(start, end, double(i) / steps) : std::nextafter(end, start);

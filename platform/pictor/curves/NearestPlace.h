@@ -32,6 +32,10 @@ class NearestPlace : BracketedRoot {
   double m_sampleDist = 0;
 
   double findPieceEnd(double t, double last) const;
+
+  // Both take the slope at the start and return that at the end, where the next piece starts: behind a corner it may have
+  // another sign.
+  double searchPieces(double t0, double t1, double slope);
   double searchPiece(double start, double end, double slope);
   void getWay(double t, double* way, double* deriv) const;
   Err f(double t, double* value) override;

@@ -66,11 +66,8 @@ Err GEdgeLoop::getEnvelope(Envelope* out) const {
 Envelope const* GEdgeLoop::getEnvelope() const { return isEnvelopeSet() ? &m_envelope : nullptr; }
 
 Err GEdgeLoop::getFirstPnt(double uv[2]) const {
-  for (GEdge const* first : LoopEdges(*this)) {
-    if (first->numPnts() == 0) break;
-    double const* pnt = first->getEdgePntAlongFaceLoop(m_pFace, 0)[first->getSide(m_pFace)];
-    std::copy_n(pnt, 2, uv);
-    return ERR_SUCCESS;
-  }
-  return ERR_FAILURE;
+  GEdge const* first = *LoopEdges(*this).begin();
+  if (!first || first->numPnts() == 0) return ERR_FAILURE;
+  std::copy_n(first->getEdgePntAlongFaceLoop(m_pFace, 0)[first->getSide(m_pFace)], 2, uv);
+  return ERR_SUCCESS;
 }
