@@ -46,7 +46,7 @@ bool SplineFit::hasUsableParams() const {
 }
 
 Err SplineFit::failWith(Err fcnErr) {
-  m_fcnErr = fcnErr;
+  m_fcnErr = m_helper.m_err = fcnErr;
   return fcnErr == ERR_SINGULAR ? ERR_SINGULAR : ERR_FAILURE;
 }
 

@@ -225,6 +225,7 @@ TEST(GHermiteSpline, failedFitTellsTheFunctionsErrorAndLeavesTheSplineEmpty) {
     Err told = ERR_FAILURE;
     EXPECT_EQ(spline.approximateFcn(function, &told), expected);
     EXPECT_EQ(told, evalErr);
+    EXPECT_EQ(function.m_err, evalErr);
     EXPECT_EQ(spline.getNumParams(), 0);
     EXPECT_FALSE(spline.isBound());
   }
