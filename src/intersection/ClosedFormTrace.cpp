@@ -72,7 +72,12 @@ class ClosedFormTracer {
     return ERR_SUCCESS;
   }
 
-  Err tracePlanes() { return traceChord(); }
+  // All that two planes need.
+  Err traceChord() {
+    m_pnts->append(m_start);
+    m_pnts->append(m_piece.end);
+    return ERR_SUCCESS;
+  }
 
   Err traceCylinderPlane(CylSurf const& cyl, Plane const& plane) {
     double const steepness = std::abs(vecDot(plane.getNorm(), cyl.getAxis()));
@@ -155,12 +160,6 @@ class ClosedFormTracer {
     m_s1.evaluate(pnt[0], P1);
     m_s2.evaluate(pnt[1], P2);
     return vecDist(P1, P2);
-  }
-
-  Err traceChord() {
-    m_pnts->append(m_start);
-    m_pnts->append(m_piece.end);
-    return ERR_SUCCESS;
   }
 
   bool chordLiesOnFirst() const {
@@ -292,8 +291,8 @@ Err traceClosedForm(Surface const& s1, Surface const& s2, IntersectionPiece cons
   auto const* const surfRev2 = surfaceCast<SurfRev>(&s2);
   bool const hasForm = plane2 ? plane1 || cyl || cone || surfRev : (cyl && cyl2) || (surfRev && surfRev2);
   if (!hasForm) return ERR_NOT_APPLICABLE;
-  if (Err const err = tracer.checkEnds(cyl || cone)) return err;
-  if (plane1) return tracer.tracePlanes();
+  if (Err const err = tracer.checkEnds(plane2 && (cyl || cone))) return err;
+  if (plane1) return tracer.traceChord();
   if (cyl) return plane2 ? tracer.traceCylinderPlane(*cyl, *plane2) : tracer.traceCylinders(*cyl, *cyl2);
   if (cone) return tracer.traceConePlane(*cone, *plane2);
   return plane2 ? tracer.traceSurfRevPlane(*surfRev, *plane2) : tracer.traceSurfRevs(*surfRev, *surfRev2);

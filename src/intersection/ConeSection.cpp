@@ -118,6 +118,6 @@ Err intersectConeSurfPlane(ConeSurf const* cone, Plane const* plane, OwnerArr<GC
   if (curves) curves->clear();
   if (!cone || !plane || !curves) return fail(ERR_BAD_ARGUMENTS, "Invalid input for intersectConeSurfPlane.");
   double const halfAngle = std::abs(cone->getHalfAngle());
-  if (halfAngle <= DOUBLE_EPS || halfAngle >= HALF_PI) return fail(ERR_SINGULAR, "Singular cone.");
+  if (halfAngle <= DOUBLE_EPS || halfAngle >= HALF_PI - DOUBLE_EPS) return fail(ERR_SINGULAR, "Singular cone.");
   return ConeSection(*cone, *plane).find(curves);
 }

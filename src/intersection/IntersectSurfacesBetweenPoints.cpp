@@ -37,17 +37,15 @@ Err findExactCurve(Surface const& s1, Surface const& s2, IntersectionPiece const
   if (intersectSurfacesThroughPoint(&s1, &s2, ends[0], tol, true, &found, &t0, &ends[1]) ||
       found->projectPoint(ends[1], nullptr, &t1))
     return ERR_FAILURE;
-  if (piece.hasDir) {
-    double dir[3], tangent[3];
-    if (simpler.evaluateVec(piece.start.m_pnt[side], piece.start.m_dir[side], dir)) return ERR_FAILURE;
-    if (vecIsNull(dir)) return fail(ERR_BAD_ARGUMENTS, "Zero input direction vector.");
-    found->evaluate(false, t0, nullptr, tangent);
-    if (vecDot(dir, tangent) < 0) {
-      TrfParam oldToNew;
-      found->flip(&oldToNew);
-      t0 = oldToNew.transformPoint(t0);
-      t1 = oldToNew.transformPoint(t1);
-    }
+  double dir[3], tangent[3];
+  if (simpler.evaluateVec(piece.start.m_pnt[side], piece.start.m_dir[side], dir)) return ERR_FAILURE;
+  if (vecIsNull(dir)) return fail(ERR_BAD_ARGUMENTS, "Zero input direction vector.");
+  found->evaluate(false, t0, nullptr, tangent);
+  if (vecDot(dir, tangent) < 0) {
+    TrfParam oldToNew;
+    found->flip(&oldToNew);
+    t0 = oldToNew.transformPoint(t0);
+    t1 = oldToNew.transformPoint(t1);
   }
   if (t1 < t0) {
     if (!found->isParamCyclic(&period)) return fail(ERR_BAD_ARGUMENTS, "Expected a periodic curve.");
@@ -135,17 +133,20 @@ Err intersectSurfacesBetweenPoints(Surface const* s1, Surface const* s2, EdgePnt
   if (!s1 || !s2 || (!pnts && (!curve || isArc)))
     return fail(ERR_BAD_ARGUMENTS, "Invalid input for intersectSurfacesBetweenPoints.");
 
-  IntersectionPiece const piece(start, startDir, end);
-  if (curve && findExactCurve(*s1, *s2, piece, tol, curve)) {
-    A_WARN(5, "Analytic surface intersection failed; will resort to numeric method.");
-    curve->reset();
-  }
-  if (!pnts && *curve) return ERR_SUCCESS;
-
+  IntersectionPiece piece(start, startDir, end);
   Arr<EdgePnt> trace;
   bool isCircle = false;
-  if (Err const err = tracePoints(*s1, *s2, piece, tol, &trace, &isCircle)) return err;
-  if (curve && !*curve && fitSpline(*s1, *s2, trace, curve)) return ERR_FAILURE;
+  if (pnts || !piece.hasDir)
+    if (Err const err = tracePoints(*s1, *s2, piece, tol, &trace, &isCircle)) return err;
+  if (curve) {
+    if (!piece.hasDir) piece.setDir(EdgePnt::linCom(trace[1], 1, trace[0], -1));
+    if (findExactCurve(*s1, *s2, piece, tol, curve)) {
+      A_WARN(5, "Analytic surface intersection failed; will resort to numeric method.");
+      if (trace.empty())
+        if (Err const err = tracePoints(*s1, *s2, piece, tol, &trace, &isCircle)) return err;
+      if (fitSpline(*s1, *s2, trace, curve)) return ERR_FAILURE;
+    }
+  }
   if (pnts) pnts->swap(trace);
   if (isArc) *isArc = isCircle;
   return ERR_SUCCESS;

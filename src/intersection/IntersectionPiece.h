@@ -14,10 +14,13 @@ struct IntersectionPiece {
   bool hasDir = false;
   EdgePnt end;
 
-  IntersectionPiece(EdgePnt const& startPnt, double const (*startDir)[2], EdgePnt const& endPnt)
-      : hasDir(startDir != nullptr), end(endPnt) {
+  IntersectionPiece(EdgePnt const& startPnt, double const (*startDir)[2], EdgePnt const& endPnt) : end(endPnt) {
     start.m_pnt = startPnt;
-    if (startDir) start.m_dir = EdgePnt(startDir[0], startDir[1]);
+    if (startDir) setDir(EdgePnt(startDir[0], startDir[1]));
+  }
+  void setDir(EdgePnt const& dir) {
+    start.m_dir = dir;
+    hasDir = true;
   }
   void swapSides() {
     start.swapSides();

@@ -201,4 +201,4 @@ TEST(CurveOnSurfaceProjection, LinesAlongADirection) {
   }
 }
 
-}  // namespace
+}

@@ -128,4 +128,28 @@ INSTANTIATE_TEST_SUITE_P(
         Case{"Tori", {torus(O, 4, 1), torus(X * 4, 4, 1)}, XYZ(2, 3, 0), XYZ(2, 3, 1), XYZ(2, 4, 0)}),
     [](auto const& info) { return info.param.name; });
 
-}  // namespace
+// Then the shorter way counts, as the parameters tell it.
+TEST(IntersectSurfacesBetweenPoints, CurveAndPointsAgreeWithoutADirection) {
+  struct {
+    char const* name;
+    MakeSurface surfaces[2];
+    XYZ start, end;
+  } const cases[] = {{"plane across a cylinder", {plane(Z, Z), cylinder(Z, O, 2)}, XYZ(-2, 0.1, 1), XYZ(1, 2, 1)},
+                     {"crossed cylinders", {cylinder(Z, O, 2), cylinder(X, O, 1)}, XYZ(2, 0.2, 1), XYZ(2, -1, 0)}};
+  for (auto const& c : cases)
+    for (bool const isBack : {false, true}) {
+      SCOPED_TRACE(c.name);
+      Crossing const crossing{{c.surfaces[0](), c.surfaces[1]()}};
+      EdgePnt const start = crossing.getPnt(isBack ? c.end : c.start), end = crossing.getPnt(isBack ? c.start : c.end);
+      Arr<EdgePnt> pnts;
+      Owner<GCurve> curve;
+      ASSERT_EQ(intersectSurfacesBetweenPoints(crossing.surfaces[0].get(), crossing.surfaces[1].get(), start, nullptr,
+                                               end, TOL, &pnts, nullptr, &curve),
+                ERR_SUCCESS);
+      XYZ middle;
+      curve->evaluate(true, 0.5, middle);
+      EXPECT_LT(vecDist(middle, crossing.getPlace(pnts[pnts.size() / 2])), 0.1);
+    }
+}
+
+}
