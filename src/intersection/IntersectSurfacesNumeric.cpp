@@ -238,11 +238,11 @@ class Marcher {
     *warned = true;
   }
 
-  // The first end within a step that the curve runs into.
+  // The nearest end within a step that the curve runs into.
   Err findEnd(int* found) {
     m_endIsNear = m_endIsBehind = false;
     bool anyLeft = m_stopsAnywhere;
-    double shorterStep = m_step;
+    double shorterStep = m_step, nearest = UNSET_DOUBLE;
     for (int i = 0; i < m_ends.size(); ++i) {
       MarchEnd& end = m_ends[i];
       if (!end.counts) continue;
@@ -276,10 +276,11 @@ class Marcher {
         }
       }
       if (isAtStart() && m_ends.size() > 1 && ahead < cosine * dist) continue;
+      if (dist >= nearest) continue;
+      nearest = dist;
       *found = i;
-      return ERR_SUCCESS;
     }
-    m_step = shorterStep;
+    if (*found < 0) m_step = shorterStep;
     return anyLeft ? ERR_SUCCESS : fail(ERR_FAILURE, "There are not any non-coincident end points.");
   }
 

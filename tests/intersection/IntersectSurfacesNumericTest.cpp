@@ -60,4 +60,21 @@ TEST(IntersectSurfacesNumeric, GoesAllRoundWhenAsked) {
   }
 }
 
+// Several ends within the first step, the nearest one last, and one that the curve would leave again.
+TEST(IntersectSurfacesNumeric, EndsAtTheNearestEnd) {
+  Crossing const crossing{{plane(XYZ(0.6, 0, 0.8), Z * 0.5)(), sphere(O, 20)()}};
+  auto const at = [&](double x, bool leadsBack) {
+    return crossing.getStart(XYZ(x, -20, 0), XYZ(leadsBack ? -9 : 9, -20, 0));
+  };
+  Arr<EdgePntVec> ends;
+  for (double const x : {0.2, 0.15, 0.1}) ends.append(at(x, true));
+  ends.append(at(0.05, false));
+  Arr<EdgePnt> pnts;
+  int end = -1;
+  ASSERT_EQ(intersectSurfacesNumeric(crossing.surfaces[0].get(), crossing.surfaces[1].get(), at(0, false), ends,
+                                     nullptr, false, false, false, TOL, &pnts, &end),
+            ERR_SUCCESS);
+  EXPECT_EQ(end, 2);
+}
+
 }
