@@ -96,7 +96,8 @@ class CurveLoop : public AObject, public ReferenceableClass {
   static Owner<CurveLoop> create(Arr<GCurve const*> const& curves);
   static Owner<CurveLoop> createViaCopy(CurveLoop const& other);
   static Owner<CurveLoop> createViaTransform(CurveLoop const& other, Trf const& transform);
-  // A positive distance lies to the right of the loop, seen against the normal.
+  // A positive distance lies to the right of the loop, seen against the normal. Parts that are too narrow for it drop out.
+  // InvalidOperationException: the curves don't come together again in one loop.
   static Owner<CurveLoop> createViaOffset(CurveLoop const& other, double offsetDist, XYZ const& normal);
   // The outline of a strip that has the open chain or the curve in its middle.
   static Owner<CurveLoop> createViaThicken(CurveLoop* curveLoop, double thickness, XYZ const& normal);
