@@ -11,23 +11,23 @@
 
 namespace {
 
-// The stretch on which a line can meet the surface: that in a ball around it. False: there is none.
-bool findReach(SurfRev const& surf, GLine const& line, double* range) {
+// The stretch on which a line can meet the surface: that in a ball around it. ERR_OUTSIDE: there is none.
+Err findReach(SurfRev const& surf, GLine const& line, double* range) {
   GCurve const& profile = *surf.getProfile();
   double period = 0, lo[3], hi[3];
   profile.getEndParams(range);
   if (profile.isParamCyclic(&period)) range[1] = range[0] + period;
-  if (profile.computeSegmentBBox(range[0], range[1], lo, hi)) return false;
+  if (profile.computeSegmentBBox(range[0], range[1], lo, hi)) return ERR_FAILURE;
   double const radius = std::hypot(std::max(std::abs(lo[0]), std::abs(hi[0])), (hi[2] - lo[2]) / 2);
   XYZ const centre = surf.getCenter() + surf.getAxis() * ((lo[2] + hi[2]) / 2);
 
   constexpr double MARGIN = 1;  // so that no end of the stretch comes near the surface
   double const nearest = vecDot(centre - XYZ(line.getOrigin()), line.getVec()), dist = line.pntLineDist(centre);
-  if (dist > radius + MARGIN) return false;
+  if (dist > radius + MARGIN) return ERR_OUTSIDE;
   double const half = std::sqrt((radius + MARGIN) * (radius + MARGIN) - dist * dist) + MARGIN;
   range[0] = nearest - half;
   range[1] = nearest + half;
-  return true;
+  return ERR_SUCCESS;
 }
 
 }
@@ -37,7 +37,7 @@ CompareSetResult intSurfRevWithLine(SurfRev const* surf, GLine const* line, bool
   if (!surf || !surf->getProfile() || !line) return CSR_FAILURE;
   SurfaceCurveHits hits(*surf, *line, bounded, normalized, uvs, params, pnts);
   double range[2], bounds[2];
-  if (!findReach(*surf, *line, range)) return CSR_DISJOINT;
+  if (Err const err = findReach(*surf, *line, range)) return err == ERR_OUTSIDE ? CSR_DISJOINT : CSR_FAILURE;
   if (bounded && line->isBound()) {
     line->getEndParams(bounds);
     range[0] = std::max(range[0], bounds[0]);

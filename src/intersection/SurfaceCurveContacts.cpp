@@ -108,7 +108,9 @@ class ContactSearch {
     }
     measure(&start);
     measure(&end);
-    double const doubt = m_gap.isApexWithin(middle.pnt, reach) ? UNSET_DOUBLE : measureDoubt(start, middle, end);
+    // Longer than the surface takes to bend away, the piece may pass by another part of it unseen.
+    double const radius = std::min({start.gap.radius, middle.gap.radius, end.gap.radius});
+    double const doubt = reach > radius ? UNSET_DOUBLE : measureDoubt(start, middle, end);
     searchHalf(start, middle, reach, slack, doubt);
     searchHalf(middle, end, reach, slack, doubt);
   }

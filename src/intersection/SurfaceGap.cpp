@@ -1,8 +1,10 @@
 #include "intersection/SurfaceGap.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "basalt/Vectors.h"
+#include "intersection/DifferentialGeometry.h"
 #include "pictor/curves/GLine.h"
 #include "surfaces/ConeSurf.h"
 #include "surfaces/CylSurf.h"
@@ -14,64 +16,59 @@ namespace {
 // Directions at right angles, but for rounding.
 constexpr double SQUARE_COSINE = 0.9999;
 
+// From the two principal curvatures. Where the parameters say nothing about the shape, the surface counts as flat.
+double getSmallestRadius(double const (*D1)[3], double const (*D2)[2][3], double const* normal) {
+  double first[2][2], second[2][2];
+  if (computeFundamentalForms(D1, D2, normal, first, second)) return UNSET_DOUBLE;
+  double const det = first[0][0] * first[1][1] - first[0][1] * first[0][1];
+  double const mean =
+      (first[0][0] * second[1][1] - 2 * first[0][1] * second[0][1] + first[1][1] * second[0][0]) / (2 * det);
+  double const gauss = (second[0][0] * second[1][1] - second[0][1] * second[0][1]) / det;
+  double const curvature = std::abs(mean) + std::sqrt(std::max(0.0, mean * mean - gauss));
+  return curvature > 0 ? 1 / curvature : UNSET_DOUBLE;
+}
+
 }
 
 SurfaceGap::SurfaceGap(Surface const& surface) : m_surface(surface) {
-  auto const is = [&](ARuntimeClass const* kind) { return surface.isKindOf(kind); };
-  if (is(Plane::s_GetARunTimeClass())) {
+  if (surface.isKindOf(Plane::s_GetARunTimeClass())) {
     auto const& plane = static_cast<Plane const&>(surface);
     m_kind = Kind::plane;
     m_origin = plane.getOrigin();
     m_axis = plane.getNorm();
-    return;
+  } else if (surface.isKindOf(CylSurf::s_GetARunTimeClass())) {
+    auto const& cylinder = static_cast<CylSurf const&>(surface);
+    readStraightProfile(cylinder, {cylinder.getRadius(), 0}, {0, 1});
+  } else if (surface.isKindOf(ConeSurf::s_GetARunTimeClass())) {
+    auto const& cone = static_cast<ConeSurf const&>(surface);
+    readStraightProfile(cone, {0, 0}, {std::abs(std::sin(cone.getHalfAngle())), std::cos(cone.getHalfAngle())});
+  } else if (surface.isKindOf(SurfRev::s_GetARunTimeClass())) {
+    readProfile(static_cast<SurfRev const&>(surface));
   }
-  bool const isCylinder = is(CylSurf::s_GetARunTimeClass()), isCone = is(ConeSurf::s_GetARunTimeClass());
-  if (!isCylinder && !isCone && !is(SurfRev::s_GetARunTimeClass())) return;
-  auto const& axial = static_cast<AxialSurface const&>(surface);
-  m_origin = axial.getCenter();
-  m_axis = axial.getAxis();
+}
+
+void SurfaceGap::readStraightProfile(AxialSurface const& surface, ProfilePnt const& start, ProfilePnt const& dir) {
   m_kind = Kind::straightProfile;
-  if (isCylinder) {
-    m_start = {static_cast<CylSurf const&>(surface).getRadius(), 0};
-    m_dir = {0, 1};
-  } else if (isCone) {
-    double const halfAngle = static_cast<ConeSurf const&>(surface).getHalfAngle();
-    m_start = {0, 0};
-    m_dir = {std::abs(std::sin(halfAngle)), std::cos(halfAngle)};
-  } else {
-    auto const& revolved = static_cast<SurfRev const&>(surface);
-    m_profile = revolved.getProfile();
-    if (m_profile && m_profile->isKindOf(GLine::s_GetARunTimeClass())) {
-      auto const& line = static_cast<GLine const&>(*m_profile);
-      m_start = {line.getOrigin()[0], line.getOrigin()[2]};
-      m_dir = {line.getVec()[0], line.getVec()[2]};
-    } else {
-      m_kind = revolved.getTorusAttributes(&m_start.x, &m_radius, &m_start.z) ? Kind::profile : Kind::roundProfile;
-    }
-  }
-  findApexes();
+  m_origin = surface.getCenter();
+  m_axis = surface.getAxis();
+  m_start = start;
+  m_dir = dir;
+  if (std::abs(dir.x) > DOUBLE_EPS && std::abs(dir.z) > DOUBLE_EPS) m_apexes.append(start.z - start.x * dir.z / dir.x);
 }
 
-// Where the profile meets the axis, unless it is sure to do so at a right angle.
-void SurfaceGap::findApexes() {
-  if (m_kind == Kind::straightProfile && std::abs(m_dir.x) > DOUBLE_EPS && std::abs(m_dir.z) > DOUBLE_EPS)
-    m_apexes.append(m_start.z - m_start.x * m_dir.z / m_dir.x);
-  if (m_kind == Kind::roundProfile && std::abs(m_start.x) > DOUBLE_EPS && std::abs(m_start.x) < m_radius) {
-    double const half = std::sqrt(m_radius * m_radius - m_start.x * m_start.x);
-    m_apexes = {m_start.z - half, m_start.z + half};
+void SurfaceGap::readProfile(SurfRev const& surface) {
+  m_profile = surface.getProfile();
+  if (m_profile && m_profile->isKindOf(GLine::s_GetARunTimeClass())) {
+    auto const& line = static_cast<GLine const&>(*m_profile);
+    return readStraightProfile(surface, {line.getOrigin()[0], line.getOrigin()[2]},
+                               {line.getVec()[0], line.getVec()[2]});
   }
-  if (m_kind != Kind::profile || !m_profile) return;
-  for (int const end : {0, 1}) {
-    XYZ pnt;
-    m_profile->getEnd(end, pnt);
-    if (pnt.x <= DOUBLE_EPS) m_apexes.append(pnt.z);
-  }
-}
-
-bool SurfaceGap::isApexWithin(XYZ const& pnt, double reach) const {
-  for (int i = 0; i < m_apexes.size(); ++i)
-    if (vecDist(pnt, m_origin + m_axis * m_apexes[i]) <= reach) return true;
-  return false;
+  m_origin = surface.getCenter();
+  m_axis = surface.getAxis();
+  m_kind = surface.getTorusAttributes(&m_start.x, &m_radius, &m_start.z) ? Kind::profile : Kind::roundProfile;
+  if (m_kind != Kind::roundProfile || std::abs(m_start.x) <= DOUBLE_EPS || std::abs(m_start.x) >= m_radius) return;
+  double const half = std::sqrt(m_radius * m_radius - m_start.x * m_start.x);
+  m_apexes = {m_start.z - half, m_start.z + half};
 }
 
 Err SurfaceGap::measure(XYZ const& pnt, Gap* gap) const {
@@ -79,7 +76,7 @@ Err SurfaceGap::measure(XYZ const& pnt, Gap* gap) const {
   double const height = vecDot(fromOrigin, m_axis);
   if (m_kind == Kind::other) return measureByProjection(pnt, gap);
   if (m_kind == Kind::plane) {
-    *gap = {height, m_axis, false};
+    *gap = {height, m_axis};
     return ERR_SUCCESS;
   }
   // Turned about the axis into the half-plane of the profile.
@@ -94,7 +91,11 @@ Err SurfaceGap::measure(XYZ const& pnt, Gap* gap) const {
   else if (Err const err = measureFromProfile(turned, &inPlane))
     return err;
   XYZ const outwards = radius > 0 ? radial * (1 / radius) : XYZ();
-  *gap = {inPlane.size, outwards * inPlane.way.x + m_axis * inPlane.way.z, inPlane.atBorder};
+  // Across the profile the surface bends about the axis, and an end of it is a circle.
+  double const footRadius = std::abs(radius - inPlane.size * inPlane.way.x), slope = std::abs(inPlane.way.x);
+  double const bend = inPlane.atBorder ? footRadius : slope > 0 ? footRadius / slope : UNSET_DOUBLE;
+  *gap = {inPlane.size, outwards * inPlane.way.x + m_axis * inPlane.way.z, inPlane.atBorder,
+          std::min(bend, inPlane.radius)};
   return ERR_SUCCESS;
 }
 
@@ -114,9 +115,9 @@ SurfaceGap::ProfileGap SurfaceGap::measureFromLine(ProfilePnt const& pnt) const 
 SurfaceGap::ProfileGap SurfaceGap::measureFromCircle(ProfilePnt const& pnt) const {
   ProfilePnt const fromCentre = {pnt.x - m_start.x, pnt.z - m_start.z};
   double const dist = std::hypot(fromCentre.x, fromCentre.z);
-  if (!(dist > 0)) return {-m_radius, {1, 0}, false};
+  if (!(dist > 0)) return {-m_radius, {1, 0}, false, m_radius};
   ProfilePnt const way = {fromCentre.x / dist, fromCentre.z / dist};
-  if (m_start.x + m_radius * way.x >= 0 || m_apexes.size() == 0) return {dist - m_radius, way, false};
+  if (m_start.x + m_radius * way.x >= 0 || m_apexes.size() == 0) return {dist - m_radius, way, false, m_radius};
   // Beyond the axis the circle doesn't count; it ends in two apexes.
   return measureFromEnd(pnt, {0, m_apexes[fromCentre.z > 0]});
 }
@@ -124,12 +125,15 @@ SurfaceGap::ProfileGap SurfaceGap::measureFromCircle(ProfilePnt const& pnt) cons
 Err SurfaceGap::measureFromProfile(ProfilePnt const& pnt, ProfileGap* gap) const {
   double t = 0, dist = 0;
   if (!m_profile || m_profile->invertPoint(XYZ(pnt.x, 0, pnt.z), &t, &dist)) return ERR_FAILURE;
-  XYZ foot, tangent;
-  m_profile->evaluate(false, t, foot, nullptr, nullptr, tangent);
+  XYZ foot, D1, D2, tangent;
+  double curvature = 0;
+  m_profile->evaluate(false, t, foot, D1, D2, tangent);
+  GCurve::curvature(D1, D2, nullptr, &curvature);
   ProfilePnt const way = {tangent.z, -tangent.x};
   double const height = (pnt.x - foot.x) * way.x + (pnt.z - foot.z) * way.z;
   bool const isSquare = dist <= DOUBLE_EPS || std::abs(height) > SQUARE_COSINE * dist;
-  *gap = isSquare ? ProfileGap{std::copysign(dist, height), way, false} : measureFromEnd(pnt, {foot.x, foot.z});
+  *gap = isSquare ? ProfileGap{std::copysign(dist, height), way, false, 1 / curvature}
+                  : measureFromEnd(pnt, {foot.x, foot.z});
   return ERR_SUCCESS;
 }
 
@@ -138,12 +142,13 @@ Err SurfaceGap::measureByProjection(XYZ const& pnt, Gap* gap) const {
   Err const err = m_surface.projectPntToSurf(pnt, uv);
   if (err && err != ERR_SINGULAR) return err;
   XYZ foot, normal;
-  m_surface.evaluate(uv, foot, nullptr, nullptr, normal);
+  double D1[2][3], D2[2][2][3];
+  m_surface.evaluate(uv, foot, D1, D2, normal);
   XYZ const way = pnt - foot;
-  double const dist = way.length(), height = vecDot(way, normal);
+  double const dist = way.length(), height = vecDot(way, normal), radius = getSmallestRadius(D1, D2, normal);
   if (dist <= DOUBLE_EPS || std::abs(height) > SQUARE_COSINE * dist)
-    *gap = {std::copysign(dist, height), normal, false};
+    *gap = {std::copysign(dist, height), normal, false, radius};
   else
-    *gap = {dist, way * (1 / dist), true};
+    *gap = {dist, way * (1 / dist), true, radius};
   return ERR_SUCCESS;
 }

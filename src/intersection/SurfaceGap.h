@@ -4,7 +4,9 @@
 #include "basalt/Containers.h"
 #include "basalt/Geometry.h"
 
+class AxialSurface;
 class GCurve;
+class SurfRev;
 class Surface;
 
 // Planes count without end. So do straight and round profiles of what turns about an axis, but only on one side of it;
@@ -14,14 +16,12 @@ class SurfaceGap {
   explicit SurfaceGap(Surface const& surface);
 
   struct Gap {
-    double size = 0;        // below 0 on one side of the surface
-    XYZ way;                // unit: a step along it adds its length to the size
-    bool atBorder = false;  // nearest is an end of the surface or an apex: there the size has no sign
+    double size = 0;               // below 0 on one side of the surface
+    XYZ way;                       // unit: a step along it adds its length to the size
+    bool atBorder = false;         // nearest is an end of the surface or an apex: there the size has no sign
+    double radius = UNSET_DOUBLE;  // the smallest one at which the surface bends at the nearest point; 0 at an apex
   };
   Err measure(XYZ const& pnt, Gap* gap) const;
-
-  // Whether the surface has a point without tangent plane so near.
-  bool isApexWithin(XYZ const& pnt, double reach) const;
 
  private:
   enum class Kind { plane, straightProfile, roundProfile, profile, other };
@@ -34,8 +34,10 @@ class SurfaceGap {
     double size;
     ProfilePnt way;
     bool atBorder;
+    double radius = UNSET_DOUBLE;  // of the profile
   };
-  void findApexes();
+  void readStraightProfile(AxialSurface const& surface, ProfilePnt const& start, ProfilePnt const& dir);
+  void readProfile(SurfRev const& surface);
   ProfileGap measureFromLine(ProfilePnt const& pnt) const;
   ProfileGap measureFromCircle(ProfilePnt const& pnt) const;
   Err measureFromProfile(ProfilePnt const& pnt, ProfileGap* gap) const;
@@ -48,5 +50,5 @@ class SurfaceGap {
   ProfilePnt m_start, m_dir;  // a straight profile; m_start is also the centre of a round one
   double m_radius = 0;
   GCurve const* m_profile = nullptr;
-  BoundedArr<double, 2> m_apexes;  // heights on the axis
+  BoundedArr<double, 2> m_apexes;  // where the profile meets the axis, but not at a right angle: heights on it
 };
