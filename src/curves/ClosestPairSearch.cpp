@@ -52,7 +52,7 @@ struct Side {
 
   explicit Side(GCurve const& curve) : curve(curve) { curve.getGeomParamRange(range); }
 
-  bool isLine() const { return curve.curveType() == 1; }
+  bool isLine() const { return curve.curveType() == GCT_LINE; }
   bool isEndless() const { return isLine() && !curve.isBound(); }
 
   // A line counts where the other curve projects onto it.

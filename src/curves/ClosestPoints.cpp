@@ -31,7 +31,7 @@ class SearchedCurve {
 
   bool hasRange() const {
     double range[2];
-    return m_curve->curveType() == 1 || !m_curve->getGeomParamRange(range);
+    return m_curve->curveType() == GCT_LINE || !m_curve->getGeomParamRange(range);
   }
 
  private:
@@ -51,7 +51,7 @@ bool isMovedAcross(GCurve const& curve1, GCurve const& curve2) {
 }
 
 Err haveCommonAxis(GCurve const& curve1, GCurve const& curve2, bool* answer) {
-  if (curve1.curveType() != 2 || curve2.curveType() != 2) return ERR_SUCCESS;
+  if (curve1.curveType() != GCT_ARC || curve2.curveType() != GCT_ARC) return ERR_SUCCESS;
   auto const *arc1 = dynamic_cast<GArc const*>(&curve1), *arc2 = dynamic_cast<GArc const*>(&curve2);
   if (!arc1 || !arc2) return refuse("Inconsisteny between curveType() and downcast.");
   if (arcsAreParallel(arc1, arc2, arc1->isBound() && arc2->isBound(), answer))
@@ -68,7 +68,8 @@ Err findPairOnLines(GCurve const& curve1, GCurve const& curve2, Arr<ClosestPair>
 }
 
 Err findPairs(SearchedCurve const& curve1, SearchedCurve const& curve2, bool keepAllMinima, Arr<ClosestPair>* pairs) {
-  if (curve1->curveType() == 1 && curve2->curveType() == 1) return findPairOnLines(*curve1, *curve2, pairs);
+  if (curve1->curveType() == GCT_LINE && curve2->curveType() == GCT_LINE)
+    return findPairOnLines(*curve1, *curve2, pairs);
   bool isEquidistant = isMovedAcross(*curve1, *curve2);
   if (!isEquidistant)
     if (Err const err = haveCommonAxis(*curve1, *curve2, &isEquidistant)) return err;

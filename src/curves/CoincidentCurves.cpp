@@ -170,17 +170,17 @@ bool compareHelices(GCurve const& curve1, GCurve const& curve2, TessEpsCntrl con
 
 bool compareByKind(GCurve const& curve1, GCurve const& curve2, TessEpsCntrl const* tols, Agreement* found) {
   switch (curve1.curveType()) {
-    case 1:
+    case GCT_LINE:
       return compareAs<GLine>(curve1, curve2, found);
-    case 2:
+    case GCT_ARC:
       return compareAs<GArc>(curve1, curve2, found);
-    case 3:
+    case GCT_ELLIPSE:
       return compareAs<GEllipse>(curve1, curve2, found);
-    case 4:
+    case GCT_HERMITE:
       return compareAs<GHermiteSpline>(curve1, curve2, found);
-    case 5:
+    case GCT_NURBS:
       return compareAs<GNurbSpline>(curve1, curve2, found);
-    case 6:
+    case GCT_HELIX:
       return compareHelices(curve1, curve2, tols, found);
     default:
       A_WARN(8, "Unimplemented curve type for curvesAreCoincident.");

@@ -10,13 +10,13 @@ CurveKind getCurveKind(GCurve const& curve) {
     return curve.isKindOf(runtimeClass) ? kind : CurveKind::unsound;
   };
   switch (curve.curveType()) {
-    case 1:
+    case GCT_LINE:
       return checked(GLine::s_GetARunTimeClass(), CurveKind::line);
-    case 2:
+    case GCT_ARC:
       return checked(GArc::s_GetARunTimeClass(), CurveKind::arc);
-    case 3:
+    case GCT_ELLIPSE:
       return checked(GEllipse::s_GetARunTimeClass(), CurveKind::ellipse);
-    case 6:
+    case GCT_HELIX:
       return checked(GCylindricalHelix::s_GetARunTimeClass(), CurveKind::helix);
     default:
       return CurveKind::general;

@@ -170,7 +170,7 @@ bool CurveLoopTrimmer::findCrossing(int before, int after, double* paramBefore, 
 
   bool const suitsCurr = *paramAfter > curr.getEndParam(0) - DOUBLE_EPS || vecDist(crossing, start) < nearTol;
   bool const suitsPrev = *paramBefore < prev.getEndParam(1) + DOUBLE_EPS || vecDist(crossing, end) < nearTol;
-  bool const areLines = prev.curveType() == 1 && curr.curveType() == 1;
+  bool const areLines = prev.curveType() == GCT_LINE && curr.curveType() == GCT_LINE;
   return (suitsCurr && suitsPrev) ||
          (m_options.m_alwaysIntersectPerpLines && areLines && std::abs(vecDot(startTangent, endTangent)) <= DOUBLE_EPS);
 }

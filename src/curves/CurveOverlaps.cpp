@@ -107,8 +107,10 @@ class OverlapFinder {
 
 // Lines never run along an arc or an ellipse.
 bool mayOverlap(GCurve const& a, GCurve const& b) {
-  auto const isConic = [](GCurve const& curve) { return curve.curveType() == 2 || curve.curveType() == 3; };
-  return !(a.curveType() == 1 && isConic(b)) && !(b.curveType() == 1 && isConic(a));
+  auto const isConic = [](GCurve const& curve) {
+    return curve.curveType() == GCT_ARC || curve.curveType() == GCT_ELLIPSE;
+  };
+  return !(a.curveType() == GCT_LINE && isConic(b)) && !(b.curveType() == GCT_LINE && isConic(a));
 }
 
 }

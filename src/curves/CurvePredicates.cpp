@@ -65,7 +65,7 @@ Err getXyPolyApproxAndBBox(GCurve const* curve, Arr<double[2]>* polygon, Envelop
 bool pointProjectsWithinCurve(GCurve const* curve, double const* pnt) {
   bool inside = false;
   if (!curve->projectPoint(pnt, nullptr, nullptr, false, nullptr, &inside, true)) return inside;
-  if (curve->curveType() == 2) {
+  if (curve->curveType() == GCT_ARC) {
     dbgPrintf("is projectErr handled properly fired\n");
     return inside;
   }
@@ -82,7 +82,7 @@ bool isPntToLeftOfCurve(double const* pnt, GCurve const* curve, double const* no
 }
 
 bool isNonEditableGCurve(GCurve const* curve, bool flag) {
-  return curve && flag && (curve->curveType() == 4 || curve->curveType() == 5);
+  return curve && flag && (curve->curveType() == GCT_HERMITE || curve->curveType() == GCT_NURBS);
 }
 
 bool doPolygonsIntersect(Arr<double[2]> const& a, Arr<double[2]> const& b) {

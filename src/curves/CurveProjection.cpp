@@ -23,11 +23,12 @@ Err projectCurveOnLine(GCurve const* curve, GLine const* line, double* tMin, dou
     return ERR_BAD_ARGUMENTS;
   }
   int const type = curve->curveType();
-  if (type == 1) return projectLineOnLine(dynamic_cast<GLine const*>(curve), line, tMin, tMax, atMin, atMax);
-  if (type == 6)
+  if (type == GCT_LINE) return projectLineOnLine(dynamic_cast<GLine const*>(curve), line, tMin, tMax, atMin, atMax);
+  if (type == GCT_HELIX)
     return projectCylindricalHelixOnLine(dynamic_cast<GCylindricalHelix const*>(curve), nullptr, line, tMin, tMax,
                                          atMin, atMax);
-  if (type == 2 || type == 3) return projectCircleOrEllipseOnLine(curve, nullptr, line, tMin, tMax, atMin, atMax);
+  if (type == GCT_ARC || type == GCT_ELLIPSE)
+    return projectCircleOrEllipseOnLine(curve, nullptr, line, tMin, tMax, atMin, atMax);
   return projectGenericCurveOrEdgeOnLine(curve, nullptr, nullptr, line, TessEpsCntrl(), tMin, tMax, atMin, atMax)
              ? ERR_FAILURE
              : ERR_SUCCESS;
@@ -69,20 +70,20 @@ Owner<GCurve> projectCurveOnToPlane(GCurve const* curve, double const* origin, d
   Plane const plane(normal, origin);
   TessEpsCntrl const tols;
   Owner<GCurve> image;
-  if (curve->curveType() == 4 && !curve->isBound()) A_WARN(8, "Unexpected: Unbound hermite spline");
+  if (curve->curveType() == GCT_HERMITE && !curve->isBound()) A_WARN(8, "Unexpected: Unbound hermite spline");
   switch (curve->curveType()) {
-    case 1:
-    case 4:
-    case 5:
+    case GCT_LINE:
+    case GCT_HERMITE:
+    case GCT_NURBS:
       image = projectLineOrSpline(*curve, nullptr, projection);
       if (!image && !curve->isBound())
         return refuse(5, "Singular projection of line onto plane in projectCurveOnToPlane.");
       return image;
-    case 2:
-    case 3:
+    case GCT_ARC:
+    case GCT_ELLIPSE:
       projectArcOrEllipseToPlane(curve, nullptr, &plane, &tols, nullptr, arcsOnly, &image, nullptr);
       return image;
-    case 6:
+    case GCT_HELIX:
       projectCylindricalHelixToPlane(curve, nullptr, &plane, &tols, nullptr, false, &image, nullptr);
       return image;
     default:

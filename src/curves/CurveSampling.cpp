@@ -86,28 +86,28 @@ class SamplingStepSearch {
 
 Err countSamples(GCurve const& curve, int* count) {
   switch (curve.curveType()) {
-    case 1:
+    case GCT_LINE:
       *count = 2;
       return ERR_SUCCESS;
-    case 2:
-    case 3:
+    case GCT_ARC:
+    case GCT_ELLIPSE:
       *count = 3;
       return ERR_SUCCESS;
-    case 4:
+    case GCT_HERMITE:
       if (!curve.isKindOf(GHermiteSpline::s_GetARunTimeClass())) {
         A_WARN(5, "Invalid spline curve");
         return ERR_FAILURE;
       }
       *count = 3 * static_cast<GHermiteSpline const&>(curve).getNumParams() - 2;
       return ERR_SUCCESS;
-    case 5:
+    case GCT_NURBS:
       if (!curve.isKindOf(GNurbSpline::s_GetARunTimeClass())) {
         A_WARN(5, "Invalid NURBS spline curve");
         return ERR_FAILURE;
       }
       *count = static_cast<GNurbSpline const&>(curve).getCtrlPnts().size();
       return ERR_SUCCESS;
-    case 6:
+    case GCT_HELIX:
       *count = std::max(3, 1 + int(3 * (curve.getEndParam(1) - curve.getEndParam(0)) / TWO_PI));
       return ERR_SUCCESS;
     default:

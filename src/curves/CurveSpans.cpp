@@ -177,18 +177,18 @@ Err estimateDistOfCrvWithSpanToOtherSpan(GCurve const* curve, AffineSpan const& 
   }
 
   switch (curve->curveType()) {
-    case 1:
-    case 2:
-    case 3: {
+    case GCT_LINE:
+    case GCT_ARC:
+    case GCT_ELLIPSE: {
       double share;
       if (Err const err = findShareOutOfSpan(span, other, &share)) return err;
-      bool const isInfinite = curve->curveType() == 1 && !curve->isBound();
+      bool const isInfinite = curve->curveType() == GCT_LINE && !curve->isBound();
       *dist = (isInfinite ? UNBOUND_LINE_LENGTH : curve->approxLength()) * share + originDist;
       return ERR_SUCCESS;
     }
-    case 4:
+    case GCT_HERMITE:
       return findHullDistance<GHermiteSpline>(*curve, other, dist);
-    case 5:
+    case GCT_NURBS:
       return findHullDistance<GNurbSpline>(*curve, other, dist);
     default:
       A_WARN(8, "Unhandled curve type in curveLiesInPlane.");

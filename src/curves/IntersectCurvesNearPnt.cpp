@@ -10,7 +10,7 @@
 
 namespace {
 
-bool isSpline(GCurve const& curve) { return curve.curveType() == 4 || curve.curveType() == 5; }
+bool isSpline(GCurve const& curve) { return curve.curveType() == GCT_HERMITE || curve.curveType() == GCT_NURBS; }
 
 // 0 or 1; -1 when neither end is nearer by the tolerance.
 int findNearerEnd(GCurve const& curve, double const* pnt, double tol) {

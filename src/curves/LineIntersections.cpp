@@ -112,7 +112,7 @@ CompareSetResult intersectTwoLines(CurvePair const& pair, bool findLineOverlaps)
 CompareSetResult intersectLineWithConic(CurvePair const& pair) {
   auto const& line = static_cast<GLine const&>(*pair.first.curve);
   Conic const conic(*pair.second.curve);
-  bool const isCircle = pair.second.curve->curveType() == 2;
+  bool const isCircle = pair.second.curve->curveType() == GCT_ARC;
   bool const isSingular = conic.getSmallerRadius() <= DOUBLE_EPS;
   if (isSingular && !isCircle) {
     A_WARN(5, "Singular conic");

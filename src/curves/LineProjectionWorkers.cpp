@@ -65,7 +65,7 @@ Err projectCircleOrEllipseOnLine(GCurve const* curve, double const* range, GLine
   LineExtent(0, ends[0], 0, ends[0]).write(tMin, tMax, atMin, atMax);
 
   int const type = curve->curveType();
-  if (type != 2 && type != 3)
+  if (type != GCT_ARC && type != GCT_ELLIPSE)
     return refuse(ERR_BAD_ARGUMENTS, 5, "Invalid curve type for projectCircleOrEllipseOnLine");
   double x[3], y[3], centre[3], normal[3], rx, ry;
   if (auto const* arc = dynamic_cast<GArc const*>(curve)) {

@@ -58,23 +58,23 @@ Err compareAs(Comparison<Kind> compare, GCurve const* curve1, GCurve const* curv
               bool bounded) {
   auto const *kind1 = dynamic_cast<Kind const*>(curve1), *kind2 = dynamic_cast<Kind const*>(curve2);
   if (kind1 && kind2) return compare(kind1, kind2, parallel, offset, bounded);
-  A_WARN(curve1->curveType() == 6 ? 8 : 5, "curveType and downcast are inconsistent.");
+  A_WARN(curve1->curveType() == GCT_HELIX ? 8 : 5, "curveType and downcast are inconsistent.");
   return ERR_FAILURE;
 }
 
 Err compareByKind(GCurve const* curve1, GCurve const* curve2, bool* parallel, double* offset, bool bounded) {
   switch (curve1->curveType()) {
-    case 1:
+    case GCT_LINE:
       return compareAs<GLine>(linesAreParallel, curve1, curve2, parallel, offset, bounded);
-    case 2:
+    case GCT_ARC:
       return compareAs<GArc>(conicsAreParallel, curve1, curve2, parallel, offset, bounded);
-    case 3:
+    case GCT_ELLIPSE:
       return compareAs<GEllipse>(conicsAreParallel, curve1, curve2, parallel, offset, bounded);
-    case 4:
+    case GCT_HERMITE:
       return compareAs<GHermiteSpline>(hermiteSplinesAreParallel, curve1, curve2, parallel, offset, bounded);
-    case 5:
+    case GCT_NURBS:
       return compareAs<GNurbSpline>(nurbSplinesAreParallel, curve1, curve2, parallel, offset, bounded);
-    case 6:
+    case GCT_HELIX:
       return compareAs<GCylindricalHelix>(cylindricalHelixesAreParallel, curve1, curve2, parallel, offset, bounded);
     default:
       A_WARN(5, "Missing case in curvesAreParallel.");

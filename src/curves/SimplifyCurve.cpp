@@ -23,7 +23,7 @@ std::nullptr_t refuse(int severity, char const* message) {
 }
 
 bool isBoundSpline(GCurve const& curve) {
-  return curve.isBound() && (curve.curveType() == 4 || curve.curveType() == 5);
+  return curve.isBound() && (curve.curveType() == GCT_HERMITE || curve.curveType() == GCT_NURBS);
 }
 
 Owner<GCurve> simplifySpline(GCurve const& spline) {
@@ -47,8 +47,8 @@ Owner<GCurve> simplifySpline(GCurve const& spline) {
 Owner<GCurve> simplifyCurve(GCurve const& curve) {
   if (!curve.isBound()) return refuse(8, "Invalid input for simplifyCurve.");
   int const type = curve.curveType();
-  if (type == 3) return simplifyEllipseToArc(curve);
-  return type == 4 || type == 5 ? simplifySpline(curve) : nullptr;
+  if (type == GCT_ELLIPSE) return simplifyEllipseToArc(curve);
+  return type == GCT_HERMITE || type == GCT_NURBS ? simplifySpline(curve) : nullptr;
 }
 
 Owner<GArc> simplifyEllipseToArc(GCurve const& curve) {

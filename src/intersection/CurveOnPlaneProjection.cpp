@@ -50,8 +50,8 @@ static Owner<GCurve> projectLine(GCurve const& line, double const* range, Trf co
 
 Owner<GCurve> projectLineOrSpline(GCurve const& curve, double const* range, Trf const& projection) {
   int const type = curve.curveType();
-  if (type == 1) return projectLine(curve, range, projection);
-  if (type != 4 && type != 5) return nullptr;
+  if (type == GCT_LINE) return projectLine(curve, range, projection);
+  if (type != GCT_HERMITE && type != GCT_NURBS) return nullptr;
   Owner<GCurve> image = curve.copy();
   if (!image || image->transform(projection)) return nullptr;
   image->boundCurve(range);
@@ -157,7 +157,8 @@ Err projectArcOrEllipseToPlane(GCurve const* curve, double const* bounds, Plane 
   if (projCurve) projCurve->reset();
   if (isArc) *isArc = false;
   int const type = curve ? curve->curveType() : 0;
-  if ((type != 2 && type != 3) || !plane || !tol || !(projCurve || isArc) || (bounds && bounds[1] < bounds[0]))
+  if ((type != GCT_ARC && type != GCT_ELLIPSE) || !plane || !tol || !(projCurve || isArc) ||
+      (bounds && bounds[1] < bounds[0]))
     return fail(ERR_BAD_ARGUMENTS, "Invalid input for projectArcOrEllipseToPlane.");
   SkewConic conic;
   if (Err const err = readConic(*curve, &conic)) return err;
@@ -170,9 +171,9 @@ Err projectArcOrEllipseToPlane(GCurve const* curve, double const* bounds, Plane 
   XYZ normal;
   vecCross(conic.a, conic.b, normal);
   if (vecsAreParallel(normal, planeNormal)) {
-    if (isArc) *isArc = type == 2;
+    if (isArc) *isArc = type == GCT_ARC;
     if (!projCurve) return ERR_SUCCESS;
-    if (arcOrLineOnly && type == 3) return ERR_NOT_APPLICABLE;
+    if (arcOrLineOnly && type == GCT_ELLIPSE) return ERR_NOT_APPLICABLE;
     return moveToPlane(*curve, bounds, image.centre - conic.centre, projCurve);
   }
 

@@ -110,9 +110,9 @@ bool liesOnCone(LineOrArc const& c, ConeSurf const& cone, double tol) {
 
 Err readLineOrArc(GCurve const& curve, LineOrArc* out) {
   int const type = curve.curveType();
-  if (type != 1 && type != 2) return ERR_NOT_APPLICABLE;
-  GLine const* const line = type == 1 ? as<GLine>(&curve) : nullptr;
-  GArc const* const arc = type == 2 ? as<GArc>(&curve) : nullptr;
+  if (type != GCT_LINE && type != GCT_ARC) return ERR_NOT_APPLICABLE;
+  GLine const* const line = type == GCT_LINE ? as<GLine>(&curve) : nullptr;
+  GArc const* const arc = type == GCT_ARC ? as<GArc>(&curve) : nullptr;
   if (line) *out = {line->getOrigin(), line->getVec(), 0, line};
   if (arc) {
     *out = {{}, {}, arc->getRadius(), arc};

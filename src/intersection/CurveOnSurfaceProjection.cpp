@@ -32,7 +32,7 @@ class SweepProjector {
       : m_surface(surface), m_curve(curve), m_range{range[0], range[1]}, m_dir(unitDir), m_tols(tols) {}
 
   Err sweep(double const* extensions) {
-    if (m_curve.curveType() == 1) {
+    if (m_curve.curveType() == GCT_LINE) {
       double dir[3], origin[3], normal[3];
       m_curve.evaluate(false, m_range[0], origin, nullptr, nullptr, dir);
       if (vecsAreParallel(dir, m_dir))

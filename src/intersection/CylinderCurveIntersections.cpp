@@ -46,7 +46,8 @@ CompareSetResult intCylSurfWithConic(CylSurf const* cyl, GCurve const* arcOrElli
   Ellipse2d const seen = conic.project(cyl->getCenter(), x, y);
   Ellipse2d const circle = {UV(0, 0), UV(cyl->getRadius(), 0), UV(0, cyl->getRadius())};
   // A slanted circle meets the section of its plane as any two curves in a plane meet, within the vertex tolerance.
-  bool const isSlantedCircle = arcOrEllipse->curveType() == 2 && !vecsAreParallel(conic.getNormal(), cyl->getAxis());
+  bool const isSlantedCircle =
+      arcOrEllipse->curveType() == GCT_ARC && !vecsAreParallel(conic.getNormal(), cyl->getAxis());
   double const tol = isSlantedCircle ? TessEpsCntrl().getVertexEps() : DOUBLE_EPS;
   EllipseContacts const contacts = findEllipseContacts(seen, circle, tol);
   if (contacts.coincide) return CSR_WHOLE_A;

@@ -39,7 +39,7 @@ CompareSetResult intersectGeneric(Surface const& surface, Request const& r, Err*
 CompareSetResult intersectPlane(Surface const& surface, Request const& r, Err* err) {
   auto const* const plane = as<Plane>(&surface);
   switch (r.curve->curveType()) {
-    case 1: {
+    case GCT_LINE: {
       double uv[2], param, pnt[3];
       CompareSetResult const result =
           intersectPlaneWithLine(plane, as<GLine>(r.curve), r.bounded, r.normalized, r.uvs ? uv : nullptr, &param, pnt);
@@ -49,9 +49,9 @@ CompareSetResult intersectPlane(Surface const& surface, Request const& r, Err* e
       if (r.pnts) r.pnts->append(pnt);
       return result;
     }
-    case 2:
+    case GCT_ARC:
       return intPlaneWithConic(plane, as<GArc>(r.curve), r.bounded, r.normalized, r.uvs, r.params, r.pnts);
-    case 3:
+    case GCT_ELLIPSE:
       return intPlaneWithConic(plane, as<GEllipse>(r.curve), r.bounded, r.normalized, r.uvs, r.params, r.pnts);
     default:
       return intersectGeneric(surface, r, err);
@@ -61,13 +61,13 @@ CompareSetResult intersectPlane(Surface const& surface, Request const& r, Err* e
 CompareSetResult intersectCylinder(Surface const& surface, Request const& r, Err* err) {
   auto const* const cyl = as<CylSurf>(&surface);
   switch (r.curve->curveType()) {
-    case 1:
+    case GCT_LINE:
       return intCylSurfWithLine(cyl, as<GLine>(r.curve), r.bounded, r.normalized, r.uvs, r.params, r.pnts);
-    case 2:
+    case GCT_ARC:
       return intCylSurfWithConic(cyl, as<GArc>(r.curve), r.bounded, r.normalized, r.uvs, r.params, r.pnts);
-    case 3:
+    case GCT_ELLIPSE:
       return intCylSurfWithConic(cyl, as<GEllipse>(r.curve), r.bounded, r.normalized, r.uvs, r.params, r.pnts);
-    case 6:
+    case GCT_HELIX:
       return intCylSurfWithCylindricalHelix(cyl, as<GCylindricalHelix>(r.curve), r.bounded, r.normalized, r.uvs,
                                             r.params, r.pnts, err);
     default:
@@ -76,7 +76,7 @@ CompareSetResult intersectCylinder(Surface const& surface, Request const& r, Err
 }
 
 CompareSetResult intersectCone(Surface const& surface, Request const& r, Err* err) {
-  if (r.curve->curveType() != 1) return intersectGeneric(surface, r, err);
+  if (r.curve->curveType() != GCT_LINE) return intersectGeneric(surface, r, err);
   return intConeSurfWithLine(as<ConeSurf>(&surface), as<GLine>(r.curve), r.bounded, r.normalized, r.uvs, r.params,
                              r.pnts, err);
 }
@@ -121,13 +121,13 @@ CompareSetResult intersectSimplified(Surface const& surface, Surface const& simp
 CompareSetResult intersectSurfRev(Surface const& surface, Request const& r, Err* err) {
   auto const* const surf = as<SurfRev>(&surface);
   if (!surf || !surf->getProfile()) return CSR_FAILURE;
-  if (r.curve->curveType() == 1) {
+  if (r.curve->curveType() == GCT_LINE) {
     Owner<Surface> simplified;
     if (surf->getProfileCurveType() == 1) surf->getSimplifiedSurface(&simplified, false, nullptr);
     return simplified ? intersectSimplified(surface, *simplified, r, err)
                       : intSurfRevWithLine(surf, as<GLine>(r.curve), r.bounded, r.normalized, r.uvs, r.params, r.pnts);
   }
-  auto const* const arc = r.curve->curveType() == 2 ? as<GArc>(r.curve) : nullptr;
+  auto const* const arc = r.curve->curveType() == GCT_ARC ? as<GArc>(r.curve) : nullptr;
   if (arc && isCoaxial(*surf, *arc)) {
     CompareSetResult const result = compareCoaxialCircle(*surf, *arc, err);
     if (!*err) return result;
@@ -137,7 +137,7 @@ CompareSetResult intersectSurfRev(Surface const& surface, Request const& r, Err*
 }
 
 CompareSetResult intersectRuled(Surface const& surface, Request const& r, Err* err) {
-  if (r.curve->curveType() != 1) return intersectGeneric(surface, r, err);
+  if (r.curve->curveType() != GCT_LINE) return intersectGeneric(surface, r, err);
   auto const* const ruled = as<RuledSurf>(&surface);
   auto const* const line = as<GLine>(r.curve);
   if (!ruled || !line) return CSR_FAILURE;
@@ -157,7 +157,7 @@ CompareSetResult intersectRuled(Surface const& surface, Request const& r, Err* e
 }
 
 CompareSetResult intersectFreeForm(Surface const& surface, Request const& r, Err* err) {
-  if (r.curve->curveType() != 1) return intersectGeneric(surface, r, err);
+  if (r.curve->curveType() != GCT_LINE) return intersectGeneric(surface, r, err);
   auto const* const line = as<GLine>(r.curve);
   if (!line) {
     A_WARN(5, "Inconsistency between curveType and downcast.");

@@ -214,7 +214,7 @@ Err intersectSurfacesGivenStartPnt(Surface const* pSurf1, Surface const* pSurf2,
   if (GCurve const* curve = tracer.getCurve()) {
     if (pEndPntIdx) *pEndPntIdx = tracer.getEnd();
     if (tracer.trace(bounds, pIntPnts)) return ERR_FAILURE;
-    if (pIsArc) *pIsArc = curve->curveType() == 2;
+    if (pIsArc) *pIsArc = curve->curveType() == GCT_ARC;
     return ERR_SUCCESS;
   }
   return intersectSurfacesNumeric(pSurf1, pSurf2, startPnt, candidateEndPnts, pActiveEndPnts, bIgnoreEndPntDirs,

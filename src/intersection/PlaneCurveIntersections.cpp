@@ -47,7 +47,8 @@ CompareSetResult intPlaneWithConic(Plane const* plane, GCurve const* arcOrEllips
   int const count = conic.crossPlane(plane->getOrigin(), normal, DOUBLE_EPS, crossings);
   for (int i = 0; i < count; ++i)
     if (hits.add(crossings[i])) {
-      A_WARN(5, "projectPntToSurf failed in intPlaneWith%s.", arcOrEllipse->curveType() == 2 ? "Circle" : "Ellipse");
+      A_WARN(5, "projectPntToSurf failed in intPlaneWith%s.",
+             arcOrEllipse->curveType() == GCT_ARC ? "Circle" : "Ellipse");
       return CSR_FAILURE;
     }
   return hits.getResult();

@@ -57,9 +57,9 @@ class ContactSearch {
  private:
   void followCurve(double const* range) {
     // A straight piece stays within its chord's ball; another one may leave it, but hardly once it is cut.
-    bool const isStraight = m_curve.curveType() == 1;
+    bool const isStraight = m_curve.curveType() == GCT_LINE;
     constexpr double CORNER_STEP = 1e-9;  // a knot may be a corner: its own derivative belongs to what follows
-    int const steps = isStraight ? 1 : m_curve.curveType() == 0 ? 16 : 2;
+    int const steps = isStraight ? 1 : m_curve.curveType() == GCT_OTHER ? 16 : 2;
     Place start = placeAt(range[0]);
     if (!(range[0] < range[1])) m_path.append(measuredPlaceAt(range[0]));
     while (start.t < range[1]) {

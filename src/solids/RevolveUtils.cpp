@@ -64,9 +64,9 @@ SurfRev::SurfRevGeomType getRevolvedSurfaceType(double const* origin, double con
   if (span.dimension() == 0) return SurfRev::SurfRevDegen;
 
   int const type = profile->curveType();
-  if (type == 1 || ((type == 4 || type == 5) && span.dimension() == 1))
+  if (type == GCT_LINE || ((type == GCT_HERMITE || type == GCT_NURBS) && span.dimension() == 1))
     return classifyStraightProfile(*profile, origin, axis, tols.getVertexEps());
-  if (type != 2 || !profile->isKindOf(GArc::s_GetARunTimeClass())) return SurfRev::SurfRevGeneral;
+  if (type != GCT_ARC || !profile->isKindOf(GArc::s_GetARunTimeClass())) return SurfRev::SurfRevGeneral;
   bool const isCentred = linePntDist(static_cast<GArc const*>(profile)->getCenter(), origin, axis) <= DOUBLE_EPS;
   return isCentred ? SurfRev::SurfRevSphere : SurfRev::SurfRevTorus;
 }

@@ -26,7 +26,7 @@ Err fail(char const* message) {
 
 // The arc as a GArc when it lies across the axis with its centre on it.
 GArc const* asCoaxialArc(ConeSurf const& cone, GCurve const& curve, double tol) {
-  if (curve.curveType() != 2 || !curve.isKindOf(GArc::s_GetARunTimeClass())) return nullptr;
+  if (curve.curveType() != GCT_ARC || !curve.isKindOf(GArc::s_GetARunTimeClass())) return nullptr;
   auto const& arc = static_cast<GArc const&>(curve);
   double normal[3];
   arc.getVecs(nullptr, nullptr, normal, nullptr);
@@ -218,7 +218,7 @@ Err projectCrvToUvsInDirection(ConeSurf const& cone, GCurve const& curve, double
                                Owner<GCurve>* projected) {
   XYZ unitDir(dir);
   if (unitDir.unit()) return fail("Zero projection direction vector.");
-  if (curve.curveType() == 1) {
+  if (curve.curveType() == GCT_LINE) {
     if (!curve.isKindOf(GLine::s_GetARunTimeClass())) return fail("Inconsistency between curveType and downcast.");
     if (LineAlongDirection(cone, static_cast<GLine const&>(curve), range, unitDir, tols).project(uvs, params))
       return ERR_FAILURE;
@@ -226,7 +226,7 @@ Err projectCrvToUvsInDirection(ConeSurf const& cone, GCurve const& curve, double
                ? constructProjectedCurveFromTessellation(&curve, range, &cone, dir, *uvs, nullptr, &tols, projected)
                : ERR_SUCCESS;
   }
-  if (curve.curveType() != 2)
+  if (curve.curveType() != GCT_ARC)
     return fail("Unimplemented curve type for projectCrvToUvsInDirection (ConeSurf version).");
   GArc const* arc = asCoaxialArc(cone, curve, tols.getVertexEps());
   if (!arc || !vecsAreParallel(unitDir, cone.getAxis()))

@@ -50,7 +50,7 @@ Err projectCrvToUvsInDirection(CylSurf const& cyl, GCurve const& curve, double c
     return ERR_BAD_ARGUMENTS;
   }
   double extension[2] = {0, 0};
-  if (curve.curveType() != 1 && findExtension(cyl, curve, range, dir, extension)) return ERR_FAILURE;
+  if (curve.curveType() != GCT_LINE && findExtension(cyl, curve, range, dir, extension)) return ERR_FAILURE;
   return projectCrvToSurfInDirection(&cyl, &curve, range, dir, extension, &tols, uvs, params, isArc, projected)
              ? ERR_FAILURE
              : ERR_SUCCESS;
@@ -89,7 +89,7 @@ class NormalProjection {
   bool isPerpendicular() const { return m_isPerpendicular; }
   bool hasExactCurve() const { return m_isParallel || m_isPerpendicular; }
   // A ruling from a curve that bends, or any circle, may run over itself.
-  bool mayFold() const { return m_isPerpendicular || (m_isParallel && m_curve.curveType() != 1); }
+  bool mayFold() const { return m_isPerpendicular || (m_isParallel && m_curve.curveType() != GCT_LINE); }
 
   // Leaves out empty when there is no exact curve after all.
   Err makeExactCurve(Owner<GCurve>* out) const {

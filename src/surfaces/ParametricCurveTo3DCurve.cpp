@@ -75,7 +75,7 @@ Err Surface::convertParametricCurveTo3DCurve(GCurve const* uvCurve, Owner<GCurve
     A_WARN(5, "Invalid input");
     return ERR_BAD_ARGUMENTS;
   }
-  if (uvCurve->curveType() == 1) return convertLine(*this, *uvCurve, out, exactOnly);
+  if (uvCurve->curveType() == GCT_LINE) return convertLine(*this, *uvCurve, out, exactOnly);
   if (surfaceType() == SURF_TYPE_PLANE) return moveIntoPlane(*this, *uvCurve, out);
   if (exactOnly) return ERR_FAILURE;
 

@@ -22,18 +22,18 @@ Err refuse(char const* message) {
 Err makeExactCurve(Plane const& plane, GCurve const& curve, double const* range, double const* dir,
                    Trf const& projection, TessEpsCntrl const& tols, bool* isArc, Owner<GCurve>* projected) {
   switch (curve.curveType()) {
-    case 1:
-    case 4:
-    case 5:
+    case GCT_LINE:
+    case GCT_HERMITE:
+    case GCT_NURBS:
       if (!projected) return ERR_SUCCESS;
       *projected = projectLineOrSpline(curve, range, projection);
       return *projected ? ERR_SUCCESS : ERR_FAILURE;
-    case 2:
-    case 3: {
+    case GCT_ARC:
+    case GCT_ELLIPSE: {
       Err const err = projectArcOrEllipseToPlane(&curve, range, &plane, &tols, dir, false, projected, isArc);
       return err && err != ERR_SINGULAR ? ERR_FAILURE : err;
     }
-    case 6:
+    case GCT_HELIX:
       return projectCylindricalHelixToPlane(&curve, range, &plane, &tols, dir, false, projected, isArc) ? ERR_FAILURE
                                                                                                         : ERR_SUCCESS;
     default:

@@ -238,15 +238,15 @@ bool isCurveLinearForSurfCoordinateTrf(GCurve const* curve) {
     return false;
   }
   switch (curve->curveType()) {
-    case 1:
+    case GCT_LINE:
       return true;
-    case 2:
-    case 3:
-    case 6:
+    case GCT_ARC:
+    case GCT_ELLIPSE:
+    case GCT_HELIX:
       return false;
-    case 4:
+    case GCT_HERMITE:
       return isLinear(static_cast<GHermiteSpline const&>(*curve));
-    case 5: {
+    case GCT_NURBS: {
       Arr<WPoint> const& pnts = static_cast<GNurbSpline const&>(*curve).getCtrlPnts();
       return pnts.size() == 2 && almostEqual(pnts[0].w, pnts[1].w);
     }

@@ -110,7 +110,7 @@ Owner<SurfParamSpaceCurve> SurfParamSpaceCurve::transform(TrfUV const& trfUV) co
   if (trfUV.isIdentity()) return copy();
   Trf const trf = convertTrfUVToTrf3D(trfUV);
   int const type = m_curve->curveType();
-  bool const takesAnyMap = type == 1 || type == 4 || type == 5;
+  bool const takesAnyMap = type == GCT_LINE || type == GCT_HERMITE || type == GCT_NURBS;
   if (!takesAnyMap && !trf.isConformal()) return nullptr;
   Owner<GCurve> mapped = m_curve->copy();
   if (!mapped) return refuse("SurfParamSpaceCurve::transform cannot copy the input curve.");
@@ -125,7 +125,7 @@ class UVPointAccessorForSurfParamSpaceCurveIsoparametricityCheck : public VecAcc
  public:
   UVPointAccessorForSurfParamSpaceCurveIsoparametricityCheck(GCurve const& curve, double uvTol) : m_curve(curve) {
     TessEpsCntrl const tols;
-    if (curve.curveType() == 5) {
+    if (curve.curveType() == GCT_NURBS) {
       m_ctrlPnts = &static_cast<GNurbSpline const&>(curve).getCtrlPnts();
       m_count = m_ctrlPnts->size();
       if (uvTol >= tols.getVertexEps())

@@ -200,7 +200,7 @@ GCurve* SurfRev::projectCrvInSurfRevXYZ(GCurve const* crv) const {
 }
 
 bool SurfRev::addInnerVerticesForCutting(Plane const* plane, Arr<double[2]>& uvs, Arr<double[2]>& dirs) const {
-  if (!plane || !m_pProfileCurve || m_pProfileCurve->curveType() == 1) return false;
+  if (!plane || !m_pProfileCurve || m_pProfileCurve->curveType() == GCT_LINE) return false;
   XYZ const normal = plane->getNorm();
   if (vecsAreParallel(normal, m_zVec)) return false;
 

@@ -55,7 +55,7 @@ Err SurfRev::projectPntToSurf_(double const* pnt, double* uv, double* dist) cons
   if (ownFoot.hasFailed()) return ownFoot.err;
   foot[1] = ownFoot.v;
   // A spline answers within its bounds: seen from the far side of the axis, all of it is farther away.
-  bool const isSpline = m_pProfileCurve->curveType() == 4 || m_pProfileCurve->curveType() == 5;
+  bool const isSpline = m_pProfileCurve->curveType() == GCT_HERMITE || m_pProfileCurve->curveType() == GCT_NURBS;
   if (!ownFoot.err && !(isSpline && ownFoot.pnt.x >= 0)) {
     ProfileFoot const farFoot(*m_pProfileCurve, -radius, local.z);
     if (farFoot.hasFailed()) return farFoot.err;
@@ -98,7 +98,7 @@ Err SurfRev::projectPntToSurfwGuess(double const* pnt, double* uv, double* dist,
   };
   if (!hasProfile("projectPntToSurfwGuess")) return write(ERR_FAILURE);
   int const type = m_pProfileCurve->curveType();
-  bool const isSimple = type == 1 || type == 2;
+  bool const isSimple = type == GCT_LINE || type == GCT_ARC;
   if (guessUV && !isSimple) {
     Err const err = projectPntToSurfByNewton(pnt, guess, found, dist);
     if (!err || err == ERR_SINGULAR) return write(err);

@@ -154,7 +154,7 @@ struct Sample {
 Err findInitialCount(Surface const& surface, GCurve const& curve, double const* range, TessEpsCntrl const& tols,
                      int* count) {
   SurfaceType const type = surface.surfaceType();
-  if (curve.curveType() == 1) {
+  if (curve.curveType() == GCT_LINE) {
     double const step = type == SURF_TYPE_RULEDSURF || type == SURF_TYPE_HERMITESURF ? 5 : 10;
     *count = static_cast<int>(std::clamp(std::trunc(curve.approxLength(range) / step), 8.0, 100.0));
     return ERR_SUCCESS;

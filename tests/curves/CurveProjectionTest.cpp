@@ -65,7 +65,7 @@ TEST_P(CurveProjectionTest, ImageOnPlaneFollowsCurvePointForPoint) {
     Plane const plane(normal, XYZ(2, 1, 5));
     Owner<GCurve> const image = projectCurveOnToPlane(m_curve.get(), plane, false);
     ASSERT_TRUE(image);
-    double const tol = m_curve->curveType() == 6 ? TessDefaults::VertexEps : 1e-9;
+    double const tol = m_curve->curveType() == GCT_HELIX ? TessDefaults::VertexEps : 1e-9;
     expectPointForPoint(*m_curve, *image, plane, normal, tol);
   }
 }
@@ -91,7 +91,7 @@ TEST(CurveProjection, CirclesAndEllipsesAlongAnyDirection) {
         Owner<GCurve> const piece = curve->copy();
         piece->boundCurve(range);
         expectPointForPoint(*piece, *image, plane, dir, 1e-9);
-        EXPECT_EQ(isArc, image->curveType() == 2);
+        EXPECT_EQ(isArc, image->curveType() == GCT_ARC);
       }
     }
 }
@@ -152,7 +152,8 @@ TEST(CurveProjection, CodesOfConicsAndHelices) {
                      {fullHelix.get(), &ground, XYZ(0, 0, 1), ERR_SINGULAR, false},
                      {lyingHelix.get(), &ground, XYZ(0, 0, 1), ERR_NOT_APPLICABLE, false}};
   for (auto const& c : cases) {
-    auto const project = c.curve->curveType() == 6 ? projectCylindricalHelixToPlane : projectArcOrEllipseToPlane;
+    auto const project =
+        c.curve->curveType() == GCT_HELIX ? projectCylindricalHelixToPlane : projectArcOrEllipseToPlane;
     Owner<GCurve> image;
     bool isArc = false;
     EXPECT_EQ(project(c.curve, nullptr, c.plane, &tols, c.dir, true, &image, &isArc), c.err) << &c - cases;

@@ -22,7 +22,7 @@ class IntersectSurfacesTest : public testing::TestWithParam<Case> {};
 
 // From one end to the other, or some way along a line.
 void checkLiesOn(GCurve const& curve, Surface const& surface) {
-  bool const isLine = curve.curveType() == 1;
+  bool const isLine = curve.curveType() == GCT_LINE;
   for (int i = 0; i < 10; ++i) {
     XYZ pnt;
     double uv[2], dist = 1;

@@ -43,14 +43,14 @@ TEST_P(PlaneProjectionTest, SamplesAndCurveLieWhereTheDirectionLeads) {
       piece->boundCurve(range);
       EXPECT_EQ(params.front(), piece->getEndParam(0));
       EXPECT_EQ(params.back(), piece->getEndParam(1));
-      double const tol = curve->curveType() == 6 ? TessDefaults::VertexEps : 1e-9;
+      double const tol = curve->curveType() == GCT_HELIX ? TessDefaults::VertexEps : 1e-9;
       for (int i = 0; i <= 20; ++i) {
         XYZ pnt, onImage;
         piece->evaluate(true, i / 20.0, pnt);
         image->evaluate(true, i / 20.0, onImage);
         ASSERT_LT((project(pnt) - onImage).length(), tol) << i;
       }
-      EXPECT_EQ(isArc, image->curveType() == 2);
+      EXPECT_EQ(isArc, image->curveType() == GCT_ARC);
     }
 }
 

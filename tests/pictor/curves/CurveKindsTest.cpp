@@ -321,7 +321,7 @@ TEST_P(CurveKinds, pointCountsAgreeAndKeepTheChordTolerance) {
       ASSERT_EQ(pnts.size(), count);
       EXPECT_EQ(params.front(), range[0]);
       EXPECT_EQ(params.back(), range[1]);
-      EXPECT_TRUE(curve->curveType() == 1 ? count == 2 : count > 2);
+      EXPECT_TRUE(curve->curveType() == GCT_LINE ? count == 2 : count > 2);
       for (int k = 0; k + 1 < count; ++k) {
         EXPECT_NEAR(params[k + 1] - params[k], (range[1] - range[0]) / (count - 1), 1e-12);
         XYZ const chord = XYZ(pnts[k + 1]) - XYZ(pnts[k]);
@@ -399,7 +399,7 @@ TEST_P(CurveKinds, offsetMovesEachPointSideways) {
       for (XYZ const& normal : {XYZ(span[2]), -XYZ(span[2])}) {
         Err err = ERR_FAILURE;
         Owner<GCurve> const moved = curve->offset(dist, normal, &err);
-        if (!curve->isBound() && curve->curveType() == 6 && dist != 0) {
+        if (!curve->isBound() && curve->curveType() == GCT_HELIX && dist != 0) {
           EXPECT_EQ(err, ERR_FAILURE);  // no spline is long enough for an endless helix
           continue;
         }
