@@ -23,6 +23,7 @@ namespace {
 template <class Call>
 void run(benchmark::State& state, SurfaceKind const& kind, Call const& call) {
   double s = 0, t = 0;
+  call(UV(kind.lo));  // what threads and surfaces keep is made by the first call
   int64_t const before = s_allocations;
   for (auto _ : state) {
     s = s < 1 ? s + 0.0137 : 0;

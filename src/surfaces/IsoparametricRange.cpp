@@ -44,6 +44,14 @@ Err findProfileExtent(Surface const& surface, Extent* extent) {
   return ERR_SUCCESS;
 }
 
+Err unboundParallelRulings(Surface const& surface, Extent* extent) {
+  if (!surface.isKindOf(RuledSurf::s_GetARunTimeClass()))
+    return fail("Inconsistency between surfaceType() and downcast().");
+  bool isExtruded = false;
+  if (!static_cast<RuledSurf const&>(surface).isExtrudedRuledSurf(&isExtruded) && isExtruded) extent->setUnbounded();
+  return ERR_SUCCESS;
+}
+
 Err findExtent(Surface const& surface, int index, Extent* extent) {
   SurfaceType const type = surface.surfaceType();
   bool const isRound = type == SURF_TYPE_CYLSURF || type == SURF_TYPE_CONESURF || type == SURF_TYPE_SURFREV;
@@ -61,11 +69,7 @@ Err findExtent(Surface const& surface, int index, Extent* extent) {
     case SURF_TYPE_OFFSETSURF:
       if (surface.getWorkingCorners(extent->corners)) return fail("Unable to obtain corners");
       extent->setFromCorners(index);
-      if (type != SURF_TYPE_RULEDSURF || index == 0) return ERR_SUCCESS;
-      if (!surface.isKindOf(RuledSurf::s_GetARunTimeClass()))
-        return fail("Inconsistency between surfaceType() and downcast().");
-      if (static_cast<RuledSurf const&>(surface).isExtrudedRuledSurf()) extent->setUnbounded();
-      return ERR_SUCCESS;
+      return type == SURF_TYPE_RULEDSURF && index == 1 ? unboundParallelRulings(surface, extent) : ERR_SUCCESS;
     case SURF_TYPE_SHAREDSURFACE:
       if (surface.getEnvelopeCorners(extent->corners))
         return fail("Error - Envelope is not set in Surface::checkIsoparametricRange");

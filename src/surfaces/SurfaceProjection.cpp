@@ -15,16 +15,26 @@ namespace {
 // first derivatives at the start, so that steps in both directions compare.
 class ProjectionPointOnSurfaceSolver : public NewtonSolver {
  public:
-  ProjectionPointOnSurfaceSolver(Surface const* surface, double const* target)
-      : NewtonSolver(2, 2, 10, 2), m_target(target), m_surface(surface) {}
+  ProjectionPointOnSurfaceSolver() : NewtonSolver(2, 2, SHORT_RUN, 2) {}
 
-  void setScales(double const (*D1)[3]) {
+  // D1 belongs to the start. A second, longer run begins there when the first doesn't converge.
+  Err project(Surface const& surface, double const* target, double const* start, double const (*D1)[3], double* uv) {
+    m_surface = &surface;
+    m_target = target;
+    m_start.resize(2);
     for (int i = 0; i < 2; ++i) {
       double const length = vecLength(D1[i]);
       m_scales[i] = length < DOUBLE_EPS ? 1 : length;
+      m_start[i] = start[i] * m_scales[i];
     }
+    setMaxNumIts(SHORT_RUN);
+    if (solve(m_start, &m_solution)) {
+      setMaxNumIts(LONG_RUN);
+      if (Err const err = solve(m_start, &m_solution)) return err;
+    }
+    for (int i = 0; i < 2; ++i) uv[i] = m_solution[i] / m_scales[i];
+    return ERR_SUCCESS;
   }
-  double const* getScales() const { return m_scales; }
 
   Err eval(Arr<double> const& x, Arr<double>* values, Matrix* jacobian, double* scale) override {
     double const su = m_scales[0], sv = m_scales[1];
@@ -47,18 +57,13 @@ class ProjectionPointOnSurfaceSolver : public NewtonSolver {
     return ERR_SUCCESS;
   }
 
-  // A second, longer run from the same start when the first doesn't converge.
-  Err solveWithRetry(Arr<double> const& start, Arr<double>* x) {
-    if (!solve(start, x)) return ERR_SUCCESS;
-    int const longer = 50;
-    setMaxNumIts(getMaxNumIts() >= longer ? 2 * getMaxNumIts() : longer);
-    return solve(start, x);
-  }
-
  private:
-  double const* m_target;
-  Surface const* m_surface;
+  static constexpr int SHORT_RUN = 10, LONG_RUN = 50;
+
+  double const* m_target = nullptr;
+  Surface const* m_surface = nullptr;
   double m_scales[2] = {1, 1};
+  Arr<double> m_start, m_solution;
 };
 
 // At a pole the coordinate that doesn't move the point is free: it is brought into the envelope.
@@ -89,15 +94,11 @@ Err Surface::projectPntToSurfByNewton(double const* pnt, double const* start, do
     return isSingularPoint(uv) ? ERR_SINGULAR : ERR_SUCCESS;
   }
 
-  ProjectionPointOnSurfaceSolver solver(this, pnt);
-  solver.setScales(D1);
-  double const* scales = solver.getScales();
-  Arr<double> x(2);
-  for (int i = 0; i < 2; ++i) x[i] = from[i] * scales[i];
-  if (solver.solveWithRetry(x, &x)) return ERR_FAILURE;
+  // Kept, so that it allocates only once: no surface projects points while it is evaluated.
+  static thread_local ProjectionPointOnSurfaceSolver solver;
+  if (solver.project(*this, pnt, from, D1, uv)) return ERR_FAILURE;
 
   for (int i = 0; i < 2; ++i) {
-    uv[i] = x[i] / scales[i];
     double period = 0;
     if (isParamCyclic(i, &period)) uv[i] = putInRange(uv[i], from[i], period);
   }

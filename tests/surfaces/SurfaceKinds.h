@@ -12,12 +12,17 @@
 #include "surfaces/ConeSurf.h"
 #include "surfaces/CylSurf.h"
 #include "surfaces/Plane.h"
+#include "surfaces/RuledSurf.h"
 #include "surfaces/SurfRev.h"
 
 struct SurfaceKind {
   std::string name;
   std::function<Owner<Surface>()> make;
   double lo[2], hi[2];  // a regular part of the parameter domain
+
+  // What a kind doesn't have everywhere.
+  bool hasExactIsolines;  // else splines within the vertex tolerance
+  bool hasGridDims;
 };
 
 // An orthonormal frame that is aligned with nothing; z changes sign when left-handed.
@@ -49,9 +54,25 @@ inline GHermiteSpline getProfileSpline() {
   return GHermiteSpline(pnts, nullptr, nullptr, false);
 }
 
+// The profiles are given in coordinates of the frame; a null one is the point (1, 2, 6).
+inline Owner<Surface> rule(Frame const& f, GCurve const* profile1, GCurve const* profile2) {
+  XYZ const pnt(1, 2, 6);
+  Owner<Surface> surface(new RuledSurf(profile1, pnt, profile2, pnt));
+  surface->transform(Trf(f.m_x, f.m_y, f.m_z, f.m_origin));
+  if (!surface->getOrientFlag()) surface->reverseOrientation();
+  return surface;
+}
+
+inline GHermiteSpline getWave(XYZ const& start, double height) {
+  Arr<XYZ> pnts;
+  for (int i = 0; i < 4; ++i) pnts.append(start + XYZ(2 * i, 0.3 * i, i % 2 * height));
+  return GHermiteSpline(pnts, nullptr, nullptr, false);
+}
+
 inline std::vector<SurfaceKind> getSurfaceKinds() {
   std::vector<SurfaceKind> kinds;
-  auto const add = [&kinds](std::string const& name, UV lo, UV hi, std::function<Owner<Surface>(Frame const&)> make) {
+  auto const add = [&kinds](std::string const& name, UV lo, UV hi, std::function<Owner<Surface>(Frame const&)> make,
+                            bool hasExactIsolines = true, bool hasGridDims = true) {
     for (bool const leftHanded : {false, true})
       for (bool const oriented : {true, false})
         kinds.push_back({name + (leftHanded ? "LeftHanded" : "") + (oriented ? "" : "Reversed"),
@@ -61,7 +82,9 @@ inline std::vector<SurfaceKind> getSurfaceKinds() {
                            return surface;
                          },
                          {lo.u, lo.v},
-                         {hi.u, hi.v}});
+                         {hi.u, hi.v},
+                         hasExactIsolines,
+                         hasGridDims});
   };
   add("Plane", UV(-3, -2), UV(4, 5),
       [](Frame const& f) { return Owner<Surface>(new Plane(f.m_x, f.m_y, f.m_z, f.m_origin)); });
@@ -77,5 +100,39 @@ inline std::vector<SurfaceKind> getSurfaceKinds() {
       [](Frame const& f) { return revolve(f, getProfileArc(0, -HALF_PI, HALF_PI)); });
   add("Torus", UV(0.1, -1), UV(6.1, 4), [](Frame const& f) { return revolve(f, getProfileArc(5, -1, 4)); });
   add("RevolvedSpline", UV(0.1, 0.1), UV(6.1, 5), [](Frame const& f) { return revolve(f, getProfileSpline()); });
+
+  add(
+      "RuledSkewLines", UV(0, 0), UV(1, 1),
+      [](Frame const& f) {
+        GLine const line1(XYZ(0, 0, 0), XYZ(4, 0, 0)), line2(XYZ(0, 3, -1), XYZ(5, 4, 2));
+        return rule(f, &line1, &line2);
+      },
+      true, false);
+  add(
+      "RuledLineArc", UV(0, 0), UV(1, 1),
+      [](Frame const& f) {
+        GLine const line(XYZ(3, 5, 2), XYZ(-2, 5, 1));
+        GArc const arc = getProfileArc(0, 0.5, 3);
+        return rule(f, &line, &arc);
+      },
+      false, false);
+  add(
+      "RuledSplines", UV(0.02, 0), UV(0.97, 1),
+      [](Frame const& f) {
+        GHermiteSpline const spline1 = getWave(XYZ(0, 0, 0), 0.5), spline2 = getWave(XYZ(0, 4, 1), -0.8);
+        return rule(f, &spline1, &spline2);
+      },
+      false, false);
+  add("ExtrudedSpline", UV(0.02, 0), UV(0.97, 1), [](Frame const& f) {
+    GHermiteSpline const spline1 = getWave(XYZ(0, 0, 0), 0.5), spline2 = getWave(XYZ(1, 4, 1), 0.5);
+    return rule(f, &spline1, &spline2);
+  });
+  add(
+      "RuledCurvePoint", UV(0.02, 0), UV(0.97, 0.8),
+      [](Frame const& f) {
+        GHermiteSpline const spline = getWave(XYZ(0, 0, 0), 0.5);
+        return rule(f, &spline, nullptr);
+      },
+      false, false);
   return kinds;
 }

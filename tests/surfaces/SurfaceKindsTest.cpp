@@ -146,7 +146,7 @@ TEST_P(SurfaceKindsTest, IsolinesRunAsAsked) {
         uv[varying] = toSurface.transformPoint(curve->rawParam(s));
         XYZ P;
         curve->evaluate(true, s, P);
-        EXPECT_LT((P - pointAt(uv)).length(), 1e-8);
+        EXPECT_LT((P - pointAt(uv)).length(), GetParam().hasExactIsolines ? 1e-8 : TessEpsCntrl().getVertexEps());
         if (s == 0) {
           EXPECT_NEAR(uv[varying], start, 1e-9);
         } else if (s == 1) {
@@ -193,7 +193,8 @@ TEST_P(SurfaceKindsTest, StepsKeepTheirBounds) {
   double const tol = 1e-3, sizeBound[2] = {0.3, 0.4};
   double meshSteps[2], gridSteps[2];
   ASSERT_EQ(m_surface->getMeshStep(tol, TWO_PI, false, false, meshSteps), ERR_SUCCESS);
-  ASSERT_EQ(m_surface->getUVGridDimsFor3DSizeBound(sizeBound, gridSteps, nullptr), ERR_SUCCESS);
+  ASSERT_EQ(m_surface->getUVGridDimsFor3DSizeBound(sizeBound, gridSteps, nullptr),
+            GetParam().hasGridDims ? ERR_SUCCESS : ERR_UNSUPPORTED);
   forGrid([&](UV const& uv) {
     for (int i = 0; i < 2; ++i) {
       UV middle = uv, end = uv, next = uv;
