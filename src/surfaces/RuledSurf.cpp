@@ -42,7 +42,7 @@ Owner<GCurve> copyProfile(GCurve const& curve) {
   Owner<GCurve> result;
   if (curve.isKindOf(GNurbSpline::s_GetARunTimeClass()))
     result = convertGNurbSplineToHermiteSpline(static_cast<GNurbSpline const*>(&curve));
-  else if (curve.curveType() == 5)
+  else if (curve.curveType() == GCT_NURBS)
     A_WARN(8, "curveType() and downcast disagree.");
   if (!result) result = curve.copy();
   A_REQUIRE(result, result);
@@ -115,8 +115,8 @@ Err RuledSurf::getProfilePoint(int index, double* pnt) const {
 }
 
 bool RuledSurf::isPoint(int index) const { return (index == 0 || index == 1) && !curveAt(index); }
-bool RuledSurf::isLine(int index) const { return curveAt(index) && curveAt(index)->curveType() == 1; }
-bool RuledSurf::isArc(int index) const { return curveAt(index) && curveAt(index)->curveType() == 2; }
+bool RuledSurf::isLine(int index) const { return curveAt(index) && curveAt(index)->curveType() == GCT_LINE; }
+bool RuledSurf::isArc(int index) const { return curveAt(index) && curveAt(index)->curveType() == GCT_ARC; }
 
 bool RuledSurf::findApex(double* apex, double* v) const {
   if (isPoint(0) == isPoint(1)) return false;

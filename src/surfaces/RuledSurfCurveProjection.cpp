@@ -90,7 +90,7 @@ void findEndRulingUnder(RuledSurf const& surface, GCurve const& curve, double co
 Err findSweepExtent(RuledSurf const& surface, GCurve const& curve, double const* range, double const* unitDir,
                     double* extent) {
   extent[0] = extent[1] = 0;
-  if (curve.curveType() == 1) return ERR_SUCCESS;
+  if (curve.curveType() == GCT_LINE) return ERR_SUCCESS;
   Outline curveBox, surfaceBox;
   if (curve.computeSegmentBBox(range[0], range[1], curveBox.m_min, curveBox.m_max))
     return fail(ERR_FAILURE, "Could not compute segment bounding box", 8);
@@ -145,7 +145,7 @@ Err RuledSurf::projectCurve(GCurve const* curve, double const* range, double con
   SideOfDomain side;
   if (Err const err = findProfileUnder(*this, *curve, ends, &side)) return err;
   bool const isOnProfile = side.fixedIndex == 1;
-  if (!isOnProfile && curve->curveType() == 1) findEndRulingUnder(*this, *curve, ends, tols.getVertexEps(), &side);
+  if (!isOnProfile && curve->curveType() == GCT_LINE) findEndRulingUnder(*this, *curve, ends, tols.getVertexEps(), &side);
   if (side.fixedIndex < 0) {
     if (dir && !s_suppressProjAlongDir.isSet() &&
         !projectCrvToUvsInDirection(*this, *curve, ends, dir, tols, uvs, params, isArc, projected))
@@ -164,7 +164,7 @@ Err RuledSurf::projectCurve(GCurve const* curve, double const* range, double con
     if (uvs) uvs->append(uv);
     if (params) params->append(t);
   }
-  if (isArc) *isArc = isOnProfile && curve->curveType() == 2;
+  if (isArc) *isArc = isOnProfile && curve->curveType() == GCT_ARC;
   if (projected) {
     *projected = curve->copy();
     if (!*projected) return fail(ERR_FAILURE, "Cannot copy curve.");

@@ -1,11 +1,11 @@
-// Nearest points on ruled surfaces: Newton's method from the best of many rulings, and closed forms where it can't end.
+// Nearest points on ruled surfaces: Newton's method from the best of many rulings, and what helps where it can't end.
 #include <algorithm>
 #include <cmath>
 
 #include "basalt/Reports.h"
+#include "basalt/Solvers.h"
 #include "basalt/Vectors.h"
-#include "pictor/curves/GLine.h"
-#include "surfaces/Plane.h"
+#include "pictor/curves/GCurve.h"
 #include "surfaces/RuledSurf.h"
 
 static char const A_SOURCE[] = "RuledSurf";
@@ -139,31 +139,54 @@ Err RuledSurf::findProjectionGuess(double const* pnt, double* uv) const {
 
 namespace {
 
-// Exact on a parallelogram; ERR_NOT_APPLICABLE for all else.
-Err projectPntToPlanarRuledSurf(RuledSurf const& surface, double const* pnt, double* uv) {
-  GLine const* lines[2];
-  for (int i = 0; i < 2; ++i) {
-    GCurve const* const curve = surface.getProfileCurve(i);
-    if (!curve || curve->curveType() != 1) return ERR_NOT_APPLICABLE;
-    if (!curve->isKindOf(GLine::s_GetARunTimeClass()) || !curve->isBound()) {
-      A_WARN(5,
-             "Inconsistency between curveType() and downcast(), or unbounded generating curves for a ruled surface.");
-      return ERR_FAILURE;
-    }
-    lines[i] = static_cast<GLine const*>(curve);
-  }
-  double const length = lines[0]->approxLength();
-  if (length < DOUBLE_EPS || !almostEqual(length, lines[1]->approxLength()) ||
-      vecsAreParallel(lines[0]->getVec(), lines[1]->getVec()) != 1)
-    return ERR_NOT_APPLICABLE;
+// Follows the foot on the straight line along each ruling to where it is nearest, wherever that may be. Slower than
+// Newton's method, but it always arrives, unless the distance shrinks without end.
+class FootFollower : public BracketedRoot {
+ public:
+  FootFollower(RuledSurf const& surface, double const* pnt) : m_surface(surface), m_pnt(pnt) {}
 
-  double starts[2][3], alongU[3], alongV[3], toPnt[3];
-  for (int i = 0; i < 2; ++i) lines[i]->getEnd(0, starts[i]);
-  vecScale(lines[0]->getVec(), length, alongU);
-  vecSub(starts[1], starts[0], alongV);
-  vecSub(pnt, starts[0], toPnt);
-  return findVecComponents2(toPnt, alongU, alongV, uv);
-}
+  Err f(double u, double* value) override {
+    if (!value) return ERR_BAD_ARGUMENTS;
+    double uv[2], foot[3], D1[2][3], toFoot[3];
+    findFootOnRuling(u, uv);
+    m_surface.evaluate(uv, foot, D1);
+    vecSub(foot, m_pnt, toFoot);
+    *value = vecDot(toFoot, D1[0]);  // half the derivative of the squared distance
+    return ERR_SUCCESS;
+  }
+
+  Err find(double startU, double* uv) {
+    constexpr int MAX_STEPS = 30;
+    double slope = 0, nextSlope = 0, u = startU;
+    f(u, &slope);
+    double step = slope > 0 ? -0.01 : 0.01;
+    for (int i = 0; i < MAX_STEPS; ++i, step *= 1.5) {
+      f(u + step, &nextSlope);
+      if (slope * nextSlope <= 0) {
+        double root = u;
+        Err const err = solve(u, u + step, &root);
+        findFootOnRuling(root, uv);
+        return err;
+      }
+      u += step;
+    }
+    return ERR_FAILURE;
+  }
+
+ private:
+  void findFootOnRuling(double u, double* uv) const {
+    double start[3], D1[2][3], toPnt[3];
+    uv[0] = u;
+    uv[1] = 0;
+    m_surface.evaluate(uv, start, D1);
+    vecSub(m_pnt, start, toPnt);
+    double const lengthSqr = vecDot(D1[1], D1[1]);
+    if (lengthSqr > DOUBLE_EPS * DOUBLE_EPS) uv[1] = vecDot(toPnt, D1[1]) / lengthSqr;
+  }
+
+  RuledSurf const& m_surface;
+  double const* m_pnt;
+};
 
 // Where a point lies on the first or the last ruling; ERR_SINGULAR at a place where that ruling meets all others.
 Err projectPntToEndRulings(RuledSurf const& surface, double const* pnt, double tol, double* uv) {
@@ -199,10 +222,11 @@ Err RuledSurf::projectPntToSurf_(double const* pnt, double* uv, double* dist) co
   double guess[2];
   if (findProjectionGuess(target, guess)) return ERR_FAILURE;
   Err const err = projectPntToSurfByNewton(target, guess, uv);
-  if (err && projectPntToPlanarRuledSurf(*this, target, uv)) {
-    if (err != ERR_SINGULAR) return ERR_FAILURE;
+  if (err == ERR_SINGULAR) {
     if (Err const endErr = projectPntToEndRulings(*this, target, eps, uv))
       return endErr == ERR_SINGULAR ? ERR_SINGULAR : ERR_FAILURE;
+  } else if (err && FootFollower(*this, target).find(guess[0], uv)) {
+    return ERR_FAILURE;
   }
   if (dist) {
     double foot[3];

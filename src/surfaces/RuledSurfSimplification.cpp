@@ -44,8 +44,8 @@ GeomType getPointCurveSurfaceType(double const* pnt, GCurve const& curve) {
   Err const err = curve.projectPoint(pnt, nullptr, nullptr, false, &dist);
   if (err && err != ERR_SINGULAR) return warnBad("GCurve::projectPoint failed in getPointCurveSurfaceType.");
   if (dist <= DOUBLE_EPS) return RuledSurf::RuledSurfSingular;
-  if (curve.curveType() == 1) return RuledSurf::RuledSurfPlane;
-  if (curve.curveType() != 2) return RuledSurf::RuledSurfOther;
+  if (curve.curveType() == GCT_LINE) return RuledSurf::RuledSurfPlane;
+  if (curve.curveType() != GCT_ARC) return RuledSurf::RuledSurfOther;
   auto const* const arc = castCurve<GArc>(&curve);
   if (!arc) return warnBad("curveType() may be mistaken.");
   double normal[3], toApex[3];

@@ -87,8 +87,8 @@ void RuledSurf::releaseTessGrid() const { m_ruledTessGrid.reset(); }
 
 bool RuledSurf::shouldKeepTessGrid() const {
   auto const isSpline = [&](int i) {
-    int const kind = curveAt(i) ? curveAt(i)->curveType() : 0;
-    return kind == 4 || kind == 5;
+    int const kind = curveAt(i) ? curveAt(i)->curveType() : GCT_OTHER;
+    return kind == GCT_HERMITE || kind == GCT_NURBS;
   };
   return isSpline(0) || isSpline(1);
 }

@@ -11,6 +11,7 @@
 #include "pictor/curves/CurveFunctions.h"
 #include "pictor/curves/GArc.h"
 #include "pictor/curves/GCylindricalHelix.h"
+#include "pictor/curves/GEllipse.h"
 #include "pictor/curves/GHermiteSpline.h"
 #include "pictor/curves/GLine.h"
 #include "surfaces/SurfaceKinds.h"
@@ -72,7 +73,6 @@ TEST_P(ProjectedCurveDirectionTest, MatchesDifferencesOfProjectedPoints) {
 
 TEST_P(ProjectedCurveDirectionTest, CurvesFallOntoTheNearSideAlongADirection) {
   Owner<Surface> const surface = GetParam().make();
-  if (surface->surfaceType() == SURF_TYPE_CYLSURF) GTEST_SKIP() << "needs the intersection with a swept surface";
   double const *lo = GetParam().lo, *hi = GetParam().hi;
   auto const at = [&](double s, double t) { return UV(std::lerp(lo[0], hi[0], s), std::lerp(lo[1], hi[1], t)); };
   XYZ normal;
@@ -155,6 +155,32 @@ TEST(CurveOnSurfaceProjection, SamplesBecomeTheSimplestCurve) {
   }
 }
 
+// Each place of the image lies on the line of projection through the curve's point at its parameter.
+void checkImage(Surface const& surface, GCurve const& curve, XYZ const& dir, int type) {
+  TessEpsCntrl const tols;
+  Arr<double[2]> uvs;
+  Arr<double> params;
+  Owner<GCurve> image;
+  ASSERT_EQ(surface.projectCurve(&curve, nullptr, dir, tols, &uvs, &params, nullptr, &image), ERR_SUCCESS);
+  ASSERT_GE(uvs.size(), 2);
+  ASSERT_EQ(params.size(), uvs.size());
+  EXPECT_NEAR(params[0], curve.getEndParam(0), 1e-6);
+  EXPECT_NEAR(params.back(), curve.getEndParam(1), 1e-6);
+  ASSERT_TRUE(image);
+  EXPECT_EQ(image->curveType(), type);
+  for (int i = 0; i < uvs.size(); ++i) {
+    XYZ onCurve, onSurface;
+    curve.evaluate(false, params[i], onCurve);
+    surface.evaluate(uvs[i], onSurface);
+    EXPECT_LT(linePntDist(onSurface, onCurve, dir), 1e-6);
+    EXPECT_GT(onSurface.x, 0);  // on the side of the curve
+    double t, dist = 1;
+    image->invertPoint(onSurface, &t, &dist);
+    EXPECT_LT(dist, tols.getVertexEps());
+    EXPECT_GT(params[i], i > 0 ? params[i - 1] : curve.getEndParam(0) - 1);
+  }
+}
+
 TEST(CurveOnSurfaceProjection, LinesAlongADirection) {
   CylSurf const cylinder(X, Y, Z, O, 2);
   ConeSurf const cone(X, Y, Z, O, 0.5);
@@ -173,32 +199,37 @@ TEST(CurveOnSurfaceProjection, LinesAlongADirection) {
                      {"across the cone", &cone, XYZ(5, -1, 3), XYZ(5, 1, 4), level, 4},
                      {"slanting onto the cone", &cone, XYZ(5, -1, 4), XYZ(5, 0, 4), slanted, 4},
                      {"steeply up the cone", &cone, XYZ(5, -0.2, 2), XYZ(5, 0.2, 5), level, 4}};
-  TessEpsCntrl const tols;
   for (auto const& c : cases) {
     SCOPED_TRACE(c.name);
-    GLine const line(c.start, c.end);
-    Arr<double[2]> uvs;
-    Arr<double> params;
-    Owner<GCurve> image;
-    ASSERT_EQ(c.surface->projectCurve(&line, nullptr, c.dir, tols, &uvs, &params, nullptr, &image), ERR_SUCCESS);
-    ASSERT_GE(uvs.size(), 2);
-    ASSERT_EQ(params.size(), uvs.size());
-    EXPECT_NEAR(params[0], 0, 1e-6);
-    EXPECT_NEAR(params.back(), vecDist(c.start, c.end), 1e-6);
-    ASSERT_TRUE(image);
-    EXPECT_EQ(image->curveType(), c.type);
-    for (int i = 0; i < uvs.size(); ++i) {
-      XYZ onLine, onSurface, foot;
-      line.evaluate(false, params[i], onLine);
-      c.surface->evaluate(uvs[i], onSurface);
-      EXPECT_LT(linePntDist(onSurface, onLine, c.dir), 1e-6);
-      EXPECT_GT(onSurface.x, 0);  // on the side of the line
-      double t, dist = 1;
-      image->invertPoint(onSurface, &t, &dist);
-      EXPECT_LT(dist, tols.getVertexEps());
-      EXPECT_GT(params[i], i > 0 ? params[i - 1] : -1);
-    }
+    checkImage(*c.surface, GLine(c.start, c.end), c.dir, c.type);
   }
+}
+
+TEST(CurveOnSurfaceProjection, CurvesAlongADirection) {
+  CylSurf const cylinder(X, Y, Z, O, 2);
+  ConeSurf const cone(X, Y, Z, O, 0.7);
+  GLine const foot(XYZ(1, -3, -1), XYZ(1, 3, -1)), top(XYZ(2, -3, 6), XYZ(3, 3, 7));
+  RuledSurf const twisted(&foot, &top);
+  double const half[2] = {-1.2, 1.4}, turn[2] = {0, TWO_PI};
+  GArc const level(XYZ(4, 0, 3), 1, X, Y, half), upright(XYZ(5, 0, 3), 1, Y, Z, half),
+      ring(XYZ(5, 0, 3), 0.8, Y, Z, turn);
+  GEllipse const ellipse(XYZ(5, 0, 3), 1.2, 0.5, Y, Z, half);
+  Arr<XYZ> pnts;
+  for (XYZ const& pnt : {XYZ(5, -1, 3), XYZ(6, -0.3, 3.5), XYZ(5, 0.2, 2.8), XYZ(5, 1, 3.4)}) pnts.append(pnt);
+  GHermiteSpline spline(pnts, nullptr, nullptr, false);
+  spline.boundCurve(0, spline.getEndParam(1));
+  struct {
+    char const* name;
+    GCurve const& curve;
+  } const cases[] = {{"upright arc", upright}, {"ring", ring}, {"ellipse", ellipse}, {"spline", spline}};
+  for (auto const& c : cases)
+    for (Surface const* surface : std::initializer_list<Surface const*>{&cylinder, &cone, &twisted})
+      for (XYZ const& dir : {XYZ(-1, 0, 0), XYZ(-1, 0.05, -0.1)}) {
+        SCOPED_TRACE(std::string(c.name) + " onto " + std::to_string(surface->surfaceType()));
+        checkImage(*surface, c.curve, dir, 4);
+      }
+  checkImage(cylinder, level, XYZ(-1, 0, 0), 2);
+  checkImage(cone, level, XYZ(-1, 0, 0), 2);
 }
 
 }
