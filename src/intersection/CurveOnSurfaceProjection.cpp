@@ -151,6 +151,10 @@ Err projectCrvToSurfInDirection(Surface const* surface, GCurve const* curve, dou
     if (curve->projectPointAlongDir(onSurface, dir, &param)) return ERR_FAILURE;
     params->append(param);
   }
+  if (params && params->size() > 1) {  // the trace was led from end to end
+    params->front() = range[0];
+    params->back() = range[1];
+  }
   return ERR_SUCCESS;
 }
 

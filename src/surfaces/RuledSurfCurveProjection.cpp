@@ -145,7 +145,8 @@ Err RuledSurf::projectCurve(GCurve const* curve, double const* range, double con
   SideOfDomain side;
   if (Err const err = findProfileUnder(*this, *curve, ends, &side)) return err;
   bool const isOnProfile = side.fixedIndex == 1;
-  if (!isOnProfile && curve->curveType() == GCT_LINE) findEndRulingUnder(*this, *curve, ends, tols.getVertexEps(), &side);
+  if (!isOnProfile && curve->curveType() == GCT_LINE)
+    findEndRulingUnder(*this, *curve, ends, tols.getVertexEps(), &side);
   if (side.fixedIndex < 0) {
     if (dir && !s_suppressProjAlongDir.isSet() &&
         !projectCrvToUvsInDirection(*this, *curve, ends, dir, tols, uvs, params, isArc, projected))
