@@ -28,7 +28,8 @@ class DelaunayTriangulation : public Triangulation {
   void setMaximumArea(double area);
   void setMaximumDeltaU(double extent);
   void setMaximumDeltaV(double extent);
-  void setMaximumVertexNumber(int count) { m_switches.maxSteinerPoints = count; }  // of added points, -1 for no limit
+  // Of added points. With -1 there is no limit, but a refinement that needs half a million of them fails.
+  void setMaximumVertexNumber(int count) { m_switches.maxSteinerPoints = count; }
   void setMinimumAngle(double degrees);
   void setMinimumTriangleSize(double size) { m_switches.minTriangleSize = size; }  // a shorter side saves a triangle
   void setTriangulationConforming(bool isConforming) { m_switches.conforming = isConforming; }

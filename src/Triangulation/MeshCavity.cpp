@@ -1,5 +1,7 @@
 #include "Triangulation/MeshCavity.h"
 
+#include <algorithm>
+
 namespace {
 
 // The side of the starting triangle through which the ray from inside it to the point leaves, or NONE.
@@ -72,7 +74,6 @@ int MeshCavity::fill(PlanarMesh::Point const& point) {
 }
 
 int MeshCavity::divide(int e, PlanarMesh::Point const& point) {
-  if (!isBeside(e, point) || !isBeside(e ^ 1, point)) return PlanarMesh::NONE;
   m_rim.clear();
   m_inner.clear();
   size_t endOfSide[2];
@@ -84,6 +85,7 @@ int MeshCavity::divide(int e, PlanarMesh::Point const& point) {
     }
     endOfSide[i] = m_rim.size();
   }
+  if (!isRimVisible(point)) return PlanarMesh::NONE;
   int const vertex = m_mesh.addVertex(point, m_mesh.getMark(e));
   int const rest = m_mesh.divide(e, vertex);
   removeInner();
@@ -92,11 +94,9 @@ int MeshCavity::divide(int e, PlanarMesh::Point const& point) {
   return rest;
 }
 
-// Whether a point on the edge e, or off it by rounding, lies on the near side of the other two sides of the triangle
-// there.
-bool MeshCavity::isBeside(int e, PlanarMesh::Point const& point) const {
-  return !m_mesh.hasFace(e) || (m_mesh.orientationOf(m_mesh.next(e), point.data()) > 0 &&
-                                m_mesh.orientationOf(m_mesh.prev(e), point.data()) > 0);
+bool MeshCavity::isRimVisible(PlanarMesh::Point const& point) const {
+  return std::all_of(m_rim.begin(), m_rim.end(),
+                     [&](int side) { return m_mesh.orientationOf(side, point.data()) > 0; });
 }
 
 void MeshCavity::removeInner() {

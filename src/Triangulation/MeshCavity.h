@@ -27,7 +27,7 @@ class MeshCavity {
   int fill(PlanarMesh::Point const& point);
 
   // Divides the constrained edge e at a new vertex and returns the rest of it, which starts there. Returns NONE and
-  // changes nothing when rounding has put the point beyond a neighbour of the edge.
+  // changes nothing when rounding has put the point beyond a constrained neighbour of the edge.
   int divide(int e, PlanarMesh::Point const& point);
 
   // The half-edges around the cavity, each of which has its own new triangle after the change.
@@ -35,7 +35,7 @@ class MeshCavity {
 
  private:
   void spread(int e, PlanarMesh::Point const& point);
-  bool isBeside(int e, PlanarMesh::Point const& point) const;
+  bool isRimVisible(PlanarMesh::Point const& point) const;
   void removeInner();
   void fillFan(size_t begin, size_t end, int vertex, int first, int last);
 

@@ -1,15 +1,22 @@
 #include "Triangulation/MeshRefinement.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <vector>
 
 #include "Triangulation/MeshCavity.h"
 #include "Triangulation/TriangleCriteria.h"
+#include "Triangulation/VoraltException.h"
 #include "Triangulation/VoraltTriangle.h"
 #include "basalt/Codes.h"
+#include "basalt/VecArithmetic2d.h"
 
 namespace {
+
+// Some wishes can't be fulfilled, such as angles above 34 degrees in most domains or those of a tester that refuses all
+// triangles. Without a limit, the refinement would go on until there is no memory left.
+constexpr int MOST_VERTICES = 500000;
 
 // First in, first out.
 template <class T>
@@ -74,7 +81,11 @@ PlanarMesh::Point findCircleCentre(PlanarMesh const& mesh, int const corners[3])
 class MeshRefiner {
  public:
   MeshRefiner(PlanarMesh& mesh, MeshGenSwitches const& switches, FaceFacetingTriangleTester const* tester, int budget)
-      : m_mesh(mesh), m_cavity(mesh), m_criteria(switches, tester), m_budget(budget) {}
+      : m_mesh(mesh),
+        m_cavity(mesh),
+        m_criteria(switches, tester),
+        m_budget(budget),
+        m_firstAdded(mesh.getVertexCount()) {}
 
   bool run();
 
@@ -84,11 +95,18 @@ class MeshRefiner {
     int end;  // tells whether the edge was divided since
   };
 
+  // Of the segment on which an added vertex lies, before it was divided. Inside there is none.
+  using SegmentEnds = std::array<int, 2>;
+  static constexpr SegmentEnds NO_SEGMENT = {PlanarMesh::NONE, PlanarMesh::NONE};
+  SegmentEnds const& getSegmentEnds(int vertex) const { return m_segmentEnds[vertex - m_firstAdded]; }
+  SegmentEnds findSegmentEnds(int e) const;
+
   void queueSegment(int e) { m_segments.add({e, m_mesh.destination(e)}); }
   void queueIfEncroached(int e);
   void queueIfBad(int e);
   bool isCurrent(Segment const& segment) const { return m_mesh.destination(segment.edge) == segment.end; }
   bool isCurrent(BadTriangle const& triangle) const;
+  bool cutsSharpCorner(int e) const;
 
   void divideSegments();
   void divideSegment(int e);
@@ -105,7 +123,9 @@ class MeshRefiner {
   int m_budget;
   WorkQueue<Segment> m_segments;
   BadTriangleQueue m_badTriangles;
-  bool m_hasGivenUp = false;  // something is too small to be divided
+  int const m_firstAdded;
+  std::vector<SegmentEnds> m_segmentEnds;  // for each added vertex
+  bool m_hasGivenUp = false;               // something is too small to be divided
 };
 
 bool MeshRefiner::run() {
@@ -136,9 +156,27 @@ bool MeshRefiner::encroaches(PlanarMesh::Point const& point, int e) const {
 }
 
 void MeshRefiner::queueIfBad(int e) {
-  TriangleCriteria::Verdict const verdict = m_criteria.judge(m_mesh, e);
-  if (!verdict.isBad) return;
-  m_badTriangles.add({e, {m_mesh.origin(e), m_mesh.destination(e), m_mesh.apex(e)}, verdict.sharpness});
+  TriangleShape const shape(m_mesh, e);
+  if (m_criteria.isTooSmallToDivide(shape)) return;
+  if (m_criteria.isTooLarge(shape) || (m_criteria.isTooSharp(shape) && !cutsSharpCorner(shape.shortestSide)) ||
+      m_criteria.isRefused(shape)) {
+    m_badTriangles.add({e, {m_mesh.origin(e), m_mesh.destination(e), m_mesh.apex(e)}, shape.sharpness});
+  }
+}
+
+// Whether the edge joins two segments at one distance from a sharp corner between them. It has to: at any other edge
+// there the angles across from it would be as small.
+bool MeshRefiner::cutsSharpCorner(int e) const {
+  int const a = m_mesh.origin(e), b = m_mesh.destination(e);
+  if (std::min(a, b) < m_firstAdded) return false;
+  SegmentEnds const &endsA = getSegmentEnds(a), &endsB = getSegmentEnds(b);
+  if (endsA == endsB) return false;
+  auto const corner = std::find_first_of(endsA.begin(), endsA.end(), endsB.begin(), endsB.end());
+  if (corner == endsA.end()) return false;
+  auto const getDistance = [this](int from, int to) { return vecDist2d(m_mesh.getPoint(from), m_mesh.getPoint(to)); };
+  double const distance = getDistance(*corner, a);
+  constexpr double TOLERANCE = 1e-3;  // the distances are powers of two
+  return getDistance(a, b) < distance && std::abs(getDistance(*corner, b) - distance) < TOLERANCE * distance;
 }
 
 bool MeshRefiner::isCurrent(BadTriangle const& triangle) const {
@@ -157,15 +195,23 @@ void MeshRefiner::divideSegments() {
 void MeshRefiner::divideSegment(int e) {
   double const* const a = m_mesh.getPoint(m_mesh.origin(e));
   double const* const b = m_mesh.getPoint(m_mesh.destination(e));
+  SegmentEnds const ends = findSegmentEnds(e);
   bool const isTooShort = std::hypot(b[0] - a[0], b[1] - a[1]) < DOUBLE_EPS;
   int const rest = isTooShort ? PlanarMesh::NONE : m_cavity.divide(e, chooseCut(e));
   if (rest == PlanarMesh::NONE) {
     m_hasGivenUp = true;
     return;
   }
+  m_segmentEnds.push_back(ends);
   queueIfEncroached(e);
   queueIfEncroached(rest);
   finishInsertion();
+}
+
+MeshRefiner::SegmentEnds MeshRefiner::findSegmentEnds(int e) const {
+  int const from = m_mesh.origin(e), to = m_mesh.destination(e);
+  if (std::max(from, to) < m_firstAdded) return {from, to};
+  return getSegmentEnds(std::max(from, to));
 }
 
 // The middle, or a power of two from an end that another segment shares, so that segments which meet at a small angle
@@ -210,6 +256,7 @@ void MeshRefiner::improve(BadTriangle const& triangle) {
   }
   if (m_segments.isEmpty()) {
     m_cavity.fill(centre);
+    m_segmentEnds.push_back(NO_SEGMENT);
     finishInsertion();
     return;
   }
@@ -248,5 +295,9 @@ bool MeshRefiner::hasWorkLeft() {
 
 bool refineMesh(PlanarMesh& mesh, MeshGenSwitches const& switches, FaceFacetingTriangleTester const* tester,
                 int budget) {
-  return MeshRefiner(mesh, switches, tester, budget).run();
+  if (budget >= 0) return MeshRefiner(mesh, switches, tester, budget).run();
+  int const before = mesh.getVertexCount();
+  bool const isGood = MeshRefiner(mesh, switches, tester, MOST_VERTICES).run();
+  if (mesh.getVertexCount() - before == MOST_VERTICES) abortVoralt("The refinement of a triangulation has no end.");
+  return isGood;
 }

@@ -6,7 +6,8 @@
 class FaceFacetingTriangleTester;
 struct MeshGenSwitches;
 
-// Adds at most as many vertices as the budget allows, -1 for any number, to a Delaunay triangulation whose outer edges
-// are constrained. Returns whether all triangles are good.
+// Adds at most as many vertices as the budget allows to a Delaunay triangulation whose outer edges are constrained.
+// Returns whether all triangles are good. The budget -1 stands for half a million: if they are used up, it throws
+// `VoraltException`.
 bool refineMesh(PlanarMesh& mesh, MeshGenSwitches const& switches, FaceFacetingTriangleTester const* tester,
                 int budget);

@@ -22,7 +22,7 @@ int PlanarMesh::addVertex(Point const& point, int mark) {
 void PlanarMesh::constrain(int e, int mark) {
   for (int* const found :
        {&m_halfEdges[e].mark, &m_halfEdges[e ^ 1].mark, &m_vertexMarks[origin(e)], &m_vertexMarks[destination(e)]}) {
-    if (*found == 0) *found = mark;
+    if (*found == 0 || mark < *found) *found = mark;
   }
 }
 

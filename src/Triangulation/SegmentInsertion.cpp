@@ -7,10 +7,6 @@
 
 namespace {
 
-// How near to each other an edge and the end of a segment, or two crossings, count as one point. A radial move of all
-// points that was made to avoid special cases puts up to this distance between a line and a point on it.
-constexpr double TOUCHING = 2e-7;
-
 // For a point on the line through the other two.
 bool liesAhead(double const* from, double const* to, double const* point) {
   return (from[0] < point[0]) == (from[0] < to[0]) && (from[1] < point[1]) == (from[1] < to[1]);
@@ -28,31 +24,45 @@ SegmentInserter::SegmentInserter(PlanarMesh& mesh)
 }
 
 void SegmentInserter::insert(int from, int to, int mark) {
-  // Rounding puts a crossing beside the line, so that the way there may cross further edges, whose crossings come
-  // first.
-  std::vector<int> targets(1, to);
-  int crossingsLeft = m_mesh.getHalfEdgeCount();
-  while (!targets.empty()) {
-    int const target = targets.back();
-    if (from == target) {
-      targets.pop_back();
-      continue;
+  m_pieces.push_back({from, to, mark});
+  insertPieces();
+}
+
+void SegmentInserter::joinTouching() {
+  bool isDone;
+  do {
+    isDone = true;
+    for (int e = 0; e < m_mesh.getHalfEdgeCount(); ++e) {
+      if (!m_mesh.isConstrained(e) || !m_mesh.hasFace(e)) continue;
+      int const apex = m_mesh.apex(e);
+      if (getDistance(e, apex) >= TOUCHING || !isBetweenEnds(e, apex)) continue;
+      bend(e, apex);
+      insertPieces();
+      isDone = false;
     }
-    Start const start = findStart(from, target);
+  } while (!isDone);
+}
+
+void SegmentInserter::insertPieces() {
+  int crossingsLeft = m_mesh.getHalfEdgeCount();
+  while (!m_pieces.empty()) {
+    Piece const piece = m_pieces.back();
+    m_pieces.pop_back();
+    if (piece.from == piece.to) continue;
+    Start const start = findStart(piece.from, piece.to);
     int edge = start.edge;
     if (start.isWayBlocked) {
-      int const constrained = findCrossed(from, target, start.edge);
+      int const constrained = findCrossed(piece.from, piece.to, start.edge);
       if (constrained != PlanarMesh::NONE) {
         if (crossingsLeft-- == 0) abortVoralt("scoutsegment called itself recursively too many times.");
-        int const crossing = makeCrossing(from, target, constrained);
-        if (crossing != PlanarMesh::NONE) targets.push_back(crossing);
+        cross(piece, constrained);
         continue;
       }
       edge = digChannel();
     }
-    m_mesh.constrain(edge, mark);
+    m_mesh.constrain(edge, piece.mark);
     restoreDelaunay();
-    from = m_mesh.destination(edge);
+    m_pieces.push_back({m_mesh.destination(edge), piece.to, piece.mark});
   }
 }
 
@@ -92,47 +102,79 @@ int SegmentInserter::findCrossed(int from, int to, int firstCrossed) {
   }
 }
 
-// Finds or adds a vertex where a segment crosses a constrained edge. Returns NONE when the edge had to give way
-// instead: it then leads over an end of the segment that just reaches it.
-int SegmentInserter::makeCrossing(int from, int to, int crossed) {
+// Finds or adds a vertex where a piece crosses a constrained edge, unless that edge just reaches an end of the piece and
+// has to give way.
+void SegmentInserter::cross(Piece const& piece, int crossed) {
   int const p = m_mesh.origin(crossed), q = m_mesh.destination(crossed);
   double const* const a = m_mesh.getPoint(p);
   double const* const b = m_mesh.getPoint(q);
-  double const length = vecDist2d(a, b);
-  auto const getHeight = [&](int side) {
-    return m_mesh.orientationOf(side, m_mesh.getPoint(m_mesh.apex(side))) / length;
-  };
-  for (int const side : {crossed, crossed ^ 1}) {
-    int const apex = m_mesh.apex(side);
-    if ((apex == from || apex == to) && getHeight(side) < TOUCHING) return bend(side);
+  for (int const end : {piece.from, piece.to}) {
+    if (getDistance(crossed, end) >= TOUCHING) continue;
+    if (!isBetweenEnds(crossed, end)) {
+      double const* const point = m_mesh.getPoint(end);
+      return part(piece, vecDist2d(a, point) < vecDist2d(b, point) ? p : q);
+    }
+    m_pieces.push_back(piece);
+    return bend(crossed, end);
   }
 
-  double const toRight = -orientation(m_mesh.getPoint(from), m_mesh.getPoint(to), a);
-  double const toLeft = orientation(m_mesh.getPoint(from), m_mesh.getPoint(to), b);
+  double const toRight = -orientation(m_mesh.getPoint(piece.from), m_mesh.getPoint(piece.to), a);
+  double const toLeft = orientation(m_mesh.getPoint(piece.from), m_mesh.getPoint(piece.to), b);
   double const t = toRight / (toRight + toLeft);
-  if (std::min(t, 1 - t) * length < TOUCHING) return t < 0.5 ? p : q;
+  if (std::min(t, 1 - t) * vecDist2d(a, b) < TOUCHING) return part(piece, t < 0.5 ? p : q);
+  int const crossing = addCrossing(crossed, t);
+  if (crossing != PlanarMesh::NONE) return part(piece, crossing);
 
-  int const rest = m_cavity.divide(crossed, {a[0] + t * (b[0] - a[0]), a[1] + t * (b[1] - a[1])});
-  if (rest == PlanarMesh::NONE) return bend(getHeight(crossed) < getHeight(crossed ^ 1) ? crossed : crossed ^ 1);
+  // Another segment runs in the same place.
+  m_pieces.push_back(piece);
+  int const left = m_mesh.apex(crossed), right = m_mesh.apex(crossed ^ 1);
+  bend(crossed, getDistance(crossed, left) < getDistance(crossed, right) ? left : right);
+}
+
+// Rounding puts a vertex beside the line, so that the way there may cross further edges.
+void SegmentInserter::part(Piece const& piece, int vertex) {
+  m_pieces.push_back({vertex, piece.to, piece.mark});
+  m_pieces.push_back({piece.from, vertex, piece.mark});
+}
+
+// How far a vertex lies from the line of an edge.
+double SegmentInserter::getDistance(int e, int vertex) const {
+  double const length = vecDist2d(m_mesh.getPoint(m_mesh.origin(e)), m_mesh.getPoint(m_mesh.destination(e)));
+  return std::abs(m_mesh.orientationOf(e, m_mesh.getPoint(vertex))) / length;
+}
+
+// For a vertex near the line.
+bool SegmentInserter::isBetweenEnds(int e, int vertex) const {
+  double const* const a = m_mesh.getPoint(m_mesh.origin(e));
+  double const* const b = m_mesh.getPoint(m_mesh.destination(e));
+  double const* const point = m_mesh.getPoint(vertex);
+  auto const [less, more] = std::minmax({vecDist2d(a, point), vecDist2d(point, b)});
+  return less > TOUCHING && more < vecDist2d(a, b);
+}
+
+// Leads the segment of a constrained edge over a vertex instead. Its parts are shorter than the edge, so that this
+// comes to an end.
+void SegmentInserter::bend(int e, int vertex) {
+  part({m_mesh.origin(e), m_mesh.destination(e), m_mesh.getMark(e)}, vertex);
+  m_mesh.release(e);
+  m_suspects.push_back(e);
+  restoreDelaunay();
+}
+
+// Returns NONE when rounding leaves no room for a vertex.
+int SegmentInserter::addCrossing(int e, double t) {
+  double const* const a = m_mesh.getPoint(m_mesh.origin(e));
+  double const* const b = m_mesh.getPoint(m_mesh.destination(e));
+  int const rest = m_cavity.divide(e, {a[0] + t * (b[0] - a[0]), a[1] + t * (b[1] - a[1])});
+  if (rest == PlanarMesh::NONE) return PlanarMesh::NONE;
 
   m_edgeOfVertex.push_back(rest);
-  for (int const e : m_cavity.getRim()) {
-    int& edge = m_edgeOfVertex[m_mesh.origin(e)];
-    if (m_mesh.origin(edge) != m_mesh.origin(e)) edge = e;
+  for (int const side : m_cavity.getRim()) {
+    int& edge = m_edgeOfVertex[m_mesh.origin(side)];
+    if (m_mesh.origin(edge) != m_mesh.origin(side)) edge = side;
   }
   ++m_addedVertexCount;
   return m_mesh.origin(rest);
-}
-
-// Lets the other two sides of the flat triangle left of a constrained edge take its place.
-int SegmentInserter::bend(int e) {
-  int const mark = m_mesh.getMark(e);
-  m_mesh.release(e);
-  m_mesh.constrain(m_mesh.next(e), mark);
-  m_mesh.constrain(m_mesh.prev(e), mark);
-  m_suspects.push_back(e);
-  restoreDelaunay();
-  return PlanarMesh::NONE;
 }
 
 // Replaces the edges in the way by one along the line, which it returns, and others to both sides.

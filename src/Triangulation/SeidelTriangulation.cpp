@@ -60,10 +60,10 @@ bool SeidelTriangulation::triangulate(double gap, Arr<int[3]>& triangles) const 
     if (!addLoop(first, end, MIN_SIDE_PER_GAP * std::abs(gap), corners, triangles)) return false;
     first = end;
   }
-  if (corners.empty() || first != count + 1) return false;
+  if (corners.empty()) return false;
 
   if (gap != 0) widen(corners, gap);
-  int const expected = count + 2 * m_pLoopSizes->size() - 4;
+  int const expected = first - 1 + 2 * m_pLoopSizes->size() - 4;
   triangles.reserve(expected);
   return PolygonSweep(corners).run(triangles) && triangles.size() == expected;
 }

@@ -11,7 +11,8 @@ struct PolygonCorner;
 class SeidelTriangulation : public Triangulation {
  public:
   // The points of the loops stand one after another; `loopSizes` says how many each has. The first loop is the outer one
-  // and runs counter-clockwise, holes run clockwise. Both arrays stay with the caller, and a run changes neither.
+  // and runs counter-clockwise, holes run clockwise. Further points, which callers want inside, are left out. Both arrays
+  // stay with the caller, and a run changes neither.
   //
   // Without `rotateAndPad` one more point, which belongs to no loop, stands in front of the others, and the triangles
   // join sides that face each other from left to right. With it they join those that do so from below to above.

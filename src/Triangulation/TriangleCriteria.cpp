@@ -24,6 +24,29 @@ double checkExtent(bool isGiven, double limit, char const* warning) {
 
 }
 
+TriangleShape::TriangleShape(PlanarMesh const& mesh, int e) {
+  int const sides[3] = {e, mesh.next(e), mesh.prev(e)};
+  for (int i = 0; i < 3; ++i) corners[i] = UV(mesh.getPoint(mesh.origin(sides[i])));
+  UV vectors[3];
+  double lengthsSqr[3];
+  extent[0] = extent[1] = 0;
+  for (int i = 0; i < 3; ++i) {
+    vectors[i] = corners[(i + 1) % 3] - corners[i];
+    lengthsSqr[i] = vecDot2d(vectors[i], vectors[i]);
+    for (int k = 0; k < 2; ++k) extent[k] = std::max(extent[k], std::abs(vectors[i][k]));
+  }
+  area = 0.5 * vecCross2d(vectors[0], vectors[1]);
+
+  // The smallest angle lies across from the shortest side.
+  int const shortest = static_cast<int>(std::min_element(lengthsSqr, lengthsSqr + 3) - lengthsSqr);
+  int const i = (shortest + 1) % 3, j = (shortest + 2) % 3;
+  shortestSide = sides[shortest];
+  shortestLengthSqr = lengthsSqr[shortest];
+  double const dot = vecDot2d(vectors[i], vectors[j]);
+  bool const isBetweenSegments = mesh.isConstrained(sides[i]) && mesh.isConstrained(sides[j]);
+  sharpness = isBetweenSegments ? 0 : dot * dot / (lengthsSqr[i] * lengthsSqr[j]);
+}
+
 TriangleCriteria::TriangleCriteria(MeshGenSwitches const& switches, FaceFacetingTriangleTester const* tester)
     : m_maxExtent{checkExtent(switches.hasMaxDeltaU, switches.maxDeltaU, "Invalid DeltaU in triangulation."),
                   checkExtent(switches.hasMaxDeltaV, switches.maxDeltaV, "Invalid DeltaV in triangulation.")},
@@ -33,33 +56,6 @@ TriangleCriteria::TriangleCriteria(MeshGenSwitches const& switches, FaceFaceting
       m_minSizeSqr(switches.minTriangleSize * switches.minTriangleSize),
       m_tester(tester) {}
 
-TriangleCriteria::Verdict TriangleCriteria::judge(PlanarMesh const& mesh, int e) const {
-  int const sides[3] = {e, mesh.next(e), mesh.prev(e)};
-  double vectors[3][2], lengthsSqr[3];
-  for (int i = 0; i < 3; ++i) {
-    double const* const from = mesh.getPoint(mesh.origin(sides[i]));
-    double const* const to = mesh.getPoint(mesh.destination(sides[i]));
-    for (int k = 0; k < 2; ++k) vectors[i][k] = to[k] - from[k];
-    lengthsSqr[i] = vectors[i][0] * vectors[i][0] + vectors[i][1] * vectors[i][1];
-  }
-  int const shortest = static_cast<int>(std::min_element(lengthsSqr, lengthsSqr + 3) - lengthsSqr);
-  if (lengthsSqr[shortest] < m_minSizeSqr) return {false, 0};
-
-  // The smallest angle lies across from the shortest side.
-  int const i = (shortest + 1) % 3, j = (shortest + 2) % 3;
-  double sharpness = 0;
-  if (!mesh.isConstrained(sides[i]) || !mesh.isConstrained(sides[j])) {
-    double const dot = vectors[i][0] * vectors[j][0] + vectors[i][1] * vectors[j][1];
-    sharpness = dot * dot / (lengthsSqr[i] * lengthsSqr[j]);
-  }
-  auto const isTooWide = [&](int k) {
-    return std::any_of(vectors, vectors + 3, [&](double const* v) { return std::abs(v[k]) > m_maxExtent[k]; });
-  };
-  double const area = 0.5 * (vectors[0][0] * vectors[1][1] - vectors[0][1] * vectors[1][0]);
-  if (isTooWide(0) || isTooWide(1) || sharpness > m_maxSharpness || area > m_maxArea) return {true, sharpness};
-  if (!m_tester) return {false, sharpness};
-
-  UV corners[3];
-  for (int k = 0; k < 3; ++k) corners[k] = UV(mesh.getPoint(mesh.origin(sides[k])));
-  return {!m_tester->triangleIsAcceptable(corners), sharpness};
+bool TriangleCriteria::isRefused(TriangleShape const& shape) const {
+  return m_tester && !m_tester->triangleIsAcceptable(shape.corners);
 }

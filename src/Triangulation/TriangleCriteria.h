@@ -2,20 +2,33 @@
 #pragma once
 
 #include "Triangulation/PlanarMesh.h"
+#include "basalt/UV.h"
 
 class FaceFacetingTriangleTester;
 struct MeshGenSwitches;
 
+// What the criteria look at.
+struct TriangleShape {
+  TriangleShape(PlanarMesh const& mesh, int e);
+
+  UV corners[3];
+  double extent[2];  // along each axis
+  double area;
+  int shortestSide;
+  double shortestLengthSqr;
+  double sharpness;  // the squared cosine of the smallest angle, 0 when that angle lies between two segments
+};
+
 class TriangleCriteria {
  public:
-  struct Verdict {
-    bool isBad;
-    double sharpness;  // the squared cosine of the smallest angle, 0 when that angle lies between two segments
-  };
-
   TriangleCriteria(MeshGenSwitches const& switches, FaceFacetingTriangleTester const* tester);
 
-  Verdict judge(PlanarMesh const& mesh, int e) const;
+  bool isTooSmallToDivide(TriangleShape const& shape) const { return shape.shortestLengthSqr < m_minSizeSqr; }
+  bool isTooLarge(TriangleShape const& shape) const {
+    return shape.extent[0] > m_maxExtent[0] || shape.extent[1] > m_maxExtent[1] || shape.area > m_maxArea;
+  }
+  bool isTooSharp(TriangleShape const& shape) const { return shape.sharpness > m_maxSharpness; }
+  bool isRefused(TriangleShape const& shape) const;
 
  private:
   double m_maxExtent[2];

@@ -7,10 +7,12 @@
 #include <vector>
 
 #include "Triangulation/DelaunayConstruction.h"
+#include "Triangulation/LoosePoints.h"
 #include "Triangulation/MeshCarving.h"
 #include "Triangulation/MeshRefinement.h"
 #include "Triangulation/SegmentInsertion.h"
 #include "Triangulation/VoraltException.h"
+#include "basalt/PointSets.h"
 
 namespace {
 
@@ -24,7 +26,7 @@ class MeshGenContext {
            FaceFacetingTriangleTester const* tester);
 
  private:
-  void insertSegments(Arr<int[2]> const& segments, int* budget);
+  void insertSegments(Arr<int[2]> const& segments, bool refines, int* budget);
   void constrainHull();
   int getPointIndex(int vertex) const;
   void writePoints(Arr<double[2]> const& given, MeshGenOutput& output) const;
@@ -73,18 +75,26 @@ void checkPoints(Arr<double[2]> const& points) {
   }
 }
 
+bool hasDuplicates(Arr<double[2]> const& points) {
+  crs::Set<int> duplicates;
+  return !findDuplicate2DPoints(points, &duplicates) && !duplicates.empty();
+}
+
 void MeshGenContext::run(MeshGenSwitches const& switches, MeshGenInput const& input, MeshGenOutput& output,
                          FaceFacetingTriangleTester const* tester) {
-  checkPoints(input.points);
-  m_mesh.clear();
-  m_construction.run(input.points, m_mesh);
-  output.hasDuplicates = m_construction.hasDuplicates();
-
   bool const refines =
       switches.hasMaxArea || switches.conforming || switches.hasMaxDeltaU || switches.hasMaxDeltaV || tester;
+  checkPoints(input.points);
+  Arr<double[2]> points = input.points;
+  // The refinement would fill gaps with ever smaller triangles.
+  bool const hasJoined = refines && joinLoosePoints(points, input.segments, SegmentInserter::TOUCHING);
+  m_mesh.clear();
+  m_construction.run(points, m_mesh);
+  output.hasDuplicates = hasJoined ? hasDuplicates(input.points) : m_construction.hasDuplicates();
+
   int budget = switches.maxSteinerPoints;
   if (switches.usePslg) {
-    insertSegments(input.segments, &budget);
+    insertSegments(input.segments, refines, &budget);
     carveMesh(m_mesh, input.holePoints);
   } else {
     constrainHull();
@@ -93,11 +103,12 @@ void MeshGenContext::run(MeshGenSwitches const& switches, MeshGenInput const& in
 
   writePoints(input.points, output);
   writeTriangles(output);
+  if (output.triangles.empty()) abortVoralt();
   output.neighbours.clear();
   if (switches.wantNeighbours) writeNeighbours(output);
 }
 
-void MeshGenContext::insertSegments(Arr<int[2]> const& segments, int* budget) {
+void MeshGenContext::insertSegments(Arr<int[2]> const& segments, bool refines, int* budget) {
   SegmentInserter inserter(m_mesh);
   int const pointCount = m_construction.getPointCount();
   for (int i = 0; i < segments.size(); ++i) {
@@ -106,6 +117,7 @@ void MeshGenContext::insertSegments(Arr<int[2]> const& segments, int* budget) {
     inserter.insert(m_construction.getVertexOfPoint(first), m_construction.getVertexOfPoint(second),
                     FIRST_SEGMENT_MARK + i);
   }
+  if (refines) inserter.joinTouching();
   if (*budget > 0) *budget = std::max(0, *budget - inserter.getAddedVertexCount());
 }
 

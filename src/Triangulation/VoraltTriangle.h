@@ -17,7 +17,7 @@ struct MeshGenSwitches {
   bool hasMaxDeltaU = false, hasMaxDeltaV = false;
   double maxDeltaU = 0, maxDeltaV = 0;  // the largest extent of a triangle along each axis
 
-  int maxSteinerPoints = -1;   // how many vertices may be added, -1 for any number
+  int maxSteinerPoints = -1;   // how many vertices may be added; -1: any number below half a million
   double minTriangleSize = 0;  // triangles with a shorter side stay as they are
 };
 

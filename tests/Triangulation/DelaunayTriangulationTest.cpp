@@ -253,6 +253,44 @@ TEST(DelaunayTriangulation, ContainsSegmentsThatEndOnSides) {
   }
 }
 
+// Lines that nearly touch others would be divided without end.
+TEST(DelaunayTriangulation, RefinesBesideLines) {
+  double const t = 1 / 3.0;
+  struct {
+    char const* name;
+    std::vector<UV> lines;  // pairs of ends
+  } const cases[] = {
+      {"from side to side", {{t, 1e-16}, {1, 0.7}}},
+      {"all but from corner to corner", {{1e-9, 1e-13}, {1, 1 - 1e-8}}},
+      {"along a side", {{0.2, 1e-16}, {0.6, 0}, {0.6, 1e-8}, {1, 1e-10}}},
+      {"at sharp angles", {{0.1, 0.1}, {0.9, 0.3}, {0.1, 0.2}, {0.9, 0.2}, {0.2, 0.1}, {0.8, 0.3}}},
+      {"twice", {{0.1, 0.1}, {0.9, 0.3}, {0.1, 0.1 + 1e-15}, {0.9, 0.3 - 1e-9}, {0.2, 0.4}, {0.9, 0}}},
+  };
+  for (auto const& [name, lines] : cases) {
+    for (bool const perturbs : {false, true}) {
+      Arr<double[2]> points = UNIT_SQUARE;
+      Arr<std::pair<int, int>> segments;
+      for (auto const& side : SQUARE_SIDES) segments.append(side);
+      for (UV const& end : lines) points.append(end);
+      for (int i = 4; i < points.size(); i += 2) segments.append({i, i + 1});
+      Case run(points, {}, new SimpleConstEdgeIter(segments));
+      run.triangulation.setMinimumAngle(25);
+      ASSERT_EQ(run.make(perturbs), ERR_SUCCESS) << name;
+      EXPECT_FALSE(run.isIncomplete) << name;
+      EXPECT_LT(run.points.size(), 300) << name;
+      TriangulationChecker const checker(run.points, run.triangles);
+      EXPECT_NEAR(getArea(run.points, checker.getOuterEdges()), 1, 1e-6) << name;
+    }
+  }
+}
+
+TEST(DelaunayTriangulation, GivesUpWhatHasNoEnd) {
+  Case run(toPoints({{0, 0}, {1, 0}, {0.8, 0.3}, {0.1, 0.9}}), SQUARE_SIDES);
+  run.triangulation.setMinimumAngle(45);
+  EXPECT_EQ(run.make(), ERR_TRIANGULATION);
+  EXPECT_EQ(run.points.size(), 4);
+}
+
 // The sixth point repeats the first one, the fifth lies in a hole: the others keep their numbers all the same.
 TEST(DelaunayTriangulation, KeepsNumbersBesideUnusedPoints) {
   Arr<double[2]> points = toPoints({{0, 0}, {9, 0}, {9, 9}, {0, 9}, {4, 4}, {0, 0}, {3, 3}, {6, 3}, {3, 6}});

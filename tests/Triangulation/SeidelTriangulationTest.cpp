@@ -120,6 +120,14 @@ TEST(SeidelTriangulation, RefusesWhatIsNoPolygon) {
             ERR_BAD_ARGUMENTS);
 }
 
+TEST(SeidelTriangulation, LeavesPointsInsideOut) {
+  TestPolygon polygon = toPolygon(SQUARE);
+  polygon.points.append(UV(3, 4));
+  Arr<int[3]> triangles;
+  ASSERT_EQ(triangulate(polygon, true, triangles), ERR_SUCCESS);
+  EXPECT_EQ(TriangulationChecker(polygon.points, triangles).findProblem(getLoopEdges(polygon.loopSizes)), "");
+}
+
 TEST(SeidelTriangulation, KnowsInside) {
   TestPolygon polygon = toPolygon(SQUARE_WITH_HOLE);
   SeidelTriangulation const triangulation(2, polygon.loopSizes, polygon.points, true, nullptr);
