@@ -19,7 +19,7 @@ class PlanarMesh {
   int addVertex(Point const& point, int mark);
   int getVertexCount() const { return static_cast<int>(m_points.size()); }
   double const* getPoint(int vertex) const { return m_points[vertex].data(); }
-  // The segment that claimed the vertex first, 0 for none.
+  // The first of the segments that lead over the vertex, 0 for none.
   int getVertexMark(int vertex) const { return m_vertexMarks[vertex]; }
 
   // Half-edges in use have an origin; the numbers of removed ones are used again.
@@ -34,7 +34,8 @@ class PlanarMesh {
   // True for one of the three half-edges around each triangle.
   bool isTriangle(int e) const { return hasFace(e) && e < next(e) && e < prev(e); }
 
-  // Constrained edges stay: they belong to the segment of their mark. Their ends take the mark unless they have one.
+  // Constrained edges stay: they belong to the segment of their mark. Of several marks, edges and their ends keep the
+  // lowest one.
   bool isConstrained(int e) const { return getMark(e) != 0; }
   int getMark(int e) const { return m_halfEdges[e].mark; }
   void constrain(int e, int mark);
