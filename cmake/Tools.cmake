@@ -1,4 +1,4 @@
-# Uses ccache and a fast linker where the machine has them.
+# Uses ccache and a fast linker where the machine has them. -DCCACHE_PROGRAM= with no value does without, and so on.
 find_program(CCACHE_PROGRAM ccache)
 if(CCACHE_PROGRAM AND NOT CMAKE_CXX_COMPILER_LAUNCHER)
   set(CMAKE_CXX_COMPILER_LAUNCHER
