@@ -23,7 +23,8 @@ namespace {
 template <class Call>
 void run(benchmark::State& state, SurfaceKind const& kind, Call const& call) {
   double s = 0, t = 0;
-  call(UV(kind.lo));  // what threads and surfaces keep is made by the first call
+  // What threads and surfaces keep is made by the first calls.
+  for (double const share : {0.3, 0.7}) call(UV(std::lerp(kind.lo[0], kind.hi[0], share), kind.lo[1]));
   int64_t const before = s_allocations;
   for (auto _ : state) {
     s = s < 1 ? s + 0.0137 : 0;

@@ -56,6 +56,9 @@ class SweepProjector {
     EdgePnt ends[2];
     for (int end = 0; end < 2; ++end)
       if (projectEnd(end, &ends[end])) return ERR_FAILURE;
+    double places[2][3];
+    for (int end = 0; end < 2; ++end) m_surface.evaluate(ends[end][0], places[end]);
+    if (vecDist(places[0], places[1]) <= m_tols.getVertexEps()) return ERR_FAILURE;  // a trace needs two ends
     double startDir[2][2], xyzDir[3];
     if (findDirOfProjectedCurve(&m_surface, ends[0][0], &m_curve, m_range[0], m_dir, &m_tols, true, startDir[0],
                                 xyzDir) ||

@@ -134,7 +134,7 @@ class RuledSurf : public Surface {
                        TrfParam* toSurface) const;
 
   bool findApex(double* apex, double* v) const;  // the profile that is a point, if just one is
-  Err findProjectionGuess(double const* pnt, double* uv) const;
+  void findProjectionGuess(double const* pnt, double* uv) const;
   Err intersectParallelRulings(GLine const& line, bool withinBounds, bool normalized, Arr<double[2]>* uvs,
                                Arr<double>* params, Arr<double[3]>* pnts, CompareSetResult* result) const;
 

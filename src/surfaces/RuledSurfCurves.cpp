@@ -20,7 +20,7 @@ bool RuledSurf::isParamCyclic(int index, double* period) const {
     if (!curve->isParamCyclic(&periods[i])) return false;
     double const span = curve->getEndParam(1) - curve->getEndParam(0);
     if (span < DOUBLE_EPS) {
-      A_WARN(5, "Degenerate profile curve(s) for ruled surface.");
+      A_WARN(5, "Degenerate profile curve%s for ruled surface.", isPoint(0) || isPoint(1) ? "" : "(s)");
       return false;
     }
     periods[i] /= span;
@@ -166,6 +166,7 @@ Err RuledSurf::createIsoparametricCurve(int varyingIndex, double start, double e
     evaluate(varyingIndex == 1 ? UV(value, start) : UV(start, value), ends[0]);
     evaluate(varyingIndex == 1 ? UV(value, end) : UV(end, value), ends[1]);
     err = makeSegment(ends[0], ends[1], start, end, &curve, &toSurface);
+    if (err && origToFlipped) A_WARN(5, "The isoparametric line is degenerate.");
   } else {
     err = makeExactIsoline(start, end, value, &curve, &toSurface);
   }

@@ -7,6 +7,7 @@
 #include "basalt/Vectors.h"
 #include "pictor/curves/GCurve.h"
 #include "surfaces/RuledSurf.h"
+#include "surfaces/RuledSurfTessGrid.h"
 
 static char const A_SOURCE[] = "RuledSurf";
 
@@ -28,59 +29,59 @@ struct SegmentFoot {
   }
 };
 
-// Looks at the rulings in their order. Between two of them the foot is guessed from the line through their own feet; a
-// cell that the point lies far beside is left out, unless the next one lies on the other side of it.
-class GuessSearch {
+// Rulings at equal steps of u, between the lowest and the highest v of a box.
+class RulingSearch {
  public:
-  GuessSearch(RuledSurf const& surface, double const* pnt, double const (*corners)[2], int count)
+  RulingSearch(RuledSurf const& surface, double const* pnt, double const (*corners)[2], int count)
       : m_surface(surface),
         m_pnt(pnt),
         m_corners(corners),
         m_count(count),
         m_stepU((corners[1][0] - corners[0][0]) / (count - 1)) {}
 
-  void addRuling(double const* start, double const* end) {
-    SegmentFoot const foot(m_pnt, start, end, m_eps);
-    if (m_index == 0)
-      m_first = foot;
-    else
-      examineCell(m_index - 1, m_last, foot);
-    m_last = foot;
-    ++m_index;
-  }
+  double uAt(int ruling) const { return m_corners[0][0] + ruling * m_stepU; }
 
-  void getGuess(double* uv) const {
-    if (m_bestDistSqr < UNSET_DOUBLE) {
-      std::copy_n(m_best, 2, uv);
-      return;
+  // getRuling(k, start, end) answers the ends of a ruling. Neighbouring rulings are at most maxGap apart, so that those
+  // behind a distant one, which can't be nearer than the nearest so far, are left out.
+  template <class GetRuling>
+  void findGuess(GetRuling const& getRuling, double maxGap, double* uv) const {
+    auto const getFoot = [&](int ruling) {
+      double start[3], end[3];
+      getRuling(ruling, start, end);
+      return SegmentFoot(m_pnt, start, end, m_eps);
+    };
+    SegmentFoot nearest;
+    nearest.dist = UNSET_DOUBLE;
+    int nearestRuling = 0;
+    for (double ruling = 0; ruling < m_count;) {
+      SegmentFoot const foot = getFoot(static_cast<int>(ruling));
+      if (foot.dist < nearest.dist) {
+        nearest = foot;
+        nearestRuling = static_cast<int>(ruling);
+      }
+      ruling += std::max(1.0, std::floor((foot.dist - nearest.dist) / std::max(maxGap, DOUBLE_EPS)));
     }
-    bool const isFirst = m_last.dist > m_first.dist;
-    uv[0] = m_corners[isFirst ? 0 : 1][0];
-    uv[1] = vAt(isFirst ? m_first.t : m_last.t);
+    double bestDistSqr = UNSET_DOUBLE;
+    for (int const cell : {nearestRuling - 1, nearestRuling})
+      if (cell >= 0 && cell + 1 < m_count)
+        guessInCell(cell, cell == nearestRuling ? nearest : getFoot(cell),
+                    cell == nearestRuling ? getFoot(cell + 1) : nearest, &bestDistSqr, uv);
   }
 
  private:
-  double vAt(double t) const { return m_corners[0][1] + t * (m_corners[1][1] - m_corners[0][1]); }
-
-  void examineCell(int cell, SegmentFoot const& from, SegmentFoot const& to) {
-    double dir[3], toTarget[3], s = 0;
+  // The foot on the line through the feet on two rulings, also before the first and behind the last one.
+  void guessInCell(int cell, SegmentFoot const& from, SegmentFoot const& to, double* bestDistSqr, double* best) const {
+    double dir[3], toPnt[3], candidate[3];
     vecSub(to.pnt, from.pnt, dir);
-    vecSub(m_pnt, from.pnt, toTarget);
-    double const lengthSqr = vecDot(dir, dir);
-    if (lengthSqr >= m_eps * m_eps) {
-      s = vecDot(toTarget, dir) / lengthSqr;
-      int const side = s < -1 - DOUBLE_EPS ? -1 : s > 2 + DOUBLE_EPS ? 1 : 0;
-      bool const isPassedBy = (side < 0 && cell > 0 && m_side != 1) || (side > 0 && cell < m_count - 2 && m_side != -1);
-      m_side = side;
-      if (isPassedBy) return;
-    }
-    double const uv[2] = {m_corners[0][0] + (cell + s) * m_stepU, vAt(from.t + s * (to.t - from.t))};
-    double candidate[3];
+    vecSub(m_pnt, from.pnt, toPnt);
+    double const lengthSqr = vecDot(dir, dir), s = lengthSqr < m_eps * m_eps ? 0 : vecDot(toPnt, dir) / lengthSqr;
+    double const t = from.t + s * (to.t - from.t);
+    double const uv[2] = {uAt(cell) + s * m_stepU, std::lerp(m_corners[0][1], m_corners[1][1], t)};
     m_surface.evaluate(uv, candidate);
     double const distSqr = vecDistSqr(candidate, m_pnt);
-    if (distSqr >= m_bestDistSqr) return;
-    m_bestDistSqr = distSqr;
-    std::copy_n(uv, 2, m_best);
+    if (distSqr >= *bestDistSqr) return;
+    *bestDistSqr = distSqr;
+    std::copy_n(uv, 2, best);
   }
 
   RuledSurf const& m_surface;
@@ -89,52 +90,49 @@ class GuessSearch {
   int m_count;
   double m_stepU;
   double m_eps = TessEpsCntrl().getVertexEps();
-
-  int m_index = 0, m_side = 0;  // m_side: where the point lay beside the cell before
-  SegmentFoot m_first, m_last;
-  double m_bestDistSqr = UNSET_DOUBLE, m_best[2] = {0, 0};
 };
 
 }
 
-Err RuledSurf::findProjectionGuess(double const* pnt, double* uv) const {
-  constexpr double MIN_RULINGS = 10, MAX_RULINGS = 500;
+void RuledSurf::findProjectionGuess(double const* pnt, double* uv) const {
+  constexpr int MIN_RULINGS = 10, MAX_RULINGS = 500;
   double const tol = TessEpsCntrl().getTessTol();
   double corners[2][2];
   getWorkingCorners(corners);
   int count = 0, numV = 0;
   if (shouldKeepTessGrid() && initTessGrid(tol, false, &count, &numV)) {
-    GuessSearch search(*this, pnt, corners, count);
-    for (int i = 0; i < count; ++i) {
-      double start[3], end[3];
-      getTessGridPnt(i, corners[0][1], start);
-      getTessGridPnt(i, corners[1][1], end);
-      search.addRuling(start, end);
-    }
-    search.getGuess(uv);
-    return ERR_SUCCESS;
+    RuledSurfTessGrid const& grid = *m_ruledTessGrid;
+    RulingSearch(*this, pnt, grid.m_box, count)
+        .findGuess(
+            [&](int ruling, double* start, double* end) {
+              vecScale(grid.m_pnts[ruling], 1, start);
+              vecScale(grid.m_pnts[count + ruling], 1, end);
+            },
+            grid.m_maxGap, uv);
+    return;
   }
 
-  double steps[2];
-  if (getMeshStep(tol, TWO_PI, true, false, steps)) return ERR_FAILURE;
-  if (steps[0] < DOUBLE_EPS) {
-    A_WARN(5, "Very small mesh for RuledSurf.");
-    return ERR_FAILURE;
+  double speeds[2] = {0, 0};
+  count = MIN_RULINGS;
+  for (int i = 0; i < 2; ++i) {
+    GCurve const* const curve = curveAt(i);
+    int needed = 0;
+    if (!curve) continue;
+    if (!curve->getNumTessPnts(TessellationTols(tol), &needed)) count = std::clamp(needed, count, MAX_RULINGS);
+    speeds[i] = (curve->getEndParam(1) - curve->getEndParam(0)) * curve->getDerivBound(1);
   }
-  double const extent = corners[1][0] - corners[0][0];
-  count = static_cast<int>(std::clamp(std::trunc(extent / steps[0]), MIN_RULINGS, MAX_RULINGS));
-  count += count % 2;
-  GuessSearch search(*this, pnt, corners, count);
-  for (int i = 0; i < count; ++i) {
-    double const u = corners[0][0] + i * extent / (count - 1);
-    double ends[2][3], start[3], end[3];
-    for (int k = 0; k < 2; ++k) evaluateProfile(k, u, ends[k]);
-    vecLinCom(1 - corners[0][1], ends[0], corners[0][1], ends[1], start);
-    vecLinCom(1 - corners[1][1], ends[0], corners[1][1], ends[1], end);
-    search.addRuling(start, end);
-  }
-  search.getGuess(uv);
-  return ERR_SUCCESS;
+  double maxSpeed = 0;
+  for (auto const& corner : corners)
+    maxSpeed = std::max(maxSpeed, std::abs(1 - corner[1]) * speeds[0] + std::abs(corner[1]) * speeds[1]);
+  RulingSearch const search(*this, pnt, corners, count);
+  search.findGuess(
+      [&](int ruling, double* start, double* end) {
+        double ends[2][3];
+        for (int i = 0; i < 2; ++i) evaluateProfile(i, search.uAt(ruling), ends[i]);
+        vecLinCom(1 - corners[0][1], ends[0], corners[0][1], ends[1], start);
+        vecLinCom(1 - corners[1][1], ends[0], corners[1][1], ends[1], end);
+      },
+      maxSpeed * (corners[1][0] - corners[0][0]) / (count - 1), uv);
 }
 
 namespace {
@@ -219,17 +217,20 @@ Err RuledSurf::projectPntToSurf_(double const* pnt, double* uv, double* dist) co
     uv[1] = apexV;
     return ERR_SINGULAR;
   }
-  double guess[2];
-  if (findProjectionGuess(target, guess)) return ERR_FAILURE;
-  Err const err = projectPntToSurfByNewton(target, guess, uv);
-  if (err == ERR_SINGULAR) {
-    if (Err const endErr = projectPntToEndRulings(*this, target, eps, uv))
-      return endErr == ERR_SINGULAR ? ERR_SINGULAR : ERR_FAILURE;
-  } else if (err && FootFollower(*this, target).find(guess[0], uv)) {
-    return ERR_FAILURE;
+  double guess[2], foot[3], newtonDist = 0;
+  findProjectionGuess(target, guess);
+  evaluate(guess, foot);
+  double const guessDist = vecDist(target, foot);
+
+  // Newton's method may be drawn to an apex, or to where the distance is greatest.
+  Err err = projectPntToSurfByNewton(target, guess, uv, &newtonDist);
+  if (err == ERR_SINGULAR) err = projectPntToEndRulings(*this, target, eps, uv);
+  if (err == ERR_SINGULAR) return err;
+  if (err || newtonDist > guessDist + DOUBLE_EPS) {
+    if (FootFollower(*this, target).find(guess[0], guess)) return ERR_FAILURE;
+    if (projectPntToSurfByNewton(target, guess, uv)) std::copy_n(guess, 2, uv);
   }
   if (dist) {
-    double foot[3];
     evaluate(uv, foot);
     *dist = vecDist(target, foot);
   }
