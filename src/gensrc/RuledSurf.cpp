@@ -2,7 +2,6 @@
 
 #include "gensrc/PublicCall.h"
 #include "pictor/curves/GCurve.h"
-#include "surfaces/RuledSurfTessGrid.h"
 
 RuledSurf::RuledSurf() = default;
 RuledSurf::~RuledSurf() = default;

@@ -9,7 +9,6 @@
 #include "pictor/curves/GHermiteSpline.h"
 #include "pictor/curves/GNurbSpline.h"
 #include "pictor/curves/SplineFunctions.h"
-#include "surfaces/RuledSurfTessGrid.h"
 
 static char const A_SOURCE[] = "RuledSurf";
 

@@ -1,6 +1,9 @@
 // The surface ruled between two profiles: P(u, v) = (1 - v) C1(u) + v C2(u).
 #pragma once
 
+#include <atomic>
+#include <memory>
+
 #include "curves/CompareSetResult.h"
 #include "surfaces/Surface.h"
 
@@ -62,7 +65,7 @@ class RuledSurf : public Surface {
 
   // analyticOnly: no curve but one with a closed form.
   Err intersectWithPlane(Plane const* plane, OwnerArr<GCurve>* curves, bool analyticOnly) const;
-  // CSR_WHOLE_A: the line is a ruling.
+  // CSR_WHOLE_A: the line lies on the surface.
   CompareSetResult intWithLine(GLine const* line, bool withinBounds, bool normalized, Arr<double[2]>* uvs,
                                Arr<double>* params, Arr<double[3]>* pnts) const;
 
@@ -99,7 +102,8 @@ class RuledSurf : public Surface {
   Err getVolume1Form(double const* pnt, Owner<ParamOneForm>* form) const override;
   Err getArea1Form(Owner<ParamOneForm>* form) const override;
 
-  // The cached grid of rulings; it takes the place of the one that other surfaces keep.
+  // The cached grid of rulings; it takes the place of the one that other surfaces keep. A grid in use stays as it is and is
+  // replaced as a whole, so that these too are safe on several threads.
   bool initTessGrid(double tol, bool flag, int* numU, int* numV) const;
   bool tessGridIsOk(double tol, double const (*box)[2], bool flag) const;
   bool shouldKeepTessGrid() const;
@@ -133,6 +137,7 @@ class RuledSurf : public Surface {
   Err makeMovedProfile(int index, double const* shift, double start, double end, Owner<GCurve>* out,
                        TrfParam* toSurface) const;
 
+  std::shared_ptr<RuledSurfTessGrid const> findTessGrid(double tol, bool flag) const;  // null: it can't be made
   bool findApex(double* apex, double* v) const;  // the profile that is a point, if just one is
   void findProjectionGuess(double const* pnt, double* uv) const;
   Err intersectParallelRulings(GLine const& line, bool withinBounds, bool normalized, Arr<double[2]>* uvs,
@@ -142,7 +147,9 @@ class RuledSurf : public Surface {
   Owner<GCurve> m_pProfileCurve2;
   double m_Point1[3] = {0, 0, 0};  // zero when that profile is a curve
   double m_Point2[3] = {0, 0, 0};
-  mutable Owner<RuledSurfTessGrid> m_ruledTessGrid;  // never stored, never copied
+  // Never stored, never copied.
+  mutable std::atomic<std::shared_ptr<RuledSurfTessGrid const>> m_ruledTessGrid;
+  mutable std::atomic<bool> m_isGeneric = false;  // known to be no simpler surface; similarities don't change that
 };
 
 // The simplest surface through two profiles, each a bounded curve or else a point. Outputs may be null. envelope: the unit

@@ -32,13 +32,13 @@ class RuledSurf::LineSearch {
 
   CompareSetResult run() {
     if (isRulingThroughApex()) return CSR_WHOLE_A;
-    int numU = 0, numV = 0;
-    if (!m_surface.initTessGrid(TessEpsCntrl().getTessTol(), false, &numU, &numV)) {
+    std::shared_ptr<RuledSurfTessGrid const> const kept = m_surface.findTessGrid(TessEpsCntrl().getTessTol(), false);
+    if (!kept) {
       A_WARN(5, "initTessGrid failed in RuledSurf::intWithLine.");
       return CSR_FAILURE;
     }
-    RuledSurfTessGrid const& grid = *m_surface.m_ruledTessGrid;
-    if (grid.m_bins.empty()) examineRulings(grid, 0, numU - 1);
+    RuledSurfTessGrid const& grid = *kept;
+    if (grid.m_bins.empty()) examineRulings(grid, 0, grid.getNumUPnts() - 1);
     for (int bin = 0; bin < grid.m_bins.size(); ++bin) {
       double place;
       if (meetsBox(grid.m_bins[bin], &place)) examineRulings(grid, grid.getFirstRuling(bin), grid.getLastRuling(bin));

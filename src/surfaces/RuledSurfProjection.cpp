@@ -99,21 +99,20 @@ void RuledSurf::findProjectionGuess(double const* pnt, double* uv) const {
   double const tol = TessEpsCntrl().getTessTol();
   double corners[2][2];
   getWorkingCorners(corners);
-  int count = 0, numV = 0;
-  if (shouldKeepTessGrid() && initTessGrid(tol, false, &count, &numV)) {
-    RuledSurfTessGrid const& grid = *m_ruledTessGrid;
-    RulingSearch(*this, pnt, grid.m_box, count)
+  if (std::shared_ptr<RuledSurfTessGrid const> const grid = shouldKeepTessGrid() ? findTessGrid(tol, false) : nullptr) {
+    int const numRulings = grid->getNumUPnts();
+    RulingSearch(*this, pnt, grid->m_box, numRulings)
         .findGuess(
             [&](int ruling, double* start, double* end) {
-              vecScale(grid.m_pnts[ruling], 1, start);
-              vecScale(grid.m_pnts[count + ruling], 1, end);
+              vecScale(grid->m_pnts[ruling], 1, start);
+              vecScale(grid->m_pnts[numRulings + ruling], 1, end);
             },
-            grid.m_maxGap, uv);
+            grid->m_maxGap, uv);
     return;
   }
 
   double speeds[2] = {0, 0};
-  count = MIN_RULINGS;
+  int count = MIN_RULINGS;
   for (int i = 0; i < 2; ++i) {
     GCurve const* const curve = curveAt(i);
     int needed = 0;

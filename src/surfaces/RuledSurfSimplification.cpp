@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "basalt/Debug.h"
 #include "basalt/Reports.h"
 #include "basalt/Vectors.h"
 #include "curves/CurveComparison.h"
@@ -16,14 +15,10 @@
 #include "surfaces/CylSurf.h"
 #include "surfaces/Plane.h"
 #include "surfaces/RuledSurf.h"
-#include "surfaces/RuledSurfTessGrid.h"
+#include "surfaces/SimplifySurface.h"
 #include "surfaces/SurfParamTrf.h"
 
 static char const A_SOURCE[] = "RuledSurf";
-
-static DebugModes::DebugMode const s_disableCoEdgeCurves(
-    "DisableCoEdgeCurves", 2,
-    "Disable the use of parameter space curves for a co-edge by BRepBuilder and Tavro/ZQP code.");
 
 namespace {
 
@@ -129,9 +124,9 @@ RuledSurf::RuledSurfGeomType RuledSurf::getGeomType() const {
     auto const *const arc1 = castCurve<GArc>(curve1), *const arc2 = castCurve<GArc>(curve2);
     return arc1 && arc2 ? getArcArcSurfaceType(*arc1, *arc2) : warnBad("downcast and curveType are inconsistent.");
   }
-  if (m_ruledTessGrid && m_ruledTessGrid->m_isGeneric) return RuledSurfOther;
+  if (m_isGeneric.load(std::memory_order_relaxed)) return RuledSurfOther;
   RuledSurfGeomType const type = getCoplanarSurfaceType(*curve1, *curve2);
-  if (m_ruledTessGrid && type == RuledSurfOther) m_ruledTessGrid->m_isGeneric = true;
+  if (type == RuledSurfOther) m_isGeneric.store(true, std::memory_order_relaxed);
   return type;
 }
 
@@ -220,7 +215,7 @@ RuledSurf::RuledSurfGeomType RuledSurf::getSimplifiedSurface(Owner<Surface>* sim
 
   bool const isRound = type != RuledSurfPlane;
   bool const mapsEnvelope = isRound && setEnvelope && isEnvelopeSet();
-  bool const givesMap = trf && !s_disableCoEdgeCurves.isSet() && (isRound || isParallelogram(curveAt(0), curveAt(1)));
+  bool const givesMap = trf && !areCoEdgeCurvesDisabled() && (isRound || isParallelogram(curveAt(0), curveAt(1)));
   if (!mapsEnvelope && !givesMap) return type;
   TrfUV map;
   char const* const problem =

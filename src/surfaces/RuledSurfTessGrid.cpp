@@ -28,25 +28,47 @@ void RuledSurfTessGrid::fillBins() {
         std::max({m_maxGap, vecDist(m_pnts[i - 1], m_pnts[i]), vecDist(m_pnts[count + i - 1], m_pnts[count + i])});
 }
 
-bool RuledSurf::tessGridIsOk(double tol, double const (*box)[2], bool flag) const {
-  if (!m_ruledTessGrid || m_ruledTessGrid->m_tolerance < 0 || m_ruledTessGrid->m_tolerance > tol + DOUBLE_EPS ||
-      m_ruledTessGrid->m_flag != flag)
-    return false;
-  double corners[2][2];
-  if (!box) {
-    getWorkingCorners(corners);
-    box = corners;
-  }
-  double const(*grid)[2] = m_ruledTessGrid->m_box;
+bool RuledSurfTessGrid::serves(double tol, double const (*box)[2], bool flag) const {
+  if (m_tolerance > tol + DOUBLE_EPS || m_flag != flag) return false;
   for (int i = 0; i < 2; ++i)
-    if (!(box[0][i] > grid[0][i] - DOUBLE_EPS && box[1][i] < grid[1][i] + DOUBLE_EPS)) return false;
+    if (!(box[0][i] > m_box[0][i] - DOUBLE_EPS && box[1][i] < m_box[1][i] + DOUBLE_EPS)) return false;
   return true;
+}
+
+bool RuledSurf::tessGridIsOk(double tol, double const (*box)[2], bool flag) const {
+  double corners[2][2];
+  getWorkingCorners(corners);
+  std::shared_ptr<RuledSurfTessGrid const> const grid = m_ruledTessGrid.load();
+  return grid && grid->serves(tol, box ? box : corners, flag);
 }
 
 // Counts stay doubles until they are clamped: an extent over a tiny step exceeds every integer.
 static int getSampleCount(double extent, double step) {
   double const count = extent / step;
   return count > 3 ? static_cast<int>(std::min(std::trunc(count), 1000.0)) : 3;
+}
+
+std::shared_ptr<RuledSurfTessGrid const> RuledSurf::findTessGrid(double tol, bool flag) const {
+  double corners[2][2], steps[2];
+  getWorkingCorners(corners);
+  std::shared_ptr<RuledSurfTessGrid const> const kept = m_ruledTessGrid.load();
+  if (kept && kept->serves(tol, corners, flag)) return kept;
+  if (getMeshStep(tol, TWO_PI, false, flag, steps)) return nullptr;
+  int count = getSampleCount(corners[1][0] - corners[0][0], steps[0]);
+  count += count % 2;
+
+  auto const grid = std::make_shared<RuledSurfTessGrid>(flag);
+  grid->m_pnts.resize(2 * count);
+  for (int i = 0; i < count; ++i) {
+    double const u = std::lerp(corners[0][0], corners[1][0], static_cast<double>(i) / (count - 1));
+    for (int end = 0; end < 2; ++end) evaluate(UV(u, corners[end][1]), grid->m_pnts[end * count + i]);
+  }
+  grid->m_numV = getSampleCount(corners[1][1] - corners[0][1], steps[1]);
+  grid->m_tolerance = tol;
+  std::copy_n(&corners[0][0], 4, &grid->m_box[0][0]);
+  grid->fillBins();
+  m_ruledTessGrid.store(grid);
+  return grid;
 }
 
 bool RuledSurf::initTessGrid(double tol, bool flag, int* numU, int* numV) const {
@@ -56,38 +78,21 @@ bool RuledSurf::initTessGrid(double tol, bool flag, int* numU, int* numV) const 
     A_WARN(5, "Invalid input for RuledSurf::initTessGrid.");
     return false;
   }
-  if (!tessGridIsOk(tol, nullptr, flag)) {
-    double corners[2][2], steps[2];
-    getWorkingCorners(corners);
-    if (getMeshStep(tol, TWO_PI, false, flag, steps)) return false;
-    int count = getSampleCount(corners[1][0] - corners[0][0], steps[0]);
-    count += count % 2;
-
-    if (!m_ruledTessGrid) m_ruledTessGrid.reset(new RuledSurfTessGrid(flag));
-    RuledSurfTessGrid& grid = *m_ruledTessGrid;
-    grid.m_pnts.resize(2 * count);
-    for (int i = 0; i < count; ++i) {
-      double const u = std::lerp(corners[0][0], corners[1][0], static_cast<double>(i) / (count - 1));
-      for (int end = 0; end < 2; ++end) evaluate(UV(u, corners[end][1]), grid.m_pnts[end * count + i]);
-    }
-    grid.m_numV = getSampleCount(corners[1][1] - corners[0][1], steps[1]);
-    grid.m_tolerance = tol;
-    grid.m_flag = flag;
-    std::copy_n(&corners[0][0], 4, &grid.m_box[0][0]);
-    grid.fillBins();
-  }
-  *numU = m_ruledTessGrid->getNumUPnts();
-  *numV = m_ruledTessGrid->getNumVPnts();
+  std::shared_ptr<RuledSurfTessGrid const> const grid = findTessGrid(tol, flag);
+  if (!grid) return false;
+  *numU = grid->getNumUPnts();
+  *numV = grid->getNumVPnts();
   return true;
 }
 
 Err RuledSurf::getTessGridPnt(int ruling, double v, double* P) const {
-  if (m_ruledTessGrid) return m_ruledTessGrid->getTessGridPnt(ruling, v, P);
+  if (std::shared_ptr<RuledSurfTessGrid const> const grid = m_ruledTessGrid.load())
+    return grid->getTessGridPnt(ruling, v, P);
   A_WARN(5, "Bad input to RuledSurf::getTessGridPnt.");
   return ERR_BAD_ARGUMENTS;
 }
 
-void RuledSurf::releaseTessGrid() const { m_ruledTessGrid.reset(); }
+void RuledSurf::releaseTessGrid() const { m_ruledTessGrid.store(nullptr); }
 
 bool RuledSurf::shouldKeepTessGrid() const {
   auto const isSpline = [&](int i) {
@@ -150,15 +155,11 @@ Err RuledSurf::getMeshStep(double tolerance, double maxAngle, bool useTessGrid, 
   double const extentU = corners[1][0] - corners[0][0], extentV = corners[1][1] - corners[0][1];
 
   // The deviation of chords grows with the square of the step.
-  if (useTessGrid && shouldKeepTessGrid() && tessGridIsOk(tolerance, corners, flag)) {
-    RuledSurfTessGrid const& grid = *m_ruledTessGrid;
-    double const factor = std::sqrt(tolerance / grid.m_tolerance);
-    if (grid.getNumUPnts() < 1 || grid.m_numV < 1) {
-      A_WARN(5, "Invalid grid dimensions.");
-      return ERR_FAILURE;
-    }
-    steps[0] = factor * extentU / grid.getNumUPnts();
-    steps[1] = factor * extentV / grid.m_numV;
+  std::shared_ptr<RuledSurfTessGrid const> const grid = useTessGrid ? m_ruledTessGrid.load() : nullptr;
+  if (grid && shouldKeepTessGrid() && grid->serves(tolerance, corners, flag)) {
+    double const factor = std::sqrt(tolerance / grid->m_tolerance);
+    steps[0] = factor * extentU / grid->getNumUPnts();
+    steps[1] = factor * extentV / grid->m_numV;
     return ERR_SUCCESS;
   }
 

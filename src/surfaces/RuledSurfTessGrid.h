@@ -14,10 +14,10 @@ class RuledSurfTessGrid : public TessGrid {
   // Bins are runs of rulings; neighbours have one in common.
   int getFirstRuling(int bin) const { return bin * getNumUPnts() / m_bins.size(); }
   int getLastRuling(int bin) const { return bin + 1 == m_bins.size() ? getNumUPnts() - 1 : getFirstRuling(bin + 1); }
+  bool serves(double tol, double const (*box)[2], bool flag) const;
   void fillBins();  // also measures the greatest gap
 
   int m_numV = -1;
-  double m_maxGap = 0;       // between neighbouring rulings
-  bool m_isGeneric = false;  // the surface is known to be no simpler one
-  Arr<Outline> m_bins;       // none when there are few rulings
+  double m_maxGap = 0;  // between neighbouring rulings
+  Arr<Outline> m_bins;  // none when there are few rulings
 };

@@ -1,5 +1,6 @@
 #include "surfaces/SimplifySurface.h"
 
+#include "basalt/Debug.h"
 #include "basalt/Reports.h"
 #include "surfaces/RuledSurf.h"
 #include "surfaces/SurfParamTrf.h"
@@ -7,6 +8,12 @@
 #include "surfaces/TempImportNurbsSurf.h"
 
 static char const A_SOURCE[] = "SimplifySurface";
+
+static DebugModes::DebugMode const s_disableCoEdgeCurves(
+    "DisableCoEdgeCurves", 2,
+    "Disable the use of parameter space curves for a co-edge by BRepBuilder and Tavro/ZQP code.");
+
+bool areCoEdgeCurvesDisabled() { return s_disableCoEdgeCurves.isSet(); }
 
 static Owner<Surface> simplifySurfRev(SurfRev const& surface, bool setEnvelope, Owner<SurfParamTrf>* trf) {
   Owner<Surface> result;

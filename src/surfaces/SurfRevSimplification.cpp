@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "basalt/Debug.h"
 #include "basalt/Reports.h"
 #include "basalt/Vectors.h"
 #include "pictor/curves/GArc.h"
@@ -11,14 +10,11 @@
 #include "surfaces/ConeSurf.h"
 #include "surfaces/CylSurf.h"
 #include "surfaces/Plane.h"
+#include "surfaces/SimplifySurface.h"
 #include "surfaces/SurfParamTrf.h"
 #include "surfaces/SurfRev.h"
 
 static char const A_SOURCE[] = "SurfRev";
-
-static DebugModes::DebugMode const s_disableCoEdgeCurves(
-    "DisableCoEdgeCurves", 2,
-    "Disable the use of parameter space curves for a co-edge by BRepBuilder and Tavro/ZQP code.");
 
 SurfRev::SurfRevGeomType SurfRev::getGeomType() const {
   if (!hasProfile("getGeomType")) return SurfRevGeneral;
@@ -131,7 +127,7 @@ SurfRev::SurfRevGeomType SurfRev::getSimplifiedSurface(Owner<Surface>* simplifie
   if (setEnvelope && isEnvelopeSet())
     twin.surface->updateEnvelopeForEnv(
         Envelope(UV(m_Envelope[0][0] + twin.turn, twin.endVs[0]), UV(m_Envelope[1][0] + twin.turn, twin.endVs[1])));
-  if (trf && !s_disableCoEdgeCurves.isSet()) {
+  if (trf && !areCoEdgeCurvesDisabled()) {
     if (haveSamePoints(*this, map, *twin.surface))
       *trf = SurfParamTrf::create(map);
     else

@@ -236,6 +236,28 @@ TEST(RuledSurfTest, ProjectsCurvesOnItsBorder) {
   }
 }
 
+// The arcs are shorter than their radius, and the envelope is wider than they are.
+TEST(RuledSurfTest, BoundsHoldForShortArcsAndWideEnvelopes) {
+  GArc const arc = makeArc(O, 9, 0, 0.3), above = makeArc(Z, 9, 0, 0.3);
+  RuledSurf surface(&arc, &above);
+  surface.setEnvelope(Envelope(UV(-3, 0), UV(5, 1)));
+  double const tol = 1e-3;
+  double steps[2], bounds[2];
+  ASSERT_EQ(surface.getMeshStep(tol, TWO_PI, false, false, steps), ERR_SUCCESS);
+  for (int const order : {1, 2})
+    ASSERT_EQ(surface.getIsoLineDerivBound(1, 0.5, order, &bounds[order - 1]), ERR_SUCCESS);
+  for (double const u : {-3.0, 0.2, 4.0}) {
+    XYZ start, middle, end;
+    double D1[2][3], D2[2][2][3];
+    surface.evaluate(UV(u, 0.5), start, D1, D2);
+    surface.evaluate(UV(u + steps[0] / 2, 0.5), middle);
+    surface.evaluate(UV(u + steps[0], 0.5), end);
+    EXPECT_LT((middle - (start + end) * 0.5).length(), 1.01 * tol);
+    EXPECT_LE(vecLength(D1[0]), bounds[0] + 1e-9);
+    EXPECT_LE(vecLength(D2[0][0]), bounds[1] + 1e-9);
+  }
+}
+
 TEST(RuledSurfTest, AnApexHasNoUniqueParameters) {
   GArc const arc = makeArc(O, 2, 0, 2);
   XYZ const apex(1, 1, 5);
