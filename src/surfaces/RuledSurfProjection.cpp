@@ -53,14 +53,17 @@ class RulingSearch {
     SegmentFoot nearest;
     nearest.dist = UNSET_DOUBLE;
     int nearestRuling = 0;
-    for (double ruling = 0; ruling < m_count;) {
-      SegmentFoot const foot = getFoot(static_cast<int>(ruling));
-      if (foot.dist < nearest.dist) {
-        nearest = foot;
-        nearestRuling = static_cast<int>(ruling);
+    // A few rulings first: the better the nearest so far, the more are left out.
+    for (double const stride : {m_count / 16.0, 1.0})
+      for (double ruling = 0; stride >= 1 && ruling < m_count;) {
+        int const index = static_cast<int>(ruling);
+        SegmentFoot const foot = getFoot(index);
+        if (foot.dist < nearest.dist) {
+          nearest = foot;
+          nearestRuling = index;
+        }
+        ruling = index + std::max(stride, std::floor((foot.dist - nearest.dist) / std::max(maxGap, DOUBLE_EPS)));
       }
-      ruling += std::max(1.0, std::floor((foot.dist - nearest.dist) / std::max(maxGap, DOUBLE_EPS)));
-    }
     double bestDistSqr = UNSET_DOUBLE;
     for (int const cell : {nearestRuling - 1, nearestRuling})
       if (cell >= 0 && cell + 1 < m_count)
