@@ -219,7 +219,7 @@ Err RuledSurf::projectPntToSurf_(double const* pnt, double* uv, double* dist) co
     uv[1] = apexV;
     return ERR_SINGULAR;
   }
-  double guess[2], foot[3], newtonDist = 0;
+  double guess[2] = {0, 0}, foot[3], newtonDist = 0;
   findProjectionGuess(target, guess);
   evaluate(guess, foot);
   double const guessDist = vecDist(target, foot);
