@@ -5,6 +5,9 @@
 
 #include "basalt/Debug.h"
 #include "basalt/Vectors.h"
+#include "pictor/curves/GArc.h"
+#include "pictor/curves/GLine.h"
+#include "surfaces/IsolineCurve.h"
 
 void AxialSurface::getVecs(double* xVec, double* yVec, double* zVec, double* center) const {
   if (xVec) std::copy(m_xVec, m_xVec + 3, xVec);
@@ -72,4 +75,25 @@ void AxialSurface::dumpFrame(ADumpContext& context) const {
   print("xVec", m_xVec);
   print("yVec", m_yVec);
   print("zVec", m_zVec);
+}
+
+Err AxialSurface::createRulingOrArc(int varyingIndex, double start, double end, double value, GArc const& circle,
+                                    Owner<GCurve>* out, TrfParam* origToFlipped, bool* flag) const {
+  Owner<GCurve> curve;
+  TrfParam map;
+  if (varyingIndex == 1) {
+    double ends[2][3];
+    evaluate(UV(value, start), ends[0]);
+    evaluate(UV(value, end), ends[1]);
+    curve.reset(new GLine(ends[0], ends[1]));
+    map.setVectors(end < start ? -1 : 1, start);
+  } else {
+    curve = circle.copy();
+    if (Err const err = orientIsoline(*curve, start, end, &map)) return err;
+  }
+  if (curve->isDegenerate(TessEpsCntrl().getVertexEps())) return ERR_SINGULAR;
+  *out = std::move(curve);
+  if (origToFlipped) *origToFlipped = map;
+  if (flag) *flag = true;
+  return ERR_SUCCESS;
 }

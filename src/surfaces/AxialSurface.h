@@ -3,6 +3,8 @@
 
 #include "surfaces/Surface.h"
 
+class GArc;
+
 // Not a kind of its own: the kinds' runtime classes have Surface as their base, and list these members in their tables.
 class AxialSurface : public Surface {
  public:
@@ -35,6 +37,10 @@ class AxialSurface : public Surface {
   Err transformFrame(Trf const& trf, double scale);
   double adjustAngleToEnvelope(double u) const;  // by whole turns, into the turn about the envelope's middle
   void dumpFrame(ADumpContext& context) const;
+
+  // The isoline of a surface that is straight along v: a ruling, or an arc of the circle at `value`, whose parameter is u.
+  Err createRulingOrArc(int varyingIndex, double start, double end, double value, GArc const& circle,
+                        Owner<GCurve>* out, TrfParam* origToFlipped, bool* flag) const;
 
   double m_center[3] = {0, 0, 0};
   double m_xVec[3] = {0, 0, 0};

@@ -9,7 +9,6 @@
 #include "pictor/curves/GLine.h"
 #include "pictor/nodes/GEdge.h"
 #include "surfaces/ConeSurf.h"
-#include "surfaces/IsolineCurve.h"
 #include "surfaces/Plane.h"
 #include "surfaces/SurfaceOffsetOptions.h"
 
@@ -25,31 +24,17 @@ Err ConeSurf::createIsoparametricCurve(int varyingIndex, double start, double en
     return ERR_BAD_ARGUMENTS;
   }
 
-  Owner<GCurve> curve;
-  TrfParam map;
-  if (varyingIndex == 1) {
-    double ends[2][3];
-    evaluate(UV(value, start), ends[0]);
-    evaluate(UV(value, end), ends[1]);
-    curve.reset(new GLine(ends[0], ends[1]));
-    map.setVectors(end < start ? -1 : 1, start);
-  } else {
+  GArc circle;
+  if (varyingIndex == 0) {
     double const sine = std::sin(m_halfAngle);
     if (std::abs(sine) <= DOUBLE_EPS) {
       A_WARN(8, "ConeSurf::createIsoparametricCurve: degenerate cone.");
       return ERR_SINGULAR;
     }
-    Owner<GArc> arc(new GArc);
-    getCircle(value, arc.get());
-    if (sine * value < 0) arc->setVecs(-getXDirProperty(), -getYDirProperty());  // so that its parameter is u
-    if (Err const err = orientIsoline(*arc, start, end, &map)) return err;
-    curve = std::move(arc);
+    getCircle(value, &circle);
+    if (sine * value < 0) circle.setVecs(-getXDirProperty(), -getYDirProperty());  // so that its parameter is u
   }
-  if (curve->isDegenerate(TessEpsCntrl().getVertexEps())) return ERR_SINGULAR;
-  *out = std::move(curve);
-  if (origToFlipped) *origToFlipped = map;
-  if (flag) *flag = true;
-  return ERR_SUCCESS;
+  return createRulingOrArc(varyingIndex, start, end, value, circle, out, origToFlipped, flag);
 }
 
 namespace {

@@ -13,6 +13,7 @@
 #include "pictor/curves/GLine.h"
 #include "pictor/nodes/GEdge.h"
 #include "surfaces/ConeSurf.h"
+#include "surfaces/CurveProjectionCall.h"
 #include "surfaces/Plane.h"
 
 static char const A_SOURCE[] = "ConeSurf";
@@ -265,29 +266,19 @@ Err projectToNearest(ConeSurf const& cone, GCurve const& curve, double const* ra
 
 Err ConeSurf::projectCurve(GCurve const* curve, double const* range, double const* dir, TessEpsCntrl const& tols,
                            Arr<double[2]>* uvs, Arr<double>* params, bool* isArc, Owner<GCurve>* projected) const {
-  auto const reset = [&] {
-    if (uvs) uvs->clear();
-    if (params) params->clear();
-    if (isArc) *isArc = false;
-    if (projected) projected->reset();
-  };
-  reset();
-  if (!curve || !uvs || (!range && !curve->isBound())) {
+  clearProjection(uvs, params, isArc, projected);
+  double ends[2];
+  if (!findStretchToProject(curve, range, ends) || !uvs) {
     A_WARN(5, "Invalid input for ConeSurf::projectCurve");
     return ERR_BAD_ARGUMENTS;
   }
-  double ends[2];
-  if (range)
-    std::copy(range, range + 2, ends);
-  else
-    curve->getEndParams(ends);
   if (ends[1] < ends[0]) {
     A_WARN(5, "Inverted curve bounds");
     return ERR_BAD_ARGUMENTS;
   }
   if (dir) {
     if (!projectCrvToUvsInDirection(*this, *curve, ends, dir, tols, uvs, params, isArc, projected)) return ERR_SUCCESS;
-    reset();
+    clearProjection(uvs, params, isArc, projected);
     Err const err = Surface::projectCurve(curve, ends, dir, tols, uvs, params, isArc, projected);
     return err && err != ERR_SINGULAR ? ERR_FAILURE : err;
   }

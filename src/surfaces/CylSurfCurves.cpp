@@ -8,7 +8,6 @@
 #include "pictor/curves/GCylindricalHelix.h"
 #include "pictor/curves/GLine.h"
 #include "surfaces/CylSurf.h"
-#include "surfaces/IsolineCurve.h"
 #include "surfaces/SurfaceOffsetOptions.h"
 
 static char const A_SOURCE[] = "CylSurf";
@@ -23,28 +22,14 @@ Err CylSurf::createIsoparametricCurve(int varyingIndex, double start, double end
     return ERR_BAD_ARGUMENTS;
   }
 
-  Owner<GCurve> curve;
-  TrfParam map;
-  if (varyingIndex == 1) {
-    double ends[2][3];
-    evaluate(UV(value, start), ends[0]);
-    evaluate(UV(value, end), ends[1]);
-    curve.reset(new GLine(ends[0], ends[1]));
-    map.setVectors(end < start ? -1 : 1, start);
-  } else {
-    Owner<GArc> arc(new GArc);
-    getBaseCircle(arc.get(), false);
+  GArc circle;
+  if (varyingIndex == 0) {
+    getBaseCircle(&circle, false);
     double rise[3];
     vecScale(m_zVec, value, rise);
-    arc->move(rise);
-    if (Err const err = orientIsoline(*arc, start, end, &map)) return err;
-    curve = std::move(arc);
+    circle.move(rise);
   }
-  if (curve->isDegenerate(TessEpsCntrl().getVertexEps())) return ERR_SINGULAR;
-  *out = std::move(curve);
-  if (origToFlipped) *origToFlipped = map;
-  if (flag) *flag = true;
-  return ERR_SUCCESS;
+  return createRulingOrArc(varyingIndex, start, end, value, circle, out, origToFlipped, flag);
 }
 
 Err CylSurf::createLinearParametricCurve(int varyingIndex, double s0, double s1, double a, double b, double c,

@@ -9,6 +9,7 @@
 #include "pictor/curves/CurveFunctions.h"
 #include "pictor/curves/GArc.h"
 #include "pictor/curves/GLine.h"
+#include "surfaces/CurveProjectionCall.h"
 #include "surfaces/CylSurf.h"
 
 static char const A_SOURCE[] = "CylSurf";
@@ -211,19 +212,12 @@ class NormalProjection {
 
 Err CylSurf::projectCurve(GCurve const* curve, double const* range, double const* dir, TessEpsCntrl const& tols,
                           Arr<double[2]>* uvs, Arr<double>* params, bool* isArc, Owner<GCurve>* projected) const {
-  if (uvs) uvs->clear();
-  if (params) params->clear();
-  if (isArc) *isArc = false;
-  if (projected) projected->reset();
-  if (!curve || (!range && !curve->isBound()) || (!uvs && (!projected || params || isArc))) {
+  clearProjection(uvs, params, isArc, projected);
+  double ends[2];
+  if (!findStretchToProject(curve, range, ends) || (!uvs && (!projected || params || isArc))) {
     A_WARN(5, "Invalid input for CylSurf::projectCurve.");
     return ERR_BAD_ARGUMENTS;
   }
-  double ends[2];
-  if (range)
-    std::copy(range, range + 2, ends);
-  else
-    curve->getEndParams(ends);
   if (ends[1] < ends[0]) {
     A_WARN(5, "Inverted curve bounds");
     return ERR_BAD_ARGUMENTS;

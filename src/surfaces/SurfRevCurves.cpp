@@ -10,6 +10,7 @@
 #include "pictor/curves/GHermiteSpline.h"
 #include "pictor/curves/GLine.h"
 #include "pictor/curves/SplineApproximatorHelper.h"
+#include "surfaces/CurveProjectionCall.h"
 #include "surfaces/IsolineCurve.h"
 #include "surfaces/Plane.h"
 #include "surfaces/SurfRev.h"
@@ -67,19 +68,12 @@ static GArc const* asCoaxialArc(SurfRev const& surface, GCurve const& curve) {
 
 Err SurfRev::projectCurve(GCurve const* curve, double const* range, double const* dir, TessEpsCntrl const& tols,
                           Arr<double[2]>* uvs, Arr<double>* params, bool* isArc, Owner<GCurve>* projected) const {
-  if (uvs) uvs->clear();
-  if (params) params->clear();
-  if (isArc) *isArc = false;
-  if (projected) projected->reset();
-  if (!m_pProfileCurve || !curve || (!range && !curve->isBound()) || (!uvs && (!projected || params || isArc))) {
+  clearProjection(uvs, params, isArc, projected);
+  double ends[2];
+  if (!m_pProfileCurve || !findStretchToProject(curve, range, ends) || (!uvs && (!projected || params || isArc))) {
     A_WARN(5, "Invalid input for SurfRev::projectCurve.");
     return ERR_BAD_ARGUMENTS;
   }
-  double ends[2];
-  if (range)
-    std::copy(range, range + 2, ends);
-  else
-    curve->getEndParams(ends);
   if (ends[1] < ends[0]) {
     A_WARN(5, "Inverted curve bounds");
     return ERR_BAD_ARGUMENTS;

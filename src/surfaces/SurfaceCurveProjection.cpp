@@ -12,6 +12,7 @@
 #include "intersection/SurfaceQueries.h"
 #include "intersection/SurfaceRefinement.h"
 #include "pictor/curves/GLine.h"
+#include "surfaces/CurveProjectionCall.h"
 #include "surfaces/Surface.h"
 
 static char const A_SOURCE[] = "Surface";
@@ -387,19 +388,12 @@ class CurveOntoSurfaceProjector {
 
 Err Surface::projectCurve(GCurve const* curve, double const* range, double const* dir, TessEpsCntrl const& tols,
                           Arr<double[2]>* uvs, Arr<double>* params, bool* isArc, Owner<GCurve>* projected) const {
-  if (uvs) uvs->clear();
-  if (params) params->clear();
-  if (isArc) *isArc = false;
-  if (projected) projected->reset();
-  if (!curve || (range && range[1] < range[0]) || (!range && !curve->isBound())) {
+  clearProjection(uvs, params, isArc, projected);
+  double ends[2];
+  if (!findStretchToProject(curve, range, ends) || ends[1] < ends[0]) {
     A_WARN(5, "Invalid input for Surface::projectCurve.");
     return ERR_BAD_ARGUMENTS;
   }
-  double ends[2];
-  if (range)
-    std::copy(range, range + 2, ends);
-  else
-    curve->getEndParams(ends);
 
   CurveOntoSurfaceProjector projector(*this, *curve, ends, dir, tols);
   if (projector.run()) return ERR_FAILURE;
