@@ -246,6 +246,7 @@ Err RuledSurf::transformWithHints(Trf const& trf, bool conformal, bool mirrors, 
   if (mirrors) m_orientFlag = !m_orientFlag;
   if (trfUV) trfUV->identity();
   releaseTessGrid();
+  m_isGeneric = false;
   return ERR_SUCCESS;
 }
 

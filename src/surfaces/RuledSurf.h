@@ -3,6 +3,7 @@
 
 #include <atomic>
 #include <memory>
+#include <mutex>
 
 #include "curves/CompareSetResult.h"
 #include "surfaces/Surface.h"
@@ -138,6 +139,8 @@ class RuledSurf : public Surface {
                        TrfParam* toSurface) const;
 
   std::shared_ptr<RuledSurfTessGrid const> findTessGrid(double tol, bool flag) const;  // null: it can't be made
+  std::shared_ptr<RuledSurfTessGrid const> getKeptTessGrid() const;
+  void keepTessGrid(std::shared_ptr<RuledSurfTessGrid const> grid) const;
   bool findApex(double* apex, double* v) const;  // the profile that is a point, if just one is
   void findProjectionGuess(double const* pnt, double* uv) const;
   Err intersectParallelRulings(GLine const& line, bool withinBounds, bool normalized, Arr<double[2]>* uvs,
@@ -148,8 +151,9 @@ class RuledSurf : public Surface {
   double m_Point1[3] = {0, 0, 0};  // zero when that profile is a curve
   double m_Point2[3] = {0, 0, 0};
   // Never stored, never copied.
-  mutable std::atomic<std::shared_ptr<RuledSurfTessGrid const>> m_ruledTessGrid;
-  mutable std::atomic<bool> m_isGeneric = false;  // known to be no simpler surface; similarities don't change that
+  mutable std::mutex m_tessGridMutex;  // an atomic pointer would do, were it free of races in every standard library
+  mutable std::shared_ptr<RuledSurfTessGrid const> m_ruledTessGrid;
+  mutable std::atomic<bool> m_isGeneric = false;  // known to be no simpler surface at its present size
 };
 
 // The simplest surface through two profiles, each a bounded curve or else a point. Outputs may be null. envelope: the unit

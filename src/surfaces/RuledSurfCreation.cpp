@@ -66,9 +66,10 @@ Owner<Surface> createRuledSurf(GCurve const* curve1, GCurve const* curve2, doubl
   Owner<Surface> result;
   GeomType const found = ruled->getSimplifiedSurface(&result, envelope);
   if (!result) {
-    if (!RuledSurf::isValidRuledSurfGeomType(found)) {
+    // A simple kind without its surface has no area either.
+    if (found != RuledSurf::RuledSurfOther) {
       A_WARN(8, "Invalid RuledSurfGeomType.");
-      return found == RuledSurf::RuledSurfSingular ? outputs.failAsSingular() : nullptr;
+      return found == RuledSurf::RuledSurfBad ? nullptr : outputs.failAsSingular();
     }
     if (isRuled) *isRuled = true;
     result = std::move(ruled);

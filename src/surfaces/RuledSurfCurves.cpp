@@ -95,11 +95,11 @@ Err RuledSurf::getIsoLineDerivBound(int fixedIndex, double value, int order, dou
   }
   double weights[2] = {1 - value, value};
   if (value < -DOUBLE_EPS || value > 1 + DOUBLE_EPS) {
-    bool areParallel = false;
-    if (rulingsAreParallel(&areParallel))
+    bool areTranslates = false;
+    if (isExtrudedRuledSurf(&areTranslates))
       A_WARN(5, "RuledSurf::rulingsAreParallel failed; derivative bound may be larger than necessary.");
-    // Between parallel rulings the derivatives of both profiles have one direction.
-    if (!areParallel)
+    // Only copies of one curve have the same derivatives, which then are those of every isoline.
+    if (!areTranslates)
       for (double& weight : weights) weight = std::abs(weight);
   }
   for (int i = 0; i < 2; ++i) {

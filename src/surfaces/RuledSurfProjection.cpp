@@ -217,6 +217,7 @@ Err RuledSurf::projectPntToSurf_(double const* pnt, double* uv, double* dist) co
   double apex[3], apexV = 0;
   if (findApex(apex, &apexV) && vecDist(target, apex) <= eps) {
     uv[1] = apexV;
+    if (dist) *dist = vecDist(target, apex);
     return ERR_SINGULAR;
   }
   double guess[2] = {0, 0}, foot[3], newtonDist = 0;
@@ -227,7 +228,10 @@ Err RuledSurf::projectPntToSurf_(double const* pnt, double* uv, double* dist) co
   // Newton's method may be drawn to an apex, or to where the distance is greatest.
   Err err = projectPntToSurfByNewton(target, guess, uv, &newtonDist);
   if (err == ERR_SINGULAR) err = projectPntToEndRulings(*this, target, eps, uv);
-  if (err == ERR_SINGULAR) return err;
+  if (err == ERR_SINGULAR) {
+    if (dist) *dist = newtonDist;
+    return err;
+  }
   if (err || newtonDist > guessDist + DOUBLE_EPS) {
     if (FootFollower(*this, target).find(guess[0], guess)) return ERR_FAILURE;
     if (projectPntToSurfByNewton(target, guess, uv)) std::copy_n(guess, 2, uv);

@@ -36,9 +36,11 @@ Kind const* castCurve(GCurve const* curve) {
 
 GeomType getPointCurveSurfaceType(double const* pnt, GCurve const& curve) {
   double dist = 0;
-  Err const err = curve.projectPoint(pnt, nullptr, nullptr, false, &dist);
+  bool isInside = false;
+  Err const err = curve.projectPoint(pnt, nullptr, nullptr, false, &dist, &isInside);
   if (err && err != ERR_SINGULAR) return warnBad("GCurve::projectPoint failed in getPointCurveSurfaceType.");
-  if (dist <= DOUBLE_EPS) return RuledSurf::RuledSurfSingular;
+  // On the circle beside an arc there still is an area between them.
+  if (dist <= DOUBLE_EPS && (isInside || curve.curveType() == GCT_LINE)) return RuledSurf::RuledSurfSingular;
   if (curve.curveType() == GCT_LINE) return RuledSurf::RuledSurfPlane;
   if (curve.curveType() != GCT_ARC) return RuledSurf::RuledSurfOther;
   auto const* const arc = castCurve<GArc>(&curve);
@@ -173,7 +175,7 @@ Owner<Surface> makeCylinder(RuledSurf const& surface) {
   return nullptr;
 }
 
-// Null for a surface whose rulings meet in the middle: it has no normal there.
+// Null without a normal: the surface has no area.
 Owner<Surface> makePlane(double const* pnt, double const* normal) {
   return vecIsNull(normal) ? nullptr : Owner<Surface>(new Plane(normal, pnt));
 }
@@ -202,6 +204,8 @@ RuledSurf::RuledSurfGeomType RuledSurf::getSimplifiedSurface(Owner<Surface>* sim
   UV const middle(0.5, 0.5);
   XYZ pnt, normal, twinNormal, D1[2], twinD1[2];
   evaluate(middle, pnt, reinterpret_cast<double(*)[3]>(D1), nullptr, normal);
+  // Coplanar profiles may touch there, or their rulings cross.
+  if (vecIsNull(normal)) evaluate(UV(0.25, 0.25), nullptr, nullptr, nullptr, normal);
   Owner<Surface> twin = type == RuledSurfPlane      ? makePlane(pnt, normal)
                         : type == RuledSurfCylinder ? makeCylinder(*this)
                                                     : makeCone(*this);

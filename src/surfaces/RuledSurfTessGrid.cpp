@@ -35,10 +35,20 @@ bool RuledSurfTessGrid::serves(double tol, double const (*box)[2], bool flag) co
   return true;
 }
 
+std::shared_ptr<RuledSurfTessGrid const> RuledSurf::getKeptTessGrid() const {
+  std::lock_guard const lock(m_tessGridMutex);
+  return m_ruledTessGrid;
+}
+
+void RuledSurf::keepTessGrid(std::shared_ptr<RuledSurfTessGrid const> grid) const {
+  std::lock_guard const lock(m_tessGridMutex);
+  m_ruledTessGrid.swap(grid);
+}
+
 bool RuledSurf::tessGridIsOk(double tol, double const (*box)[2], bool flag) const {
   double corners[2][2];
   getWorkingCorners(corners);
-  std::shared_ptr<RuledSurfTessGrid const> const grid = m_ruledTessGrid.load();
+  std::shared_ptr<RuledSurfTessGrid const> const grid = getKeptTessGrid();
   return grid && grid->serves(tol, box ? box : corners, flag);
 }
 
@@ -51,7 +61,7 @@ static int getSampleCount(double extent, double step) {
 std::shared_ptr<RuledSurfTessGrid const> RuledSurf::findTessGrid(double tol, bool flag) const {
   double corners[2][2], steps[2];
   getWorkingCorners(corners);
-  std::shared_ptr<RuledSurfTessGrid const> const kept = m_ruledTessGrid.load();
+  std::shared_ptr<RuledSurfTessGrid const> const kept = getKeptTessGrid();
   if (kept && kept->serves(tol, corners, flag)) return kept;
   if (getMeshStep(tol, TWO_PI, false, flag, steps)) return nullptr;
   int count = getSampleCount(corners[1][0] - corners[0][0], steps[0]);
@@ -67,7 +77,7 @@ std::shared_ptr<RuledSurfTessGrid const> RuledSurf::findTessGrid(double tol, boo
   grid->m_tolerance = tol;
   std::copy_n(&corners[0][0], 4, &grid->m_box[0][0]);
   grid->fillBins();
-  m_ruledTessGrid.store(grid);
+  keepTessGrid(grid);
   return grid;
 }
 
@@ -86,13 +96,13 @@ bool RuledSurf::initTessGrid(double tol, bool flag, int* numU, int* numV) const 
 }
 
 Err RuledSurf::getTessGridPnt(int ruling, double v, double* P) const {
-  if (std::shared_ptr<RuledSurfTessGrid const> const grid = m_ruledTessGrid.load())
+  if (std::shared_ptr<RuledSurfTessGrid const> const grid = getKeptTessGrid())
     return grid->getTessGridPnt(ruling, v, P);
   A_WARN(5, "Bad input to RuledSurf::getTessGridPnt.");
   return ERR_BAD_ARGUMENTS;
 }
 
-void RuledSurf::releaseTessGrid() const { m_ruledTessGrid.store(nullptr); }
+void RuledSurf::releaseTessGrid() const { keepTessGrid(nullptr); }
 
 bool RuledSurf::shouldKeepTessGrid() const {
   auto const isSpline = [&](int i) {
@@ -155,7 +165,7 @@ Err RuledSurf::getMeshStep(double tolerance, double maxAngle, bool useTessGrid, 
   double const extentU = corners[1][0] - corners[0][0], extentV = corners[1][1] - corners[0][1];
 
   // The deviation of chords grows with the square of the step.
-  std::shared_ptr<RuledSurfTessGrid const> const grid = useTessGrid ? m_ruledTessGrid.load() : nullptr;
+  std::shared_ptr<RuledSurfTessGrid const> const grid = useTessGrid ? getKeptTessGrid() : nullptr;
   if (grid && shouldKeepTessGrid() && grid->serves(tolerance, corners, flag)) {
     double const factor = std::sqrt(tolerance / grid->m_tolerance);
     steps[0] = factor * extentU / grid->getNumUPnts();

@@ -62,6 +62,7 @@ void forProfiles(Check const& check) {
            {"apex and arc", nullptr, &arc, XYZ(0, 0, 5), RuledSurf::RuledSurfCone, true},
            {"apex below", nullptr, &arc, XYZ(0, 0, -5), RuledSurf::RuledSurfCone, true},
            {"apex off the axis", &arc, nullptr, XYZ(0, 1, 5), RuledSurf::RuledSurfOther, false},
+           {"apex on the circle beside the arc", &arc, nullptr, XYZ(0, -2, 0), RuledSurf::RuledSurfOther, false},
        }) {
     SCOPED_TRACE(p.name);
     check(p);
@@ -133,6 +134,17 @@ TEST(RuledSurfTest, CreatedSurfacesHoldTheirProfiles) {
       }
     }
   });
+}
+
+TEST(RuledSurfTest, ProfilesMayTouchButNotCoincide) {
+  GLine const line(XYZ(-2, 2, 0), XYZ(2, 2, 0));
+  GArc const arc = makeArc(O, 2, PI, 2 * PI, X, -Y);
+  Err err = ERR_SUCCESS;
+  EXPECT_FALSE(createRuledSurf(&arc, &arc, nullptr, nullptr, false, &err));
+  EXPECT_EQ(err, ERR_SINGULAR);
+  Owner<Surface> const touching = createRuledSurf(&line, &arc, nullptr, nullptr, false, &err);
+  ASSERT_EQ(err, ERR_SUCCESS);
+  EXPECT_EQ(touching->surfaceType(), SURF_TYPE_PLANE);
 }
 
 TEST(RuledSurfTest, SweepsCurvesAlongADirection) {
@@ -258,6 +270,27 @@ TEST(RuledSurfTest, BoundsHoldForShortArcsAndWideEnvelopes) {
   }
 }
 
+// The rulings are parallel, the profiles aren't.
+TEST(RuledSurfTest, BoundsHoldBeyondATrapezoid) {
+  GLine const line(O, XYZ(4, 0, 0)), slanting(XYZ(0, 1, 0), XYZ(4, 3, 0));
+  RuledSurf const surface(&line, &slanting);
+  double bound, D1[2][3];
+  ASSERT_EQ(surface.getIsoLineDerivBound(1, -1, 1, &bound), ERR_SUCCESS);
+  surface.evaluate(UV(0.5, -1), nullptr, D1);
+  EXPECT_LE(vecLength(D1[0]), bound + 1e-9);
+}
+
+TEST(RuledSurfTest, ItsKindIsThatOfItsPresentSize) {
+  GLine const line(O, XYZ(4, 0, 0));
+  GArc const arc = makeArc(XYZ(2, 5, 1e-4), 2, 0.5, 2.5);
+  RuledSurf surface(&line, &arc);
+  ASSERT_EQ(surface.getGeomType(), RuledSurf::RuledSurfOther);
+  Trf shrink;
+  shrink.scaleLeft(1e-6);
+  ASSERT_EQ(surface.transform(shrink), ERR_SUCCESS);
+  EXPECT_EQ(surface.getGeomType(), RuledSurf::RuledSurfPlane);
+}
+
 TEST(RuledSurfTest, AnApexHasNoUniqueParameters) {
   GArc const arc = makeArc(O, 2, 0, 2);
   XYZ const apex(1, 1, 5);
@@ -265,6 +298,7 @@ TEST(RuledSurfTest, AnApexHasNoUniqueParameters) {
   double uv[2], dist;
   EXPECT_EQ(surface.projectPntToSurf(apex, uv, &dist), ERR_SINGULAR);
   EXPECT_EQ(uv[1], 1);
+  EXPECT_LT(dist, 1e-9);
   // Its normal is the limit along the ruling.
   XYZ atApex, before;
   surface.evaluate(UV(0.3, 1), nullptr, nullptr, nullptr, atApex);
