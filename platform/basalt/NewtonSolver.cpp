@@ -41,7 +41,6 @@ Err NewtonSolver::solve(Arr<double> const& start, Arr<double>* result, void*, vo
 
 Err NewtonSolver::iterate() {
   if (m_vars.size() != m_numVars) return ERR_BAD_ARGUMENTS;
-  m_scale = 1;  // at least: near the origin the quantities vanish, and their scale with them
   if (Err err = evalResidual()) return err;
 
   bool stopsFalling = false;
@@ -61,7 +60,9 @@ Err NewtonSolver::evalResidual() {
   m_values.resize(m_numEqns);
   double scale = 0;
   if (Err err = eval(m_vars, &m_values, nullptr, &scale)) return err;
-  if (std::isfinite(scale)) m_scale = std::max(m_scale, scale);
+  // At least 1: near the origin the quantities vanish, and their scale with them. Never that of an earlier place: a step
+  // may have gone far out.
+  m_scale = std::isfinite(scale) ? std::max(1.0, scale) : 1;
   m_residual = largestMagnitude(m_values);
   return ERR_SUCCESS;
 }

@@ -27,14 +27,13 @@ class Equations : public NewtonSolver {
     if (std::abs(x[0]) > m_window) return ERR_LEFT_WINDOW;
     if (values) m_f(x.data(), values->data());
     if (values) ++m_numValues;
-    if (scale) *scale = m_errorScale;
+    if (scale) *scale = std::abs(x[0]);
     if (jacobian) m_df(x.data(), *jacobian);
     if (jacobian) ++m_numJacobians;
     return ERR_SUCCESS;
   }
 
   double m_window = INFINITY;
-  double m_errorScale = 0;
   int m_numValues = 0;
   int m_numJacobians = 0;
 
@@ -81,6 +80,14 @@ TEST(NewtonSolver, takesValuesThatOnlyTheirOwnRoundingKeepsFromZero) {
   EXPECT_EQ(solver.solve(x, &x), ERR_SUCCESS);
   EXPECT_NEAR(x[0], 1, 1e-11);
   EXPECT_LE(solver.m_numValues, 5);
+}
+
+TEST(NewtonSolver, aStepThatWentFarCostsNoAccuracy) {
+  Equations solver = makeOneVariable([](double x) { return x * x - 2; }, [](double x) { return 2 * x; });
+  solver.setMaxNumIts(50);
+  Arr<double> x = makeArr({1e-9});
+  EXPECT_EQ(solver.solve(x, &x), ERR_SUCCESS);
+  EXPECT_NEAR(x[0], std::sqrt(2), 1e-14);
 }
 
 TEST(NewtonSolver, startThatSolvesSucceedsAtOnce) {
