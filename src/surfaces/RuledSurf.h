@@ -132,6 +132,7 @@ class RuledSurf : public Surface {
   void evaluateProfile(int index, double u, double* P, double* D1 = nullptr, double* D2 = nullptr) const;
   // Where the first derivatives are dependent the normal is the limit from inside the domain; zero: there is none.
   void findSingularNormal(double const* uv, double const (*D1)[3], double* N) const;
+  void findPlaneNormal(double* N) const;  // for a plane surface; zero: it has no area
 
   // Along u; the map takes the curve's parameter to u. ERR_NOT_APPLICABLE: there is none with a closed form.
   Err makeExactIsoline(double start, double end, double value, Owner<GCurve>* out, TrfParam* toSurface) const;

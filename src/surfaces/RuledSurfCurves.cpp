@@ -33,10 +33,15 @@ bool RuledSurf::isParamCyclic(int index, double* period) const {
 
 bool RuledSurf::isParallelToVec(double const* vec) const {
   RuledSurfGeomType const type = getGeomType();
-  if (type == RuledSurfPlane || type == RuledSurfCylinder) {
-    double D1[2][3], N[3];
-    evaluate(UV(0.5, 0.5), nullptr, D1, nullptr, N);
-    return type == RuledSurfPlane ? std::abs(vecDot(vec, N)) <= DOUBLE_EPS : vecsAreParallel(vec, D1[1]) != 0;
+  if (type == RuledSurfPlane) {
+    double N[3];
+    findPlaneNormal(N);
+    return std::abs(vecDot(vec, N)) <= DOUBLE_EPS;
+  }
+  if (type == RuledSurfCylinder) {
+    double D1[2][3];
+    evaluate(UV(0.5, 0.5), nullptr, D1);
+    return vecsAreParallel(vec, D1[1]) != 0;
   }
   if (isPoint(0) || isPoint(1)) return false;
   bool areTranslates = false;

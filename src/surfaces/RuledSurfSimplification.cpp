@@ -189,6 +189,12 @@ bool isParallelogram(GCurve const* curve1, GCurve const* curve2) {
 
 }
 
+void RuledSurf::findPlaneNormal(double* N) const {
+  evaluate(UV(0.5, 0.5), nullptr, nullptr, nullptr, N);
+  // Coplanar profiles may touch in the middle, or their rulings cross there.
+  if (vecIsNull(N)) evaluate(UV(0.25, 0.25), nullptr, nullptr, nullptr, N);
+}
+
 RuledSurf::RuledSurfGeomType RuledSurf::getSimplifiedSurface(Owner<Surface>* simplified, bool setEnvelope,
                                                              Owner<SurfParamTrf>* trf) const {
   if (trf) trf->reset();
@@ -204,8 +210,7 @@ RuledSurf::RuledSurfGeomType RuledSurf::getSimplifiedSurface(Owner<Surface>* sim
   UV const middle(0.5, 0.5);
   XYZ pnt, normal, twinNormal, D1[2], twinD1[2];
   evaluate(middle, pnt, reinterpret_cast<double(*)[3]>(D1), nullptr, normal);
-  // Coplanar profiles may touch there, or their rulings cross.
-  if (vecIsNull(normal)) evaluate(UV(0.25, 0.25), nullptr, nullptr, nullptr, normal);
+  if (type == RuledSurfPlane) findPlaneNormal(normal);
   Owner<Surface> twin = type == RuledSurfPlane      ? makePlane(pnt, normal)
                         : type == RuledSurfCylinder ? makeCylinder(*this)
                                                     : makeCone(*this);

@@ -145,6 +145,7 @@ TEST(RuledSurfTest, ProfilesMayTouchButNotCoincide) {
   Owner<Surface> const touching = createRuledSurf(&line, &arc, nullptr, nullptr, false, &err);
   ASSERT_EQ(err, ERR_SUCCESS);
   EXPECT_EQ(touching->surfaceType(), SURF_TYPE_PLANE);
+  EXPECT_FALSE(RuledSurf(&line, &arc).isParallelToVec(Z));
 }
 
 TEST(RuledSurfTest, SweepsCurvesAlongADirection) {
