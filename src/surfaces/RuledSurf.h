@@ -143,6 +143,8 @@ class RuledSurf : public Surface {
   std::shared_ptr<RuledSurfTessGrid const> getKeptTessGrid() const;
   void keepTessGrid(std::shared_ptr<RuledSurfTessGrid const> grid) const;
   bool findApex(double* apex, double* v) const;  // the profile that is a point, if just one is
+  // As far as the envelope goes. The owner keeps the curve where that is beyond the profile's own range.
+  GCurve const* getProfileOverDomain(int index, Owner<GCurve>* extended) const;
   void findProjectionGuess(double const* pnt, double* uv) const;
   Err intersectParallelRulings(GLine const& line, bool withinBounds, bool normalized, Arr<double[2]>* uvs,
                                Arr<double>* params, Arr<double[3]>* pnts, CompareSetResult* result) const;

@@ -50,9 +50,10 @@ class RuledSurf::LineSearch {
   // Newton's method would go to the apex from everywhere.
   bool isRulingThroughApex() const {
     double apex[3], v = 0;
-    return m_surface.findApex(apex, &v) && m_line.pntLineDist(apex) <= m_eps &&
-           intersectCurves(&m_line, m_surface.curveAt(v > 0 ? 0 : 1), false, true, false, false, nullptr, nullptr,
-                           nullptr) == CSR_POINTS;
+    if (!m_surface.findApex(apex, &v) || m_line.pntLineDist(apex) > m_eps) return false;
+    Owner<GCurve> extended;
+    return intersectCurves(&m_line, m_surface.getProfileOverDomain(v > 0 ? 0 : 1, &extended), false, true, false, false,
+                           nullptr, nullptr, nullptr) == CSR_POINTS;
   }
 
   // The place is the middle of the line's way through the box.
@@ -124,6 +125,18 @@ class RuledSurf::LineSearch {
   bool m_hasOutput = false, m_liesOnSurface = false;
 };
 
+GCurve const* RuledSurf::getProfileOverDomain(int index, Owner<GCurve>* extended) const {
+  GCurve const* const profile = curveAt(index);
+  double corners[2][2];
+  getWorkingCorners(corners);
+  double const start = corners[0][0], end = corners[1][0];
+  if (start >= -DOUBLE_EPS && end <= 1 + DOUBLE_EPS) return profile;
+  *extended = profile->copy();
+  if (!*extended) return profile;
+  (*extended)->boundCurve(profile->rawParam(start), profile->rawParam(end));
+  return extended->get();
+}
+
 CompareSetResult RuledSurf::intWithLine(GLine const* line, bool withinBounds, bool normalized, Arr<double[2]>* uvs,
                                         Arr<double>* params, Arr<double[3]>* pnts) const {
   auto const clear = [&] {
@@ -156,7 +169,8 @@ Err RuledSurf::intersectParallelRulings(GLine const& line, bool withinBounds, bo
   double dir[3], normal[3];
   if (rulingsAreParallel(&areParallel, dir)) return ERR_FAILURE;
   if (!areParallel) return ERR_NOT_APPLICABLE;
-  GCurve const& profile = *curveAt(0);
+  Owner<GCurve> extended;
+  GCurve const& profile = *getProfileOverDomain(0, &extended);
   if (vecsAreParallel(line.getVec(), dir)) {
     CompareSetResult const crossing =
         intersectCurves(&line, &profile, false, true, false, false, nullptr, nullptr, nullptr);
@@ -174,7 +188,7 @@ Err RuledSurf::intersectParallelRulings(GLine const& line, bool withinBounds, bo
   Arr<double> profileParams;
   Arr<double[3]> feet;
   CompareSetResult const crossing =
-      intersectSurfWithCurve(&plane, &profile, true, true, nullptr, &profileParams, &feet);
+      intersectSurfWithCurve(&plane, &profile, true, false, nullptr, &profileParams, &feet);
   if (crossing == CSR_FAILURE) return ERR_FAILURE;
   if (crossing != CSR_POINTS && crossing != CSR_DISJOINT) return ERR_NOT_APPLICABLE;
   double const eps = TessEpsCntrl().getVertexEps();
@@ -188,13 +202,14 @@ Err RuledSurf::intersectParallelRulings(GLine const& line, bool withinBounds, bo
       A_WARN(5, "Expected lines to intersect.");
       return ERR_FAILURE;
     }
-    for (int k = 0; k < 2; ++k) evaluateProfile(k, profileParams[i], ends[k]);
+    double const u = curveAt(0)->normalizeParam(profileParams[i]);
+    for (int k = 0; k < 2; ++k) evaluateProfile(k, u, ends[k]);
     vecSub(ends[1], ends[0], along);
     vecSub(pnt, ends[0], toPnt);
     double const length = vecDot(along, dir);
     if (std::abs(length) < eps) return ERR_SINGULAR;
     *result = CSR_POINTS;
-    if (uvs) uvs->append(UV(profileParams[i], vecDot(toPnt, dir) / length));
+    if (uvs) uvs->append(UV(u, vecDot(toPnt, dir) / length));
     if (params) params->append(normalized ? line.normalizeParam(param) : param);
     if (pnts) pnts->append(pnt);
   }

@@ -183,6 +183,8 @@ TEST(RuledSurfTest, MeetsLines) {
   GLine const foot(O, XYZ(4, 0, 0)), top(XYZ(0, 4, 0), XYZ(4, 4, 4));  // z = x y / 4
   GArc const arc = makeArc(O, 2, 0, PI), movedArc = makeArc(XYZ(0, 1, 5), 2, 0, PI);
   RuledSurf const saddle(&foot, &top), pipe(&arc, &movedArc), tent(&arc, XYZ(1, 1, 5));
+  RuledSurf widePipe(pipe), wideTent(tent);
+  for (RuledSurf* wide : {&widePipe, &wideTent}) wide->setEnvelope(Envelope(UV(-0.5, 0), UV(1.5, 1)));
   struct {
     char const* name;
     RuledSurf const& surface;
@@ -200,6 +202,9 @@ TEST(RuledSurfTest, MeetsLines) {
       {"into a pipe", pipe, XYZ(-5, 1.5, 1), XYZ(0, 1.5, 1), CSR_POINTS, CSR_POINTS, 1, 2},
       {"along its ruling", pipe, XYZ(0, 2, 0), XYZ(0, 3, 5), CSR_WHOLE_A, CSR_WHOLE_A, 0, 0},
       {"along its hollow", pipe, O, XYZ(0, 1, 5), CSR_DISJOINT, CSR_DISJOINT, 0, 0},
+      {"beyond its profiles", pipe, XYZ(-5, -0.8, 1), XYZ(5, -0.8, 1), CSR_DISJOINT, CSR_DISJOINT, 0, 0},
+      {"across a wider pipe", widePipe, XYZ(-5, -0.8, 1), XYZ(5, -0.8, 1), CSR_POINTS, CSR_POINTS, 2, 2},
+      {"along a wider tent", wideTent, XYZ(0, -2, 0), XYZ(0.5, -0.5, 2.5), CSR_WHOLE_A, CSR_WHOLE_A, 0, 0},
       {"along a tent", tent, XYZ(0, 2, 0), XYZ(0.5, 1.5, 2.5), CSR_WHOLE_A, CSR_WHOLE_A, 0, 0},
       {"through its top", tent, XYZ(1, 1, 6), XYZ(1, 1, 4), CSR_POINTS, CSR_POINTS, 1, 1},
   };
