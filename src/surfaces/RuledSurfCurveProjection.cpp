@@ -133,7 +133,7 @@ Err RuledSurf::projectCurve(GCurve const* curve, double const* range, double con
   if (params) params->clear();
   if (isArc) *isArc = false;
   if (projected) projected->reset();
-  if (!curve || (!range && !curve->isBound()) || (range && range[1] < range[0]))
+  if (!curve || (!curve->isBound() && (!range || range[1] < range[0])))
     return fail(ERR_BAD_ARGUMENTS, "Invalid input for RuledSurf::projectCurve.");
   double ends[2];
   if (range)
