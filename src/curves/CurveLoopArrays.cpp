@@ -2,6 +2,9 @@
 
 #include "basalt/Reports.h"
 #include "curves/CurveLoop.h"
+#include "pictor/nodes/LoopEdges.h"
+#include "topology/Edge.h"
+#include "topology/EdgeLoop.h"
 
 static char const A_SOURCE[] = "CurveLoopUtils";
 
@@ -21,4 +24,15 @@ Err transformCurveLoops(Trf const& trf, OwnerArr<CurveLoop>* loops) {
   for (int i = 0; i < loops->size(); ++i)
     if ((*loops)[i] && (*loops)[i]->transformImpl(trf)) return ERR_FAILURE;
   return ERR_SUCCESS;
+}
+
+Err convertEdgeLoopToCurveLoop(EdgeLoop const* edgeLoop, CurveLoop* out) {
+  if (!edgeLoop || !out || out->numCurves()) return ERR_FAILURE;
+  for (GEdge const* edge : LoopEdges(*edgeLoop)) {
+    Owner<GCurve> curve = static_cast<Edge const*>(edge)->convertToCrv(nullptr, false, true, false, false);
+    if (!curve) return ERR_FAILURE;
+    curve->setTag(edge->getTag());
+    out->appendOwned(std::move(curve));
+  }
+  return out->flipCurvesToMakeContinuous(false) ? ERR_FAILURE : ERR_SUCCESS;
 }

@@ -12,6 +12,8 @@
 
 static char const A_SOURCE[] = "CurveLoop";
 
+extern "C" int dbgDrawCurveInternal(GCurve const* curve, int);  // of the graphics library
+
 static GLine const* asLine(GCurve const* curve) {
   return curve && getCurveKind(*curve) == CurveKind::line ? static_cast<GLine const*>(curve) : nullptr;
 }
@@ -122,5 +124,12 @@ Err polyLineFromCurveLoop(CurveLoop const* loop, TessellationTols const& tols, O
   }
   out->reset(new GPolyLine);
   (*out)->setCoord(pnts);
+  return ERR_SUCCESS;
+}
+
+Err dbgDrawCurveLoopInternal(CurveLoop const* loop) {
+  if (!loop) return ERR_FAILURE;
+  for (Owner<GCurve> const& curve : loop->getCurves())
+    if (int const code = curve ? dbgDrawCurveInternal(curve.get(), 0) : 0) return static_cast<Err>(code);
   return ERR_SUCCESS;
 }

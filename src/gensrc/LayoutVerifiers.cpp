@@ -1,8 +1,10 @@
 // One observer for each class whose layout the public interface definitions fix.
+#include "Triangulation/TriOrQuadFacet.h"
 #include "basalt/Objects.h"
 #include "basalt/VerifyFieldProperties.h"
 #include "basalt/XYZ.h"
 #include "curves/CurveLoop.h"
+#include "solids/VertexPair.h"
 #include "surfaces/ConeSurf.h"
 #include "surfaces/CylSurf.h"
 #include "surfaces/HermiteSurf.h"
@@ -40,6 +42,14 @@ LayoutVerifier<Plane> const plane("Plane", {.file = "plane.nqsd"});
 LayoutVerifier<RuledSurf> const ruledSurf("RuledSurf", {.file = "ruledsurf.nqsd"});
 LayoutVerifier<SurfRev> const surfRev("SurfRev", {.file = "surfrev.nqsd"});
 LayoutVerifier<Surface> const surface("Surface", {.file = "surface.nqsd"});
+LayoutVerifier<TriOrQuadFacet> const triOrQuadFacet("TriOrQuadFacet", {.flag1 = true,
+                                                                       .extent = sizeof(XYZ) + 5 * sizeof(int),
+                                                                       .extentAlign = alignof(XYZ),
+                                                                       .dataEndsShort = true,
+                                                                       .file = "Triangulation/facetingutils.nqsd"});
+LayoutVerifier<VertexPair> const vertexPair(
+    "VertexPair",
+    {.flag0 = true, .flag1 = true, .extent = 2 * sizeof(int), .extentAlign = alignof(int), .file = "vertexpair.nqsd"});
 LayoutVerifier<XYZ> const xyz(
     "XYZ",
     {.flag0 = true, .flag1 = true, .extent = 3 * sizeof(double), .extentAlign = alignof(double), .file = "xyz.nqsd"});

@@ -57,6 +57,13 @@ char const* getNameAsConstChar(ExtrusionAnalyzerFaceAlignment::Enum value) {
 }
 
 template <>
+char const* getNameAsConstChar(ExtrusionAnalyzer::ExtrusionAnalyzerCreateOutcome value) {
+  static char const* const names[] = {"EACOSuccess", "EACONotTransverse", "EACOConstructionFailed",
+                                      "EACOAnalysisFailed"};
+  return findName(value, 0, names);
+}
+
+template <>
 char const* getNameAsConstChar(FaceIntersectionFaceResult::Enum value) {
   static char const* const names[] = {"Intersecting", "NonIntersecting"};
   return findName(value, 0, names);

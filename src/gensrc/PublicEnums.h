@@ -3,6 +3,7 @@
 #pragma once
 
 #include "basalt/Text.h"
+#include "solids/ExtrusionAnalyzer.h"
 
 struct BRepType {
   enum Enum : int {
@@ -180,6 +181,8 @@ template <>
 char const* getNameAsConstChar(DistributionOfNormals::Enum value);
 template <>
 char const* getNameAsConstChar(ExtrusionAnalyzerFaceAlignment::Enum value);
+template <>
+char const* getNameAsConstChar(ExtrusionAnalyzer::ExtrusionAnalyzerCreateOutcome value);
 template <>
 char const* getNameAsConstChar(FaceIntersectionFaceResult::Enum value);
 template <>

@@ -2,12 +2,17 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
+
 #include "LoopSamples.h"
 #include "basalt/Archive.h"
 #include "basalt/DumpContext.h"
 #include "basalt/Reports.h"
+#include "curves/CurveLoopMeasures.h"
 #include "pictor/curves/GArc.h"
 #include "pictor/curves/GCylindricalHelix.h"
+
+extern std::atomic<int> dbgDrawCount;  // of the graphics library
 
 namespace {
 
@@ -138,6 +143,13 @@ TEST(CurveLoopTest, StoredLoopComesBack) {
   EXPECT_TRUE(areObjectsSame(*loop, *loaded, CurveLoop::s_GetARunTimeClass(), 1e-9));
   loop->last()->move(XYZ(0, 0.1, 0));
   EXPECT_FALSE(areObjectsSame(*loop, *loaded, CurveLoop::s_GetARunTimeClass(), 1e-9));
+}
+
+TEST(CurveLoopTest, EveryCurveIsDrawnForDebugging) {
+  int const before = dbgDrawCount;
+  EXPECT_EQ(dbgDrawCurveLoopInternal(makeRectangle(2, 1).get()), ERR_SUCCESS);
+  EXPECT_EQ(dbgDrawCount - before, 4);
+  EXPECT_EQ(dbgDrawCurveLoopInternal(nullptr), ERR_FAILURE);
 }
 
 TEST(CurveLoopTest, DumpCountsGaps) {

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "Triangulation/TriOrQuadFacet.h"
 #include "basalt/Reports.h"
 #include "basalt/Threads.h"
 #include "basalt/VerifyFieldProperties.h"
@@ -10,6 +11,7 @@
 #include "gensrc/ImplementationId.h"
 #include "gensrc/PublicCall.h"
 #include "gensrc/PublicEnums.h"
+#include "solids/VertexPair.h"
 #include "surfaces/Plane.h"
 
 extern "C" int DllMain(void* module, unsigned reason, void* reserved);
@@ -28,7 +30,8 @@ TEST(ModuleTest, LayoutsOfPublicClassesAreVerified) {
   VerifyFieldProperties event;
   VerifyFieldProperties::getDispatcherStatic().raise(event);
   for (ARuntimeClass const* cls : {CurveLoop::s_GetARunTimeClass(), Plane::s_GetARunTimeClass(),
-                                   Surface::s_GetARunTimeClass(), XYZ::s_GetARunTimeClass()}) {
+                                   Surface::s_GetARunTimeClass(), TriOrQuadFacet::s_GetARunTimeClass(),
+                                   VertexPair::s_GetARunTimeClass(), XYZ::s_GetARunTimeClass()}) {
     auto const& layouts = event.getLayouts();
     EXPECT_EQ(std::ranges::count(layouts, cls, &VerifyFieldProperties::TavroClass::cls), 1) << cls->getName();
     EXPECT_EQ(reports.count((std::string("Layout of ") + cls->getName()).c_str()), 0);
