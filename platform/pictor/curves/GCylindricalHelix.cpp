@@ -5,6 +5,7 @@
 
 #include "basalt/Vectors.h"
 #include "pictor/curves/CircularMotion.h"
+#include "pictor/curves/CurveParams.h"
 #include "pictor/curves/GHermiteSpline.h"
 #include "pictor/curves/SplineApproximatorHelper.h"
 
@@ -80,9 +81,7 @@ class HelixApproximator : public SplineApproximatorHelper {
  public:
   HelixApproximator(GCylindricalHelix const& helix, TessEpsCntrl const& tols)
       : SplineApproximatorHelper(&tols), m_helix(helix) {
-    double const start = helix.getEndParam(0), end = helix.getEndParam(1);
-    for (double t = start; t < end; t = helix.getNextKnot(t)) m_InitParamSet.append(t);
-    m_InitParamSet.append(end);
+    m_InitParamSet = getParamsByPiece(helix, helix.getEndParam(0), helix.getEndParam(1), 1);
   }
   Err evaluateFcn(double t, double* pnt, double* deriv) override {
     m_helix.evaluate(false, t, pnt, deriv);

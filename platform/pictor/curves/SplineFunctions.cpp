@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "basalt/Vectors.h"
+#include "pictor/curves/CurveParams.h"
 #include "pictor/curves/GHermiteSpline.h"
 #include "pictor/curves/GLine.h"
 #include "pictor/curves/GNurbSpline.h"
@@ -46,11 +47,7 @@ class NurbsFollower : public SplineApproximatorHelper {
       range[0] = std::min(range[0], spline.getEndParam(0));
       range[1] = std::max(range[1], spline.getEndParam(1));
     }
-    for (double t0 = range[0], t1; t0 < range[1]; t0 = t1) {
-      t1 = std::min(spline.getNextKnot(t0), range[1]);
-      for (int i = 0; i < stepsPerSpan; ++i) m_InitParamSet.append(std::lerp(t0, t1, double(i) / stepsPerSpan));
-    }
-    m_InitParamSet.append(range[1]);
+    m_InitParamSet = getParamsByPiece(spline, range[0], range[1], stepsPerSpan);
   }
 
   Err evaluateFcn(double t, double* pnt, double* deriv) override {
@@ -81,10 +78,6 @@ Owner<GHermiteSpline> convertGNurbSplineToHermiteSpline(GNurbSpline const* splin
 namespace {
 bool areAlmostEqual(Arr<double> const& a, Arr<double> const& b) {
   return std::equal(a.begin(), a.end(), b.begin(), b.end(), [](double x, double y) { return almostEqual(x, y); });
-}
-
-bool haveSameBounds(GCurve const& c1, GCurve const& c2) {
-  return almostEqual(c1.getEndParam(0), c2.getEndParam(0)) && almostEqual(c1.getEndParam(1), c2.getEndParam(1));
 }
 
 // The vector that moves all points of one curve to those of the other.
