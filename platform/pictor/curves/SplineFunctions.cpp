@@ -4,11 +4,11 @@
 #include <cmath>
 
 #include "basalt/Vectors.h"
+#include "pictor/curves/CurveFollower.h"
 #include "pictor/curves/CurveParams.h"
 #include "pictor/curves/GHermiteSpline.h"
 #include "pictor/curves/GLine.h"
 #include "pictor/curves/GNurbSpline.h"
-#include "pictor/curves/SplineApproximatorHelper.h"
 
 bool convertSplineToLine(GCurve const* spline, GLine* line, double tol) {
   constexpr int stepsPerSpan = 8;
@@ -34,40 +34,18 @@ bool convertSplineToLine(GCurve const* spline, GLine* line, double tol) {
   return line->setEnds(start, end) == ERR_SUCCESS;
 }
 
-namespace {
-// Lets a Hermite spline follow a NURBS curve.
-class NurbsFollower : public SplineApproximatorHelper {
- public:
-  explicit NurbsFollower(GNurbSpline const& spline) : m_spline(spline) {
-    // A cubic span is taken over as it is, others are fitted from more than one.
-    int const stepsPerSpan = std::max(1, spline.getDegree() - 2 + (spline.isRational() ? 2 : 0));
-    double range[2];
-    spline.getNaturalRange(range);
-    if (spline.isBound() && !spline.isPeriodic()) {
-      range[0] = std::min(range[0], spline.getEndParam(0));
-      range[1] = std::max(range[1], spline.getEndParam(1));
-    }
-    m_InitParamSet = getParamsByPiece(spline, range[0], range[1], stepsPerSpan);
-  }
-
-  Err evaluateFcn(double t, double* pnt, double* deriv) override {
-    m_spline.evaluate(false, t, pnt, deriv);
-    return ERR_SUCCESS;
-  }
-  Err periodicityCheckFcn(bool* periodic) override {
-    *periodic = m_spline.isPeriodic();
-    return ERR_SUCCESS;
-  }
-
- private:
-  GNurbSpline const& m_spline;
-};
-}  // namespace
-
 Owner<GHermiteSpline> convertGNurbSplineToHermiteSpline(GNurbSpline const* spline) {
   if (!spline || !spline->isConstructed()) return nullptr;
+  // A cubic span is taken over as it is, others are fitted from more than one.
+  int const stepsPerSpan = std::max(1, spline->getDegree() - 2 + (spline->isRational() ? 2 : 0));
+  double range[2];
+  spline->getNaturalRange(range);
+  if (spline->isBound() && !spline->isPeriodic()) {
+    range[0] = std::min(range[0], spline->getEndParam(0));
+    range[1] = std::max(range[1], spline->getEndParam(1));
+  }
   Owner<GHermiteSpline> converted(new GHermiteSpline);
-  NurbsFollower follower(*spline);
+  CurveFollower follower(*spline, range, stepsPerSpan);
   if (converted->approximateFcn(follower)) return nullptr;
   converted->assignGInfo(*spline);
   converted->unBoundCurve();
