@@ -4,6 +4,7 @@
 
 #include "basalt/Solvers.h"
 #include "basalt/Vectors.h"
+#include "pictor/curves/CurveParams.h"
 #include "pictor/curves/GCurve.h"
 #include "pictor/curves/GHermiteSpline.h"
 #include "pictor/curves/SplineApproximatorHelper.h"
@@ -78,14 +79,7 @@ Owner<GCurve> GCurve::offset(double dist, double const* normal, Err* err) const 
 
   constexpr int stepsPerPiece = 16;
   OffsetCurveApproximator moved(dist, normal, this);
-  for (double t = range[0]; t < range[1];) {
-    double const start = t;
-    t = std::min(getNextKnot(t), range[1]);
-    for (int i = 0; i < stepsPerPiece; ++i) {
-      moved.m_InitParamSet.append(std::lerp(start, t, double(i) / stepsPerPiece));
-    }
-  }
-  moved.m_InitParamSet.append(range[1]);
+  moved.m_InitParamSet = getParamsByPiece(*this, range[0], range[1], stepsPerPiece);
   Owner<GHermiteSpline> spline(new GHermiteSpline(getTag()));
   if (spline->approximateFcn(moved)) {
     result = ERR_FAILURE;

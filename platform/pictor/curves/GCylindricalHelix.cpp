@@ -5,8 +5,8 @@
 
 #include "basalt/Vectors.h"
 #include "pictor/curves/CircularMotion.h"
+#include "pictor/curves/CurveFollower.h"
 #include "pictor/curves/GHermiteSpline.h"
-#include "pictor/curves/SplineApproximatorHelper.h"
 
 A_CLASS(GCylindricalHelix, ADDTable{alignof(GCylindricalHelix),
                                     0,
@@ -74,30 +74,9 @@ Err GCylindricalHelix::computeHeight(double* height) const {
   return ERR_SUCCESS;
 }
 
-namespace {
-
-class HelixApproximator : public SplineApproximatorHelper {
- public:
-  HelixApproximator(GCylindricalHelix const& helix, TessEpsCntrl const& tols)
-      : SplineApproximatorHelper(&tols), m_helix(helix) {
-    double const start = helix.getEndParam(0), end = helix.getEndParam(1);
-    for (double t = start; t < end; t = helix.getNextKnot(t)) m_InitParamSet.append(t);
-    m_InitParamSet.append(end);
-  }
-  Err evaluateFcn(double t, double* pnt, double* deriv) override {
-    m_helix.evaluate(false, t, pnt, deriv);
-    return ERR_SUCCESS;
-  }
-
- private:
-  GCylindricalHelix const& m_helix;
-};
-
-}
-
 Owner<GHermiteSpline> GCylindricalHelix::approximateByHermite(TessEpsCntrl const& tols) const {
   if (!m_bound) return nullptr;
-  HelixApproximator angleByAngle(*this, tols);
+  CurveFollower angleByAngle(*this, m_params, 1, &tols);
   Owner<GHermiteSpline> spline(new GHermiteSpline(getTag()));
   return spline->approximateFcn(angleByAngle) ? nullptr : std::move(spline);
 }

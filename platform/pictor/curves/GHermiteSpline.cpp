@@ -6,6 +6,7 @@
 #include "basalt/Roots.h"
 #include "basalt/Utilities.h"
 #include "basalt/Vectors.h"
+#include "pictor/curves/CurveParams.h"
 #include "pictor/curves/GLine.h"
 #include "pictor/curves/HermiteSpan.h"
 #include "pictor/curves/SplineFit.h"
@@ -22,12 +23,6 @@ A_CLASS(GHermiteSpline,
                  [](void const* spline) { return static_cast<GHermiteSpline const*>(spline)->isSound(); }})
 
 namespace {
-bool areAscending(Arr<double> const& params) {
-  for (int i = 0; i < params.size(); ++i)
-    if (!std::isfinite(params[i]) || (i > 0 && !(params[i - 1] < params[i]))) return false;
-  return true;
-}
-
 bool areFinite(Arr<double[3]> const& rows) {
   return std::all_of(rows.begin(), rows.end(), [](auto const& row) { return XYZ(row).isFinite(); });
 }

@@ -1,8 +1,8 @@
 #include <algorithm>
-#include <cmath>
 
 #include "basalt/Vectors.h"
 #include "pictor/curves/CurveFunctions.h"
+#include "pictor/curves/CurveParams.h"
 #include "pictor/curves/GArc.h"
 #include "pictor/curves/GCylindricalHelix.h"
 
@@ -13,10 +13,7 @@ Err cylindricalHelixesAreParallel(GCylindricalHelix const* c1, GCylindricalHelix
   c1->getVecs(x1, y1, nullptr, base1);
   c2->getVecs(x2, y2, nullptr, base2);
   *parallel = almostEqual(c1->getRadius(), c2->getRadius()) && almostEqual(c1->getRise(), c2->getRise()) &&
-              vecsAreParallel(x1, x2) == 1 && vecsAreParallel(y1, y2) == 1;
-  for (int end = 0; end < 2 && bounded; ++end) {
-    *parallel = *parallel && almostEqual(c1->getEndParam(end), c2->getEndParam(end));
-  }
+              vecsAreParallel(x1, x2) == 1 && vecsAreParallel(y1, y2) == 1 && (!bounded || haveSameBounds(*c1, *c2));
   if (offset) vecZero(offset);
   if (offset && *parallel) vecSub(base2, base1, offset);
   return ERR_SUCCESS;

@@ -7,6 +7,7 @@
 #include "basalt/Matrix.h"
 #include "basalt/PointSets.h"
 #include "basalt/Vectors.h"
+#include "pictor/curves/CurveParams.h"
 #include "pictor/curves/GEllipse.h"
 #include "pictor/curves/GNurbSpline.h"
 
@@ -92,11 +93,8 @@ class PlanarSamples {
     int const stepsPerSpan = std::max(16, 4 * curve.getDegree());
     double range[2];
     curve.getNaturalRange(range);
-    for (double t0 = range[0], t1; t0 < range[1]; t0 = t1) {
-      t1 = std::min(curve.getNextKnot(t0), range[1]);
-      for (int i = 0; i < stepsPerSpan; ++i) addPoint(curve, std::lerp(t0, t1, double(i) / stepsPerSpan));
-    }
-    addPoint(curve, range[1]);
+    for (double const t : getParamsByPiece(curve, range[0], range[1], stepsPerSpan))
+      curve.evaluate(false, t, pnts.extend());
 
     AffineSpan span;
     ConstVecAccessorFromArray<XYZ> const accessor(pnts);
@@ -109,9 +107,6 @@ class PlanarSamples {
     }
     return true;
   }
-
- private:
-  void addPoint(GNurbSpline const& curve, double t) { curve.evaluate(false, t, pnts.extend()); }
 };
 
 GEllipse placeEllipse(PlaneEllipse const& ellipse, Frame const& frame) {

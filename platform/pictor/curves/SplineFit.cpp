@@ -5,6 +5,7 @@
 
 #include "basalt/Reports.h"
 #include "basalt/Vectors.h"
+#include "pictor/curves/CurveParams.h"
 #include "pictor/curves/HermiteSpan.h"
 #include "pictor/curves/SplineApproximatorHelper.h"
 
@@ -28,7 +29,7 @@ bool hasMiddle(double t0, double t1) {
 SplineFit::SplineFit(SplineApproximatorHelper& helper) : m_helper(helper) {}
 
 Err SplineFit::run() {
-  if (!hasUsableParams()) return ERR_BAD_ARGUMENTS;
+  if (m_helper.m_InitParamSet.size() < 2 || !areAscending(m_helper.m_InitParamSet)) return ERR_BAD_ARGUMENTS;
   m_helper.m_err = ERR_SUCCESS;
   for (double const t : m_helper.m_InitParamSet)
     if (Err const err = addNode(t, &m_nodes)) return err;
@@ -36,13 +37,6 @@ Err SplineFit::run() {
     if (Err const err = halveBadSpans(&changed)) return err;
   if (Err const err = acceptUnsettledSpans()) return err;
   return checkPeriodicity();
-}
-
-bool SplineFit::hasUsableParams() const {
-  Arr<double> const& params = m_helper.m_InitParamSet;
-  for (int i = 0; i < params.size(); ++i)
-    if (!std::isfinite(params[i]) || (i > 0 && !(params[i - 1] < params[i]))) return false;
-  return params.size() >= 2;
 }
 
 Err SplineFit::failWith(Err fcnErr) {

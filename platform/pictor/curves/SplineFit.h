@@ -25,7 +25,6 @@ class SplineFit {
     bool settled = false;  // the span from here to the next node is good enough
   };
 
-  bool hasUsableParams() const;
   Err addNode(double t, Arr<Node>* nodes);
   Err halveBadSpans(bool* changed);
   Err checkSpan(int i, bool* bad);

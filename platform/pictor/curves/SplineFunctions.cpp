@@ -4,10 +4,11 @@
 #include <cmath>
 
 #include "basalt/Vectors.h"
+#include "pictor/curves/CurveFollower.h"
+#include "pictor/curves/CurveParams.h"
 #include "pictor/curves/GHermiteSpline.h"
 #include "pictor/curves/GLine.h"
 #include "pictor/curves/GNurbSpline.h"
-#include "pictor/curves/SplineApproximatorHelper.h"
 
 bool convertSplineToLine(GCurve const* spline, GLine* line, double tol) {
   constexpr int stepsPerSpan = 8;
@@ -33,44 +34,18 @@ bool convertSplineToLine(GCurve const* spline, GLine* line, double tol) {
   return line->setEnds(start, end) == ERR_SUCCESS;
 }
 
-namespace {
-// Lets a Hermite spline follow a NURBS curve.
-class NurbsFollower : public SplineApproximatorHelper {
- public:
-  explicit NurbsFollower(GNurbSpline const& spline) : m_spline(spline) {
-    // A cubic span is taken over as it is, others are fitted from more than one.
-    int const stepsPerSpan = std::max(1, spline.getDegree() - 2 + (spline.isRational() ? 2 : 0));
-    double range[2];
-    spline.getNaturalRange(range);
-    if (spline.isBound() && !spline.isPeriodic()) {
-      range[0] = std::min(range[0], spline.getEndParam(0));
-      range[1] = std::max(range[1], spline.getEndParam(1));
-    }
-    for (double t0 = range[0], t1; t0 < range[1]; t0 = t1) {
-      t1 = std::min(spline.getNextKnot(t0), range[1]);
-      for (int i = 0; i < stepsPerSpan; ++i) m_InitParamSet.append(std::lerp(t0, t1, double(i) / stepsPerSpan));
-    }
-    m_InitParamSet.append(range[1]);
-  }
-
-  Err evaluateFcn(double t, double* pnt, double* deriv) override {
-    m_spline.evaluate(false, t, pnt, deriv);
-    return ERR_SUCCESS;
-  }
-  Err periodicityCheckFcn(bool* periodic) override {
-    *periodic = m_spline.isPeriodic();
-    return ERR_SUCCESS;
-  }
-
- private:
-  GNurbSpline const& m_spline;
-};
-}  // namespace
-
 Owner<GHermiteSpline> convertGNurbSplineToHermiteSpline(GNurbSpline const* spline) {
   if (!spline || !spline->isConstructed()) return nullptr;
+  // A cubic span is taken over as it is, others are fitted from more than one.
+  int const stepsPerSpan = std::max(1, spline->getDegree() - 2 + (spline->isRational() ? 2 : 0));
+  double range[2];
+  spline->getNaturalRange(range);
+  if (spline->isBound() && !spline->isPeriodic()) {
+    range[0] = std::min(range[0], spline->getEndParam(0));
+    range[1] = std::max(range[1], spline->getEndParam(1));
+  }
   Owner<GHermiteSpline> converted(new GHermiteSpline);
-  NurbsFollower follower(*spline);
+  CurveFollower follower(*spline, range, stepsPerSpan);
   if (converted->approximateFcn(follower)) return nullptr;
   converted->assignGInfo(*spline);
   converted->unBoundCurve();
@@ -81,10 +56,6 @@ Owner<GHermiteSpline> convertGNurbSplineToHermiteSpline(GNurbSpline const* splin
 namespace {
 bool areAlmostEqual(Arr<double> const& a, Arr<double> const& b) {
   return std::equal(a.begin(), a.end(), b.begin(), b.end(), [](double x, double y) { return almostEqual(x, y); });
-}
-
-bool haveSameBounds(GCurve const& c1, GCurve const& c2) {
-  return almostEqual(c1.getEndParam(0), c2.getEndParam(0)) && almostEqual(c1.getEndParam(1), c2.getEndParam(1));
 }
 
 // The vector that moves all points of one curve to those of the other.

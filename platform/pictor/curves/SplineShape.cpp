@@ -1,24 +1,19 @@
 // Affine spans and partition of splines.
 #include <algorithm>
-#include <cmath>
 
 #include "basalt/Fitting.h"
 #include "basalt/Vectors.h"
+#include "pictor/curves/CurveParams.h"
 #include "pictor/curves/GSpline.h"
 
 Err GSpline::findSpanBetween(double t0, double t1, double tol, AffineSpan* span) const {
   constexpr int stepsPerSpan = 8;
   Arr<XYZ> pnts;
   double pnt[1][3];
-  for (double start = t0, end; start < t1; start = end) {
-    end = std::min(getNextKnot(start), t1);
-    for (int i = 0; i < stepsPerSpan; ++i) {
-      evaluateSide(std::lerp(start, end, double(i) / stepsPerSpan), PS_ABOVE, 0, pnt);
-      pnts.append(pnt[0]);
-    }
+  for (double const t : getParamsByPiece(*this, t0, t1, stepsPerSpan)) {
+    evaluateSide(t, t < t1 ? PS_ABOVE : PS_BELOW, 0, pnt);
+    pnts.append(pnt[0]);
   }
-  evaluateSide(t1, PS_BELOW, 0, pnt);
-  pnts.append(pnt[0]);
   ConstVecAccessorFromArray<XYZ> const accessor(pnts);
   AffineSpan found;
   if (Err const err = findAffineSpanOfPoints(accessor, tol, &found, nullptr)) return err;

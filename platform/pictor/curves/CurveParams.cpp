@@ -1,0 +1,27 @@
+#include "pictor/curves/CurveParams.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "basalt/Vectors.h"
+#include "pictor/curves/GCurve.h"
+
+bool areAscending(Arr<double> const& params) {
+  for (int i = 0; i < params.size(); ++i)
+    if (!std::isfinite(params[i]) || (i > 0 && !(params[i - 1] < params[i]))) return false;
+  return true;
+}
+
+Arr<double> getParamsByPiece(GCurve const& curve, double t0, double t1, int stepsPerPiece) {
+  Arr<double> params;
+  for (double start = t0, end; start < t1; start = end) {
+    end = std::min(curve.getNextKnot(start), t1);
+    for (int i = 0; i < stepsPerPiece; ++i) params.append(std::lerp(start, end, double(i) / stepsPerPiece));
+  }
+  params.append(t1);
+  return params;
+}
+
+bool haveSameBounds(GCurve const& c1, GCurve const& c2) {
+  return almostEqual(c1.getEndParam(0), c2.getEndParam(0)) && almostEqual(c1.getEndParam(1), c2.getEndParam(1));
+}
