@@ -12,6 +12,7 @@
 #include "surfaces/CylSurf.h"
 #include "surfaces/Plane.h"
 #include "surfaces/SurfRev.h"
+#include "surfaces/SurfaceCast.h"
 
 static char const A_SOURCE[] = "SurfaceUtilInternal";
 
@@ -54,12 +55,6 @@ Err curveLiesOnSurface(GCurve const* curve, Surface const* surface, TessEpsCntrl
 }
 
 namespace {
-
-// Null when the object isn't of the kind that it names.
-template <class Kind>
-Kind const* as(AObject const* object) {
-  return object->isKindOf(Kind::s_GetARunTimeClass()) ? static_cast<Kind const*>(object) : nullptr;
-}
 
 // A line, or a circle with its axis.
 struct LineOrArc {
@@ -111,8 +106,8 @@ bool liesOnCone(LineOrArc const& c, ConeSurf const& cone, double tol) {
 Err readLineOrArc(GCurve const& curve, LineOrArc* out) {
   int const type = curve.curveType();
   if (type != GCT_LINE && type != GCT_ARC) return ERR_NOT_APPLICABLE;
-  GLine const* const line = type == GCT_LINE ? as<GLine>(&curve) : nullptr;
-  GArc const* const arc = type == GCT_ARC ? as<GArc>(&curve) : nullptr;
+  GLine const* const line = type == GCT_LINE ? dynamic_cast<GLine const*>(&curve) : nullptr;
+  GArc const* const arc = type == GCT_ARC ? dynamic_cast<GArc const*>(&curve) : nullptr;
   if (line) *out = {line->getOrigin(), line->getVec(), 0, line};
   if (arc) {
     *out = {{}, {}, arc->getRadius(), arc};
@@ -136,19 +131,19 @@ Err curveLiesOnSurfAnalytic(GCurve const* curve, Surface const* surface, TessEps
   double const tol = tols.getVertexEps();
   switch (surface->surfaceType()) {
     case SURF_TYPE_PLANE:
-      if (auto const* plane = as<Plane>(surface)) {
+      if (auto const* plane = surfaceCast<Plane>(surface)) {
         *liesOn = liesOnPlane(simple, *plane, tol);
         return ERR_SUCCESS;
       }
       break;
     case SURF_TYPE_CYLSURF:
-      if (auto const* cyl = as<CylSurf>(surface)) {
+      if (auto const* cyl = surfaceCast<CylSurf>(surface)) {
         *liesOn = liesOnCylinder(simple, *cyl, tol);
         return ERR_SUCCESS;
       }
       break;
     case SURF_TYPE_CONESURF:
-      if (auto const* cone = as<ConeSurf>(surface)) {
+      if (auto const* cone = surfaceCast<ConeSurf>(surface)) {
         *liesOn = liesOnCone(simple, *cone, tol);
         return ERR_SUCCESS;
       }
@@ -254,16 +249,16 @@ Err readAxis(Surface const& surface, Axis* axis) {
   };
   switch (surface.surfaceType()) {
     case SURF_TYPE_PLANE:
-      if (auto const* plane = as<Plane>(&surface)) *axis = {plane->getOrigin(), plane->getNorm(), 0};
+      if (auto const* plane = surfaceCast<Plane>(&surface)) *axis = {plane->getOrigin(), plane->getNorm(), 0};
       break;
     case SURF_TYPE_CYLSURF:
-      readAxial(as<CylSurf>(&surface), 1);
+      readAxial(surfaceCast<CylSurf>(&surface), 1);
       break;
     case SURF_TYPE_CONESURF:
-      readAxial(as<ConeSurf>(&surface), 1);
+      readAxial(surfaceCast<ConeSurf>(&surface), 1);
       break;
     case SURF_TYPE_SURFREV:
-      if (auto const* revolved = as<SurfRev>(&surface)) readAxial(revolved, revolved->getProfileCurveType());
+      if (auto const* revolved = surfaceCast<SurfRev>(&surface)) readAxial(revolved, revolved->getProfileCurveType());
       break;
     default:
       return ERR_NOT_APPLICABLE;

@@ -17,8 +17,6 @@ static char const A_SOURCE[] = "SurfaceUtil";
 
 namespace {
 
-enum CurveType { LINE = 1, ARC = 2, ELLIPSE = 3, HELIX = 6 };
-
 Owner<Surface> refuse(int severity, char const* why) {
   A_WARN(severity, "%s", why);
   return nullptr;
@@ -212,21 +210,22 @@ Owner<Surface> createSurfaceFromCurves(GCurve const* c1, GCurve const* c2, bool 
                                        bool allowPlaneOfLineAndArc) {
   if (!c1 || !c2) return refuse(5, "Bad input to createSurfaceFromCurves.");
   int const type1 = c1->curveType(), type2 = c2->curveType();
-  if (type1 == ARC && type2 == ARC) return refuse(5, "Creation of a surface from two circles is not supported.");
-  if (type1 != LINE && type2 != LINE)
+  if (type1 == GCT_ARC && type2 == GCT_ARC)
+    return refuse(5, "Creation of a surface from two circles is not supported.");
+  if (type1 != GCT_LINE && type2 != GCT_LINE)
     return refuse(8, "Bad input to createSurfaceFromCurves - one of the curves should be a line.");
-  if (type1 == LINE && type2 == LINE)
+  if (type1 == GCT_LINE && type2 == GCT_LINE)
     return createFromLines(static_cast<GLine const&>(*c1), static_cast<GLine const&>(*c2), setEnvelope);
 
-  bool const lineSecond = type2 == LINE;
+  bool const lineSecond = type2 == GCT_LINE;
   LineAndCurve const pair = {static_cast<GLine const&>(lineSecond ? *c2 : *c1), lineSecond ? *c1 : *c2, lineSecond};
   int const type = pair.curve.curveType();
   Owner<Surface> surface;
-  if (type == ARC) surface = createFromLineAndArc(pair, setEnvelope);
-  if (type == ELLIPSE) surface = createFromLineAndEllipse(pair, setEnvelope);
-  if (type == HELIX) surface = createFromLineAndHelix(pair, setEnvelope);
+  if (type == GCT_ARC) surface = createFromLineAndArc(pair, setEnvelope);
+  if (type == GCT_ELLIPSE) surface = createFromLineAndEllipse(pair, setEnvelope);
+  if (type == GCT_HELIX) surface = createFromLineAndHelix(pair, setEnvelope);
   if (!surface) surface = createFromLineAndCurve(pair, setEnvelope);
-  if (!surface && allowPlaneOfLineAndArc && type == ARC) surface = createPlaneOfLineAndArc(pair);
+  if (!surface && allowPlaneOfLineAndArc && type == GCT_ARC) surface = createPlaneOfLineAndArc(pair);
   return surface ? std::move(surface) : refuse(8, "Unknown curve type in createSurfaceFromCurves()");
 }
 
@@ -258,7 +257,7 @@ Owner<Surface> createSurfaceFromCurvesWithSameParams(GCurve const* c1, GCurve co
   if (!surface) return nullptr;
   CurveStart const starts[2] = {CurveStart(*c1), CurveStart(*c2)};
   if (surface->surfaceType() == SURF_TYPE_PLANE) return alignPlane(static_cast<Plane const&>(*surface), starts);
-  if (surface->surfaceType() != SURF_TYPE_CYLSURF || c1->curveType() != ARC)
+  if (surface->surfaceType() != SURF_TYPE_CYLSURF || c1->curveType() != GCT_ARC)
     return refuse(5, "Cannot maintain parameters with curves and cylinder.");
 
   // The circle has given u its place already, and the axis runs along the line.

@@ -7,6 +7,7 @@
 #include "basalt/Vectors.h"
 #include "curves/IntersectCurves.h"
 #include "intersection/IntersectSurfWithCurve.h"
+#include "intersection/SurfaceCurveHits.h"
 #include "pictor/curves/CurveFunctions.h"
 #include "pictor/curves/GLine.h"
 #include "surfaces/Plane.h"
@@ -23,10 +24,7 @@ class RuledSurf::LineSearch {
       : m_surface(surface),
         m_line(line),
         m_withinBounds(withinBounds),
-        m_normalized(normalized),
-        m_uvs(uvs),
-        m_params(params),
-        m_pnts(pnts) {
+        m_hits(surface, line, withinBounds, normalized, uvs, params, pnts) {
     if (withinBounds) line.getEndParams(m_lineRange);
   }
 
@@ -43,7 +41,7 @@ class RuledSurf::LineSearch {
       double place;
       if (meetsBox(grid.m_bins[bin], &place)) examineRulings(grid, grid.getFirstRuling(bin), grid.getLastRuling(bin));
     }
-    return m_liesOnSurface ? CSR_WHOLE_A : m_hasOutput ? CSR_POINTS : CSR_DISJOINT;
+    return m_liesOnSurface ? CSR_WHOLE_A : m_hits.getResult();
   }
 
  private:
@@ -94,11 +92,7 @@ class RuledSurf::LineSearch {
       if (std::abs(known - param) <= m_eps) return;
     m_found.append(param);
     m_liesOnSurface = m_liesOnSurface || isAlongStraightIsoline(uv);
-    if (m_withinBounds && !m_line.isParamWithin(param)) return;
-    m_hasOutput = true;
-    if (m_uvs) m_uvs->append(uv);
-    if (m_params) m_params->append(m_normalized ? m_line.normalizeParam(param) : param);
-    if (m_pnts) m_pnts->append(pnt);
+    if (!m_withinBounds || m_line.isParamWithin(param)) m_hits.add(param, pnt, uv);
   }
 
   bool isAlongStraightIsoline(double const* uv) const {
@@ -114,15 +108,13 @@ class RuledSurf::LineSearch {
 
   RuledSurf const& m_surface;
   GLine const& m_line;
-  bool m_withinBounds, m_normalized;
-  Arr<double[2]>* m_uvs;
-  Arr<double>* m_params;
-  Arr<double[3]>* m_pnts;
+  bool m_withinBounds;
+  SurfaceCurveHits m_hits;
 
   double m_eps = TessEpsCntrl().getVertexEps();
   double m_lineRange[2] = {0, 0};
   Arr<double> m_found;  // also beyond the line's bounds
-  bool m_hasOutput = false, m_liesOnSurface = false;
+  bool m_liesOnSurface = false;
 };
 
 GCurve const* RuledSurf::getProfileOverDomain(int index, Owner<GCurve>* extended) const {
