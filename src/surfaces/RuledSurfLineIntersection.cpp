@@ -7,6 +7,7 @@
 #include "basalt/Vectors.h"
 #include "curves/IntersectCurves.h"
 #include "intersection/IntersectSurfWithCurve.h"
+#include "intersection/SurfaceCurveHits.h"
 #include "pictor/curves/CurveFunctions.h"
 #include "pictor/curves/GLine.h"
 #include "surfaces/Plane.h"
@@ -23,10 +24,7 @@ class RuledSurf::LineSearch {
       : m_surface(surface),
         m_line(line),
         m_withinBounds(withinBounds),
-        m_normalized(normalized),
-        m_uvs(uvs),
-        m_params(params),
-        m_pnts(pnts) {
+        m_hits(surface, line, withinBounds, normalized, uvs, params, pnts) {
     if (withinBounds) line.getEndParams(m_lineRange);
   }
 
@@ -43,7 +41,7 @@ class RuledSurf::LineSearch {
       double place;
       if (meetsBox(grid.m_bins[bin], &place)) examineRulings(grid, grid.getFirstRuling(bin), grid.getLastRuling(bin));
     }
-    return m_liesOnSurface ? CSR_WHOLE_A : m_hasOutput ? CSR_POINTS : CSR_DISJOINT;
+    return m_liesOnSurface ? CSR_WHOLE_A : m_hits.getResult();
   }
 
  private:
@@ -94,11 +92,7 @@ class RuledSurf::LineSearch {
       if (std::abs(known - param) <= m_eps) return;
     m_found.append(param);
     m_liesOnSurface = m_liesOnSurface || isAlongStraightIsoline(uv);
-    if (m_withinBounds && !m_line.isParamWithin(param)) return;
-    m_hasOutput = true;
-    if (m_uvs) m_uvs->append(uv);
-    if (m_params) m_params->append(m_normalized ? m_line.normalizeParam(param) : param);
-    if (m_pnts) m_pnts->append(pnt);
+    if (!m_withinBounds || m_line.isParamWithin(param)) m_hits.add(param, pnt, uv);
   }
 
   bool isAlongStraightIsoline(double const* uv) const {
@@ -114,15 +108,13 @@ class RuledSurf::LineSearch {
 
   RuledSurf const& m_surface;
   GLine const& m_line;
-  bool m_withinBounds, m_normalized;
-  Arr<double[2]>* m_uvs;
-  Arr<double>* m_params;
-  Arr<double[3]>* m_pnts;
+  bool m_withinBounds;
+  SurfaceCurveHits m_hits;
 
   double m_eps = TessEpsCntrl().getVertexEps();
   double m_lineRange[2] = {0, 0};
   Arr<double> m_found;  // also beyond the line's bounds
-  bool m_hasOutput = false, m_liesOnSurface = false;
+  bool m_liesOnSurface = false;
 };
 
 GCurve const* RuledSurf::getProfileOverDomain(int index, Owner<GCurve>* extended) const {
@@ -155,7 +147,6 @@ CompareSetResult RuledSurf::intWithLine(GLine const* line, bool withinBounds, bo
   }
   CompareSetResult result = CSR_FAILURE;
   if (!intersectParallelRulings(*line, withinBounds, normalized, uvs, params, pnts, &result)) return result;
-  clear();
   result = LineSearch(*this, *line, withinBounds, normalized, uvs, params, pnts).run();
   if (result == CSR_WHOLE_A) clear();
   if (!shouldKeepTessGrid()) releaseTessGrid();
@@ -192,7 +183,7 @@ Err RuledSurf::intersectParallelRulings(GLine const& line, bool withinBounds, bo
   if (crossing == CSR_FAILURE) return ERR_FAILURE;
   if (crossing != CSR_POINTS && crossing != CSR_DISJOINT) return ERR_NOT_APPLICABLE;
   double const eps = TessEpsCntrl().getVertexEps();
-  *result = CSR_DISJOINT;
+  SurfaceCurveHits hits(*this, line, withinBounds, normalized, uvs, params, pnts);
   for (int i = 0; i < feet.size(); ++i) {
     GLine const ruling(false, feet[i], dir);
     double param = 0, dist = 0, pnt[3], ends[2][3], along[3], toPnt[3];
@@ -208,10 +199,8 @@ Err RuledSurf::intersectParallelRulings(GLine const& line, bool withinBounds, bo
     vecSub(pnt, ends[0], toPnt);
     double const length = vecDot(along, dir);
     if (std::abs(length) < eps) return ERR_SINGULAR;
-    *result = CSR_POINTS;
-    if (uvs) uvs->append(UV(u, vecDot(toPnt, dir) / length));
-    if (params) params->append(normalized ? line.normalizeParam(param) : param);
-    if (pnts) pnts->append(pnt);
+    hits.add(param, pnt, UV(u, vecDot(toPnt, dir) / length));
   }
+  *result = hits.getResult();
   return ERR_SUCCESS;
 }

@@ -9,6 +9,7 @@
 #include "basalt/Solvers.h"
 #include "basalt/Vectors.h"
 #include "intersection/IntersectSurfWithCurve.h"
+#include "intersection/SurfaceCurveHits.h"
 #include "intersection/SurfaceRefinement.h"
 #include "pictor/curves/GLine.h"
 #include "surfaces/Surface.h"
@@ -155,10 +156,7 @@ class GridLineSearch {
       : m_surface(surface),
         m_line(line),
         m_withinLine(withinLine),
-        m_normalize(normalize),
-        m_uvs(uvs),
-        m_params(params),
-        m_pnts(pnts) {}
+        m_hits(surface, line, withinLine, normalize, uvs, params, pnts) {}
 
   Err run(bool* found) {
     if (Err const err = prepare()) return err;
@@ -169,7 +167,7 @@ class GridLineSearch {
       m_column.swap(m_nextColumn);
     }
     if (m_foundParams.empty() && m_nearMiss.distSqr < UNSET_DOUBLE) refineNearMiss();
-    *found = m_hasOutput;
+    *found = m_hits.getResult() == CSR_POINTS;
     return ERR_SUCCESS;
   }
 
@@ -324,19 +322,13 @@ class GridLineSearch {
     for (double const other : m_foundParams)
       if (std::abs(other - param) <= DOUBLE_EPS) return;
     m_foundParams.append(param);
-    if (m_withinLine && !m_line.isParamWithin(param)) return;
-    m_hasOutput = true;
-    if (m_uvs) m_uvs->append(uv);
-    if (m_params) m_params->append(m_normalize ? m_line.normalizeParam(param) : param);
-    if (m_pnts) m_pnts->append(pnt);
+    if (!m_withinLine || m_line.isParamWithin(param)) m_hits.add(param, pnt, uv);
   }
 
   Surface const& m_surface;
   GLine const& m_line;
-  bool m_withinLine, m_normalize;
-  Arr<double[2]>* m_uvs;
-  Arr<double>* m_params;
-  Arr<double[3]>* m_pnts;
+  bool m_withinLine;
+  SurfaceCurveHits m_hits;
 
   int m_numU = 0, m_numV = 0;
   double m_vertexEps = 0, m_margin = 0;
@@ -347,7 +339,6 @@ class GridLineSearch {
 
   Arr<ProjectedPnt> m_column, m_nextColumn;  // of the grid, on both sides of the cells that are examined
   Arr<double> m_foundParams;                 // raw, also of crossings outside the line
-  bool m_hasOutput = false;
   Candidate m_nearMiss;
 };
 
