@@ -8,6 +8,7 @@
 #include "pictor/curves/SplineApproximatorHelper.h"
 #include "surfaces/Plane.h"
 #include "surfaces/Surface.h"
+#include "surfaces/SurfaceCast.h"
 
 static char const A_SOURCE[] = "Surface";
 
@@ -63,12 +64,13 @@ Err convertLine(Surface const& surface, GCurve const& uvLine, Owner<GCurve>* out
 }
 
 Err moveIntoPlane(Surface const& surface, GCurve const& uvCurve, Owner<GCurve>* out) {
-  if (!surface.isKindOf(Plane::s_GetARunTimeClass())) {
+  auto const* const plane = surfaceCast<Plane>(&surface);
+  if (!plane) {
     A_WARN(5, "Invalid plane");
     return ERR_FAILURE;
   }
   double x[3], y[3], normal[3], origin[3];
-  static_cast<Plane const&>(surface).getVecs(x, y, normal, origin);
+  plane->getVecs(x, y, normal, origin);
   Owner<GCurve> curve = uvCurve.copy();
   if (!curve) {
     A_WARN(5, "Invalid curve copy");
