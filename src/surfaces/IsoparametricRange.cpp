@@ -8,6 +8,7 @@
 #include "surfaces/RuledSurf.h"
 #include "surfaces/SurfRev.h"
 #include "surfaces/Surface.h"
+#include "surfaces/SurfaceCast.h"
 
 static char const A_SOURCE[] = "Surface";
 
@@ -35,8 +36,8 @@ Err fail(char const* message) {
 }
 
 Err findProfileExtent(Surface const& surface, Extent* extent) {
-  if (!surface.isKindOf(SurfRev::s_GetARunTimeClass())) return fail("Invalid surface of revolution");
-  GCurve const* profile = static_cast<SurfRev const&>(surface).getProfile();
+  auto const* const surfRev = surfaceCast<SurfRev>(&surface);
+  GCurve const* const profile = surfRev ? surfRev->getProfile() : nullptr;
   if (!profile) return fail("Invalid surface of revolution");
   bool startOpen = false, endOpen = false;
   profile->getEndParams(extent->ends, &startOpen, &endOpen, true);
@@ -45,10 +46,10 @@ Err findProfileExtent(Surface const& surface, Extent* extent) {
 }
 
 Err unboundParallelRulings(Surface const& surface, Extent* extent) {
-  if (!surface.isKindOf(RuledSurf::s_GetARunTimeClass()))
-    return fail("Inconsistency between surfaceType() and downcast().");
+  auto const* const ruled = surfaceCast<RuledSurf>(&surface);
+  if (!ruled) return fail("Inconsistency between surfaceType() and downcast().");
   bool isExtruded = false;
-  if (!static_cast<RuledSurf const&>(surface).isExtrudedRuledSurf(&isExtruded) && isExtruded) extent->setUnbounded();
+  if (!ruled->isExtrudedRuledSurf(&isExtruded) && isExtruded) extent->setUnbounded();
   return ERR_SUCCESS;
 }
 

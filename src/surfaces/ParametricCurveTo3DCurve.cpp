@@ -1,12 +1,14 @@
-// A curve drawn in the parameter plane as the curve that it traces in space.
+// Lines and curves drawn in the parameter plane as the curves that they trace in space.
 #include <cmath>
 
 #include "basalt/Reports.h"
 #include "basalt/Vectors.h"
 #include "pictor/curves/GHermiteSpline.h"
+#include "pictor/curves/GLine.h"
 #include "pictor/curves/SplineApproximatorHelper.h"
 #include "surfaces/Plane.h"
 #include "surfaces/Surface.h"
+#include "surfaces/SurfaceCast.h"
 
 static char const A_SOURCE[] = "Surface";
 
@@ -14,12 +16,12 @@ namespace {
 
 class ParametricCurveTo3DCurveApproximatorHelper : public SplineApproximatorHelper {
  public:
-  ParametricCurveTo3DCurveApproximatorHelper(Surface const* surface, GCurve const* uvCurve)
-      : m_surface(surface), m_uvCurve(uvCurve) {}
+  ParametricCurveTo3DCurveApproximatorHelper(Surface const* surface, GCurve const* uvCurve, bool normalized)
+      : m_surface(surface), m_uvCurve(uvCurve), m_normalized(normalized) {}
 
   Err evaluateFcn(double t, double* pnt, double* deriv) override {
     double uv[3], uvDir[3], D1[2][3];
-    m_uvCurve->evaluate(false, t, uv, deriv ? uvDir : nullptr);
+    m_uvCurve->evaluate(m_normalized, t, uv, deriv ? uvDir : nullptr);
     m_surface->evaluate(uv, pnt, deriv ? D1 : nullptr);
     if (deriv) vecLinCom(uvDir[0], D1[0], uvDir[1], D1[1], deriv);
     return ERR_SUCCESS;
@@ -35,7 +37,18 @@ class ParametricCurveTo3DCurveApproximatorHelper : public SplineApproximatorHelp
  private:
   Surface const* m_surface;
   GCurve const* m_uvCurve;
+  bool m_normalized;
 };
+
+// The range is that of the result's parameter, normalised on the curve when the flag says so.
+Err fitImage(Surface const& surface, GCurve const& uvCurve, bool normalized, double const* range, Owner<GCurve>* out) {
+  ParametricCurveTo3DCurveApproximatorHelper approximator(&surface, &uvCurve, normalized);
+  for (int i = 0; i < 2; ++i) approximator.m_InitParamSet.append(range[i]);
+  Owner<GHermiteSpline> spline(new GHermiteSpline(-1));
+  if (spline->approximateFcn(approximator)) return ERR_FAILURE;
+  *out = std::move(spline);
+  return ERR_SUCCESS;
+}
 
 Err convertLine(Surface const& surface, GCurve const& uvLine, Owner<GCurve>* out, bool exactOnly) {
   double a[3], b[3];
@@ -51,12 +64,13 @@ Err convertLine(Surface const& surface, GCurve const& uvLine, Owner<GCurve>* out
 }
 
 Err moveIntoPlane(Surface const& surface, GCurve const& uvCurve, Owner<GCurve>* out) {
-  if (!surface.isKindOf(Plane::s_GetARunTimeClass())) {
+  auto const* const plane = surfaceCast<Plane>(&surface);
+  if (!plane) {
     A_WARN(5, "Invalid plane");
     return ERR_FAILURE;
   }
   double x[3], y[3], normal[3], origin[3];
-  static_cast<Plane const&>(surface).getVecs(x, y, normal, origin);
+  plane->getVecs(x, y, normal, origin);
   Owner<GCurve> curve = uvCurve.copy();
   if (!curve) {
     A_WARN(5, "Invalid curve copy");
@@ -79,12 +93,32 @@ Err Surface::convertParametricCurveTo3DCurve(GCurve const* uvCurve, Owner<GCurve
   if (surfaceType() == SURF_TYPE_PLANE) return moveIntoPlane(*this, *uvCurve, out);
   if (exactOnly) return ERR_FAILURE;
 
-  ParametricCurveTo3DCurveApproximatorHelper approximator(this, uvCurve);
   double range[2];
   if (uvCurve->getGeomParamRange(range)) return ERR_FAILURE;
-  for (double const t : range) approximator.m_InitParamSet.append(t);
-  Owner<GHermiteSpline> spline(new GHermiteSpline(-1));
-  if (spline->approximateFcn(approximator)) return ERR_FAILURE;
-  *out = std::move(spline);
-  return ERR_SUCCESS;
+  return fitImage(*this, *uvCurve, false, range, out);
+}
+
+Err Surface::createLinearParametricCurve(int varyingIndex, double s0, double s1, double a, double b, double c,
+                                         Owner<GCurve>* out, bool exactOnly) const {
+  if (out) out->reset();
+  bool const vIsFixed = std::abs(a) <= DOUBLE_EPS, uIsFixed = std::abs(b) <= DOUBLE_EPS;
+  if (!out || (vIsFixed && uIsFixed) || (vIsFixed && varyingIndex == 1) || (uIsFixed && varyingIndex == 0))
+    return ERR_FAILURE;
+  if (vIsFixed || uIsFixed)
+    return createIsoparametricCurve(varyingIndex, s0, s1, vIsFixed ? -c / b : -c / a, out, exactOnly);
+
+  auto const pointAt = [&](double s) { return varyingIndex == 0 ? UV(s, -(a * s + c) / b) : UV(-(b * s + c) / a, s); };
+  UV const uv0 = pointAt(s0), uv1 = pointAt(s1);
+  if (surfaceType() == SURF_TYPE_PLANE) {
+    double P0[3], P1[3];
+    evaluate(uv0, P0);
+    evaluate(uv1, P1);
+    out->reset(new GLine(P0, P1));
+    return ERR_SUCCESS;
+  }
+  if (exactOnly) return ERR_FAILURE;
+
+  GLine const segment(XYZ(uv0.u, uv0.v, 0), XYZ(uv1.u, uv1.v, 0));
+  double const range[2] = {0, 1};
+  return fitImage(*this, segment, true, range, out);
 }

@@ -8,6 +8,7 @@
 #include "curves/CurveComparison.h"
 #include "intersection/CurveOnSurfaceProjection.h"
 #include "pictor/curves/GCurve.h"
+#include "surfaces/CurveProjectionCall.h"
 #include "surfaces/RuledSurf.h"
 
 static char const A_SOURCE[] = "RuledSurf";
@@ -129,17 +130,10 @@ Err projectCrvToUvsInDirection(RuledSurf const& surface, GCurve const& curve, do
 
 Err RuledSurf::projectCurve(GCurve const* curve, double const* range, double const* dir, TessEpsCntrl const& tols,
                             Arr<double[2]>* uvs, Arr<double>* params, bool* isArc, Owner<GCurve>* projected) const {
-  if (uvs) uvs->clear();
-  if (params) params->clear();
-  if (isArc) *isArc = false;
-  if (projected) projected->reset();
-  if (!curve || (!curve->isBound() && (!range || range[1] < range[0])))
-    return fail(ERR_BAD_ARGUMENTS, "Invalid input for RuledSurf::projectCurve.");
+  clearProjection(uvs, params, isArc, projected);
   double ends[2];
-  if (range)
-    std::copy_n(range, 2, ends);
-  else
-    curve->getEndParams(ends);
+  if (!findStretchToProject(curve, range, ends) || (!curve->isBound() && ends[1] < ends[0]))
+    return fail(ERR_BAD_ARGUMENTS, "Invalid input for RuledSurf::projectCurve.");
   if (!(ends[1] > ends[0] + DOUBLE_EPS)) return fail(ERR_FAILURE, "Reversed curve bound!");
 
   SideOfDomain side;

@@ -147,7 +147,6 @@ CompareSetResult RuledSurf::intWithLine(GLine const* line, bool withinBounds, bo
   }
   CompareSetResult result = CSR_FAILURE;
   if (!intersectParallelRulings(*line, withinBounds, normalized, uvs, params, pnts, &result)) return result;
-  clear();
   result = LineSearch(*this, *line, withinBounds, normalized, uvs, params, pnts).run();
   if (result == CSR_WHOLE_A) clear();
   if (!shouldKeepTessGrid()) releaseTessGrid();
@@ -184,7 +183,7 @@ Err RuledSurf::intersectParallelRulings(GLine const& line, bool withinBounds, bo
   if (crossing == CSR_FAILURE) return ERR_FAILURE;
   if (crossing != CSR_POINTS && crossing != CSR_DISJOINT) return ERR_NOT_APPLICABLE;
   double const eps = TessEpsCntrl().getVertexEps();
-  *result = CSR_DISJOINT;
+  SurfaceCurveHits hits(*this, line, withinBounds, normalized, uvs, params, pnts);
   for (int i = 0; i < feet.size(); ++i) {
     GLine const ruling(false, feet[i], dir);
     double param = 0, dist = 0, pnt[3], ends[2][3], along[3], toPnt[3];
@@ -200,10 +199,8 @@ Err RuledSurf::intersectParallelRulings(GLine const& line, bool withinBounds, bo
     vecSub(pnt, ends[0], toPnt);
     double const length = vecDot(along, dir);
     if (std::abs(length) < eps) return ERR_SINGULAR;
-    *result = CSR_POINTS;
-    if (uvs) uvs->append(UV(u, vecDot(toPnt, dir) / length));
-    if (params) params->append(normalized ? line.normalizeParam(param) : param);
-    if (pnts) pnts->append(pnt);
+    hits.add(param, pnt, UV(u, vecDot(toPnt, dir) / length));
   }
+  *result = hits.getResult();
   return ERR_SUCCESS;
 }

@@ -272,10 +272,5 @@ Err RuledSurf::projectPntToSurfwGuess(double const* pnt, double* uv, double* dis
     SegmentFoot const onRuling(pnt, ends[0], ends[1], eps);
     if (onRuling.dist < eps && vecDist(ends[0], ends[1]) >= eps) start[1] = onRuling.t;
   }
-  if (projectPntToSurfByNewton(pnt, start, uv)) return projectPntToSurf(pnt, uv, dist);
-  if (dist) {
-    evaluate(uv, foot);
-    *dist = vecDist(foot, pnt);
-  }
-  return ERR_SUCCESS;
+  return projectPntToSurfByNewton(pnt, start, uv, dist) ? projectPntToSurf(pnt, uv, dist) : ERR_SUCCESS;
 }

@@ -1,11 +1,10 @@
-// Isolines and other straight lines of the parameter plane as curves in space, fitted where a kind has no exact ones.
+// Isolines as curves in space, fitted where a kind has no exact ones.
 #include <algorithm>
 #include <cmath>
 
 #include "basalt/Reports.h"
 #include "basalt/Vectors.h"
 #include "pictor/curves/GHermiteSpline.h"
-#include "pictor/curves/GLine.h"
 #include "pictor/curves/SplineApproximatorHelper.h"
 #include "surfaces/IsolineCurve.h"
 #include "surfaces/Surface.h"
@@ -77,34 +76,6 @@ class SrfIsolineApproximator : public SplineApproximatorHelper {
   double m_start, m_end, m_value;
 };
 
-// A segment of the parameter plane; t runs from 0 to 1.
-class LinearParametricCurveApproximatorHelper : public SplineApproximatorHelper {
- public:
-  LinearParametricCurveApproximatorHelper(Surface const* surface, UV const& uv0, UV const& uv1)
-      : m_surface(surface), m_uv0(uv0), m_uvDir(uv1 - uv0) {
-    for (double const t : {0.0, 1.0}) m_InitParamSet.append(t);
-  }
-
-  Err evaluateFcn(double t, double* pnt, double* deriv) override {
-    UV const uv = m_uv0 + m_uvDir * t;
-    double D1[2][3];
-    m_surface->evaluate(uv, pnt, deriv ? D1 : nullptr);
-    if (deriv) vecLinCom(m_uvDir.u, D1[0], m_uvDir.v, D1[1], deriv);
-    return ERR_SUCCESS;
-  }
-
-  Err checkFcn(double t, double const* pnt, double const*, bool* bad) override {
-    double exact[3];
-    evaluateFcn(t, exact, nullptr);
-    *bad = vecDist(exact, pnt) > m_tessEpsCntrl.getVertexEps();
-    return ERR_SUCCESS;
-  }
-
- private:
-  Surface const* m_surface;
-  UV m_uv0, m_uvDir;
-};
-
 }
 
 Err Surface::isIsoparametricCurveLinear(int fixedIndex, double, bool* linear) const {
@@ -164,32 +135,5 @@ Err Surface::getIsoparametricCurveLength(double start, double end, bool varyingI
   if (err == ERR_SINGULAR) return ERR_SUCCESS;
   if (err || !curve) return ERR_FAILURE;
   length = curve->exactLengthSlowlyComputed();
-  return ERR_SUCCESS;
-}
-
-Err Surface::createLinearParametricCurve(int varyingIndex, double s0, double s1, double a, double b, double c,
-                                         Owner<GCurve>* out, bool exactOnly) const {
-  if (out) out->reset();
-  bool const vIsFixed = std::abs(a) <= DOUBLE_EPS, uIsFixed = std::abs(b) <= DOUBLE_EPS;
-  if (!out || (vIsFixed && uIsFixed) || (vIsFixed && varyingIndex == 1) || (uIsFixed && varyingIndex == 0))
-    return ERR_FAILURE;
-  if (vIsFixed || uIsFixed)
-    return createIsoparametricCurve(varyingIndex, s0, s1, vIsFixed ? -c / b : -c / a, out, exactOnly);
-
-  auto const pointAt = [&](double s) { return varyingIndex == 0 ? UV(s, -(a * s + c) / b) : UV(-(b * s + c) / a, s); };
-  UV const uv0 = pointAt(s0), uv1 = pointAt(s1);
-  if (surfaceType() == SURF_TYPE_PLANE) {
-    double P0[3], P1[3];
-    evaluate(uv0, P0);
-    evaluate(uv1, P1);
-    out->reset(new GLine(P0, P1));
-    return ERR_SUCCESS;
-  }
-  if (exactOnly) return ERR_FAILURE;
-
-  LinearParametricCurveApproximatorHelper approximator(this, uv0, uv1);
-  Owner<GHermiteSpline> spline(new GHermiteSpline(-1));
-  if (spline->approximateFcn(approximator)) return ERR_FAILURE;
-  *out = std::move(spline);
   return ERR_SUCCESS;
 }
