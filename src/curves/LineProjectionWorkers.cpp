@@ -45,7 +45,8 @@ struct TurningProjection {
 
   // Extremes of one sort come once in each turn and climb steadily: the first or the last one of a range is the farthest.
   LineExtent findExtent(double const* range) const {
-    LineExtent extent((*this)(range[0]), range[0], (*this)(range[1]), range[1]);
+    // In this order ends that are level, as those of a full turn are, keep the lowest place at the start.
+    LineExtent extent((*this)(range[1]), range[1], (*this)(range[0]), range[0]);
     Arr<double> stationary;
     if (linearTrigonometricEqnRoots(b, -a, rise, &stationary)) return extent;
     for (double const root : stationary)
