@@ -4,6 +4,7 @@
 
 #include "basalt/Reports.h"
 #include "basalt/Vectors.h"
+#include "curves/Conic.h"
 #include "curves/CurveComparison.h"
 #include "pictor/curves/CurveFunctions.h"
 #include "pictor/curves/GArc.h"
@@ -67,31 +68,26 @@ bool compare(GArc const& arc1, GArc const& arc2, Agreement* found) {
   return found->accepts(dist);
 }
 
-struct EllipseFrame {
-  double x[3], y[3], normal[3], centre[3], rx, ry;
-
-  explicit EllipseFrame(GEllipse const& ellipse) {
-    ellipse.getVecs(x, y, centre);
-    ellipse.getNorm(normal);
-    ellipse.getRadii(&rx, &ry);
-  }
-  bool isCircle() const { return almostEqual(rx, ry); }
-};
+bool isCircle(Conic const& ellipse) { return almostEqual(ellipse.getXRadius(), ellipse.getYRadius()); }
 
 // The same axes, or those of the second ellipse exchanged.
-bool haveSameAxes(EllipseFrame const& a, EllipseFrame const& b, bool* isExact) {
-  if (almostEqual(a.rx, b.rx) && almostEqual(a.ry, b.ry) && vecsAreParallel(a.x, b.x, isExact)) return true;
-  return almostEqual(a.rx, b.ry) && almostEqual(a.ry, b.rx) && vecsAreParallel(a.x, b.y, isExact);
+bool haveSameAxes(Conic const& a, Conic const& b, bool* isExact) {
+  if (almostEqual(a.getXRadius(), b.getXRadius()) && almostEqual(a.getYRadius(), b.getYRadius()) &&
+      vecsAreParallel(a.getXDir(), b.getXDir(), isExact))
+    return true;
+  return almostEqual(a.getXRadius(), b.getYRadius()) && almostEqual(a.getYRadius(), b.getXRadius()) &&
+         vecsAreParallel(a.getXDir(), b.getYDir(), isExact);
 }
 
 bool compare(GEllipse const& ellipse1, GEllipse const& ellipse2, Agreement* found) {
-  EllipseFrame const a(ellipse1), b(ellipse2);
-  int const sense = vecsAreParallelExact(a.normal, b.normal);
-  if (!sense || a.isCircle() != b.isCircle() || !found->accepts(a.centre, b.centre)) return false;
+  Conic const a(ellipse1), b(ellipse2);
+  int const sense = vecsAreParallelExact(a.getNormal(), b.getNormal());
+  if (!sense || isCircle(a) != isCircle(b) || !found->accepts(a.getCentre(), b.getCentre())) return false;
   bool isExact = true;
-  if (a.isCircle() ? !almostEqual(a.rx, b.rx) : !haveSameAxes(a, b, &isExact)) return false;
+  if (isCircle(a) ? !almostEqual(a.getXRadius(), b.getXRadius()) : !haveSameAxes(a, b, &isExact)) return false;
   found->isTight = found->isTight && isExact;
-  found->t2ToT1 = TrfParam(sense, getSmallestTurn(std::atan2(vecDot(b.x, a.y), vecDot(b.x, a.x))));
+  XYZ const start = a.getCoords(b.getXDir());
+  found->t2ToT1 = TrfParam(sense, getSmallestTurn(std::atan2(start.y, start.x)));
   return true;
 }
 

@@ -19,6 +19,8 @@ class Conic {
   XYZ const& getYDir() const { return m_y; }
   XYZ const& getNormal() const { return m_normal; }
   XYZ const& getMajorDir() const { return m_radii[0] < m_radii[1] ? m_y : m_x; }
+  double getXRadius() const { return m_radii[0]; }
+  double getYRadius() const { return m_radii[1]; }
   double getSmallerRadius() const { return std::min(m_radii[0], m_radii[1]); }
   double getLargerRadius() const { return std::max(m_radii[0], m_radii[1]); }
   double getRoundness() const { return getSmallerRadius() / getLargerRadius(); }  // 1 for a circle

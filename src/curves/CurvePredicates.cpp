@@ -21,11 +21,9 @@ Err computeCurveLoopExtents(CurveLoop const* loop, double const* origin, double 
     return ERR_BAD_ARGUMENTS;
   int const numDirs = dir2 ? 2 : 1;
   double below[2] = {-UNSET_DOUBLE, -UNSET_DOUBLE}, above[2] = {-UNSET_DOUBLE, -UNSET_DOUBLE}, radiusSqr = 0;
-  Arr<GCurve const*> curves;
   Arr<double[3]> pnts;
-  loop->getCurveArray(&curves);
-  for (GCurve const* curve : curves) {
-    if (tessellateCurve(curve, TessellationTols(tols), nullptr, &pnts)) return ERR_FAILURE;
+  for (Owner<GCurve> const& curve : loop->getCurves()) {
+    if (tessellateCurve(curve.get(), TessellationTols(tols), nullptr, &pnts)) return ERR_FAILURE;
     for (auto const& pnt : pnts) {
       double fromOrigin[3], distSqr = 0;
       vecSub(pnt, origin, fromOrigin);

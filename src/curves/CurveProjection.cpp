@@ -41,15 +41,13 @@ Err boundLineByCurveProjections(CurveLoop const* loop, GLine* line) {
   }
   line->unBoundCurve();
   double lowest = UNSET_DOUBLE, highest = -UNSET_DOUBLE;
-  Arr<GCurve const*> curves;
-  loop->getCurveArray(&curves);
-  for (GCurve const* curve : curves) {
+  for (Owner<GCurve> const& curve : loop->getCurves()) {
     double tMin, tMax;
-    if (projectCurveOnLine(curve, line, &tMin, &tMax)) return ERR_FAILURE;
+    if (projectCurveOnLine(curve.get(), line, &tMin, &tMax)) return ERR_FAILURE;
     lowest = std::min(lowest, tMin);
     highest = std::max(highest, tMax);
   }
-  if (curves.empty()) return ERR_FAILURE;
+  if (loop->numCurves() == 0) return ERR_FAILURE;
   line->boundCurve(lowest, highest);
   return ERR_SUCCESS;
 }

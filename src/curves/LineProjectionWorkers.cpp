@@ -5,10 +5,10 @@
 #include "basalt/Reports.h"
 #include "basalt/Solvers.h"
 #include "basalt/Vectors.h"
+#include "curves/Conic.h"
+#include "curves/CurveKind.h"
 #include "curves/LineExtent.h"
-#include "pictor/curves/GArc.h"
 #include "pictor/curves/GCylindricalHelix.h"
-#include "pictor/curves/GEllipse.h"
 #include "pictor/curves/GLine.h"
 
 static char const A_SOURCE[] = "CurveUtilInternal";
@@ -45,7 +45,8 @@ struct TurningProjection {
 
   // Extremes of one sort come once in each turn and climb steadily: the first or the last one of a range is the farthest.
   LineExtent findExtent(double const* range) const {
-    LineExtent extent((*this)(range[0]), range[0], (*this)(range[1]), range[1]);
+    // In this order ends that are level, as those of a full turn are, keep the lowest place at the start.
+    LineExtent extent((*this)(range[1]), range[1], (*this)(range[0]), range[0]);
     Arr<double> stationary;
     if (linearTrigonometricEqnRoots(b, -a, rise, &stationary)) return extent;
     for (double const root : stationary)
@@ -67,22 +68,16 @@ Err projectCircleOrEllipseOnLine(GCurve const* curve, double const* range, GLine
   int const type = curve->curveType();
   if (type != GCT_ARC && type != GCT_ELLIPSE)
     return refuse(ERR_BAD_ARGUMENTS, 5, "Invalid curve type for projectCircleOrEllipseOnLine");
-  double x[3], y[3], centre[3], normal[3], rx, ry;
-  if (auto const* arc = dynamic_cast<GArc const*>(curve)) {
-    arc->getVecs(x, y, normal, centre);
-    rx = ry = arc->getRadius();
-  } else if (auto const* ellipse = dynamic_cast<GEllipse const*>(curve)) {
-    ellipse->getVecs(x, y, centre);
-    ellipse->getNorm(normal);
-    ellipse->getRadii(&rx, &ry);
-  } else {
+  if (getCurveKind(*curve) == CurveKind::unsound)
     return refuse(ERR_FAILURE, 5, "Inconsistency between curveType and downcast.");
-  }
   if (!(ends[1] >= ends[0])) return refuse(ERR_FAILURE, 5, "Invalid curve bounds.");
 
-  double const* dir = line->getVec();
-  TurningProjection const projection = {getLineParam(*line, centre), rx * vecDot(x, dir), ry * vecDot(y, dir)};
-  bool const isPoint = vecsAreParallel(dir, normal) || std::hypot(projection.a, projection.b) <= DOUBLE_EPS;
+  Conic const conic(*curve);
+  XYZ const dir = conic.getCoords(line->getVec());
+  TurningProjection const projection = {getLineParam(*line, conic.getCentre()), conic.getXRadius() * dir.x,
+                                        conic.getYRadius() * dir.y};
+  bool const isPoint =
+      vecsAreParallel(line->getVec(), conic.getNormal()) || std::hypot(projection.a, projection.b) <= DOUBLE_EPS;
   LineExtent const extent =
       isPoint ? LineExtent(projection.centre, ends[0], projection.centre, ends[0]) : projection.findExtent(ends);
   extent.write(tMin, tMax, atMin, atMax);

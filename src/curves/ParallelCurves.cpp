@@ -1,6 +1,7 @@
 // Whether curves are translates of each other, and whether circles share their axis.
 #include "basalt/Reports.h"
 #include "basalt/Vectors.h"
+#include "curves/Conic.h"
 #include "curves/CurveComparison.h"
 #include "pictor/curves/CurveFunctions.h"
 #include "pictor/curves/GArc.h"
@@ -29,24 +30,14 @@ Err linesAreParallel(GLine const* line1, GLine const* line2, bool* parallel, dou
   return ERR_SUCCESS;
 }
 
-struct ConicFrame {
-  double x[3], y[3], centre[3], radii[2];
-
-  explicit ConicFrame(GArc const& arc) : radii{arc.getRadius(), arc.getRadius()} { arc.getVecs(x, y, nullptr, centre); }
-  explicit ConicFrame(GEllipse const& ellipse) {
-    ellipse.getVecs(x, y, centre);
-    ellipse.getRadii(&radii[0], &radii[1]);
-  }
-};
-
-template <class Conic>
-Err conicsAreParallel(Conic const* conic1, Conic const* conic2, bool* parallel, double* offset, bool bounded) {
-  ConicFrame const a(*conic1), b(*conic2);
-  *parallel = almostEqual(a.radii[0], b.radii[0]) && almostEqual(a.radii[1], b.radii[1]) &&
-              vecsAreParallel(a.x, b.x) == 1 && vecsAreParallel(a.y, b.y) == 1;
+template <class Kind>
+Err conicsAreParallel(Kind const* curve1, Kind const* curve2, bool* parallel, double* offset, bool bounded) {
+  Conic const a(*curve1), b(*curve2);
+  *parallel = almostEqual(a.getXRadius(), b.getXRadius()) && almostEqual(a.getYRadius(), b.getYRadius()) &&
+              vecsAreParallel(a.getXDir(), b.getXDir()) == 1 && vecsAreParallel(a.getYDir(), b.getYDir()) == 1;
   for (int end = 0; end < 2 && bounded; ++end)
-    *parallel = *parallel && almostEqual(conic1->getEndParam(end), conic2->getEndParam(end));
-  vecSub(b.centre, a.centre, offset);
+    *parallel = *parallel && almostEqual(curve1->getEndParam(end), curve2->getEndParam(end));
+  vecSub(b.getCentre(), a.getCentre(), offset);
   return ERR_SUCCESS;
 }
 

@@ -46,6 +46,21 @@ TEST_P(CurveProjectionTest, ExtentOnLinesMatchesDenseSamples) {
   }
 }
 
+TEST(CurveProjection, FullCircleWithItsSeamAtAnExtremeKeepsTheOrderOfItsEnds) {
+  GArc const circle(XYZ(3, 1, 0), 2, XYZ(1, 0, 0), XYZ(0, 1, 0));
+  struct {
+    XYZ dir;
+    double atMin, atMax;
+  } const cases[] = {{XYZ(-1, 0, 0), 0, PI}, {XYZ(1, 0, 0), PI, TWO_PI}};
+  for (auto const& [dir, atMin, atMax] : cases) {
+    GLine const line(false, XYZ(0, 0, 0), dir);
+    double tMin, tMax, foundAtMin, foundAtMax;
+    ASSERT_EQ(projectCurveOnLine(&circle, &line, &tMin, &tMax, &foundAtMin, &foundAtMax), ERR_SUCCESS);
+    EXPECT_NEAR(foundAtMin, atMin, 1e-9);
+    EXPECT_NEAR(foundAtMax, atMax, 1e-9);
+  }
+}
+
 XYZ projectAlong(XYZ const& pnt, Plane const& plane, XYZ const& dir) {
   return pnt - dir * (vecDot(plane.getNorm(), pnt - plane.getOrigin()) / vecDot(plane.getNorm(), dir));
 }
