@@ -290,7 +290,7 @@ void FacetedTopology::append(FacetedTopology const& o, crs::Map<int, int> const*
     }
     places[i] = addPoint(o.m_pnts[i], normals.empty() ? nullptr : normals[i], o.hasUVs() ? o.m_uvs[i] : nullptr);
   }
-  reserveFacets(o.numFacets());
+  // Without reserving room: lists that grow by themselves take many small meshes in linear time.
   for (int i = 0; i < o.numFacets(); ++i) {
     int const* idx = o.m_facets[i];
     int const here[3] = {places[idx[0]], places[idx[1]], places[idx[2]]};
