@@ -121,9 +121,7 @@ void FacetedTopology::setDistributionOfNormals(DistributionOfNormals d, double c
   if (d != m_distribution) m_normals.clear();
   m_distribution = d;
   if (single) assign(m_single, single);
-  if (d != OnEachFacet || !m_normals.empty()) return;
-  m_normals.resize(numFacets());
-  for (int i = 0; i < numFacets(); ++i) computeNormalOfFacet(i);
+  if (d == OnEachFacet && m_normals.empty()) computeNormalsOfFacets();
 }
 
 void FacetedTopology::getSingleNormal(float n[3]) const { std::copy_n(m_single, 3, n); }
@@ -193,6 +191,12 @@ void FacetedTopology::computeNormalOfFacet(int i) {
   getTriangleNormal(idx[0], idx[1], idx[2], m_normals[i]);
 }
 
+void FacetedTopology::computeNormalsOfFacets() {
+  m_normals.clear();
+  m_normals.resize(numFacets());
+  for (int i = 0; i < numFacets(); ++i) computeNormalOfFacet(i);
+}
+
 void FacetedTopology::setFacet(int i, int const* idx) {
   bool const isNew = i >= numFacets();
   if (isNew) resizeFacets(i + 1);
@@ -214,9 +218,7 @@ void FacetedTopology::setFacets(Arr<int[3]> const& f) {
   m_facets = f;
   dropEdgeFlags();
   if (withFlags) createEdgeFlags();
-  if (m_distribution != OnEachFacet) return;
-  m_normals.resize(numFacets());
-  for (int i = 0; i < numFacets(); ++i) computeNormalOfFacet(i);
+  if (m_distribution == OnEachFacet) computeNormalsOfFacets();
 }
 
 void FacetedTopology::removeFacet(int i) {
@@ -288,7 +290,7 @@ void FacetedTopology::append(FacetedTopology const& o, crs::Map<int, int> const*
     }
     places[i] = addPoint(o.m_pnts[i], normals.empty() ? nullptr : normals[i], o.hasUVs() ? o.m_uvs[i] : nullptr);
   }
-  reserveFacets(o.numFacets());
+  // Without reserving room: lists that grow by themselves take many small meshes in linear time.
   for (int i = 0; i < o.numFacets(); ++i) {
     int const* idx = o.m_facets[i];
     int const here[3] = {places[idx[0]], places[idx[1]], places[idx[2]]};

@@ -95,6 +95,7 @@ class FacetedTopology : public AObject {
   void makeRoomForNormalsOf(FacetedTopology const& o);
   void resizeFacets(int count);
   void computeNormalOfFacet(int i);
+  void computeNormalsOfFacets();
 
   int32_t m_flags = 0;
   Arr<double[3]> m_pnts, m_normals;

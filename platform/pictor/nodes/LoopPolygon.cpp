@@ -10,11 +10,6 @@
 
 static char const A_SOURCE[] = "GEdge";
 
-static bool coincide(double const* a, double const* b) {
-  double const du = a[0] - b[0], dv = a[1] - b[1];
-  return du * du + dv * dv <= DOUBLE_EPS * DOUBLE_EPS;
-}
-
 template <class Visit>
 static void forEachCorner(GEdgeLoop const& loop, Visit const& visit) {
   double const* before = nullptr;
@@ -24,7 +19,7 @@ static void forEachCorner(GEdgeLoop const& loop, Visit const& visit) {
     bool const forward = edge->runsWithLoop(side);
     for (int i = 0; i < n; ++i) {
       double const* uv = edge->getPnt(forward ? i : n - 1 - i)[side];
-      if (before && coincide(before, uv)) continue;
+      if (before && vecAlmostEqual2d(before, uv)) continue;
       visit(uv);
       before = uv;
     }
@@ -48,7 +43,7 @@ static void forEachSide(GEdgeLoop const& loop, Visit const& visit) {
 static Arr<double[2]> getCorners(GEdgeLoop const& loop) {
   Arr<double[2]> corners;
   forEachCorner(loop, [&](double const* uv) { corners.append(uv); });
-  if (corners.size() > 1 && coincide(corners.front(), corners.back())) corners.remove(corners.size() - 1);
+  if (corners.size() > 1 && vecAlmostEqual2d(corners.front(), corners.back())) corners.remove(corners.size() - 1);
   return corners;
 }
 

@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 
+#include "basalt/VecArithmetic2d.h"
 #include "pictor/nodes/GFace.h"
 
 namespace {
@@ -14,9 +15,6 @@ constexpr double MIN_STEP = 1e-3;  // of the longest one
 constexpr double MIN_TURN = 1e-4;  // between the chords of an arc: below it there is no circle to be had,
 constexpr double MAX_TURN = 2.1;   // above it the way round is in doubt
 constexpr int PLANE_TYPE = 1;      // SurfaceType of planes
-
-double cross(double const* a, double const* b) { return a[0] * b[1] - a[1] * b[0]; }
-double dot(double const* a, double const* b) { return a[0] * b[0] + a[1] * b[1]; }
 
 // What the offset of each point of a window from one of them contributes to the derivatives there of the polynomial
 // through them all.
@@ -130,7 +128,7 @@ StoredRun::Window StoredRun::chooseWindow(int node) const {
   for (int i = 0; i < numSteps; ++i) {
     double const *a = pnt(window.m_start + i)[side], *b = pnt(window.m_start + i + 1)[side];
     double const chord[2] = {b[0] - a[0], b[1] - a[1]};
-    steps[i] = dot(chord, chord);
+    steps[i] = vecDot2d(chord, chord);
     longest = std::max(longest, steps[i]);
     shortest = std::min(shortest, steps[i]);
   }
@@ -169,8 +167,8 @@ bool StoredRun::isStraight(Window const& window, int side) const {
   for (int i = window.m_start; i < window.m_start + window.m_count - 1; ++i) {
     double const *a = pnt(i)[side], *b = pnt(i + 1)[side];
     double const chord[2] = {b[0] - a[0], b[1] - a[1]};
-    double const sine = cross(before, chord), square = dot(chord, chord);
-    if (sine * sine > 1e-12 * dot(before, before) * square) return false;
+    double const sine = vecCross2d(before, chord), square = vecDot2d(chord, chord);
+    if (sine * sine > 1e-12 * vecDot2d(before, before) * square) return false;
     longest = std::max(longest, square);
     std::copy_n(chord, 2, before);
   }
@@ -233,18 +231,17 @@ bool StoredRun::getArcDerivs(int node, bool isUneven, int side, Derivs* out) con
   double const *p0 = pnt(start)[side], *p1 = pnt(start + 1)[side], *p2 = pnt(start + 2)[side];
   double const a[2] = {p1[0] - p0[0], p1[1] - p0[1]}, b[2] = {p2[0] - p1[0], p2[1] - p1[1]};
   double const c[2] = {a[0] + b[0], a[1] + b[1]};
-  double const turn = std::atan2(cross(a, b), dot(a, b));
+  double const turn = std::atan2(vecCross2d(a, b), vecDot2d(a, b));
   if (!(std::fabs(turn) >= MIN_TURN && std::fabs(turn) <= MAX_TURN)) return false;
 
   // Half the angle that a chord spans is the angle between the two others.
-  double const halfA = std::atan2(cross(c, b), dot(c, b)), halfB = turn - halfA;
+  double const halfA = std::atan2(vecCross2d(c, b), vecDot2d(c, b)), halfB = turn - halfA;
   double const angleA = 2 * halfA, angleB = 2 * halfB;
 
   // The chord before or behind the point, turned into the tangent and made as long as the radius.
   double const* chord = place == 2 ? b : a;
   double const toTangent = place == 0 ? -halfA : place == 1 ? halfA : halfB;
-  double const scale =
-      (place == 2 ? std::sqrt(dot(a, a)) : std::sqrt(dot(b, b))) * std::sqrt(dot(c, c)) / (2 * cross(a, b));
+  double const scale = vecLength2d(place == 2 ? a : b) * vecLength2d(c) / (2 * vecCross2d(a, b));
   double const cosine = std::cos(toTangent) * scale, sine = std::sin(toTangent) * scale;
   double const perAngle[2] = {cosine * chord[0] - sine * chord[1], sine * chord[0] + cosine * chord[1]};
 

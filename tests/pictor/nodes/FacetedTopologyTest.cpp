@@ -73,6 +73,16 @@ TEST(FacetedTopology, KeepsFacetDataTogetherWhenFacetsGo) {
   EXPECT_EQ(mesh.validate(), 0);
 }
 
+TEST(FacetedTopology, LeavesNoNormalOfFormerFacetsBehind) {
+  Mesh mesh = makeSquare();
+  mesh.setDistributionOfNormals(Mesh::OnEachFacet);
+  Arr<int[3]> facets = mesh.getFacets();
+  facets[0][2] = facets[0][1];
+  mesh.setFacets(facets);
+  EXPECT_EQ(XYZ(mesh.getNormals()[0]), XYZ(0, 0, 0));
+  EXPECT_EQ(XYZ(mesh.getNormals()[1]), XYZ(0, 0, 1));
+}
+
 TEST(FacetedTopology, AppendsAMeshAlongSharedPoints) {
   Mesh mesh = makeSquare();
   crs::Map<int, int> const same = {{0, 1}, {3, 2}};
