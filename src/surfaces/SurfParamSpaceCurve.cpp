@@ -1,5 +1,8 @@
 #include "surfaces/SurfParamSpaceCurve.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "basalt/Reports.h"
 #include "basalt/Solvers.h"
 #include "basalt/Vectors.h"
@@ -7,6 +10,9 @@
 #include "pictor/curves/CurveFunctions.h"
 #include "pictor/curves/GNurbSpline.h"
 #include "surfaces/Plane.h"
+#include "topology/DebugDraw.h"
+#include "topology/Edge.h"
+#include "topology/Face.h"
 
 static char const A_SOURCE[] = "SurfParamSpaceCurve";
 
@@ -179,4 +185,34 @@ bool SurfParamSpaceCurve::isIsoparametric(int* which, double* value, double uvTo
   if (isIsoline && which) *which = constant;
   if (isIsoline && value) *value = level;
   return isIsoline;
+}
+
+Err SurfParamSpaceCurve::debugDraw(Surface const* surface) const {
+  constexpr int MIN_POINTS = 100;
+  if (!m_curve || !surface) {
+    A_WARN(8, "Invalid input for SurfParamSpaceCurve::debugDraw.");
+    return ERR_BAD_ARGUMENTS;
+  }
+  Owner<Surface> surfaceCopy = surface->copy(true);
+  if (!surfaceCopy) {
+    A_WARN(8, "SurfParamSpaceCurve::debugDraw cannot copy the input surface.");
+    return ERR_FAILURE;
+  }
+  int count = 0;
+  if (m_curve->getNumTessPnts(TessellationTols(TessEpsCntrl()), &count)) return ERR_FAILURE;
+  count = std::max(count, MIN_POINTS);
+  double ends[2];
+  m_curve->getEndParams(ends);
+  Arr<EdgePnt> pnts;
+  pnts.reserve(count);
+  for (int i = 0; i < count; ++i) {
+    UV uv;
+    evaluate(false, std::lerp(ends[0], ends[1], static_cast<double>(i) / (count - 1)), &uv);
+    pnts.append(EdgePnt(uv, nullptr));
+  }
+  Face face(nullptr, surfaceCopy.release(), nullptr, false);
+  Edge edge(nullptr, nullptr, &face, nullptr, false, false);
+  edge.setEdgePnts(pnts, false);
+  dbgDrawEdge(&edge);
+  return ERR_SUCCESS;
 }

@@ -185,6 +185,7 @@ TEST(SurfParamSpaceCurveTest, OnlyPlanarCurvesAndTheirIsolines) {
   EXPECT_EQ(which, 0);
   EXPECT_EQ(value, 1);
   EXPECT_FALSE(SurfParamSpaceCurve::createFrom3DCurve(GLine(O, XYZ(1, 1, 0)))->isIsoparametric(&which, &value, 1e-9));
+  EXPECT_EQ(SurfParamSpaceCurve::createFrom3DCurve(GLine(O, X))->debugDraw(nullptr), ERR_BAD_ARGUMENTS);
 }
 
 }

@@ -1,0 +1,6 @@
+// Drawing for debugging, through entries that are looked up by name. 0, or 1 when the entry is missing or throws.
+#pragma once
+
+class Edge;
+
+int dbgDrawEdge(Edge const* edge);

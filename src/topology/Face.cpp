@@ -1,0 +1,3 @@
+#include "topology/Face.h"
+
+Face::~Face() = default;
