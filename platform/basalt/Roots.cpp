@@ -125,7 +125,8 @@ Err linearTrigonometricEqnRoots(double a, double b, double c, Arr<double>* roots
   if (std::abs(cosine) > 1 + ROUNDING) return ERR_SUCCESS;
   double const direction = std::atan2(b, a);
   bool const touches = std::abs(cosine) >= 1 - ROUNDING;
-  double const angle = std::acos(std::clamp(cosine, -1.0, 1.0));
+  // The arc cosine would turn the last digit of a tangent contact into half of the digits of its place.
+  double const angle = std::acos(touches ? std::copysign(1.0, cosine) : cosine);
   roots->append(intoTurn(direction - angle));
   if (!touches) roots->append(intoTurn(direction + angle));
   std::sort(roots->begin(), roots->end());

@@ -86,6 +86,7 @@ TEST(Roots, solvesTrigonometricEquations) {
       {2, 0, -1, {PI / 3, 5 * PI / 3}},
       {0.3, 0.4, -0.5, {std::atan2(4, 3)}},
       {3, -4, 5, {PI - std::atan2(4, 3)}},
+      {0.1 * std::cos(2.85), 0.1 * std::sin(2.85), -0.1, {2.85}},
       {-1, -0.0, 1, {TWO_PI}},  // just below the turn, for want of a digit
       {1, 1, 2, {}},
       {0, 0, 1, {}},
