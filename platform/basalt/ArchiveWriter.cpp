@@ -15,8 +15,10 @@ class ClassWriter {
     auto known = m_indices.find(cls->getName());
     if (known != m_indices.end()) return known->second;
     uint32_t const base = cls->getBase() ? add(cls->getBase()) + 1 : 0;
+    // A base that holds objects of this class has brought it along.
+    auto const [place, isNew] = m_indices.emplace(cls->getName(), m_count);
+    if (!isNew) return place->second;
     uint32_t const index = m_count++;
-    m_indices.emplace(cls->getName(), index);
 
     auto const& fields = cls->getTable().m_fields;
     putText(m_bytes, cls->getName());

@@ -1,5 +1,7 @@
 #include "basalt/Frame.h"
 
+#include "basalt/Validation.h"
+
 namespace {
 
 // M = A B^T with the axes of each frame as columns, t = a - M b.
@@ -42,9 +44,7 @@ bool Frame::isOrthonormal() const {
 }
 
 bool Frame::canDefineTavroGeometry() const {
-  bool isWithinLimits = true;
-  for (int i = 0; i < 3; ++i) isWithinLimits &= std::fabs(m_origin[i]) <= MAX_LENGTH;
-  return isWithinLimits && isOrthonormal();
+  return XYZValidation::isWithinLengthLimits_(m_origin) && isOrthonormal();
 }
 
 Err computeTrfFromFrames(Frame const& f0, Frame const& f1, Frame const* deriv, Trf* trf, Trf* dTrf) {

@@ -5,6 +5,8 @@
 #include <cmath>
 #include <utility>
 
+#include "basalt/Periods.h"
+
 namespace {
 
 constexpr double ROUNDING = 1e-15;          // relative error of a sum of two products
@@ -123,12 +125,10 @@ Err linearTrigonometricEqnRoots(double a, double b, double c, Arr<double>* roots
   if (std::abs(cosine) > 1 + ROUNDING) return ERR_SUCCESS;
   double const direction = std::atan2(b, a);
   bool const touches = std::abs(cosine) >= 1 - ROUNDING;
-  double const angle = std::acos(std::clamp(cosine, -1.0, 1.0));
-  for (double root : {direction - angle, direction + angle}) {
-    if (root < 0) root += TWO_PI;
-    if (root >= TWO_PI) root -= TWO_PI;
-    if (roots->empty() || !touches) roots->append(root);
-  }
+  // The arc cosine would turn the last digit of a tangent contact into half of the digits of its place.
+  double const angle = std::acos(touches ? std::copysign(1.0, cosine) : cosine);
+  roots->append(intoTurn(direction - angle));
+  if (!touches) roots->append(intoTurn(direction + angle));
   std::sort(roots->begin(), roots->end());
   return ERR_SUCCESS;
 }

@@ -50,8 +50,21 @@ class Body : public Part {
   Body* m_chain = nullptr;
 };
 
+class Branch;
+class Tree : public AObject {
+  A_RUNTIME(Tree, AObject)
+  Arr<Branch> m_branches;
+};
+
+class Branch : public Tree {
+  A_RUNTIME(Branch, Tree)
+  int m_tag = -1;
+};
+
 #define F(MEMBER) A_FIELD(Body, MEMBER)
 }
+A_CLASS(Tree, ADDTable{8, 0, {A_FIELD(Tree, m_branches)}})
+A_CLASS(Branch, ADDTable{8, 0, {A_FIELD(Branch, m_tag)}})
 A_CLASS(Point, ADDTable{8, 0, {A_FIELD(Point, m_uv)}})
 A_CLASS(Part, ADDTable{8, 0, {A_FIELD(Part, m_tag), A_FIELD(Part, m_owner)}})
 A_CLASS(Body, ADDTable{8,
@@ -138,6 +151,17 @@ TEST(Archive, everyFieldComesBack) {
   EXPECT_EQ(4, loaded->m_loops[1][0].m_uv[0][0]);
   EXPECT_EQ(2, loaded->m_few.size());
   EXPECT_EQ(5, loaded->m_byTag[-3].m_uv[0][0]);
+}
+
+TEST(Archive, aBaseMayHoldWhatDerivesFromIt) {
+  Branch trunk;
+  trunk.m_branches.extend().m_tag = 3;
+  std::vector<uint8_t> bytes;
+  ASSERT_EQ(ERR_SUCCESS, storeObject(&trunk, Branch::s_GetARunTimeClass(), &bytes));
+  void* object = nullptr;
+  ASSERT_EQ(ERR_SUCCESS, loadObject(bytes, Branch::s_GetARunTimeClass(), &object));
+  Owner<Branch> const loaded(static_cast<Branch*>(object));
+  EXPECT_TRUE(areObjectsSame(trunk, *loaded, Branch::s_GetARunTimeClass(), 0));
 }
 
 TEST(Archive, filesHoldOneObject) {

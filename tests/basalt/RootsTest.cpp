@@ -86,6 +86,8 @@ TEST(Roots, solvesTrigonometricEquations) {
       {2, 0, -1, {PI / 3, 5 * PI / 3}},
       {0.3, 0.4, -0.5, {std::atan2(4, 3)}},
       {3, -4, 5, {PI - std::atan2(4, 3)}},
+      {0.1 * std::cos(2.85), 0.1 * std::sin(2.85), -0.1, {2.85}},
+      {-1, -0.0, 1, {TWO_PI}},  // just below the turn, for want of a digit
       {1, 1, 2, {}},
       {0, 0, 1, {}},
   };
@@ -94,7 +96,10 @@ TEST(Roots, solvesTrigonometricEquations) {
     Arr<double> roots;
     EXPECT_EQ(linearTrigonometricEqnRoots(c.a, c.b, c.c, &roots), ERR_SUCCESS);
     ASSERT_EQ(roots.size(), static_cast<int>(c.roots.size()));
-    for (int k = 0; k < roots.size(); ++k) EXPECT_NEAR(roots[k], c.roots[k], 1e-14);
+    for (int k = 0; k < roots.size(); ++k) {
+      EXPECT_NEAR(roots[k], c.roots[k], 1e-14);
+      EXPECT_TRUE(roots[k] >= 0 && roots[k] < TWO_PI);
+    }
   }
   Arr<double> roots;
   EXPECT_EQ(linearTrigonometricEqnRoots(0, 0, 0, &roots), ERR_SINGULAR);
