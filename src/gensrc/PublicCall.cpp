@@ -126,8 +126,10 @@ void PublicCall::checkNotDegenerate(GCurve const* curve, char const* name, bool 
 }
 
 void PublicCall::checkNotHelical(GCurve const* curve, char const* name, Where where) const {
-  checkArgument(GNodeInputValidation::isNonHelicalCurve(curve), name,
-                "The input curve points to a helical curve and is not supported for this operation.", where);
+  if (!GNodeInputValidation::isNonHelicalCurve(curve))
+    throw ArgumentException(
+        getId(where), name,
+        quote("The input ", name, " points to a helical curve and is not supported for this operation."));
 }
 
 void PublicCall::checkNoHelices(Arr<GCurve const*> const& curves, char const* name, Where where) const {

@@ -15,7 +15,6 @@ class VertexTable {
   // The vertex closest to the point, or a new one when none is close enough.
   int findOrAdd(UV const& pnt);
 
-  int size() const { return m_points.size(); }
   UV operator[](int vertex) const { return m_points[vertex]; }
   Arr<double[2]> const& getPoints() const { return m_points; }
 

@@ -44,8 +44,10 @@ class LocalProfile {
       return ERR_FAILURE;
     *planar = std::abs(lo[1]) < DOUBLE_EPS && std::abs(hi[1]) < DOUBLE_EPS;
     *position = classifyExtent(lo[0], hi[0]);
-    bool const isConic = m_curve->curveType() >= 1 && m_curve->curveType() <= 3;
-    if (isConic || *position == OnAxis || *position == NegativeSide || *position == PositiveSide) return ERR_SUCCESS;
+    int const type = m_curve->curveType();
+    bool const hasTightBox = type == GCT_LINE || type == GCT_ARC || type == GCT_ELLIPSE;
+    if (hasTightBox || *position == OnAxis || *position == NegativeSide || *position == PositiveSide)
+      return ERR_SUCCESS;
     return classifyByCrossings(range, position);
   }
 

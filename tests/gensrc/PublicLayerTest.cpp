@@ -112,6 +112,8 @@ TEST(PublicCallTest, ChecksNameTheArgument) {
                       "The vectors basisX and basisY are not perpendicular."},
                      {[&] { call.checkPositiveLength(30001, "radius"); },
                       "The given value for radius must be greater than 0 and no more than 30000 feet."},
+                     {[&] { call.checkNotHelical(nullptr, "pCurve"); },
+                      "The input pCurve points to a helical curve and is not supported for this operation."},
                      {[&] { call.checkEnum(false, "type", "BRepType"); }, "Please refer to BRepType."}};
   for (auto const& c : cases) {
     try {
