@@ -278,7 +278,6 @@ Err ConeSurf::projectCurve(GCurve const* curve, double const* range, double cons
   }
   if (dir) {
     if (!projectCrvToUvsInDirection(*this, *curve, ends, dir, tols, uvs, params, isArc, projected)) return ERR_SUCCESS;
-    clearProjection(uvs, params, isArc, projected);
     Err const err = Surface::projectCurve(curve, ends, dir, tols, uvs, params, isArc, projected);
     return err && err != ERR_SINGULAR ? ERR_FAILURE : err;
   }
