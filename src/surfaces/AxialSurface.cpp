@@ -20,6 +20,14 @@ void AxialSurface::getAxis(double* axis) const { getVecs(nullptr, nullptr, axis,
 void AxialSurface::getCenter(double* center) const { getVecs(nullptr, nullptr, nullptr, center); }
 bool AxialSurface::isRightHanded() const { return vecVolume(m_xVec, m_yVec, m_zVec) > 0; }
 
+GArc const* AxialSurface::asCoaxialArc(GCurve const& curve, double tol) const {
+  if (!curve.isKindOf(GArc::s_GetARunTimeClass())) return nullptr;
+  auto const& arc = static_cast<GArc const&>(curve);
+  double normal[3];
+  arc.getVecs(nullptr, nullptr, normal, nullptr);
+  return vecsAreParallel(normal, m_zVec) && linePntDist(arc.getCenter(), m_center, m_zVec) <= tol ? &arc : nullptr;
+}
+
 void AxialSurface::storeVecs(double const* xVec, double const* yVec, double const* zVec, double const* center) {
   std::copy(xVec, xVec + 3, m_xVec);
   std::copy(yVec, yVec + 3, m_yVec);

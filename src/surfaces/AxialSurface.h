@@ -15,6 +15,7 @@ class AxialSurface : public Surface {
   void getCenter(double* center) const;
   XYZ getCenter() const { return XYZ(m_center); }
   bool isRightHanded() const;
+  GArc const* asCoaxialArc(GCurve const& curve, double tol) const;  // null unless an arc that turns about the axis
 
   XYZ getOriginProperty() const { return getCenter(); }
   XYZ getXDirProperty() const { return XYZ(m_xVec); }

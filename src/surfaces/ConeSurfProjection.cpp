@@ -25,16 +25,6 @@ Err fail(char const* message) {
   return ERR_FAILURE;
 }
 
-// The arc as a GArc when it lies across the axis with its centre on it.
-GArc const* asCoaxialArc(ConeSurf const& cone, GCurve const& curve, double tol) {
-  if (curve.curveType() != GCT_ARC || !curve.isKindOf(GArc::s_GetARunTimeClass())) return nullptr;
-  auto const& arc = static_cast<GArc const&>(curve);
-  double normal[3];
-  arc.getVecs(nullptr, nullptr, normal, nullptr);
-  XYZ const axis = cone.getAxis();
-  return vecsAreParallel(normal, axis) && linePntDist(arc.getCenter(), cone.getCenter(), axis) <= tol ? &arc : nullptr;
-}
-
 // Slides the arc along the axis until it lies on the cone.
 Err projectCoaxialArcToCurveOnCone(GArc const& arc, double const* range, ConeSurf const& cone, Owner<GCurve>* out) {
   double start[3];
@@ -229,7 +219,7 @@ Err projectCrvToUvsInDirection(ConeSurf const& cone, GCurve const& curve, double
   }
   if (curve.curveType() != GCT_ARC)
     return fail("Unimplemented curve type for projectCrvToUvsInDirection (ConeSurf version).");
-  GArc const* arc = asCoaxialArc(cone, curve, tols.getVertexEps());
+  GArc const* arc = cone.asCoaxialArc(curve, tols.getVertexEps());
   if (!arc || !vecsAreParallel(unitDir, cone.getAxis()))
     return fail("Unimplemented case of projectCrvToUvsInDirection for ConeSurf.");
   if (projected && projectCoaxialArcToCurveOnCone(*arc, range, cone, projected)) return ERR_FAILURE;
@@ -278,7 +268,6 @@ Err ConeSurf::projectCurve(GCurve const* curve, double const* range, double cons
   }
   if (dir) {
     if (!projectCrvToUvsInDirection(*this, *curve, ends, dir, tols, uvs, params, isArc, projected)) return ERR_SUCCESS;
-    clearProjection(uvs, params, isArc, projected);
     Err const err = Surface::projectCurve(curve, ends, dir, tols, uvs, params, isArc, projected);
     return err && err != ERR_SINGULAR ? ERR_FAILURE : err;
   }
@@ -287,7 +276,7 @@ Err ConeSurf::projectCurve(GCurve const* curve, double const* range, double cons
   // Two samples are enough for a ruling only: any other line bends as it goes round the cone.
   if (uvs->size() == 2 && std::abs((*uvs)[1][0] - (*uvs)[0][0]) > DOUBLE_EPS)
     return Surface::projectCurve(curve, ends, nullptr, tols, uvs, params, isArc, projected);
-  if (GArc const* arc = asCoaxialArc(*this, *curve, DOUBLE_EPS)) {
+  if (GArc const* arc = asCoaxialArc(*curve, DOUBLE_EPS)) {
     if (isArc) *isArc = true;
     if (projected) *projected = fitToCone(*arc, ends, *this, uvs->front()[1]);
     return ERR_SUCCESS;

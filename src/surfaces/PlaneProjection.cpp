@@ -1,5 +1,4 @@
 // The projection of curves onto the plane, along its normal or a given direction.
-#include <algorithm>
 #include <cmath>
 
 #include "basalt/Reports.h"
@@ -7,6 +6,7 @@
 #include "intersection/CurveOnPlaneProjection.h"
 #include "intersection/CurveOnSurfaceProjection.h"
 #include "pictor/curves/CurveFunctions.h"
+#include "surfaces/CurveProjectionCall.h"
 #include "surfaces/Plane.h"
 
 static char const A_SOURCE[] = "Plane";
@@ -45,17 +45,10 @@ Err makeExactCurve(Plane const& plane, GCurve const& curve, double const* range,
 
 Err Plane::projectCurve(GCurve const* curve, double const* range, double const* dir, TessEpsCntrl const& tols,
                         Arr<double[2]>* uvs, Arr<double>* params, bool* isArc, Owner<GCurve>* projected) const {
-  if (uvs) uvs->clear();
-  if (params) params->clear();
-  if (isArc) *isArc = false;
-  if (projected) projected->reset();
-  if (!curve || !(uvs || projected) || (!range && !curve->isBound()))
-    return refuse("Invalid input for Plane::projectCurve");
+  clearProjection(uvs, params, isArc, projected);
   double ends[2];
-  if (range)
-    std::copy(range, range + 2, ends);
-  else
-    curve->getEndParams(ends);
+  if (!findStretchToProject(curve, range, ends) || !(uvs || projected))
+    return refuse("Invalid input for Plane::projectCurve");
   if (ends[1] < ends[0]) return refuse("Inverted curve bounds");
   XYZ const normal = getNorm();
   XYZ projDir = dir ? XYZ(dir) : normal;

@@ -55,17 +55,6 @@ Err SurfRev::createIsoparametricCurve(int varyingIndex, double start, double end
   return ERR_SUCCESS;
 }
 
-// The arc when it turns about the surface's own axis.
-static GArc const* asCoaxialArc(SurfRev const& surface, GCurve const& curve) {
-  if (!curve.isKindOf(GArc::s_GetARunTimeClass())) return nullptr;
-  auto const& arc = static_cast<GArc const&>(curve);
-  double normal[3];
-  arc.getVecs(nullptr, nullptr, normal, nullptr);
-  bool const isCoaxial = vecsAreParallel(normal, surface.getAxis()) &&
-                         linePntDist(arc.getCenter(), surface.getCenter(), surface.getAxis()) <= DOUBLE_EPS;
-  return isCoaxial ? &arc : nullptr;
-}
-
 Err SurfRev::projectCurve(GCurve const* curve, double const* range, double const* dir, TessEpsCntrl const& tols,
                           Arr<double[2]>* uvs, Arr<double>* params, bool* isArc, Owner<GCurve>* projected) const {
   clearProjection(uvs, params, isArc, projected);
@@ -78,7 +67,7 @@ Err SurfRev::projectCurve(GCurve const* curve, double const* range, double const
     A_WARN(5, "Inverted curve bounds");
     return ERR_BAD_ARGUMENTS;
   }
-  GArc const* const arc = dir ? nullptr : asCoaxialArc(*this, *curve);
+  GArc const* const arc = dir ? nullptr : asCoaxialArc(*curve, DOUBLE_EPS);
   if (!arc) return Surface::projectCurve(curve, ends, dir, tols, uvs, params, isArc, projected);
   if (arc->getRadius() <= DOUBLE_EPS) {
     A_WARN(5, "Degenerate arc passed to SurfRev::projectCurve.");

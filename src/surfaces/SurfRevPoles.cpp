@@ -160,8 +160,10 @@ Err SurfRev::intersectTangentConeWithPlane(double const* uv, Plane const* plane,
   double const rise = vecDot(dir, m_zVec), spread = std::sqrt(std::max(0.0, 1 - rise * rise));
   double const a = spread * vecDot(normal, m_xVec), b = spread * vecDot(normal, m_yVec);
   double const reach = std::hypot(a, b), height = -rise * vecDot(normal, m_zVec);
-  if (reach <= DOUBLE_EPS || std::abs(height) > reach) return ERR_SUCCESS;
-  double const middle = std::atan2(b, a), half = std::acos(height / reach);
+  if (reach <= DOUBLE_EPS || std::abs(height) > reach + DOUBLE_EPS) return ERR_SUCCESS;
+  // A plane that touches the cone holds one ruling, whichever way its normal points.
+  bool const touches = std::abs(height) >= reach - DOUBLE_EPS;
+  double const middle = std::atan2(b, a), half = std::acos(std::clamp(height / reach, -1.0, 1.0));
 
   double planeUV[2];
   if (plane->projectPntToSurf(pole, planeUV)) return ERR_FAILURE;
@@ -172,7 +174,7 @@ Err SurfRev::intersectTangentConeWithPlane(double const* uv, Plane const* plane,
     UV surfUV(u, uv[1]);
     adjustUVForPeriodicities(surfUV, surfUV);
     out->extend().set(EdgePnt(surfUV, planeUV), UV(0, vPerLength), planeDir);
-    if (half <= DOUBLE_EPS) break;
+    if (touches) break;
   }
   return ERR_SUCCESS;
 }

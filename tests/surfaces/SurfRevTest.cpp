@@ -183,6 +183,22 @@ TEST(SurfRevTest, PlanesCutTangentConesAtPoles) {
     }
 }
 
+TEST(SurfRevTest, PlanesTouchTangentConesAlongOneRuling) {
+  Frame const f = getObliqueFrame(false);
+  Owner<SurfRev> const surface = revolve(f, GLine(XYZ(1, 0, 2), XYZ(0, 0, 3)));
+  double const v = surface->getProfileEndParam(1);
+  for (double const u : {0.3, 1.0, 2.5, 4.0, 5.5})
+    for (double const sense : {1, -1}) {
+      XYZ apex, normal;
+      surface->evaluate(UV(u, v), apex, nullptr, nullptr, normal);
+      Plane const plane(normal * sense, apex);
+      Arr<EdgePntVec> vecs;
+      ASSERT_EQ(surface->intersectTangentConeWithPlane(UV(0, v), &plane, &vecs), ERR_SUCCESS);
+      ASSERT_EQ(vecs.size(), 1) << u << ' ' << sense;
+      EXPECT_NEAR(std::cos(vecs[0].m_pnt[0][0] - u), 1, 1e-9);
+    }
+}
+
 TEST(SurfRevTest, CoaxialCirclesProjectToParallels) {
   for (bool const leftHanded : {false, true})
     for (bool const opposite : {false, true}) {
