@@ -12,6 +12,7 @@
 #include "pictor/curves/GHermiteSpline.h"
 #include "pictor/curves/GLine.h"
 #include "surfaces/Plane.h"
+#include "topology/DebugDraw.h"
 
 static char const A_SOURCE[] = "SurfaceUtilInternal";
 
@@ -241,4 +242,27 @@ Err projectCylindricalHelixToPlane(GCurve const* curve, double const* bounds, Pl
   if (isSingular || crossesItself) return ERR_SINGULAR;
   if (projCurve) *projCurve = std::move(image);
   return ERR_SUCCESS;
+}
+
+void dbgDrawArcOrEllipse(GCurve const* curve, double const* bounds) {
+  if (!curve || (curve->curveType() != GCT_ARC && curve->curveType() != GCT_ELLIPSE)) {
+    A_WARN(5, "Invalid input for dbgDrawArcOrEllipse.");
+    return;
+  }
+  if (bounds && bounds[1] < bounds[0]) {
+    A_WARN(5, "Invalid curve bounds.");
+    return;
+  }
+  if (curve->isBound() && !bounds) {
+    dbgDrawGNode(curve);
+    return;
+  }
+  constexpr double FULL_TURN[2] = {0, TWO_PI};
+  Owner<GCurve> const piece = curve->copy();
+  if (!piece) {
+    A_WARN(5, "Cannot copy curve.");
+    return;
+  }
+  piece->boundCurve(bounds ? bounds : FULL_TURN);
+  dbgDrawGNode(piece.get());
 }

@@ -25,3 +25,6 @@ Err getProjectionOntoPlane(double const* origin, double const* normal, double co
 // line, any other keeps its kind and its parameter, even where all of it falls on one point. Null: a line that does, or a
 // curve of another kind.
 Owner<GCurve> projectLineOrSpline(GCurve const& curve, double const* range, Trf const& projection);
+
+// For debugging. Without bounds an unbounded curve is drawn whole.
+void dbgDrawArcOrEllipse(GCurve const* curve, double const* bounds);

@@ -2,5 +2,7 @@
 #pragma once
 
 class Edge;
+class GNode;
 
+int dbgDrawGNode(GNode const* node);
 int dbgDrawEdge(Edge const* edge);
