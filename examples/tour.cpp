@@ -1,15 +1,15 @@
 // A short tour: curves, a surface, where they meet, and a triangulated region.
 #include <cstdio>
 
-#include "Triangulation/DelaunayTriangulation.h"
+#include "Triangulation/delaunay/DelaunayTriangulation.h"
 #include "basalt/Planar.h"
 #include "basalt/Vectors.h"
-#include "curves/IntersectCurves.h"
-#include "intersection/IntersectSurfWithCurve.h"
-#include "pictor/curves/GArc.h"
-#include "pictor/curves/GEllipse.h"
-#include "pictor/curves/GLine.h"
-#include "surfaces/CylSurf.h"
+#include "curves/crossings/IntersectCurves.h"
+#include "intersection/surfaceCurve/IntersectSurfWithCurve.h"
+#include "pictor/curves/analytic/GArc.h"
+#include "pictor/curves/analytic/GEllipse.h"
+#include "pictor/curves/analytic/GLine.h"
+#include "surfaces/analytic/CylSurf.h"
 
 static void showCurves() {
   GArc circle;

@@ -8,7 +8,7 @@
 
 #include "history/HistTypes.h"
 #include "history/LocalGeomGenerator.h"
-#include "topology/Edge.h"
+#include "topology/edges/Edge.h"
 
 namespace {
 

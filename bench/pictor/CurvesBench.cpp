@@ -8,12 +8,12 @@
 #include <new>
 
 #include "pictor/curves/CurveFunctions.h"
-#include "pictor/curves/GArc.h"
-#include "pictor/curves/GCylindricalHelix.h"
-#include "pictor/curves/GEllipse.h"
-#include "pictor/curves/GHermiteSpline.h"
-#include "pictor/curves/GLine.h"
-#include "pictor/curves/GNurbSpline.h"
+#include "pictor/curves/analytic/GArc.h"
+#include "pictor/curves/analytic/GCylindricalHelix.h"
+#include "pictor/curves/analytic/GEllipse.h"
+#include "pictor/curves/analytic/GLine.h"
+#include "pictor/curves/splines/GHermiteSpline.h"
+#include "pictor/curves/splines/GNurbSpline.h"
 
 static std::atomic<int64_t> s_allocations{0};
 

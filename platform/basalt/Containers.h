@@ -6,11 +6,11 @@
 #include <set>
 #include <utility>
 
-#include "basalt/Arr.h"
-#include "basalt/Closure.h"
-#include "basalt/Counted.h"
-#include "basalt/Owner.h"
-#include "basalt/SlowCompactSet.h"
+#include "basalt/containers/Arr.h"
+#include "basalt/containers/Closure.h"
+#include "basalt/containers/Counted.h"
+#include "basalt/containers/Owner.h"
+#include "basalt/containers/SlowCompactSet.h"
 
 namespace crs {
 

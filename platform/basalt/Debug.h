@@ -1,7 +1,7 @@
 // Debug modes, dumps, the journal and timers.
 #pragma once
 
-#include "basalt/DebugMode.h"
-#include "basalt/DumpContext.h"
-#include "basalt/Journal.h"
-#include "basalt/Timers.h"
+#include "basalt/diagnostics/DebugMode.h"
+#include "basalt/diagnostics/DumpContext.h"
+#include "basalt/diagnostics/Journal.h"
+#include "basalt/diagnostics/Timers.h"

@@ -3,9 +3,9 @@
 
 #include <functional>
 
-#include "basalt/AString.h"
-#include "basalt/DebugMode.h"
-#include "basalt/PointCloudFilter.h"
+#include "basalt/diagnostics/DebugMode.h"
+#include "basalt/system/AString.h"
+#include "basalt/system/PointCloudFilter.h"
 
 namespace DebugModes {
 extern DebugMode const ZQPBRepBuilderValidateAll;  // the interface library's, for the builder of solids

@@ -5,8 +5,8 @@
 #include <mutex>
 #include <string>
 
-#include "basalt/Crash.h"
 #include "basalt/Debug.h"
+#include "basalt/diagnostics/Crash.h"
 
 // Base class
 

@@ -271,4 +271,4 @@ struct AClassFactory {
 #define A_FIELD_OWNED(X, MEMBER) \
   Fields::ownedEntry<decltype(X::MEMBER)>(#MEMBER, Fields::checkedOffset(offsetof(X, MEMBER)))
 
-#include "basalt/Fields.h"
+#include "basalt/objects/Fields.h"

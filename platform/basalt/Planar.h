@@ -1,8 +1,8 @@
 // Functions on vectors, lines and polygons in the plane.
 #pragma once
 
-#include "basalt/Intervals.h"
-#include "basalt/Lines2d.h"
-#include "basalt/PointSets.h"
-#include "basalt/Polygons.h"
-#include "basalt/VecArithmetic2d.h"
+#include "basalt/planar/Intervals.h"
+#include "basalt/planar/Lines2d.h"
+#include "basalt/planar/PointSets.h"
+#include "basalt/planar/Polygons.h"
+#include "basalt/planar/VecArithmetic2d.h"

@@ -1,12 +1,12 @@
 // Linear systems, root finders, quadrature and fits.
 #pragma once
 
-#include "basalt/BracketedRoot.h"
-#include "basalt/Fitting.h"
-#include "basalt/Interpolation.h"
-#include "basalt/Matrix.h"
-#include "basalt/NelderMeadSimplexMethod.h"
-#include "basalt/NewtonSolver.h"
-#include "basalt/Quadrature.h"
-#include "basalt/Roots.h"
-#include "basalt/VecAccessor.h"
+#include "basalt/containers/VecAccessor.h"
+#include "basalt/solvers/BracketedRoot.h"
+#include "basalt/solvers/Fitting.h"
+#include "basalt/solvers/Interpolation.h"
+#include "basalt/solvers/Matrix.h"
+#include "basalt/solvers/NelderMeadSimplexMethod.h"
+#include "basalt/solvers/NewtonSolver.h"
+#include "basalt/solvers/Quadrature.h"
+#include "basalt/solvers/Roots.h"

@@ -1,8 +1,8 @@
 // Strings, host identifiers and enumeration names.
 #pragma once
 
-#include "basalt/AString.h"
-#include "basalt/ElementId.h"
+#include "basalt/system/AString.h"
+#include "basalt/system/ElementId.h"
 
 namespace Enum {
 

@@ -1,6 +1,6 @@
 // Modules of the process, threads, pipes and coroutines.
 #pragma once
 
-#include "basalt/Modules.h"
-#include "basalt/Pipes.h"
-#include "basalt/ThreadMonitor.h"
+#include "basalt/system/Modules.h"
+#include "basalt/system/Pipes.h"
+#include "basalt/system/ThreadMonitor.h"

@@ -1,9 +1,9 @@
 // Validators, pixel grids, mesh graphs, progress and files.
 #pragma once
 
-#include "basalt/AFile.h"
-#include "basalt/AProgressCtrl.h"
-#include "basalt/FileNames.h"
-#include "basalt/MeshGraph.h"
-#include "basalt/PixelGrid.h"
-#include "basalt/Validation.h"
+#include "basalt/diagnostics/Validation.h"
+#include "basalt/geometry/MeshGraph.h"
+#include "basalt/planar/PixelGrid.h"
+#include "basalt/system/AFile.h"
+#include "basalt/system/AProgressCtrl.h"
+#include "basalt/system/FileNames.h"

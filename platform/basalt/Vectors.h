@@ -1,8 +1,8 @@
 // Functions on vectors, lines and planes in space.
 #pragma once
 
-#include "basalt/Directions.h"
-#include "basalt/LinesAndPlanes.h"
-#include "basalt/Periods.h"
-#include "basalt/VecArithmetic.h"
-#include "basalt/XYZ.h"
+#include "basalt/geometry/Directions.h"
+#include "basalt/geometry/LinesAndPlanes.h"
+#include "basalt/geometry/Periods.h"
+#include "basalt/geometry/VecArithmetic.h"
+#include "basalt/geometry/XYZ.h"

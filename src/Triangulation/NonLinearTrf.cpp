@@ -4,7 +4,7 @@
 
 #include "basalt/Codes.h"
 #include "basalt/Geometry.h"
-#include "basalt/Reports.h"
+#include "basalt/diagnostics/Reports.h"
 
 namespace {
 

@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "basalt/Reports.h"
 #include "basalt/Vectors.h"
+#include "basalt/diagnostics/Reports.h"
 #include "pictor/curves/CurveFunctions.h"
-#include "pictor/curves/GArc.h"
-#include "pictor/curves/GLine.h"
-#include "surfaces/CylSurf.h"
+#include "pictor/curves/analytic/GArc.h"
+#include "pictor/curves/analytic/GLine.h"
+#include "surfaces/analytic/CylSurf.h"
 
 static char const A_SOURCE[] = "CurveUtil";
 

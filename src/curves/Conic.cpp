@@ -4,8 +4,8 @@
 
 #include "basalt/Planar.h"
 #include "basalt/Vectors.h"
-#include "pictor/curves/GArc.h"
-#include "pictor/curves/GEllipse.h"
+#include "pictor/curves/analytic/GArc.h"
+#include "pictor/curves/analytic/GEllipse.h"
 
 Conic::Conic(GCurve const& arcOrEllipse) : m_curve(&arcOrEllipse) {
   if (arcOrEllipse.isKindOf(GArc::s_GetARunTimeClass())) {

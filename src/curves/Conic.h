@@ -4,7 +4,7 @@
 #include <algorithm>
 
 #include "basalt/Geometry.h"
-#include "curves/EllipseContacts.h"
+#include "curves/crossings/EllipseContacts.h"
 
 class GCurve;
 

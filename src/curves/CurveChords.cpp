@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <bit>
 
-#include "basalt/LinesAndPlanes.h"
-#include "basalt/Reports.h"
+#include "basalt/diagnostics/Reports.h"
+#include "basalt/geometry/LinesAndPlanes.h"
 #include "curves/CurveKind.h"
-#include "curves/CurvePair.h"
+#include "curves/crossings/CurvePair.h"
 #include "pictor/curves/CurveFunctions.h"
-#include "pictor/curves/GCylindricalHelix.h"
-#include "pictor/curves/GLine.h"
+#include "pictor/curves/analytic/GCylindricalHelix.h"
+#include "pictor/curves/analytic/GLine.h"
 
 static char const A_SOURCE[] = "CurveUtil";
 

@@ -3,7 +3,7 @@
 
 #include "basalt/Containers.h"
 #include "basalt/Geometry.h"
-#include "curves/IntersectCurves.h"
+#include "curves/crossings/IntersectCurves.h"
 
 struct IntersectedCurve;
 

@@ -1,9 +1,9 @@
 #include "curves/CurveKind.h"
 
-#include "pictor/curves/GArc.h"
-#include "pictor/curves/GCylindricalHelix.h"
-#include "pictor/curves/GEllipse.h"
-#include "pictor/curves/GLine.h"
+#include "pictor/curves/analytic/GArc.h"
+#include "pictor/curves/analytic/GCylindricalHelix.h"
+#include "pictor/curves/analytic/GEllipse.h"
+#include "pictor/curves/analytic/GLine.h"
 
 CurveKind getCurveKind(GCurve const& curve) {
   auto const checked = [&curve](ARuntimeClass const* runtimeClass, CurveKind kind) {

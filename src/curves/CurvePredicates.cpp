@@ -5,9 +5,9 @@
 
 #include "basalt/Debug.h"
 #include "basalt/Planar.h"
-#include "basalt/Reports.h"
 #include "basalt/Vectors.h"
-#include "curves/CurveLoop.h"
+#include "basalt/diagnostics/Reports.h"
+#include "curves/loops/CurveLoop.h"
 #include "pictor/curves/CurveFunctions.h"
 
 static char const A_SOURCE[] = "CurveUtil";

@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <cmath>
 
-#include "basalt/Reports.h"
 #include "basalt/Vectors.h"
-#include "pictor/curves/GHermiteSpline.h"
-#include "pictor/curves/GNurbSpline.h"
-#include "surfaces/Plane.h"
+#include "basalt/diagnostics/Reports.h"
+#include "pictor/curves/splines/GHermiteSpline.h"
+#include "pictor/curves/splines/GNurbSpline.h"
+#include "surfaces/analytic/Plane.h"
 
 static char const A_SOURCE[] = "CurveUtilInternal";
 

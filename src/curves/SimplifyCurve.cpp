@@ -4,12 +4,12 @@
 #include <cmath>
 
 #include "basalt/Planar.h"
-#include "basalt/Reports.h"
 #include "basalt/Vectors.h"
+#include "basalt/diagnostics/Reports.h"
 #include "pictor/curves/CurveFunctions.h"
-#include "pictor/curves/GArc.h"
-#include "pictor/curves/GEllipse.h"
-#include "pictor/curves/GLine.h"
+#include "pictor/curves/analytic/GArc.h"
+#include "pictor/curves/analytic/GEllipse.h"
+#include "pictor/curves/analytic/GLine.h"
 
 static char const A_SOURCE[] = "CurveUtil";
 

@@ -1,4 +1,4 @@
-#include "curves/ClosestPointsPairBetweenTwoCurves.h"
+#include "curves/distance/ClosestPointsPairBetweenTwoCurves.h"
 
 #include "gensrc/PublicCall.h"
 

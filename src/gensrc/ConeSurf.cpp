@@ -1,4 +1,4 @@
-#include "surfaces/ConeSurf.h"
+#include "surfaces/analytic/ConeSurf.h"
 
 #include "gensrc/PublicCall.h"
 

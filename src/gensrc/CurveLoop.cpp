@@ -1,7 +1,7 @@
-#include "curves/CurveLoop.h"
+#include "curves/loops/CurveLoop.h"
 
 #include "gensrc/PublicCall.h"
-#include "surfaces/Plane.h"
+#include "surfaces/analytic/Plane.h"
 
 CurveLoop::CurveLoop() { constructor_(); }
 

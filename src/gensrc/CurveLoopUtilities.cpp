@@ -1,4 +1,4 @@
-#include "curves/CurveLoopUtilities.h"
+#include "curves/loops/CurveLoopUtilities.h"
 
 #include "gensrc/PublicCall.h"
 

@@ -1,4 +1,4 @@
-#include "surfaces/CylSurf.h"
+#include "surfaces/analytic/CylSurf.h"
 
 #include "gensrc/PublicCall.h"
 

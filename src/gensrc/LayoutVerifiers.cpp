@@ -1,16 +1,16 @@
 // One observer for each class whose layout the public interface definitions fix.
-#include "Triangulation/TriOrQuadFacet.h"
+#include "Triangulation/quads/TriOrQuadFacet.h"
 #include "basalt/Objects.h"
-#include "basalt/VerifyFieldProperties.h"
-#include "basalt/XYZ.h"
-#include "curves/CurveLoop.h"
-#include "solids/VertexPair.h"
-#include "surfaces/ConeSurf.h"
-#include "surfaces/CylSurf.h"
-#include "surfaces/HermiteSurf.h"
-#include "surfaces/Plane.h"
-#include "surfaces/RuledSurf.h"
-#include "surfaces/SurfRev.h"
+#include "basalt/geometry/XYZ.h"
+#include "basalt/objects/VerifyFieldProperties.h"
+#include "curves/loops/CurveLoop.h"
+#include "solids/blends/VertexPair.h"
+#include "surfaces/analytic/ConeSurf.h"
+#include "surfaces/analytic/CylSurf.h"
+#include "surfaces/analytic/Plane.h"
+#include "surfaces/hermite/HermiteSurf.h"
+#include "surfaces/revolved/SurfRev.h"
+#include "surfaces/ruled/RuledSurf.h"
 
 namespace {
 template <class X>

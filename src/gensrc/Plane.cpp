@@ -1,4 +1,4 @@
-#include "surfaces/Plane.h"
+#include "surfaces/analytic/Plane.h"
 
 #include "gensrc/PublicCall.h"
 

@@ -16,8 +16,8 @@
 #include <utility>
 
 #include "basalt/Containers.h"
-#include "basalt/Exceptions.h"
 #include "basalt/Geometry.h"
+#include "basalt/diagnostics/Exceptions.h"
 
 class GCurve;
 

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "basalt/Text.h"
-#include "solids/ExtrusionAnalyzer.h"
+#include "solids/analysis/ExtrusionAnalyzer.h"
 
 struct BRepType {
   enum Enum : int {

@@ -1,4 +1,4 @@
-#include "surfaces/RuledSurf.h"
+#include "surfaces/ruled/RuledSurf.h"
 
 #include "gensrc/PublicCall.h"
 #include "pictor/curves/GCurve.h"

@@ -1,4 +1,4 @@
-#include "surfaces/SurfRev.h"
+#include "surfaces/revolved/SurfRev.h"
 
 #include "gensrc/PublicCall.h"
 #include "pictor/curves/GCurve.h"

@@ -1,6 +1,6 @@
 #include "history/FaceHist.h"
 
-#include "basalt/Reports.h"
+#include "basalt/diagnostics/Reports.h"
 
 static char const A_SOURCE[] = "GeomStepTables";
 

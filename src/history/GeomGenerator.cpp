@@ -1,15 +1,15 @@
 #include "history/GeomGenerator.h"
 
-#include "basalt/Reports.h"
+#include "basalt/diagnostics/Reports.h"
 #include "history/GeomTable.h"
 #include "history/HistTableIters.h"
 #include "history/HistTypes.h"
 #include "pictor/curves/GCurve.h"
 #include "pictor/nodes/GPoint.h"
 #include "pictor/nodes/GPolyMesh.h"
-#include "topology/Edge.h"
-#include "topology/Face.h"
-#include "topology/Geometry.h"
+#include "topology/edges/Edge.h"
+#include "topology/faces/Face.h"
+#include "topology/geometry/Geometry.h"
 
 static char const A_SOURCE[] = "GeomGenerator";
 

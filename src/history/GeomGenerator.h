@@ -7,8 +7,8 @@
 
 #include "basalt/Codes.h"
 #include "basalt/Containers.h"
-#include "basalt/ElementId.h"
 #include "basalt/Objects.h"
+#include "basalt/system/ElementId.h"
 #include "history/FaceHist.h"
 
 class Edge;

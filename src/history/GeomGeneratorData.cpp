@@ -1,6 +1,6 @@
 #include "history/GeomGeneratorData.h"
 
-#include "basalt/Reports.h"
+#include "basalt/diagnostics/Reports.h"
 #include "history/GeomTable.h"
 
 static char const A_SOURCE[] = "GeomGeneratorData";

@@ -1,6 +1,6 @@
 #include "history/GeomGeneratorUtil.h"
 
-#include "basalt/Reports.h"
+#include "basalt/diagnostics/Reports.h"
 #include "history/GeomTable.h"
 #include "history/HistTableIters.h"
 

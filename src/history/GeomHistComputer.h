@@ -1,8 +1,8 @@
 // What copies and projections ask for the history keys of the elements that they make.
 #pragma once
 
-#include "basalt/Arr.h"
 #include "basalt/Codes.h"
+#include "basalt/containers/Arr.h"
 
 // The kind of element whose keys are asked for.
 enum GeomHistType : int {

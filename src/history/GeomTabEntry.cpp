@@ -1,6 +1,6 @@
 #include "history/GeomTabEntry.h"
 
-#include "basalt/Reports.h"
+#include "basalt/diagnostics/Reports.h"
 #include "pictor/nodes/GNode.h"
 
 static char const A_SOURCE[] = "GeomTable";

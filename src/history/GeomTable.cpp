@@ -1,6 +1,6 @@
 #include "history/GeomTable.h"
 
-#include "basalt/Reports.h"
+#include "basalt/diagnostics/Reports.h"
 #include "history/GeomGenerator.h"
 #include "pictor/nodes/GNode.h"
 

@@ -1,9 +1,9 @@
 // Compressing, copying and clearing a geometry table, its markers and its dump.
-#include "basalt/DumpContext.h"
-#include "basalt/Reports.h"
+#include "basalt/diagnostics/DumpContext.h"
+#include "basalt/diagnostics/Reports.h"
 #include "history/GeomTable.h"
-#include "pictor/nodes/GFace.h"
-#include "topology/Geometry.h"
+#include "pictor/nodes/brep/GFace.h"
+#include "topology/geometry/Geometry.h"
 
 static char const A_SOURCE[] = "GeomTable";
 

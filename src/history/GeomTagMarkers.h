@@ -1,8 +1,8 @@
 // What the host notes about tags.
 #pragma once
 
-#include "basalt/ElementId.h"
 #include "basalt/Objects.h"
+#include "basalt/system/ElementId.h"
 
 enum FaceType : int;  // the host's; -1 none
 

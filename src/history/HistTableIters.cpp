@@ -1,7 +1,7 @@
 #include "history/HistTableIters.h"
 
-#include "topology/Edge.h"
-#include "topology/Face.h"
+#include "topology/edges/Edge.h"
+#include "topology/faces/Face.h"
 
 constexpr int ANY = INT_MIN;  // comes before every number that it stands for
 

@@ -1,6 +1,6 @@
 #include "history/HistUpgraders.h"
 
-#include "basalt/Reports.h"
+#include "basalt/diagnostics/Reports.h"
 #include "history/HistTypes.h"
 
 static char const A_SOURCE[] = "GeomGenerator";

@@ -1,11 +1,11 @@
 // Walks over the whole history of a generator, for debugging and for compressing the geometry table.
-#include "basalt/DumpContext.h"
-#include "basalt/Reports.h"
+#include "basalt/diagnostics/DumpContext.h"
+#include "basalt/diagnostics/Reports.h"
 #include "history/GeomTable.h"
 #include "history/HistTableIters.h"
 #include "surfaces/Surface.h"
-#include "topology/Edge.h"
-#include "topology/Face.h"
+#include "topology/edges/Edge.h"
+#include "topology/faces/Face.h"
 
 static char const A_SOURCE[] = "GeomGenerator";
 

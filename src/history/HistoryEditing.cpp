@@ -1,5 +1,5 @@
 // Changing the recorded history of a generator, and moving it to another one.
-#include "basalt/Reports.h"
+#include "basalt/diagnostics/Reports.h"
 #include "history/GeomGenerator.h"
 #include "history/GeomTable.h"
 #include "history/HistTableIters.h"

@@ -1,10 +1,10 @@
 #include "history/LocalGeomGenerator.h"
 
-#include "basalt/Reports.h"
-#include "pictor/nodes/LoopEdges.h"
-#include "topology/Edge.h"
-#include "topology/Face.h"
-#include "topology/Geometry.h"
+#include "basalt/diagnostics/Reports.h"
+#include "pictor/nodes/brep/LoopEdges.h"
+#include "topology/edges/Edge.h"
+#include "topology/faces/Face.h"
+#include "topology/geometry/Geometry.h"
 
 static char const A_SOURCE[] = "LocalGeomGenerator";
 

@@ -5,12 +5,12 @@
 #include <utility>
 
 #include "basalt/Planar.h"
-#include "basalt/Reports.h"
 #include "basalt/Solvers.h"
 #include "basalt/Vectors.h"
+#include "basalt/diagnostics/Reports.h"
 #include "pictor/curves/GCurve.h"
-#include "pictor/nodes/GEdge.h"
-#include "surfaces/SurfRev.h"
+#include "pictor/nodes/brep/GEdge.h"
+#include "surfaces/revolved/SurfRev.h"
 
 static char const A_SOURCE[] = "SurfaceUtil";
 

@@ -1,10 +1,10 @@
 // How an edge and a surface that it touches curve, compared along the surface's normal.
-#include "basalt/Reports.h"
 #include "basalt/Vectors.h"
+#include "basalt/diagnostics/Reports.h"
 #include "intersection/DifferentialGeometry.h"
 #include "intersection/SurfaceQueries.h"
 #include "pictor/curves/GCurve.h"
-#include "pictor/nodes/GFace.h"
+#include "pictor/nodes/brep/GFace.h"
 #include "surfaces/Surface.h"
 
 static char const A_SOURCE[] = "SurfaceUtil";

@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <cmath>
 
-#include "basalt/Reports.h"
 #include "basalt/Vectors.h"
+#include "basalt/diagnostics/Reports.h"
 #include "intersection/DifferentialGeometry.h"
 #include "pictor/curves/GCurve.h"
-#include "surfaces/RuledSurf.h"
-#include "surfaces/SurfRev.h"
+#include "surfaces/revolved/SurfRev.h"
+#include "surfaces/ruled/RuledSurf.h"
 
 static char const A_SOURCE[] = "SurfaceUtil";
 

@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <cmath>
 
-#include "basalt/Reports.h"
 #include "basalt/Solvers.h"
 #include "basalt/Vectors.h"
-#include "intersection/TangentContactSolvers.h"
+#include "basalt/diagnostics/Reports.h"
+#include "intersection/surfaceCurve/TangentContactSolvers.h"
 #include "pictor/curves/GCurve.h"
-#include "surfaces/Plane.h"
+#include "surfaces/analytic/Plane.h"
 
 static char const A_SOURCE[] = "SurfaceUtil";
 

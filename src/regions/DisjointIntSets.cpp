@@ -3,7 +3,7 @@
 #include <limits>
 #include <numeric>
 
-#include "basalt/Reports.h"
+#include "basalt/diagnostics/Reports.h"
 
 static char const A_SOURCE[] = "DisjointSets";
 

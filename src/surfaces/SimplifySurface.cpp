@@ -1,11 +1,11 @@
 #include "surfaces/SimplifySurface.h"
 
 #include "basalt/Debug.h"
-#include "basalt/Reports.h"
-#include "surfaces/RuledSurf.h"
-#include "surfaces/SurfParamTrf.h"
-#include "surfaces/SurfRev.h"
-#include "surfaces/TempImportNurbsSurf.h"
+#include "basalt/diagnostics/Reports.h"
+#include "surfaces/nurbs/TempImportNurbsSurf.h"
+#include "surfaces/parameters/SurfParamTrf.h"
+#include "surfaces/revolved/SurfRev.h"
+#include "surfaces/ruled/RuledSurf.h"
 
 static char const A_SOURCE[] = "SimplifySurface";
 

@@ -3,8 +3,8 @@
 #include <cmath>
 
 #include "basalt/Debug.h"
-#include "basalt/Reports.h"
 #include "basalt/Vectors.h"
+#include "basalt/diagnostics/Reports.h"
 #include "intersection/DifferentialGeometry.h"
 #include "surfaces/TessGrid.h"
 

@@ -4,14 +4,14 @@
 #include <cmath>
 
 #include "basalt/Planar.h"
-#include "basalt/Reports.h"
 #include "basalt/Vectors.h"
+#include "basalt/diagnostics/Reports.h"
 #include "curves/CurveSampling.h"
-#include "intersection/CurveOnSurfaceProjection.h"
-#include "intersection/IntersectSurfWithCurve.h"
 #include "intersection/SurfaceQueries.h"
 #include "intersection/SurfaceRefinement.h"
-#include "pictor/curves/GLine.h"
+#include "intersection/projection/CurveOnSurfaceProjection.h"
+#include "intersection/surfaceCurve/IntersectSurfWithCurve.h"
+#include "pictor/curves/analytic/GLine.h"
 #include "surfaces/CurveProjectionCall.h"
 #include "surfaces/Surface.h"
 

@@ -1,5 +1,5 @@
 // What a surface answers where its kind has nothing of its own to say.
-#include "basalt/Reports.h"
+#include "basalt/diagnostics/Reports.h"
 #include "intersection/DifferentialGeometry.h"
 #include "surfaces/Surface.h"
 #include "surfaces/SurfaceOffsetOptions.h"

@@ -2,12 +2,12 @@
 #include <algorithm>
 #include <cmath>
 
-#include "basalt/Reports.h"
 #include "basalt/Vectors.h"
-#include "pictor/curves/GHermiteSpline.h"
-#include "pictor/curves/SplineApproximatorHelper.h"
-#include "surfaces/IsolineCurve.h"
+#include "basalt/diagnostics/Reports.h"
+#include "pictor/curves/splines/GHermiteSpline.h"
+#include "pictor/curves/splines/SplineApproximatorHelper.h"
 #include "surfaces/Surface.h"
+#include "surfaces/parameters/IsolineCurve.h"
 
 static char const A_SOURCE[] = "Surface";
 

@@ -5,13 +5,13 @@
 
 #include "basalt/Debug.h"
 #include "basalt/Planar.h"
-#include "basalt/Reports.h"
 #include "basalt/Solvers.h"
 #include "basalt/Vectors.h"
-#include "intersection/IntersectSurfWithCurve.h"
-#include "intersection/SurfaceCurveHits.h"
+#include "basalt/diagnostics/Reports.h"
 #include "intersection/SurfaceRefinement.h"
-#include "pictor/curves/GLine.h"
+#include "intersection/surfaceCurve/IntersectSurfWithCurve.h"
+#include "intersection/surfaceCurve/SurfaceCurveHits.h"
+#include "pictor/curves/analytic/GLine.h"
 #include "surfaces/Surface.h"
 
 static char const A_SOURCE[] = "Surface";

@@ -1,10 +1,10 @@
 // Nearest points on surfaces by Newton's method, and the split of vectors into parameter directions.
 #include <cmath>
 
-#include "basalt/Reports.h"
 #include "basalt/Solvers.h"
 #include "basalt/Vectors.h"
-#include "gensrc/ImplementationId.h"
+#include "basalt/diagnostics/ImplementationId.h"
+#include "basalt/diagnostics/Reports.h"
 #include "surfaces/Surface.h"
 
 static char const A_SOURCE[] = "Surface";

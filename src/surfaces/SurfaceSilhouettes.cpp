@@ -2,12 +2,12 @@
 #include <cmath>
 
 #include "basalt/Planar.h"
-#include "basalt/Reports.h"
 #include "basalt/Vectors.h"
+#include "basalt/diagnostics/Reports.h"
 #include "intersection/DifferentialGeometry.h"
-#include "pictor/nodes/GEdge.h"
-#include "surfaces/Plane.h"
+#include "pictor/nodes/brep/GEdge.h"
 #include "surfaces/Surface.h"
+#include "surfaces/analytic/Plane.h"
 
 static char const A_SOURCE[] = "Surface";
 

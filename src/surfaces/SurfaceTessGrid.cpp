@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "basalt/Reports.h"
+#include "basalt/diagnostics/Reports.h"
 #include "surfaces/Surface.h"
 #include "surfaces/TessGrid.h"
 

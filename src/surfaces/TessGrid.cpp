@@ -1,7 +1,7 @@
 #include "surfaces/TessGrid.h"
 
-#include "basalt/Reports.h"
 #include "basalt/Vectors.h"
+#include "basalt/diagnostics/Reports.h"
 
 static char const A_SOURCE[] = "Surface";
 

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "basalt/UV.h"
+#include "basalt/geometry/UV.h"
 
 namespace {
 

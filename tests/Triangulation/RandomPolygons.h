@@ -5,8 +5,8 @@
 #include <numbers>
 #include <random>
 
-#include "basalt/Arr.h"
-#include "basalt/UV.h"
+#include "basalt/containers/Arr.h"
+#include "basalt/geometry/UV.h"
 
 // The outer loop comes first and runs counter-clockwise, holes run clockwise. Loops stand one after another.
 struct TestPolygon {

@@ -7,8 +7,8 @@
 #include <string>
 #include <utility>
 
-#include "Triangulation/ExactPredicates.h"
-#include "basalt/Arr.h"
+#include "Triangulation/delaunay/ExactPredicates.h"
+#include "basalt/containers/Arr.h"
 
 using DirectedEdge = std::pair<int, int>;
 

@@ -2,11 +2,11 @@
 
 #include <gtest/gtest.h>
 
-#include "basalt/Reports.h"
 #include "basalt/Vectors.h"
-#include "pictor/curves/GArc.h"
-#include "pictor/curves/GLine.h"
-#include "surfaces/CylSurf.h"
+#include "basalt/diagnostics/Reports.h"
+#include "pictor/curves/analytic/GArc.h"
+#include "pictor/curves/analytic/GLine.h"
+#include "surfaces/analytic/CylSurf.h"
 
 namespace {
 

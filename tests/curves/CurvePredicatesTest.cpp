@@ -7,10 +7,10 @@
 #include <vector>
 
 #include "basalt/Vectors.h"
-#include "curves/CurveLoop.h"
-#include "curves/CurveProjection.h"
-#include "pictor/curves/GArc.h"
-#include "pictor/curves/GLine.h"
+#include "curves/loops/CurveLoop.h"
+#include "curves/projection/CurveProjection.h"
+#include "pictor/curves/analytic/GArc.h"
+#include "pictor/curves/analytic/GLine.h"
 
 namespace {
 

@@ -1,12 +1,12 @@
 // One bounded curve of each kind, off the origin and turned against the axes, for checks that hold for all.
 #pragma once
 
-#include "pictor/curves/GArc.h"
-#include "pictor/curves/GCylindricalHelix.h"
-#include "pictor/curves/GEllipse.h"
-#include "pictor/curves/GHermiteSpline.h"
-#include "pictor/curves/GLine.h"
-#include "pictor/curves/GNurbSpline.h"
+#include "pictor/curves/analytic/GArc.h"
+#include "pictor/curves/analytic/GCylindricalHelix.h"
+#include "pictor/curves/analytic/GEllipse.h"
+#include "pictor/curves/analytic/GLine.h"
+#include "pictor/curves/splines/GHermiteSpline.h"
+#include "pictor/curves/splines/GNurbSpline.h"
 
 struct CurveSample {
   char const* name;

@@ -8,10 +8,10 @@
 
 #include "basalt/Vectors.h"
 #include "curves/CurveSampling.h"
-#include "pictor/curves/GArc.h"
-#include "pictor/curves/GHermiteSpline.h"
-#include "pictor/curves/GLine.h"
-#include "surfaces/Plane.h"
+#include "pictor/curves/analytic/GArc.h"
+#include "pictor/curves/analytic/GLine.h"
+#include "pictor/curves/splines/GHermiteSpline.h"
+#include "surfaces/analytic/Plane.h"
 
 namespace {
 

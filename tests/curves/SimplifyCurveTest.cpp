@@ -7,12 +7,12 @@
 #include <string>
 #include <vector>
 
-#include "basalt/Reports.h"
 #include "basalt/Vectors.h"
-#include "pictor/curves/GArc.h"
-#include "pictor/curves/GEllipse.h"
-#include "pictor/curves/GHermiteSpline.h"
-#include "pictor/curves/GLine.h"
+#include "basalt/diagnostics/Reports.h"
+#include "pictor/curves/analytic/GArc.h"
+#include "pictor/curves/analytic/GEllipse.h"
+#include "pictor/curves/analytic/GLine.h"
+#include "pictor/curves/splines/GHermiteSpline.h"
 
 namespace {
 

@@ -3,16 +3,16 @@
 
 #include <algorithm>
 
-#include "Triangulation/TriOrQuadFacet.h"
-#include "basalt/Reports.h"
+#include "Triangulation/quads/TriOrQuadFacet.h"
 #include "basalt/Threads.h"
-#include "basalt/VerifyFieldProperties.h"
-#include "curves/CurveLoop.h"
-#include "gensrc/ImplementationId.h"
+#include "basalt/diagnostics/ImplementationId.h"
+#include "basalt/diagnostics/Reports.h"
+#include "basalt/objects/VerifyFieldProperties.h"
+#include "curves/loops/CurveLoop.h"
 #include "gensrc/PublicCall.h"
 #include "gensrc/PublicEnums.h"
-#include "solids/VertexPair.h"
-#include "surfaces/Plane.h"
+#include "solids/blends/VertexPair.h"
+#include "surfaces/analytic/Plane.h"
 
 extern "C" int DllMain(void* module, unsigned reason, void* reserved);
 extern "C" void InitMorfbaseDLL();
@@ -29,9 +29,9 @@ TEST(ModuleTest, LayoutsOfPublicClassesAreVerified) {
   DbgReportCapture reports;
   VerifyFieldProperties event;
   VerifyFieldProperties::getDispatcherStatic().raise(event);
-  for (ARuntimeClass const* cls : {CurveLoop::s_GetARunTimeClass(), Plane::s_GetARunTimeClass(),
-                                   Surface::s_GetARunTimeClass(), TriOrQuadFacet::s_GetARunTimeClass(),
-                                   VertexPair::s_GetARunTimeClass(), XYZ::s_GetARunTimeClass()}) {
+  for (ARuntimeClass const* cls :
+       {CurveLoop::s_GetARunTimeClass(), Plane::s_GetARunTimeClass(), Surface::s_GetARunTimeClass(),
+        TriOrQuadFacet::s_GetARunTimeClass(), VertexPair::s_GetARunTimeClass(), XYZ::s_GetARunTimeClass()}) {
     auto const& layouts = event.getLayouts();
     EXPECT_EQ(std::ranges::count(layouts, cls, &VerifyFieldProperties::TavroClass::cls), 1) << cls->getName();
     EXPECT_EQ(reports.count((std::string("Layout of ") + cls->getName()).c_str()), 0);

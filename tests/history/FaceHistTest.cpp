@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "basalt/Reports.h"
+#include "basalt/diagnostics/Reports.h"
 #include "history/HistTypeNames.h"
 
 namespace {

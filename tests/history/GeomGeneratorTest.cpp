@@ -1,10 +1,10 @@
 #include <gtest/gtest.h>
 
-#include "SampleNodes.h"
-#include "basalt/DumpContext.h"
-#include "basalt/Reports.h"
+#include "basalt/diagnostics/DumpContext.h"
+#include "basalt/diagnostics/Reports.h"
 #include "history/HistTypes.h"
 #include "history/LocalGeomGenerator.h"
+#include "history/SampleNodes.h"
 #include "pictor/nodes/GPoint.h"
 
 namespace {

@@ -2,11 +2,11 @@
 
 #include <gtest/gtest.h>
 
-#include "SampleNodes.h"
-#include "basalt/Archive.h"
-#include "basalt/DumpContext.h"
-#include "basalt/Reports.h"
+#include "basalt/diagnostics/DumpContext.h"
+#include "basalt/diagnostics/Reports.h"
+#include "basalt/objects/Archive.h"
 #include "history/LocalGeomGenerator.h"
+#include "history/SampleNodes.h"
 #include "pictor/nodes/GPoint.h"
 
 namespace {

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "SampleNodes.h"
 #include "history/LocalGeomGenerator.h"
+#include "history/SampleNodes.h"
 #include "pictor/nodes/GPoint.h"
 
 namespace {

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "basalt/Archive.h"
-#include "basalt/Reports.h"
+#include "basalt/diagnostics/Reports.h"
+#include "basalt/objects/Archive.h"
 #include "history/GeomGeneratorData.h"
 #include "history/HistTypes.h"
 

@@ -2,10 +2,10 @@
 
 #include <gtest/gtest.h>
 
-#include "SampleNodes.h"
-#include "basalt/Reports.h"
+#include "basalt/diagnostics/Reports.h"
 #include "history/GeomGeneratorData.h"
 #include "history/GeomGeneratorUtil.h"
+#include "history/SampleNodes.h"
 #include "pictor/nodes/GPoint.h"
 
 namespace {

@@ -4,9 +4,9 @@
 #include <vector>
 
 #include "history/HistUpgraders.h"
-#include "topology/Edge.h"
-#include "topology/Face.h"
-#include "topology/Geometry.h"
+#include "topology/edges/Edge.h"
+#include "topology/faces/Face.h"
+#include "topology/geometry/Geometry.h"
 
 // The host's steps, which alone give generators their ids and versions.
 class GeomStepList {

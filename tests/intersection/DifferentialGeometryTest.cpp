@@ -6,7 +6,7 @@
 
 #include "basalt/Vectors.h"
 #include "pictor/curves/Tolerances.h"
-#include "pictor/nodes/EdgePnt.h"
+#include "pictor/nodes/brep/EdgePnt.h"
 #include "surfaces/SurfaceKinds.h"
 
 namespace {

@@ -3,9 +3,9 @@
 #include <gtest/gtest.h>
 
 #include "basalt/Vectors.h"
-#include "surfaces/ConeSurf.h"
-#include "surfaces/CylSurf.h"
-#include "surfaces/Plane.h"
+#include "surfaces/analytic/ConeSurf.h"
+#include "surfaces/analytic/CylSurf.h"
+#include "surfaces/analytic/Plane.h"
 
 namespace {
 

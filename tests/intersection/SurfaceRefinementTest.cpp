@@ -5,11 +5,11 @@
 #include <cmath>
 
 #include "basalt/Vectors.h"
-#include "pictor/curves/GArc.h"
-#include "pictor/curves/GLine.h"
-#include "surfaces/ConeSurf.h"
-#include "surfaces/CylSurf.h"
-#include "surfaces/Plane.h"
+#include "pictor/curves/analytic/GArc.h"
+#include "pictor/curves/analytic/GLine.h"
+#include "surfaces/analytic/ConeSurf.h"
+#include "surfaces/analytic/CylSurf.h"
+#include "surfaces/analytic/Plane.h"
 
 namespace {
 

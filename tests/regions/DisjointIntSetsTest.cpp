@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "basalt/Reports.h"
+#include "basalt/diagnostics/Reports.h"
 
 namespace {
 

@@ -3,17 +3,17 @@
 
 #include <cmath>
 
-#include "basalt/Archive.h"
-#include "basalt/Reports.h"
 #include "basalt/Vectors.h"
-#include "intersection/SurfaceCurveWorkers.h"
-#include "pictor/curves/GArc.h"
-#include "pictor/curves/GLine.h"
-#include "pictor/nodes/EdgePnt.h"
-#include "surfaces/ConeSurf.h"
-#include "surfaces/CylSurf.h"
+#include "basalt/diagnostics/Reports.h"
+#include "basalt/objects/Archive.h"
+#include "intersection/surfaceCurve/SurfaceCurveWorkers.h"
+#include "pictor/curves/analytic/GArc.h"
+#include "pictor/curves/analytic/GLine.h"
+#include "pictor/nodes/brep/EdgePnt.h"
 #include "surfaces/SurfaceKinds.h"
 #include "surfaces/SurfaceOffsetOptions.h"
+#include "surfaces/analytic/ConeSurf.h"
+#include "surfaces/analytic/CylSurf.h"
 
 namespace {
 

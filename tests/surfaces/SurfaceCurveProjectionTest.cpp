@@ -4,10 +4,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "basalt/Reports.h"
-#include "pictor/curves/GArc.h"
-#include "pictor/curves/GLine.h"
-#include "pictor/curves/GNurbSpline.h"
+#include "basalt/diagnostics/Reports.h"
+#include "pictor/curves/analytic/GArc.h"
+#include "pictor/curves/analytic/GLine.h"
+#include "pictor/curves/splines/GNurbSpline.h"
 #include "surfaces/WavySurface.h"
 
 namespace {

@@ -6,14 +6,14 @@
 #include <vector>
 
 #include "basalt/Vectors.h"
-#include "pictor/curves/GArc.h"
-#include "pictor/curves/GHermiteSpline.h"
-#include "pictor/curves/GLine.h"
-#include "surfaces/ConeSurf.h"
-#include "surfaces/CylSurf.h"
-#include "surfaces/Plane.h"
-#include "surfaces/RuledSurf.h"
-#include "surfaces/SurfRev.h"
+#include "pictor/curves/analytic/GArc.h"
+#include "pictor/curves/analytic/GLine.h"
+#include "pictor/curves/splines/GHermiteSpline.h"
+#include "surfaces/analytic/ConeSurf.h"
+#include "surfaces/analytic/CylSurf.h"
+#include "surfaces/analytic/Plane.h"
+#include "surfaces/revolved/SurfRev.h"
+#include "surfaces/ruled/RuledSurf.h"
 
 struct SurfaceKind {
   std::string name;

@@ -5,9 +5,9 @@
 
 #include <cmath>
 
-#include "basalt/Archive.h"
-#include "basalt/Reports.h"
 #include "basalt/Vectors.h"
+#include "basalt/diagnostics/Reports.h"
+#include "basalt/objects/Archive.h"
 #include "pictor/curves/GCurve.h"
 
 namespace {

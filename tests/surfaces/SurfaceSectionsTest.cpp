@@ -3,11 +3,11 @@
 
 #include <cmath>
 
-#include "basalt/Reports.h"
-#include "pictor/curves/GLine.h"
-#include "pictor/nodes/EdgePnt.h"
-#include "surfaces/Plane.h"
+#include "basalt/diagnostics/Reports.h"
+#include "pictor/curves/analytic/GLine.h"
+#include "pictor/nodes/brep/EdgePnt.h"
 #include "surfaces/WavySurface.h"
+#include "surfaces/analytic/Plane.h"
 
 namespace {
 

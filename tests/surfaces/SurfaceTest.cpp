@@ -7,17 +7,17 @@
 #include <cmath>
 #include <numeric>
 
-#include "basalt/Archive.h"
-#include "basalt/Reports.h"
-#include "pictor/curves/GArc.h"
-#include "pictor/curves/GHermiteSpline.h"
-#include "pictor/curves/GLine.h"
-#include "pictor/curves/GNurbSpline.h"
-#include "pictor/nodes/EdgePnt.h"
-#include "surfaces/Plane.h"
-#include "surfaces/SurfRev.h"
+#include "basalt/diagnostics/Reports.h"
+#include "basalt/objects/Archive.h"
+#include "pictor/curves/analytic/GArc.h"
+#include "pictor/curves/analytic/GLine.h"
+#include "pictor/curves/splines/GHermiteSpline.h"
+#include "pictor/curves/splines/GNurbSpline.h"
+#include "pictor/nodes/brep/EdgePnt.h"
 #include "surfaces/SurfaceKinds.h"
 #include "surfaces/WavySurface.h"
+#include "surfaces/analytic/Plane.h"
+#include "surfaces/revolved/SurfRev.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include <cmath>
 #include <random>
 
-#include "basalt/Envelope.h"
-#include "pictor/nodes/GEdge.h"
+#include "basalt/geometry/Envelope.h"
+#include "pictor/nodes/brep/GEdge.h"
 
 namespace {
 constexpr int CORNERS = 10000;

@@ -3,7 +3,7 @@
 
 #include "pictor/curves/CurveParams.h"
 #include "pictor/curves/GCurve.h"
-#include "pictor/curves/SplineApproximatorHelper.h"
+#include "pictor/curves/splines/SplineApproximatorHelper.h"
 
 // The spline gets the curve's raw parameter. A cyclic curve must be followed over whole turns.
 class CurveFollower : public SplineApproximatorHelper {

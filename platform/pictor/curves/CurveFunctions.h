@@ -3,8 +3,8 @@
 
 #include "pictor/curves/GCurve.h"
 #include "pictor/curves/PolycurveFunctions.h"
-#include "pictor/curves/SplineFunctions.h"
 #include "pictor/curves/Tolerances.h"
+#include "pictor/curves/splines/SplineFunctions.h"
 
 class GArc;
 class GCylindricalHelix;

@@ -6,8 +6,8 @@
 #include "basalt/Vectors.h"
 #include "pictor/curves/CurveParams.h"
 #include "pictor/curves/GCurve.h"
-#include "pictor/curves/GHermiteSpline.h"
-#include "pictor/curves/SplineApproximatorHelper.h"
+#include "pictor/curves/splines/GHermiteSpline.h"
+#include "pictor/curves/splines/SplineApproximatorHelper.h"
 
 Err GCurve::evaluateThirdDerivative(bool normalized, double t, double* d3) const {
   if (!d3 || !std::isfinite(t)) return ERR_BAD_ARGUMENTS;

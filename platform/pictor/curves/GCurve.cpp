@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "basalt/Reports.h"
 #include "basalt/Vectors.h"
+#include "basalt/diagnostics/Reports.h"
 #include "pictor/curves/FieldDump.h"
 
 static char const A_SOURCE[] = "GCurve";

@@ -1,8 +1,8 @@
 // The search for the nearest point of any curve.
 #pragma once
 
-#include "basalt/BracketedRoot.h"
 #include "basalt/Codes.h"
+#include "basalt/solvers/BracketedRoot.h"
 
 class GCurve;
 

@@ -1,7 +1,7 @@
 // Places where a curve meets itself.
 #pragma once
 
-#include "basalt/Arr.h"
+#include "basalt/containers/Arr.h"
 
 class GCurve;
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "basalt/Codes.h"
-#include "basalt/XYZ.h"
+#include "basalt/geometry/XYZ.h"
 #include "pictor/nodes/GNode.h"
 
 // Normals along a curve.

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "pictor/nodes/GFace.h"
+#include "pictor/nodes/brep/GFace.h"
 
 A_VALUE_CLASS(GFillingLine,
               ADDTable{8, 0, {A_FIELD(GFillingLine, family), A_FIELD(GFillingLine, a), A_FIELD(GFillingLine, b)}})

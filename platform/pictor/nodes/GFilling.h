@@ -4,7 +4,7 @@
 #include "basalt/Codes.h"
 #include "basalt/Objects.h"
 #include "basalt/Text.h"
-#include "basalt/XYZ.h"
+#include "basalt/geometry/XYZ.h"
 #include "pictor/nodes/NodeTypes.h"
 
 class FillPattern;

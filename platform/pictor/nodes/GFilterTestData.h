@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <optional>
 
-#include "basalt/XYZ.h"
+#include "basalt/geometry/XYZ.h"
 #include "pictor/nodes/NodeTypes.h"
 
 class StyleSettings;

@@ -1,8 +1,8 @@
 // A symbol shown at a place of its own.
 #pragma once
 
-#include "basalt/Counted.h"
 #include "basalt/Geometry.h"
+#include "basalt/containers/Counted.h"
 #include "pictor/nodes/GNode.h"
 
 // What the host knows of an instance. Copies of the instance share it.

@@ -1,7 +1,7 @@
 #include "pictor/nodes/GNodeAttributeCopier.h"
 
-#include "pictor/nodes/GFace.h"
 #include "pictor/nodes/GFilling.h"
+#include "pictor/nodes/brep/GFace.h"
 
 static void copyStyleAndFlags(GNode* target, GNode const& source) {
   target->setGStyleId(source.getGStyleId());

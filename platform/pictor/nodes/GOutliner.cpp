@@ -4,9 +4,9 @@
 #include <cmath>
 
 #include "basalt/Vectors.h"
-#include "pictor/nodes/GFace.h"
 #include "pictor/nodes/GInstance.h"
-#include "pictor/nodes/LoopEdges.h"
+#include "pictor/nodes/brep/GFace.h"
+#include "pictor/nodes/brep/LoopEdges.h"
 
 GOutliner::GOutliner(GView const*, void const*, int) {}
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "basalt/Codes.h"
-#include "basalt/Outline.h"
+#include "basalt/geometry/Outline.h"
 #include "pictor/nodes/NodeTypes.h"
 
 // Gathers nodes in one box. The box contains the surfaces of curved faces, not just their edges. Edges count with their

@@ -1,8 +1,8 @@
 // A triangle mesh in the node tree.
 #pragma once
 
-#include "pictor/nodes/FacetedTopology.h"
 #include "pictor/nodes/GNode.h"
+#include "pictor/nodes/brep/FacetedTopology.h"
 
 class GPolyMesh : public GNode {
   A_RUNTIME(GPolyMesh, GNode)

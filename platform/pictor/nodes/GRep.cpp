@@ -1,6 +1,6 @@
 #include "pictor/nodes/GRep.h"
 
-#include "pictor/nodes/GFace.h"
+#include "pictor/nodes/brep/GFace.h"
 
 A_CLASS(GRep, ADDTable{8, 0, {A_FIELD(GRep, m_elementId), A_FIELD(GRep, m_objectType), A_FIELD(GRep, m_repFlags)}})
 A_CLASS(GElement, ADDTable{8, 0, {}})

@@ -1,7 +1,7 @@
 // Boxes of node trees, copying and finding nodes.
 #pragma once
 
-#include "basalt/Archive.h"
+#include "basalt/objects/Archive.h"
 #include "pictor/nodes/GNodeAttributeCopier.h"
 #include "pictor/nodes/GOutliner.h"
 #include "pictor/nodes/parseForGNodes.h"

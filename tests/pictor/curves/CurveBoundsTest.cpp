@@ -2,9 +2,9 @@
 
 #include <cmath>
 
-#include "basalt/Reports.h"
-#include "pictor/curves/GArc.h"
-#include "pictor/curves/GLine.h"
+#include "basalt/diagnostics/Reports.h"
+#include "pictor/curves/analytic/GArc.h"
+#include "pictor/curves/analytic/GLine.h"
 
 namespace {
 

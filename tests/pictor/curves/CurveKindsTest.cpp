@@ -6,16 +6,16 @@
 #include <functional>
 #include <random>
 
-#include "basalt/Archive.h"
 #include "basalt/Vectors.h"
+#include "basalt/objects/Archive.h"
 #include "pictor/curves/CurveFunctions.h"
-#include "pictor/curves/GArc.h"
-#include "pictor/curves/GCylindricalHelix.h"
-#include "pictor/curves/GEllipse.h"
-#include "pictor/curves/GHermiteSpline.h"
-#include "pictor/curves/GLine.h"
-#include "pictor/curves/GNurbSpline.h"
 #include "pictor/curves/LooseLoop.h"
+#include "pictor/curves/analytic/GArc.h"
+#include "pictor/curves/analytic/GCylindricalHelix.h"
+#include "pictor/curves/analytic/GEllipse.h"
+#include "pictor/curves/analytic/GLine.h"
+#include "pictor/curves/splines/GHermiteSpline.h"
+#include "pictor/curves/splines/GNurbSpline.h"
 
 A_CLASS(LooseLoop, ADDTable{alignof(LooseLoop), 0, {A_FIELD(LooseLoop, m_trf), A_FIELD(LooseLoop, m_sense)}})
 

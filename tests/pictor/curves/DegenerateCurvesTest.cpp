@@ -3,12 +3,12 @@
 
 #include <cmath>
 
-#include "basalt/Reports.h"
 #include "basalt/Vectors.h"
-#include "pictor/curves/GArc.h"
-#include "pictor/curves/GCylindricalHelix.h"
-#include "pictor/curves/GEllipse.h"
-#include "pictor/curves/GLine.h"
+#include "basalt/diagnostics/Reports.h"
+#include "pictor/curves/analytic/GArc.h"
+#include "pictor/curves/analytic/GCylindricalHelix.h"
+#include "pictor/curves/analytic/GEllipse.h"
+#include "pictor/curves/analytic/GLine.h"
 
 namespace {
 

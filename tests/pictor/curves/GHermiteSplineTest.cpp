@@ -1,13 +1,13 @@
-#include "pictor/curves/GHermiteSpline.h"
+#include "pictor/curves/splines/GHermiteSpline.h"
 
 #include <gtest/gtest.h>
 
 #include <cmath>
 
-#include "basalt/Reports.h"
 #include "basalt/Vectors.h"
-#include "pictor/curves/GLine.h"
-#include "pictor/curves/SplineApproximatorHelper.h"
+#include "basalt/diagnostics/Reports.h"
+#include "pictor/curves/analytic/GLine.h"
+#include "pictor/curves/splines/SplineApproximatorHelper.h"
 
 namespace {
 double const V = TessDefaults::VertexEps;

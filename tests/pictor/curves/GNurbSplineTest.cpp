@@ -1,4 +1,4 @@
-#include "pictor/curves/GNurbSpline.h"
+#include "pictor/curves/splines/GNurbSpline.h"
 
 #include <gtest/gtest.h>
 
@@ -6,8 +6,8 @@
 #include <cmath>
 
 #include "basalt/Vectors.h"
-#include "pictor/curves/GHermiteSpline.h"
-#include "pictor/curves/SplineFunctions.h"
+#include "pictor/curves/splines/GHermiteSpline.h"
+#include "pictor/curves/splines/SplineFunctions.h"
 
 namespace {
 double const V = TessDefaults::VertexEps;

@@ -1,12 +1,12 @@
 // Polylines and polycurves: nodes made of many pieces.
 #include <gtest/gtest.h>
 
-#include "basalt/Archive.h"
 #include "basalt/Debug.h"
-#include "pictor/curves/GArc.h"
-#include "pictor/curves/GLine.h"
+#include "basalt/objects/Archive.h"
 #include "pictor/curves/GPolyCurve.h"
 #include "pictor/curves/GPolyLine.h"
+#include "pictor/curves/analytic/GArc.h"
+#include "pictor/curves/analytic/GLine.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include <cmath>
 
 #include "basalt/Vectors.h"
-#include "pictor/curves/GHermiteSpline.h"
-#include "pictor/curves/GNurbSpline.h"
+#include "pictor/curves/splines/GHermiteSpline.h"
+#include "pictor/curves/splines/GNurbSpline.h"
 
 namespace {
 Arr<XYZ> makePoints(std::initializer_list<XYZ> pnts) {

@@ -2,11 +2,11 @@
 
 #include <gtest/gtest.h>
 
-#include "basalt/Archive.h"
+#include "basalt/objects/Archive.h"
 #include "pictor/curves/CurveFunctions.h"
 #include "pictor/curves/FacetCntrl.h"
-#include "pictor/curves/GArc.h"
-#include "pictor/curves/GLine.h"
+#include "pictor/curves/analytic/GArc.h"
+#include "pictor/curves/analytic/GLine.h"
 
 namespace {
 

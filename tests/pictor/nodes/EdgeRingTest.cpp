@@ -1,10 +1,10 @@
 // Edges in the rings of their faces.
 #include <gtest/gtest.h>
 
-#include "basalt/Reports.h"
 #include "basalt/Vectors.h"
-#include "pictor/nodes/LoopEdges.h"
+#include "basalt/diagnostics/Reports.h"
 #include "pictor/nodes/TestBRep.h"
+#include "pictor/nodes/brep/LoopEdges.h"
 
 namespace {
 // Start, middle and end of each edge in space, as the face's loop runs.

@@ -3,11 +3,11 @@
 
 #include <cmath>
 
-#include "pictor/nodes/FacetedTopology.h"
 #include "pictor/nodes/GFilling.h"
-#include "pictor/nodes/LoopEdges.h"
 #include "pictor/nodes/NodeTools.h"
 #include "pictor/nodes/TestBRep.h"
+#include "pictor/nodes/brep/FacetedTopology.h"
+#include "pictor/nodes/brep/LoopEdges.h"
 
 namespace {
 // z = 1 - u² - v² over the square around the origin.

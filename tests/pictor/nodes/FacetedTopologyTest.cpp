@@ -2,7 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "basalt/Vectors.h"
-#include "pictor/nodes/FacetedTopology.h"
+#include "pictor/nodes/brep/FacetedTopology.h"
 
 namespace {
 using Mesh = FacetedTopology;

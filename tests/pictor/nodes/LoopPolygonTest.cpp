@@ -5,7 +5,7 @@
 #include <random>
 
 #include "basalt/Planar.h"
-#include "basalt/Reports.h"
+#include "basalt/diagnostics/Reports.h"
 #include "pictor/nodes/TestBRep.h"
 
 namespace {

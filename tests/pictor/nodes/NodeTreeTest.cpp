@@ -3,16 +3,16 @@
 
 #include <string>
 
-#include "pictor/curves/GLine.h"
-#include "pictor/nodes/FacetedTopology.h"
+#include "pictor/curves/analytic/GLine.h"
 #include "pictor/nodes/GFilling.h"
 #include "pictor/nodes/GFilterTestData.h"
 #include "pictor/nodes/GGroup.h"
 #include "pictor/nodes/GInstance.h"
 #include "pictor/nodes/GVisitor.h"
-#include "pictor/nodes/LoopEdges.h"
 #include "pictor/nodes/NodeTools.h"
 #include "pictor/nodes/TestBRep.h"
+#include "pictor/nodes/brep/FacetedTopology.h"
+#include "pictor/nodes/brep/LoopEdges.h"
 
 namespace {
 class SymbolInfo : public InstInfoBase {

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "basalt/Vectors.h"
-#include "pictor/nodes/FacetedTopology.h"
-#include "pictor/nodes/GEdge.h"
+#include "pictor/nodes/brep/FacetedTopology.h"
+#include "pictor/nodes/brep/GEdge.h"
 
 A_CLASS(TestPlaneFace,
         ADDTable{8, 0, {A_FIELD(TestPlaneFace, m_origin), A_FIELD(TestPlaneFace, m_x), A_FIELD(TestPlaneFace, m_y)}})

@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "pictor/nodes/GFace.h"
+#include "pictor/nodes/brep/GFace.h"
 
 // A plane with (u, v) measured along two unit vectors at right angles.
 class TestPlaneFace : public GFace {

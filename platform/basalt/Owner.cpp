@@ -1,3 +1,0 @@
-#include "basalt/Owner.h"
-
-DualOwnership::DualOwnership() : std::logic_error("An object can't have two owners.") {}

@@ -1,9 +1,0 @@
-// A plane as a point and a direction.
-#pragma once
-
-#include "basalt/XYZ.h"
-
-struct SimplePlane {
-  XYZ m_origin;
-  XYZ m_normal;  // unit
-};

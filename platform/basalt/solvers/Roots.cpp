@@ -1,0 +1,134 @@
+#include "basalt/solvers/Roots.h"
+
+#include <Eigen/Eigenvalues>
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "basalt/geometry/Periods.h"
+
+namespace {
+
+constexpr double ROUNDING = 1e-15;          // relative error of a sum of two products
+constexpr double NEGLIGIBLE_COEFF = 1e-14;  // relative to the largest
+constexpr double DOUBLE_ROOT_NOISE = 1e-6;  // a tangent contact loses half of the digits
+constexpr int MAX_DEGREE_ON_STACK = 4;
+
+// The highest power that still counts where the variable has size t; -1 when none does.
+int findHighestPower(int degree, double const* coeffs, double t) {
+  auto const termSize = [&](int k) { return std::abs(coeffs[k]) * std::pow(t, k); };
+  double largest = 0;
+  for (int k = 0; k <= degree; ++k) largest = std::max(largest, termSize(k));
+  while (degree >= 0 && !(termSize(degree) > NEGLIGIBLE_COEFF * largest)) --degree;
+  return degree;
+}
+
+// The size of the largest root, up to a factor of 2 above and of `degree` below.
+double estimateLargestRoot(int degree, double const* coeffs) {
+  double size = 0;
+  for (int k = 0; k < degree; ++k)
+    size = std::max(size, std::pow(std::abs(coeffs[k] / coeffs[degree]), 1.0 / (degree - k)));
+  return size;
+}
+
+// A leading coefficient that is small in itself may still matter: roots of some thousand raise it to its power.
+int findDegree(int degree, double const* coeffs) {
+  int const seeming = findHighestPower(degree, coeffs, 1);
+  if (seeming <= 0 || seeming == degree) return seeming;
+  return findHighestPower(degree, coeffs, std::max(1.0, estimateLargestRoot(seeming, coeffs)));
+}
+
+// Scales the variables of a matrix until its rows and columns are about as long as each other: the eigenvalues stay, and
+// the small ones no longer drown in the rounding of the large ones.
+template <class MatrixType>
+void balance(MatrixType& m) {
+  for (bool changed = true; changed;) {
+    changed = false;
+    for (int i = 0; i < m.rows(); ++i) {
+      double const diagonal = std::abs(m(i, i));
+      double const row = m.row(i).template lpNorm<1>() - diagonal, column = m.col(i).template lpNorm<1>() - diagonal;
+      if (!(row > 0 && column > 0)) continue;
+      double const factor = std::ldexp(1.0, (std::ilogb(row) - std::ilogb(column)) / 2);
+      if (factor == 1) continue;
+      m.col(i) *= factor;
+      m.row(i) /= factor;
+      changed = true;
+    }
+  }
+}
+
+// The eigenvalues of the companion matrix.
+template <class MatrixType>
+void findEigenvalues(int degree, double const* coeffs, std::complex<double>* roots) {
+  MatrixType companion = MatrixType::Zero(degree, degree);
+  for (int k = 0; k < degree; ++k) {
+    companion(k, degree - 1) = -coeffs[k] / coeffs[degree];
+    if (k > 0) companion(k, k - 1) = 1;
+  }
+  balance(companion);
+  Eigen::EigenSolver<MatrixType> const solver(companion, false);
+  std::copy_n(solver.eigenvalues().data(), degree, roots);
+}
+
+void makeNearlyRealRootsReal(int count, std::complex<double>* roots) {
+  for (int k = 0; k < count; ++k)
+    if (std::abs(roots[k].imag()) <= DOUBLE_ROOT_NOISE * (1 + std::abs(roots[k].real()))) roots[k] = roots[k].real();
+}
+
+}
+
+int quadraticEqnRoots(double c0, double c1, double c2, double roots[2]) {
+  roots[0] = roots[1] = 0;
+  if (c2 == 0) {
+    if (c1 == 0) return c0 == 0 ? -1 : 0;
+    roots[0] = roots[1] = -c0 / c1;
+    return 1;
+  }
+  double const discriminant = c1 * c1 - 4 * c0 * c2;
+  if (std::abs(discriminant) <= ROUNDING * std::max(c1 * c1, std::abs(4 * c0 * c2))) {
+    roots[0] = roots[1] = -c1 / (2 * c2);
+    return 1;
+  }
+  if (!(discriminant > 0)) return 0;
+  // The sum without cancellation gives one root, the product of both the other.
+  double const q = -(c1 + std::copysign(std::sqrt(discriminant), c1)) / 2;
+  roots[0] = q / c2;
+  roots[1] = c0 / q;
+  if (roots[0] > roots[1]) std::swap(roots[0], roots[1]);
+  return 2;
+}
+
+Err polyEqnRoots(int degree, double const* coeffs, std::complex<double>* roots, int* count) {
+  if (degree < 0 || !coeffs || !roots || !count) return ERR_BAD_ARGUMENTS;
+  if (!std::all_of(coeffs, coeffs + degree + 1, [](double c) { return std::isfinite(c); })) return ERR_BAD_ARGUMENTS;
+  degree = findDegree(degree, coeffs);
+  if (degree < 0) return ERR_BAD_ARGUMENTS;
+  if (degree > MAX_DEGREE_ON_STACK) {
+    findEigenvalues<Eigen::MatrixXd>(degree, coeffs, roots);
+  } else if (degree > 0) {
+    constexpr int MAX = MAX_DEGREE_ON_STACK;
+    findEigenvalues<Eigen::Matrix<double, Eigen::Dynamic, Eigen::Dynamic, 0, MAX, MAX>>(degree, coeffs, roots);
+  }
+  makeNearlyRealRootsReal(degree, roots);
+  std::sort(roots, roots + degree, [](auto const& a, auto const& b) {
+    return a.real() != b.real() ? a.real() < b.real() : a.imag() < b.imag();
+  });
+  *count = degree;
+  return ERR_SUCCESS;
+}
+
+Err linearTrigonometricEqnRoots(double a, double b, double c, Arr<double>* roots) {
+  if (!roots) return ERR_BAD_ARGUMENTS;
+  double const cosine = -c / std::hypot(a, b);  // of the angle from the direction (a, b)
+  if (std::isnan(cosine)) return c == 0 ? ERR_SINGULAR : ERR_BAD_ARGUMENTS;
+  roots->clear();
+  if (std::abs(cosine) > 1 + ROUNDING) return ERR_SUCCESS;
+  double const direction = std::atan2(b, a);
+  bool const touches = std::abs(cosine) >= 1 - ROUNDING;
+  // The arc cosine would turn the last digit of a tangent contact into half of the digits of its place.
+  double const angle = std::acos(touches ? std::copysign(1.0, cosine) : cosine);
+  roots->append(intoTurn(direction - angle));
+  if (!touches) roots->append(intoTurn(direction + angle));
+  std::sort(roots->begin(), roots->end());
+  return ERR_SUCCESS;
+}

@@ -1,8 +1,0 @@
-// The parts of a triangulation that lie outside its domain.
-#pragma once
-
-#include "Triangulation/PlanarMesh.h"
-#include "basalt/Arr.h"
-
-// Removes all triangles that can be reached from outside or from one of the points without crossing a constrained edge.
-void carveMesh(PlanarMesh& mesh, Arr<double[2]> const& holePoints);

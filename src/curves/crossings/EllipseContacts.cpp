@@ -1,0 +1,128 @@
+#include "curves/crossings/EllipseContacts.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "basalt/Solvers.h"
+#include "basalt/geometry/Periods.h"
+
+namespace {
+
+// a cos t + b sin t + c cos 2t + d sin 2t
+struct Wave {
+  double a, b, c, d;
+
+  double at(double t) const { return a * std::cos(t) + b * std::sin(t) + c * std::cos(2 * t) + d * std::sin(2 * t); }
+  Wave shifted(double t) const {
+    double const cos1 = std::cos(t), sin1 = std::sin(t), cos2 = std::cos(2 * t), sin2 = std::sin(2 * t);
+    return {a * cos1 + b * sin1, b * cos1 - a * sin1, c * cos2 + d * sin2, d * cos2 - c * sin2};
+  }
+};
+
+// Roots by the tangent of half the angle, which has no value at the half turn: the angle is counted from where that
+// lies far from any root.
+int findRoots(Wave const& wave, double roots[4]) {
+  constexpr int NUM_SAMPLES = 5;  // as many as tell the wave
+  double origin = 0, greatest = -1;
+  for (int k = 0; k < NUM_SAMPLES; ++k) {
+    double const t = k * TWO_PI / NUM_SAMPLES, value = std::abs(wave.at(t + PI));
+    if (value <= greatest) continue;
+    greatest = value;
+    origin = t;
+  }
+  Wave const w = wave.shifted(origin);
+  double const coeffs[5] = {w.a + w.c, 2 * w.b + 4 * w.d, -6 * w.c, 2 * w.b - 4 * w.d, w.c - w.a};
+  std::complex<double> tangents[4];
+  int numTangents = 0, count = 0;
+  if (polyEqnRoots(4, coeffs, tangents, &numTangents)) return 0;
+  for (int i = 0; i < numTangents; ++i)
+    if (tangents[i].imag() == 0) roots[count++] = putInRange(origin + 2 * std::atan(tangents[i].real()), 0, TWO_PI);
+  std::sort(roots, roots + count);
+  return count;
+}
+
+// Looks at the first ellipse from where the other one is the unit circle. How far out it is changes steadily between the
+// places where it stops rising or falling, so that between two of them lies one crossing or none.
+class ContactFinder : private BracketedRoot {
+ public:
+  ContactFinder(Ellipse2d const& ellipse, Ellipse2d const& other, double tol) : m_other(other), m_tol(tol) {
+    m_seen = {other.toUnitCircle(ellipse.centre - other.centre), other.toUnitCircle(ellipse.a),
+              other.toUnitCircle(ellipse.b)};
+  }
+
+  EllipseContacts run() {
+    findTurns();
+    EllipseContacts contacts;
+    contacts.coincide = std::all_of(m_turns, m_turns + m_numTurns, [](Turn const& turn) { return turn.height == 0; });
+    if (contacts.coincide) return contacts;
+    for (int i = 0; i < m_numTurns; ++i) {
+      Turn const &before = m_turns[(i + m_numTurns - 1) % m_numTurns], &turn = m_turns[i];
+      Turn const& after = m_turns[(i + 1) % m_numTurns];
+      if (isContact(before, turn, after)) contacts.angles.append(turn.angle);
+      if (turn.height * after.height >= 0) continue;
+      double crossing = turn.angle;
+      solve(turn.angle, after.angle + (i + 1 == m_numTurns ? TWO_PI : 0), &crossing);
+      contacts.angles.append(putInRange(crossing, 0, TWO_PI));
+    }
+    std::sort(contacts.angles.m_items, contacts.angles.m_items + contacts.angles.size());
+    return contacts;
+  }
+
+ private:
+  struct Turn {
+    double angle;
+    double height;  // 0 when the ellipses are within 1e-9
+    double dist;    // between the ellipses, good when they are near
+  };
+
+  Err f(double t, double* value) override {
+    *value = getHeight(m_seen.pointAt(t));
+    return ERR_SUCCESS;
+  }
+  static double getHeight(UV const& seen) { return vecLength2dSqr(seen) - 1; }
+
+  void findTurns() {
+    UV const &centre = m_seen.centre, &a = m_seen.a, &b = m_seen.b;
+    Wave const slope = {2 * vecDot2d(centre, b), -2 * vecDot2d(centre, a), 2 * vecDot2d(a, b),
+                        vecLength2dSqr(b) - vecLength2dSqr(a)};
+    double angles[4] = {0};
+    m_numTurns = std::max(findRoots(slope, angles), 1);  // all angles are alike when both are circles about one point
+    for (int i = 0; i < m_numTurns; ++i) m_turns[i] = getTurn(angles[i]);
+  }
+
+  Turn getTurn(double angle) const {
+    UV const seen = m_seen.pointAt(angle);
+    double const height = getHeight(seen), dist = std::abs(height) / getSteepness(seen);
+    return {angle, dist <= DOUBLE_EPS ? 0 : height, dist};
+  }
+
+  // How fast the height grows with the true distance.
+  double getSteepness(UV const& seen) const {
+    UV const &a = m_other.a, &b = m_other.b;
+    UV const slope(b.v * seen.u - a.v * seen.v, a.u * seen.v - b.u * seen.u);
+    return 2 * vecLength2d(slope) / std::abs(vecCross2d(a, b));
+  }
+
+  bool isContact(Turn const& before, Turn const& turn, Turn const& after) const {
+    if (turn.height == 0) return before.height != 0;
+    return turn.dist <= m_tol && turn.height * before.height > 0 && turn.height * after.height > 0 &&
+           std::abs(turn.height) < std::min(std::abs(before.height), std::abs(after.height));
+  }
+
+  Ellipse2d const& m_other;
+  double m_tol;
+  Ellipse2d m_seen;
+  Turn m_turns[4];
+  int m_numTurns = 0;
+};
+
+}
+
+UV Ellipse2d::toUnitCircle(UV const& vec) const {
+  double const area = vecCross2d(a, b);
+  return UV(vecCross2d(vec, b) / area, vecCross2d(a, vec) / area);
+}
+
+EllipseContacts findEllipseContacts(Ellipse2d const& ellipse, Ellipse2d const& other, double tol) {
+  return ContactFinder(ellipse, other, tol).run();
+}

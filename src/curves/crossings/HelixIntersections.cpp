@@ -1,0 +1,138 @@
+// Helices with curves of any kind. What has a closed form meets the helix where it passes the helix's cylinder.
+#include <cmath>
+
+#include "basalt/Vectors.h"
+#include "basalt/diagnostics/Reports.h"
+#include "curves/CurveKind.h"
+#include "curves/crossings/CurveIntersectionWorkers.h"
+#include "curves/crossings/CurvePair.h"
+#include "intersection/surfaceCurve/IntersectSurfWithCurve.h"
+#include "pictor/curves/CurveFunctions.h"
+#include "pictor/curves/analytic/GArc.h"
+#include "pictor/curves/analytic/GCylindricalHelix.h"
+#include "pictor/curves/analytic/GLine.h"
+#include "surfaces/analytic/CylSurf.h"
+
+static char const A_SOURCE[] = "CurveUtil";
+
+namespace {
+
+constexpr double MAX_NUM_TURNS = 16777216;
+
+GCylindricalHelix const& getHelix(CurvePair const& pair) {
+  return static_cast<GCylindricalHelix const&>(*pair.first.curve);
+}
+
+// Keeps the numbers k for which start + k step lies within the bounds that count.
+void limitTurns(IntersectedCurve const& side, double start, double step, Interval* turns) {
+  if (!side.withinBounds) return;
+  Interval own;
+  for (int end = 0; end < 2; ++end) own.add((side.curve->getEndParam(end) - start) / step);
+  double const slack = DOUBLE_EPS / std::abs(step);
+  turns->m_lo = std::max(turns->m_lo, std::ceil(own.m_lo - slack));
+  turns->m_hi = std::min(turns->m_hi, std::floor(own.m_hi + slack));
+}
+
+// The line runs along the axis on the cylinder, and so meets the helix once in every turn.
+CompareSetResult intersectWithRuling(CurvePair const& pair) {
+  GCylindricalHelix const& helix = getHelix(pair);
+  auto const& line = static_cast<GLine const&>(*pair.second.curve);
+  if (!helix.isBound() && !line.isBound()) {
+    A_WARN(8, "Invalid input in intersectHelixWithLineOverSameCylinder");
+    return CSR_FAILURE;
+  }
+  if (!pair.first.withinBounds && !pair.second.withinBounds) {
+    A_WARN(8, "Atleast one withinBounds should be true in intersectHelixWithLineOverSameCylinder");
+    return CSR_FAILURE;
+  }
+  if (std::abs(helix.getRise()) <= DOUBLE_EPS) {
+    A_WARN(8, "Invalid Pitch");
+    return CSR_FAILURE;
+  }
+  XYZ x, y, axis, base;
+  helix.getVecs(x, y, axis, base);
+  XYZ const fromBase = XYZ(line.getOrigin()) - base;
+  double const angle = std::atan2(vecDot(fromBase, y), vecDot(fromBase, x));
+  double const sense = vecDot(line.getVec(), axis) > 0 ? 1 : -1;
+  double const lineStart = sense * (helix.getRise() * angle - vecDot(fromBase, axis));
+  double const lineStep = sense * helix.getRise() * TWO_PI;
+
+  Interval turns(-MAX_NUM_TURNS, MAX_NUM_TURNS);
+  limitTurns(pair.first, angle, TWO_PI, &turns);
+  limitTurns(pair.second, lineStart, lineStep, &turns);
+  if (turns.isEmpty()) return CSR_DISJOINT;
+  for (double turn = turns.m_lo; turn <= turns.m_hi; ++turn) {
+    double pnt[3];
+    line.evaluate(false, lineStart + lineStep * turn, pnt);
+    pair.append(angle + TWO_PI * turn, lineStart + lineStep * turn, pnt);
+  }
+  return CSR_POINTS;
+}
+
+// The circle runs around the axis on the cylinder, and so meets the helix at its own height.
+CompareSetResult intersectWithCrossSection(CurvePair const& pair) {
+  GCylindricalHelix const& helix = getHelix(pair);
+  if (std::abs(helix.getRise()) <= DOUBLE_EPS) {
+    A_WARN(8, "Invalid pitch over 2PI in intersectHelixWithArcOverSameCylinder");
+    return CSR_FAILURE;
+  }
+  XYZ axis, base, pnt;
+  helix.getVecs(nullptr, nullptr, axis, base);
+  auto const& arc = static_cast<GArc const&>(*pair.second.curve);
+  double const param = vecDot(XYZ(arc.getCenter()) - base, axis) / helix.getRise();
+  double arcParam;
+  helix.evaluate(false, param, pnt);
+  arc.projectPoint(pnt, nullptr, &arcParam);
+  if (!pair.first.accepts(param) || !pair.second.accepts(arcParam)) return CSR_DISJOINT;
+  pair.append(param, arcParam, pnt);
+  return CSR_POINTS;
+}
+
+CompareSetResult intersectThroughCylinder(CurvePair const& pair) {
+  GCylindricalHelix const& helix = getHelix(pair);
+  XYZ x, y, axis, base;
+  helix.getVecs(x, y, axis, base);
+  CylSurf const cylinder(x, y, axis, base, helix.getRadius());
+  Arr<double> params;
+  Arr<double[3]> pnts;
+  CompareSetResult const onCylinder =
+      intersectSurfWithCurve(&cylinder, pair.second.curve, pair.second.withinBounds, false, nullptr, &params, &pnts);
+  if (onCylinder == CSR_WHOLE_A) {
+    CurveKind const kind = getCurveKind(*pair.second.curve);
+    return kind == CurveKind::line  ? intersectWithRuling(pair)
+           : kind == CurveKind::arc ? intersectWithCrossSection(pair)
+                                    : intersectGeneralCurves(pair);
+  }
+  if (onCylinder != CSR_POINTS) return onCylinder;
+
+  double const tol = pair.getTol(DOUBLE_EPS);
+  CompareSetResult result = CSR_DISJOINT;
+  for (int i = 0; i < params.size(); ++i) {
+    double param, dist;
+    if (helix.projectPoint(pnts[i], nullptr, &param, false, &dist) || dist > tol || !pair.first.accepts(param))
+      continue;
+    pair.append(param, params[i], pnts[i]);
+    result = CSR_POINTS;
+  }
+  return result;
+}
+
+}
+
+CompareSetResult intersectCylindricalHelixWithCurve(CurvePair const& pair) {
+  switch (getCurveKind(*pair.second.curve)) {
+    case CurveKind::line:
+    case CurveKind::arc:
+    case CurveKind::ellipse:
+      return intersectThroughCylinder(pair);
+    case CurveKind::helix: {
+      auto const& other = static_cast<GCylindricalHelix const&>(*pair.second.curve);
+      // Of two helices, callers know the codes for a whole curve the other way round than of lines and circles.
+      if (cylindricalHelixesAreCoincident(&getHelix(pair), &other, nullptr, nullptr, nullptr, pair.tols))
+        return compareOnOneCarrier(pair.swapped());
+      return intersectGeneralCurves(pair);
+    }
+    default:
+      return intersectGeneralCurves(pair);
+  }
+}

@@ -1,0 +1,144 @@
+// Loops beside loops: each curve moves sideways, and what becomes of them, the sides, is made to meet again.
+#include <algorithm>
+#include <vector>
+
+#include "basalt/Vectors.h"
+#include "basalt/diagnostics/ImplementationId.h"
+#include "basalt/diagnostics/Reports.h"
+#include "curves/CurveKind.h"
+#include "curves/compare/CurveComparison.h"
+#include "curves/crossings/IntersectCurves.h"
+#include "curves/loops/CornerExtension.h"
+#include "curves/loops/CurveLoop.h"
+#include "curves/loops/LoopSurroundings.h"
+#include "curves/loops/TrimCurvesOptions.h"
+
+static char const A_SOURCE[] = "CurveLoop";
+
+namespace {
+
+class LoopOffsetter {
+ public:
+  LoopOffsetter(CurveLoop const& source, double distance)
+      : m_source(source),
+        m_distance(distance),
+        m_surroundings(source, std::abs(distance) - CurveLoop::getGapTol()),
+        m_loop(new CurveLoop(source.isOpen())) {}
+
+  // Null when the sides can't be made to meet.
+  Owner<CurveLoop> run(XYZ const& normal);
+
+ private:
+  struct Junction {
+    GCurve &before, &after;
+  };
+
+  bool makeSides(XYZ const& normal);
+  std::vector<Junction> getJunctions() const;
+  bool isClear() const;
+  bool removeBuriedSides();
+  bool removeDeadEnd();
+  bool isDeadEnd(Junction const& junction) const;
+
+  CurveLoop const& m_source;
+  double m_distance;
+  LoopSurroundings m_surroundings;
+  Owner<CurveLoop> m_loop;
+  std::vector<GCurve const*> m_sides;  // of all curves of the source; null: it shrank to nothing
+};
+
+// Sides on one line or circle, between which something vanished, don't cross: the first one goes on to the second.
+void joinOnCarrier(GCurve& before, GCurve& after) {
+  XYZ end, start;
+  before.getEnd(1, end);
+  after.getEnd(0, start);
+  CurveKind const kind = getCurveKind(before);
+  TessEpsCntrl const tols;
+  if ((kind != CurveKind::line && kind != CurveKind::arc) || getCurveKind(after) != kind ||
+      vecDist(start, end) < tols.getVertexEps() ||
+      !curvesAreCoincident(&before, &after, nullptr, nullptr, nullptr, &tols))
+    return;
+  double t;
+  before.projectPoint(start, nullptr, &t);
+  if (kind == CurveKind::arc) t = putInRange(t, before.getEndParam(0) + PI, TWO_PI);
+  if (t > before.getEndParam(0)) before.setEndParam(1, t);
+}
+
+Owner<CurveLoop> LoopOffsetter::run(XYZ const& normal) {
+  if (!makeSides(normal)) return nullptr;
+  for (Junction const& junction : getJunctions()) extendToCorner(junction.before, junction.after);
+  while (true) {
+    for (Junction const& junction : getJunctions()) joinOnCarrier(junction.before, junction.after);
+    bool const meet = !m_loop->trimCurvesToNbrs(TrimCurvesOptions(TessEpsCntrl()), nullptr, true);
+    if (meet && isClear()) return std::move(m_loop);
+    bool const mayMeetNow = removeBuriedSides() || (!meet && removeDeadEnd());
+    if (!mayMeetNow || m_loop->numCurves() < 2) return nullptr;
+  }
+}
+
+// Curves that shrink to nothing drop out.
+bool LoopOffsetter::makeSides(XYZ const& normal) {
+  for (Owner<GCurve> const& curve : m_source.getCurves()) {
+    Err err = ERR_FAILURE;
+    Owner<GCurve> side = curve ? curve->offset(m_distance, normal, &err) : nullptr;
+    if (!side && err != ERR_SINGULAR) return false;
+    m_sides.push_back(side.get());
+    if (side) m_loop->appendOwned(std::move(side));
+  }
+  return m_loop->numCurves() > 0 || m_sides.empty();
+}
+
+std::vector<LoopOffsetter::Junction> LoopOffsetter::getJunctions() const {
+  Arr<Owner<GCurve>> const& curves = m_loop->getCurves();
+  std::vector<Junction> junctions;
+  if (curves.size() > 1 && !m_loop->isOpen()) junctions.push_back({*curves.back(), *curves.front()});
+  for (int i = 1; i < curves.size(); ++i) junctions.push_back({*curves[i - 1], *curves[i]});
+  return junctions;
+}
+
+// Where a ring is too narrow for the distance, sides pass each other and come too near to the curves opposite. Open chains
+// may do so anywhere.
+bool LoopOffsetter::isClear() const {
+  auto const& sides = m_loop->getCurves();
+  return m_source.isOpen() ||
+         std::none_of(sides.begin(), sides.end(), [&](auto const& side) { return m_surroundings.touch(*side); });
+}
+
+bool LoopOffsetter::removeBuriedSides() {
+  std::vector<GCurve const*> buried;
+  for (Owner<GCurve> const& side : m_loop->getCurves())
+    if (m_surroundings.bury(*side)) buried.push_back(side.get());
+  for (GCurve const* side : buried) m_loop->removeCurveFromLoop(side);
+  return !buried.empty();
+}
+
+// The end of a narrow part has vanished, and the sides that lead there and back don't meet: the shorter one goes.
+bool LoopOffsetter::removeDeadEnd() {
+  for (auto const& [before, after] : getJunctions()) {
+    if (!isDeadEnd({before, after})) continue;
+    m_loop->removeCurveFromLoop(before.approxLength() < after.approxLength() ? &before : &after);
+    return true;
+  }
+  return false;
+}
+
+bool LoopOffsetter::isDeadEnd(Junction const& junction) const {
+  auto const& [before, after] = junction;
+  auto const side = std::find(m_sides.begin(), m_sides.end(), &before);
+  GCurve const* const next = side + 1 == m_sides.end() ? m_sides.front() : side[1];
+  XYZ end, start;
+  before.getEnd(1, end);
+  after.getEnd(0, start);
+  return next != &after && vecDist(start, end) > CurveLoop::getGapTol() &&
+         !intersectCurvesNearPnt(&after, &before, start, nullptr, nullptr, nullptr, false, false);
+}
+
+}
+
+Owner<CurveLoop> CurveLoop::createViaOffset_(CurveLoop const& other, double offsetDist, XYZ const& normal) {
+  Owner<CurveLoop> loop = LoopOffsetter(other, offsetDist).run(normal);
+  if (loop) loop->updateOpenStatus(TessEpsCntrl());
+  if (!loop || (loop->isOpen() && !other.isOpen()))
+    throw InvalidOperationException(getImplementationId(A_SOURCE), "Curve loop couldn't be properly trimmed.");
+  return loop;
+}

@@ -1,0 +1,223 @@
+// The tangent of a curve's projection onto a surface.
+#include <algorithm>
+#include <cmath>
+
+#include "basalt/Solvers.h"
+#include "basalt/Vectors.h"
+#include "basalt/diagnostics/Reports.h"
+#include "intersection/DifferentialGeometry.h"
+#include "intersection/projection/CurveOnSurfaceProjection.h"
+#include "intersection/surfaceSurface/SurfaceIntersectionDirections.h"
+#include "pictor/curves/GCurve.h"
+#include "pictor/nodes/brep/EdgePnt.h"
+#include "surfaces/analytic/Plane.h"
+
+static char const A_SOURCE[] = "SurfaceUtilInternal";
+
+namespace {
+
+Err fail(Err err, char const* message) {
+  A_WARN(5, "%s", message);
+  return err;
+}
+
+bool isNearlyNull(double const* v) {
+  return std::abs(v[0]) < DOUBLE_EPS && std::abs(v[1]) < DOUBLE_EPS && std::abs(v[2]) < DOUBLE_EPS;
+}
+
+// 0 at the curve's start, 1 at its end, else -1.
+int findCurveEnd(GCurve const& curve, double t) {
+  int end = -1;
+  curve.isParamWithin(t, &end);
+  return end;
+}
+
+struct CurvePnt {
+  double pnt[3], d1[3], d2[3], tangent[3];
+
+  CurvePnt(GCurve const& curve, double t) { curve.evaluate(false, t, pnt, d1, d2, tangent); }
+  void reverse() {
+    vecScale(d1, -1, d1);
+    vecScale(tangent, -1, tangent);
+  }
+};
+
+// At a singular point the surface moves along one parameter only.
+Err findDerivAtSingularPnt(Surface const& surface, double const* uv, double const* curveD1, double* uvDeriv) {
+  double D1[2][3];
+  surface.evaluate(uv, nullptr, D1);
+  double const lengths[2] = {vecLength(D1[0]), vecLength(D1[1])};
+  if ((lengths[0] < DOUBLE_EPS) == (lengths[1] < DOUBLE_EPS))
+    return fail(ERR_SINGULAR, "Both derivatives vanish or neither does but they're linearly dependent.");
+  int const moving = lengths[0] < DOUBLE_EPS ? 1 : 0;
+  uvDeriv[1 - moving] = 0;
+  uvDeriv[moving] = vecDot(curveD1, D1[moving]) / (lengths[moving] * lengths[moving]);
+  return ERR_SUCCESS;
+}
+
+// The foot of a point at the distance d stays under it as both move: (Su + d Nu) u' + (Sv + d Nv) v' is the part of the
+// point's speed in the tangent plane.
+Err findDerivOfFoot(Surface const& surface, double const* uv, double const* pnt, double const* speedComponents,
+                    double* uvDeriv) {
+  double foot[3], D1[2][3], D2[2][2][3], normal[3], speed[3], toPnt[3], aside[3], normalDerivs[2][3];
+  surface.evaluate(uv, foot, D1, D2, normal);
+  vecLinCom(speedComponents[0], D1[0], speedComponents[1], D1[1], speed);
+  vecSub(pnt, foot, toPnt);
+  vecDecompose(toPnt, normal, nullptr, aside);
+  if (!vecsAreParallel(toPnt, normal) && vecLength(aside) > TessEpsCntrl().getVertexEps())
+    return fail(ERR_BAD_ARGUMENTS, "The surface normal evaluated at uv doesn't point toward the input point.");
+  bool degenerate = false;
+  Err const err = computeSurfaceNormalDerivatives(D1, D2, normal, normalDerivs, &degenerate);
+  if (err && err != ERR_SINGULAR) return err;
+  if (degenerate) A_WARN(5, "Inconsistent state in projectCrvDerivToSurfAtCrvPnt.");
+
+  double const dist = vecDot(toPnt, normal);
+  Matrix system(2, 2);
+  Arr<double> rhs(2), solution;
+  for (int j = 0; j < 2; ++j) {
+    double parallelD1[3];  // of the surface at the distance of the point
+    vecLinCom(1, D1[j], dist, normalDerivs[j], parallelD1);
+    for (int i = 0; i < 2; ++i) system[i][j] = vecDot(parallelD1, D1[i]);
+    rhs[j] = vecDot(speed, D1[j]);
+  }
+  bool isSingular = false;
+  if (Err const solveErr = solveOrLsq(system, rhs, &solution, &isSingular)) return solveErr;
+  if (isSingular) A_WARN(5, "solveOrLsq found the matrix is singular.");
+  std::copy(solution.begin(), solution.end(), uvDeriv);
+  return ERR_SUCCESS;
+}
+
+}
+
+Err projectCrvDerivToSurfAtCrvPnt(Surface const* surface, double const* uv, GCurve const* curve, double t,
+                                  double* adjustedUV, double* uvDeriv) {
+  if (uvDeriv) uvDeriv[0] = uvDeriv[1] = 0;
+  if (!surface || !uv || !curve || !adjustedUV)
+    return fail(ERR_BAD_ARGUMENTS, "Invalid input for projectCrvDerivToSurfAtCrvPnt.");
+  std::copy(uv, uv + 2, adjustedUV);
+  CurvePnt const at(*curve, t);
+  double onSurface[3], D1[2][3], components[2];
+  surface->evaluate(uv, onSurface, D1);
+  Err const err = findVecComponents2(at.d1, D1[0], D1[1], components);
+  if (err && err != ERR_SINGULAR) return err;
+  if (err == ERR_SINGULAR) {
+    int const end = findCurveEnd(*curve, t);
+    if (end < 0)
+      return fail(ERR_FAILURE,
+                  "Projecting an interior point of the curve onto a singular point of a surface, not expected!");
+    double intoCurve[3];
+    vecScale(at.d1, end == 1 ? -1 : 1, intoCurve);
+    if (adjustSurfSingularCrvProjectionUV(surface, D1[0], D1[1], uv, at.pnt, intoCurve, at.d2, adjustedUV))
+      return fail(ERR_SINGULAR, "Adjustment to the singular uv failed.");
+    return uvDeriv ? findDerivAtSingularPnt(*surface, adjustedUV, at.d1, uvDeriv) : ERR_SUCCESS;
+  }
+  if (!uvDeriv) return ERR_SUCCESS;
+  if (vecDist(onSurface, at.pnt) >= TessEpsCntrl().getVertexEps())
+    return findDerivOfFoot(*surface, adjustedUV, at.pnt, components, uvDeriv);
+  std::copy(components, components + 2, uvDeriv);
+  return ERR_SUCCESS;
+}
+
+namespace {
+
+Err findDirOfNormalProjection(Surface const& surface, double const* uv, GCurve const& curve, double t,
+                              bool normalizeDir, double* uvDir, double* xyzDir) {
+  double adjustedUV[2], uvDeriv[2], deriv[3], length = 1;
+  if (projectCrvDerivToSurfAtCrvPnt(&surface, uv, &curve, t, adjustedUV, uvDeriv)) return ERR_FAILURE;
+  if (surface.evaluateVec(adjustedUV, uvDeriv, deriv)) return ERR_FAILURE;
+  if (normalizeDir && vecUnit(deriv, deriv, &length)) return ERR_SINGULAR;
+  if (xyzDir) vecScale(deriv, 1, xyzDir);
+  for (int i = 0; i < 2 && uvDir; ++i) uvDir[i] = uvDeriv[i] / length;
+  return ERR_SUCCESS;
+}
+
+// The intersection of the surface with the plane that the lines of projection sweep, from a common point.
+struct Branches {
+  Arr<EdgePntVec> pntVecs;  // side 0 is the surface
+  Arr<double[3]> dirs;
+
+  // True when the branch leaves the surface's envelope at once.
+  bool leavesEnvelope(Surface const& surface, int branch) const {
+    Envelope envelope;
+    if (surface.getEnvelope(&envelope)) return false;
+    double const *uv = pntVecs[branch].m_pnt[0], *dir = pntVecs[branch].m_dir[0];
+    for (int i = 0; i < 2; ++i)
+      if ((almostEqual(uv[i], envelope[0][i]) && dir[i] < -DOUBLE_EPS) ||
+          (almostEqual(uv[i], envelope[1][i]) && dir[i] > DOUBLE_EPS))
+        return true;
+    return false;
+  }
+
+  // The branch that goes with the curve; -1 when nothing tells. across: the curve's direction across that of projection.
+  int choose(Surface const& surface, double const* across, double const* projDir, double const* toSurface) const {
+    if (dirs.size() == 1) return 0;
+    double const cosine = vecDot(across, dirs[0]);
+    if (std::abs(cosine) > DOUBLE_EPS) return cosine > 0 ? 0 : 1;
+
+    // Both run along the lines of projection.
+    bool const leaves[2] = {leavesEnvelope(surface, 0), leavesEnvelope(surface, 1)};
+    if (leaves[0] != leaves[1]) return leaves[0] ? 1 : 0;
+    double side[3];
+    vecScale(projDir, -1, side);
+    if (!vecIsNull(toSurface)) {
+      double const along = vecDot(toSurface, projDir);
+      if (std::abs(along) < DOUBLE_EPS) return -1;
+      vecScale(toSurface, along > 0 ? 1 : -1, side);
+    }
+    double const ahead[2] = {vecDot(side, dirs[0]), vecDot(side, dirs[1])};
+    for (int i = 0; i < 2; ++i)
+      if (ahead[i] < -DOUBLE_EPS && ahead[1 - i] > DOUBLE_EPS) return i;
+    return -1;
+  }
+};
+
+Err findDirOfParallelProjection(Surface const& surface, double const* uv, GCurve const& curve, double t,
+                                double const* projDir, TessEpsCntrl const& tols, bool normalizeDir, double* uvDir,
+                                double* xyzDir) {
+  CurvePnt at(curve, t);
+  bool const isReversed = surface.isSingularPoint(uv) && findCurveEnd(curve, t) != 0;
+  if (isReversed) {
+    if (findCurveEnd(curve, t) != 1)
+      return fail(ERR_FAILURE, "Projecting an interior curve point onto a singular point of surface.");
+    at.reverse();
+  }
+  double across[3], normal[3], onSurface[3], onPlane[2], dist = 0;
+  vecDecompose(at.tangent, projDir, nullptr, across);
+  if (isNearlyNull(across)) vecDecompose(at.d2, projDir, nullptr, across);
+  if (isNearlyNull(across))
+    return fail(ERR_SINGULAR, "Singular projection: curve moves along projection direction to 2nd order.");
+  vecCross(projDir, across, normal);
+  if (Err const err = vecUnit(normal)) return err;
+  Plane const sweptPlane(normal, at.pnt);
+  surface.evaluate(uv, onSurface);
+  if (sweptPlane.projectPntToSurf(onSurface, onPlane, &dist) || dist > tols.getVertexEps())
+    return fail(ERR_BAD_ARGUMENTS, "Inconsistent input for findDirOfProjectedCurve.");
+
+  thread_local Branches branches;  // keeps its arrays: this is asked at every sample of a projection
+  if (findSurfIntDirs(&surface, uv, &sweptPlane, onPlane, &branches.pntVecs, &branches.dirs)) return ERR_FAILURE;
+  if (branches.dirs.size() < 1 || branches.dirs.size() > 2)
+    return fail(ERR_FAILURE, "Unexpected number of intersection directions.");
+  double toSurface[3];
+  vecSub(onSurface, at.pnt, toSurface);
+  int const branch = branches.choose(surface, across, projDir, toSurface);
+  if (branch < 0) return fail(ERR_SINGULAR, "Ambiguous projection in findDirOfProjectedCurve.");
+
+  double const* dir = branches.dirs[branch];
+  double const progress = vecDot(across, dir);
+  double scale = normalizeDir || std::abs(progress) <= DOUBLE_EPS ? 1 : vecDot(across, at.d1) / progress;
+  if (isReversed) scale = -scale;
+  if (xyzDir) vecScale(dir, scale, xyzDir);
+  for (int i = 0; i < 2 && uvDir; ++i) uvDir[i] = scale * branches.pntVecs[branch].m_dir[0][i];
+  return ERR_SUCCESS;
+}
+
+}
+
+Err findDirOfProjectedCurve(Surface const* surface, double const* uv, GCurve const* curve, double t,
+                            double const* projDir, TessEpsCntrl const* tol, bool normalizeDir, double* uvDir,
+                            double* xyzDir) {
+  if (!surface || !uv || !curve || (projDir && !tol))
+    return fail(ERR_BAD_ARGUMENTS, "Invalid input for findDirOfProjectedCurve.");
+  return projDir ? findDirOfParallelProjection(*surface, uv, *curve, t, projDir, *tol, normalizeDir, uvDir, xyzDir)
+                 : findDirOfNormalProjection(*surface, uv, *curve, t, normalizeDir, uvDir, xyzDir);
+}

@@ -1,0 +1,45 @@
+// The intersections of single kinds of surfaces and curves, behind intersectSurfWithCurve.
+#pragma once
+
+#include "basalt/Codes.h"
+#include "basalt/Containers.h"
+#include "curves/crossings/IntersectCurves.h"
+
+class ConeSurf;
+class CylSurf;
+class GCurve;
+class GCylindricalHelix;
+class GLine;
+class Plane;
+class RuledSurf;
+class Surface;
+class SurfRev;
+
+// At most one point.
+CompareSetResult intersectPlaneWithLine(Plane const* plane, GLine const* line, bool bounded, bool normalized,
+                                        double* uv = nullptr, double* param = nullptr, double* pnt = nullptr);
+CompareSetResult intPlaneWithConic(Plane const* plane, GCurve const* arcOrEllipse, bool bounded, bool normalized,
+                                   Arr<double[2]>* uvs, Arr<double>* params, Arr<double[3]>* pnts);
+
+CompareSetResult intCylSurfWithLine(CylSurf const* cyl, GLine const* line, bool bounded, bool normalized,
+                                    Arr<double[2]>* uvs, Arr<double>* params, Arr<double[3]>* pnts);
+CompareSetResult intCylSurfWithConic(CylSurf const* cyl, GCurve const* arcOrEllipse, bool bounded, bool normalized,
+                                     Arr<double[2]>* uvs, Arr<double>* params, Arr<double[3]>* pnts);
+CompareSetResult intCylSurfWithCylindricalHelix(CylSurf const* cyl, GCylindricalHelix const* helix, bool bounded,
+                                                bool normalized, Arr<double[2]>* uvs, Arr<double>* params,
+                                                Arr<double[3]>* pnts, Err* err = nullptr);
+
+// Only points on the nappe v >= 0 count.
+CompareSetResult intConeSurfWithLine(ConeSurf const* cone, GLine const* line, bool bounded, bool normalized,
+                                     Arr<double[2]>* uvs, Arr<double>* params, Arr<double[3]>* pnts,
+                                     Err* err = nullptr);
+
+// For profiles that aren't straight.
+CompareSetResult intSurfRevWithLine(SurfRev const* surf, GLine const* line, bool bounded, bool normalized,
+                                    Arr<double[2]>* uvs, Arr<double>* params, Arr<double[3]>* pnts);
+
+// Any surface with any curve but a line. A bounded curve of which only a stretch lies on the surface gives CSR_FAILURE with
+// ERR_ON_BOUNDARY.
+CompareSetResult intersectSurfWithCurveGeneric(Surface const* surface, GCurve const* curve, bool bounded,
+                                               bool normalized, Arr<double[2]>* uvs, Arr<double>* params,
+                                               Arr<double[3]>* pnts, Err* err);

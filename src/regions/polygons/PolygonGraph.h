@@ -1,0 +1,54 @@
+// The planar graph in which polygons are combined.
+#pragma once
+
+#include <vector>
+
+#include "basalt/Containers.h"
+#include "regions/polygons/PlanarFaces.h"
+#include "regions/polygons/PolygonGraphEdge.h"
+#include "regions/polygons/VertexTable.h"
+
+// Holds red and blue polygons. A point belongs to a colour when an odd number of its polygons surround it, whatever
+// their sense; so holes are polygons like others. Blue may also have open lines, which cut the red area.
+//
+// First comes splitAtIntersections(), then classifyEdges(), then the question for regions.
+class PolygonGraph {
+ public:
+  PolygonGraph() = default;
+  // Open red polygons are left out, with a warning.
+  PolygonGraph(Arr<Arr<double[2]>> const& red, Arr<Arr<double[2]>> const& blue);
+
+  // Afterwards edges meet at their ends only. Vertices and edges that come very close touch.
+  void splitAtIntersections();
+  // Finds the areas on both sides of each edge. Where open lines cut the red area, the parts are blue and not blue by
+  // turns; a single line has blue on its left. Lines that end inside or run outside cut nothing.
+  void classifyEdges();
+  // Drops edges whose ends are one vertex.
+  void removeTrivialEdges();
+
+  // The area that holds what isWanted says of its colours: one region for each connected part, an outer polygon,
+  // counter-clockwise, followed by its holes, clockwise. Polygons are closed, meet each other and themselves in
+  // vertices at most, and no two regions have a side in common.
+  using IsWanted = bool (*)(bool red, bool blue);
+  Arr<Arr<Arr<double[2]>>> getRegions(IsWanted isWanted) const;
+
+  // Takes the next polygon around the area of both colours out of the graph. Returns the number of its points, 0 when
+  // none is left.
+  int extractNextPolygon(Arr<double[2]>* out);
+
+  friend void debugGraph(PolygonGraph* graph);
+
+ private:
+  void addPolygon(Arr<double[2]> const& polygon, PolygonGraphEdge::Flag flag);
+  void mergeEdges();
+  void cutAlongOpenEdges();
+
+  double m_tol = 0;  // a vertex this close to an edge lies on it
+  VertexTable m_vertices{0};
+  std::vector<PolygonGraphEdge> m_edges;
+  PlanarFaces m_faces;
+  Arr<Arr<double[2]>> m_extracted;
+};
+
+// Prints the neighbours of each vertex and the areas beside the edges.
+void debugGraph(PolygonGraph* graph);

@@ -1,0 +1,40 @@
+#include "regions/polygons/RegionBooleans.h"
+
+namespace RegionBooleans {
+
+BooleanProcessor::BooleanProcessor(Arr<Arr<double[2]>> const& red, Arr<Arr<double[2]>> const& blue)
+    : m_graph(red, blue) {
+  m_graph.splitAtIntersections();
+  m_graph.classifyEdges();
+}
+
+Err BooleanProcessor::getABDifference(Arr<Arr<Arr<double[2]>>>& regions) const {
+  regions = m_graph.getRegions([](bool red, bool blue) { return red && !blue; });
+  return ERR_SUCCESS;
+}
+
+Err BooleanProcessor::getIntersection(Arr<Arr<Arr<double[2]>>>& regions) const {
+  regions = m_graph.getRegions([](bool red, bool blue) { return red && blue; });
+  return ERR_SUCCESS;
+}
+
+Err getRegionDifference(Arr<Arr<double[2]>> const& a, Arr<Arr<double[2]>> const& b, Arr<Arr<Arr<double[2]>>>& regions) {
+  return BooleanProcessor(a, b).getABDifference(regions);
+}
+
+Err getRegionIntersection(Arr<Arr<double[2]>> const& a, Arr<Arr<double[2]>> const& b,
+                          Arr<Arr<Arr<double[2]>>>& regions) {
+  return BooleanProcessor(a, b).getIntersection(regions);
+}
+
+}
+
+bool gluePolygonalRegions(Arr<Arr<double[2]>> const& a, Arr<Arr<double[2]>> const& b, Arr<Arr<double[2]>>& out) {
+  PolygonGraph graph(a, b);
+  graph.splitAtIntersections();
+  graph.classifyEdges();
+  Arr<Arr<Arr<double[2]>>> regions = graph.getRegions([](bool red, bool blue) { return red || blue; });
+  if (regions.size() != 1) return false;
+  out = std::move(regions.front());
+  return true;
+}

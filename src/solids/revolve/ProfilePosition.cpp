@@ -1,0 +1,148 @@
+#include "solids/revolve/ProfilePosition.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "basalt/Vectors.h"
+#include "basalt/diagnostics/Reports.h"
+#include "curves/crossings/IntersectCurves.h"
+#include "curves/loops/CurveLoop.h"
+#include "pictor/curves/analytic/GLine.h"
+
+static char const A_SOURCE[] = "RevolveUtils";
+
+namespace {
+
+using enum PositionOverAxis;
+
+bool isNegative(PositionOverAxis p) { return p == NegativeSide || p == NegativeSideTouchingAxis; }
+
+PositionOverAxis addTouch(PositionOverAxis p) {
+  return p == NegativeSide ? NegativeSideTouchingAxis : p == PositiveSide ? PositiveSideTouchingAxis : p;
+}
+
+PositionOverAxis combine(PositionOverAxis a, PositionOverAxis b) {
+  if (a == PositionUnknown || a == OnAxis) return b;
+  if (b == PositionUnknown || b == OnAxis) return a;
+  if (isNegative(a) != isNegative(b) || a == CrossesAxis || b == CrossesAxis) return CrossesAxis;
+  return a == b ? a : addTouch(isNegative(a) ? NegativeSide : PositiveSide);
+}
+
+// A curve in the coordinates of the frame that it turns in.
+class LocalProfile {
+ public:
+  explicit LocalProfile(Trf const& worldToLocal) : m_worldToLocal(worldToLocal) {}
+
+  Err setCurve(GCurve const& curve) {
+    m_curve = curve.copy();
+    return m_curve->transform(m_worldToLocal);
+  }
+
+  Err computePosition(bool* planar, PositionOverAxis* position) const {
+    double range[2], lo[3], hi[3];
+    if (m_curve->getGeomParamRange(range) || m_curve->computeSegmentBBox(range[0], range[1], lo, hi))
+      return ERR_FAILURE;
+    *planar = std::abs(lo[1]) < DOUBLE_EPS && std::abs(hi[1]) < DOUBLE_EPS;
+    *position = classifyExtent(lo[0], hi[0]);
+    int const type = m_curve->curveType();
+    bool const hasTightBox = type == GCT_LINE || type == GCT_ARC || type == GCT_ELLIPSE;
+    if (hasTightBox || *position == OnAxis || *position == NegativeSide || *position == PositiveSide)
+      return ERR_SUCCESS;
+    return classifyByCrossings(range, position);
+  }
+
+ private:
+  PositionOverAxis classifyExtent(double lowest, double highest) const {
+    double ends[2][3];
+    m_curve->getEnds(ends[0], ends[1]);
+    auto const endsBeyond = [&ends](double sign) {
+      return sign * ends[0][0] >= DOUBLE_EPS && sign * ends[1][0] >= DOUBLE_EPS;
+    };
+    if (lowest < -DOUBLE_EPS && highest > DOUBLE_EPS) return CrossesAxis;
+    if (lowest < -DOUBLE_EPS) return highest > -DOUBLE_EPS && endsBeyond(-1) ? NegativeSideTouchingAxis : NegativeSide;
+    if (highest > DOUBLE_EPS) return lowest < DOUBLE_EPS && endsBeyond(1) ? PositiveSideTouchingAxis : PositiveSide;
+    return OnAxis;
+  }
+
+  // Fitted curves overshoot the axis a little: here a side counts only beyond the vertex tolerance.
+  Err classifyByCrossings(double const* range, PositionOverAxis* position) const {
+    GLine const axis(false, vecGetZero(), vecGetBasis(2));
+    Arr<double> crossings;
+    if (intersectCurves(&axis, m_curve.get(), false, true, false, false, nullptr, &crossings, nullptr) == CSR_FAILURE) {
+      A_WARN(5, "Line - curve intersection failure");
+      return ERR_FAILURE;
+    }
+    std::sort(crossings.begin(), crossings.end());
+
+    double const tol = TessEpsCntrl().getVertexEps();
+    PositionOverAxis found = PositionUnknown;
+    auto const addSide = [&](double param) {
+      double pnt[3];
+      m_curve->evaluate(false, param, pnt);
+      found = combine(found, pnt[0] < -tol ? NegativeSide : pnt[0] > tol ? PositiveSide : OnAxis);
+    };
+    bool touches = false;
+    double last = range[0];
+    for (double const crossing : crossings) {
+      if (crossing > last + DOUBLE_EPS) addSide((last + crossing) / 2);
+      touches |= crossing > range[0] + DOUBLE_EPS && crossing < range[1] - DOUBLE_EPS;
+      last = crossing;
+    }
+    if (last < range[1] - DOUBLE_EPS) addSide((last + range[1]) / 2);
+    *position = touches ? addTouch(found) : found;
+    return found == PositionUnknown ? ERR_FAILURE : ERR_SUCCESS;
+  }
+
+  Trf m_worldToLocal;
+  Owner<GCurve> m_curve;
+};
+
+}
+
+Err computeCurvePlanarityAndPositionOverAxis(Frame const& frame, GCurve const* curve, bool* planar,
+                                             PositionOverAxis* position) {
+  if (planar) *planar = false;
+  if (position) *position = PositionUnknown;
+  if (!curve || !planar || !position) {
+    A_WARN(8, "Invalid input for computeCurvePlanarityAndPositionOverAxis");
+    return ERR_BAD_ARGUMENTS;
+  }
+  Trf worldToLocal;
+  if (frame.getTransformToCanonical_(&worldToLocal)) return ERR_FAILURE;
+  LocalProfile profile(worldToLocal);
+  return profile.setCurve(*curve) || profile.computePosition(planar, position) ? ERR_FAILURE : ERR_SUCCESS;
+}
+
+Err computeLoopCurvePositionsOverAxis(CurveLoop const& loop, XYZ const& planeNormal, GLine const* axis,
+                                      Arr<PositionOverAxis>& positions, PositionOverAxis& loopPosition) {
+  positions.clear();
+  loopPosition = PositionUnknown;
+  if (!axis || !axis->isBound()) {
+    A_WARN(5, "Invalid or unbounded Line");
+    return ERR_BAD_ARGUMENTS;
+  }
+  XYZ const z(axis->getVec());
+  if (std::abs(vecDot(z, planeNormal)) > DOUBLE_EPS) return ERR_BAD_ARGUMENTS;
+  XYZ x, origin;
+  vecCross(planeNormal, z, x);
+  axis->getEnd(0, origin);
+  Trf worldToLocal;
+  if (Frame(origin, x, planeNormal, z).getTransformToCanonical_(&worldToLocal)) return ERR_FAILURE;
+
+  LocalProfile profile(worldToLocal);
+  Arr<PositionOverAxis> found;
+  PositionOverAxis combined = PositionUnknown;
+  Arr<GCurve const*> curves;
+  loop.getCurveArray(&curves);
+  for (GCurve const* curve : curves) {
+    bool planar = false;
+    PositionOverAxis position = PositionUnknown;
+    if (profile.setCurve(*curve) || profile.computePosition(&planar, &position)) return ERR_FAILURE;
+    if (!planar) return ERR_BAD_ARGUMENTS;
+    found.append(position);
+    combined = combine(combined, position);
+  }
+  positions.swap(found);
+  loopPosition = combined;
+  return ERR_SUCCESS;
+}

@@ -1,0 +1,80 @@
+// The projection of curves onto the plane, along its normal or a given direction.
+#include <cmath>
+
+#include "basalt/Vectors.h"
+#include "basalt/diagnostics/Reports.h"
+#include "intersection/projection/CurveOnPlaneProjection.h"
+#include "intersection/projection/CurveOnSurfaceProjection.h"
+#include "pictor/curves/CurveFunctions.h"
+#include "surfaces/CurveProjectionCall.h"
+#include "surfaces/analytic/Plane.h"
+
+static char const A_SOURCE[] = "Plane";
+
+namespace {
+
+Err refuse(char const* message) {
+  A_WARN(5, "%s", message);
+  return ERR_BAD_ARGUMENTS;
+}
+
+// The image of a kind that has one in closed form; others leave the outputs empty.
+Err makeExactCurve(Plane const& plane, GCurve const& curve, double const* range, double const* dir,
+                   Trf const& projection, TessEpsCntrl const& tols, bool* isArc, Owner<GCurve>* projected) {
+  switch (curve.curveType()) {
+    case GCT_LINE:
+    case GCT_HERMITE:
+    case GCT_NURBS:
+      if (!projected) return ERR_SUCCESS;
+      *projected = projectLineOrSpline(curve, range, projection);
+      return *projected ? ERR_SUCCESS : ERR_FAILURE;
+    case GCT_ARC:
+    case GCT_ELLIPSE: {
+      Err const err = projectArcOrEllipseToPlane(&curve, range, &plane, &tols, dir, false, projected, isArc);
+      return err && err != ERR_SINGULAR ? ERR_FAILURE : err;
+    }
+    case GCT_HELIX:
+      return projectCylindricalHelixToPlane(&curve, range, &plane, &tols, dir, false, projected, isArc) ? ERR_FAILURE
+                                                                                                        : ERR_SUCCESS;
+    default:
+      return ERR_SUCCESS;
+  }
+}
+
+}
+
+Err Plane::projectCurve(GCurve const* curve, double const* range, double const* dir, TessEpsCntrl const& tols,
+                        Arr<double[2]>* uvs, Arr<double>* params, bool* isArc, Owner<GCurve>* projected) const {
+  clearProjection(uvs, params, isArc, projected);
+  double ends[2];
+  if (!findStretchToProject(curve, range, ends) || !(uvs || projected))
+    return refuse("Invalid input for Plane::projectCurve");
+  if (ends[1] < ends[0]) return refuse("Inverted curve bounds");
+  XYZ const normal = getNorm();
+  XYZ projDir = dir ? XYZ(dir) : normal;
+  Trf projection;
+  if (projDir.unit() || std::abs(vecDot(projDir, normal)) <= TENTH_DEGREE ||
+      getProjectionOntoPlane(m_origin, normal, projDir, &projection))
+    return refuse("Plane::projectCurve: projecting parallel to plane.");
+
+  if (isArc || projected)
+    if (Err const err = makeExactCurve(*this, *curve, ends, projDir, projection, tols, isArc, projected)) return err;
+  if (!uvs && (params || isArc)) return refuse("Invalid input for Plane::projectCurve");
+  bool const lacksCurve = projected && !*projected;
+  if (!uvs && !lacksCurve) return ERR_SUCCESS;
+
+  // The count is that of the curve itself, however slanted its image: faces along a common curve must agree in it.
+  Arr<double[2]> samples;
+  Arr<double[3]> pnts;
+  if (tessellateCurve(curve, TessellationTols(tols), params, &pnts, ends)) return ERR_FAILURE;
+  samples.reserve(pnts.size());
+  for (auto& pnt : pnts) {
+    projection.transformPoint(pnt);
+    projectPntToSurf_(pnt, samples.extend(), nullptr);
+  }
+  if (lacksCurve &&
+      constructProjectedCurveFromTessellation(curve, ends, this, projDir, samples, &pnts, &tols, projected))
+    return ERR_FAILURE;
+  if (uvs) uvs->swap(samples);
+  return ERR_SUCCESS;
+}

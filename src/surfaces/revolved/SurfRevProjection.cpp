@@ -1,0 +1,115 @@
+// Nearest points on surfaces of revolution, sought on the profile.
+#include <algorithm>
+#include <cmath>
+
+#include "basalt/Vectors.h"
+#include "basalt/diagnostics/Reports.h"
+#include "pictor/curves/GCurve.h"
+#include "surfaces/revolved/SurfRev.h"
+
+static char const A_SOURCE[] = "SurfRev";
+
+namespace {
+
+struct ProfileFoot {
+  XYZ pnt;
+  double v = 0, dist = 0;
+  bool isInside = false;
+  Err err = ERR_SUCCESS;  // ERR_SINGULAR: all of the profile is equally far
+
+  ProfileFoot(GCurve const& profile, double x, double z)
+      : err(profile.projectPoint(XYZ(x, 0, z), pnt, &v, false, &dist, &isInside)) {}
+  bool hasFailed() const { return err && err != ERR_SINGULAR; }
+};
+
+double getExcess(GCurve const& profile, double v) {
+  return std::max({profile.getEndParam(0) - v, v - profile.getEndParam(1), 0.0});
+}
+
+// Whether the profile on the far side of the axis has the better foot. That happens beyond its ends, where its carrier
+// may have crossed the axis. Near a pole both are as good, and the near side holds the answer.
+bool isFarSideBetter(GCurve const& profile, ProfileFoot const& ownFoot, ProfileFoot const& farFoot) {
+  if (farFoot.err) return false;
+  if (std::abs(ownFoot.dist - farFoot.dist) > TessEpsCntrl().getVertexEps()) return farFoot.dist < ownFoot.dist;
+  if (ownFoot.isInside || farFoot.isInside) return !ownFoot.isInside;
+  return getExcess(profile, farFoot.v) < getExcess(profile, ownFoot.v) - DOUBLE_EPS;
+}
+
+}
+
+Err SurfRev::projectPntToSurf_(double const* pnt, double* uv, double* dist) const {
+  if (uv) uv[0] = uv[1] = 0;
+  if (dist) *dist = UNSET_DOUBLE;
+  if (!hasProfile("projectPntToSurf")) return ERR_FAILURE;
+
+  // Turned about the axis, the point lies in the plane of the profile.
+  XYZ const local = getFrameCoords(pnt);
+  double const radius = std::hypot(local.x, local.y);
+  double foot[2] = {0, 0};
+  if (radius > DOUBLE_EPS)
+    foot[0] = std::atan2(local.y, local.x);
+  else if (isEnvelopeSet())
+    foot[0] = m_Envelope[0][0];
+
+  ProfileFoot const ownFoot(*m_pProfileCurve, radius, local.z);
+  if (ownFoot.hasFailed()) return ownFoot.err;
+  foot[1] = ownFoot.v;
+  // A spline answers within its bounds: seen from the far side of the axis, all of it is farther away.
+  bool const isSpline = m_pProfileCurve->curveType() == GCT_HERMITE || m_pProfileCurve->curveType() == GCT_NURBS;
+  if (!ownFoot.err && !(isSpline && ownFoot.pnt.x >= 0)) {
+    ProfileFoot const farFoot(*m_pProfileCurve, -radius, local.z);
+    if (farFoot.hasFailed()) return farFoot.err;
+    if (isFarSideBetter(*m_pProfileCurve, ownFoot, farFoot)) {
+      foot[0] += PI;
+      foot[1] = farFoot.v;
+    }
+  }
+  foot[0] = adjustAngleToEnvelope(foot[0]);
+  if (isSpline) projectBeyondEnd(pnt, foot);
+
+  if (uv) std::copy(foot, foot + 2, uv);
+  if (dist) {
+    double P[3];
+    evaluate(foot, P);
+    *dist = vecDist(pnt, P);
+  }
+  return ownFoot.err;
+}
+
+// Lines and arcs answer on their whole carrier. So that splines do too, a foot at an end may go on beyond it.
+void SurfRev::projectBeyondEnd(double const* pnt, double* uv) const {
+  int end = -1;
+  if (!m_pProfileCurve->isParamWithin(uv[1], &end) || end < 0) return;
+  double P[3], beyond[2], dist = UNSET_DOUBLE;
+  evaluate(uv, P);
+  double const distAtEnd = vecDist(pnt, P);
+  if (distAtEnd <= DOUBLE_EPS || projectPntToSurfByNewton(pnt, uv, beyond, &dist) || dist >= distAtEnd - DOUBLE_EPS)
+    return;
+  uv[0] = adjustAngleToEnvelope(beyond[0]);
+  uv[1] = beyond[1];
+}
+
+Err SurfRev::projectPntToSurfwGuess(double const* pnt, double* uv, double* dist, double const* guessUV) const {
+  double found[2] = {0, 0};
+  double const guess[2] = {guessUV ? guessUV[0] : 0, guessUV ? guessUV[1] : 0};  // may be the output's own array
+  auto const write = [&](Err err) {
+    if (uv) std::copy(found, found + 2, uv);
+    return err;
+  };
+  if (!hasProfile("projectPntToSurfwGuess")) return write(ERR_FAILURE);
+  int const type = m_pProfileCurve->curveType();
+  bool const isSimple = type == GCT_LINE || type == GCT_ARC;
+  if (guessUV && !isSimple) {
+    Err const err = projectPntToSurfByNewton(pnt, guess, found, dist);
+    if (!err || err == ERR_SINGULAR) return write(err);
+  }
+
+  Err err = projectPntToSurf(pnt, found, dist);
+  if (err && err != ERR_SINGULAR)
+    return write(guessUV && isSimple ? projectPntToSurfByNewton(pnt, guess, found, dist) : err);
+  for (int i = 0; guessUV && i < 2; ++i) {
+    double period = 0;
+    if (isParamCyclic(i, &period)) found[i] = putInRange(found[i], guess[i], period);
+  }
+  return write(err);
+}

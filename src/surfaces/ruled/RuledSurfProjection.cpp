@@ -1,0 +1,276 @@
+// Nearest points on ruled surfaces: Newton's method from the best of many rulings, and what helps where it can't end.
+#include <algorithm>
+#include <cmath>
+
+#include "basalt/Solvers.h"
+#include "basalt/Vectors.h"
+#include "basalt/diagnostics/Reports.h"
+#include "pictor/curves/GCurve.h"
+#include "surfaces/ruled/RuledSurf.h"
+#include "surfaces/ruled/RuledSurfTessGrid.h"
+
+static char const A_SOURCE[] = "RuledSurf";
+
+namespace {
+
+// The nearest point of a segment; t goes from 0 at its start to 1 at its end.
+struct SegmentFoot {
+  double pnt[3], t = 0, dist = 0;
+
+  SegmentFoot() = default;
+  SegmentFoot(double const* target, double const* start, double const* end, double minLength) {
+    double dir[3], toTarget[3];
+    vecSub(end, start, dir);
+    vecSub(target, start, toTarget);
+    double const lengthSqr = vecDot(dir, dir);
+    if (lengthSqr >= minLength * minLength) t = std::clamp(vecDot(toTarget, dir) / lengthSqr, 0.0, 1.0);
+    vecLinCom(1, start, t, dir, pnt);
+    dist = vecDist(target, pnt);
+  }
+};
+
+// Rulings at equal steps of u, between the lowest and the highest v of a box.
+class RulingSearch {
+ public:
+  RulingSearch(RuledSurf const& surface, double const* pnt, double const (*corners)[2], int count)
+      : m_surface(surface),
+        m_pnt(pnt),
+        m_corners(corners),
+        m_count(count),
+        m_stepU((corners[1][0] - corners[0][0]) / (count - 1)) {}
+
+  double uAt(int ruling) const { return m_corners[0][0] + ruling * m_stepU; }
+
+  // getRuling(k, start, end) answers the ends of a ruling. Neighbouring rulings are at most maxGap apart, so that those
+  // behind a distant one, which can't be nearer than the nearest so far, are left out.
+  template <class GetRuling>
+  void findGuess(GetRuling const& getRuling, double maxGap, double* uv) const {
+    auto const getFoot = [&](int ruling) {
+      double start[3], end[3];
+      getRuling(ruling, start, end);
+      return SegmentFoot(m_pnt, start, end, m_eps);
+    };
+    SegmentFoot nearest;
+    nearest.dist = UNSET_DOUBLE;
+    int nearestRuling = 0;
+    // A few rulings first: the better the nearest so far, the more are left out.
+    for (double const stride : {m_count / 16.0, 1.0})
+      for (double ruling = 0; stride >= 1 && ruling < m_count;) {
+        int const index = static_cast<int>(ruling);
+        SegmentFoot const foot = getFoot(index);
+        if (foot.dist < nearest.dist) {
+          nearest = foot;
+          nearestRuling = index;
+        }
+        ruling = index + std::max(stride, std::floor((foot.dist - nearest.dist) / std::max(maxGap, DOUBLE_EPS)));
+      }
+    double bestDistSqr = UNSET_DOUBLE;
+    for (int const cell : {nearestRuling - 1, nearestRuling})
+      if (cell >= 0 && cell + 1 < m_count)
+        guessInCell(cell, cell == nearestRuling ? nearest : getFoot(cell),
+                    cell == nearestRuling ? getFoot(cell + 1) : nearest, &bestDistSqr, uv);
+  }
+
+ private:
+  // The foot on the line through the feet on two rulings, also before the first and behind the last one.
+  void guessInCell(int cell, SegmentFoot const& from, SegmentFoot const& to, double* bestDistSqr, double* best) const {
+    double dir[3], toPnt[3], candidate[3];
+    vecSub(to.pnt, from.pnt, dir);
+    vecSub(m_pnt, from.pnt, toPnt);
+    double const lengthSqr = vecDot(dir, dir), s = lengthSqr < m_eps * m_eps ? 0 : vecDot(toPnt, dir) / lengthSqr;
+    double const t = from.t + s * (to.t - from.t);
+    double const uv[2] = {uAt(cell) + s * m_stepU, std::lerp(m_corners[0][1], m_corners[1][1], t)};
+    m_surface.evaluate(uv, candidate);
+    double const distSqr = vecDistSqr(candidate, m_pnt);
+    if (distSqr >= *bestDistSqr) return;
+    *bestDistSqr = distSqr;
+    std::copy_n(uv, 2, best);
+  }
+
+  RuledSurf const& m_surface;
+  double const* m_pnt;
+  double const (*m_corners)[2];
+  int m_count;
+  double m_stepU;
+  double m_eps = TessEpsCntrl().getVertexEps();
+};
+
+}
+
+void RuledSurf::findProjectionGuess(double const* pnt, double* uv) const {
+  constexpr int MIN_RULINGS = 10, MAX_RULINGS = 500;
+  double const tol = TessEpsCntrl().getTessTol();
+  double corners[2][2];
+  getWorkingCorners(corners);
+  if (std::shared_ptr<RuledSurfTessGrid const> const grid = shouldKeepTessGrid() ? findTessGrid(tol, false) : nullptr) {
+    int const numRulings = grid->getNumUPnts();
+    RulingSearch(*this, pnt, grid->m_box, numRulings)
+        .findGuess(
+            [&](int ruling, double* start, double* end) {
+              vecScale(grid->m_pnts[ruling], 1, start);
+              vecScale(grid->m_pnts[numRulings + ruling], 1, end);
+            },
+            grid->m_maxGap, uv);
+    return;
+  }
+
+  double speeds[2] = {0, 0};
+  int count = MIN_RULINGS;
+  for (int i = 0; i < 2; ++i) {
+    GCurve const* const curve = curveAt(i);
+    int needed = 0;
+    if (!curve) continue;
+    if (!curve->getNumTessPnts(TessellationTols(tol), &needed)) count = std::clamp(needed, count, MAX_RULINGS);
+    speeds[i] = (curve->getEndParam(1) - curve->getEndParam(0)) * curve->getDerivBound(1);
+  }
+  double maxSpeed = 0;
+  for (auto const& corner : corners)
+    maxSpeed = std::max(maxSpeed, std::abs(1 - corner[1]) * speeds[0] + std::abs(corner[1]) * speeds[1]);
+  RulingSearch const search(*this, pnt, corners, count);
+  search.findGuess(
+      [&](int ruling, double* start, double* end) {
+        double ends[2][3];
+        for (int i = 0; i < 2; ++i) evaluateProfile(i, search.uAt(ruling), ends[i]);
+        vecLinCom(1 - corners[0][1], ends[0], corners[0][1], ends[1], start);
+        vecLinCom(1 - corners[1][1], ends[0], corners[1][1], ends[1], end);
+      },
+      maxSpeed * (corners[1][0] - corners[0][0]) / (count - 1), uv);
+}
+
+namespace {
+
+// Follows the foot on the straight line along each ruling to where it is nearest, wherever that may be. Slower than
+// Newton's method, but it always arrives, unless the distance shrinks without end.
+class FootFollower : public BracketedRoot {
+ public:
+  FootFollower(RuledSurf const& surface, double const* pnt) : m_surface(surface), m_pnt(pnt) {}
+
+  Err f(double u, double* value) override {
+    if (!value) return ERR_BAD_ARGUMENTS;
+    double uv[2], foot[3], D1[2][3], toFoot[3];
+    findFootOnRuling(u, uv);
+    m_surface.evaluate(uv, foot, D1);
+    vecSub(foot, m_pnt, toFoot);
+    *value = vecDot(toFoot, D1[0]);  // half the derivative of the squared distance
+    return ERR_SUCCESS;
+  }
+
+  Err find(double startU, double* uv) {
+    constexpr int MAX_STEPS = 30;
+    double slope = 0, nextSlope = 0, u = startU;
+    f(u, &slope);
+    double step = slope > 0 ? -0.01 : 0.01;
+    for (int i = 0; i < MAX_STEPS; ++i, step *= 1.5) {
+      f(u + step, &nextSlope);
+      if (slope * nextSlope <= 0) {
+        double root = u;
+        Err const err = solve(u, u + step, &root);
+        findFootOnRuling(root, uv);
+        return err;
+      }
+      u += step;
+    }
+    return ERR_FAILURE;
+  }
+
+ private:
+  void findFootOnRuling(double u, double* uv) const {
+    double start[3], D1[2][3], toPnt[3];
+    uv[0] = u;
+    uv[1] = 0;
+    m_surface.evaluate(uv, start, D1);
+    vecSub(m_pnt, start, toPnt);
+    double const lengthSqr = vecDot(D1[1], D1[1]);
+    if (lengthSqr > DOUBLE_EPS * DOUBLE_EPS) uv[1] = vecDot(toPnt, D1[1]) / lengthSqr;
+  }
+
+  RuledSurf const& m_surface;
+  double const* m_pnt;
+};
+
+// Where a point lies on the first or the last ruling; ERR_SINGULAR at a place where that ruling meets all others.
+Err projectPntToEndRulings(RuledSurf const& surface, double const* pnt, double tol, double* uv) {
+  double ends[2][2][3];
+  for (int u = 0; u < 2; ++u)
+    for (int v = 0; v < 2; ++v) surface.evaluate(UV(u, v), ends[u][v]);
+  auto const isDegenerate = [&](int u) { return vecDist(ends[u][0], ends[u][1]) < tol; };
+  for (int u = 0; u < 2; ++u)
+    if (isDegenerate(u) && vecDist(pnt, ends[u][0]) < tol) return ERR_SINGULAR;
+  for (int u = 0; u < 2; ++u) {
+    SegmentFoot const foot(pnt, ends[u][0], ends[u][1], tol);
+    if (isDegenerate(u) || foot.dist > tol) continue;
+    for (int v = 0; v < 2; ++v)
+      if (surface.isPoint(v) && vecDist(pnt, ends[u][v]) <= tol) return ERR_SINGULAR;
+    uv[0] = u;
+    uv[1] = foot.t;
+    return ERR_SUCCESS;
+  }
+  return ERR_FAILURE;
+}
+
+}
+
+Err RuledSurf::projectPntToSurf_(double const* pnt, double* uv, double* dist) const {
+  double const target[3] = {pnt[0], pnt[1], pnt[2]}, eps = TessEpsCntrl().getVertexEps();
+  uv[0] = uv[1] = 0;
+  if (dist) *dist = UNSET_DOUBLE;
+  double apex[3], apexV = 0;
+  if (findApex(apex, &apexV) && vecDist(target, apex) <= eps) {
+    uv[1] = apexV;
+    if (dist) *dist = vecDist(target, apex);
+    return ERR_SINGULAR;
+  }
+  double guess[2] = {0, 0}, foot[3], newtonDist = 0;
+  findProjectionGuess(target, guess);
+  evaluate(guess, foot);
+  double const guessDist = vecDist(target, foot);
+
+  // Newton's method may be drawn to an apex, or to where the distance is greatest.
+  Err err = projectPntToSurfByNewton(target, guess, uv, &newtonDist);
+  if (err == ERR_SINGULAR) err = projectPntToEndRulings(*this, target, eps, uv);
+  if (err == ERR_SINGULAR) {
+    if (dist) *dist = newtonDist;
+    return err;
+  }
+  if (err || newtonDist > guessDist + DOUBLE_EPS) {
+    if (FootFollower(*this, target).find(guess[0], guess)) return ERR_FAILURE;
+    if (projectPntToSurfByNewton(target, guess, uv)) std::copy_n(guess, 2, uv);
+  }
+  if (dist) {
+    evaluate(uv, foot);
+    *dist = vecDist(target, foot);
+  }
+  return ERR_SUCCESS;
+}
+
+Err RuledSurf::projectPntToSurfwGuess(double const* pnt, double* uv, double* dist, double const* guessUV) const {
+  if (dist) *dist = 0;
+  if (!pnt || !uv) {
+    A_WARN(5, "Invalid input for RuledSurf::projectPntToSurfwGuess.");
+    return ERR_BAD_ARGUMENTS;
+  }
+  double apex[3], apexV = 0;
+  if (findApex(apex, &apexV) && vecDist(pnt, apex) <= DOUBLE_EPS) {
+    uv[1] = apexV;
+    return ERR_SINGULAR;
+  }
+  if (!guessUV) return projectPntToSurf(pnt, uv, dist);
+
+  double start[2] = {guessUV[0], guessUV[1]}, foot[3];
+  evaluate(start, foot);
+  if (vecDist(foot, pnt) < DOUBLE_EPS) {
+    std::copy_n(start, 2, uv);
+    return ERR_SUCCESS;
+  }
+  // A point on the ruling through the guess is found there, but on a straight isoline Newton's method is as quick.
+  bool isStraight = false;
+  isIsoparametricCurveLinear(1, start[1], &isStraight);
+  if (!isStraight) {
+    double ends[2][3];
+    for (int i = 0; i < 2; ++i) evaluateProfile(i, start[0], ends[i]);
+    double const eps = TessEpsCntrl().getVertexEps();
+    SegmentFoot const onRuling(pnt, ends[0], ends[1], eps);
+    if (onRuling.dist < eps && vecDist(ends[0], ends[1]) >= eps) start[1] = onRuling.t;
+  }
+  return projectPntToSurfByNewton(pnt, start, uv, dist) ? projectPntToSurf(pnt, uv, dist) : ERR_SUCCESS;
+}

@@ -1,0 +1,250 @@
+// The cached rulings of ruled surfaces and the steps at which they are sampled.
+#include "surfaces/ruled/RuledSurfTessGrid.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "basalt/Vectors.h"
+#include "basalt/diagnostics/Reports.h"
+#include "intersection/SurfaceQueries.h"
+#include "pictor/curves/CurveFunctions.h"
+#include "surfaces/ruled/RuledSurf.h"
+
+static char const A_SOURCE[] = "RuledSurf";
+
+// Rulings are straight, so their ends bound them.
+void RuledSurfTessGrid::fillBins() {
+  int const count = getNumUPnts();
+  m_bins.clear();
+  m_bins.resize(count > 64 ? 8 : count > 36 ? 6 : count < 13 ? 0 : 4);
+  for (int bin = 0; bin < m_bins.size(); ++bin)
+    for (int i = getFirstRuling(bin); i <= getLastRuling(bin); ++i) {
+      m_bins[bin].addPoint(m_pnts[i]);
+      m_bins[bin].addPoint(m_pnts[count + i]);
+    }
+  m_maxGap = 0;
+  for (int i = 1; i < count; ++i)
+    m_maxGap =
+        std::max({m_maxGap, vecDist(m_pnts[i - 1], m_pnts[i]), vecDist(m_pnts[count + i - 1], m_pnts[count + i])});
+}
+
+bool RuledSurfTessGrid::serves(double tol, double const (*box)[2], bool flag) const {
+  if (m_tolerance > tol + DOUBLE_EPS || m_flag != flag) return false;
+  for (int i = 0; i < 2; ++i)
+    if (!(box[0][i] > m_box[0][i] - DOUBLE_EPS && box[1][i] < m_box[1][i] + DOUBLE_EPS)) return false;
+  return true;
+}
+
+std::shared_ptr<RuledSurfTessGrid const> RuledSurf::getKeptTessGrid() const {
+  std::lock_guard const lock(m_tessGridMutex);
+  return m_ruledTessGrid;
+}
+
+void RuledSurf::keepTessGrid(std::shared_ptr<RuledSurfTessGrid const> grid) const {
+  std::lock_guard const lock(m_tessGridMutex);
+  m_ruledTessGrid.swap(grid);
+}
+
+bool RuledSurf::tessGridIsOk(double tol, double const (*box)[2], bool flag) const {
+  double corners[2][2];
+  getWorkingCorners(corners);
+  std::shared_ptr<RuledSurfTessGrid const> const grid = getKeptTessGrid();
+  return grid && grid->serves(tol, box ? box : corners, flag);
+}
+
+// Counts stay doubles until they are clamped: an extent over a tiny step exceeds every integer.
+static int getSampleCount(double extent, double step) {
+  double const count = extent / step;
+  return count > 3 ? static_cast<int>(std::min(std::trunc(count), 1000.0)) : 3;
+}
+
+std::shared_ptr<RuledSurfTessGrid const> RuledSurf::findTessGrid(double tol, bool flag) const {
+  double corners[2][2], steps[2];
+  getWorkingCorners(corners);
+  std::shared_ptr<RuledSurfTessGrid const> const kept = getKeptTessGrid();
+  if (kept && kept->serves(tol, corners, flag)) return kept;
+  if (getMeshStep(tol, TWO_PI, false, flag, steps)) return nullptr;
+  int count = getSampleCount(corners[1][0] - corners[0][0], steps[0]);
+  count += count % 2;
+
+  auto const grid = std::make_shared<RuledSurfTessGrid>(flag);
+  grid->m_pnts.resize(2 * count);
+  for (int i = 0; i < count; ++i) {
+    double const u = std::lerp(corners[0][0], corners[1][0], static_cast<double>(i) / (count - 1));
+    for (int end = 0; end < 2; ++end) evaluate(UV(u, corners[end][1]), grid->m_pnts[end * count + i]);
+  }
+  grid->m_numV = getSampleCount(corners[1][1] - corners[0][1], steps[1]);
+  grid->m_tolerance = tol;
+  std::copy_n(&corners[0][0], 4, &grid->m_box[0][0]);
+  grid->fillBins();
+  keepTessGrid(grid);
+  return grid;
+}
+
+bool RuledSurf::initTessGrid(double tol, bool flag, int* numU, int* numV) const {
+  if (numU) *numU = 0;
+  if (numV) *numV = 0;
+  if (tol < 0 || !numU || !numV) {
+    A_WARN(5, "Invalid input for RuledSurf::initTessGrid.");
+    return false;
+  }
+  std::shared_ptr<RuledSurfTessGrid const> const grid = findTessGrid(tol, flag);
+  if (!grid) return false;
+  *numU = grid->getNumUPnts();
+  *numV = grid->getNumVPnts();
+  return true;
+}
+
+Err RuledSurf::getTessGridPnt(int ruling, double v, double* P) const {
+  if (std::shared_ptr<RuledSurfTessGrid const> const grid = getKeptTessGrid())
+    return grid->getTessGridPnt(ruling, v, P);
+  A_WARN(5, "Bad input to RuledSurf::getTessGridPnt.");
+  return ERR_BAD_ARGUMENTS;
+}
+
+void RuledSurf::releaseTessGrid() const { keepTessGrid(nullptr); }
+
+bool RuledSurf::shouldKeepTessGrid() const {
+  auto const isSpline = [&](int i) {
+    int const kind = curveAt(i) ? curveAt(i)->curveType() : GCT_OTHER;
+    return kind == GCT_HERMITE || kind == GCT_NURBS;
+  };
+  return isSpline(0) || isSpline(1);
+}
+
+namespace {
+
+// The sine by which the profiles turn against each other about the ruling between them, and the longest ruling.
+Err estimateMaxAbsSinAngle(GCurve const& curve1, GCurve const& curve2, double u0, double u1, int count, double* maxSin,
+                           double* maxLength) {
+  *maxSin = *maxLength = 0;
+  if (u1 < u0 || count < 2) {
+    A_WARN(5, "Bad input to estimateMaxAbsSinAngle.");
+    return ERR_BAD_ARGUMENTS;
+  }
+  for (int i = 0; i < count; ++i) {
+    double const u = std::lerp(u0, u1, static_cast<double>(i) / (count - 1));
+    double pnts[2][3], tangents[2][3], ruling[3];
+    curve1.evaluate(true, u, pnts[0], nullptr, nullptr, tangents[0]);
+    curve2.evaluate(true, u, pnts[1], nullptr, nullptr, tangents[1]);
+    vecSub(pnts[1], pnts[0], ruling);
+    *maxLength = std::max(*maxLength, vecLength(ruling));
+    if (!vecUnit(ruling)) *maxSin = std::max(*maxSin, std::abs(vecVolume(tangents[0], tangents[1], ruling)));
+  }
+  *maxSin = std::min(*maxSin, 1.0);
+  return ERR_SUCCESS;
+}
+
+// The most spans that a profile needs for an angle between neighbouring chords; 1 without such a limit.
+int getSpansForAngle(GCurve const* const* curves, double tolerance, double maxAngle) {
+  int spans = 1;
+  if (maxAngle >= TWO_PI) return spans;
+  for (int i = 0; i < 2; ++i) {
+    int count = 2;
+    if (curves[i] && curves[i]->getNumTessPnts(TessellationTols(tolerance, 0, maxAngle), &count)) {
+      A_WARN(5, "RuledSurf::getMeshStep may not satisfy maxAngle constraint.");
+      return 1;
+    }
+    spans = std::max(spans, count - 1);
+  }
+  return spans;
+}
+
+}
+
+Err RuledSurf::getMeshStep(double tolerance, double maxAngle, bool useTessGrid, bool flag, double* steps,
+                           bool* straight) const {
+  if (straight) straight[0] = straight[1] = false;
+  if (!steps || !(tolerance > DOUBLE_EPS)) {
+    A_WARN(5, "Invalid input for RuledSurf::getMeshStep.");
+    return ERR_BAD_ARGUMENTS;
+  }
+  steps[0] = steps[1] = UNSET_DOUBLE;
+  double corners[2][2];
+  getWorkingCorners(corners);
+  double const extentU = corners[1][0] - corners[0][0], extentV = corners[1][1] - corners[0][1];
+
+  // The deviation of chords grows with the square of the step.
+  std::shared_ptr<RuledSurfTessGrid const> const grid = useTessGrid ? getKeptTessGrid() : nullptr;
+  if (grid && shouldKeepTessGrid() && grid->serves(tolerance, corners, flag)) {
+    double const factor = std::sqrt(tolerance / grid->m_tolerance);
+    steps[0] = factor * extentU / grid->getNumUPnts();
+    steps[1] = factor * extentV / grid->m_numV;
+    return ERR_SUCCESS;
+  }
+
+  GCurve const* const curves[2] = {curveAt(0), curveAt(1)};
+  int count = 2;
+  double bend = 0;  // bounds the second derivatives by u
+  for (GCurve const* curve : curves) {
+    if (!curve) continue;
+    double const length = curve->getEndParam(1) - curve->getEndParam(0);
+    double bound = 0;
+    if (getSecondDerivBoundForCurve(curve, tolerance, flag, &bound)) {
+      A_WARN(5, "getDeriv2Bound failed; using parametric bound.");
+      bound = curve->getDerivBound(2);
+    }
+    int needed = 2;
+    if (getNumTessPntsFromDeriv2Bnd(tolerance, bound, length, &needed)) return ERR_FAILURE;
+    count = std::max(count, needed);
+    bend = std::max(bend, length * length * bound);
+  }
+  int const spansForAngle = getSpansForAngle(curves, tolerance, maxAngle);
+  // The counts hold for the profiles' own ranges, whatever the extent in u.
+  if (!curves[0] || !curves[1]) {
+    steps[0] = 1.0 / std::max(count - 1, spansForAngle);
+    steps[1] = extentV;
+    return ERR_SUCCESS;
+  }
+
+  double sine = 0, longestRuling = 0;
+  if (estimateMaxAbsSinAngle(*curves[0], *curves[1], corners[0][0], corners[1][0], count, &sine, &longestRuling))
+    return ERR_FAILURE;
+  double const twist = std::asin(sine);
+  double numV = std::max(1.0, std::ceil(twist / std::min(maxAngle, TessDefaults::TessAngleTol)));
+  if (bend < DOUBLE_EPS) numV = std::max(numV, std::ceil(std::sqrt(longestRuling * twist / (8 * tolerance))));
+  double const sag = std::max(curves[0]->approxLength(), curves[1]->approxLength()) * twist / (8 * numV);
+  double const numU = std::ceil((sag + std::sqrt(sag * sag + tolerance * bend / 2)) / (2 * tolerance)) + 1;
+  if (!(numU >= 1)) {
+    A_WARN(5, "Invalid computation in RuledSurf::getMeshStep.");
+    return ERR_FAILURE;
+  }
+  steps[0] = 1 / std::max(numU, static_cast<double>(spansForAngle));
+  steps[1] = extentV / numV;
+  return ERR_SUCCESS;
+}
+
+Err RuledSurf::getUVGridDimsFor3DSizeBound(double const* sizeBound, double* steps, Envelope const* env) const {
+  if (steps) steps[0] = steps[1] = 0;
+  if (!sizeBound || !steps || !(sizeBound[0] > DOUBLE_EPS) || !(sizeBound[1] > DOUBLE_EPS)) {
+    A_WARN(5, "Invalid input for RuledSurf::getUVGridDimsFor3DSizeBound.");
+    return ERR_BAD_ARGUMENTS;
+  }
+  Envelope used;
+  double extent[2], translation[3];
+  if (getEnvToUse(this, env, &used, extent)) return ERR_BAD_ARGUMENTS;
+  if (extent[0] <= DOUBLE_EPS || extent[1] <= DOUBLE_EPS) {
+    A_WARN(5, "Degenerate ruled surface.");
+    return ERR_FAILURE;
+  }
+  bool extruded = false;
+  if (isExtrudedRuledSurf(&extruded, nullptr, translation)) return ERR_FAILURE;
+  if (!extruded) return ERR_UNSUPPORTED;
+  double const rulingLength = vecLength(translation);
+  if (rulingLength <= DOUBLE_EPS) {
+    A_WARN(5, "maxRulingLengthBetweenProfiles was not set correctly, or the ruled surface is degenerate.");
+    return ERR_FAILURE;
+  }
+  double speed = 0;
+  for (int i = 0; i < 2; ++i) {
+    GCurve const& curve = *curveAt(i);
+    speed = std::max(speed, (curve.getEndParam(1) - curve.getEndParam(0)) * curve.getDerivBound(1));
+  }
+  if (speed <= DOUBLE_EPS) {
+    A_WARN(5, "maxNormalizedSpeed was not set correctly, or the ruled surface is degenerate.");
+    return ERR_FAILURE;
+  }
+  steps[0] = sizeBound[0] / speed;
+  steps[1] = sizeBound[1] / rulingLength;
+  return ERR_SUCCESS;
+}

@@ -1,3 +1,0 @@
-#include "topology/Face.h"
-
-Face::~Face() = default;

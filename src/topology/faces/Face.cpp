@@ -1,0 +1,3 @@
+#include "topology/faces/Face.h"
+
+Face::~Face() = default;

@@ -1,0 +1,343 @@
+#include "Triangulation/delaunay/DelaunayTriangulation.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <future>
+#include <limits>
+
+#include "Triangulation/RandomPolygons.h"
+#include "Triangulation/TriangulationChecks.h"
+#include "Triangulation/delaunay/DelaunayEdgeIter.h"
+#include "basalt/Planar.h"
+#include "pictor/curves/FacetCntrl.h"
+
+namespace {
+
+using Segments = std::initializer_list<std::pair<int, int>>;
+
+Arr<double[2]> toPoints(std::initializer_list<UV> items) {
+  Arr<double[2]> points;
+  for (UV const& item : items) points.append(item);
+  return points;
+}
+
+Arr<double[2]> const UNIT_SQUARE = toPoints({{0, 0}, {1, 0}, {1, 1}, {0, 1}});
+Segments const SQUARE_SIDES = {{0, 1}, {1, 2}, {2, 3}, {3, 0}};
+
+// A triangulation, its input and what came out.
+class Case {
+ public:
+  Case(Arr<double[2]> const& given, Arr<double[2]> const& holePoints, DelaunayEdgeIter* edgeIter)
+      : points(given), m_edges(edgeIter), triangulation(points, m_edges, holePoints, true, false, nullptr) {}
+  Case(Arr<double[2]> const& given, Segments const& segments, Arr<double[2]> const& holePoints = {})
+      : Case(given, holePoints, makeIter(segments)) {}
+  explicit Case(TestPolygon const& polygon)
+      : Case(polygon.points, polygon.holePoints, new ContourEdgeIter(polygon.loopSizes)) {}
+
+  Err make(bool perturbs = false, FaceFacetingTriangleTester const* tester = nullptr) {
+    return triangulation.makeTriangulation(triangles, perturbs, &hasDuplicates, nullptr, &neighbours, tester,
+                                           &isIncomplete);
+  }
+
+  Arr<double[2]> points;
+
+ private:
+  static DelaunayEdgeIter* makeIter(Segments const& segments) {
+    Arr<std::pair<int, int>> pairs;
+    for (auto const& segment : segments) pairs.append(segment);
+    return new SimpleConstEdgeIter(pairs);
+  }
+
+  Owner<DelaunayEdgeIter> const m_edges;
+
+ public:
+  DelaunayTriangulation triangulation;
+  Arr<int[3]> triangles, neighbours;
+  bool hasDuplicates = false, isIncomplete = false;
+};
+
+struct Shape {
+  double area = 0, smallestAngle = 180, extent[2] = {0, 0};
+};
+
+Shape getShape(Case const& run, int triangle) {
+  Shape shape;
+  for (int i = 0; i < 3; ++i) {
+    auto const getCorner = [&](int j) { return UV(run.points[run.triangles[triangle][j % 3] - 1]); };
+    UV const side = getCorner(i + 1) - getCorner(i), other = getCorner(i + 2) - getCorner(i);
+    shape.area = 0.5 * vecCross2d(side, other);
+    shape.smallestAngle = std::min(shape.smallestAngle, vecAngle2d(side, other) * 180 / PI);
+    for (int k = 0; k < 2; ++k) shape.extent[k] = std::max(shape.extent[k], std::abs(side[k]));
+  }
+  return shape;
+}
+
+// Whether the edge stands between two triangles or beside one.
+bool hasEdge(Case const& run, int a, int b) {
+  for (int const(&corners)[3] : run.triangles) {
+    if (std::count(corners, corners + 3, a + 1) && std::count(corners, corners + 3, b + 1)) return true;
+  }
+  return false;
+}
+
+TEST(DelaunayTriangulation, FillsRandomPolygons) {
+  RandomPolygons polygons(1);
+  for (int i = 0; i < 5000; ++i) {
+    TestPolygon const polygon = polygons.next();
+    Case run(polygon);
+    ASSERT_EQ(run.make(), ERR_SUCCESS) << i;
+    ASSERT_EQ(run.points.size(), polygon.points.size()) << i;
+    ASSERT_EQ(run.triangles.size(), run.points.size() + 2 * polygon.holeCount() - 2) << i;
+    std::set<DirectedEdge> const sides = getLoopEdges(polygon.loopSizes);
+    TriangulationChecker const checker(run.points, run.triangles);
+    ASSERT_EQ(checker.findProblem(sides), "") << i;
+    ASSERT_EQ(checker.findProblemOfNeighbours(run.neighbours), "") << i;
+    ASSERT_TRUE(checker.isDelaunay(sides)) << i;
+  }
+}
+
+TEST(DelaunayTriangulation, LeavesHoleOutOfPlanarRegion) {
+  Arr<double[2]> const given = toPoints({{0, 0}, {10, 0}, {10, 10}, {0, 10}, {3, 3}, {3, 7}, {7, 7}, {7, 3}});
+  Arr<double[2]> points = given;
+  Arr<Arr<int>> loops(2);
+  for (int i = 0; i < 8; ++i) loops[i / 4].append(i);
+  Arr<int[3]> triangles, neighbours;
+  ASSERT_EQ(DelaunayTriangulation::triangulatePlanarRegion(points, loops, triangles, &neighbours), ERR_SUCCESS);
+  EXPECT_EQ(triangles.size(), 8);
+  ASSERT_EQ(points.size(), 8);
+  for (int i = 0; i < 8; ++i) EXPECT_EQ(UV(points[i]), UV(given[i]));
+  TriangulationChecker const checker(points, triangles);
+  EXPECT_EQ(checker.findProblem({{0, 1}, {1, 2}, {2, 3}, {3, 0}, {4, 5}, {5, 6}, {6, 7}, {7, 4}}), "");
+  EXPECT_EQ(checker.findProblemOfNeighbours(neighbours), "");
+}
+
+TEST(DelaunayTriangulation, FindsHolesBySenseOfLoops) {
+  // An island in a hole.
+  Arr<double[2]> const points =
+      toPoints({{0, 0}, {9, 0}, {9, 9}, {0, 9}, {4, 1}, {1, 4.5}, {4, 8}, {3.8, 4}, {3.8, 5}, {3, 4.5}});
+  Arr<Arr<int>> loops(3);
+  for (int i = 0; i < 10; ++i) loops[i < 4 ? 0 : i < 7 ? 1 : 2].append(i);
+  Arr<double[2]> holePoints;
+  ASSERT_EQ(DelaunayTriangulation::determineHolePtsForPlanarDomain(loops, points, false, holePoints, false),
+            ERR_SUCCESS);
+  ASSERT_EQ(holePoints.size(), 1);
+  for (bool const perturbs : {false, true}) {
+    Case run(points, holePoints, new ContourAndSegmentEdgeIter(loops, {}));
+    ASSERT_EQ(run.make(perturbs), ERR_SUCCESS);
+    EXPECT_EQ(run.triangles.size(), 8);
+  }
+
+  EXPECT_EQ(DelaunayTriangulation::determineHolePtsForPlanarDomain(loops, points, true, holePoints, true),
+            ERR_BAD_ARGUMENTS);
+  loops[1][0] = 10;
+  EXPECT_EQ(DelaunayTriangulation::determineHolePtsForPlanarDomain(loops, points, false, holePoints, true),
+            ERR_BAD_ARGUMENTS);
+  EXPECT_TRUE(holePoints.empty());
+}
+
+TEST(DelaunayTriangulation, RefinesToLimits) {
+  for (bool const perturbs : {false, true}) {
+    Case run(UNIT_SQUARE, SQUARE_SIDES);
+    run.triangulation.setMaximumArea(0.01);
+    run.triangulation.setMinimumAngle(20);
+    run.triangulation.setMaximumDeltaU(0.1);
+    ASSERT_EQ(run.make(perturbs), ERR_SUCCESS);
+    EXPECT_FALSE(run.isIncomplete);
+    double area = 0;
+    for (int t = 0; t < run.triangles.size(); ++t) {
+      Shape const shape = getShape(run, t);
+      area += shape.area;
+      EXPECT_LE(shape.area, 0.01 + 1e-7);
+      EXPECT_GE(shape.smallestAngle, 20 - 1e-4);
+      EXPECT_LE(shape.extent[0], 0.1 + 1e-6);
+    }
+    EXPECT_NEAR(area, 1, 1e-12);
+
+    int addedCount = 0;
+    for (int i = 0; i < run.points.size(); ++i) {
+      UV const point = run.points[i];
+      bool const isOnSide = std::min({point.u, point.v, 1 - point.u, 1 - point.v}) == 0;
+      ASSERT_EQ(run.triangulation.isBoundaryPoint(i), isOnSide) << i;
+      EXPECT_EQ(run.triangulation.isOriginalBoundaryPoint(i), i < 4) << i;
+      int from, to;
+      double t;
+      ASSERT_EQ(run.triangulation.queryInterpolationData(i, &from, &to, &t),
+                isOnSide ? ERR_SUCCESS : ERR_NOT_APPLICABLE);
+      if (!isOnSide) continue;
+      UV const expected = UV(UNIT_SQUARE[from]) * (1 - t) + UV(UNIT_SQUARE[to]) * t;
+      EXPECT_LT(vecDist2d(point, expected), 1e-15) << i;
+      addedCount += run.triangulation.isAddedBoundaryPoint(i);
+    }
+    EXPECT_GE(addedCount, 18);
+  }
+}
+
+TEST(DelaunayTriangulation, RefinesRandomPolygons) {
+  RandomPolygons polygons(2);
+  for (int i = 0; i < 300; ++i) {
+    TestPolygon const polygon = polygons.next();
+    Case run(polygon);
+    run.triangulation.setMinimumAngle(25);
+    ASSERT_EQ(run.make(), ERR_SUCCESS) << i;
+    TriangulationChecker const checker(run.points, run.triangles);
+    ASSERT_EQ(checker.findProblem(checker.getOuterEdges()), "") << i;
+    ASSERT_TRUE(checker.isDelaunay()) << i;
+    double const area = getArea(polygon.points, getLoopEdges(polygon.loopSizes));
+    ASSERT_NEAR(getArea(run.points, checker.getOuterEdges()), area, 1e-12 * area) << i;
+  }
+}
+
+TEST(DelaunayTriangulation, KeepsToVertexLimit) {
+  for (int const limit : {0, 5}) {
+    Case run(UNIT_SQUARE, SQUARE_SIDES);
+    run.triangulation.setMaximumArea(0.01);
+    run.triangulation.setMaximumVertexNumber(limit);
+    ASSERT_EQ(run.make(), ERR_SUCCESS);
+    EXPECT_TRUE(run.isIncomplete);
+    EXPECT_EQ(run.points.size(), 4 + limit);
+  }
+}
+
+// Refuses large triangles near the origin.
+class CornerTester : public FaceFacetingTriangleTester {
+ public:
+  Owner<FaceFacetingTriangleTester> copy() const override {
+    return Owner<FaceFacetingTriangleTester>(new CornerTester(*this));
+  }
+  bool triangleIsAcceptable(UV const corners[3]) const override {
+    double const area = 0.5 * vecCross2d(corners[1] - corners[0], corners[2] - corners[0]);
+    return area < 0.001 || std::none_of(corners, corners + 3, [](UV const& p) { return p.u + p.v < 0.1; });
+  }
+};
+
+TEST(DelaunayTriangulation, RefinesWhereTesterAsksForIt) {
+  Case run(UNIT_SQUARE, SQUARE_SIDES);
+  CornerTester const tester;
+  ASSERT_EQ(run.make(false, &tester), ERR_SUCCESS);
+  EXPECT_GT(run.triangles.size(), 10);
+  for (int const(&corners)[3] : run.triangles) {
+    UV const points[3] = {run.points[corners[0] - 1], run.points[corners[1] - 1], run.points[corners[2] - 1]};
+    EXPECT_TRUE(tester.triangleIsAcceptable(points));
+  }
+}
+
+TEST(DelaunayTriangulation, ContainsInnerSegments) {
+  Arr<double[2]> points = UNIT_SQUARE;
+  points.appendAll(toPoints({{0.25, 0.25}, {0.5, 0.75}}));
+  // One diagonal leads through the fifth point and is crossed by the other one.
+  Case run(points, {{0, 1}, {1, 2}, {2, 3}, {3, 0}, {0, 2}, {1, 3}});
+  ASSERT_EQ(run.make(), ERR_SUCCESS);
+  ASSERT_EQ(run.points.size(), 7);
+  EXPECT_EQ(UV(run.points[6]), UV(0.5, 0.5));
+  for (auto const& [a, b] : Segments{{0, 4}, {4, 6}, {6, 2}, {1, 6}, {6, 3}}) EXPECT_TRUE(hasEdge(run, a, b)) << a << b;
+  EXPECT_EQ(TriangulationChecker(run.points, run.triangles).findProblem({{0, 1}, {1, 2}, {2, 3}, {3, 0}}), "");
+  EXPECT_TRUE(run.triangulation.isAddedBoundaryPoint(6));
+  EXPECT_FALSE(run.triangulation.isBoundaryPoint(5));
+}
+
+// Rounding puts the ends of such segments to either side of the boundary.
+TEST(DelaunayTriangulation, ContainsSegmentsThatEndOnSides) {
+  std::mt19937 random(1);
+  std::uniform_real_distribution<> coordinate(0, 1);
+  for (int i = 0; i < 1000; ++i) {
+    Arr<double[2]> points = toPoints({{coordinate(random), 0}, {2, coordinate(random)}, {coordinate(random), 2}});
+    for (int side = 0; side < 3; ++side) {
+      double const t = coordinate(random);
+      points.append(UV(points[side]) * (1 - t) + UV(points[(side + 1) % 3]) * t);
+    }
+    Case run(points, {{0, 1}, {1, 2}, {2, 0}, {3, 4}, {4, 5}, {5, 3}});
+    ASSERT_EQ(run.make(i % 2), ERR_SUCCESS) << i;
+    ASSERT_EQ(run.points.size(), 6) << i;
+    for (auto const& [a, b] : Segments{{3, 4}, {4, 5}, {5, 3}, {0, 3}, {3, 1}}) ASSERT_TRUE(hasEdge(run, a, b)) << i;
+  }
+}
+
+// Lines that nearly touch others would be divided without end.
+TEST(DelaunayTriangulation, RefinesBesideLines) {
+  double const t = 1 / 3.0;
+  struct {
+    char const* name;
+    std::vector<UV> lines;  // pairs of ends
+  } const cases[] = {
+      {"from side to side", {{t, 1e-16}, {1, 0.7}}},
+      {"all but from corner to corner", {{1e-9, 1e-13}, {1, 1 - 1e-8}}},
+      {"along a side", {{0.2, 1e-16}, {0.6, 0}, {0.6, 1e-8}, {1, 1e-10}}},
+      {"at sharp angles", {{0.1, 0.1}, {0.9, 0.3}, {0.1, 0.2}, {0.9, 0.2}, {0.2, 0.1}, {0.8, 0.3}}},
+      {"twice", {{0.1, 0.1}, {0.9, 0.3}, {0.1, 0.1 + 1e-15}, {0.9, 0.3 - 1e-9}, {0.2, 0.4}, {0.9, 0}}},
+  };
+  for (auto const& [name, lines] : cases) {
+    for (bool const perturbs : {false, true}) {
+      Arr<double[2]> points = UNIT_SQUARE;
+      Arr<std::pair<int, int>> segments;
+      for (auto const& side : SQUARE_SIDES) segments.append(side);
+      for (UV const& end : lines) points.append(end);
+      for (int i = 4; i < points.size(); i += 2) segments.append({i, i + 1});
+      Case run(points, {}, new SimpleConstEdgeIter(segments));
+      run.triangulation.setMinimumAngle(25);
+      ASSERT_EQ(run.make(perturbs), ERR_SUCCESS) << name;
+      EXPECT_FALSE(run.isIncomplete) << name;
+      EXPECT_LT(run.points.size(), 300) << name;
+      TriangulationChecker const checker(run.points, run.triangles);
+      EXPECT_NEAR(getArea(run.points, checker.getOuterEdges()), 1, 1e-6) << name;
+    }
+  }
+}
+
+TEST(DelaunayTriangulation, GivesUpWhatHasNoEnd) {
+  Case run(toPoints({{0, 0}, {1, 0}, {0.8, 0.3}, {0.1, 0.9}}), SQUARE_SIDES);
+  run.triangulation.setMinimumAngle(45);
+  EXPECT_EQ(run.make(), ERR_TRIANGULATION);
+  EXPECT_EQ(run.points.size(), 4);
+}
+
+// The sixth point repeats the first one, the fifth lies in a hole: the others keep their numbers all the same.
+TEST(DelaunayTriangulation, KeepsNumbersBesideUnusedPoints) {
+  Arr<double[2]> points = toPoints({{0, 0}, {9, 0}, {9, 9}, {0, 9}, {4, 4}, {0, 0}, {3, 3}, {6, 3}, {3, 6}});
+  Case run(points, {{5, 1}, {1, 2}, {2, 3}, {3, 0}, {6, 7}, {7, 8}, {8, 6}}, toPoints({{4, 4}}));
+  run.triangulation.setMinimumAngle(20);
+  ASSERT_EQ(run.make(), ERR_SUCCESS);
+  EXPECT_TRUE(run.hasDuplicates);
+  crs::Set<int> duplicates;
+  EXPECT_EQ(run.triangulation.findDuplicateVertexIndices(duplicates), ERR_SUCCESS);
+  EXPECT_EQ(duplicates, (crs::Set<int>{0, 5}));
+  for (int i = 0; i < points.size(); ++i) EXPECT_EQ(UV(run.points[i]), UV(points[i]));
+  EXPECT_TRUE(run.triangulation.isOriginalBoundaryPoint(5));
+  for (int const(&corners)[3] : run.triangles) EXPECT_EQ(std::count(corners, corners + 3, 5), 0);
+}
+
+TEST(DelaunayTriangulation, RefusesWhatHasNoTriangles) {
+  double const nan = std::numeric_limits<double>::quiet_NaN();
+  for (Arr<double[2]> const& points :
+       {toPoints({{0, 0}, {1, 0}}), toPoints({{0, 0}, {1, 0}, {2, 0}, {3, 0}}),
+        toPoints({{1, 1}, {1, 1}, {1, 1}, {1, 1}}), toPoints({{0, 0}, {1, 0}, {1, nan}, {0, 1}})}) {
+    Case run(points, {{0, 1}, {1, 2}, {2, 3}, {3, 0}});
+    EXPECT_EQ(run.make(), ERR_TRIANGULATION);
+    EXPECT_EQ(run.points.size(), points.size());
+    EXPECT_EQ(UV(run.points[0]), UV(points[0]));
+  }
+}
+
+TEST(DelaunayTriangulation, RunsOnSeveralThreads) {
+  auto const work = [] {
+    RandomPolygons polygons(3);
+    Arr<int> corners;
+    for (int i = 0; i < 100; ++i) {
+      Case run(polygons.next());
+      run.triangulation.setMinimumAngle(20);
+      if (run.make()) return Arr<int>();
+      for (int const(&triangle)[3] : run.triangles) corners.append(triangle[0]);
+    }
+    return corners;
+  };
+  std::future<Arr<int>> results[4];
+  for (std::future<Arr<int>>& result : results) result = std::async(std::launch::async, work);
+  Arr<int> const expected = work();
+  ASSERT_FALSE(expected.empty());
+  for (std::future<Arr<int>>& result : results) {
+    Arr<int> const found = result.get();
+    EXPECT_TRUE(std::equal(found.begin(), found.end(), expected.begin(), expected.end()));
+  }
+}
+
+}

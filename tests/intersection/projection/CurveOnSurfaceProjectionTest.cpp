@@ -1,0 +1,235 @@
+#include "intersection/projection/CurveOnSurfaceProjection.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "basalt/Vectors.h"
+#include "basalt/diagnostics/Reports.h"
+#include "intersection/SurfaceRefinement.h"
+#include "intersection/surfaceSurface/SurfacePairs.h"
+#include "pictor/curves/CurveFunctions.h"
+#include "pictor/curves/analytic/GArc.h"
+#include "pictor/curves/analytic/GCylindricalHelix.h"
+#include "pictor/curves/analytic/GEllipse.h"
+#include "pictor/curves/analytic/GLine.h"
+#include "pictor/curves/splines/GHermiteSpline.h"
+#include "surfaces/SurfaceKinds.h"
+
+namespace {
+
+class ProjectedCurveDirectionTest : public testing::TestWithParam<SurfaceKind> {};
+
+TEST_P(ProjectedCurveDirectionTest, MatchesDifferencesOfProjectedPoints) {
+  Owner<Surface> const surface = GetParam().make();
+  double const *lo = GetParam().lo, *hi = GetParam().hi;
+  auto const at = [&](double s, double t) { return UV(std::lerp(lo[0], hi[0], s), std::lerp(lo[1], hi[1], t)); };
+
+  // A curve at changing distances over the surface.
+  Arr<XYZ> pnts;
+  for (int i = 0; i < 4; ++i) {
+    XYZ pnt, normal;
+    surface->evaluate(at(0.4 + 0.04 * i, 0.4 + 0.05 * i), pnt, nullptr, nullptr, normal);
+    pnts.append(pnt + normal * (0.1 + 0.1 * i));
+  }
+  GHermiteSpline const curve(pnts, nullptr, nullptr, false);
+  double const t = curve.rawParam(0.45), h = 1e-5;
+  XYZ start, slant, normal;
+  double startUV[2];
+  curve.evaluate(false, t, start);
+  surface->projectPntToSurf(start, startUV);
+  surface->evaluate(startUV, nullptr, nullptr, nullptr, normal);
+  slant = normal + getOrientedOrthoVecFrom(normal) * 0.2;
+
+  TessEpsCntrl const tols;
+  for (double const* dir : {static_cast<double const*>(nullptr), static_cast<double const*>(slant)}) {
+    auto const project = [&](double param) {
+      XYZ pnt;
+      UV uv(startUV[0], startUV[1]);
+      curve.evaluate(false, param, pnt);
+      double along = 0;
+      if (dir) {
+        GLine const line(false, pnt, dir);
+        refineSurfCurveIntersection(surface.get(), &line, uv, &along);
+      } else {
+        surface->projectPntToSurf(pnt, uv);
+      }
+      return uv;
+    };
+    UV const expected = (project(t + h) - project(t - h)) * (0.5 / h);
+    UV uvDir;
+    XYZ xyzDir, tangent;
+    ASSERT_EQ(findDirOfProjectedCurve(surface.get(), project(t), &curve, t, dir, &tols, false, uvDir, xyzDir),
+              ERR_SUCCESS);
+    EXPECT_LT(vecLength2d(uvDir - expected), 1e-6);
+    surface->evaluateVec(project(t), expected, tangent);
+    EXPECT_LT((xyzDir - tangent).length(), 1e-6);
+    ASSERT_EQ(findDirOfProjectedCurve(surface.get(), project(t), &curve, t, dir, &tols, true, uvDir, xyzDir),
+              ERR_SUCCESS);
+    tangent.unit();
+    EXPECT_LT((xyzDir - tangent).length(), 1e-6);
+  }
+}
+
+TEST_P(ProjectedCurveDirectionTest, CurvesFallOntoTheNearSideAlongADirection) {
+  Owner<Surface> const surface = GetParam().make();
+  double const *lo = GetParam().lo, *hi = GetParam().hi;
+  auto const at = [&](double s, double t) { return UV(std::lerp(lo[0], hi[0], s), std::lerp(lo[1], hi[1], t)); };
+  XYZ normal;
+  surface->evaluate(at(0.42, 0.5), nullptr, nullptr, nullptr, normal);
+  Arr<XYZ> pnts;
+  for (int i = 0; i < 4; ++i) {
+    XYZ pnt;
+    surface->evaluate(at(0.35 + 0.05 * i, 0.4 + 0.06 * i), pnt);
+    pnts.append(pnt + normal * (0.5 + 0.1 * i));
+  }
+  GHermiteSpline const curve(pnts, nullptr, nullptr, false);
+  XYZ const dir = normal + getOrientedOrthoVecFrom(normal) * 0.2;
+  double range[2];
+  curve.getGeomParamRange(range);
+  Arr<double[2]> uvs;
+  Arr<double> params;
+  ASSERT_EQ(surface->projectCurve(&curve, range, dir, TessEpsCntrl(), &uvs, &params), ERR_SUCCESS);
+  EXPECT_EQ(params.front(), range[0]);
+  EXPECT_EQ(params.back(), range[1]);
+  for (int i = 0; i < uvs.size(); ++i) {
+    XYZ pnt, onSurface;
+    curve.evaluate(false, params[i], pnt);
+    surface->evaluate(uvs[i], onSurface);
+    EXPECT_LT(linePntDist(onSurface, pnt, dir), 1e-8);
+    EXPECT_LT(vecDist(onSurface, pnt), 1.5);
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(All, ProjectedCurveDirectionTest, testing::ValuesIn(getSurfaceKinds()),
+                         [](auto const& info) { return info.param.name; });
+
+TEST(CurveOnSurfaceProjection, CurvesLeaveAnApexAlongTheirRuling) {
+  ConeSurf const cone(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(0, 0, 0), 0.5);
+  XYZ const ahead(std::cos(2.5), std::sin(2.5), 2);
+  GLine const leaving(XYZ(0, 0, 0), ahead), arriving(ahead, XYZ(0, 0, 0)), through(-ahead, ahead);
+  UV const apex(0, 0);
+  for (GLine const* line : {&leaving, &arriving}) {
+    UV uv, deriv;
+    double const t = line == &leaving ? 0 : line->getEndParam(1);
+    ASSERT_EQ(projectCrvDerivToSurfAtCrvPnt(&cone, apex, line, t, uv, deriv), ERR_SUCCESS);
+    EXPECT_NEAR(uv.u, 2.5, 1e-9);
+    EXPECT_NEAR(deriv.u, 0, 1e-12);
+    EXPECT_EQ(deriv.v > 0, line == &leaving);
+  }
+  UV uv;
+  EXPECT_EQ(projectCrvDerivToSurfAtCrvPnt(&cone, apex, &through, through.getEndParam(1) / 2, uv), ERR_FAILURE);
+}
+
+TEST(CurveOnSurfaceProjection, SamplesBecomeTheSimplestCurve) {
+  XYZ const x(1, 0, 0), y(0, 1, 0), z(0, 0, 1), centre(3, 1, 0);
+  CylSurf const cylinder(x, y, z, centre, 2);
+  double const range[2] = {1, 4};
+  GLine const along(XYZ(6, 1, 0), XYZ(6, 1, 5));
+  GArc const around(XYZ(3, 1, 2), 3, x, y, range);
+  Owner<GCylindricalHelix> const climbing = GCylindricalHelix::create(centre, x, z, 3, 0.5, 1, 4);
+  TessEpsCntrl const tols;
+  struct {
+    GCurve const* curve;
+    int type;
+  } const cases[] = {{&along, 1}, {&around, 2}, {climbing.get(), 4}};
+  for (auto const& c : cases) {
+    Arr<double[3]> pnts;
+    Arr<double[2]> uvs;
+    ASSERT_EQ(tessellateCurve(c.curve, TessellationTols(tols), nullptr, &pnts), ERR_SUCCESS);
+    for (auto const& pnt : pnts) cylinder.projectPntToSurf(pnt, uvs.extend());
+    Owner<GCurve> image;
+    ASSERT_EQ(
+        constructProjectedCurveFromTessellation(c.curve, nullptr, &cylinder, nullptr, uvs, nullptr, &tols, &image),
+        ERR_SUCCESS);
+    EXPECT_EQ(image->curveType(), c.type);
+    for (int i = 0; i <= 20; ++i) {
+      XYZ pnt, foot, onImage;
+      double uv[2];
+      c.curve->evaluate(true, i / 20.0, pnt);
+      cylinder.projectPntToSurf(pnt, uv);
+      cylinder.evaluate(uv, foot);
+      image->evaluate(true, i / 20.0, onImage);
+      EXPECT_LT((foot - onImage).length(), tols.getVertexEps());
+    }
+  }
+}
+
+// Each place of the image lies on the line of projection through the curve's point at its parameter.
+void checkImage(Surface const& surface, GCurve const& curve, XYZ const& dir, int type) {
+  TessEpsCntrl const tols;
+  Arr<double[2]> uvs;
+  Arr<double> params;
+  Owner<GCurve> image;
+  ASSERT_EQ(surface.projectCurve(&curve, nullptr, dir, tols, &uvs, &params, nullptr, &image), ERR_SUCCESS);
+  ASSERT_GE(uvs.size(), 2);
+  ASSERT_EQ(params.size(), uvs.size());
+  EXPECT_NEAR(params[0], curve.getEndParam(0), 1e-6);
+  EXPECT_NEAR(params.back(), curve.getEndParam(1), 1e-6);
+  ASSERT_TRUE(image);
+  EXPECT_EQ(image->curveType(), type);
+  for (int i = 0; i < uvs.size(); ++i) {
+    XYZ onCurve, onSurface;
+    curve.evaluate(false, params[i], onCurve);
+    surface.evaluate(uvs[i], onSurface);
+    EXPECT_LT(linePntDist(onSurface, onCurve, dir), 1e-6);
+    EXPECT_GT(onSurface.x, 0);  // on the side of the curve
+    double t, dist = 1;
+    image->invertPoint(onSurface, &t, &dist);
+    EXPECT_LT(dist, tols.getVertexEps());
+    EXPECT_GT(params[i], i > 0 ? params[i - 1] : curve.getEndParam(0) - 1);
+  }
+}
+
+TEST(CurveOnSurfaceProjection, LinesAlongADirection) {
+  CylSurf const cylinder(X, Y, Z, O, 2);
+  ConeSurf const cone(X, Y, Z, O, 0.5);
+  XYZ const level(-1, 0, 0), slanted(-1, 0.2, -0.3);
+  struct {
+    char const* name;
+    Surface const* surface;
+    XYZ start, end, dir;
+    int type;  // of the image
+  } const cases[] = {{"onto a ruling", &cylinder, XYZ(5, 1, 0), XYZ(5, 1, 3), level, 1},
+                     {"round the cylinder", &cylinder, XYZ(5, -1, 1), XYZ(5, 1, 1), level, 2},
+                     {"across the cylinder", &cylinder, XYZ(5, 1.9, 0), XYZ(5, -1.9, 2), level, 3},
+                     {"slanting onto the cylinder", &cylinder, XYZ(5, -1, 0), XYZ(5, 0, 2), slanted, 3},
+                     {"from within the cylinder", &cylinder, XYZ(1, -1, 0), XYZ(1, 1, 2), level, 3},
+                     {"round the cone", &cone, XYZ(5, -1, 3), XYZ(5, 1, 3), level, 2},
+                     {"across the cone", &cone, XYZ(5, -1, 3), XYZ(5, 1, 4), level, 4},
+                     {"slanting onto the cone", &cone, XYZ(5, -1, 4), XYZ(5, 0, 4), slanted, 4},
+                     {"steeply up the cone", &cone, XYZ(5, -0.2, 2), XYZ(5, 0.2, 5), level, 4}};
+  for (auto const& c : cases) {
+    SCOPED_TRACE(c.name);
+    checkImage(*c.surface, GLine(c.start, c.end), c.dir, c.type);
+  }
+}
+
+TEST(CurveOnSurfaceProjection, CurvesAlongADirection) {
+  CylSurf const cylinder(X, Y, Z, O, 2);
+  ConeSurf const cone(X, Y, Z, O, 0.7);
+  GLine const foot(XYZ(1, -3, -1), XYZ(1, 3, -1)), top(XYZ(2, -3, 6), XYZ(3, 3, 7));
+  RuledSurf const twisted(&foot, &top);
+  double const half[2] = {-1.2, 1.4}, turn[2] = {0, TWO_PI};
+  GArc const level(XYZ(4, 0, 3), 1, X, Y, half), upright(XYZ(5, 0, 3), 1, Y, Z, half),
+      ring(XYZ(5, 0, 3), 0.8, Y, Z, turn);
+  GEllipse const ellipse(XYZ(5, 0, 3), 1.2, 0.5, Y, Z, half);
+  Arr<XYZ> pnts;
+  for (XYZ const& pnt : {XYZ(5, -1, 3), XYZ(6, -0.3, 3.5), XYZ(5, 0.2, 2.8), XYZ(5, 1, 3.4)}) pnts.append(pnt);
+  GHermiteSpline spline(pnts, nullptr, nullptr, false);
+  spline.boundCurve(0, spline.getEndParam(1));
+  struct {
+    char const* name;
+    GCurve const& curve;
+  } const cases[] = {{"upright arc", upright}, {"ring", ring}, {"ellipse", ellipse}, {"spline", spline}};
+  for (auto const& c : cases)
+    for (Surface const* surface : std::initializer_list<Surface const*>{&cylinder, &cone, &twisted})
+      for (XYZ const& dir : {XYZ(-1, 0, 0), XYZ(-1, 0.05, -0.1)}) {
+        SCOPED_TRACE(std::string(c.name) + " onto " + std::to_string(surface->surfaceType()));
+        checkImage(*surface, c.curve, dir, 4);
+      }
+  checkImage(cylinder, level, XYZ(-1, 0, 0), 2);
+  checkImage(cone, level, XYZ(-1, 0, 0), 2);
+}
+
+}

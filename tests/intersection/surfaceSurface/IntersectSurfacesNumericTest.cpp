@@ -1,0 +1,80 @@
+#include "intersection/surfaceSurface/IntersectSurfacesNumeric.h"
+
+#include <gtest/gtest.h>
+
+#include "intersection/surfaceSurface/SurfacePairs.h"
+
+namespace {
+
+TessEpsCntrl const TOL;
+
+TEST(IntersectSurfacesNumeric, EndsWhereBranchesMeet) {
+  struct {
+    char const* name;
+    MakeSurface surfaces[2];
+    XYZ start, meeting;
+  } const cases[] = {{"equal cylinders", {cylinder(Z, O, 2), cylinder(X, O, 2)}, XYZ(2, 0, 2), XYZ(0, 2, 0)},
+                     {"plane through a torus", {plane(X, X * 3), torus(O, 4, 1)}, XYZ(3, 4, 0), XYZ(3, 0, 0)},
+                     {"cylinder in a sphere", {cylinder(Z, X, 1), sphere(O, 2)}, XYZ(1, 1, 1.5), XYZ(2, 0, 0)}};
+  for (auto const& c : cases)
+    for (bool const isReversed : {false, true}) {
+      SCOPED_TRACE(c.name);
+      Crossing crossing{{c.surfaces[0](), c.surfaces[1]()}};
+      if (isReversed) crossing.surfaces[0]->reverseOrientation();
+      Arr<EdgePnt> pnts;
+      bool isStopped = false;
+      XYZ meeting;
+      ASSERT_EQ(intersectSurfacesNumeric(crossing.surfaces[0].get(), crossing.surfaces[1].get(),
+                                         crossing.getStart(c.start, c.meeting), {}, nullptr, false, false, false, TOL,
+                                         &pnts, nullptr, nullptr, &isStopped, nullptr, meeting),
+                ERR_SUCCESS);
+      EXPECT_TRUE(isStopped);
+      EXPECT_LT(vecDist(meeting, c.meeting), 1e-6);
+      EXPECT_LT(vecDist(crossing.getPlace(pnts.back()), c.meeting), 1e-6);
+    }
+}
+
+TEST(IntersectSurfacesNumeric, NeverPassesAPole) {
+  Crossing const crossing{{plane(X, O)(), sphere(O, 2)()}};
+  Arr<EdgePnt> pnts;
+  EXPECT_EQ(intersectSurfacesNumeric(*crossing.surfaces[0], *crossing.surfaces[1],
+                                     crossing.getStart(XYZ(0, 2, 0), XYZ(0, 2, 1)), crossing.getPnt(XYZ(0, -2, 1)), TOL,
+                                     &pnts),
+            ERR_SINGULAR);
+}
+
+// The end lies a step behind the start.
+TEST(IntersectSurfacesNumeric, GoesAllRoundWhenAsked) {
+  Crossing const crossing{{plane(XYZ(0.6, 0, 0.8), Z * 0.5)(), sphere(O, 2)()}};
+  XYZ const place(1, -1.6, 0), behind = place - XYZ(0.03, 0, 0);
+  for (bool const isShort : {false, true}) {
+    Arr<EdgePnt> pnts;
+    ASSERT_EQ(intersectSurfacesNumeric(*crossing.surfaces[0], *crossing.surfaces[1],
+                                       crossing.getStart(place, isShort ? behind : place * 2 - behind),
+                                       crossing.getPnt(behind), TOL, &pnts),
+              ERR_SUCCESS);
+    double length = 0;
+    for (int i = 1; i < pnts.size(); ++i) length += vecDist(crossing.getPlace(pnts[i - 1]), crossing.getPlace(pnts[i]));
+    double const circumference = TWO_PI * std::sqrt(4 - 0.16);
+    EXPECT_NEAR(length, isShort ? 0 : circumference, 0.1);
+  }
+}
+
+// Several ends within the first step, the nearest one last, and one that the curve would leave again.
+TEST(IntersectSurfacesNumeric, EndsAtTheNearestEnd) {
+  Crossing const crossing{{plane(XYZ(0.6, 0, 0.8), Z * 0.5)(), sphere(O, 20)()}};
+  auto const at = [&](double x, bool leadsBack) {
+    return crossing.getStart(XYZ(x, -20, 0), XYZ(leadsBack ? -9 : 9, -20, 0));
+  };
+  Arr<EdgePntVec> ends;
+  for (double const x : {0.2, 0.15, 0.1}) ends.append(at(x, true));
+  ends.append(at(0.05, false));
+  Arr<EdgePnt> pnts;
+  int end = -1;
+  ASSERT_EQ(intersectSurfacesNumeric(crossing.surfaces[0].get(), crossing.surfaces[1].get(), at(0, false), ends,
+                                     nullptr, false, false, false, TOL, &pnts, &end),
+            ERR_SUCCESS);
+  EXPECT_EQ(end, 2);
+}
+
+}

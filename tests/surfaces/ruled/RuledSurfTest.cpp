@@ -1,0 +1,320 @@
+// What is particular to ruled surfaces.
+#include "surfaces/ruled/RuledSurf.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "basalt/Vectors.h"
+#include "basalt/diagnostics/Reports.h"
+#include "pictor/curves/analytic/GArc.h"
+#include "pictor/curves/analytic/GLine.h"
+#include "pictor/curves/splines/GHermiteSpline.h"
+#include "surfaces/parameters/SurfParamTrf.h"
+
+namespace {
+
+XYZ const X(1, 0, 0), Y(0, 1, 0), Z(0, 0, 1), O;
+
+GArc makeArc(XYZ const& centre, double radius, double start, double end, XYZ const& x = X, XYZ const& y = Y) {
+  double const range[2] = {start, end};
+  return GArc(centre, radius, x, y, range);
+}
+
+struct Profiles {
+  char const* name;
+  GCurve const *curve1, *curve2;  // null: the point
+  XYZ pnt;
+  RuledSurf::RuledSurfGeomType type;
+  bool hasMap;
+};
+
+// Every kind of profiles with what they make.
+template <class Check>
+void forProfiles(Check const& check) {
+  GLine const line(O, XYZ(4, 0, 0)), beside(XYZ(1, 3, 0), XYZ(5, 3, 0)), back(XYZ(5, 3, 0), XYZ(1, 3, 0)),
+      shorter(XYZ(1, 3, 0), XYZ(3, 3, 0)), slanting(XYZ(1, 3, 0), XYZ(5, 4, 0)), skew(XYZ(1, 3, 0), XYZ(5, 3, 1));
+  GArc const arc = makeArc(O, 2, 0.5, 2.5), above = makeArc(Z * 3, 2, 0.5, 2.5), wider = makeArc(Z * 3, 5, 0.5, 2.5),
+             shifted =
+                 makeArc(Z * 3, 2, 0, 2, XYZ(std::cos(0.5), std::sin(0.5), 0), XYZ(-std::sin(0.5), std::cos(0.5), 0)),
+             turned =
+                 makeArc(Z * 3, 2, 0, 2, XYZ(std::cos(0.5), -std::sin(0.5), 0), XYZ(std::sin(0.5), std::cos(0.5), 0)),
+             longer = makeArc(Z * 3, 2, 0.5, 3), mirrored = makeArc(Z * 3, 2, PI - 0.5, PI + 1.5, X, -Y),
+             ring = makeArc(O, 5, 0.5, 2.5);
+  XYZ const none;
+  for (Profiles const& p : {
+           Profiles{"parallelogram", &line, &beside, none, RuledSurf::RuledSurfPlane, true},
+           {"trapezoid", &line, &shorter, none, RuledSurf::RuledSurfPlane, false},
+           {"coplanar lines", &line, &slanting, none, RuledSurf::RuledSurfPlane, false},
+           {"crossing rulings", &line, &back, none, RuledSurf::RuledSurfSingular, false},
+           {"skew lines", &line, &skew, none, RuledSurf::RuledSurfOther, false},
+           {"line and point", &line, nullptr, XYZ(1, 1, 1), RuledSurf::RuledSurfPlane, false},
+           {"cylinder", &arc, &above, none, RuledSurf::RuledSurfCylinder, true},
+           {"cylinder, downwards", &above, &arc, none, RuledSurf::RuledSurfCylinder, true},
+           {"cylinder, arcs with different frames", &arc, &shifted, none, RuledSurf::RuledSurfCylinder, true},
+           {"arcs turned against each other", &arc, &turned, none, RuledSurf::RuledSurfOther, false},
+           {"arcs of different sweeps", &arc, &longer, none, RuledSurf::RuledSurfOther, false},
+           {"arcs that turn opposite ways", &arc, &mirrored, none, RuledSurf::RuledSurfOther, false},
+           {"coplanar arcs", &arc, &ring, none, RuledSurf::RuledSurfPlane, false},
+           {"cone", &arc, &wider, none, RuledSurf::RuledSurfCone, true},
+           {"cone, downwards", &wider, &arc, none, RuledSurf::RuledSurfCone, true},
+           {"arc and apex", &arc, nullptr, XYZ(0, 0, 5), RuledSurf::RuledSurfCone, true},
+           {"apex and arc", nullptr, &arc, XYZ(0, 0, 5), RuledSurf::RuledSurfCone, true},
+           {"apex below", nullptr, &arc, XYZ(0, 0, -5), RuledSurf::RuledSurfCone, true},
+           {"apex off the axis", &arc, nullptr, XYZ(0, 1, 5), RuledSurf::RuledSurfOther, false},
+           {"apex on the circle beside the arc", &arc, nullptr, XYZ(0, -2, 0), RuledSurf::RuledSurfOther, false},
+       }) {
+    SCOPED_TRACE(p.name);
+    check(p);
+  }
+}
+
+TEST(RuledSurfTest, SimplerSurfacesHaveTheSamePointsAndNormals) {
+  forProfiles([](Profiles const& p) {
+    for (bool const oriented : {true, false}) {
+      RuledSurf surface(p.curve1, p.pnt, p.curve2, p.pnt);
+      surface.setOrientFlag(oriented);
+      surface.setEnvelope(Envelope(UV(0.1, 0.2), UV(0.9, 0.7)));
+      Owner<Surface> simpler;
+      Owner<SurfParamTrf> map;
+      ASSERT_EQ(surface.getSimplifiedSurface(&simpler, true, &map), p.type);
+      bool const isSimple = p.type >= RuledSurf::RuledSurfPlane && p.type <= RuledSurf::RuledSurfCone;
+      ASSERT_EQ(static_cast<bool>(simpler), isSimple);
+      ASSERT_EQ(static_cast<bool>(map), p.hasMap);
+      if (!simpler) continue;
+      for (UV const& uv : {UV(0.1, 0.2), UV(0.5, 0.4), UV(0.9, 0.7)}) {
+        XYZ P, N, Q, M;
+        UV mapped;
+        surface.evaluate(uv, P, nullptr, nullptr, N);
+        if (map)
+          map->transformSurfParamSpacePoint(uv, mapped);
+        else
+          simpler->projectPntToSurf(P, mapped);
+        simpler->evaluate(mapped, Q, nullptr, nullptr, M);
+        EXPECT_LT((P - Q).length(), 1e-8);
+        EXPECT_LT((N - M).length(), 1e-8);
+        if (simpler->isEnvelopeSet()) {
+          Envelope env;
+          simpler->getEnvelope(&env);
+          EXPECT_TRUE(env.pntInside(mapped, 1e-9));
+        }
+      }
+      EXPECT_EQ(simpler->isEnvelopeSet(), p.type != RuledSurf::RuledSurfPlane);
+    }
+  });
+}
+
+TEST(RuledSurfTest, CreatedSurfacesHoldTheirProfiles) {
+  forProfiles([](Profiles const& p) {
+    for (auto const create : {createRuledSurf, createRuledSurf_DEPRECATED}) {
+      Err err = ERR_CANCELLED;
+      RuledSurf::RuledSurfGeomType type = RuledSurf::RuledSurfBad;
+      bool flip = false, isRuled = false;
+      Owner<Surface> const surface =
+          create(p.curve1, p.curve2, p.curve1 ? nullptr : static_cast<double const*>(p.pnt),
+                 p.curve2 ? nullptr : static_cast<double const*>(p.pnt), true, &err, &type, &flip, &isRuled, nullptr);
+      EXPECT_EQ(type, p.type);
+      EXPECT_EQ(err, p.type == RuledSurf::RuledSurfSingular ? ERR_SINGULAR : ERR_SUCCESS);
+      ASSERT_EQ(static_cast<bool>(surface), p.type != RuledSurf::RuledSurfSingular);
+      EXPECT_EQ(isRuled, p.type == RuledSurf::RuledSurfOther);
+      if (!surface) continue;
+      RuledSurf const ruled(p.curve1, p.pnt, p.curve2, p.pnt);
+      for (UV const& uv : {UV(0.05, 0.1), UV(0.5, 0.5), UV(0.95, 0.9)}) {
+        XYZ P, N, M;
+        UV found;
+        double dist = 1;
+        ruled.evaluate(uv, P, nullptr, nullptr, N);
+        ASSERT_EQ(surface->projectPntToSurf(P, found, &dist), ERR_SUCCESS);
+        EXPECT_LT(dist, 1e-8);
+        surface->evaluate(found, nullptr, nullptr, nullptr, M);
+        EXPECT_NEAR(vecDot(N, M), flip ? -1 : 1, 1e-8);
+        surface->adjustUVForPeriodicities(found, found);
+        Envelope env;
+        EXPECT_TRUE(surface->getEnvelope(&env) || env.pntInside(found, 1e-9));
+      }
+    }
+  });
+}
+
+TEST(RuledSurfTest, ProfilesMayTouchButNotCoincide) {
+  GLine const line(XYZ(-2, 2, 0), XYZ(2, 2, 0));
+  GArc const arc = makeArc(O, 2, PI, 2 * PI, X, -Y);
+  Err err = ERR_SUCCESS;
+  EXPECT_FALSE(createRuledSurf(&arc, &arc, nullptr, nullptr, false, &err));
+  EXPECT_EQ(err, ERR_SINGULAR);
+  Owner<Surface> const touching = createRuledSurf(&line, &arc, nullptr, nullptr, false, &err);
+  ASSERT_EQ(err, ERR_SUCCESS);
+  EXPECT_EQ(touching->surfaceType(), SURF_TYPE_PLANE);
+  EXPECT_FALSE(RuledSurf(&line, &arc).isParallelToVec(Z));
+}
+
+TEST(RuledSurfTest, SweepsCurvesAlongADirection) {
+  GArc const arc = makeArc(O, 2, 0.5, 2.5);
+  EXPECT_EQ(createExtrudedRuledSurf(&arc, Z, -1, 4)->surfaceType(), SURF_TYPE_CYLSURF);
+  EXPECT_EQ(createExtrudedRuledSurf(&arc, XYZ(0, 1, 1), -1, 4)->surfaceType(), SURF_TYPE_RULEDSURF);
+  EXPECT_FALSE(createExtrudedRuledSurf(&arc, O, -1, 4));
+  EXPECT_FALSE(createExtrudedRuledSurf(&arc, Z, 1, 1));
+}
+
+TEST(RuledSurfTest, ProfilesWithoutLengthArePoints) {
+  GLine const line(O, XYZ(4, 0, 0)), dot(XYZ(1, 2, 3), XYZ(1, 2, 3));
+  RuledSurf const surface(&line, nullptr, &dot, nullptr);
+  EXPECT_FALSE(surface.hasFirstProfilePoint());
+  ASSERT_TRUE(surface.hasSecondProfilePoint());
+  EXPECT_LT((surface.getSecondProfilePoint() - XYZ(1, 2, 3)).length(), 1e-12);
+  EXPECT_THROW(surface.getFirstProfilePoint(), InvalidOperationException);
+  EXPECT_THROW(RuledSurf(&line, &dot), ArgumentException);
+  EXPECT_THROW(RuledSurf::create(&line, nullptr), ArgumentNullException);
+
+  // Files of the first version may hold such a curve; shrinking makes one here.
+  GLine const tiny(XYZ(1, 0, 0), XYZ(1, 0.01, 0));
+  RuledSurf old(&tiny, &line);
+  Trf shrink;
+  shrink.scaleLeft(1e-8);
+  ASSERT_EQ(old.transform(shrink), ERR_SUCCESS);
+  ASSERT_FALSE(old.isPoint(0));
+  for (ADDUpgrader const& upgrader : old.getRuntimeClass()->getTable().m_upgraders)
+    if (upgrader.m_version >= 1) upgrader.m_upgrade(&old);
+  ASSERT_TRUE(old.isPoint(0));
+  EXPECT_NEAR(old.getFirstProfilePoint().x, 1e-8, 1e-15);
+}
+
+TEST(RuledSurfTest, MeetsLines) {
+  GLine const foot(O, XYZ(4, 0, 0)), top(XYZ(0, 4, 0), XYZ(4, 4, 4));  // z = x y / 4
+  GArc const arc = makeArc(O, 2, 0, PI), movedArc = makeArc(XYZ(0, 1, 5), 2, 0, PI);
+  RuledSurf const saddle(&foot, &top), pipe(&arc, &movedArc), tent(&arc, XYZ(1, 1, 5));
+  RuledSurf widePipe(pipe), wideTent(tent);
+  for (RuledSurf* wide : {&widePipe, &wideTent}) wide->setEnvelope(Envelope(UV(-0.5, 0), UV(1.5, 1)));
+  struct {
+    char const* name;
+    RuledSurf const& surface;
+    XYZ start, end;
+    CompareSetResult bounded, unbounded;
+    int count, unboundedCount;
+  } const cases[] = {
+      {"through a saddle", saddle, XYZ(2, 2, 0), XYZ(2, 2, 3), CSR_POINTS, CSR_POINTS, 1, 1},
+      {"twice through a saddle", saddle, XYZ(0.5, 3.5, 0.6), XYZ(3.5, 0.5, 0.6), CSR_POINTS, CSR_POINTS, 2, 2},
+      {"once within its bounds", saddle, XYZ(0.5, 3.5, 0.6), XYZ(2, 2, 0.6), CSR_POINTS, CSR_POINTS, 1, 2},
+      {"beside a saddle", saddle, XYZ(6, 2, 0), XYZ(6, 2, 8), CSR_DISJOINT, CSR_DISJOINT, 0, 0},
+      {"along its ruling", saddle, XYZ(2, 1, 0.5), XYZ(2, 3, 1.5), CSR_WHOLE_A, CSR_WHOLE_A, 0, 0},
+      {"along its other lines", saddle, XYZ(1, 2, 0.5), XYZ(3, 2, 1.5), CSR_WHOLE_A, CSR_WHOLE_A, 0, 0},
+      {"across a pipe", pipe, XYZ(-5, 1.5, 1), XYZ(5, 1.5, 1), CSR_POINTS, CSR_POINTS, 2, 2},
+      {"into a pipe", pipe, XYZ(-5, 1.5, 1), XYZ(0, 1.5, 1), CSR_POINTS, CSR_POINTS, 1, 2},
+      {"along its ruling", pipe, XYZ(0, 2, 0), XYZ(0, 3, 5), CSR_WHOLE_A, CSR_WHOLE_A, 0, 0},
+      {"along its hollow", pipe, O, XYZ(0, 1, 5), CSR_DISJOINT, CSR_DISJOINT, 0, 0},
+      {"beyond its profiles", pipe, XYZ(-5, -0.8, 1), XYZ(5, -0.8, 1), CSR_DISJOINT, CSR_DISJOINT, 0, 0},
+      {"across a wider pipe", widePipe, XYZ(-5, -0.8, 1), XYZ(5, -0.8, 1), CSR_POINTS, CSR_POINTS, 2, 2},
+      {"along a wider tent", wideTent, XYZ(0, -2, 0), XYZ(0.5, -0.5, 2.5), CSR_WHOLE_A, CSR_WHOLE_A, 0, 0},
+      {"along a tent", tent, XYZ(0, 2, 0), XYZ(0.5, 1.5, 2.5), CSR_WHOLE_A, CSR_WHOLE_A, 0, 0},
+      {"through its top", tent, XYZ(1, 1, 6), XYZ(1, 1, 4), CSR_POINTS, CSR_POINTS, 1, 1},
+  };
+  for (auto const& c : cases)
+    for (bool const bounded : {true, false}) {
+      SCOPED_TRACE(c.name);
+      GLine const line(c.start, c.end);
+      Arr<double[2]> uvs;
+      Arr<double> params;
+      Arr<double[3]> pnts;
+      EXPECT_EQ(c.surface.intWithLine(&line, bounded, true, &uvs, &params, &pnts), bounded ? c.bounded : c.unbounded);
+      ASSERT_EQ(pnts.size(), bounded ? c.count : c.unboundedCount);
+      for (int i = 0; i < pnts.size(); ++i) {
+        XYZ onSurface, onLine;
+        c.surface.evaluate(uvs[i], onSurface);
+        line.evaluate(true, params[i], onLine);
+        EXPECT_LT((onSurface - XYZ(pnts[i])).length(), 1e-8);
+        EXPECT_LT((onLine - XYZ(pnts[i])).length(), 1e-8);
+      }
+    }
+}
+
+// Curves along a side of the domain keep their parameter.
+TEST(RuledSurfTest, ProjectsCurvesOnItsBorder) {
+  GArc const arc = makeArc(O, 2, 0, 2), piece = makeArc(O, 2, 0.5, 1.5);
+  GLine const line(XYZ(5, 0, 4), XYZ(1, 6, 4));
+  RuledSurf const surface(&arc, &line);
+  XYZ P, Q;
+  surface.evaluate(UV(1, 0.75), P);
+  surface.evaluate(UV(1, 0.25), Q);
+  GLine const onRuling(P, Q);
+  struct {
+    GCurve const& curve;
+    UV start, end;
+    bool isArc;
+  } const cases[] = {{piece, UV(0.25, 0), UV(0.75, 0), true}, {onRuling, UV(1, 0.75), UV(1, 0.25), false}};
+  for (auto const& c : cases) {
+    Arr<double[2]> uvs;
+    bool isArc = !c.isArc;
+    Owner<GCurve> image;
+    ASSERT_EQ(surface.projectCurve(&c.curve, nullptr, nullptr, TessEpsCntrl(), &uvs, nullptr, &isArc, &image),
+              ERR_SUCCESS);
+    EXPECT_EQ(isArc, c.isArc);
+    EXPECT_LT(vecLength2d(UV(uvs[0]) - c.start), 1e-9);
+    EXPECT_LT(vecLength2d(UV(uvs.back()) - c.end), 1e-9);
+    EXPECT_EQ(image->curveType(), c.curve.curveType());
+  }
+}
+
+// The arcs are shorter than their radius, and the envelope is wider than they are.
+TEST(RuledSurfTest, BoundsHoldForShortArcsAndWideEnvelopes) {
+  GArc const arc = makeArc(O, 9, 0, 0.3), above = makeArc(Z, 9, 0, 0.3);
+  RuledSurf surface(&arc, &above);
+  surface.setEnvelope(Envelope(UV(-3, 0), UV(5, 1)));
+  double const tol = 1e-3;
+  double steps[2], bounds[2];
+  ASSERT_EQ(surface.getMeshStep(tol, TWO_PI, false, false, steps), ERR_SUCCESS);
+  for (int const order : {1, 2})
+    ASSERT_EQ(surface.getIsoLineDerivBound(1, 0.5, order, &bounds[order - 1]), ERR_SUCCESS);
+  for (double const u : {-3.0, 0.2, 4.0}) {
+    XYZ start, middle, end;
+    double D1[2][3], D2[2][2][3];
+    surface.evaluate(UV(u, 0.5), start, D1, D2);
+    surface.evaluate(UV(u + steps[0] / 2, 0.5), middle);
+    surface.evaluate(UV(u + steps[0], 0.5), end);
+    EXPECT_LT((middle - (start + end) * 0.5).length(), 1.01 * tol);
+    EXPECT_LE(vecLength(D1[0]), bounds[0] + 1e-9);
+    EXPECT_LE(vecLength(D2[0][0]), bounds[1] + 1e-9);
+  }
+}
+
+// The rulings are parallel, the profiles aren't.
+TEST(RuledSurfTest, BoundsHoldBeyondATrapezoid) {
+  GLine const line(O, XYZ(4, 0, 0)), slanting(XYZ(0, 1, 0), XYZ(4, 3, 0));
+  RuledSurf const surface(&line, &slanting);
+  double bound, D1[2][3];
+  ASSERT_EQ(surface.getIsoLineDerivBound(1, -1, 1, &bound), ERR_SUCCESS);
+  surface.evaluate(UV(0.5, -1), nullptr, D1);
+  EXPECT_LE(vecLength(D1[0]), bound + 1e-9);
+}
+
+TEST(RuledSurfTest, ItsKindIsThatOfItsPresentSize) {
+  GLine const line(O, XYZ(4, 0, 0));
+  GArc const arc = makeArc(XYZ(2, 5, 1e-4), 2, 0.5, 2.5);
+  RuledSurf surface(&line, &arc);
+  ASSERT_EQ(surface.getGeomType(), RuledSurf::RuledSurfOther);
+  Trf shrink;
+  shrink.scaleLeft(1e-6);
+  ASSERT_EQ(surface.transform(shrink), ERR_SUCCESS);
+  EXPECT_EQ(surface.getGeomType(), RuledSurf::RuledSurfPlane);
+}
+
+TEST(RuledSurfTest, AnApexHasNoUniqueParameters) {
+  GArc const arc = makeArc(O, 2, 0, 2);
+  XYZ const apex(1, 1, 5);
+  RuledSurf const surface(&arc, apex);
+  double uv[2], dist;
+  EXPECT_EQ(surface.projectPntToSurf(apex, uv, &dist), ERR_SINGULAR);
+  EXPECT_EQ(uv[1], 1);
+  EXPECT_LT(dist, 1e-9);
+  // Its normal is the limit along the ruling.
+  XYZ atApex, before;
+  surface.evaluate(UV(0.3, 1), nullptr, nullptr, nullptr, atApex);
+  surface.evaluate(UV(0.3, 0.5), nullptr, nullptr, nullptr, before);
+  EXPECT_LT((atApex - before).length(), 1e-9);
+  Arr<UV> pnts;
+  bool found = false;
+  EXPECT_EQ(surface.findSingularities(&found, &pnts), ERR_SUCCESS);
+  ASSERT_EQ(pnts.size(), 1);
+  EXPECT_EQ(pnts[0].v, 1);
+}
+
+}
