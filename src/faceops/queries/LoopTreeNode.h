@@ -1,0 +1,29 @@
+// Which loops of a face lie inside which.
+#pragma once
+
+#include "basalt/Containers.h"
+
+class EdgeLoop;
+
+// A loop with the loops that lie directly inside it. The children are owned, the loop isn't.
+//
+// Callers make the root on their own stack: no loop, index -1.
+struct LoopTreeNode {
+  EdgeLoop const* m_pLoop = nullptr;
+  OwnerArr<LoopTreeNode> m_children;  // in the order of their insertion
+  int m_idx = -1;                     // of the loop in the array that the tree was built from
+
+  LoopTreeNode() = default;
+  LoopTreeNode(EdgeLoop const* loop, int idx) : m_pLoop(loop), m_idx(idx) {}
+  LoopTreeNode(LoopTreeNode&& o) noexcept;             // takes the children over
+  LoopTreeNode& operator=(LoopTreeNode&& o) noexcept;  // exchanges the children
+};
+
+// Inserts the loops below the root, which may hold others already. The nesting doesn't depend on their order, the order of
+// siblings does. Stops at a null loop, with a warning; those before it stay.
+void buildLoopTree(Arr<EdgeLoop const*> const& loops, LoopTreeNode* root);
+void buildLoopTree(Arr<EdgeLoop*> const& loops, LoopTreeNode* root);
+
+// The index of the innermost loop of the tree around this one; that of the root when there is none. -1 also when a test
+// of containment fails.
+int findInsideIdxInLoopTree(LoopTreeNode const& root, EdgeLoop const* loop);
