@@ -6,3 +6,4 @@ class GNode;
 
 int dbgDrawGNode(GNode const* node);
 int dbgDrawEdge(Edge const* edge);
+int dbgDrawPoint(double const* pnt);

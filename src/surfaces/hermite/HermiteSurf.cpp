@@ -1,5 +1,8 @@
 #include "surfaces/hermite/HermiteSurf.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "basalt/diagnostics/Reports.h"
 
 static char const A_SOURCE[] = "HermiteSurf";
@@ -21,6 +24,10 @@ Surface* HermiteSurf::copyVirtual(bool copyEnvelope) const {
   auto* result = new HermiteSurf(*this);
   if (!copyEnvelope) result->unsetEnvelope();
   return result;
+}
+
+bool HermiteSurf::isNegligible(double const* vec) {
+  return std::all_of(vec, vec + 3, [](double x) { return std::abs(x) < DOUBLE_EPS; });
 }
 
 SurfaceType HermiteSurf::surfaceType() const { return SURF_TYPE_HERMITESURF; }

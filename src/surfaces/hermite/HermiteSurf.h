@@ -95,7 +95,14 @@ class HermiteSurf : public Surface {
                                     Arr<XYZ> const& endTangentsU, Arr<XYZ> const& endTangentsV,
                                     Arr<XYZ> const& cornerTwists, Arr<XYZ> const& twists);
 
+  struct GridInput;
+  Err takeParams(GridInput const& input, int dir);
+  Err interpolateLines(GridInput const& input, int dir);
+  void takeTwists(GridInput const& input);
+  void estimateTwist(int i, int j, double* twist) const;
+
   Arr<double> const& getParamArr(int dir) const { return dir == 0 ? m_uParams : m_vParams; }
+  static bool isNegligible(double const* vec);  // every component below 1e-9
   // Columns (0) or rows (1) of nodes.
   int getNumNodes(int dir) const { return getParamArr(dir).size() - (m_periodic[dir] ? 1 : 0); }
 
@@ -103,6 +110,17 @@ class HermiteSurf : public Surface {
   // for a direction without one.
   Err adjustUVParamsForPeriodicity(double const* uv, int numU, int numV, double* adjusted,
                                    double* period = nullptr) const;
+  // mixed: the derivative by u and v. Zero, after a warning: the point has no normal.
+  void findSingularNormal(double const* uv, double const (*D1)[3], double const* mixed, double* N) const;
+
+  class PointProjector;
+  bool getMeshStepOfTessGrid(double tolerance, bool flag, double* steps) const;
+  Err getMeshStepFromDerivs(double tolerance, double* steps) const;
+  bool isSweptAlong(double const* vec, int dir) const;
+
+  Err checkNodeGrid() const;  // fails unless there are nodes for all parameters, two at least in each direction
+  void drawNodeGrid() const;
+  void drawSamples(int count, bool fullRange) const;
 
   Err getParamDomain(double (*corners)[2]) const;
   // ERR_NOT_APPLICABLE: the present domain will do.

@@ -1,0 +1,176 @@
+// The nearest point of a bicubic spline surface: a pass over the tessellation grid, refined by Newton's method.
+#include <algorithm>
+#include <cmath>
+
+#include "basalt/Vectors.h"
+#include "basalt/diagnostics/Reports.h"
+#include "pictor/curves/Tolerances.h"
+#include "surfaces/TessGrid.h"
+#include "surfaces/hermite/HermiteSurf.h"
+
+static char const A_SOURCE[] = "HermiteSurf";
+
+namespace {
+
+bool isWithin(double x, double lo, double hi) { return x >= lo - DOUBLE_EPS && x <= hi + DOUBLE_EPS; }
+
+}
+
+// Two triangles fill each cell of the grid. One above which the point stands gives a start for the refinement.
+class HermiteSurf::PointProjector {
+ public:
+  PointProjector(HermiteSurf const& surface, double const* pnt, double tessTol)
+      : m_surface(surface), m_grid(*surface.m_tessGrid), m_pnt(pnt), m_tessTol(tessTol) {
+    m_counts[0] = m_grid.getNumUPnts();
+    m_counts[1] = m_grid.getNumVPnts();
+  }
+
+  Err project(double* uv, double* dist) {
+    if (m_counts[0] < 2 || m_counts[1] < 2) return A_FAIL(ERR_FAILURE, 5, "Invalid number of tessellation points.");
+    // The grid may have been made for a larger envelope: its own box tells where its points are.
+    for (int i = 0; i < 2; ++i) m_steps[i] = (m_grid.m_box[1][i] - m_grid.m_box[0][i]) / (m_counts[i] - 1);
+    for (int i = 0; i + 1 < m_counts[0]; ++i)
+      for (int j = 0; j + 1 < m_counts[1]; ++j)
+        if (Err const err = searchCell(i, j)) return err;
+    if (m_bestSq >= UNSET_DOUBLE) return A_FAIL(ERR_FAILURE, 5, "minDistSq is unset.");
+
+    if (m_hasRefined) {
+      vecScale2d(m_refined, 1, uv);
+      if (dist) *dist = std::sqrt(m_bestSq);
+    } else if (Err const err = refineBestCorner(uv, dist)) {
+      return err;
+    }
+    return m_surface.isSingularPoint(uv) ? ERR_SINGULAR : ERR_SUCCESS;
+  }
+
+ private:
+  struct Cell {
+    int at[2];
+    UV corners[4];  // (0, 0), (1, 0), (0, 1), (1, 1)
+    XYZ pnts[4];
+    double nearestSq;
+    bool improved;  // one of its corners is the best so far
+  };
+
+  Err searchCell(int i, int j) {
+    Cell cell{{i, j}, {}, {}, UNSET_DOUBLE, false};
+    for (int k = 0; k < 4; ++k) {
+      int const column = i + k % 2, row = j + k / 2;
+      cell.corners[k] = UV(m_grid.m_box[0]) + UV(column * m_steps[0], row * m_steps[1]);
+      cell.pnts[k] = XYZ(m_grid.m_pnts[column + row * m_counts[0]]);
+      double const distSq = vecDistSqr(cell.pnts[k], m_pnt);
+      cell.nearestSq = std::min(cell.nearestSq, distSq);
+      if (!(distSq < m_bestSq)) continue;
+      m_bestSq = distSq;
+      m_bestCorner = cell.corners[k];
+      m_hasRefined = false;
+      cell.improved = true;
+    }
+    if (cell.nearestSq >= UNSET_DOUBLE) return A_FAIL(ERR_FAILURE, 5, "minDistSqToCellCorners is unset.");
+    for (bool const isSecond : {false, true}) searchTriangle(cell, isSecond);
+    return ERR_SUCCESS;
+  }
+
+  // The first triangle stands at the cell's low corner, the second at the high one.
+  void searchTriangle(Cell const& cell, bool isSecond) {
+    int const base = isSecond ? 3 : 0, first = isSecond ? 2 : 1, second = isSecond ? 1 : 2;
+    XYZ const edges[2] = {cell.pnts[first] - cell.pnts[base], cell.pnts[second] - cell.pnts[base]};
+    double place[2];
+    if (findVecComponents2(XYZ(m_pnt) - cell.pnts[base], edges[0], edges[1], place)) return;
+    if (!(place[0] + place[1] <= 1 + DOUBLE_EPS)) return;
+    if ((place[0] < -DOUBLE_EPS || place[1] < -DOUBLE_EPS) && !isJustBeyondBorder(cell, isSecond, edges, place)) return;
+
+    double const sign = isSecond ? -1 : 1;
+    UV const start = cell.corners[base] + UV(place[0] * m_steps[0], place[1] * m_steps[1]) * sign;
+    if (m_hasRefined) {
+      double P[3];
+      m_surface.evaluate(start, P);
+      if (!(vecDistSqr(P, m_pnt) <= cell.nearestSq + DOUBLE_EPS)) return;
+    }
+    refine(cell, start);
+  }
+
+  // A point up to two tessellation tolerances outside the grid belongs to the triangle at the border.
+  bool isJustBeyondBorder(Cell const& cell, bool isSecond, XYZ const* edges, double const* place) {
+    bool atLow[2], atHigh[2], isBorder[2];
+    for (int i = 0; i < 2; ++i) {
+      atLow[i] = cell.at[i] == 0;
+      atHigh[i] = cell.at[i] == m_counts[i] - 2;
+      isBorder[i] = isSecond ? atHigh[i] : atLow[i];
+    }
+    if (!isBorder[0] && !isBorder[1]) return false;
+    double const lengths[2] = {edges[0].length(), edges[1].length()};
+    if (lengths[0] < DOUBLE_EPS || lengths[1] < DOUBLE_EPS) {
+      if (!std::exchange(m_hasWarned, true)) A_WARN(5, "Degenerate cell.");
+      return false;
+    }
+    for (int i = 0; i < 2; ++i) {
+      double const slack = 2 * m_tessTol / lengths[i];
+      bool const reachesBeyondEnd = isSecond && atLow[i] && atHigh[1 - i];
+      if (!isWithin(place[i], isBorder[i] ? -slack : 0, reachesBeyondEnd ? 1 + slack : 1)) return false;
+    }
+    return true;
+  }
+
+  void refine(Cell const& cell, UV const& start) {
+    UV uv;
+    double dist = 0;
+    Err const err = m_surface.projectPntToSurfByNewton(m_pnt, start, uv, &dist);
+    if ((err && err != ERR_SINGULAR) || !(dist * dist < m_bestSq + DOUBLE_EPS)) return;
+    if (cell.improved && !Envelope(m_grid.m_box).pntInside(uv, DOUBLE_EPS)) {
+      UV other;
+      double otherDist = 0;
+      if (!m_surface.projectPntToSurfByNewton(m_pnt, m_bestCorner, other, &otherDist) && otherDist < dist) {
+        uv = other;
+        dist = otherDist;
+      }
+    }
+    m_bestSq = dist * dist;
+    m_refined = uv;
+    m_hasRefined = true;
+  }
+
+  // When no triangle lies under the point.
+  Err refineBestCorner(double* uv, double* dist) const {
+    double found = 0;
+    Err const err = m_surface.projectPntToSurfByNewton(m_pnt, m_bestCorner, uv, &found);
+    if (err && err != ERR_SINGULAR) return ERR_FAILURE;
+    if (!err && found * found > m_bestSq + DOUBLE_EPS) {
+      double P[3];
+      vecScale2d(m_bestCorner, 1, uv);
+      m_surface.evaluate(uv, P);
+      found = vecDist(P, m_pnt);
+    }
+    if (dist) *dist = found;
+    return err;
+  }
+
+  HermiteSurf const& m_surface;
+  TessGrid const& m_grid;
+  double const* m_pnt;
+  double m_tessTol;
+  int m_counts[2];
+  double m_steps[2];
+  bool m_hasWarned = false;
+
+  double m_bestSq = UNSET_DOUBLE;
+  UV m_bestCorner;
+  bool m_hasRefined = false;  // the best is a refined point, else a corner
+  UV m_refined;
+};
+
+Err HermiteSurf::projectPntToSurf_(double const* pnt, double* uv, double* dist) const {
+  if (uv) uv[0] = uv[1] = 0;
+  if (dist) *dist = UNSET_DOUBLE;
+  if (!pnt || !uv) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for HermiteSurf::projectPntToSurf.");
+  double const tessTol = TessEpsCntrl().getTessTol();
+  if (!initTessGrid(tessTol, false, nullptr, nullptr) || !m_tessGrid)
+    return A_FAIL(ERR_FAILURE, 5, "initTessGrid failed in HermiteSurf::projectPntToSurf.");
+  return PointProjector(*this, pnt, tessTol).project(uv, dist);
+}
+
+Err HermiteSurf::projectPntToSurfwGuess(double const* pnt, double* uv, double* dist, double const* guessUV) const {
+  if (!guessUV) return projectPntToSurf(pnt, uv, dist);
+  Err const err = projectPntToSurfByNewton(pnt, guessUV, uv, dist);
+  return err == ERR_SUCCESS || err == ERR_SINGULAR ? err : ERR_FAILURE;
+}
