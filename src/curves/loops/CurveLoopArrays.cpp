@@ -4,7 +4,6 @@
 #include "curves/loops/CurveLoop.h"
 #include "pictor/nodes/brep/LoopEdges.h"
 #include "topology/edges/Edge.h"
-#include "topology/edges/EdgeLoop.h"
 
 static char const A_SOURCE[] = "CurveLoopUtils";
 

@@ -2,11 +2,10 @@
 #pragma once
 
 #include "pictor/nodes/brep/GFace.h"
-#include "topology/edges/EdgeLoop.h"
+#include "topology/edges/Edge.h"
 
 class CurveLoop;
 class DebugGeomValidationOptions;
-class Edge;
 class EdgeIntersectionCheckOptions;
 class FaceHist;
 class Face_findInvalidEdgesVersion;
