@@ -76,6 +76,11 @@ class SharedSurface : public Surface {
  private:
   friend Geometry;
 
+  // Null, with warnings, when there is none.
+  Surface const* findMaster(char const* operation, int severity) const;
+  template <class Query>
+  Err forward(char const* operation, Query query) const;
+
   SharedSurface() = default;  // for the archive, whose counts already include what it reads
 
   Geometry* m_pGeom = nullptr;

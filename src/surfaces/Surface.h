@@ -162,6 +162,7 @@ class Surface : public AObject {
                         double const* N, double* uvDir, double* curvature) const;
 
   friend class CurveOntoSurfaceProjector;
+  friend class SharedSurface;
 
   Envelope m_Envelope;
   bool m_orientFlag = true;
