@@ -222,10 +222,10 @@ TEST(GeomGenerator, dumpTellsWhatTheTagsLeadTo) {
   SampleBody body;
   GFace* const face = body.addFace(0, {1});
   generator.updateForFace(face, FaceHist(SplitFace, 2, -1));
-  generator.updateForEdge(body.m_edges[0], EdgeHist(CopiedEdge, 1, 2, 3));
+  generator.updateForEdge(body.getEdgeList()[0], EdgeHist(CopiedEdge, 1, 2, 3));
   generator.appendCurveHist(5, CurveHist(CopiedCurve, 1, 2, 3, 4));
   std::string const faceName = face->getRuntimeClass()->getName(),
-                    edgeName = body.m_edges[0]->getRuntimeClass()->getName();
+                    edgeName = body.getEdgeList()[0]->getRuntimeClass()->getName();
   struct {
     int tag;
     std::string text;

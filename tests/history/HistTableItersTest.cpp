@@ -48,9 +48,9 @@ TEST(HistTableIters, nodesSelectEntries) {
   Edge unlinked;
   GPoint point;
   auto const key = [](int i) { return EdgeHist(3, i, 0, 0); };
-  generator.updateForEdge(body.m_edges[0], key(0));
+  generator.updateForEdge(body.getEdgeList()[0], key(0));
   generator.updateForEdge(&unlinked, key(1));
-  generator.updateForEdge(body.m_edges[1], key(2));
+  generator.updateForEdge(body.getEdgeList()[1], key(2));
   generator.clearGeomTableEntry(2);
   generator.updateForFace(face, FaceHist(3, 0, 0));            // tag 3
   generator.updateForPoint(&point, CurveHist(3, 0, 0, 0, 0));  // tag 4
@@ -63,7 +63,7 @@ TEST(HistTableIters, nodesSelectEntries) {
   EXPECT_EQ(&CurveTableIter(generator).getGNode(), &point);
   EXPECT_EQ(&FaceTableIter(generator).getFace(), face);
   EdgeHistTableIter it(generator);
-  EXPECT_EQ(it.getEdgePtr(), body.m_edges[0]);
+  EXPECT_EQ(it.getEdgePtr(), body.getEdgeList()[0]);
   EXPECT_EQ((++ ++ ++it).getId(), 3);
   EXPECT_EQ(it.getEdgePtr(), nullptr);
 

@@ -1,7 +1,6 @@
 // Level of detail, packed with what else a drawing pass asks for.
 #pragma once
 
-#include <cmath>
 #include <cstdint>
 
 struct GLod {
@@ -9,10 +8,4 @@ struct GLod {
 
   int getLevel() const { return word >> 20 & 0xf; }  // 2^level pixels per model unit
   void adjustForForcedLodSettings() {}
-};
-
-class LODManager {
- public:
-  // Pixels per model unit at that level.
-  static double findLocalToPixelScale(int level) { return std::ldexp(1.0, level); }
 };

@@ -21,6 +21,7 @@ class FacesRemovalEdgeCleaner {
 
   // Notes the face and the edges of its loops, and removes the loops.
   void addRemovedFace(Face* face, bool takeOwnership);
+  void keepAlive(Face* face) { m_ownedFaces.append(face); }
   crs::Set<Face const*> const& getRemovedFaces() const { return m_removedFaces; }
   crs::Set<Edge*> const& getEdgesOnRemovedFaces() const { return m_edges; }
 

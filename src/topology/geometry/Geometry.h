@@ -308,6 +308,18 @@ class Geometry : public GBRep {
 
   bool internalValidate(DebugGeomValidationOptions const& options, GeomValidationInfo* info) const;
 
+  int findEdge(Edge const* edge) const;  // its place in the list, -1 for none
+  template <class EdgePtr>
+  void listEdges(Arr<EdgePtr>& edges, bool activeOnly, Arr<EdgePtr>* regionEdges) const;
+
+  void clearTableEntry(GNode const& node);
+  void removeLoopsWithEdges(Face& face, bool faceStays);
+  void removeFaceRegions(Face& face, FacesRemovalEdgeCleaner* cleaner, char const* warningForOthers);
+
+  template <class Visit>
+  static void visitSharedSurfaces(GFace const* face, Visit visit);  // of the face and its regions
+  void releaseSharedSurface(int sharedSurfInfoIdx);
+
   // While a copy fills lists of a known size, new nodes go into the next slot.
   void allocFacesEdgesArrForCopy(int numFaces, int numEdges);
   void resizeFacesEdgesArrAfterCopy();
