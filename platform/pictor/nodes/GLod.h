@@ -1,6 +1,7 @@
 // Level of detail, packed with what else a drawing pass asks for.
 #pragma once
 
+#include <cmath>
 #include <cstdint>
 
 struct GLod {
@@ -8,4 +9,10 @@ struct GLod {
 
   int getLevel() const { return word >> 20 & 0xf; }  // 2^level pixels per model unit
   void adjustForForcedLodSettings() {}
+};
+
+class LODManager {
+ public:
+  // Pixels per model unit at that level.
+  static double findLocalToPixelScale(int level) { return std::ldexp(1.0, level); }
 };

@@ -51,10 +51,8 @@ class FaceComponents {
   void clear();
 
  private:
-  Err group();
+  bool isComponent(int compIdx) const { return compIdx >= 0 && compIdx < m_numComponents; }
   Err placeHoles();
-  Err appendLoopPnts(EdgeLoop const& loop, int bndPntIncrement, bool useGraphicsPnts, int lodLevel, bool gatherFlag,
-                     Arr<int>* numPntsInLoop, Arr<double[2]>* uvs, TriInputBndInfo* bndInfo, bool keepLoopSizes) const;
 
   Face const* m_pFace = nullptr;
   Arr<EdgeLoop const*> m_ccwLoops;
@@ -73,8 +71,6 @@ class ConstFaceCompEdgeIter {
   Edge const* m_pCurEdge = nullptr;
 
  private:
-  EdgeLoop const* getLoop() const { return m_cwLoopIdx < 0 ? m_pCCWLoop : m_cwLoops[m_cwLoopIdx]; }
-
   Face const* m_pFace = nullptr;
   EdgeLoop const* m_pCCWLoop = nullptr;
   Arr<EdgeLoop const*> m_cwLoops;

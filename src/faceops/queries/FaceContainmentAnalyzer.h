@@ -2,20 +2,18 @@
 #pragma once
 
 #include "basalt/Codes.h"
-#include "basalt/Containers.h"
 #include "basalt/Geometry.h"
 #include "pictor/curves/Tolerances.h"
 #include "topology/PntWithinState.h"
+#include "topology/faces/FaceContainmentCurveCacheInfo.h"
 
 class Face;
-struct FaceContainmentCurveCacheInfo;
 
 // Remembers a box in (u, v) that lies inside the face, and the curves of the boundary. The face must not change
 // meanwhile. Each thread needs an analyzer of its own.
 class FaceContainmentAnalyzer {
  public:
   FaceContainmentAnalyzer(Face const* face, TessEpsCntrl const& tessEps);
-  ~FaceContainmentAnalyzer();
 
   // xyz, if given, receives the point on the surface, wherever it lies. usePolygon tests against the stored points of the
   // boundary instead of its curves.
@@ -33,7 +31,7 @@ class FaceContainmentAnalyzer {
   bool m_boundaryIsUVRect = false;
   double m_insideBox[2][2] = {{1e30, 1e30}, {-1e30, -1e30}};  // low corner, high corner
   bool m_insideBoxIsSet = false;
-  Owner<FaceContainmentCurveCacheInfo> m_curveCache;
+  FaceContainmentCurveCacheInfo m_curveCache;
   TessEpsCntrl m_tessEpsCntrl;
   bool m_isInitialized = false;
 };

@@ -15,8 +15,15 @@ struct LoopTreeNode {
 
   LoopTreeNode() = default;
   LoopTreeNode(EdgeLoop const* loop, int idx) : m_pLoop(loop), m_idx(idx) {}
-  LoopTreeNode(LoopTreeNode&& o) noexcept;             // takes the children over
-  LoopTreeNode& operator=(LoopTreeNode&& o) noexcept;  // exchanges the children
+  // Takes the children over.
+  LoopTreeNode(LoopTreeNode&& o) noexcept : m_pLoop(o.m_pLoop), m_idx(o.m_idx) { m_children.swap(o.m_children); }
+  // Exchanges the children.
+  LoopTreeNode& operator=(LoopTreeNode&& o) noexcept {
+    m_pLoop = o.m_pLoop;
+    m_children.swap(o.m_children);
+    m_idx = o.m_idx;
+    return *this;
+  }
 };
 
 // Inserts the loops below the root, which may hold others already. The nesting doesn't depend on their order, the order of

@@ -43,8 +43,3 @@ Edge* Edge::copy(Geometry* geom, EdgeHist const* hist, bool copyLinks, bool keep
   if (!keepTag) copy->setTag(newTag);
   return copy;
 }
-
-int Edge::getOtherFaceTag(GFace const* face) const {
-  Face const* const other = face ? getOtherFace(face) : nullptr;
-  return other ? other->getTag() : -1;
-}

@@ -178,6 +178,8 @@ class Edge : public GEdge {
   void updateEnvelopes(int side);
   bool isLinked() const;
   void removePnts();
+  // Maps the points of a side from the face that it had onto that which it has now.
+  Err movePntsToFace(int side, Face const* oldFace);
 };
 
 // A run of consecutive edges of a loop: from its start edge up to that of the next chain, or to the end of the ring.
@@ -297,7 +299,6 @@ class EdgeLoop : public GEdgeLoop {
   static Edge const* asEdge(GEdgeBase const* node) {
     return node && !node->isLoop() ? static_cast<Edge const*>(node) : nullptr;
   }
-  Err remapEdge(Edge* edge, int side, Face const* oldFace, Face* newFace);
 };
 
 // A loop that also keeps the boxes of its chains, so that a test near one part of a long loop leaves out the others.
@@ -311,7 +312,7 @@ class EdgeLoopWithChainEnvelopes : public EdgeLoop {
 
   bool hasChainsWithEnvelopes() const override { return true; }  // also while there are none
   void unsetChainsWithEnvelopes() override { m_chainsWithEnvelopes.clear(); }
-  void setChainsWithEnvelopes(Arr<EdgeChainWithEnvelope> const& chains) { m_chainsWithEnvelopes = chains; }
+  void setChainsWithEnvelopes(Arr<EdgeChainWithEnvelope> const& chains);
   int numChains() const { return m_chainsWithEnvelopes.size(); }
   EdgeChainWithEnvelope const& getByIndex(int i) const;  // an empty chain, with a warning, for a bad index
 
@@ -327,6 +328,9 @@ class EdgeLoopWithChainEnvelopes : public EdgeLoop {
 
   Arr<EdgeChainWithEnvelope> m_chainsWithEnvelopes;
 };
+
+// Drops the chains of all loops of a face. Whoever changes one of its rings calls this.
+void unsetChainsOfFace(GFace* face);
 
 // The loop itself when it can hold chains, else null.
 EdgeLoopWithChainEnvelopes* getEdgeLoopWithChainEnvelopes(EdgeLoop* loop);

@@ -228,6 +228,7 @@ class Face : public GFace {
                           Arr<GEdge*>* bndEdges, Arr<double>* bndParams, Arr<double>* lineParams,
                           bool* nonUnique) const override;
   Surface* getSurfaceForWrite();  // as the face holds it; the watcher is told
+  static void repairPlaneBasis(void* face);
   bool internalValidate(TessEpsCntrl const& tols, DebugGeomValidationOptions const& options,
                         GeomValidationInfo* info) const;
 
