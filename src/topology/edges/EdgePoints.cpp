@@ -70,9 +70,9 @@ class PlaceOnOtherFace {
         }
         continue;
       }
-      double corners[2][2];
-      if (m_face.getEnvelopeCorners(corners)) continue;
-      (*uv)[i] = putInRange((*uv)[i], (corners[0][i] + corners[1][i]) * 0.5, period, nullptr, &ambiguous);
+      Envelope envelope;
+      if (m_face.getEnvelope(&envelope)) continue;
+      (*uv)[i] = putInRange((*uv)[i], (envelope[0][i] + envelope[1][i]) * 0.5, period, nullptr, &ambiguous);
       if (ambiguous) {
         A_WARN(5, "Ambiguous adjustment of a periodic coordinate in Edge::addEdgePnt, based on face envelope.");
       }

@@ -1,0 +1,166 @@
+#include "topology/SampleSolids.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <map>
+
+#include "basalt/Vectors.h"
+#include "surfaces/analytic/CylSurf.h"
+#include "surfaces/analytic/Plane.h"
+
+namespace {
+
+constexpr int FIRST_EDGE_TAG = 101;
+
+class SampleBuilder {
+ public:
+  SampleBuilder() : m_geom(new Geometry(TessEpsCntrl())) {}
+
+  Face* addFace(Surface* surface, bool isFlipped) {
+    auto* const face = new Face(/*hist=*/nullptr, surface, m_geom.get(), isFlipped);
+    face->setTag(++m_numFaces);
+    return face;
+  }
+
+  // Through points in space, on their way in the loop of face0.
+  Edge* addEdge(Face* face0, Face* face1, std::vector<XYZ> const& pnts, bool isArc = false) {
+    auto* const edge = new Edge(m_geom.get(), /*hist=*/nullptr, face0, face1, /*flip=*/false, /*is3DArc=*/false);
+    edge->setTag(FIRST_EDGE_TAG + m_numEdges++);
+    Arr<EdgePnt> edgePnts;
+    for (XYZ const& pnt : pnts) edgePnts.append({placeOn(face0, pnt), face1 ? placeOn(face1, pnt) : UV()});
+    edge->setEdgePnts(edgePnts, /*updateEnvelopes=*/false);
+    if (isArc) edge->m_edgeFlags |= EF_ARC;
+    return edge;
+  }
+
+  static void addLoop(Face* face, std::vector<Edge*> const& edges) {
+    EdgeLoop* const loop = face->addLoop(/*atFront=*/false, /*withChainEnvelopes=*/false);
+    for (Edge* edge : edges) loop->append(edge, /*updateEnvelopes=*/false);
+  }
+
+  Owner<Geometry> finish() {
+    for (int i = 0; i < m_geom->m_faces.size(); ++i) getFace(*m_geom, i)->updateEnvelope(/*updateLoops=*/true);
+    return std::move(m_geom);
+  }
+
+ private:
+  static UV placeOn(Face const* face, XYZ const& pnt) {
+    UV uv;
+    EXPECT_EQ(face->projectPntToSurf(pnt, uv), ERR_SUCCESS);
+    face->getSurface()->adjustUVForPeriodicities(uv, uv);
+    return uv;
+  }
+
+  Owner<Geometry> m_geom;
+  int m_numFaces = 0, m_numEdges = 0;
+};
+
+// Through the loop, looking to where it runs counter-clockwise, or the other way.
+Plane* makePlane(std::vector<XYZ> const& corners, std::vector<int> const& loop, bool looksBack) {
+  XYZ normal;
+  for (size_t i = 0; i < loop.size(); ++i) {
+    XYZ term;
+    vecCross(corners[loop[i]], corners[loop[(i + 1) % loop.size()]], term);
+    normal = normal + term * (looksBack ? -1 : 1);
+  }
+  XYZ const origin = corners[loop[0]];
+  bool const isWorldPlane = normal.x == 0 && normal.y == 0 && normal.z > 0 && origin.z == 0;
+  return isWorldPlane ? new Plane : new Plane(normal, origin);
+}
+
+}
+
+Owner<Geometry> makePolyhedron(std::vector<XYZ> const& corners, std::vector<CornerLoops> const& faces) {
+  SampleBuilder builder;
+  std::vector<Face*> made;
+  std::map<std::pair<int, int>, Face*> faceAt;  // by the ends of its edges, as they run there
+  for (CornerLoops const& loops : faces) {
+    bool const isFlipped = made.size() % 2 == 1;
+    made.push_back(builder.addFace(makePlane(corners, loops[0], isFlipped), isFlipped));
+    for (std::vector<int> const& loop : loops) {
+      for (size_t i = 0; i < loop.size(); ++i) faceAt[{loop[i], loop[(i + 1) % loop.size()]}] = made.back();
+    }
+  }
+  std::map<std::pair<int, int>, Edge*> edges;
+  for (size_t f = 0; f < faces.size(); ++f) {
+    for (std::vector<int> const& loop : faces[f]) {
+      std::vector<Edge*> ring;
+      for (size_t i = 0; i < loop.size(); ++i) {
+        int const a = loop[i], b = loop[(i + 1) % loop.size()];
+        Edge*& edge = edges[std::minmax(a, b)];
+        if (!edge) {
+          auto const other = faceAt.find({b, a});
+          edge = builder.addEdge(made[f], other == faceAt.end() ? nullptr : other->second, {corners[a], corners[b]});
+        }
+        ring.push_back(edge);
+      }
+      SampleBuilder::addLoop(made[f], ring);
+    }
+  }
+  return builder.finish();
+}
+
+Owner<Geometry> makeSheet(std::vector<std::vector<UV>> const& polygons) {
+  std::vector<XYZ> corners;
+  CornerLoops loops;
+  for (std::vector<UV> const& polygon : polygons) {
+    loops.emplace_back();
+    for (UV const& uv : polygon) {
+      loops.back().push_back(static_cast<int>(corners.size()));
+      corners.emplace_back(uv.u, uv.v, 0);
+    }
+  }
+  return makePolyhedron(corners, {loops});
+}
+
+Owner<Geometry> makeBox(XYZ const& size) {
+  double const x = size.x, y = size.y, z = size.z;
+  return makePolyhedron(
+      {{0, 0, 0}, {x, 0, 0}, {x, y, 0}, {0, y, 0}, {0, 0, z}, {x, 0, z}, {x, y, z}, {0, y, z}},
+      {{{0, 3, 2, 1}}, {{4, 5, 6, 7}}, {{0, 1, 5, 4}}, {{1, 2, 6, 5}}, {{2, 3, 7, 6}}, {{3, 0, 4, 7}}});
+}
+
+std::vector<UV> makeCircle(int numCorners, double radius, UV const& centre) {
+  std::vector<UV> corners;
+  for (int i = 0; i < numCorners; ++i) {
+    double const angle = TWO_PI * i / numCorners;
+    corners.emplace_back(centre.u + radius * std::cos(angle), centre.v + radius * std::sin(angle));
+  }
+  return corners;
+}
+
+Owner<Geometry> makeCylinder(double radius, double height) {
+  XYZ const x(1, 0, 0), y(0, 1, 0), z(0, 0, 1), origin(0, 0, 0);
+  SampleBuilder builder;
+  Face* shells[2];
+  for (int half : {0, 1}) {
+    auto* const surface = new CylSurf(x, y, z, origin, radius);
+    double const low[2] = {half * PI, 0}, high[2] = {(half + 1) * PI, height};
+    surface->setEnvelope(Envelope(low, high));
+    shells[half] = builder.addFace(surface, /*isFlipped=*/false);
+  }
+  Face* const bottom = builder.addFace(new Plane, /*isFlipped=*/true);
+  Face* const top = builder.addFace(new Plane(x, y, XYZ(0, 0, height)), /*isFlipped=*/false);
+
+  auto const onShell = [=](double angle, double z) {
+    return XYZ(radius * std::cos(angle), radius * std::sin(angle), z);
+  };
+  Edge *below[2], *above[2], *upright[2];
+  for (int half : {0, 1}) {
+    std::vector<XYZ> lower, upper;
+    for (int i = 0; i <= 18; ++i) {
+      lower.push_back(onShell((half + i / 18.0) * PI, 0));
+      upper.push_back(onShell((half + i / 18.0) * PI, height));
+    }
+    below[half] = builder.addEdge(shells[half], bottom, lower, /*isArc=*/true);
+    above[half] = builder.addEdge(top, shells[half], upper, /*isArc=*/true);
+    upright[half] = builder.addEdge(shells[half], shells[1 - half], {lower.back(), upper.back()});
+  }
+  for (int half : {0, 1}) {
+    SampleBuilder::addLoop(shells[half], {below[half], upright[half], above[half], upright[1 - half]});
+  }
+  SampleBuilder::addLoop(bottom, {below[1], below[0]});
+  SampleBuilder::addLoop(top, {above[0], above[1]});
+  return builder.finish();
+}

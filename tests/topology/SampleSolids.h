@@ -1,0 +1,29 @@
+// Bodies for tests, built by hand from faces and edges.
+#pragma once
+
+#include <vector>
+
+#include "basalt/Geometry.h"
+#include "topology/faces/Face.h"
+#include "topology/geometry/Geometry.h"
+
+// Loops by the numbers of their corners: the outer one counter-clockwise seen from outside, holes clockwise.
+using CornerLoops = std::vector<std::vector<int>>;
+
+// Planar faces, tagged 1, 2, ..., and one straight edge for each pair of neighbouring corners, tagged 101, 102, ... An edge
+// is stored as it runs on side 0. Every second face is flipped: its plane looks into the body.
+Owner<Geometry> makePolyhedron(std::vector<XYZ> const& corners, std::vector<CornerLoops> const& faces);
+
+// One face on z = 0 with (u, v) = (x, y), looking up.
+Owner<Geometry> makeSheet(std::vector<std::vector<UV>> const& polygons);
+
+// From the origin. The faces look down, up, to -y, +x, +y, -x.
+Owner<Geometry> makeBox(XYZ const& size = {1, 1, 1});
+
+// On z = 0 about the z axis: two half shells (u from 0 and from PI, v = z) with the tags 1 and 2, the bottom 3, the top 4.
+Owner<Geometry> makeCylinder(double radius = 1, double height = 1);
+
+// The i-th face in the order of its making.
+inline Face* getFace(Geometry const& geom, int i) { return static_cast<Face*>(geom.m_faces[i]); }
+// A regular polygon in (u, v), counter-clockwise from angle 0.
+std::vector<UV> makeCircle(int numCorners, double radius = 1, UV const& centre = {0, 0});
