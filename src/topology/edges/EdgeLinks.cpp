@@ -79,6 +79,7 @@ void Edge::insertBefore(Edge* after, Face* face, bool updateEnvelopes) {
 
 void Edge::linkBetween(GEdgeBase* before, GEdgeBase* after, Face* face, bool updateEnvelopesToo) {
   int const side = getSide(face);
+  A_REQUIRE(side >= 0);
   m_prev[side] = before;
   m_next[side] = after;
   before->setNext(this, face);

@@ -146,7 +146,7 @@ Err Edge::addEdgePnt(double const* xyz, bool updateEnvelopes, bool ignored) {
   Err const projected = surface->projectPntToSurf(xyz, uv);
   if (isFailure(projected)) return A_FAIL(ERR_FAILURE, 8, "projectPntToSurf failed in Edge::addEdgePnt.");
   Err const added = addEdgePnt(0, uv, updateEnvelopes, ignored, /*startFresh=*/false);
-  return projected == ERR_SINGULAR ? projected : added;
+  return added ? added : projected;
 }
 
 Err Edge::add2EdgePnts(int side, double const* uv1, double const* uv2, bool updateEnvelopes) {

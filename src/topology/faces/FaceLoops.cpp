@@ -44,6 +44,9 @@ void Face::appendLoop(EdgeLoop* loop) {
   freeViewSpecificData();
   if (loop->m_pFace != this) A_WARN(8, "Appending loop to face with different face pointer.");
   *findLink(this, nullptr) = loop;
+  // Chains that a loop brings along are dropped with the others when a ring changes.
+  EdgeLoopWithChainEnvelopes const* const withChains = getEdgeLoopWithChainEnvelopes(loop);
+  if (withChains && withChains->numChains() > 0) m_faceFlags |= FF_LOOPS_HAVE_CHAINS;
 }
 
 void Face::removeLoop(EdgeLoop* loop) {

@@ -1,0 +1,6 @@
+#include "topology/edges/EdgeSplitArrays.h"
+
+EdgeSplitArrays& getThreadLocalArraysForEdgeSplit() {
+  static thread_local EdgeSplitArrays arrays;
+  return arrays;
+}
