@@ -21,3 +21,26 @@ void FacesRemovalEdgeCleaner::addRemovedFace(Face* face, bool takeOwnership) {
     for (GEdge* edge : LoopEdges(*loop)) m_edges.insert(static_cast<Edge*>(edge));
   face->removeAllLoops();
 }
+
+// Edges that only removed faces had go with them. The others keep their remaining face, on side 0.
+void Geometry::cleanFacesOfEdges(FacesRemovalEdgeCleaner& cleaner) {
+  crs::Set<Face const*> const& removed = cleaner.getRemovedFaces();
+  crs::Set<Edge*> const& ofRemoved = cleaner.getEdgesOnRemovedFaces();
+  if (removed.empty()) return;
+
+  int numKept = 0;
+  for (int i = 0; i < m_pEdges.size(); ++i) {
+    if (Edge* const edge = m_pEdges[i]) {
+      for (int side : {0, 1})
+        if (removed.count(edge->getFace(side))) edge->setFace(side, nullptr);
+      if (!edge->m_face[0] && edge->m_face[1]) edge->swapSides();
+      if (!edge->m_face[0] && ofRemoved.count(edge)) {
+        clearTableEntry(*edge);
+        continue;
+      }
+    }
+    if (numKept < i) m_pEdges.slot(numKept).swap(m_pEdges.slot(i));
+    ++numKept;
+  }
+  m_pEdges.resize(numKept);
+}
