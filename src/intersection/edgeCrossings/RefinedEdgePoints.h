@@ -20,6 +20,7 @@ Err refineEdgeParamFromEdgePnt(Edge const* edge, EdgePnt const* pnt, double* par
 // The edge's accurate point at a parameter. refineParam: the point may move along the edge to where the surfaces meet
 // best.
 Err evalRefinedEdgePoint(Edge const* edge, double param, EdgePnt* pnt, GCurve const* refinementCurve, bool refineParam);
+// For debugging: warns when the point is not at one place on both faces.
 void dbgValidateEvalRefinedEdgePoint(Edge const* edge, EdgePnt const* pnt);
 
 // The parameter between t0 and t1 where the edge runs at a right angle to the direction.

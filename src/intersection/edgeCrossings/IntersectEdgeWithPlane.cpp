@@ -1,0 +1,234 @@
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "basalt/Vectors.h"
+#include "basalt/diagnostics/Reports.h"
+#include "intersection/edgeCrossings/EdgeEnds.h"
+#include "intersection/edgeCrossings/EdgeSurfaceHit.h"
+#include "intersection/edgeCrossings/IntersectEdgeWithSurface.h"
+#include "intersection/edgeCrossings/RefineEdgeSurfaceIntersection.h"
+#include "intersection/surfaceSurface/SurfaceCoincidence.h"
+#include "pictor/curves/Tolerances.h"
+#include "surfaces/SurfaceCast.h"
+#include "surfaces/analytic/CylSurf.h"
+#include "surfaces/analytic/Plane.h"
+#include "topology/faces/Face.h"
+
+static char const A_SOURCE[] = "EdgeUtils";
+
+namespace {
+
+// Whether the edge is known to be the chord between its stored points: where two planes meet, or a plane and a cylinder
+// along its axis.
+Err testStraightness(Edge const& edge, double vertexEps, bool* isStraight) {
+  *isStraight = false;
+  Face const *const face0 = edge.getFace(0), *const face1 = edge.getFace(1);
+  if (!face0 || !face1) return ERR_SUCCESS;
+  Surface const *const surf0 = face0->getSurface(), *const surf1 = face1->getSurface();
+  if (face0->isPlanar() && face1->isPlanar()) {
+    if (!surf0 || !surf1) return A_FAIL(ERR_FAILURE, 5, "Missing surface.");
+    *isStraight = !surfacesAreCoincident(surf0, surf1);
+    return ERR_SUCCESS;
+  }
+  CylSurf const* const cylinder = surfaceCast<CylSurf>(surfaceCast<CylSurf>(surf0) ? surf0 : surf1);
+  Plane const* const plane = surfaceCast<Plane>(surfaceCast<Plane>(surf0) ? surf0 : surf1);
+  if (!cylinder || !plane || !plane->isParallelToVec(cylinder->getAxis()) || edge.numPnts() < 1) return ERR_SUCCESS;
+  for (int const i : {0, edge.numPnts() - 1}) {
+    XYZ pnt0, pnt1;
+    face0->evaluate(edge.getPnt(i)[0], pnt0);
+    face1->evaluate(edge.getPnt(i)[1], pnt1);
+    if (!(vecDist(pnt0, pnt1) < 0.1 * vertexEps)) return ERR_SUCCESS;
+  }
+  *isStraight = true;
+  return ERR_SUCCESS;
+}
+
+// Looks for changes of side along the stored points of an edge.
+class EdgePlaneScanner {
+ public:
+  EdgePlaneScanner(Edge const& edge, Plane const& plane, double vertexEps, double coplanarTol, bool isStraight,
+                   bool needsUVs, Arr<EdgeSurfaceHit>* hits)
+      : m_edge(edge),
+        m_plane(plane),
+        m_origin(plane.getOrigin()),
+        m_normal(plane.getNorm()),
+        m_numPnts(edge.numPnts()),
+        m_vertexEps(vertexEps),
+        m_coplanarTol(coplanarTol),
+        m_isStraight(isStraight),
+        m_needsUVs(needsUVs),
+        m_hits(hits) {}
+
+  CompareSetResult scan() {
+    StoredPnt before = getStoredPnt(0);
+    bool areAllZero = true, areAllWithin = true;
+    for (int i = 1; i < m_numPnts; ++i) {
+      StoredPnt const after = getStoredPnt(i);
+      for (double const dist : {std::abs(before.dist), std::abs(after.dist)}) {
+        areAllZero = areAllZero && dist <= DOUBLE_EPS;
+        areAllWithin = areAllWithin && dist < m_coplanarTol;
+      }
+      scanChord({i, before, after});
+      before = after;
+    }
+    return areAllZero || areAllWithin ? CSR_WHOLE_A : m_found ? CSR_POINTS : CSR_DISJOINT;
+  }
+
+ private:
+  struct StoredPnt {
+    XYZ xyz;
+    double dist = 0;  // signed, from the plane
+  };
+
+  struct Chord {
+    int i;  // from stored point i - 1 to i
+    StoredPnt before, after;
+
+    bool changesSide() const { return (before.dist < 0 && after.dist >= 0) || (after.dist < 0 && before.dist >= 0); }
+  };
+
+  StoredPnt getStoredPnt(int i) const {
+    StoredPnt pnt;
+    if (i < m_numPnts) (void)m_edge.getEdgePntXyz(i, 0, pnt.xyz);
+    pnt.dist = vecDot(pnt.xyz - m_origin, m_normal);
+    return pnt;
+  }
+
+  // An end of the edge on the plane counts without a change of side.
+  bool mayCross(Chord const& chord) const {
+    return chord.changesSide() || (chord.i == 1 && std::abs(chord.before.dist) <= m_vertexEps) ||
+           (chord.i == m_numPnts - 1 && std::abs(chord.after.dist) <= m_vertexEps);
+  }
+
+  // Where the edge leaves the plane at a stored point, it may come back before the next one.
+  bool mayCrossTwice(Chord const& chord) const {
+    return m_numPnts >= 3 && (!chord.changesSide() || (chord.i == 1 && std::abs(chord.before.dist) < DOUBLE_EPS) ||
+                              (chord.i == m_numPnts - 1 && std::abs(chord.after.dist) < DOUBLE_EPS));
+  }
+
+  void scanChord(Chord const& chord) {
+    double const fall = chord.before.dist - chord.after.dist;
+    if (!mayCross(chord) || std::abs(fall) <= DOUBLE_EPS) return;
+    double fraction = chord.before.dist / fall;
+    // The vertex at which the last chord crossed. The edge may cross again at the far end of this one.
+    bool const isMoved = chord.i > 1 && fraction < DOUBLE_EPS && m_lastFraction > 1 - DOUBLE_EPS;
+    if (isMoved) fraction = 1;
+    fraction = std::clamp(fraction, 0.0, 1.0);
+    m_lastFraction = fraction;
+
+    EdgeSurfaceHit hit = EdgeSurfaceHit::onChord(m_edge, chord.i, fraction);
+    if (!m_isStraight || m_needsUVs)
+      projectToPlane((1 - fraction) * chord.before.xyz + fraction * chord.after.xyz, &hit);
+    if (m_isStraight) {
+      m_found = true;
+      m_hits->append(hit);
+      return;
+    }
+    bool const isRefined = !refine(&hit);
+    if (!isRefined && isMoved) return;
+    if (hit.isBeyondEnds(m_edge, TessEpsCntrl().getVertexEps())) return;
+    EdgeSurfaceHit second;
+    bool const hasSecond = isRefined && mayCrossTwice(chord) && findSecondHit(chord, fraction, &second);
+    addHits(hit, hasSecond ? &second : nullptr);
+  }
+
+  void projectToPlane(XYZ const& xyz, EdgeSurfaceHit* hit) const { (void)m_plane.projectPntToSurf(xyz, hit->surfUV); }
+
+  Err refine(EdgeSurfaceHit* hit) const {
+    return refineEdgeSurfaceIntersection(&m_edge, &m_plane, &hit->pnt, hit->surfUV, &hit->param);
+  }
+
+  // Searches again from the end of the chord that is farther from the first hit.
+  bool findSecondHit(Chord const& chord, double fraction, EdgeSurfaceHit* second) const {
+    if (fraction >= DOUBLE_EPS && fraction <= 1 - DOUBLE_EPS) return false;
+    bool const fromAfter = fraction < DOUBLE_EPS;
+    *second = EdgeSurfaceHit::onChord(m_edge, chord.i, fromAfter ? 1 : 0);
+    projectToPlane(fromAfter ? chord.after.xyz : chord.before.xyz, second);
+    if (refine(second)) return false;
+    double const numChords = m_numPnts - 1;
+    return second->param >= (chord.i - 1) / numChords - DOUBLE_EPS && second->param <= chord.i / numChords + DOUBLE_EPS;
+  }
+
+  // Neither hit counts again where the last one was.
+  void addHits(EdgeSurfaceHit const& first, EdgeSurfaceHit const* second) {
+    XYZ firstPnt, secondPnt;
+    m_plane.evaluate(first.surfUV, firstPnt);
+    if (second) {
+      m_plane.evaluate(second->surfUV, secondPnt);
+      if (areOne(secondPnt, firstPnt) || areOne(secondPnt, m_lastPnt)) second = nullptr;
+    }
+    bool const secondComesLast = second && second->param > first.param;
+    if (second && !secondComesLast) m_hits->append(*second);
+    if (!areOne(firstPnt, m_lastPnt)) m_hits->append(first);
+    if (secondComesLast) m_hits->append(*second);
+    m_found = true;
+    m_lastPnt = secondComesLast ? secondPnt : firstPnt;
+  }
+
+  bool areOne(XYZ const& a, XYZ const& b) const { return vecDistSqr(a, b) <= m_vertexEps * m_vertexEps; }
+
+  Edge const& m_edge;
+  Plane const& m_plane;
+  XYZ const m_origin, m_normal;
+  int const m_numPnts;
+  double const m_vertexEps, m_coplanarTol;
+  bool const m_isStraight, m_needsUVs;
+  Arr<EdgeSurfaceHit>* m_hits;
+
+  bool m_found = false;
+  XYZ m_lastPnt{UNSET_DOUBLE, UNSET_DOUBLE, UNSET_DOUBLE};
+  double m_lastFraction = 0;
+};
+
+// Whether the edge only touches the plane with its end.
+Err testTouchingEnd(Edge const& edge, WhichEnd end, Plane const& plane, bool* isTouching) {
+  *isTouching = false;
+  EdgePntVec pntVec;
+  EdgePnt const& pnt = edge.getPnt(end == START_OF_EDGE ? 0 : edge.numPnts() - 1);
+  if (edge.evalRefinedUVDirs(end, pnt, &pntVec, /*keepChordDir=*/true)) return ERR_SUCCESS;
+  int const side = edge.getFace(0) ? 0 : 1;
+  Surface const* const surface = edge.getFace(side) ? edge.getFace(side)->getSurface() : nullptr;
+  if (!surface) return A_FAIL(ERR_FAILURE, 5, "Edge has no faces, or null surface.");
+  XYZ tangent;
+  if (surface->evaluateVec(pnt[side], pntVec.m_dir[side], tangent)) return ERR_FAILURE;
+  *isTouching = vecsAreOrthogonal(tangent, plane.getNorm());
+  return ERR_SUCCESS;
+}
+
+Err removeTouchingEnds(Edge const& edge, Plane const& plane, double vertexEps, Arr<EdgeSurfaceHit>* hits) {
+  for (int i = 0; i < hits->size();) {
+    WhichEnd const end = isEndpointOfEdge((*hits)[i].param, &edge, vertexEps);
+    bool isTouching = false;
+    if (end != NOT_AN_ENDPOINT && testTouchingEnd(edge, end, plane, &isTouching)) return ERR_FAILURE;
+    if (isTouching)
+      hits->remove(i);
+    else
+      ++i;
+  }
+  return ERR_SUCCESS;
+}
+
+}
+
+CompareSetResult intersectEdgeWithPlane(Edge const* edge, Plane const* plane, TessEpsCntrl const* tols,
+                                        bool dropTouching, Arr<double>* edgeParams, Arr<EdgePnt>* edgePnts,
+                                        Arr<double[2]>* surfUVs, double coplanarTol) {
+  if (!edge->getFace(0) && !edge->getFace(1))
+    return A_FAIL(CSR_FAILURE, 5, "intersectEdgeWithPlane expects a 2-sided edge");
+  double const vertexEps = tols->getVertexEps();
+  bool isStraight = false;
+  if (testStraightness(*edge, vertexEps, &isStraight)) return CSR_FAILURE;
+
+  Arr<EdgeSurfaceHit> hits;
+  CompareSetResult result =
+      EdgePlaneScanner(*edge, *plane, vertexEps, coplanarTol, isStraight, surfUVs != nullptr, &hits).scan();
+  if (result != CSR_WHOLE_A && dropTouching) {
+    if (removeTouchingEnds(*edge, *plane, vertexEps, &hits))
+      result = CSR_FAILURE;
+    else
+      result = hits.empty() ? CSR_DISJOINT : CSR_POINTS;
+  }
+  appendHits(hits, edgeParams, edgePnts, surfUVs);
+  return result;
+}
