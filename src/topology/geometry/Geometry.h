@@ -345,6 +345,9 @@ class Geometry : public GBRep {
   OwnerArr<SharedSurfInfo> m_sharedSurfInfo;           // by the index that the wrappers hold
 };
 
+// For the debugger: debugValidate with the number as the type. False for null and for another number than 0, 1 or 2.
+bool dbgValidateGeom(Geometry const* geometry, int type);
+
 // Owns a geometry whose members are entered in the table of a generator; they leave it before the geometry is deleted.
 class GeometryOwner {
  public:
