@@ -32,9 +32,18 @@ class EdgesAroundVertex {
   bool isOutgoing(int position) const { return coEdgeStartsAtPntOnEdge(at(position), m_face); }
   bool isFree(int position) const { return !m_isLinked[position] && isOutgoing(position); }
 
-  void link(int incoming, int outgoing) {
-    at(incoming).m_pEdge->setNext(at(outgoing).m_pEdge, m_face);
-    at(outgoing).m_pEdge->setPrev(at(incoming).m_pEdge, m_face);
+  Edge* getEdge(int position) const {
+    Edge* const edge = at(position).m_pEdge;
+    if (!edge) A_WARN(5, "EdgeLinkInfo::getEdge: null edge.");
+    return edge;
+  }
+  Err link(int incoming, int outgoing) {
+    Edge* const from = getEdge(incoming);
+    Edge* const to = getEdge(outgoing);
+    if (!from || !to) return A_FAIL(ERR_FAILURE, 5, "Null edge.");
+    from->setNext(to, m_face);
+    to->setPrev(from, m_face);
+    return ERR_SUCCESS;
   }
 
   Face* m_face;
@@ -50,7 +59,7 @@ Err EdgesAroundVertex::linkAlternating() {
     if (isOutgoing(incoming) || !isOutgoing(outgoing)) {
       return A_FAIL(ERR_FAILURE, 5, "Request to link alternating edges at a vertex, but edges do not alternate.");
     }
-    link(incoming, outgoing);
+    if (Err err = link(incoming, outgoing)) return err;
     incoming = after(outgoing);
   }
   return ERR_SUCCESS;
@@ -81,7 +90,7 @@ Err EdgesAroundVertex::linkFreeNeighbours(bool allowUnlinked) {
         continue;
       }
       int const outgoing = isFreeAfter ? after(i) : before(i);
-      link(i, outgoing);
+      if (Err err = link(i, outgoing)) return err;
       m_isLinked[i] = m_isLinked[outgoing] = true;
       numLinked += 2;
       madeProgress = true;
