@@ -121,6 +121,9 @@ Owner<Geometry> makeBox(XYZ const& size) {
       {{{0, 3, 2, 1}}, {{4, 5, 6, 7}}, {{0, 1, 5, 4}}, {{1, 2, 6, 5}}, {{2, 3, 7, 6}}, {{3, 0, 4, 7}}});
 }
 
+std::vector<UV> makeRectangle(UV const& low, UV const& high) { return {low, {high.u, low.v}, high, {low.u, high.v}}; }
+std::vector<UV> makeHole(UV const& low, UV const& high) { return {low, {low.u, high.v}, high, {high.u, low.v}}; }
+
 std::vector<UV> makeCircle(int numCorners, double radius, UV const& centre) {
   std::vector<UV> corners;
   for (int i = 0; i < numCorners; ++i) {

@@ -25,5 +25,8 @@ Owner<Geometry> makeCylinder(double radius = 1, double height = 1);
 
 // The i-th face in the order of its making.
 inline Face* getFace(Geometry const& geom, int i) { return static_cast<Face*>(geom.m_faces[i]); }
-// A regular polygon in (u, v), counter-clockwise from angle 0.
+// Polygons in (u, v). Rectangles start at the low corner.
+std::vector<UV> makeRectangle(UV const& low, UV const& high);  // counter-clockwise
+std::vector<UV> makeHole(UV const& low, UV const& high);       // clockwise
+// A regular polygon, counter-clockwise from angle 0.
 std::vector<UV> makeCircle(int numCorners, double radius = 1, UV const& centre = {0, 0});
