@@ -16,6 +16,12 @@ Err Triangulation::findDuplicateVertexIndices(crs::Set<int>& duplicates) const {
   return ERR_SUCCESS;
 }
 
+Err Triangulation::findPerturbationCorners(double corners[2][2]) const {
+  Envelope envelope = m_envForPerturbation;
+  if (!envelope.isSet()) envelope.updateEnvelopeForPnts(*m_pPoints);
+  return envelope.getCorners(corners);
+}
+
 void Triangulation::setTriangle(Arr<int[3]>& triangles, int a, int b, int c) {
   int(&row)[3] = triangles[m_numTriangles++];
   row[0] = a;

@@ -50,6 +50,9 @@ class Triangulation {
   Triangulation(Triangulation const&) = default;
   Triangulation& operator=(Triangulation const&) = delete;
 
+  // The box that centres the perturbation: the given one, else that of the points. Fails when there are none.
+  Err findPerturbationCorners(double corners[2][2]) const;
+
   // Fills the next row of an array that already has its size.
   void setTriangle(Arr<int[3]>& triangles, int a, int b, int c);
 

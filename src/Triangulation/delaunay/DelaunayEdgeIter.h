@@ -16,56 +16,89 @@ class DelaunayEdgeIter {
   virtual int numEdges() const = 0;
 };
 
-// Yields a list of edges that its subclasses fill when they are made.
-class EdgeListIter : public DelaunayEdgeIter {
+// Closed loops whose points stand one after another from the first point on.
+class ContourEdgeIter : public DelaunayEdgeIter {
  public:
-  void init() override { m_index = 0; }
-  bool isDone() const override { return m_index >= m_edges.size(); }
+  explicit ContourEdgeIter(Arr<int> const& loopSizes);
+  void init() override;
+  bool isDone() const override { return m_loop >= m_loopSizes.size(); }
   void increment() override;
   void getEdge(int* const edge) const override;
-  int numEdges() const override { return m_edges.size(); }
-
- protected:
-  // Closed loops whose points stand one after another from the first point on.
-  void addContours(Arr<int> const& loopSizes);
-  // Appends the points of open polylines, each of at least two, to the points.
-  void addPolylines(Arr<Arr<UV>> const* polylines, Arr<double[2]>* points);
-  void addLoop(Arr<int> const& loop);
-  void addPairs(Arr<std::pair<int, int>> const& pairs) { m_edges.appendAll(pairs); }
+  int numEdges() const override { return m_numEdges; }
 
  private:
-  Arr<std::pair<int, int>> m_edges;
+  void skipEmptyLoops();
+
+  Arr<int> m_loopSizes;
+  int m_numEdges = 0;
+  int m_loop = 0, m_position = 0;
+  int m_firstPoint = 0;  // of the loop
+};
+
+// Open polylines, each of at least two points, which are appended to the points when the iterator is made.
+class SilhouetteSegmentIter : public DelaunayEdgeIter {
+ public:
+  SilhouetteSegmentIter(Arr<Arr<UV>> const* polylines, Arr<double[2]>* points);
+  void init() override;
+  bool isDone() const override { return m_polyline >= m_numSegments.size(); }
+  void increment() override;
+  void getEdge(int* const edge) const override;
+  int numEdges() const override { return m_numEdges; }
+
+ private:
+  int m_firstAppended = 0;
+  Arr<int> m_numSegments;  // of each polyline
+  int m_numEdges = 0;
+  int m_polyline = 0, m_position = 0;
+  int m_firstPoint = 0;  // of the polyline
+};
+
+// The pairs stay with the caller.
+class SimpleConstEdgeIter : public DelaunayEdgeIter {
+ public:
+  explicit SimpleConstEdgeIter(Arr<std::pair<int, int>> const& pairs) : m_pairs(pairs) { SimpleConstEdgeIter::init(); }
+  void init() override;
+  bool isDone() const override { return m_index >= m_numEdges; }
+  void increment() override;
+  void getEdge(int* const edge) const override;
+  int numEdges() const override { return m_numEdges; }
+
+ private:
+  Arr<std::pair<int, int>> const& m_pairs;
   int m_index = 0;
+  int m_numEdges = 0;
 };
 
-class ContourEdgeIter : public EdgeListIter {
+// Closed loops of point indices, then single segments. Both stay with the caller.
+class ContourAndSegmentEdgeIter : public DelaunayEdgeIter {
  public:
-  explicit ContourEdgeIter(Arr<int> const& loopSizes) { addContours(loopSizes); }
+  ContourAndSegmentEdgeIter(Arr<Arr<int>> const& loops, Arr<std::pair<int, int>> const& pairs);
+  void init() override;
+  bool isDone() const override { return m_loop >= m_numLoops && m_pair >= m_numPairs; }
+  void increment() override;
+  void getEdge(int* const edge) const override;
+  int numEdges() const override { return m_numLoopEdges + m_numPairs; }
+
+ private:
+  void skipEmptyLoops();
+
+  Arr<Arr<int>> const& m_loops;
+  Arr<std::pair<int, int>> const& m_pairs;
+  int m_numLoops, m_numLoopEdges = 0, m_numPairs;
+  int m_loop = 0, m_position = 0, m_pair = 0;
 };
 
-class SilhouetteSegmentIter : public EdgeListIter {
+class ContourAndSilhouetteEdgeIter : public DelaunayEdgeIter {
  public:
-  SilhouetteSegmentIter(Arr<Arr<UV>> const* polylines, Arr<double[2]>* points) { addPolylines(polylines, points); }
-};
+  ContourAndSilhouetteEdgeIter(Arr<int> const& loopSizes, Arr<Arr<UV>> const* polylines, Arr<double[2]>* points)
+      : m_contours(loopSizes), m_silhouettes(polylines, points) {}
+  void init() override;
+  bool isDone() const override { return m_contours.isDone() && m_silhouettes.isDone(); }
+  void increment() override;
+  void getEdge(int* const edge) const override;
+  int numEdges() const override { return m_contours.numEdges() + m_silhouettes.numEdges(); }
 
-class SimpleConstEdgeIter : public EdgeListIter {
- public:
-  explicit SimpleConstEdgeIter(Arr<std::pair<int, int>> const& pairs) { addPairs(pairs); }
-};
-
-// Loops of point indices, then single segments.
-class ContourAndSegmentEdgeIter : public EdgeListIter {
- public:
-  ContourAndSegmentEdgeIter(Arr<Arr<int>> const& loops, Arr<std::pair<int, int>> const& pairs) {
-    for (Arr<int> const& loop : loops) addLoop(loop);
-    addPairs(pairs);
-  }
-};
-
-class ContourAndSilhouetteEdgeIter : public EdgeListIter {
- public:
-  ContourAndSilhouetteEdgeIter(Arr<int> const& loopSizes, Arr<Arr<UV>> const* polylines, Arr<double[2]>* points) {
-    addContours(loopSizes);
-    addPolylines(polylines, points);
-  }
+ private:
+  ContourEdgeIter m_contours;
+  SilhouetteSegmentIter m_silhouettes;
 };

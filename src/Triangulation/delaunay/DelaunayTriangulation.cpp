@@ -57,7 +57,9 @@ Err DelaunayTriangulation::makeTriangulation(Arr<int[3]>& triangles, bool applyP
   double corners[2][2];
   getDefaultEnvelopeCorners(corners);
   if (applyPerturbation) {
-    if (findPerturbationCorners(corners)) return ERR_FAILURE;
+    if (findPerturbationCorners(corners)) {
+      return A_FAIL(ERR_FAILURE, 8, "Failed to get a valid envelope at DelaunayTriangulation::makeTriangulation.");
+    }
     applyNonLinearTrf(input.points, corners, false);
     applyNonLinearTrf(input.holePoints, corners, false);
   }
@@ -83,16 +85,6 @@ Err DelaunayTriangulation::makeTriangulation(Arr<int[3]>& triangles, bool applyP
   if (pNeighbors) pNeighbors->swap(output.neighbours);
   if (duplicatePointsFound) *duplicatePointsFound = output.hasDuplicates;
   if (refinementIncomplete) *refinementIncomplete = output.isIncomplete;
-  return ERR_SUCCESS;
-}
-
-Err DelaunayTriangulation::findPerturbationCorners(double corners[2][2]) const {
-  Envelope envelope = m_envForPerturbation;
-  if (!envelope.isSet()) envelope.updateEnvelopeForPnts(*m_pPoints);
-  if (envelope.getCorners(corners)) {
-    A_WARN(8, "Failed to get a valid envelope at DelaunayTriangulation::makeTriangulation.");
-    return ERR_FAILURE;
-  }
   return ERR_SUCCESS;
 }
 
@@ -202,7 +194,8 @@ Err DelaunayTriangulation::triangulatePlanarRegion(Arr<double[2]>& points, Arr<A
   if (Err const err = determineHolePtsForPlanarDomain(loops, points, false, holePoints, true)) {
     return err == ERR_BAD_ARGUMENTS ? err : ERR_FAILURE;
   }
-  Owner<DelaunayEdgeIter> const edges(new ContourAndSegmentEdgeIter(loops, {}));
+  Arr<std::pair<int, int>> const noSegments;
+  Owner<DelaunayEdgeIter> const edges(new ContourAndSegmentEdgeIter(loops, noSegments));
   DelaunayTriangulation triangulation(points, edges, holePoints, true, false, nullptr);
   if (triangulation.makeTriangulation(triangles, true, nullptr, nullptr, pNeighbors, nullptr, nullptr)) {
     A_WARN(8, "Did not manage to find triangles");

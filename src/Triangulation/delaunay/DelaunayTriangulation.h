@@ -57,7 +57,6 @@ class DelaunayTriangulation : public Triangulation {
                                      Arr<int[3]>* pNeighbors);
 
  private:
-  Err findPerturbationCorners(double corners[2][2]) const;
   Err collectSegments(Arr<int[2]>& segments) const;
   void recordVertices(Arr<int[2]> const& segments, MeshGenOutput& output, bool returnsToSegments);
 

@@ -1,8 +1,14 @@
 #include "Triangulation/trapezoids/SeidelTriangulation.h"
 
+#include <algorithm>
 #include <cmath>
+#include <numeric>
+#include <random>
+#include <utility>
 
-#include "Triangulation/trapezoids/PolygonSweep.h"
+#include "Triangulation/NonLinearTrf.h"
+#include "Triangulation/trapezoids/PartedPolygon.h"
+#include "Triangulation/trapezoids/TriangulationFailed.h"
 #include "basalt/diagnostics/Reports.h"
 #include "basalt/planar/Polygons.h"
 #include "pictor/curves/FacetCntrl.h"
@@ -13,108 +19,184 @@ static char const A_SOURCE[] = "Triangulation\\SeidelTriangulation";
 static constexpr double GAP = 10 * DOUBLE_EPS;
 static constexpr double MIN_SIDE_PER_GAP = 10;
 
-SeidelTriangulation::SeidelTriangulation(int, Arr<int> const& loopSizes, Arr<double[2]>& points, bool rotateAndPad,
-                                         Envelope const* envForPerturbation)
-    : Triangulation(points, envForPerturbation), m_pLoopSizes(&loopSizes), m_rotateAndPad(rotateAndPad) {}
+// How far corners may pass the opposite side of their triangle. The perturbation moves them as far.
+static constexpr double MAX_OVERLAP = 100 * DOUBLE_EPS;
 
-Err SeidelTriangulation::makeTriangulation(Arr<int[3]>& triangles, bool, bool* duplicatePointsFound,
+SeidelTriangulation::SeidelTriangulation(int numLoops, Arr<int> const& loopSizes, Arr<double[2]>& points,
+                                         bool rotateAndPad, Envelope const* envForPerturbation)
+    : Triangulation(points, envForPerturbation),
+      m_numLoops(numLoops),
+      m_pLoopSizes(&loopSizes),
+      m_rotateAndPad(rotateAndPad) {}
+
+static void turnAndPad(Arr<double[2]>& points) {
+  for (double(&p)[2] : points) p[0] = std::exchange(p[1], -p[0]);
+  points.insert(0, UV());
+}
+
+static void turnBackAndTrim(Arr<double[2]>& points) {
+  points.remove(0);
+  for (double(&p)[2] : points) p[1] = std::exchange(p[0], -p[1]);
+}
+
+Err SeidelTriangulation::makeTriangulation(Arr<int[3]>& triangles, bool applyPerturbation, bool* duplicatePointsFound,
                                            DebugTriangulationDrawer const*, Arr<int[3]>* pNeighbors,
                                            FaceFacetingTriangleTester const* tester, bool* refinementIncomplete) {
   if (refinementIncomplete) *refinementIncomplete = true;
   if (pNeighbors) {
-    A_WARN(5, "Invalid input pNeighbors in SeidelTriangulation::makeTriangulation");
-    return ERR_BAD_ARGUMENTS;
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input pNeighbors in SeidelTriangulation::makeTriangulation");
   }
   if (duplicatePointsFound) *duplicatePointsFound = false;
   if (tester) tester->setNotHonoured(true);
 
-  // Where sides touch, the inside is either too narrow there, as between two holes, or the outside is.
-  for (double const gap : {0.0, GAP, -GAP}) {
-    if (triangulate(gap, triangles)) return ERR_SUCCESS;
+  Arr<double[2]> given = *m_pPoints;
+  double corners[2][2];
+  getDefaultEnvelopeCorners(corners);
+  if (applyPerturbation) {
+    if (findPerturbationCorners(corners)) {
+      return A_FAIL(ERR_FAILURE, 8, "Failed to get a valid envelope at SeidelTriangulation::makeTriangulation.");
+    }
+    applyNonLinearTrf(*m_pPoints, corners, false);
+  }
+  if (m_rotateAndPad) turnAndPad(*m_pPoints);
+  bool const isDone = triangulateWithRetry(triangles);
+  if (m_rotateAndPad) turnBackAndTrim(*m_pPoints);
+  if (isDone) {
+    if (applyPerturbation) applyNonLinearTrf(*m_pPoints, corners, true);
+    return ERR_SUCCESS;
+  }
+  if (triangulateParted(given, triangles)) {
+    m_pPoints->swap(given);
+    return ERR_SUCCESS;
   }
   triangles.clear();
   return ERR_TRIANGULATION;
 }
 
-// Moves each corner away from the inside.
-static void widen(std::vector<PolygonCorner>& corners, double distance) {
-  std::vector<PolygonCorner> const before = corners;
-  for (PolygonCorner& corner : corners) {
-    UV arrival = corner.point - before[corner.prev].point, departure = before[corner.next].point - corner.point;
-    arrival.makeUnit();
-    departure.makeUnit();
-    UV const along = arrival + departure;
-    UV outwards(along.v, -along.u);
-    if (!outwards.makeUnit()) corner.point = corner.point + outwards * distance;
+// A failed attempt moves the start of the first loop, also the last one.
+bool SeidelTriangulation::triangulateWithRetry(Arr<int[3]>& triangles) {
+  for (int i = 0; i < 2; ++i) {
+    if (attemptTriangulation(triangles)) return true;
+    moveStartOfFirstLoop();
+  }
+  return false;
+}
+
+bool SeidelTriangulation::attemptTriangulation(Arr<int[3]>& triangles) {
+  try {
+    makeSeidelTriangulationWithExceptions(triangles);
+    return true;
+  } catch (TriangulationFailed const&) {
+    return false;
   }
 }
 
-bool SeidelTriangulation::triangulate(double gap, Arr<int[3]>& triangles) const {
-  int const count = m_pPoints->size() - getFirstIndex();
-  std::vector<PolygonCorner> corners;
+void SeidelTriangulation::moveStartOfFirstLoop() {
+  if (m_pLoopSizes->empty() || m_pLoopSizes->front() >= m_pPoints->size()) return;
+  double(*const first)[2] = m_pPoints->data() + 1;
+  for (int i = 0; i + 1 < m_pLoopSizes->front(); ++i) std::swap(first[i], first[i + 1]);
+}
+
+void SeidelTriangulation::makeSeidelTriangulationWithExceptions(Arr<int[3]>& triangles) {
   triangles.clear();
-  int first = 1;
-  for (int const size : *m_pLoopSizes) {
-    int const end = first + size;
-    if (size < 3 || end > count + 1) return false;
-    if (!addLoop(first, end, MIN_SIDE_PER_GAP * std::abs(gap), corners, triangles)) return false;
-    first = end;
+  triangles.resize(std::max(0, 2 * m_pLoopSizes->size() - 5 + m_pPoints->size()));
+  m_segCapacity = 3 * triangles.size() + 1;
+  m_numSegments = initSegTable();
+  m_nodeCapacity = 8 * m_numSegments;
+  m_trapCapacity = 4 * m_numSegments;
+  if (m_isShuffled) {
+    m_nodeCapacity *= 2;
+    m_trapCapacity *= 2;
   }
-  if (corners.empty()) return false;
-
-  if (gap != 0) widen(corners, gap);
-  int const expected = first - 1 + 2 * m_pLoopSizes->size() - 4;
-  triangles.reserve(expected);
-  return PolygonSweep(corners).run(triangles) && triangles.size() == expected;
+  initNodeTable(chooseSegment());
+  constructTrapezoids();
+  int const numPolygons = monotonateTrapezoids();
+  triangles.resize(triangulateMonotonePolygons(numPolygons, triangles));
+  if (m_numNodes >= m_nodeCapacity || m_numTraps >= m_trapCapacity) throw TriangulationFailed();
+  if (hasHoleOfWrongSense() || hasOverlaps(triangles)) throw TriangulationFailed();
 }
 
-// Takes the points with the numbers from `first` up to `end`. A corner at the place of the one before it is cut off.
-bool SeidelTriangulation::addLoop(int first, int end, double minDistance, std::vector<PolygonCorner>& corners,
-                                  Arr<int[3]>& triangles) const {
-  auto const coincide = [&](UV const& a, UV const& b) { return vecDist2d(a, b) <= minDistance; };
-  auto const cutOff = [&](int number, int next) {
-    int const triangle[3] = {corners.back().number, number, next};
-    triangles.append(triangle);
-  };
-  size_t const begin = corners.size();
-  for (int i = first; i < end; ++i) {
-    UV const point = getPoint(i);
-    if (!std::isfinite(point.u) || !std::isfinite(point.v)) return false;
-    if (i > first && coincide(point, corners.back().point)) {
-      cutOff(i, i + 1 < end ? i + 1 : first);
-    } else {
-      corners.push_back({point, i, 0, 0});
+// For large polygons whose sides need too much room in their own order, and for those whose corners the tolerance takes
+// for one. Where sides touch, the inside is either too narrow there, as between two holes, or the outside is.
+bool SeidelTriangulation::triangulateParted(Arr<double[2]> points, Arr<int[3]>& triangles) {
+  if (m_rotateAndPad) turnAndPad(points);
+  for (double const gap : {0.0, GAP, -GAP}) {
+    PartedPolygon polygon;
+    if (!polygon.init(*m_pLoopSizes, points, std::max(DOUBLE_EPS, MIN_SIDE_PER_GAP * std::abs(gap)), gap)) return false;
+    SeidelTriangulation triangulation(polygon.loopSizes.size(), polygon.loopSizes, polygon.points, false, nullptr);
+    triangulation.m_isShuffled = true;
+    if (!triangulation.attemptTriangulation(triangles)) continue;
+    for (int(&row)[3] : triangles) {
+      for (int& corner : row) corner = polygon.numbers[corner];
     }
+    triangles.appendAll(polygon.cutOff);
+    m_nodes.swap(triangulation.m_nodes);
+    m_segments.swap(triangulation.m_segments);
+    std::swap(m_traps, triangulation.m_traps);
+    return true;
   }
-  while (corners.size() > begin + 1 && coincide(corners.back().point, corners[begin].point)) {
-    int const number = corners.back().number;
-    corners.pop_back();
-    cutOff(number, first);
-  }
-  if (corners.size() < begin + 3) return false;
-  for (size_t i = begin; i < corners.size(); ++i) {
-    corners[i].prev = static_cast<int>(i > begin ? i : corners.size()) - 1;
-    corners[i].next = static_cast<int>(i + 1 < corners.size() ? i + 1 : begin);
-  }
-  return true;
+  return false;
 }
 
-UV SeidelTriangulation::getPoint(int number) const {
-  UV const point = (*m_pPoints)[getFirstIndex() + number - 1];
-  return m_rotateAndPad ? UV(point.v, -point.u) : point;
+int SeidelTriangulation::initSegTable() {
+  m_segments.clear();
+  m_segments.resize(std::min(m_segCapacity, m_pPoints->size()));
+  int first = 1;
+  for (int i = 0; i < m_numLoops; ++i) {
+    int const last = first + (*m_pLoopSizes)[i] - 1;
+    if (last >= m_segments.size()) throw TriangulationFailed();
+    for (int s = first; s <= last; ++s) {
+      SeidelSegment& segment = m_segments[s];
+      segment.nextSeg = s < last ? s + 1 : first;
+      segment.prevSeg = s > first ? s - 1 : last;
+      segment.start = (*m_pPoints)[s];
+      segment.end = (*m_pPoints)[segment.nextSeg];
+    }
+    first = last + 1;
+  }
+  m_numSegments = first - 1;
+  generateRandomOrdering();
+  return m_numSegments;
+}
+
+// The order in which the segments are numbered, or else one that is just as well the same on each run.
+void SeidelTriangulation::generateRandomOrdering() {
+  m_nextInOrder = 1;
+  m_insertionOrder.resize(m_numSegments + 1);
+  std::iota(m_insertionOrder.begin(), m_insertionOrder.end(), 0);
+  if (!m_isShuffled) return;
+  std::minstd_rand random;
+  for (int i = m_numSegments; i > 1; --i) std::swap(m_insertionOrder[i], m_insertionOrder[1 + random() % i]);
+}
+
+int SeidelTriangulation::chooseSegment() {
+  if (m_nextInOrder >= std::min(m_segCapacity, m_insertionOrder.size())) throw TriangulationFailed();
+  return m_insertionOrder[m_nextInOrder++];
+}
+
+// The triangles would cover a hole that runs counter-clockwise twice.
+bool SeidelTriangulation::hasHoleOfWrongSense() const {
+  int first = 1;
+  for (int i = 0; i < m_numLoops; first += (*m_pLoopSizes)[i++]) {
+    bool isFlat = false;
+    bool const isClockwise = isPolygonClockwise({(*m_pLoopSizes)[i], m_pPoints->data() + first}, &isFlat);
+    if (i > 0 && !isClockwise && !isFlat) return true;
+  }
+  return false;
+}
+
+// Sides that cross, or a loop that runs the wrong way, leave triangles turned over.
+bool SeidelTriangulation::hasOverlaps(Arr<int[3]> const& triangles) const {
+  for (int const(&row)[3] : triangles) {
+    UV const &a = m_segments[row[0]].start, &b = m_segments[row[1]].start, &c = m_segments[row[2]].start;
+    double const area = vecCross2d(b - a, c - a);
+    if (area >= 0) continue;
+    double const longestSide = std::sqrt(std::max({vecDist2dSqr(a, b), vecDist2dSqr(b, c), vecDist2dSqr(c, a)}));
+    if (!(area >= -MAX_OVERLAP * longestSide)) return true;
+  }
+  return false;
 }
 
 Err SeidelTriangulation::queryInterpolationData(int, int*, int*, double*) const {
-  A_WARN(5, "SeidelTriangulation::queryInterpolationData is not implemented");
-  return ERR_FAILURE;
-}
-
-bool SeidelTriangulation::isPointInsidePolygon(UV const& point) const {
-  double const(*loop)[2] = m_pPoints->data() + getFirstIndex();
-  bool isInside = false;
-  for (int const size : *m_pLoopSizes) {
-    if (pntInsidePolygon(point, Poly2d(size, loop))) isInside = !isInside;
-    loop += size;
-  }
-  return isInside;
+  return A_FAIL(ERR_FAILURE, 5, "SeidelTriangulation::queryInterpolationData is not implemented");
 }

@@ -42,10 +42,17 @@ TEST(DelaunayEdgeIter, YieldsLoopsAndPolylines) {
   EXPECT_EQ(collect(SilhouetteSegmentIter(nullptr, nullptr)), Edges());
 }
 
+// The lists stay with the caller, who may still change them.
 TEST(DelaunayEdgeIter, YieldsIndexLoopsThenSegments) {
-  Arr<Arr<int>> const loops = makeArr({makeArr({5, 7, 9})});
-  Arr<std::pair<int, int>> const segments = makeArr<std::pair<int, int>>({{2, 8}});
-  EXPECT_EQ(collect(ContourAndSegmentEdgeIter(loops, segments)), (Edges{{5, 7}, {7, 9}, {9, 5}, {2, 8}}));
+  Arr<Arr<int>> loops = makeArr({makeArr({5, 7, 9}), makeArr<int>({})});
+  Arr<std::pair<int, int>> segments = makeArr<std::pair<int, int>>({{2, 8}});
+  ContourAndSegmentEdgeIter both(loops, segments);
+  SimpleConstEdgeIter simple(segments);
+  loops[0][1] = 6;
+  segments[0] = {3, 8};
+  EXPECT_EQ(collect(std::move(both)), (Edges{{5, 6}, {6, 9}, {9, 5}, {3, 8}}));
+  segments.append({4, 8});
+  EXPECT_EQ(collect(std::move(simple)), (Edges{{3, 8}, {4, 8}}));
 }
 
 }

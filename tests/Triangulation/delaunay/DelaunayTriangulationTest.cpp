@@ -31,7 +31,10 @@ class Case {
   Case(Arr<double[2]> const& given, Arr<double[2]> const& holePoints, DelaunayEdgeIter* edgeIter)
       : points(given), m_edges(edgeIter), triangulation(points, m_edges, holePoints, true, false, nullptr) {}
   Case(Arr<double[2]> const& given, Segments const& segments, Arr<double[2]> const& holePoints = {})
-      : Case(given, holePoints, makeIter(segments)) {}
+      : points(given),
+        m_segments(toArr(segments)),
+        m_edges(new SimpleConstEdgeIter(m_segments)),
+        triangulation(points, m_edges, holePoints, true, false, nullptr) {}
   explicit Case(TestPolygon const& polygon)
       : Case(polygon.points, polygon.holePoints, new ContourEdgeIter(polygon.loopSizes)) {}
 
@@ -43,12 +46,13 @@ class Case {
   Arr<double[2]> points;
 
  private:
-  static DelaunayEdgeIter* makeIter(Segments const& segments) {
+  static Arr<std::pair<int, int>> toArr(Segments const& segments) {
     Arr<std::pair<int, int>> pairs;
     for (auto const& segment : segments) pairs.append(segment);
-    return new SimpleConstEdgeIter(pairs);
+    return pairs;
   }
 
+  Arr<std::pair<int, int>> const m_segments;
   Owner<DelaunayEdgeIter> const m_edges;
 
  public:
@@ -123,7 +127,8 @@ TEST(DelaunayTriangulation, FindsHolesBySenseOfLoops) {
             ERR_SUCCESS);
   ASSERT_EQ(holePoints.size(), 1);
   for (bool const perturbs : {false, true}) {
-    Case run(points, holePoints, new ContourAndSegmentEdgeIter(loops, {}));
+    Arr<std::pair<int, int>> const noSegments;
+    Case run(points, holePoints, new ContourAndSegmentEdgeIter(loops, noSegments));
     ASSERT_EQ(run.make(perturbs), ERR_SUCCESS);
     EXPECT_EQ(run.triangles.size(), 8);
   }

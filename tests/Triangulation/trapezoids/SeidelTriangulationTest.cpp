@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include <cstring>
+#include <array>
 #include <limits>
 
 #include "Triangulation/RandomPolygons.h"
@@ -22,33 +22,82 @@ TestPolygon toPolygon(Loops const& loops) {
   return polygon;
 }
 
-// Also checks that the points stay as they are.
-Err triangulate(TestPolygon const& polygon, bool rotateAndPad, Arr<int[3]>& triangles) {
+struct Result {
+  Err err;
+  Arr<int[3]> triangles;
+  Arr<double[2]> points;  // as the run leaves them, without the placeholder
+};
+
+Result triangulate(TestPolygon const& polygon, bool rotateAndPad, bool applyPerturbation) {
   Arr<double[2]> points;
   if (!rotateAndPad) points.append(UV(77, 77));
   points.appendAll(polygon.points);
-  Arr<double[2]> const before = points;
   SeidelTriangulation triangulation(polygon.loopSizes.size(), polygon.loopSizes, points, rotateAndPad, nullptr);
-  Err const err = triangulation.makeTriangulation(triangles, true, nullptr, nullptr, nullptr, nullptr, nullptr);
-  EXPECT_EQ(points.size(), before.size());
-  for (int i = 0; i < before.size(); ++i) EXPECT_EQ(std::memcmp(points[i], before[i], sizeof(double[2])), 0);
-  return err;
+  Result result;
+  result.err =
+      triangulation.makeTriangulation(result.triangles, applyPerturbation, nullptr, nullptr, nullptr, nullptr, nullptr);
+  if (!rotateAndPad) points.remove(0);
+  result.points = points;
+  return result;
 }
 
-int getExpectedCount(TestPolygon const& polygon) { return polygon.points.size() + 2 * polygon.holeCount() - 2; }
+// The triangles cover just the inside, but for triangles without area. The points are in their places again; only the
+// first loop may start one point later.
+std::string findProblem(TestPolygon const& polygon, Result const& result) {
+  if (result.err) return "no triangles";
+  int const size = polygon.loopSizes[0];
+  int const shift = vecDist2d(result.points[0], polygon.points[0]) > 1e-12 ? 1 : 0;
+  for (int i = 0; i < polygon.points.size(); ++i) {
+    int const from = i < size ? (i + shift) % size : i;
+    if (!(vecDist2d(result.points[i], polygon.points[from]) <= 1e-12)) return "a point moved";
+  }
+  int const numCorners = static_cast<int>(getLoopEdges(polygon.loopSizes).size());
+  if (result.triangles.size() != numCorners + 2 * polygon.holeCount() - 2) return "wrong number of triangles";
+  for (int const(&corners)[3] : result.triangles) {
+    UV const a = result.points[corners[0] - 1], b = result.points[corners[1] - 1], c = result.points[corners[2] - 1];
+    if (!(vecCross2d(b - a, c - a) > -1e-8)) return "a triangle turned over";
+  }
+  bool const endsAtLoops =
+      TriangulationChecker(result.points, result.triangles).getOuterEdges() == getLoopEdges(polygon.loopSizes);
+  return endsAtLoops ? "" : "not all of the boundary, or more than that";
+}
 
 Loops const SQUARE = {{{0, 0}, {10, 0}, {10, 10}, {0, 10}}};
 Loops const SQUARE_WITH_HOLE = {SQUARE[0], {{3, 3}, {3, 7}, {7, 7}, {7, 3}}};
+
+// Roofs crease along these diagonals.
+TEST(SeidelTriangulation, ChoosesDiagonals) {
+  using Rows = std::vector<std::array<int, 3>>;
+  struct {
+    char const* name;
+    Loops loops;
+    Rows unturned, turned;
+  } const cases[] = {
+      {"trapezium", {{{1, 0}, {3, 0}, {4, 2}, {0, 2}}}, {{4, 2, 3}, {4, 1, 2}}, {{4, 1, 2}, {4, 2, 3}}},
+      {"notched square",
+       {{{0, 0}, {4, 0}, {4, 4}, {2, 1}, {0, 4}}},
+       {{4, 2, 3}, {1, 2, 4}, {1, 4, 5}},
+       {{2, 3, 4}, {2, 4, 1}, {4, 5, 1}}},
+      {"square with a hole",
+       SQUARE_WITH_HOLE,
+       {{3, 4, 7}, {3, 7, 8}, {8, 5, 2}, {3, 8, 2}, {1, 2, 5}, {1, 5, 6}, {6, 7, 4}, {1, 6, 4}},
+       {{2, 3, 8}, {2, 8, 5}, {5, 6, 1}, {2, 5, 1}, {4, 1, 6}, {4, 6, 7}, {7, 8, 3}, {4, 7, 3}}},
+  };
+  for (auto const& [name, loops, unturned, turned] : cases) {
+    for (bool const rotateAndPad : {false, true}) {
+      Result const result = triangulate(toPolygon(loops), rotateAndPad, false);
+      Rows rows;
+      for (int const(&row)[3] : result.triangles) rows.push_back({row[0], row[1], row[2]});
+      EXPECT_EQ(rows, rotateAndPad ? turned : unturned) << name;
+    }
+  }
+}
 
 TEST(SeidelTriangulation, FillsRandomPolygons) {
   RandomPolygons polygons(1);
   for (int i = 0; i < 5000; ++i) {
     TestPolygon const polygon = i ? polygons.next() : toPolygon(SQUARE_WITH_HOLE);
-    Arr<int[3]> triangles;
-    ASSERT_EQ(triangulate(polygon, i % 2, triangles), ERR_SUCCESS) << i;
-    ASSERT_EQ(triangles.size(), getExpectedCount(polygon)) << i;
-    TriangulationChecker const checker(polygon.points, triangles);
-    ASSERT_EQ(checker.findProblem(getLoopEdges(polygon.loopSizes)), "") << i;
+    ASSERT_EQ(findProblem(polygon, triangulate(polygon, i & 1, i & 2)), "") << i;
   }
 }
 
@@ -57,9 +106,7 @@ TEST(SeidelTriangulation, FollowsLongMonotoneChain) {
   for (int i = 0; i < 5000; ++i) polygon.points.append(UV(i, 1e-3 * i * i));
   polygon.loopSizes[0] = 5001;
   for (bool const rotateAndPad : {false, true}) {
-    Arr<int[3]> triangles;
-    ASSERT_EQ(triangulate(polygon, rotateAndPad, triangles), ERR_SUCCESS);
-    EXPECT_EQ(TriangulationChecker(polygon.points, triangles).findProblem(getLoopEdges(polygon.loopSizes)), "");
+    EXPECT_EQ(findProblem(polygon, triangulate(polygon, rotateAndPad, false)), "");
   }
 }
 
@@ -87,16 +134,7 @@ TEST(SeidelTriangulation, FillsPolygonsThatTouchThemselves) {
       for (double(&point)[2] : polygon.points) {
         for (double& coordinate : point) coordinate += i ? error(random) : 0;
       }
-      Arr<int[3]> triangles;
-      ASSERT_EQ(triangulate(polygon, i % 2, triangles), ERR_SUCCESS) << name;
-      ASSERT_EQ(triangles.size(), getExpectedCount(polygon)) << name;
-      ASSERT_EQ(TriangulationChecker(polygon.points, triangles).getOuterEdges(), getLoopEdges(polygon.loopSizes))
-          << name;
-      for (int const(&corners)[3] : triangles) {
-        UV const a = polygon.points[corners[0] - 1];
-        ASSERT_GT(vecCross2d(UV(polygon.points[corners[1] - 1]) - a, UV(polygon.points[corners[2] - 1]) - a), -1e-8)
-            << name;
-      }
+      ASSERT_EQ(findProblem(polygon, triangulate(polygon, i & 1, i & 2)), "") << name << " " << i;
     }
   }
 }
@@ -107,15 +145,17 @@ TEST(SeidelTriangulation, RefusesWhatIsNoPolygon) {
        {Loops{}, Loops{{{0, 0}, {1, 0}}}, Loops{{{0, 0}, {0, 1}, {1, 0}}}, Loops{{{0, 0}, {1, 1}, {1, 0}, {0, 1}}},
         Loops{{{0, 0}, {1, 0}, {1, nan}}}, Loops{SQUARE[0], {{8, 1}, {8, 4}, {14, 4}}},
         Loops{SQUARE[0], {{1, 1}, {2, 1}, {1, 2}}}, Loops{SQUARE[0], {{11, 1}, {12, 1}, {11, 2}}}}) {
-    Arr<int[3]> triangles;
-    EXPECT_EQ(triangulate(toPolygon(loops), true, triangles), ERR_TRIANGULATION);
-    EXPECT_TRUE(triangles.empty());
+    Result const result = triangulate(toPolygon(loops), true, !loops.empty());
+    EXPECT_EQ(result.err, ERR_TRIANGULATION);
+    EXPECT_TRUE(result.triangles.empty());
   }
+  EXPECT_EQ(triangulate(toPolygon({}), true, true).err, ERR_FAILURE);  // nothing to centre the perturbation
+
   TestPolygon polygon = toPolygon(SQUARE);
-  Arr<int[3]> triangles, neighbours;
   polygon.loopSizes[0] = 5;
-  EXPECT_EQ(triangulate(polygon, true, triangles), ERR_TRIANGULATION);
+  EXPECT_EQ(triangulate(polygon, true, false).err, ERR_TRIANGULATION);
   SeidelTriangulation triangulation(1, polygon.loopSizes, polygon.points, true, nullptr);
+  Arr<int[3]> triangles, neighbours;
   EXPECT_EQ(triangulation.makeTriangulation(triangles, false, nullptr, nullptr, &neighbours, nullptr, nullptr),
             ERR_BAD_ARGUMENTS);
 }
@@ -123,14 +163,15 @@ TEST(SeidelTriangulation, RefusesWhatIsNoPolygon) {
 TEST(SeidelTriangulation, LeavesPointsInsideOut) {
   TestPolygon polygon = toPolygon(SQUARE);
   polygon.points.append(UV(3, 4));
-  Arr<int[3]> triangles;
-  ASSERT_EQ(triangulate(polygon, true, triangles), ERR_SUCCESS);
-  EXPECT_EQ(TriangulationChecker(polygon.points, triangles).findProblem(getLoopEdges(polygon.loopSizes)), "");
+  EXPECT_EQ(findProblem(polygon, triangulate(polygon, true, true)), "");
 }
 
 TEST(SeidelTriangulation, KnowsInside) {
   TestPolygon polygon = toPolygon(SQUARE_WITH_HOLE);
-  SeidelTriangulation const triangulation(2, polygon.loopSizes, polygon.points, true, nullptr);
+  SeidelTriangulation triangulation(2, polygon.loopSizes, polygon.points, true, nullptr);
+  Arr<int[3]> triangles;
+  ASSERT_EQ(triangulation.makeTriangulation(triangles, false, nullptr, nullptr, nullptr, nullptr, nullptr),
+            ERR_SUCCESS);
   EXPECT_TRUE(triangulation.isPointInsidePolygon({2, 5}));
   EXPECT_FALSE(triangulation.isPointInsidePolygon({4, 5}));
   EXPECT_FALSE(triangulation.isPointInsidePolygon({5, 11}));
