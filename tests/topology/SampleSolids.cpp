@@ -167,3 +167,15 @@ Owner<Geometry> makeCylinder(double radius, double height) {
   SampleBuilder::addLoop(top, {above[0], above[1]});
   return builder.finish();
 }
+
+Edge* addQuarterCircle(Geometry& geom, double radius, bool isFlipped) {
+  auto* const cylinder = new CylSurf(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(), radius);
+  auto* const plate = new Face(/*hist=*/nullptr, new Plane, &geom, /*normalFlipped=*/false);
+  auto* const shell = new Face(/*hist=*/nullptr, cylinder, &geom, /*normalFlipped=*/false);
+  auto* const edge = new Edge(&geom, /*hist=*/nullptr, plate, shell, isFlipped, /*is3DArc=*/false);
+  EdgePnt const start(UV(radius, 0), UV(0, 0)), end(UV(0, radius), UV(HALF_PI, 0));
+  EXPECT_EQ(edge->setEdgePntsByIntersectingFaces(TessEpsCntrl(), start, end, /*hints=*/nullptr,
+                                                 /*updateEnvelopes=*/false),
+            ERR_SUCCESS);
+  return edge;
+}

@@ -23,6 +23,10 @@ Owner<Geometry> makeBox(XYZ const& size = {1, 1, 1});
 // On z = 0 about the z axis: two half shells (u from 0 and from PI, v = z) with the tags 1 and 2, the bottom 3, the top 4.
 Owner<Geometry> makeCylinder(double radius = 1, double height = 1);
 
+// A quarter of a circle from (radius, 0, 0) to (0, radius, 0), between the plane z = 0 on side 0 and a cylinder about z. The
+// faces have no loops.
+Edge* addQuarterCircle(Geometry& geom, double radius, bool isFlipped);
+
 // The i-th face in the order of its making.
 inline Face* getFace(Geometry const& geom, int i) { return static_cast<Face*>(geom.m_faces[i]); }
 // Polygons in (u, v). Rectangles start at the low corner.
