@@ -2,6 +2,8 @@
 #pragma once
 
 #include "pictor/nodes/brep/GFace.h"
+#include "surfaces/SurfaceType.h"
+#include "topology/PntWithinState.h"
 #include "topology/edges/Edge.h"
 
 class CurveLoop;

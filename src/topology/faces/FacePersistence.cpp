@@ -3,6 +3,7 @@
 #include "basalt/diagnostics/Reports.h"
 #include "surfaces/analytic/Plane.h"
 #include "topology/faces/Face.h"
+#include "topology/loops/EdgeLoopIter.h"
 
 static char const A_SOURCE[] = "Face";
 
@@ -45,6 +46,16 @@ A_CLASS(Face, ADDTable{8,
                        {{2, updateEnvelopeOfOldFace}, {3, clearHatchingOfOldFace}, {4, Face::repairPlaneBasis}},
                        getLegacyFaceFields()})
 
+// Remapping places an edge by its other face. One without another face would stay at its old parameters.
+static Err transformFreeEdges(Face* face, TrfUV const& trf) {
+  for (EdgeLoopIter it(face); !it.isDone(); it.increment()) {
+    Edge* const edge = it.data();
+    if (edge->getOtherFace(face)) continue;
+    if (Err const err = edge->transformEdgePnts(edge->getSide(face), trf)) return err;
+  }
+  return ERR_SUCCESS;
+}
+
 // Planes once could have axes that were not of unit length or not square to each other.
 void Face::repairPlaneBasis(void* object) {
   auto* const face = static_cast<Face*>(object);
@@ -55,16 +66,16 @@ void Face::repairPlaneBasis(void* object) {
     A_WARN(8, "Null or unexpectedly non-planar surface encountered while upgrading face.");
     return;
   }
-  XYZ x, y, origin;
-  plane->getVecs(x, y, nullptr, origin);
-  if (almostEqual(vecLength(x), 1.0) && almostEqual(vecLength(y), 1.0) && vecsAreOrthogonal(x, y)) return;
+  XYZ oldX, oldY, origin;
+  plane->getVecs(oldX, oldY, nullptr, origin);
+  if (almostEqual(vecLength(oldX), 1.0) && almostEqual(vecLength(oldY), 1.0) && vecsAreOrthogonal(oldX, oldY)) return;
 
+  XYZ x = oldX, along, y;
   if (x.unit()) {
     A_WARN(8, "Encountered null basis vector for plane while upgrading face.");
     return;
   }
-  XYZ along;
-  vecDecompose(y, x, along, y);
+  vecDecompose(oldY, x, along, y);
   if (y.unit()) {
     A_WARN(8, "Encountered a degenerate plane while upgrading face.");
     return;
@@ -74,6 +85,10 @@ void Face::repairPlaneBasis(void* object) {
   vecCross(x, y, normal);
   if (!plane->getOrientFlag()) vecScale(normal, -1, normal);
   plane->setVecs(x, y, normal, origin);
-  if (face->remapAllLoops(face, /*updateEnvelopes=*/true, /*keepEdgePnts=*/false))
+
+  TrfUV toNewAxes;
+  toNewAxes.setVectors(UV(vecDot(oldX, x), vecDot(oldX, y)), UV(vecDot(oldY, x), vecDot(oldY, y)));
+  if (transformFreeEdges(face, toNewAxes) ||
+      face->remapAllLoops(face, /*updateEnvelopes=*/true, /*keepEdgePnts=*/false))
     A_WARN(8, "Face::remapAllLoops failed during a face upgrade.");
 }

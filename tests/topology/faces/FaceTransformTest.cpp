@@ -1,0 +1,113 @@
+#include <gtest/gtest.h>
+
+#include "basalt/Vectors.h"
+#include "basalt/diagnostics/Reports.h"
+#include "surfaces/analytic/Plane.h"
+#include "topology/Orientation.h"
+#include "topology/SampleSolids.h"
+
+namespace {
+
+Trf makeRotation() {
+  Trf trf;
+  EXPECT_EQ(trf.setToRotationAtPoint(1, XYZ(1, 2, 3), XYZ(4, 5, 6)), ERR_SUCCESS);
+  return trf;
+}
+
+Trf makeMirror(XYZ const& pnt, XYZ const& normal) {
+  Trf trf;
+  trf.setMirrorTrf(pnt, normal);
+  return trf;
+}
+
+Trf makeScaling(double scale) {
+  Trf trf = makeRotation();
+  trf.scaleLeft(scale);
+  return trf;
+}
+
+struct BoundaryPnt {
+  XYZ pnt, normal;
+};
+
+std::vector<BoundaryPnt> getBoundary(Face const* face) {
+  std::vector<BoundaryPnt> boundary;
+  for (GEdgeLoopPntIter it(*face->getFirstLoop()); !it.isDone(); it.increment()) {
+    BoundaryPnt& made = boundary.emplace_back();
+    face->evaluate(it.getUV(), made.pnt, nullptr, nullptr, made.normal);
+  }
+  return boundary;
+}
+
+// The faces lie where the transform takes them, look outwards, and are bounded counter-clockwise.
+TEST(FaceTransformTest, FacesMoveWithTheirBoundary) {
+  Trf const trfs[] = {makeRotation(), makeMirror({1, 0, 0}, {1, 0, 0}), makeMirror({1, 2, 0}, {1, 1, 1}),
+                      makeScaling(0.5)};
+  for (Trf const& trf : trfs) {
+    for (bool isCylinder : {false, true}) {
+      SCOPED_TRACE(&trf - trfs);
+      Owner<Geometry> const geom = isCylinder ? makeCylinder(2, 3) : makeBox({1, 2, 3});
+      std::vector<std::vector<BoundaryPnt>> before;
+      for (int i = 0; i < geom->m_faces.size(); ++i) before.push_back(getBoundary(getFace(*geom, i)));
+      ASSERT_EQ(geom->transform(trf), ERR_SUCCESS);
+      for (int i = 0; i < geom->m_faces.size(); ++i) {
+        Face const* const face = getFace(*geom, i);
+        std::vector<BoundaryPnt> const after = getBoundary(face);
+        ASSERT_EQ(after.size(), before[i].size());
+        for (BoundaryPnt expected : before[i]) {
+          trf.transformPoint(expected.pnt);
+          trf.transformVector(expected.normal);
+          EXPECT_EQ(expected.normal.unit(), ERR_SUCCESS);
+          EXPECT_TRUE(std::any_of(after.begin(), after.end(), [&](BoundaryPnt const& found) {
+            return almostEqual(found.pnt, expected.pnt) && almostEqual(found.normal, expected.normal);
+          }));
+        }
+        EXPECT_EQ(face->getFirstLoop()->signedAreaOfPolygonWRTCoordSys() > 0, isOuterLoopCCWInParameters(face));
+      }
+    }
+  }
+}
+
+TEST(FaceTransformTest, RefusedTransformsChangeNothing) {
+  Trf shear;
+  shear.m[0][1] = 1;
+  Trf flat;
+  flat.setToZero();
+  struct {
+    Trf trf;
+    bool hasNeighbors, hasRegion;
+    char const* message;
+  } const cases[] = {{shear, false, false, "Face transforms must be conformal."},
+                     {flat, false, false, "Negative scale for transform?"},
+                     {makeScaling(2), false, true, "Cannot scale a face with FaceRegions."},
+                     {makeRotation(), true, false, "Non-isolated face passed to transformIsolatedFace."}};
+  for (auto const& test : cases) {
+    SCOPED_TRACE(test.message);
+    Owner<Geometry> const geom = test.hasNeighbors ? makeBox() : makeSheet({makeCircle(4)});
+    Face* const face = getFace(*geom, 0);
+    if (test.hasRegion) face->acquireOneFaceRegion(new Face(nullptr, new Plane, nullptr, false));
+    DbgReportCapture const reports;
+    EXPECT_EQ(face->transformIsolatedFace(test.trf), ERR_FAILURE);
+    EXPECT_EQ(reports.count(test.message), 1);
+    XYZ origin;
+    face->evaluate(UV(0, 0), origin);
+    EXPECT_TRUE(almostEqual(origin, XYZ()));
+  }
+}
+
+TEST(FaceTransformTest, RegionsFollowTheirFace) {
+  Owner<Geometry> const sheet = makeSheet({makeCircle(4)});
+  Face* const face = getFace(*sheet, 0);
+  auto* const region = new Face(nullptr, new Plane, nullptr, false);
+  face->acquireOneFaceRegion(region);
+  Trf shift;
+  shift.setToTranslation(XYZ(1, 2, 3));
+  EXPECT_EQ(face->transformIsolatedFace(shift), ERR_SUCCESS);
+  for (Face const* moved : {face, region}) {
+    XYZ origin;
+    moved->evaluate(UV(0, 0), origin);
+    EXPECT_TRUE(almostEqual(origin, XYZ(1, 2, 3)));
+  }
+}
+
+}
