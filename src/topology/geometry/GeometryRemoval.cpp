@@ -117,7 +117,7 @@ void Geometry::removeFace(Face* pFace, bool makeInactive, crs::Set<Edge*>* swapp
     return A_WARN(8, "pOwnerFace is supplied, but pFace is not a face region owned by pOwnerFace.");
   }
   Face const* owner = nullptr;
-  if (slot < 0 && !cleaner && isAFaceRegionThisIsASlowFunction(pFace, &owner)) {
+  if (slot < 0 && isAFaceRegionThisIsASlowFunction(pFace, &owner)) {
     A_WARN(5, "pFace is a face region of one face in the geometry, but pOwnerFace is not supplied.");
     list = &const_cast<Face*>(owner)->m_regions;
     slot = findFace(*list, pFace);

@@ -96,7 +96,6 @@ void Geometry::releaseSharedSurface(int sharedSurfInfoIdx) {
 
 template <class T>
 static void moveAll(OwnerArr<T>& from, OwnerArr<T>& to) {
-  to.reserve(to.size() + from.size());
   for (int i = 0; i < from.size(); ++i) to.append(std::move(from.slot(i)));
   from.clear();
 }

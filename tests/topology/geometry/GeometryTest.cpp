@@ -57,9 +57,10 @@ TEST(GeometryTest, OwnerTakesTheMembersOutOfTheTable) {
   LocalGeomGenerator generator;
   Owner<Geometry> box = makeBox();
   ASSERT_EQ(generator.addFacesAndEdgesToGeomTable(box.get(), false, false, false), ERR_SUCCESS);
-  Edge const* const edge = box->getEdgeList()[0];
+  int const tag = box->getEdgeList()[0]->getTag();
+  EXPECT_TRUE(generator.getGeomTable().getGNode(tag));
   { GeometryOwner const owner(box.release(), &generator); }
-  EXPECT_EQ(generator.getGeomTable().getGNode(edge->getTag()), nullptr);
+  EXPECT_EQ(generator.getGeomTable().getGNode(tag), nullptr);
 }
 
 TEST(GeometryTest, FacesGoWithTheEdgesThatOnlyTheyUse) {

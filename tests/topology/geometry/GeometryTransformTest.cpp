@@ -1,0 +1,96 @@
+#include <gtest/gtest.h>
+
+#include "basalt/Vectors.h"
+#include "topology/Orientation.h"
+#include "topology/SampleSolids.h"
+#include "topology/edges/Edge.h"
+#include "topology/geometry/Geometry.h"
+#include "topology/geometry/NormalizeGeometryPredicate.h"
+
+namespace {
+
+std::vector<int> getTags(OwnerArr<Edge> const& nodes) {
+  std::vector<int> tags;
+  for (int i = 0; i < nodes.size(); ++i) tags.push_back(nodes[i]->getTag());
+  return tags;
+}
+
+TEST(GeometryTransformTest, EdgesAreOrderedByTag) {
+  struct {
+    std::vector<int> tags, sorted;
+  } const cases[] = {
+      {{1, 4, 9, 2, 6}, {1, 2, 4, 6, 9}},
+      {{3, 5, -1}, {-1, 3, 5}},
+      {{5, -1, 2, 7}, {2, 5, 7, -1}},
+      {{1, 2, 3}, {1, 2, 3}},
+  };
+  for (auto const& test : cases) {
+    Geometry geom{TessEpsCntrl()};
+    for (int tag : test.tags) {
+      auto* const edge = new Edge;
+      edge->setTag(tag);
+      geom.acquireEdge(edge);
+    }
+    geom.normalize(NormalizeGeometryPredicate(), /*keepFaceOrder=*/false);
+    EXPECT_EQ(getTags(geom.getEdgeList()), test.sorted);
+  }
+}
+
+// Whether each face still looks away from the point inside, with its loops counter-clockwise about its normal.
+void expectOutwardFaces(Geometry const& geom, XYZ const& inside, bool outward = true) {
+  for (int i = 0; i < geom.m_faces.size(); ++i) {
+    Face const& face = *getFace(geom, i);
+    XYZ pnt, normal;
+    Edge const& edge = *face.getFirstLoop()->first();
+    face.evaluate(edge.getPnt(0)[edge.getSide(&face)], pnt, nullptr, nullptr, normal);
+    EXPECT_EQ(vecDot(pnt - inside, normal) > 0, outward) << i;
+    bool const isCCW = face.getFirstLoop()->signedAreaOfPolygonWRTCoordSys() > 0;
+    EXPECT_EQ(isCCW, isOuterLoopCCWInParameters(&face)) << i;
+  }
+}
+
+TEST(GeometryTransformTest, OrientationIsReversed) {
+  Owner<Geometry> const box = makeBox();
+  expectOutwardFaces(*box, {0.5, 0.5, 0.5});
+  box->flipOrientation();
+  expectOutwardFaces(*box, {0.5, 0.5, 0.5}, /*outward=*/false);
+  box->flipOrientation();
+  expectOutwardFaces(*box, {0.5, 0.5, 0.5});
+}
+
+// The ends of the edges, as seen from both faces.
+std::vector<XYZ> getEnds(Geometry const& geom) {
+  std::vector<XYZ> ends;
+  for (int i = 0; i < geom.allEdgeCount(); ++i) {
+    Edge const& edge = *geom.getEdgeList()[i];
+    for (int side : {0, 1})
+      for (int pnt : {0, edge.numPnts() - 1})
+        EXPECT_EQ(edge.getEdgePntXyz(pnt, side, ends.emplace_back()), ERR_SUCCESS);
+  }
+  return ends;
+}
+
+TEST(GeometryTransformTest, BodiesAreScaledAndMirrored) {
+  Trf half, mirror, shear;
+  half.scaleLeft(0.5);
+  mirror.setMirrorTrf(XYZ(0, 0, 0), XYZ(1, 0, 0));
+  shear.m[0][1] = 0.5;
+  Owner<Geometry> const box = makeBox({1, 2, 3});
+  std::vector<XYZ> expected = getEnds(*box);
+  std::vector<bool> flipped;
+  for (int i = 0; i < 6; ++i) flipped.push_back(getFace(*box, i)->isNormalFlipped());
+
+  for (Trf const* trf : {&half, &mirror}) {
+    EXPECT_EQ(box->transform(*trf), ERR_SUCCESS);
+    for (XYZ& end : expected) trf->transformPoint(end);
+    std::vector<XYZ> const ends = getEnds(*box);
+    ASSERT_EQ(ends.size(), expected.size());
+    for (size_t i = 0; i < ends.size(); ++i) EXPECT_TRUE(vecAlmostEqual(ends[i], expected[i])) << i;
+    expectOutwardFaces(*box, trf == &half ? XYZ(0.25, 0.5, 0.5) : XYZ(-0.25, 0.5, 0.5));
+    for (int i = 0; i < 6; ++i) EXPECT_EQ(getFace(*box, i)->isNormalFlipped() != flipped[i], trf == &mirror) << i;
+  }
+  EXPECT_EQ(box->transform(shear), ERR_BAD_ARGUMENTS);
+  EXPECT_TRUE(vecAlmostEqual(getEnds(*box)[5], expected[5]));
+}
+
+}
