@@ -4,7 +4,9 @@
 
 #include "basalt/diagnostics/Reports.h"
 #include "intersection/SurfaceRefinement.h"
+#include "intersection/edgeCrossings/RefinedEdgePoints.h"
 #include "intersection/surfaceSurface/IntersectSurfacesBetweenPoints.h"
+#include "pictor/curves/GCurve.h"
 #include "pictor/curves/Tolerances.h"
 #include "surfaces/Surface.h"
 #include "topology/edges/Edge.h"
@@ -210,6 +212,27 @@ Err Edge::recomputePntsForTrf(int side, TrfUV const& trf) {
     notifyWatcherBeforeChange();
     if (Err const err = trf.transformPoint(getPnt(i)[side])) return err;
   }
+  return ERR_SUCCESS;
+}
+
+Err Edge::refineTessellationForScaling(double scale) {
+  if (scale <= DOUBLE_EPS) return ERR_BAD_ARGUMENTS;
+  int const n = numPnts();
+  if (scale <= 1.000000001 || n <= 2) return ERR_SUCCESS;
+  // A chord of half the length leaves a quarter of the distance to the curve.
+  int const numNeeded = std::max(static_cast<int>(std::ceil((n - 1) * guardedSqrt(scale))) + 1, n);
+  Owner<GCurve> const refinementCurve = getRefinementCurveForEdge(this);
+  Arr<EdgePnt> pnts(numNeeded);
+  double t = 0;
+  for (EdgePnt& pnt : pnts) {
+    if (evalRefinedEdgePoint(this, t, &pnt, refinementCurve.get(), /*refineParam=*/true)) {
+      return A_FAIL(ERR_FAILURE, 5, "evalRefinedEdgePoint failed.");
+    }
+    t += 1.0 / (numNeeded - 1);
+  }
+  uint8_t const arcFlag = m_edgeFlags & EF_ARC;
+  setEdgePnts(pnts, /*updateEnvelopes=*/false);
+  m_edgeFlags |= arcFlag;
   return ERR_SUCCESS;
 }
 
