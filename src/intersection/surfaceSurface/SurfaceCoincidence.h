@@ -15,3 +15,7 @@ bool surfacesAreCoincident(Surface const* pSurf1, Surface const* pSurf2, Trf con
                            bool* pOrientationsAgree = nullptr, TessEpsCntrl const* pTessEps = nullptr,
                            bool* pExactlyCoincident = nullptr, PlaneDataCache* pPlaneCache1 = nullptr,
                            PlaneDataCache* pPlaneCache2 = nullptr);
+
+// Coincident with the same parameters.
+bool surfacesAreEquivalent(Surface const* pSurf1, Surface const* pSurf2, Trf const* pTrf = nullptr,
+                           TessEpsCntrl const* pTessEps = nullptr);
