@@ -173,7 +173,7 @@ TEST(RoundSurfacesTest, OffsetsKeepTheirDistance) {
   for (SurfaceKind const& kind : getSurfaceKinds())
     for (bool const bounded : {false, true}) {
       Owner<Surface> const surface = kind.make();
-      if (surface->surfaceType() == SURF_TYPE_RULEDSURF) continue;
+      if (surface->surfaceType() == SURF_TYPE_RULEDSURF || surface->surfaceType() == SURF_TYPE_HERMITESURF) continue;
       if (bounded) surface->setEnvelope(Envelope(kind.lo, kind.hi));
       Err err = ERR_FAILURE;
       bool flag = false;

@@ -12,6 +12,7 @@
 #include "surfaces/analytic/ConeSurf.h"
 #include "surfaces/analytic/CylSurf.h"
 #include "surfaces/analytic/Plane.h"
+#include "surfaces/hermite/HermiteSurf.h"
 #include "surfaces/revolved/SurfRev.h"
 #include "surfaces/ruled/RuledSurf.h"
 
@@ -67,6 +68,17 @@ inline GHermiteSpline getWave(XYZ const& start, double height) {
   Arr<XYZ> pnts;
   for (int i = 0; i < 4; ++i) pnts.append(start + XYZ(2 * i, 0.3 * i, i % 2 * height));
   return GHermiteSpline(pnts, nullptr, nullptr, false);
+}
+
+// A wavy sheet over a grid of 4 x 5 nodes, or a dented tube about z with the same nodes, closed in u.
+inline Owner<HermiteSurf> getHermiteSurf(bool closed) {
+  Arr<XYZ> pnts;
+  for (int j = 0; j < 5; ++j)
+    for (int i = 0; i < 4; ++i) {
+      double const wave = 0.2 * ((i + 2 * j) % 3), angle = i * HALF_PI;
+      pnts.append(closed ? XYZ((2 + wave) * std::cos(angle), (2 + wave) * std::sin(angle), j) : XYZ(i, j, wave));
+    }
+  return HermiteSurf::create(closed ? 5 : 4, 5, pnts, closed, false);
 }
 
 inline std::vector<SurfaceKind> getSurfaceKinds() {
@@ -134,5 +146,19 @@ inline std::vector<SurfaceKind> getSurfaceKinds() {
         return rule(f, &spline, nullptr);
       },
       false, false);
+
+  auto const addHermite = [&](char const* name, bool closed, UV hi) {
+    add(
+        name, UV(0.1, 0.15), hi,
+        [closed](Frame const& f) {
+          Owner<Surface> surface = getHermiteSurf(closed);
+          surface->transform(Trf(f.m_x, f.m_y, f.m_z, f.m_origin));
+          if (!surface->getOrientFlag()) surface->reverseOrientation();
+          return surface;
+        },
+        false, false);
+  };
+  addHermite("Hermite", false, UV(2.9, 3.9));
+  addHermite("HermiteClosed", true, UV(11.3, 3.9));
   return kinds;
 }

@@ -138,9 +138,10 @@ Err SurfaceGap::measureFromProfile(ProfilePnt const& pnt, ProfileGap* gap) const
 }
 
 Err SurfaceGap::measureByProjection(XYZ const& pnt, Gap* gap) const {
-  double uv[2];
-  Err const err = m_surface.projectPntToSurf(pnt, uv);
-  if (err && err != ERR_SINGULAR) return err;
+  double uv[2], nearest = UNSET_DOUBLE;
+  Err const err = m_surface.projectPntToSurf(pnt, uv, &nearest);
+  // A point far beside a free-form surface may have no foot: the nearest place of its grid will do.
+  if (err && err != ERR_SINGULAR && nearest >= UNSET_DOUBLE) return err;
   XYZ foot, normal;
   double D1[2][3], D2[2][2][3];
   m_surface.evaluate(uv, foot, D1, D2, normal);

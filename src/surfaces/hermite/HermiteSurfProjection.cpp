@@ -20,7 +20,11 @@ bool isWithin(double x, double lo, double hi) { return x >= lo - DOUBLE_EPS && x
 class HermiteSurf::PointProjector {
  public:
   PointProjector(HermiteSurf const& surface, double const* pnt, double tessTol)
-      : m_surface(surface), m_grid(*surface.m_tessGrid), m_pnt(pnt), m_tessTol(tessTol) {
+      : m_surface(surface),
+        m_grid(*surface.m_tessGrid),
+        m_gridPnts(reinterpret_cast<XYZ const*>(m_grid.m_pnts.data())),
+        m_pnt(pnt),
+        m_tessTol(tessTol) {
     m_counts[0] = m_grid.getNumUPnts();
     m_counts[1] = m_grid.getNumVPnts();
   }
@@ -46,23 +50,20 @@ class HermiteSurf::PointProjector {
  private:
   struct Cell {
     int at[2];
-    UV corners[4];  // (0, 0), (1, 0), (0, 1), (1, 1)
-    XYZ pnts[4];
+    XYZ const* pnts[4];  // at (0, 0), (1, 0), (0, 1), (1, 1)
     double nearestSq;
     bool improved;  // one of its corners is the best so far
   };
 
   Err searchCell(int i, int j) {
-    Cell cell{{i, j}, {}, {}, UNSET_DOUBLE, false};
+    XYZ const* const low = m_gridPnts + i + j * m_counts[0];
+    Cell cell{{i, j}, {low, low + 1, low + m_counts[0], low + m_counts[0] + 1}, UNSET_DOUBLE, false};
     for (int k = 0; k < 4; ++k) {
-      int const column = i + k % 2, row = j + k / 2;
-      cell.corners[k] = UV(m_grid.m_box[0]) + UV(column * m_steps[0], row * m_steps[1]);
-      cell.pnts[k] = XYZ(m_grid.m_pnts[column + row * m_counts[0]]);
-      double const distSq = vecDistSqr(cell.pnts[k], m_pnt);
+      double const distSq = vecDistSqr(*cell.pnts[k], m_pnt);
       cell.nearestSq = std::min(cell.nearestSq, distSq);
       if (!(distSq < m_bestSq)) continue;
       m_bestSq = distSq;
-      m_bestCorner = cell.corners[k];
+      m_bestCorner = getCorner(cell, k);
       m_hasRefined = false;
       cell.improved = true;
     }
@@ -71,23 +72,44 @@ class HermiteSurf::PointProjector {
     return ERR_SUCCESS;
   }
 
+  UV getCorner(Cell const& cell, int k) const {
+    return UV(m_grid.m_box[0]) + UV((cell.at[0] + k % 2) * m_steps[0], (cell.at[1] + k / 2) * m_steps[1]);
+  }
+
   // The first triangle stands at the cell's low corner, the second at the high one.
   void searchTriangle(Cell const& cell, bool isSecond) {
     int const base = isSecond ? 3 : 0, first = isSecond ? 2 : 1, second = isSecond ? 1 : 2;
-    XYZ const edges[2] = {cell.pnts[first] - cell.pnts[base], cell.pnts[second] - cell.pnts[base]};
+    XYZ const edges[2] = {*cell.pnts[first] - *cell.pnts[base], *cell.pnts[second] - *cell.pnts[base]};
+    XYZ const way = m_pnt - *cell.pnts[base];
+    if (!isAtBorder(cell) && isClearlyOutside(way, edges)) return;
     double place[2];
-    if (findVecComponents2(XYZ(m_pnt) - cell.pnts[base], edges[0], edges[1], place)) return;
+    if (findVecComponents2(way, edges[0], edges[1], place)) return;
     if (!(place[0] + place[1] <= 1 + DOUBLE_EPS)) return;
     if ((place[0] < -DOUBLE_EPS || place[1] < -DOUBLE_EPS) && !isJustBeyondBorder(cell, isSecond, edges, place)) return;
 
     double const sign = isSecond ? -1 : 1;
-    UV const start = cell.corners[base] + UV(place[0] * m_steps[0], place[1] * m_steps[1]) * sign;
+    UV const start = getCorner(cell, base) + UV(place[0] * m_steps[0], place[1] * m_steps[1]) * sign;
     if (m_hasRefined) {
       double P[3];
       m_surface.evaluate(start, P);
       if (!(vecDistSqr(P, m_pnt) <= cell.nearestSq + DOUBLE_EPS)) return;
     }
     refine(cell, start);
+  }
+
+  bool isAtBorder(Cell const& cell) const {
+    return cell.at[0] == 0 || cell.at[1] == 0 || cell.at[0] == m_counts[0] - 2 || cell.at[1] == m_counts[1] - 2;
+  }
+
+  // Spares most triangles the exact components. False where those have to decide.
+  static bool isClearlyOutside(XYZ const& way, XYZ const* edges) {
+    constexpr double MARGIN = 1e-3, SLIMMEST = 1e-6;
+    double const aa = vecDot(edges[0], edges[0]), ab = vecDot(edges[0], edges[1]), bb = vecDot(edges[1], edges[1]);
+    double const det = aa * bb - ab * ab;
+    if (!(det > SLIMMEST * aa * bb)) return false;
+    double const wa = vecDot(way, edges[0]), wb = vecDot(way, edges[1]);
+    double const a = wa * bb - wb * ab, b = wb * aa - wa * ab;  // times det
+    return a < -MARGIN * det || b < -MARGIN * det || a + b > (1 + MARGIN) * det;
   }
 
   // A point up to two tessellation tolerances outside the grid belongs to the triangle at the border.
@@ -130,24 +152,26 @@ class HermiteSurf::PointProjector {
     m_hasRefined = true;
   }
 
-  // When no triangle lies under the point.
+  // When no triangle lies under the point. A point beside the surface may have no foot at all: then the corner remains in
+  // the outputs, although that is a failure.
   Err refineBestCorner(double* uv, double* dist) const {
     double found = 0;
     Err const err = m_surface.projectPntToSurfByNewton(m_pnt, m_bestCorner, uv, &found);
-    if (err && err != ERR_SINGULAR) return ERR_FAILURE;
-    if (!err && found * found > m_bestSq + DOUBLE_EPS) {
+    bool const hasFailed = err && err != ERR_SINGULAR;
+    if (hasFailed || (!err && found * found > m_bestSq + DOUBLE_EPS)) {
       double P[3];
       vecScale2d(m_bestCorner, 1, uv);
       m_surface.evaluate(uv, P);
       found = vecDist(P, m_pnt);
     }
     if (dist) *dist = found;
-    return err;
+    return hasFailed ? ERR_FAILURE : err;
   }
 
   HermiteSurf const& m_surface;
   TessGrid const& m_grid;
-  double const* m_pnt;
+  XYZ const* m_gridPnts;  // row by row
+  XYZ m_pnt;
   double m_tessTol;
   int m_counts[2];
   double m_steps[2];

@@ -43,10 +43,19 @@ class SurfaceCurveContactsTest : public testing::TestWithParam<SurfaceKind> {
  protected:
   void SetUp() override { m_surface = GetParam().make(); }
 
+  // How far is open.
+  bool goesOnBeyondDomain() const {
+    return m_surface->surfaceType() == SURF_TYPE_RULEDSURF || m_surface->surfaceType() == SURF_TYPE_HERMITESURF;
+  }
+
   // Where the surface counts: on one side of its axis, and a free profile between its ends.
   bool isOnSurface(double const* uv) const {
     if (m_surface->surfaceType() == SURF_TYPE_CONESURF) return uv[1] > -TOL;
-    if (m_surface->surfaceType() == SURF_TYPE_RULEDSURF) return Envelope(UV(0, 0), UV(1, 1)).pntInside(uv, TOL);
+    if (goesOnBeyondDomain()) {
+      double domain[2][2];
+      m_surface->getWorkingCorners(domain);
+      return Envelope(domain).pntInside(uv, TOL);
+    }
     if (m_surface->surfaceType() != SURF_TYPE_SURFREV) return true;
     GCurve const& profile = *static_cast<SurfRev const&>(*m_surface).getProfile();
     XYZ pnt;
@@ -56,7 +65,7 @@ class SurfaceCurveContactsTest : public testing::TestWithParam<SurfaceKind> {
 
   // The points of a bounded curve where its distance from the surface falls to nothing, found by brute force.
   Arr<XYZ> findContacts(GCurve const& curve) const {
-    constexpr int COUNT = 2000;
+    int const numSteps = m_surface->surfaceType() == SURF_TYPE_HERMITESURF ? 400 : 2000;  // a slow projection
     DbgReportCapture const behindApex;  // projections onto a cone complain there
     double range[2], uv[2];
     curve.getEndParams(range);
@@ -67,13 +76,13 @@ class SurfaceCurveContactsTest : public testing::TestWithParam<SurfaceKind> {
       return dist;
     };
     Arr<double> dists;
-    for (int i = 0; i <= COUNT; ++i) dists.append(distAt(std::lerp(range[0], range[1], double(i) / COUNT)));
+    for (int i = 0; i <= numSteps; ++i) dists.append(distAt(std::lerp(range[0], range[1], double(i) / numSteps)));
     Arr<XYZ> contacts;
-    for (int i = 0; i <= COUNT; ++i) {
-      int const before = std::max(i - 1, 0), after = std::min(i + 1, COUNT);
+    for (int i = 0; i <= numSteps; ++i) {
+      int const before = std::max(i - 1, 0), after = std::min(i + 1, numSteps);
       if (dists[before] < dists[i] || dists[after] < dists[i] || dists[i] > 0.1) continue;
-      double a = std::lerp(range[0], range[1], double(before) / COUNT);
-      double b = std::lerp(range[0], range[1], double(after) / COUNT);
+      double a = std::lerp(range[0], range[1], double(before) / numSteps);
+      double b = std::lerp(range[0], range[1], double(after) / numSteps);
       for (int k = 0; k < 50; ++k) {
         double const third = (b - a) / 3;
         (distAt(a + third) < distAt(b - third) ? b : a) += distAt(a + third) < distAt(b - third) ? -third : third;
@@ -87,7 +96,7 @@ class SurfaceCurveContactsTest : public testing::TestWithParam<SurfaceKind> {
 };
 
 TEST_P(SurfaceCurveContactsTest, FindsWhatDenseSamplingFinds) {
-  if (m_surface->surfaceType() == SURF_TYPE_RULEDSURF && !m_surface->getOrientFlag()) return;  // slow, the same points
+  if (goesOnBeyondDomain() && !m_surface->getOrientFlag()) return;  // slow, the same points
   for (CurveSample const& sample : CURVE_SAMPLES)
     for (XYZ const& move : {XYZ(0, 0, 0), XYZ(-3, 1, 0.5), XYZ(-1, 3, -2)}) {
       SCOPED_TRACE(std::string(sample.name) + " by " + std::to_string(move.y));
@@ -96,13 +105,14 @@ TEST_P(SurfaceCurveContactsTest, FindsWhatDenseSamplingFinds) {
       Arr<XYZ> const expected = findContacts(*curve);
       DbgReportCapture const reports;
       Hits const hits(*m_surface, *curve, true, true);
-      EXPECT_EQ(reports.get().size(), 0);
+      // Lines that miss a grid of nodes say so.
+      bool const mayComplain = m_surface->surfaceType() == SURF_TYPE_HERMITESURF && hits.pnts.empty();
+      EXPECT_TRUE(reports.get().empty() || mayComplain);
       EXPECT_EQ(hits.err, ERR_SUCCESS);
       EXPECT_EQ(hits.result, hits.pnts.empty() ? CSR_DISJOINT : CSR_POINTS);
       int count = 0;
       for (int i = 0; i < hits.pnts.size(); ++i) {
-        // A ruled surface goes on beyond its profiles, but how far is open.
-        if (m_surface->surfaceType() == SURF_TYPE_RULEDSURF && !isOnSurface(hits.uvs[i])) continue;
+        if (goesOnBeyondDomain() && !isOnSurface(hits.uvs[i])) continue;
         ++count;
         XYZ onSurface, onCurve;
         m_surface->evaluate(hits.uvs[i], onSurface);

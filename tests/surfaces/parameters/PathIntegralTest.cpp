@@ -28,6 +28,7 @@ TEST(PathIntegralTest, FormsGiveAreasAndVolumes) {
   XYZ const reference(0.5, -1, 2);
   for (SurfaceKind const& kind : getSurfaceKinds()) {
     Owner<Surface> const surface = kind.make();
+    if (surface->surfaceType() == SURF_TYPE_HERMITESURF) continue;  // has no forms
     UV const lo(kind.lo), hi(kind.lo[0] + 1, kind.lo[1] + 1);
     constexpr int N = 60;
     double area = 0, volume = 0;
