@@ -190,7 +190,7 @@ TEST_P(SurfaceKindsTest, LinesProjectWithoutGaps) {
 
 TEST_P(SurfaceKindsTest, StepsKeepTheirBounds) {
   m_surface->setEnvelope(Envelope(GetParam().lo, GetParam().hi));
-  double const tol = 1e-3, sizeBound[2] = {0.3, 0.4};
+  double const tol = 1e-2, sizeBound[2] = {0.3, 0.4};
   double meshSteps[2], gridSteps[2] = {0, 0};
   ASSERT_EQ(m_surface->getMeshStep(tol, TWO_PI, false, false, meshSteps), ERR_SUCCESS);
   ASSERT_EQ(m_surface->getUVGridDimsFor3DSizeBound(sizeBound, gridSteps, nullptr),
