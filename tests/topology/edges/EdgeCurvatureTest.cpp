@@ -80,7 +80,7 @@ TEST(EdgeNormalsInFaces, needAFaceWhereTheyAreWanted) {
   EXPECT_EQ(edge->computeEdgeNormalsInFaces(1.000000001, false, nullptr, &normal, nullptr, nullptr), ERR_BAD_ARGUMENTS);
 }
 
-TEST(EdgeExtrema, areThoseOfTheCurve) {
+void checkExtrema(bool isArc) {
   struct {
     XYZ dir, origin;
     double low, high;
@@ -92,14 +92,21 @@ TEST(EdgeExtrema, areThoseOfTheCurve) {
   for (bool const isFlipped : {false, true}) {
     Geometry geom{TessEpsCntrl()};
     Edge* const edge = addQuarterCircle(geom, 2, isFlipped);
-    edge->m_edgeFlags &= ~EF_ARC;
+    ASSERT_TRUE(edge->is3DArc());
+    if (!isArc) edge->m_edgeFlags &= ~EF_ARC;
+    DbgReportCapture reports;
     for (auto const& c : cases) {
       double range[2] = {0, 0};
       ASSERT_EQ(edge->findExtremaInDirection(c.dir, TessEpsCntrl(), range, c.origin), ERR_SUCCESS);
       EXPECT_NEAR(range[0], c.low, 1e-6) << "flipped " << isFlipped;
       EXPECT_NEAR(range[1], c.high, 1e-6) << "flipped " << isFlipped;
     }
+    EXPECT_EQ(reports.count("generic branch"), 0);
   }
 }
+
+TEST(EdgeExtrema, areThoseOfTheCurve) { checkExtrema(/*isArc=*/false); }
+// Disabled until edges are converted to curves.
+TEST(EdgeExtrema, DISABLED_ofArcsAreExact) { checkExtrema(/*isArc=*/true); }
 
 }
