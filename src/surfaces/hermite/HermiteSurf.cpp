@@ -38,7 +38,7 @@ bool HermiteSurf::isPeriodic(int dir) const {
 }
 
 bool HermiteSurf::isParamCyclic(int index, double* period) const {
-  if (!isPeriodic(index)) return false;
+  if (!isPeriodic(index) || getParamArr(index).empty()) return false;
   if (period) *period = getParamArr(index).back() - getParamArr(index).front();
   return true;
 }

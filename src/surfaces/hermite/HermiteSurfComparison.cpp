@@ -36,7 +36,7 @@ Err hermiteSurfaceApproximatesSurface(Surface const* pSurf1, HermiteSurf const* 
                                       bool* pExactlyCoincident) {
   Outputs const outputs{pCoincident, pFoundTransform, pTrfUV2ToUV1, pOrientationsAgree, pExactlyCoincident};
   outputs.reset();
-  if (!pSurf1 || !pSurf2 || !pCoincident)
+  if (!pSurf1 || !pSurf2 || !pCoincident || !pSurf2->isValid())
     return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for hermiteSurfaceApproximatesSurface.");
 
   double const tol = getVertexTol(pTessEps);
