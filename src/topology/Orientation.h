@@ -10,6 +10,11 @@ inline bool edgeRunsWithLoop(GEdge const* edge, int side) { return edge->runsWit
 // From the edge's parameter, 0 to 1 in stored order, to that along the loop, and back.
 inline double toLoopParam(GEdge const* edge, int side, double t) { return edge->runsWithLoop(side) ? t : 1 - t; }
 
+// Stored point i of the edge, counted as the edge runs in the loop on that side, in the parameters there.
+inline double const* getPntAlongLoop(GEdge const* edge, int side, int i) {
+  return edge->getPnt(edge->runsWithLoop(side) ? i : edge->numPnts() - 1 - i)[side];
+}
+
 // 0 or 1, or -1 when the edge isn't on the face. Side 0 counts where both hold the face.
 inline int getSideOfFace(GEdge const* edge, GFace const* face) { return edge->getSide(face); }
 

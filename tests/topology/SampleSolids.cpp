@@ -133,6 +133,15 @@ std::vector<UV> makeCircle(int numCorners, double radius, UV const& centre) {
   return corners;
 }
 
+std::vector<UV> divideSides(std::vector<UV> const& polygon, int numPieces) {
+  std::vector<UV> divided;
+  for (size_t i = 0; i < polygon.size(); ++i) {
+    UV const start = polygon[i], side = polygon[(i + 1) % polygon.size()] - start;
+    for (int k = 0; k < numPieces; ++k) divided.push_back(start + side * (double(k) / numPieces));
+  }
+  return divided;
+}
+
 Owner<Geometry> makeCylinder(double radius, double height) {
   XYZ const x(1, 0, 0), y(0, 1, 0), z(0, 0, 1), origin(0, 0, 0);
   SampleBuilder builder;

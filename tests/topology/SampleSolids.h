@@ -34,3 +34,5 @@ std::vector<UV> makeRectangle(UV const& low, UV const& high);  // counter-clockw
 std::vector<UV> makeHole(UV const& low, UV const& high);       // clockwise
 // A regular polygon, counter-clockwise from angle 0.
 std::vector<UV> makeCircle(int numCorners, double radius = 1, UV const& centre = {0, 0});
+// The same polygon with each side cut into equal pieces.
+std::vector<UV> divideSides(std::vector<UV> const& polygon, int numPieces);

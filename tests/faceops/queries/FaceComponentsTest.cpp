@@ -18,7 +18,7 @@ struct SquaresWithIsland {
   Face* face = getFace(*geom, 0);
 };
 
-TEST(FaceComponentsTest, DISABLED_HolesBelongToTheInnermostOuterLoop) {
+TEST(FaceComponentsTest, HolesBelongToTheInnermostOuterLoop) {
   SquaresWithIsland const sample;
   Err err;
   FaceComponents const components(sample.face, &err);
@@ -62,9 +62,9 @@ TEST(FaceComponentsTest, DISABLED_HolesBelongToTheInnermostOuterLoop) {
   }
 }
 
-TEST(FaceComponentsTest, DISABLED_StrayHolesEmptyTheGrouping) {
+TEST(FaceComponentsTest, StrayHolesEmptyTheGrouping) {
   Owner<Geometry> const sheet =
-      makeSheet({makeRectangle({0, 0}, {4, 4}), makeRectangle({8, 0}, {9, 1}), makeHole({3, 3}, {5, 5})});
+      makeSheet({makeRectangle({0, 0}, {4, 4}), makeRectangle({8, 0}, {9, 1}), makeHole({3, 2}, {5, 5})});
   Face* const face = getFace(*sheet, 0);
   DbgReportCapture reports;
   Err err;
@@ -116,7 +116,7 @@ TEST(LoopTreeNodeTest, NestingDoesNotDependOnTheOrder) {
   }
 }
 
-TEST(FaceContainmentAnalyzerTest, DISABLED_AnswersLikeTheFace) {
+TEST(FaceContainmentAnalyzerTest, AnswersLikeTheFace) {
   SquaresWithIsland const sample;
   TessEpsCntrl const tol;
   FaceContainmentAnalyzer analyzer(sample.face, tol);

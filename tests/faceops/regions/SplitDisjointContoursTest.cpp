@@ -5,7 +5,6 @@
 #include "history/LocalGeomGenerator.h"
 #include "topology/SampleSolids.h"
 
-// Disabled tests call functions of edges and loops that have no body yet.
 namespace {
 
 struct Piece {
@@ -22,7 +21,7 @@ Piece getPiece(Face const* face, GeomGenerator const& generator) {
   return piece;
 }
 
-TEST(SplitDisjointContoursTest, DISABLED_EachOuterLoopGetsItsFace) {
+TEST(SplitDisjointContoursTest, EachOuterLoopGetsItsFace) {
   std::vector<std::vector<UV>> const island = {makeRectangle({0, 0}, {10, 10}), makeHole({2, 2}, {8, 8}),
                                                makeRectangle({4, 4}, {6, 6}), makeRectangle({20, 0}, {25, 5})};
   std::vector<std::vector<UV>> const column = {makeRectangle({0, 30}, {3, 33}), makeRectangle({0, 10}, {1, 11}),
