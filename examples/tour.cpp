@@ -35,8 +35,8 @@ static void showSurface() {
                 uvs[i][0], uvs[i][1]);
 
   double uv[2], dist;
-  pipe->projectPntToSurf(XYZ(3, 4, 5), uv, &dist);
-  std::printf("The point (3, 4, 5) is %g feet from the wall.\n", dist);
+  if (!pipe->projectPntToSurf(XYZ(3, 4, 5), uv, &dist))
+    std::printf("The point (3, 4, 5) is %g feet from the wall.\n", dist);
 }
 
 static void showTriangulation() {
@@ -47,7 +47,7 @@ static void showTriangulation() {
   Arr<Arr<int>> loops(2);
   for (int i = 0; i < 8; ++i) loops[i / 4].append(i);
   Arr<int[3]> triangles;
-  DelaunayTriangulation::triangulatePlanarRegion(points, loops, triangles, nullptr);
+  if (DelaunayTriangulation::triangulatePlanarRegion(points, loops, triangles, nullptr)) return;
   double area = 0;
   for (int i = 0; i < triangles.size(); ++i) {
     double a[2], b[2];

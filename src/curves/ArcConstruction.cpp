@@ -28,7 +28,7 @@ GArc* create3PntArc(double const* start, double const* end, double const* onArc)
     if (vecUnit(chord)) return nullptr;
     vecCross(normal, chord, dir);
     bisectors[i].setOrigin(middle);
-    bisectors[i].changeVec(dir);
+    (void)bisectors[i].changeVec(dir);
   }
   double centre[3], xVec[3];
   if (lineXlineLoc(&bisectors[0], &bisectors[1], nullptr, nullptr, nullptr, centre)) return nullptr;
@@ -39,11 +39,6 @@ GArc* create3PntArc(double const* start, double const* end, double const* onArc)
 
 namespace {
 
-Owner<GArc> refuseArc(char const* message) {
-  A_WARN(8, "%s", message);
-  return nullptr;
-}
-
 bool findAngleOnArc(GArc const& arc, double const* pnt, double* angle) {
   return !pnt || !arc.projectPoint(pnt, nullptr, angle);
 }
@@ -53,8 +48,8 @@ bool findAngleOnArc(GArc const& arc, double const* pnt, double* angle) {
 Owner<GArc> createArcBetweenPoints(double const* centre, double const* start, double const* end, double const* middle,
                                    double const* normal, double const* xVec) {
   double arcNormal[3], x[3];
-  if (vecUnit(normal ? normal : vecGetBasis(2), arcNormal)) return refuseArc("Failed to normalize zVec");
-  if (vecUnit(xVec ? xVec : vecGetBasis(0), x)) return refuseArc("Failed to normalize xVec");
+  if (vecUnit(normal ? normal : vecGetBasis(2), arcNormal)) return A_FAIL(nullptr, 8, "Failed to normalize zVec");
+  if (vecUnit(xVec ? xVec : vecGetBasis(0), x)) return A_FAIL(nullptr, 8, "Failed to normalize xVec");
   if (!xVec && !vecsAreOrthogonal(x, arcNormal)) getOrientedOrthoVecFrom(arcNormal, x);
   vecScale(arcNormal, -1, arcNormal);
 
@@ -62,7 +57,7 @@ Owner<GArc> createArcBetweenPoints(double const* centre, double const* start, do
     double fromCentre[3];
     if (!pnt) continue;
     vecSub(pnt, centre, fromCentre);
-    if (!almostEqual(vecDot(fromCentre, arcNormal), 0)) return refuseArc("Trying to make arc on wrong plane.");
+    if (!almostEqual(vecDot(fromCentre, arcNormal), 0)) return A_FAIL(nullptr, 8, "Trying to make arc on wrong plane.");
   }
   double const radius = vecDist(start, centre);
   if (radius < DOUBLE_EPS) return nullptr;
@@ -73,14 +68,14 @@ Owner<GArc> createArcBetweenPoints(double const* centre, double const* start, do
     double startAngle = 0, endAngle = 0, middleAngle = 0;
     if (!findAngleOnArc(*arc, start, &startAngle) || !findAngleOnArc(*arc, end, &endAngle) ||
         !findAngleOnArc(*arc, middle, &middleAngle))
-      return refuseArc("is projectErr handled properly?");
+      return A_FAIL(nullptr, 8, "is projectErr handled properly?");
     if (!middle || angleBetween(startAngle, endAngle, middleAngle, DOUBLE_EPS)) {
       arc->boundCurve(startAngle, putInRange(endAngle, startAngle + PI, TWO_PI));
       return arc;
     }
     vecScale(arcNormal, -1, arcNormal);
   }
-  return refuseArc("Arc flip failed!");
+  return A_FAIL(nullptr, 8, "Arc flip failed!");
 }
 
 Owner<GArc> createArcTangent2Lines(XYZ const& a, XYZ const& b, XYZ const& c, double radius, XYZ* tangentAB,
@@ -99,8 +94,8 @@ Owner<GArc> createArcTangent2Lines(XYZ const& a, XYZ const& b, XYZ const& c, dou
 
   XYZ tangentPnts[2];
   bool inside[2] = {false, false};
-  GLine(a, b).projectPoint(centre, tangentPnts[0], nullptr, false, nullptr, &inside[0]);
-  GLine(b, c).projectPoint(centre, tangentPnts[1], nullptr, false, nullptr, &inside[1]);
+  (void)GLine(a, b).projectPoint(centre, tangentPnts[0], nullptr, false, nullptr, &inside[0]);
+  (void)GLine(b, c).projectPoint(centre, tangentPnts[1], nullptr, false, nullptr, &inside[1]);
   if (tangentAB) *tangentAB = tangentPnts[0];
   if (tangentBC) *tangentBC = tangentPnts[1];
   if (insideAB) *insideAB = inside[0];
@@ -117,10 +112,7 @@ void setCircleForCylSurf(GArc* arc, CylSurf const& surf, double angle1, double a
 int lineXlineLoc(GLine const* a, GLine const* b, double* ta, double* tb, double* dist, double* midpoint) {
   double paramA, paramB, gap, middle[3];
   Err const err = lineXline(a, b, &paramA, &paramB, &gap, middle);
-  if (err && err != ERR_PARALLEL) {
-    A_WARN(5, "Something slipped through lineXlineLoc.");
-    return 1;
-  }
+  if (err && err != ERR_PARALLEL) return A_FAIL(1, 5, "Something slipped through lineXlineLoc.");
   if (dist) *dist = gap;
   if (err == ERR_PARALLEL) return 2;
   if (ta) *ta = paramA;

@@ -36,8 +36,7 @@ Err countPoints(GCurve const& curve, double const range[2], int* count) {
     *count = numParts * (most - 1) + 1;
     if (most < GREATEST_COUNT) return ERR_SUCCESS;
   }
-  A_WARN(5, "A curve is too long for its bends in intersectComplexCurveWithCurve.");
-  return ERR_TOO_LARGE;
+  return A_FAIL(ERR_TOO_LARGE, 5, "A curve is too long for its bends in intersectComplexCurveWithCurve.");
 }
 
 // The parameters at which the helix is as high above its base as the box.
@@ -98,10 +97,7 @@ Err CurveChords::findRange(IntersectedCurve const& side, Outline const* reach) {
         lineIntersectBox(line.getOrigin(), line.getVec(), 0, reach->m_min, reach->m_max, &m_range[1], &m_range[0]);
     return isNear ? ERR_SUCCESS : ERR_OUTSIDE;
   }
-  if (Err const err = m_curve->getGeomParamRange(m_range)) {
-    A_WARN(5, "Inappropriate call to getEndParams.");
-    return err;
-  }
+  if (Err const err = m_curve->getGeomParamRange(m_range)) return A_FAIL(err, 5, "Inappropriate call to getEndParams.");
   double period;
   if (!side.withinBounds && m_curve->isParamCyclic(&period)) {
     double const middle = (m_range[0] + m_range[1]) / 2;

@@ -33,10 +33,7 @@ Err computeCurveLoopExtents(CurveLoop const* loop, double const* origin, double 
         above[i] = std::max({above[i], along, 0.0});
         distSqr += along * along;
       }
-      if (!(distSqr >= 0)) {
-        A_WARN(5, "Bad CurveLoop for computeCurveLoopExtents");
-        return ERR_FAILURE;
-      }
+      if (!(distSqr >= 0)) return A_FAIL(ERR_FAILURE, 5, "Bad CurveLoop for computeCurveLoopExtents");
       if (dir2) radiusSqr = std::max(radiusSqr, distSqr);
     }
   }
@@ -67,8 +64,7 @@ bool pointProjectsWithinCurve(GCurve const* curve, double const* pnt) {
     dbgPrintf("is projectErr handled properly fired\n");
     return inside;
   }
-  A_WARN(8, "is projectErr handled properly?");
-  return false;
+  return A_FAIL(false, 8, "is projectErr handled properly?");
 }
 
 bool isPntToLeftOfCurve(double const* pnt, GCurve const* curve, double const* normal) {
@@ -110,5 +106,5 @@ void ShiftCurveToHeihghtOfOther(GCurve* curve, GCurve const* other, double const
   other->getEnd(0, starts[1]);
   vecSub(starts[1], starts[0], displacement);
   vecDecompose(displacement, up, displacement);
-  if (vecLength(displacement) >= DOUBLE_EPS) curve->move(displacement);
+  if (vecLength(displacement) >= DOUBLE_EPS) (void)curve->move(displacement);
 }

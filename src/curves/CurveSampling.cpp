@@ -94,17 +94,12 @@ Err countSamples(GCurve const& curve, int* count) {
       *count = 3;
       return ERR_SUCCESS;
     case GCT_HERMITE:
-      if (!curve.isKindOf(GHermiteSpline::s_GetARunTimeClass())) {
-        A_WARN(5, "Invalid spline curve");
-        return ERR_FAILURE;
-      }
+      if (!curve.isKindOf(GHermiteSpline::s_GetARunTimeClass())) return A_FAIL(ERR_FAILURE, 5, "Invalid spline curve");
       *count = 3 * static_cast<GHermiteSpline const&>(curve).getNumParams() - 2;
       return ERR_SUCCESS;
     case GCT_NURBS:
-      if (!curve.isKindOf(GNurbSpline::s_GetARunTimeClass())) {
-        A_WARN(5, "Invalid NURBS spline curve");
-        return ERR_FAILURE;
-      }
+      if (!curve.isKindOf(GNurbSpline::s_GetARunTimeClass()))
+        return A_FAIL(ERR_FAILURE, 5, "Invalid NURBS spline curve");
       *count = static_cast<GNurbSpline const&>(curve).getCtrlPnts().size();
       return ERR_SUCCESS;
     case GCT_HELIX:
@@ -121,10 +116,7 @@ Err countSamples(GCurve const& curve, int* count) {
 
 Err determineSamplingStepForPolyline(Arr<double[3]> const& points, double tol, double* step) {
   if (step) *step = UNSET_DOUBLE;
-  if (points.size() < 2 || !step) {
-    A_WARN(5, "Invalid inputs.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (points.size() < 2 || !step) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid inputs.");
   *step = SamplingStepSearch(points, tol).run();
   return ERR_SUCCESS;
 }
@@ -135,10 +127,7 @@ Err approximateAverageDistanceBetweenCurves(GCurve const* c1, GCurve const* c2, 
   GCurve const* const curves[2] = {c1, c2};
   double const* const points[2] = {p1, p2};
   for (int i = 0; i < 2; ++i)
-    if (curves[i] ? !curves[i]->isBound() : !points[i]) {
-      A_WARN(5, "Invalid input");
-      return ERR_BAD_ARGUMENTS;
-    }
+    if (curves[i] ? !curves[i]->isBound() : !points[i]) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input");
   if (!c1 && !c2) return ERR_SUCCESS;
 
   int numSamples = 0;
@@ -147,10 +136,7 @@ Err approximateAverageDistanceBetweenCurves(GCurve const* c1, GCurve const* c2, 
     if (curve && countSamples(*curve, &count)) return ERR_FAILURE;
     numSamples = std::max(numSamples, count);
   }
-  if (numSamples < 2) {
-    A_WARN(5, "Unexpected error");
-    return ERR_FAILURE;
-  }
+  if (numSamples < 2) return A_FAIL(ERR_FAILURE, 5, "Unexpected error");
   double sum = 0;
   for (int k = 0; k < numSamples; ++k) {
     XYZ samples[2];

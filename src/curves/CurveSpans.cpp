@@ -37,10 +37,7 @@ Err findShareOutOfSpan(AffineSpan const& span, AffineSpan const& other, double* 
     *share = std::abs(vecDot(span[0], other[2]));
     return ERR_SUCCESS;
   }
-  if (own != others || own < 1) {
-    A_WARN(8, "Unexpected dimension for affine span.");
-    return ERR_FAILURE;
-  }
+  if (own != others || own < 1) return A_FAIL(ERR_FAILURE, 8, "Unexpected dimension for affine span.");
   int const axis = own == 1 ? 0 : 2;
   double cross[3];
   vecCross(span[axis], other[axis], cross);
@@ -51,7 +48,7 @@ Err findShareOutOfSpan(AffineSpan const& span, AffineSpan const& other, double* 
 
 void growDistance(AffineSpan const& other, double const* pnt, double* greatest) {
   double dist = 0;
-  projectPointToAffineSpan(pnt, other, &dist);
+  (void)projectPointToAffineSpan(pnt, other, &dist);
   *greatest = std::max(*greatest, dist);
 }
 
@@ -76,10 +73,8 @@ double getHullDistance(GHermiteSpline const& spline, AffineSpan const& other) {
 
 template <class Spline>
 Err findHullDistance(GCurve const& curve, AffineSpan const& other, double* dist) {
-  if (!curve.isKindOf(Spline::s_GetARunTimeClass())) {
-    A_WARN(8, "Inconsistency between curveType() and downcast().");
-    return ERR_FAILURE;
-  }
+  if (!curve.isKindOf(Spline::s_GetARunTimeClass()))
+    return A_FAIL(ERR_FAILURE, 8, "Inconsistency between curveType() and downcast().");
   *dist = getHullDistance(static_cast<Spline const&>(curve), other);
   return ERR_SUCCESS;
 }
@@ -89,10 +84,7 @@ Err findHullDistance(GCurve const& curve, AffineSpan const& other, double* dist)
 Err curveLiesInPlane(GCurve const* curve, Plane const& plane, bool* lies, double* maxDist) {
   if (lies) *lies = false;
   if (maxDist) *maxDist = 0;
-  if (!curve || !lies) {
-    A_WARN(5, "Invalid input for curveLiesInPlane.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!curve || !lies) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for curveLiesInPlane.");
   AffineSpan span;
   if (curve->findAffineSpan(&span) || curveWithSpanLiesInPlane(curve, span, plane, lies, maxDist)) return ERR_FAILURE;
   return ERR_SUCCESS;
@@ -102,10 +94,7 @@ Err curveWithSpanLiesInPlane(GCurve const* curve, AffineSpan const& span, Plane 
                              double* maxDist) {
   if (lies) *lies = false;
   if (maxDist) *maxDist = 0;
-  if (!curve || !lies) {
-    A_WARN(8, "Invalid input for curveWithSpanLiesInPlane.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!curve || !lies) return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid input for curveWithSpanLiesInPlane.");
   if (span.dimension() == 3) return ERR_SUCCESS;
   double const originDist = planePntDist(span.origin(), plane.getOrigin(), plane.getNorm());
   if (originDist > getVertexEps()) return ERR_SUCCESS;
@@ -128,10 +117,7 @@ Err curvesAreCoplanar(GCurve const* c1, GCurve const* c2, bool* coplanar, bool* 
   if (coplanar) *coplanar = false;
   if (collinear) *collinear = false;
   if (maxDist) *maxDist = 0;
-  if (!c1 || !c2 || !coplanar) {
-    A_WARN(5, "Invalid input for curvesAreCoplanar.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!c1 || !c2 || !coplanar) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for curvesAreCoplanar.");
   GCurve const* const curves[2] = {c1, c2};
   AffineSpan spans[2], combined;
   for (int i = 0; i < 2; ++i) {
@@ -159,15 +145,11 @@ Err curvesAreCoplanar(GCurve const* c1, GCurve const* c2, bool* coplanar, bool* 
 Err estimateDistOfCrvWithSpanToOtherSpan(GCurve const* curve, AffineSpan const& span, AffineSpan const& other,
                                          double* dist) {
   if (dist) *dist = 0;
-  if (!curve || !dist) {
-    A_WARN(8, "Invalid input for estimateDistOfCrvWithSpanToOtherSpan.");
-    return ERR_BAD_ARGUMENTS;
-  }
-  if (span.dimension() == 3) {
-    A_WARN(8,
-           "estimateDistOfCrvWithSpanToOtherSpan requires the dimension of the curve's affine span to be at most two.");
-    return ERR_FAILURE;
-  }
+  if (!curve || !dist) return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid input for estimateDistOfCrvWithSpanToOtherSpan.");
+  if (span.dimension() == 3)
+    return A_FAIL(
+        ERR_FAILURE, 8,
+        "estimateDistOfCrvWithSpanToOtherSpan requires the dimension of the curve's affine span to be at most two.");
   if (other.dimension() == 3) return ERR_SUCCESS;
   double originDist;
   if (projectPointToAffineSpan(span.origin(), other, &originDist)) return ERR_FAILURE;
@@ -199,16 +181,13 @@ Err estimateDistOfCrvWithSpanToOtherSpan(GCurve const* curve, AffineSpan const& 
 Err estimateDistOfCrvWithSpanToOtherSpanStrata(GCurve const* curve, AffineSpan const& span, AffineSpan const& other,
                                                Arr<double>* dists) {
   if (dists) dists->clear();
-  if (!curve || !dists || other.dimension() < 0) {
-    A_WARN(8, "Invalid input for estimateDistOfCrvWithSpanToOtherSpanStrata.");
-    return ERR_BAD_ARGUMENTS;
-  }
-  if (span.dimension() == 3) {
-    A_WARN(8,
-           "estimateDistOfCrvWithSpanToOtherSpanStrata requires the dimension of the curve's affine span to be at most "
-           "two.");
-    return ERR_FAILURE;
-  }
+  if (!curve || !dists || other.dimension() < 0)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid input for estimateDistOfCrvWithSpanToOtherSpanStrata.");
+  if (span.dimension() == 3)
+    return A_FAIL(
+        ERR_FAILURE, 8,
+        "estimateDistOfCrvWithSpanToOtherSpanStrata requires the dimension of the curve's affine span to be at most "
+        "two.");
   dists->resize(4 - other.dimension());
   AffineSpan stratum = other;
   for (double& dist : *dists) {

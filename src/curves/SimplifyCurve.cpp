@@ -17,22 +17,17 @@ namespace {
 
 constexpr double ARC_TOL = TessDefaults::VertexEps / 10;  // how far a spline may lie from its arc
 
-std::nullptr_t refuse(int severity, char const* message) {
-  A_WARN(severity, "%s", message);
-  return nullptr;
-}
-
 bool isBoundSpline(GCurve const& curve) {
   return curve.isBound() && (curve.curveType() == GCT_HERMITE || curve.curveType() == GCT_NURBS);
 }
 
 Owner<GCurve> simplifySpline(GCurve const& spline) {
   AffineSpan span;
-  if (spline.findAffineSpan(&span)) return refuse(8, "Could not find the affine span of a curve.");
+  if (spline.findAffineSpan(&span)) return A_FAIL(nullptr, 8, "Could not find the affine span of a curve.");
   switch (span.dimension()) {
     case 0:
-      return spline.isDegenerate(DOUBLE_EPS) ? refuse(8, "Degenerate curve in simplifySplineCurve.")
-                                             : refuse(5, "Very short curve in simplifySplineCurve.");
+      return spline.isDegenerate(DOUBLE_EPS) ? A_FAIL(nullptr, 8, "Degenerate curve in simplifySplineCurve.")
+                                             : A_FAIL(nullptr, 5, "Very short curve in simplifySplineCurve.");
     case 1:
       return simplifySplineCurveToLine(spline, &span);
     case 2:
@@ -45,7 +40,7 @@ Owner<GCurve> simplifySpline(GCurve const& spline) {
 }
 
 Owner<GCurve> simplifyCurve(GCurve const& curve) {
-  if (!curve.isBound()) return refuse(8, "Invalid input for simplifyCurve.");
+  if (!curve.isBound()) return A_FAIL(nullptr, 8, "Invalid input for simplifyCurve.");
   int const type = curve.curveType();
   if (type == GCT_ELLIPSE) return simplifyEllipseToArc(curve);
   return type == GCT_HERMITE || type == GCT_NURBS ? simplifySpline(curve) : nullptr;
@@ -53,7 +48,7 @@ Owner<GCurve> simplifyCurve(GCurve const& curve) {
 
 Owner<GArc> simplifyEllipseToArc(GCurve const& curve) {
   auto const* ellipse = dynamic_cast<GEllipse const*>(&curve);
-  if (!ellipse || !ellipse->isBound()) return refuse(8, "Invalid input for simplifyEllipseToArc.");
+  if (!ellipse || !ellipse->isBound()) return A_FAIL(nullptr, 8, "Invalid input for simplifyEllipseToArc.");
   double x[3], y[3], centre[3], rx, ry, range[2];
   ellipse->getRadii(&rx, &ry);
   if (!almostEqual(rx, ry)) return nullptr;
@@ -63,14 +58,16 @@ Owner<GArc> simplifyEllipseToArc(GCurve const& curve) {
 }
 
 Owner<GLine> simplifySplineCurveToLine(GCurve const& spline, AffineSpan const* span) {
-  if (!isBoundSpline(spline)) return refuse(8, "Invalid input for simplifySplineCurveToLine.");
+  if (!isBoundSpline(spline)) return A_FAIL(nullptr, 8, "Invalid input for simplifySplineCurveToLine.");
   AffineSpan own;
-  if (!span && spline.findAffineSpan(&own)) return refuse(8, "Could not find the affine span of a splineCurve.");
+  if (!span && spline.findAffineSpan(&own))
+    return A_FAIL(nullptr, 8, "Could not find the affine span of a splineCurve.");
   int const dimension = span ? span->dimension() : own.dimension();
-  if (dimension == 0) return refuse(8, "Invalid input for simplifySplineCurveToLine - the curve is degenerate.");
+  if (dimension == 0)
+    return A_FAIL(nullptr, 8, "Invalid input for simplifySplineCurveToLine - the curve is degenerate.");
   bool isClosed = false;
   if (dimension != 1 || spline.computeCurveClosure(TessEpsCntrl(), &isClosed)) return nullptr;
-  if (isClosed) return refuse(8, "A curve is linear and doubles back on itself.");
+  if (isClosed) return A_FAIL(nullptr, 8, "A curve is linear and doubles back on itself.");
   GLine line;
   return convertSplineToLine(&spline, &line) ? line.copy() : nullptr;
 }
@@ -93,14 +90,16 @@ double findSweep(Arr<double[2]> const& pnts, double const* centre) {
 }
 
 Owner<GArc> simplifySplineCurveToArc(GCurve const& spline, AffineSpan const* span) {
-  if (!isBoundSpline(spline)) return refuse(8, "Invalid input for simplifySplineCurveToArc.");
+  if (!isBoundSpline(spline)) return A_FAIL(nullptr, 8, "Invalid input for simplifySplineCurveToArc.");
   AffineSpan own;
-  if (!span && spline.findAffineSpan(&own)) return refuse(8, "Could not find the affine span of a splineCurve.");
+  if (!span && spline.findAffineSpan(&own))
+    return A_FAIL(nullptr, 8, "Could not find the affine span of a splineCurve.");
   AffineSpan const& plane = span ? *span : own;
-  if (plane.dimension() == 0) return refuse(8, "Invalid input for simplifySplineCurveToArc - the curve is degenerate.");
+  if (plane.dimension() == 0)
+    return A_FAIL(nullptr, 8, "Invalid input for simplifySplineCurveToArc - the curve is degenerate.");
   if (plane.dimension() != 2) return nullptr;
   if (!(spline.getEndParam(1) - spline.getEndParam(0) > DOUBLE_EPS))
-    return refuse(8, "Invalid input for simplifySplineCurveToArc: spline's parameter range is invalid.");
+    return A_FAIL(nullptr, 8, "Invalid input for simplifySplineCurveToArc: spline's parameter range is invalid.");
 
   // Three points of a flat curve always lie on a circle.
   constexpr int MIN_COUNT = 17;
@@ -121,7 +120,7 @@ Owner<GArc> simplifySplineCurveToArc(GCurve const& spline, AffineSpan const* spa
   double const sweep = findSweep(inPlane, centre);
   if (sweep == 0) return nullptr;
   if (std::abs(sweep) > TWO_PI - DOUBLE_EPS)
-    return refuse(8, "Inconsistency in simplifySplineCurveToArc - invalid bounds for the approximating arc.");
+    return A_FAIL(nullptr, 8, "Inconsistency in simplifySplineCurveToArc - invalid bounds for the approximating arc.");
 
   XYZ const arcCentre = plane.origin() + XYZ(plane[0]) * centre[0] + XYZ(plane[1]) * centre[1];
   XYZ const normal = XYZ(plane[2]) * (sweep > 0 ? 1 : -1);

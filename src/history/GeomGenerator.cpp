@@ -183,8 +183,7 @@ Err GeomGenerator::getEdgeHistForIdAndType(int tag, EdgeHistType type, EdgeHist*
 bool GeomGenerator::canUseEdgeByTagLookup() const {
   if (!usesReverseEdgeLookup() || (m_edgeHistTableReverse.empty() && !m_edgeHistTable.empty())) return false;
   if (m_edgeHistTableReverse.size() == m_edgeHistTable.size()) return true;
-  A_WARN(8, "GeomGenerator::canUseEdgeByTagLookup -- corrupt reverse edge lookup");
-  return false;
+  return A_FAIL(false, 8, "GeomGenerator::canUseEdgeByTagLookup -- corrupt reverse edge lookup");
 }
 
 void GeomGenerator::createEdgeByTagLookup() {

@@ -10,11 +10,7 @@ A_CLASS(GeomGeneratorData, ADDTable{8, 1, {A_FIELD(GeomGeneratorData, m_nNextTag
 
 GeomTable const& GeomGeneratorData::getGeomTable() const {
   static GeomTable const none;
-  A_WARN(8, UNEXPECTED);
-  return none;
+  return A_FAIL(none, 8, UNEXPECTED);
 }
 
-GeomTable* GeomGeneratorData::getGeomTableForWrite() {
-  A_WARN(8, UNEXPECTED);
-  return nullptr;
-}
+GeomTable* GeomGeneratorData::getGeomTableForWrite() { return A_FAIL(nullptr, 8, UNEXPECTED); }

@@ -42,10 +42,8 @@ void GeomTable::compress(int count) {
 
 bool GeomTable::compressPerSequence(int blockSize, Arr<bool> const& isDropped) {
   int const maxId = getMaxId();
-  if (blockSize < 2 || static_cast<int64_t>(blockSize) * isDropped.size() > maxId + 1) {
-    A_WARN(8, "Invalid input for GeomTable::compressPerSequence");
-    return false;
-  }
+  if (blockSize < 2 || static_cast<int64_t>(blockSize) * isDropped.size() > maxId + 1)
+    return A_FAIL(false, 8, "Invalid input for GeomTable::compressPerSequence");
   auto const copyRange = [this](int first, int count, Arr<GeomTabEntry>& to) {
     to.reserve(count);
     for (int id = first; id < first + count; ++id) to.append(getEntry(id));

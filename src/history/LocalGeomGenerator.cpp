@@ -56,10 +56,10 @@ Err TaggedNodes::add(Geometry const& geometry) {
 TaggedNodes::Tagging TaggedNodes::check(GNode const& node) const {
   if (node.getTag() >= 0) return TAGGED;
   if (m_skipUntagged) return SKIPPED;
-  A_WARN(8,
-         "LocalGeomGenerator::addFacesAndEdgesToGeomTable's assumption that face and edge ids are non-negative was "
-         "violated.");
-  return FORBIDDEN;
+  return A_FAIL(
+      FORBIDDEN, 8,
+      "LocalGeomGenerator::addFacesAndEdgesToGeomTable's assumption that face and edge ids are non-negative was "
+      "violated.");
 }
 
 Err TaggedNodes::addLoopEdges(GFace const& face) {
@@ -90,10 +90,8 @@ Err TaggedNodes::addAllEdges(Geometry const& geometry) {
 
 Err LocalGeomGenerator::addFacesAndEdgesToGeomTable(Geometry const* geometry, bool inactiveFaces, bool allEdges,
                                                     bool skipUntagged) {
-  if (!geometry) {
-    A_WARN(8, "Invalid input for LocalGeomGenerator::addFacesAndEdgesToGeomTable");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!geometry)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid input for LocalGeomGenerator::addFacesAndEdgesToGeomTable");
   Arr<Geometry const*> geometries;
   geometries.append(geometry);
   return addFacesAndEdgesToGeomTable(geometries, inactiveFaces, allEdges, skipUntagged);
@@ -101,20 +99,16 @@ Err LocalGeomGenerator::addFacesAndEdgesToGeomTable(Geometry const* geometry, bo
 
 Err LocalGeomGenerator::addFacesAndEdgesToGeomTable(Arr<Geometry const*> const& geometries, bool inactiveFaces,
                                                     bool allEdges, bool skipUntagged) {
-  if (m_geomTable.getMaxId() >= 0) {
-    A_WARN(8,
-           "LocalGeomGenerator::addFacesAndEdgesToGeomTable called on a LocalGeomGenerator with a non-empty "
-           "GeomTable.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (m_geomTable.getMaxId() >= 0)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 8,
+                  "LocalGeomGenerator::addFacesAndEdgesToGeomTable called on a LocalGeomGenerator with a non-empty "
+                  "GeomTable.");
   TaggedNodes nodes(inactiveFaces, allEdges, skipUntagged);
   for (Geometry const* geometry : geometries) {
     if (!geometry) {
       A_WARN(8, "Null geometry in LocalGeomGenerator::addFacesAndEdgesToGeomTable.");
-    } else if (nodes.add(*geometry)) {
-      A_WARN(8, "appendToTagToGNodeMap failed in LocalGeomGenerator::addFacesAndEdgesToGeomTable.");
-      return ERR_FAILURE;
-    }
+    } else if (nodes.add(*geometry))
+      return A_FAIL(ERR_FAILURE, 8, "appendToTagToGNodeMap failed in LocalGeomGenerator::addFacesAndEdgesToGeomTable.");
   }
   if (!nodes.get().empty())
     IncompleteGeomTableSetters(m_geomTable).copyEntryRecords(nodes.get().rbegin()->first, nodes.get());

@@ -36,10 +36,8 @@ Err computeFundamentalForms(double const (*D1)[3], double const (*D2)[2][3], dou
                             double (*second)[2]) {
   zeroForm(first);
   zeroForm(second);
-  if ((first && !D1) || (second && (!D1 || !D2 || !norm))) {
-    A_WARN(8, "Invalid input for computeFundamentalForms.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if ((first && !D1) || (second && (!D1 || !D2 || !norm)))
+    return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid input for computeFundamentalForms.");
   if (first) {
     first[0][0] = vecDot(D1[0], D1[0]);
     first[0][1] = first[1][0] = vecDot(D1[0], D1[1]);
@@ -49,10 +47,8 @@ Err computeFundamentalForms(double const (*D1)[3], double const (*D2)[2][3], dou
 
   double n[3];
   if (vecUnit(norm, n)) return ERR_SINGULAR;
-  if (!vecsAreOrthogonal(n, D1[0]) || !vecsAreOrthogonal(n, D1[1])) {
-    A_WARN(8, "Input \"norm\" is inconsistent with the other input.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!vecsAreOrthogonal(n, D1[0]) || !vecsAreOrthogonal(n, D1[1]))
+    return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Input \"norm\" is inconsistent with the other input.");
   second[0][0] = vecDot(n, D2[0][0]);
   second[0][1] = second[1][0] = vecDot(n, D2[0][1]);
   second[1][1] = vecDot(n, D2[1][1]);
@@ -68,10 +64,8 @@ Err computeNormalCurvature(Surface const* surface, double const* uv, double cons
 Err computeNormalCurvature(double const* uvDir, double const (*D1)[3], double const (*D2)[2][3], double const* norm,
                            double* curvature) {
   if (curvature) *curvature = 0;
-  if (!uvDir || !D1 || !D2 || !curvature) {
-    A_WARN(5, "Invalid input for computeNormalCurvature.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!uvDir || !D1 || !D2 || !curvature)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for computeNormalCurvature.");
   if (vecLength2d(uvDir) < DOUBLE_EPS) return ERR_BAD_ARGUMENTS;
   double first[2][2], second[2][2];
   if (computeFundamentalForms(D1, D2, norm, first, second)) return ERR_FAILURE;
@@ -81,10 +75,8 @@ Err computeNormalCurvature(double const* uvDir, double const (*D1)[3], double co
 Err computeNormalCurvature(double const* uvDir, double const (*first)[2], double const (*second)[2],
                            double* curvature) {
   if (curvature) *curvature = 0;
-  if (!uvDir || !first || !second || !curvature) {
-    A_WARN(5, "Invalid input for computeNormalCurvature.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!uvDir || !first || !second || !curvature)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for computeNormalCurvature.");
   double const speedSqr = applyForm(first, uvDir);
   if (std::abs(speedSqr) <= DOUBLE_EPS) return ERR_SINGULAR;
   *curvature = applyForm(second, uvDir) / speedSqr;
@@ -94,10 +86,7 @@ Err computeNormalCurvature(double const* uvDir, double const (*first)[2], double
 Err findZerosOf2x2QuadForm(double const* coeffs, UV* zeros, int* count) {
   if (zeros) zeros[0] = zeros[1] = UV();
   if (count) *count = 0;
-  if (!coeffs || !zeros) {
-    A_WARN(5, "Invalid input for findZerosOf2x2QuadForm.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!coeffs || !zeros) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for findZerosOf2x2QuadForm.");
   double const a = coeffs[0], b = coeffs[1], c = coeffs[2];
   if (std::abs(a) < DOUBLE_EPS && std::abs(b) < DOUBLE_EPS && std::abs(c) < DOUBLE_EPS) return ERR_SINGULAR;
 
@@ -161,17 +150,12 @@ Err computePrincipalCurvatures(Surface const* surface, UV const& uv, double* cur
 Err computePrincipalCurvatures(Surface const* surface, double const (*D1)[3], double const (*first)[2],
                                double const (*second)[2], double* curvatures, UV* uvDirs, double (*dirs)[3]) {
   zeroCurvatures(curvatures, uvDirs, dirs);
-  if (!surface || !first || !second || (dirs && !D1)) {
-    A_WARN(5, "Invalid input for computePrincipalCurvatures.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!surface || !first || !second || (dirs && !D1))
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for computePrincipalCurvatures.");
   UV d[2];
   if (Err const err = findPrincipalUVDirs(first, second, d)) return err;
   double const det = vecCross2d(d[0], d[1]);
-  if (std::abs(det) <= DOUBLE_EPS) {
-    A_WARN(5, "Principal directions are not linearly independent.");
-    return ERR_FAILURE;
-  }
+  if (std::abs(det) <= DOUBLE_EPS) return A_FAIL(ERR_FAILURE, 5, "Principal directions are not linearly independent.");
   // The two directions and the oriented normal are right-handed.
   if (surface->getOrientFlag() != (det > 0)) d[1] = d[1] * -1;
 
@@ -188,36 +172,22 @@ Err computePrincipalCurvatures(Surface const* surface, double const (*D1)[3], do
 Err computePrincipalCurvaturesAtSingularPoint(Surface const* surface, double const* uv, double* curvatures,
                                               double (*dirs)[3]) {
   zeroCurvatures(curvatures, nullptr, dirs);
-  if (!surface || !uv || !curvatures || !dirs) {
-    A_WARN(5, "Invalid input for computePrincipalCurvaturesAtSingularPoint.");
-    return ERR_BAD_ARGUMENTS;
-  }
-  if (!surface->isSingularPoint(uv)) {
-    A_WARN(5, "Invalid input for computePrincipalCurvaturesAtSingularPoint: non-singular point.");
-    return ERR_BAD_ARGUMENTS;
-  }
-  if (surface->surfaceType() != SURF_TYPE_SURFREV) {
-    A_WARN(5, "Unhandled type of singularity.");
-    return ERR_FAILURE;
-  }
-  if (!surface->isKindOf(SurfRev::s_GetARunTimeClass())) {
-    A_WARN(5, "Inconsistency between surfaceType() and downcast().");
-    return ERR_FAILURE;
-  }
+  if (!surface || !uv || !curvatures || !dirs)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for computePrincipalCurvaturesAtSingularPoint.");
+  if (!surface->isSingularPoint(uv))
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5,
+                  "Invalid input for computePrincipalCurvaturesAtSingularPoint: non-singular point.");
+  if (surface->surfaceType() != SURF_TYPE_SURFREV) return A_FAIL(ERR_FAILURE, 5, "Unhandled type of singularity.");
+  if (!surface->isKindOf(SurfRev::s_GetARunTimeClass()))
+    return A_FAIL(ERR_FAILURE, 5, "Inconsistency between surfaceType() and downcast().");
   auto const& revolved = static_cast<SurfRev const&>(*surface);
   GCurve const* profile = revolved.getProfile();
-  if (!profile) {
-    A_WARN(5, "oProfCrvISRF is null.");
-    return ERR_FAILURE;
-  }
+  if (!profile) return A_FAIL(ERR_FAILURE, 5, "oProfCrvISRF is null.");
 
   // A pole is smooth when the profile meets the axis at a right angle; the surface then bends all round as the profile.
   double d1[3], d2[3], tangent[3], curvature = 0;
   profile->evaluate(false, uv[1], nullptr, d1, d2, tangent);
-  if (!vecsAreOrthogonal(tangent, vecGetBasis(2))) {
-    A_WARN(5, "Unhandled type of singularity.");
-    return ERR_FAILURE;
-  }
+  if (!vecsAreOrthogonal(tangent, vecGetBasis(2))) return A_FAIL(ERR_FAILURE, 5, "Unhandled type of singularity.");
   if (GCurve::curvature(d1, d2, nullptr, &curvature)) return ERR_FAILURE;
   Trf toCanonical;
   double normal[3];
@@ -247,10 +217,8 @@ Err computeSurfaceNormalDerivatives(double const (*D1)[3], double const (*D2)[2]
     vecZero(normalDerivs[1]);
   }
   if (degenerate) *degenerate = false;
-  if (!D1 || !D2 || !norm || !normalDerivs) {
-    A_WARN(5, "Invalid input for computeSurfaceNormalDerivatives.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!D1 || !D2 || !norm || !normalDerivs)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for computeSurfaceNormalDerivatives.");
   double first[2][2], second[2][2];
   if (computeFundamentalForms(D1, D2, norm, first, second)) return ERR_FAILURE;
   double const E = first[0][0], F = first[0][1], G = first[1][1];
@@ -317,10 +285,8 @@ Err computeCurvatureOfSurfInt(Surface const* s1, Surface const* s2, EdgePntVec c
   CurveOnSurface on[2];
   on[0].evaluate(*s1, pntVec.m_pnt[0]);
   on[1].evaluate(*s2, pntVec.m_pnt[1]);
-  if (vecDist(on[0].pnt, on[1].pnt) > tols.getVertexEps()) {
-    A_WARN(5, "Bad input for computeCurvatureOfSurfInt.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (vecDist(on[0].pnt, on[1].pnt) > tols.getVertexEps())
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Bad input for computeCurvatureOfSurfInt.");
   if (vecIsNull(on[0].norm) || vecIsNull(on[1].norm)) return ERR_SINGULAR;
   for (int i = 0; i < 2; ++i)
     if (Err const err = on[i].setDirection(pntVec.m_dir[i])) return err;
@@ -352,10 +318,7 @@ Err computeCurvatureOfSurfInt(Surface const* s1, Surface const* s2, EdgePntVec c
 
 Err computeUVTransformBetweenSurfsAtPnt(UV const& uv1, XYZ const& Su1, XYZ const& Sv1, UV const& uv2, XYZ const& Su2,
                                         XYZ const& Sv2, TrfUV* trf) {
-  if (!trf) {
-    A_WARN(8, "Invalid input for computeUVTransformBetweenSurfsAtPnt.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!trf) return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid input for computeUVTransformBetweenSurfsAtPnt.");
   trf->identity();
   UV u, v;
   if (findVecComponents2(Su1, Su2, Sv2, u) || findVecComponents2(Sv1, Su2, Sv2, v)) return ERR_FAILURE;

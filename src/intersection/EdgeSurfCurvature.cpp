@@ -15,10 +15,7 @@ namespace {
 Err findCurvatureBetweenFaces(GEdge const& edge, EdgePntVec const& pntVec, TessEpsCntrl const& tols,
                               double* curvature) {
   Surface const* const surfaces[2] = {edge.m_face[0]->getSurface(), edge.m_face[1]->getSurface()};
-  if (!surfaces[0] || !surfaces[1]) {
-    A_WARN(5, "Null surface.");
-    return ERR_FAILURE;
-  }
+  if (!surfaces[0] || !surfaces[1]) return A_FAIL(ERR_FAILURE, 5, "Null surface.");
   return computeCurvatureOfSurfInt(surfaces[0], surfaces[1], pntVec, tols, curvature);
 }
 
@@ -38,10 +35,8 @@ Err computeEdgeSurfNormalCurvatures(GEdge const* edge, double t, EdgePnt const& 
   if (edgeCurvature) *edgeCurvature = 0;
   if (surfCurvature) *surfCurvature = 0;
   if (flag) *flag = false;
-  if (!edge || !surface || !uv || (!edgeCurvature && !surfCurvature)) {
-    A_WARN(5, "Invalid input for computeEdgeSurfNormalCurvatures.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!edge || !surface || !uv || (!edgeCurvature && !surfCurvature))
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for computeEdgeSurfNormalCurvatures.");
 
   double ownDir[3];
   EdgePntVec ownPntVec;
@@ -57,10 +52,8 @@ Err computeEdgeSurfNormalCurvatures(GEdge const* edge, double t, EdgePnt const& 
     D2 = ownD2;
     norm = ownNorm;
   }
-  if (!vecsAreOrthogonal(edgeDir, norm)) {
-    A_WARN(5, "Non-tangency point for computeEdgeSurfNormalCurvatures.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!vecsAreOrthogonal(edgeDir, norm))
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Non-tangency point for computeEdgeSurfNormalCurvatures.");
 
   bool const isStraight = edge->numPnts() == 2, isPlane = surface->surfaceType() == SURF_TYPE_PLANE;
   double curvature[3] = {0, 0, 0}, surfValue = 0;

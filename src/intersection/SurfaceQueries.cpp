@@ -32,20 +32,15 @@ int getComplexity(Surface const& surface) {
 
 Err chooseSimplerSurface(Surface const* s1, Surface const* s2, int* which) {
   if (which) *which = 0;
-  if ((!s1 && !s2) || !which) {
-    A_WARN(5, "Invalid input for chooseSimplerSurface.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if ((!s1 && !s2) || !which) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for chooseSimplerSurface.");
   *which = !s1 || (s2 && getComplexity(*s1) > getComplexity(*s2)) ? 1 : 0;
   return ERR_SUCCESS;
 }
 
 Err getCircleGridDimFor3DSizeBound(double radius, double sizeBound, double degenerateValue, double* dim) {
   if (dim) *dim = 0;
-  if (!(radius >= 0) || !(sizeBound > DOUBLE_EPS) || !(degenerateValue > DOUBLE_EPS) || !dim) {
-    A_WARN(5, "Invalid input for getCircleGridDimFor3DSizeBound.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!(radius >= 0) || !(sizeBound > DOUBLE_EPS) || !(degenerateValue > DOUBLE_EPS) || !dim)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for getCircleGridDimFor3DSizeBound.");
   *dim = radius < DOUBLE_EPS ? degenerateValue : 2 * std::asin(std::min(1.0, sizeBound / (2 * radius)));
   return ERR_SUCCESS;
 }
@@ -106,25 +101,17 @@ Bending getBending(Surface const& surface) {
 
 Err shouldAvoidSpanningTriangles(Surface const* surface, int param, bool* avoid) {
   if (avoid) *avoid = true;
-  if (!surface || param < 0 || param > 1 || !avoid) {
-    A_WARN(5, "Invalid input for shouldAvoidSpanningTriangles.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!surface || param < 0 || param > 1 || !avoid)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for shouldAvoidSpanningTriangles.");
   Bending const bending = getBending(*surface);
   *avoid = bending == Bending::both || (bending == Bending::alongU && param == 0);
   return ERR_SUCCESS;
 }
 
 bool pntIsInSurfEnvelope(double const* uv, Surface const* surface, Envelope const& envelope, double tol) {
-  if (!uv || !(tol >= 0)) {
-    A_WARN(8, "Invalid input for pntIsInSurfEnvelope.");
-    return false;
-  }
+  if (!uv || !(tol >= 0)) return A_FAIL(false, 8, "Invalid input for pntIsInSurfEnvelope.");
   if (envelope.pntInside(uv, DOUBLE_EPS)) return true;
-  if (!surface) {
-    A_WARN(8, "Invalid input for pntIsInSurfEnvelope.");
-    return false;
-  }
+  if (!surface) return A_FAIL(false, 8, "Invalid input for pntIsInSurfEnvelope.");
   double metric[2][2];
   return !computeFundamentalForms(surface, uv, metric, nullptr) && envelope.pntInside(uv, tol, metric);
 }
@@ -191,17 +178,14 @@ Err transformUVDomainIfPossible(TrfUV const& trfUV, Envelope const& uvDomain, En
   double corners[2][2];
   Err const unset = uvDomain.getCorners(corners);
   if (pMappedDomain && pMappedDomain != &uvDomain) pMappedDomain->unset();
-  if (unset || !pMappedDomain) {
-    A_WARN(8, "Invalid input for transformUVDomainIfPossible.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (unset || !pMappedDomain) return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid input for transformUVDomainIfPossible.");
   auto const isZero = [](double x) { return std::abs(x) <= DOUBLE_EPS; };
   UV const &a = trfUV.m_u, &b = trfUV.m_v;
   bool const keeps = isZero(a.v) && isZero(b.u), swaps = isZero(a.u) && isZero(b.v);
   if (!keeps && !swaps) return ERR_NOT_APPLICABLE;
   pMappedDomain->unset();
   for (double* corner : corners) {
-    trfUV.transformPoint(corner);
+    (void)trfUV.transformPoint(corner);
     pMappedDomain->updateEnvelopeForPnt(corner);
   }
   return ERR_SUCCESS;

@@ -113,10 +113,8 @@ class SurfCurveIntSolver : public NewtonSolver {
 Err intersectThreeSurfsLoc(Surface const* s1, Surface const* s2, Surface const* s3, double* uv1, double* uv2,
                            double* uv3, bool* rankDeficient) {
   if (rankDeficient) *rankDeficient = false;
-  if (!s1 || !s2 || !s3 || !uv1 || !uv2 || !uv3) {
-    A_WARN(5, "Invalid input for intersectThreeSurfsLoc.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!s1 || !s2 || !s3 || !uv1 || !uv2 || !uv3)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for intersectThreeSurfsLoc.");
   Surface const* const surfaces[3] = {s1, s2, s3};
   double* const uvs[3] = {uv1, uv2, uv3};
   ThreeSurfSolver solver(surfaces, uvs);
@@ -259,10 +257,8 @@ Err refineTangentContact(Surface const* surface, GCurve const* curve, bool alrea
 }
 
 Err refineSurfCurveIntersection(Surface const* surface, GCurve const* curve, double* uv, double* t, XYZ* pnt) {
-  if (!surface || !curve || !uv || !t) {
-    A_WARN(5, "Invalid input to refineSurfCurveIntersection.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!surface || !curve || !uv || !t)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input to refineSurfCurveIntersection.");
   double C[3], D[3], S[3], D1[2][3];
   curve->evaluate(false, *t, C, D);
   surface->evaluate(uv, S, D1);

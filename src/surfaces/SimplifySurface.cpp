@@ -25,8 +25,7 @@ static Owner<Surface> simplifyRuledSurf(RuledSurf const& surface, bool setEnvelo
   Owner<Surface> result;
   int const kind = surface.getSimplifiedSurface(&result, setEnvelope, trf);
   if (!result || (kind >= RuledSurf::RuledSurfPlane && kind <= RuledSurf::RuledSurfCone)) return result;
-  A_WARN(8, "Unexpected return type from RuledSurf::getSimplifiedSurface.");
-  return nullptr;
+  return A_FAIL(nullptr, 8, "Unexpected return type from RuledSurf::getSimplifiedSurface.");
 }
 
 Owner<Surface> simplifySurface(Surface const& surface, bool setEnvelope, Owner<SurfParamTrf>* trf) {

@@ -81,35 +81,23 @@ void Surface::setEnvelope(Envelope const& env) {
 bool Surface::isEnvelopeSet() const { return m_Envelope.isSet(); }
 
 Err Surface::getEnvelope(Envelope* out) const {
-  if (!out) {
-    A_WARN(5, "Invalid input for Surface::getEnvelope.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!out) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for Surface::getEnvelope.");
   *out = m_Envelope;
   return m_Envelope.isSet() ? ERR_SUCCESS : ERR_FAILURE;
 }
 
 Err Surface::getEnvelopeCorners(double (*corners)[2]) const {
-  if (!corners) {
-    A_WARN(8, "Invalid input for Surface::getEnvelopeCorners.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!corners) return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid input for Surface::getEnvelopeCorners.");
   return m_Envelope.getCorners(corners);
 }
 
 Err Surface::getCenterOfEnvelope(double* uv) const {
-  if (!uv) {
-    A_WARN(5, "Null input to Surface::getCenterOfEnvelope.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!uv) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Null input to Surface::getCenterOfEnvelope.");
   return m_Envelope.getCenter(uv);
 }
 
 Err Surface::isEnvelopeDegenerate(bool* degenerate) const {
-  if (!degenerate) {
-    A_WARN(5, "Invalid input to Surface::isEnvelopeDegenerate.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!degenerate) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input to Surface::isEnvelopeDegenerate.");
   *degenerate = false;
   double extent[2];
   if (m_Envelope.getDimensions(extent)) return ERR_FAILURE;
@@ -162,10 +150,8 @@ Err Surface::evaluateVec(double const* uv, double const* uvDir, double* tangent,
                          double* second, double* normalDeriv) const {
   for (double* out : {tangent, P, second, normalDeriv})
     if (out) vecZero(out);
-  if ((uvDir2 != nullptr) != (second != nullptr)) {
-    A_WARN(5, "Invalid input to Surface::evaluateVec.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if ((uvDir2 != nullptr) != (second != nullptr))
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input to Surface::evaluateVec.");
 
   double D1[2][3], D2[2][2][3], N[3];
   bool const needsSecond = second || normalDeriv;

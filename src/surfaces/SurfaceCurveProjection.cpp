@@ -24,10 +24,7 @@ constexpr double STRAIGHT_COSINE = 0.9999984769129011;  // a tenth of a degree
 constexpr double SPLIT_COSINE = 0.7;
 constexpr double LINE_HALF_LENGTH = 10000;  // of the projection line when nothing tells how far the surface is
 
-Err warnInvalidPoint() {
-  A_WARN(5, "Invalid input for projectGCurvePntToUV.");
-  return ERR_BAD_ARGUMENTS;
-}
+Err warnInvalidPoint() { return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for projectGCurvePntToUV."); }
 
 // The intersection nearest to the middle of the line, which is the point being projected. One inside the surface's
 // envelope comes before all others.
@@ -36,7 +33,7 @@ int chooseIntersection(Surface const& surface, Arr<double[2]> const& uvs, Arr<do
   bool bestInside = false;
   for (int i = 0; i < params.size(); ++i) {
     bool inside = true;
-    surface.isPntWithinEnvelope(uvs[i], DOUBLE_EPS, &inside);
+    (void)surface.isPntWithinEnvelope(uvs[i], DOUBLE_EPS, &inside);
     double const gain = best < 0 ? 0 : std::abs(params[best] - 0.5) - std::abs(params[i] - 0.5);
     if (best < 0 || (inside && !bestInside) || (inside == bestInside && gain > DOUBLE_EPS)) {
       best = i;
@@ -309,8 +306,7 @@ class CurveOntoSurfaceProjector {
   }
 
   static Err warnExcessive() {
-    A_WARN(5, "Excessive number of projection points claimed in Surface::projectCurve");
-    return ERR_FAILURE;
+    return A_FAIL(ERR_FAILURE, 5, "Excessive number of projection points claimed in Surface::projectCurve");
   }
 
   bool isStraightThroughout() const {
@@ -390,10 +386,8 @@ Err Surface::projectCurve(GCurve const* curve, double const* range, double const
                           Arr<double[2]>* uvs, Arr<double>* params, bool* isArc, Owner<GCurve>* projected) const {
   clearProjection(uvs, params, isArc, projected);
   double ends[2];
-  if (!findStretchToProject(curve, range, ends) || ends[1] < ends[0]) {
-    A_WARN(5, "Invalid input for Surface::projectCurve.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!findStretchToProject(curve, range, ends) || ends[1] < ends[0])
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for Surface::projectCurve.");
 
   CurveOntoSurfaceProjector projector(*this, *curve, ends, dir, tols);
   if (projector.run()) return ERR_FAILURE;

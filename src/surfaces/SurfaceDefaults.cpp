@@ -24,8 +24,7 @@ Owner<Surface> Surface::offset(double, SurfaceOffsetOptions const*, Err* err, bo
   if (err) *err = ERR_UNSUPPORTED;
   if (flag) *flag = false;
   if (trf) trf->identity();
-  A_WARN(8, "Surface::offset called in an unimplemented case.");
-  return nullptr;
+  return A_FAIL(nullptr, 8, "Surface::offset called in an unimplemented case.");
 }
 
 Owner<Surface> Surface::offsetAccurateNearFace(double distance, Face const*, SurfaceOffsetOptions const* options,
@@ -37,19 +36,13 @@ Owner<Surface> Surface::offsetAccurateNearFace(double distance, Face const*, Sur
 }
 
 Err Surface::mayHaveConvexities(bool* may) const {
-  if (!may) {
-    A_WARN(5, "Invalid input for Surface::mayHaveConvexities.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!may) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for Surface::mayHaveConvexities.");
   *may = true;
   return ERR_SUCCESS;
 }
 
 Err Surface::mayHaveConcavities(bool, bool* may) const {
-  if (!may) {
-    A_WARN(5, "Invalid input for Surface::mayHaveConcavities.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!may) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for Surface::mayHaveConcavities.");
   *may = true;
   return ERR_SUCCESS;
 }

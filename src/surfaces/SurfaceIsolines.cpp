@@ -42,10 +42,10 @@ class SrfIsolineApproximator : public SplineApproximatorHelper {
       double D1[2][3], D2[2][2][3];
       evaluateOnSurface(m_InitParamSet[i], nullptr, D1, D2);
       double const* first = D1[m_varying];
-      vecUnit(first, tangents[i]);
+      (void)vecUnit(first, tangents[i]);
       curvatures[i] = getCurvature(first, D2[m_varying][m_varying]);
     }
-    reduceInitParamSet(tangents, curvatures);
+    (void)reduceInitParamSet(tangents, curvatures);
   }
 
  private:
@@ -79,10 +79,8 @@ class SrfIsolineApproximator : public SplineApproximatorHelper {
 }
 
 Err Surface::isIsoparametricCurveLinear(int fixedIndex, double, bool* linear) const {
-  if (fixedIndex < 0 || fixedIndex > 1 || !linear) {
-    A_WARN(5, "Invalid input for Surface::isIsoparametricCurveLinear.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (fixedIndex < 0 || fixedIndex > 1 || !linear)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for Surface::isIsoparametricCurveLinear.");
   *linear = false;
   return ERR_SUCCESS;
 }
@@ -90,16 +88,10 @@ Err Surface::isIsoparametricCurveLinear(int fixedIndex, double, bool* linear) co
 Err Surface::getNumTessPntsForIsoline(TessellationTols const& tols, int fixedIndex, double value, double const* range,
                                       int* count) const {
   if (count) *count = 0;
-  if (!range || !count) {
-    A_WARN(5, "Invalid input for getNumTessPntsForIsoline.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!range || !count) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for getNumTessPntsForIsoline.");
   double const ascending[2] = {std::min(range[0], range[1]), std::max(range[0], range[1])};
   IsolineCurve const isoline(this, fixedIndex, value, ascending);
-  if (!isoline.isValid()) {
-    A_WARN(5, "Cannot construct an IsolineCurve.");
-    return ERR_FAILURE;
-  }
+  if (!isoline.isValid()) return A_FAIL(ERR_FAILURE, 5, "Cannot construct an IsolineCurve.");
   return isoline.getNumTessPnts(tols, count, ascending, false) ? ERR_FAILURE : ERR_SUCCESS;
 }
 
@@ -108,14 +100,9 @@ Err Surface::createIsoparametricCurve(int varyingIndex, double start, double end
   if (out) out->reset();
   if (origToFlipped) origToFlipped->setToZero();
   if (flag) *flag = false;
-  if (varyingIndex < 0 || varyingIndex > 1 || !out || exactOnly) {
-    A_WARN(5, "Invalid input for Surface::createIsoparametricCurve.");
-    return ERR_BAD_ARGUMENTS;
-  }
-  if (almostEqual(start, end)) {
-    A_WARN(5, "Degenerate isoparametric curve requested.");
-    return ERR_SINGULAR;
-  }
+  if (varyingIndex < 0 || varyingIndex > 1 || !out || exactOnly)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for Surface::createIsoparametricCurve.");
+  if (almostEqual(start, end)) return A_FAIL(ERR_SINGULAR, 5, "Degenerate isoparametric curve requested.");
   SrfIsolineApproximator approximator(this, varyingIndex, start, end, value);
   approximator.computeInitialParams();
   Owner<GHermiteSpline> spline(new GHermiteSpline(-1));

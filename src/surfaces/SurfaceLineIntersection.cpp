@@ -185,15 +185,10 @@ class GridLineSearch {
     TessEpsCntrl const tols;
     m_vertexEps = tols.getVertexEps();
     m_margin = 2 * tols.getTessTol() + 2 * m_vertexEps;
-    if (!m_surface.initTessGrid(tols.getTessTol(), false, &m_numU, &m_numV)) {
-      A_WARN(5, "initTessGrid failed in Surface::intersectWithLine.");
-      return ERR_FAILURE;
-    }
-    if (m_numU < 2 || m_numV < 2) {
-      A_WARN(5, "Invalid number of tessellation points.");
-      return ERR_FAILURE;
-    }
-    m_surface.getWorkingCorners(m_corners);
+    if (!m_surface.initTessGrid(tols.getTessTol(), false, &m_numU, &m_numV))
+      return A_FAIL(ERR_FAILURE, 5, "initTessGrid failed in Surface::intersectWithLine.");
+    if (m_numU < 2 || m_numV < 2) return A_FAIL(ERR_FAILURE, 5, "Invalid number of tessellation points.");
+    (void)m_surface.getWorkingCorners(m_corners);
     widenBox();
     m_origin = XYZ(m_line.getOrigin());
     m_dir = XYZ(m_line.getVec());
@@ -212,7 +207,7 @@ class GridLineSearch {
     m_box.set(m_corners);
     if (lengths[0] < DOUBLE_EPS || lengths[1] < DOUBLE_EPS) {
       A_WARN(5, "Singularity at interior of Hermite surface (this is not a failure).");
-      m_box.inflate(1.05);
+      (void)m_box.inflate(1.05);
       return;
     }
     double box[2][2];
@@ -227,7 +222,7 @@ class GridLineSearch {
     column->resize(m_numV);
     for (int j = 0; j < m_numV; ++j) {
       double pnt[3];
-      m_surface.getTessGridPnt(i, j, pnt);
+      (void)m_surface.getTessGridPnt(i, j, pnt);
       vecSub(pnt, m_origin, pnt);
       (*column)[j] = {{vecDot(m_across[0], pnt), vecDot(m_across[1], pnt)}, vecDot(m_dir, pnt)};
     }
@@ -350,10 +345,7 @@ Err Surface::intersectWithLine(GLine const* line, bool withinLine, bool normaliz
   if (uvs) uvs->clear();
   if (params) params->clear();
   if (pnts) pnts->clear();
-  if (!line || !found) {
-    A_WARN(5, "Invalid input for Surface::intersectWithLine.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!line || !found) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for Surface::intersectWithLine.");
   if (surfaceType() != SURF_TYPE_HERMITESURF && surfaceType() != SURF_TYPE_OFFSETSURF) {
     Arr<double> ownParams;
     Arr<double>* const given = params ? params : &ownParams;

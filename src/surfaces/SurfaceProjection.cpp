@@ -78,10 +78,8 @@ void clampFreeCoordinate(Surface const& surface, int i, double* uv) {
 
 Err Surface::projectPntToSurfByNewton(double const* pnt, double const* start, double* uv, double* dist) const {
   if (dist) *dist = UNSET_DOUBLE;
-  if (!pnt || !start || !uv) {
-    A_WARN(5, "Invalid input for Surface::projectPntToSurfByNewton.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!pnt || !start || !uv)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for Surface::projectPntToSurfByNewton.");
 
   double const from[2] = {start[0], start[1]};  // start and uv may be one array
   double P[3], D1[2][3];
@@ -132,18 +130,10 @@ Err projectVecAtPole(Surface const& surface, double const* uv, double const* vec
   double tangent[3], length = 0, normal[3], across[3];
   if (vecUnit(D1[regular], tangent, &length)) return ERR_SINGULAR;
   surface.evaluate(uv, nullptr, nullptr, nullptr, normal);
-  if (vecIsNull(normal)) {
-    A_WARN(5, "Zero normal vector.");
-    return ERR_SINGULAR;
-  }
-  if (!vecsAreOrthogonal(normal, tangent)) {
-    A_WARN(5, "Singular or non-orthogonal tangent and normal vectors.");
-    return ERR_FAILURE;
-  }
-  if (vecCrossUnit(normal, tangent, across)) {
-    A_WARN(5, "Singular surface.");
-    return ERR_SINGULAR;
-  }
+  if (vecIsNull(normal)) return A_FAIL(ERR_SINGULAR, 5, "Zero normal vector.");
+  if (!vecsAreOrthogonal(normal, tangent))
+    return A_FAIL(ERR_FAILURE, 5, "Singular or non-orthogonal tangent and normal vectors.");
+  if (vecCrossUnit(normal, tangent, across)) return A_FAIL(ERR_SINGULAR, 5, "Singular surface.");
   double const deviation = std::abs(vecDot(vec, across));
   if (deviation > TENTH_DEGREE) return ERR_SINGULAR;
   if (deviation > DOUBLE_EPS)
@@ -159,10 +149,7 @@ Err projectVecAtPole(Surface const& surface, double const* uv, double const* vec
 
 Err Surface::projectVec(double const* uv, double const* vec, double* uvVec, double const (*D1)[3]) const {
   if (uvVec) uvVec[0] = uvVec[1] = 0;
-  if (!uv || !vec || !uvVec) {
-    A_WARN(5, "Invalid input for Surface::projectVec.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!uv || !vec || !uvVec) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for Surface::projectVec.");
   double own[2][3];
   if (!D1) {
     evaluate(uv, nullptr, own);

@@ -13,15 +13,11 @@ static char const A_SOURCE[] = "Surface";
 
 Err Surface::intersectTangentConeWithPlane(double const* uv, Plane const* plane, Arr<EdgePntVec>* out) const {
   if (out) out->clear();
-  if (!uv || !plane || !out) {
-    A_WARN(5, "Invalid input to Surface::intersectTangentConeWithPlane.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!uv || !plane || !out)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input to Surface::intersectTangentConeWithPlane.");
   double D1[2][3];
-  if (isSingularPoint(uv, D1)) {
-    A_WARN(5, "Surface::intersectTangentConeWithPlane not overridden for singular surface.");
-    return ERR_SINGULAR;
-  }
+  if (isSingularPoint(uv, D1))
+    return A_FAIL(ERR_SINGULAR, 5, "Surface::intersectTangentConeWithPlane not overridden for singular surface.");
 
   // At a regular point the cone is the tangent plane: the two directions lie along its line with the plane.
   double pnt[3], normal[3], dir[3];
@@ -49,10 +45,8 @@ Err Surface::findSingularSilhouetteDir(double const*, double const*, double* uvD
 
 Err Surface::findSilhouetteDir(double const* viewDir, double const* uv, double* uvDir, double* curvature) const {
   double unitDir[3];
-  if (!viewDir || !uv || !uvDir || vecUnit(viewDir, unitDir)) {
-    A_WARN(5, "Invalid input for Surface::findSilhouetteDir.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!viewDir || !uv || !uvDir || vecUnit(viewDir, unitDir))
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for Surface::findSilhouetteDir.");
   double D1[2][3], D2[2][2][3], N[3];
   evaluate(uv, nullptr, D1, D2, N);
   return findSilhouetteDir(unitDir, uv, D1, D2, N, uvDir, curvature);

@@ -46,10 +46,7 @@ void fillGrid(Surface const& surface, double const (*corners)[2], SurfaceTessGri
 bool Surface::initTessGrid(double tol, bool flag, int* nu, int* nv) const {
   if (nu) *nu = 0;
   if (nv) *nv = 0;
-  if (tol < 0) {
-    A_WARN(5, "Invalid tolerance for Surface::initTessGrid.");
-    return false;
-  }
+  if (tol < 0) return A_FAIL(false, 5, "Invalid tolerance for Surface::initTessGrid.");
   double corners[2][2];
   if (getWorkingCorners(corners)) return false;
 
@@ -65,10 +62,7 @@ bool Surface::initTessGrid(double tol, bool flag, int* nu, int* nv) const {
   if (getMeshStep(tol, TWO_PI, false, flag, steps, nullptr)) return false;
   int counts[2];
   findGridCounts(corners, steps, counts);
-  if (counts[0] <= 1 || counts[1] <= 1) {
-    A_WARN(5, "Too few tessellation points.");
-    return false;
-  }
+  if (counts[0] <= 1 || counts[1] <= 1) return A_FAIL(false, 5, "Too few tessellation points.");
 
   auto* grid = static_cast<SurfaceTessGrid*>(m_tessGrid.get());
   grid->m_numU = counts[0];
@@ -99,9 +93,6 @@ bool Surface::shouldKeepTessGrid() const { return true; }
 void Surface::releaseTessGrid() const { m_tessGrid.reset(); }
 
 Err Surface::getTessGridPnt(int i, int j, double* P) const {
-  if (!m_tessGrid) {
-    A_WARN(5, "Invalid input to Surface::getTessGridPnt.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!m_tessGrid) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input to Surface::getTessGridPnt.");
   return m_tessGrid->getTessGridPntByIdx(i, j, P);
 }

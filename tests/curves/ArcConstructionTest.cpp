@@ -31,7 +31,7 @@ TEST(ArcConstruction, ThreePointArcRunsThroughItsPointsInOrder) {
     EXPECT_NEAR(arc->getEndParam(1) - arc->getEndParam(0), c.sweep, 1e-6);
     double dist = 1;
     bool inside = false;
-    arc->projectPoint(c.middle, nullptr, nullptr, false, &dist, &inside);
+    EXPECT_EQ(arc->projectPoint(c.middle, nullptr, nullptr, false, &dist, &inside), ERR_SUCCESS);
     EXPECT_TRUE(inside && dist < 1e-9);
   }
   EXPECT_FALSE(Owner<GArc>(create3PntArc(XYZ(0, 0, 0), XYZ(2, 0, 0), XYZ(1, 0, 0))));

@@ -122,7 +122,7 @@ struct StoredTable {
     std::vector<uint8_t> bytes;
     EXPECT_EQ(storeObject(this, &twin, &bytes), ERR_SUCCESS);
     void* table = nullptr;
-    loadObject(bytes, GeomTable::s_GetARunTimeClass(), &table);
+    (void)loadObject(bytes, GeomTable::s_GetARunTimeClass(), &table);
     return Owner<GeomTable>(static_cast<GeomTable*>(table));
   }
 };

@@ -119,8 +119,8 @@ TEST(DifferentialGeometry, CurvatureOfAnEllipseCutFromACylinder) {
   Plane const plane(XYZ(-1, 0, 1), XYZ(0, 0, 0));
   double const onCylinder[2] = {0, 1}, cylinderDir[2] = {3, 0};
   double onPlane[2], planeDir[2];
-  plane.projectPntToSurf(XYZ(1, 0, 1), onPlane);
-  plane.projectVec(onPlane, XYZ(0, 3, 0), planeDir);
+  EXPECT_EQ(plane.projectPntToSurf(XYZ(1, 0, 1), onPlane), ERR_SUCCESS);
+  EXPECT_EQ(plane.projectVec(onPlane, XYZ(0, 3, 0), planeDir), ERR_SUCCESS);
   EdgePntVec pntVec;
   pntVec.set(EdgePnt(onCylinder, onPlane), cylinderDir, planeDir);
   XYZ curvature;
@@ -140,13 +140,13 @@ TEST(DifferentialGeometry, ParameterMapAtACommonPoint) {
   UV uv2, mapped(1.4, 5), expected;
   XYZ pnt, D1[2], D2[2];
   first.evaluate(uv1, pnt, reinterpret_cast<double(*)[3]>(D1));
-  second.projectPntToSurf(pnt, uv2);
+  EXPECT_EQ(second.projectPntToSurf(pnt, uv2), ERR_SUCCESS);
   second.evaluate(uv2, nullptr, reinterpret_cast<double(*)[3]>(D2));
   TrfUV map;
   ASSERT_EQ(computeUVTransformBetweenSurfsAtPnt(uv1, D1[0], D1[1], uv2, D2[0], D2[1], &map), ERR_SUCCESS);
   first.evaluate(mapped, pnt);
-  map.transformPoint(mapped);
-  second.projectPntToSurf(pnt, expected);
+  EXPECT_EQ(map.transformPoint(mapped), ERR_SUCCESS);
+  EXPECT_EQ(second.projectPntToSurf(pnt, expected), ERR_SUCCESS);
   EXPECT_NEAR(mapped.u, putInRange(expected.u, mapped.u, TWO_PI), 1e-9);
   EXPECT_NEAR(mapped.v, expected.v, 1e-9);
 }

@@ -26,7 +26,7 @@ TEST(SurfaceRefinement, PointsMoveOntoTheCommonCurve) {
   Plane const plane(XYZ(0.6, 0, 0.8), XYZ(0, 0, 1));
   UV const near1(0.7, 0.1);
   UV near2, out1, out2;
-  plane.projectPntToSurf(pointOn(cylinder, UV(0.75, 0)), near2);
+  EXPECT_EQ(plane.projectPntToSurf(pointOn(cylinder, UV(0.75, 0)), near2), ERR_SUCCESS);
   bool coincide = true;
   ASSERT_EQ(refineSurfIntPoint(&cylinder, &plane, near1, near2, out1, out2, &coincide), ERR_SUCCESS);
   EXPECT_FALSE(coincide);
@@ -78,7 +78,7 @@ TEST(SurfaceRefinement, ThreeSurfacesMeetInAPoint) {
   Plane const wall(XYZ(0.6, 0.8, 0), ORIGIN), floor(Z, XYZ(0, 0, 3));
   Surface const* const surfaces[3] = {&cylinder, &wall, &floor};
   double uvs[3][2];
-  for (int i = 0; i < 3; ++i) surfaces[i]->projectPntToSurf(XYZ(-1.4, 1.5, 2.5), uvs[i]);
+  for (int i = 0; i < 3; ++i) EXPECT_EQ(surfaces[i]->projectPntToSurf(XYZ(-1.4, 1.5, 2.5), uvs[i]), ERR_SUCCESS);
   bool rankDeficient = true;
   ASSERT_EQ(intersectThreeSurfsLoc(surfaces[0], surfaces[1], surfaces[2], uvs[0], uvs[1], uvs[2], &rankDeficient),
             ERR_SUCCESS);

@@ -146,8 +146,8 @@ TEST(ConeSurfTest, PlanesThroughTheApexCutItAlongRulings) {
     ASSERT_EQ(vecs.size(), 2);
     for (int i = 0; i < 2; ++i) {
       XYZ ruling, onPlane;
-      cone.evaluateVec(vecs[i].m_pnt[0], vecs[i].m_dir[0], ruling);
-      plane.evaluateVec(vecs[i].m_pnt[1], vecs[i].m_dir[1], onPlane);
+      EXPECT_EQ(cone.evaluateVec(vecs[i].m_pnt[0], vecs[i].m_dir[0], ruling), ERR_SUCCESS);
+      EXPECT_EQ(plane.evaluateVec(vecs[i].m_pnt[1], vecs[i].m_dir[1], onPlane), ERR_SUCCESS);
       EXPECT_LT((ruling - onPlane).length(), 1e-9) << halfAngle;
     }
   }
@@ -185,7 +185,7 @@ TEST(RoundSurfacesTest, OffsetsKeepTheirDistance) {
       for (double const s : {0.1, 0.5, 0.9}) {
         UV const uv(kind.lo[0] + s * (kind.hi[0] - kind.lo[0]), kind.lo[1] + s * (kind.hi[1] - kind.lo[1]));
         UV mapped = uv;
-        map.transformPoint(mapped);
+        EXPECT_EQ(map.transformPoint(mapped), ERR_SUCCESS);
         XYZ P, N, Q;
         surface->evaluate(uv, P, nullptr, nullptr, N);
         moved->evaluate(mapped, Q);

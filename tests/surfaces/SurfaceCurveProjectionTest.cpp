@@ -74,7 +74,7 @@ TEST(SurfaceCurveProjectionTest, PointsLieUnderTheCurveAndFollowIt) {
         vecDecompose(onCurve - P, dir ? dir : static_cast<double const*>(N), nullptr, aside);
         ASSERT_LT(aside.length(), 1e-8);
         double t, dist;
-        found.curve->projectPoint(P, foot, &t, false, &dist);
+        EXPECT_EQ(found.curve->projectPoint(P, foot, &t, false, &dist), ERR_SUCCESS);
         EXPECT_LT(dist, 1e-8);
         if (i > 0) {
           // Steps without gaps: what lies between stays near the chord.

@@ -39,7 +39,7 @@ inline Frame getObliqueFrame(bool leftHanded) {
 // The profile is given in coordinates of the frame, whose z is the axis.
 inline Owner<SurfRev> revolve(Frame const& f, GCurve const& profile) {
   Owner<GCurve> inWorld = profile.copy();
-  inWorld->transform(Trf(f.m_x, f.m_y, f.m_z, f.m_origin));
+  (void)inWorld->transform(Trf(f.m_x, f.m_y, f.m_z, f.m_origin));
   return Owner<SurfRev>(new SurfRev(f.m_x, f.m_y, f.m_z, f.m_origin, inWorld.get()));
 }
 
@@ -59,7 +59,7 @@ inline GHermiteSpline getProfileSpline() {
 inline Owner<Surface> rule(Frame const& f, GCurve const* profile1, GCurve const* profile2) {
   XYZ const pnt(1, 2, 6);
   Owner<Surface> surface(new RuledSurf(profile1, pnt, profile2, pnt));
-  surface->transform(Trf(f.m_x, f.m_y, f.m_z, f.m_origin));
+  (void)surface->transform(Trf(f.m_x, f.m_y, f.m_z, f.m_origin));
   if (!surface->getOrientFlag()) surface->reverseOrientation();
   return surface;
 }

@@ -67,7 +67,7 @@ TEST_P(SurfaceKindsTest, NormalFollowsParametersAndFlag) {
     m_surface->evaluate(uv, nullptr, D1);
     XYZ expected;
     vecCross(D1[0], D1[1], expected);
-    expected.unit();
+    EXPECT_EQ(expected.unit(), ERR_SUCCESS);
     if (!m_surface->getOrientFlag()) expected = -expected;
     EXPECT_LT((normalAt(*m_surface, uv) - expected).length(), 1e-12);
   });
@@ -95,7 +95,7 @@ TEST_P(SurfaceKindsTest, ProjectionGivesParametersBack) {
 TEST_P(SurfaceKindsTest, SimilaritiesCarrySurfaceParametersAndNormal) {
   for (bool const mirrors : {false, true}) {
     Trf rotation, trf;
-    rotation.setToRotationAtPoint(0.7, XYZ(1, 2, -1), XYZ(3, 0, 1));
+    EXPECT_EQ(rotation.setToRotationAtPoint(0.7, XYZ(1, 2, -1), XYZ(3, 0, 1)), ERR_SUCCESS);
     if (mirrors) {
       Trf mirror;
       mirror.setMirrorTrf(XYZ(0, 1, 0), XYZ(1, 1, 3));
@@ -110,7 +110,7 @@ TEST_P(SurfaceKindsTest, SimilaritiesCarrySurfaceParametersAndNormal) {
     ASSERT_EQ(moved->transform(trf, &uvMap), ERR_SUCCESS);
     forGrid([&](UV const& uv) {
       UV mapped = uv;
-      uvMap.transformPoint(mapped);
+      EXPECT_EQ(uvMap.transformPoint(mapped), ERR_SUCCESS);
       XYZ P, movedP, N = normalAt(*m_surface, uv);
       trf.transformPoint(pointAt(uv), P);
       moved->evaluate(mapped, movedP);
@@ -216,7 +216,9 @@ TEST_P(SurfaceKindsTest, PointsLieOnTheNormalsSide) {
   } const cases[] = {{0.1, PNT_OUTSIDE}, {-0.1, PNT_INSIDE}, {0, PNT_ON_BOUNDARY}};
   forGrid([&](UV const& uv) {
     for (auto const& c : cases) {
-      m_surface->getPointPositionWithRespectToSurface(pointAt(uv) + normalAt(*m_surface, uv) * c.height, &state);
+      EXPECT_EQ(
+          m_surface->getPointPositionWithRespectToSurface(pointAt(uv) + normalAt(*m_surface, uv) * c.height, &state),
+          ERR_SUCCESS);
       EXPECT_EQ(state, c.expected) << c.height;
     }
   });

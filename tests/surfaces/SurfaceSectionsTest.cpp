@@ -105,8 +105,8 @@ TEST(SurfaceSilhouettesTest, PlanesCutTheTangentPlaneBothWays) {
   XYZ tangents[2];
   for (int i = 0; i < 2; ++i) {
     XYZ onPlane, planePnt;
-    surface.evaluateVec(vecs[i].m_pnt[0], vecs[i].m_dir[0], tangents[i]);
-    plane.evaluateVec(vecs[i].m_pnt[1], vecs[i].m_dir[1], onPlane, planePnt);
+    EXPECT_EQ(surface.evaluateVec(vecs[i].m_pnt[0], vecs[i].m_dir[0], tangents[i]), ERR_SUCCESS);
+    EXPECT_EQ(plane.evaluateVec(vecs[i].m_pnt[1], vecs[i].m_dir[1], onPlane, planePnt), ERR_SUCCESS);
     EXPECT_LT((tangents[i] - onPlane).length(), 1e-12);
     EXPECT_LT((planePnt - P).length(), 1e-12);
   }

@@ -142,7 +142,7 @@ double getDeviation(Surface const& surface, GCurve const& uvCurve, GCurve const&
   for (int i = 0; i <= 200; ++i) {
     double uv[3], foot[3], t, dist;
     uvCurve.evaluate(true, i / 200.0, uv);
-    curve.projectPoint(pointOn(surface, uv), foot, &t, false, &dist);
+    EXPECT_EQ(curve.projectPoint(pointOn(surface, uv), foot, &t, false, &dist), ERR_SUCCESS);
     deviation = std::max(deviation, dist);
   }
   return deviation;

@@ -42,7 +42,7 @@ class WavySurface : public Surface {
     }
     if (!N) return;
     vecCross(first[0], first[1], N);
-    vecUnit(N);
+    (void)vecUnit(N);
     if (!m_orientFlag) vecScale(N, -1, N);
   }
 

@@ -110,7 +110,7 @@ XYZ getOrientedOrthoVecFrom(double const* v) {
     if (std::fabs(unit[i]) - smallest < EQUAL_COMPONENTS) axis = i;
   }
   vecCross(BASIS[axis], unit, ortho);
-  ortho.unit();
+  (void)ortho.unit();
   return ortho;
 }
 

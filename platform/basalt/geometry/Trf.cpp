@@ -38,7 +38,7 @@ Err findBisector(XYZ const& a, XYZ const& b, XYZ* out) {
   if (vecDot(a, b) >= 0) return ERR_SUCCESS;
   // Close to a half turn the sum is short and its rounding tilts it; the difference is not.
   XYZ apart = b - a;
-  apart.unit();
+  (void)apart.unit();
   *out = *out - apart * vecDot(*out, apart);
   return out->unit();
 }
@@ -99,7 +99,7 @@ Err Trf::setToMinimalTransform(double const d1[3], double const d2[3], double co
   XYZ bisector;
   bool const isHalfTurn = findBisector(from, to, &bisector) != ERR_SUCCESS;
   if (isHalfTurn) {
-    setToRotation(PI, getOrientedOrthoVecFrom(from));
+    (void)setToRotation(PI, getOrientedOrthoVecFrom(from));
   } else {
     // Two mirrors, across `from` and across the bisector, are a rotation to full precision.
     Trf first, second;

@@ -141,6 +141,5 @@ Err loadObject(std::vector<uint8_t> const& in, ARuntimeClass const* expected, vo
     // A value that an object can't take, or an upgrade or the memory that gave up: all the same to the caller.
   }
   if (*out) return ERR_SUCCESS;
-  A_WARN(8, "Stored object is damaged or of an unknown class.");
-  return ERR_FAILURE;
+  return A_FAIL(ERR_FAILURE, 8, "Stored object is damaged or of an unknown class.");
 }

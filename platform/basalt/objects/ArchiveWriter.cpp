@@ -111,10 +111,8 @@ Err storeObject(void const* object, ARuntimeClass const* cls, std::vector<uint8_
   if (!object || !cls || !out) return ERR_BAD_ARGUMENTS;
   DDInit::run();
   Bytes file;
-  if (!writeFile(ObjectGraph({const_cast<void*>(object), cls}), file)) {
-    A_WARN(8, "Object of class %s cannot be stored.", cls->getName());
-    return ERR_FAILURE;
-  }
+  if (!writeFile(ObjectGraph({const_cast<void*>(object), cls}), file))
+    return A_FAIL(ERR_FAILURE, 8, "Object of class %s cannot be stored.", cls->getName());
   *out = std::move(file);
   return ERR_SUCCESS;
 }

@@ -90,10 +90,7 @@ AObject* copyObject(AObject const* object) {
   NewObjects copies;
   bool isSound = graph.isSound();
   for (size_t i = 0; isSound && i < originals.size(); ++i) isSound = copies.create(originals[i].m_class);
-  if (!isSound) {
-    A_WARN(8, "Object cannot be copied.");
-    return nullptr;
-  }
+  if (!isSound) return A_FAIL(nullptr, 8, "Object cannot be copied.");
   Bytes bytes;
   TransferWriter writer(bytes, graph);
   for (size_t i = 0; i < originals.size(); ++i) {

@@ -41,6 +41,6 @@ MutableEventPolicy::EventDispatcher& VerifyFieldProperties::getDispatcherStatic(
 bool VerifyFieldProperties::verify(TavroClass const& layout) {
   m_layouts.push_back(layout);
   if (layout.cls && layout.cls->getSize() == layout.size) return true;
-  A_WARN(8, "Layout of %s does not match %s.", layout.cls ? layout.cls->getName() : "a class", layout.file);
-  return false;
+  return A_FAIL(false, 8, "Layout of %s does not match %s.", layout.cls ? layout.cls->getName() : "a class",
+                layout.file);
 }

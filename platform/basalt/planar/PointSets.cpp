@@ -129,7 +129,7 @@ Err fitCircleToPoints2d(Arr<double[2]> const& p, double centre[2], double* radiu
   UV mean;
   for (auto const& q : p) mean = mean + UV(q) * (1.0 / p.size());
   UV axis = findLongestChord(p, p[0]);
-  axis.makeUnit();
+  (void)axis.makeUnit();
   auto const toLocal = [&](double const* q) {
     UV const offset = UV(q) - mean;
     return UV(vecDot2d(axis, offset), vecCross2d(axis, offset));

@@ -92,7 +92,7 @@ Err GCurve::findNextParamGivenDist(double t, double dist, bool forward, double t
   tol = std::max(tol, 1e-12 * (1 + dist));
   double range[2], period, speed;
   bool const cyclic = isParamCyclic(&period), endless = !m_bound && (cyclic || getGeomParamRange(range));
-  if (!endless) getGeomParamRange(range);
+  if (!endless) (void)getGeomParamRange(range);
   Speed const speedAt(*this);
   speedAt(t, &speed);
 

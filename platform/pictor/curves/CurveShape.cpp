@@ -13,7 +13,7 @@ Err GCurve::evaluateThirdDerivative(bool normalized, double t, double* d3) const
   if (!d3 || !std::isfinite(t)) return ERR_BAD_ARGUMENTS;
   double const scale = toRawParam(normalized, &t);
   double range[2] = {0, 1};
-  getGeomParamRange(range);
+  (void)getGeomParamRange(range);
   // Balances the cut-off error of the difference against the rounding of the second derivative.
   double const step = 1e-5 * std::max(range[1] - range[0], DOUBLE_EPS);
   double before[3], behind[3];
@@ -127,8 +127,8 @@ void GCurve::moveFrameTo(double t, AffineSpan* span) const {
   frame.m_origin = place;
   if (span->dimension() == 0 || tangent.isZero()) return;
   if (span->dimension() > 1) {
-    evaluateThirdDerivative(false, t, bend[1]);  // where it is straight, the curve bends this way next
-    vecCross(frame.m_z, tangent, normal);        // and all the time along its plane
+    (void)evaluateThirdDerivative(false, t, bend[1]);  // where it is straight, the curve bends this way next
+    vecCross(frame.m_z, tangent, normal);              // and all the time along its plane
     for (XYZ const& towards : {bend[0], bend[1], normal}) {
       normal = towards - tangent * vecDot(towards, tangent);
       if (!normal.unit()) break;

@@ -122,7 +122,7 @@ class SelfIntersectionSearch {
   void makeBoxes(Parts const& parts) {
     Outline box;
     if (parts.isSingle()) {
-      m_curve.computeSegmentBBox(m_places[parts.first].t, m_places[parts.end].t, box.m_min, box.m_max);
+      (void)m_curve.computeSegmentBBox(m_places[parts.first].t, m_places[parts.end].t, box.m_min, box.m_max);
     } else {
       for (int i = 0; i < 2; ++i) {
         makeBoxes(parts.getHalf(i));

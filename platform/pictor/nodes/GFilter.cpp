@@ -23,7 +23,7 @@ void GFilter::assignGConditions(GFilter const& from) { m_conditions = from.m_con
 void GFilter::transformConditions(Trf const& trf) {
   for (Condition& condition : m_conditions) {
     trf.transformVector(condition.m_dir);
-    condition.m_dir.unit();
+    (void)condition.m_dir.unit();
   }
 }
 

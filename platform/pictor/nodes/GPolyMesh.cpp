@@ -21,6 +21,6 @@ Owner<GPolyMesh> GPolyMesh::copy() const {
 bool GPolyMesh::getBoundingBoxDirectly(Outline* out) const { return m_topology && m_topology->getOutline(out); }
 
 FacetedTopology* GPolyMesh::getFacetedTopologyForWrite(int flags) {
-  FacetedTopology::upgradeFacetedTopology(m_topology, flags);
+  (void)FacetedTopology::upgradeFacetedTopology(m_topology, flags);
   return m_topology.get();
 }

@@ -31,11 +31,6 @@ struct Agreement {
   bool accepts(double const* pnt1, double const* pnt2) { return accepts(vecDist(pnt1, pnt2)); }
 };
 
-bool refuse(char const* message) {
-  A_WARN(5, "%s", message);
-  return false;
-}
-
 // Just below a full turn it is a small negative angle.
 double getSmallestTurn(double angle) {
   double const inTurn = intoTurn(angle);
@@ -47,7 +42,7 @@ bool compare(GLine const& line1, GLine const& line2, Agreement* found) {
   if (!sense) return false;
   double t, dist;
   if (line1.projectPoint(line2.getOrigin(), nullptr, &t, false, &dist, nullptr, true))
-    return refuse("Line::projectPoint failed in curvesAreCoincident.");
+    return A_FAIL(false, 5, "Line::projectPoint failed in curvesAreCoincident.");
   found->t2ToT1 = TrfParam(sense, t);
   return found->accepts(dist);
 }
@@ -63,7 +58,7 @@ bool compare(GArc const& arc1, GArc const& arc2, Agreement* found) {
   double start[3], t, dist;
   arc2.evaluate(false, 0, start);
   if (arc1.projectPoint(start, nullptr, &t, false, &dist, nullptr, true))
-    return refuse("GArc::projectPoint failed in curvesAreCoincident.");
+    return A_FAIL(false, 5, "GArc::projectPoint failed in curvesAreCoincident.");
   found->t2ToT1 = TrfParam(sense, getSmallestTurn(t));
   return found->accepts(dist);
 }
@@ -97,7 +92,7 @@ bool compareSplines(Arr<double> const& nodes1, Arr<double> const& nodes2, int nu
                     Agreement* found, CompareRow compareRow) {
   if (nodes1.empty()) return false;
   double const range1 = nodes1.back() - nodes1.front(), range2 = nodes2.back() - nodes2.front();
-  if (std::min(range1, range2) < -DOUBLE_EPS) return refuse(invertedMessage);
+  if (std::min(range1, range2) < -DOUBLE_EPS) return A_FAIL(false, 5, "%s", invertedMessage);
   if (!(range1 > DOUBLE_EPS && range2 > DOUBLE_EPS)) return false;
 
   for (bool const reversed : {false, true}) {
@@ -125,7 +120,7 @@ bool compare(GHermiteSpline const& spline1, GHermiteSpline const& spline2, Agree
   Arr<double[3]> const &tangents1 = spline1.getTangents(), &tangents2 = spline2.getTangents();
   if (nodes1.size() != nodes2.size() || pnts1.size() != pnts2.size() || tangents1.size() != tangents2.size())
     return false;
-  if (pnts1.size() != tangents1.size()) return refuse("Expected numPoints=numTangents for HermiteSpline");
+  if (pnts1.size() != tangents1.size()) return A_FAIL(false, 5, "Expected numPoints=numTangents for HermiteSpline");
   return compareSplines(nodes1, nodes2, pnts1.size(), "Unexpected: inverted Hermite spline parameter sequence.", found,
                         [&](int i, int j, Agreement* pass) {
                           // Derivatives grow with the range that the same points have.
@@ -141,7 +136,7 @@ bool compare(GNurbSpline const& spline1, GNurbSpline const& spline2, Agreement* 
   if (spline1.getDegree() != spline2.getDegree() || spline1.isRational() != spline2.isRational() ||
       spline1.isPeriodic() != spline2.isPeriodic() || pnts1.size() != pnts2.size())
     return false;
-  if (knots1.size() != knots2.size()) return refuse("Inconsistent degree/control point/knot count.");
+  if (knots1.size() != knots2.size()) return A_FAIL(false, 5, "Inconsistent degree/control point/knot count.");
   return compareSplines(knots1, knots2, pnts1.size(), "Unexpected: inverted knot sequence.", found,
                         [&](int i, int j, Agreement* pass) {
                           return pass->accepts(&pnts1[i].x, &pnts2[j].x) && almostEqual(pnts1[i].w, pnts2[j].w);
@@ -151,16 +146,14 @@ bool compare(GNurbSpline const& spline1, GNurbSpline const& spline2, Agreement* 
 template <class Kind>
 bool compareAs(GCurve const& curve1, GCurve const& curve2, Agreement* found) {
   auto const *kind1 = dynamic_cast<Kind const*>(&curve1), *kind2 = dynamic_cast<Kind const*>(&curve2);
-  return kind1 && kind2 ? compare(*kind1, *kind2, found) : refuse("Inconsistency between curveType() and downcast.");
+  return kind1 && kind2 ? compare(*kind1, *kind2, found)
+                        : A_FAIL(false, 5, "Inconsistency between curveType() and downcast.");
 }
 
 bool compareHelices(GCurve const& curve1, GCurve const& curve2, TessEpsCntrl const* tols, Agreement* found) {
   auto const *helix1 = dynamic_cast<GCylindricalHelix const*>(&curve1),
              *helix2 = dynamic_cast<GCylindricalHelix const*>(&curve2);
-  if (!helix1 || !helix2) {
-    A_WARN(8, "curveType and downcast are inconsistent in curvesAreCoincident().");
-    return false;
-  }
+  if (!helix1 || !helix2) return A_FAIL(false, 8, "curveType and downcast are inconsistent in curvesAreCoincident().");
   return cylindricalHelixesAreCoincident(helix1, helix2, nullptr, nullptr, &found->t2ToT1, tols, &found->isTight);
 }
 
@@ -196,7 +189,7 @@ void bringStretchesTogether(GCurve const& curve1, GCurve const& curve2, TrfParam
 
 Owner<GHermiteSpline> convertToHermite(GCurve const& curve) {
   auto const* nurbs = dynamic_cast<GNurbSpline const*>(&curve);
-  if (!nurbs) refuse("Inconsistency between curveType() and downcast.");
+  if (!nurbs) A_WARN(5, "Inconsistency between curveType() and downcast.");
   return nurbs ? convertGNurbSplineToHermiteSpline(nurbs) : nullptr;
 }
 
@@ -207,7 +200,7 @@ bool curvesAreCoincident(GCurve const* curve1, GCurve const* curve2, Trf const* 
   if (mapValid) *mapValid = false;
   if (tight) *tight = false;
   if (paramMap) *paramMap = TrfParam();
-  if (!curve1 || !curve2) return refuse("Null input curve(s) for curvesAreCoincident");
+  if (!curve1 || !curve2) return A_FAIL(false, 5, "Null input curve(s) for curvesAreCoincident");
 
   int const type1 = curve1->curveType(), type2 = curve2->curveType();
   if ((type1 == 4 && type2 == 5) || (type1 == 5 && type2 == 4)) {

@@ -45,7 +45,7 @@ bool findMotion(GCurve const& curve1, XYZ const ends1[2], GCurve const& curve2, 
   double dist;
   double const place = findPlaceBesideChord(curve1, ends1, &dist);
   if (dist <= DOUBLE_EPS) {
-    motion->setToMinimalTransform(along1, along2, ends1[0], ends2[0]);
+    (void)motion->setToMinimalTransform(along1, along2, ends1[0], ends2[0]);
     return true;
   }
   XYZ beside1, beside2;
@@ -61,20 +61,15 @@ Err curvesAreCongruent(GCurve const* curve1, GCurve const* curve2, bool allowRef
                        bool* congruent, Arr<CurveCongruenceInfo>* infos) {
   if (congruent) *congruent = false;
   if (infos) infos->clear();
-  if (!curve1 || !curve2 || !congruent || !curve1->isBound() || !curve2->isBound()) {
-    A_WARN(5, "Invalid input for curvesAreCongruent");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!curve1 || !curve2 || !congruent || !curve1->isBound() || !curve2->isBound())
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for curvesAreCongruent");
   if (curve1->curveType() != curve2->curveType()) return ERR_SUCCESS;
   XYZ ends1[2], ends2[2];
   curve1->getEnds(ends1[0], ends1[1]);
   curve2->getEnds(ends2[0], ends2[1]);
   double const chord = vecDist(ends1[0], ends1[1]), eps = tolerances.getVertexEps();
   if (std::abs(vecDist(ends2[0], ends2[1]) - chord) > eps) return ERR_SUCCESS;
-  if (chord <= eps) {
-    A_WARN(5, "Closed curve in curvesAreCongruent.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (chord <= eps) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Closed curve in curvesAreCongruent.");
   AffineSpan span;
   if (curve1->findAffineSpan(&span)) return ERR_FAILURE;
 

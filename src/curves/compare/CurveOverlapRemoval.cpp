@@ -17,10 +17,8 @@ void appendPiece(GCurve const& curve, double from, double to, Arr<GCurve*>* piec
 
 bool removeCurveOverlaps(GCurve const* c1, GCurve const* c2, double tol, Arr<GCurve*>* pieces) {
   pieces->clear();
-  if (!c1 || !c2 || !c1->isBound() || !c2->isBound()) {
-    A_WARN(8, "removeCurveOverlap only works with bound curves.");
-    return false;
-  }
+  if (!c1 || !c2 || !c1->isBound() || !c2->isBound())
+    return A_FAIL(false, 8, "removeCurveOverlap only works with bound curves.");
   Arr<Interval> overlaps, onOther;
   if (findCurveOverlaps(c1, c2, tol, true, &overlaps, &onOther) || overlaps.empty()) return false;
   double const length = c1->approxLength();

@@ -119,10 +119,8 @@ Err findCurveOverlaps(GCurve const* curve1, GCurve const* curve2, double tol, bo
                       Arr<Interval>* overlaps2) {
   if (overlaps1) overlaps1->clear();
   if (overlaps2) overlaps2->clear();
-  if (!curve1 || !curve2 || !overlaps1 || !overlaps2 || !curve1->isBound() || !curve2->isBound()) {
-    A_WARN(5, "Invalid input for findCurveOverlaps");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!curve1 || !curve2 || !overlaps1 || !overlaps2 || !curve1->isBound() || !curve2->isBound())
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for findCurveOverlaps");
   if (!mayOverlap(*curve1, *curve2)) return ERR_SUCCESS;
   return OverlapFinder(*curve1, *curve2, tol).run(normalized, overlaps1, overlaps2);
 }

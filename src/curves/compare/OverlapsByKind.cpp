@@ -27,10 +27,7 @@ void removePartAlong(double const* dir, XYZ* vec) { vecDecompose(*vec, dir, null
 bool findStretch(GCurve const& curve, GCurve const& other, int sense, double* start, double* end) {
   double pnt[3];
   other.getEnd(sense > 0 ? 0 : 1, pnt);
-  if (curve.projectPoint(pnt, nullptr, start)) {
-    A_WARN(5, "projectPoint failed.");
-    return false;
-  }
+  if (curve.projectPoint(pnt, nullptr, start)) return A_FAIL(false, 5, "projectPoint failed.");
   *end = *start + other.getEndParam(1) - other.getEndParam(0);
   return true;
 }
@@ -44,7 +41,7 @@ bool linesOverlap(GLine const& a, GLine const& b, double const* viewDir, bool* r
   if (a.isBound() && b.isBound()) {
     double ends[2][3], params[2];
     b.getEnds(ends[0], ends[1]);
-    for (int i = 0; i < 2; ++i) a.projectPoint(ends[i], nullptr, &params[i]);
+    for (int i = 0; i < 2; ++i) (void)a.projectPoint(ends[i], nullptr, &params[i]);
     if (!boundsMeet(a, std::min(params[0], params[1]), std::max(params[0], params[1]))) return false;
   }
   *reversed = sense < 0;
@@ -114,10 +111,7 @@ bool curvesOverlap(GCurve const* c1, GCurve const* c2, double const* viewDir, bo
   bool ignored;
   if (!reversed) reversed = &ignored;
   *reversed = false;
-  if (!c1 || !c2 || tol < DOUBLE_EPS) {
-    A_WARN(5, "Invalid input for curvesOverlap.");
-    return false;
-  }
+  if (!c1 || !c2 || tol < DOUBLE_EPS) return A_FAIL(false, 5, "Invalid input for curvesOverlap.");
   CurveKind const kind = getCurveKind(*c1);
   if (getCurveKind(*c2) != kind) return false;
   switch (kind) {

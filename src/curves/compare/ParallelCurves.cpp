@@ -49,8 +49,7 @@ Err compareAs(Comparison<Kind> compare, GCurve const* curve1, GCurve const* curv
               bool bounded) {
   auto const *kind1 = dynamic_cast<Kind const*>(curve1), *kind2 = dynamic_cast<Kind const*>(curve2);
   if (kind1 && kind2) return compare(kind1, kind2, parallel, offset, bounded);
-  A_WARN(curve1->curveType() == GCT_HELIX ? 8 : 5, "curveType and downcast are inconsistent.");
-  return ERR_FAILURE;
+  return A_FAIL(ERR_FAILURE, curve1->curveType() == GCT_HELIX ? 8 : 5, "curveType and downcast are inconsistent.");
 }
 
 Err compareByKind(GCurve const* curve1, GCurve const* curve2, bool* parallel, double* offset, bool bounded) {
@@ -78,10 +77,8 @@ Err compareByKind(GCurve const* curve1, GCurve const* curve2, bool* parallel, do
 Err curvesAreParallel(GCurve const* curve1, GCurve const* curve2, bool* parallel, double* offset, bool bounded) {
   if (parallel) *parallel = false;
   if (offset) vecZero(offset);
-  if (!curve1 || !curve2 || !parallel || (bounded && !(curve1->isBound() && curve2->isBound()))) {
-    A_WARN(5, "Invalid input for curvesAreParallel");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!curve1 || !curve2 || !parallel || (bounded && !(curve1->isBound() && curve2->isBound())))
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for curvesAreParallel");
   if (curve1->curveType() != curve2->curveType()) return ERR_SUCCESS;
   bool found = false;
   double foundOffset[3] = {0, 0, 0};
@@ -126,10 +123,8 @@ Err findEndFacing(GArc const& arc, GArc const& other, bool* faces) {
 
 Err arcsAreParallel(GArc const* arc1, GArc const* arc2, bool bounded, bool* parallel) {
   if (parallel) *parallel = false;
-  if (!arc1 || !arc2 || !parallel || (bounded && !(arc1->isBound() && arc2->isBound()))) {
-    A_WARN(5, "Invalid input for arcsAreParallel.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!arc1 || !arc2 || !parallel || (bounded && !(arc1->isBound() && arc2->isBound())))
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for arcsAreParallel.");
   if (!haveOneAxis(*arc1, *arc2)) return ERR_SUCCESS;
   bool faces = !bounded;
   if (!faces && findEndFacing(*arc1, *arc2, &faces)) return ERR_FAILURE;

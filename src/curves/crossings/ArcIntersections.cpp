@@ -36,8 +36,8 @@ int crossCircles(double radius, double otherRadius, UV const& toOther, double to
 // Reports a place on or near both conics.
 void addPlace(CurvePair const& pair, double const* pnt, CompareSetResult* result) {
   double params[2];
-  pair.first.curve->projectPoint(pnt, nullptr, &params[0]);
-  pair.second.curve->projectPoint(pnt, nullptr, &params[1]);
+  (void)pair.first.curve->projectPoint(pnt, nullptr, &params[0]);
+  (void)pair.second.curve->projectPoint(pnt, nullptr, &params[1]);
   if (!pair.first.accepts(params[0]) || !pair.second.accepts(params[1])) return;
   pair.append(params[0], params[1], pnt);
   *result = CSR_POINTS;
@@ -54,7 +54,7 @@ CompareSetResult intersectAcrossPlanes(CurvePair const& pair, Conic const& conic
       XYZ pnt;
       double dist = UNSET_DOUBLE;
       conic.getCurve().evaluate(false, crossings[i], pnt);
-      other.getCurve().projectPoint(pnt, nullptr, nullptr, false, &dist);
+      (void)other.getCurve().projectPoint(pnt, nullptr, nullptr, false, &dist);
       bool const isNew = std::none_of(found.m_items, found.m_items + found.size(),
                                       [&](XYZ const& before) { return vecDist(before, pnt) <= tol; });
       if (dist <= tol && isNew) found.append(pnt);
@@ -118,10 +118,8 @@ CompareSetResult intersectTwoArcs(CurvePair const& pair) {
 
 CompareSetResult intersectArcsOrEllipses(CurvePair const& pair) {
   Conic const conic1(*pair.first.curve), conic2(*pair.second.curve);
-  if (std::min(conic1.getSmallerRadius(), conic2.getSmallerRadius()) <= DOUBLE_EPS) {
-    A_WARN(5, "Degenerate arcs/ellipse intersection not yet handled.");
-    return CSR_FAILURE;
-  }
+  if (std::min(conic1.getSmallerRadius(), conic2.getSmallerRadius()) <= DOUBLE_EPS)
+    return A_FAIL(CSR_FAILURE, 5, "Degenerate arcs/ellipse intersection not yet handled.");
   double const tol = pair.getTol(TessEpsCntrl().getVertexEps());
   if (!vecsAreParallel(conic1.getNormal(), conic2.getNormal())) return intersectAcrossPlanes(pair, conic1, conic2, tol);
   if (planePntDist(conic2.getCentre(), conic1.getCentre(), conic1.getNormal()) > tol) return CSR_DISJOINT;

@@ -6,7 +6,7 @@
 CurvePlace::CurvePlace(GCurve const& curve, double param) {
   XYZ D1, D2;
   curve.evaluate(false, param, pnt, D1, D2);
-  GCurve::curvature(D1, D2, nullptr, nullptr, curvature);
+  (void)GCurve::curvature(D1, D2, nullptr, nullptr, curvature);
   speed = D1.length();
   tangent = D1 * (1 / speed);
 }

@@ -61,7 +61,7 @@ class ContactFinder : private BracketedRoot {
       if (isContact(before, turn, after)) contacts.angles.append(turn.angle);
       if (turn.height * after.height >= 0) continue;
       double crossing = turn.angle;
-      solve(turn.angle, after.angle + (i + 1 == m_numTurns ? TWO_PI : 0), &crossing);
+      (void)solve(turn.angle, after.angle + (i + 1 == m_numTurns ? TWO_PI : 0), &crossing);
       contacts.angles.append(putInRange(crossing, 0, TWO_PI));
     }
     std::sort(contacts.angles.m_items, contacts.angles.m_items + contacts.angles.size());

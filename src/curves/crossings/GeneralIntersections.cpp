@@ -165,7 +165,7 @@ class ContactSearch {
       if (!m_sides[side].withinBounds) bound[side]->boundCurve(m_chords[side].getRange());
     }
     Arr<Interval> overlaps[2];
-    findCurveOverlaps(bound[0].get(), bound[1].get(), m_tol, false, &overlaps[0], &overlaps[1]);
+    (void)findCurveOverlaps(bound[0].get(), bound[1].get(), m_tol, false, &overlaps[0], &overlaps[1]);
     return !overlaps[0].empty();
   }
 
@@ -173,10 +173,10 @@ class ContactSearch {
   bool stayTogether(int side, double param) const {
     double const distance = 5 * m_chords[side].getStep();
     for (double const place : {param - distance, param + distance}) {
-      double pnt[3], dist;
+      double pnt[3], dist = UNSET_DOUBLE;
       if (place < m_chords[side].getRange()[0] || place > m_chords[side].getRange()[1]) return false;
       m_sides[side].curve->evaluate(false, place, pnt);
-      m_sides[1 - side].curve->projectPoint(pnt, nullptr, nullptr, false, &dist);
+      (void)m_sides[1 - side].curve->projectPoint(pnt, nullptr, nullptr, false, &dist);
       if (!(dist <= 0.1 * m_tol)) return false;
     }
     return true;

@@ -37,18 +37,11 @@ void limitTurns(IntersectedCurve const& side, double start, double step, Interva
 CompareSetResult intersectWithRuling(CurvePair const& pair) {
   GCylindricalHelix const& helix = getHelix(pair);
   auto const& line = static_cast<GLine const&>(*pair.second.curve);
-  if (!helix.isBound() && !line.isBound()) {
-    A_WARN(8, "Invalid input in intersectHelixWithLineOverSameCylinder");
-    return CSR_FAILURE;
-  }
-  if (!pair.first.withinBounds && !pair.second.withinBounds) {
-    A_WARN(8, "Atleast one withinBounds should be true in intersectHelixWithLineOverSameCylinder");
-    return CSR_FAILURE;
-  }
-  if (std::abs(helix.getRise()) <= DOUBLE_EPS) {
-    A_WARN(8, "Invalid Pitch");
-    return CSR_FAILURE;
-  }
+  if (!helix.isBound() && !line.isBound())
+    return A_FAIL(CSR_FAILURE, 8, "Invalid input in intersectHelixWithLineOverSameCylinder");
+  if (!pair.first.withinBounds && !pair.second.withinBounds)
+    return A_FAIL(CSR_FAILURE, 8, "Atleast one withinBounds should be true in intersectHelixWithLineOverSameCylinder");
+  if (std::abs(helix.getRise()) <= DOUBLE_EPS) return A_FAIL(CSR_FAILURE, 8, "Invalid Pitch");
   XYZ x, y, axis, base;
   helix.getVecs(x, y, axis, base);
   XYZ const fromBase = XYZ(line.getOrigin()) - base;
@@ -72,17 +65,15 @@ CompareSetResult intersectWithRuling(CurvePair const& pair) {
 // The circle runs around the axis on the cylinder, and so meets the helix at its own height.
 CompareSetResult intersectWithCrossSection(CurvePair const& pair) {
   GCylindricalHelix const& helix = getHelix(pair);
-  if (std::abs(helix.getRise()) <= DOUBLE_EPS) {
-    A_WARN(8, "Invalid pitch over 2PI in intersectHelixWithArcOverSameCylinder");
-    return CSR_FAILURE;
-  }
+  if (std::abs(helix.getRise()) <= DOUBLE_EPS)
+    return A_FAIL(CSR_FAILURE, 8, "Invalid pitch over 2PI in intersectHelixWithArcOverSameCylinder");
   XYZ axis, base, pnt;
   helix.getVecs(nullptr, nullptr, axis, base);
   auto const& arc = static_cast<GArc const&>(*pair.second.curve);
   double const param = vecDot(XYZ(arc.getCenter()) - base, axis) / helix.getRise();
   double arcParam;
   helix.evaluate(false, param, pnt);
-  arc.projectPoint(pnt, nullptr, &arcParam);
+  (void)arc.projectPoint(pnt, nullptr, &arcParam);
   if (!pair.first.accepts(param) || !pair.second.accepts(arcParam)) return CSR_DISJOINT;
   pair.append(param, arcParam, pnt);
   return CSR_POINTS;

@@ -23,10 +23,8 @@ bool checkBounds(IntersectedCurve& side) {
 
 CompareSetResult dispatch(CurvePair const& pair, bool findLineOverlaps) {
   CurveKind const kind1 = getCurveKind(*pair.first.curve), kind2 = getCurveKind(*pair.second.curve);
-  if (kind1 == CurveKind::unsound || kind2 == CurveKind::unsound) {
-    A_WARN(5, "Inconsistency between curveType and downcast.");
-    return CSR_FAILURE;
-  }
+  if (kind1 == CurveKind::unsound || kind2 == CurveKind::unsound)
+    return A_FAIL(CSR_FAILURE, 5, "Inconsistency between curveType and downcast.");
   if (kind1 == CurveKind::helix) return intersectCylindricalHelixWithCurve(pair);
   if (kind2 == CurveKind::helix) return intersectCylindricalHelixWithCurve(pair.swapped());
   if (kind1 == CurveKind::line && kind2 == CurveKind::line) return intersectTwoLines(pair, findLineOverlaps);

@@ -84,10 +84,7 @@ CompareSetResult intersectAcrossPlane(CurvePair const& pair, double lineParam, d
   pair.first.curve->evaluate(false, lineParam, pnt);
   Err const err = pair.second.curve->projectPoint(pnt, foot, &param, false, &dist);
   if (dist > tol) return CSR_DISJOINT;
-  if (err) {
-    A_WARN(8, "is projectErr handled properly?");
-    return CSR_DISJOINT;
-  }
+  if (err) return A_FAIL(CSR_DISJOINT, 8, "is projectErr handled properly?");
   if (!pair.second.accepts(param)) return CSR_DISJOINT;
   pair.append(lineParam, param, foot);
   return CSR_POINTS;
@@ -114,10 +111,7 @@ CompareSetResult intersectLineWithConic(CurvePair const& pair) {
   Conic const conic(*pair.second.curve);
   bool const isCircle = pair.second.curve->curveType() == GCT_ARC;
   bool const isSingular = conic.getSmallerRadius() <= DOUBLE_EPS;
-  if (isSingular && !isCircle) {
-    A_WARN(5, "Singular conic");
-    return CSR_FAILURE;
-  }
+  if (isSingular && !isCircle) return A_FAIL(CSR_FAILURE, 5, "Singular conic");
   double const tol = pair.getTol(DOUBLE_EPS);
   LineSeenByConic const seen(line, conic);
   if (!seen.isInPlane(tol))
@@ -125,10 +119,9 @@ CompareSetResult intersectLineWithConic(CurvePair const& pair) {
 
   double crossings[2];
   int const count = seen.cross(tol, crossings);
-  if (count && isSingular && (pair.second.withinBounds || pair.second.params)) {
-    A_WARN(8, "Circle with zero radius in intersectLineWithCircle, with circle parameters requested.");
-    return CSR_FAILURE;
-  }
+  if (count && isSingular && (pair.second.withinBounds || pair.second.params))
+    return A_FAIL(CSR_FAILURE, 8,
+                  "Circle with zero radius in intersectLineWithCircle, with circle parameters requested.");
   CompareSetResult result = CSR_DISJOINT;
   for (int i = 0; i < count; ++i) {
     double const param = conic.getParam(seen.getCoordsAt(crossings[i]));

@@ -50,7 +50,7 @@ struct Side {
   double range[2] = {-UNSET_DOUBLE, UNSET_DOUBLE};
   std::optional<StretchTree> tree;
 
-  explicit Side(GCurve const& curve) : curve(curve) { curve.getGeomParamRange(range); }
+  explicit Side(GCurve const& curve) : curve(curve) { (void)curve.getGeomParamRange(range); }
 
   bool isLine() const { return curve.curveType() == GCT_LINE; }
   bool isEndless() const { return isLine() && !curve.isBound(); }
@@ -59,7 +59,7 @@ struct Side {
   void cutLine(StretchTree const& other) {
     CurveStretch const& whole = other[other.getRoot()];
     double foot;
-    curve.projectPoint(whole.centre, nullptr, &foot);
+    (void)curve.projectPoint(whole.centre, nullptr, &foot);
     double const reached[2] = {std::max(range[0], foot - whole.radius), std::min(range[1], foot + whole.radius)};
     tree.emplace(curve, reached, reached[0] < reached[1] ? other.getNumStretches() : 0);
   }
@@ -192,10 +192,11 @@ class ClosestPairSearch {
       XYZ ends[2];
       m_sides[i].curve.evaluate(false, stretches[i]->start, ends[0]);
       m_sides[i].curve.evaluate(false, stretches[i]->end, ends[1]);
-      chords[i].setEnds(ends[0], ends[1]);
+      (void)chords[i].setEnds(ends[0], ends[1]);
     }
     double dist = 0;
-    closestPointsOnLines(&chords[0], &chords[1], true, true, false, false, nullptr, nullptr, nullptr, nullptr, &dist);
+    (void)closestPointsOnLines(&chords[0], &chords[1], true, true, false, false, nullptr, nullptr, nullptr, nullptr,
+                               &dist);
     m_leastOpen = std::min(m_leastOpen, dist - a.chordError - b.chordError);
   }
 
@@ -210,7 +211,7 @@ class ClosestPairSearch {
   double getDistFromOther(int side, double param) const {
     double pnt[3], foot, dist = UNSET_DOUBLE;
     m_sides[side].curve.evaluate(false, param, pnt);
-    m_sides[1 - side].curve.invertPoint(pnt, &foot, &dist);
+    (void)m_sides[1 - side].curve.invertPoint(pnt, &foot, &dist);
     return dist;
   }
 

@@ -12,11 +12,6 @@ static char const A_SOURCE[] = "CurveUtil";
 
 namespace {
 
-Err refuse(char const* message) {
-  A_WARN(5, "%s", message);
-  return ERR_BAD_ARGUMENTS;
-}
-
 // A curve with the bounds that the search is to keep to.
 class SearchedCurve {
  public:
@@ -53,7 +48,7 @@ bool isMovedAcross(GCurve const& curve1, GCurve const& curve2) {
 Err haveCommonAxis(GCurve const& curve1, GCurve const& curve2, bool* answer) {
   if (curve1.curveType() != GCT_ARC || curve2.curveType() != GCT_ARC) return ERR_SUCCESS;
   auto const *arc1 = dynamic_cast<GArc const*>(&curve1), *arc2 = dynamic_cast<GArc const*>(&curve2);
-  if (!arc1 || !arc2) return refuse("Inconsisteny between curveType() and downcast.");
+  if (!arc1 || !arc2) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Inconsisteny between curveType() and downcast.");
   if (arcsAreParallel(arc1, arc2, arc1->isBound() && arc2->isBound(), answer))
     A_WARN(5, "arcsAreParallel failed in closestPointsOnCurves.");
   return ERR_SUCCESS;
@@ -75,8 +70,9 @@ Err findPairs(SearchedCurve const& curve1, SearchedCurve const& curve2, bool kee
     if (Err const err = haveCommonAxis(*curve1, *curve2, &isEquidistant)) return err;
   if (isEquidistant) return ERR_PARALLEL;
   if (curve1->isDegenerate(DOUBLE_EPS) || curve2->isDegenerate(DOUBLE_EPS))
-    return refuse("Degenerate input curve for closestPointsOnGenericCurves.");
-  if (!curve1.hasRange() || !curve2.hasRange()) return refuse("Inappropriate call to getEndParams.");
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Degenerate input curve for closestPointsOnGenericCurves.");
+  if (!curve1.hasRange() || !curve2.hasRange())
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Inappropriate call to getEndParams.");
   return findClosestPairs(*curve1, *curve2, keepAllMinima, pairs);
 }
 
@@ -107,7 +103,7 @@ Err closestPointsOnCurves(GCurve const* curve1, GCurve const* curve2, bool withi
     if (points) points->clear();
   if (!curve1 || !curve2 || curve1 == curve2 || (withinBounds1 && !curve1->isBound()) ||
       (withinBounds2 && !curve2->isBound()))
-    return refuse("Invalid input for closestPointsOnCurves.");
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for closestPointsOnCurves.");
 
   SearchedCurve const searched1(*curve1, withinBounds1), searched2(*curve2, withinBounds2);
   Arr<ClosestPair> pairs;

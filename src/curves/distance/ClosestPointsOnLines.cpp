@@ -52,10 +52,8 @@ Err closestPointsOnLines(GLine const* line1, GLine const* line2, bool withinBoun
     if (number) *number = 0;
   for (double* const point : {point1, point2})
     if (point) vecZero(point);
-  if (!line1 || !line2 || (withinBounds1 && !line1->isBound()) || (withinBounds2 && !line2->isBound())) {
-    A_WARN(5, "Invalid input for closestPointsOnLines.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!line1 || !line2 || (withinBounds1 && !line1->isBound()) || (withinBounds2 && !line2->isBound()))
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for closestPointsOnLines.");
 
   double t1, t2;
   Err result = lineXline(line1, line2, &t1, &t2);

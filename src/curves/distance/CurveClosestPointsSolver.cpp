@@ -10,10 +10,7 @@
 static char const A_SOURCE[] = "CurveUtil";
 
 bool paramIsWithinBounds(double t, double const* bounds) {
-  if (bounds[1] + DOUBLE_EPS < bounds[0]) {
-    A_WARN(5, "Reversed bounds!");
-    return false;
-  }
+  if (bounds[1] + DOUBLE_EPS < bounds[0]) return A_FAIL(false, 5, "Reversed bounds!");
   return bounds[0] - DOUBLE_EPS <= t && t <= bounds[1] + DOUBLE_EPS;
 }
 
@@ -78,10 +75,8 @@ Err refineCurveClosestPoints(GCurve const* curve1, GCurve const* curve2, double 
   if (singular) *singular = false;
   for (double* const point : {point1, point2})
     if (point) vecZero(point);
-  if (!curve1 || !curve2 || !window1 || !window2 || !param1 || !param2) {
-    A_WARN(5, "Invalid input for refineCurveClosestPoints.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!curve1 || !curve2 || !window1 || !window2 || !param1 || !param2)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for refineCurveClosestPoints.");
 
   MatrixRankType rank;
   double t1 = *param1, t2 = *param2;

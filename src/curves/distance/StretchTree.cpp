@@ -20,7 +20,7 @@ int countStretches(GCurve const& curve, double const piece[2], double greatestSp
   constexpr double angle = 0.17453292519943295, chordErrorPerLength = 0.01;  // 10 degrees
   double const chordError = chordErrorPerLength * greatestSpeed * (piece[1] - piece[0]);
   int numPnts = 2;
-  curve.getNumTessPnts(TessellationTols(chordError, 0, angle), &numPnts, piece);
+  (void)curve.getNumTessPnts(TessellationTols(chordError, 0, angle), &numPnts, piece);
   return numPnts - 1;
 }
 

@@ -9,10 +9,7 @@ Owner<CurveLoop> makeLoopOfCopies(std::vector<ChainedCurve> const& chain, bool o
   Owner<CurveLoop> loop(new CurveLoop(open));
   for (ChainedCurve const& link : chain) {
     Owner<GCurve> curve = link.curve->copy();
-    if (!curve) {
-      A_WARN(5, "Cannot copy curve.");
-      return nullptr;
-    }
+    if (!curve) return A_FAIL(nullptr, 5, "Cannot copy curve.");
     if (link.reversed) curve->flip();
     loop->appendOwned(std::move(curve));
   }

@@ -34,10 +34,7 @@ Owner<CurveLoop> CurveLoop::copy(bool keepTags) const {
   result->m_curves.reserve(numCurves());
   for (Owner<GCurve> const& curve : m_curves) {
     Owner<GCurve> curveCopy = curve ? curve->copy() : nullptr;
-    if (!curveCopy) {
-      A_WARN(8, "Cannot copy a curve in a CurveLoop.");
-      return nullptr;
-    }
+    if (!curveCopy) return A_FAIL(nullptr, 8, "Cannot copy a curve in a CurveLoop.");
     if (keepTags) curveCopy->setTag(curve->getTag());
     result->m_curves.append(std::move(curveCopy));
   }
@@ -46,10 +43,7 @@ Owner<CurveLoop> CurveLoop::copy(bool keepTags) const {
 
 Owner<CurveLoop> CurveLoop::transformLoop(Trf const& trf) const {
   Owner<CurveLoop> result = copy(true);
-  if (!result) {
-    A_WARN(8, "Cannot copy CurveLoop.");
-    return nullptr;
-  }
+  if (!result) return A_FAIL(nullptr, 8, "Cannot copy CurveLoop.");
   if (result->transformImpl(trf)) return nullptr;
   return result;
 }
@@ -145,10 +139,7 @@ void CurveLoop::insertBefore(GCurve* curve, GCurve const* existing) {
 
 Owner<GCurve> CurveLoop::removeCurveFromLoop(GCurve const* curve) {
   int const at = find(curve);
-  if (at < 0) {
-    A_WARN(8, "Invalid curve count in CurveLoop::removeCurveFromLoop.");
-    return nullptr;
-  }
+  if (at < 0) return A_FAIL(nullptr, 8, "Invalid curve count in CurveLoop::removeCurveFromLoop.");
   return removeCurveAt(this, at);
 }
 
@@ -158,10 +149,8 @@ Owner<GCurve> CurveLoop::removeCurveFromLoop(CurveLoopCIter const& it) {
 Owner<GCurve> CurveLoop::removeCurveFromLoop(CurveLoopIter const& it) { return removeCurveAt(it.m_loop, it.m_index); }
 
 Owner<GCurve> CurveLoop::removeCurveAt(CurveLoop const* loop, int index) {
-  if (loop != this || index < 0 || index >= numCurves()) {
-    A_WARN(8, "Abused by bad parameters - iterator is either for another loop, or is alreday done");
-    return nullptr;
-  }
+  if (loop != this || index < 0 || index >= numCurves())
+    return A_FAIL(nullptr, 8, "Abused by bad parameters - iterator is either for another loop, or is alreday done");
   Owner<GCurve> curve = std::move(m_curves[index]);
   m_curves.remove(index);
   return curve;
@@ -206,7 +195,7 @@ void CurveLoop::flip_() {
 
 void CurveLoop::move(double const* offset) {
   for (Owner<GCurve> const& curve : m_curves)
-    if (curve) curve->move(offset);
+    if (curve) (void)curve->move(offset);
 }
 
 void CurveLoop::transform_(Trf const& transform) {

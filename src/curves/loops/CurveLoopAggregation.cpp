@@ -51,7 +51,7 @@ RunResult makeHalfCircles(GArc& first, GArc& last) {
   if (vecDot(normal, lastNormal) < 0) return NOTHING_LEFT;  // to and fro
   double const start = first.getEndParam(0);
   first.boundCurve(start, start + PI);
-  if (vecsAreParallel(x, lastX) != 1) last.setVecs(x, y);
+  if (vecsAreParallel(x, lastX) != 1) (void)last.setVecs(x, y);
   last.boundCurve(start + PI, start + 2 * PI);
   return TWO_HALVES;
 }
@@ -94,7 +94,7 @@ Err CurveLoop::aggregateAdjacentCurves(TessEpsCntrl const& tols) {
     m_curves.swap(kept);
     if (isNewNeighbourhood) continue;
     if (numCurves() < 3 || isOpen() || !arePiecesOfOne(*first(), *last(), tols)) break;
-    shiftCurves(1, false);
+    (void)shiftCurves(1, false);
   }
   return ERR_SUCCESS;
 }

@@ -8,10 +8,9 @@ static char const A_SOURCE[] = "CurveLoop";
 
 Err CurveLoop::shiftCurves(int shift, bool allowOpenLoop) {
   if (shift == 0 || m_curves.empty()) return ERR_SUCCESS;
-  if (isOpen() && !allowOpenLoop) {
-    A_WARN(8, "Invalid input for CurveLoop::shiftCurves: disallowed shift requested for an open loop.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (isOpen() && !allowOpenLoop)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 8,
+                  "Invalid input for CurveLoop::shiftCurves: disallowed shift requested for an open loop.");
   int const count = numCurves(), forwards = (shift % count + count) % count;
   std::rotate(m_curves.begin(), m_curves.end() - forwards, m_curves.end());
   return ERR_SUCCESS;
@@ -82,10 +81,9 @@ Err orientNextCurve(GCurve& curve, XYZ* chainEnd, bool* anyFlipped) {
   double const toStart = vecDist(*chainEnd, ends.start), toEnd = vecDist(*chainEnd, ends.end);
   if (ends.coincide()) {
     reportZeroLength();
-  } else if (almostEqual(toStart, toEnd)) {
-    A_WARN(8, "This implementation is too limited for your goals - have to use derivatives as well. Fix it!");
-    return ERR_NOT_APPLICABLE;
-  }
+  } else if (almostEqual(toStart, toEnd))
+    return A_FAIL(ERR_NOT_APPLICABLE, 8,
+                  "This implementation is too limited for your goals - have to use derivatives as well. Fix it!");
   bool const flips = !ends.coincide() && toEnd < toStart;
   if (flips) curve.flip();
   *chainEnd = flips ? ends.start : ends.end;

@@ -71,40 +71,26 @@ Err curveLoopsAreCoincident(CurveLoop const* loop1, CurveLoop const* loop2, Trf 
                             bool* reversed) {
   if (coincident) *coincident = false;
   if (reversed) *reversed = false;
-  if (!loop1 || !loop2 || !coincident) {
-    A_WARN(5, "Invalid input for curveLoopsAreCoincident.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!loop1 || !loop2 || !coincident)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for curveLoopsAreCoincident.");
   int const count = loop1->numCurves();
-  if (count == 0 || loop2->numCurves() == 0) {
-    A_WARN(5, "No curves in the loop.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (count == 0 || loop2->numCurves() == 0) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "No curves in the loop.");
   if (count != loop2->numCurves() && !(options && options->m_allowDifferentCounts)) return ERR_SUCCESS;
   GCurve const* const anchor = loop2->first();
-  if (!anchor || !anchor->isBound()) {
-    A_WARN(5, "Null pointer or curve is unbounded.");
-    return ERR_FAILURE;
-  }
+  if (!anchor || !anchor->isBound()) return A_FAIL(ERR_FAILURE, 5, "Null pointer or curve is unbounded.");
 
   CurveMatcher const matcher(trf, tols);
   double scale;
   int const match = findCurve(*loop1, *anchor, matcher, &scale);
   if (match < 0) return ERR_SUCCESS;
-  if (std::abs(scale) <= DOUBLE_EPS) {
-    A_WARN(5, "trfParam2ToParam1 is singular.");
-    return ERR_SINGULAR;
-  }
+  if (std::abs(scale) <= DOUBLE_EPS) return A_FAIL(ERR_SINGULAR, 5, "trfParam2ToParam1 is singular.");
   bool const runBackwards = scale < 0;
   Owner<CurveLoop> aligned;
   if (match > 0 || runBackwards) {
     aligned = loop1->copy(true);
-    if (!aligned) {
-      A_WARN(5, "Null pointer.");
-      return ERR_FAILURE;
-    }
+    if (!aligned) return A_FAIL(ERR_FAILURE, 5, "Null pointer.");
     if (runBackwards) aligned->flip();
-    aligned->shiftCurves(runBackwards ? match + 1 - count : -match, true);
+    (void)aligned->shiftCurves(runBackwards ? match + 1 - count : -match, true);
   }
   *coincident = remainingCurvesCoincide(aligned ? *aligned : *loop1, *loop2, matcher);
   if (reversed) *reversed = *coincident && runBackwards;
@@ -131,23 +117,16 @@ static bool hasNullCurve(CurveLoop const& loop) {
 }
 
 Err curveLoopsIntersect(CurveLoop const& loop1, CurveLoop const& loop2, bool* intersect) {
-  if (!intersect) {
-    A_WARN(8, "Abused by bad arguments");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!intersect) return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Abused by bad arguments");
   if (hasNullCurve(loop1) || hasNullCurve(loop2)) A_WARN(8, "Missing curve - strange");
   CompareSetResult const contact = findContact(loop1, loop2);
   *intersect = contact != CSR_DISJOINT && contact != CSR_FAILURE;
   if (contact != CSR_FAILURE) return ERR_SUCCESS;
-  A_WARN(8, "intersectCurves() misbehaves");
-  return ERR_FAILURE;
+  return A_FAIL(ERR_FAILURE, 8, "intersectCurves() misbehaves");
 }
 
 bool curveLoopsIntersect(CurveLoop const* loop1, CurveLoop const* loop2) {
   if (!loop1 || !loop2) return false;
-  if (hasNullCurve(*loop1) || hasNullCurve(*loop2)) {
-    A_WARN(5, "Bad CurveLoop iterator.");
-    return false;
-  }
+  if (hasNullCurve(*loop1) || hasNullCurve(*loop2)) return A_FAIL(false, 5, "Bad CurveLoop iterator.");
   return findContact(*loop1, *loop2) != CSR_DISJOINT;
 }

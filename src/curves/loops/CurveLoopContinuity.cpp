@@ -44,10 +44,8 @@ Err CurveLoop::computeContinuityAndClosureOfCurveArrayForTol(Arr<CurvePointer> c
   if (isContinuous) *isContinuous = false;
   if (isOpen) *isOpen = true;
   if (gapIndices) gapIndices->clear();
-  if (!(tol > 0) || (!isContinuous && !isOpen && !gapIndices)) {
-    A_WARN(8, "Invalid input for CurveLoop::computeContinuityAndClosureOfCurveArrayForTol.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!(tol > 0) || (!isContinuous && !isOpen && !gapIndices))
+    return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid input for CurveLoop::computeContinuityAndClosureOfCurveArrayForTol.");
   int const count = curves.size();
   for (CurvePointer const& curve : curves) {
     if (toPointer(curve)) continue;
@@ -82,10 +80,8 @@ Err CurveLoop::computeCurveClosureInfo(GCurve const* curve, double tol, bool* is
                                        bool* isDegenerate) {
   for (bool* out : {isOpen, isSmooth, isDegenerate})
     if (out) *out = false;
-  if (!curve || !(tol > 0) || !isOpen) {
-    A_WARN(8, "Invalid input for computeCurveClosureInfo.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!curve || !(tol > 0) || !isOpen)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid input for computeCurveClosureInfo.");
   bool closed = false, smooth = false;
   if (curve->computeCurveClosureGivenTol(tol, &closed, &smooth)) return ERR_FAILURE;
   *isOpen = !closed;
@@ -121,24 +117,17 @@ void CurveLoop::updateOpenStatus(TessEpsCntrl const& tols) {
 bool CurveLoop::isValid(TessEpsCntrl const* tols, OpenFlagValidationType type) const {
   if (find(nullptr) >= 0) return false;
   bool continuous, open;
-  if (computeContinuityAndClosureForTol(tols ? tols->getVertexEps() : getGapTol(), &continuous, &open, nullptr)) {
-    A_WARN(8, "computeContinuityAndClosureForTol failed in CurveLoop::isValid.");
-    return false;
-  }
+  if (computeContinuityAndClosureForTol(tols ? tols->getVertexEps() : getGapTol(), &continuous, &open, nullptr))
+    return A_FAIL(false, 8, "computeContinuityAndClosureForTol failed in CurveLoop::isValid.");
   if (!continuous) return false;
-  if (type < ValidateNever || type > ValidateAlways) {
-    A_WARN(8, "Unexpected value for openFlagValidationType. Please file a SPR.");
-    return false;
-  }
+  if (type < ValidateNever || type > ValidateAlways)
+    return A_FAIL(false, 8, "Unexpected value for openFlagValidationType. Please file a SPR.");
   return isFlagValid(type, isOpen(), open);
 }
 
 bool CurveLoop::isContinuousWithinTolerance(double tol, OpenFlagValidationType type, bool* isClosed) const {
   if (isClosed) *isClosed = false;
-  if (!(tol > 0)) {
-    A_WARN(5, "Invalid input for CurveLoop::isContinuousWithinTolerance.");
-    return false;
-  }
+  if (!(tol > 0)) return A_FAIL(false, 5, "Invalid input for CurveLoop::isContinuousWithinTolerance.");
   bool continuous, open;
   if (computeContinuityAndClosureForTol(tol, &continuous, &open, nullptr)) return false;
   if (isClosed) *isClosed = !open;

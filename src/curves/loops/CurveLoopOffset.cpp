@@ -59,7 +59,7 @@ void joinOnCarrier(GCurve& before, GCurve& after) {
       !curvesAreCoincident(&before, &after, nullptr, nullptr, nullptr, &tols))
     return;
   double t;
-  before.projectPoint(start, nullptr, &t);
+  (void)before.projectPoint(start, nullptr, &t);
   if (kind == CurveKind::arc) t = putInRange(t, before.getEndParam(0) + PI, TWO_PI);
   if (t > before.getEndParam(0)) before.setEndParam(1, t);
 }

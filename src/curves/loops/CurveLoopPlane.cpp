@@ -25,15 +25,9 @@ static Err curveLoopToUVs(CurveLoop const& loop, double const* normal, TessEpsCn
 
 bool CurveLoop::isCCW(double const* normal, TessEpsCntrl const& tols, bool* degenerate) const {
   if (degenerate) *degenerate = false;
-  if (isOpen()) {
-    A_WARN(8, "isCCW called on an open CurveLoop");
-    return false;
-  }
+  if (isOpen()) return A_FAIL(false, 8, "isCCW called on an open CurveLoop");
   Arr<double[2]> uvs;
-  if (curveLoopToUVs(*this, normal, tols, &uvs)) {
-    A_WARN(8, "curveLoopToUVs failed in CurveLoop::isCCW");
-    return false;
-  }
+  if (curveLoopToUVs(*this, normal, tols, &uvs)) return A_FAIL(false, 8, "curveLoopToUVs failed in CurveLoop::isCCW");
   return !isPolygonClockwise(uvs, degenerate);
 }
 
@@ -41,20 +35,17 @@ bool CurveLoop::isCounterclockwise_(XYZ const& normal) const { return isCCW(norm
 
 bool CurveLoop::areCurvesAppropriateForCounterclockwiseDetermination_() const {
   bool open;
-  if (computeContinuityAndClosure(nullptr, &open)) {
-    A_WARN(8,
-           "computeContinuityAndClosure failed in CurveLoop::areCurvesAppropriateForCounterclockwiseDetermination_().");
-    return false;
-  }
+  if (computeContinuityAndClosure(nullptr, &open))
+    return A_FAIL(
+        false, 8,
+        "computeContinuityAndClosure failed in CurveLoop::areCurvesAppropriateForCounterclockwiseDetermination_().");
   return !open && (numCurves() > 1 || first()->isBound());
 }
 
 bool isCurveLoopDegenerate(CurveLoop const& loop, double const* normal, TessEpsCntrl const& tols) {
   Arr<double[2]> uvs;
-  if (curveLoopToUVs(loop, normal, tols, &uvs)) {
-    A_WARN(5, "curveLoopToUVs failed in isCurveLoopDegenerate");
-    return false;
-  }
+  if (curveLoopToUVs(loop, normal, tols, &uvs))
+    return A_FAIL(false, 5, "curveLoopToUVs failed in isCurveLoopDegenerate");
   return isPolygonDegenerate(uvs, tols.getShortCurveTol() * tols.getShortCurveTol());
 }
 
@@ -71,17 +62,12 @@ Err refineDimension(std::vector<CurveWithSpan> const& curves, double eps, Affine
   for (CurveWithSpan const& curve : curves) {
     Arr<double> dists;
     if (estimateDistOfCrvWithSpanToOtherSpanStrata(curve.curve, curve.span, *span, &dists)) return ERR_FAILURE;
-    if (dists.size() != static_cast<int>(greatest.size())) {
-      A_WARN(5, "estimateDistOfCrvWithSpanToOtherSpanStrata returned invalid output.");
-      return ERR_FAILURE;
-    }
+    if (dists.size() != static_cast<int>(greatest.size()))
+      return A_FAIL(ERR_FAILURE, 5, "estimateDistOfCrvWithSpanToOtherSpanStrata returned invalid output.");
     for (int i = 0; i < dists.size(); ++i) greatest[i] = std::max(greatest[i], dists[i]);
   }
   auto const firstBelow = std::find_if(greatest.begin(), greatest.end(), [eps](double dist) { return dist < eps; });
-  if (firstBelow == greatest.end()) {
-    A_WARN(5, "CurveLoop::findAffineSpan set clSpan incorrectly.");
-    return ERR_FAILURE;
-  }
+  if (firstBelow == greatest.end()) return A_FAIL(ERR_FAILURE, 5, "CurveLoop::findAffineSpan set clSpan incorrectly.");
   span->m_dimension += static_cast<int>(firstBelow - greatest.begin());
   return ERR_SUCCESS;
 }
@@ -107,16 +93,12 @@ Err CurveLoop::findAffineSpan(AffineSpan& span, TessEpsCntrl const* tols, bool u
 
 Err CurveLoop::getPlane(Plane* plane, TessEpsCntrl const* tols, bool* isDegenerate, bool useStrata) const {
   if (isDegenerate) *isDegenerate = false;
-  if (!plane) {
-    A_WARN(5, "Invalid input for CurveLoop::getPlane.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!plane) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for CurveLoop::getPlane.");
   AffineSpan span;
   if (findAffineSpan(span, tols, useStrata)) return ERR_FAILURE;
-  if (span.dimension() == 3) {
-    A_WARN(5, "CurveLoop::getPlane called for a non-planar loop, or the computed plane is inaccurate.");
-    return ERR_NOT_APPLICABLE;
-  }
+  if (span.dimension() == 3)
+    return A_FAIL(ERR_NOT_APPLICABLE, 5,
+                  "CurveLoop::getPlane called for a non-planar loop, or the computed plane is inaccurate.");
   if (isDegenerate) *isDegenerate = span.dimension() < 2;
   XYZ centroid;
   if (getCentroid(centroid)) return ERR_FAILURE;
@@ -125,8 +107,7 @@ Err CurveLoop::getPlane(Plane* plane, TessEpsCntrl const* tols, bool* isDegenera
   double uv[2], dist;
   if (plane->projectPntToSurf(span.origin(), uv, &dist)) return ERR_FAILURE;
   if (dist <= (tols ? tols->getVertexEps() : getGapTol())) return ERR_SUCCESS;
-  A_WARN(5, "Inaccurate plane for CurveLoop.");
-  return ERR_NOT_APPLICABLE;
+  return A_FAIL(ERR_NOT_APPLICABLE, 5, "Inaccurate plane for CurveLoop.");
 }
 
 bool CurveLoop::hasPlane_() const {
@@ -144,10 +125,7 @@ Owner<Plane> CurveLoop::getCurveLoopPlane_() const {
 }
 
 Err CurveLoop::getCentroid(double* centroid) const {
-  if (!centroid) {
-    A_WARN(5, "Invalid input for CurveLoop::getCentroid.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!centroid) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for CurveLoop::getCentroid.");
   XYZ sum;
   int count = 0;
   auto const addPoint = [&](GCurve const& curve, bool normalized, double t) {
@@ -157,20 +135,14 @@ Err CurveLoop::getCentroid(double* centroid) const {
     ++count;
   };
   for (Owner<GCurve> const& curve : m_curves) {
-    if (!curve) {
-      A_WARN(5, "Corrupt CurveLoop iterator.");
-      return ERR_FAILURE;
-    }
+    if (!curve) return A_FAIL(ERR_FAILURE, 5, "Corrupt CurveLoop iterator.");
     bool const bound = curve->isBound();
     addPoint(*curve, bound, 0);
     double period;
     if (bound && m_open && curve.get() == last()) addPoint(*curve, true, 1);
     if (!bound && curve->isParamCyclic(&period)) addPoint(*curve, false, period / 2);
   }
-  if (count == 0) {
-    A_WARN(5, "Empty CurveLoop");
-    return ERR_FAILURE;
-  }
+  if (count == 0) return A_FAIL(ERR_FAILURE, 5, "Empty CurveLoop");
   vecScale(sum, 1.0 / count, centroid);
   return ERR_SUCCESS;
 }

@@ -162,10 +162,8 @@ Err Thickener::makeCapAlongDirection(GCurve& from, GCurve& to, double const* cha
 
 Err CurveLoop::thickenOpenCurves(CurveLoop const* loop, Owner<CurveLoop>* out, double width, double const* unitVec,
                                  bool centred, bool useOffset, double const* capDir) {
-  if (!loop || !out || !unitVec || loop->m_curves.empty() || !almostEqual(vecLength(unitVec), 1) || !loop->isOpen()) {
-    A_WARN(5, "Invalid input for CurveLoop::thickenOpenCurves.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!loop || !out || !unitVec || loop->m_curves.empty() || !almostEqual(vecLength(unitVec), 1) || !loop->isOpen())
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for CurveLoop::thickenOpenCurves.");
   Owner<CurveLoop> outline;
   Err const err = Thickener(width, unitVec, centred, useOffset, capDir).run(*loop, &outline);
   *out = std::move(outline);

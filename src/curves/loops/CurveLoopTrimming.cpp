@@ -76,8 +76,7 @@ Err CurveLoopTrimmer::run(bool cleanUp) {
   constexpr int MAX_ROUNDS = 51;  // a loop that needs more doesn't settle
   for (int round = 0; round < MAX_ROUNDS; ++round)
     if (std::optional<Err> const result = trimOnce(cleanUp)) return *result;
-  A_WARN(8, "Too many recursive calls to CurveLoop::trimCurvesToNbrs.");
-  return ERR_FAILURE;
+  return A_FAIL(ERR_FAILURE, 8, "Too many recursive calls to CurveLoop::trimCurvesToNbrs.");
 }
 
 std::optional<Err> CurveLoopTrimmer::trimOnce(bool cleanUp) {

@@ -56,19 +56,10 @@ class CurveLooper {
 
 Err CurveLooper::setCurves(Arr<GCurve const*> const& curves, int* tooShort) {
   for (int i = 0; i < curves.size(); ++i) {
-    if (!curves[i]) {
-      A_WARN(5, "Invalid input for CurveLooper constructor.");
-      return ERR_BAD_ARGUMENTS;
-    }
-    if (!curves[i]->isBound()) {
-      A_WARN(5, "Null or unbounded curve.");
-      return ERR_FAILURE;
-    }
+    if (!curves[i]) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for CurveLooper constructor.");
+    if (!curves[i]->isBound()) return A_FAIL(ERR_FAILURE, 5, "Null or unbounded curve.");
     if (!curves[i]->isTooShort()) continue;
-    if (curves[i]->isDegenerate(DOUBLE_EPS)) {
-      A_WARN(5, "Inconsistency in CurveLooper constructor.");
-      return ERR_FAILURE;
-    }
+    if (curves[i]->isDegenerate(DOUBLE_EPS)) return A_FAIL(ERR_FAILURE, 5, "Inconsistency in CurveLooper constructor.");
     A_WARN(5, "Invalid input for CurveLooper constructor: unacceptably short curve.");
     if (tooShort) *tooShort = i;
     return ERR_TOO_SHORT;
@@ -192,10 +183,7 @@ bool CurveLooper::appendLoop(int start, OwnerArr<CurveLoop>* loops) {
 Err getCurveLoopsFromCurves(Arr<GCurve const*> const& curves, OwnerArr<CurveLoop>* loops, int* tooShort) {
   if (s_useOldGetCurveLoopsFromCurves.isSet()) return getCurveLoopsFromCurvesOLD(curves, loops, tooShort);
   if (tooShort) *tooShort = -1;
-  if (!loops) {
-    A_WARN(5, "Invalid input for CurveLooper::execute.");
-    return ERR_FAILURE;
-  }
+  if (!loops) return A_FAIL(ERR_FAILURE, 5, "Invalid input for CurveLooper::execute.");
   loops->clear();
   CurveLooper looper;
   return looper.setCurves(curves, tooShort) || looper.makeLoops(loops) ? ERR_FAILURE : ERR_SUCCESS;

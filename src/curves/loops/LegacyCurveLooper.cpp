@@ -94,19 +94,13 @@ bool LegacyCurveLooper::follow(int end, std::vector<ChainedCurve>* chain, std::v
 Err getCurveLoopsFromCurvesOLD(Arr<GCurve const*> const& curves, OwnerArr<CurveLoop>* loops, int* tooShort,
                                ShortCurveRequest const* request) {
   if (tooShort) *tooShort = -1;
-  if (!loops) {
-    A_WARN(5, "Invalid input for getCurveLoopsFromCurvesOLD.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!loops) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for getCurveLoopsFromCurvesOLD.");
   loops->clear();
   double const shortestAllowed = 2 * TessEpsCntrl().getVertexEps();
   LegacyCurveLooper looper(curves);
   for (int i = 0; i < curves.size(); ++i) {
     GCurve const* const curve = curves[i];
-    if (!curve) {
-      A_WARN(5, "Null curve.");
-      return ERR_FAILURE;
-    }
+    if (!curve) return A_FAIL(ERR_FAILURE, 5, "Null curve.");
     bool const allowed = request && request->m_allowShortCurves && !curve->isDegenerate(shortestAllowed);
     if (!curve->isTooShort() || allowed) {
       looper.add(i);

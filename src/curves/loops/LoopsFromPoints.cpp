@@ -102,22 +102,16 @@ Err getBestProjectionPlane(Arr<CurveLoop const*> const& loops, Plane* plane, Tes
       continue;
     }
     for (Owner<GCurve> const& curve : loop->getCurves()) {
-      if (!curve || tessellateCurve(curve.get(), TessellationTols(tols), nullptr, &pntsOfCurve)) {
-        A_WARN(5, "Invalid curve");
-        return ERR_FAILURE;
-      }
+      if (!curve || tessellateCurve(curve.get(), TessellationTols(tols), nullptr, &pntsOfCurve))
+        return A_FAIL(ERR_FAILURE, 5, "Invalid curve");
       pnts.appendAll(pntsOfCurve);
     }
   }
-  if (pnts.size() < 2) {
-    A_WARN(5, "Invalid/empty curve loops");
-    return ERR_FAILURE;
-  }
+  if (pnts.size() < 2) return A_FAIL(ERR_FAILURE, 5, "Invalid/empty curve loops");
   if (pnts.size() == 2) {
     setPlaneThroughLine(pnts[0], pnts[1], plane);
     return ERR_SUCCESS;
   }
   if (method == PPM_BEST_FIT) return computeBestFitPlane(pnts, plane, orient);
-  A_WARN(5, "The required projection plane method is not yet implemented");
-  return ERR_NOT_APPLICABLE;
+  return A_FAIL(ERR_NOT_APPLICABLE, 5, "The required projection plane method is not yet implemented");
 }

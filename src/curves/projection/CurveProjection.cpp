@@ -18,10 +18,8 @@ Err projectCurveOnLine(GCurve const* curve, GLine const* line, double* tMin, dou
                        double* atMax) {
   if (tMin) *tMin = 0;
   if (tMax) *tMax = 0;
-  if (!curve || !line || !(tMin || tMax || atMin || atMax)) {
-    A_WARN(5, "Invalid input for projectCurveOnLine.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!curve || !line || !(tMin || tMax || atMin || atMax))
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for projectCurveOnLine.");
   int const type = curve->curveType();
   if (type == GCT_LINE) return projectLineOnLine(dynamic_cast<GLine const*>(curve), line, tMin, tMax, atMin, atMax);
   if (type == GCT_HELIX)
@@ -35,10 +33,7 @@ Err projectCurveOnLine(GCurve const* curve, GLine const* line, double* tMin, dou
 }
 
 Err boundLineByCurveProjections(CurveLoop const* loop, GLine* line) {
-  if (!loop || !line) {
-    A_WARN(5, "Invalid input for boundLineByCurveProjections.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!loop || !line) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for boundLineByCurveProjections.");
   line->unBoundCurve();
   double lowest = UNSET_DOUBLE, highest = -UNSET_DOUBLE;
   for (Owner<GCurve> const& curve : loop->getCurves()) {
@@ -52,17 +47,8 @@ Err boundLineByCurveProjections(CurveLoop const* loop, GLine* line) {
   return ERR_SUCCESS;
 }
 
-namespace {
-
-Owner<GCurve> refuse(int severity, char const* message) {
-  A_WARN(severity, "%s", message);
-  return nullptr;
-}
-
-}
-
 Owner<GCurve> projectCurveOnToPlane(GCurve const* curve, double const* origin, double const* normal, bool arcsOnly) {
-  if (!curve) return refuse(5, "Null input curve for projectCurveOnToPlane.");
+  if (!curve) return A_FAIL(nullptr, 5, "Null input curve for projectCurveOnToPlane.");
   Trf projection;
   if (getProjectionOntoPlane(origin, normal, normal, &projection)) return nullptr;
   Plane const plane(normal, origin);
@@ -75,17 +61,17 @@ Owner<GCurve> projectCurveOnToPlane(GCurve const* curve, double const* origin, d
     case GCT_NURBS:
       image = projectLineOrSpline(*curve, nullptr, projection);
       if (!image && !curve->isBound())
-        return refuse(5, "Singular projection of line onto plane in projectCurveOnToPlane.");
+        return A_FAIL(nullptr, 5, "Singular projection of line onto plane in projectCurveOnToPlane.");
       return image;
     case GCT_ARC:
     case GCT_ELLIPSE:
-      projectArcOrEllipseToPlane(curve, nullptr, &plane, &tols, nullptr, arcsOnly, &image, nullptr);
+      (void)projectArcOrEllipseToPlane(curve, nullptr, &plane, &tols, nullptr, arcsOnly, &image, nullptr);
       return image;
     case GCT_HELIX:
-      projectCylindricalHelixToPlane(curve, nullptr, &plane, &tols, nullptr, false, &image, nullptr);
+      (void)projectCylindricalHelixToPlane(curve, nullptr, &plane, &tols, nullptr, false, &image, nullptr);
       return image;
     default:
-      return refuse(8, "Unsupported curve type for projectCurveOnToPlane.");
+      return A_FAIL(nullptr, 8, "Unsupported curve type for projectCurveOnToPlane.");
   }
 }
 
@@ -99,11 +85,11 @@ namespace {
 Owner<GCurve> findShadowOnTrace(GCurve const& curve, AffineSpan const& span, Plane const& plane) {
   GLine trace;
   if (intersect2Planes(span.origin(), span[2], plane.getOrigin(), plane.getNorm(), &trace))
-    return refuse(8, "intersect2Planes failed for two transverse planes in findShadowOfPlanarCurve.");
+    return A_FAIL(nullptr, 8, "intersect2Planes failed for two transverse planes in findShadowOfPlanarCurve.");
   double tMin, tMax;
   if (projectCurveOnLine(&curve, &trace, &tMin, &tMax)) return nullptr;
   if (!(tMax > tMin + DOUBLE_EPS))
-    return refuse(8, "Invalid line parameters returned by projectCurveOnLine in findShadowOfPlanarCurve.");
+    return A_FAIL(nullptr, 8, "Invalid line parameters returned by projectCurveOnLine in findShadowOfPlanarCurve.");
   trace.boundCurve(tMin, tMax);
   return trace.copy();
 }
@@ -111,23 +97,23 @@ Owner<GCurve> findShadowOnTrace(GCurve const& curve, AffineSpan const& span, Pla
 }
 
 Owner<GCurve> findShadowOfPlanarCurve(GCurve const* curve, Plane const& plane) {
-  if (!curve || !curve->isBound()) return refuse(8, "Invalid input for findShadowOfPlanarCurve.");
+  if (!curve || !curve->isBound()) return A_FAIL(nullptr, 8, "Invalid input for findShadowOfPlanarCurve.");
   AffineSpan span;
   if (curve->findAffineSpan(&span)) return nullptr;
   switch (span.dimension()) {
     case 0:
-      return refuse(8, "Invalid input for findShadowOfPlanarCurve: the input curve is degenerate.");
+      return A_FAIL(nullptr, 8, "Invalid input for findShadowOfPlanarCurve: the input curve is degenerate.");
     case 1: {
       double ends[2][3];
       curve->getEnds(ends[0], ends[1]);
-      for (double* end : ends) plane.projectPntToPlane(end, end);
+      for (double* end : ends) (void)plane.projectPntToPlane(end, end);
       return Owner<GCurve>(new GLine(ends[0], ends[1]));
     }
     case 2:
       return vecsAreOrthogonal(span[2], plane.getNorm()) ? findShadowOnTrace(*curve, span, plane)
                                                          : projectCurveOnToPlane(curve, plane, false);
     default:
-      return refuse(8, "Invalid input for findShadowOfPlanarCurve: the input curve is not planar.");
+      return A_FAIL(nullptr, 8, "Invalid input for findShadowOfPlanarCurve: the input curve is not planar.");
   }
 }
 
@@ -160,7 +146,7 @@ Err intersect2Planes(double const* origin1, double const* normal1, double const*
   XYZ pnt;
   pnt[i] = (height1 * normal2[j] - height2 * normal1[j]) / det;
   pnt[j] = (height2 * normal1[i] - height1 * normal2[i]) / det;
-  line->changeVec(dir);
+  (void)line->changeVec(dir);
   line->setOrigin(pnt);
   line->unBoundCurve();
   return ERR_SUCCESS;

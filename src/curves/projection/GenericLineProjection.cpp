@@ -14,11 +14,6 @@ static char const A_SOURCE[] = "CurveUtilInternal";
 
 namespace {
 
-Err fail(char const* message) {
-  A_WARN(5, "%s", message);
-  return ERR_FAILURE;
-}
-
 // A curve or an edge on its way along a line. The parameter of an edge runs from 0 to 1.
 class PathAlongLine : public BracketedRoot {
  public:
@@ -32,12 +27,12 @@ class PathAlongLine : public BracketedRoot {
     if (range)
       std::copy(range, range + 2, ends);
     else if (startOpen && endOpen)
-      return fail("Invalid input for projectGenericCurveOrEdgeOnLine; no curve bounds available.");
+      return A_FAIL(ERR_FAILURE, 5, "Invalid input for projectGenericCurveOrEdgeOnLine; no curve bounds available.");
     if (!(ends[0] + DOUBLE_EPS < ends[1]))
-      return fail("Invalid input for projectGenericCurveOrEdgeOnLine; degenerate curve bounds.");
+      return A_FAIL(ERR_FAILURE, 5, "Invalid input for projectGenericCurveOrEdgeOnLine; degenerate curve bounds.");
     Arr<double[3]> pnts;
     if (tessellateCurve(m_curve, TessellationTols(tols), &m_params, &pnts, ends) || pnts.size() < 2)
-      return fail("Too few tessellation points.");
+      return A_FAIL(ERR_FAILURE, 5, "Too few tessellation points.");
     addSamples(pnts);
     return ERR_SUCCESS;
   }
@@ -46,11 +41,11 @@ class PathAlongLine : public BracketedRoot {
     Surface const* surfaces[2] = {nullptr, nullptr};
     for (int side = 0; side < 2; ++side)
       if (GFace const* face = m_edge->getFace(side)) surfaces[side] = face->getSurface();
-    if (!surfaces[0] && !surfaces[1]) return fail("Edge has no surfaces.");
+    if (!surfaces[0] && !surfaces[1]) return A_FAIL(ERR_FAILURE, 5, "Edge has no surfaces.");
     int simpler = 0;
     if (chooseSimplerSurface(surfaces[0], surfaces[1], &simpler)) return ERR_FAILURE;
     int const count = m_edge->numPnts();
-    if (count < 2) return fail("Too few tessellation points.");
+    if (count < 2) return A_FAIL(ERR_FAILURE, 5, "Too few tessellation points.");
     Arr<double[3]> pnts(count);
     for (int i = 0; i < count; ++i) {
       if (m_edge->getEdgePntXyz(i, simpler, pnts[i])) return ERR_FAILURE;
@@ -67,7 +62,7 @@ class PathAlongLine : public BracketedRoot {
     for (int i = 1; i < m_places.size(); ++i) extent->include(m_places[i], m_params[i]);
     double const lowest = extent->lowest, highest = extent->highest;
     if (!std::isfinite(lowest) || !std::isfinite(highest))
-      return fail("Invalid values for extremeLineParams and/or extremeCrvOrEdgeParams");
+      return A_FAIL(ERR_FAILURE, 5, "Invalid values for extremeLineParams and/or extremeCrvOrEdgeParams");
     bool const isStraight = m_places.size() == 2;
     if (isStraight || highest - lowest <= DOUBLE_EPS) return ERR_SUCCESS;
     for (int i = 1; i < m_places.size(); ++i) {
@@ -121,10 +116,8 @@ Err projectGenericCurveOrEdgeOnLine(GCurve const* curve, double const* range, GE
   extent.lowest = UNSET_DOUBLE;
   extent.highest = -UNSET_DOUBLE;
   extent.write(tMin, tMax, atMin, atMax);
-  if ((curve != nullptr) == (edge != nullptr) || (range && !curve) || !line) {
-    A_WARN(5, "Invalid input for projectGenericCurveOrEdgeOnLine.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if ((curve != nullptr) == (edge != nullptr) || (range && !curve) || !line)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for projectGenericCurveOrEdgeOnLine.");
   PathAlongLine path(curve, edge, *line);
   if (curve ? path.sampleCurve(range, tols) : path.sampleEdge()) return ERR_FAILURE;
   if (path.findExtent(tols.getTessTol() + DOUBLE_EPS, &extent)) return ERR_FAILURE;

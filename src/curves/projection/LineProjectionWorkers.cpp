@@ -13,20 +13,11 @@
 
 static char const A_SOURCE[] = "CurveUtilInternal";
 
-namespace {
-
-Err refuse(Err err, int severity, char const* message) {
-  A_WARN(severity, "%s", message);
-  return err;
-}
-
-}
-
 Err projectLineOnLine(GLine const* boundLine, GLine const* line, double* tMin, double* tMax, double* atMin,
                       double* atMax) {
   LineExtent().write(tMin, tMax, atMin, atMax);
   if (!boundLine || !boundLine->isBound() || !line || !(tMin || tMax || atMin || atMax))
-    return refuse(ERR_BAD_ARGUMENTS, 5, "Invalid input for projectLineOnLine.");
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for projectLineOnLine.");
   double ends[2][3], range[2];
   boundLine->getEnds(ends[0], ends[1]);
   boundLine->getEndParams(range);
@@ -61,16 +52,16 @@ struct TurningProjection {
 Err projectCircleOrEllipseOnLine(GCurve const* curve, double const* range, GLine const* line, double* tMin,
                                  double* tMax, double* atMin, double* atMax) {
   if (!curve || !line || !(tMin || tMax || atMin || atMax))
-    return refuse(ERR_BAD_ARGUMENTS, 5, "Invalid input for projectCircleOrEllipseOnLine.");
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for projectCircleOrEllipseOnLine.");
   double ends[2] = {range ? range[0] : curve->getEndParam(0), range ? range[1] : curve->getEndParam(1)};
   LineExtent(0, ends[0], 0, ends[0]).write(tMin, tMax, atMin, atMax);
 
   int const type = curve->curveType();
   if (type != GCT_ARC && type != GCT_ELLIPSE)
-    return refuse(ERR_BAD_ARGUMENTS, 5, "Invalid curve type for projectCircleOrEllipseOnLine");
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid curve type for projectCircleOrEllipseOnLine");
   if (getCurveKind(*curve) == CurveKind::unsound)
-    return refuse(ERR_FAILURE, 5, "Inconsistency between curveType and downcast.");
-  if (!(ends[1] >= ends[0])) return refuse(ERR_FAILURE, 5, "Invalid curve bounds.");
+    return A_FAIL(ERR_FAILURE, 5, "Inconsistency between curveType and downcast.");
+  if (!(ends[1] >= ends[0])) return A_FAIL(ERR_FAILURE, 5, "Invalid curve bounds.");
 
   Conic const conic(*curve);
   XYZ const dir = conic.getCoords(line->getVec());
@@ -88,7 +79,7 @@ Err projectCylindricalHelixOnLine(GCylindricalHelix const* helix, double const* 
                                   double* tMax, double* atMin, double* atMax) {
   LineExtent().write(tMin, tMax, atMin, atMax);
   if (!helix || !line || !(tMin || tMax || atMin || atMax))
-    return refuse(ERR_BAD_ARGUMENTS, 8, "Invalid input in projectCylindricalHelixOnLine");
+    return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid input in projectCylindricalHelixOnLine");
   double x[3], y[3], axis[3], base[3];
   helix->getVecs(x, y, axis, base);
   double const* dir = line->getVec();
@@ -97,7 +88,7 @@ Err projectCylindricalHelixOnLine(GCylindricalHelix const* helix, double const* 
   if (range || helix->isBound()) {
     for (int i = 0; i < 2; ++i) ends[i] = range ? range[i] : helix->getEndParam(i);
   } else if (!vecsAreOrthogonal(axis, dir)) {
-    return refuse(ERR_FAILURE, 8, "Unbounded Helix with non-perpendicular axis in projectCylindricalHelixOnLine().");
+    return A_FAIL(ERR_FAILURE, 8, "Unbounded Helix with non-perpendicular axis in projectCylindricalHelixOnLine().");
   }
   TurningProjection const projection = {getLineParam(*line, base), helix->getRadius() * vecDot(x, dir),
                                         helix->getRadius() * vecDot(y, dir), helix->getRise() * vecDot(axis, dir)};

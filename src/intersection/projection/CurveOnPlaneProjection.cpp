@@ -63,11 +63,6 @@ Owner<GCurve> projectLineOrSpline(GCurve const& curve, double const* range, Trf 
 
 namespace {
 
-Err fail(Err err, char const* message, int severity = 5) {
-  A_WARN(severity, "%s", message);
-  return err;
-}
-
 // The circles and ellipses centre + cos t a + sin t b; a and b may have any lengths and angle.
 struct SkewConic {
   XYZ centre, a, b;
@@ -109,7 +104,7 @@ Err readConic(GCurve const& curve, SkewConic* conic) {
     ellipse->getVecs(conic->a, conic->b, conic->centre);
     ellipse->getRadii(&rx, &ry);
   } else {
-    return fail(ERR_FAILURE, "Inconsistency between curveType and downcast.");
+    return A_FAIL(ERR_FAILURE, 5, "Inconsistency between curveType and downcast.");
   }
   conic->a = conic->a * rx;
   conic->b = conic->b * ry;
@@ -119,15 +114,15 @@ Err readConic(GCurve const& curve, SkewConic* conic) {
 // Between parallel planes the curve merely moves.
 Err moveToPlane(GCurve const& curve, double const* bounds, XYZ const& displacement, Owner<GCurve>* projCurve) {
   Owner<GCurve> copy = curve.copy();
-  if (!copy) return fail(ERR_FAILURE, "Cannot copy curve.");
-  copy->move(displacement);
+  if (!copy) return A_FAIL(ERR_FAILURE, 5, "Cannot copy curve.");
+  (void)copy->move(displacement);
   copy->boundCurve(bounds);
   *projCurve = std::move(copy);
   return ERR_SUCCESS;
 }
 
 Err makeSegment(SkewConic const& image, double const* range, Owner<GCurve>* projCurve) {
-  if (!range || image.turnsBackWithin(range)) return fail(ERR_SINGULAR, "Curve projection is not one-to-one.");
+  if (!range || image.turnsBackWithin(range)) return A_FAIL(ERR_SINGULAR, 5, "Curve projection is not one-to-one.");
   projCurve->reset(new GLine(image.at(range[0]), image.at(range[1])));
   return ERR_SUCCESS;
 }
@@ -137,7 +132,7 @@ Err makeArcOrEllipse(SkewConic const& image, double const* range, bool arcOnly, 
   XYZ x = image.at(shift) - image.centre, y = image.at(shift + HALF_PI) - image.centre;
   double const rx = x.length(), ry = y.length();
   if (!(rx > DOUBLE_EPS) || !(ry > DOUBLE_EPS))
-    return fail(ERR_SINGULAR, "Projected curve is degenerate; this case should have been caught earlier.");
+    return A_FAIL(ERR_SINGULAR, 5, "Projected curve is degenerate; this case should have been caught earlier.");
   bool const isCircle = std::abs(rx - ry) < DOUBLE_EPS;
   if (isArc) *isArc = isCircle;
   if (!projCurve) return ERR_SUCCESS;
@@ -160,13 +155,13 @@ Err projectArcOrEllipseToPlane(GCurve const* curve, double const* bounds, Plane 
   int const type = curve ? curve->curveType() : 0;
   if ((type != GCT_ARC && type != GCT_ELLIPSE) || !plane || !tol || !(projCurve || isArc) ||
       (bounds && bounds[1] < bounds[0]))
-    return fail(ERR_BAD_ARGUMENTS, "Invalid input for projectArcOrEllipseToPlane.");
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for projectArcOrEllipseToPlane.");
   SkewConic conic;
   if (Err const err = readConic(*curve, &conic)) return err;
   XYZ const planeNormal = plane->getNorm();
   Trf projection;
   if (getProjectionOntoPlane(plane->getOrigin(), planeNormal, projDir ? XYZ(projDir) : planeNormal, &projection))
-    return fail(ERR_SINGULAR, "Projection direction is parallel to plane.");
+    return A_FAIL(ERR_SINGULAR, 5, "Projection direction is parallel to plane.");
   SkewConic const image = conic.transformed(projection);
 
   XYZ normal;
@@ -183,7 +178,7 @@ Err projectArcOrEllipseToPlane(GCurve const* curve, double const* bounds, Plane 
     curve->getEndParams(own);
     bounds = own;
   }
-  if (vecIsNull(image.a) && vecIsNull(image.b)) return fail(ERR_SINGULAR, "Projected curve is degenerate.");
+  if (vecIsNull(image.a) && vecIsNull(image.b)) return A_FAIL(ERR_SINGULAR, 5, "Projected curve is degenerate.");
   if (!vecIsNull(image.a) && !vecIsNull(image.b) && !vecsAreParallel(image.a, image.b))
     return makeArcOrEllipse(image, bounds, arcOrLineOnly, projCurve, isArc);
   return projCurve ? makeSegment(image, bounds, projCurve) : ERR_SUCCESS;
@@ -196,8 +191,8 @@ Err projectHelixAlongAxis(GCylindricalHelix const& helix, double const* bounds, 
                           TessEpsCntrl const* tol, double const* projDir, bool arcOrLineOnly, Owner<GCurve>* projCurve,
                           bool* isArc) {
   if (!bounds || bounds[1] > bounds[0] + TWO_PI - DOUBLE_EPS)
-    return fail(ERR_SINGULAR,
-                "The projection is not one-one and will result in unbounded arc in projectCylindricalHelixToPlane");
+    return A_FAIL(ERR_SINGULAR, 5,
+                  "The projection is not one-one and will result in unbounded arc in projectCylindricalHelixToPlane");
   double x[3], y[3], base[3];
   helix.getVecs(x, y, nullptr, base);
   GArc const arc(base, helix.getRadius(), x, y, bounds);
@@ -213,7 +208,7 @@ Err projectCylindricalHelixToPlane(GCurve const* curve, double const* bounds, Pl
   if (isArc) *isArc = false;
   auto const* helix = dynamic_cast<GCylindricalHelix const*>(curve);
   if (!helix || !plane || !tol || !(projCurve || isArc) || (bounds && !(bounds[1] - DOUBLE_EPS > bounds[0])))
-    return fail(ERR_BAD_ARGUMENTS, "Invalid input for projectCylindricalHelixToPlane.");
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for projectCylindricalHelixToPlane.");
   double own[2], axis[3];
   if (!bounds && helix->isBound()) {
     helix->getEndParams(own);
@@ -227,16 +222,16 @@ Err projectCylindricalHelixToPlane(GCurve const* curve, double const* bounds, Pl
 
   if (arcOrLineOnly) return ERR_NOT_APPLICABLE;
   if (!helix->isBound())
-    return fail(ERR_FAILURE, "Unbounded Helix with non-perpendicular axis in projectCylindricalHelixToPlane().", 8);
+    return A_FAIL(ERR_FAILURE, 8, "Unbounded Helix with non-perpendicular axis in projectCylindricalHelixToPlane().");
   Owner<GCylindricalHelix> const piece = helix->copy();
   piece->boundCurve(bounds);
   Owner<GHermiteSpline> const spline = piece->approximateByHermite(*tol);
-  if (!spline) return fail(ERR_FAILURE, "Unable to get approximate spline in projectCylindricalHelixToPlane().", 8);
+  if (!spline) return A_FAIL(ERR_FAILURE, 8, "Unable to get approximate spline in projectCylindricalHelixToPlane().");
   Trf projection;
   if (getProjectionOntoPlane(plane->getOrigin(), planeNormal, dir, &projection))
-    return fail(ERR_SINGULAR, "Projection direction is parallel to plane.");
+    return A_FAIL(ERR_SINGULAR, 5, "Projection direction is parallel to plane.");
   Owner<GCurve> image = projectLineOrSpline(*spline, nullptr, projection);
-  if (!image) return fail(ERR_FAILURE, "Invalid projection curve in projectCylindricalHelixToPlane().", 8);
+  if (!image) return A_FAIL(ERR_FAILURE, 8, "Invalid projection curve in projectCylindricalHelixToPlane().");
   bool isSingular = true, crossesItself = true;
   if (Err const err = image->findSingularitiesAndSelfIntersections(&isSingular, &crossesItself)) return err;
   if (isSingular || crossesItself) return ERR_SINGULAR;

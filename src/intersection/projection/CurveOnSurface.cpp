@@ -18,17 +18,11 @@ static char const A_SOURCE[] = "SurfaceUtilInternal";
 
 Err curveLiesOnSurface(GCurve const* curve, Surface const* surface, TessEpsCntrl const& tols, bool* liesOn) {
   if (liesOn) *liesOn = false;
-  if (!curve || !surface || !liesOn) {
-    A_WARN(8, "Invalid input for curveLiesOnSurface.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!curve || !surface || !liesOn) return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid input for curveLiesOnSurface.");
   Err const err = curveLiesOnSurfAnalytic(curve, surface, tols, liesOn);
   if (!err) return ERR_SUCCESS;
   if (err != ERR_NOT_APPLICABLE) A_WARN(5, "curveLiesOnSurfAnalytic failed; resorting to a numerical computation.");
-  if (!curve->isBound()) {
-    A_WARN(5, "A bounded curve is required.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!curve->isBound()) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "A bounded curve is required.");
 
   double range[2], uv[2] = {0, 0}, dist = 0;
   curve->getEndParams(range);
@@ -44,10 +38,7 @@ Err curveLiesOnSurface(GCurve const* curve, Surface const* surface, TessEpsCntrl
       if (i > 0) A_WARN(5, "projectPntToSurfwGuess; resorting to slower projectPntToSurf.");
       projected = surface->projectPntToSurf(pnt, uv, &dist);
     }
-    if (projected && projected != ERR_SINGULAR) {
-      A_WARN(5, "Cannot project point to surface.");
-      return ERR_FAILURE;
-    }
+    if (projected && projected != ERR_SINGULAR) return A_FAIL(ERR_FAILURE, 5, "Cannot project point to surface.");
     if (dist > tols.getVertexEps()) return ERR_SUCCESS;
   }
   *liesOn = true;
@@ -114,18 +105,14 @@ Err readLineOrArc(GCurve const& curve, LineOrArc* out) {
     arc->getVecs(nullptr, nullptr, out->dir, out->pnt);
   }
   if (line || arc) return ERR_SUCCESS;
-  A_WARN(5, "Inconsistency between curveType() and downcast().");
-  return ERR_FAILURE;
+  return A_FAIL(ERR_FAILURE, 5, "Inconsistency between curveType() and downcast().");
 }
 
 }
 
 Err curveLiesOnSurfAnalytic(GCurve const* curve, Surface const* surface, TessEpsCntrl const& tols, bool* liesOn) {
   if (liesOn) *liesOn = false;
-  if (!curve || !surface || !liesOn) {
-    A_WARN(8, "Invalid input for curveLiesOnSurfAnalytic.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!curve || !surface || !liesOn) return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid input for curveLiesOnSurfAnalytic.");
   LineOrArc simple;
   if (Err const err = readLineOrArc(*curve, &simple)) return err;
   double const tol = tols.getVertexEps();
@@ -151,8 +138,7 @@ Err curveLiesOnSurfAnalytic(GCurve const* curve, Surface const* surface, TessEps
     default:
       return ERR_NOT_APPLICABLE;
   }
-  A_WARN(5, "Inconsistency between surfaceType() and downcast().");
-  return ERR_FAILURE;
+  return A_FAIL(ERR_FAILURE, 5, "Inconsistency between surfaceType() and downcast().");
 }
 
 namespace {
@@ -181,10 +167,7 @@ class DistanceGauge {
 Err measurePolyline(GEdge const& edge, Surface const& surface, double* maxDist) {
   constexpr int NUM_PARTS = 4;
   int const numChords = edge.numPnts() - 1;
-  if (numChords < 2) {
-    A_WARN(5, "Too few EdgePnts.");
-    return ERR_FAILURE;
-  }
+  if (numChords < 2) return A_FAIL(ERR_FAILURE, 5, "Too few EdgePnts.");
   DistanceGauge gauge(surface);
   XYZ ends[2];
   for (int i = 0; i <= numChords; ++i) {
@@ -202,17 +185,13 @@ Err dbgCheckCurveSurfDist(GCurve const* curve, GEdge const* edge, Surface const*
                           double* maxDist, double* maxPolylineDist, bool warn) {
   if (maxDist) *maxDist = UNSET_DOUBLE;
   if (maxPolylineDist) *maxPolylineDist = UNSET_DOUBLE;
-  if (!curve == !edge || (curve && !curve->isBound()) || !surface || !tols) {
-    A_WARN(5, "Invalid input for dbgCheckCurveSurfDist.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!curve == !edge || (curve && !curve->isBound()) || !surface || !tols)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for dbgCheckCurveSurfDist.");
   constexpr int NUM_STEPS = 99;
   double range[2] = {0, 1};
   if (curve) curve->getEndParams(range);
-  if ((range[1] - range[0]) / NUM_STEPS <= DOUBLE_EPS) {
-    A_WARN(5, "Curve or edge is too short for dbgCheckCurveSurfDist.");
-    return ERR_FAILURE;
-  }
+  if ((range[1] - range[0]) / NUM_STEPS <= DOUBLE_EPS)
+    return A_FAIL(ERR_FAILURE, 5, "Curve or edge is too short for dbgCheckCurveSurfDist.");
   DistanceGauge gauge(*surface);
   for (int i = 0; i <= NUM_STEPS; ++i) {
     double const t = std::lerp(range[0], range[1], double(i) / NUM_STEPS);
@@ -264,8 +243,7 @@ Err readAxis(Surface const& surface, Axis* axis) {
       return ERR_NOT_APPLICABLE;
   }
   if (axis->profileType >= 0) return ERR_SUCCESS;
-  A_WARN(5, "surfType() lied.");
-  return ERR_FAILURE;
+  return A_FAIL(ERR_FAILURE, 5, "surfType() lied.");
 }
 
 // Whether a trace that doesn't return to its start stays at one v on both surfaces.
@@ -283,10 +261,7 @@ bool runsAlongParallels(EdgePnt const& first, EdgePnt const& last) {
 
 bool intCrvIs3DArc(Surface const* s1, Surface const* s2, Arr<EdgePnt> const& pnts) {
   constexpr int PLANE = 0, ARC = 2;
-  if (!s1 || !s2) {
-    A_WARN(5, "Invalid input for intCrvIs3DArc.");
-    return false;
-  }
+  if (!s1 || !s2) return A_FAIL(false, 5, "Invalid input for intCrvIs3DArc.");
   Axis a, b;
   if (readAxis(*s1, &a) || readAxis(*s2, &b) || (a.profileType == PLANE && b.profileType == PLANE)) return false;
   if (vecsAreParallel(a.dir, b.dir)) {

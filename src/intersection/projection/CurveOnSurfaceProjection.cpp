@@ -19,11 +19,6 @@ static char const A_SOURCE[] = "SurfaceUtilInternal";
 
 namespace {
 
-Err fail(Err err, char const* message, int severity = 5) {
-  A_WARN(severity, "%s", message);
-  return err;
-}
-
 // Traces where a surface meets the surface that the lines of projection through a curve sweep.
 class SweepProjector {
  public:
@@ -36,20 +31,20 @@ class SweepProjector {
       double dir[3], origin[3], normal[3];
       m_curve.evaluate(false, m_range[0], origin, nullptr, nullptr, dir);
       if (vecsAreParallel(dir, m_dir))
-        return fail(ERR_BAD_ARGUMENTS, "Line being projected is parallel to the projection direction.");
+        return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Line being projected is parallel to the projection direction.");
       vecCross(m_dir, dir, normal);
       m_swept.reset(new Plane(normal, origin));
       return ERR_SUCCESS;
     }
     if (!extensions || extensions[1] - DOUBLE_EPS <= extensions[0])
-      return fail(ERR_BAD_ARGUMENTS,
-                  "Invalid input for projectCrvToSurfInDirection: curveExtensionSignedDists was not provided.", 8);
+      return A_FAIL(ERR_BAD_ARGUMENTS, 8,
+                    "Invalid input for projectCrvToSurfInDirection: curveExtensionSignedDists was not provided.");
     Owner<GCurve> const piece = m_curve.copy();
     if (piece) {
       piece->boundCurve(m_range);
       m_swept = createExtrudedRuledSurf(piece.get(), m_dir, extensions[0], extensions[1]);
     }
-    return m_swept ? ERR_SUCCESS : fail(ERR_FAILURE, "Failed to create ruled surface");
+    return m_swept ? ERR_SUCCESS : A_FAIL(ERR_FAILURE, 5, "Failed to create ruled surface");
   }
 
   Err trace(Arr<EdgePnt>* pnts, bool* isArc, Owner<GCurve>* projected) const {
@@ -78,7 +73,7 @@ class SweepProjector {
     Arr<double[2]> uvs;
     if (intersectSurfWithCurve(&m_surface, &line, false, false, &uvs, nullptr, nullptr) != CSR_POINTS ||
         uvs.size() < 1 || uvs.size() > 2)
-      return fail(ERR_FAILURE, "Unexpected intersection result in projectCrvToUvsInDirection.");
+      return A_FAIL(ERR_FAILURE, 5, "Unexpected intersection result in projectCrvToUvsInDirection.");
     result->set(0, uvs[uvs.size() == 1 ? 0 : chooseFoot(line, uvs)]);
     m_surface.evaluate((*result)[0], onSurface);
     return m_swept->projectPntToSurf(onSurface, (*result)[1]) ? ERR_FAILURE : ERR_SUCCESS;
@@ -91,9 +86,9 @@ class SweepProjector {
     double places[2];
     for (int i = 0; i < 2; ++i) {
       double pnt[3];
-      if (m_surface.isEnvelopeSet()) m_surface.isPntWithinEnvelope(uvs[i], DOUBLE_EPS, &inside[i]);
+      if (m_surface.isEnvelopeSet()) (void)m_surface.isPntWithinEnvelope(uvs[i], DOUBLE_EPS, &inside[i]);
       m_surface.evaluate(uvs[i], pnt);
-      line.projectPoint(pnt, nullptr, &places[i]);
+      (void)line.projectPoint(pnt, nullptr, &places[i]);
     }
     if (inside[0] != inside[1]) return inside[0] ? 0 : 1;
     double const gain = std::abs(places[0]) - std::abs(places[1]);
@@ -107,10 +102,10 @@ class SweepProjector {
       double period = 0, change = end[i] - start[i];
       if (!m_surface.isParamCyclic(i, &period) || almostEqual(change, 0)) continue;
       if (std::abs(startDir[i]) <= DOUBLE_EPS)
-        return fail(ERR_FAILURE, "Singular case in projectCrvToSurfInDirection.");
+        return A_FAIL(ERR_FAILURE, 5, "Singular case in projectCrvToSurfInDirection.");
       double const ahead = startDir[i] > 0 ? 1 : -1;
       if (change * ahead < 0) end[i] += ahead * period;
-      if ((end[i] - start[i]) * ahead < 0) return fail(ERR_FAILURE, "Adjustment of end parameter failed.");
+      if ((end[i] - start[i]) * ahead < 0) return A_FAIL(ERR_FAILURE, 5, "Adjustment of end parameter failed.");
     }
     return ERR_SUCCESS;
   }
@@ -133,14 +128,14 @@ Err projectCrvToSurfInDirection(Surface const* surface, GCurve const* curve, dou
   if (isArc) *isArc = false;
   if (projected) projected->reset();
   if (!surface || !curve || !projDir || !tol || (bounds && bounds[1] < bounds[0]))
-    return fail(ERR_BAD_ARGUMENTS, "Invalid input for projectCrvToSurfInDirection.");
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for projectCrvToSurfInDirection.");
   double dir[3], range[2];
   if (vecUnit(projDir, dir))
-    return fail(ERR_BAD_ARGUMENTS, "Invalid input for projectCrvToSurfInDirection - projDir is zero.", 8);
+    return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid input for projectCrvToSurfInDirection - projDir is zero.");
   if (bounds)
     std::copy(bounds, bounds + 2, range);
   else if (curve->getGeomParamRange(range))
-    return fail(ERR_FAILURE, "Could not get parameter range");
+    return A_FAIL(ERR_FAILURE, 5, "Could not get parameter range");
 
   SweepProjector projector(*surface, *curve, range, dir, *tol);
   if (Err const err = projector.sweep(curveExtensionSignedDists)) return err;
@@ -188,11 +183,11 @@ Err constructProjectedCurveFromTessellation(GCurve const* curve, double const* b
                                             TessEpsCntrl const* tol, Owner<GCurve>* result) {
   if (result) result->reset();
   if (!curve || !surface || !tol || !result || (!bounds && !curve->isBound()))
-    return fail(ERR_BAD_ARGUMENTS, "Invalid input for constructProjectedCurveFromTessellation.");
-  if (bounds && bounds[0] > bounds[1]) return fail(ERR_BAD_ARGUMENTS, "Input curve bounds are inverted.");
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for constructProjectedCurveFromTessellation.");
+  if (bounds && bounds[0] > bounds[1]) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Input curve bounds are inverted.");
   int const count = uvs.size();
-  if (count < 2) return fail(ERR_BAD_ARGUMENTS, "Too few points.");
-  if (xyzs && xyzs->size() != count) return fail(ERR_BAD_ARGUMENTS, "Inconsistent input array sizes.");
+  if (count < 2) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Too few points.");
+  if (xyzs && xyzs->size() != count) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Inconsistent input array sizes.");
   Arr<double[3]> evaluated;
   if (!xyzs) {
     for (auto const& uv : uvs) surface->evaluate(uv, evaluated.extend());

@@ -16,11 +16,6 @@ static char const A_SOURCE[] = "SurfaceUtilInternal";
 
 namespace {
 
-Err fail(Err err, char const* message) {
-  A_WARN(5, "%s", message);
-  return err;
-}
-
 bool isNearlyNull(double const* v) {
   return std::abs(v[0]) < DOUBLE_EPS && std::abs(v[1]) < DOUBLE_EPS && std::abs(v[2]) < DOUBLE_EPS;
 }
@@ -48,7 +43,7 @@ Err findDerivAtSingularPnt(Surface const& surface, double const* uv, double cons
   surface.evaluate(uv, nullptr, D1);
   double const lengths[2] = {vecLength(D1[0]), vecLength(D1[1])};
   if ((lengths[0] < DOUBLE_EPS) == (lengths[1] < DOUBLE_EPS))
-    return fail(ERR_SINGULAR, "Both derivatives vanish or neither does but they're linearly dependent.");
+    return A_FAIL(ERR_SINGULAR, 5, "Both derivatives vanish or neither does but they're linearly dependent.");
   int const moving = lengths[0] < DOUBLE_EPS ? 1 : 0;
   uvDeriv[1 - moving] = 0;
   uvDeriv[moving] = vecDot(curveD1, D1[moving]) / (lengths[moving] * lengths[moving]);
@@ -65,7 +60,7 @@ Err findDerivOfFoot(Surface const& surface, double const* uv, double const* pnt,
   vecSub(pnt, foot, toPnt);
   vecDecompose(toPnt, normal, nullptr, aside);
   if (!vecsAreParallel(toPnt, normal) && vecLength(aside) > TessEpsCntrl().getVertexEps())
-    return fail(ERR_BAD_ARGUMENTS, "The surface normal evaluated at uv doesn't point toward the input point.");
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "The surface normal evaluated at uv doesn't point toward the input point.");
   bool degenerate = false;
   Err const err = computeSurfaceNormalDerivatives(D1, D2, normal, normalDerivs, &degenerate);
   if (err && err != ERR_SINGULAR) return err;
@@ -93,7 +88,7 @@ Err projectCrvDerivToSurfAtCrvPnt(Surface const* surface, double const* uv, GCur
                                   double* adjustedUV, double* uvDeriv) {
   if (uvDeriv) uvDeriv[0] = uvDeriv[1] = 0;
   if (!surface || !uv || !curve || !adjustedUV)
-    return fail(ERR_BAD_ARGUMENTS, "Invalid input for projectCrvDerivToSurfAtCrvPnt.");
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for projectCrvDerivToSurfAtCrvPnt.");
   std::copy(uv, uv + 2, adjustedUV);
   CurvePnt const at(*curve, t);
   double onSurface[3], D1[2][3], components[2];
@@ -103,12 +98,12 @@ Err projectCrvDerivToSurfAtCrvPnt(Surface const* surface, double const* uv, GCur
   if (err == ERR_SINGULAR) {
     int const end = findCurveEnd(*curve, t);
     if (end < 0)
-      return fail(ERR_FAILURE,
-                  "Projecting an interior point of the curve onto a singular point of a surface, not expected!");
+      return A_FAIL(ERR_FAILURE, 5,
+                    "Projecting an interior point of the curve onto a singular point of a surface, not expected!");
     double intoCurve[3];
     vecScale(at.d1, end == 1 ? -1 : 1, intoCurve);
     if (adjustSurfSingularCrvProjectionUV(surface, D1[0], D1[1], uv, at.pnt, intoCurve, at.d2, adjustedUV))
-      return fail(ERR_SINGULAR, "Adjustment to the singular uv failed.");
+      return A_FAIL(ERR_SINGULAR, 5, "Adjustment to the singular uv failed.");
     return uvDeriv ? findDerivAtSingularPnt(*surface, adjustedUV, at.d1, uvDeriv) : ERR_SUCCESS;
   }
   if (!uvDeriv) return ERR_SUCCESS;
@@ -178,29 +173,29 @@ Err findDirOfParallelProjection(Surface const& surface, double const* uv, GCurve
   bool const isReversed = surface.isSingularPoint(uv) && findCurveEnd(curve, t) != 0;
   if (isReversed) {
     if (findCurveEnd(curve, t) != 1)
-      return fail(ERR_FAILURE, "Projecting an interior curve point onto a singular point of surface.");
+      return A_FAIL(ERR_FAILURE, 5, "Projecting an interior curve point onto a singular point of surface.");
     at.reverse();
   }
   double across[3], normal[3], onSurface[3], onPlane[2], dist = 0;
   vecDecompose(at.tangent, projDir, nullptr, across);
   if (isNearlyNull(across)) vecDecompose(at.d2, projDir, nullptr, across);
   if (isNearlyNull(across))
-    return fail(ERR_SINGULAR, "Singular projection: curve moves along projection direction to 2nd order.");
+    return A_FAIL(ERR_SINGULAR, 5, "Singular projection: curve moves along projection direction to 2nd order.");
   vecCross(projDir, across, normal);
   if (Err const err = vecUnit(normal)) return err;
   Plane const sweptPlane(normal, at.pnt);
   surface.evaluate(uv, onSurface);
   if (sweptPlane.projectPntToSurf(onSurface, onPlane, &dist) || dist > tols.getVertexEps())
-    return fail(ERR_BAD_ARGUMENTS, "Inconsistent input for findDirOfProjectedCurve.");
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Inconsistent input for findDirOfProjectedCurve.");
 
   thread_local Branches branches;  // keeps its arrays: this is asked at every sample of a projection
   if (findSurfIntDirs(&surface, uv, &sweptPlane, onPlane, &branches.pntVecs, &branches.dirs)) return ERR_FAILURE;
   if (branches.dirs.size() < 1 || branches.dirs.size() > 2)
-    return fail(ERR_FAILURE, "Unexpected number of intersection directions.");
+    return A_FAIL(ERR_FAILURE, 5, "Unexpected number of intersection directions.");
   double toSurface[3];
   vecSub(onSurface, at.pnt, toSurface);
   int const branch = branches.choose(surface, across, projDir, toSurface);
-  if (branch < 0) return fail(ERR_SINGULAR, "Ambiguous projection in findDirOfProjectedCurve.");
+  if (branch < 0) return A_FAIL(ERR_SINGULAR, 5, "Ambiguous projection in findDirOfProjectedCurve.");
 
   double const* dir = branches.dirs[branch];
   double const progress = vecDot(across, dir);
@@ -217,7 +212,7 @@ Err findDirOfProjectedCurve(Surface const* surface, double const* uv, GCurve con
                             double const* projDir, TessEpsCntrl const* tol, bool normalizeDir, double* uvDir,
                             double* xyzDir) {
   if (!surface || !uv || !curve || (projDir && !tol))
-    return fail(ERR_BAD_ARGUMENTS, "Invalid input for findDirOfProjectedCurve.");
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for findDirOfProjectedCurve.");
   return projDir ? findDirOfParallelProjection(*surface, uv, *curve, t, projDir, *tol, normalizeDir, uvDir, xyzDir)
                  : findDirOfNormalProjection(*surface, uv, *curve, t, normalizeDir, uvDir, xyzDir);
 }

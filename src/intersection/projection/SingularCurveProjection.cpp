@@ -17,11 +17,6 @@ static char const A_SOURCE[] = "SurfaceUtilInternal";
 
 namespace {
 
-Err fail(Err err, char const* message, int severity = 5) {
-  A_WARN(severity, "%s", message);
-  return err;
-}
-
 bool isNearlyNull(double const* v) {
   return std::abs(v[0]) < DOUBLE_EPS && std::abs(v[1]) < DOUBLE_EPS && std::abs(v[2]) < DOUBLE_EPS;
 }
@@ -55,21 +50,20 @@ Err findAxialU(AxialSurface const& surface, double const* dir, double const* dir
 Err findRuledU(RuledSurf const& surface, double const* crvPnt, double const* dir, double tol, double* u) {
   GCurve const* const profiles[2] = {surface.getProfileCurve(0), surface.getProfileCurve(1)};
   if ((profiles[0] != nullptr) == (profiles[1] != nullptr))
-    return fail(ERR_SINGULAR, "Expected a ruled surface with only one degenerate profile curve.");
+    return A_FAIL(ERR_SINGULAR, 5, "Expected a ruled surface with only one degenerate profile curve.");
   int const pointIdx = profiles[0] ? 1 : 0;
   GCurve const& profile = *profiles[1 - pointIdx];
   double vertex[3], pnt[3], ahead[3];
   if (surface.getProfilePoint(pointIdx, vertex) || vecDist(vertex, crvPnt) > tol)
-    return fail(ERR_SINGULAR, "The input point doesn't lie at the vertex of the ruled surface.");
-  if (!profile.isBound()) return fail(ERR_FAILURE, "Profile curve of the ruled surface is null or unbounded!");
+    return A_FAIL(ERR_SINGULAR, 5, "The input point doesn't lie at the vertex of the ruled surface.");
+  if (!profile.isBound()) return A_FAIL(ERR_FAILURE, 5, "Profile curve of the ruled surface is null or unbounded!");
   if (!findRulingParam(vertex, dir, profile, true, u, pnt))
-    return fail(ERR_SINGULAR, "The vector being projected doesn't point along a ruling of the ruled surface.");
+    return A_FAIL(ERR_SINGULAR, 5, "The vector being projected doesn't point along a ruling of the ruled surface.");
   vecSub(pnt, vertex, ahead);
   if (vecDot(ahead, dir) < DOUBLE_EPS)
-    return fail(
-        ERR_SINGULAR,
-        "The vector being projected points along a ruling, but doesn't point to the non-degenerate profile of the "
-        "ruled surface.");
+    return A_FAIL(ERR_SINGULAR, 5,
+                  "The vector being projected points along a ruling, but doesn't point to the non-degenerate profile "
+                  "of the ruled surface.");
   return ERR_SUCCESS;
 }
 
@@ -77,8 +71,8 @@ Err adjustOnHermiteSurf(HermiteSurf const& surface, double const* Su, double con
                         double const* crvPnt, double const* dir, double tol, double* adjustedUV) {
   bool const collapses[2] = {isNearlyNull(Su), isNearlyNull(Sv)};
   if (collapses[0] == collapses[1])
-    return fail(ERR_UNSUPPORTED,
-                "adjustSurfSingularCrvProjectionUV doesn't handle complex singularities on Hermite surfaces.");
+    return A_FAIL(ERR_UNSUPPORTED, 5,
+                  "adjustSurfSingularCrvProjectionUV doesn't handle complex singularities on Hermite surfaces.");
   int const free = collapses[0] ? 0 : 1;
   if (vecsAreParallel(free == 0 ? Sv : Su, dir)) return ERR_SUCCESS;
 
@@ -89,10 +83,10 @@ Err adjustOnHermiteSurf(HermiteSurf const& surface, double const* Su, double con
   if (surface.computeTangentConeGeneratorAtSingularPnt(uv, &apex, &generator, &generatorDir, &trf) || !generator)
     return ERR_FAILURE;
   if (generatorDir != free)
-    return fail(ERR_FAILURE, "Inconsistent singularCoordIdx in adjustSurfSingularCrvProjectionUV", 8);
+    return A_FAIL(ERR_FAILURE, 8, "Inconsistent singularCoordIdx in adjustSurfSingularCrvProjectionUV");
   if (vecDist(apex, crvPnt) > tol)
-    return fail(ERR_FAILURE, "Unexpected: crvPnt is not at the singular point in adjustSurfSingularCrvProjectionUV.",
-                8);
+    return A_FAIL(ERR_FAILURE, 8,
+                  "Unexpected: crvPnt is not at the singular point in adjustSurfSingularCrvProjectionUV.");
   double param = 0, pnt[3];
   if (!findRulingParam(apex, dir, *generator, false, &param, pnt)) return ERR_FAILURE;
   adjustedUV[free] = trf.transformPoint(param);
@@ -104,7 +98,7 @@ Err adjustOnHermiteSurf(HermiteSurf const& surface, double const* Su, double con
 Err adjustSurfSingularCrvProjectionUV(Surface const* surface, double const* Su, double const* Sv, double const* uv,
                                       double const* crvPnt, double const* dir, double const* dir2, double* adjustedUV) {
   if (!surface || !Su || !Sv || !uv || !crvPnt || !dir || !dir2 || !adjustedUV)
-    return fail(ERR_BAD_ARGUMENTS, "Invalid inputs.");
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid inputs.");
   std::copy(uv, uv + 2, adjustedUV);
   double const tol = TessEpsCntrl().getVertexEps();
   double u = 0;
@@ -113,21 +107,21 @@ Err adjustSurfSingularCrvProjectionUV(Surface const* surface, double const* Su, 
     case SURF_TYPE_CONESURF:
     case SURF_TYPE_SURFREV: {
       auto const* axial = dynamic_cast<AxialSurface const*>(surface);
-      if (!axial) return fail(ERR_BAD_ARGUMENTS, "Inconsistency between surfaceType() and downcast.");
+      if (!axial) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Inconsistency between surfaceType() and downcast.");
       err = findAxialU(*axial, dir, dir2, &u);
       break;
     }
     case SURF_TYPE_RULEDSURF:
       if (!surface->isKindOf(RuledSurf::s_GetARunTimeClass()))
-        return fail(ERR_BAD_ARGUMENTS, "Inconsistency between surfaceType() and downcast.");
+        return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Inconsistency between surfaceType() and downcast.");
       err = findRuledU(static_cast<RuledSurf const&>(*surface), crvPnt, dir, tol, &u);
       break;
     case SURF_TYPE_HERMITESURF:
       if (!surface->isKindOf(HermiteSurf::s_GetARunTimeClass()))
-        return fail(ERR_BAD_ARGUMENTS, "Inconsistency between surfaceType() and downcast.");
+        return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Inconsistency between surfaceType() and downcast.");
       return adjustOnHermiteSurf(static_cast<HermiteSurf const&>(*surface), Su, Sv, uv, crvPnt, dir, tol, adjustedUV);
     default:
-      return fail(ERR_BAD_ARGUMENTS, "Unexpected surface type for adjustSurfSingularCrvProjectionUV.");
+      return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Unexpected surface type for adjustSurfSingularCrvProjectionUV.");
   }
   if (err) return err;
   adjustedUV[0] = u;

@@ -37,10 +37,8 @@ CompareSetResult intCylSurfWithConic(CylSurf const* cyl, GCurve const* arcOrElli
   if (!cyl || !arcOrEllipse) return CSR_FAILURE;
   SurfaceCurveHits hits(*cyl, *arcOrEllipse, bounded, normalized, uvs, params, pnts);
   Conic const conic(*arcOrEllipse);
-  if (conic.getSmallerRadius() <= DOUBLE_EPS || cyl->getRadius() <= DOUBLE_EPS) {
-    A_WARN(5, "Singular ellipse.");
-    return CSR_FAILURE;
-  }
+  if (conic.getSmallerRadius() <= DOUBLE_EPS || cyl->getRadius() <= DOUBLE_EPS)
+    return A_FAIL(CSR_FAILURE, 5, "Singular ellipse.");
   XYZ x, y;
   cyl->getVecs(x, y, nullptr, nullptr);
   Ellipse2d const seen = conic.project(cyl->getCenter(), x, y);
@@ -63,10 +61,7 @@ CompareSetResult intCylSurfWithCylindricalHelix(CylSurf const* cyl, GCylindrical
                                                 bool normalized, Arr<double[2]>* uvs, Arr<double>* params,
                                                 Arr<double[3]>* pnts, Err* err) {
   if (err) *err = ERR_SUCCESS;
-  if (!cyl || !helix) {
-    A_WARN(8, "Invalid input for intCylSurfWithCylindricalHelix.");
-    return CSR_FAILURE;
-  }
+  if (!cyl || !helix) return A_FAIL(CSR_FAILURE, 8, "Invalid input for intCylSurfWithCylindricalHelix.");
   XYZ axis, base;
   helix->getVecs(nullptr, nullptr, axis, base);
   bool const isCoaxial =

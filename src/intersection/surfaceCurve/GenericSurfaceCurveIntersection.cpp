@@ -26,10 +26,7 @@ Err findExtendedRange(GCurve const& curve, double* range) {
     return ERR_SUCCESS;
   }
   if (curve.getNaturalRange(range)) return ERR_SUCCESS;
-  if (!curve.isBound()) {
-    A_WARN(5, "No natural bounds for non-linear curve.");
-    return ERR_FAILURE;
-  }
+  if (!curve.isBound()) return A_FAIL(ERR_FAILURE, 5, "No natural bounds for non-linear curve.");
   curve.getEndParams(range);
   return ERR_SUCCESS;
 }
@@ -60,10 +57,8 @@ CompareSetResult intersectSurfWithCurveGeneric(Surface const* surface, GCurve co
   Err ownErr;
   if (!err) err = &ownErr;
   *err = ERR_BAD_ARGUMENTS;
-  if (!surface || !curve || ((bounded || normalized) && !curve->isBound())) {
-    A_WARN(8, "Invalid input for intSurfWithComplexCurve.");
-    return CSR_FAILURE;
-  }
+  if (!surface || !curve || ((bounded || normalized) && !curve->isBound()))
+    return A_FAIL(CSR_FAILURE, 8, "Invalid input for intSurfWithComplexCurve.");
   SurfaceCurveHits hits(*surface, *curve, bounded, normalized, uvs, params, pnts);
   *err = ERR_FAILURE;
   XYZ deriv;

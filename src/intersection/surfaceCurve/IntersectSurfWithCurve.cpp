@@ -159,10 +159,7 @@ CompareSetResult intersectRuled(Surface const& surface, Request const& r, Err* e
 CompareSetResult intersectFreeForm(Surface const& surface, Request const& r, Err* err) {
   if (r.curve->curveType() != GCT_LINE) return intersectGeneric(surface, r, err);
   auto const* const line = as<GLine>(r.curve);
-  if (!line) {
-    A_WARN(5, "Inconsistency between curveType and downcast.");
-    return CSR_FAILURE;
-  }
+  if (!line) return A_FAIL(CSR_FAILURE, 5, "Inconsistency between curveType and downcast.");
   bool found = false;
   if (surface.intersectWithLine(line, r.bounded, r.normalized, &found, r.uvs, r.params, r.pnts)) return CSR_FAILURE;
   return found ? CSR_POINTS : CSR_DISJOINT;
@@ -196,10 +193,8 @@ CompareSetResult intersectSurfWithCurve(Surface const* surface, GCurve const* cu
                                         Arr<double[2]>* uvs, Arr<double>* params, Arr<double[3]>* pnts, Err* err,
                                         CurvePointsMap*, Owner<GCurve>*) {
   if (err) *err = ERR_BAD_ARGUMENTS;
-  if (!surface || !curve || (normalized && !curve->isBound())) {
-    A_WARN(5, "Invalid input for intersectSurfWithCurve");
-    return CSR_FAILURE;
-  }
+  if (!surface || !curve || (normalized && !curve->isBound()))
+    return A_FAIL(CSR_FAILURE, 5, "Invalid input for intersectSurfWithCurve");
   if (uvs) uvs->clear();
   if (params) params->clear();
   if (pnts) pnts->clear();
@@ -214,10 +209,8 @@ Err intersectSurfWithCurveNearEnd(Surface const* surface, GCurve const* curve, i
                                   bool bounded) {
   if (param) *param = 0;
   if (pnt) vecZero(pnt);
-  if (!surface || !curve || end < 0 || end > 1 || (!param && !pnt)) {
-    A_WARN(8, "Invalid input for intersectSurfWithCurveNearEnd.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!surface || !curve || end < 0 || end > 1 || (!param && !pnt))
+    return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid input for intersectSurfWithCurveNearEnd.");
   Arr<double> params;
   Arr<double[3]> pnts;
   intersectSurfWithCurve(surface, curve, bounded, false, nullptr, &params, &pnts);

@@ -24,10 +24,8 @@ CompareSetResult intersectPlaneWithLine(Plane const* plane, GLine const* line, b
   if (uv || pnt) {
     XYZ place;
     line->evaluate(false, crossing, place);
-    if (uv && plane->projectPntToSurf(place, uv)) {
-      A_WARN(5, "projectPntToSurf failed in intersectPlaneWithLine");
-      return CSR_FAILURE;
-    }
+    if (uv && plane->projectPntToSurf(place, uv))
+      return A_FAIL(CSR_FAILURE, 5, "projectPntToSurf failed in intersectPlaneWithLine");
     if (pnt) std::copy_n(&place.x, 3, pnt);
   }
   if (param) *param = normalized ? line->normalizeParam(crossing) : crossing;
@@ -46,10 +44,8 @@ CompareSetResult intPlaneWithConic(Plane const* plane, GCurve const* arcOrEllips
   double crossings[2];
   int const count = conic.crossPlane(plane->getOrigin(), normal, DOUBLE_EPS, crossings);
   for (int i = 0; i < count; ++i)
-    if (hits.add(crossings[i])) {
-      A_WARN(5, "projectPntToSurf failed in intPlaneWith%s.",
-             arcOrEllipse->curveType() == GCT_ARC ? "Circle" : "Ellipse");
-      return CSR_FAILURE;
-    }
+    if (hits.add(crossings[i]))
+      return A_FAIL(CSR_FAILURE, 5, "projectPntToSurf failed in intPlaneWith%s.",
+                    arcOrEllipse->curveType() == GCT_ARC ? "Circle" : "Ellipse");
   return hits.getResult();
 }

@@ -47,10 +47,7 @@ class ContactSearch {
       else
         addContacts(first, last);
     }
-    if (m_hasFailed) {
-      A_WARN(5, "projectPntToSurf failed in intSurfWithComplexCurve.");
-      return CSR_FAILURE;
-    }
+    if (m_hasFailed) return A_FAIL(CSR_FAILURE, 5, "projectPntToSurf failed in intSurfWithComplexCurve.");
     return hasOverlap ? CSR_OVERLAP : m_contacts->empty() ? CSR_DISJOINT : CSR_POINTS;
   }
 

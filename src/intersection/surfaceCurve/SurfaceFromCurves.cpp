@@ -17,11 +17,6 @@ static char const A_SOURCE[] = "SurfaceUtil";
 
 namespace {
 
-Owner<Surface> refuse(int severity, char const* why) {
-  A_WARN(severity, "%s", why);
-  return nullptr;
-}
-
 // With the other curve first, the normal turns over.
 struct LineAndCurve {
   GLine const& line;
@@ -38,7 +33,7 @@ struct LineAndCurve {
 Owner<Surface> createFromLines(GLine const& line1, GLine const& line2, bool setEnvelope) {
   XYZ const x = line1.getVec(), dir2 = line2.getVec();
   XYZ normal, y, start, start2;
-  if (vecCrossUnit(x, dir2, normal)) return refuse(5, "Invalid input for createSurfaceFromLines.");
+  if (vecCrossUnit(x, dir2, normal)) return A_FAIL(nullptr, 5, "Invalid input for createSurfaceFromLines.");
   vecCross(normal, x, y);
   line1.getEnd(0, start);
   Owner<Surface> plane(new Plane(x, y, normal, start));
@@ -87,7 +82,7 @@ Owner<Surface> createFromLineAndHelix(LineAndCurve const& pair, bool setEnvelope
   double range[2];
   helix.getEndParams(range);
   if (range[1] - range[0] >= TWO_PI - DOUBLE_EPS)
-    return refuse(5, "Cannot set surface envelope: helix parameter range is 2PI or more.");
+    return A_FAIL(nullptr, 5, "Cannot set surface envelope: helix parameter range is 2PI or more.");
   double const rise = helix.getRise() * vecDot(helixAxis, axis);
   double const way = pair.line.exactLengthSlowlyComputed() * vecDot(pair.line.getVec(), axis);
   auto const [low, high] =
@@ -101,7 +96,7 @@ Owner<Surface> sweep(GCurve const& curve, XYZ const& dir, bool flip, bool backwa
   Owner<GCurve> const start = curve.copy();
   if (flip) start->flip();
   Owner<GCurve> const moved = start->copy();
-  moved->move(dir);
+  (void)moved->move(dir);
   GCurve const* const profiles[2] = {start.get(), moved.get()};
   return Owner<Surface>(new RuledSurf(profiles[backwards], nullptr, profiles[!backwards], nullptr));
 }
@@ -117,8 +112,9 @@ Owner<Surface> createFromLineAndEllipse(LineAndCurve const& pair, bool setEnvelo
   double length = 0;
   static_cast<GEllipse const&>(pair.curve).getNorm(normal);
   if (std::abs(vecDot(pair.line.getVec(), normal)) <= DOUBLE_EPS)
-    return refuse(5, "Singular case for createSurfaceFromLineAndEllipse.");
-  if (findWayOfLine(pair.line, &dir, &length)) return refuse(5, "Degenerate line for createSurfaceFromLineAndEllipse.");
+    return A_FAIL(nullptr, 5, "Singular case for createSurfaceFromLineAndEllipse.");
+  if (findWayOfLine(pair.line, &dir, &length))
+    return A_FAIL(nullptr, 5, "Degenerate line for createSurfaceFromLineAndEllipse.");
   bool const backwards = !pair.lineSecond;
   if (setEnvelope && !pair.areBounded()) return nullptr;
   Owner<Surface> surface = sweep(pair.curve, dir, false, backwards);
@@ -179,7 +175,7 @@ Owner<Surface> createFromLineAndCurve(LineAndCurve const& pair, bool setEnvelope
   double length = 0;
   if (pair.curve.getNumTessPnts(TessellationTols(1.0), &count)) return nullptr;
   if (findWayOfLine(pair.line, &dir, &length))
-    return refuse(5, "Degenerate line passed to createSurfaceFromLineAndCurve.");
+    return A_FAIL(nullptr, 5, "Degenerate line passed to createSurfaceFromLineAndCurve.");
   if (count < 2 || FoldSearch(pair.curve, dir).findsFold(count)) return nullptr;
   if (setEnvelope && !pair.areBounded()) return nullptr;
   Owner<Surface> surface = sweep(pair.curve, dir, !pair.lineSecond, false);
@@ -208,12 +204,12 @@ Owner<Surface> createPlaneOfLineAndArc(LineAndCurve const& pair) {
 
 Owner<Surface> createSurfaceFromCurves(GCurve const* c1, GCurve const* c2, bool setEnvelope,
                                        bool allowPlaneOfLineAndArc) {
-  if (!c1 || !c2) return refuse(5, "Bad input to createSurfaceFromCurves.");
+  if (!c1 || !c2) return A_FAIL(nullptr, 5, "Bad input to createSurfaceFromCurves.");
   int const type1 = c1->curveType(), type2 = c2->curveType();
   if (type1 == GCT_ARC && type2 == GCT_ARC)
-    return refuse(5, "Creation of a surface from two circles is not supported.");
+    return A_FAIL(nullptr, 5, "Creation of a surface from two circles is not supported.");
   if (type1 != GCT_LINE && type2 != GCT_LINE)
-    return refuse(8, "Bad input to createSurfaceFromCurves - one of the curves should be a line.");
+    return A_FAIL(nullptr, 8, "Bad input to createSurfaceFromCurves - one of the curves should be a line.");
   if (type1 == GCT_LINE && type2 == GCT_LINE)
     return createFromLines(static_cast<GLine const&>(*c1), static_cast<GLine const&>(*c2), setEnvelope);
 
@@ -226,7 +222,7 @@ Owner<Surface> createSurfaceFromCurves(GCurve const* c1, GCurve const* c2, bool 
   if (type == GCT_HELIX) surface = createFromLineAndHelix(pair, setEnvelope);
   if (!surface) surface = createFromLineAndCurve(pair, setEnvelope);
   if (!surface && allowPlaneOfLineAndArc && type == GCT_ARC) surface = createPlaneOfLineAndArc(pair);
-  return surface ? std::move(surface) : refuse(8, "Unknown curve type in createSurfaceFromCurves()");
+  return surface ? std::move(surface) : A_FAIL(nullptr, 8, "Unknown curve type in createSurfaceFromCurves()");
 }
 
 namespace {
@@ -243,7 +239,7 @@ Owner<Surface> alignPlane(Plane const& plane, CurveStart const (&starts)[2]) {
   XYZ axes[2] = {plane.getXDir(), plane.getYDir()}, moved = origin;
   for (int i = 0; i < 2; ++i) {
     int const sense = vecsAreParallel(starts[i].dir, axes[i]);
-    if (!sense) return refuse(5, "Plane created doesn't correspont to curves.");
+    if (!sense) return A_FAIL(nullptr, 5, "Plane created doesn't correspont to curves.");
     axes[i] = axes[i] * sense;
     moved = moved + axes[i] * vecDot(starts[i].pnt - origin, axes[i]);
   }
@@ -258,7 +254,7 @@ Owner<Surface> createSurfaceFromCurvesWithSameParams(GCurve const* c1, GCurve co
   CurveStart const starts[2] = {CurveStart(*c1), CurveStart(*c2)};
   if (surface->surfaceType() == SURF_TYPE_PLANE) return alignPlane(static_cast<Plane const&>(*surface), starts);
   if (surface->surfaceType() != SURF_TYPE_CYLSURF || c1->curveType() != GCT_ARC)
-    return refuse(5, "Cannot maintain parameters with curves and cylinder.");
+    return A_FAIL(nullptr, 5, "Cannot maintain parameters with curves and cylinder.");
 
   // The circle has given u its place already, and the axis runs along the line.
   auto const& cylinder = static_cast<CylSurf const&>(*surface);

@@ -29,10 +29,7 @@ void TangentSurfCurveOrEdgeIntSolver::initialize(bool complete, Err* err) {
 }
 
 Err TangentSurfCurveOrEdgeIntSolver::eval(Arr<double> const& x, Arr<double>* values, Matrix* jacobian, double* scale) {
-  if (!m_initialized) {
-    A_WARN(5, "TangentSurfCurveOrEdgeIntSolver was not constructed propoerly.");
-    return ERR_FAILURE;
-  }
+  if (!m_initialized) return A_FAIL(ERR_FAILURE, 5, "TangentSurfCurveOrEdgeIntSolver was not constructed propoerly.");
   if ((values || scale) && evaluateAt(x)) return ERR_FAILURE;
   if (values) {
     (*values)[0] = vecDot(m_curveD1, m_normal);
@@ -104,10 +101,8 @@ void TwoSidedEdgeSurfTangentIntEdgePntSolver::SurfacePoint::getNormalDeriv(int p
 
 Err TwoSidedEdgeSurfTangentIntEdgePntSolver::eval(Arr<double> const& x, Arr<double>* values, Matrix* jacobian,
                                                   double*) {
-  if (!m_initialized) {
-    A_WARN(5, "TwoSidedEdgeSurfTangentIntEdgePntSolver was not propoerly constructed.");
-    return ERR_FAILURE;
-  }
+  if (!m_initialized)
+    return A_FAIL(ERR_FAILURE, 5, "TwoSidedEdgeSurfTangentIntEdgePntSolver was not propoerly constructed.");
   SurfacePoint const &third = m_points[0], &face0 = m_points[1], &face1 = m_points[2];
   if (values) {
     for (int i = 0; i < 3; ++i) m_points[i].evaluate(*m_surfaces[i], &x[2 * i]);

@@ -17,11 +17,6 @@ static char const A_SOURCE[] = "SurfaceUtil";
 
 namespace {
 
-Err fail(Err err, char const* message) {
-  A_WARN(5, "%s", message);
-  return err;
-}
-
 // The height of a plane's section of a cylinder over the cylinder's angle: a sine.
 class CylinderSection {
  public:
@@ -84,7 +79,7 @@ class ClosedFormTracer {
     if (steepness <= TENTH_DEGREE && chordLiesOnFirst()) return traceChord();
     // The plane is parallel to the axis, and the ends lie on two different rulings.
     if (steepness <= DIRECTION_TOL)
-      return fail(ERR_BAD_ARGUMENTS, "Invalid input for intersectCylSurfPlaneBetweenPoints.");
+      return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for intersectCylSurfPlaneBetweenPoints.");
     *m_isArc = vecsAreParallel(plane.getNorm(), cyl.getAxis()) != 0;
     if (endsCoincide(cyl.getRadius())) return traceChord();
 
@@ -99,7 +94,7 @@ class ClosedFormTracer {
   }
 
   Err traceConePlane(ConeSurf const& cone, Plane const& plane) {
-    if (!m_piece.hasDir) return fail(ERR_BAD_ARGUMENTS, "Invalid input for intersectConeSurfPlaneBetweenPoints.");
+    if (!m_piece.hasDir) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for intersectConeSurfPlaneBetweenPoints.");
     XYZ const normal = plane.getNorm(), axis = cone.getAxis();
     if (vecsAreOrthogonal(normal, axis))
       return planePntDist(cone.getCenter(), plane.getOrigin(), normal) <= m_vertexTol && chordLiesOnFirst()
@@ -108,7 +103,7 @@ class ClosedFormTracer {
     if (!vecsAreParallel(normal, axis)) return ERR_NOT_APPLICABLE;
     *m_isArc = true;
     double const radius = cone.getRadius(m_start[0][1]);
-    if (radius <= m_vertexTol) return fail(ERR_SINGULAR, "Degenerate intersection curve.");
+    if (radius <= m_vertexTol) return A_FAIL(ERR_SINGULAR, 5, "Degenerate intersection curve.");
     if (endsCoincide(radius)) return traceChord();
     double const halfTurn = m_piece.start.m_dir[0][0] >= 0 ? PI : -PI;
     return traceCircle(putInRange(m_piece.end[0][0], m_start[0][0] + halfTurn, TWO_PI), radius);
@@ -187,8 +182,8 @@ class ClosedFormTracer {
     if (m_piece.hasDir && std::abs(sense) <= DOUBLE_EPS) A_WARN(5, "Start u-derivative is unexpectedly small");
     *angle = sense < 0 && u0 <= u1 ? u1 - TWO_PI : sense > 0 && u0 > u1 ? u1 + TWO_PI : u1;
     double const turn = std::abs(*angle - u0);
-    if (!(turn > 0)) return fail(ERR_BAD_ARGUMENTS, "Invalid range.");
-    if (turn > TWO_PI + DOUBLE_EPS) return fail(ERR_FAILURE, "Parameter range is too large.");
+    if (!(turn > 0)) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid range.");
+    if (turn > TWO_PI + DOUBLE_EPS) return A_FAIL(ERR_FAILURE, 5, "Parameter range is too large.");
     return ERR_SUCCESS;
   }
 

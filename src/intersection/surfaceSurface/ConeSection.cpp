@@ -16,11 +16,6 @@ static char const A_SOURCE[] = "SurfaceUtil";
 
 namespace {
 
-Err fail(Err err, char const* message) {
-  A_WARN(5, "%s", message);
-  return err;
-}
-
 class ConeSection {
  public:
   ConeSection(ConeSurf const& cone, Plane const& plane)
@@ -52,11 +47,11 @@ class ConeSection {
   // The plane through the apex meets the cone in the rulings to its points on any circle.
   Err appendRulings(OwnerArr<GCurve>* curves) const {
     GArc circle;
-    m_cone.getCircle(1, &circle);
+    (void)m_cone.getCircle(1, &circle);
     Plane const throughApex(m_normal, m_apex);
     Arr<double[3]> pnts;
     if (intPlaneWithConic(&throughApex, &circle, false, false, nullptr, nullptr, &pnts) != CSR_POINTS)
-      return fail(ERR_SINGULAR, "Singular cone/plane intersection; should have been caught already.");
+      return A_FAIL(ERR_SINGULAR, 5, "Singular cone/plane intersection; should have been caught already.");
     for (auto const& pnt : pnts) curves->append(new GLine(false, m_apex, XYZ(pnt) - m_apex));
     return ERR_SUCCESS;
   }
@@ -69,7 +64,7 @@ class ConeSection {
     if (lo >= -DOUBLE_EPS)
       *isUsed = height >= -tol;
     else if (hi > DOUBLE_EPS)
-      return fail(ERR_FAILURE, "Unexpected: cone's envelope crosses its vertex.");
+      return A_FAIL(ERR_FAILURE, 5, "Unexpected: cone's envelope crosses its vertex.");
     else
       *isUsed = height <= tol;
     return ERR_SUCCESS;
@@ -77,7 +72,7 @@ class ConeSection {
 
   Err appendCircle(OwnerArr<GCurve>* curves) const {
     Owner<GArc> circle(new GArc);
-    m_cone.getCircle(getHeight() / std::cos(m_halfAngle), circle.get());
+    (void)m_cone.getCircle(getHeight() / std::cos(m_halfAngle), circle.get());
     curves->append(std::move(circle));
     return ERR_SUCCESS;
   }
@@ -97,7 +92,7 @@ class ConeSection {
     // Across the plane of symmetry the centre's distance from the cone is a side of a right triangle.
     double const radius = std::abs(vecDot(centre - m_apex, m_axis)) * std::tan(m_halfAngle);
     double const offset = linePntDist(centre, m_apex, m_axis), square = radius * radius - offset * offset;
-    if (!(square > 0)) return fail(ERR_FAILURE, "Incorrect computation or degenerate cone.");
+    if (!(square > 0)) return A_FAIL(ERR_FAILURE, 5, "Incorrect computation or degenerate cone.");
     XYZ minor;
     if (vecCrossUnit(m_normal, major, minor)) return ERR_FAILURE;
     curves->append(new GEllipse(centre, major, minor * std::sqrt(square)));
@@ -116,8 +111,8 @@ class ConeSection {
 
 Err intersectConeSurfPlane(ConeSurf const* cone, Plane const* plane, OwnerArr<GCurve>* curves) {
   if (curves) curves->clear();
-  if (!cone || !plane || !curves) return fail(ERR_BAD_ARGUMENTS, "Invalid input for intersectConeSurfPlane.");
+  if (!cone || !plane || !curves) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for intersectConeSurfPlane.");
   double const halfAngle = std::abs(cone->getHalfAngle());
-  if (halfAngle <= DOUBLE_EPS || halfAngle >= HALF_PI - DOUBLE_EPS) return fail(ERR_SINGULAR, "Singular cone.");
+  if (halfAngle <= DOUBLE_EPS || halfAngle >= HALF_PI - DOUBLE_EPS) return A_FAIL(ERR_SINGULAR, 5, "Singular cone.");
   return ConeSection(*cone, *plane).find(curves);
 }

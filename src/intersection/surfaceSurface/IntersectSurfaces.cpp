@@ -20,11 +20,6 @@ static char const A_SOURCE[] = "SurfaceUtil";
 
 namespace {
 
-Err fail(Err err, char const* message) {
-  A_WARN(5, "%s", message);
-  return err;
-}
-
 Err intersectWithPlane(Surface const* s, Plane const* plane, OwnerArr<GCurve>* curves, bool analyticOnly) {
   if (auto const* other = surfaceCast<Plane>(s)) return intersectPlanes(plane, other, curves);
   if (auto const* cyl = surfaceCast<CylSurf>(s)) return intersectCylSurfPlane(cyl, plane, curves);
@@ -33,13 +28,13 @@ Err intersectWithPlane(Surface const* s, Plane const* plane, OwnerArr<GCurve>* c
   if (s->surfaceType() != SURF_TYPE_RULEDSURF) return ERR_FAILURE;
   auto const* const ruled = surfaceCast<RuledSurf>(s);
   return ruled ? ruled->intersectWithPlane(plane, curves, analyticOnly)
-               : fail(ERR_FAILURE, "Inconsistency between surfaceType and downcast.");
+               : A_FAIL(ERR_FAILURE, 5, "Inconsistency between surfaceType and downcast.");
 }
 
 }
 
 Err intersectSurfaces(Surface const* s1, Surface const* s2, OwnerArr<GCurve>* curves, bool analyticOnly) {
-  if (!s1 || !s2 || !curves) return fail(ERR_BAD_ARGUMENTS, "Bad input to intersectSurfaces.");
+  if (!s1 || !s2 || !curves) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Bad input to intersectSurfaces.");
   if (auto const* plane = surfaceCast<Plane>(s1)) return intersectWithPlane(s2, plane, curves, analyticOnly);
   if (auto const* plane = surfaceCast<Plane>(s2)) return intersectWithPlane(s1, plane, curves, analyticOnly);
   auto const *cyl1 = surfaceCast<CylSurf>(s1), *cyl2 = surfaceCast<CylSurf>(s2);
@@ -51,7 +46,7 @@ Err intersectSurfaces(Surface const* s1, Surface const* s2, OwnerArr<GCurve>* cu
 
 Err intersectPlanes(Plane const* plane1, Plane const* plane2, OwnerArr<GCurve>* curves) {
   if (curves) curves->clear();
-  if (!plane1 || !plane2 || !curves) return fail(ERR_BAD_ARGUMENTS, "Bad input to intersectPlanes.");
+  if (!plane1 || !plane2 || !curves) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Bad input to intersectPlanes.");
   Owner<GLine> line(new GLine);
   if (!intersect2Planes(*plane1, *plane2, line.get())) curves->append(std::move(line));
   return ERR_SUCCESS;
@@ -105,7 +100,7 @@ Err appendRulings(CylSurf const& cyl, Plane const& plane, OwnerArr<GCurve>* curv
 
 Err intersectCylSurfPlane(CylSurf const* cyl, Plane const* plane, OwnerArr<GCurve>* curves) {
   if (curves) curves->clear();
-  if (!cyl || !plane || !curves) return fail(ERR_BAD_ARGUMENTS, "Bad input to intersectCylSurfPlane");
+  if (!cyl || !plane || !curves) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Bad input to intersectCylSurfPlane");
   XYZ const axis = cyl->getAxis(), normal = plane->getNorm();
   if (vecsAreParallel(axis, normal)) return appendSquareSection(*cyl, *plane, curves);
   return std::abs(vecDot(axis, normal)) >= DOUBLE_EPS ? appendObliqueSection(*cyl, *plane, curves)
@@ -114,7 +109,7 @@ Err intersectCylSurfPlane(CylSurf const* cyl, Plane const* plane, OwnerArr<GCurv
 
 Err intersectCylSurfs(CylSurf const* cyl1, CylSurf const* cyl2, OwnerArr<GCurve>* curves) {
   if (curves) curves->clear();
-  if (!cyl1 || !cyl2 || !curves) return fail(ERR_BAD_ARGUMENTS, "Invalid input for intersectCylSurfs.");
+  if (!cyl1 || !cyl2 || !curves) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for intersectCylSurfs.");
   XYZ const axis = cyl1->getAxis();
   if (!vecsAreParallel(axis, cyl2->getAxis())) return ERR_FAILURE;
   GArc circles[2];
@@ -122,7 +117,7 @@ Err intersectCylSurfs(CylSurf const* cyl1, CylSurf const* cyl2, OwnerArr<GCurve>
   cyl2->getBaseCircle(&circles[1], false);
   double slide[3];
   vecScale(axis, vecDot(cyl1->getCenter() - cyl2->getCenter(), axis), slide);
-  circles[1].move(slide);
+  (void)circles[1].move(slide);
   Arr<double[3]> pnts;
   if (intersectCurves(&circles[0], &circles[1], false, false, false, false, nullptr, nullptr, &pnts) == CSR_POINTS)
     for (auto const& pnt : pnts) appendLine(pnt, axis, curves);
@@ -131,7 +126,7 @@ Err intersectCylSurfs(CylSurf const* cyl1, CylSurf const* cyl2, OwnerArr<GCurve>
 
 Err intersectCylSurfSurfRev(CylSurf const* cyl, SurfRev const* surf, OwnerArr<GCurve>* curves) {
   if (curves) curves->clear();
-  if (!cyl || !surf || !curves) return fail(ERR_BAD_ARGUMENTS, "Invalid input for intersectCylSurfSurfRev.");
+  if (!cyl || !surf || !curves) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for intersectCylSurfSurfRev.");
   XYZ const axis = cyl->getAxis(), centre = cyl->getCenter();
   if (!vecsAreParallel(axis, surf->getAxis()) || linePntDist(surf->getCenter(), centre, axis) > DOUBLE_EPS ||
       !surf->getProfile())
@@ -156,7 +151,7 @@ Err intersectCylSurfSurfRev(CylSurf const* cyl, SurfRev const* surf, OwnerArr<GC
 
 Err intersectPlaneSurfRev(Plane const* plane, SurfRev const* surf, OwnerArr<GCurve>* curves) {
   if (curves) curves->clear();
-  if (!plane || !surf || !curves) return fail(ERR_BAD_ARGUMENTS, "Invalid input for intersectPlaneSurfRev.");
+  if (!plane || !surf || !curves) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for intersectPlaneSurfRev.");
   XYZ x, axis, centre;
   surf->getVecs(x, nullptr, axis, centre);
   if (!vecsAreParallel(plane->getNorm(), axis) || !surf->getProfile()) return ERR_FAILURE;

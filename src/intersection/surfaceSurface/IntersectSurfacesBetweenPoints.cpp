@@ -14,11 +14,6 @@ static char const A_SOURCE[] = "SurfaceUtil";
 
 namespace {
 
-Err fail(Err err, char const* message) {
-  A_WARN(5, "%s", message);
-  return err;
-}
-
 int getSimplerSide(Surface const& s1, Surface const& s2) {
   int side = 0;
   return chooseSimplerSurface(&s1, &s2, &side) ? 0 : side;
@@ -39,7 +34,7 @@ Err findExactCurve(Surface const& s1, Surface const& s2, IntersectionPiece const
     return ERR_FAILURE;
   double dir[3], tangent[3];
   if (simpler.evaluateVec(piece.start.m_pnt[side], piece.start.m_dir[side], dir)) return ERR_FAILURE;
-  if (vecIsNull(dir)) return fail(ERR_BAD_ARGUMENTS, "Zero input direction vector.");
+  if (vecIsNull(dir)) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Zero input direction vector.");
   found->evaluate(false, t0, nullptr, tangent);
   if (vecDot(dir, tangent) < 0) {
     TrfParam oldToNew;
@@ -48,9 +43,9 @@ Err findExactCurve(Surface const& s1, Surface const& s2, IntersectionPiece const
     t1 = oldToNew.transformPoint(t1);
   }
   if (t1 < t0) {
-    if (!found->isParamCyclic(&period)) return fail(ERR_BAD_ARGUMENTS, "Expected a periodic curve.");
+    if (!found->isParamCyclic(&period)) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Expected a periodic curve.");
     t1 += period;
-    if (t1 < t0) return fail(ERR_BAD_ARGUMENTS, "Inverted curve parameters.");
+    if (t1 < t0) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Inverted curve parameters.");
   }
   found->boundCurve(t0, t1);
   *curve = std::move(found);
@@ -61,7 +56,7 @@ Err tracePoints(Surface const& s1, Surface const& s2, IntersectionPiece const& p
                 Arr<EdgePnt>* pnts, bool* isArc) {
   Err const err = traceClosedForm(s1, s2, piece, tol, pnts, isArc);
   if (err != ERR_NOT_APPLICABLE) return err;
-  if (!piece.hasDir) return fail(ERR_FAILURE, "Start direction is needed for surface intersection.");
+  if (!piece.hasDir) return A_FAIL(ERR_FAILURE, 5, "Start direction is needed for surface intersection.");
   if (!traceTangentIsoline(s1, s2, piece, tol, pnts, isArc)) return ERR_SUCCESS;
   return intersectSurfacesNumeric(s1, s2, piece.start, piece.end, tol, pnts, isArc);
 }
@@ -108,7 +103,7 @@ bool findEndTangent(Surface const& s1, Surface const& s2, Arr<EdgePnt> const& tr
 }
 
 Err fitSpline(Surface const& s1, Surface const& s2, Arr<EdgePnt> const& trace, Owner<GCurve>* curve) {
-  if (trace.size() < 2) return fail(ERR_FAILURE, "Too few intersection points.");
+  if (trace.size() < 2) return A_FAIL(ERR_FAILURE, 5, "Too few intersection points.");
   int const side = getSimplerSide(s1, s2);
   Arr<double[3]> pnts(trace.size());
   for (int i = 0; i < trace.size(); ++i) (side == 0 ? s1 : s2).evaluate(trace[i][side], pnts[i]);
@@ -117,7 +112,7 @@ Err fitSpline(Surface const& s1, Surface const& s2, Arr<EdgePnt> const& trace, O
                            findEndTangent(s1, s2, trace, pnts, 1, tangents[1])};
   Owner<GHermiteSpline> spline(
       new GHermiteSpline(pnts, isFixed[0] ? tangents[0] : nullptr, isFixed[1] ? tangents[1] : nullptr, false));
-  if (!spline->isConstructed()) return fail(ERR_FAILURE, "Cannot create a Hermite spline.");
+  if (!spline->isConstructed()) return A_FAIL(ERR_FAILURE, 5, "Cannot create a Hermite spline.");
   *curve = std::move(spline);
   return ERR_SUCCESS;
 }
@@ -131,7 +126,7 @@ Err intersectSurfacesBetweenPoints(Surface const* s1, Surface const* s2, EdgePnt
   if (isArc) *isArc = false;
   if (curve) curve->reset();
   if (!s1 || !s2 || (!pnts && (!curve || isArc)))
-    return fail(ERR_BAD_ARGUMENTS, "Invalid input for intersectSurfacesBetweenPoints.");
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for intersectSurfacesBetweenPoints.");
 
   IntersectionPiece piece(start, startDir, end);
   Arr<EdgePnt> trace;

@@ -17,11 +17,6 @@ static char const A_SOURCE[] = "SurfaceUtil";
 
 namespace {
 
-Err fail(Err err, char const* message) {
-  A_WARN(5, "%s", message);
-  return err;
-}
-
 // The part of a surface that the curve must not leave.
 struct TraceBounds {
   bool areChecked = false;
@@ -32,12 +27,12 @@ struct TraceBounds {
     double sides[2];
     if (surface.getEnvelope(&envelope)) return ERR_SUCCESS;
     areChecked = true;
-    envelope.getDimensions(sides);
+    (void)envelope.getDimensions(sides);
     tol = std::max(std::min(sides[0], sides[1]) / 10, DOUBLE_EPS);
-    if (envelope.inflate(1.01)) return fail(ERR_FAILURE, "Cannot inflate surface envelope.");
+    if (envelope.inflate(1.01)) return A_FAIL(ERR_FAILURE, 5, "Cannot inflate surface envelope.");
     if (envelope.pntInside(start, DOUBLE_EPS)) return ERR_SUCCESS;
     if (!envelope.pntInside(start, tol))
-      return fail(ERR_BAD_ARGUMENTS, "Start point is far outside the surface envelope(s).");
+      return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Start point is far outside the surface envelope(s).");
     A_WARN(5, "Start point is slightly outside the surface envelope(s); proceeding with intersection.");
     return ERR_SUCCESS;
   }
@@ -84,10 +79,11 @@ class ExactTracer {
         if (i == last)
           continueUVFrom(before, *m_surfaces[k], pnt[k]);
         else if (projectPntBeside(before, *m_surfaces[k], places[i], m_vertexTol, pnt[k], &dist))
-          return fail(ERR_FAILURE,
-                      "projectPntToSurf failed for an analytical surface an an interior intersection point.");
+          return A_FAIL(ERR_FAILURE, 5,
+                        "projectPntToSurf failed for an analytical surface an an interior intersection point.");
         if (!bounds[k].hold(pnt[k]))
-          return fail(ERR_FAILURE, "Intersection curve moved far outside envelope: aborting surface intersection.");
+          return A_FAIL(ERR_FAILURE, 5,
+                        "Intersection curve moved far outside envelope: aborting surface intersection.");
       }
       pnts->append(pnt);
     }
@@ -188,16 +184,16 @@ Err intersectSurfacesGivenStartPnt(Surface const* pSurf1, Surface const* pSurf2,
   if (pTangencyEP) *pTangencyEP = EdgePnt();
   if (pTangencyVec) vecZero(pTangencyVec);
   char const invalid[] = "Invalid input for intersectSurfacesGivenStartPnt.";
-  if (!pSurf1 || !pSurf2 || !pIntPnts) return fail(ERR_BAD_ARGUMENTS, invalid);
+  if (!pSurf1 || !pSurf2 || !pIntPnts) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "%s", invalid);
   if (!pStoppedAtATangencyPoint && (pTangencyEP || pTangencyVec))
-    return fail(ERR_BAD_ARGUMENTS, "Invalid input: pStoppedAtATangencyPoint is null but pTangencyEP is not null.");
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input: pStoppedAtATangencyPoint is null but pTangencyEP is not null.");
   bool const arePlanes = pSurf1->surfaceType() == SURF_TYPE_PLANE && pSurf2->surfaceType() == SURF_TYPE_PLANE;
   if ((candidateEndPnts.empty() && arePlanes) || (pActiveEndPnts && pActiveEndPnts->size() != candidateEndPnts.size()))
-    return fail(ERR_BAD_ARGUMENTS, invalid);
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "%s", invalid);
   if (!pStoppedAtATangencyPoint && candidateEndPnts.empty())
-    return fail(ERR_BAD_ARGUMENTS, "No candidate end points for intersectSurfacesGivenStartPnt.");
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "No candidate end points for intersectSurfacesGivenStartPnt.");
   if (!pStoppedAtATangencyPoint && pActiveEndPnts && pActiveEndPnts->find(true) < 0)
-    return fail(ERR_BAD_ARGUMENTS, "No active candidate end points for intersectSurfacesGivenStartPnt.");
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "No active candidate end points for intersectSurfacesGivenStartPnt.");
 
   TraceBounds bounds[2];
   if (bCheckEnvelope1)

@@ -28,11 +28,6 @@ constexpr double CLOSE = 0.1;          // in steps
 constexpr double SIN_5_DEGREES = 0.08715574274765817;
 constexpr double DEGREES_10 = 0.1745, DEGREES_15 = 0.26179938779914913;
 
-Err fail(Err err, char const* message) {
-  A_WARN(5, "%s", message);
-  return err;
-}
-
 // One of the surfaces, at the place that the march has reached.
 struct MarchSide {
   Surface const* surface;
@@ -94,9 +89,9 @@ class Marcher {
     }
     std::copy_n(m_sides[0].P, 3, m_startPnt);
     if (vecDist(m_sides[0].P, m_sides[1].P) > m_vertexTol)
-      return fail(ERR_BAD_ARGUMENTS, "Inaccurate initial data in intersectSurfacesNumericOLD.");
-    if (vecDot(dirs[0], dirs[1]) < -DOUBLE_EPS) return fail(ERR_BAD_ARGUMENTS, "Inconsistent start directions.");
-    if (vecUnit(dirs[0], m_tangent, &m_startSpeed)) return fail(ERR_BAD_ARGUMENTS, "Degenerate start direction.");
+      return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Inaccurate initial data in intersectSurfacesNumericOLD.");
+    if (vecDot(dirs[0], dirs[1]) < -DOUBLE_EPS) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Inconsistent start directions.");
+    if (vecUnit(dirs[0], m_tangent, &m_startSpeed)) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Degenerate start direction.");
     m_trace.append(m_start.m_pnt);
     for (int i = 0; i < m_endPnts.size(); ++i) readEnd(m_endPnts[i], !activeEnds || (*activeEnds)[i]);
     return ERR_SUCCESS;
@@ -120,7 +115,7 @@ class Marcher {
       if (Err const err = advance()) return err;
       m_trace.append(EdgePnt(m_sides[0].uv, m_sides[1].uv));
     }
-    return fail(ERR_FAILURE, "intersectSurfacesNumericOLD failed to reach an end point.");
+    return A_FAIL(ERR_FAILURE, 5, "intersectSurfacesNumericOLD failed to reach an end point.");
   }
 
   Arr<EdgePnt>& getTrace() { return m_trace; }
@@ -132,9 +127,9 @@ class Marcher {
  private:
   Err enterEnvelope(MarchSide* side, double const* uv) const {
     if (side->surface->getEnvelope(&side->envelope)) return ERR_SUCCESS;
-    if (side->envelope.inflate(1.01)) return fail(ERR_FAILURE, "Cannot inflate surface envelope.");
+    if (side->envelope.inflate(1.01)) return A_FAIL(ERR_FAILURE, 5, "Cannot inflate surface envelope.");
     if (!pntIsInSurfEnvelope(uv, side->surface, side->envelope, m_vertexTol))
-      return fail(ERR_BAD_ARGUMENTS, "Start point is not within the surface envelopes.");
+      return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Start point is not within the surface envelopes.");
     side->hasEnvelope = true;
     return ERR_SUCCESS;
   }
@@ -166,7 +161,7 @@ class Marcher {
       if (vecUnit(tangent)) return failAtSingularPoint();
     }
     double const cosine = vecDot(tangent, m_tangent);
-    if (std::abs(cosine) <= DOUBLE_EPS) return fail(ERR_FAILURE, "Sharp turn in intersectSurfacesNumeric.");
+    if (std::abs(cosine) <= DOUBLE_EPS) return A_FAIL(ERR_FAILURE, 5, "Sharp turn in intersectSurfacesNumeric.");
     m_sense = cosine < 0 ? -1 : 1;
     vecScale(tangent, m_sense, m_tangent);
 
@@ -180,7 +175,9 @@ class Marcher {
     return ERR_SUCCESS;
   }
 
-  static Err failAtSingularPoint() { return fail(ERR_SINGULAR, "intersectSurfacesNumericOLD hit a singular point."); }
+  static Err failAtSingularPoint() {
+    return A_FAIL(ERR_SINGULAR, 5, "intersectSurfacesNumericOLD hit a singular point.");
+  }
 
   // How sharply the curve may bend, judged by the curvatures of both surfaces along it.
   Err findCurvature() {
@@ -268,7 +265,7 @@ class Marcher {
         }
       } else {
         double dir[3];
-        if (vecUnit(end.dir, dir)) return fail(ERR_FAILURE, "Singular end point.");
+        if (vecUnit(end.dir, dir)) return A_FAIL(ERR_FAILURE, 5, "Singular end point.");
         double const agreement = vecDot(dir, m_tangent);
         if (agreement > -cosine) {
           m_endIsBehind = m_endIsBehind || agreement < -DOUBLE_EPS;
@@ -281,7 +278,7 @@ class Marcher {
       *found = i;
     }
     if (*found < 0) m_step = shorterStep;
-    return anyLeft ? ERR_SUCCESS : fail(ERR_FAILURE, "There are not any non-coincident end points.");
+    return anyLeft ? ERR_SUCCESS : A_FAIL(ERR_FAILURE, 5, "There are not any non-coincident end points.");
   }
 
   Err finishAtEnd(int i) {
@@ -289,7 +286,7 @@ class Marcher {
     double other[3];
     m_sides[1].surface->evaluate(pnt[1], other);
     if (vecDist(m_ends[i].P, other) > m_vertexTol)
-      return fail(ERR_BAD_ARGUMENTS, "End point is not on intersection curve.");
+      return A_FAIL(ERR_BAD_ARGUMENTS, 5, "End point is not on intersection curve.");
     finishAt(pnt, m_ends[i].P);
     m_endReached = i;
     return ERR_SUCCESS;
@@ -346,7 +343,7 @@ class Marcher {
     constexpr int MAX_ATTEMPTS = 5;
     for (MarchSide const& side : m_sides)
       if (side.hasEnvelope && !side.envelope.pntInside(side.uv, DOUBLE_EPS))
-        return fail(ERR_FAILURE, "Intersection curve wandered outside envelope.");
+        return A_FAIL(ERR_FAILURE, 5, "Intersection curve wandered outside envelope.");
     double step = m_step;
     for (int attempt = 1; attempt <= MAX_ATTEMPTS; ++attempt, step /= 2) {
       EdgePnt uvs;
@@ -362,7 +359,7 @@ class Marcher {
       std::copy_n(next, 2, m_sides);
       return ERR_SUCCESS;
     }
-    return fail(ERR_FAILURE, "Too many iterations trying to refine intersection point.");
+    return A_FAIL(ERR_FAILURE, 5, "Too many iterations trying to refine intersection point.");
   }
 
   // The refinement may have jumped to another branch, or over a hairpin bend.
@@ -461,15 +458,15 @@ Err intersectSurfacesNumeric(Surface const* surf1, Surface const* surf2, EdgePnt
   if (pTangencyEP) *pTangencyEP = EdgePnt();
   if (pTangencyPnt) vecZero(pTangencyPnt);
   bool const needsEnd = !pStoppedAtATangencyPoint;
-  if (!surf1 || !surf2 || !pPnts) return fail(ERR_BAD_ARGUMENTS, "Bad input to intersectSurfacesNumeric.");
+  if (!surf1 || !surf2 || !pPnts) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Bad input to intersectSurfacesNumeric.");
   if (needsEnd && (pTangencyEP || pTangencyPnt))
-    return fail(ERR_BAD_ARGUMENTS, "Invalid input: pStoppedAtATangencyPoint is null but pTangencyEP is not null.");
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input: pStoppedAtATangencyPoint is null but pTangencyEP is not null.");
   if (needsEnd && endPnts.empty())
-    return fail(ERR_BAD_ARGUMENTS, "No candidate end points for intersectSurfacesNumericOLD.");
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "No candidate end points for intersectSurfacesNumericOLD.");
   if (needsEnd && activeEndPnts && activeEndPnts->find(true) < 0)
-    return fail(ERR_BAD_ARGUMENTS, "No active candidate end points for intersectSurfacesNumericOLD.");
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "No active candidate end points for intersectSurfacesNumericOLD.");
   if (activeEndPnts && activeEndPnts->size() != endPnts.size())
-    return fail(ERR_BAD_ARGUMENTS, "Invalid input for intersectSurfacesNumericOLD.");
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for intersectSurfacesNumericOLD.");
 
   Marcher marcher(surf1, surf2, startPnt, endPnts, ignoreEndDirs, !needsEnd, tol);
   if (Err const err = marcher.start({checkEnvelope1, checkEnvelope2}, activeEndPnts)) return err;

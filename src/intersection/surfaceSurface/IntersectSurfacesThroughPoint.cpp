@@ -38,10 +38,8 @@ Err intersectSurfacesThroughPoint(Surface const* pSurf1, Surface const* pSurf2, 
                                   double* pParam, XYZ const* pOtherPnt) {
   if (pCurve) pCurve->reset();
   if (pParam) *pParam = 0;
-  if (!pSurf1 || !pSurf2 || !pCurve) {
-    A_WARN(8, "Invalid input for intersectSurfacesThroughPoint.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!pSurf1 || !pSurf2 || !pCurve)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid input for intersectSurfacesThroughPoint.");
   OwnerArr<GCurve> curves;
   if (intersectSurfaces(pSurf1, pSurf2, &curves, bAnalyticOnly)) {
     curves.clear();

@@ -15,11 +15,6 @@ static char const A_SOURCE[] = "SurfaceUtil";
 
 namespace {
 
-Err fail(Err err, char const* message) {
-  A_WARN(5, "%s", message);
-  return err;
-}
-
 // The points of a trace with the length of the polyline up to each.
 struct TracePolyline {
   Arr<double[3]> pnts;
@@ -74,11 +69,10 @@ Err refine(Surface const& s1, Surface const& s2, EdgePnt* pnt) {
   s1.evaluate((*pnt)[0], P1);
   s2.evaluate((*pnt)[1], P2);
   if (!(vecDist(P1, P2) <= TessEpsCntrl().getVertexEps()))
-    return fail(ERR_FAILURE, "Cannot refine surface intersection point; cannot proceed with uniformization.");
-  A_WARN(5,
-         "Cannot refine surface intersection point, but the unrefined points are close enough to proceed with "
-         "uniformization.");
-  return ERR_SUCCESS;
+    return A_FAIL(ERR_FAILURE, 5, "Cannot refine surface intersection point; cannot proceed with uniformization.");
+  return A_FAIL(ERR_SUCCESS, 5,
+                "Cannot refine surface intersection point, but the unrefined points are close enough to proceed with "
+                "uniformization.");
 }
 
 }
@@ -86,8 +80,8 @@ Err refine(Surface const& s1, Surface const& s2, EdgePnt* pnt) {
 Err uniformizeSurfPnts(Surface const* s1, Surface const* s2, Arr<EdgePnt> const& in, Arr<EdgePnt>* out,
                        bool adjustCount, bool noRefine) {
   if (out) out->clear();
-  if (!s1 || !out) return fail(ERR_BAD_ARGUMENTS, "Invalid input for uniformizeSurfPnts.");
-  if (in.size() < 2) return fail(ERR_BAD_ARGUMENTS, "Too few input EdgePnts.");
+  if (!s1 || !out) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for uniformizeSurfPnts.");
+  if (in.size() < 2) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Too few input EdgePnts.");
   if (in.size() == 2) {
     *out = in;
     return ERR_SUCCESS;

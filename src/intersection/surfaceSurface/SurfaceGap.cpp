@@ -128,7 +128,7 @@ Err SurfaceGap::measureFromProfile(ProfilePnt const& pnt, ProfileGap* gap) const
   XYZ foot, D1, D2, tangent;
   double curvature = 0;
   m_profile->evaluate(false, t, foot, D1, D2, tangent);
-  GCurve::curvature(D1, D2, nullptr, &curvature);
+  (void)GCurve::curvature(D1, D2, nullptr, &curvature);
   ProfilePnt const way = {tangent.z, -tangent.x};
   double const height = (pnt.x - foot.x) * way.x + (pnt.z - foot.z) * way.z;
   bool const isSquare = dist <= DOUBLE_EPS || std::abs(height) > SQUARE_COSINE * dist;

@@ -14,11 +14,6 @@ static char const A_SOURCE[] = "SurfaceUtil";
 
 namespace {
 
-Err fail(Err err, char const* message) {
-  A_WARN(5, "%s", message);
-  return err;
-}
-
 void appendDir(EdgePntVec const& pntVec, double const* dir, Arr<EdgePntVec>* pntVecs, Arr<double[3]>* dirs) {
   pntVecs->append(pntVec);
   if (dirs) dirs->append(dir);
@@ -30,8 +25,8 @@ Err findCrossingDirs(SurfacePnt const (&pnts)[2], double const (*normals)[3], Ar
   double dir[3], reversed[3], uvDirs[2][2];
   vecCross(normals[0], normals[1], dir);
   if (vecUnit(dir))
-    return fail(ERR_FAILURE,
-                "vecsAreParallel says vectors are not parallel, but vecUnit cannot unitize their cross-product.");
+    return A_FAIL(ERR_FAILURE, 5,
+                  "vecsAreParallel says vectors are not parallel, but vecUnit cannot unitize their cross-product.");
   for (int i = 0; i < 2; ++i)
     if (pnts[i].surface->projectVec(pnts[i].uv, dir, uvDirs[i])) return ERR_FAILURE;
   EdgePntVec pntVec;
@@ -50,16 +45,16 @@ Err completeSingularSide(SurfacePnt const& singular, SurfacePnt const& regular, 
   double D1[2][3], D2[2][2][3], regularD1[2][3], regularD2[2][2][3], normal[3];
   singular.surface->evaluate(pntVec->m_pnt[side], nullptr, D1, D2);
   bool const collapses[2] = {vecIsNull(D1[0]), vecIsNull(D1[1])};
-  if (collapses[0] == collapses[1]) return fail(ERR_FAILURE, unhandled);
+  if (collapses[0] == collapses[1]) return A_FAIL(ERR_FAILURE, 5, "%s", unhandled);
   int const i = collapses[0] ? 0 : 1, j = 1 - i;
   double const tol = singular.surface->surfaceType() == SURF_TYPE_HERMITESURF ? 1e-6 : DOUBLE_EPS;
   double const speedSqr = vecDot(D1[j], D1[j]);
-  if (vecLength(D2[i][i]) > tol || speedSqr * speedSqr <= DOUBLE_EPS) return fail(ERR_FAILURE, unhandled);
+  if (vecLength(D2[i][i]) > tol || speedSqr * speedSqr <= DOUBLE_EPS) return A_FAIL(ERR_FAILURE, 5, "%s", unhandled);
 
   regular.surface->evaluate(pntVec->m_pnt[1 - side], nullptr, regularD1, regularD2, normal);
   double curvature = 0;
   if (computeNormalCurvature(pntVec->m_dir[1 - side], regularD1, regularD2, normal, &curvature))
-    return fail(ERR_FAILURE, "Failed to compute normal curvature at a regular point.");
+    return A_FAIL(ERR_FAILURE, 5, "Failed to compute normal curvature at a regular point.");
   auto const getNormalPart = [&](double const* second) {
     double across[3];
     vecDecompose(second, D1[j], nullptr, across);
@@ -69,7 +64,7 @@ Err completeSingularSide(SurfacePnt const& singular, SurfacePnt const& regular, 
   if (std::abs(twist) >= DOUBLE_EPS)
     pntVec->m_dir[side][i] = missing / twist * pntVec->m_dir[side][j];
   else if (std::abs(missing) >= DOUBLE_EPS)
-    return fail(ERR_FAILURE, unhandled);
+    return A_FAIL(ERR_FAILURE, 5, "%s", unhandled);
   return ERR_SUCCESS;
 }
 
@@ -79,9 +74,9 @@ Err replaceTangentPlane(Plane const& tangentPlane, SurfacePnt const& regular, in
   for (EdgePntVec& pntVec : *pntVecs) {
     double dir[3], uvDir[2];
     if (tangentPlane.evaluateVec(pntVec.m_pnt[1], pntVec.m_dir[1], dir)) return ERR_FAILURE;
-    if (vecUnit(dir)) return fail(ERR_SINGULAR, "Severe singularity for surface intersection.");
+    if (vecUnit(dir)) return A_FAIL(ERR_SINGULAR, 5, "Severe singularity for surface intersection.");
     if (regular.surface->projectVec(regular.uv, dir, uvDir))
-      return fail(ERR_FAILURE, "projectVec failed at a regular point.");
+      return A_FAIL(ERR_FAILURE, 5, "projectVec failed at a regular point.");
     pntVec.m_pnt.set(1, regular.uv);
     pntVec.m_dir.set(1, uvDir);
     if (side == 0) pntVec.swapSides();
@@ -98,7 +93,7 @@ Err findSurfIntDirs(Surface const* s1, double const* uv1, Surface const* s2, dou
   if (dirs) dirs->clear();
   if (info) info->clear();
   if (!s1 || !s2 || !uv1 || !uv2 || !(pntVecs || dirs || info))
-    return fail(ERR_BAD_ARGUMENTS, "Bad input to findSurfIntDirs.");
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Bad input to findSurfIntDirs.");
   Arr<EdgePntVec> scratch;
   if (!pntVecs) pntVecs = &scratch;
 

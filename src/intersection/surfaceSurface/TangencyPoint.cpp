@@ -18,11 +18,6 @@ static char const A_SOURCE[] = "IntersectSurfacesNumeric";
 
 namespace {
 
-Err fail(Err err, char const* message) {
-  A_WARN(5, "%s", message);
-  return err;
-}
-
 // Finds the points of both surfaces that face each other along a direction and have parallel normals. They may be apart.
 class TangencyPointSolver : public NewtonSolver {
  public:
@@ -175,18 +170,19 @@ Err locateNearbyTangencyPoint(Surface const* surf1, Surface const* surf2, double
   if (pDist) *pDist = UNSET_DOUBLE;
   if (pGap) *pGap = UNSET_DOUBLE;
   if (!surf1 || !surf2 || !uv1 || !uv2 || !pFound)
-    return fail(ERR_BAD_ARGUMENTS, "Invalid input for locateNearbyTangencyPoint.");
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for locateNearbyTangencyPoint.");
   XYZ start, other, N1, N2;
   surf1->evaluate(uv1, start, nullptr, nullptr, N1);
   surf2->evaluate(uv2, other, nullptr, nullptr, N2);
-  if (vecDist(start, other) > tol.getVertexEps()) return fail(ERR_BAD_ARGUMENTS, "Input points do not coincide.");
-  if (N1.isZero() || N2.isZero()) return fail(ERR_SINGULAR, "Singular surface passed to locateNearbyTangencyPoint.");
+  if (vecDist(start, other) > tol.getVertexEps()) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Input points do not coincide.");
+  if (N1.isZero() || N2.isZero())
+    return A_FAIL(ERR_SINGULAR, 5, "Singular surface passed to locateNearbyTangencyPoint.");
 
   EdgePnt pnt(uv1, uv2);
   if (!vecsAreParallelExact(N1, N2)) {
     int const sense = vecDot(N1, N2) < 0 ? -1 : 1;
     XYZ dir = N1 + N2 * sense;
-    if (dir.unit()) return fail(ERR_BAD_ARGUMENTS, "Inconsistency in locateNearbyTangencyPoint.");
+    if (dir.unit()) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Inconsistency in locateNearbyTangencyPoint.");
     Arr<double> x(4);
     for (int i = 0; i < 4; ++i) x[i] = pnt[i / 2][i % 2];
     if (TangencyPointSolver(*surf1, *surf2, sense, dir).solve(x, &x)) return ERR_SUCCESS;

@@ -14,11 +14,6 @@ static char const A_SOURCE[] = "SurfaceUtil";
 
 namespace {
 
-Err fail(Err err, char const* message) {
-  A_WARN(5, "%s", message);
-  return err;
-}
-
 struct PrincipalFrame {
   double curvatures[2];
   double dirs[2][3];
@@ -59,18 +54,18 @@ struct SeparationForm {
 
 // How a direction in the tangent plane leaves the pole of a surface of revolution: along the profile turned towards it.
 Err findPoleDir(Surface const& surface, double const* uv, double const* dir, double* poleUV, double* uvDir) {
-  if (surface.surfaceType() != SURF_TYPE_SURFREV) return fail(ERR_FAILURE, "Unhandled type of singularity.");
+  if (surface.surfaceType() != SURF_TYPE_SURFREV) return A_FAIL(ERR_FAILURE, 5, "Unhandled type of singularity.");
   if (!surface.isKindOf(SurfRev::s_GetARunTimeClass()))
-    return fail(ERR_FAILURE, "Inconsistency between surfaceType() and downcast().");
+    return A_FAIL(ERR_FAILURE, 5, "Inconsistency between surfaceType() and downcast().");
   auto const& revolved = static_cast<SurfRev const&>(surface);
   GCurve const* profile = revolved.getProfile();
-  if (!profile) return fail(ERR_FAILURE, "oProfileCurvInSurfRevXYZ is null.");
+  if (!profile) return A_FAIL(ERR_FAILURE, 5, "oProfileCurvInSurfRevXYZ is null.");
   double deriv[3], x[3], y[3];
   profile->evaluate(false, uv[1], nullptr, deriv);
   double const speed = vecLength(deriv);
-  if (speed <= DOUBLE_EPS) return fail(ERR_FAILURE, "SurfRev's profile curve is singular.");
+  if (speed <= DOUBLE_EPS) return A_FAIL(ERR_FAILURE, 5, "SurfRev's profile curve is singular.");
   if (std::abs(deriv[0]) < DOUBLE_EPS)
-    return fail(ERR_FAILURE, "Expected SurfRev's profile curve to be orthogonal to axis of revolution.");
+    return A_FAIL(ERR_FAILURE, 5, "Expected SurfRev's profile curve to be orthogonal to axis of revolution.");
   revolved.getVecs(x, y, nullptr, nullptr);
   poleUV[0] = intoTurn(std::atan2(vecDot(y, dir), vecDot(x, dir)));
   poleUV[1] = uv[1];
@@ -83,7 +78,7 @@ Err findPoleDir(Surface const& surface, double const* uv, double const* dir, dou
 Err findRegularDir(double const (*D1)[3], double const* dir, double* uvDir) {
   if (findVecComponents2(dir, D1[0], D1[1], uvDir)) return ERR_FAILURE;
   if (std::abs(uvDir[0]) < DOUBLE_EPS && std::abs(uvDir[1]) < DOUBLE_EPS)
-    return fail(ERR_FAILURE, "Unhandled type of singularity.");
+    return A_FAIL(ERR_FAILURE, 5, "Unhandled type of singularity.");
   return ERR_SUCCESS;
 }
 
@@ -101,10 +96,10 @@ Err findTangentSurfIntDirs(SurfacePnt const (&pnts)[2], Arr<EdgePntVec>* pntVecs
     isSingular[i] = pnts[i].surface->isSingularPoint(pnts[i].uv);
   }
   if (vecDist(places[0], places[1]) > TessEpsCntrl().getVertexEps())
-    return fail(ERR_BAD_ARGUMENTS, "Input points for findTangentSurfIntDirs are not coincident.");
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Input points for findTangentSurfIntDirs are not coincident.");
   int const sense = vecsAreParallel(normals[0], normals[1]);
   if (sense == 0 || (isSingular[0] && isSingular[1]))
-    return fail(ERR_BAD_ARGUMENTS, "Invalid input for findTangentSurfIntDirs.");
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for findTangentSurfIntDirs.");
 
   int const a = isSingular[0] ? 1 : 0, b = 1 - a;  // a is regular
   PrincipalFrame frameA, frameB;
@@ -126,7 +121,7 @@ Err findTangentSurfIntDirs(SurfacePnt const (&pnts)[2], Arr<EdgePntVec>* pntVecs
   if (info) {
     double eigenvalues[2];
     form.getEigenvalues(eigenvalues);
-    info->set(true, eigenvalues);
+    (void)info->set(true, eigenvalues);
   }
   if (err) return err;
 
@@ -152,7 +147,7 @@ Err findTangentSurfIntDirs(SurfacePnt const (&pnts)[2], Arr<EdgePntVec>* pntVecs
 void TangentSurfIntInfo::clear() { *this = TangentSurfIntInfo(); }
 
 Err TangentSurfIntInfo::set(bool tangent, double const* coeffs) {
-  if (!coeffs) return fail(ERR_BAD_ARGUMENTS, "Invalid input for TangentSurfIntInfo::set.");
+  if (!coeffs) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for TangentSurfIntInfo::set.");
   m_tangent = tangent;
   std::copy(coeffs, coeffs + 2, m_coeffs);
   return ERR_SUCCESS;
@@ -166,7 +161,7 @@ Err TangentSurfIntInfo::estimateDeviations(double step, double* deviation1, doub
   if (deviation1) *deviation1 = 0;
   if (deviation2) *deviation2 = 0;
   if (!m_tangent || !(step >= 0) || !deviation1 || !deviation2)
-    return fail(ERR_BAD_ARGUMENTS, "Invalid input for TangentSurfIntInfo::estimateDeviation.");
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for TangentSurfIntInfo::estimateDeviation.");
   if (step < DOUBLE_EPS) return ERR_SUCCESS;
   *deviation1 = std::abs(0.5 * step * step * m_coeffs[0]);
   *deviation2 = std::abs(0.5 * step * step * m_coeffs[1]);

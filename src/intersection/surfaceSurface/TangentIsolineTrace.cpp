@@ -18,11 +18,6 @@ static char const A_SOURCE[] = "SurfaceUtil";
 
 namespace {
 
-Err fail(Err err, char const* message) {
-  A_WARN(5, "%s", message);
-  return err;
-}
-
 constexpr int NO_PARAM = -1;
 
 // The parameter that stays on the way from the start to the end, exactly or to a hundredth of a degree.
@@ -80,7 +75,7 @@ class TangentIsolineTracer {
     double P[2][3], N[2][3];
     for (int i = 0; i < 2; ++i) m_surfaces[i]->evaluate(pnt[i], P[i], nullptr, nullptr, N[i]);
     if (vecDist(P[0], P[1]) >= m_tol.getVertexEps())
-      return fail(ERR_BAD_ARGUMENTS, "Surfaces do not meet at input points.");
+      return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Surfaces do not meet at input points.");
     return vecIsNull(N[0]) || vecIsNull(N[1]) || vecsAreParallel(N[0], N[1]) ? ERR_SUCCESS : ERR_NOT_APPLICABLE;
   }
 
@@ -106,7 +101,7 @@ class TangentIsolineTracer {
       m_surfaces[driving]->evaluate((*pnts)[i][driving], P);
       Err const err = projectPntBeside((*pnts)[i - 1][other], *m_surfaces[other], P, m_tol.getVertexEps(),
                                        (*pnts)[i][other], &dist);
-      if (err == ERR_SINGULAR) return fail(ERR_FAILURE, "Singularity encountered at an interior point.");
+      if (err == ERR_SINGULAR) return A_FAIL(ERR_FAILURE, 5, "Singularity encountered at an interior point.");
       if (err) return ERR_FAILURE;
       if (dist > m_tol.getVertexEps()) return ERR_NOT_APPLICABLE;
     }
@@ -124,7 +119,7 @@ class TangentIsolineTracer {
       double bound = 0;
       int needed = 0;
       if (m_surfaces[i]->getIsoLineDerivBound(m_fixed[i], m_piece.start.m_pnt[i][m_fixed[i]], 2, &bound))
-        return fail(ERR_FAILURE, "getIsoLineDerivBound failed in intersectSurfacesBetweenPointsIso.");
+        return A_FAIL(ERR_FAILURE, 5, "getIsoLineDerivBound failed in intersectSurfacesBetweenPointsIso.");
       if (getNumTessPntsFromDeriv2Bnd(m_tol.getTessTol(), bound, vecLength2d(m_change[i]), &needed)) return ERR_FAILURE;
       *count = std::max(*count, needed);
     }

@@ -24,10 +24,7 @@ double const* findCornerOff(Polygon const& polygon, Polygon const& other, double
 
 bool doesPolygonAContainPolygonB(Polygon const& a, Polygon const& b, bool isBClosed, double tol) {
   if (double const* const corner = findCornerOff(b, a, tol)) return pntInsidePolygon(corner, a);
-  if (!isBClosed) {
-    A_WARN(8, "An unhandled case is encountered in doesPolygonAContainPolygonB");
-    return false;
-  }
+  if (!isBClosed) return A_FAIL(false, 8, "An unhandled case is encountered in doesPolygonAContainPolygonB");
   double const* const corner = findCornerOff(a, b, tol);
   if (!corner || pntInsidePolygon(corner, b)) return false;
   double inner[2];
@@ -113,8 +110,7 @@ Err createPolygonContainmentGraph(Arr<Arr<double[2]>> const& polygons, PolygonCo
   graph->m_depths.resize(polygons.size());
   ContainmentSearch(polygons, graph->m_contained).run();
   if (computeDepths(*graph)) return ERR_SUCCESS;
-  A_WARN(8, "Error while computing depths in createPolygonContainmentGraph");
-  return ERR_FAILURE;
+  return A_FAIL(ERR_FAILURE, 8, "Error while computing depths in createPolygonContainmentGraph");
 }
 
 void setPolygonOrientations(Arr<Arr<double[2]>>& polygons, PolygonContainmentGraph const& graph) {

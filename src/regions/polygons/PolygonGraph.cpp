@@ -25,8 +25,7 @@ bool isUsable(Polygon const& polygon, bool isRed) {
     return false;
   }
   if (!isRed || isPolygonClosed(polygon)) return true;
-  A_WARN(8, "Open polygons are only supported for the blue polygon right now, not the red");
-  return false;
+  return A_FAIL(false, 8, "Open polygons are only supported for the blue polygon right now, not the red");
 }
 
 // Row by row, because searches are fast when edges that follow each other lie close together.

@@ -40,7 +40,7 @@ bool isPntInPolygonalRegion(Arr<Arr<double[2]>> const& region, double const pnt[
 
 void orientPolygonalRegion(Arr<Arr<double[2]>>& region) {
   PolygonContainmentGraph graph;
-  createPolygonContainmentGraph(region, &graph);
+  (void)createPolygonContainmentGraph(region, &graph);
   setPolygonOrientations(region, graph);
 }
 
@@ -56,7 +56,7 @@ void sortAndOrientPolygonalRegions(Arr<Arr<double[2]>>& polygons, Arr<Arr<Arr<do
 
 void sortAndOrientPolygonalRegionsIndices(Arr<Arr<double[2]>>& polygons, Arr<Arr<int>>& regions) {
   PolygonContainmentGraph graph;
-  createPolygonContainmentGraph(polygons, &graph);
+  (void)createPolygonContainmentGraph(polygons, &graph);
   setPolygonOrientations(polygons, graph);
   regions.clear();
   Arr<bool> isTaken(polygons.size());
@@ -74,14 +74,8 @@ void sortAndOrientPolygonalRegionsIndices(Arr<Arr<double[2]>>& polygons, Arr<Arr
 }
 
 bool arePolygonsEquivalentCoincident(Arr<double[2]> const& a, Arr<double[2]> const& b, bool sameDirection, double tol) {
-  if (!sameDirection) {
-    A_WARN(8, "Comparing polygons of opposite directions is not implemented");
-    return false;
-  }
-  if (a.size() < 4 || b.size() < 4) {
-    A_WARN(8, "Degenerate polygons!");
-    return false;
-  }
+  if (!sameDirection) return A_FAIL(false, 8, "Comparing polygons of opposite directions is not implemented");
+  if (a.size() < 4 || b.size() < 4) return A_FAIL(false, 8, "Degenerate polygons!");
   if (a.size() != b.size()) return false;
   if (!(tol > 0)) tol = DOUBLE_EPS;
   int const count = a.size() - 1;

@@ -68,10 +68,8 @@ class LocalProfile {
   Err classifyByCrossings(double const* range, PositionOverAxis* position) const {
     GLine const axis(false, vecGetZero(), vecGetBasis(2));
     Arr<double> crossings;
-    if (intersectCurves(&axis, m_curve.get(), false, true, false, false, nullptr, &crossings, nullptr) == CSR_FAILURE) {
-      A_WARN(5, "Line - curve intersection failure");
-      return ERR_FAILURE;
-    }
+    if (intersectCurves(&axis, m_curve.get(), false, true, false, false, nullptr, &crossings, nullptr) == CSR_FAILURE)
+      return A_FAIL(ERR_FAILURE, 5, "Line - curve intersection failure");
     std::sort(crossings.begin(), crossings.end());
 
     double const tol = TessEpsCntrl().getVertexEps();
@@ -103,10 +101,8 @@ Err computeCurvePlanarityAndPositionOverAxis(Frame const& frame, GCurve const* c
                                              PositionOverAxis* position) {
   if (planar) *planar = false;
   if (position) *position = PositionUnknown;
-  if (!curve || !planar || !position) {
-    A_WARN(8, "Invalid input for computeCurvePlanarityAndPositionOverAxis");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!curve || !planar || !position)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid input for computeCurvePlanarityAndPositionOverAxis");
   Trf worldToLocal;
   if (frame.getTransformToCanonical_(&worldToLocal)) return ERR_FAILURE;
   LocalProfile profile(worldToLocal);
@@ -117,10 +113,7 @@ Err computeLoopCurvePositionsOverAxis(CurveLoop const& loop, XYZ const& planeNor
                                       Arr<PositionOverAxis>& positions, PositionOverAxis& loopPosition) {
   positions.clear();
   loopPosition = PositionUnknown;
-  if (!axis || !axis->isBound()) {
-    A_WARN(5, "Invalid or unbounded Line");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!axis || !axis->isBound()) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid or unbounded Line");
   XYZ const z(axis->getVec());
   if (std::abs(vecDot(z, planeNormal)) > DOUBLE_EPS) return ERR_BAD_ARGUMENTS;
   XYZ x, origin;

@@ -56,10 +56,8 @@ SurfRev::SurfRevGeomType classifyStraightProfile(GCurve const& profile, double c
 SurfRev::SurfRevGeomType getRevolvedSurfaceType(double const* origin, double const* axis, GCurve const* profile,
                                                 TessEpsCntrl const& tols) {
   AffineSpan span;
-  if (!origin || !axis || !profile || !profile->isBound()) {
-    A_WARN(5, "Invalid input for getRevolvedSurfaceType.");
-    return SurfRev::SurfRevGeneral;
-  }
+  if (!origin || !axis || !profile || !profile->isBound())
+    return A_FAIL(SurfRev::SurfRevGeneral, 5, "Invalid input for getRevolvedSurfaceType.");
   if (profile->findAffineSpan(&span)) return SurfRev::SurfRevGeneral;
   if (span.dimension() == 0) return SurfRev::SurfRevDegen;
 
@@ -127,18 +125,14 @@ Err turnProfileToFrame(Frame const& frame, Owner<GCurve>& profile) {
 Err makeRevolvedSurface(Frame const& frame, GCurve const* profile, TessEpsCntrl const& tols, bool setEnvelope,
                         double const* angles, CreateRevolvedSolidOptions const* options, SurfRev::SurfRevGeomType* kind,
                         Owner<Surface>* out) {
-  if (!frame.isOrthonormal() || !profile || !profile->isBound() || (setEnvelope && !angles)) {
-    A_WARN(5, "Invalid input for createRevolvedSurface.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!frame.isOrthonormal() || !profile || !profile->isBound() || (setEnvelope && !angles))
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for createRevolvedSurface.");
   double bounds[2] = {0, 0};
   if (angles) {
     // A full turn at full precision is a little more than the period.
     double const span = angles[1] - angles[0];
-    if (!(span >= 0 && span <= TWO_PI + DOUBLE_EPS)) {
-      A_WARN(5, "Invalid input (rotationBoundsForEnv) for createRevolvedSurface.");
-      return ERR_BAD_ARGUMENTS;
-    }
+    if (!(span >= 0 && span <= TWO_PI + DOUBLE_EPS))
+      return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input (rotationBoundsForEnv) for createRevolvedSurface.");
     bounds[0] = angles[0];
     bounds[1] = angles[0] + std::min(span, TWO_PI);
   }
@@ -166,10 +160,7 @@ Surface* createRevolvedSurface(Frame const& frame, GCurve const* profile, TessEp
 }
 
 Err computeFrameForSurfRev(XYZ const& origin, XYZ const& axisDir, GCurve const& profile, Frame* frame) {
-  if (!frame) {
-    A_WARN(8, "Invalid input for computeFrameForTavroSurfRev.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!frame) return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid input for computeFrameForTavroSurfRev.");
   XYZ z = axisDir, y;
   if (z.unit()) return ERR_FAILURE;
   XYZ x = getMiddleFromAxis(profile, origin, z);

@@ -82,14 +82,11 @@ bool ConeSurf::setHalfAngle(double angle) {
 double ConeSurf::getRadius(double v) const { return std::abs(std::sin(m_halfAngle) * v); }
 
 Err ConeSurf::getCircle(double v, GArc* arc) const {
-  if (!arc) {
-    A_WARN(5, "Invalid input for ConeSurf::getCircle");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!arc) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for ConeSurf::getCircle");
   double centre[3];
   vecLinCom(1, m_center, v * std::cos(m_halfAngle), m_zVec, centre);
   arc->setRadius(getRadius(v));
-  arc->setVecs(m_xVec, m_yVec, centre);
+  (void)arc->setVecs(m_xVec, m_yVec, centre);
   return ERR_SUCCESS;
 }
 
@@ -101,7 +98,7 @@ XYZ ConeSurf::getRulingDir(double u) const {
 
 void ConeSurf::getLine(double u, GLine* line) const {
   line->setOrigin(m_center);
-  line->changeVec(getRulingDir(u));
+  (void)line->changeVec(getRulingDir(u));
 }
 
 SurfaceType ConeSurf::surfaceType() const { return SURF_TYPE_CONESURF; }
@@ -143,10 +140,8 @@ Err ConeSurf::projectPntToSurf_(double const* pnt, double* uv, double* dist) con
   if (uv) uv[0] = uv[1] = 0;
   if (dist) *dist = UNSET_DOUBLE;
   double const s = std::sin(m_halfAngle), c = std::cos(m_halfAngle);
-  if (std::abs(s) <= DOUBLE_EPS) {
-    A_WARN(8, "Invalid input for ConeSurf::projectPntToSurf: singular cone.");
-    return ERR_SINGULAR;
-  }
+  if (std::abs(s) <= DOUBLE_EPS)
+    return A_FAIL(ERR_SINGULAR, 8, "Invalid input for ConeSurf::projectPntToSurf: singular cone.");
   XYZ const local = getFrameCoords(pnt);
   double const across = std::hypot(local.x, local.y);
   bool const onAxis = across <= DOUBLE_EPS;
@@ -196,10 +191,8 @@ Err ConeSurf::getMeshStep(double tolerance, double maxAngle, bool, bool, double*
   // Rolled out flat, a cone turns its normal by less than u.
   double const turning = 1 - 2 * std::abs(m_halfAngle) / PI;
   if (maxAngle < TWO_PI - DOUBLE_EPS && maxAngle < steps[0] * turning) {
-    if (maxAngle <= DOUBLE_EPS || turning <= DOUBLE_EPS) {
-      A_WARN(5, "maxAngle is too small for ConeSurf::getMeshStep");
-      return ERR_FAILURE;
-    }
+    if (maxAngle <= DOUBLE_EPS || turning <= DOUBLE_EPS)
+      return A_FAIL(ERR_FAILURE, 5, "maxAngle is too small for ConeSurf::getMeshStep");
     steps[0] = maxAngle / turning;
   }
   return ERR_SUCCESS;
@@ -207,17 +200,12 @@ Err ConeSurf::getMeshStep(double tolerance, double maxAngle, bool, bool, double*
 
 Err ConeSurf::getUVGridDimsFor3DSizeBound(double const* sizeBound, double* steps, Envelope const* env) const {
   if (steps) steps[0] = steps[1] = 0;
-  if (!sizeBound || !steps || !(sizeBound[0] > DOUBLE_EPS) || !(sizeBound[1] > DOUBLE_EPS)) {
-    A_WARN(5, "Invalid input for ConeSurf::getUVGridDimsFor3DSizeBound.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!sizeBound || !steps || !(sizeBound[0] > DOUBLE_EPS) || !(sizeBound[1] > DOUBLE_EPS))
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for ConeSurf::getUVGridDimsFor3DSizeBound.");
   Envelope used;
   double extent[2];
   if (getEnvToUse(this, env, &used, extent)) return ERR_BAD_ARGUMENTS;
-  if (extent[0] <= DOUBLE_EPS || extent[1] <= DOUBLE_EPS) {
-    A_WARN(5, "Degenerate cone.");
-    return ERR_FAILURE;
-  }
+  if (extent[0] <= DOUBLE_EPS || extent[1] <= DOUBLE_EPS) return A_FAIL(ERR_FAILURE, 5, "Degenerate cone.");
   double const radius = std::max(getRadius(used[0][1]), getRadius(used[1][1]));
   if (getCircleGridDimFor3DSizeBound(radius, sizeBound[0], extent[0], &steps[0])) return ERR_FAILURE;
   steps[1] = sizeBound[1];
@@ -242,39 +230,29 @@ Err ConeSurf::findSingularSilhouetteDir(double const* uv, double const*, double*
 }
 
 Err ConeSurf::mayHaveConvexities(bool* may) const {
-  if (!may) {
-    A_WARN(5, "Invalid input for ConeSurf::mayHaveConvexities.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!may) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for ConeSurf::mayHaveConvexities.");
   *may = false;
   return ERR_SUCCESS;
 }
 
 Err ConeSurf::mayHaveConcavities(bool flag, bool* may) const {
-  if (!may) {
-    A_WARN(5, "Invalid input for ConeSurf::mayHaveConcavities.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!may) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for ConeSurf::mayHaveConcavities.");
   double centre[2];
   if (Err const err = getCenterOfEnvelope(centre)) return err;
   return isConcavePoint(flag, centre, may);
 }
 
 Err ConeSurf::isIsoparametricCurveLinear(int fixedIndex, double, bool* linear) const {
-  if (fixedIndex < 0 || fixedIndex > 1 || !linear) {
-    A_WARN(5, "Invalid input for ConeSurf::isIsoparametricCurveLinear.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (fixedIndex < 0 || fixedIndex > 1 || !linear)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for ConeSurf::isIsoparametricCurveLinear.");
   *linear = fixedIndex == 0;
   return ERR_SUCCESS;
 }
 
 Err ConeSurf::getIsoLineDerivBound(int fixedIndex, double value, int order, double* bound) const {
   if (bound) *bound = 0;
-  if (fixedIndex < 0 || fixedIndex > 1 || order < 1 || !bound) {
-    A_WARN(5, "Invalid input for ConeSurf::getIsoLineDerivBound");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (fixedIndex < 0 || fixedIndex > 1 || order < 1 || !bound)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for ConeSurf::getIsoLineDerivBound");
   *bound = fixedIndex == 1 ? getRadius(value) : order == 1 ? 1 : 0;
   return ERR_SUCCESS;
 }
@@ -287,14 +265,9 @@ Err ConeSurf::getIsoparametricCurveLength(double start, double end, bool varying
 }
 
 Err ConeSurf::transformWithHints(Trf const& trf, bool conformal, bool mirrors, double scale, TrfUV* trfUV) {
-  if (!conformal || !(scale > DOUBLE_EPS)) {
-    A_WARN(8, "Invalid input for ConeSurf::transformWithHints");
-    return ERR_BAD_ARGUMENTS;
-  }
-  if (transformFrame(trf, scale)) {
-    A_WARN(8, "Degenerate transform?");
-    return ERR_FAILURE;
-  }
+  if (!conformal || !(scale > DOUBLE_EPS))
+    return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid input for ConeSurf::transformWithHints");
+  if (transformFrame(trf, scale)) return A_FAIL(ERR_FAILURE, 8, "Degenerate transform?");
   if (mirrors) m_orientFlag = !m_orientFlag;
   if (trfUV) {
     trfUV->identity();

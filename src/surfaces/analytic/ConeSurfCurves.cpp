@@ -19,20 +19,16 @@ Err ConeSurf::createIsoparametricCurve(int varyingIndex, double start, double en
   if (out) out->reset();
   if (origToFlipped) origToFlipped->setToZero();
   if (flag) *flag = false;
-  if (varyingIndex < 0 || varyingIndex > 1 || !out) {
-    A_WARN(5, "Invalid input for ConeSurf::createIsoparametricCurve.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (varyingIndex < 0 || varyingIndex > 1 || !out)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for ConeSurf::createIsoparametricCurve.");
 
   GArc circle;
   if (varyingIndex == 0) {
     double const sine = std::sin(m_halfAngle);
-    if (std::abs(sine) <= DOUBLE_EPS) {
-      A_WARN(8, "ConeSurf::createIsoparametricCurve: degenerate cone.");
-      return ERR_SINGULAR;
-    }
-    getCircle(value, &circle);
-    if (sine * value < 0) circle.setVecs(-getXDirProperty(), -getYDirProperty());  // so that its parameter is u
+    if (std::abs(sine) <= DOUBLE_EPS)
+      return A_FAIL(ERR_SINGULAR, 8, "ConeSurf::createIsoparametricCurve: degenerate cone.");
+    (void)getCircle(value, &circle);
+    if (sine * value < 0) (void)circle.setVecs(-getXDirProperty(), -getYDirProperty());  // so that its parameter is u
   }
   return createRulingOrArc(varyingIndex, start, end, value, circle, out, origToFlipped, flag);
 }
@@ -66,18 +62,13 @@ Err findRulingsInPlane(ConeSurf const& cone, Plane const& plane, double v, Arr<d
 }
 
 Err ConeSurf::intersectTangentConeWithPlane(double const* uv, Plane const* plane, Arr<EdgePntVec>* out) const {
-  if (!out || !plane || !uv) {
-    A_WARN(5, "Invalid input for ConeSurf::intersectTangentConeWithPlane");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!out || !plane || !uv)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for ConeSurf::intersectTangentConeWithPlane");
   out->clear();
   if (!isSingularPoint(uv)) return Surface::intersectTangentConeWithPlane(uv, plane, out);
 
   double const v = isEnvelopeSet() ? m_Envelope[1][1] : 1;
-  if (v <= DOUBLE_EPS) {
-    A_WARN(5, "Weird cone");
-    return ERR_FAILURE;
-  }
+  if (v <= DOUBLE_EPS) return A_FAIL(ERR_FAILURE, 5, "Weird cone");
   Arr<double> rulings;
   if (Err const err = findRulingsInPlane(*this, *plane, v, &rulings)) return err;
   double planeUV[2];
@@ -99,20 +90,13 @@ Owner<Surface> ConeSurf::offset(double distance, SurfaceOffsetOptions const* opt
   if (err) *err = ERR_BAD_ARGUMENTS;
   if (flag) *flag = false;
   if (trf) trf->identity();
-  if ((flag != nullptr) != (trf != nullptr)) {
-    A_WARN(8, "Invalid input for ConeSurf::offset.");
-    return nullptr;
-  }
+  if ((flag != nullptr) != (trf != nullptr)) return A_FAIL(nullptr, 8, "Invalid input for ConeSurf::offset.");
   if (err) *err = ERR_FAILURE;
-  if (isEnvelopeSet() && m_Envelope[0][1] * m_Envelope[1][1] < -DOUBLE_EPS) {
-    A_WARN(8, "Invalid cone in ConeSurf::offset: the cone's envelope includes the cone's apex in its interior.");
-    return nullptr;
-  }
+  if (isEnvelopeSet() && m_Envelope[0][1] * m_Envelope[1][1] < -DOUBLE_EPS)
+    return A_FAIL(nullptr, 8,
+                  "Invalid cone in ConeSurf::offset: the cone's envelope includes the cone's apex in its interior.");
   double const sine = std::abs(std::sin(m_halfAngle));
-  if (sine <= DOUBLE_EPS) {
-    A_WARN(8, "Invalid cone in ConeSurf::offset: the cone is degenerate.");
-    return nullptr;
-  }
+  if (sine <= DOUBLE_EPS) return A_FAIL(nullptr, 8, "Invalid cone in ConeSurf::offset: the cone is degenerate.");
 
   // The apex slides along the axis, and the rulings with it.
   double const slide = (isNormalOutward() ? -distance : distance) / sine;
@@ -122,7 +106,7 @@ Owner<Surface> ConeSurf::offset(double distance, SurfaceOffsetOptions const* opt
   result->setVecs(nullptr, nullptr, nullptr, apex);
 
   TrfUV map;
-  map.setFromTrfParams(TrfParam(), TrfParam(1, -std::cos(m_halfAngle) * slide));
+  (void)map.setFromTrfParams(TrfParam(), TrfParam(1, -std::cos(m_halfAngle) * slide));
   if (trf) trf->assign(map);
   bool const setsEnvelope = options ? options->getSetEnvelope() : SurfaceOffsetOptions().getSetEnvelope();
   if (isEnvelopeSet() && setsEnvelope) {

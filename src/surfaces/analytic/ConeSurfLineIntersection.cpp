@@ -47,7 +47,7 @@ int findCrossings(ConeSurf const& cone, GLine const& line, SurfaceGap const& gau
     SurfaceGap::Gap gap;
     roots[0] = -c1 / (2 * c2);
     line.evaluate(false, roots[0], middle);
-    gauge.measure(middle, &gap);
+    (void)gauge.measure(middle, &gap);
     if (std::abs(gap.size) <= TOUCHING) return 1;
   }
   return quadraticEqnRoots(c0, c1, c2, roots);
@@ -64,10 +64,8 @@ CompareSetResult intConeSurfWithLine(ConeSurf const* cone, GLine const* line, bo
   if (!cone || !line) return CSR_FAILURE;
   if (runsAlongRuling(*cone, *line)) return CSR_WHOLE_A;
   constexpr double FLATTEST = 3.139847324337796;
-  if (std::abs(cone->getHalfAngle()) > FLATTEST) {
-    A_WARN(5, "Flat ConeSurf: a plane should be used instead.");
-    return CSR_FAILURE;
-  }
+  if (std::abs(cone->getHalfAngle()) > FLATTEST)
+    return A_FAIL(CSR_FAILURE, 5, "Flat ConeSurf: a plane should be used instead.");
 
   SurfaceGap const gauge(*cone);
   double roots[2];
@@ -79,16 +77,14 @@ CompareSetResult intConeSurfWithLine(ConeSurf const* cone, GLine const* line, bo
     XYZ pnt;
     SurfaceGap::Gap gap;
     line->evaluate(false, roots[i], pnt);
-    gauge.measure(pnt, &gap);
+    (void)gauge.measure(pnt, &gap);
     bool const isBehindApex = vecDot(pnt - cone->getCenter(), cone->getAxis()) * std::cos(cone->getHalfAngle()) < 0;
     if (isBehindApex && std::abs(gap.size) > TOUCHING) continue;  // on the other nappe
     double uv[2];
     Err const projected = cone->projectPntToSurf(pnt - gap.way * gap.size, uv);
     if (projected && err) *err = projected;
-    if (projected && projected != ERR_SINGULAR) {
-      A_WARN(5, "Error from projectPntToSurf in intConeSurfWithLine");
-      return CSR_FAILURE;
-    }
+    if (projected && projected != ERR_SINGULAR)
+      return A_FAIL(CSR_FAILURE, 5, "Error from projectPntToSurf in intConeSurfWithLine");
     result = CSR_POINTS;
     if (uvs) uvs->append(uv);
     if (params) params->append(normalized ? param : roots[i]);

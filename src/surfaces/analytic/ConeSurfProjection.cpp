@@ -20,11 +20,6 @@ static char const A_SOURCE[] = "ConeSurf";
 
 namespace {
 
-Err fail(char const* message) {
-  A_WARN(5, "%s", message);
-  return ERR_FAILURE;
-}
-
 // Slides the arc along the axis until it lies on the cone.
 Err projectCoaxialArcToCurveOnCone(GArc const& arc, double const* range, ConeSurf const& cone, Owner<GCurve>* out) {
   double start[3];
@@ -32,12 +27,12 @@ Err projectCoaxialArcToCurveOnCone(GArc const& arc, double const* range, ConeSur
   GLine const line(false, start, cone.getAxis());
   Arr<double[3]> pnts;
   if (intersectSurfWithCurve(&cone, &line, false, false, nullptr, nullptr, &pnts) != CSR_POINTS || pnts.size() != 1)
-    return fail("Expected a single line/cone intersectin.");
+    return A_FAIL(ERR_FAILURE, 5, "Expected a single line/cone intersectin.");
   Owner<GArc> moved = arc.copy();
   moved->boundCurve(range);
   double slide[3];
   vecSub(pnts[0], start, slide);
-  moved->move(slide);
+  (void)moved->move(slide);
   *out = std::move(moved);
   return ERR_SUCCESS;
 }
@@ -45,7 +40,7 @@ Err projectCoaxialArcToCurveOnCone(GArc const& arc, double const* range, ConeSur
 // The arc of the cone's circle at v whose points are nearest to those of a coaxial arc, with the same parameters.
 Owner<GCurve> fitToCone(GArc const& arc, double const* range, ConeSurf const& cone, double v) {
   GArc circle;
-  cone.getCircle(v, &circle);
+  (void)cone.getCircle(v, &circle);
   Owner<GArc> fitted = arc.copy();
   fitted->setRadius(circle.getRadius());
   fitted->setCenter(circle.getCenter());
@@ -56,23 +51,18 @@ Owner<GCurve> fitToCone(GArc const& arc, double const* range, ConeSurf const& co
 // Brings the parameters u of a projected line's start, end and a point between them onto one branch.
 Err adjustPeriodicCoordOfLinePnts(Surface const& surface, double* start, double* end, double* middle) {
   bool const startSingular = surface.isSingularPoint(start), endSingular = surface.isSingularPoint(end);
-  if (startSingular && endSingular) return fail("Only one end can be singular");
+  if (startSingular && endSingular) return A_FAIL(ERR_FAILURE, 5, "Only one end can be singular");
   if (startSingular || endSingular) {
     double const u = startSingular ? end[0] : start[0];
     start[0] = end[0] = middle[0] = u;
     return ERR_SUCCESS;
   }
-  if (surface.isSingularPoint(middle)) return fail("Middle is not allowed to be singular");
+  if (surface.isSingularPoint(middle)) return A_FAIL(ERR_FAILURE, 5, "Middle is not allowed to be singular");
   double const middleU = putInRange(middle[0], start[0], TWO_PI), endU = putInRange(end[0], middleU, TWO_PI);
-  if (std::abs(endU - start[0]) > PI + DOUBLE_EPS) {
-    A_WARN(8, "Should not happen");
-    return ERR_FAILURE;
-  }
+  if (std::abs(endU - start[0]) > PI + DOUBLE_EPS) return A_FAIL(ERR_FAILURE, 8, "Should not happen");
   double const toMiddle = middleU - start[0], toEnd = endU - start[0];
-  if (std::abs(toMiddle) > DOUBLE_EPS && std::abs(toEnd) > DOUBLE_EPS && (toMiddle > 0) != (toEnd > 0)) {
-    A_WARN(8, "adjustPeriodicCoordOfLinePnts: endU and middleU are on opposite sides of startU.");
-    return ERR_FAILURE;
-  }
+  if (std::abs(toMiddle) > DOUBLE_EPS && std::abs(toEnd) > DOUBLE_EPS && (toMiddle > 0) != (toEnd > 0))
+    return A_FAIL(ERR_FAILURE, 8, "adjustPeriodicCoordOfLinePnts: endU and middleU are on opposite sides of startU.");
   middle[0] = middleU;
   end[0] = endU;
   return ERR_SUCCESS;
@@ -87,7 +77,8 @@ class LineAlongDirection {
 
   Err project(Arr<double[2]>* uvs, Arr<double>* params) {
     double normal[3];
-    if (vecCrossUnit(m_dir, m_line.getVec(), normal)) return fail("Line is parallel to projection direction.");
+    if (vecCrossUnit(m_dir, m_line.getVec(), normal))
+      return A_FAIL(ERR_FAILURE, 5, "Line is parallel to projection direction.");
     Plane const plane(normal, m_line.getOrigin());
     EdgePnt start, end, middle;
     if (shoot(m_range[0], plane, &start) || shoot(m_range[1], plane, &end) ||
@@ -123,7 +114,7 @@ class LineAlongDirection {
     int best = -1;
     for (int i = 0; i < uvs.size(); ++i) {
       bool inside = true;
-      m_cone.isPntWithinEnvelope(uvs[i], DOUBLE_EPS, &inside);
+      (void)m_cone.isPntWithinEnvelope(uvs[i], DOUBLE_EPS, &inside);
       if (!inside) continue;
       double const gain = best < 0 ? 1 : std::abs(offsets[best]) - std::abs(offsets[i]);
       if (gain > DOUBLE_EPS || (gain > -DOUBLE_EPS && offsets[i] > -DOUBLE_EPS)) best = i;
@@ -141,10 +132,11 @@ class LineAlongDirection {
     Arr<EdgePntVec> vecs;
     Arr<double[3]> dirs;
     if (findSurfIntDirs(&m_cone, start[0], &plane, start[1], &vecs, &dirs)) return ERR_FAILURE;
-    if (vecs.size() != dirs.size()) return fail("Inconsistent output from findSurfIntDirs.");
-    if (vecs.empty()) return fail("Line does not project onto cone.");
+    if (vecs.size() != dirs.size()) return A_FAIL(ERR_FAILURE, 5, "Inconsistent output from findSurfIntDirs.");
+    if (vecs.empty()) return A_FAIL(ERR_FAILURE, 5, "Line does not project onto cone.");
     if (vecs.size() > 2)
-      return fail("projectCrvToUvsInDirection (cone version) expected at most two intersection directions.");
+      return A_FAIL(ERR_FAILURE, 5,
+                    "projectCrvToUvsInDirection (cone version) expected at most two intersection directions.");
     double along[3], across[3];
     vecDecompose(m_line.getVec(), m_dir, along, across);
     int chosen = 0;
@@ -162,7 +154,7 @@ class LineAlongDirection {
     double pnt[3], param = 0;
     plane.evaluate(planeUV, pnt);
     GLine const ray(false, pnt, m_dir);
-    lineXline(&m_line, &ray, &param, nullptr);
+    (void)lineXline(&m_line, &ray, &param, nullptr);
     return param;
   }
 
@@ -183,14 +175,14 @@ Err projectCoaxialArcToUvs(ConeSurf const& cone, GArc const& arc, double const* 
     GLine const ray(false, pnts[i], dir);
     Arr<double[2]> found;
     if (intersectSurfWithCurve(&cone, &ray, false, false, &found, nullptr, nullptr) != CSR_POINTS)
-      return fail("Expected line to intersect cone.");
+      return A_FAIL(ERR_FAILURE, 5, "Expected line to intersect cone.");
     int chosen = 0;
     if (found.size() == 2) {
-      if (!cone.isEnvelopeSet()) return fail("Cone's envelope is not set.");
+      if (!cone.isEnvelopeSet()) return A_FAIL(ERR_FAILURE, 5, "Cone's envelope is not set.");
       bool inside[2];
-      for (int k = 0; k < 2; ++k) cone.isPntWithinEnvelope(found[k], tols.getVertexEps(), &inside[k]);
-      if (inside[0] && inside[1]) return fail("Cannot resolve intersection based on envelope.");
-      if (!inside[0] && !inside[1]) return fail("chosenSrfParamIdx is unset.");
+      for (int k = 0; k < 2; ++k) (void)cone.isPntWithinEnvelope(found[k], tols.getVertexEps(), &inside[k]);
+      if (inside[0] && inside[1]) return A_FAIL(ERR_FAILURE, 5, "Cannot resolve intersection based on envelope.");
+      if (!inside[0] && !inside[1]) return A_FAIL(ERR_FAILURE, 5, "chosenSrfParamIdx is unset.");
       chosen = inside[0] ? 0 : 1;
     }
     double* const uv = found[chosen];
@@ -208,9 +200,10 @@ Err projectCrvToUvsInDirection(ConeSurf const& cone, GCurve const& curve, double
                                TessEpsCntrl const& tols, Arr<double[2]>* uvs, Arr<double>* params, bool* isArc,
                                Owner<GCurve>* projected) {
   XYZ unitDir(dir);
-  if (unitDir.unit()) return fail("Zero projection direction vector.");
+  if (unitDir.unit()) return A_FAIL(ERR_FAILURE, 5, "Zero projection direction vector.");
   if (curve.curveType() == GCT_LINE) {
-    if (!curve.isKindOf(GLine::s_GetARunTimeClass())) return fail("Inconsistency between curveType and downcast.");
+    if (!curve.isKindOf(GLine::s_GetARunTimeClass()))
+      return A_FAIL(ERR_FAILURE, 5, "Inconsistency between curveType and downcast.");
     if (LineAlongDirection(cone, static_cast<GLine const&>(curve), range, unitDir, tols).project(uvs, params))
       return ERR_FAILURE;
     return projected
@@ -218,10 +211,10 @@ Err projectCrvToUvsInDirection(ConeSurf const& cone, GCurve const& curve, double
                : ERR_SUCCESS;
   }
   if (curve.curveType() != GCT_ARC)
-    return fail("Unimplemented curve type for projectCrvToUvsInDirection (ConeSurf version).");
+    return A_FAIL(ERR_FAILURE, 5, "Unimplemented curve type for projectCrvToUvsInDirection (ConeSurf version).");
   GArc const* arc = cone.asCoaxialArc(curve, tols.getVertexEps());
   if (!arc || !vecsAreParallel(unitDir, cone.getAxis()))
-    return fail("Unimplemented case of projectCrvToUvsInDirection for ConeSurf.");
+    return A_FAIL(ERR_FAILURE, 5, "Unimplemented case of projectCrvToUvsInDirection for ConeSurf.");
   if (projected && projectCoaxialArcToCurveOnCone(*arc, range, cone, projected)) return ERR_FAILURE;
   if (isArc) *isArc = true;
   return projectCoaxialArcToUvs(cone, *arc, range, unitDir, tols, uvs, params);
@@ -258,14 +251,9 @@ Err ConeSurf::projectCurve(GCurve const* curve, double const* range, double cons
                            Arr<double[2]>* uvs, Arr<double>* params, bool* isArc, Owner<GCurve>* projected) const {
   clearProjection(uvs, params, isArc, projected);
   double ends[2];
-  if (!findStretchToProject(curve, range, ends) || !uvs) {
-    A_WARN(5, "Invalid input for ConeSurf::projectCurve");
-    return ERR_BAD_ARGUMENTS;
-  }
-  if (ends[1] < ends[0]) {
-    A_WARN(5, "Inverted curve bounds");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!findStretchToProject(curve, range, ends) || !uvs)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for ConeSurf::projectCurve");
+  if (ends[1] < ends[0]) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Inverted curve bounds");
   if (dir) {
     if (!projectCrvToUvsInDirection(*this, *curve, ends, dir, tols, uvs, params, isArc, projected)) return ERR_SUCCESS;
     Err const err = Surface::projectCurve(curve, ends, dir, tols, uvs, params, isArc, projected);

@@ -69,7 +69,7 @@ void CylSurf::getBaseCircle(GArc* arc, bool bounded) const {
     return;
   }
   arc->setRadius(m_radius);
-  arc->setVecs(m_xVec, m_yVec, m_center);
+  (void)arc->setVecs(m_xVec, m_yVec, m_center);
   if (bounded && isEnvelopeSet()) arc->boundCurve(m_Envelope[0][0], m_Envelope[1][0]);
 }
 
@@ -123,27 +123,19 @@ Err CylSurf::getMeshStep(double tolerance, double maxAngle, bool, bool, double* 
   if (m_radius <= DOUBLE_EPS) return ERR_FAILURE;
   steps[0] = guardedSqrt(8 * tolerance / m_radius);
   if (steps[0] <= maxAngle) return ERR_SUCCESS;
-  if (maxAngle <= DOUBLE_EPS) {
-    A_WARN(5, "maxAngle is too small for CylSurf::getMeshStep");
-    return ERR_FAILURE;
-  }
+  if (maxAngle <= DOUBLE_EPS) return A_FAIL(ERR_FAILURE, 5, "maxAngle is too small for CylSurf::getMeshStep");
   steps[0] = maxAngle;
   return ERR_SUCCESS;
 }
 
 Err CylSurf::getUVGridDimsFor3DSizeBound(double const* sizeBound, double* steps, Envelope const* env) const {
   if (steps) steps[0] = steps[1] = 0;
-  if (!sizeBound || !steps || !(sizeBound[0] > DOUBLE_EPS) || !(sizeBound[1] > DOUBLE_EPS)) {
-    A_WARN(5, "Invalid input for CylSurf::getUVGridDimsFor3DSizeBound.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!sizeBound || !steps || !(sizeBound[0] > DOUBLE_EPS) || !(sizeBound[1] > DOUBLE_EPS))
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for CylSurf::getUVGridDimsFor3DSizeBound.");
   Envelope used;
   double extent[2];
   if (getEnvToUse(this, env, &used, extent)) return ERR_BAD_ARGUMENTS;
-  if (extent[0] <= DOUBLE_EPS || extent[1] <= DOUBLE_EPS) {
-    A_WARN(5, "Degenerate cylinder.");
-    return ERR_FAILURE;
-  }
+  if (extent[0] <= DOUBLE_EPS || extent[1] <= DOUBLE_EPS) return A_FAIL(ERR_FAILURE, 5, "Degenerate cylinder.");
   if (getCircleGridDimFor3DSizeBound(m_radius, sizeBound[0], extent[0], &steps[0])) return ERR_FAILURE;
   steps[1] = sizeBound[1];
   return ERR_SUCCESS;
@@ -171,39 +163,29 @@ Err CylSurf::findSingularities(bool* found, Arr<UV>* pnts, bool) const {
 }
 
 Err CylSurf::mayHaveConvexities(bool* may) const {
-  if (!may) {
-    A_WARN(5, "Invalid input for CylSurf::mayHaveConvexities.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!may) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for CylSurf::mayHaveConvexities.");
   *may = false;
   return ERR_SUCCESS;
 }
 
 Err CylSurf::mayHaveConcavities(bool flag, bool* may) const {
-  if (!may) {
-    A_WARN(5, "Invalid input for CylSurf::mayHaveConcavities.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!may) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for CylSurf::mayHaveConcavities.");
   double centre[2];
   if (Err const err = getCenterOfEnvelope(centre)) return err;
   return isConcavePoint(flag, centre, may);
 }
 
 Err CylSurf::isIsoparametricCurveLinear(int fixedIndex, double, bool* linear) const {
-  if (fixedIndex < 0 || fixedIndex > 1 || !linear) {
-    A_WARN(5, "Invalid input for CylSurf::isIsoparametricCurveLinear.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (fixedIndex < 0 || fixedIndex > 1 || !linear)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for CylSurf::isIsoparametricCurveLinear.");
   *linear = fixedIndex == 0;
   return ERR_SUCCESS;
 }
 
 Err CylSurf::getIsoLineDerivBound(int fixedIndex, double, int order, double* bound) const {
   if (bound) *bound = 0;
-  if (fixedIndex < 0 || fixedIndex > 1 || order < 1 || !bound) {
-    A_WARN(5, "Bad input to CylSurf::getIsoLineDerivBound.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (fixedIndex < 0 || fixedIndex > 1 || order < 1 || !bound)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Bad input to CylSurf::getIsoLineDerivBound.");
   *bound = fixedIndex == 1 ? m_radius : order == 1 ? 1 : 0;
   return ERR_SUCCESS;
 }
@@ -216,14 +198,9 @@ Err CylSurf::getIsoparametricCurveLength(double start, double end, bool varyingI
 }
 
 Err CylSurf::transformWithHints(Trf const& trf, bool conformal, bool mirrors, double scale, TrfUV* trfUV) {
-  if (!conformal || !(scale > DOUBLE_EPS)) {
-    A_WARN(5, "Invalid input for CylSurf::transformWithHints");
-    return ERR_BAD_ARGUMENTS;
-  }
-  if (transformFrame(trf, scale)) {
-    A_WARN(8, "Degenerate transform?");
-    return ERR_FAILURE;
-  }
+  if (!conformal || !(scale > DOUBLE_EPS))
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for CylSurf::transformWithHints");
+  if (transformFrame(trf, scale)) return A_FAIL(ERR_FAILURE, 8, "Degenerate transform?");
   // A mirror turns the frame's hand over as well, so that the flag keeps the normal on its side.
   if (mirrors) m_orientFlag = !m_orientFlag;
   bool const scales = !almostEqual(scale, 1.0);

@@ -17,17 +17,15 @@ Err CylSurf::createIsoparametricCurve(int varyingIndex, double start, double end
   if (out) out->reset();
   if (origToFlipped) origToFlipped->setToZero();
   if (flag) *flag = false;
-  if (varyingIndex < 0 || varyingIndex > 1 || !out) {
-    A_WARN(5, "Invalid input for CylSurf::createIsoparametricCurve.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (varyingIndex < 0 || varyingIndex > 1 || !out)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for CylSurf::createIsoparametricCurve.");
 
   GArc circle;
   if (varyingIndex == 0) {
     getBaseCircle(&circle, false);
     double rise[3];
     vecScale(m_zVec, value, rise);
-    circle.move(rise);
+    (void)circle.move(rise);
   }
   return createRulingOrArc(varyingIndex, start, end, value, circle, out, origToFlipped, flag);
 }
@@ -35,29 +33,21 @@ Err CylSurf::createIsoparametricCurve(int varyingIndex, double start, double end
 Err CylSurf::createLinearParametricCurve(int varyingIndex, double s0, double s1, double a, double b, double c,
                                          Owner<GCurve>* out, bool exactOnly) const {
   if (out) out->reset();
-  if (varyingIndex < 0 || varyingIndex > 1 || !out) {
-    A_WARN(5, "Invalid input for CylSurf::createLinearParametricCurve.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (varyingIndex < 0 || varyingIndex > 1 || !out)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for CylSurf::createLinearParametricCurve.");
   bool const vIsFixed = std::abs(a) <= DOUBLE_EPS, uIsFixed = std::abs(b) <= DOUBLE_EPS;
-  if (vIsFixed && uIsFixed) {
-    A_WARN(5, "Invalid coeffs in CylSurf::createLinearParametricCurve.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (vIsFixed && uIsFixed)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid coeffs in CylSurf::createLinearParametricCurve.");
   if (vIsFixed || uIsFixed) {
-    if (varyingIndex != (vIsFixed ? 0 : 1)) {
-      A_WARN(5, "Invalid varyingParamIdx in CylSurf::createLinearParametricCurve.");
-      return ERR_BAD_ARGUMENTS;
-    }
+    if (varyingIndex != (vIsFixed ? 0 : 1))
+      return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid varyingParamIdx in CylSurf::createLinearParametricCurve.");
     return createIsoparametricCurve(varyingIndex, s0, s1, vIsFixed ? -c / b : -c / a, out, exactOnly);
   }
 
   auto const pointAt = [&](double s) { return varyingIndex == 0 ? UV(s, -(a * s + c) / b) : UV(-(b * s + c) / a, s); };
   UV const start = pointAt(s0), end = pointAt(s1);
-  if (std::abs(end.u - start.u) <= DOUBLE_EPS) {
-    A_WARN(5, "Invalid parameters in CylSurf::createLinearParametricCurve.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (std::abs(end.u - start.u) <= DOUBLE_EPS)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid parameters in CylSurf::createLinearParametricCurve.");
   // The helix has a right-handed frame of its own: on a left-handed cylinder it runs about the reversed axis.
   double const sense = isRightHanded() ? 1 : -1;
   double base[3], axis[3];
@@ -75,10 +65,7 @@ Owner<Surface> CylSurf::offset(double distance, SurfaceOffsetOptions const* opti
   if (err) *err = ERR_BAD_ARGUMENTS;
   if (flag) *flag = false;
   if (trf) trf->identity();
-  if ((flag != nullptr) != (trf != nullptr)) {
-    A_WARN(8, "Invalid input for CylSurf::offset.");
-    return nullptr;
-  }
+  if ((flag != nullptr) != (trf != nullptr)) return A_FAIL(nullptr, 8, "Invalid input for CylSurf::offset.");
   double const radius = m_radius + (isNormalOutward() ? distance : -distance);
   if (std::abs(radius) <= DOUBLE_EPS)
     A_WARN(5, "CylSurf::offset is creating a degenerate cylinder; is this intended by the calling code?");

@@ -16,23 +16,19 @@ static char const A_SOURCE[] = "CylSurf";
 
 namespace {
 
-Err fail(int severity, char const* message) {
-  A_WARN(severity, "%s", message);
-  return ERR_FAILURE;
-}
-
 // Along which parameters of the lines of projection the cylinder can be met from a curve.
 Err findExtension(CylSurf const& cyl, GCurve const& curve, double const* range, double const* dir, double* extension) {
   double lo[3], hi[3], centre[3], across[3], along[3], unitDir[3], fromAxis[3];
-  if (curve.computeSegmentBBox(range[0], range[1], lo, hi)) return fail(5, "Could not compute segment bounding box");
+  if (curve.computeSegmentBBox(range[0], range[1], lo, hi))
+    return A_FAIL(ERR_FAILURE, 5, "Could not compute segment bounding box");
   vecLinCom(0.5, lo, 0.5, hi, centre);
   double const diagonal = vecDist(lo, hi);
   vecDecompose(dir, cyl.getAxis(), along, across);
-  if (vecUnit(across)) return fail(5, "Axis and projDir are parallel");
-  if (vecUnit(dir, unitDir)) return fail(5, "projDir is zero");
+  if (vecUnit(across)) return A_FAIL(ERR_FAILURE, 5, "Axis and projDir are parallel");
+  if (vecUnit(dir, unitDir)) return A_FAIL(ERR_FAILURE, 5, "projDir is zero");
   vecSub(centre, cyl.getCenter(), fromAxis);
   double const offset = vecDot(across, fromAxis), speed = vecDot(across, unitDir);
-  if (!(speed > DOUBLE_EPS)) return fail(5, "projDir is parallel to axis");
+  if (!(speed > DOUBLE_EPS)) return A_FAIL(ERR_FAILURE, 5, "projDir is parallel to axis");
   double const reach = cyl.getRadius() + diagonal / 2 + 1;
   extension[0] = (-reach - offset) / speed;
   extension[1] = (reach - offset) / speed;
@@ -42,14 +38,10 @@ Err findExtension(CylSurf const& cyl, GCurve const& curve, double const* range, 
 Err projectCrvToUvsInDirection(CylSurf const& cyl, GCurve const& curve, double const* range, double const* dir,
                                TessEpsCntrl const& tols, Arr<double[2]>* uvs, Arr<double>* params, bool* isArc,
                                Owner<GCurve>* projected) {
-  if (vecIsNull(dir)) {
-    A_WARN(8, "Invalid input for projectCrvToUvsInDirection (for CylSurf).");
-    return ERR_BAD_ARGUMENTS;
-  }
-  if (vecsAreParallel(dir, cyl.getAxis())) {
-    A_WARN(5, "Cannot project a curve onto a cylinder along a cylinder's axis. ");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (vecIsNull(dir))
+    return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid input for projectCrvToUvsInDirection (for CylSurf).");
+  if (vecsAreParallel(dir, cyl.getAxis()))
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Cannot project a curve onto a cylinder along a cylinder's axis. ");
   double extension[2] = {0, 0};
   if (curve.curveType() != GCT_LINE && findExtension(cyl, curve, range, dir, extension)) return ERR_FAILURE;
   return projectCrvToSurfInDirection(&cyl, &curve, range, dir, extension, &tols, uvs, params, isArc, projected)
@@ -85,7 +77,8 @@ class NormalProjection {
         m_isPerpendicular = vecsAreParallel(normal, axis);
       }
     }
-    return m_isParallel && m_isPerpendicular ? fail(8, "Inconsistency in CylSurf::projectCurve.") : ERR_SUCCESS;
+    return m_isParallel && m_isPerpendicular ? A_FAIL(ERR_FAILURE, 8, "Inconsistency in CylSurf::projectCurve.")
+                                             : ERR_SUCCESS;
   }
   bool isPerpendicular() const { return m_isPerpendicular; }
   bool hasExactCurve() const { return m_isParallel || m_isPerpendicular; }
@@ -112,7 +105,7 @@ class NormalProjection {
     double middle[3];
     if (Err const err = projectAt((m_range[0] + m_range[1]) / 2, middle)) return err;
     out->reset(create3PntArc(ends[0], ends[1], middle));
-    return *out ? ERR_SUCCESS : fail(8, "Cannot create an arc.");
+    return *out ? ERR_SUCCESS : A_FAIL(ERR_FAILURE, 8, "Cannot create an arc.");
   }
 
   // Samples the curve, finer where its projection turns faster than the curve itself.
@@ -214,14 +207,9 @@ Err CylSurf::projectCurve(GCurve const* curve, double const* range, double const
                           Arr<double[2]>* uvs, Arr<double>* params, bool* isArc, Owner<GCurve>* projected) const {
   clearProjection(uvs, params, isArc, projected);
   double ends[2];
-  if (!findStretchToProject(curve, range, ends) || (!uvs && (!projected || params || isArc))) {
-    A_WARN(5, "Invalid input for CylSurf::projectCurve.");
-    return ERR_BAD_ARGUMENTS;
-  }
-  if (ends[1] < ends[0]) {
-    A_WARN(5, "Inverted curve bounds");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!findStretchToProject(curve, range, ends) || (!uvs && (!projected || params || isArc)))
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for CylSurf::projectCurve.");
+  if (ends[1] < ends[0]) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Inverted curve bounds");
   if (dir) {
     if (!projectCrvToUvsInDirection(*this, *curve, ends, dir, tols, uvs, params, isArc, projected)) return ERR_SUCCESS;
     Err const err = Surface::projectCurve(curve, ends, dir, tols, uvs, params, isArc, projected);
@@ -242,7 +230,7 @@ Err CylSurf::projectCurve(GCurve const* curve, double const* range, double const
   if (uvs || checksFold || (projected && !exact)) {
     Arr<double> sampleParams;
     if (Err const err = projection.sample(&samples, &sampleParams)) return err;
-    if (checksFold && projection.folds(samples)) return fail(5, "Projected curve overlaps itself.");
+    if (checksFold && projection.folds(samples)) return A_FAIL(ERR_FAILURE, 5, "Projected curve overlaps itself.");
     if (uvs) *uvs = samples;
     if (params) *params = sampleParams;
   }

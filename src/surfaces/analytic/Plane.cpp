@@ -162,13 +162,13 @@ void Plane::setArbitraryPlane(double const* normal, double const* origin) {
 
 XYZ Plane::projectPntToPlane(XYZ const& pnt) const {
   XYZ foot;
-  projectPntToPlane(pnt, foot);
+  (void)projectPntToPlane(pnt, foot);
   return foot;
 }
 
 Err Plane::projectPntToPlane(double const* pnt, double* out) const {
   double uv[2];
-  projectPntToSurf_(pnt, uv, nullptr);
+  (void)projectPntToSurf_(pnt, uv, nullptr);
   evaluate(uv, out);
   return ERR_SUCCESS;
 }
@@ -212,10 +212,7 @@ bool Plane::isParamCyclic(int, double*) const { return false; }
 bool Plane::isParallelToVec(double const* vec) const { return std::abs(vecDot(getNorm(), vec)) <= DOUBLE_EPS; }
 
 bool Plane::isSingularPoint(double const* uv, double (*D1)[3]) const {
-  if (!uv) {
-    A_WARN(5, "Invalid input for Plane::isSingularPoint.");
-    return false;
-  }
+  if (!uv) return A_FAIL(false, 5, "Invalid input for Plane::isSingularPoint.");
   evaluate(uv, nullptr, D1);
   return false;
 }
@@ -227,19 +224,13 @@ Err Plane::findSingularities(bool* found, Arr<UV>* pnts, bool) const {
 }
 
 Err Plane::mayHaveConvexities(bool* may) const {
-  if (!may) {
-    A_WARN(5, "Invalid input for Plane::mayHaveConvexities.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!may) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for Plane::mayHaveConvexities.");
   *may = false;
   return ERR_SUCCESS;
 }
 
 Err Plane::mayHaveConcavities(bool, bool* may) const {
-  if (!may) {
-    A_WARN(5, "Invalid input for Plane::mayHaveConcavities.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!may) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for Plane::mayHaveConcavities.");
   *may = false;
   return ERR_SUCCESS;
 }
@@ -253,30 +244,24 @@ Err Plane::getMeshStep(double, double, bool, bool, double* steps, bool* straight
 
 Err Plane::getUVGridDimsFor3DSizeBound(double const* sizeBound, double* steps, Envelope const*) const {
   if (steps) steps[0] = steps[1] = 0;
-  if (!sizeBound || !steps || !(sizeBound[0] > DOUBLE_EPS) || !(sizeBound[1] > DOUBLE_EPS)) {
-    A_WARN(5, "Invalid input for Plane::getUVGridDimsFor3DSizeBound.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!sizeBound || !steps || !(sizeBound[0] > DOUBLE_EPS) || !(sizeBound[1] > DOUBLE_EPS))
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for Plane::getUVGridDimsFor3DSizeBound.");
   std::copy(sizeBound, sizeBound + 2, steps);
   return ERR_SUCCESS;
 }
 
 Err Plane::getIsoLineDerivBound(int fixedIndex, double, int order, double* bound) const {
   if (bound) *bound = 0;
-  if (fixedIndex < 0 || fixedIndex > 1 || order < 1) {
-    A_WARN(5, "Bad input to Plane::getIsoLineDerivBound.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (fixedIndex < 0 || fixedIndex > 1 || order < 1)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Bad input to Plane::getIsoLineDerivBound.");
   if (bound) *bound = order == 1 ? 1 : 0;
   return ERR_SUCCESS;
 }
 
 Err Plane::isIsoparametricCurveLinear(int fixedIndex, double, bool* linear) const {
   if (linear) *linear = true;
-  if (fixedIndex < 0 || fixedIndex > 1 || !linear) {
-    A_WARN(5, "Invalid input for Plane::isIsoparametricCurveLinear.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (fixedIndex < 0 || fixedIndex > 1 || !linear)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for Plane::isIsoparametricCurveLinear.");
   return ERR_SUCCESS;
 }
 
@@ -285,10 +270,8 @@ Err Plane::createIsoparametricCurve(int varyingIndex, double start, double end, 
   if (out) out->reset();
   if (origToFlipped) origToFlipped->setToZero();
   if (flag) *flag = false;
-  if (varyingIndex < 0 || varyingIndex > 1 || !out) {
-    A_WARN(5, "Invalid input for Plane::createIsoparametricCurve.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (varyingIndex < 0 || varyingIndex > 1 || !out)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for Plane::createIsoparametricCurve.");
   double ends[2][3];
   for (int i = 0; i < 2; ++i) {
     double uv[2];
@@ -315,10 +298,7 @@ Owner<Surface> Plane::offset(double distance, SurfaceOffsetOptions const* option
   if (err) *err = ERR_BAD_ARGUMENTS;
   if (flag) *flag = false;
   if (trf) trf->identity();
-  if ((flag != nullptr) != (trf != nullptr)) {
-    A_WARN(8, "Invalid input for Plane::offset.");
-    return nullptr;
-  }
+  if ((flag != nullptr) != (trf != nullptr)) return A_FAIL(nullptr, 8, "Invalid input for Plane::offset.");
   Owner<Plane> result = copy(options ? options->getSetEnvelope() : SurfaceOffsetOptions().getSetEnvelope());
   result->offset(distance);
   if (err) *err = ERR_SUCCESS;
@@ -327,19 +307,14 @@ Owner<Surface> Plane::offset(double distance, SurfaceOffsetOptions const* option
 }
 
 Err Plane::transformWithHints(Trf const& trf, bool conformal, bool mirrors, double scale, TrfUV* trfUV) {
-  if (!conformal || !(scale > DOUBLE_EPS)) {
-    A_WARN(5, "Invalid input for Plane::transformWithHints");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!conformal || !(scale > DOUBLE_EPS))
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for Plane::transformWithHints");
   double x[3], y[3], origin[3];
   trf.transformVector(m_xVec, x);
   trf.transformVector(m_yVec, y);
   trf.transformPoint(m_origin, origin);
   bool const scales = !almostEqual(scale, 1.0);
-  if (scales && (vecUnit(x) || vecUnit(y))) {
-    A_WARN(8, "Degenerate transform?");
-    return ERR_FAILURE;
-  }
+  if (scales && (vecUnit(x) || vecUnit(y))) return A_FAIL(ERR_FAILURE, 8, "Degenerate transform?");
   bool const oriented = m_orientFlag != mirrors;
   setVecs(x, y, nullptr, origin);
   m_orientFlag = oriented;

@@ -13,11 +13,6 @@ static char const A_SOURCE[] = "Plane";
 
 namespace {
 
-Err refuse(char const* message) {
-  A_WARN(5, "%s", message);
-  return ERR_BAD_ARGUMENTS;
-}
-
 // The image of a kind that has one in closed form; others leave the outputs empty.
 Err makeExactCurve(Plane const& plane, GCurve const& curve, double const* range, double const* dir,
                    Trf const& projection, TessEpsCntrl const& tols, bool* isArc, Owner<GCurve>* projected) {
@@ -48,18 +43,18 @@ Err Plane::projectCurve(GCurve const* curve, double const* range, double const* 
   clearProjection(uvs, params, isArc, projected);
   double ends[2];
   if (!findStretchToProject(curve, range, ends) || !(uvs || projected))
-    return refuse("Invalid input for Plane::projectCurve");
-  if (ends[1] < ends[0]) return refuse("Inverted curve bounds");
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for Plane::projectCurve");
+  if (ends[1] < ends[0]) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Inverted curve bounds");
   XYZ const normal = getNorm();
   XYZ projDir = dir ? XYZ(dir) : normal;
   Trf projection;
   if (projDir.unit() || std::abs(vecDot(projDir, normal)) <= TENTH_DEGREE ||
       getProjectionOntoPlane(m_origin, normal, projDir, &projection))
-    return refuse("Plane::projectCurve: projecting parallel to plane.");
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Plane::projectCurve: projecting parallel to plane.");
 
   if (isArc || projected)
     if (Err const err = makeExactCurve(*this, *curve, ends, projDir, projection, tols, isArc, projected)) return err;
-  if (!uvs && (params || isArc)) return refuse("Invalid input for Plane::projectCurve");
+  if (!uvs && (params || isArc)) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for Plane::projectCurve");
   bool const lacksCurve = projected && !*projected;
   if (!uvs && !lacksCurve) return ERR_SUCCESS;
 
@@ -70,7 +65,7 @@ Err Plane::projectCurve(GCurve const* curve, double const* range, double const* 
   samples.reserve(pnts.size());
   for (auto& pnt : pnts) {
     projection.transformPoint(pnt);
-    projectPntToSurf_(pnt, samples.extend(), nullptr);
+    (void)projectPntToSurf_(pnt, samples.extend(), nullptr);
   }
   if (lacksCurve &&
       constructProjectedCurveFromTessellation(curve, ends, this, projDir, samples, &pnts, &tols, projected))

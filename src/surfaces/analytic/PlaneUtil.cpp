@@ -13,19 +13,13 @@
 static char const A_SOURCE[] = "PlaneUtil";
 
 Err computeBestFitPlane(Arr<double[3]> const& pnts, Plane* plane, bool orient) {
-  if (!plane) {
-    A_WARN(5, "Invalid input for computeBestFitPlane.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!plane) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for computeBestFitPlane.");
   double centroid[3], axes[3][3];  // the last has the least spread
   if (computeEigenMatrixForLeastSquaresFit(ConstVecAccessorFromArray<XYZ>(pnts), 0, pnts.size() - 1, 2, false, centroid,
                                            axes))
     return ERR_FAILURE;
   double const volume = vecVolume(axes[0], axes[1], axes[2]);
-  if (std::abs(volume) <= DOUBLE_EPS) {
-    A_WARN(5, "Basis vectors are not independent!");
-    return ERR_FAILURE;
-  }
+  if (std::abs(volume) <= DOUBLE_EPS) return A_FAIL(ERR_FAILURE, 5, "Basis vectors are not independent!");
   if (orient && volume < 0) vecScale(axes[2], -1, axes[2]);
   plane->setArbitraryPlane(axes[2], centroid);
   return ERR_SUCCESS;
@@ -55,10 +49,7 @@ Err computeBestIntersection(Plane const& plane, GCurve const* curve, bool perpen
 }
 
 Err computePlaneThruLineAndPerpToCurve(GLine const* line, GCurve const* curve, double* param, Owner<Plane>* plane) {
-  if (!line || !curve || !line->isBound() || !curve->isBound()) {
-    A_WARN(5, "Invalid input");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!line || !curve || !line->isBound() || !curve->isBound()) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input");
   Arr<double> params, distances;
   if (closestPointsOnCurves(line, curve, false, true, false, false, nullptr, &params, nullptr, nullptr, &distances,
                             true))
@@ -92,38 +83,29 @@ double distPointToPlane(double const* pnt, Plane const& plane) {
   return planePntDist(pnt, plane.getOrigin(), plane.getNorm());
 }
 
-namespace {
-
-Err refuse(char const* message, Err err) {
-  A_WARN(8, "%s", message);
-  return err;
-}
-
-}
-
 Err getPlaneFromTrf(Trf const* trf, Plane* plane) {
-  if (!trf || !plane) return refuse("NULL input to getPlaneFromTrf()", ERR_BAD_ARGUMENTS);
+  if (!trf || !plane) return A_FAIL(ERR_BAD_ARGUMENTS, 8, "NULL input to getPlaneFromTrf()");
   bool mirrors = false;
   double scale = 1;
-  if (!trf->isConformal(&mirrors, &scale)) return refuse("Not a conformal Trf", ERR_BAD_ARGUMENTS);
-  if (std::abs(scale - 1) > DOUBLE_EPS) return refuse("Invalid Trf scale", ERR_BAD_ARGUMENTS);
+  if (!trf->isConformal(&mirrors, &scale)) return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Not a conformal Trf");
+  if (std::abs(scale - 1) > DOUBLE_EPS) return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid Trf scale");
   double axes[3][3];
   for (int i = 0; i < 3; ++i) trf->transformVector(vecGetBasis(i), axes[i]);
   plane->setVecs(axes[0], axes[1], axes[2], trf->t);
-  return plane->getOrientFlag() == mirrors ? refuse("Could not retain the handedness", ERR_FAILURE) : ERR_SUCCESS;
+  return plane->getOrientFlag() == mirrors ? A_FAIL(ERR_FAILURE, 8, "Could not retain the handedness") : ERR_SUCCESS;
 }
 
 Err getTrfFromPlane(Plane const* plane, Trf* trf) {
-  if (!plane || !trf) return refuse("NULL input to getTrfFromPlane()", ERR_BAD_ARGUMENTS);
+  if (!plane || !trf) return A_FAIL(ERR_BAD_ARGUMENTS, 8, "NULL input to getTrfFromPlane()");
   XYZ const x = plane->getXDir(), y = plane->getYDir();
-  if (!x.isUnit() || !y.isUnit()) return refuse("Plane does not contain unit vectors", ERR_BAD_ARGUMENTS);
-  if (!vecsAreOrthogonal(x, y)) return refuse("Vectors are not orthogonal", ERR_BAD_ARGUMENTS);
+  if (!x.isUnit() || !y.isUnit()) return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Plane does not contain unit vectors");
+  if (!vecsAreOrthogonal(x, y)) return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Vectors are not orthogonal");
   *trf = Trf(x, y, plane->getNorm(), plane->getOrigin());
   bool mirrors = false;
   double scale = 1;
-  if (!trf->isConformal(&mirrors, &scale)) return refuse("Not a conformal Trf", ERR_FAILURE);
-  if (std::abs(scale - 1) > DOUBLE_EPS) return refuse("Invalid Trf scale", ERR_BAD_ARGUMENTS);
-  return plane->getOrientFlag() == mirrors ? refuse("Could not retain the handedness", ERR_FAILURE) : ERR_SUCCESS;
+  if (!trf->isConformal(&mirrors, &scale)) return A_FAIL(ERR_FAILURE, 8, "Not a conformal Trf");
+  if (std::abs(scale - 1) > DOUBLE_EPS) return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid Trf scale");
+  return plane->getOrientFlag() == mirrors ? A_FAIL(ERR_FAILURE, 8, "Could not retain the handedness") : ERR_SUCCESS;
 }
 
 bool planeIntersectsBox(Plane const& plane, double const (*box)[3]) {

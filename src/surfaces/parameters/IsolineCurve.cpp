@@ -56,16 +56,16 @@ double IsolineCurve::getDerivBound(int order) const {
 }
 
 Err IsolineCurve::move(double const*) { return refuse("move", 8); }
-void IsolineCurve::flip(TrfParam*) { refuse("flip", 8); }
+void IsolineCurve::flip(TrfParam*) { (void)refuse("flip", 8); }
 Err IsolineCurve::transform(Trf const&, TrfParam*) { return refuse("transform", 8); }
 
 double IsolineCurve::approxLength(double const*, bool*) const {
-  refuse("approxLength", 8);
+  (void)refuse("approxLength", 8);
   return 0;
 }
 
 GCurve* IsolineCurve::copyVirtual() const {
-  refuse("copyVirtual", 8);
+  (void)refuse("copyVirtual", 8);
   return nullptr;
 }
 
@@ -87,8 +87,7 @@ bool IsolineCurve::checkValid(int severity) const {
 
 Err IsolineCurve::refuse(char const* operation, int severity) const {
   if (!checkValid(severity)) return ERR_BAD_ARGUMENTS;
-  A_WARN(severity, "IsolineCurve::%s is not implemented.", operation);
-  return ERR_FAILURE;
+  return A_FAIL(ERR_FAILURE, severity, "IsolineCurve::%s is not implemented.", operation);
 }
 
 Err orientIsoline(GCurve& curve, double start, double end, TrfParam* toSurface) {
@@ -100,10 +99,7 @@ Err orientIsoline(GCurve& curve, double start, double end, TrfParam* toSurface) 
   curve.boundCurve(end, start);
   TrfParam map;
   curve.flip(&map);
-  if (map.invert()) {
-    A_WARN(5, "Cannot invert origToFlippedParamTrf.");
-    return ERR_SINGULAR;
-  }
+  if (map.invert()) return A_FAIL(ERR_SINGULAR, 5, "Cannot invert origToFlippedParamTrf.");
   if (toSurface) *toSurface = map;
   return ERR_SUCCESS;
 }

@@ -30,15 +30,10 @@ struct Extent {
   }
 };
 
-Err fail(char const* message) {
-  A_WARN(8, "%s", message);
-  return ERR_FAILURE;
-}
-
 Err findProfileExtent(Surface const& surface, Extent* extent) {
   auto const* const surfRev = surfaceCast<SurfRev>(&surface);
   GCurve const* const profile = surfRev ? surfRev->getProfile() : nullptr;
-  if (!profile) return fail("Invalid surface of revolution");
+  if (!profile) return A_FAIL(ERR_FAILURE, 8, "Invalid surface of revolution");
   bool startOpen = false, endOpen = false;
   profile->getEndParams(extent->ends, &startOpen, &endOpen, true);
   if (startOpen || endOpen) extent->setUnbounded();
@@ -47,7 +42,7 @@ Err findProfileExtent(Surface const& surface, Extent* extent) {
 
 Err unboundParallelRulings(Surface const& surface, Extent* extent) {
   auto const* const ruled = surfaceCast<RuledSurf>(&surface);
-  if (!ruled) return fail("Inconsistency between surfaceType() and downcast().");
+  if (!ruled) return A_FAIL(ERR_FAILURE, 8, "Inconsistency between surfaceType() and downcast().");
   bool isExtruded = false;
   if (!ruled->isExtrudedRuledSurf(&isExtruded) && isExtruded) extent->setUnbounded();
   return ERR_SUCCESS;
@@ -56,7 +51,7 @@ Err unboundParallelRulings(Surface const& surface, Extent* extent) {
 Err findExtent(Surface const& surface, int index, Extent* extent) {
   SurfaceType const type = surface.surfaceType();
   bool const isRound = type == SURF_TYPE_CYLSURF || type == SURF_TYPE_CONESURF || type == SURF_TYPE_SURFREV;
-  if (isRound && index == 0) return fail("This should have been taken care of by the periodic case");
+  if (isRound && index == 0) return A_FAIL(ERR_FAILURE, 8, "This should have been taken care of by the periodic case");
   switch (type) {
     case SURF_TYPE_PLANE:
     case SURF_TYPE_CYLSURF:
@@ -68,16 +63,16 @@ Err findExtent(Surface const& surface, int index, Extent* extent) {
     case SURF_TYPE_HERMITESURF:
     case SURF_TYPE_TEMPIMPORTNURBSSURF:
     case SURF_TYPE_OFFSETSURF:
-      if (surface.getWorkingCorners(extent->corners)) return fail("Unable to obtain corners");
+      if (surface.getWorkingCorners(extent->corners)) return A_FAIL(ERR_FAILURE, 8, "Unable to obtain corners");
       extent->setFromCorners(index);
       return type == SURF_TYPE_RULEDSURF && index == 1 ? unboundParallelRulings(surface, extent) : ERR_SUCCESS;
     case SURF_TYPE_SHAREDSURFACE:
       if (surface.getEnvelopeCorners(extent->corners))
-        return fail("Error - Envelope is not set in Surface::checkIsoparametricRange");
+        return A_FAIL(ERR_FAILURE, 8, "Error - Envelope is not set in Surface::checkIsoparametricRange");
       extent->setFromCorners(index);
       return ERR_SUCCESS;
     default:
-      return fail("Unhandled surface type in Surface::checkIsoparametricRange");
+      return A_FAIL(ERR_FAILURE, 8, "Unhandled surface type in Surface::checkIsoparametricRange");
   }
 }
 
@@ -112,10 +107,8 @@ Err Surface::checkIsoparametricRange(int index, double a, double b, bool* fits, 
   if (fits) *fits = false;
   for (double* out : {clipped, extentOut})
     if (out) out[0] = out[1] = 0;
-  if (index < 0 || index > 1 || !fits) {
-    A_WARN(8, "Invalid input for Surface::checkIsoparametricRange.");
-    return ERR_FAILURE;
-  }
+  if (index < 0 || index > 1 || !fits)
+    return A_FAIL(ERR_FAILURE, 8, "Invalid input for Surface::checkIsoparametricRange.");
   double const lo = std::min(a, b), hi = std::max(a, b);
   auto const clip = [clipped](double from, double to) {
     if (!clipped) return;

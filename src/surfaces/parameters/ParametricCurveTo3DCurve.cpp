@@ -29,7 +29,7 @@ class ParametricCurveTo3DCurveApproximatorHelper : public SplineApproximatorHelp
 
   Err checkFcn(double t, double const* pnt, double const*, bool* bad) override {
     double exact[3];
-    evaluateFcn(t, exact, nullptr);
+    (void)evaluateFcn(t, exact, nullptr);
     *bad = vecDist(exact, pnt) > m_tessEpsCntrl.getVertexEps();
     return ERR_SUCCESS;
   }
@@ -65,17 +65,11 @@ Err convertLine(Surface const& surface, GCurve const& uvLine, Owner<GCurve>* out
 
 Err moveIntoPlane(Surface const& surface, GCurve const& uvCurve, Owner<GCurve>* out) {
   auto const* const plane = surfaceCast<Plane>(&surface);
-  if (!plane) {
-    A_WARN(5, "Invalid plane");
-    return ERR_FAILURE;
-  }
+  if (!plane) return A_FAIL(ERR_FAILURE, 5, "Invalid plane");
   double x[3], y[3], normal[3], origin[3];
   plane->getVecs(x, y, normal, origin);
   Owner<GCurve> curve = uvCurve.copy();
-  if (!curve) {
-    A_WARN(5, "Invalid curve copy");
-    return ERR_FAILURE;
-  }
+  if (!curve) return A_FAIL(ERR_FAILURE, 5, "Invalid curve copy");
   if (curve->transform(Trf(x, y, normal, origin))) return ERR_FAILURE;
   *out = std::move(curve);
   return ERR_SUCCESS;
@@ -85,10 +79,8 @@ Err moveIntoPlane(Surface const& surface, GCurve const& uvCurve, Owner<GCurve>* 
 
 Err Surface::convertParametricCurveTo3DCurve(GCurve const* uvCurve, Owner<GCurve>* out, bool exactOnly) const {
   if (out) out->reset();
-  if (!uvCurve || !uvCurve->isBound() || uvCurve->isDegenerate(DOUBLE_EPS) || !out) {
-    A_WARN(5, "Invalid input");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!uvCurve || !uvCurve->isBound() || uvCurve->isDegenerate(DOUBLE_EPS) || !out)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input");
   if (uvCurve->curveType() == GCT_LINE) return convertLine(*this, *uvCurve, out, exactOnly);
   if (surfaceType() == SURF_TYPE_PLANE) return moveIntoPlane(*this, *uvCurve, out);
   if (exactOnly) return ERR_FAILURE;

@@ -15,11 +15,6 @@ A_CLASS_NO_FACTORY(SurfCoordinateTrfEvalThenInvert)
 
 namespace {
 
-Owner<SurfCoordinateTrf> refuse(int severity, char const* message) {
-  A_WARN(severity, "%s", message);
-  return nullptr;
-}
-
 void getRange(GCurve const& curve, bool normalized, double* range) {
   range[0] = 0;
   range[1] = 1;
@@ -29,7 +24,8 @@ void getRange(GCurve const& curve, bool normalized, double* range) {
 }
 
 Owner<SurfCoordinateTrf> SurfCoordinateTrf::create(TrfParam const& trfParam) {
-  if (!(std::abs(trfParam.m_scale) > DOUBLE_EPS)) return refuse(8, "Invalid input for SurfCoordinateTrf::create.");
+  if (!(std::abs(trfParam.m_scale) > DOUBLE_EPS))
+    return A_FAIL(nullptr, 8, "Invalid input for SurfCoordinateTrf::create.");
   return Owner<SurfCoordinateTrf>(new SurfCoordinateTrfAffine(&trfParam));
 }
 
@@ -37,7 +33,7 @@ Owner<SurfCoordinateTrf> SurfCoordinateTrf::createIdentity() { return create(Trf
 
 Owner<SurfCoordinateTrf> SurfCoordinateTrf::create(GCurve const& source, bool sourceNormalized, GCurve const& target,
                                                    bool targetNormalized, TessEpsCntrl const& tol) {
-  if (!source.isBound() || !target.isBound()) return refuse(8, "Invalid input for SurfCoordinateTrf::create.");
+  if (!source.isBound() || !target.isBound()) return A_FAIL(nullptr, 8, "Invalid input for SurfCoordinateTrf::create.");
   if (!isCurveLinearForSurfCoordinateTrf(&source) || !isCurveLinearForSurfCoordinateTrf(&target)) {
     bool ok = false;
     Owner<SurfCoordinateTrf> result(
@@ -49,10 +45,10 @@ Owner<SurfCoordinateTrf> SurfCoordinateTrf::create(GCurve const& source, bool so
   getRange(source, sourceNormalized, from);
   getRange(target, targetNormalized, to);
   if (from[1] - from[0] <= DOUBLE_EPS || to[1] - to[0] <= DOUBLE_EPS)
-    return refuse(8, "Invalid input for SurfCoordinateTrf::create - degenerate curve bounds.");
+    return A_FAIL(nullptr, 8, "Invalid input for SurfCoordinateTrf::create - degenerate curve bounds.");
   double const scale = (to[1] - to[0]) / (from[1] - from[0]);
   if (std::abs(scale) <= DOUBLE_EPS)
-    return refuse(5, "SurfCoordinateTrf::create: the input defines a singular transform.");
+    return A_FAIL(nullptr, 5, "SurfCoordinateTrf::create: the input defines a singular transform.");
   return create(TrfParam(scale, to[0] - scale * from[0]));
 }
 
@@ -70,10 +66,8 @@ Owner<SurfCoordinateTrf> SurfCoordinateTrfAffine::copy() const {
 
 Err SurfCoordinateTrfAffine::transformSurfCoord(double s, double* t) const {
   if (t) *t = 0;
-  if (!m_isValid || !t) {
-    A_WARN(8, "Invalid input for SurfCoordinateTrfAffine::transformSurfCoord.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!m_isValid || !t)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid input for SurfCoordinateTrfAffine::transformSurfCoord.");
   *t = m_map.transformPoint(s);
   return ERR_SUCCESS;
 }
@@ -81,10 +75,8 @@ Err SurfCoordinateTrfAffine::transformSurfCoord(double s, double* t) const {
 Err SurfCoordinateTrfAffine::transformSurfVec(double s, double ds, double* t, double* dt) const {
   if (t) *t = 0;
   if (dt) *dt = 0;
-  if (!m_isValid || !t || !dt) {
-    A_WARN(8, "Invalid input for SurfCoordinateTrfAffine::transformSurfVec.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!m_isValid || !t || !dt)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid input for SurfCoordinateTrfAffine::transformSurfVec.");
   *t = m_map.transformPoint(s);
   *dt = m_map.transformVector(ds);
   return ERR_SUCCESS;
@@ -120,26 +112,22 @@ bool SurfCoordinateTrfEvalThenInvert::matchAtMiddle(GCurve const& source, GCurve
   getRange(source, m_sourceNormalized, range);
   source.evaluate(m_sourceNormalized, (range[0] + range[1]) / 2, pnt, sourceDeriv);
   bool inside = false;
-  if (target.projectPoint(pnt, nullptr, &t, m_targetNormalized, &dist, &inside)) {
-    A_WARN(5, "SurfCoordinateTrfEvalThenInvert constructor failed due to a failure of GCurve::projectPoint.");
-    return false;
-  }
-  if (dist > m_vertexEps) {
-    A_WARN(5, "SurfCoordinateTrfEvalThenInvert constructor: projection distance is unexpectedly large.");
-    return false;
-  }
-  if (!inside) {
-    A_WARN(5,
-           "SurfCoordinateTrfEvalThenInver constructor: projected point is not within the target curve's parameter "
-           "bounds.");
-    return false;
-  }
+  if (target.projectPoint(pnt, nullptr, &t, m_targetNormalized, &dist, &inside))
+    return A_FAIL(false, 5,
+                  "SurfCoordinateTrfEvalThenInvert constructor failed due to a failure of GCurve::projectPoint.");
+  if (dist > m_vertexEps)
+    return A_FAIL(false, 5, "SurfCoordinateTrfEvalThenInvert constructor: projection distance is unexpectedly large.");
+  if (!inside)
+    return A_FAIL(
+        false, 5,
+        "SurfCoordinateTrfEvalThenInver constructor: projected point is not within the target curve's parameter "
+        "bounds.");
   target.evaluate(m_targetNormalized, t, nullptr, targetDeriv);
   int const sense = vecsAreParallelApprox(sourceDeriv, targetDeriv);
-  if (sense == 0) {
-    A_WARN(8, "Source and target curve derivatives are not parallel in SurfCoordinateTrfEvalThenInvert constructor.");
-    return false;
-  }
+  if (sense == 0)
+    return A_FAIL(
+        false, 8,
+        "Source and target curve derivatives are not parallel in SurfCoordinateTrfEvalThenInvert constructor.");
   m_sameDirection = sense == 1;
   return true;
 }
@@ -164,10 +152,9 @@ Err SurfCoordinateTrfEvalThenInvert::project(double const* pnt, char const* oper
   double param = 0, dist = 0;
   bool inside = false;
   if (m_target->projectPoint(pnt, nullptr, &param, m_targetNormalized, &dist, &inside)) return ERR_FAILURE;
-  if (dist > m_vertexEps) {
-    A_WARN(5, "SurfCoordinateTrfEvalThenInvert::%s: projection distance is unexpectedly large.", operation);
-    return ERR_FAILURE;
-  }
+  if (dist > m_vertexEps)
+    return A_FAIL(ERR_FAILURE, 5, "SurfCoordinateTrfEvalThenInvert::%s: projection distance is unexpectedly large.",
+                  operation);
   if (!inside)
     A_WARN(5, "SurfCoordinateTrfEvalThenInvert::%s: projected point is not within the target curve's parameter bounds.",
            operation);
@@ -177,10 +164,8 @@ Err SurfCoordinateTrfEvalThenInvert::project(double const* pnt, char const* oper
 
 Err SurfCoordinateTrfEvalThenInvert::transformSurfCoord(double s, double* t) const {
   if (t) *t = 0;
-  if (!m_isValid || !t) {
-    A_WARN(8, "Invalid input for SurfCoordinateTrfEvalThenInvert::transformSurfCoord.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!m_isValid || !t)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid input for SurfCoordinateTrfEvalThenInvert::transformSurfCoord.");
   double pnt[3];
   m_source->evaluate(m_sourceNormalized, s, pnt);
   if (!mapEnd(s, t)) return project(pnt, "transformSurfCoord", t);
@@ -196,20 +181,16 @@ Err SurfCoordinateTrfEvalThenInvert::transformSurfCoord(double s, double* t) con
 Err SurfCoordinateTrfEvalThenInvert::transformSurfVec(double s, double ds, double* t, double* dt) const {
   if (t) *t = 0;
   if (dt) *dt = 0;
-  if (!m_isValid || !t || !dt) {
-    A_WARN(8, "Invalid input for SurfCoordinateTrfEvalThenInvert::transformSurfVec.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!m_isValid || !t || !dt)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid input for SurfCoordinateTrfEvalThenInvert::transformSurfVec.");
   double pnt[3], sourceDeriv[3], targetDeriv[3];
   m_source->evaluate(m_sourceNormalized, s, pnt, sourceDeriv);
   if (!mapEnd(s, t))
     if (Err const err = project(pnt, "transformSurfVec", t)) return err;
   m_target->evaluate(m_targetNormalized, *t, nullptr, targetDeriv);
   double const targetSpeed = vecLength(targetDeriv);
-  if (targetSpeed <= DOUBLE_EPS) {
-    A_WARN(8, "SurfCoordinateTrfEvalThenInvert::transformSurfVec: the target curve is singular.");
-    return ERR_SINGULAR;
-  }
+  if (targetSpeed <= DOUBLE_EPS)
+    return A_FAIL(ERR_SINGULAR, 8, "SurfCoordinateTrfEvalThenInvert::transformSurfVec: the target curve is singular.");
   *dt = (m_sameDirection ? 1 : -1) * ds * vecLength(sourceDeriv) / targetSpeed;
   return ERR_SUCCESS;
 }
@@ -220,10 +201,8 @@ namespace {
 bool isLinear(GHermiteSpline const& spline) {
   if (spline.getNumParams() != 2) return false;
   Arr<double[3]> const &pnts = spline.getPnts(), &tangents = spline.getTangents();
-  if (pnts.size() != 2 || tangents.size() != 2) {
-    A_WARN(8, "isCurveLinearForSurfCoordinateTrf: inconsistent data for a GHermiteSpline curve.");
-    return false;
-  }
+  if (pnts.size() != 2 || tangents.size() != 2)
+    return A_FAIL(false, 8, "isCurveLinearForSurfCoordinateTrf: inconsistent data for a GHermiteSpline curve.");
   double const span = spline.getParams()[1] - spline.getParams()[0];
   XYZ const chord = XYZ(pnts[1]) - XYZ(pnts[0]), speed = chord * (1 / span);
   double const tol = DIRECTION_TOL * speed.length();
@@ -233,10 +212,7 @@ bool isLinear(GHermiteSpline const& spline) {
 }
 
 bool isCurveLinearForSurfCoordinateTrf(GCurve const* curve) {
-  if (!curve) {
-    A_WARN(8, "Invalid input for isCurveLinearForSurfCoordinateTrf.");
-    return false;
-  }
+  if (!curve) return A_FAIL(false, 8, "Invalid input for isCurveLinearForSurfCoordinateTrf.");
   switch (curve->curveType()) {
     case GCT_LINE:
       return true;
@@ -257,10 +233,7 @@ bool isCurveLinearForSurfCoordinateTrf(GCurve const* curve) {
 }
 
 int determineWhichEndOfCurve(GCurve const* curve, double param, bool normalized) {
-  if (!curve || !curve->isBound()) {
-    A_WARN(8, "Invalid input for determineWhichEndOfCurve");
-    return 2;
-  }
+  if (!curve || !curve->isBound()) return A_FAIL(2, 8, "Invalid input for determineWhichEndOfCurve");
   double ends[2];
   getRange(*curve, normalized, ends);
   return almostEqual(param, ends[0]) ? 0 : almostEqual(param, ends[1]) ? 1 : 2;

@@ -21,38 +21,30 @@ A_CLASS_NO_FACTORY(SurfParamSpaceCurve)
 SurfParamSpaceCurve::SurfParamSpaceCurve() = default;
 SurfParamSpaceCurve::~SurfParamSpaceCurve() = default;
 
-namespace {
-
-Owner<SurfParamSpaceCurve> refuse(char const* message) {
-  A_WARN(8, "%s", message);
-  return nullptr;
-}
-
-}
-
 Owner<SurfParamSpaceCurve> SurfParamSpaceCurve::createFrom3DCurve(GCurve const& curve) {
-  if (!curve.isBound()) return refuse("Invalid input for SurfParamSpaceCurve::createFrom3DCurve.");
+  if (!curve.isBound()) return A_FAIL(nullptr, 8, "Invalid input for SurfParamSpaceCurve::createFrom3DCurve.");
   bool lies = false;
   double maxDist = 0;
   if (curveLiesInPlane(&curve, Plane(), &lies, &maxDist))
-    return refuse("SurfParamSpaceCurve::createFrom3DCurve cannot validate the input curve.");
+    return A_FAIL(nullptr, 8, "SurfParamSpaceCurve::createFrom3DCurve cannot validate the input curve.");
   if (!lies)
-    return refuse(
+    return A_FAIL(
+        nullptr, 8,
         "Invalid input for SurfParamSpaceCurve::createFrom3DCurve: the input curve does not lie in the XY plane.");
   if (!(maxDist < DOUBLE_EPS))
-    return refuse(
-        "Invalid input for SurfParamSpaceCurve::createFrom3DCurve: the input curve does not accurately lie in the XY "
-        "plane.");
+    return A_FAIL(nullptr, 8,
+                  "Invalid input for SurfParamSpaceCurve::createFrom3DCurve: the input curve does not accurately lie "
+                  "in the XY plane.");
   Owner<SurfParamSpaceCurve> result(new SurfParamSpaceCurve);
   result->m_curve = curve.copy();
-  if (!result->m_curve) return refuse("SurfParamSpaceCurve::createFrom3DCurve cannot copy the curve.");
+  if (!result->m_curve) return A_FAIL(nullptr, 8, "SurfParamSpaceCurve::createFrom3DCurve cannot copy the curve.");
   return result;
 }
 
 Owner<SurfParamSpaceCurve> SurfParamSpaceCurve::copy() const {
-  if (!m_curve) return refuse("Invalid SurfParamSpaceCurve.");
+  if (!m_curve) return A_FAIL(nullptr, 8, "Invalid SurfParamSpaceCurve.");
   Owner<SurfParamSpaceCurve> result = createFrom3DCurve(*m_curve);
-  if (!result) return refuse("SurfParamSpaceCurve::copy: cannot copy the curve.");
+  if (!result) return A_FAIL(nullptr, 8, "SurfParamSpaceCurve::copy: cannot copy the curve.");
   return result;
 }
 
@@ -73,10 +65,8 @@ void SurfParamSpaceCurve::evaluate(bool normalized, double t, UV* pnt, UV* d1, U
 
 Err SurfParamSpaceCurve::getEndParams(double* params) const {
   if (params) params[0] = params[1] = 0;
-  if (!params || !m_curve || !m_curve->isBound()) {
-    A_WARN(8, "Invalid input for SurfParamSpaceCurve::getEndParams.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!params || !m_curve || !m_curve->isBound())
+    return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid input for SurfParamSpaceCurve::getEndParams.");
   m_curve->getEndParams(params);
   return ERR_SUCCESS;
 }
@@ -88,10 +78,7 @@ Err SurfParamSpaceCurve::projectPoint(UV const& pnt, UV* projPnt, double* param,
   if (param) *param = 0;
   if (dist) *dist = 0;
   if (withinBounds) *withinBounds = false;
-  if (!m_curve) {
-    A_WARN(8, "Invalid input for SurfParamSpaceCurve::projectPoint.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!m_curve) return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid input for SurfParamSpaceCurve::projectPoint.");
   double foot[3];
   Err const err = m_curve->projectPoint(lifted, foot, param, normalized, dist, withinBounds, extended);
   if (err) return err == ERR_SINGULAR ? ERR_SINGULAR : ERR_FAILURE;
@@ -112,15 +99,16 @@ Trf convertTrfUVToTrf3D(TrfUV const& trfUV) {
 }
 
 Owner<SurfParamSpaceCurve> SurfParamSpaceCurve::transform(TrfUV const& trfUV) const {
-  if (!m_curve) return refuse("Invalid input for SurfParamSpaceCurve::transform.");
+  if (!m_curve) return A_FAIL(nullptr, 8, "Invalid input for SurfParamSpaceCurve::transform.");
   if (trfUV.isIdentity()) return copy();
   Trf const trf = convertTrfUVToTrf3D(trfUV);
   int const type = m_curve->curveType();
   bool const takesAnyMap = type == GCT_LINE || type == GCT_HERMITE || type == GCT_NURBS;
   if (!takesAnyMap && !trf.isConformal()) return nullptr;
   Owner<GCurve> mapped = m_curve->copy();
-  if (!mapped) return refuse("SurfParamSpaceCurve::transform cannot copy the input curve.");
-  if (mapped->transform(trf)) return refuse("GCurve::transform failed unexpectedly in SurfParamSpaceCurve::transform.");
+  if (!mapped) return A_FAIL(nullptr, 8, "SurfParamSpaceCurve::transform cannot copy the input curve.");
+  if (mapped->transform(trf))
+    return A_FAIL(nullptr, 8, "GCurve::transform failed unexpectedly in SurfParamSpaceCurve::transform.");
   return createFrom3DCurve(*mapped);
 }
 
@@ -170,15 +158,9 @@ bool SurfParamSpaceCurve::isIsoparametric(int* which, double* value, double uvTo
   double level = 0;
   if (which) *which = 0;
   if (value) *value = 0;
-  if (!m_curve) {
-    A_WARN(8, "Invalid input for SurfParamSpaceCurve::isIsoparametric.");
-    return false;
-  }
+  if (!m_curve) return A_FAIL(false, 8, "Invalid input for SurfParamSpaceCurve::isIsoparametric.");
   UVPointAccessorForSurfParamSpaceCurveIsoparametricityCheck const points(*m_curve, uvTol);
-  if (!points.isValid()) {
-    A_WARN(5, "Invalid uvAccessor in SurfParamSpaceCurve::isIsoparametric.");
-    return false;
-  }
+  if (!points.isValid()) return A_FAIL(false, 5, "Invalid uvAccessor in SurfParamSpaceCurve::isIsoparametric.");
   bool degenerate = false;
   bool const isIsoline = uvPntSequenceIsIsoparametric(points, &constant, &level, &degenerate, uvTol);
   if (degenerate) A_WARN(8, "SurfParamSpaceCurve::isIsoparametric: the SurfParamSpaceCurve is degenerate.");
@@ -189,15 +171,9 @@ bool SurfParamSpaceCurve::isIsoparametric(int* which, double* value, double uvTo
 
 Err SurfParamSpaceCurve::debugDraw(Surface const* surface) const {
   constexpr int MIN_POINTS = 100;
-  if (!m_curve || !surface) {
-    A_WARN(8, "Invalid input for SurfParamSpaceCurve::debugDraw.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!m_curve || !surface) return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid input for SurfParamSpaceCurve::debugDraw.");
   Owner<Surface> surfaceCopy = surface->copy(true);
-  if (!surfaceCopy) {
-    A_WARN(8, "SurfParamSpaceCurve::debugDraw cannot copy the input surface.");
-    return ERR_FAILURE;
-  }
+  if (!surfaceCopy) return A_FAIL(ERR_FAILURE, 8, "SurfParamSpaceCurve::debugDraw cannot copy the input surface.");
   int count = 0;
   if (m_curve->getNumTessPnts(TessellationTols(TessEpsCntrl()), &count)) return ERR_FAILURE;
   count = std::max(count, MIN_POINTS);

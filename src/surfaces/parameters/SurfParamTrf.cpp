@@ -18,10 +18,9 @@ bool trfUVIsSingular(TrfUV const& trfUV) {
   double const b = std::max(std::abs(trfUV.m_v.u), std::abs(trfUV.m_v.v));
   double const largest = std::max(a, b);
   if (!(a > DOUBLE_EPS) || !(b > DOUBLE_EPS) || !(largest * largest * DOUBLE_EPS <= det)) return true;
-  A_WARN(5,
-         "trfUVIsSingular: nearly singular TrfUV, possibly due to a surface with large parameter domain being "
-         "converted to a surface with a small domain.");
-  return false;
+  return A_FAIL(false, 5,
+                "trfUVIsSingular: nearly singular TrfUV, possibly due to a surface with large parameter domain being "
+                "converted to a surface with a small domain.");
 }
 
 SurfParamTrf::SurfParamTrf() = default;
@@ -36,10 +35,7 @@ bool isAffineIdentity(SurfParamTrfConstituent const& constituent) {
 }
 
 Owner<SurfParamTrf> SurfParamTrf::create(TrfUV const& trfUV) {
-  if (trfUVIsSingular(trfUV)) {
-    A_WARN(8, "Invalid input for SurfParamTrf::create - trfUV is singular.");
-    return nullptr;
-  }
+  if (trfUVIsSingular(trfUV)) return A_FAIL(nullptr, 8, "Invalid input for SurfParamTrf::create - trfUV is singular.");
   Owner<SurfParamTrf> result(new SurfParamTrf);
   result->m_constituents.append(SurfParamTrfConstituent::create(&trfUV));
   return result;
@@ -56,17 +52,11 @@ Owner<SurfParamTrf> SurfParamTrf::create(SurfCoordinateTrf const& first, SurfCoo
 Owner<SurfParamTrf> SurfParamTrf::createIdentity() { return create(TrfUV()); }
 
 Owner<SurfParamTrf> SurfParamTrf::copy() const {
-  if (m_constituents.empty()) {
-    A_WARN(8, "Invalid input for SurfParamTrf::copy().");
-    return nullptr;
-  }
+  if (m_constituents.empty()) return A_FAIL(nullptr, 8, "Invalid input for SurfParamTrf::copy().");
   Owner<SurfParamTrf> result(new SurfParamTrf);
   for (int i = 0; i < m_constituents.size(); ++i) {
     Owner<SurfParamTrfConstituent> constituent = m_constituents[i]->copy();
-    if (!constituent) {
-      A_WARN(8, "SurfParamTrf::copy() cannot copy a constituent transform.");
-      return nullptr;
-    }
+    if (!constituent) return A_FAIL(nullptr, 8, "SurfParamTrf::copy() cannot copy a constituent transform.");
     result->m_constituents.append(std::move(constituent));
   }
   return result;
@@ -75,18 +65,14 @@ Owner<SurfParamTrf> SurfParamTrf::copy() const {
 bool SurfParamTrf::isAffine() const { return m_constituents.size() == 1 && m_constituents[0]->trfType() == 0; }
 
 Err SurfParamTrf::appendSurfParamTrf(SurfParamTrf const& other) {
-  if (m_constituents.empty()) {
-    A_WARN(8, "Invalid input for SurfParamTrf::appendSurfParamTrf.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (m_constituents.empty())
+    return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid input for SurfParamTrf::appendSurfParamTrf.");
   return prependOrAppendSurfParamTrf(other, false);
 }
 
 Err SurfParamTrf::prependSurfParamTrf(SurfParamTrf const& other) {
-  if (m_constituents.empty()) {
-    A_WARN(8, "Invalid input for SurfParamTrf::prependSurfParamTrf.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (m_constituents.empty())
+    return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid input for SurfParamTrf::prependSurfParamTrf.");
   return prependOrAppendSurfParamTrf(other, true);
 }
 
@@ -94,17 +80,12 @@ Err SurfParamTrf::prependSurfParamTrf(SurfParamTrf const& other) {
 // leaves this chain as it was, and other may be this chain.
 Err SurfParamTrf::prependOrAppendSurfParamTrf(SurfParamTrf const& other, bool prepend) {
   int const count = other.m_constituents.size();
-  if (count == 0) {
-    A_WARN(8, "Invalid input for SurfParamTrf::prependOrAppendSurfParamTrf.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (count == 0) return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid input for SurfParamTrf::prependOrAppendSurfParamTrf.");
   OwnerArr<SurfParamTrfConstituent> copies;
   for (int i = 0; i < count; ++i) {
     Owner<SurfParamTrfConstituent> constituent = other.m_constituents[i]->copy();
-    if (!constituent) {
-      A_WARN(8, "SurfParamTrf::prependOrAppendSurfParamTrf cannot copy a transform.");
-      return ERR_FAILURE;
-    }
+    if (!constituent)
+      return A_FAIL(ERR_FAILURE, 8, "SurfParamTrf::prependOrAppendSurfParamTrf cannot copy a transform.");
     copies.append(std::move(constituent));
   }
 
@@ -117,10 +98,7 @@ Err SurfParamTrf::prependOrAppendSurfParamTrf(SurfParamTrf const& other, bool pr
 
 Err SurfParamTrf::mergeConstituentTransforms(Owner<SurfParamTrfConstituent>& mine, SurfParamTrfConstituent const& other,
                                              bool prepend) {
-  if (!mine) {
-    A_WARN(8, "Invalid input for SurfParamTrf::mergeConstituentTransforms.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!mine) return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid input for SurfParamTrf::mergeConstituentTransforms.");
   if (!mine->prependOrAppend(other, prepend) || isAffineIdentity(other)) return ERR_SUCCESS;
   if (!isAffineIdentity(*mine)) return ERR_NOT_APPLICABLE;
   Owner<SurfParamTrfConstituent> replacement = other.copy();
@@ -132,10 +110,7 @@ Err SurfParamTrf::mergeConstituentTransforms(Owner<SurfParamTrfConstituent>& min
 Err SurfParamTrf::transformSurfParamSpacePoint(UV const& in, UV& out) const {
   UV pnt = in;
   out = UV();
-  if (m_constituents.empty()) {
-    A_WARN(8, "Invalid SurfParamTrf object.");
-    return ERR_FAILURE;
-  }
+  if (m_constituents.empty()) return A_FAIL(ERR_FAILURE, 8, "Invalid SurfParamTrf object.");
   for (int i = 0; i < m_constituents.size(); ++i)
     if (m_constituents[i]->transformSurfParamSpacePoint(pnt, pnt)) return ERR_FAILURE;
   out = pnt;
@@ -145,10 +120,7 @@ Err SurfParamTrf::transformSurfParamSpacePoint(UV const& in, UV& out) const {
 Err SurfParamTrf::transformSurfParamSpaceVec(UV const& pnt, UV const& vec, UV& outPnt, UV& outVec) const {
   UV mapped = pnt, mappedVec = vec;
   outPnt = outVec = UV();
-  if (m_constituents.empty()) {
-    A_WARN(8, "Invalid SurfParamTrf object.");
-    return ERR_FAILURE;
-  }
+  if (m_constituents.empty()) return A_FAIL(ERR_FAILURE, 8, "Invalid SurfParamTrf object.");
   for (int i = 0; i < m_constituents.size(); ++i)
     if (m_constituents[i]->transformSurfParamSpaceVec(mapped, mappedVec, mapped, mappedVec)) return ERR_FAILURE;
   outPnt = mapped;
@@ -157,16 +129,11 @@ Err SurfParamTrf::transformSurfParamSpaceVec(UV const& pnt, UV const& vec, UV& o
 }
 
 Err SurfParamTrf::transformUVDomainIfPossible(Envelope const& in, Envelope* out) const {
-  if (!in.isSet() || !out) {
-    A_WARN(8, "Invalid input for SurfParamTrf::transformUVDomainIfPossible.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!in.isSet() || !out)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid input for SurfParamTrf::transformUVDomainIfPossible.");
   Envelope mapped = in;
   if (out != &in) out->unset();
-  if (m_constituents.empty()) {
-    A_WARN(8, "Invalid SurfParamTrf object.");
-    return ERR_FAILURE;
-  }
+  if (m_constituents.empty()) return A_FAIL(ERR_FAILURE, 8, "Invalid SurfParamTrf object.");
   for (int i = 0; i < m_constituents.size(); ++i)
     if (Err const err = m_constituents[i]->transformUVDomainIfPossible(mapped, &mapped))
       return err == ERR_NOT_APPLICABLE ? ERR_NOT_APPLICABLE : ERR_FAILURE;

@@ -14,20 +14,9 @@ A_CLASS_NO_FACTORY(SurfParamTrfConstituent)
 A_CLASS_NO_FACTORY(SurfParamTrfConstituentAffine)
 A_CLASS_NO_FACTORY(SurfParamTrfConstituentByCoordinate)
 
-namespace {
-
-Err refuse(char const* operation) {
-  A_WARN(8, "Invalid input for %s.", operation);
-  return ERR_BAD_ARGUMENTS;
-}
-
-}
-
 Owner<SurfParamTrfConstituent> SurfParamTrfConstituent::create(TrfUV const* trfUV) {
-  if (!trfUV || trfUVIsSingular(*trfUV)) {
-    refuse("SurfParamTrfConstituent::create");
-    return nullptr;
-  }
+  if (!trfUV || trfUVIsSingular(*trfUV))
+    return A_FAIL(nullptr, 8, "Invalid input for SurfParamTrfConstituent::create.");
   return Owner<SurfParamTrfConstituent>(new SurfParamTrfConstituentAffine(trfUV));
 }
 
@@ -38,10 +27,7 @@ Owner<SurfParamTrfConstituent> SurfParamTrfConstituent::createIdentity() {
 
 Owner<SurfParamTrfConstituent> SurfParamTrfConstituent::create(SurfCoordinateTrf const* first,
                                                                SurfCoordinateTrf const* second, bool swap) {
-  if (!first || !second) {
-    refuse("SurfParamTrfConstituent::create");
-    return nullptr;
-  }
+  if (!first || !second) return A_FAIL(nullptr, 8, "Invalid input for SurfParamTrfConstituent::create.");
   if (first->trfType() == 0 && second->trfType() == 0) {
     TrfUV trf;
     if (trf.setFromTrfParams(static_cast<SurfCoordinateTrfAffine const*>(first)->getMap(),
@@ -52,8 +38,7 @@ Owner<SurfParamTrfConstituent> SurfParamTrfConstituent::create(SurfCoordinateTrf
   bool ok = false;
   Owner<SurfParamTrfConstituent> result(new SurfParamTrfConstituentByCoordinate(first, second, swap, &ok));
   if (ok) return result;
-  A_WARN(8, "SurfParamTrfConstituent::create cannot create a SurfParamTrfConstituentByCoordinate.");
-  return nullptr;
+  return A_FAIL(nullptr, 8, "SurfParamTrfConstituent::create cannot create a SurfParamTrfConstituentByCoordinate.");
 }
 
 Err SurfParamTrfConstituent::prependOrAppend(SurfParamTrfConstituent const&, bool) { return ERR_NOT_APPLICABLE; }
@@ -65,17 +50,17 @@ Owner<SurfParamSpaceCurve> SurfParamTrfConstituent::transformSurfParamSpaceCurve
 SurfParamTrfConstituentAffine::SurfParamTrfConstituentAffine(TrfUV const* trfUV) {
   if (trfUV) m_trf = *trfUV;
   m_isValid = trfUV && !trfUVIsSingular(*trfUV);
-  if (!m_isValid) refuse("SurfParamTrfConstituentAffine constructor");
+  if (!m_isValid) A_WARN(8, "Invalid input for SurfParamTrfConstituentAffine constructor.");
 }
 
 Owner<SurfParamTrfConstituent> SurfParamTrfConstituentAffine::copy() const {
   if (m_isValid) return Owner<SurfParamTrfConstituent>(new SurfParamTrfConstituentAffine(&m_trf));
-  A_WARN(8, "Invalid SurfParamTrfConstituentAffine.");
-  return nullptr;
+  return A_FAIL(nullptr, 8, "Invalid SurfParamTrfConstituentAffine.");
 }
 
 Err SurfParamTrfConstituentAffine::prependOrAppend(SurfParamTrfConstituent const& other, bool prepend) {
-  if (!m_isValid) return refuse("SurfParamTrfConstituentAffine::prependOrAppend");
+  if (!m_isValid)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid input for SurfParamTrfConstituentAffine::prependOrAppend.");
   if (other.trfType() != 0) return ERR_NOT_APPLICABLE;
   TrfUV const& theirs = static_cast<SurfParamTrfConstituentAffine const&>(other).m_trf;
   if (prepend)
@@ -86,7 +71,9 @@ Err SurfParamTrfConstituentAffine::prependOrAppend(SurfParamTrfConstituent const
 }
 
 Err SurfParamTrfConstituentAffine::transformSurfParamSpacePoint(UV const& in, UV& out) const {
-  if (!m_isValid) return refuse("SurfParamTrfConstituentAffine::transformSurfParamSpacePoint");
+  if (!m_isValid)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 8,
+                  "Invalid input for SurfParamTrfConstituentAffine::transformSurfParamSpacePoint.");
   UV pnt = in;
   if (Err const err = m_trf.transformPoint(pnt)) return err;
   out = pnt;
@@ -95,7 +82,8 @@ Err SurfParamTrfConstituentAffine::transformSurfParamSpacePoint(UV const& in, UV
 
 Err SurfParamTrfConstituentAffine::transformSurfParamSpaceVec(UV const& pnt, UV const& vec, UV& outPnt,
                                                               UV& outVec) const {
-  if (!m_isValid) return refuse("SurfParamTrfConstituentAffine::transformSurfParamSpaceVec");
+  if (!m_isValid)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid input for SurfParamTrfConstituentAffine::transformSurfParamSpaceVec.");
   UV mappedVec = vec;
   m_trf.transformVector(mappedVec);
   if (Err const err = transformSurfParamSpacePoint(pnt, outPnt)) return err;
@@ -106,12 +94,13 @@ Err SurfParamTrfConstituentAffine::transformSurfParamSpaceVec(UV const& pnt, UV 
 Owner<SurfParamSpaceCurve> SurfParamTrfConstituentAffine::transformSurfParamSpaceCurve(
     SurfParamSpaceCurve const* curve) const {
   if (m_isValid && curve) return curve->transform(m_trf);
-  refuse("SurfParamTrfConstituentAffine::transformSurfParamSpaceCurve");
-  return nullptr;
+  return A_FAIL(nullptr, 8, "Invalid input for SurfParamTrfConstituentAffine::transformSurfParamSpaceCurve.");
 }
 
 Err SurfParamTrfConstituentAffine::transformUVDomainIfPossible(Envelope const& in, Envelope* out) const {
-  if (!m_isValid || !out) return refuse("SurfParamTrfConstituentAffine::transformUVDomainIfPossible");
+  if (!m_isValid || !out)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 8,
+                  "Invalid input for SurfParamTrfConstituentAffine::transformUVDomainIfPossible.");
   return ::transformUVDomainIfPossible(m_trf, in, out);
 }
 
@@ -128,24 +117,22 @@ SurfParamTrfConstituentByCoordinate::SurfParamTrfConstituentByCoordinate(SurfCoo
   if (m_isValid)
     *ok = true;
   else
-    refuse("SurfParamTrfConstituentByCoordinate constructor");
+    A_WARN(8, "Invalid input for SurfParamTrfConstituentByCoordinate constructor.");
 }
 
 Owner<SurfParamTrfConstituent> SurfParamTrfConstituentByCoordinate::copy() const {
-  if (!m_isValid) {
-    refuse("SurfParamTrfConstituentByCoordinate::copy");
-    return nullptr;
-  }
+  if (!m_isValid) return A_FAIL(nullptr, 8, "Invalid input for SurfParamTrfConstituentByCoordinate::copy.");
   bool ok = false;
   Owner<SurfParamTrfConstituent> result(
       new SurfParamTrfConstituentByCoordinate(m_first.get(), m_second.get(), m_swap, &ok));
   if (ok) return result;
-  A_WARN(8, "SurfParamTrfConstituentByCoordinate::copy cannot copy the SurfCoordinateTrfs.");
-  return nullptr;
+  return A_FAIL(nullptr, 8, "SurfParamTrfConstituentByCoordinate::copy cannot copy the SurfCoordinateTrfs.");
 }
 
 Err SurfParamTrfConstituentByCoordinate::transformSurfParamSpacePoint(UV const& in, UV& out) const {
-  if (!m_isValid) return refuse("SurfParamTrfConstituentByCoordinate::transformSurfParamSpacePoint");
+  if (!m_isValid)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 8,
+                  "Invalid input for SurfParamTrfConstituentByCoordinate::transformSurfParamSpacePoint.");
   UV mapped;
   if (m_first->transformSurfCoord(in.u, &mapped.u) || m_second->transformSurfCoord(in.v, &mapped.v)) return ERR_FAILURE;
   if (m_swap) std::swap(mapped.u, mapped.v);
@@ -155,7 +142,9 @@ Err SurfParamTrfConstituentByCoordinate::transformSurfParamSpacePoint(UV const& 
 
 Err SurfParamTrfConstituentByCoordinate::transformSurfParamSpaceVec(UV const& pnt, UV const& vec, UV& outPnt,
                                                                     UV& outVec) const {
-  if (!m_isValid) return refuse("SurfParamTrfConstituentByCoordinate::transformSurfParamSpaceVec");
+  if (!m_isValid)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 8,
+                  "Invalid input for SurfParamTrfConstituentByCoordinate::transformSurfParamSpaceVec.");
   UV mapped, mappedVec;
   if (m_first->transformSurfVec(pnt.u, vec.u, &mapped.u, &mappedVec.u) ||
       m_second->transformSurfVec(pnt.v, vec.v, &mapped.v, &mappedVec.v))
@@ -172,10 +161,8 @@ Err SurfParamTrfConstituentByCoordinate::transformSurfParamSpaceVec(UV const& pn
 // Only an isoline stays straight, and it is the line between its mapped ends.
 Owner<SurfParamSpaceCurve> SurfParamTrfConstituentByCoordinate::transformSurfParamSpaceCurve(
     SurfParamSpaceCurve const* curve) const {
-  if (!m_isValid || !curve) {
-    refuse("SurfParamTrfConstituentByCoordinate::transformSurfParamSpaceCurve");
-    return nullptr;
-  }
+  if (!m_isValid || !curve)
+    return A_FAIL(nullptr, 8, "Invalid input for SurfParamTrfConstituentByCoordinate::transformSurfParamSpaceCurve.");
   int which = 0;
   double value = 0, range[2];
   if (!curve->isIsoparametric(&which, &value, DOUBLE_EPS) || curve->getEndParams(range)) return nullptr;
@@ -193,7 +180,8 @@ Owner<SurfParamSpaceCurve> SurfParamTrfConstituentByCoordinate::transformSurfPar
 Err SurfParamTrfConstituentByCoordinate::transformUVDomainIfPossible(Envelope const& in, Envelope* out) const {
   double corners[2][2];
   if (!m_isValid || !out || in.getCorners(corners))
-    return refuse("SurfParamTrfConstituentByCoordinate::transformUVDomainIfPossible");
+    return A_FAIL(ERR_BAD_ARGUMENTS, 8,
+                  "Invalid input for SurfParamTrfConstituentByCoordinate::transformUVDomainIfPossible.");
   Envelope mapped;
   for (double* corner : corners) {
     UV pnt;

@@ -21,7 +21,7 @@ class TransformedSurfParamCurveApproximatorHelper : public SplineApproximatorHel
   TransformedSurfParamCurveApproximatorHelper(SurfParamTrf const& trf, SurfParamSpaceCurve const& curve)
       : m_trf(trf), m_curve(curve) {
     double range[2];
-    curve.getEndParams(range);
+    (void)curve.getEndParams(range);
     for (double const t : range) m_InitParamSet.append(t);
   }
 
@@ -45,17 +45,16 @@ class TransformedSurfParamCurveApproximatorHelper : public SplineApproximatorHel
 }
 
 Owner<SurfParamSpaceCurve> SurfParamTrf::transformSurfParamSpaceCurve(SurfParamSpaceCurve const* curve) const {
-  if (!curve || m_constituents.empty()) {
-    A_WARN(8, "%s",
-           curve ? "Invalid SurfParamTrf object." : "Invalid input for SurfParamTrf::transformSurfParamSpaceCurve.");
-    return nullptr;
-  }
+  if (!curve || m_constituents.empty())
+    return A_FAIL(
+        nullptr, 8, "%s",
+        curve ? "Invalid SurfParamTrf object." : "Invalid input for SurfParamTrf::transformSurfParamSpaceCurve.");
   Owner<SurfParamSpaceCurve> result = transformCurveExactly(*curve);
   if (!result) result = approximateTransformedCurve(*curve);
   if (!result)
     A_WARN(8, "oTransformedCurve was not set in SurfParamTrf::transformSurfParamSpaceCurve.");
   else if (DebugModes::ZQPBRepBuilderValidateAll.isSet())
-    dbgValidateTransformSurfParamSpaceCurve(curve, result.get());
+    (void)dbgValidateTransformSurfParamSpaceCurve(curve, result.get());
   return result;
 }
 
@@ -71,10 +70,8 @@ Owner<SurfParamSpaceCurve> SurfParamTrf::transformCurveExactly(SurfParamSpaceCur
 Owner<SurfParamSpaceCurve> SurfParamTrf::approximateTransformedCurve(SurfParamSpaceCurve const& curve) const {
   TransformedSurfParamCurveApproximatorHelper approximator(*this, curve);
   GHermiteSpline spline(-1);
-  if (spline.approximateFcn(approximator)) {
-    A_WARN(5, "Cannot approximate transformed surface parameter space curve by a Hermite spline.");
-    return nullptr;
-  }
+  if (spline.approximateFcn(approximator))
+    return A_FAIL(nullptr, 5, "Cannot approximate transformed surface parameter space curve by a Hermite spline.");
   return SurfParamSpaceCurve::createFrom3DCurve(spline);
 }
 
@@ -122,17 +119,14 @@ Err compareByProjection(SurfParamSpaceCurve const& transformed, UV const& pnt, U
 
 Err SurfParamTrf::dbgValidateTransformSurfParamSpaceCurve(SurfParamSpaceCurve const* input,
                                                           SurfParamSpaceCurve const* transformed) const {
-  if (!input || !transformed) {
-    A_WARN(8, "Invalid input for dbgValidateTransformSurfParamSpaceCurve.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!input || !transformed)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid input for dbgValidateTransformSurfParamSpaceCurve.");
   double const eps = TessEpsCntrl().getVertexEps();
   double range[2], mappedRange[2];
   if (input->getEndParams(range) || transformed->getEndParams(mappedRange)) return ERR_FAILURE;
-  if (range[1] - range[0] <= DOUBLE_EPS) {
-    A_WARN(8, "Invalid input for dbgValidateTransformSurfParamSpaceCurve: degenerate curve parameter range.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (range[1] - range[0] <= DOUBLE_EPS)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 8,
+                  "Invalid input for dbgValidateTransformSurfParamSpaceCurve: degenerate curve parameter range.");
   // Lines take their parameter along when they are scaled, so that an affine map may change the range after all.
   bool const sameParams = isAffine() && almostEqual(range[0], mappedRange[0]) && almostEqual(range[1], mappedRange[1]);
 

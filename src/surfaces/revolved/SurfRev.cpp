@@ -48,7 +48,7 @@ void SurfRev::constructor_(double const* xVec, double const* yVec, double const*
     A_WARN(5, "getTrfToCanonical failed in SurfRev constructor.");
     toCanonical.identity();
   }
-  canonical->transform(toCanonical);
+  (void)canonical->transform(toCanonical);
   m_pProfileCurve = std::move(canonical);
 }
 
@@ -59,16 +59,14 @@ Owner<Surface> revolve(Frame const& frame, GCurve const* profile, double const* 
   Owner<Surface> surface(
       createRevolvedSurface(frame, profile, TessEpsCntrl(), angles != nullptr, angles, nullptr, nullptr, &err));
   if (surface && !err) return surface;
-  A_WARN(5, "Failed to create a surface of revolution");
-  return nullptr;
+  return A_FAIL(nullptr, 5, "Failed to create a surface of revolution");
 }
 
 Owner<Surface> revolve(XYZ const& axisPoint, XYZ const& axisDir, GCurve const* profile, double const* angles) {
   Frame frame;
   if (!computeFrameForSurfRev(axisPoint, axisDir, *profile, &frame) && frame.canDefineTavroGeometry())
     return revolve(frame, profile, angles);
-  A_WARN(8, "Failed to compute frame");
-  return nullptr;
+  return A_FAIL(nullptr, 8, "Failed to compute frame");
 }
 
 }
@@ -120,20 +118,14 @@ bool SurfRev::hasProfile(char const* operation) const {
 }
 
 Err SurfRev::getTrfFromCanonical(Trf* out) const {
-  if (!out) {
-    A_WARN(5, "Invalid input for SurfRev::getTrfFromCanonical.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!out) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for SurfRev::getTrfFromCanonical.");
   *out = Trf(m_xVec, m_yVec, m_zVec, m_center);
   return ERR_SUCCESS;
 }
 
 Err SurfRev::getTrfToCanonical(Trf* out) const {
-  if (!out) {
-    A_WARN(5, "Invalid input for SurfRev::getTrfToCanonical.");
-    return ERR_BAD_ARGUMENTS;
-  }
-  getTrfFromCanonical(out);
+  if (!out) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for SurfRev::getTrfToCanonical.");
+  (void)getTrfFromCanonical(out);
   return out->invert() ? ERR_FAILURE : ERR_SUCCESS;
 }
 
@@ -146,7 +138,7 @@ void SurfRev::getProfileCurveInSurfRevXYZ(Owner<GCurve>* out) const {
 Owner<GCurve> SurfRev::buildProfileCurveInWorldCoordinates(char const** problem) const {
   Owner<GCurve> profile = getProfileCurve_();
   Trf fromCanonical;
-  getTrfFromCanonical(&fromCanonical);
+  (void)getTrfFromCanonical(&fromCanonical);
   *problem = !profile                            ? "Invalid profile curve"
              : profile->transform(fromCanonical) ? "Failed to transform profile curve"
                                                  : nullptr;
@@ -230,10 +222,7 @@ SurfaceType SurfRev::surfaceType() const { return SURF_TYPE_SURFREV; }
 
 bool SurfRev::isParamCyclic(int index, double* period) const {
   if (period) *period = 0;
-  if (index < 0 || index > 1) {
-    A_WARN(5, "Invalid input paramIdx for SurfRev::isParamCyclic.");
-    return false;
-  }
+  if (index < 0 || index > 1) return A_FAIL(false, 5, "Invalid input paramIdx for SurfRev::isParamCyclic.");
   if (index == 1) return hasProfile("isParamCyclic") && m_pProfileCurve->isParamCyclic(period);
   if (period) *period = TWO_PI;
   return true;
@@ -247,20 +236,16 @@ bool SurfRev::isParallelToVec(double const* vec) const {
 
 Err SurfRev::isIsoparametricCurveLinear(int fixedIndex, double, bool* linear) const {
   if (linear) *linear = false;
-  if (fixedIndex < 0 || fixedIndex > 1 || !linear) {
-    A_WARN(5, "Invalid input for SurfRev::isIsoparametricCurveLinear.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (fixedIndex < 0 || fixedIndex > 1 || !linear)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for SurfRev::isIsoparametricCurveLinear.");
   *linear = fixedIndex == 0 && getProfileCurveType() == 1;
   return ERR_SUCCESS;
 }
 
 Err SurfRev::getIsoLineDerivBound(int fixedIndex, double value, int order, double* bound) const {
   if (bound) *bound = 0;
-  if (fixedIndex < 0 || fixedIndex > 1 || order < 1 || !hasProfile("getIsoLineDerivBound")) {
-    A_WARN(5, "Bad input to SurfRev::getIsoLineDerivBound.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (fixedIndex < 0 || fixedIndex > 1 || order < 1 || !hasProfile("getIsoLineDerivBound"))
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Bad input to SurfRev::getIsoLineDerivBound.");
   if (bound) *bound = fixedIndex == 0 ? m_pProfileCurve->getDerivBound(order) : evaluateRadius(value);
   return ERR_SUCCESS;
 }
@@ -312,11 +297,8 @@ Err SurfRev::getMeshStep(double tolerance, double maxAngle, bool, bool, double* 
   if (limitsAngle && turning * steps[0] > maxAngle) steps[0] = maxAngle / turning;
 
   int count = 0;
-  if (m_pProfileCurve->getNumTessPnts(TessellationTols(tolerance, 0, limitsAngle ? maxAngle : 0), &count) ||
-      count < 2) {
-    A_WARN(5, "Fewer than two tessellation points?.");
-    return ERR_FAILURE;
-  }
+  if (m_pProfileCurve->getNumTessPnts(TessellationTols(tolerance, 0, limitsAngle ? maxAngle : 0), &count) || count < 2)
+    return A_FAIL(ERR_FAILURE, 5, "Fewer than two tessellation points?.");
   steps[1] = (range[1] - range[0]) / (count - 1);
   if (steps[1] <= DOUBLE_EPS) A_WARN(5, "Very small uvStep[1] in SurfRev::getMeshStep.");
   return ERR_SUCCESS;
@@ -324,24 +306,17 @@ Err SurfRev::getMeshStep(double tolerance, double maxAngle, bool, bool, double* 
 
 Err SurfRev::getUVGridDimsFor3DSizeBound(double const* sizeBound, double* steps, Envelope const* env) const {
   if (steps) steps[0] = steps[1] = 0;
-  if (!sizeBound || !steps || !(sizeBound[0] > DOUBLE_EPS) || !(sizeBound[1] > DOUBLE_EPS)) {
-    A_WARN(5, "Invalid input for SurfRev::getUVGridDimsFor3DSizeBound.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!sizeBound || !steps || !(sizeBound[0] > DOUBLE_EPS) || !(sizeBound[1] > DOUBLE_EPS))
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for SurfRev::getUVGridDimsFor3DSizeBound.");
   Envelope used;
   double extent[2], range[2], radii[2];
   if (getEnvToUse(this, env, &used, extent)) return ERR_BAD_ARGUMENTS;
-  if (extent[0] <= DOUBLE_EPS || extent[1] <= DOUBLE_EPS) {
-    A_WARN(5, "Degenerate SurfRev.");
-    return ERR_FAILURE;
-  }
+  if (extent[0] <= DOUBLE_EPS || extent[1] <= DOUBLE_EPS) return A_FAIL(ERR_FAILURE, 5, "Degenerate SurfRev.");
   if (!hasProfile("getUVGridDimsFor3DSizeBound") || m_pProfileCurve->getGeomParamRange(range) ||
       getRadiusRange(range[0], range[1], radii))
     return ERR_FAILURE;
-  if (radii[0] < -DOUBLE_EPS) {
-    A_WARN(5, "Invalid SurfRev? Profile curve should lie in the x >= 0 half-plane.");
-    return ERR_FAILURE;
-  }
+  if (radii[0] < -DOUBLE_EPS)
+    return A_FAIL(ERR_FAILURE, 5, "Invalid SurfRev? Profile curve should lie in the x >= 0 half-plane.");
   if (getCircleGridDimFor3DSizeBound(radii[1], sizeBound[0], extent[0], &steps[0])) return ERR_FAILURE;
   double const speed = m_pProfileCurve->getDerivBound(1);
   steps[1] = speed >= DOUBLE_EPS ? sizeBound[1] / speed : extent[1];
@@ -349,10 +324,8 @@ Err SurfRev::getUVGridDimsFor3DSizeBound(double const* sizeBound, double* steps,
 }
 
 Err SurfRev::transformWithHints(Trf const& trf, bool conformal, bool mirrors, double scale, TrfUV* trfUV) {
-  if (!conformal || !(scale > DOUBLE_EPS)) {
-    A_WARN(5, "Invalid input for SurfRev::transformWithHints");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!conformal || !(scale > DOUBLE_EPS))
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for SurfRev::transformWithHints");
   // A motion moves only the frame; the profile changes with the scale alone.
   Owner<GCurve> scaled;
   TrfParam vMap;
@@ -362,14 +335,12 @@ Err SurfRev::transformWithHints(Trf const& trf, bool conformal, bool mirrors, do
     scaled = m_pProfileCurve->copy();
     if (scaled->transform(growth, &vMap)) return ERR_FAILURE;
   }
-  if (transformFrame(trf, scale)) {
-    A_WARN(8, "Degenerate transform? Transformed SurfRev will be incorrect.");
-    return ERR_FAILURE;
-  }
+  if (transformFrame(trf, scale))
+    return A_FAIL(ERR_FAILURE, 8, "Degenerate transform? Transformed SurfRev will be incorrect.");
   if (scaled) m_pProfileCurve = std::move(scaled);
   // A mirror turns the frame's hand over as well, so that the flag keeps the normal on its side.
   if (mirrors) m_orientFlag = !m_orientFlag;
-  if (trfUV) trfUV->setFromTrfParams(TrfParam(), vMap);
+  if (trfUV) (void)trfUV->setFromTrfParams(TrfParam(), vMap);
   return ERR_SUCCESS;
 }
 

@@ -40,10 +40,8 @@ Err SurfRev::createIsoparametricCurve(int varyingIndex, double start, double end
   if (out) out->reset();
   if (origToFlipped) origToFlipped->setToZero();
   if (flag) *flag = false;
-  if (varyingIndex < 0 || varyingIndex > 1 || !out || !m_pProfileCurve) {
-    A_WARN(5, "Invalid input for SurfRev::createIsoparametricCurve.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (varyingIndex < 0 || varyingIndex > 1 || !out || !m_pProfileCurve)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for SurfRev::createIsoparametricCurve.");
   Owner<GCurve> curve = varyingIndex == 0 ? makeParallel(value) : makeMeridian(value);
   if (!curve) return varyingIndex == 0 ? ERR_SINGULAR : ERR_FAILURE;
   TrfParam toSurface;
@@ -59,20 +57,12 @@ Err SurfRev::projectCurve(GCurve const* curve, double const* range, double const
                           Arr<double[2]>* uvs, Arr<double>* params, bool* isArc, Owner<GCurve>* projected) const {
   clearProjection(uvs, params, isArc, projected);
   double ends[2];
-  if (!m_pProfileCurve || !findStretchToProject(curve, range, ends) || (!uvs && (!projected || params || isArc))) {
-    A_WARN(5, "Invalid input for SurfRev::projectCurve.");
-    return ERR_BAD_ARGUMENTS;
-  }
-  if (ends[1] < ends[0]) {
-    A_WARN(5, "Inverted curve bounds");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!m_pProfileCurve || !findStretchToProject(curve, range, ends) || (!uvs && (!projected || params || isArc)))
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for SurfRev::projectCurve.");
+  if (ends[1] < ends[0]) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Inverted curve bounds");
   GArc const* const arc = dir ? nullptr : asCoaxialArc(*curve, DOUBLE_EPS);
   if (!arc) return Surface::projectCurve(curve, ends, dir, tols, uvs, params, isArc, projected);
-  if (arc->getRadius() <= DOUBLE_EPS) {
-    A_WARN(5, "Degenerate arc passed to SurfRev::projectCurve.");
-    return ERR_SINGULAR;
-  }
+  if (arc->getRadius() <= DOUBLE_EPS) return A_FAIL(ERR_SINGULAR, 5, "Degenerate arc passed to SurfRev::projectCurve.");
 
   // All its points have the same v, and u runs with its own parameter, forwards or backwards.
   double pnt[3], start[2], normal[3];
@@ -153,17 +143,16 @@ class CrvInSurfRevXYZApproximator : public SplineApproximatorHelper {
 GCurve* SurfRev::projectCrvInSurfRevXYZ(GCurve const* crv) const {
   Trf toCanonical;
   bool const isLine = crv && crv->isKindOf(GLine::s_GetARunTimeClass());
-  if (!crv || !m_pProfileCurve || (!crv->isBound() && !isLine) || getTrfToCanonical(&toCanonical)) {
-    A_WARN(8, "Error initializing CrvInSurfRevXYZApproximator.");
-    return nullptr;
-  }
+  if (!crv || !m_pProfileCurve || (!crv->isBound() && !isLine) || getTrfToCanonical(&toCanonical))
+    return A_FAIL(nullptr, 8, "Error initializing CrvInSurfRevXYZApproximator.");
   double turn = 0.5, window[2] = {0, 1};
   if (isLine) {
     GLine const axis(false, m_center, m_zVec);
-    if (lineXline(static_cast<GLine const*>(crv), &axis, &turn, nullptr)) crv->projectPoint(m_center, nullptr, &turn);
+    if (lineXline(static_cast<GLine const*>(crv), &axis, &turn, nullptr))
+      (void)crv->projectPoint(m_center, nullptr, &turn);
     if (crv->isBound()) turn = crv->normalizeParam(turn);
   } else {
-    crv->projectPoint(m_center, nullptr, &turn, true);
+    (void)crv->projectPoint(m_center, nullptr, &turn, true);
   }
   if (!crv->isBound()) {
     double range[2], lo[3], hi[3];
@@ -175,7 +164,7 @@ GCurve* SurfRev::projectCrvInSurfRevXYZ(GCurve const* crv) const {
   }
 
   int count = 3;
-  crv->getNumTessPnts(TessellationTols(TessEpsCntrl().getVertexEps()), &count);
+  (void)crv->getNumTessPnts(TessellationTols(TessEpsCntrl().getVertexEps()), &count);
   CrvInSurfRevXYZApproximator approximator(*crv, crv->isBound(), toCanonical);
   approximator.setSamples(window[0], window[1], 2 * count, turn);
   Owner<GHermiteSpline> spline(new GHermiteSpline);

@@ -23,10 +23,8 @@ Err SurfRev::trimProfileAtAxis(double side) {
   Arr<double> cuts;
   CompareSetResult const result =
       intersectCurves(m_pProfileCurve.get(), &axis, true, false, true, false, &cuts, nullptr, nullptr);
-  if (result == CSR_FAILURE) {
-    A_WARN(8, "intersectCurves returned CS_ERROR in adjustOffsetSurfRevData");
-    return ERR_FAILURE;
-  }
+  if (result == CSR_FAILURE)
+    return A_FAIL(ERR_FAILURE, 8, "intersectCurves returned CS_ERROR in adjustOffsetSurfRevData");
   if (result != CSR_POINTS) cuts.clear();
   cuts.append(0);
   cuts.append(1);
@@ -76,20 +74,14 @@ Owner<Surface> SurfRev::offset(double distance, SurfaceOffsetOptions const* opti
 }
 
 Err SurfRev::mayHaveConvexities(bool* may) const {
-  if (!may) {
-    A_WARN(5, "Invalid input for SurfRev::mayHaveConvexities.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!may) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for SurfRev::mayHaveConvexities.");
   SurfRevGeomType const type = getGeomType();
   *may = type == SurfRevTorus || type == SurfRevSphere || type == SurfRevGeneral;
   return ERR_SUCCESS;
 }
 
 Err SurfRev::mayHaveConcavities(bool flag, bool* may) const {
-  if (!may) {
-    A_WARN(5, "Invalid input for SurfRev::mayHaveConcavities.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!may) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for SurfRev::mayHaveConcavities.");
   SurfRevGeomType const type = getGeomType();
   *may = type == SurfRevDegen || type == SurfRevGeneral;
   if (*may || type == SurfRevPlane) return ERR_SUCCESS;

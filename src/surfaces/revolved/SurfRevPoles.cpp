@@ -31,10 +31,7 @@ Err SurfRev::findAxisCrossings(bool withinBounds, Arr<double>* params) const {
 Err SurfRev::findSingularities(bool* found, Arr<UV>* pnts, bool includeExtension) const {
   if (found) *found = false;
   if (pnts) pnts->clear();
-  if (!m_pProfileCurve) {
-    A_WARN(5, "Invalid input for SurfRev::findSingularities.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!m_pProfileCurve) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for SurfRev::findSingularities.");
   Arr<double> params, ownParams;
   if (Err const err = findAxisCrossings(!includeExtension, &params)) return err;
   bool isSingular = false;
@@ -68,18 +65,12 @@ Err SurfRev::getPoles(bool* startPole, bool* endPole, double* startV, double* en
     if (isPole[i]) *isPole[i] = false;
     if (poleV[i]) *poleV[i] = 0;
   }
-  if (!startPole || !endPole) {
-    A_WARN(5, "Invalid input for SurfRev::getPoles.");
-    return ERR_BAD_ARGUMENTS;
-  }
-  if (withinEnvelope && !isEnvelopeSet()) {
-    A_WARN(8, "Invalid input for SurfRev::getPoles: the surface's envelope is unset.");
-    return ERR_BAD_ARGUMENTS;
-  }
-  if (!m_pProfileCurve || !m_pProfileCurve->isBound()) {
-    A_WARN(8, "Invalid input for SurfRev::getPoles: the surface's profile curve is unbounded.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!startPole || !endPole) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for SurfRev::getPoles.");
+  if (withinEnvelope && !isEnvelopeSet())
+    return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid input for SurfRev::getPoles: the surface's envelope is unset.");
+  if (!m_pProfileCurve || !m_pProfileCurve->isBound())
+    return A_FAIL(ERR_BAD_ARGUMENTS, 8,
+                  "Invalid input for SurfRev::getPoles: the surface's profile curve is unbounded.");
   auto const accept = [&](int end, double v) {
     if (withinEnvelope && !(v > m_Envelope[0][1] - DOUBLE_EPS && v < m_Envelope[1][1] + DOUBLE_EPS)) return;
     *isPole[end] = true;
@@ -96,10 +87,9 @@ Err SurfRev::getPoles(bool* startPole, bool* endPole, double* startV, double* en
   bool const isCyclic = m_pProfileCurve->isParamCyclic(&period);
   for (double v : crossings) {
     m_pProfileCurve->adjustParamForPeriodicities(&v);
-    if (v > ends[0] + DOUBLE_EPS && v < ends[1] - DOUBLE_EPS) {
-      A_WARN(8, "Invalid input for SurfRev::getPoles: surface has an interior singularity. Please file a SPR.");
-      return ERR_FAILURE;
-    }
+    if (v > ends[0] + DOUBLE_EPS && v < ends[1] - DOUBLE_EPS)
+      return A_FAIL(ERR_FAILURE, 8,
+                    "Invalid input for SurfRev::getPoles: surface has an interior singularity. Please file a SPR.");
     for (double const candidate : {v, isCyclic ? v - period : v, isCyclic ? v + period : v}) {
       if (candidate < ends[0]) beyond[0] = std::max(beyond[0], candidate);
       if (candidate > ends[1]) beyond[1] = std::min(beyond[1], candidate);
@@ -114,26 +104,18 @@ Err SurfRev::findPoleDir(double const* uv, double* pole, double* dir, double* vP
   if (!isSingularPoint(uv)) return ERR_BAD_ARGUMENTS;
   double const v = uv[1];
   bool const isStart = v <= getProfileEndParam(0) + DOUBLE_EPS;
-  if (!isStart && v < getProfileEndParam(1) - DOUBLE_EPS) {
-    A_WARN(5, "Singular point of SurfRev at interior of profile curve.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!isStart && v < getProfileEndParam(1) - DOUBLE_EPS)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Singular point of SurfRev at interior of profile curve.");
   double D1[2][3], length = 0;
   evaluate(UV(0, v), pole, D1);
-  if (vecUnit(D1[1], dir, &length)) {
-    A_WARN(5, "SurfRev has a singular profile curve.");
-    return ERR_SINGULAR;
-  }
+  if (vecUnit(D1[1], dir, &length)) return A_FAIL(ERR_SINGULAR, 5, "SurfRev has a singular profile curve.");
   if (!isStart) vecScale(dir, -1, dir);
   *vPerLength = (isStart ? 1 : -1) / length;
   return ERR_SUCCESS;
 }
 
 Err SurfRev::getTangentConeAtSingularPnt(double const* uv, Owner<ConeSurf>* cone, TrfUV* trf) const {
-  if (!uv || !cone) {
-    A_WARN(5, "Bad input to SurfRev::getTangentConeAtSingularPnt.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!uv || !cone) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Bad input to SurfRev::getTangentConeAtSingularPnt.");
   double pole[3], dir[3], vPerLength = 0;
   if (Err const err = findPoleDir(uv, pole, dir, &vPerLength)) return err;
   // The axis points to the cone's side, since half-angles stay below a quarter turn.
@@ -147,10 +129,8 @@ Err SurfRev::getTangentConeAtSingularPnt(double const* uv, Owner<ConeSurf>* cone
 
 Err SurfRev::intersectTangentConeWithPlane(double const* uv, Plane const* plane, Arr<EdgePntVec>* out) const {
   if (out) out->clear();
-  if (!uv || !plane || !out) {
-    A_WARN(5, "Bad input to SurfRev::intersectTangentConeWithPlane.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!uv || !plane || !out)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Bad input to SurfRev::intersectTangentConeWithPlane.");
   if (!isSingularPoint(uv)) return Surface::intersectTangentConeWithPlane(uv, plane, out);
   double pole[3], dir[3], vPerLength = 0;
   if (findPoleDir(uv, pole, dir, &vPerLength)) return ERR_FAILURE;

@@ -31,11 +31,6 @@ struct Twin {
   double endVs[2] = {0, 0};  // at the profile's ends
 };
 
-Err warnNoCone(char const* why) {
-  A_WARN(8, "%s", why);
-  return ERR_FAILURE;
-}
-
 Err makeCylinder(SurfRev const& surface, double const (*ends)[3], Twin* twin) {
   twin->endVs[0] = ends[0][2];
   twin->endVs[1] = ends[1][2];
@@ -50,10 +45,13 @@ Err makeCone(SurfRev const& surface, double const (*ends)[3], Twin* twin) {
   double dir[3], x[3], y[3], z[3], apex[3];
   vecSub(ends[1], ends[0], dir);
   if (vecUnit(dir) || std::abs(dir[0]) <= DOUBLE_EPS)
-    return warnNoCone("This SurfRev is probably very close to being cylindrical, but with some geometric inaccuracy.");
-  if (std::abs(dir[2]) <= DOUBLE_EPS) return warnNoCone("SurfRev has type SurfRevCone but it is (nearly) planar.");
+    return A_FAIL(ERR_FAILURE, 8,
+                  "This SurfRev is probably very close to being cylindrical, but with some geometric inaccuracy.");
+  if (std::abs(dir[2]) <= DOUBLE_EPS)
+    return A_FAIL(ERR_FAILURE, 8, "SurfRev has type SurfRevCone but it is (nearly) planar.");
   if (std::min(ends[0][0], ends[1][0]) < -DOUBLE_EPS && std::max(ends[0][0], ends[1][0]) > DOUBLE_EPS)
-    return warnNoCone("Profile curve for a conical surface of revolution crosses through the cone's vertex.");
+    return A_FAIL(ERR_FAILURE, 8,
+                  "Profile curve for a conical surface of revolution crosses through the cone's vertex.");
 
   double const height = ends[0][2] - ends[0][0] * dir[2] / dir[0];
   for (int i = 0; i < 2; ++i) twin->endVs[i] = std::hypot(ends[i][0], ends[i][2] - height);
@@ -69,7 +67,7 @@ void alignNormal(SurfRev const& surface, TrfUV const& map, Surface* twin) {
   UV const uv(0, (surface.getProfileEndParam(0) + surface.getProfileEndParam(1)) / 2);
   UV mapped = uv;
   double normal[3], twinNormal[3];
-  map.transformPoint(mapped);
+  (void)map.transformPoint(mapped);
   surface.evaluate(uv, nullptr, nullptr, nullptr, normal);
   twin->evaluate(mapped, nullptr, nullptr, nullptr, twinNormal);
   if (vecDot(normal, twinNormal) < 0) twin->reverseOrientation();
@@ -83,7 +81,7 @@ bool haveSamePoints(SurfRev const& surface, TrfUV const& map, Surface const& twi
     UV const uv(0, std::lerp(surface.getProfileEndParam(0), surface.getProfileEndParam(1), s));
     UV mapped = uv;
     double P[3], Q[3];
-    map.transformPoint(mapped);
+    (void)map.transformPoint(mapped);
     surface.evaluate(uv, P);
     twin.evaluate(mapped, Q);
     if (vecDist(P, Q) > TessEpsCntrl().getVertexEps()) return false;
@@ -98,14 +96,9 @@ SurfRev::SurfRevGeomType SurfRev::getSimplifiedSurface(Owner<Surface>* simplifie
   if (trf) trf->reset();
   if (simplified) simplified->reset();
   SurfRevGeomType const type = getGeomType();
-  if (!simplified) {
-    A_WARN(8, "Invalid input for SurfRev::getSimplifiedSurface.");
-    return type;
-  }
-  if (!m_pProfileCurve || !m_pProfileCurve->isBound()) {
-    A_WARN(8, "SurfRev::getSimplifiedSurface: expected SurfRev's profile curve to be bounded.");
-    return type;
-  }
+  if (!simplified) return A_FAIL(type, 8, "Invalid input for SurfRev::getSimplifiedSurface.");
+  if (!m_pProfileCurve || !m_pProfileCurve->isBound())
+    return A_FAIL(type, 8, "SurfRev::getSimplifiedSurface: expected SurfRev's profile curve to be bounded.");
   double params[2], ends[2][3];
   m_pProfileCurve->getEndParams(params);
   m_pProfileCurve->getEnds(ends[0], ends[1]);
@@ -121,8 +114,8 @@ SurfRev::SurfRevGeomType SurfRev::getSimplifiedSurface(Owner<Surface>* simplifie
   if (ends[0][0] + ends[1][0] < 0) twin.turn = PI;
   TrfParam vMap;
   TrfUV map;
-  vMap.setFromSpanningPoints(params, twin.endVs);
-  map.setFromTrfParams(TrfParam(1, twin.turn), vMap);
+  (void)vMap.setFromSpanningPoints(params, twin.endVs);
+  (void)map.setFromTrfParams(TrfParam(1, twin.turn), vMap);
   alignNormal(*this, map, twin.surface.get());
   if (setEnvelope && isEnvelopeSet())
     twin.surface->updateEnvelopeForEnv(
@@ -141,10 +134,8 @@ SurfRev::SurfRevGeomType SurfRev::getSimplifiedSurface(Owner<Surface>* simplifie
 
 Err SurfRev::getConeVertex(double* vertex, double* vertexParam) const {
   if (getGeomType() != SurfRevCone) return ERR_BAD_ARGUMENTS;
-  if (!m_pProfileCurve->isKindOf(GLine::s_GetARunTimeClass())) {
-    A_WARN(5, "getConeVertex: expected profile curve to be a line.");
-    return ERR_FAILURE;
-  }
+  if (!m_pProfileCurve->isKindOf(GLine::s_GetARunTimeClass()))
+    return A_FAIL(ERR_FAILURE, 5, "getConeVertex: expected profile curve to be a line.");
   auto const& line = static_cast<GLine const&>(*m_pProfileCurve);
   if (std::abs(line.getVec()[0]) <= DOUBLE_EPS) return ERR_FAILURE;
   double const v = -line.getOrigin()[0] / line.getVec()[0];

@@ -56,7 +56,7 @@ void setProfile(GCurve const* curve, double const* point, Owner<GCurve>* storedC
     if (point) vecScale(point, 1, storedPoint);
   } else if (curve->isDegenerate(DOUBLE_EPS)) {
     double range[2] = {0, 0};
-    curve->getGeomParamRange(range);
+    (void)curve->getGeomParamRange(range);
     curve->evaluate(false, range[0], storedPoint);
   } else {
     *storedCurve = copyProfile(*curve);
@@ -99,15 +99,11 @@ Owner<GCurve> RuledSurf::getSecondProfileCurve_() const {
 
 GCurve const* RuledSurf::getProfileCurve(int index) const {
   if (index == 0 || index == 1) return curveAt(index);
-  A_WARN(5, "Bad input to RuledSurf::getProfileCurve.");
-  return nullptr;
+  return A_FAIL(nullptr, 5, "Bad input to RuledSurf::getProfileCurve.");
 }
 
 Err RuledSurf::getProfilePoint(int index, double* pnt) const {
-  if (index < 0 || index > 1 || !pnt) {
-    A_WARN(5, "Bad input to RuledSurf::getProfilePoint.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (index < 0 || index > 1 || !pnt) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Bad input to RuledSurf::getProfilePoint.");
   if (!isPoint(index)) return ERR_NOT_APPLICABLE;
   vecScale(pointAt(index), 1, pnt);
   return ERR_SUCCESS;
@@ -159,7 +155,7 @@ void RuledSurf::evaluate(double const* uv, double* P, double (*D1)[3], double (*
 void RuledSurf::findSingularNormal(double const* uv, double const (*D1)[3], double* N) const {
   double const eps = TessEpsCntrl().getVertexEps();
   double corners[2][2], C[3], first[2][3], second[2][3], Puu[3], Puv[3];
-  getWorkingCorners(corners);
+  (void)getWorkingCorners(corners);
   for (int i = 0; i < 2; ++i) evaluateProfile(i, uv[0], C, first[i], second[i]);
   vecLinCom(1 - uv[1], second[0], uv[1], second[1], Puu);
   vecSub(first[1], first[0], Puv);
@@ -228,10 +224,8 @@ Err RuledSurf::findSingularities(bool* found, Arr<UV>* pnts, bool) const {
 }
 
 Err RuledSurf::transformWithHints(Trf const& trf, bool conformal, bool mirrors, double scale, TrfUV* trfUV) {
-  if (!conformal || !(scale > DOUBLE_EPS)) {
-    A_WARN(5, "Invalid input for RuledSurf::transformWithHints");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!conformal || !(scale > DOUBLE_EPS))
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for RuledSurf::transformWithHints");
   // Both curves move or none.
   Owner<GCurve> moved[2];
   for (int i = 0; i < 2; ++i) {

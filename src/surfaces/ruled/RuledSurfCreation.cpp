@@ -55,11 +55,8 @@ Owner<Surface> createRuledSurf(GCurve const* curve1, GCurve const* curve2, doubl
                                TrfUV* trf) {
   Outputs const outputs{err, type, flip, isRuled, trf};
   outputs.reset(ERR_BAD_ARGUMENTS);
-  if ((!curve1 && !curve2) || !isUsableProfile(curve1, point1) || !isUsableProfile(curve2, point2) ||
-      (trf && !isRuled)) {
-    A_WARN(8, "Invalid input for createRuledSurf.");
-    return nullptr;
-  }
+  if ((!curve1 && !curve2) || !isUsableProfile(curve1, point1) || !isUsableProfile(curve2, point2) || (trf && !isRuled))
+    return A_FAIL(nullptr, 8, "Invalid input for createRuledSurf.");
   outputs.setErr(ERR_FAILURE);
   Owner<RuledSurf> ruled(new RuledSurf(curve1, point1, curve2, point2));
   if (envelope) setUnitEnvelope(ruled.get());
@@ -80,15 +77,11 @@ Owner<Surface> createRuledSurf(GCurve const* curve1, GCurve const* curve2, doubl
 }
 
 Owner<Surface> createExtrudedRuledSurf(GCurve const* curve, double const* dir, double startDist, double endDist) {
-  if (!curve || !dir || !(std::abs(endDist - startDist) > DOUBLE_EPS)) {
-    A_WARN(5, "Invalid input for createExtrudedRuledSurf.");
-    return nullptr;
-  }
+  if (!curve || !dir || !(std::abs(endDist - startDist) > DOUBLE_EPS))
+    return A_FAIL(nullptr, 5, "Invalid input for createExtrudedRuledSurf.");
   double unitDir[3];
-  if (vecUnit(dir, unitDir)) {
-    A_WARN(5, "Invalid input for createExtrudedRuledSurf:vecShift is zero length.");
-    return nullptr;
-  }
+  if (vecUnit(dir, unitDir))
+    return A_FAIL(nullptr, 5, "Invalid input for createExtrudedRuledSurf:vecShift is zero length.");
   Owner<GCurve> profiles[2];
   for (int i = 0; i < 2; ++i) {
     double shift[3];
@@ -131,7 +124,7 @@ struct Profile {
       centre = XYZ(arc->getCenter());
       radius = arc->getRadius();
     } else if (!curve) {
-      surface.getProfilePoint(index, start);
+      (void)surface.getProfilePoint(index, start);
       centre = start;
     }
   }
@@ -143,7 +136,7 @@ Owner<Surface> makePlane(RuledSurf const& surface, Outputs const& outputs) {
     if (GCurve const* curve = surface.getProfileCurve(i))
       curve->evaluate(true, 0.5, middles[i], nullptr, nullptr, tangent);
     else
-      surface.getProfilePoint(i, middles[i]);
+      (void)surface.getProfilePoint(i, middles[i]);
   }
   XYZ ruling = middles[1] - middles[0];
   if (ruling.unit() || tangent.unit() || vecCrossUnit(tangent, ruling, normal)) return outputs.failAsSingular();
@@ -181,10 +174,7 @@ Owner<Surface> makeCone(Profile const& first, Profile const& second, bool envelo
     GLine const axisLine(false, small.centre, axis);
     double param = 0;
     XYZ apex;
-    if (lineXline(&generator, &axisLine, &param, nullptr)) {
-      A_WARN(5, "Cannot create cone.");
-      return nullptr;
-    }
+    if (lineXline(&generator, &axisLine, &param, nullptr)) return A_FAIL(nullptr, 5, "Cannot create cone.");
     generator.evaluate(false, param, apex);
     generator.setOrigin(apex);
   }
@@ -218,10 +208,8 @@ Owner<Surface> createRuledSurf_DEPRECATED(GCurve const* curve1, GCurve const* cu
   Outputs const outputs{err, type, flip, isRuled, trf};
   outputs.reset(ERR_FAILURE);
   if (!curve1 && !curve2) return nullptr;
-  if (!isUsableProfile(curve1, point1) || !isUsableProfile(curve2, point2) || (trf && !isRuled)) {
-    A_WARN(5, "Invalid input for createRuledSurf.");
-    return nullptr;
-  }
+  if (!isUsableProfile(curve1, point1) || !isUsableProfile(curve2, point2) || (trf && !isRuled))
+    return A_FAIL(nullptr, 5, "Invalid input for createRuledSurf.");
   Owner<RuledSurf> ruled(new RuledSurf(curve1, point1, curve2, point2));
   GeomType const found = ruled->getGeomType();
   Profile const first(*ruled, 0), second(*ruled, 1);

@@ -20,11 +20,6 @@ static DebugModes::DebugMode const s_suppressProjAlongDir(
 
 namespace {
 
-Err fail(Err err, char const* message, int severity = 5) {
-  A_WARN(severity, "%s", message);
-  return err;
-}
-
 // A side of the unit square that the image of a curve lies on.
 struct SideOfDomain {
   int fixedIndex = -1;  // -1: none
@@ -40,13 +35,13 @@ Err findProfileUnder(RuledSurf const& surface, GCurve const& curve, double const
   for (int i = 0; i < 2; ++i) {
     GCurve const* const profile = surface.getProfileCurve(i);
     if (!profile) continue;
-    if (!profile->isBound()) return fail(ERR_FAILURE, "Unbounded profile curve.");
+    if (!profile->isBound()) return A_FAIL(ERR_FAILURE, 5, "Unbounded profile curve.");
     bool mapIsValid = false;
     TrfParam toProfile;
     isOn[i] = curvesAreCoincident(profile, &curve, nullptr, &mapIsValid, &toProfile) && mapIsValid;
     if (!isOn[i]) continue;
     double const start = profile->getEndParam(0), span = profile->getEndParam(1) - start;
-    if (span <= DOUBLE_EPS) return fail(ERR_FAILURE, "Invalid parameters.");
+    if (span <= DOUBLE_EPS) return A_FAIL(ERR_FAILURE, 5, "Invalid parameters.");
     TrfParam::concatTrfParam(TrfParam(1 / span, -start / span), toProfile, &toU[i]);
   }
   if (isOn[0] && isOn[1]) {
@@ -55,8 +50,8 @@ Err findProfileUnder(RuledSurf const& surface, GCurve const& curve, double const
       isOn[i] = std::min(1.0, std::max(ends[0], ends[1])) - std::max(0.0, std::min(ends[0], ends[1])) > DOUBLE_EPS;
     }
     if (isOn[0] == isOn[1])
-      return fail(ERR_FAILURE,
-                  "Ambiguous case: projected curve overlaps both profile curves of ruled surface, or neither.");
+      return A_FAIL(ERR_FAILURE, 5,
+                    "Ambiguous case: projected curve overlaps both profile curves of ruled surface, or neither.");
   }
   if (isOn[0] || isOn[1]) *side = {1, isOn[0] ? 0 : 1, toU[isOn[0] ? 0 : 1]};
   return ERR_SUCCESS;
@@ -82,7 +77,7 @@ void findEndRulingUnder(RuledSurf const& surface, GCurve const& curve, double co
     }
     if (!isOn) continue;
     *side = {0, u, TrfParam()};
-    side->toRunning.setFromSpanningPoints(range, places);
+    (void)side->toRunning.setFromSpanningPoints(range, places);
     return;
   }
 }
@@ -94,9 +89,9 @@ Err findSweepExtent(RuledSurf const& surface, GCurve const& curve, double const*
   if (curve.curveType() == GCT_LINE) return ERR_SUCCESS;
   Outline curveBox, surfaceBox;
   if (curve.computeSegmentBBox(range[0], range[1], curveBox.m_min, curveBox.m_max))
-    return fail(ERR_FAILURE, "Could not compute segment bounding box", 8);
+    return A_FAIL(ERR_FAILURE, 8, "Could not compute segment bounding box");
   double corners[2][2];
-  surface.getWorkingCorners(corners);
+  (void)surface.getWorkingCorners(corners);
   Envelope const env(corners);
   for (int k = 0; k < 4; ++k) {
     double uv[2], pnt[3];
@@ -119,7 +114,7 @@ Err projectCrvToUvsInDirection(RuledSurf const& surface, GCurve const& curve, do
                                Owner<GCurve>* projected) {
   double unitDir[3], extent[2];
   if (vecUnit(dir, unitDir))
-    return fail(ERR_BAD_ARGUMENTS, "Invalid input for RuledSurf::projectCurve - projDir is zero.", 8);
+    return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid input for RuledSurf::projectCurve - projDir is zero.");
   if (findSweepExtent(surface, curve, range, unitDir, extent)) return ERR_FAILURE;
   return projectCrvToSurfInDirection(&surface, &curve, range, dir, extent, &tols, uvs, params, isArc, projected)
              ? ERR_FAILURE
@@ -133,8 +128,8 @@ Err RuledSurf::projectCurve(GCurve const* curve, double const* range, double con
   clearProjection(uvs, params, isArc, projected);
   double ends[2];
   if (!findStretchToProject(curve, range, ends) || (!curve->isBound() && ends[1] < ends[0]))
-    return fail(ERR_BAD_ARGUMENTS, "Invalid input for RuledSurf::projectCurve.");
-  if (!(ends[1] > ends[0] + DOUBLE_EPS)) return fail(ERR_FAILURE, "Reversed curve bound!");
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for RuledSurf::projectCurve.");
+  if (!(ends[1] > ends[0] + DOUBLE_EPS)) return A_FAIL(ERR_FAILURE, 5, "Reversed curve bound!");
 
   SideOfDomain side;
   if (Err const err = findProfileUnder(*this, *curve, ends, &side)) return err;
@@ -162,7 +157,7 @@ Err RuledSurf::projectCurve(GCurve const* curve, double const* range, double con
   if (isArc) *isArc = isOnProfile && curve->curveType() == GCT_ARC;
   if (projected) {
     *projected = curve->copy();
-    if (!*projected) return fail(ERR_FAILURE, "Cannot copy curve.");
+    if (!*projected) return A_FAIL(ERR_FAILURE, 5, "Cannot copy curve.");
     (*projected)->boundCurve(ends);
   }
   return ERR_SUCCESS;

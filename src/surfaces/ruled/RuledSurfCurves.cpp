@@ -19,10 +19,8 @@ bool RuledSurf::isParamCyclic(int index, double* period) const {
     if (!curve) continue;
     if (!curve->isParamCyclic(&periods[i])) return false;
     double const span = curve->getEndParam(1) - curve->getEndParam(0);
-    if (span < DOUBLE_EPS) {
-      A_WARN(5, "Degenerate profile curve%s for ruled surface.", isPoint(0) || isPoint(1) ? "" : "(s)");
-      return false;
-    }
+    if (span < DOUBLE_EPS)
+      return A_FAIL(false, 5, "Degenerate profile curve%s for ruled surface.", isPoint(0) || isPoint(1) ? "" : "(s)");
     periods[i] /= span;
   }
   if (isPoint(0) && isPoint(1)) return false;
@@ -46,27 +44,19 @@ bool RuledSurf::isParallelToVec(double const* vec) const {
   if (isPoint(0) || isPoint(1)) return false;
   bool areTranslates = false;
   double translation[3];
-  if (curvesAreParallel(curveAt(0), curveAt(1), &areTranslates, translation, true)) {
-    A_WARN(5, "curvesAreParallel failed.");
-    return false;
-  }
+  if (curvesAreParallel(curveAt(0), curveAt(1), &areTranslates, translation, true))
+    return A_FAIL(false, 5, "curvesAreParallel failed.");
   return areTranslates && (vecIsNull(translation) || vecsAreParallel(translation, vec));
 }
 
 Err RuledSurf::mayHaveConvexities(bool* may) const {
-  if (!may) {
-    A_WARN(5, "Invalid input for RuledSurf::mayHaveConvexities.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!may) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for RuledSurf::mayHaveConvexities.");
   *may = false;
   return ERR_SUCCESS;
 }
 
 Err RuledSurf::mayHaveConcavities(bool flag, bool* may) const {
-  if (!may) {
-    A_WARN(5, "Invalid input for RuledSurf::mayHaveConcavities.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!may) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for RuledSurf::mayHaveConcavities.");
   RuledSurfGeomType const type = getGeomType();
   *may = type != RuledSurfPlane;
   if (type != RuledSurfCylinder && type != RuledSurfCone) return ERR_SUCCESS;
@@ -77,10 +67,8 @@ Err RuledSurf::mayHaveConcavities(bool flag, bool* may) const {
 
 Err RuledSurf::isIsoparametricCurveLinear(int fixedIndex, double value, bool* linear) const {
   if (linear) *linear = false;
-  if (fixedIndex < 0 || fixedIndex > 1 || !linear) {
-    A_WARN(5, "Invalid input for RuledSurf::isIsoparametricCurveLinear.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (fixedIndex < 0 || fixedIndex > 1 || !linear)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for RuledSurf::isIsoparametricCurveLinear.");
   *linear = fixedIndex == 0 || (isLine(0) && (isPoint(1) || isLine(1) || almostEqual(value, 0))) ||
             (isLine(1) && (isPoint(0) || almostEqual(value, 1)));
   return ERR_SUCCESS;
@@ -88,10 +76,8 @@ Err RuledSurf::isIsoparametricCurveLinear(int fixedIndex, double value, bool* li
 
 Err RuledSurf::getIsoLineDerivBound(int fixedIndex, double value, int order, double* bound) const {
   if (bound) *bound = 0;
-  if (fixedIndex < 0 || fixedIndex > 1 || order < 1 || !bound) {
-    A_WARN(5, "Bad input to RuledSurf::getIsoLineDerivBound.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (fixedIndex < 0 || fixedIndex > 1 || order < 1 || !bound)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Bad input to RuledSurf::getIsoLineDerivBound.");
   if (fixedIndex == 0) {
     double ends[2][3];
     for (int i = 0; i < 2; ++i) evaluateProfile(i, value, ends[i]);
@@ -111,10 +97,8 @@ Err RuledSurf::getIsoLineDerivBound(int fixedIndex, double value, int order, dou
     GCurve const* const curve = curveAt(i);
     if (!curve) continue;
     double range[2];
-    if (curve->getGeomParamRange(range)) {
-      A_WARN(5, "Ruled surface has an unbounded generating curve.");
-      return ERR_FAILURE;
-    }
+    if (curve->getGeomParamRange(range))
+      return A_FAIL(ERR_FAILURE, 5, "Ruled surface has an unbounded generating curve.");
     *bound += weights[i] * std::pow(range[1] - range[0], order) * curve->getDerivBound(order);
   }
   *bound = std::abs(*bound);
@@ -139,10 +123,7 @@ Err RuledSurf::makeMovedProfile(int index, double const* shift, double start, do
                                 TrfParam* toSurface) const {
   GCurve const& profile = *curveAt(index);
   double const span = profile.getEndParam(1) - profile.getEndParam(0);
-  if (span <= DOUBLE_EPS) {
-    A_WARN(5, "Invalid curve bounds.");
-    return ERR_SINGULAR;
-  }
+  if (span <= DOUBLE_EPS) return A_FAIL(ERR_SINGULAR, 5, "Invalid curve bounds.");
   Owner<GCurve> curve = profile.copy();
   if (!curve || curve->move(shift)) return ERR_FAILURE;
   TrfParam const toU(1 / span, -profile.getEndParam(0) / span);
@@ -158,10 +139,8 @@ Err RuledSurf::createIsoparametricCurve(int varyingIndex, double start, double e
   if (out) out->reset();
   if (origToFlipped) origToFlipped->setToZero();
   if (flag) *flag = false;
-  if (varyingIndex < 0 || varyingIndex > 1 || !out) {
-    A_WARN(5, "Invalid input for RuledSurf::createIsoparametricCurve.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (varyingIndex < 0 || varyingIndex > 1 || !out)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for RuledSurf::createIsoparametricCurve.");
   Owner<GCurve> curve;
   TrfParam toSurface;
   Err err = ERR_SUCCESS;

@@ -14,7 +14,7 @@ class RuledForm : public ParamOneForm {
   explicit RuledForm(RuledSurf const& surface) {
     for (int i = 0; i < 2; ++i) {
       m_curves[i] = surface.getProfileCurve(i);
-      if (!m_curves[i]) surface.getProfilePoint(i, m_pnts[i]);
+      if (!m_curves[i]) (void)surface.getProfilePoint(i, m_pnts[i]);
     }
   }
 

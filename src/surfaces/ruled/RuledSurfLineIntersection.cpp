@@ -31,10 +31,7 @@ class RuledSurf::LineSearch {
   CompareSetResult run() {
     if (isRulingThroughApex()) return CSR_WHOLE_A;
     std::shared_ptr<RuledSurfTessGrid const> const kept = m_surface.findTessGrid(TessEpsCntrl().getTessTol(), false);
-    if (!kept) {
-      A_WARN(5, "initTessGrid failed in RuledSurf::intWithLine.");
-      return CSR_FAILURE;
-    }
+    if (!kept) return A_FAIL(CSR_FAILURE, 5, "initTessGrid failed in RuledSurf::intWithLine.");
     RuledSurfTessGrid const& grid = *kept;
     if (grid.m_bins.empty()) examineRulings(grid, 0, grid.getNumUPnts() - 1);
     for (int bin = 0; bin < grid.m_bins.size(); ++bin) {
@@ -77,7 +74,7 @@ class RuledSurf::LineSearch {
         Outline cell;
         for (int corner = 0; corner < 4; ++corner) {
           double pnt[3];
-          grid.getTessGridPnt(i + corner / 2, v + corner % 2 * stepV, pnt);
+          (void)grid.getTessGridPnt(i + corner / 2, v + corner % 2 * stepV, pnt);
           cell.addPoint(pnt);
         }
         double place = 0;
@@ -100,7 +97,7 @@ class RuledSurf::LineSearch {
     m_surface.evaluate(uv, nullptr, D1);
     for (int varying = 0; varying < 2; ++varying) {
       bool isStraight = false;
-      m_surface.isIsoparametricCurveLinear(1 - varying, uv[1 - varying], &isStraight);
+      (void)m_surface.isIsoparametricCurveLinear(1 - varying, uv[1 - varying], &isStraight);
       if (isStraight && vecsAreParallel(D1[varying], m_line.getVec())) return true;
     }
     return false;
@@ -120,7 +117,7 @@ class RuledSurf::LineSearch {
 GCurve const* RuledSurf::getProfileOverDomain(int index, Owner<GCurve>* extended) const {
   GCurve const* const profile = curveAt(index);
   double corners[2][2];
-  getWorkingCorners(corners);
+  (void)getWorkingCorners(corners);
   double const start = corners[0][0], end = corners[1][0];
   if (start >= -DOUBLE_EPS && end <= 1 + DOUBLE_EPS) return profile;
   *extended = profile->copy();
@@ -137,14 +134,9 @@ CompareSetResult RuledSurf::intWithLine(GLine const* line, bool withinBounds, bo
     if (pnts) pnts->clear();
   };
   clear();
-  if (!line) {
-    A_WARN(5, "Null input for RuledSurf::intWithLine.");
-    return CSR_FAILURE;
-  }
-  if (withinBounds && !line->isBound()) {
-    A_WARN(5, "withinCurveBounds is true but curve is unbounded.");
-    return CSR_FAILURE;
-  }
+  if (!line) return A_FAIL(CSR_FAILURE, 5, "Null input for RuledSurf::intWithLine.");
+  if (withinBounds && !line->isBound())
+    return A_FAIL(CSR_FAILURE, 5, "withinCurveBounds is true but curve is unbounded.");
   CompareSetResult result = CSR_FAILURE;
   if (!intersectParallelRulings(*line, withinBounds, normalized, uvs, params, pnts, &result)) return result;
   result = LineSearch(*this, *line, withinBounds, normalized, uvs, params, pnts).run();
@@ -170,10 +162,8 @@ Err RuledSurf::intersectParallelRulings(GLine const& line, bool withinBounds, bo
     *result = crossing == CSR_POINTS ? CSR_WHOLE_A : CSR_DISJOINT;
     return ERR_SUCCESS;
   }
-  if (vecCrossUnit(line.getVec(), dir, normal)) {
-    A_WARN(5, "Inconsistency in intersectExtrudedRuledSurfWithLine.");
-    return ERR_FAILURE;
-  }
+  if (vecCrossUnit(line.getVec(), dir, normal))
+    return A_FAIL(ERR_FAILURE, 5, "Inconsistency in intersectExtrudedRuledSurfWithLine.");
 
   Plane const plane(normal, line.getOrigin());
   Arr<double> profileParams;
@@ -189,10 +179,7 @@ Err RuledSurf::intersectParallelRulings(GLine const& line, bool withinBounds, bo
     double param = 0, dist = 0, pnt[3], ends[2][3], along[3], toPnt[3];
     if (lineXline(&line, &ruling, &param, nullptr, &dist, pnt)) return ERR_FAILURE;
     if (withinBounds && !line.isParamWithin(param)) continue;
-    if (dist >= eps) {
-      A_WARN(5, "Expected lines to intersect.");
-      return ERR_FAILURE;
-    }
+    if (dist >= eps) return A_FAIL(ERR_FAILURE, 5, "Expected lines to intersect.");
     double const u = curveAt(0)->normalizeParam(profileParams[i]);
     for (int k = 0; k < 2; ++k) evaluateProfile(k, u, ends[k]);
     vecSub(ends[1], ends[0], along);

@@ -101,7 +101,7 @@ void RuledSurf::findProjectionGuess(double const* pnt, double* uv) const {
   constexpr int MIN_RULINGS = 10, MAX_RULINGS = 500;
   double const tol = TessEpsCntrl().getTessTol();
   double corners[2][2];
-  getWorkingCorners(corners);
+  (void)getWorkingCorners(corners);
   if (std::shared_ptr<RuledSurfTessGrid const> const grid = shouldKeepTessGrid() ? findTessGrid(tol, false) : nullptr) {
     int const numRulings = grid->getNumUPnts();
     RulingSearch(*this, pnt, grid->m_box, numRulings)
@@ -158,10 +158,10 @@ class FootFollower : public BracketedRoot {
   Err find(double startU, double* uv) {
     constexpr int MAX_STEPS = 30;
     double slope = 0, nextSlope = 0, u = startU;
-    f(u, &slope);
+    (void)f(u, &slope);
     double step = slope > 0 ? -0.01 : 0.01;
     for (int i = 0; i < MAX_STEPS; ++i, step *= 1.5) {
-      f(u + step, &nextSlope);
+      (void)f(u + step, &nextSlope);
       if (slope * nextSlope <= 0) {
         double root = u;
         Err const err = solve(u, u + step, &root);
@@ -245,10 +245,7 @@ Err RuledSurf::projectPntToSurf_(double const* pnt, double* uv, double* dist) co
 
 Err RuledSurf::projectPntToSurfwGuess(double const* pnt, double* uv, double* dist, double const* guessUV) const {
   if (dist) *dist = 0;
-  if (!pnt || !uv) {
-    A_WARN(5, "Invalid input for RuledSurf::projectPntToSurfwGuess.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!pnt || !uv) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for RuledSurf::projectPntToSurfwGuess.");
   double apex[3], apexV = 0;
   if (findApex(apex, &apexV) && vecDist(pnt, apex) <= DOUBLE_EPS) {
     uv[1] = apexV;
@@ -264,7 +261,7 @@ Err RuledSurf::projectPntToSurfwGuess(double const* pnt, double* uv, double* dis
   }
   // A point on the ruling through the guess is found there, but on a straight isoline Newton's method is as quick.
   bool isStraight = false;
-  isIsoparametricCurveLinear(1, start[1], &isStraight);
+  (void)isIsoparametricCurveLinear(1, start[1], &isStraight);
   if (!isStraight) {
     double ends[2][3];
     for (int i = 0; i < 2; ++i) evaluateProfile(i, start[0], ends[i]);

@@ -24,11 +24,6 @@ namespace {
 
 using GeomType = RuledSurf::RuledSurfGeomType;
 
-GeomType warnBad(char const* why) {
-  A_WARN(5, "%s", why);
-  return RuledSurf::RuledSurfBad;
-}
-
 template <class Kind>
 Kind const* castCurve(GCurve const* curve) {
   return curve && curve->isKindOf(Kind::s_GetARunTimeClass()) ? static_cast<Kind const*>(curve) : nullptr;
@@ -38,13 +33,14 @@ GeomType getPointCurveSurfaceType(double const* pnt, GCurve const& curve) {
   double dist = 0;
   bool isInside = false;
   Err const err = curve.projectPoint(pnt, nullptr, nullptr, false, &dist, &isInside);
-  if (err && err != ERR_SINGULAR) return warnBad("GCurve::projectPoint failed in getPointCurveSurfaceType.");
+  if (err && err != ERR_SINGULAR)
+    return A_FAIL(RuledSurf::RuledSurfBad, 5, "GCurve::projectPoint failed in getPointCurveSurfaceType.");
   // On the circle beside an arc there still is an area between them.
   if (dist <= DOUBLE_EPS && (isInside || curve.curveType() == GCT_LINE)) return RuledSurf::RuledSurfSingular;
   if (curve.curveType() == GCT_LINE) return RuledSurf::RuledSurfPlane;
   if (curve.curveType() != GCT_ARC) return RuledSurf::RuledSurfOther;
   auto const* const arc = castCurve<GArc>(&curve);
-  if (!arc) return warnBad("curveType() may be mistaken.");
+  if (!arc) return A_FAIL(RuledSurf::RuledSurfBad, 5, "curveType() may be mistaken.");
   double normal[3], toApex[3];
   arc->getVecs(nullptr, nullptr, normal, nullptr);
   vecSub(pnt, arc->getCenter(), toApex);
@@ -56,10 +52,9 @@ GeomType getPointCurveSurfaceType(double const* pnt, GCurve const& curve) {
 // What holds for both kinds before their geometry is looked at. Other: go on.
 template <class Kind>
 GeomType checkProfiles(Kind const& curve1, Kind const& curve2, char const* invalid) {
-  if (!curve1.isBound() || !curve2.isBound()) return warnBad(invalid);
+  if (!curve1.isBound() || !curve2.isBound()) return A_FAIL(RuledSurf::RuledSurfBad, 5, "%s", invalid);
   if (!curve1.isDegenerate(DOUBLE_EPS) && !curve2.isDegenerate(DOUBLE_EPS)) return RuledSurf::RuledSurfOther;
-  A_WARN(5, "A ruled surface should not use degenerate profile curves.");
-  return RuledSurf::RuledSurfSingular;
+  return A_FAIL(RuledSurf::RuledSurfSingular, 5, "A ruled surface should not use degenerate profile curves.");
 }
 
 GeomType getLineLineSurfaceType(GLine const& line1, GLine const& line2) {
@@ -120,11 +115,12 @@ RuledSurf::RuledSurfGeomType RuledSurf::getGeomType() const {
   if (isLine(0) && isLine(1)) {
     auto const *const line1 = castCurve<GLine>(curve1), *const line2 = castCurve<GLine>(curve2);
     return line1 && line2 ? getLineLineSurfaceType(*line1, *line2)
-                          : warnBad("downcast and curveType are inconsistent.");
+                          : A_FAIL(RuledSurf::RuledSurfBad, 5, "downcast and curveType are inconsistent.");
   }
   if (isArc(0) && isArc(1)) {
     auto const *const arc1 = castCurve<GArc>(curve1), *const arc2 = castCurve<GArc>(curve2);
-    return arc1 && arc2 ? getArcArcSurfaceType(*arc1, *arc2) : warnBad("downcast and curveType are inconsistent.");
+    return arc1 && arc2 ? getArcArcSurfaceType(*arc1, *arc2)
+                        : A_FAIL(RuledSurf::RuledSurfBad, 5, "downcast and curveType are inconsistent.");
   }
   if (m_isGeneric.load(std::memory_order_relaxed)) return RuledSurfOther;
   RuledSurfGeomType const type = getCoplanarSurfaceType(*curve1, *curve2);
@@ -144,7 +140,7 @@ struct RoundProfile {
       arc->getEnd(0, start);
       radius = arc->getRadius();
     } else {
-      surface.getProfilePoint(index, centre);
+      (void)surface.getProfilePoint(index, centre);
       vecScale(centre, 1, start);
     }
   }
@@ -171,8 +167,7 @@ Owner<Surface> makeCone(RuledSurf const& surface) {
 Owner<Surface> makeCylinder(RuledSurf const& surface) {
   auto const* const arc = castCurve<GArc>(surface.getProfileCurve(0));
   if (arc) return Owner<Surface>(new CylSurf(arc));
-  A_WARN(8, "Invalid arc as profile curve 1.");
-  return nullptr;
+  return A_FAIL(nullptr, 8, "Invalid arc as profile curve 1.");
 }
 
 // Null without a normal: the surface has no area.
@@ -200,10 +195,7 @@ RuledSurf::RuledSurfGeomType RuledSurf::getSimplifiedSurface(Owner<Surface>* sim
   if (trf) trf->reset();
   if (simplified) simplified->reset();
   RuledSurfGeomType const type = getGeomType();
-  if (!simplified) {
-    A_WARN(8, "Invalid input for RuledSurf::getSimplifiedSurface.");
-    return type;
-  }
+  if (!simplified) return A_FAIL(type, 8, "Invalid input for RuledSurf::getSimplifiedSurface.");
   if (type != RuledSurfPlane && type != RuledSurfCylinder && type != RuledSurfCone) return type;
 
   // The map is affine, so that one place fixes it, and the normal keeps its side.
@@ -251,19 +243,14 @@ Err RuledSurf::rulingsAreParallel(bool* parallel, double* dir, bool* curvesAreTr
   if (curvesAreTranslates) *curvesAreTranslates = false;
   if (translation) vecZero(translation);
   if (dir) vecScale(vecGetBasis(0), 1, dir);
-  if (!parallel) {
-    A_WARN(5, "Invalid input for RuledSurf::rulingsAreParallel.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!parallel) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for RuledSurf::rulingsAreParallel.");
   GCurve const *const curve1 = curveAt(0), *const curve2 = curveAt(1);
   if (!curve1 || !curve2) return ERR_SUCCESS;
-  if (!curve1->isBound() || !curve2->isBound()) {
-    A_WARN(5, "Ruled surface has unbounded profile curve(s).");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!curve1->isBound() || !curve2->isBound())
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Ruled surface has unbounded profile curve(s).");
 
   double centre[2] = {0, 0}, D1[2][3], common[3];
-  if (isEnvelopeSet()) getCenterOfEnvelope(centre);
+  if (isEnvelopeSet()) (void)getCenterOfEnvelope(centre);
   evaluate(centre, nullptr, D1);
   if (vecUnit(D1[1], common)) return ERR_SUCCESS;
   auto const isAlongCommon = [&](double const* ruling) {
@@ -293,10 +280,7 @@ Err RuledSurf::rulingsAreParallel(bool* parallel, double* dir, bool* curvesAreTr
 Err RuledSurf::isExtrudedRuledSurf(bool* extruded, double* dir, double* translation) const {
   if (extruded) *extruded = false;
   if (translation) vecZero(translation);
-  if (!extruded) {
-    A_WARN(5, "Invalid input to RuledSurf::isExtrudedRuledSurf.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!extruded) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input to RuledSurf::isExtrudedRuledSurf.");
   bool areParallel = false, areTranslates = false;
   double between[3];
   if (rulingsAreParallel(&areParallel, dir, &areTranslates, between)) return ERR_FAILURE;

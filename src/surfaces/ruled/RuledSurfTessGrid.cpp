@@ -47,7 +47,7 @@ void RuledSurf::keepTessGrid(std::shared_ptr<RuledSurfTessGrid const> grid) cons
 
 bool RuledSurf::tessGridIsOk(double tol, double const (*box)[2], bool flag) const {
   double corners[2][2];
-  getWorkingCorners(corners);
+  (void)getWorkingCorners(corners);
   std::shared_ptr<RuledSurfTessGrid const> const grid = getKeptTessGrid();
   return grid && grid->serves(tol, box ? box : corners, flag);
 }
@@ -60,7 +60,7 @@ static int getSampleCount(double extent, double step) {
 
 std::shared_ptr<RuledSurfTessGrid const> RuledSurf::findTessGrid(double tol, bool flag) const {
   double corners[2][2], steps[2];
-  getWorkingCorners(corners);
+  (void)getWorkingCorners(corners);
   std::shared_ptr<RuledSurfTessGrid const> const kept = getKeptTessGrid();
   if (kept && kept->serves(tol, corners, flag)) return kept;
   if (getMeshStep(tol, TWO_PI, false, flag, steps)) return nullptr;
@@ -84,10 +84,7 @@ std::shared_ptr<RuledSurfTessGrid const> RuledSurf::findTessGrid(double tol, boo
 bool RuledSurf::initTessGrid(double tol, bool flag, int* numU, int* numV) const {
   if (numU) *numU = 0;
   if (numV) *numV = 0;
-  if (tol < 0 || !numU || !numV) {
-    A_WARN(5, "Invalid input for RuledSurf::initTessGrid.");
-    return false;
-  }
+  if (tol < 0 || !numU || !numV) return A_FAIL(false, 5, "Invalid input for RuledSurf::initTessGrid.");
   std::shared_ptr<RuledSurfTessGrid const> const grid = findTessGrid(tol, flag);
   if (!grid) return false;
   *numU = grid->getNumUPnts();
@@ -98,8 +95,7 @@ bool RuledSurf::initTessGrid(double tol, bool flag, int* numU, int* numV) const 
 Err RuledSurf::getTessGridPnt(int ruling, double v, double* P) const {
   if (std::shared_ptr<RuledSurfTessGrid const> const grid = getKeptTessGrid())
     return grid->getTessGridPnt(ruling, v, P);
-  A_WARN(5, "Bad input to RuledSurf::getTessGridPnt.");
-  return ERR_BAD_ARGUMENTS;
+  return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Bad input to RuledSurf::getTessGridPnt.");
 }
 
 void RuledSurf::releaseTessGrid() const { keepTessGrid(nullptr); }
@@ -118,10 +114,7 @@ namespace {
 Err estimateMaxAbsSinAngle(GCurve const& curve1, GCurve const& curve2, double u0, double u1, int count, double* maxSin,
                            double* maxLength) {
   *maxSin = *maxLength = 0;
-  if (u1 < u0 || count < 2) {
-    A_WARN(5, "Bad input to estimateMaxAbsSinAngle.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (u1 < u0 || count < 2) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Bad input to estimateMaxAbsSinAngle.");
   for (int i = 0; i < count; ++i) {
     double const u = std::lerp(u0, u1, static_cast<double>(i) / (count - 1));
     double pnts[2][3], tangents[2][3], ruling[3];
@@ -141,10 +134,8 @@ int getSpansForAngle(GCurve const* const* curves, double tolerance, double maxAn
   if (maxAngle >= TWO_PI) return spans;
   for (int i = 0; i < 2; ++i) {
     int count = 2;
-    if (curves[i] && curves[i]->getNumTessPnts(TessellationTols(tolerance, 0, maxAngle), &count)) {
-      A_WARN(5, "RuledSurf::getMeshStep may not satisfy maxAngle constraint.");
-      return 1;
-    }
+    if (curves[i] && curves[i]->getNumTessPnts(TessellationTols(tolerance, 0, maxAngle), &count))
+      return A_FAIL(1, 5, "RuledSurf::getMeshStep may not satisfy maxAngle constraint.");
     spans = std::max(spans, count - 1);
   }
   return spans;
@@ -155,13 +146,11 @@ int getSpansForAngle(GCurve const* const* curves, double tolerance, double maxAn
 Err RuledSurf::getMeshStep(double tolerance, double maxAngle, bool useTessGrid, bool flag, double* steps,
                            bool* straight) const {
   if (straight) straight[0] = straight[1] = false;
-  if (!steps || !(tolerance > DOUBLE_EPS)) {
-    A_WARN(5, "Invalid input for RuledSurf::getMeshStep.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!steps || !(tolerance > DOUBLE_EPS))
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for RuledSurf::getMeshStep.");
   steps[0] = steps[1] = UNSET_DOUBLE;
   double corners[2][2];
-  getWorkingCorners(corners);
+  (void)getWorkingCorners(corners);
   double const extentU = corners[1][0] - corners[0][0], extentV = corners[1][1] - corners[0][1];
 
   // The deviation of chords grows with the square of the step.
@@ -205,10 +194,7 @@ Err RuledSurf::getMeshStep(double tolerance, double maxAngle, bool useTessGrid, 
   if (bend < DOUBLE_EPS) numV = std::max(numV, std::ceil(std::sqrt(longestRuling * twist / (8 * tolerance))));
   double const sag = std::max(curves[0]->approxLength(), curves[1]->approxLength()) * twist / (8 * numV);
   double const numU = std::ceil((sag + std::sqrt(sag * sag + tolerance * bend / 2)) / (2 * tolerance)) + 1;
-  if (!(numU >= 1)) {
-    A_WARN(5, "Invalid computation in RuledSurf::getMeshStep.");
-    return ERR_FAILURE;
-  }
+  if (!(numU >= 1)) return A_FAIL(ERR_FAILURE, 5, "Invalid computation in RuledSurf::getMeshStep.");
   steps[0] = 1 / std::max(numU, static_cast<double>(spansForAngle));
   steps[1] = extentV / numV;
   return ERR_SUCCESS;
@@ -216,34 +202,26 @@ Err RuledSurf::getMeshStep(double tolerance, double maxAngle, bool useTessGrid, 
 
 Err RuledSurf::getUVGridDimsFor3DSizeBound(double const* sizeBound, double* steps, Envelope const* env) const {
   if (steps) steps[0] = steps[1] = 0;
-  if (!sizeBound || !steps || !(sizeBound[0] > DOUBLE_EPS) || !(sizeBound[1] > DOUBLE_EPS)) {
-    A_WARN(5, "Invalid input for RuledSurf::getUVGridDimsFor3DSizeBound.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!sizeBound || !steps || !(sizeBound[0] > DOUBLE_EPS) || !(sizeBound[1] > DOUBLE_EPS))
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for RuledSurf::getUVGridDimsFor3DSizeBound.");
   Envelope used;
   double extent[2], translation[3];
   if (getEnvToUse(this, env, &used, extent)) return ERR_BAD_ARGUMENTS;
-  if (extent[0] <= DOUBLE_EPS || extent[1] <= DOUBLE_EPS) {
-    A_WARN(5, "Degenerate ruled surface.");
-    return ERR_FAILURE;
-  }
+  if (extent[0] <= DOUBLE_EPS || extent[1] <= DOUBLE_EPS) return A_FAIL(ERR_FAILURE, 5, "Degenerate ruled surface.");
   bool extruded = false;
   if (isExtrudedRuledSurf(&extruded, nullptr, translation)) return ERR_FAILURE;
   if (!extruded) return ERR_UNSUPPORTED;
   double const rulingLength = vecLength(translation);
-  if (rulingLength <= DOUBLE_EPS) {
-    A_WARN(5, "maxRulingLengthBetweenProfiles was not set correctly, or the ruled surface is degenerate.");
-    return ERR_FAILURE;
-  }
+  if (rulingLength <= DOUBLE_EPS)
+    return A_FAIL(ERR_FAILURE, 5,
+                  "maxRulingLengthBetweenProfiles was not set correctly, or the ruled surface is degenerate.");
   double speed = 0;
   for (int i = 0; i < 2; ++i) {
     GCurve const& curve = *curveAt(i);
     speed = std::max(speed, (curve.getEndParam(1) - curve.getEndParam(0)) * curve.getDerivBound(1));
   }
-  if (speed <= DOUBLE_EPS) {
-    A_WARN(5, "maxNormalizedSpeed was not set correctly, or the ruled surface is degenerate.");
-    return ERR_FAILURE;
-  }
+  if (speed <= DOUBLE_EPS)
+    return A_FAIL(ERR_FAILURE, 5, "maxNormalizedSpeed was not set correctly, or the ruled surface is degenerate.");
   steps[0] = sizeBound[0] / speed;
   steps[1] = sizeBound[1] / rulingLength;
   return ERR_SUCCESS;

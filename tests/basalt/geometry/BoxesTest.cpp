@@ -136,7 +136,7 @@ TEST(Outline, intersectionsLeaveFlatBoxesOrNothing) {
 TEST(Outline, transformHoldsAllCorners) {
   Outline box(XYZ(0, 1, 2), XYZ(3, 5, 7)), expected;
   Trf trf;
-  trf.setToRotationAtPoint(2.1, XYZ(1, -2, 0.5), XYZ(4, 4, 4));
+  EXPECT_EQ(trf.setToRotationAtPoint(2.1, XYZ(1, -2, 0.5), XYZ(4, 4, 4)), ERR_SUCCESS);
   for (int k = 0; k < 8; ++k) {
     XYZ corner = box.getCorner(k);
     trf.transformPoint(corner);

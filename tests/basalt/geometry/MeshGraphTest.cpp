@@ -28,8 +28,8 @@ TEST(MeshGraph, knowsTheFacesAtAnEdge) {
 
 TEST(MeshGraph, removesOneOfTwoEqualTriangles) {
   MeshGraph g;
-  MeshGraphUtil::addFace(g, 0, 1, 2, 10);
-  MeshGraphUtil::addFace(g, 1, 0, 2, 11);
+  EXPECT_EQ(MeshGraphUtil::addFace(g, 0, 1, 2, 10), ERR_SUCCESS);
+  EXPECT_EQ(MeshGraphUtil::addFace(g, 1, 0, 2, 11), ERR_SUCCESS);
   MeshGraphUtil::removeEdgeFace(g, 2, 0, 1);
   for (auto const& [vertex, neighbours] : g) {
     for (auto const& [neighbour, edge] : neighbours) {

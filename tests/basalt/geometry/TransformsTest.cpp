@@ -22,7 +22,7 @@ Trf scaling(double x, double y, double z) { return Trf(XYZ(x, 0, 0), XYZ(0, y, 0
 
 TEST(Transforms, concatAppliesTheSecondFirst) {
   Trf turn, move;
-  turn.setToRotation(HALF_PI, vecGetBasis(2));
+  EXPECT_EQ(turn.setToRotation(HALF_PI, vecGetBasis(2)), ERR_SUCCESS);
   move.setToTranslation(XYZ(1, 0, 0));
 
   Trf both;
@@ -53,7 +53,7 @@ TEST(Transforms, concatAppliesTheSecondFirst) {
 
 TEST(Transforms, conformalMeansOneScaleAndRightAngles) {
   Trf turned, mirror, zero;
-  turned.setToRotationAtPoint(0.7, XYZ(1, 2, 3), XYZ(5, 5, 5));
+  EXPECT_EQ(turned.setToRotationAtPoint(0.7, XYZ(1, 2, 3), XYZ(5, 5, 5)), ERR_SUCCESS);
   turned.scaleLeft(25);
   mirror.setMirrorTrf(XYZ(1, 0, 0), XYZ(1, 1, 0));
   zero.setToZero();
@@ -112,7 +112,7 @@ TEST(Transforms, minimalTransformTurnsAboutTheGivenPoint) {
     expectNear(image(trf, p1), p2);
     XYZ turned = d1, unit = d2, axis;
     trf.transformVector(turned);
-    unit.unit();
+    EXPECT_EQ(unit.unit(), ERR_SUCCESS);
     expectNear(turned, unit * 2);
     vecCross(d1, d2, axis);
     if (axis.unit() == ERR_SUCCESS) {  // smallest: the axis stands across both directions
@@ -170,7 +170,7 @@ TEST(Transforms, mapsOfOneParameterMakeAMapOfThePlane) {
     TrfUV both;
     EXPECT_EQ(both.setFromTrfParams(u, v, swap), ERR_SUCCESS);
     UV uv(0.5, 1);
-    both.transformPoint(uv);
+    EXPECT_EQ(both.transformPoint(uv), ERR_SUCCESS);
     EXPECT_EQ(uv, swap ? UV(4, 11) : UV(11, 4));
   }
   EXPECT_EQ(TrfUV().setFromTrfParams(TrfParam(0, 1), v), ERR_SINGULAR);

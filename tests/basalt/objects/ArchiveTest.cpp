@@ -181,7 +181,7 @@ TEST(Archive, filesHoldOneObject) {
     ASSERT_EQ(ERR_SUCCESS, file.open(path, AFile::READ));
     MyArchive archive(file, MyArchive::load, 16);
     Owner<AObject> const loaded(StdSerializer(archive).load(expected));
-    file.close();
+    EXPECT_EQ(file.close(), ERR_SUCCESS);
     ASSERT_EQ(expected == Part::s_GetARunTimeClass(), bool(loaded));
     EXPECT_TRUE(!loaded || areObjectsSame(*body, *loaded, Body::s_GetARunTimeClass(), 0));
   }

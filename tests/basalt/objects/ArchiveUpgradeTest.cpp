@@ -62,7 +62,7 @@ Owner<Region> readOld(OldRegion const& old, int version) {
   std::vector<uint8_t> bytes;
   EXPECT_EQ(ERR_SUCCESS, storeObject(&old, &twin, &bytes));
   void* region = nullptr;
-  loadObject(bytes, Region::s_GetARunTimeClass(), &region);
+  (void)loadObject(bytes, Region::s_GetARunTimeClass(), &region);
   return Owner<Region>(static_cast<Region*>(region));
 }
 }

@@ -54,7 +54,7 @@ TEST(NelderMeadSimplexMethod, findsMinima) {
                                                        best.data(), &bestValue),
               ERR_SUCCESS);
     for (int i = 0; i < n; ++i) EXPECT_NEAR(best[i], c.minimum[i], 1e-6);
-    c.f(best.data(), &expected);
+    EXPECT_EQ(c.f(best.data(), &expected), ERR_SUCCESS);
     EXPECT_EQ(bestValue, expected);
   }
 }

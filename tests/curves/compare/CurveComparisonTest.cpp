@@ -10,7 +10,7 @@ namespace {
 
 Trf makeMotion() {
   Trf motion, shift;
-  motion.setToRotation(0.7, XYZ(1, 2, -2));
+  EXPECT_EQ(motion.setToRotation(0.7, XYZ(1, 2, -2)), ERR_SUCCESS);
   shift.setToTranslation(XYZ(5, -3, 2));
   Trf::concatTrf(shift, motion, &motion);
   return motion;
@@ -53,7 +53,9 @@ TEST_P(CurveKindsTest, CoincidentHoweverTheyRunAndAreMoved) {
     for (bool const moved : {false, true}) {
       Owner<GCurve> other = curve->copy();
       if (flipped) other->flip();
-      if (moved) other->transform(motion);
+      if (moved) {
+        EXPECT_EQ(other->transform(motion), ERR_SUCCESS);
+      }
       reparametrize(&other);
       TrfParam map;
       bool mapValid = false, tight = false;
@@ -62,7 +64,9 @@ TEST_P(CurveKindsTest, CoincidentHoweverTheyRunAndAreMoved) {
       EXPECT_TRUE(mapValid && tight);
       EXPECT_EQ(map.m_scale < 0, flipped);
       Owner<GCurve> const inPlace = curve->copy();
-      if (moved) inPlace->transform(motion);
+      if (moved) {
+        EXPECT_EQ(inPlace->transform(motion), ERR_SUCCESS);
+      }
       expectMapCarriesPoints(*inPlace, *other, map);
     }
   }
@@ -70,13 +74,13 @@ TEST_P(CurveKindsTest, CoincidentHoweverTheyRunAndAreMoved) {
 
 TEST_P(CurveKindsTest, CoincidentWithinTheToleranceOnly) {
   Owner<GCurve> const curve = GetParam().make(), other = curve->copy();
-  other->move(XYZ(0, 0, 2e-5));
+  EXPECT_EQ(other->move(XYZ(0, 0, 2e-5)), ERR_SUCCESS);
   TessEpsCntrl const tols;
   bool tight = true;
   EXPECT_TRUE(curvesAreCoincident(curve.get(), other.get(), nullptr, nullptr, nullptr, &tols, &tight));
   EXPECT_FALSE(tight);
   EXPECT_FALSE(curvesAreCoincident(curve.get(), other.get()));
-  other->move(XYZ(1e-4, 1e-4, 1e-4));
+  EXPECT_EQ(other->move(XYZ(1e-4, 1e-4, 1e-4)), ERR_SUCCESS);
   EXPECT_FALSE(curvesAreCoincident(curve.get(), other.get(), nullptr, nullptr, nullptr, &tols));
 }
 
@@ -87,7 +91,7 @@ TEST_P(CurveKindsTest, CongruentToItsMovedCopy) {
   for (bool const flipped : {false, true}) {
     Owner<GCurve> const other = curve->copy();
     if (flipped) other->flip();
-    other->transform(motion);
+    EXPECT_EQ(other->transform(motion), ERR_SUCCESS);
     bool congruent = false;
     Arr<CurveCongruenceInfo> infos;
     ASSERT_EQ(curvesAreCongruent(curve.get(), other.get(), false, tols, &congruent, &infos), ERR_SUCCESS);
@@ -96,7 +100,7 @@ TEST_P(CurveKindsTest, CongruentToItsMovedCopy) {
     for (CurveCongruenceInfo const& info : infos) {
       EXPECT_TRUE(info.m_mapValid);
       Owner<GCurve> const moved = curve->copy();
-      moved->transform(info.m_trf);
+      EXPECT_EQ(moved->transform(info.m_trf), ERR_SUCCESS);
       expectMapCarriesPoints(*moved, *other, info.m_paramMap);
     }
     other->flip();
@@ -109,7 +113,7 @@ TEST_P(CurveKindsTest, CongruentToItsMovedCopy) {
 TEST_P(CurveKindsTest, CongruentToItsMirrorImageOnlyIfPlanarOrAllowed) {
   Owner<GCurve> const curve = GetParam().make(), image = curve->copy();
   AffineSpan span;
-  curve->findAffineSpan(&span);
+  EXPECT_EQ(curve->findAffineSpan(&span), ERR_SUCCESS);
   Trf mirror;
   mirror.setMirrorTrf(XYZ(1, 0, 0), XYZ(1, 2, 3));
   ASSERT_EQ(image->transform(mirror), ERR_SUCCESS);
@@ -123,7 +127,7 @@ TEST_P(CurveKindsTest, CongruentToItsMirrorImageOnlyIfPlanarOrAllowed) {
 TEST_P(CurveKindsTest, ParallelToItsTranslate) {
   Owner<GCurve> const curve = GetParam().make(), other = curve->copy();
   XYZ const way(1, 2, -3);
-  other->move(way);
+  EXPECT_EQ(other->move(way), ERR_SUCCESS);
   bool parallel = false;
   XYZ offset;
   for (bool const bounded : {false, true}) {
@@ -188,7 +192,7 @@ TEST(CongruentCurvesTest, FindsBothWaysOfSymmetricCurves) {
       GCylindricalHelix::create(XYZ(0, 0, 0), XYZ(1, 0, 0), XYZ(0, 0, 1), 2, 0.3, 0, 2 * TWO_PI);
   for (GCurve const* curve : {static_cast<GCurve const*>(&segment), static_cast<GCurve const*>(helix.get())}) {
     Owner<GCurve> const translate = curve->copy();
-    translate->move(XYZ(0, 5, 0));
+    EXPECT_EQ(translate->move(XYZ(0, 5, 0)), ERR_SUCCESS);
     bool congruent = false;
     Arr<CurveCongruenceInfo> infos;
     EXPECT_EQ(curvesAreCongruent(curve, translate.get(), true, TessEpsCntrl(), &congruent, &infos), ERR_SUCCESS);
@@ -214,7 +218,7 @@ TEST(SameCurvesTest, LinesAndArcsWithTheirEnds) {
     beside.boundCurve(-start, 1 - start);
     EXPECT_TRUE(linesAreTheSame(&segment, &beside, true, tol)) << start;
     EXPECT_TRUE(linesAreTheSame(&segment, &beside, false, tol)) << start;
-    beside.move(y * tol);
+    EXPECT_EQ(beside.move(y * tol), ERR_SUCCESS);
     EXPECT_FALSE(linesAreTheSame(&segment, &beside, false, tol)) << start;
   }
   EXPECT_TRUE(arcsAreTheSame(&arc, &upright, false, tol));

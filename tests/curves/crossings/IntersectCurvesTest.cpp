@@ -333,7 +333,7 @@ TEST(IntersectCurvesTest, SplinesThatShareAStretchOverlap) {
   auto const cut = [&](double start, double end, bool reversed) {
     Owner<GCurve> piece = spline->copy();
     double const range[2] = {start, end};
-    piece->trim(true, range);
+    EXPECT_EQ(piece->trim(true, range), ERR_SUCCESS);
     if (reversed) piece->flip();
     return Curve(piece.release());
   };

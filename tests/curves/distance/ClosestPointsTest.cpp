@@ -98,7 +98,7 @@ double sampleDistance(GCurve const& curve1, GCurve const& curve2) {
     XYZ pnt;
     double t, dist;
     curve1.evaluate(true, double(i) / numSteps, pnt);
-    curve2.invertPoint(pnt, &t, &dist);
+    EXPECT_EQ(curve2.invertPoint(pnt, &t, &dist), ERR_SUCCESS);
     least = std::min(least, dist);
   }
   return least;
@@ -108,11 +108,11 @@ double sampleDistance(GCurve const& curve1, GCurve const& curve2) {
 TEST(ClosestPointsTest, NoSampleIsCloser) {
   Trf motion;
   for (int turn = 1; turn < 6; ++turn) {
-    motion.setToRotationAtPoint(turn, XYZ(1, turn, -2), XYZ(2, 4, turn));
+    EXPECT_EQ(motion.setToRotationAtPoint(turn, XYZ(1, turn, -2), XYZ(2, 4, turn)), ERR_SUCCESS);
     for (CurveSample const& sample1 : CURVE_SAMPLES)
       for (CurveSample const& sample2 : CURVE_SAMPLES) {
         Owner<GCurve> const curve1 = sample1.make(), curve2 = sample2.make();
-        curve2->transform(motion);
+        EXPECT_EQ(curve2->transform(motion), ERR_SUCCESS);
         Found const found = findClosest(*curve1, *curve2), swapped = findClosest(*curve2, *curve1);
         SCOPED_TRACE(std::string(sample1.name) + " and " + sample2.name);
         ASSERT_EQ(found.err, ERR_SUCCESS);

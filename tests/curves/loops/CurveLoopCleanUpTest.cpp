@@ -81,9 +81,9 @@ TEST(CurveLoopCleanUpTest, CurvesAreTurnedIntoOneDirection) {
 
 TEST(CurveLoopCleanUpTest, CurvesAreShifted) {
   Owner<CurveLoop> const loop = makePolygon({XYZ(0, 0, 0), XYZ(1, 0, 0), XYZ(0, 1, 0)});
-  loop->shiftCurves(-1, false);
+  EXPECT_EQ(loop->shiftCurves(-1, false), ERR_SUCCESS);
   EXPECT_EQ(getTags(*loop), std::vector({2, 3, 1}));
-  loop->shiftCurves(5, false);
+  EXPECT_EQ(loop->shiftCurves(5, false), ERR_SUCCESS);
   EXPECT_EQ(getTags(*loop), std::vector({3, 1, 2}));
   EXPECT_EQ(makeChain({XYZ(0, 0, 0), XYZ(1, 0, 0)})->shiftCurves(1, false), ERR_BAD_ARGUMENTS);
 }
@@ -115,20 +115,23 @@ TEST(CurveLoopComparisonTest, LoopsCoincideWhereverTheyStart) {
   for (int shift = 0; shift < 4; ++shift)
     for (bool backwards : {false, true}) {
       Owner<CurveLoop> const other = square->transformLoop(moved);
-      other->shiftCurves(shift, false);
+      EXPECT_EQ(other->shiftCurves(shift, false), ERR_SUCCESS);
       if (backwards) other->flip();
       bool coincident = false, reversed = !backwards;
       ASSERT_EQ(
           curveLoopsAreCoincident(square.get(), other.get(), &moved, nullptr, TessEpsCntrl(), &coincident, &reversed),
           ERR_SUCCESS);
       EXPECT_TRUE(coincident && reversed == backwards) << shift << backwards;
-      curveLoopsAreCoincident(square.get(), other.get(), nullptr, nullptr, TessEpsCntrl(), &coincident, nullptr);
+      EXPECT_EQ(
+          curveLoopsAreCoincident(square.get(), other.get(), nullptr, nullptr, TessEpsCntrl(), &coincident, nullptr),
+          ERR_SUCCESS);
       EXPECT_FALSE(coincident);
     }
   bool coincident = true;
   for (bool any : {false, true}) {
-    curveLoopsAreCoincident(square.get(), split.get(), nullptr, any ? &anyCount : nullptr, TessEpsCntrl(), &coincident,
-                            nullptr);
+    EXPECT_EQ(curveLoopsAreCoincident(square.get(), split.get(), nullptr, any ? &anyCount : nullptr, TessEpsCntrl(),
+                                      &coincident, nullptr),
+              ERR_SUCCESS);
     EXPECT_FALSE(coincident);
   }
   CurveLoop const empty;

@@ -112,7 +112,7 @@ TEST(CurveLoopOffsetTest, SplinesReachTheirCorners) {
       XYZ middle;
       loop->getCurves()[i]->evaluate(true, 0.5, middle);
       double t, dist;
-      room->getCurves()[i]->invertPoint(middle, &t, &dist);
+      EXPECT_EQ(room->getCurves()[i]->invertPoint(middle, &t, &dist), ERR_SUCCESS);
       EXPECT_NEAR(dist, std::abs(distance), 1e-5) << "side " << i;
     }
   }
@@ -122,7 +122,7 @@ TEST(CurveLoopTrimmingTest, OptionsServeAnyNumberOfCalls) {
   TrimCurvesOptions const options{TessEpsCntrl()};
   for (int call = 0; call < 60; ++call) {
     Owner<CurveLoop> const loop = makeRectangle(10, 6);
-    loop->first()->move(XYZ(0, -1, 0));
+    EXPECT_EQ(loop->first()->move(XYZ(0, -1, 0)), ERR_SUCCESS);
     ASSERT_EQ(loop->trimCurvesToNbrs(options, nullptr, true), ERR_SUCCESS) << call;
     EXPECT_NEAR(getSignedArea(*loop), 70, 1e-9);
   }

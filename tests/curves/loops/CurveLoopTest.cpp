@@ -141,7 +141,7 @@ TEST(CurveLoopTest, StoredLoopComesBack) {
   Owner<AObject> const loaded(copyObject(loop.get()));
   ASSERT_TRUE(loaded);
   EXPECT_TRUE(areObjectsSame(*loop, *loaded, CurveLoop::s_GetARunTimeClass(), 1e-9));
-  loop->last()->move(XYZ(0, 0.1, 0));
+  EXPECT_EQ(loop->last()->move(XYZ(0, 0.1, 0)), ERR_SUCCESS);
   EXPECT_FALSE(areObjectsSame(*loop, *loaded, CurveLoop::s_GetARunTimeClass(), 1e-9));
 }
 
@@ -154,7 +154,7 @@ TEST(CurveLoopTest, EveryCurveIsDrawnForDebugging) {
 
 TEST(CurveLoopTest, DumpCountsGaps) {
   Owner<CurveLoop> const loop = makeRectangle(2, 1);
-  loop->last()->move(XYZ(0, 0.05, 0));
+  EXPECT_EQ(loop->last()->move(XYZ(0, 0.05, 0)), ERR_SUCCESS);
   AString text;
   ADumpContext context(&text);
   loop->dump(context, false, true);

@@ -21,7 +21,7 @@ class CurveProjectionTest : public testing::TestWithParam<CurveSample> {
 double getPlaceOn(GLine const& line, GCurve const& curve, bool normalized, double t) {
   double pnt[3], place = 0;
   curve.evaluate(normalized, t, pnt);
-  line.projectPoint(pnt, nullptr, &place);
+  EXPECT_EQ(line.projectPoint(pnt, nullptr, &place), ERR_SUCCESS);
   return place;
 }
 

@@ -37,7 +37,7 @@ TEST_P(ProjectedCurveDirectionTest, MatchesDifferencesOfProjectedPoints) {
   XYZ start, slant, normal;
   double startUV[2];
   curve.evaluate(false, t, start);
-  surface->projectPntToSurf(start, startUV);
+  EXPECT_EQ(surface->projectPntToSurf(start, startUV), ERR_SUCCESS);
   surface->evaluate(startUV, nullptr, nullptr, nullptr, normal);
   slant = normal + getOrientedOrthoVecFrom(normal) * 0.2;
 
@@ -50,9 +50,9 @@ TEST_P(ProjectedCurveDirectionTest, MatchesDifferencesOfProjectedPoints) {
       double along = 0;
       if (dir) {
         GLine const line(false, pnt, dir);
-        refineSurfCurveIntersection(surface.get(), &line, uv, &along);
+        EXPECT_EQ(refineSurfCurveIntersection(surface.get(), &line, uv, &along), ERR_SUCCESS);
       } else {
-        surface->projectPntToSurf(pnt, uv);
+        EXPECT_EQ(surface->projectPntToSurf(pnt, uv), ERR_SUCCESS);
       }
       return uv;
     };
@@ -62,11 +62,11 @@ TEST_P(ProjectedCurveDirectionTest, MatchesDifferencesOfProjectedPoints) {
     ASSERT_EQ(findDirOfProjectedCurve(surface.get(), project(t), &curve, t, dir, &tols, false, uvDir, xyzDir),
               ERR_SUCCESS);
     EXPECT_LT(vecLength2d(uvDir - expected), 1e-6);
-    surface->evaluateVec(project(t), expected, tangent);
+    EXPECT_EQ(surface->evaluateVec(project(t), expected, tangent), ERR_SUCCESS);
     EXPECT_LT((xyzDir - tangent).length(), 1e-6);
     ASSERT_EQ(findDirOfProjectedCurve(surface.get(), project(t), &curve, t, dir, &tols, true, uvDir, xyzDir),
               ERR_SUCCESS);
-    tangent.unit();
+    EXPECT_EQ(tangent.unit(), ERR_SUCCESS);
     EXPECT_LT((xyzDir - tangent).length(), 1e-6);
   }
 }
@@ -86,7 +86,7 @@ TEST_P(ProjectedCurveDirectionTest, CurvesFallOntoTheNearSideAlongADirection) {
   GHermiteSpline const curve(pnts, nullptr, nullptr, false);
   XYZ const dir = normal + getOrientedOrthoVecFrom(normal) * 0.2;
   double range[2];
-  curve.getGeomParamRange(range);
+  EXPECT_EQ(curve.getGeomParamRange(range), ERR_SUCCESS);
   Arr<double[2]> uvs;
   Arr<double> params;
   ASSERT_EQ(surface->projectCurve(&curve, range, dir, TessEpsCntrl(), &uvs, &params), ERR_SUCCESS);
@@ -137,7 +137,7 @@ TEST(CurveOnSurfaceProjection, SamplesBecomeTheSimplestCurve) {
     Arr<double[3]> pnts;
     Arr<double[2]> uvs;
     ASSERT_EQ(tessellateCurve(c.curve, TessellationTols(tols), nullptr, &pnts), ERR_SUCCESS);
-    for (auto const& pnt : pnts) cylinder.projectPntToSurf(pnt, uvs.extend());
+    for (auto const& pnt : pnts) EXPECT_EQ(cylinder.projectPntToSurf(pnt, uvs.extend()), ERR_SUCCESS);
     Owner<GCurve> image;
     ASSERT_EQ(
         constructProjectedCurveFromTessellation(c.curve, nullptr, &cylinder, nullptr, uvs, nullptr, &tols, &image),
@@ -147,7 +147,7 @@ TEST(CurveOnSurfaceProjection, SamplesBecomeTheSimplestCurve) {
       XYZ pnt, foot, onImage;
       double uv[2];
       c.curve->evaluate(true, i / 20.0, pnt);
-      cylinder.projectPntToSurf(pnt, uv);
+      EXPECT_EQ(cylinder.projectPntToSurf(pnt, uv), ERR_SUCCESS);
       cylinder.evaluate(uv, foot);
       image->evaluate(true, i / 20.0, onImage);
       EXPECT_LT((foot - onImage).length(), tols.getVertexEps());
@@ -175,7 +175,7 @@ void checkImage(Surface const& surface, GCurve const& curve, XYZ const& dir, int
     EXPECT_LT(linePntDist(onSurface, onCurve, dir), 1e-6);
     EXPECT_GT(onSurface.x, 0);  // on the side of the curve
     double t, dist = 1;
-    image->invertPoint(onSurface, &t, &dist);
+    EXPECT_EQ(image->invertPoint(onSurface, &t, &dist), ERR_SUCCESS);
     EXPECT_LT(dist, tols.getVertexEps());
     EXPECT_GT(params[i], i > 0 ? params[i - 1] : curve.getEndParam(0) - 1);
   }

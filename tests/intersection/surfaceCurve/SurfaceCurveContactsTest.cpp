@@ -72,7 +72,7 @@ class SurfaceCurveContactsTest : public testing::TestWithParam<SurfaceKind> {
     auto const distAt = [&](double t) {
       double pnt[3], dist;
       curve.evaluate(false, t, pnt);
-      m_surface->projectPntToSurf(pnt, uv, &dist);
+      (void)m_surface->projectPntToSurf(pnt, uv, &dist);
       return dist;
     };
     Arr<double> dists;
@@ -101,7 +101,7 @@ TEST_P(SurfaceCurveContactsTest, FindsWhatDenseSamplingFinds) {
     for (XYZ const& move : {XYZ(0, 0, 0), XYZ(-3, 1, 0.5), XYZ(-1, 3, -2)}) {
       SCOPED_TRACE(std::string(sample.name) + " by " + std::to_string(move.y));
       Owner<GCurve> const curve = sample.make();
-      curve->move(move);
+      EXPECT_EQ(curve->move(move), ERR_SUCCESS);
       Arr<XYZ> const expected = findContacts(*curve);
       DbgReportCapture const reports;
       Hits const hits(*m_surface, *curve, true, true);
@@ -135,7 +135,7 @@ TEST_P(SurfaceCurveContactsTest, TouchesOnce) {
   UV const uv(std::lerp(GetParam().lo[0], GetParam().hi[0], 0.4), std::lerp(GetParam().lo[1], GetParam().hi[1], 0.6));
   XYZ pnt, normal, along[2];
   m_surface->evaluate(uv, pnt, reinterpret_cast<double(*)[3]>(along), nullptr, normal);
-  for (XYZ& dir : along) dir.unit();
+  for (XYZ& dir : along) EXPECT_EQ(dir.unit(), ERR_SUCCESS);
   constexpr double RADIUS = 0.3, REACH = 0.1;
   for (XYZ const& dir : {along[0], along[1], along[0] * 0.6 + along[1] * 0.8})
     for (double const side : {-1, 1})

@@ -30,7 +30,7 @@ void checkSweep(Surface const& surface, GCurve const& curve, GLine const& line) 
       curve.evaluate(true, t, pnt);
       ASSERT_EQ(surface.projectPntToSurf(pnt + (end - start) * s, uv, &dist), ERR_SUCCESS);
       EXPECT_LT(dist, 1e-9);
-      surface.isPntWithinEnvelope(uv, 1e-9, &inside);
+      EXPECT_EQ(surface.isPntWithinEnvelope(uv, 1e-9, &inside), ERR_SUCCESS);
       EXPECT_TRUE(inside) << uv[0] << " " << uv[1];
     }
 }
@@ -52,7 +52,7 @@ TEST(SurfaceFromCurvesTest, HoldsWhatIsSwept) {
                                                 : createSurfaceFromCurves(&c.line, &c.curve, true, false);
       ASSERT_TRUE(surface);
       double uv[2], D1[2][3];
-      surface->getCenterOfEnvelope(uv);
+      EXPECT_EQ(surface->getCenterOfEnvelope(uv), ERR_SUCCESS);
       surface->evaluate(uv, nullptr, D1);
       vecCross(D1[0], D1[1], normals[lineSecond]);
       checkSweep(*surface, c.curve, c.line);
@@ -98,7 +98,7 @@ TEST(SurfaceFromCurvesTest, Refusals) {
   Owner<Surface> const plane = createSurfaceFromCurves(&line, &arc, false, true);
   ASSERT_TRUE(plane);
   double uv[2], dist;
-  plane->projectPntToSurf(arc.getCenter(), uv, &dist);
+  EXPECT_EQ(plane->projectPntToSurf(arc.getCenter(), uv, &dist), ERR_SUCCESS);
   EXPECT_NEAR(dist, 0, 1e-9);
 }
 

@@ -20,15 +20,15 @@ TEST(TangentContactSolvers, JacobianMatchesDifferences) {
     x[0] = 0.7;
     for (int i = 0; i < 2; ++i) x[i + 1] = 0.6 * kind.lo[i] + 0.4 * kind.hi[i];
     Matrix jacobian(3, 3);
-    solver.eval(x, &values, nullptr, nullptr);
-    solver.eval(x, nullptr, &jacobian, nullptr);
+    EXPECT_EQ(solver.eval(x, &values, nullptr, nullptr), ERR_SUCCESS);
+    EXPECT_EQ(solver.eval(x, nullptr, &jacobian, nullptr), ERR_SUCCESS);
     for (int column = 0; column < 3; ++column) {
       double const h = 1e-5;
       Arr<double> moved = x;
       moved[column] = x[column] - h;
-      solver.eval(moved, &before, nullptr, nullptr);
+      EXPECT_EQ(solver.eval(moved, &before, nullptr, nullptr), ERR_SUCCESS);
       moved[column] = x[column] + h;
-      solver.eval(moved, &after, nullptr, nullptr);
+      EXPECT_EQ(solver.eval(moved, &after, nullptr, nullptr), ERR_SUCCESS);
       for (int row = 0; row < 3; ++row)
         EXPECT_NEAR(jacobian[row][column], (after[row] - before[row]) / (2 * h), 1e-6) << kind.name;
     }

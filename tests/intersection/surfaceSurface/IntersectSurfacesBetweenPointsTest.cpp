@@ -30,7 +30,7 @@ class IntersectionBetweenPointsTest : public testing::TestWithParam<Case> {};
 
 double getDistFromSegment(XYZ const& pnt, XYZ const& a, XYZ const& b) {
   double t = 0, dist = 0;
-  GLine(a, b).invertPoint(pnt, &t, &dist);
+  EXPECT_EQ(GLine(a, b).invertPoint(pnt, &t, &dist), ERR_SUCCESS);
   return dist;
 }
 
@@ -61,7 +61,7 @@ TEST_P(IntersectionBetweenPointsTest, StaysOnBothSurfaces) {
       XYZ const a = crossing.getPlace(pnts[i]), b = crossing.getPlace(pnts[i + 1]);
       distFromVia = std::min(distFromVia, getDistFromSegment(passed, a, b));
       EdgePnt middle = EdgePnt::linCom(pnts[i], 0.5, pnts[i + 1], 0.5);
-      refineSurfIntPoint(&s1, &s2, middle[0], middle[1], middle[0], middle[1]);
+      EXPECT_EQ(refineSurfIntPoint(&s1, &s2, middle[0], middle[1], middle[0], middle[1]), ERR_SUCCESS);
       EXPECT_LT(getDistFromSegment(crossing.getPlace(middle), a, b), TOL.getTessTol()) << i << " of " << pnts.size();
     }
     EXPECT_LT(distFromVia, TOL.getTessTol());
@@ -70,7 +70,7 @@ TEST_P(IntersectionBetweenPointsTest, StaysOnBothSurfaces) {
     XYZ ends[2];
     double t, distFromCurve = 1;
     curve->getEnds(ends[0], ends[1]);
-    curve->invertPoint(passed, &t, &distFromCurve);
+    EXPECT_EQ(curve->invertPoint(passed, &t, &distFromCurve), ERR_SUCCESS);
     EXPECT_LT(vecDist(ends[0], crossing.getPlace(start.m_pnt)), 1e-6);
     EXPECT_LT(vecDist(ends[1], crossing.getPlace(end)), 1e-6);
     EXPECT_LT(distFromCurve, TOL.getVertexEps());

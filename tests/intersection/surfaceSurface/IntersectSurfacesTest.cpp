@@ -27,7 +27,7 @@ void checkLiesOn(GCurve const& curve, Surface const& surface) {
     XYZ pnt;
     double uv[2], dist = 1;
     curve.evaluate(false, isLine ? i - 5.0 : i * TWO_PI / 10, pnt);
-    surface.projectPntToSurf(pnt, uv, &dist);
+    (void)surface.projectPntToSurf(pnt, uv, &dist);
     EXPECT_LT(dist, 1e-8);
   }
 }
@@ -48,7 +48,7 @@ TEST_P(IntersectSurfacesTest, GivesAllCurves) {
       XYZ pnt;
       double t, distFromFirst = 0;
       curves[i]->evaluate(false, 1, pnt);
-      curves[0]->invertPoint(pnt, &t, &distFromFirst);
+      EXPECT_EQ(curves[0]->invertPoint(pnt, &t, &distFromFirst), ERR_SUCCESS);
       EXPECT_GT(distFromFirst, 0.1);
     }
   }

@@ -49,8 +49,8 @@ TEST(IntersectionSpacing, BendsKeepTheirShape) {
     double nearest = 1;
     for (int i = 1; i < pnts.size(); ++i) {
       double t, dist = 1;
-      GLine(XYZ(pnts[i - 1][0][0], pnts[i - 1][0][1], 0), XYZ(pnts[i][0][0], pnts[i][0][1], 0))
-          .invertPoint(XYZ(uv.u, uv.v, 0), &t, &dist);
+      GLine const chord(XYZ(pnts[i - 1][0][0], pnts[i - 1][0][1], 0), XYZ(pnts[i][0][0], pnts[i][0][1], 0));
+      EXPECT_EQ(chord.invertPoint(XYZ(uv.u, uv.v, 0), &t, &dist), ERR_SUCCESS);
       nearest = std::min(nearest, dist);
     }
     EXPECT_LT(nearest, TessEpsCntrl().getTessTol());
@@ -67,7 +67,7 @@ TEST(IntersectionSpacing, NewPointsLieOnBothSurfaces) {
     pnt.set(0, UV(u, -1.5 * std::cos(u)));
     XYZ place;
     cylinder.evaluate(pnt[0], place);
-    slope.projectPntToSurf(place, pnt[1]);
+    EXPECT_EQ(slope.projectPntToSurf(place, pnt[1]), ERR_SUCCESS);
   }
   ASSERT_EQ(uniformizeSurfIntPnts(&cylinder, &slope, in, &out, false, false), ERR_SUCCESS);
   ASSERT_EQ(out.size(), 4);

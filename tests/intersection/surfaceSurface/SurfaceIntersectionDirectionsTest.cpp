@@ -44,7 +44,7 @@ TEST(SurfaceIntersectionDirections, LeadAlongBothSurfaces) {
     SCOPED_TRACE(c.name);
     Surface const* const surfaces[2] = {c.first, c.second};
     double uvs[2][2];
-    for (int i = 0; i < 2; ++i) surfaces[i]->projectPntToSurf(c.pnt, uvs[i]);
+    for (int i = 0; i < 2; ++i) (void)surfaces[i]->projectPntToSurf(c.pnt, uvs[i]);
     Arr<EdgePntVec> pntVecs;
     Arr<double[3]> dirs;
     TangentSurfIntInfo info;
@@ -57,14 +57,14 @@ TEST(SurfaceIntersectionDirections, LeadAlongBothSurfaces) {
       for (int i = 0; i < 2; ++i) {
         double const *uv = pntVecs[k].m_pnt[i], *uvDir = pntVecs[k].m_dir[i];
         XYZ tangent;
-        surfaces[i]->evaluateVec(uv, uvDir, tangent);
+        EXPECT_EQ(surfaces[i]->evaluateVec(uv, uvDir, tangent), ERR_SUCCESS);
         EXPECT_LT((tangent - XYZ(dirs[k])).length(), 1e-9);
         // A step on one surface stays on the other, where they touch to one order more.
         double const step = 1e-3, ahead[2] = {uv[0] + step * uvDir[0], uv[1] + step * uvDir[1]};
         XYZ pnt;
         double dist = 1;
         surfaces[i]->evaluate(ahead, pnt);
-        surfaces[1 - i]->projectPntToSurf(pnt, UV(), &dist);
+        EXPECT_EQ(surfaces[1 - i]->projectPntToSurf(pnt, UV(), &dist), ERR_SUCCESS);
         EXPECT_LT(dist, c.touch ? 1e-8 : 2e-6);
       }
   }
@@ -84,7 +84,7 @@ TEST(SurfaceIntersectionDirections, DeviationsGrowWithTheSquareOfTheStep) {
   Plane const wall(X, XYZ(1, 0, 0));
   CylSurf const cylinder(X, Y, Z, XYZ(0, 0, 0), 1);
   double wallUV[2], cylinderUV[2] = {0, 0};
-  wall.projectPntToSurf(XYZ(1, 0, 0), wallUV);
+  EXPECT_EQ(wall.projectPntToSurf(XYZ(1, 0, 0), wallUV), ERR_SUCCESS);
   TangentSurfIntInfo info;
   ASSERT_EQ(findSurfIntDirs(&cylinder, cylinderUV, &wall, wallUV, nullptr, nullptr, &info), ERR_SUCCESS);
   double a = 0, b = 0;

@@ -57,7 +57,7 @@ struct Crossing {
 
   EdgePnt getPnt(XYZ const& near) const {
     EdgePnt pnt;
-    for (int i = 0; i < 2; ++i) surfaces[i]->projectPntToSurf(near, pnt[i]);
+    for (int i = 0; i < 2; ++i) (void)surfaces[i]->projectPntToSurf(near, pnt[i]);
     EXPECT_EQ(refineSurfIntPoint(surfaces[0].get(), surfaces[1].get(), pnt[0], pnt[1], pnt[0], pnt[1]), ERR_SUCCESS);
     return pnt;
   }

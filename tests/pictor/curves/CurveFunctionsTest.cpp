@@ -117,7 +117,7 @@ TEST(Helix, coincidenceMapsTheSecondOntoTheFirst) {
     bool valid = false, tight = false;
     TrfParam map;
     Owner<GCylindricalHelix> const shifted = helix->copy();
-    shifted->transform(away);
+    EXPECT_EQ(shifted->transform(away), ERR_SUCCESS);
     ASSERT_TRUE(cylindricalHelixesAreCoincident(shifted.get(), other.get(), &back, &valid, &map, nullptr, &tight));
     EXPECT_TRUE(valid && tight);
     for (double const t : {1.5, 4.0}) {
@@ -130,7 +130,7 @@ TEST(Helix, coincidenceMapsTheSecondOntoTheFirst) {
   }
 
   TessEpsCntrl const tols;
-  other->move(XYZ(3e-5, 0, 0));
+  EXPECT_EQ(other->move(XYZ(3e-5, 0, 0)), ERR_SUCCESS);
   bool tight = true;
   EXPECT_TRUE(cylindricalHelixesAreCoincident(helix.get(), other.get(), nullptr, nullptr, nullptr, &tols, &tight));
   EXPECT_FALSE(tight);
@@ -142,7 +142,7 @@ TEST(Helix, coincidenceMapsTheSecondOntoTheFirst) {
 TEST(Helix, parallelMeansAPureTranslation) {
   Owner<GCylindricalHelix> const helix = GCylindricalHelix::create(XYZ(), XYZ(1, 0, 0), XYZ(0, 0, 1), 2, 0.3, 0, 7);
   Owner<GCylindricalHelix> moved = helix->copy();
-  moved->move(XYZ(1, 2, 3));
+  EXPECT_EQ(moved->move(XYZ(1, 2, 3)), ERR_SUCCESS);
   moved->boundCurve(0, 5);
   bool parallel = false;
   XYZ offset;

@@ -83,7 +83,7 @@ Trf makeTrf(Change change) {
   Trf trf;
   if (change == MIRRORED) trf.setMirrorTrf(XYZ(1, 2, 3), XYZ(0.48, 0.6, 0.64));
   if (change == SCALED) {
-    trf.setToRotationAtPoint(0.7, XYZ(1, 1, 0), XYZ(0, 5, 0));
+    EXPECT_EQ(trf.setToRotationAtPoint(0.7, XYZ(1, 1, 0), XYZ(0, 5, 0)), ERR_SUCCESS);
     trf.scaleLeft(3);
   }
   return trf;
@@ -276,7 +276,7 @@ TEST_P(CurveKinds, nodeHasABoxUnlessItIsOpen) {
     EXPECT_EQ(curve->getBoundingBoxDirectly(&box), !open);
     EXPECT_EQ(box.isEmpty(), open);
     if (open) return;
-    curve->computeSegmentBBox(range[0], range[1], same.m_min, same.m_max);
+    EXPECT_EQ(curve->computeSegmentBBox(range[0], range[1], same.m_min, same.m_max), ERR_SUCCESS);
     EXPECT_TRUE(box.getMinimumPoint() == same.getMinimumPoint() && box.getMaximumPoint() == same.getMaximumPoint());
   });
 }
@@ -346,7 +346,7 @@ TEST_P(CurveKinds, curvatureAndTorsionFollowTheFrame) {
         curve->evaluate(false, t, nullptr, d1[i], nullptr, tangent[i]);
         ASSERT_EQ(curve->curvature(false, t, nullptr, &curvature[i], turn[i]), ERR_SUCCESS);
         vecCross(tangent[i], turn[i], binormal[i]);
-        vecUnit(binormal[i]);
+        (void)vecUnit(binormal[i]);
       }
       double const k = curvature[1], perLength = 0.5 / step / vecLength(d1[1]);
       expectNear((tangent[2] - tangent[0]) * perLength, turn[1], 1e-6);
@@ -460,7 +460,7 @@ TEST_P(CurveKinds, copiesAndStoredCurvesAreTheSame) {
         EXPECT_EQ(p, pointAt(at(share)));
       }
     }
-    copy->move(XYZ(0, 0, 1e-3));
+    EXPECT_EQ(copy->move(XYZ(0, 0, 1e-3)), ERR_SUCCESS);
     EXPECT_FALSE(areObjectsSame(*curve, *copy, curve->getRuntimeClass(), 1e-4));
   });
 }

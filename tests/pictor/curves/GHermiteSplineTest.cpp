@@ -72,7 +72,7 @@ Err gap(double t, XYZ* pnt, XYZ* deriv) {
 }
 template <Err CODE>
 Err failingInside(double t, XYZ* pnt, XYZ* deriv) {
-  circle(t, pnt, deriv);
+  EXPECT_EQ(circle(t, pnt, deriv), ERR_SUCCESS);
   return t > 0.2 && t < 0.5 ? CODE : ERR_SUCCESS;
 }
 }  // namespace
@@ -203,7 +203,7 @@ TEST(GHermiteSpline, followsAFunctionWithinATenthOfTheVertexTolerance) {
       for (int k = 0; k <= 20; ++k) {
         double const t = std::lerp(spline.getParams()[i], spline.getParams()[i + 1], k / 20.0);
         XYZ expected, pnt;
-        function.evaluateFcn(t, expected, nullptr);
+        EXPECT_EQ(function.evaluateFcn(t, expected, nullptr), ERR_SUCCESS);
         spline.evaluate(false, t, pnt);
         largest = std::max(largest, vecDist(expected, pnt));
       }

@@ -122,7 +122,7 @@ TEST(GNurbSpline, splitPartsKeepPointsAndParameters) {
     for (bool const bound : {false, true}) {
       double range[2];
       if (bound) spline.boundCurve(0.5, 5.5);
-      spline.getGeomParamRange(range);
+      EXPECT_EQ(spline.getGeomParamRange(range), ERR_SUCCESS);
       Owner<GCurve> parts[2];
       ASSERT_EQ(spline.split(t, &parts[0], &parts[1]), ERR_SUCCESS);
       for (int i = 0; i < 2; ++i) {
@@ -246,7 +246,7 @@ TEST(SplineFunctions, multipleKnotsAndTheirDerivativeTolerances) {
 
 TEST(NurbsCurveDataAccessor, circlesAndEllipsesAreRecognised) {
   Trf tilt, squeeze;
-  tilt.setToRotationAtPoint(0.8, XYZ(1, 2, 0.5), XYZ(3, 1, 1));
+  EXPECT_EQ(tilt.setToRotationAtPoint(0.8, XYZ(1, 2, 0.5), XYZ(3, 1, 1)), ERR_SUCCESS);
   squeeze.m[1][1] = 0.3;
   squeeze.m[0][1] = 0.2;
   struct {
@@ -255,8 +255,10 @@ TEST(NurbsCurveDataAccessor, circlesAndEllipsesAreRecognised) {
   } const cases[] = {{4, false, false}, {1, false, true}, {3, true, false}, {4, true, true}, {1, true, false}};
   for (auto const& [numQuarters, squeezed, flipped] : cases) {
     GNurbSpline curve = makeCircle(XYZ(4, 5, 6), 2, numQuarters);
-    if (squeezed) curve.transform(squeeze);
-    curve.transform(tilt);
+    if (squeezed) {
+      EXPECT_EQ(curve.transform(squeeze), ERR_SUCCESS);
+    }
+    EXPECT_EQ(curve.transform(tilt), ERR_SUCCESS);
     if (flipped) curve.flip();
     XYZ centre, normal, x, y;
     double ratio, ends[2];
@@ -356,7 +358,7 @@ TEST(SplineFunctions, parallelSplinesAreTranslatesOfEachOther) {
   GNurbSpline const nurb = makeCircle(XYZ(), 2);
   auto const check = [&](auto const& spline, auto const& areParallel) {
     auto const other = spline.copy();
-    other->move(shift);
+    EXPECT_EQ(other->move(shift), ERR_SUCCESS);
     XYZ offset;
     bool parallel = false;
     EXPECT_EQ(areParallel(&spline, other.get(), &parallel, offset, false), ERR_SUCCESS);
@@ -372,8 +374,8 @@ TEST(SplineFunctions, parallelSplinesAreTranslatesOfEachOther) {
     EXPECT_EQ(areParallel(bound.get(), other.get(), &parallel, nullptr, false), ERR_SUCCESS);
     EXPECT_TRUE(parallel);
     Trf turn;
-    turn.setToRotation(0.01, XYZ(0, 0, 1));
-    other->transform(turn);
+    EXPECT_EQ(turn.setToRotation(0.01, XYZ(0, 0, 1)), ERR_SUCCESS);
+    EXPECT_EQ(other->transform(turn), ERR_SUCCESS);
     EXPECT_EQ(areParallel(&spline, other.get(), &parallel, offset, false), ERR_SUCCESS);
     EXPECT_FALSE(parallel);
   };

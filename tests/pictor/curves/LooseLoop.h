@@ -23,7 +23,7 @@ class LooseLoop : public GCurve {
     if (D2) m_trf.transformVector(d2 * (scale * scale), D2);
     if (unitTangent) {
       m_trf.transformVector(d1 * m_sense, unitTangent);
-      vecUnit(unitTangent);
+      (void)vecUnit(unitTangent);
     }
   }
   Err move(double const* vec) override {

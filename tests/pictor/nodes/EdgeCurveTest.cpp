@@ -111,8 +111,8 @@ TEST(EdgeCurve, IsSmoothAcrossStoredPointsAndExactThere) {
       ASSERT_EQ(edge.evalUV(t, &at), ERR_SUCCESS);
       EXPECT_EQ(UV(at[0]), UV(edge.getPnt(i)[0]));
       if (i == 0 || i == n - 1) continue;
-      edge.evalUV(t - 1e-8, &before, &d1[0], &d2[0]);
-      edge.evalUV(t + 1e-8, &behind, &d1[1], &d2[1]);
+      EXPECT_EQ(edge.evalUV(t - 1e-8, &before, &d1[0], &d2[0]), ERR_SUCCESS);
+      EXPECT_EQ(edge.evalUV(t + 1e-8, &behind, &d1[1], &d2[1]), ERR_SUCCESS);
       EXPECT_LT(length(UV(d1[1][0]) - UV(d1[0][0])), 1e-5);
       EXPECT_LT(length(UV(d2[1][0]) - UV(d2[0][0])), 1e-2);  // a corner would leave a jump of about 50
     }
@@ -124,7 +124,7 @@ TEST(EdgeCurve, IsALineThroughPointsOnALine) {
     GEdge edge;
     setPoints(&edge, evenParams(n), [](double t) { return UV(1000 + 3 * t, -2 * t); });
     EdgePnt pnt, d1, d2;
-    edge.evalUV(0.3, &pnt, &d1, &d2);
+    EXPECT_EQ(edge.evalUV(0.3, &pnt, &d1, &d2), ERR_SUCCESS);
     EXPECT_LT(length(UV(pnt[0]) - UV(1000.9, -0.6)), 1e-12);
     EXPECT_LT(length(UV(d1[0]) - UV(3, -2)), 1e-9);
     EXPECT_LT(length(d2[0]), 1e-7);
@@ -137,13 +137,13 @@ TEST(EdgeCurve, FollowsALinearChangeOfOneSide) {
   for (int i = 0; i < 9; ++i) edge.getPnt(i).set(1, UV(i, i * i));
   edge.m_edgeFlags |= EF_ARC;
   EdgePnt before, after, dBefore, dAfter;
-  edge.evalUV(0.4, &before, &dBefore);
+  EXPECT_EQ(edge.evalUV(0.4, &before, &dBefore), ERR_SUCCESS);
   TrfUV shear;
   shear.setVectors(UV(1, 0), UV(2, 3), UV(7, 8));
   ASSERT_EQ(edge.transformEdgePnts(0, shear), ERR_SUCCESS);
   EXPECT_FALSE(edge.m_edgeFlags & EF_ARC) << "a sheared arc is none";
-  edge.evalUV(0.4, &after, &dAfter);
-  shear.transformPoint(before[0]);
+  EXPECT_EQ(edge.evalUV(0.4, &after, &dAfter), ERR_SUCCESS);
+  EXPECT_EQ(shear.transformPoint(before[0]), ERR_SUCCESS);
   shear.transformVector(dBefore[0]);
   EXPECT_LT(length(UV(after[0]) - UV(before[0])), 1e-12);
   EXPECT_LT(length(UV(dAfter[0]) - UV(dBefore[0])), 1e-12);
@@ -163,14 +163,14 @@ TEST(EdgeCurve, GoesStraightOnBeyondItsEnds) {
   EXPECT_EQ(edge.evalUV(0, &pnt), ERR_FAILURE);
 
   setPoints(&edge, evenParams(6), [](double t) { return UV(t, t * t); });
-  edge.evalUV(1, &end, &endSlope);
-  edge.evalUV(1 + 1e-10, &pnt);
+  EXPECT_EQ(edge.evalUV(1, &end, &endSlope), ERR_SUCCESS);
+  EXPECT_EQ(edge.evalUV(1 + 1e-10, &pnt), ERR_SUCCESS);
   EXPECT_EQ(UV(pnt[0]), UV(1, 1));
   ASSERT_EQ(edge.evalUV(1.1, &pnt, &d1, &d2), ERR_SUCCESS);
   EXPECT_LT(length(UV(pnt[0]) - (UV(end[0]) + UV(endSlope[0]) * 0.1)), 1e-12);
   EXPECT_EQ(UV(d1[0]), UV(endSlope[0]));
   EXPECT_EQ(UV(d2[0]), UV(0, 0));
-  edge.evalUV(-0.5, &pnt);
+  EXPECT_EQ(edge.evalUV(-0.5, &pnt), ERR_SUCCESS);
   EXPECT_LT(length(UV(pnt[0]) - UV(-0.5, 0)), 1e-12);
 }
 
@@ -190,10 +190,10 @@ TEST(EdgeCurve, KeepsItsShapeWhereStepsDiffer) {
     setPoints(&straight, params, line);
     for (double t = 0; t <= 1; t += 1.0 / 512) {
       EdgePnt pnt, d1, d2;
-      arc.evalUV(t, &pnt, &d1, &d2);
+      EXPECT_EQ(arc.evalUV(t, &pnt, &d1, &d2), ERR_SUCCESS);
       EXPECT_NEAR(length(pnt[0]), 1, flags ? 1e-9 : 1e-6);
       EXPECT_NEAR(curvature(d1[0], d2[0]), 1, flags ? 1e-5 : 1e-2);
-      straight.evalUV(t, &pnt, &d1, &d2);
+      EXPECT_EQ(straight.evalUV(t, &pnt, &d1, &d2), ERR_SUCCESS);
       EXPECT_NEAR(pnt[0][1], 2 * pnt[0][0], 1e-12);
       EXPECT_GT(d1[0][0], 0);
       EXPECT_NEAR(curvature(d1[0], d2[0]), 0, 1e-9);

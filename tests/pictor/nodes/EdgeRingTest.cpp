@@ -38,7 +38,9 @@ TEST(EdgeRing, StaysAsItRunsWhenEdgesChangeSidesOrSense) {
   for (int round = 0; round < 2; ++round) {
     for (int i = 0; i < 12; ++i) {
       if (i % 2) body.m_edges[i]->swapSides();
-      if (i % 3) body.m_edges[i]->reverseParametrization();
+      if (i % 3) {
+        EXPECT_EQ(body.m_edges[i]->reverseParametrization(), ERR_SUCCESS);
+      }
     }
     for (int i = 0; i < 6; ++i) expectSame(walkLoop(*body.m_faces[i]), before[i]);
   }

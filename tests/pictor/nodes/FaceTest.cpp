@@ -108,7 +108,8 @@ TEST(Face, HandsItsAttributesOnButNotItsIdentity) {
   source->m_cutType = GFace::CT_Layer;
   source->setEdgesVisibleType(VT_HIDDEN);
   double const along[3] = {0, 1, 0}, from[3] = {1, 1, 0};
-  source->getFillingForWrite()->placeFaceHatching(from, along, 2, true, nullptr, ElementId(9), 0, false);
+  EXPECT_EQ(source->getFillingForWrite()->placeFaceHatching(from, along, 2, true, nullptr, ElementId(9), 0, false),
+            ERR_SUCCESS);
   for (GEdge const* edge : LoopEdges(*source->getFirstGLoop())) EXPECT_EQ(edge->getVisibleType(), VT_HIDDEN);
 
   TestPlaneFace const copy(static_cast<TestPlaneFace const&>(*source));

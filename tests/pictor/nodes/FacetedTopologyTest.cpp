@@ -26,7 +26,7 @@ XYZ normalOf(Mesh const& mesh, int facet) {
   int idx[3];
   XYZ normal;
   mesh.getFacet(facet, idx);
-  mesh.getTriangleNormal(idx[0], idx[1], idx[2], normal);
+  EXPECT_EQ(mesh.getTriangleNormal(idx[0], idx[1], idx[2], normal), ERR_SUCCESS);
   return normal;
 }
 }

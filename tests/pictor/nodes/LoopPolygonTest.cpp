@@ -75,8 +75,8 @@ TEST(LoopPolygon, ContainsLoopsThatMayTouchIt) {
     Ring outer(row.outer), inner(row.inner);
     for (bool withEnvelopes : {false, true}) {
       if (withEnvelopes) {
-        outer.m_edge->calculateEnvelope(0, &outer.m_loop.m_envelope);
-        inner.m_edge->calculateEnvelope(0, &inner.m_loop.m_envelope);
+        EXPECT_EQ(outer.m_edge->calculateEnvelope(0, &outer.m_loop.m_envelope), ERR_SUCCESS);
+        EXPECT_EQ(inner.m_edge->calculateEnvelope(0, &inner.m_loop.m_envelope), ERR_SUCCESS);
       }
       bool contains = !row.contains;
       EXPECT_EQ(outer.m_loop.containsLoop(&inner.m_loop, 1e-9, &contains), ERR_SUCCESS);

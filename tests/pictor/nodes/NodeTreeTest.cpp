@@ -162,7 +162,7 @@ TEST_F(NodeTree, ComesBackEqualFromCopyAndArchive) {
   m_body->m_faces[2]->setInactive();
   m_body->m_faces[1]->getFillingForWrite()->addFillingLine(1, UV(0, 0), UV(1, 1));
   m_body->setTag(77);
-  GOutliner::computeAndSetBBox(&m_root);
+  EXPECT_EQ(GOutliner::computeAndSetBBox(&m_root), ERR_SUCCESS);
 
   std::vector<uint8_t> const bytes = store(m_root);
   Owner<GRep> copied(copyObject(&m_root, CopyObjectOptions()));

@@ -54,9 +54,9 @@ TestPlaneFace* TestBRep::addFace(Arr<XYZ> const& corners) {
   m_faces.append(face);
   face->m_origin = corners[0];
   face->m_x = corners[1] - corners[0];
-  face->m_x.unit();
+  EXPECT_EQ(face->m_x.unit(), ERR_SUCCESS);
   face->m_y = corners.back() - corners[0];
-  face->m_y.unit();
+  EXPECT_EQ(face->m_y.unit(), ERR_SUCCESS);
   face->m_pFirstLoop = new GEdgeLoop(face);
   for (int i = 0; i < corners.size(); ++i) {
     XYZ const &start = corners[i], &end = corners[(i + 1) % corners.size()];

@@ -51,7 +51,7 @@ TEST(PathIntegralTest, FormsGiveAreasAndVolumes) {
 
 TEST(PathIntegralTest, CylinderOfRadiusTwo) {
   Owner<ParamOneForm> form;
-  CylSurf(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(), 2).getArea1Form(&form);
+  EXPECT_EQ(CylSurf(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(), 2).getArea1Form(&form), ERR_SUCCESS);
   EXPECT_NEAR(integrateRound(*form, UV(0, 0), UV(1, 3)), 6, 1e-9);
 }
 

@@ -49,7 +49,7 @@ TEST(SurfCoordinateTrfTest, FollowsCoincidentCurves) {
       EXPECT_NEAR(dt, 3 * c.sense, 1e-9) << c.name;
     }
     double atStart = 0;
-    trf->transformSurfCoord(0.5, &atStart);
+    EXPECT_EQ(trf->transformSurfCoord(0.5, &atStart), ERR_SUCCESS);
     EXPECT_EQ(atStart, c.target->getEndParam(c.sense > 0 ? 0 : 1)) << c.name;
   }
   DbgReportCapture reports;
@@ -117,8 +117,8 @@ TEST(SurfParamTrfTest, ChainsApplyInOrder) {
   UV const pnt(0.2, 0.4), vec(1, -2);
   for (auto const& c : cases) {
     UV expected, expectedVec;
-    c.first->transformSurfParamSpaceVec(pnt, vec, expected, expectedVec);
-    c.second->transformSurfParamSpaceVec(expected, expectedVec, expected, expectedVec);
+    EXPECT_EQ(c.first->transformSurfParamSpaceVec(pnt, vec, expected, expectedVec), ERR_SUCCESS);
+    EXPECT_EQ(c.second->transformSurfParamSpaceVec(expected, expectedVec, expected, expectedVec), ERR_SUCCESS);
     Owner<SurfParamTrf> const appended = c.first->copy(), prepended = c.second->copy();
     ASSERT_EQ(appended->appendSurfParamTrf(*c.second), ERR_SUCCESS) << c.name;
     ASSERT_EQ(prepended->prependSurfParamTrf(*c.first), ERR_SUCCESS) << c.name;
@@ -166,7 +166,7 @@ TEST(SurfParamTrfTest, CarriesCurves) {
       UV pnt, foot;
       double dist = 1;
       curve->evaluate(true, s, &pnt);
-      c.trf->transformSurfParamSpacePoint(pnt, pnt);
+      EXPECT_EQ(c.trf->transformSurfParamSpacePoint(pnt, pnt), ERR_SUCCESS);
       ASSERT_EQ(mapped->projectPoint(pnt, &foot, nullptr, true, &dist), ERR_SUCCESS) << c.name;
       EXPECT_LT(dist, 1e-5) << c.name;
     }

@@ -61,10 +61,10 @@ TEST(SurfRevTest, StraightProfilesMakeSimplerSurfaces) {
             if (map) {
               ASSERT_EQ(map->transformSurfParamSpacePoint(uv, mapped), ERR_SUCCESS);
               bool isInside = false;
-              simpler->isPntWithinEnvelope(mapped, 1e-9, &isInside);
+              EXPECT_EQ(simpler->isPntWithinEnvelope(mapped, 1e-9, &isInside), ERR_SUCCESS);
               EXPECT_TRUE(isInside);
             } else {
-              simpler->projectPntToSurf(P, mapped);
+              EXPECT_EQ(simpler->projectPntToSurf(P, mapped), ERR_SUCCESS);
             }
             simpler->evaluate(mapped, Q, nullptr, nullptr, M);
             EXPECT_LT((P - Q).length(), 1e-9);
@@ -162,7 +162,7 @@ TEST(SurfRevTest, PlanesCutTangentConesAtPoles) {
       UV const pole(0, surface->getProfileEndParam(1));
       XYZ apex, normal = f.m_x + f.m_y * 0.4 + f.m_z * 0.3;
       surface->evaluate(pole, apex);
-      normal.unit();
+      EXPECT_EQ(normal.unit(), ERR_SUCCESS);
       Plane const plane(normal, apex);
       Arr<EdgePntVec> vecs;
       ASSERT_EQ(surface->intersectTangentConeWithPlane(pole, &plane, &vecs), ERR_SUCCESS);
@@ -172,12 +172,12 @@ TEST(SurfRevTest, PlanesCutTangentConesAtPoles) {
       ASSERT_EQ(surface->getTangentConeAtSingularPnt(pole, &cone, &coneToSurface), ERR_SUCCESS);
       for (EdgePntVec const& vec : vecs) {
         XYZ onSurface, onPlane, onCone;
-        surface->evaluateVec(vec.m_pnt[0], vec.m_dir[0], onSurface);
-        plane.evaluateVec(vec.m_pnt[1], vec.m_dir[1], onPlane);
+        EXPECT_EQ(surface->evaluateVec(vec.m_pnt[0], vec.m_dir[0], onSurface), ERR_SUCCESS);
+        EXPECT_EQ(plane.evaluateVec(vec.m_pnt[1], vec.m_dir[1], onPlane), ERR_SUCCESS);
         EXPECT_LT((onSurface - onPlane).length(), 1e-9);
         EXPECT_NEAR(vecDot(onSurface, normal), 0, 1e-9);
         EXPECT_LT(vec.m_dir[0][1], 0);  // down from the upper end
-        cone->evaluateVec(UV(vec.m_pnt[0][0], 0), UV(0, 1), onCone);
+        EXPECT_EQ(cone->evaluateVec(UV(vec.m_pnt[0][0], 0), UV(0, 1), onCone), ERR_SUCCESS);
         EXPECT_LT((onCone - onSurface).length(), 1e-9);
       }
     }
@@ -316,7 +316,7 @@ TEST(SurfRevTest, PlanesBesideTheAxisGetTheTopOfTheirSection) {
     ASSERT_TRUE(dome->addInnerVerticesForCutting(&plane, uvs, dirs));
     ASSERT_EQ(uvs.size(), 1);
     XYZ P, along;
-    dome->evaluateVec(uvs[0], dirs[0], along, P);
+    EXPECT_EQ(dome->evaluateVec(uvs[0], dirs[0], along, P), ERR_SUCCESS);
     EXPECT_LT((P - (f.m_origin + normal + f.m_z * (1 + std::sqrt(3.0)))).length(), 1e-9);
     EXPECT_NEAR(vecDot(along, normal), 0, 1e-9);
     EXPECT_NEAR(vecDot(along, f.m_z), 0, 1e-9);

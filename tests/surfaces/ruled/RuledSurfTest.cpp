@@ -87,15 +87,15 @@ TEST(RuledSurfTest, SimplerSurfacesHaveTheSamePointsAndNormals) {
         UV mapped;
         surface.evaluate(uv, P, nullptr, nullptr, N);
         if (map)
-          map->transformSurfParamSpacePoint(uv, mapped);
+          EXPECT_EQ(map->transformSurfParamSpacePoint(uv, mapped), ERR_SUCCESS);
         else
-          simpler->projectPntToSurf(P, mapped);
+          EXPECT_EQ(simpler->projectPntToSurf(P, mapped), ERR_SUCCESS);
         simpler->evaluate(mapped, Q, nullptr, nullptr, M);
         EXPECT_LT((P - Q).length(), 1e-8);
         EXPECT_LT((N - M).length(), 1e-8);
         if (simpler->isEnvelopeSet()) {
           Envelope env;
-          simpler->getEnvelope(&env);
+          EXPECT_EQ(simpler->getEnvelope(&env), ERR_SUCCESS);
           EXPECT_TRUE(env.pntInside(mapped, 1e-9));
         }
       }

@@ -76,7 +76,7 @@ Err setOrthonormal(double const* newX, double const* newY, double* x, double* y)
 
 void initOrthonormal(double const* newX, double const* newY, double* x, double* y) {
   if (!setOrthonormal(newX, newY, x, y)) return;
-  if (newX) vecUnit(newX, x);
+  if (newX) (void)vecUnit(newX, x);
   getOrientedOrthoVecFrom(x, y);
 }
 

@@ -10,16 +10,16 @@ A_CLASS(GLine, ADDTable{alignof(GLine), 0, {A_FIELD(GLine, m_origin), A_FIELD(GL
 
 GLine::GLine(int tag) : GCurve(tag) {}
 
-GLine::GLine(double const* p0, double const* p1, int tag) : GCurve(tag) { setEnds(p0, p1); }
+GLine::GLine(double const* p0, double const* p1, int tag) : GCurve(tag) { (void)setEnds(p0, p1); }
 
 GLine::GLine(XYZ const pnts[2], int tag) : GLine(pnts[0], pnts[1], tag) {}
 
 GLine::GLine(bool bounded, double const* p, double const* q, int tag) : GCurve(tag) {
   if (bounded) {
-    setEnds(p, q);
+    (void)setEnds(p, q);
   } else {
     setOrigin(p);
-    changeVec(q);
+    (void)changeVec(q);
   }
 }
 
@@ -37,7 +37,7 @@ Err GLine::setEnds(double const* p0, double const* p1) {
   double span[3], length = 0;
   vecSub(p1, p0, span);
   std::copy_n(p0, 3, m_origin);
-  vecUnit(span, m_dir, &length);  // equal points keep the former direction and the length 0
+  (void)vecUnit(span, m_dir, &length);  // equal points keep the former direction and the length 0
   boundCurve(0, length);
   return ERR_SUCCESS;
 }

@@ -49,7 +49,7 @@ bool cylindricalHelixesAreCoincident(GCylindricalHelix const* h1, GCylindricalHe
   moved->getVecs(nullptr, nullptr, axis1, nullptr);
   h2->getVecs(nullptr, nullptr, axis2, nullptr);
   double const sense = vecDot(axis1, axis2) < 0 ? -1 : 1;
-  h2->getGeomParamRange(stretch);
+  (void)h2->getGeomParamRange(stretch);
   h2->evaluate(false, stretch[0], anchor);
   if (moved->projectPoint(anchor, nullptr, &t1)) return false;
   TrfParam const map(sense, t1 - sense * stretch[0]);
@@ -57,7 +57,7 @@ bool cylindricalHelixesAreCoincident(GCylindricalHelix const* h1, GCylindricalHe
   // The carriers must agree where either curve lies.
   if (moved->isBound()) {
     TrfParam t1ToT2 = map;
-    t1ToT2.invert();
+    (void)t1ToT2.invert();
     for (int end = 0; end < 2; ++end) {
       double const t2 = t1ToT2.transformPoint(moved->getEndParam(end));
       stretch[0] = std::min(stretch[0], t2);

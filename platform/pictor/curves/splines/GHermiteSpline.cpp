@@ -55,7 +55,7 @@ GHermiteSpline::GHermiteSpline(Arr<double[3]> const& pnts, double const* startTa
                                bool periodic, Arr<double> const* params, int tag)
     : GSpline(tag) {
   m_constructed = false;
-  interpolate(pnts, startTangent, endTangent, periodic, params);
+  (void)interpolate(pnts, startTangent, endTangent, periodic, params);
 }
 
 GHermiteSpline::GHermiteSpline(Arr<XYZ> const& pnts, double const* startTangent, double const* endTangent,

@@ -271,7 +271,7 @@ Owner<GNurbSpline> GNurbSpline::copyBetween(double t0, double t1) const {
 Err GNurbSpline::split(double t, Owner<GCurve>* before, Owner<GCurve>* after) const {
   double range[2], whole[2];
   if ((!before && !after) || !isConstructed()) return ERR_BAD_ARGUMENTS;
-  getGeomParamRange(range);
+  (void)getGeomParamRange(range);
   getNaturalRange(whole);
   if (m_periodic) {
     whole[0] = std::min(whole[0], range[0]);

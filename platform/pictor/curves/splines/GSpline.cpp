@@ -143,7 +143,7 @@ double GSpline::approxLength(double const range[2], bool* exact) const {
     ends[0] = std::min(range[0], range[1]);
     ends[1] = std::max(range[0], range[1]);
   } else {
-    getGeomParamRange(ends);
+    (void)getGeomParamRange(ends);
   }
   if (!std::isfinite(ends[0]) || !std::isfinite(ends[1])) return UNSET_DOUBLE;
   double length = 0;

@@ -54,8 +54,8 @@ int getParametricContinuity(Derivatives before, Derivatives after, double d1Tol,
 int getGeometricContinuity(Derivatives before, Derivatives after) {
   if (vecsAreParallel(before[1], after[1]) != 1) return 0;
   double curvatures[2][3];
-  GCurve::curvature(before[1], before[2], nullptr, nullptr, curvatures[0]);
-  GCurve::curvature(after[1], after[2], nullptr, nullptr, curvatures[1]);
+  (void)GCurve::curvature(before[1], before[2], nullptr, nullptr, curvatures[0]);
+  (void)GCurve::curvature(after[1], after[2], nullptr, nullptr, curvatures[1]);
   return areCurvaturesAlike(curvatures[0], curvatures[1]) ? 2 : 1;
 }
 }  // namespace
@@ -97,7 +97,7 @@ Err GNurbSpline::findC2Discontinuities(Arr<ContinuityInfo>* infos, int* minConti
   SplineContinuityToleranceInfo const defaultTols;
   if (!tols) tols = &defaultTols;
   double own[2];
-  getGeomParamRange(own);
+  (void)getGeomParamRange(own);
 
   infos->clear();
   int lowest = 2;

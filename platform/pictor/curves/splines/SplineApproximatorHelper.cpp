@@ -17,10 +17,7 @@ SplineApproximatorHelper::SplineApproximatorHelper(TessEpsCntrl const* tols) {
 SplineApproximatorHelper::~SplineApproximatorHelper() = default;
 
 Err SplineApproximatorHelper::checkFcn(double t, double const* pnt, double const* deriv, bool* bad) {
-  if (!bad) {
-    A_WARN(5, "Invalid input for SplineApproximatorHelper::checkFcn.");
-    return ERR_BAD_ARGUMENTS;
-  }
+  if (!bad) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for SplineApproximatorHelper::checkFcn.");
   *bad = true;
   double fcnPnt[3], fcnDeriv[3];
   m_err = evaluateFcn(t, fcnPnt, fcnDeriv);
@@ -69,7 +66,7 @@ void SplineApproximatorHelper::setTangencyTolFactor(double factor) {
 
 OffsetCurveApproximator::OffsetCurveApproximator(double dist, double const* normal, GCurve const* curve)
     : m_dist(dist), m_normal(normal), m_pCurve(curve) {
-  m_normal.unit();
+  (void)m_normal.unit();
 }
 
 Err OffsetCurveApproximator::evaluateFcn(double t, double* pnt, double* deriv) {

@@ -25,7 +25,7 @@ Err GSpline::findSpanBetween(double t0, double t1, double tol, AffineSpan* span)
 Err GSpline::findAffineSpan(AffineSpan* span) const {
   double range[2];
   if (!span) return ERR_BAD_ARGUMENTS;
-  getGeomParamRange(range);
+  (void)getGeomParamRange(range);
   return findSpanBetween(range[0], range[1], TessDefaults::VertexEps, span);
 }
 

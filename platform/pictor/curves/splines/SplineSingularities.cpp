@@ -21,7 +21,7 @@ class StopSearch : BracketedRoot {
       double const t = i < steps ? std::lerp(t0, t1, double(i) / steps) : t1;
       m_side = i < steps ? PS_ABOVE : PS_BELOW;
       double change, root;
-      f(t, &change);
+      (void)f(t, &change);
       if (stands(t)) {
         addStop(t, stops);
       } else if (i > 0 && lastChange < 0 && change > 0 && !solve(last, t, &root) && stands(root)) {
@@ -60,7 +60,7 @@ class StopSearch : BracketedRoot {
 Err GSpline::findSingularitiesAndSelfIntersections(bool* singular, bool* selfIntersects, Arr<double>* params) const {
   if (Err const err = GCurve::findSingularitiesAndSelfIntersections(singular, selfIntersects, params)) return err;
   double range[2];
-  getGeomParamRange(range);
+  (void)getGeomParamRange(range);
   Arr<double> found;
   if (singular) {
     StopSearch search(*this, range[1] - range[0]);

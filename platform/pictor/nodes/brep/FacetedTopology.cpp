@@ -188,7 +188,7 @@ void FacetedTopology::resizeFacets(int count) {
 // A triangle without a normal keeps zeros.
 void FacetedTopology::computeNormalOfFacet(int i) {
   int const* idx = m_facets[i];
-  getTriangleNormal(idx[0], idx[1], idx[2], m_normals[i]);
+  (void)getTriangleNormal(idx[0], idx[1], idx[2], m_normals[i]);
 }
 
 void FacetedTopology::computeNormalsOfFacets() {
@@ -313,7 +313,7 @@ class NormalTransform {
         normal[i] = m_inverse.m[0][i] * before[0] + m_inverse.m[1][i] * before[1] + m_inverse.m[2][i] * before[2];
     else
       m_linear.transformVector(normal);
-    vecUnit(normal);
+    (void)vecUnit(normal);
   }
 
  private:

@@ -162,10 +162,8 @@ void GEdge::setPrev(GEdgeBase* node, GFace* face) {
 }
 
 GFace* GEdge::getFace(int side) const {
-  if (side < 0) {
-    A_WARN(8, "Invalid GFace index (-1) on GEdge. Most probably GEdge does not have any GFace.");
-    return nullptr;
-  }
+  if (side < 0)
+    return A_FAIL(nullptr, 8, "Invalid GFace index (-1) on GEdge. Most probably GEdge does not have any GFace.");
   A_REQUIRE(side < 2, nullptr);
   return m_face[side];
 }
