@@ -106,7 +106,6 @@ void checkExtrema(bool isArc) {
 }
 
 TEST(EdgeExtrema, areThoseOfTheCurve) { checkExtrema(/*isArc=*/false); }
-// Disabled until edges are converted to curves.
-TEST(EdgeExtrema, DISABLED_ofArcsAreExact) { checkExtrema(/*isArc=*/true); }
+TEST(EdgeExtrema, ofArcsAreExact) { checkExtrema(/*isArc=*/true); }
 
 }
