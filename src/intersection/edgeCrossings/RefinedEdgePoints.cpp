@@ -122,23 +122,29 @@ Err getCrossSection(Edge const& edge, double param, XYZ* middle, XYZ* normal) {
   return ERR_SUCCESS;
 }
 
+Err findRefinedPoint(Edge const& edge, double param, GCurve const* refinementCurve, bool refineParam, EdgePnt* pnt) {
+  if (refinementCurve && !projectCurvePoint(edge, *refinementCurve, param, pnt)) return ERR_SUCCESS;
+  (void)edge.evalUV(param, pnt);
+  Face* face = nullptr;
+  if (edge.isSingleSided(&face)) return ERR_SUCCESS;
+  if (!edge.getFace(0) || !edge.getFace(1)) return A_FAIL(ERR_FAILURE, 5, "Edge::isSingleSided must be mistaken!");
+
+  XYZ middle, normal;
+  if (getCrossSection(edge, param, &middle, &normal)) return ERR_FAILURE;
+  Plane const across(normal, middle);
+  UV planeUV;
+  return refineEdgeSurfaceIntersection(&edge, &across, pnt, planeUV, refineParam ? &param : nullptr) ? ERR_FAILURE
+                                                                                                     : ERR_SUCCESS;
+}
+
 }
 
 Err evalRefinedEdgePoint(Edge const* edge, double param, EdgePnt* pnt, GCurve const* refinementCurve,
                          bool refineParam) {
   if (!edge || !pnt) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for evalRefinedEdgePoint.");
-  if (refinementCurve && !projectCurvePoint(*edge, *refinementCurve, param, pnt)) return ERR_SUCCESS;
-  (void)edge->evalUV(param, pnt);
-  Face* face = nullptr;
-  if (edge->isSingleSided(&face)) return ERR_SUCCESS;
-  if (!edge->getFace(0) || !edge->getFace(1)) return A_FAIL(ERR_FAILURE, 5, "Edge::isSingleSided must be mistaken!");
-
-  XYZ middle, normal;
-  if (getCrossSection(*edge, param, &middle, &normal)) return ERR_FAILURE;
-  Plane const across(normal, middle);
-  UV planeUV;
-  return refineEdgeSurfaceIntersection(edge, &across, pnt, planeUV, refineParam ? &param : nullptr) ? ERR_FAILURE
-                                                                                                    : ERR_SUCCESS;
+  if (Err err = findRefinedPoint(*edge, param, refinementCurve, refineParam, pnt)) return err;
+  if (dbgAssent()) dbgValidateEvalRefinedEdgePoint(edge, pnt);
+  return ERR_SUCCESS;
 }
 
 void dbgValidateEvalRefinedEdgePoint(Edge const* edge, EdgePnt const* pnt) {

@@ -1,0 +1,134 @@
+#include "intersection/edgeCrossings/IntersectEdgeWithSurface.h"
+
+#include "intersection/edgeCrossings/SampleEdge.h"
+#include "topology/SampleSolids.h"
+
+namespace {
+
+struct Meetings {
+  CompareSetResult result;
+  Arr<double> params;
+  Arr<EdgePnt> pnts;
+  Arr<double[2]> surfUVs;
+
+  Meetings(Edge const* edge, Surface const& surface, bool dropTouching = false) {
+    TessEpsCntrl const tols;
+    result = intersectEdgeWithSurface(edge, &surface, &tols, &params, &pnts, &surfUVs, false, dropTouching);
+    EXPECT_EQ(params.size(), pnts.size());
+    EXPECT_EQ(params.size(), surfUVs.size());
+    for (int i = 0; i < pnts.size(); ++i) {
+      XYZ surfPnt, facePnt;
+      surface.evaluate(surfUVs[i], surfPnt);
+      int const side = edge->getFace(0) ? 0 : 1;
+      edge->getFace(side)->evaluate(pnts[i][side], facePnt);
+      EXPECT_LT(vecDist(surfPnt, facePnt), 1e-6);
+    }
+  }
+};
+
+struct Case {
+  MakeSurface surface;
+  CompareSetResult result;
+  std::vector<double> params;
+  double accuracy = 1e-9;
+};
+
+void check(Edge const* edge, std::vector<Case> const& cases, bool dropTouching = false) {
+  for (size_t i = 0; i < cases.size(); ++i) {
+    SCOPED_TRACE(i);
+    Meetings const meetings(edge, *cases[i].surface(), dropTouching);
+    EXPECT_EQ(meetings.result, cases[i].result);
+    ASSERT_EQ(meetings.params.size(), static_cast<int>(cases[i].params.size()));
+    for (int j = 0; j < meetings.params.size(); ++j)
+      EXPECT_NEAR(meetings.params[j], cases[i].params[j], cases[i].accuracy);
+  }
+}
+
+TEST(IntersectEdgeWithSurfaceTest, StraightEdgeOfABox) {
+  Owner<Geometry> const box = makeBox({10, 10, 10});
+  Face const* const bottom = getFace(*box, 0);
+  Edge* edge = const_cast<Edge*>(bottom->getFirstLoop()->first());
+  XYZ ends[2];
+  for (;; edge = edge->next(bottom)) {  // along the x axis
+    ASSERT_EQ(edge->getEndsXyz(ends[0], ends[1]), ERR_SUCCESS);
+    if (ends[0].y == 0 && ends[1].y == 0) break;
+  }
+  if (ends[0].x > 0) (void)edge->reverseParametrization();
+  check(edge, {
+                  {plane(X, XYZ(4, 0, 0)), CSR_POINTS, {0.4}},
+                  {plane(X, XYZ(11, 0, 0)), CSR_DISJOINT, {}},
+                  {plane(Z, O), CSR_WHOLE_A, {}},
+                  {plane(Y + Z, O), CSR_WHOLE_A, {}},
+                  {plane(X, O), CSR_POINTS, {0}},
+                  {plane(Z, Z), CSR_DISJOINT, {}},
+                  {cylinder(Z, XYZ(5, 0, 0), 2), CSR_POINTS, {0.3, 0.7}},
+                  {cylinder(Z, XYZ(5, 3, 0), 2), CSR_DISJOINT, {}},
+                  {cylinder(X, XYZ(0, 2, 0), 2), CSR_WHOLE_A, {}},
+                  {sphere(XYZ(10, 0, 0), 2), CSR_POINTS, {0.8}},
+                  {sphere(XYZ(5, 2, 0), 2), CSR_POINTS, {0.5}, 1e-4},
+              });
+  check(edge,
+        {
+            {plane(X, XYZ(4, 0, 0)), CSR_POINTS, {0.4}},
+            {sphere(XYZ(5, 2, 0), 2), CSR_DISJOINT, {}},
+            {cylinder(Z, XYZ(5, 0, 0), 2), CSR_POINTS, {0.3, 0.7}},
+        },
+        /*dropTouching=*/true);
+}
+
+// A half circle of radius 2 about the z axis, stored at every 45 degrees.
+SampleEdge makeHalfCircle(bool isArc = false) {
+  return {cylinder(Z, O, 2)(), plane(Z, O)(),
+          samplePnts(5, 0, PI, [](double t) { return XYZ(2 * std::cos(t), 2 * std::sin(t), 0); }), isArc};
+}
+
+TEST(IntersectEdgeWithSurfaceTest, CurvedEdgeAndPlanes) {
+  double const angle = PI / 9;
+  std::vector<Case> const cases = {
+      {plane(X, O), CSR_POINTS, {0.5}},
+      {plane(Y, XYZ(0, 1, 0)), CSR_POINTS, {1.0 / 6, 5.0 / 6}, 1e-3},
+      {plane(Y, O), CSR_POINTS, {0, 1}},
+      {plane(Y, XYZ(0, 3, 0)), CSR_DISJOINT, {}},
+      // Twice between the start and the next stored point.
+      {plane(XYZ(std::sin(angle), 1 - std::cos(angle), 0), X * 2), CSR_POINTS, {0, angle / PI}, 1e-3},
+  };
+  check(makeHalfCircle().get(), cases);
+  check(makeHalfCircle().get(), cases, /*dropTouching=*/true);
+  for (bool const dropTouching : {false, true}) {
+    CompareSetResult const result = dropTouching ? CSR_DISJOINT : CSR_POINTS;
+    std::vector<double> const start = dropTouching ? std::vector<double>() : std::vector<double>{0};
+    check(makeHalfCircle().get(), {{plane(X, X * 2), result, start}}, dropTouching);
+  }
+}
+
+// The last stretch runs along the plane, so near that its end counts, but not on it.
+TEST(IntersectEdgeWithSurfaceTest, StretchAlongThePlaneHidesNoCrossing) {
+  double const gap = 1e-5;
+  SampleEdge const edge(plane(Y, O)(), nullptr,
+                        {XYZ(0, 0, gap), XYZ(1, 0, gap), XYZ(2, 0, 1), XYZ(3, 0, -1), XYZ(4, 0, -2)});
+  Meetings const meetings(edge.get(), *plane(Z, O)());
+  EXPECT_EQ(meetings.result, CSR_POINTS);
+  ASSERT_EQ(meetings.params.size(), 1);
+  EXPECT_NEAR(meetings.params[0], 0.65, 0.02);
+}
+
+TEST(IntersectEdgeWithSurfaceTest, EdgeWithoutPointsFails) {
+  Face face(nullptr, new Plane, nullptr, false);
+  Edge edge;
+  edge.setFace(0, &face);
+  EXPECT_EQ(Meetings(&edge, *sphere(O, 1)()).result, CSR_FAILURE);
+}
+
+TEST(IntersectEdgeWithSurfaceTest, PointsAreAppendedOnRequest) {
+  SampleEdge const edge(plane(Z, O)(), plane(Y, O)(), {O, XYZ(10, 0, 0)});
+  TessEpsCntrl const tols;
+  Arr<double> params;
+  params.append(7);
+  EXPECT_EQ(intersectEdgeWithSurface(edge.get(), plane(X, X)().get(), &tols, &params, nullptr, nullptr, true, false),
+            CSR_POINTS);
+  EXPECT_EQ(intersectEdgeWithSurface(edge.get(), plane(Z, O)().get(), &tols, &params, nullptr, nullptr, true, false),
+            CSR_WHOLE_A);
+  EXPECT_EQ(params.size(), 2);
+}
+
+}
