@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "basalt/Threads.h"
 #include "basalt/diagnostics/Reports.h"
 #include "surfaces/analytic/Plane.h"
 #include "topology/SampleSolids.h"
@@ -125,6 +126,36 @@ TEST(FaceLoopsTest, LoopsAreSortedByTheTagOfTheirFirstEdge) {
   for (int i = 0; i < 3; ++i) loops[i]->first()->setTag(tags[i]);
   face->normalize(NormalizeGeometryPredicate());
   EXPECT_EQ(getLoops(face), (Loops{loops[2], loops[0], loops[1]}));
+}
+
+// Below 32 loops one thread does it, above it may be many: the answers are the same.
+TEST(FaceLoopsTest, HolesAreToldFromOuterLoops) {
+  for (int numHoles : {3, 60}) {
+    std::vector<std::vector<UV>> polygons = {makeRectangle({0, 0}, {100, 10})};
+    for (int i = 0; i < numHoles; ++i) polygons.push_back(makeRectangle({i + 0.2, 1}, {i + 0.8, 2}));
+    polygons.push_back(makeRectangle({0, 20}, {100, 30}));
+    for (char const* allowed : {"0", "1"}) {
+      ThreadMonitor::setSwitch("ParallelFaceContainmentCheck", allowed);
+      Owner<Geometry> const geom = makeSheet(polygons);
+      Face* const face = getFace(*geom, 0);
+      Loops const loops = getLoops(face);
+      loops[1]->m_isOpen = true;
+      Arr<EdgeLoop*> outer, inner;
+      face->getOuterLoops(&outer, &inner);
+      EXPECT_EQ(Loops(outer.begin(), outer.end()), (Loops{loops.front(), loops.back()}));
+      EXPECT_EQ(Loops(inner.begin(), inner.end()), Loops(loops.begin() + 2, loops.end() - 1));
+
+      // The holes run counter-clockwise here.
+      Arr<EdgeLoop const*> wrong;
+      bool allWrong = true;
+      EXPECT_FALSE(face->loopsOrientOk(&wrong, &allWrong));
+      EXPECT_EQ(wrong.size(), numHoles - 1);
+      EXPECT_FALSE(allWrong);
+      face->flipNormal();
+      EXPECT_FALSE(face->loopsOrientOk(nullptr, &allWrong));
+    }
+  }
+  ThreadMonitor::setSwitch("ParallelFaceContainmentCheck", "1");
 }
 
 }
