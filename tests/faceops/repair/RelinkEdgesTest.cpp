@@ -12,7 +12,6 @@
 #include "intersection/PntOnEdge.h"
 #include "topology/SampleSolids.h"
 
-// Disabled tests call functions of edges and loops that have no body yet.
 namespace {
 
 constexpr int NONE = -1;
@@ -67,7 +66,7 @@ struct Star : EmptySheet {
   std::vector<PntOnEdge> ends;
 };
 
-TEST(RelinkEdgesAtVertexTest, DISABLED_PairsDependOnTheOrderAroundTheVertex) {
+TEST(RelinkEdgesAtVertexTest, PairsDependOnTheOrderAroundTheVertex) {
   enum { ALTERNATING = 1, ALLOW_UNLINKED = 2 };
   struct {
     char const* pattern;
@@ -176,7 +175,7 @@ double getPerimeter(Face const* face) {
                          [](double sum, Edge const* edge) { return sum + edge->approxLength(); });
 }
 
-TEST(RelinkEdgesOnFaceTest, DISABLED_GapsUpToTwiceTheToleranceClose) {
+TEST(RelinkEdgesOnFaceTest, GapsUpToTwiceTheToleranceClose) {
   TessEpsCntrl const tol;
   struct {
     double gap;  // in vertex tolerances
@@ -203,7 +202,7 @@ TEST(RelinkEdgesOnFaceTest, DISABLED_GapsUpToTwiceTheToleranceClose) {
   }
 }
 
-TEST(RelinkEdgesOnFaceTest, DISABLED_OpenLoopsNeedPermission) {
+TEST(RelinkEdgesOnFaceTest, OpenLoopsNeedPermission) {
   Owner<Geometry> const geom = makeSheet({makeRectangle({0, 0}, {3, 2})});
   Face* const face = getFace(*geom, 0);
   Arr<Edge*> edges, none;
@@ -234,7 +233,7 @@ std::vector<std::vector<UV>> getLoops(TestPolygon const& polygon, double scale) 
   return loops;
 }
 
-TEST(RelinkEdgesOnFaceTest, DISABLED_RandomFacesGetTheirLoopsBack) {
+TEST(RelinkEdgesOnFaceTest, RandomFacesGetTheirLoopsBack) {
   RandomPolygons polygons(1);
   std::mt19937 random(1);
   for (int i = 0; i < 300; ++i) {

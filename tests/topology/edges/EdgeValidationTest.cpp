@@ -29,7 +29,7 @@ void thinOut(Edge* edge, int n) {
   edge->setEdgePnts(pnts, /*updateEnvelopes=*/false);
 }
 
-// Disabled until geomValidateStopHere and Edge::convertToCrv have their bodies.
+// Disabled until geomValidateStopHere has its body.
 
 TEST(EdgeValidation, DISABLED_namesTheFirstProblem) {
   struct {

@@ -80,7 +80,7 @@ TEST(PntWithinLoopTest, BoxKeepsClearOfTheLoop) {
 }
 
 // Ten degrees a chord: between it and the arc lie 0.0038 radii.
-TEST(PntWithinLoopTest, DISABLED_PolygonIsCorrectedBesideCurvedEdges) {
+TEST(PntWithinLoopTest, PolygonIsCorrectedBesideCurvedEdges) {
   struct {
     double radius, distFromArc;
     PntWithinState state;
