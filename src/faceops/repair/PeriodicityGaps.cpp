@@ -16,13 +16,11 @@ bool isMultiple(double length, double period) {
   return fraction <= DOUBLE_EPS || fraction >= 1 - DOUBLE_EPS;
 }
 
-void shiftEdge(Edge* edge, int side, int coordinate, double shift) {
-  bool const is3DArc = edge->is3DArc();
-  edge->notifyWatcherBeforeChange();
-  for (int i = 0; i < edge->numPnts(); ++i) edge->getPnt(i)[side][coordinate] += shift;
-  edge->m_edgeFlags = is3DArc ? edge->m_edgeFlags | EF_ARC : edge->m_edgeFlags & ~EF_ARC;
 }
 
+void shiftEdgeOnFace(Edge* edge, int side, int coordinate, double shift) {
+  edge->notifyWatcherBeforeChange();
+  for (int i = 0; i < edge->numPnts(); ++i) edge->getPnt(i)[side][coordinate] += shift;
 }
 
 Err existsPeriodicityGap(Edge const* first, Edge const* second, Face const* face, int coordinate, double period,
@@ -72,7 +70,7 @@ Err correctEdgesForPeriodicity(Face* face, bool updateFaceEnvelope) {
       double gap;
       if (existsPeriodicityGap(before, edge, face, coordinate, period, &exists, &gap)) return ERR_FAILURE;
       if (!exists) continue;
-      shiftEdge(edge, edge->getSide(face), coordinate, gap);
+      shiftEdgeOnFace(edge, edge->getSide(face), coordinate, gap);
       movedAny = true;
     }
   }

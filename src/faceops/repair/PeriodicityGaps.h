@@ -13,3 +13,6 @@ Err existsPeriodicityGap(Edge const* first, Edge const* second, Face const* face
 
 // Moves edges by whole periods, so that each starts in (u, v) where the one before it ends.
 Err correctEdgesForPeriodicity(Face* face, bool updateFaceEnvelope);
+
+// Moves all points of the edge on that side. An arc stays one.
+void shiftEdgeOnFace(Edge* edge, int side, int coordinate, double shift);

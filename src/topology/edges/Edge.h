@@ -53,6 +53,7 @@ class Edge : public GEdge {
   bool isSingleSided(Face** face) const;         // exactly one side has a face, which *face receives
   Face* commonFace(Edge const* other) const;     // the first of this edge's faces that the other has too
   bool is3DArc() const { return (m_edgeFlags & EF_ARC) != 0; }
+  void set3DArc(bool isArc) { m_edgeFlags = isArc ? m_edgeFlags | EF_ARC : m_edgeFlags & ~EF_ARC; }
   bool isFlipped() const { return (m_edgeFlags & EF_FLIPPED) != 0; }
 
   // --- Rings
