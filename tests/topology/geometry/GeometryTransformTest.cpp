@@ -36,6 +36,16 @@ TEST(GeometryTransformTest, EdgesAreOrderedByTag) {
   }
 }
 
+TEST(GeometryTransformTest, FacesAreOrderedByTag) {
+  Owner<Geometry> const box = makeBox();
+  int const tags[] = {5, -1, 2, 9, 7, 1}, sorted[] = {1, 2, 5, 7, 9, -1};
+  for (int i = 0; i < 6; ++i) getFace(*box, i)->setTag(tags[i]);
+  box->normalize(NormalizeGeometryPredicate(), /*keepFaceOrder=*/true);
+  for (int i = 0; i < 6; ++i) EXPECT_EQ(getFace(*box, i)->getTag(), tags[i]);
+  box->normalize(NormalizeGeometryPredicate(), /*keepFaceOrder=*/false);
+  for (int i = 0; i < 6; ++i) EXPECT_EQ(getFace(*box, i)->getTag(), sorted[i]);
+}
+
 // Whether each face still looks away from the point inside, with its loops counter-clockwise about its normal.
 void expectOutwardFaces(Geometry const& geom, XYZ const& inside, bool outward = true) {
   for (int i = 0; i < geom.m_faces.size(); ++i) {
@@ -71,26 +81,33 @@ std::vector<XYZ> getEnds(Geometry const& geom) {
 }
 
 TEST(GeometryTransformTest, BodiesAreScaledAndMirrored) {
-  Trf half, mirror, shear;
-  half.scaleLeft(0.5);
+  Trf twice, mirror, shear;
+  twice.scaleLeft(2);
   mirror.setMirrorTrf(XYZ(0, 0, 0), XYZ(1, 0, 0));
   shear.m[0][1] = 0.5;
-  Owner<Geometry> const box = makeBox({1, 2, 3});
-  std::vector<XYZ> expected = getEnds(*box);
-  std::vector<bool> flipped;
-  for (int i = 0; i < 6; ++i) flipped.push_back(getFace(*box, i)->isNormalFlipped());
+  struct {
+    Owner<Geometry> geom;
+    XYZ inside;
+  } bodies[] = {{makeBox({1, 2, 3}), {0.5, 0.5, 0.5}}, {makeCylinder(1, 2), {0.1, 0.1, 1}}};
+  for (auto& [geom, inside] : bodies) {
+    std::vector<XYZ> expected = getEnds(*geom);
+    for (Trf const* trf : {&twice, &mirror}) {
+      std::vector<bool> flipped;
+      for (int i = 0; i < geom->m_faces.size(); ++i) flipped.push_back(getFace(*geom, i)->isNormalFlipped());
+      EXPECT_EQ(geom->transform(*trf), ERR_SUCCESS);
+      for (XYZ& end : expected) trf->transformPoint(end);
+      trf->transformPoint(inside);
 
-  for (Trf const* trf : {&half, &mirror}) {
-    EXPECT_EQ(box->transform(*trf), ERR_SUCCESS);
-    for (XYZ& end : expected) trf->transformPoint(end);
-    std::vector<XYZ> const ends = getEnds(*box);
-    ASSERT_EQ(ends.size(), expected.size());
-    for (size_t i = 0; i < ends.size(); ++i) EXPECT_TRUE(vecAlmostEqual(ends[i], expected[i])) << i;
-    expectOutwardFaces(*box, trf == &half ? XYZ(0.25, 0.5, 0.5) : XYZ(-0.25, 0.5, 0.5));
-    for (int i = 0; i < 6; ++i) EXPECT_EQ(getFace(*box, i)->isNormalFlipped() != flipped[i], trf == &mirror) << i;
+      std::vector<XYZ> const ends = getEnds(*geom);
+      ASSERT_EQ(ends.size(), expected.size());
+      for (size_t i = 0; i < ends.size(); ++i) EXPECT_TRUE(vecAlmostEqual(ends[i], expected[i])) << i;
+      expectOutwardFaces(*geom, inside);
+      for (int i = 0; i < geom->m_faces.size(); ++i)
+        EXPECT_EQ(getFace(*geom, i)->isNormalFlipped() != flipped[i], trf == &mirror) << i;
+    }
+    EXPECT_EQ(geom->transform(shear), ERR_BAD_ARGUMENTS);
+    EXPECT_TRUE(vecAlmostEqual(getEnds(*geom)[5], expected[5]));
   }
-  EXPECT_EQ(box->transform(shear), ERR_BAD_ARGUMENTS);
-  EXPECT_TRUE(vecAlmostEqual(getEnds(*box)[5], expected[5]));
 }
 
 }
