@@ -29,9 +29,7 @@ void thinOut(Edge* edge, int n) {
   edge->setEdgePnts(pnts, /*updateEnvelopes=*/false);
 }
 
-// Disabled until geomValidateStopHere has its body.
-
-TEST(EdgeValidation, DISABLED_namesTheFirstProblem) {
+TEST(EdgeValidation, namesTheFirstProblem) {
   struct {
     char const* what;
     std::function<void(Edge*)> spoil;
@@ -79,7 +77,7 @@ TEST(EdgeValidation, DISABLED_namesTheFirstProblem) {
   }
 }
 
-TEST(EdgeValidation, DISABLED_findsShortEdges) {
+TEST(EdgeValidation, findsShortEdges) {
   Owner<Geometry> const box = makeBox({0.002, 1, 1});
   Edge* edge = getFirstEdge(*box, 2);  // along x
   GeomValidationInfo info;
@@ -91,7 +89,7 @@ TEST(EdgeValidation, DISABLED_findsShortEdges) {
 }
 
 // The radius sets how far the arc of 19 points is from its chords. It is measured 1/18 beside their middles.
-TEST(EdgeValidation, DISABLED_coarsenessHasAMargin) {
+TEST(EdgeValidation, coarsenessHasAMargin) {
   double const heightOfUnitCircle = std::cos(PI / 324) - std::cos(PI / 36);
   struct {
     double ratio;
