@@ -1,12 +1,21 @@
-# make example | test | bench | check | unbuilt. FOLDER=surfaces limits test, check and bench to one folder.
+# make example | test | bench | check | format | unbuilt. FOLDER=surfaces limits test, check and bench to one folder;
+# for the tests also FOLDER=surfaces/revolved, or one file of them.
 JOBS ?= $(shell nproc)
 BUILD ?= build/release
 CHECK ?= build/sanitize
 OPTIONS ?=
-TARGET = $(if $(FOLDER),test_$(FOLDER),all)
-SELECT = $(if $(FOLDER),-R '^$(FOLDER)/')
+FORMAT ?= -i
+TOP = $(firstword $(subst /, ,$(FOLDER)))
+TARGET = $(if $(FOLDER),test_$(TOP),all)
+SUITES = $(shell grep -rhoP '^(TYPED_)?TEST\w*.\K\w+' tests/$(FOLDER) | sort -u | sed 's|.*|&.*:*/&.*:&/*|' | paste -sd:)
+CTEST = $(if $(findstring /,$(FOLDER)),GTEST_FILTER='$(SUITES)') ctest -j $(JOBS) --output-on-failure \
+	$(if $(FOLDER),-R '^$(TOP)/')
 
-.PHONY: example test bench check unbuilt packages
+ifeq ($(wildcard tests/$(FOLDER)),)
+  $(error There is no tests/$(FOLDER))
+endif
+
+.PHONY: example test bench check format unbuilt packages
 packages:
 	@scripts/packages
 
@@ -22,15 +31,18 @@ example: $(BUILD)/build.ninja
 
 test: $(BUILD)/build.ninja
 	ninja -C $(BUILD) -j $(JOBS) $(TARGET)
-	ctest --test-dir $(BUILD) -j $(JOBS) --output-on-failure $(SELECT)
+	$(CTEST) --test-dir $(BUILD)
 
 check: $(CHECK)/build.ninja
 	ninja -C $(CHECK) -j $(JOBS) $(TARGET)
-	ctest --test-dir $(CHECK) -j $(JOBS) --output-on-failure $(SELECT)
+	$(CTEST) --test-dir $(CHECK)
 
 bench: $(BUILD)/build.ninja
 	ninja -C $(BUILD) -j $(JOBS) $(if $(FOLDER),bench_$(FOLDER),benches)
 	@for b in $(BUILD)/bench/bench_$(or $(FOLDER),*); do $$b; done
+
+format: packages
+	@git ls-files '*.cpp' '*.h' | xargs -P $(JOBS) -n 20 clang-format $(FORMAT)
 
 unbuilt: $(BUILD)/build.ninja
 	@ninja -C $(BUILD) -j $(JOBS) basalt_missing pictor_missing Morfbase_missing > /dev/null
