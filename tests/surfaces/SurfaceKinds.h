@@ -152,7 +152,7 @@ inline std::vector<SurfaceKind> getSurfaceKinds() {
         name, UV(0.1, 0.15), hi,
         [closed](Frame const& f) {
           Owner<Surface> surface = getHermiteSurf(closed);
-          surface->transform(Trf(f.m_x, f.m_y, f.m_z, f.m_origin));
+          (void)surface->transform(Trf(f.m_x, f.m_y, f.m_z, f.m_origin));
           if (!surface->getOrientFlag()) surface->reverseOrientation();
           return surface;
         },
