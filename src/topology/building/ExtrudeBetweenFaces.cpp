@@ -1,0 +1,287 @@
+// The surface that a closed profile sweeps on its way from one face to another.
+#include "basalt/Vectors.h"
+#include "basalt/diagnostics/Reports.h"
+#include "curves/loops/CurveLoop.h"
+#include "faceops/construction/FaceFromCurves.h"
+#include "faceops/construction/FaceProjections.h"
+#include "faceops/repair/FaceDegeneracies.h"
+#include "history/GeomGenerator.h"
+#include "history/HistTypes.h"
+#include "pictor/curves/analytic/GLine.h"
+#include "surfaces/ruled/RuledSurf.h"
+#include "topology/building/RemoveBadLoops.h"
+#include "topology/edges/Edge.h"
+#include "topology/faces/Face.h"
+#include "topology/geometry/Geometry.h"
+
+static char const A_SOURCE[] = "Geometry";
+
+namespace {
+
+bool areParallelPlanes(Face const* first, Face const* second) {
+  if (!first->isPlanar() || !second->isPlanar()) return false;
+  UV const uv(0, 0);
+  XYZ pnt, normals[2];
+  first->evaluate(uv, pnt, nullptr, nullptr, normals[0]);
+  second->evaluate(uv, pnt, nullptr, nullptr, normals[1]);
+  return vecsAreParallel(normals[0], normals[1]) != 0;
+}
+
+// What all new faces and edges of an extrusion get.
+struct ExtrusionAttributes {
+  int faceKey, edgeKey;
+  ElementId gStyleId, materialId;  // -1: left unset
+
+  void apply(GNode* node) const {
+    if (gStyleId != -1) node->setGStyleId(gStyleId);
+  }
+};
+
+// Makes one side face for each curve. The first cap keeps the curves in the order of the loop, the second holds them
+// reversed.
+//
+// The loop of a side face: the edge at the first cap, the side edge at the start of the curve, the edge at the second cap,
+// the side edge at the end. A side edge runs from the first cap to the second, and has the face of the later curve on side 0.
+class SideFaces {
+ public:
+  SideFaces(Geometry& geom, Face* first, Face* second, double const* direction, ExtrusionAttributes const& attributes)
+      : m_geom(geom),
+        m_caps{first, second},
+        m_direction(direction),
+        m_isStraight(direction || areParallelPlanes(first, second)),
+        m_attributes(attributes) {
+    GeomGenerator const* const generator = geom.getCurGeomGenerator();
+    m_flipsHists = generator && generator->flipEdgeHistoriesForMirror();
+  }
+
+  Err build(CurveLoop const& profile, Arr<EdgeLoop*>* newLoops) {
+    for (int cap : {0, 1}) {
+      m_capLoops[cap] = m_caps[cap]->addLoop(/*atFront=*/false, /*withChainEnvelopes=*/false);
+      if (newLoops) newLoops->append(m_capLoops[cap]);
+    }
+    int const numCurves = profile.numCurves();
+    for (int i = 0; i < numCurves; ++i) {
+      GCurve const& curve = *profile.getCurves()[i];
+      if (numCurves == 1) return A_FAIL(ERR_FAILURE, 5, "Only one curve in CurveLoop.");
+      if (curve.isTooShort()) {
+        return A_FAIL(ERR_FAILURE, 5, "Unacceptably short curve in Geometry::extrudeFromFaceToFace.");
+      }
+      if (projectOntoCaps(curve)) {
+        for (EdgeLoop* loop : m_capLoops) m_sideLoops.append(loop);
+        removeBadLoops(m_sideLoops, newLoops);
+        return ERR_NOT_APPLICABLE;
+      }
+      if (Err const err = addSideFace(curve)) return err;
+      if (Err const err = addCapEdges(curve.getTag())) return err;
+      if (i > 0) {
+        XYZ const ends[2] = {getCapPnt(0, 0), getCapPnt(1, 0)};
+        if (Err const err = addSideEdge(i - 1, i, profile, ends)) return err;
+      }
+      if (i == numCurves - 1) {
+        XYZ const ends[2] = {getCapPnt(0, m_uvs[0].size() - 1), getCapPnt(1, m_uvs[1].size() - 1)};
+        if (Err const err = addSideEdge(i, 0, profile, ends)) return err;
+      }
+    }
+    return finish(newLoops);
+  }
+
+ private:
+  Err projectOntoCaps(GCurve const& curve) {
+    for (int cap : {0, 1}) {
+      if (projectCrvToUvsOnFace(m_caps[cap], &curve, m_direction, m_geom.getTessEpsCntrl(), &m_uvs[cap],
+                                /*curveParams=*/nullptr, &m_isArc[cap])) {
+        return ERR_FAILURE;
+      }
+      if (m_uvs[cap].size() < 2) return ERR_FAILURE;
+    }
+    return ERR_SUCCESS;
+  }
+
+  XYZ getCapPnt(int cap, int i) const {
+    XYZ pnt;
+    m_caps[cap]->evaluate(m_uvs[cap][i], pnt);
+    return pnt;
+  }
+
+  // --- Side faces
+
+  Err addSideFace(GCurve const& curve) {
+    FaceHist const hist(ExtrusionOfCurve, curve.getTag(), m_attributes.faceKey);
+    Face* face = nullptr;
+    bool isDegenerate = false;
+    Err const err = m_isStraight ? makeStraightFace(curve, hist, &face, &isDegenerate) : makeRuledFace(hist, &face);
+    if (err) return err;
+    if (!face) return A_FAIL(ERR_FAILURE, 5, "Cannot make extruded face.");
+
+    if (isDegenerate) m_degenerateFaces.append(face);
+    m_attributes.apply(face);
+    if (m_attributes.materialId != -1) face->setRenderStyleId(m_attributes.materialId);
+    m_sideFaces.append(face);
+    m_sideLoops.append(face->addLoop(/*atFront=*/false, /*withChainEnvelopes=*/false));
+    return ERR_SUCCESS;
+  }
+
+  // Swept along the line between the caps. Where these meet, only the direction tells which way.
+  Err makeStraightFace(GCurve const& curve, FaceHist const& hist, Face** face, bool* isDegenerate) {
+    XYZ const start = getCapPnt(0, 0), end = getCapPnt(1, 0);
+    GLine line(start, end);
+    *isDegenerate = vecDist(start, end) <= m_geom.getVertexTol();
+    if (*isDegenerate) {
+      if (!m_direction) return A_FAIL(ERR_FAILURE, 5, "Degenerate case in extrudeFromFaceToFace.");
+      (void)line.changeVec(m_direction);
+    }
+    *face = createFaceFromCurves(&line, &curve, &hist, &m_geom, /*generator=*/nullptr);
+    return ERR_SUCCESS;
+  }
+
+  // Between the images of the curve on the caps.
+  Err makeRuledFace(FaceHist const& hist, Face** face) {
+    Owner<GCurve> images[2];
+    for (int cap : {0, 1}) {
+      if (Err const err = makeImage(cap, images[cap])) return err;
+    }
+    if (!images[0] && !images[1]) return ERR_SUCCESS;
+    Err err = ERR_SUCCESS;
+    bool runsAgainstSweep = false;
+    Owner<Surface> surface =
+        createRuledSurf_DEPRECATED(images[0].get(), images[1].get(), /*point1=*/nullptr, /*point2=*/nullptr,
+                                   /*envelope=*/false, &err, /*type=*/nullptr, &runsAgainstSweep);
+    if (err == ERR_SINGULAR) {
+      return A_FAIL(ERR_SINGULAR, 5, "Cannot make extruded face: a singular ruled surface would result.");
+    }
+    if (!err && surface) *face = new Face(&hist, surface.release(), &m_geom, /*normalFlipped=*/!runsAgainstSweep);
+    return ERR_SUCCESS;
+  }
+
+  Err makeImage(int cap, Owner<GCurve>& image) const {
+    Edge edge(/*geom=*/nullptr, /*hist=*/nullptr, m_caps[cap], /*face1=*/nullptr, /*flip=*/false, /*is3DArc=*/false);
+    for (double const* uv : m_uvs[cap]) {
+      if (edge.addEdgePnt(0, uv, /*updateEnvelopes=*/false, /*ignored=*/true, /*startFresh=*/false)) {
+        return A_FAIL(ERR_FAILURE, 5,
+                      "Edge::addEdgePnt failed in Geometry::extrudeFromFaceToFace for a temporary edge.");
+      }
+    }
+    edge.set3DArc(m_isArc[cap]);
+    image = edge.convertToCrv(/*faceForDir=*/nullptr, /*simpleCurvesOnly=*/false, /*tightFitTol=*/true,
+                              /*orientAlongEdge=*/false, /*noLineOrArcFit=*/false);
+    return ERR_SUCCESS;
+  }
+
+  // --- Edges
+
+  Err addCapEdges(int curveId) {
+    for (int cap : {0, 1}) {
+      EdgeHist const hist(CurveProjection, curveId, cap, m_attributes.edgeKey);
+      auto* const edge =
+          new Edge(&m_geom, &hist, m_caps[cap], m_sideFaces.back(), /*flip=*/false, /*is3DArc=*/m_isArc[cap]);
+      m_attributes.apply(edge);
+      Edge* const first = m_capLoops[cap]->first();
+      if (cap == 1 && first) {
+        edge->insertBefore(first, m_caps[cap], /*updateEnvelopes=*/true);
+      } else {
+        m_capLoops[cap]->append(edge, /*updateEnvelopes=*/true);
+      }
+      m_sideLoops.back()->append(edge, /*updateEnvelopes=*/true);
+
+      int const numPnts = m_uvs[cap].size();
+      for (int i = 0; i < numPnts; ++i) {
+        bool const isLast = i == numPnts - 1;
+        Err const err = edge->addEdgePnt(0, m_uvs[cap][cap == 0 ? i : numPnts - 1 - i], /*updateEnvelopes=*/isLast,
+                                         /*ignored=*/!isLast, /*startFresh=*/false);
+        if (err == ERR_SINGULAR) return ERR_FAILURE;
+        if (err) return A_FAIL(ERR_TOPOLOGY, 5, "Edge::addEdgePnt failed in Geometry::extrudeFromFaceToFace.");
+      }
+      edge->set3DArc(m_isArc[cap]);
+    }
+    return ERR_SUCCESS;
+  }
+
+  // Where one curve ends and the next begins.
+  Err addSideEdge(int before, int after, CurveLoop const& profile, XYZ const (&ends)[2]) {
+    int const idBefore = profile.getCurves()[before]->getTag(), idAfter = profile.getCurves()[after]->getTag();
+    // The id that was noted first counts: that of the earlier curve.
+    int const notedId = after == 0 ? idAfter : idBefore;
+    if (notedId == -1 || idBefore == idAfter) {
+      return A_FAIL(ERR_FAILURE, 5, "Bad curve ids in Geometry::extrudeFromFaceToFace.");
+    }
+    EdgeHist const hist(CurveProjConnection, m_flipsHists ? idAfter : idBefore, m_flipsHists ? idBefore : idAfter,
+                        m_attributes.edgeKey);
+    auto* const edge =
+        new Edge(&m_geom, &hist, m_sideFaces[after], m_sideFaces[before], /*flip=*/false, /*is3DArc=*/false);
+    m_attributes.apply(edge);
+    Err const err = edge->add2EdgePnts(ends[0], ends[1], /*updateEnvelopes=*/false);
+    if (err == ERR_SINGULAR) {
+      m_geom.removeEdge(edge);
+      return ERR_FAILURE;
+    }
+    if (err) return A_FAIL(ERR_TOPOLOGY, 5, "Edge::add2EdgePnts failed in Geometry::extrudeFromFaceToFace.");
+    edge->insertAfter(m_sideLoops[after]->first(), m_sideFaces[after], /*updateEnvelopes=*/true);
+    m_sideLoops[before]->append(edge, /*updateEnvelopes=*/true);
+    return ERR_SUCCESS;
+  }
+
+  Err finish(Arr<EdgeLoop*>* newLoops) {
+    for (Face* cap : m_caps) cap->updateEnvelopeOptimizeLoopChains(newLoops);
+    for (Face* face : m_sideFaces) face->updateEnvelopeOptimizeLoopChains(newLoops);
+    for (Face* face : m_degenerateFaces) {
+      bool isRemoved = false;
+      if (fixFaceDegeneracies(&m_geom, face, /*version=*/1, /*keepUniformLoops=*/false, /*splitIntoFaces=*/true,
+                              &isRemoved)) {
+        return A_FAIL(ERR_TOPOLOGY, 5, "fixFaceDegeneracies failed in Geometry::extrudeFromFaceToFace.");
+      }
+    }
+    return ERR_SUCCESS;
+  }
+
+  Geometry& m_geom;
+  Face* const m_caps[2];
+  double const* const m_direction;
+  bool const m_isStraight;
+  bool m_flipsHists;
+  ExtrusionAttributes const& m_attributes;
+
+  EdgeLoop* m_capLoops[2];
+  Arr<Face*> m_sideFaces;  // by curve, as their loops
+  Arr<EdgeLoop*> m_sideLoops;
+  Arr<Face*> m_degenerateFaces;
+  // The present curve on both caps.
+  Arr<double[2]> m_uvs[2];
+  bool m_isArc[2] = {false, false};
+};
+
+}
+
+Err Geometry::extrudeFromFaceToFace(Face* first, Face* second, double const* direction, CurveLoop const* loop,
+                                    Arr<EdgeLoop*>* newLoops, int faceKey, int edgeKey, ElementId gStyleId,
+                                    ElementId materialId) {
+  if (newLoops) newLoops->clear();
+  if (!first || !second || !loop || loop->isOpen()) {
+    return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid input for Geometry::extrudeFromFaceToFace.");
+  }
+  ExtrusionAttributes const attributes = {faceKey, edgeKey, gStyleId, materialId};
+  return SideFaces(*this, first, second, direction, attributes).build(*loop, newLoops);
+}
+
+Err Geometry::arcExtrudeFromFaceToFace(Face* first, Face* second, double const* direction, CurveLoop const* loop,
+                                       Arr<EdgeLoop*>*, int faceKey, int edgeKey, ElementId gStyleId,
+                                       ElementId materialId) {
+  return extrudeFromFaceToFace(first, second, direction, loop, /*newLoops=*/nullptr, faceKey, edgeKey, gStyleId,
+                               materialId);
+}
+
+Err Geometry::extrudeCurveLoopsBetweenFaces(Face* first, Face* second, double const* direction,
+                                            OwnerArr<CurveLoop> const& loops, int faceKey, int edgeKey,
+                                            Arr<EdgeLoop*>* firstLoops, Arr<EdgeLoop*>* secondLoops, ElementId gStyleId,
+                                            ElementId materialId) {
+  Arr<EdgeLoop*> newLoops;
+  for (int i = 0; i < loops.size(); ++i) {
+    Err const err =
+        extrudeFromFaceToFace(first, second, direction, loops[i], firstLoops || secondLoops ? &newLoops : nullptr,
+                              faceKey, edgeKey, gStyleId, materialId);
+    // Only a failure of the first loop may have left the geometry as it was.
+    if (err) return i == 0 && err == ERR_FAILURE ? ERR_FAILURE : ERR_TOPOLOGY;
+    if (firstLoops) firstLoops->append(newLoops[0]);
+    if (secondLoops) secondLoops->append(newLoops[1]);
+  }
+  return ERR_SUCCESS;
+}
