@@ -160,6 +160,7 @@ class GeomGenerator : public AObject {
  private:
   friend class EdgeHistUpgrader;
   friend class FaceHistUpgrader;
+  friend class Geometry;
   template <class Entry, class Node>
   friend class HistTableIterBase;
 
