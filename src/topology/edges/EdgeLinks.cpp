@@ -31,10 +31,6 @@ Face* Edge::commonFace(Edge const* other) const {
 
 EdgeLoop const* Edge::getLoop(GFace const* face) const {
   if (!face) return A_FAIL(nullptr, 8, "Invalid input for Edge::getLoop.");
-  // The edge was often just put in front of a long ring.
-  int const ownSide = getSide(face);
-  GEdgeBase const* const before = ownSide < 0 ? nullptr : m_prev[ownSide];
-  if (before && before->isLoop() && m_next[ownSide]) return static_cast<EdgeLoop const*>(before);
   // The second pointer moves at half the speed of the first, which meets it in a cycle that leaves this edge out.
   GEdgeBase const* node = this;
   GEdgeBase const* slower = this;

@@ -100,6 +100,12 @@ void EdgeLoop::updateOpenStatus(TessEpsCntrl const& tol) {
   m_isOpen = false;
 }
 
+// A loop that grows at its front would else be walked for each new edge.
+static EdgeLoop* findLoop(Edge* edge, Face const* face) {
+  GEdgeLoop* const before = edge->previousGEdgeBaseIsLoop(face);
+  return before ? static_cast<EdgeLoop*>(before) : edge->getLoop(face);
+}
+
 void Edge::updateLoopAndFaceEnvelopes(bool wholeEdge) {
   int const n = numPnts();
   for (int side : {0, 1}) {
@@ -115,7 +121,7 @@ void Edge::updateLoopAndFaceEnvelopes(bool wholeEdge) {
       Envelope before;
       if (n > 2 && !computeSegmentEnvelope(n - 3, side, &before)) box.updateEnvelopeForEnv(before);
     }
-    if (EdgeLoop* const loop = getLoop(face)) {
+    if (EdgeLoop* const loop = findLoop(this, face)) {
       if (loop->addEnvToEnvelope(box)) face->updateEnvelopeForEnv(*loop->getEnvelope(), /*force=*/false);
     } else {
       face->updateEnvelopeForEnv(box, /*force=*/false);
@@ -126,7 +132,7 @@ void Edge::updateLoopAndFaceEnvelopes(bool wholeEdge) {
 void Edge::updateEnvelopes(int side) {
   Face* const face = getFace(side);
   if (!face) return A_WARN(8, "Invalid input for Edge::updateEnvelopes; function needs error return");
-  EdgeLoop* const loop = getLoop(face);
+  EdgeLoop* const loop = findLoop(this, face);
   if (!loop) return A_WARN(8, "Face has no EdgeLoops; Edge::updateEnvelopes needs error return.");
   if (loop->addEnvToEnvelope(envelopeOf(this, side))) {
     face->updateEnvelopeForEnv(*loop->getEnvelope(), /*force=*/false);
