@@ -1,0 +1,165 @@
+#include <gtest/gtest.h>
+
+#include "basalt/Vectors.h"
+#include "basalt/diagnostics/Reports.h"
+#include "history/HistTypes.h"
+#include "history/LocalGeomGenerator.h"
+#include "pictor/curves/analytic/GArc.h"
+#include "surfaces/analytic/Plane.h"
+#include "topology/SampleProfiles.h"
+#include "topology/SampleSolids.h"
+
+namespace {
+
+constexpr int CAP_KEY = 7, EDGE_KEY = 8;
+XYZ const UP(0, 0, 1);
+
+struct ExtrudeCurveLoopsTest : testing::Test {
+  LocalGeomGenerator generator;
+  Geometry geom{TessEpsCntrl()};
+  Owner<CurveLoop> const square = makePolygonLoop({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}});
+
+  ExtrudeCurveLoopsTest() { geom.setCurGeomGenerator(&generator); }
+
+  Err extrude(CurveLoop* loop, double height, int bottomType = -1, int topType = -1) {
+    return geom.extrudeCurveLoop(loop, UP, height, bottomType, topType, CAP_KEY, EDGE_KEY, ElementId(), ElementId());
+  }
+  Face const* findFace(int type, int key1, int key2) { return generator.getFaceForHist({type, key1, key2}); }
+};
+
+// Each edge lies between two faces, its points are the same on both, and the loops run around their faces.
+void expectClosed(Geometry const& geom) {
+  for (int i = 0; i < geom.getEdgeList().size(); ++i) {
+    Edge const& edge = *geom.getEdgeList()[i];
+    for (int pnt = 0; pnt < edge.numPnts(); ++pnt) {
+      XYZ onFaces[2];
+      for (int side : {0, 1}) {
+        ASSERT_TRUE(edge.getFace(side));
+        edge.getFace(side)->evaluate(edge.getPnt(pnt)[side], onFaces[side]);
+      }
+      EXPECT_LT(vecDist(onFaces[0], onFaces[1]), 1e-9);
+    }
+  }
+  for (GFaceIter it(&geom); !it.isDone(); it.increment()) {
+    EXPECT_TRUE(static_cast<Face*>(it.current())->loopsOrientOk());
+  }
+}
+
+void expectPlane(Face const* face, XYZ const& normal, double height) {
+  ASSERT_TRUE(face);
+  XYZ pnt, faceNormal;
+  face->evaluate(UV(0, 0), pnt, nullptr, nullptr, faceNormal);
+  EXPECT_TRUE(almostEqual(faceNormal, normal));
+  EXPECT_NEAR(vecDot(pnt, UP), height, 1e-9);
+}
+
+TEST_F(ExtrudeCurveLoopsTest, PolygonsBecomePrisms) {
+  ASSERT_EQ(extrude(square.get(), 2), ERR_SUCCESS);
+  EXPECT_EQ(geom.getNumActiveFaces(), 6);
+  EXPECT_EQ(geom.allEdgeCount(), 12);
+  expectClosed(geom);
+  expectPlane(findFace(ExtrusionEnd1, CAP_KEY, -1), UP, 2);
+  expectPlane(findFace(ExtrusionEnd0, CAP_KEY, -1), -UP, 0);
+  for (int id = 11; id < 15; ++id) {
+    Face const* const side = findFace(ExtrusionOfCurve, id, CAP_KEY);
+    ASSERT_TRUE(side);
+    for (int cap : {0, 1}) {
+      Edge const* const edge = generator.getEdgeForHist({CurveProjection, id, cap, EDGE_KEY});
+      ASSERT_TRUE(edge);
+      EXPECT_EQ(edge->getFace(0), findFace(cap == 0 ? ExtrusionEnd1 : ExtrusionEnd0, CAP_KEY, -1));
+      EXPECT_EQ(edge->getFace(1), side);
+    }
+    EXPECT_TRUE(generator.getEdgeForHist({CurveProjConnection, id, id == 14 ? 11 : id + 1, EDGE_KEY}));
+  }
+}
+
+TEST_F(ExtrudeCurveLoopsTest, CirclesBecomeCylinders) {
+  Owner<CurveLoop> const halves = makeCircleLoop(1);
+  ASSERT_EQ(extrude(halves.get(), 3, 5, 6), ERR_SUCCESS);
+  EXPECT_EQ(geom.getNumActiveFaces(), 4);
+  EXPECT_EQ(geom.allEdgeCount(), 6);
+  expectClosed(geom);
+  EXPECT_TRUE(findFace(6, CAP_KEY, -1) && findFace(5, CAP_KEY, -1));
+
+  Owner<CurveLoop> const circle(new CurveLoop(/*open=*/false));
+  circle->append(new GArc(11));
+  DbgReportCapture const reports;
+  EXPECT_EQ(extrude(circle.get(), 3), ERR_FAILURE);
+  EXPECT_EQ(reports.count("Only one curve in CurveLoop."), 1);
+}
+
+// Stored documents refer to the tags.
+TEST_F(ExtrudeCurveLoopsTest, RegenerationGivesTheSameTags) {
+  ASSERT_EQ(extrude(square.get(), 2), ERR_SUCCESS);
+  Geometry again{TessEpsCntrl()};
+  again.setCurGeomGenerator(&generator);
+  ASSERT_EQ(again.extrudeCurveLoop(square.get(), UP, 3, -1, -1, CAP_KEY, EDGE_KEY, ElementId(), ElementId()),
+            ERR_SUCCESS);
+  for (int i = 0; i < 6; ++i) EXPECT_EQ(getFace(again, i)->getTag(), getFace(geom, i)->getTag());
+  for (int i = 0; i < 12; ++i) EXPECT_EQ(again.getEdgeList()[i]->getTag(), geom.getEdgeList()[i]->getTag());
+}
+
+TEST_F(ExtrudeCurveLoopsTest, HolesGoThrough) {
+  OwnerArr<CurveLoop> loops;
+  loops.append(makePolygonLoop({{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 4, 0}}));
+  loops.append(makePolygonLoop({{1, 1, 0}, {1, 2, 0}, {2, 2, 0}}, 21));
+  ASSERT_EQ(geom.extrudeCurveLoops(loops, UP, 1, -1, -1, CAP_KEY, EDGE_KEY, ElementId(3), ElementId(4)), ERR_SUCCESS);
+  expectClosed(geom);
+  Face const* const top = findFace(ExtrusionEnd1, CAP_KEY, -1);
+  EXPECT_EQ(top->numLoops(), 2);
+  EXPECT_EQ(top->getGStyleId(), 3);
+  EXPECT_EQ(findFace(ExtrusionOfCurve, 21, CAP_KEY)->getRenderStyleId(), 4);
+}
+
+// The caps follow the curve's tangent, and the sides run along the direction.
+TEST_F(ExtrudeCurveLoopsTest, ReferenceCurveTiltsTheCaps) {
+  OwnerArr<CurveLoop> loops;
+  loops.append(makePolygonLoop({{0, 0, 0}, {1, 0, 1}, {1, 1, 1}, {0, 1, 0}}));
+  GCurve* const tilted = loops[0]->first();
+  ASSERT_EQ(geom.extrudeCurveLoops(loops, UP, 1, -1, -1, CAP_KEY, EDGE_KEY, ElementId(), ElementId(), tilted),
+            ERR_SUCCESS);
+  expectClosed(geom);
+  XYZ pnt, normal;
+  findFace(ExtrusionEnd1, CAP_KEY, -1)->evaluate(UV(0, 0), pnt, nullptr, nullptr, normal);
+  EXPECT_TRUE(almostEqual(pnt, XYZ(0, 0, std::sqrt(2.0))));
+  EXPECT_TRUE(almostEqual(normal, XYZ(-std::sqrt(0.5), 0, std::sqrt(0.5))));
+  XYZ const along(1, 0, 1);
+  EXPECT_EQ(geom.extrudeCurveLoops(loops, along, 1, -1, -1, 1, 1, ElementId(), ElementId(), tilted), ERR_FAILURE);
+}
+
+TEST_F(ExtrudeCurveLoopsTest, ProjectedLoopsStandBetweenGivenPlanes) {
+  OwnerArr<CurveLoop> loops;
+  loops.append(makePolygonLoop({{0, 0, 5}, {1, 0, 5}, {1, 1, 6}, {0, 1, 6}}));
+  XYZ const base(0, 0, 1);
+  for (bool flip : {false, true}) {
+    int const key = flip ? 1 : 2;
+    ASSERT_EQ(geom.extrudeProjCurveLoops(loops, UP, 2, UP, base, -1, -1, key, key, ElementId(), ElementId(),
+                                         /*xAxis=*/nullptr, flip),
+              ERR_SUCCESS);
+    expectPlane(findFace(ExtrusionEnd1, key, -1), UP, 3);
+    expectPlane(findFace(ExtrusionEnd0, key, -1), -UP, 1);
+    EXPECT_EQ(findFace(ExtrusionEnd0, key, -1)->isNormalFlipped(), flip);
+  }
+  expectClosed(geom);
+}
+
+TEST_F(ExtrudeCurveLoopsTest, OpenCurvesAreThickened) {
+  GArc const arc(XYZ(), 1, XYZ(1, 0, 0), XYZ(0, 1, 0), std::data({0.0, 1.0}), 1);
+  Owner<GCurve> const curve = arc.copy();
+  curve->setGStyleId(ElementId(9));
+  ASSERT_EQ(geom.thickenAndExtrudeCurve(curve.get(), UP, 1, UP, 0.5, /*flag0=*/true, /*flag1=*/true, nullptr),
+            ERR_SUCCESS);
+  EXPECT_EQ(geom.getNumActiveFaces(), 6);
+  expectClosed(geom);
+  EXPECT_EQ(curve->getGStyleId(), 9);
+}
+
+TEST_F(ExtrudeCurveLoopsTest, FailuresNameTheirReason) {
+  EXPECT_EQ(geom.extrudeCurveLoops({}, UP, 1, -1, -1, 1, 1, ElementId(), ElementId()), ERR_BAD_ARGUMENTS);
+  for (Owner<GCurve> const& curve : square->getCurves()) curve->setTag(-1);
+  DbgReportCapture const reports;
+  EXPECT_EQ(extrude(square.get(), 1), ERR_FAILURE);
+  EXPECT_EQ(reports.count("Bad curve ids in Geometry::extrudeFromFaceToFace."), 1);
+}
+
+}
