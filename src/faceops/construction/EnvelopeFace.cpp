@@ -8,6 +8,7 @@
 #include "history/FaceHist.h"
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GLine.h"
+#include "surfaces/SurfaceCast.h"
 #include "surfaces/analytic/ConeSurf.h"
 #include "surfaces/analytic/CylSurf.h"
 #include "surfaces/analytic/Plane.h"
@@ -19,11 +20,6 @@
 namespace {
 
 char const A_SOURCE[] = "FaceUtil";
-
-template <class Kind, class Base>
-Kind const* castTo(Base const* object) {
-  return object->isKindOf(Kind::s_GetARunTimeClass()) ? static_cast<Kind const*>(object) : nullptr;
-}
 
 // One side of the box: where parameter `fixed` has the value.
 struct Side {
@@ -60,7 +56,7 @@ struct Side {
 };
 
 Err checkRange(Surface const* surface, double const (*box)[2], bool allowRuledBeyondRange) {
-  bool const mayExceed = allowRuledBeyondRange && surface->isKindOf(RuledSurf::s_GetARunTimeClass());
+  bool const mayExceed = allowRuledBeyondRange && surfaceCast<RuledSurf>(surface);
   for (int i : {0, 1}) {
     bool fits = false;
     if (Err const err = surface->checkIsoparametricRange(i, box[0][i], box[1][i], &fits)) return err;
@@ -116,19 +112,19 @@ Err isClosedIsolineDegenerate(Surface const* surface, int d, double value, bool*
     case SURF_TYPE_PLANE:
       break;
     case SURF_TYPE_CYLSURF: {
-      auto const* const cylinder = castTo<CylSurf>(surface);
+      auto const* const cylinder = surfaceCast<CylSurf>(surface);
       if (!cylinder) return A_FAIL(ERR_FAILURE, 5, "downcast failure");
       if (d == 1) radius = cylinder->getRadius();
       break;
     }
     case SURF_TYPE_CONESURF: {
-      auto const* const cone = castTo<ConeSurf>(surface);
+      auto const* const cone = surfaceCast<ConeSurf>(surface);
       if (!cone) return A_FAIL(ERR_FAILURE, 5, "downcast failure");
       if (d == 1) radius = std::abs(value * std::sin(cone->getHalfAngle()));
       break;
     }
     case SURF_TYPE_SURFREV: {
-      auto const* const revolved = castTo<SurfRev>(surface);
+      auto const* const revolved = surfaceCast<SurfRev>(surface);
       if (!revolved) return A_FAIL(ERR_FAILURE, 5, "downcast failure");
       *isKnown = d == 1;
       if (d == 1) radius = revolved->evaluateRadius(value);
@@ -149,8 +145,9 @@ Err isRuledIsolineAnArc(RuledSurf const& surface, double value, bool* isArc) {
   for (int i : {0, 1}) {
     GCurve const* const profile = surface.getProfileCurve(i);
     if (!profile || profile->curveType() != GCT_ARC) continue;
-    arcs[i] = castTo<GArc>(profile);
-    if (!arcs[i]) return A_FAIL(ERR_FAILURE, 5, "Inconsistency between curveType() and downcast()");
+    if (!profile->isKindOf(GArc::s_GetARunTimeClass()))
+      return A_FAIL(ERR_FAILURE, 5, "Inconsistency between curveType() and downcast()");
+    arcs[i] = static_cast<GArc const*>(profile);
   }
   if (arcs[0] && arcs[1]) {
     XYZ normals[2];
@@ -202,12 +199,12 @@ Err isSurfIsoparametricCurveAnArc(Surface const* surface, int d, double value, b
       *isArc = d == 1;
       break;
     case SURF_TYPE_SURFREV: {
-      auto const* const revolved = castTo<SurfRev>(surface);
+      auto const* const revolved = surfaceCast<SurfRev>(surface);
       *isArc = d == 1 || (revolved && revolved->getProfileCurveType() == GCT_ARC);
       break;
     }
     case SURF_TYPE_RULEDSURF: {
-      auto const* const ruled = castTo<RuledSurf>(surface);
+      auto const* const ruled = surfaceCast<RuledSurf>(surface);
       return d == 1 && ruled ? isRuledIsolineAnArc(*ruled, value, isArc) : ERR_SUCCESS;
     }
     case SURF_TYPE_OFFSETSURF:

@@ -10,6 +10,6 @@ struct MergeCheckOptions {
   int m_mode = 0;  // 0: planes only; 1 and more: any surfaces with a usable map between them
 };
 
-// Both must allow it, lie on one surface with normals that agree, and share an edge. Null options: the defaults.
+// Both must be active, lie on one surface with normals that agree, and share an edge. Null options: the defaults.
 bool shouldMergeFaces(Face const* first, Face const* second, TessEpsCntrl const* tolerances,
                       MergeCheckOptions const* options = nullptr);
