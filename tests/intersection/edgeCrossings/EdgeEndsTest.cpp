@@ -67,4 +67,18 @@ TEST(EdgeEndsTest, ShortEdgesAreReported) {
   }
 }
 
+// The ends say nothing about the length of a closed edge.
+TEST(EdgeEndsTest, ClosedEdgesAreMeasured) {
+  for (double const radius : {0.01, 1e-4}) {
+    std::vector<XYZ> const circle =
+        samplePnts(25, 0, TWO_PI, [&](double t) { return XYZ(std::cos(t), std::sin(t), 0) * radius; });
+    SampleEdge const edge(plane(Z, O)(), nullptr, circle);
+    bool isShort = false;
+    double length = 0;
+    EXPECT_EQ(isEdgeTooShort(edge.get(), nullptr, /*warn=*/false, &isShort, &length), ERR_SUCCESS);
+    EXPECT_EQ(isShort, radius < 0.001);
+    EXPECT_NEAR(length, TWO_PI * radius, 1e-3 * radius);
+  }
+}
+
 }

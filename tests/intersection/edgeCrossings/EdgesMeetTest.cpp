@@ -17,6 +17,9 @@ TEST(EdgesMeetTest, NeighboursInALoopMeetInItsOrder) {
     EXPECT_FALSE(atSingularPnt);
     EXPECT_FALSE(twoEdgesMeetOnFace(edge->next(face), edge, face, tols, GVW_WARNING)) << i;
   }
+  Face const* const face = getFace(*box, 0);
+  EXPECT_FALSE(twoEdgesMeetOnFace(face->getFirstLoop()->first(), face->getFirstLoop()->last(), getFace(*box, 1), tols,
+                                  GVW_SILENT));
 }
 
 // Two edges of one face given by their points in its parameter plane.

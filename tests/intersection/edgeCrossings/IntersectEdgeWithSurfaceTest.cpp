@@ -101,6 +101,17 @@ TEST(IntersectEdgeWithSurfaceTest, CurvedEdgeAndPlanes) {
   }
 }
 
+TEST(IntersectEdgeWithSurfaceTest, CircleAndCylinder) {
+  double const angle = std::acos(0.25) / PI;  // circles of radius 2, one apart
+  for (bool const isArc : {false, true}) {
+    check(makeHalfCircle(isArc).get(), {
+                                           {cylinder(Z, XYZ(1, 0, 0), 2), CSR_POINTS, {angle}, 1e-3},
+                                           {cylinder(Z, O, 2), CSR_WHOLE_A, {}},
+                                           {cylinder(Z, XYZ(9, 0, 0), 2), CSR_DISJOINT, {}},
+                                       });
+  }
+}
+
 // The last stretch runs along the plane, so near that its end counts, but not on it.
 TEST(IntersectEdgeWithSurfaceTest, StretchAlongThePlaneHidesNoCrossing) {
   double const gap = 1e-5;

@@ -38,6 +38,26 @@ TEST(RefinedEdgePointsTest, ParameterOfAPointIsFound) {
   }
 }
 
+TEST(RefinedEdgePointsTest, ArcsOnOneSideRunAsTheirEdge) {
+  std::vector<XYZ> const pnts =
+      samplePnts(19, 0, PI, [](double t) { return XYZ(2 * std::cos(t), 2 * std::sin(t), 0); });
+  for (bool const onSide1 : {false, true}) {
+    for (bool const isFlipped : {false, true}) {
+      SampleEdge edge(plane(Z, O)(), nullptr, pnts, /*isArc=*/true);
+      if (onSide1) edge->swapSides();
+      if (isFlipped) edge->m_edgeFlags ^= EF_FLIPPED;
+      Owner<GCurve> const curve = getRefinementCurveForEdge(edge.get());
+      ASSERT_TRUE(curve);
+      XYZ start;
+      curve->evaluate(true, 0, start);
+      EXPECT_LT(vecDist(start, pnts[0]), 1e-6);
+    }
+  }
+  EXPECT_FALSE(getRefinementCurveForEdge(SampleEdge(plane(Z, O)(), nullptr, pnts).get()));
+  EXPECT_FALSE(getRefinementCurveForEdge(SampleEdge(cylinder(Z, O, 2)(), nullptr, pnts, true).get()));
+  EXPECT_FALSE(getRefinementCurveForEdge(SampleEdge(cylinder(Z, O, 2)(), plane(Z, O)(), pnts, true).get()));
+}
+
 TEST(RefinedEdgePointsTest, ASideIsCompletedFromTheOther) {
   SampleEdge const edge(cylinder(Z, O, 2)(), plane(X, XYZ(2, 0, 0))(), {XYZ(2, 0, 0), XYZ(2, 0, 4)});
   EdgePnt expected;
