@@ -166,9 +166,6 @@ class BoundaryBuilder {
 };
 
 bool areLoopsUsable(OwnerArr<CurveLoop> const& loops) {
-  if (loops.empty()) {
-    return A_FAIL(false, 8, "Invalid input for Geometry::addFace: CurveLoop list is empty. File a bug to caller.");
-  }
   for (int i = 0; i < loops.size(); ++i) {
     if (!loops[i]) return A_FAIL(false, 5, "Null CurveLoop in input to Geometry::addFace.");
     if (!loops[i]->isOpen() && loops[i]->numCurves() == 1) {
@@ -184,6 +181,9 @@ Face* Geometry::addFace(OwnerArr<CurveLoop> const& loops, Surface const& surface
                         int edgeKey2, int edgeKey3, bool twoSided, EdgeCurves* edgeCurves, double const* projectionDir,
                         crs::Map<int, Edge*> const* edgesById, bool normalFlipped, bool useCurveIdsAsTags,
                         bool bAttachFaceToGeom, int auxEdgeKey0) {
+  if (loops.empty()) {
+    return A_FAIL(nullptr, 8, "Invalid input for Geometry::addFace: CurveLoop list is empty. File a bug to caller.");
+  }
   if (edgeCurves && useCurveIdsAsTags) A_WARN(8, "Use either or neither, but not both");
   if (!areLoopsUsable(loops)) return nullptr;
 

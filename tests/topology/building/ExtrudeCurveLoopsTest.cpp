@@ -37,7 +37,7 @@ void expectClosed(Geometry const& geom) {
         ASSERT_TRUE(edge.getFace(side));
         edge.getFace(side)->evaluate(edge.getPnt(pnt)[side], onFaces[side]);
       }
-      EXPECT_LT(vecDist(onFaces[0], onFaces[1]), 1e-9);
+      EXPECT_LT(vecDist(onFaces[0], onFaces[1]), geom.getVertexTol());
     }
   }
   for (GFaceIter it(&geom); !it.isDone(); it.increment()) {
@@ -141,6 +141,29 @@ TEST_F(ExtrudeCurveLoopsTest, ProjectedLoopsStandBetweenGivenPlanes) {
     EXPECT_EQ(findFace(ExtrusionEnd0, key, -1)->isNormalFlipped(), flip);
   }
   expectClosed(geom);
+}
+
+// Between planes that aren't parallel the sides are ruled, unless a direction makes them straight.
+TEST_F(ExtrudeCurveLoopsTest, SidesSpanTheGapBetweenFaces) {
+  XYZ const tilted(-0.1, 0, 1);
+  int key = 0;
+  for (double const* direction : {static_cast<double const*>(nullptr), static_cast<double const*>(UP)}) {
+    for (bool isRound : {false, true}) {
+      SCOPED_TRACE(++key);
+      auto* const top = new Face(nullptr, new Plane(tilted, UP), &geom, /*normalFlipped=*/false);
+      auto* const bottom = new Face(nullptr, new Plane(-UP, XYZ()), &geom, /*normalFlipped=*/false);
+      OwnerArr<CurveLoop> loops;
+      loops.append(isRound ? makeCircleLoop(1) : makePolygonLoop({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}));
+      Arr<EdgeLoop*> topLoops, bottomLoops;
+      ASSERT_EQ(geom.extrudeCurveLoopsBetweenFaces(top, bottom, direction, loops, key, key, &topLoops, &bottomLoops,
+                                                   ElementId(), ElementId()),
+                ERR_SUCCESS);
+      ASSERT_EQ(topLoops.size(), 1);
+      EXPECT_EQ(topLoops[0], top->getFirstLoop());
+      EXPECT_EQ(bottomLoops[0], bottom->getFirstLoop());
+      expectClosed(geom);
+    }
+  }
 }
 
 TEST_F(ExtrudeCurveLoopsTest, OpenCurvesAreThickened) {
