@@ -6,6 +6,7 @@
 #include <map>
 
 #include "basalt/Vectors.h"
+#include "surfaces/analytic/ConeSurf.h"
 #include "surfaces/analytic/CylSurf.h"
 #include "surfaces/analytic/Plane.h"
 
@@ -187,4 +188,18 @@ Edge* addQuarterCircle(Geometry& geom, double radius, bool isFlipped) {
                                                  /*updateEnvelopes=*/false),
             ERR_SUCCESS);
   return edge;
+}
+
+Owner<Geometry> makeConeSector() {
+  Owner<Geometry> geom(new Geometry(TessEpsCntrl()));
+  auto* const surface = new ConeSurf(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(), PI / 4);
+  auto* const face = new Face(/*hist=*/nullptr, surface, geom.get(), /*flip=*/false);
+  EdgeLoop* const loop = face->addLoop(/*atFront=*/false, /*withChainEnvelopes=*/false);
+  UV const corners[] = {{0, 0}, {0, 1}, {1.5, 1}, {1.5, 0}};
+  for (int i = 0; i < 3; ++i) {
+    auto* const edge = new Edge(geom.get(), /*hist=*/nullptr, face, nullptr, /*flip=*/false, /*is3DArc=*/false);
+    EXPECT_EQ(edge->add2EdgePnts(0, corners[i], corners[i + 1], /*updateEnvelopes=*/false), ERR_SUCCESS);
+    loop->append(edge, /*updateEnvelopes=*/false);
+  }
+  return geom;
 }

@@ -27,6 +27,10 @@ Owner<Geometry> makeCylinder(double radius = 1, double height = 1);
 // faces have no loops.
 Edge* addQuarterCircle(Geometry& geom, double radius, bool isFlipped);
 
+// One face on a cone about the z axis with its apex at the origin, from angle 0 to 1.5 and up to height 1. At the apex its
+// loop jumps in u.
+Owner<Geometry> makeConeSector();
+
 // The i-th face in the order of its making.
 inline Face* getFace(Geometry const& geom, int i) { return static_cast<Face*>(geom.m_faces[i]); }
 // Polygons in (u, v). Rectangles start at the low corner.

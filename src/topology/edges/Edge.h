@@ -147,8 +147,9 @@ class Edge : public GEdge {
   Owner<GCurve> convertToCrv(Face const* faceForDir, bool simpleCurvesOnly, bool tightFitTol, bool orientAlongEdge,
                              bool noLineOrArcFit, int* side = nullptr) const;
 
-  // Splits the edge at t, where pnt lies, in all rings that hold it. The old edge goes, unless it becomes the first piece.
-  // ERR_TOO_SHORT: t is an end. Without histories the pieces get keys of their own, with copyTag the old tag.
+  // Splits the edge at t, where pnt lies, in the rings of its active faces. The old edge becomes the first piece or leaves
+  // them; then it stays with its geometry, for the caller to delete. ERR_TOO_SHORT: t is an end, and nothing has changed.
+  // Without histories the pieces get keys of their own, with copyTag the old tag. Envelopes are not updated.
   Err split(double t, EdgePnt const& pnt, Geometry* geom, Edge** edge1, Edge** edge2, bool copyTag,
             bool reuseThisAsEdge1, EdgeHist const* hist1, EdgeHist const* hist2);
 

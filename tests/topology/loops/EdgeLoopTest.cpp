@@ -2,7 +2,6 @@
 
 #include "basalt/diagnostics/Reports.h"
 #include "basalt/objects/Archive.h"
-#include "surfaces/analytic/ConeSurf.h"
 #include "surfaces/analytic/Plane.h"
 #include "topology/SampleSolids.h"
 #include "topology/loops/EdgeLoopChainIter.h"
@@ -251,16 +250,8 @@ TEST(EdgeLoopChains, comeBackFromTheArchive) {
 }
 
 TEST(VirtualEdgeLoopIter, bridgesTheApexOfACone) {
-  Geometry geom{TessEpsCntrl()};
-  auto* const face =
-      new Face(nullptr, new ConeSurf(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(), PI / 4), &geom, false);
-  EdgeLoop* const loop = face->addLoop(false, false);
-  UV const corners[] = {{0, 0}, {0, 1}, {1.5, 1}, {1.5, 0}};
-  for (int i = 0; i < 3; ++i) {
-    auto* const edge = new Edge(&geom, nullptr, face, nullptr, false, false);
-    EXPECT_EQ(edge->add2EdgePnts(0, corners[i], corners[i + 1], false), ERR_SUCCESS);
-    loop->append(edge, false);
-  }
+  Owner<Geometry> const sector = makeConeSector();
+  EdgeLoop* const loop = getFace(*sector, 0)->getFirstLoop();
   VirtualEdgeLoopIter it(0.34906585039886556);
   int numReal = 0;
   for (it.init(loop); !it.isDone() && !it.isArtificial(); it.increment()) ++numReal;
