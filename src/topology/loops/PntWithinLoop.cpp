@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
@@ -53,7 +54,8 @@ class NearbyEdges {
   Err search(EdgeLoop const* loop, double const (*metric)[2]) {
     ConstEdgeLoopChainIter chain;
     for (chain.init(loop, /*query=*/nullptr); !chain.isDone(); chain.increment(/*query=*/nullptr)) {
-      if (chain.data() && !chain.data()->m_envelope.pntInside(m_uv, m_tol, metric)) continue;
+      EdgeChainWithEnvelope const* const data = chain.data();
+      if (data && !data->m_envelope.pntInside(m_uv, m_tol, metric)) continue;
       for (ConstEdgeChainIter edge(chain); !edge.isDone(); edge.increment()) {
         if (Err const err = visit(edge.data())) return err;
         if (m_boundary) return ERR_SUCCESS;
@@ -97,7 +99,7 @@ class NearbyEdges {
 // Counts the sides of a polygon that cross the ray from a point towards lower u.
 class RayCrossings {
  public:
-  RayCrossings(double const* uv, double const* start) : m_uv(uv), m_last(start) {}
+  explicit RayCrossings(double const* uv) : m_uv(uv) {}
   void moveTo(double const* p) { m_last = p; }
   void lineTo(double const* p) {
     double const *const q = m_last, u = m_uv[0], v = m_uv[1];
@@ -107,7 +109,7 @@ class RayCrossings {
   bool isOdd() const { return m_isOdd; }
 
  private:
-  double const *m_uv, *m_last;
+  double const *m_uv, *m_last = nullptr;
   bool m_isOdd = false;
 };
 
@@ -116,19 +118,25 @@ bool mayCrossRay(Envelope const& env, double const* uv) {
 }
 
 // As GEdgeLoop::pntInsidePolygon, without a look at the points of chains that the ray misses.
-bool pntInsideLoopUsingChains(EdgeLoop const* loop, double const* uv) {
+bool pntInsideLoopUsingChains(EdgeLoopWithChainEnvelopes const* loop, double const* uv) {
   Face const* const face = loop->getFace();
   auto const getEnd = [face](Edge const* edge, int end) {
     return getPntAlongLoop(edge, edge->getSide(face), end == 0 ? 0 : edge->numPnts() - 1);
   };
-  RayCrossings ray(uv, getEnd(loop->last(), 1));
+  RayCrossings ray(uv);
+  Envelope const* envBefore = &loop->getByIndex(loop->numChains() - 1).m_envelope;
   ConstEdgeLoopChainIter chain;
   for (chain.init(loop, /*query=*/nullptr); !chain.isDone(); chain.increment(/*query=*/nullptr)) {
-    // Where edges meet at a pole, or not quite, the polygon has a side from one chain to the next that is in neither box.
-    auto const* const start = static_cast<Edge const*>(chain.data()->m_pStartEdge);
-    if (Edge const* const before = start->prev(face)) ray.moveTo(getEnd(before, 1));
+    // Where edges meet at a pole, or not quite, the polygon has a side from chain to chain that is in neither box.
+    auto const& [startNode, env] = *chain.data();
+    Envelope both = *std::exchange(envBefore, &env);
+    both.updateEnvelopeForEnv(env);
+    if (!mayCrossRay(both, uv)) continue;
+    auto const* const start = static_cast<Edge const*>(startNode);
+    Edge const* const before = start->prev(face);
+    ray.moveTo(before ? getEnd(before, 1) : getEnd(start, 0));
     ray.lineTo(getEnd(start, 0));
-    if (!mayCrossRay(chain.data()->m_envelope, uv)) continue;
+    if (!mayCrossRay(env, uv)) continue;
     for (ConstEdgeChainIter it(chain); !it.isDone(); it.increment()) {
       Edge const* const edge = it.data();
       int const side = edge->getSide(face), n = edge->numPnts();
@@ -180,7 +188,7 @@ PntWithinState EdgeLoop::pntWithin(double const* uv, double tol, GEdge const** e
 
   auto const* const withChains = getEdgeLoopWithChainEnvelopes(this);
   bool const isInside = !box && withChains && withChains->numChains() > 0
-                            ? pntInsideLoopUsingChains(this, uv)
+                            ? pntInsideLoopUsingChains(withChains, uv)
                             : pntInsidePolygon(uv, box, TessEpsCntrl().getTessTol(), metric);
   if (isInside) return PNT_INSIDE;
   Edge const* const curved = nearby.m_curved;
