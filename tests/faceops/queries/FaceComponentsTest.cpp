@@ -8,7 +8,7 @@
 #include "topology/SampleSolids.h"
 #include "topology/faceting/FacetingInfo.h"
 
-// Disabled tests call functions of edges and loops that have no body yet.
+// The disabled test waits for TriInputBndInfo::clear.
 namespace {
 
 // A square with a hole, an island in the hole, and a square apart.

@@ -30,8 +30,7 @@ struct FrontLoop {
   int side = first->getSide(face);
 };
 
-// Disabled until geomValidateStopHere has its body.
-TEST(LoopValidationTest, DISABLED_FirstProblemIsNamed) {
+TEST(LoopValidationTest, FirstProblemIsNamed) {
   using Values = std::vector<void const*>;
   struct {
     GeomValidationInfoType type;
@@ -120,7 +119,7 @@ TEST(LoopValidationTest, DISABLED_FirstProblemIsNamed) {
   }
 }
 
-TEST(LoopValidationTest, DISABLED_ChainsFollowTheRing) {
+TEST(LoopValidationTest, ChainsFollowTheRing) {
   Owner<Geometry> const sheet = makeSheet({makeCircle(40)});
   Face* const face = getFace(*sheet, 0);
   face->updateEnvelopeOptimizeLoopChains(/*changed=*/nullptr);
