@@ -8,7 +8,6 @@
 #include "topology/SampleSolids.h"
 #include "topology/faceting/FacetingInfo.h"
 
-// The disabled test waits for TriInputBndInfo::clear.
 namespace {
 
 // A square with a hole, an island in the hole, and a square apart.
@@ -78,7 +77,7 @@ TEST(FaceComponentsTest, StrayHolesEmptyTheGrouping) {
   EXPECT_EQ(reports.get().size(), 1);
 }
 
-TEST(FaceComponentsTest, DISABLED_SpikesAreLeftOutOfTheBoundary) {
+TEST(FaceComponentsTest, SpikesAreLeftOutOfTheBoundary) {
   Owner<Geometry> const sheet =
       makeSheet({{{0, 0}, {9, 0}, {9, 5}, {12, 5}, {9, 5}, {9, 9}, {0, 9}}, makeHole({1, 1}, {2, 2})});
   FaceComponents const components(getFace(*sheet, 0));
