@@ -3,51 +3,62 @@
 #include <cmath>
 #include <random>
 
-#include "Triangulation/delaunay/VoraltTriangle.h"
+#include "Triangulation/delaunay/DelaunayEdgeIter.h"
+#include "Triangulation/delaunay/DelaunayTriangulation.h"
 #include "basalt/geometry/UV.h"
 
 namespace {
 
-void countPerPoint(benchmark::State& state, int pointCount) {
+// A smallest angle of 0 asks for no refinement.
+void triangulate(benchmark::State& state, Arr<double[2]> const& given, Owner<DelaunayEdgeIter> const& edges,
+                 double minAngle) {
+  Arr<double[2]> points;
+  Arr<int[3]> triangles;
+  for (auto _ : state) {
+    points = given;
+    DelaunayTriangulation triangulation(points, edges, {}, edges->numEdges() > 0, false, nullptr);
+    if (minAngle > 0) triangulation.setMinimumAngle(minAngle);
+    if (triangulation.makeTriangulation(triangles, false, nullptr, nullptr, nullptr, nullptr, nullptr)) {
+      state.SkipWithError("no triangles");
+      break;
+    }
+  }
   state.counters["per point"] =
-      benchmark::Counter(pointCount, benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
+      benchmark::Counter(points.size(), benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
 }
 
 void triangulateRandomPoints(benchmark::State& state) {
   std::mt19937 random(1);
   std::uniform_real_distribution<> coordinate(0, 100);
-  MeshGenInput input;
+  Arr<double[2]> points;
   for (int i = 0; i < state.range(0); ++i) {
     double const u = coordinate(random);
-    input.points.append(UV(u, coordinate(random)));
+    points.append(UV(u, coordinate(random)));
   }
-  MeshGenOutput output;
-  runVoraltTriangle({}, input, output, nullptr);  // gets the memory that all further runs use again
-  for (auto _ : state) runVoraltTriangle({}, input, output, nullptr);
-  countPerPoint(state, input.points.size());
+  triangulate(state, points, Owner<DelaunayEdgeIter>(new ContourEdgeIter({})), 0);
 }
 BENCHMARK(triangulateRandomPoints)->RangeMultiplier(10)->Range(1000, 1000000)->Unit(benchmark::kMillisecond);
 
-// A jagged ring, as it is and refined.
-void triangulatePolygon(benchmark::State& state) {
+// A ring, as it is and refined.
+void triangulateRing(benchmark::State& state, double depth) {
   int const count = static_cast<int>(state.range(0));
   std::mt19937 random(1);
-  std::uniform_real_distribution<> radius(0.9, 1);
-  MeshGenInput input;
+  std::uniform_real_distribution<> radius(1 - depth, 1);
+  Arr<double[2]> points;
   for (int i = 0; i < count; ++i) {
     double const angle = TWO_PI * i / count, r = radius(random);
-    input.points.append(UV(r * std::cos(angle), r * std::sin(angle)));
-    int const segment[2] = {i, (i + 1) % count};
-    input.segments.append(segment);
+    points.append(UV(r * std::cos(angle), r * std::sin(angle)));
   }
-  MeshGenSwitches switches;
-  switches.usePslg = true;
-  switches.conforming = state.range(1) > 0;
-  switches.minAngle = static_cast<double>(state.range(1));
-  MeshGenOutput output;
-  for (auto _ : state) runVoraltTriangle(switches, input, output, nullptr);
-  countPerPoint(state, output.points.size());
+  Arr<int> loopSizes(1);
+  loopSizes[0] = count;
+  triangulate(state, points, Owner<DelaunayEdgeIter>(new ContourEdgeIter(loopSizes)),
+              static_cast<double>(state.range(1)));
 }
-BENCHMARK(triangulatePolygon)->ArgNames({"corners", "angle"})->ArgsProduct({{30, 1000, 30000}, {0, 20}});
+void triangulateJaggedRing(benchmark::State& state) { triangulateRing(state, 0.1); }
+BENCHMARK(triangulateJaggedRing)->ArgNames({"corners", "angle"})->ArgsProduct({{30, 1000, 30000}, {0, 20}});
+
+// All corners lie on a circle, but for rounding.
+void triangulateRegularRing(benchmark::State& state) { triangulateRing(state, 0); }
+BENCHMARK(triangulateRegularRing)->ArgNames({"corners", "angle"})->ArgsProduct({{40, 1000}, {0}});
 
 }

@@ -5,27 +5,24 @@
 
 #include "Triangulation/delaunay/PlanarMesh.h"
 #include "Triangulation/delaunay/SiteSorter.h"
-#include "basalt/containers/Arr.h"
 
-// Keeps its memory for the next run. The vertices stand in an order that keeps neighbours close in memory.
+// Keeps its memory for the next run.
 class DelaunayConstruction {
  public:
-  // Fills an empty mesh from at least two different points. Equal ones share a vertex.
-  void run(Arr<double[2]> const& points, PlanarMesh& mesh);
+  // Adds the edges between the vertices of a mesh that has none. Cuts them in two halves from left to right, those from
+  // below to above, and so on: that decides between the diagonals of points on a circle. Of vertices in one place only
+  // one gets edges.
+  void run(PlanarMesh& mesh, MeshRandom& random);
 
-  // Whether some points are equal, or nearly so.
+  // Whether some vertices share their place, or nearly so.
   bool hasDuplicates() const { return m_hasDuplicates; }
-  int getPointCount() const { return static_cast<int>(m_vertexOfPoint.size()); }
-  int getVertexCount() const { return static_cast<int>(m_sites.size()); }
-  int getVertexOfPoint(int point) const { return m_vertexOfPoint[point]; }
-  int getPointOfVertex(int vertex) const { return m_sites[vertex].index; }
+  // The vertex with edges that has the place of this one.
+  int getTwin(int vertex) const { return m_twins.empty() ? vertex : m_twins[vertex]; }
 
  private:
-  void dropDuplicates();
-  void numberVertices();
+  void dropDuplicates(int vertexCount);
 
   std::vector<Site> m_sites;
-  SiteSorter m_sorter;
-  std::vector<int> m_vertexOfPoint;
+  std::vector<int> m_twins;  // for each vertex, if any has one
   bool m_hasDuplicates = false;
 };

@@ -2,9 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
+#include <numeric>
 
 #include "Triangulation/NonLinearTrf.h"
 #include "Triangulation/delaunay/DelaunayEdgeIter.h"
+#include "Triangulation/delaunay/VoraltTriangle.h"
 #include "basalt/diagnostics/DebugMode.h"
 #include "basalt/diagnostics/Reports.h"
 #include "basalt/planar/Polygons.h"
@@ -20,114 +23,194 @@ static DebugModes::DebugMode const s_noPerturbation(
     "NoPerturbationForDelaunayTriangulation", 5,
     "Suppress the non-linear perturbation used to avoid instability in Delaunay triangulation code.");
 
+// The end of a run on unusable input.
+class TriangulationErr {};
+
+// Frees the arrays that come out of the mesh generator.
+struct DelaunayTriangulation::MeshOutput : MeshGenIO {
+  MeshOutput() = default;
+  MeshOutput(MeshOutput const&) = delete;
+  ~MeshOutput() {
+    std::free(pointCoords);
+    std::free(pointAttributes);
+    std::free(pointMarkers);
+    std::free(triangleCorners);
+    std::free(triangleNeighbours);
+    std::free(segmentEnds);
+    std::free(segmentMarkers);
+  }
+};
+
+// Segments are marked by their index, above the marks for no segment and for the hull.
+static constexpr int HULL_MARK = 1, FIRST_SEGMENT_MARK = 2;
+
 DelaunayTriangulation::DelaunayTriangulation(Arr<double[2]>& points, Owner<DelaunayEdgeIter> const& edgeIter,
                                              Arr<double[2]> const& holePoints, bool isPlanarStraightLineGraph, bool,
                                              Envelope const* envForPerturbation)
-    : Triangulation(points, envForPerturbation), m_pEdgeIter(&edgeIter), m_holePoints(holePoints) {
-  m_switches.usePslg = isPlanarStraightLineGraph;
-}
+    : Triangulation(points, envForPerturbation),
+      m_pEdgeIter(&edgeIter),
+      m_holePoints(holePoints),
+      m_isPlanarStraightLineGraph(isPlanarStraightLineGraph) {}
 
 void DelaunayTriangulation::setMaximumArea(double area) {
-  m_switches.maxArea = area;
-  m_switches.hasMaxArea = true;
+  m_maxArea = area;
+  m_useMaxArea = true;
 }
 
 void DelaunayTriangulation::setMaximumDeltaU(double extent) {
-  m_switches.maxDeltaU = extent;
-  m_switches.hasMaxDeltaU = true;
+  m_maxDeltaU = extent;
+  m_useMaxDeltaU = true;
 }
 
 void DelaunayTriangulation::setMaximumDeltaV(double extent) {
-  m_switches.maxDeltaV = extent;
-  m_switches.hasMaxDeltaV = true;
+  m_maxDeltaV = extent;
+  m_useMaxDeltaV = true;
 }
 
 void DelaunayTriangulation::setMinimumAngle(double degrees) {
-  m_switches.minAngle = degrees;
-  m_switches.conforming = true;
+  m_minAngle = degrees;
+  m_isQualityMesh = true;
 }
 
 Err DelaunayTriangulation::makeTriangulation(Arr<int[3]>& triangles, bool applyPerturbation, bool* duplicatePointsFound,
-                                             DebugTriangulationDrawer const*, Arr<int[3]>* pNeighbors,
+                                             DebugTriangulationDrawer const* drawer, Arr<int[3]>* pNeighbors,
                                              FaceFacetingTriangleTester const* tester, bool* refinementIncomplete) {
   if (duplicatePointsFound) *duplicatePointsFound = false;
   if (refinementIncomplete) *refinementIncomplete = false;
-
-  MeshGenInput input{*m_pPoints, {}, m_holePoints};
+  Arr<double[2]> places;
   double corners[2][2];
   getDefaultEnvelopeCorners(corners);
   if (applyPerturbation) {
     if (findPerturbationCorners(corners)) {
       return A_FAIL(ERR_FAILURE, 8, "Failed to get a valid envelope at DelaunayTriangulation::makeTriangulation.");
     }
-    applyNonLinearTrf(input.points, corners, false);
-    applyNonLinearTrf(input.holePoints, corners, false);
+    places = *m_pPoints;
+    applyNonLinearTrf(*m_pPoints, corners, false);
+    applyNonLinearTrf(m_holePoints, corners, false);
   }
-  if (collectSegments(input.segments)) return ERR_TRIANGULATION;
-  if (m_switches.hasMaxDeltaU && m_switches.maxDeltaU < DOUBLE_EPS) return ERR_TRIANGULATION;
-  if (m_switches.hasMaxDeltaV && m_switches.maxDeltaV < DOUBLE_EPS) return ERR_TRIANGULATION;
-
-  MeshGenSwitches switches = m_switches;
-  switches.wantNeighbours = pNeighbors != nullptr;
-  MeshGenOutput output;
   try {
-    runVoraltTriangle(switches, input, output, tester);
+    Arr<int[2]> const segments = collectSegments();
+    MeshOutput output;
+    generateMesh(segments, places, output, duplicatePointsFound, drawer, pNeighbors != nullptr, tester,
+                 refinementIncomplete);
+    takePoints(segments, output);
+    takeTriangles(output, triangles, pNeighbors);
+    if (applyPerturbation) {
+      applyNonLinearTrf(*m_pPoints, corners, true);
+      applyNonLinearTrf(m_holePoints, corners, true);
+      restorePlaces(output, places.size());
+    }
+    return ERR_SUCCESS;
   } catch (...) {
     return ERR_TRIANGULATION;
   }
-  if (applyPerturbation) applyNonLinearTrf(output.points, corners, true);
-  recordVertices(input.segments, output, applyPerturbation);
-
-  m_pPoints->swap(output.points);
-  triangles.resize(output.triangles.size());
-  m_numTriangles = 0;
-  for (int const(&corner)[3] : output.triangles) setTriangle(triangles, corner[0] + 1, corner[1] + 1, corner[2] + 1);
-  if (pNeighbors) pNeighbors->swap(output.neighbours);
-  if (duplicatePointsFound) *duplicatePointsFound = output.hasDuplicates;
-  if (refinementIncomplete) *refinementIncomplete = output.isIncomplete;
-  return ERR_SUCCESS;
 }
 
-Err DelaunayTriangulation::collectSegments(Arr<int[2]>& segments) const {
-  if (!*m_pEdgeIter) return ERR_FAILURE;
+// The places are those of the points before the perturbation, if there is one. The points of the output know theirs.
+void DelaunayTriangulation::generateMesh(Arr<int[2]> segments, Arr<double[2]>& places, MeshOutput& output,
+                                         bool* duplicatePoints, DebugTriangulationDrawer const* drawer,
+                                         bool wantsNeighbours, FaceFacetingTriangleTester const* tester,
+                                         bool* steinerExhausted) {
+  Arr<int> markers(segments.size());
+  std::iota(markers.begin(), markers.end(), FIRST_SEGMENT_MARK);
+  MeshGenIO input;
+  input.pointCoords = reinterpret_cast<double*>(m_pPoints->data());
+  input.pointCount = m_pPoints->size();
+  input.pointAttributes = reinterpret_cast<double*>(places.data());
+  input.pointAttributeCount = places.empty() ? 0 : 2;
+  input.segmentEnds = reinterpret_cast<int*>(segments.data());
+  input.segmentMarkers = markers.data();
+  input.segmentCount = segments.size();
+  input.holePoints = reinterpret_cast<double*>(m_holePoints.data());
+  input.holeCount = m_holePoints.size();
+
+  MeshGenSwitches const switches = {.hasMaxArea = m_useMaxArea,
+                                    .maxArea = m_maxArea,
+                                    .conforming = m_isQualityMesh,
+                                    .minAngle = m_minAngle,
+                                    .hasMaxDeltaU = m_useMaxDeltaU,
+                                    .hasMaxDeltaV = m_useMaxDeltaV,
+                                    .maxDeltaU = m_maxDeltaU,
+                                    .maxDeltaV = m_maxDeltaV,
+                                    .maxSteinerPoints = m_maxVertexNumber,
+                                    .minTriangleSize = m_minTriangleSize,
+                                    .wantNeighbours = wantsNeighbours,
+                                    .usePslg = m_isPlanarStraightLineGraph,
+                                    .hasTester = tester != nullptr};
+  if (m_useMaxDeltaU && m_maxDeltaU < DOUBLE_EPS) throw TriangulationErr();
+  if (m_useMaxDeltaV && m_maxDeltaV < DOUBLE_EPS) throw TriangulationErr();
+  runVoraltTriangle(&switches, &input, &output, nullptr, /*exactArithmetic=*/true, duplicatePoints, drawer, tester,
+                    steinerExhausted);
+}
+
+Arr<int[2]> DelaunayTriangulation::collectSegments() const {
+  if (!*m_pEdgeIter) throw TriangulationErr();
   DelaunayEdgeIter& iter = **m_pEdgeIter;
   int const count = iter.numEdges();
+  Arr<int[2]> segments;
   segments.reserve(count);
   for (iter.init(); !iter.isDone(); iter.increment()) {
-    if (segments.size() == count) return ERR_FAILURE;
+    if (segments.size() == count) throw TriangulationErr();
     iter.getEdge(segments.extend());
   }
-  return ERR_SUCCESS;
+  return segments;
 }
 
-// Puts the given points back to their places too. The perturbation bends the segments, so that points added on them may
-// have to return to the straight line.
-void DelaunayTriangulation::recordVertices(Arr<int[2]> const& segments, MeshGenOutput& output, bool returnsToSegments) {
-  Arr<double[2]> const& given = *m_pPoints;
-  std::copy(&given.data()[0][0], &given.data()[0][0] + 2 * given.size(), &output.points.data()[0][0]);
-
+void DelaunayTriangulation::takePoints(Arr<int[2]> const& segments, MeshOutput const& output) {
+  Arr<double[2]> points(output.pointCount);
+  std::copy_n(output.pointCoords, 2 * output.pointCount, reinterpret_cast<double*>(points.data()));
   m_vertexInfo.clear();
-  m_vertexInfo.resize(output.points.size());
-  for (int i = 0; i < output.points.size(); ++i) {
+  m_vertexInfo.resize(output.pointCount);
+  for (int i = 0; i < output.pointCount; ++i) {
     DelaunayVertexInfo& info = m_vertexInfo[i];
     info.pntIdx = i;
-    int const segment = output.segmentOfPoint[i];
-    if (segment == MeshGenOutput::INSIDE) continue;
-    info.pntKind = DelaunayVertexInfo::ORIGINAL_BOUNDARY;
-    if (segment == MeshGenOutput::ON_HULL) continue;
+    int const marker = output.pointMarkers[i];
+    if (marker >= HULL_MARK) info.pntKind = DelaunayVertexInfo::ORIGINAL_BOUNDARY;
+    if (marker >= FIRST_SEGMENT_MARK) findPlaceOnSegment(points[i], segments[marker - FIRST_SEGMENT_MARK], info);
+  }
+  m_pPoints->swap(points);
+}
 
-    info.prevPntIdx = segments[segment][0];
-    info.nextPntIdx = segments[segment][1];
-    double const* const a = given[info.prevPntIdx];
-    double const* const b = given[info.nextPntIdx];
-    double(&point)[2] = output.points[i];
-    int const axis = std::abs(b[0] - a[0]) >= std::abs(b[1] - a[1]) ? 0 : 1;
-    double const t = (point[axis] - a[axis]) / (b[axis] - a[axis]);
-    info.segParam = t;
-    bool const isAtEnd = std::abs(t) < DOUBLE_EPS || std::abs(t - 1) < DOUBLE_EPS;
-    if (i >= given.size() || !isAtEnd) info.pntKind = DelaunayVertexInfo::ADDED_BOUNDARY;
-    if (i >= given.size() && returnsToSegments) {
-      for (int k = 0; k < 2; ++k) point[k] = (1 - t) * a[k] + t * b[k];
+// The points given are still there.
+void DelaunayTriangulation::findPlaceOnSegment(double const* point, int const* ends, DelaunayVertexInfo& info) const {
+  int const givenCount = m_pPoints->size();
+  if (std::min(ends[0], ends[1]) < 0 || std::max(ends[0], ends[1]) >= givenCount) {
+    A_WARN(5, "prevPntIdx and/or nextPntIdx is out of range; setting both to -1.");
+    return;
+  }
+  double const* const a = (*m_pPoints)[ends[0]];
+  double const* const b = (*m_pPoints)[ends[1]];
+  double const extent[2] = {std::abs(b[0] - a[0]), std::abs(b[1] - a[1])};
+  int axis = extent[0] > DOUBLE_EPS ? 0 : 1;
+  if (extent[axis] <= DOUBLE_EPS) {
+    A_WARN(5, "Degenerate boundary edge in triangulation.");
+    if (extent[0] > extent[1]) axis = 0;
+  }
+  double const t = std::abs(point[axis] - a[axis]) / extent[axis];
+  bool const isAtEnd = std::abs(t) < DOUBLE_EPS || std::abs(t - 1) < DOUBLE_EPS;
+  if (info.pntIdx >= givenCount || !isAtEnd) info.pntKind = DelaunayVertexInfo::ADDED_BOUNDARY;
+  info.prevPntIdx = ends[0];
+  info.nextPntIdx = ends[1];
+  info.segParam = t;
+}
+
+void DelaunayTriangulation::takeTriangles(MeshOutput const& output, Arr<int[3]>& triangles, Arr<int[3]>* pNeighbors) {
+  triangles.resize(output.triangleCount);
+  m_numTriangles = 0;
+  for (int i = 0; i < output.triangleCount; ++i) {
+    int const* const corners = output.triangleCorners + i * output.cornersPerTriangle;
+    setTriangle(triangles, corners[0] + 1, corners[1] + 1, corners[2] + 1);
+  }
+  if (!pNeighbors) return;
+  pNeighbors->resize(output.triangleCount);
+  std::copy_n(output.triangleNeighbours, 3 * output.triangleCount, reinterpret_cast<int*>(pNeighbors->data()));
+}
+
+// The perturbation bends the segments. Puts the points on them, and those given, just where they belong.
+void DelaunayTriangulation::restorePlaces(MeshOutput const& output, int givenCount) {
+  for (int i = 0; i < output.pointCount; ++i) {
+    if (i < givenCount || output.pointMarkers[i] >= FIRST_SEGMENT_MARK) {
+      std::copy_n(output.pointAttributes + 2 * i, 2, (*m_pPoints)[i]);
     }
   }
 }

@@ -2,7 +2,6 @@
 #pragma once
 
 #include "Triangulation/Triangulation.h"
-#include "Triangulation/delaunay/VoraltTriangle.h"
 
 class DelaunayEdgeIter;
 
@@ -18,8 +17,8 @@ struct DelaunayVertexInfo {
 
 class DelaunayTriangulation : public Triangulation {
  public:
-  // The points and the iterator over the boundary segments stay with the caller. A run replaces the points: the given
-  // ones keep their indices, added ones follow. Without `isPlanarStraightLineGraph` the convex hull of the points is
+  // The points and the iterator over the boundary segments stay with the caller. A run replaces the points: those that
+  // holes swallow go, and added ones take their places or follow the others. Without `isPlanarStraightLineGraph` the convex hull of the points is
   // triangulated, whatever the segments are. All decisions are exact, with and without `useExactArithmetic`.
   DelaunayTriangulation(Arr<double[2]>& points, Owner<DelaunayEdgeIter> const& edgeIter,
                         Arr<double[2]> const& holePoints, bool isPlanarStraightLineGraph, bool useExactArithmetic,
@@ -28,11 +27,11 @@ class DelaunayTriangulation : public Triangulation {
   void setMaximumArea(double area);
   void setMaximumDeltaU(double extent);
   void setMaximumDeltaV(double extent);
-  // Of added points. With -1 there is no limit, but a refinement that needs half a million of them fails.
-  void setMaximumVertexNumber(int count) { m_switches.maxSteinerPoints = count; }
+  // Of added points. With -1 there is no limit.
+  void setMaximumVertexNumber(int count) { m_maxVertexNumber = count; }
   void setMinimumAngle(double degrees);
-  void setMinimumTriangleSize(double size) { m_switches.minTriangleSize = size; }  // a shorter side saves a triangle
-  void setTriangulationConforming(bool isConforming) { m_switches.conforming = isConforming; }
+  void setMinimumTriangleSize(double size) { m_minTriangleSize = size; }  // a shorter side saves a triangle
+  void setTriangulationConforming(bool isConforming) { m_isQualityMesh = isConforming; }
 
   // Gives ERR_TRIANGULATION and leaves the points alone when the domain can't be triangulated.
   Err makeTriangulation(Arr<int[3]>& triangles, bool applyPerturbation, bool* duplicatePointsFound,
@@ -57,11 +56,27 @@ class DelaunayTriangulation : public Triangulation {
                                      Arr<int[3]>* pNeighbors);
 
  private:
-  Err collectSegments(Arr<int[2]>& segments) const;
-  void recordVertices(Arr<int[2]> const& segments, MeshGenOutput& output, bool returnsToSegments);
+  struct MeshOutput;
+
+  Arr<int[2]> collectSegments() const;
+  void generateMesh(Arr<int[2]> segments, Arr<double[2]>& places, MeshOutput& output, bool* duplicatePoints,
+                    DebugTriangulationDrawer const* drawer, bool wantsNeighbours,
+                    FaceFacetingTriangleTester const* tester, bool* steinerExhausted);
+  void takePoints(Arr<int[2]> const& segments, MeshOutput const& output);
+  void findPlaceOnSegment(double const* point, int const* ends, DelaunayVertexInfo& info) const;
+  void takeTriangles(MeshOutput const& output, Arr<int[3]>& triangles, Arr<int[3]>* pNeighbors);
+  void restorePlaces(MeshOutput const& output, int givenCount);
 
   Owner<DelaunayEdgeIter> const* m_pEdgeIter;
   Arr<double[2]> m_holePoints;
-  MeshGenSwitches m_switches;
+  bool m_useMaxDeltaU = false, m_useMaxDeltaV = false;
+  bool m_isQualityMesh = false;
+  bool m_useMaxArea = false;
+  double m_maxDeltaU = UNSET_DOUBLE, m_maxDeltaV = UNSET_DOUBLE;
+  double m_maxArea = -1;
+  double m_minAngle = 0;  // degrees
+  int m_maxVertexNumber = -1;
+  double m_minTriangleSize = 0;
+  bool m_isPlanarStraightLineGraph;
   Arr<DelaunayVertexInfo> m_vertexInfo;
 };

@@ -6,19 +6,18 @@ namespace {
 
 using ExactPredicates::ROUNDING;
 
-// Bounds of the second and third stages, relative to the sum of the absolute products.
+// Bounds of the further stages, relative to the sum of the absolute products.
 constexpr double RESULT_BOUND = (3 + 8 * ROUNDING) * ROUNDING;
 constexpr double ORIENTATION_BOUND_2 = (2 + 12 * ROUNDING) * ROUNDING;
 constexpr double ORIENTATION_BOUND_3 = (9 + 64 * ROUNDING) * ROUNDING * ROUNDING;
-constexpr double IN_CIRCLE_BOUND_2 = (4 + 48 * ROUNDING) * ROUNDING;
-constexpr double IN_CIRCLE_BOUND_3 = (44 + 576 * ROUNDING) * ROUNDING * ROUNDING;
+constexpr double IN_CIRCLE_BOUND_2 = 0x1p-96;
 
 // A rounded result and what rounding took from it.
 struct Rounded {
   double value, tail;
 };
 
-Rounded sumOf(double a, double b) {
+inline Rounded sumOf(double a, double b) {
   double const sum = a + b;
   double const bPart = sum - a;
   return {sum, (a - (sum - bPart)) + (b - bPart)};
@@ -39,11 +38,24 @@ std::pair<double, double> split(double a) {
   return {high, a - high};
 }
 
-Rounded productOf(double a, double b) {
+inline Rounded productOf(double a, double b) {
   double const product = a * b;
   auto const [aHigh, aLow] = split(a);
   auto const [bHigh, bLow] = split(b);
   return {product, aLow * bLow - (((product - aHigh * bHigh) - aLow * bHigh) - aHigh * bLow)};
+}
+
+// Arithmetic with twice the digits. Errors stay below 2^-102 of the operands.
+Rounded operator+(Rounded const& a, Rounded const& b) {
+  Rounded const sum = sumOf(a.value, b.value);
+  return sumOfOrdered(sum.value, sum.tail + (a.tail + b.tail));
+}
+
+Rounded operator-(Rounded const& a, Rounded const& b) { return a + Rounded{-b.value, -b.tail}; }
+
+Rounded operator*(Rounded const& a, Rounded const& b) {
+  Rounded const product = productOf(a.value, b.value);
+  return sumOfOrdered(product.value, product.tail + (a.value * b.tail + a.tail * b.value));
 }
 
 // An exact number: the sum of terms that don't overlap, smallest first, none of them 0.
@@ -143,13 +155,25 @@ Expansion<4 * N * N> cross(Expansion<N> const& x1, Expansion<N> const& y1, Expan
   return x1 * y2 + -(x2 * y1);
 }
 
+// Decides nearly all of the tests for points that were computed to lie on one circle.
+double estimateInCircle(Rounded const (&p)[3][2]) {
+  auto const part = [&p](int i, int j, int k) {
+    return (p[i][0] * p[i][0] + p[i][1] * p[i][1]) * (p[j][0] * p[k][1] - p[k][0] * p[j][1]);
+  };
+  return (part(0, 1, 2) + part(1, 2, 0) + part(2, 0, 1)).value;
+}
+
 template <int N>
-auto inCircleDeterminant(Expansion<N> const (&p)[3][2]) {
+double inCircleDeterminant(Rounded const (&differences)[3][2]) {
+  Expansion<N> p[3][2];
+  for (int i = 0; i < 3; ++i) {
+    for (int k = 0; k < 2; ++k) p[i][k] = Expansion<N>(differences[i][k]);
+  }
   auto const part = [&p](int i, int j, int k) {
     auto const lift = p[i][0] * p[i][0] + p[i][1] * p[i][1];
     return lift * cross(p[j][0], p[j][1], p[k][0], p[k][1]);
   };
-  return part(0, 1, 2) + part(1, 2, 0) + part(2, 0, 1);
+  return (part(0, 1, 2) + part(1, 2, 0) + part(2, 0, 1)).sign();
 }
 
 }
@@ -174,35 +198,16 @@ double orientationOfCloseCall(double const* a, double const* b, double const* c,
 double inCircleOfCloseCall(double const* a, double const* b, double const* c, double const* d, double magnitude) {
   double const* const corners[3] = {a, b, c};
   Rounded p[3][2];
-  Expansion<1> rounded[3][2];
   bool isExact = true;
   for (int i = 0; i < 3; ++i) {
     for (int k = 0; k < 2; ++k) {
       p[i][k] = differenceOf(corners[i][k], d[k]);
-      rounded[i][k].append(p[i][k].value);
       isExact = isExact && p[i][k].tail == 0;
     }
   }
-  double result = inCircleDeterminant(rounded).estimate();
-  if (isExact || std::abs(result) > IN_CIRCLE_BOUND_2 * magnitude) return result;
-
-  // The part of the determinant that is linear in the tails.
-  double const bound = IN_CIRCLE_BOUND_3 * magnitude + RESULT_BOUND * std::abs(result);
-  for (int i = 0; i < 3; ++i) {
-    auto const& [x, y] = p[i];
-    auto const& [x1, y1] = p[(i + 1) % 3];
-    auto const& [x2, y2] = p[(i + 2) % 3];
-    result += (x.value * x.value + y.value * y.value) *
-                  ((x1.value * y2.tail + y2.value * x1.tail) - (y1.value * x2.tail + x2.value * y1.tail)) +
-              2 * (x.value * x.tail + y.value * y.tail) * (x1.value * y2.value - y1.value * x2.value);
-  }
-  if (std::abs(result) > bound) return result;
-
-  Expansion<2> exact[3][2];
-  for (int i = 0; i < 3; ++i) {
-    for (int k = 0; k < 2; ++k) exact[i][k] = Expansion<2>(p[i][k]);
-  }
-  return inCircleDeterminant(exact).sign();
+  double const result = estimateInCircle(p);
+  if (std::abs(result) > IN_CIRCLE_BOUND_2 * magnitude) return result;
+  return isExact ? inCircleDeterminant<1>(p) : inCircleDeterminant<2>(p);
 }
 
 }

@@ -1,303 +1,296 @@
 #include "Triangulation/delaunay/MeshRefinement.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
+#include <optional>
 #include <vector>
 
-#include "Triangulation/delaunay/MeshCavity.h"
+#include "Triangulation/delaunay/CornerWatch.h"
 #include "Triangulation/delaunay/TriangleCriteria.h"
+#include "Triangulation/delaunay/VertexInserter.h"
 #include "Triangulation/delaunay/VoraltException.h"
-#include "Triangulation/delaunay/VoraltTriangle.h"
 #include "basalt/Codes.h"
+#include "basalt/diagnostics/Reports.h"
 #include "basalt/planar/VecArithmetic2d.h"
 
 namespace {
 
-// Some wishes can't be fulfilled, such as angles above 34 degrees in most domains or those of a tester that refuses all
-// triangles. Without a limit, the refinement would go on until there is no memory left.
-constexpr int MOST_VERTICES = 500000;
+// Twice the area of triangles that only a refinement without end gets to.
+constexpr double MIN_DETERMINANT = 1e-14;
 
-// First in, first out.
-template <class T>
-class WorkQueue {
+// Segments are divided so often between others that all but touch, and those can be spared instead.
+constexpr int MOST_DIVISIONS = 1000000;
+
+// Flat triangles have the centre of their circle anywhere, but the boundary is in the way there.
+constexpr double FARTHEST_CENTRE = 1e9;
+
+// Shell edges with a vertex too close to them, each as the half-edge on the side of that vertex. The place of one that
+// was taken out goes to the next one that comes in.
+class EncroachedSegments {
  public:
-  bool isEmpty() const { return m_items.empty(); }
-  void add(T const& item) { m_items.push_back(item); }
-  T take() {
-    T const item = m_items[m_next++];
-    if (2 * m_next >= m_items.size()) {
-      m_items.erase(m_items.begin(), m_items.begin() + static_cast<std::ptrdiff_t>(m_next));
-      m_next = 0;
+  bool isEmpty() const { return m_free.size() == m_edges.size(); }
+  int size() const { return static_cast<int>(m_edges.size()); }
+  int operator[](int i) const { return m_edges[i]; }  // NONE for one taken out
+  void add(int e) {
+    if (m_free.empty()) {
+      m_edges.push_back(e);
+    } else {
+      m_edges[m_free.back()] = e;
+      m_free.pop_back();
     }
-    return item;
+  }
+  void remove(int i) {
+    m_edges[i] = PlanarMesh::NONE;
+    m_free.push_back(i);
   }
 
  private:
-  std::vector<T> m_items;
-  size_t m_next = 0;
+  std::vector<int> m_edges, m_free;
 };
 
 struct BadTriangle {
   int edge;
   int corners[3];  // tell whether the triangle still exists
-  double sharpness;
 };
 
-// Gives the sharpest triangles first, sorted roughly.
+// Gives the sharpest triangles first, sorted roughly, and those of one level in the order in which they came.
 class BadTriangleQueue {
  public:
-  void add(BadTriangle const& triangle) {
-    int const level = std::clamp(static_cast<int>((triangle.sharpness - 0.6) * 160), 0, LEVELS - 1);
-    m_levels[level].add(triangle);
+  void add(BadTriangle const& triangle, double sharpness) {
+    int const level = sharpness <= 0.6 ? 0 : std::min(static_cast<int>(160 * (sharpness - 0.6)), LEVELS - 1);
+    m_levels[level].triangles.push_back(triangle);
     m_top = std::max(m_top, level);
   }
   bool isEmpty() {
     while (m_top > 0 && m_levels[m_top].isEmpty()) --m_top;
     return m_levels[m_top].isEmpty();
   }
-  BadTriangle take() { return m_levels[m_top].take(); }
+  BadTriangle take() {
+    Level& level = m_levels[m_top];
+    BadTriangle const triangle = level.triangles[level.first++];
+    if (2 * level.first >= level.triangles.size()) {
+      level.triangles.erase(level.triangles.begin(),
+                            level.triangles.begin() + static_cast<std::ptrdiff_t>(level.first));
+      level.first = 0;
+    }
+    return triangle;
+  }
 
  private:
+  struct Level {
+    std::vector<BadTriangle> triangles;
+    size_t first = 0;
+    bool isEmpty() const { return first == triangles.size(); }
+  };
   static constexpr int LEVELS = 64;
-  WorkQueue<BadTriangle> m_levels[LEVELS];
+  Level m_levels[LEVELS];
   int m_top = 0;
 };
 
-PlanarMesh::Point findCircleCentre(PlanarMesh const& mesh, int const corners[3]) {
-  double const* const a = mesh.getPoint(corners[0]);
-  double const* const b = mesh.getPoint(corners[1]);
-  double const* const c = mesh.getPoint(corners[2]);
-  double const bx = b[0] - a[0], by = b[1] - a[1];
-  double const cx = c[0] - a[0], cy = c[1] - a[1];
-  double const bSqr = bx * bx + by * by, cSqr = cx * cx + cy * cy;
-  double const scale = 0.5 / orientation(b, c, a);
-  return {a[0] + (cy * bSqr - by * cSqr) * scale, a[1] + (bx * cSqr - cx * bSqr) * scale};
-}
-
-// A segment is encroached when a vertex lies inside the circle that has it as its diameter. Such segments are divided
-// first. Then the centre of each bad triangle's circle becomes a vertex, unless it encroaches upon segments: they are
-// divided instead, and the triangle waits for its next turn.
-class MeshRefiner {
+// Shell edges are divided first, until no vertex lies inside the circle that has one as its diameter. Then the centre of
+// each bad triangle's circle becomes a vertex, unless it encroaches upon segments: they are divided instead.
+class MeshRefiner : private MeshFlaws {
  public:
-  MeshRefiner(PlanarMesh& mesh, MeshGenSwitches const& switches, FaceFacetingTriangleTester const* tester, int budget)
-      : m_mesh(mesh),
-        m_cavity(mesh),
-        m_criteria(switches, tester),
-        m_budget(budget),
-        m_firstAdded(mesh.getVertexCount()) {}
+  MeshRefiner(PlanarMesh& mesh, MeshLocator& locator, TriangleCriteria const& criteria, CornerWatch* watch, int budget)
+      : m_mesh(mesh), m_inserter(mesh, locator), m_criteria(criteria), m_watch(watch), m_budget(budget) {}
 
   bool run();
 
  private:
-  struct Segment {
-    int edge;
-    int end;  // tells whether the edge was divided since
-  };
+  bool checkEncroachment(int e) override;
+  void addEncroached(int e) override {
+    if (!m_watch || !m_watch->isTooShort(e)) m_encroached.add(e);
+  }
+  void checkTriangle(int e) override;
 
-  // Of the segment on which an added vertex lies, before it was divided. Inside there is none.
-  using SegmentEnds = std::array<int, 2>;
-  static constexpr SegmentEnds NO_SEGMENT = {PlanarMesh::NONE, PlanarMesh::NONE};
-  SegmentEnds const& getSegmentEnds(int vertex) const { return m_segmentEnds[vertex - m_firstAdded]; }
-  SegmentEnds findSegmentEnds(int e) const;
+  void queueEncroachedSegments();
+  void repairencs(MeshFlaws* flaws);
+  void splitSegment(int e, MeshFlaws* flaws);
+  double chooseCut(int e) const;
+  void splitBadTriangle(BadTriangle const& triangle);
+  int addCircumcentre(int& e);
 
-  void queueSegment(int e) { m_segments.add({e, m_mesh.destination(e)}); }
-  void queueIfEncroached(int e);
-  void queueIfBad(int e);
-  bool isCurrent(Segment const& segment) const { return m_mesh.destination(segment.edge) == segment.end; }
-  bool isCurrent(BadTriangle const& triangle) const;
-  bool cutsSharpCorner(int e) const;
-
-  void divideSegments();
-  void divideSegment(int e);
-  PlanarMesh::Point chooseCut(int e) const;
-  void improve(BadTriangle const& triangle);
-  bool encroaches(PlanarMesh::Point const& point, int e) const;
-  bool isCorner(int e, PlanarMesh::Point const& point) const;
-  void finishInsertion();
-  bool hasWorkLeft();
+  void spend() {
+    if (m_budget > 0) --m_budget;
+  }
 
   PlanarMesh& m_mesh;
-  MeshCavity m_cavity;
-  TriangleCriteria m_criteria;
+  VertexInserter m_inserter;
+  TriangleCriteria const& m_criteria;
+  CornerWatch* m_watch;  // null as long as nothing is spared
   int m_budget;
-  WorkQueue<Segment> m_segments;
+  int m_divisionCount = 0;
+  EncroachedSegments m_encroached;
   BadTriangleQueue m_badTriangles;
-  int const m_firstAdded;
-  std::vector<SegmentEnds> m_segmentEnds;  // for each added vertex
-  bool m_hasGivenUp = false;               // something is too small to be divided
 };
 
 bool MeshRefiner::run() {
-  for (int e = 0; e < m_mesh.getHalfEdgeCount(); ++e) {
-    if (m_mesh.isTriangle(e)) queueIfBad(e);
-    if ((e & 1) == 0 && m_mesh.isConstrained(e)) queueIfEncroached(e);
+  queueEncroachedSegments();
+  while (!m_encroached.isEmpty() && m_budget != 0) {
+    repairencs(nullptr);
+    queueEncroachedSegments();
   }
-  divideSegments();
-  while (m_budget != 0 && !m_badTriangles.isEmpty()) {
-    BadTriangle const triangle = m_badTriangles.take();
-    if (isCurrent(triangle)) improve(triangle);
+  if (m_criteria.judgesTriangles()) {
+    for (int e = 0; e < m_mesh.getHalfEdgeCount(); ++e) {
+      if (m_mesh.isTriangle(e)) checkTriangle(e);
+    }
+    while (!m_badTriangles.isEmpty() && m_budget != 0) {
+      splitBadTriangle(m_badTriangles.take());
+      repairencs(this);
+    }
   }
-  return !m_hasGivenUp && !hasWorkLeft();
+  return m_budget == 0 && !(m_encroached.isEmpty() && m_badTriangles.isEmpty());
 }
 
-void MeshRefiner::queueIfEncroached(int e) {
-  for (int const side : {e, e ^ 1}) {
-    if (!m_mesh.hasFace(side)) continue;
-    double const* const apex = m_mesh.getPoint(m_mesh.apex(side));
-    if (encroaches({apex[0], apex[1]}, e)) return queueSegment(e);
+void MeshRefiner::queueEncroachedSegments() {
+  for (int i = 0; i < m_mesh.getShellEdgeCount(); ++i) {
+    if (int const e = m_mesh.getHalfEdgeOf(i); e != PlanarMesh::NONE) checkEncroachment(e ^ 1);
   }
 }
 
-bool MeshRefiner::encroaches(PlanarMesh::Point const& point, int e) const {
+// Whether the angle at the corner across from the edge is obtuse, on either side.
+bool MeshRefiner::checkEncroachment(int e) {
+  if (m_watch && m_watch->isTooShort(e)) return false;
   double const* const a = m_mesh.getPoint(m_mesh.origin(e));
   double const* const b = m_mesh.getPoint(m_mesh.destination(e));
-  return (a[0] - point[0]) * (b[0] - point[0]) + (a[1] - point[1]) * (b[1] - point[1]) < 0;
+  bool isEncroached[2] = {false, false};
+  for (int const i : {0, 1}) {
+    if (!m_mesh.hasFace(e ^ i)) continue;
+    if (m_watch && m_watch->isNarrowPlace(e ^ i)) continue;
+    double const* const apex = m_mesh.getPoint(m_mesh.apex(e ^ i));
+    isEncroached[i] = apex[0] * (a[0] + b[0]) + apex[1] * (a[1] + b[1]) >
+                      apex[0] * apex[0] + a[0] * b[0] + apex[1] * apex[1] + a[1] * b[1];
+  }
+  if (!isEncroached[0] && !isEncroached[1]) return false;
+  m_encroached.add(isEncroached[1] ? e ^ 1 : e);
+  return true;
 }
 
-void MeshRefiner::queueIfBad(int e) {
-  TriangleShape const shape(m_mesh, e);
-  if (m_criteria.isTooSmallToDivide(shape)) return;
-  if (m_criteria.isTooLarge(shape) || (m_criteria.isTooSharp(shape) && !cutsSharpCorner(shape.shortestSide)) ||
-      m_criteria.isRefused(shape)) {
-    m_badTriangles.add({e, {m_mesh.origin(e), m_mesh.destination(e), m_mesh.apex(e)}, shape.sharpness});
+void MeshRefiner::repairencs(MeshFlaws* flaws) {
+  while (!m_encroached.isEmpty() && m_budget != 0) {
+    for (int i = 0; i < m_encroached.size() && m_budget != 0; ++i) {
+      if (m_encroached[i] == PlanarMesh::NONE) continue;
+      splitSegment(m_encroached[i], flaws);
+      m_encroached.remove(i);
+    }
   }
 }
 
-// Whether the edge joins two segments at one distance from a sharp corner between them. It has to: at any other edge
-// there the angles across from it would be as small.
-bool MeshRefiner::cutsSharpCorner(int e) const {
-  int const a = m_mesh.origin(e), b = m_mesh.destination(e);
-  if (std::min(a, b) < m_firstAdded) return false;
-  SegmentEnds const &endsA = getSegmentEnds(a), &endsB = getSegmentEnds(b);
-  if (endsA == endsB) return false;
-  auto const corner = std::find_first_of(endsA.begin(), endsA.end(), endsB.begin(), endsB.end());
-  if (corner == endsA.end()) return false;
-  auto const getDistance = [this](int from, int to) { return vecDist2d(m_mesh.getPoint(from), m_mesh.getPoint(to)); };
-  double const distance = getDistance(*corner, a);
-  constexpr double TOLERANCE = 1e-3;  // the distances are powers of two
-  return getDistance(a, b) < distance && std::abs(getDistance(*corner, b) - distance) < TOLERANCE * distance;
+void MeshRefiner::splitSegment(int e, MeshFlaws* flaws) {
+  int const from = m_mesh.destination(e), to = m_mesh.origin(e);
+  if (!m_watch && ++m_divisionCount > MOST_DIVISIONS) abortVoralt();
+  double const t = chooseCut(e);
+  double const *a = m_mesh.getPoint(from), *b = m_mesh.getPoint(to);
+  PlanarMesh::Point const point = {(1 - t) * a[0] + t * b[0], (1 - t) * a[1] + t * b[1]};
+  if ((point[0] == a[0] && point[1] == a[1]) || (point[0] == b[0] && point[1] == b[1])) abortVoralt();
+  int const vertex = m_mesh.addVertex(point, m_mesh.getMarkOf(e));
+  m_mesh.mixAttributes(vertex, {{from, 1 - t}, {to, t}});
+  if (m_watch) m_watch->addVertex(vertex, e);
+  int const rest = m_inserter.divide(vertex, e ^ 1, flaws);
+  spend();
+  checkEncroachment(e);
+  checkEncroachment(rest ^ 1);
 }
 
-bool MeshRefiner::isCurrent(BadTriangle const& triangle) const {
-  int const e = triangle.edge;
-  return m_mesh.hasFace(e) && m_mesh.origin(e) == triangle.corners[0] && m_mesh.destination(e) == triangle.corners[1] &&
-         m_mesh.apex(e) == triangle.corners[2];
-}
-
-void MeshRefiner::divideSegments() {
-  while (m_budget != 0 && !m_segments.isEmpty()) {
-    Segment const segment = m_segments.take();
-    if (isCurrent(segment)) divideSegment(segment.edge);
-  }
-}
-
-void MeshRefiner::divideSegment(int e) {
-  double const* const a = m_mesh.getPoint(m_mesh.origin(e));
-  double const* const b = m_mesh.getPoint(m_mesh.destination(e));
-  SegmentEnds const ends = findSegmentEnds(e);
-  bool const isTooShort = std::hypot(b[0] - a[0], b[1] - a[1]) < DOUBLE_EPS;
-  int const rest = isTooShort ? PlanarMesh::NONE : m_cavity.divide(e, chooseCut(e));
-  if (rest == PlanarMesh::NONE) {
-    m_hasGivenUp = true;
-    return;
-  }
-  m_segmentEnds.push_back(ends);
-  queueIfEncroached(e);
-  queueIfEncroached(rest);
-  finishInsertion();
-}
-
-MeshRefiner::SegmentEnds MeshRefiner::findSegmentEnds(int e) const {
-  int const from = m_mesh.origin(e), to = m_mesh.destination(e);
-  if (std::max(from, to) < m_firstAdded) return {from, to};
-  return getSegmentEnds(std::max(from, to));
-}
-
-// The middle, or a power of two from an end that another segment shares, so that segments which meet at a small angle
-// are divided at the same distances and don't encroach upon each other for ever.
-PlanarMesh::Point MeshRefiner::chooseCut(int e) const {
-  bool isStartShared = false, isEndShared = false;
+// The share of the way from the edge's end back to its start: half of it, or a power of two from an end that another
+// segment shares, so that segments which meet at a small angle are divided at the same distances and don't encroach upon
+// each other for ever.
+double MeshRefiner::chooseCut(int e) const {
+  bool isEndShared = false, isStartShared = false;
   if (m_mesh.hasFace(e)) {
-    isStartShared = m_mesh.isConstrained(m_mesh.prev(e));
-    isEndShared = m_mesh.isConstrained(m_mesh.next(e));
+    isEndShared = m_mesh.isShell(m_mesh.next(e));
+    isStartShared = m_mesh.isShell(m_mesh.prev(e));
   }
   if (m_mesh.hasFace(e ^ 1)) {
-    isStartShared = isStartShared || m_mesh.isConstrained(m_mesh.next(e ^ 1));
-    isEndShared = isEndShared || m_mesh.isConstrained(m_mesh.prev(e ^ 1));
+    isStartShared = isStartShared || m_mesh.isShell(m_mesh.next(e ^ 1));
+    isEndShared = isEndShared || m_mesh.isShell(m_mesh.prev(e ^ 1));
   }
+  if (m_watch) {  // the other segment may start beside the end
+    isStartShared = m_watch->isGiven(m_mesh.origin(e));
+    isEndShared = m_watch->isGiven(m_mesh.destination(e));
+  }
+  if (isEndShared == isStartShared) return 0.5;
   double const* const a = m_mesh.getPoint(m_mesh.origin(e));
   double const* const b = m_mesh.getPoint(m_mesh.destination(e));
-  double t = 0.5;
-  if (isStartShared != isEndShared) {
-    double const length = std::hypot(b[0] - a[0], b[1] - a[1]);
-    t = 0.5 * std::exp2(std::round(std::log2(length))) / length;
-    if (isEndShared) t = 1 - t;
-  }
-  return {(1 - t) * a[0] + t * b[0], (1 - t) * a[1] + t * b[1]};
+  double const length = guardedSqrt(vecDist2dSqr(a, b));
+  if (length < DOUBLE_EPS) abortVoralt();
+  double power = 1;
+  while (length > 1.4142135623730951 * power) power *= 2;
+  while (0.7071067811865476 * power > length) power *= 0.5;
+  double const t = 0.5 * power / length;
+  return isEndShared ? t : 1 - t;
 }
 
-void MeshRefiner::improve(BadTriangle const& triangle) {
-  PlanarMesh::Point const centre = findCircleCentre(m_mesh, triangle.corners);
-  bool const isFinite = std::isfinite(centre[0]) && std::isfinite(centre[1]);
-  MeshLocation const place =
-      isFinite ? walkToPoint(m_mesh, triangle.edge, centre.data(), true) : MeshLocation{PlanarMesh::NONE, false};
-  if (place.edge == PlanarMesh::NONE || (place.isInTriangle && isCorner(place.edge, centre))) {
-    m_hasGivenUp = true;
+void MeshRefiner::checkTriangle(int e) {
+  double sharpness;
+  if (!m_criteria.isBad(m_mesh, e, &sharpness)) return;
+  m_badTriangles.add({e, {m_mesh.origin(e), m_mesh.destination(e), m_mesh.apex(e)}}, sharpness);
+}
+
+void MeshRefiner::splitBadTriangle(BadTriangle const& triangle) {
+  int e = triangle.edge;
+  if (!m_mesh.hasFace(e) || m_mesh.origin(e) != triangle.corners[0] || m_mesh.destination(e) != triangle.corners[1] ||
+      m_mesh.apex(e) != triangle.corners[2]) {
     return;
   }
-  if (place.isInTriangle) {
-    m_cavity.findAround(place.edge, centre);
-    for (int const e : m_cavity.getRim()) {
-      if (m_mesh.isConstrained(e) && encroaches(centre, e)) queueSegment(e);
-    }
-  } else {
-    queueSegment(place.edge);
-  }
-  if (m_segments.isEmpty()) {
-    m_cavity.fill(centre);
-    m_segmentEnds.push_back(NO_SEGMENT);
-    finishInsertion();
-    return;
-  }
-  int const vertexCount = m_mesh.getVertexCount();
-  divideSegments();
-  if (m_mesh.getVertexCount() > vertexCount) m_badTriangles.add(triangle);
-}
-
-bool MeshRefiner::isCorner(int e, PlanarMesh::Point const& point) const {
-  for (int const vertex : {m_mesh.origin(e), m_mesh.destination(e), m_mesh.apex(e)}) {
-    double const* const corner = m_mesh.getPoint(vertex);
-    if (corner[0] == point[0] && corner[1] == point[1]) return true;
-  }
-  return false;
-}
-
-void MeshRefiner::finishInsertion() {
-  if (m_budget > 0) --m_budget;
-  for (int const e : m_cavity.getRim()) {
-    queueIfBad(e);
-    if (m_mesh.isConstrained(e)) queueIfEncroached(e);
+  int const vertex = addCircumcentre(e);
+  if (vertex == PlanarMesh::NONE) return;
+  switch (m_inserter.insertsite(vertex, e, this)) {
+    case VertexInserter::SUCCESSFUL:
+      spend();
+      break;
+    case VertexInserter::ENCROACHING:
+      m_inserter.removeVertex(e, *this);
+      break;
+    default:
+      m_mesh.removeVertex(vertex);
   }
 }
 
-bool MeshRefiner::hasWorkLeft() {
-  while (!m_segments.isEmpty()) {
-    if (isCurrent(m_segments.take())) return true;
+// Gives the centre of the circle through the triangle's corners, and turns the edge to the shortest one, which has it to
+// its left. NONE when the centre falls on a corner.
+int MeshRefiner::addCircumcentre(int& e) {
+  int const o = m_mesh.origin(e), d = m_mesh.destination(e), a = m_mesh.apex(e);
+  double const *origin = m_mesh.getPoint(o), *destination = m_mesh.getPoint(d), *apex = m_mesh.getPoint(a);
+  double const xdo = destination[0] - origin[0], ydo = destination[1] - origin[1];
+  double const xao = apex[0] - origin[0], yao = apex[1] - origin[1];
+  double const toDestinationSqr = xdo * xdo + ydo * ydo, toApexSqr = xao * xao + yao * yao;
+  double const determinant = m_mesh.orientationOf(d, a, o);
+  if (std::abs(determinant) < MIN_DETERMINANT) {
+    if (m_watch && m_watch->isGiven(o) && m_watch->isGiven(d) && m_watch->isGiven(a)) return PlanarMesh::NONE;
+    abortVoralt();
   }
-  while (!m_badTriangles.isEmpty()) {
-    if (isCurrent(m_badTriangles.take())) return true;
+  double const scale = 0.5 / determinant;
+  double dx = (yao * toDestinationSqr - ydo * toApexSqr) * scale;
+  double dy = (xdo * toApexSqr - xao * toDestinationSqr) * scale;
+  if (double const distance = std::hypot(dx, dy); m_watch && distance > FARTHEST_CENTRE) {
+    dx *= FARTHEST_CENTRE / distance;
+    dy *= FARTHEST_CENTRE / distance;
   }
-  return false;
+  PlanarMesh::Point const centre = {origin[0] + dx, origin[1] + dy};
+  for (double const* const corner : {origin, destination, apex}) {
+    if (corner[0] == centre[0] && corner[1] == centre[1]) return PlanarMesh::NONE;
+  }
+
+  double const acrossSqr = vecDist2dSqr(destination, apex);
+  double const xi = (yao * dx - xao * dy) * 2 * scale, eta = (xdo * dy - ydo * dx) * 2 * scale;
+  int const vertex = m_mesh.addVertex(centre, 0);
+  m_mesh.mixAttributes(vertex, {{o, 1 - xi - eta}, {d, xi}, {a, eta}});
+  if (m_watch) m_watch->addVertex(vertex);
+  if (acrossSqr < toDestinationSqr && acrossSqr < toApexSqr) {
+    e = m_mesh.next(e);
+  } else if (toApexSqr <= toDestinationSqr) {
+    e = m_mesh.prev(e);
+  }
+  return vertex;
 }
 
 }
 
-bool refineMesh(PlanarMesh& mesh, MeshGenSwitches const& switches, FaceFacetingTriangleTester const* tester,
-                int budget) {
-  if (budget >= 0) return MeshRefiner(mesh, switches, tester, budget).run();
-  int const before = mesh.getVertexCount();
-  bool const isGood = MeshRefiner(mesh, switches, tester, MOST_VERTICES).run();
-  if (mesh.getVertexCount() - before == MOST_VERTICES) abortVoralt("The refinement of a triangulation has no end.");
-  return isGood;
+bool refineMesh(PlanarMesh& mesh, MeshLocator& locator, MeshGenSwitches const& switches,
+                FaceFacetingTriangleTester const* tester, int budget, bool sparesCorners) {
+  std::optional<CornerWatch> watch;
+  if (sparesCorners) watch.emplace(mesh);
+  CornerWatch* const corners = sparesCorners ? &*watch : nullptr;
+  return MeshRefiner(mesh, locator, TriangleCriteria(switches, tester, corners), corners, budget).run();
 }

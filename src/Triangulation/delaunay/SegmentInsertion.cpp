@@ -1,231 +1,237 @@
 #include "Triangulation/delaunay/SegmentInsertion.h"
 
 #include <algorithm>
+#include <cmath>
+#include <limits>
 
 #include "Triangulation/delaunay/VoraltException.h"
 #include "basalt/planar/VecArithmetic2d.h"
 
-namespace {
-
-// For a point on the line through the other two.
-bool liesAhead(double const* from, double const* to, double const* point) {
-  return (from[0] < point[0]) == (from[0] < to[0]) && (from[1] < point[1]) == (from[1] < to[1]);
-}
-
-}
-
-SegmentInserter::SegmentInserter(PlanarMesh& mesh)
-    : m_mesh(mesh), m_cavity(mesh), m_edgeOfVertex(mesh.getVertexCount(), PlanarMesh::NONE) {
-  for (int e = 0; e < mesh.getHalfEdgeCount(); ++e) {
-    if (!mesh.isUsed(e) || !mesh.hasFace(e)) continue;
-    int& edge = m_edgeOfVertex[mesh.origin(e)];
-    if (edge == PlanarMesh::NONE || !mesh.hasFace(e ^ 1)) edge = e;
-  }
-}
-
-void SegmentInserter::insert(int from, int to, int mark) {
+void SegmentInserter::insertsegment(int from, int to, int mark) {
+  m_crossingsLeft = m_mesh.getHalfEdgeCount();
   m_pieces.push_back({from, to, mark});
-  insertPieces();
-}
-
-void SegmentInserter::joinTouching() {
-  bool isDone;
-  do {
-    isDone = true;
-    for (int e = 0; e < m_mesh.getHalfEdgeCount(); ++e) {
-      if (!m_mesh.isConstrained(e) || !m_mesh.hasFace(e)) continue;
-      int const apex = m_mesh.apex(e);
-      if (getDistance(e, apex) >= TOUCHING || !isBetweenEnds(e, apex)) continue;
-      bend(e, apex);
-      insertPieces();
-      isDone = false;
-    }
-  } while (!isDone);
-}
-
-void SegmentInserter::insertPieces() {
-  int crossingsLeft = m_mesh.getHalfEdgeCount();
   while (!m_pieces.empty()) {
     Piece const piece = m_pieces.back();
     m_pieces.pop_back();
-    if (piece.from == piece.to) continue;
-    Start const start = findStart(piece.from, piece.to);
-    int edge = start.edge;
-    if (start.isWayBlocked) {
-      int const constrained = findCrossed(piece.from, piece.to, start.edge);
-      if (constrained != PlanarMesh::NONE) {
-        if (crossingsLeft-- == 0) abortVoralt("scoutsegment called itself recursively too many times.");
-        cross(piece, constrained);
-        continue;
-      }
-      edge = digChannel();
+    if (piece.from != piece.to) insertPiece(piece.from, piece.to, piece.mark);
+  }
+}
+
+void SegmentInserter::insertPiece(int from, int to, int mark) {
+  int e = m_mesh.getEdgeFrom(from);
+  if (e == PlanarMesh::NONE) abortVoralt();
+  if (scoutsegment(e, to, mark)) return;
+  // Something is in the way. Comes from the other end as far as it gets, and then digs.
+  from = m_mesh.origin(e);
+  e = m_mesh.getEdgeFrom(to);
+  if (e == PlanarMesh::NONE) abortVoralt();
+  if (scoutsegment(e, from, mark)) return;
+  to = m_mesh.origin(e);
+  e = m_mesh.getEdgeFrom(from);
+  if (!scoutsegment(e, to, mark)) constrainededge(e, to, mark);
+}
+
+// Follows the segment along edges, over vertices and across other segments. False where it meets an edge that has to
+// give way: `e` then starts at the last vertex reached, and the edge is across from it.
+bool SegmentInserter::scoutsegment(int& e, int to, int mark) {
+  for (;;) {
+    Direction const direction = finddirection(e, to);
+    if (m_mesh.destination(e) == to) {
+      insertShellEdge(e, mark);
+      return true;
     }
-    m_mesh.constrain(edge, piece.mark);
-    restoreDelaunay();
-    m_pieces.push_back({m_mesh.destination(edge), piece.to, piece.mark});
-  }
-}
-
-// Turns counter-clockwise about the first vertex.
-SegmentInserter::Start SegmentInserter::findStart(int from, int to) const {
-  double const* const a = m_mesh.getPoint(from);
-  double const* const b = m_mesh.getPoint(to);
-  int const first = m_edgeOfVertex[from];
-  if (first == PlanarMesh::NONE) abortVoralt();
-  int e = first;
-  double side = orientation(a, b, m_mesh.getPoint(m_mesh.destination(e)));
-  do {
-    if (side == 0 && liesAhead(a, b, m_mesh.getPoint(m_mesh.destination(e)))) return {e, false};
-    if (!m_mesh.hasFace(e)) break;
-    int const opposite = m_mesh.next(e);
-    double const nextSide = orientation(a, b, m_mesh.getPoint(m_mesh.destination(opposite)));
-    if (side < 0 && nextSide > 0) return {opposite, true};
-    side = nextSide;
-    e = m_mesh.prev(e) ^ 1;
-  } while (e != first);
-  abortVoralt();
-}
-
-// Follows the line to the next vertex on it and lists the edges in the way. Returns the first constrained one, where
-// the list ends, or NONE.
-int SegmentInserter::findCrossed(int from, int to, int firstCrossed) {
-  double const* const a = m_mesh.getPoint(from);
-  double const* const b = m_mesh.getPoint(to);
-  m_crossed.clear();
-  for (int e = firstCrossed;;) {
-    if (m_mesh.isConstrained(e)) return e;
-    m_crossed.push_back(e);
-    int const beyond = e ^ 1;
-    double const side = orientation(a, b, m_mesh.getPoint(m_mesh.apex(beyond)));
-    if (side == 0) return PlanarMesh::NONE;
-    e = side > 0 ? m_mesh.next(beyond) : m_mesh.prev(beyond);
-  }
-}
-
-// Finds or adds a vertex where a piece crosses a constrained edge, unless that edge just reaches an end of the piece and
-// has to give way.
-void SegmentInserter::cross(Piece const& piece, int crossed) {
-  int const p = m_mesh.origin(crossed), q = m_mesh.destination(crossed);
-  double const* const a = m_mesh.getPoint(p);
-  double const* const b = m_mesh.getPoint(q);
-  for (int const end : {piece.from, piece.to}) {
-    if (getDistance(crossed, end) >= TOUCHING) continue;
-    if (!isBetweenEnds(crossed, end)) {
-      double const* const point = m_mesh.getPoint(end);
-      return part(piece, vecDist2d(a, point) < vecDist2d(b, point) ? p : q);
+    if (m_mesh.apex(e) == to) {
+      insertShellEdge(m_mesh.prev(e), mark);
+      return true;
     }
-    m_pieces.push_back(piece);
-    return bend(crossed, end);
+    if (direction == ALONG_LEFT) {
+      e = m_mesh.prev(e);
+      insertShellEdge(e, mark);
+    } else if (direction == ALONG_RIGHT) {
+      insertShellEdge(e, mark);
+      e = m_mesh.next(e);
+    } else {
+      int const crossed = m_mesh.next(e);
+      if (!m_mesh.isShell(crossed)) return false;
+      e = segmentintersection(crossed, to, mark);
+      if (e == PlanarMesh::NONE) return true;
+      insertShellEdge(e, mark);
+    }
   }
+}
 
-  double const toRight = -orientation(m_mesh.getPoint(piece.from), m_mesh.getPoint(piece.to), a);
-  double const toLeft = orientation(m_mesh.getPoint(piece.from), m_mesh.getPoint(piece.to), b);
+// Turns the edge about its origin until its triangle lies in the direction of the vertex. Tells whether the triangle's
+// left or right side at the origin runs along the way there.
+SegmentInserter::Direction SegmentInserter::finddirection(int& e, int to) const {
+  int const from = m_mesh.origin(e);
+  auto const getLeft = [&] { return m_mesh.orientationOf(to, from, m_mesh.apex(e)); };
+  auto const getRight = [&] { return m_mesh.orientationOf(from, to, m_mesh.destination(e)); };
+  double left = getLeft(), right = getRight();
+  bool turnsLeft = left > 0, turnsRight = right > 0;
+  if (turnsLeft && turnsRight) {
+    turnsLeft = m_mesh.hasFace(m_mesh.turnLeft(e));
+    turnsRight = !turnsLeft;
+  }
+  while (turnsLeft) {
+    e = m_mesh.turnLeft(e);
+    if (!m_mesh.hasFace(e)) abortVoralt();
+    right = left;
+    left = getLeft();
+    turnsLeft = left > 0;
+  }
+  while (turnsRight) {
+    if (!m_mesh.hasFace(e ^ 1)) abortVoralt();
+    e = m_mesh.turnRight(e);
+    left = right;
+    right = getRight();
+    turnsRight = right > 0;
+  }
+  return left == 0 ? ALONG_LEFT : right == 0 ? ALONG_RIGHT : WITHIN;
+}
+
+// Divides the shell edge that the segment crosses on its way from the apex there. Returns the edge from the new vertex
+// back to that apex, or NONE when the rest of the segment waits among the pieces.
+int SegmentInserter::segmentintersection(int crossed, int to, int mark) {
+  if (m_crossingsLeft-- == 0) abortVoralt("scoutsegment called itself recursively too many times.");
+  int const from = m_mesh.apex(crossed), a = m_mesh.origin(crossed), b = m_mesh.destination(crossed);
+  double const toRight = -m_mesh.orientationOf(from, to, a), toLeft = m_mesh.orientationOf(from, to, b);
   double const t = toRight / (toRight + toLeft);
-  if (std::min(t, 1 - t) * vecDist2d(a, b) < TOUCHING) return part(piece, t < 0.5 ? p : q);
-  int const crossing = addCrossing(crossed, t);
-  if (crossing != PlanarMesh::NONE) return part(piece, crossing);
+  double const *start = m_mesh.getPoint(a), *end = m_mesh.getPoint(b);
+  PlanarMesh::Point const point = {start[0] + t * (end[0] - start[0]), start[1] + t * (end[1] - start[1])};
+  bool const hasRoom = seesCorner(crossed, point.data()) && seesCorner(crossed ^ 1, point.data());
+  if (share(crossed, from, to, mark, /*mustShare=*/!hasRoom)) return PlanarMesh::NONE;
+  int const vertex = m_mesh.addVertex(point, m_mesh.getMarkOf(crossed));
+  m_mesh.mixAttributes(vertex, {{a, 1 - t}, {b, t}});
+  m_vertexInserter.divide(vertex, crossed ^ 1, nullptr);
+  ++m_addedVertexCount;
 
-  // Another segment runs in the same place.
-  m_pieces.push_back(piece);
-  int const left = m_mesh.apex(crossed), right = m_mesh.apex(crossed ^ 1);
-  bend(crossed, getDistance(crossed, left) < getDistance(crossed, right) ? left : right);
+  int e = m_mesh.getEdgeFrom(vertex);
+  finddirection(e, from);
+  if (m_mesh.apex(e) == from) e = m_mesh.turnLeft(e);
+  if (m_mesh.destination(e) != from) abortVoralt();
+  return e;
 }
 
-// Rounding puts a vertex beside the line, so that the way there may cross further edges.
-void SegmentInserter::part(Piece const& piece, int vertex) {
+// Whether the point on the edge can be joined to the corner across from it.
+bool SegmentInserter::seesCorner(int e, double const* point) const {
+  return !m_mesh.hasFace(e) ||
+         (m_mesh.orientationOf(m_mesh.next(e), point) > 0 && m_mesh.orientationOf(m_mesh.prev(e), point) > 0);
+}
+
+// Leads the segment over an end of the shell edge that it crosses, or that edge over a corner beside it, if they lie on
+// each other but for rounding.
+bool SegmentInserter::share(int crossed, int from, int to, int mark, bool mustShare) {
+  int const a = m_mesh.origin(crossed), b = m_mesh.destination(crossed);
+  int const end = getDistance(a, from, to) < getDistance(b, from, to) ? a : b;
+  int corner = m_mesh.apex(crossed);
+  if (m_mesh.hasFace(crossed ^ 1)) {
+    int const other = m_mesh.apex(crossed ^ 1);
+    if (getDistance(other, a, b) < getDistance(corner, a, b)) corner = other;
+  }
+  double const toEnd = getDistance(end, from, to), toCorner = getDistance(corner, a, b);
+  if (!mustShare && std::min(toEnd, toCorner) > getRounding(a, b)) return false;
+  if (toEnd <= toCorner) {
+    leadOver(end, {from, to, mark});
+    return true;
+  }
+  m_pieces.push_back({from, to, mark});
+  leadOver(corner, {a, b, m_mesh.getMarkOf(crossed)});
+  releaseShellEdge(crossed);
+  return true;
+}
+
+// How far a point computed between the two may lie beside their line.
+double SegmentInserter::getRounding(int a, int b) const {
+  double const *p = m_mesh.getPoint(a), *q = m_mesh.getPoint(b);
+  double const largest = std::max({std::abs(p[0]), std::abs(p[1]), std::abs(q[0]), std::abs(q[1])});
+  return 4 * std::numeric_limits<double>::epsilon() * largest;
+}
+
+void SegmentInserter::leadOver(int vertex, Piece const& piece) {
   m_pieces.push_back({vertex, piece.to, piece.mark});
   m_pieces.push_back({piece.from, vertex, piece.mark});
 }
 
-// How far a vertex lies from the line of an edge.
-double SegmentInserter::getDistance(int e, int vertex) const {
-  double const length = vecDist2d(m_mesh.getPoint(m_mesh.origin(e)), m_mesh.getPoint(m_mesh.destination(e)));
-  return std::abs(m_mesh.orientationOf(e, m_mesh.getPoint(vertex))) / length;
+// From the line between two others, or from its nearer end.
+double SegmentInserter::getDistance(int vertex, int from, int to) const {
+  double const *point = m_mesh.getPoint(vertex), *a = m_mesh.getPoint(from), *b = m_mesh.getPoint(to);
+  double const toA = vecDist2d(point, a), toB = vecDist2d(point, b), length = vecDist2d(a, b);
+  if (std::max(toA, toB) >= length) return std::min(toA, toB);
+  return std::abs(m_mesh.orientationOf(from, to, vertex)) / length;
 }
 
-// For a vertex near the line.
-bool SegmentInserter::isBetweenEnds(int e, int vertex) const {
-  double const* const a = m_mesh.getPoint(m_mesh.origin(e));
-  double const* const b = m_mesh.getPoint(m_mesh.destination(e));
-  double const* const point = m_mesh.getPoint(vertex);
-  auto const [less, more] = std::minmax({vecDist2d(a, point), vecDist2d(point, b)});
-  return less > TOUCHING && more < vecDist2d(a, b);
-}
-
-// Leads the segment of a constrained edge over a vertex instead. Its parts are shorter than the edge, so that this
-// comes to an end.
-void SegmentInserter::bend(int e, int vertex) {
-  part({m_mesh.origin(e), m_mesh.destination(e), m_mesh.getMark(e)}, vertex);
-  m_mesh.release(e);
-  m_suspects.push_back(e);
-  restoreDelaunay();
-}
-
-// Returns NONE when rounding leaves no room for a vertex.
-int SegmentInserter::addCrossing(int e, double t) {
-  double const* const a = m_mesh.getPoint(m_mesh.origin(e));
-  double const* const b = m_mesh.getPoint(m_mesh.destination(e));
-  int const rest = m_cavity.divide(e, {a[0] + t * (b[0] - a[0]), a[1] + t * (b[1] - a[1])});
-  if (rest == PlanarMesh::NONE) return PlanarMesh::NONE;
-
-  m_edgeOfVertex.push_back(rest);
-  for (int const side : m_cavity.getRim()) {
-    int& edge = m_edgeOfVertex[m_mesh.origin(side)];
-    if (m_mesh.origin(edge) != m_mesh.origin(side)) edge = side;
-  }
-  ++m_addedVertexCount;
-  return m_mesh.origin(rest);
-}
-
-// Replaces the edges in the way by one along the line, which it returns, and others to both sides.
-int SegmentInserter::digChannel() {
-  int const before = m_mesh.prev(m_mesh.prev(m_crossed.front()));
-  int const after = m_mesh.prev(m_crossed.back() ^ 1);
-  for (int const e : m_crossed) {
-    leaveEdge(e);
-    leaveEdge(e ^ 1);
-    m_mesh.disconnect(e);
-  }
-  int const base = m_mesh.connect(before, after);
-  triangulateBeside(base);
-  triangulateBeside(base ^ 1);
-  return base;
-}
-
-// Cuts the convex corners off the face left of the base, each as soon as it shows. Every corner can see the base, so
-// that nothing lies in the triangles cut off.
-void SegmentInserter::triangulateBeside(int base) {
-  int e = m_mesh.next(base);
-  while (m_mesh.next(m_mesh.next(m_mesh.next(base))) != base) {
-    int const after = m_mesh.next(e);
-    if (after == base) abortVoralt();
-    if (m_mesh.orientationOf(e, m_mesh.getPoint(m_mesh.destination(after))) > 0) {
-      int const cut = m_mesh.connect(m_mesh.prev(e), m_mesh.next(after));
-      m_suspects.push_back(cut);
-      e = m_mesh.prev(cut) == base ? cut : m_mesh.prev(cut);
-    } else {
-      e = after;
-    }
-  }
-}
-
-void SegmentInserter::restoreDelaunay() {
+void SegmentInserter::releaseShellEdge(int e) {
+  m_mesh.removeShellEdge(e);
+  m_suspects.assign(1, e);
   while (!m_suspects.empty()) {
-    int const e = m_suspects.back();
+    e = m_suspects.back();
     m_suspects.pop_back();
-    if (m_mesh.isConstrained(e) || !m_mesh.hasFace(e) || !m_mesh.hasFace(e ^ 1)) continue;
-    if (!m_mesh.circleHolds(e, m_mesh.getPoint(m_mesh.apex(e ^ 1)))) continue;
-    for (int const side : {e, e ^ 1}) {
-      leaveEdge(side);
-      m_suspects.push_back(m_mesh.next(side));
-      m_suspects.push_back(m_mesh.prev(side));
+    if (m_mesh.isShell(e) || !m_mesh.hasFace(e) || !m_mesh.hasFace(e ^ 1)) continue;
+    if (!m_mesh.circleHolds(m_mesh.origin(e), m_mesh.destination(e), m_mesh.apex(e), m_mesh.apex(e ^ 1))) continue;
+    for (int const side : {m_mesh.next(e), m_mesh.prev(e), m_mesh.next(e ^ 1), m_mesh.prev(e ^ 1)}) {
+      m_suspects.push_back(side);
     }
     m_mesh.flip(e);
   }
 }
 
-// Lets the vertex at the start of an edge that goes refer to the next edge clockwise.
-void SegmentInserter::leaveEdge(int e) {
-  int& edge = m_edgeOfVertex[m_mesh.origin(e)];
-  if (edge == e) edge = m_mesh.next(e ^ 1);
+// Flips the edges in the way, so that all of them start at the first end, up to the other end or something that the
+// segment has to share a vertex with. The part beyond follows.
+void SegmentInserter::constrainededge(int e, int to, int mark) {
+  do {
+    int const from = m_mesh.origin(e);
+    int front = m_mesh.next(e);
+    m_mesh.flip(front);
+    for (;;) {
+      int const far = m_mesh.origin(front);
+      double const side = far == to ? 0 : m_mesh.orientationOf(from, to, far);
+      if (side <= 0) delaunayfixup(front, /*isLeftOfSegment=*/false);
+      if (side >= 0) delaunayfixup(m_mesh.turnRight(front), /*isLeftOfSegment=*/true);
+      if (side == 0) break;
+      front = side > 0 ? m_mesh.prev(front) : m_mesh.turnRight(front);
+      if (m_mesh.isShell(front)) {
+        front = segmentintersection(front, to, mark);
+        if (front == PlanarMesh::NONE) return;
+        break;
+      }
+      m_mesh.flip(front);
+    }
+    insertShellEdge(front, mark);
+    e = front;
+  } while (m_mesh.origin(e) != to && !scoutsegment(e, to, mark));
+}
+
+// Makes the triangles Delaunay that a flip has left on one side of the segment: those beyond the next edge, seen from
+// the origin.
+void SegmentInserter::delaunayfixup(int e, bool isLeftOfSegment) {
+  m_suspects.assign(1, e);
+  while (!m_suspects.empty()) {
+    e = m_suspects.back();
+    int const edge = m_mesh.next(e), beyond = edge ^ 1;
+    int const near = m_mesh.origin(e), left = m_mesh.destination(e), right = m_mesh.apex(e);
+    bool isFinal = !m_mesh.hasFace(beyond) || m_mesh.isShell(edge);
+    if (!isFinal) {
+      int const far = m_mesh.apex(beyond);
+      isFinal =
+          isLeftOfSegment ? m_mesh.orientationOf(near, left, far) <= 0 : m_mesh.orientationOf(far, right, near) <= 0;
+      if (!isFinal && m_mesh.orientationOf(right, left, far) > 0) isFinal = !m_mesh.circleHolds(left, far, right, near);
+    }
+    if (isFinal) {
+      m_suspects.pop_back();
+      continue;
+    }
+    m_mesh.flip(edge);
+    m_suspects.back() = edge ^ 1;
+    m_suspects.push_back(e);
+  }
+}
+
+void SegmentInserter::insertShellEdge(int e, int mark) {
+  m_mesh.markVertex(m_mesh.origin(e), mark);
+  m_mesh.markVertex(m_mesh.destination(e), mark);
+  if (m_mesh.isShell(e)) {
+    m_mesh.markShellEdge(e, mark);
+  } else {
+    m_mesh.addShellEdge(e ^ 1, mark);
+  }
 }

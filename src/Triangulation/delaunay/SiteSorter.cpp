@@ -1,29 +1,58 @@
 #include "Triangulation/delaunay/SiteSorter.h"
 
-#include <algorithm>
-#include <limits>
-#include <numeric>
+#include <utility>
 
-// Puts each site into the bucket of its place in the whole range, then sorts the buckets.
-void SiteSorter::sort(std::span<Site> sites, int axis) {
-  constexpr int SITES_IN_BUCKET = 8;
-  auto const [first, last] = std::minmax_element(
-      sites.begin(), sites.end(), [axis](Site const& a, Site const& b) { return a.point[axis] < b.point[axis]; });
-  double const low = first->point[axis], extent = last->point[axis] - low;
-  int const bucketCount = 1 + static_cast<int>(sites.size()) / SITES_IN_BUCKET;
-  double const scale = std::min((bucketCount - 0.5) / extent, std::numeric_limits<double>::max());
-  auto const getBucket = [&](Site const& site) { return static_cast<int>((site.point[axis] - low) * scale); };
+static bool isBefore(Site const& a, Site const& b, int axis) { return isBefore(a.point.data(), b.point.data(), axis); }
 
-  m_ends.assign(bucketCount + 1, 0);
-  for (Site const& site : sites) ++m_ends[getBucket(site) + 1];
-  std::partial_sum(m_ends.begin(), m_ends.end(), m_ends.begin());
-  m_unsorted.assign(sites.begin(), sites.end());
-  for (Site const& site : m_unsorted) sites[m_ends[getBucket(site)]++] = site;
+static void sortTwo(std::span<Site> sites, int axis) {
+  if (isBefore(sites[1], sites[0], axis)) std::swap(sites[0], sites[1]);
+}
 
-  int begin = 0;
-  for (int i = 0; i < bucketCount; ++i) {
-    std::sort(sites.begin() + begin, sites.begin() + m_ends[i],
-              [axis](Site const& a, Site const& b) { return isBefore(a.point.data(), b.point.data(), axis); });
-    begin = m_ends[i];
+void SiteSorter::pointsort(std::span<Site> sites) {
+  while (sites.size() > 2) {
+    auto const [left, right] = part(sites, 0);
+    pointsort(sites.first(left));
+    sites = sites.subspan(right + 1);
   }
+  if (sites.size() == 2) sortTwo(sites, 0);
+}
+
+void SiteSorter::alternateaxes(std::span<Site> sites, int axis) {
+  if (sites.size() < 2) return;
+  if (sites.size() <= 3) axis = 0;
+  size_t const middle = sites.size() / 2;
+  pointmedian(sites, static_cast<int>(middle), axis);
+  alternateaxes(sites.first(middle), 1 - axis);
+  alternateaxes(sites.subspan(middle), 1 - axis);
+}
+
+// Puts the site that belongs to the median's place there, lower ones before it and higher ones behind it.
+void SiteSorter::pointmedian(std::span<Site> sites, int median, int axis) {
+  while (sites.size() > 2) {
+    auto const [left, right] = part(sites, axis);
+    if (left > median) {
+      sites = sites.first(left);
+    } else if (right < median - 1) {
+      sites = sites.subspan(right + 1);
+      median -= right + 1;
+    } else {
+      return;
+    }
+  }
+  if (sites.size() == 2) sortTwo(sites, axis);
+}
+
+// Sites before `left` are not higher than those behind `right`.
+SiteSorter::Cut SiteSorter::part(std::span<Site> sites, int axis) {
+  int const size = static_cast<int>(sites.size());
+  Site const pivot = sites[m_random.choose(size)];
+  int left = -1, right = size;
+  while (left < right) {
+    do ++left;
+    while (left <= right && isBefore(sites[left], pivot, axis));
+    do --right;
+    while (left <= right && isBefore(pivot, sites[right], axis));
+    if (left < right) std::swap(sites[left], sites[right]);
+  }
+  return {left, right};
 }

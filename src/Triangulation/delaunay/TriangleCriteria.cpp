@@ -2,60 +2,65 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 #include <numbers>
 
+#include "Triangulation/delaunay/CornerWatch.h"
 #include "Triangulation/delaunay/VoraltTriangle.h"
 #include "basalt/Codes.h"
 #include "basalt/diagnostics/Reports.h"
 #include "basalt/geometry/UV.h"
 #include "pictor/curves/FacetCntrl.h"
 
-namespace {
+static char const A_SOURCE[] = "Triangulation\\VoraltTriangle";
 
-constexpr double NO_LIMIT = std::numeric_limits<double>::infinity();
+// In degrees. Where steps are limited, triangles thinner than any that helps to keep to the steps are bad, too.
+static constexpr double MIN_ANGLE_UNDER_STEPS = 1e-5;
 
-double checkExtent(bool isGiven, double limit, char const* warning) {
-  if (!isGiven) return NO_LIMIT;
-  if (limit > 0 && limit < UNSET_DOUBLE) return limit;
-  dbgWarn(__LINE__, "Triangulation\\VoraltTriangle", warning, 8);
-  return NO_LIMIT;
+TriangleCriteria::TriangleCriteria(MeshGenSwitches const& switches, FaceFacetingTriangleTester const* tester,
+                                   CornerWatch const* watch)
+    : m_switches(switches), m_tester(tester), m_watch(watch), m_minAngle(switches.minAngle) {
+  if (m_minAngle == 0 && (switches.hasMaxDeltaU || switches.hasMaxDeltaV)) m_minAngle = MIN_ANGLE_UNDER_STEPS;
+  double const cosine = std::cos(m_minAngle * std::numbers::pi / 180);
+  m_maxSharpness = cosine * cosine;
 }
 
-}
+bool TriangleCriteria::judgesTriangles() const { return m_minAngle > 0 || m_switches.maxArea > 0 || m_tester; }
 
-TriangleShape::TriangleShape(PlanarMesh const& mesh, int e) {
-  int const sides[3] = {e, mesh.next(e), mesh.prev(e)};
-  for (int i = 0; i < 3; ++i) corners[i] = UV(mesh.getPoint(mesh.origin(sides[i])));
-  UV vectors[3];
-  double lengthsSqr[3];
-  extent[0] = extent[1] = 0;
-  for (int i = 0; i < 3; ++i) {
-    vectors[i] = corners[(i + 1) % 3] - corners[i];
-    lengthsSqr[i] = vecDot2d(vectors[i], vectors[i]);
-    for (int k = 0; k < 2; ++k) extent[k] = std::max(extent[k], std::abs(vectors[i][k]));
+static bool exceeds(UV const sides[3], int axis, double limit, char const* warning) {
+  if (limit <= 0 || limit >= UNSET_DOUBLE) {
+    A_WARN(8, "%s", warning);
+    return false;
   }
-  area = 0.5 * vecCross2d(vectors[0], vectors[1]);
+  return std::any_of(sides, sides + 3, [&](UV const& side) { return std::abs(side[axis]) > limit; });
+}
+
+bool TriangleCriteria::isBad(PlanarMesh const& mesh, int e, double* sharpness) const {
+  int const edges[3] = {e, mesh.next(e), mesh.prev(e)};
+  UV corners[3], sides[3];
+  for (int i = 0; i < 3; ++i) corners[i] = mesh.getPoint(mesh.origin(edges[i]));
+  for (int i = 0; i < 3; ++i) sides[i] = corners[i] - corners[(i + 1) % 3];
+  double const lengthsSqr[3] = {vecLength2dSqr(sides[0]), vecLength2dSqr(sides[1]), vecLength2dSqr(sides[2])};
 
   // The smallest angle lies across from the shortest side.
-  int const shortest = static_cast<int>(std::min_element(lengthsSqr, lengthsSqr + 3) - lengthsSqr);
+  int shortest = 2;
+  if (lengthsSqr[0] < lengthsSqr[1] && lengthsSqr[0] < lengthsSqr[2]) {
+    shortest = 0;
+  } else if (lengthsSqr[1] < lengthsSqr[2]) {
+    shortest = 1;
+  }
+  if (m_switches.minTriangleSize * m_switches.minTriangleSize > lengthsSqr[shortest]) return false;
+
   int const i = (shortest + 1) % 3, j = (shortest + 2) % 3;
-  shortestSide = sides[shortest];
-  shortestLengthSqr = lengthsSqr[shortest];
-  double const dot = vecDot2d(vectors[i], vectors[j]);
-  bool const isBetweenSegments = mesh.isConstrained(sides[i]) && mesh.isConstrained(sides[j]);
-  sharpness = isBetweenSegments ? 0 : dot * dot / (lengthsSqr[i] * lengthsSqr[j]);
-}
+  double const dot = vecDot2d(sides[i], sides[j]);
+  bool const isBetweenSegments = mesh.isShell(edges[i]) && mesh.isShell(edges[j]);
+  *sharpness = isBetweenSegments ? 0 : dot * dot / (lengthsSqr[i] * lengthsSqr[j]);
 
-TriangleCriteria::TriangleCriteria(MeshGenSwitches const& switches, FaceFacetingTriangleTester const* tester)
-    : m_maxExtent{checkExtent(switches.hasMaxDeltaU, switches.maxDeltaU, "Invalid DeltaU in triangulation."),
-                  checkExtent(switches.hasMaxDeltaV, switches.maxDeltaV, "Invalid DeltaV in triangulation.")},
-      m_maxArea(switches.maxArea > 0 ? switches.maxArea : NO_LIMIT),
-      m_maxSharpness(switches.minAngle > 0 ? std::pow(std::cos(switches.minAngle * std::numbers::pi / 180), 2)
-                                           : NO_LIMIT),
-      m_minSizeSqr(switches.minTriangleSize * switches.minTriangleSize),
-      m_tester(tester) {}
-
-bool TriangleCriteria::isRefused(TriangleShape const& shape) const {
-  return m_tester && !m_tester->triangleIsAcceptable(shape.corners);
+  if (m_switches.hasMaxDeltaU && exceeds(sides, 0, m_switches.maxDeltaU, "Invalid DeltaU in triangulation."))
+    return true;
+  if (m_switches.hasMaxDeltaV && exceeds(sides, 1, m_switches.maxDeltaV, "Invalid DeltaV in triangulation."))
+    return true;
+  if (*sharpness > m_maxSharpness && !(m_watch && m_watch->isFixed(edges[shortest]))) return true;
+  double const area = 0.5 * vecCross2d(sides[0], sides[1]);
+  if (m_switches.maxArea > 0 && area > m_switches.maxArea) return true;
+  return m_tester && !m_tester->triangleIsAcceptable(corners);
 }

@@ -3,6 +3,5 @@
 
 class VoraltException {};
 
-// Warns when there is a message. Logs are searched for these texts, which therefore name steps that have other names
-// now.
+// Warns when there is a message.
 [[noreturn]] void abortVoralt(char const* message = nullptr);

@@ -2,40 +2,62 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 #include <memory>
 #include <mutex>
 #include <vector>
 
 #include "Triangulation/delaunay/DelaunayConstruction.h"
-#include "Triangulation/delaunay/LoosePoints.h"
 #include "Triangulation/delaunay/MeshCarving.h"
+#include "Triangulation/delaunay/MeshLocator.h"
 #include "Triangulation/delaunay/MeshRefinement.h"
 #include "Triangulation/delaunay/SegmentInsertion.h"
+#include "Triangulation/delaunay/VertexInserter.h"
 #include "Triangulation/delaunay/VoraltException.h"
-#include "basalt/planar/PointSets.h"
 
 namespace {
 
-constexpr double MAX_COORDINATE = 1e10;
-constexpr int HULL_MARK = 1, FIRST_SEGMENT_MARK = 2;
+// Arrays made for the output. They go when the run fails.
+class OutputArrays {
+ public:
+  // Keeps an array that is there.
+  template <class T>
+  void provide(T*& array, size_t size) {
+    if (array) return;
+    m_blocks.emplace_back(std::calloc(std::max<size_t>(size, 1), sizeof(T)), std::free);
+    if (!m_blocks.back()) abortVoralt();
+    array = static_cast<T*>(m_blocks.back().get());
+  }
+  void handOver() {
+    for (auto& block : m_blocks) block.release();
+  }
+
+ private:
+  std::vector<std::unique_ptr<void, decltype(&std::free)>> m_blocks;
+};
 
 // The whole state of a run.
 class MeshGenContext {
  public:
-  void run(MeshGenSwitches const& switches, MeshGenInput const& input, MeshGenOutput& output,
-           FaceFacetingTriangleTester const* tester);
+  void run(MeshGenSwitches const& switches, MeshGenIO const& in, MeshGenIO* out, bool* duplicatePoints,
+           FaceFacetingTriangleTester const* tester, bool* steinerExhausted);
 
  private:
-  void insertSegments(Arr<int[2]> const& segments, bool refines, int* budget);
-  void constrainHull();
-  int getPointIndex(int vertex) const;
-  void writePoints(Arr<double[2]> const& given, MeshGenOutput& output) const;
-  void writeTriangles(MeshGenOutput& output) const;
-  void writeNeighbours(MeshGenOutput& output);
+  int build(MeshGenSwitches const& switches, MeshGenIO const& in, MeshLocator& locator, MeshRandom& random);
+  void loadInputPoints(MeshGenIO const& in);
+  int insertInputSegments(MeshGenIO const& in, MeshLocator& locator);
+  void encloseHull(bool makesShellEdges);
+
+  void write(bool hasShellEdges, bool hasSegments, bool wantsNeighbours, MeshGenIO* out);
+  void countItems(bool hasShellEdges, MeshGenIO* out);
+  void writePoints(MeshGenIO const& out);
+  void writeTriangles(MeshGenIO const& out) const;
+  void writeSegments(MeshGenIO const& out) const;
+  void writeNeighbours(MeshGenIO const& out);
 
   PlanarMesh m_mesh;
   DelaunayConstruction m_construction;
-  std::vector<int> m_triangleOfHalfEdge;
+  std::vector<int> m_numberOfVertex, m_triangleOfHalfEdge;
 };
 
 // Contexts between two runs: their memory serves the next one.
@@ -67,123 +89,202 @@ IdleContexts& getIdleContexts() {
   return contexts;
 }
 
-void checkPoints(Arr<double[2]> const& points) {
-  if (points.size() < 3) abortVoralt();
-  for (double const(&point)[2] : points) {
-    // Written so that it refuses what is no number, too.
-    if (!(std::abs(point[0]) <= MAX_COORDINATE && std::abs(point[1]) <= MAX_COORDINATE)) abortVoralt();
+bool isRefinementWanted(MeshGenSwitches const& switches) {
+  return switches.hasMaxArea || switches.conforming || switches.hasMaxDeltaU || switches.hasMaxDeltaV ||
+         switches.hasTester;
+}
+
+void MeshGenContext::run(MeshGenSwitches const& switches, MeshGenIO const& in, MeshGenIO* out, bool* duplicatePoints,
+                         FaceFacetingTriangleTester const* tester, bool* steinerExhausted) {
+  bool const hasSegments = switches.usePslg != 0;
+  bool const refines = isRefinementWanted(switches);
+  bool isExhausted = false;
+  for (bool sparesCorners = false, isDone = false; !isDone; sparesCorners = true) {
+    MeshRandom random;
+    MeshLocator locator(m_mesh, random);
+    int const budget = build(switches, in, locator, random);
+    if (!refines) break;
+    try {
+      isExhausted = refineMesh(m_mesh, locator, switches, tester, budget, sparesCorners);
+      isDone = true;
+    } catch (VoraltException const&) {
+      if (sparesCorners) throw;
+    }
+  }
+  if (duplicatePoints) *duplicatePoints = m_construction.hasDuplicates();
+  if (steinerExhausted) *steinerExhausted = isExhausted;
+
+  write(hasSegments || refines, hasSegments, switches.wantNeighbours || switches.conforming, out);
+  if (!hasSegments) return;
+  out->holePoints = in.holePoints;
+  out->holeCount = in.holeCount;
+  out->regionRecords = in.regionRecords;
+  out->regionCount = in.regionCount;
+}
+
+// The mesh before its refinement. Returns how many vertices that one may add.
+int MeshGenContext::build(MeshGenSwitches const& switches, MeshGenIO const& in, MeshLocator& locator,
+                          MeshRandom& random) {
+  loadInputPoints(in);
+  m_construction.run(m_mesh, random);
+  if (!switches.usePslg) {
+    encloseHull(/*makesShellEdges=*/isRefinementWanted(switches));
+    return switches.maxSteinerPoints;
+  }
+  int const addedCount = insertInputSegments(in, locator);
+  carveHoles(m_mesh, locator, in.holePoints, in.holeCount);
+  return switches.maxSteinerPoints > 0 ? std::max(0, switches.maxSteinerPoints - addedCount)
+                                       : switches.maxSteinerPoints;
+}
+
+void MeshGenContext::loadInputPoints(MeshGenIO const& in) {
+  if (in.pointCount < 3) abortVoralt();
+  m_mesh.clear(in.pointAttributeCount);
+  m_mesh.reserve(in.pointCount);
+  for (int i = 0; i < in.pointCount; ++i) {
+    PlanarMesh::Point const point = {in.pointCoords[2 * i], in.pointCoords[2 * i + 1]};
+    if (!std::isfinite(point[0]) || !std::isfinite(point[1])) abortVoralt();
+    int const vertex = m_mesh.addVertex(point, in.pointMarkers ? in.pointMarkers[i] : 0);
+    std::copy_n(in.pointAttributes + i * static_cast<size_t>(in.pointAttributeCount), in.pointAttributeCount,
+                m_mesh.getAttributes(vertex));
   }
 }
 
-bool hasDuplicates(Arr<double[2]> const& points) {
-  crs::Set<int> duplicates;
-  return !findDuplicate2DPoints(points, &duplicates) && !duplicates.empty();
-}
-
-void MeshGenContext::run(MeshGenSwitches const& switches, MeshGenInput const& input, MeshGenOutput& output,
-                         FaceFacetingTriangleTester const* tester) {
-  bool const refines =
-      switches.hasMaxArea || switches.conforming || switches.hasMaxDeltaU || switches.hasMaxDeltaV || tester;
-  checkPoints(input.points);
-  Arr<double[2]> points = input.points;
-  // The refinement would fill gaps with ever smaller triangles.
-  bool const hasJoined = refines && joinLoosePoints(points, input.segments, SegmentInserter::TOUCHING);
-  m_mesh.clear();
-  m_construction.run(points, m_mesh);
-  output.hasDuplicates = hasJoined ? hasDuplicates(input.points) : m_construction.hasDuplicates();
-
-  int budget = switches.maxSteinerPoints;
-  if (switches.usePslg) {
-    insertSegments(input.segments, refines, &budget);
-    carveMesh(m_mesh, input.holePoints);
-  } else {
-    constrainHull();
+// Segments without two different ends are left out. Returns how many vertices were added where segments cross.
+int MeshGenContext::insertInputSegments(MeshGenIO const& in, MeshLocator& locator) {
+  m_mesh.findEdgesOfVertices();
+  VertexInserter vertexInserter(m_mesh, locator);
+  SegmentInserter inserter(m_mesh, vertexInserter);
+  for (int i = 0; i < in.segmentCount; ++i) {
+    int const a = in.segmentEnds[2 * i], b = in.segmentEnds[2 * i + 1];
+    if (std::min(a, b) < 0 || std::max(a, b) >= in.pointCount) continue;
+    int const from = m_construction.getTwin(a), to = m_construction.getTwin(b);
+    if (from != to) inserter.insertsegment(from, to, in.segmentMarkers ? in.segmentMarkers[i] : 0);
   }
-  output.isIncomplete = refines && !refineMesh(m_mesh, switches, tester, budget);
-
-  writePoints(input.points, output);
-  writeTriangles(output);
-  if (output.triangles.empty()) abortVoralt();
-  output.neighbours.clear();
-  if (switches.wantNeighbours) writeNeighbours(output);
+  return inserter.getAddedVertexCount();
 }
 
-void MeshGenContext::insertSegments(Arr<int[2]> const& segments, bool refines, int* budget) {
-  SegmentInserter inserter(m_mesh);
-  int const pointCount = m_construction.getPointCount();
-  for (int i = 0; i < segments.size(); ++i) {
-    auto const [first, second] = segments[i];
-    if (first < 0 || first >= pointCount || second < 0 || second >= pointCount) continue;
-    inserter.insert(m_construction.getVertexOfPoint(first), m_construction.getVertexOfPoint(second),
-                    FIRST_SEGMENT_MARK + i);
+// Marks the boundary, counter-clockwise.
+void MeshGenContext::encloseHull(bool makesShellEdges) {
+  int first = 0;
+  while (first < m_mesh.getHalfEdgeCount() && (!m_mesh.hasFace(first) || m_mesh.hasFace(first ^ 1))) ++first;
+  if (first == m_mesh.getHalfEdgeCount()) {
+    if (makesShellEdges) abortVoralt();
+    return;
   }
-  if (refines) inserter.joinTouching();
-  if (*budget > 0) *budget = std::max(0, *budget - inserter.getAddedVertexCount());
+  int e = first;
+  do {
+    m_mesh.markVertex(m_mesh.origin(e), BOUNDARY_MARK);
+    if (makesShellEdges) m_mesh.addShellEdge(e ^ 1, BOUNDARY_MARK);
+    e = m_mesh.next(e);
+    while (m_mesh.hasFace(e ^ 1)) e = m_mesh.turnRight(e);
+  } while (e != first);
 }
 
-void MeshGenContext::constrainHull() {
+void MeshGenContext::write(bool hasShellEdges, bool hasSegments, bool wantsNeighbours, MeshGenIO* out) {
+  MeshGenIO result = *out;
+  countItems(hasShellEdges, &result);
+  OutputArrays arrays;
+  arrays.provide(result.pointCoords, 2 * static_cast<size_t>(result.pointCount));
+  if (result.pointAttributeCount > 0) {
+    arrays.provide(result.pointAttributes, result.pointCount * static_cast<size_t>(result.pointAttributeCount));
+  }
+  arrays.provide(result.pointMarkers, result.pointCount);
+  writePoints(result);
+  arrays.provide(result.triangleCorners, 3 * static_cast<size_t>(result.triangleCount));
+  writeTriangles(result);
+  if (hasSegments) {
+    arrays.provide(result.segmentEnds, 2 * static_cast<size_t>(result.segmentCount));
+    arrays.provide(result.segmentMarkers, result.segmentCount);
+    writeSegments(result);
+  }
+  if (wantsNeighbours) {
+    arrays.provide(result.triangleNeighbours, 3 * static_cast<size_t>(result.triangleCount));
+    writeNeighbours(result);
+  }
+  arrays.handOver();
+  *out = result;
+}
+
+void MeshGenContext::countItems(bool hasShellEdges, MeshGenIO* out) {
+  out->pointCount = out->triangleCount = 0;
+  for (int v = 0; v < m_mesh.getVertexCount(); ++v) out->pointCount += m_mesh.isVertexUsed(v);
+  int hullSize = 0, shellEdgeCount = 0;
   for (int e = 0; e < m_mesh.getHalfEdgeCount(); ++e) {
-    if (m_mesh.hasFace(e) && !m_mesh.hasFace(e ^ 1)) m_mesh.constrain(e, HULL_MARK);
+    if (!m_mesh.isUsed(e)) continue;
+    hullSize += !m_mesh.hasFace(e);
+    out->triangleCount += m_mesh.isTriangle(e);
+  }
+  for (int i = 0; i < m_mesh.getShellEdgeCount(); ++i) shellEdgeCount += m_mesh.getHalfEdgeOf(i) != PlanarMesh::NONE;
+  out->pointAttributeCount = m_mesh.getAttributeCount();
+  out->cornersPerTriangle = 3;
+  out->triangleAttributeCount = 0;
+  out->edgeCount = (3 * out->triangleCount + hullSize) / 2;
+  out->segmentCount = hasShellEdges ? shellEdgeCount : hullSize;
+}
+
+void MeshGenContext::writePoints(MeshGenIO const& out) {
+  m_numberOfVertex.resize(m_mesh.getVertexCount());
+  int count = 0;
+  for (int v = 0; v < m_mesh.getVertexCount(); ++v) {
+    if (!m_mesh.isVertexUsed(v)) continue;
+    std::copy_n(m_mesh.getPoint(v), 2, out.pointCoords + 2 * count);
+    std::copy_n(m_mesh.getAttributes(v), out.pointAttributeCount,
+                out.pointAttributes + out.pointAttributeCount * count);
+    out.pointMarkers[count] = m_mesh.getMark(v);
+    m_numberOfVertex[v] = count++;
   }
 }
 
-int MeshGenContext::getPointIndex(int vertex) const {
-  int const builtCount = m_construction.getVertexCount();
-  if (vertex < builtCount) return m_construction.getPointOfVertex(vertex);
-  return m_construction.getPointCount() + vertex - builtCount;
-}
-
-void MeshGenContext::writePoints(Arr<double[2]> const& given, MeshGenOutput& output) const {
-  int const builtCount = m_construction.getVertexCount();
-  int const count = given.size() + m_mesh.getVertexCount() - builtCount;
-  output.points.resize(count);
-  output.segmentOfPoint.resize(count);
-  for (int i = 0; i < count; ++i) {
-    int const vertex = i < given.size() ? m_construction.getVertexOfPoint(i) : builtCount + i - given.size();
-    double const* const point = m_mesh.getPoint(vertex);
-    std::copy(point, point + 2, output.points[i]);
-    int const mark = m_mesh.getVertexMark(vertex);
-    output.segmentOfPoint[i] = mark >= FIRST_SEGMENT_MARK ? mark - FIRST_SEGMENT_MARK
-                               : mark == HULL_MARK        ? MeshGenOutput::ON_HULL
-                                                          : MeshGenOutput::INSIDE;
-  }
-}
-
-void MeshGenContext::writeTriangles(MeshGenOutput& output) const {
-  output.triangles.clear();
-  output.triangles.reserve(2 * m_mesh.getVertexCount());
+void MeshGenContext::writeTriangles(MeshGenIO const& out) const {
+  int* corner = out.triangleCorners;
   for (int e = 0; e < m_mesh.getHalfEdgeCount(); ++e) {
     if (!m_mesh.isTriangle(e)) continue;
-    int const corners[3] = {getPointIndex(m_mesh.origin(e)), getPointIndex(m_mesh.destination(e)),
-                            getPointIndex(m_mesh.apex(e))};
-    output.triangles.append(corners);
+    for (int const v : {m_mesh.origin(e), m_mesh.destination(e), m_mesh.apex(e)}) *corner++ = m_numberOfVertex[v];
+  }
+}
+
+void MeshGenContext::writeSegments(MeshGenIO const& out) const {
+  int *end = out.segmentEnds, *marker = out.segmentMarkers;
+  for (int i = 0; i < m_mesh.getShellEdgeCount(); ++i) {
+    int const e = m_mesh.getHalfEdgeOf(i);
+    if (e == PlanarMesh::NONE) continue;
+    *end++ = m_numberOfVertex[m_mesh.origin(e)];
+    *end++ = m_numberOfVertex[m_mesh.destination(e)];
+    *marker++ = m_mesh.getMarkOf(e);
   }
 }
 
 // The triangles are visited in the same order as for their corners.
-void MeshGenContext::writeNeighbours(MeshGenOutput& output) {
+void MeshGenContext::writeNeighbours(MeshGenIO const& out) {
   m_triangleOfHalfEdge.assign(m_mesh.getHalfEdgeCount(), -1);
   int count = 0;
   for (int e = 0; e < m_mesh.getHalfEdgeCount(); ++e) {
     if (!m_mesh.isTriangle(e)) continue;
     m_triangleOfHalfEdge[e] = m_triangleOfHalfEdge[m_mesh.next(e)] = m_triangleOfHalfEdge[m_mesh.prev(e)] = count++;
   }
-  output.neighbours.reserve(count);
+  int* neighbour = out.triangleNeighbours;
   for (int e = 0; e < m_mesh.getHalfEdgeCount(); ++e) {
     if (!m_mesh.isTriangle(e)) continue;
-    int const acrossFromCorners[3] = {m_triangleOfHalfEdge[m_mesh.next(e) ^ 1],
-                                      m_triangleOfHalfEdge[m_mesh.prev(e) ^ 1], m_triangleOfHalfEdge[e ^ 1]};
-    output.neighbours.append(acrossFromCorners);
+    for (int const side : {m_mesh.next(e), m_mesh.prev(e), e}) *neighbour++ = m_triangleOfHalfEdge[side ^ 1];
   }
 }
 
 }
 
-void runVoraltTriangle(MeshGenSwitches const& switches, MeshGenInput const& input, MeshGenOutput& output,
-                       FaceFacetingTriangleTester const* tester) {
+void runVoraltTriangle(MeshGenSwitches const* switches, MeshGenIO const* in, MeshGenIO* out, MeshGenIO* voronoiOut,
+                       bool, bool* duplicatePoints, DebugTriangulationDrawer const*,
+                       FaceFacetingTriangleTester const* tester, bool* steinerExhausted) {
+  if (duplicatePoints) *duplicatePoints = false;
+  if (steinerExhausted) *steinerExhausted = false;
   std::unique_ptr<MeshGenContext> context = getIdleContexts().take();
-  context->run(switches, input, output, tester);
+  context->run(*switches, *in, out, duplicatePoints, tester, steinerExhausted);
   getIdleContexts().giveBack(std::move(context));
+  if (voronoiOut) {
+    voronoiOut->pointCount = out->triangleCount;
+    voronoiOut->pointAttributeCount = out->pointAttributeCount;
+    voronoiOut->edgeCount = out->edgeCount;
+  }
 }
 
 void finishPoolsVoraltTriangle() { getIdleContexts().clear(); }

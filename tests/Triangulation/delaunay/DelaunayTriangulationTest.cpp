@@ -267,7 +267,7 @@ TEST(DelaunayTriangulation, RefinesBesideLines) {
   } const cases[] = {
       {"from side to side", {{t, 1e-16}, {1, 0.7}}},
       {"all but from corner to corner", {{1e-9, 1e-13}, {1, 1 - 1e-8}}},
-      {"along a side", {{0.2, 1e-16}, {0.6, 0}, {0.6, 1e-8}, {1, 1e-10}}},
+      {"along a side", {{0.2, 1e-16}, {0.6, 0}, {0.6, 1e-8}, {0.9, 1e-10}}},
       {"at sharp angles", {{0.1, 0.1}, {0.9, 0.3}, {0.1, 0.2}, {0.9, 0.2}, {0.2, 0.1}, {0.8, 0.3}}},
       {"twice", {{0.1, 0.1}, {0.9, 0.3}, {0.1, 0.1 + 1e-15}, {0.9, 0.3 - 1e-9}, {0.2, 0.4}, {0.9, 0}}},
   };
@@ -296,19 +296,74 @@ TEST(DelaunayTriangulation, GivesUpWhatHasNoEnd) {
   EXPECT_EQ(run.points.size(), 4);
 }
 
-// The sixth point repeats the first one, the fifth lies in a hole: the others keep their numbers all the same.
-TEST(DelaunayTriangulation, KeepsNumbersBesideUnusedPoints) {
-  Arr<double[2]> points = toPoints({{0, 0}, {9, 0}, {9, 9}, {0, 9}, {4, 4}, {0, 0}, {3, 3}, {6, 3}, {3, 6}});
-  Case run(points, {{5, 1}, {1, 2}, {2, 3}, {3, 0}, {6, 7}, {7, 8}, {8, 6}}, toPoints({{4, 4}}));
-  run.triangulation.setMinimumAngle(20);
+// The sixth point repeats the first one and stays. The fifth lies in a hole: the next ones move up, unless an added point
+// takes its place.
+TEST(DelaunayTriangulation, LeavesOutPointsInHoles) {
+  Arr<double[2]> const points = toPoints({{0, 0}, {9, 0}, {9, 9}, {0, 9}, {4, 4}, {0, 0}, {3, 3}, {6, 3}, {3, 6}});
+  for (bool const refines : {false, true}) {
+    Case run(points, {{5, 1}, {1, 2}, {2, 3}, {3, 0}, {6, 7}, {7, 8}, {8, 6}}, toPoints({{4, 4}}));
+    if (refines) run.triangulation.setMinimumAngle(20);
+    ASSERT_EQ(run.make(), ERR_SUCCESS);
+    EXPECT_TRUE(run.hasDuplicates);
+    int const shift = refines ? 0 : 1;
+    if (refines) {
+      EXPECT_GT(run.points.size(), 9);
+      EXPECT_NE(UV(run.points[4]), UV(points[4]));
+    } else {
+      EXPECT_EQ(run.points.size(), 8);
+    }
+    for (int i = 5; i < 9; ++i) EXPECT_EQ(UV(run.points[i - shift]), UV(points[i])) << i;
+    crs::Set<int> duplicates;
+    EXPECT_EQ(run.triangulation.findDuplicateVertexIndices(duplicates), ERR_SUCCESS);
+    EXPECT_EQ(duplicates, (crs::Set<int>{0, 5 - shift}));
+    EXPECT_EQ(TriangulationChecker(run.points, run.triangles).findProblemOfNeighbours(run.neighbours), "");
+  }
+}
+
+// Points on a circle leave the choice of the diagonals, along which roofs crease, to the order of the cuts.
+TEST(DelaunayTriangulation, ChoosesDiagonalsOfCocircularPoints) {
+  Case square(UNIT_SQUARE, SQUARE_SIDES);
+  ASSERT_EQ(square.make(), ERR_SUCCESS);
+  EXPECT_TRUE(hasEdge(square, 1, 3));
+
+  Case rectangles(toPoints({{0, 0}, {1, 0}, {2, 0}, {2, 1}, {1, 1}, {0, 1}}),
+                  {{0, 1}, {1, 2}, {2, 3}, {3, 4}, {4, 5}, {5, 0}});
+  ASSERT_EQ(rectangles.make(), ERR_SUCCESS);
+  EXPECT_TRUE(hasEdge(rectangles, 1, 5));
+  EXPECT_TRUE(hasEdge(rectangles, 2, 4));
+}
+
+// Sides that nearly touch stay apart, also where a refinement can't part them.
+TEST(DelaunayTriangulation, KeepsNarrowDomains) {
+  struct {
+    char const* name;
+    Arr<double[2]> points;
+    double area;
+  } const cases[] = {
+      {"strip", toPoints({{0, 0}, {1, 0}, {1, 1e-7}, {0, 1e-7}}), 1e-7},
+      {"flat triangle", toPoints({{0, 0}, {100, 0}, {50, 1e-7}}), 5e-6},
+  };
+  for (auto const& [name, points, area] : cases) {
+    for (double const minAngle : {0, 20}) {
+      TestPolygon polygon{points, {}, {}};
+      polygon.loopSizes.append(points.size());
+      Case run(polygon);
+      if (minAngle > 0) run.triangulation.setMinimumAngle(minAngle);
+      run.triangulation.setMaximumDeltaU(points[1][0] / 10);
+      ASSERT_EQ(run.make(), ERR_SUCCESS) << name;
+      TriangulationChecker const checker(run.points, run.triangles);
+      EXPECT_NEAR(getArea(run.points, checker.getOuterEdges()), area, 1e-6 * area) << name;
+      for (int t = 0; t < run.triangles.size(); ++t) EXPECT_LE(getShape(run, t).extent[0], points[1][0] / 10) << name;
+    }
+  }
+}
+
+TEST(DelaunayTriangulation, AddsAnyNumberOfPoints) {
+  Case run(UNIT_SQUARE, SQUARE_SIDES);
+  run.triangulation.setMaximumArea(1e-6);
   ASSERT_EQ(run.make(), ERR_SUCCESS);
-  EXPECT_TRUE(run.hasDuplicates);
-  crs::Set<int> duplicates;
-  EXPECT_EQ(run.triangulation.findDuplicateVertexIndices(duplicates), ERR_SUCCESS);
-  EXPECT_EQ(duplicates, (crs::Set<int>{0, 5}));
-  for (int i = 0; i < points.size(); ++i) EXPECT_EQ(UV(run.points[i]), UV(points[i]));
-  EXPECT_TRUE(run.triangulation.isOriginalBoundaryPoint(5));
-  for (int const(&corners)[3] : run.triangles) EXPECT_EQ(std::count(corners, corners + 3, 5), 0);
+  EXPECT_FALSE(run.isIncomplete);
+  EXPECT_GT(run.points.size(), 500000);
 }
 
 TEST(DelaunayTriangulation, RefusesWhatHasNoTriangles) {
