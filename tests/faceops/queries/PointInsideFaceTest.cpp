@@ -55,7 +55,7 @@ TEST(PointInsideFaceTest, LiesInTheLongestStretchOfTheScan) {
 }
 
 // Holes count as the face here.
-TEST(PointInsideFaceTest, DISABLED_LinesMeetTheFaceWithinItsOuterLoops) {
+TEST(PointInsideFaceTest, LinesMeetTheFaceWithinItsOuterLoops) {
   Owner<Geometry> const geom = makeSheet({makeRectangle({0, 0}, {9, 9}), makeHole({3, 3}, {6, 6})});
   struct {
     double x;
