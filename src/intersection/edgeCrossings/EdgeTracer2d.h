@@ -27,6 +27,8 @@ class EdgeTracer2d {
 
  private:
   void computePixelCoordinates(UV const& uv, int* column, int* row) const;
+  template <class Visit>
+  void visitPixelsOnLine(UV const& start, UV const& end, Visit visit) const;
   void traceLine(UV const& start, UV const& end, Edge const* edge);
   void appendTracedEdgesSurroundingPixel(int column, int row, int columnRadius, int rowRadius,
                                          Arr<Edge const*>* edges) const;

@@ -15,15 +15,15 @@ enum ProjEdgeDirFlag : int { PED_ANY = 0, PED_AGAINST_NORMAL = 1, PED_WITH_NORMA
 
 // Finds where the edge, straight on beyond its end, meets the surface. Changes nothing; outputs may be null and are
 // written on success and with ERR_FALLBACK_HIT, the best of several doubtful places.
-//   reverse            compared with how the edge runs in its face's loop to choose the end to move
+//   moveStart          the start of the edge moves, else its end; below, the curve runs towards the end that moves
 //   forbidBeyondEnd    the side on which meetings count as beyond: after the curve's end, else before its start
 //   useEnvelope        the target's set envelope may decide between places
-//   simpleCurvesOnly   for the curve of the edge
+//   tightFitTol        for the curve of the edge
 //   nearestToEnd       the place nearest to the end, else the first along the curve
 // isBeyond tells whether the place found is on the forbidden side.
-Err extendOrTrimEdgeToSurface(Geometry const* geom, Edge const* edge, Surface const* target, bool reverse,
+Err extendOrTrimEdgeToSurface(Geometry const* geom, Edge const* edge, Surface const* target, bool moveStart,
                               bool forbidBeyondEnd, ProjEdgeDirFlag direction, bool useEnvelope, EdgePnt* pnt,
-                              double* surfUV, double* dir, bool* isBeyond, bool simpleCurvesOnly, bool nearestToEnd);
+                              double* surfUV, double* dir, bool* isBeyond, bool tightFitTol, bool nearestToEnd);
 
 // Where the straight continuation of a bounded curve meets the target.
 Err extendRayToTargetSurf(GCurve const* curve, bool atStart, bool normalized, Surface const* target,

@@ -29,6 +29,9 @@ Err splitToTopologicallyEquivalentEdges(Geometry* geom, Edge* edge, Face* face, 
 Err insertNewEdgeInSequence(Geometry* geom, Face* face, Edge* source, double t0, EdgePnt const& p0, double t1,
                             EdgePnt const& p1, Edge** newEdge, bool copyTag, int pieceIdx);
 
+// Gives the edge the tag of its source. The tag that it had leads to no edge from then on.
+void takeOverTag(Geometry const& geom, Edge* edge, Edge const& source);
+
 // The accurate points of a new edge from t0 to t1.
 Err tessellateEdgeParamRange(Edge const* edge, double t0, EdgePnt const& p0, double t1, EdgePnt const& p1,
                              Arr<EdgePnt>* pnts);

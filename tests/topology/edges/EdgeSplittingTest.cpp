@@ -80,8 +80,7 @@ TEST(EdgeSplittingTest, PiecesReplaceTheEdgeInBothLoops) {
   checkSplit({2, 0.999999999, true, true, 2, 2});
 }
 
-// Disabled until tessellateEdgeParamRange has its body.
-TEST(EdgeSplittingTest, DISABLED_PiecesAreAsDenseAsTheEdge) {
+TEST(EdgeSplittingTest, PiecesAreAsDenseAsTheEdge) {
   checkSplit({10, 0.5, false, false, 6, 6});
   checkSplit({10, 0.5, true, false, 6, 6});
   checkSplit({10, 0.5, false, true, 6, 6});
