@@ -21,6 +21,6 @@ class TriangleTesterWithDomainMap : public FaceFacetingTriangleTester {
   DomainMap const* m_pMap;
   bool m_isIdentity = false;
   bool m_nonLinear;
-  double m_corners[4];
+  double m_corners[2][2];
   mutable Arr<double[2]> m_scratch;
 };
