@@ -1,0 +1,103 @@
+#include "topology/faceting/RemoveTrianglesOutside.h"
+
+#include <algorithm>
+#include <cstdint>
+
+#include "Triangulation/Triangulation.h"
+#include "basalt/diagnostics/Reports.h"
+#include "pictor/curves/Tolerances.h"
+#include "topology/DebugDraw.h"
+#include "topology/faces/Face.h"
+#include "topology/faceting/FacetingChecks.h"
+
+static char const A_SOURCE[] = "Face";
+
+namespace {
+
+constexpr int64_t MAX_VISITS = 500000;
+
+bool isOutside(Face const& face, UV const& pnt, double tol) {
+  PntWithinState state;
+  if (!face.isPntWithinFace(pnt, tol, &state)) return state == PNT_OUTSIDE;
+  return A_FAIL(false, 5,
+                "isPntWithinFace failed; some triangles may lie outside the face, resulting in incorrect graphics.");
+}
+
+void drawRemoved(Face const& face, UV const corners[3]) {
+  Err err;
+  FacetDebugDrawer const drawer(face.getSurface(), /*map=*/nullptr, &err);
+  if (err) {
+    A_WARN(5, "Cannot construct FacetDebugDrawer object in debugging code.");
+    return;
+  }
+  dbgDrawFace(&face);
+  for (int i = 0; i < 6; ++i) (void)drawer.debugDrawTriPoint(corners[i % 3]);
+  dbgDrawFace(&face);
+}
+
+class OutsideSearch {
+ public:
+  OutsideSearch(Face const& face, Arr<double[2]> const& uvs, Arr<int[3]> const& triangles)
+      : m_face(face), m_uvs(uvs), m_triangles(triangles), m_isRemoved(triangles.size()) {}
+
+  bool run(crs::Set<int> const& duplicates) {
+    Arr<bool> isChecked(m_uvs.size());
+    for (int const index : duplicates) isChecked[index] = true;
+    m_isSeen = isChecked;
+    int const numTriangles = m_triangles.size();
+    for (int numPasses = 1;; ++numPasses) {
+      Arr<bool> isCheckedNext(m_uvs.size());
+      if (!makePass(isChecked, &isCheckedNext) || int64_t{numTriangles} * numPasses > MAX_VISITS) return true;
+      if (numPasses == numTriangles + 2) return A_FAIL(false, 5, "Infinite loop in facetFaceWithSpecifiedAlgorithm.");
+      isChecked.swap(isCheckedNext);
+    }
+  }
+
+  bool isRemoved(int triangle) const { return m_isRemoved[triangle]; }
+
+ private:
+  // Whether a triangle went.
+  bool makePass(Arr<bool> const& isChecked, Arr<bool>* isCheckedNext) {
+    bool removedOne = false;
+    for (int i = 0; i < m_triangles.size(); ++i) {
+      int const* const row = m_triangles[i];
+      if (m_isRemoved[i] || std::none_of(row, row + 3, [&](int corner) { return isChecked[corner - 1]; })) continue;
+      UV const corners[3] = {m_uvs[row[0] - 1], m_uvs[row[1] - 1], m_uvs[row[2] - 1]};
+      if (!isOutside(m_face, (corners[0] + corners[1] + corners[2]) * (1.0 / 3), m_tol)) continue;
+      removedOne = m_isRemoved[i] = true;
+      if (dbgDrawRemovedTriangles) drawRemoved(m_face, corners);
+      for (int k = 0; k < 3; ++k)
+        if (!std::exchange(m_isSeen[row[k] - 1], true)) (*isCheckedNext)[row[k] - 1] = true;
+    }
+    return removedOne;
+  }
+
+  Face const& m_face;
+  Arr<double[2]> const& m_uvs;
+  Arr<int[3]> const& m_triangles;
+  double const m_tol = TessEpsCntrl().getVertexEps();
+  Arr<bool> m_isRemoved;  // by triangle
+  Arr<bool> m_isSeen;     // by point
+};
+
+}
+
+bool removeTrianglesOutside(Face const& face, Triangulation const& triangulation, Arr<double[2]> const& uvs,
+                            Arr<int[3]>& triangles) {
+  crs::Set<int> duplicates;
+  if (triangulation.findDuplicateVertexIndices(duplicates)) {
+    A_WARN(5,
+           "findDuplicateVertexIndices failed; some triangles may lie outside the face, resulting in incorrect "
+           "graphics.");
+    duplicates.clear();
+  }
+  if (duplicates.empty()) return A_FAIL(true, 5, "No duplicate vertices found although bFoundDuplicatePoints is true.");
+
+  OutsideSearch search(face, uvs, triangles);
+  if (!search.run(duplicates)) return false;
+  int numKept = 0;
+  for (int i = 0; i < triangles.size(); ++i)
+    if (!search.isRemoved(i)) std::copy_n(triangles[i], 3, triangles[numKept++]);
+  triangles.resize(numKept);
+  return true;
+}
