@@ -109,7 +109,7 @@ class GapFixer {
 
     int numPeriods[2] = {0, 0};
     if (isSingular) {
-      if (Err const err = countPeriodsAtSingularPnt(junction, numPeriods)) return err;
+      if (Err const err = getNumPeriodsInGapAtSingularPoint(junction, numPeriods)) return err;
     } else {
       for (int k : {0, 1}) {
         if (!m_isCyclic[k]) continue;
@@ -131,7 +131,7 @@ class GapFixer {
 
   // At an apex the free coordinate jumps where the loop turns. The face lies to the left of the loop, which tells into which
   // of the two neighbouring periods the second edge belongs.
-  Err countPeriodsAtSingularPnt(Junction const& junction, int* numPeriods) const {
+  Err getNumPeriodsInGapAtSingularPoint(Junction const& junction, int* numPeriods) const {
     double atEnd[2][3], atStart[2][3];
     XYZ pnt;
     m_surface->evaluate(junction.end, pnt, atEnd);
