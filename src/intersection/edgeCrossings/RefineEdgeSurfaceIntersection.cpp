@@ -8,6 +8,7 @@
 #include "intersection/SurfaceRefinement.h"
 #include "intersection/edgeCrossings/EdgePredicates.h"
 #include "intersection/edgeCrossings/EdgeSurfaceIntSolvers.h"
+#include "intersection/edgeCrossings/IntersectEdgesOld.h"
 #include "intersection/edgeCrossings/RefinedEdgePoints.h"
 #include "intersection/surfaceCurve/TangentContactSolvers.h"
 #include "pictor/curves/GCurve.h"
@@ -21,11 +22,17 @@ namespace {
 constexpr double MIN_ANGLE_OF_FACES = 0.005235987755982984;  // 0.3 degrees
 constexpr double MIN_TRIPLE_PRODUCT = TENTH_DEGREE;
 
-// One refinement. It works on the caller's point, surface parameters and edge parameter, which no step restores.
+char const* getRefinementName(bool oldRules) {
+  return oldRules ? "refineEdgeSurfaceIntersectionOld" : "refineEdgeSurfaceIntersection";
+}
+
+// One refinement. It works on the caller's point, surface parameters and edge parameter, which no step restores. The old
+// rules take the faces of an edge as tangent or not all along it, and never mind the edge parameter.
 class EdgeSurfaceRefiner {
  public:
-  EdgeSurfaceRefiner(Edge const& edge, Surface const& surface, EdgePnt& pnt, double* surfUV, double* param)
-      : m_edge(edge), m_surface(surface), m_pnt(pnt), m_surfUV(surfUV), m_param(param) {
+  EdgeSurfaceRefiner(Edge const& edge, Surface const& surface, EdgePnt& pnt, double* surfUV, double* param,
+                     bool oldRules)
+      : m_edge(edge), m_surface(surface), m_pnt(pnt), m_surfUV(surfUV), m_param(param), m_oldRules(oldRules) {
     for (int side = 0; side < 2; ++side) m_faces[side] = edge.getFace(side);
   }
 
@@ -56,6 +63,7 @@ class EdgeSurfaceRefiner {
   };
 
   bool isTwoSided() const { return m_faces[0] && m_faces[1]; }
+  char const* getName() const { return getRefinementName(m_oldRules); }
 
   XYZ getSurfPnt() const {
     XYZ pnt;
@@ -85,7 +93,9 @@ class EdgeSurfaceRefiner {
   Crossing intersectThreeSurfaces() {
     XYZ normals[2], surfNormal;
     for (int side = 0; side < 2; ++side) m_faces[side]->evaluate(m_pnt[side], nullptr, nullptr, nullptr, normals[side]);
-    if (!(vecDot(normals[0], normals[1]) < std::cos(MIN_ANGLE_OF_FACES))) return Crossing::FACES_ARE_TANGENT;
+    bool const areTangent = m_oldRules ? edgeFacesAreTangent(&m_edge, TENTH_DEGREE, /*ignoreOrientation=*/true)
+                                       : !(vecDot(normals[0], normals[1]) < std::cos(MIN_ANGLE_OF_FACES));
+    if (areTangent) return Crossing::FACES_ARE_TANGENT;
     m_surface.evaluate(m_surfUV, nullptr, nullptr, nullptr, surfNormal);
     if (!(std::abs(vecVolume(normals[1], surfNormal, normals[0])) > MIN_TRIPLE_PRODUCT))
       return Crossing::NOT_TRANSVERSAL;
@@ -105,8 +115,7 @@ class EdgeSurfaceRefiner {
     for (int side = 0; side < 2; ++side) {
       IsoLine& line = isoLines[side];
       line.exists = edgeIsIsoparametric(&m_edge, side, &line.idx, &line.value, DOUBLE_EPS);
-      if (line.exists && !std::isfinite(line.value))
-        return A_FAIL(ERR_FAILURE, 5, "Inconsistency in refineEdgeSurfaceIntersection.");
+      if (line.exists && !std::isfinite(line.value)) return A_FAIL(ERR_FAILURE, 5, "Inconsistency in %s.", getName());
     }
     return ERR_SUCCESS;
   }
@@ -123,7 +132,7 @@ class EdgeSurfaceRefiner {
       UV uv;
       double dist = 0;
       if (!surface || surface->projectPntToSurfwGuess(getFacePnt(known), uv, &dist, m_pnt[other]))
-        return A_FAIL(ERR_FAILURE, 5, "Singular, non-isoparametric case in refineEdgeSurfaceIntersection.");
+        return A_FAIL(ERR_FAILURE, 5, "Singular, non-isoparametric case in %s.", getName());
       m_pnt.set(other, uv);
     }
     return hasParam ? ERR_SUCCESS : followWithParam(8);
@@ -155,7 +164,7 @@ class EdgeSurfaceRefiner {
 
   // Finds the edge parameter of a new point. Where that fails, the old one stands as long as it is accurate enough.
   Err followWithParam(int severity) {
-    if (!m_param || !refineEdgeParamFromEdgePnt(&m_edge, &m_pnt, m_param)) return ERR_SUCCESS;
+    if (!m_param || !refineEdgeParamFromEdgePnt(&m_edge, &m_pnt, m_param) || m_oldRules) return ERR_SUCCESS;
     if (isEdgeOffSurface(*m_param)) return ERR_FAILURE;
     return A_FAIL(ERR_SUCCESS, severity,
                   "refineEdgeSurfaceIntersection failed to refine edge parameter; using the approximate input edge "
@@ -208,10 +217,11 @@ class EdgeSurfaceRefiner {
 
     std::copy(&y[0], &y[0] + 2, m_surfUV);
     for (int side = 0; side < 2; ++side) m_pnt.set(side, &y[2 + 2 * side]);
-    if (m_param && refineEdgeParamFromEdgePnt(&m_edge, &m_pnt, m_param))
+    if (m_param && refineEdgeParamFromEdgePnt(&m_edge, &m_pnt, m_param) && !m_oldRules)
       A_WARN(5, "Ignoring failure of refineEdgeParamFromEdgePnt in refineEdgeSurfaceIntersection.");
     bool const isOff = vecDist(getSurfPnt(), getFacePnt(0)) > m_vertexEps || (m_param && isEdgeOffSurface(*m_param));
-    return isOff ? ERR_OFF_CURVE : ERR_SUCCESS;
+    if (!isOff) return ERR_SUCCESS;
+    return m_oldRules ? ERR_FAILURE : ERR_OFF_CURVE;
   }
 
   // Where the surface touches an arc or a straight edge of one face. Other curves are not known well enough.
@@ -256,18 +266,29 @@ class EdgeSurfaceRefiner {
   EdgePnt& m_pnt;
   double* m_surfUV;
   double* m_param;  // may be null
+  bool m_oldRules;
   Face const* m_faces[2];
   double const m_vertexEps = TessEpsCntrl().getVertexEps();  // whatever the caller's tolerances
 };
+
+Err refineByRules(Edge const* edge, Surface const* surface, EdgePnt* pnt, double* surfUV, double* param,
+                  bool* tangential, bool oldRules) {
+  if (!edge || !surface || !pnt || !surfUV)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input to %s.", getRefinementName(oldRules));
+  if (!edge->getFace(0) && !edge->getFace(1))
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input to %s: edge has no faces.", getRefinementName(oldRules));
+  return EdgeSurfaceRefiner(*edge, *surface, *pnt, surfUV, param, oldRules).refine(tangential);
+}
 
 }
 
 Err refineEdgeSurfaceIntersection(Edge const* edge, Surface const* surface, EdgePnt* pnt, double* surfUV, double* param,
                                   bool* tangential) {
   if (tangential) *tangential = false;
-  if (!edge || !surface || !pnt || !surfUV)
-    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input to refineEdgeSurfaceIntersection.");
-  if (!edge->getFace(0) && !edge->getFace(1))
-    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input to refineEdgeSurfaceIntersection: edge has no faces.");
-  return EdgeSurfaceRefiner(*edge, *surface, *pnt, surfUV, param).refine(tangential);
+  return refineByRules(edge, surface, pnt, surfUV, param, tangential, /*oldRules=*/false);
+}
+
+Err refineEdgeSurfaceIntersectionOld(Edge const* edge, Surface const* surface, EdgePnt* pnt, double* surfUV,
+                                     double* param) {
+  return refineByRules(edge, surface, pnt, surfUV, param, /*tangential=*/nullptr, /*oldRules=*/true);
 }

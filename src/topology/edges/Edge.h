@@ -125,7 +125,10 @@ class Edge : public GEdge {
 
   // The nearest point of the edge: t in stored order, the distance in space.
   Err projectPnt(double const* pnt, double* t, EdgePnt* edgePnt, double* dist) const override;
-  // The same for a point of a face. The cache serves one edge; clear it before using it for another.
+  // The same for many points. The cache serves one edge; clear it before using it for another.
+  Err projectPntWithCachedCurve(double const* pnt, double* t, EdgePnt* edgePnt, double* dist,
+                                EdgeProjectPntCurveCacheInfo* cache) const;
+  // For a point of a face.
   Err projectUVPnt(GFace const* face, double const* uv, double* t, double* dist,
                    EdgeProjectPntCurveCacheInfo* cache) const override;
 
@@ -174,8 +177,6 @@ class Edge : public GEdge {
   friend class EdgeLoop;
 
   Err evalRefinedEdgePointForGraphics(double* uv0, double* uv1, double* duv0, double* duv1) const override;
-  Err projectPntWithCachedCurve(double const* pnt, double* t, EdgePnt* edgePnt, double* dist,
-                                EdgeProjectPntCurveCacheInfo* cache) const;
   void linkBetween(GEdgeBase* before, GEdgeBase* after, Face* face, bool updateEnvelopes);
   void updateEnvelopes(int side);
   bool isLinked() const;

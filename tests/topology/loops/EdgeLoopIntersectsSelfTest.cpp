@@ -10,8 +10,7 @@
 
 namespace {
 
-// Disabled until edgesIntersect has its body.
-TEST(EdgeLoopIntersectsSelfTest, DISABLED_LoopsAreJudgedByCheckType) {
+TEST(EdgeLoopIntersectsSelfTest, LoopsAreJudgedByCheckType) {
   struct {
     char const* what;
     std::vector<UV> corners;

@@ -70,8 +70,7 @@ TEST(LoopIntersectionsTest, OldModelJudgesPairs) {
   }
 }
 
-// Disabled until intersectEdges has its body, here and below.
-TEST(LoopIntersectionsTest, DISABLED_PairsAreJudgedByCheckType) {
+TEST(LoopIntersectionsTest, PairsAreJudgedByCheckType) {
   for (auto const& pair : PAIRS) {
     for (int numPieces : {1, 9}) {
       for (bool useCaches : {false, true}) {
@@ -115,7 +114,7 @@ void checkLines(bool useOldModel) {
 }
 
 TEST(LoopIntersectionsTest, OldModelJudgesOpenLoops) { checkLines(/*useOldModel=*/true); }
-TEST(LoopIntersectionsTest, DISABLED_OpenLoopsMayEndOnOthers) { checkLines(/*useOldModel=*/false); }
+TEST(LoopIntersectionsTest, OpenLoopsMayEndOnOthers) { checkLines(/*useOldModel=*/false); }
 
 TEST(LoopIntersectionsTest, DamagedLoopsCross) {
   TwoLoops const loops(UNIT_SQUARE, makeSquare(5, 6));
@@ -137,7 +136,7 @@ TEST(LoopIntersectionsTest, DamagedLoopsCross) {
   EXPECT_EQ(reports.count("ICT_ALLOW_BORDERLINE option should not be used for an old model"), 1);
 }
 
-TEST(LoopIntersectionsTest, DISABLED_LoopsOfAFaceAreChecked) {
+TEST(LoopIntersectionsTest, LoopsOfAFaceAreChecked) {
   Polygon const bowTie = {{0, 0}, {2, 2}, {2, 0}, {0, 2}};
   struct {
     Polygon a, b;
