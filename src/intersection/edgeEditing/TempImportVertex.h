@@ -22,7 +22,7 @@ class TempImportVertex : public AObject {
   void splitEdges(Geometry* geom);
 
  private:
-  static Err splitEdge(Edge* edge, Geometry* geom, Edge** newEdge);
+  static void splitEdge(Edge* edge, Geometry* geom, Edge** newEdge);
   static void tweakEdgeEnd(Edge* edge, int side, double const* uv, int end);
 
   XYZ m_pnt;

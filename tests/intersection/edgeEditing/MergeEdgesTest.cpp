@@ -14,7 +14,7 @@ Arr<Edge*> cutAt(BoxWithHistory& box, std::vector<double> const& params) {
   return pieces;
 }
 
-TEST(MergeEdgesTest, DISABLED_DividedEdgesOfAFaceBecomeWhole) {
+TEST(MergeEdgesTest, DividedEdgesOfAFaceBecomeWhole) {
   for (bool onFront : {false, true}) {
     BoxWithHistory box;
     Arr<Edge*> const pieces = cutAt(box, {0.25, 0.5, 0.75});

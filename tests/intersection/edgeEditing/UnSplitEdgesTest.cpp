@@ -47,4 +47,11 @@ TEST(UnSplitEdgesTest, OtherKeysAndRingsOfTagsStopTheWork) {
   }
 }
 
+TEST(UnSplitEdgesTest, PiecesWithTheTagOfTheirSourceStay) {
+  BoxWithHistory box;
+  takeOverTag(*box.geom, cutOut(box, box.edge, 0.3, 0.6), *box.edge);
+  EXPECT_EQ(unSplit(box), ERR_FAILURE);
+  EXPECT_EQ(box.countActiveEdges(), 14);
+}
+
 }
