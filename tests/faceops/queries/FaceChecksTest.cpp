@@ -6,10 +6,10 @@
 #include "pictor/curves/Tolerances.h"
 #include "topology/SampleSolids.h"
 
-// Disabled tests wait for the comparison of edges and the crossings of loops.
+// The disabled test waits for Face::findInvalidLoops.
 namespace {
 
-TEST(FaceChecksTest, DISABLED_CongruentFacesHaveTheSameEdgesInPlace) {
+TEST(FaceChecksTest, CongruentFacesHaveTheSameEdgesInPlace) {
   Owner<Geometry> const geom = makeSheet({makeRectangle({0, 0}, {2, 1})});
   Face const* const face = getFace(*geom, 0);
   struct {

@@ -56,7 +56,7 @@ TEST(FaceCoincidenceTest, FacesInHolesOfNeighbours) {
   }
 }
 
-TEST(FaceCoincidenceTest, DISABLED_FacesThatRunOutAndBackAreDegenerate) {
+TEST(FaceCoincidenceTest, FacesThatRunOutAndBackAreDegenerate) {
   struct {
     char const* name;
     std::vector<UV> polygon;

@@ -1,5 +1,6 @@
 #include "intersection/edgeCrossings/RefineEdgeSurfaceIntersection.h"
 
+#include "intersection/edgeCrossings/IntersectEdgesOld.h"
 #include "intersection/edgeCrossings/RefinedEdgePoints.h"
 #include "intersection/edgeCrossings/SampleEdge.h"
 
@@ -12,13 +13,17 @@ struct Refinement {
   bool tangential = false;
   Err err;
 
-  // Starts from the edge's stored run at a parameter.
-  Refinement(SampleEdge const& edge, Surface const& surface, double start, bool giveParam) : param(start) {
+  // Starts from the edge's stored run at a parameter. The old rules don't tell what is tangential.
+  Refinement(SampleEdge const& edge, Surface const& surface, double start, bool giveParam,
+             decltype(refineEdgeSurfaceIntersectionOld)* refineByOldRules = nullptr)
+      : param(start) {
     XYZ xyz;
     EXPECT_EQ(edge->evalxyz(start, xyz, nullptr, nullptr), ERR_SUCCESS);
     EXPECT_EQ(edge->evalUV(start, &pnt), ERR_SUCCESS);
     (void)surface.projectPntToSurf(xyz, surfUV);
-    err = refineEdgeSurfaceIntersection(edge.get(), &surface, &pnt, surfUV, giveParam ? &param : nullptr, &tangential);
+    double* const givenParam = giveParam ? &param : nullptr;
+    err = refineByOldRules ? refineByOldRules(edge.get(), &surface, &pnt, surfUV, givenParam)
+                           : refineEdgeSurfaceIntersection(edge.get(), &surface, &pnt, surfUV, givenParam, &tangential);
   }
 };
 
@@ -82,7 +87,9 @@ TEST(RefineEdgeSurfaceIntersectionTest, ExactPointsAndParametersStay) {
 
 TEST(RefineEdgeSurfaceIntersectionTest, SurfacesThatMissFail) {
   SampleEdge const edge(plane(Z, O)(), plane(Y, O)(), {O, XYZ(10, 0, 0)});
-  EXPECT_EQ(Refinement(edge, *sphere(XYZ(4, 1.01, 0), 1)(), 0.4001, true).err, ERR_OFF_CURVE);
+  Owner<Surface> const ball = sphere(XYZ(4, 1.01, 0), 1)();
+  EXPECT_EQ(Refinement(edge, *ball, 0.4001, true).err, ERR_OFF_CURVE);
+  EXPECT_EQ(Refinement(edge, *ball, 0.4001, true, refineEdgeSurfaceIntersectionOld).err, ERR_FAILURE);
   EXPECT_NE(Refinement(edge, *plane(Z, XYZ(0, 0, 1))(), 0.4001, true).err, ERR_SUCCESS);
 }
 
