@@ -18,14 +18,14 @@ void convertPtrToStr(void const* pointer, AString* text, bool suppress) {
   *text = suppress ? AString("[ptr suppressed]") : AString::format("%p", pointer);
 }
 
-static AString toText(void const* pointer) {
+AString getPtrTextForDump(void const* pointer) {
   AString text;
   convertPtrToStr(pointer, &text, arePointersSuppressedInDump());
   return text;
 }
 
 static void dumpLink(ADumpContext& context, char const* name, int side, GEdgeBase const* node) {
-  AString const pointer = toText(node);
+  AString const pointer = getPtrTextForDump(node);
   if (!node) {
     context.printf("%s[%d] = %s\n", name, side, pointer.c_str());
   } else if (node->isLoop()) {
@@ -39,7 +39,7 @@ static void dumpPnt(ADumpContext& context, Edge const& edge, int i) {
   for (int side : {0, 1}) {
     Face const* const face = edge.getFace(side);
     double const* const uv = edge.getPnt(i)[side];
-    context.printf("Face = %s (tag=%3d):", toText(face).c_str(), face ? face->getTag() : -1);
+    context.printf("Face = %s (tag=%3d):", getPtrTextForDump(face).c_str(), face ? face->getTag() : -1);
     context.printf("u= %f, v=%f\n", uv[0], uv[1]);
   }
 }
@@ -71,7 +71,7 @@ void Edge::dumpEdge(ADumpContext& context, Face const* face) const {
   if (arePointersSuppressedInDump()) context.printf("NOTE: ALL POINTERS WILL BE LISTED AS [ptr suppressed].\n");
   GNode::dump(context);
   context.addIndent(2);
-  context.printf("pEdge = %s (tag = %d) has %d points\n", toText(this).c_str(), getTag(), numPnts());
+  context.printf("pEdge = %s (tag = %d) has %d points\n", getPtrTextForDump(this).c_str(), getTag(), numPnts());
   if (context.getVerbosity() > 0 && !isShort) {
     for (int side : {0, 1}) {
       dumpLink(context, "m_prev", side, m_prev[side]);
@@ -101,7 +101,7 @@ void Edge::dumpEdge(ADumpContext& context, Face const* face) const {
 
 void EdgeLoop::dump(ADumpContext& context) const {
   if (context.getVerbosity() > 2 && !arePointersSuppressedInDump() && !DebugModes::ShortGeometricalDumps.isSet()) {
-    context.printf("EdgeLoopPtr = %s :\n", toText(this).c_str());
+    context.printf("EdgeLoopPtr = %s :\n", getPtrTextForDump(this).c_str());
   }
   for (GEdge const* edge : LoopEdges(*this)) static_cast<Edge const*>(edge)->dumpEdge(context, getFace());
 }

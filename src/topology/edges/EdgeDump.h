@@ -1,8 +1,9 @@
 // Pointers in dumps.
 #pragma once
 
-class AString;
+#include "basalt/system/AString.h"
 
 // While the debug mode "SuppressPointersInDump" is on, dumps of different runs can be compared.
 bool arePointersSuppressedInDump();
 void convertPtrToStr(void const* pointer, AString* text, bool suppress);
+AString getPtrTextForDump(void const* pointer);

@@ -1,0 +1,118 @@
+#include "geomops/shells/GeomComponents.h"
+
+#include "basalt/diagnostics/Reports.h"
+#include "faceops/queries/FaceCoincidence.h"
+#include "faceops/queries/PointInsideFace.h"
+#include "faceops/regions/SplitDisjointContours.h"
+#include "topology/copying/GeomCopyData.h"
+#include "topology/geometry/FaceIter.h"
+#include "topology/geometry/Geometry.h"
+#include "topology/geometry/NormalizeGeometryPredicate.h"
+#include "topology/loops/EdgeLoopIter.h"
+
+static char const A_SOURCE[] = "GeometryUtil";
+
+// Pieces
+
+Err findConnectedFaces(Face const* start, crs::Set<Face const*, CompareGNodesByTags>& faces) {
+  Arr<Face const*> pending;
+  pending.append(start);
+  while (!pending.empty()) {
+    Face const* const face = pending.back();
+    pending.remove(pending.size() - 1);
+    if (!face || !face->isActive() || !faces.insert(face).second) continue;
+    for (ConstEdgeLoopIter it(face); !it.isDone(); it.increment()) pending.append(it.data()->getOtherFace(face));
+  }
+  return ERR_SUCCESS;
+}
+
+Err findGeomComponents(Geometry const* geom, Arr<crs::Set<Face const*, CompareGNodesByTags>>& components) {
+  components.clear();
+  if (!geom) return ERR_BAD_ARGUMENTS;
+  crs::Set<Face const*, CompareGNodesByTags> reached;
+  for (ConstActiveFaceIter it(geom); !it.isDone(); it.increment()) {
+    if (reached.count(it.data())) continue;
+    auto& component = components.extend();
+    if (Err const err = findConnectedFaces(it.data(), component)) return err;
+    reached.insert(component.begin(), component.end());
+  }
+  return ERR_SUCCESS;
+}
+
+Err splitGeometryComponents(Geometry const* geom, OwnerArr<Geometry>& pieces, GeomCopyData const& copyData) {
+  Owner<Geometry> const whole(geom ? geom->copy(GeomCopyData(/*generator=*/nullptr)) : nullptr);
+  Arr<crs::Set<Face const*, CompareGNodesByTags>> components;
+  if (findGeomComponents(whole.get(), components)) return ERR_FAILURE;
+  for (auto const& component : components) {
+    for (FaceIter it(whole.get()); !it.isDone(); it.increment()) {
+      it.data()->setInactive(component.count(it.data()) == 0);
+    }
+    Owner<Geometry> piece(whole->copy(copyData));
+    if (!piece) return ERR_FAILURE;
+    pieces.append(std::move(piece));
+  }
+  return ERR_SUCCESS;
+}
+
+Err splitFacesWithMultipleOuterLoops(Geometry* geom) {
+  if (!geom) return ERR_SUCCESS;
+  geom->normalize(NormalizeGeometryPredicate(), /*keepFaceOrder=*/false);
+  Arr<Face*> faces;
+  for (ActiveFaceIter it(geom); !it.isDone(); it.increment()) faces.append(it.data());
+  for (int i = faces.size() - 1; i >= 0; --i) {
+    if (splitDisjointContoursIntoSeparateFaces(faces[i], geom, /*keepFirstOnFace=*/true, /*addToGeometry=*/true)) {
+      geom->removeAll();
+      return A_FAIL(ERR_FAILURE, 8, "Failed to splitDisjointContoursIntoSeparateFaces");
+    }
+  }
+  return ERR_SUCCESS;
+}
+
+// Directions
+
+Err findDirectedFaces(Geometry const* geom, double const direction[3], bool withoutPlugs, bool twoSided,
+                      Arr<Face const*>* faces) {
+  if (faces) faces->clear();
+  if (!geom || !direction || !faces) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Bad input to findDirectedFaces.");
+  XYZ viewDir = -XYZ(direction);
+  if (viewDir.unit()) return ERR_BAD_ARGUMENTS;
+  for (ConstActiveFaceIter it(geom); !it.isDone(); it.increment()) {
+    Face const* const face = it.data();
+    if (!isBackFacingEnvlp(face, viewDir, twoSided)) continue;
+    bool isPlug = false;
+    if (withoutPlugs && faceIsOnInnerLoopOfAnAdjacentFace(face, &isPlug)) return ERR_FAILURE;
+    if (!isPlug) faces->append(face);
+  }
+  return ERR_SUCCESS;
+}
+
+bool isBackFacingEnvlp(Face const* face, double const viewDir[3], bool twoSided) {
+  if (face->isPlanar()) return face->isBackFacingPlane(viewDir, /*allowFlagged=*/twoSided, /*wideFlags=*/false);
+
+  Envelope envelope;
+  if (face->getEnvelope(&envelope)) return false;
+  bool const countsFromBehind = twoSided && face->isFlagSet(GF_TWO_SIDED);
+  auto const isBackFacingAt = [&](UV const& uv) {
+    XYZ normal;
+    face->evaluate(uv, /*pnt=*/nullptr, /*d1=*/nullptr, /*d2=*/nullptr, normal);
+    double const cosine = vecDot(viewDir, normal);
+    return cosine < -TENTH_DEGREE || (countsFromBehind && cosine > TENTH_DEGREE);
+  };
+
+  TessEpsCntrl const tol;
+  UV const low = envelope[0], size = UV(envelope[1]) - low;
+  bool anyInside = false;
+  for (UV const& place : {UV(0.48, 0.48), UV(0.21, 0.71), UV(0.21, 0.21), UV(0.71, 0.71), UV(0.71, 0.21)}) {
+    UV const uv(low.u + place.u * size.u, low.v + place.v * size.v);
+    PntWithinState state = PNT_OUTSIDE;
+    if (face->isPntWithinFace(uv, tol.getVertexEps(), &state)) {
+      A_WARN(8, "isBackFacingEnvlp needs an error return!");
+    } else if (state == PNT_INSIDE) {
+      anyInside = true;
+      if (isBackFacingAt(uv)) return true;
+    }
+  }
+  if (anyInside) return false;
+  UV inside;
+  return findAPointInsideFace(face, inside, tol) || isBackFacingAt(inside);
+}
