@@ -29,6 +29,7 @@ struct PeriodicityGapsTest : testing::TestWithParam<bool> {
     FaceHist const hist(SheetFace, 1, -1);
     auto* const face = new Face(&hist, surface, &geom, /*normalFlipped=*/false);
     EdgeLoop* const edges = face->addLoop(/*atFront=*/false, /*withChainEnvelopes=*/false);
+    EdgeLoop* const edgesOfOther = other ? other->addLoop(/*atFront=*/false, /*withChainEnvelopes=*/false) : nullptr;
     for (Ends const& ends : loop) {
       auto* const edge = new Edge(&geom, /*hist=*/nullptr, face, other, /*flip=*/false, /*is3DArc=*/false);
       constexpr int STEPS = 20;
@@ -42,7 +43,9 @@ struct PeriodicityGapsTest : testing::TestWithParam<bool> {
       edge->setEdgePnts(pnts, /*updateEnvelopes=*/false);
       if (isStoredReversed) EXPECT_EQ(edge->reverseParametrization(), ERR_SUCCESS);
       edges->append(edge, /*updateEnvelopes=*/false);
+      if (other) edgesOfOther->append(edge, /*updateEnvelopes=*/false);  // the order counts from three edges on
     }
+    if (other) other->updateEnvelope(/*updateLoops=*/true);
     face->updateEnvelope(/*updateLoops=*/true);
     return face;
   }
@@ -62,7 +65,36 @@ bool isClosedInParameters(Face const* face) {
   return true;
 }
 
+double getAngleAroundAxis(Face const* face) {
+  Envelope envelope;
+  EXPECT_EQ(face->getEnvelope(&envelope), ERR_SUCCESS);
+  return envelope[1][0] - envelope[0][0];
+}
+
 INSTANTIATE_TEST_SUITE_P(, PeriodicityGapsTest, testing::Bool());
+
+// The whole cone, with nothing but its rim.
+TEST_P(PeriodicityGapsTest, LoopAroundTheAxisIsSplit) {
+  for (bool allowSplitting : {false, true}) {
+    auto* const lid = new Face(/*hist=*/nullptr, new Plane(X, Y, Z), &geom, /*normalFlipped=*/false);
+    Face* const cone =
+        addFace(makeCone(), {{{TWO_PI, SLANT}, {PI, SLANT}}, {{PI, SLANT}, {0, SLANT}}}, lid, GetParam());
+    int const numFaces = geom.getNumActiveFaces();
+    if (!allowSplitting) {
+      EXPECT_EQ(fixSingleFacePeriodicityGaps(&geom, cone, allowSplitting), ERR_FAILURE);
+      EXPECT_EQ(geom.getNumActiveFaces(), numFaces);
+      continue;
+    }
+    ASSERT_EQ(fixSingleFacePeriodicityGaps(&geom, cone, allowSplitting), ERR_SUCCESS);
+    Face const* const sector = generator.getFaceForHist({SplitPeriodicFace, cone->getTag(), -1});
+    ASSERT_TRUE(sector);
+    for (Face const* face : {static_cast<Face const*>(cone), sector}) {
+      EXPECT_TRUE(face->validate(TessEpsCntrl(), nullptr));
+      EXPECT_TRUE(isClosedInParameters(face));
+      EXPECT_NEAR(getAngleAroundAxis(face), PI, 1e-9);
+    }
+  }
+}
 
 // A quarter of the cone. At the apex the loop turns by a quarter, not by a quarter less a turn.
 TEST_P(PeriodicityGapsTest, RulingsMeetAtTheApex) {

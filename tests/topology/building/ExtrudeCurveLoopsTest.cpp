@@ -27,7 +27,7 @@ struct ExtrudeCurveLoopsTest : testing::Test {
   Face const* findFace(int type, int key1, int key2) { return generator.getFaceForHist({type, key1, key2}); }
 };
 
-// Each edge lies between two faces, its points are the same on both, and the loops run around their faces.
+// Each edge lies between two faces and has the same points on both, and the faces are valid.
 void expectClosed(Geometry const& geom) {
   for (int i = 0; i < geom.getEdgeList().size(); ++i) {
     Edge const& edge = *geom.getEdgeList()[i];
@@ -41,7 +41,7 @@ void expectClosed(Geometry const& geom) {
     }
   }
   for (GFaceIter it(&geom); !it.isDone(); it.increment()) {
-    EXPECT_TRUE(static_cast<Face*>(it.current())->loopsOrientOk());
+    EXPECT_TRUE(static_cast<Face*>(it.current())->validate(geom.getTessEpsCntrl(), nullptr));
   }
 }
 
