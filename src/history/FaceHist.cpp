@@ -12,6 +12,15 @@ void HistBase<N>::assign(BoundedArr<int, N> const& keys) {
   }
   for (int i = 0; i < N; ++i) m_keys[i] = i < keys.size() ? keys[i] : -1;
 }
+
+template <int N>
+void HistBase<N>::assign(Arr<int> const& keys) {
+  BoundedArr<int, N> bounded;
+  std::copy_n(keys.begin(), std::min(keys.size(), N), bounded.m_items);
+  bounded.m_count = keys.size();
+  assign(bounded);
+}
+
 template class HistBase<3>;
 template class HistBase<4>;
 template class HistBase<5>;

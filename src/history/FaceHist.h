@@ -18,6 +18,7 @@ class HistBase {
   // Missing numbers become -1. Too many are reported, and the key stays as it is.
   void assign(BoundedArr<int, N> const& keys);
   void assign(BoundedArr<int, N> const* keys) { assign(keys ? *keys : BoundedArr<int, N>()); }
+  void assign(Arr<int> const& keys);
   void assign(HistBase const& other) { *this = other; }
 
   int* getKeys() { return m_keys; }

@@ -203,3 +203,12 @@ Owner<Geometry> makeConeSector() {
   }
   return geom;
 }
+
+std::vector<BoundaryPnt> getBoundary(Face const* face) {
+  std::vector<BoundaryPnt> boundary;
+  for (GEdgeLoopPntIter it(*face->getFirstLoop()); !it.isDone(); it.increment()) {
+    BoundaryPnt& made = boundary.emplace_back();
+    face->evaluate(it.getUV(), made.pnt, nullptr, nullptr, made.normal);
+  }
+  return boundary;
+}

@@ -33,6 +33,13 @@ Owner<Geometry> makeConeSector();
 
 // The i-th face in the order of its making.
 inline Face* getFace(Geometry const& geom, int i) { return static_cast<Face*>(geom.m_faces[i]); }
+
+// The points of the first loop, with the normals of the face there.
+struct BoundaryPnt {
+  XYZ pnt, normal;
+};
+std::vector<BoundaryPnt> getBoundary(Face const* face);
+
 // Polygons in (u, v). Rectangles start at the low corner.
 std::vector<UV> makeRectangle(UV const& low, UV const& high);  // counter-clockwise
 std::vector<UV> makeHole(UV const& low, UV const& high);       // clockwise

@@ -1,5 +1,6 @@
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "geomops/offset/SurfacePoles.h"
 #include "surfaces/Surface.h"
 #include "topology/edges/Edge.h"
 #include "topology/faces/Face.h"
@@ -90,6 +91,19 @@ Err Face::transform(Trf const& trf, bool conformal, bool mirror, double scale, b
     if (region->transform(trf, conformal, mirror, scale, /*edgesHandledByCaller=*/true))
       return A_FAIL(ERR_FAILURE, 5, "Face was successfully transformed but one of its regions was not.");
   }
+  freeViewSpecificData();
+  return ERR_SUCCESS;
+}
+
+Err Face::offsetIsolatedFace(double distance, SurfaceOffsetOptions const* options) {
+  notifyWatcherBeforeChange();
+  if (isActive() && hasNeighbors(this))
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Non-isolated face passed to offsetIsolatedFace.");
+  if (!m_pSurf) return ERR_FAILURE;
+  Owner<Surface> surface = m_pSurf->offset(isNormalFlipped() ? -distance : distance, options);
+  if (!surface || (options && refinePoles(this, surface.get()))) return ERR_FAILURE;
+  m_pSurf = std::move(surface);
+  updateEnvelopeOptimizeLoopChains(nullptr);
   freeViewSpecificData();
   return ERR_SUCCESS;
 }

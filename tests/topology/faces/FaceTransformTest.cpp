@@ -26,19 +26,6 @@ Trf makeScaling(double scale) {
   return trf;
 }
 
-struct BoundaryPnt {
-  XYZ pnt, normal;
-};
-
-std::vector<BoundaryPnt> getBoundary(Face const* face) {
-  std::vector<BoundaryPnt> boundary;
-  for (GEdgeLoopPntIter it(*face->getFirstLoop()); !it.isDone(); it.increment()) {
-    BoundaryPnt& made = boundary.emplace_back();
-    face->evaluate(it.getUV(), made.pnt, nullptr, nullptr, made.normal);
-  }
-  return boundary;
-}
-
 // The faces lie where the transform takes them, look outwards, and are bounded counter-clockwise.
 TEST(FaceTransformTest, FacesMoveWithTheirBoundary) {
   Trf const trfs[] = {makeRotation(), makeMirror({1, 0, 0}, {1, 0, 0}), makeMirror({1, 2, 0}, {1, 1, 1}),
@@ -93,6 +80,35 @@ TEST(FaceTransformTest, RefusedTransformsChangeNothing) {
     face->evaluate(UV(0, 0), origin);
     EXPECT_TRUE(almostEqual(origin, XYZ()));
   }
+}
+
+// The upper face of a sheet and the half shell of a cylinder, which keep their loops.
+TEST(FaceTransformTest, OffsetsGoAlongTheNormalOfTheFace) {
+  DbgReportCapture const reports;
+  for (bool const isFlipped : {false, true}) {
+    SCOPED_TRACE(isFlipped);
+    Owner<Geometry> const sheet = makeSheet({makeCircle(4)});
+    Face* const face = getFace(*sheet, 0);
+    face->setNormalFlipped(isFlipped);
+    ASSERT_EQ(face->offsetIsolatedFace(2, nullptr), ERR_SUCCESS);
+    std::vector<BoundaryPnt> const boundary = getBoundary(face);
+    EXPECT_EQ(boundary.size(), 4);
+    for (BoundaryPnt const& at : boundary) EXPECT_NEAR(at.pnt.z, isFlipped ? -2 : 2, 1e-9);
+    EXPECT_TRUE(face->isEnvelopeCurrent());
+  }
+  Owner<Geometry> const cylinder = makeCylinder(2, 3);
+  Face* const shell = getFace(*cylinder, 0);
+  EXPECT_EQ(shell->offsetIsolatedFace(1, nullptr), ERR_BAD_ARGUMENTS);
+  EXPECT_EQ(reports.count("Non-isolated face passed to offsetIsolatedFace."), 1);
+  shell->setInactive();
+  EXPECT_EQ(shell->offsetIsolatedFace(-3, nullptr), ERR_FAILURE);  // by more than the radius
+  EXPECT_EQ(shell->offsetIsolatedFace(1, nullptr), ERR_SUCCESS);
+  XYZ pnt;
+  shell->evaluate(UV(0, 0), pnt);
+  EXPECT_TRUE(almostEqual(pnt, XYZ(3, 0, 0)));
+
+  Face withoutSurface(nullptr, nullptr, nullptr, /*normalFlipped=*/false);
+  EXPECT_EQ(withoutSurface.offsetIsolatedFace(1, nullptr), ERR_FAILURE);
 }
 
 TEST(FaceTransformTest, RegionsFollowTheirFace) {
