@@ -118,6 +118,15 @@ Err Surface::projectPntToSurfByNewton(double const* pnt, double const* start, do
   return ERR_SINGULAR;
 }
 
+void Surface::writeFoot(double const* pnt, double const* foot, double* uv, double* dist) const {
+  if (uv) std::copy(foot, foot + 2, uv);
+  if (dist) {
+    double P[3];
+    evaluate(foot, P);
+    *dist = vecDist(pnt, P);
+  }
+}
+
 Err Surface::projectPntToSurfwGuess(double const* pnt, double* uv, double* dist, double const*) const {
   return projectPntToSurf(pnt, uv, dist);
 }

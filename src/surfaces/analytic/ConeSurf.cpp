@@ -157,12 +157,7 @@ Err ConeSurf::projectPntToSurf_(double const* pnt, double* uv, double* dist) con
     foot[0] = std::atan2(local.y, local.x) - (v * s < 0 ? PI : 0);
   adjustUVForPeriodicities(foot, foot);
 
-  if (uv) std::copy(foot, foot + 2, uv);
-  if (dist) {
-    double P[3];
-    evaluate(foot, P);
-    *dist = vecDist(pnt, P);
-  }
+  writeFoot(pnt, foot, uv, dist);
   if (v <= -DOUBLE_EPS)
     A_WARN(5,
            "ConeSurf::projectPntToSurf: the input point lies on the v < 0 side of the cone - this function should "

@@ -103,12 +103,7 @@ Err CylSurf::projectPntToSurf_(double const* pnt, double* uv, double* dist) cons
   XYZ const local = getFrameCoords(pnt);
   bool const onAxis = std::hypot(local.x, local.y) <= DOUBLE_EPS;
   double const foot[2] = {adjustAngleToEnvelope(getAngleOf(local)), local.z};
-  if (uv) std::copy(foot, foot + 2, uv);
-  if (dist) {
-    double P[3];
-    evaluate(foot, P);
-    *dist = vecDist(pnt, P);
-  }
+  writeFoot(pnt, foot, uv, dist);
   return onAxis ? ERR_SINGULAR : ERR_SUCCESS;
 }
 

@@ -212,8 +212,7 @@ Err CylSurf::projectCurve(GCurve const* curve, double const* range, double const
   if (ends[1] < ends[0]) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Inverted curve bounds");
   if (dir) {
     if (!projectCrvToUvsInDirection(*this, *curve, ends, dir, tols, uvs, params, isArc, projected)) return ERR_SUCCESS;
-    Err const err = Surface::projectCurve(curve, ends, dir, tols, uvs, params, isArc, projected);
-    return err && err != ERR_SINGULAR ? ERR_FAILURE : err;
+    return projectCurveInGeneral(*this, curve, ends, dir, tols, uvs, params, isArc, projected);
   }
 
   NormalProjection projection(*this, *curve, ends, tols);

@@ -190,12 +190,7 @@ Err Plane::projectPntToSurf_(double const* pnt, double* uv, double* dist) const 
   double fromOrigin[3];
   vecSub(pnt, m_origin, fromOrigin);
   double const foot[2] = {vecDot(fromOrigin, m_xVec), vecDot(fromOrigin, m_yVec)};
-  if (uv) std::copy(foot, foot + 2, uv);
-  if (dist) {
-    double onPlane[3];
-    evaluate(foot, onPlane);
-    *dist = vecDist(pnt, onPlane);
-  }
+  writeFoot(pnt, foot, uv, dist);
   return ERR_SUCCESS;
 }
 

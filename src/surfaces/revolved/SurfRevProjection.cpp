@@ -67,12 +67,7 @@ Err SurfRev::projectPntToSurf_(double const* pnt, double* uv, double* dist) cons
   foot[0] = adjustAngleToEnvelope(foot[0]);
   if (isSpline) projectBeyondEnd(pnt, foot);
 
-  if (uv) std::copy(foot, foot + 2, uv);
-  if (dist) {
-    double P[3];
-    evaluate(foot, P);
-    *dist = vecDist(pnt, P);
-  }
+  writeFoot(pnt, foot, uv, dist);
   return ownFoot.err;
 }
 

@@ -140,8 +140,7 @@ Err RuledSurf::projectCurve(GCurve const* curve, double const* range, double con
     if (dir && !s_suppressProjAlongDir.isSet() &&
         !projectCrvToUvsInDirection(*this, *curve, ends, dir, tols, uvs, params, isArc, projected))
       return ERR_SUCCESS;
-    Err const err = Surface::projectCurve(curve, range, dir, tols, uvs, params, isArc, projected);
-    return err && err != ERR_SINGULAR ? ERR_FAILURE : err;
+    return projectCurveInGeneral(*this, curve, range, dir, tols, uvs, params, isArc, projected);
   }
 
   int count = 2;
