@@ -17,7 +17,8 @@ static void showCurves() {
   double const centre[3] = {0, 0, 0}, x[3] = {1, 0, 0}, y[3] = {0, 1, 0};
   GEllipse const ellipse(centre, 2, 1, x, y);
   Arr<double[3]> pnts;
-  intersectCurves(&circle, &ellipse, false, false, false, false, nullptr, nullptr, &pnts);
+  intersectCurves(&circle, &ellipse, /*withinBounds1=*/false, /*withinBounds2=*/false, /*normalized1=*/false,
+                  /*normalized2=*/false, nullptr, nullptr, &pnts);
   std::printf("A circle and an ellipse meet in %d points:\n", pnts.size());
   for (int i = 0; i < pnts.size(); ++i) std::printf("  (%.7f, %.7f)\n", pnts[i][0], pnts[i][1]);
 }
@@ -28,7 +29,7 @@ static void showSurface() {
   GLine const beam(XYZ(-5, 1, 0), XYZ(5, 1, 4));
   Arr<double[2]> uvs;
   Arr<double[3]> pnts;
-  intersectSurfWithCurve(pipe.get(), &beam, true, false, &uvs, nullptr, &pnts);
+  intersectSurfWithCurve(pipe.get(), &beam, /*bounded=*/true, /*normalized=*/false, &uvs, nullptr, &pnts);
   std::printf("A beam passes the wall of a pipe at:\n");
   for (int i = 0; i < pnts.size(); ++i)
     std::printf("  (%.4f, %.4f, %.4f), which is u = %.4f, v = %.4f on the pipe\n", pnts[i][0], pnts[i][1], pnts[i][2],

@@ -33,7 +33,7 @@ double const RANGE[2] = {0.4, 5.1};
 Owner<GCurve> makeHermiteSpline() {
   Arr<XYZ> pnts;
   for (int i = 0; i < 20; ++i) pnts.append(CENTRE + XYZ(i, i % 3, i % 5));
-  return Owner<GCurve>(new GHermiteSpline(pnts, nullptr, nullptr, false));
+  return Owner<GCurve>(new GHermiteSpline(pnts, nullptr, nullptr, /*periodic=*/false));
 }
 
 Owner<GCurve> makeLongHermiteSpline() {
@@ -42,7 +42,7 @@ Owner<GCurve> makeLongHermiteSpline() {
     double const angle = i / 20.0;
     pnts.append(CENTRE + XYZ(4 * std::cos(angle), 4 * std::sin(angle), angle / 3));
   }
-  return Owner<GCurve>(new GHermiteSpline(pnts, nullptr, nullptr, false));
+  return Owner<GCurve>(new GHermiteSpline(pnts, nullptr, nullptr, /*periodic=*/false));
 }
 
 Owner<GCurve> makeNurbSpline() {
@@ -50,7 +50,7 @@ Owner<GCurve> makeNurbSpline() {
   Arr<double> knots;
   for (int i = 0; i < 20; ++i) pnts.append({CENTRE.x + i, CENTRE.y + i % 3, CENTRE.z + i % 5, 1 + 0.1 * (i % 2)});
   for (int i = 0; i < 24; ++i) knots.append(std::clamp(i - 3, 0, 17));
-  return Owner<GCurve>(new GNurbSpline(3, true, false, pnts, knots));
+  return Owner<GCurve>(new GNurbSpline(3, /*rational=*/true, /*periodic=*/false, pnts, knots));
 }
 
 struct Kind {

@@ -129,7 +129,7 @@ std::string Fields::NestedClass::makeName(FieldType type, int count, char const*
 
 Fields::NestedClass::NestedClass(size_t size, ADDEntry const& field)
     : m_name(makeName(field.m_type, field.m_count, field.getDataClassName())),
-      m_class(m_name.c_str(), size, nullptr, nullptr, nullptr, ADDTable{8, 0, {field}}, false) {}
+      m_class(m_name.c_str(), size, nullptr, nullptr, nullptr, ADDTable{8, 0, {field}}, /*listed=*/false) {}
 
 // Allocation
 

@@ -94,8 +94,8 @@ Owner<GArc> createArcTangent2Lines(XYZ const& a, XYZ const& b, XYZ const& c, dou
 
   XYZ tangentPnts[2];
   bool inside[2] = {false, false};
-  (void)GLine(a, b).projectPoint(centre, tangentPnts[0], nullptr, false, nullptr, &inside[0]);
-  (void)GLine(b, c).projectPoint(centre, tangentPnts[1], nullptr, false, nullptr, &inside[1]);
+  (void)GLine(a, b).projectPoint(centre, tangentPnts[0], nullptr, /*normalized=*/false, nullptr, &inside[0]);
+  (void)GLine(b, c).projectPoint(centre, tangentPnts[1], nullptr, /*normalized=*/false, nullptr, &inside[1]);
   if (tangentAB) *tangentAB = tangentPnts[0];
   if (tangentBC) *tangentBC = tangentPnts[1];
   if (insideAB) *insideAB = inside[0];

@@ -59,7 +59,8 @@ Err getXyPolyApproxAndBBox(GCurve const* curve, Arr<double[2]>* polygon, Envelop
 
 bool pointProjectsWithinCurve(GCurve const* curve, double const* pnt) {
   bool inside = false;
-  if (!curve->projectPoint(pnt, nullptr, nullptr, false, nullptr, &inside, true)) return inside;
+  if (!curve->projectPoint(pnt, nullptr, nullptr, /*normalized=*/false, nullptr, &inside, /*extended=*/true))
+    return inside;
   if (curve->curveType() == GCT_ARC) {
     dbgPrintf("is projectErr handled properly fired\n");
     return inside;
@@ -69,7 +70,7 @@ bool pointProjectsWithinCurve(GCurve const* curve, double const* pnt) {
 
 bool isPntToLeftOfCurve(double const* pnt, GCurve const* curve, double const* normal) {
   double foot[3], t, tangent[3], fromFoot[3];
-  if (curve->projectPoint(pnt, foot, &t, false, nullptr, nullptr, true)) return false;
+  if (curve->projectPoint(pnt, foot, &t, /*normalized=*/false, nullptr, nullptr, /*extended=*/true)) return false;
   curve->evaluate(false, t, nullptr, nullptr, nullptr, tangent);
   vecSub(pnt, foot, fromFoot);
   return vecVolume(normal, tangent, fromFoot) > DOUBLE_EPS;

@@ -70,7 +70,8 @@ Err projectAlongDir(Surface const& surface, double const* pnt, double const* dir
   Arr<double[2]> uvs;
   Arr<double> params;
   Err err = ERR_SUCCESS;
-  CompareSetResult const result = intersectSurfWithCurve(&surface, &line, true, true, &uvs, &params, nullptr, &err);
+  CompareSetResult const result =
+      intersectSurfWithCurve(&surface, &line, /*bounded=*/true, /*normalized=*/true, &uvs, &params, nullptr, &err);
   if (!err && result != CSR_DISJOINT && result != CSR_WHOLE_A && !params.empty()) {
     int const best = chooseIntersection(surface, uvs, params);
     std::copy(uvs[best], uvs[best] + 2, uv);

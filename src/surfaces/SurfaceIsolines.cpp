@@ -58,7 +58,8 @@ class SrfIsolineApproximator : public SplineApproximatorHelper {
 
   int getNumSamples() const {
     double steps[2] = {0, 0};
-    Err const err = m_surface->getMeshStep(m_tessEpsCntrl.getVertexEps(), TWO_PI, true, false, steps, nullptr);
+    Err const err = m_surface->getMeshStep(m_tessEpsCntrl.getVertexEps(), TWO_PI, /*useTessGrid=*/true, /*flag=*/false,
+                                           steps, nullptr);
     if (err || steps[m_varying] < DOUBLE_EPS) return 20;
     return static_cast<int>(std::clamp(std::trunc((m_end - m_start) / steps[m_varying]) + 2, 4.0, 100.0));
   }

@@ -23,7 +23,7 @@ Owner<GCurve> makeSpline(std::function<XYZ(double)> const& at) {
   constexpr int STEPS = 60;
   Arr<XYZ> pnts;
   for (int i = 0; i <= STEPS; ++i) pnts.append(at(double(i) / STEPS));
-  Owner<GCurve> spline(new GHermiteSpline(pnts, nullptr, nullptr, false));
+  Owner<GCurve> spline(new GHermiteSpline(pnts, nullptr, nullptr, /*periodic=*/false));
   spline->boundCurve(0, spline->getEndParam(1));
   return spline;
 }

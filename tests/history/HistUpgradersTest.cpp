@@ -54,7 +54,8 @@ struct OldGenerator {
   static ARuntimeClass const* getBase() {
     static ARuntimeClass const base(
         "GeomGenerator", sizeof(OldGenerator), nullptr, nullptr, nullptr,
-        ADDTable{8, VERSION, {A_FIELD(OldGenerator, m_curveHistTable), A_FIELD(OldGenerator, m_edgeHistTable)}}, false);
+        ADDTable{8, VERSION, {A_FIELD(OldGenerator, m_curveHistTable), A_FIELD(OldGenerator, m_edgeHistTable)}},
+        /*listed=*/false);
     return &base;
   }
 

@@ -33,7 +33,7 @@ Owner<GCurve> makeCorner(double paramLength) {
   for (WPoint const& pnt : {WPoint{-4, -2, 1, 1}, WPoint{3, -2, 1, 1}, WPoint{3.1, 2, 1, 1}}) pnts.append(pnt);
   Arr<double> knots;
   for (double const knot : {0.0, 0.0, 0.3, 1.0, 1.0}) knots.append(knot * paramLength);
-  Owner<GCurve> corner(new GNurbSpline(1, false, false, pnts, knots));
+  Owner<GCurve> corner(new GNurbSpline(1, /*rational=*/false, /*periodic=*/false, pnts, knots));
   corner->boundCurve(0, paramLength);
   return corner;
 }

@@ -206,7 +206,7 @@ struct OldSurface {
 
   static ARuntimeClass const* getClass() {
     static ARuntimeClass const cls("Surface", sizeof(OldSurface), nullptr, nullptr, nullptr,
-                                   ADDTable{8, 0, {A_FIELD(OldSurface, m_pEnvelope)}}, false);
+                                   ADDTable{8, 0, {A_FIELD(OldSurface, m_pEnvelope)}}, /*listed=*/false);
     return &cls;
   }
 };

@@ -39,7 +39,7 @@ Curve makeArc(double x) {
 Curve makeWave(int numPoints, double phase, double height = 0) {
   Arr<XYZ> pnts;
   for (int i = 0; i < numPoints; ++i) pnts.append(XYZ(i, height + 3 * std::sin(i + phase), 0));
-  auto* const spline = new GHermiteSpline(pnts, nullptr, nullptr, false);
+  auto* const spline = new GHermiteSpline(pnts, nullptr, nullptr, /*periodic=*/false);
   spline->boundCurve(spline->getParams().front(), spline->getParams().back());
   return Curve(spline);
 }
@@ -67,7 +67,8 @@ void intersect(benchmark::State& state, Pair const& pair) {
   Arr<double> params[2];
   Arr<double[3]> points;
   auto const run = [&] {
-    return intersectCurves(a.get(), b.get(), true, b->isBound(), false, false, &params[0], &params[1], &points);
+    return intersectCurves(a.get(), b.get(), /*withinBounds1=*/true, b->isBound(), /*normalized1=*/false,
+                           /*normalized2=*/false, &params[0], &params[1], &points);
   };
   run();
   int64_t const before = s_allocations;

@@ -13,7 +13,7 @@ namespace {
 GHermiteSpline makeWave(int numNodes, double z) {
   Arr<XYZ> pnts;
   for (int i = 0; i < numNodes; ++i) pnts.append(XYZ(i, i % 3, z + i % 2));
-  GHermiteSpline spline(pnts, nullptr, nullptr, false);
+  GHermiteSpline spline(pnts, nullptr, nullptr, /*periodic=*/false);
   spline.boundCurve(spline.getParams().front(), spline.getParams().back());
   return spline;
 }
@@ -24,8 +24,8 @@ GArc const s_arc(XYZ(4, 3, 7), 2, XYZ(1, 0, 0), XYZ(0, 0.6, 0.8));
 void findClosestPoints(benchmark::State& state, GCurve const& curve1, GCurve const& curve2) {
   Arr<double> params1, params2;
   for (auto _ : state)
-    benchmark::DoNotOptimize(
-        closestPointsOnCurves(&curve1, &curve2, curve1.isBound(), curve2.isBound(), false, false, &params1, &params2));
+    benchmark::DoNotOptimize(closestPointsOnCurves(&curve1, &curve2, curve1.isBound(), curve2.isBound(),
+                                                   /*normalized1=*/false, /*normalized2=*/false, &params1, &params2));
 }
 BENCHMARK_CAPTURE(findClosestPoints, lineArc, s_line, s_arc);
 BENCHMARK_CAPTURE(findClosestPoints, lineSpline, s_line, makeWave(10, 0));

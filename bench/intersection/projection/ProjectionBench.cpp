@@ -18,7 +18,7 @@ XYZ const ORIGIN(0, 0, 0), X(1, 0, 0), Y(0, 1, 0), Z(0, 0, 1);
 GHermiteSpline makeSpline() {
   Arr<XYZ> pnts;
   for (int i = 0; i < 20; ++i) pnts.append(XYZ(2.5, 0.1 * i, 0.1 * (i % 3)));
-  GHermiteSpline spline(pnts, nullptr, nullptr, false);
+  GHermiteSpline spline(pnts, nullptr, nullptr, /*periodic=*/false);
   spline.boundCurve(0, spline.getEndParam(1));
   return spline;
 }

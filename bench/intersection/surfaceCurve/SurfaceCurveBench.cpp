@@ -15,7 +15,7 @@ XYZ const ORIGIN(0, 0, 0), X(1, 0, 0), Y(0, 1, 0), Z(0, 0, 1);
 GHermiteSpline makeSpline(std::initializer_list<XYZ> pnts) {
   Arr<XYZ> all;
   for (XYZ const& pnt : pnts) all.append(pnt);
-  return GHermiteSpline(all, nullptr, nullptr, false);
+  return GHermiteSpline(all, nullptr, nullptr, /*periodic=*/false);
 }
 
 enum Profile { CONE, TORUS, VASE };
@@ -36,7 +36,8 @@ void line(benchmark::State& state) {
   GLine const line(XYZ(-8, 0.3, 0.5), XYZ(9, -0.4, 2.5));
   Arr<double> params;
   for (auto _ : state)
-    benchmark::DoNotOptimize(intersectSurfWithCurve(&surface, &line, true, false, nullptr, &params, nullptr));
+    benchmark::DoNotOptimize(
+        intersectSurfWithCurve(&surface, &line, /*bounded=*/true, /*normalized=*/false, nullptr, &params, nullptr));
   state.SetLabel(std::to_string(params.size()) + " points");
 }
 BENCHMARK(line)->ArgName("profile")->DenseRange(CONE, VASE);
@@ -47,7 +48,8 @@ void spline(benchmark::State& state) {
   curve.boundCurve(0, curve.getEndParam(1));
   Arr<double> params;
   for (auto _ : state)
-    benchmark::DoNotOptimize(intersectSurfWithCurve(&surface, &curve, true, false, nullptr, &params, nullptr));
+    benchmark::DoNotOptimize(
+        intersectSurfWithCurve(&surface, &curve, /*bounded=*/true, /*normalized=*/false, nullptr, &params, nullptr));
   state.SetLabel(std::to_string(params.size()) + " points");
 }
 BENCHMARK(spline)->ArgName("profile")->DenseRange(CONE, VASE);

@@ -41,7 +41,7 @@ bool compare(GLine const& line1, GLine const& line2, Agreement* found) {
   int const sense = vecsAreParallelExact(line1.getVec(), line2.getVec());
   if (!sense) return false;
   double t, dist;
-  if (line1.projectPoint(line2.getOrigin(), nullptr, &t, false, &dist, nullptr, true))
+  if (line1.projectPoint(line2.getOrigin(), nullptr, &t, /*normalized=*/false, &dist, nullptr, /*extended=*/true))
     return A_FAIL(false, 5, "Line::projectPoint failed in curvesAreCoincident.");
   found->t2ToT1 = TrfParam(sense, t);
   return found->accepts(dist);
@@ -57,7 +57,7 @@ bool compare(GArc const& arc1, GArc const& arc2, Agreement* found) {
     return false;
   double start[3], t, dist;
   arc2.evaluate(false, 0, start);
-  if (arc1.projectPoint(start, nullptr, &t, false, &dist, nullptr, true))
+  if (arc1.projectPoint(start, nullptr, &t, /*normalized=*/false, &dist, nullptr, /*extended=*/true))
     return A_FAIL(false, 5, "GArc::projectPoint failed in curvesAreCoincident.");
   found->t2ToT1 = TrfParam(sense, getSmallestTurn(t));
   return found->accepts(dist);

@@ -88,7 +88,7 @@ bool helixesOverlap(GCylindricalHelix const& a, GCylindricalHelix const& b, doub
   if (!seenAlongAxis) {
     double pnt[3], dist;
     b.evaluate(false, 0, pnt);
-    if (a.projectPoint(pnt, nullptr, nullptr, false, &dist) || dist > tol) return false;
+    if (a.projectPoint(pnt, nullptr, nullptr, /*normalized=*/false, &dist) || dist > tol) return false;
   }
   if (a.isBound() && b.isBound()) {
     if (seenAlongAxis) {

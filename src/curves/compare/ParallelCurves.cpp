@@ -106,11 +106,12 @@ Err findEndFacing(GArc const& arc, GArc const& other, bool* faces) {
     int atEnd;
     bool inside;
     arc.getEnd(end, pnt);
-    if (other.projectPoint(pnt, nullptr, &param, false, nullptr, nullptr, true)) return ERR_FAILURE;
+    if (other.projectPoint(pnt, nullptr, &param, /*normalized=*/false, nullptr, nullptr, /*extended=*/true))
+      return ERR_FAILURE;
     if (!other.isParamWithin(param, &atEnd)) continue;
     if (atEnd != -1) {
       arc.evaluate(true, 0.5, pnt);
-      if (other.projectPoint(pnt, nullptr, nullptr, false, nullptr, &inside)) return ERR_FAILURE;
+      if (other.projectPoint(pnt, nullptr, nullptr, /*normalized=*/false, nullptr, &inside)) return ERR_FAILURE;
       if (!inside) continue;
     }
     *faces = true;

@@ -54,7 +54,7 @@ CompareSetResult intersectAcrossPlanes(CurvePair const& pair, Conic const& conic
       XYZ pnt;
       double dist = UNSET_DOUBLE;
       conic.getCurve().evaluate(false, crossings[i], pnt);
-      (void)other.getCurve().projectPoint(pnt, nullptr, nullptr, false, &dist);
+      (void)other.getCurve().projectPoint(pnt, nullptr, nullptr, /*normalized=*/false, &dist);
       bool const isNew = std::none_of(found.m_items, found.m_items + found.size(),
                                       [&](XYZ const& before) { return vecDist(before, pnt) <= tol; });
       if (dist <= tol && isNew) found.append(pnt);

@@ -14,7 +14,8 @@ bool curvesCrossNearStart(GCurve const& a, GCurve const& b, bool preferWithinBou
   double paramA, paramB;
   IntersectCurvesNearPntOptions options;
   options.preferWithinBounds = preferWithinBounds;
-  return intersectCurvesNearPnt(&a, &b, start, nullptr, &paramA, &paramB, false, false, &options) &&
+  return intersectCurvesNearPnt(&a, &b, start, nullptr, &paramA, &paramB, /*withinBounds1=*/false,
+                                /*withinBounds2=*/false, &options) &&
          isOnCurve(a, paramA) && isOnCurve(b, paramB);
 }
 

@@ -176,7 +176,7 @@ class ContactSearch {
       double pnt[3], dist = UNSET_DOUBLE;
       if (place < m_chords[side].getRange()[0] || place > m_chords[side].getRange()[1]) return false;
       m_sides[side].curve->evaluate(false, place, pnt);
-      (void)m_sides[1 - side].curve->projectPoint(pnt, nullptr, nullptr, false, &dist);
+      (void)m_sides[1 - side].curve->projectPoint(pnt, nullptr, nullptr, /*normalized=*/false, &dist);
       if (!(dist <= 0.1 * m_tol)) return false;
     }
     return true;

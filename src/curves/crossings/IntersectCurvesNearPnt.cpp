@@ -59,8 +59,8 @@ bool intersectCurvesNearPnt(GCurve const* curve1, GCurve const* curve2, double c
                             IntersectCurvesNearPntOptions const* options) {
   IntersectCurvesNearPntOptions const wanted = options ? *options : IntersectCurvesNearPntOptions();
   Arr<double> params1, params2;
-  if (intersectCurves(curve1, curve2, withinBounds1, withinBounds2, false, false, &params1, &params2, nullptr) !=
-      CSR_POINTS) {
+  if (intersectCurves(curve1, curve2, withinBounds1, withinBounds2, /*normalized1=*/false, /*normalized2=*/false,
+                      &params1, &params2, nullptr) != CSR_POINTS) {
     bool const mayExtend = wanted.extendAtEnds && !withinBounds1 && !withinBounds2 && curve1 && curve2 &&
                            curve1->isBound() && curve2->isBound() && (isSpline(*curve1) || isSpline(*curve2));
     GCurve const* const curves[2] = {curve1, curve2};

@@ -22,7 +22,9 @@ CompareSetResult compareCollinearSegments(CurvePair const& pair, GLine const& li
     double pnt[3], dist;
     bool inside;
     shorter.getEnd(end, pnt);
-    if (longer.projectPoint(pnt, nullptr, nullptr, false, &dist, &inside) || !inside || dist >= DOUBLE_EPS) continue;
+    if (longer.projectPoint(pnt, nullptr, nullptr, /*normalized=*/false, &dist, &inside) || !inside ||
+        dist >= DOUBLE_EPS)
+      continue;
     ++numEndsOn;
     touchingEnd = end;
   }

@@ -195,8 +195,8 @@ class ClosestPairSearch {
       (void)chords[i].setEnds(ends[0], ends[1]);
     }
     double dist = 0;
-    (void)closestPointsOnLines(&chords[0], &chords[1], true, true, false, false, nullptr, nullptr, nullptr, nullptr,
-                               &dist);
+    (void)closestPointsOnLines(&chords[0], &chords[1], /*withinBounds1=*/true, /*withinBounds2=*/true,
+                               /*normalized1=*/false, /*normalized2=*/false, nullptr, nullptr, nullptr, nullptr, &dist);
     m_leastOpen = std::min(m_leastOpen, dist - a.chordError - b.chordError);
   }
 

@@ -56,8 +56,9 @@ Err haveCommonAxis(GCurve const& curve1, GCurve const& curve2, bool* answer) {
 
 Err findPairOnLines(GCurve const& curve1, GCurve const& curve2, Arr<ClosestPair>* pairs) {
   double params[2];
-  Err const err = closestPointsOnLines(dynamic_cast<GLine const*>(&curve1), dynamic_cast<GLine const*>(&curve2),
-                                       curve1.isBound(), curve2.isBound(), false, false, &params[0], &params[1]);
+  Err const err =
+      closestPointsOnLines(dynamic_cast<GLine const*>(&curve1), dynamic_cast<GLine const*>(&curve2), curve1.isBound(),
+                           curve2.isBound(), /*normalized1=*/false, /*normalized2=*/false, &params[0], &params[1]);
   if (!err) pairs->append(ClosestPair(curve1, curve2, params[0], params[1]));
   return err;
 }
@@ -81,7 +82,8 @@ Err findIntersections(GCurve const& curve1, GCurve const& curve2, Arr<ClosestPai
   Arr<double> params1, params2;
   Arr<double[3]> pnts;
   CompareSetResult const result =
-      intersectCurves(&curve1, &curve2, curve1.isBound(), curve2.isBound(), false, false, &params1, &params2, &pnts);
+      intersectCurves(&curve1, &curve2, curve1.isBound(), curve2.isBound(), /*normalized1=*/false,
+                      /*normalized2=*/false, &params1, &params2, &pnts);
   if (result == CSR_WHOLE_A || result == CSR_WHOLE_B || result == CSR_OVERLAP) return ERR_PARALLEL;
   for (int i = 0; i < pnts.size() && result == CSR_POINTS; ++i) {
     ClosestPair& pair = pairs->append(ClosestPair(curve1, curve2, params1[i], params2[i]));

@@ -26,8 +26,8 @@ void extendToCorner(GCurve& before, GCurve& after) {
   XYZ start;
   after.getEnd(0, start);
   double paramBefore, paramAfter;
-  if (!intersectCurvesNearPnt(tipBefore.get(), tipAfter.get(), start, nullptr, &paramBefore, &paramAfter, false, false,
-                              &options))
+  if (!intersectCurvesNearPnt(tipBefore.get(), tipAfter.get(), start, nullptr, &paramBefore, &paramAfter,
+                              /*withinBounds1=*/false, /*withinBounds2=*/false, &options))
     return;
   before.adjustParamForPeriodicities(&paramBefore);
   after.adjustParamForPeriodicities(&paramAfter);

@@ -105,8 +105,9 @@ static CompareSetResult findContact(CurveLoop const& loop1, CurveLoop const& loo
     for (int j = 0; j < boxes2.size(); ++j) {
       GCurve const *const curve1 = loop1.getCurves()[i].get(), *const curve2 = loop2.getCurves()[j].get();
       if (!boxes1[i].intersects(boxes2[j]) || !curve1 || !curve2) continue;
-      CompareSetResult const result =
-          intersectCurves(curve1, curve2, true, true, false, false, nullptr, nullptr, nullptr, false, &pointsOfCurves);
+      CompareSetResult const result = intersectCurves(curve1, curve2, /*withinBounds1=*/true, /*withinBounds2=*/true,
+                                                      /*normalized1=*/false, /*normalized2=*/false, nullptr, nullptr,
+                                                      nullptr, /*findLineOverlaps=*/false, &pointsOfCurves);
       if (result != CSR_DISJOINT) return result;
     }
   return CSR_DISJOINT;

@@ -2,7 +2,7 @@
 #include "curves/loops/CurveLoop.h"
 #include "pictor/curves/CurveFunctions.h"
 
-void CurveLoop::dump(ADumpContext& context) const { dump(context, false, false); }
+void CurveLoop::dump(ADumpContext& context) const { dump(context, /*brief=*/false, /*withoutAddress=*/false); }
 
 namespace {
 

@@ -130,7 +130,8 @@ bool LoopOffsetter::isDeadEnd(Junction const& junction) const {
   before.getEnd(1, end);
   after.getEnd(0, start);
   return next != &after && vecDist(start, end) > CurveLoop::getGapTol() &&
-         !intersectCurvesNearPnt(&after, &before, start, nullptr, nullptr, nullptr, false, false);
+         !intersectCurvesNearPnt(&after, &before, start, nullptr, nullptr, nullptr, /*withinBounds1=*/false,
+                                 /*withinBounds2=*/false);
 }
 
 }

@@ -44,7 +44,9 @@ class Thickener {
 };
 
 bool findCrossing(GCurve const& a, GCurve const& b, double const* nearPnt, double* paramA, double* paramB) {
-  if (!intersectCurvesNearPnt(&a, &b, nearPnt, nullptr, paramA, paramB, false, false)) return false;
+  if (!intersectCurvesNearPnt(&a, &b, nearPnt, nullptr, paramA, paramB, /*withinBounds1=*/false,
+                              /*withinBounds2=*/false))
+    return false;
   a.adjustParamForPeriodicities(paramA);
   b.adjustParamForPeriodicities(paramB);
   return true;

@@ -161,7 +161,8 @@ bool CurveLoopTrimmer::findCrossing(int before, int after, double* paramBefore, 
   options.extendAtEnds = m_options.m_bPreferIntersectionBeforeAddJog;
   options.maxExtension = nearTol;
   XYZ crossing;
-  if (!intersectCurvesNearPnt(&curr, &prev, start, crossing, paramAfter, paramBefore, false, false, &options))
+  if (!intersectCurvesNearPnt(&curr, &prev, start, crossing, paramAfter, paramBefore, /*withinBounds1=*/false,
+                              /*withinBounds2=*/false, &options))
     return false;
   curr.adjustParamForPeriodicities(paramAfter);
   prev.adjustParamForPeriodicities(paramBefore);

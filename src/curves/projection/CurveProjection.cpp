@@ -68,7 +68,8 @@ Owner<GCurve> projectCurveOnToPlane(GCurve const* curve, double const* origin, d
       (void)projectArcOrEllipseToPlane(curve, nullptr, &plane, &tols, nullptr, arcsOnly, &image, nullptr);
       return image;
     case GCT_HELIX:
-      (void)projectCylindricalHelixToPlane(curve, nullptr, &plane, &tols, nullptr, false, &image, nullptr);
+      (void)projectCylindricalHelixToPlane(curve, nullptr, &plane, &tols, nullptr, /*arcOrLineOnly=*/false, &image,
+                                           nullptr);
       return image;
     default:
       return A_FAIL(nullptr, 8, "Unsupported curve type for projectCurveOnToPlane.");

@@ -71,7 +71,8 @@ class SweepProjector {
     m_curve.evaluate(false, m_range[end], pnt);
     GLine const line(false, pnt, m_dir);
     Arr<double[2]> uvs;
-    if (intersectSurfWithCurve(&m_surface, &line, false, false, &uvs, nullptr, nullptr) != CSR_POINTS ||
+    if (intersectSurfWithCurve(&m_surface, &line, /*bounded=*/false, /*normalized=*/false, &uvs, nullptr, nullptr) !=
+            CSR_POINTS ||
         uvs.size() < 1 || uvs.size() > 2)
       return A_FAIL(ERR_FAILURE, 5, "Unexpected intersection result in projectCrvToUvsInDirection.");
     result->set(0, uvs[uvs.size() == 1 ? 0 : chooseFoot(line, uvs)]);
@@ -164,7 +165,8 @@ Owner<GArc> fitArc(Arr<double[3]> const& pnts, double tol) {
   Owner<GArc> arc(create3PntArc(pnts[0], pnts[count - 1], pnts[middle]));
   for (int i = 1; arc && i + 1 < count; ++i) {
     double dist = 0;
-    if (i != middle && (arc->projectPoint(pnts[i], nullptr, nullptr, false, &dist) || dist > tol)) return nullptr;
+    if (i != middle && (arc->projectPoint(pnts[i], nullptr, nullptr, /*normalized=*/false, &dist) || dist > tol))
+      return nullptr;
   }
   return arc;
 }

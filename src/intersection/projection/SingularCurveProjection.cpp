@@ -27,7 +27,8 @@ bool findRulingParam(double const* apex, double const* dir, GCurve const& curve,
   GLine const ruling(false, apex, dir);
   Arr<double> params;
   Arr<double[3]> pnts;
-  if (intersectCurves(&ruling, &curve, false, true, false, normalized, nullptr, &params, &pnts) != CSR_POINTS ||
+  if (intersectCurves(&ruling, &curve, /*withinBounds1=*/false, /*withinBounds2=*/true, /*normalized1=*/false,
+                      normalized, nullptr, &params, &pnts) != CSR_POINTS ||
       params.size() != 1)
     return false;
   *param = params[0];

@@ -91,7 +91,7 @@ CompareSetResult compareCoaxialCircle(SurfRev const& surf, GArc const& arc, Err*
   double place[3], dist;
   toCanonical.transformPoint(arc.getCenter(), place);
   place[0] += arc.getRadius();
-  if (profile->projectPoint(place, nullptr, nullptr, false, &dist)) return CSR_FAILURE;
+  if (profile->projectPoint(place, nullptr, nullptr, /*normalized=*/false, &dist)) return CSR_FAILURE;
   *err = ERR_SUCCESS;
   return dist < TessEpsCntrl().getVertexEps() ? CSR_WHOLE_A : CSR_DISJOINT;
 }
@@ -107,7 +107,7 @@ bool isCoaxial(SurfRev const& surf, GArc const& arc) {
 CompareSetResult intersectSimplified(Surface const& surface, Surface const& simplified, Request const& r, Err* err) {
   Arr<double> params;
   CompareSetResult const result =
-      intersectSurfWithCurve(&simplified, r.curve, r.bounded, false, nullptr, &params, nullptr, err);
+      intersectSurfWithCurve(&simplified, r.curve, r.bounded, /*normalized=*/false, nullptr, &params, nullptr, err);
   if (result != CSR_POINTS) return result;
   SurfaceCurveHits hits(surface, *r.curve, false, r.normalized, r.uvs, r.params, r.pnts);
   for (double const param : params)

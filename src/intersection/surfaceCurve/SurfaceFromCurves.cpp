@@ -249,7 +249,8 @@ Owner<Surface> alignPlane(Plane const& plane, CurveStart const (&starts)[2]) {
 }
 
 Owner<Surface> createSurfaceFromCurvesWithSameParams(GCurve const* c1, GCurve const* c2) {
-  Owner<Surface> const surface = createSurfaceFromCurves(c1, c2, false, false);
+  Owner<Surface> const surface =
+      createSurfaceFromCurves(c1, c2, /*setEnvelope=*/false, /*allowPlaneOfLineAndArc=*/false);
   if (!surface) return nullptr;
   CurveStart const starts[2] = {CurveStart(*c1), CurveStart(*c2)};
   if (surface->surfaceType() == SURF_TYPE_PLANE) return alignPlane(static_cast<Plane const&>(*surface), starts);

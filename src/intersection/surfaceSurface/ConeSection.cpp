@@ -50,7 +50,8 @@ class ConeSection {
     (void)m_cone.getCircle(1, &circle);
     Plane const throughApex(m_normal, m_apex);
     Arr<double[3]> pnts;
-    if (intPlaneWithConic(&throughApex, &circle, false, false, nullptr, nullptr, &pnts) != CSR_POINTS)
+    if (intPlaneWithConic(&throughApex, &circle, /*bounded=*/false, /*normalized=*/false, nullptr, nullptr, &pnts) !=
+        CSR_POINTS)
       return A_FAIL(ERR_SINGULAR, 5, "Singular cone/plane intersection; should have been caught already.");
     for (auto const& pnt : pnts) curves->append(new GLine(false, m_apex, XYZ(pnt) - m_apex));
     return ERR_SUCCESS;

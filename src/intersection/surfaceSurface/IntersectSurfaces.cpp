@@ -91,7 +91,8 @@ Err appendRulings(CylSurf const& cyl, Plane const& plane, OwnerArr<GCurve>* curv
   GArc circle;
   cyl.getBaseCircle(&circle, false);
   Arr<double[3]> pnts;
-  if (intersectCurves(&circle, &trace, false, false, false, false, nullptr, nullptr, &pnts) == CSR_POINTS)
+  if (intersectCurves(&circle, &trace, /*withinBounds1=*/false, /*withinBounds2=*/false, /*normalized1=*/false,
+                      /*normalized2=*/false, nullptr, nullptr, &pnts) == CSR_POINTS)
     for (auto const& pnt : pnts) appendLine(pnt, axis, curves);
   return ERR_SUCCESS;
 }
@@ -119,7 +120,8 @@ Err intersectCylSurfs(CylSurf const* cyl1, CylSurf const* cyl2, OwnerArr<GCurve>
   vecScale(axis, vecDot(cyl1->getCenter() - cyl2->getCenter(), axis), slide);
   (void)circles[1].move(slide);
   Arr<double[3]> pnts;
-  if (intersectCurves(&circles[0], &circles[1], false, false, false, false, nullptr, nullptr, &pnts) == CSR_POINTS)
+  if (intersectCurves(&circles[0], &circles[1], /*withinBounds1=*/false, /*withinBounds2=*/false, /*normalized1=*/false,
+                      /*normalized2=*/false, nullptr, nullptr, &pnts) == CSR_POINTS)
     for (auto const& pnt : pnts) appendLine(pnt, axis, curves);
   return ERR_SUCCESS;
 }
@@ -135,7 +137,8 @@ Err intersectCylSurfSurfRev(CylSurf const* cyl, SurfRev const* surf, OwnerArr<GC
   // In the frame of the surface of revolution the cylinder passes through its profile's plane along a line.
   GLine const ruling(false, XYZ(cyl->getRadius(), 0, 0), vecGetBasis(2));
   Arr<double[3]> pnts;
-  if (intersectCurves(surf->getProfile(), &ruling, false, false, false, false, nullptr, nullptr, &pnts) == CSR_FAILURE)
+  if (intersectCurves(surf->getProfile(), &ruling, /*withinBounds1=*/false, /*withinBounds2=*/false,
+                      /*normalized1=*/false, /*normalized2=*/false, nullptr, nullptr, &pnts) == CSR_FAILURE)
     return ERR_FAILURE;
   for (auto const& pnt : pnts) {
     XYZ const onAxis = surf->getCenter() + surf->getAxis() * pnt[2];
@@ -159,7 +162,8 @@ Err intersectPlaneSurfRev(Plane const* plane, SurfRev const* surf, OwnerArr<GCur
   GLine const radius(false, XYZ(0, 0, height), vecGetBasis(0));
   Arr<double> radii;
   CompareSetResult const result =
-      intersectCurves(&radius, surf->getProfile(), false, true, false, false, &radii, nullptr, nullptr);
+      intersectCurves(&radius, surf->getProfile(), /*withinBounds1=*/false, /*withinBounds2=*/true,
+                      /*normalized1=*/false, /*normalized2=*/false, &radii, nullptr, nullptr);
   if (result == CSR_DISJOINT) return ERR_SUCCESS;
   if (result != CSR_POINTS) return ERR_FAILURE;
   for (double const r : radii)

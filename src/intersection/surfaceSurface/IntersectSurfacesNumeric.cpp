@@ -481,7 +481,7 @@ Err intersectSurfacesNumeric(Surface const* surf1, Surface const* surf2, EdgePnt
   Arr<EdgePnt>& trace = marcher.getTrace();
   bool const isArc = intCrvIs3DArc(surf1, surf2, trace);
   if (addThirdPointIfNecessary(surf1, surf2, &trace, isArc) ||
-      uniformizeSurfIntPnts(surf1, surf2, trace, pPnts, true, false))
+      uniformizeSurfIntPnts(surf1, surf2, trace, pPnts, /*adjustCount=*/true, /*noRefine=*/false))
     return ERR_FAILURE;
   if (pIsArc) *pIsArc = isArc;
   return ERR_SUCCESS;
@@ -491,5 +491,6 @@ Err intersectSurfacesNumeric(Surface const& surf1, Surface const& surf2, EdgePnt
                              TessEpsCntrl const& tol, Arr<EdgePnt>* pnts, bool* isArc) {
   Arr<EdgePntVec> ends(1);
   ends[0].m_pnt = end;
-  return intersectSurfacesNumeric(&surf1, &surf2, start, ends, nullptr, true, false, false, tol, pnts, nullptr, isArc);
+  return intersectSurfacesNumeric(&surf1, &surf2, start, ends, nullptr, /*ignoreEndDirs=*/true,
+                                  /*checkEnvelope1=*/false, /*checkEnvelope2=*/false, tol, pnts, nullptr, isArc);
 }

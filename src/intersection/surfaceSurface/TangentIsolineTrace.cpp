@@ -90,7 +90,8 @@ class TangentIsolineTracer {
       samples[i] = EdgePnt::linCom(m_piece.start.m_pnt, 1 - share, m_piece.end, share);
       if (driving == 1) samples[i].swapSides();
     }
-    if (uniformizeIsolinePnts(m_surfaces[driving], samples, pnts, true, true)) return ERR_FAILURE;
+    if (uniformizeIsolinePnts(m_surfaces[driving], samples, pnts, /*adjustCount=*/true, /*noRefine=*/true))
+      return ERR_FAILURE;
     if (driving == 1)
       for (EdgePnt& pnt : *pnts) pnt.swapSides();
     if (areCoincident()) return ERR_SUCCESS;

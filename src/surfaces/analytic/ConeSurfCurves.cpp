@@ -42,7 +42,9 @@ Err findRulingsInPlane(ConeSurf const& cone, Plane const& plane, double v, Arr<d
   if (Err const err = cone.getCircle(v, &circle)) return err;
   if (circle.getRadius() >= DOUBLE_EPS) {
     Err err = ERR_SUCCESS;
-    if (intersectSurfWithCurve(&plane, &circle, false, false, nullptr, rulings, nullptr, &err) != CSR_POINTS || err)
+    if (intersectSurfWithCurve(&plane, &circle, /*bounded=*/false, /*normalized=*/false, nullptr, rulings, nullptr,
+                               &err) != CSR_POINTS ||
+        err)
       rulings->clear();
     if (cone.getHalfAngle() < 0)  // its rulings pass the circle half a turn from their parameter
       for (double& u : *rulings) u -= PI;

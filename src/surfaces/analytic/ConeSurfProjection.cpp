@@ -26,7 +26,9 @@ Err projectCoaxialArcToCurveOnCone(GArc const& arc, double const* range, ConeSur
   arc.evaluate(false, range[0], start);
   GLine const line(false, start, cone.getAxis());
   Arr<double[3]> pnts;
-  if (intersectSurfWithCurve(&cone, &line, false, false, nullptr, nullptr, &pnts) != CSR_POINTS || pnts.size() != 1)
+  if (intersectSurfWithCurve(&cone, &line, /*bounded=*/false, /*normalized=*/false, nullptr, nullptr, &pnts) !=
+          CSR_POINTS ||
+      pnts.size() != 1)
     return A_FAIL(ERR_FAILURE, 5, "Expected a single line/cone intersectin.");
   Owner<GArc> moved = arc.copy();
   moved->boundCurve(range);
@@ -108,7 +110,8 @@ class LineAlongDirection {
     Arr<double[2]> uvs;
     Arr<double> offsets;
     Err err = ERR_SUCCESS;
-    if (intersectSurfWithCurve(&m_cone, &ray, false, false, &uvs, &offsets, nullptr, &err) != CSR_POINTS ||
+    if (intersectSurfWithCurve(&m_cone, &ray, /*bounded=*/false, /*normalized=*/false, &uvs, &offsets, nullptr, &err) !=
+            CSR_POINTS ||
         (err && err != ERR_SINGULAR))
       return ERR_FAILURE;
     int best = -1;
@@ -174,7 +177,8 @@ Err projectCoaxialArcToUvs(ConeSurf const& cone, GArc const& arc, double const* 
   for (int i = 0; i < pnts.size(); ++i) {
     GLine const ray(false, pnts[i], dir);
     Arr<double[2]> found;
-    if (intersectSurfWithCurve(&cone, &ray, false, false, &found, nullptr, nullptr) != CSR_POINTS)
+    if (intersectSurfWithCurve(&cone, &ray, /*bounded=*/false, /*normalized=*/false, &found, nullptr, nullptr) !=
+        CSR_POINTS)
       return A_FAIL(ERR_FAILURE, 5, "Expected line to intersect cone.");
     int chosen = 0;
     if (found.size() == 2) {

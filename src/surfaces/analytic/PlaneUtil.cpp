@@ -51,8 +51,9 @@ Err computeBestIntersection(Plane const& plane, GCurve const* curve, bool perpen
 Err computePlaneThruLineAndPerpToCurve(GLine const* line, GCurve const* curve, double* param, Owner<Plane>* plane) {
   if (!line || !curve || !line->isBound() || !curve->isBound()) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input");
   Arr<double> params, distances;
-  if (closestPointsOnCurves(line, curve, false, true, false, false, nullptr, &params, nullptr, nullptr, &distances,
-                            true))
+  if (closestPointsOnCurves(line, curve, /*withinBounds1=*/false, /*withinBounds2=*/true, /*normalized1=*/false,
+                            /*normalized2=*/false, nullptr, &params, nullptr, nullptr, &distances,
+                            /*keepAllMinima=*/true))
     return ERR_FAILURE;
 
   double const eps = TessEpsCntrl().getVertexEps();

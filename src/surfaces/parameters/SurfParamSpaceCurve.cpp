@@ -186,8 +186,8 @@ Err SurfParamSpaceCurve::debugDraw(Surface const* surface) const {
     evaluate(false, std::lerp(ends[0], ends[1], static_cast<double>(i) / (count - 1)), &uv);
     pnts.append(EdgePnt(uv, nullptr));
   }
-  Face face(nullptr, surfaceCopy.release(), nullptr, false);
-  Edge edge(nullptr, nullptr, &face, nullptr, false, false);
+  Face face(nullptr, surfaceCopy.release(), nullptr, /*normalFlipped=*/false);
+  Edge edge(nullptr, nullptr, &face, nullptr, /*flip=*/false, /*is3DArc=*/false);
   edge.setEdgePnts(pnts, false);
   dbgDrawEdge(&edge);
   return ERR_SUCCESS;

@@ -195,7 +195,9 @@ bool SurfRev::addInnerVerticesForCutting(Plane const* plane, Arr<double[2]>& uvs
   if (!meridian) return false;
   Arr<double> params;
   Err err = ERR_SUCCESS;
-  if (intersectSurfWithCurve(plane, meridian.get(), true, false, nullptr, &params, nullptr, &err) != CSR_POINTS || err)
+  if (intersectSurfWithCurve(plane, meridian.get(), /*bounded=*/true, /*normalized=*/false, nullptr, &params, nullptr,
+                             &err) != CSR_POINTS ||
+      err)
     return false;
 
   uvs.clear();

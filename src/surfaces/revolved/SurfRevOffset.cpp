@@ -22,7 +22,8 @@ Err SurfRev::trimProfileAtAxis(double side) {
   GLine const axis(false, vecGetZero(), vecGetBasis(2));
   Arr<double> cuts;
   CompareSetResult const result =
-      intersectCurves(m_pProfileCurve.get(), &axis, true, false, true, false, &cuts, nullptr, nullptr);
+      intersectCurves(m_pProfileCurve.get(), &axis, /*withinBounds1=*/true, /*withinBounds2=*/false,
+                      /*normalized1=*/true, /*normalized2=*/false, &cuts, nullptr, nullptr);
   if (result == CSR_FAILURE)
     return A_FAIL(ERR_FAILURE, 8, "intersectCurves returned CS_ERROR in adjustOffsetSurfRevData");
   if (result != CSR_POINTS) cuts.clear();

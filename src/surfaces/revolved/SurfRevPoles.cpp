@@ -15,7 +15,8 @@ static char const A_SOURCE[] = "SurfRev";
 
 Err SurfRev::findAxisCrossings(bool withinBounds, Arr<double>* params) const {
   GLine const axis(false, vecGetZero(), vecGetBasis(2));
-  switch (intersectCurves(m_pProfileCurve.get(), &axis, withinBounds, false, false, false, params, nullptr, nullptr)) {
+  switch (intersectCurves(m_pProfileCurve.get(), &axis, withinBounds, /*withinBounds2=*/false, /*normalized1=*/false,
+                          /*normalized2=*/false, params, nullptr, nullptr)) {
     case CSR_DISJOINT:
       params->clear();
       return ERR_SUCCESS;

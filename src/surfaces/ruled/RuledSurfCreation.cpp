@@ -91,19 +91,19 @@ Owner<Surface> createExtrudedRuledSurf(GCurve const* curve, double const* dir, d
     A_WARN(5, "Cannot create profile curve(s) from the input curve.");
     return nullptr;
   }
-  return createRuledSurf(profiles[0].get(), profiles[1].get(), nullptr, nullptr, false);
+  return createRuledSurf(profiles[0].get(), profiles[1].get(), nullptr, nullptr, /*envelope=*/false);
 }
 
 Owner<Surface> RuledSurf::create_(GCurve const* curve1, GCurve const* curve2) {
   Err err = ERR_SUCCESS;
-  Owner<Surface> result = createRuledSurf_DEPRECATED(curve1, curve2, nullptr, nullptr, false, &err);
+  Owner<Surface> result = createRuledSurf_DEPRECATED(curve1, curve2, nullptr, nullptr, /*envelope=*/false, &err);
   if (err) return nullptr;
   return result;
 }
 
 Owner<Surface> RuledSurf::create_(GCurve const* curve, XYZ const& point) {
   Err err = ERR_SUCCESS;
-  Owner<Surface> result = createRuledSurf_DEPRECATED(curve, nullptr, nullptr, point, false, &err);
+  Owner<Surface> result = createRuledSurf_DEPRECATED(curve, nullptr, nullptr, point, /*envelope=*/false, &err);
   if (err) return nullptr;
   return result;
 }

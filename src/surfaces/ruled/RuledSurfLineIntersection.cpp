@@ -47,8 +47,9 @@ class RuledSurf::LineSearch {
     double apex[3], v = 0;
     if (!m_surface.findApex(apex, &v) || m_line.pntLineDist(apex) > m_eps) return false;
     Owner<GCurve> extended;
-    return intersectCurves(&m_line, m_surface.getProfileOverDomain(v > 0 ? 0 : 1, &extended), false, true, false, false,
-                           nullptr, nullptr, nullptr) == CSR_POINTS;
+    return intersectCurves(&m_line, m_surface.getProfileOverDomain(v > 0 ? 0 : 1, &extended), /*withinBounds1=*/false,
+                           /*withinBounds2=*/true, /*normalized1=*/false, /*normalized2=*/false, nullptr, nullptr,
+                           nullptr) == CSR_POINTS;
   }
 
   // The place is the middle of the line's way through the box.
@@ -156,7 +157,8 @@ Err RuledSurf::intersectParallelRulings(GLine const& line, bool withinBounds, bo
   GCurve const& profile = *getProfileOverDomain(0, &extended);
   if (vecsAreParallel(line.getVec(), dir)) {
     CompareSetResult const crossing =
-        intersectCurves(&line, &profile, false, true, false, false, nullptr, nullptr, nullptr);
+        intersectCurves(&line, &profile, /*withinBounds1=*/false, /*withinBounds2=*/true, /*normalized1=*/false,
+                        /*normalized2=*/false, nullptr, nullptr, nullptr);
     if (crossing != CSR_POINTS && crossing != CSR_DISJOINT)
       A_WARN(5, "Unexpected return value from intersectCurves; treating as CS_DISJOIN.");
     *result = crossing == CSR_POINTS ? CSR_WHOLE_A : CSR_DISJOINT;
@@ -169,7 +171,7 @@ Err RuledSurf::intersectParallelRulings(GLine const& line, bool withinBounds, bo
   Arr<double> profileParams;
   Arr<double[3]> feet;
   CompareSetResult const crossing =
-      intersectSurfWithCurve(&plane, &profile, true, false, nullptr, &profileParams, &feet);
+      intersectSurfWithCurve(&plane, &profile, /*bounded=*/true, /*normalized=*/false, nullptr, &profileParams, &feet);
   if (crossing == CSR_FAILURE) return ERR_FAILURE;
   if (crossing != CSR_POINTS && crossing != CSR_DISJOINT) return ERR_NOT_APPLICABLE;
   double const eps = TessEpsCntrl().getVertexEps();

@@ -32,7 +32,7 @@ Kind const* castCurve(GCurve const* curve) {
 GeomType getPointCurveSurfaceType(double const* pnt, GCurve const& curve) {
   double dist = 0;
   bool isInside = false;
-  Err const err = curve.projectPoint(pnt, nullptr, nullptr, false, &dist, &isInside);
+  Err const err = curve.projectPoint(pnt, nullptr, nullptr, /*normalized=*/false, &dist, &isInside);
   if (err && err != ERR_SINGULAR)
     return A_FAIL(RuledSurf::RuledSurfBad, 5, "GCurve::projectPoint failed in getPointCurveSurfaceType.");
   // On the circle beside an arc there still is an area between them.

@@ -68,11 +68,11 @@ TEST(Journal, keepsCommentsAndReportedTimers) {
   Journal::clear();
   FYI::fyiComment("remark");
   int64_t spent = 0;
-  BlockTimerToJournal("step", true, -1, &spent, true, 0).report(32);
+  BlockTimerToJournal("step", /*enabled=*/true, -1, &spent, true, 0).report(32);
   BlockTimerToJournal("short", true).report(32);
-  BlockTimerToJournal("off", false, -1, nullptr, true, 0).report(32);
+  BlockTimerToJournal("off", /*enabled=*/false, -1, nullptr, true, 0).report(32);
   BlockTimerToXml("a<b", true).report(32);
-  { BlockTimerToJournal const unreported("unreported", true, -1, nullptr, true, 0); }
+  { BlockTimerToJournal const unreported("unreported", /*enabled=*/true, -1, nullptr, true, 0); }
   Arr<AString> const lines = Journal::getLines();
   ASSERT_EQ(lines.size(), 3);
   EXPECT_EQ(lines[0].str(), "remark");

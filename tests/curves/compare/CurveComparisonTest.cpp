@@ -37,7 +37,8 @@ void reparametrize(Owner<GCurve>* curve) {
     hermite->getParamsFW() = shifted(hermite->getParams());
     for (auto& tangent : hermite->getTangentsFW()) vecScale(tangent, 0.5, tangent);
   } else if (auto const* nurbs = dynamic_cast<GNurbSpline const*>(curve->get())) {
-    curve->reset(new GNurbSpline(nurbs->getDegree(), true, false, nurbs->getCtrlPnts(), shifted(nurbs->getKnots())));
+    curve->reset(new GNurbSpline(nurbs->getDegree(), /*rational=*/true, /*periodic=*/false, nurbs->getCtrlPnts(),
+                                 shifted(nurbs->getKnots())));
   } else {
     return;
   }

@@ -181,7 +181,7 @@ Curve nurbsCircle(double radius, int numQuarters = 4) {
     if (i % 2 == 0) knots.append(i / 2);
   }
   knots.append(numQuarters);
-  auto* const spline = new GNurbSpline(2, true, false, pnts, knots);
+  auto* const spline = new GNurbSpline(2, /*rational=*/true, /*periodic=*/false, pnts, knots);
   spline->boundCurve(0, numQuarters);
   return Curve(spline);
 }
@@ -190,7 +190,7 @@ Curve nurbsCircle(double radius, int numQuarters = 4) {
 Curve hermite(std::vector<XYZ> const& pnts) {
   Arr<XYZ> given;
   for (XYZ const& pnt : pnts) given.append(pnt);
-  auto* const spline = new GHermiteSpline(given, nullptr, nullptr, false);
+  auto* const spline = new GHermiteSpline(given, nullptr, nullptr, /*periodic=*/false);
   spline->boundCurve(spline->getParams().front(), spline->getParams().back());
   return Curve(spline);
 }
@@ -272,8 +272,10 @@ TEST(IntersectCurvesTest, CollinearLinesTellHowTheyOverlap) {
     for (bool const reversed : {false, true}) {
       Curve const b = reversed ? segment(X * c.end, X * c.start) : segment(X * c.start, X * c.end);
       for (bool const swapped : {false, true}) {
-        Found const found =
-            swapped ? intersect(*b, *a, true, true, false, true) : intersect(*a, *b, true, true, false, true);
+        Found const found = swapped ? intersect(*b, *a, /*withinA=*/true, /*withinB=*/true, /*normalized=*/false,
+                                                /*findLineOverlaps=*/true)
+                                    : intersect(*a, *b, /*withinA=*/true, /*withinB=*/true, /*normalized=*/false,
+                                                /*findLineOverlaps=*/true);
         EXPECT_EQ(found.result, c.result) << c.start << " to " << c.end;
         ASSERT_EQ(found.points.size(), c.numPoints);
         if (!c.numPoints) continue;
@@ -314,7 +316,7 @@ TEST(IntersectCurvesTest, CurvesOfOneCarrierTellHowTheyOverlap) {
     SCOPED_TRACE(c.name);
     for (bool const swapped : {false, true}) {
       GCurve const &a = swapped ? *c.b : *c.a, &b = swapped ? *c.a : *c.b;
-      Found const found = intersect(a, b, true, true);
+      Found const found = intersect(a, b, /*withinA=*/true, /*withinB=*/true);
       EXPECT_EQ(found.result, c.bothWithin);
       ASSERT_EQ(found.points.size(), int(c.points.size()));
       for (XYZ const& pnt : c.points)
@@ -344,7 +346,7 @@ TEST(IntersectCurvesTest, SplinesThatShareAStretchOverlap) {
     EXPECT_EQ(intersect(*middle, *spline, true, false).result, CSR_WHOLE_A);
 
     // Pieces that follow each other meet smoothly at their common end.
-    Found const found = intersect(*first, *cut(0.5, 1, reversed), true, true);
+    Found const found = intersect(*first, *cut(0.5, 1, reversed), /*withinA=*/true, /*withinB=*/true);
     EXPECT_EQ(found.result, CSR_POINTS);
     EXPECT_EQ(found.points.size(), 1);
   }
@@ -373,7 +375,7 @@ TEST(IntersectCurvesTest, RulingMeetsTheHelixOnceInEachTurn) {
   Curve const threeTurns = helix(0, 3 * TWO_PI);
   for (XYZ const& dir : {Z, -Z}) {
     Curve const ruling = segment(Y - dir * 5, Y + dir * 5);
-    Found const found = intersect(*threeTurns, *ruling, true, true);
+    Found const found = intersect(*threeTurns, *ruling, /*withinA=*/true, /*withinB=*/true);
     ASSERT_EQ(found.result, CSR_POINTS);
     ASSERT_EQ(found.points.size(), 3);
     for (int i = 0; i < 3; ++i) {
@@ -395,8 +397,9 @@ TEST(IntersectCurvesTest, KeepsPointsOfCurvesThatLast) {
   for (bool const isTemporary : {true, false, false}) {
     if (kept.count(spline.get())) kept[spline.get()] = Arr<double[3]>(20);  // as of a curve that stood there before
     Arr<double[3]> points;
-    intersectCurves(spline.get(), line.get(), true, true, false, false, nullptr, nullptr, &points, false, &kept, false,
-                    isTemporary);
+    intersectCurves(spline.get(), line.get(), /*withinBounds1=*/true, /*withinBounds2=*/true, /*normalized1=*/false,
+                    /*normalized2=*/false, nullptr, nullptr, &points, /*findLineOverlaps=*/false, &kept,
+                    /*reserved=*/false, isTemporary);
     EXPECT_EQ(points.size(), 2);
     EXPECT_EQ(kept.count(spline.get()), isTemporary ? 0u : 1u);
   }
@@ -427,8 +430,8 @@ TEST(IntersectCurvesTest, NearestCrossingToAPoint) {
     options.extendAtEnds = true;
     options.maxExtension = maxExtension;
     XYZ nearest;
-    bool const found =
-        intersectCurvesNearPnt(a.get(), b.get(), X * 2.4, nearest, nullptr, nullptr, false, false, &options);
+    bool const found = intersectCurvesNearPnt(a.get(), b.get(), X * 2.4, nearest, nullptr, nullptr,
+                                              /*withinBounds1=*/false, /*withinBounds2=*/false, &options);
     EXPECT_EQ(found, maxExtension != 0.25);
     if (found) {
       EXPECT_TRUE(almostEqual(nearest, X * 2.5));
@@ -452,8 +455,10 @@ TEST(IntersectCurvesTest, CoarseToleranceFindsNearMisses) {
                         Case{besideCircle.get(), flat.get(), 1}, Case{across.get(), unit.get(), 2}}) {
     Arr<double[3]> points;
     auto const run = [&](IntersectCurvesOptionsForDividedSurfaces const* given) {
-      return intersectCurves(c.a, c.b, true, false, false, false, nullptr, nullptr, &points, false, nullptr, false,
-                             false, given);
+      return intersectCurves(c.a, c.b, /*withinBounds1=*/true, /*withinBounds2=*/false, /*normalized1=*/false,
+                             /*normalized2=*/false, nullptr, nullptr, &points, /*findLineOverlaps=*/false, nullptr,
+                             /*reserved=*/false,
+                             /*dontCacheCurve1=*/false, given);
     };
     EXPECT_EQ(run(nullptr), CSR_DISJOINT);
     EXPECT_EQ(run(&options), CSR_POINTS);
@@ -470,7 +475,8 @@ TEST(IntersectCurvesTest, RefusesWhatItCantAnswer) {
   Arr<double> params;
   params.append(7);
   auto const run = [&](GCurve const* a, GCurve const* b, bool within, bool normalized) {
-    return intersectCurves(a, b, within, false, normalized, false, &params, nullptr, nullptr);
+    return intersectCurves(a, b, within, /*withinBounds2=*/false, normalized, /*normalized2=*/false, &params, nullptr,
+                           nullptr);
   };
   DbgReportCapture const reports;
   EXPECT_EQ(run(nullptr, bound.get(), false, false), CSR_FAILURE);

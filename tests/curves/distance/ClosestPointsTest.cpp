@@ -40,9 +40,9 @@ struct Found {
 
 Found findClosest(GCurve const& curve1, GCurve const& curve2, bool keepAllMinima = false) {
   Found found;
-  found.err =
-      closestPointsOnCurves(&curve1, &curve2, curve1.isBound(), curve2.isBound(), false, false, &found.params[0],
-                            &found.params[1], &found.points[0], &found.points[1], &found.distances, keepAllMinima);
+  found.err = closestPointsOnCurves(&curve1, &curve2, curve1.isBound(), curve2.isBound(), /*normalized1=*/false,
+                                    /*normalized2=*/false, &found.params[0], &found.params[1], &found.points[0],
+                                    &found.points[1], &found.distances, keepAllMinima);
   return found;
 }
 

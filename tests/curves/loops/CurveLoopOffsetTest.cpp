@@ -94,7 +94,7 @@ TEST(CurveLoopOffsetTest, PartsTooNarrowVanish) {
 GHermiteSpline* makeSpline(std::initializer_list<XYZ> pnts) {
   Arr<double[3]> nodes;
   for (XYZ const& pnt : pnts) nodes.append(pnt);
-  auto* const spline = new GHermiteSpline(nodes, nullptr, nullptr, false);
+  auto* const spline = new GHermiteSpline(nodes, nullptr, nullptr, /*periodic=*/false);
   spline->boundCurve(spline->getParams().front(), spline->getParams().back());
   return spline;
 }

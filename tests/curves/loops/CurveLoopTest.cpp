@@ -157,8 +157,8 @@ TEST(CurveLoopTest, DumpCountsGaps) {
   EXPECT_EQ(loop->last()->move(XYZ(0, 0.05, 0)), ERR_SUCCESS);
   AString text;
   ADumpContext context(&text);
-  loop->dump(context, false, true);
-  loop->dump(context, true, true);
+  loop->dump(context, /*brief=*/false, /*withoutAddress=*/true);
+  loop->dump(context, /*brief=*/true, /*withoutAddress=*/true);
   std::string const dumped = text.c_str();
   EXPECT_EQ(dumped.find("CurveLoop : open=0, size=4:\n"), 0);
   EXPECT_NE(dumped.find("intervals\n   0  0  2  0  0  \n"), std::string::npos) << dumped;

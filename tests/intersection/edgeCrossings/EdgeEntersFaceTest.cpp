@@ -61,12 +61,12 @@ std::vector<UV> makeArc(double radius, double start, double end) {
 }
 
 TEST(EdgeEntersFaceTest, TangentEdgesAreToldApartByCurvature) {
-  Face face(nullptr, new Plane, nullptr, false);
-  auto* const upper = new Edge(nullptr, nullptr, &face, nullptr, false, false);
-  auto* const lower = new Edge(nullptr, nullptr, &face, nullptr, false, false);
+  Face face(nullptr, new Plane, nullptr, /*normalFlipped=*/false);
+  auto* const upper = new Edge(nullptr, nullptr, &face, nullptr, /*flip=*/false, /*is3DArc=*/false);
+  auto* const lower = new Edge(nullptr, nullptr, &face, nullptr, /*flip=*/false, /*is3DArc=*/false);
   setPnts(upper, &face, makeArc(1, 0, PI));
   setPnts(lower, &face, makeArc(1, PI, TWO_PI));
-  EdgeLoop* const loop = face.addLoop(false, false);
+  EdgeLoop* const loop = face.addLoop(/*atFront=*/false, /*withChainEnvelopes=*/false);
   loop->append(upper, false);
   loop->append(lower, false);
   for (double const turn : {1.0, -1.0}) {

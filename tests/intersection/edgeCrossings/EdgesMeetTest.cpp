@@ -24,7 +24,7 @@ TEST(EdgesMeetTest, NeighboursInALoopMeetInItsOrder) {
 
 // Two edges of one face given by their points in its parameter plane.
 bool meet(Owner<Surface> surface, Arr<EdgePnt> const& pnts1, Arr<EdgePnt> const& pnts2, bool* atSingularPnt) {
-  Face const face(nullptr, surface.release(), nullptr, false);
+  Face const face(nullptr, surface.release(), nullptr, /*normalFlipped=*/false);
   Edge edges[2];
   for (Edge& edge : edges) edge.setFace(0, const_cast<Face*>(&face));
   edges[0].setEdgePnts(pnts1, false);

@@ -124,7 +124,7 @@ TEST(IntersectEdgeWithSurfaceTest, StretchAlongThePlaneHidesNoCrossing) {
 }
 
 TEST(IntersectEdgeWithSurfaceTest, EdgeWithoutPointsFails) {
-  Face face(nullptr, new Plane, nullptr, false);
+  Face face(nullptr, new Plane, nullptr, /*normalFlipped=*/false);
   Edge edge;
   edge.setFace(0, &face);
   EXPECT_EQ(Meetings(&edge, *sphere(O, 1)()).result, CSR_FAILURE);

@@ -32,7 +32,7 @@ TEST_P(ProjectedCurveDirectionTest, MatchesDifferencesOfProjectedPoints) {
     surface->evaluate(at(0.4 + 0.04 * i, 0.4 + 0.05 * i), pnt, nullptr, nullptr, normal);
     pnts.append(pnt + normal * (0.1 + 0.1 * i));
   }
-  GHermiteSpline const curve(pnts, nullptr, nullptr, false);
+  GHermiteSpline const curve(pnts, nullptr, nullptr, /*periodic=*/false);
   double const t = curve.rawParam(0.45), h = 1e-5;
   XYZ start, slant, normal;
   double startUV[2];
@@ -83,7 +83,7 @@ TEST_P(ProjectedCurveDirectionTest, CurvesFallOntoTheNearSideAlongADirection) {
     surface->evaluate(at(0.35 + 0.05 * i, 0.4 + 0.06 * i), pnt);
     pnts.append(pnt + normal * (0.5 + 0.1 * i));
   }
-  GHermiteSpline const curve(pnts, nullptr, nullptr, false);
+  GHermiteSpline const curve(pnts, nullptr, nullptr, /*periodic=*/false);
   XYZ const dir = normal + getOrientedOrthoVecFrom(normal) * 0.2;
   double range[2];
   EXPECT_EQ(curve.getGeomParamRange(range), ERR_SUCCESS);
@@ -216,7 +216,7 @@ TEST(CurveOnSurfaceProjection, CurvesAlongADirection) {
   GEllipse const ellipse(XYZ(5, 0, 3), 1.2, 0.5, Y, Z, half);
   Arr<XYZ> pnts;
   for (XYZ const& pnt : {XYZ(5, -1, 3), XYZ(6, -0.3, 3.5), XYZ(5, 0.2, 2.8), XYZ(5, 1, 3.4)}) pnts.append(pnt);
-  GHermiteSpline spline(pnts, nullptr, nullptr, false);
+  GHermiteSpline spline(pnts, nullptr, nullptr, /*periodic=*/false);
   spline.boundCurve(0, spline.getEndParam(1));
   struct {
     char const* name;

@@ -104,7 +104,7 @@ TEST_P(SurfaceCurveContactsTest, FindsWhatDenseSamplingFinds) {
       EXPECT_EQ(curve->move(move), ERR_SUCCESS);
       Arr<XYZ> const expected = findContacts(*curve);
       DbgReportCapture const reports;
-      Hits const hits(*m_surface, *curve, true, true);
+      Hits const hits(*m_surface, *curve, /*bounded=*/true, /*normalized=*/true);
       // Lines that miss a grid of nodes say so.
       bool const mayComplain = m_surface->surfaceType() == SURF_TYPE_HERMITESURF && hits.pnts.empty();
       EXPECT_TRUE(reports.get().empty() || mayComplain);
@@ -172,7 +172,7 @@ XYZ const ORIGIN(0, 0, 0), X(1, 0, 0), Y(0, 1, 0), Z(0, 0, 1);
 GHermiteSpline makeSpline(std::initializer_list<XYZ> pnts) {
   Arr<XYZ> all;
   for (XYZ const& pnt : pnts) all.append(pnt);
-  GHermiteSpline spline(all, nullptr, nullptr, false);
+  GHermiteSpline spline(all, nullptr, nullptr, /*periodic=*/false);
   spline.boundCurve(0, spline.getEndParam(1));
   return spline;
 }
@@ -222,7 +222,7 @@ TEST(SurfaceCurveSearchTest, ToleranceAndBounds) {
   for (WPoint const& pnt : {WPoint{0, 0, 0.002, 1}, WPoint{1, 0, 0, 1}, WPoint{1, 0, 1, 1}}) corners.append(pnt);
   Arr<double> knots;
   for (double const knot : {0, 0, 1, 2, 2}) knots.append(knot);
-  GNurbSpline skims(1, true, false, corners, knots);
+  GNurbSpline skims(1, /*rational=*/true, /*periodic=*/false, corners, knots);
   skims.boundCurve(0, 2);
 
   struct {

@@ -119,7 +119,7 @@ TEST(SurfaceCurveTest, SlantedCircleTouchesWithinTheVertexTolerance) {
   for (double const gap : {1e-5, 1e-4}) {
     Owner<GCurve> const circle = arc(X * (1.6 + gap), 1, XYZ(0.6, 0, 0.8), Y);
     Arr<double[3]> pnts;
-    intersectSurfWithCurve(&cyl, circle.get(), true, false, nullptr, nullptr, &pnts);
+    intersectSurfWithCurve(&cyl, circle.get(), /*bounded=*/true, /*normalized=*/false, nullptr, nullptr, &pnts);
     EXPECT_EQ(pnts.size(), gap < TessDefaults::VertexEps ? 1 : 0);
   }
 }

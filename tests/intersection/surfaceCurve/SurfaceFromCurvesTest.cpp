@@ -48,8 +48,10 @@ TEST(SurfaceFromCurvesTest, HoldsWhatIsSwept) {
   for (auto const& c : cases) {
     XYZ normals[2];
     for (int const lineSecond : {0, 1}) {
-      Owner<Surface> const surface = lineSecond ? createSurfaceFromCurves(&c.curve, &c.line, true, false)
-                                                : createSurfaceFromCurves(&c.line, &c.curve, true, false);
+      Owner<Surface> const surface =
+          lineSecond
+              ? createSurfaceFromCurves(&c.curve, &c.line, /*setEnvelope=*/true, /*allowPlaneOfLineAndArc=*/false)
+              : createSurfaceFromCurves(&c.line, &c.curve, /*setEnvelope=*/true, /*allowPlaneOfLineAndArc=*/false);
       ASSERT_TRUE(surface);
       double uv[2], D1[2][3];
       EXPECT_EQ(surface->getCenterOfEnvelope(uv), ERR_SUCCESS);
@@ -95,7 +97,8 @@ TEST(SurfaceFromCurvesTest, Refusals) {
   EXPECT_EQ(reports.count("Plane created doesn't correspont to curves."), 1);
   // Swept within its own plane, the arc folds: that leaves the plane, if it is allowed.
   EXPECT_FALSE(createSurfaceFromCurves(&line, &arc, false, false));
-  Owner<Surface> const plane = createSurfaceFromCurves(&line, &arc, false, true);
+  Owner<Surface> const plane =
+      createSurfaceFromCurves(&line, &arc, /*setEnvelope=*/false, /*allowPlaneOfLineAndArc=*/true);
   ASSERT_TRUE(plane);
   double uv[2], dist;
   EXPECT_EQ(plane->projectPntToSurf(arc.getCenter(), uv, &dist), ERR_SUCCESS);

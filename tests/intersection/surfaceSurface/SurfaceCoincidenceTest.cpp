@@ -88,8 +88,16 @@ std::vector<SurfacePair> getCoincidentPairs() {
       {"WallPart", [] { return wall(0, 4); }, [] { return wall(1, 3); }, {0, 0}, {1, 1}},
       {"WallUpsideDown", [] { return wall(0, 4); }, [] { return wall(3, 1); }, {0, 0}, {1, 1}},
       {"WallDrawnBackwards", [] { return wall(0, 4); }, [] { return wall(1, 3, true); }, {0, 0}, {1, 1}},
-      {"SheetBackwards", [] { return sheet(false, false); }, [] { return sheet(true, false); }, {0, 0}, {2, 3}},
-      {"SheetExchanged", [] { return sheet(false, false); }, [] { return sheet(true, true); }, {0, 0}, {3, 2}},
+      {"SheetBackwards",
+       [] { return sheet(/*uBackwards=*/false, /*exchanged=*/false); },
+       [] { return sheet(/*uBackwards=*/true, /*exchanged=*/false); },
+       {0, 0},
+       {2, 3}},
+      {"SheetExchanged",
+       [] { return sheet(/*uBackwards=*/false, /*exchanged=*/false); },
+       [] { return sheet(/*uBackwards=*/true, /*exchanged=*/true); },
+       {0, 0},
+       {3, 2}},
   };
 }
 

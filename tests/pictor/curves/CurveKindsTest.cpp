@@ -358,7 +358,7 @@ TEST_P(CurveKinds, curvatureAndTorsionFollowTheFrame) {
       EXPECT_NEAR(signedK, -k, 1e-12);
 
       Err err = ERR_SUCCESS;
-      double const tau = curve->torsion(at(share), nullptr, nullptr, 0, false, &err);
+      double const tau = curve->torsion(at(share), nullptr, nullptr, 0, /*normalized=*/false, &err);
       EXPECT_EQ(err, k < 1e-9 ? ERR_SINGULAR : ERR_SUCCESS);
       if (!err) expectNear((binormal[2] - binormal[0]) * perLength, turn[1] * (-tau / k), 1e-6);
     }

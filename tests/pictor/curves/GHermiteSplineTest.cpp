@@ -87,7 +87,7 @@ TEST(GHermiteSpline, collinearPointsGiveAnExactLine) {
         params.append(i * (i + 1) / 2);
         pnts.append(origin + dir * params[i]);
       }
-      GHermiteSpline const spline(pnts, nullptr, nullptr, false, withParams ? &params : nullptr);
+      GHermiteSpline const spline(pnts, nullptr, nullptr, /*periodic=*/false, withParams ? &params : nullptr);
       ASSERT_TRUE(spline.isConstructed());
       double const unit = withParams ? 1 : 3;
       EXPECT_NEAR(spline.getEndParam(1), params.back() * unit, 1e-12);
@@ -221,7 +221,7 @@ TEST(GHermiteSpline, failedFitTellsTheFunctionsErrorAndLeavesTheSplineEmpty) {
                {{failingInside<ERR_LEFT_WINDOW>, {0, 0.3, 1}}, ERR_FAILURE, ERR_LEFT_WINDOW},
                {{gap, {0, 1}}, ERR_FAILURE, ERR_SUCCESS}};
   for (auto& [function, expected, evalErr] : cases) {
-    GHermiteSpline spline(makeArr<XYZ>({{0, 0, 0}, {1, 0, 0}}), nullptr, nullptr, false);
+    GHermiteSpline spline(makeArr<XYZ>({{0, 0, 0}, {1, 0, 0}}), nullptr, nullptr, /*periodic=*/false);
     Err told = ERR_FAILURE;
     EXPECT_EQ(spline.approximateFcn(function, &told), expected);
     EXPECT_EQ(told, evalErr);
@@ -229,7 +229,7 @@ TEST(GHermiteSpline, failedFitTellsTheFunctionsErrorAndLeavesTheSplineEmpty) {
     EXPECT_EQ(spline.getNumParams(), 0);
     EXPECT_FALSE(spline.isBound());
   }
-  GHermiteSpline spline(makeArr<XYZ>({{0, 0, 0}, {1, 0, 0}}), nullptr, nullptr, false);
+  GHermiteSpline spline(makeArr<XYZ>({{0, 0, 0}, {1, 0, 0}}), nullptr, nullptr, /*periodic=*/false);
   for (Function unusable : {Function(circle, {0}), Function(circle, {0, 2, 1})}) {
     EXPECT_EQ(spline.approximateFcn(unusable), ERR_BAD_ARGUMENTS);
     EXPECT_EQ(spline.getNumParams(), 2);
@@ -287,7 +287,8 @@ TEST(GHermiteSpline, extendedProjectionLeavesTheBoundsOnlyForANearerFoot) {
 
 // Round a closed spline the way beyond one end is the way beyond the other.
 TEST(GHermiteSpline, extendedProjectionOntoAClosedSplineStaysWithinATurn) {
-  GHermiteSpline ring(makeArr<XYZ>({{2, 0, 0}, {0, 2, 0}, {-2, 0, 0}, {0, -2, 0}, {2, 0, 0}}), nullptr, nullptr, true);
+  GHermiteSpline ring(makeArr<XYZ>({{2, 0, 0}, {0, 2, 0}, {-2, 0, 0}, {0, -2, 0}, {2, 0, 0}}), nullptr, nullptr,
+                      /*periodic=*/true);
   double const turn = ring.getEndParam(1);
   ring.boundCurve(0.4 * turn, 1.1 * turn);
   for (double const place : {0.12, 0.2, 0.3, 0.38}) {
@@ -310,7 +311,7 @@ TEST(GHermiteSpline, becomesALineOnlyWhenStraight) {
                      {makeArr<XYZ>({{0, 0, 0}, {1, 3 * V, 0}, {2, 0, 0}}), false},
                      {makeArr<XYZ>({{0, 0, 0}, {3, 0, 0}, {2, 0, 0}}), false}};
   for (auto const& [pnts, straight] : cases) {
-    Owner<GLine> const line = GHermiteSpline(pnts, nullptr, nullptr, false, nullptr, 7).convertToLine();
+    Owner<GLine> const line = GHermiteSpline(pnts, nullptr, nullptr, /*periodic=*/false, nullptr, 7).convertToLine();
     ASSERT_EQ(bool(line), straight);
     if (!straight) continue;
     XYZ start, end;

@@ -31,7 +31,7 @@ GNurbSpline makeCircle(XYZ const& centre, double radius, int numQuarters = 4) {
     if (i % 2 == 0) knots.append(i), knots.append(i);
   }
   knots.append(knots.back());
-  return GNurbSpline(2, true, false, pnts, knots);
+  return GNurbSpline(2, /*rational=*/true, /*periodic=*/false, pnts, knots);
 }
 
 // Two cubic pieces that meet at parameter 2.
@@ -41,7 +41,7 @@ GNurbSpline makeTwoPieces(std::initializer_list<WPoint> first, std::initializer_
   Arr<double> knots;
   for (double const knot : {0, 2, 3})
     for (int i = 0; i < 4; ++i) knots.append(knot);
-  return GNurbSpline(3, false, false, pnts, knots);
+  return GNurbSpline(3, /*rational=*/false, /*periodic=*/false, pnts, knots);
 }
 
 class Data : public NurbsCurveDataAccessor {
@@ -146,7 +146,7 @@ TEST(GNurbSpline, splitPartsKeepPointsAndParameters) {
   for (int i = 0; i < 3; ++i) pnts.append(WPoint(pnts[i]));
   Arr<double> knots;
   for (int i = 0; i < pnts.size() + 4; ++i) knots.append(i);
-  GNurbSpline closed(3, true, true, pnts, knots);  // from 3 to 8
+  GNurbSpline closed(3, /*rational=*/true, /*periodic=*/true, pnts, knots);  // from 3 to 8
   double const range[2] = {6.5, 12};
   closed.boundCurve(range);
   Owner<GCurve> before, after;
@@ -282,7 +282,7 @@ TEST(NurbsCurveDataAccessor, circlesAndEllipsesAreRecognised) {
   GNurbSpline const others[] = {
       makeTwoPieces({{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}}, {{3, 0, 0}, {4, 0, 0}, {5, 0, 0}, {6, 0, 0}}),
       makeTwoPieces({{0, 0, 0}, {1, 1, 0}, {2, 0, 0}, {3, 0, 0}}, {{3, 0, 0}, {4, 0, 0}, {5, 0, 0}, {6, 3, 0}}),
-      GNurbSpline(2, false, false, makeArr<WPoint>({{-1, 1, 0}, {0, -1, 0}, {1, 1, 0}}),
+      GNurbSpline(2, /*rational=*/false, /*periodic=*/false, makeArr<WPoint>({{-1, 1, 0}, {0, -1, 0}, {1, 1, 0}}),
                   makeArr<double>({0, 0, 0, 1, 1, 1}))};
   for (GNurbSpline const& other : others) {
     XYZ centre, normal, x;
@@ -301,8 +301,8 @@ TEST(NurbsCurveDataAccessor, dataCollapsedToAPointIsDegenerate) {
 
 // Behind a sharp corner the curve comes back towards the point.
 TEST(GNurbSpline, projectsOntoThePieceBeforeASharpCorner) {
-  GNurbSpline const zigzag(1, false, false, makeArr<WPoint>({{0, 0, 0}, {4, 0, 0}, {0, 1, 0}}),
-                           makeArr<double>({0, 0, 1, 2, 2}));
+  GNurbSpline const zigzag(1, /*rational=*/false, /*periodic=*/false,
+                           makeArr<WPoint>({{0, 0, 0}, {4, 0, 0}, {0, 1, 0}}), makeArr<double>({0, 0, 1, 2, 2}));
   for (double const x : {3.0, 3.6, 3.9}) {
     double t, dist;
     EXPECT_EQ(zigzag.projectPoint(XYZ(x, -0.1, 0), nullptr, &t, false, &dist), ERR_SUCCESS);
@@ -312,7 +312,7 @@ TEST(GNurbSpline, projectsOntoThePieceBeforeASharpCorner) {
 }
 
 TEST(SplineFunctions, hermiteFormOfANurbsCurveKeepsParametersAndPoints) {
-  GNurbSpline const cubic(3, false, false,
+  GNurbSpline const cubic(3, /*rational=*/false, /*periodic=*/false,
                           makeArr<WPoint>({{0, 0, 0}, {1, 2, 0}, {3, 1, 1}, {4, -2, 0}, {1, -3, 2}, {0, 0, 5}}),
                           makeArr<double>({0, 0, 0, 0, 1, 3, 4, 4, 4, 4}));
   GNurbSpline bound = cubic;
@@ -321,7 +321,8 @@ TEST(SplineFunctions, hermiteFormOfANurbsCurveKeepsParametersAndPoints) {
       makeTwoPieces({{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}}, {{3, 0, 0}, {3, 1, 0}, {3, 2, 0}, {3, 3, 0}});
   GNurbSpline const gap =
       makeTwoPieces({{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}}, {{3, 1, 0}, {3, 2, 0}, {3, 3, 0}, {3, 4, 0}});
-  GNurbSpline drop(2, false, true, makeArr<WPoint>({{0, 0, 0}, {1, 1, 0}, {-1, 1, 0}, {0, 0, 0}}),
+  GNurbSpline drop(2, /*rational=*/false, /*periodic=*/true,
+                   makeArr<WPoint>({{0, 0, 0}, {1, 1, 0}, {-1, 1, 0}, {0, 0, 0}}),
                    makeArr<double>({0, 0, 0, 1, 2, 2, 2}));
   drop.boundCurve(1, 3);
   struct {
@@ -354,7 +355,7 @@ TEST(SplineFunctions, hermiteFormOfANurbsCurveKeepsParametersAndPoints) {
 TEST(SplineFunctions, parallelSplinesAreTranslatesOfEachOther) {
   XYZ const shift(3, -4, 5);
   Arr<XYZ> const pnts = makeArr<XYZ>({{0, 0, 0}, {1, 2, 0}, {3, 1, 1}, {4, -2, 0}});
-  GHermiteSpline const hermite(pnts, nullptr, nullptr, false);
+  GHermiteSpline const hermite(pnts, nullptr, nullptr, /*periodic=*/false);
   GNurbSpline const nurb = makeCircle(XYZ(), 2);
   auto const check = [&](auto const& spline, auto const& areParallel) {
     auto const other = spline.copy();

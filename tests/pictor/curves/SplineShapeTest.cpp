@@ -24,7 +24,7 @@ Owner<GCurve> makeNurbs(std::initializer_list<XYZ> pnts, bool polyline = false) 
   Arr<double> knots;
   for (XYZ const& pnt : pnts) ctrlPnts.append({pnt.x, pnt.y, pnt.z});
   for (int i = 0; i < count + degree + 1; ++i) knots.append(std::clamp(i - degree, 0, count - degree));
-  return Owner<GCurve>(new GNurbSpline(degree, false, false, ctrlPnts, knots));
+  return Owner<GCurve>(new GNurbSpline(degree, /*rational=*/false, /*periodic=*/false, ctrlPnts, knots));
 }
 
 EquidimensionalCurveSegment const& expectSegment(EquidimensionalCurveSegment const& segment, double start, double end,
@@ -132,7 +132,7 @@ TEST(Spline, finePlanarOrTwistedSplineIsOneSegment) {
       double const angle = i / 600.0;
       pnts.append(XYZ(100 * std::cos(angle), 100 * std::sin(angle), rise * angle * angle));
     }
-    GHermiteSpline const arc(pnts, nullptr, nullptr, false);
+    GHermiteSpline const arc(pnts, nullptr, nullptr, /*periodic=*/false);
     int const dimension = rise == 0 ? 2 : 3;
     Arr<EquidimensionalCurveSegment> segments;
     ASSERT_EQ(arc.findEquidimensionalPartition(TessEpsCntrl(), &segments, nullptr, true, true), ERR_SUCCESS);

@@ -171,7 +171,8 @@ void expectValid(Arr<Region> const& regions) {
 
 int countAround(UV const& pnt, Arr<Region> const& regions) {
   int count = 0;
-  for (Region const& region : regions) count += isPntInPolygonalRegion(region, pnt, false, false);
+  for (Region const& region : regions)
+    count += isPntInPolygonalRegion(region, pnt, /*boundaryCounts=*/false, /*skipClosureCheck=*/false);
   return count;
 }
 
@@ -195,8 +196,8 @@ TEST(RegionBooleansTest, RandomPairsAddUp) {
 
     for (int k = 0; k < 10; ++k) {
       UV const pnt(random.pick(-999, 999) / 100.1, random.pick(-999, 999) / 100.1);
-      bool const inA = isPntInAnyPolygonalRegion(a, pnt, false, false);
-      bool const inB = isPntInAnyPolygonalRegion(b, pnt, false, false);
+      bool const inA = isPntInAnyPolygonalRegion(a, pnt, /*boundaryCounts=*/false, /*skipClosureCheck=*/false);
+      bool const inB = isPntInAnyPolygonalRegion(b, pnt, /*boundaryCounts=*/false, /*skipClosureCheck=*/false);
       ASSERT_EQ(countAround(pnt, either), inA || inB);
       ASSERT_EQ(countAround(pnt, results.difference), inA && !inB);
       ASSERT_EQ(countAround(pnt, results.intersection), inA && inB);

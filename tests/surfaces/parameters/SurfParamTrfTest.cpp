@@ -37,7 +37,8 @@ TEST(SurfCoordinateTrfTest, FollowsCoincidentCurves) {
     double sense;
   } const cases[] = {{"shifted", &shifted, 1}, {"against", &against, -1}};
   for (auto const& c : cases) {
-    Owner<SurfCoordinateTrf> const trf = SurfCoordinateTrf::create(source, false, *c.target, false, TessEpsCntrl());
+    Owner<SurfCoordinateTrf> const trf = SurfCoordinateTrf::create(source, /*sourceNormalized=*/false, *c.target,
+                                                                   /*targetNormalized=*/false, TessEpsCntrl());
     ASSERT_TRUE(trf) << c.name;
     for (double const s : {0.5, 0.8, 1.9, 2.0}) {
       double t = 0, dt = 0;
@@ -73,7 +74,7 @@ TEST(SurfCoordinateTrfTest, FollowsStraightCurvesOfAnySpeed) {
   for (WPoint const& pnt : {WPoint{0, 0, 0, 1}, WPoint{4, 0, 0, 3}}) ctrlPnts.append(pnt);
   for (double const t : {0.0, 0.0, 1.0, 1.0}) knots.append(t);
   GHermiteSpline steady(pnts, even, params, false), changing(pnts, uneven, params, false);
-  GNurbSpline weighted(1, true, false, ctrlPnts, knots);
+  GNurbSpline weighted(1, /*rational=*/true, /*periodic=*/false, ctrlPnts, knots);
   GLine const line(O, end);
   struct {
     char const* name;
@@ -82,7 +83,8 @@ TEST(SurfCoordinateTrfTest, FollowsStraightCurvesOfAnySpeed) {
   } const cases[] = {{"steady", &steady, 0}, {"changing", &changing, 1}, {"weighted", &weighted, 1}};
   for (auto const& c : cases) {
     c.target->boundCurve(0, 1);
-    Owner<SurfCoordinateTrf> const trf = SurfCoordinateTrf::create(line, true, *c.target, false, TessEpsCntrl());
+    Owner<SurfCoordinateTrf> const trf = SurfCoordinateTrf::create(line, /*sourceNormalized=*/true, *c.target,
+                                                                   /*targetNormalized=*/false, TessEpsCntrl());
     ASSERT_TRUE(trf) << c.name;
     EXPECT_EQ(trf->trfType(), c.type) << c.name;
     double t = 0;
@@ -96,7 +98,9 @@ TEST(SurfCoordinateTrfTest, FollowsStraightCurvesOfAnySpeed) {
 Owner<SurfParamTrf> makeByCoordinate(bool swap) {
   return SurfParamTrf::create(
       *SurfCoordinateTrf::create(TrfParam(2, 1)),
-      *SurfCoordinateTrf::create(makeArc(0, 1.5), true, makeArc(0, 1.5, 0.3), false, TessEpsCntrl()), swap);
+      *SurfCoordinateTrf::create(makeArc(0, 1.5), /*sourceNormalized=*/true, makeArc(0, 1.5, 0.3),
+                                 /*targetNormalized=*/false, TessEpsCntrl()),
+      swap);
 }
 
 Owner<SurfParamTrf> makeAffine() {

@@ -42,7 +42,7 @@ TEST(SurfRevTest, StraightProfilesMakeSimplerSurfaces) {
           pnts.append(c.start);
           pnts.append(c.end);
           GLine const line(c.start, c.end);
-          GHermiteSpline const spline(pnts, nullptr, nullptr, false);
+          GHermiteSpline const spline(pnts, nullptr, nullptr, /*periodic=*/false);
           Owner<SurfRev> const surface =
               revolve(getObliqueFrame(leftHanded), isSpline ? static_cast<GCurve const&>(spline) : line);
           surface->setOrientFlag(oriented);
@@ -92,7 +92,7 @@ TEST(SurfRevTest, PointsNearPolesHaveProjections) {
   Owner<SurfRev> const sphere = makeSphere();
   Arr<XYZ> pnts;
   for (XYZ const& pnt : {XYZ(2, 0, 0), XYZ(1.5, 0, 2), XYZ(0, 0, 4)}) pnts.append(pnt);
-  Owner<SurfRev> const spike = revolve(WORLD, GHermiteSpline(pnts, nullptr, nullptr, false));
+  Owner<SurfRev> const spike = revolve(WORLD, GHermiteSpline(pnts, nullptr, nullptr, /*periodic=*/false));
   XYZ nearTip;
   spike->evaluate(UV(1, spike->getProfileEndParam(1) - 1e-5), nearTip);
   struct {
@@ -134,7 +134,7 @@ TEST(SurfRevTest, FindsPoles) {
       {"quarter arc", revolve(f, quarter), {true, true}, {-HALF_PI, HALF_PI}, 1, 2},
       {"line", revolve(f, slanted), {false, true}, {0, 3 * std::sqrt(2.0)}, 0, 1},
       {"torus", revolve(f, getProfileArc(5, 0, 2)), {false, false}, {0, 0}, 0, 0},
-      {"spline", revolve(f, GHermiteSpline(pnts, nullptr, nullptr, false)), {true, false}, {0, 0}, 1, 1}};
+      {"spline", revolve(f, GHermiteSpline(pnts, nullptr, nullptr, /*periodic=*/false)), {true, false}, {0, 0}, 1, 1}};
   for (auto const& c : cases) {
     bool isPole[2], found = false;
     double v[2];

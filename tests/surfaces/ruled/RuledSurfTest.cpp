@@ -142,7 +142,7 @@ TEST(RuledSurfTest, ProfilesMayTouchButNotCoincide) {
   Err err = ERR_SUCCESS;
   EXPECT_FALSE(createRuledSurf(&arc, &arc, nullptr, nullptr, false, &err));
   EXPECT_EQ(err, ERR_SINGULAR);
-  Owner<Surface> const touching = createRuledSurf(&line, &arc, nullptr, nullptr, false, &err);
+  Owner<Surface> const touching = createRuledSurf(&line, &arc, nullptr, nullptr, /*envelope=*/false, &err);
   ASSERT_EQ(err, ERR_SUCCESS);
   EXPECT_EQ(touching->surfaceType(), SURF_TYPE_PLANE);
   EXPECT_FALSE(RuledSurf(&line, &arc).isParallelToVec(Z));
