@@ -60,7 +60,7 @@ TEST(FaceChecksTest, MapsBetweenPeriodicFacesMustKeepTheRange) {
   }
 }
 
-TEST(FaceChecksTest, DISABLED_LoopsOfActiveFacesAreChecked) {
+TEST(FaceChecksTest, LoopsOfActiveFacesAreChecked) {
   struct {
     char const* name;
     std::vector<std::vector<UV>> polygons;
