@@ -6,7 +6,6 @@
 #include "pictor/curves/Tolerances.h"
 #include "topology/SampleSolids.h"
 
-// The disabled test waits for Face::findInvalidLoops.
 namespace {
 
 TEST(FaceChecksTest, CongruentFacesHaveTheSameEdgesInPlace) {
