@@ -66,7 +66,8 @@ Plane* makePlane(std::vector<XYZ> const& corners, std::vector<int> const& loop, 
     normal = normal + term * (looksBack ? -1 : 1);
   }
   XYZ const origin = corners[loop[0]];
-  bool const isWorldPlane = normal.x == 0 && normal.y == 0 && normal.z > 0 && origin.z == 0;
+  // A figure of eight on z = 0 has no normal of its own.
+  bool const isWorldPlane = normal.x == 0 && normal.y == 0 && normal.z >= 0 && origin.z == 0;
   return isWorldPlane ? new Plane : new Plane(normal, origin);
 }
 

@@ -10,12 +10,15 @@ class Face;
 class Geometry;
 class TessEpsCntrl;
 
+// Whether the face's boundary runs along coincident edges in opposite directions; sameDirection: they are stored alike.
+bool runOppositeWays(Edge const* first, Edge const* second, Face const* face, bool sameDirection);
+
 // Closes all slits of the face. newEdges receives the edge that each leaves between the faces beyond it.
 Err mergeOrRemoveCoincidentEdges(Geometry* geom, Face* face, TessEpsCntrl const& tolerances, bool* changed = nullptr,
                                  Arr<Edge*>* newEdges = nullptr);
 
 // Takes both edges out of the face they share. Between two other faces one edge remains, a new one; a slit in a single
-// other face is closed there as well.
+// other face is closed there as well, and only that sets changed.
 Err mergeOrRemoveCoincidentEdgePair(Geometry* geom, Edge* first, Edge* second, bool* changed = nullptr,
                                     Edge** result = nullptr);
 
