@@ -9,6 +9,8 @@
 #include "surfaces/analytic/ConeSurf.h"
 #include "surfaces/analytic/CylSurf.h"
 #include "surfaces/analytic/Plane.h"
+#include "topology/geometry/FaceIter.h"
+#include "topology/loops/EdgeLoopIter.h"
 
 namespace {
 
@@ -212,4 +214,18 @@ std::vector<BoundaryPnt> getBoundary(Face const* face) {
     face->evaluate(it.getUV(), made.pnt, nullptr, nullptr, made.normal);
   }
   return boundary;
+}
+
+std::vector<std::vector<int>> getLoopTags(Geometry const& geom) {
+  std::vector<std::vector<int>> loops;
+  for (ConstActiveFaceIter face(&geom); !face.isDone(); face.increment()) {
+    for (EdgeLoop const* loop = face.data()->getFirstLoop(); loop; loop = loop->nextLoop()) {
+      loops.push_back({face.data()->getTag()});
+      for (ConstEdgeLoopIter edge(loop); !edge.isDone(); edge.increment()) {
+        int const side = edge.data()->getSide(face.data());
+        loops.back().push_back(side == 0 ? edge.data()->getTag() : -edge.data()->getTag());
+      }
+    }
+  }
+  return loops;
 }

@@ -31,6 +31,10 @@ Edge* addQuarterCircle(Geometry& geom, double radius, bool isFlipped);
 // loop jumps in u.
 Owner<Geometry> makeConeSector();
 
+// How the active faces hang together: for each loop the tag of its face, then those of its edges, with a minus where the
+// face is on side 1.
+std::vector<std::vector<int>> getLoopTags(Geometry const& geom);
+
 // The i-th face in the order of its making.
 inline Face* getFace(Geometry const& geom, int i) { return static_cast<Face*>(geom.m_faces[i]); }
 
