@@ -6,7 +6,7 @@
 
 // Names the test that ends the process or never ends: the report of a run shows failures only.
 namespace {
-constexpr unsigned MAX_SECONDS = 600;  // with the sanitizers, on a busy machine
+constexpr unsigned MAX_SECONDS = 900;  // with the sanitizers, on a busy machine
 char s_runningTest[256];
 
 void nameRunningTest(int signal) {
@@ -28,8 +28,8 @@ class RunningTest : public testing::EmptyTestEventListener {
 };
 }
 
-// The sanitizers end with a signal, too, and keep those that they handle themselves.
-extern "C" char const* __asan_default_options() { return "abort_on_error=1"; }
+// The sanitizers keep the signals that they handle themselves; their stacks name the test.
+extern "C" char const* __ubsan_default_options() { return "print_stacktrace=1"; }
 
 int main(int argc, char** argv) {
   testing::InitGoogleTest(&argc, argv);

@@ -174,25 +174,25 @@ Err SharedSurface::getIsoLineDerivBound(int fixedIndex, double value, int order,
 
 Err SharedSurface::createIsoparametricCurve(int varyingIndex, double start, double end, double value,
                                             Owner<GCurve>* out, bool exactOnly, TrfParam* origToFlipped,
-                                            bool* flag) const {
+                                            bool* exact) const {
   if (origToFlipped) origToFlipped->setToZero();
-  if (flag) *flag = false;
+  if (exact) *exact = false;
   return forward("createIsoparametricCurve", [&](Surface const& master) {
-    return master.createIsoparametricCurve(varyingIndex, start, end, value, out, exactOnly, origToFlipped, flag);
+    return master.createIsoparametricCurve(varyingIndex, start, end, value, out, exactOnly, origToFlipped, exact);
   });
 }
 
-Err SharedSurface::getIsoparametricCurveLength(double start, double end, bool varyingIndex, double& length, bool& flag,
+Err SharedSurface::getIsoparametricCurveLength(double start, double end, bool varyingIndex, double& length, bool& exact,
                                                double value) const {
   return forward("getIsoparametricCurveLength", [&](Surface const& master) {
-    return master.getIsoparametricCurveLength(start, end, varyingIndex, length, flag, value);
+    return master.getIsoparametricCurveLength(start, end, varyingIndex, length, exact, value);
   });
 }
 
-Err SharedSurface::getMeshStep(double tolerance, double maxAngle, bool useTessGrid, bool flag, double* steps,
+Err SharedSurface::getMeshStep(double tolerance, double maxAngle, bool useTessGrid, bool gridMode, double* steps,
                                bool* straight) const {
   return forward("getMeshStep", [&](Surface const& master) {
-    return master.getMeshStep(tolerance, maxAngle, useTessGrid, flag, steps, straight);
+    return master.getMeshStep(tolerance, maxAngle, useTessGrid, gridMode, steps, straight);
   });
 }
 
@@ -220,11 +220,11 @@ Err SharedSurface::transformWithHints(Trf const&, bool, bool, double, TrfUV*) {
   return A_FAIL(ERR_FAILURE, 8, "Cannot transform a shared surface!");
 }
 
-Owner<Surface> SharedSurface::offset(double, SurfaceOffsetOptions const*, Err* err, bool* flag, TrfUV* trf) const {
+Owner<Surface> SharedSurface::offset(double, SurfaceOffsetOptions const*, Err* err, bool* exact, TrfUV* trf) const {
   if (err) *err = ERR_SUCCESS;
-  if (flag) *flag = false;
+  if (exact) *exact = false;
   if (trf) trf->identity();
-  if (!flag != !trf || !m_bConstructedOk) {
+  if (!exact != !trf || !m_bConstructedOk) {
     if (err) *err = ERR_BAD_ARGUMENTS;
     return A_FAIL(nullptr, 8, "Invalid input for SharedSurface::offset.");
   }
@@ -233,11 +233,11 @@ Owner<Surface> SharedSurface::offset(double, SurfaceOffsetOptions const*, Err* e
                 "affect other surfaces that share the same master surface.");
 }
 
-Owner<Surface> SharedSurface::offsetAccurateNearFace(double, Face const*, SurfaceOffsetOptions const*, bool* flag,
+Owner<Surface> SharedSurface::offsetAccurateNearFace(double, Face const*, SurfaceOffsetOptions const*, bool* exact,
                                                      TrfUV* trf) const {
-  if (flag) *flag = false;
+  if (exact) *exact = false;
   if (trf) trf->identity();
-  if (!flag != !trf || !m_bConstructedOk)
+  if (!exact != !trf || !m_bConstructedOk)
     return A_FAIL(nullptr, 8, "Invalid input for SharedSurface::offsetAccurateNearFace.");
   return A_FAIL(nullptr, 8,
                 "SharedSurface::offsetAccurateNearFace was called. An individual shared surface should not be offset, "

@@ -97,8 +97,8 @@ class Surface : public AObject {
   virtual Err projectPntToSurfwGuess(double const* pnt, double* uv, double* dist, double const* guessUV) const;
   // The parameter direction (du, dv) of a vector of the tangent plane: vec = du Pu + dv Pv.
   virtual Err projectVec(double const* uv, double const* vec, double* uvVec, double const (*D1)[3] = nullptr) const;
-  // range: raw parameters of the curve, null for all of it; dir null: to the nearest points. The image comes as points in
-  // the parameter plane with their raw parameters on the curve, as a curve in space, or both.
+  // range: raw parameters of the curve, null for all of it; dir null: to the nearest points. The image comes as points
+  // in the parameter plane with their raw parameters on the curve, as a curve in space, or both.
   virtual Err projectCurve(GCurve const* curve, double const* range, double const* dir, TessEpsCntrl const& tols,
                            Arr<double[2]>* uvs, Arr<double>* params = nullptr, bool* isArc = nullptr,
                            Owner<GCurve>* projected = nullptr) const;
@@ -113,20 +113,21 @@ class Surface : public AObject {
   virtual Err getIsoLineDerivBound(int fixedIndex, double value, int order, double* bound) const = 0;
   Err getNumTessPntsForIsoline(TessellationTols const& tols, int fixedIndex, double value, double const* range,
                                int* count) const;
-  // The curve from `start` to `end` of the varying coordinate; its parameter is that coordinate, or, where curves run only
-  // upwards, what origToFlipped makes of it. exactOnly: no spline that only comes close. ERR_SINGULAR: it shrinks to a point.
+  // The curve from `start` to `end` of the varying coordinate; its parameter is that coordinate, or, where curves run
+  // only upwards, what origToFlipped makes of it. `exact` is false for a spline that only comes close, which exactOnly
+  // refuses. ERR_SINGULAR: it shrinks to a point.
   virtual Err createIsoparametricCurve(int varyingIndex, double start, double end, double value, Owner<GCurve>* out,
                                        bool exactOnly = false, TrfParam* origToFlipped = nullptr,
-                                       bool* flag = nullptr) const;
+                                       bool* exact = nullptr) const;
   // The image of the line a u + b v + c = 0 where the varying coordinate runs from s0 to s1.
   virtual Err createLinearParametricCurve(int varyingIndex, double s0, double s1, double a, double b, double c,
                                           Owner<GCurve>* out, bool exactOnly = false) const;
-  virtual Err getIsoparametricCurveLength(double start, double end, bool varyingIndex, double& length, bool& flag,
+  virtual Err getIsoparametricCurveLength(double start, double end, bool varyingIndex, double& length, bool& exact,
                                           double value) const;
   // The curve in space above a curve in the parameter plane, which lies at z = 0.
   Err convertParametricCurveTo3DCurve(GCurve const* uvCurve, Owner<GCurve>* out, bool exactOnly = false) const;
-  // Whether coordinate `index` may run from a to b: within one period, or within the surface's extent, which is the last
-  // output. `clipped` is the part of the range that fits; ERR_OUT_OF_EXTENT when there is none.
+  // Whether coordinate `index` may run from a to b: within one period, or within the surface's extent, which is the
+  // last output. `clipped` is the part of the range that fits; ERR_OUT_OF_EXTENT when there is none.
   Err checkIsoparametricRange(int index, double a, double b, bool* fits, double* clipped = nullptr,
                               double* extent = nullptr) const;
 
@@ -135,31 +136,32 @@ class Surface : public AObject {
   // withinLine: only within the line's bounds. normalize: parameters from 0 to 1 over these bounds.
   Err intersectWithLine(GLine const* line, bool withinLine, bool normalize, bool* found, Arr<double[2]>* uvs = nullptr,
                         Arr<double>* params = nullptr, Arr<double[3]>* pnts = nullptr) const;
-  // The parameter direction in which the silhouette through uv runs, seen along a direction or from an eye point, and the
-  // normal curvature of the surface along the view.
+  // The parameter direction in which the silhouette through uv runs, seen along a direction or from an eye point, and
+  // the normal curvature of the surface along the view.
   Err findSilhouetteDir(double const* viewDir, double const* uv, double* uvDir, double* curvature = nullptr) const;
   Err findPerspectiveSilhouetteDir(double const* eye, double const* uv, double* uvDir,
                                    double* curvature = nullptr) const;
 
   // The steps in u and v of a regular mesh that stays within the tolerance of the surface and turns by no more than the
-  // angle from facet to facet; `straight` tells in which direction there is nothing to subdivide.
-  virtual Err getMeshStep(double tolerance, double maxAngle, bool useTessGrid, bool flag, double* steps,
+  // angle from facet to facet; `straight` tells in which direction there is nothing to subdivide. A grid is kept for
+  // one gridMode at a time.
+  virtual Err getMeshStep(double tolerance, double maxAngle, bool useTessGrid, bool gridMode, double* steps,
                           bool* straight = nullptr) const = 0;
   // The steps whose cells are no longer in space than the two bounds, within `env` or else the envelope.
   virtual Err getUVGridDimsFor3DSizeBound(double const* sizeBound, double* steps, Envelope const* env) const;
   // Adds points that a mesh needs so that a cut with the plane comes out well; false when the kind needs none.
   virtual bool addInnerVerticesForCutting(Plane const* plane, Arr<double[2]>& uvs, Arr<double[2]>& others) const;
 
-  // The surface at a signed distance along the normal; null, with the reason in `err`, where there is none. trf receives
-  // how parameters map to it.
+  // The surface at a signed distance along the normal; null, with the reason in `err`, where there is none. trf
+  // receives how parameters map to it.
   virtual Owner<Surface> offset(double distance, SurfaceOffsetOptions const* options, Err* err = nullptr,
-                                bool* flag = nullptr, TrfUV* trf = nullptr) const;
+                                bool* exact = nullptr, TrfUV* trf = nullptr) const;
   // For kinds whose offset is an approximation: accurate where the face lies.
   virtual Owner<Surface> offsetAccurateNearFace(double distance, Face const* face, SurfaceOffsetOptions const* options,
-                                                bool* flag = nullptr, TrfUV* trf = nullptr) const;
-  // False only if no point of the surface is convex, or concave, as seen from the side of the normal.
+                                                bool* exact = nullptr, TrfUV* trf = nullptr) const;
+  // False only if no point of the surface is convex, or concave, as seen from the normal's side; flip: from the other.
   virtual Err mayHaveConvexities(bool* may) const;
-  virtual Err mayHaveConcavities(bool flag, bool* may) const;
+  virtual Err mayHaveConcavities(bool flip, bool* may) const;
   Err isConcavePoint(bool flip, double const* uv, bool* concave) const;
   // 1-forms whose integral along a closed boundary is the area inside, and the volume between it and the point.
   virtual Err getVolume1Form(double const* pnt, Owner<ParamOneForm>* form) const;
@@ -169,9 +171,10 @@ class Surface : public AObject {
   static bool isValidBasis(XYZ const& a, XYZ const& b, XYZ const& c);
 
   // The cached tessellation grid: built and released by const operations, so not on one surface from two threads.
-  // initTessGrid builds it unless one as fine is there, and answers with its numbers of points; false: none for this kind.
-  bool initTessGrid(double tol, bool flag, int* nu, int* nv) const;
-  bool tessGridIsOk(double tol, double const (*box)[2], bool flag) const;
+  // initTessGrid builds it unless one as fine is there, and answers with its numbers of points; false: none for this
+  // kind.
+  bool initTessGrid(double tol, bool gridMode, int* nu, int* nv) const;
+  bool tessGridIsOk(double tol, double const (*box)[2], bool gridMode) const;
   bool shouldKeepTessGrid() const;
   void releaseTessGrid() const;
   Err getTessGridPnt(int i, int j, double* P) const;

@@ -58,8 +58,8 @@ class SrfIsolineApproximator : public SplineApproximatorHelper {
 
   int getNumSamples() const {
     double steps[2] = {0, 0};
-    Err const err = m_surface->getMeshStep(m_tessEpsCntrl.getVertexEps(), TWO_PI, /*useTessGrid=*/true, /*flag=*/false,
-                                           steps, nullptr);
+    Err const err = m_surface->getMeshStep(m_tessEpsCntrl.getVertexEps(), TWO_PI, /*useTessGrid=*/true,
+                                           /*gridMode=*/false, steps, nullptr);
     if (err || steps[m_varying] < DOUBLE_EPS) return 20;
     return static_cast<int>(std::clamp(std::trunc((m_end - m_start) / steps[m_varying]) + 2, 4.0, 100.0));
   }
@@ -97,10 +97,10 @@ Err Surface::getNumTessPntsForIsoline(TessellationTols const& tols, int fixedInd
 }
 
 Err Surface::createIsoparametricCurve(int varyingIndex, double start, double end, double value, Owner<GCurve>* out,
-                                      bool exactOnly, TrfParam* origToFlipped, bool* flag) const {
+                                      bool exactOnly, TrfParam* origToFlipped, bool* exact) const {
   if (out) out->reset();
   if (origToFlipped) origToFlipped->setToZero();
-  if (flag) *flag = false;
+  if (exact) *exact = false;
   if (varyingIndex < 0 || varyingIndex > 1 || !out || exactOnly)
     return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for Surface::createIsoparametricCurve.");
   if (almostEqual(start, end)) return A_FAIL(ERR_SINGULAR, 5, "Degenerate isoparametric curve requested.");
@@ -114,10 +114,10 @@ Err Surface::createIsoparametricCurve(int varyingIndex, double start, double end
   return ERR_SUCCESS;
 }
 
-Err Surface::getIsoparametricCurveLength(double start, double end, bool varyingIndex, double& length, bool& flag,
+Err Surface::getIsoparametricCurveLength(double start, double end, bool varyingIndex, double& length, bool& exact,
                                          double value) const {
   length = 0;
-  flag = false;
+  exact = false;
   Owner<GCurve> curve;
   Err const err = createIsoparametricCurve(varyingIndex, start, end, value, &curve, false);
   if (err == ERR_SINGULAR) return ERR_SUCCESS;

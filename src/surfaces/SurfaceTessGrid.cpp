@@ -43,7 +43,7 @@ void fillGrid(Surface const& surface, double const (*corners)[2], SurfaceTessGri
 
 }
 
-bool Surface::initTessGrid(double tol, bool flag, int* nu, int* nv) const {
+bool Surface::initTessGrid(double tol, bool gridMode, int* nu, int* nv) const {
   if (nu) *nu = 0;
   if (nv) *nv = 0;
   if (tol < 0) return A_FAIL(false, 5, "Invalid tolerance for Surface::initTessGrid.");
@@ -55,11 +55,11 @@ bool Surface::initTessGrid(double tol, bool flag, int* nu, int* nv) const {
     if (nv) *nv = grid.getNumVPnts();
     return true;
   };
-  if (!m_tessGrid) m_tessGrid.reset(new SurfaceTessGrid(flag));
-  if (tessGridIsOk(tol, nullptr, flag)) return report(*m_tessGrid);
+  if (!m_tessGrid) m_tessGrid.reset(new SurfaceTessGrid(gridMode));
+  if (tessGridIsOk(tol, nullptr, gridMode)) return report(*m_tessGrid);
 
   double steps[2];
-  if (getMeshStep(tol, TWO_PI, false, flag, steps, nullptr)) return false;
+  if (getMeshStep(tol, TWO_PI, false, gridMode, steps, nullptr)) return false;
   int counts[2];
   findGridCounts(corners, steps, counts);
   if (counts[0] <= 1 || counts[1] <= 1) return A_FAIL(false, 5, "Too few tessellation points.");
@@ -69,14 +69,14 @@ bool Surface::initTessGrid(double tol, bool flag, int* nu, int* nv) const {
   grid->m_numV = counts[1];
   fillGrid(*this, corners, grid);
   grid->m_tolerance = tol;
-  grid->m_flag = flag;
+  grid->m_flag = gridMode;
   std::copy(&corners[0][0], &corners[0][0] + 4, &grid->m_box[0][0]);
   return report(*grid);
 }
 
-bool Surface::tessGridIsOk(double tol, double const (*box)[2], bool flag) const {
+bool Surface::tessGridIsOk(double tol, double const (*box)[2], bool gridMode) const {
   if (!m_tessGrid || m_tessGrid->m_tolerance < 0 || m_tessGrid->m_tolerance - DOUBLE_EPS > tol ||
-      m_tessGrid->m_flag != flag)
+      m_tessGrid->m_flag != gridMode)
     return false;
   double corners[2][2];
   if (!box) {

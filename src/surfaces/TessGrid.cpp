@@ -5,7 +5,7 @@
 
 static char const A_SOURCE[] = "Surface";
 
-TessGrid::TessGrid(bool flag) : m_flag(flag) {}
+TessGrid::TessGrid(bool gridMode) : m_flag(gridMode) {}
 TessGrid::~TessGrid() = default;
 
 Err TessGrid::getTessGridPntByIdx(int i, int j, double* P) const {

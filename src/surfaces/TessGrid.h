@@ -6,7 +6,7 @@
 
 class TessGrid {
  public:
-  explicit TessGrid(bool flag);
+  explicit TessGrid(bool gridMode);
   virtual ~TessGrid();
   virtual int getNumUPnts() const = 0;
   virtual int getNumVPnts() const = 0;

@@ -86,7 +86,7 @@ void AxialSurface::dumpFrame(ADumpContext& context) const {
 }
 
 Err AxialSurface::createRulingOrArc(int varyingIndex, double start, double end, double value, GArc const& circle,
-                                    Owner<GCurve>* out, TrfParam* origToFlipped, bool* flag) const {
+                                    Owner<GCurve>* out, TrfParam* origToFlipped, bool* exact) const {
   Owner<GCurve> curve;
   TrfParam map;
   if (varyingIndex == 1) {
@@ -102,6 +102,6 @@ Err AxialSurface::createRulingOrArc(int varyingIndex, double start, double end, 
   if (curve->isDegenerate(TessEpsCntrl().getVertexEps())) return ERR_SINGULAR;
   *out = std::move(curve);
   if (origToFlipped) *origToFlipped = map;
-  if (flag) *flag = true;
+  if (exact) *exact = true;
   return ERR_SUCCESS;
 }

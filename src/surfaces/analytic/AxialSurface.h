@@ -41,7 +41,7 @@ class AxialSurface : public Surface {
 
   // The isoline of a surface that is straight along v: a ruling, or an arc of the circle at `value`, whose parameter is u.
   Err createRulingOrArc(int varyingIndex, double start, double end, double value, GArc const& circle,
-                        Owner<GCurve>* out, TrfParam* origToFlipped, bool* flag) const;
+                        Owner<GCurve>* out, TrfParam* origToFlipped, bool* exact) const;
 
   double m_center[3] = {0, 0, 0};
   double m_xVec[3] = {0, 0, 0};

@@ -230,11 +230,11 @@ Err ConeSurf::mayHaveConvexities(bool* may) const {
   return ERR_SUCCESS;
 }
 
-Err ConeSurf::mayHaveConcavities(bool flag, bool* may) const {
+Err ConeSurf::mayHaveConcavities(bool flip, bool* may) const {
   if (!may) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for ConeSurf::mayHaveConcavities.");
   double centre[2];
   if (Err const err = getCenterOfEnvelope(centre)) return err;
-  return isConcavePoint(flag, centre, may);
+  return isConcavePoint(flip, centre, may);
 }
 
 Err ConeSurf::isIsoparametricCurveLinear(int fixedIndex, double, bool* linear) const {
@@ -252,9 +252,9 @@ Err ConeSurf::getIsoLineDerivBound(int fixedIndex, double value, int order, doub
   return ERR_SUCCESS;
 }
 
-Err ConeSurf::getIsoparametricCurveLength(double start, double end, bool varyingIndex, double& length, bool& flag,
+Err ConeSurf::getIsoparametricCurveLength(double start, double end, bool varyingIndex, double& length, bool& exact,
                                           double value) const {
-  flag = varyingIndex;
+  exact = varyingIndex;
   length = varyingIndex ? std::abs(end - start) : getRadius(value) * (end - start);
   return ERR_SUCCESS;
 }

@@ -15,10 +15,10 @@
 static char const A_SOURCE[] = "ConeSurf";
 
 Err ConeSurf::createIsoparametricCurve(int varyingIndex, double start, double end, double value, Owner<GCurve>* out,
-                                       bool, TrfParam* origToFlipped, bool* flag) const {
+                                       bool, TrfParam* origToFlipped, bool* exact) const {
   if (out) out->reset();
   if (origToFlipped) origToFlipped->setToZero();
-  if (flag) *flag = false;
+  if (exact) *exact = false;
   if (varyingIndex < 0 || varyingIndex > 1 || !out)
     return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for ConeSurf::createIsoparametricCurve.");
 
@@ -30,7 +30,7 @@ Err ConeSurf::createIsoparametricCurve(int varyingIndex, double start, double en
     (void)getCircle(value, &circle);
     if (sine * value < 0) (void)circle.setVecs(-getXDirProperty(), -getYDirProperty());  // so that its parameter is u
   }
-  return createRulingOrArc(varyingIndex, start, end, value, circle, out, origToFlipped, flag);
+  return createRulingOrArc(varyingIndex, start, end, value, circle, out, origToFlipped, exact);
 }
 
 namespace {
@@ -87,12 +87,12 @@ Err ConeSurf::intersectTangentConeWithPlane(double const* uv, Plane const* plane
   return ERR_SUCCESS;
 }
 
-Owner<Surface> ConeSurf::offset(double distance, SurfaceOffsetOptions const* options, Err* err, bool* flag,
+Owner<Surface> ConeSurf::offset(double distance, SurfaceOffsetOptions const* options, Err* err, bool* exact,
                                 TrfUV* trf) const {
   if (err) *err = ERR_BAD_ARGUMENTS;
-  if (flag) *flag = false;
+  if (exact) *exact = false;
   if (trf) trf->identity();
-  if ((flag != nullptr) != (trf != nullptr)) return A_FAIL(nullptr, 8, "Invalid input for ConeSurf::offset.");
+  if ((exact != nullptr) != (trf != nullptr)) return A_FAIL(nullptr, 8, "Invalid input for ConeSurf::offset.");
   if (err) *err = ERR_FAILURE;
   if (isEnvelopeSet() && m_Envelope[0][1] * m_Envelope[1][1] < -DOUBLE_EPS)
     return A_FAIL(nullptr, 8,
@@ -121,6 +121,6 @@ Owner<Surface> ConeSurf::offset(double distance, SurfaceOffsetOptions const* opt
       result->setEnvelope(moved);
   }
   if (err) *err = ERR_SUCCESS;
-  if (flag) *flag = true;
+  if (exact) *exact = true;
   return result;
 }

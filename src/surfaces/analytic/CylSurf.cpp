@@ -163,11 +163,11 @@ Err CylSurf::mayHaveConvexities(bool* may) const {
   return ERR_SUCCESS;
 }
 
-Err CylSurf::mayHaveConcavities(bool flag, bool* may) const {
+Err CylSurf::mayHaveConcavities(bool flip, bool* may) const {
   if (!may) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for CylSurf::mayHaveConcavities.");
   double centre[2];
   if (Err const err = getCenterOfEnvelope(centre)) return err;
-  return isConcavePoint(flag, centre, may);
+  return isConcavePoint(flip, centre, may);
 }
 
 Err CylSurf::isIsoparametricCurveLinear(int fixedIndex, double, bool* linear) const {
@@ -185,9 +185,9 @@ Err CylSurf::getIsoLineDerivBound(int fixedIndex, double, int order, double* bou
   return ERR_SUCCESS;
 }
 
-Err CylSurf::getIsoparametricCurveLength(double start, double end, bool varyingIndex, double& length, bool& flag,
+Err CylSurf::getIsoparametricCurveLength(double start, double end, bool varyingIndex, double& length, bool& exact,
                                          double) const {
-  flag = true;
+  exact = true;
   length = (end - start) * (varyingIndex ? vecLength(m_zVec) : m_radius);
   return ERR_SUCCESS;
 }

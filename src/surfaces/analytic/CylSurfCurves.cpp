@@ -13,10 +13,10 @@
 static char const A_SOURCE[] = "CylSurf";
 
 Err CylSurf::createIsoparametricCurve(int varyingIndex, double start, double end, double value, Owner<GCurve>* out,
-                                      bool, TrfParam* origToFlipped, bool* flag) const {
+                                      bool, TrfParam* origToFlipped, bool* exact) const {
   if (out) out->reset();
   if (origToFlipped) origToFlipped->setToZero();
-  if (flag) *flag = false;
+  if (exact) *exact = false;
   if (varyingIndex < 0 || varyingIndex > 1 || !out)
     return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for CylSurf::createIsoparametricCurve.");
 
@@ -27,7 +27,7 @@ Err CylSurf::createIsoparametricCurve(int varyingIndex, double start, double end
     vecScale(m_zVec, value, rise);
     (void)circle.move(rise);
   }
-  return createRulingOrArc(varyingIndex, start, end, value, circle, out, origToFlipped, flag);
+  return createRulingOrArc(varyingIndex, start, end, value, circle, out, origToFlipped, exact);
 }
 
 Err CylSurf::createLinearParametricCurve(int varyingIndex, double s0, double s1, double a, double b, double c,
@@ -60,12 +60,12 @@ Err CylSurf::createLinearParametricCurve(int varyingIndex, double s0, double s1,
   return ERR_SUCCESS;
 }
 
-Owner<Surface> CylSurf::offset(double distance, SurfaceOffsetOptions const* options, Err* err, bool* flag,
+Owner<Surface> CylSurf::offset(double distance, SurfaceOffsetOptions const* options, Err* err, bool* exact,
                                TrfUV* trf) const {
   if (err) *err = ERR_BAD_ARGUMENTS;
-  if (flag) *flag = false;
+  if (exact) *exact = false;
   if (trf) trf->identity();
-  if ((flag != nullptr) != (trf != nullptr)) return A_FAIL(nullptr, 8, "Invalid input for CylSurf::offset.");
+  if ((exact != nullptr) != (trf != nullptr)) return A_FAIL(nullptr, 8, "Invalid input for CylSurf::offset.");
   double const radius = m_radius + (isNormalOutward() ? distance : -distance);
   if (std::abs(radius) <= DOUBLE_EPS)
     A_WARN(5, "CylSurf::offset is creating a degenerate cylinder; is this intended by the calling code?");
@@ -77,6 +77,6 @@ Owner<Surface> CylSurf::offset(double distance, SurfaceOffsetOptions const* opti
   Owner<CylSurf> result = copy(options ? options->getSetEnvelope() : SurfaceOffsetOptions().getSetEnvelope());
   result->m_radius = std::max(radius, 0.0);
   if (err) *err = ERR_SUCCESS;
-  if (flag) *flag = true;
+  if (exact) *exact = true;
   return result;
 }

@@ -261,10 +261,10 @@ Err Plane::isIsoparametricCurveLinear(int fixedIndex, double, bool* linear) cons
 }
 
 Err Plane::createIsoparametricCurve(int varyingIndex, double start, double end, double value, Owner<GCurve>* out, bool,
-                                    TrfParam* origToFlipped, bool* flag) const {
+                                    TrfParam* origToFlipped, bool* exact) const {
   if (out) out->reset();
   if (origToFlipped) origToFlipped->setToZero();
-  if (flag) *flag = false;
+  if (exact) *exact = false;
   if (varyingIndex < 0 || varyingIndex > 1 || !out)
     return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for Plane::createIsoparametricCurve.");
   double ends[2][3];
@@ -277,27 +277,27 @@ Err Plane::createIsoparametricCurve(int varyingIndex, double start, double end, 
   Owner<GLine> line(new GLine(ends[0], ends[1]));
   if (line->isDegenerate(TessEpsCntrl().getVertexEps())) return ERR_SINGULAR;
   if (origToFlipped) origToFlipped->setVectors(end >= start ? 1 : -1, start);
-  if (flag) *flag = true;
+  if (exact) *exact = true;
   *out = std::move(line);
   return ERR_SUCCESS;
 }
 
-Err Plane::getIsoparametricCurveLength(double start, double end, bool, double& length, bool& flag, double) const {
-  flag = true;
+Err Plane::getIsoparametricCurveLength(double start, double end, bool, double& length, bool& exact, double) const {
+  exact = true;
   length = (end - start) * vecLength(m_xVec);
   return ERR_SUCCESS;
 }
 
-Owner<Surface> Plane::offset(double distance, SurfaceOffsetOptions const* options, Err* err, bool* flag,
+Owner<Surface> Plane::offset(double distance, SurfaceOffsetOptions const* options, Err* err, bool* exact,
                              TrfUV* trf) const {
   if (err) *err = ERR_BAD_ARGUMENTS;
-  if (flag) *flag = false;
+  if (exact) *exact = false;
   if (trf) trf->identity();
-  if ((flag != nullptr) != (trf != nullptr)) return A_FAIL(nullptr, 8, "Invalid input for Plane::offset.");
+  if ((exact != nullptr) != (trf != nullptr)) return A_FAIL(nullptr, 8, "Invalid input for Plane::offset.");
   Owner<Plane> result = copy(options ? options->getSetEnvelope() : SurfaceOffsetOptions().getSetEnvelope());
   result->offset(distance);
   if (err) *err = ERR_SUCCESS;
-  if (flag) *flag = true;
+  if (exact) *exact = true;
   return result;
 }
 

@@ -251,10 +251,10 @@ Err SurfRev::getIsoLineDerivBound(int fixedIndex, double value, int order, doubl
 }
 
 // Negative when the end lies before the start.
-Err SurfRev::getIsoparametricCurveLength(double start, double end, bool varyingIndex, double& length, bool& flag,
+Err SurfRev::getIsoparametricCurveLength(double start, double end, bool varyingIndex, double& length, bool& exact,
                                          double value) const {
   length = 0;
-  flag = varyingIndex;
+  exact = varyingIndex;
   if (!hasProfile("getIsoparametricCurveLength")) return ERR_FAILURE;
   if (varyingIndex) {
     double const range[2] = {std::min(start, end), std::max(start, end)};

@@ -87,18 +87,18 @@ class SurfRev : public AxialSurface {
   Err getIsoLineDerivBound(int fixedIndex, double value, int order, double* bound) const override;
   Err createIsoparametricCurve(int varyingIndex, double start, double end, double value, Owner<GCurve>* out,
                                bool exactOnly = false, TrfParam* origToFlipped = nullptr,
-                               bool* flag = nullptr) const override;
-  Err getIsoparametricCurveLength(double start, double end, bool varyingIndex, double& length, bool& flag,
+                               bool* exact = nullptr) const override;
+  Err getIsoparametricCurveLength(double start, double end, bool varyingIndex, double& length, bool& exact,
                                   double value) const override;
   Err intersectTangentConeWithPlane(double const* uv, Plane const* plane, Arr<EdgePntVec>* out) const override;
-  Err getMeshStep(double tolerance, double maxAngle, bool useTessGrid, bool flag, double* steps,
+  Err getMeshStep(double tolerance, double maxAngle, bool useTessGrid, bool gridMode, double* steps,
                   bool* straight = nullptr) const override;
   Err getUVGridDimsFor3DSizeBound(double const* sizeBound, double* steps, Envelope const* env) const override;
   bool addInnerVerticesForCutting(Plane const* plane, Arr<double[2]>& uvs, Arr<double[2]>& dirs) const override;
-  Owner<Surface> offset(double distance, SurfaceOffsetOptions const* options, Err* err = nullptr, bool* flag = nullptr,
+  Owner<Surface> offset(double distance, SurfaceOffsetOptions const* options, Err* err = nullptr, bool* exact = nullptr,
                         TrfUV* trf = nullptr) const override;
   Err mayHaveConvexities(bool* may) const override;
-  Err mayHaveConcavities(bool flag, bool* may) const override;
+  Err mayHaveConcavities(bool flip, bool* may) const override;
   Err getVolume1Form(double const* pnt, Owner<ParamOneForm>* form) const override;
   Err getArea1Form(Owner<ParamOneForm>* form) const override;
 

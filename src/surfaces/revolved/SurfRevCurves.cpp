@@ -36,10 +36,10 @@ Owner<GCurve> SurfRev::makeParallel(double v) const {
 }
 
 Err SurfRev::createIsoparametricCurve(int varyingIndex, double start, double end, double value, Owner<GCurve>* out,
-                                      bool, TrfParam* origToFlipped, bool* flag) const {
+                                      bool, TrfParam* origToFlipped, bool* exact) const {
   if (out) out->reset();
   if (origToFlipped) origToFlipped->setToZero();
-  if (flag) *flag = false;
+  if (exact) *exact = false;
   if (varyingIndex < 0 || varyingIndex > 1 || !out || !m_pProfileCurve)
     return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for SurfRev::createIsoparametricCurve.");
   Owner<GCurve> curve = varyingIndex == 0 ? makeParallel(value) : makeMeridian(value);
@@ -49,7 +49,7 @@ Err SurfRev::createIsoparametricCurve(int varyingIndex, double start, double end
   if (curve->isDegenerate(TessEpsCntrl().getVertexEps())) return ERR_SINGULAR;
   *out = std::move(curve);
   if (origToFlipped) *origToFlipped = toSurface;
-  if (flag) *flag = true;
+  if (exact) *exact = true;
   return ERR_SUCCESS;
 }
 

@@ -44,16 +44,16 @@ Err SurfRev::trimProfileAtAxis(double side) {
   return m_pProfileCurve->trim(true, kept);
 }
 
-Owner<Surface> SurfRev::offset(double distance, SurfaceOffsetOptions const* options, Err* err, bool* flag,
+Owner<Surface> SurfRev::offset(double distance, SurfaceOffsetOptions const* options, Err* err, bool* exact,
                                TrfUV* trf) const {
   if (err) *err = ERR_SUCCESS;
-  if (flag) *flag = false;
+  if (exact) *exact = false;
   if (trf) trf->identity();
   auto const fail = [&](Err code) {
     if (err) *err = code;
     return nullptr;
   };
-  if ((flag != nullptr) != (trf != nullptr)) {
+  if ((exact != nullptr) != (trf != nullptr)) {
     A_WARN(8, "Invalid input for SurfRev::offset.");
     return fail(ERR_BAD_ARGUMENTS);
   }
@@ -70,7 +70,7 @@ Owner<Surface> SurfRev::offset(double distance, SurfaceOffsetOptions const* opti
   if (!profile || profileErr) return fail(ERR_FAILURE);
   result->m_pProfileCurve = std::move(profile);
   if (result->trimProfileAtAxis(radii[1] >= -radii[0] ? 1 : -1)) return fail(ERR_FAILURE);
-  if (flag) *flag = true;
+  if (exact) *exact = true;
   return result;
 }
 
@@ -81,7 +81,7 @@ Err SurfRev::mayHaveConvexities(bool* may) const {
   return ERR_SUCCESS;
 }
 
-Err SurfRev::mayHaveConcavities(bool flag, bool* may) const {
+Err SurfRev::mayHaveConcavities(bool flip, bool* may) const {
   if (!may) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for SurfRev::mayHaveConcavities.");
   SurfRevGeomType const type = getGeomType();
   *may = type == SurfRevDegen || type == SurfRevGeneral;
@@ -93,7 +93,7 @@ Err SurfRev::mayHaveConcavities(bool flag, bool* may) const {
   if (Err const err = getEnvelopeCorners(samples + 1)) return err;
   int const count = type == SurfRevTorus ? 3 : 1;
   for (int i = 0; i < count && !*may; ++i)
-    if (Err const err = isConcavePoint(flag, samples[i], may)) return err;
+    if (Err const err = isConcavePoint(flip, samples[i], may)) return err;
   return ERR_SUCCESS;
 }
 

@@ -90,23 +90,23 @@ class RuledSurf : public Surface {
   Err getIsoLineDerivBound(int fixedIndex, double value, int order, double* bound) const override;
   Err createIsoparametricCurve(int varyingIndex, double start, double end, double value, Owner<GCurve>* out,
                                bool exactOnly = false, TrfParam* origToFlipped = nullptr,
-                               bool* flag = nullptr) const override;
+                               bool* exact = nullptr) const override;
   Err intersectTangentConeWithPlane(double const* uv, Plane const* plane, Arr<EdgePntVec>* out) const override;
-  Err getMeshStep(double tolerance, double maxAngle, bool useTessGrid, bool flag, double* steps,
+  Err getMeshStep(double tolerance, double maxAngle, bool useTessGrid, bool gridMode, double* steps,
                   bool* straight = nullptr) const override;
   Err getUVGridDimsFor3DSizeBound(double const* sizeBound, double* steps, Envelope const* env) const override;
-  Owner<Surface> offset(double distance, SurfaceOffsetOptions const* options, Err* err = nullptr, bool* flag = nullptr,
+  Owner<Surface> offset(double distance, SurfaceOffsetOptions const* options, Err* err = nullptr, bool* exact = nullptr,
                         TrfUV* trf = nullptr) const override;
   Err mayHaveConvexities(bool* may) const override;
-  Err mayHaveConcavities(bool flag, bool* may) const override;
+  Err mayHaveConcavities(bool flip, bool* may) const override;
   // The form refers to this surface's curves: it must not outlive them.
   Err getVolume1Form(double const* pnt, Owner<ParamOneForm>* form) const override;
   Err getArea1Form(Owner<ParamOneForm>* form) const override;
 
   // The cached grid of rulings; it takes the place of the one that other surfaces keep. A grid in use stays as it is and is
   // replaced as a whole, so that these too are safe on several threads.
-  bool initTessGrid(double tol, bool flag, int* numU, int* numV) const;
-  bool tessGridIsOk(double tol, double const (*box)[2], bool flag) const;
+  bool initTessGrid(double tol, bool gridMode, int* numU, int* numV) const;
+  bool tessGridIsOk(double tol, double const (*box)[2], bool gridMode) const;
   bool shouldKeepTessGrid() const;
   void releaseTessGrid() const;
   Err getTessGridPnt(int ruling, double v, double* P) const;
@@ -139,7 +139,7 @@ class RuledSurf : public Surface {
   Err makeMovedProfile(int index, double const* shift, double start, double end, Owner<GCurve>* out,
                        TrfParam* toSurface) const;
 
-  std::shared_ptr<RuledSurfTessGrid const> findTessGrid(double tol, bool flag) const;  // null: it can't be made
+  std::shared_ptr<RuledSurfTessGrid const> findTessGrid(double tol, bool gridMode) const;  // null: it can't be made
   std::shared_ptr<RuledSurfTessGrid const> getKeptTessGrid() const;
   void keepTessGrid(std::shared_ptr<RuledSurfTessGrid const> grid) const;
   bool findApex(double* apex, double* v) const;  // the profile that is a point, if just one is

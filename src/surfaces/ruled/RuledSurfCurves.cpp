@@ -55,14 +55,14 @@ Err RuledSurf::mayHaveConvexities(bool* may) const {
   return ERR_SUCCESS;
 }
 
-Err RuledSurf::mayHaveConcavities(bool flag, bool* may) const {
+Err RuledSurf::mayHaveConcavities(bool flip, bool* may) const {
   if (!may) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for RuledSurf::mayHaveConcavities.");
   RuledSurfGeomType const type = getGeomType();
   *may = type != RuledSurfPlane;
   if (type != RuledSurfCylinder && type != RuledSurfCone) return ERR_SUCCESS;
   double centre[2];
   if (Err const err = getCenterOfEnvelope(centre)) return err;
-  return isConcavePoint(flag, centre, may);
+  return isConcavePoint(flip, centre, may);
 }
 
 Err RuledSurf::isIsoparametricCurveLinear(int fixedIndex, double value, bool* linear) const {
@@ -135,10 +135,10 @@ Err RuledSurf::makeMovedProfile(int index, double const* shift, double start, do
 }
 
 Err RuledSurf::createIsoparametricCurve(int varyingIndex, double start, double end, double value, Owner<GCurve>* out,
-                                        bool exactOnly, TrfParam* origToFlipped, bool* flag) const {
+                                        bool exactOnly, TrfParam* origToFlipped, bool* exact) const {
   if (out) out->reset();
   if (origToFlipped) origToFlipped->setToZero();
-  if (flag) *flag = false;
+  if (exact) *exact = false;
   if (varyingIndex < 0 || varyingIndex > 1 || !out)
     return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for RuledSurf::createIsoparametricCurve.");
   Owner<GCurve> curve;
@@ -156,11 +156,11 @@ Err RuledSurf::createIsoparametricCurve(int varyingIndex, double start, double e
   }
   if (err == ERR_SINGULAR) return err;
   if (err && exactOnly) return ERR_FAILURE;
-  if (err) return Surface::createIsoparametricCurve(varyingIndex, start, end, value, out, false, origToFlipped, flag);
+  if (err) return Surface::createIsoparametricCurve(varyingIndex, start, end, value, out, false, origToFlipped, exact);
   if (curve->isDegenerate(TessEpsCntrl().getVertexEps())) return ERR_SINGULAR;
   *out = std::move(curve);
   if (origToFlipped) *origToFlipped = toSurface;
-  if (flag) *flag = true;
+  if (exact) *exact = true;
   return ERR_SUCCESS;
 }
 

@@ -28,8 +28,8 @@ void RuledSurfTessGrid::fillBins() {
         std::max({m_maxGap, vecDist(m_pnts[i - 1], m_pnts[i]), vecDist(m_pnts[count + i - 1], m_pnts[count + i])});
 }
 
-bool RuledSurfTessGrid::serves(double tol, double const (*box)[2], bool flag) const {
-  if (m_tolerance > tol + DOUBLE_EPS || m_flag != flag) return false;
+bool RuledSurfTessGrid::serves(double tol, double const (*box)[2], bool gridMode) const {
+  if (m_tolerance > tol + DOUBLE_EPS || m_flag != gridMode) return false;
   for (int i = 0; i < 2; ++i)
     if (!(box[0][i] > m_box[0][i] - DOUBLE_EPS && box[1][i] < m_box[1][i] + DOUBLE_EPS)) return false;
   return true;
@@ -45,11 +45,11 @@ void RuledSurf::keepTessGrid(std::shared_ptr<RuledSurfTessGrid const> grid) cons
   m_ruledTessGrid.swap(grid);
 }
 
-bool RuledSurf::tessGridIsOk(double tol, double const (*box)[2], bool flag) const {
+bool RuledSurf::tessGridIsOk(double tol, double const (*box)[2], bool gridMode) const {
   double corners[2][2];
   (void)getWorkingCorners(corners);
   std::shared_ptr<RuledSurfTessGrid const> const grid = getKeptTessGrid();
-  return grid && grid->serves(tol, box ? box : corners, flag);
+  return grid && grid->serves(tol, box ? box : corners, gridMode);
 }
 
 // Counts stay doubles until they are clamped: an extent over a tiny step exceeds every integer.
@@ -58,16 +58,16 @@ static int getSampleCount(double extent, double step) {
   return count > 3 ? static_cast<int>(std::min(std::trunc(count), 1000.0)) : 3;
 }
 
-std::shared_ptr<RuledSurfTessGrid const> RuledSurf::findTessGrid(double tol, bool flag) const {
+std::shared_ptr<RuledSurfTessGrid const> RuledSurf::findTessGrid(double tol, bool gridMode) const {
   double corners[2][2], steps[2];
   (void)getWorkingCorners(corners);
   std::shared_ptr<RuledSurfTessGrid const> const kept = getKeptTessGrid();
-  if (kept && kept->serves(tol, corners, flag)) return kept;
-  if (getMeshStep(tol, TWO_PI, false, flag, steps)) return nullptr;
+  if (kept && kept->serves(tol, corners, gridMode)) return kept;
+  if (getMeshStep(tol, TWO_PI, false, gridMode, steps)) return nullptr;
   int count = getSampleCount(corners[1][0] - corners[0][0], steps[0]);
   count += count % 2;
 
-  auto const grid = std::make_shared<RuledSurfTessGrid>(flag);
+  auto const grid = std::make_shared<RuledSurfTessGrid>(gridMode);
   grid->m_pnts.resize(2 * count);
   for (int i = 0; i < count; ++i) {
     double const u = std::lerp(corners[0][0], corners[1][0], static_cast<double>(i) / (count - 1));
@@ -81,11 +81,11 @@ std::shared_ptr<RuledSurfTessGrid const> RuledSurf::findTessGrid(double tol, boo
   return grid;
 }
 
-bool RuledSurf::initTessGrid(double tol, bool flag, int* numU, int* numV) const {
+bool RuledSurf::initTessGrid(double tol, bool gridMode, int* numU, int* numV) const {
   if (numU) *numU = 0;
   if (numV) *numV = 0;
   if (tol < 0 || !numU || !numV) return A_FAIL(false, 5, "Invalid input for RuledSurf::initTessGrid.");
-  std::shared_ptr<RuledSurfTessGrid const> const grid = findTessGrid(tol, flag);
+  std::shared_ptr<RuledSurfTessGrid const> const grid = findTessGrid(tol, gridMode);
   if (!grid) return false;
   *numU = grid->getNumUPnts();
   *numV = grid->getNumVPnts();
@@ -143,7 +143,7 @@ int getSpansForAngle(GCurve const* const* curves, double tolerance, double maxAn
 
 }
 
-Err RuledSurf::getMeshStep(double tolerance, double maxAngle, bool useTessGrid, bool flag, double* steps,
+Err RuledSurf::getMeshStep(double tolerance, double maxAngle, bool useTessGrid, bool gridMode, double* steps,
                            bool* straight) const {
   if (straight) straight[0] = straight[1] = false;
   if (!steps || !(tolerance > DOUBLE_EPS))
@@ -155,7 +155,7 @@ Err RuledSurf::getMeshStep(double tolerance, double maxAngle, bool useTessGrid, 
 
   // The deviation of chords grows with the square of the step.
   std::shared_ptr<RuledSurfTessGrid const> const grid = useTessGrid ? getKeptTessGrid() : nullptr;
-  if (grid && shouldKeepTessGrid() && grid->serves(tolerance, corners, flag)) {
+  if (grid && shouldKeepTessGrid() && grid->serves(tolerance, corners, gridMode)) {
     double const factor = std::sqrt(tolerance / grid->m_tolerance);
     steps[0] = factor * extentU / grid->getNumUPnts();
     steps[1] = factor * extentV / grid->m_numV;
@@ -169,7 +169,7 @@ Err RuledSurf::getMeshStep(double tolerance, double maxAngle, bool useTessGrid, 
     if (!curve) continue;
     double const length = curve->getEndParam(1) - curve->getEndParam(0);
     double bound = 0;
-    if (getSecondDerivBoundForCurve(curve, tolerance, flag, &bound)) {
+    if (getSecondDerivBoundForCurve(curve, tolerance, gridMode, &bound)) {
       A_WARN(5, "getDeriv2Bound failed; using parametric bound.");
       bound = curve->getDerivBound(2);
     }

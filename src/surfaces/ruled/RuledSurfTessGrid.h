@@ -14,7 +14,7 @@ class RuledSurfTessGrid : public TessGrid {
   // Bins are runs of rulings; neighbours have one in common.
   int getFirstRuling(int bin) const { return bin * getNumUPnts() / m_bins.size(); }
   int getLastRuling(int bin) const { return bin + 1 == m_bins.size() ? getNumUPnts() - 1 : getFirstRuling(bin + 1); }
-  bool serves(double tol, double const (*box)[2], bool flag) const;
+  bool serves(double tol, double const (*box)[2], bool gridMode) const;
   void fillBins();  // also measures the greatest gap
 
   int m_numV = -1;
