@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdint>
 #include <optional>
+#include <set>
 #include <vector>
 
 #include "Triangulation/delaunay/CornerWatch.h"
@@ -18,8 +20,8 @@ namespace {
 // Twice the area of triangles that only a refinement without end gets to.
 constexpr double MIN_DETERMINANT = 1e-14;
 
-// Segments are divided so often between others that all but touch, and those can be spared instead.
-constexpr int MOST_DIVISIONS = 1000000;
+// Segments are divided more often only beside others that all but touch, and those can be spared instead.
+constexpr int64_t MOST_DIVISIONS = 1000000, MOST_DIVISIONS_PER_POINT = 1000;
 
 // Flat triangles have the centre of their circle anywhere, but the boundary is in the way there.
 constexpr double FARTHEST_CENTRE = 1e9;
@@ -28,24 +30,33 @@ constexpr double FARTHEST_CENTRE = 1e9;
 // was taken out goes to the next one that comes in.
 class EncroachedSegments {
  public:
-  bool isEmpty() const { return m_free.size() == m_edges.size(); }
-  int size() const { return static_cast<int>(m_edges.size()); }
-  int operator[](int i) const { return m_edges[i]; }  // NONE for one taken out
+  static constexpr int END = -1;
+
+  bool isEmpty() const { return m_taken.empty(); }
+  int operator[](int place) const { return m_edges[place]; }
   void add(int e) {
+    int place = static_cast<int>(m_edges.size());
     if (m_free.empty()) {
       m_edges.push_back(e);
     } else {
-      m_edges[m_free.back()] = e;
+      place = m_free.back();
       m_free.pop_back();
+      m_edges[place] = e;
     }
+    m_taken.insert(place);
   }
-  void remove(int i) {
-    m_edges[i] = PlanarMesh::NONE;
-    m_free.push_back(i);
+  void remove(int place) {
+    m_taken.erase(place);
+    m_free.push_back(place);
+  }
+  int findNext(int place) const {
+    auto const next = m_taken.upper_bound(place);
+    return next == m_taken.end() ? END : *next;
   }
 
  private:
   std::vector<int> m_edges, m_free;
+  std::set<int> m_taken;
 };
 
 struct BadTriangle {
@@ -119,7 +130,7 @@ class MeshRefiner : private MeshFlaws {
   TriangleCriteria const& m_criteria;
   CornerWatch* m_watch;  // null as long as nothing is spared
   int m_budget;
-  int m_divisionCount = 0;
+  int64_t m_divisionsLeft = MOST_DIVISIONS + MOST_DIVISIONS_PER_POINT * m_mesh.getVertexCount();
   EncroachedSegments m_encroached;
   BadTriangleQueue m_badTriangles;
 };
@@ -168,17 +179,17 @@ bool MeshRefiner::checkEncroachment(int e) {
 
 void MeshRefiner::repairencs(MeshFlaws* flaws) {
   while (!m_encroached.isEmpty() && m_budget != 0) {
-    for (int i = 0; i < m_encroached.size() && m_budget != 0; ++i) {
-      if (m_encroached[i] == PlanarMesh::NONE) continue;
-      splitSegment(m_encroached[i], flaws);
-      m_encroached.remove(i);
+    int place = m_encroached.findNext(EncroachedSegments::END);
+    for (; place != EncroachedSegments::END && m_budget != 0; place = m_encroached.findNext(place)) {
+      splitSegment(m_encroached[place], flaws);
+      m_encroached.remove(place);
     }
   }
 }
 
 void MeshRefiner::splitSegment(int e, MeshFlaws* flaws) {
   int const from = m_mesh.destination(e), to = m_mesh.origin(e);
-  if (!m_watch && ++m_divisionCount > MOST_DIVISIONS) abortVoralt();
+  if (!m_watch && m_divisionsLeft-- == 0) abortVoralt();
   double const t = chooseCut(e);
   double const *a = m_mesh.getPoint(from), *b = m_mesh.getPoint(to);
   PlanarMesh::Point const point = {(1 - t) * a[0] + t * b[0], (1 - t) * a[1] + t * b[1]};
