@@ -21,7 +21,7 @@ namespace {
 constexpr double MIN_DETERMINANT = 1e-14;
 
 // Segments are divided more often only beside others that all but touch, and those can be spared instead.
-constexpr int64_t MOST_DIVISIONS = 1000000, MOST_DIVISIONS_PER_POINT = 1000;
+constexpr int64_t MOST_DIVISIONS = 200000, MOST_DIVISIONS_PER_POINT = 1000;
 
 // Flat triangles have the centre of their circle anywhere, but the boundary is in the way there.
 constexpr double FARTHEST_CENTRE = 1e9;

@@ -53,9 +53,8 @@ bool SegmentInserter::scoutsegment(int& e, int to, int mark) {
     } else {
       int const crossed = m_mesh.next(e);
       if (!m_mesh.isShell(crossed)) return false;
-      e = segmentintersection(crossed, to, mark);
-      if (e == PlanarMesh::NONE) return true;
-      insertShellEdge(e, mark);
+      segmentintersection(crossed, {m_mesh.origin(e), to, mark});
+      return true;
     }
   }
 }
@@ -89,27 +88,23 @@ SegmentInserter::Direction SegmentInserter::finddirection(int& e, int to) const 
   return left == 0 ? ALONG_LEFT : right == 0 ? ALONG_RIGHT : WITHIN;
 }
 
-// Divides the shell edge that the segment crosses on its way from the apex there. Returns the edge from the new vertex
-// back to that apex, or NONE when the rest of the segment waits among the pieces.
-int SegmentInserter::segmentintersection(int crossed, int to, int mark) {
+// Gives the segment and the shell edge that it crosses a common vertex. The parts of the segment wait among the pieces.
+void SegmentInserter::segmentintersection(int crossed, Piece const& piece) {
   if (m_crossingsLeft-- == 0) abortVoralt("scoutsegment called itself recursively too many times.");
-  int const from = m_mesh.apex(crossed), a = m_mesh.origin(crossed), b = m_mesh.destination(crossed);
-  double const toRight = -m_mesh.orientationOf(from, to, a), toLeft = m_mesh.orientationOf(from, to, b);
+  int const a = m_mesh.origin(crossed), b = m_mesh.destination(crossed);
+  double const toRight = -m_mesh.orientationOf(piece.from, piece.to, a);
+  double const toLeft = m_mesh.orientationOf(piece.from, piece.to, b);
   double const t = toRight / (toRight + toLeft);
   double const *start = m_mesh.getPoint(a), *end = m_mesh.getPoint(b);
   PlanarMesh::Point const point = {start[0] + t * (end[0] - start[0]), start[1] + t * (end[1] - start[1])};
   bool const hasRoom = seesCorner(crossed, point.data()) && seesCorner(crossed ^ 1, point.data());
-  if (share(crossed, from, to, mark, /*mustShare=*/!hasRoom)) return PlanarMesh::NONE;
+  if (share(crossed, piece, /*mustShare=*/!hasRoom)) return;
+
   int const vertex = m_mesh.addVertex(point, m_mesh.getMarkOf(crossed));
   m_mesh.mixAttributes(vertex, {{a, 1 - t}, {b, t}});
   m_vertexInserter.divide(vertex, crossed ^ 1, nullptr);
   ++m_addedVertexCount;
-
-  int e = m_mesh.getEdgeFrom(vertex);
-  finddirection(e, from);
-  if (m_mesh.apex(e) == from) e = m_mesh.turnLeft(e);
-  if (m_mesh.destination(e) != from) abortVoralt();
-  return e;
+  leadOver(vertex, piece);
 }
 
 // Whether the point on the edge can be joined to the corner across from it.
@@ -120,7 +115,8 @@ bool SegmentInserter::seesCorner(int e, double const* point) const {
 
 // Leads the segment over an end of the shell edge that it crosses, or that edge over a corner beside it, if they lie on
 // each other but for rounding.
-bool SegmentInserter::share(int crossed, int from, int to, int mark, bool mustShare) {
+bool SegmentInserter::share(int crossed, Piece const& piece, bool mustShare) {
+  auto const [from, to, mark] = piece;
   int const a = m_mesh.origin(crossed), b = m_mesh.destination(crossed);
   int const end = getDistance(a, from, to) < getDistance(b, from, to) ? a : b;
   int corner = m_mesh.apex(crossed);
@@ -131,10 +127,10 @@ bool SegmentInserter::share(int crossed, int from, int to, int mark, bool mustSh
   double const toEnd = getDistance(end, from, to), toCorner = getDistance(corner, a, b);
   if (!mustShare && std::min(toEnd, toCorner) > getRounding(a, b)) return false;
   if (toEnd <= toCorner) {
-    leadOver(end, {from, to, mark});
+    leadOver(end, piece);
     return true;
   }
-  m_pieces.push_back({from, to, mark});
+  m_pieces.push_back(piece);
   leadOver(corner, {a, b, m_mesh.getMarkOf(crossed)});
   releaseShellEdge(crossed);
   return true;
@@ -175,30 +171,39 @@ void SegmentInserter::releaseShellEdge(int e) {
   }
 }
 
-// Flips the edges in the way, so that all of them start at the first end, up to the other end or something that the
-// segment has to share a vertex with. The part beyond follows.
+// Flips the edges in the way, so that all of them start at the first end, up to the other end or a vertex on the way
+// there, after which the rest waits. Flips leave triangles turned over for a while: another segment that the way crosses
+// must be divided before.
 void SegmentInserter::constrainededge(int e, int to, int mark) {
-  do {
-    int const from = m_mesh.origin(e);
-    int front = m_mesh.next(e);
+  int const from = m_mesh.origin(e);
+  if (int const crossed = findShellEdge(e, to); crossed != PlanarMesh::NONE) {
+    segmentintersection(crossed, {from, to, mark});
+    return;
+  }
+  int front = m_mesh.next(e);
+  for (;;) {
     m_mesh.flip(front);
-    for (;;) {
-      int const far = m_mesh.origin(front);
-      double const side = far == to ? 0 : m_mesh.orientationOf(from, to, far);
-      if (side <= 0) delaunayfixup(front, /*isLeftOfSegment=*/false);
-      if (side >= 0) delaunayfixup(m_mesh.turnRight(front), /*isLeftOfSegment=*/true);
-      if (side == 0) break;
-      front = side > 0 ? m_mesh.prev(front) : m_mesh.turnRight(front);
-      if (m_mesh.isShell(front)) {
-        front = segmentintersection(front, to, mark);
-        if (front == PlanarMesh::NONE) return;
-        break;
-      }
-      m_mesh.flip(front);
-    }
-    insertShellEdge(front, mark);
-    e = front;
-  } while (m_mesh.origin(e) != to && !scoutsegment(e, to, mark));
+    int const far = m_mesh.origin(front);
+    double const side = far == to ? 0 : m_mesh.orientationOf(from, to, far);
+    if (side <= 0) delaunayfixup(front, /*isLeftOfSegment=*/false);
+    if (side >= 0) delaunayfixup(m_mesh.turnRight(front), /*isLeftOfSegment=*/true);
+    if (side == 0) break;
+    front = side > 0 ? m_mesh.prev(front) : m_mesh.turnRight(front);
+  }
+  insertShellEdge(front, mark);
+  m_pieces.push_back({m_mesh.origin(front), to, mark});
+}
+
+// The first one across the way to the next vertex on it, from the right to the left, or NONE.
+int SegmentInserter::findShellEdge(int e, int to) const {
+  int const from = m_mesh.origin(e);
+  for (int crossed = m_mesh.next(e);;) {
+    if (m_mesh.isShell(crossed)) return crossed;
+    int const beyond = crossed ^ 1, far = m_mesh.apex(beyond);
+    double const side = far == to ? 0 : m_mesh.orientationOf(from, to, far);
+    if (side == 0) return PlanarMesh::NONE;
+    crossed = side > 0 ? m_mesh.next(beyond) : m_mesh.prev(beyond);
+  }
 }
 
 // Makes the triangles Delaunay that a flip has left on one side of the segment: those beyond the next edge, seen from

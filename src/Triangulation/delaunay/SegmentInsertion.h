@@ -25,14 +25,15 @@ class SegmentInserter {
   void insertPiece(int from, int to, int mark);
   bool scoutsegment(int& e, int to, int mark);
   Direction finddirection(int& e, int to) const;
-  int segmentintersection(int crossed, int to, int mark);
+  void segmentintersection(int crossed, Piece const& piece);
   bool seesCorner(int e, double const* point) const;
-  bool share(int crossed, int from, int to, int mark, bool mustShare);
+  bool share(int crossed, Piece const& piece, bool mustShare);
   double getRounding(int a, int b) const;
   void leadOver(int vertex, Piece const& piece);
   double getDistance(int vertex, int from, int to) const;
   void releaseShellEdge(int e);
   void constrainededge(int e, int to, int mark);
+  int findShellEdge(int e, int to) const;
   void delaunayfixup(int e, bool isLeftOfSegment);
   void insertShellEdge(int e, int mark);
 
