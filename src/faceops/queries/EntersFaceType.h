@@ -18,7 +18,7 @@ enum EntersFaceType : int {
 
 // uv and uvVec are the point and the direction in the face's parameter plane, pnt is the same point on an edge of the
 // boundary. pBndEdge and param name the edge that the direction follows, and the point's parameter on it.
-// ERR_SINGULAR: a cusp that can't be decided.
+// ERR_SINGULAR: at a pole where both edges end at one (u, v).
 Err dirEntersFace(Face const* face, double const uv[2], double const uvVec[2], PntOnEdge const& pnt,
                   TessEpsCntrl const& tol, EntersFaceType* type, Edge const** pBndEdge = nullptr,
                   double* param = nullptr);

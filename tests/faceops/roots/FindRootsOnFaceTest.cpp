@@ -35,6 +35,8 @@ TEST(FindRootsOnFaceBndyTest, RootsAtVerticesCountOnceOrNotAtAll) {
       {getFace(*ring, 0), [](UV p) { return p.u - 1.5; }, {{1.5, 0}, {1.5, 3}, {1.5, 2}, {1.5, 1}}, 4, 0},
       {disc, [](UV p) { return p.u + p.v - 1; }, {{1, 0}, {0, 1}}, 1, 0},
       {disc, [](UV p) { return std::abs(p.v) + 1 - p.u; }, {}, 0, 0},
+      // Touches zero at (1, 0), passes it at the other vertex.
+      {disc, [](UV p) { return p.v > 0 ? p.v : -p.u * p.v; }, {{-1, 0}, {0, -1}}, 1, 0},
   };
   for (auto const& test : cases) {
     SCOPED_TRACE(&test - cases);
