@@ -51,16 +51,17 @@ void project(benchmark::State& state, SurfaceKind const& kind) {
     XYZ P, N;
     UV found;
     surface->evaluate(uv, P, nullptr, nullptr, N);
-    surface->projectPntToSurf(P + N * 0.1, found);
+    benchmark::DoNotOptimize(surface->projectPntToSurf(P + N * 0.1, found));
     benchmark::DoNotOptimize(found);
   });
 }
 
 int const registered = [] {
-  for (SurfaceKind const& kind : getSurfaceKinds()) {
+  for (SurfaceKind const& kind : getSurfaceKinds(/*withImported=*/true)) {
     if (kind.name.ends_with("LeftHanded") || kind.name.ends_with("Reversed")) continue;
     benchmark::RegisterBenchmark((kind.name + "/evaluate").c_str(), evaluate, kind);
-    benchmark::RegisterBenchmark((kind.name + "/project").c_str(), project, kind);
+    // The search for the last resort on imported surfaces may allocate.
+    if (!kind.isImported) benchmark::RegisterBenchmark((kind.name + "/project").c_str(), project, kind);
   }
   return 0;
 }();

@@ -62,7 +62,7 @@ TEST_P(DifferentialGeometryTest, NormalDerivativesMatchDifferences) {
   }
 }
 
-INSTANTIATE_TEST_SUITE_P(All, DifferentialGeometryTest, testing::ValuesIn(getSurfaceKinds()),
+INSTANTIATE_TEST_SUITE_P(All, DifferentialGeometryTest, testing::ValuesIn(getSurfaceKinds(/*withImported=*/true)),
                          [](auto const& info) { return info.param.name; });
 
 // Near the poles of a large sphere the principal directions are lost in rounding; the curvatures aren't.

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "basalt/Vectors.h"
+#include "nurbs/NurbsSamples.h"
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "pictor/curves/splines/GHermiteSpline.h"
@@ -24,6 +25,7 @@ struct SurfaceKind {
   // What a kind doesn't have everywhere.
   bool hasExactIsolines;  // else splines within the vertex tolerance
   bool hasGridDims;
+  bool isImported = false;  // no transforms, mesh steps and stored data
 };
 
 // An orthonormal frame that is aligned with nothing; z changes sign when left-handed.
@@ -81,10 +83,11 @@ inline Owner<HermiteSurf> getHermiteSurf(bool closed) {
   return HermiteSurf::create(closed ? 5 : 4, 5, pnts, closed, false);
 }
 
-inline std::vector<SurfaceKind> getSurfaceKinds() {
+// Imported surfaces can't do all that the surfaces of a model can.
+inline std::vector<SurfaceKind> getSurfaceKinds(bool withImported = false) {
   std::vector<SurfaceKind> kinds;
   auto const add = [&kinds](std::string const& name, UV lo, UV hi, std::function<Owner<Surface>(Frame const&)> make,
-                            bool hasExactIsolines = true, bool hasGridDims = true) {
+                            bool hasExactIsolines = true, bool hasGridDims = true, bool isImported = false) {
     for (bool const leftHanded : {false, true})
       for (bool const oriented : {true, false})
         kinds.push_back({name + (leftHanded ? "LeftHanded" : "") + (oriented ? "" : "Reversed"),
@@ -96,7 +99,8 @@ inline std::vector<SurfaceKind> getSurfaceKinds() {
                          {lo.u, lo.v},
                          {hi.u, hi.v},
                          hasExactIsolines,
-                         hasGridDims});
+                         hasGridDims,
+                         isImported});
   };
   add("Plane", UV(-3, -2), UV(4, 5),
       [](Frame const& f) { return Owner<Surface>(new Plane(f.m_x, f.m_y, f.m_z, f.m_origin)); });
@@ -160,5 +164,7 @@ inline std::vector<SurfaceKind> getSurfaceKinds() {
   };
   addHermite("Hermite", false, UV(2.9, 3.9));
   addHermite("HermiteClosed", true, UV(11.3, 3.9));
+  if (withImported)
+    add("ImportedNurbs", UV(0.05, 0.05), UV(0.95, 0.95), makeWavyNurbsSurf, false, false, /*isImported=*/true);
   return kinds;
 }

@@ -107,6 +107,10 @@ TEST_P(SurfaceKindsTest, SimilaritiesCarrySurfaceParametersAndNormal) {
 
     Owner<Surface> const moved = m_surface->copySurface();
     TrfUV uvMap;
+    if (GetParam().isImported) {
+      EXPECT_EQ(moved->transform(trf, &uvMap), ERR_UNSUPPORTED);
+      continue;
+    }
     ASSERT_EQ(moved->transform(trf, &uvMap), ERR_SUCCESS);
     forGrid([&](UV const& uv) {
       UV mapped = uv;
@@ -125,7 +129,7 @@ TEST_P(SurfaceKindsTest, ShearIsRefused) {
   Trf shear;
   shear.m[0][1] = 0.3;
   Owner<Surface> const moved = m_surface->copySurface();
-  EXPECT_EQ(moved->transform(shear), ERR_BAD_ARGUMENTS);
+  EXPECT_EQ(moved->transform(shear), GetParam().isImported ? ERR_UNSUPPORTED : ERR_BAD_ARGUMENTS);
   EXPECT_TRUE(areObjectsSame(*moved, *m_surface, m_surface->getRuntimeClass(), 0));
 }
 
@@ -192,6 +196,10 @@ TEST_P(SurfaceKindsTest, StepsKeepTheirBounds) {
   m_surface->setEnvelope(Envelope(GetParam().lo, GetParam().hi));
   double const tol = 1e-2, sizeBound[2] = {0.3, 0.4};
   double meshSteps[2], gridSteps[2] = {0, 0};
+  if (GetParam().isImported) {
+    EXPECT_EQ(m_surface->getMeshStep(tol, TWO_PI, false, false, meshSteps), ERR_UNSUPPORTED);
+    return;
+  }
   ASSERT_EQ(m_surface->getMeshStep(tol, TWO_PI, false, false, meshSteps), ERR_SUCCESS);
   ASSERT_EQ(m_surface->getUVGridDimsFor3DSizeBound(sizeBound, gridSteps, nullptr),
             GetParam().hasGridDims ? ERR_SUCCESS : ERR_UNSUPPORTED);
@@ -231,6 +239,7 @@ TEST_P(SurfaceKindsTest, CopiesAndStoredSurfacesAreEqual) {
   Owner<Surface> const unbounded = m_surface->copy(false);
   EXPECT_FALSE(unbounded->isEnvelopeSet());
   EXPECT_EQ(unbounded->getOrientFlag(), m_surface->getOrientFlag());
+  if (GetParam().isImported) return;
 
   std::vector<uint8_t> bytes;
   void* read = nullptr;
@@ -240,7 +249,7 @@ TEST_P(SurfaceKindsTest, CopiesAndStoredSurfacesAreEqual) {
   EXPECT_TRUE(areObjectsSame(*loaded, *m_surface, cls, 0));
 }
 
-INSTANTIATE_TEST_SUITE_P(All, SurfaceKindsTest, testing::ValuesIn(getSurfaceKinds()),
+INSTANTIATE_TEST_SUITE_P(All, SurfaceKindsTest, testing::ValuesIn(getSurfaceKinds(/*withImported=*/true)),
                          [](auto const& info) { return info.param.name; });
 
 }

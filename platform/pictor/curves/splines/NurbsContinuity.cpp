@@ -61,13 +61,13 @@ int getGeometricContinuity(Derivatives before, Derivatives after) {
 }  // namespace
 
 Err findMultipleInteriorKnots(Arr<double> const& knots, int degree, double const range[2], Arr<double>* values,
-                              Arr<int>* mults, Arr<int>* knotIdxs) {
+                              Arr<int>* mults, Arr<int>* knotIdxs, int minMultiplicity) {
   if (!values || !mults || !knotIdxs || !isKnotVector(knots, degree)) return ERR_BAD_ARGUMENTS;
   values->clear();
   mults->clear();
   knotIdxs->clear();
   for (InnerKnot const& knot : findInnerKnots(knots, degree, range)) {
-    if (knot.multiplicity < 2) continue;
+    if (knot.multiplicity < minMultiplicity) continue;
     values->append(knot.value);
     mults->append(knot.multiplicity);
     knotIdxs->append(knot.firstIdx);

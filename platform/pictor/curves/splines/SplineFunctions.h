@@ -23,9 +23,9 @@ Err nurbSplinesAreParallel(GNurbSpline const* c1, GNurbSpline const* c2, bool* p
 Err constructRationalQuadraticSplineCurve(double const* c0, double const* c1, double const* c2, double const w[3],
                                           double t0, double t1, Owner<GCurve>* curve);
 
-// Repeated knots strictly inside the range, with multiplicity and index of the first copy.
+// Knots of at least a multiplicity strictly inside the range, with their multiplicity and the index of the first copy.
 Err findMultipleInteriorKnots(Arr<double> const& knots, int degree, double const range[2], Arr<double>* values,
-                              Arr<int>* mults, Arr<int>* knotIdxs);
+                              Arr<int>* mults, Arr<int>* knotIdxs, int minMultiplicity = 2);
 
 // The jumps of the first and second derivative at an inner knot that leave the curve within the tolerance.
 Err computeNurbsDerivTolerances(Arr<double> const& knots, int degree, int knotIdx,

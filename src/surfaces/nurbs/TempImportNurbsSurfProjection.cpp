@@ -1,0 +1,120 @@
+// Nearest points on imported NURBS surfaces.
+#include <algorithm>
+#include <cmath>
+
+#include "basalt/Solvers.h"
+#include "basalt/Vectors.h"
+#include "basalt/diagnostics/Reports.h"
+#include "surfaces/nurbs/ControlCurveConversion.h"
+#include "surfaces/nurbs/TempImportNurbsSurf.h"
+#include "surfaces/nurbs/TempImportNurbsSurfTessGrid.h"
+
+static char const A_SOURCE[] = "TempImportNurbsSurf";
+
+// As many steps in each span as the degree. Within a span they run downwards, and of equally near points the first wins.
+static Arr<double> getSamples(Arr<double> knots, int degree) {
+  NurbsSurfaceSimplificationUtils::removeDuplicates(knots);
+  Arr<double> samples;
+  samples.append(knots[0]);
+  for (int a = 0; a + 1 < knots.size(); ++a) {
+    for (int i = 1; i < degree; ++i) {
+      double const t = double(i) / degree;
+      samples.append((1 - t) * knots[a + 1] + t * knots[a]);
+    }
+    samples.append(knots[a + 1]);
+  }
+  return samples;
+}
+
+void TempImportNurbsSurf::initTessGrid() const {
+  if (isEmpty()) return A_WARN(8, "Invalid input for TempImportNurbsSurf::initTessGrid.");
+  auto const grid = std::make_shared<TempImportNurbsSurfTessGrid>();
+  for (int i = 0; i < 2; ++i) {
+    grid->m_samples[i] = getSamples(m_knots[i], m_degrees[i]);
+    grid->m_box[0][i] = grid->m_samples[i].front();
+    grid->m_box[1][i] = grid->m_samples[i].back();
+  }
+  grid->m_pnts.reserve(grid->getNumUPnts() * grid->getNumVPnts());
+  for (double const v : grid->m_samples[1])
+    for (double const u : grid->m_samples[0]) evaluate(UV(u, v), grid->m_pnts.extend());
+  std::lock_guard const lock(m_gridMutex);
+  m_grid = grid;
+}
+
+Err TempImportNurbsSurf::projectPntToSurf_(double const* pnt, double* uv, double* dist) const {
+  if (isEmpty()) return A_FAIL(ERR_FAILURE, 8, "Invalid input for TempImportNurbsSurf::projectPntToSurf.");
+  auto const getGrid = [&] {
+    std::lock_guard const lock(m_gridMutex);
+    return m_grid;
+  };
+  std::shared_ptr<TempImportNurbsSurfTessGrid const> grid = getGrid();
+  if (!grid) {
+    initTessGrid();
+    grid = getGrid();
+  }
+  int nearest = 0;
+  double nearestDistSqr = INFINITY;
+  double const(*const pnts)[3] = grid->m_pnts.data();
+  for (int i = 0; i < grid->m_pnts.size(); ++i) {
+    double const distSqr = vecDistSqr(pnts[i], pnt);
+    if (distSqr >= nearestDistSqr) continue;
+    nearest = i;
+    nearestDistSqr = distSqr;
+  }
+  int const numU = grid->getNumUPnts();
+  return projectPntToSurfwGuess(pnt, uv, dist,
+                                UV(grid->m_samples[0][nearest % numU], grid->m_samples[1][nearest / numU]));
+}
+
+Err TempImportNurbsSurf::projectPntToSurfwGuess(double const* pnt, double* uv, double* dist,
+                                                double const* guessUV) const {
+  if (dist) *dist = 0;
+  if (!pnt || !uv || !guessUV || isEmpty())
+    return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid input for TempImportNurbsSurf::projectPntToSurfwGuess.");
+  UV const guess = guessUV;  // may be the array of the result
+  uv[0] = uv[1] = 0;
+  if (!projectPntToSurfByNewton(pnt, guess, uv, dist)) return ERR_SUCCESS;
+
+  constexpr double ON_SURFACE = 1e-10;
+  double P[3], D1[2][3], N[3];
+  evaluate(guess, P, D1, nullptr, N);
+  double const guessDist = vecDist(P, pnt);
+  if (guessDist >= ON_SURFACE) return minimizeDistance(pnt, guess, P, D1, N, uv, dist);
+  std::copy_n(&guess.u, 2, uv);
+  if (dist) *dist = guessDist;
+  return ERR_SUCCESS;
+}
+
+// Where Newton's method fails, as at creases and singular points. P, D1 and N belong to the guess.
+Err TempImportNurbsSurf::minimizeDistance(double const* pnt, double const* guess, double const* P,
+                                          double const (*D1)[3], double const* N, double* uv, double* dist) const {
+  constexpr int MAX_ITERATIONS = 1000;
+  constexpr double VALUE_TOL = 1e-10, LARGEST_PARAM_TOL = 1e-11;
+  double steps[2], paramTols[2];
+  if (vecIsNull(N))
+    A_WARN(5,
+           "Singular point in TempImportNurbsSurf::projectPntToSurfwGuess - cannot compute surface normal; result may "
+           "be incorrect.");
+  for (int i = 0; i < 2; ++i) {
+    double const speed = vecLength(D1[i]);
+    steps[i] = 0.001 * std::abs(m_knots[i].back() - m_knots[i].front());
+    paramTols[i] = speed > DOUBLE_EPS ? std::min(LARGEST_PARAM_TOL, VALUE_TOL / speed) : LARGEST_PARAM_TOL;
+    double components[2];
+    if (vecIsNull(N) || findVecComponents2(XYZ(P) - XYZ(pnt), D1[i], N, components)) continue;
+    double const half = components[0] / 2;
+    if (std::abs(components[0]) > DOUBLE_EPS && steps[i] > std::abs(half)) steps[i] = half;
+  }
+
+  double best[2], bestDist = 0;
+  NelderMeadSimplexMethod method(2, [&](double const* at, double* value) {
+    double foot[3];
+    evaluate(at, foot);
+    *value = vecDist(foot, pnt);
+    return ERR_SUCCESS;
+  });
+  Err const err = method.minimize(guess, steps, paramTols, VALUE_TOL, MAX_ITERATIONS, best, &bestDist);
+  // A coordinate that doesn't move the point is as good where it was.
+  for (int i = 0; i < 2; ++i) uv[i] = vecLength(D1[i]) <= DOUBLE_EPS ? guess[i] : best[i];
+  if (dist) *dist = bestDist;
+  return err;
+}
