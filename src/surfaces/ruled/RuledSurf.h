@@ -146,6 +146,12 @@ class RuledSurf : public Surface {
   // As far as the envelope goes. The owner keeps the curve where that is beyond the profile's own range.
   GCurve const* getProfileOverDomain(int index, Owner<GCurve>* extended) const;
   void findProjectionGuess(double const* pnt, double* uv) const;
+  // Of any section: a face on the surface is intersected.
+  Err intersectFaceWithPlane(Plane const& plane, OwnerArr<GCurve>* curves) const;
+  // Where the section with a plane through a singular point leaves that point: the first has one profile that is a point,
+  // the second profiles that meet at the end u.
+  Err findRulingsFromApex(Plane const& plane, Arr<UV>* starts, UV* dir) const;
+  Err findWayFromCommonEnd(double u, Plane const& plane, Arr<UV>* starts, UV* dir) const;
   Err intersectParallelRulings(GLine const& line, bool withinBounds, bool normalized, Arr<double[2]>* uvs,
                                Arr<double>* params, Arr<double[3]>* pnts, CompareSetResult* result) const;
 
