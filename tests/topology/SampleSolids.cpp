@@ -193,6 +193,21 @@ Edge* addQuarterCircle(Geometry& geom, double radius, bool isFlipped) {
   return edge;
 }
 
+PatchMeasures measurePatch(Surface const& surface, UV const& low, UV const& high) {
+  constexpr int NUM_STEPS = 60;
+  UV const step = (high - low) * (1.0 / NUM_STEPS);
+  PatchMeasures sum;
+  for (int i = 0; i < NUM_STEPS * NUM_STEPS; ++i) {
+    XYZ pnt, cross;
+    double derivs[2][3];
+    surface.evaluate(low + UV(step.u * (i % NUM_STEPS + 0.5), step.v * (i / NUM_STEPS + 0.5)), pnt, derivs);
+    vecCross(derivs[0], derivs[1], cross);
+    sum.area += cross.length() * step.u * step.v;
+    sum.volume += vecDot(pnt, cross) * step.u * step.v / 3;
+  }
+  return sum;
+}
+
 Owner<Geometry> makeConeSector() {
   Owner<Geometry> geom(new Geometry(TessEpsCntrl()));
   auto* const surface = new ConeSurf(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(), PI / 4);

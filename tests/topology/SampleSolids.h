@@ -35,6 +35,13 @@ Owner<Geometry> makeConeSector();
 // face is on side 1.
 std::vector<std::vector<int>> getLoopTags(Geometry const& geom);
 
+// Of the part of a surface between two corners in (u, v), by a fine grid.
+struct PatchMeasures {
+  double area = 0;
+  double volume = 0;  // between the patch and the origin, positive where Su x Sv points away from it
+};
+PatchMeasures measurePatch(Surface const& surface, UV const& low, UV const& high);
+
 // The i-th face in the order of its making.
 inline Face* getFace(Geometry const& geom, int i) { return static_cast<Face*>(geom.m_faces[i]); }
 

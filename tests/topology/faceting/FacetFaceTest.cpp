@@ -85,27 +85,13 @@ TEST(FacetFaceTest, CylindersKeepTheirArea) {
   checkCylinder(FA_REFINED_DELAUNAY);
 }
 
-double computeArea(Surface const& surface, UV const& low, UV const& high) {
-  constexpr int NUM_STEPS = 60;
-  UV const step = (high - low) * (1.0 / NUM_STEPS);
-  double area = 0;
-  for (int i = 0; i < NUM_STEPS * NUM_STEPS; ++i) {
-    double derivs[2][3];
-    XYZ cross;
-    surface.evaluate(low + UV(step.u * (i % NUM_STEPS + 0.5), step.v * (i / NUM_STEPS + 0.5)), nullptr, derivs);
-    vecCross(derivs[0], derivs[1], cross);
-    area += cross.length() * step.u * step.v;
-  }
-  return area;
-}
-
 void checkAllKinds(int type) {
   for (SurfaceKind const& kind : getSurfaceKinds()) {
     Geometry geom{TessEpsCntrl()};
     Owner<Surface> surface = kind.make();
     Envelope const box(kind.lo, kind.hi);
     surface->setEnvelope(box);
-    double const area = computeArea(*surface, kind.lo, kind.hi);
+    double const area = measurePatch(*surface, kind.lo, kind.hi).area;
     Face* const face = makeFaceForEnvelope(surface, &geom, &box);
     ASSERT_TRUE(face);
     for (bool const isFlipped : {false, true}) {

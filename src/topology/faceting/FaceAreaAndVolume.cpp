@@ -1,0 +1,114 @@
+// Areas and volumes of faces: integrals along their boundaries, by the theorem of Stokes. Where the surface or an edge can't
+// serve, facets are summed.
+
+#include "basalt/Vectors.h"
+#include "basalt/diagnostics/Reports.h"
+#include "pictor/nodes/brep/FacetedTopology.h"
+#include "surfaces/parameters/PathIntegral.h"
+#include "topology/Orientation.h"
+#include "topology/faces/Face.h"
+#include "topology/faceting/MeasuringFacets.h"
+#include "topology/loops/VirtualEdgeLoopIter.h"
+
+static char const A_SOURCE[] = "Face";
+
+namespace {
+
+constexpr double VIRTUAL_EDGE_STEP = 0.34906585039886556;  // 20 degrees
+
+enum class BoundaryIntegral { DONE, NOT_INTEGRABLE, CORRUPT };
+
+// In the parameter plane, along all loops.
+BoundaryIntegral integrateAlongLoops(Face const& face, ParamOneForm const& form, double* sum) {
+  *sum = 0;
+  VirtualEdgeLoopIter it(VIRTUAL_EDGE_STEP);
+  for (EdgeLoop const* loop = face.getFirstLoop(); loop; loop = loop->nextLoop()) {
+    for (it.init(loop); !it.isDone(); it.increment()) {
+      int const side = getSideOfFace(it.data(), &face);
+      if (side < 0) return A_FAIL(BoundaryIntegral::CORRUPT, 5, "Corrupt topology.");
+      double part = 0;
+      if (pathIntegral(form, it.data(), /*inParameterSpace=*/true, 0, 1, side, &part)) {
+        return BoundaryIntegral::NOT_INTEGRABLE;
+      }
+      *sum += part;
+    }
+  }
+  return BoundaryIntegral::DONE;
+}
+
+// Sums a measure of the three corners over the facets.
+template <class Measure>
+double sumOverFacets(FacetedTopology const& facets, Measure measure) {
+  double sum = 0;
+  for (int i = 0; i < facets.numFacets(); ++i) {
+    double pnts[3][3];
+    facets.getFacetPnts(i, pnts);
+    sum += measure(XYZ(pnts[0]), XYZ(pnts[1]), XYZ(pnts[2]));
+  }
+  return sum;
+}
+
+}
+
+double Face::computeArea(bool allowNegative) const {
+  if (!isActive()) return 0;
+  double area;
+  if (integrateArea2Form(&area))
+    return A_FAIL(0, 5, "integrateArea2Form failed, Face::computeArea should have an error return.");
+  if (area >= -DOUBLE_EPS && area < 0) return 0;
+  if (!(area >= 0) && !allowNegative) A_WARN(5, "Face::computeArea:Inside-out face?");
+  return area;
+}
+
+Err Face::integrateArea2Form(double* area) const {
+  if (!area) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for Face::integrateArea2Form.");
+  *area = 0;
+  if (!getSurface()) return A_FAIL(ERR_FAILURE, 5, "Face has no surface.");
+
+  Owner<ParamOneForm> form;
+  if (!getSurface()->getArea1Form(&form) && form) {
+    double sum;
+    BoundaryIntegral const result = integrateAlongLoops(*this, *form, &sum);
+    if (result == BoundaryIntegral::CORRUPT) return ERR_FAILURE;
+    if (result == BoundaryIntegral::DONE) {
+      *area = isFaceAgainstParameters(this) ? -sum : sum;
+      return ERR_SUCCESS;
+    }
+    A_WARN(5, "Analytic area computation failed; resorting to a numerical approximation.");
+  }
+
+  Owner<FacetedTopology> const facets = makeMeasuringFacets(*this);
+  if (!facets) return A_FAIL(ERR_FAILURE, 5, "Faceting failed in Face::integrateArea2Form.");
+  *area = sumOverFacets(*facets, [](XYZ const& a, XYZ const& b, XYZ const& c) {
+    XYZ cross;
+    vecCross(b - a, c - a, cross);
+    return cross.length() / 2;
+  });
+  return ERR_SUCCESS;
+}
+
+Err Face::integrateVolume2Form(double const* point, double* volume) const {
+  if (!volume) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for Face::integrateVolume2Form.");
+  *volume = 0;
+  if (!getSurface()) return A_FAIL(ERR_FAILURE, 5, "Face has no surface.");
+
+  Owner<ParamOneForm> form;
+  if (!getSurface()->getVolume1Form(point, &form) && form) {
+    // The loops turn with the normal of the face, and the sign of the integral with them.
+    double sum;
+    BoundaryIntegral const result = integrateAlongLoops(*this, *form, &sum);
+    if (result == BoundaryIntegral::CORRUPT) return ERR_FAILURE;
+    if (result == BoundaryIntegral::DONE) {
+      *volume = sum;
+      return ERR_SUCCESS;
+    }
+    A_WARN(5, "Analytic volume computation failed; resorting to a numerical approximation.");
+  }
+
+  Owner<FacetedTopology> const facets = makeMeasuringFacets(*this);
+  if (!facets) return A_FAIL(ERR_FAILURE, 5, "Faceting failed in Face::integrateVolume2Form.");
+  XYZ const apex = point ? XYZ(point) : XYZ();
+  *volume = sumOverFacets(
+      *facets, [&](XYZ const& a, XYZ const& b, XYZ const& c) { return vecVolume(b - a, c - a, a - apex) / 6; });
+  return ERR_SUCCESS;
+}

@@ -1,0 +1,50 @@
+#include <gtest/gtest.h>
+
+#include "basalt/diagnostics/Reports.h"
+#include "faceops/construction/EnvelopeFace.h"
+#include "surfaces/SurfaceKinds.h"
+#include "topology/SampleSolids.h"
+
+namespace {
+
+TEST(FaceAreaTest, HolesAndIslandsCount) {
+  Owner<Geometry> const sheet =
+      makeSheet({makeRectangle({0, 0}, {10, 10}), makeHole({2, 2}, {8, 8}), makeRectangle({4, 4}, {6, 6})});
+  Face* const face = getFace(*sheet, 0);
+  EXPECT_NEAR(face->computeArea(/*allowNegative=*/false), 68, 1e-9);
+
+  // Turned alone, the face has its loops the wrong way round.
+  face->flipNormal();
+  DbgReportCapture const reports;
+  EXPECT_NEAR(face->computeArea(/*allowNegative=*/true), -68, 1e-9);
+  EXPECT_EQ(reports.get().size(), 0);
+  EXPECT_NEAR(face->computeArea(/*allowNegative=*/false), -68, 1e-9);
+  EXPECT_EQ(reports.count("Inside-out face?"), 1);
+}
+
+TEST(FaceAreaTest, EveryKindOfSurface) {
+  for (SurfaceKind const& kind : getSurfaceKinds()) {
+    SCOPED_TRACE(kind.name);
+    Geometry geom{TessEpsCntrl()};
+    Owner<Surface> surface = kind.make();
+    Envelope const box(kind.lo, kind.hi);
+    surface->setEnvelope(box);
+    PatchMeasures const patch = measurePatch(*surface, kind.lo, kind.hi);
+    double const sign = surface->getOrientFlag() ? 1 : -1;
+    Face const* const face = makeFaceForEnvelope(surface, &geom, &box);
+    ASSERT_TRUE(face);
+    Owner<ParamOneForm> form;
+    double const tol = (face->getSurface()->getArea1Form(&form) ? 1e-2 : 1e-3) * patch.area;  // by facets or exact
+    EXPECT_NEAR(face->computeArea(/*allowNegative=*/false), patch.area, tol);
+    double volume;
+    ASSERT_EQ(face->integrateVolume2Form(/*point=*/nullptr, &volume), ERR_SUCCESS);
+    EXPECT_NEAR(volume, sign * patch.volume, tol);
+  }
+}
+
+// The loop, which runs clockwise, jumps at the apex.
+TEST(FaceAreaTest, PolesAreBridged) {
+  EXPECT_NEAR(getFace(*makeConeSector(), 0)->computeArea(/*allowNegative=*/true), -0.75 * std::sqrt(0.5), 1e-6);
+}
+
+}
