@@ -170,17 +170,21 @@ TEST(RoundSurfacesTest, HollowSidesAreConcave) {
 
 // Every offset lies at its distance along the normal, at the mapped parameters.
 TEST(RoundSurfacesTest, OffsetsKeepTheirDistance) {
+  constexpr double DISTANCE = 0.1;
   for (SurfaceKind const& kind : getSurfaceKinds())
     for (bool const bounded : {false, true}) {
       Owner<Surface> const surface = kind.make();
-      if (surface->surfaceType() == SURF_TYPE_RULEDSURF || surface->surfaceType() == SURF_TYPE_HERMITESURF) continue;
+      if (surface->surfaceType() == SURF_TYPE_RULEDSURF) continue;
       if (bounded) surface->setEnvelope(Envelope(kind.lo, kind.hi));
       Err err = ERR_FAILURE;
       bool flag = false;
       TrfUV map;
-      Owner<Surface> const moved = surface->offset(0.25, nullptr, &err, &flag, &map);
+      Owner<Surface> const moved = surface->offset(DISTANCE, nullptr, &err, &flag, &map);
       ASSERT_TRUE(moved && !err) << kind.name;
-      bool const isFitted = kind.name.starts_with("RevolvedSpline");
+      // Surfaces are fitted less closely than curves.
+      double const tol = moved->surfaceType() == SURF_TYPE_HERMITESURF ? 20 * TessDefaults::VertexEps
+                         : kind.name.starts_with("RevolvedSpline")     ? TessDefaults::VertexEps
+                                                                       : 1e-9;
       EXPECT_EQ(moved->isEnvelopeSet(), bounded) << kind.name;
       for (double const s : {0.1, 0.5, 0.9}) {
         UV const uv(kind.lo[0] + s * (kind.hi[0] - kind.lo[0]), kind.lo[1] + s * (kind.hi[1] - kind.lo[1]));
@@ -189,7 +193,7 @@ TEST(RoundSurfacesTest, OffsetsKeepTheirDistance) {
         XYZ P, N, Q;
         surface->evaluate(uv, P, nullptr, nullptr, N);
         moved->evaluate(mapped, Q);
-        EXPECT_LT((P + N * 0.25 - Q).length(), isFitted ? TessDefaults::VertexEps : 1e-9) << kind.name;
+        EXPECT_LT((P + N * DISTANCE - Q).length(), tol) << kind.name;
       }
     }
 }

@@ -48,7 +48,9 @@ class HermiteSrfApproximatorHelper {
 
   Err getEvalErr() const { return m_evalErr; }
   void setEvalErr(Err err) const { m_evalErr = err; }
+  // Keeps the function's own error; answers ERR_SINGULAR or ERR_FAILURE.
+  Err evaluateOrKeepErr(double const* uv, double* P, double (*D1)[3], double* twist = nullptr) const;
   Err determineTolerances();
-  Err checkPntsDerivs(double const* P, double const (*D1)[3], double const* fcnP, double const (*fcnD1)[3], bool tight,
-                      double const* scale, bool* fails, double* distSq) const;
+  bool checkPntsDerivs(double const* P, double const (*D1)[3], double const* fcnP, double const (*fcnD1)[3], bool tight,
+                       double const* scale, double* distSq) const;
 };

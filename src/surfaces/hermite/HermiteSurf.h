@@ -43,7 +43,8 @@ class HermiteSurf : public Surface {
 
   // Refines a grid until the surface follows the helper's function. fixedParams: a true entry keeps the initial parameters
   // of that direction. evalErr: the helper's own error. reparameterize: to parameters that compare with lengths; uvTrf then
-  // maps the function's parameters to the surface's. The envelope becomes the whole domain.
+  // maps the function's parameters to the surface's. The envelope becomes the whole domain. A failed approximation
+  // leaves no valid surface.
   Err approximateFcn(HermiteSrfApproximatorHelper& helper, bool const* fixedParams = nullptr, Err* evalErr = nullptr,
                      bool reparameterize = false, TrfUV* uvTrf = nullptr);
 
@@ -110,9 +111,12 @@ class HermiteSurf : public Surface {
   // for a direction without one.
   Err adjustUVParamsForPeriodicity(double const* uv, int numU, int numV, double* adjusted,
                                    double* period = nullptr) const;
+  // Whether a parameter lies, as seen in space, on the first line across a direction (0) or on the last (1).
+  bool isOnEndLine(int dir, int end, double param, double const* deriv) const;
   // mixed: the derivative by u and v. Zero, after a warning: the point has no normal.
   void findSingularNormal(double const* uv, double const (*D1)[3], double const* mixed, double* N) const;
 
+  class Approximation;
   class PointProjector;
   bool getMeshStepOfTessGrid(double tolerance, bool flag, double* steps) const;
   Err getMeshStepFromDerivs(double tolerance, double* steps) const;

@@ -151,6 +151,11 @@ void HermiteSurf::evaluate(double const* uv, double* P, double (*D1)[3], double 
   if (!m_orientFlag) vecScale(N, -1, N);
 }
 
+bool HermiteSurf::isOnEndLine(int dir, int end, double param, double const* deriv) const {
+  double const line = end == 0 ? getParamArr(dir).front() : getParamArr(dir).back();
+  return std::abs(param - line) * vecLength(deriv) < TessEpsCntrl().getVertexEps();
+}
+
 // Where a side has shrunk to a point, the derivative along it vanishes there and grows along the mixed derivative.
 void HermiteSurf::findSingularNormal(double const* uv, double const (*D1)[3], double const* mixed, double* N) const {
   vecZero(N);
@@ -163,10 +168,8 @@ void HermiteSurf::findSingularNormal(double const* uv, double const (*D1)[3], do
   if (isNegligible(mixed))
     return A_WARN(5, "Zero mixed derivative at singularity of Hermite surface: normal will be incorrect.");
 
-  Arr<double> const& params = getParamArr(regular);
-  double const speed = vecLength(D1[regular]);
-  bool const isAtStart = std::abs(uv[regular] - params.front()) * speed < eps;
-  bool const isAtEnd = std::abs(uv[regular] - params.back()) * speed < eps;
+  bool const isAtStart = isOnEndLine(regular, 0, uv[regular], D1[regular]);
+  bool const isAtEnd = isOnEndLine(regular, 1, uv[regular], D1[regular]);
   double normal[3];
   vecCross(D1[regular], mixed, normal);
   if ((!isAtStart && !isAtEnd) || vecUnit(normal)) return A_WARN(5, "%s", COMPLEX_SINGULARITY);
