@@ -3,10 +3,12 @@
 
 #include <cmath>
 
+#include "basalt/Debug.h"
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "surfaces/SimplifySurface.h"
 #include "surfaces/analytic/CylSurf.h"
+#include "surfaces/hermite/HermiteSurf.h"
 #include "surfaces/nurbs/ControlCurveConversion.h"
 #include "surfaces/nurbs/NurbsSamples.h"
 #include "surfaces/parameters/SurfParamTrf.h"
@@ -101,6 +103,10 @@ TEST(NurbsSurfaceConversionTest, FindsTheSurfaceBehindTheNet) {
       {"bilinear from below, with weights", makeBilinear(multiply({1, 2, 1, 3}, {1, 1, 4, 1}), true),
        SURF_TYPE_RULEDSURF},
   };
+  // The check of maps that a debug mode asks for must agree.
+  DebugModes::DebugMode const& validates = *DebugModes::find("ValidateSurfParamTrfForNurbsSurf");
+  validates.set(true);
+  DbgReportCapture const reports;
   for (auto const& c : cases) {
     SCOPED_TRACE(c.name);
     Owner<SurfParamTrf> trf;
@@ -136,6 +142,8 @@ TEST(NurbsSurfaceConversionTest, FindsTheSurfaceBehindTheNet) {
       }
     }
   }
+  validates.set(false);
+  EXPECT_EQ(reports.count("Invalid SurfParamTrf"), 0);
 }
 
 TEST(NurbsSurfaceConversionTest, PlanesHaveTheNormalButNoMap) {
@@ -165,6 +173,40 @@ TEST(NurbsSurfaceConversionTest, UnequalRowsOfWeightsAreNotMisread) {
   EXPECT_FALSE(makeRuled(false, false, weights)->getSimplifiedSurface(true));
   weights = multiply({1, 1, 1, 1, 1}, {1, 2});  // along the rulings
   EXPECT_FALSE(makeRuled(false, false, weights)->getSimplifiedSurface(true));
+}
+
+// Flat up to a ridge at u = 0.5 and sloping down after it.
+Owner<TempImportNurbsSurf> makeFolded() {
+  std::vector<XYZ> pnts;
+  for (int i = 0; i < 3; ++i)
+    for (int j = 0; j < 3; ++j) pnts.push_back(XYZ(i, j, i < 2 ? 0.1 * j * j : -1));
+  return makeNurbsSurf(1, 2, {0, 0, 0.5, 1, 1}, {0, 0, 0, 1, 1, 1}, pnts);
+}
+
+TEST(NurbsSurfaceConversionTest, HermiteSurfacesFollowAnySmoothSurface) {
+  Owner<TempImportNurbsSurf> const wavy = makeWavyNurbsSurf();
+  Owner<NurbsSurfaceData> const data = wavy->obtainNurbsSurfaceData();
+  auto const& pnts = data->getControlPoints();
+  Owner<TempImportNurbsSurf> const bicubic =
+      makeNurbsSurf(3, 3, {0, 0, 0, 0, 0.5, 1, 1, 1, 1}, {0, 0, 0, 0, 2, 2, 2, 2},
+                    std::vector<XYZ>(pnts.begin(), pnts.end()), {}, true);
+  Envelope const part(UV(0.1, 0.2), UV(0.4, 0.9));
+  for (bool const reparameterize : {false, true})
+    for (auto const* const surface : {&wavy, &bicubic})
+      for (bool const bounded : {false, true}) {
+        if (bounded) (*surface)->setEnvelope(part);
+        bool const isExact = surface == &bicubic;
+        Owner<SurfParamTrf> trf;
+        Owner<HermiteSurf> const hermite = (*surface)->convertToHermiteSurf(&trf, reparameterize);
+        (*surface)->unsetEnvelope();
+        ASSERT_TRUE(hermite && trf);
+        EXPECT_EQ(hermite->isEnvelopeSet(), bounded);
+        Arr<double> params;
+        EXPECT_EQ(hermite->getParams(0, params), ERR_SUCCESS);
+        EXPECT_EQ(isExact, params.size() == (bounded ? 2 : 3));  // no more than the knots
+        if (!bounded) expectSame(**surface, *hermite, *trf, isExact ? 1e-9 : 10 * TessEpsCntrl().getVertexEps());
+      }
+  EXPECT_FALSE(makeFolded()->convertToHermiteSurf(nullptr, false));
 }
 
 TEST(NurbsSurfaceConversionTest, DuplicatesAreMeasuredFromTheFirst) {
