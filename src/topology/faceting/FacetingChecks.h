@@ -1,9 +1,12 @@
 // Checks and figures for developers of the faceting.
 #pragma once
 
+#include <initializer_list>
+
 #include "Triangulation/Triangulation.h"
 #include "basalt/Codes.h"
 #include "basalt/Containers.h"
+#include "basalt/Geometry.h"
 
 class DomainMap;
 class Face;
@@ -22,7 +25,6 @@ extern bool dbgCheckFacetTolerance;
 extern bool dbgDrawTriangulation;
 extern bool dbgDrawRemovedTriangles;
 extern bool dbgValidateFacetingResult;
-extern bool dbgDeepFacetingValidation;
 
 // Shapes of the triangles. The code, a FacetingAlgorithm, is only printed. The histogram counts aspect ratios from 1 on in
 // steps of 1; its last entry holds the rest.
@@ -49,7 +51,9 @@ class FacetDebugDrawer : public DebugTriangulationDrawer {
   Err debugDrawTriangle(double const a[2], double const b[2], double const c[2]) const override;
 
  private:
+  Err findOnSurface(std::initializer_list<double const*> domainPnts, XYZ* pnts) const;
+
   Surface const* m_pSurface;
   DomainMap const* m_pMap;
-  bool m_isValid = false;
+  bool m_isValid;
 };

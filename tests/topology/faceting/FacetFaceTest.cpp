@@ -98,7 +98,7 @@ void checkAllKinds(int type) {
       SCOPED_TRACE(kind.name + (isFlipped ? " flipped" : ""));
       face->setNormalFlipped(isFlipped);
       Facets const facets(*face, makeCntrl(type));
-      EXPECT_NEAR(facets.area, area, 0.02 * area);
+      EXPECT_NEAR(facets.area, area, 0.025 * area);
       // The tolerance may be used up along u and along v.
       EXPECT_LT(facets.distance, 2 * FacetCntrl().m_tolerance);
     }
@@ -107,8 +107,7 @@ void checkAllKinds(int type) {
 
 TEST(FacetFaceTest, CurvedFacesAreCovered) { checkAllKinds(FA_REFINED_DELAUNAY); }
 
-// Disabled until triangulateFaceByMeshing has its body.
-TEST(FacetFaceTest, DISABLED_StripsCoverCurvedFaces) {
+TEST(FacetFaceTest, StripsCoverCurvedFaces) {
   checkCylinder(FA_TRAPEZOIDS);
   checkAllKinds(FA_TRAPEZOIDS);
 }

@@ -1,0 +1,140 @@
+#include "Triangulation/faces/TriangulateFaceByMeshing.h"
+
+#include <gtest/gtest.h>
+
+#include <map>
+
+#include "Triangulation/faces/StripChecks.h"
+#include "basalt/Planar.h"
+#include "basalt/Vectors.h"
+#include "pictor/curves/FacetCntrl.h"
+#include "pictor/nodes/brep/FacetedTopology.h"
+#include "surfaces/analytic/CylSurf.h"
+#include "surfaces/analytic/Plane.h"
+#include "topology/Orientation.h"
+#include "topology/SampleSolids.h"
+
+namespace {
+
+using Polygons = std::vector<std::vector<UV>>;
+
+// With sides that are straight in (u, v). The polygons are given as they run on a face that looks along Su x Sv.
+struct SheetOn {
+  Geometry geom{TessEpsCntrl()};
+  Face* face;
+
+  SheetOn(Surface* surface, Polygons polygons, bool isFlipped)
+      : face(new Face(/*hist=*/nullptr, surface, &geom, isFlipped)) {
+    for (std::vector<UV>& polygon : polygons) {
+      if (isFaceAgainstParameters(face)) std::reverse(polygon.begin(), polygon.end());
+      addLoop(polygon, /*isOpen=*/false);
+    }
+    face->updateEnvelope(/*updateLoops=*/true);
+  }
+
+  void addLoop(std::vector<UV> const& polygon, bool isOpen) {
+    EdgeLoop* const loop = face->addLoop(/*atFront=*/isOpen, /*withChainEnvelopes=*/false);
+    loop->m_isOpen = isOpen;
+    for (size_t i = 0; i + isOpen < polygon.size(); ++i) {
+      auto* const edge = new Edge(&geom, /*hist=*/nullptr, face, nullptr, /*flip=*/false, /*is3DArc=*/false);
+      UV const end = polygon[(i + 1) % polygon.size()];
+      ASSERT_EQ(edge->add2EdgePnts(0, polygon[i], end, /*updateEnvelopes=*/false), ERR_SUCCESS);
+      loop->append(edge, /*updateEnvelopes=*/false);
+    }
+  }
+};
+
+double getArea(Arr<double[2]> const& polygon) {
+  double doubleArea = 0;
+  for (int i = 0; i < polygon.size(); ++i) doubleArea += vecCross2d(polygon[i], polygon[(i + 1) % polygon.size()]);
+  return doubleArea / 2;
+}
+
+// The facets look where the face looks, cover it once, and meet along whole sides: only the boundary is left over.
+void checkFacets(FacetedTopology const& facets, double area, double boundaryLength) {
+  double sum = 0;
+  std::map<std::pair<int, int>, int> sides;
+  for (int i = 0; i < facets.numFacets(); ++i) {
+    double uvs[3][2], normals[3][3];
+    XYZ pnts[3], cross;
+    ASSERT_TRUE(facets.getFacetUVs(i, uvs) && facets.getFacetNormals(i, normals));
+    facets.getFacetPnts(i, reinterpret_cast<double(*)[3]>(pnts));
+    vecCross(pnts[1] - pnts[0], pnts[2] - pnts[0], cross);
+    EXPECT_GE(vecDot(cross, normals[0]), -1e-9);
+    sum += std::fabs(vecCross2d(UV(uvs[1]) - UV(uvs[0]), UV(uvs[2]) - UV(uvs[0]))) / 2;
+    for (int k = 0; k < 3; ++k) ++sides[{facets.getFacets()[i][k], facets.getFacets()[i][(k + 1) % 3]}];
+  }
+  EXPECT_NEAR(sum, area, 1e-6);
+
+  double length = 0;
+  for (auto const& [side, count] : sides) {
+    EXPECT_EQ(count, 1);
+    if (sides.count({side.second, side.first})) continue;
+    UV a, b;
+    facets.getUV(side.first, a);
+    facets.getUV(side.second, b);
+    length += vecDist2d(a, b);
+  }
+  EXPECT_NEAR(length, boundaryLength, 1e-6);
+}
+
+TEST(TriangulateFaceByMeshingTest, FacetsCoverTheFace) {
+  Polygons const shapes[] = {
+      {makeRectangle({0, 0}, {3, 2})},
+      {makeRectangle({0, 0}, {3, 2}), makeHole({0.5, 0.5}, {1, 1.5}), makeHole({1.5, 1}, {2.5, 1.5})},
+      {makeCircle(17, 1.5), makeHole({-0.3, -0.4}, {0.5, 0.6})},
+      {{{0, 0}, {3, 0}, {3, 2}, {2.4, 0.6}, {1.8, 1.7}, {1.1, 0.6}, {0, 2}}},
+      {{{0, 0}, {1, 0}, {1, 0.7}, {2, 0.7}, {2, 0}, {3, 0}, {3, 2}, {0, 2}}, {{0.5, 1.2}, {1.5, 1.7}, {2.5, 1.2}}},
+      {makeRectangle({0, 0}, {1, 1}), makeRectangle({1.2, 0.5}, {3, 2})},
+  };
+  std::function<Surface*()> const surfaces[] = {
+      [] { return new Plane; },
+      [] { return new CylSurf(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(), 2); },
+  };
+  FacetCntrl cntrl;
+  dbgCheckStrips = true;
+  for (int i = 0; i < int(std::size(shapes)); ++i) {
+    for (int kind = 0; kind < 4; ++kind) {
+      for (bool const isOriented : {true, false}) {
+        SCOPED_TRACE(testing::Message() << "shape " << i << ", kind " << kind << (isOriented ? "" : ", reversed"));
+        Surface* const surface = surfaces[kind / 2]();
+        surface->setOrientFlag(isOriented);
+        SheetOn const sheet(surface, shapes[i], /*isFlipped=*/kind % 2);
+        double area = 0, boundaryLength = 0;
+        for (std::vector<UV> const& polygon : shapes[i]) {
+          for (size_t k = 0; k < polygon.size(); ++k) {
+            UV const a = polygon[k], b = polygon[(k + 1) % polygon.size()];
+            area += vecCross2d(a, b) / 2;
+            boundaryLength += vecDist2d(a, b);
+          }
+        }
+
+        Owner<FacetedTopology> facets = FacetedTopology::createFacetedTopology();
+        OwnerArr<Arr<double[2]>> outlines;
+        EXPECT_EQ(triangulateFaceByMeshing(sheet.face, &cntrl, &facets, &outlines), ERR_SUCCESS);
+        checkFacets(*facets, area, boundaryLength);
+        double sum = 0;
+        for (int k = 0; k < outlines.size(); ++k) sum += getArea(*outlines[k]);
+        EXPECT_NEAR(sum, area, 1e-6);
+      }
+    }
+  }
+  dbgCheckStrips = false;
+}
+
+TEST(TriangulateFaceByMeshingTest, OpenLoopsArePassedOver) {
+  SheetOn sheet(new Plane, {makeRectangle({0, 0}, {3, 2})}, /*isFlipped=*/false);
+  sheet.addLoop({{1, 1}, {2, 1}, {2, 1.5}}, /*isOpen=*/true);
+  FacetCntrl const cntrl;
+  Owner<FacetedTopology> facets = FacetedTopology::createFacetedTopology();
+  EXPECT_EQ(triangulateFaceByMeshing(sheet.face, &cntrl, &facets, /*outlines=*/nullptr), ERR_SUCCESS);
+  checkFacets(*facets, 6, 10);
+
+  Owner<FacetedTopology> none;
+  EXPECT_EQ(triangulateFaceByMeshing(sheet.face, &cntrl, &none, /*outlines=*/nullptr), ERR_BAD_ARGUMENTS);
+  sheet.face->removeAllLoops();
+  sheet.addLoop({{1, 1}, {2, 1}, {2, 1.5}}, /*isOpen=*/true);
+  EXPECT_EQ(triangulateFaceByMeshing(sheet.face, &cntrl, &facets, /*outlines=*/nullptr), ERR_FAILURE);
+}
+
+}
