@@ -14,6 +14,7 @@
 #include "surfaces/analytic/CylSurf.h"
 #include "surfaces/analytic/Plane.h"
 #include "surfaces/hermite/HermiteSurf.h"
+#include "surfaces/offset/OffsetSurf.h"
 #include "surfaces/revolved/SurfRev.h"
 #include "surfaces/ruled/RuledSurf.h"
 
@@ -148,6 +149,15 @@ inline std::vector<SurfaceKind> getSurfaceKinds(bool withImported = false) {
       [](Frame const& f) {
         GHermiteSpline const spline = getWave(XYZ(0, 0, 0), 0.5);
         return rule(f, &spline, nullptr);
+      },
+      false, false);
+
+  add(
+      "Offset", UV(0, 0), UV(1, 1),
+      [](Frame const& f) {
+        GLine const line(XYZ(3, 5, 2), XYZ(-2, 5, 1));
+        GArc const arc = getProfileArc(0, 0.5, 3);
+        return Owner<Surface>(new OffsetSurf(rule(f, &line, &arc).get(), 0.3, /*copyEnvelope=*/false));
       },
       false, false);
 

@@ -129,7 +129,10 @@ TEST_P(SurfaceKindsTest, ShearIsRefused) {
   Trf shear;
   shear.m[0][1] = 0.3;
   Owner<Surface> const moved = m_surface->copySurface();
-  EXPECT_EQ(moved->transform(shear), GetParam().isImported ? ERR_UNSUPPORTED : ERR_BAD_ARGUMENTS);
+  Err const expected = GetParam().isImported                              ? ERR_UNSUPPORTED
+                       : m_surface->surfaceType() == SURF_TYPE_OFFSETSURF ? ERR_NOT_APPLICABLE
+                                                                          : ERR_BAD_ARGUMENTS;
+  EXPECT_EQ(moved->transform(shear), expected);
   EXPECT_TRUE(areObjectsSame(*moved, *m_surface, m_surface->getRuntimeClass(), 0));
 }
 

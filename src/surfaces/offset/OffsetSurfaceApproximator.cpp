@@ -58,7 +58,7 @@ void OffsetSurfaceApproximator::makeEvenParams(double const (*domain)[2]) {
     return A_WARN(8, "Invalid domain for OffsetSurfaceApproximator.");
   double steps[2];
   bool isStraight[2] = {false, false};
-  if (m_basis->getMeshStep(CHORD_TOL, MOST_TURN, /*useTessGrid=*/true, /*flag=*/false, steps, isStraight))
+  if (m_basis->getMeshStep(CHORD_TOL, MOST_TURN, /*useTessGrid=*/true, /*gridMode=*/false, steps, isStraight))
     return A_WARN(8, "getMeshStep failed in OffsetSurfaceApproximator constructor.");
 
   for (int dir = 0; dir < 2; ++dir) {

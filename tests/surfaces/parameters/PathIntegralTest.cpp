@@ -28,7 +28,8 @@ TEST(PathIntegralTest, FormsGiveAreasAndVolumes) {
   XYZ const reference(0.5, -1, 2);
   for (SurfaceKind const& kind : getSurfaceKinds()) {
     Owner<Surface> const surface = kind.make();
-    if (surface->surfaceType() == SURF_TYPE_HERMITESURF) continue;  // has no forms
+    SurfaceType const type = surface->surfaceType();
+    if (type == SURF_TYPE_HERMITESURF || type == SURF_TYPE_OFFSETSURF) continue;  // have no forms
     UV const lo(kind.lo), hi(kind.lo[0] + 1, kind.lo[1] + 1);
     constexpr int N = 60;
     double area = 0, volume = 0;
