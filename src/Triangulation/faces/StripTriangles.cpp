@@ -4,6 +4,7 @@
 
 #include "Triangulation/faces/StripChecks.h"
 #include "Triangulation/trapezoids/SeidelTriangulation.h"
+#include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 
 static char const A_SOURCE[] = "FaceTriangulation";
@@ -15,8 +16,17 @@ void setUV(double (&to)[2], UV const& from) {
   to[1] = from.v;
 }
 
+bool hasDuplicates(Arr<double[2]> const& contour) {
+  for (int i = 0; i < contour.size(); ++i) {
+    UV const gap = UV(contour[i]) - UV(contour[i > 0 ? i - 1 : contour.size() - 1]);
+    if (almostEqual(gap.u, 0) && almostEqual(gap.v, 0)) return true;
+  }
+  return false;
+}
+
 // Triangles of a simple polygon, which number its points from 0.
 bool makeUvTriangulation(Arr<double[2]> const& contour, int d, Arr<int[3]>* triangles) {
+  if (dbgCheckStrips && hasDuplicates(contour)) A_WARN(8, "Contour contains duplicate points.");
   // The sides on isolines must be upright.
   auto const turn = [=](UV const& uv) { return d == 0 ? uv : UV(uv.v, -uv.u); };
   int const numPnts = contour.size();

@@ -2,12 +2,17 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
+
 #include "basalt/Debug.h"
 #include "basalt/diagnostics/Reports.h"
 #include "pictor/curves/FacetCntrl.h"
 #include "pictor/nodes/brep/FacetedTopology.h"
+#include "surfaces/analytic/Plane.h"
 #include "topology/SampleSolids.h"
 #include "topology/faceting/FacetingAlgorithm.h"
+
+extern std::atomic<int> dbgDrawCount;  // of the graphics library
 
 namespace {
 
@@ -72,6 +77,19 @@ TEST(FacetingChecksTest, Reports) {
   EXPECT_NE(tolerances.find("Maximum achieved deviation = 0.292893\n"), std::string::npos) << tolerances;
   EXPECT_EQ(facetToleranceCheck(getFace(*cylinder, 0), uvs, triangles, FacetCntrl(), false, /*oneBased=*/false),
             ERR_FAILURE);
+}
+
+TEST(FacetingChecksTest, Drawings) {
+  Plane const plane;
+  Err err;
+  FacetDebugDrawer const drawer(&plane, /*map=*/nullptr, &err), lost(nullptr, /*map=*/nullptr, &err);
+  EXPECT_EQ(err, ERR_FAILURE);
+  EXPECT_EQ(lost.debugDrawTriPoint(UV()), ERR_BAD_ARGUMENTS);
+  int const before = dbgDrawCount;
+  EXPECT_EQ(drawer.debugDrawTriPoint(UV(1, 2)), ERR_SUCCESS);
+  EXPECT_EQ(drawer.debugDrawTriEdge(UV(1, 2), UV(3, 2)), ERR_SUCCESS);
+  EXPECT_EQ(drawer.debugDrawTriangle(UV(1, 2), UV(3, 2), UV(3, 4)), ERR_SUCCESS);
+  EXPECT_EQ(dbgDrawCount - before, 1 + 1 + 3);
 }
 
 }
