@@ -53,7 +53,7 @@ class SurfaceCurveContactsTest : public testing::TestWithParam<SurfaceKind> {
     if (m_surface->surfaceType() == SURF_TYPE_CONESURF) return uv[1] > -TOL;
     if (goesOnBeyondDomain()) {
       double domain[2][2];
-      m_surface->getWorkingCorners(domain);
+      EXPECT_EQ(m_surface->getWorkingCorners(domain), ERR_SUCCESS);
       return Envelope(domain).pntInside(uv, TOL);
     }
     if (m_surface->surfaceType() != SURF_TYPE_SURFREV) return true;

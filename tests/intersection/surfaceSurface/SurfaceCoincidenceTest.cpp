@@ -25,8 +25,8 @@ Owner<Surface> wall(double bottom, double top, bool backwards = false) {
   Trf flatten;
   flatten.m[2][2] = 0;
   for (int i = 0; i < 2; ++i) {
-    profiles[i].transform(flatten);
-    profiles[i].move(Z * (i == 0 ? bottom : top));
+    EXPECT_EQ(profiles[i].transform(flatten), ERR_SUCCESS);
+    EXPECT_EQ(profiles[i].move(Z * (i == 0 ? bottom : top)), ERR_SUCCESS);
   }
   return own(new RuledSurf(&profiles[0], &profiles[1]));
 }
