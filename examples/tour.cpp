@@ -1,15 +1,20 @@
-// A short tour: curves, a surface, where they meet, and a triangulated region.
+// A short tour: curves, a surface, where they meet, a triangulated region, and a wall with an opening.
 #include <cstdio>
 
 #include "Triangulation/delaunay/DelaunayTriangulation.h"
 #include "basalt/Planar.h"
 #include "basalt/Vectors.h"
 #include "curves/crossings/IntersectCurves.h"
+#include "curves/loops/CurveLoop.h"
+#include "history/LocalGeomGenerator.h"
 #include "intersection/surfaceCurve/IntersectSurfWithCurve.h"
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GEllipse.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "surfaces/analytic/CylSurf.h"
+#include "topology/geometry/Geometry.h"
+#include "topology/validation/GeomValidationInfo.h"
+#include "topology/validation/GeomValidationOptions.h"
 
 static void showCurves() {
   GArc circle;
@@ -59,8 +64,42 @@ static void showTriangulation() {
   std::printf("A slab with a shaft becomes %d triangles of %g square feet together.\n", triangles.size(), area);
 }
 
+// An upright rectangle in the plane y = 0. Each of its lines has an id, from which the faces of a solid get their tags.
+static Owner<CurveLoop> makeOutline(XYZ const& low, XYZ const& high, bool isHole, int firstId) {
+  XYZ const corners[] = {low, XYZ(low.x, 0, high.z), high, XYZ(high.x, 0, low.z)};
+  Owner<CurveLoop> outline(new CurveLoop(/*open=*/false));
+  for (int i = 0; i < 4; ++i) {
+    int const from = isHole ? (4 - i) % 4 : i, to = isHole ? 3 - i : (i + 1) % 4;
+    outline->append(new GLine(corners[from], corners[to], firstId + i));
+  }
+  return outline;
+}
+
+static void showWall() {
+  // 20 feet long, 10 high and 1 thick, with a window of 4 by 4.
+  OwnerArr<CurveLoop> outlines;
+  outlines.append(makeOutline(XYZ(0, 0, 0), XYZ(20, 0, 10), /*isHole=*/false, 1));
+  outlines.append(makeOutline(XYZ(8, 0, 3), XYZ(12, 0, 7), /*isHole=*/true, 5));
+
+  LocalGeomGenerator tags;
+  Geometry wall{TessEpsCntrl()};
+  wall.setCurGeomGenerator(&tags);
+  double const acrossTheWall[3] = {0, 1, 0};
+  Err const err = wall.extrudeCurveLoops(outlines, acrossTheWall, /*distance=*/1, /*bottomType=*/-1, /*topType=*/-1,
+                                         /*capKey=*/-1, /*edgeKey=*/-1, ElementId(), ElementId());
+  GeomValidationInfo problem;
+  double volume = 0;
+  if (err || !wall.validate(GVT_SOLID, &problem) || wall.computeVolume(&volume, /*allowOpen=*/false)) {
+    std::printf("The wall is no solid.\n");
+    return;
+  }
+  std::printf("A wall with a window is a valid solid of %d faces and %g cubic feet.\n", wall.getNumActiveFaces(),
+              volume);
+}
+
 int main() {
   showCurves();
   showSurface();
   showTriangulation();
+  showWall();
 }
