@@ -137,4 +137,23 @@ TEST(TriangulateFaceByMeshingTest, OpenLoopsArePassedOver) {
   EXPECT_EQ(triangulateFaceByMeshing(sheet.face, &cntrl, &facets, /*outlines=*/nullptr), ERR_FAILURE);
 }
 
+// An isoline, through a corner of the outer loop, crosses the edge shortly before its end.
+TEST(TriangulateFaceByMeshingTest, OneEdgeAroundAHole) {
+  SheetOn sheet(new Plane, {{{0, 0}, {3, 0}, {3, 2}, {1.4, 1.7}, {1.6, 1.9}, {0, 2}}}, /*isFlipped=*/false);
+  auto* const edge = new Edge(&sheet.geom, /*hist=*/nullptr, sheet.face, nullptr, /*flip=*/false, /*is3DArc=*/false);
+  for (int i = 0; i <= 36; ++i) {
+    double const angle = (7 - i) * PI / 18;
+    EdgePnt const pnt(UV(1.5 + 0.4 * std::cos(angle), 0.8 + 0.4 * std::sin(angle)), nullptr);
+    ASSERT_EQ(edge->addEdgePnt(pnt, /*updateEnvelopes=*/false, /*skipConsistencyCheck=*/false), ERR_SUCCESS);
+  }
+  sheet.face->addLoop(/*atFront=*/false, /*withChainEnvelopes=*/false)->append(edge, /*updateEnvelopes=*/false);
+
+  FacetCntrl const cntrl;
+  OwnerArr<Arr<double[2]>> outlines;
+  ASSERT_EQ(triangulateFaceByMeshing(sheet.face, &cntrl, /*topology=*/nullptr, &outlines), ERR_SUCCESS);
+  double area = 0;
+  for (int i = 0; i < outlines.size(); ++i) area += getArea(*outlines[i]);
+  EXPECT_NEAR(area, 5.72 - 0.16 * PI, 0.005);
+}
+
 }
