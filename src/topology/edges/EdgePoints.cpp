@@ -34,6 +34,8 @@ class PlaceOnOtherFace {
   Err find(double const* xyz, UV* uv) const {
     Err err = project(xyz, uv);
     if (isFailure(err)) return A_FAIL(ERR_FAILURE, 5, "Error adding EdgePnt to edge.");
+    // A surface of revolution answers at its poles as everywhere else.
+    if (m_surface.surfaceType() == SURF_TYPE_SURFREV && m_surface.isSingularPoint(*uv)) err = ERR_SINGULAR;
     if (err == ERR_SINGULAR && keepFreeCoordinate(uv)) err = ERR_SUCCESS;
     adjustPeriods(uv);
     return err;

@@ -7,9 +7,11 @@
 #include "history/FaceHist.h"
 #include "history/HistTypes.h"
 #include "history/LocalGeomGenerator.h"
+#include "pictor/curves/analytic/GLine.h"
 #include "surfaces/analytic/ConeSurf.h"
 #include "surfaces/analytic/CylSurf.h"
 #include "surfaces/analytic/Plane.h"
+#include "surfaces/revolved/SurfRev.h"
 #include "topology/SampleSolids.h"
 
 namespace {
@@ -72,20 +74,25 @@ TEST(Edge, pointsGoOnAcrossTheSeamOfACylinder) {
 }
 
 TEST(Edge, pointsAtAnApexKeepTheirAngle) {
-  Geometry geom{TessEpsCntrl()};
-  // The plane y = 0 holds the axis of the cone.
-  auto* const section = new Face(nullptr, new Plane(XYZ(1, 0, 0), XYZ(0, 0, 1), XYZ()), &geom, false);
-  auto* const cone =
-      new Face(nullptr, new ConeSurf(XYZ(0, 1, 0), XYZ(-1, 0, 0), XYZ(0, 0, 1), XYZ(), PI / 4), &geom, false);
-  auto* const edge = new Edge(&geom, nullptr, section, cone, false, false);
-  double const apex[2] = {0, 0}, rim[2] = {1, 1};
-  EXPECT_EQ(edge->add2EdgePnts(0, rim, apex, false), ERR_SUCCESS);
-  EXPECT_NEAR(edge->m_last[1][0], edge->m_first[1][0], 1e-12);
-  EXPECT_NE(edge->m_last[1][0], 0);
+  XYZ const x(0, 1, 0), y(-1, 0, 0), axis(0, 0, 1);
+  GLine const ruling(XYZ(), x + axis);
+  for (Surface* surface : {static_cast<Surface*>(new ConeSurf(x, y, axis, XYZ(), PI / 4)),
+                           static_cast<Surface*>(new SurfRev(x, y, axis, XYZ(), &ruling))}) {
+    SCOPED_TRACE(surface->surfaceType());
+    Geometry geom{TessEpsCntrl()};
+    auto* const cone = new Face(nullptr, surface, &geom, false);
+    // The plane y = 0 holds the axis of the cone.
+    auto* const section = new Face(nullptr, new Plane(XYZ(1, 0, 0), XYZ(0, 0, 1), XYZ()), &geom, false);
+    auto* const edge = new Edge(&geom, nullptr, section, cone, false, false);
+    double const apex[2] = {0, 0}, rim[2] = {1, 1};
+    EXPECT_EQ(edge->add2EdgePnts(0, rim, apex, false), ERR_SUCCESS);
+    EXPECT_NEAR(edge->m_last[1][0], edge->m_first[1][0], 1e-12);
+    EXPECT_NE(edge->m_last[1][0], 0);
 
-  auto* const other = new Edge(&geom, nullptr, section, cone, false, false);
-  EXPECT_EQ(other->add2EdgePnts(0, apex, rim, false), ERR_SINGULAR);
-  EXPECT_EQ(other->numPnts(), 2);
+    auto* const other = new Edge(&geom, nullptr, section, cone, false, false);
+    EXPECT_EQ(other->add2EdgePnts(0, apex, rim, false), ERR_SINGULAR);
+    EXPECT_EQ(other->numPnts(), 2);
+  }
 }
 
 TEST(Edge, facesAreTracedFromPointToPoint) {

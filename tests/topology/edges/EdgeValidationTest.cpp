@@ -34,26 +34,40 @@ TEST(EdgeValidation, namesTheFirstProblem) {
     char const* what;
     std::function<void(Edge*)> spoil;
     GeomValidationInfoType expected;
-    bool isCoarse;  // found by the check of the tessellation alone
+    bool isCoarse;                // found by the check of the tessellation alone
+    std::vector<double> numbers;  // that the record starts with
   } const cases[] = {
       {"nothing", [](Edge*) {}, GVI_VALID, false},
       {"one face twice", [](Edge* e) { e->setFace(1, e->getFace(0)); }, GVI_FACES_OF_EDGE_ARE_IDENTICAL, false},
       {"inactive face", [](Edge* e) { e->getFace(1)->setFlag(GF_ACTIVE, false); }, GVI_ACTIVE_EDGE_HAS_AN_INACTIVE_FACE,
        false},
+      {"one point",
+       [](Edge* e) {
+         e->m_pnts.clear();
+         e->m_edgeFlags &= ~(EF_LAST | EF_ARC);
+       },
+       GVI_EDGE_HAS_TOO_FEW_EDGEPNTS,
+       false,
+       {1}},
       {"an arc of two points",
        [](Edge* e) {
          thinOut(e, 18);
          e->m_edgeFlags |= EF_ARC;
        },
-       GVI_EDGE_HAS_TOO_FEW_EDGEPNTS, false},
+       GVI_EDGE_HAS_TOO_FEW_EDGEPNTS,
+       false,
+       {2}},
       {"all points in one place",
        [](Edge* e) {
          for (int i = 1; i < e->numPnts(); ++i) e->getPnt(i) = e->getPnt(0);
        },
        GVI_EDGE_IS_DEGENERATE, false},
       {"back to the start", [](Edge* e) { e->m_last = e->m_first; }, GVI_EDGE_IS_CLOSED, false},
-      {"a gap between the faces", [](Edge* e) { e->getPnt(3)[0][1] += 1e-3; }, GVI_FACES_DO_NOT_COINCIDE_AT_EDGEPNT,
-       true},
+      {"a gap between the faces",
+       [](Edge* e) { e->getPnt(3)[0][1] += 1e-3; },
+       GVI_FACES_DO_NOT_COINCIDE_AT_EDGEPNT,
+       true,
+       {3, 1e-3}},
       {"few points", [](Edge* e) { thinOut(e, 2); }, GVI_EDGE_TESSELLATION_TOO_COARSE, true},
   };
   for (auto const& c : cases) {
@@ -67,6 +81,10 @@ TEST(EdgeValidation, namesTheFirstProblem) {
     if (c.expected != GVI_VALID) {
       EXPECT_EQ(info.getPtrVals()[0], edge);
     }
+    std::vector<double> numbers(info.getIntVals().begin(), info.getIntVals().end());
+    numbers.insert(numbers.end(), info.getDoubleVals().begin(), info.getDoubleVals().end());
+    ASSERT_GE(numbers.size(), c.numbers.size());
+    for (size_t i = 0; i < c.numbers.size(); ++i) EXPECT_NEAR(numbers[i], c.numbers[i], 1e-9);
     EXPECT_EQ(edge->validate(TessEpsCntrl(), &info), c.expected == GVI_VALID || c.isCoarse);
     bool const mayCollapse = edge->debugValidate(TessEpsCntrl(), SilentOptions(/*allowDegenerateEdges=*/true), nullptr);
     EXPECT_EQ(mayCollapse, c.expected == GVI_VALID || c.expected == GVI_EDGE_IS_DEGENERATE);
