@@ -32,8 +32,14 @@ class PlaceOnOtherFace {
 
   // ERR_SINGULAR: found, but others would do as well.
   Err find(double const* xyz, UV* uv) const {
-    Err err = project(xyz, uv);
+    Err const err = project(xyz, uv);
     if (isFailure(err)) return A_FAIL(ERR_FAILURE, 5, "Error adding EdgePnt to edge.");
+    return goOnFromLast(err, uv);
+  }
+
+  // Chooses among the names of the point that a projection found. The result is that of the projection, but for a pole
+  // that goes on from the last point.
+  Err goOnFromLast(Err err, UV* uv) const {
     // A surface of revolution answers at its poles as everywhere else.
     if (m_surface.surfaceType() == SURF_TYPE_SURFREV && m_surface.isSingularPoint(*uv)) err = ERR_SINGULAR;
     if (err == ERR_SINGULAR && keepFreeCoordinate(uv)) err = ERR_SUCCESS;
@@ -240,16 +246,25 @@ Err Edge::refineTessellationForScaling(double scale) {
 
 Err Edge::movePntsToFace(int side, Face const* oldFace) {
   if (m_face[1 - side]) return recomputePntsForFace(side, /*reverseParam=*/false, /*curve=*/nullptr);
-  Surface const* const surface = getFace(side)->getSurface();
+  Face const& face = *getFace(side);
+  Surface const& surface = *face.getSurface();
+  int const n = numPnts();
   Arr<double[2]> uvs;
-  for (int i = 0, n = numPnts(); i < n; ++i) {
+  for (int i = 0; i < n; ++i) {
     XYZ xyz;
     oldFace->evaluate(getPnt(i)[side], xyz);
     UV uv;
-    Err const err = i == 0 ? surface->projectPntToSurf(xyz, uv)
-                           : surface->projectPntToSurfwGuess(xyz, uv, /*dist=*/nullptr, uvs[i - 1]);
+    Err const err = i == 0 ? surface.projectPntToSurf(xyz, uv)
+                           : surface.projectPntToSurfwGuess(xyz, uv, /*dist=*/nullptr, uvs[i - 1]);
     if (isFailure(err)) return ERR_FAILURE;
+    // Not every surface heeds the guess.
+    if (i > 0) (void)PlaceOnOtherFace(face, surface, uvs[i - 1]).goOnFromLast(err, &uv);
     uvs.append(uv);
+  }
+  if (n > 1 && surface.isSingularPoint(uvs[0])) {
+    UV start(uvs[0]);
+    (void)PlaceOnOtherFace(face, surface, uvs[1]).goOnFromLast(ERR_SINGULAR, &start);
+    std::copy_n(&start.u, 2, uvs[0]);
   }
   return computeEdgePoints(side, uvs, /*updateEnvelopes=*/false);
 }

@@ -2,6 +2,7 @@
 
 #include "basalt/diagnostics/Reports.h"
 #include "basalt/objects/Archive.h"
+#include "surfaces/analytic/ConeSurf.h"
 #include "surfaces/analytic/Plane.h"
 #include "topology/SampleSolids.h"
 #include "topology/loops/EdgeLoopChainIter.h"
@@ -163,6 +164,21 @@ TEST(EdgeLoop, loopsMoveToOtherFaces) {
   EXPECT_EQ(loop->remapTo(face, /*keepPoints=*/true), ERR_FAILURE);
   EXPECT_EQ(first->m_prev[0], nullptr);
   EXPECT_EQ(last->m_next[0], nullptr);
+}
+
+// The new face has its seam across the sector, and every angle names the apex.
+TEST(EdgeLoop, movedEdgesGoOnAcrossSeamsAndFromPoles) {
+  Owner<Geometry> const sector = makeConeSector();
+  XYZ const x(std::cos(0.7), std::sin(0.7), 0), y(-x.y, x.x, 0);
+  auto* const target = new Face(nullptr, new ConeSurf(x, y, XYZ(0, 0, 1), XYZ(), PI / 4), sector.get(), false);
+  EdgeLoop* const loop = getFace(*sector, 0)->getFirstLoop();
+  ASSERT_EQ(loop->remapTo(target, /*keepPoints=*/false), ERR_SUCCESS);
+  std::vector<double> turns;
+  for (EdgeLoopIter it(loop); !it.isDone(); it.increment()) {
+    turns.push_back(it.data()->m_last[0][0] - it.data()->m_first[0][0]);
+  }
+  ASSERT_EQ(turns.size(), 3);
+  for (int i : {0, 1, 2}) EXPECT_NEAR(turns[i], i == 1 ? 1.5 : 0, 1e-9) << i;
 }
 
 // The numbers of edges in the chains.
