@@ -33,6 +33,13 @@ EdgeCopies::~EdgeCopies() {
   for (auto& [source, copy] : m_copies) copy.clearWaitingSides();
 }
 
+void EdgeCopies::dropMissingFaces() {
+  for (auto& [source, copy] : m_copies) {
+    copy.clearWaitingSides();
+    copy.moveFaceToFirstSide();
+  }
+}
+
 EdgeCopy* EdgeCopies::find(Edge const* source) {
   auto const found = m_copies.find(source);
   return found == m_copies.end() ? nullptr : &found->second;

@@ -41,6 +41,9 @@ class EdgeCopies {
   EdgeCopy* find(Edge const* source);  // null: not copied yet
   EdgeCopy* add(Edge const* source, Edge* copy) { return &m_copies.emplace(source, EdgeCopy(copy)).first->second; }
 
+  // Clears the sides that still wait. The faces that are left go to side 0.
+  void dropMissingFaces();
+
   auto begin() { return m_copies.begin(); }
   auto end() { return m_copies.end(); }
 

@@ -323,6 +323,7 @@ class Geometry : public GBRep {
   // While a copy fills lists of a known size, new nodes go into the next slot.
   void allocFacesEdgesArrForCopy(int numFaces, int numEdges);
   void resizeFacesEdgesArrAfterCopy();
+  class RoomForCopies;
 
   Err extrudeFromFaceToFace(Face* first, Face* second, double const* direction, CurveLoop const* loop,
                             Arr<EdgeLoop*>* newLoops, int faceKey, int edgeKey, ElementId gStyleId,
