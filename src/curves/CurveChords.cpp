@@ -1,12 +1,13 @@
 #include "curves/CurveChords.h"
 
 #include <algorithm>
-#include <bit>
+#include <cmath>
 
 #include "basalt/diagnostics/Reports.h"
 #include "basalt/geometry/LinesAndPlanes.h"
 #include "curves/CurveKind.h"
 #include "curves/crossings/CurvePair.h"
+#include "curves/crossings/IntersectionPoints.h"
 #include "pictor/curves/CurveFunctions.h"
 #include "pictor/curves/analytic/GCylindricalHelix.h"
 #include "pictor/curves/analytic/GLine.h"
@@ -15,7 +16,6 @@ static char const A_SOURCE[] = "CurveUtil";
 
 namespace {
 
-constexpr double LENGTH_BEYOND_ENDS = 0.1;
 constexpr int MIN_NUM_POINTS_TO_KEEP = 11;  // fewer are made as fast as found
 
 // Counts never exceed this, whatever a curve needs: a longer one is counted in parts.
@@ -62,27 +62,26 @@ bool CurveChords::isEndless(IntersectedCurve const& side) {
 
 Err CurveChords::init(IntersectedCurve const& side, Outline const* reach) {
   m_curve = side.curve;
-  m_isWhole = !side.withinBounds && (reach || m_curve->isParamCyclic());
   if (Err const err = findRange(side, reach)) return err;
-  findEnds();
-  if (!side.withinBounds && !m_isWhole && !isClosed(TessEpsCntrl().getVertexEps())) {
-    extendRange();
-    findEnds();
+  bool const hasOwnBounds =
+      m_curve->isBound() && m_range[0] == m_curve->getEndParam(0) && m_range[1] == m_curve->getEndParam(1);
+  if (!hasOwnBounds) {
+    m_standIn = m_curve->copy();
+    if (!m_standIn) return ERR_FAILURE;
+    m_standIn->boundCurve(m_range);
   }
-  CurvePointsMap* const pMapForPoints = side.withinBounds ? side.pMapForPoints : nullptr;
-  if (pMapForPoints) findKeptPoints(*pMapForPoints);
-  if (!m_keptPoints) {
-    int numPoints;
-    if (Err const err = countPoints(*m_curve, m_range, &numPoints)) return err;
-    m_numChords = numPoints - 1;
-    if (pMapForPoints) keepPoints(pMapForPoints);
-  }
+  CurvePointsMap* const pMapForPoints = hasOwnBounds ? side.pMapForPoints : nullptr;
+  if (pMapForPoints && findKeptPoints(*pMapForPoints)) return ERR_SUCCESS;
 
-  int const numBoxes = 2 * int(std::bit_ceil(unsigned(m_numChords + MAX_CHORDS_IN_LEAF - 1) / MAX_CHORDS_IN_LEAF));
-  m_boxes.resize(numBoxes);
-  m_firstPoints.resize(numBoxes);
-  std::fill(m_firstPoints.begin(), m_firstPoints.end(), -1);
-  buildBox(getWhole());
+  GCurve const& curve = m_standIn ? *m_standIn : *m_curve;
+  int numPoints;
+  if (Err const err = countPoints(curve, m_range, &numPoints)) return err;
+  m_ownPoints.reserve(numPoints);
+  if (Err const err = tessellateCurveAtEqualParams(&curve, numPoints, &m_ownPoints)) return err;
+  if (!pMapForPoints || numPoints < MIN_NUM_POINTS_TO_KEEP) return ERR_SUCCESS;
+  Arr<double[3]>& kept = (*pMapForPoints)[m_curve];
+  kept.swap(m_ownPoints);
+  m_points = &kept;
   return ERR_SUCCESS;
 }
 
@@ -107,72 +106,29 @@ Err CurveChords::findRange(IntersectedCurve const& side, Outline const* reach) {
   return ERR_SUCCESS;
 }
 
-void CurveChords::extendRange() {
-  for (int end = 0; end < 2; ++end) {
-    double D1[3];
-    m_curve->evaluate(false, m_range[end], nullptr, D1);
-    double const speed = vecLength(D1);
-    if (speed > DOUBLE_EPS) m_range[end] += (end ? 1 : -1) * LENGTH_BEYOND_ENDS / speed;
-  }
-}
-
-void CurveChords::findEnds() {
-  for (int end = 0; end < 2; ++end) m_curve->evaluate(false, m_range[end], m_ends[end]);
-}
-
 // A curve may have gone and another one taken its place in memory: then the points are not its own.
-void CurveChords::findKeptPoints(CurvePointsMap const& kept) {
+bool CurveChords::findKeptPoints(CurvePointsMap const& kept) {
   auto const found = kept.find(m_curve);
-  if (found == kept.end() || found->second.size() < MIN_NUM_POINTS_TO_KEEP) return;
+  if (found == kept.end() || found->second.size() < MIN_NUM_POINTS_TO_KEEP) return false;
   Arr<double[3]> const& points = found->second;
-  m_numChords = points.size() - 1;
-  for (int const i : {0, m_numChords / 3, m_numChords}) {
+  int const last = points.size() - 1;
+  for (int const i : {0, last / 3, last}) {
     double pnt[3];
-    m_curve->evaluate(false, getParam(i), pnt);
-    if (!vecAlmostEqual(pnt, points[i])) return;
+    m_curve->evaluate(true, double(i) / last, pnt);
+    if (!vecAlmostEqual(pnt, points[i])) return false;
   }
-  m_keptPoints = &points;
+  m_points = &points;
+  return true;
 }
 
-void CurveChords::keepPoints(CurvePointsMap* pMapForPoints) {
-  if (m_numChords + 1 < MIN_NUM_POINTS_TO_KEEP) return;
-  Arr<double[3]>& points = (*pMapForPoints)[m_curve];
-  points.resize(m_numChords + 1);
-  for (int i = 0; i <= m_numChords; ++i) m_curve->evaluate(false, getParam(i), points[i]);
-  m_keptPoints = &points;
+double CurveChords::findLongest() const {
+  double longestSqr = 0;
+  for (int i = 0; i < size(); ++i) longestSqr = std::max(longestSqr, vecDistSqr(getPoint(i), getPoint(i + 1)));
+  return std::sqrt(longestSqr);
 }
 
-double const (*CurveChords::getPoints(Part const& leaf))[3] {
-  if (m_keptPoints) return m_keptPoints->begin() + leaf.first;
-  int& first = m_firstPoints[leaf.box];
-  if (first < 0) {
-    first = m_points.size();
-    for (int i = 0; i <= leaf.count; ++i) m_curve->evaluate(false, getParam(leaf.first + i), m_points.extend());
-  }
-  return m_points.begin() + first;
-}
-
-bool CurveChords::holds(double param, double tol) const {
-  int const end = param < m_range[0] ? 0 : 1;
-  if (m_isWhole || (end ? param <= m_range[1] + DOUBLE_EPS : param >= m_range[0] - DOUBLE_EPS)) return true;
-  double pnt[3];
-  m_curve->evaluate(false, param, pnt);
-  return vecDist(pnt, m_ends[end]) <= tol;
-}
-
-void CurveChords::buildBox(Part const& part) {
-  Outline& box = m_boxes[part.box];
-  if (!part.isLeaf()) {
-    for (int k = 0; k < 2; ++k) {
-      Part const half = part.getHalf(k);
-      buildBox(half);
-      box.add(m_boxes[half.box]);
-    }
-    return;
-  }
-  if (!m_keptPoints &&
-      !m_curve->computeSegmentBBox(getParam(part.first), getParam(part.first + part.count), box.m_min, box.m_max))
-    return;
-  double const(*points)[3] = getPoints(part);
-  for (int i = 0; i <= part.count; ++i) box.addPoint(points[i]);
+Outline CurveChords::getBox() const {
+  Outline box;
+  for (double const* pnt : *m_points) box.addPoint(pnt);
+  return box;
 }

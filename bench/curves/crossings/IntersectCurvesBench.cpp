@@ -57,6 +57,8 @@ Pair const PAIRS[] = {
     {"arcArc", [] { return makeArc(0); }, [] { return makeArc(2); }, false},
     {"arcEllipse", [] { return makeArc(0); }, makeEllipse, false},
     {"lineSpline", makeLine, [] { return makeWave(10, 0); }, true},
+    {"arcSpline", [] { return makeArc(3); }, [] { return makeWave(10, 0); }, true},
+    {"ellipseSpline", makeEllipse, [] { return makeWave(10, 0); }, true},
     {"splineSpline", [] { return makeWave(10, 0); }, [] { return makeWave(10, 1); }, true},
     {"splinesApart", [] { return makeWave(10, 0); }, [] { return makeWave(10, 1, 9); }, true},
     {"longSplines", [] { return makeWave(1000, 0); }, [] { return makeWave(1000, 1); }, true},

@@ -17,4 +17,5 @@ CompareSetResult intersectArcsOrEllipses(CurvePair const& pair);
 
 CompareSetResult intersectCylindricalHelixWithCurve(CurvePair const& pair);  // the helix first
 
-CompareSetResult intersectGeneralCurves(CurvePair const& pair);  // of any kinds
+CompareSetResult intersectLineOrArcWithSpline(CurvePair const& pair);    // the line or arc first
+CompareSetResult intersectComplexCurveWithCurve(CurvePair const& pair);  // of any kinds

@@ -92,7 +92,7 @@ CompareSetResult intersectThroughCylinder(CurvePair const& pair) {
     CurveKind const kind = getCurveKind(*pair.second.curve);
     return kind == CurveKind::line  ? intersectWithRuling(pair)
            : kind == CurveKind::arc ? intersectWithCrossSection(pair)
-                                    : intersectGeneralCurves(pair);
+                                    : intersectComplexCurveWithCurve(pair);
   }
   if (onCylinder != CSR_POINTS) return onCylinder;
 
@@ -121,9 +121,9 @@ CompareSetResult intersectCylindricalHelixWithCurve(CurvePair const& pair) {
       // Of two helices, callers know the codes for a whole curve the other way round than of lines and circles.
       if (cylindricalHelixesAreCoincident(&getHelix(pair), &other, nullptr, nullptr, nullptr, pair.tols))
         return compareOnOneCarrier(pair.swapped());
-      return intersectGeneralCurves(pair);
+      return intersectComplexCurveWithCurve(pair);
     }
     default:
-      return intersectGeneralCurves(pair);
+      return intersectComplexCurveWithCurve(pair);
   }
 }

@@ -29,7 +29,10 @@ CompareSetResult dispatch(CurvePair const& pair, bool findLineOverlaps) {
   if (kind2 == CurveKind::helix) return intersectCylindricalHelixWithCurve(pair.swapped());
   if (kind1 == CurveKind::line && kind2 == CurveKind::line) return intersectTwoLines(pair, findLineOverlaps);
   if (kind1 == CurveKind::arc && kind2 == CurveKind::arc) return intersectTwoArcs(pair);
-  if (kind1 == CurveKind::general || kind2 == CurveKind::general) return intersectGeneralCurves(pair);
+  auto const isLineOrArc = [](CurveKind kind) { return kind == CurveKind::line || kind == CurveKind::arc; };
+  if (kind2 == CurveKind::general && isLineOrArc(kind1)) return intersectLineOrArcWithSpline(pair);
+  if (kind1 == CurveKind::general && isLineOrArc(kind2)) return intersectLineOrArcWithSpline(pair.swapped());
+  if (kind1 == CurveKind::general || kind2 == CurveKind::general) return intersectComplexCurveWithCurve(pair);
   if (kind1 == CurveKind::line) return intersectLineWithConic(pair);
   if (kind2 == CurveKind::line) return intersectLineWithConic(pair.swapped());
   return intersectArcsOrEllipses(pair);

@@ -3,8 +3,8 @@
 #include <cmath>
 
 #include "basalt/Vectors.h"
-#include "curves/crossings/CurveContactSolver.h"
 #include "curves/crossings/IntersectCurves.h"
+#include "curves/crossings/RefineCurveIntersection.h"
 #include "pictor/curves/CurveFunctions.h"
 #include "pictor/curves/analytic/GLine.h"
 
@@ -21,31 +21,34 @@ int findNearerEnd(GCurve const& curve, double const* pnt, double tol) {
 }
 
 // Looks just beyond the ends that are nearer to the point, starting from where the end tangents meet.
-bool intersectBeyondEnds(GCurve const* const curves[2], double const* pnt, double maxExtension, CurveContact* contact) {
+bool intersectBeyondEnds(GCurve const* const curves[2], double const* pnt, double maxExtension, double params[2]) {
   double const tol = TessEpsCntrl().getVertexEps();
   int ends[2];
-  CurvePlace places[2];
+  XYZ endPnts[2];
+  double speeds[2];
   GLine tangents[2];
   for (int side = 0; side < 2; ++side) {
     ends[side] = findNearerEnd(*curves[side], pnt, tol);
     if (ends[side] < 0) return false;
-    contact->params[side] = curves[side]->getEndParam(ends[side]);
-    places[side] = CurvePlace(*curves[side], contact->params[side]);
-    if (!(places[side].speed >= DOUBLE_EPS)) return false;
-    tangents[side].assign(GLine(false, places[side].pnt, places[side].tangent));
+    params[side] = curves[side]->getEndParam(ends[side]);
+    XYZ deriv;
+    curves[side]->evaluate(false, params[side], endPnts[side], deriv);
+    speeds[side] = deriv.length();
+    if (!(speeds[side] >= DOUBLE_EPS)) return false;
+    tangents[side].assign(GLine(false, endPnts[side], deriv));
   }
   double lengths[2], dist;
   if (lineXline(&tangents[0], &tangents[1], &lengths[0], &lengths[1], &dist) || dist > tol) return false;
-  for (int side = 0; side < 2; ++side) contact->params[side] += lengths[side] / places[side].speed;
-  if (CurveContactSolver(*curves[0], *curves[1]).findCrossing(contact)) return false;
+  for (int side = 0; side < 2; ++side) params[side] += lengths[side] / speeds[side];
+  if (refineProjectedCurveIntersection(curves[0], curves[1], /*projDir=*/nullptr, &params[0], &params[1])) return false;
 
   XYZ found[2];
   for (int side = 0; side < 2; ++side) {
     GCurve const& curve = *curves[side];
-    double& param = contact->params[side];
+    double& param = params[side];
     curve.adjustParamForPeriodicities(&param);
     curve.evaluate(false, param, found[side]);
-    if (maxExtension > tol && vecDist(found[side], places[side].pnt) > maxExtension) return false;
+    if (maxExtension > tol && vecDist(found[side], endPnts[side]) > maxExtension) return false;
     bool const isBeyondOtherEnd = ends[side] ? param < curve.getEndParam(0) : param > curve.getEndParam(1);
     if (isBeyondOtherEnd) return false;
   }
@@ -64,10 +67,10 @@ bool intersectCurvesNearPnt(GCurve const* curve1, GCurve const* curve2, double c
     bool const mayExtend = wanted.extendAtEnds && !withinBounds1 && !withinBounds2 && curve1 && curve2 &&
                            curve1->isBound() && curve2->isBound() && (isSpline(*curve1) || isSpline(*curve2));
     GCurve const* const curves[2] = {curve1, curve2};
-    CurveContact contact;
-    if (!mayExtend || !intersectBeyondEnds(curves, pnt, wanted.maxExtension, &contact)) return false;
-    params1.append(contact.params[0]);
-    params2.append(contact.params[1]);
+    double params[2];
+    if (!mayExtend || !intersectBeyondEnds(curves, pnt, wanted.maxExtension, params)) return false;
+    params1.append(params[0]);
+    params2.append(params[1]);
   }
   bool const prefersInside = wanted.preferWithinBounds;
   auto const isInside = [&](int i) {

@@ -7,10 +7,11 @@
 static char const A_SOURCE[] = "CurveLoop";
 
 Err CurveLoop::shiftCurves(int shift, bool allowOpenLoop) {
-  if (shift == 0 || m_curves.empty()) return ERR_SUCCESS;
+  if (shift == 0) return ERR_SUCCESS;
   if (isOpen() && !allowOpenLoop)
     return A_FAIL(ERR_BAD_ARGUMENTS, 8,
                   "Invalid input for CurveLoop::shiftCurves: disallowed shift requested for an open loop.");
+  if (m_curves.empty()) return ERR_SUCCESS;
   int const count = numCurves(), forwards = (shift % count + count) % count;
   std::rotate(m_curves.begin(), m_curves.end() - forwards, m_curves.end());
   return ERR_SUCCESS;

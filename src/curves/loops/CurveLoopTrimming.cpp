@@ -53,6 +53,7 @@ class CurveLoopTrimmer {
   OwnerArr<GCurve>& m_removed;
   double const m_vertexTol, m_shortCurveTol;
   int m_nextJogNumber;
+  int m_firstJogNumber = 0;  // of the running round
 
   std::vector<Range> m_ranges;  // to which the curves will be bound
   std::vector<Jog> m_jogs;
@@ -81,6 +82,7 @@ Err CurveLoopTrimmer::run(bool cleanUp) {
 
 std::optional<Err> CurveLoopTrimmer::trimOnce(bool cleanUp) {
   if (m_loop.numCurves() < 2) return ERR_SUCCESS;
+  m_firstJogNumber = m_nextJogNumber;
   bool const trimmed = trimJunctions();
   insertJogs();
   if (!trimmed) return ERR_FAILURE;
@@ -103,8 +105,9 @@ std::optional<Err> CurveLoopTrimmer::removeDetoursAndOverlaps() {
   bool leavesShortCurve = false;
   if (m_loop.removeOverlaps(m_options, m_removed, &leavesShortCurve)) return ERR_FAILURE;
   if (m_loop.numCurves() == 0) return ERR_ALL_REMOVED;
-  if (leavesShortCurve && m_options.m_removeShortCurves) return std::nullopt;
-  return ERR_SUCCESS;
+  if (!leavesShortCurve || !m_options.m_removeShortCurves) return ERR_SUCCESS;
+  m_nextJogNumber = m_firstJogNumber;  // the round is run again from where it began
+  return std::nullopt;
 }
 
 bool CurveLoopTrimmer::removeCurves(std::vector<int> positions) {

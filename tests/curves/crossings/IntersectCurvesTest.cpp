@@ -405,6 +405,23 @@ TEST(IntersectCurvesTest, KeepsPointsOfCurvesThatLast) {
   }
 }
 
+// The spline crosses the line where it also runs along it and is straight.
+TEST(IntersectCurvesTest, TripleRootIsOneCrossing) {
+  for (double const h : {0.01, 0.1, 1.0, 5.0}) {
+    Arr<WPoint> pnts;
+    Arr<double> knots;
+    double const ys[4] = {-h, h, -h, h};
+    for (int i = 0; i < 4; ++i) pnts.append(WPoint{6.0 * i - 9, ys[i], 0, std::ldexp(1.0, i)});
+    for (int i = 0; i < 8; ++i) knots.append(i / 4);
+    GNurbSpline spline(3, /*rational=*/true, /*periodic=*/false, pnts, knots);
+    spline.boundCurve(0, 1);
+    Found const found = intersect(*segment(X * -30, X * 30), spline, /*withinA=*/true, /*withinB=*/true);
+    EXPECT_EQ(found.result, CSR_POINTS) << h;
+    ASSERT_EQ(found.points.size(), 1) << h;
+    EXPECT_NEAR(found.params[1][0], 1.0 / 3, 1e-3) << h;
+  }
+}
+
 TEST(IntersectCurvesTest, NearestCrossingToAPoint) {
   Curve const unit = arc(1, -1, 1), across = segment(-Y * 0.1, -Y * 0.1 + X * 3);
   auto const find = [&](GCurve const& a, GCurve const& b, XYZ const& pnt, bool preferInside) {
