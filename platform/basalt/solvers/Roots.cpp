@@ -70,6 +70,57 @@ void findEigenvalues(int degree, double const* coeffs, std::complex<double>* roo
   std::copy_n(solver.eigenvalues().data(), degree, roots);
 }
 
+// All roots at once, each step by Newton's method with the other roots divided out. Single roots settle in a few steps to the
+// last digits; false for those that lie too close to each other.
+bool findSingleRoots(int degree, double const* coeffs, std::complex<double>* roots) {
+  constexpr int ENOUGH_STEPS = 16;
+  constexpr double SETTLED = 1e-15, APART = 1e-3;
+  // Roots at angles that no polynomial with real coefficients has in pairs.
+  double const size = estimateLargestRoot(degree, coeffs) / 2;
+  for (int k = 0; k < degree; ++k) roots[k] = std::polar(size, TWO_PI * k / degree + 0.4);
+  double lastStep = INFINITY;
+  for (int i = 0; i < ENOUGH_STEPS; ++i) {
+    double greatest = 0;
+    for (int k = 0; k < degree; ++k) {
+      double const x = roots[k].real(), y = roots[k].imag();
+      // The value and its derivative, real and imaginary parts.
+      double value[2] = {coeffs[degree], 0}, deriv[2] = {0, 0};
+      for (int c = degree - 1; c >= 0; --c) {
+        double const d = deriv[0] * x - deriv[1] * y + value[0], v = value[0] * x - value[1] * y + coeffs[c];
+        deriv[1] = deriv[0] * y + deriv[1] * x + value[1];
+        value[1] = value[0] * y + value[1] * x;
+        deriv[0] = d;
+        value[0] = v;
+      }
+      // value / (deriv - value * sum of 1 / (root - other))
+      double sum[2] = {0, 0};
+      for (int other = 0; other < degree; ++other) {
+        if (other == k) continue;
+        double const dx = x - roots[other].real(), dy = y - roots[other].imag(), sqr = dx * dx + dy * dy;
+        sum[0] += dx / sqr;
+        sum[1] -= dy / sqr;
+      }
+      double const below[2] = {deriv[0] - value[0] * sum[0] + value[1] * sum[1],
+                               deriv[1] - value[0] * sum[1] - value[1] * sum[0]};
+      double const belowSqr = below[0] * below[0] + below[1] * below[1];
+      double const step[2] = {(value[0] * below[0] + value[1] * below[1]) / belowSqr,
+                              (value[1] * below[0] - value[0] * below[1]) / belowSqr};
+      roots[k] = {x - step[0], y - step[1]};
+      greatest = std::max(greatest, std::hypot(step[0], step[1]) / std::hypot(x, y));
+    }
+    if (!(greatest < INFINITY)) return false;
+    // Rounding may keep the last digits moving.
+    bool const isSettled = greatest <= SETTLED || (greatest <= 1e-13 && greatest >= lastStep / 2);
+    lastStep = greatest;
+    if (!isSettled) continue;
+    for (int k = 0; k < degree; ++k)
+      for (int other = 0; other < k; ++other)
+        if (std::abs(roots[k] - roots[other]) <= APART * std::abs(roots[k])) return false;
+    return true;
+  }
+  return false;
+}
+
 void makeNearlyRealRootsReal(int count, std::complex<double>* roots) {
   for (int k = 0; k < count; ++k)
     if (std::abs(roots[k].imag()) <= DOUBLE_ROOT_NOISE * (1 + std::abs(roots[k].real()))) roots[k] = roots[k].real();
@@ -105,7 +156,7 @@ Err polyEqnRoots(int degree, double const* coeffs, std::complex<double>* roots, 
   if (degree < 0) return ERR_BAD_ARGUMENTS;
   if (degree > MAX_DEGREE_ON_STACK) {
     findEigenvalues<Eigen::MatrixXd>(degree, coeffs, roots);
-  } else if (degree > 0) {
+  } else if (degree > 0 && !(degree > 2 && findSingleRoots(degree, coeffs, roots))) {
     constexpr int MAX = MAX_DEGREE_ON_STACK;
     findEigenvalues<Eigen::Matrix<double, Eigen::Dynamic, Eigen::Dynamic, 0, MAX, MAX>>(degree, coeffs, roots);
   }

@@ -5,41 +5,9 @@
 
 #include "basalt/Solvers.h"
 #include "basalt/geometry/Periods.h"
+#include "curves/Wave.h"
 
 namespace {
-
-// a cos t + b sin t + c cos 2t + d sin 2t
-struct Wave {
-  double a, b, c, d;
-
-  double at(double t) const { return a * std::cos(t) + b * std::sin(t) + c * std::cos(2 * t) + d * std::sin(2 * t); }
-  Wave shifted(double t) const {
-    double const cos1 = std::cos(t), sin1 = std::sin(t), cos2 = std::cos(2 * t), sin2 = std::sin(2 * t);
-    return {a * cos1 + b * sin1, b * cos1 - a * sin1, c * cos2 + d * sin2, d * cos2 - c * sin2};
-  }
-};
-
-// Roots by the tangent of half the angle, which has no value at the half turn: the angle is counted from where that
-// lies far from any root.
-int findRoots(Wave const& wave, double roots[4]) {
-  constexpr int NUM_SAMPLES = 5;  // as many as tell the wave
-  double origin = 0, greatest = -1;
-  for (int k = 0; k < NUM_SAMPLES; ++k) {
-    double const t = k * TWO_PI / NUM_SAMPLES, value = std::abs(wave.at(t + PI));
-    if (value <= greatest) continue;
-    greatest = value;
-    origin = t;
-  }
-  Wave const w = wave.shifted(origin);
-  double const coeffs[5] = {w.a + w.c, 2 * w.b + 4 * w.d, -6 * w.c, 2 * w.b - 4 * w.d, w.c - w.a};
-  std::complex<double> tangents[4];
-  int numTangents = 0, count = 0;
-  if (polyEqnRoots(4, coeffs, tangents, &numTangents)) return 0;
-  for (int i = 0; i < numTangents; ++i)
-    if (tangents[i].imag() == 0) roots[count++] = putInRange(origin + 2 * std::atan(tangents[i].real()), 0, TWO_PI);
-  std::sort(roots, roots + count);
-  return count;
-}
 
 // Looks at the first ellipse from where the other one is the unit circle. How far out it is changes steadily between the
 // places where it stops rising or falling, so that between two of them lies one crossing or none.
@@ -86,7 +54,7 @@ class ContactFinder : private BracketedRoot {
     Wave const slope = {2 * vecDot2d(centre, b), -2 * vecDot2d(centre, a), 2 * vecDot2d(a, b),
                         vecLength2dSqr(b) - vecLength2dSqr(a)};
     double angles[4] = {0};
-    m_numTurns = std::max(findRoots(slope, angles), 1);  // all angles are alike when both are circles about one point
+    m_numTurns = std::max(slope.findRoots(angles), 1);  // all angles are alike when both are circles about one point
     for (int i = 0; i < m_numTurns; ++i) m_turns[i] = getTurn(angles[i]);
   }
 

@@ -6,10 +6,16 @@
 
 #include "basalt/Vectors.h"
 #include "basalt/containers/Sort.h"
+#include "basalt/diagnostics/Reports.h"
+#include "curves/Conic.h"
+#include "curves/Wave.h"
 #include "curves/distance/ClosestPoints.h"
 #include "curves/distance/CurveClosestPointsSolver.h"
 #include "curves/distance/StretchTree.h"
+#include "curves/projection/LineExtent.h"
 #include "pictor/curves/analytic/GLine.h"
+
+static char const A_SOURCE[] = "CurveUtil";
 
 ClosestPair::ClosestPair(GCurve const& curve1, GCurve const& curve2, double param1, double param2)
     : params{param1, param2} {
@@ -47,12 +53,16 @@ struct Vertex {
 
 struct Side {
   GCurve const& curve;
+  GCurve const& original;  // with the bounds that may not count
   double range[2] = {-UNSET_DOUBLE, UNSET_DOUBLE};
   std::optional<StretchTree> tree;
 
-  explicit Side(GCurve const& curve) : curve(curve) { (void)curve.getGeomParamRange(range); }
+  Side(GCurve const& curve, GCurve const& original) : curve(curve), original(original) {
+    (void)curve.getGeomParamRange(range);
+  }
 
   bool isLine() const { return curve.curveType() == GCT_LINE; }
+  bool isConic() const { return curve.curveType() == GCT_ARC || curve.curveType() == GCT_ELLIPSE; }
   bool isEndless() const { return isLine() && !curve.isBound(); }
 
   // A line counts where the other curve projects onto it.
@@ -64,7 +74,7 @@ struct Side {
     tree.emplace(curve, reached, reached[0] < reached[1] ? other.getNumStretches() : 0);
   }
 
-  Arr<Vertex> getVertices() const;
+  Arr<Vertex> getVertices(bool critical) const;
 };
 
 XYZ getWay(GCurve const& curve, double from, double towards) {
@@ -73,7 +83,7 @@ XYZ getWay(GCurve const& curve, double from, double towards) {
   return towards > from ? deriv : -deriv;
 }
 
-Arr<Vertex> Side::getVertices() const {
+Arr<Vertex> Side::getVertices(bool critical) const {
   Arr<Vertex> vertices;
   if (isEndless()) return vertices;
   bool const closed = isClosed(curve, range);
@@ -82,21 +92,30 @@ Arr<Vertex> Side::getVertices() const {
     if (end == 0 || !closed) vertices.append(Vertex(curve, range[end], !closed));
     vertices.back().ways[end] = way;
   }
-  for (double const corner : tree->getCorners()) {
+  for (double const corner : tree ? tree->getCorners() : Arr<double>()) {
     Vertex& vertex = vertices.append(Vertex(curve, corner, false));
     for (int end = 0; end < 2; ++end) vertex.ways[end] = getWay(curve, corner, range[end]);
   }
+  // The ends of a curve are told even where it goes on beyond them.
+  for (int end = 0; end < 2 && critical && original.isBound() && !curve.isBound(); ++end)
+    vertices.append(Vertex(curve, original.getEndParam(end), true));
   return vertices;
 }
 
 class ClosestPairSearch {
  public:
-  ClosestPairSearch(GCurve const& curve1, GCurve const& curve2, bool critical, Arr<ClosestPair>* pairs)
-      : m_sides{Side(curve1), Side(curve2)}, m_critical(critical), m_pairs(*pairs), m_solver(curve1, curve2) {
+  ClosestPairSearch(GCurve const* const curves[2], GCurve const* const originals[2], bool critical,
+                    Arr<ClosestPair>* pairs)
+      : m_sides{Side(*curves[0], *originals[0]), Side(*curves[1], *originals[1])},
+        m_critical(critical),
+        m_pairs(*pairs),
+        m_solver(*curves[0], *curves[1]) {
     for (ClosestPair const& known : m_pairs) m_least = std::min(m_least, known.dist);
   }
 
   Err run() {
+    for (int i = 0; i < 2; ++i)
+      if (m_sides[i].isLine() && m_sides[1 - i].isConic()) return searchLineAndConic(i);
     for (Side& side : m_sides)
       if (!side.isLine()) side.tree.emplace(side.curve);
     for (int i = 0; i < 2; ++i)
@@ -109,8 +128,43 @@ class ClosestPairSearch {
   }
 
  private:
+  // The square of the distance from a line is a wave along the conic, and where it turns there is a pair.
+  Err searchLineAndConic(int line) {
+    int const other = 1 - line;
+    searchVertices();
+    Conic const conic(m_sides[other].curve);
+    auto const& carrier = static_cast<GLine const&>(m_sides[line].curve);
+    XYZ const dir(carrier.getVec());
+    auto const getAcross = [&](XYZ const& vec) { return vec - dir * vecDot(vec, dir); };
+    XYZ const centre = getAcross(conic.getCentre() - XYZ(carrier.getOrigin()));
+    XYZ const a = getAcross(conic.getXDir()) * conic.getXRadius(), b = getAcross(conic.getYDir()) * conic.getYRadius();
+    Wave const slope = {vecDot(centre, b), -vecDot(centre, a), vecDot(a, b), (vecDot(b, b) - vecDot(a, a)) / 2};
+    double angles[4];
+    int const count = slope.findRoots(angles);
+    for (int i = 0; i < count; ++i) {
+      double params[2], pnt[3];
+      params[other] = angles[i];
+      m_sides[other].curve.adjustParamForPeriodicities(&params[other]);
+      m_sides[other].curve.evaluate(false, params[other], pnt);
+      params[line] = getLineParam(carrier, pnt);
+      polish(params);
+      add(params);
+    }
+    return m_pairs.empty() ? ERR_FAILURE : checkAnswer();
+  }
+
+  // A double root has only half of its digits.
+  void polish(double params[2]) {
+    double const anywhere[2] = {-UNSET_DOUBLE, UNSET_DOUBLE};
+    double polished[2] = {params[0], params[1]};
+    constexpr double NEAR = 1e-3;
+    if (!m_solver.findClosestPoints(anywhere, anywhere, &polished[0], &polished[1]) &&
+        std::abs(polished[0] - params[0]) + std::abs(polished[1] - params[1]) < NEAR)
+      std::copy_n(polished, 2, params);
+  }
+
   void searchVertices() {
-    Arr<Vertex> const vertices[2] = {m_sides[0].getVertices(), m_sides[1].getVertices()};
+    Arr<Vertex> const vertices[2] = {m_sides[0].getVertices(m_critical), m_sides[1].getVertices(m_critical)};
     for (int i = 0; i < 2; ++i)
       for (Vertex const& vertex : vertices[i]) {
         double params[2] = {vertex.param, vertex.param};
@@ -123,7 +177,7 @@ class ClosestPairSearch {
     for (Vertex const& a : vertices[0])
       for (Vertex const& b : vertices[1]) {
         double const params[2] = {a.param, b.param};
-        if (a.isNearestTo(b.pnt) && b.isNearestTo(a.pnt)) add(params);
+        if ((a.isEnd && b.isEnd) || (a.isNearestTo(b.pnt) && b.isNearestTo(a.pnt))) add(params);
       }
   }
 
@@ -186,18 +240,10 @@ class ClosestPairSearch {
   }
 
   void leaveOpen(CurveStretch const& a, CurveStretch const& b) {
-    GLine chords[2];
-    CurveStretch const* const stretches[2] = {&a, &b};
-    for (int i = 0; i < 2; ++i) {
-      XYZ ends[2];
-      m_sides[i].curve.evaluate(false, stretches[i]->start, ends[0]);
-      m_sides[i].curve.evaluate(false, stretches[i]->end, ends[1]);
-      (void)chords[i].setEnds(ends[0], ends[1]);
-    }
-    double dist = 0;
-    (void)closestPointsOnLines(&chords[0], &chords[1], /*withinBounds1=*/true, /*withinBounds2=*/true,
-                               /*normalized1=*/false, /*normalized2=*/false, nullptr, nullptr, nullptr, nullptr, &dist);
-    m_leastOpen = std::min(m_leastOpen, dist - a.chordError - b.chordError);
+    double const windows[2][2] = {{a.start, a.end}, {b.start, b.end}};
+    double bound = 0;
+    (void)getLowerBoundOfMinDistBetweenCrvSegs(&m_sides[0].curve, &m_sides[1].curve, windows[0], windows[1], &bound);
+    m_leastOpen = std::min(m_leastOpen, bound);
   }
 
   Err checkAnswer() const {
@@ -218,14 +264,26 @@ class ClosestPairSearch {
   // A single pair is left behind within a twentieth of the curve, even where both bend alike.
   bool goesOnEquallyNear(int side, ClosestPair const& pair) const {
     constexpr double step = 0.05, rounding = 1e-10;
-    if (m_sides[side].tree->empty()) return false;
-    CurveStretch const& whole = (*m_sides[side].tree)[m_sides[side].tree->getRoot()];
+    double range[2];
+    if (!getSearchedRange(side, range)) return false;
     for (double const way : {-step, step}) {
-      double const param = pair.params[side] + way * (whole.end - whole.start);
-      if (param >= whole.start && param <= whole.end && getDistFromOther(side, param) <= pair.dist + rounding)
-        return true;
+      double const param = pair.params[side] + way * (range[1] - range[0]);
+      if (param >= range[0] && param <= range[1] && getDistFromOther(side, param) <= pair.dist + rounding) return true;
     }
     return false;
+  }
+
+  bool getSearchedRange(int side, double range[2]) const {
+    Side const& searched = m_sides[side];
+    if (!searched.tree) {
+      std::copy_n(searched.range, 2, range);
+      return !searched.isLine();  // a conic is never equally near to more than one place on a line
+    }
+    if (searched.tree->empty()) return false;
+    CurveStretch const& whole = (*searched.tree)[searched.tree->getRoot()];
+    range[0] = whole.start;
+    range[1] = whole.end;
+    return true;
   }
 
   bool isEquallyNear(int side) const {
@@ -255,16 +313,46 @@ bool isSamePlace(GCurve const& curve, double param1, double param2, double tol) 
 
 }
 
-Err findClosestPairs(GCurve const& curve1, GCurve const& curve2, bool critical, Arr<ClosestPair>* pairs) {
-  return ClosestPairSearch(curve1, curve2, critical, pairs).run();
+Err findClosestPairs(GCurve const* const curves[2], GCurve const* const originals[2], bool critical,
+                     Arr<ClosestPair>* pairs) {
+  return ClosestPairSearch(curves, originals, critical, pairs).run();
 }
 
-void selectClosestPairs(GCurve const& curve1, GCurve const& curve2, bool critical, Arr<ClosestPair>* pairs) {
+Err getLowerBoundOfMinDistBetweenCrvSegs(GCurve const* curve1, GCurve const* curve2, double const window1[2],
+                                         double const window2[2], double* lowerBound) {
+  if (lowerBound) *lowerBound = 0;
+  if (!curve1 || !curve2 || !window1 || !window2 || !lowerBound || !(window1[1] > window1[0]) ||
+      !(window2[1] > window2[0]))
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for getLowerBoundOfMinDistBetweenCrvSegs.");
+  GCurve const* const curves[2] = {curve1, curve2};
+  double const* const windows[2] = {window1, window2};
+  GLine chords[2];
+  double deviation = 0;
+  for (int i = 0; i < 2; ++i) {
+    XYZ ends[2];
+    for (int end = 0; end < 2; ++end) curves[i]->evaluate(false, windows[i][end], ends[end]);
+    (void)chords[i].setEnds(ends[0], ends[1]);
+    double const length = windows[i][1] - windows[i][0];
+    deviation += length * length * curves[i]->getDerivBound(2) / 8;
+  }
+  double dist;
+  Err const err =
+      closestPointsOnLines(&chords[0], &chords[1], /*withinBounds1=*/true, /*withinBounds2=*/true,
+                           /*normalized1=*/false, /*normalized2=*/false, nullptr, nullptr, nullptr, nullptr, &dist);
+  if (err && err != ERR_PARALLEL) return err;  // parallel chords have a distance all the same
+  *lowerBound = dist - deviation < DOUBLE_EPS ? 0 : dist - deviation;
+  return ERR_SUCCESS;
+}
+
+void selectClosestPairs(GCurve const& curve1, GCurve const& curve2, bool critical, int numSettled,
+                        Arr<ClosestPair>* pairs) {
   double const eps = TessEpsCntrl().getVertexEps();
   double least = UNSET_DOUBLE;
   for (ClosestPair const& pair : *pairs) least = std::min(least, pair.dist);
   Arr<ClosestPair> selected;
-  for (ClosestPair const& pair : *pairs) {
+  for (int i = 0; i < numSettled; ++i) selected.append((*pairs)[i]);
+  for (int i = numSettled; i < pairs->size(); ++i) {
+    ClosestPair const& pair = (*pairs)[i];
     if (!critical && pair.dist > least + eps) continue;
     auto const same = std::find_if(selected.begin(), selected.end(), [&](ClosestPair const& other) {
       return isSamePlace(curve1, pair.params[0], other.params[0], eps) &&
@@ -272,11 +360,11 @@ void selectClosestPairs(GCurve const& curve1, GCurve const& curve2, bool critica
     });
     if (same == selected.end()) {
       selected.append(pair);
-    } else if (pair.dist < same->dist) {
+    } else if (pair.dist < same->dist && same - selected.begin() >= numSettled) {
       *same = pair;
     }
   }
-  stableInsertionSort(selected.begin(), selected.end(), [](ClosestPair const& a, ClosestPair const& b) {
+  stableInsertionSort(selected.begin() + numSettled, selected.end(), [](ClosestPair const& a, ClosestPair const& b) {
     return almostEqual(a.dist, b.dist) ? a.params[0] < b.params[0] : a.dist < b.dist;
   });
   pairs->swap(selected);

@@ -16,9 +16,17 @@ struct ClosestPair {
 };
 
 // Within the bounds that the curves have: an unbound one is searched on all its natural range, which only a line may not
-// have. Critical: all pairs at right angles to both curves, the farthest ones included, and those at the ends.
-// ERR_PARALLEL when all places on one of the curves are equally near, ERR_SINGULAR when many are.
-Err findClosestPairs(GCurve const& curve1, GCurve const& curve2, bool critical, Arr<ClosestPair>* pairs);
+// have. Critical: all pairs at right angles to both curves, the farthest ones included, and those at the ends, also those
+// that the originals have where they count no more. ERR_PARALLEL when all places on one of the curves are equally near,
+// ERR_SINGULAR when many are.
+Err findClosestPairs(GCurve const* const curves[2], GCurve const* const originals[2], bool critical,
+                     Arr<ClosestPair>* pairs);
 
-// Sorted by distance, then along the first curve. Repeats count once; without `critical` only the closest ones are left.
-void selectClosestPairs(GCurve const& curve1, GCurve const& curve2, bool critical, Arr<ClosestPair>* pairs);
+// No places on two stretches, each between ascending raw parameters, are nearer to each other.
+Err getLowerBoundOfMinDistBetweenCrvSegs(GCurve const* curve1, GCurve const* curve2, double const window1[2],
+                                         double const window2[2], double* lowerBound);
+
+// Sorted by distance, then along the first curve, behind the first numSettled pairs, which stay as they are. Repeats count
+// once; without `critical` only the closest ones are left.
+void selectClosestPairs(GCurve const& curve1, GCurve const& curve2, bool critical, int numSettled,
+                        Arr<ClosestPair>* pairs);

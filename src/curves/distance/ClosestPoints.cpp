@@ -15,7 +15,7 @@ namespace {
 // A curve with the bounds that the search is to keep to.
 class SearchedCurve {
  public:
-  SearchedCurve(GCurve const& curve, bool withinBounds) : m_curve(&curve) {
+  SearchedCurve(GCurve const& curve, bool withinBounds) : m_curve(&curve), m_original(&curve) {
     if (withinBounds || !curve.isBound()) return;
     m_unbound = curve.copy();
     m_unbound->unBoundCurve();
@@ -23,6 +23,7 @@ class SearchedCurve {
   }
   GCurve const& operator*() const { return *m_curve; }
   GCurve const* operator->() const { return m_curve; }
+  GCurve const* getOriginal() const { return m_original; }
 
   bool hasRange() const {
     double range[2];
@@ -30,7 +31,7 @@ class SearchedCurve {
   }
 
  private:
-  GCurve const* m_curve;
+  GCurve const *m_curve, *m_original;
   Owner<GCurve> m_unbound;
 };
 
@@ -63,6 +64,17 @@ Err findPairOnLines(GCurve const& curve1, GCurve const& curve2, Arr<ClosestPair>
   return err;
 }
 
+Err closestPointsOnGenericCurves(SearchedCurve const& curve1, SearchedCurve const& curve2, bool keepAllMinima,
+                                 Arr<ClosestPair>* pairs) {
+  if (curve1->isDegenerate(DOUBLE_EPS) || curve2->isDegenerate(DOUBLE_EPS))
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Degenerate input curve for closestPointsOnGenericCurves.");
+  if (!curve1.hasRange() || !curve2.hasRange())
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Inappropriate call to getEndParams.");
+  GCurve const* const curves[2] = {&*curve1, &*curve2};
+  GCurve const* const originals[2] = {curve1.getOriginal(), curve2.getOriginal()};
+  return findClosestPairs(curves, originals, keepAllMinima, pairs);
+}
+
 Err findPairs(SearchedCurve const& curve1, SearchedCurve const& curve2, bool keepAllMinima, Arr<ClosestPair>* pairs) {
   if (curve1->curveType() == GCT_LINE && curve2->curveType() == GCT_LINE)
     return findPairOnLines(*curve1, *curve2, pairs);
@@ -70,11 +82,7 @@ Err findPairs(SearchedCurve const& curve1, SearchedCurve const& curve2, bool kee
   if (!isEquidistant)
     if (Err const err = haveCommonAxis(*curve1, *curve2, &isEquidistant)) return err;
   if (isEquidistant) return ERR_PARALLEL;
-  if (curve1->isDegenerate(DOUBLE_EPS) || curve2->isDegenerate(DOUBLE_EPS))
-    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Degenerate input curve for closestPointsOnGenericCurves.");
-  if (!curve1.hasRange() || !curve2.hasRange())
-    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Inappropriate call to getEndParams.");
-  return findClosestPairs(*curve1, *curve2, keepAllMinima, pairs);
+  return closestPointsOnGenericCurves(curve1, curve2, keepAllMinima, pairs);
 }
 
 // ERR_PARALLEL: the curves share a stretch.
@@ -110,9 +118,10 @@ Err closestPointsOnCurves(GCurve const* curve1, GCurve const* curve2, bool withi
   SearchedCurve const searched1(*curve1, withinBounds1), searched2(*curve2, withinBounds2);
   Arr<ClosestPair> pairs;
   if (Err const err = findIntersections(*searched1, *searched2, &pairs)) return err;
+  int const numIntersections = pairs.size();
   if (pairs.empty() || keepAllMinima)
     if (Err const err = findPairs(searched1, searched2, keepAllMinima, &pairs)) return err;
-  selectClosestPairs(*searched1, *searched2, keepAllMinima, &pairs);
+  selectClosestPairs(*searched1, *searched2, keepAllMinima, numIntersections, &pairs);
 
   auto const appendParam = [](GCurve const& curve, bool normalized, double param, Arr<double>* params) {
     curve.adjustParamForPeriodicities(&param);
