@@ -1,5 +1,7 @@
 #include "intersection/edgeCrossings/IntersectEdges.h"
 
+#include <limits>
+
 #include "basalt/Planar.h"
 #include "basalt/Solvers.h"
 #include "basalt/Vectors.h"
@@ -78,6 +80,11 @@ struct ReachingCopies {
     if (!std::isfinite(lowest) || !std::isfinite(highest)) return;  // the test of the copy itself will tell
     first = lowest;
     last = highest;
+  }
+  static ReachingCopies none() {
+    ReachingCopies copies;
+    copies.last = -1;
+    return copies;
   }
   bool isEmpty() const { return last < first; }
 };
@@ -204,10 +211,12 @@ class CrossingFinder {
 
  private:
   void setMargins() {
+    double scale = 0, largest = 0;
+    bool const hasScale = !getMinMaxSurfScaleAtPoint(m_metric, &scale, &largest) && scale >= DOUBLE_EPS;
+    // Twice as far as the tolerance goes: no rounding may part chords that meet.
+    if (hasScale && scale > 1e-6 * largest) m_reach = 2 * m_runTol / scale + DOUBLE_EPS;
     if (!(m_periods.values[0] > 0) && !(m_periods.values[1] > 0)) return;
-    double scale = 0;
-    if (getMinMaxSurfScaleAtPoint(m_metric, &scale, nullptr) || scale < DOUBLE_EPS)
-      scale = A_FAIL(1.0, 5, "Cannot obtain minimum scale factor; using a unit scale factor.");
+    if (!hasScale) scale = A_FAIL(1.0, 5, "Cannot obtain minimum scale factor; using a unit scale factor.");
     for (int i : {0, 1}) m_margins[i] = std::min(m_runTol / scale + DOUBLE_EPS, m_periods.values[i]);
   }
 
@@ -243,9 +252,9 @@ class CrossingFinder {
 
   ReachingCopies findSheets(UV const* a, UV const* b, int idx) const {
     double const period = m_periods.values[idx], margin = m_margins[idx];
-    if (!(period > 0)) return {};
     auto const [loA, hiA] = std::minmax(a[0][idx], a[1][idx]);
     auto const [loB, hiB] = std::minmax(b[0][idx], b[1][idx]);
+    if (!(period > 0)) return loA - hiB > m_reach || loB - hiA > m_reach ? ReachingCopies::none() : ReachingCopies();
     return {loA - margin, hiA + margin, loB - margin, hiB + margin, period};
   }
 
@@ -296,9 +305,10 @@ class CrossingFinder {
   double m_vertexEps, m_runTol;
   Periods m_periods;
   int m_numPnts[2];
-  double m_metric[2][2];         // of the surface, at the middle of edge 1
-  double m_margins[2] = {0, 0};  // of the chords, in each cyclic parameter
-  Arr<XYZ> m_places;             // of the crossings so far
+  double m_metric[2][2];                                     // of the surface, at the middle of edge 1
+  double m_margins[2] = {0, 0};                              // of the chords, in each cyclic parameter
+  double m_reach = std::numeric_limits<double>::infinity();  // chords that are farther apart in a parameter don't meet
+  Arr<XYZ> m_places;                                         // of the crossings so far
 };
 
 // Keeps the edge's box on the face, unless it is there.

@@ -62,7 +62,7 @@ static std::vector<Face*> getDistinctFaces(std::vector<EdgeEnd> const& ends) {
 static UV moveToSheetOf(Face const* face, UV uv, UV const& other) {
   for (int i : {0, 1}) {
     double period;
-    if (face->isParamCyclic(i, &period)) uv[i] = putInRange(uv[i], other[i], period);
+    if (face && face->isParamCyclic(i, &period)) uv[i] = putInRange(uv[i], other[i], period);
   }
   return uv;
 }

@@ -127,7 +127,11 @@ TEST(IntersectEdgesTest, BadInputIsRefused) {
   EXPECT_EQ(intersectEdges(edge, nullptr, TessEpsCntrl(), &crossings, nullptr, false), ERR_BAD_ARGUMENTS);
   EXPECT_EQ(intersectEdges(edge, foreign, TessEpsCntrl(), &crossings, nullptr, false), ERR_BAD_ARGUMENTS);
   EXPECT_EQ(reports.count("Input edges to intersectEdges do not share a face."), 1);
-  EXPECT_NE(intersectEdges(edge, face.addEdge({{5, 5}}), TessEpsCntrl(), &crossings, nullptr, false), ERR_SUCCESS);
+  Edge* const point = face.addEdge({});
+  EXPECT_EQ(point->addEdgePnt(EdgePnt(UV(5, 5), nullptr), /*updateEnvelopes=*/false, /*skipConsistencyCheck=*/false),
+            ERR_SUCCESS);
+  EXPECT_EQ(intersectEdges(edge, point, TessEpsCntrl(), &crossings, nullptr, false), ERR_BAD_ARGUMENTS);
+  EXPECT_EQ(reports.count("An edge has less than two EdgePnts."), 1);
 }
 
 }
