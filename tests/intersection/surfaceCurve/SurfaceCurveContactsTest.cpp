@@ -43,10 +43,12 @@ class SurfaceCurveContactsTest : public testing::TestWithParam<SurfaceKind> {
  protected:
   void SetUp() override { m_surface = GetParam().make(); }
 
-  // How far is open.
-  bool goesOnBeyondDomain() const {
-    return m_surface->surfaceType() == SURF_TYPE_RULEDSURF || m_surface->surfaceType() == SURF_TYPE_HERMITESURF;
+  // From a grid of nodes.
+  bool isSearchedNumerically() const {
+    return m_surface->surfaceType() == SURF_TYPE_OFFSETSURF || m_surface->surfaceType() == SURF_TYPE_HERMITESURF;
   }
+  // How far is open.
+  bool goesOnBeyondDomain() const { return m_surface->surfaceType() == SURF_TYPE_RULEDSURF || isSearchedNumerically(); }
 
   // Where the surface counts: on one side of its axis, and a free profile between its ends.
   bool isOnSurface(double const* uv) const {
@@ -106,7 +108,7 @@ TEST_P(SurfaceCurveContactsTest, FindsWhatDenseSamplingFinds) {
       DbgReportCapture const reports;
       Hits const hits(*m_surface, *curve, /*bounded=*/true, /*normalized=*/true);
       // Lines that miss a grid of nodes say so.
-      bool const mayComplain = m_surface->surfaceType() == SURF_TYPE_HERMITESURF && hits.pnts.empty();
+      bool const mayComplain = isSearchedNumerically() && hits.pnts.empty();
       EXPECT_TRUE(reports.get().empty() || mayComplain);
       EXPECT_EQ(hits.err, ERR_SUCCESS);
       EXPECT_EQ(hits.result, hits.pnts.empty() ? CSR_DISJOINT : CSR_POINTS);
