@@ -4,6 +4,7 @@
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "basalt/geometry/Periods.h"
 #include "intersection/surfaceCurve/SurfaceCurveContacts.h"
 #include "intersection/surfaceCurve/SurfaceCurveHits.h"
 #include "intersection/surfaceCurve/SurfaceCurveWorkers.h"
@@ -70,6 +71,7 @@ CompareSetResult intersectSurfWithCurveGeneric(Surface const* surface, GCurve co
     std::copy_n(bounds, 2, range);
   else if (findExtendedRange(*curve, range))
     return CSR_FAILURE;
+  double const middle = (range[0] + range[1]) / 2;
   moveSeamOffSurface(*surface, *curve, range);
   Arr<SurfaceCurveContact> contacts;
   CompareSetResult result = findSurfaceCurveContacts(*surface, *curve, range, &contacts);
@@ -82,8 +84,14 @@ CompareSetResult intersectSurfWithCurveGeneric(Surface const* surface, GCurve co
     return CSR_FAILURE;
   }
   *err = ERR_SUCCESS;
-  for (SurfaceCurveContact& contact : contacts) curve->adjustParamForPeriodicities(&contact.param);
+  // In the order in which the curve is run through, from half a turn before its middle where it goes all around.
+  double period;
+  if (curve->isParamCyclic(&period))
+    for (SurfaceCurveContact& contact : contacts) contact.param = putInRange(contact.param, middle, period);
   std::sort(contacts.begin(), contacts.end(), [](auto const& a, auto const& b) { return a.param < b.param; });
-  for (SurfaceCurveContact const& contact : contacts) hits.add(contact.param, contact.pnt, contact.uv);
+  for (SurfaceCurveContact& contact : contacts) {
+    curve->adjustParamForPeriodicities(&contact.param);
+    hits.add(contact.param, contact.pnt, contact.uv);
+  }
   return result;
 }

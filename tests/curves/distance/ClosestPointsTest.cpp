@@ -137,6 +137,23 @@ TEST(ClosestPointsTest, AllCriticalPairsFollowTheIntersections) {
   ASSERT_EQ(found.distances.size(), 6);
   for (int i = 0; i < 6; ++i) EXPECT_NEAR(found.distances[i], expected[i], 1e-9);
 
+  // Every end with every other one, whether the distance is least there or not.
+  Curve const bow = arc(1, 0, 1), wall = segment(3 * X - Y, 3 * X + 2 * Y);
+  for (bool const withinBounds : {true, false}) {
+    Arr<double> distances;
+    ASSERT_EQ(closestPointsOnCurves(bow.get(), wall.get(), withinBounds, /*withinBounds2=*/true, /*normalized1=*/false,
+                                    /*normalized2=*/false, nullptr, nullptr, nullptr, nullptr, &distances, true),
+              ERR_SUCCESS);
+    for (int end1 = 0; end1 < 2; ++end1)
+      for (int end2 = 0; end2 < 2; ++end2) {
+        XYZ pnts[2];
+        bow->getEnd(end1, pnts[0]);
+        wall->getEnd(end2, pnts[1]);
+        EXPECT_TRUE(std::any_of(distances.begin(), distances.end(),
+                                [&](double dist) { return almostEqual(dist, vecDist(pnts[0], pnts[1])); }));
+      }
+  }
+
   Found const crossing = findClosest(*segment(-X, X), *line(ORIGIN, Y), true);
   EXPECT_EQ(crossing.distances.size(), 1);
 }

@@ -86,6 +86,8 @@ TEST(CurveLoopCleanUpTest, CurvesAreShifted) {
   EXPECT_EQ(loop->shiftCurves(5, false), ERR_SUCCESS);
   EXPECT_EQ(getTags(*loop), std::vector({3, 1, 2}));
   EXPECT_EQ(makeChain({XYZ(0, 0, 0), XYZ(1, 0, 0)})->shiftCurves(1, false), ERR_BAD_ARGUMENTS);
+  EXPECT_EQ(CurveLoop(true).shiftCurves(1, false), ERR_BAD_ARGUMENTS);
+  EXPECT_EQ(CurveLoop(true).shiftCurves(1, true), ERR_SUCCESS);
 }
 
 TEST(CurveLoopCleanUpTest, SingleShortCurvesGo) {
