@@ -220,11 +220,11 @@ Err SharedSurface::transformWithHints(Trf const&, bool, bool, double, TrfUV*) {
   return A_FAIL(ERR_FAILURE, 8, "Cannot transform a shared surface!");
 }
 
-Owner<Surface> SharedSurface::offset(double, SurfaceOffsetOptions const*, Err* err, bool* exact, TrfUV* trf) const {
+Owner<Surface> SharedSurface::offset(double, SurfaceOffsetOptions const*, Err* err, bool* hasMap, TrfUV* trf) const {
   if (err) *err = ERR_SUCCESS;
-  if (exact) *exact = false;
+  if (hasMap) *hasMap = false;
   if (trf) trf->identity();
-  if (!exact != !trf || !m_bConstructedOk) {
+  if (!hasMap != !trf || !m_bConstructedOk) {
     if (err) *err = ERR_BAD_ARGUMENTS;
     return A_FAIL(nullptr, 8, "Invalid input for SharedSurface::offset.");
   }
@@ -233,11 +233,11 @@ Owner<Surface> SharedSurface::offset(double, SurfaceOffsetOptions const*, Err* e
                 "affect other surfaces that share the same master surface.");
 }
 
-Owner<Surface> SharedSurface::offsetAccurateNearFace(double, Face const*, SurfaceOffsetOptions const*, bool* exact,
+Owner<Surface> SharedSurface::offsetAccurateNearFace(double, Face const*, SurfaceOffsetOptions const*, bool* hasMap,
                                                      TrfUV* trf) const {
-  if (exact) *exact = false;
+  if (hasMap) *hasMap = false;
   if (trf) trf->identity();
-  if (!exact != !trf || !m_bConstructedOk)
+  if (!hasMap != !trf || !m_bConstructedOk)
     return A_FAIL(nullptr, 8, "Invalid input for SharedSurface::offsetAccurateNearFace.");
   return A_FAIL(nullptr, 8,
                 "SharedSurface::offsetAccurateNearFace was called. An individual shared surface should not be offset, "

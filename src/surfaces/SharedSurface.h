@@ -61,10 +61,10 @@ class SharedSurface : public Surface {
   Err getMeshStep(double tolerance, double maxAngle, bool useTessGrid, bool gridMode, double* steps,
                   bool* straight = nullptr) const override;
   bool addInnerVerticesForCutting(Plane const* plane, Arr<double[2]>& uvs, Arr<double[2]>& others) const override;
-  Owner<Surface> offset(double distance, SurfaceOffsetOptions const* options, Err* err = nullptr, bool* exact = nullptr,
-                        TrfUV* trf = nullptr) const override;
+  Owner<Surface> offset(double distance, SurfaceOffsetOptions const* options, Err* err = nullptr,
+                        bool* hasMap = nullptr, TrfUV* trf = nullptr) const override;
   Owner<Surface> offsetAccurateNearFace(double distance, Face const* face, SurfaceOffsetOptions const* options,
-                                        bool* exact = nullptr, TrfUV* trf = nullptr) const override;
+                                        bool* hasMap = nullptr, TrfUV* trf = nullptr) const override;
   Err mayHaveConvexities(bool* may) const override;
   Err getVolume1Form(double const* pnt, Owner<ParamOneForm>* form) const override;
   Err getArea1Form(Owner<ParamOneForm>* form) const override;

@@ -153,12 +153,12 @@ class Surface : public AObject {
   virtual bool addInnerVerticesForCutting(Plane const* plane, Arr<double[2]>& uvs, Arr<double[2]>& others) const;
 
   // The surface at a signed distance along the normal; null, with the reason in `err`, where there is none. trf
-  // receives how parameters map to it.
+  // receives how parameters map to it, and hasMap says so: give both or neither.
   virtual Owner<Surface> offset(double distance, SurfaceOffsetOptions const* options, Err* err = nullptr,
-                                bool* exact = nullptr, TrfUV* trf = nullptr) const;
+                                bool* hasMap = nullptr, TrfUV* trf = nullptr) const;
   // For kinds whose offset is an approximation: accurate where the face lies.
   virtual Owner<Surface> offsetAccurateNearFace(double distance, Face const* face, SurfaceOffsetOptions const* options,
-                                                bool* exact = nullptr, TrfUV* trf = nullptr) const;
+                                                bool* hasMap = nullptr, TrfUV* trf = nullptr) const;
   // False only if no point of the surface is convex, or concave, as seen from the normal's side; flip: from the other.
   virtual Err mayHaveConvexities(bool* may) const;
   virtual Err mayHaveConcavities(bool flip, bool* may) const;

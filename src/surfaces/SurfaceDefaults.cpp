@@ -20,17 +20,17 @@ Err Surface::getWorkingCorners(double (*corners)[2]) const {
   return ERR_NOT_APPLICABLE;
 }
 
-Owner<Surface> Surface::offset(double, SurfaceOffsetOptions const*, Err* err, bool* exact, TrfUV* trf) const {
+Owner<Surface> Surface::offset(double, SurfaceOffsetOptions const*, Err* err, bool* hasMap, TrfUV* trf) const {
   if (err) *err = ERR_UNSUPPORTED;
-  if (exact) *exact = false;
+  if (hasMap) *hasMap = false;
   if (trf) trf->identity();
   return A_FAIL(nullptr, 8, "Surface::offset called in an unimplemented case.");
 }
 
 Owner<Surface> Surface::offsetAccurateNearFace(double distance, Face const*, SurfaceOffsetOptions const* options,
-                                               bool* exact, TrfUV* trf) const {
+                                               bool* hasMap, TrfUV* trf) const {
   Err err = ERR_FAILURE;
-  Owner<Surface> result = offset(distance, options, &err, exact, trf);
+  Owner<Surface> result = offset(distance, options, &err, hasMap, trf);
   if (err) return nullptr;
   return result;
 }

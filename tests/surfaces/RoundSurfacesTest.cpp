@@ -174,7 +174,6 @@ TEST(RoundSurfacesTest, OffsetsKeepTheirDistance) {
   for (SurfaceKind const& kind : getSurfaceKinds())
     for (bool const bounded : {false, true}) {
       Owner<Surface> const surface = kind.make();
-      if (surface->surfaceType() == SURF_TYPE_RULEDSURF) continue;
       if (bounded) surface->setEnvelope(Envelope(kind.lo, kind.hi));
       Err err = ERR_FAILURE;
       bool flag = false;
@@ -182,9 +181,11 @@ TEST(RoundSurfacesTest, OffsetsKeepTheirDistance) {
       Owner<Surface> const moved = surface->offset(DISTANCE, nullptr, &err, &flag, &map);
       ASSERT_TRUE(moved && !err) << kind.name;
       // Surfaces are fitted less closely than curves.
-      double const tol = moved->surfaceType() == SURF_TYPE_HERMITESURF ? 20 * TessDefaults::VertexEps
-                         : kind.name.starts_with("RevolvedSpline")     ? TessDefaults::VertexEps
-                                                                       : 1e-9;
+      SurfaceType const type = moved->surfaceType();
+      bool const hasFittedCurves = type == SURF_TYPE_RULEDSURF || kind.name.starts_with("RevolvedSpline");
+      double const tol = type == SURF_TYPE_HERMITESURF ? 20 * TessDefaults::VertexEps
+                         : hasFittedCurves             ? TessDefaults::VertexEps
+                                                       : 1e-9;
       EXPECT_EQ(moved->isEnvelopeSet(), bounded) << kind.name;
       for (double const s : {0.1, 0.5, 0.9}) {
         UV const uv(kind.lo[0] + s * (kind.hi[0] - kind.lo[0]), kind.lo[1] + s * (kind.hi[1] - kind.lo[1]));

@@ -87,12 +87,12 @@ Err ConeSurf::intersectTangentConeWithPlane(double const* uv, Plane const* plane
   return ERR_SUCCESS;
 }
 
-Owner<Surface> ConeSurf::offset(double distance, SurfaceOffsetOptions const* options, Err* err, bool* exact,
+Owner<Surface> ConeSurf::offset(double distance, SurfaceOffsetOptions const* options, Err* err, bool* hasMap,
                                 TrfUV* trf) const {
   if (err) *err = ERR_BAD_ARGUMENTS;
-  if (exact) *exact = false;
+  if (hasMap) *hasMap = false;
   if (trf) trf->identity();
-  if ((exact != nullptr) != (trf != nullptr)) return A_FAIL(nullptr, 8, "Invalid input for ConeSurf::offset.");
+  if ((hasMap != nullptr) != (trf != nullptr)) return A_FAIL(nullptr, 8, "Invalid input for ConeSurf::offset.");
   if (err) *err = ERR_FAILURE;
   if (isEnvelopeSet() && m_Envelope[0][1] * m_Envelope[1][1] < -DOUBLE_EPS)
     return A_FAIL(nullptr, 8,
@@ -121,6 +121,6 @@ Owner<Surface> ConeSurf::offset(double distance, SurfaceOffsetOptions const* opt
       result->setEnvelope(moved);
   }
   if (err) *err = ERR_SUCCESS;
-  if (exact) *exact = true;
+  if (hasMap) *hasMap = true;
   return result;
 }

@@ -60,12 +60,12 @@ Err CylSurf::createLinearParametricCurve(int varyingIndex, double s0, double s1,
   return ERR_SUCCESS;
 }
 
-Owner<Surface> CylSurf::offset(double distance, SurfaceOffsetOptions const* options, Err* err, bool* exact,
+Owner<Surface> CylSurf::offset(double distance, SurfaceOffsetOptions const* options, Err* err, bool* hasMap,
                                TrfUV* trf) const {
   if (err) *err = ERR_BAD_ARGUMENTS;
-  if (exact) *exact = false;
+  if (hasMap) *hasMap = false;
   if (trf) trf->identity();
-  if ((exact != nullptr) != (trf != nullptr)) return A_FAIL(nullptr, 8, "Invalid input for CylSurf::offset.");
+  if ((hasMap != nullptr) != (trf != nullptr)) return A_FAIL(nullptr, 8, "Invalid input for CylSurf::offset.");
   double const radius = m_radius + (isNormalOutward() ? distance : -distance);
   if (std::abs(radius) <= DOUBLE_EPS)
     A_WARN(5, "CylSurf::offset is creating a degenerate cylinder; is this intended by the calling code?");
@@ -77,6 +77,6 @@ Owner<Surface> CylSurf::offset(double distance, SurfaceOffsetOptions const* opti
   Owner<CylSurf> result = copy(options ? options->getSetEnvelope() : SurfaceOffsetOptions().getSetEnvelope());
   result->m_radius = std::max(radius, 0.0);
   if (err) *err = ERR_SUCCESS;
-  if (exact) *exact = true;
+  if (hasMap) *hasMap = true;
   return result;
 }

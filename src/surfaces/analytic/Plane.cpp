@@ -288,16 +288,16 @@ Err Plane::getIsoparametricCurveLength(double start, double end, bool, double& l
   return ERR_SUCCESS;
 }
 
-Owner<Surface> Plane::offset(double distance, SurfaceOffsetOptions const* options, Err* err, bool* exact,
+Owner<Surface> Plane::offset(double distance, SurfaceOffsetOptions const* options, Err* err, bool* hasMap,
                              TrfUV* trf) const {
   if (err) *err = ERR_BAD_ARGUMENTS;
-  if (exact) *exact = false;
+  if (hasMap) *hasMap = false;
   if (trf) trf->identity();
-  if ((exact != nullptr) != (trf != nullptr)) return A_FAIL(nullptr, 8, "Invalid input for Plane::offset.");
+  if ((hasMap != nullptr) != (trf != nullptr)) return A_FAIL(nullptr, 8, "Invalid input for Plane::offset.");
   Owner<Plane> result = copy(options ? options->getSetEnvelope() : SurfaceOffsetOptions().getSetEnvelope());
   result->offset(distance);
   if (err) *err = ERR_SUCCESS;
-  if (exact) *exact = true;
+  if (hasMap) *hasMap = true;
   return result;
 }
 

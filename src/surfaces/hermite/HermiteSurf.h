@@ -76,10 +76,10 @@ class HermiteSurf : public Surface {
   Err intersectTangentConeWithPlane(double const* uv, Plane const* plane, Arr<EdgePntVec>* out) const override;
   Err getMeshStep(double tolerance, double maxAngle, bool useTessGrid, bool flag, double* steps,
                   bool* straight = nullptr) const override;
-  Owner<Surface> offset(double distance, SurfaceOffsetOptions const* options, Err* err = nullptr, bool* flag = nullptr,
-                        TrfUV* trf = nullptr) const override;
+  Owner<Surface> offset(double distance, SurfaceOffsetOptions const* options, Err* err = nullptr,
+                        bool* hasMap = nullptr, TrfUV* trf = nullptr) const override;
   Owner<Surface> offsetAccurateNearFace(double distance, Face const* face, SurfaceOffsetOptions const* options,
-                                        bool* flag = nullptr, TrfUV* trf = nullptr) const override;
+                                        bool* hasMap = nullptr, TrfUV* trf = nullptr) const override;
 
  protected:
   Err findSingularSilhouetteDir(double const* uv, double const* viewDir, double* uvDir) const override;

@@ -36,8 +36,8 @@ class OffsetSurf : public Surface {
   Err getIsoLineDerivBound(int fixedIndex, double value, int order, double* bound) const override;
   Err getMeshStep(double tolerance, double maxAngle, bool useTessGrid, bool gridMode, double* steps,
                   bool* straight = nullptr) const override;
-  Owner<Surface> offset(double distance, SurfaceOffsetOptions const* options, Err* err = nullptr, bool* flag = nullptr,
-                        TrfUV* trf = nullptr) const override;
+  Owner<Surface> offset(double distance, SurfaceOffsetOptions const* options, Err* err = nullptr,
+                        bool* hasMap = nullptr, TrfUV* trf = nullptr) const override;
   Err mayHaveConvexities(bool* may) const override;
   Err mayHaveConcavities(bool flip, bool* may) const override;
 

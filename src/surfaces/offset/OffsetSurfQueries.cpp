@@ -101,12 +101,12 @@ Err OffsetSurf::transformWithHints(Trf const& trf, bool conformal, bool mirrors,
   return ERR_SUCCESS;
 }
 
-Owner<Surface> OffsetSurf::offset(double distance, SurfaceOffsetOptions const* options, Err* err, bool* flag,
+Owner<Surface> OffsetSurf::offset(double distance, SurfaceOffsetOptions const* options, Err* err, bool* hasMap,
                                   TrfUV* trf) const {
   if (err) *err = ERR_FAILURE;
-  if (flag) *flag = false;
+  if (hasMap) *hasMap = false;
   if (trf) trf->identity();
-  if (!isConstructed() || (flag != nullptr) != (trf != nullptr))
+  if (!isConstructed() || (hasMap != nullptr) != (trf != nullptr))
     return A_FAIL(nullptr, 8, "Invalid input for OffsetSurf::offset.");
   Owner<OffsetSurf> result = copy(options ? options->getSetEnvelope() : SurfaceOffsetOptions().getSetEnvelope());
   if (!result) return A_FAIL(nullptr, 5, "Invalid copy of offset surface");
@@ -115,7 +115,7 @@ Owner<Surface> OffsetSurf::offset(double distance, SurfaceOffsetOptions const* o
     if (!isDistanceValid(result->m_distance)) return A_FAIL(nullptr, 5, "New offset distance is not valid.");
   }
   if (err) *err = ERR_SUCCESS;
-  if (flag) *flag = true;
+  if (hasMap) *hasMap = true;
   return result;
 }
 

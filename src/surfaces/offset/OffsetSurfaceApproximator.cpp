@@ -78,6 +78,16 @@ void OffsetSurfaceApproximator::makeEvenParams(double const (*domain)[2]) {
   }
 }
 
+Owner<HermiteSurf> OffsetSurfaceApproximator::fitSurface(bool setsEnvelope) {
+  Owner<HermiteSurf> result(new HermiteSurf);
+  result->setOrientFlag(m_basis->getOrientFlag());
+  if (result->approximateFcn(*this)) return nullptr;
+  Envelope envelope;
+  if (setsEnvelope) (void)m_basis->getEnvelope(&envelope);
+  result->setEnvelope(envelope);
+  return result;
+}
+
 Err OffsetSurfaceApproximator::evaluateFcn(double const* uv, double* P, double (*D1)[3], double* twist) const {
   BasisPoint at;
   m_basis->evaluate(uv, at.P, at.D1, at.D2, at.N);

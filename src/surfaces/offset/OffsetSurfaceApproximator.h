@@ -3,6 +3,7 @@
 
 #include "surfaces/hermite/HermiteSrfApproximatorHelper.h"
 
+class HermiteSurf;
 class Surface;
 
 class OffsetSurfaceApproximator : public HermiteSrfApproximatorHelper {
@@ -12,6 +13,8 @@ class OffsetSurfaceApproximator : public HermiteSrfApproximatorHelper {
   OffsetSurfaceApproximator(double distance, Surface const* basis, double const (*domain)[2]);
 
   Err evaluateFcn(double const* uv, double* P, double (*D1)[3], double* twist) const override;
+  // With the parameters and the orientation of the basis, and its envelope if that is wanted. Empty: it can't be fitted.
+  Owner<HermiteSurf> fitSurface(bool setsEnvelope);
 
  private:
   struct BasisPoint;

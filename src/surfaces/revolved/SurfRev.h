@@ -95,8 +95,8 @@ class SurfRev : public AxialSurface {
                   bool* straight = nullptr) const override;
   Err getUVGridDimsFor3DSizeBound(double const* sizeBound, double* steps, Envelope const* env) const override;
   bool addInnerVerticesForCutting(Plane const* plane, Arr<double[2]>& uvs, Arr<double[2]>& dirs) const override;
-  Owner<Surface> offset(double distance, SurfaceOffsetOptions const* options, Err* err = nullptr, bool* exact = nullptr,
-                        TrfUV* trf = nullptr) const override;
+  Owner<Surface> offset(double distance, SurfaceOffsetOptions const* options, Err* err = nullptr,
+                        bool* hasMap = nullptr, TrfUV* trf = nullptr) const override;
   Err mayHaveConvexities(bool* may) const override;
   Err mayHaveConcavities(bool flip, bool* may) const override;
   Err getVolume1Form(double const* pnt, Owner<ParamOneForm>* form) const override;

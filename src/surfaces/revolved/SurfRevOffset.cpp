@@ -44,16 +44,16 @@ Err SurfRev::trimProfileAtAxis(double side) {
   return m_pProfileCurve->trim(true, kept);
 }
 
-Owner<Surface> SurfRev::offset(double distance, SurfaceOffsetOptions const* options, Err* err, bool* exact,
+Owner<Surface> SurfRev::offset(double distance, SurfaceOffsetOptions const* options, Err* err, bool* hasMap,
                                TrfUV* trf) const {
   if (err) *err = ERR_SUCCESS;
-  if (exact) *exact = false;
+  if (hasMap) *hasMap = false;
   if (trf) trf->identity();
   auto const fail = [&](Err code) {
     if (err) *err = code;
     return nullptr;
   };
-  if ((exact != nullptr) != (trf != nullptr)) {
+  if ((hasMap != nullptr) != (trf != nullptr)) {
     A_WARN(8, "Invalid input for SurfRev::offset.");
     return fail(ERR_BAD_ARGUMENTS);
   }
@@ -70,7 +70,7 @@ Owner<Surface> SurfRev::offset(double distance, SurfaceOffsetOptions const* opti
   if (!profile || profileErr) return fail(ERR_FAILURE);
   result->m_pProfileCurve = std::move(profile);
   if (result->trimProfileAtAxis(radii[1] >= -radii[0] ? 1 : -1)) return fail(ERR_FAILURE);
-  if (exact) *exact = true;
+  if (hasMap) *hasMap = true;
   return result;
 }
 

@@ -95,8 +95,8 @@ class RuledSurf : public Surface {
   Err getMeshStep(double tolerance, double maxAngle, bool useTessGrid, bool gridMode, double* steps,
                   bool* straight = nullptr) const override;
   Err getUVGridDimsFor3DSizeBound(double const* sizeBound, double* steps, Envelope const* env) const override;
-  Owner<Surface> offset(double distance, SurfaceOffsetOptions const* options, Err* err = nullptr, bool* exact = nullptr,
-                        TrfUV* trf = nullptr) const override;
+  Owner<Surface> offset(double distance, SurfaceOffsetOptions const* options, Err* err = nullptr,
+                        bool* hasMap = nullptr, TrfUV* trf = nullptr) const override;
   Err mayHaveConvexities(bool* may) const override;
   Err mayHaveConcavities(bool flip, bool* may) const override;
   // The form refers to this surface's curves: it must not outlive them.
