@@ -1,5 +1,8 @@
 #include "Triangulation/faces/DomainMap.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "basalt/Solvers.h"
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
@@ -218,4 +221,10 @@ Err QuadraticMap::getSingularCoords(Arr<double>* uCoords, Arr<double>* vCoords) 
   for (int i = 0; i < numRoots; ++i)
     if (roots[i] > m_corners[0].v - DOUBLE_EPS && roots[i] < m_corners[1].v + DOUBLE_EPS) vCoords->append(roots[i]);
   return ERR_SUCCESS;
+}
+
+double QuadraticMap::getLean() const {
+  auto const slopeAt = [&](double v) { return std::fabs(2 * m_coeffs[0] * v + m_coeffs[1]); };
+  double const slope = std::max(slopeAt(m_corners[0].v), slopeAt(m_corners[1].v));
+  return slope * (m_corners[1].u - m_corners[0].u) / (2 * m_vScale);
 }

@@ -85,6 +85,9 @@ class QuadraticMap : public DomainMap {
   Err stretch(double uFactor, double vFactor) override;
   Err getSingularCoords(Arr<double>* uCoords, Arr<double>* vCoords) const override;
 
+  // How far lines of constant u lean over in the plane, at worst: along u for each unit along v.
+  double getLean() const;
+
  private:
   double scaleAt(double v) const { return (m_coeffs[0] * v + m_coeffs[1]) * v + m_coeffs[2]; }
 

@@ -148,3 +148,14 @@ Err constructDomainMap(FacetCntrl const& facetCntrl, int triangulationType, Surf
   if ((*map)->init(surface, convex)) return A_FAIL(ERR_FAILURE, 5, "Error initializing DomainMap.");
   return ERR_SUCCESS;
 }
+
+Err replaceLeaningMap(Surface const* surface, Owner<DomainMap>* map, Arr<double>* poles) {
+  // Beyond 45 degrees, a triangle spans more of u by leaning than by its own width.
+  constexpr double MAX_LEAN = 1;
+  auto const* const quadratic = dynamic_cast<QuadraticMap const*>(map->get());
+  if (!quadratic) return ERR_SUCCESS;
+  if (quadratic->getSingularCoords(nullptr, poles)) return ERR_FAILURE;
+  if (poles->empty() && quadratic->getLean() <= MAX_LEAN) return ERR_SUCCESS;
+  *map = makeMap(DOMAIN_MAP_SCALE);
+  return (*map)->init(surface, /*requireConvex=*/false);
+}

@@ -63,6 +63,10 @@ class TriangleLimits {
 
   // Squares in the plane of the map should be near squares in space.
   Err stretchMap(DomainMap& map) const {
+    // Where the map draws a line together into a point, stretching would make triangles wind around it.
+    Arr<double> singularCoords;
+    if (map.getSingularCoords(nullptr, &singularCoords)) return ERR_FAILURE;
+    if (!singularCoords.empty()) return ERR_SUCCESS;
     int direction;
     double ratio;
     if (!useExtraStretch(m_algorithm, &m_surface, m_worldSizes, &direction, &ratio)) return ERR_SUCCESS;

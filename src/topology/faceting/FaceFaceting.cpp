@@ -40,10 +40,24 @@ struct ComponentMesh {
   TriInputBndInfo ownBndInfo;
   TriInputBndInfo* bndInfo = nullptr;  // null: the caller wants none
   Owner<DomainMap> map;
+  Arr<double> poles;  // lines of constant v that are lines in the map and points in space
   Owner<DelaunayEdgeIter> edgeIter;
   Owner<Triangulation> triangulation;
   Arr<int[3]> triangles;
 };
+
+// Triangles with a side on a pole have no area.
+void removeCollapsedTriangles(ComponentMesh& mesh) {
+  auto const isCollapsed = [&](int const* row) {
+    return std::any_of(mesh.poles.begin(), mesh.poles.end(), [&](double pole) {
+      return std::count_if(row, row + 3, [&](int corner) { return almostEqual(mesh.uvs[corner - 1][1], pole); }) > 1;
+    });
+  };
+  int numKept = 0;
+  for (int i = 0; i < mesh.triangles.size(); ++i)
+    if (!isCollapsed(mesh.triangles[i])) std::copy_n(mesh.triangles[i], 3, mesh.triangles[numKept++]);
+  mesh.triangles.resize(numKept);
+}
 
 class FaceFaceter {
  public:
@@ -122,6 +136,7 @@ class FaceFaceter {
         !removeTrianglesOutside(m_face, *mesh.triangulation, mesh.uvs, mesh.triangles)) {
       return false;
     }
+    if (!mesh.poles.empty()) removeCollapsedTriangles(mesh);
     return appendFacets(mesh, isFirst);
   }
 
@@ -139,9 +154,13 @@ class FaceFaceter {
     }
 
     if (constructDomainMap(m_cntrl, m_code, m_face.getSurface(), &mesh.map)) return false;
-    if (!m_cntrl.m_convexMap && m_collects && mesh.bndInfo->m_hasArtificialEdgeSegs &&
-        mesh.map->getDomainMapType() == DOMAIN_MAP_QUADRATIC &&
-        removeSingularEdgeInfo(mesh.map.get(), mesh.pntsPerLoop, mesh.uvs, mesh.bndInfo)) {
+    if (m_collects && mesh.bndInfo->m_hasArtificialEdgeSegs) {
+      // Callers join faces by the records, and can't use any of a pole: only a quadratic map does without them.
+      if (!m_cntrl.m_convexMap && mesh.map->getDomainMapType() == DOMAIN_MAP_QUADRATIC &&
+          removeSingularEdgeInfo(mesh.map.get(), mesh.pntsPerLoop, mesh.uvs, mesh.bndInfo)) {
+        return false;
+      }
+    } else if (replaceLeaningMap(m_face.getSurface(), &mesh.map, &mesh.poles)) {
       return false;
     }
     appendAdditionalPnts(components, compIdx, mesh.uvs);

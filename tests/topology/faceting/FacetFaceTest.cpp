@@ -8,6 +8,7 @@
 #include "surfaces/SurfaceKinds.h"
 #include "topology/SampleSolids.h"
 #include "topology/faceting/FacetingAlgorithm.h"
+#include "topology/faceting/FacetingInfo.h"
 
 namespace {
 
@@ -85,27 +86,68 @@ TEST(FacetFaceTest, CylindersKeepTheirArea) {
   checkCylinder(FA_REFINED_DELAUNAY);
 }
 
+Owner<Surface> makeCone() { return Owner<Surface>(new ConeSurf(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(), 0.6)); }
+
+void checkPatch(Owner<Surface> surface, UV const& lo, UV const& hi, int type) {
+  Geometry geom{TessEpsCntrl()};
+  Envelope const box(lo, hi);
+  surface->setEnvelope(box);
+  double const area = measurePatch(*surface, lo, hi).area;
+  Face* const face = makeFaceForEnvelope(surface, &geom, &box);
+  ASSERT_TRUE(face);
+  for (bool const isFlipped : {false, true}) {
+    SCOPED_TRACE(isFlipped ? "flipped" : "");
+    face->setNormalFlipped(isFlipped);
+    Facets const facets(*face, makeCntrl(type));
+    EXPECT_NEAR(facets.area, area, 0.025 * area);
+    // The tolerance may be used up along u and along v.
+    EXPECT_LT(facets.distance, 2 * FacetCntrl().m_tolerance);
+  }
+}
+
 void checkAllKinds(int type) {
   for (SurfaceKind const& kind : getSurfaceKinds()) {
-    Geometry geom{TessEpsCntrl()};
-    Owner<Surface> surface = kind.make();
-    Envelope const box(kind.lo, kind.hi);
-    surface->setEnvelope(box);
-    double const area = measurePatch(*surface, kind.lo, kind.hi).area;
-    Face* const face = makeFaceForEnvelope(surface, &geom, &box);
-    ASSERT_TRUE(face);
-    for (bool const isFlipped : {false, true}) {
-      SCOPED_TRACE(kind.name + (isFlipped ? " flipped" : ""));
-      face->setNormalFlipped(isFlipped);
-      Facets const facets(*face, makeCntrl(type));
-      EXPECT_NEAR(facets.area, area, 0.025 * area);
-      // The tolerance may be used up along u and along v.
-      EXPECT_LT(facets.distance, 2 * FacetCntrl().m_tolerance);
-    }
+    SCOPED_TRACE(kind.name);
+    checkPatch(kind.make(), kind.lo, kind.hi, type);
   }
 }
 
 TEST(FacetFaceTest, CurvedFacesAreCovered) { checkAllKinds(FA_REFINED_DELAUNAY); }
+
+TEST(FacetFaceTest, FullTurnsAndPolesAreCovered) {
+  Frame const frame = getObliqueFrame(/*leftHanded=*/false);
+  for (double const turn : {PI, TWO_PI}) {
+    SCOPED_TRACE(turn);
+    checkPatch(makeCone(), {0, 0}, {turn, 3}, FA_REFINED_DELAUNAY);
+    checkPatch(revolve(frame, getProfileArc(0, -HALF_PI, HALF_PI)), {0, -HALF_PI}, {turn, HALF_PI},
+               FA_REFINED_DELAUNAY);
+    checkPatch(revolve(frame, getProfileArc(5, -PI, PI)), {0, -PI}, {turn, PI}, FA_REFINED_DELAUNAY);
+  }
+}
+
+// Who joins faces by their boundary records can't use any of an apex.
+TEST(FacetFaceTest, ApexesLeaveNoBoundaryRecords) {
+  Geometry geom{TessEpsCntrl()};
+  Owner<Surface> surface = makeCone();
+  UV const lo(0, 0), hi(TWO_PI, 3);
+  Envelope const box(lo, hi);
+  surface->setEnvelope(box);
+  Face const* const face = makeFaceForEnvelope(surface, &geom, &box);
+  ASSERT_TRUE(face);
+  Owner<FacetedTopology> topology = FacetedTopology::createFacetedTopology();
+  FacetingInfo info;
+  ASSERT_TRUE(face->facet(makeCntrl(FA_REFINED_DELAUNAY, 0.01), topology, nullptr, &info));
+  EXPECT_EQ(info.m_vertexInfos.size(), topology->numPoints());
+  for (TriInputEdgeSegOnFace const& seg : info.m_bndInfo.m_triInputEdgeSegsOnFace) EXPECT_FALSE(seg.m_bIsSingularEdge);
+  double area = 0;
+  for (int i = 0; i < topology->numFacets(); ++i) {
+    XYZ pnts[3], cross;
+    topology->getFacetPnts(i, reinterpret_cast<double(*)[3]>(pnts));
+    vecCross(pnts[1] - pnts[0], pnts[2] - pnts[0], cross);
+    area += cross.length() / 2;
+  }
+  EXPECT_NEAR(area, 9 * PI * std::sin(0.6), 0.1);
+}
 
 TEST(FacetFaceTest, StripsCoverCurvedFaces) {
   checkCylinder(FA_TRAPEZOIDS);
