@@ -59,6 +59,7 @@ Err OffsetSurf::getMeshStep(double tolerance, double maxAngle, bool useTessGrid,
   return m_pBasisSurface->getMeshStep(tolerance / stretch, maxAngle, useTessGrid, gridMode, steps, straight);
 }
 
+// Over the unit square, the range of the basis surface's profiles.
 Err OffsetSurf::getIsoLineDerivBound(int fixedIndex, double value, int order, double* bound) const {
   if (bound) *bound = 0;
   if (!isConstructed()) return A_FAIL(ERR_FAILURE, 5, "Invalid offset surface");

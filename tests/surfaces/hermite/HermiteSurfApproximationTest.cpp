@@ -64,6 +64,10 @@ TEST(HermiteSurfApproximationTest, ClosedFunctionsMakeClosedSurfaces) {
   double period = 0;
   EXPECT_TRUE(surface.isParamCyclic(0, &period) && !surface.isParamCyclic(1));
   EXPECT_NEAR(period, TWO_PI, 1e-12);
+  UV foot;
+  double dist = 0;
+  ASSERT_EQ(surface.projectPntToSurf(XYZ(3, 0, 1), foot, &dist), ERR_SUCCESS);  // onto the seam
+  EXPECT_NEAR(dist, 2, 10 * EPS);
 
   Err err = ERR_FAILURE;
   bool flag = false;
