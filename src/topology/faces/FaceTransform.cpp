@@ -69,10 +69,12 @@ Err Face::transform(Trf const& trf, bool conformal, bool mirror, double scale, b
   bool const hasOwnSurface = !usesSharedSurface();
   TrfUV trfUV;
   if (hasOwnSurface) {
-    // A mirrored surface keeps its orientation flag, so that its normal changes sides; the face's flag makes up for it.
-    if (m_pSurf->transformWithHints(trf, conformal, /*mirrors=*/false, scale, isScaled ? &trfUV : nullptr))
-      return ERR_FAILURE;
-    if (mirror) flipNormal();
+    if (m_pSurf->transformWithHints(trf, conformal, mirror, scale, isScaled ? &trfUV : nullptr)) return ERR_FAILURE;
+    if (mirror) {
+      // The surface turned its orientation flag to keep its side. That is for the flag of the face to do.
+      m_pSurf->reverseOrientation();
+      flipNormal();
+    }
   }
   if (mirror && isActive())
     for (EdgeLoop* loop = getFirstLoop(); loop; loop = loop->nextLoop()) loop->flipDir(/*pairwise=*/true);

@@ -2,6 +2,7 @@
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "surfaces/SurfaceKinds.h"
 #include "surfaces/analytic/Plane.h"
 #include "topology/Orientation.h"
 #include "topology/SampleSolids.h"
@@ -52,6 +53,26 @@ TEST(FaceTransformTest, FacesMoveWithTheirBoundary) {
         EXPECT_EQ(face->getFirstLoop()->signedAreaOfPolygonWRTCoordSys() > 0, isOuterLoopCCWInParameters(face));
       }
     }
+  }
+}
+
+TEST(FaceTransformTest, MirroredSurfacesOfAllKindsKeepTheirSide) {
+  Trf const mirror = makeMirror({1, 2, 0}, {1, 1, 1});
+  for (SurfaceKind const& kind : getSurfaceKinds()) {
+    SCOPED_TRACE(kind.name);
+    Face face(nullptr, kind.make().release(), nullptr, /*normalFlipped=*/false);
+    XYZ pnt, normal, moved, movedNormal;
+    UV const uv = (UV(kind.lo) + UV(kind.hi)) * 0.5;
+    face.evaluate(uv, pnt, nullptr, nullptr, normal);
+    ASSERT_EQ(face.transformIsolatedFace(mirror), ERR_SUCCESS);
+    mirror.transformPoint(pnt);
+    mirror.transformVector(normal);
+    UV movedUV;
+    ASSERT_EQ(face.projectPntToSurf(pnt, movedUV), ERR_SUCCESS);
+    face.evaluate(movedUV, moved, nullptr, nullptr, movedNormal);
+    EXPECT_LT(vecDist(moved, pnt), 1e-6);
+    EXPECT_GT(vecDot(movedNormal, normal), 0.999);
+    EXPECT_TRUE(face.isNormalFlipped());
   }
 }
 
