@@ -13,19 +13,18 @@ static char const A_SOURCE[] = "RuledSurf";
 
 namespace {
 
-// The nearest point of a segment; t goes from 0 at its start to 1 at its end.
-struct SegmentFoot {
-  double pnt[3], t = 0, dist = 0;
+// The nearest point of the line through a ruling, which the point may lie far beyond: t is 0 at the ruling's start and 1 at
+// its end.
+struct LineFoot {
+  double pnt[3], t = 0;
 
-  SegmentFoot() = default;
-  SegmentFoot(double const* target, double const* start, double const* end, double minLength) {
+  LineFoot(double const* target, double const* start, double const* end, double minLength) {
     double dir[3], toTarget[3];
     vecSub(end, start, dir);
     vecSub(target, start, toTarget);
     double const lengthSqr = vecDot(dir, dir);
-    if (lengthSqr >= minLength * minLength) t = std::clamp(vecDot(toTarget, dir) / lengthSqr, 0.0, 1.0);
+    if (lengthSqr >= minLength * minLength) t = vecDot(toTarget, dir) / lengthSqr;
     vecLinCom(1, start, t, dir, pnt);
-    dist = vecDist(target, pnt);
   }
 };
 
@@ -41,45 +40,38 @@ class RulingSearch {
 
   double uAt(int ruling) const { return m_corners[0][0] + ruling * m_stepU; }
 
-  // getRuling(k, start, end) answers the ends of a ruling. Neighbouring rulings are at most maxGap apart, so that those
-  // behind a distant one, which can't be nearer than the nearest so far, are left out.
+  // The best of the guesses in the cells between neighbouring rulings. Of cells that lie well to one side of the point, only
+  // those at the ends and where the side changes count. getRuling(k, start, end) answers the ends of a ruling.
   template <class GetRuling>
-  void findGuess(GetRuling const& getRuling, double maxGap, double* uv) const {
+  void findGuess(GetRuling const& getRuling, double* uv) const {
     auto const getFoot = [&](int ruling) {
       double start[3], end[3];
       getRuling(ruling, start, end);
-      return SegmentFoot(m_pnt, start, end, m_eps);
+      return LineFoot(m_pnt, start, end, m_eps);
     };
-    SegmentFoot nearest;
-    nearest.dist = UNSET_DOUBLE;
-    int nearestRuling = 0;
-    // A few rulings first: the better the nearest so far, the more are left out.
-    for (double const stride : {m_count / 16.0, 1.0})
-      for (double ruling = 0; stride >= 1 && ruling < m_count;) {
-        int const index = static_cast<int>(ruling);
-        SegmentFoot const foot = getFoot(index);
-        if (foot.dist < nearest.dist) {
-          nearest = foot;
-          nearestRuling = index;
-        }
-        ruling = index + std::max(stride, std::floor((foot.dist - nearest.dist) / std::max(maxGap, DOUBLE_EPS)));
-      }
     double bestDistSqr = UNSET_DOUBLE;
-    for (int const cell : {nearestRuling - 1, nearestRuling})
-      if (cell >= 0 && cell + 1 < m_count)
-        guessInCell(cell, cell == nearestRuling ? nearest : getFoot(cell),
-                    cell == nearestRuling ? getFoot(cell + 1) : nearest, &bestDistSqr, uv);
+    int side = 0;  // -1: the point lies well before the cell, 1: well behind it
+    LineFoot from = getFoot(0);
+    for (int cell = 0; cell + 1 < m_count; ++cell) {
+      LineFoot const to = getFoot(cell + 1);
+      double s = 0;
+      bool counts = true;
+      if (vecDistSqr(from.pnt, to.pnt) >= m_eps * m_eps) {
+        s = LineFoot(m_pnt, from.pnt, to.pnt, m_eps).t;
+        int const sideBefore = side;
+        side = s < -1 - DOUBLE_EPS ? -1 : s > 2 + DOUBLE_EPS ? 1 : 0;
+        if (side == -1) counts = cell == 0 || sideBefore == 1;
+        if (side == 1) counts = cell + 2 == m_count || sideBefore == -1;
+      }
+      if (counts) guessInCell(cell, s, std::lerp(from.t, to.t, s), &bestDistSqr, uv);
+      from = to;
+    }
   }
 
  private:
-  // The foot on the line through the feet on two rulings, also before the first and behind the last one.
-  void guessInCell(int cell, SegmentFoot const& from, SegmentFoot const& to, double* bestDistSqr, double* best) const {
-    double dir[3], toPnt[3], candidate[3];
-    vecSub(to.pnt, from.pnt, dir);
-    vecSub(m_pnt, from.pnt, toPnt);
-    double const lengthSqr = vecDot(dir, dir), s = lengthSqr < m_eps * m_eps ? 0 : vecDot(toPnt, dir) / lengthSqr;
-    double const t = from.t + s * (to.t - from.t);
+  void guessInCell(int cell, double s, double t, double* bestDistSqr, double* best) const {
     double const uv[2] = {uAt(cell) + s * m_stepU, std::lerp(m_corners[0][1], m_corners[1][1], t)};
+    double candidate[3];
     m_surface.evaluate(uv, candidate);
     double const distSqr = vecDistSqr(candidate, m_pnt);
     if (distSqr >= *bestDistSqr) return;
@@ -110,23 +102,17 @@ void RuledSurf::findProjectionGuess(double const* pnt, double* uv) const {
               vecScale(grid->m_pnts[ruling], 1, start);
               vecScale(grid->m_pnts[numRulings + ruling], 1, end);
             },
-            grid->m_maxGap, uv);
+            uv);
     return;
   }
 
-  double speeds[2] = {0, 0};
   int count = MIN_RULINGS;
   for (int i = 0; i < 2; ++i) {
     GCurve const* const curve = curveAt(i);
     int needed = 0;
-    if (!curve) continue;
-    if (!curve->getNumTessPnts(TessellationTols(tol), &needed)) count = std::clamp(needed, count, MAX_RULINGS);
-    speeds[i] = (curve->getEndParam(1) - curve->getEndParam(0)) * curve->getDerivBound(1);
+    if (curve && !curve->getNumTessPnts(TessellationTols(tol), &needed)) count = std::clamp(needed, count, MAX_RULINGS);
   }
-  double maxSpeed = 0;
-  for (auto const& corner : corners)
-    maxSpeed = std::max(maxSpeed, std::abs(1 - corner[1]) * speeds[0] + std::abs(corner[1]) * speeds[1]);
-  RulingSearch const search(*this, pnt, corners, count);
+  RulingSearch const search(*this, pnt, corners, count + count % 2);
   search.findGuess(
       [&](int ruling, double* start, double* end) {
         double ends[2][3];
@@ -134,7 +120,7 @@ void RuledSurf::findProjectionGuess(double const* pnt, double* uv) const {
         vecLinCom(1 - corners[0][1], ends[0], corners[0][1], ends[1], start);
         vecLinCom(1 - corners[1][1], ends[0], corners[1][1], ends[1], end);
       },
-      maxSpeed * (corners[1][0] - corners[0][0]) / (count - 1), uv);
+      uv);
 }
 
 namespace {
@@ -197,8 +183,8 @@ Err projectPntToEndRulings(RuledSurf const& surface, double const* pnt, double t
   for (int u = 0; u < 2; ++u)
     if (isDegenerate(u) && vecDist(pnt, ends[u][0]) < tol) return ERR_SINGULAR;
   for (int u = 0; u < 2; ++u) {
-    SegmentFoot const foot(pnt, ends[u][0], ends[u][1], tol);
-    if (isDegenerate(u) || foot.dist > tol) continue;
+    LineFoot const foot(pnt, ends[u][0], ends[u][1], tol);
+    if (isDegenerate(u) || vecDist(pnt, foot.pnt) > tol) continue;
     for (int v = 0; v < 2; ++v)
       if (surface.isPoint(v) && vecDist(pnt, ends[u][v]) <= tol) return ERR_SINGULAR;
     uv[0] = u;
@@ -266,8 +252,8 @@ Err RuledSurf::projectPntToSurfwGuess(double const* pnt, double* uv, double* dis
     double ends[2][3];
     for (int i = 0; i < 2; ++i) evaluateProfile(i, start[0], ends[i]);
     double const eps = TessEpsCntrl().getVertexEps();
-    SegmentFoot const onRuling(pnt, ends[0], ends[1], eps);
-    if (onRuling.dist < eps && vecDist(ends[0], ends[1]) >= eps) start[1] = onRuling.t;
+    LineFoot const onRuling(pnt, ends[0], ends[1], eps);
+    if (vecDist(pnt, onRuling.pnt) < eps && vecDist(ends[0], ends[1]) >= eps) start[1] = onRuling.t;
   }
   return projectPntToSurfByNewton(pnt, start, uv, dist) ? projectPntToSurf(pnt, uv, dist) : ERR_SUCCESS;
 }

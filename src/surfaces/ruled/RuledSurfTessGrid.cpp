@@ -22,10 +22,6 @@ void RuledSurfTessGrid::fillBins() {
       m_bins[bin].addPoint(m_pnts[i]);
       m_bins[bin].addPoint(m_pnts[count + i]);
     }
-  m_maxGap = 0;
-  for (int i = 1; i < count; ++i)
-    m_maxGap =
-        std::max({m_maxGap, vecDist(m_pnts[i - 1], m_pnts[i]), vecDist(m_pnts[count + i - 1], m_pnts[count + i])});
 }
 
 bool RuledSurfTessGrid::serves(double tol, double const (*box)[2], bool gridMode) const {

@@ -15,9 +15,8 @@ class RuledSurfTessGrid : public TessGrid {
   int getFirstRuling(int bin) const { return bin * getNumUPnts() / m_bins.size(); }
   int getLastRuling(int bin) const { return bin + 1 == m_bins.size() ? getNumUPnts() - 1 : getFirstRuling(bin + 1); }
   bool serves(double tol, double const (*box)[2], bool gridMode) const;
-  void fillBins();  // also measures the greatest gap
+  void fillBins();
 
   int m_numV = -1;
-  double m_maxGap = 0;  // between neighbouring rulings
   Arr<Outline> m_bins;  // none when there are few rulings
 };

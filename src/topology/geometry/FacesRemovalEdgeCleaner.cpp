@@ -31,10 +31,11 @@ void Geometry::cleanFacesOfEdges(FacesRemovalEdgeCleaner& cleaner) {
   int numKept = 0;
   for (int i = 0; i < m_pEdges.size(); ++i) {
     if (Edge* const edge = m_pEdges[i]) {
+      bool const losesFirstFace = removed.count(edge->getFace(0)) > 0;
       for (int side : {0, 1})
         if (removed.count(edge->getFace(side))) edge->setFace(side, nullptr);
-      if (!edge->m_face[0] && edge->m_face[1]) edge->swapSides();
-      if (!edge->m_face[0] && ofRemoved.count(edge)) {
+      if (losesFirstFace && edge->m_face[1]) edge->swapSides();
+      if (!edge->m_face[0] && !edge->m_face[1] && ofRemoved.count(edge)) {
         clearTableEntry(*edge);
         continue;
       }

@@ -40,8 +40,7 @@ TEST(GeomComponentsTest, FacesAreJoinedByEdges) {
   EXPECT_TRUE(faces.empty());
 }
 
-// Disabled until Geometry::copy has its body.
-TEST(GeomComponentsTest, DISABLED_ComponentsBecomeGeometries) {
+TEST(GeomComponentsTest, ComponentsBecomeGeometries) {
   Owner<Geometry> const geom = makeTwoBoxes();
   OwnerArr<Geometry> pieces;
   pieces.append(makeSheet({makeCircle(3)}));

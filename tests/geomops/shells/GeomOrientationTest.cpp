@@ -7,8 +7,7 @@
 
 namespace {
 
-// Disabled until Geometry::computeBBoxes has its body.
-TEST(GeomOrientationTest, DISABLED_NormalsPointOutOfSolids) {
+TEST(GeomOrientationTest, NormalsPointOutOfSolids) {
   for (Owner<Geometry> const& geom : {makeBox(), makeBox({0.1, 0.2, 0.1}), makeCylinder(2, 5)}) {
     bool pointsOut = false;
     EXPECT_EQ(computeGeomOrientation(geom.get(), &pointsOut), ERR_SUCCESS);

@@ -92,6 +92,7 @@ TEST_P(PeriodicityGapsTest, LoopAroundTheAxisIsSplit) {
       EXPECT_TRUE(face->validate(TessEpsCntrl(), nullptr));
       EXPECT_TRUE(isClosedInParameters(face));
       EXPECT_NEAR(getAngleAroundAxis(face), PI, 1e-9);
+      EXPECT_NEAR(face->computeArea(/*allowNegative=*/true), PI * SLANT / 2, 1e-6);
     }
   }
 }

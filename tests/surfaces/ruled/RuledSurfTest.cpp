@@ -156,6 +156,24 @@ TEST(RuledSurfTest, SweepsCurvesAlongADirection) {
   EXPECT_FALSE(createExtrudedRuledSurf(&arc, Z, 1, 1));
 }
 
+// The rulings go on beyond their profiles, and the points there may be nearer to profiles elsewhere.
+TEST(RuledSurfTest, PointsFarAlongTheRulingsAreFound) {
+  for (XYZ const& way : {XYZ(-0.4, 0.04, 0.9), XYZ(0.2, 0.3, 0.9), XYZ(0.6, 0, 0.3)}) {
+    GArc const arc = makeArc(O, 3, 0.4, 1), moved = makeArc(way, 3, 0.4, 1);
+    RuledSurf const surface(&arc, &moved);
+    for (double const v : {-20.0, -6.0, -2.0, 2.0, 6.0, 20.0}) {
+      for (double const u : {0.0, 0.3, 1.0}) {
+        XYZ pnt;
+        UV found;
+        double dist = 1;
+        surface.evaluate(UV(u, v), pnt);
+        EXPECT_EQ(surface.projectPntToSurf(pnt, found, &dist), ERR_SUCCESS);
+        EXPECT_LT(dist, 1e-9) << u << ' ' << v;
+      }
+    }
+  }
+}
+
 TEST(RuledSurfTest, ProfilesWithoutLengthArePoints) {
   GLine const line(O, XYZ(4, 0, 0)), dot(XYZ(1, 2, 3), XYZ(1, 2, 3));
   RuledSurf const surface(&line, nullptr, &dot, nullptr);

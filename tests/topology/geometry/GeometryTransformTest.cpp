@@ -6,6 +6,7 @@
 #include "topology/edges/Edge.h"
 #include "topology/geometry/Geometry.h"
 #include "topology/geometry/NormalizeGeometryPredicate.h"
+#include "topology/validation/GeomValidationOptions.h"
 
 namespace {
 
@@ -88,8 +89,9 @@ TEST(GeometryTransformTest, BodiesAreScaledAndMirrored) {
   struct {
     Owner<Geometry> geom;
     XYZ inside;
-  } bodies[] = {{makeBox({1, 2, 3}), {0.5, 0.5, 0.5}}, {makeCylinder(1, 2), {0.1, 0.1, 1}}};
-  for (auto& [geom, inside] : bodies) {
+    double volume;  // of twice the size
+  } bodies[] = {{makeBox({1, 2, 3}), {0.5, 0.5, 0.5}, 48}, {makeCylinder(1, 2), {0.1, 0.1, 1}, 16 * PI}};
+  for (auto& [geom, inside, expectedVolume] : bodies) {
     std::vector<XYZ> expected = getEnds(*geom);
     for (Trf const* trf : {&twice, &mirror}) {
       std::vector<bool> flipped;
@@ -102,6 +104,10 @@ TEST(GeometryTransformTest, BodiesAreScaledAndMirrored) {
       ASSERT_EQ(ends.size(), expected.size());
       for (size_t i = 0; i < ends.size(); ++i) EXPECT_TRUE(vecAlmostEqual(ends[i], expected[i])) << i;
       expectOutwardFaces(*geom, inside);
+      EXPECT_TRUE(geom->validate(GVT_SOLID));
+      double volume;
+      EXPECT_EQ(geom->computeVolume(&volume, /*allowOpen=*/false), ERR_SUCCESS);
+      EXPECT_NEAR(volume, expectedVolume, 1e-6 * expectedVolume);
       for (int i = 0; i < geom->m_faces.size(); ++i)
         EXPECT_EQ(getFace(*geom, i)->isNormalFlipped() != flipped[i], trf == &mirror) << i;
     }

@@ -33,8 +33,7 @@ struct Prism {
   }
 };
 
-// Disabled until Geometry::computeBBoxes has its body.
-TEST(GeometryValidationTest, DISABLED_SolidsAreClosedAndLookOut) {
+TEST(GeometryValidationTest, SolidsAreClosedAndLookOut) {
   Prism prism;
   GeomValidationInfo info;
   info.set(GVI_NULL_FACE);
