@@ -50,7 +50,8 @@ class SurfRevExtrema {
 
   Err findOnMeridian(double u, XYZ dir, Arr<UV>* minPnts, Arr<UV>* maxPnts) const {
     Trf toProfile;
-    if (toProfile.setToRotation(m_surface->isRightHanded() ? -u : u, vecGetBasis(2))) return ERR_FAILURE;
+    // In coordinates of the frame, u runs from x to y even if the frame is left-handed.
+    if (toProfile.setToRotation(-u, vecGetBasis(2))) return ERR_FAILURE;
     toProfile.transformVector(dir);
     GLine const line(/*bounded=*/false, XYZ(), dir);
     double v[2];

@@ -72,10 +72,15 @@ TEST(InteriorExtremaTest, SurfacesOfRevolutionBulgeInTheirMeridians) {
   double const halfTurn[2] = {-HALF_PI, HALF_PI};
   Arr<double[3]> dirs;
   for (XYZ const& dir : {X, Y, -Y, Z}) dirs.append(dir);
-  for (double const centreX : {0, 5}) {
-    SCOPED_TRACE(centreX);
+  struct {
+    char const* name;
+    double centreX;
+    XYZ axis;
+  } const cases[] = {{"sphere", 0, Z}, {"torus", 5, Z}, {"left-handed sphere", 0, -Z}};
+  for (auto const& [name, centreX, axis] : cases) {
+    SCOPED_TRACE(name);
     GArc const profile(XYZ(centreX, 0, 0), 2, X, Z, halfTurn);
-    Owner<Surface> surface(new SurfRev(X, Y, Z, ORIGIN, &profile));
+    Owner<Surface> surface(new SurfRev(X, Y, axis, ORIGIN, &profile));
     double const low[2] = {0, -HALF_PI}, high[2] = {PI, HALF_PI};
     surface->setEnvelope(Envelope(low, high));
     PatchFace const patch(std::move(surface));
