@@ -44,13 +44,12 @@ Err findLastEdge(Edge* start, Face const* face, Edge** last) {
   return ERR_SUCCESS;
 }
 
-// Follows the links back until they end. In a circle they never do: the second edge is met there too.
+// Follows the links back until they end. Where they don't mirror those ahead, they or the new loop may be a circle without
+// end.
 Err findFirstEdge(Edge* start, Face const* face, Edge** first) {
   *first = start;
-  Edge* slow = start;
-  for (bool slowMoves = false; Edge* const before = (*first)->prev(face); slowMoves = !slowMoves) {
-    if (slowMoves) slow = slow->prev(face);
-    if (before == slow || !isOnFace(before, face)) return reportCorruptTopology();
+  while (Edge* const before = (*first)->prev(face)) {
+    if (!isOnFace(before, face) || before->next(face) != *first) return reportCorruptTopology();
     *first = before;
   }
   return ERR_SUCCESS;

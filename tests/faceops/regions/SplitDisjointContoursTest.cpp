@@ -13,10 +13,21 @@ struct Piece {
   bool operator==(Piece const& o) const { return std::fabs(area - o.area) < 1e-9 && hist == o.hist; }
 };
 
-Piece getPiece(Face const* face, GeomGenerator const& generator) {
-  Piece piece{0, {}};
+double getArea(Face const* face) {
+  double area = 0;
   for (EdgeLoop const* loop = face->getFirstLoop(); loop; loop = loop->nextLoop())
-    piece.area += loop->signedAreaOfPolygonWRTCoordSys();
+    area += loop->signedAreaOfPolygonWRTCoordSys();
+  return area;
+}
+
+double getArea(Geometry const& geom) {
+  double area = 0;
+  for (int i = 0; i < geom.m_faces.size(); ++i) area += getArea(getFace(geom, i));
+  return area;
+}
+
+Piece getPiece(Face const* face, GeomGenerator const& generator) {
+  Piece piece{getArea(face), {}};
   EXPECT_EQ(generator.getFaceHistForId(face->getTag(), &piece.hist), ERR_SUCCESS);
   return piece;
 }
@@ -40,6 +51,7 @@ TEST(SplitDisjointContoursTest, EachOuterLoopGetsItsFace) {
   for (auto const& test : cases) {
     SCOPED_TRACE(&test - cases);
     Owner<Geometry> const geom = makeSheet(test.loops);
+    double const area = getArea(*geom);
     LocalGeomGenerator generator;
     geom->setCurGeomGenerator(&generator);
     int counter = test.counter;
@@ -52,6 +64,7 @@ TEST(SplitDisjointContoursTest, EachOuterLoopGetsItsFace) {
     std::vector<Piece> pieces;
     for (Face const* face : faces) pieces.push_back(getPiece(face, generator));
     EXPECT_TRUE(pieces == test.pieces);
+    EXPECT_NEAR(getArea(*geom), area, 1e-9);
     EXPECT_EQ(getFace(*geom, 0)->isActive(), test.keepFirst || !split);
     EXPECT_EQ(counter, test.counter < 0 ? -1 : test.counter + static_cast<int>(pieces.size()));
   }

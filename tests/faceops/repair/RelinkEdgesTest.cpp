@@ -1,11 +1,12 @@
 #include <gtest/gtest.h>
 
-#include <numeric>
 #include <random>
 
 #include "Triangulation/RandomPolygons.h"
 #include "basalt/diagnostics/Reports.h"
+#include "faceops/queries/FaceChecks.h"
 #include "faceops/queries/FaceEdges.h"
+#include "faceops/repair/EdgeStartEnd.h"
 #include "faceops/repair/RebuildEdgeLoops.h"
 #include "faceops/repair/RelinkEdgesAtVertex.h"
 #include "faceops/repair/RelinkEdgesOnFace.h"
@@ -118,6 +119,7 @@ TEST(RebuildEdgeLoopsTest, ChainsBecomeLoops) {
       {{1, 2, 1}, ERR_FAILURE, 0, false},
       {{1, 1}, ERR_FAILURE, 0, false},
       {{1, NONE, NONE}, ERR_TOPOLOGY, 0, false, {2, 0, 0}},  // back in a circle
+      {{NONE, 2, 1}, ERR_TOPOLOGY, 0, false, {1, NONE, 1}},  // back to an edge in a circle
   };
   for (auto const& test : cases) {
     SCOPED_TRACE(&test - cases);
@@ -129,7 +131,9 @@ TEST(RebuildEdgeLoopsTest, ChainsBecomeLoops) {
       edges[i]->setNext(edges[test.next[i]], 0);
       edges[test.next[i]]->setPrev(edges[i], 0);
     }
-    for (size_t i = 0; i < test.prev.size(); ++i) edges[i]->setPrev(edges[test.prev[i]], 0);
+    for (size_t i = 0; i < test.prev.size(); ++i) {
+      edges[i]->setPrev(test.prev[i] == NONE ? nullptr : edges[test.prev[i]], 0);
+    }
     Arr<EdgeLoop*> loops;
     bool hasOpenLoop;
     EXPECT_EQ(rebuildEdgeLoops(sheet.face, edges, false, &loops, &hasOpenLoop), test.err);
@@ -166,14 +170,35 @@ TEST(RebuildEdgeLoopsTest, ForeignEdgesAreCorruptTopology) {
   EXPECT_EQ(rebuildEdgeLoops(sheet.face, edges, false), ERR_TOPOLOGY);
 }
 
-// --- Whole faces
+// --- Edge ends
 
-double getPerimeter(Face const* face) {
-  Arr<Edge const*> edges;
-  edgesToArray(face, &edges);
-  return std::accumulate(edges.begin(), edges.end(), 0.0,
-                         [](double sum, Edge const* edge) { return sum + edge->approxLength(); });
+// A face without width between two neighbours, the second of which may stand upright.
+TEST(RemoveCoincidentEdgesBeforeRelinkTest, SlitsInASmoothSurfaceGo) {
+  for (bool const isSmooth : {true, false}) {
+    XYZ const far = isSmooth ? XYZ(1, 0, 0) : XYZ(0, 0, 1), low(1, 0, 0), high(1, 1, 0);
+    Owner<Geometry> const geom = makePolyhedron({{0, 0, 0}, low, high, {0, 1, 0}, low, low + far, high + far, high},
+                                                {{{0, 1, 2, 3}}, {{4, 5, 6, 7}}, {{1, 4, 7, 2}}});
+    Face* const slit = getFace(*geom, 2);
+    Arr<Edge*> edges;
+    getFaceEdges(slit, &edges);
+    Arr<EdgeStartEnd> starts(edges.size()), ends(edges.size());
+    for (int i = 0; i < edges.size(); ++i) {
+      starts[i].init(edges[i], slit, /*atStart=*/true, /*markOpenSide=*/true, /*sortWithTol=*/false, 0);
+      ends[i].init(edges[i], slit, /*atStart=*/false, /*markOpenSide=*/true, /*sortWithTol=*/false, 0);
+    }
+    sortEdgeStartEnds(&starts);
+    sortEdgeStartEnds(&ends);
+    bool removedAny;
+    removeCoincidentEdgesBeforeRelink(1e-6, starts, ends, &removedAny);
+    EXPECT_EQ(removedAny, isSmooth);
+    EXPECT_EQ(starts.size(), isSmooth ? 2 : 4);
+    EXPECT_EQ(ends.size(), starts.size());
+    // What stays at the slit's ends has no face beyond.
+    for (EdgeStartEnd const& end : ends) EXPECT_TRUE(end.m_openSide || !isSmooth);
+  }
 }
+
+// --- Whole faces
 
 TEST(RelinkEdgesOnFaceTest, GapsUpToTwiceTheToleranceClose) {
   TessEpsCntrl const tol;
@@ -198,7 +223,9 @@ TEST(RelinkEdgesOnFaceTest, GapsUpToTwiceTheToleranceClose) {
     if (test.err) continue;
     ASSERT_EQ(loops.size(), 1);
     EXPECT_TRUE(loops[0]->isCCW() && !loops[0]->isOpen());
-    EXPECT_NEAR(getPerimeter(face), 10, 1e-3);
+    double perimeter;
+    EXPECT_EQ(computeFacePerimiterSlowly(face, &perimeter), ERR_SUCCESS);
+    EXPECT_NEAR(perimeter, 10, 1e-3);
   }
 }
 
@@ -218,7 +245,7 @@ TEST(RelinkEdgesOnFaceTest, OpenLoopsNeedPermission) {
   EXPECT_EQ(face->numLoops(), 0);
 }
 
-// The polygons without points that are too near their neighbours to be vertices.
+// The polygons without points that are too near their neighbours to be vertices, and an island in each hole.
 std::vector<std::vector<UV>> getLoops(TestPolygon const& polygon, double scale) {
   std::vector<std::vector<UV>> loops;
   int next = 0;
@@ -229,6 +256,10 @@ std::vector<std::vector<UV>> getLoops(TestPolygon const& polygon, double scale) 
       if (loop.empty() || vecDist2d(pnt, loop.back()) > 1e-3) loop.push_back(pnt);
     }
     if (vecDist2d(loop.front(), loop.back()) < 1e-3) loop.pop_back();
+  }
+  for (UV const centre : polygon.holePoints) {
+    UV const halfSize(0.01, 0.01);
+    loops.push_back(makeRectangle(centre * scale - halfSize, centre * scale + halfSize));
   }
   return loops;
 }
