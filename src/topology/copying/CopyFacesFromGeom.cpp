@@ -52,16 +52,13 @@ class ChosenFaces {
 
   void count(Face const* face) {
     ++m_numFaces;
-    countEdges(face);
+    m_numEdges += countEdges(*face);
     if (!m_withRegions) return;
     for (GFaceRegionIter it(face); !it.isDone(); it.increment()) {
       if (!it.current()) continue;
       m_regions.insert(it.current());
-      countEdges(it.current());
+      m_numEdges += countEdges(*it.current());
     }
-  }
-  void countEdges(GFace const* face) {
-    for (ConstEdgeLoopIter it(face); !it.isDone(); it.increment()) ++m_numEdges;
   }
 
   // The faces that touch this one at a vertex.

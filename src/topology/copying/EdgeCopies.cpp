@@ -1,5 +1,8 @@
 #include "topology/copying/EdgeCopies.h"
 
+#include "pictor/nodes/brep/GFace.h"
+#include "pictor/nodes/brep/LoopEdges.h"
+
 void EdgeCopy::clear(int side) {
   m_edge->setFace(side, nullptr);
   m_waits[side] = false;
@@ -43,4 +46,11 @@ void EdgeCopies::dropMissingFaces() {
 EdgeCopy* EdgeCopies::find(Edge const* source) {
   auto const found = m_copies.find(source);
   return found == m_copies.end() ? nullptr : &found->second;
+}
+
+int countEdges(GFace const& face) {
+  int count = 0;
+  for (GEdgeLoop const* loop = face.getFirstGLoop(); loop; loop = loop->m_pNextLoop)
+    for ([[maybe_unused]] GEdge const* edge : LoopEdges(*loop)) ++count;
+  return count;
 }

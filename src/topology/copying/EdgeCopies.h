@@ -50,3 +50,6 @@ class EdgeCopies {
  private:
   std::unordered_map<Edge const*, EdgeCopy> m_copies;
 };
+
+// Those in the loops of a face. An edge that isn't on the face ends its ring.
+int countEdges(GFace const& face);

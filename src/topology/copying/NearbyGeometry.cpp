@@ -245,7 +245,7 @@ Err Geometry::copyNearbyGeom(Geometry const* source, bool onlyNearby, bool skipF
   int numEdges = 0;
   for (ConstActiveFaceIter it(source); !it.isDone(); it.increment()) {
     faces.append(it.data());
-    for (ConstEdgeLoopIter edge(it.data()); !edge.isDone(); edge.increment()) ++numEdges;
+    numEdges += countEdges(*it.data());
   }
   RoomForCopies const room(*this, faces.size(), numEdges);
   return NearbyCopier(*source, boxes, *this, own, {onlyNearby, skipFarInnerLoops, faceHistKey0, extraKey},

@@ -224,6 +224,7 @@ class Face : public GFace {
   bool getBoundingBoxDirectly(Outline* box) const override;
 
  private:
+  friend class FaceGeometry;
   friend class Geometry;
 
   bool lineIntersectsFace(GLine const* line, Arr<double[2]>* uvs, double tol, bool checkContainment,

@@ -61,6 +61,10 @@ class SnapshotData {
                               Owner<Geometry>& out) const;
 
  private:
+  static void forgetElement(void* snapshot);
+  static void validateIfTaken(void* snapshot);
+  Err storeGeometry(Geometry const& geom, GeomTable const& table, crs::Map<int, NodeGeometry const*> const* excluded);
+
   OwnerArr<GeometryTopology> m_geomTops;
   Owner<GRep> m_snapshotGRep;
   mutable Owner<GRep> m_cachedGRep;

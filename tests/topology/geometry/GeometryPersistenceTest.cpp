@@ -1,0 +1,54 @@
+#include <gtest/gtest.h>
+
+#include "basalt/objects/Archive.h"
+#include "topology/SampleSolids.h"
+#include "topology/geometry/GeometryPointers.h"
+
+namespace {
+
+Owner<Geometry> storeAndLoad(Geometry const& geom) {
+  std::vector<uint8_t> bytes;
+  void* object = nullptr;
+  EXPECT_EQ(storeObject(&geom, Geometry::s_GetARunTimeClass(), &bytes), ERR_SUCCESS);
+  EXPECT_EQ(loadObject(bytes, Geometry::s_GetARunTimeClass(), &object), ERR_SUCCESS);
+  return Owner<Geometry>(static_cast<Geometry*>(object));
+}
+
+double getVolume(Geometry const& geom) {
+  double volume = 0;
+  EXPECT_EQ(geom.computeVolume(&volume, /*allowOpen=*/true), ERR_SUCCESS);
+  return volume;
+}
+
+TEST(GeometryPersistenceTest, BodiesComeBackWhole) {
+  Owner<Geometry> bodies[] = {makeBox({1, 2, 3}), makeCylinder(), makeBox()};
+  bodies[0]->setToIgnoreForMassingCalculations();
+  ASSERT_EQ(bodies[0]->shareSurface(getFace(*bodies[0], 3)), ERR_SUCCESS);
+  bodies[2]->removeFace(getFace(*bodies[2], 1), /*makeInactive=*/true);
+  for (Owner<Geometry> const& body : bodies) {
+    SCOPED_TRACE(&body - bodies);
+    Owner<Geometry> const loaded = storeAndLoad(*body);
+    ASSERT_TRUE(loaded);
+    EXPECT_EQ(getLoopTags(*loaded), getLoopTags(*body));
+    EXPECT_EQ(loaded->m_faces.size(), body->m_faces.size());
+    EXPECT_EQ(loaded->allEdgeCount(), body->allEdgeCount());
+    EXPECT_EQ(loaded->getNumSharedSurfaces(), body->getNumSharedSurfaces());
+    EXPECT_EQ(loaded->ignoreForMassingCalculations(), body->ignoreForMassingCalculations());
+    EXPECT_TRUE(validateGeometryPointers(*loaded));
+    for (int i = 0; i < body->m_faces.size(); ++i) {
+      EXPECT_EQ(loaded->m_faces[i]->m_faceFlags, body->m_faces[i]->m_faceFlags);
+      EXPECT_EQ(loaded->m_faces[i]->isActive(), body->m_faces[i]->isActive());
+    }
+    for (int i = 0; i < body->allEdgeCount(); ++i)
+      EXPECT_EQ(loaded->getEdgeList()[i]->m_edgeFlags, body->getEdgeList()[i]->m_edgeFlags);
+
+    double const volume = getVolume(*body);
+    EXPECT_EQ(getVolume(*loaded), volume);
+    Trf rotation;
+    ASSERT_EQ(rotation.setToRotation(1, XYZ(1, 1, 0)), ERR_SUCCESS);
+    EXPECT_EQ(loaded->transform(rotation), ERR_SUCCESS);
+    EXPECT_NEAR(getVolume(*loaded), volume, 1e-6);
+  }
+}
+
+}
