@@ -107,8 +107,8 @@ TEST_P(SurfaceCurveContactsTest, FindsWhatDenseSamplingFinds) {
       Arr<XYZ> const expected = findContacts(*curve);
       DbgReportCapture const reports;
       Hits const hits(*m_surface, *curve, /*bounded=*/true, /*normalized=*/true);
-      // Lines that miss a grid of nodes say so.
-      bool const mayComplain = isSearchedNumerically() && hits.pnts.empty();
+      // Chords of the curve that miss a grid of nodes say so.
+      bool const mayComplain = isSearchedNumerically();
       EXPECT_TRUE(reports.get().empty() || mayComplain);
       EXPECT_EQ(hits.err, ERR_SUCCESS);
       EXPECT_EQ(hits.result, hits.pnts.empty() ? CSR_DISJOINT : CSR_POINTS);
