@@ -14,10 +14,10 @@ static XYZ cross(XYZ const& a, XYZ const& b) {
 
 namespace {
 
-class OffsetIsolineApproximator : public IsolineApproximator {
+class SrfIsolineOffsetApproximator : public IsolineApproximator {
  public:
-  OffsetIsolineApproximator(Surface const* surface, int varyingIndex, double const* range, double fixedValue,
-                            double offsetDist)
+  SrfIsolineOffsetApproximator(Surface const* surface, int varyingIndex, double const* range, double fixedValue,
+                               double offsetDist)
       : IsolineApproximator(surface, varyingIndex, range[0], range[1], fixedValue), m_offsetDist(offsetDist) {}
 
   Err evaluateFcn(double t, double* pnt, double* deriv) override {
@@ -64,7 +64,7 @@ Owner<GCurve> createOffsetIsolineCurve(Surface const* surface, bool firstParamVa
     if (err) *err = ERR_BAD_ARGUMENTS;
     return A_FAIL(nullptr, 5, "Invalid input for createOffsetIsolineCurve.");
   }
-  OffsetIsolineApproximator approximator(surface, firstParamVaries ? 0 : 1, range, fixedValue, offsetDist);
+  SrfIsolineOffsetApproximator approximator(surface, firstParamVaries ? 0 : 1, range, fixedValue, offsetDist);
   approximator.computeInitialParams();
   Owner<GHermiteSpline> spline(new GHermiteSpline(-1));
   Err evalErr = ERR_SUCCESS;

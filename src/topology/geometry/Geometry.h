@@ -256,7 +256,7 @@ class Geometry : public GBRep {
 
   // range: along the direction, from the start of the outline's first curve.
   Err cutExtrudedHole(CurveLoop* outline, double* direction, double* range, LocalGeomGenerator* generator, int capKey,
-                      int edgeKey, bool useBoolean);
+                      int edgeKey, bool handleNonManifoldConditions);
   Err removeCut(CurveLoop* outline, double* direction, Face* faceA, Face* faceB, Arr<EdgeLoop*>* newLoops,
                 bool fullCheck, int faceKey, int edgeKey);
   Err removeCutCheckOnly(CurveLoop const* outline, double* direction, Face const* faceA, Face const* faceB,

@@ -1,0 +1,67 @@
+#include <gtest/gtest.h>
+
+#include "topology/SampleProfiles.h"
+#include "topology/SampleSolids.h"
+#include "topology/validation/GeomValidationOptions.h"
+
+namespace {
+
+struct ExtrudedHolesTest : testing::Test {
+  Owner<Geometry> const box = makeBox({4, 4, 1});
+  Face* const bottom = getFace(*box, 0);
+  Face* const top = getFace(*box, 1);
+  XYZ down{0, 0, -1};
+
+  // A square above the box, clockwise seen from there.
+  static Owner<CurveLoop> makeOutline(double low, double high) {
+    return makePolygonLoop({{low, low, 5}, {low, high, 5}, {high, high, 5}, {high, low, 5}});
+  }
+  Err check(CurveLoop const& outline, Face const* faceA, Face const* faceB, int* firstIndex) const {
+    XYZ direction = down;
+    return box->removeCutCheckOnly(&outline, direction, faceA, faceB, /*fullCheck=*/true, firstIndex);
+  }
+};
+
+TEST_F(ExtrudedHolesTest, AHoleRunsFromFaceToFace) {
+  for (bool topFirst : {true, false}) {
+    Owner<Geometry> const body = makeBox({4, 4, 1});
+    Face *const low = getFace(*body, 0), *const high = getFace(*body, 1);
+    Owner<CurveLoop> const outline = makeOutline(1, 3);
+    Arr<EdgeLoop*> newLoops;
+    ASSERT_EQ(body->removeCut(outline.get(), down, topFirst ? high : low, topFirst ? low : high, &newLoops,
+                              /*fullCheck=*/true, /*faceKey=*/1, /*edgeKey=*/2),
+              ERR_SUCCESS);
+    EXPECT_EQ(newLoops.size(), 2);
+    EXPECT_EQ(body->getNumActiveFaces(), 10);
+    EXPECT_EQ(body->allEdgeCount(), 24);
+    EXPECT_EQ(low->numLoops(), 2);
+    EXPECT_EQ(high->numLoops(), 2);
+    double volume = 0;
+    EXPECT_EQ(body->computeVolume(&volume, /*allowOpen=*/false), ERR_SUCCESS);
+    EXPECT_NEAR(volume, 12, 1e-9);
+    EXPECT_NEAR(body->computeTotalArea(), 48, 1e-9);
+    EXPECT_TRUE(body->validate(GVT_SOLID));
+  }
+}
+
+TEST_F(ExtrudedHolesTest, OutlinesThatDoNotFitAreRefused) {
+  Owner<CurveLoop> const middle = makeOutline(1, 3);
+  int first = 7;
+  EXPECT_EQ(check(*middle, top, bottom, &first), ERR_SUCCESS);
+  EXPECT_EQ(first, 1);
+  EXPECT_EQ(check(*middle, bottom, top, &first), ERR_SUCCESS);
+  EXPECT_EQ(first, 0);
+
+  for (auto const& [low, high] : {std::pair(5.0, 6.0), std::pair(3.0, 5.0)}) {  // beside the box, across its border
+    EXPECT_EQ(check(*makeOutline(low, high), top, bottom, &first), ERR_NOT_APPLICABLE);
+    EXPECT_EQ(first, -1);
+  }
+  ASSERT_EQ(box->removeCut(middle.get(), down, top, bottom, /*newLoops=*/nullptr, /*fullCheck=*/true, 1, 2),
+            ERR_SUCCESS);
+  EXPECT_EQ(check(*makeOutline(0.5, 3.5), top, bottom, &first), ERR_NOT_APPLICABLE);  // around the first hole
+
+  CurveLoop const empty;
+  EXPECT_EQ(check(empty, top, bottom, &first), ERR_BAD_ARGUMENTS);
+}
+
+}
