@@ -61,14 +61,13 @@ std::vector<UV> makeArc(double radius, double start, double end) {
 }
 
 TEST(EdgeEntersFaceTest, TangentEdgesAreToldApartByCurvature) {
+  Edge upper, lower;  // outlive the loop
   Face face(nullptr, new Plane, nullptr, /*normalFlipped=*/false);
-  auto* const upper = new Edge(nullptr, nullptr, &face, nullptr, /*flip=*/false, /*is3DArc=*/false);
-  auto* const lower = new Edge(nullptr, nullptr, &face, nullptr, /*flip=*/false, /*is3DArc=*/false);
-  setPnts(upper, &face, makeArc(1, 0, PI));
-  setPnts(lower, &face, makeArc(1, PI, TWO_PI));
+  setPnts(&upper, &face, makeArc(1, 0, PI));
+  setPnts(&lower, &face, makeArc(1, PI, TWO_PI));
   EdgeLoop* const loop = face.addLoop(/*atFront=*/false, /*withChainEnvelopes=*/false);
-  loop->append(upper, false);
-  loop->append(lower, false);
+  loop->append(&upper, false);
+  loop->append(&lower, false);
   for (double const turn : {1.0, -1.0}) {
     struct {
       double radius;
@@ -77,7 +76,7 @@ TEST(EdgeEntersFaceTest, TangentEdgesAreToldApartByCurvature) {
     for (auto const& test : cases) {
       Edge edge;
       setPnts(&edge, &face, makeArc(test.radius, HALF_PI - turn, HALF_PI + turn));
-      EXPECT_EQ(classify(edge, 0.5, &face, upper, 0.5), test.expected) << test.radius << ' ' << turn;
+      EXPECT_EQ(classify(edge, 0.5, &face, &upper, 0.5), test.expected) << test.radius << ' ' << turn;
     }
   }
 }
