@@ -34,8 +34,8 @@ TEST(EdgeValidation, namesTheFirstProblem) {
     char const* what;
     std::function<void(Edge*)> spoil;
     GeomValidationInfoType expected;
-    bool isCoarse;                // found by the check of the tessellation alone
-    std::vector<double> numbers;  // that the record starts with
+    bool isCoarse;                     // found by the check of the tessellation alone
+    std::vector<double> numbers = {};  // that the record starts with
   } const cases[] = {
       {"nothing", [](Edge*) {}, GVI_VALID, false},
       {"one face twice", [](Edge* e) { e->setFace(1, e->getFace(0)); }, GVI_FACES_OF_EDGE_ARE_IDENTICAL, false},
