@@ -170,15 +170,16 @@ TEST(RoundSurfacesTest, HollowSidesAreConcave) {
 
 // Every offset lies at its distance along the normal, at the mapped parameters.
 TEST(RoundSurfacesTest, OffsetsKeepTheirDistance) {
-  constexpr double DISTANCE = 0.1;
   for (SurfaceKind const& kind : getSurfaceKinds())
     for (bool const bounded : {false, true}) {
       Owner<Surface> const surface = kind.make();
       if (bounded) surface->setEnvelope(Envelope(kind.lo, kind.hi));
+      // The curvature of a grid of nodes jumps, so that offsets farther away have kinks and can't be fitted.
+      double const distance = surface->surfaceType() == SURF_TYPE_HERMITESURF ? 0.1 : 0.25;
       Err err = ERR_FAILURE;
       bool flag = false;
       TrfUV map;
-      Owner<Surface> const moved = surface->offset(DISTANCE, nullptr, &err, &flag, &map);
+      Owner<Surface> const moved = surface->offset(distance, nullptr, &err, &flag, &map);
       ASSERT_TRUE(moved && !err) << kind.name;
       // Surfaces are fitted less closely than curves.
       SurfaceType const type = moved->surfaceType();
@@ -194,7 +195,7 @@ TEST(RoundSurfacesTest, OffsetsKeepTheirDistance) {
         XYZ P, N, Q;
         surface->evaluate(uv, P, nullptr, nullptr, N);
         moved->evaluate(mapped, Q);
-        EXPECT_LT((P + N * DISTANCE - Q).length(), tol) << kind.name;
+        EXPECT_LT((P + N * distance - Q).length(), tol) << kind.name;
       }
     }
 }

@@ -197,7 +197,11 @@ TEST_P(SurfaceKindsTest, LinesProjectWithoutGaps) {
 
 TEST_P(SurfaceKindsTest, StepsKeepTheirBounds) {
   m_surface->setEnvelope(Envelope(GetParam().lo, GetParam().hi));
-  double const tol = 1e-2, sizeBound[2] = {0.3, 0.4};
+  // A closed grid of nodes would need more than the 60 steps that a side has at most. An offset takes the steps of its
+  // basis, whose rulings are straight while its own bend.
+  SurfaceType const type = m_surface->surfaceType();
+  double const tol = type == SURF_TYPE_HERMITESURF || type == SURF_TYPE_OFFSETSURF ? 1e-2 : 1e-3;
+  double const sizeBound[2] = {0.3, 0.4};
   double meshSteps[2], gridSteps[2] = {0, 0};
   if (GetParam().isImported) {
     EXPECT_EQ(m_surface->getMeshStep(tol, TWO_PI, false, false, meshSteps), ERR_UNSUPPORTED);

@@ -45,12 +45,8 @@ bool makeUvTriangulation(Arr<double[2]> const& contour, int d, Arr<int[3]>* tria
   if (triangles->size() < numPnts - 2) return false;
   triangles->resize(numPnts - 2);
 
-  // A second attempt starts the contour one point later.
-  int shift = 0;
-  for (int i = 0; i < numPnts; ++i)
-    if (!(UV(pnts[i + 1]) == turn(contour[i]))) shift = 1;
   for (int(&triangle)[3] : *triangles)
-    for (int& corner : triangle) corner = (corner - 1 + shift) % numPnts;
+    for (int& corner : triangle) --corner;
   return !dbgCheckStrips || checkUvTriangles(&contour, triangles) || A_FAIL(false, 5, "Bad triangulation.");
 }
 

@@ -34,11 +34,6 @@ static void turnAndPad(Arr<double[2]>& points) {
   points.insert(0, UV());
 }
 
-static void turnBackAndTrim(Arr<double[2]>& points) {
-  points.remove(0);
-  for (double(&p)[2] : points) p[1] = std::exchange(p[0], -p[1]);
-}
-
 Err SeidelTriangulation::makeTriangulation(Arr<int[3]>& triangles, bool applyPerturbation, bool* duplicatePointsFound,
                                            DebugTriangulationDrawer const*, Arr<int[3]>* pNeighbors,
                                            FaceFacetingTriangleTester const* tester, bool* refinementIncomplete) {
@@ -60,26 +55,22 @@ Err SeidelTriangulation::makeTriangulation(Arr<int[3]>& triangles, bool applyPer
   }
   if (m_rotateAndPad) turnAndPad(*m_pPoints);
   bool const isDone = triangulateWithRetry(triangles);
-  if (m_rotateAndPad) turnBackAndTrim(*m_pPoints);
-  if (isDone) {
-    if (applyPerturbation) applyNonLinearTrf(*m_pPoints, corners, true);
-    return ERR_SUCCESS;
-  }
-  if (triangulateParted(given, triangles)) {
-    m_pPoints->swap(given);
-    return ERR_SUCCESS;
-  }
+  m_pPoints->swap(given);
+  if (isDone || triangulateParted(*m_pPoints, triangles)) return ERR_SUCCESS;
   triangles.clear();
   return ERR_TRIANGULATION;
 }
 
-// A failed attempt moves the start of the first loop, also the last one.
+// The second attempt starts the first loop one point later, but numbers the points as they were given.
 bool SeidelTriangulation::triangulateWithRetry(Arr<int[3]>& triangles) {
-  for (int i = 0; i < 2; ++i) {
-    if (attemptTriangulation(triangles)) return true;
-    moveStartOfFirstLoop();
+  if (attemptTriangulation(triangles)) return true;
+  moveStartOfFirstLoop();
+  if (!attemptTriangulation(triangles)) return false;
+  int const size = m_pLoopSizes->front();
+  for (int(&row)[3] : triangles) {
+    for (int& corner : row) corner = corner <= size ? corner % size + 1 : corner;
   }
-  return false;
+  return true;
 }
 
 bool SeidelTriangulation::attemptTriangulation(Arr<int[3]>& triangles) {

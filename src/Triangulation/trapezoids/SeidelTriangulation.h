@@ -52,9 +52,9 @@ class SeidelTriangulation : public Triangulation {
   SeidelTriangulation(SeidelTriangulation const&) = default;
 
   // Neighbours are refused, a tester is told that it wasn't heeded. When the first attempt fails, the first loop starts
-  // one point later for the second one, and stays so: the triangles refer to the points as the run leaves them. When that
-  // fails too, the run goes back to the given points and parts corners that nearly coincide.
-  // Gives ERR_TRIANGULATION, and points in no certain place, when sides cross or a loop has the wrong sense.
+  // one point later for the second one, and when that fails too, corners that nearly coincide are parted. The points are
+  // changed for the run alone: afterwards they are as they were given, whatever the result.
+  // Gives ERR_TRIANGULATION when sides cross or a loop has the wrong sense.
   Err makeTriangulation(Arr<int[3]>& triangles, bool applyPerturbation, bool* duplicatePointsFound,
                         DebugTriangulationDrawer const* drawer, Arr<int[3]>* pNeighbors,
                         FaceFacetingTriangleTester const* tester, bool* refinementIncomplete) override;

@@ -1,6 +1,7 @@
 #include "Triangulation/trapezoids/SeidelTriangulation.h"
 
 #include <gtest/gtest.h>
+#include <cstring>
 
 #include <array>
 #include <limits>
@@ -25,32 +26,28 @@ TestPolygon toPolygon(Loops const& loops) {
 struct Result {
   Err err;
   Arr<int[3]> triangles;
-  Arr<double[2]> points;  // as the run leaves them, without the placeholder
+  Arr<double[2]> points;  // without the placeholder
 };
 
 Result triangulate(TestPolygon const& polygon, bool rotateAndPad, bool applyPerturbation) {
   Arr<double[2]> points;
   if (!rotateAndPad) points.append(UV(77, 77));
   points.appendAll(polygon.points);
+  Arr<double[2]> const before = points;
   SeidelTriangulation triangulation(polygon.loopSizes.size(), polygon.loopSizes, points, rotateAndPad, nullptr);
   Result result;
   result.err =
       triangulation.makeTriangulation(result.triangles, applyPerturbation, nullptr, nullptr, nullptr, nullptr, nullptr);
+  EXPECT_EQ(points.size(), before.size());
+  for (int i = 0; i < before.size(); ++i) EXPECT_EQ(std::memcmp(points[i], before[i], sizeof(double[2])), 0);
   if (!rotateAndPad) points.remove(0);
   result.points = points;
   return result;
 }
 
-// The triangles cover just the inside, but for triangles without area. The points are in their places again; only the
-// first loop may start one point later.
+// The triangles cover just the inside, but for triangles without area.
 std::string findProblem(TestPolygon const& polygon, Result const& result) {
   if (result.err) return "no triangles";
-  int const size = polygon.loopSizes[0];
-  int const shift = vecDist2d(result.points[0], polygon.points[0]) > 1e-12 ? 1 : 0;
-  for (int i = 0; i < polygon.points.size(); ++i) {
-    int const from = i < size ? (i + shift) % size : i;
-    if (!(vecDist2d(result.points[i], polygon.points[from]) <= 1e-12)) return "a point moved";
-  }
   int const numCorners = static_cast<int>(getLoopEdges(polygon.loopSizes).size());
   if (result.triangles.size() != numCorners + 2 * polygon.holeCount() - 2) return "wrong number of triangles";
   for (int const(&corners)[3] : result.triangles) {
