@@ -104,6 +104,8 @@ struct TessellatedShapeBuilderOutcome {
     Solid,
     Sheet,
   };
+  static AString getName(Enum value);
+  static AString getName_(Enum value);
 };
 
 struct MeshFromGeometryOperationIssue {
@@ -124,6 +126,9 @@ struct MeshFromGeometryOperationIssue {
     NotSetYet,
     NumberOfIssueTypes,
   };
+  static AString const EnumNames[NumberOfIssueTypes + 1];
+  static AString getIssueDescription(Enum issue);
+  static AString getIssueDescription_(Enum issue);
 };
 
 struct TessellatedBuildIssueType {
@@ -163,6 +168,10 @@ struct TessellatedBuildIssueType {
     NotSetYet,
     NumberOfIssueTypes,
   };
+  static AString const EnumNames[NumberOfIssueTypes + 1];  // shorter than those of the values
+  static bool makesUnusable(Enum type);
+  static bool reportToDataSource(Enum type);
+  static void setAsInternalName(Enum type, AString& name);
 };
 
 namespace Enum {

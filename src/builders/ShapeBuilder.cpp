@@ -1,0 +1,3 @@
+#include "builders/ShapeBuilder.h"
+
+A_CLASS_NO_FACTORY(ShapeBuilder)
