@@ -3,25 +3,11 @@
 
 #include "basalt/Codes.h"
 #include "basalt/Containers.h"
+#include "booleans/solid/BooleanOptions.h"
+#include "booleans/solid/BooleanType.h"
 
 class AbsorbedTags;
 class Geometry;
-
-enum BooleanType : int { BtUnion = 0, BtDifference = 1, BtIntersect = 2 };
-
-struct BooleanOptionsBase {
-  bool m_mergeCoincidentFaces = true;         // faces of the result that lie on one surface and touch become one
-  bool m_handleNonManifoldConditions = true;  // edges that coincide, wholly or in part
-  bool m_mergeNonPlanarFaces = false;         // merges curved faces too
-  bool m_keepSecondOperandAttributes = true;  // else its faces lose their display attributes
-};
-
-struct BooleanOptionsCopy : BooleanOptionsBase {
-  bool m_copyNearbyFacesOnly = true;  // faces of the second operand that can't meet the first aren't copied
-  // Parts of the history keys of what is copied from the second operand.
-  int m_faceKey0 = 5;
-  int m_copyHistoryIndex = -1;
-};
 
 // Replaces the first operand by the result. An inverted operand stands for the space outside of it.
 //
@@ -31,3 +17,10 @@ Err booleanSolidsCopySecondOperand(Geometry* pGeom0, Geometry const* pGeom1, Boo
                                    BooleanOptionsCopy const& options, bool bGeom0Inverted, bool bGeom1Inverted,
                                    crs::Map<int, AbsorbedTags>* pAbsorbedTags = nullptr, bool* pGeom0Changed = nullptr,
                                    bool* pResultInverted = nullptr);
+
+// The same, but the faces and edges of the second operand are moved into the first and keep their tags. The second operand
+// is empty from then on, whatever the outcome.
+Err booleanSolidsAbsorbSecondOperand(Geometry* pGeom0, Geometry* pGeom1, BooleanType opType,
+                                     BooleanOptionsAbsorb const& options, bool bGeom0Inverted, bool bGeom1Inverted,
+                                     crs::Map<int, AbsorbedTags>* pAbsorbedTags = nullptr,
+                                     bool* pGeom0Changed = nullptr, bool* pResultInverted = nullptr);

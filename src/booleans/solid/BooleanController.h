@@ -1,0 +1,240 @@
+// One Boolean of two bodies, or one question whether they meet, from its operands to its result.
+#pragma once
+
+#include <utility>
+
+#include "basalt/Codes.h"
+#include "basalt/Containers.h"
+#include "basalt/geometry/Outline.h"
+#include "booleans/solid/BooleanOptions.h"
+#include "booleans/solid/BooleanType.h"
+#include "booleans/solid/EdgeCluster.h"
+#include "booleans/solid/EdgeEnd.h"
+#include "booleans/solid/FaceXSecForCyclicSort.h"
+#include "booleans/solid/PntOnFace.h"
+#include "booleans/solid/VertexInfo.h"
+#include "intersection/edgeCrossings/EdgeOverlap.h"
+#include "topology/PntWithinState.h"
+
+class AbsorbedTags;
+class BooleanFaceIter;
+class Geometry;
+class TessEpsCntrl;
+struct ConstEdgeFaceIntPnt;
+struct EdgeXSec;
+
+// What happens to the second operand.
+enum BooleanCopyOption : int {
+  BcoAbsorb = 0,      // its content is moved into the first operand
+  BcoNearbyCopy = 1,  // its faces near the first operand are copied into it
+  BcoFullCopy = 2,    // all its faces are
+  BcoQuery = 3,       // nothing; its faces near the first operand are listed
+};
+
+enum EdgeClass : int { EdgeClassUnset = 0, EdgeClassKept = 1, EdgeClassDiscarded = 2 };
+
+// The stages share everything here, so all of it is public; nothing else holds a controller. They run in the order of the
+// functions below. Each returns at its first failure and leaves what it has done; run cleans up.
+//
+// The operands are borrowed. In a difference the second operand's faces are turned inside out before the edges are classified.
+//
+// Maps by edge or face are ordered by address: look things up in them, but let no order of work, and so no new tag, depend
+// on theirs.
+class BooleanController {
+ public:
+  Geometry* m_pGeom0 = nullptr;             // the result is built in it
+  bool m_bGeom0Inverted = false;            // it stands for its complement
+  Geometry* m_pNonConstGeom1 = nullptr;     // absorbing only; null once its content was moved
+  Geometry const* m_pConstGeom1 = nullptr;  // null when absorbing
+  bool m_bGeom1Inverted = false;
+  BooleanCopyOption m_mode = BcoAbsorb;
+  BooleanType m_opType = BtUnion;
+  bool m_handleNonManifoldConditions = false;
+  bool m_mergeCoincidentFaces = false;
+  int m_faceKey0 = 5;
+  int m_copyHistoryIndex = -1;
+  TessEpsCntrl const* m_pTessEpsCntrl = nullptr;  // the first operand's; every stage measures with them
+
+  Arr<VertexInfo> m_vertices;
+  Arr<Face*> m_geom0Faces;  // the active ones at the start
+  Arr<Face*> m_geom1Faces;  // as they stand in the first operand, by ascending tag
+  // The faces that meet the other operand's outline, once they are ready.
+  Arr<Face*> m_geom0FacesNearGeom1;
+  Arr<Face*> m_geom1FacesNearGeom0;
+  bool m_nearFacesReady[2] = {false, false};
+  Arr<Face const*> m_nearbyGeom1Faces;  // queries only: the second operand's faces near the first, by ascending tag
+  crs::Map<Edge*, EdgeClass> m_edgeClass;
+  bool m_faceTopologyChanged = false;  // loops are being rebuilt: no point can be located any more
+
+  // Filled when the second operand is brought in or, for a query, when its nearby faces are found.
+  crs::Map<Face const*, Outline> m_faceOutlines;
+  crs::Map<Edge const*, Outline> m_edgeOutlines;
+  Outline m_outlines[2];  // of the operands; everything for an open second one
+
+  bool m_geomEmpty[2] = {false, false};
+  bool m_geomOpen[2] = {false, false};
+  int m_numVertices = 0;         // found where edges meet faces; those behind them are tangency vertices
+  bool m_shrinkBoxTest = false;  // boxes that only touch are apart
+  bool m_coincidentFacesMet = false;
+  crs::Set<Edge*> m_nonManifoldEdges;  // edges that are in a cluster already, or were added for non-manifold conditions
+  crs::Map<EdgeEnd, int> m_edgeEndVertex;
+  bool m_edgeEndVertexBuilt = false;
+  int m_numNonManifoldEdges = 0;  // the last number of their history keys
+  bool m_geom0Changed = false;
+  bool m_mergeNonPlanarFaces = false;
+  bool m_keepSecondOperandAttributes = true;
+  EdgeEndSet m_intersectionEdgeEnds;  // ends of operand edges that lie at vertices
+
+  // Of the vertex and the cluster being classified.
+  Arr<EdgeCluster> m_edgeClusters;
+  Arr<EdgeOverlap> m_edgeOverlaps;
+  crs::Set<std::pair<Face*, bool>> m_cyclicSortFaces;
+  Arr<FaceXSecForCyclicSort> m_faceXSecs;
+  Arr<bool> m_insideFlags[2];
+  Arr<bool> m_keptFlags;
+  Arr<int> m_keptTransitions;
+  Arr<bool> m_pairMatched;
+  Arr<int> m_sortedIdx;
+  crs::Map<std::pair<Edge const*, int>, XYZ> m_specialEdgePnts;  // see getSpecialEdgePnt
+
+  // With shrinkBoxTest, operands whose boxes only touch are taken as apart.
+  BooleanController(Geometry* geom0, Geometry* geom1, BooleanType opType, bool geom0Inverted, bool geom1Inverted,
+                    BooleanOptionsAbsorb const& options, bool shrinkBoxTest);
+  // The nearby copy is refused, with a warning, where far faces could belong to the result. For a face key other than 5 call
+  // setFaceKey0.
+  BooleanController(Geometry* geom0, Geometry const* geom1, BooleanType opType, bool geom0Inverted, bool geom1Inverted,
+                    BooleanOptionsCopy const& options, bool shrinkBoxTest);
+  // For queries, which change neither geometry.
+  BooleanController(Geometry const* geom0, Geometry const* geom1, bool geom0Inverted, bool geom1Inverted,
+                    bool handleNonManifoldConditions);
+  BooleanController(BooleanController const&) = delete;
+  BooleanController& operator=(BooleanController const&) = delete;
+
+  // The first number of the history keys of copied faces. Another one than 5 needs a GeomGenerator in the first operand.
+  Err setFaceKey0(int key);
+  EdgeClass getEdgeClass(Edge* edge) { return m_edgeClass[edge]; }
+  // With isGeom1Edge given, notes when the class means that the result isn't the first operand as it was.
+  void setEdgeClass(Edge* edge, EdgeClass edgeClass, bool const* isGeom1Edge = nullptr);
+  bool isEdgeDiscarded(Edge* edge) { return getEdgeClass(edge) == EdgeClassDiscarded; }
+  bool isResultInverted() const;
+  bool isGeomInverted(int operand) const { return operand == 0 ? m_bGeom0Inverted : m_bGeom1Inverted; }
+
+  // --- The whole run
+
+  // All stages. The results may be null. ERR_TOPOLOGY: the first operand is left in an intermediate state; after any other
+  // failure the second operand's faces are out of it again.
+  Err run(crs::Map<int, AbsorbedTags>* absorbedTags, bool* geom0Changed, bool* resultInverted);
+  // Whether the operands have faces that are nearly but not quite in one plane.
+  Err checkInputAccuracy(bool* isInaccurate);
+
+  // --- The second operand's way into the first
+
+  Err bringInGeom1();
+  Err resetGeom1FaceAttributes(Arr<Face*>& faces);
+  Err flipGeom1Faces();
+  // Takes the second operand's faces out of the first again.
+  Err removeGeom1(bool removeIntersectionEdges);
+
+  // --- Vertices
+
+  // Finds them all. With transverseTest it stops as soon as an edge of one operand crosses the inside of a face of the other.
+  Err findVertices(bool transverseTest, bool* foundTransverse);
+  // The vertex within the vertex tolerance of the point, else a new one. Null on failure. Good until the next vertex is made.
+  VertexInfo* getOrCreateVertex(XYZ const& pnt, bool isTangencyVertex, bool* created = nullptr);
+  // Edges between two listed faces come once.
+  void collectGeomEdges(int operand, Arr<Edge*>& edges) const;
+  // Lists, at the vertex, all edges of the operand that pass through a point on one of them. idx: the place of that edge in
+  // the vertex's list.
+  Err addEdgesAtPnt(VertexInfo* vertex, int operand, PntOnEdge const& pnt, int* idx = nullptr);
+
+  // --- Edges that end at the vertices
+
+  // Splits the operands' edges, and intersection edges, that pass through a vertex. The pieces take the places of the old edge
+  // at all vertices; the old edge stays, unlinked from them and discarded.
+  Err splitEdgesAtVertex();
+  Err splitEdgesAtVertex(int vertexIdx);
+  // Traces the curves in which faces of the two operands meet, from vertex to vertex.
+  Err createIntEdges();
+  // A tangency that a trace between two faces has run into becomes a vertex, and the directions in which the faces go on
+  // meeting there become new candidates. traceEnd: the one at which the trace arrives.
+  Err addTangencyPoint(Face* face0, Face* face1, EdgePnt const& pnt, XYZ const& xyz, Arr<EdgePnt> const* tracedPnts,
+                       bool is3DArc, int* numNewCandidates, Arr<EdgePntVec>* candidates, Arr<int>* vertexIdxs,
+                       int* traceEnd);
+  // For tangency vertices that lie on intersection edges traced before.
+  Err addAndSplitIntEdgesAtTangencyVertices();
+
+  // --- Which edges belong to the result
+
+  Err classifyEdges();
+  Err clearEdgeClasses();
+
+  // By the cyclic order of the faces around each curve that leaves a vertex.
+  Err classifyEdgesByClusters(bool* isAmbiguous);
+  Err classifyEdgesInCluster(VertexInfo* vertex, EdgeCluster* cluster, bool* isAmbiguous);
+  Err classifyCyclicallySortedFaceXSecs(Arr<FaceXSecForCyclicSort>& xsecs, Arr<int> const& sortedIdx,
+                                        Arr<int>* keptTransitions);
+  Err shouldSuppressNonManifoldHandling(bool* suppress);
+  Err undoClusterClassification();
+  // Edges that are in a cluster already are left out with skipClustered.
+  Err gatherEdgeClustersAtVertex(VertexInfo* vertex, Arr<EdgeCluster>* clusters, bool skipClustered);
+  // containingFace: the face of the other operand inside which the cluster's curve runs, if any.
+  Err collectFacesForCyclicSort(VertexInfo* vertex, EdgeCluster* cluster, PntOnFace const* containingFace,
+                                Arr<FaceXSecForCyclicSort>* xsecs);
+  // Joins two faces of one operand along the cluster's curve.
+  Err addEdgeForNonManifoldCondition(VertexInfo* vertex, EdgeCluster* cluster,
+                                     std::pair<FaceXSecForCyclicSort*, FaceXSecForCyclicSort*> faces);
+
+  // By the position of each edge between the faces of the other operand.
+  Err classifyIntersectionEdges();
+  Err classifyEdgesAtVertices();
+  Err classifyEdgesByContainment();
+  // To the unclassified edges that hang together with the edge, up to the given ends.
+  Err propagateEdgeClass(Edge* edge, bool discard, EdgeEndSet const* edgeEnds);
+  Err initializeEdgeEnds(EdgeEndSet* edgeEnds);
+  Err buildEdgeEndVertexMap();
+  // reverse: for intersection edges only, which must run the other way to bound the result.
+  Err shouldDiscardEdge(Edge* edge, EdgeXSec const* xsec, POEType type, bool* discard, bool* reverse = nullptr);
+  Err classifyIsolatedEdge(VertexInfo* vertex, int operand, PntOnEdge* pnt, bool* discard, bool* isClassified);
+  // found: false when the edge lies on no face or edge of the other operand at this vertex.
+  Err getEdgeXSec(VertexInfo* vertex, PntOnEdge* pnt, POEType type, bool* found, EdgeXSec* xsec);
+  // Looks among the faces of the operand. project: the parameters are those of the given point, else those of the vertex.
+  Err edgeLieInsideFaceOfOtherGeom(VertexInfo* vertex, Edge* edge, XYZ const* pnt, bool project, int operand,
+                                   bool* found, PntOnFace* face);
+
+  // selector 0: the edge's start, 1: its middle, any other: its end. Kept from call to call: ask only when no edge changes
+  // its shape any more.
+  Err getSpecialEdgePnt(Edge const* edge, int selector, XYZ* pnt);
+  Err checkEdgeCoincidence(Edge const* edge0, Edge const* edge1, bool* areCoincident);
+
+  // --- Points and edges against a whole operand
+
+  // Whether an edge of the operand that meets nothing of the other one is discarded.
+  Err discardContainmentCheck(Edge* edge, int operand, bool* discard);
+  Err isPntWithinGeom(XYZ const* pnt, int operand, PntWithinState* state);
+  // Signed counts, of which one may be null. 2: the ray grazes a face, 6: it passes through an edge, 15: the point lies on the
+  // boundary.
+  Err intersectRayWithGeom(XYZ const* origin, XYZ const* dir, int operand, int* numCrossings, int* nearestSign);
+  Err initBooleanFaceIter(int operand, BooleanFaceIter* iter);
+
+  // --- The result
+
+  Err rebuildFaceLoops();
+  Err removeDiscardedEdgesAndEmptyFaces();
+  Err updateFaceEnvelopes();
+  // The tags may be null.
+  Err mergeCoincidentFacesAndEdges(crs::Map<int, AbsorbedTags>* absorbedTags);
+  Err validateResult(bool* isPlausible);
+
+  // --- Queries
+
+  Err areGeomsDisjoint(bool touchingIsNotDisjoint, bool* areDisjoint);
+  Err findNearbyGeom1Faces();
+  // isDecided: false when the operands meet but may only touch.
+  Err findIntersectionOrContainment(bool* areIntersecting, bool* isDecided, bool checkTransverse);
+  // isTransverse may be null.
+  Err findEdgeFaceIntersection(bool* found, bool* isTransverse);
+  static bool findTransverseInteriorIntersection(Arr<ConstEdgeFaceIntPnt> const* pnts, TessEpsCntrl const& tols);
+
+ private:
+  void start(Geometry const* geom1);
+};

@@ -1,0 +1,18 @@
+// Where an edge meets a face, inside it or on its boundary.
+#pragma once
+
+#include "basalt/Codes.h"
+#include "basalt/Containers.h"
+#include "curves/CompareSetResult.h"
+
+class Edge;
+class Face;
+class TessEpsCntrl;
+struct ConstEdgeFaceIntPnt;
+
+// An edge that lies in the face's surface gives those of its ends that lie on the face. If it runs between faces of one
+// surface, its crossings with boundary edges that do so too are added. The points may be null.
+//
+// ERR_SINGULAR: the points are good, but the parameters of one of them at a pole may not be.
+Err intersectEdgeWithFace(Edge const* edge, Face const* face, TessEpsCntrl const& tols, CompareSetResult* result,
+                          Arr<ConstEdgeFaceIntPnt>* pnts);
