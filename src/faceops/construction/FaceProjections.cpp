@@ -4,6 +4,7 @@
 #include "basalt/diagnostics/Reports.h"
 #include "history/FaceHist.h"
 #include "history/HistTypes.h"
+#include "intersection/edgeEditing/SplitEdges.h"
 #include "intersection/surfaceSurface/SurfaceCoincidence.h"
 #include "surfaces/Surface.h"
 #include "topology/edges/Edge.h"
@@ -76,7 +77,7 @@ Err projectEdgeLoopsToFace(Face const* source, Face* target, Geometry* geom, boo
       auto* const newEdge = new Edge(geom, &hist, target, /*face1=*/nullptr, /*flip=*/false, /*is3DArc=*/false);
       newEdge->setEdgePnts(pnts, /*updateEnvelopes=*/false);
       newEdge->set3DArc(edge.is3DArc());
-      if (takeNeighbourTags) newEdge->setTag(edge.getOtherFaceTag(source));
+      if (takeNeighbourTags) takeOverTag(*geom, newEdge, edge.getOtherFaceTag(source));
       if (copyGraphicsAttribute) newEdge->setGStyleId(edge.getGStyleId());
       newLoop->append(newEdge, /*updateEnvelopes=*/true);
     }

@@ -208,11 +208,13 @@ Err insertNewEdgeInSequence(Geometry* geom, Face* face, Edge* source, double t0,
   return ERR_SUCCESS;
 }
 
-void takeOverTag(Geometry const& geom, Edge* edge, Edge const& source) {
+void takeOverTag(Geometry const& geom, Edge* edge, int tag) {
   // Nobody would clear the entry under the old tag when the edge is deleted.
   if (GeomGenerator* const generator = geom.getCurGeomGenerator()) generator->clearGeomTableEntry(edge->getTag());
-  edge->setTag(source.getTag());
+  edge->setTag(tag);
 }
+
+void takeOverTag(Geometry const& geom, Edge* edge, Edge const& source) { takeOverTag(geom, edge, source.getTag()); }
 
 Err tessellateEdgeParamRange(Edge const* edge, double t0, EdgePnt const& p0, double t1, EdgePnt const& p1,
                              Arr<EdgePnt>* pnts) {
