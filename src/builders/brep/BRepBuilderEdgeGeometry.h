@@ -1,6 +1,8 @@
 // What a caller says about the curve of an edge.
 #pragma once
 
+#include <optional>
+
 #include "basalt/Containers.h"
 #include "basalt/Objects.h"
 #include "gensrc/PublicEnums.h"
@@ -36,7 +38,7 @@ class BRepBuilderLinearEdgeGeometry : public BRepBuilderEdgeGeometry {
   A_RUNTIME(BRepBuilderLinearEdgeGeometry, BRepBuilderEdgeGeometry)
 
   BRepBuilderLinearEdgeGeometry(BRepBuilderLinearEdgeGeometry const&) = default;
-  BRepBuilderLinearEdgeGeometry& operator=(BRepBuilderLinearEdgeGeometry const&) = default;
+  BRepBuilderLinearEdgeGeometry& operator=(BRepBuilderLinearEdgeGeometry const& other);
   Owner<BRepBuilderLinearEdgeGeometry> copy() const { return Owner<BRepBuilderLinearEdgeGeometry>(copyVirtual()); }
 
  private:
@@ -57,7 +59,7 @@ class BRepBuilderArcEdgeGeometry : public BRepBuilderEdgeGeometry {
   A_RUNTIME(BRepBuilderArcEdgeGeometry, BRepBuilderEdgeGeometry)
 
   BRepBuilderArcEdgeGeometry(BRepBuilderArcEdgeGeometry const&) = default;
-  BRepBuilderArcEdgeGeometry& operator=(BRepBuilderArcEdgeGeometry const&) = default;
+  BRepBuilderArcEdgeGeometry& operator=(BRepBuilderArcEdgeGeometry const& other);
   Owner<BRepBuilderArcEdgeGeometry> copy() const { return Owner<BRepBuilderArcEdgeGeometry>(copyVirtual()); }
 
  private:
@@ -66,9 +68,9 @@ class BRepBuilderArcEdgeGeometry : public BRepBuilderEdgeGeometry {
 
   BRepBuilderArcEdgeGeometry* copyVirtual() const override { return new BRepBuilderArcEdgeGeometry(*this); }
   BRepBuilderEdgeGeomType::Enum getEdgeGeomType_() const override { return BRepBuilderEdgeGeomType::ArcEdge; }
-  GCurve const* getGCurve_() const override { return &m_arc; }
+  GCurve const* getGCurve_() const override { return &*m_arc; }
 
-  GArc m_arc;
+  std::optional<GArc> m_arc;  // never empty: assignment puts a copy in its place
 };
 
 class BRepBuilderGenericCurveEdgeGeometry : public BRepBuilderEdgeGeometry {
