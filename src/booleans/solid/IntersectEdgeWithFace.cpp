@@ -1,0 +1,179 @@
+#include "booleans/solid/IntersectEdgeWithFace.h"
+
+#include "basalt/diagnostics/Reports.h"
+#include "basalt/geometry/TrfUV.h"
+#include "booleans/solid/EdgeFaceIntPnt.h"
+#include "faceops/queries/FaceCoincidence.h"
+#include "intersection/edgeCrossings/EdgeEnds.h"
+#include "intersection/edgeCrossings/IntersectEdgeWithSurface.h"
+#include "intersection/edgeCrossings/IntersectEdges.h"
+#include "intersection/edgeCrossings/RefinedEdgePoints.h"
+#include "pictor/curves/GCurve.h"
+#include "topology/edges/Edge.h"
+#include "topology/faces/Face.h"
+#include "topology/loops/EdgeLoopIter.h"
+
+static char const A_SOURCE[] = "intersectEdgeWithFace";
+
+namespace {
+
+class EdgeFaceIntersector {
+ public:
+  EdgeFaceIntersector(Edge const& edge, Face const& face, TessEpsCntrl const& tols, Arr<ConstEdgeFaceIntPnt>& pnts)
+      : m_edge(edge), m_face(face), m_tols(tols), m_tol(tols.getVertexEps()), m_pnts(pnts) {}
+
+  // Singular parameters were met at an end of an edge in the surface, and may be wrong.
+  bool isSingular() const { return m_isSingular; }
+
+  Err addCrossing(double param, EdgePnt const& edgePnt, UV const& uv) {
+    return addPnt(param, edgePnt, uv, /*refineAtPoles=*/true);
+  }
+
+  // Of an edge that lies in the face's surface.
+  Err addEnds() {
+    for (int end : {0, 1}) {
+      UV uv;
+      double dist;
+      if (m_edge.evalxyz(end, m_ends[end], nullptr, nullptr)) return ERR_FAILURE;
+      if (projectPnt(m_face, m_ends[end], uv, &dist)) return ERR_FAILURE;
+      if (dist > m_tol)
+        return A_FAIL(ERR_FAILURE, 5,
+                      "intersectEdgeWithSurface says edge lies in face, but end point is far from face.");
+      if (addPnt(end, end == 0 ? m_edge.m_first : m_edge.m_last, uv, /*refineAtPoles=*/false)) return ERR_FAILURE;
+    }
+    return ERR_SUCCESS;
+  }
+
+  // Where neither edge separates different surfaces, only their crossing tells where they meet. Call addEnds before.
+  Err addCrossingsWithSmoothEdges() {
+    if (!liesInOneSurface(m_edge)) return ERR_SUCCESS;
+    for (ConstEdgeLoopIter it(&m_face); !it.isDone(); it.increment()) {
+      Edge const& bndEdge = *it.data();
+      if (!liesInOneSurface(bndEdge) || !lieOnOneSurface(bndEdge.getFace(0), m_edge.getFace(0))) continue;
+      int const side = bndEdge.getSide(&m_face);
+      if (side < 0) return reportInconsistency();
+      Arr<ConstEdgeIntPnt> crossings;
+      if (intersectEdges(&m_edge, &bndEdge, m_tols, &crossings, /*overlaps=*/nullptr, /*oldRules=*/false))
+        return ERR_FAILURE;
+      for (ConstEdgeIntPnt const& crossing : crossings) addInnerCrossing(crossing, side);
+    }
+    return ERR_SUCCESS;
+  }
+
+ private:
+  static Err reportInconsistency() {
+    return A_FAIL(ERR_FAILURE, 5, "Topological inconsistency in intersectEdgeWithFace.");
+  }
+
+  Err projectPnt(Face const& face, XYZ const& pnt, double* uv, double* dist) {
+    Err const err = face.projectPntToSurf(pnt, uv, dist);
+    if (err == ERR_SINGULAR) m_isSingular = true;
+    return err == ERR_SINGULAR ? ERR_SUCCESS : err;
+  }
+
+  bool lieOnOneSurface(Face const* first, Face const* second) const {
+    bool hasMap = false;
+    TrfUV map;
+    return first && second && facesAreCoincident(first, second, nullptr, &hasMap, &map, &m_tols) && hasMap;
+  }
+  bool liesInOneSurface(Edge const& edge) const { return lieOnOneSurface(edge.getFace(0), edge.getFace(1)); }
+
+  // Unless the point lies outside the face.
+  Err addPnt(double param, EdgePnt const& edgePnt, UV const& uv, bool refineAtPoles) {
+    PntWithinState state;
+    Edge const* bndEdge = nullptr;
+    double bndParam = 0;
+    if (m_face.isPntWithinFace(uv, m_tol, &state, &bndEdge, &bndParam)) return ERR_FAILURE;
+    if (state == PNT_OUTSIDE) return ERR_SUCCESS;
+
+    ConstEdgeFaceIntPnt pnt(&m_edge, &m_face);
+    m_face.evaluate(uv, pnt.m_xyz);
+    pnt.m_pntOnEdge = PntOnConstEdge(&m_edge, param, edgePnt);
+    pnt.m_uv = uv;
+    if (state == PNT_ON_BOUNDARY) {
+      pnt.m_pntOnBndEdge.m_pEdge = bndEdge;
+      pnt.m_pntOnBndEdge.m_edgeParam = bndParam;
+      if (completeBndPnt(pnt, refineAtPoles)) return ERR_FAILURE;
+    }
+    m_pnts.append(pnt);
+    return ERR_SUCCESS;
+  }
+
+  // Finds the parameters of the point on both faces of the boundary edge.
+  Err completeBndPnt(ConstEdgeFaceIntPnt& pnt, bool refineAtPoles) {
+    PntOnConstEdge& onBnd = pnt.m_pntOnBndEdge;
+    int const side = onBnd.m_pEdge->getSide(&m_face);
+    if (side < 0) return reportInconsistency();
+    onBnd.m_edgePnt.set(side, pnt.m_uv);
+    Face const* const neighbour = onBnd.m_pEdge->getFace(1 - side);
+    if (!neighbour) return ERR_SUCCESS;
+    if (!refineAtPoles) return projectPnt(*neighbour, pnt.m_xyz, onBnd.m_edgePnt[1 - side], nullptr);
+
+    Err const err = neighbour->projectPntToSurf(pnt.m_xyz, onBnd.m_edgePnt[1 - side]);
+    if (err != ERR_SINGULAR) return err;
+    // At a pole any value of one parameter fits the point. The edge knows which one is its own.
+    if (getOwnPnt(onBnd)) return ERR_FAILURE;
+    pnt.m_uv = onBnd.m_edgePnt[side];
+    return ERR_SUCCESS;
+  }
+
+  Err getOwnPnt(PntOnConstEdge& pnt) const {
+    Edge const& edge = *pnt.m_pEdge;
+    WhichEnd const end = isEndpointOfEdge(pnt.m_edgeParam, &edge, m_tol);
+    if (end != NOT_AN_ENDPOINT) {
+      pnt.m_edgePnt = end == START_OF_EDGE ? edge.m_first : edge.m_last;
+      return ERR_SUCCESS;
+    }
+    A_WARN(8, "Singular point in interior of edge! Surface parameter may be incorrect.");
+    Owner<GCurve> const refinementCurve = getRefinementCurveForEdge(&edge);
+    return evalRefinedEdgePoint(&edge, pnt.m_edgeParam, &pnt.m_edgePnt, refinementCurve.get(), /*refineParam=*/true);
+  }
+
+  // The ends themselves are known already.
+  void addInnerCrossing(ConstEdgeIntPnt const& crossing, int side) {
+    ConstEdgeFaceIntPnt pnt(&m_edge, &m_face);
+    pnt.m_uv = crossing.m_pnts[1].m_edgePnt[side];
+    m_face.evaluate(pnt.m_uv, pnt.m_xyz);
+    if (vecDist(pnt.m_xyz, m_ends[0]) <= m_tol || vecDist(pnt.m_xyz, m_ends[1]) <= m_tol) return;
+    pnt.m_pntOnEdge = crossing.m_pnts[0];
+    pnt.m_pntOnBndEdge = crossing.m_pnts[1];
+    m_pnts.append(pnt);
+  }
+
+  Edge const& m_edge;
+  Face const& m_face;
+  TessEpsCntrl const& m_tols;
+  double const m_tol;
+  Arr<ConstEdgeFaceIntPnt>& m_pnts;
+  XYZ m_ends[2];
+  bool m_isSingular = false;
+};
+
+}
+
+Err intersectEdgeWithFace(Edge const* edge, Face const* face, TessEpsCntrl const& tols, CompareSetResult* result,
+                          Arr<ConstEdgeFaceIntPnt>* pnts) {
+  if (result) *result = CSR_DISJOINT;
+  if (pnts) pnts->clear();
+  if (!edge || !face || !result) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for intersectEdgeWithFace.");
+  if (!face->getSurface()) return A_FAIL(ERR_FAILURE, 5, "Null surface.");
+
+  Arr<ConstEdgeFaceIntPnt> unwanted;
+  Arr<ConstEdgeFaceIntPnt>& found = pnts ? *pnts : unwanted;
+  EdgeFaceIntersector intersector(*edge, *face, tols, found);
+  Arr<double> params;
+  Arr<EdgePnt> edgePnts;
+  Arr<double[2]> uvs;
+  *result = intersectEdgeWithSurface(edge, face->getSurface(), &tols, &params, &edgePnts, &uvs, /*append=*/false,
+                                     /*dropTouching=*/false);
+  if (*result == CSR_FAILURE) return ERR_FAILURE;
+  if (*result == CSR_POINTS) {
+    for (int i = 0; i < params.size(); ++i) {
+      if (intersector.addCrossing(params[i], edgePnts[i], uvs[i])) return ERR_FAILURE;
+    }
+  } else if (*result == CSR_WHOLE_A) {
+    if (intersector.addEnds() || intersector.addCrossingsWithSmoothEdges()) return ERR_FAILURE;
+  }
+  if (found.empty()) *result = CSR_DISJOINT;
+  return intersector.isSingular() ? ERR_SINGULAR : ERR_SUCCESS;
+}

@@ -1,0 +1,100 @@
+#include "booleans/solid/SplitEdgesAtVertices.h"
+
+#include "basalt/diagnostics/Reports.h"
+#include "booleans/solid/BooleanController.h"
+#include "topology/edges/Edge.h"
+#include "topology/faces/Face.h"
+#include "topology/geometry/Geometry.h"
+
+static char const A_SOURCE[] = "BooleanController";
+
+bool canSplitEdge(PntOnEdge const& pnt, TessEpsCntrl const& tols) {
+  XYZ xyz, end;
+  if (pnt.m_pEdge->evalxyz(pnt.m_edgeParam, xyz, nullptr, nullptr)) return false;
+  for (double param : {0.0, 1.0}) {
+    if (pnt.m_pEdge->evalxyz(param, end, nullptr, nullptr) || vecDist(xyz, end) <= tols.getVertexEps()) return false;
+  }
+  return true;
+}
+
+Err BooleanController::splitEdgesAtVertex() {
+  int const numVertices = m_vertices.size();
+  for (int i = 0; i < numVertices; ++i) {
+    if (splitEdgesAtVertex(i)) return ERR_FAILURE;
+  }
+  return ERR_SUCCESS;
+}
+
+Err BooleanController::splitEdgesAtVertex(int vertexIdx) {
+  if (vertexIdx < 0 || vertexIdx >= m_vertices.size())
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for BooleanController::splitEdgesAtVertex.");
+
+  static thread_local Arr<PntOnEdge> pnts;  // keeps its memory from vertex to vertex
+  m_vertices[vertexIdx].getAllPntsOnEdge(pnts);
+  for (PntOnEdge const& pnt : pnts) {
+    if (!canSplitEdge(pnt, *m_pTessEpsCntrl)) continue;
+    Edge *const edge = pnt.m_pEdge, *first, *second;
+    if (edge->split(pnt.m_edgeParam, pnt.m_edgePnt, m_pGeom0, &first, &second, /*copyTag=*/false,
+                    /*reuseThisAsEdge1=*/false, /*hist1=*/nullptr, /*hist2=*/nullptr))
+      return ERR_FAILURE;
+    setEdgeClass(edge, EdgeClassDiscarded);
+    for (int i = 0; i < m_vertices.size(); ++i) {
+      Err const err = i == vertexIdx ? m_vertices[i].replaceEdgeSplitAtVertex(edge, first, second)
+                                     : m_vertices[i].reparametrizeForEdgeSplit(edge, pnt.m_edgeParam, first, second);
+      if (err) return ERR_FAILURE;
+    }
+  }
+  return ERR_SUCCESS;
+}
+
+namespace {
+
+// The intersection edges that end at other vertices alone. They are split in this order, and the pieces get their tags in it.
+Arr<Edge*> findIntEdgesElsewhere(Arr<VertexInfo> const& vertices, VertexInfo const& vertex) {
+  crs::Set<Edge*> seen;
+  for (PntOnEdge const& pnt : vertex.m_pntsOnIntEdges) seen.insert(pnt.m_pEdge);
+  Arr<Edge*> edges;
+  for (VertexInfo const& other : vertices)
+    for (PntOnEdge const& pnt : other.m_pntsOnIntEdges) {
+      if (seen.insert(pnt.m_pEdge).second) edges.append(pnt.m_pEdge);
+    }
+  std::stable_sort(edges.begin(), edges.end(), [](Edge* a, Edge* b) { return a->getTag() < b->getTag(); });
+  return edges;
+}
+
+// Whether the vertex lies in the box of one of the two faces that meet at the edge.
+Err isNearFaces(XYZ const& vertex, Edge const& edge, crs::Map<Face const*, Outline> const& faceOutlines, bool* isNear) {
+  *isNear = false;
+  if (!edge.getFace(0) || !edge.getFace(1))
+    return A_FAIL(ERR_FAILURE, 5, "Intersection edges does not have two faces.");
+  for (int side : {0, 1}) {
+    auto const outline = faceOutlines.find(edge.getFace(side));
+    if (outline == faceOutlines.end() || outline->second.isEmpty())
+      return A_FAIL(ERR_FAILURE, 5, "Empty Outline stored for face.");
+    if (outline->second.contains(vertex)) *isNear = true;
+  }
+  return ERR_SUCCESS;
+}
+
+}
+
+Err BooleanController::addAndSplitIntEdgesAtTangencyVertices() {
+  double const tol = m_pTessEpsCntrl->getVertexEps();
+  for (int i = m_numVertices; i < m_vertices.size(); ++i) {
+    VertexInfo& vertex = m_vertices[i];
+    for (Edge* edge : findIntEdgesElsewhere(m_vertices, vertex)) {
+      bool isNear;
+      if (isNearFaces(vertex.m_xyz, *edge, m_faceOutlines, &isNear)) return ERR_FAILURE;
+      if (!isNear) continue;
+      PntOnEdge pnt(edge, 0, EdgePnt());
+      double dist;
+      if (edge->projectPnt(vertex.m_xyz, &pnt.m_edgeParam, &pnt.m_edgePnt, &dist))
+        return A_FAIL(ERR_FAILURE, 5, "Edge::projectPnt failed in addAndSplitIntEdgesAtTangencyVertices.");
+      if (dist <= tol && vertex.addPntOnEdge(PoeIntersectionEdge, pnt, tol))
+        return A_FAIL(ERR_FAILURE, 5, "addPntOnEdge failed in addAndSplitIntEdgesAtTangencyVertices.");
+    }
+    if (splitEdgesAtVertex(i))
+      return A_FAIL(ERR_FAILURE, 5, "splitEdgesAtVertex failed in addAndSplitIntEdgesAtTangencyVertices.");
+  }
+  return ERR_SUCCESS;
+}
