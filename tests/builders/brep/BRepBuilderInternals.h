@@ -3,6 +3,9 @@
 
 #include "basalt/Geometry.h"
 #include "builders/brep/BRepBuilder.h"
+#include "builders/brep/BRepBuilderEdgeGeometry.h"
+#include "surfaces/parameters/SurfParamSpaceCurve.h"
+#include "topology/edges/Edge.h"
 
 struct BRepBuilderInternals {
   BRepBuilder builder{BRepType::OpenShell};
@@ -20,5 +23,19 @@ struct BRepBuilderInternals {
     Arr<UV> uvs;
     if (builder.computeCoEdgeUVsFromUVCurve(edge, faceIdx, &curve, &coEdgeCurve, numPnts, &uvs)) uvs.clear();
     return uvs;
+  }
+
+  // Makes the builder know an edge that isn't in its geometry. The co-edge curve belongs to side 0.
+  void addEdge(Edge* edge, BRepBuilderEdgeGeometry const& geom, Owner<SurfParamSpaceCurve> coEdgeCurve) {
+    BRepBuilderGeometryId const id = builder.getNextId_();
+    builder.m_idCorrespondence.associate(id, edge);
+    builder.m_edgeIdToEdgeGeomMap[id] = geom.copy();
+    builder.m_coEdgeUVCurveMap[{edge, 0}] = std::move(coEdgeCurve);
+  }
+  void dbgCheckEdgeGap(Edge const* prevEdge, Edge const* edge, Face const* face) {
+    builder.dbgCheckEdgeGap(prevEdge, edge, face);
+  }
+  Err getCoEdgeFaceIdxAndFlippedFlag(Edge const* edge, bool isReversed, bool* isFirst, int* faceIdx, bool* flipped) {
+    return builder.getCoEdgeFaceIdxAndFlippedFlag(edge, isReversed, isFirst, faceIdx, flipped);
   }
 };

@@ -118,4 +118,55 @@ TEST_F(CoEdgeCurveTest, EdgesOffTheSurfaceTakeAllPointsFromTheCurve) {
   for (int i = 0; i < 5; ++i) EXPECT_NEAR(pnts[i].v, 0.1 * i, 1e-9);
 }
 
+// Along y = 0 to x = 1, then up, as the loop runs.
+TEST(CoEdgeGapTest, ReportsTellWhereAGapComesFrom) {
+  struct {
+    double inCurves, inCoEdgeCurves;
+  } const gaps[] = {{0, 0}, {0.1, 0}, {0, 0.1}};
+  for (auto const& gap : gaps)
+    for (bool const isReversed : {false, true}) {
+      SCOPED_TRACE(testing::Message() << &gap - gaps << (isReversed ? " reversed" : ""));
+      Face face(nullptr, new Plane, nullptr, /*normalFlipped=*/false);
+      Edge first(nullptr, nullptr, &face, nullptr, isReversed, /*is3DArc=*/false);
+      Edge second(nullptr, nullptr, &face, nullptr, isReversed, /*is3DArc=*/false);
+      BRepBuilderInternals builder;
+      auto const add = [&](Edge& edge, XYZ const& from, XYZ const& to, double coEdgeGap) {
+        builder.addEdge(&edge, *BRepBuilderEdgeGeometry::create(isReversed ? to : from, isReversed ? from : to),
+                        SurfParamSpaceCurve::createFrom3DCurve(GLine(from + XYZ(0, coEdgeGap, 0), to)));
+      };
+      add(first, {0, 0, 0}, {1, 0, 0}, 0);
+      add(second, {1, gap.inCurves, 0}, {1, 1, 0}, gap.inCoEdgeCurves - gap.inCurves);
+
+      DbgReportCapture const reports;
+      builder.dbgCheckEdgeGap(&first, &second, &face);
+      EXPECT_EQ(reports.get().size(), 2);
+      EXPECT_EQ(reports.count(gap.inCurves > 0 ? "Gap between input edge-curves for two consecutive edges."
+                                               : "but not between their input edge-curves."),
+                1);
+      EXPECT_EQ(reports.count(gap.inCoEdgeCurves > 0 ? "Gap between input co-edge-curves for two consecutive edges."
+                                                     : "but not between their input co-edge-curves"),
+                1);
+    }
+}
+
+TEST(CoEdgeSlotsTest, SecondCoEdgeRunsTheOtherWay) {
+  Face face(nullptr, new Plane, nullptr, /*normalFlipped=*/false);
+  for (bool const isReversed : {false, true}) {
+    Edge edge;
+    BRepBuilderInternals builder;
+    for (int const expectedSide : {0, 1}) {
+      bool isFirst = false, flipped = false;
+      int side = -1;
+      EXPECT_EQ(builder.getCoEdgeFaceIdxAndFlippedFlag(&edge, isReversed, &isFirst, &side, &flipped), ERR_SUCCESS);
+      EXPECT_EQ(isFirst, expectedSide == 0);
+      EXPECT_EQ(side, expectedSide);
+      EXPECT_EQ(flipped, isReversed == isFirst);
+      edge.setFace(side, &face);
+    }
+    bool isFirst, flipped;
+    int side;
+    EXPECT_EQ(builder.getCoEdgeFaceIdxAndFlippedFlag(&edge, isReversed, &isFirst, &side, &flipped), ERR_BAD_ARGUMENTS);
+  }
+}
+
 }
