@@ -137,6 +137,11 @@ TEST(BooleanControllerTest, EdgesAreSplitAtAllTheirVertices) {
   }
 }
 
+TEST(BooleanControllerTest, AnEdgeWithoutAPlaceCannotBeSplit) {
+  Edge edge;
+  EXPECT_FALSE(canSplitEdge(PntOnEdge(&edge, 0.5, EdgePnt()), TessEpsCntrl()));
+}
+
 TEST(BooleanControllerTest, VerticesThatNearlyCoincideAreRefused) {
   Fixture f;
   Edge* const edge = f.first->getEdgeList()[0];

@@ -4,6 +4,7 @@
 
 #include "basalt/Vectors.h"
 #include "booleans/solid/EdgeFaceIntPnt.h"
+#include "surfaces/analytic/ConeSurf.h"
 #include "topology/SampleSolids.h"
 
 namespace {
@@ -90,6 +91,32 @@ TEST(IntersectEdgeWithFaceTest, EdgesInsideOnePlaneAreCrossed) {
   EXPECT_NEAR(pnts[1].m_pntOnEdge.m_edgeParam, 0.5, TOL);
   EXPECT_EQ(pnts[1].m_pntOnBndEdge.m_pEdge, wide->getEdgeList()[0]);
   EXPECT_NEAR(pnts[1].m_pntOnBndEdge.m_edgeParam, 0.5, TOL);
+}
+
+// At a pole any u fits the point, so the neighbour's parameters come from the boundary edge, not from a projection.
+TEST(IntersectEdgeWithFaceTest, PointsAtPolesTakeTheParametersOfTheBoundary) {
+  Owner<Geometry> const cone = makeConeSector();
+  Face* const face = getFace(*cone, 0);
+  // The same cone, with its u a quarter turn behind.
+  Face neighbour(/*hist=*/nullptr, new ConeSurf(XYZ(0, 1, 0), XYZ(-1, 0, 0), XYZ(0, 0, 1), XYZ(), PI / 4),
+                 /*geom=*/nullptr, /*flip=*/false);
+  for (int i = 0; i < 3; ++i) {
+    Edge* const edge = cone->getEdgeList()[i];
+    edge->m_face[1] = &neighbour;
+    for (EdgePnt* pnt : {&edge->m_first, &edge->m_last}) pnt->set(1, UV((*pnt)[0][0] - HALF_PI, (*pnt)[0][1]));
+  }
+  SampleEdge const edge({0, 0, -1}, {0, 0, 3}, {1, 1, 0});
+  CompareSetResult result;
+  Arr<ConstEdgeFaceIntPnt> pnts;
+  ASSERT_EQ(intersectEdgeWithFace(edge, face, TessEpsCntrl(), &result, &pnts), ERR_SUCCESS);
+  ASSERT_EQ(pnts.size(), 1);
+  EXPECT_NEAR(pnts[0].m_pntOnEdge.m_edgeParam, 0.25, TOL);
+  PntOnConstEdge const& onBnd = pnts[0].m_pntOnBndEdge;
+  ASSERT_TRUE(onBnd.m_pEdge);
+  EdgePnt const& end = onBnd.m_edgeParam < 0.5 ? onBnd.m_pEdge->m_first : onBnd.m_pEdge->m_last;
+  for (int side : {0, 1}) EXPECT_TRUE(UV(onBnd.m_edgePnt[side]) == UV(end[side]));
+  EXPECT_TRUE(pnts[0].m_uv == UV(end[0]));
+  for (int i = 0; i < 3; ++i) cone->getEdgeList()[i]->m_face[1] = nullptr;
 }
 
 }
