@@ -8,7 +8,7 @@
 #include "builders/tessellated/TessFaceData.h"
 #include "builders/tessellated/TessShapeFactory.h"
 
-// For `partitionFacePoints` alone: faces need no records, their points are only numbered.
+// For `partitionFacePoints` alone, which then numbers the points of all loops. The records may be new ones.
 constexpr auto NUMBER_POINTS_ONLY = static_cast<TessShapeFactory::Mode>(3);
 
 // Drops empty loops and vertices too close to the next, refuses spikes, bent faces and loops that come too close to

@@ -4,6 +4,8 @@
 #include "basalt/Geometry.h"
 #include "basalt/Text.h"
 
+class ADumpContext;
+
 class TessFaceDesc {
  public:
   // How far the face proved usable.
@@ -27,3 +29,6 @@ class TessFaceDesc {
   ElementId m_materialId;
   TestFaceStatus m_status = GoodSoFar;
 };
+
+// Three points a line, and a line break.
+void dumpLoopPoints(ADumpContext& context, Arr<XYZ> const& loop);
