@@ -106,8 +106,8 @@ class FacePreparer {
       if (previousSqr < DOUBLE_EPS * DOUBLE_EPS || nextSqr < DOUBLE_EPS * DOUBLE_EPS) continue;
       double const product = vecDot(toPrevious, toNext);
       double const cosineSqr = product * product / (previousSqr * nextSqr);
-      if (!(cosineSqr >= GEOM_LIMIT) || !(product > 0)) continue;
-      if (cosineSqr >= MESH_LIMIT) return refuse(IssueType::OriginalLoopMeshAcuteAngle, {m_face, l, corner});
+      if (cosineSqr < GEOM_LIMIT || product <= 0) continue;
+      if (!(cosineSqr < MESH_LIMIT)) return refuse(IssueType::OriginalLoopMeshAcuteAngle, {m_face, l, corner});
       if (!acceptForMesh(IssueType::OriginalLoopGeomAcuteAngle, {m_face, l, corner})) return false;
     }
     return true;
@@ -169,7 +169,9 @@ class FacePreparer {
           box[i + 2] = std::max(box[i + 2], uv[i]);
         }
       }
-      if (polygonSelfIntersects(projected)) return refuse(IssueType::LoopOnBestFitSelfIntersects, {m_face, l});
+      // Triangles can't: their corners are clear of the opposite sides.
+      if (projected.size() > 3 && polygonSelfIntersects(projected))
+        return refuse(IssueType::LoopOnBestFitSelfIntersects, {m_face, l});
     }
     return true;
   }

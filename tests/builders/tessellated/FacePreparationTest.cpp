@@ -54,6 +54,10 @@ TEST(FacePreparationTest, FacesAreJudged) {
       {withPoint({1, 0, 0}, 1), {}, TessFaceDesc::GoodSoFar, 5},  // straight through
       {{{{0, 0, 0}, {100, 0, 0}, {100, 0.06, 0}}}, {Issue::OriginalLoopGeomAcuteAngle}, TessFaceDesc::GeomUnusable, 3},
       {{{{0, 0, 0}, {100, 0, 0}, {100, 0.02, 0}}}, {Issue::OriginalLoopMeshAcuteAngle}, TessFaceDesc::MeshUnusable, 3},
+      {{{{0, 0, 0}, {2, 0, 0}, {1e100, 2, 0}, {0, 2, 0}}},
+       {Issue::OriginalLoopMeshAcuteAngle},
+       TessFaceDesc::MeshUnusable,
+       4},
       {withPoint({1, 0, 0.1}, 1), {Issue::OriginalPointsTooFarFromTheirPlane}, TessFaceDesc::MeshUnusable, 5},
       {withPoint({1, 2 - VERTEX_EPS / 2, 0}, 1),
        {Issue::TooSmallVertexSegementDistInOriginalLoop},
