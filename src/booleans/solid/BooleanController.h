@@ -77,6 +77,7 @@ class BooleanController {
   bool m_shrinkBoxTest = false;  // boxes that only touch are apart
   bool m_coincidentFacesMet = false;
   crs::Set<Edge*> m_nonManifoldEdges;  // edges that are in a cluster already, or were added for non-manifold conditions
+  Arr<Edge*> m_addedEdges;             // those added for non-manifold conditions, in the order of their making
   crs::Map<EdgeEnd, int> m_edgeEndVertex;
   bool m_edgeEndVertexBuilt = false;
   int m_numNonManifoldEdges = 0;  // the last number of their history keys
@@ -183,6 +184,8 @@ class BooleanController {
   // Joins two faces of one operand along the cluster's curve.
   Err addEdgeForNonManifoldCondition(VertexInfo* vertex, EdgeCluster* cluster,
                                      std::pair<FaceXSecForCyclicSort*, FaceXSecForCyclicSort*> faces);
+  // Takes the edges that were added last out of the vertices and the geometry, all but the first few.
+  void removeAddedEdges(int numLeft);
 
   // By the position of each edge between the faces of the other operand.
   Err classifyIntersectionEdges();

@@ -9,6 +9,8 @@
 
 struct VertexInfo;
 
+constexpr int MIXED_CLUSTER = 2;
+
 struct ClusterEdge {
   PntOnEdge m_pntOnEdge;   // at the vertex
   bool m_atStart = false;  // the vertex is the edge's start
@@ -18,7 +20,7 @@ struct ClusterEdge {
 class EdgeCluster {
  public:
   Arr<ClusterEdge> m_edges;
-  int m_clusterType = 2;  // 0 or 1: all edges belong to this operand; 2: mixed, or not yet known
+  int m_clusterType = MIXED_CLUSTER;  // also while unknown; 0 or 1: all edges belong to this operand
   bool m_clusterTypeSet = false;
   int m_repEdgeIdx = 0;  // the edge that stands for the cluster
   // Across the representative edge at the evaluation point. The normal runs against the edge's direction.
