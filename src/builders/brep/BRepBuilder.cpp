@@ -108,10 +108,14 @@ Edge* BRepBuilder::findEdge(BRepBuilderGeometryId edgeId) const {
 }
 
 void BRepBuilder::forgetEdge(Edge* edge) {
+  forgetEdgeGeometry(edge);
+  m_idCorrespondence.forgetNode(edge);
+}
+
+void BRepBuilder::forgetEdgeGeometry(Edge* edge) {
   auto const entry = m_edgesWithGeometry.find(edge);  // another edge may have the same tag
   if (entry != m_edgesWithGeometry.end() && *entry == edge) m_edgesWithGeometry.erase(entry);
   for (int const side : {0, 1}) m_coEdgeUVCurveMap.erase({edge, side});
-  m_idCorrespondence.forgetNode(edge);
 }
 
 void BRepBuilder::forgetAllNodes() {

@@ -122,6 +122,7 @@ class BRepBuilder : public ShapeBuilder {
 
   // To be called before an edge is deleted: no record of it stays.
   void forgetEdge(Edge* edge);
+  void forgetEdgeGeometry(Edge* edge);  // the edge stays, but without co-edges
   // To be called before the nodes are deleted or get another owner: ids keep their kind alone.
   void forgetAllNodes();
   // Deletes the geometry after a failure; the builder accepts nothing more.
@@ -173,6 +174,12 @@ class BRepBuilder : public ShapeBuilder {
                                  int faceIdx, SurfParamSpaceCurve const* coEdgeCurve, Edge const* prevEdge);
   Err assignOrUpdateEdgeGeometry_(Edge* edge, BRepBuilderEdgeGeometry const& edgeGeom, bool firstCoEdgeForEdge,
                                   int faceIdx, SurfParamSpaceCurve const* coEdgeCurve, Edge const* prevEdge);
+  // The caller's curve in the parameters of the face's surface; null when it can't serve.
+  SurfParamSpaceCurve const* adoptCoEdgeCurve(Edge const* edge, GCurve const& edgeCurve, bool firstCoEdgeForEdge,
+                                              int faceIdx, SurfParamSpaceCurve const* coEdgeCurve,
+                                              Edge const* prevEdge);
+  Err setEdgePntsForFirstFace(Edge* edge, GCurve const& edgeCurve, int faceIdx, SurfParamSpaceCurve const* coEdgeCurve);
+  Err joinToPreviousCoEdge(Edge const* prevEdge, Edge* edge, Face const* face, bool hasPredefinedEnvelope) const;
   Err setEdgePntsForSecondFace(Edge* edge, int faceIdx, SurfParamSpaceCurve const* coEdgeCurve) const;
   Err setEdgePntsForSecondFace_(Edge* edge, int faceIdx, SurfParamSpaceCurve const* coEdgeCurve) const;
 
@@ -197,6 +204,8 @@ class BRepBuilder : public ShapeBuilder {
   Err refineEdges_();
   Err retessellateEdge(Edge* edge, GeomValidationInfo const& validationInfo) const;
   Err retessellateEdge_(Edge* edge, GeomValidationInfo const& validationInfo) const;
+  // A new run of that many points.
+  Err setEdgePntsFromCoEdgeCurves(Edge* edge, int numPnts, bool is3DArc) const;
   bool validateEdge(Edge const* edge, GeomValidationInfo* validationInfo) const;
   bool validateEdge_(Edge const* edge, GeomValidationInfo* validationInfo) const;
   Err removeFaceFromCompletedGeometry(Face* face);

@@ -3,6 +3,7 @@
 // They run along the loop; the edge's own curve and its points run in the edge's direction.
 #include "basalt/Host.h"
 #include "basalt/diagnostics/Reports.h"
+#include "basalt/geometry/Periods.h"
 #include "builders/brep/BRepBuilder.h"
 #include "pictor/curves/GCurve.h"
 #include "surfaces/Surface.h"
@@ -83,12 +84,17 @@ bool BRepBuilder::shouldUseCoEdgeUVCurve_(Edge const* edge, int faceIdx, GCurve 
   return !isIsolineOutsideEnvelope(*coEdgeCurve, *surface);
 }
 
-// The parameters of a point of the edge, looked for from those of the point before it.
+// The parameters of a point of the edge, looked for from those of the point before it, and in the same period.
 static Err projectFromNeighbour(Surface const& surface, XYZ const& pnt, UV const& neighbour, double tol, UV* uv) {
   double dist = 0;
-  if (!surface.isSingularPoint(neighbour) && !surface.projectPntToSurfwGuess(pnt, *uv, &dist, neighbour) && dist < tol)
-    return ERR_SUCCESS;
-  return !surface.projectPntToSurf(pnt, *uv, &dist) && dist < tol ? ERR_SUCCESS : ERR_FAILURE;
+  bool const isNear =
+      !surface.isSingularPoint(neighbour) && !surface.projectPntToSurfwGuess(pnt, *uv, &dist, neighbour) && dist < tol;
+  if (!isNear && (surface.projectPntToSurf(pnt, *uv, &dist) || !(dist < tol))) return ERR_FAILURE;
+  for (int const i : {0, 1}) {
+    double period = 0;
+    if (surface.isParamCyclic(i, &period)) (*uv)[i] = putInRange((*uv)[i], neighbour[i], period);
+  }
+  return ERR_SUCCESS;
 }
 
 Err BRepBuilder::computeCoEdgeUVsFromUVCurve_(Edge const* edge, int faceIdx, GCurve const* edgeCurve3D,

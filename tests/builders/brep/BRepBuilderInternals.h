@@ -32,6 +32,7 @@ struct BRepBuilderInternals {
     builder.m_edgeIdToEdgeGeomMap[id] = geom.copy();
     builder.m_coEdgeUVCurveMap[{edge, 0}] = std::move(coEdgeCurve);
   }
+  Err retessellateEdge(Edge* edge, GeomValidationInfo const& info) { return builder.retessellateEdge(edge, info); }
   void dbgCheckEdgeGap(Edge const* prevEdge, Edge const* edge, Face const* face) {
     builder.dbgCheckEdgeGap(prevEdge, edge, face);
   }

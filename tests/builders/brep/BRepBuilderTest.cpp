@@ -1,0 +1,409 @@
+#include "builders/brep/BRepBuilder.h"
+
+#include <gtest/gtest.h>
+
+#include <limits>
+#include <random>
+
+#include "basalt/diagnostics/Reports.h"
+#include "builders/brep/BRepBuilderEdgeGeometry.h"
+#include "builders/brep/BRepBuilderInternals.h"
+#include "builders/brep/BRepBuilderSurfaceGeometry.h"
+#include "builders/brep/SampleBRepInput.h"
+#include "pictor/curves/analytic/GArc.h"
+#include "pictor/curves/analytic/GLine.h"
+#include "pictor/curves/splines/GHermiteSpline.h"
+#include "surfaces/analytic/CylSurf.h"
+#include "surfaces/analytic/Plane.h"
+#include "surfaces/parameters/SurfParamTrf.h"
+#include "topology/SampleProfiles.h"
+#include "topology/SampleSolids.h"
+#include "topology/geometry/FaceIter.h"
+#include "topology/validation/GeomValidationInfo.h"
+#include "topology/validation/GeomValidationOptions.h"
+
+namespace {
+
+using Id = BRepBuilderGeometryId;
+
+Owner<Geometry> getGeometry(BRepBuilder& builder) {
+  return Owner<Geometry>(static_cast<Geometry*>(builder.getResult().release()));
+}
+
+// The exception's argument and message; empty when there is none.
+template <class F>
+std::string getRefusal(F call) {
+  try {
+    call();
+  } catch (ArgumentException const& e) {
+    return std::string(e.getArgumentName().c_str()) + ": " + e.what();
+  } catch (InvalidOperationException const& e) {
+    return e.what();
+  }
+  return "";
+}
+
+// A prism with a hole, bounded by a spline, an arc and lines.
+Owner<Geometry> makeRoundedPrism() {
+  Arr<XYZ> pnts;
+  for (XYZ const& pnt : {XYZ(4, 4, 0), XYZ(3, 4.5, 0), XYZ(1, 3.6, 0), XYZ(0, 4, 0)}) pnts.append(pnt);
+  Owner<CurveLoop> outline(new CurveLoop(/*open=*/false));
+  outline->append(new GLine(XYZ(0, 0, 0), XYZ(4, 0, 0), 11));
+  outline->append(new GArc(XYZ(4, 2, 0), 2.0, XYZ(1, 0, 0), XYZ(0, 1, 0), UV(-HALF_PI, HALF_PI), 12));
+  outline->append(new GHermiteSpline(pnts, nullptr, nullptr, /*periodic=*/false, nullptr, 13));
+  outline->last()->boundCurve(outline->last()->getEndParam(0), outline->last()->getEndParam(1));
+  outline->append(new GLine(XYZ(0, 4, 0), XYZ(0, 0, 0), 14));
+  OwnerArr<CurveLoop> loops;
+  loops.append(std::move(outline));
+  loops.append(makePolygonLoop({{1, 1, 0}, {1, 2, 0}, {2, 2, 0}}, 21));
+  Owner<Geometry> geom(new Geometry(TessEpsCntrl()));
+  EXPECT_EQ(geom->extrudeCurveLoops(loops, XYZ(0, 0, 1), 3, -1, -1, 1, 1, ElementId(), ElementId()), ERR_SUCCESS);
+  return geom;
+}
+
+TEST(BRepBuilderTest, SolidsComeThroughUnchanged) {
+  struct {
+    char const* name;
+    Owner<Geometry> source;
+    int numFaces, numEdges;
+    double area, volume;
+  } const cases[] = {
+      {"box", makeBox({2, 3, 4}), 6, 12, 52, 24},
+      {"cylinder", makeCylinder(1, 2), 4, 6, 6 * PI, 2 * PI},
+      {"prism", makeRoundedPrism(), 9, 21, 0, 0},
+  };
+  for (auto const& test : cases)
+    for (int const reversed : {0, 1, 2, 3}) {  // curves: none, the odd ones, the even ones, all
+      SCOPED_TRACE(testing::Message() << test.name << " " << reversed);
+      double volume = test.volume, area = test.area;
+      if (volume == 0) {
+        ASSERT_EQ(test.source->computeVolume(&volume, /*allowOpen=*/false), ERR_SUCCESS);
+        area = test.source->computeTotalArea();
+      }
+      BRepInput input(*test.source);
+      for (int i = 0; i < test.numEdges; ++i)
+        if (reversed & (i % 2 ? 1 : 2)) input.reverseCurve(i);
+      BRepBuilder builder(BRepType::Solid);
+      input.addTo(builder);
+      ASSERT_EQ(builder.finish(), BRepBuilderOutcome::Success);
+      Owner<Geometry> const result = getGeometry(builder);
+      EXPECT_TRUE(result->validate(GVT_SOLID));
+      EXPECT_EQ(result->getNumActiveFaces(), test.numFaces);
+      Arr<Edge*> edges;
+      result->getEdges(edges, /*activeOnly=*/true);
+      EXPECT_EQ(edges.size(), test.numEdges);
+      double resultVolume = 0;
+      EXPECT_EQ(result->computeVolume(&resultVolume, /*allowOpen=*/false), ERR_SUCCESS);
+      EXPECT_NEAR(resultVolume, volume, 2e-3 * volume);
+      EXPECT_NEAR(result->computeTotalArea(), area, 2e-3 * area);
+    }
+}
+
+TEST(BRepBuilderTest, ArcsAreMarkedAndTangentEdgesHidden) {
+  BRepBuilder builder(BRepType::Solid);
+  BRepInput(*makeCylinder(1, 2)).addTo(builder);
+  ASSERT_EQ(builder.finish(), BRepBuilderOutcome::Success);
+  Owner<Geometry> const result = getGeometry(builder);
+  int numArcs = 0;
+  Arr<Edge const*> edges;
+  std::as_const(*result).getEdges(edges, /*activeOnly=*/true);
+  for (Edge const* edge : edges) {
+    numArcs += edge->is3DArc();
+    EXPECT_EQ(edge->getVisibleType(), edge->is3DArc() ? VT_VISIBLE : VT_HIDDEN);
+  }
+  EXPECT_EQ(numArcs, 4);
+}
+
+TEST(BRepBuilderTest, FacesOfOpenShellsAreDrawnFromBothSides) {
+  for (BRepType::Enum const type : {BRepType::OpenShell, BRepType::Solid}) {
+    BRepBuilder builder(type);
+    BRepInput input(*makeBox());
+    if (type == BRepType::OpenShell) input.faces.pop_back();
+    input.addTo(builder);
+    ASSERT_EQ(builder.finish(), BRepBuilderOutcome::Success);
+    Owner<Geometry> const result = getGeometry(builder);
+    for (ActiveFaceIter it(result.get()); !it.isDone(); it.increment()) {
+      EXPECT_FALSE(it.data()->isFlagSet(GF_TWO_SIDED));
+      EXPECT_EQ(it.data()->isFlagSet(GF_TWO_SIDED_IN_GRAPHICS), type == BRepType::OpenShell);
+    }
+  }
+}
+
+// One triangle on z = 0 and its edges, of which the loop has none yet.
+struct Triangle {
+  BRepBuilder builder;
+  Id face, loop, edges[3];
+
+  explicit Triangle(BRepType::Enum type) : builder(type) {
+    face = addFace();
+    loop = builder.addLoop(face);
+    XYZ const corners[] = {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}};
+    for (int i : {0, 1, 2})
+      edges[i] = builder.addEdge(*BRepBuilderEdgeGeometry::create(corners[i], corners[(i + 1) % 3]));
+  }
+  Id addFace() {
+    Plane const plane(XYZ(0, 0, 1), XYZ());
+    return builder.addFace(*BRepBuilderSurfaceGeometry::create(plane), /*bFaceIsReversed=*/false);
+  }
+};
+
+TEST(BRepBuilderTest, CallsOutOfTurnAreRefused) {
+  Triangle t(BRepType::Solid);
+  BRepBuilder& b = t.builder;
+  EXPECT_EQ(t.face, Id(0));
+  EXPECT_EQ(t.loop, Id(1));
+  std::string const noLoop =
+      "loopId: The supplied loop id doesn't correspond to a loop stored in this BRepBuilder object.";
+  EXPECT_THROW(b.getResult(), InvalidOperationException);
+  EXPECT_EQ(getRefusal([&] { b.finishLoop(t.face); }), noLoop);
+  EXPECT_EQ(getRefusal([&] { b.addCoEdge(t.edges[0], t.edges[0], false); }), noLoop);
+  EXPECT_EQ(getRefusal([&] { b.addCoEdge(t.loop, t.loop, false); }),
+            "edgeId: The supplied edge id doesn't correspond to an edge stored in this BRepBuilder object.");
+  EXPECT_EQ(getRefusal([&] { b.addLoop(t.face); }),
+            "faceId: Please finish the previous loop by calling FinishLoop() before adding a new one.");
+  EXPECT_EQ(getRefusal([&] { b.finishFace(t.face); }),
+            "faceId: FinishLoop() must be called on all the edge loops of faceId.");
+  b.addCoEdge(t.loop, t.edges[0], false);
+  EXPECT_EQ(getRefusal([&] { b.finishLoop(t.loop); }), "loopId: The edge loop has fewer than two co-edges.");
+  b.addCoEdge(t.loop, t.edges[1], false);
+  b.addCoEdge(t.loop, t.edges[2], false);
+  b.finishLoop(t.loop);
+  EXPECT_EQ(getRefusal([&] { b.finishLoop(t.loop); }), "loopId: FinishLoop() has already been called on loopId.");
+  EXPECT_EQ(getRefusal([&] { b.finish(); }), "BRep doesn't have enough faces.");
+  b.finishFace(t.face);
+  EXPECT_EQ(getRefusal([&] { b.finishFace(t.face); }), "faceId: FinishFace() has already been called on faceId.");
+  EXPECT_EQ(getRefusal([&] { b.addLoop(t.face); }), "faceId: FinishFace() has already been called on faceId.");
+  Id const second = t.addFace();
+  EXPECT_EQ(getRefusal([&] { b.finishFace(second); }), "faceId: The face has no edge loops.");
+  EXPECT_EQ(getRefusal([&] { b.finish(); }), "FinishFace() must be called on all the faces of the BRepBuilder.");
+  EXPECT_EQ(b.getState(), BRepBuilderState::AcceptingData);
+}
+
+// Ids outlive the geometry, which may be deleted.
+TEST(BRepBuilderTest, SpentBuildersAnswer) {
+  for (bool const succeeds : {true, false}) {
+    Triangle t(BRepType::OpenShell);
+    for (int i : {0, 1, 2}) t.builder.addCoEdge(t.loop, t.edges[i], false);
+    t.builder.finishLoop(t.loop);
+    t.builder.finishFace(t.face);
+    if (!succeeds) {  // a face that covers the first
+      Id const face = t.addFace();
+      Id const loop = t.builder.addLoop(face);
+      for (int i : {2, 1, 0}) t.builder.addCoEdge(loop, t.edges[i], true);
+      t.builder.finishLoop(loop);
+      t.builder.finishFace(face);
+    }
+    DbgReportCapture const reports;
+    ASSERT_EQ(t.builder.finish(), succeeds ? BRepBuilderOutcome::Success : BRepBuilderOutcome::Failure);
+    EXPECT_EQ(reports.count("Invalid output geometry for BRepBuilder. "), succeeds ? 0 : 1);
+    if (succeeds) t.builder.getResult();
+    EXPECT_EQ(t.builder.getState(), BRepBuilderState::InvalidState);
+    EXPECT_THROW(t.builder.getResult(), InvalidOperationException);
+    EXPECT_THROW(t.addFace(), InvalidOperationException);
+    EXPECT_THROW(t.builder.finishLoop(t.loop), ArgumentException);
+    EXPECT_THROW(t.builder.finishFace(t.face), ArgumentException);
+    EXPECT_TRUE(t.builder.isValidFaceId(t.face));
+    EXPECT_FALSE(t.builder.isValidFaceId(t.loop));
+  }
+}
+
+// A box whose co-edges are first given wrongly.
+TEST(BRepBuilderTest, RefusedCoEdgesCanBeGivenAgain) {
+  BRepInput const input(*makeBox({2, 3, 4}));
+  BRepBuilder b(BRepType::Solid);
+  std::vector<Id> edges;
+  for (Owner<GCurve> const& curve : input.edges) edges.push_back(b.addEdge(*BRepBuilderEdgeGeometry::create(*curve)));
+  std::vector<int> numUses(edges.size());
+  int numGaps = 0;
+  for (BRepInput::Face const& face : input.faces) {
+    Id const faceId = b.addFace(*BRepBuilderSurfaceGeometry::create(*face.surface), face.isFlipped);
+    Id const loopId = b.addLoop(faceId);
+    for (BRepInput::CoEdge const& coEdge : face.loops[0]) {
+      Id const edgeId = edges[coEdge.edge];
+      std::string const refusal = numUses[coEdge.edge] == 0 && &coEdge == face.loops[0].data()
+                                      ? ""
+                                      : getRefusal([&] { b.addCoEdge(loopId, edgeId, !coEdge.isReversed); });
+      if (numUses[coEdge.edge]++ == 1) {
+        EXPECT_EQ(refusal,
+                  "bEdgeFlipped: Inconsistency in BRepBuilder::addCoEdgeInternal_(): are two co-edges of an edge "
+                  "inconsistently oriented?");
+      } else if (!refusal.empty()) {
+        EXPECT_EQ(refusal.rfind("edgeId: Gap between current and previous co-edges", 0), 0u);
+        ++numGaps;
+      }
+      b.addCoEdge(loopId, edgeId, coEdge.isReversed);
+    }
+    EXPECT_EQ(
+        getRefusal([&] { b.addCoEdge(loopId, edges[face.loops[0][0].edge], !face.loops[0][0].isReversed); }),
+        numUses[face.loops[0][0].edge] == 1
+            ? "edgeId: The edge has already been added to this face."
+            : "edgeId: This edge is already referenced by two co-edges. A Tavro edge may not be referenced by more "
+              "than two co-edges.");
+    b.finishLoop(loopId);
+    b.finishFace(faceId);
+  }
+  EXPECT_GT(numGaps, 0);
+  ASSERT_EQ(b.finish(), BRepBuilderOutcome::Success);
+  double volume = 0;
+  EXPECT_EQ(getGeometry(b)->computeVolume(&volume, /*allowOpen=*/false), ERR_SUCCESS);
+  EXPECT_NEAR(volume, 24, 1e-9);
+}
+
+// A polygon in the (u, v) of a surface, with curves that say in which period it lies.
+void addPolygon(BRepBuilder& b, Id faceId, Surface const& surface, std::vector<UV> const& corners) {
+  Id const loopId = b.addLoop(faceId);
+  for (size_t i = 0; i < corners.size(); ++i) {
+    UV const &from = corners[i], &to = corners[(i + 1) % corners.size()];
+    GLine const line(XYZ(from.u, from.v, 0), XYZ(to.u, to.v, 0));
+    Owner<GCurve> curve;
+    ASSERT_EQ(surface.convertParametricCurveTo3DCurve(&line, &curve), ERR_SUCCESS);
+    b.addCoEdge(loopId, b.addEdge(*BRepBuilderEdgeGeometry::create(*curve)), false,
+                *SurfParamSpaceCurve::createFrom3DCurve(line));
+  }
+  b.finishLoop(loopId);
+}
+
+TEST(BRepBuilderTest, LoopsComeIntoOnePeriod) {
+  CylSurf const surface(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(), 1.0);
+  Owner<SurfParamTrf> const same = SurfParamTrf::createIdentity();
+  struct {
+    double outerStart, outerEnd, holeStart;
+    bool isRefused;
+  } const cases[] = {
+      {0, 3, 1, false}, {TWO_PI, TWO_PI + 3, 1, false}, {0, 3, 1 - 2 * TWO_PI, false}, {0, 6, 5.5, true}};
+  for (auto const& test : cases) {
+    SCOPED_TRACE(&test - cases);
+    BRepBuilder b(BRepType::OpenShell);
+    Id const faceId = b.addFace(*BRepBuilderSurfaceGeometry::create(surface, *same), /*bFaceIsReversed=*/false);
+    addPolygon(b, faceId, surface, makeRectangle({test.outerStart, 0}, {test.outerEnd, 3}));
+    double const u = test.holeStart;
+    addPolygon(b, faceId, surface, {{u, 1.5}, {u + 0.5, 2}, {u + 1, 1.5}, {u + 0.5, 1}});
+    std::string const refusal = getRefusal([&] { b.finishFace(faceId); });
+    EXPECT_EQ(refusal, test.isRefused ? "faceId: Face covers a full period of a periodic coordinate." : "");
+    if (test.isRefused) continue;
+    ASSERT_EQ(b.finish(), BRepBuilderOutcome::Success);
+    EXPECT_NEAR(getGeometry(b)->computeTotalArea(), 8.5, 1e-2);
+  }
+}
+
+// Half a disc and what lies around its arc, on parallel planes. The other half of the disc is sound.
+BRepInput makeFacesThatDontMeet(double gap) {
+  BRepInput input;
+  XYZ const x(1, 0, 0), y(0, 1, 0);
+  auto const addEdge = [&](GCurve* curve) { input.edges.emplace_back(curve); };
+  addEdge(new GArc(XYZ(), 1.0, x, y, UV(0, PI)));
+  addEdge(new GLine(XYZ(-1, 0, 0), XYZ(1, 0, 0)));
+  addEdge(new GArc(XYZ(), 1.0, x, y, UV(PI, TWO_PI)));
+  addEdge(new GLine(XYZ(1, 0, gap), XYZ(1, 2, gap)));
+  addEdge(new GLine(XYZ(1, 2, gap), XYZ(-1, 2, gap)));
+  addEdge(new GLine(XYZ(-1, 2, gap), XYZ(-1, 0, gap)));
+  auto const addFace = [&](double z, std::vector<BRepInput::CoEdge> const& loop) {
+    input.faces.push_back({Owner<Surface>(new Plane(XYZ(0, 0, 1), XYZ(0, 0, z))), false, {loop}});
+  };
+  addFace(0, {{0, false}, {1, false}});
+  addFace(0, {{1, true}, {2, false}});
+  addFace(gap, {{0, true}, {3, false}, {4, false}, {5, false}});
+  return input;
+}
+
+TEST(BRepBuilderTest, FacesAtEdgesBeyondRepairMayBeRemoved) {
+  BRepInput const input = makeFacesThatDontMeet(50 * TessEpsCntrl().getVertexEps());
+  for (bool const mayRemove : {false, true}) {
+    BRepBuilder builder(BRepType::OpenShell);
+    if (mayRemove) builder.allowRemovalOfProblematicFaces();
+    input.addTo(builder);
+    EXPECT_EQ(builder.finish(), mayRemove ? BRepBuilderOutcome::Success : BRepBuilderOutcome::Failure);
+    EXPECT_EQ(builder.removedSomeFaces(), mayRemove);
+    if (!mayRemove) continue;
+    Owner<Geometry> const result = getGeometry(builder);
+    EXPECT_EQ(result->getNumActiveFaces(), 1);
+    EXPECT_NEAR(result->computeTotalArea(), HALF_PI, 1e-2);
+  }
+}
+
+// Whatever comes in: a valid body, a reported failure or a documented exception.
+TEST(BRepBuilderTest, BadInputIsRefusedOrMended) {
+  std::mt19937 random(7);
+  double const tol = TessEpsCntrl().getVertexEps();
+  auto const pick = [&](int n) { return static_cast<int>(random() % n); };
+  auto const moveEdge = [&](BRepInput& input, double size) {
+    XYZ const by(size * (pick(3) - 1), size * (pick(3) - 1), size);
+    (void)input.edges[pick(static_cast<int>(input.edges.size()))]->move(by);
+  };
+  Owner<Geometry> const sources[] = {makeBox({2, 3, 4}), makeCylinder(1, 2), makeRoundedPrism()};
+  int numFinished = 0, numFailed = 0, numRefused = 0;
+  for (int round = 0; round < 120; ++round) {
+    SCOPED_TRACE(round);
+    BRepInput input(*sources[round % 3]);
+    int const numFaces = static_cast<int>(input.faces.size()), numLoops = 1;
+    BRepInput::Face& face = input.faces[pick(numFaces)];
+    switch (round / 3 % 8) {
+      case 0:
+        for (int i = 0; i < 5; ++i) moveEdge(input, 0.2 * tol);
+        break;
+      case 1:
+        for (int i = 0; i < 5; ++i) moveEdge(input, 3 * tol);
+        break;
+      case 2:
+        input.faces.erase(input.faces.begin() + pick(numFaces));
+        break;
+      case 3:
+        face.isFlipped = !face.isFlipped;
+        break;
+      case 4:
+        input.faces.push_back({face.surface->copy(/*copyEnvelope=*/false), face.isFlipped, face.loops});
+        break;
+      case 5:
+        moveEdge(input, std::numeric_limits<double>::quiet_NaN());
+        break;
+      case 6:
+        moveEdge(input, 1e18);
+        break;
+      case 7:
+        std::swap(face.loops[pick(numLoops)][0], face.loops[0].back());
+        break;
+    }
+    BRepBuilder builder(round % 2 ? BRepType::Solid : BRepType::OpenShell);
+    if (round % 5 == 0) builder.allowRemovalOfProblematicFaces();
+    try {
+      input.addTo(builder);
+      if (builder.finish() == BRepBuilderOutcome::Failure) {
+        ++numFailed;
+        continue;
+      }
+    } catch (ApplicationException const&) {
+      ++numRefused;
+      continue;
+    }
+    ++numFinished;
+    GeomValidationType const type = builder.getGeomType() == BRepType::Solid ? GVT_SOLID : GVT_OPEN_SHELL;
+    EXPECT_TRUE(getGeometry(builder)->validate(type));
+  }
+  EXPECT_GT(numFinished, 20);
+  EXPECT_GT(numFailed, 10);
+  EXPECT_GT(numRefused, 10);
+}
+
+// The number of points grows with the root of the deviation.
+TEST(BRepBuilderTest, CoarseEdgesGetPointsFromTheirCoEdgeCurves) {
+  Face face(nullptr, new Plane(XYZ(0, 0, 1), XYZ()), nullptr, /*normalFlipped=*/false);
+  GArc const arc(XYZ(), 1.0, XYZ(1, 0, 0), XYZ(0, 1, 0), UV(0, 1));
+  for (auto const& [deviation, numPnts] : {std::pair(4e-3, 24), std::pair(1e-3, 10)}) {
+    Edge edge(nullptr, nullptr, &face, nullptr, /*flip=*/false, /*is3DArc=*/false);
+    for (int i = 0; i < 10; ++i) {
+      XYZ pnt;
+      arc.evaluate(/*normalized=*/true, i / 9.0, pnt);
+      ASSERT_EQ(edge.addEdgePnt(0, pnt, false, false, false), ERR_SUCCESS);
+    }
+    edge.set3DArc(true);
+    BRepBuilderInternals internals;
+    internals.addEdge(&edge, *BRepBuilderEdgeGeometry::create(arc), SurfParamSpaceCurve::createFrom3DCurve(arc));
+    GeomValidationInfo info;
+    info.set(GVI_EDGE_TESSELLATION_TOO_COARSE, {}, {}, {deviation, 1e-3});
+    (void)internals.retessellateEdge(&edge, info);
+    EXPECT_EQ(edge.numPnts(), numPnts);
+    EXPECT_TRUE(edge.is3DArc());
+  }
+}
+
+}
