@@ -1,0 +1,23 @@
+// Edges of a face that lie in the cut plane.
+#pragma once
+
+#include "geomops/planeCut/PlaneCutContext.h"
+
+class EdgeLoop;
+
+// Decides, once the edges of an old face are cut, which of those in the plane bound the section, and where the section of the
+// face starts and ends because of them: appends to the face's new edges and changes its cut points. *newFace is made when a
+// loop lies wholly in the plane.
+Err handleEdgesOnCutPlane(Plane const* plane, Face const* oldFace, PlaneCutContext* ctx, Arr<Edge*>* newEdges,
+                          Arr<CutPoint>* cutPoints, Face** newFace);
+
+// Where an odd number of cut points was found on a loop: removes one beside an edge that lies in the plane, if there is such.
+void fixOddCutPoints(Arr<CutPoint>* cutPoints, int* count, Face const* oldFace, EdgeLoop const* loop, double tol,
+                     Plane const* plane);
+
+// Whether the edge before, or after, another in the face's loop is kept up to the vertex between them, which lies on the plane.
+bool prevEdgeEndOnCutPlane(EdgeRec const* rec, Edge const* prevEdge, Face const* face);
+bool nextEdgeStartOnCutPlane(EdgeRec const* rec, Edge const* nextEdge, Face const* face);
+// Take the cut point of such an edge at that vertex out of the list.
+void removePrevEdgeCutPoint(EdgeRec const* rec, Edge const* prevEdge, Face const* face, Arr<CutPoint>* cutPoints);
+void removeNextEdgeCutPoint(EdgeRec const* rec, Edge const* nextEdge, Face const* face, Arr<CutPoint>* cutPoints);

@@ -1,0 +1,183 @@
+#include "geomops/planeCut/PlaneCutContext.h"
+
+#include "history/FaceHist.h"
+#include "history/GeomGenerator.h"
+#include "history/GeomTable.h"
+#include "history/HistTypes.h"
+#include "topology/faces/Face.h"
+#include "topology/geometry/Geometry.h"
+#include "topology/loops/EdgeLoopIter.h"
+
+PlaneCutContext::PlaneCutContext(Geometry* newGeom, Geometry const* oldGeom, Owner<Plane> plane, int extraKey,
+                                 bool newFaceHistories)
+    : m_oldGeom(oldGeom),
+      m_newGeom(newGeom),
+      m_plane(std::move(plane)),
+      m_normal(m_plane->getNorm()),
+      m_extraKey(extraKey),
+      m_newFaceHistories(newFaceHistories) {
+  FaceHist const hist(CutPlaneFace, -1, extraKey);
+  bool const hasKey = newFaceHistories && newGeom->getCurGeomGenerator();
+  m_cutFace = new Face(hasKey ? &hist : nullptr, m_plane->copy(/*copyEnvelope=*/false).release(), newGeom,
+                       /*normalFlipped=*/false);
+}
+
+int PlaneCutContext::takeEdgeNumber(int tag) {
+  int const runningNumber = m_edgeCounter++;
+  GeomGenerator const* const generator = m_newGeom->getCurGeomGenerator();
+  return generator && !generator->oldCutWithPlaneHistoryKeys() ? m_numEdgesOfTag[tag]++ : runningNumber;
+}
+
+// Copies of faces
+
+// A face that this step has made before keeps its own key, and with it its tag.
+static FaceHist getKeyOfCopy(PlaneCutContext const& ctx, GeomGenerator const& generator, int oldTag) {
+  FaceHist hist(CopiedFace, oldTag, ctx.m_extraKey);
+  bool const isOfThisStep = oldTag >= 0 && generator.getGeomTable().getGeomGeneratorId(oldTag) == generator.id();
+  FaceHist ownHist;
+  if (isOfThisStep && !ctx.m_newFaceHistories && generator.getFaceHistForId(oldTag, &ownHist) == ERR_SUCCESS)
+    hist = ownHist;
+  return hist;
+}
+
+static Face* copyFace(PlaneCutContext& ctx, Face const* oldFace) {
+  GeomGenerator const* const generator = ctx.m_newGeom->getCurGeomGenerator();
+  FaceHist hist;
+  if (generator) hist = getKeyOfCopy(ctx, *generator, oldFace->getTag());
+  FaceHist const* const key = generator ? &hist : nullptr;
+
+  // Loose faces without their geometry can't share surfaces there: each gets a copy of its own.
+  bool const isOfGeometry = !ctx.m_parentFace;
+  Face* const newFace = oldFace->usesSharedSurface() && ctx.m_oldGeom
+                            ? ctx.m_oldGeom->copyFaceWithSharedSurface(oldFace, ctx.m_newGeom, ctx.m_sharedSurfIdxMap,
+                                                                       key, /*copyEnvelope=*/true, isOfGeometry)
+                            : oldFace->copy(key, ctx.m_newGeom, /*copyEnvelope=*/true, isOfGeometry);
+  if (!newFace) return nullptr;
+  if (ctx.m_parentFace) ctx.m_parentFace->acquireOneFaceRegion(newFace);
+  if (!generator) newFace->setTag(oldFace->getTag());
+  return newFace;
+}
+
+Face* getOrMakeNewFace(PlaneCutContext* ctx, Face const* oldFace) {
+  if (!oldFace || ctx->m_droppedFaces.count(oldFace)) return nullptr;
+  Face*& newFace = ctx->m_faceMap[oldFace];
+  if (!newFace) newFace = copyFace(*ctx, oldFace);
+  return newFace;
+}
+
+Face* findNewFace(PlaneCutContext const* ctx, Face const* oldFace) {
+  auto const found = ctx->m_faceMap.find(oldFace);
+  return found == ctx->m_faceMap.end() ? nullptr : found->second;
+}
+
+// Dropping a face
+
+namespace {
+
+// Takes faces and their regions out of the records, and their edges off them, whether these stand in loops yet or not.
+class FaceDropper {
+ public:
+  FaceDropper(PlaneCutContext& ctx, Arr<Edge*>* sectionEdges) : m_ctx(ctx), m_sectionEdges(sectionEdges) {}
+  FaceDropper(FaceDropper const&) = delete;
+  ~FaceDropper() {
+    for (Edge* edge : m_useless) m_ctx.m_newGeom->removeEdge(edge);
+  }
+
+  // The copy, which still belongs to the new geometry; null: there was none.
+  Face* forget(Face const* oldFace) {
+    m_ctx.m_droppedFaces.insert(oldFace);
+    for (GFaceRegionIter it(oldFace); !it.isDone(); it.increment())
+      if (auto const* const region = dynamic_cast<Face const*>(it.current())) forget(region);
+
+    auto const found = m_ctx.m_faceMap.find(oldFace);
+    if (found == m_ctx.m_faceMap.end()) return nullptr;
+    Face* const newFace = found->second;
+    m_ctx.m_faceMap.erase(found);
+    if (newFace) {
+      releaseSectionEdges(newFace);
+      releaseLoops(newFace);
+    }
+    forgetEdgeRecs(oldFace, newFace);
+    return newFace;
+  }
+
+ private:
+  // True: only the cut face is left, if any, and the edge goes.
+  bool release(Edge* edge, Face* face) {
+    for (int side = edge->getSide(face); side >= 0; side = edge->getSide(face)) {
+      edge->setNext(nullptr, side);
+      edge->setPrev(nullptr, side);
+      edge->setFace(side, nullptr);
+    }
+    for (int side : {0, 1})
+      if (edge->getFace(side) && edge->getFace(side) != m_ctx.m_cutFace) return false;
+    m_useless.insert(edge);
+    return true;
+  }
+
+  void releaseSectionEdges(Face* face) {
+    if (!m_sectionEdges) return;
+    Arr<Edge*> others;
+    for (Edge* edge : *m_sectionEdges)
+      if (edge->getSide(face) < 0 || !release(edge, face)) others.append(edge);
+    *m_sectionEdges = std::move(others);
+  }
+
+  void releaseLoops(Face* face) {
+    Arr<Edge*> edges;
+    for (EdgeLoopIter it(face); !it.isDone(); it.increment()) edges.append(it.data());
+    for (Edge* edge : edges) release(edge, face);
+    face->removeAllLoops();
+  }
+
+  // A neighbour still needs the pieces that it shares.
+  void forgetEdgeRecs(Face const* oldFace, Face* newFace) {
+    for (ConstEdgeLoopIter it(oldFace); !it.isDone(); it.increment()) {
+      Edge const* const oldEdge = it.data();
+      auto const found = m_ctx.m_edgeRecs.find(oldEdge);
+      if (found == m_ctx.m_edgeRecs.end()) continue;
+      bool isUseless = oldEdge->isSingleSided(nullptr);
+      Arr<Edge*> newEdges;
+      found->second.collectNewEdges(&newEdges);
+      if (found->second.m_inCutPlane && found->second.m_pNewEdge) newEdges.append(found->second.m_pNewEdge);
+      for (Edge* edge : newEdges)
+        if (newFace && release(edge, newFace)) isUseless = true;
+      if (isUseless) m_ctx.m_edgeRecs.erase(found);
+    }
+  }
+
+  PlaneCutContext& m_ctx;
+  Arr<Edge*>* m_sectionEdges;
+  crs::Set<Edge*, InTagOrder> m_useless;
+};
+
+}
+
+static bool isRegionOf(Face const* region, Face const* owner) {
+  for (GFaceRegionIter it(owner); !it.isDone(); it.increment())
+    if (it.current() == region) return true;
+  return false;
+}
+
+void dropFaceFromCut(PlaneCutContext* ctx, Face const* oldFace, Arr<Edge*>* sectionEdges) {
+  FaceDropper dropper(*ctx, sectionEdges);
+  Face* const newFace = dropper.forget(oldFace);
+  if (!newFace) return;
+  Face* const owner = isRegionOf(newFace, ctx->m_parentFace) ? ctx->m_parentFace : nullptr;
+  ctx->m_newGeom->removeFace(newFace, /*makeInactive=*/false, /*swappedEdges=*/nullptr, owner);
+}
+
+// Edges
+
+EdgeRec* findOrAddEdgeRec(PlaneCutContext* ctx, Edge const* oldEdge, bool* added) {
+  auto const [place, isNew] = ctx->m_edgeRecs.try_emplace(oldEdge);
+  if (added) *added = isNew;
+  return &place->second;
+}
+
+void forgetEdgeRec(PlaneCutContext* ctx, Edge const* oldEdge) { ctx->m_edgeRecs.erase(oldEdge); }
+
+ThreadLocalDataForCutFaceWithPlane& getThreadLocalDataForCutFaceWithPlane() {
+  static thread_local ThreadLocalDataForCutFaceWithPlane data;
+  return data;
+}

@@ -1,0 +1,71 @@
+// The working state of one plane cut.
+#pragma once
+
+#include "basalt/Containers.h"
+#include "geomops/planeCut/EdgeRec.h"
+#include "pictor/nodes/GNode.h"
+#include "surfaces/analytic/Plane.h"
+
+class Edge;
+class Face;
+class Geometry;
+
+// By tag, so that results don't depend on addresses; these only part nodes of one tag.
+struct InTagOrder {
+  bool operator()(GNode const* a, GNode const* b) const {
+    return a->getTag() != b->getTag() ? a->getTag() < b->getTag() : std::less<>()(a, b);
+  }
+};
+
+// Faces and edges belong to the new geometry, not to this. What lies against the plane's normal is kept.
+//
+// A section edge has the cut face on side 0 and the face that was cut on side 1. It isn't flipped and runs along N x n, for
+// the plane's normal N and the face's n, so that the loop of the face runs against it.
+struct PlaneCutContext {
+  // Makes the cut face in the new geometry, which must have its generator by then. oldGeom may be null for loose faces.
+  PlaneCutContext(Geometry* newGeom, Geometry const* oldGeom, Owner<Plane> plane, int extraKey, bool newFaceHistories);
+  PlaneCutContext(PlaneCutContext const&) = delete;
+
+  // Numbers the new edges that come from one face or edge of the old geometry, for their history keys.
+  int takeEdgeNumber(int tag);
+  // Signed height above the plane; negative is kept.
+  double height(XYZ const& pnt) const { return vecDot(pnt - m_plane->getOrigin(), m_normal); }
+
+  Geometry const* m_oldGeom;
+  Geometry* m_newGeom;
+  Face* m_parentFace = nullptr;  // while regions are cut: the new face that takes their copies
+  Owner<Plane> m_plane;
+  XYZ m_normal;
+  Face* m_cutFace;
+  crs::Map<Face const*, Face*> m_faceMap;  // old to new
+  crs::Set<Face const*> m_droppedFaces;
+  crs::Map<Edge const*, EdgeRec> m_edgeRecs;
+  int m_edgeCounter = 0;
+  int m_extraKey;
+  bool m_newFaceHistories;
+  crs::Set<Edge const*, InTagOrder> m_edgesInCutPlane;  // old edges
+  crs::Map<int, int> m_sharedSurfIdxMap;                // old to new
+  crs::Map<int, int> m_numEdgesOfTag;
+};
+
+// The copy of an old face, without loops, in the new geometry or as a region of the parent face. Made on first use; null for
+// a null face and for one that was dropped.
+Face* getOrMakeNewFace(PlaneCutContext* ctx, Face const* oldFace);
+Face* findNewFace(PlaneCutContext const* ctx, Face const* oldFace);  // null: none was made
+
+// Takes back a face whose cut has failed: its copy with the copies of its regions, and the edges that are left without any
+// face but the cut face. Those leave sectionEdges, the caller's list, as well.
+//
+// Edges of the new geometry that are on the face neither by its loops, nor by the records of its old edges, nor by the list,
+// would stay behind: hand in the list whenever section edges have been made. The face isn't made again.
+void dropFaceFromCut(PlaneCutContext* ctx, Face const* oldFace, Arr<Edge*>* sectionEdges = nullptr);
+
+// The record stays valid until it is forgotten. *added: it is new and empty.
+EdgeRec* findOrAddEdgeRec(PlaneCutContext* ctx, Edge const* oldEdge, bool* added);
+void forgetEdgeRec(PlaneCutContext* ctx, Edge const* oldEdge);
+
+// Kept from face to face.
+struct ThreadLocalDataForCutFaceWithPlane {
+  Arr<double[2]> m_innerVertexUVs, m_innerVertexDirs;
+};
+ThreadLocalDataForCutFaceWithPlane& getThreadLocalDataForCutFaceWithPlane();  // this thread's
