@@ -39,6 +39,7 @@ static Err findTraceEnd(Face* face0, Face* face1, Arr<EdgePnt> const& tracedPnts
   if (trace.evalxyz(1, nullptr, arrival, nullptr) || arrival.unit())
     return A_FAIL(ERR_FAILURE, 5, "Singular intersection curve in addTangencyPoint.");
 
+  *traceEnd = -1;
   double least = UNSET_DOUBLE;
   for (int i = firstNew; i < candidates.size(); ++i) {
     XYZ dir;
@@ -49,6 +50,7 @@ static Err findTraceEnd(Face* face0, Face* face1, Arr<EdgePnt> const& tracedPnts
     least = cosine;
     *traceEnd = i;
   }
+  if (*traceEnd < 0) return A_FAIL(ERR_FAILURE, 5, "Inconsistency in addTangencyPoint.");
   return ERR_SUCCESS;
 }
 

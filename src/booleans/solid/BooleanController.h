@@ -140,7 +140,7 @@ class BooleanController {
 
   // Finds them all. With transverseTest it stops as soon as an edge of one operand crosses the inside of a face of the other.
   Err findVertices(bool transverseTest, bool* foundTransverse);
-  // The vertex within the vertex tolerance of the point, else a new one. Null on failure. Good until the next vertex is made.
+  // The vertex within the vertex tolerance of the point, else a new one. Good until the next vertex is made.
   VertexInfo* getOrCreateVertex(XYZ const& pnt, bool isTangencyVertex, bool* created = nullptr);
   // Edges between two listed faces come once.
   void collectGeomEdges(int operand, Arr<Edge*>& edges) const;
