@@ -240,4 +240,22 @@ class BooleanController {
 
  private:
   void start(Geometry const* geom1);
+  Geometry const* getGeom1() const { return m_pNonConstGeom1 ? m_pNonConstGeom1 : m_pConstGeom1; }
+
+  Err undo(bool removeIntersectionEdges);  // after a failure; answers with the code of the whole run
+  bool areOperandsApart() const;
+  // Results that are known when they are.
+  bool isFirstOperandWithoutSecond() const;
+  bool isEmptyWithoutSecond() const;
+
+  Err copyGeom1();
+  Err absorbGeom1();
+  static Outline getEverywhere();  // the outline of an open second operand
+
+  // By vertex and face: the ends of kept edges.
+  using EndsOnFaces = crs::Map<Face*, Arr<PntOnEdge*>>;
+  Arr<Face const*> getQueriedFaces(int operand) const;
+
+  Err collectKeptEdges(VertexInfo* vertex, EndsOnFaces* ends);
+  Err buildLoops();
 };

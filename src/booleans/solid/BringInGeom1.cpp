@@ -1,0 +1,107 @@
+// The second operand's way into the first, and out again.
+#include <algorithm>
+
+#include "basalt/diagnostics/Reports.h"
+#include "booleans/solid/BooleanController.h"
+#include "intersection/edgeCrossings/EdgePredicates.h"
+#include "topology/geometry/FaceIter.h"
+#include "topology/geometry/Geometry.h"
+#include "topology/loops/EdgeLoopIter.h"
+
+static char const A_SOURCE[] = "BooleanController";
+
+Err BooleanController::bringInGeom1() {
+  if (m_mode == BcoAbsorb ? absorbGeom1() : copyGeom1()) return ERR_FAILURE;
+  if (!m_keepSecondOperandAttributes && resetGeom1FaceAttributes(m_geom1Faces)) return ERR_FAILURE;
+  // From here on a difference is the intersection with the complement.
+  if (m_opType == BtDifference && flipGeom1Faces()) return ERR_FAILURE;
+  return ERR_SUCCESS;
+}
+
+// Faces without a tag stay in the order of their geometry.
+static void sortByTag(Arr<Face*>& faces) {
+  std::stable_sort(faces.begin(), faces.end(), [](Face* a, Face* b) { return a->getTag() < b->getTag(); });
+}
+
+Err BooleanController::copyGeom1() {
+  if (!m_pConstGeom1) return A_FAIL(ERR_FAILURE, 5, "m_pConstGeom1 is null");
+  bool const onlyNearby = m_mode == BcoNearbyCopy;
+  crs::Map<Face const*, Face*> copies;
+  if (m_pGeom0->copyNearbyGeom(m_pConstGeom1, onlyNearby, /*skipFarInnerLoops=*/onlyNearby, m_copyHistoryIndex,
+                               &m_faceOutlines, &m_edgeOutlines, /*loopOutlines=*/nullptr, &m_outlines[0],
+                               m_geomOpen[1] ? nullptr : &m_outlines[1], /*copiedOutline=*/nullptr, &copies,
+                               /*edgeMap=*/nullptr, m_faceKey0))
+    return ERR_FAILURE;
+  if (m_geomOpen[1]) m_outlines[1] = getEverywhere();
+
+  for (ConstActiveFaceIter it(m_pConstGeom1); !it.isDone(); it.increment()) {
+    auto const copy = copies.find(it.data());
+    if (copy == copies.end()) continue;
+    if (!copy->second) return A_FAIL(ERR_FAILURE, 5, "Internal error: FaceFaceMap is corrupt.");
+    m_geom1Faces.append(copy->second);
+  }
+  sortByTag(m_geom1Faces);
+  return m_pGeom0->computeBBoxes(nullptr, nullptr, &m_edgeOutlines, nullptr, /*keepEntries=*/true);
+}
+
+Err BooleanController::absorbGeom1() {
+  if (!m_pNonConstGeom1) return A_FAIL(ERR_FAILURE, 5, "m_pNonConstGeom1 is null");
+  for (ActiveFaceIter it(m_pNonConstGeom1); !it.isDone(); it.increment()) m_geom1Faces.append(it.data());
+  sortByTag(m_geom1Faces);
+  Geometry const* const geoms[2] = {m_pGeom0, m_pNonConstGeom1};
+  for (int operand : {0, 1})
+    if (geoms[operand]->computeBBoxes(&m_outlines[operand], &m_faceOutlines, &m_edgeOutlines, nullptr,
+                                      /*keepEntries=*/true))
+      return ERR_FAILURE;
+  if (m_geomOpen[1]) m_outlines[1] = getEverywhere();
+  m_pGeom0->transferContent(std::exchange(m_pNonConstGeom1, nullptr));
+  return ERR_SUCCESS;
+}
+
+Outline BooleanController::getEverywhere() {
+  double const min[3] = {-1e30, -1e30, -1e30}, max[3] = {1e30, 1e30, 1e30};
+  return Outline(min, max);
+}
+
+static void resetGInfo(GNode& node) {
+  int const tag = node.getTag();
+  node.assignGInfo(GNode());
+  node.setTag(tag);
+}
+
+Err BooleanController::resetGeom1FaceAttributes(Arr<Face*>& faces) {
+  for (Face* face : faces) {
+    if (!face) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input geometry or internal error for Booleans.");
+    face->setRenderStyleId(ElementId());
+    face->clearHatching();
+    face->m_attributes = 0;
+    if (!GFaceRegionIter(face).isDone()) A_WARN(5, "Need to remove face regions");
+    resetGInfo(*face);
+    for (EdgeLoopIter it(face); !it.isDone(); it.increment()) {
+      resetGInfo(*it.data());
+      if (edgeFacesAreTangent(it.data(), TENTH_DEGREE, /*ignoreOrientation=*/true))
+        it.data()->setVisibleType(VT_HIDDEN);
+    }
+  }
+  return ERR_SUCCESS;
+}
+
+Err BooleanController::flipGeom1Faces() {
+  for (Face* face : m_geom1Faces) {
+    if (!face) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input geometry or internal error for Booleans.");
+    Geometry::flipFaceAndEdgeLoops(face);
+  }
+  return ERR_SUCCESS;
+}
+
+Err BooleanController::removeGeom1(bool removeIntersectionEdges) {
+  if (!m_pGeom0) return A_FAIL(ERR_FAILURE, 5, "m_pGeom0 is null in BooleanController::removeGeom1.");
+  for (Face* face : m_geom1Faces) m_pGeom0->removeFace(face, /*makeInactive=*/true);
+  if (!removeIntersectionEdges) return ERR_SUCCESS;
+  crs::Set<Edge*> removed;
+  for (VertexInfo const& vertex : m_vertices)
+    for (PntOnEdge const& pnt : vertex.m_pntsOnIntEdges) {
+      if (removed.insert(pnt.m_pEdge).second) m_pGeom0->removeEdge(pnt.m_pEdge);
+    }
+  return ERR_SUCCESS;
+}

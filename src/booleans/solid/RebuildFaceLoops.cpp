@@ -1,0 +1,105 @@
+// The loops of the result, from the edges that were kept.
+#include "basalt/diagnostics/Reports.h"
+#include "booleans/solid/BooleanController.h"
+#include "faceops/repair/RelinkEdgesAtVertex.h"
+#include "topology/geometry/FaceIter.h"
+#include "topology/geometry/Geometry.h"
+#include "topology/loops/EdgeLoopIter.h"
+
+static char const A_SOURCE[] = "BooleanController";
+
+static constexpr char ONE_SIDED[] = "Invalid input geometry for Booleans: single-sided edge.";
+
+Err BooleanController::rebuildFaceLoops() {
+  m_faceTopologyChanged = true;
+  Arr<EndsOnFaces> endsAtVertices(m_vertices.size());
+  for (int i = 0; i < m_vertices.size(); ++i)
+    if (Err err = collectKeptEdges(&m_vertices[i], &endsAtVertices[i])) return err;
+  for (EndsOnFaces const& ends : endsAtVertices)
+    for (auto const& [face, pnts] : ends)
+      if (pnts.size() % 2) return A_FAIL(ERR_FAILURE, 5, "Odd number of edges at a vertex.");
+
+  for (auto const* faces : {&m_geom0Faces, &m_geom1Faces})
+    for (Face* face : *faces)
+      while (EdgeLoop* loop = face->getFirstLoop()) {
+        loop->removeFromLoop();
+        face->deleteLoop(loop);
+      }
+  for (EndsOnFaces const& ends : endsAtVertices)
+    for (auto const& [face, pnts] : ends)
+      if (relinkEdgesAtVertexOnFace(face, pnts, /*alternating=*/true, /*allowUnlinked=*/false)) return ERR_TOPOLOGY;
+  return buildLoops();
+}
+
+Err BooleanController::collectKeptEdges(VertexInfo* vertex, EndsOnFaces* ends) {
+  for (int i = 0; i < vertex->getNumPntsOnEdge(); ++i) {
+    POEType list;
+    PntOnEdge* const pnt = vertex->getPntOnEdge(i, &list);
+    if (!pnt) return A_FAIL(ERR_FAILURE, 5, "getPntOnEdge failed");
+    Edge* const edge = pnt->m_pEdge;
+    if (!edge) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Internal error: null edge in PntOnEdge list.");
+    if (isEdgeDiscarded(edge)) continue;
+    // What an open shell keeps is a part of it, bounded by the second operand.
+    if (m_geomOpen[0] && list == PoeIntersectionEdge) edge->setFace(1, nullptr);
+    for (int side : {0, 1}) {
+      if (Face* const face = edge->getFace(side)) {
+        (*ends)[face].append(pnt);
+      } else if (!m_geomOpen[0]) {
+        return A_FAIL(ERR_BAD_ARGUMENTS, 5, ONE_SIDED);
+      }
+    }
+  }
+  return ERR_SUCCESS;
+}
+
+Err BooleanController::buildLoops() {
+  Arr<Edge*> edges;
+  m_pGeom0->getEdges(edges, /*activeOnly=*/false);
+  crs::Set<std::pair<Edge const*, int>> visited;
+  for (Edge* edge : edges) {
+    if (isEdgeDiscarded(edge) || !edge->isActive()) continue;
+    for (int side : {0, 1}) {
+      Face* const face = edge->getFace(side);
+      if (!face) {
+        if (m_geomOpen[0]) continue;
+        return A_FAIL(ERR_TOPOLOGY, 5, ONE_SIDED);
+      }
+      if (visited.count({edge, side})) continue;
+      EdgeLoop* const loop = face->addLoop(/*atFront=*/false, /*withChainEnvelopes=*/false);
+      if (!loop) return A_FAIL(ERR_TOPOLOGY, 5, "Cannot add loop to face");
+      if (edge->insertLoop(loop)) return ERR_TOPOLOGY;
+      for (EdgeLoopIter it(loop); !it.isDone(); it.increment()) {
+        int const loopSide = it.data()->getSide(face);
+        if (loopSide < 0 || !visited.insert({it.data(), loopSide}).second)
+          return A_FAIL(ERR_TOPOLOGY, 5, "Corrupt topology");
+      }
+    }
+  }
+  return ERR_SUCCESS;
+}
+
+Err BooleanController::removeDiscardedEdgesAndEmptyFaces() {
+  Arr<Edge*> edges;
+  m_pGeom0->getEdges(edges, /*activeOnly=*/false);
+  for (Edge* edge : edges) {
+    if (!isEdgeDiscarded(edge)) continue;
+    for (int side : {0, 1}) {
+      edge->setNext(nullptr, side);
+      edge->setPrev(nullptr, side);
+    }
+  }
+  for (auto const* faces : {&m_geom0Faces, &m_geom1Faces})
+    for (Face* face : *faces) {
+      if (!face->isActive() || face->getFirstLoop()) continue;
+      m_pGeom0->removeFace(face, /*makeInactive=*/true);
+      if (faces == &m_geom0Faces) m_geom0Changed = true;
+    }
+  return ERR_SUCCESS;
+}
+
+Err BooleanController::updateFaceEnvelopes() {
+  for (ActiveFaceIter it(m_pGeom0); !it.isDone(); it.increment()) {
+    it.data()->updateEnvelopeOptimizeLoopChains(/*loopsToUpdate=*/nullptr);
+  }
+  return ERR_SUCCESS;
+}
