@@ -27,6 +27,24 @@ Polygon3d reversed(Polygon3d polygon) {
   return polygon;
 }
 
+std::vector<std::vector<Polygon3d>> makeCubeFaces(double size) {
+  std::vector<std::vector<Polygon3d>> faces;
+  for (int axis = 0; axis < 3; ++axis) {
+    for (double const height : {0.0, size}) {
+      Polygon3d square;
+      for (UV const& uv : {UV(0, 0), UV(size, 0), UV(size, size), UV(0, size)}) {
+        XYZ pnt;
+        pnt[axis] = height;
+        pnt[(axis + 1) % 3] = uv.u;
+        pnt[(axis + 2) % 3] = uv.v;
+        square.push_back(pnt);
+      }
+      faces.push_back({height > 0 ? square : reversed(square)});
+    }
+  }
+  return faces;
+}
+
 Arr<TessellatedBuildIssue> makeIssueCounters() {
   Arr<TessellatedBuildIssue> counters(TessellatedBuildIssueType::NumberOfIssueTypes);
   for (int i = 0; i < counters.size(); ++i) counters[i].setType_(static_cast<TessellatedBuildIssueType::Enum>(i));

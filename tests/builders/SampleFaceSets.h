@@ -16,6 +16,9 @@ Arr<TessFaceDesc> makeFaceSet(std::vector<std::vector<Polygon3d>> const& faces);
 Polygon3d makeSquare3d(double low, double high, double z = 0);
 Polygon3d reversed(Polygon3d polygon);
 
+// One corner at the origin. Each face is one square, counter-clockwise seen from outside.
+std::vector<std::vector<Polygon3d>> makeCubeFaces(double size);
+
 // Counters as a build has them, and the types that were counted, each as often as it was met.
 Arr<TessellatedBuildIssue> makeIssueCounters();
 std::vector<int> getCountedTypes(Arr<TessellatedBuildIssue> const& counters);

@@ -38,7 +38,9 @@ class TessShapeFactory {
   static int healPlanarFaceBoundary(Arr<Arr<XYZ>>&) { return 0; }
 
  private:
-  void getOutputSizeEstimates(int& geometrySize, int& meshSize) const;
+  void getOutputSizeEstimates(int64_t& geometrySize, int64_t& meshSize) const;  // in bytes, roughly
+  // Turns to the mesh when only the geometry would be too big.
+  Err checkOutputSize(Mode& mode) const;
 
   Arr<Arr<TessFaceDesc>> m_faceSets;
   AString m_logName;

@@ -79,7 +79,7 @@ bool GFace::updateCachedFacets(GLod const* lod) const {
   if (m_facets && !lod) return true;
   FacetCntrl cntrl;
   if (lod) cntrl.m_tolerance = calculatePushPointEps(*lod);
-  Owner<FacetedTopology> facets;
+  Owner<FacetedTopology> facets = FacetedTopology::createFacetedTopology();
   bool usedSeidel = false;
   if (!facet(cntrl, facets, &usedSeidel, nullptr)) facets.reset();
   m_facets = std::move(facets);
