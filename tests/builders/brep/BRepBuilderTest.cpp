@@ -295,7 +295,7 @@ BRepInput makeFacesThatDontMeet(double gap) {
   addEdge(new GLine(XYZ(-1, 0, 0), XYZ(1, 0, 0)));
   addEdge(new GArc(XYZ(), 1.0, x, y, UV(PI, TWO_PI)));
   addEdge(new GLine(XYZ(1, 0, gap), XYZ(1, 2, gap)));
-  addEdge(new GLine(XYZ(1, 2, gap), XYZ(-1, 2, gap)));
+  addEdge(new GArc(XYZ(0, 2, gap), 1.0, x, y, UV(0, PI)));  // goes with its face before its turn to be refined
   addEdge(new GLine(XYZ(-1, 2, gap), XYZ(-1, 0, gap)));
   auto const addFace = [&](double z, std::vector<BRepInput::CoEdge> const& loop) {
     input.faces.push_back({Owner<Surface>(new Plane(XYZ(0, 0, 1), XYZ(0, 0, z))), false, {loop}});
@@ -335,7 +335,7 @@ TEST(BRepBuilderTest, BadInputIsRefusedOrMended) {
   for (int round = 0; round < 120; ++round) {
     SCOPED_TRACE(round);
     BRepInput input(*sources[round % 3]);
-    int const numFaces = static_cast<int>(input.faces.size()), numLoops = 1;
+    int const numFaces = static_cast<int>(input.faces.size());
     BRepInput::Face& face = input.faces[pick(numFaces)];
     switch (round / 3 % 8) {
       case 0:
@@ -360,7 +360,7 @@ TEST(BRepBuilderTest, BadInputIsRefusedOrMended) {
         moveEdge(input, 1e18);
         break;
       case 7:
-        std::swap(face.loops[pick(numLoops)][0], face.loops[0].back());
+        std::swap(face.loops[0].front(), face.loops[0].back());
         break;
     }
     BRepBuilder builder(round % 2 ? BRepType::Solid : BRepType::OpenShell);
