@@ -4,7 +4,9 @@
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "curves/CurveKind.h"
 #include "curves/projection/CurveProjection.h"
+#include "pictor/curves/CurveFunctions.h"
 #include "pictor/curves/Tolerances.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "surfaces/SurfaceCast.h"
@@ -55,23 +57,58 @@ class SurfRevExtrema {
     toProfile.transformVector(dir);
     GLine const line(/*bounded=*/false, XYZ(), dir);
     double v[2];
-    if (projectCurveOnLine(m_surface->getProfile(), &line, nullptr, nullptr, &v[0], &v[1])) return ERR_FAILURE;
+    GCurve const* const profile = m_surface->getProfile();
+    if (projectCurveOnLine(profile, &line, nullptr, nullptr, &v[0], &v[1])) return ERR_FAILURE;
 
-    double const start = m_surface->getProfileEndParam(0), end = m_surface->getProfileEndParam(1);
+    double const ends[2] = {m_surface->getProfileEndParam(0), m_surface->getProfileEndParam(1)};
     Arr<UV>* const lists[] = {minPnts, maxPnts};
     for (int i = 0; i < 2; ++i) {
-      if (v[i] < start + DOUBLE_EPS || v[i] > end - DOUBLE_EPS) continue;
-      PntWithinState state = PNT_OUTSIDE;
-      if (m_face->isPntWithinFace(UV(u, v[i]), m_tol, &state))
-        return A_FAIL(ERR_FAILURE, 5, "isPntWithinFace failed in findInteriorExtremaInDirectionForSurfRev.");
-      if (state == PNT_INSIDE && lists[i]) lists[i]->append(UV(u, v[i]));
+      bool isInside;
+      if (addIfInside(UV(u, v[i]), ends, lists[i], &isInside)) return ERR_FAILURE;
+      if (isInside || !lists[i] || getCurveKind(*profile) != CurveKind::general) continue;
+      // The farthest point of a wavy profile is not on the face, but a lesser wave may be.
+      if (addTurns(u, line, ends, /*highest=*/i == 1, lists[i])) return ERR_FAILURE;
+    }
+    return ERR_SUCCESS;
+  }
+
+  Err addIfInside(UV const& uv, double const* range, Arr<UV>* pnts, bool* isInside) const {
+    *isInside = false;
+    if (uv.v < range[0] + DOUBLE_EPS || uv.v > range[1] - DOUBLE_EPS) return ERR_SUCCESS;
+    PntWithinState state = PNT_OUTSIDE;
+    if (m_face->isPntWithinFace(uv, m_tols.getVertexEps(), &state))
+      return A_FAIL(ERR_FAILURE, 5, "isPntWithinFace failed in findInteriorExtremaInDirectionForSurfRev.");
+    *isInside = state == PNT_INSIDE;
+    if (*isInside && pnts) pnts->append(uv);
+    return ERR_SUCCESS;
+  }
+
+  // Adds the points at which the profile turns back on its way along the line.
+  Err addTurns(double u, GLine const& line, double const* profileRange, bool highest, Arr<UV>* pnts) const {
+    GCurve const* const profile = m_surface->getProfile();
+    Arr<double> params;
+    Arr<double[3]> samples;
+    if (tessellateCurve(profile, TessellationTols(m_tols), &params, &samples, profileRange)) return ERR_FAILURE;
+    double const sign = highest ? 1 : -1;
+    for (int i = 1; i + 1 < samples.size(); ++i) {
+      double const height = sign * vecDot(samples[i], line.getVec());
+      if (height < sign * vecDot(samples[i - 1], line.getVec()) ||
+          height <= sign * vecDot(samples[i + 1], line.getVec()))
+        continue;
+      double const range[2] = {params[i - 1], params[i + 1]};
+      double v[2];
+      if (projectGenericCurveOrEdgeOnLine(profile, range, /*edge=*/nullptr, &line, m_tols, nullptr, nullptr, &v[0],
+                                          &v[1]))
+        return ERR_FAILURE;
+      bool isInside;
+      if (addIfInside(UV(u, v[highest]), range, pnts, &isInside)) return ERR_FAILURE;
     }
     return ERR_SUCCESS;
   }
 
   Face const* const m_face;
   SurfRev const* const m_surface;
-  double const m_tol = TessEpsCntrl().getVertexEps();
+  TessEpsCntrl const m_tols;
   XYZ m_xVec, m_yVec;
   Envelope m_env;
   bool m_hasEnvelope;

@@ -4,6 +4,7 @@
 #include "basalt/diagnostics/Reports.h"
 #include "faceops/construction/EnvelopeFace.h"
 #include "pictor/curves/analytic/GArc.h"
+#include "pictor/curves/splines/GHermiteSpline.h"
 #include "surfaces/analytic/CylSurf.h"
 #include "surfaces/hermite/HermiteSurf.h"
 #include "surfaces/revolved/SurfRev.h"
@@ -95,6 +96,23 @@ TEST(InteriorExtremaTest, SurfacesOfRevolutionBulgeInTheirMeridians) {
     patch.face->evaluate(highs[1][0], pnt);
     EXPECT_TRUE(almostEqual(pnt, XYZ(0, centreX + 2, 0)));
   }
+}
+
+// A vase that is widest at its rim, cut off below that: its belly is the farthest part left.
+TEST(InteriorExtremaTest, LesserWavesOfAProfileCount) {
+  Arr<XYZ> pnts;
+  for (XYZ const& pnt : {XYZ(2, 0, 0), XYZ(3, 0, 1), XYZ(2, 0, 2), XYZ(5, 0, 4)}) pnts.append(pnt);
+  GHermiteSpline const profile(pnts, nullptr, nullptr, false);
+  Owner<Surface> surface(new SurfRev(X, Y, Z, ORIGIN, &profile));
+  UV low(-1, 0), high(1, 0), neck;
+  ASSERT_EQ(surface->projectPntToSurf(XYZ(2, 0, 2), neck), ERR_SUCCESS);
+  low.v = 0.1 * neck.v;
+  high.v = neck.v;
+  surface->setEnvelope(Envelope(low, high));
+  PatchFace const patch(std::move(surface));
+  Outline box;
+  ASSERT_EQ(patch.face->computeBBox(TessEpsCntrl(), &box), ERR_SUCCESS);
+  EXPECT_GE(box.m_max[0], 3);
 }
 
 TEST(InteriorExtremaTest, RequestsWithoutAnswer) {
