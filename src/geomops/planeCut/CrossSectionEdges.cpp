@@ -1,0 +1,233 @@
+#include "geomops/planeCut/CrossSectionEdges.h"
+
+#include <cmath>
+
+#include "basalt/Planar.h"
+#include "basalt/Vectors.h"
+#include "basalt/containers/Sort.h"
+#include "basalt/diagnostics/Reports.h"
+#include "geomops/planeCut/CutWithPlaneOptions.h"
+#include "history/FaceHist.h"
+#include "history/GeomGenerator.h"
+#include "history/HistTypes.h"
+#include "intersection/surfaceSurface/IntersectSurfacesGivenStartPnt.h"
+#include "surfaces/SurfaceCast.h"
+#include "surfaces/analytic/CylSurf.h"
+#include "topology/faces/Face.h"
+#include "topology/geometry/Geometry.h"
+
+static char const A_SOURCE[] = "GeomXSec";
+
+bool UVCutPointLess::operator()(UVCutPoint const& a, UVCutPoint const& b) const {
+  double const difference = a.m_key - b.m_key;
+  return std::abs(difference) > m_tol ? difference < 0 : a.m_key2 < b.m_key2;
+}
+
+Err findCoincidentEndPnt(Arr<EdgePntVec> const& ends, EdgePntVec const& start, Surface const* surface,
+                         TessEpsCntrl const& tolerances, int* index) {
+  if (index) *index = -1;
+  if (!surface) return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Bad argument for findCoincidentEndPnt");
+  XYZ startPnt, endPnt;
+  surface->evaluate(start.m_pnt[0], startPnt);
+  for (int i = 0; i < ends.size(); ++i) {
+    surface->evaluate(ends[i].m_pnt[0], endPnt);
+    if (vecDist(startPnt, endPnt) >= tolerances.getVertexEps()) continue;
+    if (index) *index = i;
+    return ERR_SUCCESS;
+  }
+  return ERR_FAILURE;
+}
+
+namespace {
+
+// How the plane meets the face.
+enum class SectionKind { Lines, Rulings, Circles, Traced };
+
+class SectionMaker {
+ public:
+  SectionMaker(Face* face, PlaneCutContext& ctx, Arr<Edge*>& newEdges, CutWithPlaneOptions const& options)
+      : m_face(face),
+        m_ctx(ctx),
+        m_newEdges(newEdges),
+        m_options(options),
+        m_isTwoSided(face->isFlagSet(GF_TWO_SIDED)),
+        m_kind(findKind()) {}
+
+  Err makeEdges(Arr<UVCutPoint>& points) {
+    if (m_kind == SectionKind::Traced) {
+      Err const err = traceEdges(points);
+      return err ? reportFailure(err) : ERR_SUCCESS;
+    }
+    if (points.size() > 2) sort(points);
+    for (int k = 0; k + 1 < points.size(); k += 2) {
+      bool const startsFirst = points[k].m_segEnd == 0;
+      if (startsFirst == (points[k + 1].m_segEnd == 0)) return reportFailure(ERR_FAILURE);
+      if (makeEdge(points[startsFirst ? k : k + 1].m_uv, points[startsFirst ? k + 1 : k].m_uv)) return ERR_FAILURE;
+    }
+    return ERR_SUCCESS;
+  }
+
+ private:
+  SectionKind findKind() const {
+    if (m_face->isPlanar()) return SectionKind::Lines;
+    auto const* const cylinder = surfaceCast<CylSurf>(m_face->getSurface());
+    if (!cylinder) return SectionKind::Traced;
+    XYZ const axis = cylinder->getAxis();
+    if (vecsAreParallel(axis, m_ctx.m_normal)) return SectionKind::Circles;
+    return std::abs(vecDot(axis, m_ctx.m_normal)) <= DOUBLE_EPS ? SectionKind::Rulings : SectionKind::Traced;
+  }
+
+  // The failures of two-sided faces are expected.
+  Err reportFailure(Err err) const {
+    if (!m_isTwoSided) A_WARN(5, "Failure during cross-section");
+    return err;
+  }
+
+  // --- The order along the section line
+
+  void sort(Arr<UVCutPoint>& points) const {
+    UV const lineDir = points[0].m_uvDir;
+    for (UVCutPoint& point : points) {
+      if (!vecsAreParallel2d(point.m_uvDir, lineDir))
+        A_WARN(5, "Non-parallel dirs at intersection of a plane with a cylinder");
+      bool const isOnLine = m_kind == SectionKind::Lines;
+      point.m_key = isOnLine ? vecDot2d(lineDir, point.m_uv) : point.m_uv.u;
+      point.m_key2 = isOnLine ? vecCross2d(lineDir, point.m_uv) : point.m_uv.v;
+    }
+    // The points of one ruling share their u but for noise.
+    double const tol = m_kind == SectionKind::Rulings ? m_ctx.m_newGeom->getVertexTol() : 0;
+    stableInsertionSort(points.begin(), points.end(), UVCutPointLess(tol));
+    separateTouchingSections(points);
+  }
+
+  // Where two sections meet in a vertex, the order of its two points is chance.
+  static void separateTouchingSections(Arr<UVCutPoint>& points) {
+    for (int i = 0; i + 4 <= points.size(); i += 2) {
+      UVCutPoint &second = points[i + 1], &third = points[i + 2];
+      if (points[i].m_segEnd == second.m_segEnd && third.m_segEnd != second.m_segEnd &&
+          vecDist2d(second.m_uv, third.m_uv) < DOUBLE_EPS) {
+        std::swap(second, third);
+      }
+    }
+  }
+
+  // --- Edges
+
+  Edge* newEdge() {
+    Geometry* const geom = m_ctx.m_newGeom;
+    GeomGenerator const* const generator = geom->getCurGeomGenerator();
+    bool const isOldKey = generator && generator->oldCutWithPlaneHistoryKeys();
+    EdgeHist const hist(PlaneCutEdge, (isOldKey ? m_ctx.m_cutFace : m_face)->getTag(),
+                        m_ctx.takeEdgeNumber(m_face->getTag()), m_ctx.m_extraKey);
+    auto* const edge =
+        new Edge(geom, generator ? &hist : nullptr, m_ctx.m_cutFace, m_face, /*flip=*/false, /*is3DArc=*/false);
+    edge->setVisibleType(m_face->getVisibleType());
+    edge->setFlag(GF_CUT_MARK, true);
+    return edge;
+  }
+
+  void keep(Edge* edge) {
+    if (m_isTwoSided && !m_options.getCutPlaneEdgesForTwoSidedFace()) edge->setFace(0, nullptr);
+    m_newEdges.append(edge);
+  }
+
+  Err makeEdge(UV const& start, UV const& end) {
+    Edge* const edge = newEdge();
+    if (m_kind == SectionKind::Lines ? setLine(edge, start, end) : setCurveOnCylinder(edge, start, end)) {
+      m_ctx.m_newGeom->removeEdge(edge);
+      return ERR_FAILURE;
+    }
+    keep(edge);
+    return ERR_SUCCESS;
+  }
+
+  // The points are given on the cut face.
+  static Err setLine(Edge* edge, UV const& start, UV const& end) {
+    Err const err = edge->add2EdgePnts(0, start, end, /*updateEnvelopes=*/false);
+    return err == ERR_SINGULAR ? ERR_SUCCESS : err;
+  }
+
+  Err setCurveOnCylinder(Edge* edge, UV const& start, UV const& end) const {
+    EdgePnt startPnt, endPnt;
+    if (findEdgePnt(start, &startPnt) || findEdgePnt(end, &endPnt) ||
+        edge->setEdgePntsByIntersectingFaces(m_ctx.m_newGeom->getTessEpsCntrl(), startPnt, endPnt, /*hints=*/nullptr,
+                                             /*updateEnvelopes=*/false)) {
+      return ERR_FAILURE;
+    }
+    if (m_kind == SectionKind::Circles) edge->set3DArc(true);
+    return ERR_SUCCESS;
+  }
+
+  Err findEdgePnt(UV const& uv, EdgePnt* pnt) const {
+    XYZ xyz;
+    m_face->evaluate(uv, xyz);
+    pnt->set(1, uv);
+    return m_ctx.m_cutFace->projectPntToSurf(xyz, (*pnt)[0]);
+  }
+
+  // --- Sections that have to be followed from their starts
+
+  Err traceEdges(Arr<UVCutPoint> const& points) {
+    Arr<EdgePntVec> starts, ends;
+    for (UVCutPoint const& point : points)
+      if (findPntVec(point, &(point.m_segEnd == 0 ? starts : ends).extend())) return ERR_FAILURE;
+    if (starts.size() != ends.size()) return ERR_FAILURE;
+    for (EdgePntVec const& start : starts)
+      if (traceEdge(start, ends)) return ERR_FAILURE;
+    return ERR_SUCCESS;
+  }
+
+  // Ends need no direction.
+  Err findPntVec(UVCutPoint const& point, EdgePntVec* pntVec) const {
+    Surface const* const cutSurface = m_ctx.m_cutFace->getSurface();
+    XYZ xyz, dir;
+    pntVec->m_pnt.set(1, point.m_uv);
+    if (point.m_segEnd != 0) {
+      m_face->getSurface()->evaluate(point.m_uv, xyz);
+      return cutSurface->projectPntToSurf(xyz, pntVec->m_pnt[0]);
+    }
+    (void)m_face->getSurface()->evaluateVec(point.m_uv, point.m_uvDir, dir, xyz);
+    if (cutSurface->projectPntToSurf(xyz, pntVec->m_pnt[0])) return ERR_FAILURE;
+    pntVec->m_dir.set(1, point.m_uvDir);
+    return cutSurface->projectVec(pntVec->m_pnt[0], dir, pntVec->m_dir[0]);
+  }
+
+  // The end that is reached leaves the list.
+  Err traceEdge(EdgePntVec const& start, Arr<EdgePntVec>& ends) {
+    Surface const* const cutSurface = m_ctx.m_cutFace->getSurface();
+    TessEpsCntrl const& tols = m_ctx.m_newGeom->getTessEpsCntrl();
+    Arr<EdgePnt> pnts;
+    int endIdx = -1;
+    bool isArc = false;
+    if (intersectSurfacesGivenStartPnt(cutSurface, m_face->getSurface(), start, ends, /*pActiveEndPnts=*/nullptr,
+                                       /*bIgnoreEndPntDirs=*/true, /*bCheckEnvelope1=*/false,
+                                       /*bCheckEnvelope2=*/false, tols, &pnts, &endIdx, &isArc)) {
+      if (!m_options.getTryToFindCoincidentEndPntForStartPnt()) return ERR_FAILURE;
+      if (findCoincidentEndPnt(ends, start, cutSurface, tols, &endIdx)) return ERR_FAILURE;
+      ends.remove(endIdx);
+      return ERR_SUCCESS;
+    }
+    ends.remove(endIdx);
+    Edge* const edge = newEdge();
+    edge->setEdgePnts(pnts, /*updateEnvelopes=*/false);
+    edge->set3DArc(isArc);
+    keep(edge);
+    return ERR_SUCCESS;
+  }
+
+  Face* m_face;
+  PlaneCutContext& m_ctx;
+  Arr<Edge*>& m_newEdges;
+  CutWithPlaneOptions const& m_options;
+  bool m_isTwoSided;
+  SectionKind m_kind;
+};
+
+}
+
+Err makeCrossSectionEdges(Face* face, Arr<UVCutPoint>* points, PlaneCutContext* ctx, Arr<Edge*>* newEdges,
+                          CutWithPlaneOptions const* options) {
+  if (!points || points->empty()) return ERR_SUCCESS;
+  if (points->size() % 2 != 0) return A_FAIL(ERR_FAILURE, 5, "Odd number of cut points during cross-section");
+  return SectionMaker(face, *ctx, *newEdges, *options).makeEdges(*points);
+}
