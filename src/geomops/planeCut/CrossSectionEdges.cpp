@@ -55,7 +55,7 @@ class SectionMaker {
 
   Err makeEdges(Arr<UVCutPoint>& points) {
     if (m_kind == SectionKind::Traced) {
-      Err const err = traceEdges(points);
+      Err const err = makeCrossSectionEdgesByMarching(points);
       return err ? reportFailure(err) : ERR_SUCCESS;
     }
     if (points.size() > 2) sort(points);
@@ -167,7 +167,7 @@ class SectionMaker {
 
   // --- Sections that have to be followed from their starts
 
-  Err traceEdges(Arr<UVCutPoint> const& points) {
+  Err makeCrossSectionEdgesByMarching(Arr<UVCutPoint> const& points) {
     Arr<EdgePntVec> starts, ends;
     for (UVCutPoint const& point : points)
       if (findPntVec(point, &(point.m_segEnd == 0 ? starts : ends).extend())) return ERR_FAILURE;
@@ -199,9 +199,10 @@ class SectionMaker {
     Arr<EdgePnt> pnts;
     int endIdx = -1;
     bool isArc = false;
-    if (intersectSurfacesGivenStartPnt(cutSurface, m_face->getSurface(), start, ends, /*pActiveEndPnts=*/nullptr,
-                                       /*bIgnoreEndPntDirs=*/true, /*bCheckEnvelope1=*/false,
-                                       /*bCheckEnvelope2=*/false, tols, &pnts, &endIdx, &isArc)) {
+    Err const err = intersectSurfacesGivenStartPnt(
+        cutSurface, m_face->getSurface(), start, ends, /*pActiveEndPnts=*/nullptr, /*bIgnoreEndPntDirs=*/true,
+        /*bCheckEnvelope1=*/false, /*bCheckEnvelope2=*/false, tols, &pnts, &endIdx, &isArc);
+    if (err || endIdx < 0) {
       if (!m_options.getTryToFindCoincidentEndPntForStartPnt()) return ERR_FAILURE;
       if (findCoincidentEndPnt(ends, start, cutSurface, tols, &endIdx)) return ERR_FAILURE;
       ends.remove(endIdx);

@@ -46,6 +46,10 @@ TEST(CrossSectionEdges, FollowTheFacesInThePlane) {
   // Three teeth upwards.
   Owner<Geometry> const comb =
       makeSheet({{{0, 0}, {5, 0}, {5, 2}, {4, 2}, {4, 1}, {3, 1}, {3, 2}, {2, 2}, {2, 1}, {1, 1}, {1, 2}, {0, 2}}});
+  // A roof between two others: its ridge runs at a height of 1 from (0, 0) to (2, 0), where the front wall rises.
+  Owner<Geometry> const roof =
+      makePolyhedron({{0, 0, 0}, {4, 0, 0}, {4, 0, 2}, {2, 0, 2}, {2, 0, 1}, {0, 0, 1}, {2, 1, 0}, {0, 1, 0}},
+                     {{{0, 1, 2, 3, 4, 5}}, {{5, 4, 6, 7}}});
   struct Case {
     char const* name;
     Geometry const* body;
@@ -58,6 +62,8 @@ TEST(CrossSectionEdges, FollowTheFacesInThePlane) {
       {"corner of a box", box.get(), {1, 1, 1}, {0.5, 0, 0}, 3, 0, 3 * std::sqrt(0.5)},
       {"box below its top", box.get(), {0, 0, 1}, {0, 0, 1}, 4, 0, 4},
       {"box above its top", box.get(), {0, 0, -1}, {0, 0, 1}, 0, 0, 0},
+      {"box along a diagonal", box.get(), {1, -1, 0}, {0, 0, 0}, 4, 0, 2 + 2 * std::sqrt(2)},
+      {"roof at its ridge", roof.get(), {0, 0, 1}, {0, 0, 1}, 1, 0, 2},
       {"comb", comb.get(), {0, 1, 0}, {0, 1.5, 0}, 3, 0, 3},
       {"comb, other half", comb.get(), {0, -1, 0}, {0, 1.5, 0}, 3, 0, 3},
       {"below the teeth", comb.get(), {0, 1, 0}, {0, 1, 0}, 5, 0, 5},
@@ -70,7 +76,7 @@ TEST(CrossSectionEdges, FollowTheFacesInThePlane) {
       {"sphere", sphere.get(), {0, 0, 1}, {0, 0, 0.6}, 2, 2, 1.6 * PI},
       {"sphere obliquely", sphere.get(), {1, 2, 3}, {0, 0, 0.3}, 2, 0, 6.0988},
       {"torus", torus.get(), {0, 0, 1}, {0, 0, 0}, 4, 4, 8 * PI},
-      {"torus beside its axis", torus.get(), {1, 0, 0}, {0.2, 0, 0}, 4, 0, 12.611},
+      {"torus beside its axis", torus.get(), {1, 0, 0}, {0.2, 0, 0}, 4, 0, 12.606},
   };
   for (Case const& c : cases) {
     SCOPED_TRACE(c.name);
