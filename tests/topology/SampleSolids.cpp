@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <map>
 
@@ -118,11 +119,19 @@ Owner<Geometry> makeSheet(std::vector<std::vector<UV>> const& polygons) {
   return makePolyhedron(corners, {loops});
 }
 
-Owner<Geometry> makeBox(XYZ const& size) {
-  double const x = size.x, y = size.y, z = size.z;
-  return makePolyhedron(
-      {{0, 0, 0}, {x, 0, 0}, {x, y, 0}, {0, y, 0}, {0, 0, z}, {x, 0, z}, {x, y, z}, {0, y, z}},
-      {{{0, 3, 2, 1}}, {{4, 5, 6, 7}}, {{0, 1, 5, 4}}, {{1, 2, 6, 5}}, {{2, 3, 7, 6}}, {{3, 0, 4, 7}}});
+Owner<Geometry> makeBox(XYZ const& size) { return makeBoxBetween({0, 0, 0}, size); }
+
+Owner<Geometry> makeBoxBetween(XYZ const& low, XYZ const& high, bool isInsideOut) {
+  std::vector<XYZ> corners;
+  for (double z : {low.z, high.z}) {
+    for (UV const& xy : makeRectangle({low.x, low.y}, {high.x, high.y})) corners.emplace_back(xy.u, xy.v, z);
+  }
+  std::vector<CornerLoops> faces = {{{0, 3, 2, 1}}, {{4, 5, 6, 7}}, {{0, 1, 5, 4}},
+                                    {{1, 2, 6, 5}}, {{2, 3, 7, 6}}, {{3, 0, 4, 7}}};
+  if (isInsideOut) {
+    for (CornerLoops& loops : faces) std::reverse(loops[0].begin(), loops[0].end());
+  }
+  return makePolyhedron(corners, faces);
 }
 
 std::vector<UV> makeRectangle(UV const& low, UV const& high) { return {low, {high.u, low.v}, high, {low.u, high.v}}; }

@@ -19,6 +19,8 @@ Owner<Geometry> makeSheet(std::vector<std::vector<UV>> const& polygons);
 
 // From the origin. The faces look down, up, to -y, +x, +y, -x.
 Owner<Geometry> makeBox(XYZ const& size = {1, 1, 1});
+// Inside out its faces look inwards.
+Owner<Geometry> makeBoxBetween(XYZ const& low, XYZ const& high, bool isInsideOut = false);
 
 // On z = 0 about the z axis: two half shells (u from 0 and from PI, v = z) with the tags 1 and 2, the bottom 3, the top 4.
 Owner<Geometry> makeCylinder(double radius = 1, double height = 1);

@@ -118,7 +118,7 @@ class BooleanController {
   void setEdgeClass(Edge* edge, EdgeClass edgeClass, bool const* isGeom1Edge = nullptr);
   bool isEdgeDiscarded(Edge* edge) { return getEdgeClass(edge) == EdgeClassDiscarded; }
   bool isResultInverted() const;
-  bool isGeomInverted(int operand) const { return operand == 0 ? m_bGeom0Inverted : m_bGeom1Inverted; }
+  bool isGeomInverted(int operand) const;
 
   // --- The whole run
 
@@ -258,4 +258,8 @@ class BooleanController {
 
   Err collectKeptEdges(VertexInfo* vertex, EndsOnFaces* ends);
   Err buildLoops();
+
+  Err isPntBehindOpenGeom(XYZ const& pnt, int operand, PntWithinState* state);
+  Err classifyEdgeAndNeighbors(Edge* edge, int operand, bool discard);
+  Err addToVertices(Edge* edge, int operand, VertexInfo* vertex, int endAtVertex, Edge* model);
 };

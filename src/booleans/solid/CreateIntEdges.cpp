@@ -137,7 +137,8 @@ Err intersectFaces(BooleanController& controller, Face* face0, Outline const& bo
   TessEpsCntrl const& tols = *controller.m_pTessEpsCntrl;
   bool const onOneSurface = facesAreCoincident(face0, face1, &orientationsAgree, /*foundTrf=*/nullptr,
                                                /*second2first=*/nullptr, &tols);
-  if (onOneSurface && orientationsAgree) return ERR_SUCCESS;
+  // The result goes on from one face to the other only where both look the same way.
+  if (onOneSurface && !orientationsAgree) return ERR_SUCCESS;
   FacePairTracer tracer(controller, face0, face1, onOneSurface);
   if (tracer.run()) return ERR_FAILURE;
   if (!onOneSurface && tracer.getNumEdges() == 0 && facesMeetAwayFromEdges(face0, box0, face1, box1, tols))

@@ -1,71 +1,20 @@
 // The vertices and intersection edges of two solids.
 #include <gtest/gtest.h>
 
-#include <algorithm>
 #include <numbers>
 
-#include "basalt/diagnostics/Reports.h"
-#include "booleans/solid/BooleanController.h"
-#include "history/LocalGeomGenerator.h"
+#include "booleans/solid/SampleIntersectionGraph.h"
 #include "topology/SampleRevolutions.h"
-#include "topology/SampleSolids.h"
-#include "topology/geometry/FaceIter.h"
 
 namespace {
 
 constexpr double PI_EXACT = std::numbers::pi;
 
-// The x axis goes to the first vector and so on.
-Owner<Geometry> place(Owner<Geometry> geom, XYZ const& origin, XYZ const& x = {1, 0, 0}, XYZ const& y = {0, 1, 0},
-                      XYZ const& z = {0, 0, 1}) {
-  EXPECT_EQ(geom->transform(Trf(x, y, z, origin)), ERR_SUCCESS);
-  return geom;
-}
-Owner<Geometry> makeBoxAt(XYZ const& low, XYZ const& high) { return place(makeBox(high - low), low); }
 // About the z axis, and along x at a distance from it. The seams of each look along the axis of the other.
 Owner<Geometry> makeUprightCylinder() { return place(makeCylinder(1, 6), {0, 0, -3}); }
 Owner<Geometry> makeCylinderAcross(double radius, double y) {
   return place(makeCylinder(radius, 6), {-3, y, 0}, {0, 0, 1}, {0, -1, 0}, {1, 0, 0});
 }
-
-// The faces of both operands stand in the first, and nothing has been intersected yet.
-struct IntersectionGraph {
-  IntersectionGraph(Owner<Geometry> geom0, Owner<Geometry> geom1)
-      : first(std::move(geom0)),
-        second(std::move(geom1)),
-        controller(first.get(), second.get(), BtIntersect, false, false, BooleanOptionsAbsorb(),
-                   /*shrinkBoxTest=*/true) {
-    first->setCurGeomGenerator(&generator);
-    for (ActiveFaceIter face(second.get()); !face.isDone(); face.increment())
-      controller.m_geom1Faces.append(face.data());
-    for (int operand : {0, 1})
-      EXPECT_EQ((operand == 0 ? first : second)
-                    ->computeBBoxes(&controller.m_outlines[operand], &controller.m_faceOutlines,
-                                    &controller.m_edgeOutlines, nullptr, /*keepEntries=*/true),
-                ERR_SUCCESS);
-    first->transferContent(second.get());
-  }
-
-  Err build() {
-    if (Err const err = controller.findVertices(/*transverseTest=*/false, nullptr)) return err;
-    if (Err const err = controller.splitEdgesAtVertex()) return err;
-    return controller.createIntEdges();
-  }
-
-  std::vector<Edge*> getIntEdges() const {
-    std::vector<Edge*> edges;
-    for (VertexInfo const& vertex : controller.m_vertices) {
-      for (PntOnEdge const& pnt : vertex.m_pntsOnIntEdges) {
-        if (std::find(edges.begin(), edges.end(), pnt.m_pEdge) == edges.end()) edges.push_back(pnt.m_pEdge);
-      }
-    }
-    return edges;
-  }
-
-  LocalGeomGenerator generator;
-  Owner<Geometry> const first, second;
-  BooleanController controller;
-};
 
 double getLength(Edge const& edge) {
   constexpr int NUM_STEPS = 200;
@@ -86,11 +35,12 @@ TEST(IntersectionGraphTest, FacesMeetAlongEdgesBetweenVertices) {
     int numVertices, numTangencies, numEdges;
     double length;
   } cases[] = {
-      {"boxes that overlap at a corner", makeBoxAt({0, 0, 0}, {2, 2, 2}), makeBoxAt({1, 1, 1}, {3, 3, 3}), 6, 0, 6, 6},
-      {"a cylinder through a block", makeBoxAt({-2, -2, 0}, {2, 2, 4}), place(makeCylinder(1, 6), {0, 0, -1}), 4, 0, 4,
-       4 * PI_EXACT},
-      {"boxes that share a face", makeBox(), makeBoxAt({1, 0, 0}, {2, 1, 1}), 4, 0, 12, 12},
-      {"boxes that share a part of a face", makeBox(), makeBoxAt({1, -1, -1}, {2, 0.75, 0.75}), 4, 0, 6, 4.5},
+      {"boxes that overlap at a corner", makeBoxBetween({0, 0, 0}, {2, 2, 2}), makeBoxBetween({1, 1, 1}, {3, 3, 3}), 6,
+       0, 6, 6},
+      {"a cylinder through a block", makeBoxBetween({-2, -2, 0}, {2, 2, 4}), place(makeCylinder(1, 6), {0, 0, -1}), 4,
+       0, 4, 4 * PI_EXACT},
+      {"boxes that share a face", makeBox(), makeBoxBetween({1, 0, 0}, {2, 1, 1}), 4, 0, 12, 12},
+      {"boxes that share a part of a face", makeBox(), makeBoxBetween({1, -1, -1}, {2, 0.75, 0.75}), 4, 0, 6, 4.5},
       {"a cylinder on another, up to its rim", makeCylinder(), place(makeCylinder(0.5), {0, 0.5, 1}), 3, 0, 3,
        PI_EXACT},
       {"cylinders that touch from inside", makeCylinder(), place(makeCylinder(0.5), {0, 0.5, 0.5}), 4, 0, 4,
@@ -98,7 +48,7 @@ TEST(IntersectionGraphTest, FacesMeetAlongEdgesBetweenVertices) {
       {"cylinders that cross in two ellipses", makeUprightCylinder(), makeCylinderAcross(1, 0), 4, 2, 8, 15.2808},
       {"cylinders that cross in a figure of eight", makeUprightCylinder(), makeCylinderAcross(0.5, 0.5), 6, 1, 8,
        7.9428},
-      {"apart, though the boxes overlap", makeSphere(1), makeBoxAt({0.7, 0.7, 0.7}, {2, 2, 2}), 0, 0, 0, 0},
+      {"apart, though the boxes overlap", makeSphere(1), makeBoxBetween({0.7, 0.7, 0.7}, {2, 2, 2}), 0, 0, 0, 0},
   };
   for (auto& c : cases) {
     SCOPED_TRACE(c.name);
@@ -120,11 +70,11 @@ TEST(IntersectionGraphTest, ClosedCurvesThatNoEdgeCrossesAreRefused) {
     Owner<Geometry> first, second;
     bool isRefused;
   } cases[] = {
-      {"a sphere dents a plate", makeSphere(1), makeBoxAt({-2, 0.8, -2}, {2, 2, 2}), true},
-      {"a plate is dented", makeBoxAt({-2, 0.8, -2}, {2, 2, 2}), makeSphere(1), true},
-      {"a dent between the points of a grid", makeSphere(1), makeBoxAt({-2, 0.9998, -2}, {2, 2, 2}), true},
-      {"a sphere touches a plate", makeSphere(1), makeBoxAt({-2, 1, -2}, {2, 2, 2}), false},
-      {"a torus misses a bar in its hole", makeTorus(2, 1), makeBoxAt({-0.2, -0.9, -3}, {0.2, 0.9, 3}), false},
+      {"a sphere dents a plate", makeSphere(1), makeBoxBetween({-2, 0.8, -2}, {2, 2, 2}), true},
+      {"a plate is dented", makeBoxBetween({-2, 0.8, -2}, {2, 2, 2}), makeSphere(1), true},
+      {"a dent between the points of a grid", makeSphere(1), makeBoxBetween({-2, 0.9998, -2}, {2, 2, 2}), true},
+      {"a sphere touches a plate", makeSphere(1), makeBoxBetween({-2, 1, -2}, {2, 2, 2}), false},
+      {"a torus misses a bar in its hole", makeTorus(2, 1), makeBoxBetween({-0.2, -0.9, -3}, {0.2, 0.9, 3}), false},
       {"cylinders graze", makeUprightCylinder(), makeCylinderAcross(1, 1.95), true},
       {"cylinders touch", makeUprightCylinder(), makeCylinderAcross(1, 2), false},
       {"a pipe in a pipe", makeUprightCylinder(), place(makeCylinder(0.5, 2), {0, 0, -1}), false},
@@ -145,9 +95,9 @@ TEST(IntersectionGraphTest, QueriesStopAtATransverseCrossing) {
     Owner<Geometry> first, second;
     bool isTransverse;
   } cases[] = {
-      {"an edge pierces a face", makeBoxAt({0, 0, 0}, {2, 2, 2}), makeBoxAt({1, 1, 1}, {3, 3, 3}), true},
-      {"faces touch", makeBox(), makeBoxAt({1, 0.25, 0.25}, {2, 0.75, 0.75}), false},
-      {"an edge touches a cylinder", makeUprightCylinder(), makeBoxAt({-1, 1, -1}, {1, 2, 1}), false},
+      {"an edge pierces a face", makeBoxBetween({0, 0, 0}, {2, 2, 2}), makeBoxBetween({1, 1, 1}, {3, 3, 3}), true},
+      {"faces touch", makeBox(), makeBoxBetween({1, 0.25, 0.25}, {2, 0.75, 0.75}), false},
+      {"an edge touches a cylinder", makeUprightCylinder(), makeBoxBetween({-1, 1, -1}, {1, 2, 1}), false},
   };
   for (auto& c : cases) {
     SCOPED_TRACE(c.name);
@@ -159,7 +109,7 @@ TEST(IntersectionGraphTest, QueriesStopAtATransverseCrossing) {
 }
 
 TEST(IntersectionGraphTest, NodesWithoutABoxFailTheSearch) {
-  IntersectionGraph graph(makeBox(), makeBoxAt({0.5, 0.5, 0.5}, {2, 2, 2}));
+  IntersectionGraph graph(makeBox(), makeBoxBetween({0.5, 0.5, 0.5}, {2, 2, 2}));
   DbgReportCapture const reports;
   graph.controller.m_faceOutlines.clear();
   EXPECT_EQ(graph.controller.findVertices(/*transverseTest=*/false, nullptr), ERR_FAILURE);

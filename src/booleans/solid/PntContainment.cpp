@@ -1,0 +1,170 @@
+// Whether a point lies in an operand, by the crossings of rays with its faces.
+#include "basalt/diagnostics/Reports.h"
+#include "booleans/solid/BooleanController.h"
+#include "booleans/solid/BooleanFaceIter.h"
+#include "faceops/queries/PointInsideFace.h"
+#include "pictor/curves/Tolerances.h"
+#include "pictor/curves/analytic/GLine.h"
+
+static char const A_SOURCE[] = "BooleanController";
+
+namespace {
+
+constexpr double RAY_DIRECTIONS[][3] = {{1, 2.1, 3.2},  {7.39, 0.48, -9.12}, {-3.19, -2.71, 1.57},
+                                        {1, 2.1, -3.2}, {1, -2.1, 3.2},      {1, -2.1, -3.2}};
+constexpr int MAX_TARGET_FACES = 4;  // of an open operand
+constexpr double FURTHER_EDGE_PARAMS[] = {0.1, 0.9};
+
+// Of a ray with an operand. A crossing counts 1 along the normal of the face, out of the body, and -1 against it.
+struct Crossings {
+  int sum = 0;
+  int nearestSign = 0;
+  double nearest = UNSET_DOUBLE;  // its distance from the start
+};
+
+// ERR_ON_BOUNDARY: the ray starts on the face. ERR_PARALLEL and ERR_SINGULAR: it grazes the face, or meets its boundary, and
+// another ray must tell.
+Err addCrossings(Face const& face, GLine const& ray, double tol, Crossings* crossings) {
+  static thread_local Arr<double[2]> uvs;
+  static thread_local Arr<GEdge*> bndEdges;
+  if (!intersectFaceWithLine(&face, &ray, &uvs, tol, /*checkContainment=*/true, &bndEdges)) return ERR_SUCCESS;
+
+  bool metBoundary = false, crossesBoundary = false;
+  for (int i = 0; i < uvs.size(); ++i) {
+    if (bndEdges[i]) metBoundary = true;
+    XYZ pnt, normal;
+    face.evaluate(uvs[i], pnt, /*d1=*/nullptr, /*d2=*/nullptr, normal);
+    if (vecDist(pnt, ray.getOrigin()) <= tol) return ERR_ON_BOUNDARY;
+    double param;
+    if (ray.projectPoint(pnt, /*foot=*/nullptr, &param)) return ERR_FAILURE;
+    if (std::abs(param) <= DOUBLE_EPS)
+      return A_FAIL(ERR_FAILURE, 5, "Point-on-boundary missed during containment check.");
+    if (param < 0) continue;
+    if (metBoundary) crossesBoundary = true;
+    double const cosine = vecDot(normal, ray.getVec());
+    if (std::abs(cosine) <= DOUBLE_EPS) return ERR_PARALLEL;
+    int const sign = cosine >= 0 ? 1 : -1;
+    crossings->sum += sign;
+    if (param < crossings->nearest) {
+      crossings->nearest = param;
+      crossings->nearestSign = sign;
+    }
+  }
+  return crossesBoundary ? ERR_SINGULAR : ERR_SUCCESS;
+}
+
+}
+
+bool BooleanController::isGeomInverted(int operand) const {
+  if (operand == 0) return m_bGeom0Inverted;
+  if (operand != 1) A_WARN(8, "Bad input to BooleanController::isGeomInverted.");
+  return m_bGeom1Inverted;
+}
+
+Err BooleanController::discardContainmentCheck(Edge* edge, int operand, bool* discard) {
+  if (operand != 0 && operand != 1) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for discardContainmentCheck");
+  XYZ pnt;
+  if (edge->evalxyz(0.5, pnt, nullptr, nullptr)) return ERR_FAILURE;
+
+  int const other = 1 - operand;
+  PntWithinState state = PNT_OUTSIDE;
+  if (m_outlines[other].isEmpty() || !m_outlines[other].contains(pnt, m_pTessEpsCntrl->getVertexEps())) {
+    state = isGeomInverted(other) ? PNT_INSIDE : PNT_OUTSIDE;
+  } else if (!(operand == 1 && m_geomOpen[0]) && isPntWithinGeom(&pnt, other, &state)) {
+    return ERR_FAILURE;
+  }
+  for (double param : FURTHER_EDGE_PARAMS) {
+    if (state != PNT_ON_BOUNDARY) break;
+    if (edge->evalxyz(param, pnt, nullptr, nullptr) || isPntWithinGeom(&pnt, other, &state)) state = PNT_ON_BOUNDARY;
+  }
+  if (state == PNT_ON_BOUNDARY) return A_FAIL(ERR_FAILURE, 5, "Containment check performed on a boundary edge.");
+
+  // Of the second operand of a difference the part inside the first one is left, as the wall of the hole.
+  bool const keepsInside = m_opType == BtIntersect || (m_opType == BtDifference && operand == 1);
+  *discard = (state == PNT_INSIDE) != keepsInside;
+  return ERR_SUCCESS;
+}
+
+Err BooleanController::isPntWithinGeom(XYZ const* pnt, int operand, PntWithinState* state) {
+  *state = PNT_OUTSIDE;
+  if (m_faceTopologyChanged) return A_FAIL(ERR_FAILURE, 5, "isPntWithinGeom called after face topology has changed.");
+  if (operand != 0 && operand != 1)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for BooleanController::isPntWithinGeom");
+  if (m_geomOpen[operand]) return isPntBehindOpenGeom(*pnt, operand, state);
+
+  int const sumInside = isGeomInverted(operand) ? -1 : 1;
+  for (XYZ const dir : RAY_DIRECTIONS) {
+    int sum;
+    Err const err = intersectRayWithGeom(pnt, &dir, operand, &sum, /*nearestSign=*/nullptr);
+    if (err == ERR_ON_BOUNDARY) {
+      *state = PNT_ON_BOUNDARY;
+      return ERR_SUCCESS;
+    }
+    if (!err && (sum == 0 || sum == sumInside)) {
+      *state = isGeomInverted(operand) == (sum == 0) ? PNT_INSIDE : PNT_OUTSIDE;
+      return ERR_SUCCESS;
+    }
+  }
+  return A_FAIL(ERR_FAILURE, 5, "isPntWithinGeom cannot get a good intersection count.");
+}
+
+// The nearest face that the point sees on its way to some face decides.
+Err BooleanController::isPntBehindOpenGeom(XYZ const& pnt, int operand, PntWithinState* state) {
+  BooleanFaceIter iter;
+  if (initBooleanFaceIter(operand, &iter)) return ERR_FAILURE;
+  for (int i = 0; i < MAX_TARGET_FACES && !iter.isDone(); ++i) {
+    Face const* const face = iter.data();
+    if (!face) return A_FAIL(ERR_FAILURE, 5, "Null face.");
+    if (iter.increment()) return ERR_FAILURE;
+    UV uv;
+    if (findAPointInsideFace(face, uv, *m_pTessEpsCntrl)) continue;
+    XYZ target;
+    face->evaluate(uv, target);
+    XYZ dir = target - pnt;
+    int nearestSign = 0;
+    Err const err = dir.unit() ? ERR_ON_BOUNDARY
+                               : intersectRayWithGeom(&pnt, &dir, operand, /*numCrossings=*/nullptr, &nearestSign);
+    if (err == ERR_ON_BOUNDARY) {
+      *state = PNT_ON_BOUNDARY;
+      return ERR_SUCCESS;
+    }
+    if (err || nearestSign == 0) continue;
+    *state = operand == 1 && isGeomInverted(1) == (nearestSign == -1) ? PNT_INSIDE : PNT_OUTSIDE;
+    return ERR_SUCCESS;
+  }
+  return A_FAIL(ERR_FAILURE, 5, "isPntWithinGeom cannot get a transverse intersection.");
+}
+
+Err BooleanController::intersectRayWithGeom(XYZ const* origin, XYZ const* dir, int operand, int* numCrossings,
+                                            int* nearestSign) {
+  if (numCrossings) *numCrossings = 0;
+  if (nearestSign) *nearestSign = 0;
+  if (!origin || !dir || (operand != 0 && operand != 1) || (!numCrossings && !nearestSign))
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for intersectRayWithGeom.");
+  if (operand == 0 && m_geomOpen[0])
+    return A_FAIL(ERR_FAILURE, 8, "Invalid: intersectRayWithGeom called with Geom0 open.");
+  if (operand == 1 && m_geomOpen[1] && numCrossings)
+    return A_FAIL(ERR_FAILURE, 8, "Invalid call to intersectRayWithGeom for an open manifold.");
+  XYZ unitDir;
+  if (vecUnit(*dir, unitDir)) return ERR_BAD_ARGUMENTS;
+
+  GLine const ray(/*bounded=*/false, *origin, unitDir);
+  BooleanFaceIter iter;
+  if (initBooleanFaceIter(operand, &iter)) return ERR_FAILURE;
+  Crossings crossings;
+  while (!iter.isDone()) {
+    if (!iter.data()) return A_FAIL(ERR_FAILURE, 5, "Face iteration failed.");
+    if (Err const err = addCrossings(*iter.data(), ray, m_pTessEpsCntrl->getVertexEps(), &crossings)) return err;
+    if (iter.increment()) return ERR_FAILURE;
+  }
+  // The answer is for the operand as the caller gave it, whose faces were turned inside out since.
+  if (m_opType == BtDifference && operand == 1 && m_mode == BcoAbsorb) {
+    crossings.sum = -crossings.sum;
+    crossings.nearestSign = -crossings.nearestSign;
+  }
+  if (crossings.sum != 0 && crossings.nearestSign == 0)
+    return A_FAIL(ERR_FAILURE, 5, "Inconsistency in intersectRayWithGeom.");
+  if (numCrossings) *numCrossings = crossings.sum;
+  if (nearestSign) *nearestSign = crossings.nearestSign;
+  return ERR_SUCCESS;
+}
