@@ -33,7 +33,7 @@ TEST(EdgeCoincidenceTest, SpecialPointsAreKept) {
   Fixture f;
   Edge* const edge = f.face.addEdge({{0, 0}, {1, 1}, {4, 0}});
   XYZ const expected[] = {{0, 0, 0}, {1, 1, 0}, {4, 0, 0}};
-  for (bool isChanged : {false, true}) {
+  for (int round = 0; round < 2; ++round) {
     for (int selector : {0, 1, 2}) {
       XYZ pnt;
       EXPECT_EQ(f.controller.getSpecialEdgePnt(edge, selector, &pnt), ERR_SUCCESS);

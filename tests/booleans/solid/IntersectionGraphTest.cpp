@@ -27,7 +27,8 @@ double getLength(Edge const& edge) {
   return length;
 }
 
-// Where faces of both solids touch, each pair of faces that meets there has an edge of its own.
+// Where faces of both solids touch, each pair of faces that meets there has an edge of its own, but for faces that look at
+// each other.
 TEST(IntersectionGraphTest, FacesMeetAlongEdgesBetweenVertices) {
   struct {
     char const* name;
@@ -40,7 +41,7 @@ TEST(IntersectionGraphTest, FacesMeetAlongEdgesBetweenVertices) {
       {"a cylinder through a block", makeBoxBetween({-2, -2, 0}, {2, 2, 4}), place(makeCylinder(1, 6), {0, 0, -1}), 4,
        0, 4, 4 * PI_EXACT},
       {"boxes that share a face", makeBox(), makeBoxBetween({1, 0, 0}, {2, 1, 1}), 4, 0, 12, 12},
-      {"boxes that share a part of a face", makeBox(), makeBoxBetween({1, -1, -1}, {2, 0.75, 0.75}), 4, 0, 6, 4.5},
+      {"boxes that share a part of a face", makeBox(), makeBoxBetween({1, -1, -1}, {2, 0.75, 0.75}), 4, 0, 4, 3},
       {"a cylinder on another, up to its rim", makeCylinder(), place(makeCylinder(0.5), {0, 0.5, 1}), 3, 0, 3,
        PI_EXACT},
       {"cylinders that touch from inside", makeCylinder(), place(makeCylinder(0.5), {0, 0.5, 0.5}), 4, 0, 4,
