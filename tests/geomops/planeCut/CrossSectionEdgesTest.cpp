@@ -46,6 +46,7 @@ TEST(CrossSectionEdges, FollowTheFacesInThePlane) {
   // Three teeth upwards.
   Owner<Geometry> const comb =
       makeSheet({{{0, 0}, {5, 0}, {5, 2}, {4, 2}, {4, 1}, {3, 1}, {3, 2}, {2, 2}, {2, 1}, {1, 1}, {1, 2}, {0, 2}}});
+  Owner<Geometry> const notched = makeSheet({{{0, 0}, {4, 0}, {4, 2}, {2, 1}, {0, 2}}});
   // A roof between two others: its ridge runs at a height of 1 from (0, 0) to (2, 0), where the front wall rises.
   Owner<Geometry> const roof =
       makePolyhedron({{0, 0, 0}, {4, 0, 0}, {4, 0, 2}, {2, 0, 2}, {2, 0, 1}, {0, 0, 1}, {2, 1, 0}, {0, 1, 0}},
@@ -68,6 +69,8 @@ TEST(CrossSectionEdges, FollowTheFacesInThePlane) {
       {"comb, other half", comb.get(), {0, -1, 0}, {0, 1.5, 0}, 3, 0, 3},
       {"below the teeth", comb.get(), {0, 1, 0}, {0, 1, 0}, 5, 0, 5},
       {"teeth alone", comb.get(), {0, -1, 0}, {0, 1, 0}, 3, 0, 3},
+      {"below a notch", notched.get(), {0, 1, 0}, {0, 1, 0}, 1, 0, 4},
+      {"both sides of a notch", notched.get(), {0, -1, 0}, {0, 1, 0}, 2, 0, 4},
       {"cylinder across its axis", cylinder.get(), {0, 0, 1}, {0, 0, 2}, 2, 2, TWO_PI},
       {"cylinder along its axis", cylinder.get(), {0, 1, 0}, {0, 0.5, 0}, 4, 0, 8 + 2 * std::sqrt(3)},
       {"cylinder through its seams", cylinder.get(), {0, 1, 0}, {0, 0, 0}, 4, 0, 12},
@@ -85,4 +88,33 @@ TEST(CrossSectionEdges, FollowTheFacesInThePlane) {
     EXPECT_EQ(sections.m_numArcs, c.numArcs);
     EXPECT_NEAR(sections.m_length, c.length, 0.01 * c.length);
   }
+}
+
+// A circle inside one face has no cut points. The surface names its lowest and highest point.
+TEST(CrossSectionEdges, CloseThroughInnerVertices) {
+  Owner<Geometry> const sphere = makeSphere();
+  SamplePlaneCut cut(*sphere, {0, 1, 0}, {0, 0.6, 0});
+  Face* const face = getOrMakeNewFace(&cut.m_ctx, getFace(*sphere, 0));
+  Arr<double[2]> uvs, dirs;
+  ASSERT_TRUE(face->getSurface()->addInnerVerticesForCutting(cut.m_ctx.m_plane.get(), uvs, dirs));
+
+  Arr<CutPoint> cutPoints;
+  Arr<UVCutPoint> sectionPoints;
+  Arr<Edge*> edges;
+  auto const makeEdges = [&] {
+    return makeCrossSectionEdgesForFace(face, &cutPoints, &cut.m_ctx, &sectionPoints, &edges, &uvs, &dirs,
+                                        &cut.m_options);
+  };
+  ASSERT_EQ(makeEdges(), ERR_SUCCESS);
+  ASSERT_EQ(edges.size(), 2);
+  EXPECT_NEAR(edges[0]->approxLength() + edges[1]->approxLength(), 1.6 * PI, 0.02);
+
+  // Points through which an edge passes add nothing.
+  for (int i : {0, 1}) {
+    EdgePnt middle;
+    ASSERT_EQ(edges[i]->evalUV(0.5, &middle), ERR_SUCCESS);
+    std::copy_n(middle[1], 2, uvs[i]);
+  }
+  EXPECT_EQ(makeEdges(), ERR_SUCCESS);
+  EXPECT_EQ(edges.size(), 2);
 }

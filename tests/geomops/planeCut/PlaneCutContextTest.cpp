@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "basalt/diagnostics/Reports.h"
 #include "geomops/planeCut/SamplePlaneCut.h"
 #include "history/FaceHist.h"
 #include "history/HistTypes.h"
@@ -83,5 +84,25 @@ TEST(PlaneCutContext, LooseFaceOnASharedSurfaceGetsItsOwn) {
     ASSERT_TRUE(copy);
     EXPECT_EQ(copy->usesSharedSurface(), oldGeom != nullptr);
     EXPECT_EQ(copy->getTag(), face->getTag());
+  }
+}
+
+TEST(PlaneCutContext, RegionsGoAloneOrWithTheirFace) {
+  Owner<Geometry> const sheet = makeSheet({makeRectangle({0, 0}, {4, 4})});
+  Face* const face = getFace(*sheet, 0);
+  Face* const region = face->copy(/*hist=*/nullptr, sheet.get(), /*copyEnvelope=*/true, /*geomTakesFace=*/false);
+  ASSERT_TRUE(face->acquireOneFaceRegion(region));
+  for (Face const* dropped : {region, face}) {
+    SamplePlaneCut cut(*sheet, {0, 0, 1}, {0, 0, 1});
+    Face* const newFace = getOrMakeNewFace(&cut.m_ctx, face);
+    cut.m_ctx.m_parentFace = newFace;
+    ASSERT_TRUE(getOrMakeNewFace(&cut.m_ctx, region));
+    ASSERT_EQ(newFace->numFaceRegions(), 1);
+    DbgReportCapture const reports;
+    dropFaceFromCut(&cut.m_ctx, dropped);
+    EXPECT_EQ(reports.get().size(), 0);
+    EXPECT_FALSE(findNewFace(&cut.m_ctx, region));
+    EXPECT_EQ(cut.m_result->m_faces.size(), dropped == face ? 1 : 2);
+    if (dropped == region) EXPECT_EQ(newFace->numFaceRegions(), 0);
   }
 }
