@@ -33,7 +33,7 @@ struct PlaneCutContext {
 
   Geometry const* m_oldGeom;
   Geometry* m_newGeom;
-  Face* m_parentFace = nullptr;  // while regions are cut: the new face that takes their copies
+  Face* m_parentFace = nullptr;  // takes the copies of regions; their cuts leave it as it was
   Owner<Plane> m_plane;
   XYZ m_normal;
   Face* m_cutFace;
