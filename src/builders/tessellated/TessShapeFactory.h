@@ -7,6 +7,8 @@
 #include "pictor/nodes/GNode.h"
 
 class ADumpContext;
+class GGroup;
+class GPolyMesh;
 
 class TessShapeFactory {
  public:
@@ -36,6 +38,23 @@ class TessShapeFactory {
   // They find nothing wrong and change nothing.
   static int checkPlanarFaceBoundary(Arr<Arr<XYZ>> const&) { return 0; }
   static int healPlanarFaceBoundary(Arr<Arr<XYZ>>&) { return 0; }
+
+  // The walls that the polylines, given by the numbers of their points, leave when they move along the vector. No caps.
+  // Faulty pieces are left out and flagged; when nothing remains there is no mesh. ERR_BAD_ARGUMENTS: no points, no
+  // polylines or too short a vector.
+  static Err extrudePolylinesIntoPolymesh(Arr<double[3]> const& points, Arr<Arr<int>> const& polylines,
+                                          double const* extrusionVector, Owner<GPolyMesh>& mesh, ElementId materialId,
+                                          bool* hasBadData = nullptr);
+
+  // One line for each side of the loops, or with shared edges one for all faces that meet there. ERR_BAD_ARGUMENTS: there
+  // is none, and the group is empty.
+  static Err constructWireFrameForFaceSet(Arr<TessFaceDesc> const& faceSet, Owner<GGroup>& wireFrame,
+                                          bool withSharedEdges);
+
+  // Reads polygons from a text file, for looking into problems: as a face set, or as nodes to be drawn. Exactly one
+  // output must be given. Marked vertices are drawn only on request. ERR_NONE_FOUND: no file name.
+  static Err dbgReadFaceSetOrCurvesFromVertexFile(AString const& fileName, bool withVertices,
+                                                  Arr<TessFaceDesc>* faceSet, OwnerArr<GNode>* nodes);
 
  private:
   void getOutputSizeEstimates(int64_t& geometrySize, int64_t& meshSize) const;  // in bytes, roughly
