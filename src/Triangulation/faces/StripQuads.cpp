@@ -77,6 +77,8 @@ class QuadMaker {
       A_WARN(5, "Encountered error while triangulaing face.");
       return;
     }
+    // In a thin strip one point may lie on both isolines.
+    if (from.before == to.before && from.after == to.after) return;
     LoopPolygon const& polygon = m_polygons[from.loop];
     int const numPnts = polygon.size();
     int const first = m_step > 0 ? from.after : from.before;

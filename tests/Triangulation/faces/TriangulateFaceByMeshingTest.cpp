@@ -122,6 +122,19 @@ TEST(TriangulateFaceByMeshingTest, FacetsCoverTheFace) {
   dbgCheckStrips = false;
 }
 
+// Two turns of the boundary are just far enough apart for a strip, and the points between them lie on both its isolines.
+TEST(TriangulateFaceByMeshingTest, PointsOnBothIsolinesOfAStrip) {
+  std::vector<UV> const polygon = {{0, 0}, {3, 0}, {1.3, 1.00006}, {1.2, 1.00001}, {1.1, 1}, {1, 1.00002}, {0, 2}};
+  SheetOn const sheet(new CylSurf(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(), 2), {polygon}, /*isFlipped=*/false);
+  FacetCntrl cntrl;
+  Owner<FacetedTopology> facets = FacetedTopology::createFacetedTopology();
+  OwnerArr<Arr<double[2]>> outlines;
+  ASSERT_EQ(triangulateFaceByMeshing(sheet.face, &cntrl, &facets, &outlines), ERR_SUCCESS);
+  double area = 0;
+  for (int i = 0; i < outlines.size(); ++i) area += getArea(*outlines[i]);
+  EXPECT_NEAR(area, 2.65, 1e-4);
+}
+
 TEST(TriangulateFaceByMeshingTest, OpenLoopsArePassedOver) {
   SheetOn sheet(new Plane, {makeRectangle({0, 0}, {3, 2})}, /*isFlipped=*/false);
   sheet.addLoop({{1, 1}, {2, 1}, {2, 1.5}}, /*isOpen=*/true);
