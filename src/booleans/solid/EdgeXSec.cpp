@@ -100,14 +100,20 @@ Err getRelPosAroundEdge(EdgeXSec const* xsec, int operand, int side, TessEpsCntr
   return ERR_SUCCESS;
 }
 
-// Of the trace, along the normal of the face.
+// Of the trace, along the normal of the face. At a smooth pole a surface bends alike in all directions.
 static Err evalCurvature(EdgeXSec const& xsec, int operand, int side, XYZ const& trace, double* curvature) {
   Face const& face = *xsec.m_faces[operand][side];
   Surface const* const surface = face.getSurface();
   UV const& uv = xsec.m_uvs[operand][side];
-  UV uvDir;
-  if (surface->projectVec(uv, trace, uvDir) || computeNormalCurvature(surface, uv, uvDir, curvature))
-    return ERR_FAILURE;
+  if (surface->surfaceType() == SURF_TYPE_SURFREV && surface->isSingularPoint(uv)) {
+    double curvatures[2], unused[2][3];
+    if (computePrincipalCurvaturesAtSingularPoint(surface, uv, curvatures, unused)) return ERR_FAILURE;
+    *curvature = curvatures[0];
+  } else {
+    UV uvDir;
+    if (surface->projectVec(uv, trace, uvDir) || computeNormalCurvature(surface, uv, uvDir, curvature))
+      return ERR_FAILURE;
+  }
   if (face.isNormalFlipped()) *curvature = -*curvature;
   return ERR_SUCCESS;
 }

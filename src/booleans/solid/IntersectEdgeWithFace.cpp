@@ -9,6 +9,7 @@
 #include "intersection/edgeCrossings/IntersectEdges.h"
 #include "intersection/edgeCrossings/RefinedEdgePoints.h"
 #include "pictor/curves/GCurve.h"
+#include "surfaces/Surface.h"
 #include "topology/edges/Edge.h"
 #include "topology/faces/Face.h"
 #include "topology/loops/EdgeLoopIter.h"
@@ -26,7 +27,10 @@ class EdgeFaceIntersector {
   bool isSingular() const { return m_isSingular; }
 
   Err addCrossing(double param, EdgePnt const& edgePnt, UV const& uv) {
-    return addPnt(param, edgePnt, uv, /*refineAtPoles=*/true);
+    PntOnConstEdge pnt(&m_edge, param, edgePnt);
+    if (isAtPole(pnt) && isEndpointOfEdge(param, &m_edge, m_tol) != NOT_AN_ENDPOINT && getOwnPnt(pnt))
+      return ERR_FAILURE;
+    return addPnt(param, pnt.m_edgePnt, uv, /*refineAtPoles=*/true);
   }
 
   // Of an edge that lies in the face's surface.
@@ -77,6 +81,15 @@ class EdgeFaceIntersector {
     return first && second && facesAreCoincident(first, second, nullptr, &hasMap, &map, &m_tols) && hasMap;
   }
   bool liesInOneSurface(Edge const& edge) const { return lieOnOneSurface(edge.getFace(0), edge.getFace(1)); }
+
+  // There the parameters that a crossing has may be those of another edge.
+  static bool isAtPole(PntOnConstEdge const& pnt) {
+    for (int side : {0, 1}) {
+      Face const* const face = pnt.m_pEdge->getFace(side);
+      if (face && face->getSurface() && face->getSurface()->isSingularPoint(pnt.m_edgePnt[side])) return true;
+    }
+    return false;
+  }
 
   // Unless the point lies outside the face.
   Err addPnt(double param, EdgePnt const& edgePnt, UV const& uv, bool refineAtPoles) {

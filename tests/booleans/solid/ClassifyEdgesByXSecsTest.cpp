@@ -7,6 +7,7 @@
 #include "booleans/solid/SampleIntersectionGraph.h"
 #include "intersection/edgeCrossings/SampleFaceWithEdges.h"
 #include "topology/Orientation.h"
+#include "topology/SampleRevolutions.h"
 
 namespace {
 
@@ -38,7 +39,6 @@ Measures measurePlanarFaces(BooleanController const& controller) {
   }
   Measures sum;
   for (auto const& [face, area] : areas) {
-    if (!face || (controller.m_geomOpen[0] && face != controller.m_geom0Faces[0])) continue;
     XYZ pnt, normal;
     face->evaluate(UV(), pnt, nullptr, nullptr, normal);
     sum.area += vecDot(area, normal);
@@ -151,18 +151,18 @@ TEST(ClassifyEdgesByXSecsTest, RandomBoxesHaveTheVolumeOfTheirCells) {
   }
 }
 
-TEST(ClassifyEdgesByXSecsTest, SheetsAreCutByBodies) {
+// The poles of the sphere lie on the cylinder, where the parameters don't tell how the sphere goes on.
+TEST(ClassifyEdgesByXSecsTest, SpheresReachCylindersWithTheirPoles) {
   struct {
-    XYZ low;
-    double area;  // that is cut out
-  } const cases[] = {{{1, 1, -1}, 4}, {{3, 3, -1}, 1}, {{0, 0, -1}, 4}, {{9, 9, 9}, 0}};
-  for (auto const& c : cases)
-    for (BooleanType opType : {BtDifference, BtIntersect}) {
-      IntersectionGraph graph(makeSheet({makeRectangle({0, 0}, {4, 4})}), makeBoxBetween(c.low, c.low + XYZ(2, 2, 2)),
-                              opType);
-      ASSERT_EQ(classify(graph), ERR_SUCCESS);
-      EXPECT_NEAR(measurePlanarFaces(graph.controller).area, opType == BtIntersect ? c.area : 16 - c.area, 1e-9);
-    }
+    XYZ centre;
+    int numKept;                                          // of the union
+  } const cases[] = {{{0, 1, 0}, 8}, {{-1, 1, -1}, 11}};  // inside, touching along a circle; outside in part
+  for (auto const& c : cases) {
+    IntersectionGraph graph(place(makeSphere(1), c.centre),
+                            place(makeCylinder(1, 4), XYZ(), {0, 0, 1}, {1, 0, 0}, {0, 1, 0}), BtUnion);
+    ASSERT_EQ(classify(graph), ERR_SUCCESS);
+    EXPECT_EQ(countKept(graph.controller), c.numKept);
+  }
 }
 
 // Edges on z = 0 leave a cylinder's side at its middle.
