@@ -1,0 +1,55 @@
+// On which side of a split the points of a face lie.
+#pragma once
+
+#include "basalt/Codes.h"
+#include "topology/PntWithinState.h"
+
+class Face;
+class Surface;
+
+// What is outside goes to the second piece, what is inside to the first.
+class SplitFaceCallback {
+ public:
+  explicit SplitFaceCallback(bool flipSides) : m_flipSides(flipSides) {}
+
+  bool flipSides() const { return m_flipSides; }
+  virtual Err getPointPositionWithRespectToSplit(double const* uv, PntWithinState* state) const = 0;
+
+ protected:
+  SplitFaceCallback(SplitFaceCallback const&) = default;
+  SplitFaceCallback& operator=(SplitFaceCallback const&) = default;
+  ~SplitFaceCallback() = default;  // never deleted through this class
+
+  bool m_flipSides;
+};
+
+// Split by a surface: outside is where its normal points.
+class SplitFaceWithSurfaceCallback : public SplitFaceCallback {
+ public:
+  SplitFaceWithSurfaceCallback(Face const* face, Surface const* surface, bool flipSides)
+      : SplitFaceCallback(flipSides), m_pFace(face), m_pSurface(surface) {}
+  explicit SplitFaceWithSurfaceCallback(bool flipSides) : SplitFaceCallback(flipSides) {}
+
+  Err getPointPositionWithRespectToSplit(double const* uv, PntWithinState* state) const override;
+
+ protected:
+  Face const* m_pFace = nullptr;
+  Surface const* m_pSurface = nullptr;
+};
+
+// Split along the line u = value (direction 0) or v = value (direction 1) of the face's parameters: outside is above the
+// value, whether the sides are flipped or not.
+class SplitFaceWithIsoSurfaceCallback : public SplitFaceWithSurfaceCallback {
+ public:
+  SplitFaceWithIsoSurfaceCallback(Face const* face, Surface const* surface, int dir, double value, bool flipSides);
+  explicit SplitFaceWithIsoSurfaceCallback(bool flipSides) : SplitFaceWithSurfaceCallback(flipSides) {}
+
+  bool constructedOk() const { return m_constructedOK; }
+  Err getPointPositionWithRespectToSplit(double const* uv, PntWithinState* state) const override;
+
+ private:
+  int m_dir = 0;
+  double m_value = 0;
+  double m_tol = 0;
+  bool m_constructedOK = false;
+};
