@@ -45,8 +45,11 @@ struct MarchSide {
     surface->evaluate(uv, P, D1, D2, N);
   }
 
-  // The parameters turn over beyond an apex or a pole, while the normal stays.
-  double getParamSense() const { return vecVolume(D1[0], D1[1], N); }
+  // The parameters turn over beyond an apex or a pole, while the normal stays. 0: the march stands there.
+  double getParamSense() const {
+    double const sense = vecVolume(D1[0], D1[1], N);
+    return std::abs(sense) <= DOUBLE_EPS ? 0 : sense;
+  }
 };
 
 // An end that is asked for. It may lie at the start, as on a closed curve, or behind it: then it counts only once the curve

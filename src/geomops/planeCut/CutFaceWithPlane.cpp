@@ -1,0 +1,256 @@
+#include "geomops/planeCut/CutFaceWithPlane.h"
+
+#include <atomic>
+
+#include "basalt/Vectors.h"
+#include "basalt/diagnostics/Reports.h"
+#include "geomops/planeCut/CrossSectionEdges.h"
+#include "geomops/planeCut/CutEdgeWithPlane.h"
+#include "geomops/planeCut/CutFaceLoops.h"
+#include "geomops/planeCut/CutWithPlaneOptions.h"
+#include "geomops/planeCut/EdgesOnCutPlane.h"
+#include "geomops/planeCut/SingularVertex.h"
+#include "topology/Orientation.h"
+#include "topology/faces/Face.h"
+#include "topology/geometry/Geometry.h"
+#include "topology/loops/EdgeLoopIter.h"
+
+static char const A_SOURCE[] = "GeomXSec";
+
+namespace {
+
+class FaceCutter {
+ public:
+  FaceCutter(Face const* oldFace, PlaneCutContext& ctx, CutWithPlaneOptions const& options)
+      : m_oldFace(oldFace),
+        m_ctx(ctx),
+        m_options(options),
+        m_handlesEdgesInPlane(edgesInCutPlaneAreHandled(options)),
+        m_defaultTol(TessEpsCntrl().getVertexEps()) {}
+
+  Err cut(Arr<Edge*>* cutEdges, bool* faceCut) {
+    Err err = makeNewFace(faceCut);
+    if (!err && m_newFace) err = cutRegions(faceCut);
+    if (err) {
+      drop(faceCut);
+    } else if (m_newFace && (!m_newFace->isFlagSet(GF_TWO_SIDED) || m_options.getCutPlaneEdgesForTwoSidedFace())) {
+      cutEdges->appendAll(m_sectionEdges);
+    }
+    return err;
+  }
+
+ private:
+  Err makeNewFace(bool* faceCut) {
+    for (EdgeLoop const* loop = m_oldFace->getFirstLoop(); loop; loop = loop->nextLoop())
+      if (cutLoop(loop)) return ERR_FAILURE;
+
+    auto& [innerUVs, innerDirs] = getThreadLocalDataForCutFaceWithPlane();
+    findInnerVertices(innerUVs, innerDirs);
+    m_newFace = innerUVs.empty() && m_singularPnts.empty() ? findNewFace(&m_ctx, m_oldFace)
+                                                           : getOrMakeNewFace(&m_ctx, m_oldFace);
+    if (Err const err = handleEdgesInPlane()) return err;
+    if (!m_newFace) return ERR_SUCCESS;
+    m_newFace->setGStyleId(m_oldFace->getGStyleId());
+
+    if (Err const err = makeCrossSectionEdgesForFace(m_newFace, &m_cutPoints, &m_ctx, &m_singularPnts, &m_sectionEdges,
+                                                     &innerUVs, &innerDirs, &m_options)) {
+      return err;
+    }
+    removeDegenerateSections();
+    *faceCut = !m_sectionEdges.empty();
+    return m_options.getCreateOnlyCutFace() ? ERR_SUCCESS : buildLoops(faceCut);
+  }
+
+  // --- Edges
+
+  Err cutLoop(EdgeLoop const* loop) {
+    // The section may have to know the edges on both sides of a vertex.
+    for (ConstEdgeLoopIter it(loop); !it.isDone(); it.increment()) cutEdge(it.data());
+    for (ConstEdgeLoopIter it(loop); !it.isDone(); it.increment())
+      if (examineStart(it.data())) return ERR_FAILURE;
+    return m_singularPnts.empty() && m_cutPoints.size() % 2 != 0 ? repairOddCount(loop) : ERR_SUCCESS;
+  }
+
+  void cutEdge(Edge const* edge) {
+    bool added = false;
+    EdgeRec* const rec = findOrAddEdgeRec(&m_ctx, edge, &added);
+    if (added) cutEdgeWithPlane(edge, rec, &m_ctx, m_options.getUseVertexTol() || m_handlesEdgesInPlane);
+    m_cutPoints.appendAll(rec->m_cutPoints);
+    rec->collectNewEdges(&m_newEdges);
+  }
+
+  Err examineStart(Edge const* edge) {
+    SingularVertex const vertex(m_oldFace, edge, m_ctx);
+    if (!vertex.isSingular() || (m_handlesEdgesInPlane && vertex.isBetweenEdgesInPlane())) return ERR_SUCCESS;
+    bool isOnPlane = false;
+    if (vertex.isOnPlane(&isOnPlane)) return ERR_FAILURE;
+    if (!isOnPlane) return ERR_SUCCESS;
+    vertex.appendCutPoints(&m_singularPnts);
+    m_singularVertices.append(vertex);
+    return ERR_SUCCESS;
+  }
+
+  Err handleEdgesInPlane() {
+    if (!m_handlesEdgesInPlane || DebugModes::KVE_DISABLECUTWITHPLANEFIX2.isSet()) return ERR_SUCCESS;
+    if (Err const err =
+            handleEdgesOnCutPlane(m_ctx.m_plane.get(), m_oldFace, &m_ctx, &m_newEdges, &m_cutPoints, &m_newFace)) {
+      return err;
+    }
+    for (SingularVertex const& vertex : m_singularVertices) vertex.removeCutPointsOfEdges(&m_cutPoints);
+    return ERR_SUCCESS;
+  }
+
+  // --- Odd numbers of cut points: where the face only touches the plane, or the section runs through a vertex
+
+  Err repairOddCount(EdgeLoop const* loop) {
+    if (!removeCoincidentOrTangentPoint()) {
+      int count = m_cutPoints.size();
+      fixOddCutPoints(&m_cutPoints, &count, m_oldFace, loop, m_defaultTol, m_ctx.m_plane.get());
+    }
+    if (m_cutPoints.size() % 2 == 0) return ERR_SUCCESS;
+    return A_FAIL(ERR_FAILURE, 5, "Odd number of points in the edge loop X-section");
+  }
+
+  bool removeCoincidentOrTangentPoint() {
+    Arr<XYZ> pnts, normals;
+    for (CutPoint const& point : m_cutPoints) {
+      UV uv;
+      point.getUVOnFace(m_oldFace, uv);
+      m_oldFace->evaluate(uv, pnts.extend(), /*d1=*/nullptr, /*d2=*/nullptr, normals.extend());
+    }
+    for (int i = m_cutPoints.size() - 1; i >= 0; --i) {
+      int j = i - 1;
+      while (j >= 0 && vecDist(pnts[i], pnts[j]) >= m_defaultTol) --j;
+      XYZ sectionDir;
+      vecCross(m_ctx.m_normal, normals[i], sectionDir);
+      if (j < 0 && sectionDir.length() >= DOUBLE_EPS) continue;
+      m_cutPoints.remove(j < 0 ? i : chooseSuperfluous(i, j));
+      return true;
+    }
+    return false;
+  }
+
+  // Of two points in one place: that of the kind, starts or ends, of which there are too many.
+  int chooseSuperfluous(int i, int j) const {
+    Face const* const newFace = findNewFace(&m_ctx, m_oldFace);
+    int const segEnd = m_cutPoints[i].getSegEnd(newFace);
+    if (segEnd == m_cutPoints[j].getSegEnd(newFace)) return i;
+    int endsLessStarts = 0;
+    for (CutPoint const& point : m_cutPoints) endsLessStarts += point.getSegEnd(newFace) == 0 ? -1 : 1;
+    return (endsLessStarts < 0) != (segEnd == 1) ? i : j;
+  }
+
+  // --- Sections that don't come to the boundary
+
+  void findInnerVertices(Arr<double[2]>& uvs, Arr<double[2]>& dirs) const {
+    uvs.clear();
+    dirs.clear();
+    bool isUsable = m_oldFace->getSurface()->addInnerVerticesForCutting(m_ctx.m_plane.get(), uvs, dirs) &&
+                    uvs.size() == dirs.size();
+    for (int i = uvs.size() - 1; isUsable && i >= 0; --i) {
+      if (isFaceAgainstParameters(m_oldFace)) {
+        dirs[i][0] *= -1;
+        dirs[i][1] *= -1;
+      }
+      PntWithinState state = PNT_OUTSIDE;
+      isUsable = m_oldFace->isPntWithinFace(uvs[i], m_defaultTol, &state) == ERR_SUCCESS;
+      if (state == PNT_INSIDE) continue;
+      uvs.remove(i);
+      dirs.remove(i);
+    }
+    if (isUsable) return;
+    uvs.clear();
+    dirs.clear();
+  }
+
+  // --- The new face
+
+  void removeDegenerateSections() {
+    TessEpsCntrl const& tols = m_ctx.m_newGeom->getTessEpsCntrl();
+    for (int i = m_sectionEdges.size() - 1; i >= 0; --i) {
+      if (!edgeIsDegenerate(m_sectionEdges[i], tols)) continue;
+      m_ctx.m_newGeom->removeEdge(m_sectionEdges[i]);
+      m_sectionEdges.remove(i);
+    }
+  }
+
+  Err buildLoops(bool* faceCut) {
+    m_newEdges.appendAll(m_sectionEdges);
+    if (Err const err = buildLoopsFromCutEdges(m_newFace, &m_newEdges, m_ctx.m_newGeom->getTessEpsCntrl(),
+                                               /*useSideFlag=*/false, /*rebuildFlag=*/false, /*ambiguous=*/nullptr)) {
+      return err;
+    }
+    // The face only touches the kept side.
+    if (!m_newFace->getFirstLoop() && m_oldFace->getFirstLoop()) {
+      drop(faceCut);
+      return ERR_SUCCESS;
+    }
+    *faceCut |= m_newFace->numLoops() != m_oldFace->numLoops();
+    return ERR_SUCCESS;
+  }
+
+  void drop(bool* faceCut) {
+    dropFaceFromCut(&m_ctx, m_oldFace, &m_sectionEdges);
+    // Those that the face had lost already.
+    for (Edge* edge : m_sectionEdges) m_ctx.m_newGeom->removeEdge(edge);
+    m_sectionEdges.clear();
+    m_newFace = nullptr;
+    *faceCut = false;
+  }
+
+  // --- Regions
+
+  Err cutRegions(bool* faceCut) {
+    if (m_oldFace->numFaceRegions() == 0) return ERR_SUCCESS;
+    Arr<Edge*> regionEdges;
+    Face* const outerParent = std::exchange(m_ctx.m_parentFace, m_newFace);
+    Err const err = cutEachRegion(&regionEdges);
+    m_ctx.m_parentFace = outerParent;
+
+    bool isConsistent = true;
+    for (Edge const* edge : regionEdges) isConsistent &= edge->getSide(m_ctx.m_cutFace) >= 0;
+    if (err || !isConsistent) {
+      m_sectionEdges.appendAll(regionEdges);
+      if (err) return err;
+      A_WARN(5, "Inconsistency in cutFaceWithPlane.");
+      drop(faceCut);
+      return ERR_SUCCESS;
+    }
+    // The section of the face itself bounds the cut face.
+    for (Edge* edge : regionEdges) edge->setFace(edge->getSide(m_ctx.m_cutFace), nullptr);
+    return ERR_SUCCESS;
+  }
+
+  Err cutEachRegion(Arr<Edge*>* regionEdges) {
+    for (GFaceRegionIter it(m_oldFace); !it.isDone(); it.increment()) {
+      auto const* const region = dynamic_cast<Face const*>(it.current());
+      if (!region) return A_FAIL(ERR_FAILURE, 5, "pFaceRegion is null in cutFaceWithPlane.");
+      bool regionCut = false;
+      Err const err = cutFaceWithPlane(region, regionEdges, &m_ctx, &regionCut, m_options);
+      if (err && m_options.getHandleFaceRegionFailure()) return err;
+    }
+    return ERR_SUCCESS;
+  }
+
+  Face const* m_oldFace;
+  PlaneCutContext& m_ctx;
+  CutWithPlaneOptions const& m_options;
+  bool m_handlesEdgesInPlane;
+  double m_defaultTol;
+  Face* m_newFace = nullptr;
+  Arr<CutPoint> m_cutPoints;
+  Arr<UVCutPoint> m_singularPnts;
+  Arr<SingularVertex> m_singularVertices;  // those on the plane
+  Arr<Edge*> m_newEdges, m_sectionEdges;
+};
+
+}
+
+Err cutFaceWithPlane(Face const* oldFace, Arr<Edge*>* cutEdges, PlaneCutContext* ctx, bool* faceCut,
+                     CutWithPlaneOptions const& options) {
+  *faceCut = false;
+  static std::atomic<bool> hasWarned{false};
+  if (edgesInCutPlaneAreHandled(options) && !options.getUseVertexTol() && !hasWarned.exchange(true))
+    A_WARN(5, "If bHandleEdgeInCutPlane is true, bUseVertexTol should also be true.");
+  return FaceCutter(oldFace, *ctx, options).cut(cutEdges, faceCut);
+}

@@ -1,0 +1,230 @@
+// The plane cut of whole bodies.
+#include "basalt/Vectors.h"
+#include "basalt/diagnostics/Reports.h"
+#include "faceops/repair/FaceDegeneracies.h"
+#include "geomops/planeCut/CutFaceLoops.h"
+#include "geomops/planeCut/CutFaceWithPlane.h"
+#include "geomops/planeCut/CutWithPlaneOptions.h"
+#include "history/GeomGenerator.h"
+#include "intersection/edgeCrossings/EdgeOverlaps.h"
+#include "topology/faces/Face.h"
+#include "topology/geometry/FaceIter.h"
+#include "topology/geometry/Geometry.h"
+#include "topology/loops/EdgeLoopIter.h"
+#include "topology/validation/GeomValidationOptions.h"
+
+static char const A_SOURCE[] = "GeomXSec";
+
+namespace {
+
+// Its normal is opposite to that of the caller's plane, so that it points out of the part that is kept.
+Owner<Plane> makeCuttingPlane(Plane const& plane) {
+  XYZ x, y, normal, origin;
+  plane.getVecs(x, y, normal, origin);
+  return Owner<Plane>(new Plane(x, plane.getOrientFlag() ? -y : y, origin));
+}
+
+class BodyCutter {
+ public:
+  // The result must have its generator.
+  BodyCutter(Geometry const& body, Geometry* result, Plane const& plane, CutWithPlaneOptions const& options)
+      : m_body(body),
+        m_result(*result),
+        m_options(options),
+        m_handlesEdgesInPlane(edgesInCutPlaneAreHandled(options)),
+        m_ctx(result, &body, makeCuttingPlane(plane), options.getExtraKey(), options.getCreateNewFaceHistories()),
+        m_cutFace(m_ctx.m_cutFace) {}
+
+  // After a failure the result is of no use.
+  Err cut() {
+    if (cutFaces() || closeCut()) {
+      m_isFullyInside = !m_options.getFixDefectForOutputIsFullyInside();
+      return ERR_FAILURE;
+    }
+    findWhatIsKept();
+    if (!m_cutFace->getFirstLoop() || !hasTwoEdges(m_cutFace->getFirstLoop())) {
+      m_cutFace->updateEnvelope(/*updateLoops=*/true);
+      m_cutFace->setInactive();
+    }
+    if (findSlit()) return ERR_FAILURE;
+    if (needsRepair() && repairCutFace()) return ERR_CUT_FACE;
+    if (m_isFullyInside || (!m_keepsSome && !m_hasFailedFace)) return ERR_FAILURE;
+    if (m_options.getCreateOnlyCutFace()) leaveCutFaceAlone();
+    return ERR_SUCCESS;
+  }
+
+  bool isFullyInside() const { return m_isFullyInside; }
+
+  Face* getCutFace() const {
+    return m_cutFace && (m_options.getReturnInactiveCutFace() || m_cutFace->isActive()) ? m_cutFace : nullptr;
+  }
+
+  void getFaceMap(crs::Map<Face const*, Face const*>* newToOld) const {
+    for (auto const& [oldFace, newFace] : m_ctx.m_faceMap)
+      if (oldFace && newFace) (*newToOld)[newFace] = oldFace;
+  }
+
+ private:
+  // --- Faces
+
+  Err cutFaces() {
+    GeomGenerator const* const generator = m_result.getCurGeomGenerator();
+    bool const countsByFace = generator && !generator->oldCutWithPlaneHistoryKeys();
+    for (ConstActiveFaceIter it(&m_body); !it.isDone(); it.increment()) {
+      Face const* const face = it.data();
+      if (countsByFace) m_ctx.m_edgeCounter = 0;
+      bool faceCut = false;
+      Err const err = cutFaceWithPlane(face, &m_cutEdges, &m_ctx, &faceCut, m_options);
+      m_hasFailedFace |= err != ERR_SUCCESS;
+      if (err && !face->isFlagSet(GF_TWO_SIDED)) {
+        if (err == ERR_SINGULAR) continue;
+        return ERR_FAILURE;
+      }
+      noteNewFace(findNewFace(&m_ctx, face));
+      m_hasCut |= faceCut;
+    }
+    return ERR_SUCCESS;
+  }
+
+  void noteNewFace(Face const* newFace) {
+    if (!newFace) {
+      m_keepsAll = false;
+      return;
+    }
+    if (!m_keepsSome) m_visibleType = newFace->getVisibleType();
+    m_visibleTypesAgree &= newFace->getVisibleType() == m_visibleType;
+    m_keepsSome = true;
+  }
+
+  // --- The cut face
+
+  Err closeCut() {
+    if (!m_hasCut || m_cutEdges.empty()) return ERR_SUCCESS;
+    if (m_keepsSome && m_visibleTypesAgree) m_cutFace->setVisibleType(m_visibleType);
+    return buildLoopsFromCutEdges(m_cutFace, &m_cutEdges, m_result.getTessEpsCntrl(), /*useSideFlag=*/true,
+                                  /*rebuildFlag=*/m_handlesEdgesInPlane, &m_isAmbiguous);
+  }
+
+  void findWhatIsKept() {
+    if (!m_hasCut) {
+      m_isFullyInside = m_keepsAll;
+    } else if (!m_keepsSome && !m_hasFailedFace) {
+      A_WARN(5, "Failure during cross-section");
+      m_isFullyInside = !m_options.getFixDefectForOutputIsFullyInside();
+    }
+  }
+
+  static bool hasTwoEdges(EdgeLoop const* loop) { return loop->first() && loop->first() != loop->last(); }
+
+  // Looks for an edge that runs back along the one before it.
+  Err findSlit() {
+    for (EdgeLoop const* loop = m_cutFace->getFirstLoop(); loop && !m_hasSlit; loop = loop->nextLoop()) {
+      if (loop->isOpen()) continue;
+      for (ConstEdgeLoopIter it(loop); !it.isDone() && !m_hasSlit; it.increment()) {
+        Edge const *const edge = it.data(), *const next = edge->next(m_cutFace);
+        if (!next) return A_FAIL(ERR_FAILURE, 5, "Null cut face edge pointer.");
+        XYZ dir, nextDir;
+        if (edge->evalxyz(1, m_cutFace, /*xyz=*/nullptr, dir, /*d2=*/nullptr) ||
+            next->evalxyz(0, m_cutFace, /*xyz=*/nullptr, nextDir, /*d2=*/nullptr)) {
+          return A_FAIL(ERR_FAILURE, 5, "Evaluating the edge derivative failed.");
+        }
+        if (vecsAreParallel(dir, nextDir) != -1) continue;
+        Arr<EdgeOverlap> overlaps;
+        if (findEdgeOverlaps(edge, next, m_body.getVertexTol(), &overlaps)) return ERR_FAILURE;
+        m_hasSlit = !overlaps.empty();
+      }
+    }
+    return ERR_SUCCESS;
+  }
+
+  bool needsRepair() const {
+    if (m_options.getFixCutFaceDegenercies() && (m_isAmbiguous || m_hasSlit) &&
+        (m_options.getReturnInactiveCutFace() || m_cutFace->isActive())) {
+      return true;
+    }
+    GeomValidationOptions options;
+    options.setAllowBorderlineIntersections(true);
+    return m_handlesEdgesInPlane && !m_cutFace->validate(m_result.getTessEpsCntrl(), options, /*info=*/nullptr);
+  }
+
+  Err repairCutFace() {
+    bool wasRemoved = false;
+    Arr<Edge*> mergedEdges;
+    if (fixFaceDegeneracies(&m_result, m_cutFace, /*version=*/m_handlesEdgesInPlane ? 2 : 1, /*keepUniformLoops=*/true,
+                            /*splitIntoFaces=*/!m_handlesEdgesInPlane, &wasRemoved, /*orientationFlipped=*/nullptr,
+                            /*changed=*/nullptr, &mergedEdges)) {
+      return ERR_FAILURE;
+    }
+    if (wasRemoved) m_cutFace = nullptr;
+    return m_hasSlit && !m_result.getCurGeomGenerator() ? tagMergedEdges(mergedEdges) : ERR_SUCCESS;
+  }
+
+  // Without a generator every edge has the tag of the old one on which it lies.
+  Err tagMergedEdges(Arr<Edge*> const& edges) const {
+    for (Edge* edge : edges) {
+      if (!edge) return A_FAIL(ERR_FAILURE, 5, "Null merged coincident edge pointer.");
+      int tag = -1;
+      if (findTagOfCoincidentOldEdge(&m_ctx, edge, &tag) || tag < 0)
+        return A_FAIL(ERR_FAILURE, 5, "Merged coincident edge will have tag -1.");
+      edge->setTag(tag);
+    }
+    return ERR_SUCCESS;
+  }
+
+  void leaveCutFaceAlone() {
+    for (ActiveFaceIter it(&m_result); !it.isDone(); it.increment())
+      if (it.data() != m_cutFace) it.data()->setInactive();
+  }
+
+  Geometry const& m_body;
+  Geometry& m_result;
+  CutWithPlaneOptions const& m_options;
+  bool m_handlesEdgesInPlane;
+  PlaneCutContext m_ctx;
+  Face* m_cutFace;                         // null: its repair has left nothing of it
+  Arr<Edge*> m_cutEdges;                   // the section of all faces
+  VisibleType m_visibleType = VT_VISIBLE;  // of the first face that was kept
+  bool m_visibleTypesAgree = true;
+  bool m_keepsSome = false, m_keepsAll = true, m_hasCut = false;
+  bool m_hasFailedFace = false;  // that could be left out
+  bool m_isAmbiguous = false, m_hasSlit = false;
+  bool m_isFullyInside = false;
+};
+
+}
+
+Geometry* Geometry::cutWithPlane(Plane const& plane, CutWithPlaneOptions const& options, bool* fullyInside,
+                                 Face** cutFace, crs::Map<Face const*, Face const*>* faceMap, Err* err) const {
+  if (faceMap) faceMap->clear();
+  if (cutFace) *cutFace = nullptr;
+  auto* const newGeom = new Geometry(*this);
+  newGeom->setCurGeomGenerator(options.getNoGeomGenerator() ? nullptr : getCurGeomGenerator());
+  GeometryOwner result(newGeom, /*generator=*/nullptr);
+
+  BodyCutter cutter(*this, newGeom, plane, options);
+  Err const outcome = cutter.cut();
+  if (err) *err = outcome;
+  if (fullyInside) *fullyInside = cutter.isFullyInside();
+  if (outcome) return nullptr;
+  if (cutFace) *cutFace = cutter.getCutFace();
+  if (faceMap) cutter.getFaceMap(faceMap);
+  return result.relinquish();
+}
+
+void Geometry::cutWithPlaneInPlace(Plane const& plane, CutWithPlaneOptions const& options, bool* fullyInside,
+                                   Face** cutFace, crs::Map<Face const*, Face const*>* faceMap) {
+  bool isFullyInside = false;
+  Face* newCutFace = nullptr;
+  Owner<Geometry> const result(cutWithPlane(plane, options, &isFullyInside, &newCutFace, faceMap));
+  if (!isFullyInside) {
+    removeAll();
+    if (result) transferContent(result.get());
+    if (!options.getWantASolid() && newCutFace) {
+      removeFace(newCutFace, /*makeInactive=*/false);
+      newCutFace = nullptr;
+    }
+  }
+  if (GeomGenerator* const generator = getCurGeomGenerator()) putGeomInTable(generator->getGeomTableForWrite());
+  if (fullyInside) *fullyInside = isFullyInside;
+  if (cutFace) *cutFace = newCutFace;
+}
