@@ -37,8 +37,10 @@ class SplitFaceWithSurfaceCallback : public SplitFaceCallback {
   Surface const* m_pSurface = nullptr;
 };
 
-// Split along the line u = value (direction 0) or v = value (direction 1) of the face's parameters: outside is above the
-// value, whether the sides are flipped or not.
+// Where a point lies beside the line u = value (direction 0) or v = value (direction 1): outside is above the value.
+PntWithinState getPointPositionWithRespectToIsoline(double const* uv, int dir, double value);
+
+// Split along such a line of the face's parameters. The answer is the same whether the sides are flipped or not.
 class SplitFaceWithIsoSurfaceCallback : public SplitFaceWithSurfaceCallback {
  public:
   SplitFaceWithIsoSurfaceCallback(Face const* face, Surface const* surface, int dir, double value, bool flipSides);
@@ -50,6 +52,5 @@ class SplitFaceWithIsoSurfaceCallback : public SplitFaceWithSurfaceCallback {
  private:
   int m_dir = 0;
   double m_value = 0;
-  double m_tol = 0;
   bool m_constructedOK = false;
 };

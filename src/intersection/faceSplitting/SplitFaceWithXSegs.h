@@ -39,7 +39,7 @@ Err splitFaceWithXSegs(Geometry* geom, Face* face, SplitFaceCallback const& call
 // Moves the loops that lie outside to a second face. The first slot becomes null when all of them do.
 Err splitDisjointFaceComponentsWithPlane(Face* face, Geometry* geom, SplitFaceCallback const& callback,
                                          FaceHist const* hist, bool addToGeometry, Face** newFaces);
-Err loopIsOnSecondSide(EdgeLoop* loop, SplitFaceCallback const& callback, bool* onSecondSide);
+Err loopIsOnSecondSide(EdgeLoop const* loop, SplitFaceCallback const& callback, bool* onSecondSide);
 
 // A copy without loops. Null after a failure.
 Face* makeCopyOfFace(Face const* face, FaceHist const* hist, Geometry* geom, bool geomTakesFace);

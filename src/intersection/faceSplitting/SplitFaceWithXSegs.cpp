@@ -1,0 +1,322 @@
+#include "intersection/faceSplitting/SplitFaceWithXSegs.h"
+
+#include "basalt/diagnostics/Reports.h"
+#include "faceops/repair/RelinkEdgesOnFace.h"
+#include "history/FaceHist.h"
+#include "history/HistTypes.h"
+#include "intersection/edgeCrossings/EdgeEnds.h"
+#include "intersection/edgeEditing/VertexInfo2d.h"
+#include "intersection/faceSplitting/ClassifyEdgesForSplit.h"
+#include "intersection/faceSplitting/HistForSplittingEdgeGenerator.h"
+#include "intersection/faceSplitting/SplitFaceCallback.h"
+#include "intersection/faceSurface/IntersectFaceWithSurface.h"
+#include "intersection/faceSurface/XSegIsCoincWithEdges.h"
+#include "topology/Orientation.h"
+#include "topology/faces/Face.h"
+#include "topology/geometry/Geometry.h"
+#include "topology/loops/EdgeLoopIter.h"
+
+static char const A_SOURCE[] = "FaceInt";
+
+// By a surface
+
+namespace {
+
+// The pieces of the intersection run the other way with a flipped normal, and the order of edges around their ends follows
+// them. What they don't reach must change sides as well.
+class SplitFaceWithFlippedSurfaceCallback : public SplitFaceWithSurfaceCallback {
+ public:
+  SplitFaceWithFlippedSurfaceCallback(Face const* face, Surface const* surface)
+      : SplitFaceWithSurfaceCallback(face, surface, /*flipSides=*/false) {}
+
+  Err getPointPositionWithRespectToSplit(double const* uv, PntWithinState* state) const override {
+    PntWithinState position;
+    if (SplitFaceWithSurfaceCallback::getPointPositionWithRespectToSplit(uv, &position)) return ERR_FAILURE;
+    if (position != PNT_ON_BOUNDARY) position = position == PNT_OUTSIDE ? PNT_INSIDE : PNT_OUTSIDE;
+    if (state) *state = position;
+    return ERR_SUCCESS;
+  }
+};
+
+}
+
+Err splitFaceWithSurface(Geometry* geom, Face* face, Surface const& surface, bool keepInputFace, Face** newFaces,
+                         FaceHist const* const* faceHists, int edgeHistId,
+                         HistForSplittingEdgeGenerator* splittingEdgeHistGen,
+                         HistForSplitEdgeGenerator* splitEdgeHistGen, bool addToGeometry, bool flipSurfaceNormal,
+                         bool copyTagOnEdgeSplit, bool splitDisjointComponents) {
+  if (!geom || !face || !newFaces) return ERR_BAD_ARGUMENTS;
+  auto const options = IntersectFaceWithSurfaceOptions().setFlipSurfaceNormal(flipSurfaceNormal);
+  Arr<FaceSurfXSeg> xSegs;
+  if (Err const err = intersectFaceWithSurface(*face, surface, geom->getTessEpsCntrl(), &xSegs, &options)) return err;
+  SplitFaceWithSurfaceCallback const callback(face, &surface, /*flipSides=*/false);
+  SplitFaceWithFlippedSurfaceCallback const flippedCallback(face, &surface);
+  return splitFaceWithXSegs(geom, face, flipSurfaceNormal ? flippedCallback : callback, xSegs, keepInputFace, newFaces,
+                            faceHists, edgeHistId, splittingEdgeHistGen, splitEdgeHistGen, copyTagOnEdgeSplit,
+                            addToGeometry, splitDisjointComponents);
+}
+
+// Along pieces of an intersection
+
+namespace {
+
+class FaceSplitter {
+ public:
+  FaceSplitter(Geometry& geom, Face* face, Arr<FaceSurfXSeg> const& xSegs, Face** pieces)
+      : m_geom(geom), m_face(face), m_xSegs(xSegs), m_pieces(pieces), m_hasOpenLoop(faceHasOpenEdgeLoop(face)) {}
+
+  Err split(SplitFaceCallback const& callback, int edgeHistId, HistForSplittingEdgeGenerator* splittingEdgeHistGen,
+            HistForSplitEdgeGenerator* splitEdgeHistGen, bool copyTagOnEdgeSplit) {
+    if (findVertices()) return ERR_FAILURE;
+    if (splitEdgesAtVertices(m_vertices, m_geom.getTessEpsCntrl(), &m_geom, splitEdgeHistGen, copyTagOnEdgeSplit,
+                             /*newEdges=*/nullptr, /*progress=*/nullptr)) {
+      return ERR_FAILURE;
+    }
+    if (makeNewEdges(edgeHistId, splittingEdgeHistGen)) return ERR_FAILURE;
+    if (classifyAllEdges(m_face, callback, m_vertices, m_geom.getVertexTol(), &m_edges[0], &m_edges[1], &m_types)) {
+      return A_FAIL(ERR_FAILURE, 5, "splitFaceWithXSegs: Could not classify edges");
+    }
+    if (moveBoundaryEdges() || attachNewEdges() || relinkPieces()) return ERR_FAILURE;
+    if (m_pieces[0] != m_face) {
+      if (!ConstEdgeLoopIter(m_face).isDone()) return ERR_FAILURE;
+      m_geom.removeFace(m_face, /*makeInactive=*/true);
+    }
+    for (int i : {0, 1}) m_pieces[i]->updateEnvelopeOptimizeLoopChains(/*loopsToUpdate=*/nullptr);
+    return ERR_SUCCESS;
+  }
+
+ private:
+  // The places where the cuts start and end, with the boundary edges that meet there.
+  Err findVertices() {
+    m_vertexOfEnd.resize(m_xSegs.size());
+    for (int i = 0; i < m_xSegs.size(); ++i) {
+      for (int end : {0, 1}) {
+        if (addVertex(i, end)) return ERR_FAILURE;
+      }
+    }
+    return ERR_SUCCESS;
+  }
+
+  Err addVertex(int xSegIdx, int end) {
+    PntOnEdge const& pntOnEdge = m_xSegs[xSegIdx].m_pntsOnEdge[end];
+    Edge* const edge = pntOnEdge.m_pEdge;
+    if (!edge) return A_FAIL(ERR_FAILURE, 5, "Null edge field.");
+    int const side = edge->getSide(m_face);
+    if (side < 0) return A_FAIL(ERR_FAILURE, 5, "Inconsistency in splitFaceWithXSegs.");
+    double const eps = m_geom.getVertexTol();
+    XYZ pnt;
+    m_face->evaluate(pntOnEdge.m_edgePnt[side], pnt);
+    VertexInfo2d& vertex = *findOrAddVertexInfo2d(pnt, m_vertices, eps, &m_vertexOfEnd[xSegIdx][end]);
+    vertex.m_aux1 = const_cast<FaceSurfXSeg*>(&m_xSegs[xSegIdx]);
+    vertex.m_aux2 = end;
+    if (vertex.addPntOnEdge(pntOnEdge, eps)) return ERR_FAILURE;
+    WhichEnd const edgeEnd = isEndpointOfEdge(pnt, edge, eps);
+    if (edgeEnd == NOT_AN_ENDPOINT) return ERR_SUCCESS;
+    bool const loopLeaves = edgeRunsWithLoop(edge, side) == (edgeEnd == START_OF_EDGE);
+    return addNeighbour(vertex, loopLeaves ? edge->prev(m_face) : edge->next(m_face), !loopLeaves);
+  }
+
+  // At a corner of the boundary the other edge that meets there belongs to the vertex too.
+  Err addNeighbour(VertexInfo2d& vertex, Edge* neighbour, bool loopLeaves) {
+    if (!neighbour) return A_FAIL(ERR_FAILURE, 5, "Null edge field.");  // the end of an open loop
+    bool const isStart = edgeRunsWithLoop(neighbour, neighbour->getSide(m_face)) == loopLeaves;
+    PntOnEdge const pntOnEdge(neighbour, isStart ? 0 : 1, isStart ? neighbour->m_first : neighbour->m_last);
+    return vertex.addPntOnEdge(pntOnEdge, m_geom.getVertexTol());
+  }
+
+  Err makeNewEdges(int edgeHistId, HistForSplittingEdgeGenerator* histGen) {
+    for (int i = 0; i < m_xSegs.size(); ++i) {
+      EdgeHist hist;
+      if (histGen) {
+        histGen->getHist(i, &hist);
+      } else {
+        hist = EdgeHist(GridEdge, i, edgeHistId, -1);
+      }
+      Edge* const edge = makeEdgeFromXSeg(m_xSegs[i], m_face, /*flip=*/false, &m_geom, &hist);
+      if (!edge) return ERR_FAILURE;
+      m_newEdges.append(edge);
+      m_vertices[m_vertexOfEnd[i][0]].m_pntsOnNewEdges.append(PntOnEdge(edge, 0, edge->m_first));
+      m_vertices[m_vertexOfEnd[i][1]].m_pntsOnNewEdges.append(PntOnEdge(edge, 1, edge->m_last));
+    }
+    return ERR_SUCCESS;
+  }
+
+  Err moveBoundaryEdges() {
+    for (int i : {0, 1}) {
+      if (m_pieces[i] == m_face) continue;
+      for (Edge* edge : m_edges[i]) {
+        int const side = edge->getSide(m_face);
+        if (side < 0) return A_FAIL(ERR_FAILURE, 5, "Inconsistency in splitFaceWithXSegs.");
+        edge->removeFromLoop(m_face, /*updateFaceEnvelope=*/false);
+        edge->setFace(side, m_pieces[i]);
+      }
+    }
+    return ERR_SUCCESS;
+  }
+
+  // Puts the new edges between the pieces.
+  Err attachNewEdges() {
+    for (int i = 0; i < m_newEdges.size(); ++i) {
+      Edge* const edge = m_newEdges[i];
+      for (int side : {0, 1}) edge->setFace(side, m_pieces[side]);
+      PntOnEdge const* bndPnt;
+      int type;
+      if (findClassifiedEdge(m_vertices[m_vertexOfEnd[i][0]], &bndPnt, &type)) return ERR_FAILURE;
+      // The loop of that piece goes on through the vertex: where it comes in along the boundary, it leaves on the new edge.
+      bool const bndEdgeRunsWithLoop = edgeRunsWithLoop(bndPnt->m_pEdge, bndPnt->m_pEdge->getSide(m_pieces[type]));
+      bool const loopComesIn = bndEdgeRunsWithLoop == (bndPnt->m_edgeParam >= 0.5);
+      if (edgeRunsWithLoop(edge, type) != loopComesIn) {
+        edge->notifyWatcherBeforeChange();
+        edge->m_edgeFlags ^= EF_FLIPPED;
+      }
+      for (int side : {0, 1}) m_edges[side].append(edge);
+    }
+    return ERR_SUCCESS;
+  }
+
+  Err findClassifiedEdge(VertexInfo2d const& vertex, PntOnEdge const** bndPnt, int* type) const {
+    for (PntOnEdge const& pnt : vertex.m_pntsOnEdges) {
+      if (m_types.getType(pnt.m_pEdge, type)) {
+        return A_FAIL(ERR_FAILURE, 5, "splitFaceWithXSegs: encountered unclassified edge.");
+      }
+      *bndPnt = &pnt;
+      if (*type == ST_PIECE_0 || *type == ST_PIECE_1) return ERR_SUCCESS;
+    }
+    return A_FAIL(ERR_FAILURE, 5, "Failed to find an inside or outside edge at vertex");
+  }
+
+  Err relinkPieces() {
+    for (int i : {0, 1}) {
+      if (relinkEdgesOnFaceGeometrically(m_pieces[i], m_edges[i], m_geom.getTessEpsCntrl(), m_hasOpenLoop)) {
+        A_WARN(5, "splitFaceWithSurface: relinkEdgesOnFaceGeometrically failed.");
+        cleanFacesOnSplitError();
+        return ERR_FAILURE;
+      }
+    }
+    return ERR_SUCCESS;
+  }
+
+  // Leaves the pieces inactive, without edges.
+  void cleanFacesOnSplitError() {
+    for (int i : {0, 1}) {
+      Face* const piece = m_pieces[i];
+      for (EdgeLoop* loop = piece->getFirstLoop(); loop; loop = loop->nextLoop()) loop->removeFromLoop();
+      piece->removeAllLoops();
+      for (Edge* edge : m_edges[i]) {
+        int const side = edge->getSide(piece);
+        if (side < 0) continue;
+        edge->setFace(side, nullptr);
+        edge->setNext(nullptr, side);
+        edge->setPrev(nullptr, side);
+      }
+      piece->setInactive();
+    }
+  }
+
+  Geometry& m_geom;
+  Face* m_face;
+  Arr<FaceSurfXSeg> const& m_xSegs;
+  Face** m_pieces;
+  bool m_hasOpenLoop;
+  Arr<VertexInfo2d> m_vertices;
+  Arr<int[2]> m_vertexOfEnd;  // where each cut starts and ends
+  Arr<Edge*> m_newEdges;      // one for each cut
+  Arr<Edge*> m_edges[2];      // of each piece
+  EdgeToType m_types;
+};
+
+}
+
+Err splitFaceWithXSegs(Geometry* geom, Face* face, SplitFaceCallback const& callback, Arr<FaceSurfXSeg> const& xSegs,
+                       bool keepInputFace, Face** newFaces, FaceHist const* const* faceHists, int edgeHistId,
+                       HistForSplittingEdgeGenerator* splittingEdgeHistGen, HistForSplitEdgeGenerator* splitEdgeHistGen,
+                       bool copyTagOnEdgeSplit, bool addToGeometry, bool splitDisjointComponents) {
+  if (!geom || !face || !newFaces) return ERR_BAD_ARGUMENTS;
+  Arr<FaceSurfXSeg> cuts;
+  findXSegsNotCoincWithEdges(xSegs, face, geom->getVertexTol(), &cuts);
+  newFaces[0] = face;
+  newFaces[1] = nullptr;
+  FaceHist const* const hists[2] = {faceHists ? faceHists[0] : nullptr, faceHists ? faceHists[1] : nullptr};
+  if (cuts.empty()) {
+    if (!splitDisjointComponents) return ERR_SUCCESS;
+    return splitDisjointFaceComponentsWithPlane(face, geom, callback, hists[1], addToGeometry, newFaces);
+  }
+  if (!keepInputFace) newFaces[0] = makeCopyOfFace(face, hists[0], geom, addToGeometry);
+  newFaces[1] = makeCopyOfFace(face, hists[1], geom, addToGeometry);
+  if (!newFaces[0] || !newFaces[1]) return ERR_FAILURE;
+  return FaceSplitter(*geom, face, cuts, newFaces)
+      .split(callback, edgeHistId, splittingEdgeHistGen, splitEdgeHistGen, copyTagOnEdgeSplit);
+}
+
+Face* makeCopyOfFace(Face const* face, FaceHist const* hist, Geometry* geom, bool geomTakesFace) {
+  if (!face || !geom) return A_FAIL(nullptr, 5, "Bad input to makeCopyOfFace.");
+  return face->copy(hist, geom, /*copyEnvelope=*/false, geomTakesFace);
+}
+
+Edge* makeEdgeFromXSeg(FaceSurfXSeg const& xSeg, Face* face, bool flip, Geometry* geom, EdgeHist const* hist) {
+  if (!face) return A_FAIL(nullptr, 5, "Bad input to makeEdgeFromXSeg.");
+  auto* const edge = new Edge(geom, hist, face, face, flip, xSeg.is3DArc());
+  for (EdgePnt const& pnt : xSeg.m_edgePnts) {
+    if (edge->addEdgePnt(EdgePnt(pnt[0], pnt[0]), /*updateEnvelopes=*/false, /*skipConsistencyCheck=*/true)) {
+      return nullptr;
+    }
+  }
+  edge->set3DArc(xSeg.is3DArc());
+  return edge;
+}
+
+bool faceHasOpenEdgeLoop(Face const* face) {
+  if (!face) return A_FAIL(false, 5, "Bad input to faceHasOpenEdgeLoop.");
+  for (EdgeLoop const* loop = face->getFirstLoop(); loop; loop = loop->nextLoop()) {
+    if (loop->isOpen()) return true;
+  }
+  return false;
+}
+
+// Loop by loop
+
+Err splitDisjointFaceComponentsWithPlane(Face* face, Geometry* geom, SplitFaceCallback const& callback,
+                                         FaceHist const* hist, bool addToGeometry, Face** newFaces) {
+  newFaces[0] = face;
+  newFaces[1] = nullptr;
+  if (!face || !geom) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input in splitDisjointFaceComponentsWithPlane");
+  Arr<EdgeLoop*> loopsToMove;
+  for (EdgeLoop* loop = face->getFirstLoop(); loop; loop = loop->nextLoop()) {
+    bool onSecondSide;
+    if (Err const err = loopIsOnSecondSide(loop, callback, &onSecondSide)) return err;
+    if (onSecondSide) loopsToMove.append(loop);
+  }
+  if (loopsToMove.empty()) return ERR_SUCCESS;
+
+  newFaces[1] = makeCopyOfFace(face, hist, geom, addToGeometry);
+  if (!newFaces[1]) return A_FAIL(ERR_FAILURE, 5, "Invalid copy face");
+  for (EdgeLoop* loop : loopsToMove) {
+    if (loop->remapTo(newFaces[1], /*keepPoints=*/true)) return ERR_FAILURE;
+  }
+  newFaces[1]->updateEnvelope(/*updateLoops=*/false);
+  if (face->getFirstLoop()) {
+    face->updateEnvelope(/*updateLoops=*/false);
+  } else {
+    geom->removeFace(face, /*makeInactive=*/true);
+    newFaces[0] = nullptr;
+  }
+  return ERR_SUCCESS;
+}
+
+Err loopIsOnSecondSide(EdgeLoop const* loop, SplitFaceCallback const& callback, bool* onSecondSide) {
+  *onSecondSide = false;
+  Face const* const face = loop->getFace();
+  if (!face) return A_FAIL(ERR_FAILURE, 5, "Invalid face for edge loop.");
+  for (ConstEdgeLoopIter it(loop); !it.isDone(); it.increment()) {
+    Edge const* const edge = it.data();
+    int const side = edge->getSide(face);
+    for (int i = 0; i < edge->numPnts(); ++i) {
+      PntWithinState position = PNT_ON_BOUNDARY;
+      if (Err const err = callback.getPointPositionWithRespectToSplit(edge->getPnt(i)[side], &position)) return err;
+      if (position == PNT_ON_BOUNDARY) continue;
+      *onSecondSide = position == PNT_OUTSIDE;
+      return ERR_SUCCESS;
+    }
+  }
+  return ERR_SUCCESS;
+}
