@@ -137,6 +137,26 @@ TEST(IntersectFaceWithSurfaceTest, OptionsLeavePiecesOut) {
   EXPECT_EQ(intersect(*getFace(*holed, 0), line, Options().setDontSplitAtInteriorPoints(true)).size(), 1);
 }
 
+// The edge y = 0 of the saddle z = xy lies in the plane z = 0, and so does the line x = 0, which crosses it in a tangency.
+TEST(IntersectFaceWithSurfaceTest, CurvesLeaveEdgesThatLieInTheSurface) {
+  for (bool const isReversed : {false, true}) {
+    GLine const front(XYZ(-1, 0, 0), XYZ(1, 0, 0)), back(XYZ(-1, 1, -1), XYZ(1, 1, 1));
+    Owner<Surface> saddle(new RuledSurf(&front, &back));
+    if (isReversed) saddle->reverseOrientation();
+    Geometry geom{TOLS};
+    Envelope const box(UV(0, 0), UV(1, 1));
+    Face* const face = makeFaceForEnvelope(saddle, &geom, &box);
+    ASSERT_TRUE(face);
+    Plane const plane(Z, XYZ());
+    EXPECT_EQ(intersect(*face, plane).size(), 3);
+    Arr<FaceSurfXSeg> const xSegs =
+        intersect(*face, plane, IntersectFaceWithSurfaceOptions().setOmitXSegsCoincWithEdges(true));
+    ASSERT_EQ(xSegs.size(), 1);
+    checkXSeg(*face, plane, xSegs[0]);
+    EXPECT_NEAR(std::abs(getStart(*face, xSegs[0]).y - getEnd(*face, xSegs[0]).y), 1, 1e-4);
+  }
+}
+
 // How often the plane passes through the outline of a parameter box.
 int countCrossings(Face const& face, Plane const& plane, SurfaceKind const& kind) {
   constexpr int NUM_SAMPLES = 2000;

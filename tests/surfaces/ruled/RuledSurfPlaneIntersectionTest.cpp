@@ -56,6 +56,48 @@ TEST(RuledSurfPlaneIntersectionTest, ExtrudedSurfacesAreCutInClosedForm) {
   EXPECT_TRUE(curves.empty());
 }
 
+TEST(RuledSurfPlaneIntersectionTest, OtherSurfacesAreCutFromBoundaryToBoundary) {
+  double const halfTurn[2] = {0, PI};
+  GArc const arc(XYZ(), 2, XYZ(1, 0, 0), XYZ(0, 1, 0), halfTurn);
+  GLine const x0(XYZ(0, 0, 0), XYZ(1, 0, 0)), x1(XYZ(0, 1, 0), XYZ(1, 1, 1));
+  struct {
+    char const* name;
+    RuledSurf surface;
+    Plane plane;
+    XYZ ends[2];  // in either order
+  } cases[] = {
+      {"z = xy", RuledSurf(&x0, &x1), Plane(XYZ(0, 0, 1), XYZ(0, 0, 0.25)), {{1, 0.25, 0.25}, {0.25, 1, 0.25}}},
+      {"leaning cone",
+       RuledSurf(&arc, nullptr, nullptr, XYZ(1, 0, 4)),
+       Plane(XYZ(0, 0, 1), XYZ(0, 0, 2)),
+       {{1.5, 0, 2}, {-0.5, 0, 2}}},
+      {"from its apex",
+       RuledSurf(nullptr, XYZ(1, 0, 4), &arc, nullptr),
+       Plane(XYZ(0, 0, 1), XYZ(0, 0, 2)),
+       {{1.5, 0, 2}, {-0.5, 0, 2}}},
+  };
+  for (auto& c : cases) {
+    for (int const isReversed : {0, 1}) {
+      SCOPED_TRACE(c.name);
+      OwnerArr<GCurve> curves;
+      ASSERT_EQ(c.surface.intersectWithPlane(&c.plane, &curves, /*analyticOnly=*/false), ERR_SUCCESS);
+      ASSERT_EQ(curves.size(), 1);
+      XYZ start, end, middle;
+      curves[0]->getEnd(0, start);
+      curves[0]->getEnd(1, end);
+      if (vecDist(start, c.ends[0]) > vecDist(end, c.ends[0])) std::swap(start, end);
+      EXPECT_LT(vecDist(start, c.ends[0]), 1e-4);
+      EXPECT_LT(vecDist(end, c.ends[1]), 1e-4);
+      curves[0]->evaluate(/*normalized=*/true, 0.5, middle);
+      UV uv;
+      double dist;
+      EXPECT_EQ(c.surface.projectPntToSurf(middle, uv, &dist), ERR_SUCCESS);
+      EXPECT_LT(dist, 1e-3);
+      c.surface.reverseOrientation();
+    }
+  }
+}
+
 // Each direction must stay on the plane, and lead into the surface.
 TEST(RuledSurfPlaneIntersectionTest, PlanesLeaveSingularPointsAlongTheSurface) {
   double const halfTurn[2] = {0, PI};
