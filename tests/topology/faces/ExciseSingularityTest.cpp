@@ -28,4 +28,16 @@ TEST(ExciseSingularityTest, OnlyCornersAtPolesAreCutOff) {
   EXPECT_EQ(cone->allEdgeCount(), 3);
 }
 
+TEST(ExciseSingularityTest, TheBoundaryPassesThePole) {
+  Owner<Geometry> const cone = makeConeSector();
+  Face* const face = getFace(*cone, 0);
+  face->updateEnvelope(/*updateLoops=*/true);
+  double const area = std::abs(face->computeArea(/*allowNegative=*/true));
+  ASSERT_EQ(face->exciseSingularity(cone.get(), UV(0, 0), 0.25), ERR_SUCCESS);
+  EXPECT_EQ(getLoopTags(*cone)[0].size(), 5);  // the tag of the face and four edges
+  double const cutOff = area - std::abs(face->computeArea(/*allowNegative=*/true));
+  EXPECT_NEAR(cutOff, area * 0.25 * 0.25, 1e-6);
+  for (BoundaryPnt const& pnt : getBoundary(face)) EXPECT_GE(pnt.pnt.length(), 0.25 - 1e-6);
+}
+
 }

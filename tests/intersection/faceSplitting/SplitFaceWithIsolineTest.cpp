@@ -1,0 +1,139 @@
+#include "intersection/faceSplitting/SplitFaceWithIsoline.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "basalt/diagnostics/Reports.h"
+#include "faceops/construction/EnvelopeFace.h"
+#include "intersection/faceSurface/FaceSurfXSeg.h"
+#include "surfaces/SurfaceKinds.h"
+#include "topology/Orientation.h"
+#include "topology/SampleSolids.h"
+#include "topology/loops/EdgeLoopIter.h"
+
+namespace {
+
+// Where the pieces of the line start and end.
+std::vector<std::pair<double, double>> getPieces(Face const* face, int direction, double value, Err expected) {
+  Owner<Edge> isoline;
+  Arr<FaceSurfXSeg> xSegs;
+  EXPECT_EQ(getXSegsFromIsoline(face, direction, value, TessEpsCntrl(), isoline, &xSegs), expected);
+  std::vector<std::pair<double, double>> pieces;
+  for (FaceSurfXSeg const& xSeg : xSegs) {
+    EdgePnt const &first = xSeg.m_edgePnts.front(), &last = xSeg.m_edgePnts.back();
+    EXPECT_EQ(first[0][direction], value);
+    pieces.emplace_back(first[1][1 - direction], last[0][1 - direction]);
+    for (int end : {0, 1}) {
+      PntOnEdge const& pnt = xSeg.m_pntsOnEdge[end];
+      EXPECT_NEAR(pnt.m_edgePnt[pnt.m_pEdge->getSide(face)][1 - direction], (end == 0 ? first : last)[0][1 - direction],
+                  1e-9);
+    }
+  }
+  return pieces;
+}
+
+TEST(SplitFaceWithIsolineTest, LinesAreCutAtTheBoundary) {
+  Owner<Geometry> const sheet = makeSheet({makeRectangle({0, 0}, {4, 4}), makeHole({1, 1}, {3, 2})});
+  Owner<Geometry> const rhombus = makeSheet({{{0, -2}, {2, 0}, {0, 2}, {-2, 0}}});
+  using Pieces = std::vector<std::pair<double, double>>;
+  struct {
+    Geometry const& geom;
+    int direction;
+    double value;
+    Pieces pieces;
+    Err err;
+  } const cases[] = {
+      {*sheet, 0, 2, {{0, 1}, {2, 4}}, ERR_SUCCESS},
+      {*sheet, 1, 1.5, {{4, 3}, {1, 0}}, ERR_SUCCESS},
+      {*sheet, 1, 3, {{4, 0}}, ERR_SUCCESS},
+      {*sheet, 1, 4 - 5e-10, {}, ERR_SUCCESS},
+      {*sheet, 0, 0, {}, ERR_SUCCESS},
+      {*sheet, 0, 9, {}, ERR_SUCCESS},
+      {*sheet, 2, 1, {}, ERR_BAD_ARGUMENTS},
+      {*rhombus, 0, 0, {{-2, 2}}, ERR_SUCCESS},  // through corners
+      {*rhombus, 1, 1, {{1, -1}}, ERR_SUCCESS},
+  };
+  for (auto const& test : cases) {
+    SCOPED_TRACE(&test - cases);
+    Pieces const pieces = getPieces(getFace(test.geom, 0), test.direction, test.value, test.err);
+    ASSERT_EQ(pieces.size(), test.pieces.size());
+    for (size_t i = 0; i < pieces.size(); ++i) {
+      EXPECT_NEAR(pieces[i].first, test.pieces[i].first, 1e-9);
+      EXPECT_NEAR(pieces[i].second, test.pieces[i].second, 1e-9);
+    }
+  }
+}
+
+TEST(SplitFaceWithIsolineTest, PointsAreEvenlySpaced) {
+  Arr<EdgePnt> pnts;
+  ASSERT_EQ(fillIsolineEdgePnts(1, 5, 3, 1, 3, &pnts), ERR_SUCCESS);
+  ASSERT_EQ(pnts.size(), 3);
+  for (int side : {0, 1}) {
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(UV(pnts[i][side]), UV(3 - i, 5));
+  }
+  EXPECT_EQ(fillIsolineEdgePnts(1, 5, 3, 3, 3, &pnts), ERR_BAD_ARGUMENTS);
+  EXPECT_EQ(fillIsolineEdgePnts(1, 5, 3, 1, 1, &pnts), ERR_BAD_ARGUMENTS);
+}
+
+// A face over the whole part of the surface, with a hole in the middle.
+Face* makeFaceWithHole(SurfaceKind const& kind, Geometry& geom, bool isFlipped) {
+  Owner<Surface> surface = kind.make();
+  Envelope const box(kind.lo, kind.hi);
+  surface->setEnvelope(box);
+  Face* const face = makeFaceForEnvelope(surface, &geom, &box);
+  if (!face) return nullptr;
+  if (isFlipped != face->isNormalFlipped()) Geometry::flipFaceAndEdgeLoops(face);
+  UV const lo(kind.lo), size = UV(kind.hi) - lo;
+  std::vector<UV> corners = makeHole(lo + size * 0.4, lo + size * 0.6);
+  if (isFaceAgainstParameters(face)) std::reverse(corners.begin(), corners.end());
+  EdgeLoop* const loop = face->addLoop(/*atFront=*/false, /*withChainEnvelopes=*/false);
+  for (size_t i = 0; i < corners.size(); ++i) {
+    auto* const edge = new Edge(&geom, /*hist=*/nullptr, face, /*face1=*/nullptr, /*flip=*/false, /*is3DArc=*/false);
+    Arr<EdgePnt> pnts;
+    EXPECT_EQ(fillIsolineEdgePnts(corners[i].u == corners[(i + 1) % 4].u ? 0 : 1, 0, 0, 1, 9, &pnts), ERR_SUCCESS);
+    for (int k = 0; k < 9; ++k) {
+      UV const uv = corners[i] + (corners[(i + 1) % 4] - corners[i]) * (k / 8.0);
+      pnts[k] = EdgePnt(uv, nullptr);
+    }
+    edge->setEdgePnts(pnts, /*updateEnvelopes=*/false);
+    loop->append(edge, /*updateEnvelopes=*/false);
+  }
+  face->updateEnvelope(/*updateLoops=*/true);
+  return face;
+}
+
+TEST(SplitFaceWithIsolineTest, EveryKindOfSurface) {
+  std::mt19937 random(3);
+  std::uniform_real_distribution<double> fraction(0.05, 0.95);
+  for (SurfaceKind const& kind : getSurfaceKinds()) {
+    for (int direction : {0, 1}) {
+      for (bool const isFlipped : {false, true}) {
+        double const value = kind.lo[direction] + fraction(random) * (kind.hi[direction] - kind.lo[direction]);
+        SCOPED_TRACE(testing::Message() << kind.name << ' ' << direction << ' ' << value << ' ' << isFlipped);
+        Geometry geom{TessEpsCntrl()};
+        Face* const face = makeFaceWithHole(kind, geom, isFlipped);
+        ASSERT_TRUE(face);
+        double const area = face->computeArea(/*allowNegative=*/true);
+        Face* pieces[2];
+        ASSERT_EQ(splitFaceWithIsoline(&geom, face, direction, value, pieces, /*keepInputFace=*/true, /*ignored=*/true,
+                                       /*faceHists=*/nullptr, /*splittingEdgeHistGen=*/nullptr,
+                                       /*splitEdgeHistGen=*/nullptr, /*edgeHistId=*/-1, isFaceAgainstParameters(face)),
+                  ERR_SUCCESS);
+        ASSERT_TRUE(pieces[1]);
+        EXPECT_NEAR(pieces[0]->computeArea(true) + pieces[1]->computeArea(true), area, 1e-2 * area);
+        for (int i : {0, 1}) {
+          EXPECT_TRUE(pieces[i]->validate(TessEpsCntrl(), nullptr));
+          for (ConstEdgeLoopIter it(pieces[i]); !it.isDone(); it.increment()) {
+            for (int k = 0; k < it.data()->numPnts(); ++k) {
+              double const height = it.data()->getPnt(k)[it.data()->getSide(pieces[i])][direction] - value;
+              EXPECT_GT(i == 1 ? height : -height, -1e-6);
+            }
+          }
+        }
+      }
+    }
+  }
+}
+
+}

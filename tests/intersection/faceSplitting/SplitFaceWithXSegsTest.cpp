@@ -1,0 +1,233 @@
+#include "intersection/faceSplitting/SplitFaceWithXSegs.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+#include <set>
+
+#include "basalt/diagnostics/Reports.h"
+#include "history/HistTypes.h"
+#include "history/LocalGeomGenerator.h"
+#include "intersection/faceSplitting/HistForSplitEdgeGenerator.h"
+#include "intersection/faceSplitting/HistForSplittingEdgeGenerator.h"
+#include "intersection/faceSplitting/SplitFaceCallback.h"
+#include "intersection/faceSurface/IntersectFaceWithSurface.h"
+#include "surfaces/analytic/Plane.h"
+#include "topology/SampleSolids.h"
+#include "topology/geometry/FaceIter.h"
+#include "topology/loops/EdgeLoopIter.h"
+#include "topology/validation/GeomValidationOptions.h"
+
+namespace {
+
+struct SplitOptions {
+  bool keepInputFace = true, flipSurfaceNormal = false, splitDisjointComponents = false;
+};
+
+Err split(Geometry& geom, Face* face, Surface const& surface, Face** pieces, SplitOptions const& options = {}) {
+  return splitFaceWithSurface(&geom, face, surface, options.keepInputFace, pieces, /*faceHists=*/nullptr,
+                              /*edgeHistId=*/-1, /*splittingEdgeHistGen=*/nullptr, /*splitEdgeHistGen=*/nullptr,
+                              /*addToGeometry=*/true, options.flipSurfaceNormal, /*copyTagOnEdgeSplit=*/false,
+                              options.splitDisjointComponents);
+}
+
+double getArea(Face const* piece) { return piece ? piece->computeArea(/*allowNegative=*/true) : 0; }
+
+int countEdges(Face const* piece) {
+  int count = 0;
+  for (ConstEdgeLoopIter it(piece); !it.isDone(); it.increment()) ++count;
+  return count;
+}
+
+struct PlaneCut {
+  std::vector<std::vector<UV>> polygons;
+  XYZ normal, origin;
+  double areas[2];  // behind the plane, before it
+  int numEdges[2], numLoops[2], numNewEdges;
+};
+
+void checkCut(PlaneCut const& cut, bool keepInputFace, bool flip) {
+  Owner<Geometry> const sheet = makeSheet(cut.polygons);
+  Face* const face = getFace(*sheet, 0);
+  Face* pieces[2];
+  ASSERT_EQ(split(*sheet, face, Plane(cut.normal, cut.origin), pieces, {keepInputFace, flip}), ERR_SUCCESS);
+  ASSERT_TRUE(pieces[0] && pieces[1]);
+  EXPECT_EQ(pieces[0] == face, keepInputFace);
+  EXPECT_EQ(face->isActive(), keepInputFace);
+  for (int side : {0, 1}) {
+    SCOPED_TRACE(side);
+    Face const* const piece = pieces[flip ? 1 - side : side];
+    EXPECT_TRUE(piece->validate(TessEpsCntrl(), nullptr));
+    EXPECT_NEAR(getArea(piece), cut.areas[side], 1e-9);
+    EXPECT_EQ(countEdges(piece), cut.numEdges[side]);
+    EXPECT_EQ(piece->numLoops(), cut.numLoops[side]);
+  }
+  int numNewEdges = 0;
+  for (ConstEdgeLoopIter it(pieces[0]); !it.isDone(); it.increment()) {
+    if (it.data()->getOtherFace(pieces[0]) != pieces[1]) continue;
+    ++numNewEdges;
+    EXPECT_EQ(it.data()->getSide(pieces[0]), 0);
+  }
+  EXPECT_EQ(numNewEdges, cut.numNewEdges);
+}
+
+TEST(SplitFaceWithXSegsTest, PlanesCutFacesInTwo) {
+  std::vector<UV> const square = makeRectangle({0, 0}, {4, 4});
+  XYZ const up(0, 1, 0), atHalf(0, 2, 0);
+  PlaneCut const cuts[] = {
+      {{square, makeHole({1, 1}, {3, 3})}, up, atHalf, {6, 6}, {8, 8}, {1, 1}, 2},
+      {{square, makeHole({1, 2.5}, {2, 3.5})}, up, atHalf, {8, 7}, {4, 8}, {1, 2}, 1},
+      {{square}, {-1, 1, 0}, {0, 0, 0}, {8, 8}, {3, 3}, {1, 1}, 1},
+      // A comb with two teeth, of which only the second has its corners on the plane.
+      {{{{0, 0}, {5, 0}, {5, 2}, {5, 3}, {4, 3}, {4, 2}, {4, 1}, {1, 1}, {1, 3}, {0, 3}}},
+       up,
+       atHalf,
+       {7, 2},
+       {8, 8},
+       {1, 2},
+       2},
+      // The plane misses a second component with its hole.
+      {{square, makeRectangle({6, 3}, {9, 6}), makeHole({7, 4}, {8, 5})}, up, atHalf, {8, 16}, {4, 12}, {1, 3}, 1},
+  };
+  for (PlaneCut const& cut : cuts) {
+    for (bool const keepInputFace : {false, true}) {
+      for (bool const flip : {false, true}) {
+        SCOPED_TRACE(testing::Message() << "cut " << &cut - cuts << (keepInputFace ? ", kept" : "")
+                                        << (flip ? ", flipped" : ""));
+        checkCut(cut, keepInputFace, flip);
+      }
+    }
+  }
+}
+
+TEST(SplitFaceWithXSegsTest, FacesThatAreNotCutStay) {
+  struct {
+    double height;
+    bool splitDisjointComponents;
+    double areas[2];
+  } const cases[] = {
+      {4, false, {5, 0}}, {0, false, {5, 0}}, {2, false, {5, 0}},
+      {2, true, {1, 4}},  {-1, true, {0, 5}}, {9, true, {5, 0}},
+  };
+  for (auto const& test : cases) {
+    SCOPED_TRACE(&test - cases);
+    Owner<Geometry> const sheet = makeSheet({makeRectangle({0, 0}, {1, 1}), makeRectangle({0, 4}, {2, 6})});
+    Face* const face = getFace(*sheet, 0);
+    Face* pieces[2];
+    ASSERT_EQ(split(*sheet, face, Plane(XYZ(0, 1, 0), XYZ(0, test.height, 0)), pieces,
+                    {/*keepInputFace=*/false, /*flipSurfaceNormal=*/false, test.splitDisjointComponents}),
+              ERR_SUCCESS);
+    EXPECT_EQ(pieces[0], test.areas[0] > 0 ? face : nullptr);
+    EXPECT_EQ(face->isActive(), test.areas[0] > 0);
+    for (int i : {0, 1}) EXPECT_NEAR(getArea(pieces[i]), test.areas[i], 1e-9);
+  }
+}
+
+// All faces one after the other, so that later cuts meet the vertices of earlier ones.
+TEST(SplitFaceWithXSegsTest, SolidsStaySolid) {
+  std::mt19937 random(7);
+  std::uniform_real_distribution<double> coord(-1, 1);
+  for (int i = 0; i < 20; ++i) {
+    SCOPED_TRACE(i);
+    Owner<Geometry> const solid = i % 2 == 0 ? makeBoxBetween({-1, -1, 0}, {1, 1, 2}) : makeCylinder(1, 2);
+    double volume, newVolume;
+    ASSERT_EQ(solid->computeVolume(&volume, /*allowOpen=*/false), ERR_SUCCESS);
+    XYZ normal(coord(random), coord(random), coord(random));
+    ASSERT_FALSE(vecUnit(normal));
+    Plane const plane(normal, XYZ(0.3 * coord(random), 0.3 * coord(random), 1));
+    Arr<Face*> faces;
+    for (ActiveFaceIter it(solid.get()); !it.isDone(); it.increment()) faces.append(it.data());
+    for (Face* face : faces) {
+      double const area = getArea(face);
+      Face* pieces[2];
+      ASSERT_EQ(split(*solid, face, plane, pieces, {/*keepInputFace=*/i % 4 < 2}), ERR_SUCCESS);
+      EXPECT_NEAR(getArea(pieces[0]) + getArea(pieces[1]), area, 1e-3);
+      for (int side : {0, 1}) {
+        if (!pieces[1]) break;
+        for (BoundaryPnt const& pnt : getBoundary(pieces[side])) {
+          double const height = vecDot(pnt.pnt - plane.getOrigin(), normal);
+          EXPECT_GT(side == 0 ? -height : height, -1e-6);
+        }
+      }
+    }
+    EXPECT_TRUE(solid->validate(GVT_SOLID));
+    ASSERT_EQ(solid->computeVolume(&newVolume, /*allowOpen=*/false), ERR_SUCCESS);
+    EXPECT_NEAR(newVolume, volume, 1e-3);
+  }
+}
+
+TEST(SplitFaceWithXSegsTest, NewFacesAndEdgesGetTheirKeys) {
+  struct CutKeys : HistForSplittingEdgeGenerator {
+    void getHist(int xSegIdx, EdgeHist* hist) override { *hist = EdgeHist(SplitGridEdge, xSegIdx, 5, 6); }
+  } cutKeys;
+  struct PieceKeys : HistForSplitEdgeGenerator {
+    void getHists(int edgeTag, bool*, EdgeHist* first, EdgeHist* second) override {
+      *first = EdgeHist(SplitEdge, edgeTag, 0, 99);
+      *second = EdgeHist(SplitEdge, edgeTag, 1, 99);
+    }
+  } pieceKeys;
+  for (bool const withGenerators : {false, true}) {
+    Owner<Geometry> const sheet = makeSheet({makeRectangle({0, 0}, {4, 4}), makeHole({1, 1}, {3, 3})});
+    LocalGeomGenerator generator;
+    ASSERT_EQ(generator.addFacesAndEdgesToGeomTable(sheet.get(), false, true, false), ERR_SUCCESS);
+    sheet->setCurGeomGenerator(&generator);
+    FaceHist const hists[2] = {{SplitFace, 1, 0}, {SplitFace, 1, 1}};
+    FaceHist const* const faceHists[2] = {&hists[0], &hists[1]};
+    Face* pieces[2];
+    ASSERT_EQ(splitFaceWithSurface(sheet.get(), getFace(*sheet, 0), Plane(XYZ(0, 1, 0), XYZ(0, 2, 0)),
+                                   /*keepInputFace=*/false, pieces, faceHists, /*edgeHistId=*/77,
+                                   withGenerators ? &cutKeys : nullptr, withGenerators ? &pieceKeys : nullptr,
+                                   /*addToGeometry=*/true, /*flipSurfaceNormal=*/false, /*copyTagOnEdgeSplit=*/false,
+                                   /*splitDisjointComponents=*/false),
+              ERR_SUCCESS);
+    std::set<EdgeHist> cuts;
+    int numPieces = 0;
+    for (int i : {0, 1}) {
+      FaceHist faceHist;
+      ASSERT_EQ(generator.getFaceHistForId(pieces[i]->getTag(), &faceHist), ERR_SUCCESS);
+      EXPECT_EQ(faceHist, hists[i]);
+      for (ConstEdgeLoopIter it(pieces[i]); !it.isDone(); it.increment()) {
+        EdgeHist hist;
+        if (generator.getEdgeHistForId(it.data()->getTag(), &hist)) continue;
+        if (it.data()->getOtherFace(pieces[i])) cuts.insert(hist);
+        if (hist.getKeys()[3] == 99) ++numPieces;
+      }
+    }
+    std::set<EdgeHist> const expected = withGenerators
+                                            ? std::set<EdgeHist>{{SplitGridEdge, 0, 5, 6}, {SplitGridEdge, 1, 5, 6}}
+                                            : std::set<EdgeHist>{{GridEdge, 0, 77, -1}, {GridEdge, 1, 77, -1}};
+    EXPECT_EQ(cuts, expected);
+    EXPECT_EQ(numPieces, withGenerators ? 8 : 0);
+    sheet->setCurGeomGenerator(nullptr);
+  }
+}
+
+// A cut that leaves out a part of the face can't part it.
+TEST(SplitFaceWithXSegsTest, IncompleteCutsFail) {
+  Plane const plane(XYZ(0, 1, 0), XYZ(0, 2, 0));
+  struct {
+    std::vector<std::vector<UV>> polygons;
+    char const* warning;
+  } const cases[] = {
+      {{makeRectangle({0, 0}, {4, 4}), makeRectangle({6, 0}, {8, 4})},
+       "Currently does not handle loops which straddle"},
+      {{makeRectangle({0, 0}, {4, 4}), makeHole({1, 1}, {3, 3})}, "Problem with propagation"},
+  };
+  for (auto const& test : cases) {
+    Owner<Geometry> const sheet = makeSheet(test.polygons);
+    Face* const face = getFace(*sheet, 0);
+    Arr<FaceSurfXSeg> xSegs;
+    ASSERT_EQ(intersectFaceWithSurface(*face, plane, TessEpsCntrl(), &xSegs), ERR_SUCCESS);
+    ASSERT_EQ(xSegs.size(), 2);
+    xSegs.remove(1);
+    DbgReportCapture const reports;
+    Face* pieces[2];
+    EXPECT_EQ(splitFaceWithXSegs(sheet.get(), face, SplitFaceWithSurfaceCallback(face, &plane, false), xSegs, true,
+                                 pieces, nullptr, -1, nullptr, nullptr, false, true, false),
+              ERR_FAILURE);
+    EXPECT_EQ(reports.count(test.warning), 1);
+    EXPECT_EQ(reports.count("splitFaceWithXSegs: Could not classify edges"), 1);
+  }
+}
+
+}
