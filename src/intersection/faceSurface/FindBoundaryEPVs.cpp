@@ -65,7 +65,7 @@ Err findDirsAtPnt(PntOnEdge const& pnt, double const* surfUV, Face const& face, 
   return ERR_SUCCESS;
 }
 
-// The direction of the oriented intersection curve: with the normal of the face up and that of the surface to the left it
+// The direction of the oriented intersection curve: with the normal of the face up and that of the surface to the right it
 // runs ahead. False where the surfaces touch and the face doesn't bend along the direction.
 bool findCurveDirection(EdgePntVec const& dir, Face const& face, Surface const& surface, bool flipSurfaceNormal,
                         XYZ* curveDir) {

@@ -12,7 +12,7 @@ class Surface;
 class TessEpsCntrl;
 
 // The pieces of the intersection, each from where it enters the face to where it leaves. Seen with the normals of face and
-// surface up and to the left, they run ahead: along their cross product. A curve that never meets the boundary of the face
+// surface up and to the right, they run ahead: along their cross product. A curve that never meets the boundary of the face
 // gives no piece. No options: all are off.
 Err intersectFaceWithSurface(Face const& face, Surface const& surface, TessEpsCntrl const& tols,
                              Arr<FaceSurfXSeg>* xSegs, IntersectFaceWithSurfaceOptions const* options = nullptr);
