@@ -5,9 +5,8 @@
 #include <random>
 
 #include "basalt/diagnostics/Reports.h"
-#include "faceops/construction/EnvelopeFace.h"
+#include "intersection/faceSplitting/FaceWithHole.h"
 #include "intersection/faceSurface/FaceSurfXSeg.h"
-#include "surfaces/SurfaceKinds.h"
 #include "topology/Orientation.h"
 #include "topology/SampleSolids.h"
 #include "topology/loops/EdgeLoopIter.h"
@@ -74,33 +73,6 @@ TEST(SplitFaceWithIsolineTest, PointsAreEvenlySpaced) {
   }
   EXPECT_EQ(fillIsolineEdgePnts(1, 5, 3, 3, 3, &pnts), ERR_BAD_ARGUMENTS);
   EXPECT_EQ(fillIsolineEdgePnts(1, 5, 3, 1, 1, &pnts), ERR_BAD_ARGUMENTS);
-}
-
-// A face over the whole part of the surface, with a hole in the middle.
-Face* makeFaceWithHole(SurfaceKind const& kind, Geometry& geom, bool isFlipped) {
-  Owner<Surface> surface = kind.make();
-  Envelope const box(kind.lo, kind.hi);
-  surface->setEnvelope(box);
-  Face* const face = makeFaceForEnvelope(surface, &geom, &box);
-  if (!face) return nullptr;
-  if (isFlipped != face->isNormalFlipped()) Geometry::flipFaceAndEdgeLoops(face);
-  UV const lo(kind.lo), size = UV(kind.hi) - lo;
-  std::vector<UV> corners = makeHole(lo + size * 0.4, lo + size * 0.6);
-  if (isFaceAgainstParameters(face)) std::reverse(corners.begin(), corners.end());
-  EdgeLoop* const loop = face->addLoop(/*atFront=*/false, /*withChainEnvelopes=*/false);
-  for (size_t i = 0; i < corners.size(); ++i) {
-    auto* const edge = new Edge(&geom, /*hist=*/nullptr, face, /*face1=*/nullptr, /*flip=*/false, /*is3DArc=*/false);
-    Arr<EdgePnt> pnts;
-    EXPECT_EQ(fillIsolineEdgePnts(corners[i].u == corners[(i + 1) % 4].u ? 0 : 1, 0, 0, 1, 9, &pnts), ERR_SUCCESS);
-    for (int k = 0; k < 9; ++k) {
-      UV const uv = corners[i] + (corners[(i + 1) % 4] - corners[i]) * (k / 8.0);
-      pnts[k] = EdgePnt(uv, nullptr);
-    }
-    edge->setEdgePnts(pnts, /*updateEnvelopes=*/false);
-    loop->append(edge, /*updateEnvelopes=*/false);
-  }
-  face->updateEnvelope(/*updateLoops=*/true);
-  return face;
 }
 
 TEST(SplitFaceWithIsolineTest, EveryKindOfSurface) {

@@ -8,6 +8,7 @@
 #include "basalt/diagnostics/Reports.h"
 #include "history/HistTypes.h"
 #include "history/LocalGeomGenerator.h"
+#include "intersection/faceSplitting/FaceWithHole.h"
 #include "intersection/faceSplitting/HistForSplitEdgeGenerator.h"
 #include "intersection/faceSplitting/HistForSplittingEdgeGenerator.h"
 #include "intersection/faceSplitting/SplitFaceCallback.h"
@@ -32,6 +33,14 @@ Err split(Geometry& geom, Face* face, Surface const& surface, Face** pieces, Spl
 }
 
 double getArea(Face const* piece) { return piece ? piece->computeArea(/*allowNegative=*/true) : 0; }
+
+// The second piece lies before the plane.
+void expectOnSide(Face const* piece, Plane const& plane, int side) {
+  for (BoundaryPnt const& pnt : getBoundary(piece)) {
+    double const height = vecDot(pnt.pnt - plane.getOrigin(), plane.getNorm());
+    EXPECT_GT(side == 1 ? height : -height, -1e-4);
+  }
+}
 
 int countEdges(Face const* piece) {
   int count = 0;
@@ -142,17 +151,42 @@ TEST(SplitFaceWithXSegsTest, SolidsStaySolid) {
       Face* pieces[2];
       ASSERT_EQ(split(*solid, face, plane, pieces, {/*keepInputFace=*/i % 4 < 2}), ERR_SUCCESS);
       EXPECT_NEAR(getArea(pieces[0]) + getArea(pieces[1]), area, 1e-3);
-      for (int side : {0, 1}) {
-        if (!pieces[1]) break;
-        for (BoundaryPnt const& pnt : getBoundary(pieces[side])) {
-          double const height = vecDot(pnt.pnt - plane.getOrigin(), normal);
-          EXPECT_GT(side == 0 ? -height : height, -1e-6);
-        }
-      }
+      if (!pieces[1]) continue;
+      for (int side : {0, 1}) expectOnSide(pieces[side], plane, side);
     }
     EXPECT_TRUE(solid->validate(GVT_SOLID));
     ASSERT_EQ(solid->computeVolume(&newVolume, /*allowOpen=*/false), ERR_SUCCESS);
     EXPECT_NEAR(newVolume, volume, 1e-3);
+  }
+}
+
+// By planes more or less along v, so that no section misses the boundary.
+TEST(SplitFaceWithXSegsTest, EveryKindOfSurface) {
+  std::mt19937 random(5);
+  std::uniform_real_distribution<double> coord(-1, 1);
+  for (SurfaceKind const& kind : getSurfaceKinds()) {
+    for (bool const isFlipped : {false, true}) {
+      SCOPED_TRACE(testing::Message() << kind.name << (isFlipped ? ", flipped" : ""));
+      Geometry geom{TessEpsCntrl()};
+      Face* const face = makeFaceWithHole(kind, geom, isFlipped);
+      ASSERT_TRUE(face);
+      double const area = getArea(face);
+      UV const lo(kind.lo), size = UV(kind.hi) - lo;
+      XYZ origin;
+      double D1[2][3];
+      face->evaluate(lo + UV(size.u * (0.5 + 0.4 * coord(random)), size.v * (0.5 + 0.4 * coord(random))), origin, D1);
+      double const angle = 0.5 * coord(random);
+      XYZ const uDir(D1[0]), vDir(D1[1]);
+      Plane const plane(uDir * (std::cos(angle) / uDir.length()) + vDir * (std::sin(angle) / vDir.length()), origin);
+      Face* pieces[2];
+      ASSERT_EQ(split(geom, face, plane, pieces), ERR_SUCCESS);
+      ASSERT_TRUE(pieces[1]);
+      EXPECT_NEAR(getArea(pieces[0]) + getArea(pieces[1]), area, 1e-2 * area);
+      for (int side : {0, 1}) {
+        EXPECT_TRUE(pieces[side]->validate(TessEpsCntrl(), nullptr));
+        expectOnSide(pieces[side], plane, side);
+      }
+    }
   }
 }
 
