@@ -28,3 +28,7 @@ Err makePreEdgeFromCurve(GCurve const* curve, Face const* face, TessEpsCntrl con
 // failure, which may leave an unfinished edge in the geometry.
 Edge* makeEdgeFromPreEdge(PreEdge const* preEdge, Face* face, bool oneSided, bool reversed, Geometry* geom,
                           EdgeHist const* hist);
+
+// Sets the four ring links of an edge: to the edge itself, which makes it a ring of its own, or to null. Its neighbours
+// aren't told.
+void setAllLinks(Edge* edge, Edge* node);

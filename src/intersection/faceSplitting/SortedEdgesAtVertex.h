@@ -23,13 +23,9 @@ class SortedEdgesAtVertex {
 
  private:
   Arr<PntOnEdge> m_pntsOnEdge;
-  Face* m_pFace = nullptr;
   Arr<int> m_sortedIndices;
 };
 
 // The neighbour of an edge, and the end at which that meets the vertex.
 Err getNextEdgeAndParamAtVertex(Edge const* edge, SortedEdgesAtVertex const* sorted, int dir, Edge** next,
                                 double* nextParam);
-
-// Finds the first vertex at which the edge ends with the end that is nearer to the parameter.
-bool edgeEndIsVertex(Edge const* edge, double param, Arr<VertexInfo2d> const& vertices, double tol, int* index);

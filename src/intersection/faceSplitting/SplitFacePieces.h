@@ -22,4 +22,5 @@ int getTagForSplitFace(TracedLoop const* loop);
 // The same by the edge with the smallest tag alone. Loops without new edges go by their old ones.
 int getTagForSplitFaceNew(TracedLoop const* loop, bool negate);
 
+// The faces lose their loops and stay as inactive ones, since their maker still lists them.
 void removeFacesFromGeometry(Arr<Face*> const& faces, Geometry* geom);

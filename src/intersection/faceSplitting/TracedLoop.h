@@ -8,6 +8,7 @@
 class Edge;
 class EdgeLoop;
 class Face;
+struct EdgeProjectPntCurveCacheInfo;
 
 // The edges in the order of the walk. Chain edges are new: they have the face on both sides and belong to no loop yet. The
 // others bound the face already.
@@ -17,7 +18,7 @@ class TracedLoop {
   // The boundary edges of a loop that stands on a face.
   explicit TracedLoop(EdgeLoop* loop);
 
-  void addEdge(Edge* edge, bool isChainEdge, bool reversed, int growBy);
+  void addEdge(Edge* edge, bool isChainEdge, bool reversed, int = 0);
   int numEdges() const { return m_edges.size(); }
   // Outputs may be null. reversed: the walk runs against a chain edge.
   Err getEdge(int i, Edge** edge, bool* isChainEdge, bool* reversed) const;
@@ -30,6 +31,12 @@ class TracedLoop {
   Err containsTracedLoop(TracedLoop const* other, Face const* face, bool* contains) const;
 
  private:
+  // Whether the walk runs against the stored order of the edge.
+  bool runsBackwards(int i, Face const* face) const;
+  // The caches, one an edge, serve all points that are tested with this loop.
+  Err pntWithin(Face const* face, double const uv[2], double tol, Arr<EdgeProjectPntCurveCacheInfo>& caches,
+                PntWithinState* state) const;
+
   Arr<Edge*> m_edges;
   Arr<bool> m_isChainEdge;
   Arr<bool> m_reversed;

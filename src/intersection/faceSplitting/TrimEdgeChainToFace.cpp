@@ -1,0 +1,154 @@
+#include "intersection/faceSplitting/TrimEdgeChainToFace.h"
+
+#include "basalt/diagnostics/Reports.h"
+#include "curves/loops/CurveLoop.h"
+#include "intersection/edgeCrossings/EdgeDataCache.h"
+#include "intersection/edgeEditing/SplitEdges.h"
+#include "topology/faces/Face.h"
+#include "topology/geometry/Geometry.h"
+
+static char const A_SOURCE[] = "FaceInt";
+
+namespace {
+
+enum PieceCategory { INSIDE, OUTSIDE, ON_BOUNDARY, NOT_ASSIGNED };
+
+// Consecutive edges of one category.
+struct TrimmedChainPiece {
+  Arr<Edge*> m_edges;
+  PieceCategory m_category = NOT_ASSIGNED;
+  bool m_hasStart = false;  // on the boundary
+  PntOnEdge m_start;
+  bool m_hasEnd = false;
+  PntOnEdge m_end;
+
+  void setStart(PntOnEdge const& pnt) {
+    m_hasStart = true;
+    m_start = pnt;
+  }
+  void setEnd(PntOnEdge const& pnt) {
+    m_hasEnd = true;
+    m_end = pnt;
+  }
+};
+
+PieceCategory getCategory(ChainEdgeSegment const& segment) {
+  return segment.m_startsOverlap ? ON_BOUNDARY : segment.m_inside ? INSIDE : OUTSIDE;
+}
+
+// Divides an edge outside of all loops where its segments start. Each piece is a ring of its own afterwards.
+Err splitAtSegments(Edge* edge, Arr<ChainEdgeSegment> const& segments, Geometry* geom, Arr<Edge*>* pieces) {
+  pieces->clear();
+  pieces->append(edge);
+  if (segments.size() == 1) return ERR_SUCCESS;
+  Arr<PntOnConstEdge> pnts;
+  for (int i = 1; i < segments.size(); ++i) pnts.append(segments[i].m_start);
+  setAllLinks(edge, nullptr);  // else the pieces would be linked to each other
+  if (splitEdgeManyTimes(edge, pnts, geom, pieces)) return ERR_FAILURE;
+  for (Edge* piece : *pieces) setAllLinks(piece, piece);
+  return ERR_SUCCESS;
+}
+
+// A piece runs on from one edge of the chain to the next until the boundary is met.
+void addToPieces(Arr<ChainEdgeSegment> const& segments, Arr<Edge*> const& edges, Arr<TrimmedChainPiece>* pieces) {
+  for (int i = 0; i < segments.size(); ++i) {
+    ChainEdgeSegment const& segment = segments[i];
+    if (pieces->empty() || segment.m_startsAtBoundary) {
+      if (!pieces->empty()) pieces->back().setEnd(segment.m_bndyPnt);
+      TrimmedChainPiece& piece = pieces->extend();
+      piece.m_category = getCategory(segment);
+      if (segment.m_startsAtBoundary) piece.setStart(segment.m_bndyPnt);
+    }
+    pieces->back().m_edges.append(edges[i]);
+  }
+}
+
+void completeEnds(PreEdgeChain const& chain, Arr<TrimmedChainPiece>* pieces) {
+  if (pieces->empty() || !chain.m_endsSet || (pieces->front().m_hasStart && pieces->back().m_hasEnd)) return;
+  pieces->front().setStart(chain.m_pntsOnEdge[0]);
+  pieces->back().setEnd(chain.m_pntsOnEdge[1]);
+}
+
+void removeEdges(Arr<Edge*> const& edges, Geometry* geom) {
+  for (Edge* edge : edges) {
+    setAllLinks(edge, nullptr);
+    geom->removeEdge(edge);
+  }
+}
+
+}
+
+Err trimEdgeChainToFaceBndy(PreEdgeChain const* chain, Face* face, TessEpsCntrl const& tols,
+                            OwnerArr<PreEdgeChain>* insideChains, OwnerArr<PreEdgeChain>* outsideChains,
+                            OwnerArr<PreEdgeChain>* boundaryChains, bool append, Arr<Arr<Edge*>>* insideEdges,
+                            Arr<Arr<Edge*>>* outsideEdges, Arr<Arr<Edge*>>* boundaryEdges, Geometry* geom, int histType,
+                            int histThird, bool intersectFlag, crs::Map<Edge const*, EdgeDataCache>* edgeCache) {
+  if (!chain || !face) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Bad input to trimEdgeChainToFaceBndy.");
+  OwnerArr<PreEdgeChain>* const chainOutputs[] = {insideChains, outsideChains, boundaryChains};
+  Arr<Arr<Edge*>>* const edgeOutputs[] = {insideEdges, outsideEdges, boundaryEdges};
+  bool const keepsEdges = insideEdges || outsideEdges || boundaryEdges;
+  if (keepsEdges && (!geom || histType == -1)) return ERR_BAD_ARGUMENTS;
+  if (!append) {
+    for (OwnerArr<PreEdgeChain>* chains : chainOutputs)
+      if (chains) chains->clear();
+    for (Arr<Arr<Edge*>>* edges : edgeOutputs)
+      if (edges) edges->clear();
+  }
+
+  Geometry scratch(tols);
+  if (!keepsEdges) geom = &scratch;
+  Arr<Edge*> edges;
+  if (makeEdgesFromPreEdgeChain(chain, histType, histThird, face, geom, &edges, /*oneSided=*/false)) return ERR_FAILURE;
+  Arr<TrimmedChainPiece> pieces;
+  bool endsOnBoundary = false;
+  PntOnEdge endPnt;
+  for (int i = 0; i < edges.size(); ++i) {
+    Arr<ChainEdgeSegment> segments;
+    Arr<Edge*> edgePieces;
+    if (trimEdgeToFace(face, edges[i], tols, &segments, /*startOnBoundary=*/nullptr, &endsOnBoundary,
+                       /*startPnt=*/nullptr, &endPnt, intersectFlag, edgeCache) ||
+        splitAtSegments(edges[i], segments, geom, &edgePieces)) {
+      return ERR_FAILURE;
+    }
+    // The scratch geometry gives out no tags, but the chains made from its edges must still name their sources.
+    if (!keepsEdges)
+      for (Edge* piece : edgePieces) piece->setTag(chain->m_preEdges[i].m_tag);
+    addToPieces(segments, edgePieces, &pieces);
+  }
+  if (endsOnBoundary) pieces.back().setEnd(endPnt);
+  completeEnds(*chain, &pieces);
+
+  for (TrimmedChainPiece const& piece : pieces) {
+    if (OwnerArr<PreEdgeChain>* const chains = chainOutputs[piece.m_category]) {
+      chains->append(new PreEdgeChain);
+      preEdgeChainFromEdgeArr(piece.m_edges, /*endsSet=*/true, &piece.m_start, &piece.m_end,
+                              (*chains)[chains->size() - 1]);
+    }
+    if (edgeOutputs[piece.m_category]) {
+      edgeOutputs[piece.m_category]->append(piece.m_edges);
+    } else if (keepsEdges) {
+      removeEdges(piece.m_edges, geom);
+    }
+  }
+  return ERR_SUCCESS;
+}
+
+Err checkForTransverseIntersections(CurveLoop const* loop, Face const* face, TessEpsCntrl const& tols,
+                                    bool* crossesBoundary, bool* runsAlongBoundary) {
+  if (crossesBoundary) *crossesBoundary = false;
+  if (runsAlongBoundary) *runsAlongBoundary = false;
+  if (!loop || !face) return ERR_BAD_ARGUMENTS;
+  Owner<PreEdgeChain> chain;
+  if (makePreEdgeChainFromCurveLoop(loop, face, tols, &chain, /*freeEndEdges=*/nullptr)) return ERR_FAILURE;
+  OwnerArr<PreEdgeChain> inside, outside, along;
+  // The face is only read: the edges on it are scratch ones outside of its loops.
+  if (trimEdgeChainToFaceBndy(chain.get(), const_cast<Face*>(face), tols, &inside, &outside, &along, /*append=*/false,
+                              /*insideEdges=*/nullptr, /*outsideEdges=*/nullptr, /*boundaryEdges=*/nullptr,
+                              /*geom=*/nullptr, /*histType=*/-1, /*histThird=*/-1, /*intersectFlag=*/false,
+                              /*edgeCache=*/nullptr)) {
+    return ERR_FAILURE;
+  }
+  if (crossesBoundary) *crossesBoundary = !inside.empty() && !outside.empty();
+  if (runsAlongBoundary) *runsAlongBoundary = !along.empty();
+  return ERR_SUCCESS;
+}
