@@ -12,9 +12,6 @@
 
 namespace {
 
-// Each face that is to go, with the one that takes it in. That one may go itself later.
-using Absorbers = crs::Map<Face*, Face*>;
-
 // The places, in the list of the second operand's faces, of those that share an edge with the face. Ascending.
 Arr<int> findNeighbours(Face const* face, crs::Map<Face const*, int> const& places) {
   crs::Set<int> found;
@@ -27,32 +24,53 @@ Arr<int> findNeighbours(Face const* face, crs::Map<Face const*, int> const& plac
   return neighbours;
 }
 
-// The first face of operand 0 that a face of operand 1 touches takes it in. A later one goes, by way of that face, into the
-// first one too.
+// Who takes in whom. A face of operand 1 goes into the first face of operand 0 that it touches. Where it touches others too,
+// they belong together, and the first of them all stays.
+class Absorbers {
+ public:
+  Absorbers(Arr<Face*> const& geom0Faces) {
+    for (int i = 0; i < geom0Faces.size(); ++i) m_places[geom0Faces[i]] = i;
+  }
+
+  void addContact(Face* first, Face* second) {
+    auto const [absorber, isNew] = m_absorbers.emplace(second, first);
+    if (isNew) return;
+    Face *stays = findLast(first), *goes = findLast(absorber->second);
+    if (m_places[goes] < m_places[stays]) std::swap(stays, goes);
+    if (goes != stays) m_absorbers[goes] = stays;
+  }
+
+  // Null for a face that stays. An absorber may have gone itself by now: then it is the one that took it in.
+  Face* findLiving(Face* face) const {
+    auto absorber = m_absorbers.find(face);
+    while (absorber != m_absorbers.end() && !absorber->second->isActive())
+      absorber = m_absorbers.find(absorber->second);
+    return absorber == m_absorbers.end() ? nullptr : absorber->second;
+  }
+
+ private:
+  Face* findLast(Face* face) const {
+    for (auto absorber = m_absorbers.find(face); absorber != m_absorbers.end(); absorber = m_absorbers.find(face))
+      face = absorber->second;
+    return face;
+  }
+
+  crs::Map<Face*, Face*> m_absorbers;
+  crs::Map<Face const*, int> m_places;  // in the list of the first operand's faces
+};
+
 Absorbers findAbsorbers(Arr<Face*> const& geom0Faces, Arr<Face*> const& geom1Faces, TessEpsCntrl const* tols,
                         MergeCheckOptions const& options) {
   crs::Map<Face const*, int> places;
   for (int i = 0; i < geom1Faces.size(); ++i) places[geom1Faces[i]] = i;
-  Absorbers absorbers;
+  Absorbers absorbers(geom0Faces);
   for (Face* first : geom0Faces) {
     if (!first->isActive()) continue;
     for (int place : findNeighbours(first, places)) {
-      Face* const second = geom1Faces[place];
-      if (!shouldMergeFaces(first, second, tols, &options)) continue;
-      auto const [absorber, isNew] = absorbers.emplace(second, first);
-      if (isNew) continue;
-      absorbers[first] = absorber->second;
-      break;
+      if (shouldMergeFaces(first, geom1Faces[place], tols, &options)) absorbers.addContact(first, geom1Faces[place]);
     }
   }
   return absorbers;
-}
-
-// Chains end: a face of operand 0 only goes into one that stands before it.
-Face* findLivingAbsorber(Absorbers const& absorbers, Face* face) {
-  Face* absorber = absorbers.at(face);
-  while (!absorber->isActive()) absorber = absorbers.at(absorber);
-  return absorber;
 }
 
 }
@@ -62,19 +80,24 @@ Err BooleanController::mergeCoincidentFacesAndEdges(crs::Map<int, AbsorbedTags>*
   options.m_mode = m_mergeNonPlanarFaces ? 1 : 0;
   Absorbers const absorbers = findAbsorbers(m_geom0Faces, m_geom1Faces, m_pTessEpsCntrl, options);
 
-  // The second operand's faces go first, and the edges of what they went into are merged first.
+  // The second operand's faces go first, and the edges of what they went into are merged first. Some faces of the first
+  // operand only touch when others between them have gone.
   Arr<Face*> grown;
   for (auto const* faces : {&m_geom1Faces, &m_geom0Faces}) {
     int const firstGrown = grown.size();
-    for (Face* face : *faces) {
-      if (!face->isActive() || !absorbers.count(face)) continue;
-      Face* const absorber = findLivingAbsorber(absorbers, face);
-      if (mergeFaces(absorber, face, /*mergeWithoutSharedEdges=*/false, /*pRemovedEdgeTags=*/nullptr,
-                     /*skipCoincidenceTest=*/false, m_pTessEpsCntrl))
-        return ERR_TOPOLOGY;
-      if (face->isActive()) continue;
-      if (std::find(grown.begin() + firstGrown, grown.end(), absorber) == grown.end()) grown.append(absorber);
-      if (absorbedTags) (*absorbedTags)[absorber->getTag()].getTags().append(face->getTag());
+    for (bool isChanging = true; isChanging;) {
+      isChanging = false;
+      for (Face* face : *faces) {
+        Face* const absorber = face->isActive() ? absorbers.findLiving(face) : nullptr;
+        if (!absorber) continue;
+        if (mergeFaces(absorber, face, /*mergeWithoutSharedEdges=*/false, /*pRemovedEdgeTags=*/nullptr,
+                       /*skipCoincidenceTest=*/false, m_pTessEpsCntrl))
+          return ERR_TOPOLOGY;
+        if (face->isActive()) continue;
+        isChanging = true;
+        if (std::find(grown.begin() + firstGrown, grown.end(), absorber) == grown.end()) grown.append(absorber);
+        if (absorbedTags) (*absorbedTags)[absorber->getTag()].getTags().append(face->getTag());
+      }
     }
     std::stable_sort(grown.begin() + firstGrown, grown.end(),
                      [](Face* a, Face* b) { return a->getTag() < b->getTag(); });

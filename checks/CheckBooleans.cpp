@@ -1,14 +1,16 @@
-// check_booleans FILE: Booleans with known answers. Each line of the file is a case:
+// check_booleans FILE [ID]: Booleans with known answers. Each line of the file is a case:
 //
 //   id area volume union|difference|intersection SOLID SOLID
 //
-// Area 0 means that the result is empty. See SolidFromText.h for the solids.
+// Area 0 means that the result is empty. See SampleTextSolids.h for the solids.
 //
 // Each case runs in a process of its own. Those that aren't right are printed, with the counts at the end:
 //   right    a valid solid with this area and volume
 //   refused  an error
 //   wrong    a success with anything else
 //   crashed  a signal, an exception or no answer in time
+//
+// With an id that case alone runs, in this process, and all warnings are printed.
 #include <poll.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -20,7 +22,8 @@
 #include <sstream>
 #include <string>
 
-#include "booleans/SolidFromText.h"
+#include "basalt/diagnostics/DebugMode.h"
+#include "booleans/solid/SampleTextSolids.h"
 #include "geomops/shells/GeometryServices.h"
 #include "topology/validation/GeomValidationInfo.h"
 #include "topology/validation/GeomValidationOptions.h"
@@ -110,17 +113,19 @@ Verdict runCaseApart(std::istream& line) {
 }
 
 int main(int numArgs, char** args) {
-  std::ifstream file(numArgs == 2 ? args[1] : "");
+  std::ifstream file(numArgs == 2 || numArgs == 3 ? args[1] : "");
   if (!file) {
-    std::fprintf(stderr, "usage: check_booleans FILE\n");
+    std::fprintf(stderr, "usage: check_booleans FILE [ID]\n");
     return 2;
   }
+  bool const isSingle = numArgs == 3;
+  DebugModes::PrintWarnings.set(isSingle);
   int numRight = 0, numRefused = 0, numWrong = 0, numCrashed = 0;
   for (std::string text; std::getline(file, text);) {
     std::istringstream line(text);
     std::string id;
-    if (!(line >> id) || id[0] == '#') continue;
-    Verdict const verdict = runCaseApart(line);
+    if (!(line >> id) || id[0] == '#' || (isSingle && id != args[2])) continue;
+    Verdict const verdict = isSingle ? runCase(line) : runCaseApart(line);
     bool const isRight = verdict.kind == 'r';
     char const* const name = isRight               ? (++numRight, "right")
                              : verdict.kind == 'f' ? (++numRefused, "refused")

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <istream>
+#include <string>
 
 #include "basalt/Containers.h"
 #include "history/LocalGeomGenerator.h"
@@ -29,6 +30,7 @@ struct TaggedSolid {
 //
 // isPlanar becomes false at the first curved face. Throws std::runtime_error for text that is none of these.
 TaggedSolid readSolid(std::istream& text, bool* isPlanar);
+TaggedSolid makeSolid(std::string const& text);
 
 // Replaces the first solid by the result, named as above.
 Err applyBoolean(std::string const& operation, TaggedSolid& first, TaggedSolid const& second);

@@ -1,7 +1,7 @@
-#include "booleans/SolidFromText.h"
+#include "booleans/solid/SampleTextSolids.h"
 
+#include <sstream>
 #include <stdexcept>
-#include <string>
 #include <vector>
 
 #include "basalt/Vectors.h"
@@ -219,6 +219,12 @@ TaggedSolid readSolid(std::istream& text, bool* isPlanar) {
   TaggedSolid const second = readSolid(text, isPlanar);
   if (applyBoolean(kind, first, second)) first.m_geom.reset();
   return first;
+}
+
+TaggedSolid makeSolid(std::string const& text) {
+  std::istringstream stream(text);
+  bool isPlanar;
+  return readSolid(stream, &isPlanar);
 }
 
 Err applyBoolean(std::string const& operation, TaggedSolid& first, TaggedSolid const& second) {

@@ -1,0 +1,156 @@
+#include "booleans/solid/BooleanSolids.h"
+
+#include <gtest/gtest.h>
+
+#include "basalt/diagnostics/Reports.h"
+#include "booleans/solid/AbsorbedTags.h"
+#include "booleans/solid/SampleTextSolids.h"
+#include "geomops/shells/GeometryServices.h"
+#include "topology/SampleSolids.h"
+#include "topology/geometry/FaceIter.h"
+#include "topology/validation/GeomValidationOptions.h"
+
+namespace {
+
+struct Measures {
+  double volume, area;
+  int numFaces, numEdges;
+};
+
+int countActiveEdges(Geometry const& geom) {
+  Arr<Edge const*> edges;
+  geom.getEdges(edges, /*activeOnly=*/true);
+  return edges.size();
+}
+
+void expectSolid(Geometry const& geom, Measures const& expected) {
+  GeomValidationOptions options;
+  options.setGeomValidationType(GVT_SOLID).setAllowBorderlineIntersections(true).setCheckSolidOrVoidOrientation(true);
+  EXPECT_TRUE(geom.validate(options));
+  double volume;
+  ASSERT_EQ(geom.computeVolume(&volume, /*allowOpen=*/false), ERR_SUCCESS);
+  EXPECT_NEAR(volume, expected.volume, 1e-3 * expected.volume);
+  EXPECT_NEAR(geom.computeTotalArea(), expected.area, 1e-3 * expected.area);
+  EXPECT_EQ(geom.getNumActiveFaces(), expected.numFaces);
+  EXPECT_EQ(countActiveEdges(geom), expected.numEdges);
+}
+
+Err run(TaggedSolid& first, TaggedSolid const& second, BooleanType type,
+        BooleanOptionsCopy const& options = BooleanOptionsCopy(), crs::Map<int, AbsorbedTags>* absorbedTags = nullptr) {
+  return booleanSolidsCopySecondOperand(first.m_geom.get(), second.m_geom.get(), type, options,
+                                        /*bGeom0Inverted=*/false, /*bGeom1Inverted=*/false, absorbedTags);
+}
+
+// Both ways of classifying edges agree, and so do copying and absorbing.
+TEST(BooleanSolidsTest, CubesThatOverlapAtACorner) {
+  struct {
+    BooleanType type;
+    Measures result;
+  } const cases[] = {{BtUnion, {15, 42, 12, 30}}, {BtDifference, {7, 24, 9, 21}}, {BtIntersect, {1, 6, 6, 12}}};
+  for (auto const& c : cases)
+    for (bool handleNonManifoldConditions : {true, false}) {
+      SCOPED_TRACE(testing::Message() << c.type << handleNonManifoldConditions);
+      TaggedSolid copying = makeSolid("box 0 0 0 2 2 2"), absorbing = makeSolid("box 0 0 0 2 2 2");
+      TaggedSolid const second = makeSolid("box 1 1 1 3 3 3");
+      BooleanOptionsCopy options;
+      options.m_handleNonManifoldConditions = handleNonManifoldConditions;
+      ASSERT_EQ(run(copying, second, c.type, options), ERR_SUCCESS);
+      expectSolid(*copying.m_geom, c.result);
+      expectSolid(*second.m_geom, {8, 24, 6, 12});
+
+      BooleanOptionsAbsorb absorbOptions;
+      absorbOptions.m_handleNonManifoldConditions = handleNonManifoldConditions;
+      ASSERT_EQ(booleanSolidsAbsorbSecondOperand(absorbing.m_geom.get(), second.m_geom.get(), c.type, absorbOptions,
+                                                 /*bGeom0Inverted=*/false, /*bGeom1Inverted=*/false),
+                ERR_SUCCESS);
+      expectSolid(*absorbing.m_geom, c.result);
+      EXPECT_EQ(second.m_geom->m_faces.size() + second.m_geom->allEdgeCount(), 0);
+    }
+}
+
+TEST(BooleanSolidsTest, CubesThatShareAFace) {
+  for (bool merge : {true, false}) {
+    TaggedSolid first = makeSolid("box 0 0 0 1 1 1");
+    BooleanOptionsCopy options;
+    options.m_mergeCoincidentFaces = merge;
+    crs::Map<int, AbsorbedTags> absorbedTags;
+    ASSERT_EQ(run(first, makeSolid("box 1 0 0 2 1 1"), BtUnion, options, &absorbedTags), ERR_SUCCESS);
+    expectSolid(*first.m_geom, merge ? Measures{2, 10, 6, 12} : Measures{2, 10, 10, 20});
+    EXPECT_EQ(absorbedTags.size(), merge ? 4u : 0u);
+    for (auto const& [tag, absorbed] : absorbedTags) {
+      EXPECT_TRUE(first.m_geom->getFaceWithTag(tag)->isActive());
+      EXPECT_EQ(absorbed.getTags().size(), 1);
+    }
+  }
+}
+
+// The tops are five coplanar faces that alternate between the operands.
+TEST(BooleanSolidsTest, ACombThatIsFilledUp) {
+  for (char const* filling : {"union box 1 0 1 2 1 2 box 3 0 1 4 1 2", "union box 3 0 1 4 1 2 box 1 0 1 2 1 2"}) {
+    TaggedSolid comb = makeSolid(
+        "prism 0 1 0 12 line 0 0 0 line 5 0 0 line 5 0 2 line 4 0 2 line 4 0 1 line 3 0 1 line 3 0 2 line 2 0 2 "
+        "line 2 0 1 line 1 0 1 line 1 0 2 line 0 0 2");
+    crs::Map<int, AbsorbedTags> absorbedTags;
+    ASSERT_EQ(run(comb, makeSolid(filling), BtUnion, BooleanOptionsCopy(), &absorbedTags), ERR_SUCCESS);
+    expectSolid(*comb.m_geom, {10, 34, 6, 12});
+    for (auto const& [tag, absorbed] : absorbedTags)
+      for (int absorbedTag : absorbed.getTags()) {
+        Face const* const face = comb.m_geom->getFaceWithTag(absorbedTag);
+        EXPECT_TRUE(!face || !face->isActive()) << absorbedTag;
+      }
+  }
+}
+
+TEST(BooleanSolidsTest, ADrilledBlock) {
+  TaggedSolid block = makeSolid("box -2 -2 -2 2 2 2");
+  ASSERT_EQ(run(block, makeSolid("cylinder 0 0 -3 0 0 1 1 0 0 1 6"), BtDifference), ERR_SUCCESS);
+  expectSolid(*block.m_geom, {64 - 4 * PI, 96 + 6 * PI, 8, 18});
+}
+
+TEST(BooleanSolidsTest, ASheetIsCutButNotJoined) {
+  struct {
+    BooleanType type;
+    double area;
+    int numLoops;
+  } const cases[] = {{BtDifference, 12, 2}, {BtIntersect, 4, 1}, {BtUnion, 16, 1}};
+  for (auto const& c : cases) {
+    LocalGeomGenerator generator;
+    Owner<Geometry> const plain = makeSheet({makeRectangle({-2, -2}, {2, 2})});
+    Owner<Geometry> const sheet(plain->copy(&generator, /*duplicateTags=*/false, /*onlyActive=*/true, /*extraKey=*/-1));
+    DbgReportCapture const reports;
+    EXPECT_EQ(booleanSolidsCopySecondOperand(sheet.get(), makeSolid("box -1 -1 -1 1 1 1").m_geom.get(), c.type,
+                                             BooleanOptionsCopy(), /*bGeom0Inverted=*/false, /*bGeom1Inverted=*/false),
+              c.type == BtUnion ? ERR_FAILURE : ERR_SUCCESS);
+    EXPECT_EQ(reports.count("Boolean union with an open geometry is prohibited."), c.type == BtUnion ? 1 : 0);
+    ASSERT_EQ(sheet->getNumActiveFaces(), 1);
+    EXPECT_NEAR(sheet->computeTotalArea(), c.area, 1e-9);
+    EXPECT_EQ(ActiveFaceIter(sheet.get()).data()->numLoops(), c.numLoops);
+  }
+}
+
+TEST(BooleanSolidsTest, SolidsThatOnlyTouchHaveNothingInCommon) {
+  struct {
+    BooleanType type;
+    bool inverted[2];
+    int numFaces;
+    bool isChanged;
+  } const cases[] = {
+      {BtDifference, {false, false}, 6, false},
+      {BtIntersect, {false, false}, 0, true},
+      {BtIntersect, {false, true}, 6, false},
+      {BtDifference, {false, true}, 0, true},
+  };
+  for (auto const& c : cases) {
+    SCOPED_TRACE(testing::Message() << c.type << c.inverted[0] << c.inverted[1]);
+    TaggedSolid const first = makeSolid("box 0 0 0 1 1 1"), second = makeSolid("box 1 0 0 2 1 1");
+    bool isChanged, isResultInverted;
+    EXPECT_EQ(booleanSolidsCopySecondOperand(first.m_geom.get(), second.m_geom.get(), c.type, BooleanOptionsCopy(),
+                                             c.inverted[0], c.inverted[1], nullptr, &isChanged, &isResultInverted),
+              ERR_SUCCESS);
+    EXPECT_EQ(first.m_geom->getNumActiveFaces(), c.numFaces);
+    EXPECT_EQ(isChanged, c.isChanged);
+    EXPECT_FALSE(isResultInverted);
+  }
+}
+
+}
