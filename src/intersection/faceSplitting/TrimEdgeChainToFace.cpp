@@ -63,18 +63,64 @@ void addToPieces(Arr<ChainEdgeSegment> const& segments, Arr<Edge*> const& edges,
   }
 }
 
-void completeEnds(PreEdgeChain const& chain, Arr<TrimmedChainPiece>* pieces) {
-  if (pieces->empty() || !chain.m_endsSet || (pieces->front().m_hasStart && pieces->back().m_hasEnd)) return;
-  pieces->front().setStart(chain.m_pntsOnEdge[0]);
-  pieces->back().setEnd(chain.m_pntsOnEdge[1]);
+void removeEdge(Edge* edge, Geometry* geom) {
+  setAllLinks(edge, nullptr);
+  geom->removeEdge(edge);
 }
 
-void removeEdges(Arr<Edge*> const& edges, Geometry* geom) {
-  for (Edge* edge : edges) {
-    setAllLinks(edge, nullptr);
-    geom->removeEdge(edge);
+// Makes the edges of the chain on the face and cuts them.
+class ChainTrimmer {
+ public:
+  ChainTrimmer(PreEdgeChain const& chain, Face* face, TessEpsCntrl const& tols, Geometry* geom, bool intersectFlag,
+               crs::Map<Edge const*, EdgeDataCache>* edgeCache)
+      : m_chain(chain),
+        m_face(face),
+        m_tols(tols),
+        m_geom(geom),
+        m_intersectFlag(intersectFlag),
+        m_edgeCache(edgeCache) {}
+
+  // keepTags: the pieces have the tags of the pre-edges instead of their own.
+  Err run(int histType, int histThird, bool keepTags, Arr<TrimmedChainPiece>* pieces) {
+    Arr<Edge*> edges;
+    if (makeEdgesFromPreEdgeChain(&m_chain, histType, histThird, m_face, m_geom, &edges, /*oneSided=*/false)) {
+      return ERR_FAILURE;
+    }
+    for (int i = 0; i < edges.size(); ++i) {
+      Arr<ChainEdgeSegment> segments;
+      Arr<Edge*> edgePieces;
+      if (trimEdgeToFace(m_face, edges[i], m_tols, &segments, /*startOnBoundary=*/nullptr, &m_endsOnBoundary,
+                         /*startPnt=*/nullptr, &m_endPnt, m_intersectFlag, m_edgeCache) ||
+          splitAtSegments(edges[i], segments, m_geom, &edgePieces)) {
+        return ERR_FAILURE;
+      }
+      if (keepTags)
+        for (Edge* piece : edgePieces) piece->setTag(m_chain.m_preEdges[i].m_tag);
+      addToPieces(segments, edgePieces, pieces);
+    }
+    completeEnds(pieces);
+    return ERR_SUCCESS;
   }
-}
+
+ private:
+  void completeEnds(Arr<TrimmedChainPiece>* pieces) const {
+    if (pieces->empty()) return;
+    TrimmedChainPiece &first = pieces->front(), &last = pieces->back();
+    if (m_endsOnBoundary) last.setEnd(m_endPnt);
+    if (!m_chain.m_endsSet || (first.m_hasStart && last.m_hasEnd)) return;
+    first.setStart(m_chain.m_pntsOnEdge[0]);
+    last.setEnd(m_chain.m_pntsOnEdge[1]);
+  }
+
+  PreEdgeChain const& m_chain;
+  Face* m_face;
+  TessEpsCntrl const& m_tols;
+  Geometry* m_geom;
+  bool m_intersectFlag;
+  crs::Map<Edge const*, EdgeDataCache>* m_edgeCache;
+  bool m_endsOnBoundary = false;  // the last edge
+  PntOnEdge m_endPnt;
+};
 
 }
 
@@ -97,26 +143,15 @@ Err trimEdgeChainToFaceBndy(PreEdgeChain const* chain, Face* face, TessEpsCntrl 
 
   Geometry scratch(tols);
   if (!keepsEdges) geom = &scratch;
-  Arr<Edge*> edges;
-  if (makeEdgesFromPreEdgeChain(chain, histType, histThird, face, geom, &edges, /*oneSided=*/false)) return ERR_FAILURE;
+  int const numEdgesBefore = geom->allEdgeCount();
   Arr<TrimmedChainPiece> pieces;
-  bool endsOnBoundary = false;
-  PntOnEdge endPnt;
-  for (int i = 0; i < edges.size(); ++i) {
-    Arr<ChainEdgeSegment> segments;
-    Arr<Edge*> edgePieces;
-    if (trimEdgeToFace(face, edges[i], tols, &segments, /*startOnBoundary=*/nullptr, &endsOnBoundary,
-                       /*startPnt=*/nullptr, &endPnt, intersectFlag, edgeCache) ||
-        splitAtSegments(edges[i], segments, geom, &edgePieces)) {
-      return ERR_FAILURE;
-    }
-    // The scratch geometry gives out no tags, but the chains made from its edges must still name their sources.
-    if (!keepsEdges)
-      for (Edge* piece : edgePieces) piece->setTag(chain->m_preEdges[i].m_tag);
-    addToPieces(segments, edgePieces, &pieces);
+  // The scratch geometry gives out no tags, but the chains made from its edges must still name their sources.
+  if (ChainTrimmer(*chain, face, tols, geom, intersectFlag, edgeCache)
+          .run(histType, histThird, /*keepTags=*/!keepsEdges, &pieces)) {
+    // Nobody else knows the edges made so far.
+    for (int i = geom->allEdgeCount() - 1; i >= numEdgesBefore; --i) removeEdge(geom->getEdgeList()[i], geom);
+    return ERR_FAILURE;
   }
-  if (endsOnBoundary) pieces.back().setEnd(endPnt);
-  completeEnds(*chain, &pieces);
 
   for (TrimmedChainPiece const& piece : pieces) {
     if (OwnerArr<PreEdgeChain>* const chains = chainOutputs[piece.m_category]) {
@@ -127,7 +162,7 @@ Err trimEdgeChainToFaceBndy(PreEdgeChain const* chain, Face* face, TessEpsCntrl 
     if (edgeOutputs[piece.m_category]) {
       edgeOutputs[piece.m_category]->append(piece.m_edges);
     } else if (keepsEdges) {
-      removeEdges(piece.m_edges, geom);
+      for (Edge* edge : piece.m_edges) removeEdge(edge, geom);
     }
   }
   return ERR_SUCCESS;

@@ -21,7 +21,7 @@ struct ChainEdgeSegment {
 // Cuts the chain into pieces inside, outside and on the boundary of the face. Any output may be null.
 //
 // Each piece becomes a chain, with its ends on the boundary, an array of edges, or both. Edges need a geometry and a history
-// type; those of pieces that nobody asked for are removed again. After a failure the edges made so far stay.
+// type; those of pieces that nobody asked for are removed again, as are all after a failure.
 //   append: outputs keep what they hold
 //   intersectFlag: the old rules of intersectEdges
 //   edgeCache: keeps the data of boundary edges from one call to the next

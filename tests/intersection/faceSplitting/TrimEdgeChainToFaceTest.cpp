@@ -3,6 +3,7 @@
 #include "history/HistTypes.h"
 #include "intersection/edgeCrossings/EdgeDataCache.h"
 #include "intersection/faceSplitting/CurvesOnSheet.h"
+#include "pictor/curves/analytic/GArc.h"
 
 namespace {
 
@@ -103,6 +104,21 @@ TEST(TrimEdgeChainToFaceTest, OnlyWhatIsAskedForStays) {
   for (Arr<Edge*> const& piece : inside) EXPECT_EQ(piece[0]->next(sheet.face), piece[0]);
 }
 
+TEST(TrimEdgeChainToFaceTest, FailuresLeaveNoEdges) {
+  SheetWithHistory sheet({makeNotchedSquare()});
+  Owner<PreEdgeChain> const chain = sheet.makeChain({{0, 3}, {2, 3}, {4, 3}});
+  sheet.geom->getEdgeList()[1]->m_edgeFlags &= ~EF_LAST;  // x = 4, where the second edge ends
+  int const numBefore = sheet.geom->allEdgeCount();
+  Arr<Arr<Edge*>> inside;
+  EXPECT_EQ(
+      trimEdgeChainToFaceBndy(chain.get(), sheet.face, sheet.getTols(), nullptr, nullptr, nullptr,
+                              /*append=*/false, &inside, nullptr, nullptr, sheet.geom.get(), SplitFaceProjEdge, -1,
+                              /*intersectFlag=*/false, /*edgeCache=*/nullptr),
+      ERR_FAILURE);
+  EXPECT_TRUE(inside.empty());
+  EXPECT_EQ(sheet.geom->allEdgeCount(), numBefore);
+}
+
 TEST(TrimEdgeChainToFaceTest, CurvesThatCrossTheBoundaryAreRecognised) {
   SheetWithHistory const sheet({makeNotchedSquare()});
   for (TrimCase const& c : TRIM_CASES) {
@@ -113,6 +129,26 @@ TEST(TrimEdgeChainToFaceTest, CurvesThatCrossTheBoundaryAreRecognised) {
               ERR_SUCCESS);
     EXPECT_EQ(crosses, !c.inside.empty() && !c.outside.empty());
     EXPECT_EQ(runsAlong, !c.along.empty());
+  }
+}
+
+TEST(TrimEdgeChainToFaceTest, ChainsAreFoundOnBothHalvesOfACylinder) {
+  Owner<Geometry> const cylinder = makeCylinder(/*radius=*/2, /*height=*/3);
+  for (int half : {0, 1}) {
+    SCOPED_TRACE(half);
+    double const angles[2] = {half * PI, (half + 1) * PI};
+    CurveLoop loop(/*open=*/true);
+    loop.append(new GArc(XYZ(0, 0, 1), 2, XYZ(1, 0, 0), XYZ(0, 1, 0), angles, 7));
+    Face* const face = getFace(*cylinder, half);
+    Owner<PreEdgeChain> chain;
+    ASSERT_EQ(makePreEdgeChainFromCurveLoop(&loop, face, cylinder->getTessEpsCntrl(), &chain, nullptr), ERR_SUCCESS);
+    OwnerArr<PreEdgeChain> inside, outside, along;
+    ASSERT_EQ(trimEdgeChainToFaceBndy(chain.get(), face, cylinder->getTessEpsCntrl(), &inside, &outside, &along,
+                                      /*append=*/false, nullptr, nullptr, nullptr, /*geom=*/nullptr, -1, -1,
+                                      /*intersectFlag=*/false, /*edgeCache=*/nullptr),
+              ERR_SUCCESS);
+    EXPECT_EQ(inside.size(), 1);
+    EXPECT_EQ(outside.size() + along.size(), 0);
   }
 }
 
