@@ -6,6 +6,7 @@
 #include "basalt/Planar.h"
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "basalt/geometry/Periods.h"
 #include "curves/CurveSampling.h"
 #include "intersection/SurfaceQueries.h"
 #include "intersection/SurfaceRefinement.h"
@@ -98,6 +99,13 @@ Err findPointOnSurface(Surface const& surface, double const* pnt, double const* 
   return ERR_SUCCESS;
 }
 
+// Not every kind of surface reports its poles when it projects a point onto them.
+bool endsAtSingularPoint(Surface const& surface, double const* uv, GCurve const& curve, double t) {
+  int end = -1;
+  curve.isParamWithin(t, &end);
+  return end >= 0 && surface.isSingularPoint(uv);
+}
+
 }
 
 Err Surface::projectGCurvePntToUV(GCurve const* curve, double t, double const* dir, double const* guessUV,
@@ -116,15 +124,19 @@ Err Surface::projectGCurvePntToUV(GCurve const* curve, double t, double const* d
   };
 
   if (!dir) {
+    UV const guess = guessUV ? UV(guessUV) : UV();  // may be the output's own array
     Err err = guessUV ? projectPntToSurfwGuess(pnt, uv, nullptr, guessUV) : projectPntToSurf(pnt, uv);
     if (guessUV && err && err != ERR_SINGULAR) {
       A_WARN(5, "projectPntToSurfwGuess failed in projectGCurvePntToUV ; trying projectPntToSurf.");
       err = projectPntToSurf(pnt, uv);
     }
-    if (err == ERR_SINGULAR) {
-      double adjusted[2];
-      if (projectCrvDerivToSurfAtCrvPnt(this, uv, curve, t, adjusted)) return err;
-      std::copy(adjusted, adjusted + 2, uv);
+    double adjusted[2];
+    if ((err == ERR_SINGULAR || (!err && endsAtSingularPoint(*this, uv, *curve, t))) &&
+        !projectCrvDerivToSurfAtCrvPnt(this, uv, curve, t, adjusted)) {
+      for (int i : {0, 1}) {
+        double period = 0;
+        uv[i] = guessUV && isParamCyclic(i, &period) ? putInRange(adjusted[i], guess[i], period) : adjusted[i];
+      }
       err = ERR_SUCCESS;
     }
     return err ? err : writeDir();

@@ -9,6 +9,7 @@
 #include "pictor/curves/analytic/GLine.h"
 #include "pictor/curves/splines/GNurbSpline.h"
 #include "surfaces/WavySurface.h"
+#include "surfaces/revolved/SurfRev.h"
 
 namespace {
 
@@ -121,6 +122,18 @@ TEST(SurfaceCurveProjectionTest, CurvesOnTheSurfaceStayWhereTheyAre) {
     Projection const found(surface, *isoline, nullptr, Z);
     ASSERT_EQ(found.err, ERR_SUCCESS);
     for (int i = 0; i < found.uvs.size(); ++i) EXPECT_LT(vecDist2d(found.uvs[i], UV(found.params[i], 0.5)), 1e-4);
+  }
+}
+
+// Any angle gives the pole; the curve has only one.
+TEST(SurfaceCurveProjectionTest, MeridiansKeepTheirAngleAtPoles) {
+  GArc const profile(XYZ(), 1.0, -Z, X, UV(0, PI));
+  SurfRev const sphere(X, Y, Z, XYZ(), &profile);
+  for (double const angle : {1.0, 2.5, 4.0}) {
+    GArc const meridian(XYZ(), 1.0, -Z, XYZ(std::cos(angle), std::sin(angle), 0), UV(0, PI));
+    Projection const found(sphere, meridian, nullptr, nullptr);
+    ASSERT_EQ(found.err, ERR_SUCCESS);
+    for (double const* uv : found.uvs) EXPECT_NEAR(uv[0], found.uvs[1][0], 1e-9);
   }
 }
 

@@ -16,6 +16,7 @@
 #include "surfaces/analytic/CylSurf.h"
 #include "surfaces/analytic/Plane.h"
 #include "surfaces/parameters/SurfParamTrf.h"
+#include "surfaces/revolved/SurfRev.h"
 #include "topology/SampleProfiles.h"
 #include "topology/SampleSolids.h"
 #include "topology/geometry/FaceIter.h"
@@ -97,6 +98,35 @@ TEST(BRepBuilderTest, SolidsComeThroughUnchanged) {
       EXPECT_NEAR(resultVolume, volume, 2e-3 * volume);
       EXPECT_NEAR(result->computeTotalArea(), area, 2e-3 * area);
     }
+}
+
+// Three lunes, each on a surface that starts at another angle.
+BRepInput makeSphere() {
+  BRepInput input;
+  XYZ const up(0, 0, 1);
+  for (int i : {0, 1, 2}) {
+    double const angle = 0.4 + i * TWO_PI / 3, start = 2.5 * i;
+    auto const getDir = [](double a) { return XYZ(std::cos(a), std::sin(a), 0); };
+    input.edges.emplace_back(new GArc(XYZ(), 1.0, -up, getDir(angle), UV(0, PI)));
+    GArc const profile(XYZ(), 1.0, -up, getDir(start), UV(0, PI));
+    auto* const surface = new SurfRev(getDir(start), getDir(start + HALF_PI), up, XYZ(), &profile);
+    input.faces.push_back({Owner<Surface>(surface), false, {{{(i + 1) % 3, false}, {i, true}}}});
+  }
+  return input;
+}
+
+TEST(BRepBuilderTest, SpheresCloseAtTheirPoles) {
+  for (int const reversed : {0, 5, 7}) {
+    BRepInput input = makeSphere();
+    for (int i : {0, 1, 2})
+      if (reversed >> i & 1) input.reverseCurve(i);
+    BRepBuilder builder(BRepType::Solid);
+    input.addTo(builder);
+    ASSERT_EQ(builder.finish(), BRepBuilderOutcome::Success);
+    double volume = 0;
+    EXPECT_EQ(getGeometry(builder)->computeVolume(&volume, /*allowOpen=*/false), ERR_SUCCESS);
+    EXPECT_NEAR(volume, 4 * PI / 3, 0.05);
+  }
 }
 
 TEST(BRepBuilderTest, ArcsAreMarkedAndTangentEdgesHidden) {
