@@ -43,6 +43,15 @@ namespace {
 // How the plane meets the face.
 enum class SectionKind { Lines, Rulings, Circles, Traced };
 
+SectionKind findSectionKind(Face const* face, XYZ const& planeNormal) {
+  if (face->isPlanar()) return SectionKind::Lines;
+  auto const* const cylinder = surfaceCast<CylSurf>(face->getSurface());
+  if (!cylinder) return SectionKind::Traced;
+  XYZ const axis = cylinder->getAxis();
+  if (vecsAreParallel(axis, planeNormal)) return SectionKind::Circles;
+  return std::abs(vecDot(axis, planeNormal)) <= DOUBLE_EPS ? SectionKind::Rulings : SectionKind::Traced;
+}
+
 class SectionMaker {
  public:
   SectionMaker(Face* face, PlaneCutContext& ctx, Arr<Edge*>& newEdges, CutWithPlaneOptions const& options)
@@ -51,7 +60,7 @@ class SectionMaker {
         m_newEdges(newEdges),
         m_options(options),
         m_isTwoSided(face->isFlagSet(GF_TWO_SIDED)),
-        m_kind(findKind()) {}
+        m_kind(findSectionKind(face, ctx.m_normal)) {}
 
   Err makeEdges(Arr<UVCutPoint>& points) {
     if (m_kind == SectionKind::Traced) {
@@ -68,15 +77,6 @@ class SectionMaker {
   }
 
  private:
-  SectionKind findKind() const {
-    if (m_face->isPlanar()) return SectionKind::Lines;
-    auto const* const cylinder = surfaceCast<CylSurf>(m_face->getSurface());
-    if (!cylinder) return SectionKind::Traced;
-    XYZ const axis = cylinder->getAxis();
-    if (vecsAreParallel(axis, m_ctx.m_normal)) return SectionKind::Circles;
-    return std::abs(vecDot(axis, m_ctx.m_normal)) <= DOUBLE_EPS ? SectionKind::Rulings : SectionKind::Traced;
-  }
-
   // The failures of two-sided faces are expected.
   Err reportFailure(Err err) const {
     if (!m_isTwoSided) A_WARN(5, "Failure during cross-section");
@@ -224,6 +224,10 @@ class SectionMaker {
   SectionKind m_kind;
 };
 
+}
+
+bool isSectionTraced(Face const* face, XYZ const& planeNormal) {
+  return findSectionKind(face, planeNormal) == SectionKind::Traced;
 }
 
 Err makeCrossSectionEdges(Face* face, Arr<UVCutPoint>* points, PlaneCutContext* ctx, Arr<Edge*>* newEdges,

@@ -18,6 +18,9 @@ Err makeCrossSectionEdgesForFace(Face* face, Arr<CutPoint>* cutPoints, PlaneCutC
 Err makeCrossSectionEdges(Face* face, Arr<UVCutPoint>* points, PlaneCutContext* ctx, Arr<Edge*>* newEdges,
                           CutWithPlaneOptions const* options);
 
+// Whether the section of the face has to be followed from point to point, whatever lies at the sides of the face.
+bool isSectionTraced(Face const* face, XYZ const& planeNormal);
+
 // The order along the section line. Keys that differ by no more than the tolerance are equal; then the other key counts. With a
 // tolerance this is no strict order: sort by stableInsertionSort.
 class UVCutPointLess {

@@ -9,7 +9,7 @@
 #include "geomops/planeCut/CutFaceLoops.h"
 #include "geomops/planeCut/CutWithPlaneOptions.h"
 #include "geomops/planeCut/EdgesOnCutPlane.h"
-#include "geomops/planeCut/SingularVertex.h"
+#include "geomops/planeCut/FaceCorner.h"
 #include "topology/Orientation.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
@@ -26,6 +26,7 @@ class FaceCutter {
         m_ctx(ctx),
         m_options(options),
         m_handlesEdgesInPlane(edgesInCutPlaneAreHandled(options)),
+        m_isTraced(isSectionTraced(oldFace, ctx.m_normal)),
         m_defaultTol(TessEpsCntrl().getVertexEps()) {}
 
   Err cut(Arr<Edge*>* cutEdges, bool* faceCut) {
@@ -80,13 +81,17 @@ class FaceCutter {
   }
 
   Err examineStart(Edge const* edge) {
-    SingularVertex const vertex(m_oldFace, edge, m_ctx);
-    if (!vertex.isSingular() || (m_handlesEdgesInPlane && vertex.isBetweenEdgesInPlane())) return ERR_SUCCESS;
+    FaceCorner const corner(m_oldFace, edge, m_ctx);
+    if (!corner.isSingular()) {
+      if (m_isTraced) corner.removeCutPointsIfTouched(&m_cutPoints);
+      return ERR_SUCCESS;
+    }
     bool isOnPlane = false;
-    if (vertex.isOnPlane(&isOnPlane)) return ERR_FAILURE;
+    if (m_handlesEdgesInPlane && corner.isBetweenEdgesInPlane()) return ERR_SUCCESS;
+    if (corner.isOnPlane(&isOnPlane)) return ERR_FAILURE;
     if (!isOnPlane) return ERR_SUCCESS;
-    vertex.appendCutPoints(&m_singularPnts);
-    m_singularVertices.append(vertex);
+    corner.appendCutPoints(&m_singularPnts);
+    m_singularCorners.append(corner);
     return ERR_SUCCESS;
   }
 
@@ -96,7 +101,7 @@ class FaceCutter {
             handleEdgesOnCutPlane(m_ctx.m_plane.get(), m_oldFace, &m_ctx, &m_newEdges, &m_cutPoints, &m_newFace)) {
       return err;
     }
-    for (SingularVertex const& vertex : m_singularVertices) vertex.removeCutPointsOfEdges(&m_cutPoints);
+    for (FaceCorner const& corner : m_singularCorners) corner.removeCutPointsOfEdgesInPlane(&m_cutPoints);
     return ERR_SUCCESS;
   }
 
@@ -235,12 +240,12 @@ class FaceCutter {
   Face const* m_oldFace;
   PlaneCutContext& m_ctx;
   CutWithPlaneOptions const& m_options;
-  bool m_handlesEdgesInPlane;
+  bool m_handlesEdgesInPlane, m_isTraced;
   double m_defaultTol;
   Face* m_newFace = nullptr;
   Arr<CutPoint> m_cutPoints;
   Arr<UVCutPoint> m_singularPnts;
-  Arr<SingularVertex> m_singularVertices;  // those on the plane
+  Arr<FaceCorner> m_singularCorners;  // those on the plane
   Arr<Edge*> m_newEdges, m_sectionEdges;
 };
 

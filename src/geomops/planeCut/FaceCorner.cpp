@@ -1,4 +1,4 @@
-#include "geomops/planeCut/SingularVertex.h"
+#include "geomops/planeCut/FaceCorner.h"
 
 #include "basalt/Vectors.h"
 #include "basalt/planar/Lines2d.h"
@@ -7,16 +7,16 @@
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
 
-SingularVertex::SingularVertex(Face const* face, Edge const* edgeOut, PlaneCutContext const& ctx)
+FaceCorner::FaceCorner(Face const* face, Edge const* edgeOut, PlaneCutContext const& ctx)
     : m_face(face), m_ctx(&ctx), m_in{edgeOut->prev(face), 0.9}, m_out{edgeOut, 0.1} {
   edgeOut->getEndUV(edgeOut->getSide(face), /*end=*/0, m_uvOut);
   m_uvIn = m_uvOut;
   if (m_in.edge) m_in.edge->getEndUV(m_in.edge->getSide(face), /*end=*/1, m_uvIn);
 }
 
-bool SingularVertex::isSingular() const { return m_in.edge && m_face->getSurface()->isSingularPoint(m_uvOut); }
+bool FaceCorner::isSingular() const { return m_in.edge && m_face->getSurface()->isSingularPoint(m_uvOut); }
 
-Err SingularVertex::isOnPlane(bool* onPlane) const {
+Err FaceCorner::isOnPlane(bool* onPlane) const {
   XYZ pnt;
   UV uvOnPlane;
   double dist = 0;
@@ -26,11 +26,11 @@ Err SingularVertex::isOnPlane(bool* onPlane) const {
   return ERR_SUCCESS;
 }
 
-bool SingularVertex::isBetweenEdgesInPlane() const {
+bool FaceCorner::isBetweenEdgesInPlane() const {
   return m_ctx->m_edgesInCutPlane.count(m_in.edge) && m_ctx->m_edgesInCutPlane.count(m_out.edge);
 }
 
-void SingularVertex::appendCutPoints(Arr<UVCutPoint>* points) const {
+void FaceCorner::appendCutPoints(Arr<UVCutPoint>* points) const {
   XYZ pnt;
   UV uvOnPlane;
   m_face->getSurface()->evaluate(m_uvOut, pnt);
@@ -38,36 +38,34 @@ void SingularVertex::appendCutPoints(Arr<UVCutPoint>* points) const {
   Arr<EdgePntVec> lines;
   // None leave the vertex where the surface only touches the plane.
   if (findSurfIntDirs(m_face->getSurface(), m_uvOut, m_ctx->m_plane.get(), uvOnPlane, &lines)) return;
-  int const side = m_face->isPlanar() ? 1 : 0;
-  for (EdgePntVec const& line : lines)
-    if (isInFace(line)) points->append({UV(line.m_pnt[side]), UV(line.m_dir[side]), findSegEnd(line)});
-}
-
-bool SingularVertex::isInFace(EdgePntVec const& line) const {
   // The surface object of the face itself, for its envelope.
   Surface const* const surface = m_face->getOwnSurface();
-  UV centre, uv;
-  if (surface->getCenterOfEnvelope(centre)) return false;
-  surface->adjustUVForPeriodicities(line.m_pnt[0], uv);
-  // Counter-clockwise in the parameter plane.
-  bool const isReversed = isFaceAgainstParameters(m_face);
+  UV centre;
+  if (surface->getCenterOfEnvelope(centre)) return;
+  int const side = m_face->isPlanar() ? 1 : 0;
+  for (EdgePntVec const& line : lines) {
+    UV uv;
+    surface->adjustUVForPeriodicities(line.m_pnt[0], uv);
+    if (isInFace(uv - centre, m_uvIn - centre, m_uvOut - centre))
+      points->append({UV(line.m_pnt[side]), UV(line.m_dir[side]), findSegEnd(line)});
+  }
+}
+
+bool FaceCorner::isInFace(UV const& line, UV const& in, UV const& out) const {
+  // The collapsed side is walked on from the end of one edge to the start of the next; directions turn the other way.
+  bool const isReversed = isFaceAgainstParameters(m_face) == isSingular();
   CornerEdge const &first = isReversed ? m_out : m_in, &second = isReversed ? m_in : m_out;
-  UV const firstUV = isReversed ? m_uvOut : m_uvIn, secondUV = isReversed ? m_uvIn : m_uvOut;
-  switch (vecBetween2d(firstUV - centre, secondUV - centre, uv - centre, TENTH_DEGREE)) {
-    case VBT_INSIDE:
-      return true;
-    case VBT_OUTSIDE:
-      return false;
-    case VBT_ALONG_FIRST:
-      return liesInsideOf(first);
-    case VBT_ALONG_SECOND:
-      return liesInsideOf(second);
+  switch (vecBetween2d(isReversed ? out : in, isReversed ? in : out, line, TENTH_DEGREE)) {
+    case VBT_INSIDE: return true;
+    case VBT_OUTSIDE: return false;
+    case VBT_ALONG_FIRST: return liesInsideOf(first);
+    case VBT_ALONG_SECOND: return liesInsideOf(second);
   }
   return false;
 }
 
 // Of a line that leaves the vertex in the direction of the edge.
-bool SingularVertex::liesInsideOf(CornerEdge const& bound) const {
+bool FaceCorner::liesInsideOf(CornerEdge const& bound) const {
   if (m_ctx->m_edgesInCutPlane.count(bound.edge)) return runsAlong(bound.edge);
   XYZ pnt, dir, normal, intoFace;
   UV uv;
@@ -82,7 +80,7 @@ bool SingularVertex::liesInsideOf(CornerEdge const& bound) const {
 }
 
 // Of an edge in the plane: the face goes down from it, and no other does.
-bool SingularVertex::runsAlong(Edge const* edge) const {
+bool FaceCorner::runsAlong(Edge const* edge) const {
   XYZ intoFaces[2];
   if (edge->computeEdgeNormalsInFaces(0.5, /*usePnt=*/false, /*pnt=*/nullptr, &intoFaces[0], &intoFaces[1],
                                       /*refined=*/nullptr)) {
@@ -94,7 +92,7 @@ bool SingularVertex::runsAlong(Edge const* edge) const {
 }
 
 // The section starts here with the lines that leave along N x n.
-int SingularVertex::findSegEnd(EdgePntVec const& line) const {
+int FaceCorner::findSegEnd(EdgePntVec const& line) const {
   XYZ dir, sectionDir, normal;
   UV const uvDir(line.m_dir[0]);
   (void)m_ctx->m_plane->evaluateVec(line.m_pnt[1], line.m_dir[1], dir);
@@ -105,11 +103,41 @@ int SingularVertex::findSegEnd(EdgePntVec const& line) const {
   return vecDot(dir, sectionDir) > 0 ? 0 : 1;
 }
 
-void SingularVertex::removeCutPointsOfEdges(Arr<CutPoint>* cutPoints) const {
+void FaceCorner::removeCutPointsOfEdgesInPlane(Arr<CutPoint>* cutPoints) const {
   for (int const segEnd : {0, 1}) {
     CutPoint const ofEdges[] = {{const_cast<Edge*>(m_in.edge), /*end=*/1, m_face, segEnd},
                                 {const_cast<Edge*>(m_out.edge), /*end=*/0, m_face, segEnd}};
     for (CutPoint const& point : ofEdges)
       for (int i = cutPoints->find(point); i >= 0; i = cutPoints->find(point)) cutPoints->remove(i);
   }
+}
+
+// The piece of the edge that ends at the vertex, if it is kept.
+int FaceCorner::findCutPoint(CornerEdge const& edge, Arr<CutPoint> const& cutPoints) const {
+  auto const found = m_ctx->m_edgeRecs.find(edge.edge);
+  if (found == m_ctx->m_edgeRecs.end() || !found->second.hasCutPoints()) return -1;
+  bool const isAtEnd = edge.edge->runsWithLoop(edge.edge->getSide(m_face)) == (edge.nearVertex > 0.5);
+  Arr<CutPoint> const& ofEdge = found->second.m_cutPoints;
+  CutPoint const& cutPoint = isAtEnd ? ofEdge.back() : ofEdge.front();
+  if (cutPoint.getEnd() != (isAtEnd ? 1 : 0)) return -1;
+  XYZ vertex, pnt;
+  (void)edge.edge->evalxyz(isAtEnd ? 1 : 0, vertex, nullptr, nullptr);
+  (void)cutPoint.getEdge()->evalxyz(cutPoint.getEnd(), pnt, nullptr, nullptr);
+  return vecDist(vertex, pnt) < DOUBLE_EPS ? cutPoints.find(cutPoint) : -1;
+}
+
+void FaceCorner::removeCutPointsIfTouched(Arr<CutPoint>* cutPoints) const {
+  int const endOfIn = findCutPoint(m_in, *cutPoints), startOfOut = findCutPoint(m_out, *cutPoints);
+  if (endOfIn < 0 || startOfOut < 0 || endOfIn == startOfOut) return;
+  UV uv, in, out, line;
+  XYZ normal, section;
+  if (m_in.edge->evalUVAlongFaceLoop(1, m_in.edge->getSide(m_face), uv, in) ||
+      m_out.edge->evalUVAlongFaceLoop(0, m_out.edge->getSide(m_face), uv, out)) {
+    return;
+  }
+  m_face->evaluate(uv, /*pnt=*/nullptr, /*d1=*/nullptr, /*d2=*/nullptr, normal);
+  vecCross(m_ctx->m_normal, normal, section);
+  if (m_face->getSurface()->projectVec(uv, section, line) || isInFace(line, in * -1, out)) return;
+  cutPoints->remove(std::max(endOfIn, startOfOut));
+  cutPoints->remove(std::min(endOfIn, startOfOut));
 }
