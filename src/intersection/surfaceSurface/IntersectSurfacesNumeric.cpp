@@ -358,11 +358,24 @@ class Marcher {
       for (int i = 0; i < 2; ++i) next[i].moveTo(uvs[i]);
       if (!isBranchKept(next, step, attempt == MAX_ATTEMPTS)) continue;
       for (int i = 0; i < 2; ++i)
-        if (m_sides[i].getParamSense() * next[i].getParamSense() < 0) return failAtSingularPoint();
+        if (!continueParams(m_sides[i], &next[i])) return failAtSingularPoint();
       std::copy_n(next, 2, m_sides);
       return ERR_SUCCESS;
     }
     return A_FAIL(ERR_FAILURE, 5, "Too many iterations trying to refine intersection point.");
+  }
+
+  // Close to a pole a step may lead far round it, or over it into parameters that repeat the surface upside down. Beyond an
+  // apex there is nothing else.
+  static bool continueParams(MarchSide const& before, MarchSide* side) {
+    if (before.getParamSense() * side->getParamSense() < 0) {
+      double uv[2], dist = 0;
+      if (side->surface->projectPntToSurf(side->P, uv, &dist) || dist > DOUBLE_EPS) return false;
+      side->moveTo(uv);
+      if (before.getParamSense() * side->getParamSense() < 0) return false;
+    }
+    continueUVFrom(before.uv, *side->surface, side->uv);
+    return true;
   }
 
   // The refinement may have jumped to another branch, or over a hairpin bend.
