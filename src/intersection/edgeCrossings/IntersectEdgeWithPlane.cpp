@@ -4,6 +4,7 @@
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "basalt/solvers/BracketedRoot.h"
 #include "intersection/edgeCrossings/EdgeEnds.h"
 #include "intersection/edgeCrossings/EdgeSurfaceHit.h"
 #include "intersection/edgeCrossings/IntersectEdgeWithSurface.h"
@@ -43,6 +44,22 @@ Err testStraightness(Edge const& edge, double vertexEps, bool* isStraight) {
   *isStraight = true;
   return ERR_SUCCESS;
 }
+
+class HeightOfEdge : public BracketedRoot {
+ public:
+  HeightOfEdge(Edge const& edge, XYZ const& origin, XYZ const& normal)
+      : m_edge(edge), m_origin(origin), m_normal(normal) {}
+  Err f(double t, double* value) override {
+    XYZ xyz;
+    Err const err = m_edge.evalxyz(t, xyz, nullptr, nullptr);
+    *value = vecDot(xyz - m_origin, m_normal);
+    return err;
+  }
+
+ private:
+  Edge const& m_edge;
+  XYZ m_origin, m_normal;
+};
 
 // Looks for changes of side along the stored points of an edge.
 class EdgePlaneScanner {
@@ -125,7 +142,9 @@ class EdgePlaneScanner {
       m_hits->append(hit);
       return;
     }
-    bool const isRefined = !refine(&hit);
+    bool isRefined = !refine(&hit);
+    // Near another crossing the refinement may end there.
+    if (isRefined && chord.changesSide() && !isMoved && !isOnChord(hit, chord)) isRefined = !refineFromEdge(chord, &hit);
     if (!isRefined && isMoved) return;
     if (hit.isBeyondEnds(m_edge, TessEpsCntrl().getVertexEps())) return;
     EdgeSurfaceHit second;
@@ -139,15 +158,33 @@ class EdgePlaneScanner {
     return refineEdgeSurfaceIntersection(&m_edge, &m_plane, &hit->pnt, hit->surfUV, &hit->param);
   }
 
+  bool isOnChord(EdgeSurfaceHit const& hit, Chord const& chord) const {
+    double const numChords = m_numPnts - 1;
+    return hit.param >= (chord.i - 1) / numChords - DOUBLE_EPS && hit.param <= chord.i / numChords + DOUBLE_EPS;
+  }
+
+  // The same from where the edge itself, not its chord, changes side.
+  Err refineFromEdge(Chord const& chord, EdgeSurfaceHit* hit) const {
+    double const numChords = m_numPnts - 1;
+    EdgeSurfaceHit crossing = *hit;
+    HeightOfEdge height(m_edge, m_origin, m_normal);
+    if (Err const err = height.solve((chord.i - 1) / numChords, chord.i / numChords, &crossing.param)) return err;
+    XYZ xyz;
+    if (m_edge.evalUV(crossing.param, &crossing.pnt) || m_edge.evalxyz(crossing.param, xyz, nullptr, nullptr))
+      return ERR_FAILURE;
+    projectToPlane(xyz, &crossing);
+    *hit = crossing;
+    if (refine(hit) || !isOnChord(*hit, chord)) *hit = crossing;
+    return ERR_SUCCESS;
+  }
+
   // Searches again from the end of the chord that is farther from the first hit.
   bool findSecondHit(Chord const& chord, double fraction, EdgeSurfaceHit* second) const {
     if (fraction >= DOUBLE_EPS && fraction <= 1 - DOUBLE_EPS) return false;
     bool const fromAfter = fraction < DOUBLE_EPS;
     *second = EdgeSurfaceHit::onChord(m_edge, chord.i, fromAfter ? 1 : 0);
     projectToPlane(fromAfter ? chord.after.xyz : chord.before.xyz, second);
-    if (refine(second)) return false;
-    double const numChords = m_numPnts - 1;
-    return second->param >= (chord.i - 1) / numChords - DOUBLE_EPS && second->param <= chord.i / numChords + DOUBLE_EPS;
+    return !refine(second) && isOnChord(*second, chord);
   }
 
   // Neither hit counts again where the last one was.

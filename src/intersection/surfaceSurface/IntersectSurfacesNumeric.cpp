@@ -357,8 +357,12 @@ class Marcher {
       MarchSide next[2] = {m_sides[0], m_sides[1]};
       for (int i = 0; i < 2; ++i) next[i].moveTo(uvs[i]);
       if (!isBranchKept(next, step, attempt == MAX_ATTEMPTS)) continue;
-      for (int i = 0; i < 2; ++i)
-        if (!continueParams(m_sides[i], &next[i])) return failAtSingularPoint();
+      if (!continueParams(m_sides[0], &next[0]) || !continueParams(m_sides[1], &next[1])) {
+        // The curve may turn just before the apex.
+        if (step <= m_vertexTol) return failAtSingularPoint();
+        --attempt;
+        continue;
+      }
       std::copy_n(next, 2, m_sides);
       return ERR_SUCCESS;
     }
