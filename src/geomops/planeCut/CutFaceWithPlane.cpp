@@ -53,6 +53,7 @@ class FaceCutter {
     if (!m_newFace) return ERR_SUCCESS;
     m_newFace->setGStyleId(m_oldFace->getGStyleId());
 
+    if (returnsToPole()) addInnerVerticesToSection(innerUVs, innerDirs);
     if (Err const err = makeCrossSectionEdgesForFace(m_newFace, &m_cutPoints, &m_ctx, &m_singularPnts, &m_sectionEdges,
                                                      &innerUVs, &innerDirs, &m_options)) {
       return err;
@@ -164,6 +165,25 @@ class FaceCutter {
       dirs.remove(i);
     }
     if (isUsable) return;
+    uvs.clear();
+    dirs.clear();
+  }
+
+  // Whether all there is on the boundary is one line that leaves a pole and comes back to it.
+  bool returnsToPole() const {
+    if (m_singularCorners.size() != 1 || m_singularPnts.size() != 2) return false;
+    for (CutPoint const& point : m_cutPoints) {
+      UV uv;
+      if (!point.isOfEdgeInCutPlane()) point.getUVOnFace(m_oldFace, uv);
+      if (point.isOfEdgeInCutPlane() || !m_oldFace->getSurface()->isSingularPoint(uv)) return false;
+    }
+    return true;
+  }
+
+  // A section edge can't end where it starts.
+  void addInnerVerticesToSection(Arr<double[2]>& uvs, Arr<double[2]>& dirs) {
+    for (int i = 0; i < uvs.size(); ++i)
+      for (int const segEnd : {0, 1}) m_singularPnts.append({UV(uvs[i]), UV(dirs[i]), segEnd});
     uvs.clear();
     dirs.clear();
   }

@@ -5,6 +5,14 @@
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
 
+// Edges bring copies of the faces behind them along, whether these are to be cut or not.
+static void dropNeighbours(PlaneCutContext& ctx, Arr<Edge*>* cutEdges) {
+  Arr<Face const*> neighbours;
+  for (auto const& [oldFace, newFace] : ctx.m_faceMap)
+    if (newFace && !newFace->getFirstLoop() && oldFace->getFirstLoop()) neighbours.append(oldFace);
+  for (Face const* oldFace : neighbours) dropFaceFromCut(&ctx, oldFace, cutEdges);
+}
+
 // ERR_FAILURE: the result is of no use.
 static Err cutFaces(Arr<Face const*> const& faces, PlaneCutContext& ctx) {
   CutWithPlaneOptions options;
@@ -18,6 +26,7 @@ static Err cutFaces(Arr<Face const*> const& faces, PlaneCutContext& ctx) {
     keepsSome |= findNewFace(&ctx, face) != nullptr;
     hasCut |= faceCut;
   }
+  dropNeighbours(ctx, &cutEdges);
   if (hasCut && !cutEdges.empty() &&
       buildLoopsFromCutEdges(ctx.m_cutFace, &cutEdges, ctx.m_newGeom->getTessEpsCntrl(), /*useSideFlag=*/true,
                              /*rebuildFlag=*/false, /*ambiguous=*/nullptr)) {

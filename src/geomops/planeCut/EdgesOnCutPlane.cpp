@@ -41,13 +41,22 @@ void removeNextEdgeCutPoint(EdgeRec const* rec, Edge const* nextEdge, Face const
 
 // Edges in the plane
 
-namespace {
+Err classifyEdgeInPlane(Edge const* edge, Face const* face, XYZ const& planeNormal, EdgeInPlane* kind) {
+  // From the edge's middle.
+  XYZ intoFaces[2];
+  if (edge->computeEdgeNormalsInFaces(0.5, /*usePnt=*/false, /*pnt=*/nullptr, &intoFaces[0], &intoFaces[1],
+                                      /*refined=*/nullptr)) {
+    return ERR_FAILURE;
+  }
+  int const side = edge->getSide(face);
+  auto const goesDown = [&](int i) { return vecDot(intoFaces[i], planeNormal) <= -TENTH_DEGREE; };
+  *kind = !goesDown(side)                                 ? EdgeInPlane::NotOfFace
+          : edge->getFace(1 - side) && goesDown(1 - side) ? EdgeInPlane::Kept
+                                                          : EdgeInPlane::Section;
+  return ERR_SUCCESS;
+}
 
-enum class EdgeInPlane {
-  NotOfFace,  // the face doesn't go down from it
-  Section,    // only this face goes down from it: the section runs along it
-  Kept,       // both faces go down from it: it stays an edge between them
-};
+namespace {
 
 class InPlaneEdgeHandler {
  public:
@@ -81,7 +90,7 @@ class InPlaneEdgeHandler {
     EdgeRec* const rec = findRec(edge);
     if (!rec) return ERR_FAILURE;
     EdgeInPlane kind = EdgeInPlane::NotOfFace;
-    if (rec->m_inCutPlane && classify(*edge, &kind)) return ERR_FAILURE;
+    if (rec->m_inCutPlane && classifyEdgeInPlane(edge, m_face, m_ctx.m_normal, &kind)) return ERR_FAILURE;
     if (kind != EdgeInPlane::Section) *isWholeSection = false;
     if (kind == EdgeInPlane::NotOfFace) return ERR_SUCCESS;
     if (kind == EdgeInPlane::Kept) keepEdge(*edge, *rec);
@@ -102,21 +111,6 @@ class InPlaneEdgeHandler {
     } else if (isKept) {
       removeNextEdgeCutPoint(nextRec, next, m_face, &m_cutPoints);
     }
-    return ERR_SUCCESS;
-  }
-
-  // By the directions that lead from the edge's middle into its faces.
-  Err classify(Edge const& edge, EdgeInPlane* kind) const {
-    XYZ intoFaces[2];
-    if (edge.computeEdgeNormalsInFaces(0.5, /*usePnt=*/false, /*pnt=*/nullptr, &intoFaces[0], &intoFaces[1],
-                                       /*refined=*/nullptr)) {
-      return ERR_FAILURE;
-    }
-    int const side = edge.getSide(m_face);
-    auto const goesDown = [&](int i) { return vecDot(intoFaces[i], m_ctx.m_normal) <= -TENTH_DEGREE; };
-    *kind = !goesDown(side)                                ? EdgeInPlane::NotOfFace
-            : edge.getFace(1 - side) && goesDown(1 - side) ? EdgeInPlane::Kept
-                                                           : EdgeInPlane::Section;
     return ERR_SUCCESS;
   }
 

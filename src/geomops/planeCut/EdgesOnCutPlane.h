@@ -5,6 +5,14 @@
 
 class EdgeLoop;
 
+// What an edge in the cut plane is to one of its faces.
+enum class EdgeInPlane {
+  NotOfFace,  // the face doesn't go down from it
+  Section,    // only this face goes down from it: the section runs along it
+  Kept,       // both faces go down from it: it stays an edge between them
+};
+Err classifyEdgeInPlane(Edge const* edge, Face const* face, XYZ const& planeNormal, EdgeInPlane* kind);
+
 // Decides, once the edges of an old face are cut, which of those in the plane bound the section, and where the section of the
 // face starts and ends because of them: appends to the face's new edges and changes its cut points. *newFace is made when a
 // loop lies wholly in the plane.

@@ -2,6 +2,7 @@
 
 #include "basalt/Vectors.h"
 #include "basalt/planar/Lines2d.h"
+#include "geomops/planeCut/EdgesOnCutPlane.h"
 #include "intersection/surfaceSurface/SurfaceIntersectionDirections.h"
 #include "topology/Orientation.h"
 #include "topology/faces/Face.h"
@@ -56,17 +57,24 @@ bool FaceCorner::isInFace(UV const& line, UV const& in, UV const& out) const {
   bool const isReversed = isFaceAgainstParameters(m_face) == isSingular();
   CornerEdge const &first = isReversed ? m_out : m_in, &second = isReversed ? m_in : m_out;
   switch (vecBetween2d(isReversed ? out : in, isReversed ? in : out, line, TENTH_DEGREE)) {
-    case VBT_INSIDE: return true;
-    case VBT_OUTSIDE: return false;
-    case VBT_ALONG_FIRST: return liesInsideOf(first);
-    case VBT_ALONG_SECOND: return liesInsideOf(second);
+    case VBT_INSIDE:
+      return true;
+    case VBT_OUTSIDE:
+      return false;
+    case VBT_ALONG_FIRST:
+      return liesInsideOf(first);
+    case VBT_ALONG_SECOND:
+      return liesInsideOf(second);
   }
   return false;
 }
 
 // Of a line that leaves the vertex in the direction of the edge.
 bool FaceCorner::liesInsideOf(CornerEdge const& bound) const {
-  if (m_ctx->m_edgesInCutPlane.count(bound.edge)) return runsAlong(bound.edge);
+  if (m_ctx->m_edgesInCutPlane.count(bound.edge)) {
+    EdgeInPlane kind = EdgeInPlane::NotOfFace;
+    return !classifyEdgeInPlane(bound.edge, m_face, m_ctx->m_normal, &kind) && kind == EdgeInPlane::Section;
+  }
   XYZ pnt, dir, normal, intoFace;
   UV uv;
   if (bound.edge->evalxyz(bound.nearVertex, m_face, pnt, dir, /*d2=*/nullptr) ||
@@ -77,18 +85,6 @@ bool FaceCorner::liesInsideOf(CornerEdge const& bound) const {
   vecCross(normal, dir, intoFace);
   // From the edge the face has to lead back to the plane.
   return (m_ctx->height(pnt) > 0) != (vecDot(intoFace, m_ctx->m_normal) > 0);
-}
-
-// Of an edge in the plane: the face goes down from it, and no other does.
-bool FaceCorner::runsAlong(Edge const* edge) const {
-  XYZ intoFaces[2];
-  if (edge->computeEdgeNormalsInFaces(0.5, /*usePnt=*/false, /*pnt=*/nullptr, &intoFaces[0], &intoFaces[1],
-                                      /*refined=*/nullptr)) {
-    return false;
-  }
-  int const side = edge->getSide(m_face);
-  auto const goesDown = [&](int i) { return vecDot(intoFaces[i], m_ctx->m_normal) <= -TENTH_DEGREE; };
-  return goesDown(side) && !(edge->getFace(1 - side) && goesDown(1 - side));
 }
 
 // The section starts here with the lines that leave along N x n.
@@ -136,8 +132,10 @@ void FaceCorner::removeCutPointsIfTouched(Arr<CutPoint>* cutPoints) const {
     return;
   }
   m_face->evaluate(uv, /*pnt=*/nullptr, /*d1=*/nullptr, /*d2=*/nullptr, normal);
-  vecCross(m_ctx->m_normal, normal, section);
-  if (m_face->getSurface()->projectVec(uv, section, line) || isInFace(line, in * -1, out)) return;
+  if (vecCrossUnit(m_ctx->m_normal, normal, section) || m_face->getSurface()->projectVec(uv, section, line) ||
+      isInFace(line, in * -1, out)) {
+    return;
+  }
   cutPoints->remove(std::max(endOfIn, startOfOut));
   cutPoints->remove(std::min(endOfIn, startOfOut));
 }

@@ -37,7 +37,6 @@ class FaceCorner {
   // from the middle of the face.
   bool isInFace(UV const& line, UV const& in, UV const& out) const;
   bool liesInsideOf(CornerEdge const& bound) const;
-  bool runsAlong(Edge const* edge) const;
   int findSegEnd(EdgePntVec const& line) const;
   int findCutPoint(CornerEdge const& edge, Arr<CutPoint> const& cutPoints) const;
 

@@ -3,6 +3,7 @@
 #include "history/FaceHist.h"
 #include "history/GeomGenerator.h"
 #include "history/GeomTable.h"
+#include "history/HistTableIters.h"
 #include "history/HistTypes.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
@@ -30,14 +31,20 @@ int PlaneCutContext::takeEdgeNumber(int tag) {
 
 // Copies of faces
 
+// The generator would search all its keys for each tag.
+static FaceHist const* findOwnKey(PlaneCutContext& ctx, GeomGenerator const& generator, int tag) {
+  if (ctx.m_keysOfFaceTags.empty())
+    for (FaceHistTableIter it(generator); !it.isDone(); ++it)
+      ctx.m_keysOfFaceTags.try_emplace(it.getId(), it.getHist());
+  auto const found = ctx.m_keysOfFaceTags.find(tag);
+  return found == ctx.m_keysOfFaceTags.end() ? nullptr : &found->second;
+}
+
 // A face that this step has made before keeps its own key, and with it its tag.
-static FaceHist getKeyOfCopy(PlaneCutContext const& ctx, GeomGenerator const& generator, int oldTag) {
-  FaceHist hist(CopiedFace, oldTag, ctx.m_extraKey);
+static FaceHist getKeyOfCopy(PlaneCutContext& ctx, GeomGenerator const& generator, int oldTag) {
   bool const isOfThisStep = oldTag >= 0 && generator.getGeomTable().getGeomGeneratorId(oldTag) == generator.id();
-  FaceHist ownHist;
-  if (isOfThisStep && !ctx.m_newFaceHistories && generator.getFaceHistForId(oldTag, &ownHist) == ERR_SUCCESS)
-    hist = ownHist;
-  return hist;
+  FaceHist const* const ownKey = isOfThisStep && !ctx.m_newFaceHistories ? findOwnKey(ctx, generator, oldTag) : nullptr;
+  return ownKey ? *ownKey : FaceHist(CopiedFace, oldTag, ctx.m_extraKey);
 }
 
 static Face* copyFace(PlaneCutContext& ctx, Face const* oldFace) {

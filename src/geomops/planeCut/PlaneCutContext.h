@@ -3,6 +3,7 @@
 
 #include "basalt/Containers.h"
 #include "geomops/planeCut/EdgeRec.h"
+#include "history/FaceHist.h"
 #include "pictor/nodes/GNode.h"
 #include "surfaces/analytic/Plane.h"
 
@@ -46,6 +47,7 @@ struct PlaneCutContext {
   crs::Set<Edge const*, InTagOrder> m_edgesInCutPlane;  // old edges
   crs::Map<int, int> m_sharedSurfIdxMap;                // old to new
   crs::Map<int, int> m_numEdgesOfTag;
+  crs::Map<int, FaceHist> m_keysOfFaceTags;  // of the generator, filled when first needed
 };
 
 // The copy of an old face, without loops, in the new geometry or as a region of the parent face. Made on first use; null for

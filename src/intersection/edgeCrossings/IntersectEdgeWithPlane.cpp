@@ -144,7 +144,8 @@ class EdgePlaneScanner {
     }
     bool isRefined = !refine(&hit);
     // Near another crossing the refinement may end there.
-    if (isRefined && chord.changesSide() && !isMoved && !isOnChord(hit, chord)) isRefined = !refineFromEdge(chord, &hit);
+    if (isRefined && chord.changesSide() && !isMoved && !isOnChord(hit, chord))
+      isRefined = !refineFromEdge(chord, &hit);
     if (!isRefined && isMoved) return;
     if (hit.isBeyondEnds(m_edge, TessEpsCntrl().getVertexEps())) return;
     EdgeSurfaceHit second;

@@ -204,6 +204,7 @@ bool SurfRev::addInnerVerticesForCutting(Plane const* plane, Arr<double[2]>& uvs
   dirs.clear();
   for (double const v : params) {
     double uv[2] = {u, v}, surfaceNormal[3], dir[3], uvDir[2];
+    if (isSingularPoint(uv)) continue;
     evaluate(uv, nullptr, nullptr, nullptr, surfaceNormal);
     if (vecCrossUnit(normal, surfaceNormal, dir)) continue;
     if (projectVec(uv, dir, uvDir)) return false;

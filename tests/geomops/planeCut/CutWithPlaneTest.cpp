@@ -1,13 +1,40 @@
 #include <gtest/gtest.h>
 
+#include <random>
+
 #include "basalt/Vectors.h"
 #include "geomops/planeCut/SampleHalf.h"
+#include "geomops/shells/GeometryServices.h"
+#include "history/HistTypes.h"
+#include "surfaces/analytic/Plane.h"
 #include "topology/SampleRevolutions.h"
 #include "topology/SampleSolids.h"
+#include "topology/geometry/FaceIter.h"
 #include "topology/loops/EdgeLoopIter.h"
 
+namespace {
+
+// A prism with a hole through it.
+Owner<Geometry> makeFrame() {
+  std::vector<XYZ> corners;
+  for (double const z : {0.0, 1.5}) {
+    for (XYZ const& p : {XYZ(0, 0, z), XYZ(3, 0, z), XYZ(3, 2, z), XYZ(0, 2, z)}) corners.push_back(p);
+    for (XYZ const& p : {XYZ(1, 0.5, z), XYZ(2, 0.5, z), XYZ(2, 1.5, z), XYZ(1, 1.5, z)}) corners.push_back(p);
+  }
+  std::vector<CornerLoops> faces = {{{0, 3, 2, 1}, {4, 5, 6, 7}}, {{8, 9, 10, 11}, {12, 15, 14, 13}}};
+  for (int i = 0; i < 4; ++i) {
+    int const next = (i + 1) % 4;
+    faces.push_back({{i, next, next + 8, i + 8}});
+    faces.push_back({{next + 4, i + 4, i + 12, next + 12}});
+  }
+  return makePolyhedron(corners, faces);
+}
+
+}
+
 TEST(CutWithPlane, HalvesHaveTheVolumeAndTheCutFaceOfTheSection) {
-  Owner<Geometry> const box = makeBox(), cylinder = makeCylinder(1, 4), cone = makeCone();
+  Owner<Geometry> const box = makeBox(), cylinder = makeCylinder(1, 4), cone = makeCone(), sphere = makeSphere();
+  Owner<Geometry> const pit = makeRevolvedSolid(makeProfile({{0, 0}, {1, 0}, {1, 1}, {0, 0.5}}), 0, TWO_PI);
   XYZ const middle(0, 0, 2);
   struct Case {
     char const* name;
@@ -28,6 +55,13 @@ TEST(CutWithPlane, HalvesHaveTheVolumeAndTheCutFaceOfTheSection) {
       {"cone, across the seams", cone.get(), {1, 0, 0}, {0, 0, 0}, 5, PI / 6, 1, false},
       {"cone, across and back", cone.get(), {-1, 0, 0}, {0, 0, 0}, 5, PI / 6, 1, false},
       {"cone, turned", cone.get(), {3, 4, 0}, {0, 0, 0}, 5, PI / 6, 1, false},
+      // Two lines leave the apex on one face, the section lies in the other.
+      {"cone, through its apex alone", cone.get(), {0, 2, -1}, {0, 0, 1}, 5, 0.842469, 0.968246, false},
+      {"cone, the rest", cone.get(), {0, -2, 1}, {0, 0, 1}, 3, 0.204728, 0.968246, false},
+      {"conical pit", pit.get(), {3, 4, 0}, {0, 0, 0}, 7, 5 * PI / 12, 1.5, false},
+      // A circle that starts and ends at the pole, along the seams.
+      {"sphere, beside its pole", sphere.get(), {0, 1, 1}, {0, 0, 1}, 2, 0.243194, HALF_PI, false},
+      {"sphere, the rest", sphere.get(), {0, -1, -1}, {0, 0, 1}, 3, 3.945596, HALF_PI, false},
   };
   for (Case const& c : cases) {
     SCOPED_TRACE(c.name);
@@ -47,5 +81,141 @@ TEST(CutWithPlane, HalvesHaveTheVolumeAndTheCutFaceOfTheSection) {
     (void)expected.unit();
     EXPECT_LT(vecDist(normal, expected), 1e-9);
     for (ConstEdgeLoopIter it(half.m_cutFace); !it.isDone(); it.increment()) EXPECT_EQ(it.data()->is3DArc(), c.hasArcs);
+  }
+}
+
+// Planes at random, and planes through vertices and edges, whose cut faces have to fit as well.
+TEST(CutWithPlane, TwoHalvesMakeTheWhole) {
+  struct Body {
+    char const* name;
+    Owner<Geometry> geom;
+  };
+  Body const bodies[] = {
+      {"box", makeBox({1, 2, 3})}, {"frame", makeFrame()},   {"cylinder", makeCylinder(1, 2)},
+      {"cone", makeCone()},        {"sphere", makeSphere()}, {"torus", makeTorus()},
+  };
+  enum PlaneKind { ANYWHERE, THROUGH_VERTEX, THROUGH_EDGE, ON_FACE };
+  std::mt19937 random(7);
+  std::uniform_real_distribution<double> uniform(-1.5, 1.5);
+  auto const getRandom = [&] {
+    double const x = uniform(random), y = uniform(random), z = uniform(random);
+    return XYZ(x, y, z);
+  };
+  for (Body const& sample : bodies) {
+    TaggedBody const body(*sample.geom);
+    double whole = 0;
+    ASSERT_EQ(body.m_geom->computeVolume(&whole, /*allowOpen=*/false), ERR_SUCCESS);
+    Arr<Edge const*> edges;
+    std::as_const(*body.m_geom).getEdges(edges, /*activeOnly=*/true);
+    for (int i = 0; i < 100; ++i) {
+      auto const kind = static_cast<PlaneKind>(i % 4);
+      SCOPED_TRACE(testing::Message() << sample.name << ", plane " << i);
+      XYZ normal = getRandom(), origin = getRandom(), end;
+      Edge const* const edge = edges[i / 4 % edges.size()];
+      if (kind == THROUGH_VERTEX || kind == THROUGH_EDGE) ASSERT_EQ(edge->getEndsXyz(origin, end), ERR_SUCCESS);
+      if (kind == THROUGH_EDGE) vecCross(end - origin, normal, normal);
+      if (kind == ON_FACE) {
+        Face const* const face = getFace(*body.m_geom, i / 4 % body.m_geom->m_faces.size());
+        if (!face->isPlanar()) continue;
+        face->evaluate(UV(0, 0), origin, nullptr, nullptr, normal);
+      }
+      SampleHalf const above(*body.m_geom, normal, origin), below(*body.m_geom, -normal, origin);
+      double volume = 0;
+      for (SampleHalf const* half : {&above, &below}) {
+        if (half->m_geom) EXPECT_TRUE(half->isValidSolid());
+        volume += half->m_geom ? half->getVolume() : half->m_isFullyInside ? whole : 0;
+      }
+      EXPECT_NEAR(volume, whole, 1e-3 * whole);
+      if (kind == ANYWHERE || kind == THROUGH_VERTEX) EXPECT_NEAR(above.getCutArea(), below.getCutArea(), 1e-3);
+    }
+  }
+}
+
+TEST(CutWithPlane, BodiesOnOneSideStayOrGo) {
+  for (bool const isKept : {true, false}) {
+    SCOPED_TRACE(isKept);
+    TaggedBody const body(*makeBox());
+    XYZ const normal(0, 0, isKept ? -1 : 1), origin(0, 0, 2);
+    SampleHalf const half(*body.m_geom, normal, origin);
+    EXPECT_FALSE(half.m_geom);
+    EXPECT_EQ(half.m_err, ERR_FAILURE);
+    EXPECT_EQ(half.m_isFullyInside, isKept);
+    auto const tags = getLoopTags(*body.m_geom);
+    body.m_geom->cutWithPlaneInPlace(Plane(normal, origin), CutWithPlaneOptions());
+    if (isKept)
+      EXPECT_EQ(getLoopTags(*body.m_geom), tags);
+    else
+      EXPECT_TRUE(geomIsEmpty(body.m_geom.get()));
+  }
+}
+
+TEST(CutWithPlane, InPlaceTheGeometryTakesTheHalfWithOrWithoutItsCutFace) {
+  for (bool const wantsSolid : {true, false}) {
+    TaggedBody body(*makeBox());
+    Face* cutFace = nullptr;
+    body.m_geom->cutWithPlaneInPlace(Plane(XYZ(0, 0, 1), XYZ(0, 0, 0.5)),
+                                     CutWithPlaneOptions().setWantASolid(wantsSolid), nullptr, &cutFace);
+    EXPECT_EQ(cutFace != nullptr, wantsSolid);
+    EXPECT_EQ(body.m_geom->getNumActiveFaces(), wantsSolid ? 6 : 5);
+    EXPECT_EQ(body.m_geom->isGeometryOpen(), !wantsSolid);
+    // The generator knows what is there now.
+    for (ConstActiveFaceIter it(body.m_geom.get()); !it.isDone(); it.increment())
+      if (it.data()->getTag() >= 0) EXPECT_EQ(body.m_generator.getGeomFromId(it.data()->getTag()), it.data());
+  }
+}
+
+TEST(CutWithPlane, OptionsDecideAboutTagsAndTheOtherFaces) {
+  TaggedBody const body(*makeBox());
+  XYZ const up(0, 0, 1), middle(0, 0, 0.5);
+  auto const keepsTags = [](SampleHalf const& half) {
+    bool keeps = true;
+    for (auto const& [newFace, oldFace] : half.m_faceMap) keeps &= newFace->getTag() == oldFace->getTag();
+    return keeps;
+  };
+  {
+    SampleHalf const half(*body.m_geom, up, middle);
+    EXPECT_TRUE(keepsTags(half));
+    EXPECT_EQ(half.m_cutFace->getTag(), -1);
+  }
+  {
+    SampleHalf const half(*body.m_geom, up, middle, CutWithPlaneOptions().setCreateNewFaceHistories(true));
+    EXPECT_FALSE(keepsTags(half));
+    FaceHist hist;
+    EXPECT_EQ(body.m_generator.getFaceHistForId(half.m_cutFace->getTag(), &hist), ERR_SUCCESS);
+    EXPECT_EQ(hist, FaceHist(CutPlaneFace, -1, -1));
+  }
+  {
+    SampleHalf const half(*body.m_geom, up, middle, CutWithPlaneOptions().setNoGeomGenerator(true));
+    EXPECT_FALSE(half.m_geom->getCurGeomGenerator());
+    EXPECT_TRUE(keepsTags(half));
+  }
+  {
+    SampleHalf const half(*body.m_geom, up, middle, CutWithPlaneOptions().setCreateOnlyCutFace(true));
+    EXPECT_EQ(half.m_geom->getNumActiveFaces(), 1);
+    EXPECT_NEAR(half.getCutArea(), 1, 1e-9);
+    EXPECT_EQ(half.m_faceMap.size(), 5u);
+  }
+}
+
+TEST(CutWithPlane, RegionsAreCutWithTheirFace) {
+  Owner<Geometry> const box = makeBox();
+  Face* const front = getFace(*box, 2);
+  for (int i = 0; i < 2; ++i)
+    front->acquireOneFaceRegion(front->standAloneCopy(box.get(), nullptr, nullptr, /*edgesWithoutHistory=*/true,
+                                                      /*markEdgesByNeighbor=*/false, /*hideEdges=*/false,
+                                                      /*clearHatch=*/false, -1, -1, -1));
+  ASSERT_EQ(front->numFaceRegions(), 2);
+  SampleHalf const half(*box, {0, 0, 1}, {0, 0, 0.75});
+  ASSERT_TRUE(half.m_geom);
+  EXPECT_TRUE(half.isValidSolid());
+  for (auto const& [newFace, oldFace] : half.m_faceMap) {
+    if (oldFace != front) continue;
+    ASSERT_EQ(newFace->numFaceRegions(), 2);
+    for (GFaceRegionIter it(newFace); !it.isDone(); it.increment()) {
+      auto const* const region = static_cast<Face const*>(it.current());
+      EXPECT_NEAR(region->computeArea(/*allowNegative=*/false), 0.25, 1e-9);
+      for (ConstEdgeLoopIter edge(region); !edge.isDone(); edge.increment())
+        EXPECT_TRUE(edge.data()->isSingleSided(nullptr));
+    }
   }
 }
