@@ -357,29 +357,23 @@ class Marcher {
       MarchSide next[2] = {m_sides[0], m_sides[1]};
       for (int i = 0; i < 2; ++i) next[i].moveTo(uvs[i]);
       if (!isBranchKept(next, step, attempt == MAX_ATTEMPTS)) continue;
-      if (!continueParams(m_sides[0], &next[0]) || !continueParams(m_sides[1], &next[1])) {
-        // The curve may turn just before the apex.
+      if (hasPassedSingularPoint(next)) {
+        // The curve may run past it, or turn just before it.
         if (step <= m_vertexTol) return failAtSingularPoint();
         --attempt;
         continue;
       }
+      // Beside a pole a step may lead round it many times.
+      for (int i = 0; i < 2; ++i) continueUVFrom(m_sides[i].uv, *m_sides[i].surface, next[i].uv);
       std::copy_n(next, 2, m_sides);
       return ERR_SUCCESS;
     }
     return A_FAIL(ERR_FAILURE, 5, "Too many iterations trying to refine intersection point.");
   }
 
-  // Close to a pole a step may lead far round it, or over it into parameters that repeat the surface upside down. Beyond an
-  // apex there is nothing else.
-  static bool continueParams(MarchSide const& before, MarchSide* side) {
-    if (before.getParamSense() * side->getParamSense() < 0) {
-      double uv[2], dist = 0;
-      if (side->surface->projectPntToSurf(side->P, uv, &dist) || dist > DOUBLE_EPS) return false;
-      side->moveTo(uv);
-      if (before.getParamSense() * side->getParamSense() < 0) return false;
-    }
-    continueUVFrom(before.uv, *side->surface, side->uv);
-    return true;
+  bool hasPassedSingularPoint(MarchSide const (&next)[2]) const {
+    return m_sides[0].getParamSense() * next[0].getParamSense() < 0 ||
+           m_sides[1].getParamSense() * next[1].getParamSense() < 0;
   }
 
   // The refinement may have jumped to another branch, or over a hairpin bend.

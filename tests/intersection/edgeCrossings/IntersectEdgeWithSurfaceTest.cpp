@@ -142,4 +142,14 @@ TEST(IntersectEdgeWithSurfaceTest, PointsAreAppendedOnRequest) {
   EXPECT_EQ(params.size(), 2);
 }
 
+// The second crossing lies so near the first that its refinement leads there.
+TEST(IntersectEdgeWithSurfaceTest, PlaneThatCutsOffTheTopOfAnArc) {
+  Owner<Geometry> const cylinder = makeCylinder(1, 2);
+  Edge const* const rim = getFace(*cylinder, 2)->getFirstLoop()->last();
+  XYZ const normal(0.52420037967708177, -0.55743370847658902, -0.64380247172594829);
+  Meetings const meetings(rim, *plane(normal, XYZ(1, 0, 2))());
+  ASSERT_EQ(meetings.params.size(), 2);
+  EXPECT_NEAR(std::abs(meetings.params[0] - meetings.params[1]), 0.0435, 1e-4);
+}
+
 }

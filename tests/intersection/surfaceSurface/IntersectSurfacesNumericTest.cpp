@@ -43,6 +43,21 @@ TEST(IntersectSurfacesNumeric, NeverPassesAPole) {
             ERR_SINGULAR);
 }
 
+TEST(IntersectSurfacesNumeric, RunsPastAPole) {
+  for (double const x : {0.2, 0.01, -0.0005}) {
+    SCOPED_TRACE(x);
+    Crossing const crossing{{plane(X, X * x)(), sphere(O, 2)()}};
+    double const y = std::sqrt(4 - x * x);
+    Arr<EdgePnt> pnts;
+    ASSERT_EQ(intersectSurfacesNumeric(*crossing.surfaces[0], *crossing.surfaces[1],
+                                       crossing.getStart(XYZ(x, y, 0), XYZ(x, y, 1)), crossing.getPnt(XYZ(x, -y, 0)),
+                                       TOL, &pnts),
+              ERR_SUCCESS);
+    EXPECT_NEAR(std::abs(pnts.back()[1][0] - pnts.front()[1][0]), 2 * std::acos(std::abs(x) / 2), 1e-6);
+    for (EdgePnt const& pnt : pnts) EXPECT_NEAR(crossing.getPlace(pnt).x, x, 1e-6);
+  }
+}
+
 // The end lies a step behind the start.
 TEST(IntersectSurfacesNumeric, GoesAllRoundWhenAsked) {
   Crossing const crossing{{plane(XYZ(0.6, 0, 0.8), Z * 0.5)(), sphere(O, 2)()}};
