@@ -208,10 +208,10 @@ Err insertNewEdgeInSequence(Geometry* geom, Face* face, Edge* source, double t0,
   return ERR_SUCCESS;
 }
 
-void takeOverTag(Geometry const& geom, Edge* edge, int tag) {
-  // Nobody would clear the entry under the old tag when the edge is deleted.
-  if (GeomGenerator* const generator = geom.getCurGeomGenerator()) generator->clearGeomTableEntry(edge->getTag());
-  edge->setTag(tag);
+void takeOverTag(Geometry const& geom, GNode* node, int tag) {
+  // Nobody would clear the entry under the old tag when the node is deleted.
+  if (GeomGenerator* const generator = geom.getCurGeomGenerator()) generator->clearGeomTableEntry(node->getTag());
+  node->setTag(tag);
 }
 
 void takeOverTag(Geometry const& geom, Edge* edge, Edge const& source) { takeOverTag(geom, edge, source.getTag()); }

@@ -7,6 +7,7 @@
 
 class Edge;
 class Face;
+class GNode;
 class GeomGenerator;
 class Geometry;
 
@@ -29,8 +30,8 @@ Err splitToTopologicallyEquivalentEdges(Geometry* geom, Edge* edge, Face* face, 
 Err insertNewEdgeInSequence(Geometry* geom, Face* face, Edge* source, double t0, EdgePnt const& p0, double t1,
                             EdgePnt const& p1, Edge** newEdge, bool copyTag, int pieceIdx);
 
-// Gives the edge the tag of another node. The tag that it had leads to no edge from then on.
-void takeOverTag(Geometry const& geom, Edge* edge, int tag);
+// Gives an edge or a face the tag of another node. The tag that it had leads to no node from then on.
+void takeOverTag(Geometry const& geom, GNode* node, int tag);
 void takeOverTag(Geometry const& geom, Edge* edge, Edge const& source);
 
 // The accurate points of a new edge from t0 to t1.

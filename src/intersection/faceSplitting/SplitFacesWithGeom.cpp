@@ -1,0 +1,327 @@
+#include "intersection/faceSplitting/SplitFacesWithGeom.h"
+
+#include <algorithm>
+#include <cmath>
+#include <unordered_map>
+#include <unordered_set>
+#include <utility>
+#include <vector>
+
+#include "basalt/Geometry.h"
+#include "basalt/diagnostics/Reports.h"
+#include "faceops/regions/SplitDisjointContours.h"
+#include "geomops/sewing/MergeFaces.h"
+#include "history/FaceHist.h"
+#include "history/HistTypes.h"
+#include "intersection/faceSplitting/HistForSplittingEdgeGenerator.h"
+#include "intersection/faceSplitting/SplitFaceWithXSegs.h"
+#include "intersection/faceSplitting/SplitSelfTouchingLoops.h"
+#include "surfaces/Surface.h"
+#include "topology/geometry/FaceIter.h"
+#include "topology/geometry/Geometry.h"
+#include "topology/loops/EdgeLoopIter.h"
+
+static char const A_SOURCE[] = "SplitFacesWithGeom_QandD";
+
+namespace {
+
+class SPWGSplittingEdgeHistGen : public HistForSplittingEdgeGenerator {
+ public:
+  SPWGSplittingEdgeHistGen(int splitterFaceTag, int splitFaceTag)
+      : m_splitterFaceTag(splitterFaceTag), m_splitFaceTag(splitFaceTag) {}
+
+  void getHist(int xSegIdx, EdgeHist* hist) override {
+    if (!hist) return A_WARN(8, "Null input pointer.");
+    *hist = EdgeHist(GridEdge, xSegIdx, m_splitterFaceTag, m_splitFaceTag);
+  }
+
+ private:
+  int m_splitterFaceTag, m_splitFaceTag;
+};
+
+// New tags follow the order in which faces are visited. Faces without a tag keep their order.
+template <class FacePtr>
+void sortByTag(std::vector<FacePtr>& faces) {
+  std::stable_sort(faces.begin(), faces.end(), [](Face const* a, Face const* b) { return a->getTag() < b->getTag(); });
+}
+
+struct SplitOptions {
+  bool copyTagOnEdgeSplit, mergeBySide, splitSelfTouchingLoops;
+};
+
+enum Side { SIDE_UNKNOWN, SIDE_BEHIND, SIDE_IN_FRONT };
+
+class SplitterOfOneFace {
+ public:
+  SplitterOfOneFace(Geometry& geom, Face* faceToSplit, SplitOptions const& options)
+      : m_geom(geom), m_tols(geom.getTessEpsCntrl()), m_faceToSplit(faceToSplit), m_options(options) {}
+
+  // newFaces: the one behind the splitter and the one before it, when they are merged by side.
+  Err split(Geometry const& splitter, Face* newFaces[2]) {
+    if (listSplitterFaces(splitter)) return ERR_FAILURE;
+    if (m_splitterFaces.empty()) return ERR_NOT_APPLICABLE;
+    if (cutBySurfaces() || separateContours() || findCuts() || undoCutsOffSplitter()) return ERR_FAILURE;
+    if (m_normalsOnCuts.empty()) return ERR_NOT_APPLICABLE;
+    if (m_pieces.empty()) return A_FAIL(ERR_FAILURE, 5, "No faces remain after first merge.");
+    if (classifyPieces()) return ERR_FAILURE;
+    if (std::all_of(m_sides.begin(), m_sides.end(), [](Side side) { return side == SIDE_UNKNOWN; }))
+      return ERR_NOT_APPLICABLE;
+    return m_options.mergeBySide ? mergePiecesBySide(newFaces) : ERR_SUCCESS;
+  }
+
+ private:
+  Err listSplitterFaces(Geometry const& splitter) {
+    for (ConstActiveFaceIter it(&splitter); !it.isDone(); it.increment()) {
+      if (m_geom.getCurGeomGenerator() && it.data()->getTag() == -1)
+        return A_FAIL(ERR_FAILURE, 5, "Unset tag for splitter face.");
+      m_splitterFaces.push_back(it.data());
+    }
+    sortByTag(m_splitterFaces);
+    return ERR_SUCCESS;
+  }
+
+  // Cuts
+
+  Err cutBySurfaces() {
+    m_pieces = {m_faceToSplit};
+    for (Face const* splitterFace : m_splitterFaces) {
+      if (!splitterFace->getSurface()) return A_FAIL(ERR_FAILURE, 5, "Face has null surface.");
+      for (Face* piece : std::vector<Face*>(m_pieces)) {
+        if (cutBySurface(piece, splitterFace)) return ERR_FAILURE;
+      }
+      sortByTag(m_pieces);
+    }
+    if (!m_options.splitSelfTouchingLoops || m_pieces.size() == 1) return ERR_SUCCESS;
+    for (Face* piece : m_pieces) {
+      if (splitSelfIntersectingEdgeLoopsOfFace(piece, &m_geom, /*pLoopMap=*/nullptr, /*pDidSplit=*/nullptr))
+        return ERR_FAILURE;
+    }
+    return ERR_SUCCESS;
+  }
+
+  Err cutBySurface(Face* piece, Face const* splitterFace) {
+    if (m_geom.getCurGeomGenerator() && piece->getTag() == -1)
+      return A_FAIL(ERR_FAILURE, 5, "Unset tag for split face");
+    FaceHist const newFaceHist(SplitWithSurfaceFace, piece->getTag(), splitterFace->getTag());
+    FaceHist const* const faceHists[2] = {nullptr, &newFaceHist};
+    SPWGSplittingEdgeHistGen edgeHistGen(splitterFace->getTag(), piece->getTag());
+    Face* halves[2] = {nullptr, nullptr};
+    if (splitFaceWithSurface(&m_geom, piece, *splitterFace->getSurface(), /*keepInputFace=*/true, halves, faceHists,
+                             /*edgeHistId=*/-1, &edgeHistGen, /*splitEdgeHistGen=*/nullptr, /*addToGeometry=*/true,
+                             /*flipSurfaceNormal=*/splitterFace->isNormalFlipped(), m_options.copyTagOnEdgeSplit,
+                             /*splitDisjointComponents=*/false))
+      return ERR_FAILURE;
+    if (!halves[0]) return A_FAIL(ERR_FAILURE, 5, "splitFaceWithSurface returned empty face");
+    if (halves[1]) m_pieces.push_back(halves[1]);
+    return ERR_SUCCESS;
+  }
+
+  Err separateContours() {
+    for (Face* piece : std::vector<Face*>(m_pieces)) {
+      bool isSplit;
+      Arr<Face*> newFaces;
+      if (splitDisjointContoursIntoSeparateFaces(piece, &m_geom, /*keepFirstOnFace=*/true, /*addToGeometry=*/true,
+                                                 &isSplit, &newFaces))
+        return ERR_FAILURE;
+      m_pieces.insert(m_pieces.end(), newFaces.begin(), newFaces.end());
+    }
+    sortByTag(m_pieces);
+    return ERR_SUCCESS;
+  }
+
+  // The edges between pieces, with the splitter's normal on those that lie on it.
+  Err findCuts() {
+    std::unordered_set<Face const*> const pieces(m_pieces.begin(), m_pieces.end());
+    std::unordered_set<Edge const*> visited;
+    for (Face* piece : m_pieces) {
+      for (EdgeLoopIter it(piece); !it.isDone(); it.increment()) {
+        Edge* const edge = it.data();
+        Face const* const other = edge->getOtherFace(piece);
+        bool const isSeam = other == piece;
+        if (isSeam || !pieces.count(other) || !visited.insert(edge).second) continue;
+        if (findNormalOnCut(edge)) return ERR_FAILURE;
+      }
+    }
+    return ERR_SUCCESS;
+  }
+
+  Err findNormalOnCut(Edge* edge) {
+    XYZ middle;
+    if (edge->evalxyz(0.5, middle, nullptr, nullptr)) return ERR_FAILURE;
+    for (Face const* splitterFace : m_splitterFaces) {
+      PntWithinState state;
+      UV uv;
+      bool isOnFace;
+      if (splitterFace->pntxyzWithinFace(middle, m_tols, &state, /*pBndEdge=*/nullptr, /*bndParam=*/nullptr, uv,
+                                         &isOnFace))
+        return ERR_FAILURE;
+      if (!isOnFace) continue;
+      splitterFace->evaluate(uv, nullptr, nullptr, nullptr, m_normalsOnCuts[edge]);
+      return ERR_SUCCESS;
+    }
+    m_edgesOffSplitter.push_back(edge);
+    return ERR_SUCCESS;
+  }
+
+  Err undoCutsOffSplitter() {
+    std::unordered_set<Face const*> absorbed;
+    for (Edge* edge : m_edgesOffSplitter) {
+      Face *kept = edge->getFace(0), *other = edge->getFace(1);
+      if (!edge->isActive() || !kept->isActive() || !other->isActive()) continue;
+      if (other == m_faceToSplit) std::swap(kept, other);
+      if (mergeFaces(kept, other, /*mergeWithoutSharedEdges=*/false, /*pRemovedEdgeTags=*/nullptr,
+                     /*skipCoincidenceTest=*/true, &m_tols))
+        return ERR_FAILURE;
+      absorbed.insert(other);
+    }
+    m_pieces.erase(std::remove_if(m_pieces.begin(), m_pieces.end(), [&](Face* piece) { return absorbed.count(piece); }),
+                   m_pieces.end());
+    return ERR_SUCCESS;
+  }
+
+  // Sides
+
+  Err classifyPieces() {
+    for (Face const* piece : m_pieces) {
+      Side side = SIDE_UNKNOWN;
+      for (ConstEdgeLoopIter it(piece); !it.isDone(); it.increment()) {
+        auto const cut = m_normalsOnCuts.find(it.data());
+        if (cut == m_normalsOnCuts.end()) continue;
+        Side sideAtCut;
+        if (findSideAtCut(piece, cut->first, cut->second, &sideAtCut)) return ERR_FAILURE;
+        if (side != SIDE_UNKNOWN && side != sideAtCut)
+          return A_FAIL(ERR_FAILURE, 5, "Inconsistent face classification.");
+        side = sideAtCut;
+      }
+      m_sides.push_back(side);
+    }
+    return ERR_SUCCESS;
+  }
+
+  static Err findSideAtCut(Face const* piece, Edge const* edge, XYZ const& splitterNormal, Side* side) {
+    int const edgeSide = edge->getSide(piece);
+    if (edgeSide < 0) return A_FAIL(ERR_FAILURE, 5, "Bad topology.");
+    UV uv, dir;
+    if (edge->evalUVAlongFaceLoop(0.5, edgeSide, uv, dir)) return ERR_FAILURE;
+    Surface const* const surface = piece->getSurface();
+    if (!surface) return A_FAIL(ERR_FAILURE, 5, "Null surface.");
+    XYZ tangent, normal, inward;
+    if (surface->evaluateVec(uv, dir, tangent)) return ERR_FAILURE;
+    piece->evaluate(uv, nullptr, nullptr, nullptr, normal);
+    vecCross(normal, tangent, inward);
+    if (inward.unit()) return A_FAIL(ERR_FAILURE, 5, "Cannot compute vector pointing into face.");
+    double const height = vecDot(inward, splitterNormal);
+    if (!(std::abs(height) > DOUBLE_EPS)) return A_FAIL(ERR_FAILURE, 5, "Cannot classify face.");
+    *side = height > 0 ? SIDE_IN_FRONT : SIDE_BEHIND;
+    return ERR_SUCCESS;
+  }
+
+  Err mergePiecesBySide(Face* newFaces[2]) const {
+    for (size_t i = 0; i < m_pieces.size(); ++i) {
+      if (m_sides[i] == SIDE_UNKNOWN) return A_FAIL(ERR_FAILURE, 5, "Unclassified face.");
+      Face*& kept = newFaces[m_sides[i] == SIDE_BEHIND ? 0 : 1];
+      Face* other = m_pieces[i];
+      if (!kept || other == m_faceToSplit) std::swap(kept, other);
+      if (other && mergeFaces(kept, other, /*mergeWithoutSharedEdges=*/true, /*pRemovedEdgeTags=*/nullptr,
+                              /*skipCoincidenceTest=*/true, &m_tols))
+        return ERR_FAILURE;
+    }
+    return ERR_SUCCESS;
+  }
+
+  Geometry& m_geom;
+  TessEpsCntrl const m_tols;
+  Face* const m_faceToSplit;
+  SplitOptions const m_options;
+  std::vector<Face const*> m_splitterFaces;
+  std::vector<Face*> m_pieces;
+  std::vector<Side> m_sides;  // of the pieces
+  std::vector<Edge*> m_edgesOffSplitter;
+  std::unordered_map<Edge const*, XYZ> m_normalsOnCuts;
+};
+
+// Spares faces that lie on one side of a splitter with a single, planar face.
+class PlanarSplitter {
+ public:
+  PlanarSplitter(Geometry const& splitter, double vertexTol) : m_tol(2.25 * vertexTol) {
+    if (splitter.getNumActiveFaces() != 1) return;
+    Face const* const face = ConstActiveFaceIter(&splitter).data();
+    if (!face->isPlanar()) return;
+    face->evaluate(UV(0, 0), m_pnt, nullptr, nullptr, m_normal);
+    m_isPlanar = true;
+  }
+
+  bool surelyMisses(Face const* face) const {
+    Envelope envelope;
+    if (!m_isPlanar || !face->isPlanar() || face->getEnvelope(&envelope)) return false;
+    int numBefore = 0, numBehind = 0;
+    for (int i = 0; i < 4; ++i) {
+      UV uv;
+      envelope.getCorner(i, uv);
+      XYZ corner;
+      face->evaluate(uv, corner);
+      double const height = vecDot(corner - m_pnt, m_normal);
+      if (height > m_tol) ++numBefore;
+      if (height < -m_tol) ++numBehind;
+    }
+    return numBefore == 4 || numBehind == 4;
+  }
+
+ private:
+  double m_tol;
+  bool m_isPlanar = false;
+  XYZ m_pnt, m_normal;
+};
+
+// The faces in the order in which they are split. ERR_BAD_ARGUMENTS when some of those asked for aren't there.
+Err listFacesToSplit(Geometry* geom, crs::Set<Face*> const* requested, std::vector<Face*>* faces) {
+  for (ActiveFaceIter it(geom); !it.isDone(); it.increment()) {
+    if (!requested || requested->count(it.data())) faces->push_back(it.data());
+  }
+  if (requested && faces->size() != requested->size())
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "A face to split is null or not an active face of the geometry to split.");
+  sortByTag(*faces);
+  return ERR_SUCCESS;
+}
+
+}
+
+Err splitFacesWithGeom(Geometry* pGeomToSplit, Geometry const* pGeomSplitter, crs::Set<Face*> const* pFacesToSplit,
+                       crs::Map<Face*, Face*>* pNewFaceMap, bool copyTagOnEdgeSplit, bool mergeBySide,
+                       bool splitSelfTouchingLoops, crs::Set<Face*>* pFacesInFront) {
+  if (pNewFaceMap) pNewFaceMap->clear();
+  if (pFacesInFront) pFacesInFront->clear();
+  if (!pGeomToSplit || !pGeomSplitter || (pNewFaceMap && !mergeBySide))
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for splitFacesWithGeom.");
+  std::vector<Face*> facesToSplit;
+  if (Err const err = listFacesToSplit(pGeomToSplit, pFacesToSplit, &facesToSplit)) return err;
+
+  PlanarSplitter const planarSplitter(*pGeomSplitter, pGeomToSplit->getVertexTol());
+  SplitOptions const options = {copyTagOnEdgeSplit, mergeBySide, splitSelfTouchingLoops};
+  bool didSplit = false;
+  for (Face* face : facesToSplit) {
+    if (planarSplitter.surelyMisses(face)) continue;
+    Face* newFaces[2] = {nullptr, nullptr};
+    Err const err = SplitterOfOneFace(*pGeomToSplit, face, options).split(*pGeomSplitter, newFaces);
+    if (err == ERR_NOT_APPLICABLE) continue;
+    if (err) return err;
+    didSplit = true;
+    if (!mergeBySide) continue;
+
+    if (!newFaces[0]) return A_FAIL(ERR_FAILURE, 5, "splitOneFaceWithGeom_QandD goofed: newFaces[0] is null.");
+    if (newFaces[0] != face) {
+      if (newFaces[1] != face) {
+        return A_FAIL(ERR_FAILURE, 5,
+                      "splitOneFaceWithGeom_QandD goofed: neither newFaces[0] nor newFaces[1] is equal to "
+                      "pFaceToSplit.");
+      }
+      A_WARN(5,
+             "splitOneFaceWithGeom_QandD was probably called for an ambiguous split; swapping newFaces[0] and "
+             "newFaces[1] and proceeding.");
+      std::swap(newFaces[0], newFaces[1]);
+      if (pFacesInFront) pFacesInFront->insert(face);
+    }
+    if (pNewFaceMap && newFaces[1]) (*pNewFaceMap)[face] = newFaces[1];
+  }
+  return didSplit ? ERR_SUCCESS : ERR_NOT_APPLICABLE;
+}

@@ -1,0 +1,95 @@
+#include "intersection/faceSplitting/SplitFacesWithGeom.h"
+
+#include <gtest/gtest.h>
+
+#include "history/HistTypes.h"
+#include "intersection/faceSplitting/CurvesOnSheet.h"
+#include "intersection/faceSplitting/SplitterGeometry.h"
+#include "topology/geometry/FaceIter.h"
+#include "topology/loops/EdgeLoopIter.h"
+
+namespace {
+
+double getArea(Face const* face) { return face->computeArea(/*allowNegative=*/true); }
+
+TEST(SplitFacesWithGeomTest, FacesKeepThePartBehindTheSplitter) {
+  std::vector<UV> const square = makeRectangle({0, 0}, {10, 10});
+  struct {
+    char const* name;
+    std::vector<std::vector<UV>> polygons;
+    std::vector<std::pair<UV, UV>> walls;
+    double area, newArea;  // 0: not split
+    bool isInFront = false;
+  } const cases[] = {
+      {"wall", {square}, {{{4, -1}, {4, 11}}}, 40, 60},
+      {"wall that looks back", {square}, {{{4, 11}, {4, -1}}}, 60, 40},
+      {"wall beside the face", {square}, {{{20, -1}, {20, 11}}}, 100, 0},
+      {"wall on a plane that crosses", {square}, {{{4, 50}, {4, 60}}}, 100, 0},
+      {"wall on the boundary", {square}, {{{10, -1}, {10, 11}}}, 100, 0},
+      {"corner", {square}, {{{4, -1}, {4, 5}}, {{4, 5}, {-1, 5}}}, 20, 80},
+      {"box", {square}, {{{2, 2}, {6, 2}}, {{6, 2}, {6, 6}}, {{6, 6}, {2, 6}}, {{2, 6}, {2, 2}}}, 16, 84},
+      {"slab", {square}, {{{7, -1}, {7, 11}}, {{3, 11}, {3, -1}}}, 40, 60},
+      {"hole", {square, makeHole({3, 3}, {5, 5})}, {{{4, -1}, {4, 11}}}, 38, 58},
+      // The cut of the first wall, which stands elsewhere, leaves the face before the second one.
+      {"ambiguous", {square}, {{{6, 60}, {6, 50}}, {{3, -1}, {3, 11}}}, 70, 30, true},
+  };
+  for (auto const& test : cases) {
+    SCOPED_TRACE(test.name);
+    SheetWithHistory sheet(test.polygons);
+    crs::Map<Face*, Face*> newFaces;
+    crs::Set<Face*> facesInFront;
+    bool const isSplit = test.newArea > 0;
+    EXPECT_EQ(splitFacesWithGeom(sheet.geom.get(), makeWalls(test.walls).get(), /*pFacesToSplit=*/nullptr, &newFaces,
+                                 /*copyTagOnEdgeSplit=*/true, /*mergeBySide=*/true, /*splitSelfTouchingLoops=*/false,
+                                 &facesInFront),
+              isSplit ? ERR_SUCCESS : ERR_NOT_APPLICABLE);
+    EXPECT_TRUE(sheet.face->validate(sheet.getTols(), nullptr));
+    EXPECT_NEAR(getArea(sheet.face), test.area, 1e-9);
+    EXPECT_EQ(sheet.geom->getNumActiveFaces(), isSplit ? 2 : 1);
+    EXPECT_EQ(facesInFront.count(sheet.face), test.isInFront);
+    ASSERT_EQ(newFaces.size(), isSplit);
+    if (!isSplit) continue;
+    EXPECT_TRUE(newFaces.at(sheet.face)->validate(sheet.getTols(), nullptr));
+    EXPECT_NEAR(getArea(newFaces.at(sheet.face)), test.newArea, 1e-9);
+  }
+}
+
+// The tip of the notch lies on the wall, so that the parts behind it meet there.
+TEST(SplitFacesWithGeomTest, PartsThatTouchBecomeOneFace) {
+  for (bool const splitSelfTouchingLoops : {false, true}) {
+    SheetWithHistory sheet({{{0, 0}, {4, 0}, {4, 4}, {2, 2}, {0, 4}}});
+    crs::Map<Face*, Face*> newFaces;
+    ASSERT_EQ(splitFacesWithGeom(sheet.geom.get(), makeWalls({{{-1, 2}, {5, 2}}}).get(), nullptr, &newFaces, true, true,
+                                 splitSelfTouchingLoops),
+              ERR_SUCCESS);
+    EXPECT_NEAR(getArea(sheet.face), 4, 1e-9);
+    EXPECT_EQ(sheet.face->numLoops(), 2);
+    EXPECT_NEAR(getArea(newFaces.at(sheet.face)), 8, 1e-9);
+  }
+}
+
+TEST(SplitFacesWithGeomTest, KeysNameTheFacesThatMeet) {
+  SheetWithHistory sheet;
+  Owner<Geometry> const wall = makeWalls({{{1, -1}, {1, 3}}});
+  getFace(*wall, 0)->setTag(77);
+  crs::Map<Face*, Face*> newFaces;
+  ASSERT_EQ(splitFacesWithGeom(sheet.geom.get(), wall.get(), nullptr, &newFaces, true, true, false), ERR_SUCCESS);
+  EXPECT_EQ(sheet.generator.getFaceForHist(FaceHist(SplitWithSurfaceFace, 1, 77)), newFaces.at(sheet.face));
+  EXPECT_TRUE(sheet.generator.getEdgeForHist(EdgeHist(GridEdge, 0, 77, 1)));
+}
+
+TEST(SplitFacesWithGeomTest, UnusableInputIsRefused) {
+  SheetWithHistory sheet;
+  Owner<Geometry> const wall = makeWalls({{{1, -1}, {1, 3}}});
+  crs::Map<Face*, Face*> newFaces;
+  EXPECT_EQ(splitFacesWithGeom(sheet.geom.get(), wall.get(), nullptr, &newFaces, true, /*mergeBySide=*/false, false),
+            ERR_BAD_ARGUMENTS);
+  crs::Set<Face*> const others = {getFace(*wall, 0)};
+  EXPECT_EQ(splitFacesWithGeom(sheet.geom.get(), wall.get(), &others, &newFaces, true, true, false), ERR_BAD_ARGUMENTS);
+  EXPECT_EQ(splitFacesWithGeom(sheet.geom.get(), std::make_unique<Geometry>(TessEpsCntrl()).get(), nullptr, &newFaces,
+                               true, true, false),
+            ERR_NOT_APPLICABLE);
+  EXPECT_EQ(sheet.geom->allEdgeCount(), 4);
+}
+
+}
