@@ -135,18 +135,20 @@ class FacesCopier {
     if (m_outputs.m_faces) (*m_outputs.m_faces)[&face] = copy;
     if (m_outputs.m_numFaces) ++*m_outputs.m_numFaces;
     if (made) *made = copy;
-    for (EdgeLoop const* loop = face.getFirstLoop(); loop; loop = loop->nextLoop())
-      if (Err const err = copyLoop(*loop, face, copy)) return err;
+    EdgeLoop* loopCopy = nullptr;
+    for (EdgeLoop const* loop = face.getFirstLoop(); loop; loop = loop->nextLoop()) {
+      loopCopy = copy->addLoop(/*atFront=*/false, /*withChainEnvelopes=*/false, loopCopy);
+      if (Err const err = fillLoop(loopCopy, *loop, face)) return err;
+    }
     return ERR_SUCCESS;
   }
 
-  Err copyLoop(EdgeLoop const& loop, Face const& face, Face* faceCopy) {
-    EdgeLoop* const copy = faceCopy->addLoop(/*atFront=*/false, /*withChainEnvelopes=*/false);
+  Err fillLoop(EdgeLoop* copy, EdgeLoop const& loop, Face const& face) {
     if (m_outputs.m_edges) (*m_outputs.m_edges)[&loop] = copy;
     if (loop.isEnvelopeSet()) copy->setEnvelope(*loop.GEdgeLoop::getEnvelope());
     for (ConstEdgeLoopIter it(&loop); !it.isDone(); it.increment()) {
       EdgeCopy* const edgeCopy = findOrCopyEdge(*it.data());
-      if (!edgeCopy || !edgeCopy->replaceFace(&face, faceCopy)) return ERR_FAILURE;
+      if (!edgeCopy || !edgeCopy->replaceFace(&face, copy->getFace())) return ERR_FAILURE;
       copy->append(edgeCopy->get(), /*updateEnvelopes=*/true);
     }
     return ERR_SUCCESS;

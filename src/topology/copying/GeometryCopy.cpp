@@ -105,11 +105,7 @@ Edge* NodeCopier::copyEdge(Edge const& edge) {
 
 EdgeLoop* NodeCopier::copyLoop(EdgeLoop const& loop, Face* faceCopy, EdgeLoop* last) {
   auto* const copy = new EdgeLoop(loop, faceCopy);
-  if (last) {
-    last->m_pNextLoop = copy;
-  } else {
-    faceCopy->appendLoop(copy);
-  }
+  faceCopy->appendLoop(copy, last);
   record(&loop, copy);
   return copy;
 }

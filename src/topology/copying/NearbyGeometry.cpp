@@ -162,9 +162,10 @@ class NearbyCopier {
 
   Err copyLoops(Face const& face, Face* faceCopy) {
     Arr<std::pair<EdgeLoop const*, EdgeLoop*>> loopsWithChains;
+    EdgeLoop* copy = nullptr;
     for (EdgeLoop const* loop = face.getFirstLoop(); loop; loop = loop->nextLoop()) {
       if (isFarInnerLoop(loop)) continue;
-      EdgeLoop* const copy = faceCopy->addLoop(/*atFront=*/false, loop->hasChainsWithEnvelopes());
+      copy = faceCopy->addLoop(/*atFront=*/false, loop->hasChainsWithEnvelopes(), copy);
       if (m_outputs.m_loopOutlines) (*m_outputs.m_loopOutlines)[copy] = findBox(m_boxes.m_loops, loop);
       record(loop, copy);
       if (loop->isEnvelopeSet()) copy->setEnvelope(*loop->GEdgeLoop::getEnvelope());
@@ -176,7 +177,7 @@ class NearbyCopier {
       if (copy->hasChainsWithEnvelopes()) loopsWithChains.append({loop, copy});
     }
     // Each edge that joined a loop has dropped the chains of all loops of its face.
-    for (auto const& [loop, copy] : loopsWithChains) copyChains(*loop, copy);
+    for (auto const& [loop, loopCopy] : loopsWithChains) copyChains(*loop, loopCopy);
     return ERR_SUCCESS;
   }
 

@@ -65,10 +65,11 @@ class Face : public GFace {
   EdgeLoop* getFirstLoop() { return static_cast<EdgeLoop*>(m_pFirstLoop); }
   EdgeLoop const* getFirstLoop() const { return static_cast<EdgeLoop const*>(m_pFirstLoop); }
 
-  EdgeLoop* addLoop(bool atFront, bool withChainEnvelopes);  // new, closed and empty; the face owns it
-  void appendLoop(EdgeLoop* loop);                           // takes over a loop that stands in no chain
-  void removeLoop(EdgeLoop* loop);                           // hands the loop over to the caller
-  void deleteLoop(EdgeLoop* loop);                           // its edges stay
+  // Near the end of a long chain, a loop of the face from which the end is sought saves the way from the front.
+  EdgeLoop* addLoop(bool atFront, bool withChainEnvelopes, EdgeLoop* nearEnd = nullptr);  // new, closed and empty
+  void appendLoop(EdgeLoop* loop, EdgeLoop* nearEnd = nullptr);  // takes over a loop that stands in no chain
+  void removeLoop(EdgeLoop* loop);                               // hands the loop over to the caller
+  void deleteLoop(EdgeLoop* loop);                               // its edges stay
   void removeAllLoops();
   // Moves every loop with its edges to the target, which may be this face. Unless the edge points are kept, they are
   // computed anew for the target's surface. After a failure the loops moved so far stay there.

@@ -74,9 +74,10 @@ class LoopCopier {
       : m_source(source), m_target(target), m_geom(geom), m_rules(rules) {}
 
   bool copyLoops() {
+    EdgeLoop* copy = nullptr;
     for (EdgeLoop const* loop = m_source->getFirstLoop(); loop; loop = loop->nextLoop()) {
-      auto* const copy = new EdgeLoop(*loop, m_target);
-      m_target->appendLoop(copy);
+      EdgeLoop* const last = std::exchange(copy, new EdgeLoop(*loop, m_target));
+      m_target->appendLoop(copy, last);
       m_oldToNew[loop] = copy;
       for (ConstEdgeLoopIter it(loop); !it.isDone(); it.increment())
         if (!copyEdge(it.data(), copy)) return false;

@@ -30,20 +30,22 @@ Arr<EdgeLoop*> listLoops(Face* face) {
 
 // The chain
 
-EdgeLoop* Face::addLoop(bool atFront, bool withChainEnvelopes) {
+EdgeLoop* Face::addLoop(bool atFront, bool withChainEnvelopes, EdgeLoop* nearEnd) {
   freeViewSpecificData();
   EdgeLoop* const loop = withChainEnvelopes ? new EdgeLoopWithChainEnvelopes(this) : new EdgeLoop(this);
   if (atFront)
     loop->m_pNextLoop = std::exchange(m_pFirstLoop, loop);
   else
-    appendLoop(loop);
+    appendLoop(loop, nearEnd);
   return loop;
 }
 
-void Face::appendLoop(EdgeLoop* loop) {
+void Face::appendLoop(EdgeLoop* loop, EdgeLoop* nearEnd) {
   freeViewSpecificData();
   if (loop->m_pFace != this) A_WARN(8, "Appending loop to face with different face pointer.");
-  *findLink(this, nullptr) = loop;
+  GEdgeLoop** link = nearEnd ? &nearEnd->m_pNextLoop : &m_pFirstLoop;
+  while (*link) link = &(*link)->m_pNextLoop;
+  *link = loop;
   // Chains that a loop brings along are dropped with the others when a ring changes.
   EdgeLoopWithChainEnvelopes const* const withChains = getEdgeLoopWithChainEnvelopes(loop);
   if (withChains && withChains->numChains() > 0) m_faceFlags |= FF_LOOPS_HAVE_CHAINS;

@@ -254,7 +254,9 @@ class Geometry : public GBRep {
 
   // --- Holes and cuts
 
-  // range: along the direction, from the start of the outline's first curve.
+  // range: along the direction, from the start of the outline's first curve; null: right through the body. The tags of the
+  // new faces and edges come from those of the prism that is cut out. Without a generator for that, openings made one after
+  // the other get the same tags.
   Err cutExtrudedHole(CurveLoop* outline, double* direction, double* range, LocalGeomGenerator* generator, int capKey,
                       int edgeKey, bool handleNonManifoldConditions);
   Err removeCut(CurveLoop* outline, double* direction, Face* faceA, Face* faceB, Arr<EdgeLoop*>* newLoops,

@@ -63,9 +63,12 @@ static void sortEdges(OwnerArr<Edge>& edges, NormalizeGeometryPredicate const& p
   if (tail.empty()) return;
 
   std::sort(tail.begin(), tail.end(), std::cref(predicate));
-  std::vector<Edge*> merged(head.size() + tail.size());
-  std::merge(tail.begin(), tail.end(), head.begin(), head.end(), merged.begin(),
-             [](Edge const* a, Edge const* b) { return a->getTag() < b->getTag(); });
+  std::vector<Edge*> merged;
+  merged.reserve(head.size() + tail.size());
+  for (auto h = head.begin(), t = tail.begin(); h != head.end() || t != tail.end();) {
+    bool const takesHead = t == tail.end() || (h != head.end() && (*h)->getTag() < (*t)->getTag());
+    merged.push_back(takesHead ? *h++ : *t++);
+  }
   if (int(merged.size()) < edges.size()) {
     A_WARN(8, "corruption in Geometry::normalize");
     std::sort(merged.begin(), merged.end(), std::cref(predicate));

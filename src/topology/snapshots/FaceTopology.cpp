@@ -123,7 +123,7 @@ class LoopRebuilder {
       : m_table(table), m_backups(backups), m_geom(geom), m_face(face), m_made(made) {}
 
   Err addLoop(int const* codes, int count) {
-    EdgeLoop* const loop = m_face->addLoop(/*atFront=*/false, /*withChainEnvelopes=*/false);
+    EdgeLoop* const loop = m_lastLoop = m_face->addLoop(/*atFront=*/false, /*withChainEnvelopes=*/false, m_lastLoop);
     if (count == 0) return A_FAIL(ERR_FAILURE, 8, "Not enough edges in EdgeLoop.");
     for (int i = 0; i < count; ++i) {
       Edge* edge = nullptr;
@@ -164,6 +164,7 @@ class LoopRebuilder {
   EdgeBackupMgr const& m_backups;
   Geometry* const m_geom;
   Face* const m_face;
+  EdgeLoop* m_lastLoop = nullptr;
   crs::Map<int, GNode*>& m_made;
 };
 

@@ -1,10 +1,30 @@
 #include <gtest/gtest.h>
 
+#include "history/LocalGeomGenerator.h"
 #include "topology/SampleProfiles.h"
 #include "topology/SampleSolids.h"
+#include "topology/edges/Edge.h"
+#include "topology/geometry/FaceIter.h"
 #include "topology/validation/GeomValidationOptions.h"
 
 namespace {
+
+// The box of size (4, 4, 1) with an opening of size (2, 2) and some depth.
+void expectOpening(Geometry& body, double depth) {
+  bool const isHole = depth == 1;
+  EXPECT_EQ(body.getNumActiveFaces(), isHole ? 10 : 11);
+  Arr<Edge*> edges;
+  body.getEdges(edges, /*activeOnly=*/true);
+  EXPECT_EQ(edges.size(), 24);
+  int numOpenedFaces = 0;
+  for (ActiveFaceIter it(&body); !it.isDone(); it.increment()) numOpenedFaces += it.data()->numLoops() == 2;
+  EXPECT_EQ(numOpenedFaces, isHole ? 2 : 1);
+  double volume = 0;
+  EXPECT_EQ(body.computeVolume(&volume, /*allowOpen=*/false), ERR_SUCCESS);
+  EXPECT_NEAR(volume, 16 - 4 * depth, 1e-9);
+  EXPECT_NEAR(body.computeTotalArea(), 48 + 8 * depth - (isHole ? 8 : 0), 1e-9);
+  EXPECT_TRUE(body.validate(GVT_SOLID));
+}
 
 struct ExtrudedHolesTest : testing::Test {
   Owner<Geometry> const box = makeBox({4, 4, 1});
@@ -32,15 +52,24 @@ TEST_F(ExtrudedHolesTest, AHoleRunsFromFaceToFace) {
                               /*fullCheck=*/true, /*faceKey=*/1, /*edgeKey=*/2),
               ERR_SUCCESS);
     EXPECT_EQ(newLoops.size(), 2);
-    EXPECT_EQ(body->getNumActiveFaces(), 10);
     EXPECT_EQ(body->allEdgeCount(), 24);
-    EXPECT_EQ(low->numLoops(), 2);
-    EXPECT_EQ(high->numLoops(), 2);
-    double volume = 0;
-    EXPECT_EQ(body->computeVolume(&volume, /*allowOpen=*/false), ERR_SUCCESS);
-    EXPECT_NEAR(volume, 12, 1e-9);
-    EXPECT_NEAR(body->computeTotalArea(), 48, 1e-9);
-    EXPECT_TRUE(body->validate(GVT_SOLID));
+    expectOpening(*body, /*depth=*/1);
+  }
+}
+
+TEST_F(ExtrudedHolesTest, APrismIsCutOutOfTheBody) {
+  double pocket[2] = {4.25, 6};  // from the outline down
+  for (double* range : {static_cast<double*>(nullptr), pocket}) {
+    LocalGeomGenerator generator, toolGenerator;
+    Owner<Geometry> const body = makeBox({4, 4, 1});
+    body->setCurGeomGenerator(&generator);
+    ASSERT_EQ(body->cutExtrudedHole(makeOutline(1, 3).get(), down, range, &toolGenerator, /*capKey=*/20, /*edgeKey=*/21,
+                                    /*handleNonManifoldConditions=*/true),
+              ERR_SUCCESS);
+    expectOpening(*body, range ? 0.75 : 1);
+    // The prism is gone.
+    GeomTable const& table = toolGenerator.getGeomTable();
+    for (int id = 0; id <= table.getMaxId(); ++id) EXPECT_EQ(table.getGNode(id), nullptr);
   }
 }
 
