@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <span>
 #include <vector>
 
 #include "basalt/geometry/UV.h"
@@ -30,8 +31,9 @@ class Groups {
   std::vector<int> m_parent;
 };
 
-Err groupClosePoints(std::vector<XYZ> const& pnts, double tol, Groups* groups) {
+Err groupClosePoints(std::span<XYZ const> pnts, double tol, Groups* groups) {
   std::vector<std::pair<double, int>> order;
+  order.reserve(pnts.size());
   for (XYZ const& p : pnts) {
     if (!p.isFinite()) return ERR_BAD_ARGUMENTS;
     order.emplace_back(vecDot(p, SWEEP), static_cast<int>(order.size()));
@@ -51,13 +53,18 @@ Err groupClosePoints(std::vector<XYZ> const& pnts, double tol, Groups* groups) {
 }
 
 void listGroups(Groups& groups, int n, Arr<Arr<int>>* lists) {
-  std::vector<std::vector<int>> members(n);
-  for (int i = 0; i < n; ++i) members[groups.find(i)].push_back(i);
+  std::vector<int> sizes(n), places(n);
+  for (int i = 0; i < n; ++i) ++sizes[groups.find(i)];
   lists->clear();
-  for (auto const& group : members) {
-    if (group.size() < 2) continue;
-    Arr<int>& list = lists->extend();
-    for (int const i : group) list.append(i);
+  lists->reserve(static_cast<int>(std::count_if(sizes.begin(), sizes.end(), [](int size) { return size > 1; })));
+  for (int i = 0; i < n; ++i) {
+    int const first = groups.find(i);
+    if (sizes[first] < 2) continue;
+    if (i == first) {
+      places[first] = lists->size();
+      lists->extend().reserve(sizes[first]);
+    }
+    (*lists)[places[first]].append(i);
   }
 }
 

@@ -160,9 +160,9 @@ class EdgePairer {
   }
 
   static VertexPlace findVertex(TessFaceData const& data, int id) {
-    for (int l = 0; l < data.m_loopFlags.size(); ++l) {
-      if (data.m_loopFlags[l] == TessFaceData::LOOP_DROPPED) continue;
-      if (int const v = data.m_vertexIds[l].find(id); v >= 0) return {l, v};
+    for (int l = 0; l < data.m_loops.size(); ++l) {
+      if (data.m_loops[l].m_flag == TessLoopData::LOOP_DROPPED) continue;
+      if (int const v = data.m_loops[l].m_vertexIds.find(id); v >= 0) return {l, v};
     }
     return {};
   }
@@ -174,7 +174,7 @@ class EdgePairer {
     m_polygonLoop = l;
     m_polygon.clear();
     TessFaceData const& data = m_faceData[f];
-    for (int const id : data.m_vertexIds[l]) {
+    for (int const id : data.m_loops[l].m_vertexIds) {
       if (id < 0) setStatus = FSS_MESH_ONLY;
       UV uv;
       (void)data.m_plane->projectPntToSurf(id < 0 ? m_unsharedPoints[-id - 1] : m_partitionPoints[id], uv);

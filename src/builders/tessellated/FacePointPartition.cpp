@@ -21,6 +21,11 @@ struct GatheredVertices {
 
 static void gatherVertices(bool areAllLoopsKept, Arr<TessFaceDesc> const& faceSet, Arr<TessFaceData>& faceData,
                            bool& isSomeFaceMeshUnusable, GatheredVertices& vertices) {
+  int count = 0;
+  for (TessFaceDesc const& face : faceSet)
+    for (Arr<XYZ> const& loop : face.getBoundary()) count += loop.size();
+  vertices.m_points.reserve(count);
+  vertices.m_places.reserve(count);
   for (int f = faceSet.size(); f-- > 0;) {
     TessFaceDesc::TestFaceStatus const status = faceSet[f].getStatus();
     if (status == TessFaceDesc::MeshUnusable) isSomeFaceMeshUnusable = true;
@@ -28,10 +33,10 @@ static void gatherVertices(bool areAllLoopsKept, Arr<TessFaceDesc> const& faceSe
     TessFaceData& data = faceData[f];
     if (!areAllLoopsKept && !data.m_plane) continue;
     Arr<Arr<XYZ>> const& loops = faceSet[f].getBoundary();
-    data.m_vertexIds = Arr<Arr<int>>(loops.size());
+    if (areAllLoopsKept) data.m_loops = Arr<TessLoopData>(loops.size());
     for (int l = loops.size(); l-- > 0;) {
-      if (!areAllLoopsKept && data.m_loopFlags[l] == TessFaceData::LOOP_DROPPED) continue;
-      data.m_vertexIds[l].resize(loops[l].size());
+      if (!areAllLoopsKept && data.m_loops[l].m_flag == TessLoopData::LOOP_DROPPED) continue;
+      data.m_loops[l].m_vertexIds.resize(loops[l].size());
       for (int v = loops[l].size(); v-- > 0;) {
         vertices.m_points.append(loops[l][v]);
         vertices.m_places.append({f, l, v});
@@ -40,7 +45,7 @@ static void gatherVertices(bool areAllLoopsKept, Arr<TessFaceDesc> const& faceSe
   }
 }
 
-static XYZ getAverage(Arr<XYZ> const& points, Arr<int> const& group, double tol) {
+XYZ getAverageOfGroup(Arr<XYZ> const& points, Arr<int> const& group, double tol) {
   if (group.empty()) return A_FAIL(XYZ(), 8, "Utility failure - persevering");
   XYZ sum;
   Outline box;
@@ -77,7 +82,7 @@ Err partitionFacePoints(TessShapeFactory::Mode mode, Arr<TessFaceDesc> const& fa
 
   for (int i = 0; i < points.size(); ++i) {
     VertexPlace const& place = vertices.m_places[i];
-    int& id = faceData[place.m_face].m_vertexIds[place.m_loop][place.m_vertex];
+    int& id = faceData[place.m_face].m_loops[place.m_loop].m_vertexIds[place.m_vertex];
     id = groupOfPoint[i];
     if (id != UNSHARED) continue;
     id = -unsharedPoints.size() - 1;
@@ -85,6 +90,6 @@ Err partitionFacePoints(TessShapeFactory::Mode mode, Arr<TessFaceDesc> const& fa
   }
 
   partitionPoints.resize(groups.size());
-  for (int g = 0; g < groups.size(); ++g) partitionPoints[g] = getAverage(points, groups[g], vertexEps);
+  for (int g = 0; g < groups.size(); ++g) partitionPoints[g] = getAverageOfGroup(points, groups[g], vertexEps);
   return ERR_SUCCESS;
 }

@@ -70,8 +70,8 @@ class FacePreparer {
     }
     loops.resize(kept);
     if (kept == 0) return skip(IssueType::LostAllLoops);
-    getData().m_loopFlags.resize(kept);
-    std::fill(getData().m_loopFlags.begin(), getData().m_loopFlags.end(), TessFaceData::LOOP_KEPT);
+    getData().m_loops.resize(kept);
+    for (TessLoopData& loop : getData().m_loops) loop.m_flag = TessLoopData::LOOP_KEPT;
     return true;
   }
 
@@ -149,11 +149,9 @@ class FacePreparer {
   bool projectLoops() const {
     Arr<Arr<XYZ>> const& loops = getLoops();
     TessFaceData& data = getData();
-    data.m_projectedLoops.resize(loops.size());
-    data.m_loopBoxes.resize(loops.size());
     for (int l = 0; l < loops.size(); ++l) {
-      Arr<UV>& projected = data.m_projectedLoops[l];
-      double(&box)[4] = data.m_loopBoxes[l];
+      Arr<UV>& projected = data.m_loops[l].m_projected;
+      double(&box)[4] = data.m_loops[l].m_box;
       box[0] = box[1] = UNSET_DOUBLE;
       box[2] = box[3] = -UNSET_DOUBLE;
       projected.reserve(loops[l].size());
@@ -256,23 +254,18 @@ Err getPolylineProximity(Arr<XYZ> const& points, double& smallestDistance, doubl
 
 // --- Orientation
 
-static bool isBadlyPrepared(TessFaceData const& data) {
-  int const count = data.m_loopFlags.size();
-  return count == 0 || data.m_projectedLoops.size() != count || data.m_loopBoxes.size() != count;
-}
-
 static void reversePlane(TessFaceData& data) {
   data.m_plane->setVecs(data.m_plane->getXDir(), -data.m_plane->getYDir(), nullptr, nullptr);
-  for (Arr<UV>& loop : data.m_projectedLoops)
-    for (UV& uv : loop) uv.v = -uv.v;
+  for (TessLoopData& loop : data.m_loops)
+    for (UV& uv : loop.m_projected) uv.v = -uv.v;
 }
 
 // The parameters of the plane see a loop as its normal does. False: a loop encloses nothing.
 static bool orientLoops(TessFaceData& data, int face, Arr<TessellatedBuildIssue>* counters, ShellBuildLog* log) {
-  for (int l = 0; l < data.m_loopFlags.size(); ++l) {
-    if (data.m_loopFlags[l] == TessFaceData::LOOP_DROPPED) continue;
+  for (int l = 0; l < data.m_loops.size(); ++l) {
+    if (data.m_loops[l].m_flag == TessLoopData::LOOP_DROPPED) continue;
     bool isDegenerate = false;
-    bool const isClockwise = isPolygonClockwise(data.m_projectedLoops[l], &isDegenerate);
+    bool const isClockwise = isPolygonClockwise(data.m_loops[l].m_projected, &isDegenerate);
     if (isDegenerate) {
       recordBuildIssue(BuildIssueDetail(IssueType::DegenOriginalLoop, {face, l}), log, counters);
       return false;
@@ -280,7 +273,7 @@ static bool orientLoops(TessFaceData& data, int face, Arr<TessellatedBuildIssue>
     if (l == 0 && isClockwise) reversePlane(data);
     if (l > 0 && !isClockwise) {
       recordBuildIssue(BuildIssueDetail(IssueType::InconsistentInnerOuterOriginalLoopCCW, {face, l}), log, counters);
-      data.m_loopFlags[l] = TessFaceData::LOOP_REVERSED;
+      data.m_loops[l].m_flag = TessLoopData::LOOP_REVERSED;
     }
   }
   return true;
@@ -297,7 +290,7 @@ Err orientFaceLoops(TessShapeFactory::Mode mode, Arr<TessFaceDesc>& faceSet, Arr
     TessFaceDesc& face = faceSet[f];
     TessFaceData& data = faceData[f];
     if (face.getStatus() == TessFaceDesc::Skipped || face.getStatus() == TessFaceDesc::MeshUnusable) continue;
-    if (!data.m_plane || isBadlyPrepared(data)) {
+    if (!data.m_plane || data.m_loops.empty()) {
       recordBuildIssue(BuildIssueDetail(IssueType::InternalError, {f}), log, counters);
       return data.m_plane ? A_FAIL(ERR_FAILURE, 8, "InternalError - badly prepared data")
                           : A_FAIL(ERR_FAILURE, 8, "InternalError - Data inconsistency");

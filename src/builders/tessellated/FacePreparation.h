@@ -26,6 +26,9 @@ Err partitionFacePoints(TessShapeFactory::Mode mode, Arr<TessFaceDesc> const& fa
                         Arr<XYZ>& partitionPoints, bool& isSomeFaceMeshUnusable, Arr<XYZ>& unsharedPoints,
                         Arr<TessellatedBuildIssue>* counters, ShellBuildLog* log);
 
+// Of points that were found to coincide. Reports a group that spans more than the tolerance.
+XYZ getAverageOfGroup(Arr<XYZ> const& points, Arr<int> const& group, double tol);
+
 // How close a closed polyline comes to itself: point `k` to the segment that begins at point `i`. The search stops below
 // the threshold, if there is one. Fails for a segment that is too short for an edge, or for a mesh.
 Err getPolylineProximity(Arr<XYZ> const& points, double& smallestDistance, double const* threshold, int& i, int& k,

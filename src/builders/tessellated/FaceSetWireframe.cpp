@@ -4,7 +4,7 @@
 
 #include "basalt/Planar.h"
 #include "basalt/diagnostics/Reports.h"
-#include "builders/tessellated/TessShapeFactory.h"
+#include "builders/tessellated/FacePreparation.h"
 #include "pictor/curves/Tolerances.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "pictor/nodes/GGroup.h"
@@ -66,15 +66,8 @@ class MergedPoints {
     m_groupOfPoint.assign(points.size(), NO_GROUP);
     m_averages.resize(groups.size());
     for (int g = groups.size(); g-- > 0;) {
-      Outline box;
-      XYZ sum;
-      for (int const i : groups[g]) {
-        m_groupOfPoint[i] = g;
-        box.addPoint(points[i]);
-        sum = sum + points[i];
-      }
-      m_averages[g] = sum * (1.0 / groups[g].size());
-      if (box.getDiagonalLength() > tol) A_WARN(8, "Something is wrong with my point partitioning algorithm");
+      for (int const i : groups[g]) m_groupOfPoint[i] = g;
+      m_averages[g] = getAverageOfGroup(points, groups[g], tol);
     }
     return ERR_SUCCESS;
   }

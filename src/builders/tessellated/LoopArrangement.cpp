@@ -42,7 +42,7 @@ class LoopArranger {
 
   bool arrange() {
     m_groups.extend().append(0);
-    for (int loop = 1; loop < m_faceData[m_face].m_projectedLoops.size(); ++loop)
+    for (int loop = 1; loop < m_faceData[m_face].m_loops.size(); ++loop)
       if (!placeLoop(loop)) return false;
     if (m_groups.size() > 1) record(IssueType::InternalMissingError, {m_face});
     if (!areHolesClearOfOuterLoops() || !areHolesClearOfEachOther()) return false;
@@ -67,8 +67,8 @@ class LoopArranger {
   LoopRelation classify(int a, int b) {
     TessFaceData const& data = m_faceData[m_face];
     double distSqr;
-    LoopRelation const relation = classifyLoopPair(data.m_projectedLoops[a], data.m_loopBoxes[a],
-                                                   data.m_projectedLoops[b], data.m_loopBoxes[b], distSqr);
+    LoopRelation const relation = classifyLoopPair(data.m_loops[a].m_projected, data.m_loops[a].m_box,
+                                                   data.m_loops[b].m_projected, data.m_loops[b].m_box, distSqr);
     if (distSqr >= 0) m_isClose[getKey(a, b)] = isBelowVertexEps(distSqr);
     return relation;
   }
@@ -167,9 +167,9 @@ class LoopArranger {
       areClose = known->second;
       return ERR_SUCCESS;
     }
-    Arr<Arr<UV>> const& loops = m_faceData[m_face].m_projectedLoops;
+    Arr<TessLoopData> const& loops = m_faceData[m_face].m_loops;
     double distSqr;
-    if (Err const err = mock_closedPolylineMinDistSqr(loops[a], loops[b], distSqr)) return err;
+    if (Err const err = mock_closedPolylineMinDistSqr(loops[a].m_projected, loops[b].m_projected, distSqr)) return err;
     areClose = m_isClose[getKey(a, b)] = isBelowVertexEps(distSqr);
     return ERR_SUCCESS;
   }
@@ -190,11 +190,11 @@ class LoopArranger {
   }
 
   bool areHolesClearOfEachOther() {
-    Arr<double[4]> const& boxes = m_faceData[m_face].m_loopBoxes;
+    Arr<TessLoopData> const& loops = m_faceData[m_face].m_loops;
     for (LoopGroup const& group : m_groups) {
       for (int i = 1; i < group.size(); ++i) {
         for (int k = i + 1; k < group.size(); ++k) {
-          if (areBoxesApart(boxes[group[i]], boxes[group[k]], 2 * m_vertexEps)) continue;
+          if (areBoxesApart(loops[group[i]].m_box, loops[group[k]].m_box, 2 * m_vertexEps)) continue;
           bool areClose = false;
           if (findWhetherClose(group[i], group[k], areClose)) {
             A_WARN(8, "InternalError");
@@ -219,41 +219,33 @@ class LoopArranger {
       TessFaceData& data = m_faceData[newFace];
       m_faceSet[newFace].setMaterialId(m_faceSet[m_face].getMaterialId());
       m_faceSet[newFace].setStatus(m_faceSet[m_face].getStatus());
-      moveLoops(m_groups[g], m_faceSet[newFace].getBoundaryFW(), data);
+      moveLoops(m_groups[g], m_faceSet[newFace].getBoundaryFW(), data.m_loops);
       data.m_plane.reset(new Plane);
       data.m_plane->assign(*m_faceData[m_face].m_plane, /*copyEnvelope=*/true);
       data.m_sourceFace = m_face;
     }
 
     Arr<Arr<XYZ>> boundary;
-    TessFaceData rest;
-    moveLoops(m_groups[0], boundary, rest);
+    Arr<TessLoopData> loops;
+    moveLoops(m_groups[0], boundary, loops);
     m_faceSet[m_face].getBoundaryFW().swap(boundary);
-    TessFaceData& data = m_faceData[m_face];
-    data.m_loopFlags.swap(rest.m_loopFlags);
-    data.m_projectedLoops.swap(rest.m_projectedLoops);
-    data.m_loopBoxes.swap(rest.m_loopBoxes);
-    data.m_sourceFace = m_face;
+    m_faceData[m_face].m_loops.swap(loops);
+    m_faceData[m_face].m_sourceFace = m_face;
   }
 
-  void moveLoops(LoopGroup const& group, Arr<Arr<XYZ>>& toBoundary, TessFaceData& to) {
-    TessFaceData& from = m_faceData[m_face];
+  void moveLoops(LoopGroup const& group, Arr<Arr<XYZ>>& toBoundary, Arr<TessLoopData>& to) {
     for (int const loop : group) {
       toBoundary.extend().swap(m_faceSet[m_face].getBoundaryFW()[loop]);
-      to.m_projectedLoops.extend().swap(from.m_projectedLoops[loop]);
-      to.m_loopBoxes.append(from.m_loopBoxes[loop]);
-      to.m_loopFlags.append(TessFaceData::LOOP_KEPT);
+      to.append(std::move(m_faceData[m_face].m_loops[loop]));
     }
   }
 
   void putOuterLoopFirst(int outer) {
     if (outer == 0) return;
-    TessFaceData& data = m_faceData[m_face];
     Arr<Arr<XYZ>>& boundary = m_faceSet[m_face].getBoundaryFW();
+    Arr<TessLoopData>& loops = m_faceData[m_face].m_loops;
     boundary[0].swap(boundary[outer]);
-    std::swap(data.m_loopFlags[0], data.m_loopFlags[outer]);
-    data.m_projectedLoops[0].swap(data.m_projectedLoops[outer]);
-    std::swap(data.m_loopBoxes[0], data.m_loopBoxes[outer]);
+    std::swap(loops[0], loops[outer]);
   }
 
   Arr<TessFaceDesc>& m_faceSet;

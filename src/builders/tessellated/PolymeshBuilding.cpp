@@ -40,9 +40,6 @@ class MeshCollector {
   // False: the face is left out, and an issue says so.
   bool addFace(int f, TessFaceData const& data) {
     if (!data.m_plane) return skip(f, "InternalError - missing plane - skipping the face for a polymesh");
-    int const loopCount = data.m_projectedLoops.size();
-    if (loopCount != data.m_loopFlags.size() || loopCount != data.m_vertexIds.size())
-      return skip(f, "InternalError - face point arrays are out of synch - skipping the face for a polymesh");
     return flatten(f, data) && triangulate(f) && takeFacets(f, *data.m_plane);
   }
 
@@ -75,17 +72,17 @@ class MeshCollector {
   bool flatten(int f, TessFaceData const& data) {
     m_face.m_points.clear();
     m_face.m_ids.clear();
-    m_face.m_loops.resize(data.m_projectedLoops.size());
-    for (int l = 0; l < data.m_projectedLoops.size(); ++l) {
-      Arr<UV> const& loop = data.m_projectedLoops[l];
-      if (loop.size() != data.m_vertexIds[l].size())
+    m_face.m_loops.resize(data.m_loops.size());
+    for (int l = 0; l < data.m_loops.size(); ++l) {
+      Arr<UV> const& loop = data.m_loops[l].m_projected;
+      if (loop.size() != data.m_loops[l].m_vertexIds.size())
         return skip(f, "InternalError - loop point arrays are out of synch - skipping the face for a polymesh");
       m_face.m_loops[l].clear();
       for (UV const& uv : loop) {
         m_face.m_loops[l].append(m_face.m_points.size());
         m_face.m_points.append(uv);
       }
-      m_face.m_ids.appendAll(data.m_vertexIds[l]);
+      m_face.m_ids.appendAll(data.m_loops[l].m_vertexIds);
     }
     return true;
   }

@@ -229,11 +229,11 @@ static void dumpFaceSetWithSharedVertices(ADumpContext& out, Arr<TessFaceDesc> c
     out.printf("\t Vertex %d : %.12f %.12f %.12f\n", i, vertices[i].x, vertices[i].y, vertices[i].z);
 
   for (int f = 0; f < faceSet.size(); ++f) {
-    Arr<Arr<int>> const& loops = faceData[f].m_vertexIds;
+    Arr<TessLoopData> const& loops = faceData[f].m_loops;
     out.printf("\tFace %d with %d loops\n", f, loops.size());
     for (int l = 0; l < loops.size(); ++l) {
-      out.printf("\t\tLoop %d with %d vertices\n", l, loops[l].size());
-      for (int const id : loops[l]) out.printf("\t\t\t#%d\n", id >= 0 ? id : -id - 1 + sharedCount);
+      out.printf("\t\tLoop %d with %d vertices\n", l, loops[l].m_vertexIds.size());
+      for (int const id : loops[l].m_vertexIds) out.printf("\t\t\t#%d\n", id >= 0 ? id : -id - 1 + sharedCount);
     }
   }
 }

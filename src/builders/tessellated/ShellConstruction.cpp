@@ -62,7 +62,7 @@ class ShellBuilder {
         m_loopPoints.append(end);
       }
       if (!keepsClearOfItself(f, l)) return false;
-      bool const isReversed = data.m_loopFlags[l] == TessFaceData::LOOP_REVERSED;
+      bool const isReversed = data.m_loops[l].m_flag == TessLoopData::LOOP_REVERSED;
       if (isReversed != isFlipped(data)) loop->flip();
       loops.append(std::move(loop));
     }
@@ -112,7 +112,7 @@ class ShellBuilder {
   // --- Loops
 
   XYZ const& getPoint(int f, int l, int vertex) const {
-    int const id = m_faceData[f].m_vertexIds[l][vertex];
+    int const id = m_faceData[f].m_loops[l].m_vertexIds[vertex];
     return id >= 0 ? m_partitionPoints[id] : m_faceSet[f].getBoundary()[l][vertex];
   }
 
@@ -147,7 +147,7 @@ class ShellBuilder {
       top.m_neighbours.clear();
     }
     top.m_point = edge.m_endId;
-    Arr<int> const& ids = data.m_vertexIds[0];
+    Arr<int> const& ids = data.m_loops[0].m_vertexIds;
     top.m_neighbours.insert(edge.m_startId);
     top.m_neighbours.insert(ids[(edge.m_end + 1) % ids.size()]);
   }

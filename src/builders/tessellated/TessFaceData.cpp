@@ -2,8 +2,5 @@
 
 void clearFaceData(TessFaceData& data) {
   data.m_plane.reset();
-  data.m_loopFlags.clear();
-  data.m_vertexIds.clear();
-  data.m_projectedLoops.clear();
-  data.m_loopBoxes.clear();
+  data.m_loops.clear();
 }

@@ -11,19 +11,21 @@ enum FaceSetStatus : int {
   FSS_MESH_ONLY = 3,
 };
 
-struct TessFaceData {
-  enum LoopFlag : int { LOOP_DROPPED = 0, LOOP_KEPT = 1, LOOP_REVERSED = -1 };  // reversed: when the face is built
+struct TessLoopData {
+  enum Flag : int { LOOP_DROPPED = 0, LOOP_KEPT = 1, LOOP_REVERSED = -1 };  // reversed: when the face is built
 
+  int m_flag = LOOP_DROPPED;
+  Arr<int> m_vertexIds;  // for each vertex the index of its shared point, or -k-1 for the unshared point k
+  Arr<UV> m_projected;   // the vertices in the plane's parameters
+  double m_box[4] = {};  // theirs: least u, least v, greatest u, greatest v
+};
+
+struct TessFaceData {
   Owner<Plane> m_plane;  // best fit; the outer loop runs counter-clockwise about its normal once it is oriented
-  Arr<int> m_loopFlags;
+  Arr<TessLoopData> m_loops;
   int m_flip = -1;        // -1 not visited, 0 the face keeps its orientation, 1 it is reversed
   int m_component = -1;   // connected part of the set
   int m_sourceFace = -1;  // the face that this one was split off
-  // For each vertex the index of its shared point, or -k-1 for the unshared point k.
-  Arr<Arr<int>> m_vertexIds;
-  // The loops in the plane's parameters, with their boxes: least u, least v, greatest u, greatest v.
-  Arr<Arr<UV>> m_projectedLoops;
-  Arr<double[4]> m_loopBoxes;
 };
 
 // Lets go of the plane and of all that is known of the loops.

@@ -20,10 +20,10 @@ struct TessLoopEdge {
 // Of the loops that are used, each starting with the edge from its last vertex to the first.
 inline void getLoopEdges(TessFaceData const& data, Arr<TessLoopEdge>& edges) {
   edges.clear();
-  for (int l = 0; l < data.m_loopFlags.size(); ++l) {
-    if (data.m_loopFlags[l] == TessFaceData::LOOP_DROPPED) continue;
-    Arr<int> const& ids = data.m_vertexIds[l];
-    bool const isReversed = data.m_loopFlags[l] == TessFaceData::LOOP_REVERSED;
+  for (int l = 0; l < data.m_loops.size(); ++l) {
+    if (data.m_loops[l].m_flag == TessLoopData::LOOP_DROPPED) continue;
+    Arr<int> const& ids = data.m_loops[l].m_vertexIds;
+    bool const isReversed = data.m_loops[l].m_flag == TessLoopData::LOOP_REVERSED;
     for (int end = 0, start = ids.size() - 1; end < ids.size(); start = end++)
       edges.append({l, start, end, ids[start], ids[end], isReversed});
   }

@@ -92,9 +92,9 @@ TEST(FacePreparationTest, OuterLoopsRunAboutThePlanesNormal) {
     int flagOfHole;
     double normal;
   } const cases[] = {
-      {{outer, reversed(hole)}, TessFaceData::LOOP_KEPT, 1},
-      {{outer, hole}, TessFaceData::LOOP_REVERSED, 1},
-      {{reversed(outer), reversed(hole)}, TessFaceData::LOOP_REVERSED, -1},
+      {{outer, reversed(hole)}, TessLoopData::LOOP_KEPT, 1},
+      {{outer, hole}, TessLoopData::LOOP_REVERSED, 1},
+      {{reversed(outer), reversed(hole)}, TessLoopData::LOOP_REVERSED, -1},
   };
   for (auto const& test : cases) {
     SCOPED_TRACE(&test - cases);
@@ -104,10 +104,10 @@ TEST(FacePreparationTest, OuterLoopsRunAboutThePlanesNormal) {
     EXPECT_EQ(all.m_status, FSS_GEOMETRY);
     TessFaceData const& data = all.m_data[0];
     EXPECT_NEAR(data.m_plane->getNorm().z, test.normal, 1e-12);
-    EXPECT_EQ(data.m_loopFlags[1], test.flagOfHole);
+    EXPECT_EQ(data.m_loops[1].m_flag, test.flagOfHole);
     for (int i = 0; i < 4; ++i) {
       XYZ pnt;
-      data.m_plane->evaluate(data.m_projectedLoops[0][i], pnt);
+      data.m_plane->evaluate(data.m_loops[0].m_projected[i], pnt);
       EXPECT_TRUE(almostEqual(pnt, all.m_faces[0].getBoundary()[0][i]));
     }
   }
@@ -129,13 +129,13 @@ TEST(FacePreparationTest, CoincidentVerticesShareOnePoint) {
   EXPECT_EQ(unshared.size(), 4);
   for (int f = 0; f < 2; ++f) {
     for (int v = 0; v < 4; ++v) {
-      int const id = all.m_data[f].m_vertexIds[0][v];
+      int const id = all.m_data[f].m_loops[0].m_vertexIds[v];
       XYZ const& found = id >= 0 ? shared[id] : unshared[-id - 1];
       EXPECT_LT(vecDist(found, faces[f][0][v]), shift);
     }
   }
-  EXPECT_EQ(all.m_data[0].m_vertexIds[0][1], all.m_data[1].m_vertexIds[0][0]);
-  EXPECT_EQ(all.m_data[1].m_vertexIds[0][3], all.m_data[0].m_vertexIds[0][2]);
+  EXPECT_EQ(all.m_data[0].m_loops[0].m_vertexIds[1], all.m_data[1].m_loops[0].m_vertexIds[0]);
+  EXPECT_EQ(all.m_data[1].m_loops[0].m_vertexIds[3], all.m_data[0].m_loops[0].m_vertexIds[2]);
   EXPECT_EQ(number(Mode::SOLIDS_ONLY), ERR_CANCELLED);  // an open border
 
   all.m_data = Arr<TessFaceData>(2);

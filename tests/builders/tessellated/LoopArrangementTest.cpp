@@ -68,13 +68,13 @@ TEST(LoopArrangementTest, LoopsAreGrouped) {
         EXPECT_EQ(faces[f].getMaterialId(), 7);
         EXPECT_EQ(data[f].m_sourceFace, faces.size() > 1 ? 0 : -1);
         int const numLoops = faces[f].getBoundary().size();
-        ASSERT_EQ(data[f].m_projectedLoops.size(), numLoops);
-        EXPECT_EQ(data[f].m_loopFlags.size(), numLoops);
+        ASSERT_EQ(data[f].m_loops.size(), numLoops);
+        EXPECT_EQ(data[f].m_loops.size(), numLoops);
         for (int l = 0; l < numLoops; ++l) {
           XYZ pnt;
-          data[f].m_plane->evaluate(data[f].m_projectedLoops[l][0], pnt);
+          data[f].m_plane->evaluate(data[f].m_loops[l].m_projected[0], pnt);
           EXPECT_TRUE(almostEqual(pnt, faces[f].getBoundary()[l][0]));
-          EXPECT_LE(data[f].m_loopBoxes[l][0], data[f].m_projectedLoops[l][0].u);
+          EXPECT_LE(data[f].m_loops[l].m_box[0], data[f].m_loops[l].m_projected[0].u);
         }
       }
     }
