@@ -116,6 +116,7 @@ bool triangulateStrips(Face const* face, FacetCntrl const* control, StripGrid co
     Isoline isoline;
     isoline.value = value;
     findIsolineCrossings(face, grid.d, value, polygons, &isoline.fromAbove, &isoline.fromBelow);
+    if (&value == isolineValues.begin()) isoline.fromBelow.clear();  // no strip lies below it
     isoline.points = tessellateIsoline(isoline.fromAbove, isoline.fromBelow, grid.stepAcross);
     if (!previous.fromAbove.empty() && !isoline.fromBelow.empty() &&
         (!makeStripQuads(grid.d, previous, isoline, polygons, polygonsRunCCW, &quads) ||

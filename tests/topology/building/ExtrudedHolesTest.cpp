@@ -17,7 +17,12 @@ void expectOpening(Geometry& body, double depth) {
   body.getEdges(edges, /*activeOnly=*/true);
   EXPECT_EQ(edges.size(), 24);
   int numOpenedFaces = 0;
-  for (ActiveFaceIter it(&body); !it.isDone(); it.increment()) numOpenedFaces += it.data()->numLoops() == 2;
+  for (ActiveFaceIter it(&body); !it.isDone(); it.increment()) {
+    Arr<EdgeLoop*> outer, inner;
+    it.data()->getOuterLoops(&outer, &inner);
+    EXPECT_EQ(outer.size(), 1);
+    numOpenedFaces += inner.size();
+  }
   EXPECT_EQ(numOpenedFaces, isHole ? 2 : 1);
   double volume = 0;
   EXPECT_EQ(body.computeVolume(&volume, /*allowOpen=*/false), ERR_SUCCESS);

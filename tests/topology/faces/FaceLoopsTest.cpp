@@ -128,6 +128,16 @@ TEST(FaceLoopsTest, LoopsAreSortedByTheTagOfTheirFirstEdge) {
   EXPECT_EQ(getLoops(face), (Loops{loops[2], loops[0], loops[1]}));
 }
 
+TEST(FaceLoopsTest, IslandsInHolesAreOuterLoops) {
+  Owner<Geometry> const sheet =
+      makeSheet({makeRectangle({4, 4}, {6, 6}), makeHole({2, 2}, {8, 8}), makeRectangle({0, 0}, {10, 10})});
+  Loops const loops = getLoops(getFace(*sheet, 0));
+  Arr<EdgeLoop*> outer, inner;
+  getFace(*sheet, 0)->getOuterLoops(&outer, &inner);
+  EXPECT_EQ(Loops(outer.begin(), outer.end()), (Loops{loops[0], loops[2]}));
+  EXPECT_EQ(Loops(inner.begin(), inner.end()), Loops{loops[1]});
+}
+
 // Below 32 loops one thread does it, above it may be many: the answers are the same.
 TEST(FaceLoopsTest, HolesAreToldFromOuterLoops) {
   for (int numHoles : {3, 60}) {

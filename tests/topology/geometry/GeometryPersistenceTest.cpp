@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "basalt/objects/Archive.h"
+#include "topology/SampleProfiles.h"
 #include "topology/SampleSolids.h"
 #include "topology/geometry/GeometryPointers.h"
 
@@ -21,10 +22,15 @@ double getVolume(Geometry const& geom) {
 }
 
 TEST(GeometryPersistenceTest, BodiesComeBackWhole) {
-  Owner<Geometry> bodies[] = {makeBox({1, 2, 3}), makeCylinder(), makeBox()};
+  Owner<Geometry> bodies[] = {makeBox({1, 2, 3}), makeCylinder(), makeBox(), makeBox({4, 4, 1})};
   bodies[0]->setToIgnoreForMassingCalculations();
   ASSERT_EQ(bodies[0]->shareSurface(getFace(*bodies[0], 3)), ERR_SUCCESS);
   bodies[2]->removeFace(getFace(*bodies[2], 1), /*makeInactive=*/true);
+  Owner<CurveLoop> const outline = makePolygonLoop({{1, 1, 5}, {1, 3, 5}, {3, 3, 5}, {3, 1, 5}});
+  XYZ down(0, 0, -1);
+  ASSERT_EQ(bodies[3]->removeCut(outline.get(), down, getFace(*bodies[3], 1), getFace(*bodies[3], 0),
+                                 /*newLoops=*/nullptr, /*fullCheck=*/true, /*faceKey=*/1, /*edgeKey=*/2),
+            ERR_SUCCESS);
   for (Owner<Geometry> const& body : bodies) {
     SCOPED_TRACE(&body - bodies);
     Owner<Geometry> const loaded = storeAndLoad(*body);

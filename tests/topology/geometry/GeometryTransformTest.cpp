@@ -89,9 +89,9 @@ TEST(GeometryTransformTest, BodiesAreScaledAndMirrored) {
   struct {
     Owner<Geometry> geom;
     XYZ inside;
-    double volume;  // of twice the size
-  } bodies[] = {{makeBox({1, 2, 3}), {0.5, 0.5, 0.5}, 48}, {makeCylinder(1, 2), {0.1, 0.1, 1}, 16 * PI}};
-  for (auto& [geom, inside, expectedVolume] : bodies) {
+    double volume, area;  // of twice the size
+  } bodies[] = {{makeBox({1, 2, 3}), {0.5, 0.5, 0.5}, 48, 88}, {makeCylinder(1, 2), {0.1, 0.1, 1}, 16 * PI, 24 * PI}};
+  for (auto& [geom, inside, expectedVolume, expectedArea] : bodies) {
     std::vector<XYZ> expected = getEnds(*geom);
     for (Trf const* trf : {&twice, &mirror}) {
       std::vector<bool> flipped;
@@ -108,6 +108,7 @@ TEST(GeometryTransformTest, BodiesAreScaledAndMirrored) {
       double volume;
       EXPECT_EQ(geom->computeVolume(&volume, /*allowOpen=*/false), ERR_SUCCESS);
       EXPECT_NEAR(volume, expectedVolume, 1e-6 * expectedVolume);
+      EXPECT_NEAR(geom->computeTotalArea(), expectedArea, 1e-6 * expectedArea);
       for (int i = 0; i < geom->m_faces.size(); ++i)
         EXPECT_EQ(getFace(*geom, i)->isNormalFlipped() != flipped[i], trf == &mirror) << i;
     }
