@@ -2,38 +2,16 @@
 
 #include "basalt/Geometry.h"
 #include "basalt/diagnostics/Reports.h"
-#include "basalt/geometry/LinesAndPlanes.h"
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GLine.h"
-#include "pictor/curves/splines/GHermiteSpline.h"
+#include "solids/sweptSurfaces/CoaxialArc.h"
+#include "solids/sweptSurfaces/FitSweptSpline.h"
 #include "solids/sweptSurfaces/SweptBlendCurveApproximator.h"
 #include "solids/transports/Transport.h"
 
 static char const A_SOURCE[] = "SweepUtils_OLD";
 
 namespace {
-
-// The arc about the path's axis through both points. Empty when they differ in height or distance from the axis.
-Err makeCoaxialArc(GCurve const& path, double const (*points)[3], double eps, Owner<GCurve>* result) {
-  if (!path.isKindOf(GArc::s_GetARunTimeClass()))
-    return A_FAIL(ERR_FAILURE, 5, "Inconsistency between curveType() and downcast().");
-  auto const& pathArc = static_cast<GArc const&>(path);
-  XYZ normal, centre, feet[2];
-  pathArc.getVecs(nullptr, nullptr, normal, centre);
-  double radii[2];
-  for (int end = 0; end < 2; ++end) {
-    projectOnLine(points[end], centre, normal, feet[end]);
-    radii[end] = vecDist(points[end], feet[end]);
-  }
-  if (!(vecDist(feet[0], feet[1]) < eps && almostEqual(radii[0], radii[1]))) return ERR_SUCCESS;
-
-  Owner<GArc> arc = pathArc.copy();
-  if (!arc) return A_FAIL(ERR_FAILURE, 5, "Cannot copy and downcast curve.");
-  arc->setRadius(radii[0]);
-  if (arc->move(feet[0] - centre)) return ERR_FAILURE;
-  *result = std::move(arc);
-  return ERR_SUCCESS;
-}
 
 // Empty when there is no exact answer.
 Err makeExactCurve(GCurve const& path, double const (*points)[3], Transport const& transport, double eps,
@@ -42,7 +20,11 @@ Err makeExactCurve(GCurve const& path, double const (*points)[3], Transport cons
   if (transport.isParallel(&path, &isParallel)) return ERR_FAILURE;
   if (!isParallel) return ERR_SUCCESS;
   if (path.curveType() == GCT_LINE) result->reset(new GLine(points[0], points[1]));
-  return path.curveType() == GCT_ARC ? makeCoaxialArc(path, points, eps, result) : ERR_SUCCESS;
+  if (path.curveType() != GCT_ARC) return ERR_SUCCESS;
+  Owner<GArc> arc;
+  if (Err const err = makeCoaxialArc(path, points[0], points[1], eps, A_SOURCE, &arc)) return err;
+  *result = std::move(arc);
+  return ERR_SUCCESS;
 }
 
 Err approximateCurve(GCurve const& path, double const* range, double const (*points)[3], Transport const& transport,
@@ -50,17 +32,7 @@ Err approximateCurve(GCurve const& path, double const* range, double const (*poi
   SweptBlendCurveApproximator approximator(&path, range, points, &transport, &tols);
   if (!approximator.isConstructed()) return ERR_FAILURE;
   approximator.setTangencyTolFactor(5);
-  Owner<GHermiteSpline> spline(new GHermiteSpline);
-  if (Err const err = spline->approximateFcn(approximator))
-    return err == ERR_SINGULAR ? err
-                               : A_FAIL(ERR_FAILURE, 5, "Cannot approximate swept blend curve by a Hermite spline.");
-
-  bool isSingular = false, selfIntersects = false;
-  if (spline->findSingularitiesAndSelfIntersections(&isSingular, &selfIntersects))
-    A_WARN(5, "findSingularitiesAndSelfIntersections failed; Hermite spline may be singular.");
-  if (isSingular || selfIntersects) return ERR_SINGULAR;
-  *result = std::move(spline);
-  return ERR_SUCCESS;
+  return fitSweptSpline(approximator, A_SOURCE, "Cannot approximate swept blend curve by a Hermite spline.", result);
 }
 
 Err boundToPoints(double const (*points)[3], GCurve* curve) {

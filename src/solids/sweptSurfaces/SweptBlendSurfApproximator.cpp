@@ -1,7 +1,7 @@
 #include "solids/sweptSurfaces/SweptBlendSurfApproximator.h"
 
 #include "basalt/diagnostics/Reports.h"
-#include "solids/sweeps/CreateSweptSolidOptions.h"
+#include "solids/sweptSurfaces/SweepFolds.h"
 #include "solids/sweptSurfaces/TravellingFrame.h"
 #include "solids/transports/AdaptedFrame.h"
 #include "solids/transports/Transport.h"
@@ -73,8 +73,7 @@ Err SweptBlendSurfApproximator::evaluateFcn(double const* uv, double* P, double 
   auto const toWorld = [](XYZ const& vec, Frame const& axes) { return vec.x * axes.m_x + vec.z * axes.m_z; };
 
   XYZ const offset = toWorld(local, frame);
-  if (checksCurvature())
-    if (Err const err = checkWithinRadiusOfCurvature(v, offset)) return err;
+  if (Err const err = checkForFold(*m_pPath, v, offset, m_pOptions)) return err;
   if (P) vecAdd(frame.m_origin, offset, P);
   if (D1) {
     vecScale(toWorld(localU, frame), 1, D1[0]);
@@ -82,17 +81,4 @@ Err SweptBlendSurfApproximator::evaluateFcn(double const* uv, double* P, double 
   }
   if (twist) vecAdd(toWorld(localU, velocity), toWorld(localUV, frame), twist);
   return ERR_SUCCESS;
-}
-
-bool SweptBlendSurfApproximator::checksCurvature() const {
-  return (!m_pOptions || m_pOptions->getSingularityCheckLevel() >= 2) && m_pPath->curveType() != GCT_LINE;
-}
-
-Err SweptBlendSurfApproximator::checkWithinRadiusOfCurvature(double v, XYZ const& offset) const {
-  XYZ d1, d2, curvatureVec;
-  m_pPath->evaluate(false, v, nullptr, d1, d2);
-  double curvature = 0;
-  if (GCurve::curvature(d1, d2, nullptr, &curvature, curvatureVec)) return ERR_FAILURE;
-  bool const isBeyondCentre = curvature > DOUBLE_EPS && vecDot(offset, curvatureVec) - 1 > DOUBLE_EPS * curvature;
-  return isBeyondCentre ? ERR_SINGULAR : ERR_SUCCESS;
 }

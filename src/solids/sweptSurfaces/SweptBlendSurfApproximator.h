@@ -30,9 +30,6 @@ class SweptBlendSurfApproximator : public HermiteSrfApproximatorHelper {
  private:
   Err makeLocalProfiles(GCurve const* const (&profiles)[2]);
   Err setInitialParams(double const* extendedPathParams);
-  bool checksCurvature() const;
-  // The offset is that of a surface point from the path.
-  Err checkWithinRadiusOfCurvature(double v, XYZ const& offset) const;
 
   GCurve const* m_pPath;
   double m_pathParams[2] = {0, 0};
