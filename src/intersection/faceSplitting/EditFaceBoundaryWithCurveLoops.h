@@ -16,10 +16,11 @@ class TessEpsCntrl;
 // into regions; one side of the curve with orientedCurveTag is kept, and from there every second region. A failure may leave
 // the face half-edited. 7: a loop is closed, or the loops end on several pieces of the face.
 //   alongOrientedCurve: the region is kept whose boundary runs in the direction of the curve, else the other one
-//   ppFace: takes the edited face, which is a copy unless editInPlace is set
-//   copyIntoGeometry: the copy belongs to the geometry, else to the caller
+//   ppFace: takes the edited face, which unless editInPlace is set is a copy. That belongs to the caller, also after a
+//     failure, its edges to the geometry.
+//   copyIntoGeometry: makes no difference, since the edges of every copy have to be there
 //   copyTagOnEdgeSplit: the pieces of divided boundary edges keep the tag
-//   pNewEdgeTags: takes each new edge with the tag of its curve; may be null
+//   pNewEdgeTags: takes each new edge that stays with the tag of its curve; may be null
 //   pRemovedEdges: takes edges that have left the face but still bound others, now invisible; may be null
 //   gStyleId: the graphics style of new edges; unless useGStyleForAll is set, only where the old boundary had several
 //   pNewBoundaryEdges: is given, besides what it holds, the new edges of the face; may be null
