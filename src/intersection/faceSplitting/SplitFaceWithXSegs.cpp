@@ -73,10 +73,13 @@ class FaceSplitter {
       return ERR_FAILURE;
     }
     if (makeNewEdges(edgeHistId, splittingEdgeHistGen)) return ERR_FAILURE;
-    if (classifyAllEdges(m_face, callback, m_vertices, m_geom.getVertexTol(), &m_edges[0], &m_edges[1], &m_types)) {
+    EdgeToType types;
+    if (classifyAllEdges(m_face, callback, m_vertices, m_geom.getVertexTol(), &m_edges[0], &m_edges[1], &types)) {
       return A_FAIL(ERR_FAILURE, 5, "splitFaceWithXSegs: Could not classify edges");
     }
-    if (moveBoundaryEdges() || attachNewEdges() || relinkPieces()) return ERR_FAILURE;
+    if (moveBoundaryEdges()) return ERR_FAILURE;
+    attachNewEdges(callback.flipSides());
+    if (relinkPieces()) return ERR_FAILURE;
     if (m_pieces[0] != m_face) {
       if (!ConstEdgeLoopIter(m_face).isDone()) return ERR_FAILURE;
       m_geom.removeFace(m_face, /*makeInactive=*/true);
@@ -154,35 +157,17 @@ class FaceSplitter {
     return ERR_SUCCESS;
   }
 
-  // Puts the new edges between the pieces.
-  Err attachNewEdges() {
-    for (int i = 0; i < m_newEdges.size(); ++i) {
-      Edge* const edge = m_newEdges[i];
+  // Puts the new edges between the pieces. The first piece lies on their left, or on their right when sides are flipped: so
+  // the boundary was classified.
+  void attachNewEdges(bool flipSides) {
+    for (Edge* edge : m_newEdges) {
       for (int side : {0, 1}) edge->setFace(side, m_pieces[side]);
-      PntOnEdge const* bndPnt;
-      int type;
-      if (findClassifiedEdge(m_vertices[m_vertexOfEnd[i][0]], &bndPnt, &type)) return ERR_FAILURE;
-      // The loop of that piece goes on through the vertex: where it comes in along the boundary, it leaves on the new edge.
-      bool const bndEdgeRunsWithLoop = edgeRunsWithLoop(bndPnt->m_pEdge, bndPnt->m_pEdge->getSide(m_pieces[type]));
-      bool const loopComesIn = bndEdgeRunsWithLoop == (bndPnt->m_edgeParam >= 0.5);
-      if (edgeRunsWithLoop(edge, type) != loopComesIn) {
+      if (flipSides) {
         edge->notifyWatcherBeforeChange();
         edge->m_edgeFlags ^= EF_FLIPPED;
       }
       for (int side : {0, 1}) m_edges[side].append(edge);
     }
-    return ERR_SUCCESS;
-  }
-
-  Err findClassifiedEdge(VertexInfo2d const& vertex, PntOnEdge const** bndPnt, int* type) const {
-    for (PntOnEdge const& pnt : vertex.m_pntsOnEdges) {
-      if (m_types.getType(pnt.m_pEdge, type)) {
-        return A_FAIL(ERR_FAILURE, 5, "splitFaceWithXSegs: encountered unclassified edge.");
-      }
-      *bndPnt = &pnt;
-      if (*type == ST_PIECE_0 || *type == ST_PIECE_1) return ERR_SUCCESS;
-    }
-    return A_FAIL(ERR_FAILURE, 5, "Failed to find an inside or outside edge at vertex");
   }
 
   Err relinkPieces() {
@@ -222,7 +207,6 @@ class FaceSplitter {
   Arr<int[2]> m_vertexOfEnd;  // where each cut starts and ends
   Arr<Edge*> m_newEdges;      // one for each cut
   Arr<Edge*> m_edges[2];      // of each piece
-  EdgeToType m_types;
 };
 
 }

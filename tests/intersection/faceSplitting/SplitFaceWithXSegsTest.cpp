@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <random>
 #include <set>
 
@@ -106,6 +107,25 @@ TEST(SplitFaceWithXSegsTest, PlanesCutFacesInTwo) {
         checkCut(cut, keepInputFace, flip);
       }
     }
+  }
+}
+
+// Two notches end on the plane, where the loops before it touch.
+TEST(SplitFaceWithXSegsTest, TipsOfNotchesMayLieOnThePlane) {
+  std::vector<UV> polygon = {{0, 0}, {6, 0}, {6, 4}, {4, 2}, {3, 4}, {2, 2}, {0, 4}};
+  for (size_t firstCorner = 0; firstCorner < polygon.size(); ++firstCorner) {
+    for (bool const flip : {false, true}) {
+      SCOPED_TRACE(testing::Message() << "from corner " << firstCorner << (flip ? ", flipped" : ""));
+      Owner<Geometry> const sheet = makeSheet({polygon});
+      Face* pieces[2];
+      ASSERT_EQ(
+          split(*sheet, getFace(*sheet, 0), Plane(XYZ(0, 1, 0), XYZ(0, 2, 0)), pieces, {/*keepInputFace=*/true, flip}),
+          ERR_SUCCESS);
+      EXPECT_NEAR(getArea(pieces[flip]), 12, 1e-9);
+      EXPECT_NEAR(getArea(pieces[!flip]), 6, 1e-9);
+      EXPECT_EQ(pieces[!flip]->numLoops(), 3);
+    }
+    std::rotate(polygon.begin(), polygon.begin() + 1, polygon.end());
   }
 }
 
