@@ -355,13 +355,9 @@ class BoundaryEdit {
 
   // Edges that go with the face must not be reported.
   void removeFace(Face* face) {
-    for (EdgeLoopIter it(face); !it.isDone(); it.increment()) {
-      Edge* const edge = it.data();
-      Face const* const other = edge->getOtherFace(face);
-      if (other && other != face) continue;
-      m_removedEdges->erase(edge);
-      forgetNewEdge(edge);
-    }
+    for (EdgeLoopIter it(face); !it.isDone(); it.increment())
+      if (it.data()->isSingleSided(/*face=*/nullptr)) forgetNewEdge(it.data());
+    removeEdgesFromSet(face, m_removedEdges, /*onlyFree=*/true);
     m_geom->removeFace(face, /*makeInactive=*/false);
   }
 
