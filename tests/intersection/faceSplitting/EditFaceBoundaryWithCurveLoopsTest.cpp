@@ -83,6 +83,8 @@ TEST(EditFaceBoundaryWithCurveLoopsTest, OneSideOfTheCurveStays) {
         Arr<Edge*> edges;
         sheet.geom->getEdges(edges, /*activeOnly=*/true);
         EXPECT_EQ(edges.size(), countEdges(sheet.face));
+        // Edges that are gone again aren't listed.
+        for (auto const& [edge, tag] : edit.newEdgeTags) EXPECT_GE(edges.find(edge), 0) << tag;
       }
     }
   }
