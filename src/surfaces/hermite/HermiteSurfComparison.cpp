@@ -52,6 +52,7 @@ Err hermiteSurfaceApproximatesSurface(Surface const* pSurf1, HermiteSurf const* 
   };
   Arr<double> u, v;
   if (pSurf2->getParams(0, u) || pSurf2->getParams(1, v)) return ERR_FAILURE;
+  if (u.empty() || v.empty()) return ERR_FAILURE;  // a stored surface may be damaged
   for (int i = 0; i < u.size(); ++i)
     for (int j = 0; j < v.size(); ++j)
       if (!isClose(UV(u[i], v[j]))) return ERR_SUCCESS;
@@ -93,7 +94,13 @@ class HermiteSurfNodeComparator {
         m_wantsOrientation(wantsOrientation) {}
 
   // From the second surface's parameters to the first's.
-  void setTrfUV2ToUV1(TrfUV const& map) { m_map = map; }
+  void setTrfUV2ToUV1(TrfUV const& map) {
+    m_map = map;
+    // Rounding in the extents of equal grids doesn't count.
+    bool const isShift = map.isTranslation();
+    m_images[0] = isShift ? UV(1, 0) : map.m_u;
+    m_images[1] = isShift ? UV(0, 1) : map.m_v;
+  }
 
   NodeMatch compare(UV const& uv1, UV const& uv2) const {
     NodeMatch match;
@@ -105,7 +112,7 @@ class HermiteSurfNodeComparator {
     if (!(gap.length() <= m_tol)) return match;
 
     double const hu = m_halfSteps.u, hv = m_halfSteps.v;
-    UV const &a = m_map.m_u, &b = m_map.m_v;
+    UV const &a = m_images[0], &b = m_images[1];
     auto const getChange = [&](XYZ const& second, XYZ const& first) { return second - turn(first); };
     XYZ const gapAside = gap + getChange(place2.alongFirst({1, 0}), place1.alongFirst(a)) * hu +
                          getChange(place2.alongFirst({0, 1}), place1.alongFirst(b)) * hv +
@@ -152,6 +159,7 @@ class HermiteSurfNodeComparator {
 
   HermiteSurf const &m_surf1, &m_surf2;
   TrfUV m_map;
+  UV m_images[2];  // of the second surface's unit vectors
   UV m_halfSteps;
   Trf const* m_trf;
   double m_tol;
@@ -233,7 +241,7 @@ Err hermiteSurfacesAreCoincident(HermiteSurf const* pSurf1, HermiteSurf const* p
   if (!fits[0] && !fits[1]) return ERR_SUCCESS;
   UV steps;
   for (int i = 0; i < 2; ++i) {
-    if (grid2.size(i) < 2 || !(grid2.extent(i) > DOUBLE_EPS))
+    if (grid1.size(i) < 2 || grid2.size(i) < 2 || !(grid2.extent(i) > DOUBLE_EPS))
       return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Degenerate domain for Hermite surface.");
     steps[i] = std::max(grid1.getMeanStep(i), grid2.getMeanStep(i));
     if (!(steps[i] > DOUBLE_EPS))

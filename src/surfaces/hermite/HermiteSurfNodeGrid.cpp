@@ -58,7 +58,7 @@ void HermiteSurf::dump(ADumpContext& context) const {
     for (double const param : getParamArr(dir)) context.printf("  %sPar = %.2f\n", names[dir], param);
   }
   context.printf("    Spline has %d pnt nodes.\n", m_NodeArray.size());
-  if (checkNodeGrid()) return;
+  if (m_NodeArray.empty() || checkNodeGrid()) return;
   int const numColumns = getNumNodes(0);
   for (int k = 0; k < m_NodeArray.size(); ++k) {
     SplineSrfNode const& node = m_NodeArray[k];
