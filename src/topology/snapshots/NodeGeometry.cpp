@@ -56,6 +56,9 @@ FaceGeometry::FaceGeometry(Face const& face) : m_flipOrient(face.isNormalFlipped
   if (m_pSurf && face.getOwnSurface()->getEnvelope(&envelope) == ERR_SUCCESS) m_pSurf->updateEnvelopeForEnv(envelope);
 }
 
+FaceGeometry::FaceGeometry(Owner<Surface> surface, bool flipOrient)
+    : m_flipOrient(flipOrient), m_pSurf(std::move(surface)) {}
+
 FaceGeometry::FaceGeometry(FaceGeometry const& other) : NodeGeometry(other), m_flipOrient(other.m_flipOrient) {
   if (other.m_pSurf) m_pSurf = other.m_pSurf->copy(/*copyEnvelope=*/true);
 }

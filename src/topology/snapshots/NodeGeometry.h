@@ -37,6 +37,7 @@ class FaceGeometry : public NodeGeometry {
 
   FaceGeometry() = default;
   explicit FaceGeometry(Face const& face);
+  FaceGeometry(Owner<Surface> surface, bool flipOrient);
   FaceGeometry(FaceGeometry const& other);
   FaceGeometry(FaceGeometry&& other) = default;
   FaceGeometry& operator=(FaceGeometry other);

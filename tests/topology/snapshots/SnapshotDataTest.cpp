@@ -109,6 +109,18 @@ TEST_F(SnapshotDataTest, FormerGeometryIsRebuilt) {
   expectOldCube();
 }
 
+TEST_F(SnapshotDataTest, CubeWithAnExtrudedTopIsRebuilt) {
+  ASSERT_EQ(take(), ERR_SUCCESS);
+  EXPECT_TRUE(announceAll());
+  Arr<Face*> tops;
+  tops.append(findTop());
+  Arr<double> distances;
+  distances.append(1);
+  ASSERT_EQ(cube->extrudeFacesByVariousDistances(tops, distances, UP), ERR_SUCCESS);
+  EXPECT_NEAR(getVolume(*cube), 2, 1e-9);
+  expectOldCube();
+}
+
 TEST_F(SnapshotDataTest, RemovedFacesNeedABackup) {
   ASSERT_EQ(take(), ERR_SUCCESS);
   Face* const top = findTop();

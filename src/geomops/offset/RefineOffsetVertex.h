@@ -1,0 +1,18 @@
+// Where the faces of a vertex meet after some of them have moved.
+#pragma once
+
+#include <unordered_set>
+
+#include "basalt/Codes.h"
+
+class Face;
+class Geometry;
+struct OffsetVertices;
+
+// Acceptance of a point as the vertex or as a point of an edge, of all faces around.
+double getOffsetVertexTol();
+
+// Finds the vertex anew on each of its faces, first along the edges between faces that haven't moved. One that has no common
+// point is split, which adds edges and vertices, and sets wasSplit.
+Err refineOffsetVertex(OffsetVertices* vertices, int vertex, std::unordered_set<Face const*> const& movedFaces,
+                       Geometry* geom, bool* wasSplit);

@@ -1,0 +1,201 @@
+#include "geomops/offset/OffsetFaces.h"
+
+#include <gtest/gtest.h>
+
+#include "basalt/Vectors.h"
+#include "basalt/diagnostics/Reports.h"
+#include "geomops/offset/RefineGeometry.h"
+#include "geomops/planeCut/SampleHalf.h"
+#include "history/HistTypes.h"
+#include "surfaces/analytic/Plane.h"
+#include "topology/SampleRevolutions.h"
+#include "topology/SampleSolids.h"
+
+namespace {
+
+double getVolume(Geometry const& geom) {
+  double volume = 0;
+  return geom.computeVolume(&volume, /*allowOpen=*/false) ? -1 : volume;
+}
+
+// Of height 1. The base is the first face.
+Owner<Geometry> makePyramid(std::vector<UV> const& base) {
+  int const numSides = static_cast<int>(base.size());
+  std::vector<XYZ> corners;
+  std::vector<CornerLoops> faces = {{{}}};
+  for (int i = 0; i < numSides; ++i) {
+    corners.emplace_back(base[i].u, base[i].v, 0);
+    faces[0][0].insert(faces[0][0].begin(), i);
+    faces.push_back({{i, (i + 1) % numSides, numSides}});
+  }
+  corners.emplace_back(0, 0, 1);
+  return makePolyhedron(corners, faces);
+}
+
+// The volume enclosed by the planes of the faces, one of which has moved.
+double getVolumeBetweenPlanes(Geometry const& geom, int movedFace, double distance) {
+  TaggedBody const whole(*makeBoxBetween({-5, -5, -5}, {5, 5, 5}));
+  for (int i = 0; i < geom.m_faces.size(); ++i) {
+    XYZ pnt, normal;
+    getFace(geom, i)->evaluate(UV(0, 0), pnt, nullptr, nullptr, normal);
+    if (i == movedFace) pnt = pnt + normal * distance;
+    whole.m_geom->cutWithPlaneInPlace(Plane(-normal, pnt), CutWithPlaneOptions());
+  }
+  return getVolume(*whole.m_geom);
+}
+
+int countEdges(Geometry const& geom) {
+  Arr<Edge const*> edges;
+  geom.getEdges(edges, /*activeOnly=*/true);
+  return edges.size();
+}
+
+int countVertices(Geometry const& geom) {
+  Arr<Edge const*> edges;
+  geom.getEdges(edges, /*activeOnly=*/true);
+  std::vector<XYZ> vertices;
+  for (Edge const* edge : edges) {
+    XYZ ends[2];
+    EXPECT_EQ(edge->getEndsXyz(ends[0], ends[1]), ERR_SUCCESS);
+    for (XYZ const& end : ends) {
+      auto const isHere = [&](XYZ const& vertex) { return vecDist(vertex, end) < 1e-6; };
+      if (std::none_of(vertices.begin(), vertices.end(), isHere)) vertices.push_back(end);
+    }
+  }
+  return static_cast<int>(vertices.size());
+}
+
+Arr<Face*> pickFaces(Geometry const& geom, std::vector<int> const& idxs) {
+  Arr<Face*> faces;
+  for (int i : idxs) faces.append(getFace(geom, i));
+  return faces;
+}
+
+}
+
+TEST(OffsetFaces, NeighboursFollow) {
+  Owner<Geometry> const box = makeBox(), pyramid = makePyramid(makeRectangle({-1, -1}, {1, 1})),
+                        cylinder = makeCylinder(), sphere = makeSphere(), torus = makeTorus(), cone = makeCone();
+  struct Case {
+    char const* name;
+    Geometry const* body;
+    std::vector<int> faces;
+    double distance;
+    int numFaces, numEdges, numVertices;
+    double volume;
+  };
+  Case const cases[] = {
+      {"top of a box", box.get(), {1}, 0.5, 6, 12, 8, 1.5},
+      {"top of a box, inwards", box.get(), {1}, -0.5, 6, 12, 8, 0.5},
+      {"all of a box", box.get(), {0, 1, 2, 3, 4, 5}, 0.25, 6, 12, 8, 3.375},
+      {"slope of a pyramid", pyramid.get(), {2}, 0.1 / std::sqrt(2.0), 5, 9, 6, 4.0 / 3 + 0.1},
+      {"base of a pyramid", pyramid.get(), {0}, 1, 5, 8, 5, 32.0 / 3},
+      {"shells of a cylinder", cylinder.get(), {0, 1}, 0.5, 4, 6, 4, 2.25 * PI},
+      {"top of a cylinder", cylinder.get(), {3}, 0.5, 4, 6, 4, 1.5 * PI},
+      {"sphere", sphere.get(), {0, 1}, 0.5, 2, 2, 2, 4.5 * PI},
+      {"torus", torus.get(), {0, 1, 2, 3}, -0.5, 4, 8, 4, PI * PI},
+      {"base of a cone", cone.get(), {0, 1}, 1, 4, 6, 4, 8 * PI / 3},
+  };
+  for (Case const& c : cases) {
+    for (bool copiesFaces : {false, true}) {
+      SCOPED_TRACE(testing::Message() << c.name << (copiesFaces ? ", copied" : ""));
+      TaggedBody const body(*c.body);
+      Geometry& geom = *body.m_geom;
+      ASSERT_EQ(offsetFaces(&geom, c.distance, pickFaces(geom, c.faces), /*bValidate=*/true,
+                            /*bMergeEquivalentEdges=*/false, copiesFaces),
+                ERR_SUCCESS);
+      EXPECT_EQ(geom.getNumActiveFaces(), c.numFaces);
+      EXPECT_EQ(countEdges(geom), c.numEdges);
+      EXPECT_EQ(countVertices(geom), c.numVertices);
+      EXPECT_NEAR(getVolume(geom), c.volume, 1e-6 * c.volume);
+    }
+  }
+}
+
+// A slope that moves outwards leaves the apex by a ridge between its neighbours; inwards it cuts the apex off.
+TEST(OffsetFaces, VerticesOfManyFacesAreSplit) {
+  for (int numSides = 3; numSides <= 8; ++numSides) {
+    for (double distance : {0.02, -0.02}) {
+      SCOPED_TRACE(testing::Message() << numSides << " sides, by " << distance);
+      Owner<Geometry> const pyramid = makePyramid(makeCircle(numSides));
+      ASSERT_EQ(offsetFace(pyramid.get(), distance, getFace(*pyramid, 2), /*bValidate=*/true, false, false),
+                ERR_SUCCESS);
+      EXPECT_EQ(countEdges(*pyramid), distance < 0 ? 3 * numSides - 3 : numSides == 3 ? 6 : 2 * numSides + 1);
+      double const expected = getVolumeBetweenPlanes(*makePyramid(makeCircle(numSides)), 2, distance);
+      EXPECT_NEAR(getVolume(*pyramid), expected, 1e-9);
+    }
+  }
+}
+
+TEST(OffsetFaces, EdgesAreMergedBeforehand) {
+  for (bool merges : {false, true}) {
+    Owner<Geometry> const box = makePolyhedron(
+        {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}, {0, 0, 1}, {1, 0, 1}, {1, 1, 1}, {0, 1, 1}, {0.5, 0, 1}},
+        {{{0, 3, 2, 1}}, {{4, 8, 5, 6, 7}}, {{0, 1, 5, 8, 4}}, {{1, 2, 6, 5}}, {{2, 3, 7, 6}}, {{3, 0, 4, 7}}});
+    TaggedBody const body(*box);
+    EXPECT_EQ(offsetFace(body.m_geom.get(), 0.5, getFace(*body.m_geom, 1), /*bValidate=*/true, merges, false),
+              ERR_SUCCESS);
+    EXPECT_EQ(countEdges(*body.m_geom), merges ? 12 : 13);
+    EXPECT_NEAR(getVolume(*body.m_geom), 1.5, 1e-9);
+  }
+}
+
+// The tags of the copies name the face and the edges whose place they take.
+TEST(OffsetFaces, CopiesTakeThePlaceOfTheFaces) {
+  TaggedBody const body(*makeBox());
+  Geometry& geom = *body.m_geom;
+  Face* const top = getFace(geom, 1);
+  int const oldTag = top->getTag();
+  DbgReportCapture const reports;
+  Arr<double> offsets(1);
+  ASSERT_EQ(offsetFaces(&geom, offsets, pickFaces(geom, {1}), true, false, /*bCopyOffsetFaces=*/true), ERR_SUCCESS);
+  EXPECT_EQ(reports.get().size(), 0);
+  EXPECT_FALSE(top->isActive());
+  EXPECT_EQ(top->getFirstLoop(), nullptr);
+  EXPECT_EQ(geom.allEdgeCount(), 12);
+
+  Face const* const copy = getFace(geom, 6);
+  FaceHist hist;
+  ASSERT_EQ(body.m_generator.getFaceHistForId(copy->getTag(), &hist), ERR_SUCCESS);
+  EXPECT_EQ(hist, FaceHist(CopiedFace, oldTag, -1));
+  EXPECT_NEAR(getVolume(geom), 1, 1e-9);
+}
+
+TEST(OffsetFaces, UnusableInputIsRefused) {
+  Owner<Geometry> const box = makeBox();
+  Arr<Face*> const top = pickFaces(*box, {1}), two = pickFaces(*box, {1, 2});
+  Arr<Face*> withNull = top;
+  withNull.append(nullptr);
+  Arr<double> const none(1);
+  DbgReportCapture const reports;
+  auto const offset = [&](Arr<double> const& offsets, Arr<Face*> const& faces) {
+    return offsetFaces(box.get(), offsets, faces, false, false, false);
+  };
+  EXPECT_EQ(offsetFace(box.get(), 1, nullptr, false, false, false), ERR_BAD_ARGUMENTS);
+  EXPECT_EQ(offset(none, two), ERR_BAD_ARGUMENTS);
+  EXPECT_EQ(reports.count("Invalid input for offsetFaces."), 2);
+  EXPECT_EQ(offsetFaces(box.get(), 1, withNull, false, false, false), ERR_FAILURE);
+  EXPECT_EQ(reports.count("Null face."), 1);
+
+  Owner<Geometry> const other = makeBox();
+  EXPECT_EQ(offsetFace(other.get(), 1e-9, getFace(*other, 1), false, false, false), ERR_SUCCESS);
+  EXPECT_EQ(reports.count("almost zero"), 0);
+  EXPECT_EQ(offset(none, top), ERR_SUCCESS);
+  EXPECT_EQ(reports.count("The face offset is almost zero but bCopyOffsetFaces is false."), 1);
+}
+
+TEST(RefineGeometry, FacesMustBelongToAClosedBody) {
+  Owner<Geometry> const box = makeBox(), sheet = makeSheet({makeRectangle({0, 0}, {1, 1})});
+  Geometry empty{TessEpsCntrl()};
+  Arr<Face*> const top = pickFaces(*box, {1}), bottom = pickFaces(*box, {0});
+  Arr<Face*> none;
+  none.append(nullptr);
+  DbgReportCapture const reports;
+  EXPECT_EQ(refineGeometry(&empty, nullptr, nullptr, false), ERR_NOT_APPLICABLE);
+  EXPECT_EQ(refineGeometry(sheet.get(), nullptr, nullptr, false), ERR_GAP);
+  EXPECT_EQ(refineGeometry(box.get(), &top, &bottom, false), ERR_BAD_ARGUMENTS);
+  EXPECT_EQ(reports.count("A face is in the array pFacesBeOffset, but not in array pFacesToRefine."), 1);
+  EXPECT_EQ(refineGeometry(box.get(), nullptr, &none, false), ERR_BAD_ARGUMENTS);
+  EXPECT_EQ(refineGeometry(box.get(), nullptr, nullptr, true), ERR_SUCCESS);
+  EXPECT_NEAR(getVolume(*box), 1, 1e-12);
+}
