@@ -161,7 +161,8 @@ Err estimateDistOfCrvWithSpanToOtherSpan(GCurve const* curve, AffineSpan const& 
   switch (curve->curveType()) {
     case GCT_LINE:
     case GCT_ARC:
-    case GCT_ELLIPSE: {
+    case GCT_ELLIPSE:
+    case GCT_HELIX: {  // a flat one, which is an arc, or one without a radius
       double share;
       if (Err const err = findShareOutOfSpan(span, other, &share)) return err;
       bool const isInfinite = curve->curveType() == GCT_LINE && !curve->isBound();

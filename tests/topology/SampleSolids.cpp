@@ -10,8 +10,11 @@
 #include "surfaces/analytic/ConeSurf.h"
 #include "surfaces/analytic/CylSurf.h"
 #include "surfaces/analytic/Plane.h"
+#include "topology/Orientation.h"
 #include "topology/geometry/FaceIter.h"
 #include "topology/loops/EdgeLoopIter.h"
+#include "topology/validation/GeomValidationInfo.h"
+#include "topology/validation/GeomValidationOptions.h"
 
 namespace {
 
@@ -231,6 +234,30 @@ Owner<Geometry> makeConeSector() {
   return geom;
 }
 
+double measureVolume(Geometry const& geom) {
+  constexpr int NUM_PATCHES = 4;
+  double sum = 0;
+  for (ConstActiveFaceIter it(&geom); !it.isDone(); it.increment()) {
+    Face const& face = *it.data();
+    double share = 0;
+    if (face.surfaceType() != SURF_TYPE_HERMITESURF) {
+      EXPECT_EQ(face.integrateVolume2Form(/*point=*/nullptr, &share), ERR_SUCCESS);
+      sum += share;
+      continue;
+    }
+    double corners[2][2] = {};
+    EXPECT_EQ(face.getEnvelopeCorners(corners), ERR_SUCCESS);
+    UV const low(corners[0]), size = UV(corners[1]) - low;
+    for (int i = 0; i < NUM_PATCHES * NUM_PATCHES; ++i) {
+      UV const step = size * (1.0 / NUM_PATCHES);
+      UV const start = low + UV(step.u * (i % NUM_PATCHES), step.v * (i / NUM_PATCHES));
+      share += measurePatch(*face.getSurface(), start, start + step).volume;
+    }
+    sum += isFaceAgainstParameters(&face) ? -share : share;
+  }
+  return sum;
+}
+
 std::vector<BoundaryPnt> getBoundary(Face const* face) {
   std::vector<BoundaryPnt> boundary;
   for (GEdgeLoopPntIter it(*face->getFirstLoop()); !it.isDone(); it.increment()) {
@@ -238,6 +265,14 @@ std::vector<BoundaryPnt> getBoundary(Face const* face) {
     face->evaluate(it.getUV(), made.pnt, nullptr, nullptr, made.normal);
   }
   return boundary;
+}
+
+void expectSolid(Geometry const& geom, double volume, double tol) {
+  GeomValidationInfo info;
+  EXPECT_TRUE(geom.validate(GVT_SOLID, &info)) << "problem " << info.getGeomValidationInfoType();
+  double found = 0;
+  EXPECT_EQ(geom.computeVolume(&found, /*allowOpen=*/false), ERR_SUCCESS);
+  EXPECT_NEAR(found, volume, tol * volume);
 }
 
 std::vector<std::vector<int>> getLoopTags(Geometry const& geom) {

@@ -33,6 +33,9 @@ Edge* addQuarterCircle(Geometry& geom, double radius, bool isFlipped);
 // loop jumps in u.
 Owner<Geometry> makeConeSector();
 
+// A valid closed body with that volume, to a share of it.
+void expectSolid(Geometry const& geom, double volume, double tol = 1e-4);
+
 // How the active faces hang together: for each loop the tag of its face, then those of its edges, with a minus where the
 // face is on side 1.
 std::vector<std::vector<int>> getLoopTags(Geometry const& geom);
@@ -43,6 +46,9 @@ struct PatchMeasures {
   double volume = 0;  // between the patch and the origin, positive where Su x Sv points away from it
 };
 PatchMeasures measurePatch(Surface const& surface, UV const& low, UV const& high);
+
+// Of a body whose spline faces fill rectangles in (u, v). The body itself measures these by coarse facets.
+double measureVolume(Geometry const& geom);
 
 // The i-th face in the order of its making.
 inline Face* getFace(Geometry const& geom, int i) { return static_cast<Face*>(geom.m_faces[i]); }

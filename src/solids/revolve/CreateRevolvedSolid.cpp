@@ -7,9 +7,11 @@
 #include "basalt/diagnostics/Reports.h"
 #include "history/FaceHist.h"
 #include "history/HistTypes.h"
+#include "solids/revolve/CapEdges.h"
 #include "solids/revolve/CreateFullTurnRevolvedFaces.h"
 #include "solids/revolve/CreateRevolvedSolidOrShell.h"
 #include "solids/revolve/RevolvedCaps.h"
+#include "solids/revolve/SolidStyles.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
 
@@ -21,37 +23,24 @@ static DebugModes::DebugMode const s_useSolidOrShell(
 
 namespace {
 
-// For a profile curve on the axis: the edge of the start cap also takes the place of that in the end cap.
-void joinCapEdgesOnAxis(Geometry* geom, Edge* startEdge, Face* endCap, Edge* endEdge) {
-  Arr<EdgePnt> pnts;
-  startEdge->getEdgePnts(&pnts);
-  for (EdgePnt& pnt : pnts) pnt.set(1, pnt[0]);
-  replaceEdgePnts(*startEdge, pnts);
-  startEdge->setFace(1, endCap);
-  startEdge->insertAfter(endEdge->prev(endCap), endCap, /*updateEnvelopes=*/true);
-  endEdge->removeFromLoop(endCap, /*updateFaceEnvelope=*/false);
-  geom->removeEdge(endEdge);
-}
-
 // Makes the side faces between the caps.
 class SideFacesBuilder {
  public:
-  SideFacesBuilder(Geometry* geometry, RevolvedCaps& caps, int sideFaceKey0, int auxFaceKey, ElementId gStyleId,
-                   ElementId renderStyleId, CreateRevolvedSolidOptions const* options)
+  SideFacesBuilder(Geometry* geometry, RevolvedCaps& caps, int sideFaceKey0, int auxFaceKey, SolidStyles const& styles,
+                   CreateRevolvedSolidOptions const* options)
       : m_geom(geometry),
         m_caps(caps),
         m_sideFaceKey0(sideFaceKey0),
         m_auxFaceKey(auxFaceKey),
-        m_gStyleId(gStyleId),
-        m_renderStyleId(renderStyleId),
+        m_styles(styles),
         m_options(options) {}
 
   Err build() {
-    for (int end : {0, 1}) applyStyles(m_caps.getCap(end));
+    for (int end : {0, 1}) m_styles.apply(m_caps.getCap(end));
     for (Arr<RevolvedSide>& sides : m_caps.getSides()) {
       for (RevolvedSide& side : sides) {
-        applyStyle(*side.startEdge);
-        applyStyle(*side.endEdge);
+        m_styles.apply(side.startEdge);
+        m_styles.apply(side.endEdge);
         if (Err const err = addFace(side)) return err;
       }
     }
@@ -75,7 +64,7 @@ class SideFacesBuilder {
 
     FaceHist const hist(m_sideFaceKey0, edge.getTag(), m_auxFaceKey);
     auto* const face = new Face(&hist, surface.release(), m_geom, side.profile.flipsNormal());
-    applyStyles(face);
+    m_styles.apply(face);
     EdgeLoop* const loop = face->addLoop(/*atFront=*/false, /*withChainEnvelopes=*/false);
     Arr<double> params;
     if (side.profile.findParams(m_geom->getTessEpsCntrl(), &params) || params.size() != edge.numPnts())
@@ -126,7 +115,7 @@ class SideFacesBuilder {
     EdgeHist const hist(SweptEdge, side.startEdge->getTag(), -1, -1);
     Face *const face = side.startEdge->getFace(1), *const otherFace = before.startEdge->getFace(1);
     auto* const arc = new Edge(m_geom, &hist, face, otherFace, /*flip=*/false, /*is3DArc=*/true);
-    applyStyle(*arc);
+    m_styles.apply(arc);
     replaceEdgePnts(*arc, pnts);
     arc->insertAfter(side.startEdge, face, /*updateEnvelopes=*/true);
     arc->insertBefore(before.startEdge, otherFace, /*updateEnvelopes=*/true);
@@ -134,18 +123,10 @@ class SideFacesBuilder {
     return ERR_SUCCESS;
   }
 
-  void applyStyle(GNode& node) const {
-    if (m_gStyleId != -1) node.setGStyleId(m_gStyleId);
-  }
-  void applyStyles(Face* face) const {
-    applyStyle(*face);
-    if (m_renderStyleId != -1) face->setRenderStyleId(m_renderStyleId);
-  }
-
   Geometry* m_geom;
   RevolvedCaps& m_caps;
   int m_sideFaceKey0, m_auxFaceKey;
-  ElementId m_gStyleId, m_renderStyleId;
+  SolidStyles m_styles;
   CreateRevolvedSolidOptions const* m_options;
 };
 
@@ -180,5 +161,5 @@ Err createRevolvedSolid(double const* origin, double const* xAxis, double const*
   if (err) return err;
   if (!caps.pairEdges()) return A_FAIL(ERR_FAILURE, 5, "Inconsistency in createRevolvedSolid");
   if (Err const moved = caps.moveApart()) return moved;
-  return SideFacesBuilder(geometry, caps, sideFaceKey0, auxFaceKey, gStyleId, renderStyleId, options).build();
+  return SideFacesBuilder(geometry, caps, sideFaceKey0, auxFaceKey, {gStyleId, renderStyleId}, options).build();
 }

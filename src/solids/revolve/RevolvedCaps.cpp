@@ -4,10 +4,10 @@
 
 #include "history/FaceHist.h"
 #include "history/HistTypes.h"
+#include "solids/revolve/CapEdges.h"
 #include "surfaces/analytic/Plane.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
-#include "topology/loops/EdgeLoopIter.h"
 
 Err RevolvedCaps::add(OwnerArr<CurveLoop> const& loops, int startCapKey, int endCapKey, int edgeKey) {
   Trf turn;
@@ -25,22 +25,13 @@ Err RevolvedCaps::add(OwnerArr<CurveLoop> const& loops, int startCapKey, int end
   return ERR_SUCCESS;
 }
 
-// By place: curves without tags of their own would share one entry in a map.
 bool RevolvedCaps::pairEdges() {
-  EdgeLoop* startLoop = m_caps[0]->getFirstLoop();
-  EdgeLoop* endLoop = m_caps[1]->getFirstLoop();
-  for (int i = 0; i < m_loops.size(); ++i) {
-    if (!startLoop || !endLoop) return false;
+  Arr<Arr<CapEdges>> pairs;
+  if (!pairCapEdges(m_loops, m_caps[0], m_caps[1], &pairs)) return false;
+  for (Arr<CapEdges> const& pairsOfLoop : pairs) {
     Arr<RevolvedSide>& sides = m_sides.extend();
-    EdgeLoopIter start(startLoop), end(endLoop);
-    for (Owner<GCurve> const& curve : m_loops[i]->getCurves()) {
-      if (start.isDone() || end.isDone()) return false;
-      sides.append({RevolvedProfile(m_frame, curve.get()), start.data(), end.data()});
-      start.increment();
-      end.increment();
-    }
-    startLoop = startLoop->nextLoop();
-    endLoop = endLoop->nextLoop();
+    for (CapEdges const& pair : pairsOfLoop)
+      sides.append({RevolvedProfile(m_frame, pair.curve), pair.startEdge, pair.endEdge});
   }
   return true;
 }

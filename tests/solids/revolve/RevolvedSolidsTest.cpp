@@ -16,7 +16,6 @@
 #include "topology/SampleRevolutions.h"
 #include "topology/SampleSolids.h"
 #include "topology/geometry/FaceIter.h"
-#include "topology/validation/GeomValidationInfo.h"
 #include "topology/validation/GeomValidationOptions.h"
 
 namespace {
@@ -60,14 +59,6 @@ OwnerArr<CurveLoop> asList(Owner<CurveLoop> loop) {
   OwnerArr<CurveLoop> loops;
   loops.append(std::move(loop));
   return loops;
-}
-
-void expectSolid(Geometry const& geom, double volume, double tol = 1e-4) {
-  GeomValidationInfo info;
-  EXPECT_TRUE(geom.validate(GVT_SOLID, &info)) << "problem " << info.getGeomValidationInfoType();
-  double found = 0;
-  EXPECT_EQ(geom.computeVolume(&found, /*allowOpen=*/false), ERR_SUCCESS);
-  EXPECT_NEAR(found, volume, tol * volume);
 }
 
 TEST(RevolvedSolidsTest, Rectangles) {
