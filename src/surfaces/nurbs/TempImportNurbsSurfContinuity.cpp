@@ -25,8 +25,8 @@ Err TempImportNurbsSurf::findC2Discontinuities(Arr<ContinuityInfo> (&infos)[2], 
     double const range[2] = {domain[0][dir], domain[1][dir]};
     Arr<double> values;
     Arr<int> multiplicities, knotIndices;
-    // Up to degree 2 even a single knot is a break of curvature.
-    int const fewest = m_degrees[dir] <= 2 ? 1 : 2;
+    // At degree 1 even a single knot may be a fold.
+    int const fewest = m_degrees[dir] == 1 ? 1 : 2;
     if (findMultipleInteriorKnots(m_knots[dir], m_degrees[dir], range, &values, &multiplicities, &knotIndices, fewest))
       return ERR_FAILURE;
     for (int i = 0; i < values.size(); ++i) {

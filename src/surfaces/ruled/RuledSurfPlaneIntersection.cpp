@@ -91,6 +91,7 @@ Err RuledSurf::intersectTangentConeWithPlane(double const* uv, Plane const* plan
   if (Err const err = isPoint(0) || isPoint(1) ? findRulingsFromApex(*plane, &starts, &dir)
                                                : findWayFromCommonEnd(uv[0], *plane, &starts, &dir))
     return err;
+  if (starts.empty()) return ERR_SUCCESS;
 
   double pnt[3], planeUV[2], dist = 0;
   evaluate(uv, pnt);

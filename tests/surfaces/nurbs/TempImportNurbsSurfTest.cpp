@@ -103,6 +103,7 @@ TEST(TempImportNurbsSurfTest, PointsAboveARidgeProjectOntoIt) {
 
 TEST(TempImportNurbsSurfTest, BreaksAreFoundAtKnots) {
   NurbsProfile const folded = {1, {0, 0, 0.5, 1, 1}, {XYZ(0, 0, 0), XYZ(1, 0, 1), XYZ(2, 0, 0)}};
+  NurbsProfile const quadratic = {2, {0, 0, 0, 0.5, 1, 1, 1}, {XYZ(0, 0, 0), XYZ(1, 0, 1), XYZ(2, 0, 0), XYZ(3, 0, 0)}};
   NurbsProfile smooth = ridge, bent = ridge, torn = ridge;
   smooth.knots = {0, 0, 0, 0, 0.2, 0.4, 0.7, 1, 1, 1, 1};
   bent.pnts = {XYZ(0, 0, 3), XYZ(1, 0, 3), XYZ(2, 0, 3), XYZ(3, 0, 3), XYZ(4, 0, 3), XYZ(5, 0, 2), XYZ(6, 0, 0)};
@@ -114,9 +115,9 @@ TEST(TempImportNurbsSurfTest, BreaksAreFoundAtKnots) {
     NurbsProfile const& profile;
     bool checkG2;
     int expected;
-  } const cases[] = {{"ridge", ridge, false, 0},   {"ridge", ridge, true, 0}, {"folded", folded, false, 0},
-                     {"smooth", smooth, false, 2}, {"bent", bent, true, 1},   {"fast", fast, false, 0},
-                     {"fast", fast, true, 2}};
+  } const cases[] = {{"ridge", ridge, false, 0},   {"ridge", ridge, true, 0},         {"folded", folded, false, 0},
+                     {"smooth", smooth, false, 2}, {"bent", bent, true, 1},           {"fast", fast, false, 0},
+                     {"fast", fast, true, 2},      {"quadratic", quadratic, false, 2}};
   for (auto const& c : cases) {
     SCOPED_TRACE(c.name);
     Owner<TempImportNurbsSurf> const surface = extrude(c.profile);

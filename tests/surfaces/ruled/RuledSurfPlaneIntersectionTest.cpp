@@ -105,7 +105,8 @@ TEST(RuledSurfPlaneIntersectionTest, PlanesLeaveSingularPointsAlongTheSurface) {
   XYZ const apex(1, 0, 3);
   GLine const low(XYZ(0, 0, 0), XYZ(2, 0, 0)), high(XYZ(0, 0, 0), XYZ(2, 0, 4)), lowTurned(XYZ(2, 0, 0), XYZ(0, 0, 0)),
       highTurned(XYZ(2, 3, 4), XYZ(0, 0, 0));
-  Plane const throughApex(XYZ(0, 1, -0.2), apex), upright(XYZ(1, 0, 0), apex), atMiddle(XYZ(1, 0, -1), XYZ());
+  Plane const throughApex(XYZ(0, 1, -0.2), apex), upright(XYZ(1, 0, 0), apex), atMiddle(XYZ(1, 0, -1), XYZ()),
+      beyond(XYZ(0, 0, 1), XYZ(0, 0, 9));
   struct {
     char const* name;
     RuledSurf surface;
@@ -115,6 +116,7 @@ TEST(RuledSurfPlaneIntersectionTest, PlanesLeaveSingularPointsAlongTheSurface) {
     UV dir;
   } const cases[] = {
       {"to apex", RuledSurf(&arc, nullptr, nullptr, apex), UV(0.3, 1), throughApex, 0, UV(0, -1)},
+      {"to apex, plane beyond", RuledSurf(&arc, nullptr, nullptr, apex), UV(0.3, 1), beyond, 0, UV(0, -1)},
       {"to apex, upright", RuledSurf(&arc, nullptr, nullptr, apex), UV(0.3, 1), upright, 1, UV(0, -1)},
       {"from apex, upright", RuledSurf(nullptr, apex, &arc, nullptr), UV(0.3, 0), upright, 1, UV(0, 1)},
       {"common start", RuledSurf(&low, nullptr, &high, nullptr), UV(0, 0.2), atMiddle, 1, UV(1, 0)},
@@ -135,7 +137,7 @@ TEST(RuledSurfPlaneIntersectionTest, PlanesLeaveSingularPointsAlongTheSurface) {
     }
   }
   Arr<EdgePntVec> ways;
-  EXPECT_EQ(cases[1].surface.intersectTangentConeWithPlane(cases[1].uv, &atMiddle, &ways), ERR_BAD_ARGUMENTS);
+  EXPECT_EQ(cases[2].surface.intersectTangentConeWithPlane(cases[2].uv, &atMiddle, &ways), ERR_BAD_ARGUMENTS);
 }
 
 }
