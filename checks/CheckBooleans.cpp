@@ -48,7 +48,8 @@ Verdict judge(Geometry const& result, double area, double volume, double tol) {
   GeomValidationOptions options;
   options.setGeomValidationType(GVT_SOLID);
   options.setToValidateStrictly();
-  options.setAllowBorderlineIntersections(true).setCheckForShortEdges(false).setGeomValidateWarnType(GVW_SILENT);
+  options.setAllowBorderlineIntersections(true).setCheckForShortEdges(false).setGeomValidateWarnType(
+      DebugModes::PrintWarnings.isSet() ? GVW_WARNING : GVW_SILENT);
   GeomValidationInfo info;
   if (!result.validate(options, &info)) {
     return {'w', std::string("invalid: ") +

@@ -224,6 +224,9 @@ class BooleanController {
   Err rebuildFaceLoops();
   Err removeDiscardedEdgesAndEmptyFaces();
   Err updateFaceEnvelopes();
+  // Fails when a curved loop with an intersection edge crosses itself or another. So it is where a curved edge touches a face
+  // of the other operand at a point that was not found.
+  Err checkNewLoops();
   // The tags may be null.
   Err mergeCoincidentFacesAndEdges(crs::Map<int, AbsorbedTags>* absorbedTags);
   Err validateResult(bool* isPlausible);

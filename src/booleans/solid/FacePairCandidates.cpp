@@ -4,24 +4,31 @@
 #include "booleans/solid/EdgeEnd.h"
 #include "booleans/solid/FaceIntersectionDirections.h"
 #include "booleans/solid/VertexInfo.h"
+#include "intersection/edgeCrossings/EdgePredicates.h"
 #include "pictor/curves/Tolerances.h"
 #include "topology/faces/Face.h"
 
-static bool touchesFace(VertexInfo const& vertex, int operand, Face const* face, VertexOnFace* place) {
-  *place = VertexOnFace();
+// The corners that the face has at the vertex; none: it doesn't touch it. One boundary edge stands for each corner.
+static Arr<VertexOnFace> findCorners(VertexInfo const& vertex, int operand, Face const* face) {
+  Arr<VertexOnFace> places;
   if (vertex.m_interiorFaces[operand].m_pFace == face) {
-    place->m_isInside = true;
-    return true;
+    places.extend().m_isInside = true;
+    return places;
   }
   Arr<PntOnEdge> const& entries = vertex.m_pntsOnEdges[operand];
   for (int i = 0; i < entries.size(); ++i) {
     int const side = entries[i].m_pEdge->getSide(face);
-    if (side < 0) continue;
-    place->m_idx = i;
-    place->m_side = side;
-    return true;
+    if (side >= 0) places.append({/*isInside=*/false, i, side});
   }
-  return false;
+  if (places.size() <= 2) {
+    if (places.size() == 2) places.resize(1);
+    return places;
+  }
+  // Loops of the face touch here. In each corner one edge leaves the vertex.
+  Arr<VertexOnFace> corners;
+  for (VertexOnFace const& place : places)
+    if (coEdgeStartsAtPntOnEdge(entries[place.m_idx], face)) corners.append(place);
+  return corners;
 }
 
 Err collectEPVsForFacePair(Face const* face0, Face const* face1, bool onOneSurface, Arr<VertexInfo> const& vertices,
@@ -31,11 +38,18 @@ Err collectEPVsForFacePair(Face const* face0, Face const* face1, bool onOneSurfa
   vertexIdxs->clear();
   edgeEnds->clear();
   for (int i = 0; i < vertices.size(); ++i) {
-    VertexOnFace places[2];
-    if (!touchesFace(vertices[i], 0, face0, &places[0]) || !touchesFace(vertices[i], 1, face1, &places[1])) continue;
-    Err const err = findFaceIntDirs(vertices[i], places, onOneSurface, /*append=*/true, tols, candidates, edgeEnds);
-    if (err == ERR_NOT_APPLICABLE) continue;
-    if (err) return ERR_FAILURE;
+    Arr<VertexOnFace> corners[2];
+    for (int s : {0, 1}) {
+      corners[s] = findCorners(vertices[i], s, s == 0 ? face0 : face1);
+      // Edges in a common surface are found for all corners at once.
+      if (onOneSurface && corners[s].size() > 1) corners[s].resize(1);
+    }
+    for (VertexOnFace const& corner0 : corners[0])
+      for (VertexOnFace const& corner1 : corners[1]) {
+        Err const err =
+            findFaceIntDirs(vertices[i], {corner0, corner1}, onOneSurface, /*append=*/true, tols, candidates, edgeEnds);
+        if (err && err != ERR_NOT_APPLICABLE) return ERR_FAILURE;
+      }
     while (vertexIdxs->size() < candidates->size()) vertexIdxs->append(i);
   }
 

@@ -1,14 +1,42 @@
 // The loops of the result, from the edges that were kept.
+#include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "booleans/solid/BooleanController.h"
 #include "faceops/repair/RelinkEdgesAtVertex.h"
 #include "topology/geometry/FaceIter.h"
 #include "topology/geometry/Geometry.h"
+#include "topology/loops/EdgeIntersectionCheckOptions.h"
 #include "topology/loops/EdgeLoopIter.h"
 
 static char const A_SOURCE[] = "BooleanController";
 
 static constexpr char ONE_SIDED[] = "Invalid input geometry for Booleans: single-sided edge.";
+
+// Whether two edges that leave a vertex run along one curve to one end.
+static Err runTogether(PntOnEdge const& a, PntOnEdge const& b, double tol, bool* together) {
+  *together = false;
+  XYZ farEnds[2], middle;
+  for (PntOnEdge const* pnt : {&a, &b}) {
+    if (pnt->m_pEdge->evalxyz(pnt->m_edgeParam < 0.5 ? 1 : 0, farEnds[pnt == &b], nullptr, nullptr)) return ERR_FAILURE;
+  }
+  if (vecDist(farEnds[0], farEnds[1]) > tol) return ERR_SUCCESS;
+  double dist;
+  if (a.m_pEdge->evalxyz(0.5, middle, nullptr, nullptr) || b.m_pEdge->projectPnt(middle, nullptr, nullptr, &dist))
+    return ERR_FAILURE;
+  *together = dist <= tol;
+  return ERR_SUCCESS;
+}
+
+// A solid that touches the inside of a face along a curve would leave it with two edges there, and no valid loops.
+static Err refuseSlits(Arr<PntOnEdge*> const& pnts, double tol) {
+  for (int i = 0; i < pnts.size(); ++i)
+    for (int j = 0; j < i; ++j) {
+      bool together;
+      if (runTogether(*pnts[i], *pnts[j], tol, &together)) return ERR_FAILURE;
+      if (together) return A_FAIL(ERR_FAILURE, 5, "The result would touch itself along an edge inside a face.");
+    }
+  return ERR_SUCCESS;
+}
 
 Err BooleanController::rebuildFaceLoops() {
   m_faceTopologyChanged = true;
@@ -16,8 +44,10 @@ Err BooleanController::rebuildFaceLoops() {
   for (int i = 0; i < m_vertices.size(); ++i)
     if (Err err = collectKeptEdges(&m_vertices[i], &endsAtVertices[i])) return err;
   for (EndsOnFaces const& ends : endsAtVertices)
-    for (auto const& [face, pnts] : ends)
+    for (auto const& [face, pnts] : ends) {
       if (pnts.size() % 2) return A_FAIL(ERR_FAILURE, 5, "Odd number of edges at a vertex.");
+      if (refuseSlits(pnts, m_pTessEpsCntrl->getVertexEps())) return ERR_FAILURE;
+    }
 
   for (auto const* faces : {&m_geom0Faces, &m_geom1Faces})
     for (Face* face : *faces)
@@ -101,5 +131,30 @@ Err BooleanController::updateFaceEnvelopes() {
   for (ActiveFaceIter it(m_pGeom0); !it.isDone(); it.increment()) {
     it.data()->updateEnvelopeOptimizeLoopChains(/*loopsToUpdate=*/nullptr);
   }
+  return ERR_SUCCESS;
+}
+
+static bool hasCurvedEdge(EdgeLoop const* loop) {
+  for (ConstEdgeLoopIter it(loop); !it.isDone(); it.increment())
+    if (it.data()->numPnts() > 2) return true;
+  return false;
+}
+
+Err BooleanController::checkNewLoops() {
+  EdgeIntersectionCheckOptions options;
+  options.checkType = ICT_ALLOW_BORDERLINE;
+  options.checkSelfIntersection = true;
+  crs::Set<EdgeLoop const*> checked;
+  for (VertexInfo const& vertex : m_vertices)
+    for (PntOnEdge const& pnt : vertex.m_pntsOnIntEdges)
+      for (int side : {0, 1}) {
+        Face const* const face = pnt.m_pEdge->getFace(side);
+        if (!face || isEdgeDiscarded(pnt.m_pEdge)) continue;
+        EdgeLoop const* const loop = pnt.m_pEdge->getLoop(face);
+        if (!loop) return ERR_FAILURE;
+        if (checked.insert(loop).second && hasCurvedEdge(loop) &&
+            !loop->isLoopOk(*m_pTessEpsCntrl, options, /*checkOrientation=*/false, /*face=*/nullptr))
+          return A_FAIL(ERR_FAILURE, 5, "A face of the result has loops that cross.");
+      }
   return ERR_SUCCESS;
 }

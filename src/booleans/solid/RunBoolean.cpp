@@ -61,7 +61,7 @@ Err BooleanController::run(crs::Map<int, AbsorbedTags>* absorbedTags, bool* geom
     return undo(/*removeIntersectionEdges=*/true);
 
   if (Err const err = rebuildFaceLoops()) return err == ERR_TOPOLOGY ? err : undo(/*removeIntersectionEdges=*/true);
-  if (removeDiscardedEdgesAndEmptyFaces() || updateFaceEnvelopes()) return ERR_TOPOLOGY;
+  if (removeDiscardedEdgesAndEmptyFaces() || updateFaceEnvelopes() || checkNewLoops()) return ERR_TOPOLOGY;
   if (m_mergeCoincidentFaces && mergeCoincidentFacesAndEdges(absorbedTags)) return ERR_TOPOLOGY;
 
   if (resultInverted) *resultInverted = isResultInverted();

@@ -26,9 +26,30 @@ struct Hit {
   double cosine = 0;    // between the ray and the normal of the face
 };
 
-// The first face on the way of a ray through the sample face. Nothing for a ray that meets an edge or grazes any face.
+// The next active face inside which a point is found.
+Err findSample(TessEpsCntrl const& tols, ConstActiveFaceIter& it, Face const** face, double* pnt, double* uv) {
+  for (int i = 0; i < MAX_SAMPLE_FACES && !it.isDone(); ++i, it.increment()) {
+    Err const err = findAPointInsideFace(it.data(), uv, tols);
+    if (!err) {
+      *face = it.data();
+      it.data()->evaluate(uv, pnt);
+      return ERR_SUCCESS;
+    }
+    if (err != ERR_SINGULAR) {
+      A_WARN(
+          5,
+          "chooseSampleFaceForComputeGeomOrientation: findAPointInsideFace failed, but not with ERR_SINGULAR; trying "
+          "another face.");
+    }
+  }
+  return ERR_FAILURE;
+}
+
+// The first face on the way of a ray through the sample face. Nothing for a ray that meets an edge or grazes any face, or
+// when two faces touch where it comes in: either may be the outer one.
 std::optional<Hit> findFirstHit(Geometry const& geom, Face const* sampleFace, GLine const& ray, double tol) {
   Hit first;
+  double nextParam = first.param;
   Arr<double[2]> uvs;
   Arr<GEdge*> edges;
   for (ConstActiveFaceIter it(&geom); !it.isDone(); it.increment()) {
@@ -45,9 +66,11 @@ std::optional<Hit> findFirstHit(Geometry const& geom, Face const* sampleFace, GL
       if (ray.projectPoint(pnt, /*foot=*/nullptr, &hit.param)) return std::nullopt;
       hit.cosine = vecDot(ray.getVec(), normal);
       if (std::fabs(hit.cosine) < GRAZING_COSINE) return std::nullopt;
+      nextParam = std::min(nextParam, std::max(hit.param, first.param));
       if (hit.param < first.param) first = hit;
     }
   }
+  if (nextParam < UNSET_DOUBLE && nextParam - first.param <= tol) return std::nullopt;
   return first;
 }
 
@@ -94,7 +117,12 @@ Err computeGeomOrientation(Geometry const* geom, bool* pointsOut) {
   }
 
   Hit outer;
-  if (findOuterFace(*geom, sampleFace, samplePnt, 3 * size, tol, &outer)) return ERR_FAILURE;
+  ConstActiveFaceIter it(geom);
+  while (findOuterFace(*geom, sampleFace, samplePnt, 3 * size, tol, &outer)) {
+    while (it.data() != sampleFace) it.increment();
+    it.increment();
+    if (findSample(geom->getTessEpsCntrl(), it, &sampleFace, samplePnt, sampleUV)) return ERR_FAILURE;
+  }
   if (!(outer.param > DOUBLE_EPS)) return A_FAIL(ERR_FAILURE, 8, "Inconsistency in computeGeomOrientation.");
   if (!(std::fabs(outer.cosine) > DOUBLE_EPS)) {
     return A_FAIL(ERR_FAILURE, 8, "Inconsistency in computeGeomOrientation: dpForClosestFace was not set properly.");
@@ -115,19 +143,5 @@ Err chooseSampleFaceForComputeGeomOrientation(Geometry const* geom, Face const**
     return A_FAIL(ERR_BAD_ARGUMENTS, 5,
                   "Invalid input for chooseSampleFaceForComputeGeomOrientation: Geometry has no active faces.");
   }
-  for (int i = 0; i < MAX_SAMPLE_FACES && !it.isDone(); ++i, it.increment()) {
-    Err const err = findAPointInsideFace(it.data(), uv, geom->getTessEpsCntrl());
-    if (!err) {
-      *face = it.data();
-      it.data()->evaluate(uv, pnt);
-      return ERR_SUCCESS;
-    }
-    if (err != ERR_SINGULAR) {
-      A_WARN(
-          5,
-          "chooseSampleFaceForComputeGeomOrientation: findAPointInsideFace failed, but not with ERR_SINGULAR; trying "
-          "another face.");
-    }
-  }
-  return ERR_FAILURE;
+  return findSample(geom->getTessEpsCntrl(), it, face, pnt, uv);
 }
