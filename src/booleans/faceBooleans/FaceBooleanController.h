@@ -11,6 +11,7 @@
 class Edge;
 class GeomGenerator;
 class TessEpsCntrl;
+struct EdgeOverlap;
 
 // By tag, so that the order of work doesn't depend on where nodes lie in memory; nodes with one tag stay apart. A container
 // in this order must lose a node before the node is deleted.
@@ -96,8 +97,8 @@ class FaceBooleanController {
   // strict: edges with two faces are refused, unless geometries are kept whole, and edges with a face on side 1 alone.
   bool validateGeometry(bool strict);
   Err copyGeom1AndComputeFaceBoundingBoxes();
-  bool continueWithDisjointGeometry() const;
-  bool identifyCosurfaceFaces();  // false: no two faces lie on one surface
+  bool continueWithDisjointGeometry();  // false: the operands are too far apart to have anything in common
+  bool identifyCosurfaceFaces();        // false: no two faces lie on one surface
   Err initializeGraphEdges();
   bool validateInitialEdgeOverlaps();
   Err addIntersectionsToGraph();
@@ -160,8 +161,15 @@ class FaceBooleanController {
   Err substituteFaceInEdge(Edge* edge, int side, Face* face);
 
  private:
-  class Stage;
-  bool hasOneFaceEach() const;
+  struct Stage;
+
+  bool pairFaces(Face* face0, Face* face1);  // false: not on one surface, or they don't count
+  bool areGraphEdgesNear(FbGraphEdge const& a, FbGraphEdge const& b) const;
+  Err addOverlapToGraph(FbGraphEdge* a, FbGraphEdge* b, EdgeOverlap const& overlap);
+  Err addCrossingsToGraph(FbGraphEdge* a, FbGraphEdge* b);
+  Err addCrossingToGraph(FbGraphEdge* a, FbGraphEdge* b, double tA, double tB);
+  Err categorizeOnSide(FbEdgeSegment* segment, int side, XYZ const& middle, bool* isOnOther);
+  void recordInside(FbEdgeSegment* segment, int side, Face* otherFace);
 };
 
 // Numbers of the graph's parts, for traces, and what the last run on this thread found.
@@ -169,7 +177,6 @@ struct ThreadLocalDataForFaceBooleanOps {
   int m_nextSegmentId = 0;
   int m_nextGraphEdgeId = 0;
   int m_nextGraphPointId = 0;
-  double m_vertexEps = 0;
   int m_nCallNumber = 0;
   bool m_bSuspiciousInput = false;
   bool m_bSuspiciousOutput = false;

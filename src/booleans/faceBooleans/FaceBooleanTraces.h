@@ -30,8 +30,8 @@ inline char const* operandMark(int operand) { return operand == 0 ? "<" : ">"; }
 char const* inactiveMark(Face const* face);
 char const* inactiveMark(Edge const* edge);
 
-// A line for the face and one mark for each edge of its loops. Format and arguments make the header.
-void dbgListFace(AString const& header, Face const* face);
+// The face with the edges of its loops. The mark comes first.
+void dbgListFace(AString const& mark, Face const* face);
 void dbgReportGeometryState(FaceBooleanController const& controller);
 // Every active edge of the geometry with one face. bad: there should be none.
 void dbgReportSingleSidedEdges(Geometry const& geom, char const* label, bool bad);

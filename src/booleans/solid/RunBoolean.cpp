@@ -1,5 +1,7 @@
 // The stages of a Boolean, one after the other.
 #include "basalt/diagnostics/Reports.h"
+#include "booleans/faceBooleans/FaceBooleanSwitches.h"
+#include "booleans/faceBooleans/FaceBooleanTestHarness.h"
 #include "booleans/solid/AbsorbedTags.h"
 #include "booleans/solid/BooleanController.h"
 #include "booleans/solid/BooleanSwitches.h"
@@ -26,6 +28,8 @@ Err BooleanController::run(crs::Map<int, AbsorbedTags>* absorbedTags, bool* geom
   if (absorbedTags) absorbedTags->clear();
   if (geom0Changed) *geom0Changed = false;
   if (resultInverted) *resultInverted = false;
+
+  if (DebugModes::FaceBooleanTestHarness.isSet()) FaceBooleanTestHarness(m_pGeom0, m_pConstGeom1);
 
   if (m_opType == BtUnion && (m_geomOpen[0] || m_geomOpen[1]))
     return A_FAIL(ERR_FAILURE, 8, "Boolean union with an open geometry is prohibited.");

@@ -1,0 +1,176 @@
+// The second operand's way into the first, and the faces of both that lie on one surface.
+#include "basalt/Vectors.h"
+#include "basalt/diagnostics/Reports.h"
+#include "booleans/faceBooleans/FaceBooleanController.h"
+#include "booleans/faceBooleans/FaceBooleanTraces.h"
+#include "history/HistTypes.h"
+#include "intersection/surfaceSurface/SurfaceCoincidence.h"
+#include "surfaces/SurfaceTypeName.h"
+#include "topology/geometry/FaceIter.h"
+#include "topology/geometry/Geometry.h"
+#include "topology/loops/EdgeLoopIter.h"
+
+static char const A_SOURCE[] = "FaceBoolean";
+
+namespace {
+
+// Of the first face and edge of geometry 0. The second operand's faces take them, so that what is left of them looks the same.
+struct OperandStyles {
+  bool m_isSet = false;
+  ElementId m_renderStyleId, m_faceStyleId, m_edgeStyleId;
+
+  void set(Face const& face, Edge const& edge) {
+    if (std::exchange(m_isSet, true)) return;
+    m_renderStyleId = face.getRenderStyleId();
+    m_faceStyleId = face.getGStyleId();
+    m_edgeStyleId = edge.getGStyleId();
+  }
+  void applyTo(Face* face) const {
+    if (!m_isSet) return;
+    face->setRenderStyleId(m_renderStyleId);
+    face->setGStyleId(m_faceStyleId);
+    for (EdgeLoopIter it(face); !it.isDone(); it.increment()) it.data()->setGStyleId(m_edgeStyleId);
+  }
+};
+
+}
+
+Err FaceBooleanController::copyGeom1AndComputeFaceBoundingBoxes() {
+  traceFaceBoolean(">>Initial faces and edges:\n");
+  OperandStyles styles;
+  for (ActiveFaceIter it(m_pGeom0); !it.isDone(); it.increment()) {
+    Face* const face = it.data();
+    m_faces[0].insert(face);
+    if (isTracingFaceBoolean()) dbgListFace("<", face);
+    for (EdgeLoopIter edge(face); !edge.isDone(); edge.increment()) {
+      styles.set(*face, *edge.data());
+      m_faceEdges[face].insert(edge.data());
+      if (m_pEdgeOriginMap) (*m_pEdgeOriginMap)[edge.data()] = edge.data();
+    }
+  }
+  if (Err const err = m_pGeom0->computeBBoxes(/*total=*/nullptr, /*faceBoxes=*/nullptr, &m_edgeOutlines[0]))
+    return A_FAIL(err, 5, "computeBBoxes() failed.");
+
+  // Faces that are far apart still belong to one union.
+  bool const onlyNearby = m_nFaceBooleanType != FbtUnion;
+  crs::Map<Face const*, Face*> copies;
+  Err const err = m_pGeom0->copyNearbyGeom(m_pGeom1, onlyNearby, /*skipFarInnerLoops=*/onlyNearby, m_nCopyHistAux,
+                                           &m_faceOutlines, &m_edgeOutlines[1],
+                                           /*loopOutlines=*/nullptr, &m_outlines[0], &m_outlines[1],
+                                           /*copiedOutline=*/nullptr, &copies, &m_pGeom1EdgesMap, CopiedFace);
+  for (auto const& [source, copy] : copies) m_faces[1].insert(copy);
+  if (err) {
+    m_facesToRemove = m_faces[1];
+    return A_FAIL(err, 5, "copyNearbyGeom() failed.");
+  }
+  if (m_pGeom1FaceMap) {
+    m_pGeom1FaceMap->clear();
+    m_pGeom1FaceMap->insert(copies.begin(), copies.end());
+  }
+
+  crs::Map<GEdgeBase const*, GEdgeBase const*> sources;
+  for (auto const& [source, copy] : m_pGeom1EdgesMap) sources[copy] = source;
+  for (Face* face : m_faces[1]) {
+    styles.applyTo(face);
+    for (EdgeLoopIter it(face); !it.isDone(); it.increment()) {
+      m_spEdgeMaybeUnused.insert(it.data());
+      m_geom1CopiedEdges.insert(it.data());
+      if (m_pEdgeOriginMap) (*m_pEdgeOriginMap)[it.data()] = sources.at(it.data());
+    }
+  }
+  return ERR_SUCCESS;
+}
+
+namespace {
+
+// A point of a face, and how that face and another one on its surface look there.
+struct FacesAtPnt {
+  XYZ m_pnt;
+  double m_dists[2] = {UNSET_DOUBLE, UNSET_DOUBLE};
+  Err m_errs[2] = {ERR_SUCCESS, ERR_SUCCESS};
+  XYZ m_normals[2];
+
+  FacesAtPnt(XYZ const& pnt, Face const* face0, Face const* face1) : m_pnt(pnt) {
+    Face const* const faces[] = {face0, face1};
+    for (int i : {0, 1}) {
+      UV uv;
+      m_errs[i] = faces[i]->projectPntToSurf(m_pnt, uv, &m_dists[i]);
+      faces[i]->evaluate(uv, nullptr, nullptr, nullptr, m_normals[i]);
+    }
+  }
+  bool areOpposing(double tol) const { return (m_normals[0] + m_normals[1]).length() < tol; }
+
+  void trace(double tol) const {
+    if (m_dists[0] >= tol || m_dists[1] >= tol || m_errs[0] || m_errs[1])
+      traceFaceBoolean("dist [%g,%g] proj [%d,%d].\n", m_dists[0], m_dists[1], m_errs[0], m_errs[1]);
+    XYZ const &a = m_normals[0], &b = m_normals[1];
+    traceFaceBoolean("normals at [%g,%g,%g] <[%g,%g,%g] >[%g,%g,%g]\n", m_pnt.x, m_pnt.y, m_pnt.z, a.x, a.y, a.z, b.x,
+                     b.y, b.z);
+  }
+};
+
+}
+
+// Where an edge of the face starts.
+static bool getSamplePnt(Face const* face, XYZ* pnt) {
+  ConstEdgeLoopIter const it(face);
+  return !it.isDone() && !it.data()->evalxyz(0, face, *pnt, nullptr, nullptr);
+}
+
+static bool areOnOneSurface(Face const* face0, Face const* face1, TrfUV* trf) {
+  char const* const names[] = {getSurfTypeStr(face0->surfaceType()), getSurfTypeStr(face1->surfaceType())};
+  if (face0->surfaceType() != face1->surfaceType()) {
+    traceFaceBoolean("%sFt%d (%s) and %sFt%d (%s) do not have same surface type.\n", operandMark(0), face0->getTag(),
+                     names[0], operandMark(1), face1->getTag(), names[1]);
+    return false;
+  }
+  bool hasTrf = false;
+  bool const areCoincident =
+      surfacesAreCoincident(face0->getSurface(), face1->getSurface(), /*pTrf=*/nullptr, &hasTrf, trf);
+  if (areCoincident && hasTrf) return true;
+  if (areCoincident) A_WARN(5, "coincident surface w/o transform.");
+  traceFaceBoolean("%sFt%d (%s) and %sFt%d (%s) have same surface type but are not coincident.\n", operandMark(0),
+                   face0->getTag(), names[0], operandMark(1), face1->getTag(), names[1]);
+  return false;
+}
+
+bool FaceBooleanController::identifyCosurfaceFaces() {
+  bool found = false;
+  for (Face* face0 : m_faces[0]) {
+    for (Face* face1 : m_faces[1]) found |= pairFaces(face0, face1);
+  }
+  if (!found) m_facesToRemove.insert(m_faces[1].begin(), m_faces[1].end());
+  traceFaceBoolean("has %snearby co-surface faces.\n", found ? "" : "no ");
+  return found;
+}
+
+bool FaceBooleanController::pairFaces(Face* face0, Face* face1) {
+  TrfUV trf;
+  XYZ pnt;
+  if (!areOnOneSurface(face0, face1, &trf) || !getSamplePnt(face0, &pnt)) return false;
+  m_coSurfaceTrfUVs[{face0, face1}] = trf;
+
+  char const* const surfaceName = getSurfTypeStr(face0->surfaceType());
+  double const tol = m_pTessEpsCntrl->getVertexEps();
+  FacesAtPnt const faces(pnt, face0, face1);
+  bool const areOpposing = faces.areOpposing(tol);
+  if (m_bKeepGeomWhole && m_bOpposingCoSurfaceOnly && !areOpposing) {
+    traceFaceBoolean("%sFt%d (%s) and %sFt%d (%s) are on congruent surfaces, but do not oppose.\n", operandMark(0),
+                     face0->getTag(), surfaceName, operandMark(1), face1->getTag(), surfaceName);
+    faces.trace(tol);
+    return false;
+  }
+  // What is subtracted must look the other way, so that its boundary runs as that of a hole.
+  m_bFlipGeomFacesFlags[face1] = areOpposing != (m_nFaceBooleanType == FbtDifference);
+
+  if (isFaceBooleanTestHarnessOn())
+    journalFaceBoolean(
+        AString::format("FBTH;?;COSURF: <Ft%d and >Ft%d (%s)\n", face0->getTag(), face1->getTag(), surfaceName));
+  traceFaceBoolean("%sFt%d and %sFt%d are correctly oriented on congruent %s.\n", operandMark(0), face0->getTag(),
+                   operandMark(1), face1->getTag(), surfaceName);
+  m_coSurfaceFaces[0][face0].insert(face1);
+  m_coSurfaceFaces[1][face1].insert(face0);
+  if (m_pGeom1FaceMap2) (*m_pGeom1FaceMap2)[face1] = face0;
+  for (EdgeLoopIter it(face0); !it.isDone(); it.increment()) m_spEdgeMaybeUnused.insert(it.data());
+  return true;
+}
