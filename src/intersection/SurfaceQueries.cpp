@@ -190,3 +190,10 @@ Err transformUVDomainIfPossible(TrfUV const& trfUV, Envelope const& uvDomain, En
   }
   return ERR_SUCCESS;
 }
+
+void moveUVBeside(Surface const& surface, double const* other, double* uv) {
+  for (int i : {0, 1}) {
+    double period = 0;
+    if (surface.isParamCyclic(i, &period)) uv[i] = putInRange(uv[i], other[i], period);
+  }
+}

@@ -24,6 +24,8 @@ bool pntIsInSurfEnvelope(double const* uv, Surface const* surface, Envelope cons
 bool planesOriginAndNormalsAreNotCoincident(double const* normal1, double const* origin1, double const* normal2,
                                             double const* origin2);
 Err getEnvelopeForMeaningfulUVEvaluation(Surface const* surface, double (*corners)[2]);
+// Moves the cyclic parameters of a point by whole periods, to the nearest place beside those of another.
+void moveUVBeside(Surface const& surface, double const* other, double* uv);
 
 // The image of a parameter box when it is again a box, else ERR_NOT_APPLICABLE; out may be the input.
 Err transformUVDomainIfPossible(TrfUV const& trfUV, Envelope const& uvDomain, Envelope* pMappedDomain);

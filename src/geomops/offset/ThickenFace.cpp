@@ -1,0 +1,127 @@
+#include "geomops/offset/ThickenFace.h"
+
+#include "basalt/diagnostics/Reports.h"
+#include "geomops/offset/ResetGraphics.h"
+#include "geomops/offset/SlabSides.h"
+#include "history/FaceHist.h"
+#include "surfaces/Surface.h"
+#include "topology/faces/Face.h"
+#include "topology/geometry/Geometry.h"
+#include "topology/loops/EdgeLoopIter.h"
+
+static char const A_SOURCE[] = "GeometryUtil";
+
+namespace {
+
+using EdgeMap = crs::Map<GEdgeBase const*, GEdgeBase*>;
+
+// An offset copy of the face with edges of its own; the geometry owns it, also after a failure.
+Err makeCap(Face const& face, Geometry* geom, FaceHist const& hist, int edgeKey, int lastEdgeKey, double distance,
+            SurfaceOffsetOptions const* options, char const* offsetWarning, EdgeMap* copies, Face** cap) {
+  *cap = face.standAloneCopy(geom, &hist, copies, /*edgesWithoutHistory=*/false, /*markEdgesByNeighbor=*/false,
+                             /*hideEdges=*/false, /*clearHatch=*/false, edgeKey, lastEdgeKey,
+                             /*faceKeyLastValue=*/-1);
+  if (!*cap) return A_FAIL(ERR_FAILURE, 5, "Could not copy orig face");
+  geom->acquireFace(*cap);
+  if (std::fabs(distance) > DOUBLE_EPS && (*cap)->offsetIsolatedFace(distance, options)) {
+    return A_FAIL(ERR_FAILURE, 5, "%s", offsetWarning);
+  }
+  return ERR_SUCCESS;
+}
+
+// Makes side faces, each on a surface along an edge.
+class SideFaceMaker {
+ public:
+  SideFaceMaker(Face const& face, Slab const& slab, SurfaceMakerType type, double bottomDist, double topDist,
+                int faceKey)
+      : m_face(face),
+        m_slab(slab),
+        m_options(type, bottomDist, topDist),
+        m_fallback(SM_Normal, bottomDist, topDist),
+        m_faceKey(faceKey) {
+    // Where the face is flatter than 45 degrees, its sides don't run horizontally.
+    m_options.setPlaneNormal({0, 0, 1}).setProjNormalTolerance(0.707);
+  }
+
+  Err makeSideFace(SlabEdge& edge) const {
+    UV corners[2][2];
+    Owner<Surface> surface = makeSurfaceAlongEdge(*edge.m_pSource, m_face, m_options, corners);
+    if (!surface && m_options.m_type != SM_Normal) {
+      surface = makeSurfaceAlongEdge(*edge.m_pSource, m_face, m_fallback, corners);
+    }
+    if (!surface) return A_FAIL(ERR_FAILURE, 5, "Failed to construct side surface along edge");
+    FaceHist const hist(ExtrusionOfCurve, edge.m_pCopies[0]->getTag(), m_faceKey);
+    m_slab.attachSideFace(edge, new Face(&hist, surface.release(), m_slab.m_pGeom, /*normalFlipped=*/false), corners);
+    return ERR_SUCCESS;
+  }
+
+ private:
+  Face const& m_face;
+  Slab const& m_slab;
+  SurfaceMakerAlongEdgeOptions m_options, m_fallback;
+  int m_faceKey;
+};
+
+// The edges of a loop with their copies.
+Err findCopies(EdgeLoop const* loop, EdgeMap const* copies, Arr<SlabEdge>* edges) {
+  edges->clear();
+  for (ConstEdgeLoopIter it(loop); !it.isDone(); it.increment()) {
+    SlabEdge& edge = edges->extend();
+    edge.m_pSource = it.data();
+    for (int row : {0, 1}) {
+      auto const found = copies[row].find(it.data());
+      edge.m_pCopies[row] = found == copies[row].end() ? nullptr : dynamic_cast<Edge*>(found->second);
+      if (!edge.m_pCopies[row]) return A_FAIL(ERR_FAILURE, 5, "Corrupt bottomEdgeMap");
+    }
+  }
+  return ERR_SUCCESS;
+}
+
+}
+
+Err thickenFace(Face const& face, Geometry& geom, double bottomDist, double topDist, Face** outFaces,
+                SurfaceOffsetOptions const* offsetOptions, SurfaceMakerType surfaceMakerType,
+                FaceHistType bottomHistType, FaceHistType topHistType, EdgeMap* edgeMap, bool useFaceTagInHistories) {
+  if (!(topDist - bottomDist >= DOUBLE_EPS) || bottomHistType == topHistType) return ERR_BAD_ARGUMENTS;
+  if (outFaces) outFaces[0] = outFaces[1] = nullptr;
+  if (!face.getFirstLoop()) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Cannot thicken face.");
+
+  // The owners delete what a failure leaves behind.
+  GeometryOwner const slabGeom(new Geometry(geom), geom.getCurGeomGenerator());
+  GeometryOwner const topGeom(new Geometry(geom), geom.getCurGeomGenerator());
+  int const faceKey = useFaceTagInHistories ? face.getTag() : -1;
+  Slab slab{slabGeom, {nullptr, nullptr}};
+  EdgeMap copies[2];
+  if (Err const err = makeCap(face, slabGeom, FaceHist(bottomHistType, face.getTag(), -1), faceKey, -1, bottomDist,
+                              offsetOptions, "Bottom offset failed.", &copies[0], &slab.m_pCaps[0])) {
+    return err;
+  }
+  if (Err const err = makeCap(face, topGeom, FaceHist(topHistType, slab.m_pCaps[0]->getTag(), -1), 0, faceKey, topDist,
+                              offsetOptions, "Top offset failed.", &copies[1], &slab.m_pCaps[1])) {
+    return err;
+  }
+  slabGeom->flipOrientation();  // the bottom face alone
+  slabGeom->transferContent(topGeom);
+
+  SideFaceMaker const sides(face, slab, surfaceMakerType, bottomDist, topDist, faceKey);
+  Arr<SlabEdge> edges;
+  for (EdgeLoop const* loop = face.getFirstLoop(); loop; loop = loop->nextLoop()) {
+    if (Err const err = findCopies(loop, copies, &edges)) return err;
+    if (edges.empty()) continue;
+    for (SlabEdge& edge : edges) {
+      if (Err const err = sides.makeSideFace(edge)) return err;
+    }
+    if (Err const err = slab.joinSideFaces(edges, geom.getTessEpsCntrl())) return err;
+  }
+  for (int row : {1, 0}) slab.m_pCaps[row]->updateEnvelope(/*updateLoops=*/true);
+
+  if (outFaces) std::copy_n(slab.m_pCaps, 2, outFaces);
+  if (edgeMap) {
+    for (auto const& [source, copy] : copies[1]) {
+      if (!source->isLoop()) (*edgeMap)[source] = copy;
+    }
+  }
+  resetGraphicsAndHideTangentEdges(slabGeom, TENTH_DEGREE);
+  geom.transferContent(slabGeom);
+  return ERR_SUCCESS;
+}
