@@ -32,7 +32,7 @@ struct SimpleSurface {
     *surface = std::move(m_surface);
     if (flipOrient) *flipOrient = m_flipOrient;
     if (paramsAreKnown) *paramsAreKnown = m_paramsAreKnown;
-    if (paramMap) *paramMap = m_paramMap;
+    if (paramMap && m_paramsAreKnown) *paramMap = m_paramMap;
   }
 };
 
@@ -66,9 +66,29 @@ void mapFromPathParams(double start, double end, TrfUV* map) {
   TrfUV::concatTrfUV(*map, toUnitRange, map);
 }
 
+// Whether the surface's normal runs against that of the blend, told at the middle of the first profile.
+Err findOrientation(Surface const& surface, GArc const& path, double startAngle, GCurve const& profile, double eps,
+                    bool* flipOrient) {
+  double range[2];
+  profile.getEndParams(range);
+  XYZ pnt, along, pathDeriv, blendNormal, normal;
+  profile.evaluate(false, (range[0] + range[1]) / 2, pnt, along);
+  path.evaluate(false, startAngle, nullptr, pathDeriv);
+  vecCross(along, pathDeriv, blendNormal);
+  UV uv;
+  double dist = 0;
+  if (Err const err = surface.projectPntToSurf(pnt, uv, &dist)) return err;
+  if (dist >= eps) return A_FAIL(ERR_FAILURE, 5, "Expected point to lie on surface.");
+  surface.evaluate(uv, nullptr, nullptr, nullptr, normal);
+  int const sense = vecsAreParallel(normal, blendNormal);
+  if (sense == 0) return A_FAIL(ERR_FAILURE, 5, "Surface normal is not parallel to conventional normal.");
+  *flipOrient = sense < 0;
+  return ERR_SUCCESS;
+}
+
 // The angles are the path's parameters at the first and the last profile.
 Err makeRevolvedSurface(GArc const& path, GCurve const& profile, double const* angles, TessEpsCntrl const& tols,
-                        bool setEnvelope, SimpleSurface* out) {
+                        bool setEnvelope, bool wantsFlip, SimpleSurface* out) {
   Frame frame;
   path.getVecs(frame.m_x, frame.m_y, frame.m_z, frame.m_origin);
   auto type = SurfRev::SurfRevGeneral;
@@ -77,22 +97,8 @@ Err makeRevolvedSurface(GArc const& path, GCurve const& profile, double const* a
       createRevolvedSurface(frame, &profile, tols, setEnvelope, angles, &type, /*options=*/nullptr, &err));
   if (err == ERR_SINGULAR || type == SurfRev::SurfRevDegen) return ERR_SINGULAR;
   if (err || !out->m_surface) return ERR_FAILURE;
-
-  double range[2];
-  profile.getEndParams(range);
-  XYZ pnt, along, pathDeriv, blendNormal, normal;
-  profile.evaluate(false, (range[0] + range[1]) / 2, pnt, along);
-  path.evaluate(false, angles[0], nullptr, pathDeriv);
-  vecCross(along, pathDeriv, blendNormal);
-  UV uv;
-  double dist = 0;
-  if (Err const projectionErr = out->m_surface->projectPntToSurf(pnt, uv, &dist)) return projectionErr;
-  if (dist >= tols.getVertexEps()) return A_FAIL(ERR_FAILURE, 5, "Expected point to lie on surface.");
-  out->m_surface->evaluate(uv, nullptr, nullptr, nullptr, normal);
-  int const sense = vecsAreParallel(normal, blendNormal);
-  if (sense == 0) return A_FAIL(ERR_FAILURE, 5, "Surface normal is not parallel to conventional normal.");
-  out->m_flipOrient = sense < 0;
-  return ERR_SUCCESS;
+  return wantsFlip ? findOrientation(*out->m_surface, path, angles[0], profile, tols.getVertexEps(), &out->m_flipOrient)
+                   : ERR_SUCCESS;
 }
 
 Err combineSpans(std::span<GCurve const* const> profiles, double eps, AffineSpan* combined) {
@@ -151,6 +157,7 @@ class MultiSectionBlend {
   Transport const& m_transport;
   TessEpsCntrl const& m_tols;
   bool m_setEnvelope;
+  bool m_wantsFlip;
   CreateSweptSolidOptions const* m_options;
 
   // Each answers ERR_NOT_APPLICABLE where the next kind may still do.
@@ -197,7 +204,8 @@ Err MultiSectionBlend::makeRevolved(SimpleSurface* out) const {
     return A_FAIL(ERR_FAILURE, 5, "Inconsistency between curveType() and downcast().");
   if (Err const err = checkProfilesAreCopies()) return err;
   double const angles[2] = {m_params.front(), m_params.back()};
-  return makeRevolvedSurface(static_cast<GArc const&>(m_path), *m_profiles[0], angles, m_tols, m_setEnvelope, out);
+  return makeRevolvedSurface(static_cast<GArc const&>(m_path), *m_profiles[0], angles, m_tols, m_setEnvelope,
+                             m_wantsFlip, out);
 }
 
 // ERR_NOT_APPLICABLE unless each profile is the first one, carried along.
@@ -266,7 +274,8 @@ Err createMultiSectionSimpleSweptBlendSurface(GCurve const* path, double const*,
   int const pathType = path->curveType();
   if (pathType == GCT_LINE && profiles.front()->isDegenerate(DOUBLE_EPS) && profiles.back()->isDegenerate(DOUBLE_EPS))
     return ERR_NOT_APPLICABLE;
-  MultiSectionBlend const blend{*path, sectionParams, profiles, *approximator, *transport, *tols, setEnvelope, options};
+  MultiSectionBlend const blend{*path,       sectionParams,         profiles, *approximator, *transport, *tols,
+                                setEnvelope, flipOrient != nullptr, options};
   SimpleSurface surface;
   Err err = ERR_NOT_APPLICABLE;
   if (pathType == GCT_LINE) err = blend.makeRuled(/*wantsParams=*/paramsAreKnown != nullptr, &surface);
@@ -290,6 +299,7 @@ class TwoProfileBlend {
   Transport const& m_transport;
   TessEpsCntrl const& m_tols;
   bool m_setEnvelope;
+  bool m_wantsFlip;
 
   Err makeRuled(SimpleSurface* out) const;
   Err makeRevolved(SimpleSurface* out) const;  // ERR_NOT_APPLICABLE: it may still be a plane
@@ -321,7 +331,7 @@ Err TwoProfileBlend::makeRevolved(SimpleSurface* out) const {
     return ERR_NOT_APPLICABLE;
   if (!(toStart.m_scale > DOUBLE_EPS))
     return A_FAIL(ERR_SINGULAR, 5, "Singular profile curve or oppositely oriented profile curves.");
-  return makeRevolvedSurface(static_cast<GArc const&>(m_path), m_start, range, m_tols, m_setEnvelope, out);
+  return makeRevolvedSurface(static_cast<GArc const&>(m_path), m_start, range, m_tols, m_setEnvelope, m_wantsFlip, out);
 }
 
 Err TwoProfileBlend::makePlanar(SimpleSurface* out) const {
@@ -353,7 +363,8 @@ Err createSimpleSweptBlendSurface(GCurve const* path, double const*, GCurve cons
   if (transport->isParallel(path, &isParallel)) return ERR_FAILURE;
   if (!isParallel) return ERR_NOT_APPLICABLE;
 
-  TwoProfileBlend const blend{*path, *startProfile, *endProfile, *approximator, *transport, *tols, setEnvelope};
+  TwoProfileBlend const blend{*path,      *startProfile, *endProfile, *approximator,
+                              *transport, *tols,         setEnvelope, flipOrient != nullptr};
   int const pathType = path->curveType();
   SimpleSurface surface;
   Err err = ERR_NOT_APPLICABLE;

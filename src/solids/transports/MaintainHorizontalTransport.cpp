@@ -21,7 +21,7 @@ MaintainHorizontalTransport::MaintainHorizontalTransport(TessEpsCntrl const& tol
 Err MaintainHorizontalTransport::getCurveTransportTrf(GCurve const* curve, double t0, double t1, Trf* trf,
                                                       Trf* derivTrf) const {
   if (!curve || !curve->isBound() || (!trf && !derivTrf))
-    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input to MaintainHorizontalTransport::getCurveTransportTrf.");
+    return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid input to MaintainHorizontalTransport::getCurveTransportTrf.");
   MHTCurveInfo& info = m_oCurveInfos[curve];
   Frame from, to, toDeriv;
   if (info.setCurveInfo(m_dirVec, curve) || computeAlignedFrame(info, *curve, t0, &from, nullptr) ||
