@@ -42,8 +42,7 @@ bool pointsOut(Geometry const& geom) {
 
 }
 
-// Disabled tests wait for extrudeEdge.
-TEST(ExtrudeOpenShell, DISABLED_ShellsBecomeSolids) {
+TEST(ExtrudeOpenShell, ShellsBecomeSolids) {
   Owner<Geometry> const frame = makeFrame(), corner = makeCorner(), halfShell = makeHalfShell();
   struct Case {
     char const* name;
@@ -95,7 +94,7 @@ TEST(ExtrudeOpenShell, DISABLED_ShellsBecomeSolids) {
 }
 
 // The straight borders of the half shell run along the extrusion.
-TEST(ExtrudeOpenShell, DISABLED_AdjustedSidesLieAcrossTangentBorders) {
+TEST(ExtrudeOpenShell, AdjustedSidesLieAcrossTangentBorders) {
   TaggedBody const body(*makeHalfShell());
   Arr<Arr<EdgeOnFace>> const chains = getBoundaryChains(body.m_geom.get());
   XYZ const dir(0, 1, 0);
