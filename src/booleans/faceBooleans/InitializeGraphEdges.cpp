@@ -102,7 +102,13 @@ class GraphInitializer {
     return edges;
   }
 
-  // An edge between two faces of operand 1 that take part stays with the first of them.
+  bool isFlipped(Face* face) const {
+    auto const flag = m_controller.m_bFlipGeomFacesFlags.find(face);
+    return flag != m_controller.m_bFlipGeomFacesFlags.end() && flag->second;
+  }
+
+  // Where only one of two faces that take part is turned, their common edge can't run along both; it stays with the first
+  // of them. Else both need it.
   Err separateFromNeighbors(OperandFace const& entry) {
     if (entry.m_operand == 0) return ERR_SUCCESS;
     Face* const face = entry.m_face;
@@ -110,7 +116,7 @@ class GraphInitializer {
       int const side = getSideOfFace(edge, face);
       Face* const other = edge->getFace(1 - side);
       if (other == face) return A_FAIL(ERR_FAILURE, 5, "Unexpectedly, edge has same face twice.");
-      if (!other || !m_controller.m_coSurfaceFaces[1].count(other)) continue;
+      if (!other || !m_controller.m_coSurfaceFaces[1].count(other) || isFlipped(face) == isFlipped(other)) continue;
       if (side == 1) edge->swapSides();
       FaceBooleanController::releaseEdgeFromFace(edge, 1);
       traceFaceBoolean("Et%d released Fi1t%d %s Ft%d Fi0\n", edge->getTag(), other->getTag(),
@@ -119,12 +125,13 @@ class GraphInitializer {
     return ERR_SUCCESS;
   }
 
-  // The neighbours that are left take no part, so the edges follow this face alone.
+  // An edge turns once: with the face on its side 0, which is one that is turned.
   Err flip(OperandFace const& entry) {
-    if (entry.m_operand == 0 || !m_controller.m_bFlipGeomFacesFlags.at(entry.m_face)) return ERR_SUCCESS;
-    entry.m_face->flipNormal();
-    for (EdgeLoop* loop = entry.m_face->getFirstLoop(); loop; loop = loop->nextLoop())
-      loop->flipDir(/*pairwise=*/false);
+    if (entry.m_operand == 0 || !isFlipped(entry.m_face)) return ERR_SUCCESS;
+    for (Edge* edge : getActiveEdges(entry.m_face)) {
+      if (edge->getFace(0) && !isFlipped(edge->getFace(0))) edge->swapSides();
+    }
+    Geometry::flipFaceAndEdgeLoops(entry.m_face);
     return ERR_SUCCESS;
   }
 

@@ -114,6 +114,30 @@ TEST(FaceBooleanGraphTest, SecondFaceIsTurnedToSuitTheOperation) {
   }
 }
 
+TEST(FaceBooleanGraphTest, NeighborsThatAreTurnedAlikeKeepTheirCommonEdges) {
+  // The small box stands in a corner of the large one, so that three of its faces take part.
+  for (bool const isInsideOut : {false, true}) {
+    SampleFaceOperands operands(makeBox({4, 4, 4}), makeBoxBetween({0, 0, 0}, {1, 1, 1}, isInsideOut), FbtSplit,
+                                /*keepGeomWhole=*/true);
+    operands.buildGraph();
+    int numFaces = 0;
+    for (Face* face : operands.controller.m_faces[1]) {
+      if (!operands.controller.m_coSurfaceFaces[1].count(face)) continue;
+      ++numFaces;
+      EXPECT_TRUE(face->loopsOrientOk());
+      EXPECT_EQ(operands.controller.m_faceOwnSegments.at(face).size(), 4u);
+      for (ConstEdgeLoopIter it(face); !it.isDone(); it.increment()) {
+        Edge const* const next = it.data()->next(face);
+        XYZ end, start;
+        EXPECT_EQ(it.data()->evalxyz(1, face, end, nullptr, nullptr), ERR_SUCCESS);
+        EXPECT_EQ(next->evalxyz(0, face, start, nullptr, nullptr), ERR_SUCCESS);
+        EXPECT_LT(vecDist(end, start), 1e-9);
+      }
+    }
+    EXPECT_EQ(numFaces, 3);
+  }
+}
+
 TEST(FaceBooleanGraphTest, FacesFarApartTakePartInAUnionOnly) {
   struct {
     FaceBooleanType type;
