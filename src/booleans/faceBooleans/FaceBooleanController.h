@@ -164,7 +164,6 @@ class FaceBooleanController {
   struct Stage;
 
   bool pairFaces(Face* face0, Face* face1);  // false: not on one surface, or they don't count
-  bool areGraphEdgesNear(FbGraphEdge const& a, FbGraphEdge const& b) const;
   Err addOverlapToGraph(FbGraphEdge* a, FbGraphEdge* b, EdgeOverlap const& overlap);
   Err addCrossingsToGraph(FbGraphEdge* a, FbGraphEdge* b);
   Err addCrossingToGraph(FbGraphEdge* a, FbGraphEdge* b, double tA, double tB);

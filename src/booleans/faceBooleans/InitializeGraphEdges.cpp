@@ -168,7 +168,7 @@ class GraphInitializer {
       if (faceEdges != m_controller.m_faceEdges.end()) faceEdges->second.insert(half);
     }
     auto& outlines = m_controller.m_edgeOutlines[operand];
-    if (auto const outline = outlines.find(edge); outline != outlines.end()) outlines[half] = outline->second;
+    outlines[half] = outlines.at(edge);
     if (EdgeOriginMap* const origins = m_controller.m_pEdgeOriginMap) (*origins)[half] = origins->at(edge);
     return ERR_SUCCESS;
   }

@@ -15,23 +15,23 @@ static char const A_SOURCE[] = "FaceBoolean";
 bool FaceBooleanController::validateInitialEdgeOverlaps() { return true; }
 
 Err FaceBooleanController::addIntersectionsToGraph() {
+  // The boxes spare the edges that can't meet.
+  double const tol = m_pTessEpsCntrl->getVertexEps() + m_pTessEpsCntrl->getTessTol();
+  Arr<Outline> boxes(m_graphEdges.size());
+  for (int i = 0; i < boxes.size(); ++i) {
+    boxes[i] = m_edgeOutlines[m_graphEdges[i]->m_nGeom].at(m_graphEdges[i]->m_pEdge);
+    boxes[i].addMargin(tol / 2);
+  }
   for (int i = 0; i < m_graphEdges.size(); ++i) {
     for (int j = i + 1; j < m_graphEdges.size(); ++j) {
+      if (!boxes[i].intersects(boxes[j])) continue;
       FbGraphEdge *const a = m_graphEdges[i], *const b = m_graphEdges[j];
-      if (!areGraphEdgesNear(*a, *b) || !graphEdgesShareCoSurfaceFaces(a, b)) continue;
+      if (!graphEdgesShareCoSurfaceFaces(a, b)) continue;
       if (Err const err = intersectEdgesAndUpdateGraph(a, b))
         return A_FAIL(err, 5, "intersectEdgesAndUpdateGraph() failed.");
     }
   }
   return ERR_SUCCESS;
-}
-
-// Spares the edges that can't meet.
-bool FaceBooleanController::areGraphEdgesNear(FbGraphEdge const& a, FbGraphEdge const& b) const {
-  if (a.m_nGeom == b.m_nGeom) return false;
-  auto const outlineA = m_edgeOutlines[a.m_nGeom].find(a.m_pEdge), outlineB = m_edgeOutlines[b.m_nGeom].find(b.m_pEdge);
-  if (outlineA == m_edgeOutlines[a.m_nGeom].end() || outlineB == m_edgeOutlines[b.m_nGeom].end()) return true;
-  return outlineA->second.intersects(outlineB->second, m_pTessEpsCntrl->getVertexEps() + m_pTessEpsCntrl->getTessTol());
 }
 
 bool FaceBooleanController::graphEdgesShareCoSurfaceFaces(FbGraphEdge const* a, FbGraphEdge const* b) const {
