@@ -160,14 +160,30 @@ TEST(SplitFaceTest, PiecesBetweenBreaksAreSmooth) {
   }
 }
 
+// All faces one after the other, so that later cuts meet the vertices of earlier ones.
 TEST(SplitFaceTest, SolidsStaySolid) {
-  Owner<Geometry> const solid = makeCylinder(1, 2);
-  double volume, newVolume;
-  ASSERT_EQ(solid->computeVolume(&volume, /*allowOpen=*/false), ERR_SUCCESS);
-  EXPECT_EQ(split(*solid, getFace(*solid, 0), {2, 1}, {0.5, 1.5}).size(), 3 + 9);
-  EXPECT_TRUE(solid->validate(GVT_SOLID));
-  ASSERT_EQ(solid->computeVolume(&newVolume, /*allowOpen=*/false), ERR_SUCCESS);
-  EXPECT_NEAR(newVolume, volume, 1e-3);
+  std::mt19937 random(13);
+  std::uniform_real_distribution<double> fraction(0.1, 0.9);
+  for (int i = 0; i < 20; ++i) {
+    SCOPED_TRACE(i);
+    Owner<Geometry> const solid = i % 2 == 0 ? makeBox({1, 2, 3}) : makeCylinder(1, 2);
+    double volume, newVolume;
+    ASSERT_EQ(solid->computeVolume(&volume, /*allowOpen=*/false), ERR_SUCCESS);
+    Arr<Face*> faces;
+    for (ActiveFaceIter it(solid.get()); !it.isDone(); it.increment()) faces.append(it.data());
+    int numFaces = faces.size();
+    for (Face* face : faces) {
+      double corners[2][2];
+      ASSERT_EQ(face->getEnvelopeCorners(corners), ERR_SUCCESS);
+      UV const lo(corners[0]), size = UV(corners[1]) - lo;
+      numFaces += 3;
+      EXPECT_EQ(split(*solid, face, {lo.u + size.u * fraction(random)}, {lo.v + size.v * fraction(random)}).size(),
+                numFaces);
+    }
+    EXPECT_TRUE(solid->validate(GVT_SOLID));
+    ASSERT_EQ(solid->computeVolume(&newVolume, /*allowOpen=*/false), ERR_SUCCESS);
+    EXPECT_NEAR(newVolume, volume, 1e-3);
+  }
 }
 
 TEST(SplitFaceTest, NewFacesAndEdgesGetTheirKeys) {
