@@ -35,7 +35,7 @@ void EdgeSplitter::split() {
 void EdgeSplitter::findCuts() {
   m_segments.clear();
   m_segments.reserve(m_edges.size());
-  for (PolygonGraphEdge const& edge : m_edges) m_segments.push_back({m_vertices[edge.start], m_vertices[edge.end]});
+  for (PolygonGraphEdgeData const& edge : m_edges) m_segments.push_back({m_vertices[edge.start], m_vertices[edge.end]});
   m_cuts.clear();
   SegmentTree(m_segments, m_tol).findPairs(m_firstNew, [this](int i, int j) { cutWhereTheyMeet(i, j); });
 }
@@ -80,12 +80,12 @@ void EdgeSplitter::applyCuts() {
   std::sort(m_cuts.begin(), m_cuts.end(), [](Cut const& a, Cut const& b) {
     return std::tie(a.edge, a.position, a.vertex) < std::tie(b.edge, b.position, b.vertex);
   });
-  std::vector<PolygonGraphEdge> parts;
+  std::vector<PolygonGraphEdgeData> parts;
   parts.reserve(2 * m_cuts.size());
   auto cut = m_cuts.begin();
   m_firstNew = 0;
   for (int i = 0; i < static_cast<int>(m_edges.size()); ++i) {
-    PolygonGraphEdge const edge = m_edges[i];
+    PolygonGraphEdgeData const edge = m_edges[i];
     if (cut == m_cuts.end() || cut->edge != i) {
       m_edges[m_firstNew++] = edge;
       continue;

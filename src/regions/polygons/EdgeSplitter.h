@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "regions/polygons/PolygonGraphEdge.h"
+#include "regions/polygons/PolygonGraphEdgeData.h"
 #include "regions/polygons/SegmentTree.h"
 
 class VertexTable;
@@ -14,7 +14,7 @@ class EdgeSplitter {
  public:
   // A vertex this close to an edge lies on it. It has to be less than the distance between vertices by a factor of
   // sqrt(2): then the two parts of a split edge are shorter than the edge, and the splitting comes to an end.
-  EdgeSplitter(VertexTable& vertices, double tol, std::vector<PolygonGraphEdge>& edges)
+  EdgeSplitter(VertexTable& vertices, double tol, std::vector<PolygonGraphEdgeData>& edges)
       : m_vertices(vertices), m_tol(tol), m_edges(edges) {}
 
   void split();
@@ -34,7 +34,7 @@ class EdgeSplitter {
 
   VertexTable& m_vertices;
   double m_tol;
-  std::vector<PolygonGraphEdge>& m_edges;
+  std::vector<PolygonGraphEdgeData>& m_edges;
   int m_firstNew = 0;                 // the edges before it are known to meet each other at their ends only
   std::vector<Segment2d> m_segments;  // where the edges lie
   std::vector<Cut> m_cuts;

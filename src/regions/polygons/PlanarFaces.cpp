@@ -9,7 +9,7 @@
 
 class PlanarFacesBuilder {
  public:
-  PlanarFacesBuilder(Arr<double[2]> const& points, std::vector<PolygonGraphEdge> const& edges, double clearance,
+  PlanarFacesBuilder(Arr<double[2]> const& points, std::vector<PolygonGraphEdgeData> const& edges, double clearance,
                      PlanarFaces& faces)
       : m_points(points),
         m_edges(edges),
@@ -137,12 +137,12 @@ class PlanarFacesBuilder {
   std::vector<Segment2d> getSegments() const {
     std::vector<Segment2d> segments;
     segments.reserve(m_edges.size());
-    for (PolygonGraphEdge const& edge : m_edges) segments.push_back({getPoint(edge.start), getPoint(edge.end)});
+    for (PolygonGraphEdgeData const& edge : m_edges) segments.push_back({getPoint(edge.start), getPoint(edge.end)});
     return segments;
   }
 
   Arr<double[2]> const& m_points;
-  std::vector<PolygonGraphEdge> const& m_edges;
+  std::vector<PolygonGraphEdgeData> const& m_edges;
   double m_clearance;
   std::vector<int>&m_next, &m_faces;
   std::vector<unsigned>& m_areas;
@@ -150,6 +150,7 @@ class PlanarFacesBuilder {
   std::optional<SegmentTree> m_tree;
 };
 
-PlanarFaces::PlanarFaces(Arr<double[2]> const& points, std::vector<PolygonGraphEdge> const& edges, double clearance) {
+PlanarFaces::PlanarFaces(Arr<double[2]> const& points, std::vector<PolygonGraphEdgeData> const& edges,
+                         double clearance) {
   PlanarFacesBuilder(points, edges, clearance, *this).build();
 }

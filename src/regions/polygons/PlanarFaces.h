@@ -5,7 +5,7 @@
 
 #include "basalt/Containers.h"
 #include "basalt/Geometry.h"
-#include "regions/polygons/PolygonGraphEdge.h"
+#include "regions/polygons/PolygonGraphEdgeData.h"
 
 // Edge i has two halves: 2 i runs from its start to its end, 2 i + 1 back. Each has a face to its left.
 class PlanarFaces {
@@ -13,7 +13,7 @@ class PlanarFaces {
   PlanarFaces() = default;
   // The edges meet at their ends only, and otherwise stay clear of each other's ends. Their colours say where areas
   // begin and end.
-  PlanarFaces(Arr<double[2]> const& points, std::vector<PolygonGraphEdge> const& edges, double clearance);
+  PlanarFaces(Arr<double[2]> const& points, std::vector<PolygonGraphEdgeData> const& edges, double clearance);
 
   static int getOtherHalf(int half) { return half ^ 1; }
   // The next half along the boundary of the face to the left.

@@ -12,7 +12,7 @@
 
 static char const A_SOURCE[] = "PolygonBooleans";
 
-using Edge = PolygonGraphEdge;
+using Edge = PolygonGraphEdgeData;
 using Polygon = Arr<double[2]>;
 
 namespace {
@@ -69,7 +69,7 @@ PolygonGraph::PolygonGraph(Arr<Polygon> const& red, Arr<Polygon> const& blue) {
     addPolygon(*polygon, isPolygonClosed(*polygon) ? Edge::blueLeft : Edge::openEdge);
 }
 
-void PolygonGraph::addPolygon(Polygon const& polygon, PolygonGraphEdge::Flag flag) {
+void PolygonGraph::addPolygon(Polygon const& polygon, PolygonGraphEdgeData::Flag flag) {
   int const first = m_vertices.findOrAdd(polygon.front());
   int last = first;
   for (int i = 1; i < polygon.size(); ++i) {

@@ -5,7 +5,7 @@
 
 #include "basalt/Containers.h"
 #include "regions/polygons/PlanarFaces.h"
-#include "regions/polygons/PolygonGraphEdge.h"
+#include "regions/polygons/PolygonGraphEdgeData.h"
 #include "regions/polygons/VertexTable.h"
 
 // Holds red and blue polygons. A point belongs to a colour when an odd number of its polygons surround it, whatever
@@ -39,13 +39,13 @@ class PolygonGraph {
   friend void debugGraph(PolygonGraph* graph);
 
  private:
-  void addPolygon(Arr<double[2]> const& polygon, PolygonGraphEdge::Flag flag);
+  void addPolygon(Arr<double[2]> const& polygon, PolygonGraphEdgeData::Flag flag);
   void mergeEdges();
   void cutAlongOpenEdges();
 
   double m_tol = 0;  // a vertex this close to an edge lies on it
   VertexTable m_vertices{0};
-  std::vector<PolygonGraphEdge> m_edges;
+  std::vector<PolygonGraphEdgeData> m_edges;
   PlanarFaces m_faces;
   Arr<Arr<double[2]>> m_extracted;
 };

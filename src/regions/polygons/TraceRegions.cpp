@@ -7,7 +7,7 @@ namespace {
 
 class Tracer {
  public:
-  Tracer(Arr<double[2]> const& points, std::vector<PolygonGraphEdge> const& edges, PlanarFaces const& faces,
+  Tracer(Arr<double[2]> const& points, std::vector<PolygonGraphEdgeData> const& edges, PlanarFaces const& faces,
          std::vector<bool> const& isWantedFace)
       : m_points(points),
         m_edges(edges),
@@ -73,7 +73,7 @@ class Tracer {
   }
 
   Arr<double[2]> const& m_points;
-  std::vector<PolygonGraphEdge> const& m_edges;
+  std::vector<PolygonGraphEdgeData> const& m_edges;
   PlanarFaces const& m_faces;
   std::vector<bool> const& m_isWantedFace;
   DisjointIntSets m_connected;
@@ -85,7 +85,7 @@ class Tracer {
 
 }
 
-Arr<Arr<Arr<double[2]>>> traceRegions(Arr<double[2]> const& points, std::vector<PolygonGraphEdge> const& edges,
+Arr<Arr<Arr<double[2]>>> traceRegions(Arr<double[2]> const& points, std::vector<PolygonGraphEdgeData> const& edges,
                                       PlanarFaces const& faces, std::vector<bool> const& isWantedFace) {
   return Tracer(points, edges, faces, isWantedFace).trace();
 }

@@ -5,7 +5,7 @@
 #include <utility>
 
 // Left and right are seen from the start, the vertex with the lower index, to the end.
-struct PolygonGraphEdge {
+struct PolygonGraphEdgeData {
   enum Flag : std::uint8_t {
     redLeft = 1,  // red area lies to the left
     redRight = 2,
@@ -19,9 +19,9 @@ struct PolygonGraphEdge {
   int start, end;
   std::uint8_t flags;
 
-  PolygonGraphEdge() = default;
+  PolygonGraphEdgeData() = default;
   // The flags are those seen from the first vertex.
-  PolygonGraphEdge(int from, int to, unsigned flags)
+  PolygonGraphEdgeData(int from, int to, unsigned flags)
       : start(from), end(to), flags(static_cast<std::uint8_t>(from <= to ? flags : swapSides(flags))) {
     if (from > to) std::swap(start, end);
   }
@@ -33,7 +33,7 @@ struct PolygonGraphEdge {
   // The colours of which the edge is a boundary.
   unsigned getBounded() const { return getArea(0) ^ getArea(1); }
   bool isOpen() const { return flags & (openEdge | openEdgeBack); }
-  bool joins(PolygonGraphEdge const& other) const { return start == other.start && end == other.end; }
+  bool joins(PolygonGraphEdgeData const& other) const { return start == other.start && end == other.end; }
 
  private:
   // Each flag stands beside its opposite.
