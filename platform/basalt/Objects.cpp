@@ -7,6 +7,7 @@
 
 #include "basalt/Debug.h"
 #include "basalt/diagnostics/Crash.h"
+#include "basalt/objects/SecondClassName.h"
 
 // Base class
 
@@ -62,7 +63,14 @@ ARuntimeClass::~ARuntimeClass() {
   if (!m_listed) return;
   ClassList& list = classList();
   std::scoped_lock lock(list.m_mutex);
-  list.m_byName.erase(m_name);
+  std::erase_if(list.m_byName, [this](auto const& entry) { return entry.second == this; });
+}
+
+SecondClassName::SecondClassName(ARuntimeClass::Getter getter, char const* name) {
+  ARuntimeClass const* const cls = getter();
+  ClassList& list = classList();
+  std::scoped_lock lock(list.m_mutex);
+  list.m_byName.emplace(name, cls);
 }
 
 ARuntimeClass const* ARuntimeClass::find(AString const& name) {

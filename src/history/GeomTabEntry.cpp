@@ -1,6 +1,7 @@
 #include "history/GeomTabEntry.h"
 
 #include "basalt/diagnostics/Reports.h"
+#include "basalt/objects/SecondClassName.h"
 #include "pictor/nodes/GNode.h"
 
 static char const A_SOURCE[] = "GeomTable";
@@ -12,6 +13,8 @@ A_CLASS(BigArrOrSparseLargeTable,
                  1,
                  {A_FIELD(BigArrOrSparseLargeTable, m_startIndex), A_FIELD(BigArrOrSparseLargeTable, m_filledBase),
                   A_FIELD(BigArrOrSparseLargeTable, m_bigTable), A_FIELD(BigArrOrSparseLargeTable, m_filledTables)}})
+
+static SecondClassName const s_secondName(BigArrOrSparseLargeTable::s_GetARunTimeClass, "BigArrGeomTabEntryWrapper");
 
 constinit GeomTabEntry const BigArrOrSparseLargeTable::DROPPED{nullptr, -2};
 

@@ -10,6 +10,11 @@
 
 static char const A_SOURCE[] = "Surface";
 
+// Read where faces are made from pixels.
+static DebugModes::DebugMode const s_doNotSimplifyFaces(
+    "AV_DO_NOT_SimplifyFacesWithRDP", 5,
+    "DO NOT Apply Ramer-Douglas-Peucker algorithm to simplify pixellated face boundaries.");
+
 namespace {
 
 // Older documents store the envelope as an object of its own.

@@ -104,6 +104,10 @@ TEST(GeomTable, compressionThatCannotBeChangesNothing) {
   EXPECT_EQ(document.getAnswers(document.m_table), before);
 }
 
+TEST(GeomTable, blocksHaveASecondNameInFiles) {
+  EXPECT_EQ(ARuntimeClass::find("BigArrGeomTabEntryWrapper"), BigArrOrSparseLargeTable::s_GetARunTimeClass());
+}
+
 // Stored tables, written through a twin whose fields can be set.
 struct StoredTable {
   bool m_cacheIsCurrent = false;
