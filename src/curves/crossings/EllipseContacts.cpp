@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "basalt/Solvers.h"
 #include "basalt/geometry/Periods.h"
 #include "curves/Wave.h"
 
@@ -11,7 +10,7 @@ namespace {
 
 // Looks at the first ellipse from where the other one is the unit circle. How far out it is changes steadily between the
 // places where it stops rising or falling, so that between two of them lies one crossing or none.
-class ContactFinder : private BracketedRoot {
+class ContactFinder {
  public:
   ContactFinder(Ellipse2d const& ellipse, Ellipse2d const& other, double tol) : m_other(other), m_tol(tol) {
     m_seen = {other.toUnitCircle(ellipse.centre - other.centre), other.toUnitCircle(ellipse.a),
@@ -28,9 +27,8 @@ class ContactFinder : private BracketedRoot {
       Turn const& after = m_turns[(i + 1) % m_numTurns];
       if (isContact(before, turn, after)) contacts.angles.append(turn.angle);
       if (turn.height * after.height >= 0) continue;
-      double crossing = turn.angle;
-      (void)solve(turn.angle, after.angle + (i + 1 == m_numTurns ? TWO_PI : 0), &crossing);
-      contacts.angles.append(putInRange(crossing, 0, TWO_PI));
+      double const end = after.angle + (i + 1 == m_numTurns ? TWO_PI : 0);
+      contacts.angles.append(putInRange(findCrossing(turn, after.height, end), 0, TWO_PI));
     }
     std::sort(contacts.angles.m_items, contacts.angles.m_items + contacts.angles.size());
     return contacts;
@@ -43,9 +41,21 @@ class ContactFinder : private BracketedRoot {
     double dist;    // between the ellipses, good when they are near
   };
 
-  Err f(double t, double* value) override {
-    *value = getHeight(m_seen.pointAt(t));
-    return ERR_SUCCESS;
+  // Newton's steps, kept between the two turns. They start from where a cosine from one height to the other crosses zero.
+  double findCrossing(Turn const& turn, double endHeight, double end) const {
+    constexpr int MAX_STEPS = 100;
+    constexpr double ACCURACY = 1e-15;
+    double start = turn.angle;
+    double t = start + (end - start) * std::acos((endHeight + turn.height) / (endHeight - turn.height)) / PI;
+    for (int i = 0; i < MAX_STEPS; ++i) {
+      double const cosine = std::cos(t), sine = std::sin(t);
+      UV const seen = m_seen.centre + m_seen.a * cosine + m_seen.b * sine, moving = m_seen.b * cosine - m_seen.a * sine;
+      double const height = getHeight(seen), step = height / (2 * vecDot2d(seen, moving));
+      if (height == 0 || std::abs(step) <= ACCURACY * std::max(1.0, std::abs(t))) return height == 0 ? t : t - step;
+      (height * turn.height > 0 ? start : end) = t;
+      t = t - step > start && t - step < end ? t - step : (start + end) / 2;
+    }
+    return t;
   }
   static double getHeight(UV const& seen) { return vecLength2dSqr(seen) - 1; }
 
