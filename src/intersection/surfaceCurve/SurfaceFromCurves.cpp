@@ -23,12 +23,10 @@ struct LineAndCurve {
   GCurve const& curve;
   bool lineSecond;
 
-  bool areBounded() const {
-    if (line.isBound() && curve.isBound()) return true;
-    A_WARN(5, "Cannot set surface envelope: curves not bounded.");
-    return false;
-  }
+  bool areBounded() const { return line.isBound() && curve.isBound(); }
 };
+
+std::nullptr_t refuseUnbounded() { return A_FAIL(nullptr, 5, "Cannot set surface envelope: curves not bounded."); }
 
 Owner<Surface> createFromLines(GLine const& line1, GLine const& line2, bool setEnvelope) {
   XYZ const x = line1.getVec(), dir2 = line2.getVec();
@@ -38,13 +36,11 @@ Owner<Surface> createFromLines(GLine const& line1, GLine const& line2, bool setE
   line1.getEnd(0, start);
   Owner<Surface> plane(new Plane(x, y, normal, start));
   if (!setEnvelope) return plane;
-  if (!LineAndCurve{line1, line2, false}.areBounded()) return nullptr;
+  if (!line1.isBound() || !line2.isBound()) return refuseUnbounded();
   line2.getEnd(0, start2);
-  double const length1 = line1.getEndParam(1) - line1.getEndParam(0);
-  XYZ const way2 = dir2 * (line2.getEndParam(1) - line2.getEndParam(0));
-  double const height = vecDot(start2 - start, y), slant = vecDot(way2, x);
-  plane->updateEnvelopeForEnv(
-      Envelope(UV(std::min(0.0, slant), height), UV(length1 + std::max(0.0, slant), height + vecDot(way2, y))));
+  double const lengths[2] = {line1.getEndParam(1) - line1.getEndParam(0), line2.getEndParam(1) - line2.getEndParam(0)};
+  double const height = vecDot(start2 - start, y);
+  plane->updateEnvelopeForEnv(Envelope(UV(0, height), UV(lengths[0], height + lengths[1])));
   return plane;
 }
 
@@ -62,7 +58,7 @@ Owner<Surface> createFromLineAndArc(LineAndCurve const& pair, bool setEnvelope) 
   if (!findAxis(pair, &axis)) return nullptr;
   Owner<Surface> cylinder(new CylSurf(x, y, axis, centre, arc.getRadius()));
   if (!setEnvelope) return cylinder;
-  if (!pair.areBounded()) return nullptr;
+  if (!pair.areBounded()) return refuseUnbounded();
   XYZ ends[2];
   pair.line.getEnds(ends[0], ends[1]);
   auto const [low, high] = std::minmax({vecDot(ends[0] - centre, axis), vecDot(ends[1] - centre, axis)});
@@ -78,7 +74,7 @@ Owner<Surface> createFromLineAndHelix(LineAndCurve const& pair, bool setEnvelope
   if (!findAxis(pair, &axis)) return nullptr;
   Owner<Surface> cylinder(new CylSurf(x, y, axis, base, helix.getRadius()));
   if (!setEnvelope) return cylinder;
-  if (!pair.areBounded()) return nullptr;
+  if (!pair.areBounded()) return refuseUnbounded();
   double range[2];
   helix.getEndParams(range);
   if (range[1] - range[0] >= TWO_PI - DOUBLE_EPS)
@@ -115,54 +111,67 @@ Owner<Surface> createFromLineAndEllipse(LineAndCurve const& pair, bool setEnvelo
     return A_FAIL(nullptr, 5, "Singular case for createSurfaceFromLineAndEllipse.");
   if (findWayOfLine(pair.line, &dir, &length))
     return A_FAIL(nullptr, 5, "Degenerate line for createSurfaceFromLineAndEllipse.");
-  bool const backwards = !pair.lineSecond;
-  if (setEnvelope && !pair.areBounded()) return nullptr;
-  Owner<Surface> surface = sweep(pair.curve, dir, false, backwards);
-  if (setEnvelope)
-    surface->updateEnvelopeForEnv(Envelope(UV(0, backwards ? 1 - length : 0), UV(1, backwards ? 1 : length)));
+  if (setEnvelope && !pair.line.isBound()) return refuseUnbounded();
+  Owner<Surface> surface = sweep(pair.curve, dir, /*flip=*/false, /*backwards=*/!pair.lineSecond);
+  if (setEnvelope) surface->updateEnvelopeForEnv(Envelope(UV(0, 0), UV(1, length)));
   return surface;
 }
 
-// Looks for places where the curve runs along a direction: there the surface that it sweeps folds.
+// Looks between samples for places where the curve turns over a direction: there the surface that it sweeps folds.
 class FoldSearch {
  public:
   FoldSearch(GCurve const& curve, XYZ const& dir) : m_curve(curve), m_dir(dir) {}
 
   // True also for a curve that runs along the direction everywhere.
   bool findsFold(int numSamples) const {
-    Sample last = {0, XYZ()};
-    bool isFirst = true;
-    for (int i = 0; i < numSamples; ++i) {
-      Sample const next = sampleAt(double(i) / (numSamples - 1));
-      if (next.isAlong()) continue;
-      if (!isFirst && turnsOver(last, next, 0)) return true;
+    double const step = 1.0 / (numSamples - 1);
+    Sample last = sampleAt(0);
+    bool isAlongEverywhere = last.isAlong();
+    for (int i = 1; i < numSamples; ++i) {
+      Sample const next = sampleAt(i * step);
+      isAlongEverywhere = isAlongEverywhere && next.isAlong();
+      if (!last.isAlong() && !next.isAlong() && !last.agreesWith(next) && foldsBetween(last, next)) return true;
       last = next;
-      isFirst = false;
     }
-    return isFirst;
+    return isAlongEverywhere;
   }
 
  private:
   struct Sample {
     double t;
     XYZ across;  // tangent cross direction
+    double speed;
     bool isAlong() const { return across.length() < TENTH_DEGREE; }
+    bool agreesWith(Sample const& other) const { return vecDot(across, other.across) >= 0; }
   };
 
   Sample sampleAt(double t) const {
-    XYZ tangent;
-    Sample sample = {t, XYZ()};
-    m_curve.evaluate(true, t, nullptr, nullptr, nullptr, tangent);
+    XYZ deriv, tangent;
+    Sample sample = {t, XYZ(), 0};
+    m_curve.evaluate(true, t, nullptr, deriv, nullptr, tangent);
     vecCross(tangent, m_dir, sample.across);
+    sample.speed = deriv.length();
     return sample;
   }
 
-  // The tangent may also swing round the direction at some distance from it.
-  bool turnsOver(Sample const& a, Sample const& b, int depth) const {
-    constexpr int MAX_DEPTH = 10;
-    if (vecDot(a.across, b.across) >= 0) return false;
-    Sample const middle = sampleAt((a.t + b.t) / 2);
-    return depth == MAX_DEPTH || middle.isAlong() || turnsOver(a, middle, depth + 1) || turnsOver(middle, b, depth + 1);
+  // The tangent may also swing round the direction at some distance from it: then a place between agrees with both sides.
+  // That is sought on one side only; where the search would have to turn back, the curve folds.
+  bool foldsBetween(Sample const& a, Sample const& b) const {
+    constexpr int MAX_STEPS = 10;
+    double const eps = TessEpsCntrl().getVertexEps();
+    double t = (a.t + b.t) / 2;
+    int lastSide = 0;
+    for (int i = 0; i < MAX_STEPS; ++i) {
+      Sample const middle = sampleAt(t);
+      if (middle.speed * std::min(t - a.t, b.t - t) < eps || middle.isAlong()) return true;
+      bool const agreesWithA = middle.agreesWith(a), agreesWithB = middle.agreesWith(b);
+      if (agreesWithA && agreesWithB) return false;
+      int const side = agreesWithA ? 1 : agreesWithB ? -1 : 0;
+      if (side == 0 || side == -lastSide) return true;
+      lastSide = side;
+      t = (t + (side > 0 ? b.t : a.t)) / 2;
+    }
+    return true;
   }
 
   GCurve const& m_curve;
@@ -177,8 +186,8 @@ Owner<Surface> createFromLineAndCurve(LineAndCurve const& pair, bool setEnvelope
   if (findWayOfLine(pair.line, &dir, &length))
     return A_FAIL(nullptr, 5, "Degenerate line passed to createSurfaceFromLineAndCurve.");
   if (count < 2 || FoldSearch(pair.curve, dir).findsFold(count)) return nullptr;
-  if (setEnvelope && !pair.areBounded()) return nullptr;
-  Owner<Surface> surface = sweep(pair.curve, dir, !pair.lineSecond, false);
+  if (setEnvelope && !pair.curve.isBound()) return refuseUnbounded();
+  Owner<Surface> surface = sweep(pair.curve, dir, /*flip=*/!pair.lineSecond, /*backwards=*/false);
   if (setEnvelope) surface->updateEnvelopeForEnv(Envelope(UV(0, 0), UV(1, length)));
   return surface;
 }

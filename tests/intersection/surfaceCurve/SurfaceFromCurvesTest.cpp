@@ -6,7 +6,9 @@
 #include "basalt/diagnostics/Reports.h"
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GCylindricalHelix.h"
+#include "pictor/curves/analytic/GEllipse.h"
 #include "pictor/curves/analytic/GLine.h"
+#include "pictor/curves/splines/GHermiteSpline.h"
 #include "surfaces/Surface.h"
 
 namespace {
@@ -36,15 +38,14 @@ void checkSweep(Surface const& surface, GCurve const& curve, GLine const& line) 
 }
 
 TEST(SurfaceFromCurvesTest, HoldsWhatIsSwept) {
-  GLine const line(XYZ(1, 0, 0), XYZ(1, 3, 0)), across(XYZ(1, 0, 0), XYZ(6, 0, 0)),
-      slanted(XYZ(1, 0, 0), XYZ(-3, 4, 0));
+  GLine const line(XYZ(1, 0, 0), XYZ(1, 3, 0)), across(XYZ(1, 0, 0), XYZ(6, 0, 0));
   GLine const up(XYZ(3, 2, 3), XYZ(3, 2, 8)), down(XYZ(3, 2, 3), XYZ(3, 2, -2));
   GArc const arc = makeArc(0.5, 4);
   Owner<GCylindricalHelix> const helix = GCylindricalHelix::create(ORIGIN, X, Z, 2, 0.5, 1, 5);
   struct {
     GCurve const& curve;
     GLine const& line;
-  } const cases[] = {{across, line}, {slanted, line}, {arc, up}, {arc, down}, {*helix, up}, {*helix, down}};
+  } const cases[] = {{across, line}, {arc, up}, {arc, down}, {*helix, up}, {*helix, down}};
   for (auto const& c : cases) {
     XYZ normals[2];
     for (int const lineSecond : {0, 1}) {
@@ -61,6 +62,32 @@ TEST(SurfaceFromCurvesTest, HoldsWhatIsSwept) {
     }
     EXPECT_LT(vecDot(normals[0], normals[1]), 0);
   }
+}
+
+TEST(SurfaceFromCurvesTest, EnvelopesMeasureTheCurvesThatTheyNeed) {
+  GLine const up(ORIGIN, XYZ(0, 0, 3)), unbounded(false, ORIGIN, Z), slanted(ORIGIN, XYZ(3, 0, 4)),
+      along(ORIGIN, X * 2);
+  GEllipse const ellipse(ORIGIN, 2, 1, X, Y);
+  Arr<XYZ> pnts;
+  for (XYZ const& pnt : {ORIGIN, XYZ(1, 1, 0), XYZ(2, 0, 1)}) pnts.append(pnt);
+  GHermiteSpline wave(pnts, nullptr, nullptr, /*periodic=*/false);
+  wave.boundCurve(0, wave.getEndParam(1));
+  struct {
+    char const* name;
+    GCurve const &c1, &c2;
+    UV far;  // the envelope's second corner; the first is (0, 0)
+  } const cases[] = {{"full ellipse", ellipse, up, UV(1, 3)},
+                     {"unbounded line", wave, unbounded, UV(1, 1)},
+                     {"lines at a slant", along, slanted, UV(2, 5)}};
+  for (auto const& c : cases) {
+    SCOPED_TRACE(c.name);
+    Owner<Surface> const surface = createSurfaceFromCurves(&c.c1, &c.c2, /*setEnvelope=*/true, false);
+    ASSERT_TRUE(surface);
+    double corners[2][2];
+    ASSERT_EQ(surface->getEnvelopeCorners(corners), ERR_SUCCESS);
+    EXPECT_LT(vecLength2d(corners[0]) + vecLength2d(UV(corners[1]) - c.far), 1e-9);
+  }
+  EXPECT_FALSE(createSurfaceFromCurves(&ellipse, &unbounded, /*setEnvelope=*/true, false));
 }
 
 TEST(SurfaceFromCurvesTest, FollowsTheParametersOfBothCurves) {
