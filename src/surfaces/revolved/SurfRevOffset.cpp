@@ -11,37 +11,87 @@
 
 static char const A_SOURCE[] = "SurfRev";
 
-// Keeps the part of an offset profile that lies on the profile's own side of the axis, lest the surface pass through
-// itself. There must be one such part: none, or two, make no surface.
-Err SurfRev::trimProfileAtAxis(double side) {
-  double range[2], radii[2];
-  if (m_pProfileCurve->getGeomParamRange(range) || getRadiusRange(range[0], range[1], radii)) return ERR_FAILURE;
-  if (std::max(side * radii[0], side * radii[1]) <= DOUBLE_EPS) return ERR_SINGULAR;
-  if (std::min(side * radii[0], side * radii[1]) >= -DOUBLE_EPS) return ERR_SUCCESS;
+namespace {
 
-  GLine const axis(false, vecGetZero(), vecGetBasis(2));
-  Arr<double> cuts;
-  CompareSetResult const result =
-      intersectCurves(m_pProfileCurve.get(), &axis, /*withinBounds1=*/true, /*withinBounds2=*/false,
-                      /*normalized1=*/true, /*normalized2=*/false, &cuts, nullptr, nullptr);
-  if (result == CSR_FAILURE)
-    return A_FAIL(ERR_FAILURE, 8, "intersectCurves returned CS_ERROR in adjustOffsetSurfRevData");
-  if (result != CSR_POINTS) cuts.clear();
-  cuts.append(0);
-  cuts.append(1);
-  std::sort(cuts.begin(), cuts.end());
+// 1: a profile on the side of positive X, -1: of negative, 0: neither.
+int findSideOfAxis(GCurve const& profile) {
+  XYZ ends[2], middle;
+  profile.getEnds(ends[0], ends[1]);
+  for (XYZ const& end : ends)
+    if (std::abs(end.x) >= DOUBLE_EPS) return end.x > 0 ? 1 : -1;
+  profile.evaluate(true, 0.5, middle);
+  return std::abs(middle.x) <= DOUBLE_EPS ? 0 : middle.x > 0 ? 1 : -1;
+}
 
-  double kept[2] = {0, 0};
-  for (int i = 0; i + 1 < cuts.size(); ++i) {
-    double middle[3];
-    m_pProfileCurve->evaluate(true, (cuts[i] + cuts[i + 1]) / 2, middle);
-    if (cuts[i + 1] - cuts[i] <= DOUBLE_EPS || side * middle[0] <= DOUBLE_EPS) continue;
-    if (kept[1] > kept[0]) return ERR_FAILURE;
-    std::copy(&cuts[i], &cuts[i] + 2, kept);
+// The part of an offset profile on one side of the axis, between two of its crossings. There must be one such part: none,
+// or two, make no surface.
+Err findStretchOnSide(GCurve const& offset, int side, Arr<double> crossings, double* kept) {
+  crossings.append(0);
+  crossings.append(1);
+  std::sort(crossings.begin(), crossings.end());
+  int numOnSide = 0;
+  bool isElsewhere = false;
+  for (int i = 0; i + 1 < crossings.size(); ++i) {
+    if (crossings[i + 1] - crossings[i] <= DOUBLE_EPS) continue;
+    XYZ middle;
+    offset.evaluate(offset.isBound(), (crossings[i] + crossings[i + 1]) / 2, middle);
+    if (side * middle.x > DOUBLE_EPS) {
+      ++numOnSide;
+      std::copy(&crossings[i], &crossings[i] + 2, kept);
+    } else {
+      isElsewhere = true;
+    }
   }
-  if (kept[1] <= kept[0]) return ERR_SINGULAR;
-  A_WARN(5, "adjustOffsetSurfRevData is trimming the offset curve at intersections with the axis of revolution.");
-  return m_pProfileCurve->trim(true, kept);
+  if (!isElsewhere) {  // it merely touches the axis
+    kept[0] = 0;
+    kept[1] = 1;
+    return ERR_SUCCESS;
+  }
+  return numOnSide == 1 ? ERR_SUCCESS : ERR_FAILURE;
+}
+
+// Keeps the part of an offset profile that lies on the profile's own side of the axis, lest the surface pass through
+// itself.
+Err adjustOffsetSurfRevData(GCurve const& profile, SurfaceOffsetOptions const& options, GCurve* offset) {
+  int const side = findSideOfAxis(profile);
+  if (!side) return A_FAIL(ERR_FAILURE, 8, "adjustOffsetSurfRevData: invalid SurfRev.");
+  GLine const axis(false, vecGetZero(), vecGetBasis(2));
+  Arr<double> crossings;
+  if (intersectCurves(offset, &axis, /*withinBounds1=*/true, /*withinBounds2=*/false, /*normalized1=*/true,
+                      /*normalized2=*/false, &crossings, nullptr, nullptr) == CSR_FAILURE)
+    A_WARN(8,
+           "intersectCurves returned CS_ERROR in adjustOffsetSurfRevData but the person who wrote this function didn't "
+           "bother to check the return value.");
+  double kept[2] = {0, 1};
+  if (findStretchOnSide(*offset, side, crossings, kept))
+    return A_FAIL(ERR_FAILURE, 8, "adjustOffsetSurfRevData: invalid offset curve for offset SurfRev.");
+  if (!crossings.empty()) {
+    A_WARN(5, "adjustOffsetSurfRevData is trimming the offset curve at intersections with the axis of revolution.");
+    if (Err const err = offset->trim(true, kept)) return err;
+  }
+  int const type = offset->curveType();
+  if (options.getExtendNonAnalyticalCurve() && type != GCT_ARC && type != GCT_LINE && type != GCT_ELLIPSE)
+    A_WARN(5,
+           "A branch of adjustOffsetSurfRevData was called that was deleted because it looked hacky and it was not "
+           "invoked by any regression test as of November 10, 2016.");
+  return ERR_SUCCESS;
+}
+
+void checkOffsetBounds(GCurve const& profile, GCurve const& offset) {
+  if (!profile.isBound() || !offset.isBound()) {
+    A_WARN(8, "SurfRev::offset: unbounded profile curve for original and/or offset surface.");
+    return;
+  }
+  double ranges[2][2];
+  profile.getEndParams(ranges[0]);
+  offset.getEndParams(ranges[1]);
+  if (!almostEqual(ranges[0][0], ranges[1][0]) || !almostEqual(ranges[0][1], ranges[1][1]))
+    A_WARN(
+        8,
+        "SurfRev::offset: assumption (technical debt) violated - offset profile curve has different parameter bounds "
+        "than the original profile curve.");
+}
+
 }
 
 Owner<Surface> SurfRev::offset(double distance, SurfaceOffsetOptions const* options, Err* err, bool* hasMap,
@@ -57,10 +107,10 @@ Owner<Surface> SurfRev::offset(double distance, SurfaceOffsetOptions const* opti
     A_WARN(8, "Invalid input for SurfRev::offset.");
     return fail(ERR_BAD_ARGUMENTS);
   }
-  double range[2], radii[2];
-  if (!hasProfile("offset") || m_pProfileCurve->getGeomParamRange(range) || getRadiusRange(range[0], range[1], radii))
-    return fail(ERR_FAILURE);
-  Owner<SurfRev> result = copy(options ? options->getSetEnvelope() : SurfaceOffsetOptions().getSetEnvelope());
+  if (!hasProfile("offset")) return fail(ERR_FAILURE);
+  SurfaceOffsetOptions const usual;
+  if (!options) options = &usual;
+  Owner<SurfRev> result = copy(options->getSetEnvelope());
   if (std::abs(distance) <= DOUBLE_EPS) return result;
 
   // Curves move towards tangent x normal; this is the surface's own normal at u = 0.
@@ -68,8 +118,9 @@ Owner<Surface> SurfRev::offset(double distance, SurfaceOffsetOptions const* opti
   Err profileErr = ERR_SUCCESS;
   Owner<GCurve> profile = m_pProfileCurve->offset(distance, normal, &profileErr);
   if (!profile || profileErr) return fail(ERR_FAILURE);
+  checkOffsetBounds(*m_pProfileCurve, *profile);
+  if (adjustOffsetSurfRevData(*m_pProfileCurve, *options, profile.get())) return fail(ERR_FAILURE);
   result->m_pProfileCurve = std::move(profile);
-  if (result->trimProfileAtAxis(radii[1] >= -radii[0] ? 1 : -1)) return fail(ERR_FAILURE);
   if (hasMap) *hasMap = true;
   return result;
 }

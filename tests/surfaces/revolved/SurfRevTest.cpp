@@ -273,6 +273,35 @@ TEST(SurfRevTest, OffsetsStopAtTheAxis) {
   }
 }
 
+TEST(SurfRevTest, OffsetsOfUnboundedAndFreeProfiles) {
+  SurfaceOffsetOptions extending;
+  extending.setExtendNonAnalyticalCurve(true);
+  GLine const ruling(false, XYZ(2, 0, 1), Z), axis(O, Z);
+  GHermiteSpline const vase = getProfileSpline();
+  struct {
+    char const* name;
+    GCurve const& profile;
+    double distance;
+    bool exists;
+    char const* warning;  // none: nothing is said
+  } const cases[] = {{"unbounded", ruling, 1, true, "unbounded profile curve"},
+                     {"unbounded, by nothing", ruling, 0, true, nullptr},
+                     {"along the axis", axis, 1, false, "invalid SurfRev."},
+                     {"extended", vase, 0.1, true, "A branch of adjustOffsetSurfRevData was called"}};
+  for (auto const& c : cases) {
+    SCOPED_TRACE(c.name);
+    Owner<SurfRev> const surface = revolve(WORLD, c.profile);
+    DbgReportCapture const reports;
+    Err err = ERR_CANCELLED;
+    EXPECT_EQ(static_cast<bool>(surface->offset(c.distance, &extending, &err)), c.exists);
+    EXPECT_EQ(err == ERR_SUCCESS, c.exists);
+    if (c.warning)
+      EXPECT_EQ(reports.count(c.warning), 1);
+    else
+      EXPECT_TRUE(reports.get().empty());
+  }
+}
+
 // The waist of an hourglass reaches the axis before its ends: two pieces would be left.
 TEST(SurfRevTest, OffsetsThatFallApartFail) {
   Owner<SurfRev> const hourglass = revolve(WORLD, getProfileArc(3, 2, 4));
