@@ -1,4 +1,4 @@
-// Lines and splines that cross surfaces of revolution.
+// Lines and splines that cross surfaces of revolution, and arcs that cross cylinders.
 #include <benchmark/benchmark.h>
 
 #include "basalt/Vectors.h"
@@ -6,6 +6,7 @@
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "pictor/curves/splines/GHermiteSpline.h"
+#include "surfaces/analytic/CylSurf.h"
 #include "surfaces/revolved/SurfRev.h"
 
 namespace {
@@ -41,6 +42,18 @@ void line(benchmark::State& state) {
   state.SetLabel(std::to_string(params.size()) + " points");
 }
 BENCHMARK(line)->ArgName("profile")->DenseRange(CONE, VASE);
+
+void arcThroughCylinder(benchmark::State& state) {
+  CylSurf const cylinder(X, Y, Z, ORIGIN, 2);
+  double const range[2] = {0, 5};
+  GArc const arc(XYZ(1.5, 0.2, 1), 1.8, XYZ(0.6, 0, 0.8), Y, range);
+  Arr<double> params;
+  for (auto _ : state)
+    benchmark::DoNotOptimize(
+        intersectSurfWithCurve(&cylinder, &arc, /*bounded=*/true, /*normalized=*/false, nullptr, &params, nullptr));
+  state.SetLabel(std::to_string(params.size()) + " points");
+}
+BENCHMARK(arcThroughCylinder);
 
 void spline(benchmark::State& state) {
   SurfRev const surface = makeSurface(static_cast<int>(state.range(0)));

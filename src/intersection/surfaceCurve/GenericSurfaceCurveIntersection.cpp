@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "basalt/Solvers.h"
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "basalt/geometry/Periods.h"
@@ -24,6 +25,25 @@ struct Contact {
   double param;  // raw
   XYZ pnt;
   UV uv;
+};
+
+// Where a curve passes from one side of a surface to the other.
+class SideChange : public BracketedRoot {
+ public:
+  SideChange(GCurve const& curve, SurfaceGap const& gap) : m_curve(curve), m_gap(gap) {}
+
+ private:
+  Err f(double t, double* value) override {
+    XYZ pnt;
+    SurfaceGap::Gap gap;
+    m_curve.evaluate(false, t, pnt);
+    if (m_gap.measure(pnt, &gap)) return ERR_FAILURE;
+    *value = gap.size;
+    return ERR_SUCCESS;
+  }
+
+  GCurve const& m_curve;
+  SurfaceGap const& m_gap;
 };
 
 class ChordSearch {
@@ -115,14 +135,15 @@ class ChordSearch {
     if (result == CSR_DISJOINT) {
       searchNearEnds(i, margin);
     } else if (result == CSR_WHOLE_A) {
-      searchChordOnSurface(i);
+      searchChordOnSurface(i, margin);
     } else {
-      for (int k = 0; k < uvs.size(); ++k) carryOver(UV(uvs[k]), getParam(i, chord.normalizeParam(params[k])));
+      for (int k = 0; k < uvs.size(); ++k) carryOver(i, margin, UV(uvs[k]), chord.normalizeParam(params[k]));
     }
     return ERR_SUCCESS;
   }
 
-  // The curve may touch the surface where its chord misses it.
+  // The curve may touch the surface where its chord misses it, or pass through it and back. From both ends the search then
+  // finds one contact twice, or each of the two.
   void searchNearEnds(int i, double margin) {
     for (int j = 0; j < 2; ++j) {
       SurfaceGap::Gap gap;
@@ -132,14 +153,25 @@ class ChordSearch {
       if (m_surface.projectPntToSurf(m_pnts[i + j] - gap.way * gap.size, uv)) continue;
       double t = getParam(i, j);
       if (refineSurfCurveIntersection(&m_surface, &m_curve, uv, &t)) continue;
-      double const place = (t - m_params[i]) / (m_params[i + 1] - m_params[i]);
-      if (!(place >= -m_eps && place <= 1 + m_eps) || !isInside(t)) continue;
-      accept(uv, t);
-      return;
+      if (isOnChordsStretch(i, t) && isInside(t)) accept(uv, t);
     }
   }
 
-  void searchChordOnSurface(int i) {
+  void searchStretch(int i, double margin) {
+    UV uv;
+    double t;
+    XYZ pnt;
+    if (SideChange(m_curve, m_gap).solve(m_params[i], m_params[i + 1], &t)) return searchNearEnds(i, margin);
+    m_curve.evaluate(false, t, pnt);
+    if (!m_surface.projectPntToSurf(pnt, uv) && isInside(t)) accept(uv, t);
+  }
+
+  bool isOnChordsStretch(int i, double t) const {
+    double const place = (t - m_params[i]) / (m_params[i + 1] - m_params[i]);
+    return place >= -m_eps && place <= 1 + m_eps;
+  }
+
+  void searchChordOnSurface(int i, double margin) {
     double middle[3], dist = 0;
     UV uv;
     m_curve.evaluate(false, getParam(i, 0.5), middle);
@@ -152,20 +184,22 @@ class ChordSearch {
       return;
     }
     for (int j = 0; j < 2; ++j)
-      if (!m_surface.projectPntToSurf(m_pnts[i + j], uv)) carryOver(uv, getParam(i, j));
+      if (!m_surface.projectPntToSurf(m_pnts[i + j], uv)) carryOver(i, margin, uv, j);
   }
 
-  void carryOver(UV uv, double t) {
+  void carryOver(int i, double margin, UV uv, double fraction) {
     UV refinedUV = uv;
-    double refined = t;
+    double t = getParam(i, fraction), refined = t;
     if (!refineSurfCurveIntersection(&m_surface, &m_curve, refinedUV, &refined)) {
+      // At a flat angle the refinement may run past the crossing on this chord to another one, or fail.
+      if (!isOnChordsStretch(i, refined)) searchStretch(i, margin);
       uv = refinedUV;
       t = refined;
     } else {
       XYZ onSurface, onCurve;
       m_surface.evaluate(uv, onSurface);
       m_curve.evaluate(false, t, onCurve);
-      if (vecDist(onSurface, onCurve) > m_eps) return;
+      if (vecDist(onSurface, onCurve) > m_eps) return searchStretch(i, margin);
     }
     if (isInside(t)) accept(uv, t);
   }

@@ -121,12 +121,8 @@ CompareSetResult intersectSimplified(Surface const& surface, Surface const& simp
 CompareSetResult intersectSurfRev(Surface const& surface, Request const& r, Err* err) {
   auto const* const surf = as<SurfRev>(&surface);
   if (!surf || !surf->getProfile()) return CSR_FAILURE;
-  if (r.curve->curveType() == GCT_LINE) {
-    Owner<Surface> simplified;
-    if (surf->getProfileCurveType() == 1) surf->getSimplifiedSurface(&simplified, false, nullptr);
-    return simplified ? intersectSimplified(surface, *simplified, r, err)
-                      : intSurfRevWithLine(surf, as<GLine>(r.curve), r.bounded, r.normalized, r.uvs, r.params, r.pnts);
-  }
+  if (r.curve->curveType() == GCT_LINE)
+    return intSurfRevWithLine(surf, as<GLine>(r.curve), r.bounded, r.normalized, r.uvs, r.params, r.pnts, err);
   auto const* const arc = r.curve->curveType() == GCT_ARC ? as<GArc>(r.curve) : nullptr;
   if (arc && isCoaxial(*surf, *arc)) {
     CompareSetResult const result = compareCoaxialCircle(*surf, *arc, err);

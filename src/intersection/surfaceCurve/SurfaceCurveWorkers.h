@@ -34,9 +34,9 @@ CompareSetResult intConeSurfWithLine(ConeSurf const* cone, GLine const* line, bo
                                      Arr<double[2]>* uvs, Arr<double>* params, Arr<double[3]>* pnts,
                                      Err* err = nullptr);
 
-// For profiles that aren't straight.
+// Lines and arcs as profiles count beyond their ends, but only on their own side of the axis.
 CompareSetResult intSurfRevWithLine(SurfRev const* surf, GLine const* line, bool bounded, bool normalized,
-                                    Arr<double[2]>* uvs, Arr<double>* params, Arr<double[3]>* pnts);
+                                    Arr<double[2]>* uvs, Arr<double>* params, Arr<double[3]>* pnts, Err* err = nullptr);
 
 // Any surface with any curve but a line. A bounded curve of which only a stretch lies on the surface gives CSR_FAILURE with
 // ERR_ON_BOUNDARY.

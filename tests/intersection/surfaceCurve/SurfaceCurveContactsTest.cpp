@@ -182,6 +182,8 @@ GHermiteSpline makeSpline(std::initializer_list<XYZ> pnts) {
 TEST(SurfaceCurveSearchTest, MeetsApexAndPole) {
   ConeSurf const cone(X, Y, Z, ORIGIN, 0.5);
   Owner<SurfRev> const sphere = revolve(Frame(ORIGIN, X, Y, Z), getProfileArc(0, -HALF_PI, HALF_PI));
+  Owner<SurfRev> const disc = revolve(Frame(ORIGIN, X, Y, Z), GLine(ORIGIN, XYZ(2, 0, 0)));
+  Owner<SurfRev> const funnel = revolve(Frame(ORIGIN, X, Y, Z), GLine(ORIGIN, XYZ(2, 0, 1)));
   XYZ const pole(0, 0, 3);
   struct {
     char const* name;
@@ -190,6 +192,8 @@ TEST(SurfaceCurveSearchTest, MeetsApexAndPole) {
     XYZ pnt;
   } const cases[] = {
       {"line through the apex", cone, GLine(XYZ(0.3, 0.2, -0.9), XYZ(-0.6, -0.4, 1.8)).GCurve::copy(), ORIGIN},
+      {"line through a disc's centre", *disc, GLine(XYZ(0.3, 0.2, -0.9), XYZ(-0.6, -0.4, 1.8)).GCurve::copy(), ORIGIN},
+      {"line through a funnel's tip", *funnel, GLine(XYZ(0.1, 0, -0.9), XYZ(-0.2, 0, 1.8)).GCurve::copy(), ORIGIN},
       {"line past the apex", cone, GLine(XYZ(-1, 0.3, -0.1), XYZ(2, -0.6, 0.2)).GCurve::copy(), ORIGIN},
       {"from below into the cone", cone, makeSpline({XYZ(0, 0.1, -2), ORIGIN, XYZ(0, 0, 3)}).GCurve::copy(), ORIGIN},
       {"from below and back", cone, makeSpline({XYZ(-1, 0, -2), ORIGIN, XYZ(1, 0, -2)}).GCurve::copy(), ORIGIN},
@@ -203,6 +207,31 @@ TEST(SurfaceCurveSearchTest, MeetsApexAndPole) {
     ASSERT_EQ(hits.pnts.size(), 1);
     EXPECT_LT(vecDist(hits.pnts[0], c.pnt), TOL);
   }
+}
+
+// Where a line enters a wall at a flat angle, it may leave it again before the next sample of the wall's outline.
+TEST(SurfaceCurveSearchTest, LinesThatEnterAWavyWallLeaveIt) {
+  GHermiteSpline outline = makeSpline({XYZ(0, 0, 0), XYZ(3, 1, 0), XYZ(6, -1, 0), XYZ(9, 0.5, 0), XYZ(12, 0, 0)});
+  Owner<Surface> const wall = createExtrudedRuledSurf(&outline, Z, 0, 3);
+  double const end = outline.getEndParam(1);
+  constexpr int NUM_SAMPLES = 4000;
+  for (int i = 1; i < 60; ++i)
+    for (double const angle : {-0.06, -0.03, 0.02, 0.05}) {
+      XYZ pnt, tangent;
+      outline.evaluate(true, (i + 0.3) / 60, pnt, nullptr, nullptr, tangent);
+      XYZ const dir = tangent * std::cos(angle) + XYZ(-tangent.y, tangent.x, 0) * std::sin(angle);
+      int expected = 0;
+      double last = 0;
+      for (int k = 0; k < NUM_SAMPLES; ++k) {
+        XYZ sample;
+        outline.evaluate(false, end * (k + 0.5) / NUM_SAMPLES, sample);
+        double const side = (sample.x - pnt.x) * dir.y - (sample.y - pnt.y) * dir.x;
+        expected += side * last < 0;
+        last = side;
+      }
+      Hits const hits(*wall, GLine(false, pnt + Z, dir), /*bounded=*/false);
+      EXPECT_EQ(hits.pnts.size(), expected) << i << " " << angle;
+    }
 }
 
 TEST(SurfaceCurveSearchTest, LineOnStraightPartOfProfile) {
