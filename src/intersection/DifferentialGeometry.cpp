@@ -120,6 +120,17 @@ void zeroCurvatures(double* curvatures, UV* uvDirs, double (*dirs)[3]) {
   }
 }
 
+// Whether the normal curvature is the same all round, but for rounding. That grows with the surface: on a large sphere it
+// would leave one direction or the other.
+bool isUmbilic(double const (*first)[2], double const (*second)[2]) {
+  double const speeds[2] = {std::sqrt(first[0][0]), std::sqrt(first[1][1])};
+  if (!(speeds[0] > 0 && speeds[1] > 0)) return false;
+  double const slant = first[0][1] / (speeds[0] * speeds[1]), twist = second[0][1] / (speeds[0] * speeds[1]);
+  double const bends[2] = {second[0][0] / first[0][0], second[1][1] / first[1][1]};
+  double const noise = DOUBLE_EPS * std::max({std::abs(bends[0]), std::abs(bends[1]), std::abs(twist)});
+  return std::abs(bends[1] - bends[0]) <= noise && std::abs(twist - bends[0] * slant) <= noise;
+}
+
 // The principal directions make the derivative of the normal curvature vanish. Where it is the same all round, any two
 // orthogonal directions serve.
 Err findPrincipalUVDirs(double const (*first)[2], double const (*second)[2], UV* uvDirs) {
@@ -127,13 +138,13 @@ Err findPrincipalUVDirs(double const (*first)[2], double const (*second)[2], UV*
   double const L = second[0][0], M = second[0][1], N = second[1][1];
   double const coeffs[3] = {E * M - L * F, E * N - L * G, F * N - M * G};
   int count = 0;
-  Err const err = findZerosOf2x2QuadForm(coeffs, uvDirs, &count);
+  Err const err = isUmbilic(first, second) ? ERR_SUCCESS : findZerosOf2x2QuadForm(coeffs, uvDirs, &count);
   if (err && err != ERR_SINGULAR) return ERR_FAILURE;
   if (count == 2) return ERR_SUCCESS;
-  // On large spheres rounding may leave one direction of the form.
-  if (count == 0) uvDirs[0] = UV(1, 0);
-  uvDirs[1] = UV(-(F * uvDirs[0].u + G * uvDirs[0].v), E * uvDirs[0].u + F * uvDirs[0].v);
-  return uvDirs[1].makeUnit();
+  if (count == 1) return A_FAIL(ERR_FAILURE, 5, "Unexpected: only one solution for principal direction.");
+  uvDirs[0] = UV(1, 0);
+  uvDirs[1] = UV(-F, E);
+  return uvDirs[1].makeUnit() ? ERR_SINGULAR : ERR_SUCCESS;
 }
 
 }

@@ -150,7 +150,6 @@ Err findMeaningfulCorners(Surface const& surface, double (*corners)[2]) {
       return ERR_FAILURE;
     case SURF_TYPE_RULEDSURF:
     case SURF_TYPE_HERMITESURF:
-    case SURF_TYPE_TEMPIMPORTNURBSSURF:
     case SURF_TYPE_OFFSETSURF:
       if (!surface.getWorkingCorners(corners)) return ERR_SUCCESS;
       A_WARN(8, "Unable to obtain corners");

@@ -114,8 +114,18 @@ TEST(SurfaceCurveProjectionTest, ArcsAndLinesAreRecognised) {
     }
 }
 
+// Nothing tells where they may be evaluated.
+TEST(SurfaceCurveProjectionTest, CurvesOnImportedSurfacesAreNotProjectedAlongDirections) {
+  WavySurface const surface(0.5, SURF_TYPE_TEMPIMPORTNURBSSURF);
+  Owner<GCurve> isoline;
+  ASSERT_EQ(surface.createIsoparametricCurve(0, -2, 2, 0.5, &isoline), ERR_SUCCESS);
+  DbgReportCapture const reports;
+  EXPECT_EQ(Projection(surface, *isoline, nullptr, Z).err, ERR_FAILURE);
+  EXPECT_GT(reports.count("Unhandled surface type in Surface::checkIsoparametricRange"), 0);
+}
+
 TEST(SurfaceCurveProjectionTest, CurvesOnTheSurfaceStayWhereTheyAre) {
-  for (SurfaceType const type : {SURF_TYPE_HERMITESURF, SURF_TYPE_TEMPIMPORTNURBSSURF, SURF_TYPE_OFFSETSURF}) {
+  for (SurfaceType const type : {SURF_TYPE_HERMITESURF, SURF_TYPE_OFFSETSURF}) {
     WavySurface const surface(0.5, type);
     Owner<GCurve> isoline;
     ASSERT_EQ(surface.createIsoparametricCurve(0, -2, 2, 0.5, &isoline), ERR_SUCCESS);

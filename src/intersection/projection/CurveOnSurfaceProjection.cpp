@@ -12,6 +12,7 @@
 #include "pictor/curves/analytic/GLine.h"
 #include "pictor/curves/splines/GHermiteSpline.h"
 #include "pictor/nodes/brep/EdgePnt.h"
+#include "surfaces/CurveProjectionCall.h"
 #include "surfaces/analytic/Plane.h"
 #include "surfaces/ruled/RuledSurf.h"
 
@@ -124,10 +125,8 @@ class SweepProjector {
 Err projectCrvToSurfInDirection(Surface const* surface, GCurve const* curve, double const* bounds,
                                 double const* projDir, double const* curveExtensionSignedDists, TessEpsCntrl const* tol,
                                 Arr<double[2]>* uvs, Arr<double>* params, bool* isArc, Owner<GCurve>* projected) {
-  if (uvs) uvs->clear();
-  if (params) params->clear();
-  if (isArc) *isArc = false;
-  if (projected) projected->reset();
+  auto const clear = [&] { clearProjection(uvs, params, isArc, projected); };
+  clear();
   if (!surface || !curve || !projDir || !tol || (bounds && bounds[1] < bounds[0]))
     return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for projectCrvToSurfInDirection.");
   double dir[3], range[2];
@@ -141,13 +140,19 @@ Err projectCrvToSurfInDirection(Surface const* surface, GCurve const* curve, dou
   SweepProjector projector(*surface, *curve, range, dir, *tol);
   if (Err const err = projector.sweep(curveExtensionSignedDists)) return err;
   Arr<EdgePnt> traced;
-  if (projector.trace(&traced, isArc, projected)) return ERR_FAILURE;
+  if (projector.trace(&traced, isArc, projected)) {
+    clear();
+    return ERR_FAILURE;
+  }
   for (EdgePnt const& pnt : traced) {
     if (uvs) uvs->append(pnt[0]);
     if (!params) continue;
     double onSurface[3], param = 0;
     surface->evaluate(pnt[0], onSurface);
-    if (curve->projectPointAlongDir(onSurface, dir, &param)) return ERR_FAILURE;
+    if (curve->projectPointAlongDir(onSurface, dir, &param)) {
+      clear();
+      return ERR_FAILURE;
+    }
     params->append(param);
   }
   if (params && params->size() > 1) {  // the trace was led from end to end

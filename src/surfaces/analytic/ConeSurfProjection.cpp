@@ -102,7 +102,8 @@ class LineAlongDirection {
   }
 
  private:
-  // The point of the cone that a point of the line is projected to: inside the envelope, near, and rather ahead.
+  // The point of the cone that a point of the line is projected to: the only one, or that inside the envelope, near, and
+  // rather ahead.
   Err shoot(double param, Plane const& plane, EdgePnt* out) const {
     double pnt[3];
     m_line.evaluate(false, param, pnt);
@@ -117,7 +118,7 @@ class LineAlongDirection {
     int best = -1;
     for (int i = 0; i < uvs.size(); ++i) {
       bool inside = true;
-      (void)m_cone.isPntWithinEnvelope(uvs[i], DOUBLE_EPS, &inside);
+      if (uvs.size() > 1) (void)m_cone.isPntWithinEnvelope(uvs[i], DOUBLE_EPS, &inside);
       if (!inside) continue;
       double const gain = best < 0 ? 1 : std::abs(offsets[best]) - std::abs(offsets[i]);
       if (gain > DOUBLE_EPS || (gain > -DOUBLE_EPS && offsets[i] > -DOUBLE_EPS)) best = i;

@@ -48,7 +48,11 @@ Owner<CylSurf> CylSurf::create_(Frame const& frame, double radius) {
 void CylSurf::setVecs(double const* xVec, double const* yVec, double const* zVec, double const* center) {
   bool const none = !xVec && !yVec && !zVec && !center;
   A_REQUIRE(none || (xVec && yVec && zVec && center));
-  if (!none) storeVecs(xVec, yVec, zVec, center);
+  double const* const zero = vecGetZero();
+  if (none)
+    storeVecs(zero, zero, zero, zero);
+  else
+    storeVecs(xVec, yVec, zVec, center);
 }
 
 Owner<CylSurf> CylSurf::copy(bool copyEnvelope) const {

@@ -18,6 +18,8 @@ class CylSurf : public AxialSurface {
   Owner<CylSurf> copy(bool copyEnvelope) const;
   Owner<CylSurf> copyCylSurf() const;
 
+  // All four, or four nulls: these make the frame zero.
+  void setVecs(double const* xVec, double const* yVec, double const* zVec, double const* center);
   Frame getFrameOfReference() const;
   double getRadiusProperty() const;
   double getRadius() const { return m_radius; }
@@ -64,7 +66,6 @@ class CylSurf : public AxialSurface {
   void constructor_(GArc const* baseCircle);
   void constructor_(double const* xVec, double const* yVec, double const* zVec, double const* center, double radius);
   static Owner<CylSurf> create_(Frame const& frame, double radius);
-  void setVecs(double const* xVec, double const* yVec, double const* zVec, double const* center);
   bool isNormalOutward() const { return m_orientFlag == isRightHanded(); }
 
   double m_radius = 0;
