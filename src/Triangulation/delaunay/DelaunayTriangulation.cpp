@@ -8,7 +8,6 @@
 #include "Triangulation/NonLinearTrf.h"
 #include "Triangulation/delaunay/DelaunayEdgeIter.h"
 #include "Triangulation/delaunay/VoraltTriangle.h"
-#include "basalt/diagnostics/DebugMode.h"
 #include "basalt/diagnostics/Reports.h"
 #include "basalt/planar/Polygons.h"
 
@@ -18,8 +17,7 @@ static char const A_SOURCE[] = "Triangulation\\DelaunayTriangulation";
 // reaches.
 static constexpr double HOLE_POINT_DEPTH = 1e-6;
 
-// Read by those who choose whether to perturb.
-static DebugModes::DebugMode const s_noPerturbation(
+DebugModes::DebugMode const DebugModes::NoPerturbationForDelaunayTriangulation(
     "NoPerturbationForDelaunayTriangulation", 5,
     "Suppress the non-linear perturbation used to avoid instability in Delaunay triangulation code.");
 

@@ -2,8 +2,13 @@
 #pragma once
 
 #include "Triangulation/Triangulation.h"
+#include "basalt/diagnostics/DebugMode.h"
 
 class DelaunayEdgeIter;
+
+namespace DebugModes {
+extern DebugMode const NoPerturbationForDelaunayTriangulation;  // read by those who choose whether to perturb
+}
 
 // What became of a point of the result.
 struct DelaunayVertexInfo {
