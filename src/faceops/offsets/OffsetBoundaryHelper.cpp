@@ -1,0 +1,51 @@
+#include "faceops/offsets/OffsetBoundaryHelper.h"
+
+#include "topology/faces/Face.h"
+#include "topology/loops/EdgeLoopIter.h"
+
+OffsetBoundaryHelper::~OffsetBoundaryHelper() = default;
+
+static void addOffsetLoopToResult(Owner<CurveLoop> loop, OffsetCurveOrigins const& origins,
+                                  OffsetBoundaryResult* result) {
+  for (Owner<GCurve> const& curve : loop->getCurves()) {
+    auto const origin = origins.find(curve.get());
+    if (origin == origins.end()) continue;
+    auto const& [edge, distance] = origin->second;
+    result->second[edge].append({distance, curve.get()});
+  }
+  result->first.append(std::move(loop));
+}
+
+Err OffsetBoundaryHelper::offsetFaceBoundary(OffsetBoundaryResult& result) {
+  Face const* const face = getFace();
+  if (!face) return ERR_FAILURE;
+  for (EdgeLoop const* loop = face->getFirstLoop(); loop; loop = loop->nextLoop()) {
+    if (loop->isOpen() || !loop->first()) continue;
+    if (createOffsetCurveLoop(loop, result)) return ERR_FAILURE;
+  }
+  return ERR_SUCCESS;
+}
+
+Err OffsetBoundaryHelper::createOffsetCurveLoop(EdgeLoop const* loop, OffsetBoundaryResult& result) {
+  Owner<CurveLoop> curves;
+  OffsetCurveOrigins origins;
+  if (getOffsetCurves(loop, curves, &origins) || trimOffsetCurveLoop(curves.get(), origins)) return ERR_FAILURE;
+  if (curves->numCurves() > 0 && getFace()->isNormalFlipped()) curves->flip();
+  addOffsetLoopToResult(std::move(curves), origins, &result);
+  return ERR_SUCCESS;
+}
+
+Err OffsetBoundaryHelper::getOffsetCurves(EdgeLoop const* loop, Owner<CurveLoop>& curves, OffsetCurveOrigins* origins) {
+  curves.reset(new CurveLoop(/*open=*/false));
+  if (origins) origins->clear();
+  for (ConstEdgeLoopIter it(loop); !it.isDone(); it.increment()) {
+    GCurve* curve = nullptr;
+    double distance = 0;
+    Err const err = getOffsetCurve(*it.data(), &curve, &distance);
+    if (err && err != ERR_NONE_FOUND) return err;
+    if (!curve) continue;
+    curves->append(curve);
+    if (origins) origins->insert({curve, {it.data(), distance}});
+  }
+  return ERR_SUCCESS;
+}

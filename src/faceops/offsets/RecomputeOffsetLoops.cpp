@@ -1,0 +1,67 @@
+// What is new in an offset boundary since the last time.
+#include "basalt/Vectors.h"
+#include "basalt/diagnostics/Reports.h"
+#include "curves/CurvePredicates.h"
+#include "curves/loops/CurveLoopsFromCurves.h"
+#include "faceops/offsets/OffsetBoundaryBySideFaceHelper.h"
+
+static char const A_SOURCE[] = "FaceOffset";
+
+// For each new curve, those that its edge had before at the same distance.
+using FormerCurves = crs::Map<GCurve const*, Arr<GCurve const*>>;
+
+static FormerCurves findFormerCurves(OffsetCurvesOfEdges const& current, OffsetCurvesOfEdges const& last) {
+  FormerCurves former;
+  for (auto const& [edge, records] : current) {
+    auto const before = last.find(edge);
+    if (before == last.end()) continue;
+    for (auto const& [distance, curve] : records) {
+      for (int i = before->second.size() - 1; i >= 0; --i) {
+        auto const& [formerDistance, formerCurve] = before->second[i];
+        if (almostEqual(formerDistance, distance)) former[curve].append(formerCurve);
+      }
+    }
+  }
+  return former;
+}
+
+// True: pieces has received what the first former curve that overlaps leaves of the curve.
+static bool removeOverlapsWithPreviousCurves(GCurve const* curve, FormerCurves const& former, double tol,
+                                             Arr<GCurve*>* pieces) {
+  auto const found = former.find(curve);
+  if (found == former.end()) return false;
+  for (GCurve const* previous : found->second) {
+    if (removeCurveOverlaps(curve, previous, tol, pieces)) return true;
+  }
+  return false;
+}
+
+Err OffsetBoundaryBySideFaceHelper::recomputeOffsetLoops(OwnerArr<CurveLoop>& newCuts) {
+  OffsetBoundaryResult result;
+  if (Err const err = offsetFaceBoundary(result)) return err;
+  removeCoincidentCurves(result, &newCuts);
+  m_lastResult = std::move(result);
+  return ERR_SUCCESS;
+}
+
+void OffsetBoundaryBySideFaceHelper::removeCoincidentCurves(OffsetBoundaryResult const& result,
+                                                            OwnerArr<CurveLoop>* newCuts) const {
+  FormerCurves const former = findFormerCurves(result.second, m_lastResult.second);
+  double const tol = m_pGeom->getTessEpsCntrl().getShortCurveTol();
+  Arr<GCurve const*> cuts;
+  OwnerArr<GCurve> ownedPieces;
+  for (int i = result.first.size() - 1; i >= 0; --i) {
+    for (Owner<GCurve> const& curve : result.first[i]->getCurves()) {
+      if (curve->isTooShort()) continue;
+      Arr<GCurve*> pieces;
+      if (!removeOverlapsWithPreviousCurves(curve.get(), former, tol, &pieces)) cuts.append(curve.get());
+      for (GCurve* piece : pieces) {
+        ownedPieces.append(piece);
+        cuts.append(piece);
+      }
+    }
+  }
+  if (getCurveLoopsFromCurvesOLD(cuts, newCuts)) {
+    A_WARN(8, "Problem in OffsetBoundaryBySideFaceHelper::removeCoincidentCurves.");
+  }
+}

@@ -1,0 +1,184 @@
+#include "faceops/offsets/SplitFaceByOffsettingSideFaces.h"
+
+#include "basalt/Vectors.h"
+#include "basalt/diagnostics/Reports.h"
+#include "faceops/offsets/DistributeOffsetLoops.h"
+#include "faceops/offsets/OffsetBoundaryBySideFaceHelper.h"
+#include "geomops/sewing/MergeFaces.h"
+#include "intersection/faceSplitting/SplitFaceWithEdgeChains.h"
+#include "intersection/faceSplitting/SplitFaceWithInsideLoop.h"
+#include "topology/faces/Face.h"
+#include "topology/loops/EdgeLoopIter.h"
+
+static char const A_SOURCE[] = "FaceOffset";
+
+// Sides of the pieces
+
+namespace {
+
+enum Side { SIDE_NONE, SIDE_STRIP, SIDE_INNER };
+using SideMap = crs::Map<Face const*, Side>;
+
+}
+
+// The direction of the offset curve on which the point lies.
+static bool findDirOfOffsetCurve(OwnerArr<CurveLoop> const& offsetLoops, XYZ const& pnt, double tol, XYZ* dir) {
+  for (int i = 0; i < offsetLoops.size(); ++i) {
+    for (Owner<GCurve> const& curve : offsetLoops[i]->getCurves()) {
+      double t, dist;
+      bool isInside = false;
+      if (curve->projectPoint(pnt, /*foot=*/nullptr, &t, /*normalized=*/false, &dist, &isInside, /*extended=*/true) ||
+          !isInside || dist >= tol) {
+        continue;
+      }
+      curve->evaluate(/*normalized=*/false, t, /*P=*/nullptr, *dir);
+      return true;
+    }
+  }
+  return false;
+}
+
+// Offset curves run as the boundary of what lies inside them does, or against it where the face's normal is flipped.
+static void findSides(Face const* piece, OwnerArr<CurveLoop> const& offsetLoops, double tol, SideMap* sides) {
+  for (ConstEdgeLoopIter it(piece); !it.isDone(); it.increment()) {
+    auto const other = sides->find(it.data()->getOtherFace(piece));
+    if (other == sides->end()) continue;
+    XYZ middle, dir, curveDir;
+    if (it.data()->evalxyz(0.5, piece, middle, dir, /*d2=*/nullptr) ||
+        !findDirOfOffsetCurve(offsetLoops, middle, tol, &curveDir)) {
+      continue;
+    }
+    bool const isStrip = (vecDot(dir, curveDir) > DOUBLE_EPS) == piece->isNormalFlipped();
+    (*sides)[piece] = isStrip ? SIDE_STRIP : SIDE_INNER;
+    other->second = isStrip ? SIDE_INNER : SIDE_STRIP;
+  }
+}
+
+// Pieces without a side belong to the strip, unless they are said to lie inside.
+static Err mergePiecesBySide(Arr<Face*> const& pieces, OwnerArr<CurveLoop> const& offsetLoops, bool othersLieInside,
+                             Geometry* geom, Face** strip, Face** inner) {
+  double const tol = TessEpsCntrl().getVertexEps();
+  SideMap sides;
+  for (Face const* piece : pieces) sides[piece] = SIDE_NONE;
+  for (Face const* piece : pieces) {
+    if (sides[piece] == SIDE_NONE) findSides(piece, offsetLoops, tol, &sides);
+  }
+  for (int i = pieces.size() - 1; i >= 0; --i) {
+    Side const side = sides[pieces[i]];
+    Face*& target = *(side == SIDE_INNER || (side == SIDE_NONE && othersLieInside) ? inner : strip);
+    if (!target) {
+      target = pieces[i];
+      continue;
+    }
+    Err const err = mergeFaces(target, pieces[i], /*mergeWithoutSharedEdges=*/true);
+    geom->acquireFace(pieces[i]);  // without loops; old edges and the table of tags may still name it
+    if (!err) continue;
+    while (--i >= 0) geom->acquireFace(pieces[i]);
+    return A_FAIL(ERR_FAILURE, 8, "mergeFaces failed.");
+  }
+  return ERR_SUCCESS;
+}
+
+// Cuts
+
+namespace {
+
+class ContourSplitter {
+ public:
+  ContourSplitter(FacePieceOffsetLoops const& group, Geometry* geom)
+      : m_face(group.m_face), m_loops(group.m_loops), m_hasOpenLoop(group.m_hasOpenLoop), m_geom(geom) {}
+
+  // An error means that there are no pieces. A contour that can't be cut is a piece of its own.
+  Err split() {
+    if (m_loops.empty()) return keepWhole();
+    return m_hasOpenLoop ? splitAlongOpenLoops() : splitAlongClosedLoop();
+  }
+
+  Arr<Face*> const& getPieces() const { return m_pieces; }
+  bool isUncut() const { return m_isUncut; }
+  bool othersLieInside() const { return m_othersLieInside; }
+
+ private:
+  Err splitAlongClosedLoop() {
+    Face* pieces[2] = {nullptr, nullptr};
+    if (splitFaceWithInsideLoop(m_face, m_loops[0], m_geom, pieces, /*keepInputFace=*/false, /*addToGeometry=*/false,
+                                /*checkOuterAndInnerApart=*/false, /*checkOption=*/false)) {
+      m_isUncut = true;
+      for (Face* piece : pieces) {
+        if (!piece) continue;
+        (void)piece->remapAllLoops(m_face, /*updateEnvelopes=*/false, /*keepEdgePnts=*/true);
+        drop(piece);
+      }
+      return keepWhole();
+    }
+    for (Face* piece : pieces) m_pieces.append(piece);
+    return ERR_SUCCESS;
+  }
+
+  Err splitAlongOpenLoops() {
+    OwnerArr<CurveLoop> trimmed;
+    if (trimOpenLoopsToFaceBoundary(m_loops, m_face, &trimmed)) return ERR_FAILURE;
+    Err const err = splitFaceWithCurves(m_face, trimmed, m_geom, &m_pieces, /*keepInputFace=*/false,
+                                        /*addToGeometry=*/false, /*requireAllInside=*/false, /*useNewTagRule=*/false,
+                                        /*negateTag=*/false, /*freeEndEdges=*/nullptr, /*swapInputFaceLoops=*/false);
+    if (!err) return ERR_SUCCESS;
+    m_isUncut = m_othersLieInside = err != ERR_NOT_APPLICABLE;
+    for (Face* piece : m_pieces) drop(piece);
+    m_pieces.clear();
+    return keepWhole();
+  }
+
+  // What a failed split has made. The table of tags may name it, so that it can't just go.
+  void drop(Face* piece) {
+    m_geom->removeFace(piece, /*makeInactive=*/true);
+    m_geom->acquireFace(piece);
+  }
+
+  // Moves the loops to a copy, which belongs to the caller as other pieces do.
+  Err keepWhole() {
+    Face* const copy = m_face->copy(/*hist=*/nullptr, /*geom=*/nullptr, /*copyEnvelope=*/true, /*geomTakesFace=*/false);
+    if (!copy) return ERR_FAILURE;
+    m_pieces.append(copy);
+    if (m_face->remapAllLoops(copy, /*updateEnvelopes=*/false, /*keepEdgePnts=*/true)) return ERR_FAILURE;
+    m_geom->removeFace(m_face, /*makeInactive=*/false);
+    return ERR_SUCCESS;
+  }
+
+  Face* const m_face;
+  OwnerArr<CurveLoop> const& m_loops;
+  bool const m_hasOpenLoop;
+  Geometry* const m_geom;
+  Arr<Face*> m_pieces;
+  bool m_isUncut = false, m_othersLieInside = false;
+};
+
+}
+
+Err splitFaceByOffsettingSideFaces(Face* face, OffsetBoundaryBySideFaceHelper& offsetter, Face** strip, Face** inner) {
+  *strip = nullptr;
+  if (!face) {
+    *inner = nullptr;
+    return ERR_SUCCESS;
+  }
+  if (!offsetter.initialized()) {
+    return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Uninitialized OffsetBoundaryBySideFaceHelper.");
+  }
+  OwnerArr<CurveLoop> newCuts;
+  if (Err const err = offsetter.recomputeOffsetLoops(newCuts)) return err;
+
+  *inner = nullptr;
+  Geometry* const geom = offsetter.getGeometry();
+  Arr<FacePieceOffsetLoops> groups;
+  // Loops that can't be cut back to a contour leave it whole.
+  if (distributeOffsetLoops(face, geom, newCuts, &groups) && groups.empty()) return ERR_FAILURE;
+  bool isAnyUncut = false;
+  for (int i = groups.size() - 1; i >= 0; --i) {
+    ContourSplitter splitter(groups[i], geom);
+    if (splitter.split()) return ERR_FAILURE;
+    if (mergePiecesBySide(splitter.getPieces(), groups[i].m_loops, splitter.othersLieInside(), geom, strip, inner)) {
+      return ERR_FAILURE;
+    }
+    isAnyUncut |= splitter.isUncut();
+  }
+  return isAnyUncut ? ERR_FAILURE : ERR_SUCCESS;
+}

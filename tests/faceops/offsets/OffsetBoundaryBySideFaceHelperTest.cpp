@@ -1,0 +1,128 @@
+#include "faceops/offsets/OffsetBoundaryBySideFaceHelper.h"
+
+#include <gtest/gtest.h>
+
+#include <set>
+
+#include "basalt/Vectors.h"
+#include "basalt/diagnostics/Reports.h"
+#include "surfaces/analytic/Plane.h"
+#include "topology/SampleSolids.h"
+#include "topology/loops/EdgeLoopIter.h"
+
+namespace {
+
+// A plane that has no offset, as other surfaces may have none.
+class FixedPlane : public Plane {
+ public:
+  using Plane::Plane;
+  Owner<Surface> offset(double, SurfaceOffsetOptions const*, Err*, bool*, TrfUV*) const override { return nullptr; }
+};
+
+TEST(OffsetBoundaryBySideFaceHelperTest, SideFacesMoveInwardsWhateverTheirSurface) {
+  struct {
+    bool isFixed, isFlipped;
+  } const cases[] = {{false, false}, {false, true}, {true, false}, {true, true}};
+  for (auto const& [isFixed, isFlipped] : cases) {
+    for (int i : {0, 1}) {
+      SCOPED_TRACE(testing::Message() << isFixed << isFlipped << i);
+      Owner<Geometry> const geom = makeBox({10, 8, 3});
+      Face* const face = getFace(*geom, i);
+      OwnerArr<Face> sideFaces;
+      crs::Map<Edge const*, Face*> sideFaceOfEdge;
+      std::set<int> tags;
+      OffsetBoundaryBySideFaceHelper helper(face, geom.get(), /*tagCurvesWithSideFace=*/true);
+      for (ConstEdgeLoopIter it(face); !it.isDone(); it.increment()) {
+        XYZ pnt, normal;
+        Face const* const wall = it.data()->getOtherFace(face);
+        wall->evaluate(it.data()->getPnt(0)[it.data()->getSide(wall)], pnt, nullptr, nullptr, normal);
+        if (isFlipped) normal = -normal;
+        auto* const plane = isFixed ? new FixedPlane(normal, pnt) : new Plane(normal, pnt);
+        sideFaces.append(new Face(/*hist=*/nullptr, plane, /*geom=*/nullptr, isFlipped));
+        Face* const sideFace = sideFaces[sideFaces.size() - 1];
+        sideFace->setTag(1000 + sideFaces.size());
+        tags.insert(sideFace->getTag());
+        sideFaceOfEdge[it.data()] = sideFace;
+        ASSERT_EQ(helper.setFaceOffset(sideFace, 1), ERR_SUCCESS);
+      }
+      ASSERT_EQ(helper.init(&sideFaceOfEdge, /*computeNow=*/false), ERR_SUCCESS);
+      OffsetBoundaryResult result;
+      ASSERT_EQ(helper.offsetFaceBoundary(result), ERR_SUCCESS);
+      ASSERT_EQ(result.first.size(), 1);
+      EXPECT_NEAR(result.first[0]->exactLengthSlowlyComputed(), 28, 1e-9);
+      EXPECT_FALSE(result.first[0]->isOpen());
+      EXPECT_EQ(result.second.size(), 4u);
+      for (int tag : result.first[0]->getTags()) tags.erase(tag);
+      EXPECT_TRUE(tags.empty());
+    }
+  }
+}
+
+// An L with arms of 4 and a width of 2, on a wall of height 1. The faces are the bottom, the top, and the walls from the
+// origin on, counter-clockwise.
+Owner<Geometry> makeAngle() {
+  std::vector<UV> const outline = {{0, 0}, {4, 0}, {4, 2}, {2, 2}, {2, 4}, {0, 4}};
+  std::vector<XYZ> corners;
+  for (double z : {0, 1})
+    for (UV const& uv : outline) corners.emplace_back(uv.u, uv.v, z);
+  std::vector<CornerLoops> faces = {{{5, 4, 3, 2, 1, 0}}, {{6, 7, 8, 9, 10, 11}}};
+  for (int i = 0; i < 6; ++i) faces.push_back({{i, (i + 1) % 6, (i + 1) % 6 + 6, i + 6}});
+  return makePolyhedron(corners, faces);
+}
+
+TEST(OffsetBoundaryBySideFaceHelperTest, CurvesMeetOrGiveWay) {
+  struct {
+    char const* name;
+    std::vector<double> distances;
+    int numCurves;
+    double length;
+  } const cases[] = {
+      {"nothing moves", {0, 0, 0, 0, 0, 0}, 6, 16},
+      {"all move", {0.5, 0.5, 0.5, 0.5, 0.5, 0.5}, 6, 12},
+      {"the notch grows", {0, 0, 1, 0, 0, 0}, 6, 16},
+      {"one side overtakes the end of an arm", {0, 3, 0, 0, 0, 0}, 4, 10},
+  };
+  for (auto const& test : cases) {
+    SCOPED_TRACE(test.name);
+    Owner<Geometry> const geom = makeAngle();
+    OffsetBoundaryBySideFaceHelper helper(getFace(*geom, 1), geom.get(), false);
+    for (int i = 0; i < 6; ++i) ASSERT_EQ(helper.setFaceOffset(getFace(*geom, 2 + i), test.distances[i]), ERR_SUCCESS);
+    ASSERT_EQ(helper.init(/*sideFaces=*/nullptr, /*computeNow=*/false), ERR_SUCCESS);
+    OffsetBoundaryResult result;
+    ASSERT_EQ(helper.offsetFaceBoundary(result), ERR_SUCCESS);
+    ASSERT_EQ(result.first.size(), 1);
+    EXPECT_EQ(result.first[0]->numCurves(), test.numCurves);
+    EXPECT_NEAR(result.first[0]->exactLengthSlowlyComputed(), test.length, 1e-9);
+    EXPECT_FALSE(result.first[0]->isOpen());
+  }
+}
+
+TEST(OffsetBoundaryBySideFaceHelperTest, LoopsWithBridgedGaps) {
+  for (double distance : {1.0, 5.5}) {
+    Owner<Geometry> const geom = makeBox({10, 8, 3});
+    OffsetBoundaryBySideFaceHelper helper(getFace(*geom, 1), geom.get(), false);
+    for (int i : {2, 3, 4, 5}) ASSERT_EQ(helper.setFaceOffset(getFace(*geom, i), distance), ERR_SUCCESS);
+    OwnerArr<CurveLoop> loops;
+    ASSERT_EQ(helper.createOffsetCurveLoops(loops), ERR_SUCCESS);
+    ASSERT_EQ(loops.size(), distance > 5 ? 0 : 1);
+    if (!loops.empty()) EXPECT_NEAR(loops[0]->exactLengthSlowlyComputed(), 28, 1e-9);
+    DbgReportCapture const reports;
+    EXPECT_EQ(helper.createOffsetCurveLoops(loops), ERR_FAILURE);
+    EXPECT_EQ(reports.count("Failed to init"), 1);
+  }
+}
+
+TEST(OffsetBoundaryBySideFaceHelperTest, FailsWithoutAWorkingFace) {
+  Owner<Geometry> const geom = makeBox();
+  OffsetBoundaryBySideFaceHelper helper(/*face=*/nullptr, geom.get(), false);
+  OffsetBoundaryResult result;
+  EXPECT_EQ(helper.offsetFaceBoundary(result), ERR_FAILURE);
+  EXPECT_EQ(helper.init(/*sideFaces=*/nullptr, /*computeNow=*/true), ERR_FAILURE);
+  EXPECT_TRUE(helper.initialized());
+  EXPECT_EQ(helper.offsetFaceBoundary(result), ERR_FAILURE);
+  GCurve* curve;
+  double distance;
+  EXPECT_EQ(helper.getOffsetCurve(*getFace(*geom, 0)->getFirstLoop()->first(), &curve, &distance), ERR_FAILURE);
+}
+
+}

@@ -1,0 +1,126 @@
+#include "faceops/offsets/SplitFaceByOffsettingSideFaces.h"
+
+#include <gtest/gtest.h>
+
+#include "basalt/Vectors.h"
+#include "basalt/diagnostics/Reports.h"
+#include "faceops/offsets/OffsetBoundaryBySideFaceHelper.h"
+#include "topology/SampleSolids.h"
+
+namespace {
+
+// Splits a face of a body, which then takes over the new ones.
+class Splitter {
+ public:
+  Splitter(Owner<Geometry> geom, int face, bool computeNow)
+      : m_geom(std::move(geom)), m_face(getFace(*m_geom, face)), m_offsetter(m_face, m_geom.get(), false) {
+    EXPECT_EQ(m_offsetter.init(/*sideFaces=*/nullptr, computeNow), ERR_SUCCESS);
+  }
+
+  void move(std::vector<int> const& sideFaces, double distance) {
+    for (int i : sideFaces) EXPECT_EQ(m_offsetter.setFaceOffset(getFace(*m_geom, i), distance), ERR_SUCCESS);
+  }
+
+  void expectAreas(double strip, double inner, double tol = 1e-9) {
+    Face *newStrip = nullptr, *newInner = nullptr;
+    ASSERT_EQ(splitFaceByOffsettingSideFaces(m_face, m_offsetter, &newStrip, &newInner), ERR_SUCCESS);
+    for (Face* face : {newStrip, newInner})
+      if (face) m_geom->acquireFace(face);
+    EXPECT_NEAR(newStrip ? newStrip->computeArea(/*allowNegative=*/true) : 0, strip, tol);
+    EXPECT_NEAR(newInner ? newInner->computeArea(/*allowNegative=*/true) : 0, inner, tol);
+    m_face = newInner;
+  }
+
+  Owner<Geometry> m_geom;
+  Face* m_face;
+  OffsetBoundaryBySideFaceHelper m_offsetter;
+};
+
+constexpr int LOWER_FACE = 0, UPPER_FACE = 1;
+
+TEST(SplitFaceByOffsettingSideFacesTest, StripsGrowWithTheirSides) {
+  for (int face : {LOWER_FACE, UPPER_FACE}) {
+    SCOPED_TRACE(face);
+    Splitter box(makeBox({10, 8, 3}), face, /*computeNow=*/false);
+    box.move({2, 3, 4, 5}, 1);
+    box.expectAreas(32, 48);
+    box.move({3}, 2);
+    box.expectAreas(6, 42);
+    EXPECT_EQ(box.m_offsetter.setFaceOffset(getFace(*box.m_geom, 3), 1), ERR_BAD_ARGUMENTS);
+    expectSolid(*box.m_geom, 240);
+  }
+}
+
+TEST(SplitFaceByOffsettingSideFacesTest, SidesThatStayAreNotCut) {
+  Splitter box(makeBox({10, 8, 3}), UPPER_FACE, /*computeNow=*/true);
+  box.move({2}, 1);
+  box.expectAreas(10, 70);
+  box.move({2, 3}, 2);
+  box.expectAreas(10 + 2 * 6, 8 * 6);
+  expectSolid(*box.m_geom, 240);
+  box.expectAreas(48, 0);  // without a change nothing is cut
+}
+
+TEST(SplitFaceByOffsettingSideFacesTest, RoundSides) {
+  for (int face : {2, 3}) {
+    Splitter cylinder(makeCylinder(), face, /*computeNow=*/true);
+    cylinder.move({0, 1}, 0.5);
+    cylinder.expectAreas(0.75 * PI, 0.25 * PI, 1e-3);
+  }
+}
+
+// Two boxes with 2 x 2 x 1 whose upper faces are one.
+Owner<Geometry> makeTwoBoxes() {
+  std::vector<XYZ> corners;
+  for (double x : {0, 5})
+    for (double z : {0, 1})
+      for (UV const& xy : makeRectangle({x, 0}, {x + 2, 2})) corners.emplace_back(xy.u, xy.v, z);
+  std::vector<CornerLoops> faces = {{{4, 5, 6, 7}, {12, 13, 14, 15}}};
+  for (int i : {0, 8}) {
+    for (std::vector<int> const& wall :
+         {std::vector<int>{0, 3, 2, 1}, {0, 1, 5, 4}, {1, 2, 6, 5}, {2, 3, 7, 6}, {3, 0, 4, 7}}) {
+      faces.push_back({{}});
+      for (int corner : wall) faces.back()[0].push_back(i + corner);
+    }
+  }
+  return makePolyhedron(corners, faces);
+}
+
+TEST(SplitFaceByOffsettingSideFacesTest, EachContourIsCutByItsOwnLoops) {
+  struct {
+    std::vector<int> sideFaces;
+    double strip, inner;
+  } const cases[] = {
+      {{3, 8}, 2, 6},                             // open cuts in both
+      {{3}, 1 + 4, 3},                            // one stays whole
+      {{8}, 1 + 4, 3},                            //
+      {{2, 3, 4, 5, 7, 8, 9, 10}, 2 * 1.75, 4.5}  // closed loops
+  };
+  for (auto const& test : cases) {
+    SCOPED_TRACE(testing::Message() << test.sideFaces.size() << " sides from " << test.sideFaces[0]);
+    Splitter boxes(makeTwoBoxes(), 0, /*computeNow=*/true);
+    boxes.move(test.sideFaces, test.sideFaces.size() > 2 ? 0.25 : 0.5);
+    boxes.expectAreas(test.strip, test.inner);
+  }
+}
+
+TEST(SplitFaceByOffsettingSideFacesTest, RefusalsAndFailures) {
+  Owner<Geometry> const geom = makeBox();
+  Face *face = getFace(*geom, 0), *strip = face, *inner = face;
+  OffsetBoundaryBySideFaceHelper offsetter(face, geom.get(), false);
+  DbgReportCapture const reports;
+  EXPECT_EQ(splitFaceByOffsettingSideFaces(face, offsetter, &strip, &inner), ERR_BAD_ARGUMENTS);
+  EXPECT_EQ(reports.count("Uninitialized"), 1);
+  EXPECT_EQ(splitFaceByOffsettingSideFaces(nullptr, offsetter, &strip, &inner), ERR_SUCCESS);
+  EXPECT_TRUE(!strip && !inner);
+
+  // The offset loop lies on the boundary, so that the face stays whole.
+  ASSERT_EQ(offsetter.init(/*sideFaces=*/nullptr, /*computeNow=*/false), ERR_SUCCESS);
+  EXPECT_EQ(splitFaceByOffsettingSideFaces(face, offsetter, &strip, &inner), ERR_FAILURE);
+  ASSERT_TRUE(strip && !inner);
+  geom->acquireFace(strip);
+  EXPECT_EQ(geom->getNumActiveFaces(), 6);
+  expectSolid(*geom, 1);
+}
+
+}
