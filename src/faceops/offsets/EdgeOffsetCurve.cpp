@@ -185,7 +185,17 @@ Err OffsetBoundaryBySideFaceHelper::computeOffsetCurve(Edge const& edge, Face co
   Owner<Surface> offsetSurface;
   if (moves) offsetSurface = sideFace.getSurface()->offset(-signedDistance, /*options=*/nullptr);
   if (offsetSurface) setOffsetEnvelope(sideFace, offsetSurface.get());
-  if (Err const err = computeEdgeOffsetCurve(offsetSurface.get(), &edge, getFace(), curve)) return err;
+  Edge alone(/*geom=*/nullptr, /*hist=*/nullptr, m_pWorkFace, /*face1=*/nullptr, /*flip=*/false, /*is3DArc=*/false);
+  bool const standsAlone = m_edgesWithOtherSideFace.count(&edge) > 0;
+  if (standsAlone) {
+    Arr<EdgePnt> pnts;
+    edge.getEdgePnts(&pnts);
+    alone.setEdgePnts(pnts, /*updateEnvelopes=*/false);
+    alone.set3DArc(edge.is3DArc());
+  }
+  if (Err const err = computeEdgeOffsetCurve(offsetSurface.get(), standsAlone ? &alone : &edge, getFace(), curve)) {
+    return err;
+  }
   if (!moves || offsetSurface) return ERR_SUCCESS;
   return offsetWithinFace(edge, *getFace(), *sideFace.getSurface(), signedDistance, curve);
 }

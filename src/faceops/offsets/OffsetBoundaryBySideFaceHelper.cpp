@@ -31,11 +31,13 @@ Err OffsetBoundaryBySideFaceHelper::makeWorkFace(crs::Map<Edge const*, Face*> co
   for (EdgeLoop const* loop = m_pFace->getFirstLoop(); loop; loop = loop->nextLoop()) {
     EdgeLoop* const copy = workFace->addLoop(/*atFront=*/false, /*withChainEnvelopes=*/false);
     for (ConstEdgeLoopIter it(loop); !it.isDone(); it.increment()) {
-      Face* sideFace = it.data()->getOtherFace(m_pFace);
+      Face* const faceBeyond = it.data()->getOtherFace(m_pFace);
+      Face* sideFace = faceBeyond;
       if (sideFaces) {
         if (auto const found = sideFaces->find(it.data()); found != sideFaces->end()) sideFace = found->second;
       }
-      addWorkEdge(it.data(), sideFace, copy);
+      Edge const* const edge = addWorkEdge(it.data(), sideFace, copy);
+      if (sideFace != faceBeyond) m_edgesWithOtherSideFace.insert(edge);
     }
     copy->updateEnvelope();
   }
@@ -44,7 +46,7 @@ Err OffsetBoundaryBySideFaceHelper::makeWorkFace(crs::Map<Edge const*, Face*> co
 }
 
 // Stored as it runs in the loop. No envelopes are updated along the way: the side face isn't ours.
-void OffsetBoundaryBySideFaceHelper::addWorkEdge(Edge const* edge, Face* sideFace, EdgeLoop* loop) {
+Edge const* OffsetBoundaryBySideFaceHelper::addWorkEdge(Edge const* edge, Face* sideFace, EdgeLoop* loop) {
   int const side = edge->getSide(m_pFace);
   Arr<EdgePnt> pnts;
   edge->getEdgePnts(&pnts);
@@ -57,6 +59,7 @@ void OffsetBoundaryBySideFaceHelper::addWorkEdge(Edge const* edge, Face* sideFac
   copy->setEdgePnts(pnts, /*updateEnvelopes=*/false);
   copy->set3DArc(edge->is3DArc());
   loop->append(copy, /*updateEnvelopes=*/false);
+  return copy;
 }
 
 // Distances

@@ -39,12 +39,14 @@ class OffsetBoundaryBySideFaceHelper : public OffsetBoundaryHelper {
 
  private:
   Err makeWorkFace(crs::Map<Edge const*, Face*> const* sideFaces);
-  void addWorkEdge(Edge const* edge, Face* sideFace, EdgeLoop* loop);
+  Edge const* addWorkEdge(Edge const* edge, Face* sideFace, EdgeLoop* loop);
   Err computeOffsetCurve(Edge const& edge, Face const& sideFace, double distance, Owner<GCurve>* curve) const;
   void removeCoincidentCurves(OffsetBoundaryResult const& result, OwnerArr<CurveLoop>* newCuts) const;
 
   Owner<Geometry> m_workGeom;
   Face* m_pWorkFace = nullptr;  // a copy of the face with edges that have their side face on side 1
+  // Their side face isn't the one beyond them in the body, so that their points have no place on it.
+  crs::Set<Edge const*> m_edgesWithOtherSideFace;
   crs::Map<Face const*, double> m_faceOffsets;
   OffsetCurvesOfEdges m_offsetCurveCache;  // by growing distance; m_offsetCurves owns the curves
   OffsetBoundaryResult m_lastResult;

@@ -54,6 +54,20 @@ TEST(EdgeOffsetCurveTest, EdgesClosedOnThemselvesGiveWholeCircles) {
   EXPECT_NEAR(circle->approxLength(), TWO_PI, 1e-9);
 }
 
+TEST(EdgeOffsetCurveTest, SideFacesElsewhereDontMoveTheEdge) {
+  Disc const disc;
+  Face other(/*hist=*/nullptr, new CylSurf(X, Y, Z, Z, 3), /*geom=*/nullptr, /*normalFlipped=*/false);
+  crs::Map<Edge const*, Face*> const sideFaces = {{disc.m_edge, &other}};
+  Geometry geom{TessEpsCntrl()};
+  OffsetBoundaryBySideFaceHelper helper(disc.m_disc, &geom, false);
+  ASSERT_EQ(helper.init(&sideFaces, /*computeNow=*/false), ERR_SUCCESS);
+  OffsetBoundaryResult result;
+  ASSERT_EQ(helper.offsetFaceBoundary(result), ERR_SUCCESS);
+  XYZ pnt;
+  result.first[0]->first()->evaluate(/*normalized=*/true, 0.25, pnt);
+  EXPECT_NEAR(vecDist(pnt, Y * 2), 0, 1e-6);
+}
+
 // A quarter of a disc with a radius of 2. Where its straight sides move outwards, the arc has to follow them.
 TEST(EdgeOffsetCurveTest, ArcsReachTheirNeighbours) {
   struct {
