@@ -87,7 +87,8 @@ class FaceBooleanRun {
   Err mapResultEdgesToInputEdges(EdgeCopies const& resultOfEdge, EdgeOriginMap* resultToInputEdges) const {
     resultToInputEdges->clear();
     for (auto const& [edge, origin] : m_originOfEdge) {
-      if (!edge || edge->isLoop() || !origin || origin->isLoop()) return A_FAIL(ERR_FAILURE, 5, "Null edge pointer.");
+      // The origin may be deleted by now. Its address still leads to the input.
+      if (!edge || edge->isLoop() || !origin) return A_FAIL(ERR_FAILURE, 5, "Null edge pointer.");
       if (!static_cast<Edge const*>(edge)->isActive()) continue;
       auto const result = resultOfEdge.find(edge);
       if (result == resultOfEdge.end()) return A_FAIL(ERR_FAILURE, 5, "Null edge pointer.");

@@ -58,8 +58,10 @@ class FaceBooleanController {
   FbFaceMap<FbFaceSet> m_coSurfaceFaces[2];  // for each face those of the other operand on its surface; none is empty
   crs::Map<std::pair<Face const*, Face const*>, TrfUV> m_coSurfaceTrfUVs;  // (of 0, of 1): from the second's (u, v)
   FbFaceMap<bool> m_bFlipGeomFacesFlags;  // of operand 1's faces: turn it round before its edges are used
-  FbFaceMap<Face*> m_congruentFaces;      // splitting only: faces of operand 0 and those of operand 1 just like them
-  FbFaceSet m_facesToManage;              // get new loops
+  // Of operand 1, where one of two neighbours is turned and each got an edge of its own: both edges lead to the old one.
+  crs::Map<Edge const*, Edge const*> m_doubledEdges;
+  FbFaceMap<Face*> m_congruentFaces;  // splitting only: faces of operand 0 and those of operand 1 just like them
+  FbFaceSet m_facesToManage;          // get new loops
   FbFaceSet m_facesToRemove;
 
   // --- The graph

@@ -76,6 +76,21 @@ void dbgReportGeometryState(FaceBooleanController const& controller) {
   dbgPrintf("%s<<dbgReportGeometryState()\n", text.c_str());
 }
 
+void dbgReportSingleSidedEdges(Geometry const& geom, char const* label, bool bad) {
+  if (!isTracingFaceBoolean()) return;
+  dbgPrintf("\n");
+  Arr<Edge const*> edges;
+  geom.getEdges(edges, /*activeOnly=*/true);
+  for (Edge const* edge : edges) {
+    if (!edge->getFace(0) == !edge->getFace(1)) continue;
+    AString const line = AString::format("%s %s single sided edge Et%dp%p has Ft%d and Ft%d", label,
+                                         bad ? "bad" : "okay", edge->getTag(), static_cast<void const*>(edge),
+                                         tagOf(edge->getFace(0)), tagOf(edge->getFace(1)));
+    dbgPrintf("%s\n", line.c_str());
+    if (bad && isFaceBooleanTestHarnessOn()) journalFaceBoolean(AString::format("FBTH;-;%s;", line.c_str()));
+  }
+}
+
 // The graph
 
 void dbgListGraphPoints(FaceBooleanController& controller) {

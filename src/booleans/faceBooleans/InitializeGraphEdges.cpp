@@ -3,6 +3,8 @@
 #include "basalt/diagnostics/Reports.h"
 #include "booleans/faceBooleans/FaceBooleanController.h"
 #include "booleans/faceBooleans/FaceBooleanTraces.h"
+#include "history/FaceHist.h"
+#include "history/HistTypes.h"
 #include "pictor/curves/Tolerances.h"
 #include "topology/Orientation.h"
 #include "topology/faces/Face.h"
@@ -107,8 +109,7 @@ class GraphInitializer {
     return flag != m_controller.m_bFlipGeomFacesFlags.end() && flag->second;
   }
 
-  // Where only one of two faces that take part is turned, their common edge can't run along both; it stays with the first
-  // of them. Else both need it.
+  // Where only one of two faces that take part is turned, their common edge can't run along both: each needs its own.
   Err separateFromNeighbors(OperandFace const& entry) {
     if (entry.m_operand == 0) return ERR_SUCCESS;
     Face* const face = entry.m_face;
@@ -118,11 +119,34 @@ class GraphInitializer {
       if (other == face) return A_FAIL(ERR_FAILURE, 5, "Unexpectedly, edge has same face twice.");
       if (!other || !m_controller.m_coSurfaceFaces[1].count(other) || isFlipped(face) == isFlipped(other)) continue;
       if (side == 1) edge->swapSides();
+      addEdgeForNeighbor(edge, other);
       FaceBooleanController::releaseEdgeFromFace(edge, 1);
       traceFaceBoolean("Et%d released Fi1t%d %s Ft%d Fi0\n", edge->getTag(), other->getTag(),
                        side == 1 ? "with" : "after making", face->getTag());
     }
     return ERR_SUCCESS;
+  }
+
+  void addEdgeForNeighbor(Edge* edge, Face* neighbor) {
+    EdgeHist const hist(OverlappingMassFaceEdge, /*operand=*/1, edge->getTag(), /*copy=*/0);
+    Edge* const copy = edge->copy(m_controller.m_pGeom0, &hist, /*copyLinks=*/false, /*keepTag=*/false);
+    copy->setFace(0, nullptr);
+    copy->insertAfter(edge, neighbor, /*updateEnvelopes=*/false);
+    copy->swapSides();
+    m_controller.m_doubledEdges[edge] = edge;
+    followSource(copy, edge, /*operand=*/1);
+  }
+
+  // What is known of an edge holds for a new one made from it.
+  void followSource(Edge* edge, Edge* source, int operand) {
+    for (FbEdgeSet* edges : {&m_controller.m_spEdgeMaybeUnused, &m_controller.m_geom1CopiedEdges}) {
+      if (edges->count(source)) edges->insert(edge);
+    }
+    auto& outlines = m_controller.m_edgeOutlines[operand];
+    outlines[edge] = outlines.at(source);
+    auto const doubled = m_controller.m_doubledEdges.find(source);
+    if (doubled != m_controller.m_doubledEdges.end()) m_controller.m_doubledEdges[edge] = doubled->second;
+    if (EdgeOriginMap* const origins = m_controller.m_pEdgeOriginMap) (*origins)[edge] = origins->at(source);
   }
 
   // An edge turns once: with the face on its side 0, which is one that is turned.
@@ -160,16 +184,11 @@ class GraphInitializer {
                     /*reuseThisAsEdge1=*/true, /*hist1=*/nullptr, /*hist2=*/nullptr))
       return A_FAIL(ERR_FAILURE, 5, "Cannot split closed edge.");
 
-    for (FbEdgeSet* edges : {&m_controller.m_spEdgeMaybeUnused, &m_controller.m_geom1CopiedEdges}) {
-      if (edges->count(edge)) edges->insert(half);
-    }
     for (int side : {0, 1}) {
       auto const faceEdges = m_controller.m_faceEdges.find(edge->getFace(side));
       if (faceEdges != m_controller.m_faceEdges.end()) faceEdges->second.insert(half);
     }
-    auto& outlines = m_controller.m_edgeOutlines[operand];
-    outlines[half] = outlines.at(edge);
-    if (EdgeOriginMap* const origins = m_controller.m_pEdgeOriginMap) (*origins)[half] = origins->at(edge);
+    followSource(half, edge, operand);
     return ERR_SUCCESS;
   }
 

@@ -2,11 +2,20 @@
 
 #include <gtest/gtest.h>
 
+#include <random>
+
 #include "basalt/diagnostics/Journal.h"
 #include "booleans/faceBooleans/FaceBooleanTestHarness.h"
+#include "history/LocalGeomGenerator.h"
+#include "regions/polygons/RegionBooleans.h"
+#include "regions/polygons/RegionSamples.h"
+#include "surfaces/analytic/Plane.h"
 #include "topology/SampleSolids.h"
+#include "topology/loops/EdgeLoopIter.h"
 
 namespace {
+
+using Polygons = std::vector<std::vector<UV>>;
 
 TEST(FaceBooleanTest, NullArgumentsChangeNothing) {
   Owner<Geometry> const sheet = makeSheet({makeRectangle({0, 0}, {2, 2})}), result = makeBox();
@@ -45,6 +54,137 @@ TEST(FaceBooleanTest, HarnessWithoutCommonSurfacesJournalsItsFrame) {
   char const* const expected[] = {">>FBTH", "<<FBTH", ">>FBTH", "FBTH;0;NULL Geometry"};
   ASSERT_EQ(lines.size(), 4);
   for (int i = 0; i < 4; ++i) EXPECT_EQ(lines[i].str(), expected[i]);
+}
+
+// How many edges of the result stem from each of the two faces.
+std::pair<int, int> countOrigins(Face const* result, EdgeOriginMap const& origins, Face const* first,
+                                 Face const* second) {
+  std::pair<int, int> counts;
+  for (ConstEdgeLoopIter it(result); !it.isDone(); it.increment()) {
+    auto const* const origin = static_cast<Edge const*>(origins.at(it.data()));
+    counts.first += origin->getSide(first) >= 0;
+    counts.second += origin->getSide(second) >= 0;
+  }
+  return counts;
+}
+
+TEST(FaceBooleanTest, SquaresThatOverlapAreCombined) {
+  struct {
+    char const* name;
+    void (*change)(Face*);
+  } const variants[] = {
+      {"alike", [](Face*) {}},
+      {"looks down", [](Face* face) { Geometry::flipFaceAndEdgeLoops(face); }},
+      {"other parameters",
+       [](Face* face) {
+         Owner<Plane> plane(new Plane(XYZ(0.6, 0.8, 0), XYZ(-0.8, 0.6, 0), XYZ(5, -3, 0)));
+         ASSERT_EQ(face->reparamPlaneUV(0.3, 0.3, &plane), ERR_SUCCESS);
+       }},
+  };
+  struct {
+    FaceBooleanType type;
+    double area;
+    std::pair<int, int> numEdges;
+  } const cases[] = {{FbtUnion, 7, {4, 4}}, {FbtDifference, 3, {4, 2}}, {FbtIntersect, 1, {2, 2}}};
+  for (auto const& variant : variants) {
+    Owner<Geometry> const first = makeSheet({makeRectangle({0, 0}, {2, 2})}),
+                          second = makeSheet({makeRectangle({1, 1}, {3, 3})});
+    Face *const face0 = getFace(*first, 0), *const face1 = getFace(*second, 0);
+    variant.change(face1);
+    for (auto const& c : cases) {
+      SCOPED_TRACE(AString::format("%s %d", variant.name, c.type).c_str());
+      Geometry result{TessEpsCntrl()};
+      EdgeOriginMap origins;
+      Face* face;
+      ASSERT_EQ(faceBoolean(face0, face1, c.type, &result, &face, &origins), ERR_SUCCESS);
+      ASSERT_TRUE(face);
+      EXPECT_NEAR(face->computeArea(false), c.area, 1e-9);
+      EXPECT_TRUE(face->loopsOrientOk());
+      EXPECT_FALSE(face->getFirstLoop()->nextLoop());
+      EXPECT_EQ(countOrigins(face, origins, face0, face1), c.numEdges);
+      EXPECT_EQ(origins.size(), unsigned(c.numEdges.first + c.numEdges.second));
+    }
+    EXPECT_NEAR(face0->computeArea(false), 4, 1e-9);
+    EXPECT_NEAR(face1->computeArea(false), 4, 1e-9);
+  }
+}
+
+// Faces of one body keep the edge between them apart from its two copies.
+TEST(FaceBooleanTest, NeighborsUniteAcrossTheirCommonEdge) {
+  // Two squares side by side.
+  std::vector<XYZ> const corners = {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {2, 1, 0}, {1, 1, 0}, {0, 1, 0}};
+  Owner<Geometry> const pair = makePolyhedron(corners, {{{0, 1, 4, 5}}, {{1, 2, 3, 4}}});
+  struct {
+    FaceBooleanType type;
+    double area;
+    int numEdges;
+  } const cases[] = {{FbtUnion, 2, 6}, {FbtDifference, 1, 4}, {FbtIntersect, 0, 0}};
+  for (auto const& c : cases) {
+    Geometry result{TessEpsCntrl()};
+    EdgeOriginMap origins;
+    Face* face;
+    ASSERT_EQ(faceBoolean(getFace(*pair, 0), getFace(*pair, 1), c.type, &result, &face, &origins), ERR_SUCCESS);
+    EXPECT_NEAR(result.computeTotalArea(), c.area, 1e-9) << c.type;
+    EXPECT_EQ(origins.size(), unsigned(c.numEdges)) << c.type;
+    for (auto const& [edge, origin] : origins) EXPECT_TRUE(pair->ownsEdge(static_cast<Edge const*>(origin)));
+  }
+}
+
+// Random outlines on a grid, so that many sides and corners coincide.
+class RandomOutlines {
+ public:
+  Polygons next() {
+    int const numColumns = pick(1, 4);
+    UV const shift(pick(-4, 4) / 2., pick(-2, 2) / 2.);
+    Polygons polygons(1);
+    std::vector<UV>& outline = polygons[0];
+    auto const add = [&](double u, double v) {
+      if (outline.empty() || outline.back() != UV(u, v) + shift) outline.push_back(UV(u, v) + shift);
+    };
+    for (int i = 0; i < numColumns; ++i) {
+      int const low = pick(-3, -1);
+      add(i, low);
+      add(i + 1, low);
+    }
+    for (int i = numColumns; i-- > 0;) {
+      int const high = pick(1, 3);
+      add(i + 1, high);
+      add(i, high);
+    }
+    for (int i = 0; i < numColumns; ++i) {
+      if (!pick(0, 2)) polygons.push_back(makeHole(UV(i + 0.25, -0.5) + shift, UV(i + 0.75, 0.5) + shift));
+    }
+    return polygons;
+  }
+  int pick(int low, int high) { return std::uniform_int_distribution<>(low, high)(m_random); }
+
+ private:
+  std::mt19937 m_random{1};
+};
+
+Region makeClosedRegion(Polygons polygons) {
+  for (std::vector<UV>& polygon : polygons) polygon.push_back(polygon.front());
+  return makeRegion(polygons);
+}
+
+TEST(FaceBooleanTest, RandomFacesAgreeWithPolygons) {
+  RandomOutlines random;
+  for (int i = 0; i < 300; ++i) {
+    Polygons const a = random.next(), b = random.next();
+    Owner<Geometry> const first = makeSheet(a), second = makeSheet(b);
+    Arr<Region> common;
+    ASSERT_EQ(RegionBooleans::getRegionIntersection(makeClosedRegion(a), makeClosedRegion(b), common), ERR_SUCCESS);
+    double areaOfBoth = 0;
+    for (Region const& region : common) areaOfBoth += getArea(region);
+    double const areaA = first->computeTotalArea(), areaB = second->computeTotalArea();
+    double const expected[] = {areaA + areaB - areaOfBoth, areaA - areaOfBoth, areaOfBoth};
+    for (FaceBooleanType const type : {FbtUnion, FbtDifference, FbtIntersect}) {
+      Geometry result{TessEpsCntrl()};
+      Face* face;
+      EXPECT_EQ(faceBoolean(getFace(*first, 0), getFace(*second, 0), type, &result, &face), ERR_SUCCESS) << i << type;
+      EXPECT_NEAR(result.computeTotalArea(), expected[type], 1e-9) << i << " " << type;
+    }
+  }
 }
 
 }

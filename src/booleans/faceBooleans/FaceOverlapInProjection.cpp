@@ -1,0 +1,116 @@
+#include "booleans/faceBooleans/FaceOverlapInProjection.h"
+
+#include "basalt/Vectors.h"
+#include "basalt/diagnostics/Reports.h"
+#include "pictor/curves/Tolerances.h"
+#include "topology/faces/Face.h"
+#include "topology/geometry/Geometry.h"
+#include "topology/loops/EdgeIntersectionCheckOptions.h"
+
+static char const A_SOURCE[] = "FaceOverlap";
+
+Err addRectangleLoopToPlanarFace(Outline const& box, Geometry* geometry, Face* face) {
+  if (box.isEmpty() || !geometry || !face || face->surfaceType() != SURF_TYPE_PLANE) return ERR_BAD_ARGUMENTS;
+  XYZ pnt, normal;
+  face->evaluate(UV(), pnt, nullptr, nullptr, normal);
+  if (!almostEqual(std::fabs(normal.z), 1)) return ERR_BAD_ARGUMENTS;
+
+  constexpr int UPWARDS[] = {0, 1, 2, 3}, DOWNWARDS[] = {4, 3, 2, 1};
+  UV corners[4];
+  for (int i = 0; i < 4; ++i) {
+    if (face->projectPntToSurf(box.getCorner(normal.z < 0 ? DOWNWARDS[i] : UPWARDS[i]), corners[i]))
+      return A_FAIL(ERR_FAILURE, 8, "Failed to project pnt to surf");
+  }
+  EdgeLoop* const loop = face->addLoop(/*atFront=*/false, /*withChainEnvelopes=*/false);
+  for (int i = 0; i < 4; ++i) {
+    auto* const edge = new Edge(geometry, /*hist=*/nullptr, face, nullptr, /*flip=*/false, /*is3DArc=*/false);
+    loop->append(edge, /*updateEnvelopes=*/true);
+    for (int const corner : {i, (i + 1) % 4}) {
+      if (edge->addEdgePnt(/*side=*/0, corners[corner], /*updateEnvelopes=*/true, /*ignored=*/false,
+                           /*startFresh=*/false))
+        return ERR_FAILURE;
+    }
+  }
+  face->updateEnvelope(/*updateLoops=*/true);
+  return ERR_SUCCESS;
+}
+
+// The rectangle as a loop
+
+static bool crossesLoopsOf(Face const* face, EdgeLoop const* rectangle) {
+  EdgeIntersectionCheckOptions options;
+  options.checkType = ICT_ALLOW_EDGE_TOUCHING;
+  return !rectangle->isLoopOk(TessEpsCntrl(), options, /*checkOrientation=*/false, face);
+}
+
+// Makes a box of some height that is smaller by the tolerance on all sides. False: nothing is left.
+static bool shrink(Outline* box, double tol) {
+  box->addMargin(-tol);
+  if (box->isEmpty()) box->m_max[2] = box->m_min[2] + DOUBLE_EPS;
+  return !box->isEmpty();
+}
+
+static Err compareLoops(double const (*rectangle)[3], Face const* face, double tol, CompareSetResult* result) {
+  Geometry scratch{TessEpsCntrl()};
+  Face* const copy = face->copy(/*hist=*/nullptr, &scratch, /*copyEnvelope=*/false, /*geomTakesFace=*/true);
+  if (!copy) return ERR_FAILURE;
+  Outline box;
+  for (int i : {0, 1}) box.addPoint(rectangle[i]);
+  double const minExtent = 2 * scratch.getVertexTol();
+  for (int i : {0, 1}) {
+    if (box.m_max[i] - box.m_min[i] < minExtent) box.m_max[i] += minExtent;
+  }
+  if (addRectangleLoopToPlanarFace(box, &scratch, copy)) return ERR_FAILURE;
+
+  *result = CSR_POINTS;
+  if (crossesLoopsOf(face, copy->getFirstLoop())) {
+    // Maybe it only touches them.
+    for (int i : {0, 1}) {
+      if (box.m_max[i] - box.m_min[i] <= 2 * tol + minExtent) return ERR_SUCCESS;
+    }
+    if (!shrink(&box, tol)) return ERR_SUCCESS;
+    copy->removeAllLoops();
+    if (addRectangleLoopToPlanarFace(box, &scratch, copy)) return ERR_FAILURE;
+    if (crossesLoopsOf(face, copy->getFirstLoop())) return ERR_SUCCESS;
+  }
+  if (!copy->getFirstLoop()->shouldBeCCW(face)) {
+    *result = CSR_WHOLE_A;
+    return ERR_SUCCESS;
+  }
+  for (EdgeLoop const* loop = face->getFirstLoop(); loop; loop = loop->nextLoop()) {
+    if (!loop->shouldBeCCW(copy)) return ERR_SUCCESS;
+  }
+  *result = CSR_DISJOINT;
+  return ERR_SUCCESS;
+}
+
+Err overlapsFaceInProjection(double const (*rectangle)[3], Face const* face, bool quick, double tol,
+                             CompareSetResult* result, Envelope* rectangleEnvelope) {
+  CompareSetResult unusedResult;
+  Envelope unusedEnvelope;
+  if (!result) result = &unusedResult;
+  if (!rectangleEnvelope) rectangleEnvelope = &unusedEnvelope;
+  *result = CSR_DISJOINT;
+  rectangleEnvelope->unset();
+  if (!rectangle || !face) return ERR_BAD_ARGUMENTS;
+
+  Envelope faceEnvelope;
+  if (face->getEnvelope(&faceEnvelope)) return A_FAIL(ERR_FAILURE, 8, "failed to get envelope.");
+  for (int i : {0, 1, 2, 3}) {
+    XYZ const corner(rectangle[i == 1 || i == 2][0], rectangle[i >= 2][1], 0);
+    UV uv;
+    if (face->projectPntToSurf(corner, uv)) return A_FAIL(ERR_FAILURE, 8, "Failed to project point to cut plane.");
+    rectangleEnvelope->updateEnvelopeForPnt(uv);
+  }
+  if (!faceEnvelope.intersect(*rectangleEnvelope, tol)) return ERR_SUCCESS;
+  if (!quick) {
+    CompareSetResult found;
+    if (Err const err = compareLoops(rectangle, face, tol, &found)) return err;
+    *result = found;
+    return ERR_SUCCESS;
+  }
+  bool const isInside =
+      faceEnvelope.pntInside((*rectangleEnvelope)[0], tol) && faceEnvelope.pntInside((*rectangleEnvelope)[1], tol);
+  *result = isInside ? CSR_WHOLE_A : CSR_POINTS;
+  return ERR_SUCCESS;
+}

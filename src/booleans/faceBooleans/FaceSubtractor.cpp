@@ -1,0 +1,229 @@
+#include "booleans/faceBooleans/FaceSubtractor.h"
+
+#include <algorithm>
+
+#include "basalt/diagnostics/Reports.h"
+#include "curves/loops/CurveLoop.h"
+#include "curves/loops/TrimCurvesOptions.h"
+#include "faceops/regions/SplitDisjointContours.h"
+#include "history/FaceHist.h"
+#include "history/HistTypes.h"
+#include "history/LocalGeomGenerator.h"
+#include "intersection/faceSplitting/SplitFacesWithGeom.h"
+#include "topology/geometry/FaceIter.h"
+#include "topology/geometry/Geometry.h"
+#include "topology/loops/EdgeLoopIter.h"
+
+static char const A_SOURCE[] = "FaceSubtractor";
+
+FaceSubtractor::FaceSubtractor(Face const* face, Arr<Edge const*> const& edges, TessEpsCntrl const& tolerance)
+    : m_pFace(face), m_edges(edges), m_pCutter(new Geometry(tolerance)) {}
+
+FaceSubtractor::FaceSubtractor(Face const* face, Arr<Edge*> const& edges, TessEpsCntrl const& tolerance)
+    : FaceSubtractor(face, Arr<Edge const*>(), tolerance) {
+  for (Edge const* edge : edges) m_edges.append(edge);
+}
+
+FaceSubtractor::FaceSubtractor(Face const* face, TessEpsCntrl const& tolerance)
+    : FaceSubtractor(face, Arr<Edge const*>(), tolerance) {
+  if (!face) return;
+  for (ConstEdgeLoopIter it(face); !it.isDone(); it.increment()) m_edges.append(it.data());
+}
+
+FaceSubtractor::FaceSubtractor(FaceSubtractor&& other) noexcept = default;
+FaceSubtractor& FaceSubtractor::operator=(FaceSubtractor&& other) = default;
+FaceSubtractor::~FaceSubtractor() = default;
+
+// The walls
+
+namespace {
+
+// The tags of curves on which walls are to stand. A line that closes a gap beside such a curve is one too.
+class MyGapTagHelper : public GapTagHelper {
+ public:
+  explicit MyGapTagHelper(Arr<int>* tags) : m_tags(tags) {}
+
+  int getJogTag(GCurve*, int number, int tagBefore, int tagAfter) override {
+    if (isTracked(tagBefore) || isTracked(tagAfter)) m_tags->append(number);
+    return number;
+  }
+  bool isTracked(int tag) const { return std::find(m_tags->begin(), m_tags->end(), tag) != m_tags->end(); }
+
+ private:
+  Arr<int>* m_tags;
+};
+
+}
+
+static bool contains(Arr<Edge const*> const& edges, Edge const* edge) {
+  return std::find(edges.begin(), edges.end(), edge) != edges.end();
+}
+
+// The last loop with one of the edges.
+static EdgeLoop const* findCuttingLoop(Face const* face, Arr<Edge const*> const& edges) {
+  EdgeLoop const* found = nullptr;
+  for (EdgeLoop const* loop = face->getFirstLoop(); loop; loop = loop->nextLoop()) {
+    for (ConstEdgeLoopIter it(loop); !it.isDone(); it.increment()) {
+      if (!contains(edges, it.data())) continue;
+      found = loop;
+      break;
+    }
+  }
+  return found;
+}
+
+// Leaves the walls alone, turned round. The caps and the walls on other curves go.
+static Err keepTrackedWalls(Geometry* cutter, GeomGenerator const& generator, MyGapTagHelper const& tags) {
+  Arr<Face*> faces;
+  for (ActiveFaceIter it(cutter); !it.isDone(); it.increment()) faces.append(it.data());
+  for (Face* face : faces) {
+    face->notifyWatcherBeforeChange();
+    face->flipNormal();
+    FaceHist hist;
+    if (generator.getFaceHistForId(face->getTag(), &hist)) return ERR_FAILURE;
+    int const type = hist.getKeys()[0];
+    bool const isCap = type == ExtrusionEnd0 || type == ExtrusionEnd1;
+    if (isCap || (type == ExtrusionOfCurve && !tags.isTracked(hist.getKeys()[1])))
+      cutter->removeFace(face, /*makeInactive=*/true);
+  }
+  return ERR_SUCCESS;
+}
+
+Err FaceSubtractor::init(bool onlyOpenEdges) {
+  Err const err = buildCutter(onlyOpenEdges);
+  // A part of the walls would cut too little.
+  if (err && m_pCutter) m_pCutter->removeAll();
+  m_bInitialised = !err;
+  return err;
+}
+
+Err FaceSubtractor::buildCutter(bool onlyOpenEdges) {
+  if (!m_pFace || !m_pCutter) return ERR_BAD_ARGUMENTS;
+  if (m_edges.empty()) return ERR_SUCCESS;
+  XYZ pnt, normal;
+  if (!m_pFace->getSurface() || m_pFace->surfaceType() != SURF_TYPE_PLANE ||
+      m_pFace->evaluateAtCenterOfEnvelope(pnt, nullptr, nullptr, normal))
+    return ERR_FAILURE;
+  EdgeLoop const* const cuttingLoop = findCuttingLoop(m_pFace, m_edges);
+  if (!cuttingLoop) return A_FAIL(ERR_FAILURE, 8, "cutting loop not found");
+
+  // The tag of a curve is the place of its edge.
+  CurveLoop loop(/*open=*/false);
+  Arr<int> trackedTags;
+  int numEdges = 0;
+  for (ConstEdgeLoopIter it(cuttingLoop); !it.isDone(); it.increment()) {
+    Edge const* const edge = it.data();
+    int const tag = numEdges++;
+    Owner<GCurve> curve = edge->convertToCrv(m_pFace, /*simpleCurvesOnly=*/true, /*tightFitTol=*/false,
+                                             /*orientAlongEdge=*/false, /*noLineOrArcFit=*/false);
+    if (!curve) continue;
+    curve->setTag(tag);
+    loop.appendOwned(std::move(curve));
+    if (contains(m_edges, edge) && (!onlyOpenEdges || !edge->getOtherFace(m_pFace))) trackedTags.append(tag);
+  }
+  MyGapTagHelper tags(&trackedTags);
+  TessEpsCntrl const& tols = m_pCutter->getTessEpsCntrl();
+  if (loop.numCurves() < numEdges) {
+    TrimCurvesOptions options(tols);
+    options.connectNonInt().gapTagHelper(&tags).startJogTag(numEdges);
+    if (loop.trimCurvesToNbrs(options, /*removed=*/nullptr, /*cleanUp=*/true)) return ERR_FAILURE;
+  }
+  if (loop.aggregateAdjacentCurves(tols))
+    return A_FAIL(ERR_FAILURE, 8, "FaceSubtractor failed to aggregate similar curves when making loop to extrude");
+
+  LocalGeomGenerator generator;
+  GeneratorSwitcher switcher;
+  switcher.setAndSwitch(m_pCutter.get(), &generator);
+  if (m_pCutter->extrudeCurveLoop(&loop, normal, /*distance=*/1, /*bottomType=*/-1, /*topType=*/-1, /*capKey=*/-1,
+                                  /*edgeKey=*/-1, ElementId(), ElementId()))
+    return A_FAIL(ERR_FAILURE, 8, "failed to extrude curve loop");
+  return keepTrackedWalls(m_pCutter.get(), generator, tags);
+}
+
+// Cutting
+
+// Decided by the first point of the piece that isn't on the boundary of the face.
+static Err isFaceInsideFace(Face const* piece, Face const* face, TessEpsCntrl const& tols, bool* isInside) {
+  *isInside = false;
+  PntWithinState state;
+  Arr<double[3]> pnts;
+  for (ConstEdgeLoopIter it(piece); !it.isDone(); it.increment()) {
+    pnts.clear();
+    if (it.data()->evaluatePnts(&pnts)) return ERR_FAILURE;
+    for (double const(&pnt)[3] : pnts) {
+      if (face->pntxyzWithinFace(pnt, tols, &state)) return ERR_FAILURE;
+      if (state == PNT_ON_BOUNDARY) continue;
+      *isInside = state == PNT_INSIDE;
+      return ERR_SUCCESS;
+    }
+  }
+  XYZ centre;
+  if (piece->evaluateAtCenterOfEnvelope(centre) || face->pntxyzWithinFace(centre, tols, &state)) return ERR_FAILURE;
+  *isInside = state == PNT_INSIDE;
+  return ERR_SUCCESS;
+}
+
+static void hideFaceEdges(Face* face) {
+  for (EdgeLoopIter it(face); !it.isDone(); it.increment()) it.data()->setVisibleType(VT_HIDDEN);
+}
+
+static Err moveLoops(Face* from, Face* to) {
+  return from->remapAllLoops(to, /*updateEnvelopes=*/true, /*keepEdgePnts=*/false);
+}
+
+Err FaceSubtractor::removeOverlap(Geometry* geometry, Face* face, bool* changed, Face* absorber) const {
+  if (changed) *changed = false;
+  if (!geometry || !face || !m_pFace || !m_pCutter) return ERR_BAD_ARGUMENTS;
+  if (!face->getFirstLoop()) return ERR_SUCCESS;
+  if (!m_bInitialised) return A_FAIL(ERR_FAILURE, 8, "FaceSubtractor has not been initialised.");
+  if (m_edges.empty()) return ERR_SUCCESS;
+
+  bool isSplit = false;
+  Arr<Face*> pieces;
+  if (splitDisjointContoursIntoSeparateFaces(face, geometry, /*keepFirstOnFace=*/false, /*addToGeometry=*/true,
+                                             &isSplit, &pieces))
+    return ERR_FAILURE;
+  if (!isSplit) {
+    Face* const copy = face->copy(/*hist=*/nullptr, geometry, /*copyEnvelope=*/false, /*geomTakesFace=*/true);
+    if (!copy || moveLoops(face, copy)) return ERR_FAILURE;
+    pieces.clear();
+    pieces.append(copy);
+  }
+  for (Face* piece : pieces) {
+    if (removeOverlapFromPiece(geometry, piece, face, changed, absorber)) return ERR_FAILURE;
+  }
+  face->setInactive(!face->getFirstLoop());
+  return ERR_SUCCESS;
+}
+
+Err FaceSubtractor::removeOverlapFromPiece(Geometry* geometry, Face* piece, Face* target, bool* changed,
+                                           Face* absorber) const {
+  crs::Set<Face*> const toSplit = {piece};
+  crs::Map<Face*, Face*> newFaces;
+  Err const err = splitFacesWithGeom(geometry, m_pCutter.get(), &toSplit, &newFaces, /*copyTagOnEdgeSplit=*/true,
+                                     /*mergeBySide=*/true, /*splitSelfTouchingLoops=*/false);
+  Face* covered = nullptr;
+  if (err == ERR_NOT_APPLICABLE) {
+    bool isInside;
+    if (isFaceInsideFace(piece, m_pFace, m_pCutter->getTessEpsCntrl(), &isInside)) return ERR_FAILURE;
+    if (isInside) covered = piece;
+  } else if (err) {
+    return ERR_FAILURE;
+  } else if (auto const found = newFaces.find(piece); found != newFaces.end()) {
+    covered = found->second;
+  }
+
+  if (covered) {
+    if (changed) *changed = true;
+    if (!absorber) {
+      hideFaceEdges(covered);
+    } else if (moveLoops(covered, absorber)) {
+      return ERR_FAILURE;
+    }
+    geometry->removeFace(covered, /*makeInactive=*/false);
+  }
+  if (covered == piece) return ERR_SUCCESS;
+  if (moveLoops(piece, target)) return ERR_FAILURE;
+  geometry->removeFace(piece, /*makeInactive=*/false);
+  return ERR_SUCCESS;
+}
