@@ -41,12 +41,12 @@ struct HelixSegments {
   bool isLast(int segment) const { return segment == numHalfTurns; }
 };
 
-// One side face with its loop in the making. The loop starts with the edge towards the start of the helix. Then come the edge
-// that the start of the curve sweeps, the edge towards the end, and that of the curve's end.
+// One side face with its loop in the making. Behind the edge towards the start of the helix come the edge that the start of the
+// curve sweeps, the edge towards the end, and that of the curve's end.
 struct HelixSide {
   HelixFace made;
   Edge* entryEdge = nullptr;
-  Edge* beforeExit = nullptr;  // the edge after which that towards the end stands
+  Edge* afterExit = nullptr;  // the edge before which that towards the next segment stands
 };
 
 // A curve of the profile, at angle 0, and its faces segment by segment.
@@ -209,12 +209,12 @@ Err HelixSolidBuilder::addEdgeTowardsStart(HelixStrip& strip, int segment) {
     edge->setEdgePnts(Arr<EdgePnt>(images.m_profileUVs[0].size()), /*updateEnvelopes=*/false);
     edge->set3DArc(images.m_profileIsArc[0]);
     if (!writeImage(edge, 0, before.made.images.m_profileUVs[1])) return ERR_FAILURE;
-    edge->insertAfter(before.beforeExit, before.made.face, /*updateEnvelopes=*/false);
+    edge->insertBefore(before.afterExit, before.made.face, /*updateEnvelopes=*/false);
     m_styles.apply(edge);
   }
   if (!writeImage(edge, 1, images.m_profileUVs[0])) return ERR_FAILURE;
   side.made.face->addLoop(/*atFront=*/false, /*withChainEnvelopes=*/false)->append(edge, /*updateEnvelopes=*/false);
-  side.entryEdge = side.beforeExit = edge;
+  side.entryEdge = side.afterExit = edge;
   return ERR_SUCCESS;
 }
 
@@ -230,7 +230,7 @@ Err HelixSolidBuilder::finishAtEndCap(HelixStrip const& strip, HelixSide const& 
     if (m_caps[1]->projectPntToSurf(xyz, onCap)) return ERR_FAILURE;
     edge->getPnt(i).set(0, onCap);
   }
-  edge->insertAfter(side.beforeExit, side.made.face, /*updateEnvelopes=*/false);
+  edge->insertAfter(side.entryEdge, side.made.face, /*updateEnvelopes=*/false);
   return ERR_SUCCESS;
 }
 
@@ -258,7 +258,7 @@ Err HelixSolidBuilder::sewTwoHelixSurfaces(HelixStrip& before, HelixStrip& after
   edge->insertBefore(sideBefore.entryEdge, sideBefore.made.face, /*updateEnvelopes=*/false);
   edge->insertAfter(sideAfter.entryEdge, sideAfter.made.face, /*updateEnvelopes=*/false);
   m_styles.apply(edge);
-  if (sideAfter.beforeExit == sideAfter.entryEdge) sideAfter.beforeExit = edge;
+  sideBefore.afterExit = edge;
   return ERR_SUCCESS;
 }
 
