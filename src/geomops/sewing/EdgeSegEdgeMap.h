@@ -1,0 +1,24 @@
+// The edges made for stretches of the target faces' edges, so that the top faces on both sides share them.
+#pragma once
+
+#include "basalt/Containers.h"
+
+class Edge;
+
+struct EdgeSeg {
+  Edge* m_pEdge = nullptr;
+  double m_startParam = 0, m_endParam = 0;  // ascending
+};
+
+class EdgeSegEdgeMap {
+ public:
+  // The edge for the stretch, null at first. Stretches of an edge that start at one place are the same.
+  Edge*& operator[](EdgeSeg const& key);
+
+ private:
+  struct Entry {
+    EdgeSeg m_key;
+    Edge* m_pEdge = nullptr;
+  };
+  Arr<Entry> m_entries;
+};
