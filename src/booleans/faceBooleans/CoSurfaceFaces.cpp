@@ -136,20 +136,64 @@ static bool areOnOneSurface(Face const* face0, Face const* face1, TrfUV* trf) {
 
 bool FaceBooleanController::identifyCosurfaceFaces() {
   bool found = false;
+  FbFaceSet const copies = m_faces[1];
   for (Face* face0 : m_faces[0]) {
-    for (Face* face1 : m_faces[1]) found |= pairFaces(face0, face1);
+    for (Face* face1 : copies) found |= pairFaces(face0, face1);
   }
   if (!found) m_facesToRemove.insert(m_faces[1].begin(), m_faces[1].end());
   traceFaceBoolean("has %snearby co-surface faces.\n", found ? "" : "no ");
   return found;
 }
 
+// A body may have faces in one plane that look to opposite sides. A face that lies on both kinds is needed twice.
+Face* FaceBooleanController::getFaceTurned(Face* face1, bool flip) {
+  if (m_bFlipGeomFacesFlags.try_emplace(face1, flip).first->second == flip) return face1;
+  auto const known = m_turnedCopies.find(face1);
+  if (known != m_turnedCopies.end()) return known->second;
+  crs::Map<GEdgeBase const*, GEdgeBase*> edges;
+  Face* const copy = face1->standAloneCopy(m_pGeom0, /*hist=*/nullptr, &edges, /*edgesWithoutHistory=*/false,
+                                           /*markEdgesByNeighbor=*/false, /*hideEdges=*/false, /*clearHatch=*/false,
+                                           /*edgeKeyValue=*/m_nCopyHistAux, /*edgeKeyLastValue=*/-1,
+                                           /*faceKeyLastValue=*/m_nCopyHistAux);
+  if (!copy) return A_FAIL(nullptr, 5, "Cannot copy face.");
+  m_pGeom0->acquireFace(copy);
+  m_turnedCopies[face1] = copy;
+  m_faces[1].insert(copy);
+  m_bFlipGeomFacesFlags[copy] = flip;
+  for (EdgeLoopIter it(face1); !it.isDone(); it.increment()) {
+    m_doubledEdges.try_emplace(it.data(), it.data());
+    followSourceEdge(static_cast<Edge*>(edges.at(it.data())), it.data(), /*operand=*/1);
+  }
+  joinTurnedNeighbors(face1, copy, edges);
+  return copy;
+}
+
+// Turned copies of neighbours share one edge, as the neighbours do.
+void FaceBooleanController::joinTurnedNeighbors(Face* face1, Face* copy,
+                                                crs::Map<GEdgeBase const*, GEdgeBase*> const& edges) {
+  for (ConstEdgeLoopIter it(face1); !it.isDone(); it.increment()) {
+    auto const neighbor = m_turnedCopies.find(it.data()->getOtherFace(face1));
+    if (neighbor == m_turnedCopies.end() || neighbor->second == copy) continue;
+    Edge const* const source = m_doubledEdges.at(it.data());
+    EdgeLoopIter shared(neighbor->second);
+    while (!shared.isDone() && m_doubledEdges.at(shared.data()) != source) shared.increment();
+    if (shared.isDone() || shared.data()->getFace(1)) continue;
+
+    auto* const ownEdge = static_cast<Edge*>(edges.at(it.data()));
+    shared.data()->setFace(1, copy);
+    if (shared.data()->recomputePntsForFace(/*side=*/1, /*reverseParam=*/false, /*curve=*/nullptr)) {
+      shared.data()->setFace(1, nullptr);
+      continue;
+    }
+    shared.data()->insertAfter(ownEdge, copy, /*updateEnvelopes=*/false);
+    eliminateEdgeFromGeometryFacesAndTable(ownEdge, m_pGeom0->getCurGeomGenerator());
+  }
+}
+
 bool FaceBooleanController::pairFaces(Face* face0, Face* face1) {
   TrfUV trf;
   XYZ pnt;
   if (!areOnOneSurface(face0, face1, &trf) || !getSamplePnt(face0, &pnt)) return false;
-  m_coSurfaceTrfUVs[{face0, face1}] = trf;
-
   char const* const surfaceName = getSurfTypeStr(face0->surfaceType());
   double const tol = m_pTessEpsCntrl->getVertexEps();
   FacesAtPnt const faces(pnt, face0, face1);
@@ -161,7 +205,9 @@ bool FaceBooleanController::pairFaces(Face* face0, Face* face1) {
     return false;
   }
   // What is subtracted must look the other way, so that its boundary runs as that of a hole.
-  m_bFlipGeomFacesFlags[face1] = areOpposing != (m_nFaceBooleanType == FbtDifference);
+  face1 = getFaceTurned(face1, areOpposing != (m_nFaceBooleanType == FbtDifference));
+  if (!face1) return false;
+  m_coSurfaceTrfUVs[{face0, face1}] = trf;
 
   if (isFaceBooleanTestHarnessOn())
     journalFaceBoolean(

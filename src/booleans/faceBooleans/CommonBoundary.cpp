@@ -202,8 +202,8 @@ Err findOverlapAtPoint(double const* pnt, Face const* face1, Face const* face2, 
 
 // Curves
 
-static void setEnd(GCurve* curve, int end, Edge const* edge, Face const* face, double param) {
-  curve->setEndParam(end, curve->rawParam(toLoopParam(edge, getSideOfFace(edge, face), param)));
+static double getRawParam(GCurve const* curve, Edge const* edge, Face const* face, double param) {
+  return curve->rawParam(toLoopParam(edge, getSideOfFace(edge, face), param));
 }
 
 static Err getCurveLoopFromEdgeRange(EdgeLoop const* loop, Edge const* startEdge, double startParam,
@@ -224,8 +224,12 @@ static Err getCurveLoopFromEdgeRange(EdgeLoop const* loop, Edge const* startEdge
     if (edge == endEdge) break;
     edge = edge->next(face);
   } while (edge);
-  setEnd(curves[0], 0, startEdge, face, startParam);
-  setEnd(curves[curves.size() - 1], 1, endEdge, face, endParam);
+  // It may be one curve: trimming one end changes what the other parameter means.
+  GCurve *const first = curves[0], *const last = curves[curves.size() - 1];
+  double const start = getRawParam(first, startEdge, face, startParam),
+               end = getRawParam(last, endEdge, face, endParam);
+  first->setEndParam(0, start);
+  last->setEndParam(1, end);
 
   Arr<GCurve const*> inOrder;
   for (int i = 0; i < curves.size(); ++i) inOrder.append(curves[i]);

@@ -58,7 +58,9 @@ class FaceBooleanController {
   FbFaceMap<FbFaceSet> m_coSurfaceFaces[2];  // for each face those of the other operand on its surface; none is empty
   crs::Map<std::pair<Face const*, Face const*>, TrfUV> m_coSurfaceTrfUVs;  // (of 0, of 1): from the second's (u, v)
   FbFaceMap<bool> m_bFlipGeomFacesFlags;  // of operand 1's faces: turn it round before its edges are used
-  // Of operand 1, where one of two neighbours is turned and each got an edge of its own: both edges lead to the old one.
+  // Of operand 1: a face that is needed both ways, and the copy that is turned the other way.
+  FbFaceMap<Face*> m_turnedCopies;
+  // Of operand 1: edges that have doubles because faces around them are turned differently. All lead to the first of them.
   crs::Map<Edge const*, Edge const*> m_doubledEdges;
   FbFaceMap<Face*> m_congruentFaces;  // splitting only: faces of operand 0 and those of operand 1 just like them
   FbFaceSet m_facesToManage;          // get new loops
@@ -141,6 +143,9 @@ class FaceBooleanController {
   FbGraphPoint* findOrCreateGraphPoint(Edge const* edge, double t, bool findOnly);
   Err addPointToGraphEdge(FbGraphPoint* pnt, FbGraphEdge* graphEdge, double t);
 
+  // What is known of an edge of an operand holds for a new one made from it.
+  void followSourceEdge(Edge* edge, Edge* source, int operand);
+
   bool graphEdgesShareCoSurfaceFaces(FbGraphEdge const* a, FbGraphEdge const* b) const;
   Err intersectEdgesAndUpdateGraph(FbGraphEdge* a, FbGraphEdge* b);
   // Adds the faces of the other operand on the surfaces of the edge's faces; side -1: both.
@@ -166,6 +171,8 @@ class FaceBooleanController {
   struct Stage;
 
   bool pairFaces(Face* face0, Face* face1);  // false: not on one surface, or they don't count
+  Face* getFaceTurned(Face* face1, bool flip);
+  void joinTurnedNeighbors(Face* face1, Face* copy, crs::Map<GEdgeBase const*, GEdgeBase*> const& edges);
   Err addOverlapToGraph(FbGraphEdge* a, FbGraphEdge* b, EdgeOverlap const& overlap);
   Err addCrossingsToGraph(FbGraphEdge* a, FbGraphEdge* b);
   Err addCrossingToGraph(FbGraphEdge* a, FbGraphEdge* b, double tA, double tB);

@@ -43,13 +43,6 @@ static bool crossesLoopsOf(Face const* face, EdgeLoop const* rectangle) {
   return !rectangle->isLoopOk(TessEpsCntrl(), options, /*checkOrientation=*/false, face);
 }
 
-// Makes a box of some height that is smaller by the tolerance on all sides. False: nothing is left.
-static bool shrink(Outline* box, double tol) {
-  box->addMargin(-tol);
-  if (box->isEmpty()) box->m_max[2] = box->m_min[2] + DOUBLE_EPS;
-  return !box->isEmpty();
-}
-
 static Err compareLoops(double const (*rectangle)[3], Face const* face, double tol, CompareSetResult* result) {
   Geometry scratch{TessEpsCntrl()};
   Face* const copy = face->copy(/*hist=*/nullptr, &scratch, /*copyEnvelope=*/false, /*geomTakesFace=*/true);
@@ -68,7 +61,8 @@ static Err compareLoops(double const (*rectangle)[3], Face const* face, double t
     for (int i : {0, 1}) {
       if (box.m_max[i] - box.m_min[i] <= 2 * tol + minExtent) return ERR_SUCCESS;
     }
-    if (!shrink(&box, tol)) return ERR_SUCCESS;
+    double const margins[] = {-tol, -tol, 0};
+    box.addMargins(margins);
     copy->removeAllLoops();
     if (addRectangleLoopToPlanarFace(box, &scratch, copy)) return ERR_FAILURE;
     if (crossesLoopsOf(face, copy->getFirstLoop())) return ERR_SUCCESS;
@@ -78,7 +72,8 @@ static Err compareLoops(double const (*rectangle)[3], Face const* face, double t
     return ERR_SUCCESS;
   }
   for (EdgeLoop const* loop = face->getFirstLoop(); loop; loop = loop->nextLoop()) {
-    if (!loop->shouldBeCCW(copy)) return ERR_SUCCESS;
+    // Within the rectangle an outline would become a hole, and a hole an outline.
+    if (loop->shouldBeCCW(copy) != loop->shouldBeCCW(nullptr)) return ERR_SUCCESS;
   }
   *result = CSR_DISJOINT;
   return ERR_SUCCESS;

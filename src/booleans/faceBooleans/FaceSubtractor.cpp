@@ -7,6 +7,7 @@
 #include "curves/loops/TrimCurvesOptions.h"
 #include "faceops/regions/SplitDisjointContours.h"
 #include "history/FaceHist.h"
+#include "history/GeomTable.h"
 #include "history/HistTypes.h"
 #include "history/LocalGeomGenerator.h"
 #include "intersection/faceSplitting/SplitFacesWithGeom.h"
@@ -185,12 +186,19 @@ Err FaceSubtractor::removeOverlap(Geometry* geometry, Face* face, bool* changed,
     return ERR_FAILURE;
   if (!isSplit) {
     Face* const copy = face->copy(/*hist=*/nullptr, geometry, /*copyEnvelope=*/false, /*geomTakesFace=*/true);
-    if (!copy || moveLoops(face, copy)) return ERR_FAILURE;
+    if (!copy) return ERR_FAILURE;
+    copy->setTag(face->getTag());  // from which the tags of what it is cut into follow
+    if (moveLoops(face, copy)) return ERR_FAILURE;
     pieces.clear();
     pieces.append(copy);
   }
   for (Face* piece : pieces) {
     if (removeOverlapFromPiece(geometry, piece, face, changed, absorber)) return ERR_FAILURE;
+  }
+  // A copy that went took the face's entry with it.
+  if (GeomGenerator* const generator = geometry->getCurGeomGenerator()) {
+    if (GeomTable* const table = generator->getGeomTableForWrite(); table && face->getTag() != -1)
+      table->updateGNodeRecord(nullptr, face->getTag(), face);
   }
   face->setInactive(!face->getFirstLoop());
   return ERR_SUCCESS;

@@ -57,6 +57,16 @@ Err FaceBooleanController::addPointToGraphEdge(FbGraphPoint* pnt, FbGraphEdge* g
                 place->second, t);
 }
 
+void FaceBooleanController::followSourceEdge(Edge* edge, Edge* source, int operand) {
+  for (FbEdgeSet* edges : {&m_spEdgeMaybeUnused, &m_geom1CopiedEdges}) {
+    if (edges->count(source)) edges->insert(edge);
+  }
+  m_edgeOutlines[operand][edge] = m_edgeOutlines[operand].at(source);
+  auto const doubled = m_doubledEdges.find(source);
+  if (doubled != m_doubledEdges.end()) m_doubledEdges[edge] = doubled->second;
+  if (m_pEdgeOriginMap) (*m_pEdgeOriginMap)[edge] = m_pEdgeOriginMap->at(source);
+}
+
 // The stage
 
 namespace {
@@ -133,20 +143,8 @@ class GraphInitializer {
     copy->setFace(0, nullptr);
     copy->insertAfter(edge, neighbor, /*updateEnvelopes=*/false);
     copy->swapSides();
-    m_controller.m_doubledEdges[edge] = edge;
-    followSource(copy, edge, /*operand=*/1);
-  }
-
-  // What is known of an edge holds for a new one made from it.
-  void followSource(Edge* edge, Edge* source, int operand) {
-    for (FbEdgeSet* edges : {&m_controller.m_spEdgeMaybeUnused, &m_controller.m_geom1CopiedEdges}) {
-      if (edges->count(source)) edges->insert(edge);
-    }
-    auto& outlines = m_controller.m_edgeOutlines[operand];
-    outlines[edge] = outlines.at(source);
-    auto const doubled = m_controller.m_doubledEdges.find(source);
-    if (doubled != m_controller.m_doubledEdges.end()) m_controller.m_doubledEdges[edge] = doubled->second;
-    if (EdgeOriginMap* const origins = m_controller.m_pEdgeOriginMap) (*origins)[edge] = origins->at(source);
+    m_controller.m_doubledEdges.try_emplace(edge, edge);
+    m_controller.followSourceEdge(copy, edge, /*operand=*/1);
   }
 
   // An edge turns once: with the face on its side 0, which is one that is turned.
@@ -188,7 +186,7 @@ class GraphInitializer {
       auto const faceEdges = m_controller.m_faceEdges.find(edge->getFace(side));
       if (faceEdges != m_controller.m_faceEdges.end()) faceEdges->second.insert(half);
     }
-    followSource(half, edge, operand);
+    m_controller.followSourceEdge(half, edge, operand);
     return ERR_SUCCESS;
   }
 

@@ -225,7 +225,6 @@ static bool decideByFaces(FaceBooleanController const& controller, FbEdgeSegment
   if (segment->m_pOverlapSeg->m_pGraphEdge->m_pEdge->getFace(1))
     return A_FAIL(false, 5, "unexpected overlap face found");
   if (faces.m_numPairs != 1) return A_FAIL(false, 5, "unexpected overlap count found");
-  if (controller.m_nFaceBooleanType == FbtSplit) return A_FAIL(false, 5, "Unassigned check overlap rule result.");
 
   // What is subtracted looks the other way, but the side on which it lies is the same.
   bool const keepsSameSide = controller.m_nFaceBooleanType != FbtDifference;

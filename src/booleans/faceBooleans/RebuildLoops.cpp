@@ -19,17 +19,22 @@ class LoopRebuilder {
     bool const areFacesSet = collectKeptEdges();
     collectLinkedEdges();
     if (!areFacesSet) return A_FAIL(ERR_FAILURE, 5, "At least one edge's face is not properly set.");
-    leaveUnchangedFaces();
 
-    // Each step is done for all faces before the next, because they share edges.
+    // Each pass is done for all faces before the next, because they share edges.
+    tracePass(0, "");
+    leaveUnchangedFaces();
     for (auto const& [face, edges] : m_edgesOfFace) dismantleLoops(face, edges);
+    tracePass(1, "");
     releaseUnusedEdges();
+    tracePass(2, "Removing edge's prev and next for faces\n");
     for (auto const& [face, edges] : m_edgesOfFace) clearLinks(face, edges);
+    tracePass(3, ">>>>>>>>>>>>>>>>>> all modified edges:\n");
     bool isRelinked = true;
     for (auto const& [face, edges] : m_edgesOfFace) {
       isRelinked &= relink(face, edges);
       if (!isRelinked && isTracingFaceBoolean()) reportRelinkedFace(face, edges);
     }
+    tracePass(4, "");
     for (auto const& [face, edges] : m_edgesOfFace) reportNumEdges(face, edges);
     if (!isRelinked && isTracingFaceBoolean())
       dbgReportGraphStructure(m_controller, "-;Relink Failure", isFaceBooleanTestHarnessOn());
@@ -37,6 +42,8 @@ class LoopRebuilder {
   }
 
  private:
+  static void tracePass(int pass, char const* text) { traceFaceBoolean(">>> IAUL() pass %d\n%s", pass, text); }
+
   // False: some edge lacks a face that it should have.
   bool collectKeptEdges() {
     bool areFacesSet = true;

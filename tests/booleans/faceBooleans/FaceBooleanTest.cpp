@@ -4,6 +4,7 @@
 
 #include <random>
 
+#include "basalt/diagnostics/DebugMode.h"
 #include "basalt/diagnostics/Journal.h"
 #include "booleans/faceBooleans/FaceBooleanTestHarness.h"
 #include "history/LocalGeomGenerator.h"
@@ -54,6 +55,24 @@ TEST(FaceBooleanTest, HarnessWithoutCommonSurfacesJournalsItsFrame) {
   char const* const expected[] = {">>FBTH", "<<FBTH", ">>FBTH", "FBTH;0;NULL Geometry"};
   ASSERT_EQ(lines.size(), 4);
   for (int i = 0; i < 4; ++i) EXPECT_EQ(lines[i].str(), expected[i]);
+}
+
+TEST(FaceBooleanTest, HarnessRunsAllPairsOnOneSurface) {
+  DebugModes::DebugMode const* const modes[] = {DebugModes::find("FaceBooleanTestHarness"),
+                                                DebugModes::find("TraceFaceBoolean"),
+                                                DebugModes::find("ReportSuspiciousPointsInFB")};
+  Journal::clear();
+  Owner<Geometry> const box = makeBox(), neighbor = makeBoxBetween({1, 0, 0}, {2, 1, 1});
+  for (auto const* mode : modes) mode->set(true);
+  FaceBooleanTestHarness(box.get(), neighbor.get());
+  for (auto const* mode : modes) mode->set(false);
+  int numRuns = 0, numFailures = 0;
+  for (AString const& line : Journal::getLines()) {
+    numRuns += line.str().find(";FBTH;+;call number;") == 0;
+    numFailures += line.str().find("FBTH;-;") != std::string::npos;
+  }
+  EXPECT_EQ(numRuns, 3 * 5);
+  EXPECT_EQ(numFailures, 0);
 }
 
 // How many edges of the result stem from each of the two faces.

@@ -3,10 +3,12 @@
 #include "history/LocalGeomGenerator.h"
 #include "topology/SampleSolids.h"
 #include "topology/geometry/FaceIter.h"
+#include "topology/validation/GeomValidationOptions.h"
 
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <random>
 
 namespace {
 
@@ -31,9 +33,9 @@ struct SplitBody {
               ERR_SUCCESS);
     geom->setCurGeomGenerator(&generator);
   }
-  Err split(Geometry const& other, bool opposingOnly = false) {
+  Err split(Geometry const& other, bool opposingOnly = false, FaceBooleanOptions const* options = nullptr) {
     return splitGeometriesFacesAtOverlap(geom.get(), &other, /*copyHistAux=*/1, opposingOnly, &copies, &partners,
-                                         &origins);
+                                         &origins, options);
   }
 
   LocalGeomGenerator generator;
@@ -78,6 +80,129 @@ TEST(SplitFacesAtOverlapTest, BoxesLeaveTheirFootprints) {
     for (auto const& [copy, partner] : body.partners)
       EXPECT_TRUE(body.geom->ownsFace(copy) && body.geom->ownsFace(partner));
     for (auto const& [edge, origin] : body.origins) EXPECT_TRUE(body.geom->ownsEdge(static_cast<Edge const*>(edge)));
+  }
+}
+
+TEST(SplitFacesAtOverlapTest, OnlyOpposingFacesCountIfWanted) {
+  Owner<Geometry> const inside = makeBox({1, 1, 1}), onTop = makeBoxBetween({1, 1, 1}, {2, 2, 2});
+  for (Geometry const* other : {inside.get(), onTop.get()}) {
+    SplitBody body(makeBox({4, 4, 1}));
+    EXPECT_EQ(body.split(*other, /*opposingOnly=*/true), ERR_SUCCESS);
+    EXPECT_EQ(body.geom->getNumActiveFaces(), other == onTop.get() ? 7 : 6);
+    expectSolid(*body.geom, 16);
+  }
+}
+
+TEST(SplitFacesAtOverlapTest, FirstPieceMayStayTheOldEdge) {
+  Owner<Geometry> const across = makeBoxBetween({-1, 1, 1}, {5, 2, 2});
+  for (bool const keeps : {false, true}) {
+    SplitBody body(makeBox({4, 4, 1}));
+    FaceBooleanOptions options;
+    options.setUseOldEdgeWhenSplittingEdges(keeps);
+    EXPECT_EQ(body.split(*across, /*opposingOnly=*/false, &options), ERR_SUCCESS);
+    Arr<Edge const*> edges;
+    std::as_const(*body.geom).getEdges(edges, /*activeOnly=*/true);
+    int numOld = 0;
+    for (Edge const* edge : edges) numOld += edge->getTag() <= 112;
+    EXPECT_EQ(edges.size(), 18);
+    EXPECT_EQ(numOld, keeps ? 12 : 10);
+    expectSolid(*body.geom, 16);
+  }
+}
+
+// An upright body over a polygon, then with its axes exchanged.
+Owner<Geometry> makePrism(std::vector<UV> const& outline, double low, double high, int axis) {
+  int const n = static_cast<int>(outline.size());
+  std::vector<XYZ> corners;
+  for (double const z : {low, high}) {
+    for (UV const& uv : outline) {
+      double const pnt[] = {uv.u, uv.v, z};
+      corners.emplace_back(pnt[(3 - axis) % 3], pnt[(4 - axis) % 3], pnt[(5 - axis) % 3]);
+    }
+  }
+  std::vector<CornerLoops> faces(2, {{}});
+  for (int i = 0; i < n; ++i) {
+    faces[0][0].push_back(n - 1 - i);
+    faces[1][0].push_back(n + i);
+    faces.push_back({{i, (i + 1) % n, n + (i + 1) % n, n + i}});
+  }
+  return makePolyhedron(corners, faces);
+}
+
+class RandomPrisms {
+ public:
+  Owner<Geometry> next() {
+    int const numColumns = pick(1, 3), low = pick(0, 2);
+    UV const shift(pick(0, 2), pick(0, 2));
+    std::vector<UV> outline;
+    auto const add = [&](double u, double v) {
+      UV const pnt = UV(u, v) + shift;
+      if (outline.empty() || outline.back() != pnt) outline.push_back(pnt);
+    };
+    for (int i = 0; i < numColumns; ++i) {
+      int const bottom = pick(-2, 0);
+      add(i, bottom);
+      add(i + 1, bottom);
+    }
+    for (int i = numColumns; i-- > 0;) {
+      int const top = pick(1, 3);
+      add(i + 1, top);
+      add(i, top);
+    }
+    return makePrism(outline, low, low + pick(1, 3), pick(0, 2));
+  }
+
+ private:
+  int pick(int low, int high) { return std::uniform_int_distribution<>(low, high)(m_random); }
+
+  std::mt19937 m_random{1};
+};
+
+// Whether each face lies wholly on the other body's boundary or wholly off it, judged by the middles of unit squares.
+bool areFacesSplit(Geometry const& geom, Geometry const& other) {
+  for (ConstActiveFaceIter it(&geom); !it.isDone(); it.increment()) {
+    Outline box;
+    EXPECT_EQ(it.data()->computeBBox(geom.getTessEpsCntrl(), &box), ERR_SUCCESS);
+    double const step = 0.5, tol = 1e-6;
+    bool found[2] = {};
+    for (double x = box.m_min[0]; x < box.m_max[0] + tol; x += step) {
+      for (double y = box.m_min[1]; y < box.m_max[1] + tol; y += step) {
+        for (double z = box.m_min[2]; z < box.m_max[2] + tol; z += step) {
+          XYZ const pnt(x, y, z);
+          int numMiddles = 0;
+          for (double const c : {x, y, z}) numMiddles += std::fabs(std::remainder(c, 1)) > 0.25;
+          PntWithinState onFace, inOther;
+          if (numMiddles < 2) continue;
+          EXPECT_EQ(it.data()->pntxyzWithinFace(pnt, TessEpsCntrl(), &onFace), ERR_SUCCESS);
+          if (onFace != PNT_INSIDE) continue;
+          EXPECT_EQ(other.isPntWithin(pnt, &inOther), ERR_SUCCESS);
+          found[inOther == PNT_ON_BOUNDARY] = true;
+        }
+      }
+    }
+    if (found[0] && found[1]) return false;
+  }
+  return true;
+}
+
+// The bodies touch, cross and cover each other; many faces of one lie in one plane.
+TEST(SplitFacesAtOverlapTest, RandomBodiesStaySolid) {
+  RandomPrisms random;
+  GeomValidationOptions options;
+  options.setGeomValidationType(GVT_SOLID).setAllowBorderlineIntersections(true);
+  for (int i = 0; i < 300; ++i) {
+    SCOPED_TRACE(i);
+    SplitBody body(random.next());
+    Owner<Geometry> const other = random.next();
+    double volume, volumeAfter;
+    double const area = body.geom->computeTotalArea();
+    ASSERT_EQ(body.geom->computeVolume(&volume, /*allowOpen=*/false), ERR_SUCCESS);
+    ASSERT_EQ(body.split(*other), ERR_SUCCESS);
+    ASSERT_TRUE(body.geom->validate(options));
+    ASSERT_EQ(body.geom->computeVolume(&volumeAfter, /*allowOpen=*/false), ERR_SUCCESS);
+    ASSERT_NEAR(volumeAfter, volume, 1e-6);
+    ASSERT_NEAR(body.geom->computeTotalArea(), area, 1e-6);
+    ASSERT_TRUE(areFacesSplit(*body.geom, *other));
   }
 }
 

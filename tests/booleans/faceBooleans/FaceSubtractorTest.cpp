@@ -1,0 +1,96 @@
+#include "booleans/faceBooleans/FaceSubtractor.h"
+
+#include <gtest/gtest.h>
+
+#include "basalt/diagnostics/Reports.h"
+#include "history/LocalGeomGenerator.h"
+#include "topology/SampleSolids.h"
+#include "topology/loops/EdgeLoopIter.h"
+
+namespace {
+
+// A square of side 2 at half the height of the walls, and an empty face beside it.
+struct Target {
+  explicit Target(std::vector<std::vector<UV>> const& polygons = {makeRectangle({0, 0}, {2, 2})})
+      : geom(makeSheet(polygons)) {
+    EXPECT_EQ(generator.addFacesAndEdgesToGeomTable(geom.get(), /*inactiveFaces=*/true, /*allEdges=*/true,
+                                                    /*skipUntagged=*/true),
+              ERR_SUCCESS);
+    geom->setCurGeomGenerator(&generator);
+    EXPECT_EQ(geom->transform(Trf(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(0, 0, 0.5))), ERR_SUCCESS);
+    absorber = getFace(*geom, 0)->copy(nullptr, geom.get(), /*copyEnvelope=*/false, /*geomTakesFace=*/true);
+  }
+  Face* face() const { return getFace(*geom, 0); }
+
+  LocalGeomGenerator generator;
+  Owner<Geometry> geom;
+  Face* absorber;
+};
+
+TEST(FaceSubtractorTest, CoveredPartsAreRemoved) {
+  struct {
+    char const* name;
+    UV low, high;
+    double area;  // that is left
+  } const cases[] = {
+      {"over an end", {0.5, -1}, {3, 3}, 1}, {"over a corner", {1, 1}, {3, 3}, 3}, {"across", {0.5, -1}, {1, 3}, 3},
+      {"inside", {0.5, 0.5}, {1.5, 1.5}, 3}, {"apart", {5, 0}, {6, 1}, 4},         {"all", {-1, -1}, {3, 3}, 0},
+      {"equal", {0, 0}, {2, 2}, 0},          {"beside", {2, 0}, {3, 2}, 4},
+  };
+  for (auto const& c : cases) {
+    for (bool const absorbs : {false, true}) {
+      SCOPED_TRACE(AString::format("%s %d", c.name, absorbs).c_str());
+      Target target;
+      Owner<Geometry> const sheet = makeSheet({makeRectangle(c.low, c.high)});
+      FaceSubtractor subtractor(getFace(*sheet, 0), TessEpsCntrl());
+      EXPECT_EQ(subtractor.init(/*onlyOpenEdges=*/false), ERR_SUCCESS);
+      bool changed;
+      EXPECT_EQ(
+          subtractor.removeOverlap(target.geom.get(), target.face(), &changed, absorbs ? target.absorber : nullptr),
+          ERR_SUCCESS);
+      EXPECT_EQ(changed, c.area < 4);
+      EXPECT_EQ(target.face()->isActive(), c.area > 0);
+      EXPECT_EQ(target.generator.getGeomTable().getGNode(target.face()->getTag()), target.face());
+      EXPECT_NEAR(c.area > 0 ? target.face()->computeArea(false) : 0, c.area, 1e-9);
+      EXPECT_EQ(target.absorber->getFirstLoop() != nullptr, absorbs && changed);
+      if (absorbs && changed) EXPECT_NEAR(target.absorber->computeArea(false), 4 - c.area, 1e-9);
+    }
+  }
+}
+
+TEST(FaceSubtractorTest, EveryPieceOfAFaceIsCut) {
+  Target target({makeRectangle({0, 0}, {2, 2}), makeRectangle({3, 0}, {5, 2}), makeRectangle({6, 0}, {8, 2})});
+  Owner<Geometry> const sheet = makeSheet({makeRectangle({1, -1}, {5, 3})});
+  FaceSubtractor subtractor(getFace(*sheet, 0), TessEpsCntrl());
+  bool changed;
+  EXPECT_EQ(subtractor.init(/*onlyOpenEdges=*/false), ERR_SUCCESS);
+  EXPECT_EQ(subtractor.removeOverlap(target.geom.get(), target.face(), &changed, nullptr), ERR_SUCCESS);
+  EXPECT_TRUE(changed);
+  EXPECT_NEAR(target.face()->computeArea(false), 6, 1e-9);
+  EXPECT_EQ(target.geom->getNumActiveFaces(), 2);  // with the absorber
+}
+
+TEST(FaceSubtractorTest, NothingIsCutWithoutWalls) {
+  Target target;
+  Owner<Geometry> const sheet = makeSheet({makeRectangle({0.5, -1}, {3, 3})}), cylinder = makeCylinder();
+  bool changed = true;
+  DbgReportCapture reports;
+  FaceSubtractor const notReady(getFace(*sheet, 0), TessEpsCntrl());
+  EXPECT_EQ(notReady.removeOverlap(target.geom.get(), target.face(), &changed, nullptr), ERR_FAILURE);
+  EXPECT_EQ(reports.count("FaceSubtractor has not been initialised."), 1);
+  EXPECT_FALSE(changed);
+
+  FaceSubtractor notPlanar(getFace(*cylinder, 0), TessEpsCntrl());
+  EXPECT_EQ(notPlanar.init(false), ERR_FAILURE);
+  EXPECT_EQ(notPlanar.removeOverlap(target.geom.get(), target.face(), &changed, nullptr), ERR_FAILURE);
+
+  // No edge of a box is open.
+  Owner<Geometry> const box = makeBox({1, 1, 1});
+  FaceSubtractor neighbors(getFace(*box, 1), TessEpsCntrl());
+  EXPECT_EQ(neighbors.init(/*onlyOpenEdges=*/true), ERR_SUCCESS);
+  EXPECT_EQ(neighbors.removeOverlap(target.geom.get(), target.face(), &changed, nullptr), ERR_SUCCESS);
+  EXPECT_FALSE(changed);
+  EXPECT_NEAR(target.geom->computeTotalArea(), 4, 1e-9);
+}
+
+}
