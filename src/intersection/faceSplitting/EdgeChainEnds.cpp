@@ -3,23 +3,14 @@
 #include "basalt/diagnostics/Reports.h"
 #include "intersection/edgeCrossings/EdgeEnds.h"
 #include "intersection/edgeCrossings/EdgesIntersect.h"
+#include "intersection/edgeCrossings/NeighbourAtEnd.h"
 #include "intersection/edgeEditing/VertexInfo2d.h"
 #include "intersection/faceSplitting/PreEdgeChain.h"
-#include "topology/Orientation.h"
 #include "topology/faces/Face.h"
 
 static char const A_SOURCE[] = "FaceInt";
 
 // Vertices on the boundary
-
-// The end of the neighbouring boundary edge that meets this end of the edge in the loop of the face.
-static PntOnEdge getNeighbourAt(Edge* edge, WhichEnd end, Face const* face) {
-  bool const loopEntersEdge = (end == START_OF_EDGE) == edgeRunsWithLoop(edge, edge->getSide(face));
-  Edge* const neighbour = loopEntersEdge ? edge->prev(face) : edge->next(face);
-  if (!neighbour) return PntOnEdge();
-  bool const isAtItsEnd = edgeRunsWithLoop(neighbour, neighbour->getSide(face)) == loopEntersEdge;
-  return isAtItsEnd ? PntOnEdge(neighbour, 1, neighbour->m_last) : PntOnEdge(neighbour, 0, neighbour->m_first);
-}
 
 static Err createVertexAt(PntOnEdge const& pnt, double tol, Face* face, Arr<VertexInfo2d>* vertices, int* index) {
   if (!pnt.m_pEdge) return A_FAIL(ERR_FAILURE, 5, "Null edge in chain.");
@@ -32,7 +23,7 @@ static Err createVertexAt(PntOnEdge const& pnt, double tol, Face* face, Arr<Vert
 
   WhichEnd const end = isEndpointOfEdge(xyz, pnt.m_pEdge, tol);
   if (end == NOT_AN_ENDPOINT) return ERR_SUCCESS;
-  PntOnEdge const neighbour = getNeighbourAt(pnt.m_pEdge, end, face);
+  PntOnConstEdge const neighbour = getNeighbourAtEnd(pnt.m_pEdge, end, face);
   return neighbour.m_pEdge && vertex->addPntOnEdge(neighbour, tol) ? ERR_FAILURE : ERR_SUCCESS;
 }
 

@@ -5,13 +5,13 @@
 #include "history/FaceHist.h"
 #include "history/HistTypes.h"
 #include "intersection/edgeCrossings/EdgeEnds.h"
+#include "intersection/edgeCrossings/NeighbourAtEnd.h"
 #include "intersection/edgeEditing/VertexInfo2d.h"
 #include "intersection/faceSplitting/ClassifyEdgesForSplit.h"
 #include "intersection/faceSplitting/HistForSplittingEdgeGenerator.h"
 #include "intersection/faceSplitting/SplitFaceCallback.h"
 #include "intersection/faceSurface/IntersectFaceWithSurface.h"
 #include "intersection/faceSurface/XSegIsCoincWithEdges.h"
-#include "topology/Orientation.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
 #include "topology/loops/EdgeLoopIter.h"
@@ -113,18 +113,12 @@ class FaceSplitter {
     vertex.m_aux1 = const_cast<FaceSurfXSeg*>(&m_xSegs[xSegIdx]);
     vertex.m_aux2 = end;
     if (vertex.addPntOnEdge(pntOnEdge, eps)) return ERR_FAILURE;
+    // At a corner of the boundary the other edge that meets there belongs to the vertex too.
     WhichEnd const edgeEnd = isEndpointOfEdge(pnt, edge, eps);
     if (edgeEnd == NOT_AN_ENDPOINT) return ERR_SUCCESS;
-    bool const loopLeaves = edgeRunsWithLoop(edge, side) == (edgeEnd == START_OF_EDGE);
-    return addNeighbour(vertex, loopLeaves ? edge->prev(m_face) : edge->next(m_face), !loopLeaves);
-  }
-
-  // At a corner of the boundary the other edge that meets there belongs to the vertex too.
-  Err addNeighbour(VertexInfo2d& vertex, Edge* neighbour, bool loopLeaves) {
-    if (!neighbour) return A_FAIL(ERR_FAILURE, 5, "Null edge field.");  // the end of an open loop
-    bool const isStart = edgeRunsWithLoop(neighbour, neighbour->getSide(m_face)) == loopLeaves;
-    PntOnEdge const pntOnEdge(neighbour, isStart ? 0 : 1, isStart ? neighbour->m_first : neighbour->m_last);
-    return vertex.addPntOnEdge(pntOnEdge, m_geom.getVertexTol());
+    PntOnConstEdge const neighbour = getNeighbourAtEnd(edge, edgeEnd, m_face);
+    if (!neighbour.m_pEdge) return A_FAIL(ERR_FAILURE, 5, "Null edge field.");  // the end of an open loop
+    return vertex.addPntOnEdge(neighbour, eps);
   }
 
   Err makeNewEdges(int edgeHistId, HistForSplittingEdgeGenerator* histGen) {

@@ -8,6 +8,7 @@
 #include "basalt/diagnostics/Reports.h"
 #include "intersection/PntOnEdge.h"
 #include "intersection/edgeCrossings/EdgeEnds.h"
+#include "intersection/edgeCrossings/NeighbourAtEnd.h"
 #include "topology/Orientation.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
@@ -139,18 +140,14 @@ class SelfIntersectingEdgeLoopSplitter {
 
   // Records the end of the edge at the vertex, and that of the edge before or behind it in the loop.
   Err addEdgeAndNeighborToVertex(Edge* edge, bool atStartOfEdge, int vertexIdx, bool* bothAreNew = nullptr) {
-    bool const loopLeaves = runsForward(edge) == atStartOfEdge;
-    Edge* const neighbor = loopLeaves ? edge->prev(m_face) : edge->next(m_face);
-    if (!neighbor) return A_FAIL(ERR_FAILURE, 5, "Null edge.");
-    bool const atStartOfNeighbor = runsForward(neighbor) != loopLeaves;
-    bool const edgeIsNew = addEdgeEnd(edge, atStartOfEdge, vertexIdx);
-    bool const neighborIsNew = addEdgeEnd(neighbor, atStartOfNeighbor, vertexIdx);
+    PntOnConstEdge const neighbor = getNeighbourAtEnd(edge, atStartOfEdge ? START_OF_EDGE : END_OF_EDGE, m_face);
+    if (!neighbor.m_pEdge) return A_FAIL(ERR_FAILURE, 5, "Null edge.");
+    IntVertex& vertex = m_intVertices[vertexIdx];
+    PntOnEdge const pnt(edge, atStartOfEdge ? 0 : 1, atStartOfEdge ? edge->m_first : edge->m_last);
+    bool const edgeIsNew = vertex.addEdge(pnt);
+    bool const neighborIsNew = vertex.addEdge(neighbor);
     if (bothAreNew) *bothAreNew = edgeIsNew && neighborIsNew;
     return ERR_SUCCESS;
-  }
-
-  bool addEdgeEnd(Edge* edge, bool atStart, int vertexIdx) {
-    return m_intVertices[vertexIdx].addEdge(PntOnEdge(edge, atStart ? 0 : 1, atStart ? edge->m_first : edge->m_last));
   }
 
   Err splitEdgeAtVertex(Edge* edge, double t, EdgePnt const& pnt, int vertexIdx) {

@@ -4,6 +4,7 @@
 #include "basalt/diagnostics/Reports.h"
 #include "intersection/PntOnEdge.h"
 #include "intersection/edgeCrossings/EdgeEnds.h"
+#include "intersection/edgeCrossings/NeighbourAtEnd.h"
 #include "intersection/faceSurface/BoundaryPntArrays.h"
 #include "intersection/faceSurface/IntersectFaceWithSurfaceOptions.h"
 #include "pictor/curves/Tolerances.h"
@@ -151,8 +152,7 @@ Err epvPointsIntoACoincEdge(EdgePntVec const& dir, double edgeParam, Edge const*
   if (!edge || !face || !pointsIntoEdge)
     return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for epvPointsIntoACoincEdge.");
   if (coincEdges.empty()) return ERR_SUCCESS;
-  int const side = getSideOfFace(edge, face);
-  if (side < 0) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid face index.");
+  if (getSideOfFace(edge, face) < 0) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid face index.");
   Surface const* const faceSurface = face->getSurface();
   if (!faceSurface) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Face has no surface.");
 
@@ -165,13 +165,11 @@ Err epvPointsIntoACoincEdge(EdgePntVec const& dir, double edgeParam, Edge const*
   WhichEnd const end = isEndpointOfEdge(edgeParam, edge, tols.getVertexEps());
   Candidate candidates[2] = {{edge, edgeParam, end}, {nullptr, 0, NOT_AN_ENDPOINT}};
   if (end != NOT_AN_ENDPOINT) {
-    bool const startsInLoop = edgeRunsWithLoop(edge, side) == (end == START_OF_EDGE);
-    Edge const* const neighbour = startsInLoop ? edge->prev(face) : edge->next(face);
-    if (!neighbour) return A_FAIL(ERR_FAILURE, 5, "Null edge; open EdgeLoop?");
-    // The previous edge ends at the vertex, along the loop, and the next one starts there.
-    bool const atItsStart = edgeRunsWithLoop(neighbour, getSideOfFace(neighbour, face)) != startsInLoop;
-    if (neighbour->numPnts() <= (atItsStart ? 0 : 1)) return A_FAIL(ERR_FAILURE, 5, "Too few EdgePnts.");
-    candidates[1] = {neighbour, atItsStart ? 0.0 : 1.0, atItsStart ? START_OF_EDGE : END_OF_EDGE};
+    PntOnConstEdge const neighbour = getNeighbourAtEnd(edge, end, face);
+    if (!neighbour.m_pEdge) return A_FAIL(ERR_FAILURE, 5, "Null edge; open EdgeLoop?");
+    bool const atItsStart = neighbour.m_edgeParam == 0;
+    if (neighbour.m_pEdge->numPnts() <= (atItsStart ? 0 : 1)) return A_FAIL(ERR_FAILURE, 5, "Too few EdgePnts.");
+    candidates[1] = {neighbour.m_pEdge, neighbour.m_edgeParam, atItsStart ? START_OF_EDGE : END_OF_EDGE};
   }
 
   for (Candidate const& candidate : candidates) {

@@ -48,6 +48,10 @@ bool compareQuickMatchKeys(QuickMatchKey const& a, QuickMatchKey const& b, doubl
   return a.isEnd && !b.isEnd;
 }
 
+bool areAtOnePlace(QuickMatchKey const& a, QuickMatchKey const& b, double tol) {
+  return std::abs(a.across - b.across) <= tol && std::abs(a.along - b.along) <= tol;
+}
+
 Err makeKeys(Arr<EdgePntVec> const& dirs, Arr<int> const& entryKinds, int side, Arr<QuickMatchKey>* keys) {
   UV along;
   (void)vecUnit2d(dirs[0].m_dir[side], along);
@@ -89,7 +93,8 @@ Err quickMatchSegmentEnds(Surface const& faceSurface, Surface const& surface, Ar
   if (first == n) return ERR_NOT_APPLICABLE;
   for (int i = 0; i < n; i += 2) {
     QuickMatchKey const &start = keys[(first + i) % n], &end = keys[(first + i + 1) % n];
-    if (start.isEnd || !end.isEnd) {
+    // A circle that touches the boundary once would become a piece without length.
+    if (start.isEnd || !end.isEnd || areAtOnePlace(start, end, tol)) {
       pairs->clear();
       return ERR_NOT_APPLICABLE;
     }

@@ -3,8 +3,8 @@
 #include "basalt/diagnostics/Reports.h"
 #include "intersection/edgeCrossings/EdgeEnds.h"
 #include "intersection/edgeCrossings/EdgeOverlaps.h"
+#include "intersection/edgeCrossings/NeighbourAtEnd.h"
 #include "intersection/faceSurface/FaceSurfXSeg.h"
-#include "topology/Orientation.h"
 #include "topology/faces/Face.h"
 
 static char const A_SOURCE[] = "SplitFaceWithSurface";
@@ -19,8 +19,7 @@ Edge const* findNeighbourAtVertex(PntOnEdge const& pnt, Face const* face, double
   WhichEnd const end = isEndpointOfEdge(pnt.m_edgeParam, pnt.m_pEdge, tol);
   if (end == NOT_AN_ENDPOINT) return nullptr;
   *atVertex = true;
-  bool const runsWithLoop = edgeRunsWithLoop(pnt.m_pEdge, getSideOfFace(pnt.m_pEdge, face) == 1 ? 1 : 0);
-  return runsWithLoop == (end == START_OF_EDGE) ? pnt.m_pEdge->prev(face) : pnt.m_pEdge->next(face);
+  return getNeighbourAtEnd(pnt.m_pEdge, end, face).m_pEdge;
 }
 
 // How many stretches of the edge the piece shares; -1 after a failure.

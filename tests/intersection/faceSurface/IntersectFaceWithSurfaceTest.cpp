@@ -93,6 +93,7 @@ TEST(IntersectFaceWithSurfaceTest, CirclesStartAndEndAtTheBoundary) {
   } const cases[] = {
       {{2, 0, 0}, 1, 1, PI},                                          // half a circle
       {{0, 0, 0}, 1, 0, 0},                                           // never meets the boundary
+      {{1, 0, 0}, 1, 0, 0},                                           // touches it once
       {{2, 2, 0}, 1, 1, HALF_PI},                                     // around a corner
       {{0, 0, 0}, 2, 4, 4 * PI},                                      // touches each side
       {{0, 0, 0}, 2.5, 4, 2.5 * 4 * (HALF_PI - 2 * std::acos(0.8))},  // around all corners
