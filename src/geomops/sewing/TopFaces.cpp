@@ -87,91 +87,102 @@ TargetPlace getEnd(Edge const* edge, bool atLast) {
   return atLast ? TargetPlace{1, edge->m_last} : TargetPlace{0, edge->m_first};
 }
 
-// The nearest place ahead of the start at which the border leaves the target face through the edge.
-Err findExit(Arr<BSeg*> const& ring, Face const* target, Edge const* edge, double tol, bool runsForwards,
-             TargetPlace const& start, TargetPlace* exit, bool* found) {
-  *found = false;
-  double const sign = runsForwards ? 1 : -1;
-  for (BSeg const* bseg : ring) {
-    double param = 0;
-    EdgePnt const* pnt = nullptr;
-    bool exits;
-    if (bseg->exitsFaceThroughEdge(target, edge, tol, &param, &pnt, &exits)) return ERR_FAILURE;
-    if (!exits || sign * (param - start.m_param) <= 0) continue;
-    if (*found && sign * (param - exit->m_param) >= 0) continue;
-    *exit = {param, *pnt};
-    *found = true;
-  }
-  return ERR_SUCCESS;
-}
+class InteriorEdgeMaker {
+ public:
+  InteriorEdgeMaker(Geometry* geom, crs::Map<Face*, Face*> const& topFaces, Arr<BSeg*> const& border)
+      : m_geom(geom), m_topFaces(topFaces), m_border(border) {}
 
-Edge* makeInteriorEdge(Geometry* geom, Edge const* targetEdge, Face* const (&topFaces)[2], int index,
-                       bool isAlongTargetNormal, bool isWhole, TargetPlace const& low, TargetPlace const& high) {
-  auto const tagOf = [](Face const* face) { return face ? face->getTag() : -1; };
-  EdgeHist const hist(SewnShellInnerEdge, tagOf(topFaces[0]), tagOf(topFaces[1]), index);
-  // It keeps the direction of the target edge, whose loops turn round with faces that look the other way.
-  auto* const edge = new Edge(geom, &hist, topFaces[0], topFaces[1],
-                              /*flip=*/targetEdge->isFlipped() == isAlongTargetNormal, /*is3DArc=*/false);
-  Arr<EdgePnt> pnts;
-  if (isWhole) {
-    targetEdge->getEdgePnts(&pnts);
-  } else {
-    (void)tessellateEdgeParamRange(targetEdge, low.m_param, low.m_pnt, high.m_param, high.m_pnt, &pnts);
+  // Adds the edges from the start of the piece to the next exit from its target face.
+  Err follow(BSeg const& entry, Arr<Edge*>* edgesOfTopFace) {
+    Face* const target = entry.m_pTargetFace;
+    bool const isAlong = entry.m_bAlongTargetNormal;
+    Edge* edge = entry.m_pTargetEdge;
+    do {
+      bool const runsForwards = edgeRunsWithLoop(edge, getSideOfFace(edge, target)) != isAlong;
+      bool const isFirst = edge == entry.m_pTargetEdge;
+      TargetPlace const start =
+          isFirst ? TargetPlace{entry.m_targetParam, entry.m_targetPnt} : getEnd(edge, /*atLast=*/!runsForwards);
+      TargetPlace end = getEnd(edge, /*atLast=*/runsForwards);
+      if (std::abs(end.m_param - start.m_param) > MIN_STRETCH) {
+        bool foundExit;
+        if (findExit(target, edge, runsForwards, start, &end, &foundExit)) return ERR_FAILURE;
+        TargetPlace const &low = runsForwards ? start : end, &high = runsForwards ? end : start;
+        Edge*& interiorEdge = m_edgesOfStretches[{edge, low.m_param, high.m_param}];
+        if (!interiorEdge) interiorEdge = makeEdge(edge, isAlong, /*isWhole=*/!isFirst && !foundExit, low, high);
+        edgesOfTopFace->append(interiorEdge);
+        if (foundExit) return ERR_SUCCESS;
+      }
+      edge = isAlong ? edge->prev(target) : edge->next(target);
+      if (!edge) return A_FAIL(ERR_FAILURE, 5, "Unexpected open EdgeLoop in target face.");
+    } while (edge != entry.m_pTargetEdge);
+    return A_FAIL(ERR_FAILURE, 5, "SewShell failed to add an interior edge.");
   }
-  edge->setEdgePnts(pnts, /*updateEnvelopes=*/false);
-  if (!isWhole) edge->set3DArc(targetEdge->is3DArc());
-  return edge;
-}
+
+ private:
+  // The nearest place ahead of the start at which the border leaves the target face through the edge.
+  Err findExit(Face const* target, Edge const* edge, bool runsForwards, TargetPlace const& start, TargetPlace* exit,
+               bool* found) const {
+    *found = false;
+    double const sign = runsForwards ? 1 : -1;
+    for (BSeg const* bseg : m_border) {
+      double param = 0;
+      EdgePnt const* pnt = nullptr;
+      bool exits;
+      if (bseg->exitsFaceThroughEdge(target, edge, m_geom->getVertexTol(), &param, &pnt, &exits)) return ERR_FAILURE;
+      if (!exits || sign * (param - start.m_param) <= 0) continue;
+      if (*found && sign * (param - exit->m_param) >= 0) continue;
+      *exit = {param, *pnt};
+      *found = true;
+    }
+    return ERR_SUCCESS;
+  }
+
+  Edge* makeEdge(Edge const* targetEdge, bool isAlongTargetNormal, bool isWhole, TargetPlace const& low,
+                 TargetPlace const& high) {
+    Face* const topFaces[2] = {getTopFace(targetEdge->getFace(0)), getTopFace(targetEdge->getFace(1))};
+    auto const tagOf = [](Face const* face) { return face ? face->getTag() : -1; };
+    EdgeHist const hist(SewnShellInnerEdge, tagOf(topFaces[0]), tagOf(topFaces[1]), m_numEdges++);
+    // It keeps the direction of the target edge, whose loops turn round with faces that look the other way.
+    auto* const edge = new Edge(m_geom, &hist, topFaces[0], topFaces[1],
+                                /*flip=*/targetEdge->isFlipped() == isAlongTargetNormal, /*is3DArc=*/false);
+    Arr<EdgePnt> pnts;
+    if (isWhole) {
+      targetEdge->getEdgePnts(&pnts);
+    } else {
+      (void)tessellateEdgeParamRange(targetEdge, low.m_param, low.m_pnt, high.m_param, high.m_pnt, &pnts);
+    }
+    edge->setEdgePnts(pnts, /*updateEnvelopes=*/false);
+    if (!isWhole) edge->set3DArc(targetEdge->is3DArc());
+    return edge;
+  }
+
+  Face* getTopFace(Face* target) const {
+    auto const found = m_topFaces.find(target);
+    return found == m_topFaces.end() ? nullptr : found->second;
+  }
+
+  Geometry* m_geom;
+  crs::Map<Face*, Face*> const& m_topFaces;  // by target face
+  Arr<BSeg*> const& m_border;
+  EdgeSegEdgeMap m_edgesOfStretches;
+  int m_numEdges = 0;
+};
 
 }
 
 // Where the border comes into a target face from another one, the boundary of the target face is followed from there, against
-// the loop of the top face, to where the border leaves it again.
+// the loop of the top face, to where the border leaves it again. That may be at another ring, such as that of a hole.
 Err ShellSewer::addInteriorEdges(Arr<BSeg*>& boundaries, FaceMap const& topFaces, EdgesByTag& edgesByTag) {
-  auto const findTopFace = [&](Face* target) {
-    auto const found = topFaces.find(target);
-    return found == topFaces.end() ? nullptr : found->second;
-  };
-  EdgeSegEdgeMap edgesOfStretches;
-  int numInteriorEdges = 0;
-  for (BSeg* ring : boundaries) {
-    Arr<BSeg*> const members = getRingMembers(ring);
-    for (BSeg const* entry : members) {
-      Face* const target = entry->m_pTargetFace;
-      if (entry->m_pPrev->m_pTargetFace == target) continue;
-      Edge* const firstEdge = entry->m_pTargetEdge;
-      if (!firstEdge) {
-        return A_FAIL(ERR_FAILURE, 5, "Corrupt boundary information encountered while sewing shell.");
-      }
-      bool const isAlong = entry->m_bAlongTargetNormal;
-      Arr<Edge*>& edgesOfTopFace = edgesByTag[findTopFace(target)->getTag()];
-
-      bool foundExit = false;
-      for (Edge* edge = firstEdge; !foundExit;) {
-        bool const runsForwards = edgeRunsWithLoop(edge, getSideOfFace(edge, target)) != isAlong;
-        TargetPlace const start = edge == firstEdge ? TargetPlace{entry->m_targetParam, entry->m_targetPnt}
-                                                    : getEnd(edge, /*atLast=*/!runsForwards);
-        TargetPlace end = getEnd(edge, /*atLast=*/runsForwards);
-        if (std::abs(end.m_param - start.m_param) > MIN_STRETCH) {
-          if (findExit(members, target, edge, getVertexEps(), runsForwards, start, &end, &foundExit)) {
-            return ERR_FAILURE;
-          }
-          TargetPlace const &low = runsForwards ? start : end, &high = runsForwards ? end : start;
-          Edge*& interiorEdge = edgesOfStretches[{edge, low.m_param, high.m_param}];
-          if (!interiorEdge) {
-            Face* const facesBeside[2] = {findTopFace(edge->getFace(0)), findTopFace(edge->getFace(1))};
-            interiorEdge = makeInteriorEdge(m_pGeom, edge, facesBeside, numInteriorEdges++, isAlong,
-                                            /*isWhole=*/edge != firstEdge && !foundExit, low, high);
-          }
-          edgesOfTopFace.append(interiorEdge);
-        }
-        edge = isAlong ? edge->prev(target) : edge->next(target);
-        if (!edge) return A_FAIL(ERR_FAILURE, 5, "Unexpected open EdgeLoop in target face.");
-        if (edge == firstEdge && !foundExit) {
-          return A_FAIL(ERR_FAILURE, 5, "SewShell failed to add an interior edge.");
-        }
-      }
+  Arr<BSeg*> border;
+  for (BSeg* ring : boundaries) border.appendAll(getRingMembers(ring));
+  InteriorEdgeMaker maker(m_pGeom, topFaces, border);
+  for (BSeg const* entry : border) {
+    Face* const target = entry->m_pTargetFace;
+    if (entry->m_pPrev->m_pTargetFace == target) continue;
+    if (!entry->m_pTargetEdge) {
+      return A_FAIL(ERR_FAILURE, 5, "Corrupt boundary information encountered while sewing shell.");
     }
+    if (maker.follow(*entry, &edgesByTag[topFaces.at(target)->getTag()])) return ERR_FAILURE;
   }
   return ERR_SUCCESS;
 }

@@ -1,5 +1,7 @@
 #include "geomops/sewing/SampleSewing.h"
 
+#include "pictor/curves/analytic/GArc.h"
+
 Owner<Geometry> makeTargets(std::vector<XYZ> const& corners, std::vector<std::vector<int>> const& faces) {
   std::vector<CornerLoops> loops;
   for (std::vector<int> const& face : faces) loops.push_back({face});
@@ -13,6 +15,14 @@ Owner<Geometry> makeHighSquare(UV const& low, UV const& high) {
 Owner<Geometry> makeRoof() {
   return makeTargets({{-1, -1, 1}, {1, -1, 3}, {3, -1, 1}, {3, 3, 1}, {1, 3, 3}, {-1, 3, 1}},
                      {{0, 1, 4, 5}, {1, 2, 3, 4}});
+}
+
+Owner<Geometry> makeVault() {
+  Owner<Geometry> vault(new Geometry(TessEpsCntrl()));
+  double const range[] = {0, PI};
+  GArc const arc(XYZ(1, -1, 1), 2, XYZ(1, 0, 0), XYZ(0, 0, 1), range);
+  vault->addExtrudedFace(&arc, XYZ(0, 4, 0), /*hist=*/nullptr, /*edgeKey=*/-1, /*twoSided=*/false);
+  return vault;
 }
 
 Arr<Face const*> getAllFaces(Geometry const& geom) {

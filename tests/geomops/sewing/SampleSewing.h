@@ -12,6 +12,8 @@ Owner<Geometry> makeTargets(std::vector<XYZ> const& corners, std::vector<std::ve
 Owner<Geometry> makeHighSquare(UV const& low = {-1, -1}, UV const& high = {3, 3});
 // Up to the ridge x = 1, z = 3, and down again.
 Owner<Geometry> makeRoof();
+// Half a cylinder of radius 2 about the line x = 1, z = 1.
+Owner<Geometry> makeVault();
 
 Arr<Face const*> getAllFaces(Geometry const& geom);
 

@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cmath>
+
 #include "basalt/diagnostics/Reports.h"
 #include "geomops/sewing/SampleSewing.h"
 
@@ -53,5 +56,133 @@ TEST(SewShell, raisesABoxToARoof) {
       EXPECT_TRUE(almostEqual(ends[0], XYZ(1, 0, 3)));
       EXPECT_TRUE(almostEqual(ends[1], XYZ(1, 2, 3)));
     }
+  }
+}
+
+namespace {
+
+// The volume under a roof, by columns.
+template <class IsInPlan, class Height>
+double integrate(IsInPlan isInPlan, Height getHeight) {
+  constexpr int N = 2000;
+  double volume = 0;
+  for (int i = 0; i < N; ++i) {
+    for (int j = 0; j < N; ++j) {
+      double const x = -1 + 4 * (i + 0.5) / N, y = -1 + 4 * (j + 0.5) / N;
+      if (isInPlan(x, y)) volume += getHeight(x, y) * 16 / N / N;
+    }
+  }
+  return volume;
+}
+
+// From the square [-1,3] x [-1,3] at z = 1.5 up to z = 4.
+Owner<Geometry> makePyramid(UV const& top) {
+  return makeTargets({{-1, -1, 1.5}, {3, -1, 1.5}, {3, 3, 1.5}, {-1, 3, 1.5}, {top.u, top.v, 4}},
+                     {{0, 1, 4}, {1, 2, 4}, {2, 3, 4}, {3, 0, 4}});
+}
+
+double getPyramidHeight(UV const& top, double x, double y) {
+  return 1.5 +
+         2.5 * std::min({(x + 1) / (top.u + 1), (3 - x) / (3 - top.u), (y + 1) / (top.v + 1), (3 - y) / (3 - top.v)});
+}
+
+// From [0,2] x [0,2], with a shaft in the middle.
+Owner<Geometry> makeShaft() {
+  std::vector<XYZ> corners;
+  for (double const z : {0.0, 1.0})
+    for (UV const& p : {UV(0, 0), UV(2, 0), UV(2, 2), UV(0, 2), UV(0.5, 0.5), UV(1.5, 0.5), UV(1.5, 1.5), UV(0.5, 1.5)})
+      corners.push_back({p.u, p.v, z});
+  return makePolyhedron(corners, {{{0, 3, 2, 1}, {4, 5, 6, 7}},
+                                  {{8, 9, 10, 11}, {15, 14, 13, 12}},
+                                  {{0, 1, 9, 8}},
+                                  {{1, 2, 10, 9}},
+                                  {{2, 3, 11, 10}},
+                                  {{3, 0, 8, 11}},
+                                  {{4, 12, 13, 5}},
+                                  {{5, 13, 14, 6}},
+                                  {{6, 14, 15, 7}},
+                                  {{7, 15, 12, 4}}});
+}
+
+}
+
+TEST(SewShell, fitsStraightAndRoundWallsToRoofs) {
+  struct Body {
+    char const* name;
+    Owner<Geometry> geom;
+    int topIdx;
+    bool (*isInPlan)(double x, double y);
+  };
+  struct Roof {
+    char const* name;
+    Owner<Geometry> geom;
+    double (*getHeight)(double x, double y);
+  };
+  Body const bodies[] = {
+      {"box", makeBox({2, 2, 1}), 1, [](double x, double y) { return x > 0 && x < 2 && y > 0 && y < 2; }},
+      {"cylinder", makeCylinder(0.8, 0.5), 3, [](double x, double y) { return std::hypot(x, y) < 0.8; }},
+      {"shaft", makeShaft(), 1,
+       [](double x, double y) {
+         return x > 0 && x < 2 && y > 0 && y < 2 && (std::abs(x - 1) > 0.5 || std::abs(y - 1) > 0.5);
+       }},
+  };
+  Roof const roofs[] = {
+      {"slope", makeTargets({{-2, -2, 1.4}, {4, -2, 3.2}, {4, 4, 4.4}, {-2, 4, 2.6}}, {{0, 1, 2, 3}}),
+       [](double x, double y) { return 2.4 + 0.3 * x + 0.2 * y; }},
+      {"gable", makeRoof(), [](double x, double) { return 3 - std::abs(x - 1); }},
+      {"pyramid", makePyramid({1, 1}),
+       [](double x, double y) {
+         return getPyramidHeight({1, 1}, x, y);
+       }},
+      {"leaning pyramid", makePyramid({1.3, 0.8}),
+       [](double x, double y) {
+         return getPyramidHeight({1.3, 0.8}, x, y);
+       }},
+      {"vault", makeVault(), [](double x, double) { return 1 + std::sqrt(4 - (x - 1) * (x - 1)); }},
+  };
+  for (Body const& b : bodies) {
+    for (Roof const& roof : roofs) {
+      SCOPED_TRACE(std::string(b.name) + " under a " + roof.name);
+      BodyToSew body(b.topIdx, b.geom);
+      EXPECT_EQ(sewTop(body, *roof.geom), ERR_SUCCESS);
+      expectSolid(*body.m_geom, integrate(b.isInPlan, roof.getHeight), 2e-3);
+    }
+  }
+}
+
+// Its sides would meet at z = 2.
+TEST(SewShell, tellsWhenASideFaceIsSpoilt) {
+  Owner<Geometry> const stump = makePolyhedron(
+      {{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}, {0.5, 0.5, 1}, {1.5, 0.5, 1}, {1.5, 1.5, 1}, {0.5, 1.5, 1}},
+      {{{0, 3, 2, 1}}, {{4, 5, 6, 7}}, {{0, 1, 5, 4}}, {{1, 2, 6, 5}}, {{2, 3, 7, 6}}, {{3, 0, 4, 7}}});
+  BodyToSew body(1, stump);
+  Arr<Face*> newFaces;
+  EXPECT_EQ(sewTop(body, *makeHighSquare(), &newFaces), ERR_SIDE_FACE);
+  EXPECT_EQ(newFaces.size(), 1);
+}
+
+TEST(SewShell, refusalsLeaveTheBodyAlone) {
+  struct Case {
+    char const* name;
+    UV low, high;
+    bool hasFaces, hasLoops;
+    Err err;
+    int numWarnings;
+  };
+  for (Case const& c : {Case{"too small", {0.5, 0.5}, {1.5, 1.5}, true, true, ERR_NO_TARGET, 0},
+                        Case{"no faces", {-1, -1}, {3, 3}, false, true, ERR_BAD_ARGUMENTS, 0},
+                        Case{"without loops", {-1, -1}, {3, 3}, true, false, ERR_BAD_ARGUMENTS, 1}}) {
+    SCOPED_TRACE(c.name);
+    BodyToSew box;
+    if (!c.hasFaces) box.m_top.clear();
+    if (!c.hasLoops) (*box.m_top.begin())->removeAllLoops();
+    auto const before = getLoopTags(*box.m_geom);
+    int const numEdges = box.m_geom->allEdgeCount();
+    DbgReportCapture const reports;
+    EXPECT_EQ(sewTop(box, *makeHighSquare(c.low, c.high)), c.err);
+    EXPECT_EQ(reports.count("Null, inactive, or loopless face found in pFacesToReplace argument to SewShell."),
+              c.numWarnings);
+    EXPECT_EQ(getLoopTags(*box.m_geom), before);
+    EXPECT_EQ(box.m_geom->allEdgeCount(), numEdges);
   }
 }
