@@ -75,6 +75,7 @@ class CurveLoopIter {
 // The key to a loop's open flag, for code that knows from its construction whether the chain closes.
 class CurveLoopOpenFlagSettingAccessor {
   friend class CurveLoop;
+  friend class CurveLoopCloser;
   CurveLoopOpenFlagSettingAccessor() {}
 };
 
