@@ -31,22 +31,18 @@ double Conic::getParam(UV const& coords) const {
   return param;
 }
 
-int Conic::crossPlane(double const* origin, double const* normal, double tol, double params[2]) const {
+int Conic::crossPlane(double const* origin, double const* normal, double params[2]) const {
   // The plane's trace in the conic's frame: a u + b v = height.
   XYZ const slope = getCoords(normal);
   double const height = vecDot(XYZ(origin) - m_centre, normal), steepness = slope.x * slope.x + slope.y * slope.y;
   UV const foot(slope.x * height / steepness, slope.y * height / steepness), dir(-slope.y, slope.x);
   double s[2];
-  int const count = crossLine(foot, dir, tol, s);
+  int const count = crossLine(foot, dir, s);
   for (int i = 0; i < count; ++i) params[i] = getParam(foot + dir * s[i]);
   return count;
 }
 
-int Conic::crossLine(UV const& origin, UV const& dir, double tol, double s[2]) const {
-  auto const cross = [&](double tangentTol) {
-    return m_radii[0] == m_radii[1] ? circXLine2d(m_radii[0], origin, dir, tangentTol, s)
-                                    : ellipseXLine2d(m_radii[0], m_radii[1], origin, dir, s, tangentTol);
-  };
-  int const count = cross(DOUBLE_EPS);
-  return count || tol <= DOUBLE_EPS ? count : cross(tol);
+int Conic::crossLine(UV const& origin, UV const& dir, double s[2]) const {
+  return m_radii[0] == m_radii[1] ? circXLine2d(m_radii[0], origin, dir, DOUBLE_EPS, s)
+                                  : ellipseXLine2d(m_radii[0], m_radii[1], origin, dir, s, DOUBLE_EPS);
 }

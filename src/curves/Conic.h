@@ -34,12 +34,11 @@ class Conic {
   // The raw parameter of a point of the plane that is on the conic, within the curve's bounds if possible.
   double getParam(UV const& coords) const;
 
-  // Raw parameters where a plane that isn't parallel cuts the conic. It touches within tol.
-  int crossPlane(double const* origin, double const* normal, double tol, double params[2]) const;
+  // Raw parameters where a plane that isn't parallel cuts the conic, along the conic's normal cross the plane's.
+  int crossPlane(double const* origin, double const* normal, double params[2]) const;
 
-  // Where the line crosses the conic in its plane, in units of `dir`. It touches within tol, but crossings are never merged
-  // for more than 1e-9.
-  int crossLine(UV const& origin, UV const& dir, double tol, double s[2]) const;
+  // Where the line crosses the conic in its plane, in units of `dir`.
+  int crossLine(UV const& origin, UV const& dir, double s[2]) const;
 
  private:
   GCurve const* m_curve;

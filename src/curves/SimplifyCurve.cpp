@@ -21,7 +21,10 @@ bool isBoundSpline(GCurve const& curve) {
   return curve.isBound() && (curve.curveType() == GCT_HERMITE || curve.curveType() == GCT_NURBS);
 }
 
-Owner<GCurve> simplifySpline(GCurve const& spline) {
+}
+
+Owner<GCurve> simplifySplineCurve(GCurve const& spline) {
+  if (!isBoundSpline(spline)) return A_FAIL(nullptr, 8, "Invalid input for simplifySplineCurve.");
   AffineSpan span;
   if (spline.findAffineSpan(&span)) return A_FAIL(nullptr, 8, "Could not find the affine span of a curve.");
   switch (span.dimension()) {
@@ -37,13 +40,13 @@ Owner<GCurve> simplifySpline(GCurve const& spline) {
   }
 }
 
-}
+Owner<GCurve> simplifyEllipse(GCurve const& ellipse) { return simplifyEllipseToArc(ellipse); }
 
 Owner<GCurve> simplifyCurve(GCurve const& curve) {
   if (!curve.isBound()) return A_FAIL(nullptr, 8, "Invalid input for simplifyCurve.");
   int const type = curve.curveType();
-  if (type == GCT_ELLIPSE) return simplifyEllipseToArc(curve);
-  return type == GCT_HERMITE || type == GCT_NURBS ? simplifySpline(curve) : nullptr;
+  if (type == GCT_ELLIPSE) return simplifyEllipse(curve);
+  return type == GCT_HERMITE || type == GCT_NURBS ? simplifySplineCurve(curve) : nullptr;
 }
 
 Owner<GArc> simplifyEllipseToArc(GCurve const& curve) {
@@ -124,9 +127,12 @@ Owner<GArc> simplifySplineCurveToArc(GCurve const& spline, AffineSpan const* spa
 
   XYZ const arcCentre = plane.origin() + XYZ(plane[0]) * centre[0] + XYZ(plane[1]) * centre[1];
   XYZ const normal = XYZ(plane[2]) * (sweep > 0 ? 1 : -1);
-  double start[3];
-  spline.getEnd(0, start);
-  Owner<GArc> arc(new GArc(arcCentre, normal, XYZ(start) - arcCentre, radius));
+  XYZ start, tangent, toStart, along;
+  spline.evaluate(true, 0, start, nullptr, nullptr, tangent);
+  toStart = start - arcCentre;
+  vecCross(normal, toStart, along);
+  if (along.unit() || !almostEqual(vecDot(along, tangent), 1)) return nullptr;
+  Owner<GArc> arc(new GArc(arcCentre, normal, toStart, radius));
   arc->boundCurve(0, std::abs(sweep));
   return arc;
 }

@@ -9,6 +9,8 @@ class GCurve;
 class GLine;
 
 Owner<GCurve> simplifyCurve(GCurve const& curve);  // null: no simpler form
+Owner<GCurve> simplifyEllipse(GCurve const& ellipse);
+Owner<GCurve> simplifySplineCurve(GCurve const& spline);
 Owner<GArc> simplifyEllipseToArc(GCurve const& ellipse);
 Owner<GLine> simplifySplineCurveToLine(GCurve const& spline, AffineSpan const* span = nullptr);
 Owner<GArc> simplifySplineCurveToArc(GCurve const& spline, AffineSpan const* span = nullptr);

@@ -50,7 +50,8 @@ TEST(SimplifyCurve, BecomesWhatItIsAndElseStays) {
   add("nearly straight", makeSpline([=](double t) { return onWave(t, 0.3 * eps); }), 1);
   add("straight and back", makeSpline([](double t) { return onWave(t * (1.5 - t), 0); }), 0);
   add("quarter circle", makeSpline([](double t) { return onCircle(1 + HALF_PI * t, 2); }), 2);
-  add("against the normal", makeSpline([](double t) { return onCircle(1 - 5 * t, 2); }), 2);
+  add("against the normal", makeSpline([](double t) { return onCircle(1 - 2 * t, 2); }), 2);
+  add("starts aslant", makeSpline([](double t) { return onCircle(1 - 5 * t, 2); }), 0);
   add("flat arc", makeSpline([](double t) { return onCircle(0.02 * t, 10); }), 2);
   add("flat S", makeSpline([=](double t) { return onWave(t, 2 * eps); }), 0);
   add("not quite a circle", makeSpline([=](double t) { return onCircle(3 * t, 2 + 0.3 * eps * std::sin(9 * t)); }), 0);

@@ -15,55 +15,62 @@ static char const A_SOURCE[] = "CurveUtil";
 
 namespace {
 
-// In the coordinates of the first circle, with the other's centre at `toOther`. Circles that miss each other touch within
-// tol; crossings are never merged for more than 1e-9.
-int crossCircles(double radius, double otherRadius, UV const& toOther, double tol, UV crossings[2]) {
+struct Circle2d {
+  UV centre;
+  double radius;
+};
+
+// One step of Newton's method towards the common point of two circles. 0: moved, 1: they run alike there, 2: on both already.
+int polishCircleIntersection2d(Circle2d const& a, Circle2d const& b, UV* pnt) {
+  constexpr double ACCURACY = 1e-14;
+  UV const fromA = *pnt - a.centre, fromB = *pnt - b.centre;
+  double const distSqrA = vecLength2dSqr(fromA), distSqrB = vecLength2dSqr(fromB);
+  double const radiusSqrA = a.radius * a.radius, radiusSqrB = b.radius * b.radius;
+  double const errorA = distSqrA - radiusSqrA, errorB = distSqrB - radiusSqrB;
+  if (std::abs(errorA) < ACCURACY * (radiusSqrA + distSqrA) && std::abs(errorB) < ACCURACY * (radiusSqrB + distSqrB))
+    return 2;
+  double const product = 4 * fromA.u * fromB.v, otherProduct = 4 * fromB.u * fromA.v;
+  if (almostEqual(product, otherProduct)) return 1;
+  double const det = product - otherProduct;
+  *pnt = *pnt - UV(fromB.v * errorA - fromA.v * errorB, fromA.u * errorB - fromB.u * errorA) * (2 / det);
+  return 0;
+}
+
+// In the coordinates of the first circle, with the other's centre at `toOther`.
+int crossCircles(double radius, double otherRadius, UV const& toOther, UV crossings[2]) {
   double const dist = vecLength2d(toOther), sum = radius + otherRadius, difference = std::abs(radius - otherRadius);
-  if (dist > sum + tol || dist < difference - tol) return 0;
+  bool const touch = almostEqual(dist, sum) || almostEqual(dist, difference);
+  if (!touch && (dist > sum || dist < difference)) return 0;
   double const share = ((radius - otherRadius) * sum / (dist * dist) + 1) / 2;
   UV const foot = toOther * share;  // of the common chord
-  if (dist >= sum - DOUBLE_EPS || dist <= difference + DOUBLE_EPS) {
-    crossings[0] = foot;
-    return 1;
+  crossings[0] = foot;
+  int count = 1;
+  if (!touch) {
+    UV const along(-toOther.v / dist, toOther.u / dist);
+    double s[2];
+    count = circXLine2d(radius, foot, along, DOUBLE_EPS, s);
+    for (int i = 0; i < count; ++i) crossings[i] = foot + along * s[i];
   }
-  UV const along(-toOther.v / dist, toOther.u / dist);
-  double s[2];
-  int const count = circXLine2d(radius, foot, along, DOUBLE_EPS, s);
-  for (int i = 0; i < count; ++i) crossings[i] = foot + along * s[i];
+  for (int i = 0; i < count; ++i)
+    (void)polishCircleIntersection2d({UV(0, 0), radius}, {toOther, otherRadius}, &crossings[i]);
   return count;
 }
 
-// Reports a place on or near both conics.
-void addPlace(CurvePair const& pair, double const* pnt, CompareSetResult* result) {
-  double params[2];
-  (void)pair.first.curve->projectPoint(pnt, nullptr, &params[0]);
-  (void)pair.second.curve->projectPoint(pnt, nullptr, &params[1]);
-  if (!pair.first.accepts(params[0]) || !pair.second.accepts(params[1])) return;
-  pair.append(params[0], params[1], pnt);
-  *result = CSR_POINTS;
-}
-
-// Where either conic passes the plane of the other one and comes near to it. Both have to be asked: a conic that only just
-// touches the line common to both planes may miss the other's crossings with it.
+// Where the first conic crosses the plane of the second one and comes near to it.
 CompareSetResult intersectAcrossPlanes(CurvePair const& pair, Conic const& conic1, Conic const& conic2, double tol) {
-  BoundedArr<XYZ, 4> found;
-  auto const addCrossings = [&](Conic const& conic, Conic const& other) {
-    double crossings[2];
-    int const count = conic.crossPlane(other.getCentre(), other.getNormal(), tol, crossings);
-    for (int i = 0; i < count; ++i) {
-      XYZ pnt;
-      double dist = UNSET_DOUBLE;
-      conic.getCurve().evaluate(false, crossings[i], pnt);
-      (void)other.getCurve().projectPoint(pnt, nullptr, nullptr, /*normalized=*/false, &dist);
-      bool const isNew = std::none_of(found.m_items, found.m_items + found.size(),
-                                      [&](XYZ const& before) { return vecDist(before, pnt) <= tol; });
-      if (dist <= tol && isNew) found.append(pnt);
-    }
-  };
-  addCrossings(conic1, conic2);
-  addCrossings(conic2, conic1);
+  double crossings[2];
+  int const count = conic1.crossPlane(conic2.getCentre(), conic2.getNormal(), crossings);
   CompareSetResult result = CSR_DISJOINT;
-  for (int i = 0; i < found.size(); ++i) addPlace(pair, found[i], &result);
+  for (int i = 0; i < count; ++i) {
+    double pnt[3], foot[3], param, dist;
+    if (!pair.first.accepts(crossings[i])) continue;
+    pair.first.curve->evaluate(false, crossings[i], pnt);
+    if (pair.second.curve->projectPoint(pnt, foot, &param, /*normalized=*/false, &dist) || dist > tol ||
+        !pair.second.accepts(param))
+      continue;
+    pair.append(crossings[i], param, foot);
+    result = CSR_POINTS;
+  }
   return result;
 }
 
@@ -79,29 +86,36 @@ CompareSetResult intersectInPlane(CurvePair const& pair, Conic const& rounder, C
                         UV const first = ellipse.pointAt(a), second = ellipse.pointAt(b);
                         return almostEqual(first.u, second.u) ? first.v > second.v : first.u < second.u;
                       });
-  CompareSetResult result = CSR_DISJOINT;
+  BoundedArr<XYZ, 4> found;
   for (int i = 0; i < contacts.angles.size(); ++i) {
-    double pnt[3];
+    XYZ pnt;
+    double params[2];
     rounder.getCurve().evaluate(false, contacts.angles[i], pnt);
-    addPlace(pair, pnt, &result);
+    (void)pair.first.curve->projectPoint(pnt, nullptr, &params[0]);
+    (void)pair.second.curve->projectPoint(pnt, nullptr, &params[1]);
+    bool const isRepeated = std::any_of(found.m_items, found.m_items + found.size(),
+                                        [&](XYZ const& before) { return vecDist(before, pnt) <= tol; });
+    if (isRepeated || !pair.first.accepts(params[0]) || !pair.second.accepts(params[1])) continue;
+    pair.append(params[0], params[1], pnt);
+    found.append(pnt);
   }
-  return result;
+  return found.size() ? CSR_POINTS : CSR_DISJOINT;
 }
 
 }
 
 CompareSetResult intersectTwoArcs(CurvePair const& pair) {
   Conic const conic1(*pair.first.curve), conic2(*pair.second.curve);
-  if (!vecsAreParallel(conic1.getNormal(), conic2.getNormal())) return intersectArcsOrEllipses(pair);
+  if (!vecsAreParallel(conic1.getNormal(), conic2.getNormal())) return intersectComplexCurveWithCurve(pair);
 
-  double const tol = pair.getTol(DOUBLE_EPS);
   double const radius1 = conic1.getLargerRadius(), radius2 = conic2.getLargerRadius();
   XYZ const toOther = conic1.getCoords(conic2.getCentre() - conic1.getCentre());
-  if (std::abs(toOther.z) > tol) return CSR_DISJOINT;
-  if (vecLength2d(toOther) <= tol) return std::abs(radius1 - radius2) > tol ? CSR_DISJOINT : compareOnOneCarrier(pair);
+  if (std::abs(toOther.z) > DOUBLE_EPS) return CSR_DISJOINT;
+  if (vecLength2d(toOther) < DOUBLE_EPS)
+    return std::abs(radius1 - radius2) > DOUBLE_EPS ? CSR_DISJOINT : compareOnOneCarrier(pair);
 
   UV crossings[2];
-  int const count = crossCircles(radius1, radius2, UV(toOther), tol, crossings);
+  int const count = crossCircles(radius1, radius2, UV(toOther), crossings);
   CompareSetResult result = CSR_DISJOINT;
   for (int i = 0; i < count; ++i) {
     double const param = conic1.getParam(crossings[i]);

@@ -1,4 +1,4 @@
-// Helices with curves of any kind. What has a closed form meets the helix where it passes the helix's cylinder.
+// Helices with curves of any kind, which meet the helix where they pass its cylinder.
 #include <cmath>
 
 #include "basalt/Vectors.h"
@@ -88,11 +88,12 @@ CompareSetResult intersectThroughCylinder(CurvePair const& pair) {
   Arr<double[3]> pnts;
   CompareSetResult const onCylinder =
       intersectSurfWithCurve(&cylinder, pair.second.curve, pair.second.withinBounds, false, nullptr, &params, &pnts);
-  if (onCylinder == CSR_WHOLE_A) {
+  if (onCylinder == CSR_WHOLE_A || onCylinder == CSR_FAILURE) {
+    // A spline may also run along the cylinder for a while only.
     CurveKind const kind = getCurveKind(*pair.second.curve);
-    return kind == CurveKind::line  ? intersectWithRuling(pair)
-           : kind == CurveKind::arc ? intersectWithCrossSection(pair)
-                                    : intersectComplexCurveWithCurve(pair);
+    if (kind == CurveKind::line) return onCylinder == CSR_FAILURE ? onCylinder : intersectWithRuling(pair);
+    if (kind == CurveKind::arc) return onCylinder == CSR_FAILURE ? onCylinder : intersectWithCrossSection(pair);
+    return intersectComplexCurveWithCurve(pair);
   }
   if (onCylinder != CSR_POINTS) return onCylinder;
 
@@ -100,7 +101,7 @@ CompareSetResult intersectThroughCylinder(CurvePair const& pair) {
   CompareSetResult result = CSR_DISJOINT;
   for (int i = 0; i < params.size(); ++i) {
     double param, dist;
-    if (helix.projectPoint(pnts[i], nullptr, &param, false, &dist) || dist > tol || !pair.first.accepts(param))
+    if (helix.projectPoint(pnts[i], nullptr, &param, false, &dist) || !(dist < tol) || !pair.first.accepts(param))
       continue;
     pair.append(param, params[i], pnts[i]);
     result = CSR_POINTS;
@@ -111,19 +112,15 @@ CompareSetResult intersectThroughCylinder(CurvePair const& pair) {
 }
 
 CompareSetResult intersectCylindricalHelixWithCurve(CurvePair const& pair) {
-  switch (getCurveKind(*pair.second.curve)) {
-    case CurveKind::line:
-    case CurveKind::arc:
-    case CurveKind::ellipse:
-      return intersectThroughCylinder(pair);
-    case CurveKind::helix: {
-      auto const& other = static_cast<GCylindricalHelix const&>(*pair.second.curve);
-      // Of two helices, callers know the codes for a whole curve the other way round than of lines and circles.
-      if (cylindricalHelixesAreCoincident(&getHelix(pair), &other, nullptr, nullptr, nullptr, pair.tols))
-        return compareOnOneCarrier(pair.swapped());
-      return intersectComplexCurveWithCurve(pair);
-    }
-    default:
-      return intersectComplexCurveWithCurve(pair);
+  if (pair.first.pMapForPoints || pair.second.pMapForPoints)
+    A_WARN(8, "pMapForPoints is not yet handled in intersectCylindricalHelixWithCurve");
+  if (getCurveKind(*pair.second.curve) == CurveKind::helix) {
+    auto const& other = static_cast<GCylindricalHelix const&>(*pair.second.curve);
+    // Of two helices, callers know the codes for a whole curve the other way round than of lines and circles.
+    if (cylindricalHelixesAreCoincident(&getHelix(pair), &other, nullptr, nullptr, nullptr, pair.tols))
+      return compareOnOneCarrier(pair.swapped());
+    // Nothing but a chord search can follow an endless curve.
+    if (!pair.second.withinBounds) return intersectComplexCurveWithCurve(pair);
   }
+  return intersectThroughCylinder(pair);
 }

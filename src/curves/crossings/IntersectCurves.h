@@ -28,7 +28,7 @@ CompareSetResult intersectCurves(GCurve const* curve1, GCurve const* curve2, boo
 struct IntersectCurvesNearPntOptions {
   bool preferWithinBounds = false;  // prefer crossings inside both curves' bounds
   bool extendAtEnds = false;        // without a crossing, look just beyond the ends of two bound splines
-  double maxExtension = -1.0;       // farthest extension; up to the vertex tolerance: no limit
+  double maxExtension = -1.0;       // from an end to where the end tangents meet; up to the vertex tolerance: no limit
 };
 
 // The crossing nearest to a point; parameters raw. False: none.

@@ -37,8 +37,9 @@ bool intersectBeyondEnds(GCurve const* const curves[2], double const* pnt, doubl
     if (!(speeds[side] >= DOUBLE_EPS)) return false;
     tangents[side].assign(GLine(false, endPnts[side], deriv));
   }
+  XYZ crossing;
   double lengths[2], dist;
-  if (lineXline(&tangents[0], &tangents[1], &lengths[0], &lengths[1], &dist) || dist > tol) return false;
+  if (lineXline(&tangents[0], &tangents[1], &lengths[0], &lengths[1], &dist, crossing) || dist > tol) return false;
   for (int side = 0; side < 2; ++side) params[side] += lengths[side] / speeds[side];
   if (refineProjectedCurveIntersection(curves[0], curves[1], /*projDir=*/nullptr, &params[0], &params[1])) return false;
 
@@ -48,7 +49,7 @@ bool intersectBeyondEnds(GCurve const* const curves[2], double const* pnt, doubl
     double& param = params[side];
     curve.adjustParamForPeriodicities(&param);
     curve.evaluate(false, param, found[side]);
-    if (maxExtension > tol && vecDist(found[side], endPnts[side]) > maxExtension) return false;
+    if (maxExtension > tol && vecDist(crossing, endPnts[side]) > maxExtension) return false;
     bool const isBeyondOtherEnd = ends[side] ? param < curve.getEndParam(0) : param > curve.getEndParam(1);
     if (isBeyondOtherEnd) return false;
   }

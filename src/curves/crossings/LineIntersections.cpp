@@ -61,13 +61,13 @@ class LineSeenByConic {
   }
 
   bool isParallel() const { return std::abs(m_dir.z) <= DOUBLE_EPS; }
-  bool isInPlane(double tol) const {
+  bool isInPlane() const {
     double const rise = isParallel() ? 0 : std::abs(m_dir.z) * m_conic.getLargerRadius();
-    return std::abs(m_origin.z) + rise <= tol;
+    return std::abs(m_origin.z) + rise <= DOUBLE_EPS;
   }
   double getParamInPlane() const { return m_start - m_origin.z / m_dir.z; }
-  int cross(double tol, double params[2]) const {
-    int const count = m_conic.crossLine(UV(m_origin), UV(m_dir), tol, params);
+  int cross(double params[2]) const {
+    int const count = m_conic.crossLine(UV(m_origin), UV(m_dir), params);
     for (int i = 0; i < count; ++i) params[i] += m_start;
     return count;
   }
@@ -114,13 +114,13 @@ CompareSetResult intersectLineWithConic(CurvePair const& pair) {
   bool const isCircle = pair.second.curve->curveType() == GCT_ARC;
   bool const isSingular = conic.getSmallerRadius() <= DOUBLE_EPS;
   if (isSingular && !isCircle) return A_FAIL(CSR_FAILURE, 5, "Singular conic");
-  double const tol = pair.getTol(DOUBLE_EPS);
   LineSeenByConic const seen(line, conic);
-  if (!seen.isInPlane(tol))
-    return seen.isParallel() ? CSR_DISJOINT : intersectAcrossPlane(pair, seen.getParamInPlane(), tol);
+  if (!seen.isInPlane())
+    return seen.isParallel() ? CSR_DISJOINT
+                             : intersectAcrossPlane(pair, seen.getParamInPlane(), pair.getTol(DOUBLE_EPS));
 
   double crossings[2];
-  int const count = seen.cross(tol, crossings);
+  int const count = seen.cross(crossings);
   if (count && isSingular && (pair.second.withinBounds || pair.second.params))
     return A_FAIL(CSR_FAILURE, 8,
                   "Circle with zero radius in intersectLineWithCircle, with circle parameters requested.");

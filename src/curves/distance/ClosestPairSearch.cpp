@@ -74,7 +74,7 @@ struct Side {
     tree.emplace(curve, reached, reached[0] < reached[1] ? other.getNumStretches() : 0);
   }
 
-  Arr<Vertex> getVertices(bool critical) const;
+  Arr<Vertex> getVertices() const;
 };
 
 XYZ getWay(GCurve const& curve, double from, double towards) {
@@ -83,7 +83,7 @@ XYZ getWay(GCurve const& curve, double from, double towards) {
   return towards > from ? deriv : -deriv;
 }
 
-Arr<Vertex> Side::getVertices(bool critical) const {
+Arr<Vertex> Side::getVertices() const {
   Arr<Vertex> vertices;
   if (isEndless()) return vertices;
   bool const closed = isClosed(curve, range);
@@ -97,8 +97,10 @@ Arr<Vertex> Side::getVertices(bool critical) const {
     for (int end = 0; end < 2; ++end) vertex.ways[end] = getWay(curve, corner, range[end]);
   }
   // The ends of a curve are told even where it goes on beyond them.
-  for (int end = 0; end < 2 && critical && original.isBound() && !curve.isBound(); ++end)
-    vertices.append(Vertex(curve, original.getEndParam(end), true));
+  if (!original.isBound() || curve.isBound()) return vertices;
+  double ends[2];
+  original.getEndParams(ends);
+  for (int end = 0; end < 2 && !isClosed(original, ends); ++end) vertices.append(Vertex(curve, ends[end], true));
   return vertices;
 }
 
@@ -164,16 +166,15 @@ class ClosestPairSearch {
   }
 
   void searchVertices() {
-    Arr<Vertex> const vertices[2] = {m_sides[0].getVertices(m_critical), m_sides[1].getVertices(m_critical)};
+    Arr<Vertex> const vertices[2] = {m_sides[0].getVertices(), m_sides[1].getVertices()};
     for (int i = 0; i < 2; ++i)
       for (Vertex const& vertex : vertices[i]) {
         double params[2] = {vertex.param, vertex.param};
         if (m_sides[1 - i].curve.invertPoint(vertex.pnt, &params[1 - i])) continue;
         XYZ nearest;
         m_sides[1 - i].curve.evaluate(false, params[1 - i], nearest);
-        if ((m_critical && vertex.isEnd) || vertex.isNearestTo(nearest)) add(params);
+        if (vertex.isEnd || vertex.isNearestTo(nearest)) add(params);
       }
-    if (!m_critical) return;
     for (Vertex const& a : vertices[0])
       for (Vertex const& b : vertices[1]) {
         double const params[2] = {a.param, b.param};

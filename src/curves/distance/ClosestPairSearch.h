@@ -16,9 +16,10 @@ struct ClosestPair {
 };
 
 // Within the bounds that the curves have: an unbound one is searched on all its natural range, which only a line may not
-// have. Critical: all pairs at right angles to both curves, the farthest ones included, and those at the ends, also those
-// that the originals have where they count no more. ERR_PARALLEL when all places on one of the curves are equally near,
-// ERR_SINGULAR when many are.
+// have. Critical: all pairs at right angles to both curves, the farthest ones included, and those at the ends; else those
+// of them that are as near as the closest, within the vertex tolerance. Ends count where the originals have them, even where
+// they don't bound the search. ERR_PARALLEL when all places on one of the curves are equally near, ERR_SINGULAR when many
+// are.
 Err findClosestPairs(GCurve const* const curves[2], GCurve const* const originals[2], bool critical,
                      Arr<ClosestPair>* pairs);
 

@@ -37,7 +37,13 @@ bool findPairOfParallels(GLine const& line1, GLine const& line2, bool withinBoun
       *param2 = isBefore ? seen.atHighest : seen.atLowest;
       return true;
     }
-    *param1 = std::max(start, seen.lowest);
+    // The end of the second segment that lies beside the first one; of two, the farther along it.
+    if (seen.highest < end + DOUBLE_EPS || seen.lowest > start - DOUBLE_EPS) {
+      bool const endsBeside = seen.highest < end + DOUBLE_EPS;
+      *param1 = endsBeside ? seen.highest : seen.lowest;
+      *param2 = endsBeside ? seen.atHighest : seen.atLowest;
+      return false;
+    }
   }
   *param2 = getFootParam(line2, line1, *param1);
   return false;

@@ -83,6 +83,7 @@ Err refineCurveClosestPoints(GCurve const* curve1, GCurve const* curve2, double 
   Err const err = CurveClosestPointsSolver(*curve1, *curve2).findClosestPoints(window1, window2, &t1, &t2, &rank);
   if (singular) *singular = err != ERR_LEFT_WINDOW && rank == MRT_SUBMAXIMAL;
   if (err) return err;
+  if (!paramIsWithinBounds(t1, window1) || !paramIsWithinBounds(t2, window2)) return ERR_LEFT_WINDOW;
   *param1 = t1;
   *param2 = t2;
 

@@ -6,25 +6,38 @@
 #include "basalt/Solvers.h"
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
-#include "basalt/geometry/Periods.h"
 #include "curves/CurveSpans.h"
 #include "intersection/SurfaceRefinement.h"
 #include "intersection/projection/CurveOnSurface.h"
 #include "intersection/surfaceCurve/IntersectSurfWithCurve.h"
+#include "intersection/surfaceCurve/SurfaceCurvePairs.h"
 #include "intersection/surfaceCurve/SurfaceCurveWorkers.h"
 #include "intersection/surfaceSurface/SurfaceGap.h"
 #include "pictor/curves/CurveFunctions.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "surfaces/analytic/Plane.h"
+#include "surfaces/hermite/HermiteSurf.h"
+#include "surfaces/ruled/RuledSurf.h"
 
 static char const A_SOURCE[] = "SurfaceUtil";
 
 namespace {
 
-struct Contact {
-  double param;  // raw
-  XYZ pnt;
-  UV uv;
+struct Hits {
+  Arr<double> params;  // raw
+  Arr<double[3]> pnts;
+  Arr<double[2]> uvs;
+
+  void append(double param, double const* pnt, double const* uv) {
+    params.append(param);
+    pnts.append(pnt);
+    uvs.append(uv);
+  }
+  void remove(int i) {
+    params.remove(i);
+    pnts.remove(i);
+    uvs.remove(i);
+  }
 };
 
 // Where a curve passes from one side of a surface to the other.
@@ -55,19 +68,19 @@ class ChordSearch {
     *err = ERR_FAILURE;
     if (findRange()) return CSR_FAILURE;
     samplePoints();
+    findBox();
     for (int i = 0; i + 1 < m_pnts.size(); ++i)
       if (searchChord(i)) return A_FAIL(CSR_FAILURE, 5, "intersectSurfWithCurve failed in intersectSurfWithSpline");
-    removeDuplicates();
-    mergeNearTangencies();
+    if (removeDuplicates() || mergeNearTangencies()) return CSR_FAILURE;
     *err = ERR_SUCCESS;
     if (m_numOnSurface == m_pnts.size() - 1) return CSR_WHOLE_A;
     if (m_numOnSurface > 0) {
       *err = ERR_ON_BOUNDARY;
       return CSR_FAILURE;
     }
-    return m_contacts.empty() ? CSR_DISJOINT : CSR_POINTS;
+    return m_hits.params.empty() ? CSR_DISJOINT : CSR_POINTS;
   }
-  Arr<Contact> const& getContacts() const { return m_contacts; }
+  Hits const& getHits() const { return m_hits; }
 
  private:
   Err findRange() {
@@ -112,6 +125,21 @@ class ChordSearch {
     }
   }
 
+  // Surfaces that are costly to ask have one.
+  void findBox() {
+    int const type = m_surface.surfaceType();
+    auto const* const ruled = dynamic_cast<RuledSurf const*>(&m_surface);
+    auto const* const hermite = dynamic_cast<HermiteSurf const*>(&m_surface);
+    if ((type == SURF_TYPE_RULEDSURF && !ruled) || (type == SURF_TYPE_HERMITESURF && !hermite)) {
+      A_WARN(8, "surfaceType and downcast are inconsistent.");
+      return;
+    }
+    Err err = ERR_NOT_APPLICABLE;
+    if (type == SURF_TYPE_RULEDSURF) err = computeBBoxOfExtendedRuledSurf(ruled, &m_box);
+    if (type == SURF_TYPE_HERMITESURF) err = hermite->computeBoundingBoxOfFullSurface(&m_box);
+    if (err) m_box.makeEmpty();
+  }
+
   double getParam(int chord, double fraction) const {
     return std::lerp(m_params[chord], m_params[chord + 1], fraction);
   }
@@ -120,6 +148,7 @@ class ChordSearch {
     GLine const chord(m_pnts[i], m_pnts[i + 1]);
     double const length = chord.approxLength(), margin = std::sqrt(length * length / 4 + 1.0 / 144) + m_eps;
     XYZ const middle = (m_pnts[i] + m_pnts[i + 1]) * 0.5;
+    if (!m_box.isEmpty() && !m_box.contains(middle, margin)) return ERR_SUCCESS;
     if (!isNear(middle, length / 2 + margin)) return ERR_SUCCESS;
     if (!isNear(middle, length / 2 + m_eps)) {
       searchNearEnds(i, margin);
@@ -180,11 +209,25 @@ class ChordSearch {
       return;
     }
     if (dist <= m_eps) {
-      ++m_numOnSurface;
+      if (!acceptAsTouch(i)) ++m_numOnSurface;
       return;
     }
     for (int j = 0; j < 2; ++j)
       if (!m_surface.projectPntToSurf(m_pnts[i + j], uv)) carryOver(i, margin, uv, j);
+  }
+
+  // A chord on the surface that is short enough is a place where the curve touches it.
+  bool acceptAsTouch(int i) {
+    Arr<double[3]> ends;
+    for (int j = 0; j < 2; ++j) ends.append(m_pnts[i + j]);
+    bool isTouch = false;
+    double pnt[3], param, uv[2];
+    if (curveSurfIntersectionIsANearTangency(&m_curve, &m_surface, &ends, nullptr, nullptr, /*normalized=*/false, 0, 1,
+                                             m_tols, &isTouch, pnt, &param, uv) ||
+        !isTouch)
+      return false;
+    m_hits.append(param, pnt, uv);
+    return true;
   }
 
   void carryOver(int i, double margin, UV uv, double fraction) {
@@ -215,64 +258,55 @@ class ChordSearch {
   // A refinement may end on a part of the carrier that the surface doesn't have.
   void accept(UV const& uv, double t) {
     m_curve.adjustParamForPeriodicities(&t);
-    Contact contact{t, XYZ(), uv};
-    m_curve.evaluate(false, t, contact.pnt);
-    if (isNear(contact.pnt, m_eps)) m_contacts.append(contact);
+    XYZ pnt;
+    m_curve.evaluate(false, t, pnt);
+    if (isNear(pnt, m_eps)) m_hits.append(t, pnt, uv);
   }
 
-  void removeDuplicates() {
-    for (int a = 0; a < m_contacts.size(); ++a)
-      for (int b = a + 1; b < m_contacts.size();)
-        if (areDuplicates(m_contacts[a], m_contacts[b]))
-          m_contacts.remove(b);
+  Err removeDuplicates() {
+    for (int a = 0; a < m_hits.params.size(); ++a)
+      for (int b = a + 1; b < m_hits.params.size();) {
+        int status;
+        if (Err const err =
+                curveSurfIntersectionPointsAreDuplicates(&m_curve, &m_surface, &m_hits.pnts, &m_hits.params,
+                                                         &m_hits.uvs, /*normalized=*/false, b, a, m_tols, &status))
+          return err;
+        if (status == 2)
+          m_hits.remove(b);
         else
           ++b;
-  }
-
-  // One place in space, on the curve and on the surface: either may come there twice.
-  bool areDuplicates(Contact const& a, Contact const& b) const {
-    if (vecDist(a.pnt, b.pnt) >= m_eps) return false;
-    double period, param = b.param, deriv[3];
-    if (m_curve.isParamCyclic(&period)) param = putInRange(param, a.param, period);
-    m_curve.evaluate(false, (a.param + param) / 2, nullptr, deriv);
-    if (vecLength(deriv) * std::abs(param - a.param) > m_eps) return false;
-    double uv[2] = {b.uv.u, b.uv.v};
-    double const first[2] = {a.uv.u, a.uv.v};
-    for (int k = 0; k < 2; ++k)
-      if (m_surface.isParamCyclic(k, &period)) uv[k] = putInRange(uv[k], first[k], period);
-    double const middle[2] = {(uv[0] + first[0]) / 2, (uv[1] + first[1]) / 2};
-    double derivs[2][3];
-    m_surface.evaluate(middle, nullptr, derivs);
-    return vecLength(derivs[0]) * std::abs(uv[0] - first[0]) <= m_eps &&
-           vecLength(derivs[1]) * std::abs(uv[1] - first[1]) <= m_eps;
-  }
-
-  // Two sides of one place where the curve touches the surface.
-  void mergeNearTangencies() {
-    for (int k = 1; k < m_contacts.size(); ++k) {
-      double const dist = vecDist(m_contacts[k - 1].pnt, m_contacts[k].pnt);
-      if (dist > std::sqrt(m_eps) || dist < m_eps) continue;
-      Contact merged{0, (m_contacts[k - 1].pnt + m_contacts[k].pnt) * 0.5, UV()};
-      double fromCurve, fromSurface;
-      if (m_curve.projectPoint(merged.pnt, nullptr, &merged.param, /*normalized=*/false, &fromCurve) ||
-          m_surface.projectPntToSurfwGuess(merged.pnt, merged.uv, &fromSurface, nullptr)) {
-        A_WARN(5, "projectPntToSurfwGuess or projectPoint failed in curveSurfIntersectionIsANearTangency.");
-      } else if (fromCurve < m_eps && fromSurface < m_eps) {
-        m_contacts[k - 1] = merged;
-        m_contacts.remove(k);
       }
+    return ERR_SUCCESS;
+  }
+
+  Err mergeNearTangencies() {
+    for (int k = 1; k < m_hits.params.size(); ++k) {
+      bool isOne;
+      double pnt[3], param, uv[2];
+      if (Err const err =
+              curveSurfIntersectionIsANearTangency(&m_curve, &m_surface, &m_hits.pnts, &m_hits.params, &m_hits.uvs,
+                                                   /*normalized=*/false, k - 1, k, m_tols, &isOne, pnt, &param, uv))
+        return err;
+      if (!isOne) continue;
+      std::copy_n(pnt, 3, m_hits.pnts[k - 1]);
+      std::copy_n(uv, 2, m_hits.uvs[k - 1]);
+      m_hits.params[k - 1] = param;
+      m_hits.remove(k);
     }
+    return ERR_SUCCESS;
   }
 
   Surface const& m_surface;
   GCurve const& m_curve;
   bool const m_bounded;
   SurfaceGap const m_gap;
-  double const m_eps = TessEpsCntrl().getVertexEps();
+  TessEpsCntrl const m_tols;
+  double const m_eps = m_tols.getVertexEps();
   double m_range[2] = {0, 0};
+  Outline m_box;                 // empty: none
   std::vector<double> m_params;  // ascending
   Arr<XYZ> m_pnts;               // at these
-  Arr<Contact> m_contacts;
+  Hits m_hits;
   int m_numOnSurface = 0;
 };
 
@@ -318,10 +352,10 @@ CompareSetResult intersectSurfWithCurveGeneric(Surface const* surface, GCurve co
   ChordSearch search(*surface, *curve, bounded);
   CompareSetResult const result = search.run(err);
   if (result != CSR_POINTS) return result;
-  for (Contact const& contact : search.getContacts()) {
-    if (uvs) uvs->append(contact.uv);
-    if (params) params->append(normalized ? curve->normalizeParam(contact.param) : contact.param);
-    if (pnts) pnts->append(contact.pnt);
-  }
+  Hits const& hits = search.getHits();
+  if (uvs) *uvs = hits.uvs;
+  if (pnts) *pnts = hits.pnts;
+  for (double const param : hits.params)
+    if (params) params->append(normalized ? curve->normalizeParam(param) : param);
   return result;
 }

@@ -42,7 +42,7 @@ CompareSetResult intPlaneWithConic(Plane const* plane, GCurve const* arcOrEllips
     return planePntDist(conic.getCentre(), plane->getOrigin(), normal) <= DOUBLE_EPS ? CSR_WHOLE_A : CSR_DISJOINT;
 
   double crossings[2];
-  int const count = conic.crossPlane(plane->getOrigin(), normal, DOUBLE_EPS, crossings);
+  int const count = conic.crossPlane(plane->getOrigin(), normal, crossings);
   for (int i = 0; i < count; ++i)
     if (hits.add(crossings[i]))
       return A_FAIL(CSR_FAILURE, 5, "projectPntToSurf failed in intPlaneWith%s.",

@@ -10,6 +10,7 @@ class CylSurf;
 class GCurve;
 class GCylindricalHelix;
 class GLine;
+class Outline;
 class Plane;
 class RuledSurf;
 class Surface;
@@ -37,6 +38,9 @@ CompareSetResult intConeSurfWithLine(ConeSurf const* cone, GLine const* line, bo
 // Lines and arcs as profiles count beyond their ends, but only on their own side of the axis.
 CompareSetResult intSurfRevWithLine(SurfRev const* surf, GLine const* line, bool bounded, bool normalized,
                                     Arr<double[2]>* uvs, Arr<double>* params, Arr<double[3]>* pnts, Err* err = nullptr);
+
+// Holds the surface along its profiles up to their natural ends, which only splines, arcs and ellipses have.
+Err computeBBoxOfExtendedRuledSurf(RuledSurf const* surf, Outline* box);
 
 // Any surface with any curve but a line. A bounded curve of which only a stretch lies on the surface gives CSR_FAILURE with
 // ERR_ON_BOUNDARY.

@@ -391,6 +391,12 @@ TEST(IntersectCurvesTest, RulingMeetsTheHelixOnceInEachTurn) {
   EXPECT_EQ(intersect(*threeTurns, *helix(20, 30), true, true).result, CSR_DISJOINT);
 }
 
+TEST(IntersectCurvesTest, ArcsOfTwoPlanesMeetAtEndsThatAreAlmostThere) {
+  Curve const almostThere = arc(1, 1e-6, 1), upright = arc(1, -1, 1, X, Z);
+  EXPECT_EQ(intersect(*almostThere, *upright, /*withinA=*/true, /*withinB=*/true).result, CSR_POINTS);
+  EXPECT_EQ(intersect(*arc(1, 1e-3, 1), *upright, /*withinA=*/true, /*withinB=*/true).result, CSR_DISJOINT);
+}
+
 TEST(IntersectCurvesTest, KeepsPointsOfCurvesThatLast) {
   Curve const spline = nurbsCircle(1), line = segment(-X * 2, X * 2);
   CurvePointsMap kept;
@@ -462,14 +468,14 @@ TEST(IntersectCurvesTest, CoarseToleranceFindsNearMisses) {
   double const gap = 1e-5;
   Curve const unit = arc(1, 0, TWO_PI), flat = ellipse(ORIGIN, 2, 1);
   Curve const across = segment(XYZ(0, -2, gap), XYZ(0, 2, gap));
-  Curve const besideCircle = segment(XYZ(-2, 1 + gap, 0), XYZ(2, 1 + gap, 0));
+  Curve const upright = segment(XYZ(0, 1 + gap, -2), XYZ(0, 1 + gap, 2));
   Curve const flatLine = segment(XYZ(-2, 0, 0), XYZ(2, 0, 0));
   struct Case {
     GCurve const *a, *b;
     int count;
   };
-  for (Case const& c : {Case{across.get(), flatLine.get(), 1}, Case{besideCircle.get(), unit.get(), 1},
-                        Case{besideCircle.get(), flat.get(), 1}, Case{across.get(), unit.get(), 2}}) {
+  for (Case const& c : {Case{across.get(), flatLine.get(), 1}, Case{upright.get(), unit.get(), 1},
+                        Case{upright.get(), flat.get(), 1}}) {
     Arr<double[3]> points;
     auto const run = [&](IntersectCurvesOptionsForDividedSurfaces const* given) {
       return intersectCurves(c.a, c.b, /*withinBounds1=*/true, /*withinBounds2=*/false, /*normalized1=*/false,

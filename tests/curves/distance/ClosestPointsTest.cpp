@@ -68,6 +68,7 @@ TEST(ClosestPointsTest, OnePairOrMany) {
       {"circles side by side", circle(ORIGIN, 1), circle(5 * X, 1), ERR_SUCCESS, 1, 3},
       {"bound circles side by side", arc(1, 0, TWO_PI), circle(5 * X, 1), ERR_SUCCESS, 1, 3},
       {"seam near the closest point", arc(1, 0.001, TWO_PI + 0.001), circle(5 * X, 1), ERR_SUCCESS, 1, 3},
+      {"end about as near as the closest point", arc(1, -0.001, 1), circle(5 * X, 1), ERR_SUCCESS, 2, 3},
       {"coaxial arcs that face each other", arc(1, 0, 2), arc(2, 1, 3, Z), ERR_PARALLEL, 0, 0},
       {"coaxial arcs that don't", arc(1, 0, 1), arc(1, 2, 3, Z), ERR_SUCCESS, 1, std::hypot(1, 2 * std::sin(0.5))},
       {"spline moved across its plane", bow, spline(bowPnts, bowTangents, Z), ERR_PARALLEL, 0, 0},
@@ -180,6 +181,7 @@ TEST(ClosestPointsTest, BeyondBoundsAndNormalized) {
 
 TEST(ClosestPointsOnLinesTest, WithinBoundsAndParallel) {
   GLine const unit(ORIGIN, X), reversed(XYZ(5, 1, 0), XYZ(3, 1, 0)), above(XYZ(0.5, 3, 2), XYZ(0.5, 4, 2));
+  GLine const beside(XYZ(0.25, 1, 0), XYZ(0.75, 1, 0)), overlapping(XYZ(0.25, 1, 0), XYZ(5, 1, 0));
   GLine offset(false, XYZ(0, 1, 0), X);
   offset.boundCurve(2, 6);
   struct {
@@ -190,6 +192,8 @@ TEST(ClosestPointsOnLinesTest, WithinBoundsAndParallel) {
   } const cases[] = {{above, true, true, ERR_SUCCESS, 0.5, 0, std::hypot(3, 2)},
                      {above, true, false, ERR_SUCCESS, 0.5, -3, 2},
                      {reversed, true, true, ERR_SUCCESS, 1, 2, std::hypot(2, 1)},
+                     {beside, true, true, ERR_PARALLEL, 0.75, 0.5, 1},
+                     {overlapping, true, true, ERR_PARALLEL, 0.25, 0, 1},
                      {reversed, true, false, ERR_PARALLEL, 0, 5, 1},
                      {offset, false, true, ERR_PARALLEL, 2, 2, 1},
                      {offset, false, false, ERR_PARALLEL, 0, 0, 1}};
