@@ -8,25 +8,30 @@
 
 namespace {
 
-// Each edge of the box's top with the one above it on a new face at z = 3.
+// A new top at z = 3 for the box, whose edges are attached to those right below them. The front one may come in two pieces.
 struct TopReplacement {
-  TopReplacement() : m_newFaces(makeHighSquare({0, 0}, {2, 2})) {
+  explicit TopReplacement(bool isFrontDivided = false)
+      : m_newFaces(isFrontDivided
+                       ? makeTargets({{0, 0, 3}, {1, 0, 3}, {2, 0, 3}, {2, 2, 3}, {0, 2, 3}}, {{0, 1, 2, 3, 4}})
+                       : makeHighSquare({0, 0}, {2, 2})) {
     Face* const newFace = getFace(*m_newFaces, 0);
-    for (ConstEdgeLoopIter above(newFace); !above.isDone(); above.increment()) {
-      for (ConstEdgeLoopIter it(*m_box.m_top.begin()); !it.isDone(); it.increment()) {
-        XYZ const gap = getMiddle(*above.data()) - getMiddle(*it.data());
-        if (almostEqual(gap, XYZ(0, 0, 2))) {
-          m_attachments[it.data()->getTag()].append({const_cast<Edge*>(above.data()), newFace});
+    for (EdgeLoopIter above(newFace); !above.isDone(); above.increment()) {
+      for (ConstEdgeLoopIter below(*m_box.m_top.begin()); !below.isDone(); below.increment()) {
+        if (isRightAbove(*above.data(), *below.data())) {
+          m_attachments[below.data()->getTag()].append({above.data(), newFace});
         }
       }
     }
     EXPECT_EQ(m_attachments.size(), 4u);
   }
 
-  static XYZ getMiddle(Edge const& edge) {
+  static bool isRightAbove(Edge const& above, Edge const& below) {
     XYZ middle;
-    EXPECT_EQ(edge.evalxyz(0.5, middle, nullptr, nullptr), ERR_SUCCESS);
-    return middle;
+    double t, dist;
+    EdgePnt pnt;
+    EXPECT_EQ(above.evalxyz(0.5, middle, nullptr, nullptr), ERR_SUCCESS);
+    EXPECT_EQ(below.projectPnt(middle, &t, &pnt, &dist), ERR_SUCCESS);
+    return almostEqual(dist, 2);
   }
 
   Err replace() { return replaceFaces(m_box.m_geom.get(), &m_box.m_top, m_newFaces.get(), m_attachments); }
@@ -39,11 +44,14 @@ struct TopReplacement {
 }
 
 TEST(ReplaceFaces, attachesAReadyMadeTop) {
-  TopReplacement top;
-  ASSERT_EQ(top.replace(), ERR_SUCCESS);
-  EXPECT_EQ(top.m_box.m_geom->getNumActiveFaces(), 6);
-  EXPECT_EQ(top.m_box.getNumActiveEdges(), 12);
-  expectSolid(*top.m_box.m_geom, 12);
+  for (bool const isFrontDivided : {false, true}) {
+    SCOPED_TRACE(isFrontDivided);
+    TopReplacement top(isFrontDivided);
+    ASSERT_EQ(top.replace(), ERR_SUCCESS);
+    EXPECT_EQ(top.m_box.m_geom->getNumActiveFaces(), 6);
+    EXPECT_EQ(top.m_box.getNumActiveEdges(), isFrontDivided ? 13 : 12);
+    expectSolid(*top.m_box.m_geom, 12);
+  }
 }
 
 TEST(ReplaceFaces, refusesAnIncompleteMap) {
