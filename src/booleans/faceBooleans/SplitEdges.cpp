@@ -4,6 +4,7 @@
 #include "booleans/faceBooleans/FaceBooleanController.h"
 #include "booleans/faceBooleans/FaceBooleanTraces.h"
 #include "history/FaceHist.h"
+#include "history/GeomGenerator.h"
 #include "history/HistTypes.h"
 #include "pictor/curves/Tolerances.h"
 #include "topology/faces/Face.h"
@@ -17,6 +18,13 @@ static void giveEdge(FbEdgeSegment* segment, Edge* edge) {
   traceFaceBoolean(", Es%d now has Et%dp%p", segment->m_id, edge->getTag(), static_cast<void*>(edge));
 }
 
+// An edge that stayed when it was cut before has copies already.
+static bool isTaken(Geometry const& geom, EdgeHist const& hist) {
+  GeomGenerator const* const generator = geom.getCurGeomGenerator();
+  Edge const* const edge = generator ? generator->getEdgeForHist(hist) : nullptr;
+  return edge && geom.ownsEdge(edge);
+}
+
 // The edge itself may serve the first of the segments. Otherwise it stays behind without faces, because these may go.
 static Err giveCopies(FaceBooleanController& controller, Edge* edge, int operand, Arr<FbEdgeSegment*> const& segments) {
   FaceBooleanController::unlinkEdgeFromFaceLoops(edge);
@@ -28,7 +36,10 @@ static Err giveCopies(FaceBooleanController& controller, Edge* edge, int operand
       giveEdge(segment, edge);
       continue;
     }
-    EdgeHist const hist(OverlappingMassFaceEdge, operand, edge->getTag(), ++numCopies);
+    EdgeHist hist;
+    do {
+      hist = EdgeHist(OverlappingMassFaceEdge, operand, edge->getTag(), ++numCopies);
+    } while (isTaken(*controller.m_pGeom0, hist));
     Edge* const copy = edge->copy(controller.m_pGeom0, &hist, /*copyLinks=*/false, /*keepTag=*/false);
     if (!copy) return A_FAIL(ERR_FAILURE, 5, "Cannot copy edge.");
     giveEdge(segment, copy);
@@ -62,8 +73,23 @@ static Err handOverEdge(FaceBooleanController& controller, FbGraphEdge* graphEdg
   return err;
 }
 
+// Splitting needs faces on both sides of all edges in the end.
+static bool hasOpenEdges(OwnerArr<FbGraphEdge> const& graphEdges) {
+  for (int i = 0; i < graphEdges.size(); ++i) {
+    Edge const* const edge = graphEdges[i]->m_pEdge;
+    if (graphEdges[i]->m_nGeom == 0 && (!edge->getFace(0) || !edge->getFace(1))) return true;
+  }
+  return false;
+}
+
 Err FaceBooleanController::splitEdges() {
   traceFaceBoolean("\n>>FBC::splitEdges()\n");
+  if (m_bKeepGeomWhole && hasOpenEdges(m_graphEdges)) {
+    // From here on there would be no way back to the caller's body.
+    m_facesToRemove = m_faces[1];
+    cleanUpGeometry();
+    return A_FAIL(ERR_FAILURE, 5, "At least one edge's face is not properly set.");
+  }
   Arr<Arr<FbEdgeSegment*>> keptSegments(m_graphEdges.size());
   for (int i = 0; i < m_edgeSegments.size(); ++i) {
     FbEdgeSegment* const segment = m_edgeSegments[i];

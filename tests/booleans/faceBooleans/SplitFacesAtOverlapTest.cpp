@@ -34,12 +34,13 @@ struct SplitBody {
     geom->setCurGeomGenerator(&generator);
   }
   Err split(Geometry const& other, bool opposingOnly = false, FaceBooleanOptions const* options = nullptr) {
-    return splitGeometriesFacesAtOverlap(geom.get(), &other, /*copyHistAux=*/1, opposingOnly, &copies, &partners,
-                                         &origins, options);
+    return splitGeometriesFacesAtOverlap(geom.get(), &other, /*copyHistAux=*/++numSplits, opposingOnly, &copies,
+                                         &partners, &origins, options);
   }
 
   LocalGeomGenerator generator;
   Owner<Geometry> geom;
+  int numSplits = 0;
   FaceToFaceMap copies, partners;
   EdgeOriginMap origins;
 };
@@ -93,6 +94,16 @@ TEST(SplitFacesAtOverlapTest, OnlyOpposingFacesCountIfWanted) {
   }
 }
 
+TEST(SplitFacesAtOverlapTest, OpenShellsAreRefusedAndStayAsTheyWere) {
+  SplitBody body(makeSheet({makeRectangle({0, 0}, {4, 4})}));
+  std::vector<std::vector<int>> const loops = getLoopTags(*body.geom);
+  EXPECT_EQ(body.split(*makeBox({1, 1, 1})), ERR_FAILURE);
+  EXPECT_EQ(getLoopTags(*body.geom), loops);
+  EXPECT_EQ(body.geom->allEdgeCount(), 4);
+  EXPECT_TRUE(body.copies.empty() && body.partners.empty());
+  EXPECT_EQ(body.origins.size(), 4u);
+}
+
 TEST(SplitFacesAtOverlapTest, FirstPieceMayStayTheOldEdge) {
   Owner<Geometry> const across = makeBoxBetween({-1, 1, 1}, {5, 2, 2});
   for (bool const keeps : {false, true}) {
@@ -106,7 +117,39 @@ TEST(SplitFacesAtOverlapTest, FirstPieceMayStayTheOldEdge) {
     for (Edge const* edge : edges) numOld += edge->getTag() <= 112;
     EXPECT_EQ(edges.size(), 18);
     EXPECT_EQ(numOld, keeps ? 12 : 10);
+
+    // The old edges are cut again.
+    EXPECT_EQ(body.split(*makeBoxBetween({-1, 0.25, 1}, {5, 0.5, 2}), /*opposingOnly=*/false, &options), ERR_SUCCESS);
+    EXPECT_EQ(body.geom->getNumActiveFaces(), 8);
+    EXPECT_EQ(body.geom->checkGeneratedStatus(body.generator.getGeomTable()), GeneratedConsistent);
     expectSolid(*body.geom, 16);
+  }
+}
+
+TEST(SplitFacesAtOverlapTest, RoundBodiesLeaveTheirFootprints) {
+  struct {
+    char const* name;
+    Owner<Geometry> body;
+    int numFaces;
+  } const cases[] = {
+      {"on a box", makeBoxBetween({-2, -2, -1}, {2, 2, 0}), 7},
+      {"on the edge of a box", makeBoxBetween({0, -2, -1}, {2, 2, 0}), 7},
+      {"inside a box", makeBoxBetween({-2, -2, 0}, {2, 2, 1}), 8},
+      {"in a wider cylinder", makeCylinder(2), 6},
+      {"in a higher cylinder", makeCylinder(1, 2), 6},
+      {"equal", makeCylinder(), 4},
+  };
+  Owner<Geometry> const cylinder = makeCylinder();
+  for (auto const& c : cases) {
+    SCOPED_TRACE(c.name);
+    double volume, volumeAfter;
+    ASSERT_EQ(c.body->computeVolume(&volume, /*allowOpen=*/false), ERR_SUCCESS);
+    SplitBody body(Owner<Geometry>(c.body->copy(nullptr, /*duplicateTags=*/true, /*onlyActive=*/true, -1)));
+    EXPECT_EQ(body.split(*cylinder), ERR_SUCCESS);
+    EXPECT_EQ(body.geom->getNumActiveFaces(), c.numFaces);
+    ASSERT_EQ(body.geom->computeVolume(&volumeAfter, /*allowOpen=*/false), ERR_SUCCESS);
+    expectSolid(*body.geom, volume, 1e-2);
+    EXPECT_NEAR(volumeAfter, volume, 1e-2 * volume);
   }
 }
 
