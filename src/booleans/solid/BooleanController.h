@@ -1,6 +1,7 @@
 // One Boolean of two bodies, or one question whether they meet, from its operands to its result.
 #pragma once
 
+#include <unordered_map>
 #include <utility>
 
 #include "basalt/Codes.h"
@@ -63,7 +64,7 @@ class BooleanController {
   Arr<Face*> m_geom1FacesNearGeom0;
   bool m_nearFacesReady[2] = {false, false};
   Arr<Face const*> m_nearbyGeom1Faces;  // queries only: the second operand's faces near the first, by ascending tag
-  crs::Map<Edge*, EdgeClass> m_edgeClass;
+  std::unordered_map<Edge*, EdgeClass> m_edgeClass;
   bool m_faceTopologyChanged = false;  // loops are being rebuilt: no point can be located any more
 
   // Filled when the second operand is brought in or, for a query, when its nearby faces are found.
@@ -116,7 +117,10 @@ class BooleanController {
   EdgeClass getEdgeClass(Edge* edge) { return m_edgeClass[edge]; }
   // With isGeom1Edge given, notes when the class means that the result isn't the first operand as it was.
   void setEdgeClass(Edge* edge, EdgeClass edgeClass, bool const* isGeom1Edge = nullptr);
-  bool isEdgeDiscarded(Edge* edge) { return getEdgeClass(edge) == EdgeClassDiscarded; }
+  bool isEdgeDiscarded(Edge* edge) const {
+    auto const entry = m_edgeClass.find(edge);
+    return entry != m_edgeClass.end() && entry->second == EdgeClassDiscarded;
+  }
   bool isResultInverted() const;
   bool isGeomInverted(int operand) const;
 

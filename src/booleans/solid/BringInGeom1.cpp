@@ -27,10 +27,10 @@ Err BooleanController::copyGeom1() {
   if (!m_pConstGeom1) return A_FAIL(ERR_FAILURE, 5, "m_pConstGeom1 is null");
   bool const onlyNearby = m_mode == BcoNearbyCopy;
   crs::Map<Face const*, Face*> copies;
-  if (m_pGeom0->copyNearbyGeom(m_pConstGeom1, onlyNearby, /*skipFarInnerLoops=*/onlyNearby, m_copyHistoryIndex,
-                               &m_faceOutlines, &m_edgeOutlines, /*loopOutlines=*/nullptr, &m_outlines[0],
-                               m_geomOpen[1] ? nullptr : &m_outlines[1], /*copiedOutline=*/nullptr, &copies,
-                               /*edgeMap=*/nullptr, m_faceKey0))
+  if (m_pGeom0->computeBBoxes(&m_outlines[0], &m_faceOutlines, &m_edgeOutlines) ||
+      m_pGeom0->copyNearbyGeom(m_pConstGeom1, m_outlines[0], onlyNearby, /*skipFarInnerLoops=*/onlyNearby,
+                               m_copyHistoryIndex, &m_faceOutlines, &m_edgeOutlines, &m_outlines[1], &copies,
+                               m_faceKey0))
     return ERR_FAILURE;
   if (m_geomOpen[1]) m_outlines[1] = getEverywhere();
 
@@ -41,7 +41,7 @@ Err BooleanController::copyGeom1() {
     m_geom1Faces.append(copy->second);
   }
   sortByTag(m_geom1Faces);
-  return m_pGeom0->computeBBoxes(nullptr, nullptr, &m_edgeOutlines, nullptr, /*keepEntries=*/true);
+  return ERR_SUCCESS;
 }
 
 Err BooleanController::absorbGeom1() {

@@ -1,4 +1,6 @@
 // The loops of the result, from the edges that were kept.
+#include <unordered_set>
+
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "booleans/solid/BooleanController.h"
@@ -50,11 +52,10 @@ Err BooleanController::rebuildFaceLoops() {
     }
 
   for (auto const* faces : {&m_geom0Faces, &m_geom1Faces})
-    for (Face* face : *faces)
-      while (EdgeLoop* loop = face->getFirstLoop()) {
-        loop->removeFromLoop();
-        face->deleteLoop(loop);
-      }
+    for (Face* face : *faces) {
+      for (EdgeLoop* loop = face->getFirstLoop(); loop; loop = loop->nextLoop()) loop->removeFromLoop();
+      face->removeAllLoops();
+    }
   for (EndsOnFaces const& ends : endsAtVertices)
     for (auto const& [face, pnts] : ends)
       if (relinkEdgesAtVertexOnFace(face, pnts, /*alternating=*/true, /*allowUnlinked=*/false)) return ERR_TOPOLOGY;
@@ -85,22 +86,25 @@ Err BooleanController::collectKeptEdges(VertexInfo* vertex, EndsOnFaces* ends) {
 Err BooleanController::buildLoops() {
   Arr<Edge*> edges;
   m_pGeom0->getEdges(edges, /*activeOnly=*/false);
-  crs::Set<std::pair<Edge const*, int>> visited;
+  std::unordered_set<Edge const*> visited[2];  // by side
+  std::unordered_map<Face const*, EdgeLoop*> lastLoops;
   for (Edge* edge : edges) {
-    if (isEdgeDiscarded(edge) || !edge->isActive()) continue;
+    if (!edge->isActive() || isEdgeDiscarded(edge)) continue;
     for (int side : {0, 1}) {
       Face* const face = edge->getFace(side);
       if (!face) {
         if (m_geomOpen[0]) continue;
         return A_FAIL(ERR_TOPOLOGY, 5, ONE_SIDED);
       }
-      if (visited.count({edge, side})) continue;
-      EdgeLoop* const loop = face->addLoop(/*atFront=*/false, /*withChainEnvelopes=*/false);
+      if (visited[side].count(edge)) continue;
+      EdgeLoop*& lastLoop = lastLoops[face];
+      EdgeLoop* const loop = face->addLoop(/*atFront=*/false, /*withChainEnvelopes=*/false, lastLoop);
       if (!loop) return A_FAIL(ERR_TOPOLOGY, 5, "Cannot add loop to face");
       if (edge->insertLoop(loop)) return ERR_TOPOLOGY;
+      lastLoop = loop;
       for (EdgeLoopIter it(loop); !it.isDone(); it.increment()) {
         int const loopSide = it.data()->getSide(face);
-        if (loopSide < 0 || !visited.insert({it.data(), loopSide}).second)
+        if (loopSide < 0 || !visited[loopSide].insert(it.data()).second)
           return A_FAIL(ERR_TOPOLOGY, 5, "Corrupt topology");
       }
     }
@@ -112,7 +116,7 @@ Err BooleanController::removeDiscardedEdgesAndEmptyFaces() {
   Arr<Edge*> edges;
   m_pGeom0->getEdges(edges, /*activeOnly=*/false);
   for (Edge* edge : edges) {
-    if (!isEdgeDiscarded(edge)) continue;
+    if (!edge->isActive() || !isEdgeDiscarded(edge)) continue;
     for (int side : {0, 1}) {
       edge->setNext(nullptr, side);
       edge->setPrev(nullptr, side);

@@ -101,8 +101,6 @@ Err Geometry::getNearbyFaces(Geometry const* other, Arr<Face const*>& nearbyFace
   return ERR_SUCCESS;
 }
 
-namespace {
-
 struct NearbyCopyRules {
   bool m_onlyNearby, m_skipFarInnerLoops;
   int m_faceHistKey0, m_extraKey;
@@ -117,6 +115,8 @@ struct NearbyCopyOutputs {
   crs::Map<Face const*, Face*>* m_faces;
   crs::Map<GEdgeBase const*, GEdgeBase*>* m_edges;
 };
+
+namespace {
 
 class NearbyCopier {
  public:
@@ -225,22 +225,40 @@ class NearbyCopier {
 
 }
 
+static Err checkFaceHistKey(GeomGenerator const* generator, int faceHistKey0) {
+  if (faceHistKey0 == CopiedFace || generator) return ERR_SUCCESS;
+  return A_FAIL(ERR_FAILURE, 5, "'faceKey0' value is not compatible with the geom generator of 'this' geometry");
+}
+
 Err Geometry::copyNearbyGeom(Geometry const* source, bool onlyNearby, bool skipFarInnerLoops, int extraKey,
                              Boxes<Face>* faceOutlines, Boxes<Edge>* edgeOutlines, Boxes<EdgeLoop>* loopOutlines,
                              Outline* thisOutline, Outline* sourceOutline, Outline* copiedOutline,
                              crs::Map<Face const*, Face*>* faceMap, crs::Map<GEdgeBase const*, GEdgeBase*>* edgeMap,
                              int faceHistKey0) {
-  if (faceHistKey0 != CopiedFace && !m_pCurGeomGenerator)
-    return A_FAIL(ERR_FAILURE, 5, "'faceKey0' value is not compatible with the geom generator of 'this' geometry");
+  if (Err const err = checkFaceHistKey(m_pCurGeomGenerator, faceHistKey0)) return err;
   clearAll(faceOutlines, edgeOutlines, loopOutlines, faceMap, edgeMap);
   emptyAll(thisOutline, sourceOutline, copiedOutline);
-
   Outline own;
-  AllBoxes boxes;
-  if (computeBBoxes(&own, faceOutlines) || boxes.compute(*source)) return ERR_FAILURE;
+  if (computeBBoxes(&own, faceOutlines)) return ERR_FAILURE;
   if (thisOutline) *thisOutline = own;
+  return copyNearbyFaces(source, own, {onlyNearby, skipFarInnerLoops, faceHistKey0, extraKey}, sourceOutline,
+                         {faceOutlines, edgeOutlines, loopOutlines, copiedOutline, faceMap, edgeMap});
+}
+
+Err Geometry::copyNearbyGeom(Geometry const* source, Outline const& nearBox, bool onlyNearby, bool skipFarInnerLoops,
+                             int extraKey, Boxes<Face>* faceOutlines, Boxes<Edge>* edgeOutlines, Outline* sourceOutline,
+                             crs::Map<Face const*, Face*>* faceMap, int faceHistKey0) {
+  if (Err const err = checkFaceHistKey(m_pCurGeomGenerator, faceHistKey0)) return err;
+  return copyNearbyFaces(source, nearBox, {onlyNearby, skipFarInnerLoops, faceHistKey0, extraKey}, sourceOutline,
+                         {faceOutlines, edgeOutlines, nullptr, nullptr, faceMap, nullptr});
+}
+
+Err Geometry::copyNearbyFaces(Geometry const* source, Outline const& nearBox, NearbyCopyRules const& rules,
+                              Outline* sourceOutline, NearbyCopyOutputs const& outputs) {
+  AllBoxes boxes;
+  if (boxes.compute(*source)) return ERR_FAILURE;
   if (sourceOutline) *sourceOutline = boxes.m_total;
-  if (onlyNearby && !own.intersects(boxes.m_total, getVertexTol())) return ERR_SUCCESS;
+  if (rules.m_onlyNearby && !nearBox.intersects(boxes.m_total, getVertexTol())) return ERR_SUCCESS;
 
   Arr<Face const*> faces;
   int numEdges = 0;
@@ -249,7 +267,5 @@ Err Geometry::copyNearbyGeom(Geometry const* source, bool onlyNearby, bool skipF
     numEdges += countEdges(*it.data());
   }
   RoomForCopies const room(*this, faces.size(), numEdges);
-  return NearbyCopier(*source, boxes, *this, own, {onlyNearby, skipFarInnerLoops, faceHistKey0, extraKey},
-                      {faceOutlines, edgeOutlines, loopOutlines, copiedOutline, faceMap, edgeMap})
-      .copy(faces);
+  return NearbyCopier(*source, boxes, *this, nearBox, rules, outputs).copy(faces);
 }

@@ -29,6 +29,8 @@ class SharedSurface;
 class SharedSurfInfo;
 class Surface;
 struct MergeFacesOptions;
+struct NearbyCopyOutputs;
+struct NearbyCopyRules;
 enum GeomValidationType : int;
 
 // Bits of a geometry's flag word, by number.
@@ -203,6 +205,11 @@ class Geometry : public GBRep {
                      crs::Map<EdgeLoop const*, Outline>* loopOutlines, Outline* thisOutline, Outline* sourceOutline,
                      Outline* copiedOutline, crs::Map<Face const*, Face*>* faceMap,
                      crs::Map<GEdgeBase const*, GEdgeBase*>* edgeMap, int faceHistKey0);
+  // The same for a caller that has measured this geometry. Its box counts as near, and the maps are added to.
+  Err copyNearbyGeom(Geometry const* source, Outline const& nearBox, bool onlyNearby, bool skipFarInnerLoops,
+                     int extraKey, crs::Map<Face const*, Outline>* faceOutlines,
+                     crs::Map<Edge const*, Outline>* edgeOutlines, Outline* sourceOutline,
+                     crs::Map<Face const*, Face*>* faceMap, int faceHistKey0);
 
   // --- New faces
 
@@ -326,6 +333,8 @@ class Geometry : public GBRep {
   void allocFacesEdgesArrForCopy(int numFaces, int numEdges);
   void resizeFacesEdgesArrAfterCopy();
   class RoomForCopies;
+  Err copyNearbyFaces(Geometry const* source, Outline const& nearBox, NearbyCopyRules const& rules,
+                      Outline* sourceOutline, NearbyCopyOutputs const& outputs);
 
   Err extrudeFromFaceToFace(Face* first, Face* second, double const* direction, CurveLoop const* loop,
                             Arr<EdgeLoop*>* newLoops, int faceKey, int edgeKey, ElementId gStyleId,
