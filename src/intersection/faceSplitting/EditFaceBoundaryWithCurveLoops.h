@@ -13,7 +13,8 @@ class Geometry;
 class TessEpsCntrl;
 
 // Open loops of curves run over the face from boundary to boundary, and may leave it. They divide it, and what lies outside,
-// into regions; one side of the curve with orientedCurveTag is kept, and from there every second region. A failure may leave
+// into regions; one side of the curve with orientedCurveTag is kept, and from there every second region. Of a hole that curves
+// divide, only the part on the chosen side of that curve stays open: curves over other holes close them. A failure may leave
 // the face half-edited. 7: a loop is closed, or the loops end on several pieces of the face.
 //   alongOrientedCurve: the region is kept whose boundary runs in the direction of the curve, else the other one
 //   ppFace: takes the edited face, which unless editInPlace is set is a copy. That belongs to the caller, also after a
@@ -21,7 +22,8 @@ class TessEpsCntrl;
 //   copyIntoGeometry: makes no difference, since the edges of every copy have to be there
 //   copyTagOnEdgeSplit: the pieces of divided boundary edges keep the tag
 //   pNewEdgeTags: takes each new edge that stays with the tag of its curve; may be null
-//   pRemovedEdges: takes edges that have left the face but still bound others, now invisible; may be null
+//   pRemovedEdges: takes the old edges that have left the face, now invisible, but not those that went with a removed
+//     region; may be null
 //   gStyleId: the graphics style of new edges; unless useGStyleForAll is set, only where the old boundary had several
 //   pNewBoundaryEdges: is given, besides what it holds, the new edges of the face; may be null
 //   strictChecks: new edges along the boundary are a failure

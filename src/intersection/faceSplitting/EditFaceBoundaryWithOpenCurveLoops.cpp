@@ -6,6 +6,7 @@
 #include "faceops/queries/FaceComponents.h"
 #include "faceops/queries/LoopTreeNode.h"
 #include "history/HistTypes.h"
+#include "intersection/edgeCrossings/EdgeDataCache.h"
 #include "intersection/edgeEditing/VertexInfo2d.h"
 #include "intersection/faceSplitting/BoundaryEditSteps.h"
 #include "intersection/faceSplitting/EdgeChainEnds.h"
@@ -46,8 +47,9 @@ class BoundaryEdit {
         m_removedEdges(removedEdges) {}
 
   Err run(Arr<CurveLoop*> const& openLoops, CurveLoop const* orientedLoop) {
+    crs::Map<Edge const*, EdgeDataCache> edgeCache;
     for (CurveLoop const* loop : openLoops) {
-      if (Err const err = makeChains(loop, /*isOriented=*/loop == orientedLoop)) return err;
+      if (Err const err = makeChains(loop, /*isOriented=*/loop == orientedLoop, &edgeCache)) return err;
     }
     if (m_chains.empty()) return ERR_SUCCESS;
     if (orientedLoop && m_orientedChainIdx < 0) {
@@ -76,7 +78,7 @@ class BoundaryEdit {
  private:
   // --- The curves
 
-  Err makeChains(CurveLoop const* loop, bool isOriented) {
+  Err makeChains(CurveLoop const* loop, bool isOriented, crs::Map<Edge const*, EdgeDataCache>* edgeCache) {
     TessEpsCntrl const& tols = m_geom->getTessEpsCntrl();
     Owner<PreEdgeChain> whole;
     if (makePreEdgeChainFromCurveLoop(loop, m_face, tols, &whole, /*freeEndEdges=*/nullptr)) return ERR_BAD_ARGUMENTS;
@@ -84,7 +86,7 @@ class BoundaryEdit {
     if (trimEdgeChainToFaceBndy(whole.get(), m_face, tols, &inside, &outside, /*boundaryChains=*/nullptr,
                                 /*append=*/false, /*insideEdges=*/nullptr, /*outsideEdges=*/nullptr,
                                 /*boundaryEdges=*/nullptr, /*geom=*/nullptr, /*histType=*/-1, /*histThird=*/-1,
-                                /*intersectFlag=*/false, /*edgeCache=*/nullptr)) {
+                                /*intersectFlag=*/false, edgeCache)) {
       return ERR_FAILURE;
     }
     for (OwnerArr<PreEdgeChain>* pieces : {&inside, &outside}) {

@@ -49,6 +49,7 @@ Err intersectCurveLoopWithEdges(Face const* face, CurveLoop const* loop, double 
 // A loop may end inside the face, on an edge that was made there before.
 static bool freeEndLiesOnEdges(CurveLoop const* loop, PntOnEdge const ends[2], Arr<Edge const*> const& edges) {
   if (!ends[0].m_pEdge && !ends[1].m_pEdge) return false;
+  if (ends[0].m_pEdge && ends[1].m_pEdge) return true;  // only another edge couldn't be tested
   XYZ pnts[2];
   evalLoopEnds(loop->first(), loop->last(), pnts);
   int const freeEnd = ends[0].m_pEdge ? 1 : 0;

@@ -267,11 +267,12 @@ Err splitFaceWithEdgeChains(Geometry* geom, Face* face, OwnerArr<PreEdgeChain> c
 static Err checkWhereChainsRun(OwnerArr<PreEdgeChain> const& chains, Face* face, Geometry const& geom,
                                bool requireAllInside) {
   OwnerArr<PreEdgeChain> inside, outside;
+  crs::Map<Edge const*, EdgeDataCache> edgeCache;
   for (int i = 0; i < chains.size(); ++i) {
     if (trimEdgeChainToFaceBndy(chains[i], face, geom.getTessEpsCntrl(), &inside, &outside, /*boundaryChains=*/nullptr,
                                 /*append=*/true, /*insideEdges=*/nullptr, /*outsideEdges=*/nullptr,
                                 /*boundaryEdges=*/nullptr, /*geom=*/nullptr, /*histType=*/-1, /*histThird=*/-1,
-                                geom.useOldIntersectors(), /*edgeCache=*/nullptr)) {
+                                geom.useOldIntersectors(), &edgeCache)) {
       return ERR_FAILURE;
     }
     if (requireAllInside ? !outside.empty() : inside.empty()) return ERR_NOT_APPLICABLE;

@@ -100,7 +100,9 @@ class EdgeTrimmer {
   Err addContactsWith(Edge* boundaryEdge, bool intersectFlag, EdgeDataCache* cache) {
     Arr<ConstEdgeIntPnt> crossings;
     Arr<EdgeOverlap> overlaps;
-    if (intersectEdges(boundaryEdge, m_edge, m_tols, &crossings, &overlaps, intersectFlag, cache)) return ERR_FAILURE;
+    if (intersectEdges(boundaryEdge, m_edge, m_tols, &crossings, &overlaps, intersectFlag, cache, &m_cache)) {
+      return ERR_FAILURE;
+    }
     for (ConstEdgeIntPnt const& crossing : crossings) addStart(crossing.m_pnts[1], crossing.m_pnts[0], false);
     for (EdgeOverlap const& overlap : overlaps) {
       PntOnEdge onBoundary[2], onEdge[2];
@@ -151,6 +153,7 @@ class EdgeTrimmer {
   TessEpsCntrl const& m_tols;
   double m_tol;
   Arr<ChainEdgeSegment>& m_segments;
+  EdgeDataCache m_cache;  // of the edge: with that of a boundary edge it tells quickly that the two are apart
 };
 
 }
