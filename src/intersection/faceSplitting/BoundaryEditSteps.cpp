@@ -1,5 +1,6 @@
 #include "intersection/faceSplitting/BoundaryEditSteps.h"
 
+#include <algorithm>
 #include <unordered_map>
 
 #include "basalt/diagnostics/Reports.h"
@@ -70,13 +71,19 @@ Err decideWhichFacesToRetain(int orientedFace, Arr<Face*> const& faces, crs::Map
     return ERR_SUCCESS;
   }
 
-  for (Face* face : faces) (*marks)[face] = 0;
+  std::unordered_map<Face const*, int> order;
+  for (int i = 0; i < faces.size(); ++i) {
+    (*marks)[faces[i]] = 0;
+    order[faces[i]] = i;
+  }
   if (!faceToKeep) return A_FAIL(ERR_FAILURE, 5, "pFaceToKeep is null.");
   (*marks)[faceToKeep] = 1;
   int numUndecided = faces.size() - 1;
   crs::Set<Face*> frontier = {faceToKeep};
   while (!frontier.empty() && numUndecided > 0) {
-    Face* const face = *frontier.begin();
+    // Where three regions meet one another the order decides: it mustn't come from addresses, as that of the set does.
+    Face* const face =
+        *std::min_element(frontier.begin(), frontier.end(), [&order](Face* a, Face* b) { return order[a] < order[b]; });
     int numMarked = 0;
     if (markAdjacentFaces(face, (*marks)[face] == 1 ? 2 : 1, marks, &frontier, &numMarked)) return ERR_FAILURE;
     numUndecided -= numMarked;

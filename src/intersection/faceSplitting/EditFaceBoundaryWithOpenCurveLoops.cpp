@@ -60,7 +60,8 @@ class BoundaryEdit {
     if (!outerLoop) return A_FAIL(ERR_FAILURE, 5, "pCompToModify is null.");
     m_outerLoop = const_cast<EdgeLoop*>(outerLoop);  // the components only read the face, which is ours
 
-    if (isolateComponent() || divideBoundary() || makeNewEdges() || traceRegions() || collectOldLoops()) {
+    if (isolateComponent() || divideBoundary() || makeNewEdges() || traceRegions() || checkRegions() ||
+        collectOldLoops()) {
       return ERR_FAILURE;
     }
     chooseGStyles();
@@ -217,6 +218,23 @@ class BoundaryEdit {
     if (isOriented) m_orientedTracedLoop = loop.get();
     (loop->isCcwOnFace(m_workFace) ? m_ccwLoops : m_cwLoops).append(std::move(loop));
     return ERR_SUCCESS;
+  }
+
+  // Finds chains that can't bound faces while the old boundary still stands.
+  Err checkRegions() {
+    for (int i = 0; i < m_chains.size(); ++i) {
+      if (canBoundFaces(*m_loopsOfChains->m_firstLoop[i], *m_loopsOfChains->m_secondLoop[i], m_isInside[i])) continue;
+      removeLooseEdges();
+      return ERR_FAILURE;
+    }
+    return ERR_SUCCESS;
+  }
+
+  // A chain within one region cuts nothing off, and no loop can hold its edges twice. Outside the face there is room for a
+  // region on one side only.
+  bool canBoundFaces(TracedLoop const& loop1, TracedLoop const& loop2, bool isInside) const {
+    if (&loop1 == &loop2) return false;
+    return isInside || !loop1.isCcwOnFace(m_workFace) || !loop2.isCcwOnFace(m_workFace);
   }
 
   Err collectOldLoops() {

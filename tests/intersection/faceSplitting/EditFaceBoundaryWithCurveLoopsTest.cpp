@@ -60,6 +60,11 @@ EditCase const EDIT_CASES[] = {
     {"out of the face and back", {SQUARE}, {{{2, 0.5}, {3, 0.5}, {3, 1.5}, {2, 1.5}}}, 5, NO_REGION},
     {"every second region", {SQUARE}, {{{0, 0.5}, {2, 0.5}}, {{0, 1}, {2, 1}}}, 1, 3},
     {"across a hole", FRAME, {{{1, 2}, {3, 2}}}, 14, 14},
+    {"two holes, each with a curve",
+     {makeRectangle({0, 0}, {8, 4}), makeHole({1, 1}, {3, 3}), makeHole({5, 1}, {7, 3})},
+     {{{1, 2}, {3, 2}}, {{5, 2}, {7, 2}}},
+     30,
+     30},
     {"beside a hole", FRAME, {{{0, 0.5}, {4, 0.5}}}, 10, 2},
     {"a hole between two curves", FRAME, {{{1, 1.5}, {3, 1.5}}, {{1, 2.5}, {3, 2.5}}}, 15, 14},
     {"one of two components", {SQUARE, makeRectangle({5, 0}, {7, 2})}, {{{0, 0.5}, {2, 0.5}}}, 7, 5},
@@ -174,6 +179,23 @@ TEST(EditFaceBoundaryWithCurveLoopsTest, RefusedCurvesChangeNothing) {
     EXPECT_NEAR(getArea(sheet.face), 8, 1e-9);
     EXPECT_EQ(sheet.geom->allEdgeCount(), 8);
     EXPECT_EQ(sheet.geom->getNumActiveFaces(), 1);
+  }
+}
+
+TEST(EditFaceBoundaryWithCurveLoopsTest, CurvesThatCannotBoundFacesLeaveTheBoundary) {
+  std::vector<std::vector<UV>> const cases[] = {
+      {{{0, 2}, {1, 2}}},                        // up to the hole
+      {{{0, 0.5}, {4, 0.5}}, {{0, 2}, {1, 2}}},  // and beside a real cut
+      {{{0, 2}, {4, 2}}},                        // through the hole
+  };
+  for (std::vector<std::vector<UV>> const& chains : cases) {
+    SCOPED_TRACE(&chains - cases);
+    SheetWithHistory sheet(FRAME);
+    Edit edit;
+    EXPECT_EQ(edit.run(sheet, makeLoops(chains)), ERR_FAILURE);
+    EXPECT_NEAR(getArea(sheet.face), 12, 1e-9);
+    EXPECT_TRUE(sheet.geom->validate(GVT_OPEN_SHELL));
+    EXPECT_TRUE(edit.newEdgeTags.empty());
   }
 }
 
