@@ -106,10 +106,14 @@ CompareSetResult intersectInPlane(CurvePair const& pair, Conic const& rounder, C
 
 CompareSetResult intersectTwoArcs(CurvePair const& pair) {
   Conic const conic1(*pair.first.curve), conic2(*pair.second.curve);
-  if (!vecsAreParallel(conic1.getNormal(), conic2.getNormal())) return intersectComplexCurveWithCurve(pair);
-
   double const radius1 = conic1.getLargerRadius(), radius2 = conic2.getLargerRadius();
   XYZ const toOther = conic1.getCoords(conic2.getCentre() - conic1.getCentre());
+  if (!vecsAreParallel(conic1.getNormal(), conic2.getNormal())) {
+    double const reach = radius1 + radius2 + pair.getTol(TessEpsCntrl().getVertexEps());
+    bool const mayMeet = toOther.length() <= reach || std::min(radius1, radius2) <= DOUBLE_EPS;
+    return mayMeet ? intersectComplexCurveWithCurve(pair) : CSR_DISJOINT;
+  }
+
   if (std::abs(toOther.z) > DOUBLE_EPS) return CSR_DISJOINT;
   if (vecLength2d(toOther) < DOUBLE_EPS)
     return std::abs(radius1 - radius2) > DOUBLE_EPS ? CSR_DISJOINT : compareOnOneCarrier(pair);

@@ -89,7 +89,7 @@ Arr<Vertex> Side::getVertices() const {
   bool const closed = isClosed(curve, range);
   for (int end = 0; end < 2; ++end) {
     XYZ const way = getWay(curve, range[end], range[1 - end]);
-    if (end == 0 || !closed) vertices.append(Vertex(curve, range[end], !closed));
+    if (end == 0 || !closed) vertices.append(Vertex(curve, range[end], curve.isBound() && !closed));
     vertices.back().ways[end] = way;
   }
   for (double const corner : tree ? tree->getCorners() : Arr<double>()) {
@@ -100,7 +100,11 @@ Arr<Vertex> Side::getVertices() const {
   if (!original.isBound() || curve.isBound()) return vertices;
   double ends[2];
   original.getEndParams(ends);
-  for (int end = 0; end < 2 && !isClosed(original, ends); ++end) vertices.append(Vertex(curve, ends[end], true));
+  if (isClosed(original, ends)) return vertices;
+  for (double end : ends) {
+    curve.adjustParamForPeriodicities(&end);
+    vertices.append(Vertex(curve, end, true));
+  }
   return vertices;
 }
 

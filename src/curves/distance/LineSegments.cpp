@@ -10,7 +10,7 @@ static char const A_SOURCE[] = "CurveUtil";
 
 namespace {
 
-double getNearestInBounds(GLine const& line, double t) {
+double findClosestParamInLineBounds(GLine const& line, double t) {
   if (line.isParamWithin(t)) return t;
   return line.getEndParam(t < line.getEndParam(0) ? 0 : 1);
 }
@@ -29,10 +29,10 @@ Err closestPointsOnNonParallelLines(GLine const* line1, GLine const* line2, bool
   for (int side = 0; side < 2; ++side) {
     int const other = 1 - side;
     double params[2], pnts[2][3];
-    params[side] = bounded[side] ? getNearestInBounds(*lines[side], free[side]) : free[side];
+    params[side] = bounded[side] ? findClosestParamInLineBounds(*lines[side], free[side]) : free[side];
     lines[side]->evaluate(false, params[side], pnts[side]);
     (void)lines[other]->projectPoint(pnts[side], nullptr, &params[other]);
-    if (bounded[other]) params[other] = getNearestInBounds(*lines[other], params[other]);
+    if (bounded[other]) params[other] = findClosestParamInLineBounds(*lines[other], params[other]);
     lines[other]->evaluate(false, params[other], pnts[other]);
     double const between = vecDist(pnts[0], pnts[1]);
     if (between >= least) continue;

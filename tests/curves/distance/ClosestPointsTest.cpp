@@ -139,8 +139,9 @@ TEST(ClosestPointsTest, AllCriticalPairsFollowTheIntersections) {
   for (int i = 0; i < 6; ++i) EXPECT_NEAR(found.distances[i], expected[i], 1e-9);
 
   // Every end with every other one, whether the distance is least there or not.
-  Curve const bow = arc(1, 0, 1), wall = segment(3 * X - Y, 3 * X + 2 * Y);
-  for (bool const withinBounds : {true, false}) {
+  Curve const wall = segment(3 * X - Y, 3 * X + 2 * Y), arcs[] = {arc(1, 0, 1), arc(1, 0, 1), arc(1, 6, 7)};
+  for (Curve const& bow : arcs) {
+    bool const withinBounds = &bow == arcs;
     Arr<double> distances;
     ASSERT_EQ(closestPointsOnCurves(bow.get(), wall.get(), withinBounds, /*withinBounds2=*/true, /*normalized1=*/false,
                                     /*normalized2=*/false, nullptr, nullptr, nullptr, nullptr, &distances, true),
