@@ -1,5 +1,4 @@
-// Plane cuts take time in proportion to the faces of the body, but for a cut face with thousands of edges in one loop: its
-// validation compares them in pairs.
+// Plane cuts take time in proportion to the faces of the body.
 #include <benchmark/benchmark.h>
 
 #include <cmath>

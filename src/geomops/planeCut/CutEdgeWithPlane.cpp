@@ -5,10 +5,12 @@
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "curves/CompareSetResult.h"
+#include "geomops/planeCut/EdgeDips.h"
 #include "history/FaceHist.h"
 #include "history/GeomGenerator.h"
 #include "history/HistTypes.h"
 #include "intersection/edgeCrossings/IntersectEdgeWithSurface.h"
+#include "intersection/edgeCrossings/NeighbourAtEnd.h"
 #include "intersection/edgeEditing/SplitEdges.h"
 #include "topology/Orientation.h"
 #include "topology/faces/Face.h"
@@ -41,6 +43,7 @@ class EdgeCutter {
     for (EndOfEdge* end : {&m_start, &m_end}) end->height = m_ctx.height(end->pnt);
 
     keepOnlyCrossings();
+    addCrossingsOfDips(m_edge, m_ctx, &m_params, &m_pnts);
     bool const startsBelow = isStartBelow();
     if (m_params.empty() && !startsBelow) return;
     m_start.isOnPlane = m_useVertexTol ? std::abs(m_start.height) < m_vertexTol : isOnPlaneToRounding(m_start);
@@ -93,9 +96,34 @@ class EdgeCutter {
   }
 
   bool isNearEnd(EndOfEdge const& end, double param, double endParam) const {
-    if (m_useVertexTol) return vecDist(evalPnt(param), end.pnt) < m_vertexTol;
+    if (m_useVertexTol) {
+      return vecDist(evalPnt(param), end.pnt) < m_vertexTol ||
+             (isRunOnPlane(end, param, endParam) && (end.height <= 0 || isSectionBoundTo(endParam == 0 ? 0 : 1)));
+    }
     double const distance = param - endParam;
     return vecDot(end.deriv, end.deriv) * distance * distance < DOUBLE_EPS * DOUBLE_EPS;
+  }
+
+  // Where the edge leaves the plane slowly, its end may lie on the plane within the tolerance and yet be far from the
+  // crossing. A run below the plane then goes with the rest, one above it only where the section needs the end itself.
+  bool isRunOnPlane(EndOfEdge const& end, double param, double endParam) const {
+    return std::abs(end.height) < m_vertexTol && std::abs(evalHeight(0.5 * (param + endParam))) < m_vertexTol;
+  }
+
+  // At an apex or a pole, and where another edge at this end lies in the plane.
+  bool isSectionBoundTo(int end) const {
+    for (int side : {0, 1}) {
+      Face const* const face = m_edge.getFace(side);
+      if (!face) continue;
+      if (face->getSurface()->isSingularPoint(m_edge.getPnt(end == 0 ? 0 : m_edge.numPnts() - 1)[side])) return true;
+      Edge const* const neighbour = getNeighbourAtEnd(&m_edge, end == 0 ? START_OF_EDGE : END_OF_EDGE, face).m_pEdge;
+      if (neighbour && intersectEdgeWithSurface(neighbour, m_ctx.m_plane.get(), &m_ctx.m_newGeom->getTessEpsCntrl(),
+                                                /*edgeParams=*/nullptr, /*edgePnts=*/nullptr, /*surfUVs=*/nullptr,
+                                                /*append=*/false, /*dropTouching=*/false) == CSR_WHOLE_A) {
+        return true;
+      }
+    }
+    return false;
   }
 
   bool isTouching(double param) const {
@@ -118,6 +146,7 @@ class EdgeCutter {
   bool isStartBelow() const {
     bool const isOnPlane = m_useVertexTol ? std::abs(m_start.height) <= m_vertexTol : isOnPlaneToRounding(m_start);
     if (isOnPlane) {
+      if (m_useVertexTol && !m_params.empty() && isRunOnPlane(m_start, m_params.front(), 0)) return m_start.height < 0;
       double const rise = vecDot(m_start.deriv, m_ctx.m_normal);
       if (std::abs(rise) > MIN_START_RISE) return rise < 0;
       return evalHeight(std::min(MAX_PROBE_PARAM, m_vertexTol / (m_start.deriv.length() + DOUBLE_EPS))) < 0;

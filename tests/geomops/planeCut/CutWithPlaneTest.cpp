@@ -30,6 +30,12 @@ Owner<Geometry> makeFrame() {
   return makePolyhedron(corners, faces);
 }
 
+double getVolumeOfValid(SampleHalf const& half, double whole) {
+  if (!half.m_geom) return half.m_isFullyInside ? whole : 0;
+  EXPECT_TRUE(half.isValidSolid());
+  return half.getVolume();
+}
+
 }
 
 TEST(CutWithPlane, HalvesHaveTheVolumeAndTheCutFaceOfTheSection) {
@@ -120,14 +126,35 @@ TEST(CutWithPlane, TwoHalvesMakeTheWhole) {
         face->evaluate(UV(0, 0), origin, nullptr, nullptr, normal);
       }
       SampleHalf const above(*body.m_geom, normal, origin), below(*body.m_geom, -normal, origin);
-      double volume = 0;
-      for (SampleHalf const* half : {&above, &below}) {
-        if (half->m_geom) EXPECT_TRUE(half->isValidSolid());
-        volume += half->m_geom ? half->getVolume() : half->m_isFullyInside ? whole : 0;
-      }
-      EXPECT_NEAR(volume, whole, 1e-3 * whole);
+      EXPECT_NEAR(getVolumeOfValid(above, whole) + getVolumeOfValid(below, whole), whole, 1e-3 * whole);
       if (kind == ANYWHERE || kind == THROUGH_VERTEX) EXPECT_NEAR(above.getCutArea(), below.getCutArea(), 1e-3);
     }
+  }
+}
+
+TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
+  Owner<Geometry> const box = makeBox(), cylinder = makeCylinder(1, 2);
+  double const betweenPnts = 0.5 * PI / 18;
+  XYZ const radial(std::cos(betweenPnts), std::sin(betweenPnts), 0);
+  struct Case {
+    char const* name;
+    Geometry const* body;
+    XYZ normal, origin;
+    double whole, above;
+  };
+  Case const cases[] = {
+      {"into the body from just above its edge", box.get(), {1, 0, -2}, {0, 0, 4e-5}, 1, 0.25},
+      {"into the body from just below its corner", box.get(), {1, 2, -9}, {0, 0, -4e-5}, 1, 1 / 6.0},
+      {"into the body from just above its corner", box.get(), {1, 2, -9}, {0, 0, 4e-5}, 1, 1 / 6.0},
+      {"along an edge, with a sliver thinner than the tolerance", box.get(), {1, 0, 4}, {0, 0, 4e-5}, 1, 1},
+      {"through a rim between its points", cylinder.get(), radial + XYZ(0, 0, 1), 0.999 * radial, TWO_PI, 1.001 * PI},
+  };
+  for (Case const& c : cases) {
+    SCOPED_TRACE(c.name);
+    TaggedBody const body(*c.body);
+    SampleHalf const above(*body.m_geom, c.normal, c.origin), below(*body.m_geom, -c.normal, c.origin);
+    EXPECT_NEAR(getVolumeOfValid(above, c.whole), c.above, 1e-3);
+    EXPECT_NEAR(getVolumeOfValid(below, c.whole), c.whole - c.above, 1e-3);
   }
 }
 
