@@ -46,10 +46,31 @@ struct Visit {
   Edge const* leaving;
 };
 
-// Edges whose boxes are apart neither cross nor lie on each other.
+// On the loop's face. Edges whose boxes are apart neither cross nor lie on each other, nor does a straight edge that leaves
+// the line of another one on one side.
 struct EdgeWithBox {
+  EdgeWithBox(Edge const* e, int side) : edge(e), isStraight(e->numPnts() == 2) {
+    (void)edge->calculateEnvelope(side, &box);  // unset without points, which cross nothing
+    if (!isStraight) return;
+    start = UV(edge->getPnt(0)[side]);
+    end = UV(edge->getPnt(1)[side]);
+    dir = end - start;
+    isStraight = dir.makeUnit() == ERR_SUCCESS;
+  }
+
+  bool isApartFrom(EdgeWithBox const& o, double reach) const {
+    return !box.intersect(o.box, reach) ||
+           (isStraight && o.isStraight && (o.liesBeside(*this, reach) || liesBeside(o, reach)));
+  }
+  bool liesBeside(EdgeWithBox const& line, double reach) const {
+    double const a = vecCross2d(line.dir, start - line.start), b = vecCross2d(line.dir, end - line.start);
+    return std::min(a, b) > reach || std::max(a, b) < -reach;
+  }
+
   Edge const* edge;
-  Envelope box;  // on the loop's face
+  Envelope box;
+  UV start, end, dir;
+  bool isStraight;
 };
 
 class SelfIntersection {
@@ -159,14 +180,22 @@ bool edgeLoopIntersectsSelfOLD(EdgeLoop const* loop, int checkType, TessEpsCntrl
   for (ConstEdgeLoopIter it(loop); !it.isDone(); it.increment()) {
     Edge const* const edge = it.data();
     if (ignoreDegenerateEdges && edgeIsDegenInFace(edge, face)) continue;
-    edges.push_back({edge, {}});
-    (void)edge->calculateEnvelope(edge->getSide(face), &edges.back().box);  // unset without points, which cross nothing
+    edges.emplace_back(edge, edge->getSide(face));
   }
+  // Edges that follow each other lie together: most edges are apart from whole runs of them.
+  constexpr size_t RUN = 32;
+  std::vector<Envelope> runs(edges.size() / RUN + 1);
+  for (size_t i = 0; i < edges.size(); ++i) runs[i / RUN].updateEnvelopeForEnv(edges[i].box);
+
   SelfIntersection test(loop, checkType, tol, ignoreDegenerateEdges, useOldModel, newerRules, version);
   double const reach = 2 * tol.getVertexEps();
   for (size_t i = 0; i < edges.size(); ++i) {
     for (size_t j = i + 1; j < edges.size(); ++j) {
-      if (!edges[i].box.intersect(edges[j].box, reach) || !test.cross(edges[i].edge, edges[j].edge)) continue;
+      if (j % RUN == 0 && !edges[i].box.intersect(runs[j / RUN], reach)) {
+        j += RUN - 1;
+        continue;
+      }
+      if (edges[i].isApartFrom(edges[j], reach) || !test.cross(edges[i].edge, edges[j].edge)) continue;
       if (tag1) *tag1 = edges[i].edge->getTag();
       if (tag2) *tag2 = edges[j].edge->getTag();
       return true;
