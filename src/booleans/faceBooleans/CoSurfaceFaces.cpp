@@ -134,20 +134,9 @@ static bool areOnOneSurface(Face const* face0, Face const* face1, TrfUV* trf) {
   return false;
 }
 
-bool FaceBooleanController::identifyCosurfaceFaces() {
-  bool found = false;
-  FbFaceSet const copies = m_faces[1];
-  for (Face* face0 : m_faces[0]) {
-    for (Face* face1 : copies) found |= pairFaces(face0, face1);
-  }
-  if (!found) m_facesToRemove.insert(m_faces[1].begin(), m_faces[1].end());
-  traceFaceBoolean("has %snearby co-surface faces.\n", found ? "" : "no ");
-  return found;
-}
-
 // A body may have faces in one plane that look to opposite sides. A face that lies on both kinds is needed twice.
 Face* FaceBooleanController::getFaceTurned(Face* face1, bool flip) {
-  if (m_bFlipGeomFacesFlags.try_emplace(face1, flip).first->second == flip) return face1;
+  if (m_bFlipGeomFacesFlags.at(face1) == flip) return face1;
   auto const known = m_turnedCopies.find(face1);
   if (known != m_turnedCopies.end()) return known->second;
   crs::Map<GEdgeBase const*, GEdgeBase*> edges;
@@ -190,25 +179,54 @@ void FaceBooleanController::joinTurnedNeighbors(Face* face1, Face* copy,
   }
 }
 
-bool FaceBooleanController::pairFaces(Face* face0, Face* face1) {
-  TrfUV trf;
+struct FaceBooleanController::CoSurfacePair {
+  Face *m_face0, *m_face1;
+  TrfUV m_trf{};
+  bool m_flip = false;  // the second face must be turned round for the first one
+};
+
+bool FaceBooleanController::identifyCosurfaceFaces() {
+  Arr<CoSurfacePair> pairs;
+  for (Face* face0 : m_faces[0]) {
+    for (Face* face1 : m_faces[1]) {
+      CoSurfacePair pair{face0, face1};
+      if (!comparePair(&pair)) continue;
+      pairs.append(pair);
+      m_bFlipGeomFacesFlags[face1] = pair.m_flip;  // the last partner counts
+    }
+  }
+  bool found = false;
+  for (CoSurfacePair const& pair : pairs) found |= recordPair(pair);
+  if (!found) m_facesToRemove.insert(m_faces[1].begin(), m_faces[1].end());
+  traceFaceBoolean("has %snearby co-surface faces.\n", found ? "" : "no ");
+  return found;
+}
+
+bool FaceBooleanController::comparePair(CoSurfacePair* pair) const {
+  Face *const face0 = pair->m_face0, *const face1 = pair->m_face1;
   XYZ pnt;
-  if (!areOnOneSurface(face0, face1, &trf) || !getSamplePnt(face0, &pnt)) return false;
-  char const* const surfaceName = getSurfTypeStr(face0->surfaceType());
+  if (!areOnOneSurface(face0, face1, &pair->m_trf) || !getSamplePnt(face0, &pnt)) return false;
   double const tol = m_pTessEpsCntrl->getVertexEps();
   FacesAtPnt const faces(pnt, face0, face1);
   bool const areOpposing = faces.areOpposing(tol);
   if (m_bKeepGeomWhole && m_bOpposingCoSurfaceOnly && !areOpposing) {
     traceFaceBoolean("%sFt%d (%s) and %sFt%d (%s) are on congruent surfaces, but do not oppose.\n", operandMark(0),
-                     face0->getTag(), surfaceName, operandMark(1), face1->getTag(), surfaceName);
+                     face0->getTag(), getSurfTypeStr(face0->surfaceType()), operandMark(1), face1->getTag(),
+                     getSurfTypeStr(face1->surfaceType()));
     faces.trace(tol);
     return false;
   }
   // What is subtracted must look the other way, so that its boundary runs as that of a hole.
-  face1 = getFaceTurned(face1, areOpposing != (m_nFaceBooleanType == FbtDifference));
-  if (!face1) return false;
-  m_coSurfaceTrfUVs[{face0, face1}] = trf;
+  pair->m_flip = areOpposing != (m_nFaceBooleanType == FbtDifference);
+  return true;
+}
 
+bool FaceBooleanController::recordPair(CoSurfacePair const& pair) {
+  Face *const face0 = pair.m_face0, *const face1 = getFaceTurned(pair.m_face1, pair.m_flip);
+  if (!face1) return false;
+  m_coSurfaceTrfUVs[{face0, face1}] = pair.m_trf;
+
+  char const* const surfaceName = getSurfTypeStr(face0->surfaceType());
   if (isFaceBooleanTestHarnessOn())
     journalFaceBoolean(
         AString::format("FBTH;?;COSURF: <Ft%d and >Ft%d (%s)\n", face0->getTag(), face1->getTag(), surfaceName));

@@ -169,8 +169,10 @@ class FaceBooleanController {
 
  private:
   struct Stage;
+  struct CoSurfacePair;
 
-  bool pairFaces(Face* face0, Face* face1);  // false: not on one surface, or they don't count
+  bool comparePair(CoSurfacePair* pair) const;  // false: not on one surface, or they don't count
+  bool recordPair(CoSurfacePair const& pair);
   Face* getFaceTurned(Face* face1, bool flip);
   void joinTurnedNeighbors(Face* face1, Face* copy, crs::Map<GEdgeBase const*, GEdgeBase*> const& edges);
   Err addOverlapToGraph(FbGraphEdge* a, FbGraphEdge* b, EdgeOverlap const& overlap);

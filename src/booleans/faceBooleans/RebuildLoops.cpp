@@ -161,8 +161,20 @@ static void eraseValue(Map* map, Value const* value) {
   std::erase_if(*map, [value](auto const& entry) { return entry.second == value; });
 }
 
+// The copy that is turned the other way may have stayed instead.
+static void replaceByTurnedCopy(FaceBooleanController const& controller, Face* face) {
+  auto const turned = controller.m_turnedCopies.find(face);
+  if (turned == controller.m_turnedCopies.end() || controller.m_facesToRemove.count(turned->second)) return;
+  for (auto& [source, copy] : *controller.m_pGeom1FaceMap) {
+    if (copy == face) copy = turned->second;
+  }
+}
+
 static void forgetFace(FaceBooleanController& controller, Face* face) {
-  if (controller.m_pGeom1FaceMap) eraseValue(controller.m_pGeom1FaceMap, face);
+  if (controller.m_pGeom1FaceMap) {
+    replaceByTurnedCopy(controller, face);
+    eraseValue(controller.m_pGeom1FaceMap, face);
+  }
   if (FaceToFaceMap* const partners = controller.m_pGeom1FaceMap2) {
     partners->erase(face);
     eraseValue(partners, face);

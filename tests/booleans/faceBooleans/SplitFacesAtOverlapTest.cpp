@@ -1,5 +1,7 @@
 // Faces of bodies split where other bodies touch them.
 #include "booleans/faceBooleans/FaceBoolean.h"
+#include "history/FaceHist.h"
+#include "history/HistTypes.h"
 #include "history/LocalGeomGenerator.h"
 #include "topology/SampleSolids.h"
 #include "topology/geometry/FaceIter.h"
@@ -170,6 +172,30 @@ Owner<Geometry> makePrism(std::vector<UV> const& outline, double low, double hig
     faces.push_back({{i, (i + 1) % n, n + (i + 1) % n, n + i}});
   }
   return makePolyhedron(corners, faces);
+}
+
+// The body has faces in one plane that look to opposite sides, and the other one touches one of them.
+TEST(SplitFacesAtOverlapTest, CallersFindTheCopyThatStays) {
+  struct {
+    char const* name;
+    XYZ low, high;
+    int copyType;
+  } const cases[] = {
+      {"on the step", {0.25, 0.25, 1}, {0.75, 0.75, 1.5}, CopiedFace},
+      {"below the overhang", {0.25, 2.25, 0.5}, {0.75, 2.75, 1}, StandAloneCopiedFace},
+  };
+  for (auto const& c : cases) {
+    SCOPED_TRACE(c.name);
+    SplitBody body(makePrism({{0, 0}, {2, 0}, {2, 1}, {3, 1}, {3, 2}, {1, 2}, {1, 1}, {0, 1}}, 0, 1, /*axis=*/1));
+    EXPECT_EQ(body.split(*makeBoxBetween(c.low, c.high)), ERR_SUCCESS);
+    expectSolid(*body.geom, 4);
+    ASSERT_EQ(body.copies.size(), 1u);
+    Face const* const copy = body.copies.begin()->second;
+    FaceHist hist;
+    ASSERT_TRUE(body.geom->ownsFace(copy));
+    ASSERT_EQ(body.generator.getFaceHistForId(copy->getTag(), &hist), ERR_SUCCESS);
+    EXPECT_EQ(hist.getKeys()[0], c.copyType);
+  }
 }
 
 class RandomPrisms {
