@@ -93,6 +93,7 @@ class EdgeCutter {
     }
     if (isLastAtEnd && !m_params.empty()) removeIntersection(m_params.size() - 1);
     if (isFirstAtStart && !m_params.empty()) removeIntersection(0);
+    m_crossesAtStart = isFirstAtStart;
   }
 
   bool isNearEnd(EndOfEdge const& end, double param, double endParam) const {
@@ -146,7 +147,8 @@ class EdgeCutter {
   bool isStartBelow() const {
     bool const isOnPlane = m_useVertexTol ? std::abs(m_start.height) <= m_vertexTol : isOnPlaneToRounding(m_start);
     if (isOnPlane) {
-      if (m_useVertexTol && !m_params.empty() && isRunOnPlane(m_start, m_params.front(), 0)) return m_start.height < 0;
+      if (m_useVertexTol && !m_crossesAtStart && !m_params.empty() && isRunOnPlane(m_start, m_params.front(), 0))
+        return m_start.height < 0;
       double const rise = vecDot(m_start.deriv, m_ctx.m_normal);
       if (std::abs(rise) > MIN_START_RISE) return rise < 0;
       return evalHeight(std::min(MAX_PROBE_PARAM, m_vertexTol / (m_start.deriv.length() + DOUBLE_EPS))) < 0;
@@ -259,6 +261,7 @@ class EdgeCutter {
   Arr<double> m_params;
   Arr<EdgePnt> m_pnts;
   EndOfEdge m_start, m_end;
+  bool m_crossesAtStart = false;  // which is no longer among the intersections
 };
 
 }

@@ -55,10 +55,10 @@ class DipFinder {
       (void)m_edge.getEdgePntXyz(i, 0, after);
       double const heights[] = {m_ctx.height(before), m_ctx.height(after)};
       // Between two stored points no edge turns by more than a right angle, nor leaves its chord farther than this.
-      double const reach = 0.25 * vecDist(before, after);
+      double const length = vecDist(before, after), reach = 0.25 * length;
       if (heights[0] * heights[1] > 0 && std::min(std::abs(heights[0]), std::abs(heights[1])) < reach &&
           !(i == 1 && isOnPlane(heights[0])) && !(i == m_numChords && isOnPlane(heights[1]))) {
-        addDip(i, heights[0] < 0 ? -1 : 1);
+        addDip(i, length, heights[0] < 0 ? -1 : 1);
       }
     }
   }
@@ -68,7 +68,7 @@ class DipFinder {
   bool isOnPlane(double height) const { return std::abs(height) <= m_vertexTol; }
 
   // The chord that ends at stored point i, on one side of the plane: 1 above, -1 below.
-  void addDip(int i, int side) {
+  void addDip(int i, double length, int side) {
     double const start = (i - 1.0) / m_numChords, end = 1.0 * i / m_numChords;
     int const place = static_cast<int>(std::lower_bound(m_params.begin(), m_params.end(), start) - m_params.begin());
     if (place < m_params.size() && m_params[place] <= end) return;
@@ -79,8 +79,9 @@ class DipFinder {
     HeightOfTrueEdge edgeHeight(m_edge, m_ctx);
     double height = 0, down = 0, up = 0;
     EdgePnt downPnt, upPnt;
-    if (edgeHeight.f(lowest, &height) || height * side > -m_vertexTol || edgeHeight.solve(start, lowest, &down) ||
-        edgeHeight.solve(lowest, end, &up) || edgeHeight.getPnt(down, &downPnt) || edgeHeight.getPnt(up, &upPnt)) {
+    if (edgeHeight.f(lowest, &height) || height * side > -DOUBLE_EPS || edgeHeight.solve(start, lowest, &down) ||
+        edgeHeight.solve(lowest, end, &up) || (up - down) * m_numChords * length < m_vertexTol ||
+        edgeHeight.getPnt(down, &downPnt) || edgeHeight.getPnt(up, &upPnt)) {
       return;
     }
     m_params.insert(place, up);

@@ -65,13 +65,15 @@ class InPlaneEdgeHandler {
       : m_face(face), m_ctx(ctx), m_newEdges(newEdges), m_cutPoints(cutPoints), m_newFace(newFace) {}
 
   Err handle() {
+    bool hasWholeSection = false;
     for (EdgeLoop const* loop = m_face->getFirstLoop(); loop; loop = loop->nextLoop()) {
       bool isWholeSection = true;
       for (ConstEdgeLoopIter it(loop); !it.isDone(); it.increment())
         if (handleEdge(it.data(), &isWholeSection)) return ERR_FAILURE;
-      // All of the face around this loop is kept, even when no edge is.
-      if (isWholeSection) needNewFace();
+      hasWholeSection |= isWholeSection;
     }
+    // All of the face around such a loop is kept, even when no edge is.
+    if (hasWholeSection) needNewFace();
     return ERR_SUCCESS;
   }
 
