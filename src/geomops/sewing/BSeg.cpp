@@ -98,10 +98,10 @@ void removeBSegFromRing(BSeg*& ring, BSeg* bseg) {
   if (ring == bseg) ring = bseg->m_pNext;
 }
 
-void sortBSegRing(BSeg*& ring) {
+void sortBSegRing(BSeg*& ring, double BSeg::*param) {
   Arr<BSeg*> members = getRingMembers(ring);
   std::stable_sort(members.begin(), members.end(),
-                   [](BSeg const* a, BSeg const* b) { return a->m_param < b->m_param; });
+                   [param](BSeg const* a, BSeg const* b) { return a->*param < b->*param; });
   ring = nullptr;
   for (BSeg* bseg : members) appendBSegToRing(ring, bseg);
 }

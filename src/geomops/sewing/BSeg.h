@@ -12,11 +12,12 @@ class Face;
 // One piece of a projected border edge, in or outside a target face. Pieces form rings, which run as the border does in the
 // loops of the faces to replace. A ring is known by its head; null is the empty one. Rings own nothing.
 struct BSeg {
-  bool m_b3DArc = false;          // the projected edge is an arc
-  Edge* m_pEdge = nullptr;        // the border edge, later the edge that takes its place
-  bool m_bEdgeReversed = false;   // that edge runs against the loop of the side face, which stays
-  double m_param = UNSET_DOUBLE;  // where the piece starts on the projected edge
-  Edge* m_pTargetEdge = nullptr;  // through which the projected edge comes in or goes out there, if it does
+  bool m_b3DArc = false;              // the projected edge is an arc
+  Edge* m_pEdge = nullptr;            // the border edge, later the edge that takes its place
+  bool m_bEdgeReversed = false;       // that edge runs against the loop of the side face, which stays
+  double m_edgeParam = UNSET_DOUBLE;  // where the piece starts on it, as the border runs; only SewShell_2_0 keeps it
+  double m_param = UNSET_DOUBLE;      // where the piece starts on the projected edge
+  Edge* m_pTargetEdge = nullptr;      // through which the projected edge comes in or goes out there, if it does
   double m_targetParam = UNSET_DOUBLE;
   EdgePnt m_targetPnt;
   bool m_bOverlap = false;            // it ran along the target edge up to there
@@ -48,4 +49,4 @@ void appendRing(BSeg*& ring, BSeg* other);
 void appendBSegToRing(BSeg*& ring, BSeg* bseg);
 void prependBSegToRing(BSeg*& ring, BSeg* bseg);  // it becomes the head
 void removeBSegFromRing(BSeg*& ring, BSeg* bseg);
-void sortBSegRing(BSeg*& ring);  // by m_param
+void sortBSegRing(BSeg*& ring, double BSeg::*param);

@@ -6,7 +6,8 @@
 
 static char const A_SOURCE[] = "SewShell";
 
-static bool startTogether(EdgeSeg const& a, EdgeSeg const& b) {
+static bool startTogether(EdgeSeg const& a, EdgeSeg const& b, bool isExact) {
+  if (isExact) return a.m_startParam == b.m_startParam;
   XYZ startA, startB;
   if (a.m_pEdge->evalxyz(a.m_startParam, startA, nullptr, nullptr) ||
       b.m_pEdge->evalxyz(b.m_startParam, startB, nullptr, nullptr)) {
@@ -18,7 +19,8 @@ static bool startTogether(EdgeSeg const& a, EdgeSeg const& b) {
 Edge*& EdgeSegEdgeMap::operator[](EdgeSeg const& key) {
   if (!key.m_pEdge) A_WARN(5, "Null input edge for EdgeSegEdgeMap::operator [].");
   for (Entry& entry : m_entries)
-    if (key.m_pEdge && entry.m_key.m_pEdge == key.m_pEdge && startTogether(entry.m_key, key)) return entry.m_pEdge;
+    if (key.m_pEdge && entry.m_key.m_pEdge == key.m_pEdge && startTogether(entry.m_key, key, m_isExact))
+      return entry.m_pEdge;
   Entry& entry = m_entries.extend();
   entry.m_key = key;
   return entry.m_pEdge;

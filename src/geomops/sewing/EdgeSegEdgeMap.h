@@ -12,7 +12,10 @@ struct EdgeSeg {
 
 class EdgeSegEdgeMap {
  public:
-  // The edge for the stretch, null at first. Stretches of an edge that start at one place are the same.
+  // Stretches of an edge that start at one place are the same: at one parameter if exact, else within the tolerance.
+  explicit EdgeSegEdgeMap(bool isExact = false) : m_isExact(isExact) {}
+
+  // The edge for the stretch, null at first.
   Edge*& operator[](EdgeSeg const& key);
 
  private:
@@ -20,5 +23,6 @@ class EdgeSegEdgeMap {
     EdgeSeg m_key;
     Edge* m_pEdge = nullptr;
   };
+  bool m_isExact;
   Arr<Entry> m_entries;
 };

@@ -14,16 +14,13 @@
 static char const A_SOURCE[] = "SewShell";
 
 Err ShellSewer::createProjectedEdge(Edge* edge, Face* sideFace, Face* targetFace, ProjectedEdgeEnds const& ends,
-                                    Owner<Edge>& out) const {
+                                    UV* startDirs, Owner<Edge>& out) const {
   int const side = getSideOfFace(edge, sideFace);
   if (out || side < 0) return ERR_BAD_ARGUMENTS;
   Face* const faces[2] = {side == 0 ? sideFace : targetFace, side == 0 ? targetFace : sideFace};
   Owner<Edge> projected(new Edge(/*geom=*/nullptr, /*hist=*/nullptr, faces[0], faces[1], /*flip=*/false,
                                  /*is3DArc=*/false));
-  UV dirs[2];
-  bool hasDirs;
-  if (findProjectedEdgeStartDir(edge, sideFace, targetFace, ends, dirs, &hasDirs)) hasDirs = false;
-  if (projected->setEdgePntsByIntersectingFaces(getTessEpsCntrl(), ends.m_start, ends.m_end, hasDirs ? dirs : nullptr,
+  if (projected->setEdgePntsByIntersectingFaces(getTessEpsCntrl(), ends.m_start, ends.m_end, startDirs,
                                                 /*updateEnvelopes=*/false)) {
     return ERR_FAILURE;
   }

@@ -16,20 +16,26 @@ static bool isSpecificFailure(Err err) { return err == ERR_NO_TARGET || err == E
 
 static Err generalize(Err err) { return !err || isSpecificFailure(err) ? err : ERR_FAILURE; }
 
-Err SewShell(Geometry* pGeom, Arr<Face const*> const* pTargetFaces, crs::Set<Face*> const* pFacesToReplace,
-             SewShellDirFlag dirFlag, Arr<Face*>* pNewFaces, bool allowFixingInvalidSideFaces,
-             bool splitDisjointTopFaces) {
-  auto const callerInfo = GNodeElementContextImplBase::setCallerInfo("SewShell");
-  if (pNewFaces) pNewFaces->clear();
-  if (!pGeom || !pTargetFaces || !pFacesToReplace || pTargetFaces->empty() || pFacesToReplace->empty()) {
+Err checkSewShellInput(Geometry const* geom, Arr<Face const*> const* targetFaces,
+                       crs::Set<Face*> const* facesToReplace) {
+  if (!geom || !targetFaces || !facesToReplace || targetFaces->empty() || facesToReplace->empty()) {
     return ERR_BAD_ARGUMENTS;
   }
-  for (Face const* face : *pFacesToReplace) {
+  for (Face const* face : *facesToReplace) {
     if (!face || !face->isActive() || !face->getFirstLoop()) {
       return A_FAIL(ERR_BAD_ARGUMENTS, 5,
                     "Null, inactive, or loopless face found in pFacesToReplace argument to SewShell.");
     }
   }
+  return ERR_SUCCESS;
+}
+
+Err SewShell(Geometry* pGeom, Arr<Face const*> const* pTargetFaces, crs::Set<Face*> const* pFacesToReplace,
+             SewShellDirFlag dirFlag, Arr<Face*>* pNewFaces, bool allowFixingInvalidSideFaces,
+             bool splitDisjointTopFaces) {
+  auto const callerInfo = GNodeElementContextImplBase::setCallerInfo("SewShell");
+  if (pNewFaces) pNewFaces->clear();
+  if (Err const err = checkSewShellInput(pGeom, pTargetFaces, pFacesToReplace)) return err;
   ShellSewer sewer(pGeom, pTargetFaces, pFacesToReplace, dirFlag, allowFixingInvalidSideFaces, splitDisjointTopFaces);
   return generalize(sewer.PerformSewing(pNewFaces));
 }
@@ -75,12 +81,20 @@ Err ShellSewer::PerformSewingSafely(Arr<BSeg*>& boundaries) {
 }
 
 Err ShellSewer::PerformSewingInternal(Arr<BSeg*>& boundaries) {
+  if (Err const err = checkBoundaries(boundaries)) return err;
+  return sewBoundaries(boundaries);
+}
+
+Err ShellSewer::checkBoundaries(Arr<BSeg*> const& boundaries) const {
   if (!m_pGeom) return A_FAIL(ERR_FAILURE, 5, "ShellSewer stored a null Geometry.");
   if (boundaries.empty()) return ERR_BAD_ARGUMENTS;
   for (BSeg* ring : boundaries)
     for (BSeg const* bseg : getRingMembers(ring))
       if (!bseg->m_pTargetFace) return ERR_NO_TARGET;
+  return ERR_SUCCESS;
+}
 
+Err ShellSewer::sewBoundaries(Arr<BSeg*>& boundaries) {
   if (cloneTracedEdges(boundaries) || removeFacesToReplace(boundaries) || splitTracedEdges(boundaries) ||
       createTopFaces(boundaries) || extendSideEdges(boundaries)) {
     return ERR_FAILURE;
@@ -138,7 +152,7 @@ BSeg* ShellSewer::createInitialOutSideBSeg(Edge* edge, bool edgeReversed, int si
   BSeg* const bseg = createBSeg();
   bseg->m_pEdge = edge;
   bseg->m_bEdgeReversed = edgeReversed;
-  bseg->m_param = 0;
+  bseg->m_edgeParam = bseg->m_param = 0;
   bseg->m_side = 1 - sideFaceSide;
   return bseg;
 }

@@ -25,12 +25,17 @@ struct ProjectedEdgeEnds {
   BSeg* m_exit = nullptr;  // where the projected edge leaves the target face, when its end is missing
 };
 
+// For both ways to sew.
+Err checkSewShellInput(Geometry const* geom, Arr<Face const*> const* targetFaces,
+                       crs::Set<Face*> const* facesToReplace);
+
 // Sews once: construct, then PerformSewing. An empty set of faces to replace stands for the hole of an open shell.
 class ShellSewer {
  public:
   ShellSewer(Geometry* geom, Arr<Face const*> const* targetFaces, crs::Set<Face*> const* facesToReplace,
              SewShellDirFlag dirFlag, bool allowFixingInvalidSideFaces, bool splitDisjointTopFaces);
   ShellSewer(ShellSewer const&) = delete;
+  virtual ~ShellSewer() = default;
 
   Err PerformSewing(Arr<Face*>* newFaces);
 
@@ -39,7 +44,7 @@ class ShellSewer {
   // One ring for each loop of the border.
   Err CreateBoundary(Arr<BSeg*>& boundaries);
   // The pieces of one border edge that lie in target faces.
-  Err createBSegsForBoundaryEdge(Edge* edge, Face* sideFace, BSeg*& out);
+  virtual Err createBSegsForBoundaryEdge(Edge* edge, Face* sideFace, BSeg*& out);
   BSeg* createBSeg();
   BSeg* createInitialOutSideBSeg(Edge* edge, bool edgeReversed, int sideFaceSide);
 
@@ -47,12 +52,12 @@ class ShellSewer {
 
   Err cloneTracedEdges(Arr<BSeg*>& boundaries);
   Err removeFacesToReplace(Arr<BSeg*>& boundaries);
-  Err splitTracedEdges(Arr<BSeg*>& boundaries);
-  Err createTopFaces(Arr<BSeg*>& boundaries);
+  virtual Err splitTracedEdges(Arr<BSeg*>& boundaries);
+  virtual Err createTopFaces(Arr<BSeg*>& boundaries);
   Err extendSideEdges(Arr<BSeg*>& boundaries);
-  Err checkAndFixSideFaces(Arr<BSeg*>& boundaries);
+  virtual Err checkAndFixSideFaces(Arr<BSeg*>& boundaries);
 
- private:
+ protected:
   friend class EdgeOntoTargetProjection;
   friend class SideEdgesOnTarget;
   using FaceMap = crs::Map<Face*, Face*>;
@@ -61,6 +66,8 @@ class ShellSewer {
   Err CreateBoundaryInternal(Arr<BSeg*>& boundaries);
   Err PerformSewingSafely(Arr<BSeg*>& boundaries);
   Err PerformSewingInternal(Arr<BSeg*>& boundaries);
+  Err checkBoundaries(Arr<BSeg*> const& boundaries) const;
+  Err sewBoundaries(Arr<BSeg*>& boundaries);
 
   TessEpsCntrl const& getTessEpsCntrl() const;
   double getVertexEps() const;
@@ -68,25 +75,33 @@ class ShellSewer {
   // Projection
   Err projectEdgeToTargetFace(Edge* edge, Face* sideFace, Face* targetFace, BSeg*& out);
   Err mergeBSegLists(Arr<BSeg*>& rings, BSeg*& out) const;
-  Err removeDuplicateBSegs(BSeg*& ring, Face* face, double tol) const;
-  bool addBSegsToRing(Face* targetFace, BSeg*& newRing, BSeg*& ring) const;
+  virtual Err findWhetherTheyStartTogether(BSeg const* first, BSeg const* second, bool* answer) const;
+  Err removeDuplicateBSegs(BSeg*& ring, Face* face) const;
+  virtual bool addBSegsToRing(Face* targetFace, BSeg*& newRing, BSeg*& ring) const;
   ProjEdgeDirFlag getTargetSurfEnterExitFlag(Face const* targetFace) const;
   Err isAlongTargetNormal(Face const* targetFace, double const* uv, XYZ const& dir, bool* isAlong) const;
-  Err createProjectedEdge(Edge* edge, Face* sideFace, Face* targetFace, ProjectedEdgeEnds const& ends,
+  // The start directions, in the parameters of side 0 and side 1, are null where the ends are enough.
+  Err createProjectedEdge(Edge* edge, Face* sideFace, Face* targetFace, ProjectedEdgeEnds const& ends, UV* startDirs,
                           Owner<Edge>& out) const;
-  Err getStartAndEndOnTargetSurf(Edge* edge, Face* sideFace, Face* targetFace, ProjectedEdgeEnds* ends);
+  virtual Err getStartAndEndOnTargetSurf(Edge* edge, Face* sideFace, Face* targetFace, ProjectedEdgeEnds* ends);
 
   // Top faces
   Face* getTopFace(BSeg const& bseg, FaceMap& topFaces);
-  Err addInteriorEdges(Arr<BSeg*>& boundaries, FaceMap const& topFaces, EdgesByTag& edgesByTag);
+  // The new faces with the traced edges, and the edges between them. areStretchesExact: see EdgeSegEdgeMap.
+  Err attachToTopFaces(Arr<BSeg*>& boundaries, bool areStretchesExact, EdgesByTag& edgesByTag);
+  Err addInteriorEdges(Arr<BSeg*>& boundaries, FaceMap const& topFaces, bool areStretchesExact, EdgesByTag& edgesByTag);
 
   // Side edges and side faces
-  Err extendSideEdge(BSeg const& bseg, Edge* sideEdge);
+  virtual Err extendSideEdge(BSeg const& bseg, Edge* sideEdge);
+  // The side edge as it will be: its end on the border moves to the corner after the piece.
+  Err findSideEdgeEnds(BSeg const& bseg, Edge const* sideEdge, EdgePnt (&ends)[2], int* borderEnd) const;
   Err getSideEdgeUVDirs(Edge* sideEdge, EdgePnt const& pnt, Edge const* neighbour, int neighbourSide,
                         UV (&dirs)[2]) const;
   Err extendTopologicalSideEdge(Edge const* edge, Surface const* surf0, Surface const* surf1, UV const& start,
                                 UV const* startDir, UV const& end, Arr<EdgePnt>* pnts) const;
   Err getDegenSideJoinFaces(crs::Set<Face*>* faces, bool onlyDegenerate, bool keepContents) const;
+  // Loops with a side edge that has moved, each once.
+  static Err findChangedSideLoops(Arr<BSeg*> const& boundaries, Arr<EdgeLoop*>* loops);
   Err checkAndFixSideLoop(EdgeLoop* loop, bool isDegenerate, crs::Set<Face*>& degenerateFaces, bool* isRepaired);
 
   // A side edge is inverted when its end on the border went past the other one on its way to the target.

@@ -119,23 +119,29 @@ Err ShellSewer::extendSideEdges(Arr<BSeg*>& boundaries) {
   return ERR_SUCCESS;
 }
 
-Err ShellSewer::extendSideEdge(BSeg const& bseg, Edge* sideEdge) {
-  TessEpsCntrl const& tols = getTessEpsCntrl();
+Err ShellSewer::findSideEdgeEnds(BSeg const& bseg, Edge const* sideEdge, EdgePnt (&ends)[2], int* borderEnd) const {
   Face const* const sideFace = bseg.getSideFace();
   int const side = getSideOfFace(sideEdge, sideFace);
   Face const* const nextSideFace = sideEdge->getFace(1 - side);
   if (!nextSideFace) return A_FAIL(ERR_FAILURE, 5, "Null next side face.");
 
   // The edge ends at the border when it runs with the loop of the side face.
-  int const borderEnd = edgeRunsWithLoop(sideEdge, side) ? 1 : 0;
-  EdgePnt ends[2];
-  ends[1 - borderEnd] = sideEdge->getPnt(borderEnd == 0 ? sideEdge->numPnts() - 1 : 0);
-  EdgePnt& corner = ends[borderEnd];
+  *borderEnd = edgeRunsWithLoop(sideEdge, side) ? 1 : 0;
+  ends[1 - *borderEnd] = sideEdge->getPnt(*borderEnd == 0 ? sideEdge->numPnts() - 1 : 0);
+  EdgePnt& corner = ends[*borderEnd];
   if (findCornerOnFace(bseg, /*atEnd=*/true, sideFace, getVertexEps(), corner[side]) ||
       findCornerOnFace(*bseg.m_pNext, /*atEnd=*/false, nextSideFace, getVertexEps(), corner[1 - side])) {
     return ERR_FAILURE;
   }
-  keepOnParameterLines(sideEdge, tols, &corner);
+  return ERR_SUCCESS;
+}
+
+Err ShellSewer::extendSideEdge(BSeg const& bseg, Edge* sideEdge) {
+  TessEpsCntrl const& tols = getTessEpsCntrl();
+  EdgePnt ends[2];
+  int borderEnd;
+  if (findSideEdgeEnds(bseg, sideEdge, ends, &borderEnd)) return ERR_FAILURE;
+  keepOnParameterLines(sideEdge, tols, &ends[borderEnd]);
 
   Surface const *const surf0 = sideEdge->getFace(0)->getSurface(), *const surf1 = sideEdge->getFace(1)->getSurface();
   if (!surf0 || !surf1) return A_FAIL(ERR_FAILURE, 5, "Missing surface.");

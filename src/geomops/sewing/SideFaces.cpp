@@ -33,8 +33,7 @@ Err ShellSewer::getDegenSideJoinFaces(crs::Set<Face*>* faces, bool onlyDegenerat
   return ERR_SUCCESS;
 }
 
-// Loops with a side edge that has moved, each once.
-static Err findChangedSideLoops(Arr<BSeg*> const& boundaries, Arr<EdgeLoop*>* loops) {
+Err ShellSewer::findChangedSideLoops(Arr<BSeg*> const& boundaries, Arr<EdgeLoop*>* loops) {
   crs::Set<EdgeLoop const*> known;
   for (BSeg* ring : boundaries) {
     for (BSeg const* bseg : getRingMembers(ring)) {

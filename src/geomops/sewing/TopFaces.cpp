@@ -42,9 +42,8 @@ Face* ShellSewer::getTopFace(BSeg const& bseg, FaceMap& topFaces) {
   return topFace;
 }
 
-Err ShellSewer::createTopFaces(Arr<BSeg*>& boundaries) {
+Err ShellSewer::attachToTopFaces(Arr<BSeg*>& boundaries, bool areStretchesExact, EdgesByTag& edgesByTag) {
   FaceMap topFaces;
-  EdgesByTag edgesByTag;
   for (BSeg* ring : boundaries) {
     for (BSeg const* bseg : getRingMembers(ring)) {
       Face* const topFace = getTopFace(*bseg, topFaces);
@@ -53,10 +52,13 @@ Err ShellSewer::createTopFaces(Arr<BSeg*>& boundaries) {
       attachToTopFace(*bseg, topFace);
     }
   }
-  if (m_targetFaces.size() >= 2) {
-    if (Err const err = addInteriorEdges(boundaries, topFaces, edgesByTag)) return err;
-  }
+  if (m_targetFaces.size() < 2) return ERR_SUCCESS;
+  return addInteriorEdges(boundaries, topFaces, areStretchesExact, edgesByTag);
+}
 
+Err ShellSewer::createTopFaces(Arr<BSeg*>& boundaries) {
+  EdgesByTag edgesByTag;
+  if (Err const err = attachToTopFaces(boundaries, /*areStretchesExact=*/false, edgesByTag)) return err;
   // Pieces that are split off get their tags in this order.
   crs::Set<Face*, CompareGNodesByTags> const newFaces(m_newFaces.begin(), m_newFaces.end());
   for (Face* face : newFaces) {
@@ -89,8 +91,9 @@ TargetPlace getEnd(Edge const* edge, bool atLast) {
 
 class InteriorEdgeMaker {
  public:
-  InteriorEdgeMaker(Geometry* geom, crs::Map<Face*, Face*> const& topFaces, Arr<BSeg*> const& border)
-      : m_geom(geom), m_topFaces(topFaces), m_border(border) {}
+  InteriorEdgeMaker(Geometry* geom, crs::Map<Face*, Face*> const& topFaces, Arr<BSeg*> const& border,
+                    bool areStretchesExact)
+      : m_geom(geom), m_topFaces(topFaces), m_border(border), m_edgesOfStretches(areStretchesExact) {}
 
   // Adds the edges from the start of the piece to the next exit from its target face.
   Err follow(BSeg const& entry, Arr<Edge*>* edgesOfTopFace) {
@@ -172,10 +175,11 @@ class InteriorEdgeMaker {
 
 // Where the border comes into a target face from another one, the boundary of the target face is followed from there, against
 // the loop of the top face, to where the border leaves it again. That may be at another ring, such as that of a hole.
-Err ShellSewer::addInteriorEdges(Arr<BSeg*>& boundaries, FaceMap const& topFaces, EdgesByTag& edgesByTag) {
+Err ShellSewer::addInteriorEdges(Arr<BSeg*>& boundaries, FaceMap const& topFaces, bool areStretchesExact,
+                                 EdgesByTag& edgesByTag) {
   Arr<BSeg*> border;
   for (BSeg* ring : boundaries) border.appendAll(getRingMembers(ring));
-  InteriorEdgeMaker maker(m_pGeom, topFaces, border);
+  InteriorEdgeMaker maker(m_pGeom, topFaces, border, areStretchesExact);
   for (BSeg const* entry : border) {
     Face* const target = entry->m_pTargetFace;
     if (entry->m_pPrev->m_pTargetFace == target) continue;

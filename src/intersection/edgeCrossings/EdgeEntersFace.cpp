@@ -1,5 +1,7 @@
 #include "intersection/edgeCrossings/EdgeEntersFace.h"
 
+#include <cmath>
+
 #include "basalt/Planar.h"
 #include "basalt/diagnostics/Reports.h"
 #include "intersection/edgeCrossings/EdgeEnds.h"
@@ -34,9 +36,8 @@ Err getUnitDerivative(PlaceOnEdge const& place, UV* dir) {
   return ERR_SUCCESS;
 }
 
-Err findCorner(PlaceOnEdge const& place, Face const* face, double tol, Corner* corner) {
+Err findCorner(PlaceOnEdge const& place, Face const* face, WhichEnd end, Corner* corner) {
   *corner = {place, place};
-  WhichEnd const end = isEndpointOfEdge(place.t, place.edge, tol);
   if (end == NOT_AN_ENDPOINT) return ERR_SUCCESS;
   bool const startsHere = (end == START_OF_EDGE) == place.runsWithLoop();
   Edge const* const neighbour = startsHere ? place.edge->prev(face) : place.edge->next(face);
@@ -74,21 +75,16 @@ Err compareCurvatures(PlaceOnEdge const& place, PlaceOnEdge const& boundary, boo
   return ERR_SUCCESS;
 }
 
-}
-
-Err edgeEntersFace(Edge const* edgeA, Face const* face, Edge const* edgeB, double tA, double tB, bool useBsDirection,
-                   TessEpsCntrl const* tols, int* result) {
-  *result = OUT_OF_FACE;
-  if (!edgeA || !face || !edgeB || edgeA->getSide(face) < 0 || edgeB->getSide(face) < 0)
-    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Bad input to edgeEntersFace.");
-  PlaceOnEdge const placeA{edgeA, tA, edgeA->getSide(face)}, placeB{edgeB, tB, edgeB->getSide(face)};
+// endOfB: which vertex of the boundary edge the place is, if any.
+Err findDirection(PlaceOnEdge const& placeA, PlaceOnEdge const& placeB, Face const* face, bool useBsDirection,
+                  WhichEnd endOfB, int* result) {
   UV dirA;
   if (Err err = getUnitDerivative(placeA, &dirA)) return err;
 
   PlaceOnEdge boundary = placeB;
   if (!useBsDirection) {
     Corner corner;
-    if (Err err = findCorner(placeB, face, tols->getVertexEps(), &corner)) return err;
+    if (Err err = findCorner(placeB, face, endOfB, &corner)) return err;
     UV back, ahead;  // both away from the corner
     if (getUnitDerivative(corner.incoming, &back) || getUnitDerivative(corner.outgoing, &ahead)) return ERR_FAILURE;
     if (corner.incoming.runsWithLoop()) back = back * -1;
@@ -112,4 +108,27 @@ Err edgeEntersFace(Edge const* edgeA, Face const* face, Edge const* edgeB, doubl
   double const cosine = vecDot2d(tangent, dirA);
   *result = (boundary.runsWithLoop() ? cosine : -cosine) > 0 ? ALONG_LOOP : AGAINST_LOOP;
   return ERR_SUCCESS;
+}
+
+}
+
+Err edgeEntersFace(Edge const* edgeA, Face const* face, Edge const* edgeB, double tA, double tB, bool useBsDirection,
+                   TessEpsCntrl const* tols, int* result) {
+  *result = OUT_OF_FACE;
+  if (!edgeA || !face || !edgeB || edgeA->getSide(face) < 0 || edgeB->getSide(face) < 0)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Bad input to edgeEntersFace.");
+  WhichEnd const end = useBsDirection ? NOT_AN_ENDPOINT : isEndpointOfEdge(tB, edgeB, tols->getVertexEps());
+  return findDirection({edgeA, tA, edgeA->getSide(face)}, {edgeB, tB, edgeB->getSide(face)}, face, useBsDirection, end,
+                       result);
+}
+
+Err edgeEntersFace_2_0(Edge const* pEdge, Face const* pFace, Edge const* pFaceEdge, double edgeParam,
+                       double faceEdgeParam, bool overlap, int* pAnswer) {
+  int const side = pEdge->getSide(pFace), sideOfFaceEdge = pFaceEdge->getSide(pFace);
+  if (side < 0 || sideOfFaceEdge < 0) return A_FAIL(ERR_FAILURE, 5, "Inconsistency in edgeEntersFace_2_0.");
+  WhichEnd end = NOT_AN_ENDPOINT;
+  if (std::abs(faceEdgeParam) <= DOUBLE_EPS) end = START_OF_EDGE;
+  if (std::abs(faceEdgeParam - 1) <= DOUBLE_EPS) end = END_OF_EDGE;
+  return findDirection({pEdge, edgeParam, side}, {pFaceEdge, faceEdgeParam, sideOfFaceEdge}, pFace, overlap, end,
+                       pAnswer);
 }

@@ -12,3 +12,7 @@ class TessEpsCntrl;
 // have to bound the face.
 Err edgeEntersFace(Edge const* edgeA, Face const* face, Edge const* edgeB, double tA, double tB, bool useBsDirection,
                    TessEpsCntrl const* tols, int* result);
+
+// The same for SewShell_2_0: only a boundary parameter within 1e-9 of 0 or 1 is a vertex, and a failure leaves the answer.
+Err edgeEntersFace_2_0(Edge const* pEdge, Face const* pFace, Edge const* pFaceEdge, double edgeParam,
+                       double faceEdgeParam, bool overlap, int* pAnswer);

@@ -7,12 +7,22 @@
 
 #include "basalt/diagnostics/Reports.h"
 #include "geomops/sewing/SampleSewing.h"
+#include "geomops/sewing/SewShell20.h"
 
 static Err sewTop(BodyToSew& body, Geometry const& targets, Arr<Face*>* newFaces = nullptr,
                   SewShellDirFlag dirFlag = SSD_NONE) {
   Arr<Face const*> const targetFaces = getAllFaces(targets);
   return SewShell(body.m_geom.get(), &targetFaces, &body.m_top, dirFlag, newFaces,
                   /*allowFixingInvalidSideFaces=*/false, /*splitDisjointTopFaces=*/false);
+}
+
+static Err sewTop20(BodyToSew& body, Geometry const& targets, SewShellDirFlag_2_0 dirFlag = SSD20_NONE) {
+  Arr<Face const*> const targetFaces = getAllFaces(targets);
+  return SewShell_2_0(body.m_geom.get(), &targetFaces, &body.m_top, dirFlag);
+}
+
+static Err sewTopEitherWay(bool isSecond, BodyToSew& body, Geometry const& targets) {
+  return isSecond ? sewTop20(body, targets) : sewTop(body, targets);
 }
 
 TEST(SewShell, raisesABoxToAPlane) {
@@ -24,6 +34,11 @@ TEST(SewShell, raisesABoxToAPlane) {
   EXPECT_EQ(box.m_geom->getNumActiveFaces(), 6);
   EXPECT_EQ(box.getNumActiveEdges(), 12);
   expectSolid(*box.m_geom, 12);
+
+  BodyToSew other;
+  ASSERT_EQ(sewTop20(other, *makeHighSquare()), ERR_SUCCESS);
+  EXPECT_EQ(getLoopTags(*other.m_geom), getLoopTags(*box.m_geom));
+  expectSolid(*other.m_geom, 12);
 }
 
 // Whichever way the target faces look and their common edge is stored.
@@ -39,9 +54,12 @@ TEST(SewShell, raisesABoxToARoof) {
           if (edge->getFace(0) && edge->getFace(1)) EXPECT_EQ(edge->reverseParametrization(), ERR_SUCCESS);
         }
       }
-      BodyToSew box;
+      BodyToSew box, other;
       Arr<Face*> newFaces;
       ASSERT_EQ(sewTop(box, *roof, &newFaces), ERR_SUCCESS);
+      ASSERT_EQ(sewTop20(other, *roof), ERR_SUCCESS);
+      EXPECT_EQ(getLoopTags(*other.m_geom), getLoopTags(*box.m_geom));
+      expectSolid(*other.m_geom, 10);
       EXPECT_EQ(box.m_geom->getNumActiveFaces(), 7);
       EXPECT_EQ(box.getNumActiveEdges(), 15);
       expectSolid(*box.m_geom, 10);
@@ -142,12 +160,58 @@ TEST(SewShell, fitsStraightAndRoundWallsToRoofs) {
   };
   for (Body const& b : bodies) {
     for (Roof const& roof : roofs) {
-      SCOPED_TRACE(std::string(b.name) + " under a " + roof.name);
-      BodyToSew body(b.topIdx, b.geom);
-      EXPECT_EQ(sewTop(body, *roof.geom), ERR_SUCCESS);
-      expectSolid(*body.m_geom, integrate(b.isInPlan, roof.getHeight), 2e-3);
+      double const volume = integrate(b.isInPlan, roof.getHeight);
+      for (bool const isSecond : {false, true}) {
+        SCOPED_TRACE(std::string(b.name) + " under a " + roof.name + (isSecond ? ", second way" : ""));
+        BodyToSew body(b.topIdx, b.geom);
+        EXPECT_EQ(sewTopEitherWay(isSecond, body, *roof.geom), ERR_SUCCESS);
+        expectSolid(*body.m_geom, volume, 2e-3);
+      }
     }
   }
+}
+
+// The lid in the middle of the top touches no side.
+TEST(SewShell, replacesFacesAwayFromTheBorder) {
+  Owner<Geometry> const lidded = makePolyhedron({{0, 0, 0},
+                                                 {2, 0, 0},
+                                                 {2, 2, 0},
+                                                 {0, 2, 0},
+                                                 {0, 0, 1},
+                                                 {2, 0, 1},
+                                                 {2, 2, 1},
+                                                 {0, 2, 1},
+                                                 {0.5, 0.5, 1},
+                                                 {1.5, 0.5, 1},
+                                                 {1.5, 1.5, 1},
+                                                 {0.5, 1.5, 1}},
+                                                {{{0, 3, 2, 1}},
+                                                 {{4, 5, 6, 7}, {11, 10, 9, 8}},
+                                                 {{8, 9, 10, 11}},
+                                                 {{0, 1, 5, 4}},
+                                                 {{1, 2, 6, 5}},
+                                                 {{2, 3, 7, 6}},
+                                                 {{3, 0, 4, 7}}});
+  for (bool const isSecond : {false, true}) {
+    SCOPED_TRACE(isSecond);
+    BodyToSew body(1, lidded);
+    body.m_top.insert(getFace(*body.m_geom, 2));
+    EXPECT_EQ(sewTopEitherWay(isSecond, body, *makeHighSquare()), ERR_SUCCESS);
+    EXPECT_EQ(body.m_geom->getNumActiveFaces(), 6);
+    expectSolid(*body.m_geom, 12);
+  }
+}
+
+// Between a target face at z = 3 and one at z = 4, above x = 1.
+TEST(SewShell, leavesTheBodyAloneWhenTheProjectedBorderIsTorn) {
+  Owner<Geometry> const steps =
+      makeTargets({{-1, -1, 3}, {1, -1, 3}, {1, 3, 3}, {-1, 3, 3}, {1, -1, 4}, {3, -1, 4}, {3, 3, 4}, {1, 3, 4}},
+                  {{0, 1, 2, 3}, {4, 5, 6, 7}});
+  BodyToSew box;
+  auto const before = getLoopTags(*box.m_geom);
+  EXPECT_EQ(sewTop20(box, *steps), ERR_SUCCESS);
+  EXPECT_EQ(getLoopTags(*box.m_geom), before);
+  expectSolid(*box.m_geom, 4);
 }
 
 // Its sides would meet at z = 2.
@@ -155,7 +219,8 @@ TEST(SewShell, tellsWhenASideFaceIsSpoilt) {
   Owner<Geometry> const stump = makePolyhedron(
       {{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}, {0.5, 0.5, 1}, {1.5, 0.5, 1}, {1.5, 1.5, 1}, {0.5, 1.5, 1}},
       {{{0, 3, 2, 1}}, {{4, 5, 6, 7}}, {{0, 1, 5, 4}}, {{1, 2, 6, 5}}, {{2, 3, 7, 6}}, {{3, 0, 4, 7}}});
-  BodyToSew body(1, stump);
+  BodyToSew body(1, stump), other(1, stump);
+  EXPECT_EQ(sewTop20(other, *makeHighSquare()), ERR_SIDE_FACE);
   Arr<Face*> newFaces;
   EXPECT_EQ(sewTop(body, *makeHighSquare(), &newFaces), ERR_SIDE_FACE);
   EXPECT_EQ(newFaces.size(), 1);
@@ -172,17 +237,19 @@ TEST(SewShell, refusalsLeaveTheBodyAlone) {
   for (Case const& c : {Case{"too small", {0.5, 0.5}, {1.5, 1.5}, true, true, ERR_NO_TARGET, 0},
                         Case{"no faces", {-1, -1}, {3, 3}, false, true, ERR_BAD_ARGUMENTS, 0},
                         Case{"without loops", {-1, -1}, {3, 3}, true, false, ERR_BAD_ARGUMENTS, 1}}) {
-    SCOPED_TRACE(c.name);
-    BodyToSew box;
-    if (!c.hasFaces) box.m_top.clear();
-    if (!c.hasLoops) (*box.m_top.begin())->removeAllLoops();
-    auto const before = getLoopTags(*box.m_geom);
-    int const numEdges = box.m_geom->allEdgeCount();
-    DbgReportCapture const reports;
-    EXPECT_EQ(sewTop(box, *makeHighSquare(c.low, c.high)), c.err);
-    EXPECT_EQ(reports.count("Null, inactive, or loopless face found in pFacesToReplace argument to SewShell."),
-              c.numWarnings);
-    EXPECT_EQ(getLoopTags(*box.m_geom), before);
-    EXPECT_EQ(box.m_geom->allEdgeCount(), numEdges);
+    for (bool const isSecond : {false, true}) {
+      SCOPED_TRACE(std::string(c.name) + (isSecond ? ", second way" : ""));
+      BodyToSew box;
+      if (!c.hasFaces) box.m_top.clear();
+      if (!c.hasLoops) (*box.m_top.begin())->removeAllLoops();
+      auto const before = getLoopTags(*box.m_geom);
+      int const numEdges = box.m_geom->allEdgeCount();
+      DbgReportCapture const reports;
+      EXPECT_EQ(sewTopEitherWay(isSecond, box, *makeHighSquare(c.low, c.high)), c.err);
+      EXPECT_EQ(reports.count("Null, inactive, or loopless face found in pFacesToReplace argument to SewShell."),
+                c.numWarnings);
+      EXPECT_EQ(getLoopTags(*box.m_geom), before);
+      EXPECT_EQ(box.m_geom->allEdgeCount(), numEdges);
+    }
   }
 }

@@ -1,0 +1,59 @@
+// One border edge, projected onto one target face and cut where it crosses the boundary of this.
+#pragma once
+
+#include "geomops/sewing/ShellSewer.h"
+#include "intersection/PntOnEdge.h"
+#include "intersection/edgeCrossings/EdgeOverlap.h"
+#include "topology/PntWithinState.h"
+
+class EdgeOntoTargetProjection {
+ public:
+  // The border edge is projected along the side face, which stays.
+  EdgeOntoTargetProjection(ShellSewer& sewer, Edge* edge, Face* sideFace, Face* targetFace);
+  virtual ~EdgeOntoTargetProjection() = default;
+
+  Err project(BSeg*& ring);
+
+ protected:
+  struct Crossing {
+    double m_param;
+    EdgePnt m_pnt;  // on the projected edge
+    double m_targetParam;
+    EdgePnt m_targetPnt;
+    bool m_isOverlap;
+    double m_edgeParam = UNSET_DOUBLE;  // as that of the piece which starts there
+  };
+
+  // In the parameters of side 0 and side 1; false where the end points are enough.
+  virtual bool findStartDirs(UV (&dirs)[2]) const;
+  // With an edge of the target face: those at which a piece starts.
+  virtual Err findCrossings(Edge const* targetEdge, Arr<Crossing>* crossings) const;
+  // The result is that of edgeEntersFace.
+  virtual Err findDirection(Edge const* targetEdge, Crossing const& crossing, int* result) const;
+  virtual Err findStateOfStart(BSeg const* ring, PntWithinState* state) const;
+
+  Err intersectWithTargetEdge(Edge const* targetEdge, Arr<ConstEdgeIntPnt>* pnts, Arr<EdgeOverlap>* overlaps) const;
+  static Arr<Crossing> toCrossings(Arr<ConstEdgeIntPnt> const& pnts, Arr<EdgeOverlap> const& overlaps);
+
+  Edge* const m_edge;
+  Face *const m_sideFace, *const m_targetFace;
+  int const m_sideFaceSide, m_targetSide;  // on the border edge and on the projected one
+  bool const m_isReversed;                 // the border edge runs against the loop of the side face
+  TessEpsCntrl const& m_tols;
+  ProjectedEdgeEnds m_ends;
+  Owner<Edge> m_projected;
+
+ private:
+  BSeg* createPiece(double param, EdgePnt const& pnt, bool isInside);
+  void evaluateOnTarget(EdgePnt const& pnt, XYZ* xyz) const;
+  bool coincidesWithEnd(double param, bool atStart) const;
+  Err addCrossings(BSeg*& ring);
+  Err addCrossingsWithEdge(Edge* targetEdge, BSeg*& ring);
+  Err findWhetherItEnters(Edge const* targetEdge, Crossing const& crossing, bool* enters) const;
+  Err addInitialPiece(BSeg*& ring);
+  Err tracePieces(BSeg* ring);
+
+  ShellSewer& m_sewer;
+  bool m_isAlongNormal = false;
+  crs::Map<BSeg const*, EdgePnt> m_startPnts;  // of all pieces, on the projected edge
+};

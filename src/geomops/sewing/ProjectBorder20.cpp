@@ -1,0 +1,227 @@
+// The border edges of the second way to sew, projected onto the target faces.
+
+#include <cmath>
+
+#include "basalt/Planar.h"
+#include "basalt/diagnostics/Reports.h"
+#include "geomops/sewing/EdgeOntoTargetProjection.h"
+#include "geomops/sewing/ShellSewer20.h"
+#include "geomops/sewing/SideEdgesOnTarget.h"
+#include "intersection/edgeCrossings/EdgeEntersFace.h"
+#include "pictor/curves/Tolerances.h"
+#include "topology/Orientation.h"
+#include "topology/faces/Face.h"
+#include "topology/loops/EdgeLoopIter.h"
+
+static char const A_SOURCE[] = "SewShell_2_0";
+
+static constexpr double PARAM_TOL = 3e-6;
+
+static bool isPlane(Face const* face) { return face->getSurface()->surfaceType() == SURF_TYPE_PLANE; }
+
+namespace SewShell20 {
+
+namespace {
+
+class BorderEdgeProjection : public EdgeOntoTargetProjection {
+ public:
+  using EdgeOntoTargetProjection::EdgeOntoTargetProjection;
+
+ private:
+  // Against the border edge, as the projected edge runs.
+  bool findStartDirs(UV (&dirs)[2]) const override {
+    XYZ pnt, dir;
+    if ((isPlane(m_sideFace) && isPlane(m_targetFace)) || m_edge->evalxyz(1, m_sideFace, pnt, dir, nullptr) ||
+        dir.unit()) {
+      return false;
+    }
+    for (int side : {0, 1}) {
+      Face const* const face = side == m_targetSide ? m_targetFace : m_sideFace;
+      if (face->getSurface()->projectVec(m_ends.m_start[side], -dir, dirs[side]) ||
+          vecLength2d(dirs[side]) <= DOUBLE_EPS) {
+        return false;
+      }
+    }
+    return true;
+  }
+
+  Err findCrossings(Edge const* targetEdge, Arr<Crossing>* crossings) const override {
+    Arr<ConstEdgeIntPnt> pnts;
+    Arr<EdgeOverlap> overlaps;
+    if (intersectWithTargetEdge(targetEdge, &pnts, &overlaps)) return ERR_FAILURE;
+    for (Crossing& crossing : toCrossings(pnts, overlaps)) {
+      if (std::abs(1 - crossing.m_param) <= PARAM_TOL) continue;
+      XYZ pnt;
+      double t, dist;
+      EdgePnt onEdge;
+      if (targetEdge->evalxyz(crossing.m_targetParam, pnt, nullptr, nullptr) ||
+          m_edge->projectPnt(pnt, &t, &onEdge, &dist)) {
+        return ERR_FAILURE;
+      }
+      crossing.m_edgeParam = m_isReversed ? t : 1 - t;
+      crossings->append(crossing);
+    }
+    return ERR_SUCCESS;
+  }
+
+  Err findDirection(Edge const* targetEdge, Crossing const& crossing, int* result) const override {
+    return edgeEntersFace_2_0(m_projected.get(), m_targetFace, targetEdge, crossing.m_param, crossing.m_targetParam,
+                              crossing.m_isOverlap, result);
+  }
+
+  Err findStateOfStart(BSeg const* ring, PntWithinState* state) const override {
+    if (ring) {
+      XYZ start, firstCrossing;
+      if (m_projected->evalxyz(0, start, nullptr, nullptr) ||
+          m_projected->evalxyz(ring->m_param, firstCrossing, nullptr, nullptr)) {
+        return A_FAIL(ERR_FAILURE, 5, "Edge::evalxyz failed in SewShell.");
+      }
+      if (vecDist(start, firstCrossing) <= m_tols.getVertexEps()) {
+        *state = PNT_ON_BOUNDARY;
+        return ERR_SUCCESS;
+      }
+    }
+    return m_targetFace->isPntWithinFace(m_projected->m_first[m_targetSide], PARAM_TOL, state);
+  }
+};
+
+class SideEdgesOnTargetSurf : public SideEdgesOnTarget {
+ public:
+  using SideEdgesOnTarget::SideEdgesOnTarget;
+
+ private:
+  Err chooseDirection(SideEdge* sideEdge, XYZ const& normal) override {
+    XYZ pnt, dir;
+    if (sideEdge->m_edge->evalxyz(sideEdge->m_startsAtBorder ? 0 : 1, pnt, dir, nullptr)) return ERR_FAILURE;
+    double const rise = vecDot(dir, normal);
+    if (std::abs(rise) <= DOUBLE_EPS) A_WARN(5, "Side edge is tangent to replaced face.");
+    sideEdge->setDirection(rise);
+    return ERR_SUCCESS;
+  }
+
+  Err followToTarget(SideEdge* sideEdge) override {
+    sideEdge->m_isMissing = extendToTarget(sideEdge) != ERR_SUCCESS;
+    sideEdge->m_isInverted = false;  // is of no account
+    return ERR_SUCCESS;
+  }
+
+  Err findMissingEnds() override {
+    Arr<Crossing> crossings;
+    for (ConstEdgeLoopIter it(m_targetFace); !it.isDone(); it.increment())
+      if (findCrossings(const_cast<Edge*>(it.data()), &crossings)) return ERR_FAILURE;
+    if (crossings.empty()) {
+      m_ends.m_missesFace = true;
+      return ERR_SUCCESS;
+    }
+    Crossing const *first = &crossings[0], *last = first;
+    for (Crossing const& crossing : crossings) {
+      if (crossing.m_position < first->m_position) first = &crossing;
+      if (crossing.m_position > last->m_position) last = &crossing;
+    }
+    // A face that is only touched has no part of the border.
+    m_ends.m_missesFace =
+        m_ends.m_startMissing && m_ends.m_endMissing && last->m_position - first->m_position <= DOUBLE_EPS;
+    if (m_ends.m_missesFace) return ERR_SUCCESS;
+    if (m_ends.m_startMissing) startAt(*first);
+    if (m_ends.m_endMissing) endAt(*last);
+    return ERR_SUCCESS;
+  }
+};
+
+}
+
+Err ShellSewer::getStartAndEndOnTargetSurf(Edge* edge, Face* sideFace, Face* targetFace, ProjectedEdgeEnds* ends) {
+  return SideEdgesOnTargetSurf(*this, edge, sideFace, targetFace, ends).find();
+}
+
+// Pieces put together
+
+Err ShellSewer::findWhetherTheyStartTogether(BSeg const* first, BSeg const* second, bool* answer) const {
+  *answer = std::abs(second->m_edgeParam - first->m_edgeParam) <= PARAM_TOL;
+  return ERR_SUCCESS;
+}
+
+bool ShellSewer::addBSegsToRing(Face* targetFace, BSeg*& newRing, BSeg*& ring) const {
+  appendRing(ring, newRing);
+  newRing = nullptr;
+  sortBSegRing(ring, &BSeg::m_edgeParam);
+  return removeDuplicateBSegs(ring, targetFace) != ERR_SUCCESS;
+}
+
+static bool startAtSameCrossing(BSeg const* a, BSeg const* b) {
+  return a->m_pTargetEdge && a->m_pTargetEdge == b->m_pTargetEdge &&
+         std::abs(a->getTargetEdgeParam() - b->getTargetEdgeParam()) <= PARAM_TOL;
+}
+
+// The pieces in another target face take the places of those that lie outside of all faces so far. Both are in order.
+static Err mergeIntoPieces(Arr<BSeg*> const& list, Arr<BSeg*>& pieces) {
+  if (pieces.empty()) {
+    pieces = list;
+    return ERR_SUCCESS;
+  }
+  int place = 0;
+  for (int i = 0; i < list.size(); ++i) {
+    BSeg* const bseg = list[i];
+    if (!bseg->m_pTargetFace) continue;
+    if (i > 0) {
+      while (place + 1 < pieces.size() && bseg->m_edgeParam + PARAM_TOL >= pieces[place + 1]->m_edgeParam) ++place;
+      if (!startAtSameCrossing(pieces[place], bseg) && pieces[place]->m_edgeParam < bseg->m_edgeParam - PARAM_TOL) {
+        if (++place == pieces.size()) {
+          for (int j = i; j < list.size(); ++j) pieces.append(list[j]);
+          return ERR_SUCCESS;
+        }
+        pieces.insert(place, bseg);
+        continue;
+      }
+    }
+    if (pieces[place]->m_pTargetFace) return ERR_FAILURE;  // two faces claim one stretch
+    pieces[place] = bseg;
+  }
+  return ERR_SUCCESS;
+}
+
+Err ShellSewer::createBSegsForBoundaryEdge(Edge* edge, Face* sideFace, BSeg*& out) {
+  out = nullptr;
+  Arr<BSeg*> pieces;
+  for (Face const* targetFace : m_targetFaces) {
+    // Target faces aren't changed, but their edges are walked as those of any face.
+    BSeg* ring = nullptr;
+    if (Err const err = BorderEdgeProjection(*this, edge, sideFace, const_cast<Face*>(targetFace)).project(ring)) {
+      return err == ERR_AMBIGUOUS ? err : ERR_FAILURE;
+    }
+    if (mergeIntoPieces(getRingMembers(ring), pieces)) return ERR_FAILURE;
+  }
+  if (pieces.empty()) {  // the edge only touches target faces
+    int const side = getSideOfFace(edge, sideFace);
+    pieces.append(createInitialOutSideBSeg(edge, !edgeRunsWithLoop(edge, side), side));
+  }
+  closeOrRecordGaps(pieces);
+  for (BSeg* bseg : pieces) appendBSegToRing(out, bseg);
+  return ERR_SUCCESS;
+}
+
+// Straight pieces on one plane are drawn together.
+static bool canCloseGap(BSeg const& bseg, BSeg const& next) {
+  Face const* const sideFace = bseg.getSideFace();
+  return bseg.m_pTargetFace == next.m_pTargetFace && sideFace && sideFace == next.getSideFace() &&
+         isPlane(bseg.m_pTargetFace) && isPlane(sideFace) && bseg.m_pnts.size() == 2 && next.m_pnts.size() == 2;
+}
+
+void ShellSewer::closeOrRecordGaps(Arr<BSeg*> const& pieces) {
+  for (int i = 0; i + 1 < pieces.size(); ++i) {
+    BSeg &bseg = *pieces[i], &next = *pieces[i + 1];
+    if (!bseg.m_pTargetFace || !next.m_pTargetFace || bseg.m_pnts.empty() || next.m_pnts.empty()) continue;
+    XYZ end, start;
+    bseg.m_pTargetFace->evaluate(bseg.m_pnts.back()[bseg.m_side], end);
+    next.m_pTargetFace->evaluate(next.m_pnts[0][next.m_side], start);
+    if (vecDist(end, start) <= getVertexEps()) continue;
+    if (!canCloseGap(bseg, next)) {
+      m_boundaryHasGap = true;
+      return;
+    }
+    bseg.m_pnts[1] = next.m_pnts[0];
+    m_gapClosed = true;
+  }
+}
+
+}
