@@ -9,7 +9,7 @@
 #include "intersection/faceSplitting/HistForSplittingEdgeGenerator.h"
 #include "intersection/faceSplitting/SplitFaceWithIsoline.h"
 #include "intersection/faceSplitting/TrimSurfaceToFace.h"
-#include "topology/Orientation.h"
+#include "surfaces/Surface.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
 #include "topology/loops/EdgeLoopIter.h"
@@ -128,7 +128,7 @@ class FaceDivider {
     Face* pieces[2] = {nullptr, nullptr};
     Err const err = splitFaceWithIsoline(m_geom, face, direction, value, pieces, /*keepInputFace=*/true,
                                          /*ignored=*/true, hists, &splittingEdgeHistGen, &splitEdgeHistGen,
-                                         /*edgeHistId=*/-1, /*flipSides=*/isFaceAgainstParameters(face));
+                                         /*edgeHistId=*/-1, /*flipSides=*/face->isNormalFlipped());
     if (err) {
       m_geom->removeFace(pieces[1], /*makeInactive=*/true);
       return A_FAIL(err, 5, "splitFaceWithIsoline() failed in splitFace()");
@@ -155,7 +155,7 @@ Err splitFace(Geometry* pGeom, Face* pFace, Arr<double> (&params)[2], int (*getN
   if (!pGeom || !pFace || !getNextId) return ERR_BAD_ARGUMENTS;
   pFace->notifyWatcherBeforeChange();
   double corners[2][2];
-  (void)pFace->getOwnSurface()->getEnvelopeCorners(corners);  // unset: then each cut fails
+  bool const isBounded = !pFace->getOwnSurface()->getEnvelopeCorners(corners);  // else each cut fails
 
   FaceDivider divider(pGeom, params, getNextId);
   Arr<Face*> pieces;
@@ -165,7 +165,7 @@ Err splitFace(Geometry* pGeom, Face* pFace, Arr<double> (&params)[2], int (*getN
     bool allWrong = false;
     (void)piece->loopsOrientOk(/*wrongLoops=*/nullptr, &allWrong);
     if (allWrong) piece->flipNormal();
-    (void)trimSurfaceToEnvelope(pGeom, piece, corners, params);  // untrimmed, the surface serves as well
+    if (isBounded) (void)trimSurfaceToEnvelope(pGeom, piece, corners, params);  // the whole surface serves as well
   }
   return divider.getLastErr();
 }

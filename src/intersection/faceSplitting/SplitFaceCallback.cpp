@@ -12,8 +12,7 @@ Err SplitFaceWithSurfaceCallback::getPointPositionWithRespectToSplit(double cons
   m_pFace->evaluate(uv, pnt);
   PntWithinState position = PNT_ON_BOUNDARY;
   if (m_pSurface->getPointPositionWithRespectToSurface(pnt, &position)) return ERR_FAILURE;
-  if (m_flipSides && position != PNT_ON_BOUNDARY) position = position == PNT_OUTSIDE ? PNT_INSIDE : PNT_OUTSIDE;
-  if (state) *state = position;
+  if (state) *state = m_flipSides ? getOtherSide(position) : position;
   return ERR_SUCCESS;
 }
 

@@ -7,6 +7,11 @@
 class Face;
 class Surface;
 
+inline PntWithinState getOtherSide(PntWithinState side) {
+  if (side == PNT_ON_BOUNDARY) return side;
+  return side == PNT_OUTSIDE ? PNT_INSIDE : PNT_OUTSIDE;
+}
+
 // What is outside goes to the second piece, what is inside to the first.
 class SplitFaceCallback {
  public:

@@ -23,17 +23,22 @@ namespace {
 
 class SplitAlongIsoLineCallBack : public SplitFaceCallback {
  public:
-  SplitAlongIsoLineCallBack(bool flipSides, int dir, double value)
-      : SplitFaceCallback(flipSides), m_dir(dir), m_value(value) {}
+  SplitAlongIsoLineCallBack(Face const* face, bool flipSides, int dir, double value)
+      : SplitFaceCallback(flipSides),
+        m_dir(dir),
+        m_value(value),
+        m_firstPieceIsAbove(isFaceAgainstParameters(face) != flipSides) {}
 
   Err getPointPositionWithRespectToSplit(double const* uv, PntWithinState* state) const override {
-    if (state) *state = getPointPositionWithRespectToIsoline(uv, m_dir, m_value);
+    PntWithinState const position = getPointPositionWithRespectToIsoline(uv, m_dir, m_value);
+    if (state) *state = m_firstPieceIsAbove ? getOtherSide(position) : position;
     return ERR_SUCCESS;
   }
 
  private:
   int m_dir;
   double m_value;
+  bool m_firstPieceIsAbove;  // so the order of edges around the ends of the line has it
 };
 
 }
@@ -48,8 +53,8 @@ Err splitFaceWithIsoline(Geometry* geom, Face* face, int direction, double value
   Owner<Edge> isoline;
   Arr<FaceSurfXSeg> segments;
   if (getXSegsFromIsoline(face, direction, value, geom->getTessEpsCntrl(), isoline, &segments)) return ERR_ISOLINE;
-  return splitFaceWithXSegs(geom, face, SplitAlongIsoLineCallBack(flipSides, direction, value), segments, keepInputFace,
-                            newFaces, faceHists, edgeHistId, splittingEdgeHistGen, splitEdgeHistGen,
+  return splitFaceWithXSegs(geom, face, SplitAlongIsoLineCallBack(face, flipSides, direction, value), segments,
+                            keepInputFace, newFaces, faceHists, edgeHistId, splittingEdgeHistGen, splitEdgeHistGen,
                             /*copyTagOnEdgeSplit=*/false, /*addToGeometry=*/true, /*splitDisjointComponents=*/false);
 }
 

@@ -32,8 +32,7 @@ class SplitFaceWithFlippedSurfaceCallback : public SplitFaceWithSurfaceCallback 
   Err getPointPositionWithRespectToSplit(double const* uv, PntWithinState* state) const override {
     PntWithinState position;
     if (SplitFaceWithSurfaceCallback::getPointPositionWithRespectToSplit(uv, &position)) return ERR_FAILURE;
-    if (position != PNT_ON_BOUNDARY) position = position == PNT_OUTSIDE ? PNT_INSIDE : PNT_OUTSIDE;
-    if (state) *state = position;
+    if (state) *state = getOtherSide(position);
     return ERR_SUCCESS;
   }
 };

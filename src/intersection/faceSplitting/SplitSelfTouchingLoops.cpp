@@ -168,10 +168,7 @@ class SelfIntersectingEdgeLoopSplitter {
     for (IntVertex& vertex : m_intVertices) {
       for (IntVertexEdge& record : vertex.m_edgesAtVertex) {
         double const t = record.m_pntOnEdge.m_edgeParam;
-        if (std::min(std::abs(t), std::abs(t - 1)) > DOUBLE_EPS) {
-          A_WARN(5, "Bad edge parameter?");
-          continue;
-        }
+        if (std::min(std::abs(t), std::abs(t - 1)) > DOUBLE_EPS) A_WARN(5, "Bad edge parameter?");
         record.m_isIncoming = runsForward(record.m_pntOnEdge.m_pEdge) == (t >= 0.5);
       }
     }

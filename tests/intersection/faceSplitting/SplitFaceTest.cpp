@@ -74,9 +74,15 @@ TEST(SplitFaceTest, EveryKindOfSurface) {
         Face* const face = makeFaceWithHole(kind, geom, isFlipped);
         ASSERT_TRUE(face);
         double const area = face->computeArea(/*allowNegative=*/true);
+        bool const keepsLowCorner = face->getSurface()->getOrientFlag();
         Arr<Face*> const pieces = split(geom, face, us, vs);
         EXPECT_EQ(pieces.size(), 6);
         checkPieces(pieces, area, isFlipped);
+        if (!face->isActive()) continue;  // a ruled piece, which has new parameters
+        double corners[2][2];
+        ASSERT_EQ(face->getEnvelopeCorners(corners), ERR_SUCCESS);
+        UV const corner(corners[keepsLowCorner ? 0 : 1]), expected = keepsLowCorner ? lo : lo + size;
+        EXPECT_NEAR(vecDist2d(corner, expected), 0, 1e-6);
       }
     }
   }
