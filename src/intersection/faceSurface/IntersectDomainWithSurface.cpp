@@ -24,8 +24,26 @@ Err findEndsWithinFace(Face const* face, FaceSurfXSeg const& xSeg, double tol, b
   return ERR_SUCCESS;
 }
 
+struct Crossing {
+  XYZ m_pnt;
+  double m_distToCurves;  // to the nearest one, on which it lies as exactly as that curve was approximated
+};
+
+Err measureCrossings(Arr<double[3]> const& pnts, OwnerArr<CurveLoop> const& loops, Arr<Crossing>* crossings) {
+  for (double const* pnt : pnts) {
+    double nearest = UNSET_DOUBLE;
+    for (int i = 0; i < loops.size(); ++i) {
+      double param, dist;
+      if (loops[i]->first()->invertPoint(pnt, &param, &dist)) return ERR_FAILURE;
+      nearest = std::min(nearest, dist);
+    }
+    crossings->append({XYZ(pnt), nearest});
+  }
+  return ERR_SUCCESS;
+}
+
 // Bounds the curve to what lies between its ends within the face and the outermost crossings. *isLeft: that is something.
-Err trimCurve(GCurve& curve, bool const* endsWithin, Arr<double[3]> const& crossings, double tol, bool* isLeft) {
+Err trimCurve(GCurve& curve, bool const* endsWithin, Arr<Crossing> const& crossings, double tol, bool* isLeft) {
   if (!curve.isBound()) return A_FAIL(ERR_FAILURE, 5, "Invalid curve to trim");
   double low = UNSET_DOUBLE, high = -UNSET_DOUBLE;
   if (endsWithin[0]) {
@@ -33,15 +51,15 @@ Err trimCurve(GCurve& curve, bool const* endsWithin, Arr<double[3]> const& cross
   } else if (endsWithin[1]) {
     high = curve.getEndParam(1);
   }
-  for (int i = 0; i < crossings.size(); ++i) {
+  for (Crossing const& crossing : crossings) {
     double param, dist;
     bool inside;
-    if (curve.projectPoint(crossings[i], /*foot=*/nullptr, &param, /*normalized=*/false, &dist, &inside,
+    if (curve.projectPoint(crossing.m_pnt, /*foot=*/nullptr, &param, /*normalized=*/false, &dist, &inside,
                            /*extended=*/true)) {
       return ERR_FAILURE;
     }
-    // The others belong to other pieces of the intersection.
-    if (!inside || dist > tol) continue;
+    // Those of another piece of the intersection don't count, but two pieces may meet at one.
+    if (!inside || dist > crossing.m_distToCurves + tol) continue;
     low = std::min(low, param);
     high = std::max(high, param);
   }
@@ -57,12 +75,14 @@ Err trimCurveLoopsToFace(Face const& face, Surface const& surface, TessEpsCntrl 
   Arr<double> edgeParams;
   Arr<EdgePnt> edgePnts;
   Arr<double[2]> surfUVs;
-  Arr<double[3]> crossings;
+  Arr<double[3]> xyzPnts;
   crs::Set<Edge const*> coincEdges;
-  if (intersectFaceBoundaryWithSurface(face, surface, tols, &edges, &edgeParams, &edgePnts, &surfUVs, &crossings,
+  if (intersectFaceBoundaryWithSurface(face, surface, tols, &edges, &edgeParams, &edgePnts, &surfUVs, &xyzPnts,
                                        &coincEdges, omitTouchingPnts)) {
     return ERR_FAILURE;
   }
+  Arr<Crossing> crossings;
+  if (measureCrossings(xyzPnts, loops, &crossings)) return ERR_FAILURE;
   for (int i = loops.size() - 1; i >= 0; --i) {
     if (endsWithin[i][0] && endsWithin[i][1]) continue;
     bool isLeft;
