@@ -2,6 +2,7 @@
 #pragma once
 
 #include <unordered_map>
+#include <unordered_set>
 #include <utility>
 
 #include "basalt/Codes.h"
@@ -19,6 +20,7 @@
 
 class AbsorbedTags;
 class BooleanFaceIter;
+class EdgeLoop;
 class Geometry;
 class TessEpsCntrl;
 struct ConstEdgeFaceIntPnt;
@@ -71,6 +73,11 @@ class BooleanController {
   crs::Map<Face const*, Outline> m_faceOutlines;
   crs::Map<Edge const*, Outline> m_edgeOutlines;
   Outline m_outlines[2];  // of the operands; everything for an open second one
+
+  // Loops of the first operand that are apart from the second. They stay as they are, and the maps above leave out the faces
+  // and edges that have no other loops.
+  std::unordered_set<EdgeLoop const*> m_farLoops;
+  bool isFaceFar(Face const* face) const;
 
   bool m_geomEmpty[2] = {false, false};
   bool m_geomOpen[2] = {false, false};
@@ -147,7 +154,7 @@ class BooleanController {
   // The vertex within the vertex tolerance of the point, else a new one. Good until the next vertex is made.
   VertexInfo* getOrCreateVertex(XYZ const& pnt, bool isTangencyVertex, bool* created = nullptr);
   // Edges between two listed faces come once.
-  void collectGeomEdges(int operand, Arr<Edge*>& edges) const;
+  void collectGeomEdges(int operand, Arr<Edge*>& edges, bool skipFarLoops = false) const;
   // Lists, at the vertex, all edges of the operand that pass through a point on one of them. idx: the place of that edge in
   // the vertex's list.
   Err addEdgesAtPnt(VertexInfo* vertex, int operand, PntOnEdge const& pnt, int* idx = nullptr);
@@ -256,6 +263,8 @@ class BooleanController {
   bool isEmptyWithoutSecond() const;
 
   Err copyGeom1();
+  Err measureGeom0();
+  Err measureGeom0NearGeom1();
   Err absorbGeom1();
   static Outline getEverywhere();  // the outline of an open second operand
 
@@ -264,7 +273,14 @@ class BooleanController {
   Arr<Face const*> getQueriedFaces(int operand) const;
 
   Err collectKeptEdges(VertexInfo* vertex, EndsOnFaces* ends);
-  Err buildLoops();
+  bool hasDiscardedFarEdge() const;
+  using EdgeSet = std::unordered_set<Edge const*>;
+  void removeLoops(EdgeSet* edgesWithoutLoop);
+  Err buildLoops(EdgeSet* edgesWithoutLoop);
+  void sortLoops(std::unordered_map<Face*, Arr<EdgeLoop*>> const& loopsOfFaces);
+
+  Arr<Outline> m_geom0RoughBoxes;                  // by the place of the face; empty for those that have none
+  std::unordered_set<Face const*> m_rebuiltFaces;  // those that lost or got loops
 
   Err isPntBehindOpenGeom(XYZ const& pnt, int operand, PntWithinState* state);
   Err classifyEdgeAndNeighbors(Edge* edge, int operand, bool discard);

@@ -27,12 +27,12 @@ Err BooleanController::copyGeom1() {
   if (!m_pConstGeom1) return A_FAIL(ERR_FAILURE, 5, "m_pConstGeom1 is null");
   bool const onlyNearby = m_mode == BcoNearbyCopy;
   crs::Map<Face const*, Face*> copies;
-  if (m_pGeom0->computeBBoxes(&m_outlines[0], &m_faceOutlines, &m_edgeOutlines) ||
-      m_pGeom0->copyNearbyGeom(m_pConstGeom1, m_outlines[0], onlyNearby, /*skipFarInnerLoops=*/onlyNearby,
-                               m_copyHistoryIndex, &m_faceOutlines, &m_edgeOutlines, &m_outlines[1], &copies,
-                               m_faceKey0))
+  if (measureGeom0() || m_pGeom0->copyNearbyGeom(m_pConstGeom1, m_outlines[0], onlyNearby,
+                                                 /*skipFarInnerLoops=*/onlyNearby, m_copyHistoryIndex, &m_faceOutlines,
+                                                 &m_edgeOutlines, &m_outlines[1], &copies, m_faceKey0))
     return ERR_FAILURE;
   if (m_geomOpen[1]) m_outlines[1] = getEverywhere();
+  if (measureGeom0NearGeom1()) return ERR_FAILURE;
 
   for (ConstActiveFaceIter it(m_pConstGeom1); !it.isDone(); it.increment()) {
     auto const copy = copies.find(it.data());

@@ -170,7 +170,7 @@ Err BooleanController::classifyEdgesAtVertices() {
 Err BooleanController::classifyEdgesByContainment() {
   Arr<Edge*> edges;
   for (int operand : {0, 1}) {
-    collectGeomEdges(operand, edges);
+    collectGeomEdges(operand, edges, /*skipFarLoops=*/true);
     for (Edge* edge : edges) {
       if (getEdgeClass(edge) != EdgeClassUnset) continue;
       if (operand == 1 && m_geomOpen[0]) {

@@ -154,6 +154,7 @@ Err BooleanController::createIntEdges() {
   Arr<Face*> const& faces1 = m_nearFacesReady[1] ? m_geom1FacesNearGeom0 : m_geom1Faces;
   for (Face* face0 : faces0) {
     Outline const* const box0 = findOutline(m_faceOutlines, face0);
+    if (!box0 && isFaceFar(face0)) continue;
     if (!box0) return A_FAIL(ERR_FAILURE, 5, "Face has uncomputed Bbox");
     for (Face* face1 : faces1) {
       Outline const* const box1 = findOutline(m_faceOutlines, face1);

@@ -28,7 +28,7 @@ class EdgeFaceIntersector {
   Err run() {
     m_controller.m_nearFacesReady[m_faceOperand] = false;
     Arr<Edge*> edges;
-    m_controller.collectGeomEdges(m_edgeOperand, edges);
+    m_controller.collectGeomEdges(m_edgeOperand, edges, /*skipFarLoops=*/true);
     for (Edge* edge : edges) {
       if (intersectEdge(edge)) return ERR_FAILURE;
       if (m_foundTransverse) break;
@@ -90,6 +90,7 @@ class EdgeFaceIntersector {
   // With isNear given, only if it is.
   Err addCandidate(Face const* face, bool* isNear) {
     Outline const* const outline = findOutline(m_controller.m_faceOutlines, face);
+    if (!outline && isNear && m_controller.isFaceFar(face)) return ERR_SUCCESS;
     if (!outline) return A_FAIL(ERR_FAILURE, 5, "Face has uncomputed Bbox");
     if (isNear) *isNear = outline->intersects(m_controller.m_outlines[m_edgeOperand], m_tol);
     if (!isNear || *isNear) m_candidates.append({face, outline});
@@ -170,14 +171,16 @@ VertexInfo* BooleanController::getOrCreateVertex(XYZ const& pnt, bool isTangency
   return &vertex;
 }
 
-void BooleanController::collectGeomEdges(int operand, Arr<Edge*>& edges) const {
+void BooleanController::collectGeomEdges(int operand, Arr<Edge*>& edges, bool skipFarLoops) const {
   edges.clear();
-  auto const collect = [&edges](auto const& faces) {
-    for (Face const* face : faces) {
-      for (EdgeLoopIter it(face); !it.isDone(); it.increment()) {
-        if (it.data()->getFace(0) == face) edges.append(it.data());
+  bool const skips = skipFarLoops && !m_farLoops.empty();
+  auto const collect = [&](auto const& faces) {
+    for (auto* face : faces)
+      for (EdgeLoop* loop = const_cast<Face*>(face)->getFirstLoop(); loop; loop = loop->nextLoop()) {
+        if (!loop->first() || (skips && m_farLoops.count(loop))) continue;
+        for (EdgeLoopIter it(loop); !it.isDone(); it.increment())
+          if (it.data()->getFace(0) == face) edges.append(it.data());
       }
-    }
   };
   if (operand == 1 && m_mode == BcoQuery) {
     collect(m_nearbyGeom1Faces);

@@ -62,10 +62,19 @@ class Absorbers {
 Absorbers findAbsorbers(Arr<Face*> const& geom0Faces, Arr<Face*> const& geom1Faces, TessEpsCntrl const* tols,
                         MergeCheckOptions const& options) {
   crs::Map<Face const*, int> places;
-  for (int i = 0; i < geom1Faces.size(); ++i) places[geom1Faces[i]] = i;
-  Absorbers absorbers(geom0Faces);
-  for (Face* first : geom0Faces) {
-    if (!first->isActive()) continue;
+  crs::Set<Face const*> neighbours;
+  for (int i = 0; i < geom1Faces.size(); ++i) {
+    places[geom1Faces[i]] = i;
+    if (!geom1Faces[i]->isActive()) continue;
+    for (ConstEdgeLoopIter it(geom1Faces[i]); !it.isDone(); it.increment())
+      neighbours.insert(it.data()->getOtherFace(geom1Faces[i]));
+  }
+  Arr<Face*> candidates;
+  for (Face* face : geom0Faces)
+    if (face->isActive() && neighbours.count(face)) candidates.append(face);
+
+  Absorbers absorbers(candidates);
+  for (Face* first : candidates) {
     for (int place : findNeighbours(first, places)) {
       if (shouldMergeFaces(first, geom1Faces[place], tols, &options)) absorbers.addContact(first, geom1Faces[place]);
     }

@@ -51,15 +51,27 @@ Err BooleanController::rebuildFaceLoops() {
       if (refuseSlits(pnts, m_pTessEpsCntrl->getVertexEps())) return ERR_FAILURE;
     }
 
-  for (auto const* faces : {&m_geom0Faces, &m_geom1Faces})
-    for (Face* face : *faces) {
-      for (EdgeLoop* loop = face->getFirstLoop(); loop; loop = loop->nextLoop()) loop->removeFromLoop();
-      face->removeAllLoops();
-    }
+  if (hasDiscardedFarEdge()) return A_FAIL(ERR_FAILURE, 5, "An edge far from the second operand was discarded.");
+
+  EdgeSet edgesWithoutLoop[2];  // by side
+  removeLoops(edgesWithoutLoop);
+  for (EndsOnFaces const& ends : endsAtVertices)
+    for (auto const& [face, pnts] : ends)
+      for (PntOnEdge const* pnt : pnts) edgesWithoutLoop[pnt->m_pEdge->getSide(face)].insert(pnt->m_pEdge);
   for (EndsOnFaces const& ends : endsAtVertices)
     for (auto const& [face, pnts] : ends)
       if (relinkEdgesAtVertexOnFace(face, pnts, /*alternating=*/true, /*allowUnlinked=*/false)) return ERR_TOPOLOGY;
-  return buildLoops();
+  return buildLoops(edgesWithoutLoop);
+}
+
+bool BooleanController::hasDiscardedFarEdge() const {
+  if (m_farLoops.empty()) return false;
+  for (auto const& [edge, edgeClass] : m_edgeClass) {
+    if (edgeClass != EdgeClassDiscarded) continue;
+    for (int side : {0, 1})
+      if (edge->getFace(side) && m_farLoops.count(edge->getLoop(edge->getFace(side)))) return true;
+  }
+  return false;
 }
 
 Err BooleanController::collectKeptEdges(VertexInfo* vertex, EndsOnFaces* ends) {
@@ -83,33 +95,81 @@ Err BooleanController::collectKeptEdges(VertexInfo* vertex, EndsOnFaces* ends) {
   return ERR_SUCCESS;
 }
 
-Err BooleanController::buildLoops() {
+// All but the far ones.
+void BooleanController::removeLoops(EdgeSet* edgesWithoutLoop) {
+  for (auto const* faces : {&m_geom0Faces, &m_geom1Faces})
+    for (Face* face : *faces) {
+      bool hasFarLoop = false;
+      for (EdgeLoop* loop = face->getFirstLoop(); loop; loop = loop->nextLoop()) {
+        if (m_farLoops.count(loop)) {
+          hasFarLoop = true;
+          continue;
+        }
+        for (EdgeLoopIter it(loop); !it.isDone(); it.increment())
+          if (!isEdgeDiscarded(it.data())) edgesWithoutLoop[it.data()->getSide(face)].insert(it.data());
+        loop->removeFromLoop();
+        m_rebuiltFaces.insert(face);
+      }
+      if (!hasFarLoop) {
+        face->removeAllLoops();
+      } else if (m_rebuiltFaces.count(face)) {
+        for (EdgeLoop *loop = face->getFirstLoop(), *next; loop; loop = next) {
+          next = loop->nextLoop();
+          if (!m_farLoops.count(loop)) face->deleteLoop(loop);
+        }
+      }
+    }
+}
+
+// Loops come in the order of the geometry's edges, and each starts with its first edge there.
+Err BooleanController::buildLoops(EdgeSet* edgesWithoutLoop) {
+  std::unordered_map<Face*, Arr<EdgeLoop*>> loopsOfFaces;  // of those that get new loops
+  for (int side : {0, 1})
+    for (Edge const* edge : edgesWithoutLoop[side]) loopsOfFaces[edge->getFace(side)];
   Arr<Edge*> edges;
   m_pGeom0->getEdges(edges, /*activeOnly=*/false);
-  std::unordered_set<Edge const*> visited[2];  // by side
-  std::unordered_map<Face const*, EdgeLoop*> lastLoops;
   for (Edge* edge : edges) {
     if (!edge->isActive() || isEdgeDiscarded(edge)) continue;
+    if (!m_geomOpen[0] && !(edge->getFace(0) && edge->getFace(1)) &&
+        (edgesWithoutLoop[0].count(edge) || edgesWithoutLoop[1].count(edge)))
+      return A_FAIL(ERR_TOPOLOGY, 5, ONE_SIDED);
     for (int side : {0, 1}) {
       Face* const face = edge->getFace(side);
-      if (!face) {
-        if (m_geomOpen[0]) continue;
-        return A_FAIL(ERR_TOPOLOGY, 5, ONE_SIDED);
+      if (!face) continue;
+      if (!edgesWithoutLoop[side].erase(edge)) {
+        GEdgeBase* const before = m_farLoops.empty() ? nullptr : edge->m_prev[side];
+        if (!before || !before->isLoop() || !m_farLoops.count(static_cast<EdgeLoop*>(before))) continue;
+        auto const loops = loopsOfFaces.find(face);
+        if (loops != loopsOfFaces.end()) loops->second.append(static_cast<EdgeLoop*>(before));
+        continue;
       }
-      if (visited[side].count(edge)) continue;
-      EdgeLoop*& lastLoop = lastLoops[face];
-      EdgeLoop* const loop = face->addLoop(/*atFront=*/false, /*withChainEnvelopes=*/false, lastLoop);
+      EdgeLoop* const loop = face->addLoop(/*atFront=*/true, /*withChainEnvelopes=*/false);
       if (!loop) return A_FAIL(ERR_TOPOLOGY, 5, "Cannot add loop to face");
       if (edge->insertLoop(loop)) return ERR_TOPOLOGY;
-      lastLoop = loop;
+      loopsOfFaces[face].append(loop);
+      m_rebuiltFaces.insert(face);
       for (EdgeLoopIter it(loop); !it.isDone(); it.increment()) {
         int const loopSide = it.data()->getSide(face);
-        if (loopSide < 0 || !visited[loopSide].insert(it.data()).second)
+        bool const isFirst = it.data() == edge && loopSide == side;
+        if (loopSide < 0 || (!isFirst && !edgesWithoutLoop[loopSide].erase(it.data())))
           return A_FAIL(ERR_TOPOLOGY, 5, "Corrupt topology");
       }
     }
   }
+  sortLoops(loopsOfFaces);
   return ERR_SUCCESS;
+}
+
+void BooleanController::sortLoops(std::unordered_map<Face*, Arr<EdgeLoop*>> const& loopsOfFaces) {
+  for (auto const& [face, loops] : loopsOfFaces) {
+    if (loops.size() != face->numLoops()) continue;
+    GEdgeLoop** link = &face->m_pFirstLoop;
+    for (EdgeLoop* loop : loops) {
+      *link = loop;
+      link = &loop->m_pNextLoop;
+    }
+    *link = nullptr;
+  }
 }
 
 Err BooleanController::removeDiscardedEdgesAndEmptyFaces() {
@@ -131,9 +191,30 @@ Err BooleanController::removeDiscardedEdgesAndEmptyFaces() {
   return ERR_SUCCESS;
 }
 
+// Long loops keep envelopes of their parts, which are made for all loops of a face at once.
+static bool isLong(EdgeLoop const* loop) {
+  constexpr int MAX_EDGES = 12;
+  int numEdges = 0;
+  for (ConstEdgeLoopIter it(loop); !it.isDone() && numEdges <= MAX_EDGES; it.increment()) ++numEdges;
+  return loop->hasChainsWithEnvelopes() || numEdges > MAX_EDGES;
+}
+
 Err BooleanController::updateFaceEnvelopes() {
   for (ActiveFaceIter it(m_pGeom0); !it.isDone(); it.increment()) {
-    it.data()->updateEnvelopeOptimizeLoopChains(/*loopsToUpdate=*/nullptr);
+    Face* const face = it.data();
+    bool const isAllNew = m_farLoops.empty();
+    if (!isAllNew && !m_rebuiltFaces.count(face)) continue;
+    bool hasLongLoop = isAllNew;
+    for (EdgeLoop* loop = face->getFirstLoop(); loop && !hasLongLoop; loop = loop->nextLoop()) {
+      if (loop->isEnvelopeSet() && !loop->hasChainsWithEnvelopes()) continue;
+      hasLongLoop = isLong(loop);
+      if (!hasLongLoop) loop->updateEnvelope();
+    }
+    if (hasLongLoop) {
+      face->updateEnvelopeOptimizeLoopChains(/*loopsToUpdate=*/nullptr);
+    } else {
+      face->updateEnvelope(/*updateLoops=*/false);
+    }
   }
   return ERR_SUCCESS;
 }

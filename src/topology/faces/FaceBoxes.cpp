@@ -10,6 +10,7 @@
 #include "surfaces/analytic/CylSurf.h"
 #include "surfaces/analytic/Plane.h"
 #include "topology/edges/Edge.h"
+#include "topology/faces/EdgeBox.h"
 #include "topology/faces/Face.h"
 #include "topology/faces/FaceSwitches.h"
 #include "topology/loops/EdgeLoopIter.h"
@@ -18,11 +19,9 @@ static char const A_SOURCE[] = "Face";
 
 // Boxes from edges
 
-namespace {
-
 // A curved edge may stick out by the chordal tolerance between its points, but not out of a coordinate plane in which all
 // of them lie.
-Outline computeEdgeBox(Edge const* edge, double vertexTol, double tessTol) {
+Outline computeEdgeBox(Edge const* edge, TessEpsCntrl const& tols) {
   Outline box;
   auto addPnt = [&](int i) {
     XYZ pnt;
@@ -36,11 +35,9 @@ Outline computeEdgeBox(Edge const* edge, double vertexTol, double tessTol) {
 
   for (int i = 1; i < numPnts - 1; ++i) addPnt(i);
   double margins[3];
-  for (int i = 0; i < 3; ++i) margins[i] = box.m_max[i] - box.m_min[i] < vertexTol ? 0 : tessTol;
+  for (int i = 0; i < 3; ++i) margins[i] = box.m_max[i] - box.m_min[i] < tols.getVertexEps() ? 0 : tols.getTessTol();
   box.addMargins(margins);
   return box;
-}
-
 }
 
 Err Face::computeBBox(TessEpsCntrl const& tols, Outline* faceBox, crs::Map<Edge const*, Outline>* edgeBoxes,
@@ -56,7 +53,7 @@ Err Face::computeBBox(TessEpsCntrl const& tols, Outline* faceBox, crs::Map<Edge 
     for (ConstEdgeLoopIter it(loop); !it.isDone(); it.increment()) {
       Outline ownBox;
       Outline& edgeBox = edgeBoxes ? (*edgeBoxes)[it.data()] : ownBox;
-      if (edgeBox.isEmpty()) edgeBox = computeEdgeBox(it.data(), tols.getVertexEps(), tols.getTessTol());
+      if (edgeBox.isEmpty()) edgeBox = computeEdgeBox(it.data(), tols);
       if (faceBox) faceBox->add(edgeBox);
       if (loopBoxes) (*loopBoxes)[loop].add(edgeBox);
     }

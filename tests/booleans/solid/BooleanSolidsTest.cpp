@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <sstream>
+
 #include "basalt/diagnostics/Reports.h"
 #include "booleans/solid/AbsorbedTags.h"
 #include "booleans/solid/SampleTextSolids.h"
@@ -105,6 +107,20 @@ TEST(BooleanSolidsTest, ADrilledBlock) {
   TaggedSolid block = makeSolid("box -2 -2 -2 2 2 2");
   ASSERT_EQ(run(block, makeSolid("cylinder 0 0 -3 0 0 1 1 0 0 1 6"), BtDifference), ERR_SUCCESS);
   expectSolid(*block.m_geom, {64 - 4 * PI, 96 + 6 * PI, 8, 18});
+}
+
+// Each hole leaves the loops of the others alone.
+TEST(BooleanSolidsTest, APlateWithManyHoles) {
+  TaggedSolid plate = makeSolid("box 0 0 0 3 3 0.5");
+  for (int i = 0; i < 9; ++i) {
+    std::ostringstream hole;
+    hole << "cylinder " << i % 3 + 0.5 << ' ' << i / 3 + 0.5 << " -1 0 0 1 1 0 0 0.3 2";
+    BooleanOptionsCopy options;
+    options.m_copyHistoryIndex = i;
+    ASSERT_EQ(run(plate, makeSolid(hole.str()), BtDifference, options), ERR_SUCCESS);
+  }
+  double const disk = PI * 0.3 * 0.3;
+  expectSolid(*plate.m_geom, {4.5 - 4.5 * disk, 24 - 18 * disk + 2.7 * PI, 24, 66});
 }
 
 TEST(BooleanSolidsTest, ASheetIsCutButNotJoined) {

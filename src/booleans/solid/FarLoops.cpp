@@ -1,0 +1,105 @@
+// What of the first operand lies apart from the second: it is neither measured nor built anew.
+#include "booleans/solid/BooleanController.h"
+#include "surfaces/SurfaceCast.h"
+#include "surfaces/analytic/Plane.h"
+#include "topology/faces/EdgeBox.h"
+#include "topology/faces/Face.h"
+#include "topology/geometry/Geometry.h"
+#include "topology/loops/EdgeLoopIter.h"
+
+namespace {
+
+constexpr double BOX_TOL = 1e-8;  // boxes from envelopes are larger by some rounding
+
+// Around the stored points of the loop. Empty when only these tell.
+Outline getLoopBox(EdgeLoop const& loop, Plane const& plane) {
+  Outline box;
+  if (!loop.isEnvelopeSet()) return box;
+  Envelope const& env = *loop.GEdgeLoop::getEnvelope();
+  for (double u : {env[0][0], env[1][0]})
+    for (double v : {env[0][1], env[1][1]}) {
+      XYZ corner;
+      plane.evaluate(UV(u, v), corner);
+      box.addPoint(corner);
+    }
+  return box;
+}
+
+bool isApart(Outline const& box, Outline const& other, double tol) {
+  return !box.isEmpty() && !box.intersects(other, tol);
+}
+
+// Adds what the face reaches beyond the box.
+Err addFaceBox(Face const* face, Outline const& roughBox, TessEpsCntrl const& tols, Outline* total) {
+  if (!roughBox.isEmpty() && total->containsOtherOutline(roughBox, BOX_TOL)) return ERR_SUCCESS;
+  Plane const* const plane = roughBox.isEmpty() ? nullptr : surfaceCast<Plane>(face->getSurface());
+  if (!plane) {
+    Outline box;
+    if (face->computeBBox(tols, &box)) return ERR_FAILURE;
+    total->add(box);
+    return ERR_SUCCESS;
+  }
+  for (EdgeLoop const* loop = face->getFirstLoop(); loop; loop = loop->nextLoop()) {
+    Outline const loopBox = getLoopBox(*loop, *plane);
+    if (!loopBox.isEmpty() && total->containsOtherOutline(loopBox, BOX_TOL)) continue;
+    for (ConstEdgeLoopIter it(loop); !it.isDone(); it.increment()) total->add(computeEdgeBox(it.data(), tols));
+  }
+  return ERR_SUCCESS;
+}
+
+}
+
+Err BooleanController::measureGeom0() {
+  m_outlines[0].makeEmpty();
+  m_geom0RoughBoxes.resize(m_geom0Faces.size());
+  for (int i = 0; i < m_geom0Faces.size(); ++i) {
+    GNode const& node = *m_geom0Faces[i];
+    if (!node.getBoundingBoxDirectly(&m_geom0RoughBoxes[i])) m_geom0RoughBoxes[i].makeEmpty();
+    if (addFaceBox(m_geom0Faces[i], m_geom0RoughBoxes[i], *m_pTessEpsCntrl, &m_outlines[0])) return ERR_FAILURE;
+  }
+  return ERR_SUCCESS;
+}
+
+// Far edges can stay only where the result has what lies outside of the second operand's box.
+Err BooleanController::measureGeom0NearGeom1() {
+  bool const keepsFarEdges = (m_opType == BtIntersect) == m_bGeom1Inverted;
+  if (!keepsFarEdges || m_geomOpen[1])
+    return m_pGeom0->computeBBoxes(nullptr, &m_faceOutlines, &m_edgeOutlines, nullptr, /*keepEntries=*/true);
+
+  // Curves may stick out between the stored points of their edges.
+  double const tol = m_pTessEpsCntrl->getTessTol() + m_pTessEpsCntrl->getVertexEps();
+  for (int i = 0; i < m_geom0Faces.size(); ++i) {
+    Face* const face = m_geom0Faces[i];
+    Outline const& roughBox = m_geom0RoughBoxes[i];
+    if (isApart(roughBox, m_outlines[1], tol)) {
+      for (EdgeLoop* loop = face->getFirstLoop(); loop; loop = loop->nextLoop()) m_farLoops.insert(loop);
+      continue;
+    }
+    Plane const* const plane = roughBox.isEmpty() ? nullptr : surfaceCast<Plane>(face->getSurface());
+    Outline& faceBox = m_faceOutlines[face];
+    if (!plane) {
+      if (face->computeBBox(*m_pTessEpsCntrl, &faceBox, &m_edgeOutlines, nullptr, /*keepMaps=*/true))
+        return ERR_FAILURE;
+      continue;
+    }
+    for (EdgeLoop* loop = face->getFirstLoop(); loop; loop = loop->nextLoop()) {
+      Outline const loopBox = getLoopBox(*loop, *plane);
+      if (isApart(loopBox, m_outlines[1], tol)) {
+        m_farLoops.insert(loop);
+        faceBox.add(loopBox);
+        continue;
+      }
+      for (ConstEdgeLoopIter it(loop); !it.isDone(); it.increment()) {
+        Outline& edgeBox = m_edgeOutlines[it.data()];
+        if (edgeBox.isEmpty()) edgeBox = computeEdgeBox(it.data(), *m_pTessEpsCntrl);
+        faceBox.add(edgeBox);
+      }
+    }
+  }
+  return ERR_SUCCESS;
+}
+
+bool BooleanController::isFaceFar(Face const* face) const {
+  return !m_farLoops.empty() && !m_faceOutlines.count(face) && face->getFirstLoop() &&
+         m_farLoops.count(face->getFirstLoop());
+}
