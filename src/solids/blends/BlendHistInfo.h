@@ -13,7 +13,7 @@ struct BlendHistInfo {
   FaceHistType m_sideFaceType = BlendSideFace;
   EdgeHistType m_rulingEdgeType = BlendSideEdge;  // from one section to the other
   EdgeHistType m_profileEdgeType = BlendEdge;     // along a section
-  ElementId m_elementId;                          // written into every face unless it is -1
+  ElementId m_elementId;                          // the graphics style of the end faces, unless it is -1
   BlendHistScheme m_scheme = BlendHistScheme(0);
 
   BlendHistInfo() = default;
