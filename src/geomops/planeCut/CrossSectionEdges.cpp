@@ -71,7 +71,7 @@ class SectionMaker {
     for (int k = 0; k + 1 < points.size(); k += 2) {
       bool const startsFirst = points[k].m_segEnd == 0;
       if (startsFirst == (points[k + 1].m_segEnd == 0)) return reportFailure(ERR_FAILURE);
-      if (makeEdge(points[startsFirst ? k : k + 1].m_uv, points[startsFirst ? k + 1 : k].m_uv)) return ERR_FAILURE;
+      if (makeEdge(points[startsFirst ? k : k + 1], points[startsFirst ? k + 1 : k])) return ERR_FAILURE;
     }
     return ERR_SUCCESS;
   }
@@ -131,9 +131,9 @@ class SectionMaker {
     m_newEdges.append(edge);
   }
 
-  Err makeEdge(UV const& start, UV const& end) {
+  Err makeEdge(UVCutPoint const& start, UVCutPoint const& end) {
     Edge* const edge = newEdge();
-    if (m_kind == SectionKind::Lines ? setLine(edge, start, end) : setCurveOnCylinder(edge, start, end)) {
+    if (m_kind == SectionKind::Lines ? setLine(edge, start, end) : setCurveOnCylinder(edge, start.m_uv, end.m_uv)) {
       m_ctx.m_newGeom->removeEdge(edge);
       return ERR_FAILURE;
     }
@@ -142,9 +142,25 @@ class SectionMaker {
   }
 
   // The points are given on the cut face.
-  static Err setLine(Edge* edge, UV const& start, UV const& end) {
-    Err const err = edge->add2EdgePnts(0, start, end, /*updateEnvelopes=*/false);
-    return err == ERR_SINGULAR ? ERR_SUCCESS : err;
+  static Err setLine(Edge* edge, UVCutPoint const& start, UVCutPoint const& end) {
+    Err const err = edge->add2EdgePnts(0, start.m_uv, end.m_uv, /*updateEnvelopes=*/false);
+    if (err && err != ERR_SINGULAR) return err;
+    // A line that ends beside the vertex could cross the edge that goes on from there.
+    EdgePnt startPnt = edge->getPnt(0), endPnt = edge->getPnt(edge->numPnts() - 1);
+    bool const startMoves = moveToVertex(start, &startPnt), endMoves = moveToVertex(end, &endPnt);
+    if (startMoves || endMoves) {
+      Arr<EdgePnt> pnts;
+      pnts.append(startPnt);
+      pnts.append(endPnt);
+      edge->setEdgePnts(pnts, /*updateEnvelopes=*/false);
+    }
+    return ERR_SUCCESS;
+  }
+
+  static bool moveToVertex(UVCutPoint const& point, EdgePnt* pnt) {
+    if (!point.m_vertexOnFace || vecDist2d((*pnt)[1], *point.m_vertexOnFace) <= DOUBLE_EPS) return false;
+    pnt->set(1, *point.m_vertexOnFace);
+    return true;
   }
 
   Err setCurveOnCylinder(Edge* edge, UV const& start, UV const& end) const {

@@ -35,6 +35,7 @@ class CutPointConverter {
       cutPoint.getUVOnFace(m_face, uvOnFace);
       if (m_face->getSurface()->isSingularPoint(uvOnFace)) return ERR_SUCCESS;
       cutPoint.getUVOnFace(m_paramFace, point.m_uv);
+      if (m_isPlanar) point.m_vertexOnFace = uvOnFace;
       if (findSectionDir(cutPoint, uvOnFace, point)) return ERR_FAILURE;
     }
     points.append(point);

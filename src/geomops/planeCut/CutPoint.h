@@ -1,6 +1,8 @@
 // Where the edges of a face meet the cut plane.
 #pragma once
 
+#include <optional>
+
 #include "basalt/Codes.h"
 #include "basalt/Geometry.h"
 #include "pictor/nodes/brep/EdgePnt.h"
@@ -51,4 +53,6 @@ struct UVCutPoint {
   int m_segEnd = 0;   // 0: the section starts here, 1: it ends
   double m_key = 0;   // where the point lies along the line
   double m_key2 = 0;  // and across it
+  // On a planar face: the vertex itself, which may lie beside the plane within the tolerance.
+  std::optional<UV> m_vertexOnFace = std::nullopt;
 };

@@ -143,6 +143,7 @@ TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
     double whole, above;
   };
   Case const cases[] = {
+      {"into the body from just below its edge", box.get(), {1, 0, -2}, {0, 0, -4e-5}, 1, 0.25},
       {"into the body from just above its edge", box.get(), {1, 0, -2}, {0, 0, 4e-5}, 1, 0.25},
       {"into the body from just below its corner", box.get(), {1, 2, -9}, {0, 0, -4e-5}, 1, 1 / 6.0},
       {"into the body from just above its corner", box.get(), {1, 2, -9}, {0, 0, 4e-5}, 1, 1 / 6.0},
