@@ -3,12 +3,12 @@
 #include <cmath>
 
 #include "basalt/Vectors.h"
-#include "basalt/diagnostics/DebugMode.h"
 #include "basalt/diagnostics/Reports.h"
 #include "curves/CurvePredicates.h"
 #include "intersection/surfaceSurface/IntersectSurfaces.h"
 #include "intersection/surfaceSurface/SurfaceCoincidence.h"
 #include "pictor/curves/analytic/GLine.h"
+#include "solids/blends/BlendDebugModes.h"
 #include "solids/blends/BlendFaces.h"
 #include "solids/blends/BlendSection.h"
 #include "solids/blends/CreateBlendSolid_OLD.h"
@@ -20,8 +20,6 @@
 static char const A_SOURCE[] = "CreateBlend";
 
 namespace {
-
-DebugModes::DebugMode const s_warnOnDegenerateBlends("WarnOnDegenerateBlends", 5, "");
 
 Err checkInput(GCurve const* path, Transport const* transport, BlendSection const* bottom, BlendSection const* top,
                Geometry const* geometry) {
@@ -125,7 +123,7 @@ Err createBlendSolid(CurveLoop const* bottom, CurveLoop const* top, Geometry* ge
                      CreateSweptSolidOptions const* options) {
   BlendSection bottomSection(bottom, /*trf=*/nullptr), topSection(top, /*trf=*/nullptr);
   if (useFirstGenerationIfCoplanar && surfacesAreCoincident(bottomSection.m_pPlane.get(), topSection.m_pPlane.get())) {
-    if (s_warnOnDegenerateBlends.isSet()) A_WARN(8, "Encountered degenerate blend.");
+    if (DebugModes::WarnOnDegenerateBlends.isSet()) A_WARN(8, "Encountered degenerate blend.");
     return createBlendSolid_OLD(bottom, top, geometry);
   }
   return createBlendInternal(/*path=*/nullptr, /*transport=*/nullptr, &bottomSection, &topSection, geometry, histInfo,

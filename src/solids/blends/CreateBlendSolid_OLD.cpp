@@ -246,7 +246,8 @@ void BlendBuilder_OLD::deleteLoops() {
 
 Err createBlendSolid_OLD(CurveLoop const* first, CurveLoop const* second, Geometry* geometry) {
   BlendSection_OLD firstSection(first), secondSection(second);
-  if (!firstSection.m_bValid || !secondSection.m_bValid || firstSection.m_numCurves != secondSection.m_numCurves)
+  if (!geometry || !firstSection.m_bValid || !secondSection.m_bValid ||
+      firstSection.m_numCurves != secondSection.m_numCurves)
     return ERR_BAD_ARGUMENTS;
   XYZ const dir = secondSection.m_centroid - firstSection.m_centroid;
   firstSection.orientAlong(dir);

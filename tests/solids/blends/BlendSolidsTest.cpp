@@ -185,6 +185,54 @@ TEST(BlendSolidsTest, RegeneratedBlendsKeepTheirTags) {
   EXPECT_EQ(getSortedTags(first.geom), getSortedTags(again));
 }
 
+// Stored models find their faces and edges by these. The third side narrows to a corner of the triangle.
+TEST(BlendSolidsTest, HistoryKeys) {
+  FaceHistType const side = BlendSideFace;
+  EdgeHistType const profile = BlendEdge, ruling = BlendSideEdge;
+  struct {
+    int scheme;
+    FaceHist thirdFace, lastFace;
+    EdgeHist lastBottom, lastTop, beforeLast, afterLast;
+  } const cases[] = {
+      {0,
+       {side, 13, -1},
+       {side, 14, -1},
+       {profile, 14, 1, -1},
+       {profile, 14, 0, -1},
+       {ruling, 13, 14, -1},
+       {ruling, 14, 11, -1}},
+      {1,
+       {side, 13, -1},
+       {side, 14, 33},
+       {profile, 14, 1, -1},
+       {profile, 33, 0, -1},
+       {ruling, 13, 14, -1},
+       {ruling, 14, 11, -1}},
+      {2,
+       {side, 13, -1},
+       {side, 14, 33},
+       {profile, 14, 1, -1},
+       {profile, 33, 0, -1},
+       {ruling, 33, 14, -1},
+       {ruling, 31, 11, -1}},
+  };
+  auto const square = makePolygonLoop(makeSquare(2, 0));
+  auto const triangle = makePolygonLoop({{-1, -1, 3}, {1, -1, 3}, {0, 1, 3}}, TOP_ID);
+  Pairs const pairs = {{0, 0}, {1, 1}, {2, 2}, {3, 2}};
+  for (auto const& test : cases) {
+    SCOPED_TRACE(test.scheme);
+    Blend blend;
+    ASSERT_EQ(createBlendSolid(square.get(), triangle.get(), &blend.geom, BlendHistInfo(BlendHistScheme(test.scheme)),
+                               &pairs, /*useFirstGenerationIfCoplanar=*/false, /*options=*/nullptr),
+              ERR_SUCCESS);
+    for (FaceHist const& hist :
+         {test.thirdFace, test.lastFace, FaceHist(ExtrusionEnd0, -1, -1), FaceHist(ExtrusionEnd1, -1, -1)})
+      EXPECT_NE(blend.generator.getFaceId(hist), -1) << hist.getKeys()[1] << " " << hist.getKeys()[2];
+    for (EdgeHist const& hist : {test.lastBottom, test.lastTop, test.beforeLast, test.afterLast})
+      EXPECT_NE(blend.generator.getEdgeId(hist), -1) << hist.getKeys()[1] << " " << hist.getKeys()[2];
+  }
+}
+
 double getArea(std::vector<XYZ> const& polygon) {
   double area = 0;
   for (size_t i = 0; i < polygon.size(); ++i) {
@@ -295,22 +343,28 @@ TEST(BlendSolidsTest, FlatBlendsPairParallelSides) {
 TEST(BlendSolidsTest, ShellsHaveSideFacesAlone) {
   Owner<CurveLoop> const chain(new CurveLoop(/*open=*/true));
   chain->append(new GLine(XYZ(0, 0, 0), XYZ(2, 0, 0), 11));
-  chain->append(new GLine(XYZ(2, 0, 0), XYZ(2, 1, 0), 12));
+  chain->append(new GLine(XYZ(2, 0, 0), XYZ(2, 1, 1), 12));
+  chain->append(new GLine(XYZ(2, 1, 1), XYZ(0, 1, 2), 13));  // out of the plane of the others
   Blend extruded;
   ASSERT_EQ(extruded.geom.extrudeShellFromCurveLoop(chain.get(), XYZ(0, 0, 1), 3, ElementId()), ERR_SUCCESS);
-  EXPECT_EQ(extruded.geom.getNumActiveFaces(), 2);
-  EXPECT_EQ(extruded.geom.allEdgeCount(), 7);
-  EXPECT_NEAR(getFace(extruded.geom, 0)->computeArea(true), 6, 1e-9);
-  EXPECT_NEAR(getFace(extruded.geom, 1)->computeArea(true), 3, 1e-9);
+  EXPECT_EQ(extruded.geom.getNumActiveFaces(), 3);
+  EXPECT_EQ(extruded.geom.allEdgeCount(), 10);
+  for (int i = 0; i < 3; ++i) EXPECT_NEAR(getFace(extruded.geom, i)->computeArea(true), i == 1 ? 3 : 6, 1e-9);
 
   Owner<CurveLoop> const above = chain->copy(/*keepTags=*/true);
   above->move(XYZ(0, 0, 3));
-  Pairs const pairs = {{0, 0}, {1, 1}, {2, 2}}, incomplete = {{0, 0}, {1, 1}};
+  Pairs const pairs = {{0, 0}, {1, 1}, {2, 2}, {3, 3}}, incomplete = {{0, 0}, {1, 1}, {2, 2}};
   Blend blend;
   EXPECT_EQ(createBlendSolidSideFaces(chain.get(), above.get(), BlendHistInfo(), &blend.geom, &incomplete),
             ERR_REFUSED);
   ASSERT_EQ(createBlendSolidSideFaces(chain.get(), above.get(), BlendHistInfo(), &blend.geom, &pairs), ERR_SUCCESS);
-  EXPECT_EQ(blend.geom.getNumActiveFaces(), 2);
+  EXPECT_EQ(blend.geom.getNumActiveFaces(), 3);
+
+  Owner<CurveLoop> const line(new CurveLoop(/*open=*/true));
+  line->append(new GLine(XYZ(0, 0, 0), XYZ(2, 0, 0), 11));
+  Blend single;
+  ASSERT_EQ(single.geom.extrudeShellFromCurveLoop(line.get(), XYZ(0, 0, 1), 3, ElementId()), ERR_SUCCESS);
+  EXPECT_EQ(single.geom.getNumActiveFaces(), 1);
 
   Blend ring;
   ASSERT_EQ(ring.geom.extrudeShellFromCurveLoop(makeCircleLoop(1).get(), XYZ(0, 0, 1), 3, ElementId()), ERR_SUCCESS);
