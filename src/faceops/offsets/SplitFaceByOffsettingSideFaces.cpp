@@ -166,19 +166,21 @@ Err splitFaceByOffsettingSideFaces(Face* face, OffsetBoundaryBySideFaceHelper& o
   OwnerArr<CurveLoop> newCuts;
   if (Err const err = offsetter.recomputeOffsetLoops(newCuts)) return err;
 
-  *inner = nullptr;
   Geometry* const geom = offsetter.getGeometry();
   Arr<FacePieceOffsetLoops> groups;
   // Loops that can't be cut back to a contour leave it whole.
   if (distributeOffsetLoops(face, geom, newCuts, &groups) && groups.empty()) return ERR_FAILURE;
+  Face* newInner = nullptr;
   bool isAnyUncut = false;
   for (int i = groups.size() - 1; i >= 0; --i) {
     ContourSplitter splitter(groups[i], geom);
-    if (splitter.split()) return ERR_FAILURE;
-    if (mergePiecesBySide(splitter.getPieces(), groups[i].m_loops, splitter.othersLieInside(), geom, strip, inner)) {
+    if (splitter.split() || mergePiecesBySide(splitter.getPieces(), groups[i].m_loops, splitter.othersLieInside(), geom,
+                                              strip, &newInner)) {
+      if (newInner) *inner = newInner;  // otherwise callers still find there the face that they gave
       return ERR_FAILURE;
     }
     isAnyUncut |= splitter.isUncut();
   }
+  *inner = newInner;
   return isAnyUncut ? ERR_FAILURE : ERR_SUCCESS;
 }

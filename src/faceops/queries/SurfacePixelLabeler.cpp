@@ -16,9 +16,8 @@ static char const BAD_INPUT[] = "Invalid input for SurfacePixelLabeler construct
 SurfacePixelLabeler::SurfacePixelLabeler(int const numPixels[2], Face const* face, SurfaceUVLabeler const& uvLabeler,
                                          double (*domain)[2], double* offset)
     : m_pUVLabeler(&uvLabeler) {
-  // The face's own surface knows the envelope of the face, also where faces share one.
   if (face)
-    m_isInitialized = !initialize(numPixels, face, face->getOwnSurface(), domain, offset);
+    m_isInitialized = !initialize(numPixels, face, face->getSurface(), domain, offset);
   else
     A_WARN(5, BAD_INPUT);
 }
@@ -43,13 +42,11 @@ static Outline2d makeOutline(double const (*corners)[2]) {
   return outline;
 }
 
-// Whether all of the domain lies in the face. Null: the envelope of the surface, which is the face's.
-static bool fillsDomain(Face const* face, Surface const* surface, double const (*domain)[2]) {
-  if (!isFaceBoundaryUVRect(face)) return false;
-  if (!domain) return true;
+// The envelope is that of the face's own surface: one that faces share may reach beyond each of them.
+static bool fillsRectangle(Face const* face, double const (*corners)[2]) {
   double faceCorners[2][2];
-  return !surface->getEnvelopeCorners(faceCorners) &&
-         makeOutline(faceCorners).containsOtherOutline(makeOutline(domain), DOUBLE_EPS);
+  return isFaceBoundaryUVRect(face) && !face->getOwnSurface()->getEnvelopeCorners(faceCorners) &&
+         makeOutline(faceCorners).containsOtherOutline(makeOutline(corners), DOUBLE_EPS);
 }
 
 Err SurfacePixelLabeler::initialize(int const numPixels[2], Face const* face, Surface const* surface,
@@ -68,7 +65,7 @@ Err SurfacePixelLabeler::initialize(int const numPixels[2], Face const* face, Su
   } else if (surface->getEnvelopeCorners(corners)) {
     return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Surface has an unset envelope in SurfacePixelLabeler::initialize().");
   }
-  if (face && !fillsDomain(face, surface, domain))
+  if (face && !fillsRectangle(face, corners))
     m_oFaceContainmentAnalyzer.reset(new FaceContainmentAnalyzer(face, TessEpsCntrl()));
 
   if (m_pixelGrid.initialize(numPixels, corners)) return ERR_FAILURE;
