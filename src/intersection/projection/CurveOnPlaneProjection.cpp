@@ -166,7 +166,8 @@ Err projectArcOrEllipseToPlane(GCurve const* curve, double const* bounds, Plane 
 
   XYZ normal;
   vecCross(conic.a, conic.b, normal);
-  if (vecsAreParallel(normal, planeNormal)) {
+  bool const isSquare = !projDir || vecsAreParallel(planeNormal, projDir);
+  if (isSquare && vecsAreParallel(normal, planeNormal)) {
     if (isArc) *isArc = type == GCT_ARC;
     if (!projCurve) return ERR_SUCCESS;
     if (arcOrLineOnly && type == GCT_ELLIPSE) return ERR_NOT_APPLICABLE;

@@ -7,9 +7,13 @@
 #include "curves/Conic.h"
 #include "intersection/surfaceCurve/SurfaceCurveHits.h"
 #include "intersection/surfaceCurve/SurfaceCurveWorkers.h"
+#include "intersection/surfaceSurface/IntersectSurfaces.h"
+#include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GCylindricalHelix.h"
+#include "pictor/curves/analytic/GEllipse.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "surfaces/analytic/CylSurf.h"
+#include "surfaces/analytic/Plane.h"
 
 static char const A_SOURCE[] = "SurfaceUtil";
 
@@ -32,26 +36,60 @@ CompareSetResult intCylSurfWithLine(CylSurf const* cyl, GLine const* line, bool 
   return hits.getResult();
 }
 
-CompareSetResult intCylSurfWithConic(CylSurf const* cyl, GCurve const* arcOrEllipse, bool bounded, bool normalized,
-                                     Arr<double[2]>* uvs, Arr<double>* params, Arr<double[3]>* pnts) {
-  if (!cyl || !arcOrEllipse) return CSR_FAILURE;
-  SurfaceCurveHits hits(*cyl, *arcOrEllipse, bounded, normalized, uvs, params, pnts);
-  Conic const conic(*arcOrEllipse);
+CompareSetResult intCylSurfWithCircle(CylSurf const* cyl, GArc const* arc, bool bounded, bool normalized,
+                                      Arr<double[2]>* uvs, Arr<double>* params, Arr<double[3]>* pnts, Err* err) {
+  if (err) *err = ERR_SUCCESS;
+  if (!cyl || !arc) return A_FAIL(CSR_FAILURE, 5, "Invalid input for intCylSurfWithCircle.");
+  SurfaceCurveHits hits(*cyl, *arc, bounded, normalized, uvs, params, pnts);
+  XYZ x, y, normal, axis = cyl->getAxis(), centre;
+  arc->getVecs(nullptr, nullptr, normal, nullptr);
+  // A plane that hardly leans against the axis cuts a cylinder in too long an ellipse.
+  double const lean = std::abs(HALF_PI - vecAngle(normal, axis));
+  if (lean > DOUBLE_EPS && lean < TENTH_DEGREE)
+    return intersectSurfWithCurveGeneric(cyl, arc, bounded, normalized, uvs, params, pnts, err);
+
+  if (err) *err = ERR_FAILURE;
+  // Seen from beside the arc, so that lines begin in its plane.
+  cyl->getVecs(x, y, nullptr, nullptr);
+  projectOnLine(arc->getCenter(), cyl->getCenter(), axis, centre);
+  CylSurf const besideArc(&x.x, &y.x, &axis.x, &centre.x, cyl->getRadius());
+  Plane const plane(normal, arc->getCenter());
+  OwnerArr<GCurve> sections;
+  if (intersectSurfaces(&besideArc, &plane, &sections, /*analyticOnly=*/true)) return CSR_FAILURE;
+  for (int i = 0; i < sections.size(); ++i) {
+    Arr<double> found;
+    CompareSetResult const result =
+        intersectCurves(arc, sections[i], bounded, /*withinBounds2=*/false, /*normalized1=*/false,
+                        /*normalized2=*/false, &found, nullptr, nullptr);
+    if (result == CSR_WHOLE_A || result == CSR_WHOLE_B || result == CSR_OVERLAP) {
+      if (err) *err = ERR_SUCCESS;
+      return CSR_WHOLE_A;
+    }
+    if (result != CSR_POINTS && result != CSR_DISJOINT)
+      return A_FAIL(CSR_FAILURE, 5, "Intersection failure or unexpected intersection type.");
+    for (double const param : found)
+      if (hits.add(param)) return CSR_FAILURE;
+  }
+  if (err) *err = ERR_SUCCESS;
+  return hits.getResult();
+}
+
+CompareSetResult intCylSurfWithEllipse(CylSurf const* cyl, GEllipse const* ellipse, bool bounded, bool normalized,
+                                       Arr<double[2]>* uvs, Arr<double>* params, Arr<double[3]>* pnts) {
+  if (!cyl || !ellipse) return CSR_FAILURE;
+  SurfaceCurveHits hits(*cyl, *ellipse, bounded, normalized, uvs, params, pnts);
+  Conic const conic(*ellipse);
   if (conic.getSmallerRadius() <= DOUBLE_EPS || cyl->getRadius() <= DOUBLE_EPS)
     return A_FAIL(CSR_FAILURE, 5, "Singular ellipse.");
   XYZ x, y;
   cyl->getVecs(x, y, nullptr, nullptr);
   Ellipse2d const seen = conic.project(cyl->getCenter(), x, y);
   Ellipse2d const circle = {UV(0, 0), UV(cyl->getRadius(), 0), UV(0, cyl->getRadius())};
-  // A slanted circle meets the section of its plane as any two curves in a plane meet, within the vertex tolerance.
-  bool const isSlantedCircle =
-      arcOrEllipse->curveType() == GCT_ARC && !vecsAreParallel(conic.getNormal(), cyl->getAxis());
-  double const tol = isSlantedCircle ? TessEpsCntrl().getVertexEps() : DOUBLE_EPS;
-  EllipseContacts const contacts = findEllipseContacts(seen, circle, tol);
+  EllipseContacts const contacts = findEllipseContacts(seen, circle, DOUBLE_EPS);
   if (contacts.coincide) return CSR_WHOLE_A;
   for (int i = 0; i < contacts.angles.size(); ++i) {
     double param = contacts.angles[i];
-    arcOrEllipse->adjustParamForPeriodicities(&param);
+    ellipse->adjustParamForPeriodicities(&param);
     if (hits.add(param)) return CSR_FAILURE;
   }
   return hits.getResult();

@@ -64,9 +64,9 @@ CompareSetResult intersectCylinder(Surface const& surface, Request const& r, Err
     case GCT_LINE:
       return intCylSurfWithLine(cyl, as<GLine>(r.curve), r.bounded, r.normalized, r.uvs, r.params, r.pnts);
     case GCT_ARC:
-      return intCylSurfWithConic(cyl, as<GArc>(r.curve), r.bounded, r.normalized, r.uvs, r.params, r.pnts);
+      return intCylSurfWithCircle(cyl, as<GArc>(r.curve), r.bounded, r.normalized, r.uvs, r.params, r.pnts, err);
     case GCT_ELLIPSE:
-      return intCylSurfWithConic(cyl, as<GEllipse>(r.curve), r.bounded, r.normalized, r.uvs, r.params, r.pnts);
+      return intCylSurfWithEllipse(cyl, as<GEllipse>(r.curve), r.bounded, r.normalized, r.uvs, r.params, r.pnts);
     case GCT_HELIX:
       return intCylSurfWithCylindricalHelix(cyl, as<GCylindricalHelix>(r.curve), r.bounded, r.normalized, r.uvs,
                                             r.params, r.pnts, err);
@@ -196,7 +196,10 @@ CompareSetResult intersectSurfWithCurve(Surface const* surface, GCurve const* cu
   if (pnts) pnts->clear();
   Err inner = ERR_SUCCESS;
   CompareSetResult const result = dispatch(*surface, {curve, bounded, normalized, uvs, params, pnts}, &inner);
-  if (!inner && result == CSR_FAILURE) inner = ERR_FAILURE;
+  // Only lines on cones and surfaces of revolution have codes of their own.
+  SurfaceType const type = surface->surfaceType();
+  bool const hasOwnCode = curve->curveType() == GCT_LINE && (type == SURF_TYPE_CONESURF || type == SURF_TYPE_SURFREV);
+  if (hasOwnCode ? !inner && result == CSR_FAILURE : inner || result == CSR_FAILURE) inner = ERR_FAILURE;
   if (err) *err = inner;
   return result;
 }

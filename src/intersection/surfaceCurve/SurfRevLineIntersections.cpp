@@ -6,6 +6,7 @@
 
 #include "basalt/Solvers.h"
 #include "basalt/Vectors.h"
+#include "basalt/containers/Sort.h"
 #include "basalt/diagnostics/Reports.h"
 #include "intersection/SurfaceRefinement.h"
 #include "intersection/surfaceCurve/SurfaceCurveContacts.h"
@@ -224,6 +225,12 @@ CompareSetResult searchAlongLine(Request const& r) {
   }
   Arr<SurfaceCurveContact> contacts;
   CompareSetResult const result = findSurfaceCurveContacts(r.surf, r.line, range, &contacts);
+  // A line across the axis meets the surface's parallel circles one after the other.
+  constexpr double SAME_CIRCLE = 1e-6;
+  if (vecsAreOrthogonal(r.line.getVec(), r.surf.getAxis()))
+    stableInsertionSort(
+        contacts.begin(), contacts.end(),
+        [](SurfaceCurveContact const& a, SurfaceCurveContact const& b) { return a.uv.v < b.uv.v - SAME_CIRCLE; });
   for (SurfaceCurveContact const& contact : contacts) hits.add(contact.param, contact.pnt, contact.uv);
   // A profile may be straight for a while, and the line a ruling there.
   return result == CSR_OVERLAP ? CSR_WHOLE_A : result;

@@ -7,8 +7,10 @@
 
 class ConeSurf;
 class CylSurf;
+class GArc;
 class GCurve;
 class GCylindricalHelix;
+class GEllipse;
 class GLine;
 class Outline;
 class Plane;
@@ -24,8 +26,12 @@ CompareSetResult intPlaneWithConic(Plane const* plane, GCurve const* arcOrEllips
 
 CompareSetResult intCylSurfWithLine(CylSurf const* cyl, GLine const* line, bool bounded, bool normalized,
                                     Arr<double[2]>* uvs, Arr<double>* params, Arr<double[3]>* pnts);
-CompareSetResult intCylSurfWithConic(CylSurf const* cyl, GCurve const* arcOrEllipse, bool bounded, bool normalized,
-                                     Arr<double[2]>* uvs, Arr<double>* params, Arr<double[3]>* pnts);
+// In the order of the lines or the ellipse in which the arc's plane cuts the cylinder.
+CompareSetResult intCylSurfWithCircle(CylSurf const* cyl, GArc const* arc, bool bounded, bool normalized,
+                                      Arr<double[2]>* uvs, Arr<double>* params, Arr<double[3]>* pnts,
+                                      Err* err = nullptr);
+CompareSetResult intCylSurfWithEllipse(CylSurf const* cyl, GEllipse const* ellipse, bool bounded, bool normalized,
+                                       Arr<double[2]>* uvs, Arr<double>* params, Arr<double[3]>* pnts);
 CompareSetResult intCylSurfWithCylindricalHelix(CylSurf const* cyl, GCylindricalHelix const* helix, bool bounded,
                                                 bool normalized, Arr<double[2]>* uvs, Arr<double>* params,
                                                 Arr<double[3]>* pnts, Err* err = nullptr);

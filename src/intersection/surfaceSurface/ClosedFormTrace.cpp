@@ -58,7 +58,12 @@ class ClosedFormTracer {
         m_pnts(pnts),
         m_isArc(isArc) {}
 
-  Err checkEnds(bool warn) const {
+  Err checkInput(bool warn) const {
+    bool const needsTessTol = m_s1.surfaceType() != SURF_TYPE_PLANE;
+    if (!(m_vertexTol > DOUBLE_EPS) || (needsTessTol && !(m_tol.getTessTol() > DOUBLE_EPS))) {
+      if (warn) A_WARN(5, "Invalid tolerance.");
+      return ERR_BAD_ARGUMENTS;
+    }
     for (EdgePnt const* end : {&m_start, &m_piece.end}) {
       if (getGap(*end) <= m_vertexTol) continue;
       if (warn) A_WARN(5, end == &m_start ? "Start points do not coincide." : "End points do not coincide.");
@@ -286,7 +291,7 @@ Err traceClosedForm(Surface const& s1, Surface const& s2, IntersectionPiece cons
   auto const* const surfRev2 = surfaceCast<SurfRev>(&s2);
   bool const hasForm = plane2 ? plane1 || cyl || cone || surfRev : (cyl && cyl2) || (surfRev && surfRev2);
   if (!hasForm) return ERR_NOT_APPLICABLE;
-  if (Err const err = tracer.checkEnds(plane2 && (cyl || cone))) return err;
+  if (Err const err = tracer.checkInput(plane2 && (cyl || cone))) return err;
   if (plane1) return tracer.traceChord();
   if (cyl) return plane2 ? tracer.traceCylinderPlane(*cyl, *plane2) : tracer.traceCylinders(*cyl, *cyl2);
   if (cone) return tracer.traceConePlane(*cone, *plane2);

@@ -88,7 +88,9 @@ class ConeSection {
           m_axis * std::cos(m_halfAngle) + aside * (i == 0 ? std::sin(m_halfAngle) : -std::sin(m_halfAngle));
       vertices[i] = m_apex + ruling * (m_distance / vecDot(ruling, m_normal));
     }
-    XYZ const centre = (vertices[0] + vertices[1]) * 0.5, major = (vertices[1] - vertices[0]) * 0.5;
+    XYZ const centre = (vertices[0] + vertices[1]) * 0.5;
+    // Starts on the side to which the axis leans in the plane, seen from the apex, whichever way the normal points.
+    XYZ const major = (vertices[1] - vertices[0]) * (vecDot(m_normal, m_axis) < 0 ? -0.5 : 0.5);
 
     // Across the plane of symmetry the centre's distance from the cone is a side of a right triangle.
     double const radius = std::abs(vecDot(centre - m_apex, m_axis)) * std::tan(m_halfAngle);

@@ -481,6 +481,8 @@ Err intersectSurfacesNumeric(Surface const* surf1, Surface const* surf2, EdgePnt
     return A_FAIL(ERR_BAD_ARGUMENTS, 5, "No active candidate end points for intersectSurfacesNumericOLD.");
   if (activeEndPnts && activeEndPnts->size() != endPnts.size())
     return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for intersectSurfacesNumericOLD.");
+  if (!(tol.getTessTol() > DOUBLE_EPS) || !(tol.getVertexEps() > DOUBLE_EPS))
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid tolerances.");
 
   Marcher marcher(surf1, surf2, startPnt, endPnts, ignoreEndDirs, !needsEnd, tol);
   if (Err const err = marcher.start({checkEnvelope1, checkEnvelope2}, activeEndPnts)) return err;

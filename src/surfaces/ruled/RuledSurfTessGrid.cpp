@@ -127,7 +127,7 @@ Err estimateMaxAbsSinAngle(GCurve const& curve1, GCurve const& curve2, double u0
 // The most spans that a profile needs for an angle between neighbouring chords; 1 without such a limit.
 int getSpansForAngle(GCurve const* const* curves, double tolerance, double maxAngle) {
   int spans = 1;
-  if (maxAngle >= TWO_PI) return spans;
+  if (maxAngle >= TWO_PI - DOUBLE_EPS) return spans;
   for (int i = 0; i < 2; ++i) {
     int count = 2;
     if (curves[i] && curves[i]->getNumTessPnts(TessellationTols(tolerance, 0, maxAngle), &count))

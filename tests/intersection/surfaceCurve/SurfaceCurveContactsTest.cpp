@@ -243,6 +243,16 @@ TEST(SurfaceCurveSearchTest, LineOnStraightPartOfProfile) {
   EXPECT_EQ(hits.err, ERR_SUCCESS);
 }
 
+TEST(SurfaceCurveSearchTest, LineAcrossTheAxisMeetsOneCircleAfterTheOther) {
+  Owner<SurfRev> const ring = revolve(Frame(ORIGIN, X, Y, Z), makeSpline({XYZ(1, 0, 0), XYZ(2, 0, 2), XYZ(4, 0, 0)}));
+  Hits const hits(*ring, GLine(XYZ(-5, 0.5, 1), XYZ(5, 0.5, 1)), /*bounded=*/true);
+  ASSERT_EQ(hits.pnts.size(), 4);
+  EXPECT_NEAR(hits.pnts[0][0], -hits.pnts[1][0], 1e-6);
+  EXPECT_NEAR(hits.pnts[2][0], -hits.pnts[3][0], 1e-6);
+  EXPECT_LT(hits.pnts[2][0], hits.pnts[0][0]);
+  EXPECT_LT(hits.pnts[0][0], 0);
+}
+
 TEST(SurfaceCurveSearchTest, ToleranceAndBounds) {
   GHermiteSpline crossesLater = makeSpline({XYZ(0, 0, 2), XYZ(1, 0, 1), XYZ(2, 1, -1)});
   crossesLater.boundCurve(0, 1.5);
@@ -271,7 +281,7 @@ TEST(SurfaceCurveSearchTest, ToleranceAndBounds) {
        1},
       {"crosses beyond its end", crossesLater.GCurve::copy(), CSR_DISJOINT, ERR_SUCCESS, 0, 1},
       {"skims", skims.GCurve::copy(), CSR_POINTS, ERR_SUCCESS, 1, 1},
-      {"lies on it for a while", takesOff.GCurve::copy(), CSR_FAILURE, ERR_ON_BOUNDARY, 0, 0},
+      {"lies on it for a while", takesOff.GCurve::copy(), CSR_FAILURE, ERR_FAILURE, 0, 0},
   };
   Plane const ground(Z, ORIGIN);
   for (auto const& c : cases) {

@@ -1,6 +1,7 @@
 // Planes and cylinders cut by lines and conics.
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <functional>
 #include <string>
 
@@ -122,6 +123,18 @@ TEST(SurfaceCurveTest, SlantedCircleTouchesWithinTheVertexTolerance) {
     intersectSurfWithCurve(&cyl, circle.get(), /*bounded=*/true, /*normalized=*/false, nullptr, nullptr, &pnts);
     EXPECT_EQ(pnts.size(), gap < TessDefaults::VertexEps ? 1 : 0);
   }
+}
+
+TEST(SurfaceCurveTest, CircleAlongTheAxisMeetsOneRulingAfterTheOther) {
+  Owner<GCurve> const circle = arc(XYZ(0, 0, 300), 2, X, Z);
+  Arr<double[3]> pnts;
+  CylSurf const cyl(X, Y, Z, ORIGIN, 1);
+  intersectSurfWithCurve(&cyl, circle.get(), /*bounded=*/true, /*normalized=*/false, nullptr, nullptr, &pnts);
+  double const half = std::sqrt(3);
+  XYZ const expected[4] = {XYZ(1, 0, 300 - half), XYZ(1, 0, 300 + half), XYZ(-1, 0, 300 - half),
+                           XYZ(-1, 0, 300 + half)};
+  ASSERT_EQ(pnts.size(), 4);
+  for (int i = 0; i < 4; ++i) EXPECT_LT(vecDist(pnts[i], expected[i]), 1e-9) << i;
 }
 
 TEST(SurfaceCurveTest, NearEndChoosesByDistanceFromTheEnd) {

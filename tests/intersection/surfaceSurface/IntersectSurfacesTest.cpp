@@ -94,4 +94,17 @@ TEST(IntersectConeSurfPlane, EnvelopeChoosesTheNappe) {
   EXPECT_EQ(curves.size(), 0);
 }
 
+TEST(IntersectConeSurfPlane, EllipseStartsOnOneSideWhicheverWayThePlaneFaces) {
+  ConeSurf const cone(X, Y, Z, O, 0.5);
+  XYZ starts[2];
+  for (int i = 0; i < 2; ++i) {
+    Plane const cut(SLOPE * (i == 0 ? 1 : -1), Z * 2);
+    OwnerArr<GCurve> curves;
+    ASSERT_EQ(intersectSurfaces(&cone, &cut, &curves, true), ERR_SUCCESS);
+    ASSERT_EQ(curves.size(), 1);
+    curves[0]->evaluate(false, 0, starts[i]);
+  }
+  EXPECT_LT(vecDist(starts[0], starts[1]), 1e-9);
+}
+
 }
