@@ -13,8 +13,8 @@ class GCurve;
 class Geometry;
 class Transport;
 
-// Side faces alone, an open shell. Null pairs: the vertices are matched by their places. ERR_REFUSED: the pairs are no
-// mapping between the vertices of the loops.
+// Side faces alone, an open shell. Null pairs: closed loops are joined with the least twist, open ones from their
+// starts on. ERR_REFUSED: the pairs are no mapping between the vertices of the loops.
 Err createBlendSolidSideFaces(CurveLoop const* bottomLoop, CurveLoop const* topLoop, BlendHistInfo const& histInfo,
                               Geometry* geom, crs::Set<VertexPair> const* vertexPairs);
 
