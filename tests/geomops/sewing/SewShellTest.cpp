@@ -6,8 +6,11 @@
 #include <cmath>
 
 #include "basalt/diagnostics/Reports.h"
+#include "curves/loops/CurveLoop.h"
 #include "geomops/sewing/SampleSewing.h"
 #include "geomops/sewing/SewShell20.h"
+#include "pictor/curves/analytic/GArc.h"
+#include "pictor/curves/analytic/GLine.h"
 
 static Err sewTop(BodyToSew& body, Geometry const& targets, Arr<Face*>* newFaces = nullptr,
                   SewShellDirFlag dirFlag = SSD_NONE) {
@@ -168,6 +171,24 @@ TEST(SewShell, fitsStraightAndRoundWallsToRoofs) {
         expectSolid(*body.m_geom, volume, 2e-3);
       }
     }
+  }
+}
+
+// No vertical edge of the box meets the surface of the vault in the middle.
+TEST(SewShell, followsTargetFacesThatNoSideEdgeReaches) {
+  CurveLoop profile;
+  profile.appendOwned(Owner<GCurve>(new GLine(XYZ(-1, -1, 2), XYZ(0.5, -1, 2))));
+  double const range[] = {0, PI};
+  profile.appendOwned(Owner<GCurve>(new GArc(XYZ(1, -1, 2), 0.5, XYZ(-1, 0, 0), XYZ(0, 0, 1), range)));
+  profile.appendOwned(Owner<GCurve>(new GLine(XYZ(1.5, -1, 2), XYZ(3, -1, 2))));
+  Geometry roof{TessEpsCntrl()};
+  ASSERT_EQ(roof.extrudeShellFromCurveLoop(&profile, XYZ(0, 1, 0), 4, ElementId()), ERR_SUCCESS);
+  for (bool const isSecond : {false, true}) {
+    SCOPED_TRACE(isSecond);
+    BodyToSew box;
+    EXPECT_EQ(isSecond ? sewTop20(box, roof, SSD20_ALONG_NORMAL) : sewTop(box, roof, nullptr, SSD_ALONG_NORMAL), 0);
+    EXPECT_EQ(box.m_geom->getNumActiveFaces(), 8);
+    expectSolid(*box.m_geom, 8 + PI / 4, 2e-3);
   }
 }
 
