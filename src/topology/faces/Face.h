@@ -161,6 +161,14 @@ class Face : public GFace {
                        bool edgesWithoutHistory, bool markEdgesByNeighbor, bool hideEdges, bool clearHatch,
                        int edgeKeyValue, int edgeKeyLastValue, int faceKeyLastValue) const;
 
+  // --- Regions
+
+  // Gives a face in several pieces a region for each piece, made in the geometry. ERR_BAD_ARGUMENTS for a face that has
+  // regions or is one. After another failure the regions made so far stay.
+  Err makeFaceRegionsFromComponents(Geometry* geom);
+  // Hands all regions over to the geometry, as inactive faces.
+  void moveRegionsToInactiveGeom(Geometry* geom);
+
   // --- Changes of the whole face
 
   // For a face without neighbours on its own surface; the transform must be conformal.

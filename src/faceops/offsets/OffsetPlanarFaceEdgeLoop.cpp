@@ -1,0 +1,275 @@
+#include "faceops/offsets/OffsetPlanarFaceEdgeLoop.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "basalt/diagnostics/DebugMode.h"
+#include "basalt/diagnostics/Reports.h"
+#include "curves/loops/CurveLoop.h"
+#include "curves/loops/TrimCurvesOptions.h"
+#include "faceops/offsets/TrimOffsetPlanarFaceCurveLoop.h"
+#include "faceops/offsets/ValidateOffsetLoops.h"
+#include "history/GeomGenerator.h"
+#include "pictor/curves/GCurve.h"
+#include "surfaces/SurfaceCast.h"
+#include "surfaces/analytic/Plane.h"
+#include "topology/Orientation.h"
+#include "topology/faces/Face.h"
+#include "topology/loops/EdgeLoopIter.h"
+
+static char const A_SOURCE[] = "FaceRegionUtil";
+
+static DebugModes::DebugMode const s_envelopeCheckOff("Morfbase_OffsetFaceEnvelopeCheckOff", 5,
+                                                      "Switches off the envelope check for face offset utility");
+static DebugModes::DebugMode const s_preserveOld("trimPlanarFaceCurveLoop_PreserveOld", 5,
+                                                 "Preserve old behavior while calling trimOffsetPlanarFaceCurveLoop");
+
+namespace {
+
+class OffsetPlanarFaceEdgeLoopGapTagHelper : public GapTagHelper {
+ public:
+  OffsetPlanarFaceEdgeLoopGapTagHelper(GeomGenerator* generator, int hA, int hB, int hC)
+      : m_generator(generator), m_hA(hA), m_hB(hB), m_hC(hC) {}
+
+  int getJogTag(GCurve*, int number, int, int tagAfter) override {
+    return m_generator ? m_generator->updateForCurve(nullptr, CurveHist(m_hA, m_hB, m_hC, tagAfter, number)) : -1;
+  }
+
+ private:
+  GeomGenerator* m_generator;
+  int m_hA, m_hB, m_hC;
+};
+
+class PlanarLoopOffsetter {
+ public:
+  PlanarLoopOffsetter(EdgeLoop const& loop, double offset, GeomGenerator* generator, int hA, int hB, int hC,
+                      crs::Set<int> const* fixedEdges, crs::Map<int, double> const* edgeOffsets)
+      : m_loop(loop),
+        m_face(*loop.getFace()),
+        m_offset(offset),
+        m_generator(generator),
+        m_hA(hA),
+        m_hB(hB),
+        m_hC(hC),
+        m_fixedEdges(fixedEdges),
+        m_edgeOffsets(edgeOffsets),
+        m_isCCW(loop.isCCW()) {}
+
+  Err run(bool ignoreTags, OwnerArr<CurveLoop>& result);
+
+ private:
+  Err decideOnTags();
+  Err offsetEdges();
+  Err offsetEdge(Edge const* edge, int position);
+  double findDistance(int edgeTag);
+  Err makeOffsetCurve(GCurve const& curve, double distance, Owner<GCurve>* out);
+  Err trim(OwnerArr<CurveLoop>& result);
+  Err validate(OwnerArr<CurveLoop>& result) const;
+  bool isEnlarged() const { return m_edgeOffsets ? m_grows : m_offset > 0; }
+
+  EdgeLoop const& m_loop;
+  Face const& m_face;
+  double m_offset;
+  GeomGenerator* m_generator;
+  int m_hA, m_hB, m_hC;
+  crs::Set<int> const* m_fixedEdges;
+  crs::Map<int, double> const* m_edgeOffsets;
+  TessEpsCntrl const m_tols;
+  bool m_isCCW;
+  bool m_useTags = false;
+  CurveLoop m_edgeCurves{/*open=*/false}, m_offsetCurves{/*open=*/false};
+  bool m_hasShortCurves = false;
+  bool m_hasFixedEdges = false;
+  bool m_grows = false, m_shrinks = false;  // by offsets of single edges
+};
+
+}
+
+Err offsetPlanarFaceEdgeLoop(EdgeLoop const* loop, double offset, OwnerArr<CurveLoop>& result, GeomGenerator* generator,
+                             int hA, int hB, int hC, bool ignoreTags, crs::Set<int> const* fixedEdges,
+                             crs::Map<int, double> const* edgeOffsets) {
+  result.clear();
+  if (fixedEdges && edgeOffsets)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 8, "These two parameters should not be provided simultaneously.");
+  Face const* const face = loop ? loop->getFace() : nullptr;
+  bool const hasOffset = !fixedEdges || std::abs(offset) >= TessEpsCntrl().getVertexEps();
+  if (!hasOffset || !face || !face->getSurface() || face->surfaceType() != SURF_TYPE_PLANE)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Abused by bad arguments");
+  if (!s_envelopeCheckOff.isSet()) {
+    bool collapses = false;
+    (void)offsetCollapsesLoop(loop, offset, fixedEdges, edgeOffsets, &collapses);
+    if (collapses) return ERR_SUCCESS;
+  }
+  return PlanarLoopOffsetter(*loop, offset, generator, hA, hB, hC, fixedEdges, edgeOffsets).run(ignoreTags, result);
+}
+
+Err PlanarLoopOffsetter::run(bool ignoreTags, OwnerArr<CurveLoop>& result) {
+  if (!ignoreTags && decideOnTags()) return ERR_FAILURE;
+  if (offsetEdges()) return ERR_FAILURE;
+  if (!m_edgeCurves.first()) return ERR_SUCCESS;
+  if (trim(result)) return ERR_FAILURE;
+  if (result.empty()) {
+    if (isEnlarged()) A_WARN(8, "Very strange - by being enlarged a loop was offset into nothing");
+    return ERR_SUCCESS;
+  }
+  return m_hasFixedEdges || (m_grows && m_shrinks) ? ERR_SUCCESS : validate(result);
+}
+
+Err PlanarLoopOffsetter::decideOnTags() {
+  bool hasTagged = false, hasUntagged = false;
+  for (ConstEdgeLoopIter it(&m_loop); !it.isDone(); it.increment())
+    (it.data()->getTag() >= 0 ? hasTagged : hasUntagged) = true;
+  if (!hasTagged && !hasUntagged) return A_FAIL(ERR_FAILURE, 8, "Edge loop without edges");
+  if (hasTagged && hasUntagged)
+    A_WARN(8, "Some edges in the loop have tags and some do not - tags are ignored alltogether");
+  m_useTags = !hasUntagged;
+  return ERR_SUCCESS;
+}
+
+// Curves
+
+Err PlanarLoopOffsetter::offsetEdges() {
+  int position = 0;
+  for (ConstEdgeLoopIter it(&m_loop); !it.isDone(); it.increment())
+    if (Err const err = offsetEdge(it.data(), position++)) return err;
+  return ERR_SUCCESS;
+}
+
+Err PlanarLoopOffsetter::offsetEdge(Edge const* edge, int position) {
+  Owner<GCurve> curve = edge->convertToCrv(&m_face, /*simpleCurvesOnly=*/false, /*tightFitTol=*/true,
+                                           /*orientAlongEdge=*/false, /*noLineOrArcFit=*/false);
+  if (!curve) return A_FAIL(ERR_FAILURE, 8, "Did not manage to convert edge into curve");
+  if (curve->approxLength() < m_tols.getShortCurveTol())
+    A_WARN(5, "A face with a suspiciously short edge is being offset");
+
+  Owner<GCurve> offsetCurve;
+  if (Err const err = makeOffsetCurve(*curve, findDistance(edge->getTag()), &offsetCurve)) return err;
+  m_edgeCurves.appendOwned(std::move(curve));
+  if (!offsetCurve) return ERR_SUCCESS;
+  int const key = m_useTags ? edge->getTag() : position;
+  offsetCurve->setTag(m_generator ? m_generator->updateForCurve(nullptr, CurveHist(m_hA, m_hB, m_hC, key, -1))
+                                  : position);
+  m_offsetCurves.appendOwned(std::move(offsetCurve));
+  return ERR_SUCCESS;
+}
+
+// 0 for an edge that stays.
+double PlanarLoopOffsetter::findDistance(int edgeTag) {
+  double distance = m_offset;
+  if (m_fixedEdges && m_fixedEdges->count(edgeTag)) distance = 0;
+  if (m_edgeOffsets) {
+    auto const entry = m_edgeOffsets->find(edgeTag);
+    bool const isOffset = entry != m_edgeOffsets->end() && std::abs(entry->second) >= m_tols.getVertexEps();
+    distance = isOffset ? entry->second : 0;
+    m_grows |= distance > 0;
+    m_shrinks |= distance < 0;
+  }
+  return distance;
+}
+
+// None for an arc that shrinks beyond its centre: its neighbours will close the gap.
+Err PlanarLoopOffsetter::makeOffsetCurve(GCurve const& curve, double distance, Owner<GCurve>* out) {
+  double const shortCurveTol = m_tols.getShortCurveTol();
+  bool const isFixed = distance == 0 && (m_fixedEdges || m_edgeOffsets);
+  if (isFixed) {
+    m_hasFixedEdges = true;
+    *out = curve.copy();
+    m_hasShortCurves |= curve.approxLength() < shortCurveTol;
+    return ERR_SUCCESS;
+  }
+  XYZ normal;
+  m_face.evaluate(UV(), /*pnt=*/nullptr, /*d1=*/nullptr, /*d2=*/nullptr, normal);
+  Err err = ERR_SUCCESS;
+  *out = curve.offset(m_isCCW ? distance : -distance, normal, &err);
+  if (err || !*out) {
+    out->reset();
+    return curve.curveType() == GCT_ARC ? ERR_SUCCESS : A_FAIL(ERR_FAILURE, 8, "Did not manage to offset a curve");
+  }
+  GCurve const& measured = curve.curveType() == GCT_LINE ? curve : **out;
+  m_hasShortCurves = m_hasShortCurves || measured.approxLength() < shortCurveTol;
+  return ERR_SUCCESS;
+}
+
+// Loops
+
+Err PlanarLoopOffsetter::trim(OwnerArr<CurveLoop>& result) {
+  OffsetPlanarFaceEdgeLoopGapTagHelper gapTagHelper(m_generator, m_hA, m_hB, m_hC);
+  TrimCurvesOptions options(m_tols);
+  options.connectNonInt().alwaysIntersectPerpLines().gapTagHelper(&gapTagHelper);
+  if (m_hasShortCurves) options.doNotRemoveShortCurves().useDoubleEps();
+
+  // The loop has to run counter-clockwise in the parameters of the plane that it is trimmed in.
+  auto const* const facePlane = surfaceCast<Plane>(m_face.getSurface());
+  if (!facePlane) return A_FAIL(ERR_FAILURE, 8, "Unexpected error - Invalid plane");
+  Owner<Plane> mirrored;
+  if (isFaceAgainstParameters(&m_face) == m_isCCW) {
+    XYZ x, y, normal, origin;
+    facePlane->getVecs(x, y, normal, origin);
+    mirrored = facePlane->copy(/*copyEnvelope=*/false);
+    mirrored->setVecs(x, y * -1, normal * -1, origin);
+  }
+  Plane const* const plane = mirrored ? mirrored.get() : facePlane;
+  bool const inFace = s_preserveOld.isSet();
+  if (trimOffsetPlanarFaceCurveLoop(&m_offsetCurves, options, m_generator, result, inFace ? &m_face : nullptr,
+                                    inFace ? nullptr : plane, /*registerCurves=*/false))
+    return A_FAIL(ERR_FAILURE, 8, "Did not manage to trim the offset loop");
+  return ERR_SUCCESS;
+}
+
+Err PlanarLoopOffsetter::validate(OwnerArr<CurveLoop>& result) const {
+  int status = OLS_UNKNOWN;
+  bool const isCCWOnPlane = m_isCCW != m_face.isNormalFlipped();
+  Err const err = validateOffsetLoops(&m_edgeCurves, isEnlarged(), m_face.getSurface(), result, &status, &isCCWOnPlane);
+  if (!err && status == OLS_VALID) return ERR_SUCCESS;
+  if (!err && status == OLS_REPAIRED) return A_FAIL(ERR_SUCCESS, 8, "Are only partially usable");
+  if (err) {
+    A_WARN(8, "Did not manage to validate the offset curve loops - strange");
+  } else {
+    A_WARN(8, "%s", status == OLS_INVALID ? "Offset loops did not pass validation" : "Error in the logic");
+  }
+  return A_FAIL(ERR_FAILURE, 8, "Did not manage to trim the offset loop");
+}
+
+// The box
+
+static Envelope findEnvelope(EdgeLoop const& loop) {
+  if (Envelope const* const stored = loop.getEnvelope()) return *stored;
+  Envelope envelope;
+  for (ConstEdgeLoopIter it(&loop); !it.isDone(); it.increment()) {
+    Envelope ofEdge;
+    if (!it.data()->calculateEnvelope(it.data()->getSide(loop.m_pFace), &ofEdge)) envelope.updateEnvelopeForEnv(ofEdge);
+  }
+  return envelope;
+}
+
+Err offsetCollapsesLoop(EdgeLoop const* loop, double offset, crs::Set<int> const* fixedEdges,
+                        crs::Map<int, double> const* edgeOffsets, bool* collapses) {
+  *collapses = false;
+  bool hasFixedEdges = false;
+  double shrink = offset;
+  if (edgeOffsets) {
+    shrink = -UNSET_DOUBLE;
+    for (ConstEdgeLoopIter it(loop); !it.isDone(); it.increment()) {
+      auto const entry = edgeOffsets->find(it.data()->getTag());
+      if (entry == edgeOffsets->end() || std::abs(entry->second) < DOUBLE_EPS) {
+        hasFixedEdges = true;
+      } else if (entry->second > 0) {
+        return ERR_SUCCESS;
+      } else {
+        shrink = std::max(shrink, entry->second);
+      }
+    }
+    if (shrink == -UNSET_DOUBLE) return ERR_SUCCESS;
+  }
+  if (shrink >= 0) return ERR_SUCCESS;
+  if (fixedEdges)
+    for (ConstEdgeLoopIter it(loop); !it.isDone(); it.increment())
+      hasFixedEdges |= fixedEdges->count(it.data()->getTag()) > 0;
+
+  double dimensions[2];
+  if (findEnvelope(*loop).getDimensions(dimensions))
+    return A_FAIL(ERR_SUCCESS, 8, "Strange - previous checks should take care of thsi case");
+  auto const [smaller, larger] = std::minmax(dimensions[0], dimensions[1]);
+  *collapses = -shrink > (hasFixedEdges ? larger : smaller / 2);
+  return ERR_SUCCESS;
+}

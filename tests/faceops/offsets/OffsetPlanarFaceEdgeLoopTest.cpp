@@ -1,0 +1,204 @@
+#include "faceops/offsets/OffsetPlanarFaceEdgeLoop.h"
+
+#include <gtest/gtest.h>
+
+#include "basalt/diagnostics/DebugMode.h"
+#include "basalt/diagnostics/Reports.h"
+#include "curves/loops/CurveLoop.h"
+#include "faceops/offsets/ValidateOffsetLoops.h"
+#include "history/LocalGeomGenerator.h"
+#include "intersection/projection/CurveLoopOnSurface.h"
+#include "pictor/curves/GCurve.h"
+#include "surfaces/analytic/Plane.h"
+#include "topology/SampleProfiles.h"
+#include "topology/SampleSolids.h"
+
+namespace {
+
+using Loops = std::vector<std::vector<UV>>;
+
+// Positive for loops that run counter-clockwise from above.
+double getArea(CurveLoop const& loop) {
+  Arr<double[2]> polygon;
+  Plane const ground;
+  EXPECT_EQ(projectCurveLoopOntoSurface(&ground, &loop, nullptr, TessEpsCntrl(), nullptr, PTT_KEEP_PROJECTED, &polygon,
+                                        nullptr),
+            ERR_SUCCESS);
+  double area = 0;
+  for (int i = 0; i < polygon.size(); ++i) {
+    UV const a(polygon[i]), b(polygon[(i + 1) % polygon.size()]);
+    area += (a.u * b.v - a.v * b.u) / 2;
+  }
+  return area;
+}
+
+std::vector<double> getAreas(OwnerArr<CurveLoop> const& loops) {
+  std::vector<double> areas;
+  for (int i = 0; i < loops.size(); ++i) areas.push_back(std::round(getArea(*loops[i]) * 1e5) / 1e5);
+  return areas;
+}
+
+std::vector<int> getTags(OwnerArr<CurveLoop> const& loops) {
+  std::vector<int> tags;
+  for (int i = 0; i < loops.size(); ++i)
+    for (int const tag : loops[i]->getTags()) tags.push_back(tag);
+  return tags;
+}
+
+TEST(OffsetPlanarFaceEdgeLoopTest, OffsetsWholeLoops) {
+  std::vector<UV> const square = makeRectangle({0, 0}, {10, 10});
+  std::vector<UV> const waisted = {{0, 0}, {5, 1.5}, {10, 0}, {10, 4}, {5, 2.5}, {0, 4}};
+  // A bay with a narrow mouth.
+  std::vector<UV> const bay = {{0, 0}, {10, 0}, {10, 10}, {5.5, 10}, {5.5, 8},  {8, 8},
+                               {8, 2}, {2, 2},  {2, 8},   {4.5, 8},  {4.5, 10}, {0, 10}};
+  struct {
+    char const* name;
+    Loops loops;
+    int loop;
+    double offset;
+    std::vector<double> areas;
+  } const cases[] = {
+      {"smaller", {square}, 0, -4, {4}},
+      {"larger", {square}, 0, 1, {144}},
+      {"nothing left", {square}, 0, -6, {}},
+      {"in two pieces", {waisted}, 0, -1, {1.43432, 1.43432}},
+      {"closed bay", {bay}, 0, 1, {144, -16}},
+      {"larger hole", {square, makeHole({4, 4}, {6, 6})}, 1, 1, {-16}},
+      {"smaller hole", {square, makeHole({2, 2}, {8, 8})}, 1, -1, {-16}},
+  };
+  for (auto const& test : cases) {
+    for (bool const isFlipped : {false, true}) {
+      SCOPED_TRACE(std::string(test.name) + (isFlipped ? ", flipped" : ""));
+      Owner<Geometry> const geom = makeSheet(test.loops);
+      if (isFlipped) Geometry::flipFaceAndEdgeLoops(getFace(*geom, 0));
+      EdgeLoop const* loop = getFace(*geom, 0)->getFirstLoop();
+      for (int i = 0; i < test.loop; ++i) loop = loop->nextLoop();
+      LocalGeomGenerator generator;
+      OwnerArr<CurveLoop> result;
+      ASSERT_EQ(offsetPlanarFaceEdgeLoop(loop, test.offset, result, &generator, 1, 2, 3), ERR_SUCCESS);
+      std::vector<double> areas = getAreas(result);
+      if (isFlipped)
+        for (double& area : areas) area = -area;
+      EXPECT_EQ(areas, test.areas);
+
+      std::vector<int> const tags = getTags(result);
+      ASSERT_EQ(offsetPlanarFaceEdgeLoop(loop, test.offset, result, &generator, 1, 2, 3), ERR_SUCCESS);
+      EXPECT_EQ(getTags(result), tags);
+    }
+  }
+}
+
+// The sides of the square have the tags 101 to 104, from the one below on.
+TEST(OffsetPlanarFaceEdgeLoopTest, OffsetsSingleEdges) {
+  struct {
+    char const* name;
+    double offset;
+    crs::Set<int> fixedEdges;
+    crs::Map<int, double> edgeOffsets;
+    std::vector<double> areas;
+  } const cases[] = {
+      {"one stays", -1, {101}, {}, {72}},
+      {"one moves", 0, {}, {{101, 2}}, {120}},
+      {"both ways", 0, {}, {{101, 2}, {102, -1}}, {108}},
+      {"all outwards", 0, {}, {{101, 1}, {102, 1}, {103, 1}, {104, 1}}, {144}},
+      {"too far", -11, {101}, {}, {}},
+      {"all too far", 0, {}, {{101, -6}, {102, -6}, {103, -7}, {104, -6}}, {}},
+  };
+  for (auto const& test : cases) {
+    SCOPED_TRACE(test.name);
+    Owner<Geometry> const geom = makeSheet({makeRectangle({0, 0}, {10, 10})});
+    LocalGeomGenerator generator;
+    OwnerArr<CurveLoop> result;
+    EXPECT_EQ(offsetPlanarFaceEdgeLoop(getFace(*geom, 0)->getFirstLoop(), test.offset, result, &generator, 1, 2, 3,
+                                       /*ignoreTags=*/false, test.fixedEdges.empty() ? nullptr : &test.fixedEdges,
+                                       test.edgeOffsets.empty() ? nullptr : &test.edgeOffsets),
+              ERR_SUCCESS);
+    EXPECT_EQ(getAreas(result), test.areas);
+  }
+}
+
+TEST(OffsetPlanarFaceEdgeLoopTest, RefusesBadInput) {
+  Owner<Geometry> const geom = makeSheet({makeRectangle({0, 0}, {10, 10})}), cylinder = makeCylinder();
+  EdgeLoop const* const loop = getFace(*geom, 0)->getFirstLoop();
+  crs::Set<int> const fixedEdges = {101};
+  crs::Map<int, double> const edgeOffsets = {{101, 1}};
+  LocalGeomGenerator generator;
+  OwnerArr<CurveLoop> result;
+  auto const offset = [&](EdgeLoop const* of, double distance, GeomGenerator* by, crs::Set<int> const* fixed,
+                          crs::Map<int, double> const* single) {
+    return offsetPlanarFaceEdgeLoop(of, distance, result, by, 1, 2, 3, false, fixed, single);
+  };
+  EXPECT_EQ(offset(loop, 1, &generator, &fixedEdges, &edgeOffsets), ERR_BAD_ARGUMENTS);
+  EXPECT_EQ(offset(loop, 0, &generator, &fixedEdges, nullptr), ERR_BAD_ARGUMENTS);
+  EXPECT_EQ(offset(nullptr, 1, &generator, nullptr, nullptr), ERR_BAD_ARGUMENTS);
+  EXPECT_EQ(offset(getFace(*cylinder, 0)->getFirstLoop(), 1, &generator, nullptr, nullptr), ERR_BAD_ARGUMENTS);
+  EXPECT_EQ(offset(loop, 1, nullptr, nullptr, nullptr), ERR_FAILURE);
+}
+
+TEST(OffsetPlanarFaceEdgeLoopTest, OffsetsArcs) {
+  Owner<Geometry> const geom = makeCylinder(3);
+  for (double const offset : {-1, 1}) {
+    LocalGeomGenerator generator;
+    OwnerArr<CurveLoop> result;
+    ASSERT_EQ(offsetPlanarFaceEdgeLoop(getFace(*geom, 3)->getFirstLoop(), offset, result, &generator, 1, 2, 3),
+              ERR_SUCCESS);
+    ASSERT_EQ(result.size(), 1);
+    EXPECT_NEAR(result[0]->exactLengthSlowlyComputed(), TWO_PI * (3 + offset), 1e-6);
+  }
+}
+
+// By their centre and half their size; negative: clockwise.
+OwnerArr<CurveLoop> makeSquares(std::vector<std::pair<UV, double>> const& squares) {
+  OwnerArr<CurveLoop> loops;
+  for (auto const& [centre, size] : squares) {
+    double const s = std::abs(size);
+    loops.append(makePolygonLoop({{centre.u - s, centre.v - s, 0},
+                                  {centre.u + s, centre.v - s, 0},
+                                  {centre.u + s, centre.v + s, 0},
+                                  {centre.u - s, centre.v + s, 0}}));
+    if (size < 0) loops[loops.size() - 1]->flip();
+  }
+  return loops;
+}
+
+TEST(ValidateOffsetLoopsTest, RepairsWhatItCan) {
+  UV const m(0, 0);
+  struct {
+    char const* name;
+    bool enlarged;
+    std::vector<std::pair<UV, double>> offsets;
+    int status;
+    std::vector<double> areas;
+    char const* report;
+  } const cases[] = {
+      {"smaller", false, {{m, 4}}, OLS_VALID, {64}, nullptr},
+      {"two", false, {{{-2, 0}, 1}, {{2, 0}, 1}}, OLS_VALID, {4, 4}, nullptr},
+      {"backwards", false, {{m, -4}}, OLS_REPAIRED, {64}, "wrong dircetion"},
+      {"wrong side", false, {{m, 4}, {m, 6}}, OLS_REPAIRED, {64}, "contain the original"},
+      {"crossing the source", false, {{m, 4}, {{4, 0}, 2}}, OLS_REPAIRED, {64}, "intersects the original"},
+      {"crossing each other", false, {{m, 2}, {{1, 1}, 2}}, OLS_REPAIRED, {16}, "intersects another"},
+      {"nested", false, {{m, 1}, {m, 3}}, OLS_REPAIRED, {36}, "inside another"},
+      {"none", false, {}, OLS_REPAIRED, {}, nullptr},
+      {"none outside", true, {}, OLS_INVALID, {}, "Outer offset cannot be empty"},
+      {"with a hole", true, {{{2, 0}, 1}, {m, 6}}, OLS_REPAIRED, {144, -4}, "wrong dircetion"},
+      {"two outside", true, {{m, 7}, {m, 6}}, OLS_REPAIRED, {196}, "Multiple offset loops"},
+      {"far away", true, {{m, 6}, {{20, 0}, -1}}, OLS_REPAIRED, {144}, "outside of the outer"},
+      {"crossing holes", true, {{m, 6}, {{2, 0}, -1}, {{3, .5}, -1}}, OLS_REPAIRED, {144}, "do intersect"},
+      {"not around", true, {{{20, 0}, 1}}, OLS_INVALID, {4}, "Not a single offset loop"},
+  };
+  OwnerArr<CurveLoop> const source = makeSquares({{m, 5}});
+  Plane const ground;
+  for (auto const& test : cases) {
+    SCOPED_TRACE(test.name);
+    DbgReportCapture reports;
+    OwnerArr<CurveLoop> offsets = makeSquares(test.offsets);
+    int status = -1;
+    EXPECT_EQ(validateOffsetLoops(source[0], test.enlarged, &ground, offsets, &status, nullptr), ERR_SUCCESS);
+    EXPECT_EQ(status, test.status);
+    EXPECT_EQ(getAreas(offsets), test.areas);
+    EXPECT_EQ(reports.get().size(), test.report ? 1 : 0);
+    if (test.report) EXPECT_EQ(reports.count(test.report), 1);
+  }
+}
+
+}

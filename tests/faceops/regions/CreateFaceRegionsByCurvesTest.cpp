@@ -1,0 +1,209 @@
+#include "faceops/regions/CreateFaceRegionsByCurves.h"
+
+#include <gtest/gtest.h>
+
+#include <map>
+
+#include "basalt/diagnostics/Reports.h"
+#include "history/LocalGeomGenerator.h"
+#include "pictor/curves/analytic/GArc.h"
+#include "pictor/curves/analytic/GLine.h"
+#include "topology/SampleSolids.h"
+#include "topology/loops/EdgeLoopIter.h"
+
+namespace {
+
+using CurveIds = crs::Map<Edge const*, std::pair<int, int>>;
+
+Owner<GCurve> makeLine(UV const& from, UV const& to) {
+  return Owner<GCurve>(new GLine(XYZ(from.u, from.v, 0), XYZ(to.u, to.v, 0)));
+}
+
+OwnerArr<GCurve> makeLines(std::vector<std::pair<UV, UV>> const& ends) {
+  OwnerArr<GCurve> lines;
+  for (auto const& [from, to] : ends) lines.append(makeLine(from, to));
+  return lines;
+}
+
+std::vector<double> getSortedAreas(Arr<Face*> const& faces) {
+  std::vector<double> areas;
+  for (Face const* face : faces) areas.push_back(std::round(face->computeArea(/*allowNegative=*/true) * 1e6) / 1e6);
+  std::sort(areas.begin(), areas.end());
+  return areas;
+}
+
+// The tags of each face and of its edges, from the lowest on.
+std::map<int, std::vector<int>> getTags(Arr<Face*> const& faces) {
+  std::map<int, std::vector<int>> tags;
+  for (Face const* face : faces) {
+    std::vector<int>& edges = tags[face->getTag()];
+    for (ConstEdgeLoopIter it(face); !it.isDone(); it.increment()) edges.push_back(it.data()->getTag());
+  }
+  return tags;
+}
+
+TEST(CreateFaceRegionsByCurvesTest, KeepsTagsWhenMadeAnew) {
+  OwnerArr<GCurve> const cross = makeLines({{{1, 0}, {1, 2}}, {{0, 1}, {2, 1}}});
+  for (bool const isFlipped : {false, true}) {
+    SCOPED_TRACE(isFlipped);
+    Owner<Geometry> const geom = makeSheet({makeRectangle({0, 0}, {2, 2})});
+    LocalGeomGenerator generator;
+    geom->setCurGeomGenerator(&generator);
+    Face* const face = getFace(*geom, 0);
+    if (isFlipped) Geometry::flipFaceAndEdgeLoops(face);
+    std::map<int, std::vector<int>> tags;
+    for (int pass : {0, 1}) {
+      SCOPED_TRACE(pass);
+      Arr<Face*> faces;
+      CurveIds curveIds;
+      ASSERT_EQ(createFaceRegionsbyCurves(cross, geom.get(), face, &faces, false, &curveIds, nullptr, true, nullptr),
+                ERR_SUCCESS);
+      EXPECT_EQ(getSortedAreas(faces), std::vector<double>(4, 1));
+      std::vector<std::pair<int, int>> ids;
+      for (auto const& [edge, id] : curveIds) {
+        EXPECT_TRUE(edge->getFace(0) && edge->getFace(1));
+        ids.push_back(id);
+      }
+      std::sort(ids.begin(), ids.end());
+      EXPECT_EQ(ids, (std::vector<std::pair<int, int>>{{0, 0}, {0, 1}, {1, 0}, {1, 1}}));
+      for (Face const* piece : faces) {
+        EXPECT_TRUE(piece->loopsOrientOk());
+        EXPECT_EQ(piece->isNormalFlipped(), isFlipped);
+        EXPECT_TRUE(piece->validate(TessEpsCntrl(), nullptr));
+      }
+      if (pass == 0) tags = getTags(faces);
+      EXPECT_EQ(getTags(faces), tags);
+      for (Face* piece : faces) geom->removeFace(piece, /*makeInactive=*/false);
+    }
+  }
+}
+
+TEST(CreateFaceRegionsByCurvesTest, DividesAlongCurves) {
+  std::vector<UV> const square = makeRectangle({0, 0}, {2, 2});
+  struct {
+    char const* name;
+    std::vector<std::vector<UV>> loops;
+    std::vector<std::pair<UV, UV>> lines;
+    std::vector<double> areas;
+    int numSharedEdges;
+  } const cases[] = {
+      {"beyond the boundary", {square}, {{{.5, -1}, {.5, 5}}}, {1, 3}, 1},
+      {"to a corner", {square}, {{{0, 0}, {2, 2}}}, {2, 2}, 1},
+      {"into the face only", {square}, {{{1, 0}, {1, 1}}}, {4}, 0},
+      {"meeting inside", {square}, {{{1, 0}, {1, 1}}, {{1, 1}, {0, 1}}}, {1, 3}, 2},
+      {"outside", {square}, {{{3, 0}, {3, 2}}}, {4}, 0},
+      // The same line twice, and another one across.
+      {"crossing a double line", {square}, {{{0, 1}, {2, 1}}, {{0, 1}, {2, 1}}, {{1, 0}, {1, 2}}}, {1, 1, 1, 1}, 4},
+      {"partly double line", {square}, {{{0, 1}, {1.5, 1}}, {{.5, 1}, {2, 1}}}, {2, 2}, 3},
+      // In two pieces, with a hole between.
+      {"through a hole", {square, makeHole({.5, .5}, {1.5, 1.5})}, {{{0, 1}, {2, 1}}}, {1.5, 1.5}, 2},
+      {"beside a hole", {square, makeHole({.5, .5}, {1, 1})}, {{{1.5, 0}, {1.5, 2}}}, {1, 2.75}, 1},
+  };
+  for (auto const& test : cases) {
+    SCOPED_TRACE(test.name);
+    Owner<Geometry> const geom = makeSheet(test.loops);
+    LocalGeomGenerator generator;
+    geom->setCurGeomGenerator(&generator);
+    Face* const face = getFace(*geom, 0);
+    CurveIds curveIds;
+    EXPECT_EQ(createFaceRegionsbyCurves(makeLines(test.lines), geom.get(), face, nullptr, /*asFaceRegions=*/true,
+                                        &curveIds, nullptr, /*useCurveIndexAsId=*/true, nullptr),
+              ERR_SUCCESS);
+    Arr<Face*> regions;
+    int numSharedEdges = 0;
+    for (GFaceRegionIter it(face); !it.isDone(); it.increment()) {
+      regions.append(asFace(it.current()));
+      EXPECT_TRUE(regions.back()->validate(TessEpsCntrl(), nullptr));
+    }
+    for (auto const& [edge, id] : curveIds) numSharedEdges += edge->getFace(0) && edge->getFace(1);
+    EXPECT_EQ(getSortedAreas(regions), test.areas);
+    EXPECT_EQ(numSharedEdges, test.numSharedEdges);
+  }
+}
+
+// The same arc twice, and a line from its start that crosses it.
+TEST(CreateFaceRegionsByCurvesTest, DoubleArcCountsOnce) {
+  Owner<Geometry> const geom = makeSheet({makeRectangle({0, 0}, {2, 2})});
+  LocalGeomGenerator generator;
+  geom->setCurGeomGenerator(&generator);
+  OwnerArr<GCurve> curves = makeLines({{{0, 1}, {2, 2}}});
+  double const half = std::atan2(.75, 1), range[2] = {half, PI - half};
+  for (int i = 0; i < 2; ++i) curves.append(new GArc(XYZ(1, .25, 0), 1.25, XYZ(-1, 0, 0), XYZ(0, 1, 0), range));
+  Arr<Face*> faces;
+  CurveIds curveIds;
+  EXPECT_EQ(createFaceRegionsbyCurves(curves, geom.get(), getFace(*geom, 0), &faces, /*asFaceRegions=*/false, &curveIds,
+                                      nullptr, /*useCurveIndexAsId=*/true, nullptr),
+            ERR_SUCCESS);
+  EXPECT_EQ(faces.size(), 4);
+  EXPECT_EQ(curveIds.size(), 4u);
+  for (Face const* face : faces) EXPECT_TRUE(face->validate(TessEpsCntrl(), nullptr));
+}
+
+// A line up the side of a cylinder, and one down a cone to the apex, where the boundary jumps in u.
+TEST(CreateFaceRegionsByCurvesTest, DividesCurvedFaces) {
+  for (bool const isCone : {false, true}) {
+    SCOPED_TRACE(isCone);
+    Owner<Geometry> const geom = isCone ? makeConeSector() : makeCylinder();
+    LocalGeomGenerator generator;
+    geom->setCurGeomGenerator(&generator);
+    Face* const face = getFace(*geom, 0);
+    if (!face->getFirstLoop()->isCCW()) face->getFirstLoop()->flipDir(/*pairwise=*/true);
+    face->updateEnvelope(/*updateLoops=*/true);
+    double corners[2][2];
+    ASSERT_EQ(face->getEnvelopeCorners(corners), ERR_SUCCESS);
+    double const middle = (corners[0][0] + corners[1][0]) / 2;
+    XYZ low, high;
+    face->evaluate(UV(middle, corners[0][1]), low);
+    face->evaluate(UV(middle, corners[1][1]), high);
+    OwnerArr<GCurve> curves;
+    curves.append(new GLine(high, low));
+    Arr<Face*> faces;
+    ASSERT_EQ(createFaceRegionsbyCurves(curves, geom.get(), face, &faces, /*asFaceRegions=*/false, nullptr, nullptr,
+                                        /*useCurveIndexAsId=*/true, nullptr),
+              ERR_SUCCESS);
+    ASSERT_EQ(faces.size(), 2);
+    for (Face const* piece : faces) {
+      EXPECT_NEAR(piece->computeArea(/*allowNegative=*/true), face->computeArea(/*allowNegative=*/true) / 2, 1e-3);
+      EXPECT_TRUE(piece->validate(TessEpsCntrl(), nullptr));
+    }
+  }
+}
+
+TEST(CreateFaceRegionsByCurvesTest, RefusesBadInput) {
+  Owner<Geometry> const geom = makeSheet({makeRectangle({0, 0}, {2, 2})});
+  Face* const face = getFace(*geom, 0);
+  OwnerArr<GCurve> const lines = makeLines({{{1, 0}, {1, 2}}}), none;
+  OwnerArr<GCurve> withNull = makeLines({{{1, 0}, {1, 2}}});
+  withNull.append(nullptr);
+  OwnerArr<GCurve> circle;
+  double const fullTurn[2] = {0, TWO_PI};
+  circle.append(new GArc(XYZ(1, 1, 0), .5, XYZ(1, 0, 0), XYZ(0, 1, 0), fullTurn));
+  Arr<int> ids, twoIds;
+  ids.append(7);
+  twoIds.resize(2);
+  struct {
+    OwnerArr<GCurve> const& curves;
+    Arr<int> const* ids;
+    bool useIndex;
+    Err err;
+    char const* report;
+  } const cases[] = {
+      {none, nullptr, false, ERR_BAD_ARGUMENTS, "Invalid input for createFaceRegionsbyCurves."},
+      {circle, nullptr, false, ERR_BAD_ARGUMENTS, "no closed curves allowed."},
+      {lines, &twoIds, false, ERR_BAD_ARGUMENTS, "Invalid Input"},
+      {lines, &ids, true, ERR_BAD_ARGUMENTS, "Invalid Input"},
+      {withNull, nullptr, false, ERR_FAILURE, "Invalid curve"},
+  };
+  for (auto const& test : cases) {
+    SCOPED_TRACE(test.report);
+    DbgReportCapture reports;
+    Arr<Face*> faces;
+    EXPECT_EQ(createFaceRegionsbyCurves(test.curves, geom.get(), face, &faces, false, nullptr, test.ids, test.useIndex,
+                                        nullptr),
+              test.err);
+    EXPECT_EQ(reports.count(test.report), 1);
+    EXPECT_TRUE(faces.empty());
+  }
+}
+
+}
