@@ -5,9 +5,11 @@
 #include <map>
 
 #include "basalt/diagnostics/Reports.h"
+#include "faceops/construction/EnvelopeFace.h"
 #include "history/LocalGeomGenerator.h"
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GLine.h"
+#include "surfaces/analytic/Plane.h"
 #include "topology/SampleSolids.h"
 #include "topology/loops/EdgeLoopIter.h"
 
@@ -139,11 +141,20 @@ TEST(CreateFaceRegionsByCurvesTest, DoubleArcCountsOnce) {
   for (Face const* face : faces) EXPECT_TRUE(face->validate(TessEpsCntrl(), nullptr));
 }
 
-// A line up the side of a cylinder, and one down a cone to the apex, where the boundary jumps in u.
-TEST(CreateFaceRegionsByCurvesTest, DividesCurvedFaces) {
-  for (bool const isCone : {false, true}) {
-    SCOPED_TRACE(isCone);
-    Owner<Geometry> const geom = isCone ? makeConeSector() : makeCylinder();
+Owner<Geometry> makeLeftHandedSquare() {
+  Owner<Geometry> geom(new Geometry(TessEpsCntrl()));
+  Owner<Surface> plane(new Plane(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, -1), XYZ()));
+  Envelope const square(UV(0, 0), UV(1, 1));
+  EXPECT_TRUE(makeFaceForEnvelope(plane, geom.get(), &square));
+  return geom;
+}
+
+// Along the middle from end to end: up the side of a cylinder, down a cone to the apex, where the boundary jumps in u, and
+// on a plane whose normal points against its axes.
+TEST(CreateFaceRegionsByCurvesTest, DividesOtherSurfaces) {
+  for (auto const make : {+[] { return makeCylinder(); }, &makeConeSector, &makeLeftHandedSquare}) {
+    Owner<Geometry> const geom = make();
+    SCOPED_TRACE(getFace(*geom, 0)->surfaceType());
     LocalGeomGenerator generator;
     geom->setCurGeomGenerator(&generator);
     Face* const face = getFace(*geom, 0);
@@ -164,6 +175,7 @@ TEST(CreateFaceRegionsByCurvesTest, DividesCurvedFaces) {
     ASSERT_EQ(faces.size(), 2);
     for (Face const* piece : faces) {
       EXPECT_NEAR(piece->computeArea(/*allowNegative=*/true), face->computeArea(/*allowNegative=*/true) / 2, 1e-3);
+      EXPECT_TRUE(piece->loopsOrientOk());
       EXPECT_TRUE(piece->validate(TessEpsCntrl(), nullptr));
     }
   }
