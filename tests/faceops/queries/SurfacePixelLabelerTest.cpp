@@ -60,6 +60,17 @@ TEST(SurfacePixelLabelerTest, PixelsOutsideTheFaceHaveNoLabel) {
   }
 }
 
+TEST(SurfacePixelLabelerTest, FaceThatFillsPartOfASharedSurface) {
+  Owner<Geometry> const geom = makeSheet({makeRectangle({0, 0}, {4, 2})});
+  Face* const face = getFace(*geom, 0);
+  face->updateEnvelopeForEnv(Envelope(UV(0, 0), UV(8, 8)), /*force=*/false);
+  geom->allowSurfaceSharing(true);
+  ASSERT_EQ(geom->shareSurface(face), ERR_SUCCESS);
+  face->updateEnvelope(/*updateLoops=*/true);
+  int const numPixels[2] = {8, 8};
+  EXPECT_EQ(countLabels(SurfacePixelLabeler(numPixels, face, PlaceLabeler()), numPixels), 8);
+}
+
 TEST(SurfacePixelLabelerTest, SamplesAreMovedWithinTheirPixels) {
   Plane plane;
   plane.setEnvelope(Envelope(UV(0, 0), UV(10, 10)));
