@@ -1,6 +1,7 @@
 #include "geomops/sewing/EdgeOntoTargetProjection.h"
 
 #include "basalt/diagnostics/Reports.h"
+#include "basalt/geometry/Periods.h"
 #include "geomops/sewing/ProjectedEdge.h"
 #include "intersection/edgeCrossings/EdgeEntersFace.h"
 #include "intersection/edgeCrossings/IntersectEdges.h"
@@ -30,11 +31,7 @@ Err EdgeOntoTargetProjection::project(BSeg*& ring) {
     appendBSegToRing(ring, m_sewer.createInitialOutSideBSeg(m_edge, m_isReversed, m_sideFaceSide));
     return ERR_SUCCESS;
   }
-  UV dirs[2];
-  if (m_sewer.createProjectedEdge(m_edge, m_sideFace, m_targetFace, m_ends, findStartDirs(dirs) ? dirs : nullptr,
-                                  m_projected)) {
-    return ERR_FAILURE;
-  }
+  if (m_sewer.createProjectedEdge(m_edge, m_sideFace, m_targetFace, m_ends, m_projected)) return ERR_FAILURE;
   if (Err const err = m_sewer.isAlongTargetNormal(m_targetFace, m_projected->m_first[m_targetSide], m_ends.m_startDir,
                                                   &m_isAlongNormal)) {
     return err == ERR_AMBIGUOUS ? err : ERR_FAILURE;
@@ -46,11 +43,6 @@ Err EdgeOntoTargetProjection::project(BSeg*& ring) {
     appendBSegToRing(ring, m_ends.m_exit);
   }
   return tracePieces(ring);
-}
-
-bool EdgeOntoTargetProjection::findStartDirs(UV (&dirs)[2]) const {
-  bool found;
-  return !findProjectedEdgeStartDir(m_edge, m_sideFace, m_targetFace, m_ends, dirs, &found) && found;
 }
 
 BSeg* EdgeOntoTargetProjection::createPiece(double param, EdgePnt const& pnt, bool isInside) {
@@ -211,6 +203,31 @@ Err EdgeOntoTargetProjection::addInitialPiece(BSeg*& ring) {
 
 // The points of the pieces
 
+// The edge may go round a periodic surface where the faces don't, so that a later piece lies whole periods away from them.
+Err EdgeOntoTargetProjection::bringNextToFaces(BSeg* bseg) const {
+  EdgePnt place = bseg->m_pnts[0];
+  if (m_sideFace->isParamCyclic(0) || m_sideFace->isParamCyclic(1)) {
+    double t, dist;
+    EdgePnt onBorder;
+    if (m_edge->projectPnt(bseg->m_start, &t, &onBorder, &dist)) return ERR_FAILURE;
+    place.set(m_sideFaceSide, onBorder[m_sideFaceSide]);
+  }
+  if (bseg->m_pTargetEdge) {
+    place.set(m_targetSide, bseg->m_targetPnt[getSideOfFace(bseg->m_pTargetEdge, m_targetFace)]);
+  }
+  for (int side : {0, 1}) {
+    Face const* const face = side == m_targetSide ? m_targetFace : m_sideFace;
+    for (int i : {0, 1}) {
+      double period;
+      if (!face->isParamCyclic(i, &period)) continue;
+      double const start = bseg->m_pnts[0][side][i], shift = putInRange(start, place[side][i], period) - start;
+      if (shift == 0) continue;
+      for (EdgePnt& pnt : bseg->m_pnts) pnt[side][i] += shift;
+    }
+  }
+  return ERR_SUCCESS;
+}
+
 Err EdgeOntoTargetProjection::tracePieces(BSeg* ring) {
   Arr<BSeg*> const pieces = getRingMembers(ring);
   int const numPieces = pieces.size();
@@ -225,7 +242,8 @@ Err EdgeOntoTargetProjection::tracePieces(BSeg* ring) {
     if (!bseg->m_pTargetFace) continue;
     bool const isLast = i == numPieces - 1;
     if (tessellateEdgeParamRange(m_projected.get(), bseg->m_param, start, isLast ? 1 : pieces[i + 1]->m_param,
-                                 isLast ? m_projected->m_last : m_startPnts[pieces[i + 1]], &bseg->m_pnts)) {
+                                 isLast ? m_projected->m_last : m_startPnts[pieces[i + 1]], &bseg->m_pnts) ||
+        bringNextToFaces(bseg)) {
       return ERR_FAILURE;
     }
   }

@@ -24,8 +24,6 @@ class EdgeOntoTargetProjection {
     double m_edgeParam = UNSET_DOUBLE;  // as that of the piece which starts there
   };
 
-  // In the parameters of side 0 and side 1; false where the end points are enough.
-  virtual bool findStartDirs(UV (&dirs)[2]) const;
   // With an edge of the target face: those at which a piece starts.
   virtual Err findCrossings(Edge const* targetEdge, Arr<Crossing>* crossings) const;
   // The result is that of edgeEntersFace.
@@ -52,6 +50,7 @@ class EdgeOntoTargetProjection {
   Err findWhetherItEnters(Edge const* targetEdge, Crossing const& crossing, bool* enters) const;
   Err addInitialPiece(BSeg*& ring);
   Err tracePieces(BSeg* ring);
+  Err bringNextToFaces(BSeg* bseg) const;
 
   ShellSewer& m_sewer;
   bool m_isAlongNormal = false;

@@ -2,7 +2,6 @@
 
 #include <cmath>
 
-#include "basalt/Planar.h"
 #include "basalt/diagnostics/Reports.h"
 #include "geomops/sewing/EdgeOntoTargetProjection.h"
 #include "geomops/sewing/ShellSewer20.h"
@@ -28,23 +27,6 @@ class BorderEdgeProjection : public EdgeOntoTargetProjection {
   using EdgeOntoTargetProjection::EdgeOntoTargetProjection;
 
  private:
-  // Against the border edge, as the projected edge runs.
-  bool findStartDirs(UV (&dirs)[2]) const override {
-    XYZ pnt, dir;
-    if ((isPlane(m_sideFace) && isPlane(m_targetFace)) || m_edge->evalxyz(1, m_sideFace, pnt, dir, nullptr) ||
-        dir.unit()) {
-      return false;
-    }
-    for (int side : {0, 1}) {
-      Face const* const face = side == m_targetSide ? m_targetFace : m_sideFace;
-      if (face->getSurface()->projectVec(m_ends.m_start[side], -dir, dirs[side]) ||
-          vecLength2d(dirs[side]) <= DOUBLE_EPS) {
-        return false;
-      }
-    }
-    return true;
-  }
-
   Err findCrossings(Edge const* targetEdge, Arr<Crossing>* crossings) const override {
     Arr<ConstEdgeIntPnt> pnts;
     Arr<EdgeOverlap> overlaps;

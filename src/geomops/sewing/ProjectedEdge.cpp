@@ -14,13 +14,16 @@
 static char const A_SOURCE[] = "SewShell";
 
 Err ShellSewer::createProjectedEdge(Edge* edge, Face* sideFace, Face* targetFace, ProjectedEdgeEnds const& ends,
-                                    UV* startDirs, Owner<Edge>& out) const {
+                                    Owner<Edge>& out) const {
   int const side = getSideOfFace(edge, sideFace);
   if (out || side < 0) return ERR_BAD_ARGUMENTS;
   Face* const faces[2] = {side == 0 ? sideFace : targetFace, side == 0 ? targetFace : sideFace};
   Owner<Edge> projected(new Edge(/*geom=*/nullptr, /*hist=*/nullptr, faces[0], faces[1], /*flip=*/false,
                                  /*is3DArc=*/false));
-  if (projected->setEdgePntsByIntersectingFaces(getTessEpsCntrl(), ends.m_start, ends.m_end, startDirs,
+  UV dirs[2];
+  bool hasDirs;
+  if (findProjectedEdgeStartDir(edge, sideFace, targetFace, ends, dirs, &hasDirs)) hasDirs = false;
+  if (projected->setEdgePntsByIntersectingFaces(getTessEpsCntrl(), ends.m_start, ends.m_end, hasDirs ? dirs : nullptr,
                                                 /*updateEnvelopes=*/false)) {
     return ERR_FAILURE;
   }

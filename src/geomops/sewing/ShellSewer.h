@@ -80,8 +80,7 @@ class ShellSewer {
   virtual bool addBSegsToRing(Face* targetFace, BSeg*& newRing, BSeg*& ring) const;
   ProjEdgeDirFlag getTargetSurfEnterExitFlag(Face const* targetFace) const;
   Err isAlongTargetNormal(Face const* targetFace, double const* uv, XYZ const& dir, bool* isAlong) const;
-  // The start directions, in the parameters of side 0 and side 1, are null where the ends are enough.
-  Err createProjectedEdge(Edge* edge, Face* sideFace, Face* targetFace, ProjectedEdgeEnds const& ends, UV* startDirs,
+  Err createProjectedEdge(Edge* edge, Face* sideFace, Face* targetFace, ProjectedEdgeEnds const& ends,
                           Owner<Edge>& out) const;
   virtual Err getStartAndEndOnTargetSurf(Edge* edge, Face* sideFace, Face* targetFace, ProjectedEdgeEnds* ends);
 

@@ -174,21 +174,38 @@ TEST(SewShell, fitsStraightAndRoundWallsToRoofs) {
   }
 }
 
-// No vertical edge of the box meets the surface of the vault in the middle.
-TEST(SewShell, followsTargetFacesThatNoSideEdgeReaches) {
-  CurveLoop profile;
-  profile.appendOwned(Owner<GCurve>(new GLine(XYZ(-1, -1, 2), XYZ(0.5, -1, 2))));
-  double const range[] = {0, PI};
-  profile.appendOwned(Owner<GCurve>(new GArc(XYZ(1, -1, 2), 0.5, XYZ(-1, 0, 0), XYZ(0, 0, 1), range)));
-  profile.appendOwned(Owner<GCurve>(new GLine(XYZ(1.5, -1, 2), XYZ(3, -1, 2))));
-  Geometry roof{TessEpsCntrl()};
-  ASSERT_EQ(roof.extrudeShellFromCurveLoop(&profile, XYZ(0, 1, 0), 4, ElementId()), ERR_SUCCESS);
-  for (bool const isSecond : {false, true}) {
-    SCOPED_TRACE(isSecond);
-    BodyToSew box;
-    EXPECT_EQ(isSecond ? sewTop20(box, roof, SSD20_ALONG_NORMAL) : sewTop(box, roof, nullptr, SSD_ALONG_NORMAL), 0);
-    EXPECT_EQ(box.m_geom->getNumActiveFaces(), 8);
-    expectSolid(*box.m_geom, 8 + PI / 4, 2e-3);
+// A level roof at z = 3 with a vault along a line through (x, 1), which no vertical edge of the body reaches or only some do.
+TEST(SewShell, followsAVaultThatCoversAPartOfTheBody) {
+  struct Case {
+    char const* name;
+    bool isTower;
+    double x, angle, radius;
+  };
+  for (Case const& c : {Case{"square to the box", false, 1, 0, 0.5}, Case{"across the box", false, 1.2, 0.7, 0.6},
+                        Case{"over the side of a tower", true, 2, 3.03, 1.61}}) {
+    XYZ const along(std::cos(c.angle), std::sin(c.angle), 0), across(along.y, -along.x, 0);
+    XYZ const centre(c.x, 1, 3), start = centre - along * 6;
+    double const range[] = {0, PI};
+    CurveLoop profile;
+    profile.appendOwned(Owner<GCurve>(new GLine(start - across * 8, start - across * c.radius)));
+    profile.appendOwned(Owner<GCurve>(new GArc(start, c.radius, -across, XYZ(0, 0, 1), range)));
+    profile.appendOwned(Owner<GCurve>(new GLine(start + across * c.radius, start + across * 8)));
+    Geometry roof{TessEpsCntrl()};
+    ASSERT_EQ(roof.extrudeShellFromCurveLoop(&profile, along, 12, ElementId()), ERR_SUCCESS);
+
+    double const volume = integrate(
+        [&](double x, double y) { return c.isTower ? std::hypot(x, y) < 0.9 : x > 0 && x < 2 && y > 0 && y < 2; },
+        [&](double x, double y) {
+          double const dist = vecDot(XYZ(x, y, 3) - centre, across);
+          return 3 + std::sqrt(std::max(0.0, c.radius * c.radius - dist * dist));
+        });
+    for (bool const isSecond : {false, true}) {
+      SCOPED_TRACE(std::string(c.name) + (isSecond ? ", second way" : ""));
+      BodyToSew body(c.isTower ? 3 : 1, c.isTower ? makeCylinder(0.9, 0.5) : makeBox({2, 2, 1}));
+      EXPECT_EQ(isSecond ? sewTop20(body, roof, SSD20_ALONG_NORMAL) : sewTop(body, roof, nullptr, SSD_ALONG_NORMAL),
+                ERR_SUCCESS);
+      expectSolid(*body.m_geom, volume, 2e-3);
+    }
   }
 }
 
