@@ -28,7 +28,7 @@ Err consolidateEdgeIvls(Arr<EdgeIvl>* ivls, int* numIvls) {
     EdgeIvl* const last = numKept ? &(*ivls)[numKept - 1] : nullptr;
     if (!last || last->m_endParam < next.m_startParam - DOUBLE_EPS) {
       (*ivls)[numKept++] = next;
-    } else if (last->m_endParam < next.m_endParam) {
+    } else if (last->m_endParam <= next.m_endParam) {
       last->m_endParam = next.m_endParam;
       last->m_endPnt = next.m_endPnt;
     }

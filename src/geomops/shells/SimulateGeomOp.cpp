@@ -29,16 +29,24 @@ struct Operation {
   Err scan(Geometry const& input, crs::Set<int> const& movedTags) {
     for (ConstActiveFaceIter it(&input); !it.isDone(); it.increment()) {
       Face const* const face = it.data();
+      if (movedTags.count(face->getTag())) m_movedFaces.emplace(face->getTag(), face);
       auto const replacement = m_replacementFaces.find(face->getTag());
-      bool const isReplaced = replacement != m_replacementFaces.end();
-      if (movedTags.count(face->getTag())) {
-        if (isReplaced) return ERR_BAD_ARGUMENTS;  // its edges would have two faces on one side
-        m_movedFaces.emplace(face->getTag(), face);
-      }
-      if (!isReplaced) continue;
+      if (replacement == m_replacementFaces.end()) continue;
       if (Err const err = mapToReplacement(face, replacement->second)) return err;
     }
-    return m_movedFaces.size() == movedTags.size() ? ERR_SUCCESS : ERR_BAD_ARGUMENTS;
+    return m_movedFaces.size() == movedTags.size() && !hasAmbiguousEdge() ? ERR_SUCCESS : ERR_BAD_ARGUMENTS;
+  }
+
+  // Between two moved faces one of which is also replaced, an edge would have two faces on one side.
+  bool hasAmbiguousEdge() const {
+    for (auto const& [tag, face] : m_movedFaces) {
+      if (!m_replacementFaces.count(tag)) continue;
+      for (ConstEdgeLoopIter it(face); !it.isDone(); it.increment()) {
+        Face const* const neighbour = it.data()->getFace(1 - it.data()->getSide(face));
+        if (neighbour && m_movedFaces.count(neighbour->getTag())) return true;
+      }
+    }
+    return false;
   }
 
   Err mapToReplacement(Face const* face, Face const* replacement) {

@@ -85,6 +85,15 @@ TEST(SimulateGeomOp, BossMovesOnTheBlock) {
   }
 }
 
+TEST(SimulateGeomOp, LoneFaceMayAlsoHaveAReplacement) {
+  Owner<Geometry> const input = makeSheet({makeRectangle({0, 0}, {1, 1})});
+  TaggedBody const result(*input);
+  EXPECT_EQ(
+      simulateGeomOp(input.get(), {1}, {{1, getFace(*result.m_geom, 0)}}, makeMove({2, 0, 0}), 5, result.m_geom.get()),
+      ERR_SUCCESS);
+  EXPECT_EQ(result.m_geom->getNumActiveFaces(), 2);
+}
+
 TEST(SimulateGeomOp, NeighboursMustMoveOrBeReplaced) {
   Owner<Geometry> const input = makeBlockWithBoss();
   TaggedBody const result(*makeBox({4, 4, 1}));
