@@ -7,6 +7,7 @@
 #include "surfaces/Surface.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
+#include "topology/loops/EdgeLoopIter.h"
 
 static char const A_SOURCE[] = "GeometryUtil";
 
@@ -26,6 +27,20 @@ static Edge* copyEdgeToFace(Geometry* geom, Edge* edge, int side, Face* newFace)
   return copy;
 }
 
+// Faces with the same tag count as one face in a boundary: next to such a neighbour it isn't that of the face alone.
+static bool isBoundaryOfFace(Arr<Arr<EdgeOnFace>> const& loops, Face const* face) {
+  int numMissing = 0;
+  for (ConstEdgeLoopIter it(face); !it.isDone(); it.increment())
+    numMissing += it.data()->getFace(0) != it.data()->getFace(1);
+  for (Arr<EdgeOnFace> const& chain : loops) {
+    for (EdgeOnFace const& place : chain) {
+      if (place.m_pEdge->getSide(face) < 0) return false;
+      --numMissing;
+    }
+  }
+  return numMissing == 0;
+}
+
 Err replaceFaceByCopy(Geometry* pGeom, Face* pFace, FaceHist const* pFaceHist, Face** ppNewFace) {
   if (ppNewFace) *ppNewFace = nullptr;
   if (!pGeom || !pFace) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for replaceFaceByCopy.");
@@ -39,6 +54,7 @@ Err replaceFaceByCopy(Geometry* pGeom, Face* pFace, FaceHist const* pFaceHist, F
   Arr<Arr<EdgeOnFace>> loops;
   crs::Set<Face*, std::less<Face*>> const faces = {pFace};
   if (getFaceSetBoundary(&faces, &loops, /*backwards=*/false)) return ERR_FAILURE;
+  if (!isBoundaryOfFace(loops, pFace)) return A_FAIL(ERR_FAILURE, 5, "Invalid face index.");
 
   FaceHist const copiedFace(CopiedFace, pFace->getTag(), -1);
   FaceHist const* const hist = pFaceHist ? pFaceHist : hasGenerator ? &copiedFace : nullptr;

@@ -161,6 +161,18 @@ TEST(OffsetFaces, CopiesTakeThePlaceOfTheFaces) {
   EXPECT_NEAR(getVolume(geom), 1, 1e-9);
 }
 
+// By its tag a neighbour counts as part of the face, whose boundary then isn't known.
+TEST(OffsetFaces, FacesBesideOneWithTheirTagAreNotCopied) {
+  for (Owner<Geometry> const& body : {makeBox(), makeSphere()}) {
+    for (int i = 0; i < body->m_faces.size(); ++i) getFace(*body, i)->setTag(7);
+    double const volume = getVolume(*body);
+    DbgReportCapture const reports;
+    EXPECT_EQ(offsetFace(body.get(), 0.5, getFace(*body, 1), true, false, /*bCopyOffsetFaces=*/true), ERR_FAILURE);
+    EXPECT_EQ(reports.count("Invalid face index."), 1);
+    EXPECT_EQ(getVolume(*body), volume);
+  }
+}
+
 TEST(OffsetFaces, UnusableInputIsRefused) {
   Owner<Geometry> const box = makeBox();
   Arr<Face*> const top = pickFaces(*box, {1}), two = pickFaces(*box, {1, 2});
