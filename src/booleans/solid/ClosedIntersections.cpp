@@ -36,8 +36,14 @@ bool mayMeetInClosedCurve(Surface const* surf0, Surface const* surf1) {
 
 class ClosedIntersectionSearch {
  public:
-  ClosedIntersectionSearch(Face const* sampled, Face const* other, Outline const& otherBox, double tol)
-      : m_sampled(sampled), m_other(other), m_otherBox(otherBox), m_tol(tol) {}
+  ClosedIntersectionSearch(Face const* sampled, Face const* other, Outline const& otherBox,
+                           Arr<Edge const*> const& foundEdges, TessEpsCntrl const& tols)
+      : m_sampled(sampled),
+        m_other(other),
+        m_otherBox(otherBox),
+        m_foundEdges(foundEdges),
+        m_tol(tols.getVertexEps()),
+        m_edgeTol(2 * tols.getTessTol()) {}
 
   bool run() {
     if (!sample()) return false;
@@ -157,7 +163,16 @@ class ClosedIntersectionSearch {
       ((middle.height > 0) == (from.height > 0) ? from : to) = middle;
     }
     // The height also jumps where the nearest point changes.
-    return std::fabs(middle.height) <= m_tol && isInside(m_sampled, middle.uv) && isInside(m_other, foot);
+    return std::fabs(middle.height) <= m_tol && isInside(m_sampled, middle.uv) && isInside(m_other, foot) &&
+           !liesOnFoundEdge(middle.xyz);
+  }
+
+  bool liesOnFoundEdge(XYZ const& pnt) const {
+    for (Edge const* edge : m_foundEdges) {
+      double dist;
+      if (!edge->projectPnt(pnt, nullptr, nullptr, &dist) && dist <= m_edgeTol) return true;
+    }
+    return false;
   }
 
   bool isInside(Face const* face, UV const& uv) const {
@@ -168,7 +183,8 @@ class ClosedIntersectionSearch {
   Face const* const m_sampled;
   Face const* const m_other;
   Outline const& m_otherBox;
-  double const m_tol;
+  Arr<Edge const*> const& m_foundEdges;
+  double const m_tol, m_edgeTol;
   UV m_low, m_high, m_cell;
   Node m_nodes[NUM_CELLS + 1][NUM_CELLS + 1];
 };
@@ -176,12 +192,11 @@ class ClosedIntersectionSearch {
 }
 
 bool facesMeetAwayFromEdges(Face const* face0, Outline const& box0, Face const* face1, Outline const& box1,
-                            TessEpsCntrl const& tols) {
+                            Arr<Edge const*> const& foundEdges, TessEpsCntrl const& tols) {
   if (!mayMeetInClosedCurve(face0->getSurface(), face1->getSurface())) return false;
   // The finer grid: on the smaller face, and never on a plane, whose points say nothing of where the other one bends.
   bool const sampleFirst =
       face1->isPlanar() || (!face0->isPlanar() && box0.getDiagonalLength() <= box1.getDiagonalLength());
-  double const tol = tols.getVertexEps();
-  return sampleFirst ? ClosedIntersectionSearch(face0, face1, box1, tol).run()
-                     : ClosedIntersectionSearch(face1, face0, box0, tol).run();
+  return sampleFirst ? ClosedIntersectionSearch(face0, face1, box1, foundEdges, tols).run()
+                     : ClosedIntersectionSearch(face1, face0, box0, foundEdges, tols).run();
 }

@@ -41,7 +41,7 @@ class FacePairTracer {
     }
     return m_candidates.empty() ? ERR_SUCCESS : ERR_FAILURE;
   }
-  int getNumEdges() const { return m_numEdges; }
+  Arr<Edge const*> const& getEdges() const { return m_edges; }
 
  private:
   struct Trace {
@@ -106,7 +106,7 @@ class FacePairTracer {
   }
 
   Err addEdge(Trace const& trace, int startVertex, int endVertex) {
-    EdgeHist const hist(BooleanEdge, m_faces[0]->getTag(), m_faces[1]->getTag(), m_numEdges);
+    EdgeHist const hist(BooleanEdge, m_faces[0]->getTag(), m_faces[1]->getTag(), m_edges.size());
     auto* const edge = new Edge(m_controller.m_pGeom0, &hist, m_faces[0], m_faces[1], /*flip=*/false, trace.isArc);
     edge->setEdgePnts(trace.pnts, /*updateEnvelopes=*/false);
     edge->set3DArc(trace.isArc);
@@ -117,7 +117,7 @@ class FacePairTracer {
       m_controller.m_pGeom0->removeEdge(edge);  // the clean-up finds only edges that a vertex lists
       return ERR_FAILURE;
     }
-    ++m_numEdges;
+    m_edges.append(edge);
     return vertices[endVertex].addPntOnEdge(PoeIntersectionEdge, {edge, 1, edge->m_last}, tol) ? ERR_FAILURE
                                                                                                : ERR_SUCCESS;
   }
@@ -126,7 +126,7 @@ class FacePairTracer {
   TessEpsCntrl const& m_tols;
   Face* const m_faces[2];
   bool const m_onOneSurface;
-  int m_numEdges = 0;
+  Arr<Edge const*> m_edges;  // made so far
   Arr<EdgePntVec> m_candidates;
   Arr<int> m_vertexIdxs;
   Arr<EdgeEnd> m_edgeEnds;  // only for faces on one surface
@@ -141,7 +141,7 @@ Err intersectFaces(BooleanController& controller, Face* face0, Outline const& bo
   if (onOneSurface && !orientationsAgree) return ERR_SUCCESS;
   FacePairTracer tracer(controller, face0, face1, onOneSurface);
   if (tracer.run()) return ERR_FAILURE;
-  if (!onOneSurface && tracer.getNumEdges() == 0 && facesMeetAwayFromEdges(face0, box0, face1, box1, tols))
+  if (!onOneSurface && facesMeetAwayFromEdges(face0, box0, face1, box1, tracer.getEdges(), tols))
     return A_FAIL(ERR_FAILURE, 5, "Two faces meet in a closed curve that no edge crosses.");
   return ERR_SUCCESS;
 }
