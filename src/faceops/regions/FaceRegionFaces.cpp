@@ -132,17 +132,14 @@ Err FaceRegionsCreationHelper::findSections(Arr<FaceRegionNode*> const& loopNode
   return ERR_SUCCESS;
 }
 
-// Of several edges that join the nodes, the one that came first: then the regions on both sides find the same.
+// Of several edges that join the nodes, the one that came first to node a: the tags of existing regions rest on that.
 Edge const* FaceRegionsCreationHelper::findCommonEdge(FaceRegionNode const* a, FaceRegionNode const* b) const {
-  FaceRegionEdge const* common = nullptr;
   for (Edge const* edge : a->m_edges) {
-    FaceRegionEdge const* const regionEdge = findRegionEdge(edge);
-    if (common && common < regionEdge) continue;
-    Arr<FaceRegionNode*> const& nodes = regionEdge->m_nodes;
+    Arr<FaceRegionNode*> const& nodes = findRegionEdge(edge)->m_nodes;
     int const i = nodes.find(const_cast<FaceRegionNode*>(a));
-    if ((i > 0 && nodes[i - 1] == b) || (i + 1 < nodes.size() && nodes[i + 1] == b)) common = regionEdge;
+    if ((i > 0 && nodes[i - 1] == b) || (i + 1 < nodes.size() && nodes[i + 1] == b)) return edge;
   }
-  return common ? common->m_edge : nullptr;
+  return nullptr;
 }
 
 // Edges

@@ -187,9 +187,8 @@ Err FaceRegionsCreationHelper::intersectEdgePair(FaceRegionEdge& earlier, FaceRe
     if (Err const err = mergeNodes(onEarlier, onLater)) return err;
   }
   for (int i = 0; i < overlapEnds.size(); i += 2) {
-    FaceRegionNode *const a = getNodeInUse(overlapEnds[i]), *const b = getNodeInUse(overlapEnds[i + 1]);
-    if (a == b) continue;
-    if (Err const err = excludeOverlap(later, a, b)) return err;
+    if (Err const err = excludeOverlap(later, getNodeInUse(overlapEnds[i]), getNodeInUse(overlapEnds[i + 1])))
+      return err;
   }
   return ERR_SUCCESS;
 }

@@ -94,8 +94,8 @@ TEST(CreateFaceRegionsByCurvesTest, DividesAlongCurves) {
       {"into the face only", {square}, {{{1, 0}, {1, 1}}}, {4}, 0},
       {"meeting inside", {square}, {{{1, 0}, {1, 1}}, {{1, 1}, {0, 1}}}, {1, 3}, 2},
       {"outside", {square}, {{{3, 0}, {3, 2}}}, {4}, 0},
-      // The same line twice, and another one across.
-      {"crossing a double line", {square}, {{{0, 1}, {2, 1}}, {{0, 1}, {2, 1}}, {{1, 0}, {1, 2}}}, {1, 1, 1, 1}, 4},
+      // The same line twice, and another one across: beyond it, the regions on both sides take one line each.
+      {"crossing a double line", {square}, {{{0, 1}, {2, 1}}, {{0, 1}, {2, 1}}, {{1, 0}, {1, 2}}}, {1, 1, 1, 1}, 2},
       {"partly double line", {square}, {{{0, 1}, {1.5, 1}}, {{.5, 1}, {2, 1}}}, {2, 2}, 3},
       // In two pieces, with a hole between.
       {"through a hole", {square, makeHole({.5, .5}, {1.5, 1.5})}, {{{0, 1}, {2, 1}}}, {1.5, 1.5}, 2},
