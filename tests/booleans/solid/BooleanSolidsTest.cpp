@@ -169,4 +169,24 @@ TEST(BooleanSolidsTest, SolidsThatOnlyTouchHaveNothingInCommon) {
   }
 }
 
+TEST(BooleanSolidsTest, BadRequestsChangeNothing) {
+  TaggedSolid const solid = makeSolid("box 0 0 0 1 1 1"), other = makeSolid("box 0 0 0 1 1 2");
+  auto const combine = [&](Geometry* first, Geometry const* second, BooleanType type, int faceKey = 5) {
+    BooleanOptionsCopy options;
+    options.m_faceKey0 = faceKey;
+    return booleanSolidsCopySecondOperand(first, second, type, options, /*bGeom0Inverted=*/false,
+                                          /*bGeom1Inverted=*/false);
+  };
+  EXPECT_EQ(combine(nullptr, other.m_geom.get(), BtUnion), ERR_BAD_ARGUMENTS);
+  EXPECT_EQ(combine(solid.m_geom.get(), nullptr, BtUnion), ERR_BAD_ARGUMENTS);
+  EXPECT_EQ(combine(solid.m_geom.get(), other.m_geom.get(), static_cast<BooleanType>(3)), ERR_BAD_ARGUMENTS);
+  Owner<Geometry> const untagged = makeBox();
+  EXPECT_EQ(combine(untagged.get(), other.m_geom.get(), BtDifference, /*faceKey=*/7), ERR_FAILURE);
+  EXPECT_EQ(booleanSolidsAbsorbSecondOperand(solid.m_geom.get(), solid.m_geom.get(), BtUnion, BooleanOptionsAbsorb(),
+                                             /*bGeom0Inverted=*/false, /*bGeom1Inverted=*/false),
+            ERR_BAD_ARGUMENTS);
+  expectSolid(*solid.m_geom, {1, 6, 6, 12});
+  EXPECT_EQ(untagged->getNumActiveFaces(), 6);
+}
+
 }
