@@ -2,6 +2,7 @@
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "booleans/solid/EdgeXSec.h"
 #include "booleans/solid/VertexInfo.h"
 #include "topology/faces/Face.h"
 
@@ -14,26 +15,12 @@ Err EdgeCluster::getClusterType(int* type) const {
   return ERR_SUCCESS;
 }
 
-// Whether the two faces of an intersection edge are tangent at the vertex. Their traces coincide there and say nothing.
-static Err hasTangentFaces(PntOnEdge const& pnt, bool* areTangent) {
-  if (!pnt.m_pEdge) return A_FAIL(ERR_FAILURE, 5, "Null edge.");
-  EdgePnt edgePnt;
-  if (pnt.m_pEdge->evalUV(pnt.m_edgeParam, &edgePnt)) return A_FAIL(ERR_FAILURE, 5, "GEdge::evalUV failed!");
-  XYZ normals[2];
-  for (int side : {0, 1}) {
-    Face const* const face = pnt.m_pEdge->getFace(side);
-    if (!face) return A_FAIL(ERR_FAILURE, 5, "One-sided intersection edge?");
-    face->evaluate(edgePnt[side], /*pnt=*/nullptr, /*d1=*/nullptr, /*d2=*/nullptr, normals[side]);
-  }
-  *areTangent = vecsAreParallel(normals[0], normals[1]) != 0;
-  return ERR_SUCCESS;
-}
-
 Err EdgeCluster::setEvalPntAndXSecPlane(VertexInfo const* vertex) {
   if (!vertex) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for EdgeCluster::setEvalPntAndXSecPlane.");
   if (vertex->m_isTangencyVertex) m_useInteriorPnt = true;
   for (int i = 0; i < m_edges.size() && !m_useInteriorPnt; ++i) {
-    if (m_edges[i].m_edgeType == PoeIntersectionEdge && hasTangentFaces(m_edges[i].m_pntOnEdge, &m_useInteriorPnt))
+    if (m_edges[i].m_edgeType == PoeIntersectionEdge &&
+        areFacesTangentAtVertex(m_edges[i].m_pntOnEdge, &m_useInteriorPnt))
       return ERR_FAILURE;
   }
 

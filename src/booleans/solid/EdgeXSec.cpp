@@ -1,8 +1,10 @@
 #include "booleans/solid/EdgeXSec.h"
 
 #include "basalt/Planar.h"
+#include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "intersection/DifferentialGeometry.h"
+#include "intersection/PntOnEdge.h"
 #include "intersection/surfaceSurface/SurfaceCoincidence.h"
 #include "pictor/curves/Tolerances.h"
 #include "surfaces/Surface.h"
@@ -16,6 +18,20 @@ Err EdgeXSec::setPlaneVecs(XYZ const& vec1, XYZ const& vec2) {
   if (!vec1.isUnit() || !vec2.isUnit()) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Bad input to EdgeXSec::setPlaneVecs.");
   m_planeVec1 = vec1;
   m_planeVec2 = vec2;
+  return ERR_SUCCESS;
+}
+
+Err areFacesTangentAtVertex(PntOnEdge const& pnt, bool* areTangent) {
+  if (!pnt.m_pEdge) return A_FAIL(ERR_FAILURE, 5, "Null edge.");
+  EdgePnt edgePnt;
+  if (pnt.m_pEdge->evalUV(pnt.m_edgeParam, &edgePnt)) return A_FAIL(ERR_FAILURE, 5, "GEdge::evalUV failed!");
+  XYZ normals[2];
+  for (int side : {0, 1}) {
+    Face const* const face = pnt.m_pEdge->getFace(side);
+    if (!face) return A_FAIL(ERR_FAILURE, 5, "One-sided intersection edge?");
+    face->evaluate(edgePnt[side], /*pnt=*/nullptr, /*d1=*/nullptr, /*d2=*/nullptr, normals[side]);
+  }
+  *areTangent = vecsAreParallel(normals[0], normals[1]) != 0;
   return ERR_SUCCESS;
 }
 

@@ -7,6 +7,7 @@
 
 class Face;
 class TessEpsCntrl;
+struct PntOnEdge;
 
 // Where a face of one operand lies against the wedge of the other.
 enum RelPosAroundEdge : int {
@@ -29,6 +30,9 @@ struct EdgeXSec {
   // Both of unit length.
   Err setPlaneVecs(XYZ const& vec1, XYZ const& vec2);
 };
+
+// Whether the two faces of an intersection edge are tangent there: then their traces coincide and say nothing.
+Err areFacesTangentAtVertex(PntOnEdge const& pnt, bool* areTangent);
 
 // Fills the unset side of an operand from its other side. The plane vectors must be given, but don't count.
 Err setEdgeXSecElmtByReflection(int operand, int side, XYZ const* planeVec1, XYZ const* planeVec2, EdgeXSec* xsec);

@@ -27,16 +27,6 @@ Err evalTangent(Edge const& edge, double t, XYZ& tangent) {
   return edge.evalxyz(t, /*xyz=*/nullptr, tangent, /*d2=*/nullptr) || tangent.unit() ? ERR_FAILURE : ERR_SUCCESS;
 }
 
-// Where the faces of an intersection edge are tangent, their traces coincide and say nothing.
-Err areFacesTangent(Edge const& edge, double t, bool* areTangent) {
-  EdgePnt pnt;
-  if (edge.evalUV(t, &pnt)) return A_FAIL(ERR_FAILURE, 5, "GEdge::evalUV failed!");
-  XYZ unused, normals[2];
-  for (int side : {0, 1}) edge.getFace(side)->evaluate(pnt[side], unused, nullptr, nullptr, normals[side]);
-  *areTangent = vecsAreParallel(normals[0], normals[1]) != 0;
-  return ERR_SUCCESS;
-}
-
 Err moveToMiddle(Edge const& edge, Cut* cut) {
   EdgePnt middle;
   if (evalRefinedEdgePoint(&edge, 0.5, &middle, /*refinementCurve=*/nullptr, /*refineParam=*/true))
@@ -56,7 +46,7 @@ Err chooseCut(VertexInfo const& vertex, PntOnEdge const& pnt, POEType type, Cut*
   bool avoidsVertex = vertex.m_isTangencyVertex;
   if (type == PoeIntersectionEdge) {
     if (!edge.getFace(0) || !edge.getFace(1)) return A_FAIL(ERR_FAILURE, 5, "One-sided intersection edge?");
-    if (!avoidsVertex && areFacesTangent(edge, pnt.m_edgeParam, &avoidsVertex)) return ERR_FAILURE;
+    if (!avoidsVertex && areFacesTangentAtVertex(pnt, &avoidsVertex)) return ERR_FAILURE;
   }
   if (avoidsVertex && moveToMiddle(edge, cut)) return ERR_FAILURE;
   if (evalTangent(edge, pnt.m_edgeParam, cut->vertexTangent)) return ERR_FAILURE;
