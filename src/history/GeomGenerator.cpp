@@ -141,9 +141,9 @@ int GeomGenerator::getCurveId(CurveHist const& hist) const { return getId<CurveH
 // From tags to keys
 
 template <class Iter, class Hist>
-static Err findTag(Iter it, int tag, Hist* hist) {
+static Err findTag(Iter it, int tag, Hist* hist, std::optional<int> type = {}) {
   for (; !it.isDone(); ++it) {
-    if (it.getId() != tag) continue;
+    if (it.getId() != tag || (type && it.getHist().getKeys()[0] != *type)) continue;
     if (hist) *hist = it.getHist();
     return ERR_SUCCESS;
   }
@@ -157,10 +157,10 @@ Err GeomGenerator::getCurveHistForId(int tag, CurveHist* hist) const {
   return findTag(CurveHistTableIter(*this), tag, hist);
 }
 Err GeomGenerator::getFaceHistForIdAndType(int tag, FaceHistType type, FaceHist* hist) const {
-  return findTag(MatchingFaceHistTableIter(*this, FaceHist(type, -1, -1), false), tag, hist);
+  return findTag(MatchingFaceHistTableIter(*this, FaceHist(type, -1, -1), false), tag, hist, type);
 }
 Err GeomGenerator::getCurveHistForIdAndType(int tag, CurveHistType type, CurveHist* hist) const {
-  return findTag(MatchingCurveHistTableIter(*this, CurveHist(type, -1, -1, -1, -1), false), tag, hist);
+  return findTag(MatchingCurveHistTableIter(*this, CurveHist(type, -1, -1, -1, -1), false), tag, hist, type);
 }
 
 Err GeomGenerator::getEdgeHistForId(int tag, EdgeHist* hist) const {
@@ -173,7 +173,7 @@ Err GeomGenerator::getEdgeHistForId(int tag, EdgeHist* hist) const {
 
 Err GeomGenerator::getEdgeHistForIdAndType(int tag, EdgeHistType type, EdgeHist* hist) const {
   if (!canUseEdgeByTagLookup())
-    return findTag(MatchingEdgeHistTableIter(*this, EdgeHist(type, -1, -1, -1), false), tag, hist);
+    return findTag(MatchingEdgeHistTableIter(*this, EdgeHist(type, -1, -1, -1), false), tag, hist, type);
   EdgeHist found;
   if (getEdgeHistForId(tag, &found) || found.getKeys()[0] != type) return ERR_FAILURE;
   if (hist) *hist = found;

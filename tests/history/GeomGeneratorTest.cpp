@@ -43,6 +43,7 @@ TEST(GeomGenerator, keyMetAgainGivesItsOldTag) {
   EXPECT_TRUE(face == faceHist && edge == edgeHist && curve.isSame(curveHist));
   EXPECT_EQ(generator.getEdgeHistForIdAndType(1, CopiedEdge, nullptr), ERR_FAILURE);
   EXPECT_EQ(generator.getFaceHistForId(1, &face), ERR_FAILURE);
+  EXPECT_EQ(generator.getFaceHistForIdAndType(0, FaceHistType(-1), nullptr), ERR_FAILURE);  // -1 isn't any type
   EXPECT_EQ(generator.getFaceId(FaceHist(CopiedFace, 4, 0)), -1);
   EXPECT_EQ(generator.getFaceForHist(FaceHist(CopiedFace, 4, 0)), nullptr);
 

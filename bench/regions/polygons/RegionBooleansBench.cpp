@@ -82,8 +82,18 @@ void intersectWalls(benchmark::State& state) {
   intersect(state, wall, shifted);
 }
 
+// Nearly all of the polygon lies outside.
+void cutByWindow(benchmark::State& state) {
+  Region window;
+  Arr<double[2]>& polygon = window.extend();
+  for (UV const& pnt : {UV(0.9, -0.01), UV(1.01, -0.01), UV(1.01, 0.01), UV(0.9, 0.01), UV(0.9, -0.01)})
+    polygon.append(pnt);
+  intersect(state, makeStar(static_cast<int>(state.range(0)), 1), window);
+}
+
 BENCHMARK(intersectStars)->RangeMultiplier(10)->Range(10, 100000);
 BENCHMARK(intersectCombs)->RangeMultiplier(10)->Range(1000, 100000);
 BENCHMARK(intersectWalls)->RangeMultiplier(10)->Range(1000, 100000);
+BENCHMARK(cutByWindow)->RangeMultiplier(10)->Range(1000, 100000);
 
 }

@@ -22,6 +22,8 @@ double const* findCornerOff(Polygon const& polygon, Polygon const& other, double
   return nullptr;
 }
 
+bool isClosedArea(Polygon const& polygon) { return polygon.size() >= 3 && isPolygonClosed(polygon); }
+
 bool doesPolygonAContainPolygonB(Polygon const& a, Polygon const& b, bool isBClosed, double tol) {
   if (double const* const corner = findCornerOff(b, a, tol)) return pntInsidePolygon(corner, a);
   if (!isBClosed) return A_FAIL(false, 8, "An unhandled case is encountered in doesPolygonAContainPolygonB");
@@ -70,9 +72,8 @@ class ContainmentSearch {
   }
 
   bool contains(int a, int b) const {
-    return m_boxes[a].containsOtherOutline(m_boxes[b], m_tol) && m_polygons[a].size() >= 3 &&
-           isPolygonClosed(m_polygons[a]) &&
-           doesPolygonAContainPolygonB(m_polygons[a], m_polygons[b], isPolygonClosed(m_polygons[b]), m_tol);
+    return m_boxes[a].containsOtherOutline(m_boxes[b], m_tol) && isClosedArea(m_polygons[a]) &&
+           doesPolygonAContainPolygonB(m_polygons[a], m_polygons[b], isClosedArea(m_polygons[b]), m_tol);
   }
 
   Arr<Polygon> const& m_polygons;

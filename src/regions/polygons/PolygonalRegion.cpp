@@ -1,5 +1,7 @@
 #include "regions/polygons/PolygonalRegion.h"
 
+#include <algorithm>
+
 #include "basalt/Planar.h"
 #include "basalt/diagnostics/Reports.h"
 #include "regions/polygons/PolygonContainmentGraph.h"
@@ -64,6 +66,7 @@ void sortAndOrientPolygonalRegionsIndices(Arr<Arr<double[2]>>& polygons, Arr<Arr
     int const depth = graph.m_depths[outer];
     if (depth % 2 == 0) continue;
     Arr<int>& region = regions.extend();
+    isTaken[outer] = true;
     region.append(outer);
     for (int const inner : contained) {
       if (graph.m_depths[inner] != depth + 1 || isTaken[inner]) continue;
@@ -71,6 +74,9 @@ void sortAndOrientPolygonalRegionsIndices(Arr<Arr<double[2]>>& polygons, Arr<Arr
       region.append(inner);
     }
   }
+  // Polygons that cross can lie inside each other in a ring. They have no depths.
+  if (std::find(isTaken.begin(), isTaken.end(), false) != isTaken.end())
+    A_WARN(8, "Maximum count exceeded in sortAndOrientPolygonalRegions; breaking out of probable endless loop");
 }
 
 bool arePolygonsEquivalentCoincident(Arr<double[2]> const& a, Arr<double[2]> const& b, bool sameDirection, double tol) {

@@ -55,6 +55,19 @@ TEST(PolygonalRegionTest, ManyPolygonsMayLieInEachOther) {
   for (Region const& region : regions) EXPECT_EQ(region.size(), 2);
 }
 
+// Squares with notches in different places, each with a corner that makes it look contained in the one before.
+TEST(PolygonalRegionTest, CrossingPolygonsThatContainEachOtherInARingAreReported) {
+  Region polygons = makeRegion({{{4, 4}, {4, 0}, {10, 0}, {10, 10}, {0, 10}, {0, 4}, {4, 4}},
+                                {{6, 4}, {6, 0}, {0, 0}, {0, 10}, {10, 10}, {10, 4}, {6, 4}},
+                                {{2, 2}, {2, 0}, {10, 0}, {10, 10}, {0, 10}, {0, 2}, {2, 2}}});
+  DbgReportCapture reports;
+  Arr<Arr<int>> regions;
+  sortAndOrientPolygonalRegionsIndices(polygons, regions);
+  ASSERT_EQ(reports.get().size(), 3);
+  EXPECT_EQ(reports.get()[2].message,
+            "Maximum count exceeded in sortAndOrientPolygonalRegions; breaking out of probable endless loop");
+}
+
 TEST(PolygonalRegionTest, PointsLieInRegions) {
   Region const region = makeRegion({makeSquare(0, 10), makeSquare(2, 8), makeSquare(4, 6)});
   struct {
