@@ -70,6 +70,12 @@ class LocalProfile {
     Arr<double> crossings;
     if (intersectCurves(&axis, m_curve.get(), false, true, false, false, nullptr, &crossings, nullptr) == CSR_FAILURE)
       return A_FAIL(ERR_FAILURE, 5, "Line - curve intersection failure");
+    if (crossings.empty()) {  // the box was loose: all of the curve lies where it starts
+      double start[3];
+      m_curve->evaluate(false, range[0], start);
+      *position = start[0] < 0 ? NegativeSide : PositiveSide;
+      return ERR_SUCCESS;
+    }
     std::sort(crossings.begin(), crossings.end());
 
     double const tol = TessEpsCntrl().getVertexEps();

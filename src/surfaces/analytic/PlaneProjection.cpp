@@ -13,16 +13,24 @@ static char const A_SOURCE[] = "Plane";
 
 namespace {
 
-// The image of a kind that has one in closed form; others leave the outputs empty.
+Err projectExactly(Plane const& plane, GCurve const& curve, double const* range, double const* dir,
+                   Owner<GCurve>* projected) {
+  Trf projection;
+  if (getProjectionOntoPlane(plane.getOrigin(), plane.getNorm(), dir, &projection))
+    return A_FAIL(ERR_FAILURE, 5, "Projection direction parallel to plane?");
+  if (!projected) return ERR_SUCCESS;
+  *projected = projectLineOrSpline(curve, range, projection);
+  return *projected ? ERR_SUCCESS : ERR_FAILURE;
+}
+
+// The image of a curve that has one in closed form; others leave the outputs empty.
 Err makeExactCurve(Plane const& plane, GCurve const& curve, double const* range, double const* dir,
-                   Trf const& projection, TessEpsCntrl const& tols, bool* isArc, Owner<GCurve>* projected) {
+                   TessEpsCntrl const& tols, bool* isArc, Owner<GCurve>* projected) {
   switch (curve.curveType()) {
     case GCT_LINE:
     case GCT_HERMITE:
     case GCT_NURBS:
-      if (!projected) return ERR_SUCCESS;
-      *projected = projectLineOrSpline(curve, range, projection);
-      return *projected ? ERR_SUCCESS : ERR_FAILURE;
+      return projectExactly(plane, curve, range, dir, projected);
     case GCT_ARC:
     case GCT_ELLIPSE: {
       Err const err = projectArcOrEllipseToPlane(&curve, range, &plane, &tols, dir, false, projected, isArc);
@@ -47,16 +55,17 @@ Err Plane::projectCurve(GCurve const* curve, double const* range, double const* 
   if (ends[1] < ends[0]) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Inverted curve bounds");
   XYZ const normal = getNorm();
   XYZ projDir = dir ? XYZ(dir) : normal;
-  Trf projection;
-  if (projDir.unit() || std::abs(vecDot(projDir, normal)) <= TENTH_DEGREE ||
-      getProjectionOntoPlane(m_origin, normal, projDir, &projection))
-    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Plane::projectCurve: projecting parallel to plane.");
+  double const slope = projDir.unit() ? 0 : std::abs(vecDot(projDir, normal));
 
   if (isArc || projected)
-    if (Err const err = makeExactCurve(*this, *curve, ends, projDir, projection, tols, isArc, projected)) return err;
+    if (Err const err = makeExactCurve(*this, *curve, ends, projDir, tols, isArc, projected)) return err;
   if (!uvs && (params || isArc)) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for Plane::projectCurve");
   bool const lacksCurve = projected && !*projected;
   if (!uvs && !lacksCurve) return ERR_SUCCESS;
+
+  Trf projection;
+  if (slope <= TENTH_DEGREE || getProjectionOntoPlane(m_origin, normal, projDir, &projection))
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Plane::projectCurve: projecting parallel to plane.");
 
   // The count is that of the curve itself, however slanted its image: faces along a common curve must agree in it.
   Arr<double[2]> samples;

@@ -138,6 +138,20 @@ class CrvInSurfRevXYZApproximator : public SplineApproximatorHelper {
 
 }
 
+// How far a profile leads from the centre of its surface.
+static Err findReach(GCurve const& profile, double* reach) {
+  int count = 0;
+  if (profile.getNumTessPnts(TessellationTols(TessEpsCntrl()), &count) || count < 2) return ERR_FAILURE;
+  double farthestSqr = 0;
+  for (int i = 0; i < count; ++i) {
+    XYZ pnt;
+    profile.evaluate(true, static_cast<double>(i) / (count - 1), pnt);
+    farthestSqr = std::max(farthestSqr, vecDot(pnt, pnt));
+  }
+  *reach = std::sqrt(farthestSqr + DOUBLE_EPS);
+  return ERR_SUCCESS;
+}
+
 // The image has the normalised parameter of a bounded curve, and the raw one of an unbounded line, which counts as far as
 // the surface reaches from its centre.
 GCurve* SurfRev::projectCrvInSurfRevXYZ(GCurve const* crv) const {
@@ -155,16 +169,19 @@ GCurve* SurfRev::projectCrvInSurfRevXYZ(GCurve const* crv) const {
     (void)crv->projectPoint(m_center, nullptr, &turn, true);
   }
   if (!crv->isBound()) {
-    double range[2], lo[3], hi[3];
-    if (m_pProfileCurve->getGeomParamRange(range) || m_pProfileCurve->computeSegmentBBox(range[0], range[1], lo, hi))
-      return nullptr;
-    double const reach = std::max(vecLength(lo), vecLength(hi)) + std::sqrt(DOUBLE_EPS);
-    window[0] = turn - reach;
-    window[1] = turn + reach;
+    // Every point of the line that the surface reaches lies this near the one next to the centre.
+    double middle = 0, reach = 0;
+    (void)crv->projectPoint(m_center, nullptr, &middle);
+    if (findReach(*m_pProfileCurve, &reach)) return nullptr;
+    window[0] = middle - reach;
+    window[1] = middle + reach;
   }
 
   int count = 3;
-  (void)crv->getNumTessPnts(TessellationTols(TessEpsCntrl().getVertexEps()), &count);
+  if (crv->getNumTessPnts(TessellationTols(TessEpsCntrl().getVertexEps()), &count)) {
+    A_WARN(8, "getNumTessPnts failed: using an arbitrary number of points.");
+    count = 3;
+  }
   CrvInSurfRevXYZApproximator approximator(*crv, crv->isBound(), toCanonical);
   approximator.setSamples(window[0], window[1], 2 * count, turn);
   Owner<GHermiteSpline> spline(new GHermiteSpline);

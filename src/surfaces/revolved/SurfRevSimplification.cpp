@@ -94,11 +94,11 @@ bool haveSamePoints(SurfRev const& surface, TrfUV const& map, Surface const& twi
 SurfRev::SurfRevGeomType SurfRev::getSimplifiedSurface(Owner<Surface>* simplified, bool setEnvelope,
                                                        Owner<SurfParamTrf>* trf) const {
   if (trf) trf->reset();
-  if (simplified) simplified->reset();
   SurfRevGeomType const type = getGeomType();
   if (!simplified) return A_FAIL(type, 8, "Invalid input for SurfRev::getSimplifiedSurface.");
   if (!m_pProfileCurve || !m_pProfileCurve->isBound())
     return A_FAIL(type, 8, "SurfRev::getSimplifiedSurface: expected SurfRev's profile curve to be bounded.");
+  simplified->reset();
   double params[2], ends[2][3];
   m_pProfileCurve->getEndParams(params);
   m_pProfileCurve->getEnds(ends[0], ends[1]);

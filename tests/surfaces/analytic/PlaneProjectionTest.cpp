@@ -71,6 +71,8 @@ TEST(PlaneProjection, RefusedRequests) {
   EXPECT_EQ(ground.projectCurve(&line, inverted, nullptr, tols, &uvs), ERR_BAD_ARGUMENTS);
   EXPECT_EQ(ground.projectCurve(&line, nullptr, nullptr, tols, nullptr, &params, nullptr, &image), ERR_BAD_ARGUMENTS);
   EXPECT_EQ(ground.projectCurve(&upright, nullptr, nullptr, tols, &uvs, nullptr, nullptr, &image), ERR_FAILURE);
+  // The image of a line needs no samples.
+  EXPECT_EQ(ground.projectCurve(&line, nullptr, grazing, tols, nullptr, nullptr, nullptr, &image), ERR_SUCCESS);
   EXPECT_EQ(reports.count("projecting parallel to plane."), 1);
   EXPECT_EQ(reports.count("Inverted curve bounds"), 1);
   EXPECT_EQ(reports.count("Invalid input for Plane::projectCurve"), 1);

@@ -380,6 +380,19 @@ TEST(SurfRevTest, CurvesTurnIntoTheProfilePlane) {
   }
 }
 
+// The line nears the axis only far from the surface, whose rim lies farther out than its height or its radius alone.
+TEST(SurfRevTest, ImagesOfUnboundedLinesReachAllOfTheSurface) {
+  Frame const f = getObliqueFrame(false);
+  Owner<SurfRev> const drum = revolve(f, GLine(XYZ(3, 0, -4), XYZ(2, 0, 1)));
+  XYZ const rim = f.m_origin + f.m_x * 3 - f.m_z * 4, dir = f.m_x * -0.01 + f.m_z;
+  GLine const line(false, rim, dir);
+  Owner<GCurve> const image(drum->projectCrvInSurfRevXYZ(&line));
+  ASSERT_TRUE(image);
+  double dist = 1;
+  EXPECT_EQ(image->projectPoint(XYZ(3, 0, -4), nullptr, nullptr, false, &dist), ERR_SUCCESS);
+  EXPECT_LT(dist, 2 * TessDefaults::VertexEps);
+}
+
 TEST(SurfRevTest, WithoutProfileAnswersAreNeutral) {
   SurfRev const surface;
   DbgReportCapture reports;
