@@ -23,6 +23,15 @@ struct Sides {
   bool isClose(double side) const { return side * side <= closeSqr; }
 };
 
+// Settles most pairs without a look at their directions, and with one branch.
+inline bool areApart(Segment2d const& a, Segment2d const& b, double margin) {
+  auto const getGap = [](double a0, double a1, double b0, double b1) {
+    return std::max(std::min(b0, b1) - std::max(a0, a1), std::min(a0, a1) - std::max(b0, b1));
+  };
+  return std::max(getGap(a.start.u, a.end.u, b.start.u, b.end.u), getGap(a.start.v, a.end.v, b.start.v, b.end.v)) >
+         margin;
+}
+
 }
 
 void EdgeSplitter::split() {
@@ -37,11 +46,37 @@ void EdgeSplitter::findCuts() {
   m_segments.reserve(m_edges.size());
   for (PolygonGraphEdgeData const& edge : m_edges) m_segments.push_back({m_vertices[edge.start], m_vertices[edge.end]});
   m_cuts.clear();
-  SegmentTree(m_segments, m_tol).findPairs(m_firstNew, [this](int i, int j) { cutWhereTheyMeet(i, j); });
+  if (m_firstNew == 0) {
+    SegmentTree(m_segments, m_tol).findPairs(0, [this](int i, int j) { cutWhereTheyMeet(i, j); });
+    return;
+  }
+  std::vector<int> const edges = findEdgesAroundNewOnes();
+  std::vector<Segment2d> segments;
+  segments.reserve(edges.size());
+  for (int const edge : edges) segments.push_back(m_segments[edge]);
+  auto const firstNew = std::lower_bound(edges.begin(), edges.end(), m_firstNew) - edges.begin();
+  SegmentTree(segments, m_tol).findPairs(static_cast<int>(firstNew), [&](int i, int j) {
+    cutWhereTheyMeet(edges[i], edges[j]);
+  });
+}
+
+// With the new ones themselves. A small window leaves most of a large polygon as it was.
+std::vector<int> EdgeSplitter::findEdgesAroundNewOnes() const {
+  Outline2d box;
+  for (std::size_t i = m_firstNew; i < m_segments.size(); ++i) {
+    box.addPoint(m_segments[i].start);
+    box.addPoint(m_segments[i].end);
+  }
+  Segment2d const diagonal = {UV(box.m_min), UV(box.m_max)};
+  std::vector<int> edges;
+  for (int i = 0; i < static_cast<int>(m_segments.size()); ++i)
+    if (i >= m_firstNew || !areApart(m_segments[i], diagonal, 2 * m_tol)) edges.push_back(i);
+  return edges;
 }
 
 void EdgeSplitter::cutWhereTheyMeet(int i, int j) {
   Segment2d const &a = m_segments[i], &b = m_segments[j];
+  if (areApart(a, b, 2 * m_tol)) return;
   Sides const ofB(a, b, m_tol);
   if (ofB.areApart()) return;
   Sides const ofA(b, a, m_tol);

@@ -27,6 +27,7 @@ class EdgeSplitter {
   };
 
   void findCuts();
+  std::vector<int> findEdgesAroundNewOnes() const;
   void cutWhereTheyMeet(int i, int j);
   bool cutAt(int vertex, int edge);
   void addCut(int vertex, int edge);

@@ -64,6 +64,11 @@ PolygonGraph::PolygonGraph(Arr<Polygon> const& red, Arr<Polygon> const& blue) {
   std::vector<Polygon const*> const usableRed = arrange(red, true), usableBlue = arrange(blue, false);
   m_tol = findTolerance(usableRed, usableBlue);
   m_vertices = VertexTable(1.5 * m_tol);
+  std::size_t count = 0;
+  for (auto const* polygons : {&usableRed, &usableBlue})
+    for (Polygon const* polygon : *polygons) count += polygon->size();
+  m_edges.reserve(count);
+  m_vertices.reserve(static_cast<int>(count));
   for (Polygon const* polygon : usableRed) addPolygon(*polygon, Edge::redLeft);
   for (Polygon const* polygon : usableBlue)
     addPolygon(*polygon, isPolygonClosed(*polygon) ? Edge::blueLeft : Edge::openEdge);

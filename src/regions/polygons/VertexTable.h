@@ -12,6 +12,11 @@ class VertexTable {
   // Points up to this far apart are one vertex.
   explicit VertexTable(double tol) : m_tol(tol) {}
 
+  void reserve(int count) {
+    m_points.reserve(count);
+    m_nextInBucket.reserve(count);
+  }
+
   // The vertex closest to the point, or a new one when none is close enough.
   int findOrAdd(UV const& pnt);
 
