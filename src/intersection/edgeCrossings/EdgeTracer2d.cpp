@@ -37,7 +37,7 @@ static double getUVTolerance(Surface const* surface, UV const& uv, TessEpsCntrl 
 // The grid
 
 EdgeTracer2d::EdgeTracer2d(Surface const* surface, Envelope const* envelope, TessEpsCntrl const& tols)
-    : m_pSurf(surface), m_pixels(1, std::vector<Arr<Edge const*>>(1)), m_tessEpsCntrl(tols) {
+    : m_pSurf(surface), m_tessEpsCntrl(tols) {
   UV low, high, centre;
   if (!surface || !envelope) {
     A_WARN(5, "Invalid surface or envelope");
@@ -59,7 +59,7 @@ EdgeTracer2d::EdgeTracer2d(Surface const* surface, Envelope const* envelope, Tes
     m_numPixels[i] = static_cast<int>(std::min(std::trunc(extent / uvTol) + 1, double{MAX_PIXELS}));
     m_pixelSize[i] = extent / m_numPixels[i];
   }
-  m_pixels.assign(m_numPixels[0], std::vector<Arr<Edge const*>>(m_numPixels[1]));
+  m_pixels.resize(m_numPixels[0] * m_numPixels[1]);
   m_constructedOK = true;
 }
 
@@ -106,7 +106,13 @@ static void visitSegments(Edge const& edge, int side, Visit visit) {
 // Tracing
 
 void EdgeTracer2d::traceLine(UV const& start, UV const& end, Edge const* edge) {
-  visitPixelsOnLine(start, end, [&](int column, int row) { appendOnce(m_pixels[column][row], edge); });
+  visitPixelsOnLine(start, end, [&](int column, int row) {
+    int* link = &m_pixels[getPixelIndex(column, row)];
+    for (; *link; link = &m_tracedEdges[*link].m_next)
+      if (m_tracedEdges[*link].m_edge == edge) return;
+    *link = static_cast<int>(m_tracedEdges.size());
+    m_tracedEdges.push_back({edge, 0});
+  });
 }
 
 void EdgeTracer2d::traceOneFaceEdge(Edge const* edge, int faceIdx) {
@@ -129,7 +135,8 @@ void EdgeTracer2d::appendTracedEdgesSurroundingPixel(int column, int row, int co
   int const lastRow = std::min(row + rowRadius, m_numPixels[1] - 1);
   for (int i = std::max(column - columnRadius, 0); i <= lastColumn; ++i)
     for (int j = std::max(row - rowRadius, 0); j <= lastRow; ++j)
-      for (Edge const* edge : m_pixels[i][j]) appendOnce(*edges, edge);
+      for (int k = m_pixels[getPixelIndex(i, j)]; k; k = m_tracedEdges[k].m_next)
+        appendOnce(*edges, m_tracedEdges[k].m_edge);
 }
 
 void EdgeTracer2d::appendTracedEdgesSurroundingLine(UV const& start, UV const& end, Arr<Edge const*>* edges) const {

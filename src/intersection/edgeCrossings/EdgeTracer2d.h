@@ -26,6 +26,7 @@ class EdgeTracer2d {
   bool doFaceEdgesIntersect(Face const* face) const;
 
  private:
+  int getPixelIndex(int column, int row) const { return column * m_numPixels[1] + row; }
   void computePixelCoordinates(UV const& uv, int* column, int* row) const;
   template <class Visit>
   void visitPixelsOnLine(UV const& start, UV const& end, Visit visit) const;
@@ -39,7 +40,13 @@ class EdgeTracer2d {
   double m_uvMax[2] = {1, 1};
   int m_numPixels[2] = {1, 1};
   double m_pixelSize[2] = {1, 1};
-  std::vector<std::vector<Arr<Edge const*>>> m_pixels;  // [column][row]
+  // The edges of each pixel are a chain, in the order in which they were traced. Place 0 ends a chain.
+  struct TracedEdge {
+    Edge const* m_edge;
+    int m_next;
+  };
+  std::vector<TracedEdge> m_tracedEdges{1};
+  std::vector<int> m_pixels;  // where the chain of each starts, column by column
   TessEpsCntrl m_tessEpsCntrl;
   bool m_constructedOK = false;
 };
