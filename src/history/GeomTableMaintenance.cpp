@@ -18,17 +18,7 @@ A_CLASS(GeomMaterialMarker,
 
 // Compression
 
-// The ids will be given again, to nodes that the markers know nothing about.
-template <class Marker>
-static void removeMarkersBehind(OwnerArr<Marker>& markers, int maxId, int oldMaxId) {
-  for (int i = markers.size() - 1; i >= 0; --i) {
-    int const tag = markers[i]->m_geomTag;
-    if (tag > maxId && tag <= oldMaxId) markers.remove(i);
-  }
-}
-
 void GeomTable::compress(int count) {
-  int const oldMaxId = getMaxId();
   if (count < 0) {
     m_table.clear();
     m_bigTableOwner.reset();
@@ -36,8 +26,6 @@ void GeomTable::compress(int count) {
     Arr<GeomTabEntry>& entries = uncompressed();
     entries.resize(std::max(entries.size() - count, 0));
   }
-  removeMarkersBehind(m_materialMarkers, getMaxId(), oldMaxId);
-  removeMarkersBehind(m_faceTypeMarkers, getMaxId(), oldMaxId);
 }
 
 bool GeomTable::compressPerSequence(int blockSize, Arr<bool> const& isDropped) {

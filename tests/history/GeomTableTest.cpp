@@ -217,10 +217,10 @@ TEST(GeomTable, markersFollowTheirTags) {
   EXPECT_TRUE(table.setMaterialForTag(3, ElementId()));
   EXPECT_EQ(face.getRenderStyleId(), ElementId());
 
-  // The next node with tag 9 has nothing to do with what the host said about the old one.
+  // Tag 9 may come back for the same element, which keeps what the host said about it.
   table.compress(1);
-  EXPECT_FALSE(table.setMaterialForTag(9, ElementId()));
-  EXPECT_EQ(table.getFaceTypeForTag(9), FaceType(-1));
+  EXPECT_TRUE(table.setMaterialForTag(9, ElementId()));
+  EXPECT_EQ(table.getFaceTypeForTag(9), FaceType(2));
   EXPECT_EQ(table.getFaceTypeForTag(8), FaceType(2));
   EXPECT_TRUE(table.setMaterialForTag(20, ElementId(5)));  // not in the table
   EXPECT_TRUE(table.setMaterialForTag(20, ElementId()));
