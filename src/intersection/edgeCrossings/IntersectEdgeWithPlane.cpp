@@ -9,6 +9,7 @@
 #include "intersection/edgeCrossings/EdgeSurfaceHit.h"
 #include "intersection/edgeCrossings/IntersectEdgeWithSurface.h"
 #include "intersection/edgeCrossings/RefineEdgeSurfaceIntersection.h"
+#include "intersection/edgeCrossings/RefinedEdgePoints.h"
 #include "intersection/surfaceSurface/SurfaceCoincidence.h"
 #include "pictor/curves/Tolerances.h"
 #include "surfaces/SurfaceCast.h"
@@ -19,6 +20,8 @@
 static char const A_SOURCE[] = "EdgeUtils";
 
 namespace {
+
+constexpr double MAX_TOUCH = 0.01;  // as a part of a chord: how far apart one place of contact may be found twice
 
 // Whether the edge is known to be the chord between its stored points: where two planes meet, or a plane and a cylinder
 // along its axis.
@@ -194,14 +197,31 @@ class EdgePlaneScanner {
     m_plane.evaluate(first.surfUV, firstPnt);
     if (second) {
       m_plane.evaluate(second->surfUV, secondPnt);
-      if (areOne(secondPnt, firstPnt) || areOne(secondPnt, m_lastPnt)) second = nullptr;
+      if (areOne(secondPnt, firstPnt) || areOne(secondPnt, m_lastPnt) || areOneTouch(first, *second) ||
+          (m_found && areOneTouch(m_lastHit, *second)))
+        second = nullptr;
     }
     bool const secondComesLast = second && second->param > first.param;
     if (second && !secondComesLast) m_hits->append(*second);
-    if (!areOne(firstPnt, m_lastPnt)) m_hits->append(first);
+    if (!areOne(firstPnt, m_lastPnt) && !(m_found && areOneTouch(m_lastHit, first))) m_hits->append(first);
     if (secondComesLast) m_hits->append(*second);
     m_found = true;
     m_lastPnt = secondComesLast ? secondPnt : firstPnt;
+    m_lastHit = secondComesLast ? *second : first;
+  }
+
+  // Where the edge only touches the plane, the refinement may end some way off the place of contact: on a large circle that
+  // is more than the vertex tolerance. But the edge doesn't leave the plane in between.
+  bool areOneTouch(EdgeSurfaceHit const& a, EdgeSurfaceHit const& b) const {
+    if (std::abs(a.param - b.param) * (m_numPnts - 1) > MAX_TOUCH) return false;
+    EdgePnt middle;
+    if (evalRefinedEdgePoint(&m_edge, (a.param + b.param) / 2, &middle, /*refinementCurve=*/nullptr,
+                             /*refineParam=*/false))
+      return false;
+    int const side = m_edge.getFace(0) ? 0 : 1;
+    XYZ xyz;
+    m_edge.getFace(side)->evaluate(middle[side], xyz);
+    return std::abs(vecDot(xyz - m_origin, m_normal)) <= DOUBLE_EPS;
   }
 
   bool areOne(XYZ const& a, XYZ const& b) const { return vecDistSqr(a, b) <= m_vertexEps * m_vertexEps; }
@@ -216,6 +236,7 @@ class EdgePlaneScanner {
 
   bool m_found = false;
   XYZ m_lastPnt{UNSET_DOUBLE, UNSET_DOUBLE, UNSET_DOUBLE};
+  EdgeSurfaceHit m_lastHit;
   double m_lastFraction = 0;
 };
 
