@@ -26,8 +26,11 @@ void dbgDrawVertices(Arr<VertexInfo> const& vertices) {
   for (VertexInfo const& vertex : vertices) dbgDrawVertex(vertex);
 }
 
+// The host gets each vertex twice.
 void dbgDrawVerticesWithEdges(Arr<VertexInfo> const& vertices) {
-  for (VertexInfo const& vertex : vertices) dbgDrawVertexWithEdges(vertex);
+  for (VertexInfo const& vertex : vertices) {
+    for (int pass = 0; pass < 2; ++pass) dbgDrawVertexWithEdges(vertex);
+  }
 }
 
 void dbgDrawEPV(EdgePntVec const& epv, Face const* face0, Face const* face1, int side) {
