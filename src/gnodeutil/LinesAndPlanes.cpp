@@ -4,6 +4,8 @@
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "basalt/geometry/UV.h"
+#include "basalt/planar/Lines2d.h"
 #include "surfaces/analytic/Plane.h"
 #include "surfaces/analytic/PlaneUtil.h"
 
@@ -25,6 +27,16 @@ Err getParametricEquationForLine(double const pnt[2], double const dir[2], doubl
   return ERR_SUCCESS;
 }
 
+Err parametric2dLineToVec(double a, double b, double c, double* pnt, double* dir) {
+  if (!pnt || !dir || (isZero(a) && isZero(b))) return A_FAIL(ERR_FAILURE, 8, "Abused by bad arguments");
+  bool const isUpright = isZero(b);
+  pnt[0] = isUpright ? -c / a : 0;
+  pnt[1] = isUpright ? 0 : -c / b;
+  dir[0] = isUpright ? 0 : 1;
+  dir[1] = isUpright ? 1 : isZero(a) ? 0 : -a / b;
+  return ERR_SUCCESS;
+}
+
 Err getUvForPntOnALine(int index, double value, double a, double b, double c, double uv[2]) {
   if (!uv || index < 0 || index > 1) return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Abused by bad arguments");
   double const coefficients[2] = {a, b};
@@ -37,6 +49,21 @@ Err getUvForPntOnALine(int index, double value, double a, double b, double c, do
   double const known = isZero(coefficients[index]) ? 0 : value * coefficients[index];
   uv[other] = -(known + c) / coefficients[other];
   return ERR_SUCCESS;
+}
+
+// Coordinate by coordinate, where 0 agrees with either sign.
+static bool isAhead(UV const& offset, double const* dir) {
+  for (int i = 0; i < 2; ++i)
+    if ((offset[i] < 0 && dir[i] > 0) || (offset[i] > 0 && dir[i] < 0)) return false;
+  return true;
+}
+
+bool raysIntersect2d(double const* p1, double const* d1, double const* p2, double const* d2, double* crossing) {
+  if (!linesIntersect2d(p1, d1, p2, d2, crossing)) return false;
+  UV const offset1 = UV(crossing) - UV(p1), offset2 = UV(crossing) - UV(p2);
+  for (UV const& offset : {offset1, offset2})
+    if (isZero(offset.u) && isZero(offset.v)) return true;
+  return isAhead(offset1, d1) && isAhead(offset2, d2);
 }
 
 double lineLineMinDist(double const* p1, double const* d1, double const* p2, double const* d2, bool* areParallel,

@@ -1,5 +1,7 @@
 #include "gnodeutil/PolygonDistances.h"
 
+#include <cstdint>
+#include <cstdlib>
 #include <span>
 
 #include "basalt/Planar.h"
@@ -138,4 +140,22 @@ Err findChordPositionFor2dRegion(Arr<double[2]> const& polygon, int i, int j, in
   vecLinCom2d(0.5, polygon[i], 0.5, polygon[j], middle);
   *position = pntInsidePolygon(middle, polygon) ? -1 : 1;
   return ERR_SUCCESS;
+}
+
+// Where the side from a to b has the given height. The product of two differences of integers fits 64 bits only without
+// its sign.
+static double getCrossing(int const* a, int const* b, int height) {
+  std::int64_t const rise = std::int64_t(height) - a[1], run = std::int64_t(a[0]) - b[0];
+  double const size = static_cast<double>(std::uint64_t(std::abs(rise)) * std::uint64_t(std::abs(run)));
+  double const product = (rise < 0) != (run < 0) ? -size : size;
+  return a[0] + product / static_cast<double>(std::int64_t(a[1]) - b[1]);
+}
+
+bool pntInsideIntPolygon(int n, int const (*vertices)[2], int const* pnt) {
+  bool isInside = false;
+  for (int i = 0; i < n; ++i) {
+    int const *const a = vertices[i], *const b = vertices[i + 1 < n ? i + 1 : 0];
+    if ((a[1] < pnt[1]) != (b[1] < pnt[1]) && pnt[0] > getCrossing(a, b, pnt[1])) isInside = !isInside;
+  }
+  return isInside;
 }

@@ -1,4 +1,4 @@
-// Closed polygons in the plane: how close two of them are, and where the chords of one run.
+// Closed polygons in the plane: how close two of them are, and where points and chords lie.
 #pragma once
 
 #include "basalt/Codes.h"
@@ -19,3 +19,6 @@ Err mock_findMinBoundedSegmentVertexArrayDistSqr2d(double const* a, double const
 // The chord between corners i and j of a closed polygon: -1 it runs inside, 1 outside, 0 it is a side, runs along one, or
 // crosses one.
 Err findChordPositionFor2dRegion(Arr<double[2]> const& polygon, int i, int j, int* position);
+
+// On the boundary, sides towards greater coordinates count as inside, the others as outside.
+bool pntInsideIntPolygon(int n, int const (*vertices)[2], int const* pnt);

@@ -46,6 +46,44 @@ TEST(LinesAndPlanesTest, EquationsGiveTheOtherCoordinate) {
   }
 }
 
+TEST(LinesAndPlanesTest, EquationsBecomeLines) {
+  struct {
+    double a, b, c;
+    Err err;
+    UV pnt, dir;
+  } const cases[] = {
+      {2, 4, -8, ERR_SUCCESS, {0, 2}, {1, -0.5}},
+      {3, 0, -6, ERR_SUCCESS, {2, 0}, {0, 1}},
+      {0, 1, -1, ERR_SUCCESS, {0, 1}, {1, 0}},
+      {0, 0, 1, ERR_FAILURE, {7, 7}, {7, 7}},
+  };
+  for (auto const& test : cases) {
+    SCOPED_TRACE(&test - cases);
+    UV pnt(7, 7), dir(7, 7);
+    EXPECT_EQ(parametric2dLineToVec(test.a, test.b, test.c, pnt, dir), test.err);
+    EXPECT_EQ(pnt, test.pnt);
+    EXPECT_EQ(dir, test.dir);
+  }
+}
+
+TEST(LinesAndPlanesTest, RaysCrossAheadOfTheirStarts) {
+  struct {
+    UV pnt, dir;
+    bool cross;
+  } const cases[] = {
+      {{5, -5}, {0, 1}, true}, {{5, 5}, {0, 1}, false}, {{-5, -5}, {0, 1}, false},
+      {{5, 5}, {1, 0}, false}, {{5, 0}, {0, 1}, true},  {{0, -5}, {0, 1}, true},
+  };
+  for (auto const& test : cases) {
+    SCOPED_TRACE(&test - cases);
+    UV crossing;
+    EXPECT_EQ(raysIntersect2d(UV(0, 0), UV(1, 0), test.pnt, test.dir, crossing), test.cross);
+    if (test.cross) {
+      EXPECT_EQ(crossing, UV(test.pnt.u, 0));
+    }
+  }
+}
+
 TEST(LinesAndPlanesTest, LinesInSpaceAreMeasured) {
   bool areParallel = true;
   double t1 = 7, t2 = 7;

@@ -69,4 +69,24 @@ TEST(PolygonDistancesTest, ChordsAreClassified) {
   }
 }
 
+TEST(PolygonDistancesTest, IntegerPolygonsHoldPointsOfAnySize) {
+  for (int const unit : {1, 190000000}) {
+    int const square[4][2] = {{0, 0}, {10 * unit, 0}, {10 * unit, 10 * unit}, {0, 10 * unit}};
+    int const triangle[3][2] = {{-10 * unit, -10 * unit}, {10 * unit, 10 * unit}, {-10 * unit, 10 * unit}};
+    struct {
+      int n;
+      int const (*polygon)[2];
+      int u, v;
+      bool isInside;
+    } const cases[] = {{4, square, 5, 5, true},  {4, square, 11, 5, false}, {4, square, -1, 5, false},
+                       {4, square, 5, 0, false}, {4, square, 0, 5, false},  {4, square, 5, 10, true},
+                       {4, square, 10, 5, true}, {3, triangle, 8, 9, true}, {3, triangle, 9, 8, false}};
+    for (auto const& test : cases) {
+      SCOPED_TRACE(testing::Message() << "unit " << unit << " case " << &test - cases);
+      int const pnt[2] = {test.u * unit, test.v * unit};
+      EXPECT_EQ(pntInsideIntPolygon(test.n, test.polygon, pnt), test.isInside);
+    }
+  }
+}
+
 }
