@@ -25,7 +25,7 @@ static Err findSplitsAtSide(GCurve const& curve, GCurve const& side, double tol,
 
   params.clear();
   Arr<double> distances;
-  Err const err = closestPointsOnCurves(&curve, &side, /*withinBounds1=*/true, /*withinBounds2=*/true,
+  Err const err = closestPointsOnCurves(&curve, &side, /*withinBounds1=*/curve.isBound(), /*withinBounds2=*/true,
                                         /*normalized1=*/false, /*normalized2=*/false, &params, nullptr, nullptr,
                                         nullptr, &distances);
   if (err == ERR_PARALLEL) return ERR_SUCCESS;  // equally far all along
