@@ -93,11 +93,68 @@ class RectangularGrid {
   // and sorts both lists.
   void getDistinctCoordinates(double tol, Arr<double>* xs, Arr<double>* ys) const;
 
+  // --- Points and lines
+
+  // The first region that contains the point, and the segment of its boundary that the point lies on or next to.
+  Err pick(double x, double y, int* pRegionId, int* pSegmentId) const;
+  // The region around the point, and the two segments on which a new segment through the point would end, the lower or left
+  // one first.
+  Err findEnclosingRegionAndSegments(double x, double y, GridSegment::Orientation orientation, int* pRegionId,
+                                     int* pSeg1, int* pSeg2) const;
+  // The closest lines of the region's boundary above and below a coordinate, 1e30 and -1e30 where there is none, and whether
+  // it has one there.
+  Err getTransverseSplitExtents(int regionId, GridSegment::Orientation orientation, double coordinate, double* pAbove,
+                                double* pBelow, bool* pOnSegment) const;
+  // The closest lines of the grid at or above the value, and below it; the outermost line where there is none.
+  void getExactCutOffCoords(GridSegment::Orientation orientation, double value, double* pUpper, double* pLower) const;
+
+  // --- Outside and neighbours
+
+  // Appends the segments that bound the region, or only those with a region on either side.
+  Err findBoundarySegIds(int regionId, Arr<int>* out, bool interiorOnly) const;
+  Err findCommonBndySegids(int regionId1, int regionId2, Arr<int>* out) const;
+  Err findCommonOrientedBndySegIds(int regionId1, int regionId2, GridSegment::Orientation orientation,
+                                   Arr<int>* out) const;
+  // The runs of the boundary that have no region on the other side. A region without neighbours has none.
+  Err findExteriorBoundary(RectGridRegion const& region, Arr<Arr<int>>* out) const;
+  // Cuts the boundary into runs with and without regions on the other side, as corners and as segments. The neighbours may
+  // be null; there is one for each segment.
+  Err decomposeBoundaryPolygon(RectGridRegion const& region, Arr<Arr<double[2]>>* exteriorPoints,
+                               Arr<Arr<double[2]>>* interiorPoints, Arr<Arr<int>>* exteriorIds,
+                               Arr<Arr<int>>* interiorIds, Arr<int>* neighbourIds = nullptr) const;
+
+  // --- Layers
+
+  bool isRectangularRegion(int regionId) const;
+  // A rectangle of the grid's full height.
+  bool isSimpleRegion(int regionId) const;
+  bool isSimpleLayerStructureGrid() const;
+
+  // --- Cells
+
+  // Null when the regions overlap or leave a gap.
+  BlockGrid const* getBlockGrid() const;
+  // The regions that a horizontal or vertical line crosses, from the left or the bottom; -1 for a gap. On a line of the grid,
+  // those below or left of it.
+  Arr<int> getRegionsAlongLevel(double levelCoord, GridSegment::Orientation orientation) const;
+  // Also where each of them ends, how long the line is within it, and the segments between them. Only the regions are needed.
+  Err getRegionsAlongLevelEx(double level, GridSegment::Orientation orientation, Arr<int>* regionIds,
+                             Arr<double>* endCoords, Arr<double>* lengths, Arr<int>* separatingSegIds) const;
+  // The column right of which a new layer keeps the labels ascending; -1 for none.
+  int findInsertionColumnInBlockGridForSimpleRegionAssignedToLayerIndex(
+      int layerIndex, crs::Map<int, int> const& regionIdToLabel) const;
+
+  bool isValid() const;
+  // Whether the same regions cover the same cells. Segments may differ.
+  bool isEqual(RectangularGrid const& other) const;
+  void dump() const;  // to the standard output
+
  private:
   friend struct SampleGrid;  // lets tests lay out segments by hand
 
   RectGridRegion& addRegion();
   GridSegment& addSegment(GridSegment::Orientation orientation, double coordinate, int regionId0, int regionId1);
+  bool generateBlockGrid() const;
   void invalidateBlockGrid() const { m_blockGrid.reset(); }
 
   Err getEnvelope(RectGridRegion const& region, double min[2], double max[2]) const;
@@ -105,8 +162,29 @@ class RectangularGrid {
   bool verifyAlternatingSegmentsInRegions() const;
   bool verifyCcwBoundaries() const;
 
+  // False when the boundary names a segment that doesn't exist.
+  bool findBoundarySegments(RectGridRegion const& region, Arr<GridSegment const*>* segments) const;
+  bool isPointInRegion(double x, double y, RectGridRegion const& region, int* pSegmentId) const;
+  Err findEnclosingRegionAndSegments(double x, double y, GridSegment::Orientation orientation,
+                                     RectGridRegion const** region, GridSegment const** seg1,
+                                     GridSegment const** seg2) const;
+  // The region on a side of both segments, -1 for none, and whether both lie on the outside.
+  Err findCommonRegion(int segmentId1, int segmentId2, int* pRegion, bool* pBothExterior) const;
+  // Whether the boundary runs towards lower coordinates along the segment.
+  Err findCoordDirForRegionInterior(int regionId, int segmentId, bool* out) const;
+  // The runs of the first region's boundary that the second shares. Takes indices.
+  Err findSharedBoundary(int regionIndex1, int regionIndex2, Arr<Arr<int>>* out) const;
+  // One segment between each region and the next, where the level line crosses.
+  Err findSeparatingSegments(double level, GridSegment::Orientation orientation, Arr<int> const& regionIds,
+                             Arr<int>* segmentIds) const;
+  Err findWhetherRectangular(RectGridRegion const& region, bool* isRectangular) const;
+  bool isExteriorSegment(GridSegment const& segment) const;
+
   Arr<GridSegment> m_segments;
   Arr<RectGridRegion> m_regions;
   mutable Owner<BlockGrid> m_blockGrid;  // null, or what the two lists give
   double m_tol = DOUBLE_EPS;
 };
+
+// The smallest and the largest label; both -1 for none.
+void findMinAndMaxAssignedLayerIndex(crs::Map<int, int> const& regionIdToLabel, int* pMin, int* pMax);
