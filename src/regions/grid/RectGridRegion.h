@@ -1,8 +1,12 @@
 // A region of a rectangular grid.
 #pragma once
 
+#include "basalt/Codes.h"
 #include "basalt/Containers.h"
 #include "basalt/Objects.h"
+
+class RectangularGrid;
+struct GridDescription;
 
 // The boundary runs counter-clockwise and alternates vertical and horizontal segments. Where a line of a neighbour ends on a
 // side of the region, its last segment stands between the two pieces of that side, though it doesn't bound the region.
@@ -17,6 +21,7 @@ class RectGridRegion {
 
  private:
   friend class RectangularGrid;
+  friend Err produceTopologicalDescription(GridDescription const& description, RectangularGrid* grid);
   friend struct SampleGrid;  // lets tests lay out boundaries by hand
 
   int m_id = -1;

@@ -10,6 +10,8 @@
 #include "regions/grid/GridSegment.h"
 #include "regions/grid/RectGridRegion.h"
 
+struct GridDescription;
+
 // Describes the layers of a wall: regions of full height side by side, which further lines may divide. The width of a region
 // is its extent in x, its length that in y.
 //
@@ -144,12 +146,17 @@ class RectangularGrid {
   int findInsertionColumnInBlockGridForSimpleRegionAssignedToLayerIndex(
       int layerIndex, crs::Map<int, int> const& regionIdToLabel) const;
 
+  // Brings the grid in order after an edit: cuts segments where others end on them, drops what has no extent, and finds anew
+  // what bounds each region. A failure leaves the grid half done.
+  Err regen();
+
   bool isValid() const;
   // Whether the same regions cover the same cells. Segments may differ.
   bool isEqual(RectangularGrid const& other) const;
   void dump() const;  // to the standard output
 
  private:
+  friend Err produceTopologicalDescription(GridDescription const& description, RectangularGrid* grid);
   friend struct SampleGrid;  // lets tests lay out segments by hand
 
   RectGridRegion& addRegion();

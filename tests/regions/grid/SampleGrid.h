@@ -41,4 +41,11 @@ struct SampleGrid {
                  {H, 1, 2, -1}},
                 {{0, 1, 2, 3, 4, 5}, {2, 6, 7, 3}, {4, 3, 8, 9}});
   }
+
+  // One region, and further horizontal lines that bound nothing.
+  static RectangularGrid makeCrowded(int numLines) {
+    RectangularGrid grid;
+    for (int i = 2; i < numLines; ++i) grid.addSegment(H, i, -1, -1);
+    return grid;
+  }
 };
