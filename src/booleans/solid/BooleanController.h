@@ -239,6 +239,7 @@ class BooleanController {
   // of the other operand at a point that was not found.
   Err checkNewLoops();
   // The tags may be null.
+  Err refuseSlitsInMergedFace(Face const* face);
   Err mergeCoincidentFacesAndEdges(crs::Map<int, AbsorbedTags>* absorbedTags);
   Err validateResult(bool* isPlausible);
 

@@ -1,6 +1,8 @@
 // Faces of the two operands that lie on one surface and touch become one face.
 #include <algorithm>
 
+#include "basalt/Vectors.h"
+#include "basalt/diagnostics/Reports.h"
 #include "booleans/solid/AbsorbedTags.h"
 #include "booleans/solid/BooleanController.h"
 #include "faceops/queries/MergeCheckOptions.h"
@@ -9,6 +11,8 @@
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
 #include "topology/loops/EdgeLoopIter.h"
+
+static char const A_SOURCE[] = "BooleanController";
 
 namespace {
 
@@ -82,6 +86,42 @@ Absorbers findAbsorbers(Arr<Face*> const& geom0Faces, Arr<Face*> const& geom1Fac
   return absorbers;
 }
 
+struct Chord {
+  Edge const* edge;
+  XYZ ends[2], middle;
+};
+
+Err findChords(Face const* face, Arr<Chord>* chords) {
+  for (ConstEdgeLoopIter it(face); !it.isDone(); it.increment()) {
+    Chord chord;
+    chord.edge = it.data();
+    for (int end : {0, 1})
+      if (chord.edge->evalxyz(end, chord.ends[end], nullptr, nullptr)) return ERR_FAILURE;
+    chord.middle = (chord.ends[0] + chord.ends[1]) * 0.5;
+    chords->append(chord);
+  }
+  std::sort(chords->begin(), chords->end(), [](Chord const& a, Chord const& b) { return a.middle[0] < b.middle[0]; });
+  return ERR_SUCCESS;
+}
+
+}
+
+// Faces on both sides of a line along which the result touches itself would become one face with two edges there.
+Err BooleanController::refuseSlitsInMergedFace(Face const* face) {
+  double const tol = m_pTessEpsCntrl->getVertexEps();
+  Arr<Chord> chords;
+  if (findChords(face, &chords)) return ERR_FAILURE;
+  for (int i = 0; i < chords.size(); ++i)
+    for (int j = i - 1; j >= 0 && chords[i].middle[0] - chords[j].middle[0] <= tol; --j) {
+      Chord const &a = chords[i], &b = chords[j];
+      bool const haveSameEnds = vecDist(a.middle, b.middle) <= tol &&
+                                std::min(vecDist(a.ends[0], b.ends[0]), vecDist(a.ends[0], b.ends[1])) <= tol;
+      if (a.edge == b.edge || !haveSameEnds) continue;
+      bool runTogether = a.edge->numPnts() == 2 && b.edge->numPnts() == 2;
+      if (!runTogether && checkEdgeCoincidence(a.edge, b.edge, &runTogether)) return ERR_FAILURE;
+      if (runTogether) return A_FAIL(ERR_FAILURE, 5, "The result would touch itself along an edge inside a face.");
+    }
+  return ERR_SUCCESS;
 }
 
 Err BooleanController::mergeCoincidentFacesAndEdges(crs::Map<int, AbsorbedTags>* absorbedTags) {
@@ -111,6 +151,8 @@ Err BooleanController::mergeCoincidentFacesAndEdges(crs::Map<int, AbsorbedTags>*
     std::stable_sort(grown.begin() + firstGrown, grown.end(),
                      [](Face* a, Face* b) { return a->getTag() < b->getTag(); });
   }
+  for (Face* face : grown)
+    if (face->isActive() && refuseSlitsInMergedFace(face)) return ERR_TOPOLOGY;
   for (Face* face : grown)
     if (face->isActive() && mergeTopologicallyEquivalentEdgesOfFace(m_pGeom0, face)) return ERR_TOPOLOGY;
   return ERR_SUCCESS;
