@@ -146,6 +146,19 @@ class RectangularGrid {
   int findInsertionColumnInBlockGridForSimpleRegionAssignedToLayerIndex(
       int layerIndex, crs::Map<int, int> const& regionIdToLabel) const;
 
+  // --- Edits. One that fails changes nothing.
+
+  // Cuts a region in two along a line. The outputs may be null.
+  Err splitRegion(int regionId, double coordinate, GridSegment::Orientation orientation, int* pNewRegionId,
+                  int* pNewSegmentId);
+  Err splitRegion(double x, double y, GridSegment::Orientation orientation, int* pNewRegionId, int* pNewSegmentId);
+  // The first region takes over the second. They must share one stretch of boundary.
+  Err mergeRegions(int regionId1, int regionId2);
+  // Leaves a hole.
+  Err removeRegionFromGrid(int regionId);
+  // Without regen the grid may be out of order afterwards.
+  Err moveSegment(int segmentId, double coordinate, bool skipRegen);
+
   // Brings the grid in order after an edit: cuts segments where others end on them, drops what has no extent, and finds anew
   // what bounds each region. A failure leaves the grid half done.
   Err regen();
@@ -168,6 +181,17 @@ class RectangularGrid {
   bool areSegmentIdsValid(RectGridRegion const& region) const;
   bool verifyAlternatingSegmentsInRegions() const;
   bool verifyCcwBoundaries() const;
+
+  Err splitRegionInternal(double x, double y, GridSegment::Orientation orientation, int* pNewRegionId,
+                          int* pNewSegmentId);
+  Err mergeRegionsInternal(int regionId1, int regionId2);
+  // Turns the boundary until the position is the last, and drops lines of neighbours at its ends.
+  Err prepBndyFragmentsForMerge(int position, int regionId, Arr<int>* boundary) const;
+  Err repairMergeJoint(int position, int stemId, Arr<int>* boundary);
+  void deleteRegion(int regionId);
+  // Leaves one segment of a side that lines of neighbours divide.
+  Err removeTJoinsAlongCoord(GridSegment::Orientation orientation, double coordinate, int regionId);
+  Err moveSegmentInternal(int segmentId, double coordinate, bool skipRegen);
 
   // False when the boundary names a segment that doesn't exist.
   bool findBoundarySegments(RectGridRegion const& region, Arr<GridSegment const*>* segments) const;
