@@ -159,6 +159,22 @@ class RectangularGrid {
   // Without regen the grid may be out of order afterwards.
   Err moveSegment(int segmentId, double coordinate, bool skipRegen);
 
+  // --- Layers, from the left. Those that throw change nothing then.
+
+  // Starts anew with a layer for each width that isn't 0; the labels are their places in the list.
+  Err initFromLayerWidths(double height, Arr<double> const& widths, crs::Map<int, int>* regionIdToLabel);
+  // Puts a layer where the labels stay in order; what lies right of it moves.
+  void insertSimpleRegion(double width, int layerForNewRegion, crs::Map<int, int> const& regionIdToLabel,
+                          int* pNewRegionId);
+  // A layer without width is deleted.
+  void changeRegionWidth(int regionId, double width, bool* pRegionDeleted);
+  bool isWidthValidForRegion(int regionId, double width) const;
+  // Moves the horizontal lines from the cut on up by the difference of the values.
+  Err rescaleGrid(double fromValue, double cut, double toValue, double* pNewPosition, bool allowClamp);
+  Err getRescaledGrid(double fromValue, double toValue, double cut, Owner<RectangularGrid>* pResult) const;
+  // Puts the middle of the bottom on the target.
+  Err shiftGrid(double const target[2], bool mirror, bool doRegen);
+
   // Brings the grid in order after an edit: cuts segments where others end on them, drops what has no extent, and finds anew
   // what bounds each region. A failure leaves the grid half done.
   Err regen();
@@ -192,6 +208,13 @@ class RectangularGrid {
   // Leaves one segment of a side that lines of neighbours divide.
   Err removeTJoinsAlongCoord(GridSegment::Orientation orientation, double coordinate, int regionId);
   Err moveSegmentInternal(int segmentId, double coordinate, bool skipRegen);
+
+  Err insertSimpleRegionInternal(double width, int side, int* pNewRegionId);
+  Err insertSimpleRegionInternal(double width, int layerIndex, crs::Map<int, int> const& regionIdToLabel,
+                                 int* pNewRegionId);
+  Err changeRegionWidthInternal(int regionId, double width, bool* pRegionDeleted);
+  void moveLinesFrom(double cut, double delta);
+  Err rescaleGridHeight(double fromValue, double toValue, double cut);
 
   // False when the boundary names a segment that doesn't exist.
   bool findBoundarySegments(RectGridRegion const& region, Arr<GridSegment const*>* segments) const;
