@@ -88,7 +88,9 @@ Err EdgeOntoTargetProjection::addCrossings(BSeg*& ring) {
 
 Err EdgeOntoTargetProjection::addCrossingsWithEdge(Edge* targetEdge, BSeg*& ring) {
   Arr<Crossing> crossings;
-  if (findCrossings(targetEdge, &crossings)) return ERR_FAILURE;
+  bool isApart = false;
+  if (findCrossings(targetEdge, &crossings, &isApart)) return ERR_FAILURE;
+  if (isApart) return ERR_SUCCESS;
   BSeg* ringOfEdge = nullptr;
   for (Crossing const& crossing : crossings) {
     bool isInside;
@@ -125,13 +127,14 @@ Arr<EdgeOntoTargetProjection::Crossing> EdgeOntoTargetProjection::toCrossings(Ar
   return crossings;
 }
 
-Err EdgeOntoTargetProjection::findCrossings(Edge const* targetEdge, Arr<Crossing>* crossings) const {
+Err EdgeOntoTargetProjection::findCrossings(Edge const* targetEdge, Arr<Crossing>* crossings, bool* isApart) const {
   Arr<ConstEdgeIntPnt> pnts;
   Arr<EdgeOverlap> overlaps;
   if (intersectWithTargetEdge(targetEdge, &pnts, &overlaps) ||
       addStartPointIntersection(m_projected.get(), targetEdge, m_tols, &pnts, overlaps)) {
     return ERR_FAILURE;
   }
+  *isApart = pnts.empty() && overlaps.empty();
   for (Crossing const& crossing : toCrossings(pnts, overlaps)) {
     if (coincidesWithEnd(crossing.m_param, /*atStart=*/false)) continue;
     if (overlaps.empty() &&

@@ -24,8 +24,9 @@ class EdgeOntoTargetProjection {
     double m_edgeParam = UNSET_DOUBLE;  // as that of the piece which starts there
   };
 
-  // With an edge of the target face: those at which a piece starts.
-  virtual Err findCrossings(Edge const* targetEdge, Arr<Crossing>* crossings) const;
+  // With an edge of the target face: those at which a piece starts. isApart, false before: the pieces found so far needn't
+  // be compared again.
+  virtual Err findCrossings(Edge const* targetEdge, Arr<Crossing>* crossings, bool* isApart) const;
   // The result is that of edgeEntersFace.
   virtual Err findDirection(Edge const* targetEdge, Crossing const& crossing, int* result) const;
   virtual Err findStateOfStart(BSeg const* ring, PntWithinState* state) const;

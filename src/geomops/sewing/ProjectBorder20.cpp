@@ -27,7 +27,7 @@ class BorderEdgeProjection : public EdgeOntoTargetProjection {
   using EdgeOntoTargetProjection::EdgeOntoTargetProjection;
 
  private:
-  Err findCrossings(Edge const* targetEdge, Arr<Crossing>* crossings) const override {
+  Err findCrossings(Edge const* targetEdge, Arr<Crossing>* crossings, bool* /*isApart*/) const override {
     Arr<ConstEdgeIntPnt> pnts;
     Arr<EdgeOverlap> overlaps;
     if (intersectWithTargetEdge(targetEdge, &pnts, &overlaps)) return ERR_FAILURE;
