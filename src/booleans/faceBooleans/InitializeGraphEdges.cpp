@@ -77,13 +77,13 @@ class GraphInitializer {
 
   Err run() {
     using Pass = Err (GraphInitializer::*)(OperandFace const&);
-    static constexpr Pass PASSES[] = {&GraphInitializer::separateFromNeighbors, &GraphInitializer::flip,
-                                      &GraphInitializer::graphEdges};
-    for (int pass = 0; pass < 3; ++pass) {
-      traceFaceBoolean("initializeGraphEdges() nPass %d\n", pass);
+    int number = 0;
+    for (Pass pass :
+         {&GraphInitializer::separateFromNeighbors, &GraphInitializer::flip, &GraphInitializer::graphEdges}) {
+      traceFaceBoolean("initializeGraphEdges() nPass %d\n", number++);
       for (OperandFace const& entry : m_faces) {
         traceFaceBoolean("%sFt%d\n", operandMark(entry.m_operand), entry.m_face->getTag());
-        if (Err const err = (this->*PASSES[pass])(entry)) return err;
+        if (Err const err = (this->*pass)(entry)) return err;
       }
     }
     return ERR_SUCCESS;
