@@ -16,6 +16,7 @@
 #include "topology/faces/RemoveLoopFromFace.h"
 #include "topology/geometry/FaceIter.h"
 #include "topology/geometry/Geometry.h"
+#include "topology/loops/EdgeLoopIter.h"
 
 static char const A_SOURCE[] = "CutHoleInOpenShell";
 
@@ -188,6 +189,15 @@ static Face* findCap(Geometry& prism, XYZ const& dir) {
   return A_FAIL(nullptr, 5, "pCuttingFace is null.");
 }
 
+// For a border that isn't covered by the shell: whether a part of it is.
+static bool runsOverShell(ShellSewer& sewer, Face* cap) {
+  for (EdgeLoopIter it(cap); !it.isDone(); it.increment()) {
+    BSeg* ring;
+    (void)sewer.createBSegsForBoundaryEdge(it.data(), it.data()->getOtherFace(cap), ring);
+  }
+  return sewer.hasPieceInTargetFace();
+}
+
 Err cutHoleInOpenShellDeprecated(CurveLoop* pLoop, double dir[3], Geometry* pShell, bool requireSingleFace, int holeId,
                                  bool swapRemovedSide) {
   if (!pLoop->isCCW(dir, pShell->getTessEpsCntrl())) vecScale(dir, -1, dir);
@@ -205,7 +215,10 @@ Err cutHoleInOpenShellDeprecated(CurveLoop* pLoop, double dir[3], Geometry* pShe
   ShellSewer sewer(&prism, &shellFaces, &facesToReplace, SSD_NONE, /*allowFixingInvalidSideFaces=*/true,
                    /*splitDisjointTopFaces=*/true);
   Arr<BSeg*> boundaries;
-  if (Err const err = sewer.CreateBoundary(boundaries)) return err == ERR_NO_TARGET ? err : ERR_FAILURE;
+  if (Err const err = sewer.CreateBoundary(boundaries)) {
+    if (err != ERR_NO_TARGET) return ERR_FAILURE;
+    return requireSingleFace && runsOverShell(sewer, cap) ? ERR_ON_BOUNDARY : err;
+  }
   if (boundaries.size() != 1) return ERR_FAILURE;
 
   Arr<BSeg*> const border = getRingMembers(boundaries[0]);

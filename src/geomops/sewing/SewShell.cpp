@@ -156,3 +156,9 @@ BSeg* ShellSewer::createInitialOutSideBSeg(Edge* edge, bool edgeReversed, int si
   bseg->m_side = 1 - sideFaceSide;
   return bseg;
 }
+
+bool ShellSewer::hasPieceInTargetFace() const {
+  for (int i = 0; i < m_bsegs.size(); ++i)
+    if (m_bsegs[i]->m_pTargetFace) return true;
+  return false;
+}

@@ -47,6 +47,8 @@ class ShellSewer {
   virtual Err createBSegsForBoundaryEdge(Edge* edge, Face* sideFace, BSeg*& out);
   BSeg* createBSeg();
   BSeg* createInitialOutSideBSeg(Edge* edge, bool edgeReversed, int sideFaceSide);
+  // Of all that were made, also for a border that isn't covered.
+  bool hasPieceInTargetFace() const;
 
   // --- The steps, each on the whole border
 

@@ -60,7 +60,10 @@ TEST(CutHoleInOpenShell, refusalsLeaveTheShellAlone) {
   };
   for (Case const& c : {Case{"across the ridge", {0, 0}, {2, 1}, true, ERR_ON_BOUNDARY},
                         Case{"beside the roof", {5, 0}, {6, 1}, false, ERR_NO_TARGET},
-                        Case{"over the eaves", {2, 0}, {6, 1}, false, ERR_NO_TARGET}}) {
+                        Case{"beside the roof, for one face", {5, 0}, {6, 1}, true, ERR_NO_TARGET},
+                        Case{"over the eaves", {2, 0}, {6, 1}, false, ERR_NO_TARGET},
+                        Case{"over the eaves, for one face", {2, 0}, {6, 1}, true, ERR_ON_BOUNDARY},
+                        Case{"across the whole roof, for one face", {-6, 0}, {6, 1}, true, ERR_ON_BOUNDARY}}) {
     Owner<Geometry> const roof = makeRoof();
     auto const before = getLoopTags(*roof);
     Owner<CurveLoop> const loop = makeRectangleLoop(c.low, c.high);
