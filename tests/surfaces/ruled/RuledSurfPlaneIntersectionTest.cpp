@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <string>
 
 #include "basalt/Vectors.h"
 #include "pictor/curves/analytic/GArc.h"
@@ -77,8 +78,8 @@ TEST(RuledSurfPlaneIntersectionTest, OtherSurfacesAreCutFromBoundaryToBoundary) 
        {{1.5, 0, 2}, {-0.5, 0, 2}}},
   };
   for (auto& c : cases) {
-    for (int const isReversed : {0, 1}) {
-      SCOPED_TRACE(c.name);
+    for (char const* sense : {"", ", reversed"}) {
+      SCOPED_TRACE(std::string(c.name) + sense);
       OwnerArr<GCurve> curves;
       ASSERT_EQ(c.surface.intersectWithPlane(&c.plane, &curves, /*analyticOnly=*/false), ERR_SUCCESS);
       ASSERT_EQ(curves.size(), 1);
