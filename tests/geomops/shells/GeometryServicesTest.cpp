@@ -111,6 +111,7 @@ TEST(GeometryServicesTest, BoundedSpacesBecomeBoxes) {
   }
   EXPECT_TRUE(almostEqual(box.getMinimumPoint(), low));
   EXPECT_TRUE(almostEqual(box.getMaximumPoint(), high));
+  EXPECT_FALSE(geom.isGeometryOpen());
   double volume = 0;
   EXPECT_EQ(geom.computeVolume(&volume, /*allowOpen=*/false), ERR_SUCCESS);
   EXPECT_NEAR(volume, 24, 1e-9);
