@@ -2,6 +2,7 @@
 #pragma once
 
 #include "basalt/Codes.h"
+#include "basalt/Containers.h"
 #include "basalt/Objects.h"
 #include "basalt/Text.h"
 #include "basalt/geometry/XYZ.h"
@@ -50,4 +51,15 @@ class GFilling {
   XYZ m_origin, m_dir;
   double m_scale = 1;
   Arr<Line> m_lines;
+};
+
+// Shares a filling that the host has made for a face, or the face's own.
+class GFillingHolder : public Counted {
+ public:
+  GFillingHolder() = default;
+  explicit GFillingHolder(GFilling* filling) : m_filling(filling) {}  // not owned
+  virtual GFilling* getFilling() const;                               // null: none
+
+ private:
+  GFilling* m_filling = nullptr;
 };
