@@ -17,7 +17,8 @@ Err matchCoincidentEdges(Face* face1, Face* face2, Geometry* geom);
 // Splits the edges of loop2 at the vertices of loop1 that lie on them.
 Err splitLoop2ByLoop1Vertices(EdgeLoop* loop1, EdgeLoop* loop2, Geometry* geom);
 
-// Lets loop1 start at the vertex where loop2 does.
+// Lets loop2 start at the vertex where loop1 does, if its edges are those of loop1 in opposite order. Else:
+// ERR_NOT_APPLICABLE.
 Err matchLoop1ToLoop2(EdgeLoop* loop1, EdgeLoop* loop2, TessEpsCntrl const* tol);
 
 // The place on the loop where the point lies. Each output may be null.

@@ -12,6 +12,9 @@ class Geometry;
 // Their edges must match in opposite order.
 Err mergeMiterFaces(Face* face1, Face* face2, Geometry* geometry);
 
+// Whether the edges that mergeMiterFaces would join lie on each other.
+bool miterEdgesCoincide(Face* face1, Face* face2, double tol);
+
 Err facesShareAnEdge(Face const* face1, Face const* face2, bool* pShared);
 
 // Whether both faces have as many loops and each pair of loops as many edges.
