@@ -1,0 +1,41 @@
+// A convex fragment of a face, on its way through the faces in front of it.
+#pragma once
+
+#include <cstdint>
+
+#include "VHLR/bsp/GBspTreeObj.h"
+
+// Answers for its depth and its attribute as the face that it shows; that face outlives it.
+class GPolygonVhlr : public GBspTreeObjVhlr {
+ public:
+  uint32_t m_color;
+
+  // Takes the corners over. No uvs: empty. The source may be a fragment: the new one shows the same face.
+  GPolygonVhlr(uint32_t color, Arr<double[3]> points, Arr<double[2]> uvs, GBspTreeObjVhlr const& source,
+               bool isPerspective);
+
+  // Fragments never stand in trees and hide nothing: both report so and answer 0 and false.
+  int overlapCell(GBspTreeCell const& cell) const override;
+  bool hideLine(GLineVhlr* line, double tolerance, double range[2], bool* onEdge, int* side) const override;
+
+  GPolymeshAttrVhlr* getAttr() const override;
+  bool isPointInside(double const p[3]) const override;
+  int getNumPoints() const override { return m_points.size(); }
+  double const* getPoint(int i) const override { return m_points[i]; }
+  double const* getUV(int i) const override { return m_uvs[i]; }
+  bool hasUVs() const override { return !m_uvs.empty(); }
+  bool isEdgeVisible(int) const override { return false; }
+  double getDepthAt(double const p[3]) const override;
+  bool isPerspective() const override { return m_isPerspective; }
+  GBspTreeObjVhlrBase const* getFace() const override { return m_face; }
+
+  void setSource(GBspTreeObjVhlr const& source) { m_face = source.getFace(); }
+  Arr<double[3]> const& getPoints() const { return m_points; }
+  Arr<double[2]> const& getUVs() const { return m_uvs; }  // empty: none
+
+ private:
+  Arr<double[3]> const m_points;
+  Arr<double[2]> const m_uvs;
+  GBspTreeObjVhlrBase const* m_face;
+  bool const m_isPerspective;
+};
