@@ -8,6 +8,7 @@
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "pictor/curves/splines/SplineFunctions.h"
+#include "solids/sweeps/PathTangent.h"
 
 static char const A_SOURCE[] = "CreateSweptSolid";
 
@@ -16,12 +17,6 @@ namespace {
 constexpr double REACH_MARGIN = 0.16666666666666666;
 
 bool areReaches(double radius1, double radius2) { return radius1 >= -DOUBLE_EPS && radius2 >= -DOUBLE_EPS; }
-
-XYZ getEndTangent(GCurve const& curve, int end) {
-  XYZ tangent;
-  curve.evaluate(/*normalized=*/false, curve.getEndParam(end), nullptr, nullptr, nullptr, tangent);
-  return tangent;
-}
 
 Trf* findPlacement(XYZ const& origin, XYZ const& x, XYZ const& y, Trf* trf) {
   return Trf::findRigidBodyTrf(vecGetZero(), vecGetBasis(0), vecGetBasis(1), origin, x, y, trf);
@@ -74,7 +69,7 @@ Err LineAndCircle::find(GLine const& line, GArc const& arc, bool arcFirst) {
   radius = arc.getRadius();
   if (radius <= DOUBLE_EPS || radius - dist <= DOUBLE_EPS) return ERR_BAD_ARGUMENTS;
 
-  double const turn = vecVolume(getEndTangent(line, lineEnd), getEndTangent(arc, 1 - lineEnd), normal);
+  double const turn = vecVolume(getPathTangent(line, lineEnd), getPathTangent(arc, 1 - lineEnd), normal);
   if (!(std::abs(turn) > DOUBLE_EPS)) return A_FAIL(ERR_FAILURE, 5, "Inconsistency in getMiterCurveForLineArc.");
   side = turn < 0 ? 1 : -1;
   return ERR_SUCCESS;
@@ -178,7 +173,7 @@ Err CirclePair::find(GArc const& arc1, GArc const& arc2) {
   joint = joint - m_origin;
   m_joint = XYZ(vecDot(joint, m_x), vecDot(joint, m_y), vecDot(joint, m_z));
   if (std::abs(m_joint.y) <= DOUBLE_EPS || std::abs(m_joint.z) > DOUBLE_EPS) return ERR_BAD_ARGUMENTS;
-  double const turn = vecVolume(getEndTangent(arc1, 1), getEndTangent(arc2, 0), m_z) * (m_joint.y < 0 ? -1 : 1);
+  double const turn = vecVolume(getPathTangent(arc1, 1), getPathTangent(arc2, 0), m_z) * (m_joint.y < 0 ? -1 : 1);
   if (!(std::abs(turn) > DOUBLE_EPS)) return A_FAIL(ERR_FAILURE, 5, "Inconsistency in getMiterCurveForArcArc.");
   m_isEllipse = turn < 0;
   return ERR_SUCCESS;

@@ -10,6 +10,7 @@
 #include "solids/sweeps/CreateSweepAlongLine.h"
 #include "solids/sweeps/GetMiterSurface.h"
 #include "solids/sweeps/PathSegsAreTangent.h"
+#include "solids/sweeps/PathTangent.h"
 #include "solids/sweeps/SweepValidator.h"
 #include "solids/transports/Transport.h"
 #include "surfaces/Surface.h"
@@ -18,12 +19,6 @@
 static char const A_SOURCE[] = "CreateSweptSolid";
 
 namespace {
-
-XYZ getTangent(GCurve const& curve, int end) {
-  XYZ tangent;
-  curve.evaluate(/*normalized=*/true, end, nullptr, nullptr, nullptr, tangent);
-  return tangent;
-}
 
 // How the profile lies in the turn of the path at a joint.
 struct JointMeasure {
@@ -147,7 +142,7 @@ bool measureAcross(OwnerArr<CurveLoop> const* loops, Frame const& frame, XYZ con
 }
 
 bool findTurnNormal(GCurve const& before, GCurve const& after, XYZ& normal) {
-  vecCross(getTangent(before, 1), getTangent(after, 0), normal);
+  vecCross(getPathTangent(before, 1), getPathTangent(after, 0), normal);
   return !normal.unit();
 }
 

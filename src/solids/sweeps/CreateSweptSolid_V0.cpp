@@ -15,6 +15,7 @@
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "solids/revolve/CreateRevolvedSolid.h"
+#include "solids/sweeps/PathTangent.h"
 #include "surfaces/analytic/Plane.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
@@ -22,12 +23,6 @@
 static char const A_SOURCE[] = "CreateSweptSolid_V0";
 
 namespace {
-
-XYZ getTangent(GCurve const& curve, int end) {
-  XYZ tangent;
-  curve.evaluate(/*normalized=*/false, curve.getEndParam(end), nullptr, nullptr, nullptr, tangent);
-  return tangent;
-}
 
 XYZ cross(XYZ const& a, XYZ const& b) {
   XYZ product;
@@ -192,7 +187,7 @@ Err PlanarPathSweeper::miterArc(PathCurve const& path) {
   bool isMitered[2] = {false, false};
   for (int end : {0, 1}) {
     GCurve const *const before = joined[end][0], *const after = joined[end][1];
-    isMitered[end] = before && after && !vecIsNull(getTangent(*before, 1) - getTangent(*after, 0));
+    isMitered[end] = before && after && !vecIsNull(getPathTangent(*before, 1) - getPathTangent(*after, 0));
     Plane miter;
     if (isMitered[end] && (getMiterPlane_V0(before, after, m_pathNormal, &miter) ||
                            placeFaceOnMiterPlane_V0(miter, m_miterFaces[end].get())))
@@ -253,11 +248,11 @@ Err getMiterPlane_V0(GCurve const* before, GCurve const* after, double const* pa
     before->getEnd(1, pnt);
   if (before && after) {
     // Halfway from where the path comes from to where it goes.
-    XYZ const back = -getTangent(*before, 1);
-    double const half = vecAngle(back, getTangent(*after, 0), normal) / 2;
+    XYZ const back = -getPathTangent(*before, 1);
+    double const half = vecAngle(back, getPathTangent(*after, 0), normal) / 2;
     x = std::cos(half) * back + std::sin(half) * cross(normal, back);
   } else {
-    x = cross(before ? getTangent(*before, 1) : getTangent(*after, 0), normal);
+    x = cross(before ? getPathTangent(*before, 1) : getPathTangent(*after, 0), normal);
   }
   plane->setVecs(x, normal, /*normal=*/nullptr, pnt);
   return ERR_SUCCESS;

@@ -10,6 +10,7 @@
 #include "solids/sweeps/ConicMiterCurves.h"
 #include "solids/sweeps/GetMiterCurveGeneric.h"
 #include "solids/sweeps/PathSegsAreTangent.h"
+#include "solids/sweeps/PathTangent.h"
 #include "surfaces/analytic/Plane.h"
 
 static char const A_SOURCE[] = "CreateSweptSolid";
@@ -17,12 +18,6 @@ static char const A_SOURCE[] = "CreateSweptSolid";
 namespace {
 
 double getJointParam(GCurve const* curve, int end) { return curve && curve->isBound() ? curve->getEndParam(end) : 0; }
-
-XYZ getEndTangent(GCurve const& curve, int end) {
-  XYZ tangent;
-  curve.evaluate(/*normalized=*/false, curve.getEndParam(end), nullptr, nullptr, nullptr, tangent);
-  return tangent;
-}
 
 template <class Curve>
 Curve const* castCurve(GCurve const* curve) {
@@ -99,7 +94,7 @@ Err getMiterCurve(GCurve const* pPrevPath, GCurve const* pPath, double radius1, 
     if (err == ERR_SINGULAR) return err;
     if (!err) {
       if (pAccurate) *pAccurate = true;
-      if (pPlaneNormal && vecCrossUnit(getEndTangent(*pPrevPath, 1), getEndTangent(*pPath, 0), pPlaneNormal))
+      if (pPlaneNormal && vecCrossUnit(getPathTangent(*pPrevPath, 1), getPathTangent(*pPath, 0), pPlaneNormal))
         return A_FAIL(ERR_FAILURE, 5, "Inconsistency in getMiterCurve.");
       return ERR_SUCCESS;
     }
@@ -122,7 +117,7 @@ Err getMiterLine(GCurve const* pPrevPath, GCurve const* pPath, double radius, Te
   else
     pPrevPath->getEnd(1, joint);
   if (pPrevPath && pPath) {
-    XYZ const before = getEndTangent(*pPrevPath, 1), after = getEndTangent(*pPath, 0);
+    XYZ const before = getPathTangent(*pPrevPath, 1), after = getPathTangent(*pPath, 0);
     if (pathSegsAreTangent(pPrevPath, pPath, radius, pTol)) {
       vecCross(before, getOrientedOrthoVecFrom(before), dir);
       if (!dir.isUnit()) return ERR_FAILURE;
@@ -132,7 +127,7 @@ Err getMiterLine(GCurve const* pPrevPath, GCurve const* pPath, double radius, Te
     }
     vecCross(before, dir, normal);
   } else {
-    XYZ const tangent = pPath ? getEndTangent(*pPath, 0) : getEndTangent(*pPrevPath, 1);
+    XYZ const tangent = pPath ? getPathTangent(*pPath, 0) : getPathTangent(*pPrevPath, 1);
     dir = getOrientedOrthoVecFrom(tangent);
     vecCross(dir, tangent, normal);
   }

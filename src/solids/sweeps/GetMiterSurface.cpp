@@ -8,6 +8,7 @@
 #include "intersection/surfaceCurve/SurfaceFromCurves.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "solids/sweeps/GetMiterCurve.h"
+#include "solids/sweeps/PathTangent.h"
 #include "surfaces/analytic/Plane.h"
 
 static char const A_SOURCE[] = "CreateSweptSolid";
@@ -24,13 +25,6 @@ Err findPathNormal(GCurve const* pPrevPath, GCurve const* pPath, double* normal)
     return A_FAIL(ERR_FAILURE, 5, "Cannot determine path plane; caller should provide normVec for getMiterSurface.");
   plane.getNorm(normal);
   return ERR_SUCCESS;
-}
-
-XYZ getJointTangent(GCurve const* pPrevPath, GCurve const* pPath) {
-  GCurve const* const curve = pPath ? pPath : pPrevPath;
-  XYZ tangent;
-  curve->evaluate(/*normalized=*/false, curve->getEndParam(pPath ? 0 : 1), nullptr, nullptr, nullptr, tangent);
-  return tangent;
 }
 
 // The normal of the surface, mitre tangent x extrusion, must not look back along the path.
@@ -83,6 +77,7 @@ Err getMiterSurface(GCurve const* pPrevPath, GCurve const* pPath, Owner<Surface>
   if (Err const err = getMiterCurve(pPrevPath, pPath, radius1, radius2, normal, pTol ? pTol : &defaultTol, planeOnly,
                                     &miterCurve, pAccurate, extrusion, &miterParam, pPrevPathParam, pPathParam))
     return err == ERR_SINGULAR ? ERR_SINGULAR : ERR_FAILURE;
-  *pMiterSurf = extrudeAcrossPath(*miterCurve, miterParam, extrusion, getJointTangent(pPrevPath, pPath), halfHeight);
+  XYZ const pathTangent = pPath ? getPathTangent(*pPath, 0) : getPathTangent(*pPrevPath, 1);
+  *pMiterSurf = extrudeAcrossPath(*miterCurve, miterParam, extrusion, pathTangent, halfHeight);
   return *pMiterSurf ? ERR_SUCCESS : ERR_FAILURE;
 }

@@ -6,16 +6,14 @@
 #include "basalt/diagnostics/Reports.h"
 #include "curves/CurveSpans.h"
 #include "pictor/curves/analytic/GArc.h"
+#include "solids/sweeps/PathTangent.h"
 
 static char const A_SOURCE[] = "CreateSweptSolid";
 
 constexpr double ONE_DEGREE = PI / 180;
 
 static double getTurnAtJoint(GCurve const* seg1, GCurve const* seg2) {
-  XYZ tangents[2];
-  seg1->evaluate(/*normalized=*/false, seg1->getEndParam(1), nullptr, nullptr, nullptr, tangents[0]);
-  seg2->evaluate(/*normalized=*/false, seg2->getEndParam(0), nullptr, nullptr, nullptr, tangents[1]);
-  return vecAngle(tangents[0], tangents[1]);
+  return vecAngle(getPathTangent(*seg1, 1), getPathTangent(*seg2, 0));
 }
 
 bool pathSegsAreTangent(GCurve const* seg1, GCurve const* seg2, double radius, TessEpsCntrl const* tol) {
