@@ -21,6 +21,8 @@ static char const A_SOURCE[] = "EdgeUtils";
 
 namespace {
 
+// An edge rises an eighth of what its heights turn above a chord, more where its stored points lie unevenly.
+constexpr double MAX_BULGE = 0.25;
 constexpr double MAX_TOUCH = 0.01;  // as a part of a chord: how far apart one place of contact may be found twice
 
 // Whether the edge is known to be the chord between its stored points: where two planes meet, or a plane and a cylinder
@@ -81,16 +83,25 @@ class EdgePlaneScanner {
         m_hits(hits) {}
 
   CompareSetResult scan() {
-    StoredPnt before = getStoredPnt(0);
+    StoredPnt before = getStoredPnt(0), after = getStoredPnt(1);
+    double bendBefore = 0, bendAfter = 0;  // how much the heights turn at the ends of the chord
     bool areAllZero = true, areAllWithin = true;
     for (int i = 1; i < m_numPnts; ++i) {
-      StoredPnt const after = getStoredPnt(i);
+      StoredPnt const next = getStoredPnt(i + 1);
+      bendAfter = i + 1 < m_numPnts ? std::abs(before.dist - 2 * after.dist + next.dist) : 0;
       for (double const dist : {std::abs(before.dist), std::abs(after.dist)}) {
         areAllZero = areAllZero && dist <= DOUBLE_EPS;
         areAllWithin = areAllWithin && dist < m_coplanarTol;
       }
-      scanChord({i, before, after});
+      Chord const chord{i, before, after};
+      if (mayCross(chord)) {
+        scanChord(chord);
+      } else if (!m_isStraight && chord.getGap() < MAX_BULGE * std::max(bendBefore, bendAfter)) {
+        scanBulge(chord);
+      }
       before = after;
+      after = next;
+      bendBefore = bendAfter;
     }
     return areAllZero || areAllWithin ? CSR_WHOLE_A : m_found ? CSR_POINTS : CSR_DISJOINT;
   }
@@ -106,6 +117,7 @@ class EdgePlaneScanner {
     StoredPnt before, after;
 
     bool changesSide() const { return (before.dist < 0 && after.dist >= 0) || (after.dist < 0 && before.dist >= 0); }
+    double getGap() const { return std::min(std::abs(before.dist), std::abs(after.dist)); }
   };
 
   StoredPnt getStoredPnt(int i) const {
@@ -129,7 +141,7 @@ class EdgePlaneScanner {
 
   void scanChord(Chord const& chord) {
     double const fall = chord.before.dist - chord.after.dist;
-    if (!mayCross(chord) || std::abs(fall) <= DOUBLE_EPS) return;
+    if (std::abs(fall) <= DOUBLE_EPS) return;
     double fraction = chord.before.dist / fall;
     // The vertex at which the last chord crossed. The edge may cross again at the far end of this one.
     bool const isMoved = chord.i > 1 && fraction < DOUBLE_EPS && m_lastFraction > 1 - DOUBLE_EPS;
@@ -148,12 +160,27 @@ class EdgePlaneScanner {
     bool isRefined = !refine(&hit);
     // Near another crossing the refinement may end there.
     if (isRefined && chord.changesSide() && !isMoved && !isOnChord(hit, chord))
-      isRefined = !refineFromEdge(chord, &hit);
+      isRefined = !refineFromEdge(getParam(chord.i - 1), getParam(chord.i), &hit);
     if (!isRefined && isMoved) return;
     if (hit.isBeyondEnds(m_edge, TessEpsCntrl().getVertexEps())) return;
     EdgeSurfaceHit second;
     bool const hasSecond = isRefined && mayCrossTwice(chord) && findSecondHit(chord, fraction, &second);
     addHits(hit, hasSecond ? &second : nullptr);
+  }
+
+  // The edge may bulge across the plane and come back between two stored points on one side of it.
+  void scanBulge(Chord const& chord) {
+    double const start = getParam(chord.i - 1), end = getParam(chord.i);
+    double top, height;
+    if (refineEdgeTanDirPoint(&m_edge, start, end, m_normal, &top) || getRefinedHeight(top, &height)) return;
+    bool const isAcross = (height < 0) != (chord.before.dist < 0);
+    if (!isAcross || std::abs(height) <= DOUBLE_EPS) return;
+    EdgeSurfaceHit out, back;
+    if (refineFromEdge(start, top, &out) || refineFromEdge(top, end, &back)) return;
+    XYZ outPnt, backPnt;
+    m_plane.evaluate(out.surfUV, outPnt);
+    m_plane.evaluate(back.surfUV, backPnt);
+    if (!areOne(outPnt, backPnt)) addHits(out, &back);
   }
 
   void projectToPlane(XYZ const& xyz, EdgeSurfaceHit* hit) const { (void)m_plane.projectPntToSurf(xyz, hit->surfUV); }
@@ -162,23 +189,26 @@ class EdgePlaneScanner {
     return refineEdgeSurfaceIntersection(&m_edge, &m_plane, &hit->pnt, hit->surfUV, &hit->param);
   }
 
+  double getParam(int i) const { return i / (m_numPnts - 1.0); }
+
+  static bool isBetween(EdgeSurfaceHit const& hit, double start, double end) {
+    return hit.param >= start - DOUBLE_EPS && hit.param <= end + DOUBLE_EPS;
+  }
   bool isOnChord(EdgeSurfaceHit const& hit, Chord const& chord) const {
-    double const numChords = m_numPnts - 1;
-    return hit.param >= (chord.i - 1) / numChords - DOUBLE_EPS && hit.param <= chord.i / numChords + DOUBLE_EPS;
+    return isBetween(hit, getParam(chord.i - 1), getParam(chord.i));
   }
 
-  // The same from where the edge itself, not its chord, changes side.
-  Err refineFromEdge(Chord const& chord, EdgeSurfaceHit* hit) const {
-    double const numChords = m_numPnts - 1;
+  // The same from where the edge itself, not its chord, changes side between two parameters.
+  Err refineFromEdge(double start, double end, EdgeSurfaceHit* hit) const {
     EdgeSurfaceHit crossing = *hit;
     HeightOfEdge height(m_edge, m_origin, m_normal);
-    if (Err const err = height.solve((chord.i - 1) / numChords, chord.i / numChords, &crossing.param)) return err;
+    if (Err const err = height.solve(start, end, &crossing.param)) return err;
     XYZ xyz;
     if (m_edge.evalUV(crossing.param, &crossing.pnt) || m_edge.evalxyz(crossing.param, xyz, nullptr, nullptr))
       return ERR_FAILURE;
     projectToPlane(xyz, &crossing);
     *hit = crossing;
-    if (refine(hit) || !isOnChord(*hit, chord)) *hit = crossing;
+    if (refine(hit) || !isBetween(*hit, start, end)) *hit = crossing;
     return ERR_SUCCESS;
   }
 
@@ -214,14 +244,21 @@ class EdgePlaneScanner {
   // is more than the vertex tolerance. But the edge doesn't leave the plane in between.
   bool areOneTouch(EdgeSurfaceHit const& a, EdgeSurfaceHit const& b) const {
     if (std::abs(a.param - b.param) * (m_numPnts - 1) > MAX_TOUCH) return false;
-    EdgePnt middle;
-    if (evalRefinedEdgePoint(&m_edge, (a.param + b.param) / 2, &middle, /*refinementCurve=*/nullptr,
-                             /*refineParam=*/false))
-      return false;
+    double height;
+    return !getRefinedHeight((a.param + b.param) / 2, &height) && std::abs(height) <= DOUBLE_EPS;
+  }
+
+  Err getRefinedHeight(double param, double* height) const {
+    EdgePnt pnt;
+    if (Err const err =
+            evalRefinedEdgePoint(&m_edge, param, &pnt, /*refinementCurve=*/nullptr, /*refineParam=*/false)) {
+      return err;
+    }
     int const side = m_edge.getFace(0) ? 0 : 1;
     XYZ xyz;
-    m_edge.getFace(side)->evaluate(middle[side], xyz);
-    return std::abs(vecDot(xyz - m_origin, m_normal)) <= DOUBLE_EPS;
+    m_edge.getFace(side)->evaluate(pnt[side], xyz);
+    *height = vecDot(xyz - m_origin, m_normal);
+    return ERR_SUCCESS;
   }
 
   bool areOne(XYZ const& a, XYZ const& b) const { return vecDistSqr(a, b) <= m_vertexEps * m_vertexEps; }

@@ -89,6 +89,12 @@ TEST(IntersectEdgeWithSurfaceTest, CurvedEdgeAndPlanes) {
       {plane(Y, XYZ(0, 1, 0)), CSR_POINTS, {1.0 / 6, 5.0 / 6}, 1e-3},
       {plane(Y, O), CSR_POINTS, {0, 1}},
       {plane(Y, XYZ(0, 3, 0)), CSR_DISJOINT, {}},
+      // Twice between two stored points that lie on one side.
+      {plane(XYZ(std::cos(3 * PI / 8), std::sin(3 * PI / 8), 0),
+             XYZ(std::cos(3 * PI / 8), std::sin(3 * PI / 8), 0) * 1.9),
+       CSR_POINTS,
+       {0.375 - std::acos(0.95) / PI, 0.375 + std::acos(0.95) / PI},
+       1e-3},
       // Twice between the start and the next stored point.
       {plane(XYZ(std::sin(angle), 1 - std::cos(angle), 0), X * 2), CSR_POINTS, {0, angle / PI}, 1e-3},
   };
