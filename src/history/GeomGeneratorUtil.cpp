@@ -32,6 +32,16 @@ bool GeomHistReverseLookup::findFaceHistForTag(int tag, FaceHist& hist) const { 
 bool GeomHistReverseLookup::findEdgeHistForTag(int tag, EdgeHist& hist) const { return find(m_edges, tag, hist); }
 bool GeomHistReverseLookup::findCurveHistForTag(int tag, CurveHist& hist) const { return find(m_curves, tag, hist); }
 
+int reserveTag(GeomGenerator& generator, EdgeHist const& hist) {
+  int const tag = generator.getEdgeId(hist);
+  return tag == -1 ? generator.updateForEdge(/*edge=*/nullptr, hist) : tag;
+}
+
+int reserveTag(GeomGenerator& generator, CurveHist const& hist) {
+  int const tag = generator.getCurveId(hist);
+  return tag == -1 ? generator.updateForPoint(/*point=*/nullptr, hist) : tag;
+}
+
 static Arr<ElementIdIntPair> getParents(GeomGenerator const& generator, GeomHistReverseLookup const& keys, int tag) {
   Arr<ElementIdIntPair> parents;
   FaceHist face;

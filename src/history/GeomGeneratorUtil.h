@@ -19,6 +19,10 @@ class GeomHistReverseLookup {
   crs::Map<int, CurveHist> m_curves;
 };
 
+// The tag that the edge or the point with this key has, or will get when it is made.
+int reserveTag(GeomGenerator& generator, EdgeHist const& hist);
+int reserveTag(GeomGenerator& generator, CurveHist const& hist);
+
 // Adds to the nodes, pairs of element and tag, the parents that the generator reports for those it made in this element.
 // Only parents in the same element count, and their own parents are not looked for.
 void getAllParentNodes(GeomGenerator const& generator, ElementId element, crs::Set<ElementIdIntPair>& nodes);

@@ -5,6 +5,7 @@
 #include "basalt/diagnostics/Reports.h"
 #include "history/FaceHist.h"
 #include "pictor/curves/analytic/GLine.h"
+#include "solids/blends/BlendFaceEdges.h"
 #include "solids/blends/RuledSurfCurveUvs.h"
 #include "solids/sweeps/CreateSweptSolidOptions.h"
 #include "solids/sweptSurfaces/CreateMultiSectionSweptBlendSurface.h"
@@ -36,8 +37,6 @@ class SweptBlendFaceBuilder {
   Edge* getSideEdge(int end) const { return m_sideEdges[end]; }
 
  private:
-  Err shareEdge(Edge* edge, Arr<UV> const& corners, Arr<EdgePnt>* pnts);
-
   Geometry* m_geom;
   GCurve const* m_curves[2];
   XYZ m_starts[2];
@@ -133,39 +132,14 @@ Err SweptBlendFaceBuilder::addProfileEdge(int side, EdgeHist const& hist, Face* 
 }
 
 Err SweptBlendFaceBuilder::addSideEdge(int end, Edge* shared, EdgeHist const* hist) {
-  Arr<UV> const& corners = m_images.m_sideUVs[end];
-  if (corners.size() < 2) return A_FAIL(ERR_FAILURE, 5, "Too few uv parameters.");
-  bool const isArc = m_images.m_sideIsArc[end];
-  Arr<EdgePnt> pnts;
-  Edge* edge = shared;
-  if (shared) {
-    if (Err const err = shareEdge(shared, corners, &pnts)) return err;
-  } else {
-    edge = new Edge(m_geom, hist, m_face, /*face1=*/nullptr, /*flip=*/end == 0, isArc);
-    for (UV const& corner : corners) pnts.append(EdgePnt(corner, /*uv1=*/nullptr));
-  }
-  edge->setEdgePnts(pnts, /*updateEnvelopes=*/false);
-  edge->set3DArc(isArc);
+  if (provideBlendFaceEdge(m_geom, m_face, m_images.m_sideUVs[end], hist, /*flip=*/end == 0, m_images.m_sideIsArc[end], &shared))
+    return ERR_FAILURE;
   if (end == 1 && m_profileEdges[0]) {
-    edge->insertAfter(m_loop->first(), m_face, /*updateEnvelopes=*/false);
+    shared->insertAfter(m_loop->first(), m_face, /*updateEnvelopes=*/false);
   } else {
-    m_loop->append(edge, /*updateEnvelopes=*/false);
+    m_loop->append(shared, /*updateEnvelopes=*/false);
   }
-  m_sideEdges[end] = edge;
-  return ERR_SUCCESS;
-}
-
-// The face takes the free side of an edge that bounds its neighbour.
-Err SweptBlendFaceBuilder::shareEdge(Edge* edge, Arr<UV> const& corners, Arr<EdgePnt>* pnts) {
-  if (edge->numPnts() != corners.size()) return A_FAIL(ERR_FAILURE, 5, "Inconsistent EdgePnt counts.");
-  if (!edge->getFace(0) && !edge->getFace(1)) return A_FAIL(ERR_FAILURE, 5, "Input edge has no faces.");
-  int const side = edge->getFace(0) ? 1 : 0;
-  edge->setFace(side, m_face);
-  for (int i = 0; i < corners.size(); ++i) {
-    EdgePnt pnt = edge->getPnt(i);
-    pnt.set(side, corners[i]);
-    pnts->append(pnt);
-  }
+  m_sideEdges[end] = shared;
   return ERR_SUCCESS;
 }
 

@@ -40,7 +40,19 @@ class MSSBConnectionHelper {
   Err computeSectionParameters(Arr<double>* params) const;
 
  private:
+  // The side faces between two sections where faces end.
+  struct Row {
+    int firstSection, lastSection;
+    int firstFace;
+    bool isOpen;  // else the last face meets the first one
+  };
+
+  Err connectSections(int span, crs::Set<VertexPair> const& pairs);
   Err collectFaceDetails();
+  Err collectRow(Row const& row, Arr<int> const& facesBelow, Arr<int>* facesAbove);
+  Err followCurves(VertexPair const& start, VertexPair const& end, MSSBFaceDetails* details, int* lastVertex) const;
+  int getVertexId(int section, int vertex) const;
+  Err computeDistance(int span, double* distance) const;
 
   OwnerArr<BlendSection>* m_pSections;
   int m_numSections;

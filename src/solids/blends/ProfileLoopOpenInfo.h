@@ -23,3 +23,6 @@ class ProfileLoopOpenInfo {
   OwnerArr<BlendSection> const* m_pSections = nullptr;
   int m_first, m_last;
 };
+
+// Whether a blend can run through the profiles and, if wanted, be closed at its ends. ERR_BAD_ARGUMENTS: it can't.
+Err checkOpenProfiles(ProfileLoopOpenInfo const& profiles, bool createEndFaces);

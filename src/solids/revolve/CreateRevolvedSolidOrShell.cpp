@@ -7,7 +7,7 @@
 #include "basalt/diagnostics/DebugMode.h"
 #include "basalt/diagnostics/Reports.h"
 #include "curves/loops/CurveLoop.h"
-#include "history/GeomGenerator.h"
+#include "history/GeomGeneratorUtil.h"
 #include "history/HistTypes.h"
 #include "solids/blends/CappingShell.h"
 #include "solids/revolve/CreateFullTurnRevolvedFaces.h"
@@ -22,12 +22,6 @@ static DebugModes::DebugMode const s_dontFlipLoops("CreateRevolvedSolidOrShell_D
                                                    "Do not flip the curve loops in createRevolvedSolidOrShell");
 
 namespace {
-
-// The tag that the element with this key has or will get.
-int reserveEdgeTag(GeomGenerator& generator, EdgeHist const& hist) {
-  int const tag = generator.getEdgeId(hist);
-  return tag == -1 ? generator.updateForEdge(/*edge=*/nullptr, hist) : tag;
-}
 
 // --- Side faces
 
@@ -103,7 +97,7 @@ Err createPlanarCapFace(OwnerArr<CurveLoop>& loops, Plane const& plane, CapInfo 
   GeomGenerator& generator = *geom->getCurGeomGenerator();
   for (int i = 0; i < loops.size(); ++i) {
     for (Owner<GCurve> const& curve : loops[i]->getCurves()) {
-      curve->setTag(reserveEdgeTag(generator, EdgeHist(CurveProjection, curve->getTag(), info.index, info.edgeKey)));
+      curve->setTag(reserveTag(generator, EdgeHist(CurveProjection, curve->getTag(), info.index, info.edgeKey)));
     }
   }
   FaceHist const hist(info.type, info.key, -1);
@@ -166,7 +160,7 @@ class SolidOrShellBuilder {
     int const count = loop.numCurves();
     bool const isClosed = !loop.isOpen(), swapEnds = m_keepsLoops && isClosed && m_angle >= 0;
     Arr<int> tags;  // of the edges at the start
-    for (Owner<GCurve> const& curve : loop.getCurves()) tags.append(reserveEdgeTag(m_generator, getCapKey(*curve, 0)));
+    for (Owner<GCurve> const& curve : loop.getCurves()) tags.append(reserveTag(m_generator, getCapKey(*curve, 0)));
 
     Edge *firstArc = nullptr, *lastArc = nullptr;
     for (int k = 0; k < count; ++k) {
@@ -180,7 +174,7 @@ class SolidOrShellBuilder {
       Edge* arcs[2] = {lastArc, isClosed && isLast ? firstArc : nullptr};
       Err const err = createRevolvedSideFace(m_geom, m_frame, &curve, m_angle, keys, m_options, swapEnds, arcs);
       if (err == ERR_SINGULAR) {
-        m_onAxis.append({tags[k], reserveEdgeTag(m_generator, keys.profileEdges[1])});
+        m_onAxis.append({tags[k], reserveTag(m_generator, keys.profileEdges[1])});
       } else if (err) {
         return err;
       }

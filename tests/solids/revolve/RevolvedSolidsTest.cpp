@@ -13,6 +13,7 @@
 #include "solids/revolve/CreateRevolvedSolid.h"
 #include "solids/revolve/CreateRevolvedSolidOrShell.h"
 #include "solids/revolve/CreateRevolvedSolid_V0.h"
+#include "topology/SampleProfiles.h"
 #include "topology/SampleRevolutions.h"
 #include "topology/SampleSolids.h"
 #include "topology/geometry/FaceIter.h"
@@ -224,6 +225,24 @@ TEST(RevolvedSolidsTest, HistoryOfFacesAndEdges) {
       EXPECT_TRUE(whole.generator.getEdgeForHist({CurveProjection, id, half ? -1 : 1, EDGE_KEY}));
       EXPECT_TRUE(whole.generator.getEdgeForHist({SweptEdge, id, half, -1}));
     }
+  }
+}
+
+// The caps follow a profile that leans out of the plane through the axis, as long as the side faces meet it.
+TEST(RevolvedSolidsTest, CapsOfLeaningProfiles) {
+  struct {
+    double offset;  // of the outer side
+    Err err;
+  } const cases[] = {{2e-5, ERR_SUCCESS}, {0.1, ERR_FAILURE}};
+  for (auto const& test : cases) {
+    SCOPED_TRACE(test.offset);
+    OwnerArr<CurveLoop> const loops =
+        asList(makePolygonLoop({{1, 0, 0}, {2, test.offset, 0}, {2, test.offset, 1}, {1, 0, 1}}));
+    Revolution made;
+    ASSERT_EQ(made.make(SOLID_OR_SHELL, loops, 0, 1), test.err);
+    if (test.err) continue;
+    EXPECT_EQ(made.geom.getNumActiveFaces(), 6);
+    expectSolid(made.geom, 1.5);
   }
 }
 
