@@ -121,8 +121,8 @@ Err CappingShellBuilder::assignAutoVertexIds() {
   for (ACCurvedEdgeVertex* vertex : corners) {
     InputCurve const& input = m_inputs[vertex->m_curveIndex];
     int const k = m_reversedLoops ? input.addedVertices.size() - vertex->m_ordinal + 1 : vertex->m_ordinal;
-    vertex->m_tag = reserveTag(*m_generator,
-                               CurveHist(MSSBAutoVertex, m_histInfo.m_capIndex, input.curve->getTag(), k, -1));
+    vertex->m_tag =
+        reserveTag(*m_generator, CurveHist(MSSBAutoVertex, m_histInfo.m_capIndex, input.curve->getTag(), k, -1));
   }
   return ERR_SUCCESS;
 }

@@ -132,7 +132,8 @@ Err SweptBlendFaceBuilder::addProfileEdge(int side, EdgeHist const& hist, Face* 
 }
 
 Err SweptBlendFaceBuilder::addSideEdge(int end, Edge* shared, EdgeHist const* hist) {
-  if (provideBlendFaceEdge(m_geom, m_face, m_images.m_sideUVs[end], hist, /*flip=*/end == 0, m_images.m_sideIsArc[end], &shared))
+  if (provideBlendFaceEdge(m_geom, m_face, m_images.m_sideUVs[end], hist, /*flip=*/end == 0, m_images.m_sideIsArc[end],
+                           &shared))
     return ERR_FAILURE;
   if (end == 1 && m_profileEdges[0]) {
     shared->insertAfter(m_loop->first(), m_face, /*updateEnvelopes=*/false);

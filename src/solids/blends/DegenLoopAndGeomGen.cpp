@@ -16,8 +16,7 @@ void DegenLoopAndGeomGen::forgetCurves() {
   if (!m_pLoop) return;
   for (Owner<GCurve> const& curve : m_pLoop->getCurves()) {
     if (curve->getTag() == -1) {
-      A_WARN(5,
-             "Unset curve id in CurveLoop in DegenLoopAndGeomGen destructor; ignoring and proceeding anyway.");
+      A_WARN(5, "Unset curve id in CurveLoop in DegenLoopAndGeomGen destructor; ignoring and proceeding anyway.");
     } else {
       m_pGeomGenerator->clearGeomTableEntry(curve->getTag());
     }

@@ -68,7 +68,8 @@ Err MSSBConnectionHelper::collectFaceDetails() {
   for (int first = 0, last = 1; last < m_numSections; ++last) {
     if (last < m_numSections - 1 && !m_isRowBreak[last]) continue;
     bool isValid = false, isOpen = false;
-    if (Err const err = ProfileLoopOpenInfo(m_pSections, first, last).checkOpenClosedConfigForProfiles(&isValid, &isOpen))
+    if (Err const err =
+            ProfileLoopOpenInfo(m_pSections, first, last).checkOpenClosedConfigForProfiles(&isValid, &isOpen))
       return err;
     if (!isValid)
       return A_FAIL(ERR_BAD_ARGUMENTS, 5,

@@ -94,10 +94,10 @@ Err MultiSectionFacesBuilder::addSideFace(MSSBFaceDetails const& details, SideFa
   EdgeHist const topHist(MSSBCurveEdge, getTag(curves.back()), last, -1);
   EdgeHist const startHist(MSSBVerticalEdge, details.m_startVertexId, details.m_startVertexIdOnNext, last);
   EdgeHist const endHist(MSSBVerticalEdge, details.m_endVertexId, details.m_endVertexIdOnNext, last);
-  Err const err = createMultiSectionSweptBlendFace(
-      &m_path, &m_transport, params, curves, details.m_firstStartPnt, details.m_lastStartPnt, &bottomHist, &topHist,
-      &startHist, &endHist, &faceHist, m_geom, &side->face, &side->bottom, &side->top, &side->start, &side->end,
-      m_options);
+  Err const err = createMultiSectionSweptBlendFace(&m_path, &m_transport, params, curves, details.m_firstStartPnt,
+                                                   details.m_lastStartPnt, &bottomHist, &topHist, &startHist, &endHist,
+                                                   &faceHist, m_geom, &side->face, &side->bottom, &side->top,
+                                                   &side->start, &side->end, m_options);
   return !err || err == ERR_SINGULAR || err == ERR_INVALID_RESULT ? err : ERR_FAILURE;
 }
 

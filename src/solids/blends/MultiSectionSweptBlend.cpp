@@ -41,7 +41,8 @@ Err checkReachOfProfile(GCurve const& path, double param, CurveLoop const* loop)
   double below, above;
   if (computeCurveLoopExtents(loop, point, toCentre, TessEpsCntrl(), &below, &above)) return ERR_FAILURE;
   if ((above - DOUBLE_EPS) * curvature >= 1)
-    return A_FAIL(ERR_SINGULAR, 5, "Profile curve loop does not lie within the arc's radius when the path curve is arc.");
+    return A_FAIL(ERR_SINGULAR, 5,
+                  "Profile curve loop does not lie within the arc's radius when the path curve is arc.");
   return ERR_SUCCESS;
 }
 
@@ -150,8 +151,8 @@ Err createDefaultVertexMapping(GCurve const* path, Transport const& transport, A
   out->clear();
   for (int i = 0; i + 1 < sections.size(); ++i) out->append(new VtxConnections);
   for (int i = 0; i < out->size(); ++i)
-    if (Err const err = createDefaultVertexMappingForBlendSections(sections[i], sections[i + 1],
-                                                                   (*out)[i]->getVertexPairSetFW()))
+    if (Err const err =
+            createDefaultVertexMappingForBlendSections(sections[i], sections[i + 1], (*out)[i]->getVertexPairSetFW()))
       return err;
   return followFlippedSections(sections, flipped, [&](int i) { return (*out)[i]->getVertexPairSetFW(); });
 }

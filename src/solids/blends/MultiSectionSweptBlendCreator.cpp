@@ -18,8 +18,7 @@ MultiSectionSweptBlendCreator::MultiSectionSweptBlendCreator(OwnerArr<CurveLoop>
                                                              CreateSweptSolidOptions const* options)
     : m_pProfiles(&profiles), m_pPath(path), m_pParams(&params), m_pGeometry(geometry), m_pOptions(options) {
   if (computeAdjustedProfileLoops()) return;
-  TransportType const type =
-      DebugModes::UseFrenetTransport.isSet() ? TRANSPORT_FRENET : TRANSPORT_CLOSEST_FRAME;
+  TransportType const type = DebugModes::UseFrenetTransport.isSet() ? TRANSPORT_FRENET : TRANSPORT_CLOSEST_FRAME;
   m_constructedOk = !getTransport(type, TessEpsCntrl(/*type=*/0), m_pTransport) && m_pTransport;
 }
 
@@ -38,8 +37,7 @@ Err MultiSectionSweptBlendCreator::computeAdjustedProfileLoops() {
   if (!m_isSurfacing && numInnerOpen > 0)
     return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Disallowed combination of open and closed profile loops.");
   GeomGenerator* const generator = m_pGeometry ? m_pGeometry->getCurGeomGenerator() : nullptr;
-  if (!generator)
-    return A_FAIL(ERR_FAILURE, 5, "Null GeomGenerator in FormGenerationSweptBlendCell::regenGeometry.");
+  if (!generator) return A_FAIL(ERR_FAILURE, 5, "Null GeomGenerator in FormGenerationSweptBlendCell::regenGeometry.");
 
   for (int i = 0; i < count; ++i) m_adjustedProfileLoops.append((*m_pProfiles)[i]);
   m_isClosedToOpenLoopBlend = !m_isSurfacing && numOpen > 0;
@@ -90,9 +88,10 @@ Err MultiSectionSweptBlendCreator::computeMSSB(bool recomputeParamsForLinearPath
   Arr<crs::Set<VertexPair> const*> pairSets;
   for (int i = 0; i < connections.size(); ++i) pairSets.append(&connections[i]->getVertexPairSet());
 
-  if (Err const err = createMultiSectionSweptBlend(
-          m_pPath, *m_pTransport, m_adjustedProfileLoops, *m_pParams, m_pGeometry, BlendHistInfo(BlendHistScheme(2)),
-          &pairSets, /*createEndFaces=*/!m_isSurfacing, recomputeParamsForLinearPath, /*capFaceHistKey=*/-1, m_pOptions))
+  if (Err const err =
+          createMultiSectionSweptBlend(m_pPath, *m_pTransport, m_adjustedProfileLoops, *m_pParams, m_pGeometry,
+                                       BlendHistInfo(BlendHistScheme(2)), &pairSets, /*createEndFaces=*/!m_isSurfacing,
+                                       recomputeParamsForLinearPath, /*capFaceHistKey=*/-1, m_pOptions))
     return err;
   if (!isValidBlend(*m_pGeometry, m_isSurfacing, checkSolidOrVoidOrientation)) return ERR_SINGULAR;
   if (!m_isSurfacing) return ERR_SUCCESS;
@@ -105,16 +104,14 @@ Err MultiSectionSweptBlendCreator::computeMSSB(bool recomputeParamsForLinearPath
 
 Err computeLoftGeometry(OwnerArr<CurveLoop>& profiles, Geometry* geometry, CreateSweptSolidOptions const* options) {
   if (geometry) geometry->removeAll();
-  if (profiles.size() < 2 || !geometry)
-    return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid input for computeLoftGeometry");
+  if (profiles.size() < 2 || !geometry) return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid input for computeLoftGeometry");
   Owner<GLine> path;
   Arr<double> params;
   if (MultiSectionSweptBlendCreator::createArtificialPathForLoft(profiles, path, /*locked=*/false, &params) || !path ||
       params.size() != profiles.size())
     return A_FAIL(ERR_FAILURE, 8, "Failed to compute path");
   MultiSectionSweptBlendCreator creator(profiles, path.get(), params, geometry, options);
-  if (!creator.isConstructedOk())
-    return A_FAIL(ERR_FAILURE, 8, "Failure in MultiSectionSweptBlendCreator constructor");
+  if (!creator.isConstructedOk()) return A_FAIL(ERR_FAILURE, 8, "Failure in MultiSectionSweptBlendCreator constructor");
   Err const err = creator.computeMSSB(/*recomputeParamsForLinearPath=*/true, /*checkSolidOrVoidOrientation=*/true);
   return !err || err == ERR_INVALID_RESULT ? err : ERR_FAILURE;
 }

@@ -6,8 +6,7 @@
 static char const A_SOURCE[] = "CreateBlend";
 
 static void checkRange(int first, int last, int count) {
-  if (first < 0 || last < first || last >= count)
-    A_WARN(8, "Invalid input for ProfileLoopOpenInfo constructor.");
+  if (first < 0 || last < first || last >= count) A_WARN(8, "Invalid input for ProfileLoopOpenInfo constructor.");
 }
 
 ProfileLoopOpenInfo::ProfileLoopOpenInfo(OwnerArr<BlendSection> const* sections, int first, int last)
@@ -36,8 +35,7 @@ Err ProfileLoopOpenInfo::checkOpenClosedConfigForProfiles(bool* valid, bool* lat
   if (valid) *valid = false;
   if (latitudinallyOpen) *latitudinallyOpen = false;
   if (!valid && !latitudinallyOpen)
-    return A_FAIL(ERR_BAD_ARGUMENTS, 5,
-                  "Invalid input for ProfileLoopOpenInfo::checkOpenClosedConfigForProfiles.");
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for ProfileLoopOpenInfo::checkOpenClosedConfigForProfiles.");
 
   int const count = size();
   int numOpen = 0, numInnerOpen = 0;

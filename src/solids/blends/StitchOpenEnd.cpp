@@ -41,8 +41,7 @@ struct EdgePair {
 // Of the section's curve under the edge.
 Err findCurveTag(GeomGenerator const& generator, Edge const& edge, int* curveTag) {
   if (edge.getTag() == -1)
-    return A_FAIL(ERR_BAD_ARGUMENTS, 5,
-                  "Invalid input for stitchEdgesAtOpenEndOfClosedToOpenBlend: unset edge tag.");
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for stitchEdgesAtOpenEndOfClosedToOpenBlend: unset edge tag.");
   EdgeHist hist;
   if (generator.getEdgeHistForIdAndType(edge.getTag(), MSSBCurveEdge, &hist))
     return A_FAIL(ERR_FAILURE, 5, "Edge history not found.");
@@ -109,8 +108,7 @@ Err stitchPair(EdgePair pair, double tol) {
   kept.setFace(freeSide, otherFace);
   kept.insertAfter(before, otherFace, /*updateEnvelopes=*/false);
   kept.notifyWatcherBeforeChange();
-  for (int i = 0; i < count; ++i)
-    kept.getPnt(i).set(freeSide, other.getPnt(isReversed ? count - 1 - i : i)[otherSide]);
+  for (int i = 0; i < count; ++i) kept.getPnt(i).set(freeSide, other.getPnt(isReversed ? count - 1 - i : i)[otherSide]);
   return facesMeet(kept, tol) ? ERR_SUCCESS : A_FAIL(ERR_TOPOLOGY, 5, "Invalid EdgePnts.");
 }
 
