@@ -46,7 +46,8 @@ static int compareWithNeighbour(Edge const* edge, Face const* sideFace, UV const
   if (side < 0) return A_FAIL(0, 8, "Inconsistent topology!");
   Face const* const neighbour = next->getFace(1 - side);
   UV uv;
-  if (!neighbour || next->evalUVAlongFaceLoop(0, 1 - side, uv)) return 0;
+  // The neighbour's loop runs towards the border edge: on a long side edge its other end may look the other way.
+  if (!neighbour || next->evalUVAlongFaceLoop(1, 1 - side, uv)) return 0;
   XYZ pnt, normal, normalAtTarget;
   neighbour->evaluate(uv, pnt, nullptr, nullptr, normal);
   neighbour->evaluate(startOnNeighbour, pnt, nullptr, nullptr, normalAtTarget);

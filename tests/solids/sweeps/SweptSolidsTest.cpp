@@ -1,0 +1,325 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <random>
+
+#include "basalt/Vectors.h"
+#include "basalt/diagnostics/Reports.h"
+#include "history/LocalGeomGenerator.h"
+#include "pictor/curves/analytic/GArc.h"
+#include "pictor/curves/analytic/GLine.h"
+#include "solids/sweeps/CreateSweptSolid.h"
+#include "solids/sweeps/CreateSweptSolidOptions.h"
+#include "solids/transports/Transport.h"
+#include "surfaces/analytic/Plane.h"
+#include "topology/SampleProfiles.h"
+#include "topology/SampleSolids.h"
+#include "topology/geometry/FaceIter.h"
+
+namespace {
+
+XYZ const X(1, 0, 0), Y(0, 1, 0), Z(0, 0, 1);
+
+constexpr int PATH_ID = 101;  // of the first curve
+
+Owner<CurveLoop> makePath(std::vector<XYZ> const& corners, bool isClosed = false) {
+  if (isClosed) return makePolygonLoop(corners, PATH_ID);
+  Owner<CurveLoop> path(new CurveLoop(/*open=*/true));
+  for (size_t i = 1; i < corners.size(); ++i)
+    path->append(new GLine(corners[i - 1], corners[i], PATH_ID + static_cast<int>(i) - 1));
+  return path;
+}
+
+// A polygon across the start of the path, counter-clockwise seen against it. v runs along z, or along -x on upright paths.
+Owner<CurveLoop> makeProfile(CurveLoop const& path, std::vector<UV> const& polygon, int firstId = 11) {
+  XYZ start, tangent, right, up;
+  path.first()->evaluate(/*normalized=*/true, 0, start, nullptr, nullptr, tangent);
+  vecCross(tangent, vecsAreParallel(tangent, Z) ? -X : Z, right);
+  (void)right.unit();
+  vecCross(right, tangent, up);
+  std::vector<XYZ> corners;
+  for (UV const& corner : polygon) corners.push_back(start + corner.u * right + corner.v * up);
+  return makePolygonLoop(corners, firstId);
+}
+
+std::vector<UV> makeSquare(double side) { return makeRectangle({-side / 2, -side / 2}, {side / 2, side / 2}); }
+
+// One geometry with its history.
+struct Sweep {
+  LocalGeomGenerator generator;
+  Geometry geom{TessEpsCntrl()};
+  CreateSweptSolidOptions options;
+  bool mergesFaces = false;
+  Surface* startMiter = nullptr;
+  int failedCurveId = 0;
+
+  explicit Sweep(GeomGenerator* other = nullptr) { geom.setCurGeomGenerator(other ? other : &generator); }
+
+  Err make(CurveLoop const& path, OwnerArr<CurveLoop> const& loops) {
+    return createSweptSolid(&geom, path, /*pTransportersLoc=*/nullptr, 0, path.first()->getEndParam(0), loops,
+                            startMiter, /*pEndMiterSurf=*/nullptr, mergesFaces, /*keepEndCapIds=*/false, ElementId(),
+                            ElementId(), &options, &failedCurveId);
+  }
+  Err make(CurveLoop const& path, std::vector<UV> const& polygon) {
+    OwnerArr<CurveLoop> loops;
+    loops.append(makeProfile(path, polygon));
+    return make(path, loops);
+  }
+  int countEdges() const {
+    Arr<Edge const*> edges;
+    geom.getEdges(edges, /*activeOnly=*/true);
+    return edges.size();
+  }
+};
+
+TEST(SweptSolidsTest, AlongLines) {
+  std::vector<XYZ> const corner = {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}};
+  struct {
+    char const* name;
+    std::vector<XYZ> path;
+    bool isClosed, mergesFaces;
+    double side;
+    int numFaces, numEdges;
+    double volume, area;
+  } const cases[] = {
+      {"straight", {{0, 0, 0}, {0, 0, 5}}, false, false, 2, 6, 12, 20, 48},
+      {"corner", corner, false, false, 2, 10, 20, 80, 168},
+      {"corner, merged", corner, false, true, 2, 8, 18, 80, 168},
+      {"frame", {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}}, true, false, 1, 16, 32, 40, 160},
+      {"frame out of plane",
+       {{0, 0, 0}, {10, 0, 0}, {10, 10, 4}, {0, 10, 0}},
+       true,
+       false,
+       1,
+       16,
+       32,
+       20 + 2 * std::sqrt(116),
+       4 * (20 + 2 * std::sqrt(116))},
+  };
+  for (auto const& test : cases) {
+    SCOPED_TRACE(test.name);
+    DbgReportCapture const reports;
+    Sweep sweep;
+    sweep.mergesFaces = test.mergesFaces;
+    ASSERT_EQ(sweep.make(*makePath(test.path, test.isClosed), makeSquare(test.side)), ERR_SUCCESS);
+    EXPECT_EQ(sweep.failedCurveId, -1);
+    EXPECT_EQ(sweep.geom.getNumActiveFaces(), test.numFaces);
+    EXPECT_EQ(sweep.countEdges(), test.numEdges);
+    expectSolid(sweep.geom, test.volume, 1e-6);
+    EXPECT_NEAR(sweep.geom.computeTotalArea(), test.area, 1e-6 * test.area);
+    for (DbgReport const& report : reports.get())
+      if (report.source != "CurveLoop") ADD_FAILURE() << report.source << ": " << report.message;
+  }
+}
+
+// A line to the origin, then an arc to the left that starts 26.6 degrees to the right of it. The mitre is curved.
+Owner<CurveLoop> makeSharpCornerAtAnArc() {
+  Owner<CurveLoop> path = makePath({{-5, 0, 0}, {0, 0, 0}});
+  XYZ const centre(2, 1, 0);
+  double const radius = centre.length(), range[2] = {0, HALF_PI};
+  XYZ const toStart = centre * (-1 / radius);
+  path->append(new GArc(centre, radius, toStart, XYZ(-toStart.y, toStart.x, 0), range, PATH_ID + 1));
+  return path;
+}
+
+// An arc of that angle and its chord.
+Owner<CurveLoop> makeBow(double angle) {
+  Owner<CurveLoop> path(new CurveLoop(/*open=*/false));
+  double const range[2] = {-angle / 2, angle / 2};
+  auto* const arc = new GArc(XYZ(), 6, X, Y, range, PATH_ID);
+  path->append(arc);
+  XYZ start, end;
+  arc->getEnds(start, end);
+  path->append(new GLine(end, start, PATH_ID + 1));
+  return path;
+}
+
+TEST(SweptSolidsTest, CurvedMiters) {
+  struct {
+    char const* name;
+    Owner<CurveLoop> path;
+    XYZ up;
+    int numFaces, numEdges;
+    double volume;
+  } const cases[] = {
+      {"corner", makeSharpCornerAtAnArc(), {}, 10, 20, 8.51696},
+      {"corner, up direction in the plane of the path", makeSharpCornerAtAnArc(), Y, 10, 20, 8.51696},
+      {"bow", makeBow(4.5), {}, 8, 16, 36.3354},
+  };
+  for (auto const& test : cases) {
+    SCOPED_TRACE(test.name);
+    DbgReportCapture const reports;
+    Sweep sweep;
+    sweep.options.setFrameUpVec(test.up);
+    ASSERT_EQ(sweep.make(*test.path, makeSquare(1)), ERR_SUCCESS);
+    EXPECT_EQ(sweep.geom.getNumActiveFaces(), test.numFaces);
+    EXPECT_EQ(sweep.countEdges(), test.numEdges);
+    expectSolid(sweep.geom, test.volume, 1e-3);
+    for (DbgReport const& report : reports.get()) ADD_FAILURE() << report.source << ": " << report.message;
+  }
+}
+
+TEST(SweptSolidsTest, FullCircleOfOneCurve) {
+  Owner<CurveLoop> const path(new CurveLoop(/*open=*/false));
+  double const range[2] = {0, TWO_PI};
+  path->append(new GArc(XYZ(), 3, X, Y, range, PATH_ID));
+  Sweep sweep;
+  ASSERT_EQ(sweep.make(*path, makeSquare(1)), ERR_SUCCESS);
+  expectSolid(sweep.geom, 3 * TWO_PI, 2e-2);
+}
+
+TEST(SweptSolidsTest, ClosedPathThatTurnsTheProfile) {
+  Owner<CurveLoop> const path = makePath({{0, 0, 0}, {10, 0, 0}, {20, 10, 6}, {0, 10, 0}}, /*isClosed=*/true);
+  Sweep refused;
+  EXPECT_EQ(refused.make(*path, makeSquare(1)), ERR_CLOSED_SWEEP);
+  EXPECT_EQ(refused.failedCurveId, PATH_ID);
+
+  // The two end faces lie on each other, or with a gap between them.
+  for (bool addsGap : {false, true}) {
+    DbgReportCapture const reports;
+    Sweep sweep;
+    sweep.options.setFailForClosedSweepWithMismatchedEnds(false).setAddGapForMistmatchedClosedSweeps(addsGap);
+    ASSERT_EQ(sweep.make(*path, makeSquare(1)), ERR_SUCCESS);
+    EXPECT_EQ(sweep.geom.getNumActiveFaces(), 18);
+    EXPECT_EQ(reports.count("Unable to add a small gap"), 0);
+    double volume = 0;
+    ASSERT_EQ(sweep.geom.computeVolume(&volume, /*allowOpen=*/false), ERR_SUCCESS);
+    double const gap = std::sqrt(2) / 192;  // the path turns by a right angle there
+    EXPECT_NEAR(volume, path->exactLengthSlowlyComputed() - (addsGap ? gap : 0), 1e-6);
+  }
+}
+
+TEST(SweptSolidsTest, Refusals) {
+  auto const corner = makePath({{0, 0, 0}, {10, 0, 0}, {10, 10, 0}});
+  auto const frame = makePath({{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}}, /*isClosed=*/true);
+  Owner<CurveLoop> const arc(new CurveLoop(/*open=*/true));
+  double const quarter[2] = {0, HALF_PI};
+  arc->append(new GArc(XYZ(), 2, X, Y, quarter, PATH_ID));
+  // The path runs towards y, so that u leads away from the centre.
+  std::vector<UV> const toAxis = makeRectangle({-2, -0.5}, {0.5, 0.5}),
+                        nearAxis = makeRectangle({-1.9, -0.5}, {0.5, 0.5});
+  std::vector<UV> const square = makeSquare(1);
+  Trf tilt;
+  ASSERT_EQ(tilt.setToRotation(5 * PI / 180, Z), ERR_SUCCESS);
+  Plane across(X, XYZ());
+
+  struct {
+    char const* name;
+    CurveLoop const* path;
+    std::vector<UV> polygon;
+    bool isTilted;
+    Surface* startMiter;
+    XYZ up;
+    Err err;
+    int failedCurveId;
+    char const* message;
+  } const cases[] = {
+      {"profile at the axis", arc.get(), toAxis, false, nullptr, {}, ERR_SINGULAR, PATH_ID, nullptr},
+      {"profile near the axis", arc.get(), nearAxis, false, nullptr, {}, ERR_SUCCESS, -1, nullptr},
+      {"mitre surface on a closed path",
+       frame.get(),
+       square,
+       false,
+       &across,
+       {},
+       ERR_BAD_ARGUMENTS,
+       -1,
+       "createSweptSolid: Optional mitering surf's not allowed for closed sweep paths."},
+      {"tilted profile",
+       corner.get(),
+       square,
+       true,
+       nullptr,
+       {},
+       ERR_BAD_ARGUMENTS,
+       -1,
+       "createSweptSolid: The profile sketch plane is misplaced or misaligned."},
+      {"up direction along the path",
+       corner.get(),
+       square,
+       false,
+       nullptr,
+       {1, 0, 1},
+       ERR_FAILURE,
+       -1,
+       "Inconsistency or invalid sweep option (m_frameUpVec)."},
+  };
+  for (auto const& test : cases) {
+    SCOPED_TRACE(test.name);
+    DbgReportCapture const reports;
+    Sweep sweep;
+    sweep.startMiter = test.startMiter;
+    sweep.options.setFrameUpVec(test.up);
+    OwnerArr<CurveLoop> loops;
+    loops.append(makeProfile(*test.path, test.polygon));
+    if (test.isTilted) loops[0]->transform(tilt);
+    EXPECT_EQ(sweep.make(*test.path, loops), test.err);
+    EXPECT_EQ(sweep.failedCurveId, test.failedCurveId);
+    if (test.message) {
+      EXPECT_EQ(reports.count(test.message), 1);
+      EXPECT_TRUE(sweep.geom.m_faces.empty());
+    }
+  }
+}
+
+std::vector<std::vector<int>> getSortedTags(Geometry const& geom) {
+  std::vector<std::vector<int>> tags = getLoopTags(geom);
+  std::sort(tags.begin(), tags.end());
+  return tags;
+}
+
+TEST(SweptSolidsTest, RegeneratedSweepsKeepTheirTags) {
+  Sweep first;
+  ASSERT_EQ(first.make(*makePath({{0, 0, 0}, {10, 0, 0}, {10, 10, 0}}), makeSquare(2)), ERR_SUCCESS);
+  Sweep same(&first.generator), longer(&first.generator);
+  ASSERT_EQ(same.make(*makePath({{0, 0, 0}, {10, 0, 0}, {10, 10, 0}}), makeSquare(2)), ERR_SUCCESS);
+  ASSERT_EQ(longer.make(*makePath({{0, 0, 0}, {10, 0, 0}, {10, 20, 0}}), makeSquare(2)), ERR_SUCCESS);
+  EXPECT_EQ(getSortedTags(first.geom), getSortedTags(same.geom));
+  EXPECT_EQ(getSortedTags(first.geom), getSortedTags(longer.geom));
+}
+
+// Lines and arcs that go on from each other, the arcs about any axis across the path.
+Owner<CurveLoop> makeRandomPath(std::mt19937& random, bool isPlanar) {
+  auto const pick = [&](double low, double high) { return std::uniform_real_distribution<>(low, high)(random); };
+  Owner<CurveLoop> path(new CurveLoop(/*open=*/true));
+  XYZ pnt, tangent = X;
+  int const numCurves = 2 + static_cast<int>(pick(0, 5));
+  for (int i = 0; i < numCurves; ++i) {
+    if ((i + numCurves) % 2 == 0) {
+      XYZ const end = pnt + tangent * pick(2, 6);
+      path->append(new GLine(pnt, end, PATH_ID + i));
+      pnt = end;
+      continue;
+    }
+    XYZ axis, toCentre = Y;
+    if (isPlanar) {
+      axis = pick(0, 1) < 0.5 ? Z : -Z;
+    } else {
+      do axis = XYZ(pick(-1, 1), pick(-1, 1), pick(-1, 1)) - tangent * 0.0;
+      while (vecCrossUnit(axis, tangent, toCentre));
+      (void)vecCrossUnit(tangent, toCentre, axis);
+    }
+    vecCross(axis, tangent, toCentre);
+    double const radius = pick(3, 6), range[2] = {0, pick(0.3, 1.2)};
+    auto* const arc = new GArc(pnt + toCentre * radius, radius, -toCentre, tangent, range, PATH_ID + i);
+    path->append(arc);
+    arc->evaluate(/*normalized=*/true, 1, pnt, nullptr, nullptr, tangent);
+  }
+  return path;
+}
+
+TEST(SweptSolidsTest, RandomSmoothPaths) {
+  std::mt19937 random(7);
+  for (int i = 0; i < 40; ++i) {
+    SCOPED_TRACE(i);
+    Owner<CurveLoop> const path = makeRandomPath(random, /*isPlanar=*/i % 2 == 0);
+    Sweep sweep;
+    ASSERT_EQ(sweep.make(*path, makeSquare(1)), ERR_SUCCESS);
+    EXPECT_EQ(sweep.geom.getNumActiveFaces(), 4 * path->numCurves() + 2);
+    double const length = path->exactLengthSlowlyComputed();
+    expectSolid(sweep.geom, length, 2e-2);
+    EXPECT_NEAR(measureVolume(sweep.geom), length, 1e-3 * length);
+  }
+}
+
+}
