@@ -50,7 +50,7 @@ class GBspTreeVhlr : public GBspTree {
   static int compareOccludersByArea(GBspTreeObjVhlr const& a, GBspTreeObjVhlr const& b);
 
   // Paints what is visible of a face that isn't in the tree, and flushes the output, unless the face's attribute says
-  // otherwise. The attribute tells afterwards whether anything was visible.
+  // otherwise. The attribute tells afterwards whether anything was visible. Nothing is of a face that is seen edge-on.
   void paintPolygon(GBspTreeObjVhlr const& face);
   // Takes a fragment that lies in one cell through the cell's faces from `start` on; what is left of it goes to the
   // output. The transparent list is null when objects are painted.
