@@ -8,6 +8,7 @@
 #include "intersection/edgeCrossings/EdgePredicates.h"
 #include "intersection/edgeCrossings/IntersectEdges.h"
 #include "intersection/edgeCrossings/IsoparametricEdges.h"
+#include "intersection/edgeCrossings/NeighbourAtEnd.h"
 #include "intersection/faceSplitting/SplitFaceCallback.h"
 #include "intersection/faceSplitting/SplitFaceWithXSegs.h"
 #include "intersection/faceSurface/FaceSurfXSeg.h"
@@ -92,18 +93,35 @@ class IsolineTracer {
     for (ConstEdgeLoopIter it(m_face); !it.isDone(); it.increment()) {
       if (addCrossings(it.data())) return ERR_FAILURE;
     }
-    if (m_crossings.size() % 2 != 0) return A_FAIL(ERR_FAILURE, 5, "Found odd number of intersections");
     std::stable_sort(m_crossings.begin(), m_crossings.end(), [this](Crossing const& a, Crossing const& b) {
       return m_direction == 0 ? a.place < b.place : a.place > b.place;
     });
     return ERR_SUCCESS;
   }
 
+  // Each piece runs from one crossing to the next one.
+  Err findPieces() {
+    if (!m_meetsCorner) {
+      if (m_crossings.size() % 2 != 0) return A_FAIL(ERR_FAILURE, 5, "Found odd number of intersections");
+      for (int i = 0; i < m_crossings.size(); i += 2) m_starts.append(i);
+      return ERR_SUCCESS;
+    }
+    for (int i = 0; i + 1 < m_crossings.size(); ++i) {
+      UV middle;
+      middle[m_direction] = m_value;
+      middle[1 - m_direction] = (m_crossings[i].place + m_crossings[i + 1].place) / 2;
+      PntWithinState state;
+      if (m_face->isPntWithinFace(middle, m_tols.getVertexEps(), &state)) return ERR_FAILURE;
+      if (state == PNT_INSIDE) m_starts.append(i);
+    }
+    return ERR_SUCCESS;
+  }
+
   Err makeSegments(Arr<FaceSurfXSeg>* segments) const {
-    segments->resize(m_crossings.size() / 2);
+    segments->resize(m_starts.size());
     if (m_range[1] - m_range[0] <= DOUBLE_EPS) return A_FAIL(ERR_FAILURE, 5, "Degenerate parameter range.");
     for (int i = 0; i < segments->size(); ++i) {
-      Crossing const &start = m_crossings[2 * i], &end = m_crossings[2 * i + 1];
+      Crossing const &start = m_crossings[m_starts[i]], &end = m_crossings[m_starts[i] + 1];
       int numPnts =
           static_cast<int>(std::ceil(std::abs(end.place - start.place) / (m_range[1] - m_range[0]) * m_numPnts));
       if (numPnts < 2) numPnts = m_numPnts > 2 ? 3 : 2;
@@ -122,16 +140,19 @@ class IsolineTracer {
     double place;   // along the line
   };
 
-  // A crossing at a corner counts on the edge that arrives there along the loop.
+  // A crossing at a corner counts on the edge that arrives there along the loop, which may lie on the line and not know.
   Err addCrossings(Edge const* edge) {
     int const side = edge->getSide(m_face);
     WhichEnd const startOfLoopEdge = edgeRunsWithLoop(edge, side) ? START_OF_EDGE : END_OF_EDGE;
     Arr<EdgeIntPnt> crossings;
     if (intersect(edge, side, &crossings)) return ERR_FAILURE;
     for (EdgeIntPnt const& crossing : crossings) {
-      PntOnEdge const& pnt = crossing.m_pnts[0];
-      if (isEndpointOfEdge(pnt.m_edgeParam, edge, m_tols.getVertexEps()) == startOfLoopEdge) continue;
-      m_crossings.append({pnt, pnt.m_edgePnt[side][1 - m_direction]});
+      PntOnConstEdge pnt = crossing.m_pnts[0];
+      WhichEnd const end = isEndpointOfEdge(pnt.m_edgeParam, edge, m_tols.getVertexEps());
+      m_meetsCorner |= end != NOT_AN_ENDPOINT;
+      if (end == startOfLoopEdge) pnt = getNeighbourAtEnd(edge, end, m_face);
+      if (!pnt.m_pEdge) continue;  // the start of an open loop
+      m_crossings.append({PntOnEdge(pnt), pnt.m_edgePnt[pnt.m_pEdge->getSide(m_face)][1 - m_direction]});
     }
     return ERR_SUCCESS;
   }
@@ -162,6 +183,9 @@ class IsolineTracer {
   int m_numPnts = 0;  // of the whole line
   Edge* m_isoline = nullptr;
   Arr<Crossing> m_crossings;
+  // The line may only touch the boundary at a corner, or run along it from there.
+  bool m_meetsCorner = false;
+  Arr<int> m_starts;  // of the pieces, among the crossings
 };
 
 }
@@ -178,7 +202,8 @@ Err getXSegsFromIsoline(Face const* face, int direction, double value, TessEpsCn
   if (value <= corners[0][direction] + DOUBLE_EPS || value >= corners[1][direction] - DOUBLE_EPS) return ERR_SUCCESS;
   double const range[2] = {corners[0][1 - direction], corners[1][1 - direction]};
   IsolineTracer tracer(face, direction, value, range, tols);
-  if (tracer.makeIsoline(isoline) || tracer.findCrossings() || tracer.makeSegments(segments)) return ERR_FAILURE;
+  if (tracer.makeIsoline(isoline) || tracer.findCrossings() || tracer.findPieces() || tracer.makeSegments(segments))
+    return ERR_FAILURE;
   return ERR_SUCCESS;
 }
 

@@ -10,6 +10,7 @@
 #include "topology/Orientation.h"
 #include "topology/SampleSolids.h"
 #include "topology/loops/EdgeLoopIter.h"
+#include "topology/validation/GeomValidationOptions.h"
 
 namespace {
 
@@ -60,6 +61,39 @@ TEST(SplitFaceWithIsolineTest, LinesAreCutAtTheBoundary) {
     for (size_t i = 0; i < pieces.size(); ++i) {
       EXPECT_NEAR(pieces[i].first, test.pieces[i].first, 1e-9);
       EXPECT_NEAR(pieces[i].second, test.pieces[i].second, 1e-9);
+    }
+  }
+}
+
+// From a corner the line may go on inside, along the boundary or outside, on either side.
+TEST(SplitFaceWithIsolineTest, LinesMayTouchTheBoundary) {
+  std::vector<UV> const square = makeRectangle({0, 0}, {4, 4});
+  struct {
+    std::vector<std::vector<UV>> polygons;
+    double areas[2];  // below v = 2 and above it
+  } const cases[] = {
+      {{{{0, 0}, {4, 0}, {4, 2}, {2, 2}, {2, 4}, {0, 4}}}, {8, 4}},
+      {{{{0, 0}, {2, 0}, {2, 2}, {4, 2}, {4, 4}, {0, 4}}}, {4, 8}},
+      {{square, makeHole({1, 1}, {3, 2})}, {6, 8}},
+      {{square, makeHole({1, 2}, {3, 3})}, {8, 6}},
+      {{square, {{1, 3}, {2, 3}, {1, 2}}, {{2, 1}, {2, 2}, {3, 1}}}, {7.5, 7.5}},
+      {{{{0, 0}, {4, 0}, {4, 4}, {3, 4}, {3, 1}, {2, 2}, {1, 1}, {1, 4}, {0, 4}}}, {7, 4}},
+  };
+  GeomValidationOptions options;
+  options.setAllowBorderlineIntersections(true);
+  for (auto const& test : cases) {
+    SCOPED_TRACE(&test - cases);
+    Owner<Geometry> const sheet = makeSheet(test.polygons);
+    Face* pieces[2];
+    ASSERT_EQ(splitFaceWithIsoline(sheet.get(), getFace(*sheet, 0), /*direction=*/1, /*value=*/2, pieces,
+                                   /*keepInputFace=*/true, /*ignored=*/true, /*faceHists=*/nullptr,
+                                   /*splittingEdgeHistGen=*/nullptr, /*splitEdgeHistGen=*/nullptr, /*edgeHistId=*/-1,
+                                   /*flipSides=*/false),
+              ERR_SUCCESS);
+    for (int i : {0, 1}) {
+      ASSERT_TRUE(pieces[i]);
+      EXPECT_TRUE(pieces[i]->validate(TessEpsCntrl(), options, nullptr));
+      EXPECT_NEAR(pieces[i]->computeArea(/*allowNegative=*/true), test.areas[i], 1e-9);
     }
   }
 }
