@@ -223,7 +223,7 @@ Face* PlanarPathSweeper::findEndFace(FaceHistType type, int id) const {
 
 Err createSweptSolid_V0(Geometry* geometry, double const* pathNormal, double const* profileNormal,
                         double const* profileOrigin, OwnerArr<CurveLoop>& profileLoops, CurveLoop const& path) {
-  if (!geometry->getCurGeomGenerator()) return ERR_BAD_ARGUMENTS;
+  if (!geometry || !geometry->getCurGeomGenerator()) return ERR_BAD_ARGUMENTS;
   PlanarPathSweeper sweeper(geometry, pathNormal);
   if (Err const err = sweeper.measureProfile(profileLoops, profileOrigin, profileNormal)) return err;
 

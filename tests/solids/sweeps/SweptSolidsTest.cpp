@@ -5,6 +5,7 @@
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "history/HistTypes.h"
 #include "history/LocalGeomGenerator.h"
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GLine.h"
@@ -157,6 +158,46 @@ TEST(SweptSolidsTest, CurvedMiters) {
     expectSolid(sweep.geom, test.volume, 1e-3);
     for (DbgReport const& report : reports.get()) ADD_FAILURE() << report.source << ": " << report.message;
   }
+}
+
+// Either way round, surfaces through the ends of the path cut the profile on a slant.
+TEST(SweptSolidsTest, EndsOnGivenSurfaces) {
+  Owner<CurveLoop> const line = makePath({{0, 0, 0}, {10, 0, 0}}), arc(new CurveLoop(/*open=*/true));
+  double const range[2] = {0, 1};
+  arc->append(new GArc(XYZ(0, 10, 0), 10, -Y, X, range, PATH_ID));
+  for (CurveLoop const* path : {line.get(), arc.get()}) {
+    for (double side : {1, -1}) {
+      SCOPED_TRACE(side);
+      Plane start(XYZ(side, 0, side), XYZ());
+      Sweep sweep;
+      sweep.startMiter = &start;
+      ASSERT_EQ(sweep.make(*path, makeSquare(1)), ERR_SUCCESS);
+      EXPECT_EQ(sweep.geom.getNumActiveFaces(), 6);
+      expectSolid(sweep.geom, 10, 1e-3);
+      Face const* const cap = sweep.generator.getFaceForHist({ExtrusionEnd0, -1, -1});
+      if (path == line.get()) EXPECT_NEAR(cap->computeArea(/*allowNegative=*/false), std::sqrt(2), 1e-9);
+    }
+  }
+}
+
+// Their parameters follow the up direction along the path.
+TEST(SweptSolidsTest, CapsWithAnUpDirection) {
+  Sweep sweep;
+  sweep.options.setFrameUpVec(Y);
+  ASSERT_EQ(sweep.make(*makePath({{0, 0, 0}, {10, 0, 0}, {10, 10, 0}}), makeSquare(1)), ERR_SUCCESS);
+  struct {
+    FaceHistType type;
+    XYZ origin, x, normal;
+  } const caps[] = {{ExtrusionEnd0, {0, 0, 0}, Y, X}, {ExtrusionEnd1, {10, 10, 0}, -X, Y}};
+  for (auto const& cap : caps) {
+    Face const* const face = sweep.generator.getFaceForHist({cap.type, -1, -1});
+    ASSERT_TRUE(face);
+    auto const& plane = static_cast<Plane const&>(*face->getSurface());
+    EXPECT_LT(vecDist(plane.getOrigin(), cap.origin), 1e-9);
+    EXPECT_LT(vecDist(plane.getXDir(), cap.x), 1e-9);
+    EXPECT_LT(vecDist(plane.getNorm(), cap.normal), 1e-9);
+  }
+  expectSolid(sweep.geom, 20);
 }
 
 TEST(SweptSolidsTest, FullCircleOfOneCurve) {
