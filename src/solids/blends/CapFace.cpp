@@ -31,6 +31,15 @@ XYZ getCapNormal(Surface const& surface) {
   return normal;
 }
 
+// A tag can still lead into the geometry of an earlier regeneration. The face must not share edges with that.
+void forgetEdgesElsewhere(OwnerArr<CurveLoop> const& loops, Geometry const& geometry) {
+  GeomGenerator& generator = *geometry.getCurGeomGenerator();
+  for (int i = 0; i < loops.size(); ++i) {
+    for (int tag : loops[i]->getTags())
+      if (tag != -1 && generator.getGeomFromId(tag) && !findCapEdge(tag, geometry)) generator.clearGeomTableEntry(tag);
+  }
+}
+
 // A face whose points along a curve don't fit the edge that is there gets one of its own, which leaves a gap in the shell.
 bool sharesEdges(Face const* face, OwnerArr<CurveLoop> const& loops, GeomGenerator const& generator) {
   for (int i = 0; i < loops.size(); ++i) {
@@ -60,6 +69,11 @@ int reserveCapEdgeTag(GeomGenerator& generator, CappingHistInfo const& histInfo,
                     EdgeHist(histInfo.m_edgeHistType, curveTag, histInfo.m_capIndex, histInfo.m_edgeHistKey));
 }
 
+Edge* findCapEdge(int tag, Geometry const& geometry) {
+  auto* const edge = dynamic_cast<Edge*>(geometry.getCurGeomGenerator()->getGeomFromIdForWrite(tag));
+  return geometry.ownsEdge(edge) ? edge : nullptr;
+}
+
 Err makeCapFace(OwnerArr<CurveLoop> const& loops, CappingHistInfo const& histInfo, int faceSubKey, Geometry* geometry,
                 Face** capFace) {
   if (capFace) *capFace = nullptr;
@@ -70,6 +84,7 @@ Err makeCapFace(OwnerArr<CurveLoop> const& loops, CappingHistInfo const& histInf
   if (Err const err = makeCapSurface(*loops[0], tols, &surface)) return err;
   bool const isFlipped = !loops[0]->isCCW(getCapNormal(*surface), tols);
 
+  forgetEdgesElsewhere(loops, *geometry);
   // The geometry gets a finished face: one that fails half-way would keep the edges of the side faces to itself.
   FaceHist const hist(histInfo.m_faceHistType, histInfo.m_faceHistKey, faceSubKey);
   Face* const face = geometry->addFace(

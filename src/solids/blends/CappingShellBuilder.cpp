@@ -252,10 +252,8 @@ Err CappingShellBuilder::stitchShellEdges() {
   return ERR_SUCCESS;
 }
 
-Edge* CappingShellBuilder::findEdge(int tag) { return dynamic_cast<Edge*>(m_generator->getGeomFromIdForWrite(tag)); }
-
 Err CappingShellBuilder::replaceSideEdge(InputCurve const& input) {
-  Edge* const sideEdge = findEdge(reserveCapEdgeTag(*m_generator, m_histInfo, input.curve->getTag()));
+  Edge* const sideEdge = findCapEdge(reserveCapEdgeTag(*m_generator, m_histInfo, input.curve->getTag()), *m_geom);
   if (!sideEdge) return ERR_SUCCESS;
   Face* sideFace = nullptr;
   if (!sideEdge->isSingleSided(&sideFace)) return A_FAIL(ERR_FAILURE, 5, "Invalid side face");
@@ -281,10 +279,10 @@ Err CappingShellBuilder::replaceSideEdge(InputCurve const& input) {
 Err CappingShellBuilder::findPieces(InputCurve const& input, Edge const& sideEdge, Face* sideFace, Arr<Edge*>* pieces) {
   int startId = input.startId;
   for (ACCurvedEdgeVertex const* vertex : input.addedVertices) {
-    pieces->append(findEdge(getPartEdgeTag(startId, vertex->m_tag, *input.curve)));
+    pieces->append(findCapEdge(getPartEdgeTag(startId, vertex->m_tag, *input.curve), *m_geom));
     startId = vertex->m_tag;
   }
-  pieces->append(findEdge(getPartEdgeTag(startId, m_inputs[input.next].startId, *input.curve)));
+  pieces->append(findCapEdge(getPartEdgeTag(startId, m_inputs[input.next].startId, *input.curve), *m_geom));
 
   XYZ sideEnds[2], capEnds[2];
   for (int end : {0, 1}) {

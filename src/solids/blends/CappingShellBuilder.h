@@ -65,7 +65,6 @@ class CappingShellBuilder {
   int getVertexId(int vertex) const { return isAdded(vertex) ? getAdded(vertex).m_tag : m_inputs[vertex].startId; }
   XYZ getVertexPnt(int vertex) const;
   int getPartEdgeTag(int vertexId1, int vertexId2, GCurve const& curve);
-  Edge* findEdge(int tag);
 
   Geometry* m_geom;
   GeomGenerator* m_generator = nullptr;

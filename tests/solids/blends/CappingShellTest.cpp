@@ -21,7 +21,7 @@ struct Shell {
   Geometry geom{TessEpsCntrl()};
   OwnerArr<CurveLoop> loops[2];  // as the caps run through them
 
-  Shell() { geom.setCurGeomGenerator(&generator); }
+  explicit Shell(Shell* earlier = nullptr) { geom.setCurGeomGenerator(earlier ? &earlier->generator : &generator); }
 
   void addWalls(Owner<CurveLoop> bottom) {
     Owner<CurveLoop> top = bottom->copy(/*keepTags=*/true);
@@ -81,17 +81,20 @@ TEST(CappingShellTest, CapsCloseTheWalls) {
   };
   for (auto const& test : cases) {
     SCOPED_TRACE(test.name);
-    Shell shell;
-    for (CurveLoop const* loop : test.loops) shell.addWalls(loop->copy(/*keepTags=*/true));
-    int const numWalls = shell.geom.getNumActiveFaces();
-    for (int end : {0, 1}) {
-      Face* cap = nullptr;
-      EXPECT_EQ(shell.addCap(end, test.trySingleFaceFirst, &cap), ERR_SUCCESS);
-      EXPECT_EQ(cap != nullptr, test.trySingleFaceFirst && test.numFacesOfCap == 1);
+    Shell shell, again(&shell);
+    for (Shell* made : {&shell, &again}) {
+      for (CurveLoop const* loop : test.loops) made->addWalls(loop->copy(/*keepTags=*/true));
+      int const numWalls = made->geom.getNumActiveFaces();
+      for (int end : {0, 1}) {
+        Face* cap = nullptr;
+        EXPECT_EQ(made->addCap(end, test.trySingleFaceFirst, &cap), ERR_SUCCESS);
+        EXPECT_EQ(cap != nullptr, test.trySingleFaceFirst && test.numFacesOfCap == 1);
+      }
+      EXPECT_EQ(made->geom.getNumActiveFaces(), numWalls + 2 * test.numFacesOfCap);
+      EXPECT_EQ(made->geom.allEdgeCount(), test.numEdges);
+      expectSolid(made->geom, test.volume, 1e-3);
     }
-    EXPECT_EQ(shell.geom.getNumActiveFaces(), numWalls + 2 * test.numFacesOfCap);
-    EXPECT_EQ(shell.geom.allEdgeCount(), test.numEdges);
-    expectSolid(shell.geom, test.volume, 1e-3);
+    EXPECT_EQ(getLoopTags(again.geom), getLoopTags(shell.geom));
   }
 }
 

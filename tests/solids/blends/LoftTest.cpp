@@ -95,9 +95,10 @@ TEST(LoftTest, Solids) {
     EXPECT_EQ(edges.size(), test.numEdges);
     expectSolid(loft.geom, test.volume, 1e-3);
 
-    std::vector<std::vector<int>> const tags = getLoopTags(loft.geom);
-    ASSERT_EQ(loft.make(), ERR_SUCCESS);
-    EXPECT_EQ(getLoopTags(loft.geom), tags) << "made again";
+    Geometry again{TessEpsCntrl()};
+    again.setCurGeomGenerator(&loft.generator);
+    ASSERT_EQ(computeLoftGeometry(loft.profiles, &again, /*options=*/nullptr), ERR_SUCCESS);
+    EXPECT_EQ(getLoopTags(again), getLoopTags(loft.geom));
   }
 }
 
