@@ -119,11 +119,20 @@ class SurfaceQuilt : public AObject {
   Err quiltHermiteSurf(Request const& request);
 
   QuiltPatch const* getPatchForUV(double const* uv, int* iu, int* iv) const;
-  QuiltPatch const* findPatch(int iu, int iv) const;  // null outside the grid
-  bool hasGeometryOnLine(int axis, int line) const;   // within the base range of the other axis
-  void approximateNormal(double const* uv, int const* patchIdxs, int singulId, double* normal) const;
-  void dumpDividers(ADumpContext& context, char const* title, Arr<double> const& dividers) const;
+  int getNumPatches(int axis) const { return std::max(getDividers(axis).size() - 1, 0); }
+  int getPatchIdx(int iu, int iv) const;             // -1 outside the grid
+  bool isBaseRangeInGrid(int axis) const;            // not so on a quilt that is half made or damaged
+  bool hasGeometryOnLine(int axis, int line) const;  // within the base range of the other axis
+  void approximateNormal(double const* uv, int iu, int iv, int singulId, double* normal) const;
+  // False: nothing was found along that axis.
+  bool approximateNormalAcross(int axis, double const* uv, int iu, int iv, int singulId, double* normal) const;
+  void dumpDividers(ADumpContext& context, char axisName, Arr<double> const& dividers) const;
   void dumpPatches(ADumpContext& context) const;
+
+  bool validateGrid() const;
+  bool validateSingularities() const;
+  bool validateGridPoint(double const* uv, int iu, int iv, double tol, OwnerArr<GNode>* debugGraphics) const;
+  bool validateSharedEdges(int samplesPerEdge, double tol) const;
 
   // Pieces on the line where idx runs over an ascending interval, appended to the chain.
   Err createLinearParametricPolyCurveInRange(OwnerArr<QuiltPatchCurve>& chain, double a, double b, double c, int idx,

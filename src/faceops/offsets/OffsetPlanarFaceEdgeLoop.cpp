@@ -6,10 +6,9 @@
 #include "basalt/diagnostics/DebugMode.h"
 #include "basalt/diagnostics/Reports.h"
 #include "curves/loops/CurveLoop.h"
-#include "curves/loops/TrimCurvesOptions.h"
+#include "faceops/offsets/OffsetPlanarFaceEdgeLoopGapTagHelper.h"
 #include "faceops/offsets/TrimOffsetPlanarFaceCurveLoop.h"
 #include "faceops/offsets/ValidateOffsetLoops.h"
-#include "history/GeomGenerator.h"
 #include "pictor/curves/GCurve.h"
 #include "surfaces/SurfaceCast.h"
 #include "surfaces/analytic/Plane.h"
@@ -25,20 +24,6 @@ static DebugModes::DebugMode const s_preserveOld("trimPlanarFaceCurveLoop_Preser
                                                  "Preserve old behavior while calling trimOffsetPlanarFaceCurveLoop");
 
 namespace {
-
-class OffsetPlanarFaceEdgeLoopGapTagHelper : public GapTagHelper {
- public:
-  OffsetPlanarFaceEdgeLoopGapTagHelper(GeomGenerator* generator, int hA, int hB, int hC)
-      : m_generator(generator), m_hA(hA), m_hB(hB), m_hC(hC) {}
-
-  int getJogTag(GCurve*, int number, int, int tagAfter) override {
-    return m_generator ? m_generator->updateForCurve(nullptr, CurveHist(m_hA, m_hB, m_hC, tagAfter, number)) : -1;
-  }
-
- private:
-  GeomGenerator* m_generator;
-  int m_hA, m_hB, m_hC;
-};
 
 class PlanarLoopOffsetter {
  public:
