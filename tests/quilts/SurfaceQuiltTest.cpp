@@ -67,11 +67,16 @@ TEST(SurfaceQuiltTest, SeedsThatCantBeQuiltedAreRefused) {
   RuledSurf twisted(&front, &back);
   twisted.setEnvelope(Envelope(UV(0, 0), UV(1, 1)));
   OffsetSurf const offset(&twisted, 0.1, /*copyEnvelope=*/true);
+  RuledSurf tip(&front, XYZ(0, 1, 0));
+  tip.setEnvelope(Envelope(UV(0, 0), UV(1.01, 1)));
   Envelope const request(UV(0, 0), UV(2, 1));
   struct {
     Surface const* seed;
     char const* warning;
-  } const cases[] = {{nullptr, ""}, {&unbounded, "Where is my envelope ?!"}, {&offset, "did not set the quilt. Why?"}};
+  } const cases[] = {{nullptr, ""},
+                     {&unbounded, "Where is my envelope ?!"},
+                     {&offset, "did not set the quilt. Why?"},
+                     {&tip, "protruding along U-axis"}};
   for (auto const& test : cases) {
     SCOPED_TRACE(&test - cases);
     DbgReportCapture const reports;
