@@ -6,6 +6,7 @@
 #include "history/LocalGeomGenerator.h"
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GLine.h"
+#include "solids/blends/BlendDebugModes.h"
 #include "solids/blends/MSSBConnectionHelper.h"
 #include "solids/blends/MultiSectionSweptBlend.h"
 #include "solids/blends/VtxConnections.h"
@@ -13,6 +14,7 @@
 #include "solids/transports/FrenetTransport.h"
 #include "topology/SampleProfiles.h"
 #include "topology/SampleSolids.h"
+#include "topology/validation/GeomValidationOptions.h"
 
 namespace {
 
@@ -67,6 +69,22 @@ TEST(MultiSectionSweptBlendTest, RoundABend) {
     EXPECT_NE(blend.generator.getFaceId(hist), -1);
   for (EdgeHist const& hist : {EdgeHist(MSSBCurveEdge, 12, 0, -1), EdgeHist(MSSBCurveEdge, 32, 2, -1)})
     EXPECT_NE(blend.generator.getEdgeId(hist), -1);
+}
+
+// The middle profile is wider. The nodes of the surfaces lie where the path is tessellated.
+TEST(MultiSectionSweptBlendTest, SurfacesOfFixedSize) {
+  double volumes[2];
+  for (bool isFixed : {false, true}) {
+    Blend blend;
+    for (int i = 0; i < 3; ++i) blend.profiles.append(makeProfile(i * HALF_PI / 2, 0.5, i == 1 ? 1 : 0.5, 11 + 10 * i));
+    DebugModes::FormElem_MSSB_ComputeFixedSizeHermites.set(isFixed);
+    Err const err = blend.make();
+    DebugModes::FormElem_MSSB_ComputeFixedSizeHermites.set(false);
+    ASSERT_EQ(err, ERR_SUCCESS);
+    volumes[isFixed] = measureVolume(blend.geom);
+    EXPECT_TRUE(blend.geom.validate(GVT_SOLID));
+  }
+  EXPECT_NEAR(volumes[0], volumes[1], 1e-4);
 }
 
 TEST(MultiSectionSweptBlendTest, ProfilesMustStayWithinTheRadius) {
