@@ -13,7 +13,7 @@ class GRecordingContext : public GContext {
     REGION,
     POINT,
     MESH,
-    GEOMETRY,  // a node; its header tells trimmed ones
+    GEOMETRY,  // a node; its header tells trimmed ones, which have their line in pnts
     TEXT,
     IMAGE,
     ELEMENT_BEGIN,
@@ -38,7 +38,7 @@ class GRecordingContext : public GContext {
 
   Arr<Entry> const& log() const { return m_log; }
   void clear() { m_log.clear(); }
-  void getVisibleLines(Arr<double[6]>& out) const;  // all lines and polylines, segment by segment
+  void getVisibleLines(Arr<double[6]>& out) const;  // segment by segment, with what is left of trimmed nodes
   int count(int type) const;
 
   GRenderResults drawColorNode(GColorRenderNode const& node) override;
@@ -68,6 +68,12 @@ class GRecordingContext : public GContext {
   class Recorder;
 
   Entry& add(int type, uint32_t header = 0);  // with the attributes that are in force
+  template <class Node>
+  GRenderResults keep(Node& attribute, Node const& node) {
+    attribute = node;
+    add(ATTRIBUTE, node.header);
+    return GRenderOk;
+  }
 
   Arr<Entry> m_log;
   GContextInfoGdi m_attributes;

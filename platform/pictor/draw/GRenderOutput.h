@@ -1,6 +1,7 @@
 // The receiver of render nodes.
 #pragma once
 
+#include <array>
 #include <memory>
 
 #include "pictor/draw/GContextInfos.h"
@@ -64,4 +65,4 @@ class GRenderOutput {
 // What the nodes of one kind draw: they call the output of the context that they are given. Never null; a kind without
 // geometry draws nothing.
 using GDrawDataFn = void (*)(GRenderNode const& node, GRenderOutput* context);
-extern GDrawDataFn const g_GRenderNode_getDrawData[RK_COUNT];
+extern std::array<GDrawDataFn, RK_COUNT> const g_GRenderNode_getDrawData;  // by kind

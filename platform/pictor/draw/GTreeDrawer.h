@@ -27,4 +27,8 @@ class GTreeDrawer {
  public:
   void draw(GContext& context, Arr<GContextViewportInfo> const& viewports, CRect const& rect,
             Arr<GDrawnElement> const& elements);
+
+ private:
+  void drawLayer(GContext& context, GContextViewportInfo const& viewport, SiftLayer layer, SiftLayer pass,
+                 Arr<GDrawnElement> const& elements);
 };

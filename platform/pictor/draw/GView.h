@@ -38,12 +38,14 @@ class GView {
   double getZoom() const { return m_zoom; }
   void setZoom(double zoom) { m_zoom = zoom; }
   double getLengthScale() const { return m_lengthScale; }  // dots for a model unit; in perspective, at middle distance
+  double getFocalScale() const { return m_focalScale; }    // the same; in perspective, at distance 1 from the eye
   double getSecondScale() const { return 1; }
   double getLayoutScalar() const { return 1; }
 
   Trf4 const& getLocalToPage() const { return m_localToPage; }
   Trf4 const& getPageToLocal() const { return m_pageToLocal; }
-  void setLocalToPage(Trf4 const& trf);  // the inverse follows, and the whole view with both
+  // The inverse follows, and the whole view with both. Scales and directions stay.
+  void setLocalToPage(Trf4 const& trf);
   // A broken view is first drawn whole, then its pieces are moved.
   Trf4 const& getLocalToWhole() const { return m_localToWhole; }
   Trf4 const& getWholeToLocal() const { return m_wholeToLocal; }
@@ -85,6 +87,7 @@ class GView {
 
  private:
   void setEyeSystem(double const right[3], double const up[3], double const origin[3]);
+  void setProjection(Trf4 const& viewToPage, Trf4 const& pageToView);
 
   ViewType m_type = ViewTypePlain;
   ProjectionMethodType m_method = ProjectionParallel;

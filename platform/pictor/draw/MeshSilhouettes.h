@@ -36,8 +36,11 @@ class FacetedTopolBoundaryOrSilhouetteEdgeIterator {
   bool isDone() const { return m_idx >= m_calculator.m_edges.size(); }
   void increment();
   bool getData(double p0[3], double p1[3], int* facet = nullptr) const;  // false: the edge can't be read
+  bool isBoundary() const { return current().isBoundary; }               // of one facet
+  bool isSilhouette() const { return current().isSilhouette; }
 
  private:
+  FacetedTopolSilhouettesCalculator::MeshEdge const& current() const { return m_calculator.m_edges[m_idx]; }
   void skipOthers();
 
   FacetedTopolSilhouettesCalculator const& m_calculator;

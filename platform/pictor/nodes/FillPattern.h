@@ -9,7 +9,8 @@ struct FillGrid {
   double angle = 0;
   double origin[2] = {0, 0};
   double spacing = 0, shift = 0;  // from line to line: across, and along for the dashes
-  Arr<double> dashes;             // empty: solid lines
+  Arr<double> dashes;             // lengths drawn and left out, in turn; empty: solid lines
+  static ARuntimeClass const* s_GetARunTimeClass();
 };
 
 class FillPattern {

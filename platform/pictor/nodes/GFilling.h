@@ -6,9 +6,8 @@
 #include "basalt/Objects.h"
 #include "basalt/Text.h"
 #include "basalt/geometry/XYZ.h"
+#include "pictor/nodes/FillPattern.h"
 #include "pictor/nodes/NodeTypes.h"
-
-class FillPattern;
 
 struct GFillingLine {
   int family = 0;
@@ -37,11 +36,14 @@ class GFilling {
 
   // Origin and direction of the pattern in space, and the face's parameters at the origin. Fails when never placed.
   Err getFaceHatchingPlacement(double origin[3], double dir[3], double* scale, bool* flag, double uv[2]) const;
+  // Without a pattern the families stay as long as the id does.
   Err placeFaceHatching(double const origin[3], double const dir[3], double scale, bool flag,
                         FillPattern const* pattern, ElementId patternId, uint32_t patternExtra, bool);
 
   void addFillingLine(int family, double const uvStart[2], double const uvEnd[2]);
   Arr<Line> const& getFillingLines() const { return m_lines; }
+  Arr<FillGrid> const& getFamilies() const { return m_families; }  // of the pattern
+  GFace const* getFace() const { return m_pFace; }
 
  private:
   GFace* m_pFace = nullptr;
@@ -51,6 +53,7 @@ class GFilling {
   XYZ m_origin, m_dir;
   double m_scale = 1;
   Arr<Line> m_lines;
+  Arr<FillGrid> m_families;
 };
 
 // Shares a filling that the host has made for a face, or the face's own.

@@ -30,7 +30,7 @@ class GInstance : public GNode {
   GNode* getSymbolGRep(DBView const* view) const { return m_instInfo ? m_instInfo->getSymbolGRep(view) : nullptr; }
   ElementId getSymbolId() const { return m_instInfo ? m_instInfo->getSymbolId() : ElementId(); }
   Trf getTrf() const { return m_instInfo ? m_instInfo->m_trf : Trf(); }
-  void concatTrf(Trf const& trf);
+  void concatTrf(Trf const& trf);  // after the own one; copies of the instance stay where they are
   bool hasOverrides() const { return m_instInfo && m_instInfo->m_hasOverrides; }
   RefPtr<InstInfoBase> const& getInstanceInfo() const { return m_instInfo; }
 

@@ -74,6 +74,10 @@ class GQuadTree : public GCollectable {
   void getChildCells(Cell const& cell, Cell* children) const;
   void search(GQuadTreeNode const* node, Cell const& cell, GQuadTreeObjBase const& query, GFastArray& out) const;
   void remove(GQuadTreeNode* node, Cell const& cell, GQuadTreeObjBase* object);
+  template <class Visit>
+  static void forEachNode(GQuadTreeNode* node, Visit const& visit);
+  static void addStats(GQuadTreeNode const& node, GQuadTreeStats& stats);
+  static bool isMemoryOutOfBounds(GQuadTreeStats const& stats, int mark, int& nextMark);
   void appendTo(GFastArray*& list, GQuadTreeObjBase* object);
 
   Cell m_domain;

@@ -38,6 +38,7 @@ class GQuadTreeLine : public GQuadTreeObjBase {
  private:
   double toPolylineParam(double t) const { return (m_pos - 1 + t) / (m_posMax - 1); }
   void appendChecked(double param, Arr<double>& params) const;
+  FindIntersectionResult findCrossing(GQuadTreeLine const& other, Arr<double>& params, double tol) const;
 
   XYZ m_start, m_end;
   void* m_object;

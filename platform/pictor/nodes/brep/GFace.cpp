@@ -6,6 +6,7 @@
 #include "basalt/Vectors.h"
 #include "pictor/curves/FacetCntrl.h"
 #include "pictor/curves/Tolerances.h"
+#include "pictor/draw/GDrawProvider.h"
 #include "pictor/nodes/GFilling.h"
 #include "pictor/nodes/GLod.h"
 #include "pictor/nodes/GVisitor.h"
@@ -94,6 +95,14 @@ GFilling* GFace::getFillingForWrite() {
 }
 
 void GFace::clearHatching() { m_filling.reset(); }
+
+RefPtr<GFillingHolder> GFace::getFillingHolder(DBView const*, ElementId id, GDrawProvider* provider) const {
+  constexpr int OWN = -1, NONE = -2;
+  if (id == NONE) return {};
+  if (id != OWN && provider)
+    if (RefPtr<GFillingHolder> made = provider->makeFilling(this, id)) return made;
+  return m_filling ? new GFillingHolder(m_filling.get()) : nullptr;
+}
 
 // Silhouettes
 

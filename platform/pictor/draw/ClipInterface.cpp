@@ -1,0 +1,3 @@
+#include "pictor/draw/ClipInterface.h"
+
+ClipInterface::~ClipInterface() = default;
