@@ -147,7 +147,8 @@ static void getTrimmedLine(GGeomRenderNode const& node, GRecordingContext::Entry
       return takeEnds(static_cast<GTrimmedPolymeshBoundaryRenderNode const&>(node));
     case GTrimmedPolymeshInternalEdgesRenderNode::HEADER:
       return takeEnds(static_cast<GTrimmedPolymeshInternalEdgesRenderNode const&>(node));
-    default: return;
+    default:
+      return;
   }
 }
 
