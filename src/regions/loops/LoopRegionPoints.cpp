@@ -1,0 +1,64 @@
+// Points against a region, by the polygons of its loops.
+#include "basalt/Planar.h"
+#include "basalt/diagnostics/Reports.h"
+#include "regions/loops/LoopRegion.h"
+
+static char const A_SOURCE[] = "LoopRegion";
+
+void LoopRegion::projectPointToUV(XYZ const& pnt, UV& uv) const { (void)m_plane.projectPntToSurf(pnt, uv); }
+
+static Err appendCurve(Plane const& plane, GCurve const& curve, Arr<UV>& polygon) {
+  static TessEpsCntrl const FINE_TOLS(1);
+  thread_local Arr<double[2]> uvs;
+  if (plane.projectCurve(&curve, /*range=*/nullptr, /*dir=*/nullptr, FINE_TOLS, &uvs)) return ERR_FAILURE;
+  // The last point is the next curve's first one.
+  for (int i = 0; i < uvs.size() - 1; ++i) polygon.append(UV(uvs[i]));
+  return ERR_SUCCESS;
+}
+
+Err LoopRegion::reComputePolygonRegion() const {
+  m_polygonRegions.clear();
+  if (!isValid()) return ERR_FAILURE;
+  m_polygonRegions.resize(m_loops.size());
+  int numFilled = 0;
+  for (int i = 0; i < m_loops.size(); ++i) {
+    CurveLoop const& loop = *m_loops[i];
+    if (loop.numCurves() == 0) {
+      A_WARN(8, "Empty CurveLoop??");
+      continue;
+    }
+    if (loop.isOpen()) {
+      A_WARN(8, "Open CurveLoop in LoopRegion");
+      continue;
+    }
+    Arr<UV>& polygon = m_polygonRegions[numFilled++];
+    polygon.reserve(loop.numCurves());
+    for (Owner<GCurve> const& curve : loop.getCurves()) {
+      if (!curve || curve->isDegenerate(DOUBLE_EPS)) continue;
+      if (appendCurve(m_plane, *curve, polygon)) return A_FAIL(ERR_FAILURE, 8, "Failed to project curve");
+    }
+  }
+  return ERR_SUCCESS;
+}
+
+Err LoopRegion::pntxyzWithinRegion(XYZ const& pnt, double tol, PntWithinState& state) const {
+  state = PNT_OUTSIDE;
+  if (!m_polygonRegions.empty() && !isValid()) return ERR_NOT_APPLICABLE;
+  if (m_polygonRegions.empty())
+    if (Err const err = reComputePolygonRegion()) return err;
+  if (m_polygonRegions.empty()) return ERR_FAILURE;
+
+  UV uv;
+  projectPointToUV(pnt, uv);
+  for (int i = 0; i < m_polygonRegions.size(); ++i) {
+    Poly2d const polygon(m_polygonRegions[i]);
+    if (pntOnPolygon(uv, polygon, tol)) {
+      state = PNT_ON_BOUNDARY;
+      return ERR_SUCCESS;
+    }
+    bool const isHole = i > 0;
+    if (pntInsidePolygon(uv, polygon) == isHole) return ERR_SUCCESS;
+  }
+  state = PNT_INSIDE;
+  return ERR_SUCCESS;
+}

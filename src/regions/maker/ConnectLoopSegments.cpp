@@ -1,0 +1,163 @@
+// Links the segments that are left end to end.
+#include <algorithm>
+#include <vector>
+
+#include "basalt/Vectors.h"
+#include "basalt/diagnostics/Journal.h"
+#include "basalt/diagnostics/Reports.h"
+#include "regions/DisjointIntSets.h"
+#include "regions/maker/RegionMaker.h"
+
+static char const A_SOURCE[] = "RegionMaker";
+
+namespace {
+
+// The place where a segment ends, with the other segments that go on from there. It spreads through crossings that lie
+// together in the end groups of segments.
+class Junction {
+ public:
+  Junction(LoopSegment const& seg, int end) : m_excluded(&seg), m_slot(end) {
+    spread(seg, end);
+    std::sort(m_candidates.begin(), m_candidates.end(),
+              [](LoopSegment const* a, LoopSegment const* b) { return a->m_idx < b->m_idx; });
+  }
+  std::vector<LoopSegment*> const& getCandidates() const { return m_candidates; }
+
+ private:
+  template <class T>
+  static bool addNew(std::vector<T*>& seen, T* x) {
+    if (std::find(seen.begin(), seen.end(), x) != seen.end()) return false;
+    seen.push_back(x);
+    return true;
+  }
+
+  void spread(LoopSegment const& seg, int end) {
+    if (seg.isLinked(end)) return;
+    Arr<LoopCurveXSec*> const& group = seg.m_endXSecs[end];
+    for (int i = group.size() - 1; i >= 0; --i) {
+      if (!addNew(m_xsecs, group[i])) continue;
+      for (auto const& links : group[i]->m_segments) {
+        LoopSegment* const candidate = links[m_slot];
+        if (candidate && candidate != m_excluded && addNew(m_candidates, candidate)) spread(*candidate, 1 - m_slot);
+      }
+    }
+  }
+
+  LoopSegment const* m_excluded;
+  int m_slot;  // 1 for segments that start here, 0 for those that end here
+  std::vector<LoopCurveXSec*> m_xsecs;
+  std::vector<LoopSegment*> m_candidates;
+};
+
+struct FreeEnd {
+  LoopSegment* seg;
+  XYZ pnt;
+};
+
+}
+
+Err RegionMaker::findNextSegment(LoopSegment const& seg, int end, LoopSegment** next) const {
+  *next = nullptr;
+  if (seg.m_endXSecs[end].empty() || seg.isLinked(end)) return ERR_SUCCESS;
+  XYZ pnt, tangent;
+  if (Err const err = seg.getEndPoint(end, &pnt, &tangent)) return err;
+
+  double smallest = 1e30;
+  Junction const junction(seg, end);
+  for (LoopSegment* candidate : junction.getCandidates()) {
+    if (candidate->m_status == LSS_DISCARDED || candidate->isLinked(1 - end)) continue;
+    XYZ otherPnt, otherTangent;
+    if (Err const err = candidate->getEndPoint(1 - end, &otherPnt, &otherTangent)) return err;
+    if (vecDist(pnt, otherPnt) > 10 * m_tolerance) {
+      A_WARN(8, "Large gap between intersecting segments");
+      continue;
+    }
+    // From the direction in which the boundary leaves to where it came from.
+    double const angle =
+        end ? vecAngle(otherTangent, -tangent, m_planeNorm) : vecAngle(-tangent, otherTangent, m_planeNorm);
+    bool const isSmaller = angle < smallest - DOUBLE_EPS;
+    bool const isBetterLinked = *next && candidate->isLinked(end) && !(*next)->isLinked(end);
+    if (!isSmaller && !(isBetterLinked && angle <= smallest + DOUBLE_EPS)) continue;
+    smallest = angle;
+    *next = candidate;
+  }
+  return ERR_SUCCESS;
+}
+
+// Follows the boundary from the segment's end as far as both sides of each joint choose each other.
+Err RegionMaker::connectFrom(LoopSegment& seg, int end, DisjointIntSets& sets) {
+  LoopSegment* current = &seg;
+  while (!current->isLinked(end)) {
+    LoopSegment *next, *back;
+    if (Err const err = findNextSegment(*current, end, &next)) return err;
+    if (!next || findNextSegment(*next, 1 - end, &back) || back != current) break;
+    current->linkTo(*next, end);
+    int const own = current->m_regionRec->m_idx, other = next->m_regionRec->m_idx;
+    if (own != other) sets.makeUnion(own, other);
+    current = next;
+  }
+  return ERR_SUCCESS;
+}
+
+static void closeGaps(std::vector<FreeEnd>& starts, std::vector<FreeEnd>& ends, double tol) {
+  for (int i = int(starts.size()) - 1; i >= 0; --i) {
+    for (int j = int(ends.size()) - 1; j >= 0; --j) {
+      if (!(vecDist(starts[i].pnt, ends[j].pnt) < tol)) continue;
+      ends[j].seg->linkTo(*starts[i].seg, 1);
+      starts.erase(starts.begin() + i);
+      ends.erase(ends.begin() + j);
+      break;
+    }
+  }
+}
+
+// Its neighbours can't be part of a closed loop either.
+static void discard(LoopSegment& seg) {
+  seg.m_status = LSS_DISCARDED;
+  for (int end = 0; end < 2; ++end) {
+    LoopSegment* const neighbour = seg.m_connectedSegs[end];
+    seg.m_connectedSegs[end] = nullptr;
+    if (!neighbour || neighbour->m_connectedSegs[1 - end] != &seg) continue;
+    neighbour->m_connectedSegs[1 - end] = nullptr;
+    neighbour->m_status = LSS_DISCARDED;
+  }
+}
+
+Err RegionMaker::connectLoopSegments(OwnerArr<LoopSegment>& segs, DisjointIntSets& sets) {
+  for (int i = 0; i < segs.size(); ++i) {
+    LoopSegment& seg = *segs[i];
+    if (seg.m_status == LSS_DISCARDED || seg.m_status == LSS_CONNECTED) continue;
+    if (seg.m_endXSecs[0].empty() && seg.m_endXSecs[1].empty()) {  // a whole loop
+      seg.linkTo(seg, 1);
+      continue;
+    }
+    for (int end = 0; end < 2; ++end)
+      if (!seg.m_endXSecs[end].empty())
+        if (Err const err = connectFrom(seg, end, sets)) return err;
+  }
+
+  std::vector<FreeEnd> freeEnds[2];
+  for (int i = 0; i < segs.size(); ++i) {
+    for (int end = 0; end < 2; ++end) {
+      if (segs[i]->m_status == LSS_DISCARDED || segs[i]->isLinked(end)) continue;
+      FreeEnd& freeEnd = freeEnds[end].emplace_back(segs[i], XYZ());
+      if (Err const err = segs[i]->getEndPoint(end, &freeEnd.pnt, nullptr)) return err;
+    }
+  }
+  if (freeEnds[0].size() != freeEnds[1].size()) return A_FAIL(ERR_FAILURE, 8, "Asymmetric unconnected ends");
+  if (freeEnds[0].empty()) return ERR_SUCCESS;
+  FYI::fyiComment(AString::format("--WX- Found %2d unconnected ends.", int(freeEnds[0].size())), false, false, 2);
+  closeGaps(freeEnds[0], freeEnds[1], m_tolerance);
+
+  for (std::vector<FreeEnd> const& list : freeEnds) {
+    for (auto entry = list.rbegin(); entry != list.rend(); ++entry) {
+      LoopSegment& seg = *entry->seg;
+      bool const isMissed = seg.m_status != LSS_ON_FOREIGN_BOUNDARY && seg.m_status != LSS_DISCARDED;
+      if (isMissed && seg.hasReportableCurve(*this))
+        reportSegment(seg, "Failed to connect all LoopSegments");
+      else
+        discard(seg);
+    }
+  }
+  return ERR_SUCCESS;
+}

@@ -1,0 +1,25 @@
+// A region maker for callers that have curve loops and no elements.
+#pragma once
+
+#include "regions/maker/RegionMaker.h"
+
+class RegionMakerForCurveLoops {
+ public:
+  explicit RegionMakerForCurveLoops(Plane const& plane);
+
+  // Each region counts as an element of its own. *lastCounter: the number of its curves less one.
+  Err addRegion(OwnerArr<CurveLoop> const& loops, int* lastCounter);
+  Err resolveRegions();
+  int numRegions() const;
+  LoopRegion const* getLoopRegion(int i) const;
+  LoopRegion* getLoopRegionFW(int i);
+
+  bool isConstructed() const { return bool(m_maker); }  // not after a move
+  void dump(ADumpContext& context) const;
+
+ private:
+  static constexpr int RoomId = 11100000;
+
+  Owner<RegionMaker> m_maker;
+  HostOrLinkElementId m_roomBoundingItem{ElementId(-1), ElementId(RoomId)};
+};

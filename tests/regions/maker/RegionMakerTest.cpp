@@ -1,0 +1,149 @@
+#include "regions/maker/RegionMaker.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <numeric>
+
+#include "basalt/Vectors.h"
+#include "regions/loops/SampleLoops.h"
+
+namespace {
+
+HostOrLinkElementId makeElement(int id) { return HostOrLinkElementId(ElementId(-1), ElementId(id)); }
+
+struct Fixture {
+  explicit Fixture(Plane const& plane = Plane()) : maker(plane) {}
+
+  // Loops as they run on a plane whose normal is x cross y.
+  Err add(std::vector<std::vector<UV>> loops, int element) {
+    Plane const& plane = maker.getPlane();
+    OwnerArr<CurveLoop> owned;
+    for (std::vector<UV>& corners : loops) {
+      if (vecVolume(plane.getXDir(), plane.getYDir(), plane.getNorm()) < 0)
+        std::reverse(corners.begin(), corners.end());
+      owned.append(makeLoop(corners, plane));
+    }
+    return maker.addRegion(owned, makeElement(element), /*keepCurveTypes=*/false, counter);
+  }
+  void addRectangle(UV const& low, UV const& high, int element = 1) {
+    EXPECT_EQ(add({makeOutline(low, high)}, element), ERR_SUCCESS);
+  }
+
+  std::vector<double> resolve() {
+    EXPECT_EQ(maker.resolveRegions(), ERR_SUCCESS);
+    EXPECT_TRUE(maker.getFailedBoundaryElems().empty());
+    std::vector<double> areas;
+    for (int i = 0; i < maker.numRegions(); ++i) {
+      EXPECT_TRUE(maker.getLoopRegion(i)->isValid());
+      areas.push_back(getArea(*maker.getLoopRegion(i)));
+    }
+    return areas;
+  }
+  int numLoops(int region) const { return maker.getLoopRegion(region)->numLoops(); }
+
+  RegionMaker maker;
+  int counter = 0;
+};
+
+void expectNear(std::vector<double> const& values, std::vector<double> const& expected) {
+  ASSERT_EQ(values.size(), expected.size());
+  for (size_t i = 0; i < values.size(); ++i) EXPECT_NEAR(values[i], expected[i], 1e-6);
+}
+
+// Level, turned about z, looking down, mirrored, tilted.
+std::vector<Plane> makePlanes() {
+  double const h = std::sqrt(0.5);
+  XYZ const x(1, 0, 0), y(0, 1, 0), z(0, 0, 1), origin(3, -2, 5);
+  return {Plane(), Plane(XYZ(h, h, 0), XYZ(-h, h, 0), z, origin), Plane(-z, origin), Plane(x, y, -z, origin),
+          Plane(XYZ(1, 2, 3), origin)};
+}
+
+TEST(RegionMakerTest, OverlappingRegionsBecomeOne) {
+  for (Plane const& plane : makePlanes()) {
+    Fixture rooms(plane);
+    rooms.addRectangle({0, 0}, {2, 2}, 7);
+    rooms.addRectangle({1, 1}, {3, 3}, 5);
+    expectNear(rooms.resolve(), {7});
+    ASSERT_EQ(rooms.numLoops(0), 1);
+    CurveLoop const& loop = *rooms.maker.getLoopRegion(0)->getLoop(0);
+    EXPECT_EQ(loop.numCurves(), 8);
+    int numFrom7 = 0;
+    for (Owner<GCurve> const& curve : loop.getCurves()) {
+      RegionCurveType type;
+      HostOrLinkElementId elemId;
+      ASSERT_EQ(rooms.maker.getRegionCurveData(curve->getTag(), nullptr, &type, nullptr, &elemId, nullptr, nullptr), 0);
+      EXPECT_EQ(type, RCT_RIGHT_SIDE);
+      numFrom7 += elemId == makeElement(7);
+    }
+    EXPECT_EQ(numFrom7, 4);
+  }
+}
+
+TEST(RegionMakerTest, RegionsThatTouch) {
+  struct {
+    std::vector<std::pair<UV, UV>> rectangles;
+    std::vector<double> areas;
+    std::vector<int> numLoops;
+  } const cases[] = {
+      {{{{0, 0}, {1, 1}}, {{1, 0}, {2, 1}}}, {2}, {1}},                                      // side by side
+      {{{{0, 0}, {2, 2}}, {{0, 0}, {1, 1}}}, {4}, {1}},                                      // in a corner
+      {{{{0, 0}, {2, 2}}, {{0, 0}, {2, 2}}}, {4}, {1}},                                      // the same twice
+      {{{{0, 0}, {4, 4}}, {{1, 1}, {2, 2}}}, {16}, {1}},                                     // inside
+      {{{{0, 0}, {1, 1}}, {{2, 0}, {3, 1}}}, {1, 1}, {1, 1}},                                // apart
+      {{{{0, 0}, {3, 1}}, {{0, 2}, {3, 3}}, {{0, 0}, {1, 3}}, {{2, 0}, {3, 3}}}, {8}, {2}},  // a frame
+  };
+  for (auto const& test : cases) {
+    for (Plane const& plane : makePlanes()) {
+      SCOPED_TRACE(&test - cases);
+      Fixture rooms(plane);
+      for (auto const& [low, high] : test.rectangles) rooms.addRectangle(low, high, rooms.counter);
+      expectNear(rooms.resolve(), test.areas);
+      for (size_t i = 0; i < test.numLoops.size(); ++i) EXPECT_EQ(rooms.numLoops(i), test.numLoops[i]);
+    }
+  }
+}
+
+// The outcome must not depend on the side from which the plane is seen.
+TEST(RegionMakerTest, SquaresThatMeetInAPoint) {
+  std::vector<int> numLoops;
+  for (Plane const& plane : makePlanes()) {
+    Fixture rooms(plane);
+    for (int low : {-1, 0, 2, 3}) rooms.addRectangle(UV(low, low), UV(low + 2, low + 2), low + 2);
+    std::vector<double> const areas = rooms.resolve();
+    EXPECT_NEAR(std::accumulate(areas.begin(), areas.end(), 0.0), 14, 1e-6);
+    std::vector<int> counts;
+    for (int i = 0; i < rooms.maker.numRegions(); ++i) counts.push_back(rooms.numLoops(i));
+    if (numLoops.empty()) numLoops = counts;
+    EXPECT_EQ(counts, numLoops);
+  }
+}
+
+TEST(RegionMakerTest, RoomBetweenWalls) {
+  for (Plane const& plane : makePlanes()) {
+    Fixture rooms(plane);
+    Owner<CurveLoop> const walls = makeLoop({{0, 0}, {10, 0}, {10, 10}, {0, 10}}, plane);
+    ASSERT_EQ(rooms.maker.addBubble(*walls, 0.1, makeElement(3), rooms.counter), ERR_SUCCESS);
+    rooms.addRectangle({4, 1}, {6, 3});
+    EXPECT_EQ(rooms.counter, 8);
+    expectNear(rooms.resolve(), {7.96, 4});
+    ASSERT_EQ(rooms.numLoops(0), 2);
+    EXPECT_NEAR(getClockwiseArea(*rooms.maker.getLoopRegion(0)->getLoop(0), plane.getNorm()), 104, 1e-6);
+
+    auto const classify = [&](UV const& uv) {
+      XYZ pnt;
+      plane.evaluate(uv, pnt);
+      PntWithinState state;
+      EXPECT_EQ(rooms.maker.getLoopRegion(0)->pntxyzWithinRegion(pnt, 0.001, state), ERR_SUCCESS);
+      return state;
+    };
+    EXPECT_EQ(classify({5, 5}), PNT_OUTSIDE);
+    EXPECT_EQ(classify({5, 0}), PNT_INSIDE);
+    EXPECT_EQ(classify({5, 0.1}), PNT_ON_BOUNDARY);
+
+    rooms.addRectangle({4, 6}, {6, 8});
+    expectNear(rooms.resolve(), {7.96, 4, 4});
+  }
+}
+
+}
