@@ -124,7 +124,8 @@ class SelfIntersectingEdgeLoopSplitter {
       }
       *didSplit = true;
       if (splitEdgeAtVertex(other, t, pnt, vertexIdx)) return ERR_FAILURE;
-      it.increment();  // past the other piece
+      // The new piece comes next, unless the edge runs backwards.
+      if (runsForward(other)) it.increment();
       if (it.isDone()) break;
     }
     return ERR_SUCCESS;

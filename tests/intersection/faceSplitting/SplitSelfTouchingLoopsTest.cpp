@@ -54,6 +54,23 @@ TEST(SplitSelfTouchingLoopsTest, EachRegionGetsALoop) {
   }
 }
 
+// A vertex, the edge that it lies on and the bent edge behind that one pass through one point.
+TEST(SplitSelfTouchingLoopsTest, NeighboursMayPassThroughOnePoint) {
+  for (bool const isReversed : {false, true}) {
+    SCOPED_TRACE(isReversed);
+    SheetWithHistory sheet({{{0, 0}, {4, 0}, {2, 2}, {1, 2}, {1, 0}, {0, 2}}});
+    Edge* const bent = sheet.face->getFirstLoop()->first()->next(sheet.face);
+    Arr<EdgePnt> pnts;
+    for (UV const& corner : {UV(4, 0), UV(4, 2), UV(1, 0), UV(2, 2)}) pnts.append(EdgePnt(corner, corner));
+    bent->setEdgePnts(pnts, /*updateEnvelopes=*/true);
+    for (EdgeLoopIter it(sheet.face); !it.isDone(); it.increment()) {
+      if (isReversed) EXPECT_EQ(it.data()->reverseParametrization(), ERR_SUCCESS);
+    }
+    ASSERT_EQ(splitSelfIntersectingEdgeLoopsOfFace(sheet.face, sheet.geom.get(), nullptr, nullptr), ERR_SUCCESS);
+    EXPECT_EQ(sheet.face->numLoops(), 3);
+  }
+}
+
 TEST(SplitSelfTouchingLoopsTest, FacesWithHolesAreRefused) {
   SheetWithHistory sheet({makeRectangle({0, 0}, {4, 4}), makeHole({1, 1}, {2, 2})});
   DbgReportCapture const reports;
