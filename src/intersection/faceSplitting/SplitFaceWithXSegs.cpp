@@ -202,6 +202,17 @@ class FaceSplitter {
   Arr<Edge*> m_edges[2];      // of each piece
 };
 
+// On a face that has closed around its surface a cut may come back to its start. A single edge can't follow it.
+bool isClosed(FaceSurfXSeg const& xSeg, Face const* face, double tol) {
+  Arr<EdgePnt> const& pnts = xSeg.m_edgePnts;
+  if (pnts.size() < 3) return false;
+  XYZ start, middle, end;
+  face->evaluate(pnts.front()[0], start);
+  face->evaluate(pnts[pnts.size() / 2][0], middle);
+  face->evaluate(pnts.back()[0], end);
+  return vecDist(start, end) <= tol && vecDist(start, middle) > tol;
+}
+
 }
 
 Err splitFaceWithXSegs(Geometry* geom, Face* face, SplitFaceCallback const& callback, Arr<FaceSurfXSeg> const& xSegs,
@@ -213,6 +224,10 @@ Err splitFaceWithXSegs(Geometry* geom, Face* face, SplitFaceCallback const& call
   findXSegsNotCoincWithEdges(xSegs, face, geom->getVertexTol(), &cuts);
   newFaces[0] = face;
   newFaces[1] = nullptr;
+  for (FaceSurfXSeg const& cut : cuts) {
+    if (isClosed(cut, face, geom->getVertexTol()))
+      return A_FAIL(ERR_FAILURE, 5, "Cannot split a face along a closed cut.");
+  }
   FaceHist const* const hists[2] = {faceHists ? faceHists[0] : nullptr, faceHists ? faceHists[1] : nullptr};
   if (cuts.empty()) {
     if (!splitDisjointComponents) return ERR_SUCCESS;

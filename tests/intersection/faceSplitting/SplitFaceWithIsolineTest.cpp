@@ -98,6 +98,22 @@ TEST(SplitFaceWithIsolineTest, LinesMayTouchTheBoundary) {
   }
 }
 
+// A line round a cylinder would end where it starts.
+TEST(SplitFaceWithIsolineTest, FacesStayWhereTheLineCloses) {
+  Geometry geom{TessEpsCntrl()};
+  Owner<Surface> cylinder(new CylSurf(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(0, 0, 0), 1));
+  double const lo[2] = {0, 0}, hi[2] = {TWO_PI, 2};
+  Envelope const box(lo, hi);
+  Face* const face = makeFaceForEnvelope(cylinder, &geom, &box);
+  Face* pieces[2];
+  EXPECT_EQ(splitFaceWithIsoline(&geom, face, /*direction=*/1, /*value=*/1, pieces, /*keepInputFace=*/true,
+                                 /*ignored=*/true, /*faceHists=*/nullptr, /*splittingEdgeHistGen=*/nullptr,
+                                 /*splitEdgeHistGen=*/nullptr, /*edgeHistId=*/-1, /*flipSides=*/false),
+            ERR_FAILURE);
+  EXPECT_EQ(geom.getNumActiveFaces(), 1);
+  EXPECT_NEAR(face->computeArea(/*allowNegative=*/true), 2 * TWO_PI, 1e-9);
+}
+
 TEST(SplitFaceWithIsolineTest, PointsAreEvenlySpaced) {
   Arr<EdgePnt> pnts;
   ASSERT_EQ(fillIsolineEdgePnts(1, 5, 3, 1, 3, &pnts), ERR_SUCCESS);
