@@ -93,6 +93,7 @@ class SurfaceQuilt : public AObject {
   Err generateGlobeLikeDebugGraphics(Envelope const& env, int linesPerDirection, OwnerArr<GNode>* nodes) const;
 
  private:
+  friend class GenericQuilter;
   friend struct SampleQuilt;  // lets tests lay out patches by hand
 
   SurfaceQuilt() = default;
@@ -117,6 +118,14 @@ class SurfaceQuilt : public AObject {
   Err quiltSeed(Request const& request);
   Err quiltRuledSurf(Request const& request);
   Err quiltHermiteSurf(Request const& request);
+
+  Err layOutColumnsAboutAxis(double startAngle, double endAngle);
+  Err quiltCylinder();
+  Err quiltCone(double seedStart);
+  Err quiltSurfRev();
+  // a is the axis from pole to pole.
+  void layOutBetweenPoles(int a, double const (*corners)[2], double belt, int const (&wingSizes)[2]);
+  void fillBetweenPoles(int a, QuiltPatchSingularity const (&singularities)[2]);
 
   QuiltPatch const* getPatchForUV(double const* uv, int* iu, int* iv) const;
   int getNumPatches(int axis) const { return std::max(getDividers(axis).size() - 1, 0); }

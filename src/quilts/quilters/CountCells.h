@@ -1,0 +1,14 @@
+// How many cells of a grid a stretch of parameters takes.
+#pragma once
+
+#include <cmath>
+
+#include "basalt/Codes.h"
+
+// Rounds up, below 0 towards 0. Fails when no grid could hold so many, as for a request without bounds.
+inline Err countCells(double widths, int& count) {
+  constexpr double MAX_CELLS = 10000;
+  if (!(widths <= MAX_CELLS)) return ERR_FAILURE;
+  count = static_cast<int>(std::ceil(std::max(widths, 0.0)));
+  return ERR_SUCCESS;
+}

@@ -1,0 +1,264 @@
+// Quilts made the ordinary way, one kind of seed after the other.
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "basalt/Debug.h"
+#include "basalt/Vectors.h"
+#include "basalt/diagnostics/Reports.h"
+#include "basalt/objects/Archive.h"
+#include "pictor/curves/analytic/GArc.h"
+#include "pictor/curves/analytic/GLine.h"
+#include "pictor/curves/splines/GHermiteSpline.h"
+#include "quilts/SurfaceQuilt.h"
+#include "surfaces/analytic/ConeSurf.h"
+#include "surfaces/analytic/CylSurf.h"
+#include "surfaces/hermite/HermiteSurf.h"
+#include "surfaces/revolved/SurfRev.h"
+#include "surfaces/ruled/RuledSurf.h"
+
+namespace {
+
+XYZ const X(1, 0, 0), Y(0, 1, 0), Z(0, 0, 1);
+
+Owner<SurfaceQuilt> quiltSurface(Surface const& seed, Envelope const& request, double beltU = 0.5, double beltV = 0.5) {
+  Owner<SurfaceQuilt> quilt(new SurfaceQuilt(&seed));
+  EXPECT_EQ(quilt->quiltForEnvelope(request, beltU, beltV, /*olderAlgorithms=*/true, nullptr, false, false),
+            ERR_SUCCESS);
+  return quilt;
+}
+
+void expectDividers(SurfaceQuilt const& quilt, int axis, std::initializer_list<double> expected) {
+  Arr<double> const& dividers = quilt.getDividers(axis);
+  ASSERT_EQ(dividers.size(), static_cast<int>(expected.size())) << "axis " << axis;
+  for (int i = 0; i < dividers.size(); ++i) EXPECT_NEAR(dividers[i], expected.begin()[i], 1e-6) << axis << ": " << i;
+}
+
+struct Evaluated {
+  Evaluated(SurfaceQuilt const& quilt, UV const& uv, bool approximateNormal = false)
+      : err(quilt.evaluateUVq(uv, pnt, id, normal, approximateNormal)) {}
+  XYZ pnt, normal;
+  int id = 99;
+  Err err;
+};
+
+void expectPnt(SurfaceQuilt const& quilt, UV const& uv, XYZ const& expected, int id = NO_SINGULARITY) {
+  SCOPED_TRACE(testing::Message() << "(" << uv.u << ", " << uv.v << ")");
+  Evaluated const place(quilt, uv);
+  EXPECT_EQ(place.err, ERR_SUCCESS);
+  EXPECT_EQ(place.id, id);
+  for (int i = 0; i < 3; ++i) EXPECT_NEAR(place.pnt[i], expected[i], 1e-6);
+}
+
+SurfRev revolve(GCurve const& profile, double endAngle = HALF_PI) {
+  SurfRev surface(X, Y, Z, XYZ(), &profile);
+  surface.setEnvelope(Envelope(UV(0, surface.getProfileEndParam(0)), UV(endAngle, surface.getProfileEndParam(1))));
+  return surface;
+}
+
+TEST(QuiltsOfAllKindsTest, CylindersAreOnePatchAllAround) {
+  CylSurf seed(X, Y, Z, XYZ(), 1);
+  Envelope const env(UV(0, 0), UV(HALF_PI, 1));
+  seed.setEnvelope(env);
+  Owner<SurfaceQuilt> const quilt = quiltSurface(seed, env);
+  EXPECT_TRUE(quilt->isUcompressed());
+  expectDividers(*quilt, 0, {-2.635447, -0.017453, 1.588250, 4.206243});
+  expectDividers(*quilt, 1, {-5, 6});
+  EXPECT_EQ(quilt->getPatchByIndices(0, 0), quilt->getPatchByIndices(2, 0));
+  expectPnt(*quilt, {3, 5.5}, XYZ(std::cos(3), std::sin(3), 5.5));
+
+  // A full turn leaves no margin.
+  seed.setEnvelope(Envelope(UV(0, 0), UV(TWO_PI, 1)));
+  DbgReportCapture const reports;
+  Owner<SurfaceQuilt> const full = quiltSurface(seed, env);
+  EXPECT_EQ(reports.count("Sick!"), 1);
+  expectDividers(*full, 0, {-3.665191, 0, TWO_PI, TWO_PI + 3.665191});
+}
+
+TEST(QuiltsOfAllKindsTest, ConesGoOnBeyondTheirApex) {
+  XYZ const apex(1, 2, 3);
+  ConeSurf seed(X, Y, Z, apex, PI / 4);
+  seed.setEnvelope(Envelope(UV(0, 1), UV(1, 2)));
+  // Far below the apex too.
+  Owner<SurfaceQuilt> const quilt = quiltSurface(seed, Envelope(UV(0, -20), UV(1, 2)), 0.5, 1.5);
+  expectDividers(*quilt, 1, {-100, 0, 100});
+  EXPECT_EQ(quilt->getBaseRange(1, 0), 1);
+  expectPnt(*quilt, {0, 50}, apex + XYZ(50, 0, 50) * std::sqrt(0.5));
+  expectPnt(*quilt, {0.7, 0}, apex, 0);
+  expectPnt(*quilt, {0.7, -15}, apex, 0);
+
+  seed.setEnvelope(Envelope(UV(0, -1), UV(1, 2)));
+  DbgReportCapture const reports;
+  SurfaceQuilt refused(&seed);
+  EXPECT_EQ(refused.quiltForEnvelope(Envelope(UV(0, 1), UV(1, 2)), 0.5, 1, true, nullptr, false, false), ERR_FAILURE);
+  EXPECT_EQ(reports.count("negative half-space"), 1);
+}
+
+TEST(QuiltsOfAllKindsTest, ProfilesEndInPoles) {
+  SurfRev const seed = revolve(GLine(XYZ(), XYZ(1, 0, 1)));
+  Owner<SurfaceQuilt> const quilt = quiltSurface(seed, Envelope(UV(0, -1), UV(HALF_PI, std::sqrt(2))));
+  expectDividers(*quilt, 1, {-1, 0, std::sqrt(2)});
+  EXPECT_EQ(quilt->getBaseRange(1, 0), 1);
+  EXPECT_EQ(quilt->getNumberOfUvEvaluPnts(), 1);
+  expectPnt(*quilt, {0.3, 0}, XYZ(), 0);
+  expectPnt(*quilt, {0.3, -0.5}, XYZ(), 0);
+  expectPnt(*quilt, {0.3, 0.707107}, XYZ(0.5 * std::cos(0.3), 0.5 * std::sin(0.3), 0.5));
+  EXPECT_NEAR(std::abs(Evaluated(*quilt, {0.3, 0}, /*approximateNormal=*/true).normal.z), 0.707107, 1e-6);
+  EXPECT_TRUE(Evaluated(*quilt, {0.3, 0}).normal.isZero());
+}
+
+// Profiles whose speed at their ends isn't the average one.
+TEST(QuiltsOfAllKindsTest, ProfilesGoOnStraight) {
+  Arr<XYZ> pnts;
+  pnts.append(XYZ(4, 0, 0));
+  pnts.append(XYZ(2, 0, 2));
+  Arr<double> params;
+  params.append(0);
+  params.append(1);
+  // From speed 1 to speed 3, in units of the profile's length L = 2 sqrt 2; it meets the axis after another L.
+  XYZ const half = (pnts[1] - pnts[0]) * 0.5;
+  GHermiteSpline const slowStart(pnts, half, half * 3, /*periodic=*/false, &params);
+  SurfRev const seed = revolve(slowStart);
+  Owner<SurfaceQuilt> const quilt = quiltSurface(seed, Envelope(UV(0, -3), UV(HALF_PI, 3)));
+  // Below: up to the average speed within 1, which takes 3/4 L, then on. Above: from 3/2 to 1 within 1 would take 5/4 L; the axis
+  // cuts that at L, where the speed is down to 1.1 L, and the rest of it is the pole.
+  double const cut = 1 + 2 / (1.5 + 1.1);
+  expectDividers(*quilt, 1, {-3, -1, 0, 1, cut, 2, 3});
+  EXPECT_EQ(quilt->getBaseRange(1, 1), 2);
+  expectPnt(*quilt, {0, -1}, XYZ(5.5, 0, -1.5));
+  expectPnt(*quilt, {0, -3}, XYZ(9.5, 0, -5.5));
+  expectPnt(*quilt, {0, cut}, XYZ(0, 0, 4), 0);
+  for (double const v : {1.9, 2.5}) expectPnt(*quilt, {0, v}, XYZ(0, 0, 4), 0);
+  // Speeds agree at the joints.
+  for (double const v : {0.0, 1.0, -1.0}) {
+    XYZ const at = Evaluated(*quilt, {0, v}).pnt;
+    double const before = vecDist(at, Evaluated(*quilt, {0, v - 1e-5}).pnt);
+    double const after = vecDist(at, Evaluated(*quilt, {0, v + 1e-5}).pnt);
+    EXPECT_NEAR(before / after, 1, 1e-3) << v;
+  }
+}
+
+TEST(QuiltsOfAllKindsTest, ProfilesThatLeaveTheAxisAlongItGoOnAsARay) {
+  double const quarter[2] = {0, HALF_PI};
+  // Down to the axis and into it: the arc about (1, 0, 0) from (1, 0, -1) to the axis at the origin.
+  GArc const arc(XYZ(1, 0, 0), 1, XYZ(0, 0, -1), XYZ(-1, 0, 0), quarter);
+  SurfRev const seed = revolve(arc);
+  Owner<SurfaceQuilt> const quilt = quiltSurface(seed, Envelope(UV(0, 0), UV(HALF_PI, HALF_PI + 2)));
+  expectDividers(*quilt, 1, {0, HALF_PI, HALF_PI + 2});
+  expectPnt(*quilt, {0.2, HALF_PI + 1}, XYZ(), 0);
+  QuiltPatch const* const ray = quilt->getPatchByIndices(1, 1);
+  ASSERT_TRUE(ray->getSurface());
+  double const box[2][2] = {{0, HALF_PI}, {1, HALF_PI + 2}};
+  Envelope onPlane;
+  ray->translateIntoPatchUV(box, onPlane);
+  XYZ end;
+  ray->getSurface()->evaluate(onPlane[1], end);
+  EXPECT_TRUE(almostEqual(end, XYZ(0, 0, 2)));
+}
+
+TEST(QuiltsOfAllKindsTest, RulingsGoOnThroughTheirPoint) {
+  XYZ const tip(0, 2, 0);
+  GLine const line(XYZ(), X);
+  struct {
+    RuledSurf seed;
+    double tipV;
+    Envelope request;
+    std::initializer_list<double> dividersU, dividersV;
+  } const cases[] = {
+      {RuledSurf(&line, tip), 1, Envelope(UV(0, 0), UV(1, 1)), {-3, 0, 1, 4}, {-2, 1, 4}},
+      {RuledSurf(tip, &line), 0, Envelope(UV(0, 0), UV(1, 1)), {-3, 0, 1, 4}, {-3, 0, 3}},
+      {RuledSurf(tip, &line), 0, Envelope(UV(-1, -1), UV(1, 1)), {-6, 0, 1, 7}, {-6, 0, 6}},
+      {RuledSurf(tip, &line), 0, Envelope(UV(-4, 0), UV(5, 1)), {-27, 0, 1, 32}, {-3, 0, 3}},
+  };
+  for (auto const& test : cases) {
+    SCOPED_TRACE(&test - cases);
+    RuledSurf seed = test.seed;
+    seed.setEnvelope(Envelope(UV(0, 0), UV(1, 1)));
+    Owner<SurfaceQuilt> const quilt = quiltSurface(seed, test.request);
+    expectDividers(*quilt, 0, test.dividersU);
+    expectDividers(*quilt, 1, test.dividersV);
+    EXPECT_EQ(quilt->getBaseRange(1, 0), test.tipV == 1 ? 0 : 1);
+    double const towardsCurve = test.tipV == 1 ? -1 : 1;
+    for (double const distance : {0.5, 2.0}) {
+      expectPnt(*quilt, {0.25, test.tipV + towardsCurve * distance}, tip + (XYZ(0.25, 0, 0) - tip) * distance);
+      expectPnt(*quilt, {0.25, test.tipV - towardsCurve * distance}, tip, 0);
+    }
+    expectPnt(*quilt, {0.25, test.tipV}, tip, 0);
+  }
+}
+
+Owner<SurfaceQuilt> quiltFlatPatch() {
+  GLine const front(XYZ(), X), back(Y, XYZ(1, 1, 0));
+  RuledSurf seed(&front, &back);
+  seed.setEnvelope(Envelope(UV(0, 0), UV(1, 1)));
+  return quiltSurface(seed, Envelope(UV(-1, -1), UV(2, 2)));
+}
+
+TEST(QuiltsOfAllKindsTest, FlatPatchesGoOnWithoutSeam) {
+  Owner<SurfaceQuilt> const quilt = quiltFlatPatch();
+  expectDividers(*quilt, 0, {-1, 0, 1, 2});
+  expectDividers(*quilt, 1, {-1, 0, 0.5, 1, 2});
+  int const base[2][2] = {{1, 1}, {1, 2}};
+  for (int axis = 0; axis < 2; ++axis)
+    for (int end = 0; end < 2; ++end) EXPECT_EQ(quilt->getBaseRange(axis, end), base[axis][end]);
+  XYZ const normal = Evaluated(*quilt, {0.5, 0.5}).normal;
+  Owner<AObject> const stored(copyObject(quilt.get()));
+  ASSERT_TRUE(stored);
+  for (UV const& uv : {UV(0.5, 0.5), UV(1.7, 0.3), UV(-0.6, 0.3), UV(0.4, -0.9), UV(1.7, 1.8), UV(-0.3, 1.2)}) {
+    expectPnt(*quilt, uv, XYZ(uv.u, uv.v, 0));
+    EXPECT_TRUE(almostEqual(Evaluated(*quilt, uv).normal, normal));
+    expectPnt(static_cast<SurfaceQuilt const&>(*stored), uv, XYZ(uv.u, uv.v, 0));
+  }
+}
+
+// A quarter of the unit sphere over the unit square, from the south pole to the north pole as parameter `across` grows.
+Owner<HermiteSurf> makeQuarterSphere(int across) {
+  constexpr int COUNT = 9;
+  Arr<XYZ> pnts;
+  Arr<double> params;
+  for (int v = 0; v < COUNT; ++v) {
+    params.append(v / (COUNT - 1.0));
+    for (int u = 0; u < COUNT; ++u) {
+      double const longitude = (across == 1 ? u : v) * HALF_PI / (COUNT - 1);
+      double const latitude = (across == 1 ? v : u) * PI / (COUNT - 1) - HALF_PI;
+      double const radius = std::cos(latitude);
+      pnts.append(XYZ(radius * std::cos(longitude), radius * std::sin(longitude), std::sin(latitude)));
+    }
+  }
+  Owner<HermiteSurf> sphere = HermiteSurf::create(COUNT, COUNT, pnts, false, false, params, params, {}, {}, {}, {});
+  sphere->setEnvelope(Envelope(UV(0, 0), UV(1, 1)));
+  return sphere;
+}
+
+TEST(QuiltsOfAllKindsTest, SeedsBetweenTwoPoles) {
+  for (int const across : {1, 0}) {
+    SCOPED_TRACE(across);
+    Owner<SurfaceQuilt> const quilt = quiltSurface(*makeQuarterSphere(across), Envelope(UV(-0.5, -0.5), UV(1.5, 1.5)));
+    expectDividers(*quilt, 1 - across, {-0.5, 0, 1, 1.5});
+    expectDividers(*quilt, across, {-1, 0, 0.5, 1, 2});
+    EXPECT_EQ(quilt->getNumberOfUvEvaluPnts(), 2);
+    auto const at = [across](double along, double value) { return across == 1 ? UV(along, value) : UV(value, along); };
+    expectPnt(*quilt, at(0.5, -0.25), XYZ(0, 0, -1), 0);
+    expectPnt(*quilt, at(1.4, -0.25), XYZ(0, 0, -1), 0);
+    expectPnt(*quilt, at(0.5, 1.25), XYZ(0, 0, 1), 1);
+    bool isValid = false;
+    EXPECT_EQ(quilt->validateQuilt(isValid, 4, 0.001, nullptr), ERR_SUCCESS);
+    EXPECT_TRUE(isValid);
+    // Fins begin on the seed.
+    XYZ const seam = Evaluated(*quilt, at(1, 0.3)).pnt;
+    EXPECT_LT(vecDist(seam, Evaluated(*quilt, at(1 + 1e-8, 0.3)).pnt), 1e-5);
+  }
+}
+
+TEST(QuiltsOfAllKindsTest, RequestsWithoutBoundsAreRefused) {
+  CylSurf seed(X, Y, Z, XYZ(), 1);
+  seed.setEnvelope(Envelope(UV(0, 0), UV(1, 1)));
+  SurfaceQuilt quilt(&seed);
+  for (double const reach : {1e30, 1e9}) {
+    Envelope const request(UV(-reach, 0), UV(1, 1));
+    EXPECT_EQ(quilt.quiltForEnvelope(request, 0.5, 0.5, true, nullptr, false, false), ERR_FAILURE);
+    EXPECT_FALSE(quilt.isSet());
+  }
+}
+
+}
