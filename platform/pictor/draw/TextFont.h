@@ -31,20 +31,24 @@ class TextFont {
   static std::shared_ptr<TextFont const> open(AString const& face, bool bold, bool italic);
   static void addFontFile(std::string const& path);
   TextFont(TextFont const&) = delete;
-  ~TextFont();
 
-  double getAscent() const;
-  double getDescent() const;  // positive
-  double getExternalLeading() const;
+  double getAscent() const { return m_ascent; }
+  double getDescent() const { return m_descent; }  // positive
+  double getExternalLeading() const { return m_leading; }
   double getSpaceWidth() const;
   uint32_t getGlyphIndex(char32_t c) const;  // 0: the sign for missing ones, which is drawn like any other
+  double getAdvance(uint32_t glyph) const;   // to the next glyph
   bool getGlyphOutline(uint32_t glyph, GlyphOutline& out) const;
 
+  std::string const& getPath() const { return m_path; }
+  double getUnit() const { return m_unit; }  // one unit of the font file
+
  private:
-  struct Impl;
-  explicit TextFont(std::unique_ptr<Impl> impl);
-  std::unique_ptr<Impl> m_impl;
-  friend bool shapeTextRun(TextFont const&, char16_t const*, struct TextRun const&, Arr<struct PlacedGlyph>&);
+  TextFont(struct FontFile const& file, bool emboldens, bool slants);
+
+  std::string m_path;
+  double m_unit, m_ascent, m_descent, m_leading;
+  bool m_emboldens, m_slants;  // where the family has no such file
 };
 
 // The size of lines of text whose height above the baseline is `height`. All outputs may be null. gapA is the gap between

@@ -1,0 +1,108 @@
+#include "pictor/draw/FontFiles.h"
+
+#include <algorithm>
+#include <map>
+#include <mutex>
+#include <vector>
+
+#include "basalt/containers/Immortal.h"
+
+namespace {
+
+// Nothing else on the machine counts, so that texts look the same everywhere.
+constexpr char const* STANDARD_FILES[] = {"DejaVuSans.ttf",          "DejaVuSans-Bold.ttf", "DejaVuSansMono.ttf",
+                                          "DejaVuSansMono-Bold.ttf", "DejaVuSerif.ttf",     "DejaVuSerif-Bold.ttf"};
+constexpr char const* STANDARD_FOLDER = "/usr/share/fonts/truetype/dejavu/";
+constexpr char const* STANDARD_FAMILY = "dejavu sans";
+
+std::string toLower(std::string text) {
+  std::transform(text.begin(), text.end(), text.begin(), [](char c) { return c >= 'A' && c <= 'Z' ? c + 32 : c; });
+  return text;
+}
+
+struct Registry {
+  std::mutex m_mutex;
+  std::vector<FontFile> m_files;
+
+  Registry() {
+    for (char const* name : STANDARD_FILES) add(std::string(STANDARD_FOLDER) + name);
+  }
+  void add(std::string const& path) {
+    FT_Face const face = getFontFace(path);
+    if (!face || !FT_IS_SCALABLE(face)) return;
+    m_files.push_back({path, toLower(face->family_name ? face->family_name : ""),
+                       (face->style_flags & FT_STYLE_FLAG_BOLD) != 0, (face->style_flags & FT_STYLE_FLAG_ITALIC) != 0,
+                       face->ascender, face->descender, face->height});
+  }
+};
+
+// FreeType objects belong to one thread at a time.
+class OpenFonts {
+ public:
+  OpenFonts() {
+    if (FT_Init_FreeType(&m_library)) m_library = nullptr;
+  }
+  ~OpenFonts() {
+    for (auto const& [path, font] : m_shapers) hb_font_destroy(font);
+    if (m_library) FT_Done_FreeType(m_library);  // with its faces
+  }
+
+  FT_Face getFace(std::string const& path) {
+    auto const [it, isNew] = m_faces.try_emplace(path, nullptr);
+    if (isNew && m_library && FT_New_Face(m_library, path.c_str(), 0, &it->second)) it->second = nullptr;
+    return it->second;
+  }
+  hb_font_t* getShaper(std::string const& path) {
+    if (!getFace(path)) return nullptr;
+    auto const [it, isNew] = m_shapers.try_emplace(path, nullptr);
+    if (isNew) {
+      hb_blob_t* const blob = hb_blob_create_from_file(path.c_str());
+      hb_face_t* const face = hb_face_create(blob, 0);
+      it->second = hb_font_create(face);
+      hb_face_destroy(face);
+      hb_blob_destroy(blob);
+    }
+    return it->second;
+  }
+
+ private:
+  FT_Library m_library = nullptr;
+  std::map<std::string, FT_Face> m_faces;
+  std::map<std::string, hb_font_t*> m_shapers;
+};
+
+OpenFonts& getOpenFonts() {
+  thread_local OpenFonts fonts;
+  return fonts;
+}
+
+}
+
+FT_Face getFontFace(std::string const& path) { return getOpenFonts().getFace(path); }
+hb_font_t* getFontShaper(std::string const& path) { return getOpenFonts().getShaper(path); }
+
+void registerFontFile(std::string const& path) {
+  Registry& registry = getImmortal<Registry>();
+  std::scoped_lock const lock(registry.m_mutex);
+  registry.add(path);
+}
+
+bool findFontFile(std::string const& family, bool bold, bool italic, FontFile* out) {
+  Registry& registry = getImmortal<Registry>();
+  std::scoped_lock const lock(registry.m_mutex);
+  std::vector<FontFile> const& files = registry.m_files;
+  auto const hasFamily = [&](std::string const& name) {
+    return std::any_of(files.begin(), files.end(), [&](FontFile const& file) { return file.family == name; });
+  };
+  std::string const wanted = hasFamily(toLower(family)) ? toLower(family) : STANDARD_FAMILY;
+  // What a file lacks can be drawn, what it has too much can't be taken away.
+  auto const cost = [&](FontFile const& file) {
+    return (file.family != wanted) * 100 + (file.isBold && !bold) * 20 + (file.isItalic && !italic) * 10 +
+           (!file.isBold && bold) * 2 + (!file.isItalic && italic);
+  };
+  auto const best = std::min_element(files.begin(), files.end(),
+                                     [&](FontFile const& a, FontFile const& b) { return cost(a) < cost(b); });
+  if (best == files.end()) return false;
+  *out = *best;
+  return true;
+}

@@ -1,0 +1,24 @@
+// Font files: those that text may use, and their opened faces.
+#pragma once
+
+#include <ft2build.h>
+#include FT_FREETYPE_H
+#include <hb.h>
+
+#include <string>
+
+struct FontFile {
+  std::string path;
+  std::string family;  // in lower case
+  bool isBold = false, isItalic = false;
+  int ascender = 0, descender = 0, height = 0;  // in units of the file
+};
+
+// The file for a family, or for the standard one; false when there is none at all. The file may be less bold or italic
+// than asked for, but not more.
+bool findFontFile(std::string const& family, bool bold, bool italic, FontFile* out);
+void registerFontFile(std::string const& path);
+
+// Of this thread, and kept for it. Null: the file can't be read.
+FT_Face getFontFace(std::string const& path);
+hb_font_t* getFontShaper(std::string const& path);
