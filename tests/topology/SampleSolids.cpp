@@ -7,9 +7,12 @@
 #include <map>
 
 #include "basalt/Vectors.h"
+#include "pictor/curves/GCurve.h"
+#include "surfaces/SurfaceCast.h"
 #include "surfaces/analytic/ConeSurf.h"
 #include "surfaces/analytic/CylSurf.h"
 #include "surfaces/analytic/Plane.h"
+#include "surfaces/revolved/SurfRev.h"
 #include "topology/Orientation.h"
 #include "topology/geometry/FaceIter.h"
 #include "topology/loops/EdgeLoopIter.h"
@@ -231,6 +234,29 @@ Owner<Geometry> makeConeSector() {
     EXPECT_EQ(edge->add2EdgePnts(0, corners[i], corners[i + 1], /*updateEnvelopes=*/false), ERR_SUCCESS);
     loop->append(edge, /*updateEnvelopes=*/false);
   }
+  return geom;
+}
+
+Owner<Geometry> makePatch(Owner<Surface> surface, UV const& low, UV const& high, bool isNormalFlipped) {
+  constexpr int NUM_SEGMENTS = 16;
+  Owner<Geometry> geom(new Geometry(TessEpsCntrl()));
+  auto* const face = new Face(/*hist=*/nullptr, surface.release(), geom.get(), isNormalFlipped);
+  std::vector<UV> corners = makeRectangle(low, high);
+  if (!isOuterLoopCCWInParameters(face)) std::reverse(corners.begin(), corners.end());
+  auto const* const surfRev = surfaceCast<SurfRev>(face->getSurface());
+  bool const isAxial = surfRev || face->surfaceType() == SURF_TYPE_CYLSURF || face->surfaceType() == SURF_TYPE_CONESURF;
+  EdgeLoop* const loop = face->addLoop(/*atFront=*/false, /*withChainEnvelopes=*/false);
+  for (int i = 0; i < 4; ++i) {
+    UV const start = corners[i], side = corners[(i + 1) % 4] - start;
+    Arr<EdgePnt> pnts;
+    for (int j = 0; j <= NUM_SEGMENTS; ++j) pnts.append(EdgePnt(start + side * (double(j) / NUM_SEGMENTS), nullptr));
+    auto* const edge = new Edge(geom.get(), /*hist=*/nullptr, face, nullptr, /*flip=*/false, /*is3DArc=*/false);
+    edge->setEdgePnts(pnts, /*updateEnvelopes=*/false);
+    bool const isMeridian = side.u == 0;
+    edge->set3DArc(isMeridian ? surfRev && surfRev->getProfileCurveType() == GCT_ARC : isAxial);
+    loop->append(edge, /*updateEnvelopes=*/false);
+  }
+  face->updateEnvelope(/*updateLoops=*/true);
   return geom;
 }
 

@@ -33,6 +33,9 @@ Edge* addQuarterCircle(Geometry& geom, double radius, bool isFlipped);
 // loop jumps in u.
 Owner<Geometry> makeConeSector();
 
+// A face of its own on part of a surface: the rectangle between two corners in (u, v).
+Owner<Geometry> makePatch(Owner<Surface> surface, UV const& low, UV const& high, bool isNormalFlipped = false);
+
 // A valid closed body with that volume, to a share of it.
 void expectSolid(Geometry const& geom, double volume, double tol = 1e-4);
 

@@ -28,16 +28,21 @@ class GenericSilhouetteGenerator : public SilhouetteGenerator {
   // ERR_NONE_FOUND: the surface can't tell.
   virtual Err getSilhouetteDirAndCurvature(double const uv[2], double dirUV[2], double* k) const;
 
+  double getStepTol() const { return m_stepTol; }
+
  protected:
   Err findSilhouetteDirAndCurvature(double const* view, double const* uv, double* dirUV, double* k) const;
 
  private:
-  friend class SilhouetteCurveTracer;
-
   Err findInitialDirections(Arr<RootOnEdge> const& endPoints, Arr<SilStartPoint>* starts) const;
   Err addStartPoints(RootOnEdge const& endPoint, Arr<SilStartPoint>* starts) const;
+  // Answers how many starts led nowhere.
+  int traceFrom(Arr<SilStartPoint> starts, bool isStraight, OwnerArr<GPolyLine>* polylines,
+                Arr<Arr<double[2]>>* uvLoops);
   Err traceStraightSilhouette(SilStartPoint const& start, Arr<SilStartPoint> const& starts, Arr<Arr<XYZ>>* points,
                               Arr<Arr<double[2]>>* uvs, int* endIdx) const;
+
+  double m_stepTol = 0;  // how far a step of the march may leave the silhouette
 };
 
 // In a parallel view.

@@ -22,7 +22,7 @@ class SilSolver final : public NewtonSolver {
   Err eval(Arr<double> const& vars, Arr<double>* values, Matrix* jacobian, double* scale) override;
 
  private:
-  Err evalValues(double const* uv, Arr<double>* values);
+  Err evalValues(double const* uv, Arr<double>* values, double* scale);
   Err evalJacobian(double const* uv, Matrix* jacobian) const;
   void reportSingularJacobian(Err err, double const* uv) const;
 

@@ -53,11 +53,14 @@ class SilhouetteGenerator {
 
   Face const* getFace() const { return m_pFace; }
   SilhouetteViewInfo const* getViewInfo() const { return m_pViewInfo; }
+  TessEpsCntrl const& getTols() const { return *m_pTessEps; }
   SilSolver& getSolver() { return m_solver; }
   double getScaleU() const { return m_scaleU; }
   double getScaleV() const { return m_scaleV; }
 
  protected:
+  static Err checkNormal(double const* normal);  // ERR_SINGULAR for a zero one; null: nothing to check
+
   Face const* m_pFace;
   TessEpsCntrl const* m_pTessEps;
   double m_scaleU = 1;  // of the parameters within the corrector

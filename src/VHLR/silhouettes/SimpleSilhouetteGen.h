@@ -47,8 +47,12 @@ class RuledSurfaceSilhouetteGen final : public SimpleSilhouetteGen {
   Err getUorVStep(double const uv[2], int k, double tol, double* step) override;
 
  private:
+  class March;
+
   // A point of a profile, with its derivatives; D1 and D2 may be null.
   Err evalProfile(int idx, double s, double P[3], double D1[3], double D2[3]) const;
+  // How closely the silhouette between two end points is followed; false: it is too small to be seen.
+  bool findPairTolerance(UV const& uvA, UV const& uvB, double* tol) const;
 
   RuledSurf const* m_pRuledSurf;
 };

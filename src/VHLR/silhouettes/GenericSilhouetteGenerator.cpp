@@ -1,0 +1,270 @@
+#include "VHLR/silhouettes/GenericSilhouetteGenerator.h"
+
+#include <climits>
+
+#include "basalt/diagnostics/Reports.h"
+#include "faceops/queries/EntersFaceType.h"
+#include "faceops/roots/FindRootsOnFace.h"
+#include "intersection/PntOnEdge.h"
+#include "pictor/curves/GPolyLine.h"
+#include "pictor/curves/Tolerances.h"
+#include "pictor/draw/SilhouetteViewInfo.h"
+#include "surfaces/Surface.h"
+#include "topology/faces/Face.h"
+
+static char const A_SOURCE[] = "SilhouetteGenerator";
+
+namespace {
+
+constexpr double STEP_TOL_SHARES[] = {1, 1.0 / 16, 1.0 / 256};
+
+}
+
+// --- Where silhouettes start
+
+namespace {
+
+enum Entry { ENTERS, ALONG_BOUNDARY, LEAVES, UNKNOWN };
+
+// Tells how a direction leads from an end point.
+class EntryTest {
+ public:
+  EntryTest(Face const* face, RootOnEdge const& end, TessEpsCntrl const& tols)
+      : m_face(face), m_end(end), m_tols(tols), m_pnt(end.m_pEdge, end.m_param, EdgePnt()) {
+    (void)end.m_pEdge->evalUV(end.m_param, &m_pnt.m_edgePnt);
+  }
+
+  Err ask(UV const& dir, EntersFaceType* type) const {
+    return dirEntersFace(m_face, m_end.m_uv, dir, m_pnt, m_tols, type);
+  }
+
+  // Turns the direction into the face. False: neither way leads there, or it can't be told.
+  bool turnInside(UV* dir, bool* bothWays) const {
+    EntersFaceType type;
+    if (ask(*dir, &type)) return false;
+    *bothWays = type != EFT_ENTERS && type != EFT_DOES_NOT_ENTER;
+    if (type != EFT_DOES_NOT_ENTER) return true;
+    *dir = *dir * -1;
+    return !ask(*dir, &type) && type != EFT_DOES_NOT_ENTER;
+  }
+
+  bool runsAlongEdge(UV const& dir) const {
+    EntersFaceType type;
+    return !ask(dir, &type) && (type == EFT_ALONG_OUT_EDGE || type == EFT_ALONG_IN_EDGE);
+  }
+
+ private:
+  Face const* m_face;
+  RootOnEdge const& m_end;
+  TessEpsCntrl const& m_tols;
+  PntOnEdge m_pnt;
+};
+
+bool isNullDir(UV const& dir) { return std::abs(dir.u) <= DOUBLE_EPS && std::abs(dir.v) <= DOUBLE_EPS; }
+
+}
+
+Err GenericSilhouetteGenerator::findInitialDirections(Arr<RootOnEdge> const& endPoints,
+                                                      Arr<SilStartPoint>* starts) const {
+  if (!starts) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Bad input to findInitialDirections.");
+  starts->clear();
+  if (!m_pFace->getSurface()) return A_FAIL(ERR_FAILURE, 5, "Missing surface.");
+  for (RootOnEdge const& endPoint : endPoints) {
+    if (addStartPoints(endPoint, starts)) return ERR_FAILURE;
+  }
+  return ERR_SUCCESS;
+}
+
+Err GenericSilhouetteGenerator::addStartPoints(RootOnEdge const& endPoint, Arr<SilStartPoint>* starts) const {
+  Surface const* const surface = m_pFace->getSurface();
+  EntryTest const entry(m_pFace, endPoint, *m_pTessEps);
+  SilStartPoint start;
+  start.uv = endPoint.m_uv;
+  start.onExtraEdge = endPoint.m_mark;
+  Err const err = getSilhouetteDirAndCurvature(start.uv, start.dirUV, &start.curvature);
+  start.singular = err || surface->isSingularPoint(start.uv);
+  bool const hasDir = !err || (err == ERR_NONE_FOUND && !isNullDir(start.dirUV));
+  if (hasDir && !start.onExtraEdge && !entry.turnInside(&start.dirUV, &start.bothWays)) return ERR_SUCCESS;
+  if (surface->evaluateVec(start.uv, start.dirUV, start.dir3, start.xyz)) return ERR_FAILURE;
+  starts->append(start);
+
+  if (!start.onExtraEdge && !start.bothWays) return ERR_SUCCESS;
+  start.dirUV = start.dirUV * -1;
+  start.dir3 = -start.dir3;
+  if (start.onExtraEdge || entry.runsAlongEdge(start.dirUV)) starts->append(start);
+  return ERR_SUCCESS;
+}
+
+// --- From start to end
+
+namespace {
+
+// Starts with a clear direction first: those that may lead along the boundary are often reached from elsewhere.
+int pickStart(Arr<SilStartPoint> const& starts) {
+  for (int i = starts.size() - 1; i >= 0; --i) {
+    if (!starts[i].singular && !starts[i].bothWays) return i;
+  }
+  for (int i = 0; i < starts.size(); ++i) {
+    if (!starts[i].singular) return i;
+  }
+  return 0;
+}
+
+}
+
+Err GenericSilhouetteGenerator::traceSilhouettes(Arr<RootOnEdge> const& endPoints, OwnerArr<GPolyLine>* polylines,
+                                                 Arr<Arr<double[2]>>* uvLoops) {
+  polylines->clear();
+  if (uvLoops) uvLoops->clear();
+  Arr<SilStartPoint> starts;
+  bool isStraight = false;
+  if (findInitialDirections(endPoints, &starts) || m_pFace->faceHasStraightSilhouettes(&isStraight)) {
+    return ERR_FAILURE;
+  }
+  // A long step can hop from one silhouette to another close by, which leaves an end point without its partner. Then shorter
+  // steps are tried, and the best result stands.
+  int fewestLost = INT_MAX;
+  for (double const share : STEP_TOL_SHARES) {
+    m_stepTol = m_pTessEps->getTessTol() * share;
+    OwnerArr<GPolyLine> lines;
+    Arr<Arr<double[2]>> uvs;
+    int const numLost = traceFrom(starts, isStraight, &lines, &uvs);
+    if (numLost < fewestLost) {
+      fewestLost = numLost;
+      polylines->swap(lines);
+      if (uvLoops) uvLoops->swap(uvs);
+    }
+    if (numLost == 0 || isStraight) break;
+  }
+  return ERR_SUCCESS;
+}
+
+int GenericSilhouetteGenerator::traceFrom(Arr<SilStartPoint> starts, bool isStraight, OwnerArr<GPolyLine>* polylines,
+                                          Arr<Arr<double[2]>>* uvLoops) {
+  int numLost = 0;
+  Arr<Arr<XYZ>> points;
+  Arr<Arr<double[2]>> uvs;
+  while (!starts.empty()) {
+    int const picked = pickStart(starts);
+    SilStartPoint const start = starts[picked];
+    starts.remove(picked);
+    int endIdx = -1;
+    Err const err = isStraight ? traceStraightSilhouette(start, starts, &points, &uvs, &endIdx)
+                               : traceSilhouetteCurve(start, starts, &points, &uvs, &endIdx);
+    if (err || endIdx < 0) {
+      if (!start.bothWays && !start.singular) ++numLost;
+      continue;
+    }
+    for (int i = 0; i < points.size(); ++i) {
+      if (points[i].size() > 1) appendPolyline(points[i], uvs[i], polylines, uvLoops);
+    }
+    starts.remove(endIdx);
+  }
+  return numLost;
+}
+
+// To the nearest end point straight ahead.
+Err GenericSilhouetteGenerator::traceStraightSilhouette(SilStartPoint const& start, Arr<SilStartPoint> const& starts,
+                                                        Arr<Arr<XYZ>>* points, Arr<Arr<double[2]>>* uvs,
+                                                        int* endIdx) const {
+  if (!points || !uvs) return ERR_BAD_ARGUMENTS;
+  points->clear();
+  uvs->clear();
+  points->extend();
+  uvs->extend();
+  XYZ startDir = start.dir3;
+  (void)startDir.unit();
+  *endIdx = -1;
+  double nearest = UNSET_DOUBLE;
+  for (int i = 0; i < starts.size(); ++i) {
+    XYZ toEnd = starts[i].xyz - start.xyz;
+    double const dist = toEnd.length();
+    if (dist >= nearest || toEnd.unit() || !almostEqual(vecDot(toEnd, startDir), 1)) continue;
+    nearest = dist;
+    *endIdx = i;
+  }
+  if (*endIdx < 0) return ERR_SUCCESS;
+  SilStartPoint const& end = starts[*endIdx];
+  if (m_pViewInfo->viewDependentDetail &&
+      m_pViewInfo->getDisplayDistance(start.xyz, end.xyz) < m_pViewInfo->minDisplayDistance) {
+    return ERR_SUCCESS;
+  }
+  double curvature;
+  if (m_pViewInfo->convexOnly && !getViewDirNormalCurvature((start.uv + end.uv) * 0.5, &curvature) &&
+      curvature > -DOUBLE_EPS) {
+    return ERR_SUCCESS;
+  }
+  for (SilStartPoint const* point : {&start, &end}) {
+    points->front().append(point->xyz);
+    uvs->front().append(point->uv);
+  }
+  return ERR_SUCCESS;
+}
+
+// --- Directions
+
+Err GenericSilhouetteGenerator::getSilhouetteDirAndCurvature(double const uv[2], double dirUV[2], double* k) const {
+  dirUV[0] = dirUV[1] = *k = 0;
+  XYZ view;
+  if (getViewVecAndFaceData(uv, view, /*xyz=*/nullptr, /*D1=*/nullptr, /*D2=*/nullptr, /*normal=*/nullptr)) {
+    return ERR_FAILURE;
+  }
+  return findSilhouetteDirAndCurvature(view, uv, dirUV, k);
+}
+
+Err GenericSilhouetteGenerator::findSilhouetteDirAndCurvature(double const* view, double const* uv, double* dirUV,
+                                                              double* k) const {
+  Surface const* const surface = m_pFace->getSurface();
+  if (!surface) return A_FAIL(ERR_FAILURE, 5, "Missing surface.");
+  Err const err = surface->findSilhouetteDir(view, uv, dirUV, k);
+  if (err && err != ERR_NONE_FOUND) return ERR_FAILURE;
+  if (err) *k = UNSET_DOUBLE;
+  if (m_pFace->isNormalFlipped()) *k = -*k;
+  return err;
+}
+
+// --- Parallel views
+
+OrthogonalSilGen::OrthogonalSilGen(Face const* face, SilhouetteViewInfo const* viewInfo, TessEpsCntrl const* tessEps)
+    : GenericSilhouetteGenerator(face, viewInfo, tessEps) {
+  if (viewInfo->projectionMethod == ProjectionUnset) {
+    A_WARN(8, "Invalid viewInfo for OrthogonalSilGen constructor.");
+    return;
+  }
+  m_valid = vecUnit(viewInfo->viewDir, mViewDir) == ERR_SUCCESS;
+}
+
+Err OrthogonalSilGen::getViewVecAndFaceData(double const uv[2], double view[3], double xyz[3], double (*D1)[3],
+                                            double (*D2)[2][3], double normal[3]) const {
+  if (!m_valid || !uv) {
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for OrthogonalSilGen::getViewVecAndFaceData.");
+  }
+  std::copy_n(&mViewDir[0], 3, view);
+  if (xyz || D1 || D2 || normal) m_pFace->evaluate(uv, xyz, D1, D2, normal);
+  return checkNormal(normal);
+}
+
+Err OrthogonalSilGen::getSilhouetteDirAndCurvature(double const uv[2], double dirUV[2], double* k) const {
+  dirUV[0] = dirUV[1] = *k = 0;
+  if (!m_valid) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid OrthogonalSilGen.");
+  return findSilhouetteDirAndCurvature(mViewDir, uv, dirUV, k);
+}
+
+// --- Perspective views
+
+PerspectiveSilGen::PerspectiveSilGen(Face const* face, SilhouetteViewInfo const* viewInfo, TessEpsCntrl const* tessEps)
+    : GenericSilhouetteGenerator(face, viewInfo, tessEps), m_eyePoint(viewInfo->eyePoint) {
+  if (viewInfo->projectionMethod != ProjectionPerspective) {
+    A_WARN(8, "Invalid input for PerspectiveSilGen constructor.");
+  }
+}
+
+Err PerspectiveSilGen::getViewVecAndFaceData(double const uv[2], double view[3], double xyz[3], double (*D1)[3],
+                                             double (*D2)[2][3], double normal[3]) const {
+  if (!uv) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for PerspectiveSilGen::getViewVecAndFaceData.");
+  XYZ pnt;
+  m_pFace->evaluate(uv, pnt, D1, D2, normal);
+  if (xyz) std::copy_n(&pnt[0], 3, xyz);
+  if (vecUnit(pnt - m_eyePoint, view)) return ERR_FAILURE;
+  return checkNormal(normal);
+}

@@ -1,0 +1,221 @@
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "pictor/curves/GPolyLine.h"
+#include "pictor/curves/splines/GHermiteSpline.h"
+#include "pictor/draw/SilhouetteViewInfo.h"
+#include "surfaces/SurfaceKinds.h"
+#include "surfaces/WavySurface.h"
+#include "topology/SampleSolids.h"
+
+namespace {
+
+constexpr double DEGREE = PI / 180;
+
+struct View {
+  XYZ vec;  // the direction, or the eye point
+  bool isPerspective = false;
+  bool convexOnly = false;
+  bool viewDependentDetail = false;
+  double minDisplayDistance = 2;
+  double scale = 1;
+
+  SilhouetteViewInfo getInfo() const {
+    SilhouetteViewInfo info(vec, isPerspective ? ProjectionPerspective : ProjectionParallel, convexOnly,
+                            viewDependentDetail, /*cachePushedSilhouettes=*/false, minDisplayDistance);
+    info.localToPageScale = scale;
+    return info;
+  }
+};
+
+struct Silhouettes {
+  OwnerArr<GPolyLine> polylines;
+  Arr<GEdge*> edges;
+  Arr<double> params;
+  Arr<Arr<double[2]>> uvLoops;
+
+  Silhouettes(Face const* face, View const& view) {
+    face->computeSilhouetteEdges(view.getInfo(), &polylines, &edges, &params, &uvLoops, /*pushed=*/nullptr);
+    EXPECT_EQ(polylines.size(), uvLoops.size());
+    EXPECT_EQ(edges.size(), params.size());
+    for (int i = 0; i < polylines.size(); ++i) EXPECT_EQ(polylines[i]->getNumCoords(), uvLoops[i].size());
+  }
+
+  double measureLength() const {
+    double length = 0;
+    for (int i = 0; i < polylines.size(); ++i) {
+      for (int j = 1; j < polylines[i]->getNumCoords(); ++j) {
+        length += vecDist(polylines[i]->getCoord(j - 1), polylines[i]->getCoord(j));
+      }
+    }
+    return length;
+  }
+
+  // The points lie in the face, and its normal is square to the line of sight there.
+  void expectOnSilhouette(Face const* face, View const& view, double tol) const {
+    for (int i = 0; i < polylines.size(); ++i) {
+      for (int j = 0; j < uvLoops[i].size(); ++j) {
+        double const* const uv = uvLoops[i][j];
+        XYZ pnt, normal;
+        face->evaluate(uv, pnt, nullptr, nullptr, normal);
+        XYZ sight = view.isPerspective ? pnt - view.vec : view.vec;
+        (void)sight.unit();
+        EXPECT_LT(vecDist(pnt, polylines[i]->getCoord(j)), 1e-9);
+        EXPECT_NEAR(vecDot(normal, sight), 0, tol);
+        PntWithinState state;
+        EXPECT_EQ(face->isPntWithinFace(uv, 1e-4, &state), ERR_SUCCESS);
+        EXPECT_NE(state, PNT_OUTSIDE) << uv[0] << ' ' << uv[1];
+      }
+    }
+  }
+};
+
+TEST(FaceSilhouettesTest, CylindersHaveStraightLinesWithinTheFace) {
+  auto const make = [](bool isFlipped) {
+    Owner<Surface> surface(new CylSurf(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(), 1));
+    return makePatch(std::move(surface), {-45 * DEGREE, 0}, {225 * DEGREE, 2}, isFlipped);
+  };
+  double const sine60 = std::sqrt(0.75);
+  struct {
+    View view;
+    bool isFlipped;
+    std::vector<UV> lines;  // where they pass z = 0
+  } const cases[] = {
+      {{{0, 1, 0}}, false, {{1, 0}, {-1, 0}}},
+      {{{0, 0, 1}}, false, {}},
+      {{{0, 1, 0}, false, true}, false, {{1, 0}, {-1, 0}}},
+      {{{0, 1, 0}, false, true}, true, {}},
+      {{{2, 0, 1}, true}, false, {{0.5, sine60}}},
+      {{{1, 0, 0}}, false, {{0, 1}}},
+  };
+  for (auto const& test : cases) {
+    SCOPED_TRACE(&test - cases);
+    Owner<Geometry> const geom = make(test.isFlipped);
+    Silhouettes const found(getFace(*geom, 0), test.view);
+    ASSERT_EQ(found.polylines.size(), static_cast<int>(test.lines.size()));
+    for (UV const& line : test.lines) {
+      auto const isThere = [&](int i) {
+        double const *const a = found.polylines[i]->getCoord(0), *const b = found.polylines[i]->getCoord(1);
+        return vecDist2d(a, line) < 1e-6 && vecDist2d(b, line) < 1e-6 && std::abs(std::abs(a[2] - b[2]) - 2) < 1e-9;
+      };
+      EXPECT_TRUE(isThere(0) || (test.lines.size() > 1 && isThere(1)));
+    }
+    if (!test.view.convexOnly) EXPECT_EQ(found.edges.size(), 2 * found.polylines.size());
+  }
+}
+
+// Radii 3 and 1, cut at 0 and 180 degrees about the axis, and at 45 and 225 around the tube.
+TEST(FaceSilhouettesTest, ToriAreTracedInClosedForm) {
+  std::vector<Owner<Geometry>> faces;
+  for (double const u : {0.0, PI}) {
+    for (double const v : {45 * DEGREE, 225 * DEGREE}) {
+      double const range[2] = {v, v + PI};
+      GArc const profile(XYZ(3, 0, 0), 1, XYZ(1, 0, 0), XYZ(0, 0, 1), range);
+      Owner<Surface> surface(new SurfRev(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(), &profile));
+      faces.push_back(makePatch(std::move(surface), {u, v}, {u + PI, v + PI}));
+    }
+  }
+  struct {
+    View view;
+    double length;  // 0: unknown
+  } const cases[] = {
+      {{{0, 0, 1}}, 12 * PI},
+      {{{1, 0, 0}}, 16 * PI},
+      {{{1, 0, 0}, false, false, true, 101, 50}, 12 * PI},
+      {{{1, 0, 0}, false, false, true, 2, 50}, 16 * PI},
+      {{{1, 2, 2}}, 0},
+      {{{1, 2, 2}, false, false, true, 2, 50}, 0},
+  };
+  for (auto const& test : cases) {
+    SCOPED_TRACE(&test - cases);
+    double length = 0;
+    for (Owner<Geometry> const& geom : faces) {
+      Silhouettes const found(getFace(*geom, 0), test.view);
+      found.expectOnSilhouette(getFace(*geom, 0), test.view, 1e-8);
+      length += found.measureLength();
+    }
+    if (test.length > 0) EXPECT_NEAR(length, test.length, 0.005 * test.length);
+    EXPECT_GT(length, 0);
+  }
+}
+
+// z = x^2 + y^2: the silhouette lies in a plane.
+TEST(FaceSilhouettesTest, OtherSurfacesAreTracedStepByStep) {
+  Arr<XYZ> pnts, tangents;
+  Arr<double> params;
+  for (double const x : {0.2, 1.0}) {
+    pnts.append(XYZ(x, 0, x * x));
+    tangents.append(XYZ(1, 0, 2 * x));
+    params.append(x);
+  }
+  GHermiteSpline const profile(pnts, tangents, params, /*periodic=*/false);
+  Owner<Surface> surface(new SurfRev(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(), &profile));
+  double range[2];
+  profile.getEndParams(range);
+  Owner<Geometry> const geom = makePatch(std::move(surface), {-150 * DEGREE, range[0]}, {150 * DEGREE, range[1]});
+  View const view{{1, 0, 1}};
+  Silhouettes const found(getFace(*geom, 0), view);
+  ASSERT_EQ(found.polylines.size(), 1);
+  found.expectOnSilhouette(getFace(*geom, 0), view, 1e-8);
+  GPolyLine const& line = *found.polylines[0];
+  double const *const first = line.getCoord(0), *const last = line.getCoord(line.getNumCoords() - 1);
+  EXPECT_NEAR(std::abs(first[1]), std::sqrt(0.75), 1e-5);
+  EXPECT_NEAR(first[1], -last[1], 1e-5);
+  for (int i = 0; i < line.getNumCoords(); ++i) {
+    double const* const pnt = line.getCoord(i);
+    EXPECT_NEAR(pnt[0], 0.5, 1e-6);
+    EXPECT_NEAR(pnt[0] * pnt[0] + pnt[1] * pnt[1], pnt[2], 1e-6);
+  }
+}
+
+// Where the boundary of a patch turns from the viewer, a silhouette ends.
+void expectEndsAtTurns(Face const* face, View const& view, Silhouettes const& found) {
+  auto const getFacing = [&](UV const& uv, XYZ* pnt) {
+    XYZ normal;
+    face->evaluate(uv, *pnt, nullptr, nullptr, normal);
+    XYZ sight = view.isPerspective ? *pnt - view.vec : view.vec;
+    (void)sight.unit();
+    return vecDot(normal, sight);
+  };
+  for (Edge const* edge = face->getFirstLoop()->first();;) {
+    for (int i = 1; i < edge->numPnts(); ++i) {
+      XYZ a, b;
+      double const before = getFacing(edge->getPnt(i - 1)[0], &a), after = getFacing(edge->getPnt(i)[0], &b);
+      if (before * after >= 0) continue;
+      bool isEnd = false;
+      for (int j = 0; j < found.polylines.size(); ++j) {
+        GPolyLine const& line = *found.polylines[j];
+        for (int k : {0, line.getNumCoords() - 1}) {
+          double const detour = vecDist(a, line.getCoord(k)) + vecDist(line.getCoord(k), b) - vecDist(a, b);
+          isEnd = isEnd || detour < 0.1 * vecDist(a, b);
+        }
+      }
+      EXPECT_TRUE(isEnd) << "at (" << edge->getPnt(i)[0][0] << ", " << edge->getPnt(i)[0][1] << ") " << before << ' '
+                         << after;
+    }
+    edge = edge->next(face);
+    if (edge == face->getFirstLoop()->first()) break;
+  }
+}
+
+TEST(FaceSilhouettesTest, AllKindsOfSurfacesHaveThemFromBoundaryToBoundary) {
+  std::mt19937 random(7);
+  std::uniform_real_distribution<double> coord(-1, 1);
+  for (SurfaceKind const& kind : getSurfaceKinds()) {
+    Owner<Geometry> const geom = makePatch(kind.make(), kind.lo, kind.hi);
+    Face const* const face = getFace(*geom, 0);
+    XYZ centre;
+    ASSERT_EQ(face->evaluateAtCenterOfEnvelope(centre), ERR_SUCCESS);
+    for (int i = 0; i < 20; ++i) {
+      XYZ const dir(coord(random), coord(random), coord(random));
+      View const view = i % 2 ? View{centre + dir * 20, true} : View{dir};
+      SCOPED_TRACE(kind.name + " " + std::to_string(i));
+      Silhouettes const found(face, view);
+      found.expectOnSilhouette(face, view, face->surfaceType() == SURF_TYPE_SURFREV ? TENTH_DEGREE : 1e-6);
+      expectEndsAtTurns(face, view, found);
+    }
+  }
+}
+
+}
