@@ -1,0 +1,19 @@
+// Hides lines behind the faces of one holder.
+#pragma once
+
+#include "VHLR/quadtree/run/HolderVHLR.h"
+
+// lines: null for those of the line holder; the list is rewritten. keep: hidden pieces stay, as hidden lines.
+// keepWhenFaceAsks: those that touch an outline of the face do.
+void hideLinesByHolderFaces(HolderVHLR& lineHolder, HolderVHLR& faceHolder, bool perspective, bool keep,
+                            bool keepWhenFaceAsks, OwnerArr<LineVHLR>* lines);
+// What is left of the line goes to `out`.
+void hideLineByHolderFaces(HolderVHLR& lineHolder, HolderVHLR& faceHolder, Owner<LineVHLR> line,
+                           OwnerArr<LineVHLR>& out, bool perspective, bool keep, bool keepWhenFaceAsks);
+// Tests one piece as a whole. True: it is visible, or kept, and went to `out`.
+bool keepOrDropLinePiece(HolderVHLR& faceHolder, Owner<LineVHLR> line, OwnerArr<LineVHLR>& out, bool perspective,
+                         bool keep, bool keepWhenFaceAsks);
+
+// Whether the layers let `other` hide or split the line, or hide a point of the face.
+bool canObjectAffectLine(ObjectBaseVHLR const& line, ObjectBaseVHLR const& other);
+bool canFaceAffectObject(FaceVHLR const& face, ObjectBaseVHLR const& object);
