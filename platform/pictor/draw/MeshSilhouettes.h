@@ -38,6 +38,7 @@ class FacetedTopolBoundaryOrSilhouetteEdgeIterator {
   bool getData(double p0[3], double p1[3], int* facet = nullptr) const;  // false: the edge can't be read
   bool isBoundary() const { return current().isBoundary; }               // of one facet
   bool isSilhouette() const { return current().isSilhouette; }
+  bool isVisible() const { return current().isVisible; }  // on some facet
 
  private:
   FacetedTopolSilhouettesCalculator::MeshEdge const& current() const { return m_calculator.m_edges[m_idx]; }

@@ -28,7 +28,7 @@ class GFastArray : public GCollectable {
   void reallocByRealSize();                 // no spare room
 
   void appendOne(GCollectable* p) {
-    if (m_count >= m_capacity) reallocList(m_growthStep);
+    if (m_count >= m_capacity) reallocList(m_growthStep > 0 ? m_growthStep : 1);
     m_storage[m_count++] = p;
   }
   void append(GCollectable* const* p, int n);
