@@ -92,6 +92,26 @@ TEST_F(GTreeDrawerTest, TagsBelongToTheLinePassUnlessTheirAnchorIsHidden) {
   EXPECT_EQ(m_context.m_numbers.back(), numberOfLine);
 }
 
+TEST_F(GTreeDrawerTest, CurvedFacesShowTheirOutlinesWhereverTheyStand) {
+  m_rep.attachSubNode(makeCylinder(1, 2).release());
+  XYZ const right(0.6, 0.8, 0), up(0, 0, 1), axis(0, 0, 1);
+  double const page[2] = {0, 0};
+  m_view = GView::makeParallel(right, up, XYZ(), 100, page);
+  for (double const turn : {0., 1.}) {
+    m_context.clear();
+    ASSERT_EQ(m_elements[0].trf.setToRotation(turn, axis), ERR_SUCCESS);
+    draw();
+    int count = 0;
+    for (Rec::Entry const& entry : m_context.log()) {
+      if (entry.type != Rec::POLYLINE || entry.source->getGNodeType() != GNT_FACE) continue;
+      ++count;
+      for (auto const& pnt : entry.pnts) EXPECT_NEAR(std::fabs(vecDot(pnt, right)), 1, 1e-9);
+      EXPECT_NEAR(std::fabs(entry.pnts.front()[2] - entry.pnts.back()[2]), 2, 1e-9);
+    }
+    EXPECT_EQ(count, 2) << turn;
+  }
+}
+
 TEST_F(GTreeDrawerTest, CurvesKeepTheirParametersEven) {
   GArc* circle = new GArc;
   m_rep.attachSubNode(circle);
