@@ -138,6 +138,11 @@ class SurfaceQuilt : public AObject {
   void dumpDividers(ADumpContext& context, char axisName, Arr<double> const& dividers) const;
   void dumpPatches(ADumpContext& context) const;
 
+  QuiltPatch const* getPatchToDraw(int iu, int iv, bool skipBase) const;
+  void drawIsoLine(int constIdx, double value, bool skipBase, OwnerArr<GNode>& nodes) const;
+  void drawSlantedLine(double a, double b, double c, bool skipBase, OwnerArr<GNode>& nodes) const;
+  void drawGlobeLines(int constIdx, double const (&box)[2][2], int count, OwnerArr<GNode>& nodes) const;
+
   bool validateGrid() const;
   bool validateSingularities() const;
   bool validateGridPoint(double const* uv, int iu, int iv, double tol, OwnerArr<GNode>* debugGraphics) const;

@@ -28,10 +28,10 @@ Owner<SurfaceQuilt> quiltSurface(Surface const& seed, Envelope const& request, d
   return quilt;
 }
 
-void expectDividers(SurfaceQuilt const& quilt, int axis, std::initializer_list<double> expected) {
+void expectDividers(SurfaceQuilt const& quilt, int axis, std::initializer_list<double> expected, double tol = 1e-6) {
   Arr<double> const& dividers = quilt.getDividers(axis);
   ASSERT_EQ(dividers.size(), static_cast<int>(expected.size())) << "axis " << axis;
-  for (int i = 0; i < dividers.size(); ++i) EXPECT_NEAR(dividers[i], expected.begin()[i], 1e-6) << axis << ": " << i;
+  for (int i = 0; i < dividers.size(); ++i) EXPECT_NEAR(dividers[i], expected.begin()[i], tol) << axis << ": " << i;
 }
 
 struct Evaluated {
@@ -42,12 +42,13 @@ struct Evaluated {
   Err err;
 };
 
-void expectPnt(SurfaceQuilt const& quilt, UV const& uv, XYZ const& expected, int id = NO_SINGULARITY) {
+void expectPnt(SurfaceQuilt const& quilt, UV const& uv, XYZ const& expected, int id = NO_SINGULARITY,
+               double tol = 1e-6) {
   SCOPED_TRACE(testing::Message() << "(" << uv.u << ", " << uv.v << ")");
   Evaluated const place(quilt, uv);
   EXPECT_EQ(place.err, ERR_SUCCESS);
   EXPECT_EQ(place.id, id);
-  for (int i = 0; i < 3; ++i) EXPECT_NEAR(place.pnt[i], expected[i], 1e-6);
+  for (int i = 0; i < 3; ++i) EXPECT_NEAR(place.pnt[i], expected[i], tol);
 }
 
 SurfRev revolve(GCurve const& profile, double endAngle = HALF_PI) {
@@ -248,6 +249,116 @@ TEST(QuiltsOfAllKindsTest, SeedsBetweenTwoPoles) {
     XYZ const seam = Evaluated(*quilt, at(1, 0.3)).pnt;
     EXPECT_LT(vecDist(seam, Evaluated(*quilt, at(1 + 1e-8, 0.3)).pnt), 1e-5);
   }
+}
+
+// The quadrilateral with these corners: (0, 0), (1, 0), (0, 1), (1, 1).
+Owner<HermiteSurf> makeQuadrilateral(XYZ const (&corners)[4]) {
+  Arr<XYZ> pnts;
+  Arr<double> params;
+  for (double const v : {0.0, 0.5, 1.0}) {
+    params.append(v);
+    for (double const u : {0.0, 0.5, 1.0})
+      pnts.append((corners[0] * (1 - u) + corners[1] * u) * (1 - v) + (corners[2] * (1 - u) + corners[3] * u) * v);
+  }
+  Owner<HermiteSurf> surface = HermiteSurf::create(3, 3, pnts, false, false, params, params, {}, {}, {}, {});
+  surface->setEnvelope(Envelope(UV(0, 0), UV(1, 1)));
+  return surface;
+}
+
+// The derivatives by which such a seed goes on have lengths that are extrapolated from inside, which costs a little accuracy.
+constexpr double EXTRAPOLATED = 0.04;
+
+// Its lines of constant v meet in (2.5, 0, 0), which is where u = 2.5.
+XYZ const WEDGE[4] = {{0, -0.5, 0}, {1, -0.3, 0}, {0, 0.5, 0}, {1, 0.3, 0}};
+XYZ getWedgePnt(UV const& uv) { return {uv.u, (uv.v - 0.5) * (1 - uv.u / 2.5), 0}; }
+
+TEST(QuiltsOfAllKindsTest, OutwardLinesThatMeetMakeAnApex) {
+  XYZ const apex(2.5, 0, 0);
+  struct {
+    UV low, high;
+    double beltV;
+    std::initializer_list<double> dividersU, dividersV;
+  } const cases[] = {
+      {{0, 0}, {3, 1}, 0.5, {0, 0.5, 1, 2.5, 3}, {0, 0.5, 1}},
+      {{0, 0}, {2.5, 1}, 0.5, {0, 0.5, 1, 2.5}, {0, 0.5, 1}},
+      {{0, 0}, {2, 1}, 0.5, {0, 0.5, 1, 2}, {0, 0.5, 1}},
+      {{0, 0}, {3, 1}, 1, {0, 0.5, 1, 2.5, 3}, {0, 1}},
+      {{-1, -1}, {3, 2}, 0.5, {-1, 0, 0.5, 1, 2.5, 3}, {-1, 0, 0.5, 1, 2}},
+  };
+  Owner<HermiteSurf> const wedge = makeQuadrilateral(WEDGE);
+  for (auto const& test : cases) {
+    SCOPED_TRACE(&test - cases);
+    Owner<SurfaceQuilt> const quilt = quiltSurface(*wedge, Envelope(test.low, test.high), 0.5, test.beltV);
+    expectDividers(*quilt, 0, test.dividersU, EXTRAPOLATED);
+    expectDividers(*quilt, 1, test.dividersV);
+    for (UV const& uv : {UV(0.2, 0.3), UV(1.8, 0.3), UV(1.9, 0.9)})
+      expectPnt(*quilt, uv, getWedgePnt(uv), NO_SINGULARITY, EXTRAPOLATED);
+    if (test.high.u >= 2.5) expectPnt(*quilt, {test.high.u, 0.2}, apex, 0, EXTRAPOLATED);
+    if (test.high.v == 1) continue;
+    expectPnt(*quilt, {-0.7, 0.9}, getWedgePnt({-0.7, 0.9}), NO_SINGULARITY, EXTRAPOLATED);
+    expectPnt(*quilt, {0.8, 1.6}, getWedgePnt({0.8, 1.6}), NO_SINGULARITY, EXTRAPOLATED);
+    expectPnt(*quilt, {2.8, 1.6}, apex, 0, EXTRAPOLATED);
+    // At the corners the outward vectors span parallelograms or, towards the apex, triangles.
+    expectPnt(*quilt, {-0.5, 2}, XYZ(-0.5, 1.6, 0), NO_SINGULARITY, EXTRAPOLATED);
+    expectPnt(*quilt, {1.75, 2}, (XYZ(1, 0.9, 0) + apex) * 0.5, NO_SINGULARITY, EXTRAPOLATED);
+  }
+}
+
+// With the belt along the side v = 0 the other half converges alone, beyond the request: it heads for a point twice as far.
+TEST(QuiltsOfAllKindsTest, HalvesMayConvergeBeyondTheRequest) {
+  Owner<SurfaceQuilt> const quilt = quiltSurface(*makeQuadrilateral(WEDGE), Envelope(UV(0, 0), UV(2, 1)), 0.5, 0);
+  expectDividers(*quilt, 0, {0, 0.5, 1, 2});
+  XYZ const tip = getWedgePnt({3, 0});
+  expectPnt(*quilt, {2, 0}, getWedgePnt({2, 0}), NO_SINGULARITY, EXTRAPOLATED);
+  expectPnt(*quilt, {2, 1}, (WEDGE[3] + tip) * 0.5, NO_SINGULARITY, EXTRAPOLATED);
+  EXPECT_EQ(quilt->getNumberOfUvEvaluPnts(), 0);
+}
+
+TEST(QuiltsOfAllKindsTest, TrianglesLieBetweenTwoApexes) {
+  XYZ const corners[4] = {{0, 0, 0}, {4, 0, 0}, {0, 4, 0}, {3, 3, 0}};
+  Owner<SurfaceQuilt> const quilt = quiltSurface(*makeQuadrilateral(corners), Envelope(UV(0, 0), UV(5, 5)));
+  // The belt's line meets the others after 2 and 3 times its derivative (3.5, -0.5).
+  for (int axis = 0; axis < 2; ++axis) expectDividers(*quilt, axis, {0, 0.5, 1, 3.5, 5});
+  XYZ const apexes[2] = {{12.25, 0.25, 0}, {0.25, 12.25, 0}};  // beyond u and beyond v
+  int const idBeyondU = Evaluated(*quilt, {4, 0.5}).id, idBeyondV = 1 - idBeyondU;
+  expectPnt(*quilt, {1, 1}, corners[3]);
+  for (UV const& uv : {UV(4, 0.5), UV(3.5, 2), UV(4, 2)}) {
+    expectPnt(*quilt, uv, apexes[0], idBeyondU);
+    expectPnt(*quilt, {uv.v, uv.u}, apexes[1], idBeyondV);
+  }
+  EXPECT_EQ(Evaluated(*quilt, {4, 4}).err, ERR_NO_SINGLE_POINT);
+  XYZ const inside = Evaluated(*quilt, {2, 2}).pnt;
+  EXPECT_NEAR(inside.x, inside.y, 1e-6);
+  EXPECT_GT(inside.x, 3);
+  EXPECT_LT(inside.x, 6.25);
+}
+
+TEST(QuiltsOfAllKindsTest, SidesThatArePoints) {
+  XYZ const tip;
+  XYZ const corners[4] = {tip, {1, -0.5, 0}, tip, {1, 0.5, 0}};
+  Owner<HermiteSurf> const triangle = makeQuadrilateral(corners);
+  Envelope const request(UV(-1, -1), UV(2, 2));
+  Owner<SurfaceQuilt> const quilt = quiltSurface(*triangle, request);
+  expectDividers(*quilt, 0, {-1, 0, 0.5, 1, 2});
+  expectDividers(*quilt, 1, {-1, 0, 0.5, 1, 2});
+  EXPECT_EQ(quilt->getNumberOfUvEvaluPnts(), 1);
+  for (UV const& uv : {UV(0, 0.3), UV(-0.5, 0.3), UV(-0.5, 0.8), UV(-0.5, -0.5), UV(0, 1.5)})
+    expectPnt(*quilt, uv, tip, 0);
+  for (int i = 1; i <= 2; ++i)
+    EXPECT_EQ(quilt->getPatchByIndices(0, i)->getPatchType(), QuiltPatch::PointSingularityWithBeltOnly);
+  expectPnt(*quilt, {1.5, 0.9}, XYZ(1.5, 0.6, 0), NO_SINGULARITY, EXTRAPOLATED);
+  expectPnt(*quilt, {1, 2}, XYZ(1, 1.5, 0), NO_SINGULARITY, EXTRAPOLATED);
+
+  DbgReportCapture const reports;
+  SurfaceQuilt refused(triangle.get());
+  EXPECT_EQ(refused.quiltForEnvelope(request, 0, 0.5, true, nullptr, false, false), ERR_FAILURE);
+  EXPECT_EQ(reports.count("A belt going through the singularity?"), 1);
+}
+
+TEST(QuiltsOfAllKindsTest, SmallRequestsNeedNoBelts) {
+  Owner<SurfaceQuilt> const quilt = quiltSurface(*makeQuadrilateral(WEDGE), Envelope(UV(0.2, 0.2), UV(0.4, 1)));
+  expectDividers(*quilt, 0, {0, 1});
+  expectDividers(*quilt, 1, {0, 1});
 }
 
 TEST(QuiltsOfAllKindsTest, RequestsWithoutBoundsAreRefused) {
