@@ -237,6 +237,13 @@ Owner<Geometry> makeConeSector() {
   return geom;
 }
 
+static bool isPole(Face const& face, UV const& a, UV const& b) {
+  XYZ pnts[2];
+  face.evaluate(a, pnts[0]);
+  face.evaluate(b, pnts[1]);
+  return almostEqual(pnts[0], pnts[1]);
+}
+
 Owner<Geometry> makePatch(Owner<Surface> surface, UV const& low, UV const& high, bool isNormalFlipped) {
   constexpr int NUM_SEGMENTS = 16;
   Owner<Geometry> geom(new Geometry(TessEpsCntrl()));
@@ -248,6 +255,7 @@ Owner<Geometry> makePatch(Owner<Surface> surface, UV const& low, UV const& high,
   EdgeLoop* const loop = face->addLoop(/*atFront=*/false, /*withChainEnvelopes=*/false);
   for (int i = 0; i < 4; ++i) {
     UV const start = corners[i], side = corners[(i + 1) % 4] - start;
+    if (isPole(*face, start, start + side * 0.5)) continue;
     Arr<EdgePnt> pnts;
     for (int j = 0; j <= NUM_SEGMENTS; ++j) pnts.append(EdgePnt(start + side * (double(j) / NUM_SEGMENTS), nullptr));
     auto* const edge = new Edge(geom.get(), /*hist=*/nullptr, face, nullptr, /*flip=*/false, /*is3DArc=*/false);

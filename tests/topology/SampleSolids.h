@@ -33,7 +33,7 @@ Edge* addQuarterCircle(Geometry& geom, double radius, bool isFlipped);
 // loop jumps in u.
 Owner<Geometry> makeConeSector();
 
-// A face of its own on part of a surface: the rectangle between two corners in (u, v).
+// A face of its own on part of a surface: the rectangle between two corners in (u, v). A side that is a pole gets no edge.
 Owner<Geometry> makePatch(Owner<Surface> surface, UV const& low, UV const& high, bool isNormalFlipped = false);
 
 // A valid closed body with that volume, to a share of it.

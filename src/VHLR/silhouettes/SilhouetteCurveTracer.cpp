@@ -59,7 +59,7 @@ class CurveTracer {
         m_dirUV(start.dirUV),
         m_xyz(start.xyz),
         m_curvature(start.curvature),
-        m_isNearStart(start.onExtraEdge || start.bothWays) {
+        m_isNearStartOnExtraEdge(start.onExtraEdge) {
     (void)generator->getFace()->getEnvelope(&m_env);
     openLists();
   }
@@ -101,8 +101,9 @@ class CurveTracer {
   Err makeStep(int* endIdx, bool* isDone) {
     Step step;
     if (predict(&step) || correct(&step)) return ERR_FAILURE;
-    if (m_isNearStart && m_numSteps > 0 && vecDistSqr(m_xyz, m_start.xyz) > m_vertexEps + vecDistSqr(m_xyz, step.xyz)) {
-      m_isNearStart = false;
+    if (m_isNearStartOnExtraEdge && m_numSteps > 0 &&
+        vecDistSqr(m_xyz, m_start.xyz) > m_vertexEps + vecDistSqr(m_xyz, step.xyz)) {
+      m_isNearStartOnExtraEdge = false;
     }
     if (captureEnd(&step, endIdx)) return ERR_FAILURE;
     bool const isAtEnd = *endIdx >= 0;
@@ -175,8 +176,9 @@ class CurveTracer {
     double const stepSqr = vecDistSqr(m_xyz, step.xyz);
     for (int i = 0; i < m_ends.size(); ++i) {
       SilStartPoint const& end = m_ends[i];
-      bool const isReached = (vecDistSqr(m_xyz, end.xyz) <= stepSqr && !(m_isNearStart && isSkippedNearStart(end))) ||
-                             vecDistSqr(step.xyz, end.xyz) < m_vertexEps * m_vertexEps;
+      bool const isPassed =
+          vecDistSqr(m_xyz, end.xyz) <= stepSqr && isAhead(end, step) && !(m_isNearStartOnExtraEdge && end.onExtraEdge);
+      bool const isReached = isPassed || vecDistSqr(step.xyz, end.xyz) < m_vertexEps * m_vertexEps;
       if (!isReached) continue;
       XYZ inward = end.dir3;
       (void)inward.unit();
@@ -185,9 +187,11 @@ class CurveTracer {
     return -1;
   }
 
-  // A start that leads both ways has a twin at the same place, which is no end for it.
-  bool isSkippedNearStart(SilStartPoint const& end) const {
-    return m_start.onExtraEdge ? end.onExtraEdge : end.bothWays && almostEqual(end.xyz, m_start.xyz);
+  // Not so the end point on the other side of a seam, or of a gap where the face nearly closes around an axis, and the start's
+  // own twin.
+  bool isAhead(SilStartPoint const& end, Step const& step) const {
+    XYZ const toEnd = end.xyz - m_xyz;
+    return !vecIsNull(toEnd, m_vertexEps) && vecDot(toEnd, step.unitDir) > 0;
   }
 
   // An end point where the step arrives against its direction becomes the end of the step.
@@ -309,7 +313,7 @@ class CurveTracer {
   XYZ m_xyz;
   double m_curvature;
   int m_numSteps = 0;
-  bool m_isNearStart;
+  bool m_isNearStartOnExtraEdge;
   Envelope m_containedRect;
 };
 

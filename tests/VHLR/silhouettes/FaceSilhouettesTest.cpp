@@ -140,20 +140,23 @@ TEST(FaceSilhouettesTest, ToriAreTracedInClosedForm) {
   }
 }
 
+// The profile runs through points in x and z, with its derivatives there; v counts the points.
+Owner<Surface> revolveSpline(std::vector<UV> const& pnts, std::vector<UV> const& derivs) {
+  Arr<XYZ> points, tangents;
+  Arr<double> params;
+  for (size_t i = 0; i < pnts.size(); ++i) {
+    points.append(XYZ(pnts[i].u, 0, pnts[i].v));
+    tangents.append(XYZ(derivs[i].u, 0, derivs[i].v));
+    params.append(i);
+  }
+  GHermiteSpline const profile(points, tangents, params, /*periodic=*/false);
+  return Owner<Surface>(new SurfRev(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(), &profile));
+}
+
 // z = x^2 + y^2: the silhouette lies in a plane.
 TEST(FaceSilhouettesTest, OtherSurfacesAreTracedStepByStep) {
-  Arr<XYZ> pnts, tangents;
-  Arr<double> params;
-  for (double const x : {0.2, 1.0}) {
-    pnts.append(XYZ(x, 0, x * x));
-    tangents.append(XYZ(1, 0, 2 * x));
-    params.append(x);
-  }
-  GHermiteSpline const profile(pnts, tangents, params, /*periodic=*/false);
-  Owner<Surface> surface(new SurfRev(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(), &profile));
-  double range[2];
-  profile.getEndParams(range);
-  Owner<Geometry> const geom = makePatch(std::move(surface), {-150 * DEGREE, range[0]}, {150 * DEGREE, range[1]});
+  Owner<Surface> surface = revolveSpline({{0.2, 0.04}, {1, 1}}, {{0.8, 0.32}, {0.8, 1.6}});
+  Owner<Geometry> const geom = makePatch(std::move(surface), {-150 * DEGREE, 0}, {150 * DEGREE, 1});
   View const view{{1, 0, 1}};
   Silhouettes const found(getFace(*geom, 0), view);
   ASSERT_EQ(found.polylines.size(), 1);
@@ -166,6 +169,56 @@ TEST(FaceSilhouettesTest, OtherSurfacesAreTracedStepByStep) {
     double const* const pnt = line.getCoord(i);
     EXPECT_NEAR(pnt[0], 0.5, 1e-6);
     EXPECT_NEAR(pnt[0] * pnt[0] + pnt[1] * pnt[1], pnt[2], 1e-6);
+  }
+}
+
+TEST(FaceSilhouettesTest, RevolvedSplinesHaveThemAtPolesSeamsAndCusps) {
+  auto const makeBowl = [] { return revolveSpline({{0, 0}, {1, 1}}, {{1, 0}, {1, 2}}); };
+  auto const makeVase = [] {
+    return revolveSpline({{1, 0}, {2, 1}, {1, 2}, {2, 3}}, {{0, 1.5}, {0, 1.5}, {0, 1.5}, {0, 1.5}});
+  };
+  struct {
+    Owner<Surface> surface;
+    UV high;
+    View view;
+    int numLines;
+    double length;  // 0: unknown
+  } cases[] = {
+      // Up to the pole: the parabola z = y^2.
+      {makeBowl(), {PI, 1}, {{1, 0, 0}}, 1, 1.478943},
+      {makeBowl(), {PI, 1}, {{5, 0, 0}, true}, 1, 0},
+      {makeVase(), {PI, 3}, {{1, 0.2, 1}}, 4, 0},
+      {makeVase(), {PI, 3}, {{1, 0.2, 1}, false, true}, 2, 0},
+      // Both sides of the seam are the same place.
+      {makeVase(), {TWO_PI, 3}, {{1, 0.2, 1}}, 4, 0},
+      // Cut where the profile changes its bend; there the silhouette is the profile itself.
+      {makeVase(), {PI, 3}, {{1, 0, 0}}, 4, 0},
+  };
+  for (auto& test : cases) {
+    SCOPED_TRACE(&test - cases);
+    Owner<Geometry> const geom = makePatch(std::move(test.surface), {0, 0}, test.high);
+    Silhouettes const found(getFace(*geom, 0), test.view);
+    found.expectOnSilhouette(getFace(*geom, 0), test.view, 1e-6);
+    EXPECT_EQ(found.polylines.size(), test.numLines);
+    if (test.length > 0) EXPECT_NEAR(found.measureLength(), test.length, 1e-3);
+  }
+}
+
+TEST(FaceSilhouettesTest, PushedCopiesLieTowardsTheViewer) {
+  Owner<Geometry> const cylinder = makeCylinder();
+  SilhouetteViewInfo const view(XYZ(1, 0, 0), ProjectionParallel, /*convexOnly=*/true, /*viewDependentDetail=*/false,
+                                /*cachePushedSilhouettes=*/true, /*minDisplayDistance=*/2);
+  OwnerArr<GPolyLine> polylines, pushed;
+  Arr<Arr<double[2]>> uvLoops;
+  getFace(*cylinder, 0)->computeSilhouetteEdges(view, &polylines, nullptr, nullptr, &uvLoops, &pushed);
+  ASSERT_EQ(polylines.size(), 1);
+  ASSERT_EQ(pushed.size(), 1);
+  ASSERT_EQ(pushed[0]->getNumCoords(), 2);
+  for (int i = 0; i < 2; ++i) {
+    double const *const from = polylines[0]->getCoord(i), *const to = pushed[0]->getCoord(i);
+    EXPECT_GT(to[0], from[0]);
+    EXPECT_NEAR(to[1], from[1], 1e-9);
+    EXPECT_NEAR(to[2], from[2], 1e-9);
   }
 }
 
