@@ -10,6 +10,8 @@
 #include "regions/grid/GridSegment.h"
 #include "regions/grid/RectGridRegion.h"
 
+class Geometry;
+class Plane;
 struct GridDescription;
 
 // Describes the layers of a wall: regions of full height side by side, which further lines may divide. The width of a region
@@ -145,6 +147,12 @@ class RectangularGrid {
   // The column right of which a new layer keeps the labels ascending; -1 for none.
   int findInsertionColumnInBlockGridForSimpleRegionAssignedToLayerIndex(
       int layerIndex, crs::Map<int, int> const& regionIdToLabel) const;
+
+  // --- Faces
+
+  // Replaces what the geometry holds by a face for each region, x and y being the plane's (u, v). Regions that share a segment
+  // share its edge. The history keys tell the ids of both. A failure keeps what was made before.
+  Err getGeometry(Plane const& plane, crs::Map<int, ElementId> const& regionIdToStyle, Geometry* pGeometry) const;
 
   // --- Edits. One that fails changes nothing.
 
