@@ -17,7 +17,7 @@ namespace {
 class Junction {
  public:
   Junction(LoopSegment const& seg, int end) : m_excluded(&seg), m_slot(end) {
-    spread(seg, end);
+    collectJunctionCandidates(seg, end);
     std::sort(m_candidates.begin(), m_candidates.end(),
               [](LoopSegment const* a, LoopSegment const* b) { return a->m_idx < b->m_idx; });
   }
@@ -31,14 +31,15 @@ class Junction {
     return true;
   }
 
-  void spread(LoopSegment const& seg, int end) {
+  void collectJunctionCandidates(LoopSegment const& seg, int end) {
     if (seg.isLinked(end)) return;
     Arr<LoopCurveXSec*> const& group = seg.m_endXSecs[end];
     for (int i = group.size() - 1; i >= 0; --i) {
       if (!addNew(m_xsecs, group[i])) continue;
       for (auto const& links : group[i]->m_segments) {
         LoopSegment* const candidate = links[m_slot];
-        if (candidate && candidate != m_excluded && addNew(m_candidates, candidate)) spread(*candidate, 1 - m_slot);
+        if (candidate && candidate != m_excluded && addNew(m_candidates, candidate))
+          collectJunctionCandidates(*candidate, 1 - m_slot);
       }
     }
   }
@@ -65,7 +66,7 @@ Err RegionMaker::findNextSegment(LoopSegment const& seg, int end, LoopSegment** 
   double smallest = 1e30;
   Junction const junction(seg, end);
   for (LoopSegment* candidate : junction.getCandidates()) {
-    if (candidate->m_status == LSS_DISCARDED || candidate->isLinked(1 - end)) continue;
+    if (candidate->m_status == LoopSegmentStatus::Discarded || candidate->isLinked(1 - end)) continue;
     XYZ otherPnt, otherTangent;
     if (Err const err = candidate->getEndPoint(1 - end, &otherPnt, &otherTangent)) return err;
     if (vecDist(pnt, otherPnt) > 10 * m_tolerance) {
@@ -113,20 +114,20 @@ static void closeGaps(std::vector<FreeEnd>& starts, std::vector<FreeEnd>& ends, 
 
 // Its neighbours can't be part of a closed loop either.
 static void discard(LoopSegment& seg) {
-  seg.m_status = LSS_DISCARDED;
+  seg.m_status = LoopSegmentStatus::Discarded;
   for (int end = 0; end < 2; ++end) {
     LoopSegment* const neighbour = seg.m_connectedSegs[end];
     seg.m_connectedSegs[end] = nullptr;
     if (!neighbour || neighbour->m_connectedSegs[1 - end] != &seg) continue;
     neighbour->m_connectedSegs[1 - end] = nullptr;
-    neighbour->m_status = LSS_DISCARDED;
+    neighbour->m_status = LoopSegmentStatus::Discarded;
   }
 }
 
 Err RegionMaker::connectLoopSegments(OwnerArr<LoopSegment>& segs, DisjointIntSets& sets) {
   for (int i = 0; i < segs.size(); ++i) {
     LoopSegment& seg = *segs[i];
-    if (seg.m_status == LSS_DISCARDED || seg.m_status == LSS_CONNECTED) continue;
+    if (seg.m_status == LoopSegmentStatus::Discarded || seg.m_status == LoopSegmentStatus::Connected) continue;
     if (seg.m_endXSecs[0].empty() && seg.m_endXSecs[1].empty()) {  // a whole loop
       seg.linkTo(seg, 1);
       continue;
@@ -139,7 +140,7 @@ Err RegionMaker::connectLoopSegments(OwnerArr<LoopSegment>& segs, DisjointIntSet
   std::vector<FreeEnd> freeEnds[2];
   for (int i = 0; i < segs.size(); ++i) {
     for (int end = 0; end < 2; ++end) {
-      if (segs[i]->m_status == LSS_DISCARDED || segs[i]->isLinked(end)) continue;
+      if (segs[i]->m_status == LoopSegmentStatus::Discarded || segs[i]->isLinked(end)) continue;
       FreeEnd& freeEnd = freeEnds[end].emplace_back(segs[i], XYZ());
       if (Err const err = segs[i]->getEndPoint(end, &freeEnd.pnt, nullptr)) return err;
     }
@@ -152,7 +153,8 @@ Err RegionMaker::connectLoopSegments(OwnerArr<LoopSegment>& segs, DisjointIntSet
   for (std::vector<FreeEnd> const& list : freeEnds) {
     for (auto entry = list.rbegin(); entry != list.rend(); ++entry) {
       LoopSegment& seg = *entry->seg;
-      bool const isMissed = seg.m_status != LSS_ON_FOREIGN_BOUNDARY && seg.m_status != LSS_DISCARDED;
+      bool const isMissed =
+          seg.m_status != LoopSegmentStatus::OnForeignBoundary && seg.m_status != LoopSegmentStatus::Discarded;
       if (isMissed && seg.hasReportableCurve(*this))
         reportSegment(seg, "Failed to connect all LoopSegments");
       else

@@ -76,16 +76,16 @@ Err RegionMaker::deleteCoveredLoopSegments(OwnerArr<LoopSegment>& segs, Disjoint
     StepTimer timer("--WX- Delete covered 1");
     for (int i = 0; i < segs.size(); ++i) {
       LoopSegment& seg = *segs[i];
-      if (seg.m_status == LSS_DISCARDED) continue;
+      if (seg.m_status == LoopSegmentStatus::Discarded) continue;
       int other = -1;
       bool isCovered = false;
       if (Err const err = findWhetherCovered(seg, bounded[i], other, isCovered)) return err;
       int const own = seg.m_regionRec->m_idx;
       if (isCovered) {
-        seg.m_status = LSS_DISCARDED;
+        seg.m_status = LoopSegmentStatus::Discarded;
         if (other >= 0 && other != own) sets.makeUnion(other, own);
-      } else if (seg.m_status != LSS_ON_FOREIGN_BOUNDARY) {
-        seg.m_status = LSS_KEPT;
+      } else if (seg.m_status != LoopSegmentStatus::OnForeignBoundary) {
+        seg.m_status = LoopSegmentStatus::Kept;
       }
     }
     timer.report();
@@ -120,7 +120,7 @@ Err RegionMaker::findWhetherCovered(LoopSegment& seg, RegionList& bounded, int& 
       other = region;
     } else if (state == PNT_ON_BOUNDARY) {
       add(bounded, region);
-      seg.m_status = LSS_ON_FOREIGN_BOUNDARY;
+      seg.m_status = LoopSegmentStatus::OnForeignBoundary;
     }
   };
   int const own = seg.m_regionRec->m_idx;
@@ -156,7 +156,7 @@ void RegionMaker::resolveBoundaryPairs(OwnerArr<LoopSegment>& segs, std::vector<
   std::vector<int> partners;
   for (int i = 0; i < segs.size(); ++i) {
     LoopSegment& seg = *segs[i];
-    if (seg.m_status != LSS_ON_FOREIGN_BOUNDARY || bounded[i].empty()) continue;
+    if (seg.m_status != LoopSegmentStatus::OnForeignBoundary || bounded[i].empty()) continue;
     int const own = seg.m_regionRec->m_idx;
     partners = segsBounding[own];
     for (int region : bounded[i])
@@ -165,7 +165,7 @@ void RegionMaker::resolveBoundaryPairs(OwnerArr<LoopSegment>& segs, std::vector<
     partners.erase(std::unique(partners.begin(), partners.end()), partners.end());
 
     for (int j : partners) {
-      if (seg.m_status != LSS_ON_FOREIGN_BOUNDARY) break;
+      if (seg.m_status != LoopSegmentStatus::OnForeignBoundary) break;
       if (j == i) continue;
       LoopSegment& partner = *segs[j];
       bool isReversed, isInside;
@@ -174,12 +174,13 @@ void RegionMaker::resolveBoundaryPairs(OwnerArr<LoopSegment>& segs, std::vector<
         bool const isMutual = overlappingLoopSegments(partner, seg, isPartnerReversed, isPartnerInside);
         if (isReversed) {
           if (!isMutual) continue;
-          seg.m_status = partner.m_status = LSS_DISCARDED;
+          seg.m_status = partner.m_status = LoopSegmentStatus::Discarded;
           wentWithOpposite[i] = wentWithOpposite[j] = true;
         } else if (wentWithOpposite[j]) {
-          seg.m_status = LSS_DISCARDED;
-        } else if (partner.m_status != LSS_DISCARDED) {
-          if (isInside || (!isPartnerInside && preferOtherLoopSegment(seg, partner))) seg.m_status = LSS_DISCARDED;
+          seg.m_status = LoopSegmentStatus::Discarded;
+        } else if (partner.m_status != LoopSegmentStatus::Discarded) {
+          if (isInside || (!isPartnerInside && preferOtherLoopSegment(seg, partner)))
+            seg.m_status = LoopSegmentStatus::Discarded;
         }
       }
       int const other = partner.m_regionRec->m_idx;

@@ -20,7 +20,7 @@ void LoopSegment::linkTo(LoopSegment& other, int end) {
   m_connectedSegs[end] = &other;
   other.m_connectedSegs[1 - end] = this;
   for (LoopSegment* seg : {this, &other})
-    if (seg->isLinked(0) && seg->isLinked(1)) seg->m_status = LSS_CONNECTED;
+    if (seg->isLinked(0) && seg->isLinked(1)) seg->m_status = LoopSegmentStatus::Connected;
 }
 
 Err LoopSegment::validate(double tol) const {

@@ -3,13 +3,13 @@
 
 #include "regions/maker/LoopCurveXSec.h"
 
-enum LoopSegmentStatus : int {
-  LSS_DISCARDED = -1,  // covered, or not to be connected
-  LSS_FRESH = 0,
-  LSS_KEPT = 1,
-  LSS_CONNECTED = 2,  // at both ends; a whole loop with itself
-  LSS_CONSUMED = 3,   // copied into a new loop
-  LSS_ON_FOREIGN_BOUNDARY = 4
+enum class LoopSegmentStatus : int {
+  Discarded = -1,  // covered, or not to be connected
+  Fresh = 0,
+  Kept = 1,
+  Connected = 2,  // at both ends; a whole loop with itself
+  Consumed = 3,   // copied into a new loop
+  OnForeignBoundary = 4
 };
 
 // Runs along its loop from one group of crossings to the next. Without crossings it is the whole loop. Neither the loop nor the
@@ -38,7 +38,7 @@ class LoopSegment {
   // Copies of the pieces.
   Err appendToCurveLoop(Owner<CurveLoop>& loop) const;
 
-  LoopSegmentStatus m_status = LSS_FRESH;
+  LoopSegmentStatus m_status = LoopSegmentStatus::Fresh;
   LoopRegionRec* m_regionRec;
   CurveLoop const* m_loop;
   Arr<LoopCurveXSec*> m_endXSecs[2];                     // in the order along the loop

@@ -14,7 +14,7 @@ Err RegionMaker::mergeLoopRegionsForConnectedLoopSegments(OwnerArr<LoopSegment>&
   OwnerArr<CurveLoop> newLoops;
   std::vector<int> regionOfLoop;
   for (int i = 0; i < segs.size(); ++i) {
-    if (segs[i]->m_status != LSS_CONNECTED) continue;
+    if (segs[i]->m_status != LoopSegmentStatus::Connected) continue;
     Owner<CurveLoop> loop;
     if (Err const err = makeLoopFromSegments(*segs[i], sets, &loop)) return err;
     newLoops.append(std::move(loop));
@@ -70,9 +70,9 @@ Err RegionMaker::makeLoopFromSegments(LoopSegment& first, DisjointIntSets& sets,
     if (current->getEndPoint(1, &runningEnd, nullptr)) return fail(*current, "Corrupt LoopSegment");
 
     LoopSegment* const next = current->m_connectedSegs[1];
-    if (current->m_status == LSS_CONSUMED || !next || next->m_connectedSegs[0] != current)
+    if (current->m_status == LoopSegmentStatus::Consumed || !next || next->m_connectedSegs[0] != current)
       return fail(*current, BROKEN);
-    current->m_status = LSS_CONSUMED;
+    current->m_status = LoopSegmentStatus::Consumed;
     if (Err const err = current->appendToCurveLoop(loop)) {
       reportSegment(*current, BROKEN);
       return err;

@@ -20,9 +20,14 @@ std::vector<UV> makeOutline(UV const& low, UV const& high) { return {low, {low.u
 double getClockwiseArea(CurveLoop const& loop, XYZ const& normal) {
   double area = 0;
   for (Owner<GCurve> const& curve : loop.getCurves()) {
-    XYZ ends[2];
-    curve->getEnds(ends[0], ends[1]);
-    area -= vecVolume(ends[0], ends[1], normal) / 2;
+    int const numSteps = curve->curveType() == GCT_LINE ? 1 : 1000;
+    XYZ previous;
+    for (int i = 0; i <= numSteps; ++i) {
+      XYZ pnt;
+      curve->evaluate(/*normalized=*/true, double(i) / numSteps, pnt);
+      if (i > 0) area -= vecVolume(previous, pnt, normal) / 2;
+      previous = pnt;
+    }
   }
   return area;
 }

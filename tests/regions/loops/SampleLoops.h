@@ -10,7 +10,7 @@ Owner<CurveLoop> makeLoop(std::vector<UV> const& corners, Plane const& plane = P
 // Clockwise, as the outline of a region.
 std::vector<UV> makeOutline(UV const& low, UV const& high);
 
-// Positive for a clockwise loop of lines, which an outline is.
+// Positive for a clockwise loop, which an outline is. Curves count by many chords.
 double getClockwiseArea(CurveLoop const& loop, XYZ const& normal);
 // Of the outline less the holes.
 double getArea(LoopRegion const& region);

@@ -6,6 +6,8 @@
 #include <numeric>
 
 #include "basalt/Vectors.h"
+#include "pictor/curves/analytic/GArc.h"
+#include "pictor/curves/analytic/GLine.h"
 #include "regions/loops/SampleLoops.h"
 
 namespace {
@@ -144,6 +146,41 @@ TEST(RegionMakerTest, RoomBetweenWalls) {
     rooms.addRectangle({4, 6}, {6, 8});
     expectNear(rooms.resolve(), {7.96, 4, 4});
   }
+}
+
+// From angle to angle about a centre, clockwise when the first one is the greater.
+GCurve* makeArc(UV const& centre, double radius, double from, double to) {
+  double const range[2] = {std::min(from, to), std::max(from, to)};
+  GArc* const arc = new GArc(XYZ(centre.u, centre.v, 0), radius, XYZ(1, 0, 0), XYZ(0, 1, 0), range);
+  if (from > to) arc->flip();
+  return arc;
+}
+
+TEST(RegionMakerTest, DiscsAndRoundWalls) {
+  Fixture discs;
+  for (double u : {0.0, 1.0}) {
+    OwnerArr<CurveLoop> loops;
+    loops.append(new CurveLoop(/*open=*/false));
+    loops[0]->append(makeArc({u, 0}, 1, PI, 0));
+    loops[0]->append(makeArc({u, 0}, 1, TWO_PI, PI));
+    ASSERT_EQ(discs.maker.addRegion(loops, makeElement(1), /*keepCurveTypes=*/false, discs.counter), ERR_SUCCESS);
+  }
+  double const lens = TWO_PI / 3 - std::sqrt(3) / 2;
+  std::vector<double> const areas = discs.resolve();
+  ASSERT_EQ(areas.size(), 1);
+  EXPECT_NEAR(areas[0], TWO_PI - lens, 1e-4);
+
+  // Half a disc of radius 5 behind a straight wall.
+  Fixture room;
+  CurveLoop walls(/*open=*/false);
+  walls.append(new GLine(XYZ(-5, 0, 0), XYZ(5, 0, 0)));
+  walls.append(makeArc({0, 0}, 5, 0, PI));
+  ASSERT_EQ(room.maker.addBubble(walls, 0.5, makeElement(1), room.counter), ERR_SUCCESS);
+  ASSERT_EQ(room.resolve().size(), 1);
+  ASSERT_EQ(room.numLoops(0), 2);
+  double const half = std::asin(0.5 / 4.5);  // the arc's inner side above the straight wall
+  double const inside = 4.5 * 4.5 * (PI / 2 - half - std::sin(2 * half) / 2);
+  EXPECT_NEAR(-getClockwiseArea(*room.maker.getLoopRegion(0)->getLoop(1), XYZ(0, 0, 1)), inside, 1e-3);
 }
 
 }
