@@ -12,6 +12,9 @@ class GInstanceCounter : public GVisitor {
   void visitGInstance(GInstance const& instance);
 
  private:
+  GInstanceCounter(GInstanceCounter const& parent, GNode const& node)
+      : GVisitor(parent, node), m_count(parent.m_count) {}
+
   int* m_count;
 };
 

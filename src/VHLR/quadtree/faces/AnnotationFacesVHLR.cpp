@@ -1,0 +1,19 @@
+#include "VHLR/quadtree/faces/AnnotationFacesVHLR.h"
+
+#include "basalt/diagnostics/Reports.h"
+
+static char const A_SOURCE[] = "VHLR\\VHLRwrap";
+
+TextFaceVHLR::TextFaceVHLR(GInstanceVHLR* instance, int index, GText* text) : FaceVHLR(instance, index), m_text(text) {
+  A_REQUIRE(text);
+}
+TextFaceVHLR::TextFaceVHLR(TextFaceVHLR const& o) : FaceVHLR(o), m_text(o.m_text) { A_REQUIRE(m_text); }
+TextFaceVHLR::~TextFaceVHLR() = default;
+Owner<FaceVHLR> TextFaceVHLR::clone() const { return Owner<FaceVHLR>(new TextFaceVHLR(*this)); }
+
+GTagFaceVHLR::GTagFaceVHLR(GInstanceVHLR* instance, int index, GGTag* tag) : FaceVHLR(instance, index), m_tag(tag) {
+  A_REQUIRE(tag);
+}
+GTagFaceVHLR::GTagFaceVHLR(GTagFaceVHLR const& o) : FaceVHLR(o), m_tag(o.m_tag) { A_REQUIRE(m_tag); }
+GTagFaceVHLR::~GTagFaceVHLR() = default;
+Owner<FaceVHLR> GTagFaceVHLR::clone() const { return Owner<FaceVHLR>(new GTagFaceVHLR(*this)); }

@@ -1,0 +1,97 @@
+#include "VHLR/quadtree/objects/GInstanceVHLR.h"
+
+#include "VHLR/quadtree/run/AuxDataVHLR.h"
+#include "basalt/diagnostics/Reports.h"
+#include "topology/geometry/Geometry.h"
+
+static char const A_SOURCE[] = "VHLR\\VHLRwrap";
+
+GInstanceVHLRInfo::GInstanceVHLRInfo(AuxDataVHLR* view, Trf const& trf, double const* viewDir,
+                                     double const* cutPlaneOrigin, bool retouched, Pick const& pick)
+    : m_viewDir(viewDir),
+      m_cutPlaneOrigin(cutPlaneOrigin),
+      m_flags(retouched ? RETOUCHED : 0),
+      m_pick(pick),
+      m_view(view) {
+  setTrf(trf);
+  A_REQUIRE(view);
+}
+
+GInstanceVHLRInfo::~GInstanceVHLRInfo() = default;
+
+void GInstanceVHLRInfo::setTrf(Trf const& trf) {
+  m_trf = trf;
+  m_inverseTrf = Trf();
+  (void)trf.getInverse(&m_inverseTrf);  // what is flattened stays where it is
+}
+
+void GInstanceVHLRInfo::setArrayTrf(Trf const& trf) { m_arrayTrf = Owner<Trf>(new Trf(trf)); }
+
+GInstanceVHLR::GInstanceVHLR(AuxDataVHLR* view, GInstance* node, SiftLayer layer, GInstanceVHLR* parent, Trf const& trf,
+                             double const* viewDir, double const* cutPlaneOrigin, bool retouched, Pick const& pick)
+    : GInstanceVHLRInfo(view, trf, viewDir, cutPlaneOrigin, retouched, pick),
+      m_layer(layer),
+      m_instanceNode(node),
+      m_parent(parent) {
+  if (parent) {
+    setFlag(NO_LOCAL_SILHOUETTES, parent->hasFlag(NO_LOCAL_SILHOUETTES));
+    m_depthNumber = parent->m_depthNumber;
+  }
+  A_REQUIRE(node);
+}
+
+GInstanceVHLR::GInstanceVHLR(AuxDataVHLR* view, GRep* rep, int depthNumber, SiftLayer layer, ElementId elementId,
+                             Trf const& trf, double const* viewDir, double const* cutPlaneOrigin, bool retouched,
+                             Pick const& pick)
+    : GInstanceVHLRInfo(view, trf, viewDir, cutPlaneOrigin, retouched, pick),
+      m_layer(layer),
+      m_rep(rep),
+      m_depthNumber(depthNumber),
+      m_elementId(elementId) {
+  A_REQUIRE(rep);
+}
+
+GInstanceVHLR::GInstanceVHLR(GInstanceVHLR const& o)
+    : GInstanceVHLRInfo(o.m_view, o.getTrf(), o.m_viewDir, o.m_cutPlaneOrigin, o.hasFlag(RETOUCHED), o.m_pick),
+      m_numNonEmptyDescendants(o.m_numNonEmptyDescendants),
+      m_depth(o.m_depth),
+      m_layer(o.m_layer),
+      m_isEmpty(o.m_isEmpty),
+      m_instanceNode(o.m_instanceNode),
+      m_rep(o.m_rep),
+      m_parent(o.m_parent),
+      m_numLines(o.m_numLines),
+      m_numFaces(o.m_numFaces),
+      m_depthNumber(o.m_depthNumber),
+      m_elementId(o.m_elementId),
+      m_hostEditsEdges(o.m_hostEditsEdges),
+      m_symbol(o.m_symbol) {
+  A_REQUIRE(!o.m_outputInstance);
+}
+
+GInstanceVHLR::~GInstanceVHLR() = default;
+
+void GInstanceVHLR::setSymbol(GSymbolVHLR* symbol) {
+  A_REQUIRE(!m_symbol);
+  m_symbol = symbol;
+}
+
+GGroup* GInstanceVHLR::getOutputGroup() const {
+  A_REQUIRE(m_outputGroup, nullptr);
+  return m_outputGroup.get();
+}
+
+GRep* GInstanceVHLR::getInstanceRepresentation() const {
+  for (GInstanceVHLR const* record = this; record; record = record->m_parent)
+    if (record->m_rep) return record->m_rep;
+  return A_FAIL(nullptr, 8, "Bad VHLR tree structure.");
+}
+
+void GInstanceVHLR::setFlagAndCountAncestors(bool isEmpty) {
+  m_isEmpty = isEmpty;
+  m_depth = 0;
+  for (GInstanceVHLR* ancestor = m_parent; ancestor; ancestor = ancestor->m_parent) {
+    ++m_depth;
+    if (!isEmpty) ++ancestor->m_numNonEmptyDescendants;
+  }
+}
