@@ -1,15 +1,19 @@
 // One fragment of a face against one face in front of it.
 #pragma once
 
-#include "VHLR/bsp/GBspTreeVhlr.h"
+#include "VHLR/bsp/GPolygonVhlr.h"
 
-// Settles what the face covers of the fragment and sends the rest on through tree.paintFragment, from `start`. True: the
-// fragment is used up, and its owner empty. False: the face covers nothing of it.
-bool hidePolygon(GBspTreeVhlr& tree, Owner<GPolygonVhlr>& fragment, GBspTreeObjVhlr const& face,
-                 OccluderList const& occluders, TransparentList* transparent, int start);
-// With surface parameters.
-bool hidePolygonUV(GBspTreeVhlr& tree, Owner<GPolygonVhlr>& fragment, GBspTreeObjVhlr const& face,
-                   OccluderList const& occluders, TransparentList* transparent, int start);
+// What goes on to the next face.
+struct FragmentPiece {
+  Owner<GPolygonVhlr> m_fragment;
+  GBspTreeObjVhlr const* m_transparentCover = nullptr;  // not null where a cell is divided and this face lies above
+};
+
+// Cuts the fragment along the outline of the face and appends the pieces that are left, those beside the face first.
+// Painting objects, the part under an opaque face is hidden. Else it goes over to that face. False, with nothing
+// appended: the face covers nothing of the fragment.
+bool hidePolygon(GPolygonVhlr const& fragment, GBspTreeObjVhlr const& face, bool paintObjects,
+                 Arr<FragmentPiece>* pieces);
 
 // Where the first polygon lies against the plane of the face: CLIP_NOTHING nowhere in front of it, CLIP_ALL nowhere
 // behind it, else CLIP_CUT. The distances are those of the corners, in their order; may be null.
@@ -18,6 +22,9 @@ int classifyAgainstPlane(GBspTreeObjVhlr const& polygon, GBspTreeObjVhlr const& 
 
 // -1 behind the face's plane, 1 in front of it, 0 on it. In a perspective view the depths are compared as they appear.
 int getPointSide(GBspTreeObjVhlr const& face, double const p[3], double tolerance, double* distance);
+
+// Transparent faces that a fragment lies under; not owned.
+using TransparentList = Arr<GBspTreeObjVhlr const*>;
 
 // Tints the fragment by the transparent faces above it and lets it show the lowest of them. It may leave another fragment,
 // to be painted before: what it was without them.

@@ -14,18 +14,9 @@ class PumpTracing;
 
 // The faces of a leaf, after the sort in the order in which they are tried; only faces stand in these trees.
 using OccluderList = Arr<GBspTreeObj*>;
-inline GBspTreeObjVhlr* getOccluder(OccluderList const& occluders, int i) {
-  return static_cast<GBspTreeObjVhlr*>(occluders[i]);
+inline GBspTreeObjVhlr const* getOccluder(OccluderList const& occluders, int i) {
+  return static_cast<GBspTreeObjVhlr const*>(occluders[i]);
 }
-
-// Transparent faces that a fragment lies under; not owned.
-using TransparentList = Arr<GBspTreeObjVhlr const*>;
-
-// A piece of a line that waits, and the first face that it is still to be tried against.
-struct DeferredLine {
-  Owner<GLineVhlr> m_piece;
-  int m_start = 0;
-};
 
 // After sortAndPaint, lines may be traced and points tested on any number of threads at once. Polygons are painted on
 // one thread, while no other paints.
@@ -51,11 +42,7 @@ class GBspTreeVhlr : public GBspTree {
 
   // Paints what is visible of a face that isn't in the tree, and flushes the output, unless the face's attribute says
   // otherwise. The attribute tells afterwards whether anything was visible. Nothing is of a face that is seen edge-on.
-  void paintPolygon(GBspTreeObjVhlr const& face);
-  // Takes a fragment that lies in one cell through the cell's faces from `start` on; what is left of it goes to the
-  // output. The transparent list is null when objects are painted.
-  void paintFragment(Owner<GPolygonVhlr> fragment, OccluderList const& occluders, TransparentList* transparent,
-                     int start);
+  void paintPolygon(GBspTreeObjVhlr const& face) const;
 
   // Hands the visible pieces of a line to the pump.
   void traceLine(PumpTracing& pump, GLineVhlr const& line) const {
@@ -68,22 +55,18 @@ class GBspTreeVhlr : public GBspTree {
 
  private:
   void sortAndPaintNode(GBspTreeCell const& cell, GBspTreeNode& node, GBspTreeObjVhlr const& background);
-  void collectPaintable(OccluderList const& occluders, OccluderList* paintable) const;
-  void paintPolygonNode(GPolygonVhlr const& copy, GBspTreeNode const& node, GBspTreeCell const& cell);
+  void collectPaintable(OccluderList const& occluders, Arr<GBspTreeObjVhlr const*>* paintable) const;
+  void paintPolygonNode(GPolygonVhlr const& copy, GBspTreeNode const& node, GBspTreeCell const& cell) const;
+  // Takes a fragment that lies in one cell through the cell's faces; what is left of it goes to the output.
+  void paintFragment(Owner<GPolygonVhlr> fragment, OccluderList const& occluders, bool paintObjects) const;
 
   void traceLineNode(PumpTracing& pump, GLineVhlr const& line, GBspTreeNode const& node,
                      GBspTreeCell const& cell) const;
-  void traceLineInLeaf(PumpTracing& pump, Owner<GLineVhlr> piece, OccluderList const& occluders, int start,
-                       Arr<DeferredLine>& deferred, int budget) const;
-  void splitAtHiddenInterval(GBspTreeObjVhlr const& occluder, PumpTracing& pump, Owner<GLineVhlr> piece,
-                             double const interval[2], bool coincident, int side, bool sameElement,
-                             OccluderList const& occluders, int index, Arr<DeferredLine>& deferred, int budget) const;
-  void traceShortLine(PumpTracing& pump, Owner<GLineVhlr> piece, OccluderList const& occluders, int start) const;
 
   bool isPointHidden(GPointVhlr const& point, GBspTreeNode const& node, GBspTreeCell const& cell,
                      uint32_t siftMask) const;
   bool isPointHiddenInLeaf(GPointVhlr const& point, OccluderList const& occluders, uint32_t siftMask) const;
 
   GOutputVhlr* const m_output;
-  bool m_paintsObjects;
+  bool const m_paintsObjects;
 };

@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-#include "VHLR/bsp/GBspTreeObj.h"
+#include "VHLR/bsp/FragmentCorners.h"
 
 // Answers for its depth and its attribute as the face that it shows; that face outlives it.
 class GPolygonVhlr : public GBspTreeObjVhlr {
@@ -13,6 +13,10 @@ class GPolygonVhlr : public GBspTreeObjVhlr {
   // Takes the corners over. No uvs: empty. The source may be a fragment: the new one shows the same face.
   GPolygonVhlr(uint32_t color, Arr<double[3]> points, Arr<double[2]> uvs, GBspTreeObjVhlr const& source,
                bool isPerspective);
+  // In the colour of the source's attribute, and in perspective when its element is.
+  static Owner<GPolygonVhlr> make(GBspTreeObjVhlr const& source, FragmentCorners&& corners);
+  // In the colour of this one.
+  Owner<GPolygonVhlr> makePiece(FragmentCorners&& corners) const;
 
   // Fragments never stand in trees and hide nothing: both report so and answer 0 and false.
   int overlapCell(GBspTreeCell const& cell) const override;
@@ -20,22 +24,20 @@ class GPolygonVhlr : public GBspTreeObjVhlr {
 
   GPolymeshAttrVhlr* getAttr() const override;
   bool isPointInside(double const p[3]) const override;
-  int getNumPoints() const override { return m_points.size(); }
-  double const* getPoint(int i) const override { return m_points[i]; }
-  double const* getUV(int i) const override { return m_uvs[i]; }
-  bool hasUVs() const override { return !m_uvs.empty(); }
+  int getNumPoints() const override { return m_corners.m_points.size(); }
+  double const* getPoint(int i) const override { return m_corners.m_points[i]; }
+  double const* getUV(int i) const override { return m_corners.m_uvs[i]; }
+  bool hasUVs() const override { return !m_corners.m_uvs.empty(); }
   bool isEdgeVisible(int) const override { return false; }
   double getDepthAt(double const p[3]) const override;
   bool isPerspective() const override { return m_isPerspective; }
   GBspTreeObjVhlrBase const* getFace() const override { return m_face; }
 
   void setSource(GBspTreeObjVhlr const& source) { m_face = source.getFace(); }
-  Arr<double[3]> const& getPoints() const { return m_points; }
-  Arr<double[2]> const& getUVs() const { return m_uvs; }  // empty: none
+  FragmentCorners const& getCorners() const { return m_corners; }
 
  private:
-  Arr<double[3]> const m_points;
-  Arr<double[2]> const m_uvs;
+  FragmentCorners const m_corners;
   GBspTreeObjVhlrBase const* m_face;
   bool const m_isPerspective;
 };

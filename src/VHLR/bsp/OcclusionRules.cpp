@@ -14,7 +14,6 @@ namespace {
 
 constexpr uint32_t DETAIL = SiftDetailForeground | SiftDetailBackground;
 constexpr uint32_t MODEL = SiftModelDefault | SiftModelDefaultAux;
-constexpr uint32_t LAYER_MASK = MODEL | DETAIL | SiftRetouched | SiftUnderlay | 0x200C000;
 
 bool isIn(GElementAttrVhlr const& attr, uint32_t layers) { return (attr.m_siftFlags & layers) != 0; }
 bool isAny(GElementAttrVhlr const& attr, uint32_t flags) { return (attr.m_flags & flags) != 0; }

@@ -11,6 +11,9 @@ class GLineVhlr;
 class GPointVhlr;
 class GPolygonVhlr;
 
+// Things whose sift flags agree in these bits lie in one layer.
+constexpr uint32_t LAYER_MASK = 0x200C13E;
+
 enum Occlusion : int {
   OCCLUSION_BY_DEPTH = 101,
   OCCLUSION_IN_FRONT = 102,  // hides whatever its outline covers

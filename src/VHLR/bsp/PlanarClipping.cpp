@@ -6,15 +6,12 @@
 
 #include "VHLR/bsp/CellClipper.h"
 #include "VHLR/bsp/GLineVhlr.h"
-#include "basalt/diagnostics/DebugMode.h"
+#include "VHLR/bsp/TreeSwitches.h"
 #include "basalt/diagnostics/Reports.h"
 
 namespace {
 
-DebugModes::DebugMode const s_noAccuracyCorrection("GfxDontUseVhlrAccuracyCorrection", 5, "");
-
 constexpr double AREA_BAND = 0.25;    // doubled areas up to here have no sign
-constexpr double AXIS_EPS = 1e-9;     // where a corner lies on a line along an axis
 constexpr double MIN_CLIPPED = 1e-6;  // squared length on the page
 constexpr double MIN_CHORD_OVERLAP = 0.001;
 
@@ -35,6 +32,12 @@ struct CornerSink {
   Arr<double[3]>* m_points;
   Arr<double[2]>* m_uvs;
 
+  // For what a straight cut leaves of a convex polygon.
+  void reserve(Corners const& from) const {
+    int const numPoints = from.m_points.size() + 1;
+    m_points->reserve(numPoints);
+    if (m_uvs) m_uvs->reserve(numPoints);
+  }
   void append(Corners const& from, int i) const {
     m_points->append(from.m_points[i]);
     if (m_uvs) m_uvs->append((*from.m_uvs)[i]);
@@ -55,6 +58,7 @@ int clipAtAxis(Corners const& polygon, int axis, bool keepGreater, double value,
     double const x = polygon.m_points[i][axis];
     return keepGreater ? x - value : value - x;
   };
+  out.reserve(polygon);
   bool isCut = false, isEmpty = true;
   int previous = n - 1;
   double distance = n > 0 ? getDistance(previous) : 0;
@@ -91,6 +95,8 @@ int splitAtLine(Corners const& polygon, double const a[3], double const b[3], Co
   if (lowest >= -PAGE_EPS) return CLIP_ALL;
 
   int const axis = std::abs(way[0]) > std::abs(way[1]) ? 0 : 1;
+  right.reserve(polygon);
+  left.reserve(polygon);
   double chord[2] = {UNSET_DOUBLE, -UNSET_DOUBLE};
   auto const appendToBoth = [&](auto const& append) {
     append(right);
@@ -114,7 +120,7 @@ int splitAtLine(Corners const& polygon, double const a[3], double const b[3], Co
       appendToBoth([&](CornerSink const& sink) { sink.appendBetween(polygon, i, j, t); });
     }
   }
-  if (!s_noAccuracyCorrection.isSet()) return CLIP_CUT;
+  if (!DebugModes::GfxDontUseVhlrAccuracyCorrection.isSet()) return CLIP_CUT;
   bool const isBeside = chord[0] > std::max(a[axis], b[axis]) - MIN_CHORD_OVERLAP ||
                         std::min(a[axis], b[axis]) + MIN_CHORD_OVERLAP > chord[1];
   return isBeside ? CLIP_BESIDE : CLIP_CUT;
