@@ -1,6 +1,7 @@
 // How many cells of a grid a stretch of parameters takes.
 #pragma once
 
+#include <algorithm>
 #include <cmath>
 
 #include "basalt/Codes.h"

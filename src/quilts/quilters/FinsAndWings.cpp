@@ -75,7 +75,9 @@ Err createFinFromCurve(Surface const* seed, int a, double t0, double t1, double 
   }
   GCurve const* const low = step > 0 ? curve.get() : outerCurve.get();
   GCurve const* const high = step > 0 ? outerCurve.get() : curve.get();
-  RuledSurf const fin(low, low ? nullptr : &pole.x, high, high ? nullptr : &pole.x);
+  RuledSurf fin(low, low ? nullptr : &pole.x, high, high ? nullptr : &pole.x);
+  // Its profiles run from pole to pole: where that is along v, its normal would be on the other side than the seed's.
+  fin.setOrientFlag(seed->getOrientFlag() == (a == 0));
 
   double coefAcross, shiftAcross, coefAlong, shiftAlong;
   QuiltPatch::findCoefs(t0, t1, coefAcross, shiftAcross, 0, 1);

@@ -161,6 +161,7 @@ void ProfileExtension::addRow(Stretch const& stretch, GCurve& profile, double ne
   XYZ x, y, z, center;
   m_seed.getVecs(x, y, z, center);
   Owner<Surface> surface(new SurfRev(x, y, z, center, &profile));
+  surface->setOrientFlag(m_seed.getOrientFlag());
 
   Owner<QuiltPatch> patch(new QuiltPatch);
   if (m_singulId < 0)

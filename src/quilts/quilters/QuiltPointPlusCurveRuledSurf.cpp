@@ -35,8 +35,10 @@ struct RowOfRulings {
   XYZ point;
   int singulId;  // NO_SINGULARITY: on the seed's side
   double coefV, shiftV;
+  bool orientFlag;  // for normals on the side of the seed's
 
   void setPatch(QuiltPatch& patch, Owner<Surface> surface, double coefU, double shiftU) const {
+    surface->setOrientFlag(orientFlag);
     if (singulId == NO_SINGULARITY)
       patch.setAsConstructed(surface.get(), nullptr, coefU, coefV, shiftU, shiftV, /*uvFlipped=*/false);
     else
@@ -98,14 +100,16 @@ Err SurfaceQuilt::quiltPointPlusCurveRuledSurfForEnvelope(OwnerArr<GNode>*) {
   m_patches.clear();
   for (int i = 0; i < 6; ++i) m_patches.append(new QuiltPatch);
 
+  // Patches run from the point to the curve, which is against the seed's v where its curve comes first.
+  bool const orientFlag = seed.getOrientFlag() == (curveIdx == 1);
   int const singulId = makeNewUvEvaluPntId();
   QuiltPatchSingularity const singularity(/*varyingIdx=*/0, singulId, pointV, point);
   for (int row = 0; row < 2; ++row) {
     bool const isBase = row == baseRow;
     double coefV, shiftV;
     QuiltPatch::findCoefs(pointV, m_dividersV[row == 0 ? 0 : 2], coefV, shiftV, 0, 1);
-    RowOfRulings const rulings = {isBase ? *seedSide : *otherSide, point, isBase ? NO_SINGULARITY : singulId, coefV,
-                                  shiftV};
+    RowOfRulings const rulings = {
+        isBase ? *seedSide : *otherSide, point, isBase ? NO_SINGULARITY : singulId, coefV, shiftV, orientFlag};
     rulings.setOuterPatch(*m_patches[3 * row], 0, extensionU, m_dividersU[0], m_dividersU[1]);
     rulings.setMiddlePatch(*m_patches[3 * row + 1]);
     rulings.setOuterPatch(*m_patches[3 * row + 2], 1, extensionU, m_dividersU[2], m_dividersU[3]);

@@ -51,6 +51,13 @@ void expectPnt(SurfaceQuilt const& quilt, UV const& uv, XYZ const& expected, int
   for (int i = 0; i < 3; ++i) EXPECT_NEAR(place.pnt[i], expected[i], tol);
 }
 
+// Two places on both sides of a seam are close together, with normals on one side.
+void expectSmooth(SurfaceQuilt const& quilt, UV const& before, UV const& after) {
+  Evaluated const places[2] = {{quilt, before}, {quilt, after}};
+  EXPECT_LT(vecDist(places[0].pnt, places[1].pnt), 1e-5);
+  EXPECT_GT(vecDot(places[0].normal, places[1].normal), 0.9);
+}
+
 SurfRev revolve(GCurve const& profile, double endAngle = HALF_PI) {
   SurfRev surface(X, Y, Z, XYZ(), &profile);
   surface.setEnvelope(Envelope(UV(0, surface.getProfileEndParam(0)), UV(endAngle, surface.getProfileEndParam(1))));
@@ -119,7 +126,8 @@ TEST(QuiltsOfAllKindsTest, ProfilesGoOnStraight) {
   // From speed 1 to speed 3, in units of the profile's length L = 2 sqrt 2; it meets the axis after another L.
   XYZ const half = (pnts[1] - pnts[0]) * 0.5;
   GHermiteSpline const slowStart(pnts, half, half * 3, /*periodic=*/false, &params);
-  SurfRev const seed = revolve(slowStart);
+  SurfRev seed = revolve(slowStart);
+  seed.reverseOrientation();
   Owner<SurfaceQuilt> const quilt = quiltSurface(seed, Envelope(UV(0, -3), UV(HALF_PI, 3)));
   // Below: up to the average speed within 1, which takes 3/4 L, then on. Above: from 3/2 to 1 within 1 would take 5/4 L; the axis
   // cuts that at L, where the speed is down to 1.1 L, and the rest of it is the pole.
@@ -132,6 +140,7 @@ TEST(QuiltsOfAllKindsTest, ProfilesGoOnStraight) {
   for (double const v : {1.9, 2.5}) expectPnt(*quilt, {0, v}, XYZ(0, 0, 4), 0);
   // Speeds agree at the joints.
   for (double const v : {0.0, 1.0, -1.0}) {
+    expectSmooth(*quilt, {0, v - 1e-8}, {0, v + 1e-8});
     XYZ const at = Evaluated(*quilt, {0, v}).pnt;
     double const before = vecDist(at, Evaluated(*quilt, {0, v - 1e-5}).pnt);
     double const after = vecDist(at, Evaluated(*quilt, {0, v + 1e-5}).pnt);
@@ -185,6 +194,9 @@ TEST(QuiltsOfAllKindsTest, RulingsGoOnThroughTheirPoint) {
       expectPnt(*quilt, {0.25, test.tipV - towardsCurve * distance}, tip, 0);
     }
     expectPnt(*quilt, {0.25, test.tipV}, tip, 0);
+    XYZ pnt, normal;
+    seed.evaluate(UV(0.25, 0.5), pnt, nullptr, nullptr, normal);
+    EXPECT_TRUE(almostEqual(Evaluated(*quilt, {0.25, 0.5}).normal, normal));
   }
 }
 
@@ -245,9 +257,7 @@ TEST(QuiltsOfAllKindsTest, SeedsBetweenTwoPoles) {
     bool isValid = false;
     EXPECT_EQ(quilt->validateQuilt(isValid, 4, 0.001, nullptr), ERR_SUCCESS);
     EXPECT_TRUE(isValid);
-    // Fins begin on the seed.
-    XYZ const seam = Evaluated(*quilt, at(1, 0.3)).pnt;
-    EXPECT_LT(vecDist(seam, Evaluated(*quilt, at(1 + 1e-8, 0.3)).pnt), 1e-5);
+    for (double const side : {0, 1}) expectSmooth(*quilt, at(side - 1e-8, 0.3), at(side + 1e-8, 0.3));
   }
 }
 
