@@ -14,14 +14,15 @@ static void findSegment(double t, int numSegments, int& segment, double& fractio
 
 LineRange getPointsInRange(LineVHLR const& line, Arr<double[3]>& pnts, double t0, double t1) {
   pnts.clear();
-  int const numSegments = line.getPointCount() - 1;
+  Arr<double> cache;
+  line.fillParameterCache(cache);
+  // Counting the points of a curve costs as much as placing them.
+  int const numSegments = (cache.empty() ? line.getPointCount() : cache.size()) - 1;
   A_REQUIRE(numSegments >= 1, {});
   LineRange range;
   findSegment(t0, numSegments, range.i0, range.f0);
   findSegment(t1, numSegments, range.i1, range.f1);
 
-  Arr<double> cache;
-  line.fillParameterCache(cache);
   auto const getPoint = [&](int i) {
     XYZ pnt;
     line.getPoint(i, pnt, cache);

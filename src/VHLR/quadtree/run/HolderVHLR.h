@@ -9,14 +9,14 @@
 class HolderVHLR {
  public:
   GRep* m_rep;  // null: an empty holder, which all stages pass over
+  // Made on first use. They outlive the lines, which strike themselves out.
+  Owner<GQuadTree> m_lineTree, m_faceTree;  // the first: segments of the lines that occlude
   OwnerArr<FaceVHLR> m_faces;
   OwnerArr<LineVHLR> m_lines;
   OwnerArr<GInstanceVHLR> m_instances;  // its own, and those nested in it
   Outline m_box;                        // in view coordinates
   SiftLayer m_layer;
-  AuxDataVHLR* m_view;          // of the model to which the representation belongs
-  Owner<GQuadTree> m_lineTree;  // segments of the lines that occlude; both trees are made on first use
-  Owner<GQuadTree> m_faceTree;
+  AuxDataVHLR* m_view;  // of the model to which the representation belongs
 
   HolderVHLR(GRep* rep, SiftLayer layer, AuxDataVHLR* view) : m_rep(rep), m_layer(layer), m_view(view) {}
 
