@@ -180,11 +180,27 @@ class CurveTracer {
           vecDistSqr(m_xyz, end.xyz) <= stepSqr && isAhead(end, step) && !(m_isNearStartOnExtraEdge && end.onExtraEdge);
       bool const isReached = isPassed || vecDistSqr(step.xyz, end.xyz) < m_vertexEps * m_vertexEps;
       if (!isReached) continue;
-      XYZ inward = end.dir3;
-      (void)inward.unit();
-      if (end.singular || vecDot(step.unitDir, inward) <= DOUBLE_EPS) return i;
+      if (end.singular) return pickAtPole(i, step);
+      if (getTurn(step, end) <= DOUBLE_EPS) return i;
     }
     return -1;
+  }
+
+  // The cosine between a step and the way into the face at an end point.
+  static double getTurn(Step const& step, SilStartPoint const& end) {
+    XYZ inward = end.dir3;
+    (void)inward.unit();
+    return vecDot(step.unitDir, inward);
+  }
+
+  // Several silhouettes may end at one pole: the one that comes nearest to running against the step.
+  int pickAtPole(int first, Step const& step) const {
+    int best = first;
+    for (int i = first + 1; i < m_ends.size(); ++i) {
+      bool const isSamePole = m_ends[i].singular && almostEqual(m_ends[i].xyz, m_ends[first].xyz);
+      if (isSamePole && getTurn(step, m_ends[i]) < getTurn(step, m_ends[best])) best = i;
+    }
+    return best;
   }
 
   // Not so the end point on the other side of a seam, or of a gap where the face nearly closes around an axis, and the start's

@@ -31,23 +31,28 @@ class SurfRevPoleCorrector {
   }
 
   // The silhouette leaves the pole square to the line of sight, one way or the other.
-  Err correct(XYZ const& view, double* u) const {
+  void correct(XYZ const& view, double* u) const {
     double const middle = (m_env[0][0] + m_env[1][0]) / 2;
     double const angle = std::atan2(-vecDot(view, m_x), vecDot(view, m_y));
     double const candidates[2] = {putInRange(angle, middle, m_period), putInRange(angle + PI, middle, m_period)};
-    double inEnvelope = 0;
-    int numInEnvelope = 0;
+    double const found = *u;
+    double nearest = UNSET_DOUBLE;
     for (double candidate : candidates) {
-      if (std::abs(*u - candidate) <= DOUBLE_EPS) return ERR_SUCCESS;
       if (candidate < m_env[0][0] - DOUBLE_EPS || candidate > m_env[1][0] + DOUBLE_EPS) continue;
-      inEnvelope = candidate;
-      ++numInEnvelope;
+      // A face wider than half a turn has both, and an end point for each.
+      if (std::abs(found - candidate) >= nearest) continue;
+      nearest = std::abs(found - candidate);
+      *u = candidate;
     }
-    if (numInEnvelope == 2) {
-      return A_FAIL(ERR_FAILURE, 5, "Ambiguous results in correctSilParamsAtSingularPoints.");
-    }
-    if (numInEnvelope == 1) *u = inEnvelope;
-    return ERR_SUCCESS;
+  }
+
+  // Where the profile reaches the axis at a slant, the normal turns with u, and the boundary search found the right place.
+  bool isPointed(Surface const* surface, double const* uv) const {
+    XYZ pnt, normal, axis, across;
+    surface->evaluate(uv, pnt, /*D1=*/nullptr, /*D2=*/nullptr, normal);
+    vecCross(m_x, m_y, axis);
+    vecCross(normal, axis, across);
+    return across.length() > TENTH_DEGREE;
   }
 
  private:
@@ -196,11 +201,12 @@ Err SilhouetteGenerator::correctSilParamsAtSingularPoints(Arr<RootOnEdge>* endPo
       if (corrector.correct(&end)) return ERR_FAILURE;
       continue;
     }
+    if (surfRevCorrector.isPointed(surface, end.m_uv)) continue;
     XYZ view;
     if (getViewVecAndFaceData(end.m_uv, view, /*xyz=*/nullptr, /*D1=*/nullptr, /*D2=*/nullptr, /*normal=*/nullptr)) {
       return A_FAIL(ERR_FAILURE, 5, "Cannot determine view vector.");
     }
-    if (surfRevCorrector.correct(view, &end.m_uv[0])) return ERR_FAILURE;
+    surfRevCorrector.correct(view, &end.m_uv[0]);
   }
   return ERR_SUCCESS;
 }

@@ -174,6 +174,7 @@ TEST(FaceSilhouettesTest, OtherSurfacesAreTracedStepByStep) {
 
 TEST(FaceSilhouettesTest, RevolvedSplinesHaveThemAtPolesSeamsAndCusps) {
   auto const makeBowl = [] { return revolveSpline({{0, 0}, {1, 1}}, {{1, 0}, {1, 2}}); };
+  auto const makeSpire = [] { return revolveSpline({{1, 0}, {0, 2}}, {{-0.2, 1}, {-1, 2}}); };
   auto const makeVase = [] {
     return revolveSpline({{1, 0}, {2, 1}, {1, 2}, {2, 3}}, {{0, 1.5}, {0, 1.5}, {0, 1.5}, {0, 1.5}});
   };
@@ -187,6 +188,9 @@ TEST(FaceSilhouettesTest, RevolvedSplinesHaveThemAtPolesSeamsAndCusps) {
       // Up to the pole: the parabola z = y^2.
       {makeBowl(), {PI, 1}, {{1, 0, 0}}, 1, 1.478943},
       {makeBowl(), {PI, 1}, {{5, 0, 0}, true}, 1, 0},
+      // Two meet at the tip.
+      {makeSpire(), {300 * DEGREE, 1}, {{5, 1, 1}, true}, 2, 0},
+      {makeSpire(), {300 * DEGREE, 1}, {{1, 0.3, 0.3}}, 4, 0},
       {makeVase(), {PI, 3}, {{1, 0.2, 1}}, 4, 0},
       {makeVase(), {PI, 3}, {{1, 0.2, 1}, false, true}, 2, 0},
       // Both sides of the seam are the same place.
