@@ -1,10 +1,12 @@
 // Which parts of a face are visible: its fragments run through the faces in front of them, and what is left is painted.
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
 #include "VHLR/bsp/FragmentCover.h"
 #include "VHLR/bsp/GBspTreeVhlr.h"
 #include "VHLR/bsp/OcclusionRules.h"
+#include "VHLR/bsp/PageBox.h"
 #include "VHLR/bsp/PlanarClipping.h"
 #include "VHLR/printing/GOutputVhlr.h"
 
@@ -58,13 +60,10 @@ class FragmentPainter {
 
   bool isUsedUp(WaitingFragment const& waiting) {
     GPolygonVhlr const& fragment = *waiting.m_fragment;
-    double const tolerance = fragment.getAttr()->getViewportAttr().m_xyTolerance;
-    double const minX = fragment.getMinX() - tolerance, maxX = fragment.getMaxX() + tolerance;
-    double const minY = fragment.getMinY() - tolerance, maxY = fragment.getMaxY() + tolerance;
+    PageBox const box(fragment, fragment.getAttr()->getViewportAttr().m_xyTolerance);
     for (int i = waiting.m_start; i < m_occluders.size(); ++i) {
       GBspTreeObjVhlr const& face = *getOccluder(m_occluders, i);
-      if (!(face.getMaxX() >= minX && face.getMaxY() >= minY && face.getMinX() <= maxX && face.getMinY() <= maxY))
-        continue;
+      if (!box.meets(face)) continue;
       switch (relate(fragment, face, waiting.m_isBehindFirst && i == waiting.m_start)) {
         case PASSED:
           break;
@@ -91,9 +90,11 @@ class FragmentPainter {
     int const faceSide = classifyAgainstPlane(face, fragment, nullptr, tolerance);
     if (faceSide != CLIP_CUT) return faceSide == CLIP_ALL ? COVERED : PASSED;
     if (isKnownBehind) return COVERED;
-    // The split takes no notice of less than PAGE_EPS.
-    int const side = classifyAgainstPlane(fragment, face, &m_distances, std::max(tolerance, PAGE_EPS));
-    return side == CLIP_ALL ? PASSED : side == CLIP_NOTHING ? COVERED : CROSSED;
+    int const side = classifyAgainstPlane(fragment, face, &m_distances, tolerance);
+    if (side != CLIP_CUT) return side == CLIP_ALL ? PASSED : COVERED;
+    // The split takes no notice of less than PAGE_EPS, which the tolerance may be.
+    auto const [lowest, highest] = std::minmax_element(m_distances.begin(), m_distances.end());
+    return *lowest >= -PAGE_EPS ? PASSED : *highest <= PAGE_EPS ? COVERED : CROSSED;
   }
 
   void splitAtPlane(GPolygonVhlr const& fragment, int face) {

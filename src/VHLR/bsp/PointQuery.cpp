@@ -1,6 +1,7 @@
 // Whether a point is hidden. A face counts only where it lies in front as a whole, by its layer or its depths.
 #include "VHLR/bsp/GBspTreeVhlr.h"
 #include "VHLR/bsp/OcclusionRules.h"
+#include "VHLR/bsp/PageBox.h"
 
 bool GBspTreeVhlr::isPointHidden(GPointVhlr const& point, GBspTreeNode const& node, GBspTreeCell const& cell,
                                  uint32_t siftMask) const {
@@ -14,14 +15,11 @@ bool GBspTreeVhlr::isPointHidden(GPointVhlr const& point, GBspTreeNode const& no
 bool GBspTreeVhlr::isPointHiddenInLeaf(GPointVhlr const& point, OccluderList const& occluders,
                                        uint32_t siftMask) const {
   GViewportAttrVhlr const& viewport = point.m_attr->getViewportAttr();
-  double const tolerance = viewport.m_xyTolerance;
   XYZ const& p = point.m_pnt;
+  PageBox const box(p, viewport.m_xyTolerance);
   for (int i = 0; i < occluders.size(); ++i) {
     GBspTreeObjVhlr const& face = *getOccluder(occluders, i);
-    if (!(face.getMaxX() >= p.x - tolerance && face.getMaxY() >= p.y - tolerance && face.getMinX() <= p.x + tolerance &&
-          face.getMinY() <= p.y + tolerance))
-      continue;
-    if (!(face.getAttr()->m_elementAttr->m_siftFlags & siftMask)) continue;
+    if (!box.meets(face) || !(face.getAttr()->m_elementAttr->m_siftFlags & siftMask)) continue;
     if (classifyPointDepth(point, face, p.z, p.z + viewport.m_depthTolerance) == OCCLUSION_IN_FRONT &&
         face.isPointInside(p))
       return true;

@@ -6,6 +6,7 @@
 #include "VHLR/bsp/FragmentCover.h"
 #include "VHLR/bsp/GBspTreeVhlr.h"
 #include "VHLR/bsp/OcclusionRules.h"
+#include "VHLR/bsp/PageBox.h"
 #include "VHLR/bsp/PageTolerances.h"
 #include "VHLR/bsp/PlanarClipping.h"
 #include "VHLR/printing/TracingPumps.h"
@@ -75,13 +76,11 @@ class LeafTracer {
 
     GViewportAttrVhlr const& viewport = piece->m_attr->getViewportAttr();
     double const tolerance = viewport.m_xyTolerance;
-    double const minX = piece->getMinX() - tolerance, maxX = piece->getMaxX() + tolerance;
-    double const minY = piece->getMinY() - tolerance, maxY = piece->getMaxY() + tolerance;
+    PageBox const box(*piece, tolerance);
     double const minZ = piece->getMinZ(), maxZ = piece->getMaxZ() + viewport.m_depthTolerance;
     for (int i = start; i < m_occluders.size(); ++i) {
       GBspTreeObjVhlr const& face = *getOccluder(m_occluders, i);
-      if (!(face.getMaxX() >= minX && face.getMaxY() >= minY && face.getMinX() <= maxX && face.getMinY() <= maxY))
-        continue;
+      if (!box.meets(face)) continue;
       bool const sameElement =
           piece->m_attr->m_style == 1 && haveSameElement(*face.getAttr()->m_elementAttr, *piece->m_attr->m_elementAttr);
       int const occlusion = classifyLineDepth(*piece, face, minZ, maxZ, sameElement);
@@ -169,10 +168,7 @@ class LeafTracer {
 
   static bool coversPoint(GBspTreeObjVhlr const& face, GLineVhlr const& piece, XYZ const& p) {
     GViewportAttrVhlr const& viewport = piece.m_attr->getViewportAttr();
-    double const tolerance = viewport.m_xyTolerance;
-    if (!(face.getMaxX() >= p.x - tolerance && face.getMaxY() >= p.y - tolerance && face.getMinX() <= p.x + tolerance &&
-          face.getMinY() <= p.y + tolerance))
-      return false;
+    if (!PageBox(p, viewport.m_xyTolerance).meets(face)) return false;
     int occlusion = classifyLineAttr(*piece.m_attr, *face.getAttr());
     if (occlusion == OCCLUSION_BY_DEPTH && !piece.m_isPerspective) {
       if (face.getMaxZ() < p.z) return false;

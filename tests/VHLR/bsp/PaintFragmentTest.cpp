@@ -88,6 +88,39 @@ TEST(PaintFragmentTest, TransparentFacesTintWhatLiesUnderThem) {
   }
 }
 
+// The host may want to see what was there without the glass.
+TEST(PaintFragmentTest, WhatKeepsItsBackgroundIsAlsoPaintedUntinted) {
+  for (uint32_t const upperFlags : {0u, uint32_t(GElementAttrVhlr::EF_IN_FRONT)}) {
+    SampleScene scene(/*paintObjects=*/false);
+    RefPtr<GPolymeshAttrVhlr> const lower = scene.makeAttr(0xFF, GPolymeshAttrVhlr::PF_KEEP_BACKGROUND);
+    GBspTreeObjVhlrBase const* const face = scene.add(makeRectangle(lower.get(), {10, 10}, {20, 20}, 1));
+    RefPtr<GPolymeshAttrVhlr> const upper = scene.makeAttr(0x8000FF00, 0, upperFlags);
+    GBspTreeObjVhlrBase const* const glass = scene.add(makeRectangle(upper.get(), {10, 10}, {20, 20}, 2));
+    scene.paint();
+    EXPECT_NEAR(scene.m_output.getVisibleArea(glass), 100, 1e-9);
+    EXPECT_NEAR(scene.m_output.getVisibleArea(face), upperFlags ? 100 : 0, 1e-9);
+    EXPECT_EQ(scene.m_output.m_polygons[0]->m_color, upperFlags ? 0xFFu : 0x7F80u);
+  }
+}
+
+// They are cut along the outline, the box and the plane of a slope. Here u, v is x, y.
+TEST(PaintFragmentTest, FragmentsKeepTheirSurfaceParameters) {
+  SampleScene scene;
+  XYZ const corners[4] = {{10, 10, 5}, {30, 10, 5}, {30, 30, 5}, {10, 30, 5}};
+  UV const uvs[4] = {{10, 10}, {30, 10}, {30, 30}, {10, 30}};
+  scene.add(Owner<GQuadVhlr>(new GQuadVhlr(corners, uvs, XYZ(0, 0, 1), scene.makeAttr().get())));
+  scene.add(makeConvex(scene.makeAttr().get(), {{15, 15, 0}, {25, 17, 10}, {15, 25, 0}}));
+  scene.paint();
+  int numFragments = 0;
+  for (int i = 0; i < scene.m_output.m_polygons.size(); ++i) {
+    GPolygonVhlr const& polygon = *scene.m_output.m_polygons[i];
+    if (polygon.getFace() != scene.m_faces[0]) continue;
+    ++numFragments;
+    for (int k = 0; k < polygon.getNumPoints(); ++k) EXPECT_LT(vecDist2d(polygon.getPoint(k), polygon.getUV(k)), 1e-9);
+  }
+  EXPECT_EQ(numFragments, 6);
+}
+
 TEST(PaintFragmentTest, SomeFacesOnlyHide) {
   constexpr uint32_t WHITE = 0xFFFFFF;
   struct {
@@ -132,6 +165,17 @@ TEST(PaintFragmentTest, FacesAreTriedAgainstTheTree) {
       EXPECT_EQ(scene.m_output.m_numFlushes, isProbe ? 0 : 1);
     }
   }
+}
+
+// Their planes cross, but less than splits take notice of. Neither hides the other.
+TEST(PaintFragmentTest, FacesMayNearlyCoincideWhereDepthsAreExact) {
+  SampleScene scene;
+  scene.m_viewport->m_depthTolerance = 1e-6;
+  scene.addSquare(10, 1);
+  constexpr double LOW = 1 - 2e-5, HIGH = 1 + 2e-5;
+  scene.add(makeConvex(scene.makeAttr().get(), {{10, 10, LOW}, {20, 10, HIGH}, {20, 20, HIGH}, {10, 20, LOW}}));
+  scene.paint();
+  EXPECT_NEAR(scene.m_output.getVisibleArea(nullptr), 200, 1e-9);
 }
 
 // All in one leaf, and each a part of what is seen.

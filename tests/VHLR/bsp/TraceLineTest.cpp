@@ -147,4 +147,54 @@ TEST(TraceLineTest, ManyFacesHideWhatTheirUnionCovers) {
   EXPECT_GT(visibleLength, 1000);
 }
 
+// Triangles in any position, through one another. In perspective, depths are compared in another way; nothing else changes.
+TEST(TraceLineTest, LinesAreDrawnWhereNoFaceIsNearer) {
+  for (bool const isPerspective : {false, true}) {
+    std::mt19937 random(11);
+    std::uniform_real_distribution<double> place(0, 100), depth(-40, -1), size(-20, 20);
+    SampleScene scene;
+    if (isPerspective) {  // apparent depths are -1000 / (z + 50)
+      double(&m)[4][4] = scene.m_viewport->m_projection.m;
+      m[2][2] = 0;
+      m[2][3] = -1000;
+      m[3][2] = 1;
+      m[3][3] = 50;
+      scene.m_viewport->m_isPerspective = true;
+      scene.m_viewport->m_depthUnit = 1e-6;
+    }
+    while (scene.m_faces.size() < 300) {
+      XYZ const a(place(random), place(random), depth(random));
+      std::vector<XYZ> const corners = {a, a + XYZ(size(random), size(random), size(random) / 10),
+                                        a + XYZ(size(random), size(random), size(random) / 10)};
+      XYZ normal;
+      vecCross(corners[1] - corners[0], corners[2] - corners[0], normal);
+      if (normal.z > 20) scene.add(makeConvex(scene.makeAttr().get(), corners));
+    }
+    scene.paint();
+
+    int numVisible = 0, numHidden = 0;
+    for (int i = 0; i < 40; ++i) {
+      XYZ const p0(place(random), place(random), depth(random)), p1(place(random), place(random), depth(random));
+      int const axis = std::abs(p1.y - p0.y) >= std::abs(p1.x - p0.x) ? 1 : 0;
+      std::vector<Piece> const pieces = trace(scene, p0, p1);
+      auto const isHidden = [&](double m) {
+        XYZ const p = p0 + (m - p0[axis]) / (p1[axis] - p0[axis]) * (p1 - p0);
+        return std::any_of(&scene.m_faces.slot(0), &scene.m_faces.slot(0) + scene.m_faces.size(),
+                           [&p](auto const& face) { return face->isPointInside(p) && face->getDepthAt(p) > p.z; });
+      };
+      for (double m = std::min(p0[axis], p1[axis]) + 1; m < std::max(p0[axis], p1[axis]) - 1; m += 0.37) {
+        bool const expected = isHidden(m);
+        bool isNearChange = false;
+        for (double d = -1; d <= 1; d += 0.1) isNearChange |= isHidden(m + d) != expected;
+        if (isNearChange) continue;
+        auto const numPieces = std::count_if(pieces.begin(), pieces.end(),
+                                             [m](Piece const& piece) { return piece.m_from < m && m < piece.m_to; });
+        EXPECT_EQ(numPieces, !expected) << i << " " << m;
+        ++(expected ? numHidden : numVisible);
+      }
+    }
+    EXPECT_GT(std::min(numHidden, numVisible), 400);
+  }
+}
+
 }
