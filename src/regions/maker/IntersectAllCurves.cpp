@@ -158,14 +158,51 @@ static bool mayCrossBesideOverlaps(GCurve const& a, GCurve const& b) {
   return isFreeform(a) || isFreeform(b);
 }
 
+// Stretches that begin or end within both curves, which findCurveOverlaps doesn't look for.
+static void findInnerOverlaps(GCurve const& a, GCurve const& b, double tol, CurveContacts& contacts) {
+  static constexpr int NUM_STEPS = 200, NUM_HALVINGS = 40;
+  double onB = 0;
+  auto const isShared = [&](double t) {
+    XYZ pnt, foot;
+    double dist;
+    bool isInside = false;
+    a.evaluate(/*normalized=*/true, t, pnt);
+    Err const err = b.projectPoint(pnt, foot, &onB, /*normalized=*/true, &dist, &isInside);
+    return (!err || err == ERR_SINGULAR) && isInside && dist < tol / 2;
+  };
+  // The last shared place on the way from a shared one to another.
+  auto const findEnd = [&](double shared, double apart) {
+    for (int i = 0; i < NUM_HALVINGS; ++i) {
+      double const middle = (shared + apart) / 2;
+      (isShared(middle) ? shared : apart) = middle;
+    }
+    return shared;
+  };
+  double const step = 1.0 / NUM_STEPS;
+  for (int i = 0; i <= NUM_STEPS; ++i) {
+    int const first = i;
+    while (i <= NUM_STEPS && isShared(i * step)) ++i;
+    if (i - first < 2) continue;  // a crossing
+    Interval onA, overlapB;
+    onA.add(first == 0 ? 0 : findEnd(first * step, (first - 1) * step));
+    onA.add(i > NUM_STEPS ? 1 : findEnd((i - 1) * step, i * step));
+    for (double end : {onA.m_lo, onA.m_hi}) {
+      (void)isShared(end);
+      overlapB.add(onB);
+    }
+    contacts.overlapsA.append(onA);
+    contacts.overlapsB.append(overlapB);
+  }
+}
+
 static Err findContacts(GCurve const& a, GCurve const& b, double tol, bool isLevel, CurveContacts& contacts) {
   if (isLevel && a.curveType() == GCT_LINE && b.curveType() == GCT_LINE) return findLineContacts(a, b, tol, contacts);
   CompareSetResult const result = findCrossings(a, b, &contacts.paramsA, &contacts.paramsB);
   if (result == CSR_FAILURE) return ERR_FAILURE;
   if (Err const err = findOverlaps(a, b, tol, contacts)) return err;
-  if (result == CSR_OVERLAP && !contacts.overlapsB.empty() && mayCrossBesideOverlaps(a, b))
-    return addCrossingsBesideOverlaps(a, b, contacts);
-  return ERR_SUCCESS;
+  if (result != CSR_OVERLAP || !mayCrossBesideOverlaps(a, b)) return ERR_SUCCESS;
+  if (contacts.overlapsA.empty()) findInnerOverlaps(a, b, tol, contacts);
+  return addCrossingsBesideOverlaps(a, b, contacts);
 }
 
 static bool isWithin(double t, Interval const& range, double eps) {

@@ -19,12 +19,8 @@ static bool isOnLostOverlap(LoopCurveXSec const& xsec) {
 }
 
 Err RegionMaker::makeLoopSegments(OwnerArr<LoopSegment>& segs) {
-  for (int i = m_xsecs.size() - 1; i >= 0; --i) {
-    LoopCurveXSec& xsec = *m_xsecs[i];
-    // A resolve that failed has left links to its segments, which are gone.
-    for (auto& links : xsec.m_segments) links[0] = links[1] = nullptr;
-    if (isOnLostOverlap(xsec)) xsec.ignore();
-  }
+  for (int i = m_xsecs.size() - 1; i >= 0; --i)
+    if (isOnLostOverlap(*m_xsecs[i])) m_xsecs[i]->ignore();
   for (int i = numRegions() - 1; i >= 0; --i) {
     if (!m_regions[i]) continue;
     for (int loopIdx = 0; loopIdx < m_regions[i]->m_loopRegion->numLoops(); ++loopIdx)

@@ -30,6 +30,17 @@ RegionMaker::RegionMaker(RegionMaker&& other) = default;
 RegionMaker::~RegionMaker() = default;
 
 Err RegionMaker::resolveRegions() {
+  if (m_isUnfinished) {
+    resetCrossings();
+    for (int i = 0; i < numRegions(); ++i) m_regions[i]->m_isNew = true;
+  }
+  m_isUnfinished = true;
+  Err const err = runResolveSteps();
+  m_isUnfinished = err != ERR_SUCCESS;
+  return err;
+}
+
+Err RegionMaker::runResolveSteps() {
   {
     StepTimer timer("--WX- Intersect All Curves");
     setupInterferingRegions();

@@ -95,6 +95,7 @@ class RegionMaker {
 
   // --- The steps of resolving, in their order
 
+  Err runResolveSteps();
   void setupInterferingRegions();
 
   Err intersectAllCurves();
@@ -144,6 +145,8 @@ class RegionMaker {
   TessEpsCntrl m_tessEpsCntrl;
   double m_tolerance;
   double m_shortestSegmentLength = 1e30;
+  bool m_isUnfinished =
+      false;  // the last resolve failed: its crossings are of no use, and no pair of regions is done with
   OwnerArr<LoopCurveXSec> m_xsecs;
   crs::Map<HostOrLinkElementId, std::pair<double, double>> m_elemOffsets;
   mutable crs::Set<HostOrLinkElementId> m_failedBoundaryElems;

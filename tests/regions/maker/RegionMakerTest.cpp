@@ -8,6 +8,7 @@
 #include "basalt/Vectors.h"
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GLine.h"
+#include "pictor/curves/splines/GHermiteSpline.h"
 #include "regions/loops/SampleLoops.h"
 
 namespace {
@@ -181,6 +182,69 @@ TEST(RegionMakerTest, DiscsAndRoundWalls) {
   double const half = std::asin(0.5 / 4.5);  // the arc's inner side above the straight wall
   double const inside = 4.5 * 4.5 * (PI / 2 - half - std::sin(2 * half) / 2);
   EXPECT_NEAR(-getClockwiseArea(*room.maker.getLoopRegion(0)->getLoop(1), XYZ(0, 0, 1)), inside, 1e-3);
+}
+
+// Waves through heights at 0, 1, 2, ..., level at each.
+GCurve* makeWave(std::vector<double> const& heights) {
+  Arr<XYZ> pnts, tangents;
+  Arr<double> params;
+  for (size_t i = 0; i < heights.size(); ++i) {
+    pnts.append(XYZ(i, heights[i], 0));
+    tangents.append(XYZ(1, 0, 0));
+    params.append(i);
+  }
+  return new GHermiteSpline(pnts, tangents, params, /*periodic=*/false);
+}
+
+// The waves have their first half in common and cross in the second one.
+TEST(RegionMakerTest, CurvesThatRunTogetherAndCrossElsewhere) {
+  for (int first : {0, 1}) {
+    Fixture rooms;
+    for (int k : {first, 1 - first}) {
+      Owner<GCurve> const wave(makeWave(k ? std::vector<double>{1, 2, 1, 2, 0} : std::vector<double>{1, 2, 1, 1, 3}));
+      double const range[2] = {0, 4};
+      wave->boundCurve(range);
+      OwnerArr<CurveLoop> loops;
+      loops.append(new CurveLoop(/*open=*/false));
+      XYZ ends[2];
+      wave->getEnds(ends[0], ends[1]);
+      XYZ const left(0, -1, 0), right(4, -1, 0);
+      loops[0]->append(new GLine(left, ends[0]));
+      loops[0]->append(wave->copy().release());
+      loops[0]->append(new GLine(ends[1], right));
+      loops[0]->append(new GLine(right, left));
+      ASSERT_EQ(rooms.maker.addRegion(loops, makeElement(k), /*keepCurveTypes=*/false, rooms.counter), ERR_SUCCESS);
+    }
+    std::vector<double> const areas = rooms.resolve();
+    ASSERT_EQ(areas.size(), 1);
+    EXPECT_EQ(rooms.numLoops(0), 1);
+    double upper = 0;
+    Owner<GCurve> const waves[2] = {Owner<GCurve>(makeWave({1, 2, 1, 1, 3})), Owner<GCurve>(makeWave({1, 2, 1, 2, 0}))};
+    for (int i = 0; i < 4000; ++i) {
+      XYZ a, b;
+      waves[0]->evaluate(false, (i + 0.5) / 1000, a);
+      waves[1]->evaluate(false, (i + 0.5) / 1000, b);
+      upper += (std::max(a.y, b.y) + 1) / 1000;
+    }
+    EXPECT_NEAR(areas[0], upper, 1e-4);
+  }
+}
+
+// Three sides cross within a few tolerances of each other, too far apart for one joint and too close for three.
+TEST(RegionMakerTest, FailedResolvesCanBeRepeated) {
+  Fixture rooms;
+  ASSERT_EQ(rooms.add({{{1.31, 2.56}, {2.14, 5.28}, {3.98, 2.5}}}, 2), ERR_SUCCESS);
+  ASSERT_EQ(rooms.add({{{2.46, 5.39}, {2.78, 3.84}, {0.48, 1.43}}}, 1), ERR_SUCCESS);
+  ASSERT_EQ(rooms.add({{{5.65, 3.99}, {1.71, 3.92}, {0.02, 5.79}}}, 2), ERR_SUCCESS);
+  for (int i = 0; i < 2; ++i) {
+    EXPECT_EQ(rooms.maker.resolveRegions(), ERR_FAILURE);
+    EXPECT_EQ(rooms.maker.numRegions(), 3);
+    EXPECT_TRUE(rooms.maker.isFailedBoundaryElem(makeElement(2)));
+  }
+  // What covers that place mends it.
+  rooms.maker.clearFailedBoundaryElems();
+  rooms.addRectangle({0, 0}, {6, 6});
+  expectNear(rooms.resolve(), {36});
 }
 
 }
