@@ -85,6 +85,7 @@ class EdgePlaneScanner {
   CompareSetResult scan() {
     StoredPnt before = getStoredPnt(0), after = getStoredPnt(1);
     double bendBefore = 0, bendAfter = 0;  // how much the heights turn at the ends of the chord
+    Chord chordBefore{0, before, before};
     bool areAllZero = true, areAllWithin = true;
     for (int i = 1; i < m_numPnts; ++i) {
       StoredPnt const next = getStoredPnt(i + 1);
@@ -95,10 +96,11 @@ class EdgePlaneScanner {
       }
       Chord const chord{i, before, after};
       if (mayCross(chord)) {
-        scanChord(chord);
+        scanChord(chord, chordBefore);
       } else if (!m_isStraight && chord.getGap() < MAX_BULGE * std::max(bendBefore, bendAfter)) {
-        scanBulge(chord);
+        (void)scanBulge(chord);
       }
+      chordBefore = chord;
       before = after;
       after = next;
       bendBefore = bendAfter;
@@ -139,7 +141,7 @@ class EdgePlaneScanner {
                               (chord.i == m_numPnts - 1 && std::abs(chord.after.dist) < DOUBLE_EPS));
   }
 
-  void scanChord(Chord const& chord) {
+  void scanChord(Chord const& chord, Chord const& chordBefore) {
     double const fall = chord.before.dist - chord.after.dist;
     if (std::abs(fall) <= DOUBLE_EPS) return;
     double fraction = chord.before.dist / fall;
@@ -161,26 +163,45 @@ class EdgePlaneScanner {
     // Near another crossing the refinement may end there.
     if (isRefined && chord.changesSide() && !isMoved && !isOnChord(hit, chord))
       isRefined = !refineFromEdge(getParam(chord.i - 1), getParam(chord.i), &hit);
-    if (!isRefined && isMoved) return;
+    if (isMoved && (!isRefined || isLastHit(hit))) {
+      // The second crossing lies nearer to the vertex, before it or behind it.
+      if (!scanBulge(chord)) (void)scanBulge(chordBefore);
+      return;
+    }
     if (hit.isBeyondEnds(m_edge, TessEpsCntrl().getVertexEps())) return;
     EdgeSurfaceHit second;
     bool const hasSecond = isRefined && mayCrossTwice(chord) && findSecondHit(chord, fraction, &second);
     addHits(hit, hasSecond ? &second : nullptr);
   }
 
-  // The edge may bulge across the plane and come back between two stored points on one side of it.
-  void scanBulge(Chord const& chord) {
-    double const start = getParam(chord.i - 1), end = getParam(chord.i);
+  // The edge may bulge across the plane and come back between two stored points on one side of it, or from one on it.
+  bool scanBulge(Chord const& chord) {
     double top, height;
-    if (refineEdgeTanDirPoint(&m_edge, start, end, m_normal, &top) || getRefinedHeight(top, &height)) return;
-    bool const isAcross = (height < 0) != (chord.before.dist < 0);
-    if (!isAcross || std::abs(height) <= DOUBLE_EPS) return;
+    if (refineEdgeTanDirPoint(&m_edge, getParam(chord.i - 1), getParam(chord.i), m_normal, &top) ||
+        getRefinedHeight(top, &height))
+      return false;
+    StoredPnt const& farther = std::abs(chord.before.dist) > std::abs(chord.after.dist) ? chord.before : chord.after;
+    bool const isAcross = (height < 0) != (farther.dist < 0);
+    if (!isAcross || std::abs(height) <= DOUBLE_EPS) return false;
     EdgeSurfaceHit out, back;
-    if (refineFromEdge(start, top, &out) || refineFromEdge(top, end, &back)) return;
+    if (findEndOfBulge(chord, /*isBehind=*/false, top, &out) || findEndOfBulge(chord, /*isBehind=*/true, top, &back))
+      return false;
     XYZ outPnt, backPnt;
     m_plane.evaluate(out.surfUV, outPnt);
     m_plane.evaluate(back.surfUV, backPnt);
-    if (!areOne(outPnt, backPnt)) addHits(out, &back);
+    if (areOne(outPnt, backPnt)) return false;
+    addHits(out, &back);
+    return true;
+  }
+
+  Err findEndOfBulge(Chord const& chord, bool isBehind, double top, EdgeSurfaceHit* hit) const {
+    StoredPnt const& stored = isBehind ? chord.after : chord.before;
+    if (std::abs(stored.dist) > DOUBLE_EPS) {
+      return isBehind ? refineFromEdge(top, getParam(chord.i), hit) : refineFromEdge(getParam(chord.i - 1), top, hit);
+    }
+    *hit = EdgeSurfaceHit::onChord(m_edge, chord.i, isBehind ? 1 : 0);
+    projectToPlane(stored.xyz, hit);
+    return ERR_SUCCESS;
   }
 
   void projectToPlane(XYZ const& xyz, EdgeSurfaceHit* hit) const { (void)m_plane.projectPntToSurf(xyz, hit->surfUV); }
@@ -259,6 +280,12 @@ class EdgePlaneScanner {
     m_edge.getFace(side)->evaluate(pnt[side], xyz);
     *height = vecDot(xyz - m_origin, m_normal);
     return ERR_SUCCESS;
+  }
+
+  bool isLastHit(EdgeSurfaceHit const& hit) const {
+    XYZ pnt;
+    m_plane.evaluate(hit.surfUV, pnt);
+    return areOne(pnt, m_lastPnt);
   }
 
   bool areOne(XYZ const& a, XYZ const& b) const { return vecDistSqr(a, b) <= m_vertexEps * m_vertexEps; }

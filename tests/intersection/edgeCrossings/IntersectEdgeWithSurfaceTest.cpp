@@ -2,6 +2,7 @@
 
 #include "intersection/edgeCrossings/SampleEdge.h"
 #include "topology/SampleSolids.h"
+#include "topology/loops/EdgeLoopIter.h"
 
 namespace {
 
@@ -146,6 +147,24 @@ TEST(IntersectEdgeWithSurfaceTest, PointsAreAppendedOnRequest) {
   EXPECT_EQ(intersectEdgeWithSurface(edge.get(), plane(Z, O)().get(), &tols, &params, nullptr, nullptr, true, false),
             CSR_WHOLE_A);
   EXPECT_EQ(params.size(), 2);
+}
+
+// Both stored points beside the one on the plane lie on one side.
+TEST(IntersectEdgeWithSurfaceTest, PlaneThatCutsAnArcBesideAStoredPoint) {
+  Owner<Geometry> const cylinder = makeCylinder(1, 2);
+  for (double const slope : {-0.05, 0.05}) {
+    for (ConstEdgeLoopIter it(getFace(*cylinder, 0)); !it.isDone(); it.increment()) {
+      if (it.data()->numPnts() == 2) continue;
+      XYZ top, tangent;
+      ASSERT_EQ(it.data()->evalxyz(0.5, top, tangent, nullptr), ERR_SUCCESS);
+      ASSERT_FALSE(tangent.unit());
+      XYZ normal = XYZ(top.x, top.y, 0.5) + slope * tangent;
+      ASSERT_FALSE(normal.unit());
+      Meetings const meetings(it.data(), *plane(normal, top)());
+      ASSERT_EQ(meetings.params.size(), 2);
+      EXPECT_NEAR(std::abs(meetings.params[0] - meetings.params[1]), 2 * std::atan(0.05) / PI, 1e-4);
+    }
+  }
 }
 
 // The second crossing lies so near the first that its refinement leads there.
