@@ -185,6 +185,12 @@ class GContextVhlr : public GContext {
   void drawOutline(Outline const& outline);
   void drawBitmap(GContextBitmapDrawInfo const& info);
 
+  void drawLineOnHost(GLineAttrVhlr const& attr, uint32_t color, Arr<double[3]> const& points, double const params[2]);
+  void drawRegionOnHost(GPolymeshAttrVhlr const& attr, uint32_t color, Arr<int> const& counts,
+                        Arr<double[3]> const& points);
+  // Of the current viewport; made if need be. Null when its file can't be read.
+  GContextVhlrViewportObjList* getListOfElement(GElementAttrVhlr const& attr, bool lines);
+
   // Keep the host's open element that of the things it receives.
   void drawElementOwnerBegin(GContextElementInfo* info);
   void drawElementOwnerEnd();

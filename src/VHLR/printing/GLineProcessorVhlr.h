@@ -42,6 +42,7 @@ class GLineProcessorVhlr {
  private:
   void flushDrawnLines(int first, int end);  // one polyline
   void drawSegmentLines(OwnerArr<GStoreLineVhlr>& lines);
+  void drawChainLines(OwnerArr<GStoreLineVhlr>& lines);
 
   OwnerArr<GStoreLineVhlr> m_chainLines;    // drawn as polylines
   OwnerArr<GStoreLineVhlr> m_segmentLines;  // drawn one by one

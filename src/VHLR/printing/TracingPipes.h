@@ -42,6 +42,8 @@ class VhlrPipeBase : public _PipeBase {
   void pushBatch(PooledArr* record);
 
  protected:
+  void refillBatch(PooledArr* record);  // the same, when what is held has been flushed as far as need be
+
   int m_sequence = 0;
   LazyVhlrArr m_batch;
   std::atomic<int> m_numLines{0};  // passed on so far
@@ -75,6 +77,7 @@ class VhlrBackPlane : public Mux::ChannelSwitchingTask {
   // The oldest batch that no task has taken, once another one or the end mark follows it. Null: none.
   PooledArr* popReadyBatch();
   void drainQueue();
+  void dropQueue();  // no task finds a batch any more
   void forkTracer(SchedulerTaskMode mode);
 
   bool hasReadyBatch() const;
@@ -94,6 +97,7 @@ class VhlrBackPlane : public Mux::ChannelSwitchingTask {
 class PipeFork : public VhlrPipeBase {
  public:
   PipeFork(GProcessorVhlr* processor, PipeVhlrOutput* output);
+  ~PipeFork() override;  // unless the pipe was finished, waits for the tasks that still trace
 
   void readyTarget() override;
   void finishTarget() override;
@@ -113,12 +117,14 @@ class PipeFork : public VhlrPipeBase {
   VhlrBackPlane m_backPlane;
   CoTracing m_coTracing;
   CoFork m_coFork;
+  bool m_isFinished = false;
 };
 
 // Made for one batch, by the task that traces it.
 class PipeTracing : public VhlrPipeBase {
  public:
   PipeTracing(GProcessorVhlr* processor, PipeVhlrOutput* output, PumpTracing* pump);
+  ~PipeTracing() override;  // passes its batch on also after a failure: the list of batches still holds it
 
   void finishTarget() override;
   void flushBatch() override;
@@ -133,6 +139,7 @@ class PipeTracing : public VhlrPipeBase {
 class PipeVhlrOutput : public VhlrPipeBase {
  public:
   explicit PipeVhlrOutput(GOutputVhlrPrint* output);
+  ~PipeVhlrOutput() override;  // drops what isn't output, once no task traces it any more
 
   void readyTarget() override;
   void finishTarget() override;

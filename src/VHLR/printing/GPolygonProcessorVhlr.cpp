@@ -1,0 +1,66 @@
+#include "VHLR/printing/GPolygonProcessorVhlr.h"
+
+#include <utility>
+
+#include "VHLR/printing/GContextVhlr.h"
+#include "VHLR/printing/PolygonUnion.h"
+#include "basalt/diagnostics/Reports.h"
+
+static char const A_SOURCE[] = "VHLR\\GContextVhlrUtil";
+
+static GContextVhlr* requireContext(GContextVhlr* context) {
+  if (!context) dbgStop("Assertion failed: line %d of %s\n", __LINE__, A_SOURCE);
+  return context;
+}
+
+GStorePolygonVhlr::GStorePolygonVhlr(GPolygonVhlr const& polygon)
+    : m_attr(polygon.getAttr()), m_points(polygon.getCorners().m_points), m_uvs(polygon.getCorners().m_uvs) {}
+
+GPolygonProcessorVhlr::GPolygonProcessorVhlr(GContextVhlr* context, bool combinePolygons)
+    : m_context(requireContext(context)), m_combinePolygons(combinePolygons) {}
+GPolygonProcessorVhlr::~GPolygonProcessorVhlr() = default;
+
+void GPolygonProcessorVhlr::addPolygon(Owner<GPolygonVhlr> polygon) {
+  GPolymeshAttrVhlr const& attr = *polygon->getAttr();
+  GFaceStorageVhlr& face = m_elements[attr.m_elementAttr->getElementId()].m_faces[attr.m_faceId];
+  if (!polygon->hasUVs()) face.m_allHaveUVs = false;
+  face.m_colors[polygon->m_color & COLOR_MASK].append(new GStorePolygonVhlr(*polygon));
+}
+
+void GPolygonProcessorVhlr::flush(ElementId element) {
+  if (element == ElementId(-1)) {
+    for (auto& [id, storage] : m_elements) drawElement(storage);
+    m_elements.clear();
+    return;
+  }
+  auto const found = m_elements.find(int(element));
+  if (found == m_elements.end()) return;
+  drawElement(found->second);
+  m_elements.erase(found);
+}
+
+void GPolygonProcessorVhlr::drawElement(GElementStorageVhlr& element) {
+  for (auto& [id, face] : element.m_faces) {
+    if (m_combinePolygons) {
+      drawFaceAsUnion(face, *m_context);
+    } else {
+      drawFace(face);
+    }
+  }
+}
+
+void GPolygonProcessorVhlr::drawFace(GFaceStorageVhlr& face) {
+  m_context->preDrawPolygons();
+  Arr<double[2]> const noUVs;
+  Arr<int> counts(1);
+  for (auto& [color, polygons] : face.m_colors) {
+    for (int i = 0; i < polygons.size(); ++i) {
+      GStorePolygonVhlr const& polygon = *polygons[i];
+      counts[0] = polygon.m_points.size();
+      m_context->drawRegionOwner(polygon.m_attr.get(), color, counts, polygon.m_points,
+                                 face.m_allHaveUVs ? polygon.m_uvs : noUVs);
+    }
+    polygons.clear();
+  }
+  m_context->postDrawPolygons();
+}
