@@ -14,7 +14,6 @@ class GPolyMesh;
 class GTavLink;
 
 // Each segment carries the representation as its object. Silhouettes are those seen along z; linked models are not entered.
-// Two creators must not run at the same time.
 class GQuadTreeLineCreator : public GVisitor {
  public:
   // Nothing is owned.

@@ -1,0 +1,125 @@
+// The points that span the boxes of faces: as they lie in front of the view, and as the view shows them.
+#include "VHLR/clipping/GNodeClipper.h"
+#include "VHLR/quadtree/faces/AnnotationFacesVHLR.h"
+#include "VHLR/quadtree/faces/FaceFaceVHLR.h"
+#include "VHLR/quadtree/faces/FacetFaceVHLR.h"
+#include "VHLR/quadtree/run/AuxDataVHLR.h"
+#include "VHLR/shared/PerspectiveDivide.h"
+#include "pictor/curves/GPolyLine.h"
+#include "pictor/draw/SilhouetteViewInfo.h"
+#include "surfaces/revolved/SurfRev.h"
+#include "topology/faces/Face.h"
+#include "topology/loops/EdgeLoopIter.h"
+
+namespace {
+
+bool bulgesOverItsEdges(Face const& face) {
+  Surface const* const surface = face.getSurface();
+  if (!surface->isKindOf(SurfRev::s_GetARunTimeClass())) return false;
+  SurfRev::SurfRevGeomType const type = static_cast<SurfRev const*>(surface)->getGeomType();
+  return type == SurfRev::SurfRevTorus || type == SurfRev::SurfRevSphere;
+}
+
+// The polylines of the edges, then those of the outlines along two axes, in view coordinates.
+template <class Use>
+void forEachPolyline(FaceFaceVHLR const& object, Use const& use) {
+  Face const* const face = object.m_face;
+  Arr<double[3]> pnts;
+  for (ConstEdgeLoopIter it(face); !it.isDone(); it.increment()) {
+    Edge const* const edge = it.data();
+    int const side = edge->getSide(face);
+    pnts.resize(edge->numPnts());
+    for (int i = 0; i < pnts.size(); ++i) (void)edge->getEdgePntXyz(i, side, pnts[i]);  // the edge has a face
+    object.transformPointsToView(pnts);
+    use(pnts);
+  }
+  if (!bulgesOverItsEdges(*face)) return;
+  for (int axis : {0, 1}) {
+    SilhouetteViewInfo const view(vecGetBasis(axis), ProjectionParallel, /*convexOnly=*/false,
+                                  /*viewDependentDetail=*/false, /*cachePushedSilhouettes=*/false,
+                                  /*minDisplayDistance=*/2.0);
+    OwnerArr<GPolyLine> silhouettes;
+    face->computeSilhouetteEdges(view, &silhouettes, nullptr, nullptr, nullptr, nullptr);
+    for (int i = 0; i < silhouettes.size(); ++i) {
+      pnts = silhouettes[i]->getCoords();
+      object.transformPointsToView(pnts);
+      use(pnts);
+    }
+  }
+}
+
+Arr<double[3]> getMeshPoints(FacetFaceVHLR const& object) {
+  Arr<double[3]> pnts = object.getTopology().getPoints();
+  object.transformPointsToView(pnts);
+  return pnts;
+}
+
+class ProjectedOutline {
+ public:
+  ProjectedOutline(ObjectBaseVHLR const& object, Outline& out) : m_view(object.getViewRecord()), m_out(out) {}
+
+  void addSegment(XYZ p0, XYZ p1) {
+    Arr<double[3]> const& planes = m_view->getComputedCropPlanes();
+    for (int i = 0; i + 1 < planes.size(); i += 2)
+      if (GNodeClipper::clipLine(p0, p1, planes[i], planes[i + 1]) == NodeClipOutside) return;
+    addDivided(p0);
+    addDivided(p1);
+  }
+
+  void addPoint(XYZ const& pnt) {
+    Arr<double[3]> const& planes = m_view->getComputedCropPlanes();
+    for (int i = 0; i + 1 < planes.size(); i += 2)
+      if (GNodeClipper::clipPoint(pnt, planes[i], planes[i + 1]) == NodeClipOutside) return;
+    addDivided(pnt);
+  }
+
+ private:
+  void addDivided(XYZ pnt) {
+    if (m_view->isPerspective()) perspectiveDivide(pnt);
+    m_out.addPoint(pnt);
+  }
+
+  AuxDataVHLR const* m_view;
+  Outline& m_out;
+};
+
+void addAnnotationPoint(FaceVHLR const& object, Outline& out) {
+  XYZ pnt;
+  if (object.getInteriorPoint(pnt)) out.addPoint(pnt);
+}
+
+void addProjectedAnnotationPoint(FaceVHLR const& object, Outline& out) {
+  XYZ pnt;
+  if (object.getInteriorPoint(pnt)) ProjectedOutline(object, out).addPoint(pnt);
+}
+
+}
+
+void FaceFaceVHLR::addViewPointsToOutline(Outline& out) const {
+  forEachPolyline(*this, [&](Arr<double[3]> const& pnts) {
+    for (double const(&pnt)[3] : pnts) out.addPoint(pnt);
+  });
+}
+
+void FaceFaceVHLR::addProjectedPointsToOutline(Outline& out) const {
+  ProjectedOutline projected(*this, out);
+  forEachPolyline(*this, [&](Arr<double[3]> const& pnts) {
+    for (int i = 1; i < pnts.size(); ++i) projected.addSegment(pnts[i - 1], pnts[i]);
+  });
+}
+
+void FacetFaceVHLR::addViewPointsToOutline(Outline& out) const {
+  for (double const(&pnt)[3] : getMeshPoints(*this)) out.addPoint(pnt);
+}
+
+void FacetFaceVHLR::addProjectedPointsToOutline(Outline& out) const {
+  ProjectedOutline projected(*this, out);
+  Arr<double[3]> const pnts = getMeshPoints(*this);
+  for (int const(&facet)[3] : getTopology().getFacets())
+    for (int i = 0; i < 3; ++i) projected.addSegment(pnts[facet[i]], pnts[facet[(i + 1) % 3]]);
+}
+
+void TextFaceVHLR::addViewPointsToOutline(Outline& out) const { addAnnotationPoint(*this, out); }
+void TextFaceVHLR::addProjectedPointsToOutline(Outline& out) const { addProjectedAnnotationPoint(*this, out); }
+void GTagFaceVHLR::addViewPointsToOutline(Outline& out) const { addAnnotationPoint(*this, out); }
+void GTagFaceVHLR::addProjectedPointsToOutline(Outline& out) const { addProjectedAnnotationPoint(*this, out); }
