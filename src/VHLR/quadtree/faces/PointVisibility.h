@@ -10,3 +10,5 @@ bool isPointVisibleAlongRay(FaceFaceVHLR const& face, double const origin[3], Su
 // The tree of the mesh must be there. Point and direction are those of the view.
 bool isPointVisibleAgainstTriangles(FacetFaceVHLR const& face, double const viewPnt[3], bool perspective,
                                     double const viewDir[3]);
+// Only what lies in front of the near plane of the view can hide something.
+bool isFacePointDrawn(FaceVHLR const& face, double const viewPnt[3]);

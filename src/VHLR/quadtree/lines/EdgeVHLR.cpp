@@ -50,6 +50,11 @@ void EdgeVHLR::findNeighbourFace(crs::Map<Face const*, FaceFaceVHLR*> const& fac
   }
 }
 
+bool EdgeVHLR::isVisibleAgainstFace(FaceVHLR& face, double const viewPnt[3], bool perspective, bool* askedToShow) {
+  bool const isOwnFace = &face == m_ownerFace;
+  return (isOwnFace && face.isPlanar()) || face.isPointVisible(viewPnt, perspective, isOwnFace, askedToShow);
+}
+
 // A curved face follows the edge, a plane only its chords.
 Face* EdgeVHLR::getFaceForPoints() const {
   Face *const first = m_edge->getFace(0), *const second = m_edge->getFace(1);

@@ -6,6 +6,7 @@
 #include "VHLR/quadtree/lines/ReleaseNode.h"
 #include "VHLR/shared/SplitAtRelativeParam.h"
 #include "basalt/diagnostics/Reports.h"
+#include "topology/faces/Face.h"
 
 static char const A_SOURCE[] = "VHLR\\VHLRwrap";
 
@@ -44,7 +45,29 @@ void GPolyLineVHLR::release() {
 // Silhouettes always take part.
 bool GPolyLineVHLR::isAcceptedByFilter() const { return hasFlag(OUTLINE) || LineVHLR::isAcceptedByFilter(); }
 
+bool GPolyLineVHLR::isVisibleAgainstFace(FaceVHLR& face, double const viewPnt[3], bool perspective, bool* askedToShow) {
+  return liesOnFace(face) || LineVHLR::isVisibleAgainstFace(face, viewPnt, perspective, askedToShow);
+}
+
 void GPolyLineVHLR::evaluate(double t, double pnt[3]) const { m_polyline->evaluate(t, pnt); }
+
+void GPolyLineVHLR::getTestPoint(double pnt[3], double t0, double t1) const {
+  int const numSegments = getPointCount() - 1;
+  A_REQUIRE(numSegments >= 1);
+  int const i0 = int(numSegments * t0), i1 = int(numSegments * t1);
+  if (i1 - i0 >= 2) {
+    std::copy_n(m_polyline->getCoord((i0 + i1) / 2), 3, pnt);
+  } else {
+    evaluate(getTestParam(t0, t1), pnt);
+    // The chords of a silhouette leave its curved face.
+    if (m_ownerFace && m_ownerFace->getTypeCode() == FaceVHLR::TYPE_FACE) {
+      Face const* const face = static_cast<FaceFaceVHLR const*>(m_ownerFace)->m_face;
+      double uv[2];
+      if (!face->projectPntToSurf(pnt, uv)) face->evaluate(uv, pnt);
+    }
+  }
+  getViewTrf().transformPoint(pnt);
+}
 
 void GPolyLineVHLR::getPoint(int i, double pnt[3], Arr<double> const&) const {
   std::copy_n(m_polyline->getCoord(i), 3, pnt);

@@ -1,6 +1,7 @@
 #include "VHLR/quadtree/lines/LineVHLR.h"
 
 #include "VHLR/quadtree/GQuadTreeObjBase.h"
+#include "VHLR/quadtree/faces/FaceVHLR.h"
 #include "VHLR/quadtree/lines/LinePoints.h"
 #include "VHLR/quadtree/objects/GInstanceVHLR.h"
 #include "VHLR/quadtree/run/AuxDataVHLR.h"
@@ -34,6 +35,10 @@ bool LineVHLR::isAcceptedByFilter() const {
   return provider->drawsLineType(view->getDBView(), rep, /*overrides=*/nullptr, getTypeCode());
 }
 
+bool LineVHLR::isVisibleAgainstFace(FaceVHLR& face, double const viewPnt[3], bool perspective, bool* askedToShow) {
+  return face.isPointVisible(viewPnt, perspective, /*isOwnFace=*/hasFlag(FROM_NODE), askedToShow);
+}
+
 void LineVHLR::getPoints(Arr<double[3]>& pnts, bool perspective, bool toView) const {
   getOwnPoints(pnts);
   if (!toView) return;
@@ -45,4 +50,11 @@ void LineVHLR::getViewPoints(Arr<double[3]>& pnts, bool perspective) const {
   (void)getPointsInRange(*this, pnts, m_start, m_end);
   transformPointsToView(pnts);
   if (perspective) perspectiveDividePoints(pnts);
+}
+
+double getTestParam(double t0, double t1) { return 0.314159265358979 * t0 + 0.685840734641021 * t1; }
+
+void LineVHLR::getTestPoint(double pnt[3], double t0, double t1) const {
+  evaluate(getTestParam(t0, t1), pnt);
+  getViewTrf().transformPoint(pnt);
 }

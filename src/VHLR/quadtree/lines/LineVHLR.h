@@ -95,3 +95,6 @@ class LineVHLR : public ObjectBaseVHLR {
  protected:
   virtual void getOwnPoints(Arr<double[3]>& pnts) const = 0;  // of the whole line
 };
+
+// An odd share of the range, so that no vertex or middle is met.
+double getTestParam(double t0, double t1);

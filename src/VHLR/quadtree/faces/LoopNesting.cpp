@@ -1,0 +1,116 @@
+#include "VHLR/quadtree/faces/LoopNesting.h"
+
+#include <algorithm>
+
+#include "VHLR/quadtree/faces/PointClassification.h"
+#include "basalt/diagnostics/Reports.h"
+#include "topology/faces/Face.h"
+#include "topology/loops/EdgeLoopIter.h"
+
+static char const A_SOURCE[] = "VHLR\\VHLRwrap";
+
+// Where the first of the loop's points lies that isn't on the boundary of the other.
+static PntWithinState classifyPointsInLoop(EdgeLoop const* loop, EdgeLoop const* other) {
+  Face const* const face = loop->getFace();
+  for (ConstEdgeLoopIter it(loop); !it.isDone(); it.increment()) {
+    Edge const* const edge = it.data();
+    int const side = edge->getSide(face);
+    for (int i = 0; i < edge->numPnts(); ++i) {
+      PntWithinState const state = classifyPointInLoop(other, edge->getEdgePntAlongFaceLoop(face, i)[side], DOUBLE_EPS);
+      if (state != PNT_ON_BOUNDARY) return state;
+    }
+  }
+  return PNT_ON_BOUNDARY;
+}
+
+static bool isInnerPointInsideLoop(EdgeLoop const* loop, EdgeLoop const* other) {
+  double uv[2];
+  if (findAPointInsideLoopVHLR(loop, uv, DOUBLE_EPS))
+    return A_FAIL(false, 8, "A error has happend in the function findAPointInsideLoop.");
+  PntWithinState const state = classifyPointInLoop(other, uv, DOUBLE_EPS);
+  if (state == PNT_ON_BOUNDARY) A_WARN(8, "Invalid point was genereted.");
+  return state == PNT_INSIDE;
+}
+
+bool isLoopInsideLoop(EdgeLoop const* loop, EdgeLoop const* other) {
+  PntWithinState const state = classifyPointsInLoop(loop, other);
+  if (state != PNT_ON_BOUNDARY) return state == PNT_INSIDE;
+  switch (classifyPointsInLoop(other, loop)) {
+    case PNT_OUTSIDE:
+      return isInnerPointInsideLoop(loop, other);
+    case PNT_INSIDE:
+      return false;
+    default:  // the loops coincide: of the two, the hole is the outer one
+      return !other->isCCW();
+  }
+}
+
+int findContainingLoopIndex(LoopTreeNode const& root, EdgeLoop const* loop, bool wholeLoops) {
+  double uv[2];
+  if (!wholeLoops && loop->getFirstPnt(uv)) return root.m_idx;
+  auto const containsLoop = [&](EdgeLoop const* other) {
+    if (wholeLoops) return isLoopInsideLoop(loop, other);
+    return other->pntWithin(uv, DOUBLE_EPS, nullptr, nullptr, nullptr, nullptr) != PNT_OUTSIDE;
+  };
+  LoopTreeNode const* node = &root;
+  for (int i = 0; i < node->m_children.size();) {
+    LoopTreeNode const* const child = node->m_children[i];
+    bool const isInside = containsLoop(child->m_pLoop);
+    node = isInside ? child : node;
+    i = isInside ? 0 : i + 1;
+  }
+  return node->m_idx;
+}
+
+void splitLoopsByOrientation(Face const* face, Arr<EdgeLoop*>* ccw, Arr<EdgeLoop*>* cw) {
+  if (ccw) ccw->clear();
+  if (cw) cw->clear();
+  if (!face->isEnvelopeCurrent()) A_WARN(8, "Envelope should be up to date.");
+  for (EdgeLoop* loop = const_cast<Face*>(face)->getFirstLoop(); loop; loop = loop->nextLoop()) {
+    if (!loop->first()) {
+      A_WARN(8, "Empty edge loop for active face in draw.");
+      continue;
+    }
+    if (loop->isOpen()) continue;
+    if (Arr<EdgeLoop*>* const out = loop->isCCW() ? ccw : cw) out->append(loop);
+  }
+}
+
+// Where the polygon crosses the line on which coordinate `axis` is `place`, in the other coordinate. Fails where a corner
+// lies on the line.
+static Err findCrossingsWithScanLine(GEdgeLoop const& loop, int axis, double place, Arr<double>& crossings) {
+  Arr<double[2]> corners;
+  for (GEdgeLoopPntIter it(loop); !it.isDone(); it.increment()) corners.append(it.getUV());
+  for (int i = 0; i < corners.size(); ++i) {
+    double const *a = corners[i], *b = corners[(i + 1) % corners.size()];
+    if (std::fabs(place - a[axis]) <= DOUBLE_EPS || std::fabs(b[axis] - place) <= DOUBLE_EPS)
+      return A_FAIL(ERR_FAILURE, 8, "The error is in the function findAPointInsideLoopVHLR.");
+    double const run = b[axis] - a[axis];
+    if (std::fabs(run) < DOUBLE_EPS) continue;
+    double const s = (place - a[axis]) / run;
+    if (s > 0 && s < 1) crossings.append((1 - s) * a[1 - axis] + s * b[1 - axis]);
+  }
+  return ERR_SUCCESS;
+}
+
+Err findAPointInsideLoopVHLR(GEdgeLoop const* loop, double uv[2], double minWidth) {
+  A_REQUIRE(loop && uv, ERR_BAD_ARGUMENTS);
+  Envelope const* const envelope = loop->getEnvelope();
+  if (!envelope) return ERR_FAILURE;
+  double const *min = (*envelope)[0], *max = (*envelope)[1];
+  double const du = max[0] - min[0], dv = max[1] - min[1];
+  if (du <= DOUBLE_EPS || dv <= DOUBLE_EPS) return ERR_SINGULAR;
+
+  // An odd share, so that the line rarely meets a corner.
+  constexpr double SHARE = 0.314159;
+  int const axis = du > dv + DOUBLE_EPS ? 0 : 1;
+  double const place = (1 - SHARE) * min[axis] + SHARE * max[axis];
+  Arr<double> crossings;
+  if (Err const err = findCrossingsWithScanLine(*loop, axis, place, crossings)) return err;
+  if (crossings.empty() || crossings.size() % 2 != 0) return ERR_FAILURE;
+  std::sort(crossings.begin(), crossings.end());
+  if (!(crossings[1] - crossings[0] > minWidth)) return ERR_FAILURE;
+  uv[axis] = place;
+  uv[1 - axis] = (crossings[0] + crossings[1]) / 2;
+  return ERR_SUCCESS;
+}

@@ -1,0 +1,106 @@
+#include "VHLR/quadtree/faces/PointClassification.h"
+
+#include "VHLR/quadtree/objects/GInstanceVHLR.h"
+#include "VHLR/quadtree/run/RetouchLookups.h"
+#include "VHLR/shared/FacingViewer.h"
+#include "basalt/diagnostics/Reports.h"
+#include "basalt/planar/Lines2d.h"
+#include "faceops/queries/FaceEdges.h"
+#include "topology/faces/Face.h"
+
+static char const A_SOURCE[] = "VHLR\\VHLRwrap";
+
+static bool isWithinEnvelope(GEdgeLoop const& loop, double const uv[2], double tol) {
+  if (Envelope const* const envelope = loop.getEnvelope()) return envelope->pntInside(uv, tol);
+  return A_FAIL(true, 8, "Edgeloop envelope not set.  Performance issue.");
+}
+
+static PntWithinState classifyPointInClosedLoop(GEdgeLoop const& loop, double const uv[2], double tol) {
+  if (!isWithinEnvelope(loop, uv, tol)) return PNT_OUTSIDE;
+  if (loop.pntOnPolygon(uv, tol)) return PNT_ON_BOUNDARY;
+  return loop.pntInsidePolygon(uv) ? PNT_INSIDE : PNT_OUTSIDE;
+}
+
+static bool isEmptyLoop(GEdgeLoop const& loop) { return !loop.m_pNext || loop.m_pNext == &loop; }
+
+PntWithinState classifyPointInLoop(GEdgeLoop const* loop, double const uv[2], double tol) {
+  if (loop->m_isOpen) return A_FAIL(PNT_OUTSIDE, 8, "Checking if point is inside open loop.");
+  if (isEmptyLoop(*loop)) return A_FAIL(PNT_OUTSIDE, 8, "Checking if point is inside empty loop.");
+  return classifyPointInClosedLoop(*loop, uv, tol);
+}
+
+PntWithinState classifyPointInFace(FaceFaceVHLR const& face, double const uv[2], double tol) {
+  bool isInside = true;
+  if (!face.m_face->isPntWithinEnvelope(uv, tol, &isInside) && !isInside) return PNT_OUTSIDE;
+  // Holes count like outer loops: inside an odd number of loops is inside the face.
+  bool isOdd = false;
+  for (GEdgeLoop const* loop = face.m_face->getFirstGLoop(); loop; loop = loop->m_pNextLoop) {
+    if (loop->m_isOpen || isEmptyLoop(*loop)) continue;
+    PntWithinState const state = classifyPointInClosedLoop(*loop, uv, tol);
+    if (state == PNT_ON_BOUNDARY) return state;
+    isOdd ^= state == PNT_INSIDE;
+  }
+  return isOdd ? PNT_INSIDE : PNT_OUTSIDE;
+}
+
+bool locatePointOnEdge(Edge const* edge, Face const* face, double const uv[2], double* t, double tol) {
+  int const numPnts = edge->numPnts(), side = edge->getSide(face);
+  if (numPnts < 2 || side < 0) return A_FAIL(false, 8, "Invalid edge.");
+  for (int i = 0; i + 1 < numPnts; ++i) {
+    UV const start(edge->getPnt(i)[side]), end(edge->getPnt(i + 1)[side]);
+    double s, dist;
+    projectPointToLine2d(uv, start, end - start, &s, &dist);
+    if (!(dist <= tol && s >= -tol && s <= 1 + tol)) continue;
+    if (std::fabs(s) < tol)
+      s = 0;
+    else if (std::fabs(s - 1) < tol)
+      s = 1;
+    *t = (i + s) / (numPnts - 1);
+    return true;
+  }
+  return false;
+}
+
+bool PntWithinFaceTest::contains(double const uv[2], double tol, bool, bool* touchesOutline) const {
+  UV pnt(uv);
+  putUvIntoSurfacePeriod(m_face.m_face, pnt);
+  PntWithinState const state = classifyPointInFace(m_face, pnt, tol);
+  *touchesOutline = state == PNT_ON_BOUNDARY;
+  return state != PNT_OUTSIDE;
+}
+
+// Of several edges that meet at the point, the last one.
+static Edge const* findEdgeAt(Face* face, double const uv[2], double tol, double* t) {
+  Arr<Edge*> edges;
+  getFaceEdges(face, &edges);
+  for (int i = edges.size() - 1; i >= 0; --i)
+    if (locatePointOnEdge(edges[i], face, uv, t, tol)) return edges[i];
+  return nullptr;
+}
+
+static bool isRetouched(ObjectBaseVHLR const& object, Edge const* edge, double t) {
+  GInstanceVHLR const* const instance = object.m_instance;
+  return instance && instance->hasFlag(GInstanceVHLR::RETOUCHED) &&
+         isEdgeRetouched(edge, t, *instance->m_view, /*enabled=*/true, instance->m_pick);
+}
+
+bool PntWithinFaceTest2::contains(double const uv[2], double tol, bool wantOutlineFlag, bool* touchesOutline) const {
+  *touchesOutline = false;
+  UV pnt(uv);
+  putUvIntoSurfacePeriod(m_face.m_face, pnt);
+  PntWithinState const state = classifyPointInFace(m_face, pnt, tol);
+  if (state != PNT_ON_BOUNDARY) return state == PNT_INSIDE;
+
+  double t;
+  Edge const* const edge = findEdgeAt(m_face.m_face, pnt, tol, &t);
+  if (!edge) return false;
+  // Between two faces that are turned the same way the point lies in the middle of what hides.
+  bool const isOutline = countFacesNotFacingViewerAtEdgeParam(edge, m_face.getViewTrf(), m_face.getInverseViewTrf(), t,
+                                                              m_isPerspective) == 1;
+  if (!isOutline) return true;
+  if (wantOutlineFlag) {
+    *touchesOutline = true;
+    return true;
+  }
+  return edge->getVisibleType() == VT_HIDDEN || isRetouched(m_face, edge, t);
+}
