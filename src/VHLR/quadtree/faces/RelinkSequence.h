@@ -19,7 +19,7 @@ class RelinkSequence {
 
   // A new edge of the face through the points, which are lifted from the view onto its surface, always onto the side whose
   // normal agrees with the view, or disagrees if it is back-facing. The object gives the transform. Null: fewer than two
-  // points hit the face, or a point can't be added.
+  // points hit the face.
   static Edge* createEdgeFromPoints(ObjectBaseVHLR const& object, Geometry* geom, Face* face, bool backFacing,
                                     Arr<RelinkVertex*> const& viewPnts, bool perspective);
 };

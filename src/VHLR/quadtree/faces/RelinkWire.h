@@ -88,7 +88,7 @@ class RelinkWireParametric : public RelinkWire {
   using RelinkWire::RelinkWire;
   ~RelinkWireParametric() override;
   void computeLinkAngles() override;
-  bool isReversed() const override;  // as the face's orientation
+  bool isReversed() const override;  // outer loops run clockwise there
   void createLoop(FaceVHLR const&, Face* face, bool, Arr<RelinkSequence*> const& sequences, Arr<Chain> const&,
                   bool) override;
 };

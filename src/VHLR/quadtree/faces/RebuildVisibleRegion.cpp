@@ -1,0 +1,187 @@
+// Filled faces cut along the lines that cross them in the view.
+
+#include "VHLR/quadtree/faces/FaceFillings.h"
+#include "VHLR/quadtree/faces/FacetFaceVHLR.h"
+#include "VHLR/quadtree/faces/RebuiltFaces.h"
+#include "VHLR/quadtree/faces/RelinkWire.h"
+#include "VHLR/quadtree/objects/MakeObjects.h"
+#include "VHLR/shared/CurvePoints.h"
+#include "basalt/diagnostics/Reports.h"
+#include "faceops/regions/SplitDisjointContours.h"
+#include "topology/edges/Edge.h"
+#include "topology/faces/Face.h"
+#include "topology/geometry/Geometry.h"
+#include "topology/loops/EdgeLoopIter.h"
+
+static char const A_SOURCE[] = "VHLR\\VHLRwrap";
+
+void FacetFaceVHLR::rebuildVisibleRegion(OwnerArr<LineVHLR> const&, bool, OwnerArr<FaceVHLR>&) {
+  A_WARN(8, "We should not be here.");
+}
+
+static void appendRegion(FaceFaceVHLR const& source, Face* face, Geometry* geom, OwnerArr<FaceVHLR>& newFaces) {
+  face->setTag(source.m_face->getTag());
+  Owner<FaceFaceVHLR> region = createFaceFaceVHLR(source.m_instance, source.m_instance, face, geom);
+  region->m_sequence = source.m_sequence;
+  region->setFlag(FaceVHLR::MARKED, source.hasFlag(FaceVHLR::MARKED));
+  region->setFlag(FaceVHLR::REGION | FaceVHLR::ENGINE_MADE);
+  (void)updateFaceViewBox(*region);
+  newFaces.append(std::move(region));
+}
+
+static void separateContours(FaceFaceVHLR const& source, Geometry* geom, OwnerArr<FaceVHLR>& newFaces) {
+  Face* const copy = source.m_face->standAloneCopy(
+      geom, /*hist=*/nullptr, /*oldToNew=*/nullptr, /*edgesWithoutHistory=*/false, /*markEdgesByNeighbor=*/false,
+      /*hideEdges=*/true, /*clearHatch=*/false, /*edgeKeyValue=*/-1, /*edgeKeyLastValue=*/-1, /*faceKeyLastValue=*/-1);
+  if (!copy) return;
+  geom->acquireFace(copy);
+  Arr<Face*> pieces;
+  if (splitDisjointContoursIntoSeparateFaces(copy, geom, /*keepFirstOnFace=*/true, /*addToGeometry=*/true,
+                                             /*split=*/nullptr, &pieces)) {
+    A_WARN(8, "Could not split the face into separate loops.");
+    for (Face* piece : pieces) geom->removeFace(piece, /*makeInactive=*/false);
+    geom->removeFace(copy, /*makeInactive=*/false);
+    return;
+  }
+  appendRegion(source, copy, geom, newFaces);
+  for (Face* piece : pieces) appendRegion(source, piece, geom, newFaces);
+}
+
+namespace {
+
+// Puts the boundary of a face and the lines that cut it together, and takes the regions out.
+class RegionBuilder {
+ public:
+  RegionBuilder(FaceFaceVHLR const& source, Geometry* geom, bool perspective)
+      : m_source(source),
+        m_face(source.m_face),
+        m_geom(geom),
+        m_perspective(perspective),
+        m_wire(geom, m_face),
+        m_box(source.m_viewBox) {
+    m_box.addMargin(2 * m_tol);
+    m_backFacing = m_face->isFlagSet(GF_TWO_SIDED | GF_TWO_SIDED_IN_GRAPHICS) &&
+                   source.isBackFacing(perspective, /*planarOnly=*/false, /*ignoreNodeFlags=*/true);
+    (void)source.getViewTrf().isConformal(&m_mirrored);
+  }
+
+  void addBoundary() {
+    Arr<EdgeLoop*> loops[2];
+    m_face->getOuterLoops(&loops[0], &loops[1]);
+    for (bool const isOuter : {true, false}) {
+      Arr<EdgeLoop*> const& list = loops[isOuter ? 0 : 1];
+      for (int i = list.size() - 1; i >= 0; --i) addLoop(*list[i], isOuter);
+    }
+  }
+
+  void addCutLines(OwnerArr<LineVHLR> const& lines) {
+    Arr<double[3]> pnts;
+    for (int i = lines.size() - 1; i >= 0; --i) {
+      RelinkSequence* const forward = addSequence(new RelinkLineSequence(lines[i], /*reversed=*/false));
+      RelinkSequence* const backward = addSequence(new RelinkLineSequence(lines[i], /*reversed=*/true));
+      lines[i]->getViewPoints(pnts, m_perspective);
+      for (double const* pnt : pnts) m_box.addPoint(pnt);
+      m_wire.addPointChainToWire(pnts, forward, backward);
+    }
+  }
+
+  void build(OwnerArr<FaceVHLR>& newFaces) {
+    m_wire.mergeCloseVertices(m_box, DOUBLE_EPS);
+    m_wire.splitLinksAtCrossings(m_box, m_tol);
+    m_wire.mergeCloseVertices(m_box, m_tol);
+    m_wire.removeDuplicateLinks();
+    m_wire.pruneAllDanglingChains();
+    m_wire.computeLinkAngles();
+
+    Face* const region = m_face->copy(/*hist=*/nullptr, m_geom, /*copyEnvelope=*/true, /*geomTakesFace=*/true);
+    if (!region) return;
+    region->setTag(m_face->getTag());
+    RelinkVertex* start;
+    while (RelinkLink* const link = m_wire.findStartLink(&start)) {
+      Arr<RelinkSequence*> sequences;
+      Arr<RelinkWire::Chain> chains;
+      if (m_wire.traceLoop(link, start, sequences, chains))
+        m_wire.createLoop(m_source, region, m_backFacing, sequences, chains, m_perspective);
+    }
+    if (!region->getFirstLoop()) return m_geom->removeFace(region, /*makeInactive=*/false);
+    if (isReversed()) {
+      region->notifyWatcherBeforeChange();
+      region->flipNormal();
+    }
+    region->updateEnvelope(/*updateLoops=*/true);
+
+    Arr<Face*> pieces;
+    (void)splitDisjointContoursVHLR(m_geom, region, /*keepFirst=*/true, &pieces, /*wholeLoops=*/true);
+    for (int i = pieces.size() - 1; i >= 0; --i) finish(pieces[i], newFaces);
+    finish(region, newFaces);
+  }
+
+ private:
+  // Loops are built as they are seen, counter-clockwise around a region.
+  bool isReversed() const { return m_backFacing != m_mirrored; }
+
+  RelinkSequence* addSequence(RelinkSequence* sequence) {
+    m_sequences.append(sequence);
+    return sequence;
+  }
+
+  void addLoop(EdgeLoop const& loop, bool isOuter) {
+    bool const runsBack = isReversed() != (loop.isCCW() != isOuter);
+    for (ConstEdgeLoopIter it(&loop); !it.isDone(); it.increment()) {
+      Edge const* const edge = it.data();
+      int const side = edge->getSide(m_face);
+      Arr<double[3]> pnts(edge->numPnts());
+      for (int i = 0; i < pnts.size(); ++i) (void)edge->getEdgePntXyz(i, side, pnts[i]);
+      addChain(*edge, pnts, edge->runsWithLoop(side) == runsBack);
+
+      Edge const* const next = edge->next(m_face);
+      Arr<double[3]> gap(2);
+      if (!next || edge->evalxyz(1, m_face, gap[0], nullptr, nullptr) ||
+          next->evalxyz(0, m_face, gap[1], nullptr, nullptr)) {
+        A_WARN(8, "Could not evaluate begin and end points of a edge.");
+      } else if (vecDist(gap[0], gap[1]) > m_tol) {
+        addChain(*edge, gap, runsBack);
+      }
+    }
+  }
+
+  void addChain(Edge const& edge, Arr<double[3]>& pnts, bool isReversed) {
+    RelinkSequence* const sequence = addSequence(new RelinkEdgeSequence(const_cast<Edge*>(&edge)));
+    m_source.transformPointsToView(pnts);
+    if (isReversed)
+      for (int i = 0, k = pnts.size() - 1; i < k; ++i, --k) std::swap(pnts[i], pnts[k]);
+    if (m_perspective)
+      m_wire.addClippedPointChainToWire(*m_source.getViewRecord(), pnts, sequence, nullptr);
+    else
+      m_wire.addPointChainToWire(pnts, sequence, nullptr);
+  }
+
+  void finish(Face* face, OwnerArr<FaceVHLR>& newFaces) const {
+    uniformizeFaceEdgePoints(face);
+    if (m_mirrored) Geometry::flipFaceAndEdgeLoops(face);
+    appendRegion(m_source, face, m_geom, newFaces);
+  }
+
+  FaceFaceVHLR const& m_source;
+  Face* const m_face;
+  Geometry* const m_geom;
+  bool const m_perspective;
+  bool m_backFacing, m_mirrored = false;
+  double const m_tol = getDefaultVertexEps();
+  OwnerArr<RelinkSequence> m_sequences;
+  RelinkWire m_wire;
+  Outline m_box;
+};
+
+}
+
+void FaceFaceVHLR::rebuildVisibleRegion(OwnerArr<LineVHLR> const& cutLines, bool perspective,
+                                        OwnerArr<FaceVHLR>& newFaces) {
+  A_REQUIRE(m_instance);
+  Geometry* const geom = getWorkGeometry(*m_instance, *this, m_geom);
+  if (cutLines.empty()) return separateContours(*this, geom, newFaces);
+  RegionBuilder builder(*this, geom, perspective);
+  builder.addBoundary();
+  builder.addCutLines(cutLines);
+  builder.build(newFaces);
+}

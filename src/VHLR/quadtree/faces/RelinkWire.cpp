@@ -1,0 +1,205 @@
+#include "VHLR/quadtree/faces/RelinkWire.h"
+
+#include <algorithm>
+
+#include "VHLR/quadtree/GQuadTreeLine.h"
+#include "VHLR/quadtree/ViewTree.h"
+#include "VHLR/quadtree/lines/NearPlane.h"
+#include "VHLR/shared/PerspectiveDivide.h"
+#include "basalt/diagnostics/Reports.h"
+
+static char const A_SOURCE[] = "VHLR\\VHLRwrap";
+
+void RelinkVertex::removeLink(RelinkLink const* link) {
+  for (int i = m_links.size() - 1; i >= 0; --i) {
+    if (m_links[i] != link) continue;
+    m_links[i] = m_links.back();
+    m_links.resize(m_links.size() - 1);
+    return;
+  }
+}
+
+RelinkLink::RelinkLink(RelinkVertex* from, RelinkVertex* to, RelinkSequence* forward, RelinkSequence* backward)
+    : m_forward(forward), m_backward(backward), m_from(from), m_to(to) {
+  A_REQUIRE(forward || backward);
+}
+
+void RelinkLink::kill() {
+  m_from->removeLink(this);
+  m_to->removeLink(this);
+  m_forward = m_backward = nullptr;
+}
+
+RelinkWire::RelinkWire(Geometry* geom, Face* face) : m_geom(geom), m_face(face) {}
+RelinkWire::~RelinkWire() = default;
+RelinkWireParametric::~RelinkWireParametric() = default;
+
+// Building
+
+RelinkVertex* RelinkWire::addWireVertex(XYZ const& pnt) {
+  m_vertices.append(new RelinkVertex(pnt));
+  return m_vertices[m_vertices.size() - 1];
+}
+
+RelinkLink* RelinkWire::addLink(RelinkVertex* from, RelinkVertex* to, RelinkSequence* forward,
+                                RelinkSequence* backward) {
+  RelinkLink* const link = new RelinkLink(from, to, forward, backward);
+  m_links.append(link);
+  from->m_links.append(link);
+  to->m_links.append(link);
+  return link;
+}
+
+void RelinkWire::addPointChainToWire(Arr<double[3]> const& pnts, RelinkSequence* forward, RelinkSequence* backward) {
+  if (pnts.size() < 2) return A_WARN(8, "Empty edge.");
+  RelinkVertex* before = addWireVertex(pnts[0]);
+  for (int i = 1; i < pnts.size(); ++i) {
+    RelinkVertex* const vertex = addWireVertex(pnts[i]);
+    addLink(before, vertex, forward, backward);
+    before = vertex;
+  }
+}
+
+void RelinkWire::addClippedPointChainToWire(AuxDataVHLR const& view, Arr<double[3]> const& viewPnts,
+                                            RelinkSequence* forward, RelinkSequence* backward) {
+  if (viewPnts.size() < 2) return A_WARN(8, "Empty edge.");
+  for (int i = 1; i < viewPnts.size(); ++i) {
+    XYZ start(viewPnts[i - 1]), end(viewPnts[i]);
+    if (!clipSegmentToNearPlane(view, start, end)) continue;
+    perspectiveDivide(start);
+    perspectiveDivide(end);
+    RelinkVertex* const from = addWireVertex(start);  // neighbours are merged later
+    addLink(from, addWireVertex(end), forward, backward);
+  }
+}
+
+// Cleaning
+
+void RelinkWire::mergeCloseVertices(Outline const& box, double tol) {
+  Owner<GQuadTree> const tree = makeViewTree(box, /*maxAbsTreeDepth=*/12, /*maxCellElements=*/32, tol);
+  GFastArray found;
+  for (int i = m_vertices.size() - 1; i >= 0; --i) {
+    RelinkVertex* const vertex = m_vertices[i];
+    if (vertex->m_links.empty()) continue;
+    tree->find(GQuadTreePoint(vertex->m_pnt), found);
+    RelinkVertex* nearest = nullptr;
+    double nearestDist = 0;
+    for (int k = found.size() - 1; k >= 0; --k) {
+      RelinkVertex* const other = static_cast<RelinkTreeVertex*>(found[k])->m_vertex;
+      double const dist = vecDist2d(vertex->m_pnt, other->m_pnt);
+      if (nearest && !(dist < nearestDist)) continue;
+      nearest = other;
+      nearestDist = dist;
+    }
+    if (nearest && nearestDist <= tol)
+      vertex->m_mergeTarget = nearest;
+    else if (!tree->append(new RelinkTreeVertex(vertex)))
+      A_WARN(8, "Could not append vertex to the quad-tree.");
+  }
+
+  for (int i = m_links.size() - 1; i >= 0; --i) {
+    RelinkLink* const link = m_links[i];
+    if (link->isDead()) continue;
+    for (RelinkVertex** const end : {&link->m_from, &link->m_to}) {
+      RelinkVertex* const target = (*end)->m_mergeTarget;
+      if (!target) continue;
+      (*end)->removeLink(link);
+      *end = target;
+      target->m_links.append(link);
+    }
+    if (link->m_from == link->m_to) link->kill();
+  }
+  for (int i = 0; i < m_vertices.size(); ++i) m_vertices[i]->m_mergeTarget = nullptr;
+}
+
+void RelinkWire::appendLinksToQuadTree(GQuadTree& tree) const {
+  for (int i = m_links.size() - 1; i >= 0; --i) {
+    RelinkLink* const link = m_links[i];
+    if (link->isDead()) continue;
+    auto* const line =
+        new GQuadTreeLine(nullptr, link->m_from->m_pnt, link->m_to->m_pnt, link, /*pos=*/1, /*posMax=*/2);
+    if (!tree.append(line)) A_WARN(8, "Could not append the edge to the quad-tree,");
+  }
+}
+
+static bool isOfOldBoundary(RelinkLink const& link) {
+  A_REQUIRE(!link.isDead(), true);
+  return (link.m_forward ? link.m_forward : link.m_backward)->getKind() == RelinkSequence::KIND_EDGE;
+}
+
+void RelinkWire::splitLinksAtCrossings(Outline const& box, double tol) {
+  Owner<GQuadTree> const tree = makeViewTree(box, /*maxAbsTreeDepth=*/12, /*maxCellElements=*/16, tol);
+  appendLinksToQuadTree(*tree);
+
+  struct SplitLink {
+    RelinkLink* m_link;
+    Arr<double> m_params;
+  };
+  std::vector<SplitLink> splitLinks;
+  GFastArray found;
+  for (int i = m_links.size() - 1; i >= 0; --i) {
+    RelinkLink* const link = m_links[i];
+    if (link->isDead()) continue;
+    GQuadTreeLine const query(nullptr, link->m_from->m_pnt, link->m_to->m_pnt, link, /*pos=*/1, /*posMax=*/2);
+    tree->find(query, found);
+    bool const isBoundary = isOfOldBoundary(*link);
+    Arr<double> params;
+    for (int k = 0; k < found.size(); ++k) {
+      auto const& line = *static_cast<GQuadTreeLine const*>(found[k]);
+      auto const* const other = static_cast<RelinkLink const*>(line.getObject());
+      if (other != link && !(isBoundary && isOfOldBoundary(*other))) (void)query.findIntersections(line, params, tol);
+    }
+    if (!params.empty()) splitLinks.push_back({link, std::move(params)});
+  }
+
+  for (SplitLink& split : splitLinks) {
+    std::sort(split.m_params.begin(), split.m_params.end());
+    split.m_params.append(1);
+    splitLinkAtParams(*split.m_link, split.m_params);
+    split.m_link->kill();
+  }
+}
+
+void RelinkWire::splitLinkAtParams(RelinkLink const& link, Arr<double> const& params) {
+  XYZ const start = link.m_from->m_pnt, span = link.m_to->m_pnt - start;
+  double before = 0;
+  for (double const t : params) {
+    if (!(t - before > DOUBLE_EPS)) continue;
+    RelinkVertex* const from = addWireVertex(start + span * before);
+    addLink(from, addWireVertex(start + span * t), link.m_forward, link.m_backward);
+    before = t;
+  }
+}
+
+void RelinkWire::removeDuplicateLinks() {
+  for (int i = m_links.size() - 1; i >= 0; --i) {
+    RelinkLink const& link = *m_links[i];
+    if (link.isDead()) continue;
+    Arr<RelinkLink*> parallel;
+    for (RelinkLink* other : link.m_from->m_links)
+      if (other->getOtherEnd(link.m_from) == link.m_to) parallel.append(other);
+
+    RelinkLink* kept = parallel[0];
+    for (int k = 1; k < parallel.size(); ++k) {
+      RelinkLink* const other = parallel[k];
+      A_REQUIRE(!other->isDead());
+      bool const isOneWay = !other->m_forward || !other->m_backward;
+      (isOneWay ? std::exchange(kept, other) : other)->kill();
+    }
+  }
+}
+
+bool RelinkWire::pruneDanglingChain(RelinkVertex* vertex) {
+  bool hasPruned = false;
+  while (vertex->m_links.size() == 1) {
+    RelinkLink* const link = vertex->m_links[0];
+    vertex = link->getOtherEnd(vertex);
+    link->kill();
+    hasPruned = true;
+  }
+  return hasPruned;
+}
+
+void RelinkWire::pruneAllDanglingChains() {
+  for (int i = m_vertices.size() - 1; i >= 0; --i) pruneDanglingChain(m_vertices[i]);
+}

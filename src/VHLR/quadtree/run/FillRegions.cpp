@@ -1,0 +1,203 @@
+#include "VHLR/quadtree/run/FillRegions.h"
+
+#include <algorithm>
+
+#include "VHLR/quadtree/GQuadTreeLine.h"
+#include "VHLR/quadtree/GQuadTreeRectangle.h"
+#include "VHLR/quadtree/ViewTree.h"
+#include "VHLR/quadtree/lines/CropClipping.h"
+#include "VHLR/quadtree/lines/SplitLines.h"
+#include "VHLR/quadtree/run/AuxDataVHLR.h"
+#include "VHLR/quadtree/run/HideBetweenHolders.h"
+#include "VHLR/quadtree/run/HideByFaces.h"
+#include "VHLR/quadtree/run/VHLRRunState.h"
+#include "VHLR/shared/CurvePoints.h"
+#include "VHLR/shared/PerspectiveDivide.h"
+
+namespace {
+
+// Fills the regions of one scene.
+class FillRegionStage {
+ public:
+  FillRegionStage(Arr<HolderVHLR*> const& holders, double scale, Outline const& box, bool perspective)
+      : m_holders(holders), m_scale(scale), m_box(box), m_perspective(perspective) {
+    for (int i = holders.size() - 1; i >= 0; --i) {
+      if (holders[i]->m_rep) addCoveringLines(holders[i]->m_lines);
+    }
+    makeSceneFrameLines(box, m_frameCurves, m_frameLines, perspective);
+    for (int i = m_frameLines.size() - 1; i >= 0; --i) m_coveringLines.append(m_frameLines[i]);
+  }
+
+  void processHolder(HolderVHLR& holder) {
+    for (int i = holder.m_faces.size() - 1; i >= 0; --i) {  // regions that join on the way are left out
+      FaceVHLR& face = *holder.m_faces[i];
+      if (face.hasFlag(FaceVHLR::DONE)) continue;
+      if (face.isAnnotation()) {
+        if (!m_perspective && !isVisible(face)) face.setFlag(FaceVHLR::DONE);
+      } else if (face.hasFlag(FaceVHLR::FILLED) && !(isCrossed(face) && drawFillByLines(holder, face))) {
+        cutIntoRegions(holder, face);
+      }
+    }
+  }
+
+ private:
+  void addCoveringLines(OwnerArr<LineVHLR> const& lines) {
+    for (int i = lines.size() - 1; i >= 0; --i) {
+      LineVHLR* const line = lines[i];
+      if (line->hasFlag(LineVHLR::OUTLINE) && !line->hasFlag(LineVHLR::RETOUCH_SEGMENT | LineVHLR::KEPT_HIDDEN))
+        m_coveringLines.append(line);
+    }
+  }
+
+  bool isVisible(FaceVHLR const& face) const { return isFaceRegionVisible(face, m_box, m_holders, m_perspective); }
+
+  static bool isCrossed(FaceVHLR const& face) {
+    FaceVHLR const* const base = face.getBaseFace();
+    return face.hasFlag(FaceVHLR::FILL_CROSSED) || (base && base->hasFlag(FaceVHLR::FILL_CROSSED));
+  }
+
+  // Outlines don't bound what is seen of a face through which something runs: its filling is hidden line by line. False:
+  // it has none that can be drawn so.
+  bool drawFillByLines(HolderVHLR& holder, FaceVHLR& face) const {
+    OwnerArr<LineVHLR> lines;
+    if (!face.buildFillBoundary(m_perspective, m_scale, lines)) return false;
+    if (lines.empty()) return true;
+    bool const isDetail = face.hasFlag(FaceVHLR::ON_DETAIL_BACKGROUND | FaceVHLR::ON_DETAIL_FOREGROUND);
+    (void)clipByCropPlanes(*face.getViewRecord(), isDetail, face.m_viewBox, lines, /*faces=*/nullptr);
+    splitAndHideLineList(m_holders, holder, face.m_viewBox, lines, m_perspective);
+    if (lines.empty())
+      face.setFlag(FaceVHLR::NO_FILLING);
+    else
+      face.rebuildFilling(m_scale, lines);
+    return true;
+  }
+
+  void cutIntoRegions(HolderVHLR& holder, FaceVHLR& face) const {
+    OwnerArr<LineVHLR> pieces;
+    findCoveringPieces(face, pieces);
+    if (pieces.empty() && face.countOuterLoops() <= 1) {
+      face.setFlag(isVisible(face) ? FaceVHLR::FILL_VISIBLE : FaceVHLR::DONE);
+      return;
+    }
+    OwnerArr<FaceVHLR> regions;
+    face.rebuildVisibleRegion(pieces, m_perspective, regions);
+    face.setFlag(FaceVHLR::DONE);
+    for (int i = regions.size() - 1; i >= 0; --i) {
+      if (isVisible(*regions[i])) {
+        regions[i]->setFlag(FaceVHLR::FILL_VISIBLE);
+        holder.m_faces.append(std::move(regions.slot(i)));
+      } else {
+        regions[i]->discard();
+      }
+    }
+  }
+
+  // The lines, or pieces of them, that are seen inside the outline of the face.
+  void findCoveringPieces(FaceVHLR const& face, OwnerArr<LineVHLR>& out) const {
+    Outline const& box = face.m_viewBox;
+    Owner<GQuadTree> const tree =
+        makeViewTree(box, /*maxAbsTreeDepth=*/12, /*maxCellElements=*/16, getDefaultVertexEps());
+    face.appendToTree(*tree, m_perspective);
+    for (LineVHLR const* line : m_coveringLines) {
+      Outline const& lineBox = line->m_viewBox;
+      if (box.m_min[0] > lineBox.m_max[0] || lineBox.m_min[0] > box.m_max[0] || box.m_min[1] > lineBox.m_max[1] ||
+          lineBox.m_min[1] > box.m_max[1] || box.m_min[2] > lineBox.m_max[2])
+        continue;
+      Arr<double> params;
+      findCrossings(*tree, *line, params);
+      if (params.empty()) {
+        if (isOverFace(*line, face)) out.append(line->clone());
+        continue;
+      }
+      OwnerArr<LineVHLR> pieces;
+      makePieces(*line, params, pieces, m_perspective, /*forceParametric=*/true, /*paramsArePieceLocal=*/true);
+      for (int i = 0; i < pieces.size(); ++i)
+        if (isOverFace(*pieces[i], face)) out.append(std::move(pieces.slot(i)));
+    }
+  }
+
+  // In rising order.
+  void findCrossings(GQuadTree const& tree, LineVHLR const& line, Arr<double>& params) const {
+    constexpr int MAX_NEW_PARAMS = 100000;
+    auto const compact = [&params] {
+      if (params.empty()) return;
+      std::sort(params.begin(), params.end());
+      removeNearDuplicateParams(params);
+    };
+    Arr<double[3]> pnts;
+    line.getViewPoints(pnts, m_perspective);
+    GFastArray found;
+    int numCompacted = 0;
+    for (int i = 1; i < pnts.size(); ++i) {
+      GQuadTreeLine const segment(nullptr, pnts[i - 1], pnts[i], /*object=*/nullptr, i, pnts.size());
+      tree.find(segment, found);
+      for (int k = 0; k < found.size(); ++k) {
+        (void)segment.findIntersections(*static_cast<GQuadTreeLine const*>(found[k]), params, getDefaultVertexEps());
+        if (params.size() - numCompacted <= MAX_NEW_PARAMS) continue;
+        compact();
+        numCompacted = params.size();
+      }
+    }
+    compact();
+    if (m_perspective && !params.empty()) perspectiveCorrectParams(pnts, params);
+  }
+
+  bool isOverFace(LineVHLR const& line, FaceVHLR const& face) const {
+    double pnt[3], hit[3], dist;
+    line.getTestPoint(pnt, line.m_start, line.m_end);
+    return face.intersectViewRay(pnt, m_perspective, hit, &dist);
+  }
+
+  Arr<HolderVHLR*> const& m_holders;
+  double const m_scale;
+  Outline const m_box;
+  bool const m_perspective;
+  Arr<LineVHLR const*> m_coveringLines;
+  OwnerArr<GCurve> m_frameCurves;
+  OwnerArr<LineVHLR> m_frameLines;
+};
+
+}
+
+void computeFillRegions(Arr<HolderVHLR*> const& holders, double scale, Outline const& box, bool perspective,
+                        VHLRProgressIndicator* progress) {
+  if (holders.empty()) return;
+  FillRegionStage stage(holders, scale, box, perspective);
+  if (progress) progress->beginPhase(VHLRProgressIndicator::PHASE_FILL_REGIONS, holders.size());
+  for (int i = holders.size() - 1; i >= 0; --i) {
+    if (progress && !progress->step()) return;
+    if (holders[i]->m_rep) stage.processHolder(*holders[i]);
+  }
+}
+
+bool isFaceRegionVisible(FaceVHLR const& face, Outline const& box, Arr<HolderVHLR*> const& holders, bool perspective) {
+  XYZ pnt;
+  if (!face.getInteriorPoint(pnt)) return false;
+  XYZ seen = pnt;
+  if (perspective) perspectiveDivide(seen);
+  for (int c : {0, 1})
+    if (!(seen[c] >= box.m_min[c] && seen[c] <= box.m_max[c])) return false;
+  return isPointVisibleInHolders(pnt, face, holders, perspective);
+}
+
+bool isPointVisibleInHolders(double const viewPnt[3], FaceVHLR const& face, Arr<HolderVHLR*> const& holders,
+                             bool perspective) {
+  Outline const query = perspective ? face.m_viewBox : Outline(viewPnt, viewPnt);
+  GFastArray found;
+  for (int i = holders.size() - 1; i >= 0; --i) {
+    HolderVHLR& holder = *holders[i];
+    if (!holder.m_rep || holder.m_faces.empty()) continue;
+    holder.ensureFaceTree();
+    holder.m_faceTree->find(GQuadTreeRectangle(query.m_min, query.m_max, /*object=*/nullptr), found);
+    for (int k = found.size() - 1; k >= 0; --k) {
+      FaceVHLR& other = *static_cast<FaceVHLR*>(static_cast<GQuadTreeRectangle*>(found[k])->getObject());
+      Outline const& box = other.m_viewBox;
+      bool const mayHide = query.m_min[0] <= box.m_max[0] && box.m_min[0] <= query.m_max[0] &&
+                           query.m_min[1] <= box.m_max[1] && box.m_min[1] <= query.m_max[1] &&
+                           box.m_max[2] > query.m_min[2] && canFaceAffectObject(face, other);
+      if (mayHide && !other.isPointVisible(viewPnt, perspective, /*isOwnFace=*/false, /*touchesOutline=*/nullptr))
+        return false;
+    }
+  }
+  return true;
+}
