@@ -59,6 +59,7 @@ class ProjectedOutline {
   ProjectedOutline(ObjectBaseVHLR const& object, Outline& out) : m_view(object.getViewRecord()), m_out(out) {}
 
   void addSegment(XYZ p0, XYZ p1) {
+    if (!m_view) return;
     Arr<double[3]> const& planes = m_view->getComputedCropPlanes();
     for (int i = 0; i + 1 < planes.size(); i += 2)
       if (GNodeClipper::clipLine(p0, p1, planes[i], planes[i + 1]) == NodeClipOutside) return;
@@ -67,6 +68,7 @@ class ProjectedOutline {
   }
 
   void addPoint(XYZ const& pnt) {
+    if (!m_view) return;
     Arr<double[3]> const& planes = m_view->getComputedCropPlanes();
     for (int i = 0; i + 1 < planes.size(); i += 2)
       if (GNodeClipper::clipPoint(pnt, planes[i], planes[i + 1]) == NodeClipOutside) return;
@@ -79,7 +81,7 @@ class ProjectedOutline {
     m_out.addPoint(pnt);
   }
 
-  AuxDataVHLR const* m_view;
+  AuxDataVHLR const* m_view;  // null after a broken invariant
   Outline& m_out;
 };
 

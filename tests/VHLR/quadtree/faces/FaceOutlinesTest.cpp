@@ -3,6 +3,8 @@
 #include "VHLR/quadtree/SampleView.h"
 #include "VHLR/quadtree/lines/NearPlane.h"
 #include "VHLR/quadtree/objects/MakeObjects.h"
+#include "VHLR/quadtree/run/HolderVHLR.h"
+#include "VHLR/shared/CurvePoints.h"
 #include "basalt/diagnostics/Reports.h"
 #include "topology/SampleRevolutions.h"
 #include "topology/SampleSolids.h"
@@ -77,6 +79,23 @@ TEST(FaceOutlinesTest, SpheresReachBeyondTheirEdges) {
     XYZ const size = box.getMaximumPoint() - box.getMinimumPoint();
     EXPECT_NEAR(size.x * size.y * size.z, 2 * 4 * 4, 0.1);
   }
+}
+
+TEST(FaceOutlinesTest, HoldersSpanTheirFaces) {
+  SampleView const view;
+  GRep rep;
+  HolderVHLR holder(&rep, SiftModelDefault, &view.getRecord());
+  Outline box(XYZ(7, 7, 7), XYZ(8, 8, 8));
+  computeFacesBox(holder, box);
+  EXPECT_TRUE(box.isEmpty());
+
+  Square square(nullptr);
+  GPolyMesh emptyMesh;
+  holder.m_faces.append(std::move(square.m_faces[0]));
+  holder.m_faces.append(createFacetFaceVHLR(nullptr, &emptyMesh));
+  computeFacesBox(holder, box);
+  double const eps = getDefaultVertexEps();
+  expectBox(box, XYZ(-eps, -eps, -eps), XYZ(4 + eps, 4 + eps, eps));
 }
 
 TEST(FaceOutlinesTest, NearPlanesCutPerspectiveViewsOnly) {
