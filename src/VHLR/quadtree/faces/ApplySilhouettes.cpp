@@ -7,30 +7,16 @@
 #include "VHLR/quadtree/faces/RelinkWire.h"
 #include "VHLR/quadtree/lines/SplitLines.h"
 #include "VHLR/quadtree/objects/MakeObjects.h"
+#include "VHLR/quadtree/objects/ViewOfObject.h"
 #include "VHLR/quadtree/run/AuxDataVHLR.h"
 #include "VHLR/quadtree/run/OutputNodes.h"
 #include "basalt/diagnostics/Reports.h"
 #include "faceops/queries/FaceEdges.h"
-#include "pictor/draw/SilhouetteViewInfo.h"
 #include "topology/edges/Edge.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
 
 static char const A_SOURCE[] = "VHLR\\VHLRwrap";
-
-static SilhouetteViewInfo makeViewInfo(FaceFaceVHLR const& face, bool perspective, bool convexOnly) {
-  Trf const toModel = face.getInverseViewTrf();
-  XYZ vec(0, 0, 1);
-  if (perspective) {
-    vec = XYZ(toModel.t);  // the eye
-  } else {
-    toModel.transformVector(vec);
-    (void)vec.unit();
-  }
-  return SilhouetteViewInfo(vec, perspective ? ProjectionPerspective : ProjectionParallel, convexOnly,
-                            /*viewDependentDetail=*/false, /*cachePushedSilhouettes=*/false,
-                            /*minDisplayDistance=*/2.0);
-}
 
 namespace {
 
@@ -103,7 +89,7 @@ static Owner<LineVHLR> makeSilhouetteLine(FaceFaceVHLR& face, GPolyLine* polylin
 bool FaceFaceVHLR::applySilhouettes(OwnerArr<LineVHLR>& lines, OwnerArr<FaceVHLR>& newFaces, bool perspective) {
   if (isPlanar()) return false;
   A_REQUIRE(m_instance, false);
-  FaceSilhouettes found(*m_face, makeViewInfo(*this, perspective, /*convexOnly=*/!hasFlag(FILLED)));
+  FaceSilhouettes found(*m_face, getSilhouetteViewInfo(*this, perspective, /*convexOnly=*/!hasFlag(FILLED)));
   for (EdgeCuts const& cuts : found.m_cuts) splitLinesOfEdge(cuts, lines, perspective);
 
   Arr<LineVHLR*> silhouettes;
@@ -234,7 +220,7 @@ void FaceFaceVHLR::applySilhouettes(Arr<LineVHLR*> const& silhouettes, bool pers
   if (!copy) return;
   copy->setTag(m_face->getTag());
   geom->acquireFace(copy);
-  FaceSilhouettes const found(*copy, makeViewInfo(*this, perspective, /*convexOnly=*/false));
+  FaceSilhouettes const found(*copy, getSilhouetteViewInfo(*this, perspective, /*convexOnly=*/false));
   for (EdgeCuts const& cuts : found.m_cuts) {
     Arr<Edge*> pieces;
     splitEdgeAtParams(static_cast<Edge*>(cuts.m_edge), geom, cuts.m_params, pieces);

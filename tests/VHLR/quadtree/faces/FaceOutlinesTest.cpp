@@ -81,6 +81,30 @@ TEST(FaceOutlinesTest, SpheresReachBeyondTheirEdges) {
   }
 }
 
+TEST(FaceOutlinesTest, TextsAndTagsAreSinglePoints) {
+  SampleView const view;
+  AuxDataVHLR& record = view.getRecord();
+  for (XYZ const& v : {XYZ(1, 0, 0), XYZ(1, 0, 0)}) record.getCropPlanesFW().append(v);
+  record.computeClipDists(Trf());
+  for (double const x : {0.0, 2.0}) {
+    XYZ const place(x, 3, 4);
+    GText text;
+    text.setCoord(place);
+    XYZ centre;
+    text.getCenterPoint(centre);
+    GGTag tag(place);
+    Owner<FaceVHLR> const faces[] = {createTextFaceVHLR(nullptr, &text), createGTagFaceVHLR(nullptr, &tag)};
+    for (int i : {0, 1}) {
+      XYZ const pnt = i == 0 ? centre : place;
+      Outline whole, shown;
+      faces[i]->addViewPointsToOutline(whole);
+      faces[i]->addProjectedPointsToOutline(shown);
+      expectBox(whole, pnt, pnt);
+      EXPECT_EQ(shown.isEmpty(), x < 1);
+    }
+  }
+}
+
 TEST(FaceOutlinesTest, HoldersSpanTheirFaces) {
   SampleView const view;
   GRep rep;

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "VHLR/quadtree/SampleView.h"
+#include "VHLR/quadtree/lines/CropClipping.h"
 #include "VHLR/quadtree/objects/MakeObjects.h"
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GLine.h"
@@ -114,6 +115,14 @@ TEST(LineVisibilityTest, MeshEdgesAreHiddenOnEachOfTheirFacets) {
     for (int facet : {0, 1}) EXPECT_EQ(mesh.getTopology()->getEdgeFlags(facet), 7);
     diagonal->setVisible(false);
   }
+}
+
+TEST(LineVisibilityTest, PlanesKeepWhatTouchesThem) {
+  SampleView const view;
+  GLine curve(XYZ(0, 0, 0), XYZ(1, 0, 0));
+  Owner<GCurveVHLR> const line = createGCurveVHLR(nullptr, nullptr, &curve, nullptr);
+  for (double const z : {-1.0, 0.0, 0.9e-9, 1.1e-9, 1.0})
+    EXPECT_EQ(isTestPointBehindPlane(*line, XYZ(5, 5, z), XYZ(0, 0, 1)), z > 1e-9) << z;
 }
 
 TEST(LineVisibilityTest, LinesLieOnTheirFaces) {
