@@ -208,10 +208,10 @@ class SilhouetteRegions {
 void FaceFaceVHLR::applySilhouettes(Arr<LineVHLR*> const& silhouettes, bool perspective,
                                     OwnerArr<FaceVHLR>& newFaces) const {
   A_REQUIRE(!silhouettes.empty() && m_instance);
-  double corners[4][2];
+  double corners[2][2];
   if (m_face->getEnvelopeCorners(corners)) return A_WARN(8, "Face with invalid envelope was found.");
   Outline box;
-  for (int i : {0, 2}) box.addPoint(XYZ(corners[i][0], corners[i][1], 0));
+  for (double const* corner : corners) box.addPoint(XYZ(corner[0], corner[1], 0));
 
   Geometry* const geom = getWorkGeometry(*m_instance, *this, m_geom);
   Face* const copy = m_face->standAloneCopy(

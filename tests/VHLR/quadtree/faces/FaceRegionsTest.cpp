@@ -5,6 +5,7 @@
 #include "VHLR/quadtree/objects/MakeObjects.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "surfaces/analytic/CylSurf.h"
+#include "topology/Orientation.h"
 #include "topology/SampleSolids.h"
 
 namespace {
@@ -132,9 +133,9 @@ TEST(FaceRegions, silhouettesDivideACurvedFace) {
       addHole(*patch, getFace(*patch, 0), {looksInwards ? 0.75 * PI : 1.3 * PI, 1}, 0.3);
       FilledFace sample(std::move(patch), toView);
 
-      Edge* const bottom = sample.m_geom->getEdgeList()[looksInwards != isSurfaceReversed ? 2 : 0];
+      Edge* const round = sample.m_geom->getEdgeList()[0];
       OwnerArr<LineVHLR> lines;
-      lines.append(createEdgeVHLR(sample.m_record.get(), sample.m_record.get(), sample.m_face.get(), bottom,
+      lines.append(createEdgeVHLR(sample.m_record.get(), sample.m_record.get(), sample.m_face.get(), round,
                                   sample.m_geom.get()));
       EXPECT_FALSE(sample.m_face->applySilhouettes(lines, sample.m_regions, /*perspective=*/false));
       ASSERT_EQ(lines.size(), 3);  // the edge in two pieces, and the silhouette
