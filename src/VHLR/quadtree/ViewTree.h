@@ -10,3 +10,8 @@ inline Owner<GQuadTree> makeViewTree(Outline const& box, int maxAbsTreeDepth, in
   return Owner<GQuadTree>(new GQuadTree(corners, /*maxTreeDepth=*/8, maxAbsTreeDepth, maxCellElements, /*dim=*/2, eps,
                                         /*square=*/true, /*extensionSize=*/-1));
 }
+
+// Touching counts.
+inline bool overlapInView(Outline const& a, Outline const& b) {
+  return a.m_min[0] <= b.m_max[0] && b.m_min[0] <= a.m_max[0] && a.m_min[1] <= b.m_max[1] && b.m_min[1] <= a.m_max[1];
+}

@@ -39,6 +39,9 @@ class LineVHLR : public ObjectBaseVHLR {
   LineVHLR(LineVHLR const& o);  // in no tree
   ~LineVHLR() override;         // its segments count as deleted in their tree
 
+  // Its segments stand in the tree of its holder, and split the lines that they cross.
+  bool isOccluding() const { return hasFlag(OUTLINE) && !hasFlag(HAS_OWNER_FACE); }
+
   // --- The node
 
   virtual int getTypeCode() const = 0;

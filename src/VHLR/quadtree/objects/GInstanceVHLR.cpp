@@ -1,6 +1,7 @@
 #include "VHLR/quadtree/objects/GInstanceVHLR.h"
 
 #include "VHLR/quadtree/run/AuxDataVHLR.h"
+#include "VHLR/quadtree/run/GRepCollectorVHLR.h"
 #include "basalt/diagnostics/Reports.h"
 #include "topology/geometry/Geometry.h"
 
@@ -26,6 +27,12 @@ void GInstanceVHLRInfo::setTrf(Trf const& trf) {
 }
 
 void GInstanceVHLRInfo::setArrayTrf(Trf const& trf) { m_arrayTrf = Owner<Trf>(new Trf(trf)); }
+
+void GInstanceVHLRInfo::clearWorkData() {
+  m_workGeometryOf.clear();
+  m_workGeometries.clear();
+  m_outputGroup.reset();
+}
 
 GInstanceVHLR::GInstanceVHLR(AuxDataVHLR* view, GInstance* node, SiftLayer layer, GInstanceVHLR* parent, Trf const& trf,
                              double const* viewDir, double const* cutPlaneOrigin, bool retouched, Pick const& pick)
@@ -94,4 +101,20 @@ void GInstanceVHLR::setFlagAndCountAncestors(bool isEmpty) {
     ++m_depth;
     if (!isEmpty) ++ancestor->m_numNonEmptyDescendants;
   }
+}
+
+void GInstanceVHLR::stripExcludedNodes(ViewRegistryVHLR& registry) {
+  A_REQUIRE(m_rep);
+  stripExcludedNodesOfGRep(m_rep, registry);
+}
+
+void GInstanceVHLR::stripExcludedNodesOfGRep(GRep* rep, ViewRegistryVHLR& registry) const {
+  XYZ dir, origin;
+  m_view->store(dir, origin);
+  m_view->setDir(m_viewDir);
+  m_view->setCutPlaneOrigin(m_cutPlaneOrigin);
+  GRepCollectorVHLR(&registry, rep, /*holders=*/nullptr, /*viewTrf=*/nullptr, /*owner=*/nullptr, /*context=*/nullptr,
+                    /*retouched=*/false, Pick(ElementId()), /*lines=*/nullptr, /*faces=*/nullptr, /*nested=*/nullptr,
+                    /*ids=*/nullptr, m_view, GRepCollectorVHLR::MODE_STRIP, /*pending=*/nullptr, /*progress=*/nullptr);
+  m_view->restore(dir, origin);
 }

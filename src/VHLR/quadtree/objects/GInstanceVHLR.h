@@ -94,6 +94,9 @@ class GInstanceVHLR : public GInstanceVHLRInfo {
   // Takes out of the representation what the view excludes.
   void stripExcludedNodes(ViewRegistryVHLR& registry);
 
+ protected:
+  void stripExcludedNodesOfGRep(GRep* rep, ViewRegistryVHLR& registry) const;
+
  private:
   GSymbolVHLR* m_symbol = nullptr;
 };

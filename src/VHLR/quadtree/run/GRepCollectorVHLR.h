@@ -4,6 +4,7 @@
 #include "VHLR/quadtree/objects/MakeObjects.h"
 #include "VHLR/quadtree/run/HolderVHLR.h"
 #include "VHLR/quadtree/run/ViewRegistryVHLR.h"
+#include "pictor/draw/GArray.h"
 #include "pictor/draw/RetouchTable.h"
 
 class VHLRProgressIndicator;
@@ -24,23 +25,34 @@ class GRepCollectorVHLR {
                     VHLRProgressIndicator* progress);
 
  private:
-  void collectGroup(GNode* node, int depth);
-  void collectSubNode(GNode* node, int depth, Arr<GNode*>& detached);
+  void collectGroup(GNode* node);
+  void collectSubNode(GNode* node, GGroup* group, Arr<GNode*>& detached);
+  void collectTag(GGTag* tag, Arr<GNode*>& detached);
+  void collectVisible(GNode* node, GGroup* group, Arr<GNode*>& detached);
+  bool isMarked(GNode const* node) const;
+  bool makesObjects(GNode const* node);  // notes the tag of the node, if tags are wanted
+
+  // For one kind of nodes each.
   void collectGCurve(GCurve* curve, GGroup* group);
   void collectGPolyLine(GPolyLine* polyline, GGroup* group);
   void collectGPolyMesh(GPolyMesh* mesh);
-  void collectGGTag(GGTag* tag);
-  void collectGText(GText* text);
   void collectGInstance(GInstance* instance);
-  void collectGArray(GInstance* array);
+  void collectGArray(GArray* array);
   void collectLink(GTavLink* link);
   void collectGeometry(Geometry* geom);
   void collectFace(GFace* face, Geometry* geom, bool isRegionBase);
-  void collectEdge(FaceFaceVHLR* face, Edge* edge, Geometry* geom, bool isSeam);
+  void collectEdges(FaceFaceVHLR& face);
+  void collectEdge(FaceFaceVHLR& face, Edge* edge, bool isSeam);
+
+  bool expandsInstance(GInstance const& instance) const;
+  void addNested(Owner<GInstanceVHLR> record);
+  template <class T, class Base>
+  T* add(Owner<T> object, OwnerArr<Base>& objects, uint32_t flags = 0);
   RetouchTableRec const* findRetouchRecord(GNode const* node, RetouchTableKey::PickPart part);
+  template <class MakeLine>
+  void collectRetouchSegments(RetouchTableRec const& record, uint32_t currentStyleFlag, MakeLine const& makeLine);
 
   ViewRegistryVHLR* m_registry;
-  GRep* m_root;
   OwnerArr<HolderVHLR>* m_holders;
   Trf const* m_viewTrf;
   GInstanceVHLR *m_owner, *m_context;

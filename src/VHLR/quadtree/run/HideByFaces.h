@@ -2,6 +2,7 @@
 #pragma once
 
 #include "VHLR/quadtree/run/HolderVHLR.h"
+#include "VHLR/quadtree/run/LayerRules.h"
 
 // lines: null for those of the line holder; the list is rewritten. keep: hidden pieces stay, as hidden lines.
 // keepWhenFaceAsks: those that touch an outline of the face do.
@@ -13,7 +14,3 @@ void hideLineByHolderFaces(HolderVHLR& lineHolder, HolderVHLR& faceHolder, Owner
 // Tests one piece as a whole. True: it is visible, or kept, and went to `out`.
 bool keepOrDropLinePiece(HolderVHLR& faceHolder, Owner<LineVHLR> line, OwnerArr<LineVHLR>& out, bool perspective,
                          bool keep, bool keepWhenFaceAsks);
-
-// Whether the layers let `other` hide or split the line, or hide a point of the face.
-bool canObjectAffectLine(ObjectBaseVHLR const& line, ObjectBaseVHLR const& other);
-bool canFaceAffectObject(FaceVHLR const& face, ObjectBaseVHLR const& object);

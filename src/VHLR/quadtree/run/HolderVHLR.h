@@ -21,6 +21,7 @@ class HolderVHLR {
   HolderVHLR(GRep* rep, SiftLayer layer, AuxDataVHLR* view) : m_rep(rep), m_layer(layer), m_view(view) {}
 
   void releaseTrees();
+  void releaseStageData();         // also the trees of its faces
   void absorb(HolderVHLR& other);  // takes over its contents
 
   // Trees are not kept up to date: whoever adds a line that occludes enters it, see appendLineSegments.

@@ -1,0 +1,138 @@
+#include "VHLR/quadtree/run/HideByFaces.h"
+
+#include "VHLR/quadtree/GQuadTreeLine.h"
+#include "VHLR/quadtree/GQuadTreePoints.h"
+#include "VHLR/quadtree/GQuadTreeRectangle.h"
+#include "VHLR/quadtree/ViewTree.h"
+#include "VHLR/quadtree/lines/SplitLines.h"
+#include "VHLR/quadtree/run/HideBetweenHolders.h"
+#include "VHLR/shared/PerspectiveDivide.h"
+#include "basalt/Planar.h"
+#include "basalt/diagnostics/DebugMode.h"
+
+namespace {
+
+DebugModes::DebugMode const s_dontCutAtFaces("DontUseFaceLineIntersectionInVHLR", 5, "");
+
+bool mayBeHidden(LineVHLR const& line, Outline const& facesBox) {
+  return overlapInView(line.m_viewBox, facesBox) && line.m_viewBox.m_min[2] <= facesBox.m_max[2] &&
+         !line.hasFlag(LineVHLR::EXCLUDED | LineVHLR::NOT_CUT_BY_FACES) &&
+         (!line.hasFlag(LineVHLR::DONE) || line.hasFlag(LineVHLR::KEPT_HIDDEN));
+}
+
+FaceVHLR* faceAt(GFastArray const& found, int i) {
+  return static_cast<FaceVHLR*>(static_cast<GQuadTreeRectangle*>(found[i])->getObject());
+}
+
+void markFillingAsCrossed(FaceVHLR* face) {
+  if (face && face->hasFlag(FaceVHLR::FILLED)) face->setFlag(FaceVHLR::FILL_CROSSED);
+}
+
+// Where the line passes through faces, in parameters of the piece.
+void findFaceCrossings(LineVHLR& line, HolderVHLR const& faceHolder, bool perspective, Arr<double>& params) {
+  Arr<double[3]> pnts;
+  line.getViewPoints(pnts, /*perspective=*/false);
+  Arr<double[3]> drawnPnts = pnts;
+  if (perspective) perspectiveDividePoints(drawnPnts);
+
+  GFastArray found;
+  for (int i = pnts.size() - 1; i > 0; --i) {
+    GQuadTreeLine const query(/*owner=*/nullptr, drawnPnts[i - 1], drawnPnts[i], &line, i, pnts.size());
+    if (!faceHolder.m_faceTree->find(query, found)) continue;
+    Outline box;
+    box.addPoint(drawnPnts[i - 1]);
+    box.addPoint(drawnPnts[i]);
+    for (int k = found.size() - 1; k >= 0; --k) {
+      FaceVHLR* const face = faceAt(found, k);
+      if (!box.intersects(face->m_viewBox)) continue;
+      if ((line.m_flags ^ face->m_flags) & ObjectBaseVHLR::SPECIAL_LAYERS) continue;
+      if (line.liesOnFace(*face)) continue;
+      int const before = params.size();
+      face->findCrossings(pnts[i - 1], pnts[i], i, pnts.size(), params);
+      if (params.size() == before || !line.isVisible() || line.hasFlag(LineVHLR::HAS_OWNER_FACE)) continue;
+      markFillingAsCrossed(face);
+      markFillingAsCrossed(line.m_ownerFace);
+      markFillingAsCrossed(line.getNeighbourFace());
+    }
+  }
+}
+
+}
+
+void hideLinesByHolderFaces(HolderVHLR& lineHolder, HolderVHLR& faceHolder, bool perspective, bool keep,
+                            bool keepWhenFaceAsks, OwnerArr<LineVHLR>* givenLines) {
+  OwnerArr<LineVHLR>& lines = givenLines ? *givenLines : lineHolder.m_lines;
+  if (faceHolder.m_faces.empty() || lines.empty()) return;
+  faceHolder.ensureFaceTree();
+
+  OwnerArr<LineVHLR> before;
+  before.swap(lines);
+  for (int i = before.size() - 1; i >= 0; --i) {
+    Owner<LineVHLR> line = std::move(before.slot(i));
+    if (mayBeHidden(*line, faceHolder.m_box))
+      hideLineByHolderFaces(lineHolder, faceHolder, std::move(line), lines, perspective, keep, keepWhenFaceAsks);
+    else
+      lines.append(std::move(line));
+  }
+  if (lineHolder.m_lines.empty()) lineHolder.releaseTrees();
+}
+
+void hideLineByHolderFaces(HolderVHLR& lineHolder, HolderVHLR& faceHolder, Owner<LineVHLR> line,
+                           OwnerArr<LineVHLR>& out, bool perspective, bool keep, bool keepWhenFaceAsks) {
+  Arr<double> params;
+  if (!s_dontCutAtFaces.isSet()) findFaceCrossings(*line, faceHolder, perspective, params);
+  if (params.empty()) {
+    (void)keepOrDropLinePiece(faceHolder, std::move(line), out, perspective, keep, keepWhenFaceAsks);
+    return;
+  }
+  sortDoubleArr(params);
+  removeNearDuplicateParams(params);
+  OwnerArr<LineVHLR> pieces;
+  makePieces(*line, params, pieces, perspective, /*forceParametric=*/false, /*paramsArePieceLocal=*/true);
+  for (int i = pieces.size() - 1; i >= 0; --i) {
+    LineVHLR* const piece = pieces[i];
+    bool const stays =
+        keepOrDropLinePiece(faceHolder, std::move(pieces.slot(i)), out, perspective, keep, keepWhenFaceAsks);
+    if (stays && lineHolder.m_lineTree && line->isOccluding()) appendLineSegments(lineHolder, *piece, perspective);
+  }
+}
+
+// The faces that may cover the test point of the line.
+static void findCandidates(HolderVHLR const& faceHolder, LineVHLR const& line, XYZ const& pnt, bool perspective,
+                           GFastArray& found) {
+  Outline box = line.m_viewBox;
+  if (perspective) {
+    (void)faceHolder.m_faceTree->find(GQuadTreeRectangle(box.m_min, box.m_max, /*object=*/nullptr), found);
+  } else {
+    box = Outline(pnt, pnt);
+    (void)faceHolder.m_faceTree->find(GQuadTreePoint(pnt), found);
+  }
+  int numLeft = 0;
+  for (int i = 0; i < found.size(); ++i) {
+    Outline const& faceBox = faceAt(found, i)->m_viewBox;
+    if (overlapInView(faceBox, box) && box.m_min[2] <= faceBox.m_max[2]) found.put(numLeft++, found[i]);
+  }
+  found.shrink(found.size() - numLeft);
+}
+
+bool keepOrDropLinePiece(HolderVHLR& faceHolder, Owner<LineVHLR> line, OwnerArr<LineVHLR>& out, bool perspective,
+                         bool keep, bool keepWhenFaceAsks) {
+  XYZ pnt;
+  line->getTestPoint(pnt, line->m_start, line->m_end);
+  GFastArray found;
+  findCandidates(faceHolder, *line, pnt, perspective, found);
+  for (int i = found.size() - 1; i >= 0; --i) {
+    FaceVHLR* const face = faceAt(found, i);
+    bool askedToShow = false;
+    if (!canObjectAffectLine(*line, *face) || line->isVisibleAgainstFace(*face, pnt, perspective, &askedToShow))
+      continue;
+    if (!line->isVisible() || !(keep || (askedToShow && keepWhenFaceAsks))) {
+      line->release();
+      return false;
+    }
+    line->setFlag(LineVHLR::DONE | LineVHLR::KEPT_HIDDEN);
+    break;
+  }
+  out.append(std::move(line));
+  return true;
+}
