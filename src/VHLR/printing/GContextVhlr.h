@@ -10,7 +10,7 @@
 #include "pictor/draw/GContextInfoGdi.h"
 #include "pictor/nodes/brep/FacetedTopology.h"
 
-class GOutputVhlr;
+class GOutputVhlrPrint;
 class GProcessorVhlr;
 
 enum GContextVhlrOperation : int {
@@ -125,7 +125,7 @@ class GContextVhlr : public GContext {
     return layer | (lines ? SiftLinePass : SiftPolygonPass);
   }
 
-  // The crash call without one.
+  // Without one: the crash call, and one that answers nothing.
   GDrawProvider* getDrawProvider() const;
   GContextInfoGdi const& getCrInfo() const { return m_crInfo; }
   GLineTypeVhlr getCrLineType() const { return m_crLineType; }
@@ -174,6 +174,13 @@ class GContextVhlr : public GContext {
   friend class GSolidOutputGdiVhlr;
 
   void findViewEps();
+  RefPtr<GViewportAttrVhlr> createViewportAttr() const;
+  // The engine of a view, from its first pass to the end of its second.
+  void createProcessor(CRect const& rect);
+  void beginTracing();
+  void endPolygonPass(SiftLayer pass);
+  void endLinePass(SiftLayer pass);
+  void replayList();  // what was stored of the viewport
 
   // From the drawing code, in local coordinates.
   void drawLine(double const p0[3], double const p1[3], double const params[2]);
@@ -191,6 +198,17 @@ class GContextVhlr : public GContext {
   // Of the current viewport; made if need be. Null when its file can't be read.
   GContextVhlrViewportObjList* getListOfElement(GElementAttrVhlr const& attr, bool lines);
 
+  // False when lines are not traced now. An export then sends what was stored of the entity.
+  bool canTraceLines();
+  void drawFilledPolygon(Arr<double[3]> const& points);
+  void findPagePoints(Arr<double[3]> const& points);
+  // Of a mesh. Whether it takes its surface parameters along.
+  bool findPagePointsAndParams(FacetedTopology const& mesh, GPolymeshAttrVhlr const& attr);
+  // Whether some of a square on the page can be seen.
+  bool isSquareVisible(XYZ const& centre, double size);
+
+  // The owner is the element that the things count as part of.
+  RefPtr<GElementAttrVhlr> createElementAttr(GContextElementInfo const& info, GContextElementInfo& owner);
   // Keep the host's open element that of the things it receives.
   void drawElementOwnerBegin(GContextElementInfo* info);
   void drawElementOwnerEnd();
@@ -198,6 +216,7 @@ class GContextVhlr : public GContext {
   // Around an object: set what the attributes of its lines and faces take over.
   void drawObjRenderNodeBegin(GObjRenderNode const& node);
   void drawObjRenderNodeEnd(GObjRenderNode const& node);
+  void beginInnerNode();  // of what isn't drawn inside another object
   void drawCurveBegin(GNode const* node);
   void drawCurveEnd();
   void drawEdgeBegin(GEdge const* edge);
@@ -220,6 +239,9 @@ class GContextVhlr : public GContext {
   void drawTagEnd();
 
   GRenderResults drawGeomNodeImpl(GGeomRenderNode const& node);
+  // Whether an export has no use for the node in this pass; sends what was stored of it.
+  bool exportInsteadOfDrawing(GGeomRenderNode const& node);
+  void setLevelOfDetail(GGeomRenderNode const& node);
   GRenderResults drawImageNodeImpl(GImageRenderNode const& node);
 
   // What was stored of the current entity goes to the host as nodes that are trimmed to their visible parts. Without a
@@ -255,7 +277,7 @@ class GContextVhlr : public GContext {
 
   GContextInfoGdi m_crInfo;
   // From the first pass over a viewport to the end of the second.
-  Owner<GOutputVhlr> m_outputVhlr;
+  Owner<GOutputVhlrPrint> m_outputVhlr;
   Owner<GProcessorVhlr> m_processor;
 
   double m_curveParams[2] = {0, 0};
