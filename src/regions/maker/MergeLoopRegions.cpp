@@ -124,7 +124,7 @@ void RegionMaker::absorbRegion(LoopRegionRec& survivor, int idx) {
 
 void RegionMaker::dropInvalidRegions() {
   for (int i = numRegions() - 1; i >= 0; --i) {
-    if (m_regions[i]->m_loopRegion->validateAndNormalizeLoopOrder()) continue;
+    if (m_regions[i]->m_loopRegion->validateAndNormalizeLoopOrder() || separateOutlines(i)) continue;
     A_WARN(8, "Invalid LoopRegion after seemingly successful finish.");
     m_regions.remove(i);
   }

@@ -129,6 +129,7 @@ class RegionMaker {
   Err closeGap(LoopSegment const& seg, XYZ const& from, XYZ const& to, CurveLoop& loop) const;
   void absorbRegion(LoopRegionRec& survivor, int idx);
   void dropInvalidRegions();
+  bool separateOutlines(int idx);
   void resetCrossings();
 
   void reportSegment(LoopSegment const& seg, char const* reason) const;
