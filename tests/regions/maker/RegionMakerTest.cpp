@@ -230,6 +230,15 @@ TEST(RegionMakerTest, CurvesThatRunTogetherAndCrossElsewhere) {
   }
 }
 
+// Corners that miss each other by less than the tolerance unite the regions, though not their outlines.
+TEST(RegionMakerTest, CornersThatNearlyMeet) {
+  Fixture rooms;
+  ASSERT_EQ(rooms.add({{{5.999993, 0.999999}, {1.999992, 6.00001}, {5.000002, 5.999999}}}, 3), ERR_SUCCESS);
+  ASSERT_EQ(rooms.add({{{5.999995, 1.000008}, {3.000008, 3.000009}, {4.999994, 2.000004}}}, 3), ERR_SUCCESS);
+  std::vector<double> const areas = rooms.resolve();
+  EXPECT_NEAR(std::accumulate(areas.begin(), areas.end(), 0.0), 8, 1e-3);
+}
+
 // Three sides cross within a few tolerances of each other, too far apart for one joint and too close for three.
 TEST(RegionMakerTest, FailedResolvesCanBeRepeated) {
   Fixture rooms;
