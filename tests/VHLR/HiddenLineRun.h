@@ -73,15 +73,15 @@ class SilentProgress : public VHLRProgressIndicator {
   bool isCancelled() override { return false; }
 };
 
-// The engine keeps the callbacks for the life of the process: they ask whichever run is under way.
+// The engine keeps the callbacks for the life of the process: they ask whichever run is under way, if any.
 inline HiddenLineRun* s_run = nullptr;
 
-inline bool testEdges(ADocument*, ElementId id) { return s_run->edgeTest && s_run->edgeTest(id); }
+inline bool testEdges(ADocument*, ElementId id) { return s_run && s_run->edgeTest && s_run->edgeTest(id); }
 inline bool suppressEdges(ADocument*, ElementId id, std::multiset<int>& tags, crs::Set<ElementId> const&) {
-  return s_run->suppressedEdges && s_run->suppressedEdges(id, tags);
+  return s_run && s_run->suppressedEdges && s_run->suppressedEdges(id, tags);
 }
 inline bool addCurves(ADocument*, ElementId id, Arr<GEdge*>& edges, Arr<int>& tags, crs::Map<ElementId, GRep*> const&) {
-  return s_run->extraCurves && s_run->extraCurves(id, edges, tags);
+  return s_run && s_run->extraCurves && s_run->extraCurves(id, edges, tags);
 }
 
 class Callbacks : public StaticExportedFunctionTable {

@@ -45,7 +45,7 @@ void makePieces(LineVHLR const& line, Arr<double> const& params, OwnerArr<LineVH
 bool splitAtPlaneCrossings(LineVHLR const& line, double const planePnt[3], double const planeNormal[3],
                            bool perspective, OwnerArr<LineVHLR>& pieces) {
   Arr<double[3]> pnts;
-  line.getViewPoints(pnts, perspective);
+  line.getViewPoints(pnts, /*perspective=*/false);  // planes and parameters are those of space, not of the picture
   Arr<double> params;
   findPlaneCrossings(pnts, planePnt, planeNormal, params);
   if (params.empty()) return false;

@@ -84,6 +84,11 @@ void hideLinesBetweenHolders(Arr<HolderVHLR*> const& holders, AuxDataVHLR& view,
         if (reachesInFrontOf(holder, *other)) splitLinesAtCrossings(*other, holder, perspective, /*lines=*/nullptr);
       }
     }
+    // A line is tested against one holder after the other. Where one of them covers the outline of another, only the cuts
+    // at its faces tell the stretch in front of both apart.
+    if (overlapping.size() > 1)
+      for (HolderVHLR* other : overlapping)
+        if (reachesInFrontOf(*other, holder)) cutLinesAtHolderFaces(holder, *other, perspective);
     auto const hide = [&](HolderVHLR& hider, HolderVHLR& hidden) {
       if (reachesInFrontOf(hider, hidden))
         hideLinesByHolderFaces(hidden, hider, perspective, keepsHiddenLines(view, hider, hidden),

@@ -77,23 +77,46 @@ void hideLinesByHolderFaces(HolderVHLR& lineHolder, HolderVHLR& faceHolder, bool
   if (lineHolder.m_lines.empty()) lineHolder.releaseTrees();
 }
 
+// The pieces between the places where the line passes through faces. None: it passes through none.
+static void cutAtFaces(LineVHLR& line, HolderVHLR const& faceHolder, bool perspective, OwnerArr<LineVHLR>& pieces) {
+  Arr<double> params;
+  findFaceCrossings(line, faceHolder, perspective, params);
+  if (params.empty()) return;
+  sortDoubleArr(params);
+  removeNearDuplicateParams(params);
+  makePieces(line, params, pieces, perspective, /*forceParametric=*/false, /*paramsArePieceLocal=*/true);
+}
+
 void hideLineByHolderFaces(HolderVHLR& lineHolder, HolderVHLR& faceHolder, Owner<LineVHLR> line,
                            OwnerArr<LineVHLR>& out, bool perspective, bool keep, bool keepWhenFaceAsks) {
-  Arr<double> params;
-  if (!s_dontCutAtFaces.isSet()) findFaceCrossings(*line, faceHolder, perspective, params);
-  if (params.empty()) {
+  OwnerArr<LineVHLR> pieces;
+  if (!s_dontCutAtFaces.isSet()) cutAtFaces(*line, faceHolder, perspective, pieces);
+  if (pieces.empty()) {
     (void)keepOrDropLinePiece(faceHolder, std::move(line), out, perspective, keep, keepWhenFaceAsks);
     return;
   }
-  sortDoubleArr(params);
-  removeNearDuplicateParams(params);
-  OwnerArr<LineVHLR> pieces;
-  makePieces(*line, params, pieces, perspective, /*forceParametric=*/false, /*paramsArePieceLocal=*/true);
   for (int i = pieces.size() - 1; i >= 0; --i) {
     LineVHLR* const piece = pieces[i];
     bool const stays =
         keepOrDropLinePiece(faceHolder, std::move(pieces.slot(i)), out, perspective, keep, keepWhenFaceAsks);
     if (stays && lineHolder.m_lineTree && line->isOccluding()) appendLineSegments(lineHolder, *piece, perspective);
+  }
+}
+
+void cutLinesAtHolderFaces(HolderVHLR& lineHolder, HolderVHLR& faceHolder, bool perspective) {
+  if (faceHolder.m_faces.empty() || lineHolder.m_lines.empty() || s_dontCutAtFaces.isSet()) return;
+  faceHolder.ensureFaceTree();
+  OwnerArr<LineVHLR> before;
+  before.swap(lineHolder.m_lines);
+  for (int i = 0; i < before.size(); ++i) {
+    Owner<LineVHLR> line = std::move(before.slot(i));
+    OwnerArr<LineVHLR> pieces;
+    if (mayBeHidden(*line, faceHolder.m_box)) cutAtFaces(*line, faceHolder, perspective, pieces);
+    if (pieces.empty()) lineHolder.m_lines.append(std::move(line));
+    for (int k = 0; k < pieces.size(); ++k) {
+      if (lineHolder.m_lineTree && line->isOccluding()) appendLineSegments(lineHolder, *pieces[k], perspective);
+      lineHolder.m_lines.append(std::move(pieces.slot(k)));
+    }
   }
 }
 

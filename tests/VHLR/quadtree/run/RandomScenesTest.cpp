@@ -1,0 +1,111 @@
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "VHLR/HiddenLineRun.h"
+#include "pictor/curves/analytic/GLine.h"
+#include "topology/SampleSolids.h"
+
+namespace {
+
+using Random = std::mt19937;
+double draw(Random& random, double low, double high) { return std::uniform_real_distribution(low, high)(random); }
+XYZ drawPoint(Random& random, double size) {
+  return {draw(random, -size, size), draw(random, -size, size), draw(random, -size, size)};
+}
+
+// A plate with a square hole.
+Owner<Geometry> makeFrame(XYZ const& low, XYZ const& high) {
+  XYZ const border = (high - low) * 0.3, in = low + border, out = high - border;
+  std::vector<XYZ> corners;
+  for (double z : {low.z, high.z}) {
+    corners.insert(corners.end(), {{low.x, low.y, z}, {high.x, low.y, z}, {high.x, high.y, z}, {low.x, high.y, z}});
+    corners.insert(corners.end(), {{in.x, in.y, z}, {out.x, in.y, z}, {out.x, out.y, z}, {in.x, out.y, z}});
+  }
+  std::vector<CornerLoops> faces = {{{3, 2, 1, 0}, {4, 5, 6, 7}}, {{8, 9, 10, 11}, {15, 14, 13, 12}}};
+  for (int i = 0; i < 4; ++i) {
+    int const next = (i + 1) % 4;
+    faces.push_back({{i, next, next + 8, i + 8}});
+    faces.push_back({{next + 4, i + 4, i + 12, next + 12}});
+  }
+  return makePolyhedron(corners, faces);
+}
+
+GView drawView(Random& random, bool perspective) {
+  XYZ dir = drawPoint(random, 1), right, up;
+  (void)dir.unit();
+  vecCross(XYZ(0, 0, 1), dir, right);
+  (void)right.unit();
+  vecCross(dir, right, up);
+  double const page[2] = {0, 0};
+  return perspective ? GView::makePerspective(dir * 30, right, up, 100, 1, 100, page)
+                     : GView::makeParallel(right, up, XYZ(), 1, page);
+}
+
+XYZ getDirToViewer(GView const& view, XYZ const& pnt) {
+  XYZ dir;
+  view.getViewDir(dir);
+  if (view.getProjectionMethod() == ProjectionPerspective) {
+    view.getEyePoint(dir);
+    dir = dir - pnt;
+    (void)dir.unit();
+  }
+  return dir;
+}
+
+// Whether a line of sight meets a face in front of the point.
+bool isCovered(Arr<Face const*> const& faces, XYZ const& pnt, XYZ const& dir) {
+  GLine const line(/*bounded=*/false, pnt, dir);
+  for (Face const* face : faces) {
+    Arr<double[2]> uvs;
+    Arr<GEdge*> edges;
+    Arr<double> edgeParams, params;
+    intersectFaceWithLine(face, &line, &uvs, 1e-9, /*checkContainment=*/true, &edges, &edgeParams, &params);
+    for (double const t : params)
+      if (t > 1e-6) return true;
+  }
+  return false;
+}
+
+// Bodies that run into each other, each in a representation and in a copy that no run changes.
+struct Scene {
+  OwnerArr<GRep> m_reps;
+  OwnerArr<Geometry> m_originals;
+  Arr<Face const*> m_faces;  // of the copies
+
+  explicit Scene(Random& random) {
+    for (int i = 0; i < 6; ++i) {
+      XYZ const low = drawPoint(random, 5), high = low + XYZ(3, 3, 3) + drawPoint(random, 2);
+      auto const make = [&] { return i % 3 == 2 ? makeFrame(low, high) : makeBoxBetween(low, high); };
+      m_originals.append(make());
+      for (int k = 0; k < m_originals[i]->m_faces.size(); ++k) m_faces.append(getFace(*m_originals[i], k));
+      m_reps.append(new GRep);
+      m_reps[i]->attachSubNode(make().release());
+    }
+  }
+};
+
+TEST(RandomScenesTest, WhatIsCoveredIsHidden) {
+  for (int seed = 0; seed < 300; ++seed) {
+    SCOPED_TRACE(seed);
+    Random random(seed);
+    GView const view = drawView(random, /*perspective=*/seed % 2 == 1);
+    Scene scene(random);
+    HiddenLineRun run(view);
+    for (int i = 0; i < scene.m_reps.size(); ++i) run.add(scene.m_reps[i]);
+    run.run();
+    for (int i = 0; i < scene.m_reps.size(); ++i) {
+      Arr<Edge const*> edges;
+      static_cast<Geometry const&>(*scene.m_reps[i]->getGeometry()).getEdges(edges, /*activeOnly=*/true);
+      for (Edge const* edge : edges) {
+        if (edge->approxLength() < 1e-2) continue;
+        XYZ middle;
+        ASSERT_FALSE(edge->evalxyz(0.5, middle, nullptr, nullptr));
+        EXPECT_EQ(edge->getVisibleType() != VT_VISIBLE, isCovered(scene.m_faces, middle, getDirToViewer(view, middle)))
+            << i << ": " << middle.x << ' ' << middle.y << ' ' << middle.z;
+      }
+    }
+  }
+}
+
+}
