@@ -2,11 +2,13 @@
 
 #include <gtest/gtest.h>
 
-#include <bit>
-
 #include "VHLR/HiddenLineRun.h"
+#include "VHLR/quadtree/SampleBodies.h"
+#include "VHLR/quadtree/SampleView.h"
+#include "VHLR/quadtree/run/VHLRRunState.h"
 #include "pictor/curves/GPolyLine.h"
-#include "topology/SampleSolids.h"
+#include "pictor/curves/analytic/GLine.h"
+#include "pictor/draw/GArray.h"
 
 namespace {
 
@@ -17,30 +19,6 @@ GView makeCornerView() {
   (void)up.unit();
   double const page[2] = {0, 0};
   return GView::makeParallel(right, up, origin, 1, page);
-}
-
-Owner<GRep> makeRep(Owner<Geometry> geom) {
-  Owner<GRep> rep(new GRep);
-  rep->attachSubNode(geom.release());
-  return rep;
-}
-
-struct EdgeCounts {
-  int all = 0, visible = 0;
-  double visibleLength = 0;
-};
-
-EdgeCounts countEdges(GRep const& rep) {
-  EdgeCounts counts;
-  Arr<Edge const*> edges;
-  static_cast<Geometry const&>(*rep.getGeometry()).getEdges(edges, /*activeOnly=*/true);
-  for (Edge const* edge : edges) {
-    ++counts.all;
-    if (edge->getVisibleType() != VT_VISIBLE) continue;
-    ++counts.visible;
-    counts.visibleLength += edge->approxLength();
-  }
-  return counts;
 }
 
 void expectEdges(GRep const& rep, int all, int visible, double visibleLength) {
@@ -109,43 +87,12 @@ TEST(ApplyVHLRTest, CylinderGetsItsOutlines) {
   EXPECT_NEAR(sum, 0, 1e-6);
 }
 
-// The unit cube. Diagonals are not drawn.
-Owner<GPolyMesh> makeCubeMesh() {
-  Owner<GPolyMesh> mesh(new GPolyMesh);
-  FacetedTopology& topology = *mesh->getFacetedTopologyForWrite();
-  for (int i = 0; i < 8; ++i) topology.addPoint(XYZ(i & 1, i >> 1 & 1, i >> 2));
-  int const sides[6][4] = {{0, 2, 3, 1}, {4, 5, 7, 6}, {0, 1, 5, 4}, {2, 6, 7, 3}, {0, 4, 6, 2}, {1, 3, 7, 5}};
-  for (auto const& side : sides) {
-    int const halves[2][3] = {{side[0], side[1], side[2]}, {side[0], side[2], side[3]}};
-    topology.addFacet(halves[0], nullptr, 3);
-    topology.addFacet(halves[1], nullptr, 6);
-  }
-  return mesh;
-}
-
 TEST(ApplyVHLRTest, MeshesHideTheirBack) {
-  Owner<GRep> const rep(new GRep);
-  GPolyMesh* const mesh = makeCubeMesh().release();
-  rep->attachSubNode(mesh);
+  Owner<GRep> const rep = makeRep(makeMeshBox());
   HiddenLineRun run(makeCornerView());
   run.add(rep.get());
   run.run();
-
-  FacetedTopology const& topology = *mesh->getTopology();
-  ASSERT_EQ(topology.numFacets(), 12);
-  std::multiset<std::set<int>> drawn;
-  for (int i = 0; i < 12; ++i) {
-    int corners[3];
-    topology.getFacet(i, corners);
-    for (int k = 0; k < 3; ++k)
-      if (topology.getEdgeFlags(i) >> k & 1) drawn.insert({corners[k], corners[(k + 1) % 3]});
-  }
-  // Those that don't meet at the origin, from both of their sides.
-  EXPECT_EQ(drawn.size(), 18u);
-  for (std::set<int> const& edge : drawn) {
-    EXPECT_FALSE(edge.count(0));
-    EXPECT_EQ(std::popcount(unsigned(*edge.begin() ^ *edge.rbegin())), 1);
-  }
+  expectEdges(*rep, 9, 9, 9);
 }
 
 Owner<Geometry> makeRectangleAt(double width, double height, double z) {
@@ -162,6 +109,143 @@ TEST(ApplyVHLRTest, PerspectiveShadowsGrow) {
   run.run();
   expectEdges(*front, 4, 4, 8);
   expectEdges(*back, 8, 6, 20);
+}
+
+// --- What the host adds
+
+Owner<GNode> makeLine(XYZ const& start, XYZ const& end) { return Owner<GNode>(new GLine(start, end)); }
+
+double getLength(Arr<Arr<double[3]>> const& lines) {
+  double length = 0;
+  for (Arr<double[3]> const& pnts : lines)
+    for (int i = 1; i < pnts.size(); ++i) length += vecDist(pnts[i - 1], pnts[i]);
+  return length;
+}
+
+TEST(ApplyVHLRTest, LinesOfTheirOwnAreHiddenAndCropped) {
+  Owner<GPolyLine> polyline(new GPolyLine);
+  Arr<XYZ> pnts;
+  for (int i = 0; i < 7; ++i) pnts.append(XYZ(i - 3, 0.2, 0));
+  polyline->setCoord(pnts);
+  Owner<GRep> const block = makeRep(makeBoxBetween({-1, -1, 4}, {1, 1, 5})),
+                    line = makeRep(makeLine({-3, 0, 0}, {3, 0, 0})), bent = makeRep(std::move(polyline));
+  HiddenLineRun run((GView()));
+  for (GRep* rep : {block.get(), line.get(), bent.get()}) run.add(rep);
+  run.addCropPlane(XYZ(2.5, 0, 0), XYZ(-1, 0, 0));
+  run.run();
+  for (GRep* rep : {line.get(), bent.get()}) {
+    Arr<Arr<double[3]>> lines;
+    run.getDrawnLines(rep, lines);
+    EXPECT_EQ(lines.size(), 2);
+    EXPECT_NEAR(getLength(lines), 3.5, 1e-6);
+  }
+}
+
+struct ShowingProvider : GDrawProvider {
+  bool showsLinesItHides(DBView const*, GRepHolder const&, Overrides const*) const override { return true; }
+  ElementId getHiddenLineStyleId(DBView const*, GRepHolder const&) const override { return ElementId(77); }
+};
+
+TEST(ApplyVHLRTest, HiddenLinesAreShownInTheirStyle) {
+  Owner<GRep> const block = makeRep(makeBoxBetween({-1, -1, 4}, {1, 1, 5}));
+  Owner<GRep> const line = makeRep(makeLine({-3, 0, 0}, {3, 0, 0}));
+  HiddenLineRun run((GView()));
+  run.provider = new ShowingProvider;
+  run.add(block.get());
+  run.add(line.get());
+  run.run();
+  Arr<GNode const*> const nodes = getNewNodes(*line);
+  ASSERT_EQ(nodes.size(), 1);
+  EXPECT_EQ(nodes[0]->getGStyleId(), 77);
+  Arr<Arr<double[3]>> lines;
+  run.getDrawnLines(line.get(), lines);
+  EXPECT_NEAR(getLength(lines), 6, 1e-6);
+}
+
+TEST(ApplyVHLRTest, HostEditsLinesOfAnElement) {
+  Owner<GRep> const rep = makeRep(makeBox());
+  rep->setElementId(ElementId(5));
+  rep->m_repFlags |= GRep::RF_EXTENSIBLE;
+  Owner<Geometry> const other = makeBoxBetween({0, 0, 7}, {1, 1, 8});
+  Arr<Edge*> edges;
+  other->getEdges(edges, /*activeOnly=*/true);
+  HiddenLineRun run((GView()));
+  run.add(rep.get());
+  run.edgeTest = [](ElementId id) { return id == 5; };
+  run.suppressedEdges = [](ElementId, std::multiset<int>& tags) {
+    for (int tag = 101; tag <= 112; ++tag) tags.insert(tag);
+    return true;
+  };
+  run.extraCurves = [&](ElementId, Arr<GEdge*>& curves, Arr<int>& tags) {
+    curves.append(edges[0]);
+    tags.append(123);
+    return true;
+  };
+  run.run();
+  expectEdges(*rep, 12, 0, 0);
+  Arr<GNode const*> const nodes = getNewNodes(*rep);
+  ASSERT_EQ(nodes.size(), 1);
+  EXPECT_EQ(nodes[0]->getTag(), 123);
+}
+
+// Shows one representation of another model.
+class SampleLink : public GTavLink {
+ public:
+  SampleLink(GRep* rep, RefPtr<InstInfoBase> info) : GTavLink(std::move(info)) {
+    m_view.getRecord().getGRepsFW().append(rep);
+    m_view.getRecord().getSiftLayersFW().append(SiftModelDefault);
+  }
+  AuxDataVHLR* genVHLRGReps(GDrawProvider*) const override { return m_view.relinquishRecord(); }
+
+ private:
+  mutable SampleView m_view;
+};
+
+TEST(ApplyVHLRTest, LinkedModelsHideTheHost) {
+  Owner<GRep> const block = makeRep(makeBoxBetween({-1, -1, 0}, {1, 1, 1}));
+  Owner<GRep> const bar = makeRep(makeBoxBetween({-3, -0.5, 0}, {3, 0.5, 1}));
+  RefPtr<InstInfoBase> const info(new SmallHost::SymbolInfo(nullptr));
+  info->m_trf.t[2] = 4;
+  Owner<GRep> const links = makeRep(Owner<GNode>(new SampleLink(block.get(), info)));
+  HiddenLineRun run((GView()));
+  run.add(links.get());
+  run.add(bar.get());
+  run.run();
+  expectEdges(*block, 12, 4, 8);
+  expectEdges(*bar, 16, 6, 10);
+}
+
+// --- Runs that end early
+
+struct Stop {};
+struct StoppingProgress : SmallHost::SilentProgress {
+  bool m_throws;
+  int m_phase = 0;
+  explicit StoppingProgress(bool throws) : m_throws(throws) {}
+  void beginPhase(int phase, int) override { m_phase = phase; }
+  bool isCancelled() override {
+    if (m_throws) throw Stop();
+    return true;
+  }
+};
+
+TEST(ApplyVHLRTest, StoppedRunsLeaveNothingBehind) {
+  for (bool const throws : {false, true}) {
+    Owner<GRep> const rep = makeRep(makeBox());
+    HiddenLineRun run((GView()));
+    run.add(rep.get());
+    StoppingProgress progress(throws);
+    if (throws)
+      EXPECT_THROW(run.run(&progress), Stop);
+    else
+      run.run(&progress);
+    EXPECT_EQ(progress.m_phase, VHLRProgressIndicator::PHASE_COLLECT);
+    expectEdges(*rep, 12, 12, 12);
+    Outline box;
+    EXPECT_EQ(rep->getBBox(&box), !throws);
+    VHLRRunState const& state = getVHLRRunState();
+    EXPECT_TRUE(!state.m_driverView && !state.m_currentView && !state.m_symbols && !state.m_symbolMap);
+  }
 }
 
 }

@@ -3,8 +3,8 @@
 #include <random>
 
 #include "VHLR/HiddenLineRun.h"
+#include "VHLR/quadtree/SampleBodies.h"
 #include "pictor/curves/analytic/GLine.h"
-#include "topology/SampleSolids.h"
 
 namespace {
 
@@ -79,8 +79,7 @@ struct Scene {
       auto const make = [&] { return i % 3 == 2 ? makeFrame(low, high) : makeBoxBetween(low, high); };
       m_originals.append(make());
       for (int k = 0; k < m_originals[i]->m_faces.size(); ++k) m_faces.append(getFace(*m_originals[i], k));
-      m_reps.append(new GRep);
-      m_reps[i]->attachSubNode(make().release());
+      m_reps.append(makeRep(make()));
     }
   }
 };
@@ -105,6 +104,27 @@ TEST(RandomScenesTest, WhatIsCoveredIsHidden) {
             << i << ": " << middle.x << ' ' << middle.y << ' ' << middle.z;
       }
     }
+  }
+}
+
+TEST(RandomScenesTest, MeshesAreHiddenLikeBodies) {
+  for (int seed = 0; seed < 100; ++seed) {
+    SCOPED_TRACE(seed);
+    double lengths[2][6];
+    for (bool const hasMeshes : {false, true}) {
+      Random random(seed);
+      HiddenLineRun run(drawView(random, /*perspective=*/seed % 2 == 1));
+      OwnerArr<GRep> reps;
+      for (int i = 0; i < 6; ++i) {
+        XYZ const low = drawPoint(random, 5), high = low + XYZ(3, 3, 3) + drawPoint(random, 2);
+        bool const isMesh = hasMeshes && i % 2 == 0;
+        reps.append(makeRep(isMesh ? Owner<GNode>(makeMeshBox(low, high)) : makeBoxBetween(low, high)));
+        run.add(reps[i]);
+      }
+      run.run();
+      for (int i = 0; i < 6; ++i) lengths[hasMeshes][i] = countEdges(*reps[i]).visibleLength;
+    }
+    for (int i = 0; i < 6; ++i) EXPECT_NEAR(lengths[0][i], lengths[1][i], 1e-4) << i;
   }
 }
 
