@@ -1,5 +1,6 @@
 #include "VHLR/quadtree/faces/RebuiltFaces.h"
 
+#include "VHLR/quadtree/faces/FaceFaceVHLR.h"
 #include "VHLR/quadtree/faces/LoopNesting.h"
 #include "basalt/diagnostics/Reports.h"
 #include "faceops/queries/FaceEdges.h"
@@ -8,6 +9,7 @@
 #include "surfaces/Surface.h"
 #include "topology/edges/Edge.h"
 #include "topology/faces/Face.h"
+#include "topology/geometry/FacesRemovalEdgeCleaner.h"
 #include "topology/geometry/Geometry.h"
 
 static char const A_SOURCE[] = "VHLR\\VHLRwrap";
@@ -86,4 +88,20 @@ void uniformizeFaceEdgePoints(Face* face) {
       edges[i]->setEdgePnts(pnts, /*updateEnvelopes=*/true);
   }
   face->updateEnvelope(/*updateLoops=*/true);
+}
+
+void discardFaces(OwnerArr<FaceVHLR>& faces) {
+  crs::Map<Geometry*, Owner<FacesRemovalEdgeCleaner>> cleaners;
+  for (int i = 0; i < faces.size(); ++i) {
+    if (faces[i]->getTypeCode() == FaceVHLR::TYPE_FACE && faces[i]->hasFlag(FaceVHLR::ENGINE_MADE)) {
+      auto& face = static_cast<FaceFaceVHLR&>(*faces[i]);
+      Owner<FacesRemovalEdgeCleaner>& cleaner = cleaners[face.m_geom];
+      if (!cleaner) cleaner.reset(new FacesRemovalEdgeCleaner(face.m_geom));
+      face.m_geom->removeFace(face.m_face, /*makeInactive=*/false, /*swappedEdges=*/nullptr, /*pOwnerFace=*/nullptr,
+                              cleaner.get());
+      face.m_face = nullptr;
+    }
+    faces[i]->discard();
+  }
+  faces.clear();
 }

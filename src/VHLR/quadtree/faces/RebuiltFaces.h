@@ -7,6 +7,7 @@
 
 class Edge;
 class Face;
+class FaceVHLR;
 class Geometry;
 class Surface;
 
@@ -17,3 +18,6 @@ bool splitDisjointContoursVHLR(Geometry* geom, Face* face, bool keepFirst, Arr<F
 // As many points as the edge has, at equal distances in space. The ends stay.
 Err uniformizeEdgePnts(Surface const* surface, Edge const* edge, Arr<EdgePnt>& pnts);
 void uniformizeFaceEdgePoints(Face* face);
+
+// Discards and destroys the objects. The edges of many faces in one geometry are settled at once.
+void discardFaces(OwnerArr<FaceVHLR>& faces);

@@ -5,6 +5,7 @@
 #include "VHLR/quadtree/GQuadTreeLine.h"
 #include "VHLR/quadtree/GQuadTreeRectangle.h"
 #include "VHLR/quadtree/ViewTree.h"
+#include "VHLR/quadtree/faces/RebuiltFaces.h"
 #include "VHLR/quadtree/lines/CropClipping.h"
 #include "VHLR/quadtree/lines/SplitLines.h"
 #include "VHLR/quadtree/run/AuxDataVHLR.h"
@@ -13,6 +14,19 @@
 #include "VHLR/quadtree/run/VHLRRunState.h"
 #include "VHLR/shared/CurvePoints.h"
 #include "VHLR/shared/PerspectiveDivide.h"
+
+// An inner point of the face, if it lies in the scene.
+static bool findPointInScene(FaceVHLR const& face, Outline const& box, bool perspective, XYZ& pnt) {
+  if (!face.getInteriorPoint(pnt)) return false;
+  XYZ seen = pnt;
+  if (perspective) perspectiveDivide(seen);
+  return seen.x >= box.m_min[0] && seen.x <= box.m_max[0] && seen.y >= box.m_min[1] && seen.y <= box.m_max[1];
+}
+
+// What lies outside of this or behind it can't hide the point.
+static Outline getHidingRange(double const viewPnt[3], FaceVHLR const& face, bool perspective) {
+  return perspective ? face.m_viewBox : Outline(viewPnt, viewPnt);
+}
 
 namespace {
 
@@ -26,18 +40,22 @@ class FillRegionStage {
     }
     makeSceneFrameLines(box, m_frameCurves, m_frameLines, perspective);
     for (int i = m_frameLines.size() - 1; i >= 0; --i) m_coveringLines.append(m_frameLines[i]);
+    buildLineTree();
+    buildHolderTree();
   }
 
   void processHolder(HolderVHLR& holder) {
+    OwnerArr<FaceVHLR> hidden;
     for (int i = holder.m_faces.size() - 1; i >= 0; --i) {  // regions that join on the way are left out
       FaceVHLR& face = *holder.m_faces[i];
       if (face.hasFlag(FaceVHLR::DONE)) continue;
       if (face.isAnnotation()) {
         if (!m_perspective && !isVisible(face)) face.setFlag(FaceVHLR::DONE);
       } else if (face.hasFlag(FaceVHLR::FILLED) && !(isCrossed(face) && drawFillByLines(holder, face))) {
-        cutIntoRegions(holder, face);
+        cutIntoRegions(holder, face, hidden);
       }
     }
+    discardFaces(hidden);
   }
 
  private:
@@ -49,7 +67,56 @@ class FillRegionStage {
     }
   }
 
-  bool isVisible(FaceVHLR const& face) const { return isFaceRegionVisible(face, m_box, m_holders, m_perspective); }
+  void buildLineTree() {
+    Outline box;
+    for (LineVHLR const* line : m_coveringLines) box.add(line->m_viewBox);
+    m_lineTree = makeViewTree(box, /*maxAbsTreeDepth=*/12, /*maxCellElements=*/16, /*eps=*/0);
+    for (LineVHLR const*& line : m_coveringLines) {
+      Outline const& lineBox = line->m_viewBox;
+      if (!lineBox.isEmpty()) m_lineTree->append(new GQuadTreeRectangle(lineBox.m_min, lineBox.m_max, &line));
+    }
+  }
+
+  // Those whose boxes meet that of the face and aren't behind it, in their order.
+  void findLinesOver(Outline const& box, Arr<LineVHLR const* const*>& lines) const {
+    GFastArray found;
+    m_lineTree->find(GQuadTreeRectangle(box.m_min, box.m_max, /*object=*/nullptr), found);
+    for (int i = 0; i < found.size(); ++i) {
+      auto* const line = static_cast<LineVHLR const* const*>(static_cast<GQuadTreeRectangle*>(found[i])->getObject());
+      Outline const& lineBox = (*line)->m_viewBox;
+      if (box.m_min[0] <= lineBox.m_max[0] && lineBox.m_min[0] <= box.m_max[0] && box.m_min[1] <= lineBox.m_max[1] &&
+          lineBox.m_min[1] <= box.m_max[1] && box.m_min[2] <= lineBox.m_max[2])
+        lines.append(line);
+    }
+    std::sort(lines.begin(), lines.end());
+  }
+
+  void buildHolderTree() {
+    Arr<Outline> boxes(m_holders.size());
+    Outline box;
+    for (int i = 0; i < m_holders.size(); ++i) {
+      OwnerArr<FaceVHLR> const& faces = m_holders[i]->m_faces;
+      for (int k = 0; k < faces.size(); ++k) boxes[i].add(faces[k]->m_viewBox);
+      box.add(boxes[i]);
+    }
+    m_holderTree = makeViewTree(box, /*maxAbsTreeDepth=*/12, /*maxCellElements=*/16, /*eps=*/0);
+    for (int i = 0; i < m_holders.size(); ++i)
+      if (!boxes[i].isEmpty())
+        m_holderTree->append(new GQuadTreeRectangle(boxes[i].m_min, boxes[i].m_max, m_holders[i]));
+  }
+
+  // As isFaceRegionVisible, but without asking every holder.
+  bool isVisible(FaceVHLR const& face) const {
+    XYZ pnt;
+    if (!findPointInScene(face, m_box, m_perspective, pnt)) return false;
+    Outline const range = getHidingRange(pnt, face, m_perspective);
+    GFastArray found;
+    m_holderTree->find(GQuadTreeRectangle(range.m_min, range.m_max, /*object=*/nullptr), found);
+    Arr<HolderVHLR*> holders;
+    for (int i = 0; i < found.size(); ++i)
+      holders.append(static_cast<HolderVHLR*>(static_cast<GQuadTreeRectangle*>(found[i])->getObject()));
+    return isPointVisibleInHolders(pnt, face, holders, m_perspective);
+  }
 
   static bool isCrossed(FaceVHLR const& face) {
     FaceVHLR const* const base = face.getBaseFace();
@@ -72,7 +139,7 @@ class FillRegionStage {
     return true;
   }
 
-  void cutIntoRegions(HolderVHLR& holder, FaceVHLR& face) const {
+  void cutIntoRegions(HolderVHLR& holder, FaceVHLR& face, OwnerArr<FaceVHLR>& hidden) const {
     OwnerArr<LineVHLR> pieces;
     findCoveringPieces(face, pieces);
     if (pieces.empty() && face.countOuterLoops() <= 1) {
@@ -87,7 +154,7 @@ class FillRegionStage {
         regions[i]->setFlag(FaceVHLR::FILL_VISIBLE);
         holder.m_faces.append(std::move(regions.slot(i)));
       } else {
-        regions[i]->discard();
+        hidden.append(std::move(regions.slot(i)));
       }
     }
   }
@@ -98,11 +165,10 @@ class FillRegionStage {
     Owner<GQuadTree> const tree =
         makeViewTree(box, /*maxAbsTreeDepth=*/12, /*maxCellElements=*/16, getDefaultVertexEps());
     face.appendToTree(*tree, m_perspective);
-    for (LineVHLR const* line : m_coveringLines) {
-      Outline const& lineBox = line->m_viewBox;
-      if (box.m_min[0] > lineBox.m_max[0] || lineBox.m_min[0] > box.m_max[0] || box.m_min[1] > lineBox.m_max[1] ||
-          lineBox.m_min[1] > box.m_max[1] || box.m_min[2] > lineBox.m_max[2])
-        continue;
+    Arr<LineVHLR const* const*> lines;
+    findLinesOver(box, lines);
+    for (LineVHLR const* const* place : lines) {
+      LineVHLR const* const line = *place;
       Arr<double> params;
       findCrossings(*tree, *line, params);
       if (params.empty()) {
@@ -153,6 +219,8 @@ class FillRegionStage {
   Outline const m_box;
   bool const m_perspective;
   Arr<LineVHLR const*> m_coveringLines;
+  Owner<GQuadTree> m_lineTree;    // their boxes; each object is a place in the array
+  Owner<GQuadTree> m_holderTree;  // the boxes of their faces
   OwnerArr<GCurve> m_frameCurves;
   OwnerArr<LineVHLR> m_frameLines;
 };
@@ -172,17 +240,12 @@ void computeFillRegions(Arr<HolderVHLR*> const& holders, double scale, Outline c
 
 bool isFaceRegionVisible(FaceVHLR const& face, Outline const& box, Arr<HolderVHLR*> const& holders, bool perspective) {
   XYZ pnt;
-  if (!face.getInteriorPoint(pnt)) return false;
-  XYZ seen = pnt;
-  if (perspective) perspectiveDivide(seen);
-  for (int c : {0, 1})
-    if (!(seen[c] >= box.m_min[c] && seen[c] <= box.m_max[c])) return false;
-  return isPointVisibleInHolders(pnt, face, holders, perspective);
+  return findPointInScene(face, box, perspective, pnt) && isPointVisibleInHolders(pnt, face, holders, perspective);
 }
 
 bool isPointVisibleInHolders(double const viewPnt[3], FaceVHLR const& face, Arr<HolderVHLR*> const& holders,
                              bool perspective) {
-  Outline const query = perspective ? face.m_viewBox : Outline(viewPnt, viewPnt);
+  Outline const query = getHidingRange(viewPnt, face, perspective);
   GFastArray found;
   for (int i = holders.size() - 1; i >= 0; --i) {
     HolderVHLR& holder = *holders[i];

@@ -121,8 +121,29 @@ static void addHole(Geometry& geom, Face* face, UV const& centre, double radius)
   face->updateEnvelope(/*updateLoops=*/true);
 }
 
+// Cylinders about z are seen with their axis upwards, y away from the viewer.
+static Trf getSideView() { return Trf(XYZ(1, 0, 0), XYZ(0, 0, -1), XYZ(0, 1, 0), XYZ()); }
+
+TEST(FaceRegions, cutsOfACurvedFaceFollowItsSurface) {
+  for (double const turn : {0.0, TWO_PI}) {  // also where the face lies in the next period
+    SCOPED_TRACE(turn);
+    Owner<Surface> surface(new CylSurf(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(), 1));
+    FilledFace sample(makePatch(std::move(surface), {turn - 0.9 * PI, 0}, {turn - 0.1 * PI, 2}), getSideView());
+    sample.addCut({-2, -5, -1}, {2, -5, 3});
+    sample.m_face->rebuildVisibleRegion(sample.m_cutLines, /*perspective=*/false, sample.m_regions);
+    expectAreas(sample, {0.8 * PI, 0.8 * PI}, 0.01);
+
+    // The cut is as near to the plane of the line as the surface is traced.
+    int numPnts = 0;
+    for (int i = 0; i < sample.m_regions.size(); ++i) {
+      for (BoundaryPnt const& pnt : getBoundary(static_cast<FaceFaceVHLR&>(*sample.m_regions[i]).m_face))
+        numPnts += std::fabs(pnt.pnt.z - 1 - pnt.pnt.x) < 0.01;
+    }
+    EXPECT_GE(numPnts, 16);
+  }
+}
+
 TEST(FaceRegions, silhouettesDivideACurvedFace) {
-  Trf const toView(XYZ(1, 0, 0), XYZ(0, 0, -1), XYZ(0, 1, 0), XYZ());  // the axis upwards, y away from the viewer
   for (bool const isSurfaceReversed : {false, true}) {
     for (bool const looksInwards : {false, true}) {
       SCOPED_TRACE(std::to_string(isSurfaceReversed) + std::to_string(looksInwards));
@@ -131,7 +152,7 @@ TEST(FaceRegions, silhouettesDivideACurvedFace) {
       Owner<Geometry> patch =
           makePatch(std::move(surface), {0.5 * PI, 0}, {1.75 * PI, 2}, looksInwards != isSurfaceReversed);
       addHole(*patch, getFace(*patch, 0), {looksInwards ? 0.75 * PI : 1.3 * PI, 1}, 0.3);
-      FilledFace sample(std::move(patch), toView);
+      FilledFace sample(std::move(patch), getSideView());
 
       Edge* const round = sample.m_geom->getEdgeList()[0];
       OwnerArr<LineVHLR> lines;
