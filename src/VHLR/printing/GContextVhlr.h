@@ -142,6 +142,7 @@ class GContextVhlr : public GContext {
   RefPtr<GLineAttrVhlr> getOrCreateLineAttr();
   RefPtr<GLineAttrVhlr> createLineAttr(GLinePatternVhlr* pattern) const;
   RefPtr<GPolymeshAttrVhlr> createPolymeshAttr() const;
+  GLineWidthRenderNode createLineWidthNode(float width) const;  // for the host
 
   void localToPage(double const pnt[3], double out[3]) const;
   void pageToLocal(double const pnt[3], double out[3]) const;
@@ -264,6 +265,8 @@ class GContextVhlr : public GContext {
   void exportGeomNode(GGeomRenderNode const& node, GContextVhlrViewportExportObj const& obj);
   void exportLineAttrNode(GContextVhlrViewportObjListContext const& state);
   void exportMeshAttrNode(GContextVhlrViewportObjListContext const& state);
+
+  void addCropMask(FacetedTopology const& mask);
 
   // Null when there is none, or when its file can't be read.
   GContextVhlrViewportObjList* getObjList(ViewportListMap& lists, ElementId viewport, SiftLayer layer, bool create);

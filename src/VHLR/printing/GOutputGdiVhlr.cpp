@@ -21,6 +21,7 @@ void GOutputGdiVhlr::drawLine(double const p0[3], double const p1[3], double con
 }
 void GOutputGdiVhlr::drawPoint(double const p[3]) { m_context->drawPoint(p); }
 void GOutputGdiVhlr::drawOutline(Outline const& outline) { m_context->drawOutline(outline); }
+void GOutputGdiVhlr::drawBitmap(GContextBitmapDrawInfo const& info) { m_context->drawBitmap(info); }
 void GOutputGdiVhlr::drawPointCloud(GContextPointCloudDrawInfo const&) {}
 
 void GSolidOutputGdiVhlr::drawPolymesh(FacetedTopology const*) { warnOfMissing(); }
@@ -32,6 +33,7 @@ void GSolidOutputGdiVhlr::drawLine(double const p0[3], double const p1[3], doubl
 }
 void GSolidOutputGdiVhlr::drawPoint(double const*) { warnOfMissing(); }
 void GSolidOutputGdiVhlr::drawOutline(Outline const&) { warnOfMissing(); }
+void GSolidOutputGdiVhlr::drawBitmap(GContextBitmapDrawInfo const&) { warnOfMissing(); }
 void GSolidOutputGdiVhlr::drawPointCloud(GContextPointCloudDrawInfo const&) {
   A_WARN(8, "Not implemented in GOutputVhlr.");
 }

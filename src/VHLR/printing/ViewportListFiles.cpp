@@ -14,6 +14,41 @@ static bool writeList(GContextVhlrViewportObjList const& list, AString const& pa
   return true;
 }
 
+static bool readList(GContextVhlrViewportObjList& list, AString const& path) {
+  AFile file;
+  if (file.open(path, AFile::READ)) return A_FAIL(false, 8, "Unable to open preview file.");
+  if (!list.read(file)) return A_FAIL(false, 8, "Unable to load preview file.");
+  list.m_isLoaded = true;
+  list.m_isDirty = false;
+  list.buildExportMaps();
+  return true;
+}
+
+static ViewportListFile createList() {
+  ViewportListFile created;
+  created.m_list.reset(new GContextVhlrViewportObjList);
+  created.m_path = FileUtil::GenerateNameForNewTempFile(AutoName::tempDirectory(), "tavroprintpreview");
+  // The name is taken from now on. Whether it can be written is asked when the list is saved.
+  (void)AFile().open(created.m_path, AFile::CREATE);
+  return created;
+}
+
+GContextVhlrViewportObjList* GContextVhlr::getObjList(ViewportListMap& lists, ElementId viewport, SiftLayer layer,
+                                                      bool create) {
+  ViewportListKey const key{viewport, getViewportInfo()->viewportNumber, int(layer)};
+  auto found = lists.find(key);
+  if (found == lists.end()) {
+    if (!create) return nullptr;
+    found = lists.emplace(key, createList()).first;
+  }
+  auto const& [list, path] = found->second;
+  return list->m_isLoaded || readList(*list, path) ? list.get() : nullptr;
+}
+
+GContextVhlrViewportObjList* GContextVhlr::getObjList(ElementId viewport, SiftLayer layer, bool lines, bool create) {
+  return getObjList(lines ? m_lineLists : m_polygonLists, viewport, layer, create);
+}
+
 void GContextVhlr::saveList(ViewportListMap& lists, ElementId viewport) {
   for (auto& [key, entry] : lists) {
     if (key.m_viewportId != viewport) continue;

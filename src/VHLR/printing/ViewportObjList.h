@@ -42,6 +42,8 @@ class GContextVhlrViewportObjList : public GContextVhlrViewportObjListContext {
   bool m_isDirty = true;   // and not yet in the file
 
  private:
+  bool readObjs(AFile& file);
+
   OwnerArr<GContextVhlrViewportObj> m_objs;
   crs::Map<int, OwnerArr<GContextVhlrViewportExportObj>> m_entIdMap;
   crs::Map<int64_t, OwnerArr<GContextVhlrViewportExportObj>> m_faceIdMap;

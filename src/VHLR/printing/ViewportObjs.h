@@ -43,14 +43,19 @@ class GContextVhlrViewportObj {
   virtual ~GContextVhlrViewportObj() = default;
 
   virtual int getType() const = 0;
-  virtual int getSize() const = 0;  // of the payload, in bytes
-  // False when the payload doesn't have the size that its contents ask for.
-  virtual bool load(char const* payload, int size) = 0;
-  virtual void save(char* payload) const = 0;
+  int getSize() const;  // of the payload, in bytes
+  // False when the payload doesn't have the size that its contents ask for. The record is of no use then.
+  bool load(char const* payload, int size);
+  void save(char* payload) const;
   // Draws on the context's host.
   virtual void draw(GContextVhlr& context) const = 0;
   // Attributes go into the state; geometry is entered into the list, so that it can be found by what it belongs to.
   virtual void index(GContextVhlrViewportObjListContext& state, GContextVhlrViewportObjList& list) const = 0;
+
+ protected:
+  class Payload;
+  // Hands over the values in the order of the payload, to be measured, written or read.
+  virtual void transfer(Payload& payload) = 0;
 };
 
 // The records. New ones hold the defaults of the state.
@@ -60,11 +65,11 @@ class GContextVhlrViewportColor : public GContextVhlrViewportObj {
   uint32_t m_color = 0;
 
   int getType() const override { return VOT_COLOR; }
-  int getSize() const override;
-  bool load(char const* payload, int size) override;
-  void save(char* payload) const override;
   void draw(GContextVhlr& context) const override;
   void index(GContextVhlrViewportObjListContext& state, GContextVhlrViewportObjList& list) const override;
+
+ protected:
+  void transfer(Payload& payload) override;
 };
 
 class GContextVhlrViewportLineWidth : public GContextVhlrViewportObj {
@@ -72,11 +77,11 @@ class GContextVhlrViewportLineWidth : public GContextVhlrViewportObj {
   float m_lineWidth = 1;
 
   int getType() const override { return VOT_LINE_WIDTH; }
-  int getSize() const override;
-  bool load(char const* payload, int size) override;
-  void save(char* payload) const override;
   void draw(GContextVhlr& context) const override;
   void index(GContextVhlrViewportObjListContext& state, GContextVhlrViewportObjList& list) const override;
+
+ protected:
+  void transfer(Payload& payload) override;
 };
 
 class GContextVhlrViewportLinePattern : public GContextVhlrViewportObj {
@@ -85,11 +90,11 @@ class GContextVhlrViewportLinePattern : public GContextVhlrViewportObj {
   int m_code = -1;
 
   int getType() const override { return VOT_LINE_PATTERN; }
-  int getSize() const override;
-  bool load(char const* payload, int size) override;
-  void save(char* payload) const override;
   void draw(GContextVhlr& context) const override;
   void index(GContextVhlrViewportObjListContext& state, GContextVhlrViewportObjList& list) const override;
+
+ protected:
+  void transfer(Payload& payload) override;
 };
 
 // All points are on the page.
@@ -99,11 +104,11 @@ class GContextVhlrViewportLine : public GContextVhlrViewportObj {
   double m_params[2] = {0, 1};
 
   int getType() const override { return VOT_LINE; }
-  int getSize() const override;
-  bool load(char const* payload, int size) override;
-  void save(char* payload) const override;
   void draw(GContextVhlr& context) const override;
   void index(GContextVhlrViewportObjListContext& state, GContextVhlrViewportObjList& list) const override;
+
+ protected:
+  void transfer(Payload& payload) override;
 };
 
 class GContextVhlrViewportPolyline : public GContextVhlrViewportObj {
@@ -112,11 +117,11 @@ class GContextVhlrViewportPolyline : public GContextVhlrViewportObj {
   Arr<double[3]> m_points;
 
   int getType() const override { return VOT_POLYLINE; }
-  int getSize() const override;
-  bool load(char const* payload, int size) override;
-  void save(char* payload) const override;
   void draw(GContextVhlr& context) const override;
   void index(GContextVhlrViewportObjListContext& state, GContextVhlrViewportObjList& list) const override;
+
+ protected:
+  void transfer(Payload& payload) override;
 };
 
 class GContextVhlrViewportRegion : public GContextVhlrViewportObj {
@@ -126,11 +131,11 @@ class GContextVhlrViewportRegion : public GContextVhlrViewportObj {
   Arr<double[2]> m_uvs;  // one a point, or empty
 
   int getType() const override { return VOT_REGION; }
-  int getSize() const override;
-  bool load(char const* payload, int size) override;
-  void save(char* payload) const override;
   void draw(GContextVhlr& context) const override;
   void index(GContextVhlrViewportObjListContext& state, GContextVhlrViewportObjList& list) const override;
+
+ protected:
+  void transfer(Payload& payload) override;
 };
 
 class GContextVhlrViewportPoint : public GContextVhlrViewportObj {
@@ -138,11 +143,11 @@ class GContextVhlrViewportPoint : public GContextVhlrViewportObj {
   XYZ m_pnt;
 
   int getType() const override { return VOT_POINT; }
-  int getSize() const override;
-  bool load(char const* payload, int size) override;
-  void save(char* payload) const override;
   void draw(GContextVhlr& context) const override;
   void index(GContextVhlrViewportObjListContext& state, GContextVhlrViewportObjList& list) const override;
+
+ protected:
+  void transfer(Payload& payload) override;
 };
 
 class GContextVhlrViewportRasterOperation : public GContextVhlrViewportObj {
@@ -150,11 +155,11 @@ class GContextVhlrViewportRasterOperation : public GContextVhlrViewportObj {
   int m_code = 0;
 
   int getType() const override { return VOT_RASTER_OPERATION; }
-  int getSize() const override;
-  bool load(char const* payload, int size) override;
-  void save(char* payload) const override;
   void draw(GContextVhlr& context) const override;
   void index(GContextVhlrViewportObjListContext& state, GContextVhlrViewportObjList& list) const override;
+
+ protected:
+  void transfer(Payload& payload) override;
 };
 
 class GContextVhlrViewportEntId : public GContextVhlrViewportObj {
@@ -162,11 +167,11 @@ class GContextVhlrViewportEntId : public GContextVhlrViewportObj {
   int m_entId = 0;
 
   int getType() const override { return VOT_ENT_ID; }
-  int getSize() const override;
-  bool load(char const* payload, int size) override;
-  void save(char* payload) const override;
   void draw(GContextVhlr&) const override {}
   void index(GContextVhlrViewportObjListContext& state, GContextVhlrViewportObjList& list) const override;
+
+ protected:
+  void transfer(Payload& payload) override;
 };
 
 class GContextVhlrViewportFaceId : public GContextVhlrViewportObj {
@@ -174,9 +179,9 @@ class GContextVhlrViewportFaceId : public GContextVhlrViewportObj {
   int64_t m_faceId = 0;
 
   int getType() const override { return VOT_FACE_ID; }
-  int getSize() const override;
-  bool load(char const* payload, int size) override;
-  void save(char* payload) const override;
   void draw(GContextVhlr&) const override {}
   void index(GContextVhlrViewportObjListContext& state, GContextVhlrViewportObjList& list) const override;
+
+ protected:
+  void transfer(Payload& payload) override;
 };

@@ -30,6 +30,14 @@ void GContextVhlr::drawElementOwnerEnd() {
 
 // Lines
 
+GLineWidthRenderNode GContextVhlr::createLineWidthNode(float width) const {
+  GLineWidthRenderNode node =
+      DebugModes::AllowThinLinesInPrinting.isSet() ? getLineWidthNode() : GLineWidthRenderNode();
+  node.header |= RC_LINES;
+  node.width = width;
+  return node;
+}
+
 void GContextVhlr::drawLineOwner(GLineAttrVhlr* attr, uint32_t color, Arr<double[3]> const& points,
                                  double const params[2]) {
   if (points.size() < 2) return;
@@ -48,11 +56,7 @@ void GContextVhlr::drawLineOnHost(GLineAttrVhlr const& attr, uint32_t color, Arr
   drawElementOwnerBegin(attr.m_elementAttr->m_elementInfo.get());
   m_host->pushRenderObject(attr.m_object);
   m_host->drawColorNode(GColorRenderNode(color & COLOR_MASK));
-
-  GLineWidthRenderNode width =
-      DebugModes::AllowThinLinesInPrinting.isSet() ? getLineWidthNode() : GLineWidthRenderNode();
-  width.width = attr.m_width;
-  m_host->drawLineWidthNode(width);
+  m_host->drawLineWidthNode(createLineWidthNode(attr.m_width));
 
   GLinePatternRenderNode pattern;
   if (attr.m_pattern) {
