@@ -43,3 +43,7 @@ class ClipInterface {
   virtual void flipGNode(GNode* node) = 0;
   virtual void getGNodeEnds(GNode const* node, double start[3], double end[3]) = 0;
 };
+
+// Cuts a filled polygon, with the side that leads from its last corner back to the first. Written when something was cut off
+// and something is left.
+NodeClipStatus clipPolygon(ClipInterface& clipper, Arr<double[3]> const& corners, Arr<double[3]>& out);

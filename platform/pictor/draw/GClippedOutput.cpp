@@ -32,28 +32,15 @@ void GClippedOutput::drawTriangle(double const a[3], double const b[3], double c
   }
 }
 
-// The side that leads back to the start must be cut too, so it is added for the clipper.
-static bool clipPolygon(ClipInterface& clipper, Arr<double[3]> const& corners, Arr<double[3]>& out) {
-  out.clear();
-  if (corners.empty()) return false;
-  Arr<double[3]> closed = corners;
-  bool const wasOpen = !vecAlmostEqual(corners.front(), corners.back());
-  if (wasOpen) closed.append(corners.front());
-  NodeClipStatus const status = clipper.clipPolyLine(closed, &out, nullptr, nullptr, nullptr, nullptr);
-  if (status == NodeClipInside) out = corners;
-  if (status == NodeClipClipped && wasOpen && out.size() > 1 && vecAlmostEqual(out.front(), out.back()))
-    out.remove(out.size() - 1);
-  return status != NodeClipOutside && !out.empty();
-}
-
 void GClippedOutput::drawPolyline(Arr<double[3]> const& pnts, double const params[2], double const fractions[2],
                                   bool filled) {
   ClipInterface* clipper = getClipper(m_context);
   if (!clipper) return m_target->drawPolyline(pnts, params, fractions, filled);
   if (filled) {
     Arr<double[3]> polygon;
-    if (clipPolygon(*clipper, pnts, polygon)) m_target->drawPolyline(polygon, params, fractions, filled);
-    return;
+    NodeClipStatus const status = clipPolygon(*clipper, pnts, polygon);
+    if (status == NodeClipOutside) return;
+    return m_target->drawPolyline(status == NodeClipInside ? pnts : polygon, params, fractions, filled);
   }
   Arr<Arr<double[3]>> pieces;
   Arr<double[2]> pieceParams, pieceFractions;
@@ -75,9 +62,11 @@ void GClippedOutput::drawRegion(Arr<int> const& counts, Arr<double[3]> const& pn
     corners.clear();
     for (int i = 0; i < count; ++i) corners.append(pnts[first + i]);
     first += count;
-    if (!clipPolygon(*clipper, corners, kept)) continue;
-    keptCounts.append(kept.size());
-    keptPnts.appendAll(kept);
+    NodeClipStatus const status = clipPolygon(*clipper, corners, kept);
+    if (status == NodeClipOutside) continue;
+    Arr<double[3]> const& polygon = status == NodeClipInside ? corners : kept;
+    keptCounts.append(polygon.size());
+    keptPnts.appendAll(polygon);
   }
   if (!keptCounts.empty()) m_target->drawRegion(keptCounts, keptPnts);
 }

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "pictor/draw/ClipInterface.h"
+#include "VHLR/clipping/GNodeClipper.h"
 #include "pictor/draw/GRecordingContext.h"
 #include "pictor/draw/GView.h"
 
@@ -92,6 +92,36 @@ TEST(GClippedOutputTest, WhatIsLeftKeepsItsParametersAndItsShape) {
     for (int k = 0; k < 4; ++k) area += pnts[k][0] * pnts[(k + 1) % 4][1] - pnts[k][1] * pnts[(k + 1) % 4][0];
     EXPECT_DOUBLE_EQ(area / 2, 1);
   }
+}
+
+TEST(GClippedOutputTest, PolylinesAndMeshesAreCutAtPlanes) {
+  Arr<double[3]> planes, pnts;
+  for (XYZ const& entry : {XYZ(1, 0, 0), XYZ(1, 0, 0), XYZ(3, 0, 0), XYZ(-1, 0, 0)}) planes.append(entry);
+  GNodeClipper clipper(planes);
+  GView view;
+  view.setClipper(&clipper);
+  GContextViewportInfo viewport;
+  viewport.view = &view;
+  GRecordingContext context;
+  context.setViewportInfo(&viewport);
+  GClippedOutput clipped(&context, context.output());
+
+  for (XYZ const& pnt : {XYZ(0, 0, 0), XYZ(4, 0, 0), XYZ(4, 1, 0), XYZ(0, 1, 0)}) pnts.append(pnt);
+  double const params[2] = {0, 3};
+  clipped.drawPolyline(pnts, params, GOutput::g_params, /*filled=*/false);
+  ASSERT_EQ(context.log().size(), 2);
+  for (auto const& entry : context.log()) EXPECT_DOUBLE_EQ(vecDist(entry.pnts[0], entry.pnts[1]), 2);
+
+  FacetedTopology mesh;
+  for (auto const& pnt : pnts) mesh.addPoint(pnt);
+  int const facets[2][3] = {{0, 1, 2}, {0, 2, 3}};
+  for (auto const& facet : facets) mesh.addFacet(facet);
+  clipped.drawPolymesh(&mesh);
+  ASSERT_EQ(context.log().size(), 3);
+  Outline box;
+  for (auto const& pnt : context.log()[2].pnts) box.addPoint(pnt);
+  EXPECT_DOUBLE_EQ(box.m_min[0], 1);
+  EXPECT_DOUBLE_EQ(box.m_max[0], 3);
 }
 
 }

@@ -1,0 +1,125 @@
+#include <gtest/gtest.h>
+
+#include "VHLR/clipping/GNodeClipper.h"
+#include "VHLR/clipping/SampleClipPlanes.h"
+#include "basalt/diagnostics/Reports.h"
+#include "pictor/curves/GPolyCurve.h"
+#include "pictor/curves/GPolyLine.h"
+#include "pictor/curves/analytic/GArc.h"
+#include "pictor/curves/analytic/GLine.h"
+#include "pictor/draw/GImage.h"
+#include "pictor/draw/GText.h"
+#include "topology/SampleSolids.h"
+
+namespace {
+
+struct Nodes : Arr<GNode*> {
+  ~Nodes() {
+    for (GNode* node : *this) delete node;
+  }
+  double getLength(bool hiddenToo = true) const {
+    double length = 0;
+    for (GNode const* node : *this)
+      if (hiddenToo || node->getVisibleType() == VT_VISIBLE)
+        length += dynamic_cast<GCurve const&>(*node).approxLength();
+    return length;
+  }
+};
+
+TEST(ClipNodesTest, CurvesAreCutAtEachPlane) {
+  GArc const circle(XYZ(0, 0, 0), 2, XYZ(1, 0, 0), XYZ(0, 1, 0));
+  struct Case {
+    double low, high;
+    NodeClipStatus status;
+    int count;
+    double angle;  // of the arcs that are left
+  };
+  for (Case const& c : {Case{-1, 1, NodeClipClipped, 2, TWO_PI / 3}, Case{-3, 1, NodeClipClipped, 1, TWO_PI * 2 / 3},
+                        Case{1, 9, NodeClipClipped, 2, TWO_PI / 3},  // the circle begins in the middle of it
+                        Case{3, 4, NodeClipOutside, 0, 0}}) {
+    SCOPED_TRACE(c.low);
+    Nodes out;
+    Owner<GCurve> const curve = circle.copy();
+    EXPECT_EQ(GNodeClipper(makeSlab(c.low, c.high)).clipGNode(curve.get(), &out), c.status);
+    EXPECT_EQ(out.size(), c.count);
+    EXPECT_NEAR(out.getLength(), 2 * c.angle, 1e-9);
+  }
+  Arr<GNode*> out;
+  Owner<GCurve> const curve = circle.copy();
+  EXPECT_EQ(GNodeClipper(makeSlab(-3, 3)).clipGNode(curve.get(), &out), NodeClipInside);
+  ASSERT_EQ(out.size(), 1);
+  EXPECT_EQ(out[0], curve.get());
+}
+
+TEST(ClipNodesTest, LoopsAreClosedByHiddenLines) {
+  Arr<double[3]> const corners = makePnts({{0, 0, 0}, {4, 0, 0}, {4, 2, 0}, {0, 2, 0}, {0, 0, 0}});
+  OwnerArr<GCurve> sides;
+  for (int i = 0; i < 4; ++i) sides.append(new GLine(corners[i], corners[i + 1]));
+  GPolyCurve square(sides);
+  Nodes out;
+  EXPECT_EQ(GNodeClipper(makeSlab(-1, 3)).clipGNode(&square, &out), NodeClipClipped);
+  EXPECT_EQ(out.size(), 4);
+  EXPECT_DOUBLE_EQ(out.getLength(), 10);
+  EXPECT_DOUBLE_EQ(out.getLength(/*hiddenToo=*/false), 8);
+
+  // A polyline that leaves and returns, and a line back to its start.
+  Nodes loop;
+  auto* const polyLine = new GPolyLine;
+  polyLine->setCoord(makePnts({{0, 0, 0}, {4, 0, 0}, {4, 2, 0}, {0, 2, 0}}));
+  loop.append(polyLine);
+  loop.append(new GLine(corners[3], corners[0]));
+  EXPECT_EQ(GNodeClipper(makeSlab(-1, 3)).clipGNodeLoop(loop, /*open=*/false), NodeClipClipped);
+  ASSERT_EQ(loop.size(), 4);
+  for (int i = 0; i < 4; ++i) {
+    XYZ start, end, next, unused;
+    GNodeClipper::getGNodeEndPoints(loop[i], start, end);
+    GNodeClipper::getGNodeEndPoints(loop[(i + 1) % 4], next, unused);
+    EXPECT_TRUE(almostEqual(end, next));
+  }
+  EXPECT_EQ(loop[1]->getVisibleType(), VT_HIDDEN);
+}
+
+TEST(ClipNodesTest, TextsAndCloudsAreKeptOrDropped) {
+  GText text;
+  text.setText("Room");
+  double corners[4][3], centre[3];
+  text.getTextBoundingPoints(corners);
+  text.getCenterPoint(centre);
+  GPointCloud cloud;
+  cloud.m_pnts = makePnts({{0, 0, 0}, {2, 0, 0}});
+  GNodeClipper clipper(makeSlab((corners[0][0] + centre[0]) / 2, 100));
+  Arr<GNode*> out;
+  EXPECT_EQ(clipper.clipGNode(&text, &out), NodeClipInside);
+  clipper.setStrictTextClipping(true);
+  EXPECT_EQ(clipper.clipGNode(&text, &out), NodeClipOutside);
+  EXPECT_EQ(GNodeClipper(makeSlab(1, 5)).clipGNode(&cloud, &out), NodeClipOutside);
+  EXPECT_EQ(clipper.clipGNode(&cloud, &out, XYZ(1, 0, 0), XYZ(1, 0, 0)), NodeClipClipped);
+  DbgReportCapture const reports;
+  EXPECT_EQ(clipper.clipGNode(nullptr, &out), NodeClipInside);
+  EXPECT_EQ(reports.count("Invalid type of GNode"), 1);
+  EXPECT_TRUE(out.empty());
+}
+
+TEST(ClipNodesTest, BodiesKeepTheirSectionsThroughLaterCuts) {
+  Owner<Geometry> const box = makeBox({4, 1, 1});
+  GNodeClipper clipper(makePnts({{1, 0, 0}, {1, 0, 0}, {3, 0, 0}, {-1, 0, 0}, {0, 0.5, 0}, {0, 1, 0}}));
+  Nodes out;
+  Arr<Face*> sections;
+  ASSERT_EQ(clipper.clipGNode(box.get(), &out, &sections), NodeClipClipped);
+  ASSERT_EQ(out.size(), 1);
+  expectSolid(dynamic_cast<Geometry&>(*out[0]), 1);
+  ASSERT_EQ(sections.size(), 3);
+  double area = 0;
+  for (Face* section : sections) {
+    bool isInBody = false;
+    for (int i = 0; i < out[0]->numSubNodes(); ++i) isInBody |= out[0]->getSubNode(i) == section;
+    ASSERT_TRUE(isInBody);
+    area += section->computeArea(/*allowNegative=*/false);
+  }
+  EXPECT_NEAR(area, 2 * 0.5 + 2, 1e-9);
+  EXPECT_EQ(GNodeClipper(makeSlab(-1, 5)).clipGNode(box.get(), &out, &sections), NodeClipInside);
+  EXPECT_EQ(GNodeClipper(makeSlab(5, 6)).clipGNode(box.get(), &out, &sections), NodeClipOutside);
+  EXPECT_EQ(out.size(), 1);
+}
+
+}

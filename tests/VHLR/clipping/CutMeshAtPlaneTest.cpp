@@ -1,0 +1,117 @@
+#include <gtest/gtest.h>
+
+#include "VHLR/clipping/GNodeClipper.h"
+#include "VHLR/clipping/SampleClipPlanes.h"
+#include "pictor/nodes/GPolyMesh.h"
+#include "topology/SampleSolids.h"
+
+namespace {
+
+// A closed unit cube, from the origin.
+FacetedTopology makeCube() {
+  FacetedTopology mesh(*FacetedTopology::createFacetedTopology(FacetedTopology::FT_EDGE_FLAGS));
+  for (int i = 0; i < 8; ++i) mesh.addPoint(XYZ(i & 1, i >> 1 & 1, i >> 2));
+  int const facets[12][3] = {{0, 2, 1}, {1, 2, 3}, {4, 5, 6}, {5, 7, 6}, {0, 1, 4}, {1, 5, 4},
+                             {2, 6, 3}, {3, 6, 7}, {0, 4, 2}, {2, 4, 6}, {1, 3, 5}, {3, 7, 5}};
+  for (auto const& facet : facets) mesh.addFacet(facet);
+  return mesh;
+}
+
+struct Measures {
+  double area = 0, volume = 0;
+  int numOpenEdges = 0;
+
+  explicit Measures(FacetedTopology const& mesh) {
+    std::map<std::pair<int, int>, int> edges;
+    for (int i = 0; i < mesh.numFacets(); ++i) {
+      int idx[3];
+      double p[3][3];
+      mesh.getFacet(i, idx);
+      mesh.getFacetPnts(i, p);
+      XYZ cross;
+      vecCross(XYZ(p[1]) - XYZ(p[0]), XYZ(p[2]) - XYZ(p[0]), cross);
+      area += cross.length() / 2;
+      volume += vecVolume(p[0], p[1], p[2]) / 6;
+      for (int k = 0; k < 3; ++k) {
+        int const a = idx[k], b = idx[(k + 1) % 3];
+        edges[{std::min(a, b), std::max(a, b)}] += a < b ? 1 : -1;
+      }
+    }
+    for (auto const& edge : edges) numOpenEdges += edge.second != 0;
+  }
+};
+
+struct Section {
+  Arr<GNode*> nodes;
+  Arr<Face*> faces;
+  ~Section() {
+    for (GNode* node : nodes) delete node;
+  }
+  double getArea() const {
+    double area = 0;
+    for (GNode* node : nodes) area += dynamic_cast<Geometry&>(*node).computeTotalArea();
+    return area;
+  }
+};
+
+TEST(CutMeshAtPlaneTest, CappedCutsOfAClosedMeshAreClosed) {
+  double const s = std::sqrt(0.5);
+  struct Case {
+    XYZ pnt, normal;
+    double volume, sectionArea;
+  };
+  int number = 0;
+  for (Case const& c : {Case{{0, 0, 0.5}, {0, 0, 1}, 0.5, 1}, Case{{0, 0, 0.5}, {0, 0, -1}, 0.5, 1},
+                        Case{{0.5, 0.5, 0.5}, {0.6, 0, 0.8}, 0.5, 1.25},
+                        Case{{0, 0, 0}, {s, -s, 0}, 0.5, std::sqrt(2)},  // through edges
+                        Case{{1, 0, 0}, {0.8, 0, 0.6}, 0.375, 1.25},     // through an edge and a side
+                        Case{{1, 0, 0}, {-0.8, 0, -0.6}, 0.625, 1.25},
+                        Case{{0, 0, 0}, {0, 0, 1}, 1, 1}}) {  // in the plane of the bottom
+    SCOPED_TRACE(number++);
+    for (bool const hideCutEdges : {false, true}) {
+      FacetedTopology mesh = makeCube();
+      Section section;
+      EXPECT_EQ(GNodeClipper::clipPolyMesh(&mesh, c.pnt, c.normal, &section.nodes, &section.faces, /*cap=*/true,
+                                           hideCutEdges),
+                NodeClipClipped);
+      Measures const measures(mesh);
+      EXPECT_EQ(measures.numOpenEdges, 0);
+      EXPECT_NEAR(measures.volume, c.volume, 1e-9);
+      EXPECT_EQ(section.faces.size(), 1);
+      EXPECT_NEAR(section.getArea(), c.sectionArea, 1e-9);
+    }
+  }
+}
+
+TEST(CutMeshAtPlaneTest, WhatDoesNotMeetThePlaneStaysOrGoes) {
+  XYZ const up(0, 0, 1);
+  FacetedTopology mesh = makeCube();
+  EXPECT_EQ(GNodeClipper::clipPolyMesh(&mesh, XYZ(0, 0, -1), up, nullptr, nullptr, true, true), NodeClipInside);
+  EXPECT_EQ(mesh.numFacets(), 12);
+  EXPECT_FALSE(mesh.hasEdgeFlags());
+  FacetedTopology gone = mesh;
+  EXPECT_EQ(GNodeClipper::clipPolyMesh(&gone, XYZ(0, 0, 2), up, nullptr, nullptr, true, true), NodeClipOutside);
+
+  mesh.removeFacet(4);  // an open mesh has no section
+  Section section;
+  EXPECT_EQ(GNodeClipper::clipPolyMesh(&mesh, XYZ(0, 0, 0.5), up, &section.nodes, &section.faces, true, false),
+            NodeClipClipped);
+  EXPECT_TRUE(section.faces.empty());
+  EXPECT_NEAR(mesh.numFacets() ? Measures(mesh).area : 0, 1 + 4 * 0.5 - 0.125, 1e-9);
+}
+
+TEST(CutMeshAtPlaneTest, NodesKeepTheSectionsWithinAllPlanes) {
+  GPolyMesh cube;
+  *cube.getFacetedTopologyForWrite() = makeCube();
+  GNodeClipper clipper(makePnts({{0.25, 0, 0}, {1, 0, 0}, {0, 0.5, 0}, {0, 1, 0}}));
+  Section section;
+  ASSERT_EQ(clipper.clipGNode(&cube, &section.nodes, &section.faces), NodeClipClipped);
+  ASSERT_EQ(section.nodes.size(), 3);
+  ASSERT_EQ(section.faces.size(), 2);
+  Owner<GNode> const mesh(section.nodes.back());
+  section.nodes.remove(2);
+  EXPECT_NEAR(Measures(*dynamic_cast<GPolyMesh&>(*mesh).getTopology()).area, 0.75 + 1.25, 1e-9);
+  EXPECT_NEAR(section.getArea(), 0.75 + 0.5, 1e-9);
+}
+
+}
