@@ -27,6 +27,7 @@ class HiddenLineRun {
   RetouchTable retouch;
   Arr<DrawFilter const*> filters;
   ElementId localSilhouetteId;
+  AuxDataVHLR::InitFilterData initFilterData = nullptr;
   std::function<bool(ElementId)> edgeTest;
   std::function<bool(ElementId, std::multiset<int>&)> suppressedEdges;
   std::function<bool(ElementId, Arr<GEdge*>&, Arr<int>&)> extraCurves;
@@ -93,8 +94,6 @@ class Callbacks : public StaticExportedFunctionTable {
   }
 };
 
-inline bool hasNoDirectionOfItsOwn(DBView const*, GRep const*, double*, double*) { return false; }
-
 // Takes lines only. The visibility bytes of a mesh say which of its edges are left.
 class LineRecorder : public GRecordingContext {
  public:
@@ -137,10 +136,10 @@ inline void HiddenLineRun::run(VHLRProgressIndicator* progress) {
   bool const isPerspective = m_view.getProjectionMethod() == ProjectionPerspective;
   auto* filterData = new GFilterTestData(m_view.getViewType(), /*detailLevel=*/1, dir, origin, nullptr, nullptr);
   // The engine destroys the record, and the record what it is given here.
-  auto* aux = new AuxDataVHLR(/*document=*/nullptr, m_view.getViewType(), m_view.getScale(), filterData, isPerspective,
-                              /*underlayReflected=*/false, /*view=*/nullptr, filters, /*styles=*/nullptr, &m_symbols,
-                              &m_symbolIds, new SmallHost::SymbolInfo(&m_symbols), &retouch,
-                              SmallHost::hasNoDirectionOfItsOwn, localSilhouetteId);
+  auto* aux =
+      new AuxDataVHLR(/*document=*/nullptr, m_view.getViewType(), m_view.getScale(), filterData, isPerspective,
+                      /*underlayReflected=*/false, /*view=*/nullptr, filters, /*styles=*/nullptr, &m_symbols,
+                      &m_symbolIds, new SmallHost::SymbolInfo(&m_symbols), &retouch, initFilterData, localSilhouetteId);
   aux->setDrawProvider(provider.get());
   for (Element const& element : m_elements) {
     aux->getGRepsFW().append(element.rep);

@@ -31,7 +31,12 @@ void collectRecord(ViewRegistryVHLR& registry, Owner<GInstanceVHLR> record, Owne
   AuxDataVHLR::InitFilterData const getOwnDir = view.getInitGFilterTestDataForGRep();
   bool const isConfirmed = getOwnDir && getOwnDir(view.getDBView(), instance.m_rep, ownDir, ownOrigin);
   bool const isReplaced = isConfirmed || (isLinked && getOwnDir);
-  if (isReplaced) view.restore(ownDir, ownOrigin);
+  if (isReplaced) {
+    view.restore(ownDir, ownOrigin);
+    // Filters must let the same nodes through when the results are written.
+    instance.m_viewDir = ownDir;
+    instance.m_cutPlaneOrigin = ownOrigin;
+  }
 
   Owner<HolderVHLR> holder(new HolderVHLR(instance.m_rep, instance.m_layer, &view));
   view.getGFilterTestData()->resetDetailLevel(instance.m_rep);

@@ -35,7 +35,7 @@ void findFaceCrossings(LineVHLR& line, HolderVHLR const& faceHolder, bool perspe
   Arr<double[3]> drawnPnts = pnts;
   if (perspective) perspectiveDividePoints(drawnPnts);
 
-  GFastArray found;
+  thread_local GFastArray found;
   for (int i = pnts.size() - 1; i > 0; --i) {
     GQuadTreeLine const query(/*owner=*/nullptr, drawnPnts[i - 1], drawnPnts[i], &line, i, pnts.size());
     if (!faceHolder.m_faceTree->find(query, found)) continue;
@@ -142,7 +142,7 @@ bool keepOrDropLinePiece(HolderVHLR& faceHolder, Owner<LineVHLR> line, OwnerArr<
                          bool keep, bool keepWhenFaceAsks) {
   XYZ pnt;
   line->getTestPoint(pnt, line->m_start, line->m_end);
-  GFastArray found;
+  thread_local GFastArray found;
   findCandidates(faceHolder, *line, pnt, perspective, found);
   for (int i = found.size() - 1; i >= 0; --i) {
     FaceVHLR* const face = faceAt(found, i);

@@ -188,6 +188,34 @@ TEST(ApplyVHLRTest, HostEditsLinesOfAnElement) {
   EXPECT_EQ(nodes[0]->getTag(), 123);
 }
 
+bool lookAlongX(DBView const*, GRep const*, double* dir, double*) {
+  dir[0] = 1;
+  dir[1] = dir[2] = 0;
+  return true;
+}
+
+TEST(ApplyVHLRTest, RepresentationsCanBeFilteredForADirectionOfTheirOwn) {
+  Owner<GRep> const block = makeRep(makeBoxBetween({-1, -1, 4}, {1, 1, 5}));
+  // Only the first filter lets its line pass, and only along x.
+  Owner<GRep> const lines(new GRep);
+  for (XYZ const& dir : {XYZ(1, 0, 0), XYZ(0, 0, 1)}) {
+    auto* const filter = new GFilter;
+    filter->addDirectionCondition(/*type=*/0, /*comparison=*/8, dir);
+    filter->attachSubNode(makeLine({-3, dir.z / 2, 0}, {3, dir.z / 2, 0}).release());
+    lines->attachSubNode(filter);
+  }
+  lines->attachSubNode(makeLine({5, 0, 0}, {6, 0, 0}).release());
+  HiddenLineRun run((GView()));
+  run.initFilterData = lookAlongX;
+  run.add(block.get());
+  run.add(lines.get());
+  run.run();
+  // Two pieces are left of the first line, and all of the others.
+  int const numLines[] = {2, 1};
+  for (int i : {0, 1}) EXPECT_EQ(lines->getSubNode(i)->numSubNodes(), numLines[i]);
+  EXPECT_EQ(lines->numSubNodes(), 3);
+}
+
 // Shows one representation of another model.
 class SampleLink : public GTavLink {
  public:
