@@ -148,9 +148,27 @@ class SurfaceQuilt : public AObject {
   bool validateGridPoint(double const* uv, int iu, int iv, double tol, OwnerArr<GNode>* debugGraphics) const;
   bool validateSharedEdges(int samplesPerEdge, double tol) const;
 
+  int getPatchIdxForIsoValue(int constIdx, double value) const;
+  Err appendIsoPiece(int varIdx, double const (&range)[2], double isoValue, int const (&patchIdxs)[2],
+                     OwnerArr<QuiltPatchIsoCurve>& chain, bool asBelt) const;
+
   // Pieces on the line where idx runs over an ascending interval, appended to the chain.
   Err createLinearParametricPolyCurveInRange(OwnerArr<QuiltPatchCurve>& chain, double a, double b, double c, int idx,
                                              double low, double high, bool includeSingular, bool* singular) const;
+  struct ParamLine;
+  struct SingularPatches;
+  // The line's piece in patch i along its parameter and k along the other one; then all its pieces for one i.
+  Err appendLinearPiece(ParamLine const& line, int i, int k, double t0, double t1,
+                        SingularPatches const& singularPatches, OwnerArr<QuiltPatchCurve>& chain) const;
+  Err appendObliquePieces(ParamLine const& line, int i, double t0, double t1, SingularPatches const& singularPatches,
+                          OwnerArr<QuiltPatchCurve>& chain) const;
+  Err fillSpanningChain(ParamLine const& line, double low, double high, OwnerArr<QuiltPatchCurve>& chain,
+                        int* seedPieceIdx) const;
+
+  Err growEnvelopeTowardsBox(int axis, Outline const& box, Envelope const& start, Envelope& out) const;
+  double findReachOfBox(int axis, double bound, double border, double const (&across)[2], Outline const& box) const;
+  // False: there is no telling.
+  bool isoLineMeetsBox(int constIdx, double value, double const (&range)[2], Outline const& box, bool& isHit) const;
 
   Envelope m_envRequest;  // grown to hold the seed's working area
   int m_basePatchUv0[2] = {-1, -1};

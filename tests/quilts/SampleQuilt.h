@@ -1,10 +1,15 @@
 // Quilts laid out by hand.
 #pragma once
 
+#include <gtest/gtest.h>
+
 #include <initializer_list>
 
+#include "basalt/Vectors.h"
+#include "pictor/curves/analytic/GLine.h"
 #include "quilts/SurfaceQuilt.h"
 #include "surfaces/analytic/Plane.h"
+#include "surfaces/ruled/RuledSurf.h"
 
 struct SampleQuilt {
   // Set, with a seed patch in every cell. The base range is given as columns and rows, first and last.
@@ -27,6 +32,18 @@ struct SampleQuilt {
 
   // Four columns and three rows over the x-y plane. The two patches in the middle are the base.
   static Owner<SurfaceQuilt> makeFlat() { return make(Plane(), {-1, 0, 1, 2, 3}, {-1, 0, 1, 2}, {{1, 2}, {1, 1}}); }
+
+  // The unit square of the x-y plane, made into a quilt with the dividers -1, 0, 1, 2 and -1, 0, 0.5, 1, 2. Points are (u, v, 0).
+  static Owner<SurfaceQuilt> quiltUnitSquare() {
+    GLine const front(XYZ(), XYZ(1, 0, 0)), back(XYZ(0, 1, 0), XYZ(1, 1, 0));
+    RuledSurf seed(&front, &back);
+    seed.setEnvelope(Envelope(UV(0, 0), UV(1, 1)));
+    Owner<SurfaceQuilt> quilt(new SurfaceQuilt(&seed));
+    EXPECT_EQ(quilt->quiltForEnvelope(Envelope(UV(-1, -1), UV(2, 2)), 0.5, 0.5, /*olderAlgorithms=*/true, nullptr,
+                                      false, false),
+              ERR_SUCCESS);
+    return quilt;
+  }
 
   static QuiltPatch& getPatch(SurfaceQuilt& quilt, int iu, int iv) {
     return *quilt.m_patches[iv * quilt.getNumPatches(0) + iu];

@@ -3,10 +3,8 @@
 #include "basalt/Debug.h"
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
-#include "pictor/curves/analytic/GLine.h"
-#include "quilts/SurfaceQuilt.h"
-#include "surfaces/analytic/Plane.h"
-#include "surfaces/ruled/RuledSurf.h"
+#include "quilts/QuiltDebugModes.h"
+#include "quilts/SampleQuilt.h"
 #include "topology/geometry/Geometry.h"
 
 namespace {
@@ -48,24 +46,78 @@ TEST(SurfaceQuiltDebugGraphicsTest, PatchesShowTheirFaces) {
   }
 }
 
-// Three columns and four rows over the x-y plane, with dividers -1, 0, 1, 2 and -1, 0, 0.5, 1, 2.
-Owner<SurfaceQuilt> makeFlatQuilt() {
-  GLine const front(XYZ(), XYZ(1, 0, 0)), back(XYZ(0, 1, 0), XYZ(1, 1, 0));
-  RuledSurf seed(&front, &back);
-  seed.setEnvelope(Envelope(UV(0, 0), UV(1, 1)));
-  Owner<SurfaceQuilt> quilt(new SurfaceQuilt(&seed));
-  EXPECT_EQ(quilt->quiltForEnvelope(Envelope(UV(-1, -1), UV(2, 2)), 0.5, 0.5, true, nullptr, false, false),
-            ERR_SUCCESS);
-  return quilt;
-}
-
 TEST(SurfaceQuiltDebugGraphicsTest, FacesCoverTheRequest) {
   Geometry geometry{TessEpsCntrl()};
   OwnerArr<GNode> nodes;
-  EXPECT_EQ(makeFlatQuilt()->generateDebugGraphicsForFaces(&geometry, &nodes), ERR_SUCCESS);
+  EXPECT_EQ(SampleQuilt::quiltUnitSquare()->generateDebugGraphicsForFaces(&geometry, &nodes), ERR_SUCCESS);
   EXPECT_EQ(geometry.m_faces.size(), 12);
   EXPECT_EQ(nodes.size(), 48);
   EXPECT_NEAR(getTotalLength(nodes), 42, 1e-6);
+}
+
+TEST(SurfaceQuiltDebugGraphicsTest, LinesAreDrawnPatchByPatch) {
+  struct {
+    Err (*draw)(SurfaceQuilt const&, OwnerArr<GNode>&);
+    int numNodes;
+    double length;
+    Err err = ERR_SUCCESS;
+  } const cases[] = {
+      {[](SurfaceQuilt const& q, OwnerArr<GNode>& n) { return q.generateDebugGraphicsForPatchBoundaries(&n, false); },
+       48, 42},
+      {[](SurfaceQuilt const& q, OwnerArr<GNode>& n) { return q.generateDebugGraphicsForPatchBoundaries(&n, true); },
+       40, 36},
+      {[](SurfaceQuilt const& q, OwnerArr<GNode>& n) { return q.generateDebugGraphicsForGrid(&n, 0, 1, -0.6, false); },
+       3, 3},
+      {[](SurfaceQuilt const& q, OwnerArr<GNode>& n) { return q.generateDebugGraphicsForGrid(&n, 2, 0, -1, true); }, 2,
+       2},
+      {[](SurfaceQuilt const& q, OwnerArr<GNode>& n) { return q.generateDebugGraphicsForGrid(&n, 0, 1, -9, false); }, 0,
+       0},
+      {[](SurfaceQuilt const& q, OwnerArr<GNode>& n) { return q.generateDebugGraphicsForGrid(&n, 1, -1, 0, false); }, 4,
+       3 * std::sqrt(2)},
+      {[](SurfaceQuilt const& q, OwnerArr<GNode>& n) { return q.generateDebugGraphicsForGrid(&n, 1, 1, -1, true); }, 2,
+       2 * std::sqrt(2)},
+      {[](SurfaceQuilt const& q, OwnerArr<GNode>& n) { return q.generateDebugGraphicsForGrid(&n, 0, 0, 1, false); }, 0,
+       0, ERR_BAD_ARGUMENTS},
+      {[](SurfaceQuilt const& q, OwnerArr<GNode>& n) {
+         return q.generateGlobeLikeDebugGraphics(Envelope(UV(-9, 0.2), UV(0.5, 9)), 2, &n);
+       },
+       10, 2 * 1.5 + 2 * 1.8},
+  };
+  Owner<SurfaceQuilt> const quilt = SampleQuilt::quiltUnitSquare();
+  for (auto const& test : cases) {
+    SCOPED_TRACE(&test - cases);
+    OwnerArr<GNode> nodes;
+    EXPECT_EQ(test.draw(*quilt, nodes), test.err);
+    EXPECT_EQ(nodes.size(), test.numNodes);
+    EXPECT_NEAR(getTotalLength(nodes), test.length, 1e-6);
+  }
+
+  DebugModes::DividedSurface_SurfaceQuilt_ShowAsLabeledGrid.set(true);
+  OwnerArr<GNode> nodes;
+  EXPECT_EQ(quilt->generateGlobeLikeDebugGraphics(Envelope(UV(-1, -1), UV(2, 2)), 2, &nodes), ERR_SUCCESS);
+  DebugModes::DividedSurface_SurfaceQuilt_ShowAsLabeledGrid.set(false);
+  EXPECT_EQ(nodes.size(), 28);
+}
+
+TEST(SurfaceQuiltDebugGraphicsTest, BeltsStayWithinTheirRange) {
+  struct {
+    int varIdx;
+    double t0, t1, value;
+    Err err;
+    int numCurves;
+  } const cases[] = {{0, 0.2, 0.8, 0.3, ERR_SUCCESS, 1},
+                     {0, -0.5, 1, 0.3, ERR_SUCCESS, 2},
+                     {1, -1, 2, 2, ERR_SUCCESS, 4},
+                     {1, -1, 2, 2.1, ERR_BAD_ARGUMENTS, 0},
+                     {0, 1, 1, 0.5, ERR_BAD_ARGUMENTS, 0}};
+  Owner<SurfaceQuilt> const quilt = SampleQuilt::quiltUnitSquare();
+  for (auto const& test : cases) {
+    SCOPED_TRACE(&test - cases);
+    OwnerArr<GCurve> curves;
+    EXPECT_EQ(quilt->generateDebugGraphicsForBelt(&curves, test.varIdx, test.t0, test.t1, test.value), test.err);
+    EXPECT_EQ(curves.size(), test.numCurves);
+    EXPECT_NEAR(getTotalLength(curves), test.err ? 0 : test.t1 - test.t0, 1e-6);
+  }
 }
 
 }

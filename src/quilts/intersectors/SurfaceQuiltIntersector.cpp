@@ -1,7 +1,12 @@
 #include "quilts/intersectors/SurfaceQuiltIntersector.h"
 
+#include "basalt/Debug.h"
+#include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "curves/loops/CurveLoop.h"
+#include "intersection/faceSurface/FaceDomainSurfaceIntersection.h"
 #include "quilts/SurfaceQuilt.h"
+#include "quilts/loops/SurfaceQuiltLoop.h"
 
 static char const A_SOURCE[] = "SurfaceQuilt";
 
@@ -59,4 +64,108 @@ bool SurfaceQuiltIntersector::setAxis(int axis, SurfaceQuilt const& quilt, Envel
     high = std::min(dividers[b + 1], envHigh);
   }
   return first <= last && high > low + DOUBLE_EPS;
+}
+
+Err SurfaceQuiltIntersector::findNonBaseIntersection(Surface const* surf, Arr<GCurve const*> const* extrusionCurves,
+                                                     Plane const* plane, OwnerArr<SurfaceQuiltLoop>& loops,
+                                                     OwnerArr<GNode>* dbgNodes) const {
+  if (Err const err = computeIntersection(/*nonBaseOnly=*/true, surf, extrusionCurves, plane, loops,
+                                          TessEpsCntrl().getVertexEps(), /*baseConnectedOnly=*/false,
+                                          /*openOnly=*/true, dbgNodes))
+    return err;
+  for (int i = loops.size() - 1; i >= 0; --i)
+    if (!loops[i]->isOpen()) loops.remove(i);
+  return ERR_SUCCESS;
+}
+
+Err SurfaceQuiltIntersector::checkRequest(Target const& target, bool openOnly) const {
+  if (!openOnly) return A_FAIL(ERR_FAILURE, 8, "This mode is not currently supported");
+  bool const isSurface = target.surf && !target.extrusionCurves && !target.plane;
+  bool const isExtrusion = !target.surf && target.extrusionCurves && target.plane;
+  if (!isSurface && !isExtrusion)
+    return A_FAIL(ERR_BAD_ARGUMENTS, 8,
+                  "You have to decide whether you are trying to find intersection with a surface or with a polycurve");
+  return isSet() ? ERR_SUCCESS : A_FAIL(ERR_FAILURE, 8, "Intersector is not set properly - failing");
+}
+
+OwnerArr<CurveLoop> SurfaceQuiltIntersector::intersectDomain(FaceDomainSurfaceIntersection const& domain,
+                                                             Target const& target) {
+  OwnerArr<CurveLoop> loops;
+  Arr<PolycurveParam[2]> params;
+  Err const err = target.surf ? domain.computeIntersection(*target.surf, loops, /*openOnly=*/true, /*trimToFace=*/false,
+                                                           /*omitTouchingPnts=*/false)
+                              : domain.computeIntersectionWithPolyCurveExtrusion(*target.extrusionCurves, *target.plane,
+                                                                                 loops, params,
+                                                                                 /*openOnly=*/true, /*ignored=*/false);
+  if (err) {
+    A_WARN(8, "Failed to find an intersection with a face domain. Persevring");
+    return {};
+  }
+  for (int i = loops.size() - 1; i >= 0; --i) {
+    if (loops[i] && loops[i]->first() && loops[i]->last()) continue;
+    A_WARN(8, "Most strange");
+    loops.remove(i);
+  }
+  return loops;
+}
+
+void SurfaceQuiltIntersector::appendPatchLoop(CurveLoop& found, int patchU, int patchV,
+                                              OwnerArr<SurfaceQuiltLoop>& patchLoops) {
+  OwnerArr<GCurve> curves;
+  found.relinquishCurves(curves);
+  patchLoops.append(new SurfaceQuiltLoop);
+  SurfaceQuiltLoop& loop = *patchLoops[patchLoops.size() - 1];
+  for (int i = 0; i < curves.size(); ++i) loop.append(std::move(curves.slot(i)), {patchU, patchV});
+}
+
+Arr<SurfaceQuiltIntersector::SniAdjDesc> SurfaceQuiltIntersector::describeEnds(
+    OwnerArr<SurfaceQuiltLoop> const& patchLoops) {
+  Arr<SniAdjDesc> descs(patchLoops.size());
+  for (int i = 0; i < descs.size(); ++i) {
+    OwnerArr<GCurve> const& curves = patchLoops[i]->getCurves();
+    curves[0]->getEnd(0, descs[i].m_ends[0].m_endPnt);
+    curves[curves.size() - 1]->getEnd(1, descs[i].m_ends[1].m_endPnt);
+  }
+  return descs;
+}
+
+Err SurfaceQuiltIntersector::joinEnds(Arr<SniAdjDesc>& descs, int loop1, int end1, int loop2, int end2) {
+  SniAdjDesc::End &a = descs[loop1].m_ends[end1], &b = descs[loop2].m_ends[end2];
+  if (a.m_adjLoop != -1 || b.m_adjLoop != -1)
+    return A_FAIL(ERR_FAILURE, 8,
+                  "Patch curve chains forms a forrest. Not necessarily illegal - at least, due to the singularity "
+                  "points - but still carrently not handled. Failing");
+  a.m_adjLoop = loop2;
+  a.m_adjEnd = end2;
+  b.m_adjLoop = loop1;
+  b.m_adjEnd = end1;
+  return ERR_SUCCESS;
+}
+
+void SurfaceQuiltIntersector::countLooseEnds(SniAdjDesc const& desc, int& nIsolated, int& nDangling) {
+  bool const isStartLoose = desc.m_ends[0].m_adjLoop == -1, isEndLoose = desc.m_ends[1].m_adjLoop == -1;
+  if (isStartLoose && isEndLoose)
+    ++nIsolated;
+  else if (isStartLoose || isEndLoose)
+    ++nDangling;
+}
+
+void SurfaceQuiltIntersector::appendBoxSides(Surface const& surface, Envelope const& box, OwnerArr<GNode>& nodes) {
+  for (int varIdx = 1; varIdx >= 0; --varIdx) {
+    for (int side = 1; side >= 0; --side) {
+      Owner<GCurve> curve;
+      if (surface.createIsoparametricCurve(varIdx, box[0][varIdx], box[1][varIdx], box[side][1 - varIdx], &curve) ||
+          !curve)
+        A_WARN(8, "Strange");
+      else
+        nodes.append(std::move(curve));
+    }
+  }
+}
+
+void SurfaceQuiltIntersector::dump(ADumpContext& context) const {
+  context.printf("SurfaceQuiltIntersector with quilt:\n");
+  context.printf("   patch ranges 0=<%d %d> and 1=<%d %d>, corners <%.3f %.3f> - <%.3f %.3f>\n", m_patchRanges[0][0],
+                 m_patchRanges[0][1], m_patchRanges[1][0], m_patchRanges[1][1], m_corners[0][0], m_corners[0][1],
+                 m_corners[1][0], m_corners[1][1]);
 }

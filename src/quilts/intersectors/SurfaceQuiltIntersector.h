@@ -5,6 +5,8 @@
 #include "basalt/Geometry.h"
 
 class ADumpContext;
+class CurveLoop;
+class FaceDomainSurfaceIntersection;
 class GCurve;
 class GNode;
 class Plane;
@@ -18,7 +20,10 @@ class SurfaceQuiltIntersector {
  public:
   enum EndType : int { FreeEnd = 0, SingularCorner = 1, RegularCorner = 2, OnUBoundingCurve = 3, OnVBoundingCurve = 4 };
 
-  // How the ends of a loop found on one patch join those of others.
+  static constexpr int DUPLICATE = -999;
+
+  // How the ends of a loop found on one patch join those of others. Two ends that join name each other; the ends of a closed loop
+  // join too.
   struct SniAdjDesc {
     struct End {
       EndType m_endType = FreeEnd;
@@ -28,7 +33,7 @@ class SurfaceQuiltIntersector {
       int m_adjLoop = -1;
     };
     End m_ends[2];
-    int m_chainIdx = -1;  // the output loop that took this one; -999: left out as a duplicate
+    int m_chainIdx = -1;  // the output loop that took this one, or DUPLICATE
   };
 
   SurfaceQuiltIntersector(SurfaceQuiltIntersector const& other) = default;
@@ -48,6 +53,8 @@ class SurfaceQuiltIntersector {
   // Open loops beyond the seed surface.
   Err findNonBaseIntersection(Surface const* surf, Arr<GCurve const*> const* extrusionCurves, Plane const* plane,
                               OwnerArr<SurfaceQuiltLoop>& loops, OwnerArr<GNode>* dbgNodes) const;
+  // Joins the loops of the patches into whole ones: open chains first, then closed loops. nIsolated loops have no end that joins
+  // another, nDangling ones have one. The curves move into the output.
   static Err doAggregate(int nIsolated, int nDangling, bool baseConnectedOnly, OwnerArr<SurfaceQuiltLoop>& patchLoops,
                          Arr<SniAdjDesc>& descs, OwnerArr<SurfaceQuiltLoop>& loops);
 
@@ -60,10 +67,28 @@ class SurfaceQuiltIntersector {
   // Takes a quilt, and as working box its patches with a surface, as far as they lie in the envelope, which may be null.
   Err setQuilt(SurfaceQuilt const* quilt, Envelope const* env);
 
+  // What the quilt is intersected with: a surface, or curves and the plane that they are extruded from.
+  struct Target {
+    Surface const* surf;
+    Arr<GCurve const*> const* extrusionCurves;
+    Plane const* plane;
+  };
+  Err checkRequest(Target const& target, bool openOnly) const;
+  // Answers with usable loops only. A failure is reported, and gives none.
+  static OwnerArr<CurveLoop> intersectDomain(FaceDomainSurfaceIntersection const& domain, Target const& target);
+  static void appendPatchLoop(CurveLoop& found, int patchU, int patchV, OwnerArr<SurfaceQuiltLoop>& patchLoops);
+  static Arr<SniAdjDesc> describeEnds(OwnerArr<SurfaceQuiltLoop> const& patchLoops);
+  // ERR_FAILURE when one of them joins another end already.
+  static Err joinEnds(Arr<SniAdjDesc>& descs, int loop1, int end1, int loop2, int end2);
+  static void countLooseEnds(SniAdjDesc const& desc, int& nIsolated, int& nDangling);
+  static void appendBoxSides(Surface const& surface, Envelope const& box, OwnerArr<GNode>& nodes);
+
   SurfaceQuilt const* m_quilt = nullptr;
   double m_corners[2][2] = {{0, 0}, {0, 0}};   // of the working box in quilt parameters: low, high
   int m_patchRanges[2][2] = {{1, 0}, {1, 0}};  // by axis: first and last patch of that box
 
  private:
+  struct Aggregation;
+
   bool setAxis(int axis, SurfaceQuilt const& quilt, Envelope const* env);
 };

@@ -53,6 +53,14 @@ class PolycurveOnSurf {
 
  private:
   friend class FacePlusEnvelopeIntersector;
+  friend struct SamplePolycurveOnSurf;  // lets tests fill chains by hand
+
+  bool hasCurveType() const { return m_type == OpenLoop || m_type == ClosedLoop; }
+  bool areDivParamsValid() const;
+  bool areCurvesConnected() const;
+  bool areLocationsConsistent() const;
+  void dumpCurves(ADumpContext& context) const;
+  void dumpIntervals(ADumpContext& context) const;
 
   LoopType m_type = NotSetYet;
   double m_degenPoint[3] = {0, 0, 0};

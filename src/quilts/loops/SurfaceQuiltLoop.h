@@ -56,10 +56,55 @@ class SurfaceQuiltLoop {
   bool validateAndTightenInterval(bool normalized, PolycurveParam& start, PolycurveParam& end, bool* collapsed,
                                   bool* moved) const;
 
+  // Every crossing with another loop, ordered along this one; the second place is on the other. Only curves on the same patch
+  // are compared.
+  Err findIntersectionsWith(bool normalized, SurfaceQuiltLoop const* other,
+                            Arr<std::pair<PolycurveParam, PolycurveParam>>& out) const;
+
+  // The following three walk along intervals, forward from the start or backward from the end. `mode` must be true.
+
+  // The first place on the interval that lies within tol of the point, or the index -1. ERR_SINGULAR: the interval is one
+  // place, and `found` is set if that is the point's. The patch is of no account.
+  Err findFirstPntOn(bool normalized, PolycurveParam start, PolycurveParam end, bool forward, double const* pnt,
+                     PolycurveParam& found, int patchU, int patchV, bool mode, double tol) const;
+  // Where the walk along each interval first meets the other one. Status 0: nowhere, 1: in one point, 2: in two. With
+  // pairedResult both places are those of the first crossing along A. ERR_SINGULAR: an interval is one place.
+  static Err findFirstIntersections(bool normalized, SurfaceQuiltLoop const* loopA, PolycurveParam startA,
+                                    PolycurveParam endA, bool forwardA, SurfaceQuiltLoop const* loopB,
+                                    PolycurveParam startB, PolycurveParam endB, bool forwardB, int& status,
+                                    double* pntA, PolycurveParam& foundA, double* pntB, PolycurveParam& foundB,
+                                    bool mode, bool pairedResult, double tol);
+
+  enum TwoLoopInterStatus : int { NoIntersection = 0, EntryOnly = 1, EntryAndExit = 3 };
+
+  // Where a ray, an interval of another loop, first meets this interval, and the place at the distance tol before it meets it
+  // again. Raw parameters only.
+  Err intersectIntervalWithRay(bool normalized, PolycurveParam start, PolycurveParam end, SurfaceQuiltLoop const* ray,
+                               bool rayNormalized, PolycurveParam rayStart, PolycurveParam rayEnd, bool rayForward,
+                               TwoLoopInterStatus& status, double* pnt, PolycurveParam& entryOnLoop,
+                               PolycurveParam& entryOnRay, PolycurveParam& exitOnRay, bool mode, double tol) const;
+
   void dump(ADumpContext& context, SurfaceQuilt const* quilt, bool full) const;
+  static void dumpCurveCurveIntersections(ADumpContext& context, SurfaceQuiltLoop const* one,
+                                          SurfaceQuiltLoop const* two);
 
  private:
   friend class SurfaceQuilt;
+  friend class SurfaceQuiltIntersector;
+
+  static constexpr std::pair<int, int> NO_PATCH{-1, -1};
+
+  GCurve const* getCurve(int i) const { return i >= 0 && i < m_curves.size() ? m_curves[i] : nullptr; }
+  std::pair<int, int> getPatchIdxs(int i) const { return i < m_loopPatchIdxs.size() ? m_loopPatchIdxs[i] : NO_PATCH; }
+  bool isOnPatch(int i, int patchU, int patchV, SurfaceQuilt const* quilt) const;
+  void removeRepeats(bool normalized, Arr<std::pair<PolycurveParam, PolycurveParam>>& crossings) const;
+  PolycurveParam moveOffJunction(bool normalized, bool forward, PolycurveParam p) const;
+  PolycurveParam pullBackExit(PolycurveParam entry, PolycurveParam exit, bool forward, double tol) const;
+  Err meetCollapsedInterval(PolycurveParam start, PolycurveParam end, bool isCollapsed, SurfaceQuiltLoop const& ray,
+                            PolycurveParam rayStart, PolycurveParam rayEnd, bool isRayCollapsed, double* pnt,
+                            PolycurveParam& entryOnLoop, PolycurveParam& entryOnRay) const;
+  void append(Owner<GCurve> curve, std::pair<int, int> patchIdxs);
+  void takeCurves(SurfaceQuiltLoop& other);
 
   bool m_open = false;
   OwnerArr<GCurve> m_curves;

@@ -107,13 +107,19 @@ class QuiltPatch : public AObject {
   Err generateAdditionalDebugGraphicsForBoundaries(OwnerArr<GNode>* nodes) const;
 
  private:
+  struct Inversion;
+
   bool getUvFlip() const { return m_uvFlipped; }
   void dropContents();
   void setCoefs(double coefU, double coefV, double shiftU, double shiftV, bool uvFlipped);
   QuiltPatchSingularity const* findSingularityAt(double const* uv) const;  // the last one on whose line uv lies
   UV toPatchUV(double const* quiltUV) const;
+  int toPatchIdx(int quiltIdx) const { return m_uvFlipped ? 1 - quiltIdx : quiltIdx; }  // the parameter that it drives
   Err evaluateOnSurface(Surface const* seed, double const* uv, double* pnt, int& singulId, double* normal) const;
   Err evaluateOnAdapter(Surface const& surface, UV const& uv, double* pnt, int& singulId, double* normal) const;
+  Err createIsoCurveOnSurface(Owner<GCurve>& curve, Surface const* surface, int varIdx, double t0, double t1,
+                              double isoValue, bool* flipped) const;
+  void createBeltPiece(Owner<GCurve>& curve, int varIdx, double t0, double t1, bool* flipped) const;
   void dumpSurface(ADumpContext& context) const;
   void dumpSingularities(ADumpContext& context) const;
 

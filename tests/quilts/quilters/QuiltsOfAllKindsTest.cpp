@@ -10,7 +10,7 @@
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "pictor/curves/splines/GHermiteSpline.h"
-#include "quilts/SurfaceQuilt.h"
+#include "quilts/SampleQuilt.h"
 #include "surfaces/analytic/ConeSurf.h"
 #include "surfaces/analytic/CylSurf.h"
 #include "surfaces/hermite/HermiteSurf.h"
@@ -200,15 +200,8 @@ TEST(QuiltsOfAllKindsTest, RulingsGoOnThroughTheirPoint) {
   }
 }
 
-Owner<SurfaceQuilt> quiltFlatPatch() {
-  GLine const front(XYZ(), X), back(Y, XYZ(1, 1, 0));
-  RuledSurf seed(&front, &back);
-  seed.setEnvelope(Envelope(UV(0, 0), UV(1, 1)));
-  return quiltSurface(seed, Envelope(UV(-1, -1), UV(2, 2)));
-}
-
 TEST(QuiltsOfAllKindsTest, FlatPatchesGoOnWithoutSeam) {
-  Owner<SurfaceQuilt> const quilt = quiltFlatPatch();
+  Owner<SurfaceQuilt> const quilt = SampleQuilt::quiltUnitSquare();
   expectDividers(*quilt, 0, {-1, 0, 1, 2});
   expectDividers(*quilt, 1, {-1, 0, 0.5, 1, 2});
   int const base[2][2] = {{1, 1}, {1, 2}};
@@ -241,6 +234,20 @@ Owner<HermiteSurf> makeQuarterSphere(int across) {
   Owner<HermiteSurf> sphere = HermiteSurf::create(COUNT, COUNT, pnts, false, false, params, params, {}, {}, {}, {});
   sphere->setEnvelope(Envelope(UV(0, 0), UV(1, 1)));
   return sphere;
+}
+
+TEST(QuiltsOfAllKindsTest, PointsFindTheirParameters) {
+  Owner<SurfaceQuilt> const quilt = SampleQuilt::quiltUnitSquare();
+  QuiltPatch const& patch = *quilt->getPatchByIndices(2, 1);
+  Surface const* const seed = quilt->getSeedSurface();
+  UV uv;
+  EXPECT_EQ(patch.findUvForPnt(seed, XYZ(1.7, 0.3, 0), uv, nullptr, nullptr, 0.01, nullptr), ERR_SUCCESS);
+  EXPECT_LT(vecDist2d(uv, UV(1.7, 0.3)), 1e-6);
+  EXPECT_EQ(patch.findUvForPnt(seed, XYZ(1.7, 0.3, 0.1), uv, nullptr, nullptr, 0.01, nullptr), ERR_FAR_POINT);
+  EXPECT_EQ(patch.findUvForPnt(seed, XYZ(1.7, 0.3, 0), uv, nullptr, QuiltPatch::GUESS_EXACT, 1.7,
+                               QuiltPatch::GUESS_NONE, 0, nullptr, 0.01, nullptr),
+            ERR_SUCCESS);
+  EXPECT_EQ(uv.u, 1.7);
 }
 
 TEST(QuiltsOfAllKindsTest, SeedsBetweenTwoPoles) {

@@ -1,0 +1,107 @@
+// Quilts cut by planes.
+#include <gtest/gtest.h>
+
+#include "basalt/diagnostics/Reports.h"
+#include "pictor/curves/Tolerances.h"
+#include "quilts/SampleQuilt.h"
+#include "quilts/intersectors/SurfaceQuiltIntersectorGen.h"
+#include "quilts/intersectors/SurfaceQuiltIntersectorRev.h"
+#include "quilts/loops/SurfaceQuiltLoop.h"
+#include "surfaces/analytic/CylSurf.h"
+
+namespace {
+
+XYZ const X(1, 0, 0), Y(0, 1, 0), Z(0, 0, 1);
+double const TOL = TessEpsCntrl().getVertexEps();
+
+void expectChain(SurfaceQuiltLoop const& loop, bool open, double length,
+                 std::initializer_list<std::pair<int, int>> patches) {
+  EXPECT_EQ(loop.isOpen(), open);
+  ASSERT_EQ(loop.getCurves().size(), static_cast<int>(patches.size()));
+  bool const isReversed = loop.getLoopPatchIdxs().front() != *patches.begin();
+  double total = 0;
+  for (int i = 0; i < loop.getCurves().size(); ++i) {
+    EXPECT_EQ(loop.getLoopPatchIdxs()[i], isReversed ? patches.end()[-1 - i] : patches.begin()[i]);
+    total += loop.getCurves()[i]->approxLength();
+    if (open && i == 0) continue;
+    XYZ start, end;
+    loop.getCurves()[i]->getEnd(0, start);
+    loop.getCurves()[(i + loop.getCurves().size() - 1) % loop.getCurves().size()]->getEnd(1, end);
+    EXPECT_LT(vecDist(start, end), TOL);
+  }
+  EXPECT_NEAR(total, length, 1e-3);
+}
+
+TEST(QuiltIntersectionsTest, PiecesOfFlatPatchesFollowEachOther) {
+  Owner<SurfaceQuilt> const quilt = SampleQuilt::quiltUnitSquare();
+  Plane const plane(Y, Z, X, XYZ(0.25, 0, 0));
+  SurfaceQuiltIntersectorGen intersector;
+  OwnerArr<SurfaceQuiltLoop> loops;
+  EXPECT_EQ(intersector.findNonBaseIntersection(&plane, nullptr, nullptr, loops, nullptr), ERR_FAILURE);
+  ASSERT_EQ(intersector.init(quilt.get(), TessEpsCntrl(), nullptr, nullptr), ERR_SUCCESS);
+  EXPECT_EQ(intersector.computeIntersection(false, &plane, nullptr, nullptr, loops, TOL, false, true, nullptr),
+            ERR_SUCCESS);
+  ASSERT_EQ(loops.size(), 1);
+  expectChain(*loops[0], true, 3, {{1, 0}, {-1, -1}, {1, 3}});
+
+  EXPECT_EQ(intersector.findNonBaseIntersection(&plane, nullptr, nullptr, loops, nullptr), ERR_SUCCESS);
+  ASSERT_EQ(loops.size(), 2);
+  for (int i = 0; i < 2; ++i) EXPECT_NEAR(loops[i]->getCurves()[0]->approxLength(), 1, 1e-6);
+
+  DbgReportCapture const reports;
+  EXPECT_EQ(intersector.computeIntersection(false, &plane, nullptr, nullptr, loops, TOL, false, false, nullptr),
+            ERR_FAILURE);
+  EXPECT_EQ(reports.count("This mode is not currently supported"), 1);
+  EXPECT_EQ(intersector.computeIntersection(false, &plane, nullptr, &plane, loops, TOL, false, true, nullptr),
+            ERR_BAD_ARGUMENTS);
+}
+
+// A cut along the border of the base is found on both sides of it.
+TEST(QuiltIntersectionsTest, CutsAlongDividersAreTakenOnce) {
+  Owner<SurfaceQuilt> const quilt = SampleQuilt::quiltUnitSquare();
+  SurfaceQuiltIntersectorGen intersector;
+  ASSERT_EQ(intersector.init(quilt.get(), TessEpsCntrl(), nullptr, nullptr), ERR_SUCCESS);
+  OwnerArr<SurfaceQuiltLoop> loops;
+  Plane const diagonal(XYZ(std::sqrt(0.5), std::sqrt(0.5), 0), Z, XYZ(std::sqrt(0.5), -std::sqrt(0.5), 0), XYZ());
+  EXPECT_EQ(intersector.computeIntersection(false, &diagonal, nullptr, nullptr, loops, TOL, false, true, nullptr),
+            ERR_SUCCESS);
+  ASSERT_EQ(loops.size(), 1);
+  expectChain(*loops[0], true, 3 * std::sqrt(2), {{0, 0}, {-1, -1}, {2, 3}});
+}
+
+TEST(QuiltIntersectionsTest, CirclesCloseAroundCylinders) {
+  CylSurf seed(X, Y, Z, XYZ(), 1);
+  Plane const across(X, Y, Z, XYZ(0, 0, 0.5));
+  struct {
+    double turn;
+    std::initializer_list<std::pair<int, int>> patches;
+    int numBeyond;
+    double lengthBeyond;
+  } const cases[] = {{HALF_PI, {{-1, -1}, {1, 0}}, 1, 4.677482}, {TWO_PI, {{-1, -1}, {-1, -1}}, 0, 0}};
+  for (auto const& test : cases) {
+    SCOPED_TRACE(&test - cases);
+    Envelope const env(UV(0, 0), UV(test.turn, 1));
+    seed.setEnvelope(env);
+    SurfaceQuilt quilt(&seed);
+    ASSERT_EQ(quilt.quiltForEnvelope(env, 0.5, 0.5, true, nullptr, false, false), ERR_SUCCESS);
+    SurfaceQuiltIntersectorRev intersector;
+    ASSERT_EQ(intersector.init(&quilt, TessEpsCntrl(), nullptr, nullptr), ERR_SUCCESS);
+    OwnerArr<SurfaceQuiltLoop> loops;
+    EXPECT_EQ(intersector.computeIntersection(false, &across, nullptr, nullptr, loops, TOL, false, true, nullptr),
+              ERR_SUCCESS);
+    ASSERT_EQ(loops.size(), 1);
+    expectChain(*loops[0], false, TWO_PI, test.patches);
+    EXPECT_EQ(intersector.findNonBaseIntersection(&across, nullptr, nullptr, loops, nullptr), ERR_SUCCESS);
+    ASSERT_EQ(loops.size(), test.numBeyond);
+    if (test.numBeyond) expectChain(*loops[0], true, test.lengthBeyond, {{1, 0}});
+  }
+
+  Owner<SurfaceQuilt> const flat = SampleQuilt::quiltUnitSquare();
+  SurfaceQuiltIntersectorRev intersector;
+  DbgReportCapture const reports;
+  EXPECT_EQ(intersector.init(flat.get(), TessEpsCntrl(), nullptr, nullptr), ERR_BAD_ARGUMENTS);
+  EXPECT_EQ(reports.count("Should not be called for non SurfRev/CylSurf/ConeSurf-based quilts"), 1);
+  EXPECT_FALSE(intersector.isSet());
+}
+
+}
