@@ -1,0 +1,63 @@
+// How many pieces each edge was cut into, as the faces on its two sides saw it. They can only be joined where these agree.
+
+#include "basalt/diagnostics/Reports.h"
+#include "solids/tessellation/FacetSolidOrShellHelper.h"
+#include "topology/edges/Edge.h"
+#include "topology/faces/Face.h"
+
+static char const A_SOURCE[] = "SolidUtils";
+
+Err FacetSolidOrShellHelper::collectBoundaryInfo() {
+  for (int i = 0; i < m_faceArr.size(); ++i)
+    if (Err err = collectBoundaryOfFace(i)) return err;
+  for (auto const& [edge, counts] : m_edgeSegCounts) {
+    for (int side = 0; side < 2; ++side) {
+      if (edge->getFace(side) && counts[side] < 0)
+        return A_FAIL(ERR_FAILURE, 8, "Inconsistency in solid faceting: edgeSegCount was not set.");
+    }
+    if (edge->getFace(0) && edge->getFace(1) && counts[0] != counts[1]) {
+      return A_FAIL(ERR_FAILURE, 8,
+                    "Solid faceting: edgeSegCounts differ for the two sides of an edge; aborting solid faceting.");
+    }
+  }
+  return ERR_SUCCESS;
+}
+
+Err FacetSolidOrShellHelper::collectBoundaryOfFace(int faceIdx) {
+  FacetingInfo const& info = m_faceFacetingInfos[faceIdx];
+  if (info.m_vertexInfos.size() != getOutVertRefCountForFace(faceIdx)) {
+    return A_FAIL(ERR_FAILURE, 8,
+                  "Invalid faceting information for solid faceting: fewer than three vertices in output triangulation, "
+                  "or mismatched vertex counts.");
+  }
+  TriInputEdgeSegOnFace const* segs = info.m_bndInfo.m_triInputEdgeSegsOnFace.data();
+  for (int const numSegs : info.m_bndInfo.m_numPntsInLoop) {
+    if (Err err = countSegmentsOfLoop(m_faceArr[faceIdx], segs, numSegs)) return err;
+    segs += numSegs;
+  }
+  return ERR_SUCCESS;
+}
+
+// Of an edge that comes up more than once on one side, the last run counts.
+Err FacetSolidOrShellHelper::countSegmentsOfLoop(Face const* face, TriInputEdgeSegOnFace const* segs, int numSegs) {
+  int runStart = 0;
+  for (int i = 0; i < numSegs; ++i) {
+    TriInputEdgeSegOnFace const& seg = segs[i];
+    if (seg.m_pEdge) {
+      int const side = seg.m_pEdge->getSide(face);
+      if (side < 0) return A_FAIL(ERR_FAILURE, 8, "Inconsistency in solid faceting: edge does not lie on face.");
+      if (side != seg.m_faceIdx) {
+        return A_FAIL(ERR_FAILURE, 8, "Inconsistency in solid faceting: triInputEdgeSegOnFace.m_faceIdx != faceIdx.");
+      }
+    } else if (!seg.m_bIsSingularEdge) {
+      return A_FAIL(ERR_FAILURE, 8, "Null edge in solid faceting.");
+    }
+    if (i + 1 < numSegs && segs[i + 1].m_pEdge == seg.m_pEdge) continue;
+    if (seg.m_pEdge) {
+      auto const counts = m_edgeSegCounts.try_emplace(seg.m_pEdge, std::array<int, 2>{-1, -1}).first;
+      counts->second[seg.m_faceIdx] = i + 1 - runStart;
+    }
+    runStart = i + 1;
+  }
+  return ERR_SUCCESS;
+}

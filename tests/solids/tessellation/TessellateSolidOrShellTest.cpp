@@ -1,0 +1,323 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <map>
+
+#include "basalt/Vectors.h"
+#include "basalt/diagnostics/Reports.h"
+#include "booleans/solid/SampleTextSolids.h"
+#include "history/HistTypes.h"
+#include "pictor/curves/analytic/GArc.h"
+#include "pictor/curves/analytic/GLine.h"
+#include "solids/SolidUtils.h"
+#include "solids/blends/CreateBlendSolid.h"
+#include "solids/helix/CreateHelixSolid.h"
+#include "solids/sweeps/CreateSweptSolid.h"
+#include "solids/tessellation/SolidOrShellTessellationControls.h"
+#include "solids/tessellation/TriangulatedSolidOrShell.h"
+#include "topology/SampleProfiles.h"
+#include "topology/SampleRevolutions.h"
+#include "topology/SampleSolids.h"
+#include "topology/geometry/FaceIter.h"
+
+namespace {
+
+struct MeshMeasures {
+  double volume = 0, area = 0;
+  double leastArea = 1e30;
+  bool isWatertight = true;  // each side is used once in each direction
+};
+
+MeshMeasures measure(TriangulatedShellComponent const& mesh) {
+  MeshMeasures result;
+  std::map<std::pair<int, int>, int> sides;
+  for (TriangleInShellComponent const& triangle : mesh.getTriangles()) {
+    int corners[3];
+    triangle.getVertexIndices(corners);
+    XYZ const a = mesh.getVertex(corners[0]), b = mesh.getVertex(corners[1]), c = mesh.getVertex(corners[2]);
+    XYZ cross;
+    vecCross(b - a, c - a, cross);
+    result.volume += vecDot(a, cross) / 6;
+    result.area += cross.length() / 2;
+    result.leastArea = std::min(result.leastArea, cross.length() / 2);
+    for (int k = 0; k < 3; ++k) ++sides[{corners[k], corners[(k + 1) % 3]}];
+  }
+  for (auto const& [side, count] : sides)
+    if (count != 1 || !sides.contains({side.second, side.first})) result.isWatertight = false;
+  return result;
+}
+
+// Of the middles of triangles and of their sides, from the nearest surface of the body.
+double findDistance(TriangulatedShellComponent const& mesh, Geometry const& geom) {
+  double result = 0;
+  auto const test = [&](XYZ const& pnt) {
+    double least = 1e30;
+    for (ConstActiveFaceIter face(&geom); !face.isDone(); face.increment()) {
+      double uv[2], dist;
+      if (!face.data()->projectPntToSurf(pnt, uv, &dist)) least = std::min(least, dist);
+    }
+    result = std::max(result, least);
+  };
+  for (TriangleInShellComponent const& triangle : mesh.getTriangles()) {
+    XYZ const a = mesh.getVertex(triangle.getVertexIndex0()), b = mesh.getVertex(triangle.getVertexIndex1()),
+              c = mesh.getVertex(triangle.getVertexIndex2());
+    test((a + b + c) * (1.0 / 3));
+    test((a + b) * 0.5);
+  }
+  return result;
+}
+
+SolidOrShellTessellationControls makeControls(double accuracy, double levelOfDetail = -1) {
+  SolidOrShellTessellationControls controls;
+  controls.setAccuracy(accuracy);
+  if (levelOfDetail >= 0) controls.setLevelOfDetail(levelOfDetail);
+  return controls;
+}
+
+TEST(TessellateSolidOrShellTest, Box) {
+  Owner<Geometry> const box = makeBox({2, 3, 4});
+  Owner<TriangulatedSolidOrShell> const mesh = SolidUtils::tessellateSolidOrShell(*box, {});
+  ASSERT_EQ(mesh->getShellComponentCount(), 1);
+  TriangulatedShellComponent const& component = *mesh->getShellComponent(0);
+  EXPECT_TRUE(component.getIsClosed());
+  EXPECT_EQ(component.getVertexCount(), 8);
+  EXPECT_EQ(component.getTriangleCount(), 12);
+  EXPECT_NEAR(measure(component).volume, 24, 1e-9);
+  EXPECT_NEAR(measure(component).area, 52, 1e-9);
+}
+
+TEST(TessellateSolidOrShellTest, Cylinder) {
+  Owner<Geometry> const cylinder = makeCylinder(1, 5);
+  double coarseVolume = 0;
+  for (double levelOfDetail : {-1.0, 1.0}) {
+    Owner<TriangulatedSolidOrShell> const mesh =
+        SolidUtils::tessellateSolidOrShell(*cylinder, makeControls(1.0 / 24, levelOfDetail));
+    ASSERT_EQ(mesh->getShellComponentCount(), 1);
+    TriangulatedShellComponent const& component = *mesh->getShellComponent(0);
+    MeshMeasures const measures = measure(component);
+    EXPECT_TRUE(component.getIsClosed());
+    EXPECT_TRUE(measures.isWatertight);
+    EXPECT_EQ(component.getTriangleCount(), 2 * component.getVertexCount() - 4);
+    EXPECT_LT(measures.volume, 5 * PI);
+    EXPECT_GT(measures.volume, std::max(14.42, coarseVolume - 1e-9));
+    coarseVolume = measures.volume;
+  }
+}
+
+TEST(TessellateSolidOrShellTest, PiecesGetMeshesOfTheirOwn) {
+  TaggedSolid const boxes = makeSolid("union box 0 0 0 1 1 1 box 3 0 0 4 1 2");
+  Owner<TriangulatedSolidOrShell> const mesh = SolidUtils::tessellateSolidOrShell(*boxes.m_geom, {});
+  ASSERT_EQ(mesh->getShellComponentCount(), 2);
+  for (int i : {0, 1}) {
+    EXPECT_TRUE(mesh->getShellComponent(i)->getIsClosed());
+    EXPECT_NEAR(measure(*mesh->getShellComponent(i)).volume, i + 1, 1e-9);
+  }
+  Owner<Geometry> const sheet = makeSheet({makeRectangle({0, 0}, {4, 4}), makeHole({1, 1}, {3, 3})});
+  Owner<TriangulatedSolidOrShell> const open = SolidUtils::tessellateSolidOrShell(*sheet, {});
+  ASSERT_EQ(open->getShellComponentCount(), 1);
+  EXPECT_FALSE(open->getShellComponent(0)->getIsClosed());
+  EXPECT_NEAR(measure(*open->getShellComponent(0)).area, 12, 1e-9);
+}
+
+// --- Every kind of solid
+
+TaggedSolid makeTagged(std::function<Err(Geometry*)> const& make) {
+  TaggedSolid solid{Owner<LocalGeomGenerator>(new LocalGeomGenerator), Owner<Geometry>(new Geometry(TessEpsCntrl()))};
+  solid.m_geom->setCurGeomGenerator(solid.m_generator.get());
+  EXPECT_EQ(make(solid.m_geom.get()), ERR_SUCCESS);
+  return solid;
+}
+
+TaggedSolid makeBlend(Owner<CurveLoop> bottom, Owner<CurveLoop> top) {
+  return makeTagged([&](Geometry* geom) {
+    return createBlendSolid(bottom.get(), top.get(), geom, BlendHistInfo(), /*vertexPairs=*/nullptr,
+                            /*useFirstGenerationIfCoplanar=*/false, /*options=*/nullptr);
+  });
+}
+
+std::vector<XYZ> makeSquare(double side, double z, double angle = 0) {
+  std::vector<XYZ> corners;
+  for (UV const& corner : makeCircle(4, side / std::sqrt(2))) {
+    corners.emplace_back(corner.u * std::cos(angle) - corner.v * std::sin(angle),
+                         corner.u * std::sin(angle) + corner.v * std::cos(angle), z);
+  }
+  return corners;
+}
+
+Owner<CurveLoop> makeRaisedCircle(double radius, double z) {
+  Owner<CurveLoop> circle = makeCircleLoop(radius, 31);
+  circle->move(XYZ(0, 0, z));
+  return circle;
+}
+
+// A square profile along a line and a quarter of a circle.
+TaggedSolid makeSweep() {
+  double const quarter[2] = {0, HALF_PI};
+  CurveLoop path(/*open=*/true);
+  path.append(new GLine(XYZ(5, -4, 0), XYZ(5, 0, 0), 101));
+  path.append(new GArc(XYZ(), 5, XYZ(1, 0, 0), XYZ(0, 1, 0), quarter, 102));
+  OwnerArr<CurveLoop> loops;
+  loops.append(makePolygonLoop({{4, -4, -1}, {6, -4, -1}, {6, -4, 1}, {4, -4, 1}}));
+  return makeTagged([&](Geometry* geom) {
+    return createSweptSolid(geom, path, /*pTransportersLoc=*/nullptr, 0, path.first()->getEndParam(0), loops,
+                            /*pStartMiterSurf=*/nullptr, /*pEndMiterSurf=*/nullptr, /*mergeCoincidentFaces=*/false,
+                            /*keepEndCapIds=*/false, ElementId(), ElementId(), /*options=*/nullptr,
+                            /*pFailedCurveId=*/nullptr);
+  });
+}
+
+TaggedSolid makeHelix() {
+  OwnerArr<CurveLoop> loops;
+  loops.append(makeProfile({{1, 0}, {2, 0}, {2, 0.5}, {1, 0.5}}));
+  return makeTagged([&](Geometry* geom) {
+    return createHelixSolid(XYZ(), XYZ(1, 0, 0), XYZ(0, 0, 1), loops, 0, 5, 2, geom, /*faceKey=*/7, /*edgeKey=*/8,
+                            ElementId(), ElementId(), /*isExact=*/true);
+  });
+}
+
+TEST(TessellateSolidOrShellTest, SolidsOfEveryKindAreWatertight) {
+  struct {
+    char const* name;
+    TaggedSolid solid;
+    int numHandles;
+    double distance = 1;  // times the accuracy
+  } const cases[] = {
+      {"prism with an arc", makeSolid("prism 0 0 3  4 line 0 0 0 line 4 0 0 arc 4 2 0 5 3 0 line 4 4 0"), 0},
+      {"pipe", makeSolid("difference cylinder 0 0 0 0 0 1 1 0 0 2 5 cylinder 0 0 -1 0 0 1 0 1 0 1 7"), 1},
+      {"drilled box", makeSolid("difference box 0 0 0 4 4 2 cylinder 2 2 -1 0 0 1 1 0 0 1 4"), 1},
+      {"crossing cylinders", makeSolid("union cylinder -4 0 0 1 0 0 0 1 0 1 8 cylinder 0 -4 0 0 1 0 0 0 1 0.7 8"), 0},
+      {"cut cone", makeSolid("cone 0 0 0 0 0 1 1 0 0 2 1 3"), 0},
+      {"torus", makeSolid("torus 0 0 0 0 0 1 1 0 0 4 1"), 1},
+      {"half a ring", makeSolid("revolution 0 0 0 0 0 1 180 4 line 2 0 0 line 3 0 0 line 3 0 1 line 2 0 1"), 0},
+      {"sweep", makeSweep(), 0},
+      {"helix", makeHelix(), 0},
+      {"blend", makeBlend(makeCircleLoop(2), makeRaisedCircle(1, 3)), 0},
+      {"twisted blend", makeBlend(makePolygonLoop(makeSquare(3, 0)), makePolygonLoop(makeSquare(2, 4, 0.5), 31)), 0,
+       2.4},
+  };
+  for (auto const& test : cases) {
+    ASSERT_TRUE(test.solid.m_geom) << test.name;
+    for (auto const& controls : {makeControls(0.2), makeControls(1.0 / 24), makeControls(0.005), makeControls(0.02, 0),
+                                 makeControls(0.02, 0.6)}) {
+      SCOPED_TRACE(testing::Message() << test.name << ", accuracy " << controls.getAccuracy() << ", level of detail "
+                                      << controls.getLevelOfDetail());
+      DbgReportCapture const reports;
+      try {
+        Owner<TriangulatedSolidOrShell> const mesh = SolidUtils::tessellateSolidOrShell(*test.solid.m_geom, controls);
+        ASSERT_EQ(mesh->getShellComponentCount(), 1);
+        TriangulatedShellComponent const& component = *mesh->getShellComponent(0);
+        MeshMeasures const measures = measure(component);
+        EXPECT_TRUE(component.getIsClosed());
+        EXPECT_TRUE(measures.isWatertight);
+        EXPECT_GT(measures.leastArea, 1e-9);
+        EXPECT_EQ(2 * component.getVertexCount() - component.getTriangleCount(), 4 - 4 * test.numHandles);
+        if (!controls.useLevelOfDetail())
+          EXPECT_LE(findDistance(component, *test.solid.m_geom), test.distance * controls.getAccuracy());
+      } catch (InvalidOperationException const& e) {
+        ADD_FAILURE() << e.what();
+        for (DbgReport const& report : reports.get()) ADD_FAILURE() << report.source << ": " << report.message;
+      }
+    }
+  }
+}
+
+// --- What is refused
+
+template <class Exception>
+void expectRefusal(std::function<void()> const& call, char const* message) {
+  try {
+    call();
+    ADD_FAILURE() << "no exception: " << message;
+  } catch (Exception const& e) {
+    EXPECT_STREQ(e.what(), message);
+  }
+}
+
+TEST(TessellateSolidOrShellTest, Refusals) {
+  Owner<Geometry> const box = makeBox();
+  Geometry const empty{TessEpsCntrl()};
+  for (Owner<Geometry> const& solid : {makeCone(), makeSphere(), makeConeSector()}) {
+    expectRefusal<InvalidOperationException>(
+        [&] { SolidUtils::tessellateSolidOrShell(*solid, {}); },
+        "Faceting failed due to singularities (a vertex of a cone, a pole of a sphere, etc.).");
+  }
+  EXPECT_FALSE(SolidUtils::isValidForTessellation(empty));
+  expectRefusal<ArgumentException>([&] { SolidUtils::tessellateSolidOrShell(empty, {}); },
+                                   "solidOrShell is not valid for triangulation (for example, it contains no faces).");
+  expectRefusal<InternalException>([&] { SolidUtils::tessellateSolidOrShell(*box, makeControls(0.003)); },
+                                   "Input \"accuracy\" is invalid; this should have been caught by the validator.");
+  EXPECT_TRUE(SolidUtils::tessellateSolidOrShell(*box, makeControls(1 / 304.8)));
+}
+
+TEST(SolidOrShellTessellationControlsTest, Ranges) {
+  using Controls = SolidOrShellTessellationControls;
+  char const* const angleMessage =
+      "The given value for minAngleInTriangle must be at least 0 and less than 60 degrees, expressed in radians. The "
+      "value 0 means to ignore the minimum angle constraint.";
+  char const* const levelMessage = "The given value for levelOfDetail must lie between 0 and 1 (inclusive).";
+  struct {
+    void (Controls::*set)(double);
+    double (Controls::*get)() const;
+    double good, bad;
+    char const* message;
+  } const cases[] = {
+      {&Controls::setAccuracy, &Controls::getAccuracy, 30000, 0,
+       "The given value for accuracy must be greater than 0 and no more than 30000 feet."},
+      {&Controls::setMinExternalAngleBetweenTriangles, &Controls::getMinExternalAngleBetweenTriangles, 1, -1,
+       "The given value for minExternalAngleBetweenTriangles must be greater than 0 and no more than 30000 feet."},
+      {&Controls::setMinAngleInTriangle, &Controls::getMinAngleInTriangle, 0, 1.0471975501965967, angleMessage},
+      {&Controls::setMinAngleInTriangle, &Controls::getMinAngleInTriangle, 1.04719755, NAN, angleMessage},
+      {&Controls::setLevelOfDetail, &Controls::getLevelOfDetail, 0, -0.1, levelMessage},
+      {&Controls::setLevelOfDetail, &Controls::getLevelOfDetail, 1, 1.0000001, levelMessage},
+  };
+  for (auto const& test : cases) {
+    Controls controls;
+    (controls.*test.set)(test.good);
+    expectRefusal<ArgumentOutOfRangeException>([&] { (controls.*test.set)(test.bad); }, test.message);
+    EXPECT_EQ((controls.*test.get)(), test.good);
+  }
+  Controls controls;
+  EXPECT_FALSE(controls.useLevelOfDetail());
+  controls.setLevelOfDetail(1);
+  EXPECT_TRUE(controls.useLevelOfDetail());
+  controls.disableLevelOfDetail();
+  EXPECT_EQ(controls.getLevelOfDetail(), -1);
+}
+
+TEST(TriangulatedShellComponentTest, ClosedMeshesAndRepeatedSides) {
+  struct {
+    char const* name;
+    std::vector<std::array<int, 3>> triangles;
+    bool isClosed, hasRepeatedSides;
+  } const cases[] = {
+      {"triangle", {{0, 1, 2}}, false, false},
+      {"both sides of a triangle", {{0, 1, 2}, {2, 1, 0}}, true, false},
+      {"one side twice", {{0, 1, 2}, {1, 2, 0}}, false, true},
+      {"tetrahedron", {{0, 2, 1}, {0, 1, 3}, {1, 2, 3}, {2, 0, 3}}, true, false},
+      {"two on one edge",
+       {{0, 2, 1}, {0, 1, 3}, {1, 2, 3}, {2, 0, 3}, {0, 4, 1}, {0, 1, 5}, {1, 4, 5}, {4, 0, 5}},
+       true,
+       true},
+  };
+  for (auto const& test : cases) {
+    SCOPED_TRACE(test.name);
+    Arr<XYZ> vertices(6);
+    Arr<int[3]> triangles;
+    for (auto const& corners : test.triangles) triangles.append(corners.data());
+    TriangulatedShellComponent component(vertices, triangles);
+    bool hasRepeatedSides;
+    EXPECT_EQ(component.computeClosedFlag(&hasRepeatedSides), test.isClosed);
+    EXPECT_EQ(hasRepeatedSides, test.hasRepeatedSides);
+    EXPECT_EQ(component.computeClosedFlag(), test.isClosed);
+    EXPECT_EQ(component.getIsClosed(), test.isClosed);
+    expectRefusal<ArgumentException>([&] { component.getVertex(6); }, "vertexIndex is out of range.");
+    expectRefusal<ArgumentException>([&] { component.getTriangleForAPI(-1); }, "triangleIndex is out of range.");
+  }
+  TriangulatedSolidOrShell none;
+  expectRefusal<ArgumentException>([&] { none.getShellComponent(0); },
+                                   "Shell component index componentIndex is out of range.");
+}
+
+}
