@@ -146,16 +146,16 @@ Err setTriangulationDataFromFacetedTopology(FacetedTopology const* topology, Tri
   if (!checkSingularEdges) return ERR_SUCCESS;
 
   TriInputBndInfo const& bndInfo = facetingInfo->m_bndInfo;
-  Arr<TriInputEdgeSegOnFace> const& segs = bndInfo.m_triInputEdgeSegsOnFace;
   int numPnts;
   if (TriInputBndInfo::getNumVertsInTriInputBndInfo(&bndInfo, &numPnts, nullptr, /*check=*/true))
     return A_FAIL(ERR_FAILURE, 8, "pFacetingInfo is probably invalid in setTriangulationDataFromFacetedTopology.");
-  if (segs.size() != numPnts) {
+  if (bndInfo.m_triInputEdgeSegsOnFace.size() != numPnts) {
     return A_FAIL(ERR_FAILURE, 8,
                   "Inconsistent faceting information in solid faceting: numTriInputEdgeSegsOnFace != "
                   "numTriInputVerts.");
   }
-  if (std::none_of(segs.begin(), segs.end(), [](auto const& seg) { return seg.m_bIsSingularEdge; })) return ERR_SUCCESS;
+  // The points along a pole may be gone from the records, and facets near it don't keep to the tolerance.
+  if (!bndInfo.m_hasArtificialEdgeSegs) return ERR_SUCCESS;
 
   TriangulationStructure structure;
   if (structure.initializeOneFaceStructure(out)) return ERR_FAILURE;

@@ -76,6 +76,7 @@ class PointBuilder {
     int numNew;
     if (TriInputBndInfo::getNumVertsInTriInputBndInfo(componentBndInfo, &numNew, nullptr, /*check=*/true))
       return A_FAIL(ERR_FAILURE, 5, "getNumVertsInTriInputBndInfo failed in buildFacets.");
+    if (componentBndInfo->m_hasArtificialEdgeSegs) merged.m_hasArtificialEdgeSegs = true;
     merged.m_numPntsInLoop.appendAll(componentBndInfo->m_numPntsInLoop);
     merged.m_triInputEdgeSegsOnFace.resize(m_inputShift);
     merged.m_triInputEdgeSegsOnFace.appendAll(componentBndInfo->m_triInputEdgeSegsOnFace);

@@ -20,7 +20,7 @@ struct TriInputEdgeSegOnFace {
 struct TriInputBndInfo {
   Arr<int> m_numPntsInLoop;
   Arr<TriInputEdgeSegOnFace> m_triInputEdgeSegsOnFace;  // one a point
-  bool m_hasArtificialEdgeSegs = false;
+  bool m_hasArtificialEdgeSegs = false;  // some belonged to singular edges; they may have been removed since
 
   void clear();
   // With the check, a loop of less than three points is a failure.

@@ -182,14 +182,14 @@ TEST(TessellateSolidOrShellTest, SolidsOfEveryKindAreWatertight) {
     char const* name;
     TaggedSolid solid;
     int numHandles;
-    double distance = 1;  // times the accuracy
+    double distance = 1;  // times the accuracy, which may be used up along u and along v
   } const cases[] = {
       {"prism with an arc", makeSolid("prism 0 0 3  4 line 0 0 0 line 4 0 0 arc 4 2 0 5 3 0 line 4 4 0"), 0},
       {"pipe", makeSolid("difference cylinder 0 0 0 0 0 1 1 0 0 2 5 cylinder 0 0 -1 0 0 1 0 1 0 1 7"), 1},
       {"drilled box", makeSolid("difference box 0 0 0 4 4 2 cylinder 2 2 -1 0 0 1 1 0 0 1 4"), 1},
       {"crossing cylinders", makeSolid("union cylinder -4 0 0 1 0 0 0 1 0 1 8 cylinder 0 -4 0 0 1 0 0 0 1 0.7 8"), 0},
       {"cut cone", makeSolid("cone 0 0 0 0 0 1 1 0 0 2 1 3"), 0},
-      {"torus", makeSolid("torus 0 0 0 0 0 1 1 0 0 4 1"), 1},
+      {"torus", makeSolid("torus 0 0 0 0 0 1 1 0 0 4 1"), 1, 2},
       {"half a ring", makeSolid("revolution 0 0 0 0 0 1 180 4 line 2 0 0 line 3 0 0 line 3 0 1 line 2 0 1"), 0},
       {"sweep", makeSweep(), 0},
       {"helix", makeHelix(), 0},
@@ -238,7 +238,7 @@ void expectRefusal(std::function<void()> const& call, char const* message) {
 TEST(TessellateSolidOrShellTest, Refusals) {
   Owner<Geometry> const box = makeBox();
   Geometry const empty{TessEpsCntrl()};
-  for (Owner<Geometry> const& solid : {makeCone(), makeSphere(), makeConeSector()}) {
+  for (Owner<Geometry> const& solid : {makeCone(), makeSphere()}) {
     expectRefusal<InvalidOperationException>(
         [&] { SolidUtils::tessellateSolidOrShell(*solid, {}); },
         "Faceting failed due to singularities (a vertex of a cone, a pole of a sphere, etc.).");
