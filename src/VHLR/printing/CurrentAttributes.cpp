@@ -14,7 +14,9 @@ RefPtr<GLineAttrVhlr> GContextVhlr::getOrCreateLineAttr() {
 RefPtr<GLineAttrVhlr> GContextVhlr::createLineAttr(GLinePatternVhlr* pattern) const {
   RefPtr<GLineAttrVhlr> const attr(new GLineAttrVhlr(m_crElementAttr.get()));
   GStyleRenderNode const& style = getStyleNode();
-  attr->m_faceId = m_crFaceId;
+  // A face never hides the lines that have its id. Those of a bent one may lie behind it, as the far rim of a tube.
+  bool const isOnBentFace = m_crLineType == VhlrLineEdge && m_crFace && !m_crFace->isPlanar();
+  attr->m_faceId = isOnBentFace ? 0 : m_crFaceId;
   attr->m_entityNumber = getNumEnt();
   attr->m_object = topRenderObject();
   attr->m_pattern = pattern;

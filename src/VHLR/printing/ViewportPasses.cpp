@@ -95,10 +95,8 @@ GRenderResults GContextVhlr::drawViewportPassNodeEnd(GViewportPassRenderNode con
   m_host->drawViewportPassNodeEnd(node);
   SiftLayer const pass = node.info.siftFlags & SiftPassMask;
   if (node.info.kind == PASS_KIND_HIDDEN_LINES && !getRestoreData() && m_outputVhlr) {
-    if (m_drawPass == 0)
-      endPolygonPass(pass);
-    else
-      endLinePass(pass);
+    if (m_drawPass == 0) endPolygonPass(pass);
+    if (m_drawPass == 1) endLinePass(pass);
   }
   saveLists(node.info.viewportId);
   m_drawPass = 0;

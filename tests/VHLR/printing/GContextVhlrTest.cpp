@@ -294,7 +294,7 @@ class WholeDrawing : public Rec {
     return onPage;
   }
 
-  // Seen from above the page. A face never hides its own lines.
+  // Seen from above the page. A face never hides its own outlines.
   bool isHidden(XYZ const& p, GNode const* face) const {
     return std::any_of(m_facets.begin(), m_facets.end(),
                        [&](Facet const& facet) { return facet.face != face && facet.isAbove(p); });
@@ -394,6 +394,7 @@ TEST(GContextVhlrTest, SolidsShowTheLinesThatNoFacetHides) {
     constexpr int MARGIN = 3;  // steps
     int numVisible = 0, numHidden = 0, numWrong = 0;
     for (WholeDrawing::Line const& line : whole.m_lines) {
+      GNode const* const hider = line.source == line.face ? line.face : nullptr;
       std::vector<XYZ> samples;
       std::vector<int> hidden;  // 0, 3 or something between them
       for (size_t i = 1; i < line.points.size(); ++i) {
@@ -403,8 +404,8 @@ TEST(GContextVhlrTest, SolidsShowTheLinesThatNoFacetHides) {
         int const count = int(length / STEP) + 1;
         for (int k = 0; k < count; ++k) {
           XYZ const& sample = samples.emplace_back(line.points[i - 1] + along * ((k + 0.5) / count));
-          hidden.push_back(whole.isHidden(sample, line.face) + whole.isHidden(sample + aside, line.face) +
-                           whole.isHidden(sample - aside, line.face));
+          hidden.push_back(whole.isHidden(sample, hider) + whole.isHidden(sample + aside, hider) +
+                           whole.isHidden(sample - aside, hider));
         }
       }
       auto const& pieces = drawn[line.source];
