@@ -1,3 +1,5 @@
+#include <numeric>
+
 #include "VHLR/clipping/GInterGraph.h"
 #include "VHLR/clipping/GNodeClipper.h"
 #include "basalt/Vectors.h"
@@ -13,7 +15,7 @@ static char const A_SOURCE[] = "GNodeClipper";
 
 namespace {
 
-constexpr double SINGLE_PRECISION_TOL = 3e-5f;  // of points that were kept in single precision
+constexpr double ON_PLANE_TOL = 3e-5f;
 
 // --- Equal points of two meshes
 
@@ -24,24 +26,25 @@ bool pointIndexLessWithTolerance(double const* p, double const* q, double tol) {
   return false;
 }
 
-// From indices of the first mesh to those of the second.
-crs::Map<int, int> matchPointsWithTolerance(Arr<int> first, Arr<double[3]> const& firstPnts, Arr<int> second,
-                                            Arr<double[3]> const& secondPnts, double tol) {
-  auto sort = [tol](Arr<int>& idx, Arr<double[3]> const& pnts) {
-    stableInsertionSort(idx.begin(), idx.end(),
+// From indices in the first list to those in the second.
+crs::Map<int, int> matchPointsWithTolerance(Arr<double[3]> const& first, Arr<double[3]> const& second, double tol) {
+  auto sort = [tol](Arr<double[3]> const& pnts) {
+    Arr<int> sorted(pnts.size());
+    std::iota(sorted.begin(), sorted.end(), 0);
+    stableInsertionSort(sorted.begin(), sorted.end(),
                         [&](int a, int b) { return pointIndexLessWithTolerance(pnts[a], pnts[b], tol); });
+    return sorted;
   };
-  sort(first, firstPnts);
-  sort(second, secondPnts);
+  Arr<int> const firstSorted = sort(first), secondSorted = sort(second);
   crs::Map<int, int> matches;
   for (int i = 0, k = 0; i < first.size() && k < second.size();) {
-    double const *const p = firstPnts[first[i]], *const q = secondPnts[second[k]];
+    double const *const p = first[firstSorted[i]], *const q = second[secondSorted[k]];
     if (pointIndexLessWithTolerance(p, q, tol)) {
       ++i;
     } else if (pointIndexLessWithTolerance(q, p, tol)) {
       ++k;
     } else {
-      matches.emplace(first[i++], second[k++]);
+      matches.emplace(firstSorted[i++], secondSorted[k++]);
     }
   }
   return matches;
@@ -96,8 +99,7 @@ class MeshCutter {
     cntrl.m_tolerance = cntrl.m_maxAngle = 1e-9;
     cntrl.m_minTriangleAngle = cntrl.m_triangleSize = -1;
     cntrl.m_interpolateBoundary = cntrl.m_noRefinement = true;
-    int const flags = m_mesh.getFlags();
-    Owner<FacetedTopology> cap = FacetedTopology::createFacetedTopology(flags);
+    Owner<FacetedTopology> cap = FacetedTopology::createFacetedTopology(m_mesh.getFlags());
     if (!section.facet(cntrl, cap)) {
       A_WARN(5, "GFace::facet failed in GNodeClipper::clipPolyMesh.");
       return;
@@ -109,11 +111,16 @@ class MeshCutter {
     mirror.setMirrorTrf(m_planePnt, m_planeNormal);
     cap->transform(mirror);
 
-    Arr<int> capPnts(cap->numPoints()), trackPnts;
-    for (int i = 0; i < capPnts.size(); ++i) capPnts[i] = i;
-    for (int const idx : m_trackPnts) trackPnts.append(idx);
-    double const tol = flags & FacetedTopology::FT_DOUBLE ? DOUBLE_EPS : SINGLE_PRECISION_TOL;
-    auto const samePnts = matchPointsWithTolerance(capPnts, cap->getPoints(), trackPnts, m_mesh.getPoints(), tol);
+    // The cap lies on the plane, corners of the mesh only nearly so.
+    Arr<int> trackIdx;
+    Arr<double[3]> trackPnts;
+    for (int const idx : m_trackPnts) {
+      trackIdx.append(idx);
+      projectOnPlane(m_mesh.getPoints()[idx], m_planePnt, m_planeNormal, trackPnts.extend());
+    }
+    // Points are never rounded to single precision here. With its tolerance close neighbours would be mixed up.
+    auto samePnts = matchPointsWithTolerance(cap->getPoints(), trackPnts, DOUBLE_EPS);
+    for (auto& match : samePnts) match.second = trackIdx[match.second];
     m_mesh.append(*cap, &samePnts);
   }
 
@@ -143,7 +150,7 @@ class MeshCutter {
     for (int k = 0; k < 3; ++k) {
       facet.isNew |= facet.idx[k] >= m_numOldPnts;
       facet.sign[k] = GNodeClipper::findDeviation(m_planePnt, m_planeNormal, m_mesh.getPoints()[facet.idx[k]],
-                                                  &facet.distance[k], SINGLE_PRECISION_TOL);
+                                                  &facet.distance[k], ON_PLANE_TOL);
     }
     return facet;
   }
@@ -219,10 +226,10 @@ class MeshCutter {
   void trackSegment(int a, int b) {
     m_trackPnts.insert(a);
     m_trackPnts.insert(b);
-    double const *const p = m_mesh.getPoints()[a], *const q = m_mesh.getPoints()[b];
-    if (vecDist(p, q) <= SINGLE_PRECISION_TOL) return;
-    GInterGraphPoint* const start = m_graph->findOrAddPoint(p);
-    m_graph->addLink(start, m_graph->findOrAddPoint(q));
+    // However short it is: without it the section would stay open.
+    GInterGraphPoint* const start = m_graph->findOrAddPoint(m_mesh.getPoints()[a]);
+    GInterGraphPoint* const end = m_graph->findOrAddPoint(m_mesh.getPoints()[b]);
+    if (start != end) m_graph->addLink(start, end);
   }
 
   static void addUVs(Owner<FacetedTopology>& cap, Surface const& surface) {

@@ -81,6 +81,7 @@ class ExtrudedPolygonClipper : public ClipInterface {
   void fillGaps(Arr<GNode*>& loop) const;
   bool isGNodeLoopCCW(Arr<GNode*> const& loop) const;
   bool isLoopWithinPolygon(Arr<GNode*> const& loop, bool isCCW) const;
+  bool isPointOnWall(XYZ const& pnt) const;
 
   Frame m_frame;
   Arr<double[2]> m_polygon;  // in the plane of the two axes

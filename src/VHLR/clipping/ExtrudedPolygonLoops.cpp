@@ -203,13 +203,26 @@ bool ExtrudedPolygonClipper::isGNodeLoopCCW(Arr<GNode*> const& loop) const {
   return curves.isCCW(m_frame.direction, TessEpsCntrl());
 }
 
+// By a point beside the first node that lies on no wall. Along the walls a loop may run to and fro between two parts, where
+// neither side is its own.
 bool ExtrudedPolygonClipper::isLoopWithinPolygon(Arr<GNode*> const& loop, bool isCCW) const {
+  bool isWithin = true, hasSample = false;
   for (GNode const* node : loop) {
     XYZ pnt, dir, inwards;
     if (!getGNodeSamplePoint(*node, pnt, dir)) continue;
+    bool const isOnWall = isPointOnWall(pnt);
+    if (isOnWall && hasSample) continue;
     vecCross(isCCW ? m_frame.direction : -m_frame.direction, dir, inwards);
     (void)inwards.unit();
-    return isPointWithinPolygon(pnt + inwards * 1e-7);
+    isWithin = isPointWithinPolygon(pnt + inwards * 1e-7);
+    if (!isOnWall) return isWithin;
+    hasSample = true;
   }
-  return true;
+  return isWithin;
+}
+
+bool ExtrudedPolygonClipper::isPointOnWall(XYZ const& pnt) const {
+  for (int i = 0; i < m_frame.sidePlanes.size(); i += 2)
+    if (GNodeClipper::findDeviation(m_frame.sidePlanes[i], m_frame.sidePlanes[i + 1], pnt) == 0) return true;
+  return false;
 }

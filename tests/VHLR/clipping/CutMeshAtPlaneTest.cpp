@@ -60,13 +60,16 @@ TEST(CutMeshAtPlaneTest, CappedCutsOfAClosedMeshAreClosed) {
     XYZ pnt, normal;
     double volume, sectionArea;
   };
+  XYZ const oblique = XYZ(-2, 1, 1) * (1 / std::sqrt(6));
+  double const tol = 1e-4;  // points closer than 3e-5 to the plane are on it
   int number = 0;
-  for (Case const& c : {Case{{0, 0, 0.5}, {0, 0, 1}, 0.5, 1}, Case{{0, 0, 0.5}, {0, 0, -1}, 0.5, 1},
-                        Case{{0.5, 0.5, 0.5}, {0.6, 0, 0.8}, 0.5, 1.25},
-                        Case{{0, 0, 0}, {s, -s, 0}, 0.5, std::sqrt(2)},  // through edges
-                        Case{{1, 0, 0}, {0.8, 0, 0.6}, 0.375, 1.25},     // through an edge and a side
-                        Case{{1, 0, 0}, {-0.8, 0, -0.6}, 0.625, 1.25},
-                        Case{{0, 0, 0}, {0, 0, 1}, 1, 1}}) {  // in the plane of the bottom
+  for (Case const& c :
+       {Case{{0, 0, 0.5}, {0, 0, 1}, 0.5, 1}, Case{{0, 0, 0.5}, {0, 0, -1}, 0.5, 1},
+        Case{{0.5, 0.5, 0.5}, {0.6, 0, 0.8}, 0.5, 1.25},
+        Case{{0, 0, 0}, {s, -s, 0}, 0.5, std::sqrt(2)},  // through edges
+        Case{{1, 0, 0}, {0.8, 0, 0.6}, 0.375, 1.25},     // through an edge and a side
+        Case{{1, 0, 0}, {-0.8, 0, -0.6}, 0.625, 1.25}, Case{{0, 0, 1e-5}, {0, 0, 1}, 1, 1},  // at the bottom, nearly
+        Case{XYZ(0, 0, 1) - oblique * 3.25e-5, oblique, 1.0 / 12, 0.25 * std::sqrt(6)}}) {   // near a corner
     SCOPED_TRACE(number++);
     for (bool const hideCutEdges : {false, true}) {
       FacetedTopology mesh = makeCube();
@@ -76,9 +79,9 @@ TEST(CutMeshAtPlaneTest, CappedCutsOfAClosedMeshAreClosed) {
                 NodeClipClipped);
       Measures const measures(mesh);
       EXPECT_EQ(measures.numOpenEdges, 0);
-      EXPECT_NEAR(measures.volume, c.volume, 1e-9);
+      EXPECT_NEAR(measures.volume, c.volume, tol);
       EXPECT_EQ(section.faces.size(), 1);
-      EXPECT_NEAR(section.getArea(), c.sectionArea, 1e-9);
+      EXPECT_NEAR(section.getArea(), c.sectionArea, tol);
     }
   }
 }

@@ -91,9 +91,14 @@ TEST(ExtrudedPolygonClipperTest, ClosedLoopsComeBackClosed) {
     return std::vector<XYZ>{{x0, y0, 0}, {x1, y0, 0}, {x1, y1, 0}, {x0, y1, 0}};
   };
   std::vector<Case> const cases = {
-      {SQUARE, rectangle(5, 2, 15, 8), NodeClipClipped, 30},     {SQUARE, rectangle(1, 1, 10, 9), NodeClipInside, 0},
-      {SQUARE, rectangle(-5, -5, 15, 15), NodeClipClipped, 100}, {SQUARE, rectangle(10, 2, 15, 8), NodeClipOutside, 0},
-      {SQUARE, rectangle(11, -5, 15, 15), NodeClipOutside, 0},   {ELL, rectangle(1, 1, 9, 9), NodeClipClipped, 39}};
+      {SQUARE, rectangle(5, 2, 15, 8), NodeClipClipped, 30},
+      {SQUARE, rectangle(1, 1, 10, 9), NodeClipInside, 0},
+      {SQUARE, rectangle(-5, -5, 15, 15), NodeClipClipped, 100},
+      {SQUARE, rectangle(10, 2, 15, 8), NodeClipOutside, 0},
+      {SQUARE, rectangle(11, -5, 15, 15), NodeClipOutside, 0},
+      {ELL, rectangle(1, 1, 9, 9), NodeClipClipped, 39},
+      // Two teeth, joined along the wall.
+      {SQUARE, {{-1, 1, 0}, {2, 1, 0}, {-1, 4, 0}, {2, 7, 0}, {-1, 7, 0}, {-5, 4, 0}}, NodeClipClipped, 4}};
   for (Case const& c : cases) {
     for (bool const asPolyLine : {false, true}) {
       for (bool const isTurned : {false, true}) {
