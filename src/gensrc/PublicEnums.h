@@ -51,14 +51,6 @@ struct DistributionOfNormals {
   };
 };
 
-struct ExtrusionAnalyzerFaceAlignment {
-  enum Enum : int {
-    FullyAligned = 0,
-    PartiallyAligned,
-    Unaligned,
-  };
-};
-
 struct FaceIntersectionFaceResult {
   enum Enum : int {
     Intersecting = 0,
