@@ -69,6 +69,7 @@ void GRecordingContext::getVisibleLines(Arr<double[6]>& out) const {
   out.clear();
   for (Entry const& entry : m_log) {
     if (entry.type != LINE && entry.type != POLYLINE && entry.type != GEOMETRY) continue;
+    if (!entry.counts.empty()) continue;
     for (int i = 0; i + 1 < entry.pnts.size(); ++i) std::copy_n(entry.pnts[i], 6, out.extend());
   }
 }
@@ -111,8 +112,8 @@ GRenderResults GRecordingContext::drawElementNodeEnd(GElementRenderNode const& n
   return GRenderOk;
 }
 
-// The line that is left of a trimmed node; empty for other nodes.
-static void getTrimmedLine(GGeomRenderNode const& node, GRecordingContext::Entry& entry) {
+// The line or the loops that are left of a trimmed node; empty for other nodes.
+static void getTrimmedPart(GGeomRenderNode const& node, GRecordingContext::Entry& entry) {
   auto const takeEnds = [&](auto const& trimmed) {
     entry.pnts.append(trimmed.p0);
     entry.pnts.append(trimmed.p1);
@@ -120,6 +121,10 @@ static void getTrimmedLine(GGeomRenderNode const& node, GRecordingContext::Entry
   auto const takeParams = [&](auto const& trimmed) {
     entry.params[0] = trimmed.t0;
     entry.params[1] = trimmed.t1;
+  };
+  auto const takeLoops = [&](auto const& trimmed) {
+    entry.counts = trimmed.counts;
+    entry.pnts = trimmed.points;
   };
   switch (node.header & ~(RF_FILLING_KEPT | RF_EDGE_KEPT)) {
     case GTrimmedCurveRenderNode::HEADER: {
@@ -147,6 +152,12 @@ static void getTrimmedLine(GGeomRenderNode const& node, GRecordingContext::Entry
       return takeEnds(static_cast<GTrimmedPolymeshBoundaryRenderNode const&>(node));
     case GTrimmedPolymeshInternalEdgesRenderNode::HEADER:
       return takeEnds(static_cast<GTrimmedPolymeshInternalEdgesRenderNode const&>(node));
+    case GTrimmedPolymeshRenderNode::HEADER:
+      return takeLoops(static_cast<GTrimmedPolymeshRenderNode const&>(node));
+    case GTrimmedFaceRenderNode::HEADER:
+      return takeLoops(static_cast<GTrimmedFaceRenderNode const&>(node));
+    case GTrimmedFaceFillingRenderNode::HEADER:
+      return takeLoops(static_cast<GTrimmedFaceFillingRenderNode const&>(node));
     default:
       return;
   }
@@ -156,7 +167,7 @@ static void getTrimmedLine(GGeomRenderNode const& node, GRecordingContext::Entry
 GRenderResults GRecordingContext::drawGeomNode(GGeomRenderNode const& node) {
   Entry& entry = add(GEOMETRY, node.header);
   entry.source = node.object;
-  getTrimmedLine(node, entry);
+  getTrimmedPart(node, entry);
   bool const isTrimmed = (node.header >> 8 & 0x3F) > 4;
   if (isTrimmed) return GRenderOk;
   pushRenderObject(node.object);

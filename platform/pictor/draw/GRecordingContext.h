@@ -13,7 +13,7 @@ class GRecordingContext : public GContext {
     REGION,
     POINT,
     MESH,
-    GEOMETRY,  // a node; its header tells trimmed ones, which have their line in pnts
+    GEOMETRY,  // a node; its header tells trimmed ones, which have their line or loops in pnts
     TEXT,
     IMAGE,
     ELEMENT_BEGIN,

@@ -14,13 +14,13 @@
 static constexpr int PAGE_MARGIN = 1;
 static constexpr double POLYGON_MARGIN_FACTOR = 1.01;
 
+// Its first line ends in the first corner.
 static Owner<CurveLoop> makeLoop(Arr<UV> const& corners) {
   Owner<CurveLoop> loop(new CurveLoop);
-  UV last = corners.back();
-  for (UV const& corner : corners) {
-    GLine const line(XYZ(last.u, last.v, 0), XYZ(corner.u, corner.v, 0));
+  for (int i = 0; i < corners.size(); ++i) {
+    UV const &from = corners[i ? i - 1 : corners.size() - 1], &to = corners[i];
+    GLine const line(XYZ(from.u, from.v, 0), XYZ(to.u, to.v, 0));
     loop->appendCopy(&line);
-    last = corner;
   }
   return loop;
 }
@@ -34,7 +34,6 @@ static Owner<FacetedTopology> makeMask(CRect const& rect, Arr<double[2]> const& 
                UV(rect.right + PAGE_MARGIN, -(rect.top - PAGE_MARGIN)));
   box.updateEnvelopeForEnv(polygonBox);
 
-  // Its first line starts in the low corner.
   Arr<UV> outer;
   for (int const corner : {1, 2, 3, 0}) box.getCorner(corner, outer.extend());
   Arr<UV> inner;
@@ -72,7 +71,9 @@ void GContextVhlr::addCropMask(FacetedTopology const& mask) {
   for (UV const& uv : {UV(0, 0), UV(1, 0), UV(0, 1)}) uvs.append(uv);
   Arr<double[3]> corners(3);
   for (int i = 0; i < mask.numFacets(); ++i) {
-    mask.getFacetPnts(i, reinterpret_cast<double(*)[3]>(corners.data()));
+    int indices[3];
+    mask.getFacet(i, indices);
+    for (int k = 0; k < 3; ++k) mask.getPoint(indices[k], corners[k]);
     m_processor->addPolygon(attr.get(), &corners, &uvs);
   }
 }

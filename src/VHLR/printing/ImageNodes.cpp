@@ -8,10 +8,10 @@
 
 static char const A_SOURCE[] = "VHLR\\GContextVhlr";
 
-// Layers whose images have types of their own.
-static constexpr uint32_t ANNOTATION_LAYERS = 0x18C0;
-static constexpr ObjectType ANNOTATION_TYPE = 2;
-static constexpr ObjectType MODEL_TYPE = 3;
+// The platform places the images of these layers by another type.
+static constexpr uint32_t OTHER_TYPE_LAYERS = 0x18C0;
+static constexpr ObjectType OTHER_TYPE = 2;
+static constexpr ObjectType USUAL_TYPE = 3;
 
 GRenderResults GContextVhlr::drawImageNode(GImageRenderNode const& node) {
   if (getExport() && !getRestoreData()) return GRenderOk;
@@ -39,7 +39,7 @@ GRenderResults GContextVhlr::drawImageNodeImpl(GImageRenderNode const& node) {
   m_host->drawImageNode(node);
   if (m_disableTriangles || !m_processor || !node.object) return GRenderOk;
 
-  ObjectType const type = getSiftFlags() & SiftLayer(ANNOTATION_LAYERS) ? ANNOTATION_TYPE : MODEL_TYPE;
+  ObjectType const type = getSiftFlags() & SiftLayer(OTHER_TYPE_LAYERS) ? OTHER_TYPE : USUAL_TYPE;
   GContextImageDrawInfo const info(static_cast<GImage const&>(*node.object), getViewportInfo()->mfcView, type,
                                    getGView()->getViewportRotation());
   if (!info.hasImage) return GRenderOk;

@@ -18,8 +18,8 @@ static bool readList(GContextVhlrViewportObjList& list, AString const& path) {
   AFile file;
   if (file.open(path, AFile::READ)) return A_FAIL(false, 8, "Unable to open preview file.");
   if (!list.read(file)) return A_FAIL(false, 8, "Unable to load preview file.");
-  list.m_isLoaded = true;
-  list.m_isDirty = false;
+  list.m_loaded = true;
+  list.m_dirty = false;
   list.buildExportMaps();
   return true;
 }
@@ -42,7 +42,7 @@ GContextVhlrViewportObjList* GContextVhlr::getObjList(ViewportListMap& lists, El
     found = lists.emplace(key, createList()).first;
   }
   auto const& [list, path] = found->second;
-  return list->m_isLoaded || readList(*list, path) ? list.get() : nullptr;
+  return list->m_loaded || readList(*list, path) ? list.get() : nullptr;
 }
 
 GContextVhlrViewportObjList* GContextVhlr::getObjList(ElementId viewport, SiftLayer layer, bool lines, bool create) {
@@ -53,9 +53,9 @@ void GContextVhlr::saveList(ViewportListMap& lists, ElementId viewport) {
   for (auto& [key, entry] : lists) {
     if (key.m_viewportId != viewport) continue;
     GContextVhlrViewportObjList& list = *entry.m_list;
-    if (list.m_isLoaded && list.m_isDirty && !writeList(list, entry.m_path)) continue;
+    if (list.m_loaded && list.m_dirty && !writeList(list, entry.m_path)) continue;
     list.clear();
-    list.m_isLoaded = list.m_isDirty = false;
+    list.m_loaded = list.m_dirty = false;
   }
 }
 

@@ -57,7 +57,7 @@ void GContextVhlrViewportObjList::addLine(GLineAttrVhlr const* attr, uint32_t co
     takeParams(polyline->m_params);
     m_objs.append(std::move(polyline));
   }
-  m_isDirty = true;
+  m_dirty = true;
 }
 
 void GContextVhlrViewportObjList::addRegion(GPolymeshAttrVhlr const* attr, uint32_t color, Arr<int> const& counts,
@@ -71,7 +71,7 @@ void GContextVhlrViewportObjList::addRegion(GPolymeshAttrVhlr const* attr, uint3
   region->m_points = points;
   region->m_uvs = uvs;
   m_objs.append(std::move(region));
-  m_isDirty = true;
+  m_dirty = true;
 }
 
 void GContextVhlrViewportObjList::clear() {

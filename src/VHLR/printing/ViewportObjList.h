@@ -38,8 +38,8 @@ class GContextVhlrViewportObjList : public GContextVhlrViewportObjListContext {
   OwnerArr<GContextVhlrViewportExportObj> const& findByEntId(int entId) const;
   OwnerArr<GContextVhlrViewportExportObj> const& findByFaceId(int64_t faceId) const;
 
-  bool m_isLoaded = true;  // the records are in memory
-  bool m_isDirty = true;   // and not yet in the file
+  bool m_loaded = true;  // the records are in memory
+  bool m_dirty = true;   // and not yet in the file
 
  private:
   bool readObjs(AFile& file);

@@ -14,7 +14,7 @@ class GContextVhlrViewportObj::Payload {
  public:
   Payload() = default;  // measures
   explicit Payload(char* to) : m_to(to) {}
-  Payload(char const* from, int size) : m_from(from), m_left(size) {}
+  Payload(char const* from, int size) : m_from(from), m_isRead(true), m_left(size) {}
 
   template <class T>
   void value(T& value) {
@@ -29,7 +29,7 @@ class GContextVhlrViewportObj::Payload {
   void count(Arr<T>& values) {
     int count = values.size();
     value(count);
-    if (!m_from) return;
+    if (!m_isRead) return;
     require(count >= 0 && count <= m_left / int(sizeof(T)));
     if (m_isSound) values.resize(count);
   }
@@ -40,13 +40,13 @@ class GContextVhlrViewportObj::Payload {
 
  private:
   void bytes(void* data, size_t size) {
-    if (m_from) {
+    if (m_isRead) {
       require(size <= size_t(m_left));
       if (!m_isSound) return;
       m_left -= int(size);
     }
     if (size) {
-      if (m_from) std::memcpy(data, m_from + m_size, size);
+      if (m_isRead) std::memcpy(data, m_from + m_size, size);
       if (m_to) std::memcpy(m_to + m_size, data, size);
     }
     m_size += int(size);
@@ -54,6 +54,7 @@ class GContextVhlrViewportObj::Payload {
 
   char* m_to = nullptr;
   char const* m_from = nullptr;
+  bool const m_isRead = false;
   int m_left = 0;
   int m_size = 0;
   bool m_isSound = true;

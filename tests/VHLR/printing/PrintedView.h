@@ -68,3 +68,17 @@ class PrintedView {
   OwnerArr<GRep> m_reps;
   Arr<GDrawnElement> m_elements;
 };
+
+// Between the loops of a region.
+inline double getRegionArea(Rec::Entry const& region) {
+  double area = 0;
+  int first = 0;
+  for (int const count : region.counts) {
+    for (int i = 0; i < count; ++i) {
+      double const *a = region.pnts[first + i], *b = region.pnts[first + (i + 1) % count];
+      area += (a[0] * b[1] - a[1] * b[0]) / 2;
+    }
+    first += count;
+  }
+  return area;
+}

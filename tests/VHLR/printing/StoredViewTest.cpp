@@ -8,7 +8,13 @@
 #include "VHLR/printing/PrintedView.h"
 #include "basalt/diagnostics/Reports.h"
 #include "basalt/system/FileNames.h"
+#include "pictor/curves/GPolyLine.h"
 #include "pictor/curves/analytic/GArc.h"
+#include "pictor/nodes/GFilling.h"
+#include "pictor/nodes/GPoint.h"
+#include "topology/SampleSolids.h"
+#include "topology/faces/Face.h"
+#include "topology/geometry/Geometry.h"
 
 namespace {
 
@@ -67,6 +73,33 @@ TEST(StoredViewTest, IsDrawnFromItsFile) {
   EXPECT_TRUE(getListFiles().empty());
 }
 
+TEST(StoredViewTest, LooksAsItWasDrawn) {
+  PrintedView view;
+  view.addRectangle({20, -60}, {40, -40}, 5);
+  view.addRectangle({30, -80}, {70, -50}, 0).style.faceColor = 0xFF;
+  GElementStyle& style = view.add(Owner<GNode>(new GArc(XYZ(50, -50, 1), 30, XYZ(1, 0, 0), XYZ(0, 1, 0)))).style;
+  style.width = 3;
+  style.pattern = 2;
+  for (double const dash : {1., 0.5}) style.dashes.append(dash);
+  view.addLine({0, -45, 0}, {60, -45, 0});
+  view.add(Owner<GNode>(new GPoint(90, -90, 0)));
+
+  auto const getDrawn = [&](GContextVhlrOperation operation) {
+    run(view, operation);
+    return getEntries(view, {Rec::LINE, Rec::POLYLINE, Rec::REGION, Rec::POINT});
+  };
+  Arr<Rec::Entry> const drawn = getDrawn(VhlrOpDrawAndStore), restored = getDrawn(VhlrOpRestore);
+  EXPECT_GT(drawn.size(), 12);
+  ASSERT_EQ(restored.size(), drawn.size());
+  for (int i = 0; i < drawn.size(); ++i) {
+    EXPECT_EQ(restored[i].color, drawn[i].color) << i;
+    EXPECT_EQ(restored[i].width, drawn[i].width) << i;
+    EXPECT_EQ(restored[i].pattern, drawn[i].pattern) << i;
+    EXPECT_TRUE(std::ranges::equal(restored[i].counts, drawn[i].counts)) << i;
+    EXPECT_TRUE(std::ranges::equal(restored[i].pnts, drawn[i].pnts, std::equal_to<XYZ>())) << i;
+  }
+}
+
 // Stores what is visible, and hands it to the host as nodes.
 Arr<Rec::Entry> exportView(PrintedView& view) {
   view.m_context.setCanvasAlgoType(CANVAS_ALGO_EXPORT);
@@ -95,6 +128,58 @@ TEST(StoredViewTest, AnExportTrimsCurves) {
     EXPECT_EQ(nodes[0].color, LINE_COLOR);
     EXPECT_EQ(nodes[0].params[0], 0);
     EXPECT_NEAR(nodes[0].params[1], 0.5, 0.01);
+  }
+}
+
+// The area of a region, or the length of a line.
+double getMeasure(Rec::Entry const& node) {
+  if (!node.counts.empty()) return getRegionArea(node);
+  double length = 0;
+  for (int i = 0; i + 1 < node.pnts.size(); ++i) length += (XYZ(node.pnts[i + 1]) - XYZ(node.pnts[i])).length();
+  return length;
+}
+
+TEST(StoredViewTest, AnExportHasNodesOfAllKinds) {
+  PrintedView view;
+  auto const addFace = [&](UV const& low, UV const& high, uint32_t styleFlags) {
+    Owner<Geometry> sheet = makeSheet({makeRectangle(low, high)});
+    getFace(*sheet, 0)->getFillingForWrite()->setFlags(GFilling::Solid);
+    view.add(std::move(sheet)).style.styleFlags = styleFlags;
+  };
+  view.addRectangle({20, -60}, {40, -40}, 5);
+  addFace({10, -70}, {50, -30}, 0);
+  addFace({30, -90}, {70, -50}, GStyleRenderNode::SF_KEEP_BACKGROUND);
+  view.addRectangle({25, -55}, {35, -45}, -5);
+  Owner<GPolyLine> polyline(new GPolyLine);
+  Arr<XYZ> corners;
+  for (XYZ const& corner : {XYZ(0, -45, 1), XYZ(10, -45, 1), XYZ(60, -45, 1)}) corners.append(corner);
+  polyline->setCoord(corners);
+  view.add(std::move(polyline));
+  view.add(Owner<GNode>(new GPoint(90, -90, 0)));
+
+  std::map<std::pair<int, uint32_t>, std::pair<int, double>> numbersAndMeasures;
+  for (Rec::Entry const& node : exportView(view)) {
+    auto& [number, measure] = numbersAndMeasures[{int(node.element), node.header}];
+    ++number;
+    measure += getMeasure(node);
+  }
+  decltype(numbersAndMeasures) const expected = {
+      {{1, GTrimmedPolymeshRenderNode::HEADER}, {1, 400}},
+      {{1, GTrimmedPolymeshBoundaryRenderNode::HEADER}, {4, 80}},
+      {{1, GTrimmedPolymeshInternalEdgesRenderNode::HEADER}, {1, 20 * std::numbers::sqrt2}},
+      {{2, GTrimmedFaceRenderNode::HEADER}, {1, 1200}},
+      {{2, GFaceEdgeRenderNode::HEADER}, {4, 0}},
+      {{3, GTrimmedFaceFillingRenderNode::HEADER}, {1, 1500}},
+      {{3, GFaceEdgeRenderNode::HEADER}, {2, 0}},
+      {{3, GTrimmedFaceEdgeRenderNode::HEADER}, {2, 60}},
+      {{5, GTrimmedPolylineRenderNode::HEADER}, {2, 40}},
+      {{6, GPointRenderNode::HEADER}, {1, 0}},
+  };
+  ASSERT_EQ(numbersAndMeasures.size(), expected.size());
+  for (auto const& [key, value] : expected) {
+    auto const& [number, measure] = numbersAndMeasures[key];
+    EXPECT_EQ(number, value.first) << key.first << " " << std::hex << key.second;
+    EXPECT_NEAR(measure, value.second, 1e-6) << key.first << " " << std::hex << key.second;
   }
 }
 

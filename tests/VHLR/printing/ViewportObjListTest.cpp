@@ -148,6 +148,7 @@ TEST_F(ViewportObjListTest, DamagedFilesAreRefused) {
   }
   GContextVhlrViewportObjList list;
   EXPECT_FALSE(restore(Words(words.begin(), words.end() - 1), list));
+  EXPECT_FALSE(restore({1904, 0, 1, 0, 0, Obj::VOT_COLOR}, list));
 }
 
 }
