@@ -2,10 +2,24 @@
 #include "basalt/diagnostics/Reports.h"
 #include "curves/loops/CurveLoop.h"
 #include "quilts/SurfaceQuilt.h"
+#include "quilts/curves/QuiltPatchCurve.h"
 #include "quilts/intersectors/SurfaceQuiltIntersectorGen.h"
 #include "quilts/loops/SurfaceQuiltLoop.h"
 
 static char const A_SOURCE[] = "SurfaceQuiltIntersector";
+
+static bool liesOn(CurveLoop const& found, OwnerArr<SurfaceQuiltLoop> const& loops, double tol) {
+  XYZ middle, foot;
+  found.first()->evaluate(/*normalized=*/true, 0.5, middle);
+  for (int i = 0; i < loops.size(); ++i) {
+    PolycurveParam place;
+    double dist;
+    constexpr int ANY = QuiltPatchCurve::ANY_PATCH;
+    if (!loops[i]->projectPointOnLoop(middle, foot, place, &dist, ANY, ANY, /*quilt=*/nullptr) && dist < tol)
+      return true;
+  }
+  return false;
+}
 
 Err SurfaceQuiltIntersectorGen::computeIntersection(bool nonBaseOnly, Surface const* surf,
                                                     Arr<GCurve const*> const* extrusionCurves, Plane const* plane,
@@ -14,20 +28,25 @@ Err SurfaceQuiltIntersectorGen::computeIntersection(bool nonBaseOnly, Surface co
                                                     OwnerArr<GNode>* dbgNodes) const {
   Target const target{surf, extrusionCurves, plane};
   if (Err const err = checkRequest(target, openOnly)) return err;
-  OwnerArr<SurfaceQuiltLoop> patchLoops;
+  OwnerArr<SurfaceQuiltLoop> patchLoops, baseLoops;
+  if (m_oBaseDomain && !nonBaseOnly) {
+    OwnerArr<CurveLoop> const found = intersectDomain(*m_oBaseDomain, target);
+    for (int i = found.size() - 1; i >= 0; --i) appendPatchLoop(*found[i], -1, -1, baseLoops);
+  }
   for (int iu = m_patchRanges[0][0]; iu <= m_patchRanges[0][1]; ++iu) {
     for (int iv = m_patchRanges[1][0]; iv <= m_patchRanges[1][1]; ++iv) {
       FaceDomainSurfaceIntersection const* const domain = m_patchDomains[getPatchIdx(iu, iv)];
       if (!domain) continue;
       OwnerArr<CurveLoop> const found = intersectDomain(*domain, target);
-      for (int i = found.size() - 1; i >= 0; --i)
-        if (!nonBaseOnly || !runsAlongBase(iu, iv, *found[i], tol)) appendPatchLoop(*found[i], iu, iv, patchLoops);
+      for (int i = found.size() - 1; i >= 0; --i) {
+        // A curve on the border of the base belongs to the base, where it is one piece along several patches.
+        bool const isOfBase =
+            runsAlongBase(iu, iv, *found[i], tol) && (nonBaseOnly || liesOn(*found[i], baseLoops, tol));
+        if (!isOfBase) appendPatchLoop(*found[i], iu, iv, patchLoops);
+      }
     }
   }
-  if (m_oBaseDomain && !nonBaseOnly) {
-    OwnerArr<CurveLoop> const found = intersectDomain(*m_oBaseDomain, target);
-    for (int i = found.size() - 1; i >= 0; --i) appendPatchLoop(*found[i], -1, -1, patchLoops);
-  }
+  for (int i = 0; i < baseLoops.size(); ++i) patchLoops.append(std::move(baseLoops.slot(i)));
   if (dbgNodes)
     for (int i = patchLoops.size() - 1; i >= 0; --i) (void)patchLoops[i]->copyWhole(dbgNodes);
   return aggregatePatchLoopsInQuiltLoops(patchLoops, loops, tol, baseConnectedOnly);

@@ -24,6 +24,7 @@ struct QuiltPatch::Inversion {
  private:
   // False: what was found can't be right, and the guess is of no use. Else err is the answer.
   bool projectWithGuess(Surface const& surface, UV& patchUV, Err& err);
+  double getErrorOfGuess(int idx, Surface const& surface, UV const& patchUV, UV const& patchGuess) const;
   bool agreesWithExactGuess(Surface const& surface, UV const& patchUV, UV const& patchGuess) const;
   void reportWorseThanGuess(Surface const& surface, UV const& patchUV, UV const& patchGuess) const;
   Err projectWithoutGuess(Surface const& surface, UV& patchUV);
@@ -132,16 +133,27 @@ bool QuiltPatch::Inversion::projectWithGuess(Surface const& surface, UV& patchUV
 
 constexpr double GUESS_TOL = 1e-4;
 
+// By the parameter of the surface that a quilt parameter drives. Whole periods are no error: a quilt goes all around, again and
+// again, where a projection answers within one turn.
+double QuiltPatch::Inversion::getErrorOfGuess(int idx, Surface const& surface, UV const& patchUV,
+                                              UV const& patchGuess) const {
+  int const patchIdx = patch.toPatchIdx(idx);
+  double const expected = patchGuess[patchIdx];
+  double found = patchUV[patchIdx], period;
+  if (!patch.m_oAdapter && surface.isParamCyclic(patchIdx, &period)) found = putInRange(found, expected, period);
+  return std::abs(found - expected);
+}
+
 bool QuiltPatch::Inversion::agreesWithExactGuess(Surface const& surface, UV const& patchUV,
                                                  UV const& patchGuess) const {
   int const exactIdx = guessTypes[1] == GUESS_EXACT ? 1 : 0;
   if (guessTypes[exactIdx] != GUESS_EXACT) return true;
-  int const patchIdx = patch.toPatchIdx(exactIdx);
-  double const error = std::abs(patchUV[patchIdx] - patchGuess[patchIdx]);
+  double const error = getErrorOfGuess(exactIdx, surface, patchUV, patchGuess);
   if (error <= GUESS_TOL) return true;
   double corners[2][2];
   if (surface.getWorkingCorners(corners) && surface.getEnvelopeCorners(corners))
     return A_FAIL(true, 8, "Most strange - no envelope");
+  int const patchIdx = patch.toPatchIdx(exactIdx);
   return error <= GUESS_TOL * (corners[1][patchIdx] - corners[0][patchIdx]);
 }
 
@@ -179,11 +191,9 @@ Err QuiltPatch::Inversion::projectWithoutGuess(Surface const& surface, UV& patch
     return ERR_FAR_POINT;
   }
   UV const patchGuess = patch.toPatchUV(guess);
-  for (int idx = 0; idx < 2; ++idx) {
-    int const patchIdx = patch.toPatchIdx(idx);
-    if (guessTypes[idx] != GUESS_NONE && std::abs(patchUV[patchIdx] - patchGuess[patchIdx]) > GUESS_TOL)
+  for (int idx = 0; idx < 2; ++idx)
+    if (guessTypes[idx] != GUESS_NONE && getErrorOfGuess(idx, surface, patchUV, patchGuess) > GUESS_TOL)
       return A_FAIL(ERR_FAILURE, 8, "The projection does not match the guess. The mesh will suffer");
-  }
   return ERR_SUCCESS;
 }
 

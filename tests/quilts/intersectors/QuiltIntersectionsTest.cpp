@@ -1,6 +1,9 @@
 // Quilts cut by planes.
 #include <gtest/gtest.h>
 
+#include <cstring>
+
+#include "basalt/Debug.h"
 #include "basalt/diagnostics/Reports.h"
 #include "pictor/curves/Tolerances.h"
 #include "quilts/SampleQuilt.h"
@@ -48,6 +51,15 @@ TEST(QuiltIntersectionsTest, PiecesOfFlatPatchesFollowEachOther) {
   ASSERT_EQ(loops.size(), 2);
   for (int i = 0; i < 2; ++i) EXPECT_NEAR(loops[i]->getCurves()[0]->approxLength(), 1, 1e-6);
 
+  for (bool const baseConnectedOnly : {false, true}) {
+    Plane const beside(Y, Z, X, XYZ(-0.5, 0, 0));
+    EXPECT_EQ(
+        intersector.computeIntersection(false, &beside, nullptr, nullptr, loops, TOL, baseConnectedOnly, true, nullptr),
+        ERR_SUCCESS);
+    ASSERT_EQ(loops.size(), baseConnectedOnly ? 0 : 1);
+    if (!baseConnectedOnly) expectChain(*loops[0], true, 3, {{0, 0}, {0, 1}, {0, 2}, {0, 3}});
+  }
+
   DbgReportCapture const reports;
   EXPECT_EQ(intersector.computeIntersection(false, &plane, nullptr, nullptr, loops, TOL, false, false, nullptr),
             ERR_FAILURE);
@@ -56,17 +68,54 @@ TEST(QuiltIntersectionsTest, PiecesOfFlatPatchesFollowEachOther) {
             ERR_BAD_ARGUMENTS);
 }
 
-// A cut along the border of the base is found on both sides of it.
-TEST(QuiltIntersectionsTest, CutsAlongDividersAreTakenOnce) {
+// Cuts through corners, and along the border between patches, where both of them find the curve.
+TEST(QuiltIntersectionsTest, CutsThroughTheGridAreTakenOnce) {
   Owner<SurfaceQuilt> const quilt = SampleQuilt::quiltUnitSquare();
   SurfaceQuiltIntersectorGen intersector;
   ASSERT_EQ(intersector.init(quilt.get(), TessEpsCntrl(), nullptr, nullptr), ERR_SUCCESS);
-  OwnerArr<SurfaceQuiltLoop> loops;
-  Plane const diagonal(XYZ(std::sqrt(0.5), std::sqrt(0.5), 0), Z, XYZ(std::sqrt(0.5), -std::sqrt(0.5), 0), XYZ());
-  EXPECT_EQ(intersector.computeIntersection(false, &diagonal, nullptr, nullptr, loops, TOL, false, true, nullptr),
-            ERR_SUCCESS);
-  ASSERT_EQ(loops.size(), 1);
-  expectChain(*loops[0], true, 3 * std::sqrt(2), {{0, 0}, {-1, -1}, {2, 3}});
+  struct {
+    Plane plane;
+    double length, lengthBeyond;
+  } const cases[] = {{Plane(X, XYZ(1, 0, 0)), 3, 2},
+                     {Plane(Y, XYZ()), 3, 2},
+                     {Plane(XYZ(1, -1, 0) * std::sqrt(0.5), XYZ()), 3 * std::sqrt(2), 2 * std::sqrt(2)}};
+  for (auto const& test : cases) {
+    SCOPED_TRACE(&test - cases);
+    OwnerArr<SurfaceQuiltLoop> loops;
+    EXPECT_EQ(intersector.computeIntersection(false, &test.plane, nullptr, nullptr, loops, TOL, false, true, nullptr),
+              ERR_SUCCESS);
+    ASSERT_EQ(loops.size(), 1);
+    double length = 0;
+    for (int i = 0; i < loops[0]->getCurves().size(); ++i) length += loops[0]->getCurves()[i]->approxLength();
+    EXPECT_NEAR(length, test.length, 1e-6);
+    EXPECT_EQ(intersector.findNonBaseIntersection(&test.plane, nullptr, nullptr, loops, nullptr), ERR_SUCCESS);
+    length = 0;
+    for (int i = 0; i < loops.size(); ++i) length += loops[i]->getCurves()[0]->approxLength();
+    EXPECT_NEAR(length, test.lengthBeyond, 1e-6);
+  }
+}
+
+TEST(QuiltIntersectionsTest, DumpsShowTheGrid) {
+  Owner<SurfaceQuilt> const quilt = SampleQuilt::quiltUnitSquare();
+  SurfaceQuiltIntersectorGen intersector;
+  Envelope const env(UV(-1, -1), UV(0.5, 2));
+  ASSERT_EQ(intersector.init(quilt.get(), TessEpsCntrl(), &env, nullptr), ERR_SUCCESS);
+  AString text;
+  ADumpContext context(&text);
+  intersector.dump(context);
+  context.flush();
+  EXPECT_STREQ(std::strstr(text.c_str(), "          : 0"),
+               "          : 0 : 1 : 2 :\n"
+               "          r   r   r       \n"
+               "      3)    P | P : *     (3\n"
+               "          r = r = r... \n"
+               "      2)    P | * : *     (2\n"
+               "          r = r = r... \n"
+               "      1)    P | * : *     (1\n"
+               "          r = r = r... \n"
+               "      0)    P | P : *     (0\n"
+               "          r   r   r       \n"
+               "          : 0 : 1 : 2 :\n\n");
 }
 
 TEST(QuiltIntersectionsTest, CirclesCloseAroundCylinders) {

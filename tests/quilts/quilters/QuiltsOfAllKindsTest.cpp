@@ -74,6 +74,13 @@ TEST(QuiltsOfAllKindsTest, CylindersAreOnePatchAllAround) {
   expectDividers(*quilt, 1, {-5, 6});
   EXPECT_EQ(quilt->getPatchByIndices(0, 0), quilt->getPatchByIndices(2, 0));
   expectPnt(*quilt, {3, 5.5}, XYZ(std::cos(3), std::sin(3), 5.5));
+  // A point is found from its angle in any turn.
+  UV uv;
+  EXPECT_EQ(quilt->getPatchByIndices(2, 0)->findUvForPnt(&seed, XYZ(std::cos(4), std::sin(4), 5.5), uv, nullptr,
+                                                         QuiltPatch::GUESS_EXACT, 4, QuiltPatch::GUESS_NONE, 0, nullptr,
+                                                         0.001, nullptr),
+            ERR_SUCCESS);
+  EXPECT_TRUE(vecAlmostEqual2d(uv, UV(4, 5.5)));
 
   // A full turn leaves no margin.
   seed.setEnvelope(Envelope(UV(0, 0), UV(TWO_PI, 1)));
