@@ -73,6 +73,8 @@ GInstanceVHLR::GInstanceVHLR(GInstanceVHLR const& o)
       m_elementId(o.m_elementId),
       m_hostEditsEdges(o.m_hostEditsEdges),
       m_symbol(o.m_symbol) {
+  setFlag(o.m_flags & (ARRAY_COPY | HAS_TAGS));
+  if (o.m_arrayTrf) setArrayTrf(*o.m_arrayTrf);
   A_REQUIRE(!o.m_outputInstance);
 }
 

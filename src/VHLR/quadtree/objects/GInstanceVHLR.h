@@ -67,7 +67,9 @@ class GInstanceVHLR : public GInstanceVHLRInfo {
   GInstance* m_outputInstance = nullptr;  // made for the results; the output nodes own it
   GRep* m_rep = nullptr;                  // of a top-level record, and of a symbol
   GInstanceVHLR* m_parent = nullptr;
-  Arr<int> m_outputIndices;            // where the symbol outputs of the nested records stand in the view's array
+  // Where the outputs of the nested records stand in the view's array, in the order of these; -1: one that shows nothing.
+  Arr<int> m_outputIndices;
+  bool m_sharesOutput = false;         // another record has the same results, and has written them
   int m_numLines = 0, m_numFaces = 0;  // so many objects have got an index
   int m_depthNumber = 0;               // the place in the drawing order
   ElementId m_elementId;               // -1: none
@@ -79,7 +81,8 @@ class GInstanceVHLR : public GInstanceVHLRInfo {
   // That of a representation.
   GInstanceVHLR(AuxDataVHLR* view, GRep* rep, int depthNumber, SiftLayer layer, ElementId elementId, Trf const& trf,
                 double const* viewDir, double const* cutPlaneOrigin, bool retouched, Pick const& pick);
-  // Without work data, output indices and flags other than RETOUCHED. The other must not have an output instance.
+  // Without work data and output indices. Of the flags, RETOUCHED, ARRAY_COPY and HAS_TAGS go along. The other must not
+  // have an output instance.
   GInstanceVHLR(GInstanceVHLR const& o);
   ~GInstanceVHLR() override;
 

@@ -1,5 +1,6 @@
 #include "VHLR/quadtree/objects/GSymbolVHLR.h"
 
+#include "VHLR/quadtree/run/SymbolCopies.h"
 #include "VHLR/quadtree/run/SymbolOutputs.h"
 #include "basalt/diagnostics/Reports.h"
 #include "topology/geometry/Geometry.h"
@@ -19,3 +20,19 @@ GSymbolVHLR::GSymbolVHLR(AuxDataVHLR* view, GRep* rep, SiftLayer layer, ElementI
 }
 
 GSymbolVHLR::~GSymbolVHLR() = default;
+
+void GSymbolVHLR::copyProcessedContents(OwnerArr<LineVHLR>& lines, OwnerArr<FaceVHLR>& faces,
+                                        OwnerArr<GInstanceVHLR>& instances, GInstanceVHLR& record) const {
+  copyObjectsIntoInstance(*this, record, m_lines, m_faces, m_instances, lines, faces, instances);
+}
+
+void GSymbolVHLR::releaseSymbolData() {
+  m_lines.clear();
+  m_faces.clear();
+  m_stageData = {};
+  clearWorkData();
+}
+
+void GSymbolVHLR::stripExcludedNodesOfCachedOutputs(ViewRegistryVHLR& registry) {
+  for (int i = m_outputs.size() - 1; i >= 0; --i) stripExcludedNodesOfGRep(m_outputs[i]->m_rep, registry);
+}

@@ -77,6 +77,8 @@ void emitInstance(InstanceOutput& output, ViewRegistryVHLR& registry, NodePathMa
                            output.m_faces);
   else if (!instance.m_isEmpty || instance.m_numNonEmptyDescendants > 0)
     emitSymbolInstance(instance, registry, output.m_lines, output.m_faces, paths);
+  else if (instance.m_parent)
+    instance.m_parent->m_outputIndices.append(-1);
 }
 
 }

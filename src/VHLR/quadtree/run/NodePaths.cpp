@@ -107,6 +107,10 @@ void applyResultsToCopy(GInstanceVHLR& record, NodePathMap const& paths) {
   }
   A_REQUIRE(record.m_parent);
   GInstanceVHLR const& parent = *record.m_parent;
+  if (parent.m_sharesOutput) {  // the same instance stands there already
+    delete std::exchange(record.m_outputInstance, nullptr);
+    return;
+  }
   GRep* copy = parent.m_rep;
   if (!copy) {
     if (parent.m_instanceNode && !parent.m_outputInstance) return;

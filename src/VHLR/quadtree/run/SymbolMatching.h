@@ -24,7 +24,7 @@ struct LineSignature {
 struct SymbolOutputVHLR {
   Arr<LineSignature> m_lines;
   Arr<Arr<double[3]>> m_polylineEdges;
-  Arr<int> m_ids;         // sorted: where the outputs of the nested instances stand
+  Arr<int> m_ids;         // where the outputs of the nested instances stand
   GRep* m_rep = nullptr;  // the view's
   int m_index = -1;       // in the view's array of symbol representations
 };
@@ -34,7 +34,6 @@ void collectLineSignatures(OwnerArr<LineVHLR> const& lines, Arr<LineSignature>& 
 void collectPolylineEdges(OwnerArr<FaceVHLR> const& faces, Arr<Arr<double[3]>>& edges);
 
 int compareLineSignatures(LineSignature const& a, LineSignature const& b);  // -1, 0, 1: by index, then by start
-int compareIds(int a, int b);
 bool arePointListsEqual(Arr<double[3]> const& a, Arr<double[3]> const& b);
 bool matchesSymbolRecord(SymbolOutputVHLR const& record, Arr<LineSignature> const& signatures,
                          Arr<Arr<double[3]>> const& polylineEdges, Arr<int> const& ids);

@@ -8,15 +8,6 @@ void registerSymbol(GSymbolVHLR* symbol);  // the run takes it
 // One that was processed in the same view, seen from the same side and with the same edits. Null: none.
 GSymbolVHLR* findSymbol(AuxDataVHLR const& view, ElementId symbolId, Trf const& trf, SymbolStageData const& placement);
 
-// Appends copies of the objects that were processed for one record, for the use of another.
-void copyObjectsIntoInstance(GInstanceVHLR const& processed, GInstanceVHLR& record, OwnerArr<LineVHLR> const& lines,
-                             OwnerArr<FaceVHLR> const& faces, OwnerArr<GInstanceVHLR> const& instances,
-                             OwnerArr<LineVHLR>& newLines, OwnerArr<FaceVHLR>& newFaces,
-                             OwnerArr<GInstanceVHLR>& newInstances);
-// Copies the work data of the source, and binds the objects to the nodes in them.
-void initTempGroup(GInstanceVHLR& target, GInstanceVHLR const& source, Arr<LineVHLR*> const& lines,
-                   Arr<FaceVHLR*> const& faces);
-
 // Gives the record an output instance. Lines and faces are used up.
 void emitSymbolInstance(GInstanceVHLR& record, ViewRegistryVHLR& registry, OwnerArr<LineVHLR>& lines,
                         OwnerArr<FaceVHLR>& faces, NodePathMap const& paths);

@@ -1,0 +1,138 @@
+#include "VHLR/quadtree/run/SymbolOutputs.h"
+
+#include <gtest/gtest.h>
+
+#include "VHLR/HiddenLineRun.h"
+#include "VHLR/quadtree/SampleBodies.h"
+#include "basalt/diagnostics/Reports.h"
+#include "pictor/draw/GArray.h"
+
+namespace {
+
+// What the host shows for an instance before the run.
+class SampleSymbolInfo : public InstInfoBase {
+ public:
+  SampleSymbolInfo(GRep* rep, ElementId id, XYZ const& place) : m_rep(rep), m_id(id) {
+    std::copy_n(&place.x, 3, m_trf.t);
+  }
+  RefPtr<InstInfoBase> makeNew() const override { return {}; }
+  GNode* getSymbolGRep(DBView const*) const override { return m_rep; }
+  ElementId getSymbolId() const override { return m_id; }
+
+ private:
+  GRep* m_rep;
+  ElementId m_id;
+};
+
+// A representation whose results may be shared.
+Owner<GRep> makeSymbol(Owner<GNode> node) {
+  Owner<GRep> rep = makeRep(std::move(node));
+  rep->m_repFlags |= GRep::RF_EXTENSIBLE;
+  return rep;
+}
+
+Owner<GNode> makeInstance(Owner<GRep> const& symbol, int id, XYZ const& place) {
+  return Owner<GNode>(new GInstance(new SampleSymbolInfo(symbol.get(), ElementId(id), place)));
+}
+
+// The length of the lines that are left right of x, up to 50.
+double getLengthFrom(HiddenLineRun const& run, GRep const& rep, double x) {
+  Arr<Arr<double[3]>> lines;
+  run.getDrawnLines(&rep, lines);
+  double length = 0;
+  for (Arr<double[3]> const& pnts : lines)
+    for (int i = 1; i < pnts.size(); ++i)
+      if (pnts[i][0] > x - 1 && pnts[i][0] < x + 50) length += vecDist(pnts[i - 1], pnts[i]);
+  return length;
+}
+
+// Two instances of the symbol 100 apart, behind the covers.
+struct TwoPlaces {
+  Owner<GRep> m_rep;
+  OwnerArr<GRep> m_covers;
+  HiddenLineRun m_run{GView()};
+
+  explicit TwoPlaces(Owner<GRep> const& symbol) : m_rep(makeRep(makeInstance(symbol, 7, XYZ()))) {
+    m_rep->attachSubNode(makeInstance(symbol, 7, XYZ(100, 0, 0)).release());
+    m_run.add(m_rep.get());
+  }
+  void cover(double from, double to) {
+    m_covers.append(makeRep(makeBoxBetween({from, -5, 50}, {to, 5, 51})));
+    m_run.add(m_covers[m_covers.size() - 1]);
+  }
+  void run(double firstLength, double secondLength) {
+    DbgReportCapture const reports;
+    m_run.run();
+    EXPECT_TRUE(reports.get().empty());
+    EXPECT_NEAR(getLengthFrom(m_run, *m_rep, 0), firstLength, 1e-6);
+    EXPECT_NEAR(getLengthFrom(m_run, *m_rep, 100), secondLength, 1e-6);
+  }
+  int getOutputIndex(int i) const {
+    return static_cast<GInstance const*>(m_rep->getSubNode(i))->getInstanceInfo()->m_repIndex;
+  }
+};
+
+TEST(SymbolOutputsTest, InstancesShareEqualResults) {
+  struct {
+    double coverFrom, coverTo;
+    double firstLength, secondLength;
+    int numOutputs;
+  } const cases[] = {{40, 50, 4, 4, 1}, {100.5, 105, 4, 2, 2}, {-5, 0.5, 2, 4, 2}, {99, 105, 4, 0, 1}};
+  for (auto const& test : cases) {
+    SCOPED_TRACE(test.coverFrom);
+    Owner<GRep> const symbol = makeSymbol(makeBox());
+    TwoPlaces scene(symbol);
+    scene.cover(test.coverFrom, test.coverTo);
+    scene.run(test.firstLength, test.secondLength);
+    EXPECT_EQ(scene.m_run.symbols().size(), test.numOutputs);
+    EXPECT_EQ(scene.m_run.symbolIds().size(), test.numOutputs);
+    if (test.numOutputs == 1 && test.secondLength > 0) {
+      EXPECT_EQ(scene.getOutputIndex(0), 0);
+      EXPECT_EQ(scene.getOutputIndex(1), 0);
+    }
+  }
+}
+
+// Each place shows another one of the two boxes.
+TEST(SymbolOutputsTest, NestedInstancesAreHiddenWhereTheyStand) {
+  Owner<GRep> const box = makeSymbol(makeBox());
+  Owner<GRep> const pair = makeSymbol(makeInstance(box, 8, XYZ()));
+  pair->attachSubNode(makeInstance(box, 8, XYZ(10, 0, 0)).release());
+  TwoPlaces scene(pair);
+  scene.cover(-1, 5);
+  scene.cover(105, 115);
+  scene.run(4, 4);
+  EXPECT_NEAR(getLengthFrom(scene.m_run, *scene.m_rep, 8), 4, 1e-6);
+  EXPECT_NEAR(getLengthFrom(scene.m_run, *scene.m_rep, 105), 0, 1e-6);
+}
+
+TEST(SymbolOutputsTest, ArraysKeepTheirCopies) {
+  Owner<GRep> const box = makeSymbol(makeBox());
+  Trf step;
+  step.t[0] = 10;
+  for (bool const isCovered : {false, true}) {
+    Owner<GRep> const row = makeSymbol(
+        Owner<GNode>(new GArray(new SampleSymbolInfo(box.get(), ElementId(8), XYZ()), /*numCopies=*/3, step)));
+    TwoPlaces scene(row);
+    if (isCovered) scene.cover(105, 115);
+    scene.run(12, isCovered ? 8 : 12);
+  }
+}
+
+// Outlines that the engine adds to the symbol.
+TEST(SymbolOutputsTest, SilhouettesGoAlong) {
+  Owner<Geometry> cylinder = makeCylinder(1, 2);
+  Trf lying;
+  (void)lying.setToRotation(PI / 2, XYZ(0, 1, 0));  // along x
+  ASSERT_EQ(cylinder->transform(lying), ERR_SUCCESS);
+  Owner<GRep> const symbol = makeSymbol(std::move(cylinder));
+  TwoPlaces scene(symbol);
+  scene.cover(101, 105);
+  scene.m_run.run();
+  double const first = getLengthFrom(scene.m_run, *scene.m_rep, 0),
+               second = getLengthFrom(scene.m_run, *scene.m_rep, 100);
+  EXPECT_GT(first, 12);
+  EXPECT_NEAR(second, first / 2, 1e-3);
+}
+
+}
