@@ -4,6 +4,7 @@
 #include "curves/loops/CurveLoop.h"
 #include "history/HistTypes.h"
 #include "history/LocalGeomGenerator.h"
+#include "pictor/curves/FacetCntrl.h"
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "solids/revolve/CreateRevolvedSolid.h"
