@@ -43,6 +43,10 @@ Err FacetSolidOrShellHelper::computeJoiningInfo(TriangulationJoiningInfo* joinin
 
 Err FacetSolidOrShellHelper::placeBoundaryVertices(int faceIdx, EdgeSegVertsMap* segments) const {
   FacetingInfo const& info = m_faceFacetingInfos[faceIdx];
+  if (info.m_bndInfo.m_hasArtificialEdgeSegs) {
+    return A_FAIL(ERR_SINGULAR, 8,
+                  "Inconsistency in solid faceting: a triangulation output vertex maps to a singular edge.");
+  }
   Arr<TriInputEdgeSegOnFace> const& segs = info.m_bndInfo.m_triInputEdgeSegsOnFace;
   Arr<int> const before = getPointsBefore(info.m_bndInfo.m_numPntsInLoop);
   for (int i = 0; i < info.m_vertexInfos.size(); ++i) {
@@ -57,10 +61,6 @@ Err FacetSolidOrShellHelper::placeBoundaryVertices(int faceIdx, EdgeSegVertsMap*
     int const given = isAtNext ? next : prev;
     bool const isGiven = isAtPrev || isAtNext;
     TriInputEdgeSegOnFace const &seg = segs[given], &segBefore = segs[isGiven ? before[given] : given];
-    if (!seg.m_pEdge || !segBefore.m_pEdge) {
-      return A_FAIL(ERR_SINGULAR, 8,
-                    "Inconsistency in solid faceting: a triangulation output vertex maps to a singular edge.");
-    }
     int const outVertRefIdx = m_firstOutVertRefs[faceIdx] + i;
     if (isGiven)
       if (Err err = placeOnSegment(segBefore, {outVertRefIdx, 1}, segments)) return err;

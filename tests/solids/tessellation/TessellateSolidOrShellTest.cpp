@@ -6,6 +6,7 @@
 #include <map>
 
 #include "basalt/Vectors.h"
+#include "basalt/diagnostics/DebugMode.h"
 #include "basalt/diagnostics/Reports.h"
 #include "booleans/solid/SampleTextSolids.h"
 #include "history/HistTypes.h"
@@ -17,6 +18,8 @@
 #include "solids/sweeps/CreateSweptSolid.h"
 #include "solids/tessellation/SolidOrShellTessellationControls.h"
 #include "solids/tessellation/TriangulatedSolidOrShell.h"
+#include "surfaces/SurfaceKinds.h"
+#include "surfaces/ruled/RuledSurf.h"
 #include "topology/SampleProfiles.h"
 #include "topology/SampleRevolutions.h"
 #include "topology/SampleSolids.h"
@@ -223,6 +226,43 @@ TEST(TessellateSolidOrShellTest, SolidsOfEveryKindAreWatertight) {
   }
 }
 
+// A twisted face over two triangles. When it isn't cut further than along the edge between these, it falls on them.
+Owner<Geometry> makeTwistedLid(double height) {
+  std::vector<XYZ> const corners = {{0, 0, 0}, {1, 0, height}, {1, 1, 0}, {0, 1, height}};
+  Owner<Geometry> geom = makePolyhedron(corners, {{{0, 2, 1}}, {{0, 3, 2}}});
+  GLine const front(corners[0], corners[1]), back(corners[3], corners[2]);
+  auto* const surface = new RuledSurf(&front, &back);
+  auto* const face = new Face(/*hist=*/nullptr, surface, geom.get(), /*flip=*/!surface->getOrientFlag());
+  face->setTag(3);
+  EdgeLoop* const loop = face->addLoop(/*atFront=*/false, /*withChainEnvelopes=*/false);
+  for (int i : {2, 1, 4, 3}) {
+    Edge* const edge = geom->getEdgeList()[i];
+    Arr<EdgePnt> pnts;
+    for (int end : {0, 1}) {
+      XYZ pnt;
+      edge->getFace(0)->evaluate(edge->getPnt(end)[0], pnt);
+      pnts.append(EdgePnt(edge->getPnt(end)[0], UV(pnt.x, pnt.y)));
+    }
+    edge->setFace(1, face);
+    edge->setEdgePnts(pnts, /*updateEnvelopes=*/false);
+    loop->append(edge, /*updateEnvelopes=*/false);
+  }
+  face->updateEnvelope(/*updateLoops=*/true);
+  return geom;
+}
+
+TEST(TessellateSolidOrShellTest, FacesThatFallOnEachOtherAreCutFurther) {
+  Owner<Geometry> const lid = makeTwistedLid(0.3), flat = makeTwistedLid(0.001);
+  Owner<TriangulatedSolidOrShell> const mesh = SolidUtils::tessellateSolidOrShell(*lid, makeControls(1));
+  EXPECT_GT(mesh->getShellComponent(0)->getTriangleCount(), 4);
+  EXPECT_TRUE(measure(*mesh->getShellComponent(0)).isWatertight);
+  EXPECT_NEAR(measure(*mesh->getShellComponent(0)).volume, 0.05, 0.005);
+
+  DbgReportCapture const reports;
+  EXPECT_THROW(SolidUtils::tessellateSolidOrShell(*flat, makeControls(1)), InvalidOperationException);
+  EXPECT_EQ(reports.count("using finer tolerances did not help."), 1);
+}
+
 // --- What is refused
 
 template <class Exception>
@@ -249,6 +289,19 @@ TEST(TessellateSolidOrShellTest, Refusals) {
   expectRefusal<InternalException>([&] { SolidUtils::tessellateSolidOrShell(*box, makeControls(0.003)); },
                                    "Input \"accuracy\" is invalid; this should have been caught by the validator.");
   EXPECT_TRUE(SolidUtils::tessellateSolidOrShell(*box, makeControls(1 / 304.8)));
+}
+
+// Switched on, faces that reach a pole are let through, but can't be joined yet.
+TEST(TessellateSolidOrShellTest, ExperimentalHandlingOfSingularities) {
+  DebugModes::DebugMode const& mode = *DebugModes::find("EnableExperimentalSingularityHandlingInSolidFaceting");
+  Frame const frame = getObliqueFrame(/*leftHanded=*/false);
+  Owner<Geometry> const cap = makePatch(revolve(frame, getProfileArc(0, 0, HALF_PI)), {0, 0}, {PI, HALF_PI});
+  mode.set(true);
+  Owner<TriangulatedSolidOrShell> const mesh = SolidUtils::tessellateSolidOrShell(*cap, {});
+  EXPECT_THROW(SolidUtils::tessellateSolidOrShell(*makeSphere(), {}), InvalidOperationException);
+  mode.set(false);
+  EXPECT_NEAR(measure(*mesh->getShellComponent(0)).area, 4 * PI, 0.2);
+  EXPECT_THROW(SolidUtils::tessellateSolidOrShell(*cap, {}), InvalidOperationException);
 }
 
 TEST(SolidOrShellTessellationControlsTest, Ranges) {
