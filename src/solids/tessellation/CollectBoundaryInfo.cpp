@@ -12,8 +12,11 @@ Err FacetSolidOrShellHelper::collectBoundaryInfo() {
     if (Err err = collectBoundaryOfFace(i)) return err;
   for (auto const& [edge, counts] : m_edgeSegCounts) {
     for (int side = 0; side < 2; ++side) {
-      if (edge->getFace(side) && counts[side] < 0)
-        return A_FAIL(ERR_FAILURE, 8, "Inconsistency in solid faceting: edgeSegCount was not set.");
+      Face const* const face = edge->getFace(side);
+      if (!face || counts[side] >= 0) continue;
+      if (!face->isActive())
+        return A_FAIL(ERR_FAILURE, 8, "Inconsistency in solid faceting: pFace was not found in m_faceToFaceIdxMap.");
+      return A_FAIL(ERR_FAILURE, 8, "Inconsistency in solid faceting: edgeSegCount was not set.");
     }
     if (edge->getFace(0) && edge->getFace(1) && counts[0] != counts[1]) {
       return A_FAIL(ERR_FAILURE, 8,
