@@ -158,4 +158,17 @@ TEST(TriOrQuadFacetTest, CornersAreSetAndTurnedRound) {
   EXPECT_EQ(getCorners(quads[0]), std::vector<int>({3, 1, 0, 2}));
 }
 
+TEST(TriOrQuadFacetTest, AStoredNumberOfCornersStaysWithinTheFacet) {
+  TriOrQuadFacet facet;
+  ADDEntry const& field = TriOrQuadFacet::_DDTable[1];
+  ASSERT_STREQ(field.m_name, "m_validNum");
+  int const stored = 9;
+  std::memcpy(reinterpret_cast<char*>(&facet) + field.m_offset, &stored, sizeof stored);
+  EXPECT_EQ(facet.getNumVerts(), 4);
+  EXPECT_THROW(facet.getVertexIndexForAPI(4), ArgumentException);
+  facet.setVertexIndex(0, 1);
+  facet.reverseOrientation();
+  EXPECT_EQ(facet.getVertexIndex(0), 1);
+}
+
 }
