@@ -1,5 +1,7 @@
 #include "VHLR/quadtree/SampleBodies.h"
 
+#include <gtest/gtest.h>
+
 Owner<GRep> makeRep(Owner<GNode> node) {
   Owner<GRep> rep(new GRep);
   rep->attachSubNode(node.release());
@@ -44,4 +46,14 @@ EdgeCounts countEdges(GRep const& rep) {
     counts.visibleLength += edge->approxLength();
   }
   return counts;
+}
+
+void expectFilledAreas(GRep const& rep, std::vector<double> const& expected) {
+  std::vector<double> areas;
+  for (GFaceIter it(rep.getGeometry(), /*activeOnly=*/true); !it.isDone(); it.increment())
+    if (it.current()->getFilling())
+      areas.push_back(static_cast<Face const*>(it.current())->computeArea(/*allowNegative=*/true));
+  std::sort(areas.begin(), areas.end());
+  ASSERT_EQ(areas.size(), expected.size());
+  for (size_t i = 0; i < areas.size(); ++i) EXPECT_NEAR(areas[i], expected[i], 1e-6);
 }

@@ -16,3 +16,6 @@ struct EdgeCounts {
 };
 // Of the first node, a body or a mesh. Mesh edges that are not drawn don't count.
 EdgeCounts countEdges(GRep const& rep);
+
+// The areas of the faces that still have a filling, from the smallest.
+void expectFilledAreas(GRep const& rep, std::vector<double> const& expected);

@@ -55,6 +55,26 @@ TEST(ApplyVHLRTest, BlockHidesBarBehindIt) {
   }
 }
 
+TEST(ApplyVHLRTest, FillingsAreCutAroundWhatCoversThem) {
+  struct {
+    std::vector<UV> cover;
+    std::vector<double> areas;
+  } const cases[] = {{makeRectangle({1, 1}, {3, 3}), {12}}, {makeRectangle({-1, 1.5}, {5, 2.5}), {6, 6}}};
+  for (auto const& test : cases) {
+    Owner<Geometry> sheet = makeSheet({makeRectangle({0, 0}, {4, 4})}), cover = makeSheet({test.cover});
+    getFace(*sheet, 0)->getFillingForWrite()->setFlags(0);
+    Trf up;
+    up.t[2] = 5;
+    ASSERT_EQ(cover->transform(up), ERR_SUCCESS);
+    Owner<GRep> const filled = makeRep(std::move(sheet)), covering = makeRep(std::move(cover));
+    HiddenLineRun run((GView()));
+    run.add(filled.get());
+    run.add(covering.get());
+    run.run();
+    expectFilledAreas(*filled, test.areas);
+  }
+}
+
 // Nodes that a run has added.
 Arr<GNode const*> getNewNodes(GRep const& rep) {
   Arr<GNode const*> nodes;

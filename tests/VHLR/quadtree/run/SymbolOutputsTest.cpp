@@ -6,6 +6,7 @@
 #include "VHLR/quadtree/SampleBodies.h"
 #include "basalt/diagnostics/Reports.h"
 #include "pictor/draw/GArray.h"
+#include "pictor/draw/GGTag.h"
 
 namespace {
 
@@ -133,6 +134,43 @@ TEST(SymbolOutputsTest, SilhouettesGoAlong) {
                second = getLengthFrom(scene.m_run, *scene.m_rep, 100);
   EXPECT_GT(first, 12);
   EXPECT_NEAR(second, first / 2, 1e-3);
+}
+
+TEST(SymbolOutputsTest, FillingsAreCutForEachPlace) {
+  Owner<Geometry> sheet = makeSheet({makeRectangle({0, 0}, {4, 4})});
+  getFace(*sheet, 0)->getFillingForWrite()->setFlags(0);
+  Owner<GRep> const symbol = makeSymbol(std::move(sheet));
+  TwoPlaces scene(symbol);
+  scene.cover(101, 102);
+  scene.m_run.run();
+  ASSERT_EQ(scene.m_run.symbols().size(), 2);
+  expectFilledAreas(*scene.m_run.symbols()[scene.getOutputIndex(0)], {16});
+  expectFilledAreas(*scene.m_run.symbols()[scene.getOutputIndex(1)], {4, 8});
+}
+
+// Filled curved faces are cut along their silhouettes before the symbol is shared.
+TEST(SymbolOutputsTest, CutFacesGoAlong) {
+  Owner<Geometry> cylinder = makeCylinder(1, 2);
+  Trf lying;
+  (void)lying.setToRotation(1, XYZ(1, 0, 0));
+  ASSERT_EQ(cylinder->transform(lying), ERR_SUCCESS);
+  for (GFaceIter it(cylinder.get()); !it.isDone(); it.increment()) it.current()->getFillingForWrite()->setFlags(0);
+  Owner<GRep> const symbol = makeSymbol(std::move(cylinder));
+  TwoPlaces scene(symbol);
+  scene.cover(100, 105);
+  scene.m_run.run();
+  ASSERT_EQ(scene.m_run.symbols().size(), 2);
+  expectFilledAreas(*scene.m_run.symbols()[scene.getOutputIndex(0)], {PI, 2 * PI});
+  expectFilledAreas(*scene.m_run.symbols()[scene.getOutputIndex(1)], {PI / 2, PI});
+}
+
+TEST(SymbolOutputsTest, InstancesOfATagStay) {
+  auto* const tag = new GGTag(XYZ(), /*checkVisibility=*/false);
+  tag->setVisibleType(VT_TAG);
+  Owner<GRep> const symbol = makeSymbol(Owner<GNode>(tag));
+  TwoPlaces scene(symbol);
+  scene.m_run.run();
+  for (int i : {0, 1}) EXPECT_EQ(scene.m_rep->getSubNode(i)->getVisibleType(), VT_VISIBLE);
 }
 
 }
