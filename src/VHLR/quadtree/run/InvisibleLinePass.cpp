@@ -96,6 +96,8 @@ void convertLineToStoredLines(OwnerArr<GStoreLineVhlr>& stored, Owner<ObjectBase
 // The way back
 
 static void shortenTo(LineVHLR& line, double start, double end, bool perspective) {
+  if (start - line.m_start > DOUBLE_EPS) line.setFlag(LineVHLR::STARTS_LINE, false);
+  if (line.m_end - end > DOUBLE_EPS) line.setFlag(LineVHLR::ENDS_LINE, false);
   line.m_start = start;
   line.m_end = end;
   updateLineViewBox(line, perspective);

@@ -16,20 +16,28 @@ struct PassProvider : GDrawProvider {
   int getHiddenLineMode(DBView const*, GRepHolder const& rep) const override { return rep.getGRep() == m_special; }
 };
 
-// A wall seen from above, which hides nothing, stands over a part of the sheet's border.
+// A wall seen edge-on, which hides nothing, stands over a part of the sheet's border.
 TEST(InvisibleLinePassTest, EdgesUnderNearerOnesGo) {
-  for (bool const isSpecial : {false, true}) {
-    Owner<GRep> const wall = makeRep(makePolyhedron({{0, 0, 5}, {2, 0, 5}, {2, 0, 6}, {0, 0, 6}}, {{{0, 1, 2, 3}}}));
+  double const page[2] = {0, 0};
+  GView const perspective = GView::makePerspective(XYZ(), XYZ(1, 0, 0), XYZ(0, 1, 0), 1000, 1, 10000, page);
+  struct {
+    GView view;
+    bool isSpecial;
+    double visibleLength;
+  } const cases[] = {{GView(), false, 22}, {GView(), true, 20}, {perspective, true, 18}};
+  for (auto const& test : cases) {
+    Owner<GRep> const wall =
+        makeRep(makePolyhedron({{0, 0, -1001}, {2, 0, -1001}, {2, 0, -1000}, {0, 0, -1000}}, {{{0, 1, 2, 3}}}));
     Owner<GRep> const sheet =
-        makeRep(makePolyhedron({{-1, -3, 0}, {3, -3, 0}, {3, 0, 0}, {-1, 0, 0}}, {{{0, 1, 2, 3}}}));
+        makeRep(makePolyhedron({{-2, -3, -2000}, {6, -3, -2000}, {6, 0, -2000}, {-2, 0, -2000}}, {{{0, 1, 2, 3}}}));
     RefPtr<PassProvider> const provider(new PassProvider);
-    if (isSpecial) provider->m_special = wall.get();
-    HiddenLineRun run((GView()));
+    if (test.isSpecial) provider->m_special = wall.get();
+    HiddenLineRun run(test.view);
     run.provider = provider.get();
     run.add(wall.get());
     run.add(sheet.get());
     run.run();
-    EXPECT_NEAR(countEdges(*sheet).visibleLength, isSpecial ? 12 : 14, 1e-2);
+    EXPECT_NEAR(countEdges(*sheet).visibleLength, test.visibleLength, 1e-2);
   }
 }
 
