@@ -57,3 +57,19 @@ void expectFilledAreas(GRep const& rep, std::vector<double> const& expected) {
   ASSERT_EQ(areas.size(), expected.size());
   for (size_t i = 0; i < areas.size(); ++i) EXPECT_NEAR(areas[i], expected[i], 1e-6);
 }
+
+Owner<GRep> makeSymbol(Owner<GNode> node) {
+  Owner<GRep> rep = makeRep(std::move(node));
+  rep->m_repFlags |= GRep::RF_EXTENSIBLE;
+  return rep;
+}
+
+Owner<GNode> makeInstance(Owner<GRep> const& symbol, int id, Trf const& trf) {
+  return Owner<GNode>(new GInstance(new SampleSymbolInfo(symbol.get(), ElementId(id), trf)));
+}
+
+Trf makeShift(XYZ const& shift) {
+  Trf trf;
+  std::copy_n(&shift.x, 3, trf.t);
+  return trf;
+}

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "pictor/nodes/GGroup.h"
+#include "pictor/nodes/GInstance.h"
 #include "pictor/nodes/GPolyMesh.h"
 #include "topology/SampleSolids.h"
 
@@ -19,3 +20,21 @@ EdgeCounts countEdges(GRep const& rep);
 
 // The areas of the faces that still have a filling, from the smallest.
 void expectFilledAreas(GRep const& rep, std::vector<double> const& expected);
+
+// What the host shows for an instance before a run.
+class SampleSymbolInfo : public InstInfoBase {
+ public:
+  SampleSymbolInfo(GRep* rep, ElementId id, Trf const& trf) : m_rep(rep), m_id(id) { m_trf = trf; }
+  RefPtr<InstInfoBase> makeNew() const override { return {}; }
+  GNode* getSymbolGRep(DBView const*) const override { return m_rep; }
+  ElementId getSymbolId() const override { return m_id; }
+
+ private:
+  GRep* m_rep;
+  ElementId m_id;
+};
+
+// A representation whose results instances may share. It must outlive them.
+Owner<GRep> makeSymbol(Owner<GNode> node);
+Owner<GNode> makeInstance(Owner<GRep> const& symbol, int id, Trf const& trf = {});
+Trf makeShift(XYZ const& shift);

@@ -6,12 +6,14 @@
 #include "intersection/surfaceSurface/SurfaceCoincidence.h"
 #include "topology/faces/Face.h"
 
+// All instances of a symbol have its edges and faces, each at a place of its own.
 bool EdgeVHLR::isSameHostEdge(LineVHLR const& other) const {
-  return other.getTypeCode() == TYPE_EDGE && static_cast<EdgeVHLR const&>(other).m_edge == m_edge;
+  return other.getTypeCode() == TYPE_EDGE && other.m_instance == m_instance &&
+         static_cast<EdgeVHLR const&>(other).m_edge == m_edge;
 }
 
 bool EdgeVHLR::liesOnFace(FaceVHLR const& face) const {
-  if (face.getTypeCode() != FaceVHLR::TYPE_FACE) return false;
+  if (face.getTypeCode() != FaceVHLR::TYPE_FACE || face.m_instance != m_instance) return false;
   Face const* const own = static_cast<FaceFaceVHLR const&>(face).m_face;
   return m_edge->getFace(0) == own || m_edge->getFace(1) == own;
 }

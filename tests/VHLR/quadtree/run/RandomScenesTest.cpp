@@ -128,4 +128,60 @@ TEST(RandomScenesTest, MeshesAreHiddenLikeBodies) {
   }
 }
 
+double getDrawnLength(HiddenLineRun const& run, GRep const& rep) {
+  Arr<Arr<double[3]>> lines;
+  run.getDrawnLines(&rep, lines);
+  double length = 0;
+  for (Arr<double[3]> const& pnts : lines)
+    for (int i = 1; i < pnts.size(); ++i) length += vecDist(pnts[i - 1], pnts[i]);
+  return length;
+}
+
+Trf drawPlace(Random& random) {
+  Trf place = makeShift(drawPoint(random, 6)), turn;
+  if (draw(random, 0, 1) < 0.3) (void)turn.setToRotation(draw(random, 0, 6), XYZ(0, 0, 1));
+  Trf::concatTrf(place, turn, &place);
+  return place;
+}
+
+// A symbol of one box and three instances of another one, at four places.
+TEST(RandomScenesTest, SymbolsAreHiddenLikeBodies) {
+  for (int seed = 0; seed < 100; ++seed) {
+    SCOPED_TRACE(seed);
+    Random random(seed);
+    GView const view = drawView(random, /*perspective=*/seed % 4 == 3);
+    Owner<GRep> const small = makeSymbol(makeBoxBetween({0, 0, 0}, {1, 2, 3}));
+    Owner<GRep> const large = makeSymbol(makeBoxBetween({0, 0, 0}, {3, 2, 1}));
+    Trf inner[3];
+    for (Trf& trf : inner) {
+      trf = drawPlace(random);
+      large->attachSubNode(makeInstance(small, 8, trf).release());
+    }
+    OwnerArr<GRep> symbols, bodies;
+    HiddenLineRun symbolRun(view), bodyRun(view);
+    for (int i = 0; i < 4; ++i) {
+      Trf const place = drawPlace(random);
+      symbols.append(makeRep(makeInstance(large, 7, place)));
+      symbolRun.add(symbols[i]);
+      bodies.append(new GRep);
+      auto const addBody = [&](XYZ const& size, Trf const& trf) {
+        Owner<Geometry> body = makeBoxBetween({0, 0, 0}, size);
+        ASSERT_FALSE(body->transform(trf));
+        bodies[i]->attachSubNode(body.release());
+      };
+      addBody({3, 2, 1}, place);
+      for (Trf const& trf : inner) {
+        Trf whole;
+        Trf::concatTrf(place, trf, &whole);
+        addBody({1, 2, 3}, whole);
+      }
+      bodyRun.add(bodies[i]);
+    }
+    symbolRun.run();
+    bodyRun.run();
+    for (int i = 0; i < 4; ++i)
+      EXPECT_NEAR(getDrawnLength(symbolRun, *symbols[i]), getDrawnLength(bodyRun, *bodies[i]), 1e-5) << i;
+  }
+}
+
 }

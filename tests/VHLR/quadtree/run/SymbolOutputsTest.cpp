@@ -10,32 +10,6 @@
 
 namespace {
 
-// What the host shows for an instance before the run.
-class SampleSymbolInfo : public InstInfoBase {
- public:
-  SampleSymbolInfo(GRep* rep, ElementId id, XYZ const& place) : m_rep(rep), m_id(id) {
-    std::copy_n(&place.x, 3, m_trf.t);
-  }
-  RefPtr<InstInfoBase> makeNew() const override { return {}; }
-  GNode* getSymbolGRep(DBView const*) const override { return m_rep; }
-  ElementId getSymbolId() const override { return m_id; }
-
- private:
-  GRep* m_rep;
-  ElementId m_id;
-};
-
-// A representation whose results may be shared.
-Owner<GRep> makeSymbol(Owner<GNode> node) {
-  Owner<GRep> rep = makeRep(std::move(node));
-  rep->m_repFlags |= GRep::RF_EXTENSIBLE;
-  return rep;
-}
-
-Owner<GNode> makeInstance(Owner<GRep> const& symbol, int id, XYZ const& place) {
-  return Owner<GNode>(new GInstance(new SampleSymbolInfo(symbol.get(), ElementId(id), place)));
-}
-
 // The length of the lines that are left right of x, up to 50.
 double getLengthFrom(HiddenLineRun const& run, GRep const& rep, double x) {
   Arr<Arr<double[3]>> lines;
@@ -53,8 +27,8 @@ struct TwoPlaces {
   OwnerArr<GRep> m_covers;
   HiddenLineRun m_run{GView()};
 
-  explicit TwoPlaces(Owner<GRep> const& symbol) : m_rep(makeRep(makeInstance(symbol, 7, XYZ()))) {
-    m_rep->attachSubNode(makeInstance(symbol, 7, XYZ(100, 0, 0)).release());
+  explicit TwoPlaces(Owner<GRep> const& symbol) : m_rep(makeRep(makeInstance(symbol, 7))) {
+    m_rep->attachSubNode(makeInstance(symbol, 7, makeShift({100, 0, 0})).release());
     m_run.add(m_rep.get());
   }
   void cover(double from, double to) {
@@ -97,8 +71,8 @@ TEST(SymbolOutputsTest, InstancesShareEqualResults) {
 // Each place shows another one of the two boxes.
 TEST(SymbolOutputsTest, NestedInstancesAreHiddenWhereTheyStand) {
   Owner<GRep> const box = makeSymbol(makeBox());
-  Owner<GRep> const pair = makeSymbol(makeInstance(box, 8, XYZ()));
-  pair->attachSubNode(makeInstance(box, 8, XYZ(10, 0, 0)).release());
+  Owner<GRep> const pair = makeSymbol(makeInstance(box, 8));
+  pair->attachSubNode(makeInstance(box, 8, makeShift({10, 0, 0})).release());
   TwoPlaces scene(pair);
   scene.cover(-1, 5);
   scene.cover(105, 115);
@@ -109,11 +83,9 @@ TEST(SymbolOutputsTest, NestedInstancesAreHiddenWhereTheyStand) {
 
 TEST(SymbolOutputsTest, ArraysKeepTheirCopies) {
   Owner<GRep> const box = makeSymbol(makeBox());
-  Trf step;
-  step.t[0] = 10;
   for (bool const isCovered : {false, true}) {
-    Owner<GRep> const row = makeSymbol(
-        Owner<GNode>(new GArray(new SampleSymbolInfo(box.get(), ElementId(8), XYZ()), /*numCopies=*/3, step)));
+    Owner<GRep> const row = makeSymbol(Owner<GNode>(
+        new GArray(new SampleSymbolInfo(box.get(), ElementId(8), Trf()), /*numCopies=*/3, makeShift({10, 0, 0}))));
     TwoPlaces scene(row);
     if (isCovered) scene.cover(105, 115);
     scene.run(12, isCovered ? 8 : 12);
