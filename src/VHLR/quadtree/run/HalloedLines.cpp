@@ -154,40 +154,63 @@ static bool isSeenInPerspective(LineVHLR const& line) {
   return view && view->isPerspective();
 }
 
-static bool isInsideHalo(Arr<HaloOutline> const& halos, double const pnt[3]) {
-  return std::any_of(halos.begin(), halos.end(), [&](HaloOutline const& halo) {
-    return halo[0].z > pnt[2] && pntInsidePolygon3d(int(halo.size()), reinterpret_cast<double const(*)[3]>(&halo), pnt);
-  });
+namespace {
+
+struct Halo {
+  HaloOutline m_outline;
+  Outline m_box;
+
+  Halo(XYZ const& start, XYZ const& end, double halfWidth) : m_outline(makeHaloOutline(start, end, halfWidth)) {
+    for (XYZ const& corner : m_outline) m_box.addPoint(corner);
+  }
+  bool hides(XYZ const& pnt) const {
+    return m_outline[0].z > pnt.z && overlapInView(m_box, Outline(pnt, pnt)) &&
+           pntInsidePolygon3d(int(m_outline.size()), reinterpret_cast<double const(*)[3]>(&m_outline), pnt);
+  }
+  void findCrossings(GQuadTreeLine const& segment, Arr<double>& params) const {
+    double const eps = getDefaultVertexEps();
+    for (int axis : {0, 1}) {
+      double lo, hi;
+      segment.getMinMax(axis, &lo, &hi);
+      if (m_box.m_max[axis] + eps < lo || hi < m_box.m_min[axis] - eps) return;
+    }
+    XYZ const* previous = &m_outline.back();
+    for (XYZ const& corner : m_outline) {
+      GQuadTreeLine const side(/*owner=*/nullptr, *previous, corner, /*object=*/nullptr, /*pos=*/1, /*posMax=*/2);
+      segment.findIntersections(side, params, eps);
+      previous = &corner;
+    }
+  }
+};
+
+bool isInsideHalo(std::vector<Halo> const& halos, double const pnt[3]) {
+  return std::any_of(halos.begin(), halos.end(), [&](Halo const& halo) { return halo.hides(pnt); });
 }
 
-static void findHaloCrossings(Arr<double[3]> const& pnts, Arr<HaloOutline> const& halos, Arr<double>& params) {
+// In rising order.
+void findHaloCrossings(Arr<double[3]> const& pnts, std::vector<Halo> const& halos, Arr<double>& params) {
+  params.clear();
   for (int i = 1; i < pnts.size(); ++i) {
     GQuadTreeLine const segment(/*owner=*/nullptr, pnts[i - 1], pnts[i], /*object=*/nullptr, i, pnts.size());
-    for (HaloOutline const& halo : halos) {
-      XYZ const* previous = &halo.back();
-      for (XYZ const& corner : halo) {
-        GQuadTreeLine const side(/*owner=*/nullptr, *previous, corner, /*object=*/nullptr, /*pos=*/1, /*posMax=*/2);
-        segment.findIntersections(side, params, getDefaultVertexEps());
-        previous = &corner;
-      }
-    }
+    for (Halo const& halo : halos) halo.findCrossings(segment, params);
   }
   if (params.empty()) return;
   std::sort(params.begin(), params.end());
   removeNearDuplicateParams(params);
 }
 
+}
+
 void computeHaloIntervals(LineVHLR const& line, Arr<double[3]> const& near, double w, HaloSplinters& record) {
   record.m_isWholeInside = false;
-  Arr<HaloOutline> halos;
+  std::vector<Halo> halos;
   for (int i = 0; i + 1 < near.size(); i += 2) {
     XYZ along = XYZ(near[i + 1]) - XYZ(near[i]);
-    if (!along.unit()) halos.append(makeHaloOutline(near[i], near[i + 1], w));
+    if (!along.unit()) halos.emplace_back(near[i], near[i + 1], w);
   }
   bool const perspective = isSeenInPerspective(line);
   Arr<double[3]> pnts;
   line.getViewPoints(pnts, perspective);
-  record.m_params.clear();
   findHaloCrossings(pnts, halos, record.m_params);
   if (record.m_params.empty()) {
     XYZ pnt;

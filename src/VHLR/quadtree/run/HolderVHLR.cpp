@@ -27,11 +27,12 @@ static void moveAll(OwnerArr<T>& from, OwnerArr<T>& to) {
 }
 
 void HolderVHLR::absorb(HolderVHLR& other) {
+  other.releaseTrees();
+  if (m_lineTree || m_faceTree) releaseTrees();  // not once more for each of many holders
   moveAll(other.m_faces, m_faces);
   moveAll(other.m_lines, m_lines);
   moveAll(other.m_instances, m_instances);
   m_box.add(other.m_box);
-  releaseTrees();  // also unties the new lines from the trees of the other holder
 }
 
 void HolderVHLR::ensureFaceTree() {
