@@ -23,6 +23,12 @@ void collectLineSignatures(OwnerArr<LineVHLR> const& lines, Arr<LineSignature>& 
                    [](LineSignature const& a, LineSignature const& b) { return compareLineSignatures(a, b) < 0; });
 }
 
+void collectFaceSignatures(OwnerArr<FaceVHLR> const& faces, Arr<FaceSignature>& signatures) {
+  signatures.clear();
+  for (int i = 0; i < faces.size(); ++i) signatures.append({faces[i]->m_index, faces[i]->m_flags});
+  std::sort(signatures.begin(), signatures.end());
+}
+
 int compareLineSignatures(LineSignature const& a, LineSignature const& b) {
   A_REQUIRE(a.m_index >= 0 && b.m_index >= 0, 0);
   if (a.m_index != b.m_index) return a.m_index < b.m_index ? -1 : 1;

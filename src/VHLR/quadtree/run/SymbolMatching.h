@@ -20,8 +20,12 @@ struct LineSignature {
   float m_start, m_end;
 };
 
+// By index, then by flags: these say which fillings, texts and tags are seen.
+using FaceSignature = std::pair<int, uint32_t>;
+
 // One result of a symbol: what led to it, and the representation that holds it.
 struct SymbolOutputVHLR {
+  Arr<FaceSignature> m_faces;
   Arr<LineSignature> m_lines;
   Arr<Arr<double[3]>> m_polylineEdges;
   Arr<int> m_ids;         // where the outputs of the nested instances stand
@@ -30,6 +34,7 @@ struct SymbolOutputVHLR {
 };
 
 void collectLineSignatures(OwnerArr<LineVHLR> const& lines, Arr<LineSignature>& signatures);  // sorted
+void collectFaceSignatures(OwnerArr<FaceVHLR> const& faces, Arr<FaceSignature>& signatures);  // sorted
 // The edges of the regions, each from its lower end, sorted by that.
 void collectPolylineEdges(OwnerArr<FaceVHLR> const& faces, Arr<Arr<double[3]>>& edges);
 

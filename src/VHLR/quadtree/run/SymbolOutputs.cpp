@@ -45,6 +45,23 @@ static GRep* writeResultsToNewSymbol(GRep const* rep, ElementId symbolId, ViewRe
   return copy;
 }
 
+// The filling of a face through which something runs is cut line by line, for its place alone.
+static bool hasFillingOfItsOwn(OwnerArr<FaceVHLR> const& faces) {
+  for (int i = 0; i < faces.size(); ++i)
+    if (faces[i]->hasFlag(FaceVHLR::FILL_CROSSED)) return true;
+  return false;
+}
+
+static SymbolOutputVHLR const* findOutput(GSymbolVHLR const& symbol, SymbolOutputVHLR const& wanted) {
+  for (int i = symbol.m_outputs.size() - 1; i >= 0; --i) {
+    SymbolOutputVHLR const& known = *symbol.m_outputs[i];
+    if (std::equal(known.m_faces.begin(), known.m_faces.end(), wanted.m_faces.begin(), wanted.m_faces.end()) &&
+        matchesSymbolRecord(known, wanted.m_lines, wanted.m_polylineEdges, wanted.m_ids))
+      return &known;
+  }
+  return nullptr;
+}
+
 GRep* findOrCreateSymbolOutput(GSymbolVHLR& symbol, ViewRegistryVHLR& registry, GInstanceVHLR& record,
                                OwnerArr<LineVHLR>& lines, OwnerArr<FaceVHLR>& faces, int* index,
                                NodePathMap const& paths) {
@@ -53,12 +70,12 @@ GRep* findOrCreateSymbolOutput(GSymbolVHLR& symbol, ViewRegistryVHLR& registry, 
   collectLineSignatures(lines, output->m_lines);
   collectPolylineEdges(faces, output->m_polylineEdges);
   output->m_ids = record.m_outputIndices;
-  for (int i = symbol.m_outputs.size() - 1; i >= 0; --i) {
-    SymbolOutputVHLR const& known = *symbol.m_outputs[i];
-    if (!matchesSymbolRecord(known, output->m_lines, output->m_polylineEdges, output->m_ids)) continue;
+  collectFaceSignatures(faces, output->m_faces);
+  SymbolOutputVHLR const* const known = hasFillingOfItsOwn(faces) ? nullptr : findOutput(symbol, *output);
+  if (known) {
     record.m_sharesOutput = true;
-    *index = known.m_index;
-    return known.m_rep;
+    *index = known->m_index;
+    return known->m_rep;
   }
   A_REQUIRE(symbol.m_rep, nullptr);
   output->m_rep =

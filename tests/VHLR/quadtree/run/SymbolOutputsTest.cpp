@@ -7,6 +7,7 @@
 #include "basalt/diagnostics/Reports.h"
 #include "pictor/draw/GArray.h"
 #include "pictor/draw/GGTag.h"
+#include "pictor/draw/GText.h"
 
 namespace {
 
@@ -118,6 +119,18 @@ TEST(SymbolOutputsTest, FillingsAreCutForEachPlace) {
   ASSERT_EQ(scene.m_run.symbols().size(), 2);
   expectFilledAreas(*scene.m_run.symbols()[scene.getOutputIndex(0)], {16});
   expectFilledAreas(*scene.m_run.symbols()[scene.getOutputIndex(1)], {4, 8});
+}
+
+TEST(SymbolOutputsTest, TextsAreHiddenForEachPlace) {
+  Owner<GRep> const symbol = makeSymbol(makeBox());
+  auto* const text = new GText;
+  text->setCoord(XYZ(5, 0, 0));
+  symbol->attachSubNode(text);
+  TwoPlaces scene(symbol);
+  scene.cover(104, 106);
+  scene.run(4, 4);
+  ASSERT_EQ(scene.m_run.symbols().size(), 2);
+  for (int i : {0, 1}) EXPECT_EQ(scene.m_run.symbols()[scene.getOutputIndex(i)]->numSubNodes(), 2 - i);
 }
 
 // Filled curved faces are cut along their silhouettes before the symbol is shared.
