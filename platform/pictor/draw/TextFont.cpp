@@ -178,16 +178,14 @@ void computeSizes(AString const& text, AString const& face, double height, doubl
   int numLines = 1;
   double widest = 0, line = 0;
   std::u16string const units = text.utf16();
-  for (size_t i = 0; font && i < units.size(); ++i) {
-    char32_t c = units[i];
+  for (size_t i = 0; font && i < units.size();) {
+    char32_t const c = readCharacter(units, &i);
     if (c == u'\r') continue;
     if (c == u'\n') {
       ++numLines;
       line = 0;
       continue;
     }
-    bool const isPair = c >= 0xD800 && c < 0xDC00 && i + 1 < units.size();
-    if (isPair) c = 0x10000 + ((c - 0xD800) << 10) + (units[++i] - 0xDC00);
     line += font->getAdvance(font->getGlyphIndex(c)) * scale;
     widest = std::max(widest, line);
   }

@@ -5,9 +5,13 @@
 
 #include <memory>
 #include <string>
+#include <string_view>
 
 #include "basalt/Containers.h"
 #include "basalt/Text.h"
+
+// The character that starts at that unit, of one unit or two. Moves on behind it.
+char32_t readCharacter(std::u16string_view text, size_t* at);
 
 struct GlyphCurve {
   int type = 1;         // 1: a line to each point; 2: quadratic, control points and last the end, which is on the curve

@@ -14,15 +14,19 @@ struct Character {
 };
 }
 
+char32_t readCharacter(std::u16string_view text, size_t* at) {
+  char32_t const first = text[(*at)++];
+  bool const isPair =
+      first >= 0xD800 && first < 0xDC00 && *at < text.size() && text[*at] >= 0xDC00 && text[*at] < 0xE000;
+  return isPair ? 0x10000 + ((first - 0xD800) << 10) + (text[(*at)++] - 0xDC00) : first;
+}
+
 static Arr<Character> readCharacters(char16_t const* text, int length) {
   Arr<Character> out;
-  for (int i = 0; i < length;) {
-    char32_t code = text[i];
-    bool const isPair =
-        code >= 0xD800 && code < 0xDC00 && i + 1 < length && text[i + 1] >= 0xDC00 && text[i + 1] < 0xE000;
-    if (isPair) code = 0x10000 + ((code - 0xD800) << 10) + (text[i + 1] - 0xDC00);
-    out.append({code, i, isPair ? 2 : 1, 0, hb_unicode_script(hb_unicode_funcs_get_default(), code)});
-    i += out.back().length;
+  for (size_t i = 0; i < size_t(length);) {
+    size_t const start = i;
+    char32_t const code = readCharacter({text, size_t(length)}, &i);
+    out.append({code, int(start), int(i - start), 0, hb_unicode_script(hb_unicode_funcs_get_default(), code)});
   }
   return out;
 }

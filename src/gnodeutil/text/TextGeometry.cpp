@@ -1,0 +1,131 @@
+#include "gnodeutil/text/TextGeometry.h"
+
+#include "basalt/diagnostics/Reports.h"
+#include "curves/loops/CheckAndFlipCurveLoops.h"
+#include "curves/loops/CurveLoop.h"
+#include "gnodeutil/text/TextBox.h"
+#include "gnodeutil/text/TextLayout.h"
+#include "gnodeutil/text/TextNodeFlags.h"
+#include "gnodeutil/text/TextOutline.h"
+#include "history/FaceHist.h"
+#include "pictor/curves/analytic/GLine.h"
+#include "surfaces/analytic/Plane.h"
+#include "topology/faces/Face.h"
+#include "topology/geometry/Geometry.h"
+
+static char const A_SOURCE[] = "TextOutline";
+
+namespace {
+
+constexpr int FIRST_TAG = 100000;       // of the lines around the glyphs
+constexpr int FIRST_GLYPH_TYPE = 1000;  // of histories: two for each glyph, the bottom's and the top's
+
+Owner<CurveLoop> makeCurveLoop(Arr<XYZ> const& pnts, int* tag) {
+  Owner<CurveLoop> loop(new CurveLoop(/*open=*/false));
+  for (int i = 0; i + 1 < pnts.size(); ++i) {
+    Owner<GLine> line(new GLine(/*bounded=*/true, pnts[i], pnts[i + 1], -1));
+    line->setTag((*tag)++);
+    line->setFlag(CARRIED_BIT_9, false);
+    loop->append(line.release());
+  }
+  return loop;
+}
+
+Arr<OwnerArr<CurveLoop>> makeGlyphCurveLoops(Arr<PlacedGlyphLoops> const& glyphs, int firstTag) {
+  Arr<OwnerArr<CurveLoop>> loops(glyphs.size());
+  for (int i = 0; i < glyphs.size(); ++i)
+    for (Arr<XYZ> const& pnts : glyphs[i]) loops[i].append(makeCurveLoop(pnts, &firstTag));
+  return loops;
+}
+
+OwnerArr<CurveLoop> makeTextCurveLoops(Arr<PlacedGlyphLoops> const& glyphs, int firstTag) {
+  OwnerArr<CurveLoop> loops;
+  for (PlacedGlyphLoops const& glyph : glyphs)
+    for (Arr<XYZ> const& pnts : glyph) loops.append(makeCurveLoop(pnts, &firstTag));
+  return loops;
+}
+
+XYZ getTextNormal(TextOutline const& text) {
+  XYZ normal;
+  text.getTransform().transformVector(XYZ(0, 0, 1), normal);
+  return normal;
+}
+
+XYZ getFlatBoxOffset(TextOutline const& text) { return getTextNormal(text) * (0.25 * text.getHeight()); }
+
+CheckAndFlipCurveLoopsOptions getLoopOptions(Geometry const& geom) {
+  return CheckAndFlipCurveLoopsOptions()
+      .setUseOldIntersectors(geom.useOldIntersectors())
+      .setDoInHouseAccuracyCheck(true);
+}
+
+Face* addTextFace(Geometry* geom, OwnerArr<CurveLoop> const& loops, Plane const& plane, FaceHist const& hist,
+                  int edgeKey2, int edgeKey3) {
+  return geom->addFace(loops, plane, &hist, edgeKey2, edgeKey3, /*twoSided=*/true, /*edgeCurves=*/nullptr,
+                       /*projectionDir=*/nullptr, /*edgesById=*/nullptr, /*normalFlipped=*/false,
+                       /*useCurveIdsAsTags=*/false, /*bAttachFaceToGeom=*/true, /*auxEdgeKey0=*/1);
+}
+
+}
+
+Err createFacesFromTextOutline(TextOutline const& text, Geometry* geom, Geometry* textBoxGeom) {
+  Arr<PlacedGlyphLoops> outlines;
+  XYZ extents[4];
+  buildTextOutlineLoops(outlines, text, extents);
+  Arr<OwnerArr<CurveLoop>> const glyphs = makeGlyphCurveLoops(outlines, FIRST_TAG);
+  if (glyphs.empty()) return A_FAIL(ERR_FAILURE, 8, " Empty Text Outline ");
+
+  XYZ const normal = getTextNormal(text);
+  Plane const plane(normal, text.getInsertionPoint());
+  CheckAndFlipCurveLoopsOptions const options = getLoopOptions(*geom);
+  for (int i = 0; i < glyphs.size(); ++i) {
+    if (checkAndFlipCurveLoops(glyphs[i], normal, options))
+      A_WARN(8, "invalid curveloop in 'createFacesFromTextOutline'");
+    FaceHist const hist(FIRST_GLYPH_TYPE + 1 + 2 * i, i, -1);
+    if (!addTextFace(geom, glyphs[i], plane, hist, 0, i)) return ERR_FAILURE;
+  }
+  addTextBoxFaces(textBoxGeom, extents, getFlatBoxOffset(text));
+  return ERR_SUCCESS;
+}
+
+Err createFaceFromTextOutline_old(TextOutline const& text, Geometry* geom, Geometry* textBoxGeom) {
+  Arr<PlacedGlyphLoops> outlines;
+  XYZ extents[4];
+  buildTextOutlineLoops(outlines, text, extents);
+  OwnerArr<CurveLoop> const loops = makeTextCurveLoops(outlines, 0);
+  if (loops.empty()) return A_FAIL(ERR_FAILURE, 8, " Empty Text Outline ");
+
+  XYZ const normal = getTextNormal(text);
+  if (checkAndFlipCurveLoops(loops, normal, getLoopOptions(*geom)))
+    A_WARN(5, "invalid curveloop in 'createFaceFromTextOutline_old'");
+  FaceHist const hist(FIRST_GLYPH_TYPE + 1, 0, -1);
+  if (!addTextFace(geom, loops, Plane(normal, text.getInsertionPoint()), hist, -1, -1)) return ERR_FAILURE;
+  addTextBoxFaces(textBoxGeom, extents, getFlatBoxOffset(text));
+  return ERR_SUCCESS;
+}
+
+Err create3DText(TextOutline const& text, double depth, Geometry* geom, Geometry* textBoxGeom) {
+  A_REQUIRE(geom && textBoxGeom, ERR_BAD_ARGUMENTS);
+  Arr<PlacedGlyphLoops> outlines;
+  XYZ extents[4];
+  buildTextOutlineLoops(outlines, text, extents);
+  Arr<OwnerArr<CurveLoop>> const glyphs = makeGlyphCurveLoops(outlines, FIRST_TAG);
+  if (glyphs.empty()) return A_FAIL(ERR_FAILURE, 8, " Empty Text Outline ");
+
+  XYZ const direction = depth < 0 ? -getTextNormal(text) : getTextNormal(text);
+  depth = std::fabs(depth);
+  CheckAndFlipCurveLoopsOptions const options = getLoopOptions(*geom).setCheckDegen(false);
+  for (int i = 0; i < glyphs.size(); ++i) {
+    if (checkAndFlipCurveLoops(glyphs[i], direction, options)) A_WARN(8, "invalid curveloop in 'create3DText'");
+    int const bottomType = FIRST_GLYPH_TYPE + 2 * i;
+    if (geom->extrudeCurveLoops(glyphs[i], direction, depth, bottomType, bottomType + 1, i, i, ElementId(), ElementId(),
+                                /*referenceCurve=*/nullptr))
+      return ERR_FAILURE;
+  }
+  for (GFaceIter it(geom); !it.isDone(); it.increment()) {
+    it.current()->setFlag(CARRIED_BIT_9, false);
+    clearCarriedBitOfEdges(*it.current());
+  }
+  addTextBoxFaces(textBoxGeom, extents, direction * depth);
+  return ERR_SUCCESS;
+}
