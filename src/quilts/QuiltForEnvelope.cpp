@@ -82,19 +82,27 @@ Err SurfaceQuilt::quiltSeed(Request const& request) {
 // One patch that reaches far beyond the request.
 Err SurfaceQuilt::quiltPlane() {
   constexpr double EXTENSION = 5;  // times the size of the request
+  double corners[2][2];
   for (int axis = 0; axis < 2; ++axis) {
     double const low = m_envRequest[0][axis], high = m_envRequest[1][axis];
     double const extension = EXTENSION * (high - low);
+    corners[0][axis] = low - extension;
+    corners[1][axis] = high + extension;
+  }
+  quiltSeedAlone(corners);
+  return ERR_SUCCESS;
+}
+
+void SurfaceQuilt::quiltSeedAlone(double const (*corners)[2]) {
+  for (int axis = 0; axis < 2; ++axis) {
     Arr<double>& dividers = axis == 0 ? m_dividersU : m_dividersV;
     dividers.clear();
-    dividers.append(low - extension);
-    dividers.append(high + extension);
+    for (int end = 0; end < 2; ++end) dividers.append(corners[end][axis]);
     m_basePatchUv0[axis] = m_basePatchUv1[axis] = 0;
   }
   m_patches.clear();
   m_patches.append(new QuiltPatch);
   m_patches[0]->setAsSeed();
-  return ERR_SUCCESS;
 }
 
 Err SurfaceQuilt::quiltRuledSurf(Request const& request) {

@@ -94,6 +94,7 @@ class SurfaceQuilt : public AObject {
 
  private:
   friend class GenericQuilter;
+  friend class GenericQuilter2010;
   friend struct SampleQuilt;  // lets tests lay out patches by hand
 
   SurfaceQuilt() = default;
@@ -112,6 +113,8 @@ class SurfaceQuilt : public AObject {
   Err quiltTwoCurveWithOneCoincidingEndRuledSurfForEnvelope2010(int meetingEnd, OwnerArr<GNode>* debugGraphics,
                                                                 bool debugFlag);
   Err quiltTwoCurveWithTwoCoincidingEndsRuledSurfForEnvelope2010(OwnerArr<GNode>* debugGraphics, bool debugFlag);
+  void quiltSeedAlone(double const (*corners)[2]);
+  void turnPatchesToSeedSide();  // for patches whose u and v run like the seed's
 
   struct Request;  // what quiltForEnvelope was asked for
   void resetForRequest(Request const& request);

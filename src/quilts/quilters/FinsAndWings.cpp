@@ -4,36 +4,10 @@
 #include "basalt/diagnostics/Reports.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "quilts/quilters/PointReflection.h"
+#include "quilts/quilters/ShiftedBoundingCurve.h"
 #include "surfaces/ruled/RuledSurf.h"
 
 static char const A_SOURCE[] = "SurfaceQuilt";
-
-// A copy of the curve that keeps the pole, while its free end moves to a target.
-static Err turnAboutPole(GCurve const& curve, int poleEnd, XYZ const& target, Owner<GCurve>& turned) {
-  XYZ pole, freeEnd;
-  curve.getEnd(poleEnd, pole);
-  curve.getEnd(1 - poleEnd, freeEnd);
-  turned = curve.copy();
-  Trf scaling;
-  scaling.scaleLeft(vecDist(pole, target) / vecDist(pole, freeEnd));
-  if (!turned || turned->transform(scaling)) return A_FAIL(ERR_FAILURE, 8, "Strange - cannot scale a curve");
-  XYZ scaledPole;
-  turned->evaluate(/*normalized=*/true, poleEnd, scaledPole);
-  (void)turned->move(pole - scaledPole);
-
-  XYZ const from = freeEnd - pole, to = target - pole;
-  XYZ axis;
-  if (!vecCrossUnit(from, to, axis)) {
-    Trf rotation;
-    if (rotation.setToRotationAtPoint(vecAngle(from, to), axis, pole))
-      return A_FAIL(ERR_FAILURE, 8, "Strange - cannot set transformation as a rotation");
-    if (turned->transform(rotation)) return A_FAIL(ERR_FAILURE, 8, "Strange - cannot scale a curve");
-  }
-  XYZ end;
-  turned->evaluate(/*normalized=*/true, 1 - poleEnd, end);
-  return vecDist(end, target) <= DOUBLE_EPS ? ERR_SUCCESS
-                                            : A_FAIL(ERR_FAILURE, 8, "Did not manage to rotate the curve correctly");
-}
 
 Err createFinFromCurve(Surface const* seed, int a, double t0, double t1, double alongValue, int poleEnd, double step,
                        QuiltPatch* patch, QuiltPatchSingularity const* singularity, OwnerArr<GNode>* debugGraphics,
@@ -70,7 +44,11 @@ Err createFinFromCurve(Surface const* seed, int a, double t0, double t1, double 
         "journal and the model or the family file");
   } else {
     if (debugGraphics) debugGraphics->append(new GLine(/*bounded=*/true, freeEnd, target));
-    if (Err const err = turnAboutPole(*curve, poleEnd, target, outerCurve)) return err;
+    if (Err const err = turnAboutEnd(*curve, poleEnd, target, outerCurve)) return err;
+    XYZ end;
+    outerCurve->getEnd(1 - poleEnd, end);
+    if (!(vecDist(end, target) <= DOUBLE_EPS))
+      return A_FAIL(ERR_FAILURE, 8, "Did not manage to rotate the curve correctly");
     if (debugGraphics) debugGraphics->append(outerCurve->copy());
   }
   GCurve const* const low = step > 0 ? curve.get() : outerCurve.get();

@@ -26,7 +26,7 @@ GenericQuilter::GenericQuilter(SurfaceQuilt& quilt, OwnerArr<GNode>* debugGraphi
 Err GenericQuilter::quilt(double beltU, double beltV) {
   if (m_seed.getWorkingCorners(m_area)) return A_FAIL(ERR_FAILURE, 8, "This utility should not fail");
   if (!measureExcess()) {
-    quiltSeedAlone();
+    m_quilt.quiltSeedAlone(m_area);
     return ERR_SUCCESS;
   }
   if (Err const err = placeBelt(1, beltV)) return err;
@@ -70,18 +70,6 @@ bool GenericQuilter::measureExcess() {
     }
   }
   return isBeyond;
-}
-
-void GenericQuilter::quiltSeedAlone() {
-  for (int axis = 0; axis < 2; ++axis) {
-    Arr<double>& dividers = axis == 0 ? m_quilt.m_dividersU : m_quilt.m_dividersV;
-    dividers.clear();
-    for (int end = 0; end < 2; ++end) dividers.append(m_area[end][axis]);
-    m_quilt.m_basePatchUv0[axis] = m_quilt.m_basePatchUv1[axis] = 0;
-  }
-  m_quilt.m_patches.clear();
-  m_quilt.m_patches.append(new QuiltPatch);
-  m_quilt.m_patches[0]->setAsSeed();
 }
 
 Err GenericQuilter::placeBelt(int axis, double value) {

@@ -49,7 +49,6 @@ class GenericQuilter {
 
   // Analysis of the seed area.
   bool measureExcess();  // false: the request lies within the seed area
-  void quiltSeedAlone();
   Err placeBelt(int axis, double value);
   Err evaluateCorners();
   Err analyseSide(int c, int s);

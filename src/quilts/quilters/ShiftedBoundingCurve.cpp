@@ -76,6 +76,48 @@ static Err findDirsAboutFixedEnd(GCurve const& curve, int fixedEnd, XYZ const& f
   return ERR_SUCCESS;
 }
 
+Err turnAboutEnd(GCurve const& curve, int fixedEnd, XYZ const& target, Owner<GCurve>& turned) {
+  XYZ pole, freeEnd;
+  curve.getEnd(fixedEnd, pole);
+  curve.getEnd(1 - fixedEnd, freeEnd);
+  turned = curve.copy();
+  Trf scaling;
+  scaling.scaleLeft(vecDist(pole, target) / vecDist(pole, freeEnd));
+  if (!turned || turned->transform(scaling)) return A_FAIL(ERR_FAILURE, 8, "Strange - cannot scale a curve");
+  XYZ scaledPole;
+  turned->evaluate(/*normalized=*/true, fixedEnd, scaledPole);
+  (void)turned->move(pole - scaledPole);
+
+  XYZ const from = freeEnd - pole, to = target - pole;
+  XYZ axis;
+  if (vecCrossUnit(from, to, axis)) return ERR_SUCCESS;
+  Trf rotation;
+  if (rotation.setToRotationAtPoint(vecAngle(from, to), axis, pole))
+    return A_FAIL(ERR_FAILURE, 8, "Strange - cannot set transformation as a rotation");
+  if (turned->transform(rotation)) return A_FAIL(ERR_FAILURE, 8, "Strange - cannot scale a curve");
+  return ERR_SUCCESS;
+}
+
+Err copyAndScale(GCurve const& curve, double scale, Owner<GCurve>& scaled) {
+  scaled = curve.copy();
+  Trf scaling;
+  scaling.scaleLeft(scale);
+  if (!scaled || scaled->transform(scaling))
+    return A_FAIL(ERR_FAILURE, 8, "Strange - cannot copy or scale a bounding curve");
+  return ERR_SUCCESS;
+}
+
+Err moveToDirs(GCurve& curve, CurveDirs const& source, XYZ const& newStart, CurveDirs const& target) {
+  XYZ start;
+  curve.evaluate(/*normalized=*/true, 0, start);
+  Trf motion;
+  if (!Trf::findRigidBodyTrf(start, source.chord, source.second, newStart, target.chord, target.second, &motion))
+    return A_FAIL(ERR_FAILURE, 8, "Cannot find transformation for an ofsetted curve. Failing");
+  if (curve.transform(motion))
+    return A_FAIL(ERR_FAILURE, 8, "Strange - cannot rotate/translate a scaled bounding curve");
+  return ERR_SUCCESS;
+}
+
 void appendDebugPoint(OwnerArr<GNode>& debugGraphics, double const* pnt) {
   Owner<GPoint> point(new GPoint(pnt));
   point->markAsDebugPoint();
@@ -106,24 +148,15 @@ Err createShiftedBoundingCurve(GCurve const* curve, double const* startShift, do
       vecUnit(newEnds[1] - newEnds[0], chords.target, &chords.targetLength))
     return A_FAIL(ERR_FAILURE, 8, "This utility should not be called for singularitues");
 
-  *result = curve->copy();
-  Trf scaling;
-  scaling.scaleLeft(chords.targetLength / chords.sourceLength);
-  if (!*result || (*result)->transform(scaling))
-    return A_FAIL(ERR_FAILURE, 8, "Strange - cannot copy or scale a bounding curve");
+  if (Err const err = copyAndScale(*curve, chords.targetLength / chords.sourceLength, *result)) return err;
 
   SecondDirs dirs;
   int const fixedEnd = isFixed[0] ? 0 : 1;
   Err const err = isFixed[fixedEnd] ? findDirsAboutFixedEnd(*curve, fixedEnd, oldEnds[fixedEnd], chords, dirs)
                                     : findDirsByShifts(chords, shifts, unitShifts, dirs);
   if (err) return err;
-  XYZ scaledStart;
-  (*result)->evaluate(/*normalized=*/true, 0, scaledStart);
-  Trf motion;
-  if (!Trf::findRigidBodyTrf(scaledStart, chords.source, dirs.source, newEnds[0], chords.target, dirs.target, &motion))
-    return A_FAIL(ERR_FAILURE, 8, "Cannot find transformation for an ofsetted curve. Failing");
-  if ((*result)->transform(motion))
-    return A_FAIL(ERR_FAILURE, 8, "Strange - cannot rotate/translate a scaled bounding curve");
+  if (Err const moveErr = moveToDirs(**result, {chords.source, dirs.source}, newEnds[0], {chords.target, dirs.target}))
+    return moveErr;
   if (debugGraphics) debugGraphics->append((*result)->copy());
   return ERR_SUCCESS;
 }

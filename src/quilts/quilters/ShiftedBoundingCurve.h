@@ -10,5 +10,16 @@
 Err createShiftedBoundingCurve(GCurve const* curve, double const* startShift, double const* endShift, double distance,
                                Owner<GCurve>* result, OwnerArr<GNode>* debugGraphics);
 
+// A copy that keeps one end while the other moves to the target: scaled, then turned the shortest way.
+Err turnAboutEnd(GCurve const& curve, int fixedEnd, XYZ const& target, Owner<GCurve>& turned);
+
+// The directions that fix how a curve lies: from its start to its end, and another one that tells the turn about that line.
+struct CurveDirs {
+  XYZ chord, second;
+};
+Err copyAndScale(GCurve const& curve, double scale, Owner<GCurve>& scaled);
+// Moves the curve as it is, so that it starts at a new place and lies as `target` says.
+Err moveToDirs(GCurve& curve, CurveDirs const& source, XYZ const& newStart, CurveDirs const& target);
+
 // A point that stands out in the debug graphics of quilters.
 void appendDebugPoint(OwnerArr<GNode>& debugGraphics, double const* pnt);

@@ -1,10 +1,13 @@
 // Curves that run over many patches of a quilt.
 #include <gtest/gtest.h>
 
+#include <vector>
+
 #include "basalt/diagnostics/Reports.h"
 #include "quilts/SampleQuilt.h"
 #include "quilts/curves/QuiltPatchCurve.h"
 #include "quilts/curves/QuiltPatchIsoCurve.h"
+#include "surfaces/analytic/CylSurf.h"
 
 namespace {
 
@@ -135,6 +138,60 @@ TEST(QuiltPolycurvesTest, EnvelopesGrowTowardsABox) {
   }
   Envelope out;
   EXPECT_EQ(quilt->findUvEnvelopeForBBox(Outline(), start, out), ERR_BAD_ARGUMENTS);
+}
+
+TEST(QuiltPolycurvesTest, PartitionsBecomeQuiltParameters) {
+  Owner<SurfaceQuilt> const flat = SampleQuilt::quiltUnitSquare();
+  OwnerArr<QuiltPatchIsoCurve> chain;
+  double const range[2] = {-1, 2};
+  ASSERT_EQ(flat->setIsoParametricPolyCurve(0, range, 0.25, chain, false, nullptr), ERR_SUCCESS);
+  struct {
+    std::vector<PolycurveParam> places;  // normalised
+    char const* message;                 // null: success
+  } const cases[] = {
+      {{}, nullptr},
+      {{{0, 0.25}, {1, 0.5}, {1, 0.75}, {2, 1 + 5e-10}}, nullptr},
+      {{{1, 0.5}, {1, 0.5 + 5e-10}}, "in a wrong order"},
+      {{{1, 0.5}, {0, 0.75}}, "in a wrong order"},
+      {{{3, 0}}, "illegal curve idx"},
+      {{{2, 1.1}}, "missing curve"},
+      {{{0, 1}, {1, 0}}, "out of the order"},
+  };
+  for (auto const& test : cases) {
+    SCOPED_TRACE(&test - cases);
+    DbgReportCapture const reports;
+    Arr<PolycurveParam> places;
+    for (PolycurveParam const& place : test.places)
+      places.append({place.curve, chain[std::min(place.curve, 2)]->getCurve()->rawParam(place.param)});
+    Arr<double> params(7);
+    EXPECT_EQ(flat->translatePartitionsIntoUVs(chain, places, 0, -1, 2, params),
+              test.message ? ERR_FAILURE : ERR_SUCCESS);
+    ASSERT_EQ(params.size(), places.size());
+    if (test.message) EXPECT_EQ(reports.count(test.message), 1);
+    for (int i = 0; i < params.size() && !test.message; ++i)
+      EXPECT_NEAR(params[i], test.places[i].curve - 1 + test.places[i].param, 1e-6);
+  }
+  Arr<PolycurveParam> places;
+  Arr<double> params;
+  places.append({0, 0.25});
+  EXPECT_EQ(flat->translatePartitionsIntoUVs(chain, places, 0, /*low=*/0, 2, params), ERR_FAILURE);
+
+  // Around a cylinder, to both sides of where its own angles start.
+  CylSurf seed(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(), 1);
+  Envelope const env(UV(0, 0), UV(HALF_PI, 1));
+  seed.setEnvelope(env);
+  SurfaceQuilt round(&seed);
+  ASSERT_EQ(round.quiltForEnvelope(env, 0.5, 0.5, true, nullptr, false, false), ERR_SUCCESS);
+  double const turn[2] = {-2.5, 4};
+  ASSERT_EQ(round.setIsoParametricPolyCurve(0, turn, 0.5, chain, false, nullptr), ERR_SUCCESS);
+  places.clear();
+  Arr<double> expected;
+  for (int i = 0; i < chain.size(); ++i) {
+    places.append({i, chain[i]->getCurve()->rawParam(0.3)});
+    expected.append(0.7 * chain[i]->getIsoQuiltRange0() + 0.3 * chain[i]->getIsoQuiltRange1());
+  }
+  EXPECT_EQ(round.translatePartitionsIntoUVs(chain, places, 0, -2.5, 4, params), ERR_SUCCESS);
+  for (int i = 0; i < expected.size(); ++i) EXPECT_NEAR(params[i], expected[i], 1e-6);
 }
 
 }
