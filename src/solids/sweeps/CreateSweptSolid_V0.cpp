@@ -20,15 +20,9 @@
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
 
-static char const A_SOURCE[] = "CreateSweptSolid_V0";
+static char const A_SOURCE[] = "CreateSweptSolid_OLD";
 
 namespace {
-
-XYZ cross(XYZ const& a, XYZ const& b) {
-  XYZ product;
-  vecCross(a, b, product);
-  return product;
-}
 
 // How far the profile reaches to each side of the path, along the frame's x axis.
 struct ProfileReach {
@@ -68,7 +62,7 @@ class PlanarPathSweeper {
 
 Err PlanarPathSweeper::measureProfile(OwnerArr<CurveLoop> const& loops, XYZ const& origin, XYZ const& tangent) {
   m_origin = origin;
-  m_x = cross(tangent, m_pathNormal);
+  vecCross(tangent, m_pathNormal, m_x);
   m_tangent = tangent;
   Plane const plane(m_x, m_pathNormal, m_origin);
   Envelope envelope;
@@ -100,9 +94,9 @@ Err PlanarPathSweeper::addPiece(PathCurve const& path) {
 }
 
 Err PlanarPathSweeper::moveProfileTo(GCurve const& curve) {
-  XYZ start, tangent;
+  XYZ start, tangent, x;
   curve.evaluate(/*normalized=*/false, curve.getEndParam(0), start, nullptr, nullptr, tangent);
-  XYZ const x = cross(tangent, m_pathNormal);
+  vecCross(tangent, m_pathNormal, x);
   Trf trf;
   if (!Trf::findRigidBodyTrf(m_origin, m_x, m_tangent, start, x, tangent, &trf) || transformCurveLoops(trf, &m_loops))
     return ERR_TOPOLOGY;
@@ -165,9 +159,11 @@ Err PlanarPathSweeper::addArcPiece(PathCurve const& path) {
 
   XYZ const toStart = std::cos(range[0]) * x + std::sin(range[0]) * y;
   XYZ const axis = turnsToNeg ? m_pathNormal : -m_pathNormal;
+  XYZ ahead;
+  vecCross(axis, toStart, ahead);
   int const id = arc->getTag();
-  if (createRevolvedSolid(centre, toStart, cross(axis, toStart), axis, m_loops, 0, std::fabs(range[1] - range[0]),
-                          m_geom, id, id, path.isFirst, path.isLast, ElementId(), ElementId(), /*startCap=*/nullptr,
+  if (createRevolvedSolid(centre, toStart, ahead, axis, m_loops, 0, std::fabs(range[1] - range[0]), m_geom, id, id,
+                          path.isFirst, path.isLast, ElementId(), ElementId(), /*startCap=*/nullptr,
                           /*endCap=*/nullptr, /*options=*/nullptr, ExtrusionOfCurve))
     return ERR_TOPOLOGY;
   return miterArc(path);
@@ -195,6 +191,7 @@ Err PlanarPathSweeper::miterArc(PathCurve const& path) {
   }
   if (!isMitered[0] && !isMitered[1]) return ERR_SUCCESS;
 
+  // The caps at the ends of the path have no key: an arc there can't have a mitre, not even at its other end.
   int const id = path.curve->getTag();
   Face* const endFaces[2] = {findEndFace(ExtrusionEnd0, id), findEndFace(ExtrusionEnd1, id)};
   if (!endFaces[0] || !endFaces[1]) return ERR_TOPOLOGY;
@@ -249,10 +246,12 @@ Err getMiterPlane_V0(GCurve const* before, GCurve const* after, double const* pa
   if (before && after) {
     // Halfway from where the path comes from to where it goes.
     XYZ const back = -getPathTangent(*before, 1);
+    XYZ aside;
+    vecCross(normal, back, aside);
     double const half = vecAngle(back, getPathTangent(*after, 0), normal) / 2;
-    x = std::cos(half) * back + std::sin(half) * cross(normal, back);
+    x = std::cos(half) * back + std::sin(half) * aside;
   } else {
-    x = cross(before ? getPathTangent(*before, 1) : getPathTangent(*after, 0), normal);
+    vecCross(before ? getPathTangent(*before, 1) : getPathTangent(*after, 0), normal, x);
   }
   plane->setVecs(x, normal, /*normal=*/nullptr, pnt);
   return ERR_SUCCESS;

@@ -15,7 +15,8 @@ class Plane;
 //
 // The profile stands at profileOrigin and looks along profileNormal; it is carried from there to the path, whose plane has
 // the normal pathNormal. ERR_BAD_ARGUMENTS: the geometry has no generator, or the profile crosses the axis of an arc. The
-// radius of an arc that the profile just touches grows by a hair. After a failure the faces made so far stay.
+// radius of an arc that the profile just touches grows by a hair. ERR_TOPOLOGY: mitres meet within the profile, or the first
+// or last curve is an arc that meets a neighbour at an angle. After a failure the faces made so far stay.
 Err createSweptSolid_V0(Geometry* geometry, double const* pathNormal, double const* profileNormal,
                         double const* profileOrigin, OwnerArr<CurveLoop>& profileLoops, CurveLoop const& path);
 

@@ -9,7 +9,7 @@
 #include "topology/geometry/Geometry.h"
 #include "topology/loops/EdgeLoopIter.h"
 
-static char const A_SOURCE[] = "MatchCoincidentEdges";
+static char const A_SOURCE[] = "CreateSweptSolid";
 
 static Arr<EdgeLoop*> getLoops(Face* face) {
   Arr<EdgeLoop*> loops;

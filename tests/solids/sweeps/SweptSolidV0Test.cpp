@@ -75,10 +75,11 @@ TEST(SweptSolidV0Test, Paths) {
   }
 }
 
-TEST(SweptSolidV0Test, ProfileAgainstCornersAndAxes) {
-  PathBuilder corner, arc;
+TEST(SweptSolidV0Test, Refusals) {
+  PathBuilder corner, arc, sharpStart;
   corner.line(0, 2).line(HALF_PI, 2);
   arc.arc(0, 2, 1);
+  sharpStart.arc(0, 4, 1).line(2, 5);
   struct {
     char const* name;
     CurveLoop const* path;
@@ -90,6 +91,7 @@ TEST(SweptSolidV0Test, ProfileAgainstCornersAndAxes) {
       {"outer side", corner.path.get(), 0.5, 2.1, ERR_SUCCESS},
       {"across the axis", arc.path.get(), 2.1, 0.5, ERR_BAD_ARGUMENTS},
       {"up to the axis", arc.path.get(), 2 + 1e-10, 0.5, ERR_SUCCESS},
+      {"mitre at an arc that starts the path", sharpStart.path.get(), 0.5, 0.5, ERR_TOPOLOGY},
   };
   for (auto const& test : cases) {
     SweepV0 sweep;

@@ -155,7 +155,7 @@ TEST(SweptSolidsTest, CurvedMiters) {
     ASSERT_EQ(sweep.make(*test.path, makeSquare(1)), ERR_SUCCESS);
     EXPECT_EQ(sweep.geom.getNumActiveFaces(), test.numFaces);
     EXPECT_EQ(sweep.countEdges(), test.numEdges);
-    expectSolid(sweep.geom, test.volume, 1e-3);
+    expectSolid(sweep.geom, test.volume, 1e-4);
     for (DbgReport const& report : reports.get()) ADD_FAILURE() << report.source << ": " << report.message;
   }
 }
