@@ -21,7 +21,8 @@ GVisitorActionMap const APIGVisitor::_m_actionMap(initAPIGVisitorActionMap);
 
 APIGVisitor::APIGVisitor(APICoVisitorBase* coVisitor, APIGVisitorOptions const* options, GNodeContext const* context,
                          Pick const* pick)
-    : m_sharedData(new SharedData{coVisitor, options, this, nullptr}), m_context(context ? *context : GNodeContext()) {
+    : m_sharedData(new APIGVisitorSharedData{coVisitor, options, this, nullptr}),
+      m_context(context ? *context : GNodeContext()) {
   if (options->m_pickRequested && options->m_pickPermitted)
     m_sharedData->m_pick.reset(pick ? new Pick(*pick) : new Pick(ElementId()));
 }

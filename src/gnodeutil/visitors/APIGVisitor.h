@@ -6,6 +6,7 @@
 #include "pictor/nodes/GFilterTestData.h"
 #include "pictor/nodes/GVisitor.h"
 
+class APIGVisitor;
 class GFilter;
 
 // Keeps a node on the path of a pick for a scope.
@@ -28,6 +29,14 @@ struct APIGVisitorOptions {
   bool m_pickRequested = false;      // the walk has a pick when it is also permitted
   bool m_pickPermitted = true;
   bool m_includeNonVisible = false;  // nodes of the kind VT_HIDDEN are left out all the same
+};
+
+// What the visitors of one walk share.
+struct APIGVisitorSharedData {
+  APICoVisitorBase* m_coVisitor;
+  APIGVisitorOptions const* m_options;
+  APIGVisitor* m_current;  // the innermost one
+  Owner<Pick> m_pick;
 };
 
 // Hands each node to a co-visitor, which learns from the visitor the styles there and the path from the root. Bodies and
@@ -58,24 +67,15 @@ class APIGVisitor : public GVisitor {
   void doNothing(GNode const&) {}
 
  protected:
-  struct SharedData;
-
   APIGVisitor(APIGVisitor const& parent, GNode const& node);
-  SharedData& sharedData() const { return *m_sharedData; }
+  APIGVisitorSharedData& sharedData() const { return *m_sharedData; }
 
  private:
   static void visitChildNode(APIGVisitor const& parent, GNode const& node);
   static GVisitorActionMap const _m_actionMap;
 
-  SharedData* m_sharedData;  // the root's
+  APIGVisitorSharedData* m_sharedData;  // the root's
   APIGVisitor* m_savedCurrent = nullptr;
   GNodeContext m_context;
   PushPick m_pushPick;
-};
-
-struct APIGVisitor::SharedData {
-  APICoVisitorBase* m_coVisitor;
-  APIGVisitorOptions const* m_options;
-  APIGVisitor* m_current;  // the innermost one
-  Owner<Pick> m_pick;
 };

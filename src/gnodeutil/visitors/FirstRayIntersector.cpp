@@ -15,7 +15,7 @@
 
 static char const A_SOURCE[] = "FirstRayIntersector";
 
-struct FirstRayIntersector::SharedData : RayWalk {
+struct FirstRayIntersectorSharedData : RayWalk {
   bool m_stopAtFirstFace;
   bool m_hasProjectionDir;
   XYZ m_projectionDir;  // of any length
@@ -34,11 +34,13 @@ struct FirstRayIntersector::SharedData : RayWalk {
   bool accepts(double param) const { return m_minParam <= param && param < *m_pParam; }
 };
 
-class FirstRayIntersector::TrfScope {
+namespace {
+
+class FirstRayTrfScope {
  public:
-  explicit TrfScope(SharedData& data)
+  explicit FirstRayTrfScope(FirstRayIntersectorSharedData& data)
       : m_data(data), m_base(data), m_projectionDir(data.m_projectionDir), m_tolerance(data.m_tolerance) {}
-  ~TrfScope() {
+  ~FirstRayTrfScope() {
     m_data.m_projectionDir = m_projectionDir;
     m_data.m_tolerance = m_tolerance;
   }
@@ -56,11 +58,13 @@ class FirstRayIntersector::TrfScope {
   }
 
  private:
-  SharedData& m_data;
+  FirstRayIntersectorSharedData& m_data;
   RayTrfScope m_base;
   XYZ const m_projectionDir;
   double const m_tolerance;
 };
+
+}
 
 static void initFirstRayIntersectorActionMap(GVisitorActionMap& map) {
   map.set<&FirstRayIntersector::visitGArray>(GNT_ARRAY);
@@ -79,8 +83,8 @@ FirstRayIntersector::FirstRayIntersector(GCurve const* ray, GFilterTestData cons
                                          DBView const* view, bool stopAtFirstFace, double const* projectionDir,
                                          double tolerance, Face const** face, double* param, Trf* trf, GPick* pick,
                                          Outline* outline, double* dot)
-    : m_sharedData(new SharedData) {
-  SharedData& data = *m_sharedData;
+    : m_sharedData(new FirstRayIntersectorSharedData) {
+  FirstRayIntersectorSharedData& data = *m_sharedData;
   data.m_ray = ray->copy();
   data.m_filterTestData = filterTestData;
   data.m_clipPlanes = clipPlanes;
@@ -142,7 +146,7 @@ bool FirstRayIntersector::isPointClippedOut(XYZ const& pnt) const { return m_sha
 void FirstRayIntersector::visitGArray(GArray const& array) {
   GNode const* const symbol = array.getSymbolGRep(m_sharedData->m_view);
   if (!symbol) return;
-  TrfScope scope(*m_sharedData);
+  FirstRayTrfScope scope(*m_sharedData);
   for (int i = 0; i < array.getNumCopies(); ++i) {
     if (!scope.applyTrf(i == 0 ? array.getTrf() : array.getStepTrf())) return;
     traverse(*symbol);
@@ -150,12 +154,12 @@ void FirstRayIntersector::visitGArray(GArray const& array) {
 }
 
 void FirstRayIntersector::visitGInstance(GInstance const& instance) {
-  TrfScope scope(*m_sharedData);
+  FirstRayTrfScope scope(*m_sharedData);
   if (scope.applyTrf(instance.getTrf())) instance.traverseSubnodes(*this);
 }
 
 void FirstRayIntersector::visitGTavLink(GTavLink const& link) {
-  TrfScope scope(*m_sharedData);
+  FirstRayTrfScope scope(*m_sharedData);
   if (scope.applyTrf(link.getTrf())) link.traverseSubnodes(*this);
 }
 
@@ -197,7 +201,7 @@ void FirstRayIntersector::addToOutline(Face const& face) const {
 }
 
 void FirstRayIntersector::intersect(Face const& face) const {
-  SharedData& data = *m_sharedData;
+  FirstRayIntersectorSharedData& data = *m_sharedData;
   data.m_uvs.clear();
   data.m_params.clear();
   Err err = ERR_SUCCESS;
@@ -248,7 +252,7 @@ void FirstRayIntersector::addToOutline(GCurve const& curve) const {
 }
 
 void FirstRayIntersector::intersect(GCurve const& curve) const {
-  SharedData& data = *m_sharedData;
+  FirstRayIntersectorSharedData& data = *m_sharedData;
   XYZ origin;
   data.m_ray->evaluate(/*normalized=*/false, 0, origin);
   Plane const plane(data.m_projectionDir, origin);

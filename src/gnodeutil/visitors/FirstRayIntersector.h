@@ -15,6 +15,7 @@ class GPick;
 class GTavLink;
 class Geometry;
 class StyleSettings;
+struct FirstRayIntersectorSharedData;
 
 // Traverse a node at or above the bodies that are to be hit.
 //
@@ -59,9 +60,6 @@ class FirstRayIntersector : public GVisitor {
   FirstRayIntersector(FirstRayIntersector const& parent, GNode const& node);
 
  private:
-  struct SharedData;
-  class TrfScope;
-
   static void visitChildNode(FirstRayIntersector const& parent, GNode const& node);
   static GVisitorActionMap const _m_actionMap;
 
@@ -70,5 +68,5 @@ class FirstRayIntersector : public GVisitor {
   void intersect(Face const& face) const;
   void intersect(GCurve const& curve) const;
 
-  SharedData* m_sharedData;  // the root's
+  FirstRayIntersectorSharedData* m_sharedData;  // the root's
 };

@@ -12,11 +12,6 @@
 
 static char const A_SOURCE[] = "GTagomizer";
 
-struct GTagomizer::FilterRecords {
-  crs::Map<GFilter const*, GFilter const*> parents;
-  crs::Map<int, GFilter const*> filterOfTag;  // where it was given first
-};
-
 static void initGTagomizerActionMap(GVisitorActionMap& map) {
   map.set<&GTagomizer::visitGeometry>(GNT_BREP);
   map.set<&GTagomizer::visitGCurve>(GNT_CURVE);
@@ -33,8 +28,10 @@ GVisitorActionMap const GTagomizer::_m_actionMap(initGTagomizerActionMap);
 GTagomizer::GTagomizer(GeomGenerator* generator, int memberIdx)
     : m_memberIdx(memberIdx),
       m_geomGenerator(generator),
-      m_ownedFilterRecords(new FilterRecords),
-      m_filterRecords(m_ownedFilterRecords.get()) {}
+      m_ownedFilterParents(new FilterParents),
+      m_ownedTagFilters(new TagFilters),
+      m_filterParents(m_ownedFilterParents.get()),
+      m_tagFilters(m_ownedTagFilters.get()) {}
 
 GTagomizer::GTagomizer(GTagomizer const& parent, GNode const& node)
     : GVisitor(parent, node),
@@ -46,7 +43,8 @@ GTagomizer::GTagomizer(GTagomizer const& parent, GNode const& node)
       m_oldToNewTagMap(parent.m_oldToNewTagMap),
       m_newTagToGNodeMap(parent.m_newTagToGNodeMap),
       m_newGeomTag2MaterialId(parent.m_newGeomTag2MaterialId),
-      m_filterRecords(parent.m_filterRecords),
+      m_filterParents(parent.m_filterParents),
+      m_tagFilters(parent.m_tagFilters),
       m_currentFilter(parent.m_currentFilter) {}
 
 GTagomizer::~GTagomizer() = default;
@@ -102,7 +100,7 @@ CurveHist GTagomizer::makeCurveHist(int type, int oldTag) const {
 }
 
 void GTagomizer::recordTag(GNode& node, int tag) {
-  m_filterRecords->filterOfTag.try_emplace(tag, m_currentFilter);
+  m_tagFilters->try_emplace(tag, m_currentFilter);
   node.setTag(tag);
 }
 
@@ -114,14 +112,13 @@ void GTagomizer::addToMaps(int oldTag, int newTag, GNode& node) const {
 
 // A tag may come back outside of all filters, or in filters that have a parent or a grandparent in common.
 bool GTagomizer::isDuplicateTag(int tag) const {
-  auto const entry = m_filterRecords->filterOfTag.find(tag);
-  if (entry == m_filterRecords->filterOfTag.end()) return false;
+  auto const entry = m_tagFilters->find(tag);
+  if (entry == m_tagFilters->end()) return false;
   GFilter const *first = entry->second, *current = m_currentFilter;
   for (int level = 0; level < 2; ++level) {
     if (!first || !current) return first != current;
-    auto const& parents = m_filterRecords->parents;
-    auto const firstParent = parents.find(first), currentParent = parents.find(current);
-    if (firstParent == parents.end() || currentParent == parents.end())
+    auto const firstParent = m_filterParents->find(first), currentParent = m_filterParents->find(current);
+    if (firstParent == m_filterParents->end() || currentParent == m_filterParents->end())
       return A_FAIL(true, 8, "Oops - internal mess up!");
     first = firstParent->second;
     current = currentParent->second;
@@ -224,7 +221,7 @@ void GTagomizer::visitGGroup(GGroup& group) {
 }
 
 void GTagomizer::visitGFilter(GFilter& filter) {
-  m_filterRecords->parents[&filter] = m_currentFilter;
+  (*m_filterParents)[&filter] = m_currentFilter;
   m_currentFilter = &filter;
   visitGGroup(filter);
 }

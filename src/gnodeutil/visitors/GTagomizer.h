@@ -49,8 +49,8 @@ class GTagomizer : public GVisitor {
   void visitGNode(GNode& node);  // takes the tag of a node that should have none
 
  private:
-  // Where the tags of a walk were given: outside of filters, or in which one.
-  struct FilterRecords;
+  using FilterParents = crs::Map<GFilter const*, GFilter const*>;  // null: outside of filters, here and below
+  using TagFilters = crs::Map<int, GFilter const*>;                // where a tag was given first
 
   static void visitChildNode(GTagomizer const& parent, GNode const& node);
   static GVisitorActionMap const _m_actionMap;
@@ -75,7 +75,9 @@ class GTagomizer : public GVisitor {
   crs::Map<int, int>* m_oldToNewTagMap = nullptr;
   crs::Map<int, GNode*>* m_newTagToGNodeMap = nullptr;
   crs::Map<int, ElementId>* m_newGeomTag2MaterialId = nullptr;
-  Owner<FilterRecords> m_ownedFilterRecords;  // of the root alone
-  FilterRecords* m_filterRecords;
+  Owner<FilterParents> m_ownedFilterParents;  // both are those of the root alone
+  Owner<TagFilters> m_ownedTagFilters;
+  FilterParents* m_filterParents;
+  TagFilters* m_tagFilters;
   GFilter const* m_currentFilter = nullptr;
 };

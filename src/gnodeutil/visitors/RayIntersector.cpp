@@ -13,7 +13,7 @@
 // Marks of faces that are hit from behind too; the one without a name is set by hosts alone.
 static constexpr uint32_t HIT_FROM_BEHIND = GF_TWO_SIDED | 0x400000 | GF_TWO_SIDED_IN_GRAPHICS;
 
-struct RayIntersector::SharedData : RayWalk {
+struct RayIntersectorSharedData : RayWalk {
   RayIntersectorOptions const* m_options;
   RayIntersectorResults* m_results = nullptr;
   bool m_hit = false;
@@ -44,7 +44,7 @@ GVisitorActionMap const RayIntersector::_m_actionMap(initRayIntersectorActionMap
 RayIntersector::RayIntersector(XYZ const& pnt1, XYZ const& pnt2, GFilterTestData const& filterTestData,
                                Arr<double[3]> const* clipPlanes, DrawFilter const* drawFilter, DBView const* view,
                                RayIntersectorOptions const& options)
-    : m_sharedData(new SharedData) {
+    : m_sharedData(new RayIntersectorSharedData) {
   m_sharedData->m_ray.reset(new GLine(/*bounded=*/false, pnt1, pnt2 - pnt1));
   m_sharedData->m_filterTestData = filterTestData;
   m_sharedData->m_clipPlanes = clipPlanes;
@@ -179,7 +179,7 @@ bool RayIntersector::isIgnored(Face const& face) const {
 
 void RayIntersector::visitFace(Face const& face) {
   if (isIgnored(face)) return;
-  SharedData& data = *m_sharedData;
+  RayIntersectorSharedData& data = *m_sharedData;
   XYZ const dir = data.getLine().getVec();
   if (face.isParallelToVec(dir)) return;
   bool nonUnique = false;
@@ -210,7 +210,7 @@ void RayIntersector::visitFace(Face const& face) {
 }
 
 void RayIntersector::record(Face const& face, double const* uv, XYZ const& pnt, double param) {
-  SharedData& data = *m_sharedData;
+  RayIntersectorSharedData& data = *m_sharedData;
   data.m_hit = true;
   if (!data.m_results) return;
   RayIntersectorResults& results = *data.m_results;

@@ -15,6 +15,7 @@ class GInstance;
 class GTavLink;
 class Geometry;
 class StyleSettings;
+struct RayIntersectorSharedData;
 
 // The hit with the greatest parameter so far.
 class RayIntersectorResults {
@@ -73,8 +74,6 @@ class RayIntersector : public GVisitor {
   void visitGTavLink(GTavLink const& link);
 
  protected:
-  struct SharedData;
-
   RayIntersector(RayIntersector const& parent, GNode const& node);
   virtual void traverseGTavLink(GTavLink const& link);
 
@@ -83,7 +82,7 @@ class RayIntersector : public GVisitor {
   RayIntersectorResults* results() const;
   void results(RayIntersectorResults* results);  // as they are
   int getGTavLinkNesting() const;                // how many linked models the walk is in
-  SharedData& sharedData() const { return *m_sharedData; }
+  RayIntersectorSharedData& sharedData() const { return *m_sharedData; }
 
  private:
   static void visitChildNode(RayIntersector const& parent, GNode const& node);
@@ -94,6 +93,6 @@ class RayIntersector : public GVisitor {
   // False: the ray misses the box. Else the parameter at which it leaves the box.
   bool intersectBox(Outline const& box, double* param) const;
 
-  SharedData* m_sharedData;  // the root's
+  RayIntersectorSharedData* m_sharedData;  // the root's
   bool m_isOnPick = false;
 };

@@ -79,9 +79,10 @@ TEST_F(Tree, GroupsFromTheHackTagOnKeepTheirTags) {
 }
 
 TEST_F(Tree, ATagComesBackOnlyInRelatedFilters) {
-  // A is beside B; C lies three filters deep.
+  // A is beside B; the others lie three filters deep.
   GFilter *const a = add(&m_root, new GFilter, -1), *const b = add(&m_root, new GFilter, -1);
-  GFilter* const deep = add(add(add(&m_root, new GFilter, -1), new GFilter, -1), new GFilter, -1);
+  GFilter* deep[2];
+  for (GFilter*& filter : deep) filter = add(add(add(&m_root, new GFilter, -1), new GFilter, -1), new GFilter, -1);
   struct Case {
     GGroup *first, *second;
     bool isKept;
@@ -92,7 +93,8 @@ TEST_F(Tree, ATagComesBackOnlyInRelatedFilters) {
                        {a, a, true, 0},
                        {a, b, true, 0},
                        {a, &m_root, false, 0},
-                       {a, deep, false, 0}}) {
+                       {a, deep[0], false, 0},
+                       {deep[0], deep[1], false, 1}}) {
     GLine *const first = add(c.first, makeLine(), ++tag), *const second = add(c.second, makeLine(), tag);
     DbgReportCapture const reports;
     GTagomizer(&m_generator, tag).traverse(m_root);
