@@ -20,6 +20,7 @@ class BlendSection {
   bool isOpen() const { return m_pLoop && m_pLoop->isOpen(); }
   int getNumLoopCurves() const { return m_pLoop ? m_numCurves : 0; }
   int getNumLoopVertices() const { return getNumLoopCurves() + (isOpen() ? 1 : 0); }  // 0 for a point
+  int getNumVertices() const { return m_pLoop ? getNumLoopVertices() : 1; }
   // A full circle. Its only vertex can't tell the curve's start from its end.
   bool isSingleClosedCurve() const { return m_pLoop && !isOpen() && m_numCurves == 1; }
   GCurve const* getCurve(int curve) const;  // null: no such curve

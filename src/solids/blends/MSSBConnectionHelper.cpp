@@ -62,6 +62,7 @@ FacesByVertex makeFacesByVertex(BlendSection const& section) {
 }
 
 Err MSSBConnectionHelper::collectFaceDetails() {
+  reserveVertexIds();
   m_faceDetails.resize(m_numFaces);
   FacesByVertex below;
   int numMade = 0;
@@ -86,6 +87,7 @@ Err MSSBConnectionHelper::collectFaceDetails() {
 Err MSSBConnectionHelper::collectRow(Row const& row, Arr<int> const& facesBelow, Arr<int>* facesAbove) {
   CurveBlender const& blender = *m_curveBlenders[row.firstSection];
   int const lastFace = row.firstFace + blender.getNumFaces() - 1;
+  Arr<int> const &idsOnFirst = m_vertexIds[row.firstSection], &idsOnNext = m_vertexIds[row.firstSection + 1];
   CurveBlenderIterator start, end;
   start.init(&blender);
   end.init(&blender);
@@ -98,10 +100,10 @@ Err MSSBConnectionHelper::collectRow(Row const& row, Arr<int> const& facesBelow,
     int lastVertex;
     if (followCurves({start.mVert1, start.mVert2}, {end.mVert1, end.mVert2}, details.get(), &lastVertex))
       return ERR_FAILURE;
-    details->m_startVertexId = getVertexId(row.firstSection, start.mVert1);
-    details->m_startVertexIdOnNext = getVertexId(row.firstSection + 1, start.mVert2);
-    details->m_endVertexId = getVertexId(row.firstSection, end.mVert1);
-    details->m_endVertexIdOnNext = getVertexId(row.firstSection + 1, end.mVert2);
+    details->m_startVertexId = idsOnFirst[start.mVert1];
+    details->m_startVertexIdOnNext = idsOnNext[start.mVert2];
+    details->m_endVertexId = idsOnFirst[end.mVert1];
+    details->m_endVertexIdOnNext = idsOnNext[end.mVert2];
 
     if (details->m_sectionCurves.back() && lastVertex < facesAbove->size()) (*facesAbove)[lastVertex] = face;
     if (start.mVert1 != end.mVert1) details->m_faceBelow = getFaceAt(facesBelow, start.mVert1);
@@ -131,7 +133,14 @@ Err MSSBConnectionHelper::followCurves(VertexPair const& start, VertexPair const
   return lastSection.getVertex(startVertex, details->m_lastStartPnt) ? ERR_FAILURE : ERR_SUCCESS;
 }
 
-int MSSBConnectionHelper::getVertexId(int section, int vertex) const {
+// Section by section, also where no face begins: new ids count up, and a cap names its faces after the smallest.
+void MSSBConnectionHelper::reserveVertexIds() {
+  m_vertexIds.resize(m_numSections);
+  for (int s = 0; s < m_numSections; ++s)
+    for (int v = 0; v < (*m_pSections)[s]->getNumVertices(); ++v) m_vertexIds[s].append(reserveVertexId(s, v));
+}
+
+int MSSBConnectionHelper::reserveVertexId(int section, int vertex) const {
   BlendSection const& profile = *(*m_pSections)[section];
   int const before = vertex == 0 && !profile.isOpen() ? profile.getNumLoopCurves() - 1 : vertex - 1;
   return reserveTag(*m_pGeomGenerator,

@@ -51,7 +51,8 @@ class MSSBConnectionHelper {
   Err collectFaceDetails();
   Err collectRow(Row const& row, Arr<int> const& facesBelow, Arr<int>* facesAbove);
   Err followCurves(VertexPair const& start, VertexPair const& end, MSSBFaceDetails* details, int* lastVertex) const;
-  int getVertexId(int section, int vertex) const;
+  void reserveVertexIds();
+  int reserveVertexId(int section, int vertex) const;
   Err computeDistance(int span, double* distance) const;
 
   OwnerArr<BlendSection>* m_pSections;
@@ -60,6 +61,7 @@ class MSSBConnectionHelper {
   Arr<bool> m_isRowBreak;                  // side faces end at that section
   int m_numFaces = 0;
   GeomGenerator* m_pGeomGenerator;
+  Arr<Arr<int>> m_vertexIds;  // of each section
   OwnerArr<MSSBFaceDetails> m_faceDetails;
   bool m_isValid = false;
 };

@@ -38,6 +38,7 @@ class MultiSectionFacesBuilder {
 
  private:
   struct SideFace {
+    int sections[2];  // the first and the last
     Face* face = nullptr;
     Edge *bottom = nullptr, *top = nullptr;
     Edge *start = nullptr, *end = nullptr;
@@ -65,6 +66,8 @@ class MultiSectionFacesBuilder {
 Err MultiSectionFacesBuilder::addSideFaces(OwnerArr<MSSBFaceDetails> const& details) {
   m_sides.resize(details.size());
   for (int k = 0; k < details.size(); ++k) {
+    m_sides[k].sections[0] = details[k]->m_firstSection;
+    m_sides[k].sections[1] = details[k]->m_lastSection;
     takeEdgesOfNeighbors(*details[k], &m_sides[k]);
     if (Err const err = addSideFace(*details[k], &m_sides[k])) return err;
   }
@@ -110,10 +113,11 @@ Err MultiSectionFacesBuilder::closeEnd(int end, int capFaceHistKey) {
 }
 
 Err MultiSectionFacesBuilder::stitchEnd(int end) const {
+  int const section = getSectionAt(end);
   Arr<Edge*> edges;
-  for (SideFace const& side : m_sides) edges.append(end == 0 ? side.bottom : side.top);
-  return stitchEdgesAtOpenEndOfClosedToOpenBlend(m_sections[getSectionAt(end)], &edges, m_geom) ? ERR_FAILURE
-                                                                                                : ERR_SUCCESS;
+  for (SideFace const& side : m_sides)
+    if (side.sections[end] == section) edges.append(end == 0 ? side.bottom : side.top);
+  return stitchEdgesAtOpenEndOfClosedToOpenBlend(m_sections[section], &edges, m_geom) ? ERR_FAILURE : ERR_SUCCESS;
 }
 
 // The cap looks out of the solid, and its loop runs counter-clockwise about that direction.

@@ -15,8 +15,6 @@ Arr<int> makeRange(int first, int count, int period) {
   return range;
 }
 
-int countVertices(BlendSection const& section) { return std::max(section.getNumLoopVertices(), 1); }
-
 }
 
 Err extractOrderedVertexPairs(crs::Set<VertexPair> const* vertexPairs, BlendSection const* bottom,
@@ -24,7 +22,7 @@ Err extractOrderedVertexPairs(crs::Set<VertexPair> const* vertexPairs, BlendSect
   if (!orderedPairs) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for extractOrderedVertexPairs");
   orderedPairs->clear();
   if (bottom->isSingleClosedCurve() || top->isSingleClosedCurve()) return ERR_BAD_ARGUMENTS;
-  int const numBottom = countVertices(*bottom), numTop = countVertices(*top);
+  int const numBottom = bottom->getNumVertices(), numTop = top->getNumVertices();
   Arr<Arr<int>>& lists = *orderedPairs;
   lists.resize(numBottom);
   if (numBottom == 1 || numTop == 1) {
@@ -32,7 +30,8 @@ Err extractOrderedVertexPairs(crs::Set<VertexPair> const* vertexPairs, BlendSect
     return ERR_SUCCESS;
   }
   for (VertexPair const& pair : *vertexPairs) {
-    if (pair.first() < 0 || pair.first() >= numBottom) return ERR_FAILURE;
+    if (pair.first() < 0 || pair.first() >= numBottom || pair.second() < 0 || pair.second() >= numTop)
+      return ERR_FAILURE;
     lists[pair.first()].append(pair.second());
   }
 

@@ -271,7 +271,7 @@ TEST(BlendSolidsTest, RandomConvexPolygons) {
     }
     std::sort(middle.begin(), middle.end(),
               [](XYZ const& a, XYZ const& b) { return std::atan2(a.y, a.x) < std::atan2(b.y, b.x); });
-    expectSolid(blend.geom, 4 * (getArea(bottom) + 4 * getArea(middle) + getArea(top)) / 6, 2e-3);
+    expectSolid(blend.geom, 4 * (getArea(bottom) + 4 * getArea(middle) + getArea(top)) / 6, 1e-6);
   }
 }
 

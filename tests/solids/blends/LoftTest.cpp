@@ -77,6 +77,13 @@ TEST(LoftTest, Solids) {
          profiles.append(makeChain({{-1, 0, 3}, {0, 0, 3}, {1, 0, 3}}, 21));
        },
        5, 10, 5},
+      {"to an edge, past a profile at which side faces end",
+       [](OwnerArr<CurveLoop>& profiles) {
+         for (int z : {0, 1})
+           profiles.append(makePolygonLoop({{-1, -1, 1.0 * z}, {1, -1, 1.0 * z}, {0, 1, 1.0 * z}}, 11 + 10 * z));
+         profiles.append(makeChain({{-1, 0, 4}, {0, 0, 4}, {1, 0, 4}}, 31));
+       },
+       8, 15, 5},
       {"from an edge",
        [](OwnerArr<CurveLoop>& profiles) {
          profiles.append(makeChain({{-1, 0, -3}, {1, 0, -3}}, 21));

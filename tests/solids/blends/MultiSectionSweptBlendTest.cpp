@@ -156,6 +156,9 @@ TEST(MultiSectionSweptBlendTest, ParametersFollowTheDistancesOfTheSections) {
     MSSBConnectionHelper const helper(&sections, &pairs, &generator);
     ASSERT_TRUE(helper.isValid());
     EXPECT_EQ(helper.getNumFaces(), 3);
+    // Section by section: a creased cap names its faces after its lowest corner.
+    MSSBFaceDetails const& face = *helper.getFaceDetails()[0];
+    EXPECT_EQ(face.m_startVertexIdOnNext, face.m_startVertexId + 3);
     Arr<double> params;
     ASSERT_EQ(helper.computeSectionParameters(&params), test.err);
     if (!test.err) EXPECT_NEAR(params[1], test.middle, 1e-9);
