@@ -4,13 +4,13 @@
 #include "history/FaceHist.h"
 #include "history/HistTypes.h"
 #include "history/LocalGeomGenerator.h"
-#include "intersection/edgeCrossings/InteriorEdgeIntersections.h"
 #include "intersection/edgeEditing/MergeEdges.h"
 #include "intersection/edgeEditing/SplitEdges.h"
 #include "pictor/curves/GPolyLine.h"
 #include "pictor/draw/SilhouetteViewInfo.h"
 #include "solids/analysis/AreShadowEdgesEquivalent.h"
 #include "solids/analysis/ExtrusionAnalysis.h"
+#include "solids/analysis/ShadowCrossings.h"
 #include "solids/analysis/ShadowOutline.h"
 #include "surfaces/Surface.h"
 #include "topology/copying/GeomCopyData.h"
@@ -68,9 +68,26 @@ Err ExtrusionAnalysis::addShadowOfSilhouettes(Face const* face) {
     bool isArc = false;
     if (projectSilhouette(silhouettes[i]->getCoords(), &uvs, &isArc)) return ERR_FAILURE;
     EdgeHist const hist(ShadowEdgeOfSilhouette, face->getTag(), ++m_shadowEdgeCounter, -1);
-    addShadowEdge(uvs, isArc, m_pShadowFace, m_oShadowGeometry.get(), hist);
+    m_silhouetteEdges.insert(addShadowEdge(uvs, isArc, m_pShadowFace, m_oShadowGeometry.get(), hist));
   }
   return ERR_SUCCESS;
+}
+
+// As the points of an arc have to be: their numbers stand for angles.
+static void spaceEvenly(UV const& centre, double radius, Arr<double[2]>* uvs) {
+  int const last = uvs->size() - 1;
+  double angle = 0;
+  for (int i = 0; i < last; ++i) {
+    UV const from = UV((*uvs)[i]) - centre, to = UV((*uvs)[i + 1]) - centre;
+    angle += std::atan2(vecCross2d(from, to), vecDot2d(from, to));
+  }
+  UV const start = UV((*uvs)[0]) - centre;
+  double const startAngle = std::atan2(start.v, start.u);
+  for (int i = 1; i < last; ++i) {
+    double const place = startAngle + angle * i / last;
+    (*uvs)[i][0] = centre.u + radius * std::cos(place);
+    (*uvs)[i][1] = centre.v + radius * std::sin(place);
+  }
 }
 
 Err ExtrusionAnalysis::projectSilhouette(Arr<double[3]> const& pnts, Arr<double[2]>* uvs, bool* isArc) const {
@@ -95,6 +112,7 @@ Err ExtrusionAnalysis::projectSilhouette(Arr<double[3]> const& pnts, Arr<double[
                   "fitCircleToPoints2d failed in an unexpected way in ExtrusionAnalyzer::computeShadow_().");
   }
   *isArc = !err && deviation < DOUBLE_EPS;
+  if (*isArc) spaceEvenly(centre, radius, uvs);
   return ERR_SUCCESS;
 }
 
@@ -114,8 +132,8 @@ Err ExtrusionAnalysis::splitShadowEdges(ShadowEnvelopes* envelopes) {
     constEdges.append(edge);
   }
   PntsOnConstEdges crossings;
-  if (findInteriorEdgeIntersections(&constEdges, m_pGeometry->getTessEpsCntrl(), &crossings, envelopes,
-                                    /*oldRules=*/false))
+  if (findShadowCrossings(constEdges, m_silhouetteEdges, *envelopes, m_pShadowFace, m_pGeometry->getTessEpsCntrl(),
+                          &crossings))
     return ERR_FAILURE;
 
   for (Edge* edge : edges) {
@@ -142,7 +160,15 @@ Err ExtrusionAnalysis::boundShadowFace(ShadowEnvelopes const& envelopes) {
   EdgeLoop* const loop = m_pShadowFace->addLoop(/*atFront=*/false, /*withChainEnvelopes=*/false);
   for (Edge* edge : outline) loop->append(edge, /*updateEnvelopes=*/false);
   m_pShadowFace->updateEnvelope(/*updateLoops=*/true);
-  return ERR_SUCCESS;
+
+  // Where edges run very close to each other, the walk may have taken a wrong turn.
+  bool isOutline = loop->isCCW();
+  Envelope box;
+  for (Edge const* edge : outline) box.updateEnvelopeForEnv(getPaddedEnvelope(*edge, envelopes.find(edge)->second));
+  double const tol = 2 * m_pGeometry->getVertexTol();
+  for (auto const& [edge, envelope] : envelopes)
+    isOutline = isOutline && box.pntInside(envelope[0], tol) && box.pntInside(envelope[1], tol);
+  return isOutline ? ERR_SUCCESS : A_FAIL(ERR_FAILURE, 5, "Inconsistency in ExtrusionAnalyzer::computeShadow_().");
 }
 
 Err ExtrusionAnalysis::copyInternalShadowGeomToExternalShadowGeom() {

@@ -66,6 +66,7 @@ class ExtrusionAnalysis {
   Owner<Geometry> m_oExternalShadowGeometry;
   Face* m_pExternalShadowFace = nullptr;
 
+  crs::Set<Edge const*> m_silhouetteEdges;
   int m_shadowEdgeCounter = -1;                               // part of the history keys
   crs::Set<Face const*> m_facesParallelToDirection;           // the walls
   crs::Map<Edge const*, Face const*> m_generatingFaces;       // of the shadow edges; silhouettes have none

@@ -2,20 +2,18 @@
 
 #include "basalt/Planar.h"
 #include "basalt/diagnostics/Reports.h"
-#include "intersection/PntOnEdge.h"
-#include "intersection/edgeCrossings/IntersectEdges.h"
 #include "pictor/curves/Tolerances.h"
 #include "topology/Orientation.h"
 #include "topology/edges/EdgeProjectPntCurveCacheInfo.h"
-#include "topology/edges/SortEdgesAtVertexOnFace.h"
 #include "topology/faces/Face.h"
 
 static char const A_SOURCE[] = "ExtrusionAnalyzer";
 
 // A direction that hardly any outline shares.
 static UV const RAY_DIRECTION(0.8270805742745622, 0.5620833778521301);
-static constexpr double RAY_OVERSHOOT = 0.1;
 static constexpr double RAY_START_PARAM = 0.41;
+static constexpr int STEPS_PER_CHORD = 8;
+static constexpr int NUM_HALVINGS = 40;
 
 namespace {
 
@@ -24,16 +22,31 @@ struct EdgeEnd {
   int end = 0;  // 0: the start
 };
 
+// Where between two parameters the points of an edge begin to have a property.
+template <class Property>
+double findChange(Edge const& edge, double without, double with, EdgePnt* pnt, Property const& hasProperty) {
+  for (int i = 0; i < NUM_HALVINGS; ++i) {
+    double const middle = (without + with) / 2;
+    (void)edge.evalUV(middle, pnt);
+    (hasProperty((*pnt)[SHADOW_SIDE]) ? with : without) = middle;
+  }
+  return with;
+}
+
 class OutlineSearch {
  public:
   OutlineSearch(ShadowEnvelopes const& envelopes, Face* face, TessEpsCntrl const& tols)
-      : m_envelopes(envelopes), m_face(face), m_tols(tols), m_tol(tols.getVertexEps()) {}
+      : m_envelopes(envelopes), m_face(face), m_tol(tols.getVertexEps()) {}
 
   Err addEdges(Arr<Edge*> const& edges, crs::Map<Edge const*, Arr<Edge const*>>* coincident);
   Err findStart(EdgeEnd* start);
   Err walk(EdgeEnd start, Arr<Edge*>* outline);
 
  private:
+  struct Vertex {
+    UV pnt;
+    Arr<EdgeEnd> ends;  // that meet there
+  };
   struct OutlineEdge {
     Edge* edge;
     int vertices[2];
@@ -46,11 +59,12 @@ class OutlineSearch {
   bool findEdgeOnBox(int* edge, UV* direction) const;
   Err startAtBox(int edge, UV const& direction, EdgeEnd* start) const;
   Err startAtRay(EdgeEnd* start) const;
-  Err findLastCrossing(Edge const& ray, UV const& rayStart, double rayLength, int* edge, double* param) const;
-  bool mayMeetRay(Envelope const& envelope, UV const& rayStart, double rayLength) const;
+  void findLastCrossing(UV const& rayStart, int* edge, double* param) const;
   Err getTangent(int edge, double param, UV* tangent) const;
   EdgeEnd orientStart(int edge, bool isCounterClockwise) const;
 
+  double getReach(EdgeEnd const& from) const;
+  UV getExit(EdgeEnd const& from, UV const& centre, double radius) const;
   Err findNextEdge(EdgeEnd const& arrival, EdgeEnd* departure) const;
 
   Envelope const& getEnvelope(Edge const* edge) const { return m_envelopes.find(edge)->second; }
@@ -61,12 +75,11 @@ class OutlineSearch {
 
   ShadowEnvelopes const& m_envelopes;
   Face* const m_face;
-  TessEpsCntrl const& m_tols;
   double const m_tol;
 
   std::vector<OutlineEdge> m_edges;  // without those that repeat another one
   PointFinder m_vertexFinder{m_tol};
-  std::vector<Arr<EdgeEnd>> m_vertices;  // the ends that meet there
+  std::vector<Vertex> m_vertices;
   Envelope m_envelope;
 };
 
@@ -81,7 +94,7 @@ Err OutlineSearch::findVertices(Edge const* edge, int* vertices) {
     if (vertices[i] >= 0) continue;
     vertices[i] = static_cast<int>(m_vertices.size());
     m_vertexFinder.add(pnt, vertices[i]);
-    m_vertices.emplace_back();
+    m_vertices.push_back({ends[i], {}});
   }
   if (vertices[0] == vertices[1])
     return A_FAIL(ERR_FAILURE, 5, "vertIndices was not set correctly, or a closed shadow edge exists.");
@@ -117,7 +130,7 @@ Err OutlineSearch::addEdges(Arr<Edge*> const& edges, crs::Map<Edge const*, Arr<E
 
     int const index = static_cast<int>(m_edges.size());
     rivals.append(index);
-    for (int end = 0; end < 2; ++end) m_vertices[vertices[end]].append({index, end});
+    for (int end = 0; end < 2; ++end) m_vertices[vertices[end]].ends.append({index, end});
     m_envelope.updateEnvelopeForEnv(getEnvelope(edge));
     m_edges.push_back({edge, {vertices[0], vertices[1]}, {}});
   }
@@ -170,22 +183,13 @@ Err OutlineSearch::startAtBox(int edge, UV const& direction, EdgeEnd* start) con
   return ERR_SUCCESS;
 }
 
-// The last edge that a ray from inside the shadow meets is on the outline too.
+// The last edge that a ray meets from some place in the shadow is on the outline too.
 Err OutlineSearch::startAtRay(EdgeEnd* start) const {
-  EdgePnt inside;
-  if (m_edges[0].edge->evalUV(RAY_START_PARAM, &inside)) return ERR_FAILURE;
-  UV const rayStart = inside[SHADOW_SIDE];
-  double const length =
-      std::min((m_envelope[1][0] - rayStart.u) / RAY_DIRECTION.u, (m_envelope[1][1] - rayStart.v) / RAY_DIRECTION.v) +
-      RAY_OVERSHOOT;
-  Edge ray(/*geom=*/nullptr, /*hist=*/nullptr, m_face, /*face1=*/nullptr, /*flip=*/false, /*is3DArc=*/false);
-  if (ray.add2EdgePnts(SHADOW_SIDE, rayStart, rayStart + RAY_DIRECTION * length, /*updateEnvelopes=*/false))
-    return A_FAIL(ERR_FAILURE, 5, "ExtrusionAnalyzer::computeShadow_(): cannot create a temporary edge.");
-
-  int edge = -1;
-  double param = 0;
-  if (findLastCrossing(ray, rayStart, length, &edge, &param)) return ERR_FAILURE;
-  if (edge < 0) return A_FAIL(ERR_FAILURE, 5, "Failed to set initial boundary edge.");
+  EdgePnt inShadow;
+  if (m_edges[0].edge->evalUV(RAY_START_PARAM, &inShadow)) return ERR_FAILURE;
+  int edge = 0;
+  double param = RAY_START_PARAM;
+  findLastCrossing(inShadow[SHADOW_SIDE], &edge, &param);
   UV tangent;
   if (getTangent(edge, param, &tangent)) return A_FAIL(ERR_FAILURE, 5, "Edge has a singularity.");
   double const turn = vecCross2d(RAY_DIRECTION, tangent);
@@ -195,66 +199,79 @@ Err OutlineSearch::startAtRay(EdgeEnd* start) const {
   return ERR_SUCCESS;
 }
 
-Err OutlineSearch::findLastCrossing(Edge const& ray, UV const& rayStart, double rayLength, int* edge,
-                                    double* param) const {
-  Envelope rayEnvelope;
-  if (ray.calculateEnvelope(SHADOW_SIDE, &rayEnvelope)) return ERR_FAILURE;
-  double last = -DOUBLE_EPS;
+// An edge that changes sides between two samples crosses the ray in between. One that does so twice leaves the last crossing
+// to another edge, which is on the outline as well.
+void OutlineSearch::findLastCrossing(UV const& rayStart, int* edge, double* param) const {
+  auto const isOnLeft = [&](UV const& pnt) { return vecCross2d(RAY_DIRECTION, pnt - rayStart) > 0; };
+  double farthest = DOUBLE_EPS;
   for (int i = 0; i < static_cast<int>(m_edges.size()); ++i) {
-    Envelope const& envelope = getEnvelope(m_edges[i].edge);
-    if (!envelope.intersect(rayEnvelope, m_tol) || !mayMeetRay(envelope, rayStart, rayLength)) continue;
-    Arr<ConstEdgeIntPnt> crossings;
-    if (intersectEdges(&ray, m_edges[i].edge, m_tols, &crossings, /*overlaps=*/nullptr, /*oldRules=*/false))
-      return ERR_FAILURE;
-    for (ConstEdgeIntPnt const& crossing : crossings) {
-      if (!(crossing.m_pnts[0].m_edgeParam > last)) continue;
-      last = crossing.m_pnts[0].m_edgeParam;
+    Edge const& candidate = *m_edges[i].edge;
+    int const numSteps = candidate.numPnts() == 2 ? 1 : (candidate.numPnts() - 1) * STEPS_PER_CHORD;
+    bool wasOnLeft = isOnLeft(candidate.m_first[SHADOW_SIDE]);
+    for (int step = 1; step <= numSteps; ++step) {
+      EdgePnt pnt;
+      (void)candidate.evalUV(double(step) / numSteps, &pnt);
+      if (isOnLeft(pnt[SHADOW_SIDE]) == wasOnLeft) continue;
+      double const place = findChange(candidate, (step - 1.0) / numSteps, double(step) / numSteps, &pnt,
+                                      [&](UV const& uv) { return isOnLeft(uv) != wasOnLeft; });
+      wasOnLeft = !wasOnLeft;
+      double const dist = vecDot2d(RAY_DIRECTION, UV(pnt[SHADOW_SIDE]) - rayStart);
+      if (dist <= farthest) continue;
+      farthest = dist;
       *edge = i;
-      *param = crossing.m_pnts[1].m_edgeParam;
+      *param = place;
     }
   }
-  return ERR_SUCCESS;
 }
 
-// Whether the ray comes into the circle about the box whose radius is the diagonal.
-bool OutlineSearch::mayMeetRay(Envelope const& envelope, UV const& rayStart, double rayLength) const {
-  UV centre, size;
-  if (envelope.getCenter(centre) || envelope.getDimensions(size)) return true;
-  double along, across;
-  projectPointToLine2d(centre, rayStart, RAY_DIRECTION, &along, &across);
-  double const radius = vecLength2d(size);
-  if (across - DOUBLE_EPS > radius) return false;
-  double const halfChord = std::sqrt(std::max(0.0, radius * radius - across * across));
-  return along + halfChord >= -DOUBLE_EPS && along - halfChord <= rayLength + DOUBLE_EPS;
+// Where the edge leaves the circle about its end.
+UV OutlineSearch::getExit(EdgeEnd const& from, UV const& centre, double radius) const {
+  Edge const& edge = *m_edges[from.edge].edge;
+  int const last = edge.numPnts() - 1;
+  auto const isOutside = [&](UV const& pnt) { return vecDist2d(pnt, centre) > radius; };
+  int i = 1;
+  while (i < last && !isOutside(edge.getPnt(from.end ? last - i : i)[SHADOW_SIDE])) ++i;
+  double const inside = (i - 1.0) / last, outside = double(i) / last;
+  EdgePnt exit;
+  findChange(edge, from.end ? 1 - inside : inside, from.end ? 1 - outside : outside, &exit, isOutside);
+  return exit[SHADOW_SIDE];
 }
 
-// The neighbour on the right, where several edges meet: outside, that is.
+// How far the edge gets away from its end.
+double OutlineSearch::getReach(EdgeEnd const& from) const {
+  OutlineEdge const& edge = m_edges[from.edge];
+  double reach = 0;
+  for (int i = 0; i < edge.edge->numPnts(); ++i)
+    reach = std::max(reach, vecDist2d(edge.edge->getPnt(i)[SHADOW_SIDE], m_vertices[edge.vertices[from.end]].pnt));
+  return reach;
+}
+
+// The neighbour on the right, where several edges meet: outside, that is. Silhouettes touch the shadows of edges, so that
+// directions at the vertex tell little; but since edges don't cross, they leave any circle about it in their order there.
+// Two edges are told apart best on the largest circle that both leave.
 Err OutlineSearch::findNextEdge(EdgeEnd const& arrival, EdgeEnd* departure) const {
-  Arr<EdgeEnd> const& ends = m_vertices[m_edges[arrival.edge].vertices[arrival.end]];
-  int const count = ends.size();
-  if (count < 2) return A_FAIL(ERR_FAILURE, 5, "Expected at least two edges at each vertex.");
-
-  Arr<int> order;
-  if (count == 2) {
-    order.append(0);
-    order.append(1);
-  } else {
-    Arr<PntOnEdge> pnts;
-    Arr<PntOnEdge*> pntPointers;
-    pnts.reserve(count);
-    for (EdgeEnd const& end : ends) {
-      Edge* const edge = m_edges[end.edge].edge;
-      pnts.append(PntOnEdge(edge, end.end, end.end ? edge->m_last : edge->m_first));
+  Vertex const& vertex = m_vertices[m_edges[arrival.edge].vertices[arrival.end]];
+  if (vertex.ends.size() < 2) return A_FAIL(ERR_FAILURE, 5, "Expected at least two edges at each vertex.");
+  double const arrivalRadius = getReach(arrival) / 2;
+  auto const getTurn = [&](EdgeEnd const& end, double radius) {
+    UV const back = getExit(arrival, vertex.pnt, std::min(radius, arrivalRadius)) - vertex.pnt;
+    UV const ahead = getExit(end, vertex.pnt, radius) - vertex.pnt;
+    return isFaceAgainstParameters(m_face) ? vecAngle2d(ahead, back) : vecAngle2d(back, ahead);
+  };
+  double departureRadius = 0;
+  for (EdgeEnd const& end : vertex.ends) {
+    if (end.edge == arrival.edge) continue;
+    double const radius = getReach(end) / 2;
+    if (departureRadius > 0) {
+      double const common = std::min(radius, departureRadius);
+      double const difference = getTurn(end, common) - getTurn(*departure, common);
+      if (std::fabs(difference) <= DOUBLE_EPS)
+        return A_FAIL(ERR_FAILURE, 5, "Ambiguous cyclical edge sort in ExtrusionAnalyzer::computeShadow_().");
+      if (difference > 0) continue;
     }
-    for (PntOnEdge& pnt : pnts) pntPointers.append(&pnt);
-    bool isAmbiguous = false;
-    if (sortEdgesAtVertexOnFace(pntPointers, m_face, /*mode=*/0, &order, &isAmbiguous)) return ERR_FAILURE;
-    if (isAmbiguous)
-      return A_FAIL(ERR_FAILURE, 5, "Ambiguous cyclical edge sort in ExtrusionAnalyzer::computeShadow_().");
+    *departure = end;
+    departureRadius = radius;
   }
-  int place = 0;
-  while (ends[order[place]].edge != arrival.edge) ++place;
-  *departure = ends[order[(place + 1) % count]];
   return ERR_SUCCESS;
 }
 

@@ -72,6 +72,25 @@ TEST(ExtrusionAnalyzerTest, SolidsCastTheirShadow) {
   }
 }
 
+// Silhouettes touch the shadows of the seams and rims at which they end.
+TEST(ExtrusionAnalyzerTest, RoundSolidsFromAllSides) {
+  TaggedSolid const sphere = makeSolid("sphere 0 0 3 1 0 0 0 1 0 1");
+  TaggedSolid const cylinder = makeSolid("cylinder 0 0 1 0 0 1 1 0 0 1 5");
+  Plane const ground(XYZ(0, 0, 1), XYZ(0, 0, 0));
+  for (int i = 0; i < 24; ++i) {
+    double const slope = 0.15 * (i + 1), angle = 2.4 * i;
+    XYZ const direction(slope * std::cos(angle), slope * std::sin(angle), i % 2 ? 1 : -1);
+    SCOPED_TRACE(i);
+    auto const getArea = [&](TaggedSolid const& solid) {
+      return asFace(ExtrusionAnalyzer::createForAPI(solid.m_geom.get(), &ground, direction)->getExtrusionBase())
+          ->computeArea(/*allowNegative=*/true);
+    };
+    double const sphereArea = PI * direction.length();
+    EXPECT_NEAR(getArea(sphere), sphereArea, 5e-3 * sphereArea);
+    EXPECT_NEAR(getArea(cylinder), PI + 10 * slope, 1e-3 * (PI + 10 * slope));
+  }
+}
+
 // A leaning prism, seen along its edges.
 Owner<Geometry> makeLeaningPrism() {
   std::vector<XYZ> corners = {{0, 0, 1}, {2, 1, 1}, {3, 3, 1}, {0, 2, 1}};
