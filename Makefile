@@ -26,8 +26,8 @@ $(CHECK)/build.ninja: | packages
 	cmake -S . -B $(CHECK) -G Ninja -DMORFBASE_SANITIZE=ON $(OPTIONS)
 
 example: $(BUILD)/build.ninja
-	ninja -C $(BUILD) -j $(JOBS) example_tour
-	$(BUILD)/examples/example_tour
+	ninja -C $(BUILD) -j $(JOBS) house
+	$(BUILD)/example/house example
 
 test: $(BUILD)/build.ninja
 	ninja -C $(BUILD) -j $(JOBS) $(TARGET)
