@@ -1,7 +1,5 @@
 #include "VHLR/silhouettes/GenericSilhouetteGenerator.h"
 
-#include <climits>
-
 #include "basalt/diagnostics/Reports.h"
 #include "faceops/queries/EntersFaceType.h"
 #include "faceops/roots/FindRootsOnFace.h"
@@ -13,12 +11,6 @@
 #include "topology/faces/Face.h"
 
 static char const A_SOURCE[] = "SilhouetteGenerator";
-
-namespace {
-
-constexpr double STEP_TOL_SHARES[] = {1, 1.0 / 16, 1.0 / 256};
-
-}
 
 // --- Where silhouettes start
 
@@ -99,6 +91,13 @@ Err GenericSilhouetteGenerator::addStartPoints(RootOnEdge const& endPoint, Arr<S
 
 namespace {
 
+// Shares of the tolerance, for steps a quarter and a sixteenth as long.
+constexpr double SHORTER_STEP_TOLS[] = {1.0 / 16, 1.0 / 256};
+
+bool isSameStart(SilStartPoint const& a, SilStartPoint const& b) {
+  return a.uv.u == b.uv.u && a.uv.v == b.uv.v && a.dirUV.u == b.dirUV.u && a.dirUV.v == b.dirUV.v;
+}
+
 // Starts with a clear direction first: those that may lead along the boundary are often reached from elsewhere.
 int pickStart(Arr<SilStartPoint> const& starts) {
   for (int i = starts.size() - 1; i >= 0; --i) {
@@ -121,46 +120,58 @@ Err GenericSilhouetteGenerator::traceSilhouettes(Arr<RootOnEdge> const& endPoint
   if (findInitialDirections(endPoints, &starts) || m_pFace->faceHasStraightSilhouettes(&isStraight)) {
     return ERR_FAILURE;
   }
-  // A long step can hop from one silhouette to another close by, which leaves an end point without its partner. Then shorter
-  // steps are tried, and the best result stands.
-  int fewestLost = INT_MAX;
-  for (double const share : STEP_TOL_SHARES) {
-    m_stepTol = m_pTessEps->getTessTol() * share;
-    OwnerArr<GPolyLine> lines;
-    Arr<Arr<double[2]>> uvs;
-    int const numLost = traceFrom(starts, isStraight, &lines, &uvs);
-    if (numLost < fewestLost) {
-      fewestLost = numLost;
-      polylines->swap(lines);
-      if (uvLoops) uvLoops->swap(uvs);
+  m_stepTol = m_pTessEps->getTessTol();
+  Arr<TracedCurve> curves;
+  int const numLost = traceFrom(starts, isStraight, &curves);
+  if (numLost > 0) traceInShorterSteps(starts, numLost, &curves);
+  for (TracedCurve& curve : curves) {
+    for (int i = 0; i < curve.points.size(); ++i) {
+      if (curve.points[i].size() > 1) appendPolyline(curve.points[i], curve.uvs[i], polylines, uvLoops);
     }
-    if (numLost == 0 || isStraight) break;
   }
   return ERR_SUCCESS;
 }
 
-int GenericSilhouetteGenerator::traceFrom(Arr<SilStartPoint> starts, bool isStraight, OwnerArr<GPolyLine>* polylines,
-                                          Arr<Arr<double[2]>>* uvLoops) {
+int GenericSilhouetteGenerator::traceFrom(Arr<SilStartPoint> starts, bool isStraight, Arr<TracedCurve>* curves) {
   int numLost = 0;
-  Arr<Arr<XYZ>> points;
-  Arr<Arr<double[2]>> uvs;
   while (!starts.empty()) {
     int const picked = pickStart(starts);
-    SilStartPoint const start = starts[picked];
+    TracedCurve curve;
+    curve.start = starts[picked];
     starts.remove(picked);
     int endIdx = -1;
-    Err const err = isStraight ? traceStraightSilhouette(start, starts, &points, &uvs, &endIdx)
-                               : traceSilhouetteCurve(start, starts, &points, &uvs, &endIdx);
-    if (err || endIdx < 0) {
-      if (!start.bothWays && !start.singular) ++numLost;
-      continue;
-    }
-    for (int i = 0; i < points.size(); ++i) {
-      if (points[i].size() > 1) appendPolyline(points[i], uvs[i], polylines, uvLoops);
-    }
+    Err const err = isStraight ? traceStraightSilhouette(curve.start, starts, &curve.points, &curve.uvs, &endIdx)
+                               : traceSilhouetteCurve(curve.start, starts, &curve.points, &curve.uvs, &endIdx);
+    if (err && !curve.start.bothWays && !curve.start.singular) ++numLost;
+    if (err || endIdx < 0) continue;
+    curve.end = starts[endIdx];
     starts.remove(endIdx);
+    curves->append(std::move(curve));
   }
   return numLost;
+}
+
+// A long step can hop from one silhouette to another close by. That one's end point is taken then, and a trace from its start
+// leads nowhere. The result with the fewest failures stands; curves between the same two points as before stay as they were.
+void GenericSilhouetteGenerator::traceInShorterSteps(Arr<SilStartPoint> const& starts, int numLost,
+                                                     Arr<TracedCurve>* curves) {
+  Arr<TracedCurve> const first = *curves;
+  for (double const share : SHORTER_STEP_TOLS) {
+    m_stepTol = m_pTessEps->getTessTol() * share;
+    Arr<TracedCurve> again;
+    int const numLostAgain = traceFrom(starts, /*isStraight=*/false, &again);
+    if (numLostAgain >= numLost) continue;
+    numLost = numLostAgain;
+    for (TracedCurve& curve : again) {
+      auto const isSame = [&](TracedCurve const& other) {
+        return isSameStart(curve.start, other.start) && isSameStart(curve.end, other.end);
+      };
+      auto const found = std::find_if(first.begin(), first.end(), isSame);
+      if (found != first.end()) curve = *found;
+    }
+    curves->swap(again);
+    if (numLost == 0) return;
+  }
 }
 
 // To the nearest end point straight ahead.

@@ -34,11 +34,17 @@ class GenericSilhouetteGenerator : public SilhouetteGenerator {
   Err findSilhouetteDirAndCurvature(double const* view, double const* uv, double* dirUV, double* k) const;
 
  private:
+  struct TracedCurve {
+    SilStartPoint start, end;
+    Arr<Arr<XYZ>> points;  // one row from cusp to cusp
+    Arr<Arr<double[2]>> uvs;
+  };
+
   Err findInitialDirections(Arr<RootOnEdge> const& endPoints, Arr<SilStartPoint>* starts) const;
   Err addStartPoints(RootOnEdge const& endPoint, Arr<SilStartPoint>* starts) const;
-  // Answers how many starts led nowhere.
-  int traceFrom(Arr<SilStartPoint> starts, bool isStraight, OwnerArr<GPolyLine>* polylines,
-                Arr<Arr<double[2]>>* uvLoops);
+  // Answers how many traces failed.
+  int traceFrom(Arr<SilStartPoint> starts, bool isStraight, Arr<TracedCurve>* curves);
+  void traceInShorterSteps(Arr<SilStartPoint> const& starts, int numLost, Arr<TracedCurve>* curves);
   Err traceStraightSilhouette(SilStartPoint const& start, Arr<SilStartPoint> const& starts, Arr<Arr<XYZ>>* points,
                               Arr<Arr<double[2]>>* uvs, int* endIdx) const;
 

@@ -193,14 +193,19 @@ class CurveTracer {
     return vecDot(step.unitDir, inward);
   }
 
-  // Several silhouettes may end at one pole: the one that comes nearest to running against the step.
+  // Within the capture angle, where the direction is known.
+  static bool arrivesAgainst(Step const& step, SilStartPoint const& end) {
+    XYZ inward = end.dir3;
+    return inward.unit() || vecDot(step.unitDir, inward) <= -std::cos(CAPTURE_ANGLE);
+  }
+
+  // Several silhouettes may end at one pole: the first that the step arrives against.
   int pickAtPole(int first, Step const& step) const {
-    int best = first;
-    for (int i = first + 1; i < m_ends.size(); ++i) {
+    for (int i = first; i < m_ends.size(); ++i) {
       bool const isSamePole = m_ends[i].singular && almostEqual(m_ends[i].xyz, m_ends[first].xyz);
-      if (isSamePole && getTurn(step, m_ends[i]) < getTurn(step, m_ends[best])) best = i;
+      if (isSamePole && arrivesAgainst(step, m_ends[i])) return i;
     }
-    return best;
+    return first;
   }
 
   // Not so the end point on the other side of a seam, or of a gap where the face nearly closes around an axis, and the start's
@@ -287,6 +292,8 @@ class CurveTracer {
     Err const err = finder.solve(0, 1, &root);
     if (err && err != ERR_NONE_FOUND) return ERR_FAILURE;
     finder.pointAt(root, *uv);
+    // Between two silhouettes there is no cusp, and the search may end anywhere.
+    if (!m_env.pntInside(*uv, m_tessTol)) return A_FAIL(ERR_FAILURE, 5, "Silhouette moved outside face envelope.");
     m_surface->evaluate(*uv, *xyz);
     return ERR_SUCCESS;
   }

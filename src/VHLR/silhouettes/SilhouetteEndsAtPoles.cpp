@@ -30,20 +30,22 @@ class SurfRevPoleCorrector {
     return ERR_SUCCESS;
   }
 
-  // The silhouette leaves the pole square to the line of sight, one way or the other.
-  void correct(XYZ const& view, double* u) const {
+  // The silhouette leaves the pole square to the line of sight, one way or the other. A face that has both angles can't tell
+  // which of them an end point stands for.
+  Err correct(XYZ const& view, double* u) const {
     double const middle = (m_env[0][0] + m_env[1][0]) / 2;
     double const angle = std::atan2(-vecDot(view, m_x), vecDot(view, m_y));
     double const candidates[2] = {putInRange(angle, middle, m_period), putInRange(angle + PI, middle, m_period)};
-    double const found = *u;
-    double nearest = UNSET_DOUBLE;
-    for (double candidate : candidates) {
-      if (candidate < m_env[0][0] - DOUBLE_EPS || candidate > m_env[1][0] + DOUBLE_EPS) continue;
-      // A face wider than half a turn has both, and an end point for each.
-      if (std::abs(found - candidate) >= nearest) continue;
-      nearest = std::abs(found - candidate);
-      *u = candidate;
+    bool isInFace[2];
+    for (int i = 0; i < 2; ++i) {
+      if (std::abs(*u - candidates[i]) <= DOUBLE_EPS) return ERR_SUCCESS;
+      isInFace[i] = candidates[i] >= m_env[0][0] - DOUBLE_EPS && candidates[i] <= m_env[1][0] + DOUBLE_EPS;
     }
+    if (isInFace[0] && isInFace[1]) {
+      return A_FAIL(ERR_FAILURE, 5, "Ambiguous results in correctSilParamsAtSingularPoints.");
+    }
+    if (isInFace[0] || isInFace[1]) *u = candidates[isInFace[0] ? 0 : 1];
+    return ERR_SUCCESS;
   }
 
   // Where the profile reaches the axis at a slant, the normal turns with u, and the boundary search found the right place.
@@ -206,7 +208,7 @@ Err SilhouetteGenerator::correctSilParamsAtSingularPoints(Arr<RootOnEdge>* endPo
     if (getViewVecAndFaceData(end.m_uv, view, /*xyz=*/nullptr, /*D1=*/nullptr, /*D2=*/nullptr, /*normal=*/nullptr)) {
       return A_FAIL(ERR_FAILURE, 5, "Cannot determine view vector.");
     }
-    surfRevCorrector.correct(view, &end.m_uv[0]);
+    if (surfRevCorrector.correct(view, &end.m_uv[0])) return ERR_FAILURE;
   }
   return ERR_SUCCESS;
 }

@@ -30,33 +30,27 @@ struct LineEnd {
 
 bool isRevolvedLine(Surface const* surface) { return surfaceCast<SurfRev>(surface)->getProfileCurveType() == GCT_LINE; }
 
-// On a surface where silhouettes have a constant u each crossing has a partner there. First goes one without, then one that was
-// found twice.
-void removeUnpairedCrossing(Face const* face, double vertexEps, Arr<RootOnEdge>* crossings) {
-  auto const removeLast = [&](auto const& isSurplus) {
-    for (int i = crossings->size() - 1; i >= 0; --i) {
-      if (!isSurplus(i)) continue;
-      crossings->remove(i);
-      return true;
-    }
-    return false;
-  };
+// On a surface where silhouettes have a constant u each crossing has a partner there. Those without one go; if the number stays
+// odd, so does one of two at the same place.
+void removeUnpairedCrossings(Face const* face, double vertexEps, Arr<RootOnEdge>* crossings) {
   auto const hasPartner = [&](int i) {
     for (int j = 0; j < crossings->size(); ++j) {
       if (j != i && std::abs((*crossings)[i].m_uv[0] - (*crossings)[j].m_uv[0]) < TENTH_DEGREE) return true;
     }
     return false;
   };
-  if (removeLast([&](int i) { return !hasPartner(i); })) return;
-  removeLast([&](int i) {
+  for (int i = crossings->size() - 1; i >= 0; --i) {
+    if (!hasPartner(i)) crossings->remove(i);
+  }
+  if (crossings->size() % 2 == 0) return;
+  for (int i = 0; i < crossings->size(); ++i) {
     XYZ pnt, other;
     face->evaluate((*crossings)[i].m_uv, pnt);
-    for (int j = 0; j < i; ++j) {
+    for (int j = i + 1; j < crossings->size(); ++j) {
       face->evaluate((*crossings)[j].m_uv, other);
-      if (vecDist(pnt, other) < vertexEps) return true;
+      if (vecDist(pnt, other) < vertexEps) return crossings->remove(i);
     }
-    return false;
-  });
+  }
 }
 
 // Silhouettes don't start where a boundary edge that is one itself ends.
@@ -85,7 +79,7 @@ Err makeNumberEven(Face const* face, double vertexEps, Arr<Edge*> const& zeroEdg
     return A_FAIL(ERR_FAILURE, 5, "Inconsistency between surfaceType() and downcast().");
   }
   if (surface->surfaceType() == SURF_TYPE_CYLSURF || (isSurfRev && isRevolvedLine(surface))) {
-    removeUnpairedCrossing(face, vertexEps, crossings);
+    removeUnpairedCrossings(face, vertexEps, crossings);
   }
   if (isOdd() && !zeroEdges.empty()) removeEndsOfZeroEdges(face, vertexEps, zeroEdges, crossings);
   return isOdd() ? A_FAIL(ERR_FAILURE, 5, "Cannot compute silhouette edges") : ERR_SUCCESS;

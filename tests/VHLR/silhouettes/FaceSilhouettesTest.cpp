@@ -125,7 +125,7 @@ TEST(FaceSilhouettesTest, ToriAreTracedInClosedForm) {
       {{{1, 0, 0}, false, false, true, 101, 50}, 12 * PI},
       {{{1, 0, 0}, false, false, true, 2, 50}, 16 * PI},
       // Around the tube while u hardly changes; less than from the side, as the inner silhouette turns back at cusps.
-      {{{1, 0, 0.02}}, 47.015},
+      {{{1, 0, 0.02}, false, false, true, 2, 50}, 47.015},
       {{{1, 2, 2}}, 0},
       {{{1, 2, 2}, false, false, true, 2, 50}, 0},
   };
