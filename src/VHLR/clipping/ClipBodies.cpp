@@ -31,27 +31,6 @@ NodeClipStatus cutAtPlane(Geometry const& geom, double const* planePnt, double c
   return NodeClipClipped;
 }
 
-// What another plane leaves of a section: each a sheet of one face.
-void cutSections(Arr<GNode*>& sheets, Arr<Face*>& faces, double const* planePnt, double const* planeNormal) {
-  for (int i = sheets.size() - 1; i >= 0; --i) {
-    Owner<Geometry> cut;
-    Face* cutFace = nullptr;
-    Arr<Face*> left;
-    left.append(faces[i]);
-    NodeClipStatus const status =
-        cutAtPlane(*static_cast<Geometry*>(sheets[i]), planePnt, planeNormal, cut, cutFace, left);
-    if (status == NodeClipInside) continue;
-    delete sheets[i];
-    if (status == NodeClipClipped && !left.empty()) {
-      sheets[i] = cut.release();
-      faces[i] = left[0];
-    } else {
-      sheets.remove(i);
-      faces.remove(i);
-    }
-  }
-}
-
 }
 
 NodeClipStatus GNodeClipper::clipGeometry(Geometry const* geom, Arr<GNode*>* out, Arr<Face*>* sections) {
@@ -110,19 +89,17 @@ NodeClipStatus GNodeClipper::clipGPolyMesh(GPolyMesh const* mesh, Arr<GNode*>* o
   return result;
 }
 
-// A cut leaves the mesh open, and then it has no section at the next plane. So each plane cuts the whole mesh, and the other
-// planes cut the section.
+// A cut leaves the mesh open, and then it has no section at the next plane. So each plane gets the mesh as the others cut and
+// close it.
 void GNodeClipper::addSections(FacetedTopology const& mesh, Arr<GNode*>& nodes, Arr<Face*>& faces) const {
   for (int i = m_clipStatus.size() - 1; i >= 0; --i) {
     if (!m_clipStatus[i]) continue;
     FacetedTopology rest(mesh);
-    Arr<GNode*> sheets;
-    Arr<Face*> sections;
-    (void)clipPolyMesh(&rest, m_clipPlanes[2 * i], m_clipPlanes[2 * i + 1], &sheets, &sections, /*cap=*/false,
+    for (int k = m_clipStatus.size() - 1; k >= 0; --k)
+      if (k != i && m_clipStatus[k])
+        (void)clipPolyMesh(&rest, m_clipPlanes[2 * k], m_clipPlanes[2 * k + 1], /*sectionNodes=*/nullptr,
+                           /*sectionFaces=*/nullptr, /*cap=*/true, /*hideCutEdges=*/false);
+    (void)clipPolyMesh(&rest, m_clipPlanes[2 * i], m_clipPlanes[2 * i + 1], &nodes, &faces, /*cap=*/false,
                        /*hideCutEdges=*/false);
-    for (int k = 0; k < m_clipStatus.size(); ++k)
-      if (k != i && m_clipStatus[k]) cutSections(sheets, sections, m_clipPlanes[2 * k], m_clipPlanes[2 * k + 1]);
-    nodes.appendAll(sheets);
-    faces.appendAll(sections);
   }
 }

@@ -45,7 +45,7 @@ NodeClipStatus GNodeClipper::clipPolyLine(Arr<double[3]> const& pnts, Arr<double
       if (status == NodeClipClipped) kept.swap(next);
       return status;
     });
-    if (result == NodeClipClipped) polygon->swap(kept);
+    if (result != NodeClipOutside) polygon->swap(kept);
     return result;
   }
 

@@ -75,11 +75,12 @@ class ExtrudedPolygonClipper : public ClipInterface {
   NodeClipStatus clipClosedGNodeLoop(Arr<GNode*>& loop, Loops& loops) const;
   void splitGNode(GNode const& node, Arr<GNode*>& out) const;
   void splitGPolyLine(GPolyLine const& polyLine, Arr<GNode*>& out) const;
-  Loops createDisjointClosedLoops(Arr<GNode*>& pieces) const;
-  void divideSplitClosedLoopByPlane(Arr<GNode*> const& loop, double const* planePnt, double const* planeNormal,
-                                    Arr<GNode*>& front, Arr<GNode*>& back) const;
+  Loops createDisjointClosedLoops(Arr<GNode*>& pieces, bool isCCW) const;
+  void divideSplitClosedLoopByPlane(Arr<GNode*> const& loop, bool isCCW, double const* planePnt,
+                                    double const* planeNormal, Arr<GNode*>& front, Arr<GNode*>& back) const;
   void fillGaps(Arr<GNode*>& loop) const;
   bool isGNodeLoopCCW(Arr<GNode*> const& loop) const;
+  XYZ getInwards(XYZ const& dir, bool isCCW) const;
   bool isLoopWithinPolygon(Arr<GNode*> const& loop, bool isCCW) const;
   bool isPointOnWall(XYZ const& pnt) const;
 

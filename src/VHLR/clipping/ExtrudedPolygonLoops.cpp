@@ -61,8 +61,8 @@ NodeClipStatus ExtrudedPolygonClipper::clipGNodeLoop(Arr<GNode*>& loop, bool ope
 NodeClipStatus ExtrudedPolygonClipper::clipClosedGNodeLoop(Arr<GNode*>& loop, Loops& loops) const {
   Arr<GNode*> pieces;
   for (GNode const* node : loop) splitGNode(*node, pieces);
-  Loops cells = createDisjointClosedLoops(pieces);
   bool const isCCW = isGNodeLoopCCW(loop);
+  Loops cells = createDisjointClosedLoops(pieces, isCCW);
   if (cells.size() <= 1) {
     bool const isInside = !cells.empty() && isLoopWithinPolygon(cells[0], isCCW);
     for (auto& cell : cells) deleteNodes(cell);
@@ -70,16 +70,13 @@ NodeClipStatus ExtrudedPolygonClipper::clipClosedGNodeLoop(Arr<GNode*>& loop, Lo
   }
 
   deleteNodes(loop);
-  NodeClipStatus result = NodeClipOutside;
   for (auto& cell : cells) {
-    if (isLoopWithinPolygon(cell, isCCW)) {
+    if (isLoopWithinPolygon(cell, isCCW))
       loops.append(std::move(cell));
-      result = NodeClipClipped;
-    } else {
+    else
       deleteNodes(cell);
-    }
   }
-  return result;
+  return NodeClipClipped;  // even when nothing is left
 }
 
 NodeClipStatus ExtrudedPolygonClipper::clipGPolyCurve(GPolyCurve const& polyCurve, Arr<GNode*>& out) const {
@@ -112,28 +109,26 @@ void ExtrudedPolygonClipper::splitGPolyLine(GPolyLine const& polyLine, Arr<GNode
   ends.append(pnts.size() - 1);
   int start = 0;
   for (int const end : ends) {
+    // A corner on a wall is a crossing of both its sides.
     Arr<double[3]> piece;
-    double length = 0;
-    for (int i = start; i <= end; ++i) {
-      if (i > start) length += vecDist(pnts[i - 1], pnts[i]);
-      piece.append(pnts[i]);
-    }
+    for (int i = start; i <= end; ++i)
+      if (piece.empty() || vecDist(piece.back(), pnts[i]) > DOUBLE_EPS) piece.append(pnts[i]);
     start = end;
-    if (length <= DOUBLE_EPS) continue;  // a corner on a wall is a crossing of both its sides
+    if (piece.size() < 2) continue;
     Owner<GPolyLine> copy = polyLine.copy();
     copy->setCoord(piece);
     out.append(copy.release());
   }
 }
 
-ExtrudedPolygonClipper::Loops ExtrudedPolygonClipper::createDisjointClosedLoops(Arr<GNode*>& pieces) const {
+ExtrudedPolygonClipper::Loops ExtrudedPolygonClipper::createDisjointClosedLoops(Arr<GNode*>& pieces, bool isCCW) const {
   Loops cells;
   if (!pieces.empty()) cells.extend().swap(pieces);
   for (int i = 0; i < m_frame.sidePlanes.size(); i += 2) {
     Loops divided;
     for (auto const& cell : cells) {
       Arr<GNode*> sides[2];
-      divideSplitClosedLoopByPlane(cell, m_frame.sidePlanes[i], m_frame.sidePlanes[i + 1], sides[0], sides[1]);
+      divideSplitClosedLoopByPlane(cell, isCCW, m_frame.sidePlanes[i], m_frame.sidePlanes[i + 1], sides[0], sides[1]);
       for (auto& side : sides)
         if (!side.empty()) divided.append(std::move(side));
     }
@@ -156,19 +151,24 @@ static int getSideOfPlane(GNode const& node, double const* planePnt, double cons
   return GNodeClipper::sign(farthest);
 }
 
-void ExtrudedPolygonClipper::divideSplitClosedLoopByPlane(Arr<GNode*> const& loop, double const* planePnt,
+void ExtrudedPolygonClipper::divideSplitClosedLoopByPlane(Arr<GNode*> const& loop, bool isCCW, double const* planePnt,
                                                           double const* planeNormal, Arr<GNode*>& front,
                                                           Arr<GNode*>& back) const {
-  bool reachesFront = false;
+  bool reachesFront = false, reachesBack = false;
   for (GNode* node : loop) {
-    int const side = getSideOfPlane(*node, planePnt, planeNormal);
+    int side = getSideOfPlane(*node, planePnt, planeNormal);
     reachesFront |= side > 0;
+    reachesBack |= side < 0;
+    // What lies on the plane bounds the part beside it.
+    XYZ pnt, dir;
+    if (side == 0 && getGNodeSamplePoint(*node, pnt, dir) && vecDot(getInwards(dir, isCCW), planeNormal) < 0) side = -1;
     (side < 0 ? back : front).append(node);
   }
-  // A loop that only touches the plane from behind isn't divided.
-  if (!reachesFront && !back.empty()) {
+  // A loop that only touches the plane isn't divided.
+  if (!reachesFront || !reachesBack) {
     front.clear();
-    back = loop;
+    back.clear();
+    (reachesBack ? back : front) = loop;
   }
   fillGaps(front);
   fillGaps(back);
@@ -203,18 +203,24 @@ bool ExtrudedPolygonClipper::isGNodeLoopCCW(Arr<GNode*> const& loop) const {
   return curves.isCCW(m_frame.direction, TessEpsCntrl());
 }
 
+// From a node of that direction to the inside of its loop.
+XYZ ExtrudedPolygonClipper::getInwards(XYZ const& dir, bool isCCW) const {
+  XYZ inwards;
+  vecCross(isCCW ? m_frame.direction : -m_frame.direction, dir, inwards);
+  (void)inwards.unit();
+  return inwards;
+}
+
 // By a point beside the first node that lies on no wall. Along the walls a loop may run to and fro between two parts, where
 // neither side is its own.
 bool ExtrudedPolygonClipper::isLoopWithinPolygon(Arr<GNode*> const& loop, bool isCCW) const {
   bool isWithin = true, hasSample = false;
   for (GNode const* node : loop) {
-    XYZ pnt, dir, inwards;
+    XYZ pnt, dir;
     if (!getGNodeSamplePoint(*node, pnt, dir)) continue;
     bool const isOnWall = isPointOnWall(pnt);
     if (isOnWall && hasSample) continue;
-    vecCross(isCCW ? m_frame.direction : -m_frame.direction, dir, inwards);
-    (void)inwards.unit();
-    isWithin = isPointWithinPolygon(pnt + inwards * 1e-7);
+    isWithin = isPointWithinPolygon(pnt + getInwards(dir, isCCW) * 1e-7);
     if (!isOnWall) return isWithin;
     hasSample = true;
   }

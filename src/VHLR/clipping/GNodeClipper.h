@@ -52,8 +52,8 @@ class GNodeClipper : public ClipInterface {
 
   // --- Polylines
 
-  // Into one polygon, or else into pieces. The way from the last point back to the first isn't looked at. Pieces are
-  // written whenever something is left, their parameters when the polyline was cut.
+  // Into one polygon, or else into pieces. The way from the last point back to the first isn't looked at. Both are
+  // written whenever something is left, the parameters of pieces when the polyline was cut.
   NodeClipStatus clipPolyLine(Arr<double[3]> const& pnts, Arr<double[3]>* polygon, Arr<Arr<double[3]>>* pieces,
                               double const* params, Arr<double[2]>* outParams, Arr<double[2]>* outFractions) override;
   // Adds the pieces, also when nothing was cut off. A single point is always outside.

@@ -115,6 +115,12 @@ TEST(CutMeshAtPlaneTest, NodesKeepTheSectionsWithinAllPlanes) {
   section.nodes.remove(2);
   EXPECT_NEAR(Measures(*dynamic_cast<GPolyMesh&>(*mesh).getTopology()).area, 0.75 + 1.25, 1e-9);
   EXPECT_NEAR(section.getArea(), 0.75 + 0.5, 1e-9);
+
+  // A plane that comes twice cuts its section twice, and not away.
+  Section repeated;
+  clipper = GNodeClipper(makePnts({{0.25, 0, 0}, {1, 0, 0}, {0.25, 0, 0}, {1, 0, 0}}));
+  ASSERT_EQ(clipper.clipGNode(&cube, &repeated.nodes, &repeated.faces), NodeClipClipped);
+  EXPECT_EQ(repeated.faces.size(), 2);
 }
 
 }

@@ -56,6 +56,21 @@ double getArea(Arr<GNode*> const& loop) {
   return area;
 }
 
+double getVisibleLength(Arr<GNode*> const& loop) {
+  double length = 0;
+  for (GNode const* node : loop) {
+    if (node->getVisibleType() == VT_HIDDEN) continue;
+    if (auto const* polyLine = dynamic_cast<GPolyLine const*>(node)) {
+      Arr<double> lengths;
+      GNodeClipper::findProjData(polyLine->getCoords(), lengths);
+      length += lengths.back();
+    } else {
+      length += dynamic_cast<GCurve const&>(*node).approxLength();
+    }
+  }
+  return length;
+}
+
 TEST(ExtrudedPolygonClipperTest, SegmentsAndPolylinesAreCutAtTheWalls) {
   Owner<ExtrudedPolygonClipper> const clipper = makeClipper(SQUARE);
   XYZ p0(-5, 5, 0), p1(15, 5, 0);
@@ -85,20 +100,30 @@ TEST(ExtrudedPolygonClipperTest, ClosedLoopsComeBackClosed) {
   struct Case {
     std::vector<XYZ> polygon, corners;
     NodeClipStatus status;
-    double area;
+    double area, visibleLength;
   };
   auto rectangle = [](double x0, double y0, double x1, double y1) {
     return std::vector<XYZ>{{x0, y0, 0}, {x1, y0, 0}, {x1, y1, 0}, {x0, y1, 0}};
   };
   std::vector<Case> const cases = {
-      {SQUARE, rectangle(5, 2, 15, 8), NodeClipClipped, 30},
-      {SQUARE, rectangle(1, 1, 10, 9), NodeClipInside, 0},
-      {SQUARE, rectangle(-5, -5, 15, 15), NodeClipClipped, 100},
-      {SQUARE, rectangle(10, 2, 15, 8), NodeClipOutside, 0},
-      {SQUARE, rectangle(11, -5, 15, 15), NodeClipOutside, 0},
-      {ELL, rectangle(1, 1, 9, 9), NodeClipClipped, 39},
+      {SQUARE, rectangle(5, 2, 15, 8), NodeClipClipped, 30, 16},
+      {SQUARE, rectangle(1, 1, 10, 9), NodeClipInside, 0, 0},
+      {SQUARE, rectangle(-5, -5, 15, 15), NodeClipClipped, 100, 0},
+      {SQUARE, rectangle(10, 2, 15, 8), NodeClipOutside, 0, 0},
+      {SQUARE, rectangle(11, -5, 15, 15), NodeClipClipped, 0, 0},
+      {ELL, rectangle(1, 1, 9, 9), NodeClipClipped, 39, 22},
+      // From the inner corner on, the walls look outwards. One side lies on a wall that the loop crosses.
+      {{{10, 4, 0}, {4, 4, 0}, {4, 10, 0}, {0, 10, 0}, {0, 0, 0}, {10, 0, 0}},
+       {{1, -2, 0}, {3, -2, 0}, {3, 0, 0}, {8, 0, 0}, {8, 2, 0}, {1, 2, 0}},
+       NodeClipClipped,
+       14,
+       16},
       // Two teeth, joined along the wall.
-      {SQUARE, {{-1, 1, 0}, {2, 1, 0}, {-1, 4, 0}, {2, 7, 0}, {-1, 7, 0}, {-5, 4, 0}}, NodeClipClipped, 4}};
+      {SQUARE,
+       {{-1, 1, 0}, {2, 1, 0}, {-1, 4, 0}, {2, 7, 0}, {-1, 7, 0}, {-5, 4, 0}},
+       NodeClipClipped,
+       4,
+       4 + 4 * std::sqrt(2)}};
   for (Case const& c : cases) {
     for (bool const asPolyLine : {false, true}) {
       for (bool const isTurned : {false, true}) {
@@ -108,12 +133,14 @@ TEST(ExtrudedPolygonClipperTest, ClosedLoopsComeBackClosed) {
         Arr<GNode*> loop = makeLoop(corners, asPolyLine);
         Arr<Arr<GNode*>> loops;
         EXPECT_EQ(makeClipper(c.polygon)->clipGNodeLoop(loop, /*open=*/false, &loops), c.status);
-        double area = 0;
+        double area = 0, visibleLength = 0;
         for (auto& made : loops) {
           area += getArea(made);
+          visibleLength += getVisibleLength(made);
           deleteNodes(made);
         }
         EXPECT_NEAR(area, isTurned ? -c.area : c.area, 1e-9);
+        EXPECT_NEAR(visibleLength, c.visibleLength, 1e-9);
         deleteNodes(loop);
       }
     }
