@@ -20,7 +20,8 @@ bool bulgesOverItsEdges(Face const& face) {
   return type == SurfRev::SurfRevTorus || type == SurfRev::SurfRevSphere;
 }
 
-// The polylines of the edges, then those of the outlines along two axes, in view coordinates.
+// The polylines of the edges, then those of the outlines that are seen along the x and the y axis of the view: where a
+// surface bulges farthest along any of its three axes, one of the two passes. All in view coordinates.
 template <class Use>
 void forEachPolyline(FaceFaceVHLR const& object, Use const& use) {
   Face const* const face = object.m_face;
@@ -34,8 +35,11 @@ void forEachPolyline(FaceFaceVHLR const& object, Use const& use) {
     use(pnts);
   }
   if (!bulgesOverItsEdges(*face)) return;
+  Trf const toModel = object.getInverseViewTrf();
   for (int axis : {0, 1}) {
-    SilhouetteViewInfo const view(vecGetBasis(axis), ProjectionParallel, /*convexOnly=*/false,
+    XYZ dir(vecGetBasis(axis));
+    toModel.transformVector(dir);
+    SilhouetteViewInfo const view(dir, ProjectionParallel, /*convexOnly=*/false,
                                   /*viewDependentDetail=*/false, /*cachePushedSilhouettes=*/false,
                                   /*minDisplayDistance=*/2.0);
     OwnerArr<GPolyLine> silhouettes;

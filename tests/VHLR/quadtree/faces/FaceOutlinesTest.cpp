@@ -81,6 +81,25 @@ TEST(FaceOutlinesTest, SpheresReachBeyondTheirEdges) {
   }
 }
 
+TEST(FaceOutlinesTest, TiltedRingsReachBeyondTheirEdges) {
+  SampleView const view;
+  GRep rep;
+  double const c = std::sqrt(0.5), half = 2 * c + 1;  // the middle circle has the radius 2, the tube 1
+  Trf const tilt(XYZ(1, 0, 0), XYZ(0, c, c), XYZ(0, -c, c), XYZ());
+  Owner<GInstanceVHLR> const instance = makeSampleInstance(view, rep, SiftModelDefault, tilt);
+  Owner<Geometry> const ring = makeTorus(2, 1);
+  Outline whole, shown;
+  for (int i = 0; i < ring->m_faces.size(); ++i) {
+    Owner<FaceFaceVHLR> const face = createFaceFaceVHLR(instance.get(), instance.get(), getFace(*ring, i), ring.get());
+    face->addViewPointsToOutline(whole);
+    face->addProjectedPointsToOutline(shown);
+  }
+  for (Outline const& box : {whole, shown}) {
+    EXPECT_LT(vecDist(box.getMaximumPoint(), XYZ(3, half, half)), 0.01);
+    EXPECT_LT(vecDist(box.getMinimumPoint(), -XYZ(3, half, half)), 0.01);
+  }
+}
+
 TEST(FaceOutlinesTest, TextsAndTagsAreSinglePoints) {
   SampleView const view;
   AuxDataVHLR& record = view.getRecord();
