@@ -65,7 +65,6 @@ class LoopRegion : public AObject {
   bool isLoopIdx(int i) const { return i >= 0 && i < m_loops.size(); }
   int findLoop(CurveLoop const* loop) const;
   bool isCCW(int i) const;
-  void moveToFront(int i);
   void noteEdit();
   bool acceptAsValid() const;
   Err putCurveOnPlane(CurveLoop& loop, int i);

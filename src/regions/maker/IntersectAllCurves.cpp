@@ -76,6 +76,11 @@ struct CurveContacts {
   Arr<Interval> overlapsA, overlapsB;
   Arr<double> paramsA, paramsB;
 
+  bool empty() const { return paramsA.empty() && overlapsA.empty(); }
+  void addPoint(double ta, double tb) {
+    paramsA.append(ta);
+    paramsB.append(tb);
+  }
   void removeOverlap(int i) {
     overlapsA.remove(i);
     overlapsB.remove(i);
@@ -113,10 +118,8 @@ static Err findLineContacts(GCurve const& a, GCurve const& b, double tol, CurveC
   }
   // Lines at a small angle run along each other within the tolerance, about the point where they cross.
   if (Err const err = findOverlaps(a, b, tol, contacts)) return err;
-  if (boundLinesIntersect2d(endsA[0], endsA[1], endsB[0], endsB[1], DOUBLE_EPS, nullptr, &ta, &tb) == CIT_POINT) {
-    contacts.paramsA.append(ta);
-    contacts.paramsB.append(tb);
-  }
+  if (boundLinesIntersect2d(endsA[0], endsA[1], endsB[0], endsB[1], DOUBLE_EPS, nullptr, &ta, &tb) == CIT_POINT)
+    contacts.addPoint(ta, tb);
   return ERR_SUCCESS;
 }
 
@@ -141,10 +144,8 @@ static Err addCrossingsBesideOverlaps(GCurve const& a, GCurve const& b, CurveCon
     CompareSetResult const result = findCrossings(a, *piece, &paramsA, &paramsB);
     if (result == CSR_FAILURE) return ERR_FAILURE;
     if (result != CSR_POINTS) continue;
-    for (int i = 0; i < paramsA.size(); ++i) {
-      contacts.paramsA.append(paramsA[i]);
-      contacts.paramsB.append(range[0] + paramsB[i] * (range[1] - range[0]));
-    }
+    for (int i = 0; i < paramsA.size(); ++i)
+      contacts.addPoint(paramsA[i], range[0] + paramsB[i] * (range[1] - range[0]));
   }
   return ERR_SUCCESS;
 }
@@ -205,6 +206,32 @@ static Err findContacts(GCurve const& a, GCurve const& b, double tol, bool isLev
   return addCrossingsBesideOverlaps(a, b, contacts);
 }
 
+// Whether the loop crosses the other curve with the next side of the corner at that parameter, if there is one.
+static bool doesCornerCross(LoopRegionCIter const& pos, double t, GCurve const& other, double tol, bool isLevel) {
+  double const eps = getCurveParEps(*pos.getCurve(), tol);
+  GCurve const* const side = t < eps ? pos.getPrevCurve() : t > 1 - eps ? pos.getNextCurve() : nullptr;
+  CurveContacts contacts;
+  return side && !findContacts(*side, other, tol, isLevel, contacts) && contacts.overlapsA.empty() && !contacts.empty();
+}
+
+// Lines that don't cross meet all the same where one ends within the tolerance of the other. Where the corner there crosses
+// anyway, that is the one crossing.
+static void addTouchOfLines(LoopRegionCIter const& a, LoopRegionCIter const& b, double tol, Plane const& plane,
+                            bool isLevel, CurveContacts& contacts) {
+  GCurve const &curveA = *a.getCurve(), &curveB = *b.getCurve();
+  if (curveA.curveType() != GCT_LINE || curveB.curveType() != GCT_LINE) return;
+  UV ends[2][2];
+  for (int i = 0; i < 4; ++i) {
+    XYZ end;
+    (i < 2 ? curveA : curveB).getEnd(i % 2, end);
+    (void)plane.projectPntToSurf(end, ends[i / 2][i % 2]);
+  }
+  double ta, tb;
+  if (boundLinesIntersect2d(ends[0][0], ends[0][1], ends[1][0], ends[1][1], tol, nullptr, &ta, &tb) == CIT_POINT &&
+      !doesCornerCross(a, ta, curveB, tol, isLevel) && !doesCornerCross(b, tb, curveA, tol, isLevel))
+    contacts.addPoint(ta, tb);
+}
+
 static bool isWithin(double t, Interval const& range, double eps) {
   return range.m_lo - eps < t && t < range.m_hi + eps;
 }
@@ -215,7 +242,8 @@ Err RegionMaker::intersectTwoCurves(LoopRegionRecIter const& a, LoopRegionRecIte
   CurveContacts contacts;
   bool const isLevel = vecsAreParallelExact(m_planeNorm, vecGetBasis(2));
   if (Err const err = findContacts(*curveA, *curveB, m_tolerance, isLevel, contacts)) return err;
-  if (contacts.paramsA.empty() && contacts.overlapsA.empty()) return ERR_SUCCESS;
+  if (contacts.empty()) addTouchOfLines(a, b, m_tolerance, m_plane, isLevel, contacts);
+  if (contacts.empty()) return ERR_SUCCESS;
 
   double const epsA = getShortCurveParEps(*curveA), epsB = getShortCurveParEps(*curveB);
   for (int k = 0; k < contacts.overlapsA.size();) {

@@ -1,9 +1,11 @@
 // Makes new loops of the linked segments, and one region of all that meet.
+#include <algorithm>
 #include <vector>
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Journal.h"
 #include "basalt/diagnostics/Reports.h"
+#include "curves/loops/CurveLoopMeasures.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "regions/DisjointIntSets.h"
 #include "regions/maker/RegionMaker.h"
@@ -26,6 +28,12 @@ Err RegionMaker::mergeLoopRegionsForConnectedLoopSegments(OwnerArr<LoopSegment>&
   std::vector<std::vector<int>> loopsOfKing(numRegions());
   for (int i = newLoops.size() - 1; i >= 0; --i) loopsOfKing[sets.findKing(regionOfLoop[i])].push_back(i);
 
+  // Nothing is changed yet, and no region may get lost.
+  if (m_validateRegions)
+    for (int i = 0; i < numRegions(); ++i)
+      if (sameRegion[i] && !hasOutline(newLoops, loopsOfKing[i]) && reportLostRegions(*sameRegion[i]))
+        return ERR_FAILURE;
+
   Err err = ERR_SUCCESS;
   for (int i = 0; i < numRegions() && !err; ++i) {
     if (!m_regions[i] || !m_regions[i]->m_loopRegion || !sameRegion[i] || sameRegion[i]->empty()) continue;
@@ -45,6 +53,23 @@ Err RegionMaker::mergeLoopRegionsForConnectedLoopSegments(OwnerArr<LoopSegment>&
   if (m_validateRegions && !err) dropInvalidRegions();
   resetCrossings();
   return err;
+}
+
+bool RegionMaker::hasOutline(OwnerArr<CurveLoop> const& loops, std::vector<int> const& chosen) const {
+  return std::any_of(chosen.begin(), chosen.end(),
+                     [&](int i) { return !loops[i]->isCCW(m_planeNorm, m_tessEpsCntrl); });
+}
+
+// Regions that enclose next to nothing may vanish. False: all of these do.
+bool RegionMaker::reportLostRegions(crs::Set<int> const& regions) const {
+  bool isAnyLost = false;
+  for (int i : regions) {
+    CurveLoop const& outline = *m_regions[i]->m_loopRegion->getLoop(0);
+    if (isCurveLoopDegenerate(outline, m_planeNorm, m_tessEpsCntrl)) continue;
+    addFailedBoundaryElemFromCurve(outline.first(), "Failed to connect all LoopSegments");
+    isAnyLost = true;
+  }
+  return isAnyLost;
 }
 
 // Follows the links once round.

@@ -127,6 +127,8 @@ class RegionMaker {
   Err mergeLoopRegionsForConnectedLoopSegments(OwnerArr<LoopSegment>& segs, DisjointIntSets& sets);
   Err makeLoopFromSegments(LoopSegment& first, DisjointIntSets& sets, Owner<CurveLoop>* out) const;
   Err closeGap(LoopSegment const& seg, XYZ const& from, XYZ const& to, CurveLoop& loop) const;
+  bool hasOutline(OwnerArr<CurveLoop> const& loops, std::vector<int> const& chosen) const;
+  bool reportLostRegions(crs::Set<int> const& regions) const;
   void absorbRegion(LoopRegionRec& survivor, int idx);
   void dropInvalidRegions();
   bool separateOutlines(int idx);

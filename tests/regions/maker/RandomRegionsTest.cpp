@@ -15,10 +15,10 @@ class RandomRegionsTest : public testing::Test {
  protected:
   int pick(int low, int high) { return std::uniform_int_distribution<>(low, high)(m_random); }
 
-  void start() { m_maker.emplace(0, /*validateRegions=*/true); }
+  void start(Plane const& plane = Plane()) { m_maker.emplace(plane); }
   void add(std::vector<UV> const& outline) {
     OwnerArr<CurveLoop> loops;
-    loops.append(makeLoop(outline));
+    loops.append(makeLoop(outline, m_maker->getPlane()));
     HostOrLinkElementId const element(ElementId(-1), ElementId(pick(1, 5)));
     ASSERT_EQ(m_maker->addRegion(loops, element, /*keepCurveTypes=*/false, m_counter), ERR_SUCCESS);
     if (pick(0, 3) == 0) resolve();
@@ -65,6 +65,24 @@ TEST_F(RandomRegionsTest, RectanglesOnAGrid) {
       cells.cover(u, v, endU, endV);
     }
     ASSERT_NEAR(resolve(), cells.count(), 1e-6);
+  }
+}
+
+// Sides come within the tolerance of each other, some crossing and some not.
+TEST_F(RandomRegionsTest, RectanglesThatNearlyFitTheGrid) {
+  std::uniform_real_distribution<> shift(-1e-5, 1e-5);
+  for (int round = 0; round < 3000; ++round) {
+    SCOPED_TRACE(round);
+    start(round % 2 ? Plane() : Plane(XYZ(1, 2, 3), XYZ(3, -2, 5)));
+    Cells cells;
+    for (int i = pick(2, 7); i > 0; --i) {
+      int const u = pick(0, 6), v = pick(0, 6), endU = pick(u + 1, 7), endV = pick(v + 1, 7);
+      std::vector<UV> outline = makeOutline(UV(u, v), UV(endU, endV));
+      for (UV& corner : outline) corner = corner + UV(shift(m_random), shift(m_random));
+      add(outline);
+      cells.cover(u, v, endU, endV);
+    }
+    ASSERT_NEAR(resolve(), cells.count(), 1e-3);
   }
 }
 
