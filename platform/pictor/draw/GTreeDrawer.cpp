@@ -213,6 +213,12 @@ void GTreeDrawer::draw(GContext& context, Arr<GContextViewportInfo> const& viewp
   context.drawEnd();
 }
 
+static void switchClipping(GContext& context, bool on) {
+  GClippingRenderNode node;
+  if (on) node.header |= RF_CLIPPING_ON;
+  (void)context.drawClippingNode(node);
+}
+
 // A thing takes its layer from the viewport, so each layer has a viewport node of its own.
 void GTreeDrawer::drawLayer(GContext& context, GContextViewportInfo const& viewport, SiftLayer layer, SiftLayer pass,
                             Arr<GDrawnElement> const& elements) {
@@ -221,8 +227,10 @@ void GTreeDrawer::drawLayer(GContext& context, GContextViewportInfo const& viewp
   GViewportRenderNode node(viewport);
   node.info.siftFlags = layer;
   (void)context.drawViewportNodeBegin(node);
+  if (viewport.view->getClipper()) switchClipping(context, /*on=*/true);
   TreeWalker walker(context, viewport, layer, pass == SiftPolygonPass);
   for (GDrawnElement const& element : elements)
     if (isInLayer(element)) walker.drawElement(element);
+  if (viewport.view->getClipper()) switchClipping(context, /*on=*/false);
   (void)context.drawViewportNodeEnd(node);
 }

@@ -5,6 +5,7 @@
 #include <functional>
 #include <random>
 
+#include "VHLR/clipping/GNodeClipper.h"
 #include "VHLR/printing/PrintedView.h"
 #include "VHLR/printing/PrintingModes.h"
 #include "pictor/draw/GGTag.h"
@@ -170,6 +171,20 @@ TEST(GContextVhlrTest, TagsAreDrawnInFrontUnlessTheirAnchorIsHidden) {
     view.print();
     EXPECT_EQ(view.m_host.count(Rec::REGION) > 0, c.isDrawn) << c.z;
   }
+}
+
+TEST(GContextVhlrTest, TheClipperOfAViewCutsWhatIsPrinted) {
+  Arr<double[3]> plane;
+  for (XYZ const& v : {XYZ(30, 0, 0), XYZ(-1, 0, 0)}) plane.append(v);
+  GNodeClipper clipper(plane);
+  PrintedView view;
+  view.m_view.setClipper(&clipper);
+  view.addLine({0, -50, 0}, {60, -50, 0});
+  view.addRectangle({20, -60}, {60, -40}, 5);
+  view.print();
+  Arr<Rec::Entry> const lines = view.getLines(ElementId(1));
+  ASSERT_EQ(lines.size(), 1);
+  EXPECT_NEAR(lines[0].pnts.back()[0], 20, 1e-9);
 }
 
 TEST(GContextVhlrTest, SomeElementsGoToTheHostAsTheyAre) {
