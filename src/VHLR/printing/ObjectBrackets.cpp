@@ -153,7 +153,7 @@ void GContextVhlr::drawFaceBegin(GFace const* face) {
   m_crFaceId = findCrFaceId();
   m_curvePieceIndex = 0;
   // The filling is exported in the face's place, which only hides.
-  m_forceTransparent = getExport() && m_drawPass == 0 && face->getFilling();
+  if (getExport() && m_drawPass == 0 && face->getFilling()) m_forceTransparent = true;
 }
 
 void GContextVhlr::drawFaceEnd() {
