@@ -1,6 +1,5 @@
 #include "VHLR/bsp/FragmentCorners.h"
 
-#include <algorithm>
 #include <utility>
 
 #include "VHLR/bsp/PageTolerances.h"
@@ -23,6 +22,12 @@ int FragmentCorners::splitAtLine(double const a[3], double const b[3], FragmentC
   return m_uvs.empty() ? splitPolygonAtLine(m_points, a, b, &right->m_points, &left->m_points)
                        : splitPolygonAtLineUV(m_points, m_uvs, a, b, &right->m_points, &right->m_uvs, &left->m_points,
                                               &left->m_uvs);
+}
+
+void FragmentCorners::splitByDistances(Arr<double> const& distances, FragmentCorners* positive,
+                                       FragmentCorners* negative) const {
+  splitPolygonByDistances(m_points, m_uvs.empty() ? nullptr : &m_uvs, distances, &positive->m_points, &positive->m_uvs,
+                          &negative->m_points, &negative->m_uvs);
 }
 
 bool FragmentCorners::clipToCell(GBspTreeCell const& cell) {
@@ -48,17 +53,4 @@ bool FragmentCorners::splitAtAxis(int axis, double value, FragmentCorners* low, 
   clipAtAxis(axis, /*keepGreater=*/false, value, low);
   clipAtAxis(axis, /*keepGreater=*/true, value, high);
   return true;
-}
-
-void FragmentCorners::append(FragmentCorners const& from, int i) {
-  m_points.append(from.m_points[i]);
-  if (!from.m_uvs.empty()) m_uvs.append(from.m_uvs[i]);
-}
-
-void FragmentCorners::appendBetween(FragmentCorners const& from, int i, int j, double t) {
-  XYZ const p = from.m_points[i], q = from.m_points[j];
-  m_points.append(p + t * (q - p));
-  if (from.m_uvs.empty()) return;
-  UV const uvP = from.m_uvs[i], uvQ = from.m_uvs[j];
-  m_uvs.append(uvP + (uvQ - uvP) * t);
 }

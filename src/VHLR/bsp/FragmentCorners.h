@@ -14,12 +14,10 @@ struct FragmentCorners {
 
   int clipAtAxis(int axis, bool keepGreater, double value, FragmentCorners* out) const;
   int splitAtLine(double const a[3], double const b[3], FragmentCorners* right, FragmentCorners* left) const;
+  // By the distances of the corners from a plane that crosses the fragment.
+  void splitByDistances(Arr<double> const& distances, FragmentCorners* positive, FragmentCorners* negative) const;
   // Leaves the part in the cell. False when there is none.
   bool clipToCell(GBspTreeCell const& cell);
   // False, and nothing is written, unless there are corners on both sides.
   bool splitAtAxis(int axis, double value, FragmentCorners* low, FragmentCorners* high) const;
-
-  void append(FragmentCorners const& from, int i);
-  // The point at fraction t of the way from corner i to corner j.
-  void appendBetween(FragmentCorners const& from, int i, int j, double t);
 };

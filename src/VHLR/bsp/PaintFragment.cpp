@@ -1,6 +1,5 @@
 // Which parts of a face are visible: its fragments run through the faces in front of them, and what is left is painted.
 #include <algorithm>
-#include <cmath>
 #include <utility>
 
 #include "VHLR/bsp/FragmentCover.h"
@@ -98,21 +97,8 @@ class FragmentPainter {
   }
 
   void splitAtPlane(GPolygonVhlr const& fragment, int face) {
-    FragmentCorners const& corners = fragment.getCorners();
     FragmentCorners front, back;
-    int const n = m_distances.size();
-    for (int i = 0; i < n; ++i) {
-      double const distance = m_distances[i];
-      if (!(distance < -PAGE_EPS)) front.append(corners, i);
-      if (!(distance > PAGE_EPS)) back.append(corners, i);
-      if (std::abs(distance) <= PAGE_EPS) continue;
-      int const j = i + 1 == n ? 0 : i + 1;
-      double const next = m_distances[j];
-      if (!((distance > 0 && next < 0) || (distance < 0 && next > 0))) continue;
-      double const t = std::abs(distance / (distance - next));
-      front.appendBetween(corners, i, j, t);
-      back.appendBetween(corners, i, j, t);
-    }
+    fragment.getCorners().splitByDistances(m_distances, &front, &back);
     push(fragment.makePiece(std::move(front)), face + 1);
     push(fragment.makePiece(std::move(back)), face);
     m_waiting.back().m_isBehindFirst = true;

@@ -75,6 +75,25 @@ int clipAtAxis(Corners const& polygon, int axis, bool keepGreater, double value,
   return isEmpty ? CLIP_NOTHING : isCut ? CLIP_CUT : CLIP_ALL;
 }
 
+void splitByDistances(Corners const& polygon, Arr<double> const& distances, CornerSink const& positive,
+                      CornerSink const& negative) {
+  positive.reserve(polygon);
+  negative.reserve(polygon);
+  int const n = polygon.m_points.size();
+  for (int i = 0; i < n; ++i) {
+    double const distance = distances[i];
+    if (!(distance < -PAGE_EPS)) positive.append(polygon, i);
+    if (!(distance > PAGE_EPS)) negative.append(polygon, i);
+    if (std::abs(distance) <= PAGE_EPS) continue;
+    int const j = i + 1 == n ? 0 : i + 1;
+    double const next = distances[j];
+    if (!((distance > 0 && next < 0) || (distance < 0 && next > 0))) continue;
+    double const t = std::abs(distance / (distance - next));
+    positive.appendBetween(polygon, i, j, t);
+    negative.appendBetween(polygon, i, j, t);
+  }
+}
+
 int splitAtLine(Corners const& polygon, double const a[3], double const b[3], CornerSink const& right,
                 CornerSink const& left) {
   double const way[2] = {b[0] - a[0], b[1] - a[1]};
@@ -82,47 +101,31 @@ int splitAtLine(Corners const& polygon, double const a[3], double const b[3], Co
   if (length == 0) return CLIP_ALL;  // no line, and nothing to split at
   double const normal[2] = {way[1] / length, -way[0] / length};
   double const offset = -(normal[0] * a[0] + normal[1] * a[1]);
+  auto const getDistance = [&](double const p[3]) { return normal[0] * p[0] + normal[1] * p[1] + offset; };
 
   static thread_local Arr<double> distances;  // keeps its memory from edge to edge
   distances.clear();
   double lowest = UNSET_DOUBLE, highest = -UNSET_DOUBLE;
   for (double const(&p)[3] : polygon.m_points) {
-    double const distance = distances.append(normal[0] * p[0] + normal[1] * p[1] + offset);
+    double const distance = distances.append(getDistance(p));
     lowest = std::min(lowest, distance);
     highest = std::max(highest, distance);
   }
   if (highest <= PAGE_EPS) return CLIP_NOTHING;
   if (lowest >= -PAGE_EPS) return CLIP_ALL;
 
-  int const axis = std::abs(way[0]) > std::abs(way[1]) ? 0 : 1;
-  right.reserve(polygon);
-  left.reserve(polygon);
-  double chord[2] = {UNSET_DOUBLE, -UNSET_DOUBLE};
-  auto const appendToBoth = [&](auto const& append) {
-    append(right);
-    append(left);
-    double const m = right.m_points->back()[axis];
-    chord[0] = std::min(chord[0], m);
-    chord[1] = std::max(chord[1], m);
-  };
-  int const n = polygon.m_points.size();
-  for (int i = 0; i < n; ++i) {
-    double const distance = distances[i];
-    if (std::abs(distance) <= PAGE_EPS) {
-      appendToBoth([&](CornerSink const& sink) { sink.append(polygon, i); });
-      continue;
-    }
-    (distance > 0 ? right : left).append(polygon, i);
-    int const j = i + 1 == n ? 0 : i + 1;
-    double const next = distances[j];
-    if ((distance > 0 && next < 0) || (distance < 0 && next > 0)) {
-      double const t = std::abs(distance / (distance - next));
-      appendToBoth([&](CornerSink const& sink) { sink.appendBetween(polygon, i, j, t); });
-    }
-  }
+  splitByDistances(polygon, distances, right, left);
   if (!DebugModes::GfxDontUseVhlrAccuracyCorrection.isSet()) return CLIP_CUT;
-  bool const isBeside = chord[0] > std::max(a[axis], b[axis]) - MIN_CHORD_OVERLAP ||
-                        std::min(a[axis], b[axis]) + MIN_CHORD_OVERLAP > chord[1];
+
+  int const axis = std::abs(way[0]) > std::abs(way[1]) ? 0 : 1;
+  double cut[2] = {UNSET_DOUBLE, -UNSET_DOUBLE};  // where it runs along the axis
+  for (double const(&p)[3] : *right.m_points) {
+    if (getDistance(p) > PAGE_EPS) continue;
+    cut[0] = std::min(cut[0], p[axis]);
+    cut[1] = std::max(cut[1], p[axis]);
+  }
+  bool const isBeside = cut[0] > std::max(a[axis], b[axis]) - MIN_CHORD_OVERLAP ||
+                        std::min(a[axis], b[axis]) + MIN_CHORD_OVERLAP > cut[1];
   return isBeside ? CLIP_BESIDE : CLIP_CUT;
 }
 
@@ -168,4 +171,11 @@ int splitPolygonAtLineUV(Arr<double[3]> const& points, Arr<double[2]> const& uvs
                          Arr<double[3]>* right, Arr<double[2]>* rightUVs, Arr<double[3]>* left,
                          Arr<double[2]>* leftUVs) {
   return splitAtLine({points, &uvs}, a, b, {right, rightUVs}, {left, leftUVs});
+}
+
+void splitPolygonByDistances(Arr<double[3]> const& points, Arr<double[2]> const* uvs, Arr<double> const& distances,
+                             Arr<double[3]>* positive, Arr<double[2]>* positiveUVs, Arr<double[3]>* negative,
+                             Arr<double[2]>* negativeUVs) {
+  splitByDistances({points, uvs}, distances, {positive, uvs ? positiveUVs : nullptr},
+                   {negative, uvs ? negativeUVs : nullptr});
 }

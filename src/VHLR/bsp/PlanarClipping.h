@@ -31,3 +31,7 @@ int splitPolygonAtLine(Arr<double[3]> const& points, double const a[3], double c
 int splitPolygonAtLineUV(Arr<double[3]> const& points, Arr<double[2]> const& uvs, double const a[3], double const b[3],
                          Arr<double[3]>* right, Arr<double[2]>* rightUVs, Arr<double[3]>* left,
                          Arr<double[2]>* leftUVs);
+// The same by the signed distances of the corners from a line or a plane that crosses the polygon. No uvs: null.
+void splitPolygonByDistances(Arr<double[3]> const& points, Arr<double[2]> const* uvs, Arr<double> const& distances,
+                             Arr<double[3]>* positive, Arr<double[2]>* positiveUVs, Arr<double[3]>* negative,
+                             Arr<double[2]>* negativeUVs);
