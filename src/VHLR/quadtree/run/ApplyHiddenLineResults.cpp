@@ -37,13 +37,17 @@ void collectCopy(ViewRegistryVHLR& registry, GRep* copy, GInstanceVHLR& instance
 }
 
 void emitRetouchedPart(LineVHLR const& line, GInstanceVHLR& instance, AuxDataVHLR const& view) {
-  Owner<GNode> node = line.makePieceNode(line.m_start, line.m_end);
+  // The node of a silhouette already stands in the output.
+  bool const hasOwnNode = line.hasFlag(LineVHLR::ENGINE_MADE);
+  Owner<GNode> piece;
+  if (!hasOwnNode) piece = line.makePieceNode(line.m_start, line.m_end);
+  GNode* const node = hasOwnNode ? line.getGNode() : piece.get();
   if (!node) {
     A_WARN(8, "Could not open retouched part.");
     return;
   }
   if (line.hasFlag(LineVHLR::IN_SILHOUETTE_STYLE)) node->setGStyleId(view.getLocalSilhouetteManager().m_styleId);
-  addOutputNode(instance, node.release());
+  if (piece) addOutputNode(instance, piece.release());
 }
 
 void sortResultLine(Owner<LineVHLR> line, int numCopyLines, GInstanceVHLR& instance, AuxDataVHLR const& view,

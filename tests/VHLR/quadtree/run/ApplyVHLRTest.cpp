@@ -89,22 +89,34 @@ TEST(ApplyVHLRTest, CylinderGetsItsOutlines) {
   // Seen along x, in which direction its seams lie.
   XYZ const right(0, 1, 0), up(0, 0, 1), origin;
   double const page[2] = {0, 0};
-  Owner<GRep> const rep = makeRep(makeCylinder(1, 2));
-  HiddenLineRun run(GView::makeParallel(right, up, origin, 1, page));
-  run.add(rep.get());
-  run.run();
-  Arr<GNode const*> const nodes = getNewNodes(*rep);
-  ASSERT_EQ(nodes.size(), 2);
-  double sum = 0;
-  for (GNode const* node : nodes) {
-    auto const* const polyline = dynamic_cast<GPolyLine const*>(node);
-    ASSERT_TRUE(polyline);
-    XYZ const start = polyline->getCoord(0), end = polyline->getCoord(polyline->getNumCoords() - 1);
-    EXPECT_NEAR(vecDist(start, end), 2, 1e-6);
-    EXPECT_NEAR(std::abs(start.y), 1, 1e-3);
-    sum += start.y;
+  struct {
+    ElementId silhouetteStyle;
+    int numNodes;
+  } const cases[] = {{ElementId(), 2}, {ElementId(7), 4}};  // the front rims are drawn in that style too
+  for (auto const& test : cases) {
+    SCOPED_TRACE(test.numNodes);
+    Owner<GRep> const rep = makeRep(makeCylinder(1, 2));
+    HiddenLineRun run(GView::makeParallel(right, up, origin, 1, page));
+    run.localSilhouetteId = test.silhouetteStyle;
+    run.add(rep.get());
+    run.run();
+    Arr<GNode const*> const nodes = getNewNodes(*rep);
+    EXPECT_EQ(nodes.size(), test.numNodes);
+    double sum = 0;
+    int numOutlines = 0;
+    for (GNode const* node : nodes) {
+      EXPECT_EQ(node->getGStyleId(), test.silhouetteStyle);
+      auto const* const polyline = dynamic_cast<GPolyLine const*>(node);
+      if (!polyline) continue;
+      ++numOutlines;
+      XYZ const start = polyline->getCoord(0), end = polyline->getCoord(polyline->getNumCoords() - 1);
+      EXPECT_NEAR(vecDist(start, end), 2, 1e-6);
+      EXPECT_NEAR(std::abs(start.y), 1, 1e-3);
+      sum += start.y;
+    }
+    EXPECT_EQ(numOutlines, 2);
+    EXPECT_NEAR(sum, 0, 1e-6);
   }
-  EXPECT_NEAR(sum, 0, 1e-6);
 }
 
 TEST(ApplyVHLRTest, MeshesHideTheirBack) {
