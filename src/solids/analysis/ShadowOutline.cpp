@@ -43,10 +43,6 @@ class OutlineSearch {
   Err walk(EdgeEnd start, Arr<Edge*>* outline);
 
  private:
-  struct Vertex {
-    UV pnt;
-    Arr<EdgeEnd> ends;  // that meet there
-  };
   struct OutlineEdge {
     Edge* edge;
     int vertices[2];
@@ -63,8 +59,12 @@ class OutlineSearch {
   Err getTangent(int edge, double param, UV* tangent) const;
   EdgeEnd orientStart(int edge, bool isCounterClockwise) const;
 
+  UV getEnd(EdgeEnd const& end) const {
+    Edge const& edge = *m_edges[end.edge].edge;
+    return (end.end ? edge.m_last : edge.m_first)[SHADOW_SIDE];
+  }
   double getReach(EdgeEnd const& from) const;
-  UV getExit(EdgeEnd const& from, UV const& centre, double radius) const;
+  UV getExit(EdgeEnd const& from, double radius) const;
   Err findNextEdge(EdgeEnd const& arrival, EdgeEnd* departure) const;
 
   Envelope const& getEnvelope(Edge const* edge) const { return m_envelopes.find(edge)->second; }
@@ -79,7 +79,7 @@ class OutlineSearch {
 
   std::vector<OutlineEdge> m_edges;  // without those that repeat another one
   PointFinder m_vertexFinder{m_tol};
-  std::vector<Vertex> m_vertices;
+  std::vector<Arr<EdgeEnd>> m_vertices;  // the ends that meet there
   Envelope m_envelope;
 };
 
@@ -94,7 +94,7 @@ Err OutlineSearch::findVertices(Edge const* edge, int* vertices) {
     if (vertices[i] >= 0) continue;
     vertices[i] = static_cast<int>(m_vertices.size());
     m_vertexFinder.add(pnt, vertices[i]);
-    m_vertices.push_back({ends[i], {}});
+    m_vertices.emplace_back();
   }
   if (vertices[0] == vertices[1])
     return A_FAIL(ERR_FAILURE, 5, "vertIndices was not set correctly, or a closed shadow edge exists.");
@@ -130,7 +130,7 @@ Err OutlineSearch::addEdges(Arr<Edge*> const& edges, crs::Map<Edge const*, Arr<E
 
     int const index = static_cast<int>(m_edges.size());
     rivals.append(index);
-    for (int end = 0; end < 2; ++end) m_vertices[vertices[end]].ends.append({index, end});
+    for (int end = 0; end < 2; ++end) m_vertices[vertices[end]].append({index, end});
     m_envelope.updateEnvelopeForEnv(getEnvelope(edge));
     m_edges.push_back({edge, {vertices[0], vertices[1]}, {}});
   }
@@ -224,9 +224,11 @@ void OutlineSearch::findLastCrossing(UV const& rayStart, int* edge, double* para
   }
 }
 
-// Where the edge leaves the circle about its end.
-UV OutlineSearch::getExit(EdgeEnd const& from, UV const& centre, double radius) const {
+// Where the edge leaves the circle about its end, seen from there: the ends at a vertex differ by up to the tolerance, which
+// would turn short edges about.
+UV OutlineSearch::getExit(EdgeEnd const& from, double radius) const {
   Edge const& edge = *m_edges[from.edge].edge;
+  UV const centre = getEnd(from);
   int const last = edge.numPnts() - 1;
   auto const isOutside = [&](UV const& pnt) { return vecDist2d(pnt, centre) > radius; };
   int i = 1;
@@ -234,15 +236,15 @@ UV OutlineSearch::getExit(EdgeEnd const& from, UV const& centre, double radius) 
   double const inside = (i - 1.0) / last, outside = double(i) / last;
   EdgePnt exit;
   findChange(edge, from.end ? 1 - inside : inside, from.end ? 1 - outside : outside, &exit, isOutside);
-  return exit[SHADOW_SIDE];
+  return UV(exit[SHADOW_SIDE]) - centre;
 }
 
 // How far the edge gets away from its end.
 double OutlineSearch::getReach(EdgeEnd const& from) const {
-  OutlineEdge const& edge = m_edges[from.edge];
+  Edge const& edge = *m_edges[from.edge].edge;
+  UV const centre = getEnd(from);
   double reach = 0;
-  for (int i = 0; i < edge.edge->numPnts(); ++i)
-    reach = std::max(reach, vecDist2d(edge.edge->getPnt(i)[SHADOW_SIDE], m_vertices[edge.vertices[from.end]].pnt));
+  for (int i = 0; i < edge.numPnts(); ++i) reach = std::max(reach, vecDist2d(edge.getPnt(i)[SHADOW_SIDE], centre));
   return reach;
 }
 
@@ -250,16 +252,16 @@ double OutlineSearch::getReach(EdgeEnd const& from) const {
 // directions at the vertex tell little; but since edges don't cross, they leave any circle about it in their order there.
 // Two edges are told apart best on the largest circle that both leave.
 Err OutlineSearch::findNextEdge(EdgeEnd const& arrival, EdgeEnd* departure) const {
-  Vertex const& vertex = m_vertices[m_edges[arrival.edge].vertices[arrival.end]];
-  if (vertex.ends.size() < 2) return A_FAIL(ERR_FAILURE, 5, "Expected at least two edges at each vertex.");
+  Arr<EdgeEnd> const& ends = m_vertices[m_edges[arrival.edge].vertices[arrival.end]];
+  if (ends.size() < 2) return A_FAIL(ERR_FAILURE, 5, "Expected at least two edges at each vertex.");
   double const arrivalRadius = getReach(arrival) / 2;
   auto const getTurn = [&](EdgeEnd const& end, double radius) {
-    UV const back = getExit(arrival, vertex.pnt, std::min(radius, arrivalRadius)) - vertex.pnt;
-    UV const ahead = getExit(end, vertex.pnt, radius) - vertex.pnt;
+    UV const back = getExit(arrival, std::min(radius, arrivalRadius));
+    UV const ahead = getExit(end, radius);
     return isFaceAgainstParameters(m_face) ? vecAngle2d(ahead, back) : vecAngle2d(back, ahead);
   };
   double departureRadius = 0;
-  for (EdgeEnd const& end : vertex.ends) {
+  for (EdgeEnd const& end : ends) {
     if (end.edge == arrival.edge) continue;
     double const radius = getReach(end) / 2;
     if (departureRadius > 0) {

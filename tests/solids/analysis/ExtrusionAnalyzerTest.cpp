@@ -91,6 +91,17 @@ TEST(ExtrusionAnalyzerTest, RoundSolidsFromAllSides) {
   }
 }
 
+// The rim between them is so short that the tolerance of its ends would turn it about.
+TEST(ExtrusionAnalyzerTest, SilhouetteCloseToSeam) {
+  TaggedSolid const cylinder = makeSolid("cylinder 0 0 1 0 0 1 1 0 0 1 5");
+  Plane const ground(XYZ(0, 0, 1), XYZ(0, 0, 0));
+  for (double angle : {0.0062, 0.0031, -0.0062, 0.02}) {
+    XYZ const direction(2.22 * std::sin(angle), -2.22 * std::cos(angle), -1);
+    auto const analyzer = ExtrusionAnalyzer::createForAPI(cylinder.m_geom.get(), &ground, direction);
+    EXPECT_NEAR(asFace(analyzer->getExtrusionBase())->computeArea(/*allowNegative=*/true), PI + 22.2, 0.025);
+  }
+}
+
 // A leaning prism, seen along its edges.
 Owner<Geometry> makeLeaningPrism() {
   std::vector<XYZ> corners = {{0, 0, 1}, {2, 1, 1}, {3, 3, 1}, {0, 2, 1}};
