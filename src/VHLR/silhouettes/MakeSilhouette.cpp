@@ -18,6 +18,8 @@ namespace {
 
 constexpr double DEFAULT_STEP = 0.04;  // of the driving parameter
 constexpr double STEP_FOR_NONE = 0.01;
+constexpr double SHORTEST_STEP = 1e-6;
+constexpr double MAX_TURN = 0.39269908169872375;  // of the other angle in a step: an eighth of PI
 constexpr double LONGEST_STEP = 1;
 
 // Kept from trace to trace, so that only what is handed out is allocated.
@@ -153,7 +155,10 @@ class SilhouetteMaker {
         return err;
       }
       append(uv);
-      if (!m_view.viewDependentDetail) continue;
+      if (!m_view.viewDependentDetail) {
+        if (Err const err = limitTurn(branch, uv, end, dir, &step)) return err;
+        continue;
+      }
       step = isNextKnown ? nextStep : findStep(uv);
       if (Err const err = solve(branch, t + step * dir, &next)) return err;
       nextStep = findStep(next);
@@ -161,6 +166,18 @@ class SilhouetteMaker {
       step = std::min(step, nextStep);
       if (step < DOUBLE_EPS) step = STEP_FOR_NONE;
       step = std::min(step, LONGEST_STEP);
+    }
+    return ERR_SUCCESS;
+  }
+
+  // Seen nearly across the axis, a silhouette goes around the tube within a small range of the driving parameter.
+  Err limitTurn(int branch, UV const& uv, double end, double dir, double* step) const {
+    int const other = 1 - m_driving;
+    for (*step = DEFAULT_STEP; *step > SHORTEST_STEP; *step /= 2) {
+      double const t = uv[m_driving] + *step * dir;
+      UV next;
+      if (Err const err = solve(branch, (end - t) * dir > 0 ? t : end, &next)) return err;
+      if (std::abs(putInRange(next[other], uv[other], TWO_PI) - uv[other]) <= MAX_TURN) break;
     }
     return ERR_SUCCESS;
   }
