@@ -27,7 +27,7 @@ static XYZ getViewVector(GView const& view) {
 }
 
 SilhouetteViewInfo::SilhouetteViewInfo(GView const& view, bool convexOnly)
-    : SilhouetteViewInfo(getViewVector(view), view.getProjectionMethod(), convexOnly, /*viewDependentDetail=*/false,
+    : SilhouetteViewInfo(getViewVector(view), view.getProjectionMethod(), convexOnly, /*viewDependentDetail=*/true,
                          /*cachePushedSilhouettes=*/false, /*minDisplayDistance=*/2) {
   localToPageScale = view.getFocalScale();
 }
