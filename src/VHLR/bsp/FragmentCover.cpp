@@ -119,11 +119,14 @@ int getPointSide(GBspTreeObjVhlr const& face, double const p[3], double toleranc
   auto const getApparentDepth = [&](double z) { return (m[2][2] * z + depthAtZero) / getWeight(z); };
 
   double const stepZ = faceZ - viewport.m_depthUnit;
-  for (double const z : {p[2], faceZ, stepZ}) {
-    if (std::abs(getWeight(z)) >= MIN_WEIGHT) continue;
+  if (std::abs(getWeight(p[2])) < MIN_WEIGHT) {
     *distance = 0;
     return 0;
   }
+  // Where the plane of the face vanishes, it is farther away than any point.
+  double const faceWeight = getWeight(faceZ), stepWeight = getWeight(stepZ);
+  if (std::min(std::abs(faceWeight), std::abs(stepWeight)) < MIN_WEIGHT || (faceWeight > 0) != (stepWeight > 0))
+    return 1;
   double const faceDepth = getApparentDepth(faceZ);
   if (faceDepth > -MIN_APPARENT_DEPTH) {
     if (*distance < MIN_APPARENT_DEPTH) A_WARN(8, "Invalid perspective transformation.");

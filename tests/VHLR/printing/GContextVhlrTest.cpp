@@ -173,6 +173,24 @@ TEST(GContextVhlrTest, TagsAreDrawnInFrontUnlessTheirAnchorIsHidden) {
   }
 }
 
+// The line starts where the plane of the wall vanishes, and runs in front of the wall and on through its plane.
+TEST(GContextVhlrTest, AWallAlongTheViewHidesNothingInFrontOfIt) {
+  PrintedView view;
+  view.m_view = GView::makePerspective(XYZ(0, 0, 50), XYZ(1, 0, 0), XYZ(0, 1, 0), /*f=*/200, 10, 90, XYZ(50, -50, 0));
+  view.addLine({0, 0, 5}, {11, 0, 5});
+  Owner<GPolyMesh> wall(new GPolyMesh);
+  FacetedTopology& mesh = *wall->getFacetedTopologyForWrite();
+  for (XYZ const& corner : {XYZ(10, -10, -20), XYZ(10, -10, 0), XYZ(10, 10, 0), XYZ(10, 10, -20)})
+    mesh.addPoint(corner);
+  for (auto const& facet : {std::array{0, 1, 2}, std::array{0, 2, 3}}) mesh.addFacet(facet.data());
+  view.add(std::move(wall));
+  view.print();
+  EXPECT_EQ(view.m_host.count(Rec::REGION), 1);
+  Arr<Rec::Entry> const lines = view.getLines(ElementId(1));
+  ASSERT_EQ(lines.size(), 1);
+  EXPECT_NEAR(lines[0].pnts.back()[0] - lines[0].pnts.front()[0], 11, 1e-6);
+}
+
 TEST(GContextVhlrTest, TheClipperOfAViewCutsWhatIsPrinted) {
   Arr<double[3]> plane;
   for (XYZ const& v : {XYZ(30, 0, 0), XYZ(-1, 0, 0)}) plane.append(v);
