@@ -1,12 +1,14 @@
 #include "VHLR/quadtree/run/FillRegions.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "VHLR/quadtree/GQuadTreeLine.h"
 #include "VHLR/quadtree/GQuadTreeRectangle.h"
 #include "VHLR/quadtree/ViewTree.h"
 #include "VHLR/quadtree/faces/RebuiltFaces.h"
 #include "VHLR/quadtree/lines/CropClipping.h"
+#include "VHLR/quadtree/lines/LinePoints.h"
 #include "VHLR/quadtree/lines/SplitLines.h"
 #include "VHLR/quadtree/run/AuxDataVHLR.h"
 #include "VHLR/quadtree/run/HideBetweenHolders.h"
@@ -77,7 +79,7 @@ class FillRegionStage {
     }
   }
 
-  // Those whose boxes meet that of the face and aren't behind it, in their order.
+  // Those whose boxes meet that of the face and aren't behind it, from the last to the first.
   void findLinesOver(Outline const& box, Arr<LineVHLR const* const*>& lines) const {
     GFastArray found;
     m_lineTree->find(GQuadTreeRectangle(box.m_min, box.m_max, /*object=*/nullptr), found);
@@ -88,7 +90,7 @@ class FillRegionStage {
           lineBox.m_min[1] <= box.m_max[1] && box.m_min[2] <= lineBox.m_max[2])
         lines.append(line);
     }
-    std::sort(lines.begin(), lines.end());
+    std::sort(lines.begin(), lines.end(), std::greater<>());
   }
 
   void buildHolderTree() {
@@ -190,8 +192,12 @@ class FillRegionStage {
       std::sort(params.begin(), params.end());
       removeNearDuplicateParams(params);
     };
+    // Where the line was cut before, its view points have an exact end that pieces of it don't keep. A cut found beside
+    // their chords would leave them short of the outline.
     Arr<double[3]> pnts;
-    line.getViewPoints(pnts, m_perspective);
+    (void)getPointsInRange(line, pnts, line.m_start, line.m_end);
+    line.transformPointsToView(pnts);
+    if (m_perspective) perspectiveDividePoints(pnts);
     GFastArray found;
     int numCompacted = 0;
     for (int i = 1; i < pnts.size(); ++i) {

@@ -75,6 +75,27 @@ TEST(ApplyVHLRTest, FillingsAreCutAroundWhatCoversThem) {
   }
 }
 
+// Next to the silhouettes the rims of the cylinder are cut twice: where they turn away, and by the side of the sheet.
+TEST(ApplyVHLRTest, FillingsAreCutAroundRoundBodies) {
+  Trf turn, tilt;
+  (void)turn.setToRotation(0.5, XYZ(0, 0, 1));
+  (void)tilt.setToRotation(-PI / 4, XYZ(1, 0, 0));
+  tilt.t[2] = 5;
+  Owner<Geometry> sheet = makeSheet({makeRectangle({-3, 0}, {0.996, 3})}), cover = makeCylinder(1, 2);
+  getFace(*sheet, 0)->getFillingForWrite()->setFlags(0);
+  ASSERT_EQ(cover->transform(turn), ERR_SUCCESS);
+  ASSERT_EQ(cover->transform(tilt), ERR_SUCCESS);
+  Owner<GRep> const filled = makeRep(std::move(sheet)), covering = makeRep(std::move(cover));
+  HiddenLineRun run((GView()));
+  run.add(filled.get());
+  run.add(covering.get());
+  run.run();
+  double area = 0;
+  for (GFaceIter it(filled->getGeometry(), /*activeOnly=*/true); !it.isDone(); it.increment())
+    if (it.current()->getFilling()) area += static_cast<Face const*>(it.current())->computeArea(/*allowNegative=*/true);
+  EXPECT_NEAR(area, 3.996 * 3 - (2 + PI / 4) * std::sqrt(2), 0.02);
+}
+
 // Nodes that a run has added.
 Arr<GNode const*> getNewNodes(GRep const& rep) {
   Arr<GNode const*> nodes;
