@@ -174,6 +174,9 @@ class GContextVhlr : public GContext {
   friend class GOutputGdiVhlr;
   friend class GSolidOutputGdiVhlr;
 
+  // A tag brings these with it. Its things are stored with those of the layer that it is drawn in.
+  static constexpr uint32_t TAG_LAYERS = 0x1840;
+
   void findViewEps();
   RefPtr<GViewportAttrVhlr> createViewportAttr() const;
   // The engine of a view, from its first pass to the end of its second.

@@ -7,9 +7,6 @@
 
 static char const A_SOURCE[] = "VHLR\\GContextVhlr";
 
-// The layers that a tag brings with it.
-static constexpr uint32_t TAG_LAYERS = 0x1840;
-
 void GContextVhlr::drawObjRenderNodeBegin(GObjRenderNode const& node) {
   if (!node.object) return;
   pushRenderObject(node.object);

@@ -7,9 +7,6 @@
 
 static char const A_SOURCE[] = "VHLR\\GContextVhlr";
 
-// Tags share the lists of the layer that they are drawn in.
-static constexpr uint32_t TAG_LAYERS = 0x1840;
-
 // Elements on the host
 
 void GContextVhlr::drawElementOwnerBegin(GContextElementInfo* info) {

@@ -5,6 +5,7 @@
 #include <fstream>
 #include <numbers>
 
+#include "DamagedInput.h"
 #include "VHLR/printing/PrintedView.h"
 #include "basalt/diagnostics/Reports.h"
 #include "basalt/system/FileNames.h"
@@ -139,8 +140,7 @@ double getMeasure(Rec::Entry const& node) {
   return length;
 }
 
-TEST(StoredViewTest, AnExportHasNodesOfAllKinds) {
-  PrintedView view;
+void addThingsOfAllKinds(PrintedView& view) {
   auto const addFace = [&](UV const& low, UV const& high, uint32_t styleFlags) {
     Owner<Geometry> sheet = makeSheet({makeRectangle(low, high)});
     getFace(*sheet, 0)->getFillingForWrite()->setFlags(GFilling::Solid);
@@ -156,7 +156,11 @@ TEST(StoredViewTest, AnExportHasNodesOfAllKinds) {
   polyline->setCoord(corners);
   view.add(std::move(polyline));
   view.add(Owner<GNode>(new GPoint(90, -90, 0)));
+}
 
+TEST(StoredViewTest, AnExportHasNodesOfAllKinds) {
+  PrintedView view;
+  addThingsOfAllKinds(view);
   std::map<std::pair<int, uint32_t>, std::pair<int, double>> numbersAndMeasures;
   for (Rec::Entry const& node : exportView(view)) {
     auto& [number, measure] = numbersAndMeasures[{int(node.element), node.header}];
@@ -181,6 +185,34 @@ TEST(StoredViewTest, AnExportHasNodesOfAllKinds) {
     EXPECT_EQ(number, value.first) << key.first << " " << std::hex << key.second;
     EXPECT_NEAR(measure, value.second, 1e-6) << key.first << " " << std::hex << key.second;
   }
+}
+
+std::string readFile(fs::path const& path) {
+  std::ifstream file(path, std::ios::binary);
+  return {std::istreambuf_iterator<char>(file), {}};
+}
+
+void writeFile(fs::path const& path, std::string const& bytes) { std::ofstream(path, std::ios::binary) << bytes; }
+
+TEST(StoredViewTest, DamagedFilesDoNoHarm) {
+  PrintedView view;
+  addThingsOfAllKinds(view);
+  int const numExported = exportView(view).size();
+  std::map<fs::path, std::string> files;
+  for (fs::path const& path : getListFiles()) files[path] = readFile(path);
+  ASSERT_EQ(files.size(), 2u);
+
+  InputDamager damage;
+  for (int i = getNumDamagedInputs(); i > 0; --i) {
+    for (auto const& [path, bytes] : files) writeFile(path, damage(bytes));
+    view.m_context.setCanvasAlgoType(i % 2 ? CANVAS_ALGO_EXPORT : 0);
+    run(view, VhlrOpRestore);
+  }
+
+  for (auto const& [path, bytes] : files) writeFile(path, bytes);
+  view.m_context.setCanvasAlgoType(CANVAS_ALGO_EXPORT);
+  run(view, VhlrOpRestore);
+  EXPECT_EQ(getEntries(view, {Rec::GEOMETRY}).size(), numExported);
 }
 
 }
