@@ -2,18 +2,6 @@
 
 #include "VHLR/bsp/DrawnAttributes.h"
 
-GBspTreeCell::GBspTreeCell(float xmin, float ymin, float xmax, float ymax) : m_min{xmin, ymin}, m_max{xmax, ymax} {
-  float const width = xmax - xmin, height = ymax - ymin;
-  m_axis = width >= height ? 0 : 1;
-  m_split = m_min[m_axis] + 0.5f * (m_max[m_axis] - m_min[m_axis]);
-}
-
-GBspTreeCell GBspTreeCell::getChild(int side) const {
-  float box[2][2] = {{m_min[0], m_min[1]}, {m_max[0], m_max[1]}};
-  box[side == 0 ? 1 : 0][m_axis] = m_split;
-  return GBspTreeCell(box[0][0], box[0][1], box[1][0], box[1][1]);
-}
-
 int GBspTreeObj::overlapCell(GBspTreeCell const&) const { return CELL_REACHED; }
 int GBspTreeObj::getSplitSides(GBspTreeCell const&) const { return SPLIT_BOTH; }
 

@@ -15,8 +15,15 @@ struct GBspTreeCell {
   float m_split;
   int m_axis;  // 0: the line is x = m_split
 
-  GBspTreeCell(float xmin, float ymin, float xmax, float ymax);
-  GBspTreeCell getChild(int side) const;  // 0 the low side, 1 the high one
+  GBspTreeCell(float xmin, float ymin, float xmax, float ymax) : m_min{xmin, ymin}, m_max{xmax, ymax} {
+    m_axis = xmax - xmin >= ymax - ymin ? 0 : 1;
+    m_split = m_min[m_axis] + 0.5f * (m_max[m_axis] - m_min[m_axis]);
+  }
+  GBspTreeCell getChild(int side) const {  // 0 the low side, 1 the high one
+    float low[2] = {m_min[0], m_min[1]}, high[2] = {m_max[0], m_max[1]};
+    (side == 0 ? high : low)[m_axis] = m_split;
+    return GBspTreeCell(low[0], low[1], high[0], high[1]);
+  }
   float getSplitExtent() const { return m_max[m_axis] - m_min[m_axis]; }
 };
 

@@ -1,0 +1,84 @@
+// Prints and views hide lines in ways of their own, but show the same.
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "VHLR/HiddenLineRun.h"
+#include "VHLR/printing/PrintedView.h"
+#include "geomops/shells/GeometryServices.h"
+#include "topology/SampleRevolutions.h"
+#include "topology/SampleSolids.h"
+
+namespace {
+
+std::vector<Owner<Geometry>> makeBodies() {
+  std::vector<Owner<Geometry>> bodies;
+  bodies.push_back(makeBoxBetween({-8, -6, -1}, {8, 6, 0}));
+  bodies.push_back(makeBoxBetween({-6, -4, 0}, {-3, 3, 5}));
+  bodies.push_back(makeCylinder(1.5, 6));
+  bodies.push_back(makeCone(2, 4));
+  Trf shift;
+  shift.t[0] = 5;
+  EXPECT_EQ(bodies.back()->transform(shift), ERR_SUCCESS);
+  for (Owner<Geometry> const& body : bodies)
+    hideEdgesBetweenTangentFaces(body.get(), /*edgeTags=*/nullptr, TENTH_DEGREE);
+  return bodies;
+}
+
+// From all around, at changing heights. Every second view is parallel.
+GView makeView(int i) {
+  constexpr double DIST = 40, SCALE = 200;
+  double const around = 0.2 + 0.9 * i, height = 0.1 + 0.22 * i;
+  XYZ const back(std::cos(around) * std::cos(height), std::sin(around) * std::cos(height), std::sin(height));
+  XYZ const right(-std::sin(around), std::cos(around), 0);
+  XYZ up;
+  vecCross(back, right, up);
+  double const centre[] = {2500, -2500};
+  if (i % 2) return GView::makeParallel(right, up, XYZ(), SCALE, centre);
+  return GView::makePerspective(DIST * back, right, up, DIST * SCALE, 10, 100, centre);
+}
+
+double getLengthOnPage(GView const& view, Arr<double[3]> const& pnts) {
+  double length = 0;
+  XYZ last;
+  for (int i = 0; i < pnts.size(); ++i) {
+    XYZ pnt;
+    view.getLocalToPage().transformPoint(pnts[i], pnt);
+    if (i > 0) length += std::hypot(pnt.x - last.x, pnt.y - last.y);
+    last = pnt;
+  }
+  return length;
+}
+
+TEST(EnginesAgreeTest, PrintsAndViewsShowTheSameLines) {
+  for (int i = 0; i < 6; ++i) {
+    GView const view = makeView(i);
+    PrintedView print(5000);
+    print.m_view = view;
+    for (Owner<Geometry>& body : makeBodies()) print.add(Owner<GNode>(body.release()));
+    print.print();
+
+    HiddenLineRun run(view);
+    OwnerArr<GRep> reps;
+    for (Owner<Geometry>& body : makeBodies()) {
+      auto* const rep = new GRep;
+      reps.append(rep);
+      rep->attachSubNode(body.release());
+      rep->setElementId(ElementId(reps.size()));
+      run.add(rep);
+    }
+    run.run();
+
+    for (int k = 0; k < reps.size(); ++k) {
+      double printed = 0, shown = 0;
+      for (Rec::Entry const& line : print.getLines(ElementId(k + 1))) printed += getLengthOnPage(view, line.pnts);
+      Arr<Arr<double[3]>> lines;
+      run.getDrawnLines(reps[k], lines);
+      for (Arr<double[3]> const& line : lines) shown += getLengthOnPage(view, line);
+      // Where a rim runs along an outline, either may draw the two as one.
+      EXPECT_NEAR(printed, shown, 0.02 * shown) << "body " << k << " in view " << i;
+    }
+  }
+}
+
+}
