@@ -1,5 +1,7 @@
 // How many pieces each edge was cut into, as the faces on its two sides saw it. They can only be joined where these agree.
 
+#include <algorithm>
+
 #include "basalt/diagnostics/Reports.h"
 #include "solids/tessellation/FacetSolidOrShellHelper.h"
 #include "topology/edges/Edge.h"
@@ -14,7 +16,7 @@ Err FacetSolidOrShellHelper::collectBoundaryInfo() {
     for (int side = 0; side < 2; ++side) {
       Face const* const face = edge->getFace(side);
       if (!face || counts[side] >= 0) continue;
-      if (!face->isActive())
+      if (std::find(m_faceArr.begin(), m_faceArr.end(), face) == m_faceArr.end())
         return A_FAIL(ERR_FAILURE, 8, "Inconsistency in solid faceting: pFace was not found in m_faceToFaceIdxMap.");
       return A_FAIL(ERR_FAILURE, 8, "Inconsistency in solid faceting: edgeSegCount was not set.");
     }

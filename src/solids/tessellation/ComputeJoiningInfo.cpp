@@ -57,9 +57,9 @@ Err FacetSolidOrShellHelper::placeBoundaryVertices(int faceIdx, EdgeSegVertsMap*
       return A_FAIL(ERR_FAILURE, 8, "prevOrigVertIdx or nextOrigVertIdx is invalid in solid faceting.");
 
     // A vertex at a given point ends one segment and starts the next.
-    bool const isAtPrev = vert.m_param<DOUBLE_EPS, isAtNext = vert.m_param> 1 - DOUBLE_EPS;
+    bool const isAtNext = vert.m_param > 1 - DOUBLE_EPS;
+    bool const isGiven = isAtNext || vert.m_param < DOUBLE_EPS;
     int const given = isAtNext ? next : prev;
-    bool const isGiven = isAtPrev || isAtNext;
     TriInputEdgeSegOnFace const &seg = segs[given], &segBefore = segs[isGiven ? before[given] : given];
     int const outVertRefIdx = m_firstOutVertRefs[faceIdx] + i;
     if (isGiven)

@@ -45,7 +45,6 @@ class TriangulationStructure {
 
   // Zero, and a report, where there is none.
   XYZ getOutVertRefPosition(int outVertRefIdx) const;
-  int getFaceVertexCount(int faceIdx) const { return m_faceVerts[faceIdx].size(); }
 
   // Drawing for debugging.
   void debugDrawTriangle(int triIdx) const;
@@ -94,6 +93,7 @@ class TriangulationStructure {
   Err getTrianglesToSplit(Arr<InsertionSegment> const& insertionList, Arr<TriangleInsertionInfo>* infos) const;
   Err checkSplit(TriSideSplittingInfo const* info, Arr<InsertionSegment> const* insertionList) const;
   Err splitAtAllSides(TriangleInsertionInfo const& info, Arr<InsertionSegment> const& insertionList);
+
   Arr<Arr<TriangulationVertex>> m_faceVerts;
   Arr<OutVertRef> m_outVertRefs;
   Arr<TriangulationTriangle> m_triangles;
