@@ -5,6 +5,7 @@
 #include "booleans/faceBooleans/FaceBooleanTraces.h"
 #include "history/FaceHist.h"
 #include "history/HistTypes.h"
+#include "intersection/edgeEditing/SplitEdges.h"
 #include "pictor/curves/Tolerances.h"
 #include "topology/Orientation.h"
 #include "topology/faces/Face.h"
@@ -171,15 +172,11 @@ class GraphInitializer {
   // An edge that comes back to where it starts has one graph point for both ends. Two halves have two.
   Err splitIfClosed(Edge* edge, int operand) {
     TessEpsCntrl const& tols = *m_controller.m_pTessEpsCntrl;
-    XYZ start, end, middle;
+    XYZ start, end;
     if (edge->getEndsXyz(start, end)) return ERR_FAILURE;
     if (vecDist(start, end) >= tols.getVertexEps() || edgeIsDegenerate(edge, tols)) return ERR_SUCCESS;
-    double t, dist;
-    EdgePnt pnt;
     Edge* half = nullptr;
-    if (edge->evalxyz(0.5, middle, nullptr, nullptr) || edge->projectPnt(middle, &t, &pnt, &dist) ||
-        edge->split(t, pnt, m_controller.m_pGeom0, /*edge1=*/nullptr, &half, /*copyTag=*/false,
-                    /*reuseThisAsEdge1=*/true, /*hist1=*/nullptr, /*hist2=*/nullptr))
+    if (splitEdgeInHalves(edge, m_controller.m_pGeom0, &half))
       return A_FAIL(ERR_FAILURE, 5, "Cannot split closed edge.");
 
     for (int side : {0, 1}) {

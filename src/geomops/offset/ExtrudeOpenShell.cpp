@@ -7,6 +7,7 @@
 #include "geomops/shells/EdgeOnFace.h"
 #include "history/FaceHist.h"
 #include "history/HistTypes.h"
+#include "intersection/edgeEditing/SplitEdges.h"
 #include "topology/copying/GeomCopyData.h"
 #include "topology/geometry/FaceIter.h"
 #include "topology/geometry/Geometry.h"
@@ -59,7 +60,7 @@ class ShellExtruder {
     }
     bool const looksForward = alongNormal > 0;  // as the bottom of a solid must not
     if (looksForward) m_geom->flipOrientation();
-    bool const failed = getShellBoundary(m_geom, &m_boundary, /*backwards=*/true) != ERR_SUCCESS;
+    bool const failed = findBoundary() != ERR_SUCCESS;
     if (!failed && !m_boundary.empty()) return ERR_SUCCESS;
     if (looksForward) m_geom->flipOrientation();
     return failed ? A_FAIL(ERR_FAILURE, 5, "Failed to determine boundary of open shell.")
@@ -80,6 +81,19 @@ class ShellExtruder {
     }
     if (hasTwoSided) (*firstFace)->setFlag(GF_TWO_SIDED, false);
     return ERR_SUCCESS;
+  }
+
+  // A side face can't meet itself, so a border of one closed edge gets two of them.
+  Err findBoundary() {
+    if (getShellBoundary(m_geom, &m_boundary, /*backwards=*/true)) return ERR_FAILURE;
+    bool hasClosedEdge = false;
+    for (Arr<EdgeOnFace> const& chain : m_boundary) {
+      if (chain.size() > 1) continue;
+      Edge* secondHalf = nullptr;
+      if (splitEdgeInHalves(chain[0].m_pEdge, m_geom, &secondHalf)) return ERR_FAILURE;
+      hasClosedEdge = true;
+    }
+    return hasClosedEdge ? getShellBoundary(m_geom, &m_boundary, /*backwards=*/true) : ERR_SUCCESS;
   }
 
   // --- The top

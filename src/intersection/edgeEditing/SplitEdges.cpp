@@ -50,6 +50,15 @@ Err splitEdgeManyTimes(Edge* edge, Arr<PntOnConstEdge> const& pnts, Geometry* ge
   return err;
 }
 
+Err splitEdgeInHalves(Edge* edge, Geometry* geom, Edge** secondHalf) {
+  XYZ middle;
+  double t = 0, dist = 0;
+  EdgePnt pnt;
+  if (edge->evalxyz(0.5, middle, nullptr, nullptr) || edge->projectPnt(middle, &t, &pnt, &dist)) return ERR_FAILURE;
+  return edge->split(t, pnt, geom, /*edge1=*/nullptr, secondHalf, /*copyTag=*/false, /*reuseThisAsEdge1=*/true,
+                     /*hist1=*/nullptr, /*hist2=*/nullptr);
+}
+
 // Cutting out intervals
 
 namespace {

@@ -19,6 +19,9 @@ struct intervalPnts {
 // Cuts the edge at points on it, given in ascending order. The edge itself becomes the first piece.
 Err splitEdgeManyTimes(Edge* edge, Arr<PntOnConstEdge> const& pnts, Geometry* geom, Arr<Edge*>* pieces = nullptr);
 
+// The edge itself becomes the first half.
+Err splitEdgeInHalves(Edge* edge, Geometry* geom, Edge** secondHalf);
+
 // Replaces the edge by one edge for each interval and each gap around them. Intervals are disjoint and ascending, in
 // parameters along the loop of the face. Ends nearer to each other than mergeTol become one. intervalEdges[i] is the edge
 // of interval i. copyTag: pieces get the edge's tag instead of their own.

@@ -8,6 +8,7 @@
 #include "geomops/shells/EdgeOnFace.h"
 #include "geomops/shells/GeomOrientation.h"
 #include "history/HistTypes.h"
+#include "surfaces/analytic/Plane.h"
 #include "topology/SampleSolids.h"
 #include "topology/validation/GeomValidationOptions.h"
 
@@ -91,6 +92,25 @@ TEST(ExtrudeOpenShell, ShellsBecomeSolids) {
     geom->flipOrientation();
     EXPECT_FALSE(pointsOut(*geom));
   }
+}
+
+TEST(ExtrudeOpenShell, BorderOfOneClosedEdgeGetsTwoSides) {
+  Geometry disc{TessEpsCntrl()};
+  auto* const face = new Face(nullptr, new Plane(XYZ(0, 0, 1), XYZ(0, 0, 0)), &disc, /*normalFlipped=*/false);
+  auto* const border = new Edge(&disc, nullptr, face, nullptr, /*flip=*/false, /*is3DArc=*/true);
+  std::vector<UV> circle = makeCircle(48);
+  circle.push_back(circle.front());
+  Arr<EdgePnt> pnts;
+  for (UV const& uv : circle) pnts.extend().set(0, uv);
+  border->setEdgePnts(pnts, /*updateEnvelopes=*/false);
+  face->addLoop(/*atFront=*/false, /*withChainEnvelopes=*/false)->append(border, /*updateEnvelopes=*/false);
+  face->updateEnvelope(/*updateLoops=*/true);
+
+  TaggedBody const body(disc);
+  ASSERT_EQ(extrudeOpenShell(XYZ(0, 0, 1), 0.5, body.m_geom.get(), nullptr, /*adjustTangentSides=*/false, 7),
+            ERR_SUCCESS);
+  EXPECT_EQ(body.m_geom->getNumActiveFaces(), 4);
+  expectSolid(*body.m_geom, 0.5 * PI);
 }
 
 // The straight borders of the half shell run along the extrusion.
