@@ -63,9 +63,9 @@ class GInstanceVHLR : public GInstanceVHLRInfo {
   int m_depth = 0;                   // number of ancestors
   SiftLayer m_layer;
   bool m_isEmpty = true;
-  GInstance* m_instanceNode = nullptr;    // of a nested record
-  GInstance* m_outputInstance = nullptr;  // made for the results; the output nodes own it
-  GRep* m_rep = nullptr;                  // of a top-level record, and of a symbol
+  GInstance* m_instanceNode = nullptr;  // of a nested record
+  Owner<GInstance> m_outputInstance;    // made for the results, until it stands in the output
+  GRep* m_rep = nullptr;                // of a top-level record, and of a symbol
   GInstanceVHLR* m_parent = nullptr;
   // Where the outputs of the nested records stand in the view's array, in the order of these; -1: one that shows nothing.
   Arr<int> m_outputIndices;

@@ -118,7 +118,8 @@ void emitVisibleObjects(ViewRegistryVHLR& registry, Arr<HolderVHLR*> const& hold
     if (progress && !progress->step()) return;
     emitInstance(*outputs.find(instances[i]), registry, paths);
   }
-  for (int i = instances.size() - 1; i >= 0; --i) applyResultsToCopy(*instances[i], paths);
+  NodeFinder finder;
+  for (int i = instances.size() - 1; i >= 0; --i) applyResultsToCopy(*instances[i], paths, finder);
   for (int i = instances.size() - 1; i >= 0; --i)
     if (instances[i]->m_rep) instances[i]->stripExcludedNodes(registry);
   for (int i = symbols.size() - 1; i >= 0; --i) symbols[i]->stripExcludedNodesOfCachedOutputs(registry);

@@ -112,7 +112,7 @@ void emitSymbolInstance(GInstanceVHLR& record, ViewRegistryVHLR& registry, Owner
   RefPtr<InstInfoBase> const info = view.getSampleInstInfo().makeNew();
   info->m_repIndex = index;
   info->m_trf = getOutputTrf(record);
-  record.m_outputInstance = new GInstance(info);
+  record.m_outputInstance.reset(new GInstance(info));
   record.m_outputInstance->assignGInfo(*record.m_instanceNode);
   record.m_parent->m_outputIndices.append(index);
   lines.clear();
