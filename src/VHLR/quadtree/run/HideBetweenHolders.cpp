@@ -72,7 +72,7 @@ void hideLinesBetweenHolders(Arr<HolderVHLR*> const& holders, AuxDataVHLR& view,
   if (first == holders.size()) return;
 
   HoldersInView nearer(holders);
-  Arr<HolderVHLR*> overlapping;
+  Arr<HolderVHLR*> overlapping, hiders;
   for (int i = first + 1; i < holders.size(); ++i) {
     if (progress && !progress->step()) return;
     HolderVHLR& holder = *holders[i];
@@ -86,9 +86,12 @@ void hideLinesBetweenHolders(Arr<HolderVHLR*> const& holders, AuxDataVHLR& view,
     }
     // A line is tested against one holder after the other. Where one of them covers the outline of another, only the cuts
     // at its faces tell the stretch in front of both apart.
-    if (overlapping.size() > 1)
-      for (HolderVHLR* other : overlapping)
-        if (reachesInFrontOf(*other, holder)) cutLinesAtHolderFaces(holder, *other, perspective);
+    hiders.clear();
+    for (HolderVHLR* other : overlapping) {
+      if (overlapping.size() == 1 || !reachesInFrontOf(*other, holder)) continue;
+      cutLinesAtHolderFaces(holder, *other, hiders, perspective);
+      if (!keepsHiddenLines(view, *other, holder)) hiders.append(other);
+    }
     auto const hide = [&](HolderVHLR& hider, HolderVHLR& hidden) {
       if (reachesInFrontOf(hider, hidden))
         hideLinesByHolderFaces(hidden, hider, perspective, keepsHiddenLines(view, hider, hidden),

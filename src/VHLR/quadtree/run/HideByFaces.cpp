@@ -24,12 +24,60 @@ FaceVHLR* faceAt(GFastArray const& found, int i) {
   return static_cast<FaceVHLR*>(static_cast<GQuadTreeRectangle*>(found[i])->getObject());
 }
 
+// The faces that may cover a point of the line.
+void findCandidates(HolderVHLR const& faceHolder, LineVHLR const& line, XYZ const& pnt, bool perspective,
+                    GFastArray& found) {
+  Outline box = line.m_viewBox;
+  if (perspective) {
+    (void)faceHolder.m_faceTree->find(GQuadTreeRectangle(box.m_min, box.m_max, /*object=*/nullptr), found);
+  } else {
+    box = Outline(pnt, pnt);
+    (void)faceHolder.m_faceTree->find(GQuadTreePoint(pnt), found);
+  }
+  int numLeft = 0;
+  for (int i = 0; i < found.size(); ++i) {
+    Outline const& faceBox = faceAt(found, i)->m_viewBox;
+    if (overlapInView(faceBox, box) && box.m_min[2] <= faceBox.m_max[2]) found.put(numLeft++, found[i]);
+  }
+  found.shrink(found.size() - numLeft);
+}
+
+// Whether a face hides a point of the line. askedToShow: that face asks to show it as hidden.
+bool isHiddenByFaces(HolderVHLR const& faceHolder, LineVHLR& line, XYZ const& pnt, bool perspective,
+                     bool* askedToShow) {
+  thread_local GFastArray found;
+  findCandidates(faceHolder, line, pnt, perspective, found);
+  for (int i = found.size() - 1; i >= 0; --i) {
+    FaceVHLR* const face = faceAt(found, i);
+    *askedToShow = false;
+    if (canObjectAffectLine(line, *face) && !line.isVisibleAgainstFace(*face, pnt, perspective, askedToShow))
+      return true;
+  }
+  return false;
+}
+
 void markFillingAsCrossed(FaceVHLR* face) {
   if (face && face->hasFlag(FaceVHLR::FILLED)) face->setFlag(FaceVHLR::FILL_CROSSED);
 }
 
+// Whether one of the crossings, each a parameter of the piece with these points, is in front of all hiders.
+bool isCrossingSeen(LineVHLR& line, Arr<double[3]> const& pnts, double const* crossings, int numCrossings,
+                    Arr<HolderVHLR*> const& hiders, bool perspective) {
+  if (hiders.empty()) return true;
+  return std::any_of(crossings, crossings + numCrossings, [&](double t) {
+    int const segment = std::clamp(int(t * (pnts.size() - 1)), 0, pnts.size() - 2);
+    double const share = t * (pnts.size() - 1) - segment;
+    XYZ const start(pnts[segment]), pnt = start + share * (XYZ(pnts[segment + 1]) - start);
+    return std::none_of(hiders.begin(), hiders.end(), [&](HolderVHLR const* hider) {
+      bool askedToShow;
+      return hider->m_faceTree && isHiddenByFaces(*hider, line, pnt, perspective, &askedToShow);
+    });
+  });
+}
+
 // Where the line passes through faces, in parameters of the piece.
-void findFaceCrossings(LineVHLR& line, HolderVHLR const& faceHolder, bool perspective, Arr<double>& params) {
+void findFaceCrossings(LineVHLR& line, HolderVHLR const& faceHolder, Arr<HolderVHLR*> const& hiders, bool perspective,
+                       Arr<double>& params) {
   Arr<double[3]> pnts;
   line.getViewPoints(pnts, /*perspective=*/false);
   Arr<double[3]> drawnPnts = pnts;
@@ -49,7 +97,9 @@ void findFaceCrossings(LineVHLR& line, HolderVHLR const& faceHolder, bool perspe
       if (line.liesOnFace(*face)) continue;
       int const before = params.size();
       face->findCrossings(pnts[i - 1], pnts[i], i, pnts.size(), params);
-      if (params.size() == before || !line.isVisible() || line.hasFlag(LineVHLR::HAS_OWNER_FACE)) continue;
+      int const numNew = params.size() - before;
+      if (numNew == 0 || !line.isVisible() || line.hasFlag(LineVHLR::HAS_OWNER_FACE)) continue;
+      if (!isCrossingSeen(line, pnts, &params[before], numNew, hiders, perspective)) continue;
       markFillingAsCrossed(face);
       markFillingAsCrossed(line.m_ownerFace);
       markFillingAsCrossed(line.getNeighbourFace());
@@ -78,9 +128,10 @@ void hideLinesByHolderFaces(HolderVHLR& lineHolder, HolderVHLR& faceHolder, bool
 }
 
 // The pieces between the places where the line passes through faces. None: it passes through none.
-static void cutAtFaces(LineVHLR& line, HolderVHLR const& faceHolder, bool perspective, OwnerArr<LineVHLR>& pieces) {
+static void cutAtFaces(LineVHLR& line, HolderVHLR const& faceHolder, Arr<HolderVHLR*> const& hiders, bool perspective,
+                       OwnerArr<LineVHLR>& pieces) {
   Arr<double> params;
-  findFaceCrossings(line, faceHolder, perspective, params);
+  findFaceCrossings(line, faceHolder, hiders, perspective, params);
   if (params.empty()) return;
   sortDoubleArr(params);
   removeNearDuplicateParams(params);
@@ -90,7 +141,7 @@ static void cutAtFaces(LineVHLR& line, HolderVHLR const& faceHolder, bool perspe
 void hideLineByHolderFaces(HolderVHLR& lineHolder, HolderVHLR& faceHolder, Owner<LineVHLR> line,
                            OwnerArr<LineVHLR>& out, bool perspective, bool keep, bool keepWhenFaceAsks) {
   OwnerArr<LineVHLR> pieces;
-  if (!s_dontCutAtFaces.isSet()) cutAtFaces(*line, faceHolder, perspective, pieces);
+  if (!s_dontCutAtFaces.isSet()) cutAtFaces(*line, faceHolder, /*hiders=*/{}, perspective, pieces);
   if (pieces.empty()) {
     (void)keepOrDropLinePiece(faceHolder, std::move(line), out, perspective, keep, keepWhenFaceAsks);
     return;
@@ -103,7 +154,8 @@ void hideLineByHolderFaces(HolderVHLR& lineHolder, HolderVHLR& faceHolder, Owner
   }
 }
 
-void cutLinesAtHolderFaces(HolderVHLR& lineHolder, HolderVHLR& faceHolder, bool perspective) {
+void cutLinesAtHolderFaces(HolderVHLR& lineHolder, HolderVHLR& faceHolder, Arr<HolderVHLR*> const& hiders,
+                           bool perspective) {
   if (faceHolder.m_faces.empty() || lineHolder.m_lines.empty() || s_dontCutAtFaces.isSet()) return;
   faceHolder.ensureFaceTree();
   OwnerArr<LineVHLR> before;
@@ -111,7 +163,7 @@ void cutLinesAtHolderFaces(HolderVHLR& lineHolder, HolderVHLR& faceHolder, bool 
   for (int i = 0; i < before.size(); ++i) {
     Owner<LineVHLR> line = std::move(before.slot(i));
     OwnerArr<LineVHLR> pieces;
-    if (mayBeHidden(*line, faceHolder.m_box)) cutAtFaces(*line, faceHolder, perspective, pieces);
+    if (mayBeHidden(*line, faceHolder.m_box)) cutAtFaces(*line, faceHolder, hiders, perspective, pieces);
     if (pieces.empty()) lineHolder.m_lines.append(std::move(line));
     for (int k = 0; k < pieces.size(); ++k) {
       if (lineHolder.m_lineTree && line->isOccluding()) appendLineSegments(lineHolder, *pieces[k], perspective);
@@ -120,41 +172,17 @@ void cutLinesAtHolderFaces(HolderVHLR& lineHolder, HolderVHLR& faceHolder, bool 
   }
 }
 
-// The faces that may cover the test point of the line.
-static void findCandidates(HolderVHLR const& faceHolder, LineVHLR const& line, XYZ const& pnt, bool perspective,
-                           GFastArray& found) {
-  Outline box = line.m_viewBox;
-  if (perspective) {
-    (void)faceHolder.m_faceTree->find(GQuadTreeRectangle(box.m_min, box.m_max, /*object=*/nullptr), found);
-  } else {
-    box = Outline(pnt, pnt);
-    (void)faceHolder.m_faceTree->find(GQuadTreePoint(pnt), found);
-  }
-  int numLeft = 0;
-  for (int i = 0; i < found.size(); ++i) {
-    Outline const& faceBox = faceAt(found, i)->m_viewBox;
-    if (overlapInView(faceBox, box) && box.m_min[2] <= faceBox.m_max[2]) found.put(numLeft++, found[i]);
-  }
-  found.shrink(found.size() - numLeft);
-}
-
 bool keepOrDropLinePiece(HolderVHLR& faceHolder, Owner<LineVHLR> line, OwnerArr<LineVHLR>& out, bool perspective,
                          bool keep, bool keepWhenFaceAsks) {
   XYZ pnt;
   line->getTestPoint(pnt, line->m_start, line->m_end);
-  thread_local GFastArray found;
-  findCandidates(faceHolder, *line, pnt, perspective, found);
-  for (int i = found.size() - 1; i >= 0; --i) {
-    FaceVHLR* const face = faceAt(found, i);
-    bool askedToShow = false;
-    if (!canObjectAffectLine(*line, *face) || line->isVisibleAgainstFace(*face, pnt, perspective, &askedToShow))
-      continue;
+  bool askedToShow;
+  if (isHiddenByFaces(faceHolder, *line, pnt, perspective, &askedToShow)) {
     if (!line->isVisible() || !(keep || (askedToShow && keepWhenFaceAsks))) {
       line->release();
       return false;
     }
     line->setFlag(LineVHLR::DONE | LineVHLR::KEPT_HIDDEN);
-    break;
   }
   out.append(std::move(line));
   return true;

@@ -11,8 +11,10 @@ void hideLinesByHolderFaces(HolderVHLR& lineHolder, HolderVHLR& faceHolder, bool
 // What is left of the line goes to `out`.
 void hideLineByHolderFaces(HolderVHLR& lineHolder, HolderVHLR& faceHolder, Owner<LineVHLR> line,
                            OwnerArr<LineVHLR>& out, bool perspective, bool keep, bool keepWhenFaceAsks);
-// Only cuts the lines where they pass through faces.
-void cutLinesAtHolderFaces(HolderVHLR& lineHolder, HolderVHLR& faceHolder, bool perspective);
+// Only cuts the lines where they pass through faces. What happens behind the faces of the hiders, which have been given as
+// face holders before, doesn't touch fillings.
+void cutLinesAtHolderFaces(HolderVHLR& lineHolder, HolderVHLR& faceHolder, Arr<HolderVHLR*> const& hiders,
+                           bool perspective);
 // Tests one piece as a whole. True: it is visible, or kept, and went to `out`.
 bool keepOrDropLinePiece(HolderVHLR& faceHolder, Owner<LineVHLR> line, OwnerArr<LineVHLR>& out, bool perspective,
                          bool keep, bool keepWhenFaceAsks);

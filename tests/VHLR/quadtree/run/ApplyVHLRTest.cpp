@@ -175,6 +175,22 @@ double getLength(Arr<Arr<double[3]>> const& lines) {
   return length;
 }
 
+// The wall covers the place where a line runs through the sheet.
+TEST(ApplyVHLRTest, FillingsStayWhereCrossingsAreHidden) {
+  Owner<Geometry> sheet = makeSheet({makeRectangle({0, 0}, {4, 4})});
+  FillPattern pattern;
+  pattern.m_grids.append(FillGrid{0, {0, 0.5}, 1, 0, {}});
+  ASSERT_EQ(getFace(*sheet, 0)->getFillingForWrite()->placeFaceHatching(XYZ(), XYZ(1, 0, 0), 1, false, &pattern,
+                                                                        ElementId(3), 0, false),
+            ERR_SUCCESS);
+  Owner<GRep> const filled = makeRep(std::move(sheet)), wall = makeRep(makeBoxBetween({-1, -1, 5}, {2, 5, 6})),
+                    line = makeRep(makeLine({0.5, 1, -3}, {1.5, 1, 2}));
+  HiddenLineRun run((GView()));
+  for (GRep* rep : {filled.get(), wall.get(), line.get()}) run.add(rep);
+  run.run();
+  expectFilledAreas(*filled, {8});
+}
+
 TEST(ApplyVHLRTest, LinesOfTheirOwnAreHiddenAndCropped) {
   Owner<GPolyLine> polyline(new GPolyLine);
   Arr<XYZ> pnts;
