@@ -64,7 +64,7 @@ void pieceTestPoints(LineVHLR const& line, Arr<double> const& params, Arr<double
 }
 
 void splitAtParams(LineVHLR const& line, Arr<double> const& params, OwnerArr<LineVHLR>& pieces, bool perspective,
-                   bool computeBoxes) {
+                   bool computeBoxes, Arr<double>* starts) {
   constexpr double LAST_PARAM = 0.999999999;
   int const numPnts = line.getPolyLinePointCount();
   Owner<LineVHLR> rest = line.clone();
@@ -80,11 +80,13 @@ void splitAtParams(LineVHLR const& line, Arr<double> const& params, OwnerArr<Lin
     Owner<LineVHLR> parts[2];
     bool isSecondReversed = false;
     if (splitAndRefresh(*rest, local, parts[0], parts[1], isSecondReversed, perspective, computeBoxes)) continue;
+    if (starts) starts->append(restStart);
     pieces.append(std::move(parts[isRestReversed ? 1 : 0]));
     rest = std::move(parts[isRestReversed ? 0 : 1]);
     isRestReversed = isSecondReversed;
     restStart = t;
   }
+  if (starts) starts->append(restStart);
   pieces.append(std::move(rest));
 }
 

@@ -19,8 +19,9 @@ bool splitAtPlaneCrossings(LineVHLR const& line, double const planePnt[3], doubl
 void pieceTestPoints(LineVHLR const& line, Arr<double> const& params, Arr<double[3]>& pnts, bool paramsArePieceLocal);
 
 // Split the geometry. A cut that fails is left out. The pieces are appended in their order along the line.
+// starts, which may be null, receives the parameters at which they begin.
 void splitAtParams(LineVHLR const& line, Arr<double> const& params, OwnerArr<LineVHLR>& pieces, bool perspective,
-                   bool computeBoxes);
+                   bool computeBoxes, Arr<double>* starts = nullptr);
 Err splitAndRefresh(LineVHLR& line, double t, Owner<LineVHLR>& first, Owner<LineVHLR>& second, bool& reversed,
                     bool perspective, bool computeBoxes);
 void splitEdgeAtParams(Edge* edge, Geometry* geom, Arr<double> const& params, Arr<Edge*>& pieces);

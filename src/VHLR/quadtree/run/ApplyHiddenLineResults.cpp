@@ -180,25 +180,33 @@ void showVisibleParts(LineVHLR& copyLine, OwnerArr<LineVHLR> const& pieces, bool
     return;
   }
   double const eps = getParamTolerance(copyLine);
-  Arr<double> cuts;
-  for (Interval const& range : joinPieces(pieces, eps)) {
-    cuts.append(range.m_lo);
-    cuts.append(range.m_hi);
-  }
-  if (cuts.empty()) {
+  Arr<Interval> const ranges = joinPieces(pieces, eps);
+  if (ranges.empty()) {
     copyLine.setVisible(false);
     return;
   }
-  bool isVisible = cuts.front() <= eps;
-  if (isVisible) cuts.remove(0);
+  Arr<double> cuts;
+  for (Interval const& range : ranges) {
+    cuts.append(range.m_lo);
+    cuts.append(range.m_hi);
+  }
+  if (cuts.front() <= eps) cuts.remove(0);
   if (cuts.back() >= 1 - eps) cuts.remove(cuts.size() - 1);
   if (cuts.empty()) {
     copyLine.setVisible(true);
     return;
   }
   OwnerArr<LineVHLR> parts;
-  splitAtParams(copyLine, cuts, parts, perspective, /*computeBoxes=*/false);
-  for (int i = 0; i < parts.size(); ++i, isVisible = !isVisible) parts[i]->setVisible(isVisible);
+  Arr<double> starts;
+  splitAtParams(copyLine, cuts, parts, perspective, /*computeBoxes=*/false, &starts);
+  starts.append(1);
+  // Cuts may have failed: what lies in the middle of a part decides for all of it.
+  for (int i = 0; i < parts.size(); ++i) {
+    double const middle = (starts[i] + starts[i + 1]) / 2;
+    parts[i]->setVisible(std::any_of(ranges.begin(), ranges.end(), [&](Interval const& range) {
+      return range.m_lo <= middle && middle <= range.m_hi;
+    }));
+  }
 }
 
 void showInvisibleParts(AuxDataVHLR& view, LineVHLR& copyLine, GInstanceVHLR& instance,
