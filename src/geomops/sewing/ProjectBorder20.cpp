@@ -4,9 +4,11 @@
 
 #include "basalt/diagnostics/Reports.h"
 #include "geomops/sewing/EdgeOntoTargetProjection.h"
+#include "geomops/sewing/ProjectedEdge.h"
 #include "geomops/sewing/ShellSewer20.h"
 #include "geomops/sewing/SideEdgesOnTarget.h"
 #include "intersection/edgeCrossings/EdgeEntersFace.h"
+#include "intersection/surfaceSurface/SurfaceIntersectionDirections.h"
 #include "pictor/curves/Tolerances.h"
 #include "topology/Orientation.h"
 #include "topology/faces/Face.h"
@@ -114,6 +116,42 @@ class SideEdgesOnTargetSurf : public SideEdgesOnTarget {
 
 Err ShellSewer::getStartAndEndOnTargetSurf(Edge* edge, Face* sideFace, Face* targetFace, ProjectedEdgeEnds* ends) {
   return SideEdgesOnTargetSurf(*this, edge, sideFace, targetFace, ends).find();
+}
+
+// The start direction of the projected edge
+
+// Whether the surfaces meet at right angles to the border there, so that this doesn't tell in which sense to go.
+static bool startsSquareToBorder(Surface const* const (&surfaces)[2], EdgePnt const& start, XYZ const& borderDir) {
+  Arr<EdgePntVec> candidates;
+  XYZ dir;
+  return !findSurfIntDirs(surfaces[0], start[0], surfaces[1], start[1], &candidates) && candidates.size() == 2 &&
+         !surfaces[0]->evaluateVec(start[0], candidates[1].m_dir[0], dir) && !dir.unit() &&
+         std::abs(vecDot(dir, borderDir)) <= DOUBLE_EPS;
+}
+
+// Against the border edge.
+Err ShellSewer::getProjectedEdgeStartDir(Edge const* edge, Face const* sideFace, Face const* targetFace,
+                                         ProjectedEdgeEnds const& ends, UV (&dirs)[2], bool* found) const {
+  *found = false;
+  if (isPlane(sideFace) && isPlane(targetFace)) return ERR_SUCCESS;
+  int const side = getSideOfFace(edge, sideFace);
+  Surface const* surfaces[2];
+  surfaces[side] = sideFace->getSurface();
+  surfaces[1 - side] = targetFace->getSurface();
+  XYZ pnt, borderDir;
+  if (edge->evalxyz(1, sideFace, pnt, borderDir, nullptr) || borderDir.unit()) return ERR_FAILURE;
+  if (startsSquareToBorder(surfaces, ends.m_start, borderDir)) {
+    return findProjectedEdgeStartDir(edge, sideFace, targetFace, ends, dirs, found);
+  }
+  for (int i : {0, 1}) {
+    double uvDir[2];
+    if (surfaces[i]->projectVec(ends.m_start[i], -borderDir, uvDir) || vecLength2d(uvDir) <= DOUBLE_EPS) {
+      return ERR_SUCCESS;
+    }
+    dirs[i] = UV(uvDir);
+  }
+  *found = true;
+  return ERR_SUCCESS;
 }
 
 // Pieces put together

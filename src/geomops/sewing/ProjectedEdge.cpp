@@ -22,7 +22,7 @@ Err ShellSewer::createProjectedEdge(Edge* edge, Face* sideFace, Face* targetFace
                                  /*is3DArc=*/false));
   UV dirs[2];
   bool hasDirs;
-  if (findProjectedEdgeStartDir(edge, sideFace, targetFace, ends, dirs, &hasDirs)) hasDirs = false;
+  if (getProjectedEdgeStartDir(edge, sideFace, targetFace, ends, dirs, &hasDirs)) hasDirs = false;
   if (projected->setEdgePntsByIntersectingFaces(getTessEpsCntrl(), ends.m_start, ends.m_end, hasDirs ? dirs : nullptr,
                                                 /*updateEnvelopes=*/false)) {
     return ERR_FAILURE;
@@ -32,6 +32,11 @@ Err ShellSewer::createProjectedEdge(Edge* edge, Face* sideFace, Face* targetFace
 }
 
 // The start direction
+
+Err ShellSewer::getProjectedEdgeStartDir(Edge const* edge, Face const* sideFace, Face const* targetFace,
+                                         ProjectedEdgeEnds const& ends, UV (&dirs)[2], bool* found) const {
+  return findProjectedEdgeStartDir(edge, sideFace, targetFace, ends, dirs, found);
+}
 
 static constexpr double SIN_15_DEGREES = 0.25881904510252074;
 

@@ -84,6 +84,9 @@ class ShellSewer {
   Err isAlongTargetNormal(Face const* targetFace, double const* uv, XYZ const& dir, bool* isAlong) const;
   Err createProjectedEdge(Edge* edge, Face* sideFace, Face* targetFace, ProjectedEdgeEnds const& ends,
                           Owner<Edge>& out) const;
+  // Of the projected edge, as findProjectedEdgeStartDir tells it.
+  virtual Err getProjectedEdgeStartDir(Edge const* edge, Face const* sideFace, Face const* targetFace,
+                                       ProjectedEdgeEnds const& ends, UV (&dirs)[2], bool* found) const;
   virtual Err getStartAndEndOnTargetSurf(Edge* edge, Face* sideFace, Face* targetFace, ProjectedEdgeEnds* ends);
 
   // Top faces

@@ -8,9 +8,12 @@
 #include "geomops/sewing/ShellSewer.h"
 #include "history/HistTableIters.h"
 #include "history/HistTypes.h"
+#include "intersection/edgeCrossings/EdgesIntersect.h"
+#include "topology/Orientation.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
 #include "topology/loops/EdgeIntersectionCheckOptions.h"
+#include "topology/loops/EdgeLoopIter.h"
 
 static char const A_SOURCE[] = "SewShell";
 
@@ -72,13 +75,54 @@ static Err findLoopAgain(Face* face, Edge const* firstEdge, EdgeLoop** out) {
   return ERR_SUCCESS;
 }
 
+// To which side of the face the one beyond an edge goes on. loopParam: along the loop of the face.
+static double getRiseOfFaceBeyond(Edge const* edge, double loopParam, Face const* face) {
+  int const side = getSideOfFace(edge, face);
+  Face const* const beyond = edge->getFace(1 - side);
+  UV uv, uvBeyond;
+  XYZ pnt, tangent, normal, normalBeyond;
+  if (!beyond || edge->evalUVAlongFaceLoop(loopParam, side, uv) ||
+      edge->evalUVAlongFaceLoop(1 - loopParam, 1 - side, uvBeyond) ||
+      edge->evalxyz(1 - loopParam, beyond, pnt, tangent, nullptr) || tangent.unit()) {
+    return 0;
+  }
+  face->evaluate(uv, pnt, nullptr, nullptr, normal);
+  beyond->evaluate(uvBeyond, pnt, nullptr, nullptr, normalBeyond);
+  return vecVolume(normalBeyond, tangent, normal);
+}
+
+// Where edges of a side face cross, it can be split into one that looks one way and one that looks the other. But if the
+// faces beyond them go on to the same side, these cross as well, and a part of the body would be inside out.
+static bool facesBeyondCross(EdgeLoop const* loop, bool useOldIntersectors) {
+  Face const* const face = loop->getFace();
+  std::vector<Edge const*> edges;
+  for (ConstEdgeLoopIter it(loop); !it.isDone(); it.increment()) edges.push_back(it.data());
+  for (size_t i = 0; i < edges.size(); ++i) {
+    for (size_t j = i + 1; j < edges.size(); ++j) {
+      double params[2];
+      bool areInside[2];
+      if (edgesIntersect(edges[i], edges[j], face, &params[0], &params[1], /*ignoreEnds=*/true,
+                         /*simpleTest=*/useOldIntersectors, /*ignoreSharedVertices=*/true, &areInside[0], &areInside[1],
+                         /*whereOnA=*/nullptr, /*whereOnB=*/nullptr, /*version=*/nullptr) &&
+          areInside[0] && areInside[1] &&
+          getRiseOfFaceBeyond(edges[i], params[0], face) * getRiseOfFaceBeyond(edges[j], params[1], face) >
+              DOUBLE_EPS) {
+        return true;
+      }
+    }
+  }
+  return false;
+}
+
 Err ShellSewer::checkAndFixSideLoop(EdgeLoop* loop, bool isDegenerate, crs::Set<Face*>& degenerateFaces,
                                     bool* isRepaired) {
   *isRepaired = false;
   Face* const face = loop->getFace();
   if (removeDegenerateEdges(face, getTessEpsCntrl(), &degenerateFaces)) return ERR_FAILURE;
   if (!loop->isLoopOk(getTessEpsCntrl(), getSideLoopOptions(*m_pGeom), /*checkOrientation=*/false, /*face=*/nullptr)) {
-    if (!isDegenerate && !m_allowFixingInvalidSideFaces) return ERR_SIDE_FACE;
+    if (!isDegenerate && (!m_allowFixingInvalidSideFaces || facesBeyondCross(loop, m_pGeom->useOldIntersectors()))) {
+      return ERR_SIDE_FACE;
+    }
     *isRepaired = true;
     Edge const* const firstEdge = loop->first();
     bool isRemoved = false, isFlipped = false, isChanged = false;

@@ -264,6 +264,64 @@ TEST(SewShell, tellsWhenASideFaceIsSpoilt) {
   EXPECT_EQ(newFaces.size(), 1);
 }
 
+// The plane z = height + slope * y.
+static Owner<Geometry> makeSlope(double height, double slope) {
+  double const low = height - 9 * slope, high = height + 9 * slope;
+  return makeTargets({{-9, -9, low}, {9, -9, low}, {9, 9, high}, {-9, 9, high}}, {{0, 1, 2, 3}});
+}
+
+// The riser of a step may look one way at its one end and the other way at the other. But where a slope comes out below the
+// base, a part of the body would be inside out.
+TEST(SewShell, repairsTwistedSideFacesOfSoundBodies) {
+  Owner<Geometry> const step = makePolyhedron({{0, 0, 0},
+                                               {2, 0, 0},
+                                               {2, 0, 1},
+                                               {1, 0, 1},
+                                               {1, 0, 2},
+                                               {0, 0, 2},
+                                               {0, 2, 0},
+                                               {2, 2, 0},
+                                               {2, 2, 1},
+                                               {1, 2, 1},
+                                               {1, 2, 2},
+                                               {0, 2, 2}},
+                                              {{{0, 6, 7, 1}},
+                                               {{5, 4, 10, 11}},
+                                               {{0, 1, 2, 3, 4, 5}},
+                                               {{6, 11, 10, 9, 8, 7}},
+                                               {{1, 7, 8, 2}},
+                                               {{2, 8, 9, 3}},
+                                               {{3, 9, 10, 4}},
+                                               {{0, 5, 11, 6}}});
+  Owner<Geometry> const box = makeBox({2, 2, 1});
+  struct Case {
+    char const* name;
+    Owner<Geometry> const& body;
+    double height, slope;
+    Err err;
+  };
+  for (Case const& c :
+       {Case{"step", step, 0.5, 0.5, ERR_SUCCESS}, Case{"through the base", box, -0.5, 1, ERR_SIDE_FACE}}) {
+    SCOPED_TRACE(c.name);
+    BodyToSew body(1, c.body);
+    Owner<Geometry> const slope = makeSlope(c.height, c.slope);
+    Arr<Face const*> const targetFaces = getAllFaces(*slope);
+    EXPECT_EQ(SewShell(body.m_geom.get(), &targetFaces, &body.m_top, SSD_NONE, /*pNewFaces=*/nullptr,
+                       /*allowFixingInvalidSideFaces=*/true, /*splitDisjointTopFaces=*/true),
+              c.err);
+    if (!c.err) expectSolid(*body.m_geom, 4);
+  }
+}
+
+// In between, the box is inside out.
+TEST(SewShell, movesABoxBelowItsBaseByBothEnds) {
+  BodyToSew box;
+  ASSERT_EQ(sewTop(box, *makeSlope(-1, 0)), ERR_SUCCESS);
+  box.m_top = {getFace(*box.m_geom, 0)};
+  ASSERT_EQ(sewTop(box, *makeSlope(-3, 0)), ERR_SUCCESS);
+  expectSolid(*box.m_geom, 8);
+}
+
 TEST(SewShell, refusalsLeaveTheBodyAlone) {
   struct Case {
     char const* name;
