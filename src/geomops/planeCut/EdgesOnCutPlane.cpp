@@ -41,6 +41,19 @@ void removeNextEdgeCutPoint(EdgeRec const* rec, Edge const* nextEdge, Face const
 
 // Edges in the plane
 
+// Whether a face that is tangent to the plane along the edge bends away below it.
+static bool bendsDown(Edge const* edge, int side, XYZ const& intoFace, XYZ const& planeNormal) {
+  Face const* const face = edge->getFace(side);
+  EdgePnt middle;
+  UV dir;
+  if (!face || edge->evalUV(0.5, &middle) || face->getSurface()->projectVec(middle[side], intoFace, dir)) return false;
+  double bends[2][2][3];
+  face->evaluate(middle[side], /*pnt=*/nullptr, /*d1=*/nullptr, bends);
+  XYZ const bend =
+      XYZ(bends[0][0]) * (dir.u * dir.u) + XYZ(bends[0][1]) * (2 * dir.u * dir.v) + XYZ(bends[1][1]) * (dir.v * dir.v);
+  return vecDot(bend, planeNormal) < -DOUBLE_EPS;
+}
+
 Err classifyEdgeInPlane(Edge const* edge, Face const* face, XYZ const& planeNormal, EdgeInPlane* kind) {
   // From the edge's middle.
   XYZ intoFaces[2];
@@ -49,7 +62,10 @@ Err classifyEdgeInPlane(Edge const* edge, Face const* face, XYZ const& planeNorm
     return ERR_FAILURE;
   }
   int const side = edge->getSide(face);
-  auto const goesDown = [&](int i) { return vecDot(intoFaces[i], planeNormal) <= -TENTH_DEGREE; };
+  auto const goesDown = [&](int i) {
+    double const slope = vecDot(intoFaces[i], planeNormal);
+    return std::abs(slope) < TENTH_DEGREE ? bendsDown(edge, i, intoFaces[i], planeNormal) : slope < 0;
+  };
   *kind = !goesDown(side)                                 ? EdgeInPlane::NotOfFace
           : edge->getFace(1 - side) && goesDown(1 - side) ? EdgeInPlane::Kept
                                                           : EdgeInPlane::Section;

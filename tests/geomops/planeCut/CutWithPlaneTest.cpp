@@ -149,6 +149,7 @@ TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
       {"into the body from just above its corner", box.get(), {1, 2, -9}, {0, 0, 4e-5}, 1, 1 / 6.0},
       {"along an edge, with a sliver thinner than the tolerance", box.get(), {1, 0, 4}, {0, 0, 4e-5}, 1, 1},
       {"almost along a rim from its end", cylinder.get(), {-3, -0.0075, 4}, {1, 0, 2}, TWO_PI, 0.75 * PI},
+      {"along a seam, off which the body bends", cylinder.get(), {1, 0, 0}, {1, 0, 0}, TWO_PI, 0},
       {"through a rim between its points", cylinder.get(), radial + XYZ(0, 0, 1), 0.999 * radial, TWO_PI, 1.001 * PI},
   };
   for (Case const& c : cases) {
