@@ -11,11 +11,10 @@ static char const A_SOURCE[] = "SurfaceQuilt";
 
 static char const MISSING_SINGULARITY[] = "Something is wrong the logic - singularity should already been set";
 
-ProfileExtension::ProfileExtension(SurfRev const& seed, int end, int& idCounter)
-    : m_seed(seed), m_end(end), m_sign(end == 0 ? -1 : 1), m_idCounter(idCounter) {
+ProfileExtension::ProfileExtension(SurfRev const& seed, int end, double averageSpeed, int& idCounter)
+    : m_seed(seed), m_end(end), m_sign(end == 0 ? -1 : 1), m_idCounter(idCounter), m_averageSpeed(averageSpeed) {
   GCurve const& profile = *seed.getProfile();
   profile.getEndParams(m_params);
-  m_averageSpeed = profile.exactLengthSlowlyComputed() / (m_params[1] - m_params[0]);
   profile.evaluate(/*normalized=*/false, getEndParam(), m_pnt, m_deriv, nullptr, m_tangent);
   m_speed = m_deriv.length();
   m_dividers.append(getEndParam());

@@ -12,8 +12,8 @@ class SurfRev;
 // behind it keep. Where the line meets the axis, or where the profile ended there, all further rows are that pole.
 class ProfileExtension {
  public:
-  // The extension takes ids for its poles from the counter.
-  ProfileExtension(SurfRev const& seed, int end, int& idCounter);
+  // The average speed is the profile's. The extension takes ids for its poles from the counter.
+  ProfileExtension(SurfRev const& seed, int end, double averageSpeed, int& idCounter);
 
   // Up to a value of v beyond the end, if it lies there. The seed's own patch is told of a pole at the end.
   Err extendTo(double bound, QuiltPatch& seedPatch);
@@ -46,7 +46,7 @@ class ProfileExtension {
   double const m_sign;  // of v outwards
   int& m_idCounter;
   double m_params[2];
-  double m_averageSpeed;
+  double const m_averageSpeed;
   double m_speed;  // at the end of the profile
   XYZ m_pnt;       // how far the extension has come
   XYZ m_deriv;

@@ -101,13 +101,14 @@ Err SurfaceQuilt::quiltSurfRev() {
                   "SurfaceQuilt::quiltRotationSurfacesForEnvelope() has encountered a SurfRev with an extremely short "
                   "profile curve . Failing");
 
+  double const averageSpeed = profile->exactLengthSlowlyComputed() / (range[1] - range[0]);
   Owner<QuiltPatch> seedPatch(new QuiltPatch);
   seedPatch->setAsSeed();
   Arr<double> dividers;
   OwnerArr<QuiltPatch> patches;
   int numStartDividers = 0;
   for (int end = 0; end < 2; ++end) {
-    ProfileExtension extension(seed, end, m_uvEvaluPntCounter);
+    ProfileExtension extension(seed, end, averageSpeed, m_uvEvaluPntCounter);
     if (Err const err = extension.extendTo(m_envRequest[end][1], *seedPatch)) return err;
     Arr<double>& outwards = extension.getDividers();
     OwnerArr<QuiltPatch>& rows = extension.getPatches();
