@@ -85,7 +85,7 @@ class EdgeCutter {
     bool const isFirstAtStart = m_params.front() < DOUBLE_EPS || isNearEnd(m_start, m_params.front(), 0);
     bool const isLastAtEnd = m_params.back() > END_PARAM || isNearEnd(m_end, m_params.back(), 1);
     for (int i = isFirstAtStart ? 1 : 0; i < m_params.size() - (isLastAtEnd ? 1 : 0);) {
-      if (isTouching(m_params[i])) {
+      if (isTouching(i)) {
         removeIntersection(i);
       } else {
         ++i;
@@ -127,14 +127,22 @@ class EdgeCutter {
     return false;
   }
 
-  bool isTouching(double param) const {
+  bool isTouching(int i) const {
+    double const param = m_params[i];
     XYZ pnt, deriv, dir;
     double length = 0;
     (void)m_edge.evalxyz(param, pnt, deriv, nullptr);
     if (vecUnit(deriv, dir, &length) || std::abs(vecDot(dir, m_ctx.m_normal)) > TENTH_DEGREE) return false;
-    double const step = 0.5 * m_vertexTol / length;
-    double const after = evalHeight(param + step), before = evalHeight(param - step);
-    return std::abs(after) >= DOUBLE_EPS && std::abs(before) >= DOUBLE_EPS && (after > 0) == (before > 0);
+    // Large arcs leave the plane so slowly that only a longer step tells.
+    double const room =
+        std::min(param - (i > 0 ? m_params[i - 1] : 0), (i + 1 < m_params.size() ? m_params[i + 1] : 1) - param);
+    double step = 0.5 * m_vertexTol / length;
+    do {
+      double const after = evalHeight(param + step), before = evalHeight(param - step);
+      if (std::abs(after) >= DOUBLE_EPS && std::abs(before) >= DOUBLE_EPS) return (after > 0) == (before > 0);
+      step *= 2;
+    } while (step < room);
+    return false;
   }
 
   void removeIntersection(int i) {

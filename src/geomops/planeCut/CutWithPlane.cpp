@@ -37,10 +37,7 @@ class BodyCutter {
 
   // After a failure the result is of no use.
   Err cut() {
-    if (cutFaces() || closeCut()) {
-      m_isFullyInside = !m_options.getFixDefectForOutputIsFullyInside();
-      return ERR_FAILURE;
-    }
+    if (cutFaces() || closeCut()) return giveUp();
     findWhatIsKept();
     if (!m_cutFace->getFirstLoop() || !hasTwoEdges(m_cutFace->getFirstLoop())) {
       m_cutFace->updateEnvelope(/*updateLoops=*/true);
@@ -49,6 +46,7 @@ class BodyCutter {
     if (findSlit()) return ERR_FAILURE;
     if (needsRepair() && repairCutFace()) return ERR_CUT_FACE;
     if (m_isFullyInside || (!m_keepsSome && !m_hasFailedFace)) return ERR_FAILURE;
+    if (leavesGap()) return giveUp();
     if (m_options.getCreateOnlyCutFace()) leaveCutFaceAlone();
     return ERR_SUCCESS;
   }
@@ -65,6 +63,11 @@ class BodyCutter {
   }
 
  private:
+  Err giveUp() {
+    m_isFullyInside = !m_options.getFixDefectForOutputIsFullyInside();
+    return ERR_FAILURE;
+  }
+
   // --- Faces
 
   Err cutFaces() {
@@ -169,6 +172,14 @@ class BodyCutter {
       edge->setTag(tag);
     }
     return ERR_SUCCESS;
+  }
+
+  // Whether a closed body has come open, as the sections of its faces don't meet.
+  bool leavesGap() const {
+    if (!m_cutFace || m_hasFailedFace) return false;
+    for (EdgeLoop const* loop = m_cutFace->getFirstLoop(); loop; loop = loop->nextLoop())
+      if (loop->isOpen()) return !m_body.isGeometryOpen();
+    return false;
   }
 
   void leaveCutFaceAlone() {

@@ -133,7 +133,7 @@ TEST(CutWithPlane, TwoHalvesMakeTheWhole) {
 }
 
 TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
-  Owner<Geometry> const box = makeBox(), cylinder = makeCylinder(1, 2);
+  Owner<Geometry> const box = makeBox(), cylinder = makeCylinder(1, 2), torus = makeTorus();
   double const betweenPnts = 0.5 * PI / 18;
   XYZ const radial(std::cos(betweenPnts), std::sin(betweenPnts), 0);
   struct Case {
@@ -150,6 +150,8 @@ TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
       {"along an edge, with a sliver thinner than the tolerance", box.get(), {1, 0, 4}, {0, 0, 4e-5}, 1, 1},
       {"almost along a rim from its end", cylinder.get(), {-3, -0.0075, 4}, {1, 0, 2}, TWO_PI, 0.75 * PI},
       {"along a seam, off which the body bends", cylinder.get(), {1, 0, 0}, {1, 0, 0}, TWO_PI, 0},
+      {"touching both rims", cylinder.get(), {0, 1, 0}, {0, 1, 0}, TWO_PI, 0},
+      {"on top of a ring", torus.get(), {0, 0, 1}, {0, 0, 1}, TWO_PI * TWO_PI, 0},
       {"through a rim between its points", cylinder.get(), radial + XYZ(0, 0, 1), 0.999 * radial, TWO_PI, 1.001 * PI},
   };
   for (Case const& c : cases) {
@@ -159,6 +161,13 @@ TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
     EXPECT_NEAR(getVolumeOfValid(above, c.whole), c.above, 1e-3);
     EXPECT_NEAR(getVolumeOfValid(below, c.whole), c.whole - c.above, 1e-3);
   }
+}
+
+// A plane at an angle of some seconds to the base, which it leaves and meets within the tolerance.
+TEST(CutWithPlane, NoHalfOfAClosedBodyIsOpen) {
+  TaggedBody const body(*makeCone());
+  SampleHalf const half(*body.m_geom, {-4.62089e-05, 1.10415e-05, -1}, {0.99999, -9.95063e-06, -1.64943e-06});
+  EXPECT_FALSE(half.m_geom && half.m_geom->isGeometryOpen());
 }
 
 TEST(CutWithPlane, BodiesOnOneSideStayOrGo) {
