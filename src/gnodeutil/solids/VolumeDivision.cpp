@@ -32,7 +32,7 @@ static void replaceContent(Geometry& geom, Geometry& part) {
 
 // --- By a plane
 
-// Whether an edge goes behind the plane, which a cut can't have missed.
+// Whether an edge goes behind the plane by more than the tolerance.
 static bool reachesBehind(Geometry const& geom, Plane const& plane) {
   XYZ const origin = plane.getOrigin(), normal = plane.getNorm();
   Arr<Edge const*> edges;
@@ -66,22 +66,23 @@ Err MockVolDiv_splitGeometryWithPlaneInPlace(Geometry* geom, Owner<Geometry>& cu
   Face* otherFace = nullptr;
   Plane const reversed(-plane.getNorm(), plane.getOrigin());
   cutOff.reset(geom->cutWithPlane(reversed, partOptions, &isUncut, &otherFace));
-  auto const leaveWhole = [&](int missStatus, bool hasFailed) {
+  // A cut that fails, as one does close to a tangent plane, doesn't tell on which side the geometry is.
+  auto const leaveWhole = [&](int missStatus) {
     discard(cutOff);
     putInTable(*geom);
-    if (hasFailed) return ERR_FAILURE;
-    status = missStatus;
+    bool const isBehind = reachesBehind(*geom, plane), isInFront = reachesBehind(*geom, reversed);
+    if (isBehind && isInFront) return ERR_FAILURE;
+    status = isBehind ? -1 : isInFront ? 1 : missStatus;
     return ERR_SUCCESS;
   };
-  if (isUncut) return leaveWhole(-1, /*hasFailed=*/false);
-  if (!cutOff || geomIsEmpty(cutOff.get())) return leaveWhole(1, reachesBehind(*geom, plane));
+  if (isUncut) return leaveWhole(-1);
+  if (!cutOff || geomIsEmpty(cutOff.get())) return leaveWhole(1);
 
   partOptions.setCreateNewFaceHistories(false);
   Face* keptFace = nullptr;
-  Err err = ERR_SUCCESS;
-  Owner<Geometry> kept(geom->cutWithPlane(plane, partOptions, &isUncut, &keptFace, /*faceMap=*/nullptr, &err));
-  if (err && !isUncut) return leaveWhole(-1, reachesBehind(*geom, reversed));
-  if (kept) replaceContent(*geom, *kept);
+  Owner<Geometry> kept(geom->cutWithPlane(plane, partOptions, &isUncut, &keptFace));
+  if (!kept) return leaveWhole(isUncut ? 1 : -1);
+  replaceContent(*geom, *kept);
   if (keptFace && !options.getWantASolid()) {
     geom->removeFace(keptFace, /*makeInactive=*/false);
     keptFace = nullptr;

@@ -61,6 +61,18 @@ TEST_F(VolumeDivision, APlaneBesideTheCubeLeavesItWhole) {
   }
 }
 
+TEST_F(VolumeDivision, APlaneThatGrazesACylinderLeavesItOnItsSide) {
+  for (double const x : {-1 + 1e-7, 1 - 1e-7}) {
+    Owner<Geometry> const cylinder = makeCylinder();
+    ASSERT_EQ(MockVolDiv_splitGeometryWithPlaneInPlace(cylinder.get(), m_other, m_status, nullptr, nullptr,
+                                                       Plane(XYZ(1, 0, 0), XYZ(x, 0, 0)), CutWithPlaneOptions()),
+              ERR_SUCCESS);
+    EXPECT_EQ(m_status, x < 0 ? 1 : -1);
+    EXPECT_FALSE(m_other);
+    expectSolid(*cylinder, PI);
+  }
+}
+
 TEST_F(VolumeDivision, ASolidSplitsACube) {
   Owner<Geometry> const half = makeBoxBetween({0.5, -1, -1}, {2, 2, 2});
   ASSERT_EQ(MockVolDiv_splitGeometryWithSolidInPlace(half.get(), m_cube.get(), m_other, m_status), ERR_SUCCESS);
