@@ -27,9 +27,9 @@ static void widenByCrossings(GCurve const& curve, CurveLoop const& loop, double 
   for (Owner<GCurve> const& side : loop.getCurves()) {
     Arr<double> params;
     CompareSetResult const result = intersectCurves(&curve, side.get(), /*withinBounds1=*/curve.isBound(),
-                                                    /*withinBounds2=*/side && side->isBound(), /*normalized1=*/false,
-                                                    /*normalized2=*/false, &params,
-                                                    /*params2=*/nullptr, /*points=*/nullptr);
+                                                    /*withinBounds2=*/true, /*normalized1=*/false,
+                                                    /*normalized2=*/false, &params, /*params2=*/nullptr,
+                                                    /*points=*/nullptr);
     if (result == CSR_FAILURE) A_WARN(8, "intersectCurves() failed. Should not be a case");
     if (result == CSR_FAILURE || result == CSR_DISJOINT) continue;
     for (double const t : params) {
