@@ -3,6 +3,9 @@
 #include "basalt/diagnostics/Reports.h"
 #include "booleans/faceBooleans/FaceBooleanController.h"
 #include "booleans/faceBooleans/FaceBooleanTraces.h"
+#include "history/FaceHist.h"
+#include "history/GeomGenerator.h"
+#include "history/GeomTable.h"
 #include "history/HistTypes.h"
 #include "intersection/surfaceSurface/SurfaceCoincidence.h"
 #include "surfaces/SurfaceTypeName.h"
@@ -35,15 +38,53 @@ struct OperandStyles {
 
 }
 
+namespace {
+
+// Copies made with a number that was used before get the tags of those that are left from then. Such a tag stays where it is,
+// and takes the place of the number in the copy's history.
+class TagsInUse {
+ public:
+  void add(GNode* node) { m_nodes[node->getTag()] = node; }
+
+  void renewTag(GeomGenerator& generator, Face const& source, Face* copy) const {
+    renew(generator, copy,
+          [&](int tag) { return generator.updateForFace(copy, FaceHist(CopiedFace, source.getTag(), tag)); });
+  }
+  void renewTag(GeomGenerator& generator, Edge const& source, Edge* copy) const {
+    renew(generator, copy,
+          [&](int tag) { return generator.updateForEdge(copy, EdgeHist(CopiedEdge, source.getTag(), tag, -1)); });
+  }
+
+ private:
+  template <class Update>
+  void renew(GeomGenerator& generator, GNode* copy, Update update) const {
+    GeomTable* const table = generator.getGeomTableForWrite();
+    for (size_t i = 0; table && i <= m_nodes.size(); ++i) {
+      int const tag = copy->getTag();
+      auto const owner = m_nodes.find(tag);
+      if (tag == -1 || owner == m_nodes.end()) return;
+      copy->setTag(update(tag));
+      table->updateGNodeRecord(nullptr, tag, owner->second);
+    }
+  }
+
+  crs::Map<int, GNode*> m_nodes;
+};
+
+}
+
 Err FaceBooleanController::copyGeom1AndComputeFaceBoundingBoxes() {
   traceFaceBoolean(">>Initial faces and edges:\n");
   OperandStyles styles;
+  TagsInUse tagsInUse;
   for (ActiveFaceIter it(m_pGeom0); !it.isDone(); it.increment()) {
     Face* const face = it.data();
     m_faces[0].insert(face);
+    tagsInUse.add(face);
     if (isTracingFaceBoolean()) dbgListFace("<", face);
     for (EdgeLoopIter edge(face); !edge.isDone(); edge.increment()) {
       styles.set(*face, *edge.data());
+      tagsInUse.add(edge.data());
       m_faceEdges[face].insert(edge.data());
       if (m_pEdgeOriginMap) (*m_pEdgeOriginMap)[edge.data()] = edge.data();
     }
@@ -58,6 +99,13 @@ Err FaceBooleanController::copyGeom1AndComputeFaceBoundingBoxes() {
                                            &m_faceOutlines, &m_edgeOutlines[1],
                                            /*loopOutlines=*/nullptr, &m_outlines[0], &m_outlines[1],
                                            /*copiedOutline=*/nullptr, &copies, &m_pGeom1EdgesMap, CopiedFace);
+  if (GeomGenerator* const generator = m_pGeom0->getCurGeomGenerator()) {
+    for (auto const& [source, copy] : copies) tagsInUse.renewTag(*generator, *source, copy);
+    for (auto const& [source, copy] : m_pGeom1EdgesMap) {
+      if (!source->isLoop())
+        tagsInUse.renewTag(*generator, static_cast<Edge const&>(*source), static_cast<Edge*>(copy));
+    }
+  }
   for (auto const& [source, copy] : copies) m_faces[1].insert(copy);
   if (err) {
     m_facesToRemove = m_faces[1];

@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <random>
+#include <set>
 
 namespace {
 
@@ -126,6 +127,22 @@ TEST(SplitFacesAtOverlapTest, FirstPieceMayStayTheOldEdge) {
     EXPECT_EQ(body.geom->checkGeneratedStatus(body.generator.getGeomTable()), GeneratedConsistent);
     expectSolid(*body.geom, 16);
   }
+}
+
+TEST(SplitFacesAtOverlapTest, OneNumberMayServeSeveralTimes) {
+  SplitBody body(makeBox({4, 4, 1}));
+  for (int i = 0; i < 4; ++i) {
+    body.numSplits = 0;
+    double const corner = 0.25 + i;
+    EXPECT_EQ(body.split(*makeBoxBetween({corner, corner, 1}, {corner + 0.5, corner + 0.5, 2})), ERR_SUCCESS);
+    EXPECT_EQ(body.geom->getNumActiveFaces(), 7 + i);
+    EXPECT_EQ(body.geom->checkGeneratedStatus(body.generator.getGeomTable()), GeneratedConsistent);
+    expectSolid(*body.geom, 16);
+  }
+  std::set<int> tags;
+  for (std::vector<int> const& loop : getLoopTags(*body.geom))
+    for (int tag : loop) tags.insert(std::abs(tag));
+  EXPECT_EQ(tags.size(), 10u + 12 + 4 * 4);
 }
 
 TEST(SplitFacesAtOverlapTest, RoundBodiesLeaveTheirFootprints) {
