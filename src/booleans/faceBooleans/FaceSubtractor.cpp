@@ -192,16 +192,20 @@ Err FaceSubtractor::removeOverlap(Geometry* geometry, Face* face, bool* changed,
     pieces.clear();
     pieces.append(copy);
   }
+  Err err = ERR_SUCCESS;
   for (Face* piece : pieces) {
-    if (removeOverlapFromPiece(geometry, piece, face, changed, absorber)) return ERR_FAILURE;
+    err = removeOverlapFromPiece(geometry, piece, face, changed, absorber);
+    if (err) break;
   }
+  // The copy has the tag of the face, so that it can't stay beside it.
+  if (err && !isSplit && !moveLoops(pieces[0], face)) geometry->removeFace(pieces[0], /*makeInactive=*/false);
   // A copy that went took the face's entry with it.
   if (GeomGenerator* const generator = geometry->getCurGeomGenerator()) {
     if (GeomTable* const table = generator->getGeomTableForWrite(); table && face->getTag() != -1)
       table->updateGNodeRecord(nullptr, face->getTag(), face);
   }
   face->setInactive(!face->getFirstLoop());
-  return ERR_SUCCESS;
+  return err;
 }
 
 Err FaceSubtractor::removeOverlapFromPiece(Geometry* geometry, Face* piece, Face* target, bool* changed,

@@ -5,6 +5,7 @@
 #include "basalt/diagnostics/Reports.h"
 #include "history/LocalGeomGenerator.h"
 #include "topology/SampleSolids.h"
+#include "topology/geometry/FaceIter.h"
 #include "topology/loops/EdgeLoopIter.h"
 
 namespace {
@@ -68,6 +69,25 @@ TEST(FaceSubtractorTest, EveryPieceOfAFaceIsCut) {
   EXPECT_TRUE(changed);
   EXPECT_NEAR(target.face()->computeArea(false), 6, 1e-9);
   EXPECT_EQ(target.geom->getNumActiveFaces(), 2);  // with the absorber
+}
+
+// The walls on two sides of the covering face leave it open which pieces are covered.
+TEST(FaceSubtractorTest, AFailureLeavesOneFaceWithTheTag) {
+  Target target({makeRectangle({0, 0}, {4, 4})});
+  Owner<Geometry> const sheet = makeSheet({{{1, 0}, {5, 4}, {-1, 3}, {3, 3}}});
+  Arr<Edge*> edges;
+  for (EdgeLoopIter it(getFace(*sheet, 0)); !it.isDone(); it.increment())
+    if (it.data()->getTag() % 2) edges.append(it.data());
+  FaceSubtractor subtractor(getFace(*sheet, 0), edges, TessEpsCntrl());
+  ASSERT_EQ(subtractor.init(/*onlyOpenEdges=*/false), ERR_SUCCESS);
+  bool changed;
+  EXPECT_EQ(subtractor.removeOverlap(target.geom.get(), target.face(), &changed, nullptr), ERR_FAILURE);
+  int numWithTag = 0;
+  for (ConstActiveFaceIter it(target.geom.get()); !it.isDone(); it.increment())
+    numWithTag += it.data()->getTag() == target.face()->getTag();
+  EXPECT_EQ(numWithTag, 1);
+  EXPECT_EQ(target.generator.getGeomTable().getGNode(target.face()->getTag()), target.face());
+  EXPECT_NEAR(target.geom->computeTotalArea(), 16, 1e-9);
 }
 
 TEST(FaceSubtractorTest, NothingIsCutWithoutWalls) {
