@@ -280,13 +280,13 @@ void ConeSurf::dump(ADumpContext& context) const {
 
 namespace {
 
-// Its exterior derivative is the area element.
+// Its exterior derivative is the area element, which is positive below the apex too.
 class Area1FormConeSurf : public ParamOneForm {
  public:
   explicit Area1FormConeSurf(double sine) : m_sine(sine) {}
   int operator()(double const* uv, double* out) const override {
     out[0] = 0;
-    out[1] = m_sine * uv[0] * uv[1];
+    out[1] = m_sine * uv[0] * std::abs(uv[1]);
     return 0;
   }
 

@@ -42,6 +42,15 @@ TEST(FaceAreaTest, EveryKindOfSurface) {
   }
 }
 
+TEST(FaceAreaTest, ConesBelowAndAcrossTheApex) {
+  for (double high : {-1.0, 0.5}) {
+    UV const lo(0, -2), hi(1, high);
+    Owner<Surface> surface(new ConeSurf(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(), 0.5));
+    double const area = measurePatch(*surface, lo, hi).area;
+    EXPECT_NEAR(getFace(*makePatch(std::move(surface), lo, hi), 0)->computeArea(/*allowNegative=*/false), area, 1e-3);
+  }
+}
+
 // The loop, which runs clockwise, jumps at the apex.
 TEST(FaceAreaTest, PolesAreBridged) {
   EXPECT_NEAR(getFace(*makeConeSector(), 0)->computeArea(/*allowNegative=*/true), -0.75 * std::sqrt(0.5), 1e-6);
