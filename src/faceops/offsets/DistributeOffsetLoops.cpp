@@ -81,7 +81,8 @@ static Err trimOpenLoop(CurveLoop* loop, Face const* face, OwnerArr<GCurve> cons
   bool const endIsFree = !curvePointOnFaceBoundary(*loop->last(), 1, face);
   if (startIsFree && trimFreeEnd(loop->first(), 0, boundary)) return ERR_FAILURE;
   if (endIsFree && trimFreeEnd(loop->last(), 1, boundary)) return ERR_FAILURE;
-  return loop->first()->isTooShort() || loop->last()->isTooShort() ? ERR_FAILURE : ERR_SUCCESS;
+  bool const isTooShort = (startIsFree && loop->first()->isTooShort()) || (endIsFree && loop->last()->isTooShort());
+  return isTooShort ? ERR_FAILURE : ERR_SUCCESS;
 }
 
 Err trimOpenLoopsToFaceBoundary(OwnerArr<CurveLoop> const& loops, Face const* face, OwnerArr<CurveLoop>* trimmed,

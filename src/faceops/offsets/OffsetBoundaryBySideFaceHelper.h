@@ -41,7 +41,7 @@ class OffsetBoundaryBySideFaceHelper : public OffsetBoundaryHelper {
   Err makeWorkFace(crs::Map<Edge const*, Face*> const* sideFaces);
   Edge const* addWorkEdge(Edge const* edge, Face* sideFace, EdgeLoop* loop);
   Err computeOffsetCurve(Edge const& edge, Face const& sideFace, double distance, Owner<GCurve>* curve) const;
-  void removeCoincidentCurves(OffsetBoundaryResult const& result, OwnerArr<CurveLoop>* newCuts) const;
+  Err removeCoincidentCurves(OffsetBoundaryResult const& result, OwnerArr<CurveLoop>* newCuts) const;
 
   Owner<Geometry> m_workGeom;
   Face* m_pWorkFace = nullptr;  // a copy of the face with edges that have their side face on side 1

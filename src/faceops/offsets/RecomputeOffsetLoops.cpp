@@ -25,13 +25,25 @@ static FormerCurves findFormerCurves(OffsetCurvesOfEdges const& current, OffsetC
   return former;
 }
 
+// Without them the new cuts wouldn't reach the old ones.
+static void keepShortPieces(GCurve const* curve, GCurve const* previous, Arr<GCurve*>* pieces) {
+  Arr<GCurve*> allPieces;
+  if (removeCurveOverlaps(curve, previous, TessEpsCntrl().getVertexEps(), &allPieces) &&
+      allPieces.size() > pieces->size()) {
+    std::swap(*pieces, allPieces);
+  }
+  for (GCurve* piece : allPieces) delete piece;
+}
+
 // True: pieces has received what the first former curve that overlaps leaves of the curve.
 static bool removeOverlapsWithPreviousCurves(GCurve const* curve, FormerCurves const& former, double tol,
                                              Arr<GCurve*>* pieces) {
   auto const found = former.find(curve);
   if (found == former.end()) return false;
   for (GCurve const* previous : found->second) {
-    if (removeCurveOverlaps(curve, previous, tol, pieces)) return true;
+    if (!removeCurveOverlaps(curve, previous, tol, pieces)) continue;
+    keepShortPieces(curve, previous, pieces);
+    return true;
   }
   return false;
 }
@@ -39,13 +51,13 @@ static bool removeOverlapsWithPreviousCurves(GCurve const* curve, FormerCurves c
 Err OffsetBoundaryBySideFaceHelper::recomputeOffsetLoops(OwnerArr<CurveLoop>& newCuts) {
   OffsetBoundaryResult result;
   if (Err const err = offsetFaceBoundary(result)) return err;
-  removeCoincidentCurves(result, &newCuts);
+  if (Err const err = removeCoincidentCurves(result, &newCuts)) return err;
   m_lastResult = std::move(result);
   return ERR_SUCCESS;
 }
 
-void OffsetBoundaryBySideFaceHelper::removeCoincidentCurves(OffsetBoundaryResult const& result,
-                                                            OwnerArr<CurveLoop>* newCuts) const {
+Err OffsetBoundaryBySideFaceHelper::removeCoincidentCurves(OffsetBoundaryResult const& result,
+                                                           OwnerArr<CurveLoop>* newCuts) const {
   FormerCurves const former = findFormerCurves(result.second, m_lastResult.second);
   double const tol = m_pGeom->getTessEpsCntrl().getShortCurveTol();
   Arr<GCurve const*> cuts;
@@ -61,7 +73,7 @@ void OffsetBoundaryBySideFaceHelper::removeCoincidentCurves(OffsetBoundaryResult
       }
     }
   }
-  if (getCurveLoopsFromCurvesOLD(cuts, newCuts)) {
-    A_WARN(8, "Problem in OffsetBoundaryBySideFaceHelper::removeCoincidentCurves.");
-  }
+  ShortCurveRequest const request{/*m_allowShortCurves=*/true};
+  Err const err = getCurveLoopsFromCurvesOLD(cuts, newCuts, /*tooShort=*/nullptr, &request);
+  return err ? A_FAIL(err, 8, "Problem in OffsetBoundaryBySideFaceHelper::removeCoincidentCurves.") : ERR_SUCCESS;
 }

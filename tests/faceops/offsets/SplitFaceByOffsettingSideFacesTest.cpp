@@ -61,6 +61,25 @@ TEST(SplitFaceByOffsettingSideFacesTest, SidesThatStayAreNotCut) {
   box.expectAreas(48, 0);  // without a change nothing is cut
 }
 
+// At the inner corner the neighbour's offset grows by as much as the side moves.
+TEST(SplitFaceByOffsettingSideFacesTest, SmallStepsPastAnInnerCorner) {
+  std::vector<UV> const outline = {{0, 0}, {10, 0}, {10, 10}, {5, 10}, {5, 5}, {0, 5}};
+  std::vector<XYZ> corners;
+  for (double z : {0, 1})
+    for (UV const& uv : outline) corners.emplace_back(uv.u, uv.v, z);
+  std::vector<CornerLoops> faces = {{{5, 4, 3, 2, 1, 0}}, {{6, 7, 8, 9, 10, 11}}};
+  for (int i = 0; i < 6; ++i) faces.push_back({{i, (i + 1) % 6, 6 + (i + 1) % 6, 6 + i}});
+  for (double step : {1.0, 2e-3, 2e-4}) {
+    SCOPED_TRACE(step);
+    Splitter body(makePolyhedron(corners, faces), UPPER_FACE, /*computeNow=*/false);
+    body.move({2, 3, 4, 5, 6, 7}, 1);
+    body.expectAreas(36, 39);
+    body.move({5}, 1 + step);
+    body.expectAreas(5 * step, 39 - 5 * step);
+    expectSolid(*body.m_geom, 75);
+  }
+}
+
 TEST(SplitFaceByOffsettingSideFacesTest, RoundSides) {
   for (int face : {2, 3}) {
     Splitter cylinder(makeCylinder(), face, /*computeNow=*/true);
