@@ -348,7 +348,8 @@ class Marcher {
       if (side.hasEnvelope && !side.envelope.pntInside(side.uv, DOUBLE_EPS))
         return A_FAIL(ERR_FAILURE, 5, "Intersection curve wandered outside envelope.");
     double step = m_step;
-    for (int attempt = 1; attempt <= MAX_ATTEMPTS; ++attempt, step /= 2) {
+    // Beside a pole a step in the parameters means little until it is shorter than the way to the pole.
+    for (int attempt = 1; attempt <= MAX_ATTEMPTS || step > m_vertexTol; ++attempt, step /= 2) {
       EdgePnt uvs;
       for (int i = 0; i < 2; ++i) vecLinCom2d(1, m_sides[i].uv, step, m_sides[i].uvDir, uvs[i]);
       if (refineSurfIntPoint(m_sides[0].surface, m_sides[1].surface, uvs[0], uvs[1], uvs[0], uvs[1], nullptr,
@@ -356,7 +357,7 @@ class Marcher {
         continue;
       MarchSide next[2] = {m_sides[0], m_sides[1]};
       for (int i = 0; i < 2; ++i) next[i].moveTo(uvs[i]);
-      if (!isBranchKept(next, step, attempt == MAX_ATTEMPTS)) continue;
+      if (!isBranchKept(next, step, attempt >= MAX_ATTEMPTS)) continue;
       if (hasPassedSingularPoint(next)) {
         // The curve may run past it, or turn just before it.
         if (step <= m_vertexTol) return failAtSingularPoint();

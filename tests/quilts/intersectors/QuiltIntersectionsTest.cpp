@@ -1,6 +1,7 @@
 // Quilts cut by planes.
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <cstring>
 
 #include "basalt/Debug.h"
@@ -66,6 +67,27 @@ TEST(QuiltIntersectionsTest, PiecesOfFlatPatchesFollowEachOther) {
   EXPECT_EQ(reports.count("This mode is not currently supported"), 1);
   EXPECT_EQ(intersector.computeIntersection(false, &plane, nullptr, &plane, loops, TOL, false, true, nullptr),
             ERR_BAD_ARGUMENTS);
+}
+
+// Beside the point a small step turns far around it.
+TEST(QuiltIntersectionsTest, CutsBesideThePointOfATriangleAreFound) {
+  GLine const base(Y, X + Y);
+  RuledSurf seed(&base, XYZ());
+  seed.setEnvelope(Envelope(UV(0, 0), UV(1, 1)));
+  SurfaceQuilt quilt(&seed);
+  ASSERT_EQ(quilt.quiltForEnvelope(Envelope(UV(-3, -1), UV(4, 3)), 0.5, 0.5, true, nullptr, false, false), ERR_SUCCESS);
+  SurfaceQuiltIntersectorGen intersector;
+  ASSERT_EQ(intersector.init(&quilt, TessEpsCntrl(), nullptr, nullptr), ERR_SUCCESS);
+  for (double const dist : {0.003, 0.01, 0.1}) {
+    OwnerArr<SurfaceQuiltLoop> loops;
+    EXPECT_EQ(intersector.computeIntersection(false, Owner<Surface>(new Plane(X + Y, (X + Y) * -dist)).get(), nullptr,
+                                              nullptr, loops, TOL, false, true, nullptr),
+              ERR_SUCCESS);
+    double length = 0;
+    for (int i = 0; i < loops.size(); ++i)
+      for (int j = 0; j < loops[i]->getCurves().size(); ++j) length += loops[i]->getCurves()[j]->approxLength();
+    EXPECT_NEAR(length, std::sqrt(2.0) * (6 - dist), 1e-4) << dist;
+  }
 }
 
 // Cuts through corners, and along the border between patches, where both of them find the curve.
