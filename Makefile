@@ -1,4 +1,4 @@
-# make example | test | bench | check | format | unbuilt. FOLDER=surfaces limits test, check and bench to one folder;
+# make example | test | bench | check | format. FOLDER=surfaces limits test, check and bench to one folder;
 # for the tests also FOLDER=surfaces/revolved, or one file of them.
 JOBS ?= $(shell nproc)
 BUILD ?= build/release
@@ -15,7 +15,7 @@ ifeq ($(wildcard tests/$(FOLDER)),)
   $(error There is no tests/$(FOLDER))
 endif
 
-.PHONY: example test bench check format unbuilt packages
+.PHONY: example test bench check format packages
 packages:
 	@scripts/packages
 
@@ -43,7 +43,3 @@ bench: $(BUILD)/build.ninja
 
 format: packages
 	@git ls-files '*.cpp' '*.h' | xargs -P $(JOBS) -n 20 clang-format $(FORMAT)
-
-unbuilt: $(BUILD)/build.ninja
-	@ninja -C $(BUILD) -j $(JOBS) basalt_missing pictor_missing Morfbase_missing > /dev/null
-	@scripts/unbuilt $$(find $(BUILD) -name '*_unbuilt.txt')
