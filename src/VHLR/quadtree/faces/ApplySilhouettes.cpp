@@ -1,10 +1,12 @@
 // Curved faces end, for the viewer, at their silhouettes.
 
 #include <algorithm>
+#include <optional>
 
 #include "VHLR/quadtree/faces/FaceFillings.h"
 #include "VHLR/quadtree/faces/RebuiltFaces.h"
 #include "VHLR/quadtree/faces/RelinkWire.h"
+#include "VHLR/quadtree/lines/LinesOfEdges.h"
 #include "VHLR/quadtree/lines/SplitLines.h"
 #include "VHLR/quadtree/objects/MakeObjects.h"
 #include "VHLR/quadtree/objects/ViewOfObject.h"
@@ -47,23 +49,21 @@ struct FaceSilhouettes {
 
 // Lines of the face
 
-static void splitLinesOfEdge(EdgeCuts const& cuts, OwnerArr<LineVHLR>& lines, bool perspective) {
-  for (int i = lines.size() - 1; i >= 0; --i) {
-    LineVHLR& line = *lines[i];
-    if (!line.isOwnNode(cuts.m_edge)) continue;
+static void splitLinesOfEdge(EdgeCuts const& cuts, OwnerArr<LineVHLR> const& lines, LinesOfEdges& linesOfEdges,
+                             bool perspective) {
+  Arr<int> const places = linesOfEdges.getPlaces(cuts.m_edge);
+  for (int i = places.size() - 1; i >= 0; --i) {
+    LineVHLR* const line = lines[places[i]];
+    if (!line) continue;  // other silhouettes have replaced it
     Arr<double> params;
     for (double const t : cuts.m_params)
-      if (t >= line.m_start + DOUBLE_EPS && t <= line.m_end - DOUBLE_EPS) params.append(t);
+      if (t >= line->m_start + DOUBLE_EPS && t <= line->m_end - DOUBLE_EPS) params.append(t);
     if (params.empty()) continue;
 
     OwnerArr<LineVHLR> pieces;
-    makePieces(line, params, pieces, perspective, /*forceParametric=*/false, /*paramsArePieceLocal=*/false);
-    line.release();
-    lines.remove(i);
-    for (int k = 0; k < pieces.size(); ++k) {
-      pieces[k]->setFlag(LineVHLR::STARTS_LINE | LineVHLR::ENDS_LINE);
-      lines.append(std::move(pieces.slot(k)));
-    }
+    makePieces(*line, params, pieces, perspective, /*forceParametric=*/false, /*paramsArePieceLocal=*/false);
+    for (int k = 0; k < pieces.size(); ++k) pieces[k]->setFlag(LineVHLR::STARTS_LINE | LineVHLR::ENDS_LINE);
+    linesOfEdges.replace(places[i], pieces);
   }
 }
 
@@ -86,11 +86,14 @@ static Owner<LineVHLR> makeSilhouetteLine(FaceFaceVHLR& face, GPolyLine* polylin
   return line;
 }
 
-bool FaceFaceVHLR::applySilhouettes(OwnerArr<LineVHLR>& lines, OwnerArr<FaceVHLR>& newFaces, bool perspective) {
+bool FaceFaceVHLR::applySilhouettes(OwnerArr<LineVHLR>& lines, OwnerArr<FaceVHLR>& newFaces, bool perspective,
+                                    LinesOfEdges* linesOfEdges) {
   if (isPlanar()) return false;
   A_REQUIRE(m_instance, false);
   FaceSilhouettes found(*m_face, getSilhouetteViewInfo(*this, perspective, /*convexOnly=*/!hasFlag(FILLED)));
-  for (EdgeCuts const& cuts : found.m_cuts) splitLinesOfEdge(cuts, lines, perspective);
+  std::optional<LinesOfEdges> ownLinesOfEdges;
+  if (!linesOfEdges) linesOfEdges = &ownLinesOfEdges.emplace(lines);
+  for (EdgeCuts const& cuts : found.m_cuts) splitLinesOfEdge(cuts, lines, *linesOfEdges, perspective);
 
   Arr<LineVHLR*> silhouettes;
   for (int i = found.m_polylines.size() - 1; i >= 0; --i) {

@@ -42,7 +42,8 @@ class FaceFaceVHLR : public FaceVHLR {
   bool isPointVisible(double const viewPnt[3], bool perspective, bool isOwnFace, bool* touchesOutline) override;
   void findCrossings(double const p0[3], double const p1[3], int segment, int numPnts, Arr<double>& params) override;
 
-  bool applySilhouettes(OwnerArr<LineVHLR>& lines, OwnerArr<FaceVHLR>& newFaces, bool perspective) override;
+  bool applySilhouettes(OwnerArr<LineVHLR>& lines, OwnerArr<FaceVHLR>& newFaces, bool perspective,
+                        LinesOfEdges* linesOfEdges = nullptr) override;
   // Appends the faces into which the silhouettes cut this one, in its work geometry. On a failure: none.
   void applySilhouettes(Arr<LineVHLR*> const& silhouettes, bool perspective, OwnerArr<FaceVHLR>& newFaces) const;
 

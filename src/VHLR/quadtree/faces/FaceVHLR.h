@@ -7,6 +7,7 @@
 class Edge;
 class GQuadTree;
 class LineVHLR;
+class LinesOfEdges;
 
 class FaceVHLR : public ObjectBaseVHLR {
  public:
@@ -70,8 +71,11 @@ class FaceVHLR : public ObjectBaseVHLR {
   // --- Silhouettes
 
   // Splits the lines at the silhouettes of a curved face and appends these. Filled faces are cut along them into new faces.
-  // True: the face is to be dropped.
-  virtual bool applySilhouettes(OwnerArr<LineVHLR>&, OwnerArr<FaceVHLR>&, bool) { return false; }
+  // True: the face is to be dropped. Who calls this for many faces gives the lines' edges too; then replaced lines leave
+  // null slots until that record goes.
+  virtual bool applySilhouettes(OwnerArr<LineVHLR>&, OwnerArr<FaceVHLR>&, bool, LinesOfEdges* = nullptr) {
+    return false;
+  }
 
   // --- Fillings
 

@@ -1,6 +1,7 @@
 #include "VHLR/quadtree/run/CollectObjects.h"
 
 #include "VHLR/quadtree/lines/CropClipping.h"
+#include "VHLR/quadtree/lines/LinesOfEdges.h"
 #include "VHLR/quadtree/run/GRepCollectorVHLR.h"
 #include "VHLR/quadtree/run/HideBetweenHolders.h"
 #include "VHLR/quadtree/run/HideByFaces.h"
@@ -71,10 +72,11 @@ ProviderSettings getProviderSettings(AuxDataVHLR const& view, GRep const* rep) {
 
 void applySilhouettes(HolderVHLR& holder, bool perspective) {
   OwnerArr<FaceVHLR> newFaces;
+  LinesOfEdges linesOfEdges(holder.m_lines);
   for (int i = holder.m_faces.size() - 1; i >= 0; --i) {
     FaceVHLR& face = *holder.m_faces[i];
     if (face.isBackFacing(perspective, /*planarOnly=*/true, /*ignoreNodeFlags=*/false) ||
-        face.applySilhouettes(holder.m_lines, newFaces, perspective))
+        face.applySilhouettes(holder.m_lines, newFaces, perspective, &linesOfEdges))
       face.setFlag(FaceVHLR::DONE);
   }
   for (int i = 0; i < newFaces.size(); ++i) holder.m_faces.append(std::move(newFaces.slot(i)));
