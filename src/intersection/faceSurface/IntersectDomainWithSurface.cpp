@@ -100,7 +100,7 @@ Err FaceDomainSurfaceIntersection::computeIntersection(Surface const& surface, O
   loops.clear();
   if (!openOnly) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Closed loop intersection is not yet handled");
   Arr<FaceSurfXSeg> xSegs;
-  if (intersectFaceWithSurface(*m_pDomainFace, surface, m_tessEpsCntrl, &xSegs)) return ERR_FAILURE;
+  if (intersectFaceWithSurfaceOrFail(*m_pDomainFace, surface, m_tessEpsCntrl, &xSegs)) return ERR_FAILURE;
 
   Arr<bool[2]> endsWithin;
   for (FaceSurfXSeg const& xSeg : xSegs) {

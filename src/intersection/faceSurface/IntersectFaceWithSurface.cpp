@@ -84,10 +84,10 @@ void removeTangentialXSegs(Face const& face, Surface const& surface, Arr<FaceSur
   xSegs->resize(static_cast<int>(last - xSegs->begin()));
 }
 
-}
-
-Err intersectFaceWithSurface(Face const& face, Surface const& surface, TessEpsCntrl const& tols,
-                             Arr<FaceSurfXSeg>* xSegs, IntersectFaceWithSurfaceOptions const* options) {
+// allLost: pieces begin at the boundary, but none of them could be followed.
+Err findXSegs(Face const& face, Surface const& surface, TessEpsCntrl const& tols,
+              IntersectFaceWithSurfaceOptions const* options, Arr<FaceSurfXSeg>* xSegs, bool* allLost) {
+  *allLost = false;
   if (!xSegs) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for intersectFaceWithSurface.");
   xSegs->clear();
   Surface const* const faceSurface = face.getSurface();
@@ -103,8 +103,24 @@ Err intersectFaceWithSurface(Face const& face, Surface const& surface, TessEpsCn
                                 from.m_dirs, from.m_entryKinds, xSegs)) {
     return ERR_FAILURE;
   }
+  *allLost = xSegs->empty();
   if (options && options->omitTangentialXSegs()) removeTangentialXSegs(face, surface, xSegs);
   return ERR_SUCCESS;
+}
+
+}
+
+Err intersectFaceWithSurface(Face const& face, Surface const& surface, TessEpsCntrl const& tols,
+                             Arr<FaceSurfXSeg>* xSegs, IntersectFaceWithSurfaceOptions const* options) {
+  bool allLost;
+  return findXSegs(face, surface, tols, options, xSegs, &allLost);
+}
+
+Err intersectFaceWithSurfaceOrFail(Face const& face, Surface const& surface, TessEpsCntrl const& tols,
+                                   Arr<FaceSurfXSeg>* xSegs) {
+  bool allLost;
+  if (Err const err = findXSegs(face, surface, tols, /*options=*/nullptr, xSegs, &allLost)) return err;
+  return allLost ? ERR_FAILURE : ERR_SUCCESS;
 }
 
 Err intersectFaceWithSurface_DEBUG(Face const& face, Surface const& surface, TessEpsCntrl const& tols,

@@ -19,6 +19,10 @@ Err intersectFaceWithSurface(Face const& face, Surface const& surface, TessEpsCn
 Err intersectFaceWithSurface_DEBUG(Face const& face, Surface const& surface, TessEpsCntrl const& tols,
                                    Arr<FaceSurfXSeg>* xSegs, IntersectFaceWithSurfaceOptions const* options = nullptr);
 
+// The same, but ERR_FAILURE when pieces begin at the boundary and none of them could be followed.
+Err intersectFaceWithSurfaceOrFail(Face const& face, Surface const& surface, TessEpsCntrl const& tols,
+                                   Arr<FaceSurfXSeg>* xSegs);
+
 // The same pieces as curves in space, which are appended. After a failure those made so far stay.
 Err intersectFaceWithSurfaceToCurves(Face const& face, Surface const& surface, TessEpsCntrl const& tols,
                                      OwnerArr<GCurve>& curves);

@@ -29,15 +29,16 @@ Err SurfaceQuiltIntersectorGen::computeIntersection(bool nonBaseOnly, Surface co
   Target const target{surf, extrusionCurves, plane};
   if (Err const err = checkRequest(target, openOnly)) return err;
   OwnerArr<SurfaceQuiltLoop> patchLoops, baseLoops;
+  bool hasFailed = false;
   if (m_oBaseDomain && !nonBaseOnly) {
-    OwnerArr<CurveLoop> const found = intersectDomain(*m_oBaseDomain, target);
+    OwnerArr<CurveLoop> const found = intersectDomain(*m_oBaseDomain, target, hasFailed);
     for (int i = found.size() - 1; i >= 0; --i) appendPatchLoop(*found[i], -1, -1, baseLoops);
   }
   for (int iu = m_patchRanges[0][0]; iu <= m_patchRanges[0][1]; ++iu) {
     for (int iv = m_patchRanges[1][0]; iv <= m_patchRanges[1][1]; ++iv) {
       FaceDomainSurfaceIntersection const* const domain = m_patchDomains[getPatchIdx(iu, iv)];
       if (!domain) continue;
-      OwnerArr<CurveLoop> const found = intersectDomain(*domain, target);
+      OwnerArr<CurveLoop> const found = intersectDomain(*domain, target, hasFailed);
       for (int i = found.size() - 1; i >= 0; --i) {
         // A curve on the border of the base belongs to the base, where it is one piece along several patches.
         bool const isOfBase =
@@ -47,6 +48,7 @@ Err SurfaceQuiltIntersectorGen::computeIntersection(bool nonBaseOnly, Surface co
     }
   }
   for (int i = 0; i < baseLoops.size(); ++i) patchLoops.append(std::move(baseLoops.slot(i)));
+  if (hasFailed && patchLoops.empty()) return ERR_FAILURE;  // nothing was found, but not for lack of a curve
   if (dbgNodes)
     for (int i = patchLoops.size() - 1; i >= 0; --i) (void)patchLoops[i]->copyWhole(dbgNodes);
   return aggregatePatchLoopsInQuiltLoops(patchLoops, loops, tol, baseConnectedOnly);

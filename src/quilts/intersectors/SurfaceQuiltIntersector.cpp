@@ -89,7 +89,7 @@ Err SurfaceQuiltIntersector::checkRequest(Target const& target, bool openOnly) c
 }
 
 OwnerArr<CurveLoop> SurfaceQuiltIntersector::intersectDomain(FaceDomainSurfaceIntersection const& domain,
-                                                             Target const& target) {
+                                                             Target const& target, bool& hasFailed) {
   OwnerArr<CurveLoop> loops;
   Arr<PolycurveParam[2]> params;
   Err const err = target.surf ? domain.computeIntersection(*target.surf, loops, /*openOnly=*/true, /*trimToFace=*/false,
@@ -98,6 +98,7 @@ OwnerArr<CurveLoop> SurfaceQuiltIntersector::intersectDomain(FaceDomainSurfaceIn
                                                                                  loops, params,
                                                                                  /*openOnly=*/true, /*ignored=*/false);
   if (err) {
+    hasFailed = true;
     A_WARN(8, "Failed to find an intersection with a face domain. Persevring");
     return {};
   }

@@ -74,8 +74,9 @@ class SurfaceQuiltIntersector {
     Plane const* plane;
   };
   Err checkRequest(Target const& target, bool openOnly) const;
-  // Answers with usable loops only. A failure is reported, and gives none.
-  static OwnerArr<CurveLoop> intersectDomain(FaceDomainSurfaceIntersection const& domain, Target const& target);
+  // Answers with usable loops only. A failure is reported, gives none, and sets the flag.
+  static OwnerArr<CurveLoop> intersectDomain(FaceDomainSurfaceIntersection const& domain, Target const& target,
+                                             bool& hasFailed);
   static void appendPatchLoop(CurveLoop& found, int patchU, int patchV, OwnerArr<SurfaceQuiltLoop>& patchLoops);
   static Arr<SniAdjDesc> describeEnds(OwnerArr<SurfaceQuiltLoop> const& patchLoops);
   // ERR_FAILURE when one of them joins another end already.

@@ -96,15 +96,18 @@ Err SurfaceQuiltIntersectorRev::computeIntersection(bool nonBaseOnly, Surface co
   Target const target{surf, extrusionCurves, plane};
   if (Err const err = checkRequest(target, openOnly)) return err;
   OwnerArr<SurfaceQuiltLoop> patchLoops;
+  bool hasFailed = false;
   for (int row = m_spanDomains[0].size() - 1; row >= 0; --row) {
     for (int span = 1; span >= 0; --span) {
       bool const isBase = row == getBaseIdx() && (span == 0 || isBaseWholeTurn());
       if (isBase && nonBaseOnly) continue;
-      OwnerArr<CurveLoop> const found = intersectDomain(*m_spanDomains[span][row], target);
+      OwnerArr<CurveLoop> const found = intersectDomain(*m_spanDomains[span][row], target, hasFailed);
       for (int i = found.size() - 1; i >= 0; --i)
         appendPatchLoop(*found[i], isBase ? -1 : span, isBase ? -1 : row + getVShift(), patchLoops);
     }
   }
+
+  if (hasFailed && patchLoops.empty()) return ERR_FAILURE;  // nothing was found, but not for lack of a curve
 
   Arr<SniAdjDesc> descs = describeEnds(patchLoops);
   int nIsolated = 0, nDangling = 0;

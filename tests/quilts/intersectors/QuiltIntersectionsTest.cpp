@@ -7,11 +7,13 @@
 #include "basalt/Debug.h"
 #include "basalt/diagnostics/Reports.h"
 #include "pictor/curves/Tolerances.h"
+#include "pictor/curves/analytic/GArc.h"
 #include "quilts/SampleQuilt.h"
 #include "quilts/intersectors/SurfaceQuiltIntersectorGen.h"
 #include "quilts/intersectors/SurfaceQuiltIntersectorRev.h"
 #include "quilts/loops/SurfaceQuiltLoop.h"
 #include "surfaces/analytic/CylSurf.h"
+#include "surfaces/revolved/SurfRev.h"
 
 namespace {
 
@@ -87,6 +89,29 @@ TEST(QuiltIntersectionsTest, CutsBesideThePointOfATriangleAreFound) {
     for (int i = 0; i < loops.size(); ++i)
       for (int j = 0; j < loops[i]->getCurves().size(); ++j) length += loops[i]->getCurves()[j]->approxLength();
     EXPECT_NEAR(length, std::sqrt(2.0) * (6 - dist), 1e-4) << dist;
+  }
+}
+
+// The plane touches the inner side of a ring, where the branches of its cut meet.
+TEST(QuiltIntersectionsTest, NoCutIsLostUnseen) {
+  double const range[2] = {0.2, 2.5};
+  GArc const profile(X * 4, 1, X, Z, range);
+  SurfRev seed(X, Y, Z, XYZ(), &profile);
+  seed.setEnvelope(Envelope(UV(0, seed.getProfileEndParam(0)), UV(1.5, seed.getProfileEndParam(1))));
+  SurfaceQuilt quilt(&seed);
+  ASSERT_EQ(quilt.quiltForEnvelope(Envelope(UV(-0.5, 0.2), UV(2, 3)), 0.5, 0.5, true, nullptr, false, false),
+            ERR_SUCCESS);
+  SurfaceQuiltIntersectorRev intersector;
+  ASSERT_EQ(intersector.init(&quilt, TessEpsCntrl(), nullptr, nullptr), ERR_SUCCESS);
+  for (double const angle : {2.6, 2.8, 3.0}) {
+    UV const uv(quilt.getDividers(0)[1], angle);
+    XYZ pnt, normal;
+    int singulId;
+    ASSERT_EQ(quilt.evaluateUVq(uv, pnt, singulId, normal, false), ERR_SUCCESS);
+    Plane const plane(normal, pnt);
+    OwnerArr<SurfaceQuiltLoop> loops;
+    Err const err = intersector.computeIntersection(false, &plane, nullptr, nullptr, loops, TOL, false, true, nullptr);
+    EXPECT_TRUE(err || !loops.empty()) << angle;
   }
 }
 
