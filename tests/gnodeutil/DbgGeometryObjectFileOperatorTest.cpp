@@ -2,9 +2,14 @@
 
 #include <gtest/gtest.h>
 
+#include <fstream>
+#include <iterator>
+
+#include "DamagedArchive.h"
 #include "basalt/system/FileNames.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "topology/SampleSolids.h"
+#include "topology/validation/GeomValidationOptions.h"
 
 namespace {
 
@@ -57,6 +62,35 @@ TEST(DbgGeometryObjectFileOperatorTest, EdgesBecomeAFlatGroup) {
   curves->attachSubNode(new GGroup);
   EXPECT_EQ(Operator::copyCurvesPointsAndPolyLinesOnlyFlatGGroup(curves.get(), copy), ERR_FAILURE);
   EXPECT_EQ(copy->numSubNodes(), 0);
+}
+
+std::vector<uint8_t> readFile(AString const& path) {
+  std::ifstream file(path.str(), std::ios::binary);
+  return {std::istreambuf_iterator<char>(file), {}};
+}
+
+TEST(DbgGeometryObjectFileOperatorTest, DamagedFilesAreRefusedOrJudged) {
+  AString const path = FileUtil::GenerateNameForNewTempFile(AutoName::tempDirectory(), "a");
+  Owner<Geometry> const box = makeBox();
+  Owner<GGroup> curves;
+  ASSERT_EQ(Operator::collectGeometryEdgesAsGroupOfCurves(box.get(), curves), ERR_SUCCESS);
+  ASSERT_EQ(Operator::writeGNodeIntoFile(path, box.get()), ERR_SUCCESS);
+  ASSERT_EQ(Operator::writeGNodeIntoFile(path, curves.get()), ERR_SUCCESS);
+  for (AString const& name : {path + ".dbgGeom", path + ".dbgGGroup"}) {
+    std::vector<uint8_t> const stored = readFile(name);
+    InputDamager damage;
+    for (int i = getNumDamagedInputs(); i > 0; --i) {
+      std::vector<uint8_t> const bytes = damageStored(stored, damage);
+      std::ofstream(name.str(), std::ios::binary).write(reinterpret_cast<char const*>(bytes.data()), bytes.size());
+      DbgReportCapture const reports;
+      Owner<GNode> loaded;
+      if (Operator::loadGNodeFromFile(name, loaded)) continue;
+      if (auto const* const geom = dynamic_cast<Geometry const*>(loaded.get())) (void)geom->validate(GVT_SOLID);
+      if (auto const* const group = dynamic_cast<GGroup const*>(loaded.get()))
+        (void)Operator::copyCurvesPointsAndPolyLinesOnlyFlatGGroup(group, curves);
+    }
+    FileUtil::deleteFile(name);
+  }
 }
 
 }

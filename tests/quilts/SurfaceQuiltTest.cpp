@@ -4,6 +4,7 @@
 
 #include <cstring>
 
+#include "DamagedArchive.h"
 #include "basalt/Debug.h"
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
@@ -236,6 +237,13 @@ TEST(SurfaceQuiltTest, NeighboursMayRunApartBetweenTheirCorners) {
     EXPECT_TRUE(isValid);
     EXPECT_EQ(reports.count("differences in parametrisation"), samples ? 1 : 0);
   }
+}
+
+TEST(SurfaceQuiltTest, DamagedQuiltsAreRefusedOrJudged) {
+  judgeDamaged(*SampleQuilt::quiltUnitSquare(), [](SurfaceQuilt const& quilt) {
+    bool isValid;
+    EXPECT_EQ(quilt.validateQuilt(isValid, /*samplesPerEdge=*/3, /*tol=*/-1, nullptr), ERR_SUCCESS);
+  });
 }
 
 }

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "DamagedInput.h"
 #include "basalt/diagnostics/Reports.h"
 #include "basalt/system/AFile.h"
 #include "basalt/system/FileNames.h"
@@ -122,6 +123,19 @@ TEST_F(VertexFileTest, SomethingMustBeReadable) {
   EXPECT_EQ(read(m_path, false, &m_faces, &m_nodes), ERR_BAD_ARGUMENTS);
   write("");
   EXPECT_EQ(readFaces(), ERR_SUCCESS);
+}
+
+TEST_F(VertexFileTest, DamagedFilesAreRefusedOrRead) {
+  std::string const sound = POINTS +
+                            "pointCombi M A 0.5 B 0.5\nfacet A M C\npolyline A B C\nvertexSize 3\nvertexAsVertex A B\n"
+                            "vertexCircleParam B\nvertexAsCircle A\n";
+  DbgReportCapture const reports;
+  InputDamager damage;
+  for (int i = getNumDamagedInputs(); i > 0; --i) {
+    write(damage(sound));
+    bool const isRead = readNodes() == ERR_SUCCESS;
+    EXPECT_TRUE(!isRead || readFaces() == ERR_SUCCESS);  // it reads less
+  }
 }
 
 }

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "DamagedArchive.h"
 #include "basalt/diagnostics/Exceptions.h"
 #include "basalt/objects/Archive.h"
 #include "regions/grid/GridCoordinates.h"
@@ -115,4 +116,8 @@ TEST(GridCoordinatesTest, chainsOfCloseValuesLeaveTheLowest) {
   for (double const value : {0, 2, 4}) list.append(value);
   EXPECT_EQ(0, findClosestCoordinate(1, list));
   EXPECT_EQ(2, findClosestCoordinate(9, list));
+}
+
+TEST(RectangularGridTest, damagedGridsAreRefusedOrJudged) {
+  judgeDamaged(SampleGrid::makeThreeRegions(), [](RectangularGrid const& grid) { (void)grid.isValid(); });
 }

@@ -1,9 +1,11 @@
 #include <gtest/gtest.h>
 
+#include "DamagedArchive.h"
 #include "basalt/objects/Archive.h"
 #include "topology/SampleProfiles.h"
 #include "topology/SampleSolids.h"
 #include "topology/geometry/GeometryPointers.h"
+#include "topology/validation/GeomValidationOptions.h"
 
 namespace {
 
@@ -55,6 +57,11 @@ TEST(GeometryPersistenceTest, BodiesComeBackWhole) {
     EXPECT_EQ(loaded->transform(rotation), ERR_SUCCESS);
     EXPECT_NEAR(getVolume(*loaded), volume, 1e-6);
   }
+}
+
+TEST(GeometryPersistenceTest, DamagedBodiesAreRefusedOrJudged) {
+  for (Owner<Geometry> const& body : {makeBox(), makeCylinder()})
+    judgeDamaged(*body, [](Geometry const& geom) { (void)geom.validate(GVT_SOLID); });
 }
 
 }

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "DamagedArchive.h"
 #include "basalt/diagnostics/DumpContext.h"
 #include "basalt/diagnostics/Journal.h"
 #include "basalt/diagnostics/Reports.h"
@@ -11,6 +12,7 @@
 #include "topology/SampleSolids.h"
 #include "topology/geometry/NormalizeGeometryPredicate.h"
 #include "topology/snapshots/GeometryExtractor.h"
+#include "topology/validation/GeomValidationOptions.h"
 
 namespace {
 
@@ -296,6 +298,15 @@ TEST(SnapshotOrderTest, ChangedStepsComeFirst) {
   DbgReportCapture const reports;
   snapshot.markAsOtherEdgesChanged(2, 3);
   EXPECT_EQ(reports.count("Unexpected: changed step after changing in SnapshotData?"), 1);
+}
+
+TEST_F(SnapshotDataTest, DamagedSnapshotsAreRefusedOrJudged) {
+  ASSERT_EQ(take(), ERR_SUCCESS);
+  announceAll();
+  judgeDamaged(snapshot, [&](SnapshotData const& loaded) {
+    Owner<Geometry> rebuilt;
+    if (loaded.reconstructBRepGeometry(table, order, rebuilt) == ERR_SUCCESS) (void)rebuilt->validate(GVT_SOLID);
+  });
 }
 
 }
