@@ -249,6 +249,8 @@ int SeidelTriangulation::triangulateMonotonePolygons(int numPolygons, Arr<int[3]
   return m_numTrianglesWritten;
 }
 
+static constexpr double ROUNDING = 1e-12;  // of the sine between two sides in line
+
 // Cuts off the convex corners of the chain across from the single side as soon as they show.
 void SeidelTriangulation::triangulateSinglePolygon(int top, Side side, Arr<int[3]>& triangles) {
   int const first = side == RIGHT ? top : m_chain[top].next;
@@ -261,8 +263,11 @@ void SeidelTriangulation::triangulateSinglePolygon(int top, Side side, Arr<int[3
     int const v = m_chain[element].vertex;
     if (reflex.size() >= 2) {
       int const b = reflex.back(), a = reflex[reflex.size() - 2];
-      UV const& point = m_vertexChains[v].point;
-      if (vecCross2d(m_vertexChains[a].point - point, m_vertexChains[b].point - point) > 0) {
+      UV const toA = m_vertexChains[a].point - m_vertexChains[v].point;
+      UV const toB = m_vertexChains[b].point - m_vertexChains[v].point;
+      double const noise = ROUNDING * vecLength2d(toA) * vecLength2d(toB);
+      // Points in line wait for one that stands off them, which the last one must be.
+      if (vecCross2d(toA, toB) > (element == end ? -noise : noise)) {
         setTriangle(triangles, a, b, v);
         reflex.resize(reflex.size() - 1);
         continue;

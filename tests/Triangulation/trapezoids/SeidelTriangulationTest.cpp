@@ -98,6 +98,23 @@ TEST(SeidelTriangulation, FillsRandomPolygons) {
   }
 }
 
+// Between points in line, which rounding moves off it. On a curved surface such a triangle would stand on its side.
+TEST(SeidelTriangulation, AvoidsFlatTriangles) {
+  for (int width = 1; width < 50; ++width) {
+    UV const corners[] = {{0, 0}, {0.1 * width, 1.6}, {0, 3}};
+    std::vector<UV> outline;
+    for (int i : {0, 1})
+      for (int j = 0; j < 7; ++j) outline.push_back(corners[i] + (corners[i + 1] - corners[i]) * (j / 7.0));
+    outline.push_back(corners[2]);
+    Result const result = triangulate(toPolygon({outline}), /*rotateAndPad=*/false, /*applyPerturbation=*/false);
+    ASSERT_EQ(result.err, ERR_SUCCESS);
+    for (int const(&corners)[3] : result.triangles) {
+      UV const a = result.points[corners[0] - 1], b = result.points[corners[1] - 1], c = result.points[corners[2] - 1];
+      EXPECT_GT(vecCross2d(b - a, c - a), 1e-9);
+    }
+  }
+}
+
 TEST(SeidelTriangulation, FollowsLongMonotoneChain) {
   TestPolygon polygon = toPolygon({{{0, 1}}});
   for (int i = 0; i < 5000; ++i) polygon.points.append(UV(i, 1e-3 * i * i));
