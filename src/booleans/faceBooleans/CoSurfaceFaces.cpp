@@ -44,7 +44,13 @@ namespace {
 // and takes the place of the number in the copy's history.
 class TagsInUse {
  public:
-  void add(GNode* node) { m_nodes[node->getTag()] = node; }
+  // Inactive nodes keep their tags too.
+  explicit TagsInUse(Geometry* geom) {
+    for (FaceIter it(geom); !it.isDone(); it.increment()) m_nodes[it.data()->getTag()] = it.data();
+    Arr<Edge*> edges;
+    geom->getEdges(edges, /*activeOnly=*/false);
+    for (Edge* edge : edges) m_nodes[edge->getTag()] = edge;
+  }
 
   void renewTag(GeomGenerator& generator, Face const& source, Face* copy) const {
     renew(generator, copy,
@@ -76,15 +82,13 @@ class TagsInUse {
 Err FaceBooleanController::copyGeom1AndComputeFaceBoundingBoxes() {
   traceFaceBoolean(">>Initial faces and edges:\n");
   OperandStyles styles;
-  TagsInUse tagsInUse;
+  TagsInUse const tagsInUse(m_pGeom0);
   for (ActiveFaceIter it(m_pGeom0); !it.isDone(); it.increment()) {
     Face* const face = it.data();
     m_faces[0].insert(face);
-    tagsInUse.add(face);
     if (isTracingFaceBoolean()) dbgListFace("<", face);
     for (EdgeLoopIter edge(face); !edge.isDone(); edge.increment()) {
       styles.set(*face, *edge.data());
-      tagsInUse.add(edge.data());
       m_faceEdges[face].insert(edge.data());
       if (m_pEdgeOriginMap) (*m_pEdgeOriginMap)[edge.data()] = edge.data();
     }
