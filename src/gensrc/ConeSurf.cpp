@@ -10,6 +10,7 @@ ConeSurf::ConeSurf(ConeSurf const& other) = default;
 ConeSurf::ConeSurf(GLine const* ruling, double const* axis) {
   PublicCall const call;
   call.checkNotNull(axis, "axis");
+  call.checkNotNull(ruling, "ruling");
   constructor_(ruling, axis);
 }
 

@@ -4,7 +4,11 @@
 
 CylSurf::CylSurf() = default;
 CylSurf::CylSurf(CylSurf const& other) = default;
-CylSurf::CylSurf(GArc const* baseCircle) { constructor_(baseCircle); }
+
+CylSurf::CylSurf(GArc const* baseCircle) {
+  PublicCall().checkNotNull(baseCircle, "baseCircle");
+  constructor_(baseCircle);
+}
 
 CylSurf::CylSurf(double const* xVec, double const* yVec, double const* zVec, double const* center, double radius) {
   constructor_(xVec, yVec, zVec, center, radius);
