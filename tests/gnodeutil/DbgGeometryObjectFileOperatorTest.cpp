@@ -8,6 +8,7 @@
 #include "DamagedArchive.h"
 #include "basalt/system/FileNames.h"
 #include "pictor/curves/analytic/GLine.h"
+#include "pictor/nodes/GPolyMesh.h"
 #include "topology/SampleSolids.h"
 #include "topology/validation/GeomValidationOptions.h"
 
@@ -76,7 +77,13 @@ TEST(DbgGeometryObjectFileOperatorTest, DamagedFilesAreRefusedOrJudged) {
   ASSERT_EQ(Operator::collectGeometryEdgesAsGroupOfCurves(box.get(), curves), ERR_SUCCESS);
   ASSERT_EQ(Operator::writeGNodeIntoFile(path, box.get()), ERR_SUCCESS);
   ASSERT_EQ(Operator::writeGNodeIntoFile(path, curves.get()), ERR_SUCCESS);
-  for (AString const& name : {path + ".dbgGeom", path + ".dbgGGroup"}) {
+  GPolyMesh triangle;
+  for (XYZ const& pnt : {XYZ(0, 0, 0), XYZ(1, 0, 0), XYZ(0, 1, 0)})
+    triangle.getFacetedTopologyForWrite()->addPoint(pnt);
+  int const corners[] = {0, 1, 2};
+  triangle.getFacetedTopologyForWrite()->addFacet(corners);
+  ASSERT_EQ(Operator::writeGNodeIntoFile(path, &triangle), ERR_SUCCESS);
+  for (AString const& name : {path + ".dbgGeom", path + ".dbgGGroup", path + ".dbgMesh"}) {
     std::vector<uint8_t> const stored = readFile(name);
     InputDamager damage;
     for (int i = getNumDamagedInputs(); i > 0; --i) {
@@ -88,6 +95,7 @@ TEST(DbgGeometryObjectFileOperatorTest, DamagedFilesAreRefusedOrJudged) {
       if (auto const* const geom = dynamic_cast<Geometry const*>(loaded.get())) (void)geom->validate(GVT_SOLID);
       if (auto const* const group = dynamic_cast<GGroup const*>(loaded.get()))
         (void)Operator::copyCurvesPointsAndPolyLinesOnlyFlatGGroup(group, curves);
+      if (auto* const mesh = dynamic_cast<GPolyMesh*>(loaded.get())) mesh->getFacetedTopologyForWrite()->compact();
     }
     FileUtil::deleteFile(name);
   }
