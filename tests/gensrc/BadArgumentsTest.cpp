@@ -4,12 +4,15 @@
 #include <climits>
 #include <cmath>
 
+#include "Triangulation/quads/FacetingUtils.h"
 #include "Triangulation/quads/TriOrQuadFacet.h"
+#include "Triangulation/quads/TriangulationInterface.h"
 #include "basalt/diagnostics/Exceptions.h"
 #include "builders/brep/BRepBuilder.h"
 #include "builders/brep/BRepBuilderEdgeGeometry.h"
 #include "builders/brep/BRepBuilderSurfaceGeometry.h"
 #include "builders/tessellated/TessellatedShapeBuilder.h"
+#include "builders/wireframe/ValidatedShape.h"
 #include "builders/wireframe/WireframeBuilder.h"
 #include "curves/loops/CurveLoop.h"
 #include "curves/loops/CurveLoopUtilities.h"
@@ -22,6 +25,7 @@
 #include "solids/SolidUtils.h"
 #include "solids/analysis/ExtrusionAnalyzer.h"
 #include "solids/analysis/PointCloudFilters.h"
+#include "solids/analysis/PolymeshTopology.h"
 #include "solids/analysis/SolidCurveIntersection.h"
 #include "solids/tessellation/SolidOrShellTessellationControls.h"
 #include "solids/tessellation/TriangulatedSolidOrShell.h"
@@ -30,6 +34,7 @@
 #include "surfaces/analytic/Plane.h"
 #include "surfaces/hermite/HermiteSurf.h"
 #include "surfaces/nurbs/NurbsSurfaceData.h"
+#include "surfaces/parameters/SurfParamSpaceCurve.h"
 #include "surfaces/revolved/SurfRev.h"
 #include "surfaces/ruled/RuledSurf.h"
 #include "topology/SampleSolids.h"
@@ -116,12 +121,17 @@ void projectOnto(Owner<Surface> const& result, Arguments& a) {
 void buildSheet(Arguments& a) {
   using Id = BRepBuilderGeometryId;
   BRepBuilder builder(static_cast<BRepType::Enum>(a(static_cast<int>(BRepType::OpenShell))));
-  Id const face = builder.addFace(*BRepBuilderSurfaceGeometry::create(*makeGround()), false);
+  Id const face = builder.addFace(*BRepBuilderSurfaceGeometry::create(*Plane::create(Frame())), false);
   Id const loop = builder.addLoop(a(face));
   XYZ const corners[] = {a(0., 0., 0.), {1, 0, 0}, {1, 1, 0}, {0, 1, 0}};
   for (int i = 0; i < 4; ++i) {
     Id const edge = builder.addEdge(*BRepBuilderEdgeGeometry::create(corners[i], corners[(i + 1) % 4]));
-    builder.addCoEdge(a(loop), a(edge), false);
+    if (i % 2 == 0) {
+      builder.addCoEdge(a(loop), a(edge), false);
+      continue;
+    }
+    GLine const inParameters(a(corners[i].x, corners[i].y, 0.), corners[(i + 1) % 4]);
+    builder.addCoEdge(a(loop), a(edge), false, require(SurfParamSpaceCurve::createFrom3DCurve(inParameters)));
   }
   builder.finishLoop(a(loop));
   builder.setFaceMaterialId(a(face), ElementId(a(7)));
@@ -176,6 +186,12 @@ Call const CALLS[] = {
        GArc const profile(a(3., 0., 0.), a(1.), a(1., 0., 0.), a(0., 0., 1.), range);
        projectOnto(SurfRev::create(a(0., 0., 0.), a(0., 0., 1.), a(&profile)), a);
      }},
+    {"SurfRevOfFullTurn",
+     [](Arguments& a) {
+       GLine const profile(a(1., 0., 0.), a(2., 0., 1.));
+       SurfRev::create(a.frame(), a(&profile));
+       SurfRev::create(a(0., 0., 0.), a(0., 0., 1.), a(&profile), a(0.), a(1.));
+     }},
     {"RuledSurf",
      [](Arguments& a) {
        GLine const first(a(0., 0., 0.), a(1., 0., 0.)), second(a(0., 1., 0.), a(1., 1., 1.));
@@ -222,11 +238,23 @@ Call const CALLS[] = {
        for (int i = 0; i < 9; ++i) pnts.append(XYZ(i / 3, i % 3, i == 4 ? a(1.) : 0));
        projectOnto(HermiteSurf::create(a(3), a(3), pnts), a);
      }},
+    {"HermiteSurfWithTangents",
+     [](Arguments& a) {
+       Arr<XYZ> pnts;
+       for (int i = 0; i < 9; ++i) pnts.append(XYZ(i % 3, i / 3, 0));
+       auto const params = makeArr({a(0.), a(1.), a(2.)});
+       auto const tangents =
+           makeArr({a(1., 0., 0.), XYZ(1, 0, 0), XYZ(1, 0, 0), XYZ(1, 0, 0), XYZ(1, 0, 0), XYZ(1, 0, 0)});
+       projectOnto(HermiteSurf::create(a(3), a(3), pnts, false, false, params, params, tangents, {}, {}, {}), a);
+       HermiteSurf::create(a(4), a(3), pnts, true, false);
+     }},
     {"NurbsSurface",
      [](Arguments& a) {
        auto const knots = makeArr({0., a(0.), a(1.), 1.}), weights = makeArr({1., a(1.), 1., 1.});
        auto const pnts = makeArr({a(0., 0., 0.), XYZ(0, 1, 0), XYZ(1, 0, 0), XYZ(1, 1, 1)});
        BRepBuilderSurfaceGeometry::createNURBSSurface(a(1), a(1), knots, knots, pnts, weights, false, nullptr);
+       BRepBuilderSurfaceGeometry::createNURBSSurface(a(1), a(1), knots, knots, pnts, false, nullptr);
+       NurbsSurfaceData::create(a(1), a(1), knots, knots, pnts, weights, false)->isValid();
      }},
     {"SolidUtils",
      [](Arguments& a) {
@@ -268,6 +296,17 @@ Call const CALLS[] = {
        ExtrusionAnalyzer::create(a(box.get()), a(ground.get()), a(0., 0., 1.), a(&outcome));
      }},
     {"BRepBuilder", buildSheet},
+    {"BRepBuilderSurface",
+     [](Arguments& a) {
+       Owner<Surface> const cylinder = CylSurf::create(Frame(), 1);
+       double const low[] = {a(0.), a(0.)}, high[] = {a(1.), a(1.)};
+       Envelope const envelope(low, high);
+       double period;
+       auto const surface = BRepBuilderSurfaceGeometry::create(*cylinder, a(&envelope));
+       surface->isCoordPeriodic(a(0), a(&period));
+       BRepBuilder::envelopeCoversAFullPeriod(a(cylinder.get()), envelope);
+       BRepBuilder(BRepType::OpenShell).addFace(*surface, false);
+     }},
     {"BRepBuilderCurve",
      [](Arguments& a) {
        BRepBuilderEdgeGeometry::create(GLine(a(0., 0., 0.), a(1., 0., 0.)));
@@ -321,6 +360,42 @@ Call const CALLS[] = {
        CurveLoopUtilities::curveLoopsAreEqual(a(loop.get()), a(other.get()));
        (void)CurveLoopUtilities::mergeCurveLoopsInPlace(a(loop.get()), a(other.get()), true);
      }},
+    {"CurvesOfCurveLoop",
+     [](Arguments& a) {
+       GLine const line(a(0., 0., 0.), a(1., 0., 0.));
+       CurveLoop loop;
+       loop.appendCopyWithValidation(a(&line));
+       loop.appendCopy(a(&line));
+       loop.transform(a.transform());
+       loop.flip();
+       CurveLoopCIter it = loop.getCurveLoopIterator();
+       it.moveNext();
+       it.setIndex(a(0));
+       it.getCurrent();
+       GLine thickened(line);
+       CurveLoop::createViaThicken(a(&thickened), a(0.1), a(0., 0., 1.));
+     }},
+    {"FacetingUtils",
+     [](Arguments& a) {
+       auto const mesh = SolidUtils::tessellateSolidOrShell(*makeBox(), SolidOrShellTessellationControls());
+       TriangulationInterfaceForTriangulatedSolidOrShell const triangulation(*mesh);
+       Arr<TriOrQuadFacet> facets;
+       (void)FacetingUtils::convertTrianglesToQuads(triangulation, a(&facets));
+       triangulation.getVertex(a(0));
+     }},
+    {"PolymeshTopology",
+     [](Arguments& a) {
+       FacetedTopology mesh;
+       for (UV const& uv : {UV(0, 0), UV(1, 0), UV(1, 1)}) mesh.addPoint(XYZ(uv.u, uv.v, 0), XYZ(0, 0, 1), uv);
+       int const corners[] = {0, 1, 2};
+       mesh.addFacet(corners);
+       PolymeshTopology const view(&mesh);
+       view.getPoint(a(0));
+       view.getNormal(a(0));
+       view.getUV(a(0));
+       view.getFacet(a(0));
+       PolymeshFacet(a(&mesh), a(0));
+     }},
     {"PointCloudFilter",
      [](Arguments& a) {
        OwnerArr<Plane> planes;
@@ -350,6 +425,12 @@ Call const CALLS[] = {
        GPoint const pnt(a(0., 0., 0.));
        builder.addCurve(a(&line));
        builder.addPoint(a(&pnt));
+       ValidatedShape const shape;
+       shape.validateGNode(a(&line));
+       shape.validateCurve(a(&line));
+       shape.validatePoint(a(&pnt));
+       Owner<Geometry> const box = makeBox();
+       shape.isValidGeometry(a(box.get()));
      }},
 };
 

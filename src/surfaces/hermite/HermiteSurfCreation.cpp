@@ -1,4 +1,6 @@
 // Bicubic spline surfaces through grids of points.
+#include <algorithm>
+
 #include "basalt/Utilities.h"
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/ImplementationId.h"
@@ -44,7 +46,7 @@ Err HermiteSurf::compute(int numU, int numV, Arr<double[3]> const& points, bool 
   GridInput const input{points,
                         {closes[0], closes[1]},
                         {numU, numV},
-                        {numU - closes[0], numV - closes[1]},
+                        {std::max(numU, 0) - closes[0], std::max(numV, 0) - closes[1]},
                         {uParams, vParams},
                         {endTangentsU, endTangentsV},
                         cornerTwists,
