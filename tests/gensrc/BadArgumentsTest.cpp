@@ -14,6 +14,7 @@
 #include "builders/tessellated/TessellatedShapeBuilder.h"
 #include "builders/wireframe/ValidatedShape.h"
 #include "builders/wireframe/WireframeBuilder.h"
+#include "curves/distance/ClosestPointsPairBetweenTwoCurves.h"
 #include "curves/loops/CurveLoop.h"
 #include "curves/loops/CurveLoopUtilities.h"
 #include "intersection/faceSurface/FaceAPIUtils.h"
@@ -186,6 +187,12 @@ Call const CALLS[] = {
        GArc const profile(a(3., 0., 0.), a(1.), a(1., 0., 0.), a(0., 0., 1.), range);
        projectOnto(SurfRev::create(a(0., 0., 0.), a(0., 0., 1.), a(&profile)), a);
      }},
+    {"SurfRevProfile",
+     [](Arguments& a) {
+       GLine const profile(a(1., 0., 0.), a(2., 0., 1.));
+       SurfRev::isValidProfileCurve(a.frame(), a(&profile));
+       SurfRev::isValidProfileCurve(a(0., 0., 0.), a(0., 0., 1.), a(&profile));
+     }},
     {"SurfRevOfFullTurn",
      [](Arguments& a) {
        GLine const profile(a(1., 0., 0.), a(2., 0., 1.));
@@ -343,11 +350,33 @@ Call const CALLS[] = {
        (void)CurveLoopUtilities::computeAreaOfCurveLoops(loops, a(&area));
        (void)CurveLoopUtilities::computeAreaOfCurveLoops(loops, *makeGround(), a(&area));
      }},
+    {"LoopOnPlane",
+     [](Arguments& a) {
+       OwnerArr<CurveLoop> loops;
+       loops.append(makeSquare(a));
+       Plane const plane(a(0., 0., 1.), a(0., 0., 0.));  // nothing is checked here
+       double area;
+       (void)CurveLoopUtilities::computeAreaOfCurveLoops(loops, plane, &area);
+       CurveLoopUtilities::curveLoopArrsAreEqual(loops, loops);
+       loops[0]->hasPlane();
+       loops[0]->getRectangularHeight(plane);
+     }},
+    {"SolidsOnPlane",
+     [](Arguments& a) {
+       Owner<Geometry> const box = makeBox();
+       Plane const plane(a(0., 0., 1.), a(0., 0., 0.));
+       BRepBuilder(BRepType::Solid).addFace(*BRepBuilderSurfaceGeometry::create(plane), false);
+       auto const analyzer = ExtrusionAnalyzer::createForAPI(box.get(), &plane, a(0., 0., 1.));
+       analyzer->getExtrusionDirection();
+       analyzer->getStartParameter();
+       analyzer->getEndParameter();
+     }},
     {"FaceAPIUtils",
      [](Arguments& a) {
        Owner<Geometry> const box = makeBox();
        Owner<GCurve> curve;
        FaceAPIUtils::FaceXFaceIntersectWithResult(a(getFace(*box, 0)), a(getFace(*box, 2)), a(&curve));
+       FaceAPIUtils::FaceXFaceIntersect(a(getFace(*box, 0)), a(getFace(*box, 1)));
        FaceAPIUtils::GetFaceEdgesAsCurveLoops(a(getFace(*box, 0)));
        GeometryValidation::isClosedVolume(a(box.get()));
      }},
@@ -409,6 +438,15 @@ Call const CALLS[] = {
        TriOrQuadFacet facet;
        (void)facet.setToTriangle(a(corners));
        facet.getVertexIndexForAPI(a(0));
+     }},
+    {"ClosestPointsPair",
+     [](Arguments& a) {
+       ClosestPointsPairBetweenTwoCurves pair;
+       pair.setXYZPointOnFirstCurve(a(0., 0., 0.));
+       pair.setXYZPointOnSeconCurve(a(0., 0., 0.));
+       pair.setParameterOnFirstCurve(a(0.));
+       pair.setParameterOnSecondCurve(a(0.));
+       pair.setDistance(a(0.));
      }},
     {"Names",
      [](Arguments& a) {
