@@ -5,6 +5,7 @@
 #include "faceops/queries/PointInsideFace.h"
 #include "pictor/curves/Tolerances.h"
 #include "pictor/curves/analytic/GLine.h"
+#include "topology/geometry/RayCrossings.h"
 
 static char const A_SOURCE[] = "BooleanController";
 
@@ -14,44 +15,6 @@ constexpr double RAY_DIRECTIONS[][3] = {{1, 2.1, 3.2},  {7.39, 0.48, -9.12}, {-3
                                         {1, 2.1, -3.2}, {1, -2.1, 3.2},      {1, -2.1, -3.2}};
 constexpr int MAX_TARGET_FACES = 4;  // of an open operand
 constexpr double FURTHER_EDGE_PARAMS[] = {0.1, 0.9};
-
-// Of a ray with an operand. A crossing counts 1 along the normal of the face, out of the body, and -1 against it.
-struct Crossings {
-  int sum = 0;
-  int nearestSign = 0;
-  double nearest = UNSET_DOUBLE;  // its distance from the start
-};
-
-// ERR_ON_BOUNDARY: the ray starts on the face. ERR_PARALLEL and ERR_SINGULAR: it grazes the face, or meets its boundary, and
-// another ray must tell.
-Err addCrossings(Face const& face, GLine const& ray, double tol, Crossings* crossings) {
-  static thread_local Arr<double[2]> uvs;
-  static thread_local Arr<GEdge*> bndEdges;
-  if (!intersectFaceWithLine(&face, &ray, &uvs, tol, /*checkContainment=*/true, &bndEdges)) return ERR_SUCCESS;
-
-  bool metBoundary = false, crossesBoundary = false;
-  for (int i = 0; i < uvs.size(); ++i) {
-    if (bndEdges[i]) metBoundary = true;
-    XYZ pnt, normal;
-    face.evaluate(uvs[i], pnt, /*d1=*/nullptr, /*d2=*/nullptr, normal);
-    if (vecDist(pnt, ray.getOrigin()) <= tol) return ERR_ON_BOUNDARY;
-    double param;
-    if (ray.projectPoint(pnt, /*foot=*/nullptr, &param)) return ERR_FAILURE;
-    if (std::abs(param) <= DOUBLE_EPS)
-      return A_FAIL(ERR_FAILURE, 5, "Point-on-boundary missed during containment check.");
-    if (param < 0) continue;
-    if (metBoundary) crossesBoundary = true;
-    double const cosine = vecDot(normal, ray.getVec());
-    if (std::abs(cosine) <= DOUBLE_EPS) return ERR_PARALLEL;
-    int const sign = cosine >= 0 ? 1 : -1;
-    crossings->sum += sign;
-    if (param < crossings->nearest) {
-      crossings->nearest = param;
-      crossings->nearestSign = sign;
-    }
-  }
-  return crossesBoundary ? ERR_SINGULAR : ERR_SUCCESS;
-}
 
 }
 
@@ -151,10 +114,12 @@ Err BooleanController::intersectRayWithGeom(XYZ const* origin, XYZ const* dir, i
   GLine const ray(/*bounded=*/false, *origin, unitDir);
   BooleanFaceIter iter;
   if (initBooleanFaceIter(operand, &iter)) return ERR_FAILURE;
-  Crossings crossings;
+  RayCrossings crossings;
   while (!iter.isDone()) {
     if (!iter.data()) return A_FAIL(ERR_FAILURE, 5, "Face iteration failed.");
-    if (Err const err = addCrossings(*iter.data(), ray, m_pTessEpsCntrl->getVertexEps(), &crossings)) return err;
+    Err const err = addRayCrossings(*iter.data(), ray, m_pTessEpsCntrl->getVertexEps(), &crossings);
+    if (err == ERR_INVALID_RESULT) return A_FAIL(ERR_FAILURE, 5, "Point-on-boundary missed during containment check.");
+    if (err) return err;
     if (iter.increment()) return ERR_FAILURE;
   }
   // The answer is for the operand as the caller gave it, whose faces were turned inside out since.

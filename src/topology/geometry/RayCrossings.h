@@ -1,0 +1,18 @@
+// The crossings of a ray with the faces of a body, which tell whether its start lies inside.
+#pragma once
+
+#include "basalt/Codes.h"
+
+class Face;
+class GLine;
+
+// A crossing counts 1 along the normal of the face, out of the body, and -1 against it.
+struct RayCrossings {
+  int sum = 0;
+  int nearestSign = 0;
+  double nearest = UNSET_DOUBLE;  // its distance from the start
+};
+
+// ERR_ON_BOUNDARY: the ray starts on the face. ERR_PARALLEL and ERR_SINGULAR: it grazes the face, or meets its boundary, and
+// another ray must tell. ERR_INVALID_RESULT: a crossing at the start itself that the tolerance did not see; callers warn of it.
+Err addRayCrossings(Face const& face, GLine const& ray, double tol, RayCrossings* crossings);
