@@ -1,6 +1,4 @@
 // Whether two bodies meet, told without a Boolean where that is possible.
-#include <algorithm>
-
 #include "basalt/Geometry.h"
 #include "basalt/diagnostics/Reports.h"
 #include "booleans/solid/AreSolidsDisjoint.h"
@@ -10,6 +8,7 @@
 #include "booleans/solid/IntersectEdgeWithFace.h"
 #include "intersection/edgeCrossings/EdgeEnds.h"
 #include "surfaces/Surface.h"
+#include "topology/SortByTag.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
 #include "topology/loops/EdgeLoopIter.h"
@@ -53,8 +52,7 @@ Err BooleanController::findNearbyGeom1Faces() {
                                /*loopOutlines=*/nullptr, &m_outlines[0], &m_outlines[1], /*nearbyOutline=*/nullptr))
     return ERR_FAILURE;
   if (m_geomOpen[1]) m_outlines[1] = getEverywhere();
-  std::stable_sort(m_nearbyGeom1Faces.begin(), m_nearbyGeom1Faces.end(),
-                   [](Face const* a, Face const* b) { return a->getTag() < b->getTag(); });
+  sortByTag(m_nearbyGeom1Faces.begin(), m_nearbyGeom1Faces.end());
   return m_pGeom0->computeBBoxes(nullptr, nullptr, &m_edgeOutlines, nullptr, /*keepEntries=*/true);
 }
 

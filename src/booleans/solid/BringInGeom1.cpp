@@ -1,9 +1,8 @@
 // The second operand's way into the first, and out again.
-#include <algorithm>
-
 #include "basalt/diagnostics/Reports.h"
 #include "booleans/solid/BooleanController.h"
 #include "intersection/edgeCrossings/EdgePredicates.h"
+#include "topology/SortByTag.h"
 #include "topology/geometry/FaceIter.h"
 #include "topology/geometry/Geometry.h"
 #include "topology/loops/EdgeLoopIter.h"
@@ -16,11 +15,6 @@ Err BooleanController::bringInGeom1() {
   // From here on a difference is the intersection with the complement.
   if (m_opType == BtDifference && flipGeom1Faces()) return ERR_FAILURE;
   return ERR_SUCCESS;
-}
-
-// Faces without a tag stay in the order of their geometry.
-static void sortByTag(Arr<Face*>& faces) {
-  std::stable_sort(faces.begin(), faces.end(), [](Face* a, Face* b) { return a->getTag() < b->getTag(); });
 }
 
 Err BooleanController::copyGeom1() {
@@ -40,14 +34,14 @@ Err BooleanController::copyGeom1() {
     if (!copy->second) return A_FAIL(ERR_FAILURE, 5, "Internal error: FaceFaceMap is corrupt.");
     m_geom1Faces.append(copy->second);
   }
-  sortByTag(m_geom1Faces);
+  sortByTag(m_geom1Faces.begin(), m_geom1Faces.end());
   return ERR_SUCCESS;
 }
 
 Err BooleanController::absorbGeom1() {
   if (!m_pNonConstGeom1) return A_FAIL(ERR_FAILURE, 5, "m_pNonConstGeom1 is null");
   for (ActiveFaceIter it(m_pNonConstGeom1); !it.isDone(); it.increment()) m_geom1Faces.append(it.data());
-  sortByTag(m_geom1Faces);
+  sortByTag(m_geom1Faces.begin(), m_geom1Faces.end());
   Geometry const* const geoms[2] = {m_pGeom0, m_pNonConstGeom1};
   for (int operand : {0, 1})
     if (geoms[operand]->computeBBoxes(&m_outlines[operand], &m_faceOutlines, &m_edgeOutlines, nullptr,

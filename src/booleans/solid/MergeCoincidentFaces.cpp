@@ -8,6 +8,7 @@
 #include "faceops/queries/MergeCheckOptions.h"
 #include "geomops/sewing/MergeFaces.h"
 #include "intersection/edgeEditing/MergeEdges.h"
+#include "topology/SortByTag.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
 #include "topology/loops/EdgeLoopIter.h"
@@ -148,8 +149,7 @@ Err BooleanController::mergeCoincidentFacesAndEdges(crs::Map<int, AbsorbedTags>*
         if (absorbedTags) (*absorbedTags)[absorber->getTag()].getTags().append(face->getTag());
       }
     }
-    std::stable_sort(grown.begin() + firstGrown, grown.end(),
-                     [](Face* a, Face* b) { return a->getTag() < b->getTag(); });
+    sortByTag(grown.begin() + firstGrown, grown.end());
   }
   for (Face* face : grown)
     if (face->isActive() && refuseSlitsInMergedFace(face)) return ERR_TOPOLOGY;

@@ -2,6 +2,7 @@
 
 #include "basalt/diagnostics/Reports.h"
 #include "booleans/solid/BooleanController.h"
+#include "topology/SortByTag.h"
 #include "topology/edges/Edge.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
@@ -58,7 +59,7 @@ Arr<Edge*> findIntEdgesElsewhere(Arr<VertexInfo> const& vertices, VertexInfo con
     for (PntOnEdge const& pnt : other.m_pntsOnIntEdges) {
       if (seen.insert(pnt.m_pEdge).second) edges.append(pnt.m_pEdge);
     }
-  std::stable_sort(edges.begin(), edges.end(), [](Edge* a, Edge* b) { return a->getTag() < b->getTag(); });
+  sortByTag(edges.begin(), edges.end());
   return edges;
 }
 

@@ -17,6 +17,7 @@
 #include "intersection/faceSplitting/SplitFaceWithXSegs.h"
 #include "intersection/faceSplitting/SplitSelfTouchingLoops.h"
 #include "surfaces/Surface.h"
+#include "topology/SortByTag.h"
 #include "topology/geometry/FaceIter.h"
 #include "topology/geometry/Geometry.h"
 #include "topology/loops/EdgeLoopIter.h"
@@ -38,12 +39,6 @@ class SPWGSplittingEdgeHistGen : public HistForSplittingEdgeGenerator {
  private:
   int m_splitterFaceTag, m_splitFaceTag;
 };
-
-// New tags follow the order in which faces are visited. Faces without a tag keep their order.
-template <class FacePtr>
-void sortByTag(std::vector<FacePtr>& faces) {
-  std::stable_sort(faces.begin(), faces.end(), [](Face const* a, Face const* b) { return a->getTag() < b->getTag(); });
-}
 
 struct SplitOptions {
   bool copyTagOnEdgeSplit, mergeBySide, splitSelfTouchingLoops;
@@ -76,7 +71,8 @@ class SplitterOfOneFace {
         return A_FAIL(ERR_FAILURE, 5, "Unset tag for splitter face.");
       m_splitterFaces.push_back(it.data());
     }
-    sortByTag(m_splitterFaces);
+    // New tags follow the order in which faces are visited.
+    sortByTag(m_splitterFaces.begin(), m_splitterFaces.end());
     return ERR_SUCCESS;
   }
 
@@ -89,7 +85,7 @@ class SplitterOfOneFace {
       for (Face* piece : std::vector<Face*>(m_pieces)) {
         if (cutBySurface(piece, splitterFace)) return ERR_FAILURE;
       }
-      sortByTag(m_pieces);
+      sortByTag(m_pieces.begin(), m_pieces.end());
     }
     if (!m_options.splitSelfTouchingLoops || m_pieces.size() == 1) return ERR_SUCCESS;
     for (Face* piece : m_pieces) {
@@ -125,7 +121,7 @@ class SplitterOfOneFace {
         return ERR_FAILURE;
       m_pieces.insert(m_pieces.end(), newFaces.begin(), newFaces.end());
     }
-    sortByTag(m_pieces);
+    sortByTag(m_pieces.begin(), m_pieces.end());
     return ERR_SUCCESS;
   }
 
@@ -280,7 +276,7 @@ Err listFacesToSplit(Geometry* geom, crs::Set<Face*> const* requested, std::vect
   }
   if (requested && faces->size() != requested->size())
     return A_FAIL(ERR_BAD_ARGUMENTS, 5, "A face to split is null or not an active face of the geometry to split.");
-  sortByTag(*faces);
+  sortByTag(faces->begin(), faces->end());
   return ERR_SUCCESS;
 }
 
