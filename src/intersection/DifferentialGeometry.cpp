@@ -8,6 +8,7 @@
 #include "basalt/Solvers.h"
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "intersection/IsNearlyNull.h"
 #include "pictor/curves/GCurve.h"
 #include "pictor/nodes/brep/GEdge.h"
 #include "surfaces/revolved/SurfRev.h"
@@ -211,15 +212,7 @@ Err computePrincipalCurvaturesAtSingularPoint(Surface const* surface, double con
   return ERR_SUCCESS;
 }
 
-namespace {
-
-constexpr double REGULAR_DET = 1e-9, SMALLEST_DET = 1e-14, LONGEST_DERIV = 1e6;
-
-bool isCollapsed(double const* tangent) {
-  return std::abs(tangent[0]) < DOUBLE_EPS && std::abs(tangent[1]) < DOUBLE_EPS && std::abs(tangent[2]) < DOUBLE_EPS;
-}
-
-}
+static constexpr double REGULAR_DET = 1e-9, SMALLEST_DET = 1e-14, LONGEST_DERIV = 1e6;
 
 Err computeSurfaceNormalDerivatives(double const (*D1)[3], double const (*D2)[2][3], double const* norm,
                                     double (*normalDerivs)[3], bool* degenerate) {
@@ -251,10 +244,10 @@ Err computeSurfaceNormalDerivatives(double const (*D1)[3], double const (*D2)[2]
 
   // One parameter direction has collapsed: the normal turns with the other one alone.
   if (degenerate) *degenerate = true;
-  if (G > DOUBLE_EPS && isCollapsed(D1[0])) {
+  if (G > DOUBLE_EPS && isNearlyNull(D1[0])) {
     vecScale(D1[1], -M / G, normalDerivs[0]);
     vecScale(D1[1], -N / G, normalDerivs[1]);
-  } else if (E > DOUBLE_EPS && isCollapsed(D1[1])) {
+  } else if (E > DOUBLE_EPS && isNearlyNull(D1[1])) {
     vecScale(D1[0], -L / E, normalDerivs[0]);
     vecScale(D1[0], -M / E, normalDerivs[1]);
   }

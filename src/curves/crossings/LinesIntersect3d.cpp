@@ -17,18 +17,12 @@ SegmentRecord::SegmentRecord(GLine const& line) : isFilled(true), halfLength(0.5
 
 namespace {
 
-double getParamOnOther(GLine const& from, double param, GLine const& onto) {
-  double pnt[3];
-  from.evaluate(false, param, pnt);
-  return getLineParam(onto, pnt);
-}
-
 // Parallel segments that don't overlap meet at most end to end.
 CompareSetResult compareFacingEnds(GLine const& line1, GLine const& line2, bool isBehind, double tol, double* s1,
                                    double* s2) {
   double const end1 = line1.getEndParam(isBehind ? 1 : 0);
   double const ends2[2] = {line2.getEndParam(0), line2.getEndParam(1)};
-  auto const getGap = [&](double end2) { return std::abs(getParamOnOther(line2, end2, line1) - end1); };
+  auto const getGap = [&](double end2) { return std::abs(getLineParam(line1, line2, end2) - end1); };
   double const end2 = getGap(ends2[0]) <= getGap(ends2[1]) ? ends2[0] : ends2[1];
   XYZ pnts[2];
   line1.evaluate(false, end1, pnts[0]);
@@ -42,8 +36,8 @@ CompareSetResult compareFacingEnds(GLine const& line1, GLine const& line2, bool 
 CompareSetResult compareParallelSegments(GLine const& line1, GLine const& line2, double tol, double* s1, double* s2,
                                          SegmentOverlap* overlap) {
   double const start1 = line1.getEndParam(0), end1 = line1.getEndParam(1);
-  double const seen[2] = {getParamOnOther(line2, line2.getEndParam(0), line1),
-                          getParamOnOther(line2, line2.getEndParam(1), line1)};
+  double const seen[2] = {getLineParam(line1, line2, line2.getEndParam(0)),
+                          getLineParam(line1, line2, line2.getEndParam(1))};
   double const start2 = std::min(seen[0], seen[1]), end2 = std::max(seen[0], seen[1]);
   double const eps = TessEpsCntrl().getVertexEps();
   if (!(start1 + eps <= end2 && start2 <= end1 - eps))
@@ -51,7 +45,7 @@ CompareSetResult compareParallelSegments(GLine const& line1, GLine const& line2,
   if (!overlap) return CSR_WHOLE_A;
   double const low = std::max(start1, start2), high = std::min(end1, end2);
   if (!(high > low)) return A_FAIL(CSR_FAILURE, 5, "Inconsistency in closestPointsOnLines.");
-  *overlap = {low, high, getParamOnOther(line1, low, line2), getParamOnOther(line1, high, line2)};
+  *overlap = {low, high, getLineParam(line2, line1, low), getLineParam(line2, line1, high)};
   return CSR_WHOLE_A;
 }
 

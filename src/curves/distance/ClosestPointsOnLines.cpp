@@ -11,26 +11,20 @@ static char const A_SOURCE[] = "CurveUtil";
 
 namespace {
 
-double getFootParam(GLine const& onto, GLine const& from, double param) {
-  double pnt[3];
-  from.evaluate(false, param, pnt);
-  return getLineParam(onto, pnt);
-}
-
 // Parallel lines are equally far wherever they run side by side: the parameters are then one pair of many. Only segments
 // that lie one behind the other have a nearest pair, their facing ends; true for them.
 bool findPairOfParallels(GLine const& line1, GLine const& line2, bool withinBounds1, bool withinBounds2, double* param1,
                          double* param2) {
   if (!withinBounds1) {
     *param2 = withinBounds2 ? line2.getEndParam(0) : 0;
-    *param1 = getFootParam(line1, line2, *param2);
+    *param1 = getLineParam(line1, line2, *param2);
     return false;
   }
   double const start = line1.getEndParam(0), end = line1.getEndParam(1);
   *param1 = start;
   if (withinBounds2) {
     double const start2 = line2.getEndParam(0), end2 = line2.getEndParam(1);
-    LineExtent const seen(getFootParam(line1, line2, start2), start2, getFootParam(line1, line2, end2), end2);
+    LineExtent const seen(getLineParam(line1, line2, start2), start2, getLineParam(line1, line2, end2), end2);
     bool const isBefore = seen.highest<start + DOUBLE_EPS, isBehind = seen.lowest> end - DOUBLE_EPS;
     if (isBefore || isBehind) {
       *param1 = isBefore ? start : end;
@@ -45,7 +39,7 @@ bool findPairOfParallels(GLine const& line1, GLine const& line2, bool withinBoun
       return false;
     }
   }
-  *param2 = getFootParam(line2, line1, *param1);
+  *param2 = getLineParam(line2, line1, *param1);
   return false;
 }
 

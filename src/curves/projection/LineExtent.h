@@ -12,6 +12,13 @@ inline double getLineParam(GLine const& line, double const* pnt) {
   return vecDot(fromOrigin, line.getVec());
 }
 
+// Where a point of another line falls on this one.
+inline double getLineParam(GLine const& line, GLine const& other, double paramOnOther) {
+  double pnt[3];
+  other.evaluate(false, paramOnOther, pnt);
+  return getLineParam(line, pnt);
+}
+
 // The lowest and the highest line parameter, each with the parameter at which the curve reaches it.
 struct LineExtent {
   double lowest = 0, highest = 0, atLowest = 0, atHighest = 0;

@@ -6,6 +6,7 @@
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "intersection/DifferentialGeometry.h"
+#include "intersection/IsNearlyNull.h"
 #include "intersection/projection/CurveOnSurfaceProjection.h"
 #include "intersection/surfaceSurface/SurfaceIntersectionDirections.h"
 #include "pictor/curves/GCurve.h"
@@ -15,10 +16,6 @@
 static char const A_SOURCE[] = "SurfaceUtilInternal";
 
 namespace {
-
-bool isNearlyNull(double const* v) {
-  return std::abs(v[0]) < DOUBLE_EPS && std::abs(v[1]) < DOUBLE_EPS && std::abs(v[2]) < DOUBLE_EPS;
-}
 
 // 0 at the curve's start, 1 at its end, else -1.
 int findCurveEnd(GCurve const& curve, double t) {

@@ -6,6 +6,7 @@
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "curves/crossings/IntersectCurves.h"
+#include "intersection/IsNearlyNull.h"
 #include "intersection/projection/CurveOnSurfaceProjection.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "pictor/curves/splines/GHermiteSpline.h"
@@ -16,10 +17,6 @@
 static char const A_SOURCE[] = "SurfaceUtilInternal";
 
 namespace {
-
-bool isNearlyNull(double const* v) {
-  return std::abs(v[0]) < DOUBLE_EPS && std::abs(v[1]) < DOUBLE_EPS && std::abs(v[2]) < DOUBLE_EPS;
-}
 
 // The line from an apex along a direction, and where it meets the curve that the rulings lead to. False: not just once.
 bool findRulingParam(double const* apex, double const* dir, GCurve const& curve, bool normalized, double* param,

@@ -23,13 +23,6 @@ void PolycurveOnSurf::reset() {
   m_locations.clear();
 }
 
-static double getGap(GCurve const& before, GCurve const& after) {
-  XYZ end, start;
-  before.getEnd(1, end);
-  after.getEnd(0, start);
-  return vecDist(end, start);
-}
-
 bool PolycurveOnSurf::isValid() const {
   if (!hasCurveType()) {
     if (m_curves.empty() && m_divParams.empty() && m_locations.empty()) return true;
@@ -63,8 +56,8 @@ bool PolycurveOnSurf::areDivParamsValid() const {
 
 bool PolycurveOnSurf::areCurvesConnected() const {
   for (int i = 1; i < m_curves.size(); ++i)
-    if (getGap(*m_curves[i - 1], *m_curves[i]) > DOUBLE_EPS) return A_FAIL(false, 8, "Gaps in the polycurve");
-  if (m_type == ClosedLoop && getGap(*m_curves[m_curves.size() - 1], *m_curves[0]) > DOUBLE_EPS)
+    if (getGapBetween(*m_curves[i - 1], *m_curves[i]) > DOUBLE_EPS) return A_FAIL(false, 8, "Gaps in the polycurve");
+  if (m_type == ClosedLoop && getGapBetween(*m_curves[m_curves.size() - 1], *m_curves[0]) > DOUBLE_EPS)
     return A_FAIL(false, 8, "Closed polycurve is not really closed");
   return true;
 }
@@ -173,8 +166,8 @@ Err PolycurveOnSurf::absorbAnother(SurfaceQuiltLoop& connection, PolycurveOnSurf
       !hasEnds(connecting))
     return A_FAIL(ERR_FAILURE, 8, "The requested poly + loop absorption does not make any sense");
   double const tol = TessEpsCntrl().getVertexEps();
-  if (getGap(*m_curves[m_curves.size() - 1], *connecting[0]) > tol ||
-      getGap(*connecting[connecting.size() - 1], *other.m_curves[0]) > tol)
+  if (getGapBetween(*m_curves[m_curves.size() - 1], *connecting[0]) > tol ||
+      getGapBetween(*connecting[connecting.size() - 1], *other.m_curves[0]) > tol)
     return A_FAIL(ERR_FAILURE, 8, "Too big gaps between components to absorb a poly");
 
   int const numOwn = m_curves.size(), numConnecting = connecting.size(), numOther = other.m_curves.size();

@@ -54,7 +54,7 @@ static bool hasAllCurves(OwnerArr<GCurve> const& curves) {
   return true;
 }
 
-static double getGap(GCurve const& before, GCurve const& after) {
+double getGapBetween(GCurve const& before, GCurve const& after) {
   XYZ end, start;
   before.getEnd(1, end);
   after.getEnd(0, start);
@@ -74,8 +74,8 @@ Err SurfaceQuiltLoop::set(SurfaceQuiltLoop* before, OwnerArr<GCurve>& middle, Su
   if (!hasAllCurves(middle) || (before && !hasAllCurves(before->m_curves)) || (after && !hasAllCurves(after->m_curves)))
     return A_FAIL(ERR_FAILURE, 8, "Missing curve - strange");
   double const tol = TessEpsCntrl().getVertexEps();
-  if ((after && getGap(*middle[numMiddle - 1], *after->m_curves[0]) > tol) ||
-      (before && getGap(*before->m_curves[before->m_curves.size() - 1], *middle[0]) > tol))
+  if ((after && getGapBetween(*middle[numMiddle - 1], *after->m_curves[0]) > tol) ||
+      (before && getGapBetween(*before->m_curves[before->m_curves.size() - 1], *middle[0]) > tol))
     return A_FAIL(ERR_FAILURE, 8, "Cannot assemble a quilt loop out of disconnected parts");
 
   SurfaceQuiltLoop joined;

@@ -11,6 +11,9 @@ class ADumpContext;
 class QuiltPatchCurve;
 class SurfaceQuilt;
 
+// From the end of a curve to the start of the next.
+double getGapBetween(GCurve const& before, GCurve const& after);
+
 // Knows the patch of each curve: its column and row, or (-1, -1) for a curve on the quilt's seed surface or on no known patch.
 // A place on the loop is a curve and a parameter on it, raw or, where `normalized` says so, from 0 to 1.
 class SurfaceQuiltLoop {
