@@ -57,14 +57,14 @@ TEST(EdgesAsCurvesTest, TagsOfHistoryKeysComeBack) {
   Outline const box(XYZ(0, 0, 0), XYZ(1, 2, 3));
   LocalGeomGenerator generator;
   std::set<int> tags;
-  for (int round = 0; round < 2; ++round) {
-    OwnerArr<GNode> curves;
+  OwnerArr<GNode> rounds[2];  // the generator knows the curves of the first round until those of the second take over
+  for (OwnerArr<GNode>& curves : rounds) {
     appendEdgesAsCurves(solid.get(), &curves, /*numberByCount=*/false, &generator, 3, 4, -1, 5);
     EXPECT_EQ(appendOutlineEdgesAsCurves(&box, &curves, &generator, 5, 7, -1, 9, -1), 19);
     ASSERT_EQ(curves.size(), 24);
     EXPECT_EQ(curves[23]->getTag(), generator.getCurveId(CurveHist(5, 18, -1, -1, -1)));
     EXPECT_NE(generator.getCurveId(CurveHist(3, 4, 101, -1, -1)), -1);
-    if (round == 0) tags = getTags(curves);
+    if (&curves == rounds) tags = getTags(curves);
     EXPECT_EQ(tags.size(), 24u);
     EXPECT_EQ(getTags(curves), tags);
   }

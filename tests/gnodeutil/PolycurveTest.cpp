@@ -99,7 +99,7 @@ TEST(PolycurveTest, OpenIntervalsAreAppended) {
   EXPECT_EQ(nodes.size(), 0);
   EXPECT_EQ(curves[2]->getEndParam(1), 0.5);
   EXPECT_EQ(appendOpenPolycurveIntervalCurves(square, {2, 0.5}, {0, 0}, &curves, nullptr), ERR_BAD_ARGUMENTS);
-  square.release(1);
+  square.set(1, nullptr);
   EXPECT_EQ(appendOpenPolycurveIntervalCurves(square, {0, 0}, {2, 0.5}, nullptr, &nodes), ERR_BAD_ARGUMENTS);
   EXPECT_EQ(nodes.size(), 0);
 }

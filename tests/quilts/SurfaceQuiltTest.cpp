@@ -189,7 +189,7 @@ TEST(SurfaceQuiltTest, ValidationFindsWhatDoesntFit) {
       {[](SurfaceQuilt&) {}, "", true},
       {[](SurfaceQuilt& q) { SampleQuilt::unset(q); }, "an unset surface quilt"},
       {[](SurfaceQuilt& q) { SampleQuilt::getPatches(q).resize(11); }, "unmatching m_patches"},
-      {[](SurfaceQuilt& q) { SampleQuilt::getPatches(q).release(3); }, "missing patches"},
+      {[](SurfaceQuilt& q) { SampleQuilt::getPatches(q).set(3, nullptr); }, "missing patches"},
       {[](SurfaceQuilt& q) { SampleQuilt::getDividers(q, 0)[1] = -1; }, "too close to each other"},
       {[](SurfaceQuilt& q) { SampleQuilt::getDividers(q, 1)[1] = -2; }, "not properly sorted"},
       {[](SurfaceQuilt& q) { SampleQuilt::setBase(q, 1, 2, 1); }, "missing patches"},
