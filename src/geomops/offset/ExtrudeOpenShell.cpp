@@ -140,7 +140,8 @@ class ShellExtruder {
   Face* addSideFace(EdgeOnFace const& place) {
     Edge* const edge = place.m_pEdge;
     XYZ sideVec = m_offset;
-    bool const isAdjusted = m_adjustTangentSides && findTangentSideDirection(edge, place.m_pFace, m_dir, &sideVec);
+    bool const isAdjusted = m_adjustTangentSides &&
+                            findTangentSideDirection(edge, place.m_pFace, m_offset, m_geom->getVertexTol(), &sideVec);
     FaceHist const hist(ExtrusionOfCurve, edge->getTag(), m_sideFaceHistKey);
     Face* const sideFace = extrudeEdge(edge, sideVec, &hist, m_geom, /*fromEnd=*/true);
     if (!sideFace) return A_FAIL(nullptr, 5, "pSideFace is null.");

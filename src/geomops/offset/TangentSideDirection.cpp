@@ -75,15 +75,31 @@ bool findByNormals(Edge const* edge, Face const* face, XYZ const& extrusionDir, 
   return true;
 }
 
+// Whether the edge, moved by the offset, stays on the surface that it sweeps along the side direction.
+bool holdsMovedEdge(Edge const* edge, XYZ const& offset, XYZ const& sideDir, double tol) {
+  int const numSegs = edge->numPnts() - 1;
+  for (int i = 0; i <= numSegs; ++i) {
+    XYZ tangent, sideNormal;
+    if (edge->evalxyz(static_cast<double>(i) / numSegs, nullptr, tangent, nullptr)) return false;
+    if (vecCrossUnit(tangent, sideDir, sideNormal)) continue;  // the edge turns there
+    if (!(std::fabs(vecDot(sideNormal, offset)) <= tol)) return false;
+  }
+  return true;
 }
 
-bool findTangentSideDirection(Edge const* edge, Face const* face, XYZ const& extrusionDir, XYZ* sideDir) {
-  if (edge->numPnts() < 2) return false;
+}
+
+bool findTangentSideDirection(Edge const* edge, Face const* face, XYZ const& offset, double tol, XYZ* sideDir) {
+  XYZ extrusionDir = offset, found;
+  if (edge->numPnts() < 2 || extrusionDir.unit()) return false;
   auto const isTangentAt = [&](int pnt) {
     return std::fabs(vecDot(extrusionDir, getNormal(edge, face, pnt))) <= TENTH_DEGREE;
   };
   if (!isTangentAt(0) && !isTangentAt(edge->numPnts() - 1)) return false;
-  return findForCurve(edge, face, extrusionDir, sideDir) || findByNormals(edge, face, extrusionDir, sideDir);
+  if (!findForCurve(edge, face, extrusionDir, &found) && !findByNormals(edge, face, extrusionDir, &found)) return false;
+  if (!holdsMovedEdge(edge, offset, found, tol)) return false;
+  *sideDir = found;
+  return true;
 }
 
 void orientTangentSide(Edge const* edge, Face const* face, Face* sideFace) {

@@ -6,9 +6,9 @@
 class Edge;
 class Face;
 
-// The unit vector along which the side face is to leave the edge. False: the extrusion direction itself will do, or there is
-// no better one.
-bool findTangentSideDirection(Edge const* edge, Face const* face, XYZ const& extrusionDir, XYZ* sideDir);
+// The unit vector along which the side face is to leave the edge. False: the offset of the extruded shell itself will do, or
+// no better side face would hold the edge after that offset too, within the tolerance.
+bool findTangentSideDirection(Edge const* edge, Face const* face, XYZ const& offset, double tol, XYZ* sideDir);
 
 // Turns the new side face if it looks the wrong way along its edge.
 void orientTangentSide(Edge const* edge, Face const* face, Face* sideFace);

@@ -113,16 +113,25 @@ TEST(ExtrudeOpenShell, BorderOfOneClosedEdgeGetsTwoSides) {
   expectSolid(*body.m_geom, 0.5 * PI);
 }
 
-// The straight borders of the half shell run along the extrusion.
-TEST(ExtrudeOpenShell, AdjustedSidesLieAcrossTangentBorders) {
+// The extrusion runs along the shell at its straight borders, and nowhere else would a side face hold them moved too.
+TEST(ExtrudeOpenShell, AdjustedSidesHoldTangentBordersBeforeAndAfterTheMove) {
   TaggedBody const body(*makeHalfShell());
   Arr<Arr<EdgeOnFace>> const chains = getBoundaryChains(body.m_geom.get());
-  XYZ const dir(0, 1, 0);
-  ASSERT_EQ(extrudeOpenShell(dir, 0.5, body.m_geom.get(), nullptr, /*adjustTangentSides=*/true, 7), ERR_SUCCESS);
+  XYZ const offset(0, 0.5, 0);
+  ASSERT_EQ(extrudeOpenShell(offset, 0.5, body.m_geom.get(), nullptr, /*adjustTangentSides=*/true, 7), ERR_SUCCESS);
+  expectSolid(*body.m_geom, 1, 1e-8);
   for (EdgeOnFace const& place : chains[0]) {
-    XYZ normal;
-    place.m_pEdge->getOtherFace(place.m_pFace)->evaluate(UV(0, 0), nullptr, nullptr, nullptr, normal);
-    EXPECT_NEAR(std::fabs(vecDot(normal, dir)), place.m_pEdge->numPnts() == 2 ? 1 : 0, 1e-9);
+    Face const* const side = place.m_pEdge->getOtherFace(place.m_pFace);
+    for (double const t : {0.0, 0.3, 1.0}) {
+      XYZ pnt;
+      ASSERT_EQ(place.m_pEdge->evalxyz(t, place.m_pFace, pnt, nullptr, nullptr), ERR_SUCCESS);
+      for (XYZ const& held : {pnt, pnt + offset}) {
+        UV uv;
+        double dist = 1;
+        EXPECT_EQ(side->projectPntToSurf(held, uv, &dist), ERR_SUCCESS);
+        EXPECT_LT(dist, 1e-9);
+      }
+    }
   }
 }
 
