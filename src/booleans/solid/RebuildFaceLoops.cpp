@@ -138,9 +138,10 @@ Err BooleanController::buildLoops(EdgeSet* edgesWithoutLoop) {
       if (!face) continue;
       if (!edgesWithoutLoop[side].erase(edge)) {
         GEdgeBase* const before = m_farLoops.empty() ? nullptr : edge->m_prev[side];
-        if (!before || !before->isLoop() || !m_farLoops.count(static_cast<EdgeLoop*>(before))) continue;
+        if (!before || !before->isLoop()) continue;
         auto const loops = loopsOfFaces.find(face);
-        if (loops != loopsOfFaces.end()) loops->second.append(static_cast<EdgeLoop*>(before));
+        if (loops != loopsOfFaces.end() && m_farLoops.count(static_cast<EdgeLoop*>(before)))
+          loops->second.append(static_cast<EdgeLoop*>(before));
         continue;
       }
       EdgeLoop* const loop = face->addLoop(/*atFront=*/true, /*withChainEnvelopes=*/false);

@@ -60,7 +60,7 @@ void Geometry::listEdges(Arr<EdgePtr>& edges, bool activeOnly, Arr<EdgePtr>* reg
       A_WARN(5, "Null edge in Geometry::getEdges.");
     } else if (activeOnly && !edge->isActive()) {
       continue;
-    } else if (!isFaceRegionEdge(edge, regions)) {
+    } else if (regions.empty() || !isFaceRegionEdge(edge, regions)) {
       edges.append(edge);
     } else if (regionEdges) {
       regionEdges->append(edge);
