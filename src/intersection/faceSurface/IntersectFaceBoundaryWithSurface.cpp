@@ -41,11 +41,33 @@ Err intersectBoundaryEdge(Edge* edge, Face const& face, Surface const& surface, 
   return ERR_SUCCESS;
 }
 
+// Whether the boundary leads from the end of one edge to the start of the other without leaving the point.
+bool endsWhereOtherStarts(Edge const* edge, Edge const* other, Face const& face, XYZ const& pnt, double vertexEps) {
+  Edge const* const first = edge;
+  do {
+    XYZ end;
+    if (edge->evalxyz(1, &face, end, nullptr, nullptr) || vecDist(end, pnt) > vertexEps) return false;
+    edge = edge->next(&face);
+    if (edge == other) return true;
+  } while (edge && edge != first);
+  return false;
+}
+
+// Loops that touch, and a loop that touches itself, have several corners at one point. Each opens to another part of the face.
+bool areAtOneCorner(Edge const* a, Edge const* b, Face const& face, XYZ const& pnt, double vertexEps) {
+  auto const isSeam = [](Edge const* edge) { return edge->getFace(0) == edge->getFace(1); };
+  return a == b || isSeam(a) || isSeam(b) || endsWhereOtherStarts(a, b, face, pnt, vertexEps) ||
+         endsWhereOtherStarts(b, a, face, pnt, vertexEps);
+}
+
 // A vertex is found on both of its edges. The first one stays.
-void removeRepeatedPnts(BoundaryPntArrays& pnts, double vertexEps) {
+void removeRepeatedPnts(Face const& face, BoundaryPntArrays& pnts, double vertexEps) {
   for (int i = 1; i < pnts.size(); ++i) {
     for (int j = 0; j < i; ++j) {
-      if (vecDist(pnts.m_xyzPnts[i], pnts.m_xyzPnts[j]) > vertexEps) continue;
+      XYZ const pnt = pnts.m_xyzPnts[i];
+      if (vecDist(pnt, pnts.m_xyzPnts[j]) > vertexEps ||
+          !areAtOneCorner(pnts.m_edges[i], pnts.m_edges[j], face, pnt, vertexEps))
+        continue;
       pnts.remove(i--);
       break;
     }
@@ -69,7 +91,7 @@ Err intersectFaceBoundaryWithSurface(Face const& face, Surface const& surface, T
   if (!pnts.haveOneSize())
     return A_FAIL(ERR_FAILURE, 5, "Inconsistent array sizes; duplicate intersection check will be omitted.");
   if (pnts.size() == 0) return ERR_SUCCESS;
-  removeRepeatedPnts(pnts, tols.getVertexEps());
+  removeRepeatedPnts(face, pnts, tols.getVertexEps());
   if (!dirs) return ERR_SUCCESS;
 
   Arr<double[3]> spaceDirs;

@@ -129,6 +129,18 @@ TEST(SplitFaceWithXSegsTest, TipsOfNotchesMayLieOnThePlane) {
   }
 }
 
+// The plane only touches the first triangle, at the corner where it enters the second one.
+TEST(SplitFaceWithXSegsTest, LoopsMayTouchOnThePlane) {
+  std::vector<UV> const below = {{0, 0}, {2, 0}, {1, 2}}, across = {{1, 2}, {4, 0}, {4, 4}};
+  for (auto const& polygons : {std::vector{below, across}, std::vector{across, below}}) {
+    Owner<Geometry> const sheet = makeSheet(polygons);
+    Face* pieces[2];
+    ASSERT_EQ(split(*sheet, getFace(*sheet, 0), Plane(XYZ(0, 1, 0), XYZ(0, 2, 0)), pieces), ERR_SUCCESS);
+    EXPECT_NEAR(getArea(pieces[0]), 5, 1e-9);
+    EXPECT_NEAR(getArea(pieces[1]), 3, 1e-9);
+  }
+}
+
 TEST(SplitFaceWithXSegsTest, FacesThatAreNotCutStay) {
   struct {
     double height;
