@@ -211,18 +211,21 @@ Err FaceSubtractor::removeOverlap(Geometry* geometry, Face* face, bool* changed,
 Err FaceSubtractor::removeOverlapFromPiece(Geometry* geometry, Face* piece, Face* target, bool* changed,
                                            Face* absorber) const {
   crs::Set<Face*> const toSplit = {piece};
+  crs::Set<Face*> inFront;
   crs::Map<Face*, Face*> newFaces;
   Err const err = splitFacesWithGeom(geometry, m_pCutter.get(), &toSplit, &newFaces, /*copyTagOnEdgeSplit=*/true,
-                                     /*mergeBySide=*/true, /*splitSelfTouchingLoops=*/false);
-  Face* covered = nullptr;
+                                     /*mergeBySide=*/true, /*splitSelfTouchingLoops=*/false, &inFront);
+  Face *covered = nullptr, *rest = piece;
   if (err == ERR_NOT_APPLICABLE) {
     bool isInside;
     if (isFaceInsideFace(piece, m_pFace, m_pCutter->getTessEpsCntrl(), &isInside)) return ERR_FAILURE;
-    if (isInside) covered = piece;
+    if (isInside) std::swap(covered, rest);
   } else if (err) {
     return ERR_FAILURE;
   } else if (auto const found = newFaces.find(piece); found != newFaces.end()) {
+    // The walls look to the covered side, which may be that of the piece itself.
     covered = found->second;
+    if (inFront.count(piece)) std::swap(covered, rest);
   }
 
   if (covered) {
@@ -234,8 +237,8 @@ Err FaceSubtractor::removeOverlapFromPiece(Geometry* geometry, Face* piece, Face
     }
     geometry->removeFace(covered, /*makeInactive=*/false);
   }
-  if (covered == piece) return ERR_SUCCESS;
-  if (moveLoops(piece, target)) return ERR_FAILURE;
-  geometry->removeFace(piece, /*makeInactive=*/false);
+  if (!rest) return ERR_SUCCESS;
+  if (moveLoops(rest, target)) return ERR_FAILURE;
+  geometry->removeFace(rest, /*makeInactive=*/false);
   return ERR_SUCCESS;
 }

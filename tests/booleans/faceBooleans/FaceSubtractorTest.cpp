@@ -59,6 +59,19 @@ TEST(FaceSubtractorTest, CoveredPartsAreRemoved) {
   }
 }
 
+// The cuts leave the covered part on the face itself.
+TEST(FaceSubtractorTest, TheRestStaysWhereverItIsCutOff) {
+  Target target({{{2, -1}, {5, 0}, {4, 4}}});
+  Owner<Geometry> const sheet = makeSheet({{{0, 0}, {-2, -1}, {5, 0}, {4, 4}}});
+  FaceSubtractor subtractor(getFace(*sheet, 0), TessEpsCntrl());
+  bool changed;
+  EXPECT_EQ(subtractor.init(/*onlyOpenEdges=*/false), ERR_SUCCESS);
+  EXPECT_EQ(subtractor.removeOverlap(target.geom.get(), target.face(), &changed, target.absorber), ERR_SUCCESS);
+  EXPECT_TRUE(changed);
+  EXPECT_NEAR(target.face()->computeArea(false), 26.0 / 33, 1e-9);
+  EXPECT_NEAR(target.absorber->computeArea(false), 6.5 - 26.0 / 33, 1e-9);
+}
+
 TEST(FaceSubtractorTest, EveryPieceOfAFaceIsCut) {
   Target target({makeRectangle({0, 0}, {2, 2}), makeRectangle({3, 0}, {5, 2}), makeRectangle({6, 0}, {8, 2})});
   Owner<Geometry> const sheet = makeSheet({makeRectangle({1, -1}, {5, 3})});
