@@ -4,8 +4,6 @@
 #include "booleans/faceBooleans/FaceBooleanController.h"
 #include "booleans/faceBooleans/FaceBooleanTraces.h"
 #include "history/FaceHist.h"
-#include "history/GeomGenerator.h"
-#include "history/GeomTable.h"
 #include "history/HistTypes.h"
 #include "intersection/surfaceSurface/SurfaceCoincidence.h"
 #include "surfaces/SurfaceTypeName.h"
@@ -38,51 +36,10 @@ struct OperandStyles {
 
 }
 
-namespace {
-
-// Copies made with a number that was used before get the tags of those that are left from then. Such a tag stays where it is,
-// and takes the place of the number in the copy's history.
-class TagsInUse {
- public:
-  // Inactive nodes keep their tags too.
-  explicit TagsInUse(Geometry* geom) {
-    for (FaceIter it(geom); !it.isDone(); it.increment()) m_nodes[it.data()->getTag()] = it.data();
-    Arr<Edge*> edges;
-    geom->getEdges(edges, /*activeOnly=*/false);
-    for (Edge* edge : edges) m_nodes[edge->getTag()] = edge;
-  }
-
-  void renewTag(GeomGenerator& generator, Face const& source, Face* copy) const {
-    renew(generator, copy,
-          [&](int tag) { return generator.updateForFace(copy, FaceHist(CopiedFace, source.getTag(), tag)); });
-  }
-  void renewTag(GeomGenerator& generator, Edge const& source, Edge* copy) const {
-    renew(generator, copy,
-          [&](int tag) { return generator.updateForEdge(copy, EdgeHist(CopiedEdge, source.getTag(), tag, -1)); });
-  }
-
- private:
-  template <class Update>
-  void renew(GeomGenerator& generator, GNode* copy, Update update) const {
-    GeomTable* const table = generator.getGeomTableForWrite();
-    for (size_t i = 0; table && i <= m_nodes.size(); ++i) {
-      int const tag = copy->getTag();
-      auto const owner = m_nodes.find(tag);
-      if (tag == -1 || owner == m_nodes.end()) return;
-      copy->setTag(update(tag));
-      table->updateGNodeRecord(nullptr, tag, owner->second);
-    }
-  }
-
-  crs::Map<int, GNode*> m_nodes;
-};
-
-}
-
 Err FaceBooleanController::copyGeom1AndComputeFaceBoundingBoxes() {
   traceFaceBoolean(">>Initial faces and edges:\n");
   OperandStyles styles;
-  TagsInUse const tagsInUse(m_pGeom0);
+  m_tagsInUse.collect(m_pGeom0);
   for (ActiveFaceIter it(m_pGeom0); !it.isDone(); it.increment()) {
     Face* const face = it.data();
     m_faces[0].insert(face);
@@ -103,12 +60,11 @@ Err FaceBooleanController::copyGeom1AndComputeFaceBoundingBoxes() {
                                            &m_faceOutlines, &m_edgeOutlines[1],
                                            /*loopOutlines=*/nullptr, &m_outlines[0], &m_outlines[1],
                                            /*copiedOutline=*/nullptr, &copies, &m_pGeom1EdgesMap, CopiedFace);
-  if (GeomGenerator* const generator = m_pGeom0->getCurGeomGenerator()) {
-    for (auto const& [source, copy] : copies) tagsInUse.renewTag(*generator, *source, copy);
-    for (auto const& [source, copy] : m_pGeom1EdgesMap) {
-      if (!source->isLoop())
-        tagsInUse.renewTag(*generator, static_cast<Edge const&>(*source), static_cast<Edge*>(copy));
-    }
+  for (auto const& [source, copy] : copies)
+    m_tagsInUse.add(copy, FaceHist(CopiedFace, source->getTag(), m_nCopyHistAux));
+  for (auto const& [source, copy] : m_pGeom1EdgesMap) {
+    if (!source->isLoop())
+      m_tagsInUse.add(static_cast<Edge*>(copy), EdgeHist(CopiedEdge, source->getTag(), m_nCopyHistAux, -1));
   }
   for (auto const& [source, copy] : copies) m_faces[1].insert(copy);
   if (err) {
@@ -198,12 +154,15 @@ Face* FaceBooleanController::getFaceTurned(Face* face1, bool flip) {
                                            /*faceKeyLastValue=*/m_nCopyHistAux);
   if (!copy) return A_FAIL(nullptr, 5, "Cannot copy face.");
   m_pGeom0->acquireFace(copy);
+  m_tagsInUse.add(copy, FaceHist(StandAloneCopiedFace, face1->getTag(), m_nCopyHistAux));
   m_turnedCopies[face1] = copy;
   m_faces[1].insert(copy);
   m_bFlipGeomFacesFlags[copy] = flip;
   for (EdgeLoopIter it(face1); !it.isDone(); it.increment()) {
+    auto* const edge = static_cast<Edge*>(edges.at(it.data()));
+    m_tagsInUse.add(edge, EdgeHist(StandAloneCopiedEdge, it.data()->getTag(), m_nCopyHistAux, -1));
     m_doubledEdges.try_emplace(it.data(), it.data());
-    followSourceEdge(static_cast<Edge*>(edges.at(it.data())), it.data(), /*operand=*/1);
+    followSourceEdge(edge, it.data(), /*operand=*/1);
   }
   joinTurnedNeighbors(face1, copy, edges);
   return copy;

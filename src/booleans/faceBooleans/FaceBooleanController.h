@@ -7,6 +7,7 @@
 #include "basalt/geometry/TrfUV.h"
 #include "booleans/faceBooleans/FaceBoolean.h"
 #include "booleans/faceBooleans/FbEdgeSegment.h"
+#include "booleans/faceBooleans/TagsInUse.h"
 
 class Edge;
 class GeomGenerator;
@@ -62,6 +63,7 @@ class FaceBooleanController {
   FbFaceMap<Face*> m_turnedCopies;
   // Of operand 1: edges that have doubles because faces around them are turned differently. All lead to the first of them.
   crs::Map<Edge const*, Edge const*> m_doubledEdges;
+  TagsInUse m_tagsInUse;              // until the graph stands
   FbFaceMap<Face*> m_congruentFaces;  // splitting only: faces of operand 0 and those of operand 1 just like them
   FbFaceSet m_facesToManage;          // get new loops
   FbFaceSet m_facesToRemove;

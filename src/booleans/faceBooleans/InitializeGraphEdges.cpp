@@ -141,6 +141,7 @@ class GraphInitializer {
   void addEdgeForNeighbor(Edge* edge, Face* neighbor) {
     EdgeHist const hist(OverlappingMassFaceEdge, /*operand=*/1, edge->getTag(), /*copy=*/0);
     Edge* const copy = edge->copy(m_controller.m_pGeom0, &hist, /*copyLinks=*/false, /*keepTag=*/false);
+    m_controller.m_tagsInUse.add(copy, hist);
     copy->setFace(0, nullptr);
     copy->insertAfter(edge, neighbor, /*updateEnvelopes=*/false);
     copy->swapSides();
@@ -179,6 +180,7 @@ class GraphInitializer {
     if (splitEdgeInHalves(edge, m_controller.m_pGeom0, &half))
       return A_FAIL(ERR_FAILURE, 5, "Cannot split closed edge.");
 
+    m_controller.m_tagsInUse.add(half, EdgeHist(SplitEdge, edge->getTag(), /*piece=*/1, -1));
     for (int side : {0, 1}) {
       auto const faceEdges = m_controller.m_faceEdges.find(edge->getFace(side));
       if (faceEdges != m_controller.m_faceEdges.end()) faceEdges->second.insert(half);

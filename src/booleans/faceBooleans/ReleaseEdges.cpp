@@ -49,6 +49,7 @@ void FaceBooleanController::eliminateEdgeFromGeometryFacesAndTable(Edge* edge, G
   m_spEdgeMaybeUnused.erase(edge);
   m_geom1CopiedEdges.erase(edge);
   m_doubledEdges.erase(edge);
+  m_tagsInUse.remove(edge);
   if (m_pEdgeOriginMap) m_pEdgeOriginMap->erase(edge);
   m_pGeom0->removeEdge(edge, generator);
 }

@@ -217,6 +217,8 @@ TEST(SplitFacesAtOverlapTest, CallersFindTheCopyThatStays) {
 
 class RandomPrisms {
  public:
+  explicit RandomPrisms(unsigned seed = 1) : m_random(seed) {}
+
   Owner<Geometry> next() {
     int const numColumns = pick(1, 3), low = pick(0, 2);
     UV const shift(pick(0, 2), pick(0, 2));
@@ -241,7 +243,7 @@ class RandomPrisms {
  private:
   int pick(int low, int high) { return std::uniform_int_distribution<>(low, high)(m_random); }
 
-  std::mt19937 m_random{1};
+  std::mt19937 m_random;
 };
 
 // Whether each face lies wholly on the other body's boundary or wholly off it, judged by the middles of unit squares.
@@ -289,6 +291,21 @@ TEST(SplitFacesAtOverlapTest, RandomBodiesStaySolid) {
     ASSERT_NEAR(volumeAfter, volume, 1e-6);
     ASSERT_NEAR(body.geom->computeTotalArea(), area, 1e-6);
     ASSERT_TRUE(areFacesSplit(*body.geom, *other));
+  }
+}
+
+TEST(SplitFacesAtOverlapTest, RandomSeriesKeepOneTagForEachNode) {
+  for (bool const sameNumber : {false, true}) {
+    for (unsigned seed = 0; seed < 200; ++seed) {
+      SCOPED_TRACE(testing::Message() << seed << sameNumber);
+      RandomPrisms random(seed);
+      SplitBody body(random.next());
+      for (int i = 0; i < 5; ++i) {
+        if (sameNumber) body.numSplits = 0;
+        ASSERT_EQ(body.split(*random.next()), ERR_SUCCESS);
+        ASSERT_EQ(body.geom->checkGeneratedStatus(body.generator.getGeomTable()), GeneratedConsistent);
+      }
+    }
   }
 }
 
