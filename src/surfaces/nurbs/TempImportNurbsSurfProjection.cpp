@@ -5,6 +5,7 @@
 #include "basalt/Solvers.h"
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "pictor/curves/Tolerances.h"
 #include "surfaces/nurbs/ControlCurveConversion.h"
 #include "surfaces/nurbs/TempImportNurbsSurf.h"
 #include "surfaces/nurbs/TempImportNurbsSurfTessGrid.h"
@@ -72,24 +73,48 @@ Err TempImportNurbsSurf::projectPntToSurfwGuess(double const* pnt, double* uv, d
   if (!pnt || !uv || !guessUV || isEmpty())
     return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid input for TempImportNurbsSurf::projectPntToSurfwGuess.");
   UV const guess = guessUV;  // may be the array of the result
-  uv[0] = uv[1] = 0;
-  if (!projectPntToSurfByNewton(pnt, guess, uv, dist)) return ERR_SUCCESS;
-
-  constexpr double ON_SURFACE = 1e-10;
-  double P[3], D1[2][3], N[3];
-  evaluate(guess, P, D1, nullptr, N);
-  double const guessDist = vecDist(P, pnt);
-  if (guessDist >= ON_SURFACE) return minimizeDistance(pnt, guess, P, D1, N, uv, dist);
-  std::copy_n(&guess.u, 2, uv);
-  if (dist) *dist = guessDist;
-  return ERR_SUCCESS;
+  double found = 0;
+  Err err = projectPntToSurfByNewton(pnt, guess, uv, &found);
+  if (err) err = minimizeDistance(pnt, guess, /*withinKnots=*/false, uv, &found);
+  if (!err && hasRunAway(pnt, guess, uv, found)) returnToKnots(pnt, guess, uv, &found);
+  if (dist) *dist = found;
+  return err;
 }
 
-// Where Newton's method fails, as at creases and singular points. P, D1 and N belong to the guess.
-Err TempImportNurbsSurf::minimizeDistance(double const* pnt, double const* guess, double const* P,
-                                          double const (*D1)[3], double const* N, double* uv, double* dist) const {
+// Where the weights are uneven, the search may end far beyond the knots or farther from the point than it began, although
+// the surface has a nearer place.
+bool TempImportNurbsSurf::hasRunAway(double const* pnt, double const* guess, double const* uv, double dist) const {
+  double domain[2][2], P[3];
+  if (dist <= TessEpsCntrl().getVertexEps() || getKnotDomain(domain)) return false;
+  if (!Envelope(domain).pntInside(uv, DOUBLE_EPS)) return true;
+  evaluate(guess, P);
+  return dist > vecDist(P, pnt) + DOUBLE_EPS;
+}
+
+// A point beside the surface keeps its place beyond the knots unless there is a nearer one between them.
+void TempImportNurbsSurf::returnToKnots(double const* pnt, double const* guess, double* uv, double* dist) const {
+  UV between, refined;
+  double betweenDist = 0, refinedDist = 0;
+  if (minimizeDistance(pnt, guess, /*withinKnots=*/true, between, &betweenDist) || betweenDist >= *dist - DOUBLE_EPS)
+    return;
+  bool const isRefined = !projectPntToSurfByNewton(pnt, between, refined, &refinedDist) && refinedDist < betweenDist;
+  std::copy_n(isRefined ? &refined.u : &between.u, 2, uv);
+  *dist = isRefined ? refinedDist : betweenDist;
+}
+
+// For where Newton's method fails, as at creases and singular points.
+Err TempImportNurbsSurf::minimizeDistance(double const* pnt, double const* guess, bool withinKnots, double* uv,
+                                          double* dist) const {
   constexpr int MAX_ITERATIONS = 1000;
-  constexpr double VALUE_TOL = 1e-10, LARGEST_PARAM_TOL = 1e-11;
+  constexpr double ON_SURFACE = 1e-10, VALUE_TOL = 1e-10, LARGEST_PARAM_TOL = 1e-11;
+  double P[3], D1[2][3], N[3];
+  evaluate(guess, P, D1, nullptr, N);
+  *dist = vecDist(P, pnt);
+  if (*dist < ON_SURFACE) {
+    std::copy_n(guess, 2, uv);
+    return ERR_SUCCESS;
+  }
+
   double steps[2], paramTols[2];
   if (vecIsNull(N))
     A_WARN(5,
@@ -105,16 +130,20 @@ Err TempImportNurbsSurf::minimizeDistance(double const* pnt, double const* guess
     if (std::abs(components[0]) > DOUBLE_EPS && steps[i] > std::abs(half)) steps[i] = half;
   }
 
-  double best[2], bestDist = 0;
+  // Mirrored at the end knots, since a simplex that may not cross them collapses there.
+  auto const getPlace = [&](int i, double t) {
+    double const first = m_knots[i].front(), length = m_knots[i].back() - first;
+    return withinKnots ? first + std::abs(std::remainder(t - first, 2 * length)) : t;
+  };
   NelderMeadSimplexMethod method(2, [&](double const* at, double* value) {
     double foot[3];
-    evaluate(at, foot);
+    evaluate(UV(getPlace(0, at[0]), getPlace(1, at[1])), foot);
     *value = vecDist(foot, pnt);
     return ERR_SUCCESS;
   });
-  Err const err = method.minimize(guess, steps, paramTols, VALUE_TOL, MAX_ITERATIONS, best, &bestDist);
+  double best[2];
+  Err const err = method.minimize(guess, steps, paramTols, VALUE_TOL, MAX_ITERATIONS, best, dist);
   // A coordinate that doesn't move the point is as good where it was.
-  for (int i = 0; i < 2; ++i) uv[i] = vecLength(D1[i]) <= DOUBLE_EPS ? guess[i] : best[i];
-  if (dist) *dist = bestDist;
+  for (int i = 0; i < 2; ++i) uv[i] = getPlace(i, vecLength(D1[i]) <= DOUBLE_EPS ? guess[i] : best[i]);
   return err;
 }

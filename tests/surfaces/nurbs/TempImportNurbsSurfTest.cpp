@@ -101,6 +101,21 @@ TEST(TempImportNurbsSurfTest, PointsAboveARidgeProjectOntoIt) {
   EXPECT_NEAR(uv.v, 0.25, 1e-5);
 }
 
+// There Newton's method runs far out beyond the knots.
+TEST(TempImportNurbsSurfTest, PointsOnUnevenlyWeightedSurfacesProjectOntoThemselves) {
+  Owner<TempImportNurbsSurf> const surface = makeNurbsSurf(
+      2, 1, {0, 0, 0, 1, 1, 1}, {0, 0, 1, 1},
+      {XYZ(0, 0, 0), XYZ(0, 6, 0), XYZ(3, 0, 1), XYZ(3, 6, 1), XYZ(6, 0, 0), XYZ(6, 6, 0)}, {1, 1, 1, 1, 4, 4});
+  for (int i = 0; i <= 20; ++i) {
+    UV const uv(0.05 * i, 0.5);
+    UV found;
+    XYZ P;
+    surface->evaluate(uv, P);
+    ASSERT_EQ(surface->projectPntToSurf(P, found), ERR_SUCCESS);
+    EXPECT_LT(vecDist2d(found, uv), 1e-9) << uv.u;
+  }
+}
+
 TEST(TempImportNurbsSurfTest, BreaksAreFoundAtKnots) {
   NurbsProfile const folded = {1, {0, 0, 0.5, 1, 1}, {XYZ(0, 0, 0), XYZ(1, 0, 1), XYZ(2, 0, 0)}};
   NurbsProfile const quadratic = {2, {0, 0, 0, 0.5, 1, 1, 1}, {XYZ(0, 0, 0), XYZ(1, 0, 1), XYZ(2, 0, 0), XYZ(3, 0, 0)}};
