@@ -37,9 +37,10 @@ check: $(CHECK)/build.ninja
 	ninja -C $(CHECK) -j $(JOBS) $(TARGET)
 	$(CTEST) --test-dir $(CHECK)
 
+# The heap grows in large steps: else large cases measure how fast the system hands out pages.
 bench: $(BUILD)/build.ninja
 	ninja -C $(BUILD) -j $(JOBS) $(if $(FOLDER),bench_$(FOLDER),benches)
-	@for b in $(BUILD)/bench/bench_$(or $(FOLDER),*); do $$b; done
+	@for b in $(BUILD)/bench/bench_$(or $(FOLDER),*); do MALLOC_TOP_PAD_=67108864 $$b --benchmark_min_time=0.1; done
 
 format: packages
 	@git ls-files '*.cpp' '*.h' | xargs -P $(JOBS) -n 20 clang-format $(FORMAT)
