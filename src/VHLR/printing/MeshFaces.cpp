@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdint>
 #include <utility>
 
 namespace {
@@ -43,8 +44,10 @@ class BoundaryEdges {
   bool contains(int a, int b) const { return std::binary_search(m_edges.begin(), m_edges.end(), makeEdge(a, b)); }
 
  private:
-  using Edge = std::pair<int, int>;
-  static Edge makeEdge(int a, int b) { return std::minmax({a, b}); }
+  using Edge = std::uint64_t;  // the lower corner in the upper half
+  static Edge makeEdge(int a, int b) {
+    return static_cast<Edge>(std::min(a, b)) << 32 | static_cast<Edge>(std::max(a, b));
+  }
 
   Arr<Edge> m_edges;  // ascending
 };
