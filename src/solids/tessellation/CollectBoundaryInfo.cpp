@@ -12,7 +12,8 @@ static char const A_SOURCE[] = "SolidUtils";
 Err FacetSolidOrShellHelper::collectBoundaryInfo() {
   for (int i = 0; i < m_faceArr.size(); ++i)
     if (Err err = collectBoundaryOfFace(i)) return err;
-  for (auto const& [edge, counts] : m_edgeSegCounts) {
+  for (auto& [edge, segments] : m_edgeSegments) {
+    auto const& counts = segments.m_counts;
     for (int side = 0; side < 2; ++side) {
       Face const* const face = edge->getFace(side);
       if (!face || counts[side] >= 0) continue;
@@ -24,6 +25,8 @@ Err FacetSolidOrShellHelper::collectBoundaryInfo() {
       return A_FAIL(ERR_FAILURE, 8,
                     "Solid faceting: edgeSegCounts differ for the two sides of an edge; aborting solid faceting.");
     }
+    segments.m_first = m_numSegments;
+    m_numSegments += std::max(counts[0], counts[1]);
   }
   return ERR_SUCCESS;
 }
@@ -58,10 +61,7 @@ Err FacetSolidOrShellHelper::countSegmentsOfLoop(Face const* face, TriInputEdgeS
       return A_FAIL(ERR_FAILURE, 8, "Null edge in solid faceting.");
     }
     if (i + 1 < numSegs && segs[i + 1].m_pEdge == seg.m_pEdge) continue;
-    if (seg.m_pEdge) {
-      auto const counts = m_edgeSegCounts.try_emplace(seg.m_pEdge, std::array<int, 2>{-1, -1}).first;
-      counts->second[seg.m_faceIdx] = i + 1 - runStart;
-    }
+    if (seg.m_pEdge) m_edgeSegments[seg.m_pEdge].m_counts[seg.m_faceIdx] = i + 1 - runStart;
     runStart = i + 1;
   }
   return ERR_SUCCESS;

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
@@ -30,18 +31,25 @@ Arr<int> getPointsBefore(Arr<int> const& numPntsInLoop) {
 }
 
 Err FacetSolidOrShellHelper::computeJoiningInfo(TriangulationJoiningInfo* joiningInfo) const {
-  EdgeSegVertsMap segments;
+  std::vector<SegmentVertex> verts;
   for (int i = 0; i < m_faceArr.size(); ++i)
-    if (Err err = placeBoundaryVertices(i, &segments)) return err;
-  for (auto& [segment, verts] : segments) {
+    if (Err err = placeBoundaryVertices(i, &verts)) return err;
+  verts = sortAlongSegments(verts);
+  for (auto vert = verts.cbegin(); vert != verts.cend();) {
+    SegmentVertices onSegment;
+    for (int side = 0, segment = vert->m_segment; side < 2; ++side) {
+      auto const first = vert;
+      while (vert != verts.cend() && vert->m_segment == segment && vert->m_side == side) ++vert;
+      onSegment[side] = {first, vert};
+    }
     double length;
-    if (Err err = measureSegment(verts, &length)) return err;
-    if (Err err = joinSegment(verts, length, joiningInfo)) return err;
+    if (Err err = measureSegment(onSegment, &length)) return err;
+    if (Err err = joinSegment(onSegment, length, joiningInfo)) return err;
   }
   return ERR_SUCCESS;
 }
 
-Err FacetSolidOrShellHelper::placeBoundaryVertices(int faceIdx, EdgeSegVertsMap* segments) const {
+Err FacetSolidOrShellHelper::placeBoundaryVertices(int faceIdx, std::vector<SegmentVertex>* verts) const {
   FacetingInfo const& info = m_faceFacetingInfos[faceIdx];
   if (info.m_bndInfo.m_hasArtificialEdgeSegs) {
     return A_FAIL(ERR_SINGULAR, 8,
@@ -63,29 +71,46 @@ Err FacetSolidOrShellHelper::placeBoundaryVertices(int faceIdx, EdgeSegVertsMap*
     TriInputEdgeSegOnFace const &seg = segs[given], &segBefore = segs[isGiven ? before[given] : given];
     int const outVertRefIdx = m_firstOutVertRefs[faceIdx] + i;
     if (isGiven)
-      if (Err err = placeOnSegment(segBefore, {outVertRefIdx, 1}, segments)) return err;
-    if (Err err = placeOnSegment(seg, {outVertRefIdx, isGiven ? 0 : vert.m_param}, segments)) return err;
+      if (Err err = placeOnSegment(segBefore, outVertRefIdx, 1, verts)) return err;
+    if (Err err = placeOnSegment(seg, outVertRefIdx, isGiven ? 0 : vert.m_param, verts)) return err;
   }
   return ERR_SUCCESS;
 }
 
-// The place comes as the loop runs.
-Err FacetSolidOrShellHelper::placeOnSegment(TriInputEdgeSegOnFace const& seg, SegmentVertex vert,
-                                            EdgeSegVertsMap* segments) const {
+// The parameter comes as the loop runs.
+Err FacetSolidOrShellHelper::placeOnSegment(TriInputEdgeSegOnFace const& seg, int outVertRefIdx, double param,
+                                            std::vector<SegmentVertex>* verts) const {
   Edge const* const edge = seg.m_pEdge;
-  int const side = seg.m_faceIdx, numSegs = m_edgeSegCounts.at(edge)[side];
+  EdgeSegments const& segments = m_edgeSegments.at(edge);
+  int const side = seg.m_faceIdx, numSegs = segments.m_counts[side];
   if (seg.m_edgeSegIdx < 0 || seg.m_edgeSegIdx >= numSegs)
     return A_FAIL(ERR_FAILURE, 8, "Inconsistency in solid faceting: adjacentEdgeSegIndex is out of range.");
   Face* onlyFace;
   if (edge->isSingleSided(&onlyFace)) return ERR_SUCCESS;  // the border of an open shell
   int const idxOnSide0 = side == 0 ? seg.m_edgeSegIdx : numSegs - 1 - seg.m_edgeSegIdx;
-  vert.m_param = toLoopParam(edge, side, vert.m_param);
-  (*segments)[{edge, idxOnSide0}][side].push_back(vert);
+  verts->push_back({segments.m_first + idxOnSide0, side, outVertRefIdx, toLoopParam(edge, side, param)});
   return ERR_SUCCESS;
 }
 
-// Puts the vertices in order. Both sides must see the same chord.
-Err FacetSolidOrShellHelper::measureSegment(SegmentVertices& verts, double* length) const {
+// By segment, then by side, then by parameter.
+std::vector<FacetSolidOrShellHelper::SegmentVertex> FacetSolidOrShellHelper::sortAlongSegments(
+    std::vector<SegmentVertex> const& verts) const {
+  auto const getPlace = [](SegmentVertex const& vert) { return 2 * vert.m_segment + vert.m_side; };
+  std::vector<int> firsts(2 * m_numSegments + 1);
+  for (SegmentVertex const& vert : verts) ++firsts[getPlace(vert) + 1];
+  std::partial_sum(firsts.begin(), firsts.end(), firsts.begin());
+  std::vector<SegmentVertex> sorted(verts.size());
+  std::vector<int> next(firsts);
+  for (SegmentVertex const& vert : verts) sorted[next[getPlace(vert)]++] = vert;
+  for (int i = 0; i < 2 * m_numSegments; ++i) {
+    std::sort(sorted.begin() + firsts[i], sorted.begin() + firsts[i + 1],
+              [](SegmentVertex const& a, SegmentVertex const& b) { return a.m_param < b.m_param; });
+  }
+  return sorted;
+}
+
+// Both sides must see the same chord.
+Err FacetSolidOrShellHelper::measureSegment(SegmentVertices const& verts, double* length) const {
   double lengths[2];
   for (int side = 0; side < 2; ++side) {
     if (verts[side].size() < 2) {
@@ -93,8 +118,6 @@ Err FacetSolidOrShellHelper::measureSegment(SegmentVertices& verts, double* leng
                     "Inconsistency in solid faceting: an edge triangulation segment has fewer than two output "
                     "vertices.");
     }
-    std::sort(verts[side].begin(), verts[side].end(),
-              [](SegmentVertex const& a, SegmentVertex const& b) { return a.m_param < b.m_param; });
     XYZ const start = m_triStructure.getOutVertRefPosition(verts[side].front().m_outVertRefIdx);
     XYZ const end = m_triStructure.getOutVertRefPosition(verts[side].back().m_outVertRefIdx);
     lengths[side] = (end - start).length();

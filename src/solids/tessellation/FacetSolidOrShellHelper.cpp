@@ -53,7 +53,8 @@ void FacetSolidOrShellHelper::clear() {
   m_faceFacetingInfos.clear();
   m_firstOutVertRefs.clear();
   m_triStructure.clear();
-  m_edgeSegCounts.clear();
+  m_edgeSegments.clear();
+  m_numSegments = 0;
 }
 
 // False: it can't get any finer.

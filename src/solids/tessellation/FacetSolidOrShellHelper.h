@@ -3,7 +3,7 @@
 
 #include <array>
 #include <map>
-#include <utility>
+#include <span>
 #include <vector>
 
 #include "basalt/Codes.h"
@@ -30,16 +30,18 @@ class FacetSolidOrShellHelper {
   Err triangulateShellComponent(FaceSet const& faces, TriangulatedShellComponent& out);
 
  private:
-  // A vertex on a piece of an edge between two points that the triangulations of both faces were given.
+  // An edge is cut into segments by the points that the triangulations of both faces were given.
+  struct EdgeSegments {
+    std::array<int, 2> m_counts{-1, -1};  // by side; -1: none
+    int m_first = -1;                     // their first number, counted as the loop on side 0 runs
+  };
   struct SegmentVertex {
+    int m_segment, m_side;
     int m_outVertRefIdx;
     double m_param;  // 0 to 1 in the edge's own direction
   };
-  // By side. The vertices are in order once both sides are measured.
-  using SegmentVertices = std::array<std::vector<SegmentVertex>, 2>;
-  // An edge and the number of its segment as the loop on side 0 runs.
-  using TriInputEdgeSeg = std::pair<Edge const*, int>;
-  using EdgeSegVertsMap = std::map<TriInputEdgeSeg, SegmentVertices>;
+  // Those on one segment, by side and in their order along the edge.
+  using SegmentVertices = std::array<std::span<SegmentVertex const>, 2>;
 
   void clear();
   bool refineControl();
@@ -56,9 +58,11 @@ class FacetSolidOrShellHelper {
 
   // See ComputeJoiningInfo.cpp.
   Err computeJoiningInfo(TriangulationJoiningInfo* joiningInfo) const;
-  Err placeBoundaryVertices(int faceIdx, EdgeSegVertsMap* segments) const;
-  Err placeOnSegment(TriInputEdgeSegOnFace const& seg, SegmentVertex vert, EdgeSegVertsMap* segments) const;
-  Err measureSegment(SegmentVertices& verts, double* length) const;
+  Err placeBoundaryVertices(int faceIdx, std::vector<SegmentVertex>* verts) const;
+  Err placeOnSegment(TriInputEdgeSegOnFace const& seg, int outVertRefIdx, double param,
+                     std::vector<SegmentVertex>* verts) const;
+  std::vector<SegmentVertex> sortAlongSegments(std::vector<SegmentVertex> const& verts) const;
+  Err measureSegment(SegmentVertices const& verts, double* length) const;
   Err joinSegment(SegmentVertices const& verts, double length, TriangulationJoiningInfo* joiningInfo) const;
 
   Err combineFaceTriangulations(TriangulationJoiningInfo const& joiningInfo);
@@ -74,7 +78,8 @@ class FacetSolidOrShellHelper {
   Arr<FacetingInfo> m_faceFacetingInfos;
   Arr<int> m_firstOutVertRefs;  // of each face, and behind the last one
   TriangulationStructure m_triStructure;
-  std::map<Edge const*, std::array<int, 2>> m_edgeSegCounts;  // by side; -1: none
+  std::map<Edge const*, EdgeSegments> m_edgeSegments;
+  int m_numSegments = 0;
 };
 
 // With the check, a face with a side drawn together into a point is refused as ERR_SINGULAR.
