@@ -155,17 +155,45 @@ class HermiteSurf::PointProjector {
   // When no triangle lies under the point. A point beside the surface may have no foot at all: then the corner remains in
   // the outputs, although that is a failure.
   Err refineBestCorner(double* uv, double* dist) const {
-    double found = 0;
-    Err const err = m_surface.projectPntToSurfByNewton(m_pnt, m_bestCorner, uv, &found);
-    bool const hasFailed = err && err != ERR_SINGULAR;
-    if (hasFailed || (!err && found * found > m_bestSq + DOUBLE_EPS)) {
+    double found = UNSET_DOUBLE;
+    refineFrom(m_bestCorner, uv, &found);
+    refineAroundPole(uv, &found);
+    bool const hasFoot = found < UNSET_DOUBLE;
+    if (!hasFoot || found * found > m_bestSq + DOUBLE_EPS) {
       double P[3];
       vecScale2d(m_bestCorner, 1, uv);
       m_surface.evaluate(uv, P);
       found = vecDist(P, m_pnt);
     }
     if (dist) *dist = found;
-    return hasFailed ? ERR_FAILURE : err;
+    return hasFoot ? ERR_SUCCESS : ERR_FAILURE;
+  }
+
+  // Changes the outputs only for a foot that is nearer than theirs.
+  void refineFrom(UV const& start, double* uv, double* dist) const {
+    UV foot;
+    double footDist = 0;
+    Err const err = m_surface.projectPntToSurfByNewton(m_pnt, start, foot, &footDist);
+    if ((err && err != ERR_SINGULAR) || footDist >= *dist - DOUBLE_EPS) return;
+    vecScale2d(foot, 1, uv);
+    *dist = footDist;
+  }
+
+  // Newton's method doesn't get away from a best corner that is a pole, but the foot may lie on any side of it.
+  void refineAroundPole(double* uv, double* dist) const {
+    double D1[2][3];
+    m_surface.evaluate(m_bestCorner, nullptr, D1);
+    for (int const around : {0, 1}) {
+      if (vecLength(D1[around]) >= DOUBLE_EPS) continue;
+      int const away = 1 - around;
+      bool const isAtStart = m_bestCorner[away] < m_grid.m_box[0][away] + m_steps[away] / 2;
+      UV start = m_bestCorner;
+      start[away] += isAtStart ? m_steps[away] : -m_steps[away];
+      for (int k = 0; k < m_counts[around]; ++k) {
+        start[around] = m_grid.m_box[0][around] + k * m_steps[around];
+        refineFrom(start, uv, dist);
+      }
+    }
   }
 
   HermiteSurf const& m_surface;

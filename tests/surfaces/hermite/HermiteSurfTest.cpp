@@ -177,6 +177,34 @@ TEST(HermiteSurfTest, ProjectionKeepsSmallDistances) {
   EXPECT_LT(vecDist2d(found, uv), 1e-9);
 }
 
+// Newton's method likes to end at a pole, and doesn't get away from it.
+TEST(HermiteSurfTest, PolesDontHideNearerPlaces) {
+  auto const makeDisk = [](double bend) {
+    return HermiteSurf::create(5, 3,
+                               sample(4, 3,
+                                      [bend](int i, int j) {
+                                        double const radius = 2 - j, x = radius * std::cos(i * HALF_PI);
+                                        return XYZ(x, radius * std::sin(i * HALF_PI), -bend * x * x);
+                                      }),
+                               true, false);
+  };
+  UV found;
+  double dist = 0;
+  ASSERT_EQ(makeDisk(0)->projectPntToSurf(XYZ(10, 0.5, 1), found, &dist), ERR_SUCCESS);
+  EXPECT_LT(dist, 8.1);
+
+  Owner<HermiteSurf> const roof = makeDisk(0.3);
+  double corners[2][2];
+  ASSERT_EQ(roof->getWorkingCorners(corners), ERR_SUCCESS);
+  for (int i = 0; i < 16; ++i) {
+    UV const uv(corners[1][0] * i / 16, corners[1][1] * 0.99);
+    XYZ P;
+    roof->evaluate(uv, P);
+    ASSERT_EQ(roof->projectPntToSurf(P + normalAt(*roof, uv) * 0.2, found, &dist), ERR_SUCCESS);
+    EXPECT_LT(dist, 0.2 + 1e-9) << i;
+  }
+}
+
 TEST(HermiteSurfTest, KnowsTheDirectionItIsSweptAlong) {
   Owner<HermiteSurf> const wall = interpolate(4, 3, [](int i, int j) { return XYZ(i, i * i, 2 * j); });
   EXPECT_TRUE(wall->isParallelToVec(XYZ(0, 0, -3)));
