@@ -3,6 +3,7 @@
 #include "Triangulation/creasing/CreasingDebug.h"
 #include "Triangulation/creasing/CreasingMarks.h"
 #include "basalt/diagnostics/Reports.h"
+#include "regions/DisjointIntSets.h"
 
 static char const A_SOURCE[] = "AutoCreasing";
 
@@ -43,16 +44,39 @@ static Err findSurroundings(WingedEdgeDataStructure const& faces, Arr<int> const
   return ERR_SUCCESS;
 }
 
+// Faces that would merge into one with a segment against it are discarded here, except those that segments enclose already:
+// they would be lost with it.
+static void discardBesideNegativeEdges(WingedEdgeDataStructure const& faces, Arr<int> const& marks,
+                                       Arr<bool> const& isEnclosed, Arr<bool>& discard) {
+  DisjointIntSets merged(discard.size());
+  Arr<bool> hasNegativeEdge(discard.size());
+  auto const isKept = [&](int face) { return face >= 0 && !discard[face]; };
+  for (WingedEdgeDataStructure::Edge const& edge : faces.getEdges())
+    if (isKept(edge.faceLeft) && isKept(edge.faceRight)) merged.makeUnion(edge.faceLeft, edge.faceRight);
+  for (int e = 0; e < marks.size(); ++e) {
+    WingedEdgeDataStructure::Edge const& edge = faces.getEdges()[e];
+    bool const isLeftKept = isKept(edge.faceLeft);
+    if (isLeftKept == isKept(edge.faceRight)) continue;
+    if (marks[e] == (isLeftKept ? CM_BACKWARD_SEGMENT : CM_FORWARD_SEGMENT))
+      hasNegativeEdge[merged.findKing(isLeftKept ? edge.faceLeft : edge.faceRight)] = true;
+  }
+  for (int face = 0; face < discard.size(); ++face)
+    discard[face] = discard[face] || (!isEnclosed[face] && hasNegativeEdge[merged.findKing(face)]);
+}
+
 static Err identifyFacesWithABoundaryEdgeOrAllNegativeEdges(WingedEdgeDataStructure const& faces, Arr<int> const& marks,
                                                             Arr<bool>& discard) {
   discard.resize(faces.getNumFaces());
+  Arr<bool> isEnclosed(discard.size());
   for (int face = 0; face < discard.size(); ++face) {
     Surroundings around;
     if (findSurroundings(faces, marks, face, around)) {
       return A_FAIL(ERR_FAILURE, 8, "Error in AutoCreasing::identifyFacesWithABoundaryEdgeOrAllNegativeEdges");
     }
     discard[face] = around.hasContour || !around.hasSegmentAlong;
+    isEnclosed[face] = !discard[face] && !around.hasSegmentAgainst;
   }
+  discardBesideNegativeEdges(faces, marks, isEnclosed, discard);
   return ERR_SUCCESS;
 }
 

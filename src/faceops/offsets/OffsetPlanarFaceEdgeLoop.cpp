@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "basalt/Vectors.h"
 #include "basalt/diagnostics/DebugMode.h"
 #include "basalt/diagnostics/Reports.h"
 #include "curves/loops/CurveLoop.h"
@@ -49,6 +50,8 @@ class PlanarLoopOffsetter {
   double findDistance(int edgeTag);
   Err makeOffsetCurve(GCurve const& curve, double distance, Owner<GCurve>* out);
   Err trim(OwnerArr<CurveLoop>& result);
+  void removeLoopsBesideEdges(OwnerArr<CurveLoop>& result) const;
+  bool isBesideEdge(XYZ const& pnt) const;
   Err validate(OwnerArr<CurveLoop>& result) const;
   bool isEnlarged() const { return m_edgeOffsets ? m_grows : m_offset > 0; }
 
@@ -63,6 +66,7 @@ class PlanarLoopOffsetter {
   bool m_isCCW;
   bool m_useTags = false;
   CurveLoop m_edgeCurves{/*open=*/false}, m_offsetCurves{/*open=*/false};
+  Arr<double> m_distances;  // of the edge curves
   bool m_hasShortCurves = false;
   bool m_hasFixedEdges = false;
   bool m_grows = false, m_shrinks = false;  // by offsets of single edges
@@ -93,6 +97,7 @@ Err PlanarLoopOffsetter::run(bool ignoreTags, OwnerArr<CurveLoop>& result) {
   if (offsetEdges()) return ERR_FAILURE;
   if (!m_edgeCurves.first()) return ERR_SUCCESS;
   if (trim(result)) return ERR_FAILURE;
+  removeLoopsBesideEdges(result);
   if (result.empty()) {
     if (isEnlarged()) A_WARN(8, "Very strange - by being enlarged a loop was offset into nothing");
     return ERR_SUCCESS;
@@ -128,7 +133,9 @@ Err PlanarLoopOffsetter::offsetEdge(Edge const* edge, int position) {
     A_WARN(5, "A face with a suspiciously short edge is being offset");
 
   Owner<GCurve> offsetCurve;
-  if (Err const err = makeOffsetCurve(*curve, findDistance(edge->getTag()), &offsetCurve)) return err;
+  double const distance = findDistance(edge->getTag());
+  if (Err const err = makeOffsetCurve(*curve, distance, &offsetCurve)) return err;
+  m_distances.append(distance);
   m_edgeCurves.appendOwned(std::move(curve));
   if (!offsetCurve) return ERR_SUCCESS;
   int const key = m_useTags ? edge->getTag() : position;
@@ -199,6 +206,43 @@ Err PlanarLoopOffsetter::trim(OwnerArr<CurveLoop>& result) {
                                     inFace ? nullptr : plane, /*registerCurves=*/false))
     return A_FAIL(ERR_FAILURE, 8, "Did not manage to trim the offset loop");
   return ERR_SUCCESS;
+}
+
+// Where the loop shrinks from all sides past its middle, the offset curves may close again around nothing.
+void PlanarLoopOffsetter::removeLoopsBesideEdges(OwnerArr<CurveLoop>& result) const {
+  if (*std::min_element(m_distances.begin(), m_distances.end()) >= 0) return;
+  for (int i = result.size() - 1; i >= 0; --i) {
+    for (Owner<GCurve> const& curve : result[i]->getCurves()) {
+      XYZ middle;
+      curve->evaluate(/*normalized=*/true, 0.5, middle);
+      if (!isBesideEdge(middle)) continue;
+      result.remove(i);
+      break;
+    }
+  }
+}
+
+// Whether an edge has moved over the point, or the point is closer to a corner than any edge has moved.
+bool PlanarLoopOffsetter::isBesideEdge(XYZ const& pnt) const {
+  double const tol = m_tols.getVertexEps(), least = -*std::max_element(m_distances.begin(), m_distances.end());
+  XYZ normal;
+  m_face.evaluate(UV(), /*pnt=*/nullptr, /*d1=*/nullptr, /*d2=*/nullptr, normal);
+  for (int i = 0; i < m_distances.size(); ++i) {
+    GCurve const& edge = *m_edgeCurves.getCurves()[i];
+    XYZ start, end, foot, dir, inwards;
+    edge.evaluate(/*normalized=*/true, 0, start);
+    edge.evaluate(/*normalized=*/true, 1, end);
+    if (vecDist(start, pnt) < least - tol) return true;
+    double t, dist;
+    bool isInside = false;
+    if (edge.projectPoint(pnt, foot, &t, /*normalized=*/false, &dist, &isInside) || !isInside ||
+        dist >= -m_distances[i] - tol || vecDist(foot, start) < tol || vecDist(foot, end) < tol)
+      continue;
+    edge.evaluate(/*normalized=*/false, t, /*P=*/nullptr, dir);
+    vecCross(normal, dir, inwards);
+    if (!inwards.unit() && vecDot(inwards, pnt - foot) * (m_isCCW ? 1 : -1) > tol) return true;
+  }
+  return false;
 }
 
 Err PlanarLoopOffsetter::validate(OwnerArr<CurveLoop>& result) const {

@@ -91,7 +91,9 @@ Err CurveLoopFaceRegionHelper::createCurveLoopsFromRegions(OwnerArr<CurveLoop>& 
   for (FaceRegionFace const& region : getRegions()) {
     for (Arr<FaceRegionNode*> const& loopNodes : region.m_loops) {
       Owner<CurveLoop> loop;
-      if (createCurveLoopFromRegionLoop(loopNodes, &loop)) return ERR_FAILURE;
+      Err const err = createCurveLoopFromRegionLoop(loopNodes, &loop);
+      if (err == ERR_INVALID_RESULT) continue;
+      if (err) return ERR_FAILURE;
       result.append(std::move(loop));
     }
   }
@@ -129,8 +131,9 @@ Err CurveLoopFaceRegionHelper::createCurvePieceForSection(Arr<FaceRegionNode*> c
   double range[2];
   if (Err const err = projectNode(start, *piece, &range[0])) return err;
   if (Err const err = projectNode(end, *piece, &range[1])) return err;
+  // Two curves that run against each other at one place have nothing between them, but seem to enclose both sides.
   if (range[1] - range[0] <= DOUBLE_EPS)
-    return A_FAIL(ERR_FAILURE, 8, "Unexpected error: Inverted or zerolength curve segment");
+    return A_FAIL(ERR_INVALID_RESULT, 8, "Unexpected error: Inverted or zerolength curve segment");
   piece->boundCurve(range);
   if (sectionId != 0) {
     piece->setTag(m_generator->updateForCurve(m_registerCurves ? piece.get() : nullptr,

@@ -95,6 +95,7 @@ TEST(AutoCreasing, DividesSquare) {
     ACDiagonalSwapCriteria criteria = ACDiagonalSwapNone;
   } cases[] = {
       {{flat, {all}}, {{all}}},
+      {{flat, {all}}, {{all}}},
       {{makeSquare(0, 0, 1, 1), {all}}, {{all}}},
       {{roof, {all}}, across0, {}, false, ACDiagonalSwapShorter},
       {{roof, {all}}, across1, {}, false, ACDiagonalSwapHigher},
