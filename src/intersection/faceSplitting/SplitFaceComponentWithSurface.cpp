@@ -2,9 +2,11 @@
 
 #include "basalt/diagnostics/Reports.h"
 #include "intersection/edgeCrossings/EdgeEnds.h"
+#include "intersection/faceSplitting/FindCutsAlongSurface.h"
 #include "intersection/faceSplitting/SplitFaceCallback.h"
 #include "intersection/faceSplitting/SplitFaceWithXSegs.h"
-#include "intersection/faceSurface/IntersectFaceWithSurface.h"
+#include "intersection/faceSurface/FaceSurfXSeg.h"
+#include "intersection/faceSurface/IntersectFaceWithSurfaceOptions.h"
 #include "topology/Orientation.h"
 #include "topology/faces/Face.h"
 #include "topology/faces/RemoveLoopFromFace.h"
@@ -73,7 +75,7 @@ Err splitFaceComponentWithSurface(Geometry* geom, Face* face, Surface const& sur
   if (!geom || !face || !newFaces) return ERR_BAD_ARGUMENTS;
   auto const options = IntersectFaceWithSurfaceOptions().setOmitTangentialXSegs(true);
   Arr<FaceSurfXSeg> xSegs;
-  if (Err const err = intersectFaceWithSurface(*face, surface, geom->getTessEpsCntrl(), &xSegs, &options)) return err;
+  if (Err const err = findCutsAlongSurface(*face, surface, geom->getTessEpsCntrl(), options, &xSegs)) return err;
   if (nearestComponentOnly && xSegs.size() >= 2) {
     keepXSegNearestToPnt(face, &xSegs, pnt);
     if (xSegs.size() != 1) return ERR_FAILURE;

@@ -1,5 +1,8 @@
 #include "intersection/faceSplitting/SplitFaceWithXSegs.h"
 
+#include <algorithm>
+
+#include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "faceops/repair/RelinkEdgesOnFace.h"
 #include "history/FaceHist.h"
@@ -8,10 +11,13 @@
 #include "intersection/edgeCrossings/NeighbourAtEnd.h"
 #include "intersection/edgeEditing/VertexInfo2d.h"
 #include "intersection/faceSplitting/ClassifyEdgesForSplit.h"
+#include "intersection/faceSplitting/FindCutsAlongSurface.h"
 #include "intersection/faceSplitting/HistForSplittingEdgeGenerator.h"
 #include "intersection/faceSplitting/SplitFaceCallback.h"
-#include "intersection/faceSurface/IntersectFaceWithSurface.h"
+#include "intersection/faceSurface/FaceSurfXSeg.h"
+#include "intersection/faceSurface/IntersectFaceWithSurfaceOptions.h"
 #include "intersection/faceSurface/XSegIsCoincWithEdges.h"
+#include "surfaces/Surface.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
 #include "topology/loops/EdgeLoopIter.h"
@@ -47,7 +53,7 @@ Err splitFaceWithSurface(Geometry* geom, Face* face, Surface const& surface, boo
   if (!geom || !face || !newFaces) return ERR_BAD_ARGUMENTS;
   auto const options = IntersectFaceWithSurfaceOptions().setFlipSurfaceNormal(flipSurfaceNormal);
   Arr<FaceSurfXSeg> xSegs;
-  if (Err const err = intersectFaceWithSurface(*face, surface, geom->getTessEpsCntrl(), &xSegs, &options)) return err;
+  if (Err const err = findCutsAlongSurface(*face, surface, geom->getTessEpsCntrl(), options, &xSegs)) return err;
   SplitFaceWithSurfaceCallback const callback(face, &surface, /*flipSides=*/false);
   SplitFaceWithFlippedSurfaceCallback const flippedCallback(face, &surface);
   return splitFaceWithXSegs(geom, face, flipSurfaceNormal ? flippedCallback : callback, xSegs, keepInputFace, newFaces,
@@ -128,13 +134,38 @@ class FaceSplitter {
       } else {
         hist = EdgeHist(GridEdge, i, edgeHistId, -1);
       }
-      Edge* const edge = makeEdgeFromXSeg(m_xSegs[i], m_face, /*flip=*/false, &m_geom, &hist);
+      FaceSurfXSeg cut = m_xSegs[i];
+      if (!cut.m_edgePnts.empty()) {
+        moveToVertex(m_vertices[m_vertexOfEnd[i][0]], cut.m_edgePnts.front()[0]);
+        moveToVertex(m_vertices[m_vertexOfEnd[i][1]], cut.m_edgePnts.back()[0]);
+      }
+      Edge* const edge = makeEdgeFromXSeg(cut, m_face, /*flip=*/false, &m_geom, &hist);
       if (!edge) return ERR_FAILURE;
       m_newEdges.append(edge);
       m_vertices[m_vertexOfEnd[i][0]].m_pntsOnNewEdges.append(PntOnEdge(edge, 0, edge->m_first));
       m_vertices[m_vertexOfEnd[i][1]].m_pntsOnNewEdges.append(PntOnEdge(edge, 1, edge->m_last));
     }
     return ERR_SUCCESS;
+  }
+
+  // A cut may end within the tolerance of a corner or of another cut, but on the far side of an edge that begins there. It
+  // would cross that edge.
+  void moveToVertex(VertexInfo2d const& vertex, double* uv) const {
+    UV const end(uv);
+    if (m_face->getSurface()->isSingularPoint(end)) return;  // the parameters there tell the cut's direction
+    UV nearest;
+    double dist = UNSET_DOUBLE;
+    for (PntOnEdge const& pnt : vertex.m_pntsOnEdges) {
+      Edge const& edge = *pnt.m_pEdge;  // ends here, now that the boundary is divided
+      UV const corner((pnt.m_edgeParam < 0.5 ? edge.m_first : edge.m_last)[edge.getSide(m_face)]);
+      double const distOfCorner = vecDist2d(corner, end);
+      if (distOfCorner >= dist) continue;
+      dist = distOfCorner;
+      nearest = corner;
+    }
+    XYZ middle;
+    m_face->evaluate((nearest + end) * 0.5, middle);
+    if (vecDist(middle, vertex.m_pnt) <= m_geom.getVertexTol()) std::copy_n(static_cast<double*>(nearest), 2, uv);
   }
 
   Err moveBoundaryEdges() {

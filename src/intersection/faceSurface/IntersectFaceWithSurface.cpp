@@ -84,16 +84,21 @@ void removeTangentialXSegs(Face const& face, Surface const& surface, Arr<FaceSur
   xSegs->resize(static_cast<int>(last - xSegs->begin()));
 }
 
-// allLost: pieces begin at the boundary, but none of them could be followed.
+// How much of the intersection became pieces.
+struct Yield {
+  bool allLost = false;        // pieces begin at the boundary, but none of them could be followed
+  bool mayLackPieces = false;  // the surface meets the boundary at places where no piece begins or ends
+};
+
 Err findXSegs(Face const& face, Surface const& surface, TessEpsCntrl const& tols,
-              IntersectFaceWithSurfaceOptions const* options, Arr<FaceSurfXSeg>* xSegs, bool* allLost) {
-  *allLost = false;
+              IntersectFaceWithSurfaceOptions const* options, Arr<FaceSurfXSeg>* xSegs, Yield* yield) {
   if (!xSegs) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for intersectFaceWithSurface.");
   xSegs->clear();
   Surface const* const faceSurface = face.getSurface();
   if (!faceSurface) return A_FAIL(ERR_FAILURE, 5, "Input face has no surface.");
   DirectionsFromBoundary from;
   if (findDirections(face, surface, tols, options, &from)) return ERR_FAILURE;
+  yield->mayLackPieces = from.m_noDirection || from.m_dirs.size() == 1;
   if (from.m_dirs.size() < 2) return ERR_SUCCESS;
 
   Arr<XSegEnds> pairs;
@@ -103,7 +108,8 @@ Err findXSegs(Face const& face, Surface const& surface, TessEpsCntrl const& tols
                                 from.m_dirs, from.m_entryKinds, xSegs)) {
     return ERR_FAILURE;
   }
-  *allLost = xSegs->empty();
+  yield->allLost = xSegs->empty();
+  yield->mayLackPieces = from.m_noDirection || 2 * xSegs->size() < from.m_dirs.size();
   if (options && options->omitTangentialXSegs()) removeTangentialXSegs(face, surface, xSegs);
   return ERR_SUCCESS;
 }
@@ -111,16 +117,19 @@ Err findXSegs(Face const& face, Surface const& surface, TessEpsCntrl const& tols
 }
 
 Err intersectFaceWithSurface(Face const& face, Surface const& surface, TessEpsCntrl const& tols,
-                             Arr<FaceSurfXSeg>* xSegs, IntersectFaceWithSurfaceOptions const* options) {
-  bool allLost;
-  return findXSegs(face, surface, tols, options, xSegs, &allLost);
+                             Arr<FaceSurfXSeg>* xSegs, IntersectFaceWithSurfaceOptions const* options,
+                             bool* mayLackPieces) {
+  Yield yield;
+  Err const err = findXSegs(face, surface, tols, options, xSegs, &yield);
+  if (mayLackPieces) *mayLackPieces = yield.mayLackPieces;
+  return err;
 }
 
 Err intersectFaceWithSurfaceOrFail(Face const& face, Surface const& surface, TessEpsCntrl const& tols,
                                    Arr<FaceSurfXSeg>* xSegs) {
-  bool allLost;
-  if (Err const err = findXSegs(face, surface, tols, /*options=*/nullptr, xSegs, &allLost)) return err;
-  return allLost ? ERR_FAILURE : ERR_SUCCESS;
+  Yield yield;
+  if (Err const err = findXSegs(face, surface, tols, /*options=*/nullptr, xSegs, &yield)) return err;
+  return yield.allLost ? ERR_FAILURE : ERR_SUCCESS;
 }
 
 Err intersectFaceWithSurface_DEBUG(Face const& face, Surface const& surface, TessEpsCntrl const& tols,

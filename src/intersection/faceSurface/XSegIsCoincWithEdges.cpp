@@ -22,36 +22,72 @@ Edge const* findNeighbourAtVertex(PntOnEdge const& pnt, Face const* face, double
   return getNeighbourAtEnd(pnt.m_pEdge, end, face).m_pEdge;
 }
 
-// How many stretches of the edge the piece shares; -1 after a failure.
-int countOverlaps(Edge const& xSegEdge, Edge const* edge, double tol) {
-  Arr<EdgeOverlap> overlaps;
-  if (findEdgeOverlaps(&xSegEdge, edge, tol, &overlaps))
-    return A_FAIL(-1, 5, "findEdgeOverlaps failed in xSegIsCoincWithEdges.");
-  return overlaps.size();
-}
+// Compares a piece with edges of the face.
+class PieceAlongEdges {
+ public:
+  PieceAlongEdges(FaceSurfXSeg const& xSeg, Face const* face, double tol)
+      : m_xSeg(xSeg),
+        m_face(face),
+        m_edge(/*geom=*/nullptr, /*hist=*/nullptr, const_cast<Face*>(face), /*face1=*/nullptr, /*flip=*/false,
+               xSeg.is3DArc()),
+        m_tol(tol) {
+    m_edge.setEdgePnts(xSeg.m_edgePnts, /*updateEnvelopes=*/false);
+    m_edge.set3DArc(xSeg.is3DArc());
+  }
 
-bool runsAlongEdgeOfAnEnd(Edge const& xSegEdge, FaceSurfXSeg const& xSeg, double tol) {
-  for (PntOnEdge const& pnt : xSeg.m_pntsOnEdge) {
-    if (!pnt.m_pEdge) {
-      A_WARN(5, "Null edge for xSeg.");
-      continue;
+  bool followsEdgeOfAnEnd() const {
+    for (PntOnEdge const& pnt : m_xSeg.m_pntsOnEdge) {
+      if (!pnt.m_pEdge) {
+        A_WARN(5, "Null edge for xSeg.");
+        continue;
+      }
+      int const count = countOverlaps(pnt.m_pEdge);
+      if (count < 0) return false;
+      if (count == 1) return true;
     }
-    int const count = countOverlaps(xSegEdge, pnt.m_pEdge, tol);
-    if (count < 0) return false;
-    if (count == 1) return true;
+    return false;
   }
-  return false;
-}
 
-bool runsAlongEdgesBetweenVertices(Edge const& xSegEdge, FaceSurfXSeg const& xSeg, Face const* face,
-                                   Edge const* const (&neighbours)[2], double tol) {
-  if (neighbours[0] == neighbours[1]) return areEdgesCoincident(&xSegEdge, neighbours[0], tol);
-  if (neighbours[0]->next(face) == neighbours[1] || neighbours[1]->next(face) == neighbours[0]) {
-    return countOverlaps(xSegEdge, neighbours[0], tol) == 1 && countOverlaps(xSegEdge, neighbours[1], tol) == 1;
+  bool followsEdgesBetweenVertices(Edge const* const (&neighbours)[2]) const {
+    if (neighbours[0] == neighbours[1]) return areEdgesCoincident(&m_edge, neighbours[0], m_tol);
+    if (neighbours[0]->next(m_face) == neighbours[1] || neighbours[1]->next(m_face) == neighbours[0]) {
+      return countOverlaps(neighbours[0]) == 1 && countOverlaps(neighbours[1]) == 1;
+    }
+    int const count = countOverlaps(m_xSeg.m_pntsOnEdge[0].m_pEdge);
+    return count > 0 || (count == 0 && countOverlaps(neighbours[0]) > 0);
   }
-  int const count = countOverlaps(xSegEdge, xSeg.m_pntsOnEdge[0].m_pEdge, tol);
-  return count > 0 || (count == 0 && countOverlaps(xSegEdge, neighbours[0], tol) > 0);
-}
+
+ private:
+  // How many stretches of the edge the piece shares; -1 after a failure. A piece that meets the edge at a small angle keeps
+  // within the tolerance of it for a while, and then crosses the face: that is no stretch.
+  int countOverlaps(Edge const* edge) const {
+    Arr<EdgeOverlap> overlaps;
+    if (findEdgeOverlaps(&m_edge, edge, m_tol, &overlaps))
+      return A_FAIL(-1, 5, "findEdgeOverlaps failed in xSegIsCoincWithEdges.");
+    if (overlaps.size() == 1 && !holdsMiddle(overlaps[0]) && isMiddleInsideFace()) return 0;
+    return overlaps.size();
+  }
+
+  double getMiddle() const {
+    int const last = m_edge.numPnts() - 1;
+    return last < 2 ? 0.5 : static_cast<double>(last / 2) / last;  // at a stored point, which is exact
+  }
+  bool holdsMiddle(EdgeOverlap const& overlap) const {
+    double const* const range = overlap.m_edgeParams[0];
+    return (range[0] - getMiddle()) * (range[1] - getMiddle()) <= 0;
+  }
+  bool isMiddleInsideFace() const {
+    EdgePnt middle;
+    PntWithinState state = PNT_OUTSIDE;
+    return !m_edge.evalUV(getMiddle(), &middle) && !m_face->isPntWithinFace(middle[0], m_tol, &state) &&
+           state == PNT_INSIDE;
+  }
+
+  FaceSurfXSeg const& m_xSeg;
+  Face const* m_face;
+  Edge m_edge;
+  double m_tol;
+};
 
 }
 
@@ -66,12 +102,8 @@ bool xSegIsCoincWithEdges(FaceSurfXSeg const& xSeg, Face const* face, double tol
   }
 
   if (xSeg.m_edgePnts.size() < 2) return A_FAIL(false, 5, "xSegIsCoincWithEdges cannot create a temporary edge.");
-  Edge xSegEdge(/*geom=*/nullptr, /*hist=*/nullptr, const_cast<Face*>(face), /*face1=*/nullptr, /*flip=*/false,
-                xSeg.is3DArc());
-  xSegEdge.setEdgePnts(xSeg.m_edgePnts, /*updateEnvelopes=*/false);
-  xSegEdge.set3DArc(xSeg.is3DArc());
-  return joinsVertices ? runsAlongEdgesBetweenVertices(xSegEdge, xSeg, face, neighbours, tol)
-                       : runsAlongEdgeOfAnEnd(xSegEdge, xSeg, tol);
+  PieceAlongEdges const piece(xSeg, face, tol);
+  return joinsVertices ? piece.followsEdgesBetweenVertices(neighbours) : piece.followsEdgeOfAnEnd();
 }
 
 void findXSegsNotCoincWithEdges(Arr<FaceSurfXSeg> const& xSegs, Face const* face, double tol,

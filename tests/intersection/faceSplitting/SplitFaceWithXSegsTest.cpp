@@ -14,6 +14,7 @@
 #include "intersection/faceSplitting/HistForSplittingEdgeGenerator.h"
 #include "intersection/faceSplitting/SplitFaceCallback.h"
 #include "intersection/faceSurface/IntersectFaceWithSurface.h"
+#include "surfaces/analytic/CylSurf.h"
 #include "surfaces/analytic/Plane.h"
 #include "topology/SampleSolids.h"
 #include "topology/geometry/FaceIter.h"
@@ -138,6 +139,50 @@ TEST(SplitFaceWithXSegsTest, LoopsMayTouchOnThePlane) {
     ASSERT_EQ(split(*sheet, getFace(*sheet, 0), Plane(XYZ(0, 1, 0), XYZ(0, 2, 0)), pieces), ERR_SUCCESS);
     EXPECT_NEAR(getArea(pieces[0]), 5, 1e-9);
     EXPECT_NEAR(getArea(pieces[1]), 3, 1e-9);
+  }
+}
+
+// Closer to it than the tolerance, or at an angle so small that the cut keeps within the tolerance of an edge for a while.
+TEST(SplitFaceWithXSegsTest, PlanesMayPassBesideCorners) {
+  struct {
+    char const* name;
+    std::vector<UV> polygon;
+    UV from, to;  // of the cut
+    double areas[2];
+  } const cases[] = {
+      {"past the inner corner of an L",
+       {{0, 0}, {4, 0}, {4, 2}, {2, 2}, {2, 4}, {0, 4}},
+       {2, 2.0001},
+       {1.5, 0},
+       {7.5, 4.5}},
+      {"off the tip of a wedge", {{0, 0}, {4, 1}, {4, 4}, {0, 4}}, {0, -1.5e-5}, {4, 1.2}, {0.4, 13.6}},
+  };
+  for (auto const& test : cases) {
+    SCOPED_TRACE(test.name);
+    Owner<Geometry> const sheet = makeSheet({test.polygon});
+    UV const along = test.to - test.from;
+    Face* pieces[2];
+    ASSERT_EQ(
+        split(*sheet, getFace(*sheet, 0), Plane(XYZ(-along.v, along.u, 0), XYZ(test.from.u, test.from.v, 0)), pieces),
+        ERR_SUCCESS);
+    for (int side : {0, 1}) {
+      EXPECT_NEAR(getArea(pieces[side]), test.areas[side], 1e-3);
+      EXPECT_TRUE(pieces[side] && pieces[side]->validate(TessEpsCntrl(), nullptr));
+    }
+  }
+}
+
+// The cut would have to lead from one side of the seam to the other, which are one place.
+TEST(SplitFaceWithXSegsTest, FacesOverAFullTurnAreNotCutAcross) {
+  for (XYZ const& normal : {XYZ(0, 0, 1), XYZ(0.3, 0.2, 1)}) {
+    Owner<Geometry> const tube =
+        makePatch(Owner<Surface>(new CylSurf(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(), 1)), {0, 0}, {TWO_PI, 2});
+    Face* const face = getFace(*tube, 0);
+    int const numEdges = countEdges(face);
+    Face* pieces[2];
+    EXPECT_EQ(split(*tube, face, Plane(normal, XYZ(0, 0, 1)), pieces, {/*keepInputFace=*/false}), ERR_FAILURE);
+    EXPECT_TRUE(face->isActive());
+    EXPECT_EQ(countEdges(face), numEdges);
   }
 }
 

@@ -1,0 +1,122 @@
+#include "intersection/faceSplitting/FindCutsAlongSurface.h"
+
+#include <algorithm>
+
+#include "basalt/Vectors.h"
+#include "basalt/diagnostics/Reports.h"
+#include "intersection/faceSurface/IntersectFaceWithSurface.h"
+#include "pictor/curves/Tolerances.h"
+#include "surfaces/Surface.h"
+#include "topology/Orientation.h"
+#include "topology/faces/Face.h"
+#include "topology/loops/EdgeLoopIter.h"
+
+static char const A_SOURCE[] = "FaceInt";
+
+namespace {
+
+// Follows a loop and finds where it crosses the surface, at its stored points.
+class BoundaryWalk {
+ public:
+  BoundaryWalk(Arr<FaceSurfXSeg> const& cuts, Face const& face, Surface const& surface, double tol)
+      : m_cuts(cuts), m_face(face), m_surface(surface), m_tol(tol) {}
+
+  bool isDivided(EdgeLoop const* loop) {
+    for (ConstEdgeLoopIter it(loop); !it.isDone(); it.increment()) follow(*it.data(), /*untilOnSide=*/false);
+    // Back to the first point beside the surface.
+    for (ConstEdgeLoopIter it(loop); !it.isDone() && !loop->isOpen(); it.increment())
+      if (follow(*it.data(), /*untilOnSide=*/true)) break;
+    return m_crossings.empty();
+  }
+
+ private:
+  // True when it has stopped.
+  bool follow(Edge const& edge, bool untilOnSide) {
+    int const side = edge.getSide(&m_face), last = edge.numPnts() - 1;
+    for (int i = 0; i <= last; ++i) {
+      if (i > 0 && hasCutBetween(edge, toLoopParam(&edge, side, (i - 1.0) / last),
+                                 toLoopParam(&edge, side, static_cast<double>(i) / last))) {
+        m_isCut = true;
+      }
+      if (moveTo(getPntAlongLoop(&edge, side, i)) && untilOnSide) return true;
+    }
+    return false;
+  }
+
+  bool hasCutBetween(Edge const& edge, double from, double to) const {
+    return std::any_of(m_cuts.begin(), m_cuts.end(), [&](FaceSurfXSeg const& cut) {
+      return std::any_of(cut.m_pntsOnEdge, cut.m_pntsOnEdge + 2, [&](PntOnEdge const& end) {
+        double const param = std::clamp(end.m_edgeParam, 0.0, 1.0);
+        return end.m_pEdge == &edge && param >= std::min(from, to) && param <= std::max(from, to);
+      });
+    });
+  }
+
+  // False for a point on the surface.
+  bool moveTo(UV const& uv) {
+    Stop stop{uv};
+    XYZ pnt;
+    double foot[2];
+    m_face.evaluate(uv, pnt);
+    if (m_surface.getPointPositionWithRespectToSurface(pnt, &stop.side) || stop.side == PNT_ON_BOUNDARY ||
+        m_surface.projectPntToSurf(pnt, foot, &stop.dist) || stop.dist <= m_tol) {
+      m_onSurface = uv;
+      m_isOnSurface = true;
+      return false;
+    }
+    if (m_last.side != PNT_ON_BOUNDARY && stop.side != m_last.side && !m_isCut) {
+      double const share = m_last.dist / (m_last.dist + stop.dist);
+      addCrossing(m_isOnSurface ? m_onSurface : m_last.uv + (uv - m_last.uv) * share);
+    }
+    m_last = stop;
+    m_isCut = m_isOnSurface = false;
+    return true;
+  }
+
+  // Between two crossings at one place a corner reaches through the surface. It is too small to be cut off.
+  void addCrossing(UV const& uv) {
+    if (!m_crossings.empty() && areAtOnePlace(m_crossings.back(), uv)) {
+      m_crossings.resize(m_crossings.size() - 1);
+    } else {
+      m_crossings.append(uv);
+    }
+  }
+
+  // Not on the two sides of a seam.
+  bool areAtOnePlace(UV const& a, UV const& b) const {
+    XYZ start, middle, end;
+    m_face.evaluate(a, start);
+    m_face.evaluate((a + b) * 0.5, middle);
+    m_face.evaluate(b, end);
+    return vecDist(start, end) <= m_tol && vecDist(start, middle) <= m_tol;
+  }
+
+  struct Stop {
+    UV uv;
+    PntWithinState side = PNT_ON_BOUNDARY;
+    double dist = 0;  // from the surface
+  };
+
+  Arr<FaceSurfXSeg> const& m_cuts;
+  Face const& m_face;
+  Surface const& m_surface;
+  double m_tol;
+  Stop m_last;  // the last point beside the surface, and what came since:
+  bool m_isCut = false, m_isOnSurface = false;
+  UV m_onSurface;
+  Arr<UV> m_crossings;  // that no cut meets
+};
+
+}
+
+Err findCutsAlongSurface(Face const& face, Surface const& surface, TessEpsCntrl const& tols,
+                         IntersectFaceWithSurfaceOptions const& options, Arr<FaceSurfXSeg>* cuts) {
+  bool mayLackCuts = false;
+  if (Err const err = intersectFaceWithSurface(face, surface, tols, cuts, &options, &mayLackCuts)) return err;
+  if (!mayLackCuts) return ERR_SUCCESS;
+  for (EdgeLoop const* loop = face.getFirstLoop(); loop; loop = loop->nextLoop()) {
+    if (!BoundaryWalk(*cuts, face, surface, tols.getVertexEps()).isDivided(loop))
+      return A_FAIL(ERR_FAILURE, 5, "Cannot split a face where a cut along the surface is missing.");
+  }
+  return ERR_SUCCESS;
+}
