@@ -169,6 +169,7 @@ class FillRegionStage {
     face.appendToTree(*tree, m_perspective);
     Arr<LineVHLR const* const*> lines;
     findLinesOver(box, lines);
+    OwnerArr<LineVHLR> others;
     for (LineVHLR const* const* place : lines) {
       LineVHLR const* const line = *place;
       Arr<double> params;
@@ -180,8 +181,14 @@ class FillRegionStage {
       OwnerArr<LineVHLR> pieces;
       makePieces(*line, params, pieces, m_perspective, /*forceParametric=*/true, /*paramsArePieceLocal=*/true);
       for (int i = 0; i < pieces.size(); ++i)
-        if (isOverFace(*pieces[i], face)) out.append(std::move(pieces.slot(i)));
+        (isOverFace(*pieces[i], face) ? out : others).append(std::move(pieces.slot(i)));
     }
+    // Regions are bounded by the chords of the outline, and a curved face may end short of them. What covers it doesn't
+    // close without the pieces in between.
+    if (out.empty()) return;
+    for (int i = 0; i < others.size(); ++i)
+      if (!boundsFace(*others[i], face) && isInsideOutline(*others[i], *tree, box))
+        out.append(std::move(others.slot(i)));
   }
 
   // In rising order.
@@ -218,6 +225,31 @@ class FillRegionStage {
     double pnt[3], hit[3], dist;
     line.getTestPoint(pnt, line.m_start, line.m_end);
     return face.intersectViewRay(pnt, m_perspective, hit, &dist);
+  }
+
+  static bool boundsFace(LineVHLR const& line, FaceVHLR const& face) {
+    FaceVHLR const* const base = face.getBaseFace();
+    return line.liesOnFace(face) || (base && line.liesOnFace(*base));
+  }
+
+  // As the line and the outline are drawn. An outline that the near plane has opened surrounds nothing.
+  bool isInsideOutline(LineVHLR const& line, GQuadTree const& outline, Outline const& box) const {
+    Arr<double[3]> pnts;
+    line.getViewPoints(pnts, m_perspective);
+    int const middle = pnts.size() / 2;
+    XYZ const pnt = (XYZ(pnts[middle - 1]) + XYZ(pnts[middle])) * 0.5;
+    XYZ const left(box.m_min[0], pnt.y, pnt.z), right(box.m_max[0], pnt.y, pnt.z);
+    GFastArray found;
+    outline.find(GQuadTreeLine(nullptr, left, right, /*object=*/nullptr, /*pos=*/1, /*posMax=*/2), found);
+    bool isOddBefore = false, isOddAfter = false;
+    for (int i = 0; i < found.size(); ++i) {
+      auto const& segment = *static_cast<GQuadTreeLine const*>(found[i]);
+      XYZ const start(segment.getStart()), end(segment.getEnd());
+      if ((start.y > pnt.y) == (end.y > pnt.y)) continue;
+      double const x = start.x + (end.x - start.x) * (pnt.y - start.y) / (end.y - start.y);
+      (x < pnt.x ? isOddBefore : isOddAfter) ^= true;
+    }
+    return isOddBefore && isOddAfter;
   }
 
   Arr<HolderVHLR*> const& m_holders;

@@ -75,6 +75,13 @@ TEST(ApplyVHLRTest, FillingsAreCutAroundWhatCoversThem) {
   }
 }
 
+double getFilledArea(GRep const& rep) {
+  double area = 0;
+  for (GFaceIter it(rep.getGeometry(), /*activeOnly=*/true); !it.isDone(); it.increment())
+    if (it.current()->getFilling()) area += static_cast<Face const*>(it.current())->computeArea(/*allowNegative=*/true);
+  return area;
+}
+
 // Next to the silhouettes the rims of the cylinder are cut twice: where they turn away, and by the side of the sheet.
 TEST(ApplyVHLRTest, FillingsAreCutAroundRoundBodies) {
   Trf turn, tilt;
@@ -90,10 +97,38 @@ TEST(ApplyVHLRTest, FillingsAreCutAroundRoundBodies) {
   run.add(filled.get());
   run.add(covering.get());
   run.run();
-  double area = 0;
-  for (GFaceIter it(filled->getGeometry(), /*activeOnly=*/true); !it.isDone(); it.increment())
-    if (it.current()->getFilling()) area += static_cast<Face const*>(it.current())->computeArea(/*allowNegative=*/true);
-  EXPECT_NEAR(area, 3.996 * 3 - (2 + PI / 4) * std::sqrt(2), 0.02);
+  EXPECT_NEAR(getFilledArea(*filled), 3.996 * 3 - (2 + PI / 4) * std::sqrt(2), 0.02);
+}
+
+// What is filled of one cylinder behind another one, which is moved aside.
+double getFilledWallArea(double shift) {
+  OwnerArr<GRep> reps;
+  HiddenLineRun run((GView()));
+  for (bool const isFilled : {true, false}) {
+    Owner<Geometry> body = makeCylinder(1, 2);
+    for (int i = 0; i < body->m_faces.size(); ++i)
+      if (isFilled && !getFace(*body, i)->isPlanar()) getFace(*body, i)->getFillingForWrite()->setFlags(0);
+    Trf turn, tilt;
+    (void)turn.setToRotation(0.5, XYZ(0, 0, 1));
+    (void)tilt.setToRotation(isFilled ? 0.8 : 0.9, XYZ(1, 0, 0));
+    EXPECT_EQ(body->transform(turn), ERR_SUCCESS);
+    EXPECT_EQ(body->transform(tilt), ERR_SUCCESS);
+    if (!isFilled) EXPECT_EQ(body->transform(makeShift({shift, 0.8, 5})), ERR_SUCCESS);
+    reps.append(makeRep(std::move(body)));
+    run.add(reps[reps.size() - 1]);
+  }
+  run.run();
+  return getFilledArea(*reps[0]);
+}
+
+// In between, the outline of the nearer one crosses the rim of the other where its chords leave the wall.
+TEST(ApplyVHLRTest, FillingsOfRoundBodiesAreCutAtTheirRims) {
+  double const before = getFilledWallArea(1.26), after = getFilledWallArea(1.33);
+  EXPECT_NEAR(before, after, 0.2);
+  for (double const shift : {1.28, 1.3, 1.312}) {
+    double const area = getFilledWallArea(shift);
+    EXPECT_TRUE(before < area && area < after) << shift << ": " << before << ' ' << area << ' ' << after;
+  }
 }
 
 // Nodes that a run has added.
