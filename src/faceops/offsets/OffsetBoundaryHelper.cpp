@@ -1,5 +1,6 @@
 #include "faceops/offsets/OffsetBoundaryHelper.h"
 
+#include "faceops/offsets/RepairPlanarOffsetLoop.h"
 #include "topology/faces/Face.h"
 #include "topology/loops/EdgeLoopIter.h"
 
@@ -26,10 +27,20 @@ Err OffsetBoundaryHelper::offsetFaceBoundary(OffsetBoundaryResult& result) {
   return ERR_SUCCESS;
 }
 
+static int countEdges(EdgeLoop const* loop) {
+  int count = 0;
+  for (ConstEdgeLoopIter it(loop); !it.isDone(); it.increment()) ++count;
+  return count;
+}
+
 Err OffsetBoundaryHelper::createOffsetCurveLoop(EdgeLoop const* loop, OffsetBoundaryResult& result) {
   Owner<CurveLoop> curves;
   OffsetCurveOrigins origins;
-  if (getOffsetCurves(loop, curves, &origins) || trimOffsetCurveLoop(curves.get(), origins)) return ERR_FAILURE;
+  if (getOffsetCurves(loop, curves, &origins)) return ERR_FAILURE;
+  bool const canRepair = curves->numCurves() > 1 && curves->numCurves() == countEdges(loop) && getFace()->isPlanar();
+  Owner<CurveLoop> const untrimmed = canRepair ? curves->copy(/*keepTags=*/true) : nullptr;
+  if (trimOffsetCurveLoop(curves.get(), origins)) return ERR_FAILURE;
+  if (canRepair && repairPlanarOffsetLoop(loop, *untrimmed, curves, origins)) return ERR_FAILURE;
   if (curves->numCurves() > 0 && getFace()->isNormalFlipped()) curves->flip();
   addOffsetLoopToResult(std::move(curves), origins, &result);
   return ERR_SUCCESS;

@@ -51,7 +51,7 @@ class PlanarLoopOffsetter {
   Err makeOffsetCurve(GCurve const& curve, double distance, Owner<GCurve>* out);
   Err trim(OwnerArr<CurveLoop>& result);
   void removeLoopsBesideEdges(OwnerArr<CurveLoop>& result) const;
-  bool isBesideEdge(XYZ const& pnt) const;
+  bool isBesideEdge(XYZ const& pnt, double distance) const;
   Err validate(OwnerArr<CurveLoop>& result) const;
   bool isEnlarged() const { return m_edgeOffsets ? m_grows : m_offset > 0; }
 
@@ -190,57 +190,42 @@ Err PlanarLoopOffsetter::trim(OwnerArr<CurveLoop>& result) {
   options.connectNonInt().alwaysIntersectPerpLines().gapTagHelper(&gapTagHelper);
   if (m_hasShortCurves) options.doNotRemoveShortCurves().useDoubleEps();
 
-  // The loop has to run counter-clockwise in the parameters of the plane that it is trimmed in.
-  auto const* const facePlane = surfaceCast<Plane>(m_face.getSurface());
-  if (!facePlane) return A_FAIL(ERR_FAILURE, 8, "Unexpected error - Invalid plane");
-  Owner<Plane> mirrored;
-  if (isFaceAgainstParameters(&m_face) == m_isCCW) {
-    XYZ x, y, normal, origin;
-    facePlane->getVecs(x, y, normal, origin);
-    mirrored = facePlane->copy(/*copyEnvelope=*/false);
-    mirrored->setVecs(x, y * -1, normal * -1, origin);
-  }
-  Plane const* const plane = mirrored ? mirrored.get() : facePlane;
+  Owner<Plane> const plane = getPlaneAlongLoop(m_face, m_isCCW);
+  if (!plane) return A_FAIL(ERR_FAILURE, 8, "Unexpected error - Invalid plane");
   bool const inFace = s_preserveOld.isSet();
   if (trimOffsetPlanarFaceCurveLoop(&m_offsetCurves, options, m_generator, result, inFace ? &m_face : nullptr,
-                                    inFace ? nullptr : plane, /*registerCurves=*/false))
+                                    inFace ? nullptr : plane.get(), /*registerCurves=*/false))
     return A_FAIL(ERR_FAILURE, 8, "Did not manage to trim the offset loop");
   return ERR_SUCCESS;
 }
 
-// Where the loop shrinks from all sides past its middle, the offset curves may close again around nothing.
+// Where the loop shrinks past its middle, the offset curves may close again around nothing. They are closer to the edges then
+// than these have moved. With different distances that may be so elsewhere too.
 void PlanarLoopOffsetter::removeLoopsBesideEdges(OwnerArr<CurveLoop>& result) const {
-  if (*std::min_element(m_distances.begin(), m_distances.end()) >= 0) return;
+  auto const [least, most] = std::minmax_element(m_distances.begin(), m_distances.end());
+  if (*least >= 0 || *most - *least > m_tols.getVertexEps()) return;
   for (int i = result.size() - 1; i >= 0; --i) {
     for (Owner<GCurve> const& curve : result[i]->getCurves()) {
       XYZ middle;
       curve->evaluate(/*normalized=*/true, 0.5, middle);
-      if (!isBesideEdge(middle)) continue;
+      if (!isBesideEdge(middle, -*most)) continue;
       result.remove(i);
       break;
     }
   }
 }
 
-// Whether an edge has moved over the point, or the point is closer to a corner than any edge has moved.
-bool PlanarLoopOffsetter::isBesideEdge(XYZ const& pnt) const {
-  double const tol = m_tols.getVertexEps(), least = -*std::max_element(m_distances.begin(), m_distances.end());
-  XYZ normal;
-  m_face.evaluate(UV(), /*pnt=*/nullptr, /*d1=*/nullptr, /*d2=*/nullptr, normal);
-  for (int i = 0; i < m_distances.size(); ++i) {
-    GCurve const& edge = *m_edgeCurves.getCurves()[i];
-    XYZ start, end, foot, dir, inwards;
-    edge.evaluate(/*normalized=*/true, 0, start);
-    edge.evaluate(/*normalized=*/true, 1, end);
-    if (vecDist(start, pnt) < least - tol) return true;
-    double t, dist;
+bool PlanarLoopOffsetter::isBesideEdge(XYZ const& pnt, double distance) const {
+  distance -= m_tols.getVertexEps();
+  for (Owner<GCurve> const& edge : m_edgeCurves.getCurves()) {
+    XYZ start;
+    edge->evaluate(/*normalized=*/true, 0, start);
+    if (vecDist(start, pnt) < distance) return true;
+    double dist;
     bool isInside = false;
-    if (edge.projectPoint(pnt, foot, &t, /*normalized=*/false, &dist, &isInside) || !isInside ||
-        dist >= -m_distances[i] - tol || vecDist(foot, start) < tol || vecDist(foot, end) < tol)
-      continue;
-    edge.evaluate(/*normalized=*/false, t, /*P=*/nullptr, dir);
-    vecCross(normal, dir, inwards);
-    if (!inwards.unit() && vecDot(inwards, pnt - foot) * (m_isCCW ? 1 : -1) > tol) return true;
+    if (!edge->projectPoint(pnt, /*foot=*/nullptr, /*t=*/nullptr, /*normalized=*/false, &dist, &isInside) && isInside &&
+        dist < distance)
+      return true;
   }
   return false;
 }

@@ -10,7 +10,9 @@
 #include "faceops/regions/FaceRegionsCreationHelper.h"
 #include "history/HistTypes.h"
 #include "pictor/curves/GCurve.h"
+#include "surfaces/SurfaceCast.h"
 #include "surfaces/analytic/Plane.h"
+#include "topology/Orientation.h"
 #include "topology/faces/Face.h"
 
 static char const A_SOURCE[] = "FaceRegionUtil";
@@ -69,6 +71,17 @@ Err trimOffsetPlanarFaceCurveLoop(CurveLoop* loop, TrimCurvesOptions const& opti
   for (int i = 0; i < curves.size(); ++i) borrowed.append(curves[i]);
   CurveLoopFaceRegionHelper helper(borrowed, pBoundingFace, generator, registerCurves);
   return helper.isValid() && !helper.createCurveLoopsFromRegions(result) ? ERR_SUCCESS : ERR_FAILURE;
+}
+
+Owner<Plane> getPlaneAlongLoop(Face const& face, bool isLoopCCW) {
+  auto const* const facePlane = surfaceCast<Plane>(face.getSurface());
+  if (!facePlane) return nullptr;
+  Owner<Plane> plane = facePlane->copy(/*copyEnvelope=*/false);
+  if (isFaceAgainstParameters(&face) != isLoopCCW) return plane;
+  XYZ x, y, normal, origin;
+  facePlane->getVecs(x, y, normal, origin);
+  plane->setVecs(x, y * -1, normal * -1, origin);
+  return plane;
 }
 
 Face* computeBoundingFaceOfPlanarCurveLoop(CurveLoop const* loop, Plane const* plane, Geometry* geometry) {

@@ -21,5 +21,8 @@ Err trimOffsetPlanarFaceCurveLoop(CurveLoop* loop, TrimCurvesOptions const& opti
                                   OwnerArr<CurveLoop>& result, Face const* pBoundingFace, Plane const* pPlane,
                                   bool registerCurves);
 
+// The plane of a face, turned so that a loop of that face runs counter-clockwise in its parameters. Null without one.
+Owner<Plane> getPlaneAlongLoop(Face const& face, bool isLoopCCW);
+
 // A rectangle around the loop with some space between. The geometry's; null on failure.
 Face* computeBoundingFaceOfPlanarCurveLoop(CurveLoop const* loop, Plane const* plane, Geometry* geometry);

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <numeric>
+
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "faceops/offsets/OffsetBoundaryBySideFaceHelper.h"
@@ -61,17 +63,55 @@ TEST(SplitFaceByOffsettingSideFacesTest, SidesThatStayAreNotCut) {
   box.expectAreas(48, 0);  // without a change nothing is cut
 }
 
-// At the inner corner the neighbour's offset grows by as much as the side moves.
-TEST(SplitFaceByOffsettingSideFacesTest, SmallStepsPastAnInnerCorner) {
-  std::vector<UV> const outline = {{0, 0}, {10, 0}, {10, 10}, {5, 10}, {5, 5}, {0, 5}};
+// With a height of 1. The walls follow the lower and the upper face.
+Owner<Geometry> makeUprightBody(std::vector<UV> const& outline) {
+  int const n = static_cast<int>(outline.size());
   std::vector<XYZ> corners;
   for (double z : {0, 1})
     for (UV const& uv : outline) corners.emplace_back(uv.u, uv.v, z);
-  std::vector<CornerLoops> faces = {{{5, 4, 3, 2, 1, 0}}, {{6, 7, 8, 9, 10, 11}}};
-  for (int i = 0; i < 6; ++i) faces.push_back({{i, (i + 1) % 6, 6 + (i + 1) % 6, 6 + i}});
+  std::vector<CornerLoops> faces(2, {{}});
+  for (int i = 0; i < n; ++i) {
+    faces[LOWER_FACE][0].push_back(n - 1 - i);
+    faces[UPPER_FACE][0].push_back(n + i);
+    faces.push_back({{i, (i + 1) % n, n + (i + 1) % n, n + i}});
+  }
+  return makePolyhedron(corners, faces);
+}
+
+// The offset curves of all sides cross there, or run around nothing.
+TEST(SplitFaceByOffsettingSideFacesTest, ArmsGoToTheStrip) {
+  struct {
+    std::vector<UV> outline;
+    double distance, area, inner;
+  } const cases[] = {
+      {{{0, -1}, {1, -1}, {1, -2}, {2, -2}, {2, -1}, {4, -1}, {4, 1}, {3, 1}, {3, 2}, {0, 2}}, 1.05, 12, 0.81},
+      {{{0, -1}, {1, -1}, {1, -2}, {3, -2}, {3, 1}, {2, 1}, {2, 3}, {0, 3}}, 1.05, 12, 0},
+  };
+  for (auto const& test : cases) {
+    for (bool const inSteps : {false, true}) {
+      SCOPED_TRACE(testing::Message() << &test - cases << inSteps);
+      Splitter body(makeUprightBody(test.outline), UPPER_FACE, /*computeNow=*/false);
+      std::vector<int> walls(test.outline.size());
+      std::iota(walls.begin(), walls.end(), 2);
+      double rest = test.area;
+      if (inSteps) {
+        body.move(walls, 1e-3);
+        rest -= 16 * 1e-3 - 4e-6;
+        body.expectAreas(test.area - rest, rest);
+      }
+      body.move(walls, test.distance);
+      body.expectAreas(rest - test.inner, test.inner);
+      expectSolid(*body.m_geom, test.area);
+    }
+  }
+}
+
+// At the inner corner the neighbour's offset grows by as much as the side moves.
+TEST(SplitFaceByOffsettingSideFacesTest, SmallStepsPastAnInnerCorner) {
+  std::vector<UV> const outline = {{0, 0}, {10, 0}, {10, 10}, {5, 10}, {5, 5}, {0, 5}};
   for (double step : {1.0, 2e-3, 2e-4}) {
     SCOPED_TRACE(step);
-    Splitter body(makePolyhedron(corners, faces), UPPER_FACE, /*computeNow=*/false);
+    Splitter body(makeUprightBody(outline), UPPER_FACE, /*computeNow=*/false);
     body.move({2, 3, 4, 5, 6, 7}, 1);
     body.expectAreas(36, 39);
     body.move({5}, 1 + step);
