@@ -90,8 +90,8 @@ class TempImportNurbsSurf : public Surface {
   // Towards growing parameter i, in the limit from inside where that derivative vanishes. False: there is none.
   bool findTangent(int i, double const* uv, bool const* fromLeft, XYZ const (*derivs)[3], double* tangent) const;
   void findNormal(double const* uv, bool const* fromLeft, XYZ const (*derivs)[3], int order, double* N) const;
-  bool hasRunAway(double const* pnt, double const* guess, double const* uv, double dist) const;
-  void returnToKnots(double const* pnt, double const* guess, double* uv, double* dist) const;
+  bool isDoubtful(double const* pnt, double const* guess, double const* uv, double dist) const;
+  void findNearerPlace(double const* pnt, double const* guess, double* uv, double* dist) const;
   Err minimizeDistance(double const* pnt, double const* guess, bool withinKnots, double* uv, double* dist) const;
 
   bool isNurbsSurfC2AtMultipleKnot(int direction, int knotIndex, int multiplicity, bool checkG2, int* continuity,

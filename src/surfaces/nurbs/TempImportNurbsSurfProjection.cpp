@@ -76,23 +76,29 @@ Err TempImportNurbsSurf::projectPntToSurfwGuess(double const* pnt, double* uv, d
   double found = 0;
   Err err = projectPntToSurfByNewton(pnt, guess, uv, &found);
   if (err) err = minimizeDistance(pnt, guess, /*withinKnots=*/false, uv, &found);
-  if (!err && hasRunAway(pnt, guess, uv, found)) returnToKnots(pnt, guess, uv, &found);
+  if (!err && isDoubtful(pnt, guess, uv, found)) findNearerPlace(pnt, guess, uv, &found);
   if (dist) *dist = found;
   return err;
 }
 
-// Where the weights are uneven, the search may end far beyond the knots or farther from the point than it began, although
-// the surface has a nearer place.
-bool TempImportNurbsSurf::hasRunAway(double const* pnt, double const* guess, double const* uv, double dist) const {
-  double domain[2][2], P[3];
+// Newton's method ends wherever the distance is stationary: also at the far side of a tube or, where the weights are
+// uneven, far beyond the knots. Then the surface may have a nearer place.
+bool TempImportNurbsSurf::isDoubtful(double const* pnt, double const* guess, double const* uv, double dist) const {
+  double domain[2][2], P[3], D1[2][3], D2[2][2][3];
   if (dist <= TessEpsCntrl().getVertexEps() || getKnotDomain(domain)) return false;
   if (!Envelope(domain).pntInside(uv, DOUBLE_EPS)) return true;
   evaluate(guess, P);
-  return dist > vecDist(P, pnt) + DOUBLE_EPS;
+  if (dist > vecDist(P, pnt) + DOUBLE_EPS) return true;
+
+  evaluate(uv, P, D1, D2);
+  XYZ const gap = XYZ(P) - XYZ(pnt);
+  auto const getCurvature = [&](int i, int j) { return vecDot(gap, D2[i][j]) + vecDot(D1[i], D1[j]); };
+  double const mixed = getCurvature(0, 1), along = getCurvature(0, 0);
+  return along < 0 || along * getCurvature(1, 1) < mixed * mixed;
 }
 
-// A point beside the surface keeps its place beyond the knots unless there is a nearer one between them.
-void TempImportNurbsSurf::returnToKnots(double const* pnt, double const* guess, double* uv, double* dist) const {
+// Looks between the knots: a point beside the surface keeps its place beyond them unless there is a nearer one.
+void TempImportNurbsSurf::findNearerPlace(double const* pnt, double const* guess, double* uv, double* dist) const {
   UV between, refined;
   double betweenDist = 0, refinedDist = 0;
   if (minimizeDistance(pnt, guess, /*withinKnots=*/true, between, &betweenDist) || betweenDist >= *dist - DOUBLE_EPS)

@@ -101,19 +101,21 @@ TEST(TempImportNurbsSurfTest, PointsAboveARidgeProjectOntoIt) {
   EXPECT_NEAR(uv.v, 0.25, 1e-5);
 }
 
-// There Newton's method runs far out beyond the knots.
-TEST(TempImportNurbsSurfTest, PointsOnUnevenlyWeightedSurfacesProjectOntoThemselves) {
-  Owner<TempImportNurbsSurf> const surface = makeNurbsSurf(
-      2, 1, {0, 0, 0, 1, 1, 1}, {0, 0, 1, 1},
-      {XYZ(0, 0, 0), XYZ(0, 6, 0), XYZ(3, 0, 1), XYZ(3, 6, 1), XYZ(6, 0, 0), XYZ(6, 6, 0)}, {1, 1, 1, 1, 4, 4});
-  for (int i = 0; i <= 20; ++i) {
-    UV const uv(0.05 * i, 0.5);
+TEST(TempImportNurbsSurfTest, PointsOnTheSurfaceProjectOntoThemselves) {
+  auto const check = [](TempImportNurbsSurf const& surface, UV const& uv) {
     UV found;
     XYZ P;
-    surface->evaluate(uv, P);
-    ASSERT_EQ(surface->projectPntToSurf(P, found), ERR_SUCCESS);
+    surface.evaluate(uv, P);
+    ASSERT_EQ(surface.projectPntToSurf(P, found), ERR_SUCCESS);
     EXPECT_LT(vecDist2d(found, uv), 1e-9) << uv.u;
-  }
+  };
+  // With such weights Newton's method runs far out beyond the knots.
+  Owner<TempImportNurbsSurf> const uneven = makeNurbsSurf(
+      2, 1, {0, 0, 0, 1, 1, 1}, {0, 0, 1, 1},
+      {XYZ(0, 0, 0), XYZ(0, 6, 0), XYZ(3, 0, 1), XYZ(3, 6, 1), XYZ(6, 0, 0), XYZ(6, 6, 0)}, {1, 1, 1, 1, 4, 4});
+  for (int i = 0; i <= 20; ++i) check(*uneven, UV(0.05 * i, 0.5));
+  // On a slender cone it ends at the far side.
+  check(*makeRevolvedNurbsSurf(getNurbsLine(XYZ(0.5, 0, 0), XYZ(3, 0, 10)), 4), UV(3.7, 0.5));
 }
 
 TEST(TempImportNurbsSurfTest, BreaksAreFoundAtKnots) {
