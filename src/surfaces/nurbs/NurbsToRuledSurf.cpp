@@ -1,4 +1,6 @@
 // Imported NURBS surfaces that are ruled between two of their control curves.
+#include <cmath>
+
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "surfaces/nurbs/ControlCurveConversion.h"
@@ -21,6 +23,38 @@ struct Profiles {
   bool areClosed = false;  // one of them at least
 };
 
+// Arcs and ellipses are passed at another speed than the control curves that they replace.
+Owner<SurfCoordinateTrf> mapToConic(TessEpsCntrl const& tols, ControlCurves const& controlCurves,
+                                    Profiles const& profiles) {
+  int const i = profiles.curves[0] ? 0 : 1;
+  Owner<GNurbSpline> const source = constructBoundCurve(*controlCurves[i]);
+  if (!source) return A_FAIL(nullptr, 8, "Unexpected error in TempImportNurbsSurf::convertToRuledSurf");
+  Owner<SurfCoordinateTrf> trf = SurfCoordinateTrf::create(*source, /*sourceNormalized=*/false, *profiles.curves[i],
+                                                           /*targetNormalized=*/true, tols);
+  if (!trf) A_WARN(8, "Invalid SurfCoordinateTrf in TempImportNurbsSurf::convertToRuledSurf");
+  return trf;
+}
+
+// Each ruling joins the points of one parameter. Conics that replace control curves only within the tolerance may differ in
+// speed, and the rulings between them would join others.
+bool areConicsPassedAlike(TessEpsCntrl const& tols, ControlCurves const& controlCurves, Profiles const& profiles) {
+  if (!profiles.curves[0] || !profiles.curves[1]) return true;
+  Owner<SurfCoordinateTrf> const trf = mapToConic(tols, controlCurves, profiles);
+  Owner<GNurbSpline> const second = constructBoundCurve(*controlCurves[1]);
+  double range[2];
+  if (!trf || !second || second->getDefinitionBounds(range)) return false;
+  constexpr int STEPS = 8;
+  for (int i = 1; i < STEPS; ++i) {
+    double const t = std::lerp(range[0], range[1], double(i) / STEPS);
+    double onConic = 0, P[3], Q[3];
+    if (trf->transformSurfCoord(t, &onConic)) return false;
+    second->evaluate(/*normalized=*/false, t, P);
+    profiles.curves[1]->evaluate(/*normalized=*/true, onConic, Q);
+    if (vecDist(P, Q) > tols.getVertexEps()) return false;
+  }
+  return true;
+}
+
 Err getProfilesForNurbsRuledSurf(TessEpsCntrl const& tols, ControlCurves const& controlCurves, Profiles* profiles) {
   ConicData conics[2];
   bool isPoint[2];
@@ -33,12 +67,15 @@ Err getProfilesForNurbsRuledSurf(TessEpsCntrl const& tols, ControlCurves const& 
     return A_FAIL(ERR_SINGULAR, 8,
                   "Invalid input for getProfilesForNurbsRuledSurf: both Nurbs surface control curves are degenerate.");
 
+  if (profiles->areConics) {
+    for (int i = 0; i < 2; ++i)
+      if (!isPoint[i]) profiles->curves[i] = createArcOrEllipse(conics[i]);
+    profiles->areConics = areConicsPassedAlike(tols, controlCurves, *profiles);
+  }
   for (int i = 0; i < 2; ++i) {
     if (isPoint[i]) continue;
     Owner<GCurve>& curve = profiles->curves[i];
-    if (profiles->areConics) {
-      curve = createArcOrEllipse(conics[i]);
-    } else {
+    if (!profiles->areConics) {
       curve = constructBoundCurve(*controlCurves[i]);
       replaceCubicSplineByHermiteSpline(curve, SplineContinuityToleranceInfoForCurveConversion(tols));
     }
@@ -56,18 +93,6 @@ Owner<SurfCoordinateTrf> mapToUnitRange(double const* range) {
   if (!(length > 0) || almostEqual(length, 0))
     return A_FAIL(nullptr, 8, "Invalid Nurbs param range in TempImportNurbsSurf::convertToRuledSurf");
   return SurfCoordinateTrf::create(TrfParam(1 / length, -range[0] / length));
-}
-
-// Arcs and ellipses are passed at another speed than the control curves that they replace.
-Owner<SurfCoordinateTrf> mapToConic(TessEpsCntrl const& tols, ControlCurves const& controlCurves,
-                                    Profiles const& profiles) {
-  int const i = profiles.curves[0] ? 0 : 1;
-  Owner<GNurbSpline> const source = constructBoundCurve(*controlCurves[i]);
-  if (!source) return A_FAIL(nullptr, 8, "Unexpected error in TempImportNurbsSurf::convertToRuledSurf");
-  Owner<SurfCoordinateTrf> trf = SurfCoordinateTrf::create(*source, /*sourceNormalized=*/false, *profiles.curves[i],
-                                                           /*targetNormalized=*/true, tols);
-  if (!trf) A_WARN(8, "Invalid SurfCoordinateTrf in TempImportNurbsSurf::convertToRuledSurf");
-  return trf;
 }
 
 bool appendTrimTrfForNurbsToRuledSurfConversion(double const* range, SurfParamTrf* trf) {

@@ -175,6 +175,17 @@ TEST(NurbsSurfaceConversionTest, UnequalRowsOfWeightsAreNotMisread) {
   EXPECT_FALSE(makeRuled(false, false, weights)->getSimplifiedSurface(true));
 }
 
+// Each of the two parabolas passes for an arc, but not at the speed of the other.
+TEST(NurbsSurfaceConversionTest, GentleCurvesKeepTheirRulings) {
+  Owner<TempImportNurbsSurf> const surface =
+      makeNurbsSurf(2, 1, {0, 0, 0, 1, 1, 1}, {0, 0, 1, 1},
+                    {XYZ(0, 0, 0), XYZ(0, 8, 0), XYZ(5, 0, 0.1), XYZ(5, 8, 0.6), XYZ(10, 0, 0), XYZ(10, 8, 1)});
+  Owner<SurfParamTrf> trf;
+  Owner<Surface> const ruled = surface->getSimplifiedSurface(false, &trf);
+  ASSERT_TRUE(ruled && trf);
+  expectSame(*surface, *ruled, *trf);
+}
+
 // Flat up to a ridge at u = 0.5 and sloping down after it.
 Owner<TempImportNurbsSurf> makeFolded() {
   std::vector<XYZ> pnts;
