@@ -284,13 +284,28 @@ Err FaceRegionsCreationHelper::computeEdgeHistIds(Edge const* sourceEdge, FaceRe
   return ERR_SUCCESS;
 }
 
+static bool haveSameEnds(Edge const& a, Edge const& b, double tol) {
+  XYZ a0, a1, b0, b1;
+  if (a.getEndsXyz(a0, a1) || b.getEndsXyz(b0, b1)) return false;
+  return (vecDist(a0, b0) < tol && vecDist(a1, b1) < tol) || (vecDist(a0, b1) < tol && vecDist(a1, b0) < tol);
+}
+
 Err FaceRegionsCreationHelper::computeFaceHistKeys(Face const* face, int* key1, int* key2) {
   Edge const* lowest = nullptr;
-  for (ConstEdgeLoopIter it(face); !it.isDone(); it.increment())
-    if (!lowest || it.data()->getTag() < lowest->getTag()) lowest = it.data();
+  bool isInHole = false;
+  for (EdgeLoop const* loop = face->getFirstLoop(); loop; loop = loop->nextLoop()) {
+    for (ConstEdgeLoopIter it(loop); !it.isDone(); it.increment()) {
+      if (lowest && it.data()->getTag() >= lowest->getTag()) continue;
+      lowest = it.data();
+      isInHole = loop != face->getFirstLoop();
+    }
+  }
   Edge const* const next = lowest ? lowest->next(face) : nullptr;
   if (!next) return ERR_FAILURE;
   *key1 = lowest->getTag();
   *key2 = next->getTag();
+  // Two edges with the same ends may follow each other on both sides: around what they enclose, and outside.
+  bool const isAroundThem = !isInHole && next->next(face) == lowest;
+  if (!isAroundThem && haveSameEnds(*lowest, *next, TessEpsCntrl().getVertexEps())) std::swap(*key1, *key2);
   return ERR_SUCCESS;
 }

@@ -141,6 +141,28 @@ TEST(CreateFaceRegionsByCurvesTest, DoubleArcCountsOnce) {
   for (Face const* face : faces) EXPECT_TRUE(face->validate(TessEpsCntrl(), nullptr));
 }
 
+// Their two edges follow each other on both sides.
+TEST(CreateFaceRegionsByCurvesTest, LensAndItsSurroundingsHaveTheirOwnTags) {
+  for (bool const isAttached : {false, true}) {
+    SCOPED_TRACE(isAttached);
+    Owner<Geometry> const geom = makeSheet({makeRectangle({0, 0}, {2, 2})});
+    LocalGeomGenerator generator;
+    geom->setCurGeomGenerator(&generator);
+    OwnerArr<GCurve> curves;
+    for (double const start : {0.0, PI}) {
+      double const range[2] = {start, start + PI};
+      curves.append(new GArc(XYZ(1, 1, 0), .5, XYZ(1, 0, 0), XYZ(0, 1, 0), range));
+    }
+    if (isAttached) curves.append(makeLine({0, 1}, {.5, 1}));
+    Arr<Face*> faces;
+    ASSERT_EQ(createFaceRegionsbyCurves(curves, geom.get(), getFace(*geom, 0), &faces, /*asFaceRegions=*/false, nullptr,
+                                        nullptr, /*useCurveIndexAsId=*/true, nullptr),
+              ERR_SUCCESS);
+    ASSERT_EQ(faces.size(), 2);
+    EXPECT_NE(faces[0]->getTag(), faces[1]->getTag());
+  }
+}
+
 Owner<Geometry> makeLeftHandedSquare() {
   Owner<Geometry> geom(new Geometry(TessEpsCntrl()));
   Owner<Surface> plane(new Plane(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, -1), XYZ()));
