@@ -4,6 +4,7 @@
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "intersection/faceSplitting/RefineCutsAtCorners.h"
 #include "intersection/faceSurface/IntersectFaceWithSurface.h"
 #include "pictor/curves/Tolerances.h"
 #include "surfaces/Surface.h"
@@ -109,13 +110,28 @@ class BoundaryWalk {
 
 }
 
+// Where the surface meets an edge at a very small angle, the intersection counts as running into the face to both sides. One
+// of them may lead past the edge and back to it or to its neighbour.
+static bool liesOutside(FaceSurfXSeg const& cut, Face const& face, double tol) {
+  Edge const *const start = cut.m_pntsOnEdge[0].m_pEdge, *const end = cut.m_pntsOnEdge[1].m_pEdge;
+  int const n = cut.m_edgePnts.size();
+  if (n < 3 || !start || !end || (start != end && start->next(&face) != end && end->next(&face) != start)) return false;
+  PntWithinState position = PNT_INSIDE;
+  return !face.isPntWithinFace(cut.m_edgePnts[n / 2][0], tol, &position) && position == PNT_OUTSIDE;
+}
+
 Err findCutsAlongSurface(Face const& face, Surface const& surface, TessEpsCntrl const& tols,
                          IntersectFaceWithSurfaceOptions const& options, Arr<FaceSurfXSeg>* cuts) {
   bool mayLackCuts = false;
   if (Err const err = intersectFaceWithSurface(face, surface, tols, cuts, &options, &mayLackCuts)) return err;
-  if (!mayLackCuts) return ERR_SUCCESS;
+  refineCutsAtCorners(face, surface, tols, cuts);
+  double const tol = tols.getVertexEps();
+  auto const last =
+      std::remove_if(cuts->begin(), cuts->end(), [&](FaceSurfXSeg const& cut) { return liesOutside(cut, face, tol); });
+  if (last == cuts->end() && !mayLackCuts) return ERR_SUCCESS;
+  cuts->resize(static_cast<int>(last - cuts->begin()));
   for (EdgeLoop const* loop = face.getFirstLoop(); loop; loop = loop->nextLoop()) {
-    if (!BoundaryWalk(*cuts, face, surface, tols.getVertexEps()).isDivided(loop))
+    if (!BoundaryWalk(*cuts, face, surface, tol).isDivided(loop))
       return A_FAIL(ERR_FAILURE, 5, "Cannot split a face where a cut along the surface is missing.");
   }
   return ERR_SUCCESS;

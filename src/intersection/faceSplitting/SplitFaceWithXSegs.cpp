@@ -152,7 +152,6 @@ class FaceSplitter {
   // would cross that edge.
   void moveToVertex(VertexInfo2d const& vertex, double* uv) const {
     UV const end(uv);
-    if (m_face->getSurface()->isSingularPoint(end)) return;  // the parameters there tell the cut's direction
     UV nearest;
     double dist = UNSET_DOUBLE;
     for (PntOnEdge const& pnt : vertex.m_pntsOnEdges) {
@@ -163,6 +162,8 @@ class FaceSplitter {
       dist = distOfCorner;
       nearest = corner;
     }
+    // At a pole the parameters tell the cut's direction.
+    if (nearest == end || m_face->getSurface()->isSingularPoint(end)) return;
     XYZ middle;
     m_face->evaluate((nearest + end) * 0.5, middle);
     if (vecDist(middle, vertex.m_pnt) <= m_geom.getVertexTol()) std::copy_n(static_cast<double*>(nearest), 2, uv);

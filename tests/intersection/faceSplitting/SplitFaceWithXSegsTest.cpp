@@ -172,6 +172,42 @@ TEST(SplitFaceWithXSegsTest, PlanesMayPassBesideCorners) {
   }
 }
 
+TEST(SplitFaceWithXSegsTest, CylindersMayPassCloseToTheBoundary) {
+  // Between the points of the cut its chords run behind some of these corners.
+  std::vector<UV> ring = {{0.9, 0}, {2, 0}, {2, 2}, {0, 2}, {0, 0.9}};
+  for (int i = 8; i > 0; --i) ring.push_back(UV(std::cos(i * PI / 18), std::sin(i * PI / 18)) * 0.9998);
+  struct {
+    char const* name;
+    std::vector<UV> polygon;
+    double radius;
+    XYZ origin;
+    double outerArea;
+    int numCuts;
+  } const cases[] = {
+      {"past corners", ring, 1, {0, 0, 0}, 4 - PI / 4, 1},
+      // The cylinder leaves the face at x = -1 and comes back at x = 1.
+      {"across an edge and back",
+       makeRectangle({-2, -3}, {2, -0.0005}),
+       1000,
+       {0, -1000, 0},
+       2 * (7.0 / 6000 - 0.0005),
+       2},
+  };
+  for (auto const& test : cases) {
+    SCOPED_TRACE(test.name);
+    Owner<Geometry> const sheet = makeSheet({test.polygon});
+    CylSurf const cylinder(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), test.origin, test.radius);
+    Face* pieces[2];
+    ASSERT_EQ(split(*sheet, getFace(*sheet, 0), cylinder, pieces), ERR_SUCCESS);
+    ASSERT_TRUE(pieces[1]);
+    for (Face const* piece : pieces) EXPECT_TRUE(piece->validate(TessEpsCntrl(), nullptr));
+    Arr<Edge*> cuts;
+    pieces[0]->findCommonEdges(pieces[1], &cuts);
+    EXPECT_EQ(cuts.size(), test.numCuts);
+    EXPECT_NEAR(getArea(pieces[1]), test.outerArea, 1e-3 * test.outerArea);
+  }
+}
+
 // The cut would have to lead from one side of the seam to the other, which are one place.
 TEST(SplitFaceWithXSegsTest, FacesOverAFullTurnAreNotCutAcross) {
   for (XYZ const& normal : {XYZ(0, 0, 1), XYZ(0.3, 0.2, 1)}) {
