@@ -7,6 +7,7 @@
 #include "basalt/planar/Lines2d.h"
 #include "faceops/queries/FaceEdges.h"
 #include "topology/faces/Face.h"
+#include "topology/loops/EdgeLoopIter.h"
 
 static char const A_SOURCE[] = "VHLR\\VHLRwrap";
 
@@ -84,20 +85,59 @@ static bool isRetouched(ObjectBaseVHLR const& object, Edge const* edge, double t
          isEdgeRetouched(edge, t, *instance->m_view, /*enabled=*/true, instance->m_pick);
 }
 
+// Between two faces that are turned the same way nothing is seen of what lies behind.
+static bool isOutlineAt(FaceFaceVHLR const& face, Edge const* edge, double t, bool isPerspective) {
+  return countFacesNotFacingViewerAtEdgeParam(edge, face.getViewTrf(), face.getInverseViewTrf(), t, isPerspective) == 1;
+}
+
+// A plane ends at the chords of an edge, a curved neighbour at the edge itself. Whether the point lies in between.
+static bool isBeyondChord(Edge const& edge, Face const* face, UV const& pnt, double* t) {
+  int const numPnts = edge.numPnts(), side = edge.getSide(face);
+  Face const* const neighbour = edge.getFace(1 - side);
+  if (numPnts < 3 || !neighbour || neighbour->isPlanar()) return false;
+  for (int i = 0; i + 1 < numPnts; ++i) {
+    UV const start(edge.getPnt(i)[side]), chord = UV(edge.getPnt(i + 1)[side]) - start;
+    double s, dist;
+    projectPointToLine2d(pnt, start, chord, &s, &dist);
+    if (!(s >= 0 && s <= 1 && dist * 2 <= vecLength2d(chord))) continue;
+    *t = (i + s) / (numPnts - 1);
+    EdgePnt place;
+    XYZ onEdge;
+    UV end;
+    if (edge.evalUV(*t, &place)) continue;
+    neighbour->evaluate(place[1 - side], onEdge);
+    if (face->projectPntToSurf(onEdge, end)) continue;
+    UV const foot = start + chord * s, rise = end - foot, offset = pnt - foot;
+    double const along = rise.u * offset.u + rise.v * offset.v;
+    if (along > 0 && along <= rise.u * rise.u + rise.v * rise.v) return true;
+  }
+  return false;
+}
+
+static bool isInGapBetweenFaces(FaceFaceVHLR const& object, UV const& pnt, bool isPerspective) {
+  Face const* const face = object.m_face;
+  if (!face->isPlanar()) return false;
+  for (EdgeLoop const* loop = face->getFirstLoop(); loop; loop = loop->nextLoop()) {
+    for (ConstEdgeLoopIter it(loop); !it.isDone(); it.increment()) {
+      double t;
+      if (isBeyondChord(*it.data(), face, pnt, &t) && !isOutlineAt(object, it.data(), t, isPerspective)) return true;
+    }
+  }
+  return false;
+}
+
 bool PntWithinFaceTest2::contains(double const uv[2], double tol, bool wantOutlineFlag, bool* touchesOutline) const {
   *touchesOutline = false;
   UV pnt(uv);
   putUvIntoSurfacePeriod(m_face.m_face, pnt);
   PntWithinState const state = classifyPointInFace(m_face, pnt, tol);
-  if (state != PNT_ON_BOUNDARY) return state == PNT_INSIDE;
+  if (state == PNT_OUTSIDE) return isInGapBetweenFaces(m_face, pnt, m_isPerspective);
+  if (state == PNT_INSIDE) return true;
 
   double t;
   Edge const* const edge = findEdgeAt(m_face.m_face, pnt, tol, &t);
   if (!edge) return false;
-  // Between two faces that are turned the same way the point lies in the middle of what hides.
-  bool const isOutline = countFacesNotFacingViewerAtEdgeParam(edge, m_face.getViewTrf(), m_face.getInverseViewTrf(), t,
-                                                              m_isPerspective) == 1;
-  if (!isOutline) return true;
+  if (!isOutlineAt(m_face, edge, t, m_isPerspective)) return true;
   if (wantOutlineFlag) {
     *touchesOutline = true;
     return true;

@@ -91,4 +91,29 @@ TEST(OutlineVisibilityTest, LinesDontHideBehindTheirOwnFace) {
   EXPECT_FALSE(edge->isVisibleAgainstFace(*other, inside, false, nullptr));
 }
 
+// The lid of a cylinder ends at chords, its wall at the circle.
+TEST(OutlineVisibilityTest, SolidsHaveNoGapsAlongTheirRims) {
+  SampleView const view;
+  GRep rep;
+  Trf tilt;
+  ASSERT_EQ(tilt.setToRotation(-PI / 4, XYZ(1, 0, 0)), ERR_SUCCESS);
+  Owner<GInstanceVHLR> const record = makeSampleInstance(view, rep, SiftModelDefault, tilt);
+  Owner<Geometry> const body = makeCylinder();
+  OwnerArr<FaceVHLR> faces;
+  for (int i = 0; i < body->m_faces.size(); ++i) {
+    faces.append(createFaceFaceVHLR(record.get(), record.get(), getFace(*body, i), body.get()));
+    ASSERT_TRUE(updateFaceViewBox(*faces[i]));
+  }
+  for (double angle = PI + 0.5; angle < TWO_PI - 0.5; angle += 0.01) {  // where both are seen
+    XYZ pnt(0.999 * std::cos(angle), 0.999 * std::sin(angle), 1);
+    tilt.transformPoint(pnt);
+    pnt.z -= 0.5;  // inside
+    bool isHidden = false;
+    for (int i = 0; i < faces.size(); ++i)
+      isHidden |=
+          !faces[i]->isPointVisible(pnt, /*perspective=*/false, /*isOwnFace=*/false, /*touchesOutline=*/nullptr);
+    EXPECT_TRUE(isHidden) << angle;
+  }
+}
+
 }
