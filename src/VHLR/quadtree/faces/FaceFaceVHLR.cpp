@@ -156,7 +156,9 @@ void FaceFaceVHLR::findCrossings(double const p0[3], double const p1[3], int seg
     if (segment == numPnts - 1 && vecDist(hits.m_pnts[i], end) < tol) continue;
     double* const uv = hits.m_uvs[i];
     putUvIntoSurfacePeriod(m_face, uv);
-    if (classifyPointInFace(*this, uv, tol) == PNT_INSIDE)
+    PntWithinState const state = classifyPointInFace(*this, uv, tol);
+    double t;
+    if (state == PNT_INSIDE || (state == PNT_OUTSIDE && findGapAtEdge(m_face, uv, &t)))
       params.append((segment + hits.m_params[i] - 1) / (numPnts - 1));
   }
 }

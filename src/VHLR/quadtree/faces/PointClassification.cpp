@@ -90,7 +90,6 @@ static bool isOutlineAt(FaceFaceVHLR const& face, Edge const* edge, double t, bo
   return countFacesNotFacingViewerAtEdgeParam(edge, face.getViewTrf(), face.getInverseViewTrf(), t, isPerspective) == 1;
 }
 
-// A plane ends at the chords of an edge, a curved neighbour at the edge itself. Whether the point lies in between.
 static bool isBeyondChord(Edge const& edge, Face const* face, UV const& pnt, double* t) {
   int const numPnts = edge.numPnts(), side = edge.getSide(face);
   Face const* const neighbour = edge.getFace(1 - side);
@@ -114,16 +113,12 @@ static bool isBeyondChord(Edge const& edge, Face const* face, UV const& pnt, dou
   return false;
 }
 
-static bool isInGapBetweenFaces(FaceFaceVHLR const& object, UV const& pnt, bool isPerspective) {
-  Face const* const face = object.m_face;
-  if (!face->isPlanar()) return false;
-  for (EdgeLoop const* loop = face->getFirstLoop(); loop; loop = loop->nextLoop()) {
-    for (ConstEdgeLoopIter it(loop); !it.isDone(); it.increment()) {
-      double t;
-      if (isBeyondChord(*it.data(), face, pnt, &t) && !isOutlineAt(object, it.data(), t, isPerspective)) return true;
-    }
-  }
-  return false;
+Edge const* findGapAtEdge(Face const* face, double const uv[2], double* t) {
+  if (!face->isPlanar()) return nullptr;
+  for (EdgeLoop const* loop = face->getFirstLoop(); loop; loop = loop->nextLoop())
+    for (ConstEdgeLoopIter it(loop); !it.isDone(); it.increment())
+      if (isBeyondChord(*it.data(), face, uv, t)) return it.data();
+  return nullptr;
 }
 
 bool PntWithinFaceTest2::contains(double const uv[2], double tol, bool wantOutlineFlag, bool* touchesOutline) const {
@@ -131,10 +126,12 @@ bool PntWithinFaceTest2::contains(double const uv[2], double tol, bool wantOutli
   UV pnt(uv);
   putUvIntoSurfacePeriod(m_face.m_face, pnt);
   PntWithinState const state = classifyPointInFace(m_face, pnt, tol);
-  if (state == PNT_OUTSIDE) return isInGapBetweenFaces(m_face, pnt, m_isPerspective);
   if (state == PNT_INSIDE) return true;
-
   double t;
+  if (state == PNT_OUTSIDE) {
+    Edge const* const edge = findGapAtEdge(m_face.m_face, pnt, &t);
+    return edge && !isOutlineAt(m_face, edge, t, m_isPerspective);
+  }
   Edge const* const edge = findEdgeAt(m_face.m_face, pnt, tol, &t);
   if (!edge) return false;
   if (!isOutlineAt(m_face, edge, t, m_isPerspective)) return true;

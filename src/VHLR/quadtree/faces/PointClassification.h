@@ -11,6 +11,10 @@ PntWithinState classifyPointInFace(FaceFaceVHLR const& face, double const uv[2],
 // True: on the polyline of the edge, with the parameter there.
 bool locatePointOnEdge(Edge const* edge, Face const* face, double const uv[2], double* t, double tol);
 
+// A plane ends at the chords of its edges, a curved neighbour at the edges themselves. Null: the point doesn't lie in
+// between. t: the nearest place on the edge.
+Edge const* findGapAtEdge(Face const* face, double const uv[2], double* t);
+
 // Whether a point at which a line of sight meets the surface hides what lies behind.
 class MyPntWithinTest {
  public:

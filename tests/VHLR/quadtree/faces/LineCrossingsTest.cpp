@@ -55,6 +55,24 @@ TEST(LineCrossingsTest, HitsMoveIntoThePeriodOfTheFace) {
   }
 }
 
+// The lid of a cylinder ends at chords, its wall at the circle.
+TEST(LineCrossingsTest, LinesDontSlipThroughARim) {
+  SampleView const view;
+  Owner<Geometry> const cylinder = makeCylinder();
+  Edge const* const rim = getFace(*cylinder, 3)->getFirstLoop()->first();
+  for (int i = 0; i + 1 < rim->numPnts(); ++i) {
+    XYZ start, end;
+    ASSERT_FALSE(rim->getEdgePntXyz(i, 0, start) || rim->getEdgePntXyz(i + 1, 0, end));
+    XYZ const middle = (start + end) * 0.5, inwards(-middle.x, -middle.y, 0.5 - middle.z);
+    XYZ const gap = middle - XYZ(inwards.x, inwards.y, 0) * 0.5 * (1 / std::hypot(middle.x, middle.y) - 1);
+    Arr<double> params;
+    for (int k = 0; k < cylinder->m_faces.size(); ++k)
+      createFaceFaceVHLR(nullptr, nullptr, getFace(*cylinder, k), cylinder.get())
+          ->findCrossings(gap + inwards * 0.5, gap - inwards * 0.5, 1, 2, params);
+    expectParams(params, {0.5});
+  }
+}
+
 TEST(LineCrossingsTest, LinesPassThroughMeshes) {
   SampleView const view;
   GPolyMesh mesh;
