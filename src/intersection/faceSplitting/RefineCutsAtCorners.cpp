@@ -24,8 +24,7 @@ class CornersBesideSurface {
       double foot[2], dist = 0;
       face.evaluate(uv, pnt);
       PntWithinState const side = getSide(pnt);
-      if (side != PNT_ON_BOUNDARY && !surface.projectPntToSurf(pnt, foot, &dist) && dist > tols.getVertexEps() &&
-          dist <= tols.getTessTol()) {
+      if (side != PNT_ON_BOUNDARY && !surface.projectPntToSurf(pnt, foot, &dist) && dist <= tols.getTessTol()) {
         m_corners.append({uv, side});
       }
     }

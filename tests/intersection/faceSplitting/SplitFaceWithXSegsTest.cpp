@@ -175,7 +175,8 @@ TEST(SplitFaceWithXSegsTest, PlanesMayPassBesideCorners) {
 TEST(SplitFaceWithXSegsTest, CylindersMayPassCloseToTheBoundary) {
   // Between the points of the cut its chords run behind some of these corners.
   std::vector<UV> ring = {{0.9, 0}, {2, 0}, {2, 2}, {0, 2}, {0, 0.9}};
-  for (int i = 8; i > 0; --i) ring.push_back(UV(std::cos(i * PI / 18), std::sin(i * PI / 18)) * 0.9998);
+  for (int i = 8; i > 0; --i)
+    ring.push_back(UV(std::cos(i * PI / 18), std::sin(i * PI / 18)) * (i % 2 == 0 ? 0.9998 : 0.99998));
   struct {
     char const* name;
     std::vector<UV> polygon;
