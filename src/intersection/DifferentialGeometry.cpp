@@ -12,6 +12,7 @@
 #include "pictor/curves/GCurve.h"
 #include "pictor/nodes/brep/GEdge.h"
 #include "surfaces/revolved/SurfRev.h"
+#include "topology/Orientation.h"
 
 static char const A_SOURCE[] = "SurfaceUtil";
 
@@ -169,7 +170,7 @@ Err computePrincipalCurvatures(Surface const* surface, double const (*D1)[3], do
   double const det = vecCross2d(d[0], d[1]);
   if (std::abs(det) <= DOUBLE_EPS) return A_FAIL(ERR_FAILURE, 5, "Principal directions are not linearly independent.");
   // The two directions and the oriented normal are right-handed.
-  if (surface->getOrientFlag() != (det > 0)) d[1] = d[1] * -1;
+  if (isNormalAlongParameters(*surface) != (det > 0)) d[1] = d[1] * -1;
 
   for (int i = 0; i < 2; ++i) {
     if (curvatures && computeNormalCurvature(d[i], first, second, &curvatures[i])) return ERR_FAILURE;

@@ -2,7 +2,8 @@
 #pragma once
 
 #include "pictor/nodes/brep/GFace.h"
-#include "surfaces/Surface.h"
+#include "surfaces/SurfaceCast.h"
+#include "surfaces/analytic/ConeSurf.h"
 
 // An edge runs in the loop on side 0 in stored order unless it is flipped, in that on side 1 against it unless flipped.
 inline bool edgeRunsWithLoop(GEdge const* edge, int side) { return edge->runsWithLoop(side); }
@@ -22,13 +23,22 @@ inline int getSideOfFace(GEdge const* edge, GFace const* face) { return edge->ge
 inline bool isEdgeActive(GEdge const* edge) { return edge->isActive(); }
 inline bool isFaceActive(GFace const* face) { return face->isActive(); }
 
-// The surface's normal points along Su x Sv when its orientation flag is set, else against it. The face's normal is the
-// surface's, or the opposite when the face is flipped.
+// The surface's normal points along Su x Sv when its orientation flag is set, else against it. Below the apex of a cone it is
+// the other way round.
+inline bool isNormalAlongParameters(Surface const& surface) {
+  auto const* const cone = surfaceCast<ConeSurf>(&surface);
+  return surface.getOrientFlag() != (cone && cone->isBelowApex());
+}
+
+// The face's normal is the surface's, or the opposite when the face is flipped.
 inline bool isFaceNormalFlipped(GFace const* face) { return (face->m_faceFlags & FF_FLIP_ORIENT) != 0; }
 
 // Whether the face's normal points against Su x Sv: what is counter-clockwise on the face then is clockwise in (u, v).
 inline bool isFaceAgainstParameters(GFace const* face) {
-  return isFaceNormalFlipped(face) == face->getSurface()->getOrientFlag();
+  Envelope env;  // the face's: a shared surface has none
+  bool const isTurnedOver =
+      face->surfaceType() == SURF_TYPE_CONESURF && !face->getEnvelope(&env) && ConeSurf::isBelowApex(env);
+  return (isFaceNormalFlipped(face) == face->getSurface()->getOrientFlag()) != isTurnedOver;
 }
 
 // Outer loops run counter-clockwise about the face's normal, holes clockwise. In (u, v):

@@ -245,23 +245,27 @@ static bool isPole(Face const& face, UV const& a, UV const& b) {
 }
 
 Owner<Geometry> makePatch(Owner<Surface> surface, UV const& low, UV const& high, bool isNormalFlipped) {
+  return makePatch(std::move(surface), makeRectangle(low, high), isNormalFlipped);
+}
+
+Owner<Geometry> makePatch(Owner<Surface> surface, std::vector<UV> corners, bool isNormalFlipped) {
   constexpr int NUM_SEGMENTS = 16;
   Owner<Geometry> geom(new Geometry(TessEpsCntrl()));
   auto* const face = new Face(/*hist=*/nullptr, surface.release(), geom.get(), isNormalFlipped);
-  std::vector<UV> corners = makeRectangle(low, high);
+  for (UV const& corner : corners) face->updateEnvelopeForPnt(corner);
   if (!isOuterLoopCCWInParameters(face)) std::reverse(corners.begin(), corners.end());
   auto const* const surfRev = surfaceCast<SurfRev>(face->getSurface());
   bool const isAxial = surfRev || face->surfaceType() == SURF_TYPE_CYLSURF || face->surfaceType() == SURF_TYPE_CONESURF;
   EdgeLoop* const loop = face->addLoop(/*atFront=*/false, /*withChainEnvelopes=*/false);
-  for (int i = 0; i < 4; ++i) {
-    UV const start = corners[i], side = corners[(i + 1) % 4] - start;
+  for (size_t i = 0; i < corners.size(); ++i) {
+    UV const start = corners[i], side = corners[(i + 1) % corners.size()] - start;
     if (isPole(*face, start, start + side * 0.5)) continue;
     Arr<EdgePnt> pnts;
     for (int j = 0; j <= NUM_SEGMENTS; ++j) pnts.append(EdgePnt(start + side * (double(j) / NUM_SEGMENTS), nullptr));
     auto* const edge = new Edge(geom.get(), /*hist=*/nullptr, face, nullptr, /*flip=*/false, /*is3DArc=*/false);
     edge->setEdgePnts(pnts, /*updateEnvelopes=*/false);
     bool const isMeridian = side.u == 0;
-    edge->set3DArc(isMeridian ? surfRev && surfRev->getProfileCurveType() == GCT_ARC : isAxial);
+    edge->set3DArc(isMeridian ? surfRev && surfRev->getProfileCurveType() == GCT_ARC : isAxial && side.v == 0);
     loop->append(edge, /*updateEnvelopes=*/false);
   }
   face->updateEnvelope(/*updateLoops=*/true);

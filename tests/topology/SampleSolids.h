@@ -33,7 +33,9 @@ Edge* addQuarterCircle(Geometry& geom, double radius, bool isFlipped);
 // loop jumps in u.
 Owner<Geometry> makeConeSector();
 
-// A face of its own on part of a surface: the rectangle between two corners in (u, v). A side that is a pole gets no edge.
+// A face of its own on part of a surface: within a counter-clockwise polygon in (u, v), or the rectangle between two corners.
+// A side that is a pole gets no edge.
+Owner<Geometry> makePatch(Owner<Surface> surface, std::vector<UV> corners, bool isNormalFlipped = false);
 Owner<Geometry> makePatch(Owner<Surface> surface, UV const& low, UV const& high, bool isNormalFlipped = false);
 
 // A valid closed body with that volume, to a share of it.

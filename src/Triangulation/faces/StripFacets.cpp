@@ -5,6 +5,7 @@
 #include "pictor/nodes/brep/FacetedTopology.h"
 #include "topology/Orientation.h"
 #include "topology/faces/Face.h"
+#include "topology/faceting/UnfoldFacets.h"
 
 static char const A_SOURCE[] = "FaceTriangulation";
 
@@ -45,6 +46,10 @@ bool makeFacetTriangles(Arr<int[3]> const& triangles, bool flip, FacetedTopology
 bool createFacetedTopology(Face const* face, Arr<double[2]> const* uvPoints, Arr<int[3]> const* triangles,
                            FacetedTopology* topology) {
   if (!face || !topology) return A_FAIL(false, 5, "Bad input to createFacetedTopology.");
-  return calcFacetPointsAndNormals(*face, *uvPoints, topology) &&
-         makeFacetTriangles(*triangles, isFaceAgainstParameters(face), topology);
+  if (!calcFacetPointsAndNormals(*face, *uvPoints, topology) ||
+      !makeFacetTriangles(*triangles, isFaceAgainstParameters(face), topology)) {
+    return false;
+  }
+  unfoldFacets(/*firstFacet=*/0, topology);
+  return true;
 }

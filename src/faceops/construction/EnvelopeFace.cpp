@@ -14,6 +14,7 @@
 #include "surfaces/analytic/Plane.h"
 #include "surfaces/revolved/SurfRev.h"
 #include "surfaces/ruled/RuledSurf.h"
+#include "topology/Orientation.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
 
@@ -95,8 +96,8 @@ Face* makeFaceForEnvelope(Owner<Surface>& surface, Geometry* geom, Envelope cons
     edge->set3DArc(sides[i].isArc);
     loop->append(edge, /*updateEnvelopes=*/false);
   }
-  if (!face->getSurface()->getOrientFlag()) loop->flipDir(/*pairwise=*/true);
   face->updateEnvelope(/*updateLoops=*/true);
+  if (!isNormalAlongParameters(*face->getSurface())) loop->flipDir(/*pairwise=*/true);
   return face;
 }
 

@@ -6,6 +6,7 @@
 #include "pictor/curves/Tolerances.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "surfaces/Surface.h"
+#include "topology/Orientation.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
 
@@ -141,7 +142,7 @@ Err constructFaceForPixelatedDomain(Face const* face, PlanarPixelGrid const& gri
     }
   }
 
-  bool const isFlipped = !surface->getOrientFlag() != reverseLoops;
+  bool const isFlipped = !isNormalAlongParameters(*surface) != reverseLoops;
   *newFace = new Face(/*hist=*/nullptr, surface->copy(/*copyEnvelope=*/false).release(), geometry, isFlipped);
   return projectLoops(loops, grid, *newFace, geometry);
 }

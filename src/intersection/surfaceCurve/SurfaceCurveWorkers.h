@@ -36,7 +36,7 @@ CompareSetResult intCylSurfWithCylindricalHelix(CylSurf const* cyl, GCylindrical
                                                 bool normalized, Arr<double[2]>* uvs, Arr<double>* params,
                                                 Arr<double[3]>* pnts, Err* err = nullptr);
 
-// Only points on the nappe v >= 0 count.
+// Only points on one nappe count: that of the envelope, else v >= 0.
 CompareSetResult intConeSurfWithLine(ConeSurf const* cone, GLine const* line, bool bounded, bool normalized,
                                      Arr<double[2]>* uvs, Arr<double>* params, Arr<double[3]>* pnts,
                                      Err* err = nullptr);

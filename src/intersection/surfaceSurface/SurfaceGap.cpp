@@ -41,7 +41,8 @@ SurfaceGap::SurfaceGap(Surface const& surface) : m_surface(surface) {
     readStraightProfile(cylinder, {cylinder.getRadius(), 0}, {0, 1});
   } else if (surface.isKindOf(ConeSurf::s_GetARunTimeClass())) {
     auto const& cone = static_cast<ConeSurf const&>(surface);
-    readStraightProfile(cone, {0, 0}, {std::abs(std::sin(cone.getHalfAngle())), std::cos(cone.getHalfAngle())});
+    double const rise = std::cos(cone.getHalfAngle());
+    readStraightProfile(cone, {0, 0}, {std::abs(std::sin(cone.getHalfAngle())), cone.isBelowApex() ? -rise : rise});
   } else if (surface.isKindOf(SurfRev::s_GetARunTimeClass())) {
     readProfile(static_cast<SurfRev const&>(surface));
   }

@@ -13,6 +13,7 @@
 #include "surfaces/analytic/Plane.h"
 #include "surfaces/hermite/HermiteSurf.h"
 #include "surfaces/ruled/RuledSurf.h"
+#include "topology/Orientation.h"
 
 static char const A_SOURCE[] = "GeometryBending";
 
@@ -60,7 +61,7 @@ Err GeometryBender::approximateBentSurface(Surface const& surf, Owner<Surface>& 
   BentSurfApproximatorHelper helper(surf, *this);
   Owner<HermiteSurf> bent(new HermiteSurf);
   if (Err const err = bent->approximateFcn(helper)) return err == ERR_SINGULAR ? ERR_SINGULAR : ERR_FAILURE;
-  bent->setOrientFlag(surf.getOrientFlag());
+  bent->setOrientFlag(isNormalAlongParameters(surf));
   bentSurf = std::move(bent);
   return ERR_SUCCESS;
 }
@@ -253,6 +254,6 @@ Err GeometryBender::bendSurfaceParallelToOrthoLine(Surface const& surf, Owner<Su
   if (err == ERR_SINGULAR)
     return A_FAIL(ERR_SINGULAR, 5, "Failed to create a ruled surface: a singular surface would result.");
   if (err || !bentSurf) return A_FAIL(ERR_FAILURE, 5, "Failed to acquire a ruled surface.");
-  *isFlipped = (surf.getOrientFlag() == (rulingParam == 0)) != isReversed;
+  *isFlipped = (isNormalAlongParameters(surf) == (rulingParam == 0)) != isReversed;
   return ERR_SUCCESS;
 }

@@ -28,6 +28,9 @@ class ConeSurf : public AxialSurface {
   double getRadius(double v) const;
   Err getCircle(double v, GArc* arc) const;
   void getLine(double u, GLine* line) const;
+  // Whether the domain lies on the nappe with v < 0. There Su x Sv has turned over, and the normal hasn't.
+  static bool isBelowApex(Envelope const& domain) { return domain.isSet() && domain[0][1] + domain[1][1] < 0; }
+  bool isBelowApex() const { return isBelowApex(m_Envelope); }
 
   void dump(ADumpContext& context) const override;
   Surface* copyVirtual(bool copyEnvelope) const override;

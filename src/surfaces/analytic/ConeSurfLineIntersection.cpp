@@ -78,8 +78,8 @@ CompareSetResult intConeSurfWithLine(ConeSurf const* cone, GLine const* line, bo
     SurfaceGap::Gap gap;
     line->evaluate(false, roots[i], pnt);
     (void)gauge.measure(pnt, &gap);
-    bool const isBehindApex = vecDot(pnt - cone->getCenter(), cone->getAxis()) * std::cos(cone->getHalfAngle()) < 0;
-    if (isBehindApex && std::abs(gap.size) > TOUCHING) continue;  // on the other nappe
+    bool const isBelowApex = vecDot(pnt - cone->getCenter(), cone->getAxis()) * std::cos(cone->getHalfAngle()) < 0;
+    if (isBelowApex != cone->isBelowApex() && std::abs(gap.size) > TOUCHING) continue;  // on the other nappe
     double uv[2];
     Err const projected = cone->projectPntToSurf(pnt - gap.way * gap.size, uv);
     if (projected && err) *err = projected;

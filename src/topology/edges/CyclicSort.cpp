@@ -7,6 +7,7 @@
 #include "basalt/containers/Sort.h"
 #include "basalt/diagnostics/Reports.h"
 #include "surfaces/Surface.h"
+#include "topology/Orientation.h"
 
 static char const A_SOURCE[] = "EdgeUtils";
 
@@ -54,7 +55,7 @@ Err CyclicSort::computeAnglesForCyclicSort(Surface const& surface, bool negate) 
   for (int i : {0, 1})
     for (int j : {0, 1}) m_metric[i][j] = vecDot(D1[i], D1[j]);
   if (m_isSingular ? computeAnglesAtPole(surface, D1) : computeAnglesInTangentPlane(D1)) return ERR_FAILURE;
-  bool const isReversed = negate == surface.getOrientFlag();
+  bool const isReversed = negate == isNormalAlongParameters(surface);
   for (IdxVal& value : m_values) {
     if (isReversed) value.m_angle = -value.m_angle;
     value.m_angleTol = getAngleTol(value.m_index);

@@ -2,9 +2,12 @@
 
 #include <unordered_set>
 
+#include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "geomops/shells/GeomValidateStopHere.h"
+#include "pictor/curves/Tolerances.h"
 #include "surfaces/Surface.h"
+#include "topology/Orientation.h"
 #include "topology/faces/Face.h"
 #include "topology/loops/EdgeIntersectionCheckOptions.h"
 #include "topology/validation/GeomValidationInfo.h"
@@ -65,7 +68,24 @@ class FaceValidator {
     return invalidLoops.empty() || fail(GVI_FACE_CONTAINS_INVALID_LOOPS, {&m_face}, invalidLoops);
   }
 
-  bool checkOrientation() { return m_face.loopsOrientOk() || fail(GVI_INCORRECT_EDGELOOP_ORIENTATION, {&m_face}); }
+  bool checkOrientation() {
+    return (m_face.loopsOrientOk() && !reachesAcrossAxis()) || fail(GVI_INCORRECT_EDGELOOP_ORIENTATION, {&m_face});
+  }
+
+  // What turns about an axis is turned inside out on the other side of it: there the loops run the wrong way round.
+  bool reachesAcrossAxis() const {
+    if (m_face.surfaceType() != SURF_TYPE_CONESURF && m_face.surfaceType() != SURF_TYPE_SURFREV) return false;
+    for (int end : {0, 1}) {
+      double derivs[2][3];
+      XYZ cross, normal;
+      UV const uv((m_envelope[0][0] + m_envelope[1][0]) / 2, m_envelope[end][1]);
+      m_face.evaluate(uv, nullptr, derivs, nullptr, normal);
+      vecCross(derivs[0], derivs[1], cross);
+      bool const isOnAxis = vecLength(derivs[0]) <= m_tols.getVertexEps();
+      if (!isOnAxis && (vecDot(cross, normal) < 0) != isFaceAgainstParameters(&m_face)) return true;
+    }
+    return false;
+  }
 
   bool checkEnvelopes() {
     Envelope needed;

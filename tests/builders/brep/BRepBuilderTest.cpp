@@ -13,11 +13,13 @@
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "pictor/curves/splines/GHermiteSpline.h"
+#include "surfaces/analytic/ConeSurf.h"
 #include "surfaces/analytic/CylSurf.h"
 #include "surfaces/analytic/Plane.h"
 #include "surfaces/parameters/SurfParamTrf.h"
 #include "surfaces/revolved/SurfRev.h"
 #include "topology/SampleProfiles.h"
+#include "topology/SampleRevolutions.h"
 #include "topology/SampleSolids.h"
 #include "topology/geometry/FaceIter.h"
 #include "topology/validation/GeomValidationInfo.h"
@@ -126,6 +128,27 @@ TEST(BRepBuilderTest, SpheresCloseAtTheirPoles) {
     double volume = 0;
     EXPECT_EQ(getGeometry(builder)->computeVolume(&volume, /*allowOpen=*/false), ERR_SUCCESS);
     EXPECT_NEAR(volume, 4 * PI / 3, 0.05);
+  }
+}
+
+// With the axis up the body lies below the apex, where the cone's normal points inwards.
+TEST(BRepBuilderTest, ConesMayLieBelowTheirApex) {
+  Owner<Geometry> const source = makeCone(1, 1);
+  for (bool const isBelow : {false, true}) {
+    for (bool const isFlipped : {false, true}) {
+      SCOPED_TRACE(testing::Message() << isBelow << isFlipped);
+      BRepInput input(*source);
+      for (BRepInput::Face& face : input.faces) {
+        if (face.surface->surfaceType() == SURF_TYPE_PLANE) continue;
+        double const up = isBelow ? 1 : -1;
+        face.surface.reset(new ConeSurf(XYZ(1, 0, 0), XYZ(0, up, 0), XYZ(0, 0, up), XYZ(0, 0, 1), PI / 4));
+        face.isFlipped = isFlipped;
+      }
+      BRepBuilder builder(BRepType::Solid);
+      input.addTo(builder);
+      ASSERT_EQ(builder.finish() == BRepBuilderOutcome::Success, isFlipped == isBelow);
+      if (isFlipped == isBelow) expectSolid(*getGeometry(builder), PI / 3, 2e-3);
+    }
   }
 }
 

@@ -10,6 +10,7 @@
 #include "surfaces/analytic/Plane.h"
 #include "topology/SampleRevolutions.h"
 #include "topology/SampleSolids.h"
+#include "topology/geometry/FaceIter.h"
 
 namespace {
 
@@ -170,6 +171,19 @@ TEST(OffsetFaces, FacesBesideOneWithTheirTagAreNotCopied) {
     EXPECT_EQ(offsetFace(body.get(), 0.5, getFace(*body, 1), true, false, /*bCopyOffsetFaces=*/true), ERR_FAILURE);
     EXPECT_EQ(reports.count("Invalid face index."), 1);
     EXPECT_EQ(getVolume(*body), volume);
+  }
+}
+
+// Past 0.35 the upper end of the slope would come out on the other side, past 0.71 all of it.
+TEST(OffsetFaces, SlopesStayOnTheirSideOfTheAxis) {
+  for (double const distance : {-0.3, -0.4, -0.6, -0.8}) {
+    SCOPED_TRACE(distance);
+    Owner<Geometry> const body = makeRevolvedSolid(makeProfile({{0, 0}, {1, 0}, {0.5, 0.5}, {0, 0.5}}), 0, TWO_PI);
+    Arr<Face*> slopes;
+    for (ActiveFaceIter it(body.get()); !it.isDone(); it.increment())
+      if (!it.data()->isPlanar()) slopes.append(it.data());
+    EXPECT_EQ(offsetFaces(body.get(), distance, slopes, /*bValidate=*/true, false, false),
+              distance > -0.5 / std::sqrt(2.0) ? ERR_SUCCESS : ERR_FAILURE);
   }
 }
 

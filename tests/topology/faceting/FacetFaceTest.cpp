@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "faceops/construction/EnvelopeFace.h"
@@ -119,6 +121,8 @@ TEST(FacetFaceTest, FullTurnsAndPolesAreCovered) {
   for (double const turn : {PI, TWO_PI}) {
     SCOPED_TRACE(turn);
     checkPatch(makeCone(), {0, 0}, {turn, 3}, FA_REFINED_DELAUNAY);
+    checkPatch(makeCone(), {0, -3}, {turn, 0}, FA_REFINED_DELAUNAY);
+    checkPatch(makeCone(), {0, -3}, {turn, -1}, FA_TRAPEZOIDS);
     checkPatch(revolve(frame, getProfileArc(0, -HALF_PI, HALF_PI)), {0, -HALF_PI}, {turn, HALF_PI},
                FA_REFINED_DELAUNAY);
     checkPatch(revolve(frame, getProfileArc(5, -PI, PI)), {0, -PI}, {turn, PI}, FA_REFINED_DELAUNAY);
@@ -152,6 +156,17 @@ TEST(FacetFaceTest, ApexesLeaveNoBoundaryRecords) {
 TEST(FacetFaceTest, StripsCoverCurvedFaces) {
   checkCylinder(FA_TRAPEZOIDS);
   checkAllKinds(FA_TRAPEZOIDS);
+}
+
+// A side that is straight in the parameters bends on a cone, and thin triangles lie along it.
+TEST(FacetFaceTest, ThinFacetsDontTurnOver) {
+  for (double const nappe : {1.0, -1.0}) {
+    SCOPED_TRACE(nappe);
+    std::vector<UV> corners = {{0, nappe}, {0.5, 3 * nappe}, {-0.5, 3 * nappe}};
+    if (nappe < 0) std::reverse(corners.begin(), corners.end());
+    Owner<Geometry> const patch = makePatch(makeCone(), corners);
+    (void)Facets(*getFace(*patch, 0), makeCntrl(FA_TRAPEZOIDS, 0.01));
+  }
 }
 
 TEST(FacetFaceTest, AdditionalPointsInsideAreKept) {
