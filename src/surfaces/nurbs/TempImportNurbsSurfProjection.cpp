@@ -42,6 +42,22 @@ void TempImportNurbsSurf::initTessGrid() const {
   m_grid = grid;
 }
 
+// Passes over the samples at one place, if given.
+static UV findNearestSample(TempImportNurbsSurfTessGrid const& grid, double const* pnt,
+                            double const* except = nullptr) {
+  int nearest = 0;
+  double nearestDistSqr = INFINITY;
+  double const(*const pnts)[3] = grid.m_pnts.data();
+  for (int i = 0; i < grid.m_pnts.size(); ++i) {
+    double const distSqr = vecDistSqr(pnts[i], pnt);
+    if (distSqr >= nearestDistSqr || (except && vecDist(pnts[i], except) <= DOUBLE_EPS)) continue;
+    nearest = i;
+    nearestDistSqr = distSqr;
+  }
+  int const numU = grid.getNumUPnts();
+  return UV(grid.m_samples[0][nearest % numU], grid.m_samples[1][nearest / numU]);
+}
+
 Err TempImportNurbsSurf::projectPntToSurf_(double const* pnt, double* uv, double* dist) const {
   if (isEmpty()) return A_FAIL(ERR_FAILURE, 8, "Invalid input for TempImportNurbsSurf::projectPntToSurf.");
   auto const getGrid = [&] {
@@ -53,18 +69,20 @@ Err TempImportNurbsSurf::projectPntToSurf_(double const* pnt, double* uv, double
     initTessGrid();
     grid = getGrid();
   }
-  int nearest = 0;
-  double nearestDistSqr = INFINITY;
-  double const(*const pnts)[3] = grid->m_pnts.data();
-  for (int i = 0; i < grid->m_pnts.size(); ++i) {
-    double const distSqr = vecDistSqr(pnts[i], pnt);
-    if (distSqr >= nearestDistSqr) continue;
-    nearest = i;
-    nearestDistSqr = distSqr;
+  UV const start = findNearestSample(*grid, pnt);
+  double P[3], D1[2][3];
+  evaluate(start, P, D1);
+  double const startDist = vecDist(P, pnt);
+  // At a pole the distance doesn't tell which way to go. Unless the pole itself is nearest, a sample beside it does.
+  if (startDist > DOUBLE_EPS && (vecLength(D1[0]) <= DOUBLE_EPS || vecLength(D1[1]) <= DOUBLE_EPS)) {
+    double found = 0;
+    if (!projectPntToSurfwGuess(pnt, uv, &found, findNearestSample(*grid, pnt, P)) && found < startDist - DOUBLE_EPS &&
+        Envelope(grid->m_box).pntInside(uv, DOUBLE_EPS)) {
+      if (dist) *dist = found;
+      return ERR_SUCCESS;
+    }
   }
-  int const numU = grid->getNumUPnts();
-  return projectPntToSurfwGuess(pnt, uv, dist,
-                                UV(grid->m_samples[0][nearest % numU], grid->m_samples[1][nearest / numU]));
+  return projectPntToSurfwGuess(pnt, uv, dist, start);
 }
 
 Err TempImportNurbsSurf::projectPntToSurfwGuess(double const* pnt, double* uv, double* dist,
@@ -76,7 +94,11 @@ Err TempImportNurbsSurf::projectPntToSurfwGuess(double const* pnt, double* uv, d
   double found = 0;
   Err err = projectPntToSurfByNewton(pnt, guess, uv, &found);
   if (err) err = minimizeDistance(pnt, guess, /*withinKnots=*/false, uv, &found);
-  if (!err && isDoubtful(pnt, guess, uv, found)) findNearerPlace(pnt, guess, uv, &found);
+  // Beyond the knots the minimum may lie at infinity.
+  if (err)
+    err = minimizeDistance(pnt, guess, /*withinKnots=*/true, uv, &found);
+  else if (isDoubtful(pnt, guess, uv, found))
+    findNearerPlace(pnt, guess, uv, &found);
   if (dist) *dist = found;
   return err;
 }
@@ -149,7 +171,15 @@ Err TempImportNurbsSurf::minimizeDistance(double const* pnt, double const* guess
   });
   double best[2];
   Err const err = method.minimize(guess, steps, paramTols, VALUE_TOL, MAX_ITERATIONS, best, dist);
+  for (int i = 0; i < 2; ++i) best[i] = getPlace(i, best[i]);
   // A coordinate that doesn't move the point is as good where it was.
-  for (int i = 0; i < 2; ++i) uv[i] = getPlace(i, vecLength(D1[i]) <= DOUBLE_EPS ? guess[i] : best[i]);
+  for (int i = 0; i < 2; ++i) {
+    if (vecLength(D1[i]) > DOUBLE_EPS) continue;
+    UV other = best;
+    other[i] = guess[i];
+    evaluate(other, P);
+    if (vecDist(P, pnt) <= *dist + DOUBLE_EPS) best[i] = guess[i];
+  }
+  std::copy_n(best, 2, uv);
   return err;
 }

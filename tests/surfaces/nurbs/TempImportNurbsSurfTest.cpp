@@ -116,6 +116,8 @@ TEST(TempImportNurbsSurfTest, PointsOnTheSurfaceProjectOntoThemselves) {
   for (int i = 0; i <= 20; ++i) check(*uneven, UV(0.05 * i, 0.5));
   // On a slender cone it ends at the far side.
   check(*makeRevolvedNurbsSurf(getNurbsLine(XYZ(0.5, 0, 0), XYZ(3, 0, 10)), 4), UV(3.7, 0.5));
+  // The tip of a cone is the nearest sample, but no place to begin.
+  check(*makeRevolvedNurbsSurf(getNurbsLine(XYZ(0, 0, 0), XYZ(3, 0, 3)), 4), UV(1.3, 0.1));
 }
 
 TEST(TempImportNurbsSurfTest, BreaksAreFoundAtKnots) {
