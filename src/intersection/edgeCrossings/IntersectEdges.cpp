@@ -264,7 +264,9 @@ class CrossingFinder {
     for (int i : {0, 1}) (void)m_edges.getEdge(i).evalUV(crossing.params[i], &crossing.pnts[i]);
     bool isCrossing = false;
     if (refine(&crossing, &isCrossing)) return ERR_FAILURE;
-    if (!isCrossing || isBeyondEnd(crossing, 0) || isBeyondEnd(crossing, 1)) return ERR_SUCCESS;
+    if ((!isCrossing || isBeyondEnd(crossing, 0) || isBeyondEnd(crossing, 1)) &&
+        !takeCommonEnd(param1, param2, &crossing))
+      return ERR_SUCCESS;
 
     XYZ place;
     if (m_edges.getEdge(0).evalxyz(crossing.params[0], place, nullptr, nullptr)) return ERR_FAILURE;
@@ -292,6 +294,21 @@ class CrossingFinder {
       if (m_edges.getEdge(i).evalxyz(crossing->params[i], places[i], nullptr, nullptr)) return ERR_FAILURE;
     *isCrossing = vecDist(places[0], places[1]) <= m_vertexEps;
     return ERR_SUCCESS;
+  }
+
+  // Where an edge goes on as the other one ended, every place nearby looks like a crossing, and the refinement may leave both.
+  bool takeCommonEnd(double param1, double param2, Crossing* crossing) const {
+    double const params[2] = {param1, param2};
+    XYZ ends[2], place;
+    for (int i : {0, 1}) {
+      Edge const& edge = m_edges.getEdge(i);
+      crossing->params[i] = params[i] < 0.5 ? 0 : 1;
+      if (edge.evalUV(crossing->params[i], &crossing->pnts[i]) ||
+          edge.evalxyz(crossing->params[i], ends[i], nullptr, nullptr) ||
+          edge.evalxyz(params[i], place, nullptr, nullptr) || vecDist(place, ends[i]) > m_runTol)
+        return false;
+    }
+    return vecDist(ends[0], ends[1]) <= m_vertexEps;
   }
 
   bool isBeyondEnd(Crossing const& crossing, int i) const {

@@ -52,6 +52,26 @@ TEST(IntersectEdgesTest, CrossingsInAPlane) {
   }
 }
 
+// The arcs lie on one circle up to rounding, and two such circles may meet anywhere.
+TEST(IntersectEdgesTest, OneArcGoesOnWhereTheOtherEnds) {
+  SampleFaceWithEdges face;
+  Edge* const edges[] = {face.addEdge({{0.75, 0.38985307265004776},
+                                       {0.78718731846167123, 0.38232529026694884},
+                                       {0.82452063876817472, 0.37555865470196004}}),
+                         face.addEdge({{0.82452063876817472, 0.37555865470196004},
+                                       {0.91254154755056938, 0.3626927391988371},
+                                       {1.0010775070372726, 0.35405583915422334}})};
+  for (Edge* edge : edges) edge->set3DArc(true);
+  for (int first : {0, 1}) {
+    Arr<ConstEdgeIntPnt> crossings;
+    EXPECT_EQ(intersectEdges(edges[first], edges[1 - first], TessEpsCntrl(), &crossings, nullptr, /*oldRules=*/false),
+              ERR_SUCCESS);
+    ASSERT_EQ(crossings.size(), 1);
+    EXPECT_NEAR(crossings[0].m_pnts[first].m_edgeParam, 1, 1e-9);
+    EXPECT_NEAR(crossings[0].m_pnts[1 - first].m_edgeParam, 0, 1e-9);
+  }
+}
+
 // Two sections of a cylinder, stored by few points: the crossing lies on all three surfaces all the same.
 TEST(IntersectEdgesTest, CrossingsAreExactWhereSurfacesDefineTheEdges) {
   SampleFaceWithEdges face(cylinder(Z, O, 2)());
