@@ -169,3 +169,17 @@ TEST(FaceRegions, silhouettesDivideACurvedFace) {
     }
   }
 }
+
+// Edges that don't meet bound no region.
+TEST(FaceRegions, facesThatCantBeDividedKeepTheirFilling) {
+  Owner<Surface> surface(new CylSurf(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(), 1));
+  Owner<Geometry> patch = makePatch(std::move(surface), {0.5 * PI, 0}, {1.75 * PI, 2});
+  Edge* const edge = getFace(*patch, 0)->getFirstLoop()->first();
+  for (EdgePnt* pnt : {&edge->m_first, &edge->m_last}) (*pnt)[0][1] += 0.01;
+  FilledFace sample(std::move(patch), getSideView());
+  OwnerArr<LineVHLR> lines;
+  EXPECT_FALSE(sample.m_face->applySilhouettes(lines, sample.m_regions, /*perspective=*/false));
+  EXPECT_EQ(lines.size(), 1);
+  EXPECT_EQ(sample.m_regions.size(), 0);
+  EXPECT_FALSE(sample.m_face->hasFlag(FaceVHLR::DONE));
+}

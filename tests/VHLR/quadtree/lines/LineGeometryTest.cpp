@@ -119,6 +119,23 @@ TEST(LineGeometryTest, PointsLieOnTheLine) {
   }
 }
 
+struct StubbornArc : GArc {
+  using GArc::GArc;
+  Err getNumTessPnts(TessellationTols const&, int*, double const*, bool) const override { return ERR_FAILURE; }
+};
+
+TEST(LineGeometryTest, CurvesWithoutPointsAreDrawnFromEndToEnd) {
+  StubbornArc arc(XYZ(0, 0, 0), XYZ(1, 0, 0), XYZ(0, 1, 0), 2);
+  arc.boundCurve(0, HALF_PI);
+  Owner<GCurveVHLR> const line = createGCurveVHLR(nullptr, nullptr, &arc, nullptr);
+  Arr<double[3]> pnts;
+  line->getViewPoints(pnts, /*perspective=*/false);
+  XYZ start, end;
+  arc.getEnds(start, end);
+  ASSERT_EQ(pnts.size(), 2);
+  EXPECT_TRUE(almostEqual(XYZ(pnts[0]), start) && almostEqual(XYZ(pnts[1]), end));
+}
+
 class HiddenStyleProvider : public GDrawProvider {
  public:
   ElementId m_style;

@@ -290,6 +290,19 @@ TEST(ApplyVHLRTest, HostEditsLinesOfAnElement) {
   Arr<GNode const*> const nodes = getNewNodes(*rep);
   ASSERT_EQ(nodes.size(), 1);
   EXPECT_EQ(nodes[0]->getTag(), 123);
+
+  // A host may have no such edits.
+  VHLRRunState& state = getVHLRRunState();
+  TemporaryValueSetter<SuppressedEdgeIdsFunc> const noSuppressedEdges(state.m_suppressedEdgeIds, nullptr);
+  TemporaryValueSetter<ExtraCurvesFunc> const noExtraCurves(state.m_extraCurves, nullptr);
+  Owner<GRep> const unedited = makeRep(makeBox());
+  unedited->setElementId(ElementId(5));
+  unedited->m_repFlags |= GRep::RF_EXTENSIBLE;
+  HiddenLineRun secondRun((GView()));
+  secondRun.add(unedited.get());
+  secondRun.edgeTest = run.edgeTest;
+  secondRun.run();
+  expectEdges(*unedited, 12, 4, 4);
 }
 
 bool lookAlongX(DBView const*, GRep const*, double* dir, double*) {
