@@ -193,18 +193,26 @@ class FillRegionStage {
 
   // In rising order.
   void findCrossings(GQuadTree const& tree, LineVHLR const& line, Arr<double>& params) const {
-    constexpr int MAX_NEW_PARAMS = 100000;
-    auto const compact = [&params] {
-      if (params.empty()) return;
-      std::sort(params.begin(), params.end());
-      removeNearDuplicateParams(params);
-    };
     // Where the line was cut before, its view points have an exact end that pieces of it don't keep. A cut found beside
     // their chords would leave them short of the outline.
     Arr<double[3]> pnts;
     (void)getPointsInRange(line, pnts, line.m_start, line.m_end);
     line.transformPointsToView(pnts);
     if (m_perspective) perspectiveDividePoints(pnts);
+    findCrossings(tree, pnts, params);
+    if (!params.empty() || !line.hasFlag(LineVHLR::STARTS_LINE | LineVHLR::ENDS_LINE)) return;
+    // The exact end alone may reach over the outline.
+    line.getViewPoints(pnts, m_perspective);
+    findCrossings(tree, pnts, params);
+  }
+
+  void findCrossings(GQuadTree const& tree, Arr<double[3]> const& pnts, Arr<double>& params) const {
+    constexpr int MAX_NEW_PARAMS = 100000;
+    auto const compact = [&params] {
+      if (params.empty()) return;
+      std::sort(params.begin(), params.end());
+      removeNearDuplicateParams(params);
+    };
     GFastArray found;
     int numCompacted = 0;
     for (int i = 1; i < pnts.size(); ++i) {

@@ -101,7 +101,7 @@ TEST(ApplyVHLRTest, FillingsAreCutAroundRoundBodies) {
 }
 
 // What is filled of one cylinder behind another one, which is moved aside.
-double getFilledWallArea(double shift) {
+double getFilledWallArea(double coverTilt, UV const& shift) {
   OwnerArr<GRep> reps;
   HiddenLineRun run((GView()));
   for (bool const isFilled : {true, false}) {
@@ -110,10 +110,10 @@ double getFilledWallArea(double shift) {
       if (isFilled && !getFace(*body, i)->isPlanar()) getFace(*body, i)->getFillingForWrite()->setFlags(0);
     Trf turn, tilt;
     (void)turn.setToRotation(0.5, XYZ(0, 0, 1));
-    (void)tilt.setToRotation(isFilled ? 0.8 : 0.9, XYZ(1, 0, 0));
+    (void)tilt.setToRotation(isFilled ? 0.8 : coverTilt, XYZ(1, 0, 0));
     EXPECT_EQ(body->transform(turn), ERR_SUCCESS);
     EXPECT_EQ(body->transform(tilt), ERR_SUCCESS);
-    if (!isFilled) EXPECT_EQ(body->transform(makeShift({shift, 0.8, 5})), ERR_SUCCESS);
+    if (!isFilled) EXPECT_EQ(body->transform(makeShift({shift.u, shift.v, 5})), ERR_SUCCESS);
     reps.append(makeRep(std::move(body)));
     run.add(reps[reps.size() - 1]);
   }
@@ -121,13 +121,22 @@ double getFilledWallArea(double shift) {
   return getFilledArea(*reps[0]);
 }
 
-// In between, the outline of the nearer one crosses the rim of the other where its chords leave the wall.
 TEST(ApplyVHLRTest, FillingsOfRoundBodiesAreCutAtTheirRims) {
-  double const before = getFilledWallArea(1.26), after = getFilledWallArea(1.33);
-  EXPECT_NEAR(before, after, 0.2);
-  for (double const shift : {1.28, 1.3, 1.312}) {
-    double const area = getFilledWallArea(shift);
-    EXPECT_TRUE(before < area && area < after) << shift << ": " << before << ' ' << area << ' ' << after;
+  struct {
+    double coverTilt, v, before, after;
+    std::vector<double> between;
+  } const cases[] = {
+      {0.9, 0.8, 1.26, 1.33, {1.28, 1.3, 1.312}},  // its outline crosses the rim where the chords leave the wall
+      {-0.7, -0.6, 1.12, 1.14, {1.131, 1.132}},    // its outline has a corner between the rim and the chords
+  };
+  for (auto const& test : cases) {
+    double const before = getFilledWallArea(test.coverTilt, {test.before, test.v});
+    double const after = getFilledWallArea(test.coverTilt, {test.after, test.v});
+    EXPECT_NEAR(before, after, 0.2);
+    for (double const u : test.between) {
+      double const area = getFilledWallArea(test.coverTilt, {u, test.v});
+      EXPECT_TRUE(before < area && area < after) << u << ": " << before << ' ' << area << ' ' << after;
+    }
   }
 }
 
