@@ -170,12 +170,16 @@ class FillRegionStage {
     Arr<LineVHLR const* const*> lines;
     findLinesOver(box, lines);
     OwnerArr<LineVHLR> others;
+    Arr<LineVHLR const*> uncut;
     for (LineVHLR const* const* place : lines) {
       LineVHLR const* const line = *place;
       Arr<double> params;
       findCrossings(*tree, *line, params);
       if (params.empty()) {
-        if (isOverFace(*line, face)) out.append(line->clone());
+        if (isOverFace(*line, face))
+          out.append(line->clone());
+        else
+          uncut.append(line);
         continue;
       }
       OwnerArr<LineVHLR> pieces;
@@ -186,9 +190,13 @@ class FillRegionStage {
     // Regions are bounded by the chords of the outline, and a curved face may end short of them. What covers it doesn't
     // close without the pieces in between.
     if (out.empty()) return;
+    auto const isInBetween = [&](LineVHLR const& line) {
+      return !boundsFace(line, face) && isInsideOutline(line, *tree, box);
+    };
     for (int i = 0; i < others.size(); ++i)
-      if (!boundsFace(*others[i], face) && isInsideOutline(*others[i], *tree, box))
-        out.append(std::move(others.slot(i)));
+      if (isInBetween(*others[i])) out.append(std::move(others.slot(i)));
+    for (LineVHLR const* line : uncut)
+      if (isInBetween(*line)) out.append(line->clone());
   }
 
   // In rising order.
