@@ -175,11 +175,13 @@ class FillRegionStage {
       LineVHLR const* const line = *place;
       Arr<double> params;
       findCrossings(*tree, *line, params);
+      if (params.empty() && isOverFace(*line, face)) {
+        out.append(line->clone());
+        continue;
+      }
+      if (params.empty()) findCrossingsOfExactEnds(*tree, *line, params);
       if (params.empty()) {
-        if (isOverFace(*line, face))
-          out.append(line->clone());
-        else
-          uncut.append(line);
+        uncut.append(line);
         continue;
       }
       OwnerArr<LineVHLR> pieces;
@@ -208,8 +210,12 @@ class FillRegionStage {
     line.transformPointsToView(pnts);
     if (m_perspective) perspectiveDividePoints(pnts);
     findCrossings(tree, pnts, params);
-    if (!params.empty() || !line.hasFlag(LineVHLR::STARTS_LINE | LineVHLR::ENDS_LINE)) return;
-    // The exact end alone may reach over the outline.
+  }
+
+  // Of a line whose chords stay outside.
+  void findCrossingsOfExactEnds(GQuadTree const& tree, LineVHLR const& line, Arr<double>& params) const {
+    if (!line.hasFlag(LineVHLR::STARTS_LINE | LineVHLR::ENDS_LINE)) return;
+    Arr<double[3]> pnts;
     line.getViewPoints(pnts, m_perspective);
     findCrossings(tree, pnts, params);
   }

@@ -129,6 +129,7 @@ TEST(ApplyVHLRTest, FillingsOfRoundBodiesAreCutAtTheirRims) {
       {0.9, 0.8, 1.26, 1.33, {1.28, 1.3, 1.312}},  // its outline crosses the rim where the chords leave the wall
       {-0.7, -0.6, 1.12, 1.14, {1.131, 1.132}},    // its outline has a corner between the rim and the chords
       {1.3, 1.1, 1.6, 1.62, {1.61}},               // the piece of its rim that closes it lies in between as a whole
+      {0.9, 0.8, 1.87, 1.88, {1.876}},             // it begins just beside a seam of the wall
   };
   for (auto const& test : cases) {
     double const before = getFilledWallArea(test.coverTilt, {test.before, test.v});
