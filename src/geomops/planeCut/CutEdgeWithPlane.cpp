@@ -42,6 +42,7 @@ class EdgeCutter {
     (void)m_edge.evalxyz(1, m_end.pnt, m_end.deriv, nullptr);
     for (EndOfEdge* end : {&m_start, &m_end}) end->height = m_ctx.height(end->pnt);
 
+    m_ctx.m_runsAlongEdge = m_ctx.m_runsAlongEdge || runsAlongPlane(m_edge, m_ctx);
     keepOnlyCrossings();
     addCrossingsOfDips(m_edge, m_ctx, &m_params, &m_pnts);
     bool const startsBelow = isStartBelow();
@@ -92,8 +93,10 @@ class EdgeCutter {
       }
     }
     if (isLastAtEnd && !m_params.empty()) removeIntersection(m_params.size() - 1);
-    if (isFirstAtStart && !m_params.empty()) removeIntersection(0);
-    m_crossesAtStart = isFirstAtStart;
+    if (isFirstAtStart && !m_params.empty()) {
+      m_crossingAtStart = m_params[0];
+      removeIntersection(0);
+    }
   }
 
   bool isNearEnd(EndOfEdge const& end, double param, double endParam) const {
@@ -111,20 +114,34 @@ class EdgeCutter {
     return std::abs(end.height) < m_vertexTol && std::abs(evalHeight(0.5 * (param + endParam))) < m_vertexTol;
   }
 
-  // At an apex or a pole, and where another edge at this end lies in the plane.
+  // At an apex or a pole, and where another edge at this vertex lies in the plane.
   bool isSectionBoundTo(int end) const {
-    for (int side : {0, 1}) {
-      Face const* const face = m_edge.getFace(side);
-      if (!face) continue;
-      if (face->getSurface()->isSingularPoint(m_edge.getPnt(end == 0 ? 0 : m_edge.numPnts() - 1)[side])) return true;
-      Edge const* const neighbour = getNeighbourAtEnd(&m_edge, end == 0 ? START_OF_EDGE : END_OF_EDGE, face).m_pEdge;
-      if (neighbour && intersectEdgeWithSurface(neighbour, m_ctx.m_plane.get(), &m_ctx.m_newGeom->getTessEpsCntrl(),
-                                                /*edgeParams=*/nullptr, /*edgePnts=*/nullptr, /*surfUVs=*/nullptr,
-                                                /*append=*/false, /*dropTouching=*/false) == CSR_WHOLE_A) {
+    return isSectionBoundFrom(m_edge.getFace(0), end) || isSectionBoundFrom(m_edge.getFace(1), end);
+  }
+
+  // Goes round the vertex from edge to edge, over this face first.
+  bool isSectionBoundFrom(Face const* face, int end) const {
+    crs::Set<Edge const*> seen;
+    PntOnConstEdge place;
+    place.m_pEdge = &m_edge;
+    place.m_edgeParam = end;
+    while (face && seen.insert(place.m_pEdge).second) {
+      Edge const* const edge = place.m_pEdge;
+      bool const isAtStart = place.m_edgeParam < 0.5;
+      if (face->getSurface()->isSingularPoint(edge->getPnt(isAtStart ? 0 : edge->numPnts() - 1)[edge->getSide(face)]))
         return true;
-      }
+      place = getNeighbourAtEnd(edge, isAtStart ? START_OF_EDGE : END_OF_EDGE, face);
+      if (!place.m_pEdge) return false;
+      if (place.m_pEdge != &m_edge && liesInPlane(*place.m_pEdge)) return true;
+      face = place.m_pEdge->getOtherFace(face);
     }
     return false;
+  }
+
+  bool liesInPlane(Edge const& edge) const {
+    return intersectEdgeWithSurface(&edge, m_ctx.m_plane.get(), &m_ctx.m_newGeom->getTessEpsCntrl(),
+                                    /*edgeParams=*/nullptr, /*edgePnts=*/nullptr, /*surfUVs=*/nullptr,
+                                    /*append=*/false, /*dropTouching=*/false) == CSR_WHOLE_A;
   }
 
   bool isTouching(int i) const {
@@ -155,11 +172,14 @@ class EdgeCutter {
   bool isStartBelow() const {
     bool const isOnPlane = m_useVertexTol ? std::abs(m_start.height) <= m_vertexTol : isOnPlaneToRounding(m_start);
     if (isOnPlane) {
-      if (m_useVertexTol && !m_crossesAtStart && !m_params.empty() && isRunOnPlane(m_start, m_params.front(), 0))
+      double const next = m_params.empty() ? 1 : m_params.front();
+      if (m_useVertexTol && m_crossingAtStart < 0 && !m_params.empty() && isRunOnPlane(m_start, next, 0))
         return m_start.height < 0;
+      double const probe = std::min(MAX_PROBE_PARAM, m_vertexTol / (m_start.deriv.length() + DOUBLE_EPS));
+      // A run on the plane doesn't tell where the edge goes after it.
+      if (m_crossingAtStart > probe) return evalHeight(0.5 * (m_crossingAtStart + next)) < 0;
       double const rise = vecDot(m_start.deriv, m_ctx.m_normal);
-      if (std::abs(rise) > MIN_START_RISE) return rise < 0;
-      return evalHeight(std::min(MAX_PROBE_PARAM, m_vertexTol / (m_start.deriv.length() + DOUBLE_EPS))) < 0;
+      return std::abs(rise) > MIN_START_RISE ? rise < 0 : evalHeight(probe) < 0;
     }
     bool const isBelow = m_start.height < 0;
     if (m_start.height >= m_vertexTol || !facesDisagreeAboutStart()) return isBelow;
@@ -269,7 +289,7 @@ class EdgeCutter {
   Arr<double> m_params;
   Arr<EdgePnt> m_pnts;
   EndOfEdge m_start, m_end;
-  bool m_crossesAtStart = false;  // which is no longer among the intersections
+  double m_crossingAtStart = -1;  // which is no longer among the intersections
 };
 
 }

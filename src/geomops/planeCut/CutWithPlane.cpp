@@ -5,6 +5,7 @@
 #include "geomops/planeCut/CutFaceLoops.h"
 #include "geomops/planeCut/CutFaceWithPlane.h"
 #include "geomops/planeCut/CutWithPlaneOptions.h"
+#include "geomops/planeCut/SectionContacts.h"
 #include "history/GeomGenerator.h"
 #include "intersection/edgeCrossings/EdgeOverlaps.h"
 #include "topology/faces/Face.h"
@@ -44,10 +45,15 @@ class BodyCutter {
       m_cutFace->setInactive();
     }
     if (findSlit()) return ERR_FAILURE;
-    if (needsRepair() && repairCutFace()) return ERR_CUT_FACE;
+    if (needsRepair() && (repairCutFace() || isCutFaceSpoilt())) return ERR_CUT_FACE;
     if (m_isFullyInside || (!m_keepsSome && !m_hasFailedFace)) return ERR_FAILURE;
     if (leavesGap()) return giveUp();
-    if (m_options.getCreateOnlyCutFace()) leaveCutFaceAlone();
+    if (m_options.getCreateOnlyCutFace()) {
+      leaveCutFaceAlone();
+    } else if (m_ctx.m_runsAlongEdge && !settleContacts()) {
+      A_WARN(5, "Failure during cross-section");
+      return giveUp();
+    }
     return ERR_SUCCESS;
   }
 
@@ -145,9 +151,23 @@ class BodyCutter {
         (m_options.getReturnInactiveCutFace() || m_cutFace->isActive())) {
       return true;
     }
+    return m_handlesEdgesInPlane && !isCutFaceValid(GVW_WARNING);
+  }
+
+  bool isCutFaceValid(GeomValidateWarnType warnType) const {
     GeomValidationOptions options;
-    options.setAllowBorderlineIntersections(true);
-    return m_handlesEdgesInPlane && !m_cutFace->validate(m_result.getTessEpsCntrl(), options, /*info=*/nullptr);
+    options.setGeomValidateWarnType(warnType).setAllowBorderlineIntersections(true);
+    return m_cutFace->validate(m_result.getTessEpsCntrl(), options, /*info=*/nullptr);
+  }
+
+  // Whether the repair has left a face that no section of a sound solid has.
+  bool isCutFaceSpoilt() const {
+    if (!m_handlesEdgesInPlane || !m_cutFace || m_hasFailedFace) return false;
+    // Without the loops of the other faces only the orientation can be told.
+    if (m_options.getCreateOnlyCutFace() ? m_cutFace->loopsOrientOk() : isCutFaceValid(GVW_SILENT)) return false;
+    GeomValidationOptions options;
+    options.setGeomValidateWarnType(GVW_SILENT).setGeomValidationType(GVT_SOLID).setAllowBorderlineIntersections(true);
+    return m_body.validate(options);
   }
 
   Err repairCutFace() {
@@ -180,6 +200,15 @@ class BodyCutter {
     for (EdgeLoop const* loop = m_cutFace->getFirstLoop(); loop; loop = loop->nextLoop())
       if (loop->isOpen()) return !m_body.isGeometryOpen();
     return false;
+  }
+
+  // Whether no section is left that touches its face's edges as no valid face does.
+  bool settleContacts() {
+    for (ConstActiveFaceIter it(&m_body); !it.isDone(); it.increment()) {
+      Face* const newFace = findNewFace(&m_ctx, it.data());
+      if (newFace && !settleSectionContacts(it.data(), newFace, m_ctx)) return false;
+    }
+    return true;
   }
 
   void leaveCutFaceAlone() {

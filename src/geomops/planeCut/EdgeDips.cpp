@@ -12,6 +12,10 @@
 
 namespace {
 
+// Between two stored points no edge turns by more than a right angle, nor leaves its chord farther than this, in chords.
+constexpr double LARGEST_SAG = 0.25;
+constexpr double LARGEST_GRAZING_SLOPE = 0.1;
+
 // How high the true edge runs above the plane, not the chords between its stored points.
 class HeightOfTrueEdge : public BracketedRoot {
  public:
@@ -54,8 +58,7 @@ class DipFinder {
     for (int i = 1; i <= m_numChords; ++i, before = after) {
       (void)m_edge.getEdgePntXyz(i, 0, after);
       double const heights[] = {m_ctx.height(before), m_ctx.height(after)};
-      // Between two stored points no edge turns by more than a right angle, nor leaves its chord farther than this.
-      double const length = vecDist(before, after), reach = 0.25 * length;
+      double const length = vecDist(before, after), reach = LARGEST_SAG * length;
       if (heights[0] * heights[1] > 0 && std::min(std::abs(heights[0]), std::abs(heights[1])) < reach &&
           !(i == 1 && isOnPlane(heights[0])) && !(i == m_numChords && isOnPlane(heights[1]))) {
         addDip(i, length, heights[0] < 0 ? -1 : 1);
@@ -111,4 +114,19 @@ class DipFinder {
 
 void addCrossingsOfDips(Edge const& edge, PlaneCutContext const& ctx, Arr<double>* params, Arr<EdgePnt>* pnts) {
   if (edge.numPnts() > 2) DipFinder(edge, ctx, *params, *pnts).find();
+}
+
+bool runsAlongPlane(Edge const& edge, PlaneCutContext const& ctx) {
+  int const numChords = edge.numPnts() - 1;
+  double const sag = numChords > 1 ? LARGEST_SAG : 0;
+  double const reach = 2 * ctx.m_newGeom->getVertexTol();  // of two edges that touch
+  XYZ before, after;
+  (void)edge.getEdgePntXyz(0, 0, before);
+  for (int i = 1; i <= numChords; ++i, before = after) {
+    (void)edge.getEdgePntXyz(i, 0, after);
+    double const low = ctx.height(before), high = ctx.height(after), length = vecDist(before, after);
+    double const nearest = low * high < 0 ? 0 : std::min(std::abs(low), std::abs(high));
+    if (nearest <= reach + sag * length && std::abs(high - low) < LARGEST_GRAZING_SLOPE * length) return true;
+  }
+  return false;
 }

@@ -134,6 +134,8 @@ class ExactTracer {
       (*curve)->flip(&oldToNew);
       start = oldToNew.transformPoint(start);
     }
+    // Along a very large curve the parameter hardly changes from the start to the end.
+    double const leastStep = DOUBLE_EPS / std::max(vecLength(tangent), 1.0);
     (*curve)->isParamCyclic(&period);
     for (int i = 0; i < m_ends.size(); ++i) {
       double pnt[3], dir[3], t = 0;
@@ -143,7 +145,7 @@ class ExactTracer {
       if (locate(**curve, pnt, &t, &isOn)) return ERR_FAILURE;
       if (!isOn) continue;
       if (period > 0) t = putInRange(t, start + period / 2, period);
-      if (t <= start + DOUBLE_EPS || t >= end) continue;
+      if (t <= start + leastStep || t >= end) continue;
       if (!m_ignoreEndDirs) {
         if (isSingular) return ERR_SINGULAR;
         (*curve)->evaluate(false, t, nullptr, tangent);

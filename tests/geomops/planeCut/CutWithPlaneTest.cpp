@@ -133,7 +133,9 @@ TEST(CutWithPlane, TwoHalvesMakeTheWhole) {
 }
 
 TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
-  Owner<Geometry> const box = makeBox(), cylinder = makeCylinder(1, 2), torus = makeTorus();
+  Owner<Geometry> const box = makeBox(), cylinder = makeCylinder(1, 2), torus = makeTorus(), sphere = makeSphere();
+  Owner<Geometry> const tube = makeRevolvedSolid(makeProfile({{2, 0}, {3, 0}, {3, 1}, {2, 1}}), 0, TWO_PI);
+  Owner<Geometry> const frustum = makeRevolvedSolid(makeProfile({{0, 0}, {3, 0}, {2, 1}, {0, 1}}), 0, TWO_PI);
   double const betweenPnts = 0.5 * PI / 18;
   XYZ const radial(std::cos(betweenPnts), std::sin(betweenPnts), 0);
   struct Case {
@@ -152,6 +154,14 @@ TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
       {"along a seam, off which the body bends", cylinder.get(), {1, 0, 0}, {1, 0, 0}, TWO_PI, 0},
       {"touching both rims", cylinder.get(), {0, 1, 0}, {0, 1, 0}, TWO_PI, 0},
       {"on top of a ring", torus.get(), {0, 0, 1}, {0, 0, 1}, TWO_PI * TWO_PI, 0},
+      {"along the bore of a ring, at its seam", tube.get(), {1, 0, 0}, {2 - 1e-7, 0, 0}, 5 * PI, 3.097482},
+      {"beside a seam, which the section touches",
+       sphere.get(),
+       {0.168, 0.96, -0.224},
+       {0.6, 1e-5, -0.8},
+       4.18879,
+       1.23773},
+      {"past a diameter of the base, at its seams", frustum.get(), {0, -5, 12}, {0, 0, 4.5e-5}, 19 * PI / 3, 14.891162},
       {"through a rim between its points", cylinder.get(), radial + XYZ(0, 0, 1), 0.999 * radial, TWO_PI, 1.001 * PI},
   };
   for (Case const& c : cases) {
@@ -163,11 +173,29 @@ TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
   }
 }
 
-// A plane at an angle of some seconds to the base, which it leaves and meets within the tolerance.
-TEST(CutWithPlane, NoHalfOfAClosedBodyIsOpen) {
-  TaggedBody const body(*makeCone());
-  SampleHalf const half(*body.m_geom, {-4.62089e-05, 1.10415e-05, -1}, {0.99999, -9.95063e-06, -1.64943e-06});
-  EXPECT_FALSE(half.m_geom && half.m_geom->isGeometryOpen());
+// Planes at an angle of some seconds to a face or to the seams, along which they run within the tolerance.
+TEST(CutWithPlane, NoHalfOfASolidIsSpoilt) {
+  Owner<Geometry> const cone = makeCone(), sphere = makeSphere();
+  Owner<Geometry> const tube = makeRevolvedSolid(makeProfile({{2, 0}, {3, 0}, {3, 1}, {2, 1}}), 0, TWO_PI);
+  struct Case {
+    char const* name;
+    Geometry const* body;
+    XYZ normal, origin;
+  };
+  Case const cases[] = {
+      {"base", cone.get(), {-4.62089e-05, 1.10415e-05, -1}, {0.99999, -9.95063e-06, -1.64943e-06}},
+      {"ruling", cone.get(), {6.06866e-07, 0.70710617, -0.70710704}, {8.20909e-05, -0.499948, 0.5000147}},
+      {"seams", sphere.get(), {-8.96128e-05, 1, 1.65736e-05}, {-9.52325e-06, 5.5035e-06, -1}},
+      {"top", tube.get(), {-4.94556e-06, 1.34553e-05, 1}, {-2, 0, 0.99999916}},
+  };
+  for (Case const& c : cases) {
+    SCOPED_TRACE(c.name);
+    TaggedBody const body(*c.body);
+    for (double const sense : {1, -1}) {
+      SampleHalf const half(*body.m_geom, c.normal * sense, c.origin);
+      EXPECT_TRUE(!half.m_geom || half.isValidSolid());
+    }
+  }
 }
 
 TEST(CutWithPlane, BodiesOnOneSideStayOrGo) {

@@ -67,6 +67,33 @@ TEST(IntersectSurfacesGivenStartPnt, GoesAllRound) {
   EXPECT_NEAR(pnts.back()[1][0], 0.05 + TWO_PI, 1e-9);
 }
 
+// Nearly along the axis, where the parameter of the ellipse hardly changes.
+TEST(IntersectSurfacesGivenStartPnt, RunsToTheNearEndOfAVeryLongEllipse) {
+  double const slope = 4e-9;
+  Plane const steep(XYZ(0, 1, slope), O);
+  auto const at = [&](double angle, double z) {
+    XYZ const pnt(std::cos(angle), std::sin(angle), z);
+    EdgePntVec pntVec;
+    UV uv[2], dir[2];
+    Surface const* const surfaces[] = {&steep, &UPRIGHT};
+    for (int i : {0, 1}) {
+      EXPECT_EQ(surfaces[i]->projectPntToSurf(pnt, uv[i]), ERR_SUCCESS);
+      EXPECT_EQ(surfaces[i]->projectVec(uv[i], Z, dir[i]), ERR_SUCCESS);
+    }
+    pntVec.set(EdgePnt(uv[0], uv[1]), dir[0], dir[1]);
+    return pntVec;
+  };
+  Arr<EdgePntVec> ends;
+  ends.append(at(PI, 0.2));
+  ends.append(at(0, 0.2));
+  Arr<EdgePnt> pnts;
+  int end = -1;
+  ASSERT_EQ(
+      intersectSurfacesGivenStartPnt(&steep, &UPRIGHT, at(0, 0), ends, nullptr, true, false, false, TOL, &pnts, &end),
+      ERR_SUCCESS);
+  EXPECT_EQ(end, 1);
+}
+
 TEST(IntersectSurfacesGivenStartPnt, StaysWithinTheEnvelope) {
   Arr<EdgePntVec> ends;
   ends.append(onCircle(3, -1));

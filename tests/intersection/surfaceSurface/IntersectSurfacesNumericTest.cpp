@@ -75,6 +75,19 @@ TEST(IntersectSurfacesNumeric, GoesAllRoundWhenAsked) {
   }
 }
 
+// Close beside the start, on the other arm of a long ellipse.
+TEST(IntersectSurfacesNumeric, TakesNoShortCutToAnEndBesideTheStart) {
+  Crossing const crossing{{plane(XYZ(0.8, 0, -0.0125), O)(), cylinder(Z, O, 0.0125)()}};
+  XYZ const place(0, 0.0125, 0);
+  Arr<EdgePnt> pnts;
+  ASSERT_EQ(intersectSurfacesNumeric(*crossing.surfaces[0], *crossing.surfaces[1], crossing.getStart(place, place + Z),
+                                     crossing.getPnt(-place), TOL, &pnts),
+            ERR_SUCCESS);
+  double top = 0;
+  for (EdgePnt const& pnt : pnts) top = std::max(top, crossing.getPlace(pnt).z);
+  EXPECT_NEAR(top, 0.8, 1e-3);
+}
+
 // Several ends within the first step, the nearest one last, and one that the curve would leave again.
 TEST(IntersectSurfacesNumeric, EndsAtTheNearestEnd) {
   Crossing const crossing{{plane(XYZ(0.6, 0, 0.8), Z * 0.5)(), sphere(O, 20)()}};
