@@ -165,9 +165,13 @@ class BodyCutter {
     if (!m_handlesEdgesInPlane || !m_cutFace || m_hasFailedFace) return false;
     // Without the loops of the other faces only the orientation can be told.
     if (m_options.getCreateOnlyCutFace() ? m_cutFace->loopsOrientOk() : isCutFaceValid(GVW_SILENT)) return false;
+    return isValidSolid(m_body);
+  }
+
+  static bool isValidSolid(Geometry const& geom) {
     GeomValidationOptions options;
     options.setGeomValidateWarnType(GVW_SILENT).setGeomValidationType(GVT_SOLID).setAllowBorderlineIntersections(true);
-    return m_body.validate(options);
+    return geom.validate(options);
   }
 
   Err repairCutFace() {
@@ -202,13 +206,13 @@ class BodyCutter {
     return false;
   }
 
-  // Whether no section is left that touches its face's edges as no valid face does.
+  // Whether no section is left that touches its face's edges as no valid face does, and a solid is still one.
   bool settleContacts() {
     for (ConstActiveFaceIter it(&m_body); !it.isDone(); it.increment()) {
       Face* const newFace = findNewFace(&m_ctx, it.data());
       if (newFace && !settleSectionContacts(it.data(), newFace, m_ctx)) return false;
     }
-    return true;
+    return m_hasFailedFace || isValidSolid(m_result) || !isValidSolid(m_body);
   }
 
   void leaveCutFaceAlone() {

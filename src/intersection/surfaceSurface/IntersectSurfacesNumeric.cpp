@@ -367,10 +367,25 @@ class Marcher {
       }
       // Beside a pole a step may lead round it many times.
       for (int i = 0; i < 2; ++i) continueUVFrom(m_sides[i].uv, *m_sides[i].surface, next[i].uv);
+      if (step > m_vertexTol && (goesFarRound(0, next[0].uv) || goesFarRound(1, next[1].uv))) {
+        --attempt;
+        continue;
+      }
       std::copy_n(next, 2, m_sides);
       return ERR_SUCCESS;
     }
     return A_FAIL(ERR_FAILURE, 5, "Too many iterations trying to refine intersection point.");
+  }
+
+  // By a quarter turn or more, after which the other way round would be as likely.
+  bool goesFarRound(int side, double const* uv) const {
+    for (int i = 0; i < 2; ++i) {
+      double period = 0;
+      if (m_sides[side].surface->isParamCyclic(i, &period) && std::abs(uv[i] - m_sides[side].uv[i]) > period / 4) {
+        return true;
+      }
+    }
+    return false;
   }
 
   bool hasPassedSingularPoint(MarchSide const (&next)[2]) const {

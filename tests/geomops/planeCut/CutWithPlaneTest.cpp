@@ -173,7 +173,8 @@ TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
   }
 }
 
-// Planes at an angle of some seconds to a face or to the seams, along which they run within the tolerance.
+// Planes at an angle of some seconds to a face or to the seams, along which they run within the tolerance, and one that turns
+// close round the apex.
 TEST(CutWithPlane, NoHalfOfASolidIsSpoilt) {
   Owner<Geometry> const cone = makeCone(), sphere = makeSphere();
   Owner<Geometry> const tube = makeRevolvedSolid(makeProfile({{2, 0}, {3, 0}, {3, 1}, {2, 1}}), 0, TWO_PI);
@@ -186,6 +187,7 @@ TEST(CutWithPlane, NoHalfOfASolidIsSpoilt) {
       {"base", cone.get(), {-4.62089e-05, 1.10415e-05, -1}, {0.99999, -9.95063e-06, -1.64943e-06}},
       {"ruling", cone.get(), {6.06866e-07, 0.70710617, -0.70710704}, {8.20909e-05, -0.499948, 0.5000147}},
       {"seams", sphere.get(), {-8.96128e-05, 1, 1.65736e-05}, {-9.52325e-06, 5.5035e-06, -1}},
+      {"round the apex", cone.get(), {-0.46109539, 0.75814384, 0.46109539}, {-0.99991613, -7.47869e-05, -9.80768e-05}},
       {"top", tube.get(), {-4.94556e-06, 1.34553e-05, 1}, {-2, 0, 0.99999916}},
   };
   for (Case const& c : cases) {
