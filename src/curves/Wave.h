@@ -5,9 +5,6 @@
 struct Wave {
   double a, b, c, d;
 
-  double at(double t) const;
-  Wave shifted(double t) const;
-
   // Ascending, in a turn from 0. None for a wave that vanishes altogether.
   int findRoots(double roots[4]) const;
 };

@@ -2,6 +2,7 @@
 
 #include <Eigen/Eigenvalues>
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <utility>
 
@@ -16,7 +17,7 @@ constexpr int MAX_DEGREE_ON_STACK = 4;
 
 // The highest power that still counts where the variable has size t; -1 when none does.
 int findHighestPower(int degree, double const* coeffs, double t) {
-  auto const termSize = [&](int k) { return std::abs(coeffs[k]) * std::pow(t, k); };
+  auto const termSize = [&](int k) { return std::abs(coeffs[k]) * (t == 1 ? 1 : std::pow(t, k)); };
   double largest = 0;
   for (int k = 0; k <= degree; ++k) largest = std::max(largest, termSize(k));
   while (degree >= 0 && !(termSize(degree) > NEGLIGIBLE_COEFF * largest)) --degree;
@@ -25,9 +26,14 @@ int findHighestPower(int degree, double const* coeffs, double t) {
 
 // The size of the largest root, up to a factor of 2 above and of `degree` below.
 double estimateLargestRoot(int degree, double const* coeffs) {
-  double size = 0;
-  for (int k = 0; k < degree; ++k)
-    size = std::max(size, std::pow(std::abs(coeffs[k] / coeffs[degree]), 1.0 / (degree - k)));
+  double size = std::abs(coeffs[degree - 1] / coeffs[degree]);
+  for (int k = degree - 2; k >= 0; --k) {
+    double const ratio = std::abs(coeffs[k] / coeffs[degree]);
+    double power = size;
+    for (int i = k + 1; i < degree; ++i) power *= size;
+    // A power costs more than all the rest.
+    if (ratio > 0.99 * power) size = std::max(size, std::pow(ratio, 1.0 / (degree - k)));
+  }
   return size;
 }
 
@@ -70,14 +76,32 @@ void findEigenvalues(int degree, double const* coeffs, std::complex<double>* roo
   std::copy_n(solver.eigenvalues().data(), degree, roots);
 }
 
+using Complex = std::complex<double>;
+
+// How far a step moves a root, relative to its distance from 0. Exact only between 1e-15 and 1e-12, where the last digits may
+// decide whether the root has settled; 0 below and 1 above.
+inline double getRelativeStep(Complex const& step, Complex const& root) {
+  double const stepSqr = std::norm(step), rootSqr = std::norm(root);
+  bool const squaresAreSafe = rootSqr > 1e-200 && rootSqr < 1e200;
+  if (squaresAreSafe && stepSqr > 1e-24 * rootSqr) return 1;
+  if (squaresAreSafe && stepSqr < 0.9e-30 * rootSqr) return 0;
+  return step == 0.0 ? 0 : std::abs(step) / std::abs(root);
+}
+
 // All roots at once, each step by Newton's method with the other roots divided out. Single roots settle in a few steps to the
 // last digits; false for those that lie too close to each other.
-bool findSingleRoots(int degree, double const* coeffs, std::complex<double>* roots) {
+template <int degree>
+bool findSingleRoots(double const* coeffs, Complex* roots) {
   constexpr int ENOUGH_STEPS = 16;
   constexpr double SETTLED = 1e-15, APART = 1e-3;
   // Roots at angles that no polynomial with real coefficients has in pairs.
+  static std::array<Complex, degree> const starts = [] {
+    std::array<Complex, degree> all;
+    for (int k = 0; k < degree; ++k) all[k] = std::polar(1.0, TWO_PI * k / degree + 0.4);
+    return all;
+  }();
   double const size = estimateLargestRoot(degree, coeffs) / 2;
-  for (int k = 0; k < degree; ++k) roots[k] = std::polar(size, TWO_PI * k / degree + 0.4);
+  for (int k = 0; k < degree; ++k) roots[k] = size * starts[k];
   double lastStep = INFINITY;
   for (int i = 0; i < ENOUGH_STEPS; ++i) {
     double greatest = 0;
@@ -103,19 +127,20 @@ bool findSingleRoots(int degree, double const* coeffs, std::complex<double>* roo
       double const below[2] = {deriv[0] - value[0] * sum[0] + value[1] * sum[1],
                                deriv[1] - value[0] * sum[1] - value[1] * sum[0]};
       double const belowSqr = below[0] * below[0] + below[1] * below[1];
-      double const step[2] = {(value[0] * below[0] + value[1] * below[1]) / belowSqr,
-                              (value[1] * below[0] - value[0] * below[1]) / belowSqr};
-      roots[k] = {x - step[0], y - step[1]};
-      greatest = std::max(greatest, std::hypot(step[0], step[1]) / std::hypot(x, y));
+      Complex const step((value[0] * below[0] + value[1] * below[1]) / belowSqr,
+                         (value[1] * below[0] - value[0] * below[1]) / belowSqr);
+      double const relativeStep = getRelativeStep(step, roots[k]);
+      if (!(relativeStep < INFINITY)) return false;
+      greatest = std::max(greatest, relativeStep);
+      roots[k] -= step;
     }
-    if (!(greatest < INFINITY)) return false;
     // Rounding may keep the last digits moving.
     bool const isSettled = greatest <= SETTLED || (greatest <= 1e-13 && greatest >= lastStep / 2);
     lastStep = greatest;
     if (!isSettled) continue;
     for (int k = 0; k < degree; ++k)
       for (int other = 0; other < k; ++other)
-        if (std::abs(roots[k] - roots[other]) <= APART * std::abs(roots[k])) return false;
+        if (std::norm(roots[k] - roots[other]) <= APART * APART * std::norm(roots[k])) return false;
     return true;
   }
   return false;
@@ -156,7 +181,8 @@ Err polyEqnRoots(int degree, double const* coeffs, std::complex<double>* roots, 
   if (degree < 0) return ERR_BAD_ARGUMENTS;
   if (degree > MAX_DEGREE_ON_STACK) {
     findEigenvalues<Eigen::MatrixXd>(degree, coeffs, roots);
-  } else if (degree > 0 && !(degree > 2 && findSingleRoots(degree, coeffs, roots))) {
+  } else if (degree > 0 && !(degree == 4 && findSingleRoots<4>(coeffs, roots)) &&
+             !(degree == 3 && findSingleRoots<3>(coeffs, roots))) {
     constexpr int MAX = MAX_DEGREE_ON_STACK;
     findEigenvalues<Eigen::Matrix<double, Eigen::Dynamic, Eigen::Dynamic, 0, MAX, MAX>>(degree, coeffs, roots);
   }

@@ -9,10 +9,12 @@
 
 void GCurve::writeFoot(double const* pnt, double rawParam, double* foot, double* t, bool normalized, double* dist,
                        bool* inside) const {
-  double place[3];
-  evaluate(false, rawParam, place);
-  if (dist) *dist = vecDist(pnt, place);
-  if (foot) std::copy_n(place, 3, foot);
+  if (dist || foot) {
+    double place[3];
+    evaluate(false, rawParam, place);
+    if (dist) *dist = vecDist(pnt, place);
+    if (foot) std::copy_n(place, 3, foot);
+  }
   if (t) *t = normalized ? normalizeParam(rawParam) : rawParam;
   if (inside) *inside = isParamWithin(rawParam);
 }

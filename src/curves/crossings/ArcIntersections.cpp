@@ -89,10 +89,10 @@ CompareSetResult intersectInPlane(CurvePair const& pair, Conic const& rounder, C
   BoundedArr<XYZ, 4> found;
   for (int i = 0; i < contacts.angles.size(); ++i) {
     XYZ pnt;
-    double params[2];
+    double params[2] = {0, 0};
     rounder.getCurve().evaluate(false, contacts.angles[i], pnt);
-    (void)pair.first.curve->projectPoint(pnt, nullptr, &params[0]);
-    (void)pair.second.curve->projectPoint(pnt, nullptr, &params[1]);
+    if (pair.first.needsParam()) (void)pair.first.curve->projectPoint(pnt, nullptr, &params[0]);
+    if (pair.second.needsParam()) (void)pair.second.curve->projectPoint(pnt, nullptr, &params[1]);
     bool const isRepeated = std::any_of(found.m_items, found.m_items + found.size(),
                                         [&](XYZ const& before) { return vecDist(before, pnt) <= tol; });
     if (isRepeated || !pair.first.accepts(params[0]) || !pair.second.accepts(params[1])) continue;

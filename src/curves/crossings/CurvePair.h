@@ -12,6 +12,9 @@ struct IntersectedCurve {
   Arr<double>* params;            // may be null
   CurvePointsMap* pMapForPoints;  // null: the curve's points are not to be kept
 
+  // Whether it matters where on the curve a crossing lies.
+  bool needsParam() const { return withinBounds || params; }
+
   // Whether a crossing at this raw parameter counts.
   bool accepts(double param) const;
 };

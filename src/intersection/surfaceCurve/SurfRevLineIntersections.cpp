@@ -112,7 +112,7 @@ class TorusEquation {
     m_coeffs[4] = L * L;
   }
 
-  Err solve(Arr<double>* roots) const {
+  Err solve(BoundedArr<double, 4>* roots) const {
     std::complex<double> all[4];
     int count = 0;
     if (polyEqnRoots(m_degree, m_coeffs, all, &count)) return ERR_FAILURE;
@@ -146,11 +146,11 @@ class TorusLineSearch {
 
     double const size = std::abs(centreX) + radius;
     if (size <= DOUBLE_EPS) return CSR_DISJOINT;
-    Arr<double> roots;
+    BoundedArr<double, 4> roots;
     if (TorusEquation(centreX / size, radius / size, base * (1 / size), dir, height / size).solve(&roots))
       return A_FAIL(CSR_FAILURE, 5, "polyEqnRoots failed in intSurfRevWithLine.");
-    for (double const root : roots)
-      if (addRoot(m_baseParam + root * size)) return CSR_FAILURE;
+    for (int i = 0; i < roots.size(); ++i)
+      if (addRoot(m_baseParam + roots[i] * size)) return CSR_FAILURE;
     return m_r.uvs->empty() ? CSR_DISJOINT : CSR_POINTS;
   }
 
@@ -178,8 +178,8 @@ class TorusLineSearch {
       if (crosses && !refineSurfCurveIntersection(&m_r.surf, &m_r.line, uv, &param))
         m_r.line.evaluate(false, param, pnt);
     }
-    for (double const known : m_found)
-      if (almostEqual(known, param)) return ERR_SUCCESS;
+    for (int i = 0; i < m_found.size(); ++i)
+      if (almostEqual(m_found[i], param)) return ERR_SUCCESS;
     m_found.append(param);
     double const place = m_r.line.isBound() ? m_r.line.normalizeParam(param) : 0;
     if (m_r.bounded && !(place >= -DOUBLE_EPS && place <= 1 + DOUBLE_EPS)) return ERR_SUCCESS;
@@ -191,7 +191,7 @@ class TorusLineSearch {
 
   Request const& m_r;
   double m_baseParam = 0;
-  Arr<double> m_found;
+  BoundedArr<double, 4> m_found;
 };
 
 // The stretch on which a line can meet the surface: that in a ball around it. ERR_OUTSIDE: there is none.

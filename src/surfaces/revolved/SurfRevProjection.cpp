@@ -56,7 +56,8 @@ Err SurfRev::projectPntToSurf_(double const* pnt, double* uv, double* dist) cons
   foot[1] = ownFoot.v;
   // A spline answers within its bounds: seen from the far side of the axis, all of it is farther away.
   bool const isSpline = m_pProfileCurve->curveType() == GCT_HERMITE || m_pProfileCurve->curveType() == GCT_NURBS;
-  if (!ownFoot.err && !(isSpline && ownFoot.pnt.x >= 0)) {
+  bool const isOnProfile = ownFoot.isInside && ownFoot.dist <= TessEpsCntrl().getVertexEps();
+  if (!ownFoot.err && !isOnProfile && !(isSpline && ownFoot.pnt.x >= 0)) {
     ProfileFoot const farFoot(*m_pProfileCurve, -radius, local.z);
     if (farFoot.hasFailed()) return farFoot.err;
     if (isFarSideBetter(*m_pProfileCurve, ownFoot, farFoot)) {

@@ -54,6 +54,7 @@ TEST(Roots, solvesPolynomials) {
       {"far line through a large ring", expand({-9000, -8000, 7000, 9500}), {-9000, -8000, 7000, 9500}, 1e-8},
       {"near roots beside a far one", expand({1, 2, 1e8}), {1, 2, 1e8}, 1e-7},
       {"roots at 0", {0, 0, 0, -2, 1}, {0, 0, 0, 2}, 1e-14},
+      {"all roots at 0", {0, 0, 0, 0, 3}, {0, 0, 0, 0}, 0},
       {"pairs", expand({1. - i, 1. + i, 2. - i, 2. + i}), {1. - i, 1. + i, 2. - i, 2. + i}, 1e-13},
       {"line", {3, 2}, {-1.5}, 0},
       {"sixth degree", expand({-3, -2, -1, 1, 2, 3}), {-3, -2, -1, 1, 2, 3}, 1e-13},

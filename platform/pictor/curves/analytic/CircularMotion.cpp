@@ -9,8 +9,7 @@
 
 static char const A_SOURCE[] = "GArc";
 
-void CircularMotion::evaluate(double t, double scale, double* P, double* D1, double* D2) const {
-  double const c = std::cos(t), s = std::sin(t);
+void CircularMotion::evaluate(double t, double c, double s, double scale, double* P, double* D1, double* D2) const {
   for (int i = 0; i < 3; ++i) {
     double const across = c * a[i] + s * b[i];
     if (P) P[i] = centre[i] + across + t * rise[i];

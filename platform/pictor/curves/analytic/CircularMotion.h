@@ -1,6 +1,8 @@
 // What arcs, ellipses and helices share.
 #pragma once
 
+#include <cmath>
+
 #include "basalt/Codes.h"
 
 class Trf;
@@ -11,7 +13,10 @@ class CircularMotion {
   double centre[3], a[3], b[3], rise[3];
 
   // Each output may be null; derivatives grow by the scale of the parameter.
-  void evaluate(double t, double scale, double* P, double* D1, double* D2) const;
+  void evaluate(double t, double scale, double* P, double* D1, double* D2) const {
+    evaluate(t, std::cos(t), std::sin(t), scale, P, D1, D2);
+  }
+  void evaluate(double t, double cosine, double sine, double scale, double* P, double* D1, double* D2) const;
   void evaluateThirdDerivative(double t, double scale, double* D3) const;
 
   // The smallest box around the stretch between two parameters, in any order.

@@ -72,10 +72,11 @@ bool GArc::isParamCyclic(double* period) const {
 
 void GArc::evaluate(bool normalized, double t, double* P, double* D1, double* D2, double* unitTangent) const {
   double const scale = toRawParam(normalized, &t);
-  getMotion().evaluate(t, scale, P, D1, D2);
+  double const cosine = std::cos(t), sine = std::sin(t);
+  getMotion().evaluate(t, cosine, sine, scale, P, D1, D2);
   if (!unitTangent) return;
   if (m_radius > 0) {
-    vecLinCom(-std::sin(t), m_x, std::cos(t), m_y, unitTangent);
+    vecLinCom(-sine, m_x, cosine, m_y, unitTangent);
   } else {
     vecZero(unitTangent);
   }
