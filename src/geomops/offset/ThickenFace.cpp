@@ -8,6 +8,7 @@
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
 #include "topology/loops/EdgeLoopIter.h"
+#include "topology/validation/GeomValidationOptions.h"
 
 static char const A_SOURCE[] = "GeometryUtil";
 
@@ -79,6 +80,13 @@ Err findCopies(EdgeLoop const* loop, EdgeMap const* copies, Arr<SlabEdge>* edges
 
 }
 
+// Beside a pole the sides may run off the offset face, so that edges no longer meet.
+static bool isSolid(Geometry const& geom) {
+  GeomValidationOptions options;
+  options.setGeomValidateWarnType(GVW_SILENT).setGeomValidationType(GVT_SOLID).setAllowBorderlineIntersections(true);
+  return geom.validate(options);
+}
+
 Err thickenFace(Face const& face, Geometry& geom, double bottomDist, double topDist, Face** outFaces,
                 SurfaceOffsetOptions const* offsetOptions, SurfaceMakerType surfaceMakerType,
                 FaceHistType bottomHistType, FaceHistType topHistType, EdgeMap* edgeMap, bool useFaceTagInHistories) {
@@ -114,6 +122,7 @@ Err thickenFace(Face const& face, Geometry& geom, double bottomDist, double topD
     if (Err const err = slab.joinSideFaces(edges, geom.getTessEpsCntrl())) return err;
   }
   for (int row : {1, 0}) slab.m_pCaps[row]->updateEnvelope(/*updateLoops=*/true);
+  if (!isSolid(*slabGeom)) return A_FAIL(ERR_FAILURE, 5, "Cannot thicken face.");
 
   if (outFaces) std::copy_n(slab.m_pCaps, 2, outFaces);
   if (edgeMap) {

@@ -176,3 +176,22 @@ TEST(ThickenFace, FailuresLeaveNothingBehind) {
     EXPECT_EQ(getNumNodes(cone.m_generator.getGeomTable()), numFaces + numEdges);
   }
 }
+
+// Where a half sphere leans far over, level sides would leave it beside its poles.
+TEST(ThickenFace, NoSlabIsOpenBesideAPole) {
+  for (double const lean : {0.4, 1.0}) {
+    SCOPED_TRACE(lean);
+    TaggedBody sphere(*makeSphere(2));
+    double const c = std::cos(lean), s = std::sin(lean);
+    ASSERT_EQ(sphere.m_geom->transform(Trf(XYZ(1, 0, 0), XYZ(0, c, s), XYZ(0, -s, c), XYZ(0, 0, 0))), ERR_SUCCESS);
+    Geometry slab{TessEpsCntrl()};
+    slab.setCurGeomGenerator(&sphere.m_generator);
+    Face* caps[2];
+    Err const err = thickenFace(*getFace(*sphere.m_geom, 0), slab, -0.3, 0, caps, nullptr, SM_ProjNormal,
+                                SlabShapeEditBottomFace, SlabShapeEditTopFace, nullptr, false);
+    EXPECT_EQ(err, lean < 0.5 ? ERR_SUCCESS : ERR_FAILURE);
+    EXPECT_EQ(slab.m_faces.empty(), err != ERR_SUCCESS);
+    EXPECT_TRUE(err || slab.validate(GVT_SOLID));
+    slab.removeAll();
+  }
+}
