@@ -89,8 +89,8 @@ FindIntersectionResult GQuadTreeLine::findIntersections(GQuadTreeLine const& oth
   double normal[2];
   if (!findNormal(m_start, m_end, normal)) return FIR_NONE;
   double const offset = vecDot2d(normal, m_start);
-  int const sides[2] = {signOf(vecDot2d(normal, other.m_start) - offset, tol),
-                        signOf(vecDot2d(normal, other.m_end) - offset, tol)};
+  double const dists[2] = {vecDot2d(normal, other.m_start) - offset, vecDot2d(normal, other.m_end) - offset};
+  int const sides[2] = {signOf(dists[0], tol), signOf(dists[1], tol)};
   if (sides[0] == sides[1] && sides[0] != 0) return FIR_NONE;
 
   int const axis = dominantAxis(m_start, m_end);
@@ -101,7 +101,8 @@ FindIntersectionResult GQuadTreeLine::findIntersections(GQuadTreeLine const& oth
   for (int i : {0, 1}) {
     double const place = (i == 0 ? other.m_start : other.m_end)[axis];
     if (sides[i] != 0 || !(lo - tol < place && place < hi + tol)) continue;
-    appendParam((place - from) / extent, params);
+    // Straight across from the end: other points of this line may be farther from it than the tolerance.
+    appendParam((place - dists[i] * normal[axis] - from) / extent, params);
     touches = true;
   }
   if (touches) return FIR_VERTEX;

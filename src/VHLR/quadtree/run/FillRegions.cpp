@@ -169,7 +169,7 @@ class FillRegionStage {
     face.appendToTree(*tree, m_perspective);
     Arr<LineVHLR const* const*> lines;
     findLinesOver(box, lines);
-    OwnerArr<LineVHLR> others;
+    OwnerArr<LineVHLR> others, exactEnds;
     Arr<LineVHLR const*> uncut;
     for (LineVHLR const* const* place : lines) {
       LineVHLR const* const line = *place;
@@ -179,15 +179,17 @@ class FillRegionStage {
         out.append(line->clone());
         continue;
       }
-      if (params.empty()) findCrossingsOfExactEnds(*tree, *line, params);
+      bool const isCutByExactEnds = params.empty() && findCrossingsOfExactEnds(*tree, *line, params);
       if (params.empty()) {
         uncut.append(line);
         continue;
       }
       OwnerArr<LineVHLR> pieces;
       makePieces(*line, params, pieces, m_perspective, /*forceParametric=*/true, /*paramsArePieceLocal=*/true);
-      for (int i = 0; i < pieces.size(); ++i)
-        (isOverFace(*pieces[i], face) ? out : others).append(std::move(pieces.slot(i)));
+      for (int i = 0; i < pieces.size(); ++i) {
+        OwnerArr<LineVHLR>& rest = isCutByExactEnds && isExactEnd(*pieces[i]) ? exactEnds : others;
+        (isOverFace(*pieces[i], face) ? out : rest).append(std::move(pieces.slot(i)));
+      }
     }
     // Regions are bounded by the chords of the outline, and a curved face may end short of them. What covers it doesn't
     // close without the pieces in between.
@@ -199,6 +201,9 @@ class FillRegionStage {
       if (isInBetween(*others[i])) out.append(std::move(others.slot(i)));
     for (LineVHLR const* line : uncut)
       if (isInBetween(*line)) out.append(line->clone());
+    // The cut lies on the chords, which stay on one side of the outline: the end is drawn across it.
+    for (int i = 0; i < exactEnds.size(); ++i)
+      if (!boundsFace(*exactEnds[i], face)) out.append(std::move(exactEnds.slot(i)));
   }
 
   // In rising order.
@@ -212,12 +217,21 @@ class FillRegionStage {
     findCrossings(tree, pnts, params);
   }
 
-  // Of a line whose chords stay outside.
-  void findCrossingsOfExactEnds(GQuadTree const& tree, LineVHLR const& line, Arr<double>& params) const {
-    if (!line.hasFlag(LineVHLR::STARTS_LINE | LineVHLR::ENDS_LINE)) return;
+  // Of a line whose chords don't cross the outline. False: none.
+  bool findCrossingsOfExactEnds(GQuadTree const& tree, LineVHLR const& line, Arr<double>& params) const {
+    if (!line.hasFlag(LineVHLR::STARTS_LINE | LineVHLR::ENDS_LINE)) return false;
     Arr<double[3]> pnts;
     line.getViewPoints(pnts, m_perspective);
     findCrossings(tree, pnts, params);
+    return !params.empty();
+  }
+
+  // No more than the part of a segment up to the first or from the last cut.
+  bool isExactEnd(LineVHLR const& piece) const {
+    if (!piece.hasFlag(LineVHLR::STARTS_LINE | LineVHLR::ENDS_LINE)) return false;
+    Arr<double[3]> pnts;
+    piece.getViewPoints(pnts, m_perspective);
+    return pnts.size() == 2;
   }
 
   void findCrossings(GQuadTree const& tree, Arr<double[3]> const& pnts, Arr<double>& params) const {

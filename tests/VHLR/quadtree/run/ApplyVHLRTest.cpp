@@ -130,6 +130,8 @@ TEST(ApplyVHLRTest, FillingsOfRoundBodiesAreCutAtTheirRims) {
       {-0.7, -0.6, 1.12, 1.14, {1.131, 1.132}},    // its outline has a corner between the rim and the chords
       {1.3, 1.1, 1.6, 1.62, {1.61}},               // the piece of its rim that closes it lies in between as a whole
       {0.9, 0.8, 1.87, 1.88, {1.876}},             // it begins just beside a seam of the wall
+      {0.9, 0.8, 0.72, 0.724, {0.722}},            // it begins between the rim and the chords
+      {-1.2, -0.6, 1.234, 1.238, {1.236}},         // it passes by a corner of the chords, barely within the tolerance
   };
   for (auto const& test : cases) {
     double const before = getFilledWallArea(test.coverTilt, {test.before, test.v});
