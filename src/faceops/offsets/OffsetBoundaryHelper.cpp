@@ -38,9 +38,14 @@ Err OffsetBoundaryHelper::createOffsetCurveLoop(EdgeLoop const* loop, OffsetBoun
   OffsetCurveOrigins origins;
   if (getOffsetCurves(loop, curves, &origins)) return ERR_FAILURE;
   bool const canRepair = curves->numCurves() > 1 && curves->numCurves() == countEdges(loop) && getFace()->isPlanar();
-  Owner<CurveLoop> const untrimmed = canRepair ? curves->copy(/*keepTags=*/true) : nullptr;
   if (trimOffsetCurveLoop(curves.get(), origins)) return ERR_FAILURE;
-  if (canRepair && repairPlanarOffsetLoop(loop, *untrimmed, curves, origins)) return ERR_FAILURE;
+  if (canRepair && !isOffsetLoopSound(*loop, *curves)) {
+    Owner<CurveLoop> untrimmed;
+    OffsetCurveOrigins untrimmedOrigins;
+    if (getOffsetCurves(loop, untrimmed, &untrimmedOrigins) ||
+        repairPlanarOffsetLoop(*loop, *untrimmed, untrimmedOrigins, curves, origins))
+      return ERR_FAILURE;
+  }
   if (curves->numCurves() > 0 && getFace()->isNormalFlipped()) curves->flip();
   addOffsetLoopToResult(std::move(curves), origins, &result);
   return ERR_SUCCESS;

@@ -50,8 +50,6 @@ class PlanarLoopOffsetter {
   double findDistance(int edgeTag);
   Err makeOffsetCurve(GCurve const& curve, double distance, Owner<GCurve>* out);
   Err trim(OwnerArr<CurveLoop>& result);
-  void removeLoopsBesideEdges(OwnerArr<CurveLoop>& result) const;
-  bool isBesideEdge(XYZ const& pnt, double distance) const;
   Err validate(OwnerArr<CurveLoop>& result) const;
   bool isEnlarged() const { return m_edgeOffsets ? m_grows : m_offset > 0; }
 
@@ -97,7 +95,8 @@ Err PlanarLoopOffsetter::run(bool ignoreTags, OwnerArr<CurveLoop>& result) {
   if (offsetEdges()) return ERR_FAILURE;
   if (!m_edgeCurves.first()) return ERR_SUCCESS;
   if (trim(result)) return ERR_FAILURE;
-  removeLoopsBesideEdges(result);
+  auto const [least, most] = std::minmax_element(m_distances.begin(), m_distances.end());
+  if (*least < 0 && *most - *least <= m_tols.getVertexEps()) removeLoopsBesideEdges(m_edgeCurves, m_distances, &result);
   if (result.empty()) {
     if (isEnlarged()) A_WARN(8, "Very strange - by being enlarged a loop was offset into nothing");
     return ERR_SUCCESS;
@@ -197,37 +196,6 @@ Err PlanarLoopOffsetter::trim(OwnerArr<CurveLoop>& result) {
                                     inFace ? nullptr : plane.get(), /*registerCurves=*/false))
     return A_FAIL(ERR_FAILURE, 8, "Did not manage to trim the offset loop");
   return ERR_SUCCESS;
-}
-
-// Where the loop shrinks past its middle, the offset curves may close again around nothing. They are closer to the edges then
-// than these have moved. With different distances that may be so elsewhere too.
-void PlanarLoopOffsetter::removeLoopsBesideEdges(OwnerArr<CurveLoop>& result) const {
-  auto const [least, most] = std::minmax_element(m_distances.begin(), m_distances.end());
-  if (*least >= 0 || *most - *least > m_tols.getVertexEps()) return;
-  for (int i = result.size() - 1; i >= 0; --i) {
-    for (Owner<GCurve> const& curve : result[i]->getCurves()) {
-      XYZ middle;
-      curve->evaluate(/*normalized=*/true, 0.5, middle);
-      if (!isBesideEdge(middle, -*most)) continue;
-      result.remove(i);
-      break;
-    }
-  }
-}
-
-bool PlanarLoopOffsetter::isBesideEdge(XYZ const& pnt, double distance) const {
-  distance -= m_tols.getVertexEps();
-  for (Owner<GCurve> const& edge : m_edgeCurves.getCurves()) {
-    XYZ start;
-    edge->evaluate(/*normalized=*/true, 0, start);
-    if (vecDist(start, pnt) < distance) return true;
-    double dist;
-    bool isInside = false;
-    if (!edge->projectPoint(pnt, /*foot=*/nullptr, /*t=*/nullptr, /*normalized=*/false, &dist, &isInside) && isInside &&
-        dist < distance)
-      return true;
-  }
-  return false;
 }
 
 Err PlanarLoopOffsetter::validate(OwnerArr<CurveLoop>& result) const {

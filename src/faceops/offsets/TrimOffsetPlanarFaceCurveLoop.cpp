@@ -1,7 +1,9 @@
 #include "faceops/offsets/TrimOffsetPlanarFaceCurveLoop.h"
 
 #include <algorithm>
+#include <cmath>
 
+#include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "curves/CurvePredicates.h"
 #include "curves/loops/CurveLoop.h"
@@ -71,6 +73,35 @@ Err trimOffsetPlanarFaceCurveLoop(CurveLoop* loop, TrimCurvesOptions const& opti
   for (int i = 0; i < curves.size(); ++i) borrowed.append(curves[i]);
   CurveLoopFaceRegionHelper helper(borrowed, pBoundingFace, generator, registerCurves);
   return helper.isValid() && !helper.createCurveLoopsFromRegions(result) ? ERR_SUCCESS : ERR_FAILURE;
+}
+
+static bool isBesideEdge(XYZ const& pnt, CurveLoop const& edgeCurves, Arr<double> const& distances) {
+  double const tol = TessEpsCntrl().getVertexEps();
+  for (int i = 0; i < distances.size(); ++i) {
+    GCurve const& edge = *edgeCurves.getCurves()[i];
+    double const distance = std::abs(distances[i]) - tol;
+    XYZ start;
+    edge.evaluate(/*normalized=*/true, 0, start);
+    if (vecDist(start, pnt) < distance) return true;
+    double dist;
+    bool isInside = false;
+    if (!edge.projectPoint(pnt, /*foot=*/nullptr, /*t=*/nullptr, /*normalized=*/false, &dist, &isInside) && isInside &&
+        dist < distance)
+      return true;
+  }
+  return false;
+}
+
+void removeLoopsBesideEdges(CurveLoop const& edgeCurves, Arr<double> const& distances, OwnerArr<CurveLoop>* loops) {
+  for (int i = loops->size() - 1; i >= 0; --i) {
+    for (Owner<GCurve> const& curve : (*loops)[i]->getCurves()) {
+      XYZ middle;
+      curve->evaluate(/*normalized=*/true, 0.5, middle);
+      if (!isBesideEdge(middle, edgeCurves, distances)) continue;
+      loops->remove(i);
+      break;
+    }
+  }
 }
 
 Owner<Plane> getPlaneAlongLoop(Face const& face, bool isLoopCCW) {

@@ -21,6 +21,10 @@ Err trimOffsetPlanarFaceCurveLoop(CurveLoop* loop, TrimCurvesOptions const& opti
                                   OwnerArr<CurveLoop>& result, Face const* pBoundingFace, Plane const* pPlane,
                                   bool registerCurves);
 
+// Where edges have moved past the middle of their loop, the offset curves may close again around nothing. Such loops are
+// closer to an edge than this has moved, either way. With different distances that may be so elsewhere too.
+void removeLoopsBesideEdges(CurveLoop const& edgeCurves, Arr<double> const& distances, OwnerArr<CurveLoop>* loops);
+
 // The plane of a face, turned so that a loop of that face runs counter-clockwise in its parameters. Null without one.
 Owner<Plane> getPlaneAlongLoop(Face const& face, bool isLoopCCW);
 

@@ -106,6 +106,45 @@ TEST(SplitFaceByOffsettingSideFacesTest, ArmsGoToTheStrip) {
   }
 }
 
+TEST(SplitFaceByOffsettingSideFacesTest, SidesThatMoveDifferentlyPastOthers) {
+  struct {
+    std::vector<UV> outline;
+    std::vector<double> distances;
+    double area, inner;
+  } const cases[] = {
+      {{{0, 0}, {1, 0}, {1, 3}, {0, 3}}, {0, 0.75, 0, 0.75}, 3, 0},
+      {{{0, -1}, {2, -1}, {2, -3}, {3, -3}, {3, 2}, {2, 2}, {2, 3}, {1, 3}, {1, 1}, {0, 1}},
+       {0, 0, 0, 1.25, 1.25, 1.25, 0, 0, 0, 1.25},
+       11,
+       0.875},
+  };
+  for (auto const& test : cases) {
+    SCOPED_TRACE(&test - cases);
+    Splitter body(makeUprightBody(test.outline), UPPER_FACE, /*computeNow=*/true);
+    for (int i = 0; i < static_cast<int>(test.distances.size()); ++i) body.move({2 + i}, test.distances[i]);
+    body.expectAreas(test.area - test.inner, test.inner);
+    expectSolid(*body.m_geom, test.area);
+  }
+}
+
+// Two squares with a neck between them.
+TEST(SplitFaceByOffsettingSideFacesTest, FacesWhoseInsideFallsApartStayAsTheyAre) {
+  std::vector<UV> const outline = {{0, 0},  {4, 0}, {4, 1}, {6, 1}, {6, 0}, {10, 0},
+                                   {10, 4}, {6, 4}, {6, 3}, {4, 3}, {4, 4}, {0, 4}};
+  for (double const distance : {1.0, 1.25}) {
+    for (double const difference : {0.0, 0.25}) {
+      SCOPED_TRACE(testing::Message() << distance << " and " << distance + difference);
+      Splitter body(makeUprightBody(outline), UPPER_FACE, /*computeNow=*/false);
+      for (int i = 0; i < 12; ++i) body.move({2 + i}, distance + (i == 5 ? difference : 0));
+      Face *strip = nullptr, *inner = body.m_face;
+      EXPECT_EQ(splitFaceByOffsettingSideFaces(body.m_face, body.m_offsetter, &strip, &inner), ERR_FAILURE);
+      EXPECT_TRUE(!strip && inner == body.m_face);
+      EXPECT_EQ(body.m_geom->getNumActiveFaces(), 14);
+      expectSolid(*body.m_geom, 36);
+    }
+  }
+}
+
 // At the inner corner the neighbour's offset grows by as much as the side moves.
 TEST(SplitFaceByOffsettingSideFacesTest, SmallStepsPastAnInnerCorner) {
   std::vector<UV> const outline = {{0, 0}, {10, 0}, {10, 10}, {5, 10}, {5, 5}, {0, 5}};
