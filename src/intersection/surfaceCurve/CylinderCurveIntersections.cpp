@@ -1,4 +1,5 @@
 // Cylinders with lines, circles, ellipses and helices. Seen along the axis, the cylinder is a circle.
+#include <algorithm>
 #include <cmath>
 
 #include "basalt/Planar.h"
@@ -36,6 +37,15 @@ CompareSetResult intCylSurfWithLine(CylSurf const* cyl, GLine const* line, bool 
   return hits.getResult();
 }
 
+// Whether the whole circle clearly lies outside the cylinder, or inside it. Circles and cylinders without width are left to
+// the intersection.
+static bool isFarFromCylinder(GArc const& arc, CylSurf const& cyl) {
+  double const reach = arc.getRadius(), radius = cyl.getRadius(), margin = 2 * TessEpsCntrl().getVertexEps();
+  if (std::min(reach, radius) <= DOUBLE_EPS) return false;
+  double const dist = linePntDist(arc.getCenter(), cyl.getCenter(), cyl.getAxis());
+  return dist - reach > radius + margin || dist + reach < radius - margin;
+}
+
 CompareSetResult intCylSurfWithCircle(CylSurf const* cyl, GArc const* arc, bool bounded, bool normalized,
                                       Arr<double[2]>* uvs, Arr<double>* params, Arr<double[3]>* pnts, Err* err) {
   if (err) *err = ERR_SUCCESS;
@@ -47,6 +57,8 @@ CompareSetResult intCylSurfWithCircle(CylSurf const* cyl, GArc const* arc, bool 
   double const lean = std::abs(HALF_PI - vecAngle(normal, axis));
   if (lean > DOUBLE_EPS && lean < TENTH_DEGREE)
     return intersectSurfWithCurveGeneric(cyl, arc, bounded, normalized, uvs, params, pnts, err);
+
+  if (isFarFromCylinder(*arc, *cyl)) return CSR_DISJOINT;
 
   if (err) *err = ERR_FAILURE;
   // Seen from beside the arc, so that lines begin in its plane.

@@ -146,6 +146,8 @@ class TorusLineSearch {
 
     double const size = std::abs(centreX) + radius;
     if (size <= DOUBLE_EPS) return CSR_DISJOINT;
+    constexpr double MARGIN = 1e-6;  // far more than the roots' noise
+    if (vecLength(base - XYZ(0, 0, height)) > (1 + MARGIN) * size) return CSR_DISJOINT;
     BoundedArr<double, 4> roots;
     if (TorusEquation(centreX / size, radius / size, base * (1 / size), dir, height / size).solve(&roots))
       return A_FAIL(CSR_FAILURE, 5, "polyEqnRoots failed in intSurfRevWithLine.");
@@ -173,9 +175,10 @@ class TorusLineSearch {
       m_r.surf.evaluate(uv, onSurface);
       if (!vecAlmostEqual(onSurface, pnt)) return ERR_SUCCESS;
     } else {
-      m_r.surf.evaluate(uv, nullptr, nullptr, nullptr, normal);
+      m_r.surf.evaluate(uv, onSurface, nullptr, nullptr, normal);
       bool const crosses = std::abs(vecDot(m_r.line.getVec(), normal)) > TENTH_DEGREE;
-      if (crosses && !refineSurfCurveIntersection(&m_r.surf, &m_r.line, uv, &param))
+      bool const isExact = vecDist(onSurface, pnt) < DOUBLE_EPS;
+      if (crosses && !isExact && !refineSurfCurveIntersection(&m_r.surf, &m_r.line, uv, &param))
         m_r.line.evaluate(false, param, pnt);
     }
     for (int i = 0; i < m_found.size(); ++i)

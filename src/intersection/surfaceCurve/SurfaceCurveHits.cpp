@@ -17,8 +17,8 @@ SurfaceCurveHits::SurfaceCurveHits(Surface const& surface, GCurve const& curve, 
 
 Err SurfaceCurveHits::add(double param) {
   if (m_bounded && !m_curve.isParamWithin(param)) return ERR_SUCCESS;
-  double pnt[3], uv[2];
-  m_curve.evaluate(false, param, pnt);
+  double pnt[3] = {}, uv[2] = {};
+  if (m_uvs || m_pnts) m_curve.evaluate(false, param, pnt);
   if (m_uvs) {
     if (Err const err = m_surface.projectPntToSurf(pnt, uv)) {
       clear();
