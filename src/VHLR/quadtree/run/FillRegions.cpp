@@ -13,14 +13,12 @@
 #include "VHLR/quadtree/run/AuxDataVHLR.h"
 #include "VHLR/quadtree/run/HideBetweenHolders.h"
 #include "VHLR/quadtree/run/HideByFaces.h"
+#include "VHLR/quadtree/run/RegionPoints.h"
 #include "VHLR/quadtree/run/VHLRRunState.h"
 #include "VHLR/shared/CurvePoints.h"
 #include "VHLR/shared/PerspectiveDivide.h"
 
-// An inner point of the face, if it lies in the scene.
-static bool findPointInScene(FaceVHLR const& face, Outline const& box, bool perspective, XYZ& pnt) {
-  if (!face.getInteriorPoint(pnt)) return false;
-  XYZ seen = pnt;
+static bool isInScene(XYZ seen, Outline const& box, bool perspective) {
   if (perspective) perspectiveDivide(seen);
   return seen.x >= box.m_min[0] && seen.x <= box.m_max[0] && seen.y >= box.m_min[1] && seen.y <= box.m_max[1];
 }
@@ -110,7 +108,11 @@ class FillRegionStage {
   // As isFaceRegionVisible, but without asking every holder.
   bool isVisible(FaceVHLR const& face) const {
     XYZ pnt;
-    if (!findPointInScene(face, m_box, m_perspective, pnt)) return false;
+    return face.getInteriorPoint(pnt) && isVisibleAt(pnt, face);
+  }
+
+  bool isVisibleAt(XYZ const& pnt, FaceVHLR const& face) const {
+    if (!isInScene(pnt, m_box, m_perspective)) return false;
     Outline const range = getHidingRange(pnt, face, m_perspective);
     GFastArray found;
     m_holderTree->find(GQuadTreeRectangle(range.m_min, range.m_max, /*object=*/nullptr), found);
@@ -151,8 +153,10 @@ class FillRegionStage {
     OwnerArr<FaceVHLR> regions;
     face.rebuildVisibleRegion(pieces, m_perspective, regions);
     face.setFlag(FaceVHLR::DONE);
+    RegionPointFinder const points(pieces, m_perspective);
     for (int i = regions.size() - 1; i >= 0; --i) {
-      if (isVisible(*regions[i])) {
+      XYZ pnt;
+      if (points.find(*regions[i], pnt) && isVisibleAt(pnt, *regions[i])) {
         regions[i]->setFlag(FaceVHLR::FILL_VISIBLE);
         holder.m_faces.append(std::move(regions.slot(i)));
       } else {
@@ -274,18 +278,9 @@ class FillRegionStage {
     line.getViewPoints(pnts, m_perspective);
     int const middle = pnts.size() / 2;
     XYZ const pnt = (XYZ(pnts[middle - 1]) + XYZ(pnts[middle])) * 0.5;
-    XYZ const left(box.m_min[0], pnt.y, pnt.z), right(box.m_max[0], pnt.y, pnt.z);
-    GFastArray found;
-    outline.find(GQuadTreeLine(nullptr, left, right, /*object=*/nullptr, /*pos=*/1, /*posMax=*/2), found);
-    bool isOddBefore = false, isOddAfter = false;
-    for (int i = 0; i < found.size(); ++i) {
-      auto const& segment = *static_cast<GQuadTreeLine const*>(found[i]);
-      XYZ const start(segment.getStart()), end(segment.getEnd());
-      if ((start.y > pnt.y) == (end.y > pnt.y)) continue;
-      double const x = start.x + (end.x - start.x) * (pnt.y - start.y) / (end.y - start.y);
-      (x < pnt.x ? isOddBefore : isOddAfter) ^= true;
-    }
-    return isOddBefore && isOddAfter;
+    Arr<double> const crossings = findOutlineCrossings(outline, box, pnt.y);
+    auto const numBefore = std::lower_bound(crossings.begin(), crossings.end(), pnt.x) - crossings.begin();
+    return crossings.size() % 2 == 0 && numBefore % 2 != 0;
   }
 
   Arr<HolderVHLR*> const& m_holders;
@@ -314,7 +309,8 @@ void computeFillRegions(Arr<HolderVHLR*> const& holders, double scale, Outline c
 
 bool isFaceRegionVisible(FaceVHLR const& face, Outline const& box, Arr<HolderVHLR*> const& holders, bool perspective) {
   XYZ pnt;
-  return findPointInScene(face, box, perspective, pnt) && isPointVisibleInHolders(pnt, face, holders, perspective);
+  return face.getInteriorPoint(pnt) && isInScene(pnt, box, perspective) &&
+         isPointVisibleInHolders(pnt, face, holders, perspective);
 }
 
 bool isPointVisibleInHolders(double const viewPnt[3], FaceVHLR const& face, Arr<HolderVHLR*> const& holders,

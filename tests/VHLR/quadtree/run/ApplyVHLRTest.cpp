@@ -132,6 +132,7 @@ TEST(ApplyVHLRTest, FillingsOfRoundBodiesAreCutAtTheirRims) {
       {0.9, 0.8, 1.87, 1.88, {1.876}},             // it begins just beside a seam of the wall
       {0.9, 0.8, 0.72, 0.724, {0.722}},            // it begins between the rim and the chords
       {-1.2, -0.6, 1.234, 1.238, {1.236}},         // it passes by a corner of the chords, barely within the tolerance
+      {0.2, 0.3, 1.876, 1.88, {1.878}},            // the inner point of a region lies between the rim and the chords
   };
   for (auto const& test : cases) {
     double const before = getFilledWallArea(test.coverTilt, {test.before, test.v});
