@@ -197,12 +197,16 @@ class FillRegionStage {
     }
     // Regions are bounded by the chords of the outline, and a curved face may end short of them. What covers it doesn't
     // close without the pieces in between.
-    if (out.empty()) return;
     auto const isInBetween = [&](LineVHLR const& line) {
       return !boundsFace(line, face) && isInsideOutline(line, *tree, box);
     };
-    for (int i = 0; i < others.size(); ++i)
-      if (isInBetween(*others[i])) out.append(std::move(others.slot(i)));
+    bool isCovered = !out.empty();
+    for (int i = 0; i < others.size(); ++i) {
+      if (!isInBetween(*others[i])) continue;
+      isCovered = isCovered || isPartlyOverFace(*others[i], face);
+      out.append(std::move(others.slot(i)));
+    }
+    if (!isCovered) return out.clear();
     for (LineVHLR const* line : uncut)
       if (isInBetween(*line)) out.append(line->clone());
     // The cut lies on the chords, which stay on one side of the outline: the end is drawn across it.
@@ -265,6 +269,16 @@ class FillRegionStage {
     double pnt[3], hit[3], dist;
     line.getTestPoint(pnt, line.m_start, line.m_end);
     return face.intersectViewRay(pnt, m_perspective, hit, &dist);
+  }
+
+  // The test point of a piece that runs along the outline may lie beside the face.
+  bool isPartlyOverFace(LineVHLR const& piece, FaceVHLR const& face) const {
+    Arr<double[3]> pnts;
+    piece.getViewPoints(pnts, /*perspective=*/false);
+    double hit[3], dist;
+    for (int i = 1; i + 1 < pnts.size(); ++i)
+      if (face.intersectViewRay(pnts[i], m_perspective, hit, &dist)) return true;
+    return false;
   }
 
   static bool boundsFace(LineVHLR const& line, FaceVHLR const& face) {

@@ -101,7 +101,7 @@ TEST(ApplyVHLRTest, FillingsAreCutAroundRoundBodies) {
 }
 
 // What is filled of one cylinder behind another one, which is moved aside.
-double getFilledWallArea(double coverTilt, UV const& shift) {
+double getFilledWallArea(double wallTilt, double coverTilt, UV const& shift) {
   OwnerArr<GRep> reps;
   HiddenLineRun run((GView()));
   for (bool const isFilled : {true, false}) {
@@ -110,7 +110,7 @@ double getFilledWallArea(double coverTilt, UV const& shift) {
       if (isFilled && !getFace(*body, i)->isPlanar()) getFace(*body, i)->getFillingForWrite()->setFlags(0);
     Trf turn, tilt;
     (void)turn.setToRotation(0.5, XYZ(0, 0, 1));
-    (void)tilt.setToRotation(isFilled ? 0.8 : coverTilt, XYZ(1, 0, 0));
+    (void)tilt.setToRotation(isFilled ? wallTilt : coverTilt, XYZ(1, 0, 0));
     EXPECT_EQ(body->transform(turn), ERR_SUCCESS);
     EXPECT_EQ(body->transform(tilt), ERR_SUCCESS);
     if (!isFilled) EXPECT_EQ(body->transform(makeShift({shift.u, shift.v, 5})), ERR_SUCCESS);
@@ -125,6 +125,7 @@ TEST(ApplyVHLRTest, FillingsOfRoundBodiesAreCutAtTheirRims) {
   struct {
     double coverTilt, v, before, after;
     std::vector<double> between;
+    double wallTilt = 0.8;
   } const cases[] = {
       {0.9, 0.8, 1.26, 1.33, {1.28, 1.3, 1.312}},  // its outline crosses the rim where the chords leave the wall
       {-0.7, -0.6, 1.12, 1.14, {1.131, 1.132}},    // its outline has a corner between the rim and the chords
@@ -133,13 +134,14 @@ TEST(ApplyVHLRTest, FillingsOfRoundBodiesAreCutAtTheirRims) {
       {0.9, 0.8, 0.72, 0.724, {0.722}},            // it begins between the rim and the chords
       {-1.2, -0.6, 1.234, 1.238, {1.236}},         // it passes by a corner of the chords, barely within the tolerance
       {0.2, 0.3, 1.876, 1.88, {1.878}},            // the inner point of a region lies between the rim and the chords
+      {0, 0.02, -1.987, -1.993, {-1.99}, -0.1},    // the test point of its rim lies beside the narrow wall
   };
   for (auto const& test : cases) {
-    double const before = getFilledWallArea(test.coverTilt, {test.before, test.v});
-    double const after = getFilledWallArea(test.coverTilt, {test.after, test.v});
+    double const before = getFilledWallArea(test.wallTilt, test.coverTilt, {test.before, test.v});
+    double const after = getFilledWallArea(test.wallTilt, test.coverTilt, {test.after, test.v});
     EXPECT_NEAR(before, after, 0.2);
     for (double const u : test.between) {
-      double const area = getFilledWallArea(test.coverTilt, {u, test.v});
+      double const area = getFilledWallArea(test.wallTilt, test.coverTilt, {u, test.v});
       EXPECT_TRUE(before < area && area < after) << u << ": " << before << ' ' << area << ' ' << after;
     }
   }
