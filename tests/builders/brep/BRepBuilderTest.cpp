@@ -374,6 +374,45 @@ TEST(BRepBuilderTest, FacesAtEdgesBeyondRepairMayBeRemoved) {
   }
 }
 
+// A quarter of a disc as a prism. Its top arc leaves the wall on the way; it may also start off the wall.
+TEST(BRepBuilderTest, EdgesOffTheirFacesAreBroughtBack) {
+  Owner<CurveLoop> outline(new CurveLoop(/*open=*/false));
+  XYZ const x(1, 0, 0), y(0, 1, 0), up(0, 0, 1);
+  outline->append(new GLine(XYZ(), x, 11));
+  outline->append(new GArc(XYZ(), 1.0, x, y, UV(0, HALF_PI), 12));
+  outline->append(new GLine(y, XYZ(), 13));
+  Geometry source{TessEpsCntrl()};
+  ASSERT_EQ(source.extrudeCurveLoop(outline.get(), up, 2, -1, -1, 1, 1, ElementId(), ElementId()), ERR_SUCCESS);
+  int const topArc = 1;
+  double const gap = 5 * TessEpsCntrl().getVertexEps();
+  struct {
+    XYZ start, centre;
+  } const cases[] = {{x, XYZ(-5e-4, -5e-4, 0)}, {(1 + gap) * x, XYZ(gap * (1 + gap / 2) / (1 + gap), 0, 0)}};
+  for (auto const& test : cases)
+    for (bool const reversed : {false, true}) {
+      SCOPED_TRACE(testing::Message() << &test - cases << reversed);
+      BRepInput input(source);
+      XYZ const from = test.start - test.centre, to = y - test.centre;
+      UV const angles(std::atan2(from.y, from.x), std::atan2(to.y, to.x));
+      input.edges[topArc] = Owner<GCurve>(new GArc(test.centre + 2 * up, from.length(), x, y, angles));
+      std::vector<BRepInput::CoEdge>& lid = input.faces[0].loops[0];  // begins with the arc: no gap is seen there
+      std::rotate(lid.begin(), lid.begin() + topArc, lid.end());
+      if (reversed) input.reverseCurve(topArc);
+      BRepBuilder builder(BRepType::Solid);
+      input.addTo(builder);
+      ASSERT_EQ(builder.finish(), BRepBuilderOutcome::Success);
+      Owner<Geometry> const result = getGeometry(builder);
+      Arr<Edge const*> edges;
+      std::as_const(*result).getEdges(edges, /*activeOnly=*/true);
+      for (Edge const* edge : edges)
+        for (int i = 0; i < edge->numPnts(); ++i) {
+          XYZ pnts[2];
+          for (int const side : {0, 1}) edge->getFace(side)->getSurface()->evaluate(edge->getPnt(i)[side], pnts[side]);
+          EXPECT_LT(vecDist(pnts[0], pnts[1]), 1e-9);
+        }
+    }
+}
+
 // Whatever comes in: a valid body, a reported failure or a documented exception.
 TEST(BRepBuilderTest, BadInputIsRefusedOrMended) {
   std::mt19937 random(7);

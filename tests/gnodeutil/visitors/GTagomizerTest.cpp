@@ -9,7 +9,10 @@
 #include "history/LocalGeomGenerator.h"
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GLine.h"
+#include "pictor/nodes/GCurveDisplayOffset.h"
 #include "pictor/nodes/GGroup.h"
+#include "pictor/nodes/GPoint.h"
+#include "pictor/nodes/GPolyMesh.h"
 #include "topology/SampleSolids.h"
 
 namespace {
@@ -66,6 +69,25 @@ TEST_F(Tree, CurvesAreNamedByTheirOldTags) {
   GTagomizer(&m_generator, 3).setTag2TagMap(&names).traverse(other);
   EXPECT_EQ(arc->getTag(), -1);
   EXPECT_EQ(reports.count("GNode class mismatch (GCurve)"), 1);
+}
+
+TEST_F(Tree, PointsMeshesAndWhatIsDrawnApartGetTags) {
+  GPoint* const point = add(&m_root, new GPoint(1, 2, 3), 7);
+  GPolyMesh* const mesh = add(&m_root, new GPolyMesh, 8);
+  auto* const offset = new GCurveDisplayOffset;
+  offset->m_curve.reset(makeLine());
+  offset->m_curve->setTag(9);
+  m_root.attachSubNode(offset);
+  crs::Map<int, GNode*> nodes;
+  GTagomizer(&m_generator, 3).setNewTagToGNodeMap(&nodes).traverse(m_root);
+  EXPECT_EQ(point->getTag(), m_generator.getCurveId(CurveHist(CopiedPoint, 7, 3, -1, -1)));
+  EXPECT_EQ(mesh->getTag(), m_generator.getCurveId(CurveHist(CopiedPolyMesh, 8, 3, -1, -1)));
+  EXPECT_EQ(offset->m_curve->getTag(), m_generator.getCurveId(CurveHist(CopiedCurve, 9, 3, -1, -1)));
+  for (GNode* const node :
+       {static_cast<GNode*>(point), static_cast<GNode*>(mesh), static_cast<GNode*>(offset->m_curve.get())}) {
+    EXPECT_NE(node->getTag(), -1);
+    EXPECT_EQ(m_generator.getGeomFromId(node->getTag()), node);
+  }
 }
 
 TEST_F(Tree, GroupsFromTheHackTagOnKeepTheirTags) {

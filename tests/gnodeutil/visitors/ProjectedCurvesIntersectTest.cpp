@@ -81,6 +81,23 @@ TEST(ProjectedCurvesTest, TouchingEndsCount) {
   EXPECT_NEAR(params2[0], 1, 1e-9);
 }
 
+TEST(ProjectedCurvesTest, OverlapsGiveTheirEnds) {
+  double const x[3] = {1, 0, 0}, y[3] = {0, 1, 0}, origin[3] = {0, 0, 0}, low[2] = {0, 2}, high[2] = {1, 3};
+  GArc const a(origin, 1, x, y, low), b(origin, 1, x, y, high);
+  Arr<double> params1, params2;
+  Arr<double[3]> points;
+  EXPECT_EQ(intersectCurvesWithEndTouches(&a, &b, true, true, false, true, &params1, &params2, &points), CSR_OVERLAP);
+  ASSERT_EQ(points.size(), 2);
+  struct {
+    double param1, param2;
+  } const expected[] = {{2, 0.5}, {1, 0}};
+  for (int const i : {0, 1}) {
+    EXPECT_NEAR(params1[i], expected[i].param1, 1e-9);
+    EXPECT_NEAR(params2[i], expected[i].param2, 1e-9);
+    EXPECT_TRUE(vecAlmostEqual(points[i], XYZ(std::cos(params1[i]), std::sin(params1[i]), 0)));
+  }
+}
+
 TEST(ProjectedCurvesTest, AnUprightLineProjectsToAPoint) {
   Plane const plane;
   GLine const upright(XYZ(2, 3, 0), XYZ(2, 3, 9));
