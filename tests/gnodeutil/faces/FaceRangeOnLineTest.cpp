@@ -84,6 +84,25 @@ TEST(FaceRangeOnLineTest, ObliqueLines) {
   }
 }
 
+TEST(FaceRangeOnLineTest, SidesAlongAnObliqueLineAreStretches) {
+  Owner<Geometry> const sheet = makeSheet({{{0, 0}, {4, 0}, {4, 2}, {2, 1}}});
+  struct {
+    double c;
+    Places coverage;
+  } const cases[] = {{0, {{0, 4}}}, {-1, {{1, 4}}}};
+  for (auto const& test : cases) {
+    double lo = 7, hi = 7;
+    bool isParamU = false;
+    Arr<std::pair<double, double>> coverage;
+    ASSERT_EQ(getApproxRangeOfFaceLinearParametricIntersection(getFace(*sheet, 0), 1, -2, test.c, TessEpsCntrl(), lo,
+                                                               hi, isParamU, &coverage),
+              ERR_SUCCESS);
+    expectPlaces(coverage, test.coverage);
+    EXPECT_NEAR(lo, test.coverage[0].first, 1e-9);
+    EXPECT_NEAR(hi, test.coverage[0].second, 1e-9);
+  }
+}
+
 TEST(FaceRangeOnLineTest, ThePoleOfASphereIsPartOfTheBoundary) {
   Owner<Geometry> const patch = makePatch(revolve(Frame(), getProfileArc(0, -HALF_PI, HALF_PI)), {0, 0}, {2, HALF_PI});
   double lo, hi;

@@ -40,6 +40,10 @@ TEST(TextOutlineTest, SettersKeepTheMeasuresUpToDate) {
   EXPECT_NEAR(text.getFontHeight(), 2 * fontHeight, 1e-9);
   EXPECT_NEAR(text.getLineGap(), 2 * gap, 1e-9);
 
+  double const width = Layout(text).getWidth();
+  text.setTextStyle(/*bold=*/true, /*italic=*/false, /*underline=*/false);
+  EXPECT_GT(Layout(text).getWidth(), width);
+
   Owner<AObject> const loaded(copyObject(&text));
   ASSERT_TRUE(loaded);
   EXPECT_TRUE(areObjectsSame(text, *loaded, TextOutline::s_GetARunTimeClass(), 0));

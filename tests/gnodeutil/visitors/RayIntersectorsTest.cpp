@@ -278,6 +278,24 @@ TEST_F(Scene, LinkedModelsHaveAViewOfTheirOwn) {
   EXPECT_NEAR(results.param(), 5, 1e-9);
 }
 
+// As a host links a model: with its nodes below the link.
+struct LinkWithNodes : GTavLink {
+  using GTavLink::GTavLink;
+  int numSubNodes() const override { return 1; }
+  GNode* getSubNode(int) override { return getInstanceInfo()->getSymbolGRep(nullptr); }
+  GNode const* getSubNode(int) const override { return getInstanceInfo()->getSymbolGRep(nullptr); }
+};
+
+TEST_F(Scene, RaysGoThroughLinkedModels) {
+  addInstance<LinkWithNodes>(makeTranslation({4, 0, 0}));
+  Hit const hit = findFirst();
+  EXPECT_NEAR(hit.param, 4, 1e-9);
+  EXPECT_TRUE(vecAlmostEqual(hit.trf.t, XYZ(4, 0, 0)));
+  RayIntersectorResults results;
+  EXPECT_TRUE(findLast(&results));
+  EXPECT_NEAR(results.param(), 5, 1e-9);
+}
+
 TEST_F(Scene, AWalkWithoutOutputsHitsNothing) {
   addInstance(makeTranslation({10, 0, 0}));
   Face const* face = getFace(*m_cube, 0);
