@@ -134,7 +134,24 @@ TEST(BRepBuilderSurfaceGeometryTest, CreasedSurfacesAreRefused) {
                                                            {2.5, 0, 2},
                                                            {2, 1, 2},
                                                            {2, 2, 2}});
-  EXPECT_THROW((void)describe(*folded), InvalidOperationException);
+  DebugModes::DebugMode const *const ofC2 = DebugModes::find("InformOfC2Discontinuities"),
+                                     *const ofG2 = DebugModes::find("InformOfG2Discontinuities");
+  for (bool const isAsked : {false, true}) {
+    ofC2->set(isAsked);
+    ofG2->set(isAsked);
+    DbgReportCapture const reports;
+    EXPECT_THROW((void)describe(*folded), InvalidOperationException);
+    EXPECT_EQ(reports.count("C2-discontinuities found in a surface of type"), isAsked);
+    EXPECT_EQ(reports.count("G2-discontinuities (hence also C2-discontinuities or singularities) found in a surface"),
+              isAsked);
+  }
+  {
+    DbgReportCapture const reports;
+    EXPECT_TRUE(describe(*makeWavyNurbsSurf()));
+    EXPECT_EQ(reports.count("discontinuities"), 0);
+  }
+  ofC2->set(false);
+  ofG2->set(false);
 }
 
 TEST(BRepBuilderSurfaceGeometryTest, EnvelopesOfAFullPeriodAreNoticed) {
