@@ -79,8 +79,13 @@ TEST(BuildRecordsTest, IssuesTellWhatTheyMean) {
   EXPECT_EQ(issue.getNumberEncountered(), 0);
   issue.setNumberEncountered(2);
   issue.setType_(Issue::TooFewOriginalVertices);
-  EXPECT_TRUE(issue.makesDataUnusable_());
+  EXPECT_TRUE(issue.makesDataUnusable());
+  EXPECT_TRUE(issue.reportIssueToDataSource());
   EXPECT_EQ(issue.getIssueDescription_(), "TooFewOrigVertices 2 in set 4");
+  issue.setType_(Issue::LostAllLoops);
+  issue.setNumberEncountered(1);
+  EXPECT_FALSE(issue.makesDataUnusable());
+  EXPECT_TRUE(issue.reportIssueToDataSource());
 }
 
 }

@@ -270,6 +270,35 @@ TEST(TessellatedShapeBuilderTest, CallsInTheWrongOrderAreRefused) {
   EXPECT_EQ(build(builder, ANY)->getOutcome(), Outcome::Sheet);
 }
 
+TEST(TessellatedShapeBuilderTest, SetsStayUntilTheyAreCancelledOrCleared) {
+  auto const dump = [](auto const& object) {
+    AString text;
+    ADumpContext context(&text);
+    object.dump(context);
+    return std::string(text.c_str());
+  };
+  Faces const triangle = {{{{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}}};
+  TessellatedShapeBuilder builder;
+  std::string const nothing = dump(builder);
+  addFaceSet(builder, triangle);
+  std::string const oneSet = dump(builder);
+  EXPECT_NE(oneSet.find("2)=<0.000000 1.000000 0.000000>"), std::string::npos);
+
+  builder.openConnectedFaceSet(true);
+  TessFaceDesc points = makeFaceDesc(triangle[0]);
+  TessellatedFace face(points.getBoundaryFW(), ElementId());
+  builder.addFace(face);
+  EXPECT_EQ(builder.getNumberOfCompletedFaceSets(), 1);
+  builder.cancelConnectedFaceSet();
+  EXPECT_EQ(dump(builder), oneSet);
+  EXPECT_EQ(dump(*build(builder, MESH)),
+            "TessellatedShapeBuilderResult - 1 geom objects for 1 sets\n"
+            "   outcome='Mesh', invalidData=0, areObjectsAvailable=1\n"
+            "   set 0 - 0 issues\n");
+  builder.clear();
+  EXPECT_EQ(dump(builder), nothing);
+}
+
 // The facets of a body, each as a face.
 Faces getFacets(Geometry const& body) {
   Faces faces;
