@@ -12,6 +12,8 @@
 #include "gensrc/PublicCall.h"
 #include "gensrc/PublicEnums.h"
 #include "solids/blends/VertexPair.h"
+#include "surfaces/analytic/ConeSurf.h"
+#include "surfaces/analytic/CylSurf.h"
 #include "surfaces/analytic/Plane.h"
 
 extern "C" int DllMain(void* module, unsigned reason, void* reserved);
@@ -45,6 +47,27 @@ TEST(PublicEnumsTest, NamesTellValidValues) {
   EXPECT_EQ(Enum::getNameAsConstChar(static_cast<TessellatedShapeBuilderOutcome::Enum>(0)), nullptr);
   EXPECT_STREQ(Enum::getNameAsConstChar(TessellatedBuildIssueType::NumberOfIssueTypes), "NumberOfIssueTypes");
   EXPECT_EQ(TessellatedBuildIssueType::NumberOfIssueTypes, 33);
+}
+
+TEST(PublicSurfacesTest, TellWhatTheyWereMadeOf) {
+  Frame const frame(XYZ(1, 2, 3), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(1, 0, 0));
+  auto const expectFrame = [&](Frame const& found) {
+    EXPECT_EQ(found.m_origin, frame.m_origin);
+    EXPECT_EQ(found.m_x, frame.m_x);
+    EXPECT_EQ(found.m_y, frame.m_y);
+    EXPECT_EQ(found.m_z, frame.m_z);
+  };
+  Owner<CylSurf> const cylinder = CylSurf::create(frame, 2);
+  expectFrame(cylinder->getFrameOfReference());
+  EXPECT_EQ(cylinder->getRadiusProperty(), 2);
+  Owner<ConeSurf> const cone = ConeSurf::create(frame, 0.5);
+  expectFrame(cone->getFrameOfReference());
+  EXPECT_EQ(cone->getHalfAngleProperty(), 0.5);
+  Plane const plane(frame.m_x, frame.m_y, frame.m_origin);
+  EXPECT_EQ(plane.getXVecProperty(), frame.m_x);
+  EXPECT_EQ(plane.getYVecProperty(), frame.m_y);
+  EXPECT_EQ(plane.getNormalProperty(), frame.m_z);
+  EXPECT_EQ(plane.getOriginProperty(), frame.m_origin);
 }
 
 struct PassingException : InvalidOperationException {
