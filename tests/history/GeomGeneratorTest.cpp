@@ -151,6 +151,17 @@ TEST(GeomGenerator, curvesChangeTheirTags) {
   EXPECT_TRUE(generator.swapCurveHists(a, b));
   EXPECT_EQ(generator.getCurveId(a), 1);
   EXPECT_EQ(generator.getCurveId(b), 0);
+
+  CurveHist const line(CopiedCurve, 1, 0, 0, 0);
+  EXPECT_FALSE(generator.replaceCurveHist(unknown, line));
+  EXPECT_TRUE(generator.replaceCurveHist(b, line));
+  CurveHist found;
+  EXPECT_EQ(generator.getCurveHistForIdAndType(0, CopiedPoint, &found), ERR_FAILURE);
+  EXPECT_EQ(generator.getCurveHistForIdAndType(0, CopiedCurve, &found), ERR_SUCCESS);
+  EXPECT_TRUE(found.isSame(line));
+  EXPECT_TRUE(generator.replaceCurveHist(line, a));  // recorded: it keeps its own tag
+  EXPECT_EQ(generator.getCurveId(a), 1);
+  EXPECT_EQ(generator.getCurveTableSize(), 1);
 }
 
 // Two steps on one table.

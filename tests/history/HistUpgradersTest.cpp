@@ -111,4 +111,18 @@ TEST(HistUpgraders, rulesOfTheHostAreAppliedOnce) {
   EXPECT_EQ(getEdges(generator), Edges({{{3, 3, 0, 0}, 1}, {{3, 5, 0, 0}, 4}, {{3, 6, 0, 0}, 5}}));
 }
 
+TEST(HistUpgraders, facesKeepTheirTagsUnderNewKeys) {
+  struct Upgrader : FaceHistUpgrader {
+    using FaceHistUpgrader::FaceHistUpgrader;
+    bool upgradeKeys(int&, int& key1, int& key2) override {
+      std::swap(key1, key2);
+      return key1 != key2;
+    }
+  };
+  GeomGeneratorData generator;
+  for (int i = 0; i < 4; ++i) generator.appendFaceHist(i, FaceHist(JoinFace, i / 2, i % 2));
+  Upgrader(&generator).go();
+  for (int i = 0; i < 4; ++i) EXPECT_EQ(generator.getFaceId(FaceHist(JoinFace, i % 2, i / 2)), i);
+}
+
 }

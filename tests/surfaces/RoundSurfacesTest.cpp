@@ -153,6 +153,44 @@ TEST(ConeSurfTest, PlanesThroughTheApexCutItAlongRulings) {
   }
 }
 
+// At the apex there is no tangent plane, only the ruling to follow.
+TEST(ConeSurfTest, SilhouettesLeaveTheApexAlongRulings) {
+  ConeSurf const cone(X, Y, Z, O, 0.5);
+  UV uvDir;
+  double curvature = 1;
+  ASSERT_EQ(cone.findSilhouetteDir(X, UV(HALF_PI, 0), uvDir, &curvature), ERR_SUCCESS);
+  EXPECT_TRUE(uvDir == UV(0, 1));
+}
+
+TEST(ConeSurfTest, CoaxialArcsProjectToArcsOfTheCone) {
+  Frame const f = getObliqueFrame(false);
+  double const range[2] = {0.5, 2};
+  GArc const arc(f.m_origin + f.m_z * 5, 2, f.m_x, f.m_y, range);
+  for (double const halfAngle : {0.6, -0.6})
+    for (bool const alongAxis : {false, true}) {
+      SCOPED_TRACE(testing::Message() << halfAngle << alongAxis);
+      ConeSurf const cone(f.m_x, f.m_y, f.m_z, f.m_origin, halfAngle);
+      Arr<double[2]> uvs;
+      Arr<double> params;
+      bool isArc = false;
+      Owner<GCurve> curve;
+      ASSERT_EQ(cone.projectCurve(&arc, nullptr, alongAxis ? &f.m_z.x : nullptr, TessEpsCntrl(), &uvs, &params, &isArc,
+                                  &curve),
+                ERR_SUCCESS);
+      EXPECT_TRUE(isArc);
+      ASSERT_TRUE(curve && curve->curveType() == GCT_ARC);
+      ASSERT_GT(uvs.size(), 2);
+      for (int i = 0; i < uvs.size(); ++i) {
+        XYZ onArc, onCurve, onCone, normal;
+        arc.evaluate(false, params[i], onArc);
+        curve->evaluate(false, params[i], onCurve);
+        cone.evaluate(uvs[i], onCone, nullptr, nullptr, normal);
+        EXPECT_LT((onCurve - onCone).length(), 1e-9);
+        EXPECT_TRUE(vecsAreParallel(onCone - onArc, alongAxis ? f.m_z : normal));
+      }
+    }
+}
+
 TEST(RoundSurfacesTest, HollowSidesAreConcave) {
   CylSurf const outward(X, Y, Z, O, 2);
   ConeSurf const cone(X, Y, Z, O, 0.5);

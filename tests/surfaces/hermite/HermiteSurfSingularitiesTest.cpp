@@ -117,4 +117,12 @@ TEST(HermiteSurfSingularitiesTest, PlanesCutTheTangentConeIntoBranches) {
   });
 }
 
+TEST(HermiteSurfSingularitiesTest, SilhouettesLeaveTheTipAcrossItsSide) {
+  forAllCones([](Cone const& cone) {
+    UV uvDir;
+    ASSERT_EQ(cone.surface->findSilhouetteDir(XYZ(1, 0, 0), cone.place(4, cone.tip), uvDir), ERR_SUCCESS);
+    EXPECT_TRUE(uvDir == cone.place(0, 1));
+  });
+}
+
 }

@@ -66,6 +66,16 @@ inline NurbsProfile getNurbsHalfCircle(double x) {
           {1, w, 1, w, 1}};
 }
 
+// The whole circle, from its outermost point.
+inline NurbsProfile getNurbsCircle(double x) {
+  double const w = std::sqrt(0.5);
+  return {2,
+          {0, 0, 0, 1, 1, 2, 2, 3, 3, 4, 4, 4},
+          {XYZ(x + 2, 0, 0), XYZ(x + 2, 0, 2), XYZ(x, 0, 2), XYZ(x - 2, 0, 2), XYZ(x - 2, 0, 0), XYZ(x - 2, 0, -2),
+           XYZ(x, 0, -2), XYZ(x + 2, 0, -2), XYZ(x + 2, 0, 0)},
+          {1, w, 1, w, 1, w, 1, w, 1}};
+}
+
 // A wavy sheet over the unit square of its parameters, with weights and inner knots, in coordinates of the frame.
 inline Owner<TempImportNurbsSurf> makeWavyNurbsSurf(Frame const& frame = Frame()) {
   Trf const toWorld(frame.m_x, frame.m_y, frame.m_z, frame.m_origin);

@@ -82,6 +82,10 @@ TEST(NurbsSurfaceConversionTest, FindsTheSurfaceBehindTheNet) {
   NurbsProfile const upright = getNurbsLine(XYZ(2, 0, 0), XYZ(2, 0, 3)),
                      slanted = getNurbsLine(XYZ(0, 0, 0), XYZ(2, 0, 3));
   NurbsProfile const wavy = {3, {0, 0, 0, 0, 1, 1, 1, 1}, {XYZ(2, 0, 0), XYZ(3, 0, 1), XYZ(1, 0, 2), XYZ(2, 0, 3)}};
+  NurbsProfile const closedSpline = {
+      3,
+      {0, 0, 0, 0, 1, 2, 3, 3, 3, 3},
+      {XYZ(3, 0, 0), XYZ(3, 0, 1), XYZ(2, 0, 2), XYZ(1, 0, 0), XYZ(3, 0, -1), XYZ(3, 0, 0)}};
   struct {
     char const* name;
     Owner<TempImportNurbsSurf> surface;
@@ -94,6 +98,8 @@ TEST(NurbsSurfaceConversionTest, FindsTheSurfaceBehindTheNet) {
       {"sphere", makeRevolvedNurbsSurf(getNurbsHalfCircle(0), 2), SURF_TYPE_SURFREV},
       {"sphere from outside", makeRevolvedNurbsSurf(getNurbsHalfCircle(0), 4, true, true), SURF_TYPE_SURFREV},
       {"torus", makeRevolvedNurbsSurf(getNurbsHalfCircle(5), 3), SURF_TYPE_SURFREV},
+      {"closed torus", makeRevolvedNurbsSurf(getNurbsCircle(5), 3), SURF_TYPE_SURFREV},
+      {"ring with a free section", makeRevolvedNurbsSurf(closedSpline, 3), SURF_TYPE_SURFREV},
       {"vase", makeRevolvedNurbsSurf(wavy, 3, true), SURF_TYPE_SURFREV},
       {"elliptic tube", stretchAlongY(*makeRevolvedNurbsSurf(upright, 4, true, true)), SURF_TYPE_RULEDSURF},
       {"ruled along v", makeRuled(false, false), SURF_TYPE_RULEDSURF},
@@ -126,6 +132,7 @@ TEST(NurbsSurfaceConversionTest, FindsTheSurfaceBehindTheNet) {
     c.surface->setEnvelope(Envelope(low, high));
     simplified = simplifySurface(*c.surface, true, &trf);
     ASSERT_TRUE(simplified && trf);
+    expectSame(*c.surface, *simplified, *trf);
     UV corner;
     Envelope env, expected;
     for (UV const& uv : {low, high}) {

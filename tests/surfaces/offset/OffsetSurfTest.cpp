@@ -103,6 +103,13 @@ TEST(OffsetSurfTest, SharesItsEnvelopeWithTheBasis) {
   Envelope const envelope(UV(0.1, 0.2), UV(0.6, 0.7));
   surface.setEnvelope(envelope);
   EXPECT_TRUE(surface.getBasisSurface()->isEnvelopeSet());
+  UV const beyond(0.8, 0.5);
+  surface.updateEnvelopeForPnt(beyond);
+  for (Surface const* which : {static_cast<Surface const*>(&surface), surface.getBasisSurface()}) {
+    Envelope widened;
+    EXPECT_EQ(which->getEnvelope(&widened), ERR_SUCCESS);
+    EXPECT_EQ(widened[1][0], 0.8);
+  }
 
   // Files of the first version may hold an envelope on one of the two alone.
   for (bool const isOnBasis : {false, true}) {

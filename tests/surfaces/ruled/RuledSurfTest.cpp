@@ -10,6 +10,7 @@
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "pictor/curves/splines/GHermiteSpline.h"
+#include "surfaces/SurfaceKinds.h"
 #include "surfaces/parameters/SurfParamTrf.h"
 
 namespace {
@@ -302,6 +303,33 @@ TEST(RuledSurfTest, BoundsHoldBeyondATrapezoid) {
   ASSERT_EQ(surface.getIsoLineDerivBound(1, -1, 1, &bound), ERR_SUCCESS);
   surface.evaluate(UV(0.5, -1), nullptr, D1);
   EXPECT_LE(vecLength(D1[0]), bound + 1e-9);
+}
+
+TEST(RuledSurfTest, KeptRulingsServeCoarserRequests) {
+  GHermiteSpline const curve1 = getWave(O, 0.5), curve2 = getWave(XYZ(0, 4, 1), -0.8);
+  RuledSurf const surface(&curve1, &curve2);
+  int numU = 0, numV = 0, again = 0;
+  ASSERT_TRUE(surface.initTessGrid(1e-3, false, &numU, &numV));
+  ASSERT_TRUE(surface.initTessGrid(4e-3, false, &again, &numV));
+  EXPECT_EQ(again, numU);
+  for (int const i : {0, numU / 3, numU - 1}) {
+    XYZ onGrid, expected;
+    ASSERT_EQ(surface.getTessGridPnt(i, 0.3, onGrid), ERR_SUCCESS);
+    surface.evaluate(UV(double(i) / (numU - 1), 0.3), expected);
+    EXPECT_LT((onGrid - expected).length(), 1e-9);
+  }
+  double steps[2], fromGrid[2];
+  ASSERT_EQ(surface.getMeshStep(4e-3, TWO_PI, false, false, steps), ERR_SUCCESS);
+  ASSERT_EQ(surface.getMeshStep(4e-3, TWO_PI, true, false, fromGrid), ERR_SUCCESS);
+  EXPECT_LE(fromGrid[0], steps[0]);
+  EXPECT_GT(fromGrid[0], 1.5 / numU);  // but uses the coarser tolerance
+
+  double const inside[2][2] = {{0, 0}, {1, 1}}, beyond[2][2] = {{0, 0}, {1.5, 1}};
+  EXPECT_TRUE(surface.tessGridIsOk(1e-3, inside, false));
+  EXPECT_FALSE(surface.tessGridIsOk(1e-3, beyond, false));
+  EXPECT_FALSE(surface.tessGridIsOk(5e-4, nullptr, false));
+  surface.releaseTessGrid();
+  EXPECT_FALSE(surface.tessGridIsOk(1e-3, nullptr, false));
 }
 
 TEST(RuledSurfTest, ItsKindIsThatOfItsPresentSize) {

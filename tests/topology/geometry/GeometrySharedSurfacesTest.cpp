@@ -2,7 +2,11 @@
 
 #include "basalt/diagnostics/Reports.h"
 #include "basalt/objects/Archive.h"
+#include "pictor/curves/analytic/GLine.h"
+#include "pictor/nodes/brep/EdgePnt.h"
 #include "surfaces/SharedSurface.h"
+#include "surfaces/analytic/Plane.h"
+#include "surfaces/parameters/PathIntegral.h"
 #include "topology/SampleSolids.h"
 #include "topology/geometry/Geometry.h"
 
@@ -119,6 +123,53 @@ TEST(GeometrySharedSurfacesTest, SharedSurfacesRefuseToMoveAlone) {
   Err err = ERR_FAILURE;
   EXPECT_FALSE(copy->offset(1, nullptr, &err));
   EXPECT_EQ(err, ERR_SUCCESS);
+}
+
+// A shared surface has an envelope of its own; all else is its master's.
+TEST(GeometrySharedSurfacesTest, MastersAnswerForTheirFaces) {
+  Owner<Geometry> const cylinder = makeCylinder(2, 3);
+  Face* face = getFace(*cylinder, 0);
+  for (int i = 1; face->getSurface()->surfaceType() != SURF_TYPE_CYLSURF; ++i) face = getFace(*cylinder, i);
+  ASSERT_EQ(cylinder->shareSurface(face), ERR_SUCCESS);
+  auto const& shared = static_cast<SharedSurface const&>(*face->getOwnSurface());
+  Surface const& master = *shared.getMasterSurface();
+  XYZ const pnt(3, 1, 1), axis(0, 0, 1);
+  UV const uv(0.3, 0.7);
+  Plane const plane(XYZ(1, 0, 0), XYZ());
+  GLine const line(XYZ(2.5, 0, 0), XYZ(2, 1, 1));
+
+  // Everything that a surface answers, in numbers.
+  auto const ask = [&](Surface const& surface) {
+    std::vector<double> answers;
+    auto const add = [&](std::initializer_list<double> values) { answers.insert(answers.end(), values); };
+    double period = 0, D1[2][3] = {}, bound = 0, length = 0, dist = 0, steps[2] = {}, dir[2] = {}, foot[2] = {};
+    bool flag = false, exact = false;
+    PntWithinState state = PNT_ON_BOUNDARY;
+    add({double(surface.isParamCyclic(0, &period)), period, double(surface.isParallelToVec(axis)),
+         double(surface.isSingularPoint(uv, D1)), D1[0][0], D1[1][2]});
+    add({double(surface.getPointPositionWithRespectToSurface(pnt, &state)), double(state)});
+    add({double(surface.findSingularities(&flag)), double(flag)});
+    add({double(surface.projectPntToSurf(pnt, foot, &dist)), foot[0], foot[1], dist});
+    add({double(surface.projectPntToSurfwGuess(pnt, foot, &dist, uv)), foot[0], foot[1], dist});
+    add({double(surface.projectVec(uv, axis, dir)), dir[0], dir[1]});
+    add({double(surface.isIsoparametricCurveLinear(0, 0.3, &flag)), double(flag)});
+    add({double(surface.getIsoLineDerivBound(1, 0.7, 2, &bound)), bound});
+    add({double(surface.getIsoparametricCurveLength(0, 1, false, length, exact, 0.7)), length, double(exact)});
+    add({double(surface.getMeshStep(1e-3, TWO_PI, false, false, steps)), steps[0], steps[1]});
+    add({double(surface.mayHaveConvexities(&flag)), double(flag)});
+
+    Arr<double[2]> uvs;
+    Owner<GCurve> isoline;
+    Arr<EdgePntVec> dirs;
+    Owner<ParamOneForm> form;
+    add({double(surface.projectCurve(&line, nullptr, nullptr, TessEpsCntrl(), &uvs)), double(uvs.size())});
+    add({double(surface.createIsoparametricCurve(1, 0, 2, 0.3, &isoline)), isoline ? isoline->approxLength() : -1});
+    add({double(surface.intersectTangentConeWithPlane(uv, &plane, &dirs)), double(dirs.size())});
+    add({double(surface.getVolume1Form(pnt, &form)), double(bool(form)), double(surface.getArea1Form(&form)),
+         double(bool(form))});
+    return answers;
+  };
+  EXPECT_EQ(ask(shared), ask(master));
 }
 
 }
