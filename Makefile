@@ -1,4 +1,4 @@
-# make example | test | bench | check | format. FOLDER=surfaces limits test, check and bench to one folder;
+# make example | test | bench | check | race | format. FOLDER=surfaces limits test, check and bench to one folder;
 # for the tests also FOLDER=surfaces/revolved, or one file of them.
 JOBS ?= $(shell nproc)
 BUILD ?= build/release
@@ -15,7 +15,7 @@ ifeq ($(wildcard tests/$(FOLDER)),)
   $(error There is no tests/$(FOLDER))
 endif
 
-.PHONY: example test bench check format packages
+.PHONY: example test bench check race format packages
 packages:
 	@scripts/packages
 
@@ -36,6 +36,9 @@ test: $(BUILD)/build.ninja
 check: $(CHECK)/build.ninja
 	ninja -C $(CHECK) -j $(JOBS) $(TARGET)
 	$(CTEST) --test-dir $(CHECK)
+
+race:
+	$(MAKE) test FOLDER=threads BUILD=build/race OPTIONS='-DCMAKE_CXX_FLAGS=-fsanitize=thread $(OPTIONS)'
 
 # The heap grows in large steps: else large cases measure how fast the system hands out pages.
 bench: $(BUILD)/build.ninja

@@ -1,5 +1,7 @@
 #include "basalt/objects/VerifyFieldProperties.h"
 
+#include <atomic>
+
 #include "basalt/Objects.h"
 #include "basalt/diagnostics/Reports.h"
 
@@ -25,7 +27,7 @@ void MutableEventPolicy::EventDispatcher::raise(VerifyFieldProperties& event) {
 }
 
 VerifyFieldProperties::SelfRegisteringEventObserver::SelfRegisteringEventObserver()
-    : m_id{ObserverId::GENERIC, ObserverId::s_nextGenericId++} {
+    : m_id{ObserverId::GENERIC, std::atomic_ref(ObserverId::s_nextGenericId)++} {
   getDispatcherStatic().registerObserver(this, m_id);
 }
 

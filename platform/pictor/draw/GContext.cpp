@@ -4,8 +4,8 @@
 
 static char const A_SOURCE[] = "GContext";
 
-long GContext::m_numDrawnLines = 0;
-long GContext::m_numDrawnTraingles = 0;
+std::atomic<long> GContext::m_numDrawnLines = 0;
+std::atomic<long> GContext::m_numDrawnTraingles = 0;
 
 GContext::GContext(GContext* host) : m_host(host) {}
 GContext::~GContext() = default;

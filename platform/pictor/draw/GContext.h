@@ -1,6 +1,7 @@
 // A drawing device, or a layer in front of one.
 #pragma once
 
+#include <atomic>
 #include <optional>
 
 #include "pictor/draw/GRenderOutput.h"
@@ -77,7 +78,7 @@ class GContext : public GRenderOutput {
   void setContextFlags(uint32_t flags) { m_contextFlags = flags; }
 
   // Counted over all contexts.
-  static long m_numDrawnLines, m_numDrawnTraingles;
+  static std::atomic<long> m_numDrawnLines, m_numDrawnTraingles;
 
  protected:
   GContext* m_host;

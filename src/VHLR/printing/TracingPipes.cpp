@@ -15,9 +15,9 @@ static constexpr uint32_t BATCH_TRACED = 0x20;
 static constexpr int MAX_BATCH_SIZE = 128;
 
 // For destructors: of an abandoned viewport nobody wants to know what failed.
-static void waitForTracers() {
+static void waitFor(ThreadMonitor& tracers) {
   try {
-    getVhlrMonitor().destroyRootTask();
+    tracers.destroyRootTask();
   } catch (...) {
   }
 }
@@ -69,14 +69,15 @@ void VhlrPipeBase::refillBatch(PooledArr* record) {
 
 // Fork
 
-PipeFork::PipeFork(GProcessorVhlr* processor, PipeVhlrOutput* output) : m_processor(processor), m_output(output) {
+PipeFork::PipeFork(GProcessorVhlr* processor, PipeVhlrOutput* output)
+    : m_processor(processor), m_output(output), m_tracers(output->getTracers()) {
   m_backPlane.attachPipes(this);
 }
 
 PipeFork::~PipeFork() {
   if (m_isFinished) return;
   m_backPlane.dropQueue();
-  waitForTracers();
+  waitFor(*m_tracers);
 }
 
 void PipeFork::readyTarget() {
@@ -89,7 +90,7 @@ void PipeFork::finishTarget() {
   m_backPlane.linkBatch(nullptr);
   m_coFork.disconnect();
   m_backPlane.drainQueue();
-  getVhlrMonitor().destroyRootTask();
+  m_tracers->destroyRootTask();
   m_coTracing.disconnect();
   getVhlrMonitor().m_numForked += m_numLines;
   m_isFinished = true;
@@ -138,7 +139,7 @@ PipeVhlrOutput::PipeVhlrOutput(GOutputVhlrPrint* output) : m_output(output) {}
 
 PipeVhlrOutput::~PipeVhlrOutput() {
   if (!m_toOutput) return;
-  waitForTracers();
+  waitFor(*m_tracers);
   while (m_toOutput) getArrCache().give(std::exchange(m_toOutput, m_toOutput->m_next));
 }
 

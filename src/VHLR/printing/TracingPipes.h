@@ -3,6 +3,7 @@
 #pragma once
 
 #include <atomic>
+#include <memory>
 #include <mutex>
 
 #include "VHLR/bsp/ArrPool.h"
@@ -106,6 +107,7 @@ class PipeFork : public VhlrPipeBase {
 
   bool traceNextBatch();  // false: none was ready
   PipeVhlrOutput* getOutput() const { return m_output; }
+  ThreadMonitor& getTracers() const { return *m_tracers; }
   VhlrBackPlane& getBackPlane() { return m_backPlane; }
 
  private:
@@ -114,6 +116,7 @@ class PipeFork : public VhlrPipeBase {
   int m_numIssued = 0;
   GProcessorVhlr* const m_processor;
   PipeVhlrOutput* const m_output;
+  std::shared_ptr<ThreadMonitor> const m_tracers;  // the output's, which may go first
   VhlrBackPlane m_backPlane;
   CoTracing m_coTracing;
   CoFork m_coFork;
@@ -151,6 +154,7 @@ class PipeVhlrOutput : public VhlrPipeBase {
   void countTracedBatch() { ++m_numPending; }
   int getNumPending() const { return m_numPending; }
   CoRoutineSet& getCoRoutines() { return m_coRoutines; }
+  std::shared_ptr<ThreadMonitor> const& getTracers() const { return m_tracers; }
 
  private:
   friend class VhlrBackPlane;  // puts the first batch at the head
@@ -159,6 +163,8 @@ class PipeVhlrOutput : public VhlrPipeBase {
   void checkOrder(int sequence);
 
   GOutputVhlrPrint* const m_output;
+  // The tasks of this viewport alone: other threads may print as well.
+  std::shared_ptr<ThreadMonitor> const m_tracers = std::make_shared<ThreadMonitor>("VhlrTracers");
   PooledArr* m_toOutput = nullptr;   // the oldest batch that isn't output
   std::atomic<int> m_numPending{0};  // traced and not output
   int m_lastSequence = -1;

@@ -55,7 +55,7 @@ void VhlrBackPlane::dropQueue() {
 }
 
 void VhlrBackPlane::forkTracer(SchedulerTaskMode mode) {
-  getVhlrMonitor().forkTask(mode, [this] {
+  m_fork->getTracers().forkTask(mode, [this] {
     executeRuntimeTask(useVhlrTraceTaskCostAccumulator(), [this] { return m_fork->traceNextBatch(); }, {});
   });
 }

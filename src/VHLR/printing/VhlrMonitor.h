@@ -1,4 +1,4 @@
-// Whether lines are traced in parallel, and the tasks that trace them.
+// Whether lines are traced in parallel, and how many. One for all threads that print.
 #pragma once
 
 #include <atomic>
@@ -8,7 +8,7 @@
 
 class VhlrMonitor : public ThreadMonitor {
  public:
-  int32_t m_numWorkers = 0;                // as of the last refresh
+  std::atomic<int32_t> m_numWorkers{0};    // as of the last refresh
   IniLong m_maxTracers{"MaxTracers", 16};  // without effect
   // Lines that passed each stage since the last refresh.
   std::atomic<uint32_t> m_numForked{0}, m_numTraced{0}, m_numOutput{0};

@@ -6,8 +6,8 @@
 
 static char const A_SOURCE[] = "TessShapeUtils";
 
-int ShapeBuildLog::s_buildCounter = 0;
-int ShapeBuildLog::s_logCounter = 0;
+std::atomic<int> ShapeBuildLog::s_buildCounter = 0;
+std::atomic<int> ShapeBuildLog::s_logCounter = 0;
 
 void recordBuildIssue(BuildIssueDetail const& detail, ShellBuildLog* log, Arr<TessellatedBuildIssue>* counters) {
   if (log) log->m_details.append(detail);

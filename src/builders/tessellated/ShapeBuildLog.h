@@ -1,6 +1,7 @@
 // What a build met, in detail: for its issue counts and for its log file.
 #pragma once
 
+#include <atomic>
 #include <initializer_list>
 
 #include "builders/tessellated/TessellatedBuildIssue.h"
@@ -44,8 +45,8 @@ struct ShapeBuildLog {
   bool m_invalidData = false;
   int m_inputFaces = 0;
 
-  static int s_buildCounter;  // builds of this process
-  static int s_logCounter;    // written logs
+  static std::atomic<int> s_buildCounter;  // builds of this process
+  static std::atomic<int> s_logCounter;    // written logs
 };
 
 // Counts an issue under its type and keeps its detail in the log. Either may be missing.

@@ -258,12 +258,12 @@ void logFaceSetResult(AString const& logName, TessShapeFactory::Mode mode, Err r
   LogTarget const target("logHruFaceSet");
   if (!target.getContext()) return;
   ADumpContext& out = *target.getContext();
-  AString const header =
-      getResultName(result) +
-      AString::format(" <<%d>> : mode=%d, faceSet=%d : invalidData=%d, isSolid=%d, builtFaces=%d",
-                      ShapeBuildLog::s_buildCounter, mode, faceSetIndex, hasInvalidData, isSolid, builtFaceCount);
-  out.printf("Logging Face Set %d) with %d faces - <<%s>> : <<%s>>\n", ShapeBuildLog::s_logCounter, faceSet.size(),
-             getShortName(logName).c_str(), header.c_str());
+  AString const header = getResultName(result) +
+                         AString::format(" <<%d>> : mode=%d, faceSet=%d : invalidData=%d, isSolid=%d, builtFaces=%d",
+                                         ShapeBuildLog::s_buildCounter.load(), mode, faceSetIndex, hasInvalidData,
+                                         isSolid, builtFaceCount);
+  out.printf("Logging Face Set %d) with %d faces - <<%s>> : <<%s>>\n", ShapeBuildLog::s_logCounter.load(),
+             faceSet.size(), getShortName(logName).c_str(), header.c_str());
   if (isRaw)
     dumpRawFaceSet(out, faceSet);
   else

@@ -1,5 +1,6 @@
 #include <tbb/blocked_range.h>
 #include <tbb/parallel_for.h>
+#include <tbb/task_arena.h>
 
 #include <algorithm>
 #include <optional>
@@ -55,7 +56,9 @@ void runOnThreads(tbb::blocked_range<int> const& range, FaceGetOuterLoopsTask co
   std::optional<MultiThreadedScope> scope;
   if (!accessedBy_isMultithreadedScope()) scope.emplace(true);
   tbb::task_group_context context;
-  tbb::parallel_for(range, task, tbb::auto_partitioner(), context);
+  // While it waits, this thread must not take up unrelated tasks of the host: they would use the scratch memory that our
+  // callers on this thread are using.
+  tbb::this_task_arena::isolate([&] { tbb::parallel_for(range, task, tbb::auto_partitioner(), context); });
 }
 
 template <class Loop>
