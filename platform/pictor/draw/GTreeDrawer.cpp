@@ -130,12 +130,8 @@ class TreeWalker {
     Trf::concatTrf(trf, instance.getTrf(), &place);
     for (int i = 0; i < count; ++i) {
       drawNode(*symbol, place);
-      // A step is one of the space around the array.
-      if (isArray) {
-        Trf moved;
-        Trf::concatTrf(static_cast<GArray const&>(instance).getStepTrf(), place, &moved);
-        place = moved;
-      }
+      // A step is one of the symbol's space.
+      if (isArray) Trf::concatTrf(place, static_cast<GArray const&>(instance).getStepTrf(), &place);
     }
   }
 

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "VHLR/clipping/GNodeClipper.h"
+#include "pictor/draw/GImage.h"
 #include "pictor/draw/GRecordingContext.h"
 #include "pictor/draw/GView.h"
 
@@ -122,6 +123,23 @@ TEST(GClippedOutputTest, PolylinesAndMeshesAreCutAtPlanes) {
   for (auto const& pnt : context.log()[2].pnts) box.addPoint(pnt);
   EXPECT_DOUBLE_EQ(box.m_min[0], 1);
   EXPECT_DOUBLE_EQ(box.m_max[0], 3);
+
+  context.clear();
+  clipped.drawTriangle(XYZ(0, 0, 0), XYZ(4, 0, 0), XYZ(4, 1, 0));
+  double area = 0;
+  for (auto const& entry : context.log()) {
+    ASSERT_EQ(entry.pnts.size(), 3);
+    XYZ const a = XYZ(entry.pnts[1]) - XYZ(entry.pnts[0]), b = XYZ(entry.pnts[2]) - XYZ(entry.pnts[0]);
+    area += (a.x * b.y - a.y * b.x) / 2;
+  }
+  EXPECT_DOUBLE_EQ(area, 1);
+  context.clear();
+  for (double const x : {0., 2.}) {
+    GBitmap const bitmap(XYZ(x, 0, 0));
+    clipped.drawBitmap({&bitmap});
+  }
+  ASSERT_EQ(context.log().size(), 1);
+  EXPECT_EQ(context.log()[0].pnts[0][0], 2);
 }
 
 }

@@ -2,12 +2,19 @@
 
 #include <gtest/gtest.h>
 
+#include "gnodeutil/visitors/SampleInstance.h"
+#include "pictor/curves/GPolyCurve.h"
 #include "pictor/curves/GPolyLine.h"
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "pictor/draw/GGTag.h"
+#include "pictor/draw/GImage.h"
 #include "pictor/draw/GRecordingContext.h"
+#include "pictor/draw/GText.h"
 #include "pictor/draw/GView.h"
+#include "pictor/nodes/GFilling.h"
+#include "pictor/nodes/GFilter.h"
+#include "pictor/nodes/GPoint.h"
 #include "topology/SampleSolids.h"
 
 namespace {
@@ -127,6 +134,96 @@ TEST_F(GTreeDrawerTest, CurvesKeepTheirParametersEven) {
       EXPECT_TRUE(almostEqual(pnt, entry.pnts[i]));
     }
   }
+}
+
+TEST_F(GTreeDrawerTest, TextsImagesAndChainsArriveInTheirPlaces) {
+  XYZ const x(1, 0, 0), y(0, 1, 0);
+  auto* const text = new GRichText;
+  text->addRun(Owner<GText>(new GText(1, 1, 0, x, y, 0, false, false, false, 0, 0)));
+  auto* const image = new GImage(Trf(), x, y, 2, 1, /*hasData=*/false);
+  OwnerArr<GCurve> curves;
+  curves.append(new GLine(XYZ(), x));
+  curves.append(new GLine(x, x + y));
+  auto* const chain = new GPolyCurve(curves);
+  auto* const bitmap = new GBitmap(y);
+  for (GNode* const node : std::initializer_list<GNode*>{text, image, chain, bitmap}) m_rep.attachSubNode(node);
+  m_elements[0].trf.t[0] = 10;
+  draw();
+
+  ASSERT_EQ(m_context.count(Rec::TEXT), 1);
+  ASSERT_EQ(m_context.count(Rec::LINE), 2);
+  int lineCount = 0;
+  for (Rec::Entry const& entry : m_context.log()) {
+    if (entry.type == Rec::TEXT) EXPECT_EQ(entry.source, text);
+    if (entry.type == Rec::IMAGE) {
+      EXPECT_TRUE(entry.source == image || entry.source == bitmap);
+      if (entry.source == bitmap) EXPECT_TRUE(vecAlmostEqual(entry.pnts[0], XYZ(10, 1, 0)));
+    }
+    if (entry.type != Rec::LINE) continue;
+    EXPECT_EQ(entry.source, chain);
+    EXPECT_TRUE(vecAlmostEqual(entry.pnts[0], XYZ(10 + lineCount, 0, 0)));
+    EXPECT_EQ(entry.params[0], lineCount);
+    EXPECT_EQ(entry.params[1], ++lineCount);
+  }
+  EXPECT_EQ(m_context.count(Rec::IMAGE), 2);
+}
+
+// Filters compare the view with a direction of their own space.
+TEST_F(GTreeDrawerTest, FiltersAndArraysStandWhereTheirElementDoes) {
+  XYZ viewDir;
+  m_view.getViewDir(viewDir);
+  auto* const filter = new GFilter;
+  filter->addDirectionCondition(4, /*comparison=*/8, viewDir);
+  filter->attachSubNode(new GLine(XYZ(), XYZ(1, 0, 0)));
+  m_rep.attachSubNode(filter);
+  GRep symbol;
+  symbol.attachSubNode(new GPoint(0, 0, 0));
+  Trf turn;  // the steps along x lead along y
+  ASSERT_EQ(turn.setToRotation(HALF_PI, XYZ(0, 0, 1)), ERR_SUCCESS);
+  m_rep.attachSubNode(new GArray(new SampleInstanceInfo(&symbol, turn), /*numCopies=*/3, makeTranslation({2, 0, 0})));
+  for (bool const isTurned : {false, true}) {
+    SCOPED_TRACE(isTurned);
+    m_context.clear();
+    if (isTurned) ASSERT_EQ(m_elements[0].trf.setToRotation(HALF_PI, XYZ(1, 0, 0)), ERR_SUCCESS);
+    draw();
+    EXPECT_EQ(m_context.count(Rec::LINE), isTurned ? 0 : 1);
+    int count = 0;
+    for (Rec::Entry const& entry : m_context.log()) {
+      if (entry.type != Rec::POINT) continue;
+      double const along = 2 * count++;
+      EXPECT_TRUE(vecAlmostEqual(entry.pnts[0], isTurned ? XYZ(0, 0, along) : XYZ(0, along, 0)));
+    }
+    EXPECT_EQ(count, 3);
+  }
+}
+
+TEST_F(GTreeDrawerTest, FillingLinesLieOnTheirFace) {
+  Owner<Geometry> sheet = makeSheet({{{0, 0}, {2, 0}, {2, 1}, {0, 1}}});
+  Face* const face = getFace(*sheet, 0);
+  GFilling* const filling = face->getFillingForWrite();
+  filling->addFillingLine(0, UV(0, 0.25), UV(2, 0.25));
+  filling->addFillingLine(0, UV(0, 0.5), UV(2, 0.5));
+  m_rep.attachSubNode(sheet.release());
+  draw();
+  EXPECT_EQ(m_context.count(Rec::LINE), 2);
+  for (Rec::Entry const& entry : m_context.log())
+    if (entry.type == Rec::LINE) EXPECT_DOUBLE_EQ(vecDist(entry.pnts[0], entry.pnts[1]), 2);
+}
+
+// What a host hands over without knowing the kind.
+TEST_F(GTreeDrawerTest, NodesOfAnyKindFindTheirHandler) {
+  GColorRenderNode const color(0x123456);
+  EXPECT_EQ(m_context.drawRenderNode(color), GRenderOk);
+  EXPECT_EQ(m_context.getColorNode().color, 0x123456u);
+  GLine const line(XYZ(), XYZ(1, 0, 0));
+  (void)m_context.drawRenderNode(GCurveRenderNode(&line));
+  GRichText const text;
+  (void)m_context.drawRenderNode(GRichTextRenderNode(&text));
+  GImage const image;
+  (void)m_context.drawRenderNode(GImageRenderNode(&image));
+  EXPECT_EQ(m_context.count(Rec::LINE), 1);
+  EXPECT_EQ(m_context.count(Rec::TEXT), 1);
+  EXPECT_EQ(m_context.count(Rec::IMAGE), 1);
 }
 
 }

@@ -205,7 +205,7 @@ void GRepCollectorVHLR::collectGArray(GArray* array) {
     record->setFlag(GInstanceVHLR::ARRAY_COPY);
     record->setArrayTrf(trf);
     addNested(std::move(record));
-    Trf::concatTrf(array->getStepTrf(), trf, &trf);
+    Trf::concatTrf(trf, array->getStepTrf(), &trf);  // a step is one of the symbol's space
   }
 }
 

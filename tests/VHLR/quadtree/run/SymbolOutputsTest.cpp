@@ -82,15 +82,20 @@ TEST(SymbolOutputsTest, NestedInstancesAreHiddenWhereTheyStand) {
   EXPECT_NEAR(getLengthFrom(scene.m_run, *scene.m_rep, 105), 0, 1e-6);
 }
 
+// Each copy stands a step further along the array's own axes.
 TEST(SymbolOutputsTest, ArraysKeepTheirCopies) {
   Owner<GRep> const box = makeSymbol(makeBox());
-  for (bool const isCovered : {false, true}) {
-    Owner<GRep> const row = makeSymbol(Owner<GNode>(
-        new GArray(new SampleSymbolInfo(box.get(), ElementId(8), Trf()), /*numCopies=*/3, makeShift({10, 0, 0}))));
-    TwoPlaces scene(row);
-    if (isCovered) scene.cover(105, 115);
-    scene.run(12, isCovered ? 8 : 12);
-  }
+  Trf halfTurn = makeShift({1, 1, 0});  // about the middle of the box
+  halfTurn.m[0][0] = halfTurn.m[1][1] = -1;
+  for (bool const isCovered : {false, true})
+    for (bool const isTurned : {false, true}) {
+      Owner<GRep> const row =
+          makeSymbol(Owner<GNode>(new GArray(new SampleSymbolInfo(box.get(), ElementId(8), isTurned ? halfTurn : Trf()),
+                                             /*numCopies=*/3, makeShift({isTurned ? -10. : 10., 0, 0}))));
+      TwoPlaces scene(row);
+      if (isCovered) scene.cover(105, 115);
+      scene.run(12, isCovered ? 8 : 12);
+    }
 }
 
 // Outlines that the engine adds to the symbol.
