@@ -100,7 +100,7 @@ Err RegionMaker::connectFrom(LoopSegment& seg, int end, DisjointIntSets& sets) {
   return ERR_SUCCESS;
 }
 
-static void closeGaps(std::vector<FreeEnd>& starts, std::vector<FreeEnd>& ends, double tol) {
+static void linkNearEnds(std::vector<FreeEnd>& starts, std::vector<FreeEnd>& ends, double tol) {
   for (int i = int(starts.size()) - 1; i >= 0; --i) {
     for (int j = int(ends.size()) - 1; j >= 0; --j) {
       if (!(vecDist(starts[i].pnt, ends[j].pnt) < tol)) continue;
@@ -112,19 +112,63 @@ static void closeGaps(std::vector<FreeEnd>& starts, std::vector<FreeEnd>& ends, 
   }
 }
 
-// Its neighbours can't be part of a closed loop either.
-static void discard(LoopSegment& seg) {
+// Links ends that no crossing joins. Finds the segments that are left with a free end; both ends free, they come twice.
+static Err closeGaps(OwnerArr<LoopSegment>& segs, double tol, std::vector<LoopSegment*>* loose) {
+  loose->clear();
+  std::vector<FreeEnd> freeEnds[2];
+  for (int i = 0; i < segs.size(); ++i) {
+    for (int end = 0; end < 2; ++end) {
+      if (segs[i]->m_status == LoopSegmentStatus::Discarded || segs[i]->isLinked(end)) continue;
+      FreeEnd& freeEnd = freeEnds[end].emplace_back(segs[i], XYZ());
+      if (Err const err = segs[i]->getEndPoint(end, &freeEnd.pnt, nullptr)) return err;
+    }
+  }
+  if (freeEnds[0].size() != freeEnds[1].size()) return A_FAIL(ERR_FAILURE, 8, "Asymmetric unconnected ends");
+  if (freeEnds[0].empty()) return ERR_SUCCESS;
+  FYI::fyiComment(AString::format("--WX- Found %2d unconnected ends.", int(freeEnds[0].size())), false, false, 2);
+  linkNearEnds(freeEnds[0], freeEnds[1], tol);
+  for (std::vector<FreeEnd> const& list : freeEnds)
+    for (auto entry = list.rbegin(); entry != list.rend(); ++entry) loose->push_back(entry->seg);
+  return ERR_SUCCESS;
+}
+
+// Its neighbours are free again: they may close without it.
+static void discard(LoopSegment& seg, std::vector<LoopSegmentStatus> const& unlinkedStatus) {
   seg.m_status = LoopSegmentStatus::Discarded;
   for (int end = 0; end < 2; ++end) {
     LoopSegment* const neighbour = seg.m_connectedSegs[end];
     seg.m_connectedSegs[end] = nullptr;
     if (!neighbour || neighbour->m_connectedSegs[1 - end] != &seg) continue;
     neighbour->m_connectedSegs[1 - end] = nullptr;
-    neighbour->m_status = LoopSegmentStatus::Discarded;
+    neighbour->m_status = unlinkedStatus[neighbour->m_idx];
   }
 }
 
+// Whether a region lies to its right and none to its left, both as wide as the largest gap that is closed.
+bool RegionMaker::isOutline(LoopSegment const& seg) const {
+  double const width = 10 * m_tolerance;
+  XYZ start, pnt, foot, tangent, left;
+  GCurve const* curve;
+  double t;
+  if (seg.getEndPoint(0, &start, nullptr) || seg.getTestPoint(&pnt, nullptr, &curve)) return true;
+  if (vecDist(start, pnt) < width || curve->projectPoint(pnt, foot, &t, /*normalized=*/true)) return false;
+  curve->evaluate(/*normalized=*/true, t, foot, nullptr, nullptr, tangent);
+  vecCross(m_planeNorm, tangent, left);
+  int const own = seg.m_regionRec->m_idx;
+  auto const isInAnyRegion = [&](XYZ const& place) {
+    auto const contains = [&](int region) {
+      PntWithinState state;
+      return !m_regions[region]->classifyPoint(*this, place, &state) && state == PNT_INSIDE;
+    };
+    Arr<int> const& others = m_interferingRegions[own];
+    return contains(own) || std::any_of(others.begin(), others.end(), contains);
+  };
+  return isInAnyRegion(pnt - left * width) && !isInAnyRegion(pnt + left * width);
+}
+
 Err RegionMaker::connectLoopSegments(OwnerArr<LoopSegment>& segs, DisjointIntSets& sets) {
+  std::vector<LoopSegmentStatus> unlinkedStatus;
+  for (int i = 0; i < segs.size(); ++i) unlinkedStatus.push_back(segs[i]->m_status);
   for (int i = 0; i < segs.size(); ++i) {
     LoopSegment& seg = *segs[i];
     if (seg.m_status == LoopSegmentStatus::Discarded || seg.m_status == LoopSegmentStatus::Connected) continue;
@@ -137,29 +181,21 @@ Err RegionMaker::connectLoopSegments(OwnerArr<LoopSegment>& segs, DisjointIntSet
         if (Err const err = connectFrom(seg, end, sets)) return err;
   }
 
-  std::vector<FreeEnd> freeEnds[2];
-  for (int i = 0; i < segs.size(); ++i) {
-    for (int end = 0; end < 2; ++end) {
-      if (segs[i]->m_status == LoopSegmentStatus::Discarded || segs[i]->isLinked(end)) continue;
-      FreeEnd& freeEnd = freeEnds[end].emplace_back(segs[i], XYZ());
-      if (Err const err = segs[i]->getEndPoint(end, &freeEnd.pnt, nullptr)) return err;
+  std::vector<LoopSegment*> loose;
+  for (bool isAnyDiscarded = true; isAnyDiscarded;) {
+    if (Err const err = closeGaps(segs, m_tolerance, &loose)) return err;
+    isAnyDiscarded = false;
+    for (LoopSegment* seg : loose) {
+      if (seg->m_status == LoopSegmentStatus::Discarded) continue;
+      if (seg->m_status != LoopSegmentStatus::OnForeignBoundary && seg->hasReportableCurve(*this)) continue;
+      discard(*seg, unlinkedStatus);
+      isAnyDiscarded = true;
     }
   }
-  if (freeEnds[0].size() != freeEnds[1].size()) return A_FAIL(ERR_FAILURE, 8, "Asymmetric unconnected ends");
-  if (freeEnds[0].empty()) return ERR_SUCCESS;
-  FYI::fyiComment(AString::format("--WX- Found %2d unconnected ends.", int(freeEnds[0].size())), false, false, 2);
-  closeGaps(freeEnds[0], freeEnds[1], m_tolerance);
-
-  for (std::vector<FreeEnd> const& list : freeEnds) {
-    for (auto entry = list.rbegin(); entry != list.rend(); ++entry) {
-      LoopSegment& seg = *entry->seg;
-      bool const isMissed =
-          seg.m_status != LoopSegmentStatus::OnForeignBoundary && seg.m_status != LoopSegmentStatus::Discarded;
-      if (isMissed && seg.hasReportableCurve(*this))
-        reportSegment(seg, "Failed to connect all LoopSegments");
-      else
-        discard(seg);
-    }
+  Err err = ERR_SUCCESS;
+  for (LoopSegment const* seg : loose) {
+    reportSegment(*seg, "Failed to connect all LoopSegments");
+    if (isOutline(*seg)) err = ERR_FAILURE;  // without it the region would be another one
   }
-  return ERR_SUCCESS;
+  return err;
 }

@@ -232,6 +232,45 @@ static void addTouchOfLines(LoopRegionCIter const& a, LoopRegionCIter const& b, 
     contacts.addPoint(ta, tb);
 }
 
+// On which side of the region's boundary a curve goes on from one of its ends. It may run along the boundary before, at most
+// up to the parameter `left`, counted from that end.
+static PntWithinState findSideAfterEnd(RegionMaker const& maker, GCurve const& curve, int end,
+                                       LoopRegionRec const& region, double* left) {
+  for (*left = 2 * getCurveParEps(curve, maker.getTolerance()); *left < 1; *left *= 2) {
+    XYZ pnt;
+    PntWithinState state;
+    curve.evaluate(/*normalized=*/true, end ? 1 - *left : *left, pnt);
+    if (!region.classifyPoint(maker, pnt, &state) && state != PNT_ON_BOUNDARY) return state;
+  }
+  return PNT_ON_BOUNDARY;
+}
+
+// A curve that passes the corner at a's end within the tolerance may part its two sides without crossing either: an arc that
+// is tangent to one of them, or a line through a gap.
+static bool isCornerParted(RegionMaker const& maker, LoopRegionRecIter const& a, LoopRegionRecIter const& b,
+                           bool isLevel, double* paramB) {
+  double const tol = maker.getTolerance();
+  LoopRegionCIter ahead = a;
+  do ahead.nextCurveInCurveLoopInf();
+  while (ahead.getCurve() != a.getCurve() && ahead.getCurve()->approxLength() < 2 * tol);
+  GCurve const &side = *a.getCurve(), &next = *ahead.getCurve(), &other = *b.getCurve();
+  auto const isLine = [](GCurve const& curve) { return curve.curveType() == GCT_LINE; };
+  if (isLine(side) && isLine(next) && isLine(other)) return false;  // see addTouchOfLines
+
+  XYZ corner, foot;
+  side.getEnd(1, corner);
+  double dist, left;
+  bool isOnCurve = false;
+  Err const err = other.projectPoint(corner, foot, paramB, /*normalized=*/true, &dist, &isOnCurve);
+  if ((err && err != ERR_SINGULAR) || !isOnCurve || !(dist < tol)) return false;
+  PntWithinState const before = findSideAfterEnd(maker, side, 1, *b.m_rec, &left);
+  PntWithinState const after = findSideAfterEnd(maker, next, 0, *b.m_rec, &left);
+  if (before == PNT_ON_BOUNDARY || after == PNT_ON_BOUNDARY || before == after) return false;
+  CurveContacts contacts;
+  return !findContacts(next, other, tol, isLevel, contacts) && contacts.overlapsA.empty() &&
+         std::none_of(contacts.paramsA.begin(), contacts.paramsA.end(), [&](double t) { return t < left; });
+}
+
 static bool isWithin(double t, Interval const& range, double eps) {
   return range.m_lo - eps < t && t < range.m_hi + eps;
 }
@@ -243,6 +282,13 @@ Err RegionMaker::intersectTwoCurves(LoopRegionRecIter const& a, LoopRegionRecIte
   bool const isLevel = vecsAreParallelExact(m_planeNorm, vecGetBasis(2));
   if (Err const err = findContacts(*curveA, *curveB, m_tolerance, isLevel, contacts)) return err;
   if (contacts.empty()) addTouchOfLines(a, b, m_tolerance, m_plane, isLevel, contacts);
+  if (contacts.empty()) {
+    double t;
+    if (isCornerParted(*this, a, b, isLevel, &t))
+      contacts.addPoint(1, t);
+    else if (isCornerParted(*this, b, a, isLevel, &t))
+      contacts.addPoint(t, 1);
+  }
   if (contacts.empty()) return ERR_SUCCESS;
 
   double const epsA = getShortCurveParEps(*curveA), epsB = getShortCurveParEps(*curveB);

@@ -54,11 +54,19 @@ static Err evaluatePieces(RegionMaker const& maker, LoopRegionRecIter const& pos
   GCurve const* curves[2] = {curve, curve};
   double params[2] = {t, t};
   pieces.chosen = 0;
-  if (t > 1 - eps) {
+  // Across a gap in the loop the corner may be too far away: then the crossing is on this curve alone.
+  auto const reachesCorner = [&](GCurve const* neighbour, int end) {
+    if (!neighbour) return true;
+    XYZ pnt, corner;
+    curve->evaluate(/*normalized=*/true, t, pnt);
+    neighbour->getEnd(end, corner);
+    return vecDist(pnt, corner) <= maker.getTolerance();
+  };
+  if (t > 1 - eps && reachesCorner(pos.getNextCurve(), 0)) {
     curves[1] = pos.getNextCurve();
     params[0] = std::min(t, 1.0);
     params[1] = 0;
-  } else if (t < eps) {
+  } else if (t < eps && reachesCorner(pos.getPrevCurve(), 1)) {
     curves[0] = pos.getPrevCurve();
     params[0] = 1;
     params[1] = std::max(t, 0.0);
@@ -111,7 +119,6 @@ Err LoopCurveXSec::classifySides(RegionMaker const& maker, LoopCurveXSecType con
     if (Err const err = evaluatePieces(maker, m_sides[side], m_params[side], m_types[side], here)) return err;
     XYZ const& pnt = here.pnt[here.chosen];
     m_point = side == 0 ? pnt : (m_point + pnt) * 0.5;
-    if (vecDistSqr(here.pnt[0], here.pnt[1]) > tolSqr) return ERR_FAR_POINT;
     if (side == 1 && vecDistSqr(m_point, pnt) > tolSqr) return ERR_FAR_POINT;
   }
   for (int reference = 0; reference < 2; ++reference) {

@@ -123,6 +123,7 @@ class RegionMaker {
 
   Err connectLoopSegments(OwnerArr<LoopSegment>& segs, DisjointIntSets& sets);
   Err connectFrom(LoopSegment& seg, int end, DisjointIntSets& sets);
+  bool isOutline(LoopSegment const& seg) const;
 
   Err mergeLoopRegionsForConnectedLoopSegments(OwnerArr<LoopSegment>& segs, DisjointIntSets& sets);
   Err makeLoopFromSegments(LoopSegment& first, DisjointIntSets& sets, Owner<CurveLoop>* out) const;

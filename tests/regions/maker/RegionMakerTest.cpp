@@ -157,6 +157,17 @@ GCurve* makeArc(UV const& centre, double radius, double from, double to) {
   return arc;
 }
 
+// The half to the left of its straight side, which runs through the centre at that angle.
+void addHalfDisc(Fixture& rooms, UV const& centre, double radius, double angle) {
+  OwnerArr<CurveLoop> loops;
+  loops.append(new CurveLoop(/*open=*/false));
+  loops[0]->append(makeArc(centre, radius, angle + PI, angle));
+  XYZ ends[2];
+  loops[0]->first()->getEnds(ends[0], ends[1]);
+  loops[0]->append(new GLine(ends[1], ends[0]));
+  ASSERT_EQ(rooms.maker.addRegion(loops, makeElement(1), /*keepCurveTypes=*/false, rooms.counter), ERR_SUCCESS);
+}
+
 TEST(RegionMakerTest, DiscsAndRoundWalls) {
   Fixture discs;
   for (double u : {0.0, 1.0}) {
@@ -237,6 +248,45 @@ TEST(RegionMakerTest, CornersThatNearlyMeet) {
   ASSERT_EQ(rooms.add({{{5.999995, 1.000008}, {3.000008, 3.000009}, {4.999994, 2.000004}}}, 3), ERR_SUCCESS);
   std::vector<double> const areas = rooms.resolve();
   EXPECT_NEAR(std::accumulate(areas.begin(), areas.end(), 0.0), 8, 1e-3);
+}
+
+// A line and an arc that slip through a gap of the loop, narrower than the tolerance, still cross there.
+TEST(RegionMakerTest, GapsAtCorners) {
+  Fixture rooms;
+  auto const addWithGap = [&](std::vector<XYZ> const& corners, XYZ const& lastEnd) {
+    OwnerArr<CurveLoop> loops;
+    loops.append(new CurveLoop(/*open=*/false));
+    for (size_t i = 0; i < corners.size(); ++i)
+      loops[0]->append(new GLine(corners[i], i + 1 < corners.size() ? corners[i + 1] : lastEnd));
+    ASSERT_EQ(rooms.maker.addRegion(loops, makeElement(1), /*keepCurveTypes=*/false, rooms.counter), ERR_SUCCESS);
+  };
+  addWithGap({{0, 0, 0}, {0, 2, 0}, {2, 2, 0}, {2, 0, 0}}, {0, -8e-6, 0});
+  ASSERT_EQ(rooms.add({{{-2, -1 + 4.6e-5}, {-2, 0.5}, {1, 0.5 + 4.6e-5}}}, 2), ERR_SUCCESS);
+  addWithGap({{16.999996, 2, 0}, {14, 2, 0}, {14, 5, 0}, {17, 5, 0}}, {17.000004, 2, 0});
+  addHalfDisc(rooms, {15, 2}, 2, -PI / 2);
+  std::vector<double> const areas = rooms.resolve();
+  ASSERT_EQ(areas.size(), 2);
+  EXPECT_NEAR(areas[0], 6, 1e-3);
+  EXPECT_NEAR(areas[1], 9 + PI, 1e-3);
+}
+
+// Arcs and sides that are tangent within the tolerance. What is left of one in between leads nowhere; no region goes with it.
+TEST(RegionMakerTest, TangentSides) {
+  Fixture rooms;
+  addHalfDisc(rooms, {2.9999917, 4.0000024}, 2.9999917, 0);
+  addHalfDisc(rooms, {3.9999962, 3.9999962}, 1.9999926, -PI / 2);
+  rooms.addRectangle({6.000008, 2.9999999}, {6.9999964, 6.0000072});
+  std::vector<double> const areas = rooms.resolve();
+  EXPECT_NEAR(std::accumulate(areas.begin(), areas.end(), 0.0), 5.5 * PI + 3, 1e-3);
+
+  // Here an outline would get lost.
+  Fixture others;
+  addHalfDisc(others, {3.0000054, 2.9999913}, 1.9999948, PI);
+  others.addRectangle({5.0000042, 3.0000015}, {5.9999988, 3.9999948});
+  size_t const numBefore = others.resolve().size();
+  addHalfDisc(others, {4.9999929, 3.9999972}, 1.0000052, PI);
+  EXPECT_EQ(others.maker.resolveRegions(), ERR_FAILURE);
+  EXPECT_EQ(others.maker.numRegions(), numBefore + 1);
 }
 
 // Three sides cross within a few tolerances of each other, too far apart for one joint and too close for three.
