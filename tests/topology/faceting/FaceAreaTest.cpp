@@ -4,6 +4,7 @@
 #include "faceops/construction/EnvelopeFace.h"
 #include "surfaces/SurfaceKinds.h"
 #include "topology/SampleSolids.h"
+#include "topology/loops/EdgeLoopIter.h"
 
 namespace {
 
@@ -49,6 +50,26 @@ TEST(FaceAreaTest, ConesBelowAndAcrossTheApex) {
     double const area = measurePatch(*surface, lo, hi).area;
     EXPECT_NEAR(getFace(*makePatch(std::move(surface), lo, hi), 0)->computeArea(/*allowNegative=*/false), area, 1e-3);
   }
+}
+
+// At these heights integration rules of few and of many points agree on a wrong area below the edge.
+TEST(FaceAreaTest, EdgesMayBend) {
+  Owner<Surface> surface(new CylSurf(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(), 1));
+  Owner<Geometry> const patch = makePatch(std::move(surface), UV(0, 0), UV(5, 2));
+  double const heights[] = {0, 0, 0.3, 0, 0, 0, 0, 0, 0.3 * 0.95572223787538813, 0, 0};
+  Arr<EdgePnt> pnts;
+  for (int i = 0; i <= 10; ++i) pnts.append(EdgePnt(UV(i * 0.5, heights[i]), nullptr));
+  Edge* const edge = EdgeLoopIter(getFace(*patch, 0)).data();
+  edge->setEdgePnts(pnts, /*updateEnvelopes=*/true);
+
+  constexpr int N = 10000;
+  double area = 10;
+  for (int i = 0; i < N; ++i) {
+    double uv[2], d1[2];
+    ASSERT_EQ(edge->evalUVAlongFaceLoop((i + 0.5) / N, /*side=*/0, uv, d1), ERR_SUCCESS);
+    area -= uv[1] * d1[0] / N;
+  }
+  EXPECT_NEAR(getFace(*patch, 0)->computeArea(/*allowNegative=*/false), area, 1e-6);
 }
 
 // The loop, which runs clockwise, jumps at the apex.
