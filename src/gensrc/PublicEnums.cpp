@@ -101,22 +101,8 @@ char const* getNameAsConstChar(TessellatedShapeBuilderOutcome::Enum value) {
 
 template <>
 char const* getNameAsConstChar(MeshFromGeometryOperationIssue::Enum value) {
-  static char const* const names[] = {"AllFine",
-                                      "NoUsableCurveLoopsInInput",
-                                      "MissingCurveLoopsInInput",
-                                      "EmptyCurveLoopsInInput",
-                                      "CurveLoopsWithoutCurvesInInput",
-                                      "NonPlanarProfileLoop",
-                                      "InputCurveLoopProblemWithFallback",
-                                      "InputCurveLoopWrongOpenFlag",
-                                      "NonContinuousInputCurveLoop",
-                                      "MissingCurvesInInputLoop",
-                                      "InternalUtilityError",
-                                      "InternalMissingError",
-                                      "InternalError",
-                                      "NotSetYet",
-                                      "NumberOfIssueTypes"};
-  return findName(value, 0, names);
+  using Issue = MeshFromGeometryOperationIssue;
+  return value >= 0 && value <= Issue::NumberOfIssueTypes ? Issue::EnumNames[value].c_str() : nullptr;
 }
 
 template <>

@@ -5,6 +5,7 @@
 
 #include "basalt/Planar.h"
 #include "basalt/Solvers.h"
+#include "basalt/geometry/SignOf.h"
 #include "surfaces/Surface.h"
 #include "topology/Orientation.h"
 #include "topology/faces/Face.h"
@@ -116,10 +117,7 @@ void insertCrossingSorted(IsolineCrossing const& crossing, Arr<IsolineCrossing>*
 
 void findIsolineCrossings(Face const* face, int d, double value, Arr<LoopPolygon> const& polygons,
                           Arr<IsolineCrossing>* fromAbove, Arr<IsolineCrossing>* fromBelow) {
-  auto const getLevel = [=](UV const& uv) {
-    double const height = uv[d] - value;
-    return height > STRIP_TOL ? 1 : height < -STRIP_TOL ? -1 : 0;
-  };
+  auto const getLevel = [=](UV const& uv) { return signOf(uv[d] - value, STRIP_TOL); };
   for (int loop = 0; loop < polygons.size(); ++loop) {
     LoopPolygon const& polygon = polygons[loop];
     int const numPnts = polygon.size();

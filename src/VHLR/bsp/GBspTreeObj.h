@@ -47,6 +47,21 @@ class GBspTreeObj {
 // By the extent of the object. What touches the line lies on both sides.
 int getSplitSidesOfExtent(GBspTreeObj const& obj, GBspTreeCell const& cell);
 
+// Flat on the page, by a box of its own.
+class GBspTreeFlatObj : public GBspTreeObj {
+ public:
+  int getSplitSides(GBspTreeCell const& cell) const override { return getSplitSidesOfExtent(*this, cell); }
+  double getMinX() const override { return m_box.m_min[0]; }
+  double getMaxX() const override { return m_box.m_max[0]; }
+  double getMinY() const override { return m_box.m_min[1]; }
+  double getMaxY() const override { return m_box.m_max[1]; }
+  double getMinZ() const override { return 0; }
+  double getMaxZ() const override { return 0; }
+
+ protected:
+  Outline m_box;
+};
+
 // Faces and the fragments that are cut out of them.
 class GBspTreeObjVhlr : public GBspTreeObj {
  public:

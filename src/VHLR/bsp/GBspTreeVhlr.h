@@ -30,7 +30,6 @@ class GBspTreeVhlr : public GBspTree {
   void insert(GBspTreeObjVhlrBase* face);
 
   GOutputVhlr* getOutput() const { return m_output; }
-  bool paintsObjects() const { return m_paintsObjects; }
 
   // Once, after all faces are in: sorts the leaves and hands the visible polygons to the output. The background face has
   // four corners, of which only the depths count.

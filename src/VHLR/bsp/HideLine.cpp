@@ -4,6 +4,7 @@
 #include "VHLR/bsp/FacesVhlr.h"
 #include "VHLR/bsp/GLineVhlr.h"
 #include "VHLR/bsp/OcclusionRules.h"
+#include "basalt/geometry/SignOf.h"
 
 namespace {
 
@@ -48,7 +49,7 @@ bool coverByTriangle(GBspTreeObjVhlr const& face, double const* const corners[3]
   int sides[3], numOnLine = 0;
   for (int i = 0; i < 3; ++i) {
     distances[i] = line.getDistance(corners[i]);
-    sides[i] = distances[i] > tolerance ? 1 : distances[i] < -tolerance ? -1 : 0;
+    sides[i] = signOf(distances[i], tolerance);
     numOnLine += sides[i] == 0;
   }
   int const onlyPositive = findOnlyCorner(sides, 1), onlyNegative = findOnlyCorner(sides, -1);

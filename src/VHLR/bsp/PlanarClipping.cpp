@@ -8,6 +8,7 @@
 #include "VHLR/bsp/GLineVhlr.h"
 #include "VHLR/bsp/TreeSwitches.h"
 #include "basalt/diagnostics/Reports.h"
+#include "basalt/geometry/SignOf.h"
 
 namespace {
 
@@ -15,10 +16,8 @@ constexpr double AREA_BAND = 0.25;    // doubled areas up to here have no sign
 constexpr double MIN_CLIPPED = 1e-6;  // squared length on the page
 constexpr double MIN_CHORD_OVERLAP = 0.001;
 
-int getSign(double value, double band) { return value > band ? 1 : value < -band ? -1 : 0; }
-
 int getAreaSign(double const p[3], double const a[3], double const b[3]) {
-  return getSign((a[0] - p[0]) * (b[1] - p[1]) - (a[1] - p[1]) * (b[0] - p[0]), AREA_BAND);
+  return signOf((a[0] - p[0]) * (b[1] - p[1]) - (a[1] - p[1]) * (b[0] - p[0]), AREA_BAND);
 }
 
 // A polygon that is read, with surface parameters or null.
@@ -64,9 +63,9 @@ int clipAtAxis(Corners const& polygon, int axis, bool keepGreater, double value,
   double distance = n > 0 ? getDistance(previous) : 0;
   for (int i = 0; i < n; previous = i++) {
     double const next = getDistance(i);
-    int const side = getSign(distance, AXIS_EPS);
+    int const side = signOf(distance, AXIS_EPS);
     if (side >= 0) out.append(polygon, previous);
-    bool const crosses = side != 0 && getSign(next, AXIS_EPS) == -side;
+    bool const crosses = side != 0 && signOf(next, AXIS_EPS) == -side;
     if (crosses) out.appendBetween(polygon, previous, i, std::abs(distance / (distance - next)));
     isCut |= crosses;
     isEmpty &= side < 0 && !crosses;

@@ -2,6 +2,7 @@
 // behind it is still inside.
 #pragma once
 
+#include "basalt/geometry/SignOf.h"
 #include "pictor/draw/ClipInterface.h"
 
 class CutWithPlaneOptions;
@@ -45,7 +46,7 @@ class GNodeClipper : public ClipInterface {
   NodeClipStatus clipOutline(Outline const& box, Outline* out) const;
   static NodeClipStatus clipOutline(Outline const& box, Outline* out, double const planePnt[3],
                                     double const planeNormal[3]);
-  static int sign(double value, double tol = DOUBLE_EPS) { return value < -tol ? -1 : value > tol ? 1 : 0; }
+  static int sign(double value, double tol = DOUBLE_EPS) { return signOf(value, tol); }
   // The sign of the signed distance, which may be asked for.
   static int findDeviation(double const planePnt[3], double const planeNormal[3], double const pnt[3],
                            double* distance = nullptr, double tol = DOUBLE_EPS);

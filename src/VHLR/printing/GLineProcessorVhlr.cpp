@@ -14,12 +14,10 @@ static char const A_SOURCE[] = "VHLR\\GContextVhlrUtil";
 // Up to which parameters touch.
 static constexpr double PARAM_TOL = 1e-9;
 
-static GContextVhlr* requireContext(GContextVhlr* context) {
+GLineProcessorVhlr::GLineProcessorVhlr(GContextVhlr* context) : m_context(context) {
   if (!context) dbgStop("Assertion failed: line %d of %s\n", __LINE__, A_SOURCE);
-  return context;
 }
 
-GLineProcessorVhlr::GLineProcessorVhlr(GContextVhlr* context) : m_context(requireContext(context)) {}
 GLineProcessorVhlr::~GLineProcessorVhlr() = default;
 
 void GLineProcessorVhlr::preDrawViewport(SiftLayer, bool supportTransp, bool coincidentLines, bool halloedGaps) {

@@ -8,16 +8,14 @@
 
 static char const A_SOURCE[] = "VHLR\\GContextVhlrUtil";
 
-static GContextVhlr* requireContext(GContextVhlr* context) {
-  if (!context) dbgStop("Assertion failed: line %d of %s\n", __LINE__, A_SOURCE);
-  return context;
-}
-
 GStorePolygonVhlr::GStorePolygonVhlr(GPolygonVhlr const& polygon)
     : m_attr(polygon.getAttr()), m_points(polygon.getCorners().m_points), m_uvs(polygon.getCorners().m_uvs) {}
 
 GPolygonProcessorVhlr::GPolygonProcessorVhlr(GContextVhlr* context, bool combinePolygons)
-    : m_context(requireContext(context)), m_combinePolygons(combinePolygons) {}
+    : m_context(context), m_combinePolygons(combinePolygons) {
+  if (!context) dbgStop("Assertion failed: line %d of %s\n", __LINE__, A_SOURCE);
+}
+
 GPolygonProcessorVhlr::~GPolygonProcessorVhlr() = default;
 
 void GPolygonProcessorVhlr::addPolygon(Owner<GPolygonVhlr> polygon) {

@@ -14,13 +14,9 @@ static char const A_SOURCE[] = "VHLR\\GContextVhlrUtil";
 // Shorter lines don't show. Squared.
 static constexpr double MIN_LINE_LENGTH_SQR = 1e-6;
 
-static GOutputVhlr* requireOutput(GOutputVhlr* output) {
+GProcessorVhlr::GProcessorVhlr(GOutputVhlr* output, Outline const& page) : m_page(page), m_output(output) {
   if (!output) dbgStop("Assertion failed: line %d of %s\n", __LINE__, A_SOURCE);
-  return output;
 }
-
-GProcessorVhlr::GProcessorVhlr(GOutputVhlr* output, Outline const& page)
-    : m_page(page), m_output(requireOutput(output)) {}
 
 GProcessorVhlr::~GProcessorVhlr() { m_forkPump.assignAndPrime(nullptr); }
 

@@ -51,7 +51,7 @@ using FindGap = std::function<bool(int i, SegmentOnPage const& segment, LineGap*
 void splitAtGaps(GStoreLineVhlr const& line, int numRefs, FindGap const& findGap, OwnerArr<GStoreLineVhlr>& pieces);
 
 // A line in a tree; the box has a margin around it.
-class GStoreLineRefVhlrBase : public GBspTreeObj {
+class GStoreLineRefVhlrBase : public GBspTreeFlatObj {
  public:
   GStoreLineVhlr const* const m_line;  // not owned
   bool m_isVisited = false;            // by the current query
@@ -59,16 +59,6 @@ class GStoreLineRefVhlrBase : public GBspTreeObj {
   GStoreLineRefVhlrBase(GStoreLineVhlr const& line, double margin);
 
   int overlapCell(GBspTreeCell const& cell) const override;
-  int getSplitSides(GBspTreeCell const& cell) const override { return getSplitSidesOfExtent(*this, cell); }
-  double getMinX() const override { return m_box.m_min[0]; }
-  double getMaxX() const override { return m_box.m_max[0]; }
-  double getMinY() const override { return m_box.m_min[1]; }
-  double getMaxY() const override { return m_box.m_max[1]; }
-  double getMinZ() const override { return 0; }
-  double getMaxZ() const override { return 0; }
-
- private:
-  Outline m_box;
 };
 
 // Over the boxes of all references.
@@ -91,5 +81,4 @@ bool isLeftAlone(GLineAttrVhlr const& attr);
 // What the host is asked about.
 DBView const* getViewOf(GLineAttrVhlr const& attr);
 GRepHolder getRepOf(GLineAttrVhlr const& attr);
-
 void appendAll(OwnerArr<GStoreLineVhlr>& lines, OwnerArr<GStoreLineVhlr>& more);  // empties the latter

@@ -18,22 +18,8 @@ namespace {
 constexpr double SAME_CORNER_TOL = 0.001;
 constexpr double STRAIGHT_TOL = 0.5;  // corners of the outline that stand out less are left out
 
-class GLinkObjVhlr : public GBspTreeObj {
- public:
-  int getSplitSides(GBspTreeCell const& cell) const override { return getSplitSidesOfExtent(*this, cell); }
-  double getMinX() const override { return m_box.m_min[0]; }
-  double getMaxX() const override { return m_box.m_max[0]; }
-  double getMinY() const override { return m_box.m_min[1]; }
-  double getMaxY() const override { return m_box.m_max[1]; }
-  double getMinZ() const override { return 0; }
-  double getMaxZ() const override { return 0; }
-
- protected:
-  Outline m_box;
-};
-
 // A corner that polygons share, with the edges that leave it.
-class GLinkVertexVhlr : public GLinkObjVhlr {
+class GLinkVertexVhlr : public GBspTreeFlatObj {
  public:
   XYZ m_pnt;
   UV m_uv;
@@ -81,7 +67,7 @@ struct LineEquation {
   double getDistance(XYZ const& p) const { return std::abs(vecDot2d(m_normal, p) + m_offset); }
 };
 
-class GLinkEdgeVhlr : public GLinkObjVhlr {
+class GLinkEdgeVhlr : public GBspTreeFlatObj {
  public:
   Vertex *const m_a, *const m_b;
   int const m_axis;

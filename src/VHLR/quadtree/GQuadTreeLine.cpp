@@ -5,6 +5,7 @@
 
 #include "basalt/Planar.h"
 #include "basalt/diagnostics/Reports.h"
+#include "basalt/geometry/SignOf.h"
 
 static char const A_SOURCE[] = "GQuadTreeLine";
 static constexpr double ALMOST_ONE = 0.999999999;
@@ -75,8 +76,6 @@ static bool findNormal(double const* a, double const* b, double normal[2]) {
   vecScale2d(d, 1 / length, normal);
   return true;
 }
-
-static int signOf(double value, double tol) { return value < -tol ? -1 : value > tol; }
 
 FindIntersectionResult GQuadTreeLine::findIntersections(GQuadTreeLine const& other, Arr<double>& params,
                                                         double tol) const {

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "basalt/Planar.h"
+#include "basalt/geometry/SignOf.h"
 
 void GQuadTreeObjBase::draw() {}
 void GQuadTreeObjBase::cellCounter(int) {}
@@ -11,8 +12,6 @@ void GQuadTreeObjBase::cellCounter(int) {}
 static double cross(double const* a, double const* b, double const* c, int i, int j) {
   return (b[i] - a[i]) * (c[j] - a[j]) - (c[i] - a[i]) * (b[j] - a[j]);
 }
-
-static int signOf(double value, double tol) { return value < -tol ? -1 : value > tol; }
 
 int GQuadTreeObjBase::areaSign(double const* a, double const* b, double const* c, int i, int j) {
   double scale = 1e-9;

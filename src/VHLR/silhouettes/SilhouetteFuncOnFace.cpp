@@ -7,14 +7,25 @@
 
 static char const A_SOURCE[] = "FunctionOnFace";
 
-namespace {
-
-void clearViewInfo(ProjectionMethodType* type, double* viewDir, double* eye) {
+void SilhouetteFuncOnFace::clearViewInfo(ProjectionMethodType* type, double* viewDir, double* eye) {
   if (type) *type = ProjectionUnset;
   if (viewDir) vecZero(viewDir);
   if (eye) vecZero(eye);
 }
 
+Err SilhouetteFuncOnFace::copyViewInfo(SilhouetteViewInfo const& view, ProjectionMethodType* type, double* viewDir,
+                                       double* eye) {
+  *type = view.projectionMethod;
+  switch (*type) {
+    case ProjectionParallel:
+      std::copy_n(&view.viewDir[0], 3, viewDir);
+      return ERR_SUCCESS;
+    case ProjectionPerspective:
+      std::copy_n(&view.eyePoint[0], 3, eye);
+      return ERR_SUCCESS;
+    default:
+      return ERR_FAILURE;
+  }
 }
 
 // --- For closed forms
@@ -33,18 +44,10 @@ Err SilFuncOnFaceForSilhouetteGeometry::getViewInfo(ProjectionMethodType* type, 
   if (!type || !viewDir || !eye || !m_geometry) {
     return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for SilFuncOnFaceForSilhouetteGeometry::getViewInfo.");
   }
-  SilhouetteViewInfo const& view = *m_geometry->getView();
-  *type = view.projectionMethod;
-  switch (*type) {
-    case ProjectionParallel:
-      std::copy_n(&view.viewDir[0], 3, viewDir);
-      return ERR_SUCCESS;
-    case ProjectionPerspective:
-      std::copy_n(&view.eyePoint[0], 3, eye);
-      return ERR_SUCCESS;
-    default:
-      return A_FAIL(ERR_FAILURE, 8, "Unexpected projection type.");
+  if (copyViewInfo(*m_geometry->getView(), type, viewDir, eye)) {
+    return A_FAIL(ERR_FAILURE, 8, "Unexpected projection type.");
   }
+  return ERR_SUCCESS;
 }
 
 // --- For straight silhouettes

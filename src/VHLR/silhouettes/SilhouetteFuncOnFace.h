@@ -6,6 +6,7 @@
 
 enum ProjectionMethodType : int32_t;
 class SilhouetteGeometry;
+class SilhouetteViewInfo;
 
 class SilhouetteFuncOnFace : public FunctionOnFace {
  public:
@@ -17,6 +18,11 @@ class SilhouetteFuncOnFace : public FunctionOnFace {
   virtual bool mayUseAnalyticRoots() const = 0;  // the function is the normal times the line of sight
   // The direction of a parallel view or the eye of a perspective one; the other is zero.
   virtual Err getViewInfo(ProjectionMethodType* type, double viewDir[3], double eye[3]) const = 0;
+
+ protected:
+  static void clearViewInfo(ProjectionMethodType* type, double* viewDir, double* eye);  // each may be null
+  // ERR_FAILURE: neither a parallel view nor a perspective one.
+  static Err copyViewInfo(SilhouetteViewInfo const& view, ProjectionMethodType* type, double* viewDir, double* eye);
 };
 
 class SilFuncOnFaceForSilhouetteGeometry final : public SilhouetteFuncOnFace {

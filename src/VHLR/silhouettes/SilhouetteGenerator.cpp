@@ -134,22 +134,12 @@ Err SilhouetteGenerator::getStepLen3d(double const uv[2], double const dirUV[2],
 
 Err SilFuncOnFaceForSilhouetteGenerator::getViewInfo(ProjectionMethodType* type, double viewDir[3],
                                                      double eye[3]) const {
-  if (type) *type = ProjectionUnset;
-  if (viewDir) vecZero(viewDir);
-  if (eye) vecZero(eye);
+  clearViewInfo(type, viewDir, eye);
   if (!m_generator || !type || !viewDir || !eye) {
     return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for SilFuncOnFaceForSilhouetteGenerator::getViewInfo.");
   }
-  SilhouetteViewInfo const& view = *m_generator->getViewInfo();
-  *type = view.projectionMethod;
-  switch (*type) {
-    case ProjectionParallel:
-      std::copy_n(&view.viewDir[0], 3, viewDir);
-      return ERR_SUCCESS;
-    case ProjectionPerspective:
-      std::copy_n(&view.eyePoint[0], 3, eye);
-      return ERR_SUCCESS;
-    default:
-      return A_FAIL(ERR_FAILURE, 8, "Unexpected projection type.");
+  if (copyViewInfo(*m_generator->getViewInfo(), type, viewDir, eye)) {
+    return A_FAIL(ERR_FAILURE, 8, "Unexpected projection type.");
   }
+  return ERR_SUCCESS;
 }

@@ -5,6 +5,7 @@
 #pragma once
 
 #include "booleans/faceBooleans/FaceBooleanController.h"
+#include "pictor/nodes/TagOf.h"
 
 // Booleans of faces trace on this thread.
 bool isTracingFaceBoolean();
@@ -25,7 +26,6 @@ bool isFaceBooleanTestHarnessOn();
 bool isListingFaceBooleanGraph();  // while tracing or for the test harness
 void journalFaceBoolean(AString const& line);
 
-inline int tagOf(GNode const* node) { return node ? node->getTag() : -1; }  // -1 for null
 inline char const* operandMark(int operand) { return operand == 0 ? "<" : ">"; }
 char const* inactiveMark(Face const* face);
 char const* inactiveMark(Edge const* edge);

@@ -19,33 +19,33 @@ bool lieInside(EdgeLoop const* outer, EdgeLoop const* inner) {
   return contains;
 }
 
-LoopTreeNode* findChildAround(LoopTreeNode const& node, EdgeLoop const* loop) {
+LoopTreeNode* findChildAround(LoopTreeNode const& node, EdgeLoop const* loop, LoopContainmentTest const& contains) {
   for (int i = 0; i < node.m_children.size(); ++i)
-    if (lieInside(node.m_children[i]->m_pLoop, loop)) return node.m_children[i];
+    if (contains(node.m_children[i]->m_pLoop, loop)) return node.m_children[i];
   return nullptr;
 }
 
-void moveChildrenInside(LoopTreeNode* from, LoopTreeNode* to) {
-  for (int i = 0; i < from->m_children.size();) {
-    if (lieInside(to->m_pLoop, from->m_children[i]->m_pLoop)) {
-      to->m_children.append(from->m_children.take(i));
+}
+
+void insertIntoLoopTree(EdgeLoop const* loop, int idx, LoopContainmentTest const& contains, LoopTreeNode* root) {
+  LoopTreeNode* parent = root;
+  while (LoopTreeNode* const child = findChildAround(*parent, loop, contains)) parent = child;
+  Owner<LoopTreeNode> node(new LoopTreeNode(loop, idx));
+  for (int i = 0; i < parent->m_children.size();) {
+    if (contains(loop, parent->m_children[i]->m_pLoop)) {
+      node->m_children.append(parent->m_children.take(i));
     } else {
       ++i;
     }
   }
-}
-
+  parent->m_children.append(std::move(node));
 }
 
 void buildLoopTree(Arr<EdgeLoop const*> const& loops, LoopTreeNode* root) {
   if (!root) return A_WARN(8, "Invalid input for buildLoopTree.");
   for (int i = 0; i < loops.size(); ++i) {
     if (!loops[i]) return A_WARN(8, "buildLoopTree was passed a null EdgeLoop.");
-    Owner<LoopTreeNode> node(new LoopTreeNode(loops[i], i));
-    LoopTreeNode* parent = root;
-    while (LoopTreeNode* const child = findChildAround(*parent, loops[i])) parent = child;
-    moveChildrenInside(parent, node.get());
-    parent->m_children.append(std::move(node));
+    insertIntoLoopTree(loops[i], i, lieInside, root);
   }
 }
 

@@ -1,6 +1,8 @@
 // Which loops of a face lie inside which.
 #pragma once
 
+#include <functional>
+
 #include "basalt/Containers.h"
 
 class EdgeLoop;
@@ -25,6 +27,10 @@ struct LoopTreeNode {
     return *this;
   }
 };
+
+using LoopContainmentTest = std::function<bool(EdgeLoop const* outer, EdgeLoop const* inner)>;
+// Puts the loop below the innermost one that contains it, and below it those of its new siblings that it contains.
+void insertIntoLoopTree(EdgeLoop const* loop, int idx, LoopContainmentTest const& contains, LoopTreeNode* root);
 
 // Inserts the loops below the root, which may hold others already. The nesting doesn't depend on their order, the order of
 // siblings does. Stops at a null loop, with a warning; those before it stay.

@@ -11,6 +11,7 @@
 #include "history/FaceHist.h"
 #include "history/HistTypes.h"
 #include "intersection/edgeEditing/SplitEdges.h"
+#include "pictor/nodes/TagOf.h"
 #include "topology/Orientation.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
@@ -143,7 +144,6 @@ class InteriorEdgeMaker {
   Edge* makeEdge(Edge const* targetEdge, bool isAlongTargetNormal, bool isWhole, TargetPlace const& low,
                  TargetPlace const& high) {
     Face* const topFaces[2] = {getTopFace(targetEdge->getFace(0)), getTopFace(targetEdge->getFace(1))};
-    auto const tagOf = [](Face const* face) { return face ? face->getTag() : -1; };
     EdgeHist const hist(SewnShellInnerEdge, tagOf(topFaces[0]), tagOf(topFaces[1]), m_numEdges++);
     // It keeps the direction of the target edge, whose loops turn round with faces that look the other way.
     auto* const edge = new Edge(m_geom, &hist, topFaces[0], topFaces[1],

@@ -4,22 +4,16 @@
 #include "history/FaceHist.h"
 #include "history/HistTypes.h"
 #include "pictor/curves/analytic/GLine.h"
+#include "quilts/patches/BoxSides.h"
 #include "quilts/patches/QuiltPatch.h"
 #include "quilts/patches/TriangularCrossSurfAdapter.h"
 #include "topology/faces/Face.h"
 
 static char const A_SOURCE[] = "SurfaceQuilt";
 
-// The isolines around a box, counter-clockwise. Sides that are points are left out.
+// Sides that are points are left out.
 static void drawBox(Surface const& surface, Envelope const& box, OwnerArr<GNode>& nodes) {
-  struct {
-    int varyingIdx;
-    double start, end, value;
-  } const sides[4] = {{0, box[0][0], box[1][0], box[0][1]},
-                      {1, box[0][1], box[1][1], box[1][0]},
-                      {0, box[1][0], box[0][0], box[1][1]},
-                      {1, box[1][1], box[0][1], box[0][0]}};
-  for (auto const& [varyingIdx, start, end, value] : sides) {
+  for (auto const& [varyingIdx, start, end, value] : getSidesOfBox(box[0], box[1])) {
     Owner<GCurve> curve;
     Err const err = surface.createIsoparametricCurve(varyingIdx, start, end, value, &curve);
     if (err == ERR_SINGULAR) continue;

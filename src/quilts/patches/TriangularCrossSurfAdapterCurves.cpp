@@ -6,6 +6,7 @@
 #include "pictor/curves/analytic/GLine.h"
 #include "pictor/curves/splines/GHermiteSpline.h"
 #include "pictor/curves/splines/SplineApproximatorHelper.h"
+#include "quilts/patches/BoxSides.h"
 #include "quilts/patches/TriangularCrossSurfAdapter.h"
 #include "surfaces/Surface.h"
 #include "topology/faces/Face.h"
@@ -125,13 +126,7 @@ Err TriangularCrossSurfAdapter::createLinearParametricCurve(Surface const* seed,
 
 // The seed's own iso-lines around the box, counter-clockwise. At the open corner a line takes the place of the side there.
 static Err makeBoundary(Surface const& seed, double const (&box)[2][2], OwnerArr<GCurve>& boundary) {
-  struct {
-    int varyingIdx;
-    double start, end, value;
-  } const sides[4] = {{0, box[0][0], box[1][0], box[0][1]},
-                      {1, box[0][1], box[1][1], box[1][0]},
-                      {0, box[1][0], box[0][0], box[1][1]},
-                      {1, box[1][1], box[0][1], box[0][0]}};
+  std::array<SideOfBox, 4> const sides = getSidesOfBox(box[0], box[1]);
   Owner<GCurve> curves[4];
   bool const reachesOpenCorner = box[1][0] > UPPER_END && box[1][1] > UPPER_END;
   for (int i = 0; i < 4; ++i) {

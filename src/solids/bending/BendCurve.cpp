@@ -20,11 +20,7 @@ class BentCurveApproximatorHelper : public SplineApproximatorHelper {
   Err evaluateFcn(double param, double* pnt, double* deriv) override {
     XYZ source, sourceDeriv;
     m_curve.evaluate(/*normalized=*/false, param, source, deriv ? &sourceDeriv.x : nullptr);
-    if (!deriv) return m_bender.mapPoint(source, pnt) ? ERR_FAILURE : ERR_SUCCESS;
-    Trf map;
-    if (m_bender.getBendingMapDeriv(source, &map, pnt)) return ERR_FAILURE;
-    map.transformVector(sourceDeriv, deriv);
-    return ERR_SUCCESS;
+    return m_bender.mapPointAndVector(source, sourceDeriv, pnt, deriv) ? ERR_FAILURE : ERR_SUCCESS;
   }
 
  private:

@@ -36,11 +36,7 @@ class OneSidedBentEdgeHelper : public SplineApproximatorHelper {
   Err evaluateFcn(double t, double* pnt, double* deriv) override {
     XYZ source, sourceDeriv;
     if (m_edge.evalxyz(t, source, deriv ? &sourceDeriv.x : nullptr, /*d2=*/nullptr)) return ERR_FAILURE;
-    if (!deriv) return pnt && m_bender.mapPoint(source, pnt) ? ERR_FAILURE : ERR_SUCCESS;
-    Trf map;
-    if (m_bender.getBendingMapDeriv(source, &map, pnt)) return ERR_FAILURE;
-    map.transformVector(sourceDeriv, deriv);
-    return ERR_SUCCESS;
+    return m_bender.mapPointAndVector(source, sourceDeriv, pnt, deriv) ? ERR_FAILURE : ERR_SUCCESS;
   }
 
  private:
@@ -91,14 +87,8 @@ Err setTwoSidedEdgePnts(GeometryBender const& bender, Edge const& srcEdge, Surfa
     bool const withDir = needDir && end == 0;
     XYZ pnt, dir, bentPnt, bentDir;
     if (srcEdge.evalxyz(end, pnt, withDir ? &dir.x : nullptr, /*d2=*/nullptr)) return ERR_FAILURE;
-    if (withDir) {
-      if (dir.unit()) return A_FAIL(ERR_FAILURE, 5, "Singular point at start of edge.");
-      Trf map;
-      if (bender.getBendingMapDeriv(pnt, &map, bentPnt)) return ERR_FAILURE;
-      map.transformVector(dir, bentDir);
-    } else if (bender.mapPoint(pnt, bentPnt)) {
-      return ERR_FAILURE;
-    }
+    if (withDir && dir.unit()) return A_FAIL(ERR_FAILURE, 5, "Singular point at start of edge.");
+    if (bender.mapPointAndVector(pnt, dir, bentPnt, withDir ? &bentDir.x : nullptr)) return ERR_FAILURE;
     for (int side : {0, 1}) {
       BentSurfaceProjector const projector(bender, srcEdge, side, *bentSurfs[side]);
       if (Err const err = projector.project(bentPnt, end, /*guess=*/nullptr, ends[end][side])) return err;

@@ -178,6 +178,14 @@ Err GeometryBender::getBendingMapDeriv(double const* pnt, Trf* deriv, double* be
   return ERR_SUCCESS;
 }
 
+Err GeometryBender::mapPointAndVector(double const* pnt, double const* vec, double* bentPnt, double* bentVec) const {
+  if (!bentVec) return mapPoint(pnt, bentPnt);
+  Trf map;
+  if (Err const err = getBendingMapDeriv(pnt, &map, bentPnt)) return err;
+  map.transformVector(vec, bentVec);
+  return ERR_SUCCESS;
+}
+
 // What is known of the bending curve
 
 Err GeometryBender::getExtendedBendingCurveParams(bool const extend[2], double params[2]) const {

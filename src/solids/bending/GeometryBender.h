@@ -45,6 +45,8 @@ class GeometryBender {
   Err mapPoint(double const* pnt, double* bentPnt) const;
   // The derivative is the linear part of the transform, which has no translation.
   Err getBendingMapDeriv(double const* pnt, Trf* deriv, double* bentPnt = nullptr) const;
+  // A point with a vector at it. Without bentVec the point alone.
+  Err mapPointAndVector(double const* pnt, double const* vec, double* bentPnt, double* bentVec) const;
 
   // The image of a bounded curve, in its direction. ERR_SINGULAR: it would fold. Exact for lines along the guide line and
   // for curves within one cross-section.

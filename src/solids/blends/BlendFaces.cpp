@@ -5,6 +5,7 @@
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "history/FaceHist.h"
+#include "pictor/nodes/TagOf.h"
 #include "solids/blends/BlendSection.h"
 #include "solids/blends/CreateSweptBlendFace.h"
 #include "solids/blends/CurveBlender.h"
@@ -27,8 +28,8 @@ struct BlendSide {
   GCurve const* bottomCurve = nullptr;
   GCurve const* topCurve = nullptr;
 
-  int getBottomTag() const { return bottomCurve ? bottomCurve->getTag() : -1; }
-  int getTopTag() const { return topCurve ? topCurve->getTag() : -1; }
+  int getBottomTag() const { return tagOf(bottomCurve); }
+  int getTopTag() const { return tagOf(topCurve); }
   int getMainTag() const { return bottomCurve ? getBottomTag() : getTopTag(); }
 };
 

@@ -5,6 +5,7 @@
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "pictor/curves/analytic/GArc.h"
+#include "pictor/nodes/TagOf.h"
 
 static char const A_SOURCE[] = "CreateBlend";
 
@@ -76,10 +77,7 @@ GCurve const* BlendSection::getCurve(int curve) const {
   return curve >= 0 && curve < m_curves.size() ? m_curves[curve] : nullptr;
 }
 
-int BlendSection::getCurveTag(int curve) const {
-  GCurve const* const found = getCurve(curve);
-  return found ? found->getTag() : -1;
-}
+int BlendSection::getCurveTag(int curve) const { return tagOf(getCurve(curve)); }
 
 Err BlendSection::getVertex(int vertex, double* point) const {
   if (m_pPoint) {

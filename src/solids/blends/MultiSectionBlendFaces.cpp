@@ -4,6 +4,7 @@
 #include "history/FaceHist.h"
 #include "intersection/surfaceSurface/DisallowedIntersections.h"
 #include "pictor/curves/GCurve.h"
+#include "pictor/nodes/TagOf.h"
 #include "solids/blends/CappingShell.h"
 #include "solids/blends/CreateMultiSectionSweptBlendFace.h"
 #include "solids/blends/MSSBConnectionHelper.h"
@@ -90,11 +91,10 @@ Err MultiSectionFacesBuilder::addSideFace(MSSBFaceDetails const& details, SideFa
   Arr<double> params;
   for (int i = first; i <= last; ++i) params.append(m_params[i]);
 
-  auto const getTag = [](GCurve const* curve) { return curve ? curve->getTag() : -1; };
   // Without a curve at the bottom the complement of the section tells that the tag comes from the next one.
-  FaceHist const faceHist(m_histInfo.m_sideFaceType, curves[0] ? first : ~first, getTag(curves[curves[0] ? 0 : 1]));
-  EdgeHist const bottomHist(MSSBCurveEdge, getTag(curves.front()), first, -1);
-  EdgeHist const topHist(MSSBCurveEdge, getTag(curves.back()), last, -1);
+  FaceHist const faceHist(m_histInfo.m_sideFaceType, curves[0] ? first : ~first, tagOf(curves[curves[0] ? 0 : 1]));
+  EdgeHist const bottomHist(MSSBCurveEdge, tagOf(curves.front()), first, -1);
+  EdgeHist const topHist(MSSBCurveEdge, tagOf(curves.back()), last, -1);
   EdgeHist const startHist(MSSBVerticalEdge, details.m_startVertexId, details.m_startVertexIdOnNext, last);
   EdgeHist const endHist(MSSBVerticalEdge, details.m_endVertexId, details.m_endVertexIdOnNext, last);
   Err const err = createMultiSectionSweptBlendFace(&m_path, &m_transport, params, curves, details.m_firstStartPnt,

@@ -30,6 +30,10 @@ void joinCapEdgesOnAxis(Geometry* geom, Edge* startEdge, Face* endCap, Edge* end
   Arr<EdgePnt> pnts;
   startEdge->getEdgePnts(&pnts);
   for (EdgePnt& pnt : pnts) pnt.set(1, pnt[0]);
+  joinCapEdgesOnAxis(geom, startEdge, endCap, endEdge, pnts);
+}
+
+void joinCapEdgesOnAxis(Geometry* geom, Edge* startEdge, Face* endCap, Edge* endEdge, Arr<EdgePnt> const& pnts) {
   replaceEdgePnts(*startEdge, pnts);
   startEdge->setFace(1, endCap);
   startEdge->insertAfter(endEdge->prev(endCap), endCap, /*updateEnvelopes=*/true);

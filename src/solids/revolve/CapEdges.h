@@ -9,6 +9,7 @@ class Edge;
 class Face;
 class GCurve;
 class Geometry;
+struct EdgePnt;
 
 // What one curve of the profile has become.
 struct CapEdges {
@@ -23,6 +24,8 @@ bool pairCapEdges(OwnerArr<CurveLoop> const& loops, Face* startCap, Face* endCap
 // For a profile curve on the axis about which the caps are turned: the edge of the start cap also takes the place of that in
 // the end cap.
 void joinCapEdgesOnAxis(Geometry* geom, Edge* startEdge, Face* endCap, Edge* endEdge);
+// With the points that the edge gets.
+void joinCapEdgesOnAxis(Geometry* geom, Edge* startEdge, Face* endCap, Edge* endEdge, Arr<EdgePnt> const& pnts);
 
 // Places the edge's points on one side. The other side and the arc bit stay. False: it has another number of points.
 bool writeImage(Edge* edge, int side, Arr<UV> const& image);

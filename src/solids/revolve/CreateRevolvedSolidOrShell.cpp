@@ -10,6 +10,7 @@
 #include "history/GeomGeneratorUtil.h"
 #include "history/HistTypes.h"
 #include "solids/blends/CappingShell.h"
+#include "solids/revolve/CapEdges.h"
 #include "solids/revolve/CreateFullTurnRevolvedFaces.h"
 #include "solids/revolve/RevolvedFaceBuilder.h"
 #include "surfaces/analytic/Plane.h"
@@ -126,11 +127,7 @@ Err sewCapEdgesOnAxis(Geometry* geom, int startTag, int endTag) {
   if (vecDist(onStartCap, onEndCap) > TessEpsCntrl().getVertexEps())
     return A_FAIL(ERR_FAILURE, 5, "Error - Points are not equal");
 
-  replaceEdgePnts(*startEdge, pnts);
-  startEdge->setFace(1, endCap);
-  startEdge->insertAfter(endEdge->prev(endCap), endCap, /*updateEnvelopes=*/true);
-  endEdge->removeFromLoop(endCap, /*updateFaceEnvelope=*/false);
-  geom->removeEdge(endEdge);
+  joinCapEdgesOnAxis(geom, startEdge, endCap, endEdge, pnts);
   return ERR_SUCCESS;
 }
 

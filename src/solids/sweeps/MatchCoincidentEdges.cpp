@@ -5,21 +5,15 @@
 #include "basalt/diagnostics/Reports.h"
 #include "intersection/edgeCrossings/EdgeEnds.h"
 #include "intersection/edgeCrossings/EdgeOverlaps.h"
-#include "topology/faces/Face.h"
+#include "topology/faces/ListLoops.h"
 #include "topology/geometry/Geometry.h"
 #include "topology/loops/EdgeLoopIter.h"
 
 static char const A_SOURCE[] = "CreateSweptSolid";
 
-static Arr<EdgeLoop*> getLoops(Face* face) {
-  Arr<EdgeLoop*> loops;
-  for (EdgeLoop* loop = face->getFirstLoop(); loop; loop = loop->nextLoop()) loops.append(loop);
-  return loops;
-}
-
 Err matchCoincidentEdges(Face* face1, Face* face2, Geometry* geom) {
   if (!face1 || !face2 || !geom) return ERR_BAD_ARGUMENTS;
-  Arr<EdgeLoop*> const loops1 = getLoops(face1), loops2 = getLoops(face2);
+  Arr<EdgeLoop*> const loops1 = listLoops(face1), loops2 = listLoops(face2);
   if (loops1.size() != loops2.size())
     return A_FAIL(ERR_FAILURE, 8, "matchCoincidentEdges: Faces do not have same number of loops.");
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "basalt/diagnostics/Reports.h"
+#include "pictor/curves/CurveValidation.h"
 #include "solids/sweeps/CreateSweptSolidOptions.h"
 #include "solids/sweptSurfaces/CreateMultiSectionSweptBlendCurve.h"
 #include "solids/sweptSurfaces/MultiSectionInterpolationHelper.h"
@@ -127,9 +128,9 @@ Err createMultiSectionSweptBlendSurface(GCurve const* path, double const* extend
   if (pUVData) pUVData->clear();
   if (!path || !path->isBound() || !ppSurface)
     return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for createMultiSectionSweptBlendSurface.");
-  auto const isUsable = [](GCurve const* profile) { return profile && profile->isBound(); };
   if (profiles.size() < 2 || sectionParams.size() != profiles.size() ||
-      !std::all_of(profiles.begin(), profiles.end(), isUsable) || (interpolate && !interpolationParams))
+      !std::all_of(profiles.begin(), profiles.end(), GNodeInputValidation::isBoundCurve) ||
+      (interpolate && !interpolationParams))
     return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for createMultiSectionSweptBlendSurface");
 
   MultiSectionInterpolationHelper const interpolation(sectionParams);

@@ -1,6 +1,7 @@
 #include "solids/sweptSurfaces/CreateSweptBlendSurface_OLD.h"
 
 #include "basalt/diagnostics/Reports.h"
+#include "pictor/curves/CurveValidation.h"
 #include "solids/sweptSurfaces/CreateSweptBlendCurve_OLD.h"
 #include "solids/sweptSurfaces/SimpleSweptBlends.h"
 #include "solids/sweptSurfaces/SweptBlendBoundary.h"
@@ -10,6 +11,8 @@
 #include "surfaces/hermite/HermiteSurf.h"
 
 static char const A_SOURCE[] = "SweepUtils_OLD";
+
+using GNodeInputValidation::isBoundCurve;
 
 namespace {
 
@@ -62,8 +65,7 @@ Err createSweptBlendSurface_OLD(GCurve const* path, double const* extendedPathPa
   if (ppSurface) ppSurface->reset();
   if (pbFlipOrient) *pbFlipOrient = false;
   if (pUVData) pUVData->clear();
-  auto const isBounded = [](GCurve const* curve) { return curve && curve->isBound(); };
-  if (!isBounded(path) || !isBounded(startProfile) || !isBounded(endProfile) || !ppSurface)
+  if (!isBoundCurve(path) || !isBoundCurve(startProfile) || !isBoundCurve(endProfile) || !ppSurface)
     return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for createSweptBlendSurface_OLD.");
   if (startProfile->isDegenerate(DOUBLE_EPS) && endProfile->isDegenerate(DOUBLE_EPS))
     return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Both profile curves are degenerate.");

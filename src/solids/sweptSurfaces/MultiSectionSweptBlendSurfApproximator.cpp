@@ -4,6 +4,7 @@
 
 #include "basalt/diagnostics/Reports.h"
 #include "gnodeutil/VecLinCom3.h"
+#include "pictor/curves/CurveValidation.h"
 #include "solids/sweeps/CreateSweptSolidOptions.h"
 #include "solids/sweptSurfaces/MultiSectionInterpolationHelper.h"
 #include "solids/sweptSurfaces/SweepFolds.h"
@@ -31,9 +32,8 @@ Err MultiSectionSweptBlendSurfApproximator::construct(Arr<GCurve const*> const& 
   if (!m_pPath || !m_pPath->isBound() || !m_pTransport || !tols ||
       (extendedPathParams && !(extendedPathParams[1] - DOUBLE_EPS > extendedPathParams[0])))
     return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid input for MultiSectionSweptBlendSurfApproximator");
-  auto const isUsable = [](GCurve const* profile) { return profile && profile->isBound(); };
   if (profiles.size() < 2 || sectionParams.size() != profiles.size() ||
-      !std::all_of(profiles.begin(), profiles.end(), isUsable))
+      !std::all_of(profiles.begin(), profiles.end(), GNodeInputValidation::isBoundCurve))
     return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for MultiSectionSweptBlendSurfApproximator");
 
   m_startParam = sectionParams[0];

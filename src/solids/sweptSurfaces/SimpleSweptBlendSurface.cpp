@@ -7,6 +7,7 @@
 #include "basalt/diagnostics/Reports.h"
 #include "curves/compare/CurveComparison.h"
 #include "intersection/projection/CurveOnSurface.h"
+#include "pictor/curves/CurveValidation.h"
 #include "pictor/curves/analytic/GArc.h"
 #include "solids/revolve/RevolveUtils.h"
 #include "solids/sweeps/CreateSweptSolidOptions.h"
@@ -18,6 +19,8 @@
 #include "surfaces/ruled/RuledSurf.h"
 
 static char const A_SOURCE[] = "SweepUtils";
+
+using GNodeInputValidation::isBoundCurve;
 
 namespace {
 
@@ -355,8 +358,7 @@ Err createSimpleSweptBlendSurface(GCurve const* path, double const*, GCurve cons
                                   Transport const* transport, TessEpsCntrl const* tols, bool setEnvelope,
                                   Owner<Surface>* result, bool* flipOrient, bool* paramsAreKnown, TrfUV* paramMap) {
   resetOutputs(result, flipOrient, paramsAreKnown, paramMap);
-  auto const isBounded = [](GCurve const* curve) { return curve && curve->isBound(); };
-  if (!isBounded(path) || !isBounded(startProfile) || !isBounded(endProfile) || !approximator ||
+  if (!isBoundCurve(path) || !isBoundCurve(startProfile) || !isBoundCurve(endProfile) || !approximator ||
       !approximator->isConstructed() || !transport || !tols || !result || (paramMap && !paramsAreKnown))
     return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for createSimpleSweptBlendSurface.");
   bool isParallel = false;

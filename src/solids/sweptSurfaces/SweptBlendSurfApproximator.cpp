@@ -1,6 +1,7 @@
 #include "solids/sweptSurfaces/SweptBlendSurfApproximator.h"
 
 #include "basalt/diagnostics/Reports.h"
+#include "pictor/curves/CurveValidation.h"
 #include "solids/sweptSurfaces/SweepFolds.h"
 #include "solids/sweptSurfaces/TravellingFrame.h"
 #include "solids/transports/AdaptedFrame.h"
@@ -8,13 +9,14 @@
 
 static char const A_SOURCE[] = "SweepUtils_OLD";
 
+using GNodeInputValidation::isBoundCurve;
+
 SweptBlendSurfApproximator::SweptBlendSurfApproximator(GCurve const* startProfile, GCurve const* endProfile,
                                                        GCurve const* path, Transport const* transport,
                                                        TessEpsCntrl const* tols, double const* extendedPathParams,
                                                        CreateSweptSolidOptions const* options)
     : HermiteSrfApproximatorHelper(nullptr), m_pPath(path), m_pTransport(transport), m_pOptions(options) {
-  auto const isBounded = [](GCurve const* curve) { return curve && curve->isBound(); };
-  if (!isBounded(startProfile) || !isBounded(endProfile) || !isBounded(path) || !transport || !tols ||
+  if (!isBoundCurve(startProfile) || !isBoundCurve(endProfile) || !isBoundCurve(path) || !transport || !tols ||
       (extendedPathParams && !(extendedPathParams[1] - DOUBLE_EPS > extendedPathParams[0])))
     A_WARN(8, "Invalid input for SweptBlendSurfApproximator constructor");
   else

@@ -4,6 +4,7 @@
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "basalt/geometry/SignOf.h"
 #include "curves/ArcConstruction.h"
 #include "intersection/projection/CurveOnSurfaceProjection.h"
 #include "pictor/curves/CurveFunctions.h"
@@ -122,10 +123,9 @@ class NormalProjection {
   // Whether the coordinate that follows the projection turns back.
   bool folds(Arr<double[2]> const& uvs) const {
     int const moving = m_isParallel ? 1 : 0;
-    auto const getSign = [](double x) { return x > DOUBLE_EPS ? 1 : x < -DOUBLE_EPS ? -1 : 0; };
+    auto const getSignOfStep = [&](int i) { return signOf(uvs[i][moving] - uvs[i - 1][moving], DOUBLE_EPS); };
     for (int i = 2; i < uvs.size(); ++i)
-      if (getSign(uvs[i][moving] - uvs[i - 1][moving]) * getSign(uvs[i - 1][moving] - uvs[i - 2][moving]) < 0)
-        return true;
+      if (getSignOfStep(i) * getSignOfStep(i - 1) < 0) return true;
     return false;
   }
 

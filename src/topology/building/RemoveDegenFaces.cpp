@@ -2,7 +2,7 @@
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "history/HistTableIters.h"
-#include "topology/faces/Face.h"
+#include "topology/faces/ListLoops.h"
 #include "topology/geometry/FaceIter.h"
 #include "topology/geometry/Geometry.h"
 #include "topology/loops/EdgeIntersectionCheckOptions.h"
@@ -23,13 +23,7 @@ struct FacePlane {
   XYZ pnt, normal;
 };
 
-std::vector<EdgeLoop*> listLoops(Face* face) {
-  std::vector<EdgeLoop*> loops;
-  for (EdgeLoop* loop = face->getFirstLoop(); loop; loop = loop->nextLoop()) loops.push_back(loop);
-  return loops;
-}
-
-bool areAllCCW(std::vector<EdgeLoop*> const& loops) {
+bool areAllCCW(Arr<EdgeLoop*> const& loops) {
   return std::all_of(loops.begin(), loops.end(), [](EdgeLoop const* loop) { return loop->isCCW(); });
 }
 
@@ -40,10 +34,10 @@ bool holdsLoop(Face const* face, EdgeLoop const* loop) {
 }
 
 // The loops may be gone by now: only those that the other face holds are followed.
-Err bringBackLoops(std::vector<EdgeLoop*> const& loops, Face* face, Face const* other) {
-  for (auto loop = loops.rbegin(); loop != loops.rend(); ++loop) {
-    if (holdsLoop(face, *loop) || !holdsLoop(other, *loop)) continue;
-    if ((*loop)->remapTo(face, /*keepPoints=*/false)) return ERR_FAILURE;
+Err bringBackLoops(Arr<EdgeLoop*> const& loops, Face* face, Face const* other) {
+  for (int i = loops.size() - 1; i >= 0; --i) {
+    if (holdsLoop(face, loops[i]) || !holdsLoop(other, loops[i])) continue;
+    if (loops[i]->remapTo(face, /*keepPoints=*/false)) return ERR_FAILURE;
     face->updateEnvelope(/*updateLoops=*/false);
   }
   return ERR_SUCCESS;
@@ -54,7 +48,7 @@ Err bringBackLoops(std::vector<EdgeLoop*> const& loops, Face* face, Face const* 
 // Each face takes over the loops of the other that lie on it. Where their edges coincide, they cancel out.
 Err Geometry::removeOneDegen(Face** face1, Face** face2, EdgeIntersectionCheckOptions const& options,
                              bool keepLoopsOnOwnFace) {
-  std::vector<EdgeLoop*> const loops1 = listLoops(*face1), loops2 = listLoops(*face2);
+  Arr<EdgeLoop*> const loops1 = listLoops(*face1), loops2 = listLoops(*face2);
   if (keepLoopsOnOwnFace && !(areAllCCW(loops1) && areAllCCW(loops2))) return ERR_SUCCESS;
 
   if ((*face1)->moveLoopsOnDegenFace(*face2, m_tessEpsCntrl)) return ERR_FAILURE;

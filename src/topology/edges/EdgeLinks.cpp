@@ -1,12 +1,11 @@
 // The place of edges between faces and in the rings around them.
 
 #include "basalt/diagnostics/Reports.h"
+#include "pictor/nodes/TagOf.h"
 #include "topology/edges/Edge.h"
 #include "topology/faces/Face.h"
 
 static char const A_SOURCE[] = "Edge";
-
-static int tagOf(GNode const* node) { return node ? node->getTag() : -1; }
 
 Face* Edge::getOtherFace(GFace const* face) const {
   if (!face) return A_FAIL(nullptr, 8, "Null edge or face for Edge::getOtherFace; assign SPR to caller.");

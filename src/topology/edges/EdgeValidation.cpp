@@ -179,11 +179,7 @@ bool Edge::validate(TessEpsCntrl const& tol, GeomValidationOptions const& option
 }
 
 bool Edge::validate(TessEpsCntrl const& tol, GeomValidationInfo* info) const {
-  GeomValidationOptions options;
-  options.setGeomValidationType(GVT_OPEN_SHELL);
-  options.setToValidateStrictly();
-  options.setCheckForShortEdges(false);
-  return validate(tol, options, info);
+  return validate(tol, GeomValidationOptions(), info);
 }
 
 bool Edge::debugValidate(TessEpsCntrl const& tol, DebugGeomValidationOptions const& options,
@@ -192,8 +188,5 @@ bool Edge::debugValidate(TessEpsCntrl const& tol, DebugGeomValidationOptions con
 }
 
 bool Edge::debugValidate(TessEpsCntrl const& tol, GeomValidationInfo* info) const {
-  DebugGeomValidationOptions options;
-  options.setGeomValidationType(GVT_OPEN_SHELL);
-  options.setToValidateStrictly();
-  return internalValidate(tol, options, info);
+  return internalValidate(tol, DebugGeomValidationOptions(), info);
 }

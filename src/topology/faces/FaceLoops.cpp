@@ -3,7 +3,7 @@
 #include "basalt/diagnostics/Reports.h"
 #include "surfaces/Surface.h"
 #include "topology/edges/Edge.h"
-#include "topology/faces/Face.h"
+#include "topology/faces/ListLoops.h"
 #include "topology/faces/RemoveLoopFromFace.h"
 #include "topology/geometry/Geometry.h"
 #include "topology/loops/EdgeLoopIter.h"
@@ -17,13 +17,6 @@ GEdgeLoop** findLink(GFace* face, GEdgeLoop const* loop) {
   GEdgeLoop** link = &face->m_pFirstLoop;
   while (*link && *link != loop) link = &(*link)->m_pNextLoop;
   return link;
-}
-
-// For walks under which the chain changes.
-Arr<EdgeLoop*> listLoops(Face* face) {
-  Arr<EdgeLoop*> loops;
-  for (EdgeLoop* loop = face->getFirstLoop(); loop; loop = loop->nextLoop()) loops.append(loop);
-  return loops;
 }
 
 }

@@ -2,6 +2,7 @@
 
 #include <functional>
 
+#include "pictor/nodes/TagOf.h"
 #include "pictor/nodes/brep/GEdgeLoop.h"
 
 int NormalizeGeometryPredicate::getKey(GNode const* node) const {
@@ -9,7 +10,7 @@ int NormalizeGeometryPredicate::getKey(GNode const* node) const {
     GEdgeBase const* const first = static_cast<GEdgeLoop const*>(node)->m_pNext;
     node = first && !first->isLoop() ? first : nullptr;
   }
-  return node ? node->getTag() : -1;
+  return tagOf(node);
 }
 
 bool NormalizeGeometryPredicate::operator()(GNode const* a, GNode const* b) const {

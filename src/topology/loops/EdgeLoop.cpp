@@ -1,14 +1,13 @@
 // Building and changing the rings of edges.
 
 #include "basalt/diagnostics/Reports.h"
+#include "pictor/nodes/TagOf.h"
 #include "pictor/nodes/brep/LoopEdges.h"
 #include "surfaces/Surface.h"
 #include "topology/edges/Edge.h"
 #include "topology/faces/Face.h"
 
 static char const A_SOURCE[] = "Edge";
-
-static int tagOf(GNode const* node) { return node ? node->getTag() : -1; }
 
 EdgeLoop* EdgeLoop::createProperCopy(EdgeLoop const& source, GFace* face) const {
   if (hasChainsWithEnvelopes()) return new EdgeLoopWithChainEnvelopes(source, face);

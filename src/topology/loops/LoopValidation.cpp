@@ -153,8 +153,7 @@ bool EdgeLoop::validate(TessEpsCntrl const& tol, GeomValidationOptions const& op
 
 bool EdgeLoop::validate(TessEpsCntrl const& tol, GeomValidationInfo* info) const {
   GeomValidationOptions options;
-  options.setGeomValidationType(GVT_OPEN_SHELL);
-  options.setToValidateStrictly();
+  options.setCheckForShortEdges(true);
   return validate(tol, options, info);
 }
 
@@ -164,8 +163,5 @@ bool EdgeLoop::debugValidate(TessEpsCntrl const& tol, DebugGeomValidationOptions
 }
 
 bool EdgeLoop::debugValidate(TessEpsCntrl const& tol, GeomValidationInfo* info) const {
-  DebugGeomValidationOptions options;
-  options.setGeomValidationType(GVT_OPEN_SHELL);
-  options.setToValidateStrictly();
-  return internalValidate(tol, options, info);
+  return internalValidate(tol, DebugGeomValidationOptions(), info);
 }

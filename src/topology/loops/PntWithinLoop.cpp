@@ -10,7 +10,6 @@
 #include "intersection/DifferentialGeometry.h"
 #include "pictor/curves/Tolerances.h"
 #include "topology/Orientation.h"
-#include "topology/edges/EdgeProjectPntCurveCacheInfo.h"
 #include "topology/faces/Face.h"
 #include "topology/faces/FaceContainmentCurveCacheInfo.h"
 #include "topology/loops/EdgeLoopChainIter.h"

@@ -129,11 +129,7 @@ bool Face::validate(TessEpsCntrl const& tols, GeomValidationOptions const& optio
 }
 
 bool Face::validate(TessEpsCntrl const& tols, GeomValidationInfo* info) const {
-  GeomValidationOptions options;
-  options.setGeomValidationType(GVT_OPEN_SHELL);
-  options.setToValidateStrictly();
-  options.setCheckForShortEdges(false);
-  return validate(tols, options, info);
+  return validate(tols, GeomValidationOptions(), info);
 }
 
 bool Face::debugValidate(TessEpsCntrl const& tols, DebugGeomValidationOptions const& options,
@@ -142,8 +138,5 @@ bool Face::debugValidate(TessEpsCntrl const& tols, DebugGeomValidationOptions co
 }
 
 bool Face::debugValidate(TessEpsCntrl const& tols, GeomValidationInfo* info) const {
-  DebugGeomValidationOptions options;
-  options.setGeomValidationType(GVT_OPEN_SHELL);
-  options.setToValidateStrictly();
-  return internalValidate(tols, options, info);
+  return internalValidate(tols, DebugGeomValidationOptions(), info);
 }

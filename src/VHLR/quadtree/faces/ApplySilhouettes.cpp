@@ -167,13 +167,7 @@ class SilhouetteRegions {
     m_wire.removeDuplicateLinks();
     m_wire.pruneAllDanglingChains();
     m_wire.computeLinkAngles();
-    RelinkVertex* start;
-    while (RelinkLink* const link = m_wire.findStartLink(&start)) {
-      Arr<RelinkSequence*> sequences;
-      Arr<RelinkWire::Chain> chains;
-      if (m_wire.traceLoop(link, start, sequences, chains))
-        m_wire.createLoop(m_source, m_face, /*backFacing=*/false, sequences, chains, /*perspective=*/false);
-    }
+    m_wire.createLoops(m_source, m_face, /*backFacing=*/false, /*perspective=*/false);
     for (Edge* edge : m_edges)
       if (!edge->isActive()) m_geom->removeEdge(edge);
   }

@@ -10,6 +10,7 @@
 #include "VHLR/quadtree/faces/PointVisibility.h"
 #include "VHLR/shared/CurvePoints.h"
 #include "basalt/diagnostics/Reports.h"
+#include "basalt/geometry/SignOf.h"
 
 static char const A_SOURCE[] = "VHLR\\VHLRwrap";
 
@@ -62,7 +63,7 @@ void FacetFaceVHLR::deleteTriangleTree() { m_triangleTree.reset(); }
 
 static int getSideOfPlane(double const plane[4], XYZ const& pnt, double tol, double* height) {
   *height = vecDot(plane, pnt) + plane[3];
-  return *height > tol ? 1 : *height < -tol ? -1 : 0;
+  return signOf(*height, tol);
 }
 
 // Where the segment passes through the triangle, as a share of it. Its start must lie off the plane, its end only if

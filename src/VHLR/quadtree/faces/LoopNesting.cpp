@@ -45,6 +45,16 @@ bool isLoopInsideLoop(EdgeLoop const* loop, EdgeLoop const* other) {
   }
 }
 
+void insertLoopIntoNestingTree(Arr<EdgeLoop*> const& loops, LoopTreeNode& root, bool wholeLoops) {
+  auto const contains = [=](EdgeLoop const* outer, EdgeLoop const* inner) {
+    if (wholeLoops) return isLoopInsideLoop(inner, outer);
+    double uv[2];
+    return !inner->getFirstPnt(uv) &&
+           outer->pntWithin(uv, DOUBLE_EPS, nullptr, nullptr, nullptr, nullptr) != PNT_OUTSIDE;
+  };
+  for (int i = 0; i < loops.size(); ++i) insertIntoLoopTree(loops[i], i, contains, &root);
+}
+
 int findContainingLoopIndex(LoopTreeNode const& root, EdgeLoop const* loop, bool wholeLoops) {
   double uv[2];
   if (!wholeLoops && loop->getFirstPnt(uv)) return root.m_idx;

@@ -96,13 +96,7 @@ class RegionBuilder {
     Face* const region = m_face->copy(/*hist=*/nullptr, m_geom, /*copyEnvelope=*/true, /*geomTakesFace=*/true);
     if (!region) return;
     region->setTag(m_face->getTag());
-    RelinkVertex* start;
-    while (RelinkLink* const link = m_wire.findStartLink(&start)) {
-      Arr<RelinkSequence*> sequences;
-      Arr<RelinkWire::Chain> chains;
-      if (m_wire.traceLoop(link, start, sequences, chains))
-        m_wire.createLoop(m_source, region, m_backFacing, sequences, chains, m_perspective);
-    }
+    m_wire.createLoops(m_source, region, m_backFacing, m_perspective);
     if (!region->getFirstLoop()) return m_geom->removeFace(region, /*makeInactive=*/false);
     if (isReversed()) {
       region->notifyWatcherBeforeChange();

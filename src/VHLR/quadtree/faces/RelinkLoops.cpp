@@ -195,6 +195,15 @@ bool RelinkWire::traceLoop(RelinkLink* startLink, RelinkVertex* start, Arr<Relin
   return false;
 }
 
+void RelinkWire::createLoops(FaceVHLR const& owner, Face* face, bool backFacing, bool perspective) {
+  RelinkVertex* start;
+  while (RelinkLink* const link = findStartLink(&start)) {
+    Arr<RelinkSequence*> sequences;
+    Arr<Chain> chains;
+    if (traceLoop(link, start, sequences, chains)) createLoop(owner, face, backFacing, sequences, chains, perspective);
+  }
+}
+
 // Loops of faces
 
 static EdgeLoop* linkLoop(Face* face, Arr<Edge*> const& edges, bool reversed) {

@@ -77,6 +77,7 @@ class RelinkWire {
   RelinkLink* findStartLink(RelinkVertex** start);
   // Walks one closed loop and uses up its sequences. Each output sequence has the chain of vertices along which it runs.
   bool traceLoop(RelinkLink* startLink, RelinkVertex* start, Arr<RelinkSequence*>& sequences, Arr<Chain>& chains);
+  void createLoops(FaceVHLR const& owner, Face* face, bool backFacing, bool perspective);  // all that are left
 
  private:
   int m_scanCursor = 0;  // in the links

@@ -1,6 +1,7 @@
 #include "VHLR/quadtree/faces/SurfaceHits.h"
 
 #include "basalt/Geometry.h"
+#include "basalt/geometry/SignOf.h"
 #include "intersection/surfaceCurve/IntersectSurfWithCurve.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "surfaces/Surface.h"
@@ -51,14 +52,14 @@ Err findNearestSurfaceHit(double const pnt[3], double const dir[3], double hit[3
 void findPlaneCrossings(Arr<double[3]> const& pnts, double const planePnt[3], double const planeNormal[3],
                         Arr<double>& params) {
   auto const getHeight = [&](int i) { return vecDot(XYZ(pnts[i]) - XYZ(planePnt), planeNormal); };
-  auto const getSide = [](double height) { return height > DOUBLE_EPS ? 1 : height < -DOUBLE_EPS ? -1 : 0; };
   int const numSegments = pnts.size() - 1;
   double before = numSegments > 0 ? getHeight(0) : 0;
   for (int i = 1; i <= numSegments; ++i) {
     double const height = getHeight(i);
-    if (getSide(before) == 0)
+    int const sideBefore = signOf(before, DOUBLE_EPS);
+    if (sideBefore == 0)
       params.append(double(i - 1) / numSegments);
-    else if (getSide(height) == -getSide(before))
+    else if (signOf(height, DOUBLE_EPS) == -sideBefore)
       params.append((before / (before - height) + i - 1) / numSegments);
     before = height;
   }

@@ -1,7 +1,6 @@
 #include "VHLR/quadtree/lines/FacetEdgeVHLR.h"
 
 #include "VHLR/quadtree/lines/LinePoints.h"
-#include "VHLR/quadtree/lines/MeshEdgeSilhouettes.h"
 #include "VHLR/shared/PerspectiveDivide.h"
 #include "basalt/diagnostics/Reports.h"
 #include "pictor/curves/analytic/GLine.h"

@@ -7,6 +7,7 @@
 #include "VHLR/quadtree/run/AuxDataVHLR.h"
 #include "VHLR/shared/PerspectiveDivide.h"
 #include "basalt/diagnostics/Reports.h"
+#include "pictor/nodes/TagOf.h"
 
 static char const A_SOURCE[] = "VHLR\\VHLRwrap";
 
@@ -20,10 +21,7 @@ LineVHLR::~LineVHLR() {
   if (m_treeObject) m_treeObject->setDeleted(true);
 }
 
-int LineVHLR::getNodeTag() const {
-  GNode const* const node = getGNode();
-  return node ? node->getTag() : -1;
-}
+int LineVHLR::getNodeTag() const { return tagOf(getGNode()); }
 
 void LineVHLR::setNodes(GNode*, GNode*) { A_WARN(8, "We should not be here."); }
 

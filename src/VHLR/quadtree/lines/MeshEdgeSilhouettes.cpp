@@ -2,6 +2,7 @@
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "basalt/geometry/SignOf.h"
 
 static char const A_SOURCE[] = "VHLR\\VHLRwrap";
 
@@ -21,8 +22,6 @@ static XYZ getDirToViewer(FacetEdgeVHLR const& edge, bool perspective) {
   return dir;
 }
 
-static int classify(double x) { return x < -DOUBLE_EPS ? -1 : x > DOUBLE_EPS ? 1 : 0; }
-
 // Whether no other facet goes on from the first one, as seen by the viewer.
 static bool isFoldOrBoundary(FacetEdgeVHLR const& edge, XYZ const& toViewer) {
   auto const [first, last] = getFacetsOfEdge(edge);
@@ -33,8 +32,8 @@ static bool isFoldOrBoundary(FacetEdgeVHLR const& edge, XYZ const& toViewer) {
     if (getFacetNormal(edge, entry->second, nullptr, nullptr, normal, nullptr)) return true;
     double const facing = vecDot(normal, toViewer);
     if (entry == first)
-      firstSide = classify(facing);
-    else if (firstSide != 0 && classify(-facing) == firstSide)
+      firstSide = signOf(facing, DOUBLE_EPS);
+    else if (firstSide != 0 && signOf(-facing, DOUBLE_EPS) == firstSide)
       return false;
   }
   return true;
