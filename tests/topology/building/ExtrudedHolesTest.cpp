@@ -98,4 +98,18 @@ TEST_F(ExtrudedHolesTest, OutlinesThatDoNotFitAreRefused) {
   EXPECT_EQ(check(empty, top, bottom, &first), ERR_BAD_ARGUMENTS);
 }
 
+// A line that starts near one wall of a tube meets the other wall only behind it.
+TEST(ExtrudedHolesOfTubesTest, WallsBehindTheNearestOneDoNotCount) {
+  Owner<Geometry> const tube = makeCylinder(2, 3);
+  XYZ direction(0, 1, 0);
+  for (auto const& [y, expected] : {std::pair(-2.5, ERR_NOT_APPLICABLE), std::pair(-9.0, ERR_SUCCESS)}) {
+    Owner<CurveLoop> const outline = makePolygonLoop({{0, y, 1}, {0.5, y, 1}, {0.5, y, 2}, {0, y, 2}});
+    int first = -1;
+    EXPECT_EQ(tube->removeCutCheckOnly(outline.get(), direction, getFace(*tube, 0), getFace(*tube, 1),
+                                       /*fullCheck=*/false, &first),
+              expected)
+        << y;
+  }
+}
+
 }

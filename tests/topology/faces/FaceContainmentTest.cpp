@@ -61,6 +61,24 @@ TEST(FaceContainmentTest, BoundaryPointsNameTheirEdge) {
   EXPECT_EQ(reports.count("Invalid input for Face::isPntWithinFace"), 1);
 }
 
+// What one query has found to be inside spares the next ones the walk along the boundary.
+TEST(FaceContainmentTest, InsideBoxesAreTakenAtTheirWord) {
+  Owner<Geometry> const geom = makeSheet({{UV(0, 0), UV(4, 0), UV(4, 4), UV(0, 4)}});
+  double box[2][2] = {{1, 1}, {-1, -1}};  // not set yet
+  PntWithinState state = PNT_OUTSIDE;
+  auto const ask = [&](XYZ const& pnt) {
+    EXPECT_EQ(getFace(*geom, 0)->pntxyzWithinFace(pnt, TessEpsCntrl(), &state, nullptr, nullptr, nullptr, nullptr,
+                                                  /*outerLoopsOnly=*/false, box),
+              ERR_SUCCESS);
+    return state;
+  };
+  EXPECT_EQ(ask(XYZ(1, 2, 0)), PNT_INSIDE);
+  ASSERT_LT(box[0][0], box[1][0]);
+  EXPECT_TRUE(box[0][0] >= 0 && box[1][0] <= 4 && box[0][1] >= 0 && box[1][1] <= 4);
+  EXPECT_EQ(ask(XYZ((box[0][0] + box[1][0]) / 2, (box[0][1] + box[1][1]) / 2, 0)), PNT_INSIDE);
+  EXPECT_EQ(ask(XYZ(5, 2, 0)), PNT_OUTSIDE);
+}
+
 // A box from one point answers for the points around it, and never for one in the hole.
 TEST(FaceContainmentTest, InsideBoxStaysInside) {
   Owner<Geometry> const geom = makeSheet({makeSquare(9), makeHole(3)});

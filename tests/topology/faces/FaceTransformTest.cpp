@@ -3,9 +3,12 @@
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "surfaces/SurfaceKinds.h"
+#include "surfaces/analytic/CylSurf.h"
 #include "surfaces/analytic/Plane.h"
 #include "topology/Orientation.h"
 #include "topology/SampleSolids.h"
+#include "topology/edges/Edge.h"
+#include "topology/loops/EdgeLoopIter.h"
 
 namespace {
 
@@ -74,6 +77,29 @@ TEST(FaceTransformTest, MirroredSurfacesOfAllKindsKeepTheirSide) {
     EXPECT_GT(vecDot(movedNormal, normal), 0.999);
     EXPECT_TRUE(face.isNormalFlipped());
   }
+}
+
+// A larger arc needs more points to keep to the same tolerance.
+TEST(FaceTransformTest, EnlargedFacesRefineTheirEdges) {
+  Owner<Geometry> const patch =
+      makePatch(Owner<Surface>(new CylSurf(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(), 1)), UV(0, 0), UV(1, 1));
+  Face* const face = getFace(*patch, 0);
+  auto const getLargestSag = [&] {
+    double largest = 0;
+    for (ConstEdgeLoopIter it(face); !it.isDone(); it.increment())
+      for (int i = 1; i < it.data()->numPnts(); ++i) {
+        UV const start(it.data()->getPnt(i - 1)[0]), end(it.data()->getPnt(i)[0]);
+        XYZ a, b, middle;
+        face->evaluate(start, a);
+        face->evaluate(end, b);
+        face->evaluate((start + end) * 0.5, middle);
+        largest = std::max(largest, (middle - (a + b) * 0.5).length());
+      }
+    return largest;
+  };
+  double const before = getLargestSag();
+  ASSERT_EQ(face->transformIsolatedFace(makeScaling(100)), ERR_SUCCESS);
+  EXPECT_LT(getLargestSag(), 2 * before);
 }
 
 TEST(FaceTransformTest, RefusedTransformsChangeNothing) {
