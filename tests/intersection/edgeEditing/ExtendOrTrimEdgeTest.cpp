@@ -97,4 +97,43 @@ TEST(ExtendOrTrimEdgeTest, BentEdgesGoOnStraight) {
   EXPECT_GT(xyz.z, 1.2);
 }
 
+// Opposite sides of a pyramid meet at its apex alone. An edge without length there goes on where their planes meet.
+TEST(ExtendOrTrimEdgeTest, EdgesWithoutLengthFollowTheirFaces) {
+  LocalGeomGenerator generator;
+  Owner<Geometry> const pyramid = makePolyhedron({{-1, -1, 0}, {1, -1, 0}, {1, 1, 0}, {-1, 1, 0}, {0, 0, 1}},
+                                                 {{{0, 3, 2, 1}}, {{1, 2, 4}}, {{2, 3, 4}}, {{3, 0, 4}}, {{0, 1, 4}}});
+  ASSERT_EQ(generator.addFacesAndEdgesToGeomTable(pyramid.get(), false, true, false), ERR_SUCCESS);
+  pyramid->setCurGeomGenerator(&generator);
+  Face* const sides[2] = {getFace(*pyramid, 1), getFace(*pyramid, 3)};
+  EdgeHist const hist(DegenSideJoinFaceEdge, 1, 2, 3);
+  auto* const edge = new Edge(pyramid.get(), &hist, sides[0], sides[1], /*flip=*/false, /*is3DArc=*/false);
+  EdgePnt apex;
+  for (int i : {0, 1}) ASSERT_EQ(sides[i]->projectPntToSurf(XYZ(0, 0, 1), apex[i]), ERR_SUCCESS);
+  Arr<EdgePnt> pnts;
+  for (int i = 0; i < 2; ++i) pnts.append(apex);
+  edge->setEdgePnts(pnts, /*updateEnvelopes=*/false);
+  for (Face* side : sides)
+    for (Edge* before : getEdgesOf(side)) {
+      XYZ end;
+      side->evaluate(before->getEdgePntAlongFaceLoop(side, before->numPnts() - 1)[before->getSide(side)], end);
+      if (before != edge && vecDist(end, XYZ(0, 0, 1)) < 1e-9) {
+        edge->insertAfter(before, side, /*updateEnvelopes=*/false);
+        break;
+      }
+    }
+
+  EdgePnt pnt;
+  UV uv;
+  XYZ dir, end;
+  ASSERT_EQ(extendOrTrimEdgeToSurface(pyramid.get(), edge, std::make_unique<Plane>(XYZ(0, 1, 0), XYZ(0, 5, 0)).get(),
+                                      /*moveStart=*/false, /*forbidBeyondEnd=*/false, PED_ANY, /*useEnvelope=*/false,
+                                      &pnt, uv, dir, nullptr, /*tightFitTol=*/false, /*nearestToEnd=*/false),
+            ERR_SUCCESS);
+  for (int i : {0, 1}) {
+    sides[i]->evaluate(pnt[i], end);
+    EXPECT_LT(vecDist(end, XYZ(0, 5, 1)), 1e-9);
+  }
+  EXPECT_LT(vecDist(dir, XYZ(0, 1, 0)), 1e-9);
+}
+
 }

@@ -2,6 +2,7 @@
 
 #include "basalt/diagnostics/Reports.h"
 #include "intersection/edgeEditing/BoxWithHistory.h"
+#include "surfaces/analytic/CylSurf.h"
 
 namespace {
 
@@ -86,6 +87,35 @@ TEST(OverlappingSegmentsTest, BadFacesAndCountsAreRefused) {
   DbgReportCapture reports;
   EXPECT_EQ(request.run(sheet.get(), getFace(*sheet, 0), other.get(), getFace(*other, 0)), ERR_FAILURE);
   EXPECT_EQ(reports.count(" wrong number of edges"), 1);
+}
+
+TEST(OverlappingSegmentsTest, PatchesMeetAcrossTheSeam) {
+  CylSurf const tube(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(), 2);
+  for (double const turn : {0.0, TWO_PI, -TWO_PI}) {
+    SCOPED_TRACE(turn);
+    Owner<Geometry> const low = makePatch(tube.copySurface(), UV(0, 0), UV(2, 1)),
+                          high = makePatch(tube.copySurface(), UV(1 + turn, 1), UV(3 + turn, 2));
+    Request request;
+    ASSERT_EQ(request.run(low.get(), getFace(*low, 0), high.get(), getFace(*high, 0)), ERR_SUCCESS);
+    EXPECT_NEAR(getMarkedLength(getFace(*low, 0), ElementId(7)), 2, 1e-2);
+  }
+}
+
+TEST(OverlappingSegmentsTest, LongLoopsKeepTheirChains) {
+  Owner<Geometry> const sheet = makeSheet({divideSides(makeRectangle({0, 0}, {2, 2}), 60)}),
+                        other = makeSheet({makeRectangle({2, 0}, {4, 1.01})});
+  Face* const face = getFace(*sheet, 0);
+  face->updateEnvelopeOptimizeLoopChains(nullptr);
+  auto const getNumChains = [&] {
+    EdgeLoopWithChainEnvelopes const* const loop = getEdgeLoopWithChainEnvelopes(face->getFirstLoop());
+    return loop ? loop->numChains() : 0;
+  };
+  ASSERT_GT(getNumChains(), 0);
+  Request request;
+  ASSERT_EQ(request.run(sheet.get(), face, other.get(), getFace(*other, 0)), ERR_SUCCESS);
+  EXPECT_EQ(getEdgesOf(face).size(), 241);
+  EXPECT_GT(getNumChains(), 0);
+  EXPECT_TRUE(face->getFirstLoop()->validate(TessEpsCntrl(), nullptr));
 }
 
 }

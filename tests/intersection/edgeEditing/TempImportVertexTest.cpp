@@ -1,6 +1,8 @@
 #include "intersection/edgeEditing/TempImportVertex.h"
 
 #include "intersection/edgeEditing/BoxWithHistory.h"
+#include "surfaces/analytic/CylSurf.h"
+#include "surfaces/analytic/Plane.h"
 
 namespace {
 
@@ -95,6 +97,31 @@ TEST(TempImportVertexTest, EachFaceGetsItsOwnEdges) {
   for (Edge const* edge : edges) EXPECT_TRUE(edge->isSingleSided(nullptr));
   for (XYZ const& place : vertices.places) EXPECT_LT(getSpreadAt(*cylinder, place, place), 1e-9);
   for (int i = 0; i < 4; ++i) EXPECT_EQ(getEdgesOf(getFace(*cylinder, i)).size(), i < 2 ? 4 : 2);
+}
+
+// A wall passes beside the tube by 0.01.
+TEST(TempImportVertexTest, FacesThatMissEachOtherMeetHalfway) {
+  double const angle = 0.4, tol = 0.19;
+  Face const tube(nullptr, new CylSurf(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(), 1), nullptr, false),
+      wall(nullptr, new Plane(XYZ(1, 0, 0), XYZ(1.01, 0, 0)), nullptr, false),
+      floor(nullptr, new Plane, nullptr, false);
+  TempImportVertex vertex;
+  std::vector<Owner<Edge>> edges;
+  for (Face const* face : {&tube, &wall, &floor}) {
+    edges.emplace_back(new Edge(nullptr, nullptr, const_cast<Face*>(face), nullptr, /*flip=*/false, /*is3DArc=*/false));
+    Arr<EdgePnt> pnts;
+    for (double const height : {0.0, 1.0}) {
+      EdgePnt pnt;
+      ASSERT_EQ(face->projectPntToSurf(XYZ(std::cos(angle), std::sin(angle) + height, 0), pnt[0]), ERR_SUCCESS);
+      pnts.append(pnt);
+    }
+    edges.back()->setEdgePnts(pnts, /*updateEnvelopes=*/false);
+    vertex.addEdge(edges.back().get(), 0, nullptr);
+  }
+  ASSERT_EQ(vertex.refine(tol), ERR_SUCCESS);
+  XYZ pnts[3];
+  for (int i = 0; i < 3; ++i) edges[i]->getFace(0)->evaluate(edges[i]->getPnt(0)[0], pnts[i]);
+  for (int i = 0; i < 3; ++i) EXPECT_LT(vecDist(pnts[i], pnts[(i + 1) % 3]), 0.6 * tol);
 }
 
 }
