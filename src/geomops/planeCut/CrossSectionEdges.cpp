@@ -193,6 +193,31 @@ class SectionMaker {
     return ERR_SUCCESS;
   }
 
+  // Some curves can only be followed from the other end: an apex that isn't quite on the plane tells no way out.
+  Err traceBack(EdgePntVec const& start, Arr<EdgePntVec> const& ends, Arr<EdgePnt>* pnts, int* endIdx,
+                bool* isArc) const {
+    Arr<EdgePntVec> starts;
+    starts.append(start);
+    for (int i = 0; i < ends.size(); ++i) {
+      EdgePntVec end = ends[i];
+      XYZ normal, dir;
+      UV dirs[2];
+      m_face->evaluate(end.m_pnt[1], /*pnt=*/nullptr, /*d1=*/nullptr, /*d2=*/nullptr, normal);
+      if (vecCrossUnit(normal, m_ctx.m_normal, dir) ||
+          m_ctx.m_cutFace->getSurface()->projectVec(end.m_pnt[0], dir, dirs[0]) ||
+          m_face->getSurface()->projectVec(end.m_pnt[1], dir, dirs[1])) {
+        continue;
+      }
+      end.m_dir = EdgePnt(dirs[0], dirs[1]);
+      int startIdx = -1;
+      if (trace(end, starts, pnts, &startIdx, isArc) || startIdx < 0) continue;
+      std::reverse(pnts->begin(), pnts->end());
+      *endIdx = i;
+      return ERR_SUCCESS;
+    }
+    return ERR_FAILURE;
+  }
+
   // Ends need no direction.
   Err findPntVec(UVCutPoint const& point, EdgePntVec* pntVec) const {
     Surface const* const cutSurface = m_ctx.m_cutFace->getSurface();
@@ -208,6 +233,13 @@ class SectionMaker {
     return cutSurface->projectVec(pntVec->m_pnt[0], dir, pntVec->m_dir[0]);
   }
 
+  Err trace(EdgePntVec const& start, Arr<EdgePntVec> const& ends, Arr<EdgePnt>* pnts, int* endIdx, bool* isArc) const {
+    return intersectSurfacesGivenStartPnt(
+        m_ctx.m_cutFace->getSurface(), m_face->getSurface(), start, ends, /*pActiveEndPnts=*/nullptr,
+        /*bIgnoreEndPntDirs=*/true, /*bCheckEnvelope1=*/false, /*bCheckEnvelope2=*/false,
+        m_ctx.m_newGeom->getTessEpsCntrl(), pnts, endIdx, isArc);
+  }
+
   // The end that is reached leaves the list.
   Err traceEdge(EdgePntVec const& start, Arr<EdgePntVec>& ends) {
     Surface const* const cutSurface = m_ctx.m_cutFace->getSurface();
@@ -215,14 +247,15 @@ class SectionMaker {
     Arr<EdgePnt> pnts;
     int endIdx = -1;
     bool isArc = false;
-    Err const err = intersectSurfacesGivenStartPnt(
-        cutSurface, m_face->getSurface(), start, ends, /*pActiveEndPnts=*/nullptr, /*bIgnoreEndPntDirs=*/true,
-        /*bCheckEnvelope1=*/false, /*bCheckEnvelope2=*/false, tols, &pnts, &endIdx, &isArc);
+    Err const err = trace(start, ends, &pnts, &endIdx, &isArc);
     if (err || endIdx < 0) {
-      if (!m_options.getTryToFindCoincidentEndPntForStartPnt()) return ERR_FAILURE;
-      if (findCoincidentEndPnt(ends, start, cutSurface, tols, &endIdx)) return ERR_FAILURE;
-      ends.remove(endIdx);
-      return ERR_SUCCESS;
+      m_ctx.m_isDoubtful = true;
+      if (m_options.getTryToFindCoincidentEndPntForStartPnt() &&
+          !findCoincidentEndPnt(ends, start, cutSurface, tols, &endIdx)) {
+        ends.remove(endIdx);
+        return ERR_SUCCESS;
+      }
+      if (traceBack(start, ends, &pnts, &endIdx, &isArc)) return ERR_FAILURE;
     }
     ends.remove(endIdx);
     Edge* const edge = newEdge();

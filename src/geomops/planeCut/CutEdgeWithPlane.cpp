@@ -42,7 +42,7 @@ class EdgeCutter {
     (void)m_edge.evalxyz(1, m_end.pnt, m_end.deriv, nullptr);
     for (EndOfEdge* end : {&m_start, &m_end}) end->height = m_ctx.height(end->pnt);
 
-    m_ctx.m_runsAlongEdge = m_ctx.m_runsAlongEdge || runsAlongPlane(m_edge, m_ctx);
+    m_ctx.m_isDoubtful = m_ctx.m_isDoubtful || runsAlongPlane(m_edge, m_ctx);
     keepOnlyCrossings();
     addCrossingsOfDips(m_edge, m_ctx, &m_params, &m_pnts);
     bool const startsBelow = isStartBelow();
@@ -179,7 +179,10 @@ class EdgeCutter {
       // A run on the plane doesn't tell where the edge goes after it.
       if (m_crossingAtStart > probe) return evalHeight(0.5 * (m_crossingAtStart + next)) < 0;
       double const rise = vecDot(m_start.deriv, m_ctx.m_normal);
-      return std::abs(rise) > MIN_START_RISE ? rise < 0 : evalHeight(probe) < 0;
+      if (std::abs(rise) <= MIN_START_RISE) return evalHeight(probe) < 0;
+      // An arc that rises this slowly can turn back before it comes to the plane.
+      bool const mayTurnBack = std::abs(rise) < TENTH_DEGREE * m_start.deriv.length();
+      return (mayTurnBack ? evalHeight(0.5 * next) : rise) < 0;
     }
     bool const isBelow = m_start.height < 0;
     if (m_start.height >= m_vertexTol || !facesDisagreeAboutStart()) return isBelow;

@@ -50,7 +50,7 @@ class BodyCutter {
     if (leavesGap()) return giveUp();
     if (m_options.getCreateOnlyCutFace()) {
       leaveCutFaceAlone();
-    } else if (m_ctx.m_runsAlongEdge && !settleContacts()) {
+    } else if (m_ctx.m_isDoubtful && !settleContacts()) {
       A_WARN(5, "Failure during cross-section");
       return giveUp();
     }
@@ -182,7 +182,10 @@ class BodyCutter {
                             /*changed=*/nullptr, &mergedEdges)) {
       return ERR_FAILURE;
     }
-    if (wasRemoved) m_cutFace = nullptr;
+    if (wasRemoved) {
+      m_cutFace = nullptr;
+      m_ctx.m_isDoubtful = true;  // it may have been more than a sliver
+    }
     return m_hasSlit && !m_result.getCurGeomGenerator() ? tagMergedEdges(mergedEdges) : ERR_SUCCESS;
   }
 

@@ -37,8 +37,12 @@ void FaceCorner::appendCutPoints(Arr<UVCutPoint>* points) const {
   m_face->getSurface()->evaluate(m_uvOut, pnt);
   if (m_ctx->m_plane->projectPntToSurf(pnt, uvOnPlane, /*dist=*/nullptr)) return;
   Arr<EdgePntVec> lines;
+  Arr<double[3]> dirs;
   // None leave the vertex where the surface only touches the plane.
-  if (findSurfIntDirs(m_face->getSurface(), m_uvOut, m_ctx->m_plane.get(), uvOnPlane, &lines)) return;
+  if (findSurfIntDirs(m_face->getSurface(), m_uvOut, m_ctx->m_plane.get(), uvOnPlane, &lines, &dirs) ||
+      returnsAtOnce(pnt, dirs)) {
+    return;
+  }
   // The surface object of the face itself, for its envelope.
   Surface const* const surface = m_face->getOwnSurface();
   UV centre;
@@ -47,9 +51,31 @@ void FaceCorner::appendCutPoints(Arr<UVCutPoint>* points) const {
   for (EdgePntVec const& line : lines) {
     UV uv;
     surface->adjustUVForPeriodicities(line.m_pnt[0], uv);
-    if (isInFace(uv - centre, m_uvIn - centre, m_uvOut - centre))
-      points->append({UV(line.m_pnt[side]), UV(line.m_dir[side]), findSegEnd(line)});
+    if (!isInFace(uv - centre, m_uvIn - centre, m_uvOut - centre)) continue;
+    bool isTouched = false;
+    int const segEnd = findSegEnd(line, &isTouched);
+    points->append({UV(line.m_pnt[side]), UV(line.m_dir[side]), segEnd});
+    // Two lines have become one where the plane touches a cone.
+    if (isTouched && lines.size() == 1) points->append({UV(line.m_pnt[side]), UV(line.m_dir[side]), 1 - segEnd});
   }
+}
+
+// Whether the plane is so near to tangent at a smooth pole that the section goes round within the vertex tolerance.
+bool FaceCorner::returnsAtOnce(XYZ const& pole, Arr<double[3]> const& dirs) const {
+  if (dirs.size() != 2 || vecsAreParallel(dirs[0], dirs[1]) != -1) return false;  // the apex of a cone
+  XYZ normal, across;
+  m_face->evaluate(m_uvOut, /*pnt=*/nullptr, /*d1=*/nullptr, /*d2=*/nullptr, normal);
+  vecCross(normal, dirs[0], across);
+  double heights[2];
+  for (int const i : {0, 1}) {
+    XYZ const beside = pole + across * (m_ctx->m_newGeom->getVertexTol() * (i == 0 ? 1 : -1));
+    XYZ onSurface;
+    UV uv;
+    if (m_face->getSurface()->projectPntToSurf(beside, uv)) return false;
+    m_face->getSurface()->evaluate(uv, onSurface);
+    heights[i] = vecDot(onSurface - pole, m_ctx->m_normal);
+  }
+  return heights[0] * heights[1] > 0;
 }
 
 bool FaceCorner::isInFace(UV const& line, UV const& in, UV const& out) const {
@@ -88,7 +114,7 @@ bool FaceCorner::liesInsideOf(CornerEdge const& bound) const {
 }
 
 // The section starts here with the lines that leave along N x n.
-int FaceCorner::findSegEnd(EdgePntVec const& line) const {
+int FaceCorner::findSegEnd(EdgePntVec const& line, bool* isTouched) const {
   XYZ dir, sectionDir, normal;
   UV const uvDir(line.m_dir[0]);
   (void)m_ctx->m_plane->evaluateVec(line.m_pnt[1], line.m_dir[1], dir);
@@ -96,6 +122,7 @@ int FaceCorner::findSegEnd(EdgePntVec const& line) const {
   double const step = 1e-3 / std::max(vecLength2d(uvDir), DOUBLE_EPS);
   m_face->evaluate(UV(line.m_pnt[0]) + uvDir * step, /*pnt=*/nullptr, /*d1=*/nullptr, /*d2=*/nullptr, normal);
   vecCross(m_ctx->m_normal, normal, sectionDir);
+  *isTouched = sectionDir.length() < TENTH_DEGREE;
   return vecDot(dir, sectionDir) > 0 ? 0 : 1;
 }
 

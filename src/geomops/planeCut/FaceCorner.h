@@ -37,7 +37,8 @@ class FaceCorner {
   // from the middle of the face.
   bool isInFace(UV const& line, UV const& in, UV const& out) const;
   bool liesInsideOf(CornerEdge const& bound) const;
-  int findSegEnd(EdgePntVec const& line) const;
+  int findSegEnd(EdgePntVec const& line, bool* isTouched) const;
+  bool returnsAtOnce(XYZ const& pole, Arr<double[3]> const& dirs) const;
   int findCutPoint(CornerEdge const& edge, Arr<CutPoint> const& cutPoints) const;
 
   Face const* m_face;

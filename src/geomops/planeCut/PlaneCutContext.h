@@ -45,7 +45,7 @@ struct PlaneCutContext {
   int m_extraKey;
   bool m_newFaceHistories;
   crs::Set<Edge const*, InTagOrder> m_edgesInCutPlane;  // old edges
-  bool m_runsAlongEdge = false;                         // leaves some edge so slowly that sections may touch it
+  bool m_isDoubtful = false;                            // sections may touch edges, or one couldn't be followed
   crs::Map<int, int> m_sharedSurfIdxMap;                // old to new
   crs::Map<int, int> m_numEdgesOfTag;
   crs::Map<int, FaceHist> m_keysOfFaceTags;  // of the generator, filled when first needed

@@ -42,10 +42,11 @@ double findLargestCurvature(Arr<double[3]> const& pnts, double vertexTol) {
   return largest;
 }
 
-// Thins out points that are closer than the shape needs. Where sharp bends had the closest points, even spacing needs more
-// of them to stay as near to the curve.
+// Thins out points that are closer than the shape needs. Where bends had the closest points, even spacing needs more of
+// them to stay as near to the curve. No number of them follows a bend that is next to a corner: it only slows down whoever
+// walks along them, and the trace's own number has to do.
 Err chooseNumIntervals(TracePolyline const& polyline, int* numIntervals) {
-  constexpr int FEWEST = 8, MOST = 10000;
+  constexpr int FEWEST = 8, MOST_FOR_BENDS = 500;
   constexpr double MARGIN = 1.25;
   TessEpsCntrl const tols;
   double const length = polyline.lengthsUpTo.back(), tol = tols.getTessTol();
@@ -58,8 +59,9 @@ Err chooseNumIntervals(TracePolyline const& polyline, int* numIntervals) {
   }
   // Chords of this length are off the bend by half the tolerance; the trace may use up the rest.
   double const curvature = findLargestCurvature(polyline.pnts, tols.getVertexEps());
-  double const needed = std::min<double>(MOST, length * std::sqrt(curvature / (4 * tol)));
-  *numIntervals = std::max(*numIntervals, static_cast<int>(std::ceil(needed)));
+  double const needed = std::ceil(length * std::sqrt(curvature / (4 * tol)));
+  if (needed > *numIntervals && needed <= std::max(MOST_FOR_BENDS, 2 * *numIntervals))
+    *numIntervals = static_cast<int>(needed);
   return ERR_SUCCESS;
 }
 

@@ -133,11 +133,13 @@ TEST(CutWithPlane, TwoHalvesMakeTheWhole) {
 }
 
 TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
-  Owner<Geometry> const box = makeBox(), cylinder = makeCylinder(1, 2), torus = makeTorus(), sphere = makeSphere();
+  Owner<Geometry> const box = makeBox(), cylinder = makeCylinder(1, 2), torus = makeTorus(), sphere = makeSphere(),
+                        cone = makeCone();
   Owner<Geometry> const tube = makeRevolvedSolid(makeProfile({{2, 0}, {3, 0}, {3, 1}, {2, 1}}), 0, TWO_PI);
   Owner<Geometry> const frustum = makeRevolvedSolid(makeProfile({{0, 0}, {3, 0}, {2, 1}, {0, 1}}), 0, TWO_PI);
   double const betweenPnts = 0.5 * PI / 18;
   XYZ const radial(std::cos(betweenPnts), std::sin(betweenPnts), 0);
+  XYZ const twoCircles(-0.5 * std::cos(1.1), -0.5 * std::sin(1.1), std::sqrt(0.75));
   struct Case {
     char const* name;
     Geometry const* body;
@@ -162,6 +164,10 @@ TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
        4.18879,
        1.23773},
       {"past a diameter of the base, at its seams", frustum.get(), {0, -5, 12}, {0, 0, 4.5e-5}, 19 * PI / 3, 14.891162},
+      {"along a ruling, just below the apex", cone.get(), {0, 1, 1}, {0, 0.499999, 0.5}, PI / 3, 0},
+      {"just beyond the end of a rim", cone.get(), {1, 3.5e-5, 0}, {-1.000045, 0, 0}, PI / 3, PI / 3},
+      {"at a pole, leaning by a hair", sphere.get(), {-7e-7, -8e-7, 1}, {0, 0, -0.9999995}, 4.18879, 4.18879},
+      {"between two circles that nearly meet", torus.get(), twoCircles, twoCircles * 3e-5, TWO_PI * TWO_PI, 19.7387},
       {"through a rim between its points", cylinder.get(), radial + XYZ(0, 0, 1), 0.999 * radial, TWO_PI, 1.001 * PI},
   };
   for (Case const& c : cases) {
