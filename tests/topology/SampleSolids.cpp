@@ -180,6 +180,7 @@ Owner<Geometry> makeCylinder(double radius, double height) {
   Edge *below[2], *above[2], *upright[2];
   for (int half : {0, 1}) {
     std::vector<XYZ> lower, upper;
+    // Coarser than the arcs that the module makes: what only touches them may go unseen.
     for (int i = 0; i <= 18; ++i) {
       lower.push_back(onShell((half + i / 18.0) * PI, 0));
       upper.push_back(onShell((half + i / 18.0) * PI, height));

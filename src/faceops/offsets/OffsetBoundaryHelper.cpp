@@ -39,7 +39,7 @@ Err OffsetBoundaryHelper::createOffsetCurveLoop(EdgeLoop const* loop, OffsetBoun
   if (getOffsetCurves(loop, curves, &origins)) return ERR_FAILURE;
   bool const canRepair = curves->numCurves() > 1 && curves->numCurves() == countEdges(loop) && getFace()->isPlanar();
   if (trimOffsetCurveLoop(curves.get(), origins)) return ERR_FAILURE;
-  if (canRepair && !isOffsetLoopSound(*loop, *curves)) {
+  if (canRepair) {
     Owner<CurveLoop> untrimmed;
     OffsetCurveOrigins untrimmedOrigins;
     if (getOffsetCurves(loop, untrimmed, &untrimmedOrigins) ||

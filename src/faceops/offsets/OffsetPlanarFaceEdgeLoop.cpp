@@ -95,8 +95,12 @@ Err PlanarLoopOffsetter::run(bool ignoreTags, OwnerArr<CurveLoop>& result) {
   if (offsetEdges()) return ERR_FAILURE;
   if (!m_edgeCurves.first()) return ERR_SUCCESS;
   if (trim(result)) return ERR_FAILURE;
+  // With different distances a loop may be closer to edges that others have overtaken.
   auto const [least, most] = std::minmax_element(m_distances.begin(), m_distances.end());
-  if (*least < 0 && *most - *least <= m_tols.getVertexEps()) removeLoopsBesideEdges(m_edgeCurves, m_distances, &result);
+  if (*least < 0 && *most - *least <= m_tols.getVertexEps()) {
+    for (int i = result.size() - 1; i >= 0; --i)
+      if (isLoopBesideEdges(*result[i], m_edgeCurves, m_distances)) result.remove(i);
+  }
   if (result.empty()) {
     if (isEnlarged()) A_WARN(8, "Very strange - by being enlarged a loop was offset into nothing");
     return ERR_SUCCESS;

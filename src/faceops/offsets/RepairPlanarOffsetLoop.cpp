@@ -11,14 +11,6 @@
 #include "surfaces/analytic/Plane.h"
 #include "topology/faces/Face.h"
 
-bool isOffsetLoopSound(EdgeLoop const& loop, CurveLoop const& offsetLoop) {
-  if (offsetLoop.numCurves() == 0 || offsetLoop.isOpen() || offsetLoop.checkNotNbrsIntersect(/*allPairs=*/true))
-    return false;
-  XYZ normal;
-  loop.getFace()->evaluate(UV(), /*pnt=*/nullptr, /*d1=*/nullptr, /*d2=*/nullptr, normal);
-  return offsetLoop.isCCW(normal, TessEpsCntrl()) == loop.isCCW();
-}
-
 namespace {
 
 constexpr int SIDE_KEY = 0, GAP_KEY = 1;
@@ -28,6 +20,9 @@ class PlanarOffsetLoopRepairer {
   explicit PlanarOffsetLoopRepairer(EdgeLoop const& loop) : m_loop(loop), m_face(*loop.getFace()) {}
 
   Err listSides(CurveLoop const& untrimmed, OffsetCurveOrigins const& origins);
+  // Where one side moves farther than others it may overtake them, and what it passes then isn't lost.
+  bool hasOneMove() const;
+  bool isBesideSides(CurveLoop const& offsetLoop) const { return isLoopBesideEdges(offsetLoop, m_edgeCurves, m_moves); }
   Err makeLoops(CurveLoop& untrimmed, OwnerArr<CurveLoop>* loops);
   OffsetCurveOrigins restoreTags(CurveLoop const& loop) const;
 
@@ -70,6 +65,11 @@ Err PlanarOffsetLoopRepairer::listSides(CurveLoop const& untrimmed, OffsetCurveO
   return ERR_SUCCESS;
 }
 
+bool PlanarOffsetLoopRepairer::hasOneMove() const {
+  auto const [least, most] = std::minmax_element(m_moves.begin(), m_moves.end());
+  return *most - *least <= m_tols.getVertexEps();
+}
+
 Err PlanarOffsetLoopRepairer::makeLoops(CurveLoop& untrimmed, OwnerArr<CurveLoop>* loops) {
   OffsetPlanarFaceEdgeLoopGapTagHelper gapTags(&m_generator, GAP_KEY, -1, -1);
   TrimCurvesOptions options(m_tols);
@@ -78,10 +78,14 @@ Err PlanarOffsetLoopRepairer::makeLoops(CurveLoop& untrimmed, OwnerArr<CurveLoop
   if (!plane || trimOffsetPlanarFaceCurveLoop(&untrimmed, options, &m_generator, *loops, /*pBoundingFace=*/nullptr,
                                               plane.get(), /*registerCurves=*/false))
     return ERR_FAILURE;
-  int const numLoops = loops->size();
-  removeLoopsBesideEdges(m_edgeCurves, m_moves, loops);
-  auto const [least, most] = std::minmax_element(m_moves.begin(), m_moves.end());
-  return loops->size()<numLoops&& * most - *least> m_tols.getVertexEps() ? ERR_FAILURE : ERR_SUCCESS;
+  for (int i = loops->size() - 1; i >= 0; --i) {
+    if (!isBesideSides(*(*loops)[i])) continue;
+    XYZ centroid;
+    if (!hasOneMove() || (*loops)[i]->getCentroid(centroid) || !isBesideEdge(centroid, m_edgeCurves, m_moves))
+      return ERR_FAILURE;
+    loops->remove(i);  // it runs around nothing
+  }
+  return ERR_SUCCESS;
 }
 
 PlanarOffsetLoopRepairer::Side const* PlanarOffsetLoopRepairer::findSide(int tag) const {
@@ -114,11 +118,24 @@ static bool isMadeOf(CurveLoop const& loop, OwnerArr<CurveLoop> const& pieces) {
   return std::abs(rest) < TessEpsCntrl().getShortCurveTol();
 }
 
+// Whether it is closed, runs as the loop of the face does and doesn't meet itself.
+static bool isSimple(CurveLoop const& offsetLoop, EdgeLoop const& loop) {
+  if (offsetLoop.numCurves() == 0 || offsetLoop.isOpen() || offsetLoop.checkNotNbrsIntersect(/*allPairs=*/true))
+    return false;
+  XYZ normal;
+  loop.getFace()->evaluate(UV(), /*pnt=*/nullptr, /*d1=*/nullptr, /*d2=*/nullptr, normal);
+  return offsetLoop.isCCW(normal, TessEpsCntrl()) == loop.isCCW();
+}
+
 Err repairPlanarOffsetLoop(EdgeLoop const& loop, CurveLoop& untrimmed, OffsetCurveOrigins const& untrimmedOrigins,
                            Owner<CurveLoop>& offsetLoop, OffsetCurveOrigins& origins) {
+  bool const isLoopSimple = isSimple(*offsetLoop, loop);
+  if (isLoopSimple && offsetLoop->numCurves() == untrimmed.numCurves()) return ERR_SUCCESS;
   PlanarOffsetLoopRepairer repairer(loop);
+  if (repairer.listSides(untrimmed, untrimmedOrigins)) return ERR_FAILURE;
+  if (isLoopSimple && !(repairer.hasOneMove() && repairer.isBesideSides(*offsetLoop))) return ERR_SUCCESS;
   OwnerArr<CurveLoop> loops;
-  if (repairer.listSides(untrimmed, untrimmedOrigins) || repairer.makeLoops(untrimmed, &loops)) return ERR_FAILURE;
+  if (repairer.makeLoops(untrimmed, &loops)) return ERR_FAILURE;
   if (loops.size() > 1) return isMadeOf(*offsetLoop, loops) ? ERR_SUCCESS : ERR_FAILURE;
   offsetLoop.reset(loops.empty() ? new CurveLoop(/*open=*/false) : loops.release(0));
   OffsetCurveOrigins newOrigins = repairer.restoreTags(*offsetLoop);

@@ -75,33 +75,34 @@ Err trimOffsetPlanarFaceCurveLoop(CurveLoop* loop, TrimCurvesOptions const& opti
   return helper.isValid() && !helper.createCurveLoopsFromRegions(result) ? ERR_SUCCESS : ERR_FAILURE;
 }
 
-static bool isBesideEdge(XYZ const& pnt, CurveLoop const& edgeCurves, Arr<double> const& distances) {
+bool isBesideEdge(XYZ const& pnt, CurveLoop const& edgeCurves, Arr<double> const& distances) {
   double const tol = TessEpsCntrl().getVertexEps();
+  double previous = std::abs(distances.back());
   for (int i = 0; i < distances.size(); ++i) {
     GCurve const& edge = *edgeCurves.getCurves()[i];
-    double const distance = std::abs(distances[i]) - tol;
+    double const distance = std::abs(distances[i]);
     XYZ start;
     edge.evaluate(/*normalized=*/true, 0, start);
-    if (vecDist(start, pnt) < distance) return true;
+    if (vecDist(start, pnt) < std::min(distance, previous) - tol) return true;
+    previous = distance;
     double dist;
     bool isInside = false;
     if (!edge.projectPoint(pnt, /*foot=*/nullptr, /*t=*/nullptr, /*normalized=*/false, &dist, &isInside) && isInside &&
-        dist < distance)
+        dist < distance - tol)
       return true;
   }
   return false;
 }
 
-void removeLoopsBesideEdges(CurveLoop const& edgeCurves, Arr<double> const& distances, OwnerArr<CurveLoop>* loops) {
-  for (int i = loops->size() - 1; i >= 0; --i) {
-    for (Owner<GCurve> const& curve : (*loops)[i]->getCurves()) {
-      XYZ middle;
-      curve->evaluate(/*normalized=*/true, 0.5, middle);
-      if (!isBesideEdge(middle, edgeCurves, distances)) continue;
-      loops->remove(i);
-      break;
+bool isLoopBesideEdges(CurveLoop const& loop, CurveLoop const& edgeCurves, Arr<double> const& distances) {
+  for (Owner<GCurve> const& curve : loop.getCurves()) {
+    for (double const t : {0.5, 0.25, 0.75}) {
+      XYZ pnt;
+      curve->evaluate(/*normalized=*/true, t, pnt);
+      if (isBesideEdge(pnt, edgeCurves, distances)) return true;
     }
   }
+  return false;
 }
 
 Owner<Plane> getPlaneAlongLoop(Face const& face, bool isLoopCCW) {

@@ -21,9 +21,10 @@ Err trimOffsetPlanarFaceCurveLoop(CurveLoop* loop, TrimCurvesOptions const& opti
                                   OwnerArr<CurveLoop>& result, Face const* pBoundingFace, Plane const* pPlane,
                                   bool registerCurves);
 
-// Where edges have moved past the middle of their loop, the offset curves may close again around nothing. Such loops are
-// closer to an edge than this has moved, either way. With different distances that may be so elsewhere too.
-void removeLoopsBesideEdges(CurveLoop const& edgeCurves, Arr<double> const& distances, OwnerArr<CurveLoop>* loops);
+// Whether a point, or some curve of a loop, is closer to an edge than this has moved, either way. Where edges have moved past
+// the middle of their loop, the offset curves may close again around nothing, and that is how to tell.
+bool isBesideEdge(XYZ const& pnt, CurveLoop const& edgeCurves, Arr<double> const& distances);
+bool isLoopBesideEdges(CurveLoop const& loop, CurveLoop const& edgeCurves, Arr<double> const& distances);
 
 // The plane of a face, turned so that a loop of that face runs counter-clockwise in its parameters. Null without one.
 Owner<Plane> getPlaneAlongLoop(Face const& face, bool isLoopCCW);

@@ -106,7 +106,7 @@ TEST(SplitFaceByOffsettingSideFacesTest, ArmsGoToTheStrip) {
   }
 }
 
-TEST(SplitFaceByOffsettingSideFacesTest, SidesThatMoveDifferentlyPastOthers) {
+TEST(SplitFaceByOffsettingSideFacesTest, SidesPassOthers) {
   struct {
     std::vector<UV> outline;
     std::vector<double> distances;
@@ -117,6 +117,10 @@ TEST(SplitFaceByOffsettingSideFacesTest, SidesThatMoveDifferentlyPastOthers) {
        {0, 0, 0, 1.25, 1.25, 1.25, 0, 0, 0, 1.25},
        11,
        0.875},
+      {{{0.2, 1.9}, {-0.8, 4.1}, {-0.5, 1.2}, {-1.2, -3.1}, {2.2, -2}},
+       std::vector<double>(5, 0.57),
+       10.11,
+       2.87221935138},
   };
   for (auto const& test : cases) {
     SCOPED_TRACE(&test - cases);
