@@ -3,13 +3,12 @@
 #include "basalt/diagnostics/Reports.h"
 #include "history/GeomGenerator.h"
 #include "history/HistTypes.h"
+#include "pictor/nodes/CarriedFlags.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
 #include "topology/loops/EdgeLoopIter.h"
 
 static char const A_SOURCE[] = "FaceUtil";
-
-static constexpr uint32_t CARRIED_BIT_9 = 0x200;  // of the node's flag word; only handed on
 
 static void tagEdges(Face* face, GeomGenerator* generator, ElementId elementId) {
   crs::Map<int, int> timesMet;
@@ -31,7 +30,7 @@ Err addFaceToGeometry(Face* face, FaceHist const* hist, ElementId elementId, Geo
   if (!copy) return A_FAIL(ERR_FAILURE, 8, "face copy failed.");
 
   copy->setVisibleType(VT_VISIBLE);
-  copy->setFlag(GF_SHOWN | CARRIED_BIT_9 | GF_TWO_SIDED, true);
+  copy->setFlag(GF_SHOWN | GF_CARRIED_9 | GF_TWO_SIDED, true);
   copy->setGStyleId(elementId);
   (*geom)->acquireFace(copy);
   tagEdges(copy, (*geom)->getCurGeomGenerator(), elementId);

@@ -4,14 +4,13 @@
 #include "geomops/shells/EdgeOnFace.h"
 #include "history/FaceHist.h"
 #include "history/HistTypes.h"
+#include "pictor/nodes/CarriedFlags.h"
 #include "surfaces/Surface.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
 #include "topology/loops/EdgeLoopIter.h"
 
 static char const A_SOURCE[] = "GeometryUtil";
-
-static constexpr uint32_t CARRIED_BIT_10 = 0x400;  // of the node's flag word; only handed on
 
 // The copy takes the place of the edge in the neighbour's loop.
 static Edge* copyEdgeToFace(Geometry* geom, Edge* edge, int side, Face* newFace) {
@@ -59,7 +58,7 @@ Err replaceFaceByCopy(Geometry* pGeom, Face* pFace, FaceHist const* pFaceHist, F
   FaceHist const copiedFace(CopiedFace, pFace->getTag(), -1);
   FaceHist const* const hist = pFaceHist ? pFaceHist : hasGenerator ? &copiedFace : nullptr;
   auto* const newFace = new Face(hist, newSurface.release(), pGeom, pFace->isNormalFlipped());
-  newFace->setFlag(CARRIED_BIT_10, pFace->isFlagSet(CARRIED_BIT_10));
+  newFace->setFlag(GF_CARRIED_10, pFace->isFlagSet(GF_CARRIED_10));
   for (Arr<EdgeOnFace> const& chain : loops) {
     auto* const loop = new EdgeLoop(newFace, /*isOpen=*/false);
     newFace->appendLoop(loop);

@@ -29,7 +29,7 @@ void addTextBoxFaces(Geometry* geom, XYZ const (&corners)[4], XYZ const& offset)
     FaceHist const hist(TEXT_BOX_FACE, k, -1);
     Face* const face = geom->addExtrudedFace(&line, walls[k].direction, &hist, k, /*twoSided=*/true);
     if (!face) continue;
-    face->setFlag(CARRIED_BIT_9, true);
+    face->setFlag(GF_CARRIED_9, true);
     face->setVisibleType(VT_1);
     face->setEdgesVisibleType(VT_5);
     clearCarriedBitOfEdges(*face);

@@ -25,7 +25,7 @@ Owner<CurveLoop> makeCurveLoop(Arr<XYZ> const& pnts, int* tag) {
   for (int i = 0; i + 1 < pnts.size(); ++i) {
     Owner<GLine> line(new GLine(/*bounded=*/true, pnts[i], pnts[i + 1], -1));
     line->setTag((*tag)++);
-    line->setFlag(CARRIED_BIT_9, false);
+    line->setFlag(GF_CARRIED_9, false);
     loop->append(line.release());
   }
   return loop;
@@ -123,7 +123,7 @@ Err create3DText(TextOutline const& text, double depth, Geometry* geom, Geometry
       return ERR_FAILURE;
   }
   for (GFaceIter it(geom); !it.isDone(); it.increment()) {
-    it.current()->setFlag(CARRIED_BIT_9, false);
+    it.current()->setFlag(GF_CARRIED_9, false);
     clearCarriedBitOfEdges(*it.current());
   }
   addTextBoxFaces(textBoxGeom, extents, direction * depth);

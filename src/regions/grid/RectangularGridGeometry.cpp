@@ -2,14 +2,13 @@
 #include "basalt/Vectors.h"
 #include "history/FaceHist.h"
 #include "history/HistTypes.h"
+#include "pictor/nodes/CarriedFlags.h"
 #include "regions/grid/RectangularGrid.h"
 #include "surfaces/analytic/Plane.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
 
 namespace {
-
-constexpr uint32_t GRID_EDGE_FLAGS = 0x600;
 
 // Regions that share a segment share its edge.
 class GridFaceBuilder {
@@ -49,7 +48,7 @@ class GridFaceBuilder {
     if (m_grid.getEndPoints(segmentId, regionId, start, end)) return ERR_FAILURE;
     EdgeHist const hist(RectangularGridEdge, segmentId, -1, -1);
     *edge = new Edge(&m_geom, &hist, &face, nullptr, /*flip=*/false, /*is3DArc=*/false);
-    (*edge)->setFlag(GRID_EDGE_FLAGS, true);
+    (*edge)->setFlag(GF_CARRIED_9 | GF_CARRIED_10, true);
     return (*edge)->add2EdgePnts(0, start, end, /*updateEnvelopes=*/false);
   }
 

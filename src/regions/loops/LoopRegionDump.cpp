@@ -2,6 +2,7 @@
 #include "basalt/Debug.h"
 #include "basalt/diagnostics/Reports.h"
 #include "curves/loops/CurveLoopMeasures.h"
+#include "pictor/nodes/CarriedFlags.h"
 #include "pictor/nodes/GGroup.h"
 #include "regions/loops/LoopRegion.h"
 #include "topology/DebugDraw.h"
@@ -53,7 +54,7 @@ static void attachCopy(GCurve const& curve, ElementId styleId, GGroup& group) {
   if (!copy) return;
   copy->setTag(curve.getTag());
   if (styleId != -1) copy->setGStyleId(styleId);
-  copy->setFlag(GF_SHOWN | 0x400, true);
+  copy->setFlag(GF_SHOWN | GF_CARRIED_10, true);
   group.attachSubNode(copy.release());
 }
 

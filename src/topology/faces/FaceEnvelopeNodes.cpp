@@ -7,6 +7,7 @@
 #include "intersection/surfaceCurve/IntersectSurfWithCurve.h"
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GLine.h"
+#include "pictor/nodes/CarriedFlags.h"
 #include "pictor/nodes/GFilter.h"
 #include "pictor/nodes/GGroup.h"
 #include "pictor/nodes/TransparencyFlags.h"
@@ -22,9 +23,8 @@ static char const A_SOURCE[] = "Face";
 
 namespace {
 
-// Bits that are only handed on, of the nodes' flag word and of the faces' own.
-constexpr uint32_t CARRIED_BITS = 0x600, CARRIED_BIT_9 = 0x200, CARRIED_BIT_27 = 0x8000000;
-constexpr uint32_t CARRIED_FACE_BITS = 0x30;
+constexpr uint32_t CARRIED_BITS = GF_CARRIED_9 | GF_CARRIED_10;
+constexpr uint32_t CARRIED_FACE_BITS = 0x30;  // of the faces' own flag word, likewise only handed on
 constexpr int PATCH_RENDER_STYLE = -4000030;
 
 // What the caller asks for in place of the face's own display settings.
@@ -110,7 +110,7 @@ class PatchPainter {
     node->setTag(m_face->getTag());
     copyFlags(*m_face, node.get(), GF_VISIBLE_TYPE | GF_SHOWN | CARRIED_BITS);
     node->setFlag(GF_CUT_MARK, true);
-    node->setFlag(CARRIED_BIT_27, m_face->isFlagSet(CARRIED_BIT_27 | CARRIED_BIT_9));
+    node->setFlag(GF_CARRIED_27, m_face->isFlagSet(GF_CARRIED_27 | GF_CARRIED_9));
     if (m_style) {
       node->setVisibleType(m_style->m_visibleType);
       node->setGStyleId(m_style->m_elementId);
