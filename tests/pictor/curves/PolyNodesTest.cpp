@@ -88,6 +88,17 @@ TEST(GCurve, dumpIsOneLineOfAllFields) {
     GLine(XYZ(1, 0, 0), XYZ(1, 0, 2.5), 7).dump(context);
   }
   EXPECT_STREQ(text.c_str(), "GLine tag 7 m_bound 1 m_params 0 2.5 m_origin 1 0 0 m_dir 0 0 1\n");
+
+  GPolyCurve chain;
+  chain.getCurvesFW().append(new GLine(XYZ(1, 0, 0), XYZ(1, 0, 2.5)));
+  chain.getCurvesFW().append(nullptr);
+  text = "";
+  {
+    ADumpContext context(&text);
+    chain.dump(context);
+  }
+  EXPECT_EQ(std::string(text.c_str()).find("GPolyCurve tag -1 m_curves [2] { "), 0u);
+  EXPECT_NE(std::string(text.c_str()).find("m_params 0 2.5 m_origin 1 0 0 m_dir 0 0 1 } null\n"), std::string::npos);
 }
 
 }

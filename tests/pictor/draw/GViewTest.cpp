@@ -82,4 +82,22 @@ TEST(GViewTest, LevelsOfDetailFollowTheScale) {
   }
 }
 
+// The way from the page back to the eye follows from the way there.
+TEST(GViewTest, AHostMaySetTheProjection) {
+  double const page[2] = {3, 4};
+  XYZ const right(0.6, 0.8, 0), up(0, 0, 1);
+  GView const made = GView::makeParallel(right, up, XYZ(1, 2, 3), 100, page);
+  GView set = GView::makeParallel(right, up, XYZ(1, 2, 3), 50, page);
+  set.setLocalToPage(made.getLocalToPage());
+  for (XYZ const& pnt : {XYZ(), XYZ(5, 6, 7)}) {
+    XYZ expected, found;
+    made.getProjToEyeTrf4().transformPoint(pnt, expected);
+    set.getProjToEyeTrf4().transformPoint(pnt, found);
+    EXPECT_TRUE(vecAlmostEqual(found, expected));
+    made.getPageToLocal().transformPoint(pnt, expected);
+    set.getPageToLocal().transformPoint(pnt, found);
+    EXPECT_TRUE(vecAlmostEqual(found, expected));
+  }
+}
+
 }

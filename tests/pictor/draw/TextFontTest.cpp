@@ -4,6 +4,7 @@
 
 #include <thread>
 
+#include "pictor/draw/GImage.h"
 #include "pictor/draw/GText.h"
 
 namespace {
@@ -111,6 +112,38 @@ TEST(TextShapingTest, GlyphsStandAgainstAPenThatMovesByCells) {
   };
   check();
   std::thread(check).join();
+}
+
+TEST(RichTextTest, ItsBoxHoldsAllRuns) {
+  XYZ const along(0, 1, 0), up(0, 0, 1);
+  GRichText text;
+  Outline box, boxOfRuns;
+  EXPECT_FALSE(text.getBoundingBoxDirectly(&box));
+  for (int const i : {0, 1}) {
+    Owner<GText> run(new GText(1 + i, 1, 0, along, up, 0, false, false, false, 0, 0));
+    run->setText("wide");
+    run->setCoord(XYZ(2, 3 * i, 0));
+    Outline ofRun;
+    ASSERT_TRUE(run->getBoundingBoxDirectly(&ofRun));
+    boxOfRuns.addPoint(ofRun.m_min);
+    boxOfRuns.addPoint(ofRun.m_max);
+    text.addRun(std::move(run));
+  }
+  ASSERT_TRUE(text.getBoundingBoxDirectly(&box));
+  EXPECT_TRUE(almostEqual(box.getMinimumPoint(), boxOfRuns.getMinimumPoint()));
+  EXPECT_TRUE(almostEqual(box.getMaximumPoint(), boxOfRuns.getMaximumPoint()));
+  XYZ centre;
+  text.getCenter(centre);
+  EXPECT_TRUE(almostEqual(centre, 0.5 * (box.getMinimumPoint() + box.getMaximumPoint())));
+}
+
+TEST(ImageTest, ItsBoxStandsAboutItsOrigin) {
+  Trf place;
+  place.setToTranslation(XYZ(10, 0, 0));
+  Outline box;
+  ASSERT_TRUE(GImage(place, XYZ(0, 1, 0), XYZ(0, 0, 1), 4, 2, /*hasData=*/true).getBoundingBoxDirectly(&box));
+  EXPECT_TRUE(almostEqual(box.getMinimumPoint(), {10, -2, -1}));
+  EXPECT_TRUE(almostEqual(box.getMaximumPoint(), {10, 2, 1}));
 }
 
 }

@@ -5,6 +5,7 @@
 
 #include "pictor/curves/analytic/GLine.h"
 #include "pictor/nodes/GFilling.h"
+#include "pictor/nodes/GFilter.h"
 #include "pictor/nodes/GFilterTestData.h"
 #include "pictor/nodes/GGroup.h"
 #include "pictor/nodes/GInstance.h"
@@ -232,4 +233,29 @@ TEST(NodeOwnership, TakesAHundredThousandLoopsWithoutRecursion) {
   ASSERT_EQ(loadObject(bytes, GFace::s_GetARunTimeClass(), &loaded), ERR_SUCCESS);
   Owner<GFace> read(static_cast<GFace*>(loaded));
   EXPECT_EQ(read->numLoops(), 100000);
+}
+
+TEST(GInstanceTest, CopiesStayWhereTheyAreWhenOneMoves) {
+  GPoint symbol;
+  RefPtr<InstInfoBase> const info(new SymbolInfo(&symbol, XYZ(1, 0, 0)));
+  GInstance moved(info), copy(info);
+  Trf turn;
+  ASSERT_EQ(turn.setToRotation(HALF_PI, XYZ(0, 0, 1)), ERR_SUCCESS);
+  moved.concatTrf(turn);
+  EXPECT_TRUE(vecAlmostEqual(moved.getTrf().t, XYZ(0, 1, 0)));
+  EXPECT_TRUE(vecAlmostEqual(copy.getTrf().t, XYZ(1, 0, 0)));
+  EXPECT_EQ(moved.getSymbolGRep(nullptr), &symbol);
+}
+
+TEST(GFilterTest, ConditionsTurnWithTheSpaceAroundThem) {
+  constexpr int PARALLEL = 8;
+  XYZ const x(1, 0, 0), z(0, 0, 1), origin;
+  GFilter filter;
+  filter.addDirectionCondition(4, PARALLEL, z);
+  Trf turn;
+  ASSERT_EQ(turn.setToRotation(HALF_PI, XYZ(0, 1, 0)), ERR_SUCCESS);
+  turn.scaleLeft(3);
+  filter.transformConditions(turn);
+  EXPECT_TRUE(filter.isGoodView({ViewTypePlain, 2, x, origin, nullptr, nullptr}));
+  EXPECT_FALSE(filter.isGoodView({ViewTypePlain, 2, z, origin, nullptr, nullptr}));
 }
