@@ -5,6 +5,7 @@
 #include <limits>
 #include <random>
 
+#include "basalt/Debug.h"
 #include "basalt/diagnostics/Reports.h"
 #include "builders/brep/BRepBuilderEdgeGeometry.h"
 #include "builders/brep/BRepBuilderInternals.h"
@@ -13,6 +14,7 @@
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "pictor/curves/splines/GHermiteSpline.h"
+#include "surfaces/SurfaceKinds.h"
 #include "surfaces/analytic/ConeSurf.h"
 #include "surfaces/analytic/CylSurf.h"
 #include "surfaces/analytic/Plane.h"
@@ -337,6 +339,50 @@ TEST(BRepBuilderTest, LoopsComeIntoOnePeriod) {
     ASSERT_EQ(b.finish(), BRepBuilderOutcome::Success);
     EXPECT_NEAR(getGeometry(b)->computeTotalArea(), 8.5, 1e-2);
   }
+}
+
+// Faces keep the module's surface for it, with the boundary in that surface's parameters.
+TEST(BRepBuilderTest, ImportedSurfacesCarryFaces) {
+  struct {
+    Owner<TempImportNurbsSurf> surface;
+    UV low, high;
+    SurfaceType type;
+  } const cases[] = {
+      {makeWavyNurbsSurf(), {0.1, 0.1}, {0.9, 0.8}, SURF_TYPE_HERMITESURF},
+      {makeRevolvedNurbsSurf(getNurbsLine({2, 0, 0}, {2, 0, 3}), 4), {0.5, 0.25}, {2.5, 0.75}, SURF_TYPE_CYLSURF},
+  };
+  for (auto const& test : cases)
+    for (bool const keepsOriginal : {false, true}) {
+      SCOPED_TRACE(testing::Message() << &test - cases << keepsOriginal);
+      DebugModes::DebugMode const& mode = *DebugModes::find("BRBMapFacesToNurbsSurfaces");
+      mode.set(keepsOriginal);
+      Owner<NurbsSurfaceData> const data = test.surface->obtainNurbsSurfaceData();
+      Envelope const envelope(test.low, test.high);
+      BRepBuilder b(BRepType::OpenShell);
+      Id const faceId =
+          b.addFace(*BRepBuilderSurfaceGeometry::createNURBSSurface(
+                        data->getDegreeU(), data->getDegreeV(), data->getKnotsU(), data->getKnotsV(),
+                        data->getControlPoints(), data->getWeights(), data->getReverseOrientation(), &envelope),
+                    /*bFaceIsReversed=*/false);
+      mode.set(false);
+      addPolygon(b, faceId, *test.surface, makeRectangle(test.low, test.high));
+      b.finishFace(faceId);
+      ASSERT_EQ(b.finish(), BRepBuilderOutcome::Success);
+      Owner<Geometry> const result = getGeometry(b);
+      Face const* const face = getFace(*result, 0);
+      EXPECT_EQ(face->getSurface()->surfaceType(), test.type);
+      double area = 0;
+      constexpr int STEPS = 40;
+      for (int i = 0; i < STEPS * STEPS; ++i) {
+        UV const part((i / STEPS + 0.5) / STEPS, (i % STEPS + 0.5) / STEPS), size = test.high - test.low;
+        double derivs[2][3];
+        test.surface->evaluate(UV(test.low.u + part.u * size.u, test.low.v + part.v * size.v), nullptr, derivs);
+        XYZ normal;
+        vecCross(derivs[0], derivs[1], normal);
+        area += normal.length() * size.u * size.v / (STEPS * STEPS);
+      }
+      EXPECT_NEAR(result->computeTotalArea(), area, 3e-3 * area);
+    }
 }
 
 // Half a disc and what lies around its arc, on parallel planes. The other half of the disc is sound.
