@@ -1,6 +1,10 @@
 // The border, the sections, the flat parts and the clean-up of triangle meshes.
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <array>
+#include <random>
+
 #include <cmath>
 #include <vector>
 
@@ -157,6 +161,39 @@ TEST(PlanarAreasTest, ACubeHasSixWithOrWithoutEdgeFlags) {
       for (auto const& pnt : areas.loops[i][0])
         EXPECT_NEAR(vecDot(areas.normals[i], pnt), vecDot(areas.normals[i], areas.loops[i][0][0]), 1e-9);
     }
+  }
+}
+
+// Squares of a grid, some left out, as triangles in any order. Areas merge in that order, with holes and at corners.
+TEST(PlanarAreasTest, FlatPiecesComeTogetherInAnyOrder) {
+  constexpr int SIZE = 6;
+  std::mt19937 random(3);
+  for (int round = 0; round < 200; ++round) {
+    SCOPED_TRACE(round);
+    FacetedTopology mesh;
+    for (int i = 0; i < (SIZE + 1) * (SIZE + 1); ++i) mesh.addPoint(XYZ(i % (SIZE + 1), i / (SIZE + 1), 0));
+    std::vector<std::array<int, 3>> facets;
+    for (int i = 0; i < SIZE * SIZE; ++i) {
+      if (random() % 4 == 0) continue;
+      int const a = i / SIZE * (SIZE + 1) + i % SIZE, b = a + 1, c = b + SIZE + 1, d = c - 1;
+      facets.push_back({a, b, c});
+      facets.push_back({a, c, d});
+    }
+    std::shuffle(facets.begin(), facets.end(), random);
+    for (auto& facet : facets) {
+      std::rotate(facet.begin(), facet.begin() + random() % 3, facet.end());
+      mesh.addFacet(facet.data());
+    }
+    Areas const areas(mesh);
+    EXPECT_TRUE(areas.isComplete);
+    double sum = 0;
+    for (auto const& loops : areas.loops)
+      for (auto const& loop : loops)
+        for (int i = 0; i < loop.size(); ++i) {
+          double const *const p = loop[i], *const q = loop[(i + 1) % loop.size()];
+          sum += (p[0] * q[1] - p[1] * q[0]) / 2;
+        }
+    EXPECT_DOUBLE_EQ(sum, facets.size() / 2.0);
   }
 }
 

@@ -8,6 +8,7 @@
 #include "history/LocalGeomGenerator.h"
 #include "surfaces/analytic/Plane.h"
 #include "topology/SampleSolids.h"
+#include "topology/validation/GeomValidationOptions.h"
 
 namespace {
 
@@ -47,6 +48,18 @@ TEST_F(VolumeDivision, APlaneSplitsACube) {
   EXPECT_NEAR(otherFace->computeArea(false), 1, 1e-9);
   EXPECT_NE(cutFace->getTag(), -1);
   EXPECT_EQ(cutFace->getTag(), m_generator.getFaceId(FaceHist(CutPlaneFace, 1, 5)));
+}
+
+TEST_F(VolumeDivision, ThePartThatStaysMayBeLeftOpen) {
+  Face *cutFace, *otherFace;
+  ASSERT_EQ(MockVolDiv_splitGeometryWithPlaneInPlace(m_cube.get(), m_other, m_status, &cutFace, &otherFace,
+                                                     Plane(XYZ(1, 0, 0), XYZ(0.25, 0, 0)),
+                                                     CutWithPlaneOptions().setWantASolid(false)),
+            ERR_SUCCESS);
+  EXPECT_FALSE(cutFace);
+  EXPECT_TRUE(m_cube->validate(GVT_OPEN_SHELL));
+  EXPECT_EQ(m_cube->getNumActiveFaces(), 5);
+  expectSolid(*m_other, 0.25);
 }
 
 TEST_F(VolumeDivision, APlaneBesideTheCubeLeavesItWhole) {
