@@ -63,15 +63,25 @@ Err OffsetBoundaryBySideFaceHelper::removeCoincidentCurves(OffsetBoundaryResult 
   Arr<GCurve const*> cuts;
   OwnerArr<GCurve> ownedPieces;
   for (int i = result.first.size() - 1; i >= 0; --i) {
+    Arr<GCurve const*> shortCurves;
+    bool isNew = !result.first[i]->isOpen();
     for (Owner<GCurve> const& curve : result.first[i]->getCurves()) {
-      if (curve->isTooShort()) continue;
+      if (curve->isTooShort()) {
+        shortCurves.append(curve.get());
+        continue;
+      }
       Arr<GCurve*> pieces;
-      if (!removeOverlapsWithPreviousCurves(curve.get(), former, tol, &pieces)) cuts.append(curve.get());
+      if (removeOverlapsWithPreviousCurves(curve.get(), former, tol, &pieces)) {
+        isNew = false;
+      } else {
+        cuts.append(curve.get());
+      }
       for (GCurve* piece : pieces) {
         ownedPieces.append(piece);
         cuts.append(piece);
       }
     }
+    if (isNew) cuts.appendAll(shortCurves);  // without them the loop wouldn't close
   }
   ShortCurveRequest const request{/*m_allowShortCurves=*/true};
   Err const err = getCurveLoopsFromCurvesOLD(cuts, newCuts, /*tooShort=*/nullptr, &request);

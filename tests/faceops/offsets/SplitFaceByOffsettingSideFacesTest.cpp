@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <numeric>
 
 #include "basalt/Vectors.h"
@@ -129,6 +130,15 @@ TEST(SplitFaceByOffsettingSideFacesTest, SidesPassOthers) {
     body.expectAreas(test.area - test.inner, test.inner);
     expectSolid(*body.m_geom, test.area);
   }
+}
+
+// Of the slanted side 0.002 are left.
+TEST(SplitFaceByOffsettingSideFacesTest, SidesThatHaveAlmostVanished) {
+  double const slant = 0.5872, rest = slant - (2 - std::sqrt(2));
+  Splitter body(makeUprightBody({{0, 0}, {4, 0}, {4, 4 - slant}, {4 - slant, 4}, {0, 4}}), UPPER_FACE,
+                /*computeNow=*/false);
+  body.move({2, 3, 4, 5, 6}, 1);
+  body.expectAreas(12 - slant * slant / 2 + rest * rest / 2, 4 - rest * rest / 2);
 }
 
 // Two squares with a neck between them.
