@@ -80,12 +80,11 @@ Err RectangularGrid::rescaleGrid(double fromValue, double cut, double toValue, d
   if (above == UNSET_DOUBLE) above = getUpperRightCorner().v;
   if (below == -UNSET_DOUBLE) below = bottom;
 
-  bool const startsAbove = fromValue - m_tol > above;
   bool const hasLineBelow = below > bottom + m_tol;
-  bool const isClamped = !hasLineBelow && bottom > above + delta;
+  bool const isClamped = !hasLineBelow && bottom + 2 * m_tol > above + delta;
   if (isClamped) delta = bottom - above;
   double const newPosition = above + delta;
-  if ((!allowClamp || (startsAbove && hasLineBelow)) && below + 2 * m_tol > newPosition) return ERR_FAILURE;
+  if ((!allowClamp || hasLineBelow) && below + 2 * m_tol > newPosition) return ERR_FAILURE;
   moveLinesFrom(cut, delta);
   if (isClamped && regen()) return A_FAIL(ERR_FAILURE, 8, "Failed to regenerate regctanular grid after rescaling");
   if (pNewPosition) *pNewPosition = newPosition;

@@ -54,3 +54,14 @@ TEST_F(GridLayersTest, widthsHeightsAndPlaceChange) {
   EXPECT_TRUE(isDeleted);
   EXPECT_EQ(1, m_grid.numRegions());
 }
+
+TEST(GridHeightTest, linesDoNotPassEachOther) {
+  RectangularGrid grid(0, 1, 0, 3);
+  ASSERT_EQ(ERR_SUCCESS, grid.splitRegion(0.5, 1, RectangularGridSegmentOrientation::Horizontal, nullptr, nullptr));
+  Owner<RectangularGrid> lower;
+  EXPECT_EQ(ERR_FAILURE, grid.getRescaledGrid(3, 0.5, /*cut=*/3, &lower));
+  // The line comes down to the bottom: the region below it goes.
+  ASSERT_EQ(ERR_SUCCESS, grid.getRescaledGrid(3, 2, /*cut=*/1, &lower));
+  EXPECT_TRUE(lower->isValid());
+  EXPECT_EQ(1, lower->numRegions());
+}
