@@ -100,12 +100,16 @@ Err RegionMaker::findWhetherCovered(LoopSegment& seg, RegionList& bounded, int& 
   EndRegions const ends = findEndRegions(seg);
   bounded = ends.overlapped;
   other = ends.other;
-  isCovered = ends.isCovered;
-  if (isCovered) return ERR_SUCCESS;
-
   XYZ pnt;
   if (Err const err = seg.getTestPoint(&pnt, &isCovered, nullptr))
     return A_FAIL(err, 8, "Failed to find test point on LoopSegment");
+  // Where two corners of a loop touch, a segment may enter a region at both ends and run outside in between.
+  auto const isOutside = [&](int region) {
+    PntWithinState state;
+    return !m_regions[region]->classifyPoint(*this, pnt, &state) && state == PNT_OUTSIDE;
+  };
+  if (ends.isCovered && !isCovered)
+    isCovered = ends.entered.empty() || !std::all_of(ends.entered.begin(), ends.entered.end(), isOutside);
   if (isCovered) return ERR_SUCCESS;
 
   auto const testAgainst = [&](int region, bool mayBeBounded) {

@@ -245,10 +245,10 @@ static PntWithinState findSideAfterEnd(RegionMaker const& maker, GCurve const& c
   return PNT_ON_BOUNDARY;
 }
 
-// A curve that passes the corner at a's end within the tolerance may part its two sides without crossing either: an arc that
-// is tangent to one of them, or a line through a gap.
+// A curve that passes the corner at a's end within the tolerance may part its two sides without crossing either there: an arc
+// that is tangent to one of them, or a line through a gap. Takes where the two curves cross on a.
 static bool isCornerParted(RegionMaker const& maker, LoopRegionRecIter const& a, LoopRegionRecIter const& b,
-                           bool isLevel, double* paramB) {
+                           Arr<double> const& paramsA, bool isLevel, double* paramB) {
   double const tol = maker.getTolerance();
   LoopRegionCIter ahead = a;
   do ahead.nextCurveInCurveLoopInf();
@@ -264,6 +264,7 @@ static bool isCornerParted(RegionMaker const& maker, LoopRegionRecIter const& a,
   Err const err = other.projectPoint(corner, foot, paramB, /*normalized=*/true, &dist, &isOnCurve);
   if ((err && err != ERR_SINGULAR) || !isOnCurve || !(dist < tol)) return false;
   PntWithinState const before = findSideAfterEnd(maker, side, 1, *b.m_rec, &left);
+  if (std::any_of(paramsA.begin(), paramsA.end(), [&](double t) { return 1 - t < left; })) return false;
   PntWithinState const after = findSideAfterEnd(maker, next, 0, *b.m_rec, &left);
   if (before == PNT_ON_BOUNDARY || after == PNT_ON_BOUNDARY || before == after) return false;
   CurveContacts contacts;
@@ -282,11 +283,11 @@ Err RegionMaker::intersectTwoCurves(LoopRegionRecIter const& a, LoopRegionRecIte
   bool const isLevel = vecsAreParallelExact(m_planeNorm, vecGetBasis(2));
   if (Err const err = findContacts(*curveA, *curveB, m_tolerance, isLevel, contacts)) return err;
   if (contacts.empty()) addTouchOfLines(a, b, m_tolerance, m_plane, isLevel, contacts);
-  if (contacts.empty()) {
+  if (contacts.overlapsA.empty()) {
     double t;
-    if (isCornerParted(*this, a, b, isLevel, &t))
+    if (isCornerParted(*this, a, b, contacts.paramsA, isLevel, &t))
       contacts.addPoint(1, t);
-    else if (isCornerParted(*this, b, a, isLevel, &t))
+    else if (isCornerParted(*this, b, a, contacts.paramsB, isLevel, &t))
       contacts.addPoint(t, 1);
   }
   if (contacts.empty()) return ERR_SUCCESS;
