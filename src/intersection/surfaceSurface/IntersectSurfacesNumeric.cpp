@@ -25,6 +25,7 @@ constexpr int MAX_STEPS = 10000;
 constexpr double LONGEST_STEP = 0.25;
 constexpr double LARGEST_TURN = 0.25;  // in radians, over one step
 constexpr double CLOSE = 0.1;          // in steps
+constexpr double LEAST_COSINE = 0.7;   // of the angle between the direction and the chord of a step
 constexpr double SIN_5_DEGREES = 0.08715574274765817;
 constexpr double DEGREES_10 = 0.1745, DEGREES_15 = 0.26179938779914913;
 
@@ -333,10 +334,10 @@ class Marcher {
     double const fromStart = vecDist(m_startPnt, m_tangency.P);
     if (fromStart <= m_vertexTol) return ERR_SUCCESS;
     if (dist + m_vertexTol > fromStart) {
-      constexpr double LEAST_COSINE = 0.5017453292519943;  // about 60 degrees
+      constexpr double LEAST_AHEAD = 0.5017453292519943;  // cosine of about 60 degrees
       double towards[3];
       vecSub(m_tangency.P, m_sides[0].P, towards);
-      if (!vecUnit(towards) && vecDot(towards, m_tangent) < LEAST_COSINE) return ERR_SUCCESS;
+      if (!vecUnit(towards) && vecDot(towards, m_tangent) < LEAST_AHEAD) return ERR_SUCCESS;
     }
     if (m_endIsBehind && gap > 0.1 * m_vertexTol) return ERR_SUCCESS;
     *stop = m_tangency.isEnd = true;
@@ -371,10 +372,21 @@ class Marcher {
         --attempt;
         continue;
       }
+      turnAlongChord(next[0].P);
       std::copy_n(next, 2, m_sides);
       return ERR_SUCCESS;
     }
     return A_FAIL(ERR_FAILURE, 5, "Too many iterations trying to refine intersection point.");
+  }
+
+  // After a step round a tight bend the old direction may point against the new one. The chord halves the turn.
+  void turnAlongChord(double const* P) {
+    constexpr double STRAIGHT = 0.9;
+    double chord[3];
+    vecSub(P, m_sides[0].P, chord);
+    if (vecUnit(chord)) return;
+    double const cosine = vecDot(chord, m_tangent);
+    if (cosine >= LEAST_COSINE && cosine < STRAIGHT) vecLinCom(2 * cosine, chord, -1, m_tangent, m_tangent);
   }
 
   // By a quarter turn or more, after which the other way round would be as likely.
@@ -420,7 +432,7 @@ class Marcher {
 
   // Whether a flat arc leads from here to a point with a given tangent: its chord halves the turn.
   bool isArcTo(double const* P, double const* tangent) const {
-    constexpr double LEAST_COSINE = 0.7, LEAST_AGREEMENT = 0.9;
+    constexpr double LEAST_AGREEMENT = 0.9;
     double chord[3], expected[3], length = 0;
     vecSub(P, m_sides[0].P, chord);
     if (vecUnit(chord, chord, &length)) return true;
