@@ -54,6 +54,11 @@ TEST(RefineEdgeSurfaceIntersectionTest, ThreeSurfacesMeetInOnePoint) {
       {"touched", {plane(Z, O)(), plane(Y, O)(), {O, XYZ(10, 0, 0)}}, sphere(XYZ(4, 1, 0), 1), 0.4001, true},
       {"touched at an angle", {cylinder(Z, O, 2)(), plane(tilt, O)(), sampleEllipse()}, plane(Y, touching), 0.7, true},
       {"arc of one face", {plane(Z, O)(), nullptr, halfCircle, true}, plane(X, X), 0.4, true},
+      {"touched line of one face",
+       {plane(Z, O)(), nullptr, {O, XYZ(8, 6, 0)}},
+       sphere(XYZ(3.4, 3.8, 0), 1),
+       0.4999,
+       true},
       {"touched arc of one face", {plane(Z, O)(), nullptr, halfCircle, true}, plane(Y, touching), 0.45, true},
   };
   for (Case const& test : cases) {

@@ -121,6 +121,68 @@ TEST(CurveOnSurfaceProjection, CurvesLeaveAnApexAlongTheirRuling) {
   EXPECT_EQ(projectCrvDerivToSurfAtCrvPnt(&cone, apex, &through, through.getEndParam(1) / 2, uv), ERR_FAILURE);
 }
 
+TEST(CurveOnSurfaceProjection, CurvesLeaveAPointOfARuledSurface) {
+  double const range[2] = {0, 3};
+  GArc const arc(XYZ(0, 0, 2), 1, XYZ(1, 0, 0), XYZ(0, 1, 0), range);
+  XYZ const vertex(0.5, 0, 0), none;
+  RuledSurf const surface(nullptr, vertex, &arc, none);
+  XYZ onArc;
+  arc.evaluate(false, 1.2, onArc);
+  GLine const ruling(vertex, onArc), away(vertex, vertex * 2 - onArc), beside(vertex, XYZ(0, 0, -1));
+  UV uv, deriv;
+  ASSERT_EQ(projectCrvDerivToSurfAtCrvPnt(&surface, UV(0.9, 0), &ruling, 0, uv, deriv), ERR_SUCCESS);
+  EXPECT_NEAR(uv.u, 0.4, 1e-9);
+  EXPECT_NEAR(deriv.v, 1 / vecDist(vertex, onArc), 1e-9);
+  for (GLine const* line : {&away, &beside})
+    EXPECT_EQ(projectCrvDerivToSurfAtCrvPnt(&surface, UV(0.9, 0), line, 0, uv, deriv), ERR_SINGULAR);
+}
+
+// The image moves across the direction as the curve does, at the apex too.
+TEST(CurveOnSurfaceProjection, ImagesReachAnApexAsTheirCurvesDo) {
+  ConeSurf const cone(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(), 0.5);
+  XYZ const ahead(std::cos(2.5), std::sin(2.5), 1), up(0, 0, 1);
+  TessEpsCntrl const tols;
+  for (GLine const& line : {GLine(XYZ(), ahead), GLine(ahead, XYZ())}) {
+    XYZ start, speed, dir;
+    UV uvDir;
+    line.evaluate(true, 0, start);
+    bool const leaves = start.isZero();
+    double const t = line.getEndParam(leaves ? 0 : 1);
+    line.evaluate(false, t, nullptr, speed);
+    ASSERT_EQ(findDirOfProjectedCurve(&cone, UV(), &line, t, up, &tols, /*normalizeDir=*/false, uvDir, dir),
+              ERR_SUCCESS);
+    EXPECT_NEAR(dir.x, speed.x, 1e-9);
+    EXPECT_NEAR(dir.y, speed.y, 1e-9);
+    EXPECT_EQ(dir.z > 0, leaves);
+  }
+}
+
+// Where the direction of projection touches the surface, both ways along it are open to the image.
+TEST(CurveOnSurfaceProjection, ImagesStayWithinTheEnvelopeWhereTheDirectionTouches) {
+  XYZ const dir(1, 0, 0);
+  TessEpsCntrl const tols;
+  struct {
+    char const* name;
+    double lowU, highU;
+    XYZ start;  // of a line that goes inwards
+    double expectedX;
+  } const cases[] = {{"free, on the surface", 0, PI, XYZ(0, 2, 0), 1},
+                     {"free, before the surface", 0, PI, XYZ(-1, 2, 0), -1},
+                     {"free, behind it", 0, PI, XYZ(1, 2, 0), -1},
+                     {"at the upper end", 0, HALF_PI, XYZ(0, 2, 0), 1},
+                     {"at the lower end", HALF_PI, PI, XYZ(0, 2, 0), -1}};
+  for (auto const& c : cases) {
+    CylSurf cylinder(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(), 2);
+    cylinder.setEnvelope(Envelope(UV(c.lowU, -1), UV(c.highU, 1)));
+    GLine const line(c.start, c.start - XYZ(0, 1, 0));
+    XYZ found;
+    ASSERT_EQ(findDirOfProjectedCurve(&cylinder, UV(HALF_PI, 0), &line, 0, dir, &tols, true, nullptr, found),
+              ERR_SUCCESS)
+        << c.name;
+    EXPECT_NEAR(found.x, c.expectedX, 1e-9) << c.name;
+  }
+}
+
 TEST(CurveOnSurfaceProjection, SamplesBecomeTheSimplestCurve) {
   XYZ const x(1, 0, 0), y(0, 1, 0), z(0, 0, 1), centre(3, 1, 0);
   CylSurf const cylinder(x, y, z, centre, 2);

@@ -4,9 +4,11 @@
 
 #include "basalt/Vectors.h"
 #include "pictor/curves/GCurve.h"
+#include "pictor/curves/analytic/GArc.h"
 #include "surfaces/analytic/ConeSurf.h"
 #include "surfaces/analytic/CylSurf.h"
 #include "surfaces/analytic/Plane.h"
+#include "surfaces/revolved/SurfRev.h"
 
 namespace {
 
@@ -37,6 +39,21 @@ TEST(IsoparametricCurvesTest, OffsetIsolinesKeepTheirDistance) {
   double const range[2] = {0, 1};
   EXPECT_FALSE(createOffsetIsolineCurve(nullptr, true, 0, range, 1, &err));
   EXPECT_EQ(err, ERR_BAD_ARGUMENTS);
+}
+
+TEST(IsoparametricCurvesTest, OffsetMeridiansReachThePoles) {
+  double const range[2] = {-HALF_PI, HALF_PI};
+  GArc const profile(XYZ(), 2, X, Z, range);
+  SurfRev const sphere(X, Y, Z, XYZ(), &profile);
+  Err err = ERR_FAILURE;
+  Owner<GCurve> const curve = createOffsetIsolineCurve(&sphere, /*firstParamVaries=*/false, 0.3, range, 0.5, &err);
+  ASSERT_TRUE(curve && !err);
+  for (double const v : {-HALF_PI, -1.5, 0.2, 1.5, HALF_PI}) {
+    XYZ pnt, deriv;
+    curve->evaluate(/*normalized=*/false, v, pnt, deriv);
+    EXPECT_NEAR(pnt.length(), 2.5, TessEpsCntrl().getVertexEps());
+    EXPECT_NEAR(deriv.length(), 2.5, 1e-2);
+  }
 }
 
 TEST(IsoparametricCurvesTest, NormalsTurnPastADirection) {

@@ -4,6 +4,8 @@
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "intersection/projection/CurveOnSurfaceProjection.h"
+#include "pictor/curves/analytic/GLine.h"
 #include "pictor/curves/splines/GHermiteSpline.h"
 #include "pictor/nodes/brep/EdgePnt.h"
 #include "surfaces/analytic/Plane.h"
@@ -122,6 +124,20 @@ TEST(HermiteSurfSingularitiesTest, SilhouettesLeaveTheTipAcrossItsSide) {
     UV uvDir;
     ASSERT_EQ(cone.surface->findSilhouetteDir(XYZ(1, 0, 0), cone.place(4, cone.tip), uvDir), ERR_SUCCESS);
     EXPECT_TRUE(uvDir == cone.place(0, 1));
+  });
+}
+
+TEST(HermiteSurfSingularitiesTest, CurvesLeaveTheTipAlongTheirRuling) {
+  forAllCones([](Cone const& cone) {
+    XYZ onRing;
+    cone.surface->evaluate(cone.place(3, cone.atEnd ? cone.tip - 1 : 1), onRing);
+    UV uv, deriv;
+    ASSERT_EQ(projectCrvDerivToSurfAtCrvPnt(cone.surface.get(), cone.place(1, cone.tip),
+                                            std::make_unique<GLine>(XYZ(), onRing).get(), 0, uv, deriv),
+              ERR_SUCCESS);
+    EXPECT_LT(vecDist2d(uv, cone.place(3, cone.tip)), 1e-6);
+    EXPECT_NEAR(deriv[1 - cone.across], 0, 1e-9);
+    EXPECT_EQ(deriv[cone.across] > 0, !cone.atEnd);
   });
 }
 
