@@ -3,9 +3,12 @@
 #include <gtest/gtest.h>
 
 #include "basalt/Vectors.h"
+#include "pictor/curves/Tolerances.h"
 #include "surfaces/analytic/ConeSurf.h"
 #include "surfaces/analytic/CylSurf.h"
 #include "surfaces/analytic/Plane.h"
+#include "topology/edges/Edge.h"
+#include "topology/faces/Face.h"
 
 namespace {
 
@@ -52,6 +55,32 @@ TEST(SurfaceQueries, EnvelopesHaveTheirToleranceInSpace) {
   CylSurf const large(X, Y, Z, O, 1000), small(X, Y, Z, O, 10);
   EXPECT_FALSE(pntIsInSurfEnvelope(besides, &large, box, 0.01));
   EXPECT_TRUE(pntIsInSurfEnvelope(besides, &small, box, 0.01));
+}
+
+// An arc of radius 2 that touches a tube of radius 1 from inside its own circle.
+TEST(SurfaceQueries, FreeEdgesCurveAlongTheNormalOfATouchedSurface) {
+  Face const sheet(nullptr, new Plane, nullptr, false);
+  Edge edge(nullptr, nullptr, const_cast<Face*>(&sheet), nullptr, /*flip=*/false, /*is3DArc=*/false);
+  Arr<EdgePnt> pnts;
+  for (int i = -10; i <= 10; ++i) pnts.append(EdgePnt(UV(2 * std::cos(0.1 * i), 2 * std::sin(0.1 * i)), nullptr));
+  edge.setEdgePnts(pnts, /*updateEnvelopes=*/false);
+  edge.m_edgeFlags |= EF_ARC;
+  CylSurf const tube(X, Y, Z, X, 1);
+  double edgeCurvature = 0, surfCurvature = 0;
+  bool isShared = true;
+  ASSERT_EQ(computeEdgeSurfNormalCurvatures(&edge, 0.5, edge.getPnt(10), &tube, UV(0, 0), TessEpsCntrl(),
+                                            &edgeCurvature, &surfCurvature, &isShared),
+            ERR_SUCCESS);
+  EXPECT_NEAR(edgeCurvature, -0.5, 1e-3);
+  EXPECT_NEAR(surfCurvature, -1, 1e-9);
+  EXPECT_FALSE(isShared);
+}
+
+TEST(SurfaceQueries, PlanesCoincideWhicheverWayTheyLook) {
+  XYZ const origin(1, 2, 3);
+  EXPECT_FALSE(planesOriginAndNormalsAreNotCoincident(Z, origin, -Z, XYZ(7, 8, 3)));
+  EXPECT_TRUE(planesOriginAndNormalsAreNotCoincident(Z, origin, Z, XYZ(1, 2, 3.001)));
+  EXPECT_TRUE(planesOriginAndNormalsAreNotCoincident(Z, origin, X, origin));
 }
 
 }

@@ -2,6 +2,7 @@
 
 #include "intersection/edgeCrossings/EdgeDataCache.h"
 #include "intersection/edgeCrossings/SampleFaceWithEdges.h"
+#include "topology/SampleRevolutions.h"
 #include "topology/SampleSolids.h"
 
 namespace {
@@ -113,6 +114,28 @@ TEST(EdgeOverlapsTest, DividedEdgesAreChains) {
   EXPECT_EQ(findCoincidentEdgeChains(getFace(*box, 2), tols, &wholeRings, &chains), ERR_SUCCESS);
   ASSERT_EQ(chains.size(), 1);
   EXPECT_EQ(chains[0].second, getFace(*box, 2)->getFirstLoop()->first());
+}
+
+// Two meridians between the same faces are two edges, for they meet at a pole.
+TEST(EdgeOverlapsTest, ChainsOnRoundFacesEndAtPoles) {
+  TessEpsCntrl const tols;
+  Arr<std::pair<Edge const*, Edge const*>> chains;
+  Owner<Geometry> const sphere = makeSphere(), tube = makeCylinder();
+  for (int i = 0; i < sphere->m_faces.size(); ++i) {
+    EXPECT_EQ(findCoincidentEdgeChains(getFace(*sphere, i), tols, nullptr, &chains), ERR_SUCCESS);
+    EXPECT_EQ(chains.size(), 0) << i;
+  }
+
+  Face* const bottom = getFace(*tube, 2);
+  Edge *const rim = bottom->getFirstLoop()->first(), *pieces[2];
+  EdgePnt middle;
+  ASSERT_EQ(rim->evalUV(0.5, &middle), ERR_SUCCESS);
+  ASSERT_EQ(rim->split(0.5, middle, tube.get(), &pieces[0], &pieces[1], /*copyTag=*/true, /*reuseThisAsEdge1=*/false,
+                       nullptr, nullptr),
+            ERR_SUCCESS);
+  EXPECT_EQ(findCoincidentEdgeChains(bottom, tols, nullptr, &chains), ERR_SUCCESS);
+  ASSERT_EQ(chains.size(), 1);
+  EXPECT_EQ(chains[0].first->next(bottom), chains[0].second);
 }
 
 }

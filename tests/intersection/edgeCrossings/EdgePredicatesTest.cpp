@@ -132,4 +132,30 @@ TEST(EdgePredicatesTest, PlacesOnChordsBecomeEdgeParameters) {
   }
 }
 
+TEST(EdgePredicatesTest, NewEdgesLookLikeTheEdgesOfTheirFaces) {
+  struct {
+    VisibleType first, second, expected;
+  } const cases[] = {{VT_VISIBLE, VT_1, VT_1},
+                     {VT_1, VT_HIDDEN, VT_1},
+                     {VT_HIDDEN, VT_VISIBLE, VT_VISIBLE},
+                     {VT_HIDDEN, VT_HIDDEN, VT_HIDDEN},
+                     {VT_9, VT_9, VT_HIDDEN}};
+  for (auto const& test : cases) {
+    Face faces[] = {{nullptr, new Plane, nullptr, false}, {nullptr, new Plane, nullptr, false}};
+    faces[0].setEdgesVisibleType(test.first);
+    faces[1].setEdgesVisibleType(test.second);
+    EXPECT_EQ(guessEdgeVisibleTypeFromFaces(&faces[0], &faces[1]), test.expected);
+    EXPECT_EQ(guessEdgeVisibleTypeFromFaces(nullptr, &faces[1]), test.second);
+  }
+  EXPECT_EQ(guessEdgeVisibleTypeFromFaces(nullptr, nullptr), VT_HIDDEN);
+}
+
+TEST(EdgePredicatesTest, LengthsGoByTheMiddlePoint) {
+  SampleEdge const line(plane(Z, O)(), nullptr, {O, XYZ(3, 4, 0)});
+  SampleEdge const bent(plane(Z, O)(), nullptr, {O, XYZ(1, 5, 0), XYZ(3, 4, 0), XYZ(3, 0, 0)});
+  EXPECT_NEAR(getGEdgeAproxLengthByMidPoint(line.get()), 5, 1e-12);
+  EXPECT_NEAR(getGEdgeAproxLengthByMidPoint(bent.get()), 9, 1e-12);
+  EXPECT_EQ(getGEdgeAproxLengthByMidPoint(nullptr), 0);
+}
+
 }

@@ -2,6 +2,7 @@
 
 #include "intersection/WhichEnd.h"
 #include "intersection/edgeCrossings/SampleFaceWithEdges.h"
+#include "surfaces/ruled/RuledSurf.h"
 #include "topology/SampleSolids.h"
 
 namespace {
@@ -69,6 +70,28 @@ TEST(EdgesIntersectTest, LongEdgesBetweenParallelWallsNeverMeet) {
     EXPECT_EQ(edgesIntersect(a, b, face.get(), nullptr, nullptr, false, false, false, nullptr, nullptr, nullptr,
                              nullptr, nullptr),
               gap == 0);
+  }
+}
+
+// Only where the surface is as high everywhere does the height between two profiles tell.
+TEST(EdgesIntersectTest, ProfilesOfAnExtrudedFaceNeverMeet) {
+  double const range[2] = {0, 2};
+  GArc const arc(O, 5, X, Y, range), above(Z, 5, X, Y, range), wider(Z, 6, X, Y, range);
+  TessEpsCntrl const tols;
+  struct {
+    GCurve const* top;
+    double vA, vB;
+    bool mayIntersect;
+  } const cases[] = {{&above, 0.2, 0.7, false},
+                     {&above, 0.7, 0.2, true},  // proves nothing
+                     {&above, 0.2, 0.20001, true},
+                     {&wider, 0.2, 0.7, true}};
+  for (auto const& test : cases) {
+    SampleFaceWithEdges face(Owner<Surface>(new RuledSurf(&arc, test.top)));
+    Edge *const a = face.addEdge({{0, test.vA}, {1, test.vA}}), *const b = face.addEdge({{0, test.vB}, {1, test.vB}});
+    bool mayIntersect = !test.mayIntersect;
+    EXPECT_EQ(edgesMayIntersect(a, 0, b, 0, &tols, &mayIntersect), ERR_SUCCESS);
+    EXPECT_EQ(mayIntersect, test.mayIntersect) << &test - cases;
   }
 }
 

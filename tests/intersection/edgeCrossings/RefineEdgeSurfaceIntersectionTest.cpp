@@ -57,7 +57,7 @@ TEST(RefineEdgeSurfaceIntersectionTest, ThreeSurfacesMeetInOnePoint) {
       {"touched line of one face",
        {plane(Z, O)(), nullptr, {O, XYZ(8, 6, 0)}},
        sphere(XYZ(3.4, 3.8, 0), 1),
-       0.4999,
+       0.45,
        true},
       {"touched arc of one face", {plane(Z, O)(), nullptr, halfCircle, true}, plane(Y, touching), 0.45, true},
   };

@@ -82,4 +82,9 @@ TEST(IntersectFaceWithSurfaceOldTest, EdgesMayLieInTheSurface) {
   EXPECT_EQ(intersectFaceWithSurface_V0(*face, Plane(), TOLS, /*xSegs=*/nullptr, false), ERR_BAD_ARGUMENTS);
 }
 
+TEST(IntersectFaceWithSurfaceOldTest, PiecesStartAtAnApex) {
+  Owner<Geometry> const sector = makePatch(Owner<Surface>(new ConeSurf(X, Y, Z, XYZ(), PI / 4)), UV(0, 0), UV(1.5, 1));
+  checkAgreement(*getFace(*sector, 0), Plane(XYZ(std::sin(0.7), -std::cos(0.7), 0), XYZ()), 1);
+}
+
 }

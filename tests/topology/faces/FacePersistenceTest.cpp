@@ -37,6 +37,16 @@ TEST(FacePersistenceTest, OldFlagFieldsBecomeBits) {
   }
 }
 
+TEST(FacePersistenceTest, OldEnvelopesAreMeasuredAgain) {
+  Owner<Geometry> const sheet = makeSheet({makeRectangle({1, 2}, {3, 5})});
+  Face* const face = getFace(*sheet, 0);
+  const_cast<Surface*>(face->getOwnSurface())->setEnvelope(Envelope(UV(-9, -9), UV(9, 9)));
+  upgrade(face, 2);
+  Envelope envelope;
+  ASSERT_EQ(face->getEnvelope(&envelope), ERR_SUCCESS);
+  EXPECT_TRUE(UV(envelope[0]) == UV(1, 2) && UV(envelope[1]) == UV(3, 5));
+}
+
 TEST(FacePersistenceTest, SkewPlanesAreMended) {
   for (bool orientFlag : {false, true}) {
     Owner<Geometry> const sheet = makeSheet({makeCircle(4)});
