@@ -236,6 +236,25 @@ TEST(GHermiteSpline, failedFitTellsTheFunctionsErrorAndLeavesTheSplineEmpty) {
   }
 }
 
+// The last spans that there is no room to halve are worse than wanted, but within the vertex tolerance. Longer ones aren't.
+TEST(GHermiteSpline, longHelixMayBeLessAccurate) {
+  for (double const end : {280., 400.}) {
+    GHermiteSpline spline;
+    Function function(helix, {0, end});
+    DbgReportCapture const reports;
+    bool const isAccepted = end < 300;
+    ASSERT_EQ(spline.approximateFcn(function), isAccepted ? ERR_SUCCESS : ERR_FAILURE);
+    EXPECT_EQ(reports.count("accepted with a lower accuracy because it has too many nodes"), isAccepted);
+    for (int i = 0; isAccepted && i < 10000; ++i) {
+      double const t = end * i / 10000;
+      XYZ expected, deriv, pnt;
+      ASSERT_EQ(helix(t, &expected, &deriv), ERR_SUCCESS);
+      spline.evaluate(/*normalized=*/false, t, pnt);
+      EXPECT_LT(vecDist(pnt, expected), V);
+    }
+  }
+}
+
 TEST(GHermiteSpline, helixHasNoMoreNodesThanItNeeds) {
   double const radius = 2, rise = -0.3, end = 4, tol = V / 2;
   auto const getError = [&](GHermiteSpline const& spline) {
