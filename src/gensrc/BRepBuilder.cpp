@@ -203,7 +203,8 @@ Err BRepBuilder::computeCoEdgeUVsFromUVCurve(Edge const* edge, int faceIdx, GCur
   return computeCoEdgeUVsFromUVCurve_(edge, faceIdx, edgeCurve3D, coEdgeCurve, numPnts, uvs);
 }
 
-Err BRepBuilder::checkEdgeCurveAccuracy(GCurve const* edgeCurve3D, Edge const* edge, int faceIdx, bool* accurate) {
+Err BRepBuilder::checkEdgeCurveAccuracy(GCurve const* edgeCurve3D, Edge const* edge, int faceIdx,
+                                        bool* accurate) const {
   PublicCall const call;
   call.checkNotNull(edgeCurve3D, "edgeCurve3D");
   call.checkNotNull(edge, "edge");

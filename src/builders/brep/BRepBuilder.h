@@ -194,8 +194,8 @@ class BRepBuilder : public ShapeBuilder {
   Err computeCoEdgeUVsFromUVCurve_(Edge const* edge, int faceIdx, GCurve const* edgeCurve3D,
                                    SurfParamSpaceCurve const* coEdgeCurve, int numPnts, Arr<UV>* uvs) const;
   // An error: the test couldn't be made. faceIdx -1: the edge's first face.
-  Err checkEdgeCurveAccuracy(GCurve const* edgeCurve3D, Edge const* edge, int faceIdx, bool* accurate);
-  Err checkEdgeCurveAccuracy_(GCurve const* edgeCurve3D, Edge const* edge, int faceIdx, bool* accurate);
+  Err checkEdgeCurveAccuracy(GCurve const* edgeCurve3D, Edge const* edge, int faceIdx, bool* accurate) const;
+  Err checkEdgeCurveAccuracy_(GCurve const* edgeCurve3D, Edge const* edge, int faceIdx, bool* accurate) const;
   // Tells in warnings where a gap between two co-edges comes from.
   void dbgCheckEdgeGap(Edge const* prevEdge, Edge const* edge, Face const* face) const;
 
@@ -204,6 +204,7 @@ class BRepBuilder : public ShapeBuilder {
   Err refineEdges_();
   Err retessellateEdge(Edge* edge, GeomValidationInfo const& validationInfo) const;
   Err retessellateEdge_(Edge* edge, GeomValidationInfo const& validationInfo) const;
+  bool followsItsCurve(Edge const* edge) const;
   // A new run of that many points.
   Err setEdgePntsFromCoEdgeCurves(Edge* edge, int numPnts, bool is3DArc) const;
   bool validateEdge(Edge const* edge, GeomValidationInfo* validationInfo) const;

@@ -70,7 +70,8 @@ static Err checkSample(GCurve const& curve, EdgeSample const& sample, double tol
   return ERR_SUCCESS;
 }
 
-Err BRepBuilder::checkEdgeCurveAccuracy_(GCurve const* edgeCurve3D, Edge const* edge, int faceIdx, bool* accurate) {
+Err BRepBuilder::checkEdgeCurveAccuracy_(GCurve const* edgeCurve3D, Edge const* edge, int faceIdx,
+                                         bool* accurate) const {
   *accurate = false;
   if (!edgeCurve3D || !edgeCurve3D->isBound() || faceIdx < -1 || faceIdx > 1)
     return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid faceIdx input for BRepBuilder::checkEdgeCurveAccuracy.");

@@ -67,6 +67,13 @@ static int computeNewNumPnts(Edge const& edge, GeomValidationInfo const& info) {
   return static_cast<int>(newNumPnts);
 }
 
+bool BRepBuilder::followsItsCurve(Edge const* edge) const {
+  auto const entry = m_edgeIdToEdgeGeomMap.find(m_idCorrespondence.find(edge));
+  if (entry == m_edgeIdToEdgeGeomMap.end() || !entry->second) return true;
+  bool isAccurate = false;
+  return !checkEdgeCurveAccuracy(entry->second->getGCurve(), edge, /*faceIdx=*/-1, &isAccurate) && isAccurate;
+}
+
 Err BRepBuilder::retessellateEdge_(Edge* edge, GeomValidationInfo const& validationInfo) const {
   if (!m_pGeom)
     return A_FAIL(ERR_BAD_ARGUMENTS, 8,
@@ -74,14 +81,21 @@ Err BRepBuilder::retessellateEdge_(Edge* edge, GeomValidationInfo const& validat
   bool const is3DArc = edge->is3DArc(), isTwoSided = !edge->isSingleSided(/*face=*/nullptr);
   GeomValidationInfo info = validationInfo;
   if (isTwoSided) {
-    bool const isRefined = !refineEdgeByIntersectingFaces(m_pGeom.get(), edge, m_geomType);
+    Arr<EdgePnt> original;
+    edge->getEdgePnts(&original);
+    bool isRefined = !refineEdgeByIntersectingFaces(m_pGeom.get(), edge, m_geomType);
+    if (isRefined && !followsItsCurve(edge)) {  // faces on almost one surface meet anywhere
+      edge->setEdgePnts(original, /*updateEnvelopes=*/false);
+      edge->set3DArc(is3DArc);
+      isRefined = false;
+    }
     if (isRefined && validateEdge(edge, &info)) return ERR_SUCCESS;
     if (info.getGeomValidationInfoType() == GVI_FACES_DO_NOT_COINCIDE_AT_EDGEPNT) {
       if (isRefined)
         A_WARN(5,
                "refineEdgeByIntersectingFaces resulted in some inaccurate EdgePnts. We should try to enhance that "
                "function to avoid this problem.");
-      if (refineEdgePnts(edge)) return ERR_FAILURE;
+      if (refineEdgePnts(edge) || !followsItsCurve(edge)) return ERR_FAILURE;
       if (validateEdge(edge, &info)) return ERR_SUCCESS;
     }
   }
@@ -92,7 +106,7 @@ Err BRepBuilder::retessellateEdge_(Edge* edge, GeomValidationInfo const& validat
   if (Err const err = setEdgePntsFromCoEdgeCurves(edge, newNumPnts, is3DArc)) return err;
   if (validateEdge(edge, &info)) return ERR_SUCCESS;
   if (!isTwoSided || info.getGeomValidationInfoType() != GVI_FACES_DO_NOT_COINCIDE_AT_EDGEPNT) return ERR_FAILURE;
-  return !refineEdgePnts(edge) && validateEdge(edge, &info) ? ERR_SUCCESS : ERR_FAILURE;
+  return !refineEdgePnts(edge) && followsItsCurve(edge) && validateEdge(edge, &info) ? ERR_SUCCESS : ERR_FAILURE;
 }
 
 Err BRepBuilder::setEdgePntsFromCoEdgeCurves(Edge* edge, int numPnts, bool is3DArc) const {

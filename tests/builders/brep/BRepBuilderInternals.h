@@ -25,12 +25,14 @@ struct BRepBuilderInternals {
     return uvs;
   }
 
-  // Makes the builder know an edge that isn't in its geometry. The co-edge curve belongs to side 0.
-  void addEdge(Edge* edge, BRepBuilderEdgeGeometry const& geom, Owner<SurfParamSpaceCurve> coEdgeCurve) {
+  // Makes the builder know an edge that isn't in its geometry. The co-edge curves belong to its sides.
+  void addEdge(Edge* edge, BRepBuilderEdgeGeometry const& geom, Owner<SurfParamSpaceCurve> coEdgeCurve,
+               Owner<SurfParamSpaceCurve> otherCoEdgeCurve = {}) {
     BRepBuilderGeometryId const id = builder.getNextId_();
     builder.m_idCorrespondence.associate(id, edge);
     builder.m_edgeIdToEdgeGeomMap[id] = geom.copy();
     builder.m_coEdgeUVCurveMap[{edge, 0}] = std::move(coEdgeCurve);
+    builder.m_coEdgeUVCurveMap[{edge, 1}] = std::move(otherCoEdgeCurve);
   }
   Err retessellateEdge(Edge* edge, GeomValidationInfo const& info) { return builder.retessellateEdge(edge, info); }
   void dbgCheckEdgeGap(Edge const* prevEdge, Edge const* edge, Face const* face) {

@@ -459,6 +459,29 @@ TEST(BRepBuilderTest, EdgesOffTheirFacesAreBroughtBack) {
     }
 }
 
+// Two planes that meet in the chord of their common arc: the arc must not become the chord.
+TEST(BRepBuilderTest, EdgesStayWhereTheirCurvesAre) {
+  XYZ const x(1, 0, 0), y(0, 1, 0);
+  for (bool const isFlat : {true, false}) {
+    double const slope = isFlat ? 0 : 3 * TessEpsCntrl().getVertexEps();
+    XYZ const right(1, 2, 2 * slope), left(-1, 2, 2 * slope);
+    BRepInput input;
+    input.edges.emplace_back(new GArc(XYZ(), 1.0, x, y, UV(0, PI)));
+    XYZ const below[] = {{-1, 0, 0}, {-1, -2, 0}, {1, -2, 0}, {1, 0, 0}}, above[] = {x, right, left, -x};
+    for (auto const& corners : {below, above})
+      for (int i : {0, 1, 2}) input.edges.emplace_back(new GLine(corners[i], corners[i + 1]));
+    auto const addFace = [&](XYZ const& up, std::vector<BRepInput::CoEdge> const& loop) {
+      input.faces.push_back({Owner<Surface>(new Plane(x, up, XYZ())), false, {loop}});
+    };
+    addFace(y, {{0, false}, {1, false}, {2, false}, {3, false}});
+    addFace(XYZ(0, 1, slope) * (1 / std::hypot(1, slope)), {{0, true}, {4, false}, {5, false}, {6, false}});
+    BRepBuilder builder(BRepType::OpenShell);
+    input.addTo(builder);
+    ASSERT_EQ(builder.finish(), isFlat ? BRepBuilderOutcome::Success : BRepBuilderOutcome::Failure);
+    if (isFlat) EXPECT_NEAR(getFace(*getGeometry(builder), 0)->computeArea(false), 4 + HALF_PI, 1e-2);
+  }
+}
+
 // Whatever comes in: a valid body, a reported failure or a documented exception.
 TEST(BRepBuilderTest, BadInputIsRefusedOrMended) {
   std::mt19937 random(7);
@@ -525,23 +548,33 @@ TEST(BRepBuilderTest, BadInputIsRefusedOrMended) {
 // The number of points grows with the root of the deviation.
 TEST(BRepBuilderTest, CoarseEdgesGetPointsFromTheirCoEdgeCurves) {
   Face face(nullptr, new Plane(XYZ(0, 0, 1), XYZ()), nullptr, /*normalFlipped=*/false);
+  Face coplanar(nullptr, new Plane(XYZ(0, 0, 1), XYZ()), nullptr, /*normalFlipped=*/false);
   GArc const arc(XYZ(), 1.0, XYZ(1, 0, 0), XYZ(0, 1, 0), UV(0, 1));
-  for (auto const& [deviation, numPnts] : {std::pair(4e-3, 24), std::pair(1e-3, 10)}) {
-    Edge edge(nullptr, nullptr, &face, nullptr, /*flip=*/false, /*is3DArc=*/false);
-    for (int i = 0; i < 10; ++i) {
-      XYZ pnt;
-      arc.evaluate(/*normalized=*/true, i / 9.0, pnt);
-      ASSERT_EQ(edge.addEdgePnt(0, pnt, false, false, false), ERR_SUCCESS);
+  Owner<GCurve> const reversed = arc.copy();
+  reversed->flip();
+  for (Face* const other : {static_cast<Face*>(nullptr), &coplanar})
+    for (auto const& [deviation, numPnts] : {std::pair(4e-3, 24), std::pair(1e-3, 10)}) {
+      SCOPED_TRACE(testing::Message() << !!other << numPnts);
+      Edge edge(nullptr, nullptr, &face, other, /*flip=*/false, /*is3DArc=*/false);
+      for (int i = 0; i < 10; ++i) {
+        XYZ pnt;
+        arc.evaluate(/*normalized=*/true, i / 9.0, pnt);
+        EdgePnt edgePnt;
+        for (int const side : {0, 1}) edgePnt.set(side, UV(pnt.x, pnt.y));
+        ASSERT_EQ(edge.addEdgePnt(edgePnt, false, true), ERR_SUCCESS);
+      }
+      edge.set3DArc(true);
+      BRepBuilderInternals internals;
+      internals.addEdge(&edge, *BRepBuilderEdgeGeometry::create(arc), SurfParamSpaceCurve::createFrom3DCurve(arc),
+                        SurfParamSpaceCurve::createFrom3DCurve(*reversed));
+      GeomValidationInfo info;
+      info.set(GVI_EDGE_TESSELLATION_TOO_COARSE, {}, {}, {deviation, 1e-3});
+      (void)internals.retessellateEdge(&edge, info);
+      EXPECT_EQ(edge.numPnts(), numPnts);
+      EXPECT_TRUE(edge.is3DArc());
+      for (int i = 0; other && i < edge.numPnts(); ++i)
+        EXPECT_LT(vecDist2d(edge.getPnt(i)[0], edge.getPnt(i)[1]), 1e-9);
     }
-    edge.set3DArc(true);
-    BRepBuilderInternals internals;
-    internals.addEdge(&edge, *BRepBuilderEdgeGeometry::create(arc), SurfParamSpaceCurve::createFrom3DCurve(arc));
-    GeomValidationInfo info;
-    info.set(GVI_EDGE_TESSELLATION_TOO_COARSE, {}, {}, {deviation, 1e-3});
-    (void)internals.retessellateEdge(&edge, info);
-    EXPECT_EQ(edge.numPnts(), numPnts);
-    EXPECT_TRUE(edge.is3DArc());
-  }
 }
 
 }
