@@ -4,6 +4,7 @@
 #include "basalt/planar/Lines2d.h"
 #include "geomops/planeCut/EdgesOnCutPlane.h"
 #include "intersection/surfaceSurface/SurfaceIntersectionDirections.h"
+#include "surfaces/analytic/AxialSurface.h"
 #include "topology/Orientation.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
@@ -43,6 +44,7 @@ void FaceCorner::appendCutPoints(Arr<UVCutPoint>* points) const {
       returnsAtOnce(pnt, dirs)) {
     return;
   }
+  if (lines.empty()) appendTouchedRuling(pnt, uvOnPlane, &lines);
   // The surface object of the face itself, for its envelope.
   Surface const* const surface = m_face->getOwnSurface();
   UV centre;
@@ -57,6 +59,29 @@ void FaceCorner::appendCutPoints(Arr<UVCutPoint>* points) const {
     points->append({UV(line.m_pnt[side]), UV(line.m_dir[side]), segEnd});
     // Two lines have become one where the plane touches a cone.
     if (isTouched && lines.size() == 1) points->append({UV(line.m_pnt[side]), UV(line.m_dir[side]), 1 - segEnd});
+  }
+}
+
+// Where the plane passes by a cone from its apex on, but no farther from a ruling than the vertex tolerance.
+void FaceCorner::appendTouchedRuling(XYZ const& apex, UV const& apexOnPlane, Arr<EdgePntVec>* lines) const {
+  Surface const* const surface = m_face->getSurface();
+  auto const* const axial = dynamic_cast<AxialSurface const*>(surface);
+  XYZ alongEdge, aside;
+  if (!axial || m_out.edge->numPnts() != 2 || m_out.edge->evalxyz(1, m_face, alongEdge, nullptr, nullptr)) return;
+  alongEdge = alongEdge - apex;
+  double const height = vecDot(alongEdge, axial->getAxis());
+  vecDecompose(m_ctx->m_normal, axial->getAxis(), nullptr, aside);
+  if (aside.unit()) return;
+  double const radius = (alongEdge - axial->getAxis() * height).length();
+  for (int const sense : {1, -1}) {
+    XYZ const ruling = axial->getAxis() * height + aside * (sense * radius);
+    UV uv, dirs[2];
+    if (std::abs(vecDot(ruling, m_ctx->m_normal)) >= m_ctx->m_newGeom->getVertexTol() ||
+        surface->projectPntToSurf(apex + ruling * 0.5, uv) || surface->projectVec(uv, ruling, dirs[0]) ||
+        m_ctx->m_plane->projectVec(apexOnPlane, ruling, dirs[1])) {
+      continue;
+    }
+    lines->extend().set(EdgePnt(UV(uv.u, m_uvOut.v), apexOnPlane), dirs[0], dirs[1]);
   }
 }
 

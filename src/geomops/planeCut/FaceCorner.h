@@ -38,6 +38,7 @@ class FaceCorner {
   bool isInFace(UV const& line, UV const& in, UV const& out) const;
   bool liesInsideOf(CornerEdge const& bound) const;
   int findSegEnd(EdgePntVec const& line, bool* isTouched) const;
+  void appendTouchedRuling(XYZ const& apex, UV const& apexOnPlane, Arr<EdgePntVec>* lines) const;
   bool returnsAtOnce(XYZ const& pole, Arr<double[3]> const& dirs) const;
   int findCutPoint(CornerEdge const& edge, Arr<CutPoint> const& cutPoints) const;
 
