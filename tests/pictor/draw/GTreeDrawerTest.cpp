@@ -226,4 +226,18 @@ TEST_F(GTreeDrawerTest, NodesOfAnyKindFindTheirHandler) {
   EXPECT_EQ(m_context.count(Rec::IMAGE), 1);
 }
 
+TEST_F(GTreeDrawerTest, WhatIsLeftOfACurveKeepsItsParameters) {
+  GLine const line(XYZ(), XYZ(8, 0, 0));
+  GTrimmedCurveRenderNode part(&line);
+  part.t0 = 0.25;
+  part.t1 = 0.5;
+  g_GRenderNode_getDrawData[part.getKind()](part, &m_context);
+  ASSERT_EQ(m_context.log().size(), 1);
+  Rec::Entry const& entry = m_context.log()[0];
+  EXPECT_TRUE(vecAlmostEqual(entry.pnts[0], XYZ(2, 0, 0)));
+  EXPECT_TRUE(vecAlmostEqual(entry.pnts[1], XYZ(4, 0, 0)));
+  EXPECT_EQ(entry.params[0], 0.25);
+  EXPECT_EQ(entry.params[1], 0.5);
+}
+
 }
