@@ -134,6 +134,23 @@ TEST(TessellatedShapeBuilderTest, MeshesHideTheEdgesInsideFaces) {
   }
 }
 
+// Two sides of a roof, of which the planes are almost one.
+TEST(TessellatedShapeBuilderTest, FlatRidgesAreEdges) {
+  for (double const degrees : {0.1, 1., 2., 5.}) {
+    SCOPED_TRACE(degrees);
+    double const ridge = 1 + std::tan(degrees / 2 * PI / 180);
+    Polygon3d const gable = {{0, 0, 0}, {0, 0, 1}, {1, 0, ridge}, {2, 0, 1}, {2, 0, 0}};  // clockwise seen from y < 0
+    Polygon3d back;
+    for (XYZ const& pnt : gable) back.push_back(pnt + XYZ(0, 3, 0));
+    Faces faces = {{back}, {reversed(gable)}};
+    for (int i = 0; i < 5; ++i) faces.push_back({{gable[i], gable[(i + 1) % 5], back[(i + 1) % 5], back[i]}});
+    Built const built(faces, ANY);
+    EXPECT_EQ(built.m_issues, std::vector<int>());
+    ASSERT_EQ(built.getOutcome(), Outcome::Solid);
+    EXPECT_NEAR(getVolume(*built.getBody()), 3 * (1 + ridge), 1e-6);
+  }
+}
+
 TEST(TessellatedShapeBuilderTest, HolesMayComeFirst) {
   Built const built({{reversed(makeSquare3d(1, 3)), makeSquare3d(0, 4)}}, ANY);
   EXPECT_EQ(built.getOutcome(), Outcome::Sheet);
