@@ -1,8 +1,10 @@
 // From the places where silhouettes meet the boundary of a face to the polylines that are handed out.
+#include "VHLR/quadtree/faces/PointClassification.h"
 #include "VHLR/silhouettes/SilhouetteGenerator.h"
 #include "basalt/diagnostics/Reports.h"
 #include "faceops/roots/FindRootsOnFace.h"
 #include "pictor/curves/GPolyLine.h"
+#include "pictor/curves/Tolerances.h"
 #include "pictor/draw/SilhouetteViewInfo.h"
 #include "topology/Orientation.h"
 #include "topology/faces/Face.h"
@@ -43,18 +45,21 @@ void addEndsOnExtraEdges(SilhouetteGenerator const* generator, Arr<Edge*> const&
   }
 }
 
-// The point is where a neighbour of the silhouette edge leaves it.
-bool isEndOfSilhouetteEdge(RootOnEdge const& end, Edge const* silhouetteEdge, Face const* face) {
+// The point is where a neighbour of the silhouette edge leaves it, or where an extra edge meets it.
+bool isOnSilhouetteEdge(RootOnEdge const& end, Edge const* silhouetteEdge, Face const* face, double vertexEps) {
+  double unused;
+  if (end.m_mark) return locatePointOnEdge(silhouetteEdge, face, end.m_uv, &unused, vertexEps);
   double const param = toLoopParam(end.m_pEdge, end.m_pEdge->getSide(face), end.m_param);
   return (silhouetteEdge->next(face) == end.m_pEdge && param < DOUBLE_EPS) ||
          (silhouetteEdge->prev(face) == end.m_pEdge && param > 1 - DOUBLE_EPS);
 }
 
-void removeEndsOfSilhouetteEdges(Arr<Edge*> const& silhouetteEdges, Face const* face, Arr<RootOnEdge>* endPoints) {
+void removeEndsOnSilhouetteEdges(Arr<Edge*> const& silhouetteEdges, Face const* face, double vertexEps,
+                                 Arr<RootOnEdge>* endPoints) {
   for (int i = endPoints->size() - 1; i >= 0; --i) {
     RootOnEdge const& end = (*endPoints)[i];
-    auto const isItsEnd = [&](Edge const* edge) { return isEndOfSilhouetteEdge(end, edge, face); };
-    if (std::any_of(silhouetteEdges.begin(), silhouetteEdges.end(), isItsEnd)) endPoints->remove(i);
+    auto const isOnIt = [&](Edge const* edge) { return isOnSilhouetteEdge(end, edge, face, vertexEps); };
+    if (std::any_of(silhouetteEdges.begin(), silhouetteEdges.end(), isOnIt)) endPoints->remove(i);
   }
 }
 
@@ -81,7 +86,7 @@ Err SilhouetteGenerator::getSilhouetteEdges(OwnerArr<GPolyLine>* polylines, Arr<
   Arr<Edge*> silhouetteEdges;
   if (getSilEndsOnFaceBndy(&endPoints, edges, params, &silhouetteEdges)) return ERR_FAILURE;
   if (extraEdges) addEndsOnExtraEdges(this, *extraEdges, &endPoints);
-  removeEndsOfSilhouetteEdges(silhouetteEdges, m_pFace, &endPoints);
+  removeEndsOnSilhouetteEdges(silhouetteEdges, m_pFace, m_pTessEps->getVertexEps(), &endPoints);
   if (!endPoints.empty() && traceSilhouettes(endPoints, polylines, uvLoops) && silhouetteEdges.empty()) {
     return ERR_FAILURE;
   }

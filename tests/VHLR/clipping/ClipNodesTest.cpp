@@ -77,11 +77,24 @@ TEST(ClipNodesTest, LoopsAreClosedByHiddenLines) {
     EXPECT_TRUE(almostEqual(end, next));
   }
   EXPECT_EQ(loop[1]->getVisibleType(), VT_HIDDEN);
+
+  // A list of loops takes over what was cut, and that alone.
+  Arr<Arr<GNode*>> loops;
+  EXPECT_EQ(GNodeClipper(makeSlab(-1, 5)).clipGNodeLoop(loop, /*open=*/false, &loops), NodeClipInside);
+  EXPECT_TRUE(loops.empty());
+  EXPECT_EQ(GNodeClipper(makeSlab(-1, 2)).clipGNodeLoop(loop, /*open=*/false, &loops), NodeClipClipped);
+  EXPECT_TRUE(loop.empty());
+  ASSERT_EQ(loops.size(), 1);
+  EXPECT_EQ(loops[0].size(), 4);
+  loop.swap(loops[0]);
 }
 
 TEST(ClipNodesTest, TextsAndCloudsAreKeptOrDropped) {
   GText text;
   text.setText("Room");
+  GRichText richText;
+  richText.addRun(Owner<GText>(new GText));
+  const_cast<GText*>(richText.getRuns()[0])->setText("Room");
   double corners[4][3], centre[3];
   text.getTextBoundingPoints(corners);
   text.getCenterPoint(centre);
@@ -89,9 +102,16 @@ TEST(ClipNodesTest, TextsAndCloudsAreKeptOrDropped) {
   cloud.m_pnts = makePnts({{0, 0, 0}, {2, 0, 0}});
   GNodeClipper clipper(makeSlab((corners[0][0] + centre[0]) / 2, 100));
   Arr<GNode*> out;
-  EXPECT_EQ(clipper.clipGNode(&text, &out), NodeClipInside);
-  clipper.setStrictTextClipping(true);
-  EXPECT_EQ(clipper.clipGNode(&text, &out), NodeClipOutside);
+  for (GNode* const node : std::initializer_list<GNode*>{&text, &richText}) {
+    clipper.setStrictTextClipping(false);
+    EXPECT_EQ(clipper.clipGNode(node, &out), NodeClipInside);
+    clipper.setStrictTextClipping(true);
+    EXPECT_EQ(clipper.clipGNode(node, &out), NodeClipOutside);
+  }
+  for (double const x : {0., 2.}) {
+    GBitmap bitmap(XYZ(x, 0, 0));
+    EXPECT_EQ(GNodeClipper(makeSlab(1, 5)).clipGNode(&bitmap, &out), x < 1 ? NodeClipOutside : NodeClipInside);
+  }
   EXPECT_EQ(GNodeClipper(makeSlab(1, 5)).clipGNode(&cloud, &out), NodeClipOutside);
   EXPECT_EQ(clipper.clipGNode(&cloud, &out, XYZ(1, 0, 0), XYZ(1, 0, 0)), NodeClipClipped);
   DbgReportCapture const reports;

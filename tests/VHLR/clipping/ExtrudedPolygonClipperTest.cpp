@@ -3,10 +3,14 @@
 #include <gtest/gtest.h>
 
 #include "VHLR/clipping/SampleClipPlanes.h"
+#include "VHLR/quadtree/SampleBodies.h"
+#include "basalt/diagnostics/Reports.h"
 #include "pictor/curves/GPolyCurve.h"
 #include "pictor/curves/GPolyLine.h"
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GLine.h"
+#include "pictor/draw/GText.h"
+#include "pictor/nodes/GPoint.h"
 
 namespace {
 
@@ -184,6 +188,49 @@ TEST(ExtrudedPolygonClipperTest, OpenLoopsThatLoseNodesAreClipped) {
   loop.append(new GLine(XYZ(15, 5, 0), XYZ(15, 6, 0)));
   EXPECT_EQ(clipper->clipGNodeLoop(loop, /*open=*/true), NodeClipOutside);
   EXPECT_TRUE(loop.empty());
+}
+
+TEST(ExtrudedPolygonClipperTest, PolylinesAreCutAndTextsAreNot) {
+  Owner<ExtrudedPolygonClipper> const clipper(makeClipper(SQUARE)->clone());
+  GPolyLine polyLine;
+  polyLine.setCoord(makePnts({{1, 1, 7}, {15, 1, 7}, {15, 2, 7}, {1, 2, 7}}));
+  Arr<GNode*> out;
+  EXPECT_EQ(clipper->clipGNode(&polyLine, &out), NodeClipClipped);
+  ASSERT_EQ(out.size(), 2);
+  EXPECT_DOUBLE_EQ(getVisibleLength(out), 18);
+  deleteNodes(out);
+
+  GText text;
+  for (double const x : {5., 15.}) {
+    text.setCoord(XYZ(x, 5, 0));
+    EXPECT_EQ(clipper->clipGNode(&text, &out), x < 10 ? NodeClipInside : NodeClipOutside);
+  }
+  DbgReportCapture const reports;
+  GPoint point;
+  EXPECT_EQ(clipper->clipGNode(&point, &out), NodeClipOutside);
+  EXPECT_EQ(reports.count("Unsupported GNode type"), 1);
+  EXPECT_EQ(clipper->clipPoint(XYZ(15, 5, 0)), NodeClipInside);
+  EXPECT_EQ(reports.count("Method clipPoint not yet implemented"), 1);
+}
+
+// The planes in front and at the back follow boxes and new settings, the walls don't.
+TEST(ExtrudedPolygonClipperTest, ItsPlanesCanBeReplaced) {
+  Owner<ExtrudedPolygonClipper> const clipper = makeClipper(SQUARE, makePnts({{0, 0, 1}, {0, 0, -1}}));
+  DbgReportCapture const reports;
+  GLine line(XYZ(5, 5, 3), XYZ(6, 5, 3));
+  Arr<GNode*> out;
+  EXPECT_EQ(clipper->clipGNode(&line, &out), NodeClipOutside);
+  clipper->setClipPlanes(makePnts({{0, 0, 4}, {0, 0, -1}}));
+  EXPECT_EQ(clipper->clipGNode(&line, &out), NodeClipInside);
+  EXPECT_EQ(clipper->pushNodeBox(Outline(XYZ(0, 0, 5), XYZ(1, 1, 6))), NodeClipOutside);
+  clipper->popNodeBox();
+  EXPECT_EQ(clipper->pushNodeBox(Outline(XYZ(0, 0, 3), XYZ(1, 1, 6))), NodeClipClipped);
+  clipper->popNodeBox();
+  EXPECT_EQ(reports.count("not yet implemented"), 4);
+  clipper->transformClipPlanes(makeShift({20, 0, 2}));
+  EXPECT_EQ(clipper->clipGNode(&line, &out), NodeClipOutside);
+  GLine moved(XYZ(25, 5, 5), XYZ(26, 5, 5));
+  EXPECT_EQ(clipper->clipGNode(&moved, &out), NodeClipInside);
 }
 
 }

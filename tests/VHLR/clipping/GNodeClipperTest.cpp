@@ -3,6 +3,15 @@
 #include <gtest/gtest.h>
 
 #include "VHLR/clipping/SampleClipPlanes.h"
+#include "basalt/diagnostics/Reports.h"
+#include "gnodeutil/visitors/SampleInstance.h"
+#include "pictor/curves/GPolyLine.h"
+#include "pictor/curves/analytic/GLine.h"
+#include "pictor/nodes/GFilter.h"
+#include "pictor/nodes/GFilterTestData.h"
+#include "pictor/nodes/GPoint.h"
+#include "pictor/nodes/GPolyMesh.h"
+#include "topology/SampleSolids.h"
 
 namespace {
 
@@ -90,6 +99,58 @@ TEST(GNodeClipperTest, PlanesGoIntoOtherCoordinatesAndBack) {
   clipper.popClipPlanes();
   clipper.popClipPlanes();
   EXPECT_DOUBLE_EQ(clipper.getClipPlanes()[2][0], 10);
+}
+
+TEST(GNodeClipperTest, NodesOfAllKindsMoveTogether) {
+  GPoint symbol(1, 0, 0);
+  Trf turn;
+  ASSERT_EQ(turn.setToRotation(HALF_PI, XYZ(0, 0, 1)), ERR_SUCCESS);
+  auto* const filter = new GFilter;
+  auto* const line = new GLine(XYZ(1, 0, 0), XYZ(2, 0, 0));
+  auto* const polyLine = new GPolyLine;
+  polyLine->setCoord(makePnts({{1, 0, 0}, {2, 0, 0}, {2, 0, 1}}));
+  auto* const mesh = new GPolyMesh;
+  mesh->getFacetedTopologyForWrite()->addPoint(XYZ(1, 0, 0));
+  auto* const instance = new GInstance(new SampleInstanceInfo(&symbol, makeTranslation({1, 0, 0})));
+  Geometry* const box = makeBox({1, 2, 3}).release();
+  for (GNode* const node : std::initializer_list<GNode*>{line, polyLine, mesh, instance, box})
+    filter->attachSubNode(node);
+  filter->addDirectionCondition(/*type=*/4, /*comparison=*/8, XYZ(1, 0, 0));
+  GGroup group;
+  group.attachSubNode(filter);
+
+  GNodeClipper clipper;
+  clipper.transformGNode(&group, turn);
+  for (GNode const* const node : std::initializer_list<GNode const*>{line, polyLine}) {
+    XYZ start, end;
+    clipper.getGNodeEnds(node, start, end);
+    EXPECT_TRUE(almostEqual(start, XYZ(0, 1, 0)));
+    EXPECT_DOUBLE_EQ(end.y, 2);
+  }
+  EXPECT_TRUE(vecAlmostEqual(mesh->getTopology()->getPoints()[0], XYZ(0, 1, 0)));
+  EXPECT_TRUE(vecAlmostEqual(instance->getTrf().t, XYZ(0, 1, 0)));
+  EXPECT_TRUE(filter->isGoodView({ViewTypePlain, 2, XYZ(0, 1, 0), nullptr, nullptr, nullptr}));
+  Outline bounds;
+  for (int i = 0; i < box->getEdgeList().size(); ++i) {
+    XYZ pnt;
+    ASSERT_EQ(box->getEdgeList()[i]->getEdgePntXyz(0, /*side=*/0, pnt), ERR_SUCCESS);
+    bounds.addPoint(pnt);
+  }
+  EXPECT_TRUE(almostEqual(bounds.getMinimumPoint(), XYZ(-2, 0, 0)));
+  EXPECT_TRUE(almostEqual(bounds.getMaximumPoint(), XYZ(0, 1, 3)));
+
+  for (GNode* const node : std::initializer_list<GNode*>{line, polyLine}) {
+    XYZ start, end, newStart, newEnd;
+    clipper.getGNodeEnds(node, start, end);
+    clipper.flipGNode(node);
+    clipper.getGNodeEnds(node, newStart, newEnd);
+    EXPECT_EQ(newStart, end);
+    EXPECT_EQ(newEnd, start);
+  }
+  DbgReportCapture const reports;
+  XYZ unused;
+  clipper.getGNodeEnds(&group, unused, unused);
+  EXPECT_EQ(reports.count("Unsupported GNode type"), 1);
 }
 
 }

@@ -2,6 +2,9 @@
 
 #include <random>
 
+#include "VHLR/silhouettes/ComputeSilhouettes.h"
+#include "VHLR/silhouettes/GenericSilhouetteGenerator.h"
+#include "faceops/roots/FindRootsOnFace.h"
 #include "pictor/curves/GPolyLine.h"
 #include "pictor/curves/splines/GHermiteSpline.h"
 #include "pictor/draw/SilhouetteViewInfo.h"
@@ -207,6 +210,126 @@ TEST(FaceSilhouettesTest, RevolvedSplinesHaveThemAtPolesSeamsAndCusps) {
     found.expectOnSilhouette(getFace(*geom, 0), test.view, 1e-6);
     EXPECT_EQ(found.polylines.size(), test.numLines);
     if (test.length > 0) EXPECT_NEAR(found.measureLength(), test.length, 1e-3);
+  }
+}
+
+// The sides of half a vase, seen from the front, are silhouettes themselves. Edges that are drawn anyway aren't repeated.
+TEST(FaceSilhouettesTest, HiddenEdgesMayBeSilhouettes) {
+  Owner<Geometry> const geom = makePatch(
+      revolveSpline({{1, 0}, {2, 1}, {1, 2}, {2, 3}}, {{0, 1.5}, {0, 1.5}, {0, 1.5}, {0, 1.5}}), {0, 0}, {PI, 3});
+  Face const* const face = getFace(*geom, 0);
+  View const view{{0, 1, 0}};
+  EXPECT_EQ(Silhouettes(face, view).polylines.size(), 0);
+  double length = 0;
+  for (int k = 0; k < geom->getEdgeList().size(); ++k) {
+    Edge* const edge = geom->getEdgeList()[k];
+    edge->setVisibleType(VT_HIDDEN);
+    if (edge->getPnt(0)[0][0] != edge->getPnt(1)[0][0]) continue;
+    for (int i = 1; i < edge->numPnts(); ++i) {
+      XYZ from, to;
+      (void)edge->getEdgePntXyz(i - 1, /*side=*/0, from);
+      (void)edge->getEdgePntXyz(i, /*side=*/0, to);
+      length += vecDist(from, to);
+    }
+  }
+  Silhouettes const found(face, view);
+  found.expectOnSilhouette(face, view, 1e-6);
+  EXPECT_EQ(found.polylines.size(), 2);
+  EXPECT_NEAR(found.measureLength(), length, 1e-9);
+}
+
+// On z = x^2 + y^2 the silhouette is x = 0.5. It touches the sides that lead to its ends.
+TEST(FaceSilhouettesTest, SilhouettesMayStartAlongTheBoundary) {
+  auto const getV = [](double u) { return (0.5 / std::cos(u) - 0.2) / 0.8; };
+  double const end = 40 * DEGREE, slope = 0.5 * std::sin(end) / (std::cos(end) * std::cos(end)) / 0.8;
+  struct {
+    std::vector<UV> corners;
+    double low, high;  // in y
+  } const cases[] = {
+      {makeRectangle({0, getV(0)}, {150 * DEGREE, 1}), 0, std::sqrt(0.75)},
+      {{{-end, getV(end)}, {0, getV(end) - slope * end}, {end, getV(end)}, {end, 1}, {-end, 1}},
+       -0.5 * std::tan(end),
+       0.5 * std::tan(end)},
+  };
+  for (auto const& test : cases) {
+    SCOPED_TRACE(&test - cases);
+    Owner<Geometry> const geom =
+        makePatch(revolveSpline({{0.2, 0.04}, {1, 1}}, {{0.8, 0.32}, {0.8, 1.6}}), test.corners);
+    View const view{{1, 0, 1}};
+    Silhouettes const found(getFace(*geom, 0), view);
+    ASSERT_EQ(found.polylines.size(), 1);
+    found.expectOnSilhouette(getFace(*geom, 0), view, 1e-6);
+    GPolyLine const& line = *found.polylines[0];
+    double const first = line.getCoord(0)[1], last = line.getCoord(line.getNumCoords() - 1)[1];
+    EXPECT_NEAR(std::min(first, last), test.low, 1e-4);
+    EXPECT_NEAR(std::max(first, last), test.high, 1e-4);
+  }
+}
+
+// Lines that the closed form finds are found by the general search, too.
+TEST(FaceSilhouettesTest, StraightLinesCanBeTraced) {
+  Owner<Surface> surface(new CylSurf(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(), 1));
+  Owner<Geometry> const geom = makePatch(std::move(surface), {-45 * DEGREE, 0}, {225 * DEGREE, 2});
+  struct {
+    View view;
+    int numLines;
+  } const cases[] = {
+      {{{0, 1, 0}}, 2},
+      {{{0, 1, 0}, false, true}, 2},
+      {{{0, 1, 0}, false, false, true, 2.5}, 0},  // too short to be seen
+      {{{2, 0, 1}, true}, 1},
+  };
+  for (auto const& test : cases) {
+    SCOPED_TRACE(&test - cases);
+    OwnerArr<GPolyLine> traced;
+    ASSERT_EQ(computeSilhouettes(getFace(*geom, 0), test.view.getInfo(), &traced, nullptr, nullptr, nullptr, nullptr),
+              ERR_SUCCESS);
+    ASSERT_EQ(traced.size(), test.numLines);
+    Silhouettes const found(getFace(*geom, 0), test.view);
+    for (int i = 0; i < traced.size(); ++i) {
+      EXPECT_NEAR(vecDist(traced[i]->getCoord(0), traced[i]->getCoord(1)), 2, 1e-9);
+      auto const isSame = [&](int j) {
+        return vecDist2d(found.polylines[j]->getCoord(0), traced[i]->getCoord(0)) < 1e-6;
+      };
+      EXPECT_TRUE(isSame(0) || isSame(found.polylines.size() - 1));
+    }
+  }
+}
+
+// A quarter of a dome over a grid whose last row is one point.
+TEST(FaceSilhouettesTest, SilhouettesEndAtPolesOfGrids) {
+  constexpr int COUNT = 9;
+  Arr<XYZ> points;
+  for (int j = 0; j < COUNT; ++j)
+    for (int i = 0; i < COUNT; ++i) {
+      double const u = i * HALF_PI / (COUNT - 1), v = j * HALF_PI / (COUNT - 1);
+      points.append(j == COUNT - 1 ? XYZ(0, 0, 1)
+                                   : XYZ(std::cos(v) * std::cos(u), std::cos(v) * std::sin(u), std::sin(v)));
+    }
+  Owner<HermiteSurf> surface = HermiteSurf::create(COUNT, COUNT, points);
+  Arr<double> params[2];
+  for (int const i : {0, 1}) ASSERT_EQ(surface->getParams(i, params[i]), ERR_SUCCESS);
+  UV const high(params[0].back(), params[1].back());
+  Owner<Geometry> const geom = makePatch(std::move(surface), {0, 0}, high);
+  for (double const angle : {20 * DEGREE, 45 * DEGREE, 70 * DEGREE}) {
+    SCOPED_TRACE(angle);
+    View const view{{-std::sin(angle), std::cos(angle), 0}};
+    Silhouettes const found(getFace(*geom, 0), view);
+    EXPECT_EQ(found.polylines.size(), 1);
+    EXPECT_NEAR(found.measureLength(), HALF_PI, 0.01);
+
+    // From wherever on the last row.
+    SilhouetteViewInfo const info = view.getInfo();
+    TessEpsCntrl const tols;
+    OrthogonalSilGen generator(getFace(*geom, 0), &info, &tols);
+    Arr<RootOnEdge> ends;
+    ASSERT_EQ(generator.getSilEndsOnFaceBndy(&ends, nullptr, nullptr, nullptr), ERR_SUCCESS);
+    int const atPole = ends.size() == 2 && ends[1].m_uv[1] == high.v ? 1 : 0;
+    ASSERT_EQ(ends[atPole].m_uv[1], high.v);
+    double const u = ends[atPole].m_uv[0];
+    ends[atPole].m_uv[0] = high.u * 0.9;
+    ASSERT_EQ(generator.correctSilParamsAtSingularPoints(&ends), ERR_SUCCESS);
+    EXPECT_NEAR(ends[atPole].m_uv[0], u, 1e-3);
   }
 }
 
