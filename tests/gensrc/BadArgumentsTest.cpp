@@ -4,6 +4,7 @@
 #include <climits>
 #include <cmath>
 
+#include "MakeArr.h"
 #include "Triangulation/quads/FacetingUtils.h"
 #include "Triangulation/quads/TriOrQuadFacet.h"
 #include "Triangulation/quads/TriangulationInterface.h"
@@ -86,13 +87,6 @@ class Arguments {
   Bad m_bad;
   int m_count = 0;
 };
-
-template <class T>
-Arr<T> makeArr(std::initializer_list<T> items) {
-  Arr<T> arr;
-  for (T const& item : items) arr.append(item);
-  return arr;
-}
 
 Owner<CurveLoop> makeSquare(Arguments& a) {
   XYZ const corners[] = {a(0., 0., 0.), {1, 0, 0}, {1, 1, 0}, {0, 1, 0}};

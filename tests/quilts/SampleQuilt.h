@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <initializer_list>
+#include <vector>
 
 #include "basalt/Vectors.h"
 #include "pictor/curves/analytic/GLine.h"
@@ -58,3 +59,10 @@ struct SampleQuilt {
   }
   static void unset(SurfaceQuilt& quilt) { quilt.m_isSet = false; }
 };
+
+inline void expectDividers(SurfaceQuilt const& quilt, int axis, std::vector<double> const& expected,
+                           double tol = 1e-6) {
+  Arr<double> const& dividers = quilt.getDividers(axis);
+  ASSERT_EQ(dividers.size(), static_cast<int>(expected.size())) << "axis " << axis;
+  for (int i = 0; i < dividers.size(); ++i) EXPECT_NEAR(dividers[i], expected[i], tol) << axis << ": " << i;
+}

@@ -1,3 +1,4 @@
+#include "MakeArr.h"
 #include "Triangulation/delaunay/DelaunayEdgeIter.h"
 
 #include <gtest/gtest.h>
@@ -17,13 +18,6 @@ Edges collect(DelaunayEdgeIter&& iter) {
   }
   EXPECT_EQ(iter.numEdges(), static_cast<int>(edges.size()));
   return edges;
-}
-
-template <class T>
-Arr<T> makeArr(std::initializer_list<T> items) {
-  Arr<T> result;
-  for (T const& item : items) result.append(item);
-  return result;
 }
 
 TEST(DelaunayEdgeIter, YieldsLoopsAndPolylines) {

@@ -14,21 +14,11 @@
 #include "pictor/nodes/GFilterTestData.h"
 #include "pictor/nodes/GPolyMesh.h"
 #include "pictor/nodes/GRep.h"
+#include "pictor/nodes/SampleSymbol.h"
 #include "topology/SampleRevolutions.h"
 #include "topology/SampleSolids.h"
 
 namespace {
-
-class SampleSymbol : public InstInfoBase {
- public:
-  explicit SampleSymbol(GNode* symbol, XYZ const& offset) : m_symbol(symbol) { m_trf.setToTranslation(offset); }
-  RefPtr<InstInfoBase> makeNew() const override { return new SampleSymbol(m_symbol, XYZ()); }
-  GNode* getSymbolGRep(DBView const*) const override { return m_symbol; }
-  ElementId getSymbolId() const override { return ElementId(1); }
-
- private:
-  GNode* m_symbol;
-};
 
 class GQuadTreeLineCreatorTest : public testing::Test {
  protected:

@@ -1,3 +1,4 @@
+#include "MakeArr.h"
 #include "basalt/diagnostics/Validation.h"
 
 #include <gtest/gtest.h>
@@ -49,13 +50,6 @@ struct Nurbs {
   int numPnts = 10;
   std::vector<double> weights = {};
 };
-
-template <class T>
-Arr<T> makeArr(std::vector<T> const& values) {
-  Arr<T> result;
-  for (T const& value : values) result.append(value);
-  return result;
-}
 
 TEST(Validation, findsWhatIsWrongWithANurbsSurface) {
   struct Case {

@@ -1,3 +1,4 @@
+#include "MakeArr.h"
 #include "basalt/solvers/Fitting.h"
 
 #include <gtest/gtest.h>
@@ -8,13 +9,6 @@
 #include "basalt/geometry/Directions.h"
 
 namespace {
-
-template <class T>
-Arr<T> makeArr(std::vector<T> const& values) {
-  Arr<T> result;
-  for (T const& value : values) result.append(value);
-  return result;
-}
 
 // Points x_i a + y_i b + z_i (a x b) about a point far from the origin, a and b being slanted.
 XYZ const CENTRE(2000, -300, 40);

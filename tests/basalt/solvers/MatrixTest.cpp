@@ -1,3 +1,4 @@
+#include "MakeArr.h"
 #include "basalt/solvers/Matrix.h"
 
 #include <gtest/gtest.h>
@@ -13,19 +14,13 @@ Matrix makeMatrix(std::vector<std::vector<double>> const& rows) {
   return m;
 }
 
-Arr<double> makeArr(std::vector<double> const& values) {
-  Arr<double> result;
-  for (double value : values) result.append(value);
-  return result;
-}
-
 void expectNear(Arr<double> const& x, std::vector<double> const& expected, double tol = 1e-12) {
   ASSERT_EQ(x.size(), static_cast<int>(expected.size()));
   for (int i = 0; i < x.size(); ++i) EXPECT_NEAR(x[i], expected[i], tol) << "entry " << i;
 }
 
 TEST(Matrix, solvesSquareSystemsAndRefusesSingularOnes) {
-  Arr<double> x = makeArr({7, 4, 3});
+  Arr<double> x = makeArr<double>({7, 4, 3});
   EXPECT_EQ(makeMatrix({{0, 2, 1}, {1, 0, 1}, {1, 1, 0}}).solveLU(x, &x), ERR_SUCCESS);
   expectNear(x, {1, 2, 3});
 
@@ -60,7 +55,7 @@ TEST(Matrix, findsTheExactTheNearestOrTheShortestSolution) {
     EXPECT_EQ(singular, c.singular);
   }
   Arr<double> x;
-  EXPECT_NE(solveOrLsq(makeMatrix({{1, NAN}, {0, 1}}), makeArr({1, 1}), &x), ERR_SUCCESS);
+  EXPECT_NE(solveOrLsq(makeMatrix({{1, NAN}, {0, 1}}), makeArr<double>({1, 1}), &x), ERR_SUCCESS);
 }
 
 }

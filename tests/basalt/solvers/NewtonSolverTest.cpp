@@ -1,3 +1,4 @@
+#include "MakeArr.h"
 #include "basalt/solvers/NewtonSolver.h"
 
 #include <gtest/gtest.h>
@@ -7,12 +8,6 @@
 #include <vector>
 
 namespace {
-
-Arr<double> makeArr(std::vector<double> const& values) {
-  Arr<double> result;
-  for (double value : values) result.append(value);
-  return result;
-}
 
 // Equations and Jacobian from two functions; counts what it is asked for.
 class Equations : public NewtonSolver {
@@ -64,7 +59,7 @@ Equations makeOneVariable(double (*f)(double), double (*df)(double)) {
 
 TEST(NewtonSolver, convergesToRounding) {
   Equations solver = makeCircleAndDiagonal(5);
-  Arr<double> x = makeArr({1, 6});
+  Arr<double> x = makeArr<double>({1, 6});
   MatrixRankType rank = MRT_UNSET;
   EXPECT_EQ(solver.solve(x, &x, nullptr, nullptr, nullptr, &rank), ERR_SUCCESS);
   EXPECT_NEAR(x[0], 5 / std::sqrt(2), 1e-14);
@@ -76,7 +71,7 @@ TEST(NewtonSolver, takesValuesThatOnlyTheirOwnRoundingKeepsFromZero) {
   // The values never fall below 1e-12, far under the size of what is compared.
   Equations solver =
       makeOneVariable([](double x) { return x - 1 + (x < 1 ? -1e-12 : 1e-12); }, [](double) { return 1.; });
-  Arr<double> x = makeArr({3});
+  Arr<double> x = makeArr<double>({3});
   EXPECT_EQ(solver.solve(x, &x), ERR_SUCCESS);
   EXPECT_NEAR(x[0], 1, 1e-11);
   EXPECT_LE(solver.m_numValues, 5);
@@ -85,14 +80,14 @@ TEST(NewtonSolver, takesValuesThatOnlyTheirOwnRoundingKeepsFromZero) {
 TEST(NewtonSolver, aStepThatWentFarCostsNoAccuracy) {
   Equations solver = makeOneVariable([](double x) { return x * x - 2; }, [](double x) { return 2 * x; });
   solver.setMaxNumIts(50);
-  Arr<double> x = makeArr({1e-9});
+  Arr<double> x = makeArr<double>({1e-9});
   EXPECT_EQ(solver.solve(x, &x), ERR_SUCCESS);
   EXPECT_NEAR(x[0], std::sqrt(2), 1e-14);
 }
 
 TEST(NewtonSolver, startThatSolvesSucceedsAtOnce) {
   Equations solver = makeCircleAndDiagonal(0);
-  Arr<double> x = makeArr({0, 0});
+  Arr<double> x = makeArr<double>({0, 0});
   EXPECT_EQ(solver.solve(x, &x), ERR_SUCCESS);
   EXPECT_EQ(solver.m_numValues, 1);
   EXPECT_EQ(solver.m_numJacobians, 0);
@@ -105,10 +100,10 @@ TEST(NewtonSolver, startThatSolvesSucceedsAtOnce) {
 TEST(NewtonSolver, handsBackTheErrorOfTheEquations) {
   Equations solver = makeCircleAndDiagonal(5);
   solver.m_window = 4;
-  Arr<double> result = makeArr({-7});
+  Arr<double> result = makeArr<double>({-7});
   MatrixRankType rank = MRT_UNSET;
   // The first step goes far outside.
-  EXPECT_EQ(solver.solve(makeArr({0.1, 0.1}), &result, nullptr, nullptr, nullptr, &rank), ERR_LEFT_WINDOW);
+  EXPECT_EQ(solver.solve(makeArr<double>({0.1, 0.1}), &result, nullptr, nullptr, nullptr, &rank), ERR_LEFT_WINDOW);
   EXPECT_EQ(result[0], -7);
   EXPECT_EQ(rank, MRT_FULL);
 }
@@ -121,7 +116,7 @@ TEST(NewtonSolver, deficientSystemsTakeTheShortestStep) {
         j[0][0] = 1, j[0][1] = 2;
         j[1][0] = 3, j[1][1] = 6;
       });
-  Arr<double> x = makeArr({1, -3});
+  Arr<double> x = makeArr<double>({1, -3});
   MatrixRankType rank = MRT_UNSET;
   EXPECT_EQ(solver.solve(x, &x, nullptr, nullptr, nullptr, &rank), ERR_SUCCESS);
   EXPECT_NEAR(x[0], 3, 1e-12);
@@ -140,7 +135,7 @@ TEST(NewtonSolver, failsWithTheRankOfTheLastJacobian) {
   };
   for (Case& c : cases) {
     SCOPED_TRACE(c.name);
-    Arr<double> x = makeArr({0.7});
+    Arr<double> x = makeArr<double>({0.7});
     MatrixRankType rank = MRT_UNSET;
     EXPECT_EQ(c.solver.solve(x, &x, nullptr, nullptr, nullptr, &rank), ERR_FAILURE);
     EXPECT_EQ(x[0], 0.7);
@@ -151,7 +146,7 @@ TEST(NewtonSolver, failsWithTheRankOfTheLastJacobian) {
 TEST(NewtonSolver, halvesStepsThatOvershoot) {
   // The full first step leads to 16, from where ten more would not suffice.
   Equations solver = makeOneVariable([](double x) { return std::exp(x) - 1; }, [](double x) { return std::exp(x); });
-  Arr<double> x = makeArr({-3});
+  Arr<double> x = makeArr<double>({-3});
   EXPECT_EQ(solver.solve(x, &x), ERR_SUCCESS);
   EXPECT_NEAR(x[0], 0, 1e-14);
 }

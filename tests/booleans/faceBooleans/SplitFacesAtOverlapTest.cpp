@@ -3,6 +3,7 @@
 #include "history/FaceHist.h"
 #include "history/HistTypes.h"
 #include "history/LocalGeomGenerator.h"
+#include "topology/BodyMeasures.h"
 #include "topology/SampleSolids.h"
 #include "topology/geometry/FaceIter.h"
 #include "topology/validation/GeomValidationOptions.h"
@@ -21,12 +22,6 @@ std::vector<double> getFaceAreas(Geometry const& geom) {
     areas.push_back(std::round(1e6 * it.data()->computeArea(false)) / 1e6);
   std::sort(areas.begin(), areas.end());
   return areas;
-}
-
-int countActiveEdges(Geometry const& geom) {
-  Arr<Edge const*> edges;
-  geom.getEdges(edges, /*activeOnly=*/true);
-  return edges.size();
 }
 
 struct SplitBody {

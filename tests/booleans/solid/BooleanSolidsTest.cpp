@@ -8,6 +8,7 @@
 #include "booleans/solid/AbsorbedTags.h"
 #include "booleans/solid/SampleTextSolids.h"
 #include "geomops/shells/GeometryServices.h"
+#include "topology/BodyMeasures.h"
 #include "topology/SampleSolids.h"
 #include "topology/geometry/FaceIter.h"
 #include "topology/validation/GeomValidationOptions.h"
@@ -18,12 +19,6 @@ struct Measures {
   double volume, area;
   int numFaces, numEdges;
 };
-
-int countActiveEdges(Geometry const& geom) {
-  Arr<Edge const*> edges;
-  geom.getEdges(edges, /*activeOnly=*/true);
-  return edges.size();
-}
 
 void expectSolid(Geometry const& geom, Measures const& expected) {
   GeomValidationOptions options;

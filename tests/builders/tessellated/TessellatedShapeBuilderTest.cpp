@@ -12,6 +12,7 @@
 #include "history/LocalGeomGenerator.h"
 #include "pictor/curves/Tolerances.h"
 #include "pictor/nodes/GPolyMesh.h"
+#include "topology/BodyMeasures.h"
 #include "topology/SampleProfiles.h"
 #include "topology/SampleSolids.h"
 #include "topology/geometry/FaceIter.h"
@@ -73,12 +74,6 @@ struct Built {
     return mesh ? mesh->getTopology() : nullptr;
   }
 };
-
-double getVolume(Geometry const& body) {
-  double volume = 0;
-  EXPECT_EQ(body.computeVolume(&volume, /*allowOpen=*/false), ERR_SUCCESS);
-  return volume;
-}
 
 int getActiveEdgeCount(Geometry const& body) {
   Arr<Edge const*> edges;

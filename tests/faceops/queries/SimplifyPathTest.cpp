@@ -1,3 +1,4 @@
+#include "MakeArr.h"
 #include "faceops/queries/SimplifyPath.h"
 
 #include <gtest/gtest.h>
@@ -7,13 +8,6 @@
 #include "basalt/diagnostics/Reports.h"
 
 namespace {
-
-template <class T>
-Arr<T> makeArr(std::vector<T> const& items) {
-  Arr<T> result;
-  for (T const& item : items) result.append(item);
-  return result;
-}
 
 std::vector<int> toVector(Arr<int> const& kept) { return {kept.begin(), kept.end()}; }
 

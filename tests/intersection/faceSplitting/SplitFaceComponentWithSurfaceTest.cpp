@@ -3,15 +3,10 @@
 #include <gtest/gtest.h>
 
 #include "surfaces/analytic/Plane.h"
+#include "topology/BodyMeasures.h"
 #include "topology/SampleSolids.h"
 
 namespace {
-
-int countActiveEdges(Geometry& geom) {
-  Arr<Edge*> edges;
-  geom.getEdges(edges, /*activeOnly=*/true);
-  return edges.size();
-}
 
 TEST(SplitFaceComponentWithSurfaceTest, FarComponentsAreRemoved) {
   std::vector<UV> const square = makeRectangle({0, 0}, {4, 4}), farSquare = makeRectangle({6, 0}, {8, 4});

@@ -9,6 +9,7 @@
 #include "intersection/faceSurface/FaceSurfXSegToCurve.h"
 #include "intersection/faceSurface/IntersectFaceWithSurface.h"
 #include "surfaces/analytic/Plane.h"
+#include "topology/BodyMeasures.h"
 #include "topology/loops/EdgeLoopIter.h"
 #include "topology/validation/GeomValidationOptions.h"
 
@@ -43,12 +44,6 @@ int countEdges(Face const* face) {
   int count = 0;
   for (ConstEdgeLoopIter it(face); !it.isDone(); it.increment()) ++count;
   return count;
-}
-
-int countActiveEdges(Geometry& geom) {
-  Arr<Edge*> edges;
-  geom.getEdges(edges, /*activeOnly=*/true);
-  return edges.size();
 }
 
 std::vector<UV> const SQUARE = makeRectangle({0, 0}, {2, 2});

@@ -1,3 +1,4 @@
+#include "MakeArr.h"
 #include "pictor/curves/splines/GHermiteSpline.h"
 
 #include <gtest/gtest.h>
@@ -11,13 +12,6 @@
 
 namespace {
 double const V = TessDefaults::VertexEps;
-
-template <class T>
-Arr<T> makeArr(std::initializer_list<T> items) {
-  Arr<T> arr;
-  for (T const& item : items) arr.append(item);
-  return arr;
-}
 
 // A function of one parameter with its derivative; it may fail.
 class Function : public SplineApproximatorHelper {

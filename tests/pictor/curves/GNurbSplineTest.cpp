@@ -1,3 +1,4 @@
+#include "MakeArr.h"
 #include "pictor/curves/splines/GNurbSpline.h"
 
 #include <gtest/gtest.h>
@@ -11,13 +12,6 @@
 
 namespace {
 double const V = TessDefaults::VertexEps;
-
-template <class T>
-Arr<T> makeArr(std::initializer_list<T> items) {
-  Arr<T> arr;
-  for (T const& item : items) arr.append(item);
-  return arr;
-}
 
 // Quarters of a circle as rational parabolas, from the x axis to the y axis and on.
 GNurbSpline makeCircle(XYZ const& centre, double radius, int numQuarters = 4) {

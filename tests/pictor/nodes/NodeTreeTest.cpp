@@ -11,22 +11,12 @@
 #include "pictor/nodes/GInstance.h"
 #include "pictor/nodes/GVisitor.h"
 #include "pictor/nodes/NodeTools.h"
+#include "pictor/nodes/SampleSymbol.h"
 #include "pictor/nodes/TestBRep.h"
 #include "pictor/nodes/brep/FacetedTopology.h"
 #include "pictor/nodes/brep/LoopEdges.h"
 
 namespace {
-class SymbolInfo : public InstInfoBase {
- public:
-  SymbolInfo(GNode* symbol, XYZ const& shift) : m_symbol(symbol) { m_trf.setToTranslation(shift); }
-  RefPtr<InstInfoBase> makeNew() const override { return new SymbolInfo(m_symbol, XYZ()); }
-  GNode* getSymbolGRep(DBView const*) const override { return m_symbol; }
-  ElementId getSymbolId() const override { return ElementId(7); }
-
- private:
-  GNode* m_symbol;
-};
-
 template <class T>
 T* attach(GGroup* parent, T* node, int tag) {
   node->setTag(tag);
@@ -51,7 +41,7 @@ class NodeTree : public testing::Test {
     m_filter = attach(&m_root, new GFilter, 6);
     m_filter->addDirectionCondition(5, 6, XYZ(0, 0, 1));
     attach(m_filter, new GPoint(0, 0, 0), 20);
-    m_instance = attach(&m_root, new GInstance(new SymbolInfo(&m_symbol, XYZ(10, 0, 0))), 8);
+    m_instance = attach(&m_root, new GInstance(new SampleSymbol(&m_symbol, XYZ(10, 0, 0))), 8);
     GCurveDisplayOffset* offset = attach(&m_root, new GCurveDisplayOffset, 9);
     offset->m_curve.reset(new GLine(XYZ(0, 0, 0), XYZ(1, 0, 0), 10));
     offset->m_normals.reset(new LinearInterpolationOfNormals);
@@ -237,7 +227,7 @@ TEST(NodeOwnership, TakesAHundredThousandLoopsWithoutRecursion) {
 
 TEST(GInstanceTest, CopiesStayWhereTheyAreWhenOneMoves) {
   GPoint symbol;
-  RefPtr<InstInfoBase> const info(new SymbolInfo(&symbol, XYZ(1, 0, 0)));
+  RefPtr<InstInfoBase> const info(new SampleSymbol(&symbol, XYZ(1, 0, 0)));
   GInstance moved(info), copy(info);
   Trf turn;
   ASSERT_EQ(turn.setToRotation(HALF_PI, XYZ(0, 0, 1)), ERR_SUCCESS);

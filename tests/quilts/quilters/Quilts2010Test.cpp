@@ -9,6 +9,7 @@
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "pictor/curves/splines/GHermiteSpline.h"
+#include "quilts/SampleQuilt.h"
 #include "quilts/SurfaceQuilt.h"
 #include "surfaces/hermite/HermiteSurf.h"
 #include "surfaces/ruled/RuledSurf.h"
@@ -25,12 +26,6 @@ RuledSurf rule(GCurve const& first, GCurve const& second) {
   RuledSurf seed(&first, &second);
   seed.setEnvelope(Envelope(UV(0, 0), UV(1, 1)));
   return seed;
-}
-
-void expectDividers(SurfaceQuilt const& quilt, int axis, std::vector<double> const& expected) {
-  Arr<double> const& dividers = quilt.getDividers(axis);
-  ASSERT_EQ(dividers.size(), static_cast<int>(expected.size())) << "axis " << axis;
-  for (int i = 0; i < dividers.size(); ++i) EXPECT_NEAR(dividers[i], expected[i], 1e-6) << axis << ": " << i;
 }
 
 void expectPnt(SurfaceQuilt const& quilt, UV const& uv, XYZ const& expected, int id = NO_SINGULARITY,

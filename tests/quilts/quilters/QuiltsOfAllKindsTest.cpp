@@ -28,12 +28,6 @@ Owner<SurfaceQuilt> quiltSurface(Surface const& seed, Envelope const& request, d
   return quilt;
 }
 
-void expectDividers(SurfaceQuilt const& quilt, int axis, std::initializer_list<double> expected, double tol = 1e-6) {
-  Arr<double> const& dividers = quilt.getDividers(axis);
-  ASSERT_EQ(dividers.size(), static_cast<int>(expected.size())) << "axis " << axis;
-  for (int i = 0; i < dividers.size(); ++i) EXPECT_NEAR(dividers[i], expected.begin()[i], tol) << axis << ": " << i;
-}
-
 struct Evaluated {
   Evaluated(SurfaceQuilt const& quilt, UV const& uv, bool approximateNormal = false)
       : err(quilt.evaluateUVq(uv, pnt, id, normal, approximateNormal)) {}

@@ -1,6 +1,7 @@
 // How the vertices of two profiles are put into the order of the side faces.
 #include <gtest/gtest.h>
 
+#include "MakeArr.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "solids/blends/BlendSection.h"
 #include "solids/blends/CurveBlender.h"
@@ -14,12 +15,6 @@ using Pairs = crs::Set<VertexPair>;
 using Lists = std::vector<std::vector<int>>;
 
 std::vector<int> toVector(Arr<int> const& list) { return {list.begin(), list.end()}; }
-
-Arr<int> toArr(std::vector<int> const& list) {
-  Arr<int> out;
-  for (int i : list) out.append(i);
-  return out;
-}
 
 TEST(BlendConnectionsTest, StretchesOfVerticesAreSortedAlongTheProfile) {
   struct {
@@ -36,7 +31,7 @@ TEST(BlendConnectionsTest, StretchesOfVerticesAreSortedAlongTheProfile) {
   };
   for (auto const& test : cases) {
     Arr<int> sorted;
-    EXPECT_EQ(sortVertexIndices(toArr(test.indices), test.numVerts, test.isClosed, &sorted, test.start), test.err);
+    EXPECT_EQ(sortVertexIndices(makeArr(test.indices), test.numVerts, test.isClosed, &sorted, test.start), test.err);
     EXPECT_EQ(toVector(sorted), test.sorted);
   }
 }

@@ -1,3 +1,4 @@
+#include "MakeArr.h"
 #include "solids/sweptSurfaces/MultiSectionInterpolationHelper.h"
 
 #include <gtest/gtest.h>
@@ -5,13 +6,6 @@
 #include "basalt/diagnostics/Reports.h"
 
 namespace {
-
-template <class T>
-Arr<T> makeArr(std::initializer_list<T> items) {
-  Arr<T> arr;
-  for (T const& item : items) arr.append(item);
-  return arr;
-}
 
 Arr<double[3]> sample(Arr<double> const& params, XYZ (*function)(double)) {
   Arr<double[3]> values;

@@ -11,18 +11,13 @@
 #include "solids/sweptSurfaces/CreateSweptBlendCurve_OLD.h"
 #include "solids/sweptSurfaces/SweptBlendCurveApproximator.h"
 #include "solids/sweptSurfaces/SweptBlendSurfApproximator.h"
+#include "solids/transports/SampleTransport.h"
 #include "solids/transports/TransportFactory.h"
 
 namespace {
 
 XYZ const X(1, 0, 0), Y(0, 1, 0), Z(0, 0, 1), O;
 TessEpsCntrl const TOLS;
-
-Owner<Transport> makeTransport(TransportType type = TRANSPORT_FRENET) {
-  Owner<Transport> transport;
-  EXPECT_EQ(getTransport(type, TOLS, transport), ERR_SUCCESS);
-  return transport;
-}
 
 GArc makeQuarterArc(double radius) {
   double const range[2] = {0, HALF_PI};

@@ -8,17 +8,12 @@
 #include "pictor/curves/analytic/GLine.h"
 #include "solids/sweptSurfaces/CreateMultiSectionSweptBlendCurve.h"
 #include "solids/sweptSurfaces/CreateSweptCurve.h"
+#include "solids/transports/SampleTransport.h"
 #include "solids/transports/TransportFactory.h"
 
 namespace {
 
 XYZ const X(1, 0, 0), Y(0, 1, 0), Z(0, 0, 1), O;
-
-Owner<Transport> makeTransport(TransportType type) {
-  Owner<Transport> transport;
-  EXPECT_EQ(getTransport(type, TessEpsCntrl(), transport), ERR_SUCCESS);
-  return transport;
-}
 
 Owner<GCurve> makeArc(double end) {
   double const range[2] = {0, end};

@@ -12,6 +12,7 @@
 #include "solids/sweeps/CreateSweptSolidOptions.h"
 #include "solids/sweptSurfaces/CreateMultiSectionSweptBlendSurface.h"
 #include "solids/sweptSurfaces/CreateSweptSurface.h"
+#include "solids/transports/SampleTransport.h"
 #include "solids/transports/SweptBlendSurfUVData.h"
 #include "solids/transports/TransportFactory.h"
 #include "surfaces/Surface.h"
@@ -19,12 +20,6 @@
 namespace {
 
 XYZ const X(1, 0, 0), Y(0, 1, 0), Z(0, 0, 1), O;
-
-Owner<Transport> makeTransport(TransportType type) {
-  Owner<Transport> transport;
-  EXPECT_EQ(getTransport(type, TessEpsCntrl(), transport), ERR_SUCCESS);
-  return transport;
-}
 
 // All paths start at (5, 0, 0) along y.
 Owner<GCurve> makeLinePath() {

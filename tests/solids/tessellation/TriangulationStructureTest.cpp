@@ -1,3 +1,4 @@
+#include "MakeArr.h"
 #include "solids/tessellation/TriangulationStructure.h"
 
 #include <gtest/gtest.h>
@@ -23,13 +24,6 @@ Triangles getTriangles(TriangulationStructure const& structure) {
   Triangles triangles;
   for (int const(&corners)[3] : data.m_triangleVertIndices) triangles.emplace_back(corners, corners + 3);
   return triangles;
-}
-
-template <class T>
-Arr<T> toArr(std::initializer_list<T> items) {
-  Arr<T> result;
-  for (T const& item : items) result.append(item);
-  return result;
 }
 
 Arr<int[2]> makePairs(std::vector<std::array<int, 2>> const& pairs) {
@@ -69,8 +63,8 @@ TEST(TriangulationStructureTest, MergedVerticesAreOne) {
 }
 
 TEST(TriangulationStructureTest, TrianglesAreSplitAtInsertedVertices) {
-  InsertionSegment const bottom{0, 1, toArr({3, 4})}, bottomBackwards{1, 0, toArr({4, 3})}, slope{1, 2, toArr({5})},
-      leftBackwards{0, 2, toArr({6})}, elsewhere{1, 3, toArr({4})};
+  InsertionSegment const bottom{0, 1, makeArr({3, 4})}, bottomBackwards{1, 0, makeArr({4, 3})},
+      slope{1, 2, makeArr({5})}, leftBackwards{0, 2, makeArr({6})}, elsewhere{1, 3, makeArr({4})};
   struct {
     char const* name;
     std::initializer_list<InsertionSegment> segments;
@@ -85,7 +79,7 @@ TEST(TriangulationStructureTest, TrianglesAreSplitAtInsertedVertices) {
   for (auto const& test : cases) {
     SCOPED_TRACE(test.name);
     TriangulationStructure structure = makeRightAngle();
-    Arr<InsertionSegment> const segments = toArr(test.segments);
+    Arr<InsertionSegment> const segments = makeArr(test.segments);
     ASSERT_EQ(structure.insertVertices(&segments), ERR_SUCCESS);
     Triangles triangles = getTriangles(structure);
     triangles.erase(triangles.begin() + 1, triangles.begin() + 3);
@@ -110,7 +104,7 @@ TEST(TriangulationStructureTest, TrianglesAreSplitAtInsertedVertices) {
 
   DbgReportCapture const reports;
   TriangulationStructure structure = makeRightAngle();
-  Arr<InsertionSegment> const empty = toArr({InsertionSegment{0, 1, {}}});
+  Arr<InsertionSegment> const empty = makeArr({InsertionSegment{0, 1, {}}});
   EXPECT_EQ(structure.insertVertices(&empty), ERR_FAILURE);
   EXPECT_EQ(reports.count("numInsertionVerts is zero."), 1);
 }
@@ -130,7 +124,7 @@ TEST(TriangulationStructureTest, BadFacesAreRefused) {
   for (auto const& test : cases) {
     DbgReportCapture const reports;
     TriangulationStructure structure;
-    Arr<TriangulationData> const faces = toArr({test.face});
+    Arr<TriangulationData> const faces = makeArr({test.face});
     EXPECT_EQ(structure.initialize(&faces), test.isLate ? ERR_SUCCESS : ERR_FAILURE);
     TriangulationData data;
     if (test.isLate) EXPECT_EQ(structure.getTriangulationData(&data), ERR_FAILURE);

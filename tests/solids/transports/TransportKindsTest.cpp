@@ -11,19 +11,13 @@
 #include "pictor/curves/analytic/GLine.h"
 #include "pictor/curves/splines/GHermiteSpline.h"
 #include "solids/transports/MaintainHorizontalTransport.h"
+#include "solids/transports/SampleTransport.h"
 #include "solids/transports/TransportFactory.h"
 
 namespace {
 
 XYZ const X(1, 0, 0), Y(0, 1, 0), Z(0, 0, 1), O;
 constexpr TransportType ALL_KINDS[] = {TRANSPORT_FRENET, TRANSPORT_CLOSEST_FRAME, TRANSPORT_HORIZONTAL};
-
-Owner<Transport> makeTransport(TransportType type) {
-  Owner<Transport> transport;
-  EXPECT_EQ(getTransport(type, TessEpsCntrl(), transport), ERR_SUCCESS);
-  EXPECT_EQ(transport->transportType(), type);
-  return transport;
-}
 
 GArc makeArc(double radius, double end) {
   double const range[2] = {0, end};

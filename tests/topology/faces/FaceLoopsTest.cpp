@@ -24,8 +24,6 @@ std::vector<int> getTags(EdgeLoop* loop) {
   return tags;
 }
 
-std::vector<UV> makeRectangle(UV const& lo, UV const& hi) { return {lo, {hi.u, lo.v}, hi, {lo.u, hi.v}}; }
-
 TEST(FaceLoopsTest, LoopsFormAChain) {
   Face face(nullptr, new Plane, nullptr, false), other(nullptr, new Plane, nullptr, false);
   EdgeLoop* const a = face.addLoop(/*atFront=*/false, /*withChainEnvelopes=*/false);

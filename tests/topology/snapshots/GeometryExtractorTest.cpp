@@ -1,4 +1,5 @@
 // Bodies found in trees of nodes.
+#include "pictor/nodes/SampleSymbol.h"
 #include "topology/snapshots/GeometryExtractor.h"
 
 #include <gtest/gtest.h>
@@ -10,17 +11,6 @@
 #include "topology/SampleSolids.h"
 
 namespace {
-
-class SymbolInfo : public InstInfoBase {
- public:
-  SymbolInfo(GNode* symbol, XYZ const& shift) : m_symbol(symbol) { m_trf.setToTranslation(shift); }
-  RefPtr<InstInfoBase> makeNew() const override { return new SymbolInfo(m_symbol, XYZ()); }
-  GNode* getSymbolGRep(DBView const*) const override { return m_symbol; }
-  ElementId getSymbolId() const override { return ElementId(7); }
-
- private:
-  GNode* m_symbol;
-};
 
 // Of another module.
 struct ForeignBody : GBRep {
@@ -46,7 +36,7 @@ struct GeometryExtractorTest : testing::Test {
   GeometryExtractor const extractor{/*walkTree=*/true};
   Arr<Geometry const*> geoms;
 
-  void addInstance(XYZ const& shift) { attach(root, new GInstance(new SymbolInfo(&symbol, shift))); }
+  void addInstance(XYZ const& shift) { attach(root, new GInstance(new SampleSymbol(&symbol, shift))); }
   std::vector<Geometry const*> getFound() const { return {geoms.begin(), geoms.end()}; }
 };
 

@@ -1,3 +1,4 @@
+#include "topology/BodyMeasures.h"
 #include "topology/snapshots/SnapshotData.h"
 
 #include <gtest/gtest.h>
@@ -23,12 +24,6 @@ bool journalHas(char const* text) {
   for (AString const& line : Journal::getLines())
     if (std::string(line.c_str()).find(text) != std::string::npos) return true;
   return false;
-}
-
-double getVolume(Geometry const& geom) {
-  double volume = 0;
-  EXPECT_EQ(geom.computeVolume(&volume, /*allowOpen=*/false), ERR_SUCCESS);
-  return volume;
 }
 
 // A unit cube under the representation of an element, with its tags in a table.
