@@ -7,6 +7,7 @@
 #include "basalt/diagnostics/Reports.h"
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GLine.h"
+#include "pictor/curves/splines/GHermiteSpline.h"
 #include "pictor/curves/splines/GNurbSpline.h"
 #include "surfaces/WavySurface.h"
 #include "surfaces/revolved/SurfRev.h"
@@ -39,11 +40,28 @@ Owner<GCurve> makeCorner(double paramLength) {
   return corner;
 }
 
+// Straight up above a hilltop for a while, where its image stands still, and then away.
+Owner<GCurve> makeRise(bool backwards) {
+  XYZ const top(HALF_PI * 2, 0, 1), pnts[] = {top, top + Z, top + Z * 2, top + XYZ(1, 1, 3)};
+  Arr<XYZ> places, tangents;
+  Arr<double> params;
+  for (int i = 0; i < 4; ++i) {
+    int const k = backwards ? 3 - i : i;
+    places.append(pnts[k]);
+    tangents.append((k == 3 ? XYZ(2, 2, 1) : Z) * (backwards ? -1 : 1));
+    params.append(i);
+  }
+  Owner<GCurve> rise(new GHermiteSpline(places, tangents, params, /*periodic=*/false));
+  rise->boundCurve(0, 3);
+  return rise;
+}
+
 TEST(SurfaceCurveProjectionTest, PointsLieUnderTheCurveAndFollowIt) {
   WavySurface const surface;
   GLine const line(XYZ(-4, -2, 1), XYZ(5, 2.5, 2));
   GArc const circle(XYZ(0.5, 0, 2), 1.5, X, Y, TURN);
   Owner<GCurve> const corner = makeCorner(1), fastCorner = makeCorner(1e-3);
+  Owner<GCurve> const rise = makeRise(/*backwards=*/false), descent = makeRise(/*backwards=*/true);
   double const part[2] = {0.5, 2};
   struct {
     char const* name;
@@ -51,7 +69,8 @@ TEST(SurfaceCurveProjectionTest, PointsLieUnderTheCurveAndFollowIt) {
     double const* range;
   } const cases[] = {{"line", &line, nullptr},          {"part of a line", &line, part},
                      {"circle", &circle, nullptr},      {"part of a circle", &circle, part},
-                     {"corner", corner.get(), nullptr}, {"corner in a short range", fastCorner.get(), nullptr}};
+                     {"corner", corner.get(), nullptr}, {"corner in a short range", fastCorner.get(), nullptr},
+                     {"rise", rise.get(), nullptr},     {"descent", descent.get(), nullptr}};
   XYZ const slanted(0.2, 0.1, -1);
   for (auto const& c : cases)
     for (double const* dir : {static_cast<double const*>(nullptr), static_cast<double const*>(slanted)}) {

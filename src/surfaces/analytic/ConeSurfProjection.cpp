@@ -178,9 +178,11 @@ Err projectCoaxialArcToUvs(ConeSurf const& cone, GArc const& arc, double const* 
   for (int i = 0; i < pnts.size(); ++i) {
     GLine const ray(false, pnts[i], dir);
     Arr<double[2]> found;
-    if (intersectSurfWithCurve(&cone, &ray, /*bounded=*/false, /*normalized=*/false, &found, nullptr, nullptr) !=
-        CSR_POINTS)
-      return A_FAIL(ERR_FAILURE, 5, "Expected line to intersect cone.");
+    CompareSetResult const result =
+        intersectSurfWithCurve(&cone, &ray, /*bounded=*/false, /*normalized=*/false, &found, nullptr, nullptr);
+    if (result == CSR_FAILURE)
+      return A_FAIL(ERR_FAILURE, 5, "Cannot project point onto cone in direction of cone's axis.");
+    if (result != CSR_POINTS) return A_FAIL(ERR_FAILURE, 5, "Expected line to intersect cone.");
     int chosen = 0;
     if (found.size() == 2) {
       if (!cone.isEnvelopeSet()) return A_FAIL(ERR_FAILURE, 5, "Cone's envelope is not set.");

@@ -204,6 +204,24 @@ TEST(EdgeToCurve, arcsOnADiscNeedNotBeParallels) {
   expectCurveOfEdge(*curve, *sample.m_edge, true, 1e-3);
 }
 
+// The first points coincide, so that only the middle tells the way round.
+TEST(EdgeToCurve, arcsMayStartWithoutDirection) {
+  for (bool const isFlipped : {false, true})
+    for (double const sweep : {2.0, -2.0}) {
+      SurfaceWithEdge sample(new Plane, {0, 0}, {0, 0}, 0, isFlipped, true);
+      for (int const i : {0, 0, 1, 2, 3, 4, 5, 6, 7, 8})
+        sample.addPnt(UV(std::cos(sweep * i / 8), std::sin(sweep * i / 8)) * 3, /*is3DArc=*/true);
+      Owner<GCurve> const curve = sample.convert(/*simpleCurvesOnly=*/false);
+      ASSERT_TRUE(curve);
+      ASSERT_EQ(curve->curveType(), GCT_ARC);
+      EXPECT_NEAR(curve->approxLength(), 6, 1e-3);
+      XYZ start, expected;
+      curve->evaluate(/*normalized=*/true, 0, start);
+      ASSERT_EQ(sample.m_edge->evalxyz(isFlipped ? 1 : 0, expected, nullptr, nullptr), ERR_SUCCESS);
+      expectNear(start, expected, 1e-9, "start");
+    }
+}
+
 TEST(EdgeToCurve, tellsWhyThereIsNone) {
   Geometry geom{TessEpsCntrl()};
   Edge* const edge = addQuarterCircle(geom, 2, /*isFlipped=*/false);

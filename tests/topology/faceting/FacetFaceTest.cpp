@@ -114,6 +114,16 @@ void checkAllKinds(int type) {
   }
 }
 
+// So coarse that boundary points are left out: then the segments between the others set the size of the triangles.
+TEST(FacetFaceTest, CoarseFacetsFollowTheirBoundary) {
+  Owner<Geometry> const cylinder = makeCylinder(1000, 3000);
+  FacetCntrl cntrl = makeCntrl(FA_REFINED_DELAUNAY, 12);
+  cntrl.m_bndPntIncr = 6;
+  double area = 0;
+  for (int i : {0, 1}) area += Facets(*getFace(*cylinder, i), cntrl).area;
+  EXPECT_NEAR(area, 6e6 * PI, 0.06e6 * PI);
+}
+
 TEST(FacetFaceTest, CurvedFacesAreCovered) { checkAllKinds(FA_REFINED_DELAUNAY); }
 
 TEST(FacetFaceTest, FullTurnsAndPolesAreCovered) {

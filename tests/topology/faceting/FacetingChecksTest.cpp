@@ -92,4 +92,21 @@ TEST(FacetingChecksTest, Drawings) {
   EXPECT_EQ(dbgDrawCount - before, 1 + 1 + 3);
 }
 
+TEST(FacetingChecksTest, SwitchesCheckFacesBeforeAndAfter) {
+  dbgValidateFaceBeforeFaceting = dbgValidateFacetingResult = true;
+  struct {
+    std::vector<UV> outline;
+    bool isValid;
+  } const cases[] = {{makeRectangle({0, 0}, {4, 4}), true}, {{{0, 0}, {4, 4}, {4, 0}, {0, 3}}, false}};
+  for (auto const& test : cases) {
+    Owner<Geometry> const sheet = makeSheet({test.outline});
+    DbgReportCapture const reports;
+    Owner<FacetedTopology> topology = FacetedTopology::createFacetedTopology();
+    (void)getFace(*sheet, 0)->facet(FacetCntrl(), topology);
+    EXPECT_EQ(reports.count("An invalid face is being faceted."), test.isValid ? 0 : 1);
+    if (test.isValid) EXPECT_EQ(reports.get().size(), 0);
+  }
+  dbgValidateFaceBeforeFaceting = dbgValidateFacetingResult = false;
+}
+
 }
