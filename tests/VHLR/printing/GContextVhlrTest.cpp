@@ -8,6 +8,8 @@
 #include "VHLR/clipping/GNodeClipper.h"
 #include "VHLR/printing/PrintedView.h"
 #include "VHLR/printing/PrintingModes.h"
+#include "basalt/diagnostics/Reports.h"
+#include "pictor/curves/GPolyLine.h"
 #include "pictor/draw/GGTag.h"
 #include "pictor/nodes/GPoint.h"
 #include "pictor/nodes/brep/LoopEdges.h"
@@ -210,6 +212,96 @@ TEST(GContextVhlrTest, SomeElementsGoToTheHostAsTheyAre) {
   view.addLine({0, -50, 0}, {60, -50, 0}).passThrough = true;
   view.print();
   EXPECT_EQ(view.m_host.count(Rec::GEOMETRY), 1);
+}
+
+TEST(GContextVhlrTest, FilledPolylinesArePaintedWhereTheyAreSeen) {
+  PrintedView view;
+  view.addRectangle({20, -60}, {40, -40}, 5);
+  Owner<GPolyLine> square(new GPolyLine);
+  Arr<XYZ> corners;
+  for (XYZ const& corner : {XYZ(20, -60, 0), XYZ(60, -60, 0), XYZ(60, -40, 0), XYZ(20, -40, 0)}) corners.append(corner);
+  square->setCoord(corners);
+  square->m_filled = true;
+  view.add(std::move(square));
+  view.print();
+  double area = 0;
+  for (Rec::Entry const& entry : view.m_host.log()) {
+    if (entry.type != Rec::REGION || entry.element != ElementId(2)) continue;
+    area += std::fabs(getRegionArea(entry));
+    EXPECT_EQ(entry.color, LINE_COLOR);
+  }
+  EXPECT_NEAR(area, 400, 1e-6);
+  EXPECT_TRUE(view.getLines(ElementId(2)).empty());
+}
+
+TEST(GContextVhlrTest, TheOutputForSolidLinesTakesNothingElse) {
+  PrintedView view;
+  DbgReportCapture const reports;
+  double const params[2] = {0, 1};
+  printByHand(view, [&](bool isLinePass) {
+    if (!isLinePass) return;
+    GOutput& output = *view.m_context.solidOutput();
+    EXPECT_EQ(view.m_context.solidOutput(), &output);
+    output.drawLine(XYZ(10, -10, 0), XYZ(20, -10, 0), params);
+    output.drawPoint(XYZ());
+  });
+  EXPECT_EQ(view.getLines(ElementId()).size(), 1);
+  EXPECT_EQ(reports.count("Not implemented in this context."), 1);
+}
+
+// Some hosts compare depths, which must not hide what was found visible.
+class DepthHost : public Rec {
+ public:
+  static constexpr uint32_t OWN_DEPTHS = 0x2270078 | 1;
+  std::map<int, uint32_t> m_depths;  // in force when something of a type is drawn
+
+  DepthHost() {
+    GZBufferAttrRenderNode node;
+    node.data[2] = OWN_DEPTHS;
+    (void)drawZBufferAttrNode(node);
+  }
+  int getAPIType() const override { return 3; }
+  GRenderResults drawColorNode(GColorRenderNode const& node) override {
+    for (int const type : {LINE, POLYLINE, REGION}) {
+      if (count(type) > m_counts[type]) m_depths[type] = m_lastDepths;
+      m_counts[type] = count(type);
+    }
+    m_lastDepths = getZBufferAttrNode().data[2];
+    return Rec::drawColorNode(node);
+  }
+
+ private:
+  std::map<int, int> m_counts;
+  uint32_t m_lastDepths = 0;
+};
+
+TEST(GContextVhlrTest, HostsWithDepthsGetThemBack) {
+  PrintedView view;
+  view.addRectangle({20, -60}, {40, -40}, 5);
+  view.addLine({0, -50, 0}, {60, -50, 0});
+  DepthHost host;
+  GContextVhlr context(&host);
+  view.drawInto(context);
+  EXPECT_EQ(host.m_depths[Rec::REGION], 0x1D80001u);
+  EXPECT_EQ(host.m_depths[Rec::POLYLINE], 0x1D80021u);
+  EXPECT_EQ(host.getZBufferAttrNode().data[2], DepthHost::OWN_DEPTHS);
+}
+
+TEST(GContextVhlrTest, TheHostSharesItsSettings) {
+  PrintedView view;
+  GContextVhlr& context = view.m_context;
+  context.setViewRect(800, 600);
+  context.setDpi(300);
+  context.setContextType(4);
+  context.setCanvasAlgoType(5);
+  for (GContext const* each : std::initializer_list<GContext const*>{&context, &view.m_host}) {
+    EXPECT_EQ(each->getViewRect().right, 800);
+    EXPECT_EQ(each->getViewRect().bottom, 600);
+    EXPECT_EQ(each->getDpi(), 300);
+    EXPECT_EQ(each->getContextType(), 4);
+    EXPECT_EQ(each->getCanvasAlgoType(), 5);
+  }
+  EXPECT_EQ(context.getAuxOperations(), 25u);
 }
 
 TEST(GContextVhlrTest, PointsComeBackFromThePage) {

@@ -7,10 +7,14 @@
 
 #include "DamagedInput.h"
 #include "VHLR/printing/PrintedView.h"
+#include "VHLR/quadtree/SampleBodies.h"
 #include "basalt/diagnostics/Reports.h"
 #include "basalt/system/FileNames.h"
+#include "pictor/curves/GPolyCurve.h"
 #include "pictor/curves/GPolyLine.h"
 #include "pictor/curves/analytic/GArc.h"
+#include "pictor/draw/GGTag.h"
+#include "pictor/draw/GText.h"
 #include "pictor/nodes/GFilling.h"
 #include "pictor/nodes/GPoint.h"
 #include "topology/SampleSolids.h"
@@ -184,6 +188,54 @@ TEST(StoredViewTest, AnExportHasNodesOfAllKinds) {
     auto const& [number, measure] = numbersAndMeasures[key];
     EXPECT_EQ(number, value.first) << key.first << " " << std::hex << key.second;
     EXPECT_NEAR(measure, value.second, 1e-6) << key.first << " " << std::hex << key.second;
+  }
+}
+
+// Chains and the outlines of curved faces have no trimmed nodes.
+TEST(StoredViewTest, AnExportDrawsWhatHasNoNodes) {
+  PrintedView view;
+  view.addRectangle({10, -20}, {20, -10}, 5);
+  OwnerArr<GCurve> curves;
+  curves.append(new GLine(XYZ(0, -15, 0), XYZ(30, -15, 0)));
+  curves.append(new GLine(XYZ(30, -15, 0), XYZ(30, -5, 0)));
+  view.add(Owner<GNode>(new GPolyCurve(curves)));
+  Trf& place = view.add(makeCylinder(10, 40)).trf;  // lies along y
+  ASSERT_EQ(place.setToRotation(HALF_PI, XYZ(1, 0, 0)), ERR_SUCCESS);
+  for (int const i : {0, 1}) place.t[i] = i ? -50 : 80;
+  view.add(makeMeshBox({10, -90, 0}, {30, -60, 10}));
+
+  std::map<int, std::pair<int, double>> drawn;  // lines that don't belong to a node
+  double silhouetteLength = 0;
+  (void)exportView(view);
+  for (Rec::Entry const& entry : view.m_host.log()) {
+    if (entry.header == GTrimmedPolymeshSilhouettesRenderNode::HEADER) silhouetteLength += getMeasure(entry);
+    if ((entry.type != Rec::LINE && entry.type != Rec::POLYLINE) || entry.source) continue;
+    auto& [number, length] = drawn[int(entry.element)];
+    ++number;
+    length += getMeasure(entry);
+    EXPECT_EQ(entry.color, LINE_COLOR);
+  }
+  EXPECT_NEAR(silhouetteLength, 2 * (20 + 30), 1e-6);
+  EXPECT_EQ(drawn.size(), 2u);
+  EXPECT_EQ(drawn[2].first, 2);  // one goes round the corner
+  EXPECT_NEAR(drawn[2].second, 10 + 10 + 10, 1e-6);
+  EXPECT_EQ(drawn[3].first, 2);
+  EXPECT_NEAR(drawn[3].second, 2 * 40, 1e-6);
+}
+
+// Texts aren't stored. In later runs the host is given those whose anchor was seen.
+TEST(StoredViewTest, TextsOfTagsFollowTheirAnchors) {
+  for (double const z : {0., 9.}) {
+    PrintedView view;
+    view.addRectangle({20, -60}, {60, -20}, 5);
+    auto* const tag = new GGTag(XYZ(40, -40, z));
+    tag->attachSubNode(new GText);
+    tag->attachSubNode(new GRichText);
+    view.add(Owner<GNode>(tag));
+    for (GContextVhlrOperation const operation : {VhlrOpStore, VhlrOpRestore}) {
+      run(view, operation);
+      EXPECT_EQ(view.m_host.count(Rec::TEXT), z > 5 ? 2 : 0) << operation;
+    }
   }
 }
 

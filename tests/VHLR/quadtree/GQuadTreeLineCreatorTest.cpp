@@ -98,6 +98,7 @@ TEST_F(GQuadTreeLineCreatorTest, FiltersAndLinksHideTheirContents) {
 TEST_F(GQuadTreeLineCreatorTest, BodiesGiveBoundariesAndSilhouettes) {
   Owner<Geometry> const box = makeBox({2, 3, 4});
   EXPECT_EQ(create(*box).size(), 24u);  // each edge for both faces
+  EXPECT_EQ(create(*box->getEdgeList()[0]).size(), 1u);
 
   Face* const top = getFace(*box, 1);
   top->getFirstGLoop()->m_pNext = top->getFirstGLoop();

@@ -96,6 +96,19 @@ TEST(GQuadTreeTest, SplitsOnlyWhereItHelps) {
   EXPECT_EQ(find(tree, {90, 90, 0}, {91, 91, 0}).size(), 21u);
 }
 
+TEST(GQuadTreeTest, MemoryIsLookedAtNowAndThen) {
+  GQuadTree tree(SQUARE, 8, 12, 4, 2, 1e-9, true, -1);
+  tree.append(new GQuadTreePoint3D(XYZ(50, 50, 0)));
+  int next = 0;
+  struct {
+    int mark, next;
+  } const cases[] = {{0, 3000}, {2999, 3000}, {3000, 6000}, {7000, 10000}};
+  for (auto const& c : cases) {
+    EXPECT_FALSE(tree.checkForRunAwayMemory(c.mark, next));
+    EXPECT_EQ(next, c.next);
+  }
+}
+
 TEST(GFastArrayTest, MovesTheLastElementIntoTheHole) {
   GFastArray array(2, 3);
   std::vector<std::unique_ptr<CountedPoint>> points;
@@ -110,6 +123,12 @@ TEST(GFastArrayTest, MovesTheLastElementIntoTheHole) {
   array.concat(array);
   EXPECT_EQ(array.size(), 10);
   EXPECT_EQ(array[6], points[5].get());
+  GFastArray copy(0, 0);
+  copy.appendOne(points[2].get());
+  copy.assign(array);
+  copy.extend(20);
+  EXPECT_EQ(copy.size(), 30);
+  EXPECT_EQ(copy[6], points[5].get());
   array.clear();
 
   array.appendOne(new CountedPoint(XYZ()));

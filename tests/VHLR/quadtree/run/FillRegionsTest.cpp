@@ -142,3 +142,16 @@ TEST(FillRegions, textsAreSeenOrHiddenWhole) {
     EXPECT_FALSE(holder.m_faces[2]->hasFlag(FaceVHLR::DONE));
   }
 }
+
+TEST(FillRegions, regionsAreSeenWhereAPointInsideIs) {
+  SheetScene scene;
+  HolderVHLR const& holder = scene.addSheet({makeRectangle({0, 0}, {4, 4})}, 0, /*isFilled=*/true);
+  auto const isVisible = [&](double size) {
+    return isFaceRegionVisible(*holder.m_faces[0], Outline(XYZ(), XYZ(size, size, 0)), scene.m_holders,
+                               /*perspective=*/false);
+  };
+  EXPECT_TRUE(isVisible(4));
+  EXPECT_FALSE(isVisible(0.1));  // outside the scene
+  scene.addSheet({makeRectangle({0, 0}, {4, 4})}, 5, /*isFilled=*/false);
+  EXPECT_FALSE(isVisible(4));
+}
