@@ -4,3 +4,8 @@ function(find_sources result folder)
   list(SORT files)
   set(${result} ${files} PARENT_SCOPE)
 endfunction()
+
+# For sources that include templates of oneTBB: platform/basalt/system/HandOver.h says why.
+function(exclude_from_thread_sanitizer source)
+  set_source_files_properties(${source} PROPERTIES COMPILE_OPTIONS -fno-sanitize=thread SKIP_PRECOMPILE_HEADERS ON)
+endfunction()

@@ -30,6 +30,8 @@ class RunningTest : public testing::EmptyTestEventListener {
 
 // The sanitizers keep the signals that they handle themselves; their stacks name the test.
 extern "C" char const* __ubsan_default_options() { return "print_stacktrace=1"; }
+// oneTBB is built without the thread sanitizer, which doesn't see how its threads wait for each other.
+extern "C" char const* __tsan_default_suppressions() { return "called_from_lib:libtbb.so\n"; }
 
 int main(int argc, char** argv) {
   testing::InitGoogleTest(&argc, argv);

@@ -27,10 +27,10 @@ struct TemporaryWorkers {
   int const m_before = getThreadPoolMonitor().getNumWorkers();
 };
 
-// The threads go first: they have to stand whatever is set up at its first use. Each begins with another work. None hands
-// tasks to the pool, since the sanitizer can't see how oneTBB passes them on.
+// The threads go first: they have to stand whatever is set up at its first use. Each begins with another work, and hands
+// tasks to the pool.
 void expectSameOnEightThreads(std::vector<Work> const& works) {
-  TemporaryWorkers const oneWorker(1);
+  TemporaryWorkers const fourWorkers(4);
   std::vector<Answer> answers[8];
   std::vector<std::thread> threads;
   for (std::vector<Answer>& own : answers)
@@ -42,6 +42,7 @@ void expectSameOnEightThreads(std::vector<Work> const& works) {
       }
     });
   for (std::thread& thread : threads) thread.join();
+  TemporaryWorkers const oneWorker(1);
   for (size_t k = 0; k < works.size(); ++k) {
     Answer const alone = works[k]();
     EXPECT_FALSE(alone.empty()) << "work " << k;
@@ -83,11 +84,22 @@ void addPrint(Geometry const& body, Answer& answer) {
     for (double const(&pnt)[3] : line.pnts) answer.insert(answer.end(), pnt, pnt + 3);
 }
 
+// So many that the loops of a face are sorted on the pool.
+std::string describePlateWithHoles() {
+  AString plate = "box 0 0 0 8 4 1";
+  for (int x = 0; x < 8; ++x)
+    for (int y = 0; y < 4; ++y)
+      plate = AString::format("difference %s box %d.2 %d.2 -1 %d.7 %d.7 2", plate.c_str(), x, y, x, y);
+  return plate.c_str();
+}
+
 TEST(SameOnEightThreadsTest, SolidsOfTheirOwn) {
+  std::string const solids[] = {describePlateWithHoles(),
+                                "difference union box 0 0 0 4 4 2 box 2 2 1 6 6 3 cylinder 2 2 -1 0 0 1 1 0 0 0.8 6",
+                                "union cylinder 0 0 0 0 0 1 1 0 0 1.5 3 cylinder 0 -3 1.5 0 1 0 1 0 0 1 6",
+                                "intersection cone 0 0 0 0 0 1 1 0 0 2 0 4 box -1 -1 -1 3 3 3"};
   std::vector<Work> works;
-  for (char const* const text : {"difference union box 0 0 0 4 4 2 box 2 2 1 6 6 3 cylinder 2 2 -1 0 0 1 1 0 0 0.8 6",
-                                 "union cylinder 0 0 0 0 0 1 1 0 0 1.5 3 cylinder 0 -3 1.5 0 1 0 1 0 0 1 6",
-                                 "intersection cone 0 0 0 0 0 1 1 0 0 2 0 4 box -1 -1 -1 3 3 3"})
+  for (std::string const& text : solids)
     works.push_back([text] {
       Answer answer;
       TaggedSolid const solid = makeSolid(text);

@@ -12,6 +12,7 @@
 
 #include "basalt/diagnostics/Reports.h"
 #include "basalt/diagnostics/Timers.h"
+#include "basalt/system/HandOver.h"
 
 static char const A_SOURCE[] = "ThreadMonitor";
 
@@ -80,13 +81,17 @@ struct ThreadMonitor::RootTask {
       arena = m_arena;
     }
     ++pool().m_numTasks;
-    auto run = [this, number, task = std::move(task)] {
+    auto ownTask = std::make_unique<std::function<void()> const>(std::move(task));
+    handOver(ownTask.get());
+    auto run = [this, number, ownTask = std::move(ownTask)] {
+      takeOver(ownTask.get());
       try {
-        task();
+        (*ownTask)();
       } catch (...) {
         keep(number, std::current_exception());
       }
       --pool().m_numTasks;
+      handOver(this);
     };
     if (mode == STM_POOL)
       arena->execute([&] { m_group.run(std::move(run)); });
@@ -109,6 +114,7 @@ struct ThreadMonitor::RootTask {
       arena = m_arena;
     }
     if (arena) arena->execute([&] { m_group.wait(); });
+    takeOver(this);
     std::scoped_lock lock(m_mutex);
     m_arena.reset();
     m_numForked = 0;

@@ -46,7 +46,8 @@ class CutWithPlaneOptions {
   int m_extraKey = -1;  // ends every history key of the cut
   // The caller gets the cut face also when nothing closes it, and it is repaired all the same.
   bool m_returnInactiveCutFace = false;
-  // The result has no generator: tags are copied, no keys are given.
+  // The result has no generator: tags are copied, no keys are given. Otherwise the cut, const or not, writes to the
+  // generator of the body, so that no other thread may use it at the time.
   bool m_noGeomGenerator = false;
   // Repair a cut face whose loops were ambiguous or run back on themselves.
   bool m_fixCutFaceDegeneracies = false;

@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "basalt/diagnostics/Reports.h"
+#include "basalt/system/HandOver.h"
 #include "topology/faces/Face.h"
 #include "topology/faces/FaceGetOuterLoopsMonitor.h"
 #include "topology/geometry/NormalizeGeometryPredicate.h"
@@ -43,8 +44,10 @@ class FaceGetOuterLoopsTask {
       : m_loops(&loops), m_shouldBeCCW(&shouldBeCCW) {}
 
   void operator()(tbb::blocked_range<int> const& range) const {
+    takeOver(m_loops);
     for (int i = range.begin(); i != range.end(); ++i)
       (*m_shouldBeCCW)[i] = (*m_loops)[i] && (*m_loops)[i]->shouldBeCCW(nullptr);
+    handOver(m_shouldBeCCW);
   }
 
  private:
@@ -71,10 +74,13 @@ void getOuterLoopsOf(Face const* face, Arr<Loop*>* outer, Arr<Loop*>* inner) {
   Arr<char> shouldBeCCW(loops.size());
   FaceGetOuterLoopsTask const task(loops, shouldBeCCW);
   tbb::blocked_range<int> const range(0, loops.size());
-  if (loops.size() >= NUM_LOOPS_WORTH_THREADS && getFaceGetOuterLoopsMonitor().okForParallel())
+  if (loops.size() >= NUM_LOOPS_WORTH_THREADS && getFaceGetOuterLoopsMonitor().okForParallel()) {
+    handOver(&loops);
     runOnThreads(range, task);
-  else
+    takeOver(&shouldBeCCW);
+  } else {
     task(range);
+  }
 
   for (int i = 0; i < loops.size(); ++i)
     if (Arr<Loop*>* const group = shouldBeCCW[i] ? outer : inner; group && loops[i])
