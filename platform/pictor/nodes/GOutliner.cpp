@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "basalt/Vectors.h"
-#include "pictor/nodes/GInstance.h"
+#include "pictor/draw/GArray.h"
 #include "pictor/nodes/brep/GFace.h"
 #include "pictor/nodes/brep/LoopEdges.h"
 
@@ -19,16 +19,23 @@ void GOutliner::addGNode(GNode const& node) {
 
   if (isFace) return addGFace(static_cast<GFace const&>(node));
   if (node.getGNodeType() == GNT_EDGE) return addGEdge(static_cast<GEdge const&>(node));
-  if (node.isKindOf(GInstance::s_GetARunTimeClass())) {
-    GInstance const& instance = static_cast<GInstance const&>(node);
-    GNode const* symbol = instance.getSymbolGRep(nullptr);
-    Outline box;
-    if (!symbol || computeOutline(symbol, &box)) return;
-    box.transform(instance.getTrf());
-    return m_outline.add(box);
-  }
+  if (node.isKindOf(GInstance::s_GetARunTimeClass())) return addGInstance(static_cast<GInstance const&>(node));
   for (int i = 0; i < node.numSubNodes(); ++i)
     if (GNode const* subNode = node.getSubNode(i)) addGNode(*subNode);
+}
+
+void GOutliner::addGInstance(GInstance const& instance) {
+  GNode const* const symbol = instance.getSymbolGRep(nullptr);
+  Outline box;
+  if (!symbol || computeOutline(symbol, &box)) return;
+  auto const* const array = instance.getGNodeType() == GNT_ARRAY ? static_cast<GArray const*>(&instance) : nullptr;
+  Trf place = instance.getTrf();
+  for (int i = 0; i < (array ? array->getNumCopies() : 1); ++i) {
+    Outline placed = box;
+    placed.transform(place);
+    m_outline.add(placed);
+    if (array) Trf::concatTrf(place, array->getStepTrf(), &place);
+  }
 }
 
 void GOutliner::addGEdge(GEdge const& edge) {

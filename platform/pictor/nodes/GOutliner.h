@@ -5,6 +5,8 @@
 #include "basalt/geometry/Outline.h"
 #include "pictor/nodes/NodeTypes.h"
 
+class GInstance;
+
 // Gathers nodes in one box. The box contains the surfaces of curved faces, not just their edges. Edges count with their
 // stored points: an arc may stick out by the chordal tolerance.
 class GOutliner {
@@ -22,6 +24,7 @@ class GOutliner {
   static Err computeAndSetBBox(GNode* node, GView const* view = nullptr, void const* exclusions = nullptr);
 
  private:
+  void addGInstance(GInstance const& instance);
   void addGFace(GFace const& face);
   void addGEdge(GEdge const& edge);
   void addSampledSurface(GFace const& face);

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "pictor/curves/analytic/GLine.h"
+#include "pictor/draw/GArray.h"
 #include "pictor/nodes/GFilling.h"
 #include "pictor/nodes/GFilter.h"
 #include "pictor/nodes/GFilterTestData.h"
@@ -248,4 +249,16 @@ TEST(GFilterTest, ConditionsTurnWithTheSpaceAroundThem) {
   filter.transformConditions(turn);
   EXPECT_TRUE(filter.isGoodView({ViewTypePlain, 2, x, origin, nullptr, nullptr}));
   EXPECT_FALSE(filter.isGoodView({ViewTypePlain, 2, z, origin, nullptr, nullptr}));
+}
+
+// Rays pass by what lies outside its box.
+TEST(GArrayTest, ItsBoxHoldsAllCopies) {
+  GPoint symbol(1, 0, 0);
+  Trf step;
+  step.setToTranslation(XYZ(0, 2, 0));
+  GArray const array(new SampleSymbol(&symbol, XYZ(0, 0, 5)), /*numCopies=*/3, step);
+  Outline box;
+  ASSERT_EQ(GOutliner::computeOutline(&array, &box), ERR_SUCCESS);
+  EXPECT_EQ(box.getMinimumPoint(), XYZ(1, 0, 5));
+  EXPECT_EQ(box.getMaximumPoint(), XYZ(1, 4, 5));
 }
