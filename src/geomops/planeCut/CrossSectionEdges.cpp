@@ -240,6 +240,18 @@ class SectionMaker {
         m_ctx.m_newGeom->getTessEpsCntrl(), pnts, endIdx, isArc);
   }
 
+  // Whether the plane nearly touches the face somewhere along the section.
+  bool isGrazing(Arr<EdgePnt> const& pnts) const {
+    constexpr double LEAST_SINE = 0.1;  // the place itself may lie between two points
+    for (EdgePnt const& pnt : pnts) {
+      XYZ normal, cross;
+      m_face->evaluate(pnt[1], /*pnt=*/nullptr, /*d1=*/nullptr, /*d2=*/nullptr, normal);
+      vecCross(normal, m_ctx.m_normal, cross);
+      if (cross.length() < LEAST_SINE) return true;
+    }
+    return false;
+  }
+
   // The end that is reached leaves the list.
   Err traceEdge(EdgePntVec const& start, Arr<EdgePntVec>& ends) {
     Surface const* const cutSurface = m_ctx.m_cutFace->getSurface();
@@ -258,6 +270,7 @@ class SectionMaker {
       if (traceBack(start, ends, &pnts, &endIdx, &isArc)) return ERR_FAILURE;
     }
     ends.remove(endIdx);
+    m_ctx.m_grazesFace = m_ctx.m_grazesFace || isGrazing(pnts);
     Edge* const edge = newEdge();
     edge->setEdgePnts(pnts, /*updateEnvelopes=*/false);
     edge->set3DArc(isArc);

@@ -39,6 +39,11 @@ class BodyCutter {
   // After a failure the result is of no use.
   Err cut() {
     if (cutFaces() || closeCut()) return giveUp();
+    if (m_ctx.m_grazesFace && !m_options.getCreateOnlyCutFace()) {
+      // Sections that cross would take long to repair, in vain.
+      if (!settleFaces()) return refuse();
+      m_ctx.m_isDoubtful = true;
+    }
     findWhatIsKept();
     if (!m_cutFace->getFirstLoop() || !hasTwoEdges(m_cutFace->getFirstLoop())) {
       m_cutFace->updateEnvelope(/*updateLoops=*/true);
@@ -51,8 +56,7 @@ class BodyCutter {
     if (m_options.getCreateOnlyCutFace()) {
       leaveCutFaceAlone();
     } else if (m_ctx.m_isDoubtful && !settleContacts()) {
-      A_WARN(5, "Failure during cross-section");
-      return giveUp();
+      return refuse();
     }
     return ERR_SUCCESS;
   }
@@ -72,6 +76,11 @@ class BodyCutter {
   Err giveUp() {
     m_isFullyInside = !m_options.getFixDefectForOutputIsFullyInside();
     return ERR_FAILURE;
+  }
+
+  Err refuse() {
+    A_WARN(5, "Failure during cross-section");
+    return giveUp();
   }
 
   // --- Faces
@@ -209,12 +218,18 @@ class BodyCutter {
     return false;
   }
 
-  // Whether no section is left that touches its face's edges as no valid face does, and a solid is still one.
-  bool settleContacts() {
+  // Whether no section is left that touches its face's edges as no valid face does.
+  bool settleFaces() {
     for (ConstActiveFaceIter it(&m_body); !it.isDone(); it.increment()) {
       Face* const newFace = findNewFace(&m_ctx, it.data());
       if (newFace && !settleSectionContacts(it.data(), newFace, m_ctx)) return false;
     }
+    return true;
+  }
+
+  // And whether a solid is still one.
+  bool settleContacts() {
+    if (!settleFaces()) return false;
     return m_hasFailedFace || isValidSolid(m_result) || !isValidSolid(m_body);
   }
 

@@ -45,6 +45,7 @@ struct PlaneCutContext {
   int m_extraKey;
   bool m_newFaceHistories;
   crs::Set<Edge const*, InTagOrder> m_edgesInCutPlane;  // old edges
+  bool m_grazesFace = false;                            // so that sections may take a wrong turn
   bool m_isDoubtful = false;                            // sections may touch edges, or one couldn't be followed
   crs::Map<int, int> m_sharedSurfIdxMap;                // old to new
   crs::Map<int, int> m_numEdgesOfTag;

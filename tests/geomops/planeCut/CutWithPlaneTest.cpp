@@ -191,10 +191,10 @@ TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
   }
 }
 
-// Planes at an angle of some seconds to a face or to the seams, along which they run within the tolerance, and one that turns
-// close round the apex.
+// Planes at an angle of some seconds to a face or to the seams, along which they run within the tolerance, one that turns
+// close round the apex, and one whose two circles on a torus all but cross.
 TEST(CutWithPlane, NoHalfOfASolidIsSpoilt) {
-  Owner<Geometry> const cone = makeCone(), sphere = makeSphere();
+  Owner<Geometry> const cone = makeCone(), sphere = makeSphere(), torus = makeTorus();
   Owner<Geometry> const tube = makeRevolvedSolid(makeProfile({{2, 0}, {3, 0}, {3, 1}, {2, 1}}), 0, TWO_PI);
   struct Case {
     char const* name;
@@ -206,6 +206,7 @@ TEST(CutWithPlane, NoHalfOfASolidIsSpoilt) {
       {"ruling", cone.get(), {6.06866e-07, 0.70710617, -0.70710704}, {8.20909e-05, -0.499948, 0.5000147}},
       {"seams", sphere.get(), {-8.96128e-05, 1, 1.65736e-05}, {-9.52325e-06, 5.5035e-06, -1}},
       {"round the apex", cone.get(), {-0.46109539, 0.75814384, 0.46109539}, {-0.99991613, -7.47869e-05, -9.80768e-05}},
+      {"circles", torus.get(), {0.40011028, -0.2998529, 0.8660254}, {-1.38995925e-06, 1.0416711e-06, -3.0085206e-06}},
       {"top", tube.get(), {-4.94556e-06, 1.34553e-05, 1}, {-2, 0, 0.99999916}},
   };
   for (Case const& c : cases) {
