@@ -103,6 +103,22 @@ TEST(CutMeshAtPlaneTest, WhatDoesNotMeetThePlaneStaysOrGoes) {
   EXPECT_NEAR(mesh.numFacets() ? Measures(mesh).area : 0, 1 + 4 * 0.5 - 0.125, 1e-9);
 }
 
+TEST(CutMeshAtPlaneTest, CapsHaveParametersWhereTheMeshHas) {
+  FacetedTopology mesh = makeCube();
+  Owner<FacetedTopology> const withUVs = FacetedTopology::createFacetedTopology(FacetedTopology::FT_UVS);
+  for (auto const& pnt : mesh.getPoints()) withUVs->addPoint(pnt, nullptr, UV(pnt[0] + pnt[2], pnt[1]));
+  for (auto const& facet : mesh.getFacets()) withUVs->addFacet(facet);
+  EXPECT_EQ(GNodeClipper::clipPolyMesh(withUVs.get(), XYZ(0, 0, 0.5), XYZ(0, 0, 1), nullptr, nullptr, /*cap=*/true,
+                                       /*hideCutEdges=*/false),
+            NodeClipClipped);
+  EXPECT_EQ(Measures(*withUVs).numOpenEdges, 0);
+  ASSERT_EQ(withUVs->getInternalUVsDouble().size(), withUVs->numPoints());
+  for (int i = 0; i < withUVs->numPoints(); ++i) {
+    double const* const pnt = withUVs->getPoints()[i];
+    EXPECT_TRUE(vecAlmostEqual2d(withUVs->getInternalUVsDouble()[i], UV(pnt[0] + pnt[2], pnt[1])));
+  }
+}
+
 TEST(CutMeshAtPlaneTest, NodesKeepTheSectionsWithinAllPlanes) {
   GPolyMesh cube;
   *cube.getFacetedTopologyForWrite() = makeCube();

@@ -149,4 +149,16 @@ TEST(GProcessorVhlrTest, AViewportMayBeAbandoned) {
   EXPECT_EQ(getThreadPoolMonitor().getNumTasks(), 0);
 }
 
+TEST(GOutputVhlrPrintTest, LinesThatNeedNoTracingAreDrawnAtTheEnd) {
+  SamplePrint print;
+  GOutputVhlrPrint output(&print.m_context, /*combinePolygons=*/true);
+  RefPtr<GViewportAttrVhlr> const viewport = makeViewportAttr(RefPtr<GDrawProvider>(new GDrawProvider).get());
+  RefPtr<GLineAttrVhlr> const attr = makeLineAttr(makeElementAttr(viewport.get(), 1).get());
+  output.preDrawViewport(SiftModelDefault, false, false, false);
+  output.addLine(new GLineVhlr(attr.get(), XYZ(1, 0, 0), XYZ(2, 0, 0), 0, 1));
+  EXPECT_TRUE(print.getPolylines().empty());
+  output.postDrawViewport();
+  EXPECT_EQ(getXs(print.getPolylines()), (std::vector<std::vector<double>>{{1, 2}}));
+}
+
 }

@@ -108,6 +108,33 @@ TEST(FaceSilhouettesTest, CylindersHaveStraightLinesWithinTheFace) {
   }
 }
 
+// The silhouette of the cylinder is u = 0, where the boundary has corners and sides. Of two faces that meet there one has the
+// line.
+TEST(FaceSilhouettesTest, LinesRunFromCornersAndAlongSides) {
+  struct {
+    char const* name;
+    std::vector<UV> corners;
+    double length;
+  } const cases[] = {
+      {"diamond", {{0, 0}, {1, 1}, {0, 2}, {-1, 1}}, 2},
+      {"corner in the middle", {{-1, 0}, {1, 0}, {0, 1}, {1, 2}, {-1, 2}}, 2},
+      {"side", {{0, 0}, {1, 0}, {1, 2}, {0, 2}}, 2},
+      {"side of the neighbour", {{0, 0}, {0, 2}, {-1, 2}, {-1, 0}}, 0},
+      {"goes on from a side", {{0, 0}, {1, 0}, {1, 2}, {-1, 2}, {-1, 1}, {0, 1}}, 2},
+      {"goes on to a side", {{-1, 0}, {0, 0}, {0, 1}, {1, 1}, {1, 2}, {-1, 2}}, 1},
+      {"between sides", {{0, 0}, {1, 0}, {1, 2}, {0, 2}, {0, 3}, {-1, 3}, {-1, 1}, {0, 1}}, 2},
+      {"tooth", {{-1, 0}, {0.5, 0}, {0, 1}, {0.5, 2}, {0.5, 3}, {-1, 3}, {-1, 2}, {0, 1.5}, {-1, 1}}, 3},
+  };
+  for (auto const& test : cases) {
+    for (View const& view : {View{{0, 1, 0}}, View{{1, -50, 1}, true}}) {
+      SCOPED_TRACE(testing::Message() << test.name << ' ' << view.isPerspective);
+      Owner<Surface> surface(new CylSurf(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(), 1));
+      Owner<Geometry> const geom = makePatch(std::move(surface), test.corners);
+      EXPECT_NEAR(Silhouettes(getFace(*geom, 0), view).measureLength(), test.length, 1e-6);
+    }
+  }
+}
+
 // Radii 3 and 1, cut at 0 and 180 degrees about the axis, and at 45 and 225 around the tube.
 TEST(FaceSilhouettesTest, ToriAreTracedInClosedForm) {
   std::vector<Owner<Geometry>> faces;

@@ -240,4 +240,26 @@ TEST_F(GTreeDrawerTest, WhatIsLeftOfACurveKeepsItsParameters) {
   EXPECT_EQ(entry.params[1], 0.5);
 }
 
+// As an export hands them over. Their parameters stay those of the whole curve.
+TEST_F(GTreeDrawerTest, TrimmedCurvesAreDrawnInPart) {
+  GLine const line(XYZ(), XYZ(8, 0, 0));
+  GArc const circle;
+  for (GCurve const* const curve : std::initializer_list<GCurve const*>{&line, &circle}) {
+    GTrimmedCurveRenderNode node(curve);
+    node.t0 = 0.25;
+    node.t1 = 0.5;
+    m_context.clear();
+    g_GRenderNode_getDrawData[node.getKind()](node, &m_context);
+    ASSERT_EQ(m_context.log().size(), 1);
+    Rec::Entry const& drawn = m_context.log()[0];
+    EXPECT_EQ(drawn.params[0], node.t0);
+    EXPECT_EQ(drawn.params[1], node.t1);
+    XYZ start, end;
+    curve->evaluate(/*normalized=*/true, node.t0, start);
+    curve->evaluate(/*normalized=*/true, node.t1, end);
+    EXPECT_TRUE(vecAlmostEqual(drawn.pnts.front(), start));
+    EXPECT_TRUE(vecAlmostEqual(drawn.pnts.back(), end));
+  }
+}
+
 }

@@ -5,6 +5,8 @@
 #include "VHLR/HiddenLineRun.h"
 #include "VHLR/quadtree/SampleBodies.h"
 #include "basalt/diagnostics/Reports.h"
+#include "pictor/curves/analytic/GArc.h"
+#include "pictor/curves/analytic/GLine.h"
 #include "pictor/draw/GArray.h"
 #include "pictor/draw/GGTag.h"
 #include "pictor/draw/GText.h"
@@ -96,6 +98,27 @@ TEST(SymbolOutputsTest, ArraysKeepTheirCopies) {
       if (isCovered) scene.cover(105, 115);
       scene.run(12, isCovered ? 8 : 12);
     }
+}
+
+// The box of the symbol hides the middle of its curves, and covers hide more of them.
+TEST(SymbolOutputsTest, CurvesAreCutForEachPlace) {
+  for (bool const isStraight : {false, true}) {
+    SCOPED_TRACE(isStraight);
+    Owner<GRep> const symbol = makeSymbol(makeBox());
+    XYZ const from(-0.5, 0.5, 0.5), to(4.5, 0.5, 0.5);
+    double const halfTurn[2] = {0, PI};  // seen from above it is the same line
+    symbol->attachSubNode(isStraight ? static_cast<GCurve*>(new GLine(from, to))
+                                     : new GArc((from + to) * 0.5, 2.5, XYZ(-1, 0, 0), XYZ(0, 0, -1), halfTurn));
+    TwoPlaces scene(symbol);
+    scene.cover(102.5, 110);
+    if (isStraight) {
+      scene.run(4 + 4, 4 + 2);
+      continue;
+    }
+    scene.m_run.run();
+    double const hidden = getLengthFrom(scene.m_run, *scene.m_rep, 0) - getLengthFrom(scene.m_run, *scene.m_rep, 100);
+    EXPECT_NEAR(hidden, 2.5 * std::acos(0.5 / 2.5), 0.01);
+  }
 }
 
 // Outlines that the engine adds to the symbol.
