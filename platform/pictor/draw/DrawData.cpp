@@ -209,11 +209,12 @@ void drawFaceFilling(Drawer const& drawer, GNode const& node, uint32_t) {
     }
     return;
   }
-  Trf paperToModel;
+  Trf paperToModel, back;
   if (GView const* view = drawer.getView()) {
     paperToModel = view->getViewToModel();
     paperToModel.scaleLeft(view->getScale());
   }
+  if (drawer.getTrf() && !drawer.getTrf()->getInverse(&back)) Trf::concatTrf(back, paperToModel, &paperToModel);
   Arr<OwnerArr<GNode>> families;
   if (convertModelFillingToLines(*filling, drawer.getChordTol(), paperToModel, families)) return;  // no pattern
   for (OwnerArr<GNode> const& lines : families)

@@ -101,4 +101,10 @@ void GClippedOutput::drawBitmap(GContextBitmapDrawInfo const& info) {
   if (!clipper || clipper->clipPoint(anchor) != NodeClipOutside) m_target->drawBitmap(info);
 }
 
-void GClippedOutput::drawPointCloud(GContextPointCloudDrawInfo const& info) { m_target->drawPointCloud(info); }
+// Whole, unless all of it is cut off.
+void GClippedOutput::drawPointCloud(GContextPointCloudDrawInfo const& info) {
+  ClipInterface* clipper = getClipper(m_context);
+  Outline box;
+  bool const isOutside = clipper && info.cloud->getOutline(&box) && clipper->checkNodeBox(box) == NodeClipOutside;
+  if (!isOutside) m_target->drawPointCloud(info);
+}

@@ -142,4 +142,32 @@ TEST(GClippedOutputTest, PolylinesAndMeshesAreCutAtPlanes) {
   EXPECT_EQ(context.log()[0].pnts[0][0], 2);
 }
 
+TEST(GClippedOutputTest, BoxesAndCloudsAreDrawnWholeOrNotAtAll) {
+  class Counter : public GOutput {
+   public:
+    int m_numBoxes = 0, m_numClouds = 0;
+    void drawOutline(Outline const&) override { ++m_numBoxes; }
+    void drawPointCloud(GContextPointCloudDrawInfo const&) override { ++m_numClouds; }
+  } counter;
+  Arr<double[3]> plane;
+  for (XYZ const& entry : {XYZ(1, 0, 0), XYZ(1, 0, 0)}) plane.append(entry);
+  GNodeClipper clipper(plane);
+  GView view;
+  view.setClipper(&clipper);
+  GContextViewportInfo viewport;
+  viewport.view = &view;
+  GRecordingContext context;
+  context.setViewportInfo(&viewport);
+  GClippedOutput clipped(&context, &counter);
+  for (double const x : {-1., 0.5, 2.}) {
+    Outline const box(XYZ(x, 0, 0), XYZ(x + 1, 1, 1));
+    GPointCloud cloud;
+    for (auto const& corner : {box.m_min, box.m_max}) cloud.m_pnts.append(corner);
+    clipped.drawOutline(box);
+    clipped.drawPointCloud({&cloud});
+  }
+  EXPECT_EQ(counter.m_numBoxes, 2);
+  EXPECT_EQ(counter.m_numClouds, 2);
+}
+
 }

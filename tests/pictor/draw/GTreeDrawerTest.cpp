@@ -210,6 +210,26 @@ TEST_F(GTreeDrawerTest, FillingLinesLieOnTheirFace) {
     if (entry.type == Rec::LINE) EXPECT_DOUBLE_EQ(vecDist(entry.pnts[0], entry.pnts[1]), 2);
 }
 
+// A drafting pattern runs along the paper, however its element is turned.
+TEST_F(GTreeDrawerTest, DraftingPatternsLieOnThePaper) {
+  Owner<Geometry> sheet = makeSheet({makeRectangle({-2, -2}, {2, 2})});
+  FillPattern pattern;
+  double const spacing = 1 / m_view.getScale();
+  pattern.m_grids.append(FillGrid{0, {0, spacing / 2}, spacing, 0, {}});
+  GFilling* const filling = getFace(*sheet, 0)->getFillingForWrite();
+  filling->setFlags(0);
+  ASSERT_EQ(filling->placeFaceHatching(XYZ(), XYZ(1, 0, 0), 1, false, &pattern, ElementId(3), 0, false), ERR_SUCCESS);
+  m_rep.attachSubNode(sheet.release());
+  for (double const turn : {0., HALF_PI}) {
+    m_context.clear();
+    ASSERT_EQ(m_elements[0].trf.setToRotation(turn, XYZ(0, 0, 1)), ERR_SUCCESS);
+    draw();
+    EXPECT_EQ(m_context.count(Rec::LINE), 4);
+    for (Rec::Entry const& entry : m_context.log())
+      if (entry.type == Rec::LINE) EXPECT_NEAR(std::fabs(entry.pnts[0][0] - entry.pnts[1][0]), 4, 1e-9) << turn;
+  }
+}
+
 // What a host hands over without knowing the kind.
 TEST_F(GTreeDrawerTest, NodesOfAnyKindFindTheirHandler) {
   GColorRenderNode const color(0x123456);
