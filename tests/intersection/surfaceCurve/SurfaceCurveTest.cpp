@@ -11,6 +11,7 @@
 #include "pictor/curves/analytic/GCylindricalHelix.h"
 #include "pictor/curves/analytic/GEllipse.h"
 #include "pictor/curves/analytic/GLine.h"
+#include "pictor/curves/splines/GHermiteSpline.h"
 #include "surfaces/analytic/CylSurf.h"
 #include "surfaces/analytic/Plane.h"
 
@@ -146,6 +147,36 @@ TEST(SurfaceCurveTest, NearEndChoosesByDistanceFromTheEnd) {
     ASSERT_EQ(intersectSurfWithCurveNearEnd(&cyl, line.get(), end, &param, pnt, true), ERR_SUCCESS);
     EXPECT_NEAR(param, end ? 3 : 1, 1e-9);
     EXPECT_NEAR(pnt.x, end ? 1 : -1, 1e-9);
+  }
+}
+
+// Parabolas over the plane z = 0 with their lowest points a little below it.
+TEST(SurfaceCurveTest, CrossingsTooNearToTellAreOneContact) {
+  Plane const plane;
+  struct {
+    double halfWidth;  // between the crossings
+    int count;
+  } const cases[] = {{0.002, 1}, {0.05, 2}};
+  for (auto const& c : cases) {
+    Arr<XYZ> pnts, tangents;
+    Arr<double> params;
+    for (double const x : {-1.0, 0.3, 1.0}) {
+      pnts.append(XYZ(x, 0, x * x - c.halfWidth * c.halfWidth));
+      tangents.append(XYZ(1, 0, 2 * x));
+      params.append(x);
+    }
+    GHermiteSpline parabola(pnts, tangents, params, /*periodic=*/false);
+    parabola.boundCurve(-1, 1);
+    Arr<double[2]> uvs;
+    Arr<double> found;
+    ASSERT_EQ(intersectSurfWithCurve(&plane, &parabola, /*bounded=*/true, /*normalized=*/false, &uvs, &found, nullptr),
+              CSR_POINTS);
+    ASSERT_EQ(found.size(), c.count);
+    for (int i = 0; i < c.count; ++i) {
+      double const expected = c.count == 1 ? 0 : i == 0 ? -c.halfWidth : c.halfWidth;
+      EXPECT_NEAR(found[i], expected, 1e-6);
+      EXPECT_NEAR(uvs[i][0], expected, 1e-6);
+    }
   }
 }
 
