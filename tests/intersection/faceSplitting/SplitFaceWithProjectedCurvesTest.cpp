@@ -99,6 +99,29 @@ TEST(SplitFaceWithProjectedCurvesTest, ShortLinesCutTheWholeFace) {
   }
 }
 
+TEST(SplitFaceWithProjectedCurvesTest, NeighboursStayAttachedToThePieces) {
+  for (int const side : {0, 1}) {  // the lower face looks down
+    LocalGeomGenerator generator;
+    Owner<Geometry> const box = makeBox({2, 2, 1});
+    box->setCurGeomGenerator(&generator);
+    Face* const face = getFace(*box, side);
+    OwnerArr<GCurve> boundaryCurves;
+    CurvesOfEdges curvesOfEdges;
+    for (EdgeLoopIter it(face); !it.isDone(); it.increment()) {
+      XYZ start, end;
+      EXPECT_EQ(it.data()->getEndsXyz(start, end), ERR_SUCCESS);
+      boundaryCurves.append(new GLine(start, end));
+      curvesOfEdges[it.data()] = boundaryCurves[boundaryCurves.size() - 1];
+    }
+    std::vector<Owner<GCurve>> const cross = makeCross();
+    ASSERT_EQ(splitFaceWithProjectedCurves(box.get(), face, getPointers(cross), curvesOfEdges, nullptr, nullptr,
+                                           nullptr, nullptr),
+              ERR_SUCCESS);
+    EXPECT_EQ(box->getNumActiveFaces(), 9);
+    expectSolid(*box, 4);
+  }
+}
+
 TEST(SplitFaceWithProjectedCurvesTest, CurvesDivideTheFace) {
   constexpr double HALF_DISC = PI / 2 * 0.25;
   std::vector<UV> const square = makeRectangle({0, 0}, {2, 2});
