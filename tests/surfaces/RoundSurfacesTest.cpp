@@ -191,6 +191,48 @@ TEST(ConeSurfTest, CoaxialArcsProjectToArcsOfTheCone) {
     }
 }
 
+// Seen along the direction, a line and its image cover each other; from the apex the image is a ruling.
+TEST(ConeSurfTest, LinesProjectAlongADirection) {
+  ConeSurf cone(X, Y, Z, O, 0.5);
+  XYZ const dir(0, 1, 0);
+  struct {
+    char const* name;
+    GLine line;
+    bool isRuling;
+  } const cases[] = {{"from the apex", GLine(O, XYZ(0.5, 0, 4)), true},
+                     {"towards the apex", GLine(XYZ(0.5, 0, 4), O), true},
+                     {"past the apex", GLine(XYZ(-1, 0, 4), XYZ(1, 0.2, 5)), false}};
+  for (double const startU : {0.0, PI})  // of the half that the image lies on
+    for (auto const& c : cases) {
+      SCOPED_TRACE(testing::Message() << c.name << ", u from " << startU);
+      cone.setEnvelope(Envelope(UV(startU, 0), UV(startU + PI, 20)));
+      Arr<double[2]> uvs;
+      Arr<double> params;
+      Owner<GCurve> curve;
+      ASSERT_EQ(cone.projectCurve(&c.line, nullptr, dir, TessEpsCntrl(), &uvs, &params, nullptr, &curve), ERR_SUCCESS);
+      ASSERT_GE(uvs.size(), 2);
+      for (int i = 0; i < uvs.size(); ++i) {
+        XYZ onLine, onCone;
+        c.line.evaluate(false, params[i], onLine);
+        cone.evaluate(uvs[i], onCone);
+        EXPECT_LT(linePntDist(onCone, onLine, dir), 1e-6);
+        EXPECT_GE(startU == 0 ? onCone.y : -onCone.y, -1e-9);
+        if (c.isRuling) EXPECT_NEAR(uvs[i][0], uvs[0][0], 1e-9);
+      }
+      for (int end : {0, 1}) EXPECT_NEAR(params[end ? params.size() - 1 : 0], c.line.getEndParam(end), 1e-6);
+      // All of the curve lies on the cone, not only its ends.
+      for (double const t : {0.0, 0.05, 0.4, 0.95}) {
+        XYZ onCurve;
+        UV uv;
+        double dist = 0;
+        curve->evaluate(true, t, onCurve);
+        Err const err = cone.projectPntToSurf(onCurve, uv, &dist);
+        EXPECT_TRUE(!err || err == ERR_SINGULAR);
+        EXPECT_LT(dist, TessEpsCntrl().getTessTol());
+      }
+    }
+}
+
 TEST(RoundSurfacesTest, HollowSidesAreConcave) {
   CylSurf const outward(X, Y, Z, O, 2);
   ConeSurf const cone(X, Y, Z, O, 0.5);

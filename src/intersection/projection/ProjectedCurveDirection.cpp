@@ -140,10 +140,27 @@ struct Branches {
     return false;
   }
 
+  // At an apex each branch has parameters of its own. Of two that run alike, those of the point tell which one is meant.
+  int findBranchAt(Surface const& surface, double const* uv) const {
+    constexpr double SAME = 1e-6;
+    for (int branch = 0; branch < 2; ++branch) {
+      bool isHere = true;
+      for (int i = 0; i < 2; ++i) {
+        double value = pntVecs[branch].m_pnt[0][i], period = 0;
+        if (surface.isParamCyclic(i, &period)) value = putInRange(value, uv[i], period);
+        isHere = isHere && std::abs(value - uv[i]) < SAME;
+      }
+      if (isHere) return branch;
+    }
+    return -1;
+  }
+
   // The branch that goes with the curve; -1 when nothing tells. across: the curve's direction across that of projection.
-  int choose(Surface const& surface, double const* across, double const* projDir, double const* toSurface) const {
+  int choose(Surface const& surface, double const* uv, double const* across, double const* projDir,
+             double const* toSurface) const {
     if (dirs.size() == 1) return 0;
     double const cosine = vecDot(across, dirs[0]);
+    if (cosine > DOUBLE_EPS && vecDot(across, dirs[1]) > DOUBLE_EPS) return std::max(findBranchAt(surface, uv), 0);
     if (std::abs(cosine) > DOUBLE_EPS) return cosine > 0 ? 0 : 1;
 
     // Both run along the lines of projection.
@@ -191,7 +208,7 @@ Err findDirOfParallelProjection(Surface const& surface, double const* uv, GCurve
     return A_FAIL(ERR_FAILURE, 5, "Unexpected number of intersection directions.");
   double toSurface[3];
   vecSub(onSurface, at.pnt, toSurface);
-  int const branch = branches.choose(surface, across, projDir, toSurface);
+  int const branch = branches.choose(surface, uv, across, projDir, toSurface);
   if (branch < 0) return A_FAIL(ERR_SINGULAR, 5, "Ambiguous projection in findDirOfProjectedCurve.");
 
   double const* dir = branches.dirs[branch];
