@@ -123,8 +123,8 @@ Err Surface::projectGCurvePntToUV(GCurve const* curve, double t, double const* d
                                                                                                  : ERR_SUCCESS;
   };
 
+  UV const guess = guessUV ? UV(guessUV) : UV();  // may be the output's own array
   if (!dir) {
-    UV const guess = guessUV ? UV(guessUV) : UV();  // may be the output's own array
     Err err = guessUV ? projectPntToSurfwGuess(pnt, uv, nullptr, guessUV) : projectPntToSurf(pnt, uv);
     if (guessUV && err && err != ERR_SINGULAR) {
       A_WARN(5, "projectPntToSurfwGuess failed in projectGCurvePntToUV ; trying projectPntToSurf.");
@@ -147,6 +147,10 @@ Err Surface::projectGCurvePntToUV(GCurve const* curve, double t, double const* d
   if (guessUV && findPointOnSurface(*this, pnt, guessUV, uv, &onSurface)) return ERR_FAILURE;
   if (!onSurface && projectAlongDir(*this, pnt, dir, guessUV, guessLineParam, uv, &param)) return ERR_FAILURE;
   if (lineParam) *lineParam = param;
+  if (endsAtSingularPoint(*this, uv, *curve, t)) {
+    UV const found(uv);
+    (void)adjustParallelProjectionAtSingularPnt(*this, *curve, t, dir, guessUV ? guess : found, uv);
+  }
   return writeDir();
 }
 

@@ -166,6 +166,32 @@ TEST(SurfaceCurveProjectionTest, MeridiansKeepTheirAngleAtPoles) {
   }
 }
 
+// Seen along a direction, two meridians of a pointed pole cover the line. The envelope holds one of them.
+TEST(SurfaceCurveProjectionTest, ImagesKeepToOneMeridianAtPointedPoles) {
+  GArc profile(XYZ(-1, 0, 0), 2, X, Z);
+  double const slant = std::acos(0.5);
+  profile.boundCurve(0, slant);
+  SurfRev lens(X, Y, Z, XYZ(), &profile);
+  XYZ const tip(0, 0, std::sqrt(3.0)), end(0.3, 0, 0.5);
+  for (double const startU : {0.0, PI}) {
+    lens.setEnvelope(Envelope(UV(startU, 0), UV(startU + PI, slant)));
+    for (GLine const& line : {GLine(tip, end), GLine(end, tip)})
+      for (XYZ const& dir : {Y, XYZ(0.2, 1, 0.1)}) {
+        Projection const found(lens, line, nullptr, dir);
+        ASSERT_EQ(found.err, ERR_SUCCESS);
+        for (int i = 1; i < found.uvs.size(); ++i) EXPECT_NEAR(found.uvs[i][0], found.uvs[i - 1][0], 0.01);
+        for (double const t : {0.0, 0.01, 0.5, 0.99}) {
+          XYZ pnt;
+          UV uv;
+          double dist = 1;
+          found.curve->evaluate(true, t, pnt);
+          (void)lens.projectPntToSurf(pnt, uv, &dist);
+          EXPECT_LT(dist, 1e-6);
+        }
+      }
+  }
+}
+
 // The nearest point jumps from one flank to the other: no curve, and no endless halving.
 TEST(SurfaceCurveProjectionTest, JumpsAndBadInputFail) {
   WavySurface const steep(3), surface;

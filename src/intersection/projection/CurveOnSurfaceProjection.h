@@ -22,6 +22,10 @@ Err constructProjectedCurveFromTessellation(GCurve const* curve, double const* b
 Err findDirOfProjectedCurve(Surface const* surface, double const* uv, GCurve const* curve, double t,
                             double const* projDir, TessEpsCntrl const* tol, bool normalizeDir, double* uvDir,
                             double* xyzDir);
+// Of the parameters that a singular point has, those along which the image of a curve leaves it or arrives. nearUV: a place
+// near that image.
+Err adjustParallelProjectionAtSingularPnt(Surface const& surface, GCurve const& curve, double t, double const* projDir,
+                                          double const* nearUV, double* uv);
 // adjustedUV differs from uv only at a singular point of the surface.
 Err projectCrvDerivToSurfAtCrvPnt(Surface const* surface, double const* uv, GCurve const* curve, double t,
                                   double* adjustedUV, double* uvDeriv = nullptr);

@@ -140,27 +140,26 @@ struct Branches {
     return false;
   }
 
-  // At an apex each branch has parameters of its own. Of two that run alike, those of the point tell which one is meant.
-  int findBranchAt(Surface const& surface, double const* uv) const {
-    constexpr double SAME = 1e-6;
-    for (int branch = 0; branch < 2; ++branch) {
-      bool isHere = true;
-      for (int i = 0; i < 2; ++i) {
-        double value = pntVecs[branch].m_pnt[0][i], period = 0;
-        if (surface.isParamCyclic(i, &period)) value = putInRange(value, uv[i], period);
-        isHere = isHere && std::abs(value - uv[i]) < SAME;
-      }
-      if (isHere) return branch;
+  // At a singular point each branch has parameters of its own, here on the sheet of others.
+  UV getUVNear(Surface const& surface, int branch, double const* nearUV) const {
+    UV uv(pntVecs[branch].m_pnt[0]);
+    for (int i = 0; i < 2; ++i) {
+      double period = 0;
+      if (surface.isParamCyclic(i, &period)) uv[i] = putInRange(uv[i], nearUV[i], period);
     }
-    return -1;
+    return uv;
   }
 
   // The branch that goes with the curve; -1 when nothing tells. across: the curve's direction across that of projection.
-  int choose(Surface const& surface, double const* uv, double const* across, double const* projDir,
+  // At an apex two may go with it: then that with the nearest parameters is meant.
+  int choose(Surface const& surface, double const* nearUV, double const* across, double const* projDir,
              double const* toSurface) const {
     if (dirs.size() == 1) return 0;
     double const cosine = vecDot(across, dirs[0]);
-    if (cosine > DOUBLE_EPS && vecDot(across, dirs[1]) > DOUBLE_EPS) return std::max(findBranchAt(surface, uv), 0);
+    if (cosine > DOUBLE_EPS && vecDot(across, dirs[1]) > DOUBLE_EPS) {
+      auto const getDist = [&](int branch) { return vecDist2d(getUVNear(surface, branch, nearUV), nearUV); };
+      return getDist(1) < getDist(0) - DOUBLE_EPS ? 1 : 0;
+    }
     if (std::abs(cosine) > DOUBLE_EPS) return cosine > 0 ? 0 : 1;
 
     // Both run along the lines of projection.
@@ -180,17 +179,27 @@ struct Branches {
   }
 };
 
-Err findDirOfParallelProjection(Surface const& surface, double const* uv, GCurve const& curve, double t,
-                                double const* projDir, TessEpsCntrl const& tols, bool normalizeDir, double* uvDir,
-                                double* xyzDir) {
-  CurvePnt at(curve, t);
-  bool const isReversed = surface.isSingularPoint(uv) && findCurveEnd(curve, t) != 0;
-  if (isReversed) {
+// Where the image of a curve goes from a point.
+struct ParallelImage {
+  CurvePnt at;
+  bool isReversed;  // the curve arrives at a singular point: everything is seen backwards
+  double across[3];
+  Branches const* branches;
+  int branch;
+};
+
+// uv may be any of the parameters that a singular point has. nearUV: a place near the image.
+Err findParallelImage(Surface const& surface, double const* uv, double const* nearUV, GCurve const& curve, double t,
+                      double const* projDir, TessEpsCntrl const& tols, ParallelImage* image) {
+  CurvePnt& at = image->at;
+  double* const across = image->across;
+  image->isReversed = surface.isSingularPoint(uv) && findCurveEnd(curve, t) != 0;
+  if (image->isReversed) {
     if (findCurveEnd(curve, t) != 1)
       return A_FAIL(ERR_FAILURE, 5, "Projecting an interior curve point onto a singular point of surface.");
     at.reverse();
   }
-  double across[3], normal[3], onSurface[3], onPlane[2], dist = 0;
+  double normal[3], onSurface[3], onPlane[2], dist = 0;
   vecDecompose(at.tangent, projDir, nullptr, across);
   if (isNearlyNull(across)) vecDecompose(at.d2, projDir, nullptr, across);
   if (isNearlyNull(across))
@@ -208,15 +217,22 @@ Err findDirOfParallelProjection(Surface const& surface, double const* uv, GCurve
     return A_FAIL(ERR_FAILURE, 5, "Unexpected number of intersection directions.");
   double toSurface[3];
   vecSub(onSurface, at.pnt, toSurface);
-  int const branch = branches.choose(surface, uv, across, projDir, toSurface);
-  if (branch < 0) return A_FAIL(ERR_SINGULAR, 5, "Ambiguous projection in findDirOfProjectedCurve.");
+  image->branches = &branches;
+  image->branch = branches.choose(surface, nearUV, across, projDir, toSurface);
+  return image->branch >= 0 ? ERR_SUCCESS : A_FAIL(ERR_SINGULAR, 5, "Ambiguous projection in findDirOfProjectedCurve.");
+}
 
-  double const* dir = branches.dirs[branch];
-  double const progress = vecDot(across, dir);
-  double scale = normalizeDir || std::abs(progress) <= DOUBLE_EPS ? 1 : vecDot(across, at.d1) / progress;
-  if (isReversed) scale = -scale;
+Err findDirOfParallelProjection(Surface const& surface, double const* uv, GCurve const& curve, double t,
+                                double const* projDir, TessEpsCntrl const& tols, bool normalizeDir, double* uvDir,
+                                double* xyzDir) {
+  ParallelImage image{CurvePnt(curve, t)};
+  if (Err const err = findParallelImage(surface, uv, uv, curve, t, projDir, tols, &image)) return err;
+  double const* const dir = image.branches->dirs[image.branch];
+  double const progress = vecDot(image.across, dir);
+  double scale = normalizeDir || std::abs(progress) <= DOUBLE_EPS ? 1 : vecDot(image.across, image.at.d1) / progress;
+  if (image.isReversed) scale = -scale;
   if (xyzDir) vecScale(dir, scale, xyzDir);
-  for (int i = 0; i < 2 && uvDir; ++i) uvDir[i] = scale * branches.pntVecs[branch].m_dir[0][i];
+  for (int i = 0; i < 2 && uvDir; ++i) uvDir[i] = scale * image.branches->pntVecs[image.branch].m_dir[0][i];
   return ERR_SUCCESS;
 }
 
@@ -229,4 +245,13 @@ Err findDirOfProjectedCurve(Surface const* surface, double const* uv, GCurve con
     return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for findDirOfProjectedCurve.");
   return projDir ? findDirOfParallelProjection(*surface, uv, *curve, t, projDir, *tol, normalizeDir, uvDir, xyzDir)
                  : findDirOfNormalProjection(*surface, uv, *curve, t, normalizeDir, uvDir, xyzDir);
+}
+
+Err adjustParallelProjectionAtSingularPnt(Surface const& surface, GCurve const& curve, double t, double const* projDir,
+                                          double const* nearUV, double* uv) {
+  ParallelImage image{CurvePnt(curve, t)};
+  if (Err const err = findParallelImage(surface, uv, nearUV, curve, t, projDir, TessEpsCntrl(), &image)) return err;
+  UV const adjusted = image.branches->getUVNear(surface, image.branch, nearUV);
+  std::copy_n(&adjusted.u, 2, uv);
+  return ERR_SUCCESS;
 }
