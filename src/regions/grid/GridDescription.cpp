@@ -93,7 +93,14 @@ static Err describeRegions(RectangularGrid const& grid, PieceOfSegment const& pi
       cycle.m_labels.append(description->m_pieces[piece->second].m_line);
     }
   }
-  for (GridRegionLabels& cycle : cycles) collapseCollinear(&cycle.m_labels);
+  for (GridRegionLabels& cycle : cycles) {
+    // What folded onto one line can itself stand between two pieces of another.
+    int before;
+    do {
+      before = cycle.m_labels.size();
+      collapseCollinear(&cycle.m_labels);
+    } while (cycle.m_labels.size() < before);
+  }
   for (GridRegionLabels& cycle : cycles)
     if (Err const err = checkCycle(&cycle)) return err;
   auto const end = std::remove_if(cycles.begin(), cycles.end(), [](auto const& cycle) { return cycle.m_isDegenerate; });
@@ -133,6 +140,45 @@ static void sortAndMergePieces(Arr<GridPiece>* pieces) {
   pieces->resize(static_cast<int>(end - pieces->begin()));
 }
 
+// A region that lost its extent can leave a piece that bounds no other.
+static void removeStrayPieces(GridDescription* description) {
+  Arr<GridPiece>& pieces = description->m_pieces;
+  Arr<bool> isBoundary;
+  isBoundary.resize(pieces.size());
+  LinePieceIndex const index(*description);
+  for (GridRegionLabels const& region : description->m_regionLabels) {
+    Arr<int> const& labels = region.m_labels;
+    int const count = labels.size();
+    for (int i = 0; i < count; ++i) {
+      auto const [start, end] = std::minmax(labels[(i + count - 1) % count], labels[(i + 1) % count]);
+      for (int const piece : index.onLine(labels[i]))
+        if (pieces[piece].m_start >= start && pieces[piece].m_end <= end) isBoundary[piece] = true;
+    }
+  }
+  int numKept = 0;
+  for (int i = 0; i < pieces.size(); ++i)
+    if (isBoundary[i]) pieces[numKept++] = pieces[i];
+  pieces.resize(numKept);
+}
+
+// Pieces between which no other ends any more become one, with the smallest id.
+static void joinPieces(GridDescription* description) {
+  LinePieceIndex const index(*description);
+  Arr<GridPiece> joined;
+  for (GridPiece const& piece : description->m_pieces) {
+    bool const continuesLast = !joined.empty() && joined.back().m_line == piece.m_line &&
+                               joined.back().m_end == piece.m_start &&
+                               index.findPieceEndingOn(piece.m_start, piece.m_line) < 0;
+    if (continuesLast) {
+      joined.back().m_id = std::min(joined.back().m_id, piece.m_id);
+      joined.back().m_end = piece.m_end;
+    } else {
+      joined.append(piece);
+    }
+  }
+  description->m_pieces = std::move(joined);
+}
+
 Err buildGeometricDescription(GridDescription* description, RectangularGrid const& grid) {
   if (grid.getRegions().empty() || grid.getSegments().empty()) return ERR_BAD_ARGUMENTS;
   grid.getDistinctCoordinates(DOUBLE_EPS, &description->m_xCoords, &description->m_yCoords);
@@ -143,5 +189,7 @@ Err buildGeometricDescription(GridDescription* description, RectangularGrid cons
   findExtents(grid, pieceOfSegment, description);
   if (Err const err = splitPiecesAtTJunctions(description)) return err;
   sortAndMergePieces(&description->m_pieces);
+  removeStrayPieces(description);
+  joinPieces(description);
   return ERR_SUCCESS;
 }

@@ -45,6 +45,24 @@ TEST(RegenerateGridTest, dropsRegionsWithoutExtent) {
   for (GridSegment const& segment : grid.getSegments()) EXPECT_FALSE(segment.boundsRegion(0));
 }
 
+TEST(RegenerateGridTest, flattenedRegionsLeaveNoLineBehind) {
+  // Region 1 surrounds region 0 but for the bottom.
+  RectangularGrid grid = SampleGrid::make({{H, 0, 0, -1},
+                                           {V, 0.75, 0, 1},
+                                           {H, 0.5, 0, 1},
+                                           {V, 0.25, 0, 1},
+                                           {H, 0, 1, -1},
+                                           {V, 1, 1, -1},
+                                           {H, 1, 1, -1},
+                                           {V, 0, 1, -1},
+                                           {H, 0, 1, -1}},
+                                          {{0, 1, 2, 3}, {8, 3, 2, 1, 4, 5, 6, 7}});
+  ASSERT_EQ(ERR_SUCCESS, grid.moveSegment(3, 0.75, /*skipRegen=*/false));
+  EXPECT_EQ(4, grid.getSegments().size());
+  EXPECT_EQ(1, grid.getBlockGrid()->m_cells.size());
+  EXPECT_EQ(ERR_SUCCESS, grid.regen());
+}
+
 TEST(RegenerateGridTest, refusesWhatIsNoGrid) {
   RectangularGrid empty;
   empty.clear();
