@@ -27,6 +27,7 @@ class HiddenLineRun {
   RetouchTable retouch;
   Arr<DrawFilter const*> filters;
   ElementId localSilhouetteId;
+  bool isReflected = false, isUnderlayReflected = false;
   AuxDataVHLR::InitFilterData initFilterData = nullptr;
   std::function<bool(ElementId)> edgeTest;
   std::function<bool(ElementId, std::multiset<int>&)> suppressedEdges;
@@ -135,11 +136,12 @@ inline void HiddenLineRun::run(VHLRProgressIndicator* progress) {
   m_view.getEyePoint(origin);
   bool const isPerspective = m_view.getProjectionMethod() == ProjectionPerspective;
   auto* filterData = new GFilterTestData(m_view.getViewType(), /*detailLevel=*/1, dir, origin, nullptr, nullptr);
+  filterData->setReflected(isReflected);
   // The engine destroys the record, and the record what it is given here.
   auto* aux =
       new AuxDataVHLR(/*document=*/nullptr, m_view.getViewType(), m_view.getScale(), filterData, isPerspective,
-                      /*underlayReflected=*/false, /*view=*/nullptr, filters, /*styles=*/nullptr, &m_symbols,
-                      &m_symbolIds, new SmallHost::SymbolInfo(&m_symbols), &retouch, initFilterData, localSilhouetteId);
+                      isUnderlayReflected, /*view=*/nullptr, filters, /*styles=*/nullptr, &m_symbols, &m_symbolIds,
+                      new SmallHost::SymbolInfo(&m_symbols), &retouch, initFilterData, localSilhouetteId);
   aux->setDrawProvider(provider.get());
   for (Element const& element : m_elements) {
     aux->getGRepsFW().append(element.rep);

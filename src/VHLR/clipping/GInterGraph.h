@@ -1,6 +1,8 @@
 // The closed loops among segments of a plane section.
 #pragma once
 
+#include <vector>
+
 #include "VHLR/quadtree/GQuadTree.h"
 #include "VHLR/quadtree/GQuadTreePoints.h"
 #include "basalt/Containers.h"
@@ -46,6 +48,7 @@ class GInterGraph {
   static void removeLink(GInterGraphLink* link);
   static void removeChain(GInterGraphPoint* end);
   void removeOpenChains();
+  bool addSimpleLoops(GInterGraphPoint* start, Arr<GInterGraphLink*> const& loop);
   void sortPointsAndLinks();
   GInterGraphLink* chooseNextLink(GInterGraphPoint const* pnt, GInterGraphLink const* link) const;
   bool trace(GInterGraphPoint* pnt, GInterGraphLink* start, Arr<GInterGraphLink*>& loop) const;
@@ -56,15 +59,19 @@ class GInterGraph {
   GFastArray m_found;
 };
 
-// Makes a planar face of the loops.
+// Makes planar faces of the loops: one, unless loops touch.
 class MyInterGraph : public GInterGraph {
  public:
   using GInterGraph::GInterGraph;
   bool addLoop(Arr<GInterGraphLink*> const& links) override;
-  // Adds a geometry, the caller's, and its face. Nothing without loops, or if they can't bound a face.
+  // Adds the faces and their geometries, which are the caller's. Nothing without loops, or if they can't bound a face.
   void makeSectionFace(Arr<GNode*>& sectionNodes, Arr<Face*>& sectionFaces);
 
  private:
+  // False: the loops can't bound one.
+  bool addFace(OwnerArr<CurveLoop> const& loops, Arr<GNode*>& sectionNodes, Arr<Face*>& sectionFaces) const;
+  std::vector<OwnerArr<CurveLoop>> groupLoops();  // takes them out
+
   OwnerArr<CurveLoop> m_loops;
 };
 

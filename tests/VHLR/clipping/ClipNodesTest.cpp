@@ -44,6 +44,19 @@ TEST(ClipNodesTest, CurvesAreCutAtEachPlane) {
     EXPECT_EQ(out.size(), c.count);
     EXPECT_NEAR(out.getLength(), 2 * c.angle, 1e-9);
   }
+  // Half of it crosses a plane once, or touches it.
+  double const upperHalf[2] = {0, PI};
+  GArc half(XYZ(0, 0, 0), 2, XYZ(1, 0, 0), XYZ(0, 1, 0), upperHalf);
+  for (double const sense : {1., -1.}) {
+    Nodes pieces;
+    EXPECT_EQ(GNodeClipper(makePnts({{1, 0, 0}, {sense, 0, 0}})).clipGNode(&half, &pieces), NodeClipClipped);
+    EXPECT_NEAR(pieces.getLength(), 2 * (sense > 0 ? PI / 3 : 2 * PI / 3), 1e-9);
+    Nodes whole;
+    EXPECT_EQ(GNodeClipper(makePnts({{0, 2, 0}, {0, -sense, 0}})).clipGNode(&half, &whole),
+              sense > 0 ? NodeClipClipped : NodeClipOutside);
+    EXPECT_NEAR(whole.getLength(), sense > 0 ? 2 * PI : 0, 1e-9);
+  }
+
   Arr<GNode*> out;
   Owner<GCurve> const curve = circle.copy();
   EXPECT_EQ(GNodeClipper(makeSlab(-3, 3)).clipGNode(curve.get(), &out), NodeClipInside);

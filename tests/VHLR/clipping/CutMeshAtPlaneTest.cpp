@@ -103,6 +103,44 @@ TEST(CutMeshAtPlaneTest, WhatDoesNotMeetThePlaneStaysOrGoes) {
   EXPECT_NEAR(mesh.numFacets() ? Measures(mesh).area : 0, 1 + 4 * 0.5 - 0.125, 1e-9);
 }
 
+// Two cubes on a common edge, one of them hollow: the outer loops of the section touch in a corner.
+TEST(CutMeshAtPlaneTest, SectionsMayTouchThemselves) {
+  FacetedTopology mesh = makeCube(), other = makeCube();
+  Trf shift;
+  shift.setToTranslation(XYZ(1, 1, 0));
+  other.transform(shift);
+  mesh.append(other);
+  FacetedTopology const cube = makeCube();
+  int const first = mesh.numPoints();
+  for (auto const& pnt : cube.getPoints()) mesh.addPoint(XYZ(pnt) * 0.5 + XYZ(1.25, 1.25, 0.25));
+  for (auto const& facet : cube.getFacets()) {
+    int const turned[3] = {first + facet[0], first + facet[2], first + facet[1]};
+    mesh.addFacet(turned);
+  }
+  Section section;
+  EXPECT_EQ(GNodeClipper::clipPolyMesh(&mesh, XYZ(0, 0, 0.5), XYZ(0, 0, 1), &section.nodes, &section.faces,
+                                       /*cap=*/true, /*hideCutEdges=*/false),
+            NodeClipClipped);
+  EXPECT_EQ(section.faces.size(), 2);
+  EXPECT_NEAR(section.getArea(), 2 - 0.25, 1e-9);
+  EXPECT_NEAR(Measures(mesh).volume, 1 - 0.0625, 1e-9);
+}
+
+TEST(CutMeshAtPlaneTest, NewPointsHaveNormalsBetweenThoseOfTheEdge) {
+  FacetedTopology mesh;
+  double const slant = 0.6;
+  mesh.addPoint(XYZ(0, 0, 0), XYZ(-slant, 0, 0.8));
+  mesh.addPoint(XYZ(2, 0, 0), XYZ(slant, 0, 0.8));
+  mesh.addPoint(XYZ(0, 2, 0), XYZ(-slant, 0, 0.8));
+  int const facet[3] = {0, 1, 2};
+  mesh.addFacet(facet);
+  EXPECT_EQ(GNodeClipper::clipPolyMesh(&mesh, XYZ(1, 0, 0), XYZ(1, 0, 0), nullptr, nullptr, /*cap=*/false, false),
+            NodeClipClipped);
+  ASSERT_EQ(mesh.getNormals().size(), mesh.numPoints());
+  for (int i = 0; i < mesh.numPoints(); ++i)
+    EXPECT_TRUE(vecAlmostEqual(mesh.getNormals()[i], mesh.getPoints()[i][0] == 1 ? XYZ(0, 0, 1) : XYZ(slant, 0, 0.8)));
+}
+
 TEST(CutMeshAtPlaneTest, CapsHaveParametersWhereTheMeshHas) {
   FacetedTopology mesh = makeCube();
   Owner<FacetedTopology> const withUVs = FacetedTopology::createFacetedTopology(FacetedTopology::FT_UVS);

@@ -110,4 +110,17 @@ TEST(LinePostPassesTest, LinesUnderNearerOnesGo) {
   }
 }
 
+// An export takes no notice of widths, but may keep elements apart.
+TEST(LinePostPassesTest, ExportedLinesAreHiddenByThinOnes) {
+  for (uint32_t const flags : {0u, uint32_t(GContext::CF_EXPORT_LINES)}) {
+    SampleLines sample;
+    sample.add({0, 0, 0}, {100, 0, 0});
+    sample.add({30, 0, 1}, {60, 0, 1})->m_width = 0.1f;
+    sample.m_print.m_context.setCanvasAlgoType(CANVAS_ALGO_EXPORT);
+    sample.m_print.m_context.setContextFlags(flags);
+    processInvisibleLines(sample.m_lines, &sample.m_print.m_context);
+    EXPECT_EQ(sample.m_lines.size(), flags ? 2 : 3);
+  }
+}
+
 }

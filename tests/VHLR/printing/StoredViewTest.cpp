@@ -239,6 +239,55 @@ TEST(StoredViewTest, TextsOfTagsFollowTheirAnchors) {
   }
 }
 
+// Keeps the places of exported fillings on the page, with their parameters.
+class FillingHost : public Rec {
+ public:
+  std::vector<std::pair<XYZ, UV>> m_corners;
+
+  GRenderResults drawGeomNode(GGeomRenderNode const& node) override {
+    if (node.header != GTrimmedFaceFillingRenderNode::HEADER) return Rec::drawGeomNode(node);
+    auto const& filling = static_cast<GTrimmedFaceFillingRenderNode const&>(node);
+    EXPECT_EQ(filling.uvs.size(), filling.points.size());
+    for (int i = 0; i < filling.uvs.size(); ++i) m_corners.emplace_back(filling.points[i], filling.uvs[i]);
+    return GRenderOk;
+  }
+};
+
+TEST(StoredViewTest, ExportedFillingsKnowTheirParameters) {
+  for (bool const isPerspective : {false, true}) {
+    SCOPED_TRACE(isPerspective);
+    PrintedView view;
+    if (isPerspective)
+      view.m_view =
+          GView::makePerspective(XYZ(50, -50, 100), XYZ(1, 0, 0), XYZ(0, 1, 0), /*f=*/100, 10, 190, XYZ(50, -50, 0));
+    view.addRectangle({30, -60}, {60, -30}, 40);  // covers a corner
+    Owner<Geometry> sheet = makeSheet({makeRectangle({0, 0}, {30, 30})});
+    Face const* const face = getFace(*sheet, 0);
+    getFace(*sheet, 0)->getFillingForWrite()->setFlags(GFilling::Solid);
+    GDrawnElement& element = view.add(std::move(sheet));
+    element.style.styleFlags = GStyleRenderNode::SF_KEEP_BACKGROUND;
+    ASSERT_EQ(element.trf.setToRotation(0.7, XYZ(1, 0, 0)), ERR_SUCCESS);
+    element.trf.t[0] = 20;
+    element.trf.t[1] = -70;
+    Trf const place = element.trf;
+
+    FillingHost host;
+    GContextVhlr context(&host);
+    context.setCanvasAlgoType(CANVAS_ALGO_EXPORT);
+    for (GContextVhlrOperation const operation : {VhlrOpStore, VhlrOpRestore}) {
+      context.setOperation(operation);
+      view.drawInto(context);
+    }
+    EXPECT_GT(host.m_corners.size(), 5u);
+    for (auto const& [onPage, uv] : host.m_corners) {
+      XYZ pnt;
+      face->evaluate(uv, pnt);
+      place.transformPoint(pnt);
+      EXPECT_LT(vecDist(pnt, onPage), 1e-3);
+    }
+  }
+}
+
 std::string readFile(fs::path const& path) {
   std::ifstream file(path, std::ios::binary);
   return {std::istreambuf_iterator<char>(file), {}};

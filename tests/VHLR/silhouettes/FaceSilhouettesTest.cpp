@@ -427,4 +427,24 @@ TEST(FaceSilhouettesTest, AllKindsOfSurfacesHaveThemFromBoundaryToBoundary) {
   }
 }
 
+// Steps are as long as the display allows, and what can't be seen on it isn't traced.
+TEST(FaceSilhouettesTest, RuledSurfacesFollowTheDisplay) {
+  int numTraced = 0;
+  for (SurfaceKind const& kind : getSurfaceKinds()) {
+    if (!kind.name.starts_with("Ruled")) continue;
+    SCOPED_TRACE(kind.name);
+    Owner<Geometry> const geom = makePatch(kind.make(), kind.lo, kind.hi);
+    for (XYZ const& dir : {XYZ(1, 2, -0.5), XYZ(-1, 0.3, 0.2), XYZ(0.2, 0.1, 1)}) {
+      Face const* const face = getFace(*geom, 0);
+      Silhouettes const exact(face, {dir}), fine(face, {dir, false, false, true, 2, 1000}),
+          coarse(face, {dir, false, false, true, 2, 1e-3});
+      EXPECT_EQ(fine.polylines.size(), exact.polylines.size());
+      EXPECT_NEAR(fine.measureLength(), exact.measureLength(), 0.01 * exact.measureLength());
+      EXPECT_EQ(coarse.polylines.size(), 0);
+      numTraced += exact.polylines.size();
+    }
+  }
+  EXPECT_GT(numTraced, 5);
+}
+
 }

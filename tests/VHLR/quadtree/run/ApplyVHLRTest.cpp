@@ -55,6 +55,44 @@ TEST(ApplyVHLRTest, BlockHidesBarBehindIt) {
   }
 }
 
+TEST(ApplyVHLRTest, ReflectedThingsAreSeenFromBehind) {
+  struct {
+    SiftLayer layer;
+    bool isReflected, isUnderlayReflected, isBoxSeen;
+  } const cases[] = {{SiftModelDefault, false, false, false}, {SiftModelDefault, true, false, true},
+                     {SiftModelDefault, false, true, false},  {SiftUnderlay, false, false, false},
+                     {SiftUnderlay, false, true, true},       {SiftUnderlay, true, true, false}};
+  for (auto const& test : cases) {
+    SCOPED_TRACE(&test - cases);
+    Owner<GRep> const box = makeRep(makeBox()), cover = makeRep(makeBoxBetween({-1, -1, 4}, {2, 2, 5}));
+    HiddenLineRun run((GView()));
+    run.isReflected = test.isReflected;
+    run.isUnderlayReflected = test.isUnderlayReflected;
+    for (GRep* const rep : {box.get(), cover.get()}) run.add(rep, test.layer);
+    run.run();
+    EXPECT_NEAR(countEdges(*box).visibleLength, test.isBoxSeen ? 4 : 0, 1e-6);
+  }
+}
+
+TEST(ApplyVHLRTest, RegionsOfFacesHaveFillingsOfTheirOwn) {
+  for (bool const isCovered : {false, true}) {
+    Owner<Geometry> sheet = makeSheet({makeRectangle({0, 0}, {1, 1}), makeRectangle({2, 0}, {4, 1})});
+    Face* const face = getFace(*sheet, 0);
+    face->getFillingForWrite()->setFlags(0);
+    ASSERT_EQ(face->makeFaceRegionsFromComponents(sheet.get()), ERR_SUCCESS);
+    Owner<GRep> const rep = makeRep(std::move(sheet)), cover = makeRep(makeBoxBetween({-1, -1, 4}, {1.5, 2, 5}));
+    HiddenLineRun run((GView()));
+    run.add(rep.get());
+    if (isCovered) run.add(cover.get());
+    run.run();
+    std::vector<double> areas;
+    for (GFaceIter it(rep->getGeometry(), /*activeOnly=*/true, /*withRegions=*/true); !it.isDone(); it.increment())
+      if (it.current()->getFilling())
+        areas.push_back(static_cast<Face const*>(it.current())->computeArea(/*allowNegative=*/true));
+    EXPECT_EQ(areas, isCovered ? std::vector<double>{2} : (std::vector<double>{1, 2}));
+  }
+}
+
 TEST(ApplyVHLRTest, FillingsAreCutAroundWhatCoversThem) {
   struct {
     std::vector<UV> cover;
