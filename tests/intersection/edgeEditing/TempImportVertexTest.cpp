@@ -48,16 +48,21 @@ double getSpreadAt(Geometry& geom, XYZ const& place, XYZ const& pnt) {
 }
 
 TEST(TempImportVertexTest, EndsAreMovedToOnePoint) {
-  Owner<Geometry> const box = makeBox();
-  Vertices vertices(*box);
-  Arr<Edge*> edges;
-  box->getAllEdges(&edges);
-  for (int i = 0; i < edges.size(); ++i)
-    for (int side : {0, 1}) edges[i]->m_first[side][i % 2] += side ? 1e-3 : -1e-3;
-  for (size_t i = 0; i < vertices.places.size(); ++i) {
-    XYZ const& place = vertices.places[i];
-    EXPECT_EQ(vertices.vertices[i]->refine(2e-3), ERR_SUCCESS);
-    EXPECT_LT(getSpreadAt(*box, place, place), 1e-9);
+  Owner<Geometry> const box = makeBox(),
+                        pyramid = makePolyhedron({{-1, -1, 0}, {1, -1, 0}, {1, 1, 0}, {-1, 1, 0}, {0, 0, 1}},
+                                                 {{{0, 3, 2, 1}}, {{0, 1, 4}}, {{1, 2, 4}}, {{2, 3, 4}}, {{3, 0, 4}}});
+  for (Geometry* body : {box.get(), pyramid.get()}) {
+    Vertices vertices(*body);
+    Arr<Edge*> edges;
+    body->getAllEdges(&edges);
+    for (int i = 0; i < edges.size(); ++i)
+      for (int side : {0, 1})
+        for (EdgePnt* end : {&edges[i]->m_first, &edges[i]->m_last}) (*end)[side][i % 2] += side ? 1e-3 : -1e-3;
+    for (size_t i = 0; i < vertices.places.size(); ++i) {
+      XYZ const& place = vertices.places[i];
+      EXPECT_EQ(vertices.vertices[i]->refine(2e-3), ERR_SUCCESS);
+      EXPECT_LT(getSpreadAt(*body, place, place), 1e-9);
+    }
   }
 }
 
