@@ -53,12 +53,15 @@ class TreeWalker {
       if (GNode const* node = group.getSubNode(i)) drawNode(*node, trf);
   }
 
+  // The context refers to it.
+  void setPlace(Trf const& trf) { m_context.getGeomContext()->localTrf = trf.isIdentity(/*tol=*/0) ? nullptr : &trf; }
+
   void drawNode(GNode const& node, Trf const& trf) {
     GNodeType const type = node.getGNodeType();
     VisibleType const visible = node.getVisibleType();
     if (visible != VT_VISIBLE && !(type == GNT_TAG && visible == VT_TAG)) return;
 
-    m_context.getGeomContext()->localTrf = trf.isIdentity(/*tol=*/0) ? nullptr : &trf;
+    setPlace(trf);
     switch (type) {
       case GNT_FILTER:
         return isGoodView(static_cast<GFilter const&>(node), trf) ? drawGroup(GGroupRenderNode::PLAIN, node, trf)
@@ -133,6 +136,7 @@ class TreeWalker {
       // A step is one of the symbol's space.
       if (isArray) Trf::concatTrf(place, static_cast<GArray const&>(instance).getStepTrf(), &place);
     }
+    setPlace(trf);
   }
 
   // A tag is drawn in front of the sorted model: all of it belongs to the line pass, its meshes too.

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
+
 #include "VHLR/HiddenLineRun.h"
 #include "VHLR/quadtree/SampleBodies.h"
 #include "VHLR/quadtree/SampleView.h"
@@ -9,6 +11,7 @@
 #include "pictor/curves/GPolyLine.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "pictor/draw/GArray.h"
+#include "surfaces/SurfaceKinds.h"
 
 namespace {
 
@@ -318,6 +321,45 @@ TEST(ApplyVHLRTest, HiddenLinesAreShownInTheirStyle) {
   Arr<Arr<double[3]>> lines;
   run.getDrawnLines(line.get(), lines);
   EXPECT_NEAR(getLength(lines), 6, 1e-6);
+}
+
+// With what is hidden in its own style, all of the lines are there.
+TEST(ApplyVHLRTest, HiddenStretchesOfAllLinesComeBack) {
+  GHermiteSpline const low = getWave({0, 0, 0}, 0.5), high = getWave({0, 4, 0}, 0.5);
+  double const halfTurn[2] = {0, PI};
+  std::function<Owner<GNode>()> const makers[] = {
+      [] {
+        return makeLine({-1, 1, 0}, {7, 1, 0});
+      },
+      [&] { return Owner<GNode>(new GArc(XYZ(3, 0, 0), 3, XYZ(1, 0, 0), XYZ(0, 1, 0), halfTurn)); },
+      [] {
+        return Owner<GNode>(makeBoxBetween({0, 0, 0}, {6, 3, 1}));
+      },
+      [&] {
+        return Owner<GNode>(makePatch(rule(Frame(), &low, &high), {0.02, 0}, {0.97, 1}));
+      },
+      [] {
+        return Owner<GNode>(makeMeshBox({0, 0, 0}, {6, 3, 1}));
+      },
+  };
+  for (auto const& make : makers) {
+    SCOPED_TRACE(&make - makers);
+    double lengths[2];
+    for (bool const isCovered : {false, true}) {
+      Owner<GRep> const rep = makeRep(make()), block = makeRep(makeBoxBetween({2, -1, 4}, {4, 5, 5}));
+      HiddenLineRun run((GView()));
+      run.provider = new ShowingProvider;
+      run.add(rep.get());
+      if (isCovered) run.add(block.get());
+      run.run();
+      Arr<Arr<double[3]>> lines;
+      run.getDrawnLines(rep.get(), lines);
+      lengths[isCovered] = getLength(lines);
+      EXPECT_EQ(getNewNodes(*rep).empty(), !isCovered);
+    }
+    EXPECT_GT(lengths[0], 6);
+    EXPECT_NEAR(lengths[0], lengths[1], 1e-3 * lengths[0]);
+  }
 }
 
 TEST(ApplyVHLRTest, HostEditsLinesOfAnElement) {
