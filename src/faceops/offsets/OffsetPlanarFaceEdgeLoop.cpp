@@ -51,6 +51,7 @@ class PlanarLoopOffsetter {
   Err makeOffsetCurve(GCurve const& curve, double distance, Owner<GCurve>* out);
   Err trim(OwnerArr<CurveLoop>& result);
   Err validate(OwnerArr<CurveLoop>& result) const;
+  bool hasOneDistance() const;
   bool isEnlarged() const { return m_edgeOffsets ? m_grows : m_offset > 0; }
 
   EdgeLoop const& m_loop;
@@ -96,8 +97,7 @@ Err PlanarLoopOffsetter::run(bool ignoreTags, OwnerArr<CurveLoop>& result) {
   if (!m_edgeCurves.first()) return ERR_SUCCESS;
   if (trim(result)) return ERR_FAILURE;
   // With different distances a loop may be closer to edges that others have overtaken.
-  auto const [least, most] = std::minmax_element(m_distances.begin(), m_distances.end());
-  if (*least < 0 && *most - *least <= m_tols.getVertexEps()) {
+  if (hasOneDistance() && m_distances.front() < 0) {
     for (int i = result.size() - 1; i >= 0; --i)
       if (isLoopBesideEdges(*result[i], m_edgeCurves, m_distances)) result.remove(i);
   }
@@ -187,10 +187,16 @@ Err PlanarLoopOffsetter::makeOffsetCurve(GCurve const& curve, double distance, O
 
 // Loops
 
+bool PlanarLoopOffsetter::hasOneDistance() const {
+  auto const [least, most] = std::minmax_element(m_distances.begin(), m_distances.end());
+  return *most - *least <= m_tols.getVertexEps();
+}
+
 Err PlanarLoopOffsetter::trim(OwnerArr<CurveLoop>& result) {
   OffsetPlanarFaceEdgeLoopGapTagHelper gapTagHelper(m_generator, m_hA, m_hB, m_hC);
   TrimCurvesOptions options(m_tols);
   options.connectNonInt().alwaysIntersectPerpLines().gapTagHelper(&gapTagHelper);
+  if (hasOneDistance()) options.removeInOrderOfVanishing();
   if (m_hasShortCurves) options.doNotRemoveShortCurves().useDoubleEps();
 
   Owner<Plane> const plane = getPlaneAlongLoop(m_face, m_isCCW);

@@ -74,6 +74,7 @@ Err PlanarOffsetLoopRepairer::makeLoops(CurveLoop& untrimmed, OwnerArr<CurveLoop
   OffsetPlanarFaceEdgeLoopGapTagHelper gapTags(&m_generator, GAP_KEY, -1, -1);
   TrimCurvesOptions options(m_tols);
   options.connectNonInt().alwaysIntersectPerpLines().gapTagHelper(&gapTags);
+  if (hasOneMove()) options.removeInOrderOfVanishing();
   Owner<Plane> const plane = getPlaneAlongLoop(m_face, m_loop.isCCW());
   if (!plane || trimOffsetPlanarFaceCurveLoop(&untrimmed, options, &m_generator, *loops, /*pBoundingFace=*/nullptr,
                                               plane.get(), /*registerCurves=*/false))

@@ -69,6 +69,8 @@ TEST(OffsetPlanarFaceEdgeLoopTest, OffsetsWholeLoops) {
       {"in two pieces", {waisted}, 0, -1, {1.43432, 1.43432}},
       {"without its arms", {shortArms}, 0, -1.05, {0.81}},
       {"less than its arms", {longArms}, 0, -1.6, {}},
+      // The offsets of both sides of the spike end before they begin, but one of them bounds what is left.
+      {"without its spike", {{{5, 8}, {5, 5}, {2, 5}, {6, 1}}}, 0, -0.5, {1.8645}},
       {"closed bay", {bay}, 0, 1, {144, -16}},
       {"larger hole", {square, makeHole({4, 4}, {6, 6})}, 1, 1, {-16}},
       {"smaller hole", {square, makeHole({2, 2}, {8, 8})}, 1, -1, {-16}},

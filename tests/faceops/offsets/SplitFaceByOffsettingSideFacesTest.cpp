@@ -122,6 +122,7 @@ TEST(SplitFaceByOffsettingSideFacesTest, SidesPassOthers) {
        std::vector<double>(5, 0.57),
        10.11,
        2.87221935138},
+      {{{5, 8}, {5, 5}, {2, 5}, {6, 1}}, std::vector<double>(4, 0.5), 7.5, 1.86450217002},
   };
   for (auto const& test : cases) {
     SCOPED_TRACE(&test - cases);
