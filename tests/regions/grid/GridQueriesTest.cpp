@@ -125,3 +125,16 @@ TEST(GridQueriesTest, tellsLayersFromOtherRegions) {
   RectangularGrid const broken = SampleGrid::make({{V, 0, 0, -1}}, {{0, 1}});
   EXPECT_THROW((void)broken.isRectangularRegion(0), ArgumentsInconsistentException);
 }
+
+TEST(GridQueriesTest, findsTheSegmentsBetweenRegions) {
+  RectangularGrid const grid = SampleGrid::makeThreeRegions();
+  struct {
+    int region1, region2;
+    std::vector<int> segments;
+  } const cases[] = {{0, 1, {2}}, {2, 0, {4}}, {1, 2, {3}}, {0, -1, {0, 1, 5}}};
+  for (auto const& c : cases) {
+    Arr<int> segments;
+    EXPECT_EQ(ERR_SUCCESS, grid.findCommonBndySegids(c.region1, c.region2, &segments));
+    EXPECT_EQ(c.segments, toVector(segments));
+  }
+}

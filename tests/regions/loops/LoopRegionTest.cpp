@@ -47,6 +47,20 @@ TEST(LoopRegionTest, PointsLieInsideTheOutlineAndOutsideHoles) {
   EXPECT_EQ(classify(*copy, 1.5, 1.5), PNT_INSIDE);
 }
 
+TEST(LoopRegionTest, TheOutlineComesFirst) {
+  LoopRegion region;
+  ASSERT_EQ(region.addLoop(makeLoop(reversed(makeOutline({1, 1}, {2, 2})))), ERR_SUCCESS);
+  ASSERT_EQ(region.addLoop(makeLoop(makeOutline({0, 0}, {4, 4}))), ERR_SUCCESS);
+  EXPECT_TRUE(region.forceCWfirst());
+  EXPECT_FALSE(region.forceCWfirst());
+  EXPECT_NEAR(getArea(region), 15, 1e-9);
+
+  region.getLoopFW(0)->move(XYZ(-1, 0, 0));
+  region.calculateEnvelope();
+  EXPECT_EQ(region.getEnvelope()[0][0], -1);
+  EXPECT_EQ(region.getEnvelope()[1][0], 3);
+}
+
 TEST(LoopRegionTest, CurvesArePutOntoThePlane) {
   DbgReportCapture reports;
   Plane const above(XYZ(0, 0, 1), XYZ(0, 0, 1)), tilted(XYZ(1, 0, 1), XYZ(0, 0, 0));

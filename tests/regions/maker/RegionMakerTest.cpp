@@ -6,10 +6,13 @@
 #include <numeric>
 
 #include "basalt/Vectors.h"
+#include "basalt/diagnostics/Reports.h"
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "pictor/curves/splines/GHermiteSpline.h"
 #include "regions/loops/SampleLoops.h"
+#include "regions/maker/EnvelopeMgr.h"
+#include "regions/maker/RegionMakerForCurveLoops.h"
 
 namespace {
 
@@ -207,6 +210,95 @@ GCurve* makeWave(std::vector<double> const& heights) {
   return new GHermiteSpline(pnts, tangents, params, /*periodic=*/false);
 }
 
+// Where the inner side of a bubble would pass the centre of curvature, it ends there.
+TEST(RegionMakerTest, BubblesWiderThanTheirCurve) {
+  for (bool const isClockwise : {false, true}) {
+    Fixture rooms;
+    CurveLoop arc;
+    arc.append(isClockwise ? makeArc({0, 0}, 0.5, PI, 0) : makeArc({0, 0}, 0.5, 0, PI));
+    ASSERT_EQ(rooms.maker.addBubble(arc, 1, makeElement(1), rooms.counter), ERR_SUCCESS);
+    std::vector<double> const areas = rooms.resolve();
+    ASSERT_EQ(areas.size(), 1);
+    EXPECT_NEAR(areas[0], 1.5 * 1.5 * PI / 2, 1e-3);
+  }
+}
+
+TEST(RegionMakerTest, OffsetsDecideWhoseCurveStays) {
+  for (bool const hasOffsets : {false, true}) {
+    Fixture rooms;
+    rooms.addRectangle({0, 0}, {2, 2}, 5);
+    rooms.addRectangle({0, 0}, {2, 2}, 7);
+    if (hasOffsets) {
+      rooms.maker.setElemOffset(makeElement(5), 0, 0.2);
+      rooms.maker.setElemOffset(makeElement(7), 0, 0.1);
+    }
+    expectNear(rooms.resolve(), {4});
+    for (Owner<GCurve> const& curve : rooms.maker.getLoopRegion(0)->getLoop(0)->getCurves()) {
+      HostOrLinkElementId elemId;
+      ASSERT_EQ(rooms.maker.getRegionCurveData(curve->getTag(), nullptr, nullptr, nullptr, &elemId, nullptr, nullptr),
+                0);
+      EXPECT_TRUE(elemId == makeElement(hasOffsets ? 7 : 5));
+    }
+  }
+}
+
+TEST(RegionMakerTest, CurvesAreShiftedOntoThePlane) {
+  DbgReportCapture reports;
+  RegionMaker const maker(/*elevation=*/2, /*validateRegions=*/true);
+  double const half[2] = {0, PI};
+  GArc const level(XYZ(1, 1, 5), 1, XYZ(1, 0, 0), XYZ(0, 1, 0), half, 7);
+  GArc const upright(XYZ(1, 1, 5), 1, XYZ(1, 0, 0), XYZ(0, 0, 1), half, 7);
+  GLine const vertical(XYZ(0, 0, 0), XYZ(0, 0, 1));
+  Owner<GCurve> const shifted(maker.shiftCurveToPlane(&level));
+  ASSERT_TRUE(shifted);
+  XYZ middle;
+  shifted->evaluate(/*normalized=*/true, 0.5, middle);
+  EXPECT_TRUE(almostEqual(middle, XYZ(1, 2, 2)));
+  EXPECT_EQ(shifted->getTag(), 7);
+  EXPECT_EQ(maker.shiftCurveToPlane(&upright), nullptr);
+  EXPECT_EQ(maker.shiftCurveToPlane(&vertical), nullptr);
+  EXPECT_EQ(reports.count("Planar curve is on tilted plane."), 2);
+}
+
+TEST(RegionMakerTest, LoopsWithoutElementsAreUnited) {
+  RegionMakerForCurveLoops maker{Plane()};
+  int lastCounter;
+  for (double low : {0.0, 1.0}) {
+    OwnerArr<CurveLoop> loops;
+    loops.append(makeLoop(makeOutline({low, low}, {low + 2, low + 2})));
+    ASSERT_EQ(maker.addRegion(loops, &lastCounter), ERR_SUCCESS);
+    EXPECT_EQ(lastCounter, 3);
+  }
+  ASSERT_EQ(maker.resolveRegions(), ERR_SUCCESS);
+  ASSERT_EQ(maker.numRegions(), 1);
+  EXPECT_NEAR(getArea(*maker.getLoopRegion(0)), 7, 1e-6);
+  EXPECT_EQ(maker.getLoopRegionFW(0), maker.getLoopRegion(0));
+  EXPECT_EQ(maker.getLoopRegionFW(1), nullptr);
+
+  RegionMakerForCurveLoops const taken = std::move(maker);
+  EXPECT_EQ(taken.numRegions(), 1);
+  DbgReportCapture reports;
+  EXPECT_EQ(maker.resolveRegions(), ERR_FAILURE);
+  EXPECT_EQ(reports.count("Should not be called upon unset maker"), 1);
+}
+
+TEST(EnvelopeMgrTest, BoxesOfOneFrameAreCompared) {
+  Plane const plane, same, above(XYZ(0, 0, 1), XYZ(0, 0, 1));
+  GLine const line(XYZ(0, 0, 0), XYZ(1, 0, 0)), far(XYZ(0, 2, 0), XYZ(1, 2, 0));
+  DbgReportCapture reports;
+  EnvelopeMgr envelopes(&above), others(&same), world(nullptr);
+  EXPECT_EQ(envelopes.setPlane(&plane), ERR_SUCCESS);
+  EXPECT_FALSE(envelopes.curvesMayInterfere(&line, &far, nullptr));
+  EXPECT_FALSE(envelopes.curvesMayInterfere(&line, &far, &others));
+  EXPECT_FALSE(envelopes.curvesMayInterfere(&line, &far, &world));
+  EXPECT_EQ(reports.get().size(), 0);
+  EXPECT_EQ(envelopes.setPlane(nullptr), ERR_SUCCESS);
+  EXPECT_EQ(envelopes.setPlane(&above), ERR_FAILURE);
+  EnvelopeMgr raised(&above);
+  EXPECT_TRUE(envelopes.curvesMayInterfere(&line, &far, &raised));
+  EXPECT_EQ(reports.count("Check upon managers with incompatible planes"), 1);
+}
+
 // The waves have their first half in common and cross in the second one.
 TEST(RegionMakerTest, CurvesThatRunTogetherAndCrossElsewhere) {
   for (int first : {0, 1}) {
@@ -248,6 +340,16 @@ TEST(RegionMakerTest, CornersThatNearlyMeet) {
   ASSERT_EQ(rooms.add({{{5.999995, 1.000008}, {3.000008, 3.000009}, {4.999994, 2.000004}}}, 3), ERR_SUCCESS);
   std::vector<double> const areas = rooms.resolve();
   EXPECT_NEAR(std::accumulate(areas.begin(), areas.end(), 0.0), 8, 1e-3);
+
+  // A hole stays with its outline.
+  Fixture withHole;
+  ASSERT_EQ(withHole.add({{{5.999993, 0.999999}, {1.999992, 6.00001}, {5.000002, 5.999999}},
+                          {{4, 5}, {4.5, 5}, {4.5, 5.5}, {4, 5.5}}},
+                         3),
+            ERR_SUCCESS);
+  ASSERT_EQ(withHole.add({{{5.999995, 1.000008}, {3.000008, 3.000009}, {4.999994, 2.000004}}}, 3), ERR_SUCCESS);
+  std::vector<double> const areasWithHole = withHole.resolve();
+  EXPECT_NEAR(std::accumulate(areasWithHole.begin(), areasWithHole.end(), 0.0), 7.75, 1e-3);
 }
 
 // A line and an arc that slip through a gap of the loop, narrower than the tolerance, still cross there.

@@ -18,6 +18,9 @@ TEST(PolygonalRegionTest, NestedPolygonsBecomeRegions) {
   std::vector<std::vector<int>> indices;
   for (Arr<int> const& region : regions) indices.emplace_back(region.begin(), region.end());
   EXPECT_EQ(indices, (std::vector<std::vector<int>>{{1}, {2, 0}, {4}, {5, 3}, {6}}));
+  Region oriented = before;
+  orientPolygonalRegion(oriented);
+  for (int i = 0; i < oriented.size(); ++i) EXPECT_EQ(getArea(oriented[i]), getArea(polygons[i]));
   for (int const hole : {0, 3}) EXPECT_EQ(getArea(polygons[hole]), -getArea(before[hole]));
   for (int const outer : {1, 2, 4, 5, 6}) EXPECT_EQ(getArea(polygons[outer]), getArea(before[outer]));
 }
