@@ -11,6 +11,7 @@
 #include "basalt/diagnostics/Reports.h"
 #include "pictor/curves/GPolyLine.h"
 #include "pictor/draw/GGTag.h"
+#include "pictor/draw/GImage.h"
 #include "pictor/nodes/GPoint.h"
 #include "pictor/nodes/brep/LoopEdges.h"
 #include "topology/SampleSolids.h"
@@ -285,6 +286,67 @@ TEST(GContextVhlrTest, HostsWithDepthsGetThemBack) {
   EXPECT_EQ(host.m_depths[Rec::REGION], 0x1D80001u);
   EXPECT_EQ(host.m_depths[Rec::POLYLINE], 0x1D80021u);
   EXPECT_EQ(host.getZBufferAttrNode().data[2], DepthHost::OWN_DEPTHS);
+}
+
+// What needs no hidden-line work arrives at the host, whose answer counts for what it draws.
+class ReceivingHost : public Rec {
+ public:
+  std::string m_received;
+
+  GRenderResults drawMatrixNode(GMatrixRenderNode const&) override { return receive("matrix "); }
+  GRenderResults drawImposterNode(GImposterRenderNode const&) override { return receive("imposter "); }
+  GRenderResults drawDirectContext3DNode(GDirectContext3DRenderNode const&) override { return receive("direct "); }
+  void drawBackground(ARasterImage*, CRect const& from, CRect const& to, VectorizationType type) override {
+    EXPECT_EQ(from.right + to.right + type, 1 + 2 + 3);
+    (void)receive("background ");
+  }
+  void clearBackground(CRect const&, uint32_t color) override {
+    EXPECT_EQ(color, 0xFFu);
+    (void)receive("clear ");
+  }
+  void flush() override { (void)receive("flush "); }
+
+ private:
+  GRenderResults receive(char const* what) {
+    m_received += what;
+    return GRenderHidden;
+  }
+};
+
+TEST(GContextVhlrTest, TheRestGoesToTheHost) {
+  ReceivingHost host;
+  GContextVhlr context(&host);
+  EXPECT_EQ(context.drawRenderNode(GMatrixRenderNode()), GRenderOk);
+  EXPECT_EQ(context.drawRenderNode(GImposterRenderNode()), GRenderHidden);
+  EXPECT_EQ(context.drawRenderNode(GDirectContext3DRenderNode()), GRenderHidden);
+  context.drawBackground(nullptr, {0, 0, 1, 0}, {0, 0, 2, 0}, 3);
+  context.clearBackground({}, 0xFF);
+  context.flush();
+  EXPECT_EQ(host.m_received, "matrix imposter direct background clear flush ");
+
+  GMaterialRenderNode material;
+  material.material = new GDrawProvider;  // anything that is counted
+  GCommAttrRenderNode attributes;
+  attributes.data[2] = 7;
+  (void)context.drawRenderNode(material);
+  (void)context.drawRenderNode(attributes);
+  for (GContext const* each : std::initializer_list<GContext const*>{&context, &host}) {
+    EXPECT_EQ(each->getMaterialNode().material.get(), material.material.get());
+    EXPECT_EQ(each->getCommAttrNode().data[2], 7u);
+  }
+  context.reset();
+  EXPECT_FALSE(context.getMaterialNode().material);
+
+  GOutput& output = *context.output();
+  Arr<int> counts;
+  Arr<double[3]> corners;
+  counts.append(3);
+  for (XYZ const& corner : {XYZ(0, 0, 0), XYZ(1, 0, 0), XYZ(0, 1, 0)}) corners.append(corner);
+  output.drawRegion(counts, corners);
+  GBitmap const bitmap(XYZ(1, 2, 3));
+  output.drawBitmap({&bitmap});
+  EXPECT_EQ(host.count(Rec::REGION), 1);
+  EXPECT_EQ(host.count(Rec::IMAGE), 1);
 }
 
 TEST(GContextVhlrTest, TheHostSharesItsSettings) {

@@ -41,11 +41,19 @@ TEST(TextFontTest, FacesAreFoundByNameAndStyle) {
 
 TEST(TextFontTest, CurvesEndWhereTheyBegan) {
   auto const font = TextFont::open("", false, false);
-  GlyphOutline ring;
-  ASSERT_TRUE(font->getGlyphOutline(font->getGlyphIndex(U'O'), ring));
-  ASSERT_EQ(ring.contours.size(), 2);
-  for (GlyphContour const& contour : ring.contours)
-    for (int c : {0, 1}) EXPECT_NEAR(contour.curves.back().pnts.back()[c], contour.start[c], 1e-9);
+  for (char32_t const ring : {U'O', U'\u0652'}) {  // the hole of the second has control points alone
+    GlyphOutline outline;
+    ASSERT_TRUE(font->getGlyphOutline(font->getGlyphIndex(ring), outline));
+    ASSERT_EQ(outline.contours.size(), 2);
+    for (GlyphContour const& contour : outline.contours)
+      for (int c : {0, 1}) EXPECT_NEAR(contour.curves.back().pnts.back()[c], contour.start[c], 1e-9);
+    if (ring == U'O') continue;
+    GlyphContour const& hole = outline.contours[1];
+    ASSERT_EQ(hole.curves.size(), 1);
+    Arr<double[2]> const& pnts = hole.curves[0].pnts;
+    ASSERT_EQ(pnts.size(), 9);
+    for (int c : {0, 1}) EXPECT_NEAR(hole.start[c], (pnts[0][c] + pnts[7][c]) / 2, 1e-9);
+  }
 }
 
 TEST(TextFontTest, LinesOfTextStackAsTheFontWants) {

@@ -71,6 +71,26 @@ TEST(SymbolOutputsTest, InstancesShareEqualResults) {
   }
 }
 
+// The view fills the symbol at each place with a pattern that runs on from the last.
+struct PatternProvider : GDrawProvider {
+  int const m_kind;
+  explicit PatternProvider(int kind) : m_kind(kind) {}
+  void fillInstanceStyle(DBView const*, GRepHolder const&, Overrides& out, SiftLayer, void const*, bool,
+                         bool) const override {
+    out.setFillPatternId(m_kind, ElementId(5));
+  }
+};
+
+TEST(SymbolOutputsTest, PatternsOfTheViewKeepInstancesApart) {
+  for (int const kind : {1, 2, 3}) {
+    Owner<GRep> const symbol = makeSymbol(makeBox());
+    TwoPlaces scene(symbol);
+    scene.m_run.provider = new PatternProvider(kind);
+    scene.run(4, 4);
+    EXPECT_EQ(scene.m_run.symbols().size(), kind == 3 ? 1 : 2) << kind;
+  }
+}
+
 // Each place shows another one of the two boxes.
 TEST(SymbolOutputsTest, NestedInstancesAreHiddenWhereTheyStand) {
   Owner<GRep> const box = makeSymbol(makeBox());
