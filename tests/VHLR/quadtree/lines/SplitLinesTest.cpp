@@ -167,6 +167,33 @@ TEST(SplitLinesTest, MeshesAreCutAlongTheEdge) {
   }
 }
 
+TEST(SplitLinesTest, MeshesKeepNormalsAndParameters) {
+  for (auto const distribution : {FacetedTopology::AtEachPoint, FacetedTopology::OnEachFacet}) {
+    SCOPED_TRACE(distribution);
+    FoldedSquare square;
+    FacetedTopology& topology = *square.m_mesh.getFacetedTopologyForWrite();
+    Arr<double[3]> const pnts = topology.getPoints();
+    Arr<double[3]> normals;
+    Arr<double[2]> uvs;
+    for (auto const& pnt : pnts) {
+      normals.append(XYZ(pnt[0], pnt[1], 1));
+      uvs.append(UV(pnt[0] / 4, pnt[1] / 4));
+    }
+    topology.setDistributionOfNormals(distribution);
+    topology.setPoints(pnts, &normals, nullptr, &uvs);
+    OwnerArr<LineVHLR> pieces;
+    splitAtParams(*square.makeEdge(0, 1), makeParams({0.25}), pieces, false, /*computeBoxes=*/false);
+    EXPECT_EQ(topology.validate(), 0);
+    ASSERT_EQ(topology.numPoints(), 5);
+    EXPECT_TRUE(vecAlmostEqual2d(topology.getInternalUVsDouble()[4], UV(0.25, 0.25)));
+    ASSERT_EQ(topology.numFacets(), 4);
+    if (distribution == FacetedTopology::AtEachPoint)
+      EXPECT_TRUE(vecAlmostEqual(topology.getNormals()[4], XYZ(1, 1, 1)));
+    if (distribution == FacetedTopology::OnEachFacet)
+      for (auto const& normal : topology.getNormals()) EXPECT_TRUE(vecAlmostEqual(normal, XYZ(0, 0, 1)));
+  }
+}
+
 TEST(SplitLinesTest, MeshEdgesAreDrawnAtFoldsAndBoundaries) {
   struct {
     double fold;
