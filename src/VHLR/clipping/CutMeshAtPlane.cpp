@@ -44,7 +44,7 @@ crs::Map<int, int> matchPointsWithTolerance(Arr<double[3]> const& first, Arr<dou
     } else if (pointIndexLessWithTolerance(q, p, tol)) {
       ++k;
     } else {
-      matches.emplace(firstSorted[i++], secondSorted[k++]);
+      matches.emplace(firstSorted[i++], secondSorted[k]);
     }
   }
   return matches;

@@ -98,34 +98,11 @@ void GInterGraph::findLoops() {
       bool const isClosed = trace(m_pnts[i], m_pnts[i]->m_links[0], loop);
       for (GInterGraphLink* link : loop) link->m_visited = false;
       bool const isLoop = isClosed && loop.size() >= 3;
-      if (isLoop && !addSimpleLoops(loop[0]->getFarEnd(m_pnts[i]), loop)) return;
+      if (isLoop && !addLoop(loop)) return;
       for (GInterGraphLink* link : loop) removeLink(link);
       if (!isLoop) removeOpenChains();
     }
   }
-}
-
-// A walk may pass a point where loops touch on its way from one to the other. It is divided there.
-bool GInterGraph::addSimpleLoops(GInterGraphPoint* start, Arr<GInterGraphLink*> const& loop) {
-  Arr<GInterGraphPoint*> pnts;
-  Arr<GInterGraphLink*> links, part;
-  pnts.append(start);
-  for (GInterGraphLink* link : loop) {
-    GInterGraphPoint* const next = link->getFarEnd(pnts.back());
-    links.append(link);
-    bool const mayRepeat = next == start || next->m_links.size() > 2;
-    int const place = mayRepeat ? pnts.find(next) : -1;
-    if (place < 0) {
-      pnts.append(next);
-      continue;
-    }
-    part.clear();
-    for (int i = place; i < links.size(); ++i) part.append(links[i]);
-    links.resize(place);
-    pnts.resize(place + 1);
-    if (!addLoop(part)) return false;
-  }
-  return true;
 }
 
 void GInterGraph::sortPointsAndLinks() {

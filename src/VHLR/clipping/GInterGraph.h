@@ -1,8 +1,6 @@
 // The closed loops among segments of a plane section.
 #pragma once
 
-#include <vector>
-
 #include "VHLR/quadtree/GQuadTree.h"
 #include "VHLR/quadtree/GQuadTreePoints.h"
 #include "basalt/Containers.h"
@@ -48,7 +46,6 @@ class GInterGraph {
   static void removeLink(GInterGraphLink* link);
   static void removeChain(GInterGraphPoint* end);
   void removeOpenChains();
-  bool addSimpleLoops(GInterGraphPoint* start, Arr<GInterGraphLink*> const& loop);
   void sortPointsAndLinks();
   GInterGraphLink* chooseNextLink(GInterGraphPoint const* pnt, GInterGraphLink const* link) const;
   bool trace(GInterGraphPoint* pnt, GInterGraphLink* start, Arr<GInterGraphLink*>& loop) const;
@@ -59,20 +56,19 @@ class GInterGraph {
   GFastArray m_found;
 };
 
-// Makes planar faces of the loops: one, unless loops touch.
+// Makes a planar face of the loops.
 class MyInterGraph : public GInterGraph {
  public:
   using GInterGraph::GInterGraph;
   bool addLoop(Arr<GInterGraphLink*> const& links) override;
-  // Adds the faces and their geometries, which are the caller's. Nothing without loops, or if they can't bound a face.
+  // Adds a geometry, the caller's, and its face. Nothing without loops, or if they can't bound a face.
   void makeSectionFace(Arr<GNode*>& sectionNodes, Arr<Face*>& sectionFaces);
 
  private:
-  // False: the loops can't bound one.
-  bool addFace(OwnerArr<CurveLoop> const& loops, Arr<GNode*>& sectionNodes, Arr<Face*>& sectionFaces) const;
-  std::vector<OwnerArr<CurveLoop>> groupLoops();  // takes them out
+  void flipByNesting();  // outer loops run counter-clockwise
 
   OwnerArr<CurveLoop> m_loops;
+  bool m_areTouching = false;
 };
 
 // A vertex of a mesh in a quad-tree.

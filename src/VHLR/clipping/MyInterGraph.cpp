@@ -1,4 +1,4 @@
-#include <algorithm>
+#include <vector>
 
 #include "VHLR/clipping/GInterGraph.h"
 #include "basalt/planar/Polygons.h"
@@ -17,33 +17,29 @@ bool MyInterGraph::addLoop(Arr<GInterGraphLink*> const& links) {
   for (GInterGraphLink const* link : links) {
     GInterGraphPoint const* const next = link->getFarEnd(pnt);
     loop->append(new GLine(/*bounded=*/true, pnt->m_pnt, next->m_pnt, /*tag=*/-1));
+    m_areTouching |= next->m_links.size() > 2;
     pnt = next;
   }
   m_loops.append(std::move(loop));
   return true;
 }
 
-bool MyInterGraph::addFace(OwnerArr<CurveLoop> const& loops, Arr<GNode*>& sectionNodes,
-                           Arr<Face*>& sectionFaces) const {
+void MyInterGraph::makeSectionFace(Arr<GNode*>& sectionNodes, Arr<Face*>& sectionFaces) {
+  if (m_loops.empty()) return;
   Owner<Geometry> geom(new Geometry(TessEpsCntrl(/*type=*/0)));
   CheckAndFlipCurveLoopsOptions options;
   options.setUseOldIntersectors(geom->useOldIntersectors() && !options.getDoInHouseAccuracyCheck());
-  if (checkAndFlipCurveLoops(loops, m_planeNormal, options)) return false;
-  Face* const face = geom->addFace(loops, Plane(m_planeNormal, m_planePnt), /*pNewFaceHist=*/nullptr);
-  if (!face) return false;
+  if (checkAndFlipCurveLoops(m_loops, m_planeNormal, options)) {
+    if (!m_areTouching) return;
+    flipByNesting();  // the check refuses loops that share a corner
+  }
+  Face* const face = geom->addFace(m_loops, Plane(m_planeNormal, m_planePnt), /*pNewFaceHist=*/nullptr);
+  if (!face) return;
   sectionFaces.append(face);
   sectionNodes.append(geom.release());
-  return true;
 }
 
-void MyInterGraph::makeSectionFace(Arr<GNode*>& sectionNodes, Arr<Face*>& sectionFaces) {
-  if (m_loops.empty() || addFace(m_loops, sectionNodes, sectionFaces) || m_loops.size() == 1) return;
-  // Loops that touch can't bound one face. Each outer one gets its own, with the holes in it.
-  std::vector<OwnerArr<CurveLoop>> const groups = groupLoops();
-  for (OwnerArr<CurveLoop> const& loops : groups) (void)addFace(loops, sectionNodes, sectionFaces);
-}
-
-std::vector<OwnerArr<CurveLoop>> MyInterGraph::groupLoops() {
+void MyInterGraph::flipByNesting() {
   Plane const plane(m_planeNormal, m_planePnt);
   auto const toPlane = [&](XYZ const& pnt) {
     UV uv;
@@ -58,21 +54,12 @@ std::vector<OwnerArr<CurveLoop>> MyInterGraph::groupLoops() {
       it.data()->getEnd(0, start);
       polygons[i].append(toPlane(start));
     }
-
-  // Loops share corners at most, so the middle of a side tells where one lies.
-  std::vector<std::vector<int>> around(count);
+  // They share corners at most, so the middle of a side tells where a loop lies.
   for (int i = 0; i < count; ++i) {
     UV const middle = (UV(polygons[i][0]) + UV(polygons[i][1])) * 0.5;
+    bool isOuter = true;
     for (int k = 0; k < count; ++k)
-      if (k != i && pntInsidePolygon(middle, polygons[k])) around[i].push_back(k);
+      if (k != i && pntInsidePolygon(middle, polygons[k])) isOuter = !isOuter;
+    if (m_loops[i]->isCCW(m_planeNormal, TessEpsCntrl()) != isOuter) m_loops[i]->flip();
   }
-  std::vector<OwnerArr<CurveLoop>> groups(count);
-  for (int i = 0; i < count; ++i) {
-    bool const isHole = around[i].size() % 2 != 0;
-    auto const isNext = [&](int k) { return around[k].size() + 1 == around[i].size(); };
-    auto const outer = std::find_if(around[i].begin(), around[i].end(), isNext);
-    groups[isHole && outer != around[i].end() ? *outer : i].append(std::move(m_loops.slot(i)));
-  }
-  std::erase_if(groups, [](OwnerArr<CurveLoop> const& group) { return group.empty(); });
-  return groups;
 }

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <random>
+
 #include "VHLR/clipping/GNodeClipper.h"
 #include "VHLR/clipping/SampleClipPlanes.h"
 #include "pictor/nodes/GPolyMesh.h"
@@ -121,7 +123,7 @@ TEST(CutMeshAtPlaneTest, SectionsMayTouchThemselves) {
   EXPECT_EQ(GNodeClipper::clipPolyMesh(&mesh, XYZ(0, 0, 0.5), XYZ(0, 0, 1), &section.nodes, &section.faces,
                                        /*cap=*/true, /*hideCutEdges=*/false),
             NodeClipClipped);
-  EXPECT_EQ(section.faces.size(), 2);
+  EXPECT_EQ(section.faces.size(), 1);
   EXPECT_NEAR(section.getArea(), 2 - 0.25, 1e-9);
   EXPECT_NEAR(Measures(mesh).volume, 1 - 0.0625, 1e-9);
 }
@@ -175,6 +177,57 @@ TEST(CutMeshAtPlaneTest, NodesKeepTheSectionsWithinAllPlanes) {
   clipper = GNodeClipper(makePnts({{0.25, 0, 0}, {1, 0, 0}, {0.25, 0, 0}, {1, 0, 0}}));
   ASSERT_EQ(clipper.clipGNode(&cube, &repeated.nodes, &repeated.faces), NodeClipClipped);
   EXPECT_EQ(repeated.faces.size(), 2);
+}
+
+// Of unit cubes in a block of three a side. Where two only share an edge or a corner, so do their loops in a section.
+FacetedTopology makeBlocks(std::vector<bool> const& isFilled) {
+  auto const has = [&](int x, int y, int z) {
+    return std::min({x, y, z}) >= 0 && std::max({x, y, z}) < 3 && isFilled[x + 3 * y + 9 * z];
+  };
+  FacetedTopology mesh(*FacetedTopology::createFacetedTopology(FacetedTopology::FT_EDGE_FLAGS));
+  for (int i = 0; i < 64; ++i) mesh.addPoint(XYZ(i & 3, i >> 2 & 3, i >> 4));
+  int const sides[6][3] = {{-1, 0, 0}, {1, 0, 0}, {0, -1, 0}, {0, 1, 0}, {0, 0, -1}, {0, 0, 1}};
+  FacetedTopology const cube = makeCube();
+  for (int i = 0; i < 27; ++i) {
+    int const x = i % 3, y = i / 3 % 3, z = i / 9;
+    if (!has(x, y, z)) continue;
+    for (auto const& facet : cube.getFacets())
+      for (auto const& side : sides) {
+        int idx[3];
+        bool isOnSide = true;
+        for (int k = 0; k < 3; ++k) {
+          int const at[3] = {facet[k] & 1, facet[k] >> 1 & 1, facet[k] >> 2};
+          for (int c = 0; c < 3; ++c) isOnSide = isOnSide && (side[c] == 0 || at[c] == (side[c] > 0));
+          idx[k] = x + at[0] + 4 * (y + at[1]) + 16 * (z + at[2]);
+        }
+        if (isOnSide && !has(x + side[0], y + side[1], z + side[2])) mesh.addFacet(idx);
+      }
+  }
+  mesh.compact();
+  return mesh;
+}
+
+TEST(CutMeshAtPlaneTest, BlocksAreClosedWhereverTheyAreCut) {
+  std::mt19937 random(3);
+  for (int i = 0; i < 300; ++i) {
+    SCOPED_TRACE(i);
+    std::vector<bool> isFilled(27);
+    for (int k = 0; k < 27; ++k) isFilled[k] = random() % 4 < unsigned(2 + i % 3);
+    XYZ pnt(1.5, 1.5, 1.5), normal(0, 0, 1);
+    if (i % 2) pnt = XYZ(random() % 4, random() % 4, random() % 4);
+    if (i % 5)
+      for (int c = 0; c < 3; ++c) normal[c] = int(random() % 7) - 3 + (i % 5 == 4 ? 0.1234 * c + 0.05 : 0);
+    if (normal.unit()) continue;
+    double volume = 0;
+    for (double const sense : {1., -1.}) {
+      FacetedTopology half = makeBlocks(isFilled);
+      (void)GNodeClipper::clipPolyMesh(&half, pnt, normal * sense, nullptr, nullptr, /*cap=*/true, false);
+      Measures const measures(half);
+      EXPECT_EQ(measures.numOpenEdges, 0);
+      volume += measures.volume;
+    }
+    EXPECT_NEAR(volume, std::count(isFilled.begin(), isFilled.end(), true), 1e-6);
+  }
 }
 
 }
