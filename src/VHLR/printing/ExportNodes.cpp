@@ -1,9 +1,13 @@
 // An exported view has the nodes of its things, trimmed to what was found visible of them. Parts for which there is no
 // such node are drawn.
+#include <algorithm>
 #include <optional>
 
 #include "VHLR/printing/GContextVhlr.h"
 #include "basalt/diagnostics/Reports.h"
+#include "pictor/curves/GCurve.h"
+#include "pictor/draw/GView.h"
+#include "pictor/nodes/brep/GEdge.h"
 
 static char const A_SOURCE[] = "VHLR\\GContextVhlr";
 
@@ -68,10 +72,32 @@ static bool snapToEnds(double (&params)[2]) {
   return startsWhole && endsWhole;
 }
 
+// Parts have parameters that run evenly on the page. In a perspective view they don't on the object: within a segment the
+// weights of its ends tell where a place on the page lies.
+template <class GetPoint>
+static double toObjectParam(GContextVhlr& context, double t, int numSegments, GetPoint const& getPoint) {
+  int const segment = std::clamp(int(t * numSegments), 0, numSegments - 1);
+  double const share = t * numSegments - segment;
+  double sizes[2];  // of a unit, as it is seen there
+  for (int const i : {0, 1}) {
+    XYZ pnt;
+    getPoint(segment + i, pnt);
+    if (Trf const* place = context.getGeomContext()->localTrf) place->transformPoint(pnt);
+    sizes[i] = context.localToPage(1, pnt);
+    if (!(sizes[i] > 0)) return t;  // behind the eye
+  }
+  double const before = share * sizes[1], after = (1 - share) * sizes[0];
+  return (segment + before / (before + after)) / numSegments;
+}
+
 void GContextVhlr::exportCurveNode(GCurveRenderNode const& node, ExportObj const& obj) {
   double params[2];
   if (!getCurveEnds(*obj.m_obj, params)) return exportPolyNode(obj);
   if (snapToEnds(params)) return exportGeomNode(node, obj);
+  auto const& curve = static_cast<GCurve const&>(*node.object);
+  if (getGView()->getProjectionMethod() == ProjectionPerspective && curve.curveType() == GCT_LINE)
+    for (double& t : params)
+      t = toObjectParam(*this, t, /*numSegments=*/1, [&](int i, XYZ& pnt) { curve.getEnd(i, pnt); });
   GTrimmedCurveRenderNode trimmed(node.object, node.layer);
   trimmed.t0 = params[0];
   trimmed.t1 = params[1];
@@ -85,6 +111,12 @@ void GContextVhlr::exportEdgeNode(GFaceEdgeRenderNode const& node, ExportObj con
     return exportPolyNode(obj);
   }
   if (snapToEnds(params)) return exportGeomNode(node, obj);
+  auto const& edge = static_cast<GEdge const&>(*node.object);
+  if (getGView()->getProjectionMethod() == ProjectionPerspective && edge.numPnts() > 1) {
+    int const side = edge.isPreferredFace(edge.getFace(0)) ? 0 : 1;
+    auto const getPoint = [&](int i, XYZ& pnt) { (void)edge.getEdgePntXyz(i, side, pnt); };
+    for (double& t : params) t = toObjectParam(*this, t, edge.numPnts() - 1, getPoint);
+  }
   GTrimmedFaceEdgeRenderNode trimmed(node.object, node.layer);
   trimmed.header |= node.header & RF_EDGE_KEPT;
   trimmed.t0 = params[0];

@@ -288,6 +288,33 @@ TEST(StoredViewTest, ExportedFillingsKnowTheirParameters) {
   }
 }
 
+// In perspective the middle of a line isn't the middle of what is drawn of it.
+TEST(StoredViewTest, ExportedLinesEndWhereTheyAreHidden) {
+  PrintedView view;
+  view.m_view =
+      GView::makePerspective(XYZ(50, -50, 100), XYZ(1, 0, 0), XYZ(0, 1, 0), /*f=*/100, 10, 190, XYZ(50, -50, 0));
+  view.addRectangle({40, -70}, {60, -30}, 70);
+  view.addLine({20, -50, 60}, {55, -50, 0});
+  GDrawnElement& element = view.add(makeSheet({makeRectangle({0, 0}, {60, 10})}));
+  ASSERT_EQ(element.trf.setToRotation(0.8, XYZ(0, 1, 0)), ERR_SUCCESS);
+  for (int const i : {0, 1, 2}) element.trf.t[i] = i == 0 ? 15 : i == 1 ? -55 : 40;
+
+  std::map<int, double> lengths[2];
+  auto const measure = [&](std::map<int, double>& out) {
+    for (Rec::Entry const& entry : view.m_host.log())
+      if (entry.type == Rec::POLYLINE || (entry.type == Rec::GEOMETRY && entry.counts.empty()))
+        out[int(entry.element)] += getMeasure(entry);
+  };
+  run(view, VhlrOpDraw);
+  measure(lengths[0]);
+  (void)exportView(view);
+  measure(lengths[1]);
+  for (int const id : {2, 3}) {
+    EXPECT_GT(lengths[0][id], 10);
+    EXPECT_NEAR(lengths[0][id], lengths[1][id], 1e-3) << id;
+  }
+}
+
 std::string readFile(fs::path const& path) {
   std::ifstream file(path, std::ios::binary);
   return {std::istreambuf_iterator<char>(file), {}};
