@@ -2,10 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <map>
 #include <sstream>
 
 #include "basalt/diagnostics/Reports.h"
 #include "booleans/solid/AbsorbedTags.h"
+#include "booleans/solid/BooleanSwitches.h"
+#include "booleans/solid/FindNearlyCoplanarFaces.h"
 #include "booleans/solid/SampleTextSolids.h"
 #include "geomops/shells/GeometryServices.h"
 #include "topology/BodyMeasures.h"
@@ -136,6 +139,67 @@ TEST(BooleanSolidsTest, ASheetIsCutButNotJoined) {
     ASSERT_EQ(sheet->getNumActiveFaces(), 1);
     EXPECT_NEAR(sheet->computeTotalArea(), c.area, 1e-9);
     EXPECT_EQ(ActiveFaceIter(sheet.get()).data()->numLoops(), c.numLoops);
+  }
+}
+
+// What the sheet looks away from counts as its inside.
+TEST(BooleanSolidsTest, ASheetCutsASolidInTwo) {
+  Owner<Geometry> const sheet = makeSheet({makeRectangle({-3, -3}, {3, 3})});
+  for (BooleanType type : {BtDifference, BtIntersect}) {
+    TaggedSolid block = makeSolid("box -2 -2 -1 2 2 2");
+    ASSERT_EQ(booleanSolidsCopySecondOperand(block.m_geom.get(), sheet.get(), type, BooleanOptionsCopy(),
+                                             /*bGeom0Inverted=*/false, /*bGeom1Inverted=*/false),
+              ERR_SUCCESS);
+    expectSolid(*block.m_geom, type == BtDifference ? Measures{32, 64, 6, 12} : Measures{16, 48, 6, 12});
+  }
+}
+
+TEST(BooleanSolidsTest, OperandsAreCheckedOnRequest) {
+  DebugModes::ValidateBooleans.set(true);
+  for (bool isTwisted : {false, true}) {
+    DbgReportCapture const reports;
+    TaggedSolid first = makeSolid("box 0 0 0 1 1 1"), second = makeSolid("box 3 3 3 4 4 4");
+    if (isTwisted) Geometry::flipFaceAndEdgeLoops(getFace(*second.m_geom, 0));
+    EXPECT_EQ(run(first, second, BtDifference), ERR_SUCCESS);
+    EXPECT_EQ(reports.count("Second input operand for Boolean operation has invalid geometry/topology."), isTwisted);
+  }
+  DebugModes::ValidateBooleans.set(false);
+}
+
+TEST(FindNearlyCoplanarFacesTest, PlanesThatWereMeantToBeOne) {
+  Owner<Geometry> const box = makeBox();
+  struct {
+    double gap;
+    bool isFound;
+  } const cases[] = {{0, false}, {1e-6, true}, {-1e-6, true}, {0.01, false}};
+  for (auto const& c : cases) {
+    bool isFound;
+    EXPECT_EQ(findNearlyCoplanarFaces(box.get(), makeBoxBetween({0.5, 0.5, 1 + c.gap}, {2, 2, 2}).get(), &isFound),
+              ERR_SUCCESS);
+    EXPECT_EQ(isFound, c.isFound) << c.gap;
+  }
+}
+
+// Those of the first one keep them.
+TEST(BooleanSolidsTest, FacesOfTheSecondOperandCanLoseTheirAttributes) {
+  for (bool keepsAttributes : {true, false}) {
+    TaggedSolid block = makeSolid("box -2 -2 -2 2 2 2"), drill = makeSolid("cylinder 0 0 -3 0 0 1 1 0 0 1 6");
+    for (ActiveFaceIter it(block.m_geom.get()); !it.isDone(); it.increment()) it.data()->setRenderStyleId(ElementId(4));
+    for (ActiveFaceIter it(drill.m_geom.get()); !it.isDone(); it.increment()) it.data()->setRenderStyleId(ElementId(5));
+    BooleanOptionsCopy options;
+    options.m_keepSecondOperandAttributes = keepsAttributes;
+    ASSERT_EQ(run(block, drill, BtDifference, options), ERR_SUCCESS);
+    expectSolid(*block.m_geom, {64 - 4 * PI, 96 + 6 * PI, 8, 18});
+    std::map<int, int> numOfStyle;
+    for (ActiveFaceIter it(block.m_geom.get()); !it.isDone(); it.increment())
+      ++numOfStyle[it.data()->getRenderStyleId().m_id];
+    EXPECT_EQ(numOfStyle, (std::map<int, int>{{4, 6}, {keepsAttributes ? 5 : -1, 2}}));
+    int numHidden = 0;  // the seams between the halves of the hole
+    for (int i = 0; i < block.m_geom->allEdgeCount(); ++i) {
+      Edge const* const edge = block.m_geom->getEdgeList()[i];
+      numHidden += edge->isActive() && edge->getVisibleType() == VT_HIDDEN;
+    }
+    if (!keepsAttributes) EXPECT_EQ(numHidden, 2);
   }
 }
 
