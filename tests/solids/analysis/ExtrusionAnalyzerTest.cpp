@@ -50,6 +50,14 @@ TEST(ExtrusionAnalyzerTest, SolidsCastTheirShadow) {
       {"cylinder 0 0 0 0 0 1 1 0 0 1 3", {1, 0, 1}, 0, 3, PI + 6, 4, {2, 0, 2}},
       {"sphere 0 0 3 1 0 0 0 1 0 1", {0, 0, 1}, 2, 4, PI, 0, {0, 0, 2}},
       {"sphere 0 0 3 1 0 0 0 1 0 1", {1, 0, 1}, 2, 4, PI * std::sqrt(2), 0, {0, 0, 2}},
+      // They meet in a circle that is seen edge-on.
+      {"union cylinder 0 0 3 1 0 0 0 0 1 1 5 sphere 0 0 3 1 0 0 0 1 0 1.25",
+       {0, 0, 1},
+       1.75,
+       4.25,
+       12.70984,
+       0,
+       {1, 0, 4}},
   };
   Plane const ground(XYZ(0, 0, 1), XYZ(0, 0, 0));
   for (auto const& test : cases) {

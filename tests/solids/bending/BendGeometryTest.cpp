@@ -70,6 +70,28 @@ TEST(BendGeometryTest, BendsOpenShells) {
   EXPECT_EQ(numArcs, 4);
 }
 
+// A free border that is an arc stays one only when it lies across the guide line.
+TEST(BendGeometryTest, RoundBorders) {
+  for (bool const isAcross : {true, false}) {
+    SCOPED_TRACE(isAcross);
+    Owner<Geometry> const pipe = makeCylinder(1, 2);
+    for (int const i : {3, 2}) pipe->removeFace(getFace(*pipe, i), /*makeInactive=*/true);
+    Trf place;
+    if (isAcross)
+      Trf::findRigidBodyTrf(XYZ(), XYZ(0, 0, 1), XYZ(1, 0, 0), XYZ(5, 0, 0), XYZ(1, 0, 0), XYZ(0, 1, 0), &place);
+    else
+      place.setToTranslation(XYZ(5, 0, 0));
+    ASSERT_EQ(pipe->transform(place), ERR_SUCCESS);
+    Owner<Geometry> bent = makeContainer();
+    ASSERT_EQ(makeArcBender().bendGeometry(pipe.get(), bent), ERR_SUCCESS);
+    EXPECT_TRUE(bent->validate(GVT_OPEN_SHELL));
+    EXPECT_NEAR(bent->computeTotalArea(), 4 * PI, 1e-2);
+    int numArcs = 0;
+    for (int i = 0; i < bent->allEdgeCount(); ++i) numArcs += bent->getEdgeList()[i]->is3DArc();
+    EXPECT_EQ(numArcs, isAcross ? 4 : 0);
+  }
+}
+
 class KeysFromTags : public GeomHistComputer {
  public:
   Err computeKeys(GeomHistType type, int sourceTag, Arr<int>* keys) const override {

@@ -172,6 +172,13 @@ TEST(LoftTest, PathsRunThroughTheCentroids) {
     for (int i = 0; i < 3; ++i) EXPECT_NEAR(params[i], 5 * i, 1e-9);
     EXPECT_EQ(MultiSectionSweptBlendCreator::createArtificialPathForLoft(profiles, path, /*locked=*/true, &params),
               ERR_FAILURE);
+
+    profiles.remove(2);
+    ASSERT_EQ(MultiSectionSweptBlendCreator::createArtificialPathForLoft(profiles, path, /*locked=*/true, &params),
+              ERR_SUCCESS);
+    path->getEnds(start, end);
+    EXPECT_LT(vecDist(start, XYZ()), 1e-9);
+    EXPECT_LT(vecDist(end, XYZ(0, 0, 0.7 * last)), 1e-9);
   }
 }
 

@@ -8,14 +8,16 @@
 #include "history/HistTypes.h"
 #include "history/LocalGeomGenerator.h"
 #include "pictor/curves/analytic/GArc.h"
+#include "pictor/curves/analytic/GCylindricalHelix.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "solids/sweeps/CreateSweptSolid.h"
 #include "solids/sweeps/CreateSweptSolidOptions.h"
-#include "solids/transports/Transport.h"
+#include "solids/transports/MaintainHorizontalTransport.h"
 #include "surfaces/analytic/Plane.h"
 #include "topology/SampleProfiles.h"
 #include "topology/SampleSolids.h"
 #include "topology/geometry/FaceIter.h"
+#include "topology/loops/EdgeLoopIter.h"
 
 namespace {
 
@@ -157,6 +159,55 @@ TEST(SweptSolidsTest, CurvedMiters) {
     EXPECT_EQ(sweep.countEdges(), test.numEdges);
     expectSolid(sweep.geom, test.volume, 1e-4);
     for (DbgReport const& report : reports.get()) ADD_FAILURE() << report.source << ": " << report.message;
+  }
+}
+
+// Where a mitre must be flat, two walls stay at a joint whose true mitre is curved. The older test of joints agrees.
+TEST(SweptSolidsTest, FlatMiters) {
+  Owner<CurveLoop> const equalArcs(new CurveLoop(/*open=*/true));
+  double const range[2] = {0, HALF_PI};
+  equalArcs->append(new GArc(XYZ(0, 6, 0), 6, -Y, X, range, PATH_ID));
+  equalArcs->append(new GArc(XYZ(12, 6, 0), 6, -X, Y, range, PATH_ID + 1));
+  Owner<CurveLoop> const lines = makePath({{0, 0, 0}, {10, 0, 0}, {10, 10, 0}}), sharp = makeSharpCornerAtAnArc();
+  struct {
+    CurveLoop const& path;
+    int numFaces;
+    double volume;
+  } const cases[] = {{*lines, 10, 20}, {*equalArcs, 10, 6 * PI}, {*sharp, 12, 8.517}};
+  for (auto const& test : cases) {
+    for (bool const usesOldTest : {false, true}) {
+      SCOPED_TRACE(testing::Message() << test.volume << ", " << usesOldTest);
+      Sweep sweep;
+      sweep.options.setAllowCurvedMiterSurfs(false).setUseOldCanMergeMiterFaces(usesOldTest);
+      ASSERT_EQ(sweep.make(test.path, makeSquare(1)), ERR_SUCCESS);
+      EXPECT_EQ(sweep.geom.getNumActiveFaces(), test.numFaces);
+      expectSolid(sweep.geom, test.volume, 1e-4);
+    }
+  }
+}
+
+TEST(SweptSolidsTest, ProfilesStayLevel) {
+  CurveLoop path(/*open=*/true);
+  path.append(GCylindricalHelix::create(XYZ(), X, Z, /*radius=*/10, /*rise=*/4, 0, HALF_PI).release());
+  Owner<CurveLoop> const profile = makeProfile(path, makeRectangle({-1, -0.5}, {1, 0.5}));
+  OwnerArr<CurveLoop> loops;
+  loops.append(profile->copy(/*keepTags=*/true));
+  OwnerArr<Transport> level = getTransportersListMaintainHorizontal(TessEpsCntrl(), path, &Z);
+  Sweep sweep;
+  ASSERT_EQ(createSweptSolid(&sweep.geom, path, &level, 0, 0, loops, nullptr, nullptr, /*mergeCoincidentFaces=*/false,
+                             /*keepEndCapIds=*/false, ElementId(), ElementId(), &sweep.options, nullptr),
+            ERR_SUCCESS);
+  expectSolid(sweep.geom, std::sqrt(116) * PI, 1e-3);
+  for (FaceHistType const end : {ExtrusionEnd0, ExtrusionEnd1}) {
+    Face const* const cap = sweep.generator.getFaceForHist({end, -1, -1});
+    ASSERT_TRUE(cap);
+    int numLevel = 0;
+    for (ConstEdgeLoopIter it(cap); !it.isDone(); it.increment()) {
+      XYZ ends[2];
+      for (int i : {0, 1}) EXPECT_EQ(it.data()->evalxyz(i, ends[i], nullptr, nullptr), ERR_SUCCESS);
+      numLevel += std::abs(ends[1].z - ends[0].z) < 1e-6;
+    }
+    EXPECT_EQ(numLevel, 2);
   }
 }
 
