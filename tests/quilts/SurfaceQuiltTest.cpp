@@ -104,6 +104,31 @@ TEST(SurfaceQuiltTest, ParametersFindTheirColumn) {
   }
 }
 
+TEST(SurfaceQuiltTest, ParametersArePushedOntoTheGrid) {
+  Owner<SurfaceQuilt> const quilt = SampleQuilt::makeFlat();
+  struct {
+    UV uv, pushed;
+  } const cases[] = {{{-2, 0.5}, {-1, 0.5}}, {{1, 7}, {1, 2}}, {{3, -1}, {3, -1}}};
+  for (auto const& test : cases) {
+    UV uv = test.uv;
+    EXPECT_EQ(quilt->pushUvIntoEnvelope(uv), !(test.uv == test.pushed));
+    EXPECT_EQ(uv, test.pushed);
+  }
+}
+
+TEST(SurfaceQuiltTest, TipsHaveAnId) {
+  GLine const front(XYZ(0, 0, 0), XYZ(1, 0, 0));
+  RuledSurf tip(&front, XYZ(0, 1, 0));
+  tip.setEnvelope(Envelope(UV(0, 0), UV(1, 1)));
+  SurfaceQuilt quilt(&tip);
+  ASSERT_EQ(quilt.quiltForEnvelope(Envelope(UV(-0.5, 0), UV(1.5, 1)), 0.5, 0.5, true, nullptr, false, false),
+            ERR_SUCCESS);
+  for (double const u : {-0.2, 0.5, 1.2}) {
+    EXPECT_EQ(quilt.getSingulIdForUV(UV(u, 0.5)), -1);
+    EXPECT_EQ(quilt.getSingulIdForUV(UV(u, 1)), 0);
+  }
+}
+
 TEST(SurfaceQuiltTest, RangesCoverPatches) {
   Owner<SurfaceQuilt> const quilt = SampleQuilt::make(Plane(), {0, 1, 2, 3}, {0, 1}, {{1, 1}, {0, 0}});
   struct {

@@ -140,6 +140,59 @@ TEST(SurfaceQuiltLoopTest, PointsAreProjectedOntoTheCurvesOfAPatch) {
   }
 }
 
+TEST(SurfaceQuiltLoopTest, LoopsAreSampledAndDivided) {
+  SurfaceQuiltLoop const triangle = makeTriangle();
+  PolycurveParam closest;
+  double dist;
+  EXPECT_EQ(triangle.bruteForceFindClosestPoint(XYZ(3.5, 2, 0), 101, closest, dist), ERR_SUCCESS);
+  EXPECT_EQ(closest.curve, 1);
+  EXPECT_NEAR(closest.param, 2, 0.05);
+  EXPECT_NEAR(dist, 0.5, 0.01);
+
+  struct {
+    PolycurveParam start, end, middle;
+  } const cases[] = {{{0, 0}, {1, 4}, {1, 0.5}}, {{2, 4}, {0, 2}, {0, 0.5}}};
+  for (auto const& test : cases) {
+    SCOPED_TRACE(&test - cases);
+    Arr<PolycurveParam> places;
+    EXPECT_EQ(triangle.equipartitionInParametricSpace(test.start, test.end, 2, places), ERR_SUCCESS);
+    ASSERT_EQ(places.size(), 3);
+    EXPECT_EQ(places[1].curve, test.middle.curve);
+    EXPECT_NEAR(places[1].param, test.middle.param, 1e-9);
+  }
+}
+
+// An interval that is one place, of the loop, of the ray or of both.
+TEST(SurfaceQuiltLoopTest, SinglePlacesMeetWhatTheyLieOn) {
+  SurfaceQuiltLoop const triangle = makeTriangle(), ray = makeLoop({{1, -1, 0}, {1, 1, 0}}, /*open=*/true);
+  struct {
+    PolycurveParam start, end, rayStart, rayEnd;
+    bool meets;
+  } const cases[] = {
+      {{0, 0}, {0, 3}, {0, 1}, {0, 1}, true}, {{0, 0}, {0, 3}, {0, 0.5}, {0, 0.5}, false},
+      {{0, 1}, {0, 1}, {0, 0}, {0, 2}, true}, {{0, 2}, {0, 2}, {0, 0}, {0, 2}, false},
+      {{0, 1}, {0, 1}, {0, 1}, {0, 1}, true}, {{0, 1}, {0, 1}, {0, 2}, {0, 2}, false},
+  };
+  for (auto const& test : cases) {
+    SCOPED_TRACE(&test - cases);
+    SurfaceQuiltLoop::TwoLoopInterStatus status;
+    XYZ pnt;
+    PolycurveParam entryOnLoop, entryOnRay, exitOnRay;
+    EXPECT_EQ(triangle.intersectIntervalWithRay(/*normalized=*/false, test.start, test.end, &ray,
+                                                /*rayNormalized=*/false, test.rayStart, test.rayEnd,
+                                                /*rayForward=*/true, status, pnt, entryOnLoop, entryOnRay, exitOnRay,
+                                                /*mode=*/true, 0.01),
+              ERR_SUCCESS);
+    EXPECT_EQ(status, test.meets ? SurfaceQuiltLoop::EntryOnly : SurfaceQuiltLoop::NoIntersection);
+    EXPECT_EQ(exitOnRay.curve, -1);
+    EXPECT_EQ(entryOnLoop.curve, test.meets ? 0 : -1);
+    if (!test.meets) continue;
+    EXPECT_NEAR(entryOnLoop.param, 1, 1e-3);
+    EXPECT_NEAR(entryOnRay.param, 1, 1e-3);
+    EXPECT_LT(vecDist(pnt, XYZ(1, 0, 0)), 1e-3);
+  }
+}
+
 using Crossings = Arr<std::pair<PolycurveParam, PolycurveParam>>;
 
 void expectPlace(PolycurveParam const& place, int curve, double param) {

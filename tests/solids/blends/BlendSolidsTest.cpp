@@ -11,10 +11,12 @@
 #include "pictor/curves/analytic/GLine.h"
 #include "solids/blends/BlendFaces.h"
 #include "solids/blends/CreateBlendSolid.h"
+#include "solids/blends/CreateSweptBlendFace.h"
 #include "solids/transports/FrenetTransport.h"
 #include "topology/SampleProfiles.h"
 #include "topology/SampleSolids.h"
 #include "topology/geometry/FaceIter.h"
+#include "topology/validation/GeomValidationOptions.h"
 
 namespace {
 
@@ -311,6 +313,29 @@ TEST(BlendSolidsTest, AlongAPath) {
                                   BlendHistInfo(), /*vertexPairs=*/nullptr, /*options=*/nullptr),
             ERR_FAILURE);
   EXPECT_EQ(reports.count("not perpendicular to the swept blend path curve"), 1);
+}
+
+TEST(BlendSolidsTest, RuledFacesShareTheirRuling) {
+  Blend blend;
+  BlendHistInfo const types;
+  std::vector<XYZ> const bottom = {{0, 0, 0}, {2, 0, 0}, {2, 3, 0}}, top = {{0, 0, 1}, {2, 0, 1}, {2, 3, 1}};
+  Edge* ruling = nullptr;
+  for (int i : {0, 1}) {
+    GLine const low(bottom[i], bottom[i + 1], i), high(top[i], top[i + 1], i);
+    EdgeHist const startHist(types.m_rulingEdgeType, i, -1, -1), endHist(types.m_rulingEdgeType, i + 1, -1, -1);
+    Face* face = nullptr;
+    Edge* const shared = ruling;
+    ASSERT_EQ(createRuledFace(bottom[i], top[i], &low, EdgeHist(types.m_profileEdgeType, i, 1, -1), &high,
+                              EdgeHist(types.m_profileEdgeType, i, 0, -1), FaceHist(types.m_sideFaceType, i, -1),
+                              /*bottomFace=*/nullptr, /*topFace=*/nullptr, &blend.geom, &face, shared,
+                              shared ? nullptr : &startHist, /*endEdge=*/nullptr, &endHist, /*outBottomEdge=*/nullptr,
+                              /*outTopEdge=*/nullptr, /*outStartEdge=*/nullptr, &ruling),
+              ERR_SUCCESS);
+    EXPECT_NEAR(face->computeArea(/*allowNegative=*/true), i == 0 ? 2 : 3, 1e-9);
+    if (shared) EXPECT_TRUE(shared->getFace(0) && shared->getFace(1));
+  }
+  EXPECT_EQ(blend.geom.allEdgeCount(), 7);
+  EXPECT_TRUE(blend.geom.validate(GVT_OPEN_SHELL));
 }
 
 TEST(BlendSolidsTest, FlatBlendsPairParallelSides) {
