@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "curves/loops/CurveLoopUtilities.h"
 #include "faceops/offsets/OffsetPlanarFaceEdgeLoopGapTagHelper.h"
 #include "faceops/offsets/TrimOffsetPlanarFaceCurveLoop.h"
 #include "history/HistTypes.h"
@@ -119,6 +120,21 @@ static bool isMadeOf(CurveLoop const& loop, OwnerArr<CurveLoop> const& pieces) {
   return std::abs(rest) < TessEpsCntrl().getShortCurveTol();
 }
 
+static double getArea(CurveLoop const& loop) {
+  OwnerArr<CurveLoop> loops;
+  loops.append(loop.copy(/*keepTags=*/false));
+  double area = 0;
+  (void)CurveLoopUtilities::computeAreaOfCurveLoops(loops, &area);  // 0 where no face fits in
+  return area;
+}
+
+// Whether the trimming has taken out sides that still bound something.
+static bool lacksPart(CurveLoop const& loop, OwnerArr<CurveLoop> const& pieces) {
+  double missing = -getArea(loop);
+  for (int i = 0; i < pieces.size(); ++i) missing += getArea(*pieces[i]);
+  return missing > TessEpsCntrl().getVertexEps() * getLength(loop);
+}
+
 // Whether it is closed, runs as the loop of the face does and doesn't meet itself.
 static bool isSimple(CurveLoop const& offsetLoop, EdgeLoop const& loop) {
   if (offsetLoop.numCurves() == 0 || offsetLoop.isOpen() || offsetLoop.checkNotNbrsIntersect(/*allPairs=*/true))
@@ -134,9 +150,11 @@ Err repairPlanarOffsetLoop(EdgeLoop const& loop, CurveLoop& untrimmed, OffsetCur
   if (isLoopSimple && offsetLoop->numCurves() == untrimmed.numCurves()) return ERR_SUCCESS;
   PlanarOffsetLoopRepairer repairer(loop);
   if (repairer.listSides(untrimmed, untrimmedOrigins)) return ERR_FAILURE;
-  if (isLoopSimple && !(repairer.hasOneMove() && repairer.isBesideSides(*offsetLoop))) return ERR_SUCCESS;
+  if (isLoopSimple && !repairer.hasOneMove()) return ERR_SUCCESS;
+  bool const isClear = isLoopSimple && !repairer.isBesideSides(*offsetLoop);
   OwnerArr<CurveLoop> loops;
-  if (repairer.makeLoops(untrimmed, &loops)) return ERR_FAILURE;
+  if (repairer.makeLoops(untrimmed, &loops)) return isClear ? ERR_SUCCESS : ERR_FAILURE;
+  if (isClear && !lacksPart(*offsetLoop, loops)) return ERR_SUCCESS;
   if (loops.size() > 1) return isMadeOf(*offsetLoop, loops) ? ERR_SUCCESS : ERR_FAILURE;
   offsetLoop.reset(loops.empty() ? new CurveLoop(/*open=*/false) : loops.release(0));
   OffsetCurveOrigins newOrigins = repairer.restoreTags(*offsetLoop);
