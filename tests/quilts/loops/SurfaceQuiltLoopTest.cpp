@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "basalt/diagnostics/DumpContext.h"
 #include "basalt/diagnostics/Reports.h"
 #include "quilts/SampleQuilt.h"
 #include "quilts/curves/QuiltPatchCurve.h"
@@ -191,6 +192,26 @@ TEST(SurfaceQuiltLoopTest, SinglePlacesMeetWhatTheyLieOn) {
     EXPECT_NEAR(entryOnRay.param, 1, 1e-3);
     EXPECT_LT(vecDist(pnt, XYZ(1, 0, 0)), 1e-3);
   }
+}
+
+TEST(SurfaceQuiltLoopTest, Dumps) {
+  SurfaceQuiltLoop const triangle = makeTriangle(), ray = makeLoop({{1, -1, 0}, {1, 1, 0}}, /*open=*/true);
+  Owner<SurfaceQuilt> const quilt = SampleQuilt::quiltUnitSquare();
+  SurfaceQuiltLoop::PolycurveForPartitioning polycurve;
+  ASSERT_EQ(triangle.makeOpenedPolycurveForInterval({1, 3}, {1, 1}, polycurve), ERR_SUCCESS);
+  AString text;
+  {
+    ADumpContext context(&text);
+    SurfaceQuiltLoop::dumpCurveCurveIntersections(context, &triangle, &ray);
+    triangle.dump(context, quilt.get(), /*full=*/true);
+    polycurve.dump(context, /*full=*/false);
+  }
+  for (char const* const line :
+       {"SurfaceQuiltLoop : open=0 with 3 curves\n", "   0 x 0 intersection - code=", ", 1 intersections\n",
+        "      0) params 0.333 and 0.500 at <1.00 0.00 0.00>\n", "end 0 - uv=<0.0000, 0.0000>,  ",
+        "PolycurveForPartitioning with 4 curves. Interval <0, 3.00> <3, 1.00> with copied cirves=1\n",
+        "   3) origIdx=1 "})
+    EXPECT_NE(std::string(text.c_str()).find(line), std::string::npos) << line << text.c_str();
 }
 
 using Crossings = Arr<std::pair<PolycurveParam, PolycurveParam>>;

@@ -6,6 +6,7 @@
 #include <numeric>
 
 #include "basalt/Vectors.h"
+#include "basalt/diagnostics/DumpContext.h"
 #include "basalt/diagnostics/Reports.h"
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GLine.h"
@@ -280,6 +281,28 @@ TEST(RegionMakerTest, LoopsWithoutElementsAreUnited) {
   DbgReportCapture reports;
   EXPECT_EQ(maker.resolveRegions(), ERR_FAILURE);
   EXPECT_EQ(reports.count("Should not be called upon unset maker"), 1);
+}
+
+TEST(RegionMakerTest, DumpsAndStartsAnew) {
+  Fixture rooms;
+  CurveLoop wall;
+  wall.append(new GLine(XYZ(0, 0, 0), XYZ(4, 0, 0)));
+  ASSERT_EQ(rooms.maker.addBubble(wall, 0.5, makeElement(1), rooms.counter), ERR_SUCCESS);
+  rooms.addRectangle({1, 0}, {2, 3});
+  AString text;
+  {
+    ADumpContext context(&text);
+    rooms.maker.dump(context);
+  }
+  for (char const* const line :
+       {"RegionMaker : with 2 regions, planeNorm=<0.000000 0.000000 1.000000>\n", "   region 1/2 :\n",
+        "            LoopRegionRec : new=1, idx=0, allCurvesWereMadeOfSeeds=1\n", "               1 seed curvs\n",
+        "                              loop 0/1 - 4 curves, ccw=0\n", "               inner envelope is missing\n"})
+    EXPECT_NE(std::string(text.c_str()).find(line), std::string::npos) << line << text.c_str();
+
+  rooms.maker.resetInternals();
+  rooms.addRectangle({0, 0}, {1, 1});
+  expectNear(rooms.resolve(), {1});
 }
 
 TEST(EnvelopeMgrTest, BoxesOfOneFrameAreCompared) {

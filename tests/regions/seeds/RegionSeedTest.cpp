@@ -35,7 +35,10 @@ TEST(RegionSeedTest, CurvesAreGroupedIntoLoopsAndRegions) {
   void* loaded = nullptr;
   ASSERT_EQ(loadObject(stored, RegionSeed::s_GetARunTimeClass(), &loaded), ERR_SUCCESS);
   Owner<RegionSeed> const copy(static_cast<RegionSeed*>(loaded));
-  for (RegionSeed const& each : {RegionSeed(seed), RegionSeed(*copy)}) {
+  RegionSeed swapped;
+  swapped.swap(*copy);
+  EXPECT_EQ(copy->numRegions(), 0);
+  for (RegionSeed const& each : {RegionSeed(seed), RegionSeed(swapped)}) {
     ASSERT_EQ(each.numRegions(), 2);
     EXPECT_EQ(each.numCurveLoops(0), 2);
     EXPECT_EQ(each.numCurveLoops(1), 1);
