@@ -264,7 +264,8 @@ class Marcher {
       if (m_ignoreEndDirs) {
         // The end may lie on another stretch of the curve, or beyond a bend that shorter steps can follow.
         double const aside = std::sqrt(std::max(0.0, dist * dist - ahead * ahead));
-        if ((dist > CLOSE * m_step || aside > 2 * m_vertexTol) && !isArcTo(end.P, end.tangent)) {
+        if ((dist > std::max(CLOSE * m_step, 2 * m_vertexTol) || aside > 2 * m_vertexTol) &&
+            !isArcTo(end.P, end.tangent)) {
           shorterStep = std::min(shorterStep, dist / 2);
           continue;
         }

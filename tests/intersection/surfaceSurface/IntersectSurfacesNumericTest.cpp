@@ -88,6 +88,23 @@ TEST(IntersectSurfacesNumeric, TakesNoShortCutToAnEndBesideTheStart) {
   EXPECT_NEAR(top, 0.8, 1e-3);
 }
 
+// On a curve so tight that its steps are hardly longer than the tolerance.
+TEST(IntersectSurfacesNumeric, EndsBesideAnEndWithinTheTolerance) {
+  constexpr double RADIUS = 0.0005;
+  Crossing const crossing{{plane(XYZ(0.6, 0, 0.8), O)(), cylinder(Z, O, RADIUS)()}};
+  auto const at = [](double t) { return XYZ(std::cos(t), std::sin(t), -0.75 * std::cos(t)) * RADIUS; };
+  for (double angle = 1; angle < 5; angle += 0.25) {
+    SCOPED_TRACE(angle);
+    EdgePnt end = crossing.getPnt(at(angle));
+    ASSERT_EQ(crossing.surfaces[0]->projectPntToSurf(at(angle) * (1 + 0.7 * TOL.getVertexEps() / RADIUS), end[0]),
+              ERR_SUCCESS);
+    Arr<EdgePnt> pnts;
+    EXPECT_EQ(intersectSurfacesNumeric(*crossing.surfaces[0], *crossing.surfaces[1], crossing.getStart(at(0), at(0.1)),
+                                       end, TOL, &pnts),
+              ERR_SUCCESS);
+  }
+}
+
 // Several ends within the first step, the nearest one last, and one that the curve would leave again.
 TEST(IntersectSurfacesNumeric, EndsAtTheNearestEnd) {
   Crossing const crossing{{plane(XYZ(0.6, 0, 0.8), Z * 0.5)(), sphere(O, 20)()}};
