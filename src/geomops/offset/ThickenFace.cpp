@@ -80,11 +80,14 @@ Err findCopies(EdgeLoop const* loop, EdgeMap const* copies, Arr<SlabEdge>* edges
 
 }
 
-// Beside a pole the sides may run off the offset face, so that edges no longer meet.
-static bool isSolid(Geometry const& geom) {
+// Beside a pole the sides may run off the offset face, so that edges no longer meet. A face that isn't valid itself has no
+// better slab.
+static bool isSpoilt(Geometry const& slab, Face const& face) {
   GeomValidationOptions options;
   options.setGeomValidateWarnType(GVW_SILENT).setGeomValidationType(GVT_SOLID).setAllowBorderlineIntersections(true);
-  return geom.validate(options);
+  if (slab.validate(options)) return false;
+  options.setGeomValidationType(GVT_OPEN_SHELL);
+  return face.validate(slab.getTessEpsCntrl(), options, /*info=*/nullptr);
 }
 
 Err thickenFace(Face const& face, Geometry& geom, double bottomDist, double topDist, Face** outFaces,
@@ -122,7 +125,7 @@ Err thickenFace(Face const& face, Geometry& geom, double bottomDist, double topD
     if (Err const err = slab.joinSideFaces(edges, geom.getTessEpsCntrl())) return err;
   }
   for (int row : {1, 0}) slab.m_pCaps[row]->updateEnvelope(/*updateLoops=*/true);
-  if (!isSolid(*slabGeom)) return A_FAIL(ERR_FAILURE, 5, "Cannot thicken face.");
+  if (isSpoilt(*slabGeom, face)) return A_FAIL(ERR_FAILURE, 5, "Cannot thicken face.");
 
   if (outFaces) std::copy_n(slab.m_pCaps, 2, outFaces);
   if (edgeMap) {

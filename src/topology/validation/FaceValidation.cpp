@@ -75,24 +75,33 @@ class FaceValidator {
   // What turns about an axis is turned inside out on the other side of it: there the loops run the wrong way round.
   bool reachesAcrossAxis() const {
     if (m_face.surfaceType() != SURF_TYPE_CONESURF && m_face.surfaceType() != SURF_TYPE_SURFREV) return false;
+    Envelope const needed = getEnvelopeOfLoops();  // the face's own may be wider
+    if (!needed.isSet()) return false;
     for (int end : {0, 1}) {
       double derivs[2][3];
       XYZ cross, normal;
-      UV const uv((m_envelope[0][0] + m_envelope[1][0]) / 2, m_envelope[end][1]);
+      UV const uv((needed[0][0] + needed[1][0]) / 2, needed[end][1]);
       m_face.evaluate(uv, nullptr, derivs, nullptr, normal);
       vecCross(derivs[0], derivs[1], cross);
+      // Nor can it be told where the profile stands still.
       bool const isOnAxis = vecLength(derivs[0]) <= m_tols.getVertexEps();
-      if (!isOnAxis && (vecDot(cross, normal) < 0) != isFaceAgainstParameters(&m_face)) return true;
+      if (isOnAxis || vecIsNull(derivs[1])) continue;
+      if ((vecDot(cross, normal) < 0) != isFaceAgainstParameters(&m_face)) return true;
     }
     return false;
   }
 
-  bool checkEnvelopes() {
-    Envelope needed;
+  Envelope getEnvelopeOfLoops() const {
+    Envelope all;
     for (EdgeLoop const* loop = m_face.getFirstLoop(); loop; loop = loop->nextLoop()) {
       Envelope box;
-      if (!loop->getEnvelope(&box)) needed.updateEnvelopeForEnv(box);
+      if (!loop->getEnvelope(&box)) all.updateEnvelopeForEnv(box);
     }
+    return all;
+  }
+
+  bool checkEnvelopes() {
+    Envelope const needed = getEnvelopeOfLoops();
     if (!m_envelope.pntInside(needed[0], DOUBLE_EPS) || !m_envelope.pntInside(needed[1], DOUBLE_EPS)) {
       return fail(GVI_FACE_ENVELOPE_IS_TOO_SMALL, {&m_face});
     }

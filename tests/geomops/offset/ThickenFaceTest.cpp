@@ -195,3 +195,11 @@ TEST(ThickenFace, NoSlabIsOpenBesideAPole) {
     slab.removeAll();
   }
 }
+
+// The corner of a hole lies on the middle of a side.
+TEST(ThickenFace, FacesWhoseLoopsTouchHaveSlabsToo) {
+  Owner<Geometry> const sheet = makeSheet({makeRectangle({0, 0}, {4, 4}), {{0, 2}, {1, 3}, {1, 1}}});
+  SampleSlab const slab(*sheet, 0, 0, 0.3, SM_Normal);
+  ASSERT_EQ(slab.m_err, ERR_SUCCESS);
+  EXPECT_NEAR(slab.getVolume(), 4.5, 1e-9);
+}

@@ -3,7 +3,7 @@
 #include <functional>
 
 #include "basalt/diagnostics/Reports.h"
-#include "surfaces/Surface.h"
+#include "surfaces/analytic/ConeSurf.h"
 #include "topology/SampleSolids.h"
 #include "topology/faces/Face_findInvalidEdgesVersion.h"
 #include "topology/loops/EdgeIntersectionCheckOptions.h"
@@ -58,6 +58,12 @@ TEST(FaceValidationTest, WideEnvelopesAreReportedOnly) {
   DbgReportCapture const reports;
   EXPECT_TRUE(getFace(*sheet, 0)->debugValidate(TessEpsCntrl(), nullptr));
   EXPECT_EQ(reports.count("Face's envelope is larger than necessary."), 1);
+
+  // Also where it reaches beyond the apex of a cone.
+  Owner<Geometry> const slope =
+      makePatch(Owner<Surface>(new ConeSurf(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(), 0.5)), {0, 1}, {1, 3});
+  setSurfaceEnvelope(getFace(*slope, 0), {0, -1}, {1, 3});
+  EXPECT_TRUE(getFace(*slope, 0)->debugValidate(TessEpsCntrl(), nullptr));
 }
 
 // Behind a good outer loop and a hole apart: a loop in the shape of an 8, and two holes that cross.
