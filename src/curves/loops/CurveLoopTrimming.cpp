@@ -220,23 +220,24 @@ void CurveLoopTrimmer::insertJogs() {
   m_ranges.swap(ranges);
 }
 
-// Returns the curves that were trimmed away from both sides.
+// Returns the curves that were trimmed away from both sides, or nearly so.
 std::vector<int> CurveLoopTrimmer::boundCurves() {
   std::vector<int> useless;
   for (int i = 0; i < m_loop.numCurves(); ++i) {
-    if (isTrimmedAway(i)) {
-      if (!m_options.m_removeInOrderOfVanishing || !vanishedAfterNeighbour(i)) useless.push_back(i);
-      continue;
+    bool isUseless = isTrimmedAway(i);
+    if (!isUseless) {
+      auto const [start, end] = m_ranges[i];
+      getCurve(i).boundCurve(start, std::max(start, end));
+      isUseless = m_options.m_removeShortCurves && getCurve(i).isTooShort();
     }
-    auto const [start, end] = m_ranges[i];
-    getCurve(i).boundCurve(start, std::max(start, end));
-    if (m_options.m_removeShortCurves && getCurve(i).isTooShort()) useless.push_back(i);
+    if (isUseless && !(m_options.m_removeInOrderOfVanishing && vanishedAfterNeighbour(i))) useless.push_back(i);
   }
   return useless;
 }
 
+// The curve between two others may vanish with one of them before the other does, so that the next but one counts too.
 bool CurveLoopTrimmer::vanishedAfterNeighbour(int i) const {
-  for (int neighbour : {wrap(i - 1), wrap(i + 1)}) {
+  for (int neighbour : {wrap(i - 2), wrap(i - 1), wrap(i + 1), wrap(i + 2)}) {
     if (isTrimmedAway(neighbour) && getOffsetSinceVanishing(neighbour) > getOffsetSinceVanishing(i) + m_vertexTol)
       return true;
   }

@@ -123,6 +123,8 @@ static bool isMadeOf(CurveLoop const& loop, OwnerArr<CurveLoop> const& pieces) {
 static double getArea(CurveLoop const& loop) {
   OwnerArr<CurveLoop> loops;
   loops.append(loop.copy(/*keepTags=*/false));
+  int tag = 0;
+  for (Owner<GCurve> const& curve : loops[0]->getCurves()) curve->setTag(tag++);  // the face wants some
   double area = 0;
   (void)CurveLoopUtilities::computeAreaOfCurveLoops(loops, &area);  // 0 where no face fits in
   return area;

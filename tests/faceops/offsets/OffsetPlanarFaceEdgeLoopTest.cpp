@@ -56,6 +56,9 @@ TEST(OffsetPlanarFaceEdgeLoopTest, OffsetsWholeLoops) {
                                      {4, -1}, {4, 1},  {3, 1},  {3, 2},  {0, 2}};
   std::vector<UV> const longArms = {{0, -2}, {3, -2}, {3, -3}, {4, -3}, {4, 2}, {3, 2},
                                     {3, 3},  {2, 3},  {2, 1},  {1, 1},  {1, 3}, {0, 3}};
+  std::vector<UV> const twoSpikes = {{0.772, 4.241}, {0.001, 2.512}, {-4.295, 3.968}, {2.259, -4.918}, {0.927, -1.382}};
+  std::vector<UV> const slanted = {{0.912, 2.669},   {-2.093, 1.078},  {-3.778, -3.204},
+                                   {-2.062, -2.187}, {-0.657, -2.805}, {2.23, -4.169}};
   struct {
     char const* name;
     Loops loops;
@@ -71,6 +74,8 @@ TEST(OffsetPlanarFaceEdgeLoopTest, OffsetsWholeLoops) {
       {"less than its arms", {longArms}, 0, -1.6, {}},
       // The offsets of both sides of the spike end before they begin, but one of them bounds what is left.
       {"without its spike", {{{5, 8}, {5, 5}, {2, 5}, {6, 1}}}, 0, -0.5, {1.8645}},
+      {"without two spikes", {twoSpikes}, 0, -1.061, {0.78225}},
+      {"with a side of almost no length", {slanted}, 0, -1.4, {2.1363}},
       {"closed bay", {bay}, 0, 1, {144, -16}},
       {"larger hole", {square, makeHole({4, 4}, {6, 6})}, 1, 1, {-16}},
       {"smaller hole", {square, makeHole({2, 2}, {8, 8})}, 1, -1, {-16}},
