@@ -91,6 +91,23 @@ TEST(CurvePredicates, SidesOfCurves) {
   EXPECT_FALSE(pointProjectsWithinCurve(&line, XYZ(11, 5, 0)));
 }
 
+TEST(CurvePredicates, PolygonOfACurveGrowsTheBox) {
+  GArc const half = arc(0, PI);
+  Arr<double[2]> polygon;
+  polygon.append(UV(7, 7));
+  Envelope box;
+  box.updateEnvelopeForPnt(XYZ(0, -1, 0));
+  ASSERT_EQ(getXyPolyApproxAndBBox(&half, &polygon, &box), ERR_SUCCESS);
+  ASSERT_GT(polygon.size(), 10);
+  for (double const(&pnt)[2] : polygon) EXPECT_NEAR(std::hypot(pnt[0], pnt[1]), 2, 1e-9);
+  double corners[2][2];
+  box.getCorners(corners);
+  EXPECT_NEAR(corners[0][0], -2, 1e-9);
+  EXPECT_NEAR(corners[0][1], -1, 1e-9);
+  EXPECT_NEAR(corners[1][0], 2, 1e-9);
+  EXPECT_NEAR(corners[1][1], 2, 1e-3);
+}
+
 TEST(CurvePredicates, PolygonsMeetInTheirSides) {
   auto const makeSquare = [](double x, double y, double size) {
     Arr<double[2]> corners;

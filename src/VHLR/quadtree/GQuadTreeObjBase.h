@@ -18,7 +18,6 @@ class GQuadTreeObjBase : public GCollectable {
   void setMarked(bool marked) { setFlag(MARKED, marked); }
   bool isDeleted() const { return (getTopOwner()->m_flags & DELETED) != 0; }
   void setDeleted(bool deleted) { const_cast<GQuadTreeObjBase*>(getTopOwner())->setFlag(DELETED, deleted); }
-  GQuadTreeObjBase* getOwner() const { return m_owner; }
 
   // Of the x-y plane, or of that of coordinates i and j. The sign of (b - a) x (c - a); the tolerance grows with the
   // distance from the origin.

@@ -19,8 +19,6 @@ class FaceContainmentAnalyzer {
   // boundary instead of its curves.
   Err containsPoint(double const uv[2], PntWithinState* state, double xyz[3] = nullptr, bool usePolygon = false);
 
-  bool isBoundaryUVRect() const { return m_boundaryIsUVRect; }
-
  private:
   bool isDeepInsideBox(double const uv[2], double xyz[3]) const;
   void keepBox(double const box[2][2]);

@@ -32,7 +32,6 @@ class SurfParamTrf : public AObject {
   Owner<SurfParamSpaceCurve> transformSurfParamSpaceCurve(SurfParamSpaceCurve const* curve) const;
 
   int getNumConstituents() const { return m_constituents.size(); }
-  SurfParamTrfConstituent const* getConstituent(int i) const { return m_constituents[i]; }
 
  private:
   bool isAffine() const;

@@ -45,6 +45,35 @@ TEST(WingedEdgeDataStructure, SwapsAndRemovesDiagonal) {
   EXPECT_EQ(removedFace, -1);
 }
 
+// Of the triangles between an outer and an inner square, the last border to go has the one face left on both sides.
+TEST(WingedEdgeDataStructure, MergedRingHasTwoLoops) {
+  Arr<int[3]> triangles, neighbours;
+  for (int i = 0; i < 4; ++i) {
+    int const next = (i + 1) % 4;
+    int const corners[2][3] = {{i, next, 4 + next}, {i, 4 + next, 4 + i}};
+    int const beyond[2][3] = {{-1, 2 * next + 1, 2 * i + 1}, {2 * i, -1, (2 * i + 6) % 8}};
+    for (int t : {0, 1}) {
+      triangles.append(corners[t]);
+      neighbours.append(beyond[t]);
+    }
+  }
+  WingedEdgeDataStructure ring(8, triangles, neighbours);
+  ASSERT_EQ(ring.checkValidity(), ERR_SUCCESS);
+  ASSERT_EQ(ring.getEdges().size(), 16);
+  Arr<int> marks(16), removedFaces, removedEdges;
+  for (int i = 0; i < 4; ++i)
+    for (int inner : {4 + i, 4 + (i + 1) % 4})
+      ASSERT_EQ(ring.mergeTwoFaces(ring.getEdgeId(i, inner), marks, removedFaces, removedEdges), ERR_SUCCESS);
+  EXPECT_EQ(removedFaces.size(), 7);
+  EXPECT_EQ(removedEdges.size(), 8);
+  ASSERT_EQ(ring.removeEdgesAndFaces(marks, removedFaces, removedEdges), ERR_SUCCESS);
+  EXPECT_EQ(ring.checkValidity(), ERR_SUCCESS);
+  Arr<Arr<int>> loops;
+  ASSERT_EQ(ring.getFaceLoops(0, loops), ERR_SUCCESS);
+  ASSERT_EQ(loops.size(), 2);
+  EXPECT_TRUE(loops[0].size() == 4 && loops[1].size() == 4);
+}
+
 TEST(WingedEdgeDataStructure, RefusesBadInput) {
   WingedEdgeDataStructure square = makeSquare();
   Arr<int> marks(4);

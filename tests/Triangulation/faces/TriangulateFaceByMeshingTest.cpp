@@ -86,6 +86,8 @@ TEST(TriangulateFaceByMeshingTest, FacetsCoverTheFace) {
       {{{0, 0}, {3, 0}, {3, 2}, {2.4, 0.6}, {1.8, 1.7}, {1.1, 0.6}, {0, 2}}},
       {{{0, 0}, {1, 0}, {1, 0.7}, {2, 0.7}, {2, 0}, {3, 0}, {3, 2}, {0, 2}}, {{0.5, 1.2}, {1.5, 1.7}, {2.5, 1.2}}},
       {makeRectangle({0, 0}, {1, 1}), makeRectangle({1.2, 0.5}, {3, 2})},
+      // Holes that touch: on the isoline through their common corner both have a crossing there.
+      {makeRectangle({0, 0}, {3, 2}), {{1, 0.5}, {1, 1}, {1.5, 0.75}}, {{1, 1}, {1, 1.5}, {1.5, 1.25}}},
   };
   std::function<Surface*()> const surfaces[] = {
       [] { return new Plane; },

@@ -77,6 +77,21 @@ TEST(CurveLoopCleanUpTest, CurvesAreTurnedIntoOneDirection) {
   Owner<CurveLoop> const forked = makeChain({XYZ(0, 0, 0), XYZ(1, 0, 0), XYZ(2, 0, 0)});
   forked->append(new GLine(XYZ(3, 1, 0), XYZ(3, -1, 0)));
   EXPECT_EQ(forked->flipCurvesToMakeContinuous(true), ERR_NOT_APPLICABLE);
+
+  // A point in place of one of the curves leads on from where it is.
+  for (int point : {0, 1, 2}) {
+    CurveLoop loop(true);
+    for (int i = 0; i < 3; ++i) {
+      loop.append(new GLine(pnts[i], pnts[i + 1]));
+      if (i != point) loop.last()->flip();
+      if (i == point) loop.append(new GLine(pnts[i + 1], pnts[i + 1]));
+    }
+    if (point == 0) loop.removeCurveFromLoop(loop.first());
+    DbgReportCapture const reports;
+    EXPECT_EQ(loop.flipCurvesToMakeContinuous(false), ERR_SUCCESS);
+    EXPECT_EQ(reports.count("Curve loop contains a zero-lenght curve."), 1);
+    EXPECT_TRUE(loop.isContinuousWithinTolerance(1e-9, ValidateIfClosed)) << point;
+  }
 }
 
 TEST(CurveLoopCleanUpTest, CurvesAreShifted) {

@@ -54,6 +54,24 @@ TEST(CurveLoopTest, CurvesAreAddedAndTakenOut) {
   EXPECT_TRUE(loop->numCurves() == 0 && loop->isOpen() && !loop->first() && !loop->last());
 }
 
+TEST(CurveLoopTest, IteratorsWalkAndTakeOutCurves) {
+  Owner<CurveLoop> const loop = makeRectangle(2, 1);
+  loop->getCurves()[2]->setTag(1);
+  Arr<GCurve const*> const tagged = loop->getCurvesWithTag(1);
+  ASSERT_EQ(tagged.size(), 2);
+  EXPECT_TRUE(tagged[0] == loop->first() && tagged[1] == loop->getCurves()[2].get());
+
+  CurveLoopIter it(7);
+  std::vector<int> tags;
+  for (loop->initIter(&it); !it.isDone(); it.increment()) tags.push_back(it.data()->getTag());
+  EXPECT_EQ(tags, std::vector({1, 2, 1, 4}));
+  CurveLoopCIter constIt(7);
+  EXPECT_EQ(loop->initIter(&constIt), &constIt);
+  constIt.increment();
+  EXPECT_EQ(loop->removeCurveFromLoop(constIt)->getTag(), 2);
+  EXPECT_EQ(getTags(*loop), std::vector({1, 1, 4}));
+}
+
 TEST(CurveLoopTest, OwnCurvesMayReplaceTheCurves) {
   Owner<CurveLoop> const loop = makeRectangle(2, 1);
   Arr<GCurve const*> curves;
@@ -61,6 +79,11 @@ TEST(CurveLoopTest, OwnCurvesMayReplaceTheCurves) {
   EXPECT_EQ(loop->setCurveArray(curves), ERR_SUCCESS);
   EXPECT_EQ(getTags(*loop), std::vector({1, 2, 3, 4}));
   EXPECT_FALSE(loop->isOpen());
+
+  OwnerArr<GCurve> owned;
+  for (int i : {1, 2}) owned.append(loop->getCurves()[i]->copy());
+  EXPECT_EQ(loop->setCurveArray(owned), ERR_SUCCESS);
+  EXPECT_TRUE(loop->numCurves() == 2 && loop->isOpen() && owned[1] && loop->last() != owned[1]);
 }
 
 TEST(CurveLoopTest, FlippedLoopRunsBackwards) {

@@ -38,6 +38,11 @@ TEST(FaceComponentsTest, HolesBelongToTheInnermostOuterLoop) {
   EXPECT_EQ(std::vector(numEdges, numEdges + 3), (std::vector{8, 4, 4}));
   EXPECT_EQ(components.getContainingCCWLoop(0, &around), ERR_SUCCESS);
   EXPECT_EQ(around, sample.face->getFirstLoop());
+  Envelope envelope;
+  EXPECT_EQ(components.getEnvelopeForComponent(2, &envelope), ERR_SUCCESS);
+  UV low, high;
+  ASSERT_EQ(envelope.getCorners(low, high), ERR_SUCCESS);
+  EXPECT_TRUE(vecAlmostEqual2d(low, UV(20, 0)) && vecAlmostEqual2d(high, UV(25, 5)));
 
   struct {
     UV pnt;

@@ -38,6 +38,13 @@ TEST(FaceUVRegionTest, PolygonsAreClosed) {
   EXPECT_EQ(computeFaceUVRegion(getFace(*cylinder, 0), region), ERR_SUCCESS);
   ASSERT_EQ(region[0].size(), 5);
   EXPECT_TRUE(vecAlmostEqual2d(region[0][0], region[0][4]));
+
+  // The polygons of a reversed face run backwards.
+  getFace(*cylinder, 0)->flipNormal();
+  Arr<Arr<double[2]>> reversed;
+  EXPECT_EQ(computeFaceUVRegion(getFace(*cylinder, 0), reversed), ERR_SUCCESS);
+  ASSERT_EQ(reversed[0].size(), 5);
+  for (int i = 0; i < 5; ++i) EXPECT_TRUE(vecAlmostEqual2d(reversed[0][i], region[0][4 - i]));
 }
 
 }

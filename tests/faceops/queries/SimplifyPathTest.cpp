@@ -19,7 +19,7 @@ TEST(SimplifyPathTest, KeepsThePointsThatCarryTheShape) {
     char const* name;
     std::vector<UV> pnts;
     double tolerance;
-    Indices kept2d, kept3d, keptClosed;
+    Indices kept2d, kept3d, keptClosed;  // closed paths of less than four points stay
   } const cases[] = {
       {"nothing", {}, 0, {}, {}, {}},
       {"two points", {{0, 0}, {1, 0}}, 9, {0, 1}, {0, 1}, {0, 1}},
@@ -38,6 +38,8 @@ TEST(SimplifyPathTest, KeepsThePointsThatCarryTheShape) {
     EXPECT_EQ(toVector(simplifyPath(makeArr(test.pnts), test.tolerance)), test.kept2d);
     EXPECT_EQ(toVector(simplifyPath3D(inSpace, test.tolerance)), test.kept3d);
     EXPECT_EQ(toVector(simplifyClosedPath(makeArr(test.pnts), test.tolerance)), test.keptClosed);
+    EXPECT_EQ(toVector(simplifyClosedPath3D(inSpace, test.tolerance)),
+              test.pnts.size() < 4 ? test.keptClosed : test.kept3d);
   }
 }
 

@@ -14,15 +14,21 @@ struct TopReplacement {
       : m_newFaces(isFrontDivided
                        ? makeTargets({{0, 0, 3}, {1, 0, 3}, {2, 0, 3}, {2, 2, 3}, {0, 2, 3}}, {{0, 1, 2, 3, 4}})
                        : makeHighSquare({0, 0}, {2, 2})) {
-    Face* const newFace = getFace(*m_newFaces, 0);
+    m_attachments = attach(*m_newFaces, *m_box.m_top.begin());
+  }
+
+  static crs::Map<int, Arr<EdgeOnFace>> attach(Geometry const& newFaces, Face const* oldFace) {
+    crs::Map<int, Arr<EdgeOnFace>> attachments;
+    Face* const newFace = getFace(newFaces, 0);
     for (EdgeLoopIter above(newFace); !above.isDone(); above.increment()) {
-      for (ConstEdgeLoopIter below(*m_box.m_top.begin()); !below.isDone(); below.increment()) {
+      for (ConstEdgeLoopIter below(oldFace); !below.isDone(); below.increment()) {
         if (isRightAbove(*above.data(), *below.data())) {
-          m_attachments[below.data()->getTag()].append({above.data(), newFace});
+          attachments[below.data()->getTag()].append({above.data(), newFace});
         }
       }
     }
-    EXPECT_EQ(m_attachments.size(), 4u);
+    EXPECT_EQ(attachments.size(), 4u);
+    return attachments;
   }
 
   static bool isRightAbove(Edge const& above, Edge const& below) {
@@ -52,6 +58,24 @@ TEST(ReplaceFaces, attachesAReadyMadeTop) {
     EXPECT_EQ(top.m_box.getNumActiveEdges(), isFrontDivided ? 13 : 12);
     expectSolid(*top.m_box.m_geom, 12);
   }
+}
+
+TEST(ReplaceFaces, replacesBothEndsInTurn) {
+  BodyToSew box;
+  Owner<Geometry> const high = makeHighSquare({0, 0}, {2, 2});
+  Owner<Geometry> const low = makeTargets({{0, 0, -2}, {0, 2, -2}, {2, 2, -2}, {2, 0, -2}}, {{0, 1, 2, 3}});
+  Arr<crs::Set<Face*>> faceSets;
+  Arr<Geometry*> newFaces;
+  Arr<crs::Map<int, Arr<EdgeOnFace>>> attachments;
+  for (int const end : {1, 0}) {
+    faceSets.append({getFace(*box.m_geom, end)});
+    newFaces.append(end == 1 ? high.get() : low.get());
+    attachments.append(TopReplacement::attach(*newFaces.back(), getFace(*box.m_geom, end)));
+  }
+  ASSERT_EQ(replaceFaces(box.m_geom.get(), faceSets, newFaces, attachments), ERR_SUCCESS);
+  EXPECT_EQ(box.m_geom->getNumActiveFaces(), 6);
+  EXPECT_EQ(box.getNumActiveEdges(), 12);
+  expectSolid(*box.m_geom, 20);
 }
 
 TEST(ReplaceFaces, refusesAnIncompleteMap) {

@@ -11,6 +11,7 @@
 #include "geomops/sewing/SewShell20.h"
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GLine.h"
+#include "topology/SampleRevolutions.h"
 
 static Err sewTop(BodyToSew& body, Geometry const& targets, Arr<Face*>* newFaces = nullptr,
                   SewShellDirFlag dirFlag = SSD_NONE) {
@@ -159,6 +160,14 @@ TEST(SewShell, fitsStraightAndRoundWallsToRoofs) {
        [](double x, double y) {
          return getPyramidHeight({1.3, 0.8}, x, y);
        }},
+      {"pyramid with its top above a side", makePyramid({1, 0}),
+       [](double x, double y) {
+         return getPyramidHeight({1, 0}, x, y);
+       }},
+      {"pyramid with its top above a corner", makePyramid({0, 0}),
+       [](double x, double y) {
+         return getPyramidHeight({0, 0}, x, y);
+       }},
       {"vault", makeVault(), [](double x, double) { return 1 + std::sqrt(4 - (x - 1) * (x - 1)); }},
   };
   for (Body const& b : bodies) {
@@ -171,6 +180,23 @@ TEST(SewShell, fitsStraightAndRoundWallsToRoofs) {
         expectSolid(*body.m_geom, volume, 2e-3);
       }
     }
+  }
+}
+
+// The seams of the sphere follow its surface up to the new top.
+TEST(SewShell, movesTheTopOfADome) {
+  TaggedBody const sphere(*makeSphere());
+  SampleHalf const dome(*sphere.m_geom, XYZ(0, 0, -1), XYZ(0, 0, 0.5));
+  ASSERT_TRUE(dome.m_geom);
+  int top = 0;
+  while (top + 1 < dome.m_geom->m_faces.size() && !getFace(*dome.m_geom, top)->isPlanar()) ++top;
+  for (double const height : {0.2, 0.8}) {
+    SCOPED_TRACE(height);
+    BodyToSew body(top, dome.m_geom);
+    Owner<Geometry> const level =
+        makeTargets({{-3, -3, height}, {3, -3, height}, {3, 3, height}, {-3, 3, height}}, {{0, 1, 2, 3}});
+    ASSERT_EQ(sewTop(body, *level), ERR_SUCCESS);
+    expectSolid(*body.m_geom, PI * (2.0 / 3 + height - height * height * height / 3), 2e-3);
   }
 }
 
@@ -299,9 +325,11 @@ TEST(SewShell, repairsTwistedSideFacesOfSoundBodies) {
     Owner<Geometry> const& body;
     double height, slope;
     Err err;
+    double volume;
   };
   for (Case const& c :
-       {Case{"step", step, 0.5, 0.5, ERR_SUCCESS}, Case{"through the base", box, -0.5, 1, ERR_SIDE_FACE}}) {
+       {Case{"step", step, 0.5, 0.5, ERR_SUCCESS, 4}, Case{"down to the base", box, 0, 0.5, ERR_SUCCESS, 2},
+        Case{"through the base", box, -0.5, 1, ERR_SIDE_FACE, 0}}) {
     SCOPED_TRACE(c.name);
     BodyToSew body(1, c.body);
     Owner<Geometry> const slope = makeSlope(c.height, c.slope);
@@ -309,7 +337,7 @@ TEST(SewShell, repairsTwistedSideFacesOfSoundBodies) {
     EXPECT_EQ(SewShell(body.m_geom.get(), &targetFaces, &body.m_top, SSD_NONE, /*pNewFaces=*/nullptr,
                        /*allowFixingInvalidSideFaces=*/true, /*splitDisjointTopFaces=*/true),
               c.err);
-    if (!c.err) expectSolid(*body.m_geom, 4);
+    if (!c.err) expectSolid(*body.m_geom, c.volume);
   }
 }
 

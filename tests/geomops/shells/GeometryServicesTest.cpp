@@ -5,6 +5,7 @@
 #include "basalt/diagnostics/Reports.h"
 #include "history/LocalGeomGenerator.h"
 #include "pictor/draw/BoundedSpace.h"
+#include "pictor/nodes/TransparencyFlags.h"
 #include "topology/SampleSolids.h"
 #include "topology/loops/EdgeLoopIter.h"
 
@@ -73,6 +74,24 @@ TEST(GeometryServicesTest, CutFacesAreTagged) {
   EXPECT_EQ(tagCutFaceAndEdges(*cutFace, 60, 61, 62), ERR_FAILURE);
   EXPECT_EQ(cutFace->getTag(), 60);
   EXPECT_EQ(reports.count("Cut edge should be untagged."), 1);
+}
+
+TEST(GeometryServicesTest, StylesAreCleared) {
+  for (bool const clearsFaceFlag : {false, true}) {
+    Owner<Geometry> const box = makeBox();
+    Face* const face = getFace(*box, 2);
+    Edge* const edge = face->getFirstLoop()->first();
+    box->setGStyleId(ElementId(5));
+    face->setGStyleId(ElementId(6));
+    face->setRenderStyleId(ElementId(7));
+    face->setFlag(GF_TRANSPARENT, true);
+    edge->setGStyleId(ElementId(8));
+    clearGeometryOfCategoriesAndStyles(box.get(), clearsFaceFlag);
+    for (GNode const* node : std::initializer_list<GNode const*>{box.get(), face, edge})
+      EXPECT_EQ(node->getGStyleId(), ElementId());
+    EXPECT_EQ(face->getRenderStyleId(), ElementId());
+    EXPECT_EQ(face->isFlagSet(GF_TRANSPARENT), !clearsFaceFlag);
+  }
 }
 
 TEST(GeometryServicesTest, SeamsAreHidden) {

@@ -107,6 +107,21 @@ TEST_P(PeriodicityGapsTest, RulingsMeetAtTheApex) {
   EXPECT_TRUE(isClosedInParameters(face));
 }
 
+// The whole cone, slit along a ruling that leads to the apex and back at one angle. It becomes a side of the new face too.
+TEST_P(PeriodicityGapsTest, SlitServesAsRuling) {
+  Face* const cone =
+      addFace(makeCone(),
+              {{{TWO_PI, SLANT}, {PI, SLANT}}, {{PI, SLANT}, {0, SLANT}}, {{0, SLANT}, {0, 0}}, {{0, 0}, {0, SLANT}}},
+              nullptr, GetParam());
+  ASSERT_EQ(fixSingleFacePeriodicityGaps(&geom, cone, /*allowSplitting=*/true), ERR_SUCCESS);
+  Face const* const sector = generator.getFaceForHist({SplitPeriodicFace, cone->getTag(), -1});
+  ASSERT_TRUE(sector);
+  for (Face const* face : {static_cast<Face const*>(cone), sector}) {
+    EXPECT_TRUE(isClosedInParameters(face));
+    EXPECT_NEAR(face->computeArea(/*allowNegative=*/true), PI * SLANT / 2, 1e-6);
+  }
+}
+
 struct FirstEdgeOnDemand : GapEdgeChooser {
   Err chooseGapEdgeForEdgeLoop(EdgeLoop const*, Edge**) const override { return ERR_FAILURE; }
 };
