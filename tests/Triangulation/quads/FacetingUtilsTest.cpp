@@ -114,6 +114,7 @@ TEST(TriangulationInterfaceTest, ComponentsAreNumberedOneAfterTheOther) {
   EXPECT_EQ(whole.getTriangleCount(), 4);
   for (int i = 0; i < 10; ++i) EXPECT_EQ(whole.getVertex(i), pnts[i]);
   EXPECT_THROW(whole.getVertex(10), ArgumentException);
+  EXPECT_EQ(second.getVertex(5), pnts[9]);
   struct {
     TriangulationInterface const* source;
     int triangle;

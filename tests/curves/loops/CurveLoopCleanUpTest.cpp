@@ -122,6 +122,19 @@ TEST(CurveLoopCleanUpTest, SingleShortCurvesGo) {
   }
 }
 
+TEST(CurveLoopArraysTest, CopiesLeaveOutMissingLoops) {
+  OwnerArr<CurveLoop> loops;
+  loops.append(makeRectangle(2, 1));
+  loops.append(Owner<CurveLoop>());
+  loops.append(makeRectangle(3, 1));
+  DbgReportCapture const reports;
+  OwnerArr<CurveLoop> const copies = copyCurveLoops(loops, /*keepTags=*/true);
+  EXPECT_EQ(reports.count("NULL curve loop passed in array to copy."), 1);
+  ASSERT_EQ(copies.size(), 2);
+  EXPECT_EQ(getTags(*copies[1]), getTags(*loops[2]));
+  EXPECT_TRUE(almostEqual(getEnd(*copies[1]->first()), XYZ(3, 0, 0)));
+}
+
 TEST(CurveLoopComparisonTest, LoopsCoincideWhereverTheyStart) {
   Owner<CurveLoop> const square = makeRectangle(4, 4);
   Owner<CurveLoop> const split = makePolygon({XYZ(0, 0, 0), XYZ(4, 0, 0), XYZ(4, 4, 0), XYZ(2, 4, 0), XYZ(0, 4, 0)});
