@@ -93,14 +93,7 @@ static Err describeRegions(RectangularGrid const& grid, PieceOfSegment const& pi
       cycle.m_labels.append(description->m_pieces[piece->second].m_line);
     }
   }
-  for (GridRegionLabels& cycle : cycles) {
-    // What folded onto one line can itself stand between two pieces of another.
-    int before;
-    do {
-      before = cycle.m_labels.size();
-      collapseCollinear(&cycle.m_labels);
-    } while (cycle.m_labels.size() < before);
-  }
+  for (GridRegionLabels& cycle : cycles) collapseCollinear(&cycle.m_labels);
   for (GridRegionLabels& cycle : cycles)
     if (Err const err = checkCycle(&cycle)) return err;
   auto const end = std::remove_if(cycles.begin(), cycles.end(), [](auto const& cycle) { return cycle.m_isDegenerate; });
@@ -140,29 +133,20 @@ static void sortAndMergePieces(Arr<GridPiece>* pieces) {
   pieces->resize(static_cast<int>(end - pieces->begin()));
 }
 
-// A region that lost its extent can leave a piece that bounds no other.
-static void removeStrayPieces(GridDescription* description) {
-  Arr<GridPiece>& pieces = description->m_pieces;
-  Arr<bool> isBoundary;
-  isBoundary.resize(pieces.size());
-  LinePieceIndex const index(*description);
-  for (GridRegionLabels const& region : description->m_regionLabels) {
-    Arr<int> const& labels = region.m_labels;
-    int const count = labels.size();
-    for (int i = 0; i < count; ++i) {
-      auto const [start, end] = std::minmax(labels[(i + count - 1) % count], labels[(i + 1) % count]);
-      for (int const piece : index.onLine(labels[i]))
-        if (pieces[piece].m_start >= start && pieces[piece].m_end <= end) isBoundary[piece] = true;
-    }
-  }
-  int numKept = 0;
-  for (int i = 0; i < pieces.size(); ++i)
-    if (isBoundary[i]) pieces[numKept++] = pieces[i];
-  pieces.resize(numKept);
+Err buildGeometricDescription(GridDescription* description, RectangularGrid const& grid) {
+  if (grid.getRegions().empty() || grid.getSegments().empty()) return ERR_BAD_ARGUMENTS;
+  grid.getDistinctCoordinates(DOUBLE_EPS, &description->m_xCoords, &description->m_yCoords);
+  if (description->m_yCoords.size() > FIRST_VERTICAL_LINE) return ERR_FAILURE;
+  PieceOfSegment pieceOfSegment;
+  if (Err const err = describeSegments(grid, description, &pieceOfSegment)) return err;
+  if (Err const err = describeRegions(grid, pieceOfSegment, description)) return err;
+  findExtents(grid, pieceOfSegment, description);
+  if (Err const err = splitPiecesAtTJunctions(description)) return err;
+  sortAndMergePieces(&description->m_pieces);
+  return ERR_SUCCESS;
 }
 
-// Pieces between which no other ends any more become one, with the smallest id.
-static void joinPieces(GridDescription* description) {
+void joinPieces(GridDescription* description) {
   LinePieceIndex const index(*description);
   Arr<GridPiece> joined;
   for (GridPiece const& piece : description->m_pieces) {
@@ -177,19 +161,4 @@ static void joinPieces(GridDescription* description) {
     }
   }
   description->m_pieces = std::move(joined);
-}
-
-Err buildGeometricDescription(GridDescription* description, RectangularGrid const& grid) {
-  if (grid.getRegions().empty() || grid.getSegments().empty()) return ERR_BAD_ARGUMENTS;
-  grid.getDistinctCoordinates(DOUBLE_EPS, &description->m_xCoords, &description->m_yCoords);
-  if (description->m_yCoords.size() > FIRST_VERTICAL_LINE) return ERR_FAILURE;
-  PieceOfSegment pieceOfSegment;
-  if (Err const err = describeSegments(grid, description, &pieceOfSegment)) return err;
-  if (Err const err = describeRegions(grid, pieceOfSegment, description)) return err;
-  findExtents(grid, pieceOfSegment, description);
-  if (Err const err = splitPiecesAtTJunctions(description)) return err;
-  sortAndMergePieces(&description->m_pieces);
-  removeStrayPieces(description);
-  joinPieces(description);
-  return ERR_SUCCESS;
 }

@@ -63,5 +63,7 @@ class LinePieceIndex {
 Err buildGeometricDescription(GridDescription* description, RectangularGrid const& grid);
 // Cuts each piece where another ends on it.
 Err splitPiecesAtTJunctions(GridDescription* description);
+// Makes one of pieces between which no other ends any more, with the smallest id.
+void joinPieces(GridDescription* description);
 // Makes the grid anew from the description.
 Err produceTopologicalDescription(GridDescription const& description, RectangularGrid* grid);

@@ -198,6 +198,7 @@ class RectangularGrid {
 
   RectGridRegion& addRegion();
   GridSegment& addSegment(GridSegment::Orientation orientation, double coordinate, int regionId0, int regionId1);
+  Err rebuild();  // one pass of regen
   bool generateBlockGrid() const;
   void invalidateBlockGrid() const { m_blockGrid.reset(); }
 

@@ -7,10 +7,23 @@
 
 static char const A_SOURCE[] = "RectangularGrid";
 
+// The sides of a region that lost its extent may stay where they part those of others.
+static bool hasStraySegments(Arr<GridSegment> const& segments) {
+  return std::any_of(segments.begin(), segments.end(), [](GridSegment const& segment) {
+    return segment.getRegionId(0) == -1 && segment.getRegionId(1) == -1;
+  });
+}
+
 Err RectangularGrid::regen() {
+  if (Err const err = rebuild()) return err;
+  return hasStraySegments(m_segments) ? rebuild() : ERR_SUCCESS;
+}
+
+Err RectangularGrid::rebuild() {
   invalidateBlockGrid();
   GridDescription description;
   if (Err const err = buildGeometricDescription(&description, *this)) return err;
+  if (hasStraySegments(m_segments)) joinPieces(&description);  // what they parted
   if (Err const err = produceTopologicalDescription(description, this)) return err;
   return isValid() ? ERR_SUCCESS : ERR_FAILURE;
 }
