@@ -227,8 +227,9 @@ class BodyCutter {
     return true;
   }
 
-  // And whether a solid is still one.
+  // And whether a solid is still one. Then there is nothing to settle.
   bool settleContacts() {
+    if (isValidSolid(m_result)) return true;
     if (!settleFaces()) return false;
     return m_hasFailedFace || isValidSolid(m_result) || !isValidSolid(m_body);
   }
