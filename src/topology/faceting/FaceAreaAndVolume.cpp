@@ -18,7 +18,9 @@ constexpr double VIRTUAL_EDGE_STEP = 0.34906585039886556;  // 20 degrees
 
 enum class BoundaryIntegral { DONE, NOT_INTEGRABLE, CORRUPT };
 
+// Other than as an arc does, which turns evenly.
 bool isBent(GEdge const* edge, int side) {
+  if (edge->m_edgeFlags & EF_ARC) return false;
   UV const step = UV(edge->getPnt(1)[side]) - UV(edge->getPnt(0)[side]);
   for (int i = 2; i < edge->numPnts(); ++i) {
     UV const other = UV(edge->getPnt(i)[side]) - UV(edge->getPnt(i - 1)[side]);
