@@ -24,6 +24,7 @@ class PlanarOffsetLoopRepairer {
   // Where one side moves farther than others it may overtake them, and what it passes then isn't lost.
   bool hasOneMove() const;
   bool isBesideSides(CurveLoop const& offsetLoop) const { return isLoopBesideEdges(offsetLoop, m_edgeCurves, m_moves); }
+  bool hasCornerBesideSides(CurveLoop const& offsetLoop) const;
   Err makeLoops(CurveLoop& untrimmed, OwnerArr<CurveLoop>* loops);
   OffsetCurveOrigins restoreTags(CurveLoop const& loop) const;
 
@@ -69,6 +70,14 @@ Err PlanarOffsetLoopRepairer::listSides(CurveLoop const& untrimmed, OffsetCurveO
 bool PlanarOffsetLoopRepairer::hasOneMove() const {
   auto const [least, most] = std::minmax_element(m_moves.begin(), m_moves.end());
   return *most - *least <= m_tols.getVertexEps();
+}
+
+bool PlanarOffsetLoopRepairer::hasCornerBesideSides(CurveLoop const& offsetLoop) const {
+  return std::any_of(offsetLoop.getCurves().begin(), offsetLoop.getCurves().end(), [&](Owner<GCurve> const& curve) {
+    XYZ corner;
+    curve->getEnd(0, corner);
+    return isBesideEdge(corner, m_edgeCurves, m_moves);
+  });
 }
 
 Err PlanarOffsetLoopRepairer::makeLoops(CurveLoop& untrimmed, OwnerArr<CurveLoop>* loops) {
@@ -156,7 +165,10 @@ Err repairPlanarOffsetLoop(EdgeLoop const& loop, CurveLoop& untrimmed, OffsetCur
   bool const isClear = isLoopSimple && !repairer.isBesideSides(*offsetLoop);
   OwnerArr<CurveLoop> loops;
   if (repairer.makeLoops(untrimmed, &loops)) return isClear ? ERR_SUCCESS : ERR_FAILURE;
-  if (isClear && !lacksPart(*offsetLoop, loops)) return ERR_SUCCESS;
+  // Where a side is missing, just a corner may come too close to it.
+  bool const lacksCut =
+      loops.size() == 1 && repairer.hasCornerBesideSides(*offsetLoop) && !repairer.hasCornerBesideSides(*loops[0]);
+  if (isClear && !lacksCut && !lacksPart(*offsetLoop, loops)) return ERR_SUCCESS;
   if (loops.size() > 1) return isMadeOf(*offsetLoop, loops) ? ERR_SUCCESS : ERR_FAILURE;
   offsetLoop.reset(loops.empty() ? new CurveLoop(/*open=*/false) : loops.release(0));
   OffsetCurveOrigins newOrigins = repairer.restoreTags(*offsetLoop);

@@ -124,6 +124,7 @@ TEST(SplitFaceByOffsettingSideFacesTest, SidesPassOthers) {
        2.87221935138},
       {{{5, 8}, {5, 5}, {2, 5}, {6, 1}}, std::vector<double>(4, 0.5), 7.5, 1.86450217002},
       {{{0, 3}, {1, 1}, {2, 1}, {8, 0}, {5, 2}, {6, 8}}, std::vector<double>(6, 1.75), 25, 0.5192668252},
+      {{{8, 0}, {6, 5}, {1, 8}, {3, 5}, {1, 1}}, std::vector<double>(5, 1.5), 27, 3.02662992329},
   };
   for (auto const& test : cases) {
     SCOPED_TRACE(&test - cases);
