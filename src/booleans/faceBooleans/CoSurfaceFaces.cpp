@@ -1,4 +1,7 @@
 // The second operand's way into the first, and the faces of both that lie on one surface.
+#include <algorithm>
+#include <vector>
+
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "booleans/faceBooleans/FaceBooleanController.h"
@@ -36,6 +39,15 @@ struct OperandStyles {
 
 }
 
+// New tags must not depend on where the nodes lie in memory.
+template <class Source, class Copy>
+static std::vector<std::pair<Source, Copy>> sortByTag(crs::Map<Source, Copy> const& copies) {
+  std::vector<std::pair<Source, Copy>> sorted(copies.begin(), copies.end());
+  std::sort(sorted.begin(), sorted.end(),
+            [](auto const& a, auto const& b) { return a.first->getTag() < b.first->getTag(); });
+  return sorted;
+}
+
 Err FaceBooleanController::copyGeom1AndComputeFaceBoundingBoxes() {
   traceFaceBoolean(">>Initial faces and edges:\n");
   OperandStyles styles;
@@ -60,9 +72,9 @@ Err FaceBooleanController::copyGeom1AndComputeFaceBoundingBoxes() {
                                            &m_faceOutlines, &m_edgeOutlines[1],
                                            /*loopOutlines=*/nullptr, &m_outlines[0], &m_outlines[1],
                                            /*copiedOutline=*/nullptr, &copies, &m_pGeom1EdgesMap, CopiedFace);
-  for (auto const& [source, copy] : copies)
+  for (auto const& [source, copy] : sortByTag(copies))
     m_tagsInUse.add(copy, FaceHist(CopiedFace, source->getTag(), m_nCopyHistAux));
-  for (auto const& [source, copy] : m_pGeom1EdgesMap) {
+  for (auto const& [source, copy] : sortByTag(m_pGeom1EdgesMap)) {
     if (!source->isLoop())
       m_tagsInUse.add(static_cast<Edge*>(copy), EdgeHist(CopiedEdge, source->getTag(), m_nCopyHistAux, -1));
   }
