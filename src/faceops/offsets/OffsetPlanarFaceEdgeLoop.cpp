@@ -10,6 +10,7 @@
 #include "faceops/offsets/OffsetPlanarFaceEdgeLoopGapTagHelper.h"
 #include "faceops/offsets/TrimOffsetPlanarFaceCurveLoop.h"
 #include "faceops/offsets/ValidateOffsetLoops.h"
+#include "history/HistTypes.h"
 #include "pictor/curves/GCurve.h"
 #include "surfaces/SurfaceCast.h"
 #include "surfaces/analytic/Plane.h"
@@ -52,6 +53,8 @@ class PlanarLoopOffsetter {
   Err trim(OwnerArr<CurveLoop>& result);
   Err validate(OwnerArr<CurveLoop>& result) const;
   bool hasOneDistance() const;
+  bool runsAroundNothing(CurveLoop const& offsetLoop) const;
+  bool isOffsetCurve(int tag) const;  // or a piece of one
   bool isEnlarged() const { return m_edgeOffsets ? m_grows : m_offset > 0; }
 
   EdgeLoop const& m_loop;
@@ -65,7 +68,8 @@ class PlanarLoopOffsetter {
   bool m_isCCW;
   bool m_useTags = false;
   CurveLoop m_edgeCurves{/*open=*/false}, m_offsetCurves{/*open=*/false};
-  Arr<double> m_distances;  // of the edge curves
+  Arr<double> m_distances;     // of the edge curves
+  crs::Set<int> m_offsetTags;  // of the offset curves
   bool m_hasShortCurves = false;
   bool m_hasFixedEdges = false;
   bool m_grows = false, m_shrinks = false;  // by offsets of single edges
@@ -99,7 +103,7 @@ Err PlanarLoopOffsetter::run(bool ignoreTags, OwnerArr<CurveLoop>& result) {
   // With different distances a loop may be closer to edges that others have overtaken.
   if (hasOneDistance() && m_distances.front() < 0) {
     for (int i = result.size() - 1; i >= 0; --i)
-      if (isLoopBesideEdges(*result[i], m_edgeCurves, m_distances)) result.remove(i);
+      if (runsAroundNothing(*result[i])) result.remove(i);
   }
   if (result.empty()) {
     if (isEnlarged()) A_WARN(8, "Very strange - by being enlarged a loop was offset into nothing");
@@ -144,6 +148,7 @@ Err PlanarLoopOffsetter::offsetEdge(Edge const* edge, int position) {
   int const key = m_useTags ? edge->getTag() : position;
   offsetCurve->setTag(m_generator ? m_generator->updateForCurve(nullptr, CurveHist(m_hA, m_hB, m_hC, key, -1))
                                   : position);
+  m_offsetTags.insert(offsetCurve->getTag());
   m_offsetCurves.appendOwned(std::move(offsetCurve));
   return ERR_SUCCESS;
 }
@@ -190,6 +195,19 @@ Err PlanarLoopOffsetter::makeOffsetCurve(GCurve const& curve, double distance, O
 bool PlanarLoopOffsetter::hasOneDistance() const {
   auto const [least, most] = std::minmax_element(m_distances.begin(), m_distances.end());
   return *most - *least <= m_tols.getVertexEps();
+}
+
+bool PlanarLoopOffsetter::runsAroundNothing(CurveLoop const& offsetLoop) const {
+  auto const isBridge = [this](GCurve const* curve) { return !isOffsetCurve(curve->getTag()); };
+  XYZ centroid;
+  return isLoopBesideEdges(offsetLoop, m_edgeCurves, m_distances, isBridge) && !offsetLoop.getCentroid(centroid) &&
+         isBesideEdge(centroid, m_edgeCurves, m_distances);
+}
+
+bool PlanarLoopOffsetter::isOffsetCurve(int tag) const {
+  CurveHist hist;
+  return m_offsetTags.count(tag) > 0 ||
+         (!m_generator->getCurveHistForIdAndType(tag, SplitCurve, &hist) && m_offsetTags.count(hist.getKeys()[1]) > 0);
 }
 
 Err PlanarLoopOffsetter::trim(OwnerArr<CurveLoop>& result) {

@@ -23,10 +23,15 @@ class PlanarOffsetLoopRepairer {
   Err listSides(CurveLoop const& untrimmed, OffsetCurveOrigins const& origins);
   // Where one side moves farther than others it may overtake them, and what it passes then isn't lost.
   bool hasOneMove() const;
-  bool isBesideSides(CurveLoop const& offsetLoop) const { return isLoopBesideEdges(offsetLoop, m_edgeCurves, m_moves); }
+  // origins: of the offset curves in the loop
+  bool isBesideSides(CurveLoop const& offsetLoop, OffsetCurveOrigins const& origins) const {
+    auto const isBridge = [&](GCurve* curve) { return !origins.count(curve); };
+    return isLoopBesideEdges(offsetLoop, m_edgeCurves, m_moves, isBridge);
+  }
   bool hasCornerBesideSides(CurveLoop const& offsetLoop) const;
   Err makeLoops(CurveLoop& untrimmed, OwnerArr<CurveLoop>* loops);
-  OffsetCurveOrigins restoreTags(CurveLoop const& loop) const;
+  OffsetCurveOrigins findOrigins(CurveLoop const& loop) const;
+  void restoreTags(CurveLoop const& loop) const;
 
  private:
   struct Side {
@@ -90,7 +95,7 @@ Err PlanarOffsetLoopRepairer::makeLoops(CurveLoop& untrimmed, OwnerArr<CurveLoop
                                               plane.get(), /*registerCurves=*/false))
     return ERR_FAILURE;
   for (int i = loops->size() - 1; i >= 0; --i) {
-    if (!isBesideSides(*(*loops)[i])) continue;
+    if (!isBesideSides(*(*loops)[i], findOrigins(*(*loops)[i]))) continue;
     XYZ centroid;
     if (!hasOneMove() || (*loops)[i]->getCentroid(centroid) || !isBesideEdge(centroid, m_edgeCurves, m_moves))
       return ERR_FAILURE;
@@ -106,14 +111,19 @@ PlanarOffsetLoopRepairer::Side const* PlanarOffsetLoopRepairer::findSide(int tag
   return hist.getKeys()[0] == SIDE_KEY ? &m_sides[hist.getKeys()[1]] : nullptr;
 }
 
-OffsetCurveOrigins PlanarOffsetLoopRepairer::restoreTags(CurveLoop const& loop) const {
+OffsetCurveOrigins PlanarOffsetLoopRepairer::findOrigins(CurveLoop const& loop) const {
   OffsetCurveOrigins origins;
+  for (Owner<GCurve> const& curve : loop.getCurves())
+    if (Side const* const side = findSide(curve->getTag()))
+      origins.insert({curve.get(), {side->m_edge, side->m_distance}});
+  return origins;
+}
+
+void PlanarOffsetLoopRepairer::restoreTags(CurveLoop const& loop) const {
   for (Owner<GCurve> const& curve : loop.getCurves()) {
     Side const* const side = findSide(curve->getTag());
     curve->setTag(side ? side->m_tag : -1);
-    if (side) origins.insert({curve.get(), {side->m_edge, side->m_distance}});
   }
-  return origins;
 }
 
 static double getLength(CurveLoop const& loop) {
@@ -162,7 +172,7 @@ Err repairPlanarOffsetLoop(EdgeLoop const& loop, CurveLoop& untrimmed, OffsetCur
   PlanarOffsetLoopRepairer repairer(loop);
   if (repairer.listSides(untrimmed, untrimmedOrigins)) return ERR_FAILURE;
   if (isLoopSimple && !repairer.hasOneMove()) return ERR_SUCCESS;
-  bool const isClear = isLoopSimple && !repairer.isBesideSides(*offsetLoop);
+  bool const isClear = isLoopSimple && !repairer.isBesideSides(*offsetLoop, origins);
   OwnerArr<CurveLoop> loops;
   if (repairer.makeLoops(untrimmed, &loops)) return isClear ? ERR_SUCCESS : ERR_FAILURE;
   // Where a side is missing, just a corner may come too close to it.
@@ -171,7 +181,8 @@ Err repairPlanarOffsetLoop(EdgeLoop const& loop, CurveLoop& untrimmed, OffsetCur
   if (isClear && !lacksCut && !lacksPart(*offsetLoop, loops)) return ERR_SUCCESS;
   if (loops.size() > 1) return isMadeOf(*offsetLoop, loops) ? ERR_SUCCESS : ERR_FAILURE;
   offsetLoop.reset(loops.empty() ? new CurveLoop(/*open=*/false) : loops.release(0));
-  OffsetCurveOrigins newOrigins = repairer.restoreTags(*offsetLoop);
+  OffsetCurveOrigins newOrigins = repairer.findOrigins(*offsetLoop);
   origins.swap(newOrigins);
+  repairer.restoreTags(*offsetLoop);
   return ERR_SUCCESS;
 }

@@ -94,7 +94,10 @@ bool isBesideEdge(XYZ const& pnt, CurveLoop const& edgeCurves, Arr<double> const
   return false;
 }
 
-bool isLoopBesideEdges(CurveLoop const& loop, CurveLoop const& edgeCurves, Arr<double> const& distances) {
+bool isLoopBesideEdges(CurveLoop const& loop, CurveLoop const& edgeCurves, Arr<double> const& distances,
+                       std::function<bool(GCurve*)> const& isBridge) {
+  for (Owner<GCurve> const& curve : loop.getCurves())
+    if (isBridge(curve.get())) return false;
   for (Owner<GCurve> const& curve : loop.getCurves()) {
     for (double const t : {0.5, 0.25, 0.75}) {
       XYZ pnt;

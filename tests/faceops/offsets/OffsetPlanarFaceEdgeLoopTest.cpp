@@ -9,6 +9,7 @@
 #include "history/LocalGeomGenerator.h"
 #include "intersection/projection/CurveLoopOnSurface.h"
 #include "pictor/curves/GCurve.h"
+#include "pictor/curves/analytic/GArc.h"
 #include "surfaces/analytic/Plane.h"
 #include "topology/SampleProfiles.h"
 #include "topology/SampleSolids.h"
@@ -100,6 +101,23 @@ TEST(OffsetPlanarFaceEdgeLoopTest, OffsetsWholeLoops) {
       EXPECT_EQ(getTags(result), tags);
     }
   }
+}
+
+// Of two circles that overlap, which drift apart: lines bridge the gaps between the offset arcs.
+TEST(OffsetPlanarFaceEdgeLoopTest, KeepsLoopsWithBridgedGaps) {
+  double const corner = std::atan2(3, 4), right[] = {corner, TWO_PI - corner}, left[] = {PI + corner, 3 * PI - corner};
+  Owner<CurveLoop> outline(new CurveLoop(/*open=*/false));
+  outline->append(new GArc(XYZ(-4, 0, 0), 5, XYZ(1, 0, 0), XYZ(0, 1, 0), right));
+  outline->append(new GArc(XYZ(4, 0, 0), 5, XYZ(1, 0, 0), XYZ(0, 1, 0), left));
+  OwnerArr<CurveLoop> outlines, result;
+  outlines.append(std::move(outline));
+  Geometry geom{TessEpsCntrl()};
+  Face const* const face = geom.addFace(outlines, Plane(), /*pNewFaceHist=*/nullptr);
+  LocalGeomGenerator generator;
+  ASSERT_EQ(offsetPlanarFaceEdgeLoop(face->getFirstLoop(), -1.5, result, &generator, 1, 2, 3), ERR_SUCCESS);
+  ASSERT_EQ(result.size(), 1);
+  EXPECT_EQ(result[0]->numCurves(), 4);
+  EXPECT_NEAR(getArea(*result[0]), 83, 0.5);
 }
 
 // The sides of the square have the tags 101 to 104, from the one below on.
