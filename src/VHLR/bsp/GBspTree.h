@@ -16,6 +16,13 @@ struct GBspTreeNode {
   GBspTreeNode const& getChild(int side) const { return m_children[side]; }
 };
 
+// A node with its place in the tree. It stays valid while the tree grows.
+struct GBspTreeBranch {
+  GBspTreeNode* m_node;
+  GBspTreeCell m_cell;
+  int m_depth;  // the number of nodes above
+};
+
 class GBspTreeProcessor {
  public:
   virtual ~GBspTreeProcessor() = default;
@@ -32,14 +39,20 @@ class GBspTree {
   GBspTree(GBspTree const&) = delete;
 
   // The object isn't owned, and must live as long as the tree is walked.
-  void insert(GBspTreeObj* obj);
+  void insert(GBspTreeObj* obj) { insert(obj, getTrunk()); }
   // Hands over the objects of every leaf that the query reaches, in the order of their insertion. True when the
   // processor ended the walk.
   bool visit(GBspTreeProcessor& processor, GBspTreeObj const& query) const;
 
+  // For objects and queries that lie in the branch: they come to the same leaves as from the root.
+  void insert(GBspTreeObj* obj, GBspTreeBranch const& branch);
+  static bool visit(GBspTreeProcessor& processor, GBspTreeObj const& query, GBspTreeBranch const& branch);
+
   GBspTreeCell const& getRootCell() const { return m_rootCell; }
   GBspTreeNode& getRoot() { return m_root; }
   GBspTreeNode const& getRoot() const { return m_root; }
+
+  GBspTreeBranch getTrunk() { return {&m_root, m_rootCell, /*m_depth=*/0}; }
 
  private:
   void insertInto(GBspTreeNode& node, GBspTreeCell const& cell, int depth, GBspTreeObj* obj);
@@ -52,4 +65,16 @@ class GBspTree {
   int const m_objectsPerLeaf;
   int const m_overfullLimit;
   GBspTreeNode m_root;
+};
+
+// Finds the branches of boxes that mostly lie near one another: it remembers the way to the last one.
+class GBspTreeCursor {
+ public:
+  explicit GBspTreeCursor(GBspTree& tree) { m_way.append(tree.getTrunk()); }
+
+  // The lowest branch in which all of the box lies.
+  GBspTreeBranch const& moveTo(Outline const& box);
+
+ private:
+  Arr<GBspTreeBranch> m_way;  // down from the root
 };

@@ -46,11 +46,15 @@ class GBspTreeObj {
 
 // By the extent of the object. What touches the line lies on both sides.
 int getSplitSidesOfExtent(GBspTreeObj const& obj, GBspTreeCell const& cell);
+inline int getSplitSidesOfBox(Outline const& box, GBspTreeCell const& cell) {
+  if (box.m_max[cell.m_axis] < cell.m_split) return SPLIT_LOW;
+  return cell.m_split < box.m_min[cell.m_axis] ? SPLIT_HIGH : SPLIT_BOTH;
+}
 
 // Flat on the page, by a box of its own.
 class GBspTreeFlatObj : public GBspTreeObj {
  public:
-  int getSplitSides(GBspTreeCell const& cell) const override { return getSplitSidesOfExtent(*this, cell); }
+  int getSplitSides(GBspTreeCell const& cell) const override { return getSplitSidesOfBox(m_box, cell); }
   double getMinX() const override { return m_box.m_min[0]; }
   double getMaxX() const override { return m_box.m_max[0]; }
   double getMinY() const override { return m_box.m_min[1]; }
@@ -65,7 +69,7 @@ class GBspTreeFlatObj : public GBspTreeObj {
 // Faces and the fragments that are cut out of them.
 class GBspTreeObjVhlr : public GBspTreeObj {
  public:
-  int getSplitSides(GBspTreeCell const& cell) const final { return getSplitSidesOfExtent(*this, cell); }
+  int getSplitSides(GBspTreeCell const& cell) const final { return getSplitSidesOfBox(m_box, cell); }
   double getMinX() const final { return m_box.m_min[0]; }
   double getMaxX() const final { return m_box.m_max[0]; }
   double getMinY() const final { return m_box.m_min[1]; }

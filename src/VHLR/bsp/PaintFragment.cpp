@@ -43,14 +43,15 @@ class FragmentPainter {
       : m_output(output), m_occluders(occluders), m_paintsObjects(paintObjects) {}
 
   void paint(Owner<GPolygonVhlr> fragment) {
-    m_waiting.append({std::move(fragment)});
-    while (!m_waiting.empty()) {
-      WaitingFragment next = std::move(m_waiting.back());
-      m_waiting.remove(m_waiting.size() - 1);
+    WaitingFragment next{std::move(fragment)};
+    while (true) {
       // The list is as it was when the fragment came, for all that came later is done.
       m_transparent.resize(next.m_numTransparent);
       if (next.m_transparentCover) m_transparent.append(next.m_transparentCover);
       if (!isUsedUp(next)) emit(std::move(next.m_fragment));
+      if (m_waiting.empty()) return;
+      next = std::move(m_waiting.back());
+      m_waiting.remove(m_waiting.size() - 1);
     }
   }
 

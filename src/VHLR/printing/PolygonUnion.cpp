@@ -84,8 +84,8 @@ class GLinkEdgeVhlr : public GBspTreeFlatObj {
   int overlapCell(GBspTreeCell const& cell) const override { return segmentReachesCell(cell, m_a->m_pnt, m_b->m_pnt); }
 
   bool passesThrough(XYZ const& p) const {
-    return m_line.getDistance(p) < PAGE_EPS && p[m_axis] > m_box.m_min[m_axis] + PAGE_EPS &&
-           p[m_axis] < m_box.m_max[m_axis] - PAGE_EPS;
+    return p[m_axis] > m_box.m_min[m_axis] + PAGE_EPS && p[m_axis] < m_box.m_max[m_axis] - PAGE_EPS &&
+           m_line.getDistance(p) < PAGE_EPS;
   }
 
  private:
@@ -105,7 +105,7 @@ class GFindVertexProcessor : public GBspTreeProcessor {
     if (m_best && distance >= m_bestDistance) return false;
     m_best = vertex;
     m_bestDistance = distance;
-    return false;
+    return distance == 0;
   }
 
  private:
@@ -115,9 +115,7 @@ class GFindVertexProcessor : public GBspTreeProcessor {
 // Marks what it collects.
 class GFindVertexForEdgeProcessor : public GBspTreeProcessor {
  public:
-  Arr<Vertex*> m_found;
-
-  explicit GFindVertexForEdgeProcessor(GLinkEdgeVhlr const& edge) : m_edge(edge) {}
+  GFindVertexForEdgeProcessor(GLinkEdgeVhlr const& edge, Arr<Vertex*>& found) : m_edge(edge), m_found(found) {}
 
   bool processObject(GBspTreeObj* obj, GBspTreeCell const&) override {
     Vertex* const vertex = static_cast<Vertex*>(obj);
@@ -129,6 +127,7 @@ class GFindVertexForEdgeProcessor : public GBspTreeProcessor {
 
  private:
   GLinkEdgeVhlr const& m_edge;
+  Arr<Vertex*>& m_found;
 };
 
 // The outlines of polygons that lie side by side: every polygon gives its edges, an edge and its opposite cancel, and
@@ -138,10 +137,10 @@ class PolygonUnion {
   PolygonUnion(OwnerArr<GStorePolygonVhlr> const& polygons, bool hasUVs)
       : m_hasUVs(hasUVs),
         m_tree(getBox(polygons), /*maxDepth=*/16, /*objectsPerLeaf=*/4, /*minCellSize=*/0.5f, /*epsilon=*/1) {
-    Arr<EdgeList> edges(polygons.size());
-    for (int i = polygons.size() - 1; i >= 0; --i) collectEdges(*polygons[i], edges[i]);
-    for (int i = polygons.size() - 1; i >= 0; --i) divideEdges(edges[i]);
-    for (int i = polygons.size() - 1; i >= 0; --i) linkEdges(edges[i]);
+    m_rings.reserve(polygons.size());
+    for (int i = polygons.size() - 1; i >= 0; --i) collectEdges(*polygons[i]);
+    divideEdges();
+    linkEdges();
   }
 
   void traceContours() {
@@ -162,7 +161,12 @@ class PolygonUnion {
   Arr<double[2]> m_uvs;
 
  private:
-  using EdgeList = Arr<std::pair<Vertex*, Vertex*>>;
+  using Edge = std::pair<Vertex*, Vertex*>;
+  // A polygon after those before it in the list.
+  struct Ring {
+    Outline m_box;
+    int m_edgesEnd;
+  };
 
   static Outline getBox(OwnerArr<GStorePolygonVhlr> const& polygons) {
     Outline box;
@@ -171,52 +175,72 @@ class PolygonUnion {
     return box;
   }
 
-  Vertex* findOrAddVertex(XYZ const& pnt, UV const& uv) {
+  Vertex* findOrAddVertex(XYZ const& pnt, UV const& uv, GBspTreeBranch const& branch) {
     Vertex const candidate(pnt, uv);
     GFindVertexProcessor processor(pnt);
-    m_tree.visit(processor, candidate);
+    GBspTree::visit(processor, candidate, branch);
     if (processor.m_bestDistance < SAME_CORNER_TOL) return processor.m_best;
-    m_vertices.append(new Vertex(candidate));
-    m_tree.insert(m_vertices[m_vertices.size() - 1]);
-    return m_vertices[m_vertices.size() - 1];
+    Vertex* const vertex = new Vertex(candidate);
+    m_vertices.append(vertex);
+    vertex->m_out.reserve(4);
+    m_tree.insert(vertex, branch);
+    return vertex;
   }
 
-  void collectEdges(GStorePolygonVhlr const& polygon, EdgeList& edges) {
-    int const n = polygon.m_points.size();
-    Arr<Vertex*> ring(n);
+  void collectEdges(GStorePolygonVhlr const& polygon) {
+    Outline box;
+    for (double const(&point)[3] : polygon.m_points) box.addPoint(point);
+    box.addMargin(PAGE_EPS);
+    GBspTreeBranch const& branch = m_cursor.moveTo(box);
+
+    int const n = polygon.m_points.size(), firstEdge = m_edges.size();
+    m_corners.resize(n);
     for (int i = n - 1; i >= 0; --i)
-      ring[i] = findOrAddVertex(polygon.m_points[i], m_hasUVs ? UV(polygon.m_uvs[i]) : UV());
+      m_corners[i] = findOrAddVertex(polygon.m_points[i], m_hasUVs ? UV(polygon.m_uvs[i]) : UV(), branch);
     for (int i = 0; i < n; ++i) {
-      Vertex *const a = ring[i], *const b = ring[i + 1 == n ? 0 : i + 1];
-      if (a != b) edges.append({a, b});
+      Vertex *const a = m_corners[i], *const b = m_corners[i + 1 == n ? 0 : i + 1];
+      if (a != b) m_edges.append({a, b});
     }
-    if (edges.size() <= 2) edges.clear();
+    if (m_edges.size() - firstEdge <= 2) m_edges.resize(firstEdge);
+    m_rings.append({box, m_edges.size()});
   }
 
   // Where corners of other polygons lie on them.
-  void divideEdges(EdgeList& edges) {
-    EdgeList divided;
-    for (auto const& [a, b] : edges) {
-      a->m_isMarked = b->m_isMarked = true;
-      GLinkEdgeVhlr const edge(a, b);
-      GFindVertexForEdgeProcessor processor(edge);
-      m_tree.visit(processor, edge);
-      Arr<Vertex*>& found = processor.m_found;
-      int const axis = edge.m_axis;
-      double const sense = b->m_pnt[axis] > a->m_pnt[axis] ? 1 : -1;
-      std::stable_sort(found.begin(), found.end(), [axis, sense](Vertex const* u, Vertex const* v) {
-        return sense * u->m_pnt[axis] < sense * v->m_pnt[axis];
-      });
-      Vertex* from = a;
-      for (Vertex* vertex : found) divided.append({std::exchange(from, vertex), vertex});
-      divided.append({from, b});
+  void divideEdges() {
+    Arr<Edge> divided;
+    divided.reserve(m_edges.size());
+    int i = 0;
+    for (Ring const& ring : m_rings) {
+      GBspTreeBranch const& branch = m_cursor.moveTo(ring.m_box);
+      int const first = divided.size();
+      for (; i < ring.m_edgesEnd; ++i) divideEdge(m_edges[i], branch, divided);
+      for (int k = first; k < divided.size(); ++k) divided[k].first->m_isMarked = divided[k].second->m_isMarked = false;
     }
-    for (auto const& [a, b] : divided) a->m_isMarked = b->m_isMarked = false;
-    edges.swap(divided);
+    m_edges.swap(divided);
   }
 
-  static void linkEdges(EdgeList const& edges) {
-    for (auto const& [a, b] : edges) {
+  // Leaves marks on the corners: no other edge of the polygon is divided there.
+  void divideEdge(Edge const& ends, GBspTreeBranch const& branch, Arr<Edge>& divided) {
+    auto const [a, b] = ends;
+    a->m_isMarked = b->m_isMarked = true;
+    GLinkEdgeVhlr const edge(a, b);
+    m_found.clear();
+    GFindVertexForEdgeProcessor processor(edge, m_found);
+    GBspTree::visit(processor, edge, branch);
+    if (m_found.size() > 1) {
+      int const axis = edge.m_axis;
+      double const sense = b->m_pnt[axis] > a->m_pnt[axis] ? 1 : -1;
+      std::stable_sort(m_found.begin(), m_found.end(), [axis, sense](Vertex const* u, Vertex const* v) {
+        return sense * u->m_pnt[axis] < sense * v->m_pnt[axis];
+      });
+    }
+    Vertex* from = a;
+    for (Vertex* vertex : m_found) divided.append({std::exchange(from, vertex), vertex});
+    divided.append({from, b});
+  }
+
+  void linkEdges() {
+    for (auto const& [a, b] : m_edges) {
       if (a == b) {
         A_WARN(8, "Very strange edge.");
       } else if (!b->removeEdgeTo(a)) {
@@ -327,7 +351,11 @@ class PolygonUnion {
 
   bool const m_hasUVs;
   GBspTree m_tree;
+  GBspTreeCursor m_cursor{m_tree};
   OwnerArr<Vertex> m_vertices;
+  Arr<Ring> m_rings;
+  Arr<Edge> m_edges;
+  Arr<Vertex*> m_corners, m_found;  // of the polygon, and on the edge, at hand
   Arr<Vertex*> m_path;
 };
 

@@ -128,6 +128,36 @@ TEST(GBspTreeTest, AWalkCanBeEnded) {
   EXPECT_EQ(finder.m_numSeen, 1 + 2 + 1);
 }
 
+// Also for boxes that end on the borders of cells: those lie in the neighbours too.
+TEST(GBspTreeTest, AWalkMayStartInTheBranchOfItsBox) {
+  struct Collector : GBspTreeProcessor {
+    std::vector<GBspTreeObj*> m_seen;
+    bool processObject(GBspTreeObj* obj, GBspTreeCell const&) override {
+      m_seen.push_back(obj);
+      return false;
+    }
+  };
+  std::mt19937 random(7);
+  std::uniform_int_distribution<int> place(0, 64), size(0, 4);
+  RefPtr<GLineAttrVhlr> const attr = makeLineAttr(makeElementAttr().get());
+  GBspTree tree(makeBox2d(64), 16, 4, 0.5f, /*epsilon=*/0);
+  GBspTreeCursor cursor(tree);
+  OwnerArr<GLineVhlr> lines;
+  int numBranches = 0;
+  for (int i = 0; i < 1000; ++i) {
+    XYZ const from(place(random), place(random), 0), to = from + XYZ(size(random), size(random), 0);
+    lines.append(new GLineVhlr(attr.get(), from, to, 0, 1));
+    GBspTreeBranch const& branch = cursor.moveTo(Outline(from, to));
+    numBranches += branch.m_depth > 0;
+    Collector all, inBranch;
+    tree.visit(all, *lines[i]);
+    GBspTree::visit(inBranch, *lines[i], branch);
+    EXPECT_EQ(inBranch.m_seen, all.m_seen);
+    tree.insert(lines[i], branch);
+  }
+  EXPECT_GT(numBranches, 500);
+}
+
 TEST(GBspTreeTest, FacesSeenEdgeOnStayOut) {
   RefPtr<GPolymeshAttrVhlr> const attr = makePolymeshAttr(makeElementAttr().get());
   GBspTreeVhlr tree(nullptr, makeBox2d(100), true);
