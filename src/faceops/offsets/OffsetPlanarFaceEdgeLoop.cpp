@@ -199,9 +199,9 @@ bool PlanarLoopOffsetter::hasOneDistance() const {
 
 bool PlanarLoopOffsetter::runsAroundNothing(CurveLoop const& offsetLoop) const {
   auto const isBridge = [this](GCurve const* curve) { return !isOffsetCurve(curve->getTag()); };
-  XYZ centroid;
-  return isLoopBesideEdges(offsetLoop, m_edgeCurves, m_distances, isBridge) && !offsetLoop.getCentroid(centroid) &&
-         isBesideEdge(centroid, m_edgeCurves, m_distances);
+  XYZ centroid;  // asked first: the whole loop takes much longer
+  return !offsetLoop.getCentroid(centroid) && isBesideEdge(centroid, m_edgeCurves, m_distances) &&
+         isLoopBesideEdges(offsetLoop, m_edgeCurves, m_distances, isBridge);
 }
 
 bool PlanarLoopOffsetter::isOffsetCurve(int tag) const {
