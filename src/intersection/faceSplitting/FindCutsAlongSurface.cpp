@@ -19,8 +19,12 @@ namespace {
 // Follows a loop and finds where it crosses the surface, at its stored points.
 class BoundaryWalk {
  public:
-  BoundaryWalk(Arr<FaceSurfXSeg> const& cuts, Face const& face, Surface const& surface, double tol)
-      : m_cuts(cuts), m_face(face), m_surface(surface), m_tol(tol) {}
+  BoundaryWalk(Arr<FaceSurfXSeg> const& cuts, Face const& face, Surface const& surface, TessEpsCntrl const& tols)
+      : m_cuts(cuts),
+        m_face(face),
+        m_surface(surface),
+        m_tol(tols.getVertexEps()),
+        m_leastWidth(tols.getShortCurveTol()) {}
 
   bool isDivided(EdgeLoop const* loop) {
     for (ConstEdgeLoopIter it(loop); !it.isDone(); it.increment()) follow(*it.data(), /*untilOnSide=*/false);
@@ -53,14 +57,14 @@ class BoundaryWalk {
     });
   }
 
-  // False for a point on the surface.
+  // False for a point on the surface, or so close to it that only a sliver can lie between.
   bool moveTo(UV const& uv) {
     Stop stop{uv};
     XYZ pnt;
     double foot[2];
     m_face.evaluate(uv, pnt);
     if (m_surface.getPointPositionWithRespectToSurface(pnt, &stop.side) || stop.side == PNT_ON_BOUNDARY ||
-        m_surface.projectPntToSurf(pnt, foot, &stop.dist) || stop.dist <= m_tol) {
+        m_surface.projectPntToSurf(pnt, foot, &stop.dist) || stop.dist <= m_leastWidth) {
       m_onSurface = uv;
       m_isOnSurface = true;
       return false;
@@ -101,7 +105,7 @@ class BoundaryWalk {
   Arr<FaceSurfXSeg> const& m_cuts;
   Face const& m_face;
   Surface const& m_surface;
-  double m_tol;
+  double m_tol, m_leastWidth;
   Stop m_last;  // the last point beside the surface, and what came since:
   bool m_isCut = false, m_isOnSurface = false;
   UV m_onSurface;
@@ -131,7 +135,7 @@ Err findCutsAlongSurface(Face const& face, Surface const& surface, TessEpsCntrl 
   if (last == cuts->end() && !mayLackCuts) return ERR_SUCCESS;
   cuts->resize(static_cast<int>(last - cuts->begin()));
   for (EdgeLoop const* loop = face.getFirstLoop(); loop; loop = loop->nextLoop()) {
-    if (!BoundaryWalk(*cuts, face, surface, tol).isDivided(loop))
+    if (!BoundaryWalk(*cuts, face, surface, tols).isDivided(loop))
       return A_FAIL(ERR_FAILURE, 5, "Cannot split a face where a cut along the surface is missing.");
   }
   return ERR_SUCCESS;

@@ -172,6 +172,28 @@ TEST(SplitFaceWithXSegsTest, PlanesMayPassBesideCorners) {
   }
 }
 
+// Both vertices of a very short cut lie within the tolerance of the corner, but not of each other.
+TEST(SplitFaceWithXSegsTest, PlanesMayCrossJustBesideAnInnerCorner) {
+  Owner<Geometry> const sheet = makeSheet({{{0, 0}, {4, 0}, {4, 2}, {2, 2}, {2, 4}, {0, 4}}});
+  Face* pieces[2];
+  ASSERT_EQ(split(*sheet, getFace(*sheet, 0), Plane(XYZ(-2.000053, -1.999964, 0), XYZ(1.999993, 1.999971, 0)), pieces),
+            ERR_SUCCESS);
+  GeomValidationOptions options;
+  options.setAllowBorderlineIntersections(true);
+  for (int side : {0, 1}) {
+    EXPECT_NEAR(getArea(pieces[side]), side == 0 ? 4 : 8, 1e-3);
+    EXPECT_TRUE(pieces[side]->validate(TessEpsCntrl(), options, nullptr));
+  }
+}
+
+// What the plane would cut off is thinner than any edge may be long.
+TEST(SplitFaceWithXSegsTest, SliversStayWithTheirFace) {
+  Owner<Geometry> const sheet = makeSheet({divideSides(makeRectangle({0, 0}, {4, 4}), 4)});
+  Face* pieces[2];
+  ASSERT_EQ(split(*sheet, getFace(*sheet, 0), Plane(XYZ(-1, 3.5e-5, 0), XYZ(0, 2.2, 0)), pieces), ERR_SUCCESS);
+  EXPECT_NEAR(getArea(pieces[0]) + getArea(pieces[1]), 16, 1e-9);
+}
+
 TEST(SplitFaceWithXSegsTest, CylindersMayPassCloseToTheBoundary) {
   // Between the points of the cut its chords run behind some of these corners.
   std::vector<UV> ring = {{0.9, 0}, {2, 0}, {2, 2}, {0, 2}, {0, 0.9}};
