@@ -1,6 +1,7 @@
 // The second operand's way into the first, and out again.
 #include "basalt/diagnostics/Reports.h"
 #include "booleans/solid/BooleanController.h"
+#include "geomops/offset/ResetGraphics.h"
 #include "intersection/edgeCrossings/EdgePredicates.h"
 #include "topology/SortByTag.h"
 #include "topology/geometry/FaceIter.h"
@@ -57,12 +58,6 @@ Outline BooleanController::getEverywhere() {
   return Outline(min, max);
 }
 
-static void resetGInfo(GNode& node) {
-  int const tag = node.getTag();
-  node.assignGInfo(GNode());
-  node.setTag(tag);
-}
-
 Err BooleanController::resetGeom1FaceAttributes(Arr<Face*>& faces) {
   for (Face* face : faces) {
     if (!face) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input geometry or internal error for Booleans.");
@@ -70,9 +65,9 @@ Err BooleanController::resetGeom1FaceAttributes(Arr<Face*>& faces) {
     face->clearHatching();
     face->m_attributes = 0;
     if (!GFaceRegionIter(face).isDone()) A_WARN(5, "Need to remove face regions");
-    resetGInfo(*face);
+    resetGInfo(face);
     for (EdgeLoopIter it(face); !it.isDone(); it.increment()) {
-      resetGInfo(*it.data());
+      resetGInfo(it.data());
       if (edgeFacesAreTangent(it.data(), TENTH_DEGREE, /*ignoreOrientation=*/true))
         it.data()->setVisibleType(VT_HIDDEN);
     }

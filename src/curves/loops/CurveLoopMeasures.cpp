@@ -2,7 +2,7 @@
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
-#include "curves/CurveKind.h"
+#include "curves/CurveCast.h"
 #include "curves/loops/CurveLoop.h"
 #include "pictor/curves/CurveFunctions.h"
 #include "pictor/curves/GPolyLine.h"
@@ -13,10 +13,6 @@
 static char const A_SOURCE[] = "CurveLoop";
 
 extern "C" int dbgDrawCurveInternal(GCurve const* curve, int);  // of the graphics library
-
-static GLine const* asLine(GCurve const* curve) {
-  return curve && getCurveKind(*curve) == CurveKind::line ? static_cast<GLine const*>(curve) : nullptr;
-}
 
 double CurveLoop::exactLengthSlowlyComputed_() const {
   double length = 0;
@@ -34,7 +30,8 @@ bool CurveLoop::isRectangular(Surface const& surface, double (*corners)[2]) cons
   if (!surface.isKindOf(Plane::s_GetARunTimeClass()) || m_curves.empty()) return false;
   int numCorners = 0;
   for (int i = 0; i < numCurves(); ++i) {
-    GLine const *const line = asLine(m_curves[i].get()), *const next = asLine(m_curves[(i + 1) % numCurves()].get());
+    GLine const* const line = curveCast<GLine>(m_curves[i].get());
+    GLine const* const next = curveCast<GLine>(m_curves[(i + 1) % numCurves()].get());
     if (!line || !next) return false;
     if (std::abs(vecDot(line->getVec(), next->getVec())) > DOUBLE_EPS) {
       if (!vecsAreParallel(line->getVec(), next->getVec())) return false;
@@ -103,9 +100,9 @@ Err estimateCurveLoopBBox(CurveLoop const* loop, double* minCorner, double* maxC
 }
 
 bool isCurveLoopDegenerateHack(CurveLoop const& loop) {
-  GLine const* const first = asLine(loop.first());
+  GLine const* const first = curveCast<GLine>(loop.first());
   for (Owner<GCurve> const& curve : loop.getCurves()) {
-    GLine const* const line = asLine(curve.get());
+    GLine const* const line = curveCast<GLine>(curve.get());
     if (!first || !line || !vecsAreParallel(first->getVec(), line->getVec())) return false;
     XYZ start;
     line->getEnd(0, start);

@@ -4,6 +4,7 @@
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "curves/CurveCast.h"
 #include "intersection/surfaceCurve/SurfaceFromCurves.h"
 #include "pictor/curves/Tolerances.h"
 #include "pictor/curves/analytic/GArc.h"
@@ -199,15 +200,11 @@ class SweptFaceMaker {
 };
 
 Face* createFaceFromLineAndOther(GLine const& line, GCurve const& curve, bool isSwapped, FaceMaker const& maker) {
-  if (curve.isKindOf(GArc::s_GetARunTimeClass())) {
-    Face* const face = createFaceFromLineAndArc(line, static_cast<GArc const&>(curve), isSwapped, maker);
+  if (auto const* const arc = curveCast<GArc>(&curve)) {
+    Face* const face = createFaceFromLineAndArc(line, *arc, isSwapped, maker);
     if (face) return face;
   }
   return SweptFaceMaker(line, curve, isSwapped).make(maker);
-}
-
-GLine const* asLine(GCurve const* curve) {
-  return curve->isKindOf(GLine::s_GetARunTimeClass()) ? static_cast<GLine const*>(curve) : nullptr;
 }
 
 }
@@ -216,7 +213,7 @@ Face* createFaceFromCurves(GCurve const* c0, GCurve const* c1, FaceHist const* h
                            GeomGenerator* generator) {
   if (!c0 || !c1) return A_FAIL(nullptr, 5, "Invalid input for createFaceFromCurves.");
   FaceMaker const maker{hist, geom, generator};
-  GLine const *const line0 = asLine(c0), *const line1 = asLine(c1);
+  GLine const *const line0 = curveCast<GLine>(c0), *const line1 = curveCast<GLine>(c1);
   if (line0 && line1) return createFaceFromLines(*line0, *line1, maker);
   if (line0) return createFaceFromLineAndOther(*line0, *c1, /*isSwapped=*/false, maker);
   if (line1) return createFaceFromLineAndOther(*line1, *c0, /*isSwapped=*/true, maker);

@@ -2,7 +2,6 @@
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
-#include "geomops/offset/OffsetTrace.h"
 #include "geomops/offset/OffsetVertices.h"
 #include "geomops/offset/RefineOffsetVertex.h"
 #include "intersection/edgeCrossings/EdgePredicates.h"

@@ -5,7 +5,7 @@
 #include "topology/geometry/Geometry.h"
 #include "topology/loops/EdgeLoopIter.h"
 
-static void resetGInfo(GNode* node) {
+void resetGInfo(GNode* node) {
   GNode plain;
   plain.setTag(node->getTag());
   node->assignGInfo(plain);

@@ -1,10 +1,7 @@
 #include "geomops/sewing/EdgeDirections.h"
 
-#include "basalt/diagnostics/Reports.h"
 #include "topology/Orientation.h"
 #include "topology/faces/Face.h"
-
-static char const A_SOURCE[] = "SewShell";
 
 Err edgeIsConcave(Edge const* edge, Face const* face, bool* isConcave) {
   if (isConcave) *isConcave = false;

@@ -2,12 +2,14 @@
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "curves/CurveCast.h"
 #include "intersection/surfaceCurve/SurfaceCurveHits.h"
 #include "intersection/surfaceCurve/SurfaceCurveWorkers.h"
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GCylindricalHelix.h"
 #include "pictor/curves/analytic/GEllipse.h"
 #include "pictor/curves/analytic/GLine.h"
+#include "surfaces/SurfaceCast.h"
 #include "surfaces/analytic/ConeSurf.h"
 #include "surfaces/analytic/CylSurf.h"
 #include "surfaces/analytic/Plane.h"
@@ -17,12 +19,6 @@
 static char const A_SOURCE[] = "SurfaceUtil";
 
 namespace {
-
-// Null when the object isn't of the kind that it names.
-template <class Kind>
-Kind const* as(AObject const* object) {
-  return object->isKindOf(Kind::s_GetARunTimeClass()) ? static_cast<Kind const*>(object) : nullptr;
-}
 
 struct Request {
   GCurve const* curve;
@@ -37,12 +33,12 @@ CompareSetResult intersectGeneric(Surface const& surface, Request const& r, Err*
 }
 
 CompareSetResult intersectPlane(Surface const& surface, Request const& r, Err* err) {
-  auto const* const plane = as<Plane>(&surface);
+  auto const* const plane = surfaceCast<Plane>(&surface);
   switch (r.curve->curveType()) {
     case GCT_LINE: {
       double uv[2], param, pnt[3];
-      CompareSetResult const result =
-          intersectPlaneWithLine(plane, as<GLine>(r.curve), r.bounded, r.normalized, r.uvs ? uv : nullptr, &param, pnt);
+      CompareSetResult const result = intersectPlaneWithLine(plane, curveCast<GLine>(r.curve), r.bounded, r.normalized,
+                                                             r.uvs ? uv : nullptr, &param, pnt);
       if (result != CSR_POINTS) return result;
       if (r.uvs) r.uvs->append(uv);
       if (r.params) r.params->append(param);
@@ -50,25 +46,25 @@ CompareSetResult intersectPlane(Surface const& surface, Request const& r, Err* e
       return result;
     }
     case GCT_ARC:
-      return intPlaneWithConic(plane, as<GArc>(r.curve), r.bounded, r.normalized, r.uvs, r.params, r.pnts);
+      return intPlaneWithConic(plane, curveCast<GArc>(r.curve), r.bounded, r.normalized, r.uvs, r.params, r.pnts);
     case GCT_ELLIPSE:
-      return intPlaneWithConic(plane, as<GEllipse>(r.curve), r.bounded, r.normalized, r.uvs, r.params, r.pnts);
+      return intPlaneWithConic(plane, curveCast<GEllipse>(r.curve), r.bounded, r.normalized, r.uvs, r.params, r.pnts);
     default:
       return intersectGeneric(surface, r, err);
   }
 }
 
 CompareSetResult intersectCylinder(Surface const& surface, Request const& r, Err* err) {
-  auto const* const cyl = as<CylSurf>(&surface);
+  auto const* const cyl = surfaceCast<CylSurf>(&surface);
   switch (r.curve->curveType()) {
     case GCT_LINE:
-      return intCylSurfWithLine(cyl, as<GLine>(r.curve), r.bounded, r.normalized, r.uvs, r.params, r.pnts);
+      return intCylSurfWithLine(cyl, curveCast<GLine>(r.curve), r.bounded, r.normalized, r.uvs, r.params, r.pnts);
     case GCT_ARC:
-      return intCylSurfWithCircle(cyl, as<GArc>(r.curve), r.bounded, r.normalized, r.uvs, r.params, r.pnts, err);
+      return intCylSurfWithCircle(cyl, curveCast<GArc>(r.curve), r.bounded, r.normalized, r.uvs, r.params, r.pnts, err);
     case GCT_ELLIPSE:
-      return intCylSurfWithEllipse(cyl, as<GEllipse>(r.curve), r.bounded, r.normalized, r.uvs, r.params, r.pnts);
+      return intCylSurfWithEllipse(cyl, curveCast<GEllipse>(r.curve), r.bounded, r.normalized, r.uvs, r.params, r.pnts);
     case GCT_HELIX:
-      return intCylSurfWithCylindricalHelix(cyl, as<GCylindricalHelix>(r.curve), r.bounded, r.normalized, r.uvs,
+      return intCylSurfWithCylindricalHelix(cyl, curveCast<GCylindricalHelix>(r.curve), r.bounded, r.normalized, r.uvs,
                                             r.params, r.pnts, err);
     default:
       return intersectGeneric(surface, r, err);
@@ -77,8 +73,8 @@ CompareSetResult intersectCylinder(Surface const& surface, Request const& r, Err
 
 CompareSetResult intersectCone(Surface const& surface, Request const& r, Err* err) {
   if (r.curve->curveType() != GCT_LINE) return intersectGeneric(surface, r, err);
-  return intConeSurfWithLine(as<ConeSurf>(&surface), as<GLine>(r.curve), r.bounded, r.normalized, r.uvs, r.params,
-                             r.pnts, err);
+  return intConeSurfWithLine(surfaceCast<ConeSurf>(&surface), curveCast<GLine>(r.curve), r.bounded, r.normalized, r.uvs,
+                             r.params, r.pnts, err);
 }
 
 // A circle about the axis lies on the surface as a whole or misses it.
@@ -119,11 +115,11 @@ CompareSetResult intersectSimplified(Surface const& surface, Surface const& simp
 }
 
 CompareSetResult intersectSurfRev(Surface const& surface, Request const& r, Err* err) {
-  auto const* const surf = as<SurfRev>(&surface);
+  auto const* const surf = surfaceCast<SurfRev>(&surface);
   if (!surf || !surf->getProfile()) return CSR_FAILURE;
   if (r.curve->curveType() == GCT_LINE)
-    return intSurfRevWithLine(surf, as<GLine>(r.curve), r.bounded, r.normalized, r.uvs, r.params, r.pnts, err);
-  auto const* const arc = r.curve->curveType() == GCT_ARC ? as<GArc>(r.curve) : nullptr;
+    return intSurfRevWithLine(surf, curveCast<GLine>(r.curve), r.bounded, r.normalized, r.uvs, r.params, r.pnts, err);
+  auto const* const arc = r.curve->curveType() == GCT_ARC ? curveCast<GArc>(r.curve) : nullptr;
   if (arc && isCoaxial(*surf, *arc)) {
     CompareSetResult const result = compareCoaxialCircle(*surf, *arc, err);
     if (!*err) return result;
@@ -134,8 +130,8 @@ CompareSetResult intersectSurfRev(Surface const& surface, Request const& r, Err*
 
 CompareSetResult intersectRuled(Surface const& surface, Request const& r, Err* err) {
   if (r.curve->curveType() != GCT_LINE) return intersectGeneric(surface, r, err);
-  auto const* const ruled = as<RuledSurf>(&surface);
-  auto const* const line = as<GLine>(r.curve);
+  auto const* const ruled = surfaceCast<RuledSurf>(&surface);
+  auto const* const line = curveCast<GLine>(r.curve);
   if (!ruled || !line) return CSR_FAILURE;
 
   Owner<Surface> simplified;
@@ -154,7 +150,7 @@ CompareSetResult intersectRuled(Surface const& surface, Request const& r, Err* e
 
 CompareSetResult intersectFreeForm(Surface const& surface, Request const& r, Err* err) {
   if (r.curve->curveType() != GCT_LINE) return intersectGeneric(surface, r, err);
-  auto const* const line = as<GLine>(r.curve);
+  auto const* const line = curveCast<GLine>(r.curve);
   if (!line) return A_FAIL(CSR_FAILURE, 5, "Inconsistency between curveType and downcast.");
   bool found = false;
   if (surface.intersectWithLine(line, r.bounded, r.normalized, &found, r.uvs, r.params, r.pnts)) return CSR_FAILURE;

@@ -1,8 +1,5 @@
 // Which of two curves or segments that run along each other stays.
-#include "basalt/diagnostics/Reports.h"
 #include "regions/maker/RegionMaker.h"
-
-static char const A_SOURCE[] = "RegionMaker";
 
 bool RegionMaker::preferOtherCurve(GCurve const* a, GCurve const* b) const {
   if (!a || !b) return false;

@@ -1,19 +1,15 @@
 #include "solids/analysis/ShadowEdges.h"
 
 #include "basalt/Vectors.h"
-#include "basalt/diagnostics/DebugMode.h"
 #include "basalt/diagnostics/Reports.h"
 #include "curves/projection/CurveProjection.h"
-#include "intersection/edgeCrossings/EdgeEnds.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "surfaces/Surface.h"
+#include "topology/edges/ShortEdgeCheck.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
 
 static char const A_SOURCE[] = "ExtrusionAnalyzer";
-
-static DebugModes::DebugMode const s_checkForShortEdges(
-    "CheckForShortEdges", 5, "Check for unacceptably short edges created by various geometry utilities.");
 
 Edge* addShadowEdge(Arr<double[2]> const& uvs, bool isArc, Face* shadowFace, Geometry* geom, EdgeHist const& hist) {
   Arr<EdgePnt> pnts;
@@ -22,10 +18,7 @@ Edge* addShadowEdge(Arr<double[2]> const& uvs, bool isArc, Face* shadowFace, Geo
   auto* const edge = new Edge(geom, &hist, shadowFace, /*face1=*/nullptr, /*flip=*/false, isArc);
   edge->setEdgePnts(pnts, /*updateEnvelopes=*/false);
   edge->set3DArc(isArc);
-  if (s_checkForShortEdges.isSet()) {
-    bool isTooShort;
-    (void)isEdgeTooShort(edge, &geom->getTessEpsCntrl(), /*warn=*/true, &isTooShort);
-  }
+  checkForShortEdge(edge, geom->getTessEpsCntrl());
   return edge;
 }
 

@@ -4,6 +4,7 @@
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "curves/CurveCast.h"
 #include "curves/CurveSpans.h"
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GLine.h"
@@ -18,11 +19,6 @@ static char const A_SOURCE[] = "CreateSweptSolid";
 namespace {
 
 double getJointParam(GCurve const* curve, int end) { return curve && curve->isBound() ? curve->getEndParam(end) : 0; }
-
-template <class Curve>
-Curve const* castCurve(GCurve const* curve) {
-  return curve->isKindOf(Curve::s_GetARunTimeClass()) ? static_cast<Curve const*>(curve) : nullptr;
-}
 
 enum MiterKind { STRAIGHT_MITER, CURVED_MITER };
 
@@ -51,13 +47,13 @@ Err makeCurvedMiter(GCurve const* pPrevPath, GCurve const* pPath, double radius1
                     double* pPathParam) {
   int const prevType = pPrevPath->curveType(), type = pPath->curveType();
   if (prevType == GCT_LINE && type == GCT_ARC)
-    return getMiterCurveForLineArc(castCurve<GLine>(pPrevPath), castCurve<GArc>(pPath), radius1, radius2, normVec,
+    return getMiterCurveForLineArc(curveCast<GLine>(pPrevPath), curveCast<GArc>(pPath), radius1, radius2, normVec,
                                    /*arcFirst=*/false, pMiterCurve, pMiterParam);
   if (prevType == GCT_ARC && type == GCT_LINE)
-    return getMiterCurveForLineArc(castCurve<GLine>(pPath), castCurve<GArc>(pPrevPath), radius1, radius2, normVec,
+    return getMiterCurveForLineArc(curveCast<GLine>(pPath), curveCast<GArc>(pPrevPath), radius1, radius2, normVec,
                                    /*arcFirst=*/true, pMiterCurve, pMiterParam);
   if (prevType == GCT_ARC && type == GCT_ARC)
-    return getMiterCurveForArcArc(castCurve<GArc>(pPrevPath), castCurve<GArc>(pPath), radius1, radius2, normVec,
+    return getMiterCurveForArcArc(curveCast<GArc>(pPrevPath), curveCast<GArc>(pPath), radius1, radius2, normVec,
                                   pMiterCurve, pMiterParam);
   return getMiterCurveGeneric(pPrevPath, pPath, radius1, radius2, normVec, pTol, pMiterCurve, pMiterParam,
                               pPrevPathParam, pPathParam);

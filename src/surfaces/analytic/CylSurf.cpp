@@ -11,10 +11,6 @@
 
 static char const A_SOURCE[] = "CylSurf";
 
-// Read where edges are split and extrusions analysed.
-static DebugModes::DebugMode const s_checkForShortEdges(
-    "CheckForShortEdges", 5, "Check for unacceptably short edges created by various geometry utilities.");
-
 A_CLASS(CylSurf, ADDTable{8,
                           2,
                           {A_FIELD(CylSurf, m_center), A_FIELD(CylSurf, m_xVec), A_FIELD(CylSurf, m_yVec),

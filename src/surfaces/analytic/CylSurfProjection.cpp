@@ -6,6 +6,7 @@
 #include "basalt/diagnostics/Reports.h"
 #include "basalt/geometry/SignOf.h"
 #include "curves/ArcConstruction.h"
+#include "curves/CurveCast.h"
 #include "intersection/projection/CurveOnSurfaceProjection.h"
 #include "pictor/curves/CurveFunctions.h"
 #include "pictor/curves/analytic/GArc.h"
@@ -72,7 +73,7 @@ class NormalProjection {
         double const* dir = static_cast<GLine const&>(m_curve).getVec();
         m_isParallel = vecsAreParallel(dir, axis);
         m_isPerpendicular = vecsAreOrthogonal(dir, axis);
-      } else if (GArc const* arc = getArc()) {
+      } else if (GArc const* arc = curveCast<GArc>(&m_curve)) {
         double normal[3];
         arc->getVecs(nullptr, nullptr, normal, nullptr);
         m_isPerpendicular = vecsAreParallel(normal, axis);
@@ -130,12 +131,8 @@ class NormalProjection {
   }
 
  private:
-  GArc const* getArc() const {
-    return m_curve.isKindOf(GArc::s_GetARunTimeClass()) ? static_cast<GArc const*>(&m_curve) : nullptr;
-  }
-
   GArc const* getCoaxialArc() const {
-    GArc const* arc = getArc();
+    GArc const* arc = curveCast<GArc>(&m_curve);
     if (!arc) return nullptr;
     double normal[3], centre[3];
     arc->getVecs(nullptr, nullptr, normal, centre);

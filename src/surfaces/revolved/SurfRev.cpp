@@ -9,11 +9,9 @@
 #include "basalt/diagnostics/Reports.h"
 #include "intersection/SurfaceQueries.h"
 #include "pictor/curves/analytic/GLine.h"
-#include "pictor/curves/splines/GHermiteSpline.h"
-#include "pictor/curves/splines/GNurbSpline.h"
-#include "pictor/curves/splines/SplineFunctions.h"
 #include "solids/revolve/ProfilePosition.h"
 #include "solids/revolve/RevolveUtils.h"
+#include "surfaces/ProfileCurve.h"
 
 static char const A_SOURCE[] = "SurfRev";
 
@@ -22,26 +20,11 @@ A_CLASS(SurfRev, ADDTable{8,
                           {A_FIELD(SurfRev, m_center), A_FIELD(SurfRev, m_xVec), A_FIELD(SurfRev, m_yVec),
                            A_FIELD(SurfRev, m_zVec), A_FIELD(SurfRev, m_pProfileCurve)}})
 
-namespace {
-
-// Profiles are kept as Hermite splines rather than NURBS, and bound, so that their ends are known.
-Owner<GCurve> copyProfile(GCurve const& profile) {
-  Owner<GCurve> result;
-  if (profile.isKindOf(GNurbSpline::s_GetARunTimeClass()))
-    result = convertGNurbSplineToHermiteSpline(static_cast<GNurbSpline const*>(&profile));
-  if (!result) result = profile.copy();
-  double range[2];
-  if (result && !result->isBound() && !result->getGeomParamRange(range)) result->boundCurve(range);
-  return result;
-}
-
-}
-
 void SurfRev::constructor_(double const* xVec, double const* yVec, double const* zVec, double const* center,
                            GCurve const* profile) {
   storeVecs(xVec, yVec, zVec, center);
   if (!profile) return;
-  Owner<GCurve> canonical = copyProfile(*profile);
+  Owner<GCurve> canonical = copyAsProfile(*profile);
   A_REQUIRE(canonical);
   Trf toCanonical;
   if (getTrfToCanonical(&toCanonical)) {

@@ -3,11 +3,8 @@
 #include <cmath>
 
 #include "basalt/Vectors.h"
-#include "basalt/diagnostics/Reports.h"
 #include "pictor/curves/GCurve.h"
 #include "surfaces/revolved/SurfRev.h"
-
-static char const A_SOURCE[] = "SurfRev";
 
 namespace {
 

@@ -6,9 +6,8 @@
 #include "basalt/Debug.h"
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
-#include "pictor/curves/splines/GHermiteSpline.h"
-#include "pictor/curves/splines/GNurbSpline.h"
-#include "pictor/curves/splines/SplineFunctions.h"
+#include "pictor/curves/GCurve.h"
+#include "surfaces/ProfileCurve.h"
 
 static char const A_SOURCE[] = "RuledSurf";
 
@@ -36,20 +35,6 @@ void RuledSurf::upgradePointProfiles(void* object) {
 
 namespace {
 
-// Profiles are kept as Hermite splines rather than NURBS.
-Owner<GCurve> copyProfile(GCurve const& curve) {
-  Owner<GCurve> result;
-  if (curve.isKindOf(GNurbSpline::s_GetARunTimeClass()))
-    result = convertGNurbSplineToHermiteSpline(static_cast<GNurbSpline const*>(&curve));
-  else if (curve.curveType() == GCT_NURBS)
-    A_WARN(8, "curveType() and downcast disagree.");
-  if (!result) result = curve.copy();
-  A_REQUIRE(result, result);
-  double range[2];
-  if (!result->isBound() && !result->getGeomParamRange(range)) result->boundCurve(range);
-  return result;
-}
-
 void setProfile(GCurve const* curve, double const* point, Owner<GCurve>* storedCurve, double* storedPoint) {
   vecZero(storedPoint);
   if (!curve) {
@@ -59,7 +44,8 @@ void setProfile(GCurve const* curve, double const* point, Owner<GCurve>* storedC
     (void)curve->getGeomParamRange(range);
     curve->evaluate(false, range[0], storedPoint);
   } else {
-    *storedCurve = copyProfile(*curve);
+    *storedCurve = copyAsProfile(*curve);
+    A_REQUIRE(*storedCurve);
   }
 }
 

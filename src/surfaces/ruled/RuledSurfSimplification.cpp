@@ -4,6 +4,7 @@
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "curves/CurveCast.h"
 #include "curves/CurveSpans.h"
 #include "curves/compare/CurveComparison.h"
 #include "intersection/DifferentialGeometry.h"
@@ -24,11 +25,6 @@ namespace {
 
 using GeomType = RuledSurf::RuledSurfGeomType;
 
-template <class Kind>
-Kind const* castCurve(GCurve const* curve) {
-  return curve && curve->isKindOf(Kind::s_GetARunTimeClass()) ? static_cast<Kind const*>(curve) : nullptr;
-}
-
 GeomType getPointCurveSurfaceType(double const* pnt, GCurve const& curve) {
   double dist = 0;
   bool isInside = false;
@@ -39,7 +35,7 @@ GeomType getPointCurveSurfaceType(double const* pnt, GCurve const& curve) {
   if (dist <= DOUBLE_EPS && (isInside || curve.curveType() == GCT_LINE)) return RuledSurf::RuledSurfSingular;
   if (curve.curveType() == GCT_LINE) return RuledSurf::RuledSurfPlane;
   if (curve.curveType() != GCT_ARC) return RuledSurf::RuledSurfOther;
-  auto const* const arc = castCurve<GArc>(&curve);
+  auto const* const arc = curveCast<GArc>(&curve);
   if (!arc) return A_FAIL(RuledSurf::RuledSurfBad, 5, "curveType() may be mistaken.");
   double normal[3], toApex[3];
   arc->getVecs(nullptr, nullptr, normal, nullptr);
@@ -113,12 +109,12 @@ RuledSurf::RuledSurfGeomType RuledSurf::getGeomType() const {
     return curve1 ? getPointCurveSurfaceType(m_Point2, *curve1) : getPointCurveSurfaceType(m_Point1, *curve2);
 
   if (isLine(0) && isLine(1)) {
-    auto const *const line1 = castCurve<GLine>(curve1), *const line2 = castCurve<GLine>(curve2);
+    auto const *const line1 = curveCast<GLine>(curve1), *const line2 = curveCast<GLine>(curve2);
     return line1 && line2 ? getLineLineSurfaceType(*line1, *line2)
                           : A_FAIL(RuledSurf::RuledSurfBad, 5, "downcast and curveType are inconsistent.");
   }
   if (isArc(0) && isArc(1)) {
-    auto const *const arc1 = castCurve<GArc>(curve1), *const arc2 = castCurve<GArc>(curve2);
+    auto const *const arc1 = curveCast<GArc>(curve1), *const arc2 = curveCast<GArc>(curve2);
     return arc1 && arc2 ? getArcArcSurfaceType(*arc1, *arc2)
                         : A_FAIL(RuledSurf::RuledSurfBad, 5, "downcast and curveType are inconsistent.");
   }
@@ -135,7 +131,7 @@ struct RoundProfile {
   double centre[3], start[3], radius = 0;
 
   RoundProfile(RuledSurf const& surface, int index) {
-    if (auto const* arc = castCurve<GArc>(surface.getProfileCurve(index))) {
+    if (auto const* arc = curveCast<GArc>(surface.getProfileCurve(index))) {
       vecScale(arc->getCenter(), 1, centre);
       arc->getEnd(0, start);
       radius = arc->getRadius();
@@ -165,7 +161,7 @@ Owner<Surface> makeCone(RuledSurf const& surface) {
 }
 
 Owner<Surface> makeCylinder(RuledSurf const& surface) {
-  auto const* const arc = castCurve<GArc>(surface.getProfileCurve(0));
+  auto const* const arc = curveCast<GArc>(surface.getProfileCurve(0));
   if (arc) return Owner<Surface>(new CylSurf(arc));
   return A_FAIL(nullptr, 8, "Invalid arc as profile curve 1.");
 }
@@ -177,7 +173,7 @@ Owner<Surface> makePlane(double const* pnt, double const* normal) {
 
 // Between lines of different lengths the parameter lines aren't parallel: no affine map takes them to a plane's.
 bool isParallelogram(GCurve const* curve1, GCurve const* curve2) {
-  auto const *const line1 = castCurve<GLine>(curve1), *const line2 = castCurve<GLine>(curve2);
+  auto const *const line1 = curveCast<GLine>(curve1), *const line2 = curveCast<GLine>(curve2);
   return line1 && line2 && vecsAreParallel(line1->getVec(), line2->getVec()) == 1 &&
          almostEqual(line1->approxLength(), line2->approxLength());
 }

@@ -1,26 +1,16 @@
-#include "basalt/diagnostics/DebugMode.h"
 #include "basalt/diagnostics/Reports.h"
 #include "history/FaceHist.h"
 #include "history/HistTypes.h"
-#include "intersection/edgeCrossings/EdgeEnds.h"
 #include "intersection/edgeEditing/SplitEdges.h"
 #include "topology/Orientation.h"
 #include "topology/edges/Edge.h"
 #include "topology/edges/EdgeSplitArrays.h"
+#include "topology/edges/ShortEdgeCheck.h"
 #include "topology/geometry/Geometry.h"
 
 static char const A_SOURCE[] = "Edge";
 
-static DebugModes::DebugMode const s_checkForShortEdges(
-    "CheckForShortEdges", 5, "Check for unacceptably short edges created by various geometry utilities.");
-
 static constexpr double MAX_PARAM = 0.999999999;
-
-static void checkLength(Edge const* edge, TessEpsCntrl const& tols) {
-  if (!s_checkForShortEdges.isSet()) return;
-  bool isTooShort;
-  (void)isEdgeTooShort(edge, &tols, /*warn=*/true, &isTooShort);
-}
 
 static void findPntsOfPieces(Edge const* edge, double t, EdgePnt const& pnt, EdgeSplitArrays& out) {
   out.m_pnts1.clear();
@@ -55,7 +45,7 @@ Err Edge::split(double t, EdgePnt const& pnt, Geometry* geom, Edge** edge1, Edge
   }
   if (copyTag && (hist1 || hist2)) A_WARN(5, "Passing in history for edge split, even though copyTag is true.");
   TessEpsCntrl const tols = geom ? geom->getTessEpsCntrl() : TessEpsCntrl();
-  checkLength(this, tols);
+  checkForShortEdge(this, tols);
   if (t < DOUBLE_EPS || t > MAX_PARAM) return ERR_TOO_SHORT;
 
   // Links to the loop node count too, as those of an open loop's only edge.
@@ -94,7 +84,7 @@ Err Edge::split(double t, EdgePnt const& pnt, Geometry* geom, Edge** edge1, Edge
 
   if (edge1) *edge1 = first;
   if (edge2) *edge2 = second;
-  checkLength(first, tols);
-  checkLength(second, tols);
+  checkForShortEdge(first, tols);
+  checkForShortEdge(second, tols);
   return ERR_SUCCESS;
 }
