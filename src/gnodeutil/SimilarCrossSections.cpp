@@ -8,13 +8,12 @@
 static char const A_SOURCE[] = "MockUtils";
 
 static double const MAX_LENGTH_TOL = 0.5;
-static double const MIN_ANGLE_TOL = 0.0017453292519943279;  // 0.1 degrees
-static double const MAX_ANGLE_TOL = 0.5235987755982984;     // 30 degrees
+static double const MAX_ANGLE_TOL = 0.5235987755982984;  // 30 degrees
 
 Err surfaceHasSimilarCrossections(Surface const* surface, Envelope const* rectangle, int numSections, int numPnts,
                                   int varyingIndex, int* result, double lengthTol, double angleTol) {
   bool const areTolsGood =
-      lengthTol >= DOUBLE_EPS && lengthTol <= MAX_LENGTH_TOL && angleTol >= MIN_ANGLE_TOL && angleTol <= MAX_ANGLE_TOL;
+      lengthTol >= DOUBLE_EPS && lengthTol <= MAX_LENGTH_TOL && angleTol >= TENTH_DEGREE && angleTol <= MAX_ANGLE_TOL;
   if (!surface || numSections < 2 || numPnts < 3 || varyingIndex < 0 || varyingIndex > 1 || !result || !areTolsGood)
     return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Abused by bad arguments");
   *result = 0;

@@ -205,11 +205,11 @@ Err refineProjectedCurveIntersection(GCurve const* curve1, GCurve const* curve2,
 }
 
 bool curvesAreTangentAt(GCurve const& curve1, GCurve const& curve2, double t1, double t2, double (*tangents)[3]) {
-  constexpr double TENTH_OF_DEGREE = 0.0017453292519943279, HALF_TURN_LESS_THAT = 3.139847324337796;
+  constexpr double HALF_TURN_LESS_THAT = 3.139847324337796;
   double found[2][3];
   if (!tangents) tangents = found;
   curve1.evaluate(false, t1, nullptr, nullptr, nullptr, tangents[0]);
   curve2.evaluate(false, t2, nullptr, nullptr, nullptr, tangents[1]);
   double const angle = vecAngle(tangents[0], tangents[1]);
-  return angle < TENTH_OF_DEGREE || angle > HALF_TURN_LESS_THAT;
+  return angle < TENTH_DEGREE || angle > HALF_TURN_LESS_THAT;
 }

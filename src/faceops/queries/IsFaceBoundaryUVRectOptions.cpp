@@ -9,8 +9,6 @@ namespace {
 
 char const A_SOURCE[] = "FaceUtil";
 
-constexpr double TWENTY_DEGREES = 0.34906585039886556;
-
 // Whether the edges follow isolines and change between the two directions four times, all the way round.
 template <class Iter>
 bool hasFourSides(Iter& edges, Face const* face, double uvTol) {
@@ -46,7 +44,7 @@ bool isFaceBoundaryUVRect(Face const* face, IsFaceBoundaryUVRectOptions const* g
     if (numEdges != 4) return false;
   }
   if (!options.getAllowSingularties()) return hasFourSides(edges, face, options.getUVTol());
-  VirtualEdgeLoopIter closedEdges(TWENTY_DEGREES);
+  VirtualEdgeLoopIter closedEdges;
   closedEdges.init(loop);
   return hasFourSides(closedEdges, face, options.getUVTol());
 }

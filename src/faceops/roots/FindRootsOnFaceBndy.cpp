@@ -10,8 +10,7 @@ static char const A_SOURCE[] = "FindRootsOnFace";
 
 namespace {
 
-constexpr double STEP_AT_POLES = 0.34906585039886556;  // 20 degrees
-constexpr double STEP_OFF_VERTEX = 0.1;                // of the vertex tolerance
+constexpr double STEP_OFF_VERTEX = 0.1;  // of the vertex tolerance
 
 // What the search tells beside the roots.
 struct RootReports {
@@ -28,7 +27,7 @@ struct RootReports {
 
 Err findRootsOnLoop(FunctionOnFace const* f, Face const* face, EdgeLoop const* loop, int numSamples,
                     Arr<RootOnEdge>* roots, RootReports const& reports) {
-  VirtualEdgeLoopIter it(STEP_AT_POLES);
+  VirtualEdgeLoopIter it;
   Edge* edge = nullptr;  // the present one, or the one before an artificial one
   Arr<RootOnPath> rootsOnPath;
   for (it.init(loop); !it.isDone(); it.increment()) {

@@ -14,8 +14,6 @@ static char const A_SOURCE[] = "MockUtils";
 
 using Place = std::pair<double, double>;
 
-static double const STEP_AT_POLES = 0.34906585039886556;  // 20 degrees
-
 namespace {
 
 // The places where the line meets the boundary, and their extent.
@@ -62,7 +60,7 @@ class Meetings {
 // Hands over the sides of the boundary's polygons, each with its end first.
 template <class Visit>
 static void visitBoundary(Face const& face, Visit const& visit) {
-  VirtualEdgeLoopIter it(STEP_AT_POLES);
+  VirtualEdgeLoopIter it;
   for (EdgeLoop const* loop = face.getFirstLoop(); loop; loop = loop->nextLoop()) {
     for (it.init(loop); !it.isDone(); it.increment()) {
       Edge const& edge = *it.data();

@@ -2,6 +2,7 @@
 #include "basalt/diagnostics/Reports.h"
 #include "intersection/projection/IsoparametricCurves.h"
 #include "pictor/curves/splines/GHermiteSpline.h"
+#include "surfaces/offset/OffsetTangent.h"
 #include "surfaces/parameters/IsolineApproximator.h"
 
 static char const A_SOURCE[] = "IsoparametricCurves";
@@ -29,7 +30,7 @@ class SrfIsolineOffsetApproximator : public IsolineApproximator {
     XYZ const n = cross(D1[0], D1[1]);
     double const length = vecDot(normal, n);  // negative where the normal points against n
     if (std::abs(length) < DOUBLE_EPS) {
-      computeCentralDifference(t, normal, deriv);
+      computeOffsetTangentByDifference(*m_surface, getUV(t), m_varying, normal, m_offsetDist, deriv);
       return ERR_SUCCESS;
     }
     XYZ const nDeriv = cross(D2[0][m_varying], D1[1]) + cross(D1[0], D2[1][m_varying]);
@@ -39,19 +40,6 @@ class SrfIsolineOffsetApproximator : public IsolineApproximator {
   }
 
  private:
-  // For poles, where the normal may turn over on the way.
-  void computeCentralDifference(double t, XYZ const& normalAtT, double* deriv) const {
-    constexpr double STEP = 1e-5, INVERSE_OF_TWO_STEPS = 49999.99999999999;
-    XYZ pnts[2];
-    for (int i : {0, 1}) {
-      XYZ onSurface, normal;
-      evaluateOnSurface(i == 0 ? t - STEP : t + STEP, onSurface, nullptr, nullptr, normal);
-      if (vecDot(normal, normalAtT) < -TENTH_DEGREE) normal = -normal;
-      pnts[i] = onSurface + normal * m_offsetDist;
-    }
-    vecScale(pnts[1] - pnts[0], INVERSE_OF_TWO_STEPS, deriv);
-  }
-
   double const m_offsetDist;
 };
 

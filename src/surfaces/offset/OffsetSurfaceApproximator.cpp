@@ -8,6 +8,7 @@
 #include "intersection/DifferentialGeometry.h"
 #include "surfaces/SurfaceCast.h"
 #include "surfaces/hermite/HermiteSurf.h"
+#include "surfaces/offset/OffsetTangent.h"
 
 static char const A_SOURCE[] = "OffsetSurfaceApproximator";
 
@@ -114,24 +115,11 @@ void OffsetSurfaceApproximator::computeTangents(double const* uv, BasisPoint con
         5,
         "computeSurfaceNormalDerivatives failed in OffsetSurfaceApproximator::evaluateFcn; using approximate numeric "
         "calculations");
-  if (err || isSingular) return computeTangentsByDifferences(uv, at, tangents);
-  for (int dir = 0; dir < 2; ++dir) vecLinCom(1, at.D1[dir], m_distance, normalDerivs[dir], tangents[dir]);
-}
-
-void OffsetSurfaceApproximator::computeTangentsByDifferences(double const* uv, BasisPoint const& at,
-                                                             double (*tangents)[3]) const {
-  constexpr double STEP = 1e-5, INVERSE_OF_TWO_STEPS = 49999.99999999999;
   for (int dir = 0; dir < 2; ++dir) {
-    XYZ pnts[2];
-    for (int side = 0; side < 2; ++side) {
-      UV beside(uv);
-      beside[dir] += side == 0 ? -STEP : STEP;
-      XYZ P, N;
-      m_basis->evaluate(beside, P, nullptr, nullptr, N);
-      if (vecDot(N, at.N) < -TENTH_DEGREE) N = -N;  // it turns over where the basis is degenerate
-      pnts[side] = P + N * m_distance;
-    }
-    vecScale(pnts[1] - pnts[0], INVERSE_OF_TWO_STEPS, tangents[dir]);
+    if (err || isSingular)
+      computeOffsetTangentByDifference(*m_basis, uv, dir, at.N, m_distance, tangents[dir]);
+    else
+      vecLinCom(1, at.D1[dir], m_distance, normalDerivs[dir], tangents[dir]);
   }
 }
 

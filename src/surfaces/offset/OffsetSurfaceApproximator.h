@@ -22,7 +22,6 @@ class OffsetSurfaceApproximator : public HermiteSrfApproximatorHelper {
   void takeParamsOfHermiteSurf();
   void makeEvenParams(double const (*domain)[2]);
   void computeTangents(double const* uv, BasisPoint const& at, double (*tangents)[3]) const;
-  void computeTangentsByDifferences(double const* uv, BasisPoint const& at, double (*tangents)[3]) const;
   void computeTwist(double const* uv, double const (*tangents)[3], double* twist) const;
 
   Surface const* m_basis;

@@ -40,11 +40,10 @@ void IsolineApproximator::computeInitialParams() {
 
 void IsolineApproximator::evaluateOnSurface(double t, double* pnt, double (*D1)[3], double (*D2)[2][3],
                                             double* normal) const {
-  double uv[2];
-  uv[m_varying] = t;
-  uv[1 - m_varying] = m_value;
-  m_surface->evaluate(uv, pnt, D1, D2, normal);
+  m_surface->evaluate(getUV(t), pnt, D1, D2, normal);
 }
+
+UV IsolineApproximator::getUV(double t) const { return m_varying == 0 ? UV(t, m_value) : UV(m_value, t); }
 
 int IsolineApproximator::getNumSamples() const {
   double steps[2] = {0, 0};

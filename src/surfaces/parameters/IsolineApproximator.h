@@ -17,13 +17,14 @@ class IsolineApproximator : public SplineApproximatorHelper {
 
  protected:
   void evaluateOnSurface(double t, double* pnt, double (*D1)[3], double (*D2)[2][3], double* normal = nullptr) const;
+  UV getUV(double t) const;
 
   int const m_varying;
+  Surface const* const m_surface;
 
  private:
   int getNumSamples() const;
   double getCurvature(double const* first, double const* second) const;
 
-  Surface const* const m_surface;
   double const m_start, m_end, m_value;
 };

@@ -14,8 +14,6 @@ static char const A_SOURCE[] = "Face";
 
 namespace {
 
-constexpr double VIRTUAL_EDGE_STEP = 0.34906585039886556;  // 20 degrees
-
 enum class BoundaryIntegral { DONE, NOT_INTEGRABLE, CORRUPT };
 
 // Other than as an arc does, which turns evenly.
@@ -47,7 +45,7 @@ int integrateAlongEdge(ParamOneForm const& form, GEdge const* edge, int side, do
 // In the parameter plane, along all loops.
 BoundaryIntegral integrateAlongLoops(Face const& face, ParamOneForm const& form, double* sum) {
   *sum = 0;
-  VirtualEdgeLoopIter it(VIRTUAL_EDGE_STEP);
+  VirtualEdgeLoopIter it;
   for (EdgeLoop const* loop = face.getFirstLoop(); loop; loop = loop->nextLoop()) {
     for (it.init(loop); !it.isDone(); it.increment()) {
       int const side = getSideOfFace(it.data(), &face);

@@ -18,9 +18,8 @@ static char const A_SOURCE[] = "Edge";
 
 namespace {
 
-constexpr double MAX_TURN = 0.13089969389957457;           // of an edge between two points that are left: 7.5 degrees
-constexpr double VIRTUAL_EDGE_STEP = 0.34906585039886556;  // 20 degrees
-constexpr double SHORT_EDGE_FACTOR = 6.0;                  // times the tessellation tolerance
+constexpr double MAX_TURN = 0.13089969389957457;  // of an edge between two points that are left: 7.5 degrees
+constexpr double SHORT_EDGE_FACTOR = 6.0;         // times the tessellation tolerance
 
 bool hasPole(SurfRev const& surface) {
   if (surface.getGeomType() == SurfRev::SurfRevCone) return true;
@@ -163,7 +162,7 @@ int EdgeLoop::appendPntsWithVirtualEdge(Arr<double[2]>* uvs, bool reverse, bool 
   A_REQUIRE(face, 0);
 
   if (useVirtualEdges && mayHavePole(face->getSurface())) {
-    VirtualEdgeLoopIter it(VIRTUAL_EDGE_STEP);
+    VirtualEdgeLoopIter it;
     for (it.init(this); !it.isDone(); it.increment()) {
       if (it.isArtificial()) {
         collector.appendArtificial(it);

@@ -8,8 +8,8 @@
 // An artificial edge lives until the next step. It has its points on side 0 and belongs to no ring.
 class VirtualEdgeLoopIter {
  public:
-  // The angle between the points of an artificial edge, for a full turn.
-  explicit VirtualEdgeLoopIter(double step);
+  // The angle between the points of an artificial edge, for a full turn: 20 degrees, unless another one is given.
+  explicit VirtualEdgeLoopIter(double step = 0.34906585039886556);
 
   void init(EdgeLoop const* loop);
   bool isDone() const { return !m_onArtificial && m_iter.isDone(); }
