@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <tuple>
 #include <utility>
 
@@ -176,15 +177,18 @@ class PolygonUnion {
   }
 
   Vertex* findOrAddVertex(XYZ const& pnt, UV const& uv, GBspTreeBranch const& branch) {
+    Vertex*& recent = m_recent[(std::hash<double>()(pnt.x) ^ 3 * std::hash<double>()(pnt.y)) % NUM_RECENT];
+    if (recent && recent->m_pnt.x == pnt.x && recent->m_pnt.y == pnt.y) return recent;
     Vertex const candidate(pnt, uv);
     GFindVertexProcessor processor(pnt);
     GBspTree::visit(processor, candidate, branch);
+    if (processor.m_bestDistance == 0) recent = processor.m_best;
     if (processor.m_bestDistance < SAME_CORNER_TOL) return processor.m_best;
     Vertex* const vertex = new Vertex(candidate);
     m_vertices.append(vertex);
     vertex->m_out.reserve(4);
     m_tree.insert(vertex, branch);
-    return vertex;
+    return recent = vertex;
   }
 
   void collectEdges(GStorePolygonVhlr const& polygon) {
@@ -353,6 +357,9 @@ class PolygonUnion {
   GBspTree m_tree;
   GBspTreeCursor m_cursor{m_tree};
   OwnerArr<Vertex> m_vertices;
+  // By a hash of their place. Most corners have just been met in a neighbour, and need no walk through the tree.
+  static constexpr int NUM_RECENT = 1024;
+  Vertex* m_recent[NUM_RECENT] = {};
   Arr<Ring> m_rings;
   Arr<Edge> m_edges;
   Arr<Vertex*> m_corners, m_found;  // of the polygon, and on the edge, at hand
