@@ -34,7 +34,7 @@ class ShellSewer : ::ShellSewer {
   Err createTopFaces(Arr<BSeg*>& boundaries) override;
   Err extendSideEdge(BSeg const& bseg, Edge* sideEdge) override;
   Err checkAndFixSideFaces(Arr<BSeg*>& boundaries) override;
-  Err checkAndFixSideLoop(EdgeLoop* loop, bool* isRepaired);
+  Err checkAndFixSideLoop(EdgeLoop* loop, crs::Set<Face*>& degenerateFaces, bool* isRepaired);
 
   bool m_boundaryHasGap = false;
   bool m_gapClosed = false;

@@ -97,9 +97,11 @@ static void repairCorners(EdgeLoop* loop, Geometry const& geom) {
 
 namespace SewShell20 {
 
-Err ShellSewer::checkAndFixSideLoop(EdgeLoop* loop, bool* isRepaired) {
+Err ShellSewer::checkAndFixSideLoop(EdgeLoop* loop, crs::Set<Face*>& degenerateFaces, bool* isRepaired) {
   Face* const face = loop->getFace();
   repairCorners(loop, *m_pGeom);
+  // A side edge shrinks to a point where the new top meets the old base. It would spoil the loops of the solid.
+  if (removeDegenerateEdges(face, getTessEpsCntrl(), &degenerateFaces)) return ERR_FAILURE;
   bool const isDegenerate = faceIsDegenerate(face, getTessEpsCntrl());
   EdgeIntersectionCheckOptions options;
   options.checkSelfIntersection = options.ignoreDegenerateEdges = options.degenTestNoScale = true;
@@ -126,12 +128,16 @@ Err ShellSewer::checkAndFixSideFaces(Arr<BSeg*>& boundaries) {
   Arr<EdgeLoop*> loops;
   if (findChangedSideLoops(boundaries, &loops)) return ERR_FAILURE;
   Arr<Face*> faces;  // a repair may delete the loops
-  for (EdgeLoop const* loop : loops) faces.append(loop->getFace());
+  crs::Set<Face*> degenerateFaces;
+  for (EdgeLoop const* loop : loops) {
+    faces.append(loop->getFace());
+    if (faceIsDegenerate(faces.back(), getTessEpsCntrl())) degenerateFaces.insert(faces.back());
+  }
   crs::Set<Face*> repaired;  // with all their loops
   for (int i = 0; i < loops.size(); ++i) {
     if (repaired.contains(faces[i])) continue;
     bool isRepaired = false;
-    if (Err const err = checkAndFixSideLoop(loops[i], &isRepaired)) return err;
+    if (Err const err = checkAndFixSideLoop(loops[i], degenerateFaces, &isRepaired)) return err;
     if (isRepaired) repaired.insert(faces[i]);
   }
   return ERR_SUCCESS;

@@ -183,6 +183,17 @@ TEST(SewShell, fitsStraightAndRoundWallsToRoofs) {
   }
 }
 
+// The new top cuts the old base at the lower end of a seam.
+TEST(SewShell, dropsASideEdgeThatShrinksToAPoint) {
+  Owner<Geometry> const slope = makeTargets({{-2, -2, -0.6}, {2, -2, 1.4}, {2, 2, 1.4}, {-2, 2, -0.6}}, {{0, 1, 2, 3}});
+  for (bool const isSecond : {false, true}) {
+    SCOPED_TRACE(isSecond);
+    BodyToSew body(3, makeCylinder(0.8, 0.5));
+    ASSERT_EQ(sewTopEitherWay(isSecond, body, *slope), ERR_SUCCESS);
+    expectSolid(*body.m_geom, PI * 0.8 * 0.8 * 0.4, 2e-3);
+  }
+}
+
 // The seams of the sphere follow its surface up to the new top.
 TEST(SewShell, movesTheTopOfADome) {
   TaggedBody const sphere(*makeSphere());
