@@ -121,6 +121,15 @@ bool TempImportNurbsSurf::isDoubtful(double const* pnt, double const* guess, dou
 
 // Looks between the knots: a point beside the surface keeps its place beyond them unless there is a nearer one.
 void TempImportNurbsSurf::findNearerPlace(double const* pnt, double const* guess, double* uv, double* dist) const {
+  // With weights above 0 the surface lies between its control points.
+  Outline box;
+  bool isWithinBox = true;
+  for (WPoint const& controlPoint : m_controlPoints) {
+    box.addPoint(XYZ(controlPoint.x, controlPoint.y, controlPoint.z));
+    isWithinBox = isWithinBox && controlPoint.w > 0;
+  }
+  if (isWithinBox && !box.contains(pnt, *dist)) return;
+
   UV between, refined;
   double betweenDist = 0, refinedDist = 0;
   if (minimizeDistance(pnt, guess, /*withinKnots=*/true, between, &betweenDist) || betweenDist >= *dist - DOUBLE_EPS)
