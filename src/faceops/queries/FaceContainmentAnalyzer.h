@@ -19,6 +19,9 @@ class FaceContainmentAnalyzer {
   // boundary instead of its curves.
   Err containsPoint(double const uv[2], PntWithinState* state, double xyz[3] = nullptr, bool usePolygon = false);
 
+  // Whether the face covers a rectangle of its parameters.
+  bool isBoundaryUVRect() const { return m_boundaryIsUVRect; }
+
  private:
   bool isDeepInsideBox(double const uv[2], double xyz[3]) const;
   void keepBox(double const box[2][2]);
