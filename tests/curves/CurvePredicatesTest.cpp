@@ -101,7 +101,7 @@ TEST(CurvePredicates, PolygonOfACurveGrowsTheBox) {
   ASSERT_GT(polygon.size(), 10);
   for (double const(&pnt)[2] : polygon) EXPECT_NEAR(std::hypot(pnt[0], pnt[1]), 2, 1e-9);
   double corners[2][2];
-  box.getCorners(corners);
+  ASSERT_EQ(box.getCorners(corners), ERR_SUCCESS);
   EXPECT_NEAR(corners[0][0], -2, 1e-9);
   EXPECT_NEAR(corners[0][1], -1, 1e-9);
   EXPECT_NEAR(corners[1][0], 2, 1e-9);

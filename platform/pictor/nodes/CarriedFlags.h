@@ -3,8 +3,4 @@
 
 #include <cstdint>
 
-enum : uint32_t {
-  GF_CARRIED_9 = 0x200,
-  GF_CARRIED_10 = 0x400,
-  GF_CARRIED_27 = 0x8000000,
-};
+inline constexpr uint32_t GF_CARRIED_9 = 0x200, GF_CARRIED_10 = 0x400, GF_CARRIED_27 = 0x8000000;

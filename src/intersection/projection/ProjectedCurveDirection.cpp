@@ -182,10 +182,10 @@ struct Branches {
 // Where the image of a curve goes from a point.
 struct ParallelImage {
   CurvePnt at;
-  bool isReversed;  // the curve arrives at a singular point: everything is seen backwards
-  double across[3];
-  Branches const* branches;
-  int branch;
+  bool isReversed = false;  // the curve arrives at a singular point: everything is seen backwards
+  double across[3] = {};
+  Branches const* branches = nullptr;
+  int branch = -1;
 };
 
 // uv may be any of the parameters that a singular point has. nearUV: a place near the image.

@@ -36,7 +36,7 @@ class FacetUnfolder {
  private:
   // The facet a, b, c and its neighbour b, a, d. With the other diagonal they become a, d, c and d, b, c.
   struct Pair {
-    int facet, neighbour, a, b, c, d;
+    int facet = 0, neighbour = 0, a = 0, b = 0, c = 0, d = 0;
   };
   struct Quality {
     double foldedArea, smallestAngle;
