@@ -83,12 +83,7 @@ Err FaceRegionsCreationHelper::createRegionFace(FaceRegionFace const& region) {
   for (Arr<FaceRegionNode*> const& loop : region.m_loops)
     if (createRegionLoop(loop, newFace)) return ERR_FAILURE;
 
-  if (GeomGenerator* const generator = m_geometry->getCurGeomGenerator()) {
-    int key1 = -1, key2 = -1;
-    if (computeFaceHistKeys(newFace, &key1, &key2)) return ERR_FAILURE;
-    if (key1 >= 0 && key2 >= 0)
-      newFace->setTag(generator->updateForFace(newFace, FaceHist(FRC_FaceRegion, key1, key2)));
-  }
+  if (tagRegionFace(newFace)) return ERR_FAILURE;
   orientLikeFace(newFace);
   if (m_newFaces) m_newFaces->append(newFace);
   return ERR_SUCCESS;
@@ -284,28 +279,35 @@ Err FaceRegionsCreationHelper::computeEdgeHistIds(Edge const* sourceEdge, FaceRe
   return ERR_SUCCESS;
 }
 
-static bool haveSameEnds(Edge const& a, Edge const& b, double tol) {
-  XYZ a0, a1, b0, b1;
-  if (a.getEndsXyz(a0, a1) || b.getEndsXyz(b0, b1)) return false;
-  return (vecDist(a0, b0) < tol && vecDist(a1, b1) < tol) || (vecDist(a0, b1) < tol && vecDist(a1, b0) < tol);
+static Edge const* findLowestEdge(Face const& face) {
+  Edge const* lowest = nullptr;
+  for (ConstEdgeLoopIter it(&face); !it.isDone(); it.increment())
+    if (!lowest || it.data()->getTag() < lowest->getTag()) lowest = it.data();
+  return lowest;
 }
 
-Err FaceRegionsCreationHelper::computeFaceHistKeys(Face const* face, int* key1, int* key2) {
-  Edge const* lowest = nullptr;
-  bool isInHole = false;
-  for (EdgeLoop const* loop = face->getFirstLoop(); loop; loop = loop->nextLoop()) {
-    for (ConstEdgeLoopIter it(loop); !it.isDone(); it.increment()) {
-      if (lowest && it.data()->getTag() >= lowest->getTag()) continue;
-      lowest = it.data();
-      isInHole = loop != face->getFirstLoop();
-    }
-  }
+static bool surrounds(Face const& outer, Face const& inner) {
+  Envelope outerEnvelope, innerEnvelope;
+  return !outer.getEnvelope(&outerEnvelope) && !inner.getEnvelope(&innerEnvelope) &&
+         !outerEnvelope.updateEnvelopeForEnv(innerEnvelope);
+}
+
+Err FaceRegionsCreationHelper::tagRegionFace(Face* face) const {
+  GeomGenerator* const generator = m_geometry->getCurGeomGenerator();
+  if (!generator) return ERR_SUCCESS;
+  Edge const* const lowest = findLowestEdge(*face);
   Edge const* const next = lowest ? lowest->next(face) : nullptr;
   if (!next) return ERR_FAILURE;
-  *key1 = lowest->getTag();
-  *key2 = next->getTag();
-  // Two edges with the same ends may follow each other on both sides: around what they enclose, and outside.
-  bool const isAroundThem = !isInHole && next->next(face) == lowest;
-  if (!isAroundThem && haveSameEnds(*lowest, *next, TessEpsCntrl().getVertexEps())) std::swap(*key1, *key2);
+  int const keys[2] = {lowest->getTag(), next->getTag()};
+  if (keys[0] < 0 || keys[1] < 0) return ERR_SUCCESS;
+
+  // Two edges with the same ends may follow each other in what they enclose and in what surrounds them as well. The latter
+  // then has them the other way round.
+  FaceHist const hist(FRC_FaceRegion, keys[0], keys[1]), surroundingHist(FRC_FaceRegion, keys[1], keys[0]);
+  Face* const neighbor = lowest->getOtherFace(face);
+  bool const isShared = neighbor && neighbor->getTag() >= 0 && neighbor->getTag() == generator->getFaceId(hist);
+  bool const isAround = isShared && surrounds(*face, *neighbor);
+  if (isShared && !isAround) neighbor->setTag(generator->updateForFace(neighbor, surroundingHist));
+  face->setTag(generator->updateForFace(face, isAround ? surroundingHist : hist));
   return ERR_SUCCESS;
 }

@@ -113,8 +113,8 @@ class FaceRegionsCreationHelper {
   void collectSegments(Arr<int[2]>* segments) const;
 
   Edge const* findCommonEdge(FaceRegionNode const* a, FaceRegionNode const* b) const;
-  // The lowest tag among the face's edges, and that of the edge after it.
-  static Err computeFaceHistKeys(Face const* face, int* key1, int* key2);
+  // By the lowest tag among the face's edges, and that of the edge after it.
+  Err tagRegionFace(Face* face) const;
   Edge* findReusableEdge(EdgeHist const& hist, Arr<UV> const& uvs, bool isBackwards, Edge const* sourceEdge) const;
 
   std::deque<FaceRegionNode> m_nodes;  // in the order in which they were made, merged ones too

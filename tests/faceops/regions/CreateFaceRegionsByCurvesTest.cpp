@@ -141,25 +141,41 @@ TEST(CreateFaceRegionsByCurvesTest, DoubleArcCountsOnce) {
   for (Face const* face : faces) EXPECT_TRUE(face->validate(TessEpsCntrl(), nullptr));
 }
 
-// Their two edges follow each other on both sides.
-TEST(CreateFaceRegionsByCurvesTest, LensAndItsSurroundingsHaveTheirOwnTags) {
-  for (bool const isAttached : {false, true}) {
-    SCOPED_TRACE(isAttached);
+// The two edges of a circle follow each other on both sides. Only where both regions would be known by them, the outer one
+// has them the other way round.
+TEST(CreateFaceRegionsByCurvesTest, CirclesAndTheirSurroundingsHaveTheirOwnTags) {
+  struct {
+    char const* name;
+    OwnerArr<GCurve> lines;
+    int numFaces, numReversed;
+  } const cases[] = {
+      {"alone", {}, 2, 1},
+      {"with a line from the boundary", makeLines({{{0, 1}, {.5, 1}}}), 2, 1},
+      {"divided", makeLines({{{.5, 1}, {1.5, 1}}}), 3, 0},
+  };
+  for (auto const& test : cases) {
+    SCOPED_TRACE(test.name);
     Owner<Geometry> const geom = makeSheet({makeRectangle({0, 0}, {2, 2})});
     LocalGeomGenerator generator;
     geom->setCurGeomGenerator(&generator);
-    OwnerArr<GCurve> curves;
-    for (double const start : {0.0, PI}) {
-      double const range[2] = {start, start + PI};
-      curves.append(new GArc(XYZ(1, 1, 0), .5, XYZ(1, 0, 0), XYZ(0, 1, 0), range));
-    }
-    if (isAttached) curves.append(makeLine({0, 1}, {.5, 1}));
+    Arr<GCurve const*> curves;
+    double const halfTurns[2][2] = {{0, PI}, {PI, TWO_PI}};
+    GArc const upper(XYZ(1, 1, 0), .5, XYZ(1, 0, 0), XYZ(0, 1, 0), halfTurns[0]);
+    GArc const lower(XYZ(1, 1, 0), .5, XYZ(1, 0, 0), XYZ(0, 1, 0), halfTurns[1]);
+    for (GCurve const* arc : {&upper, &lower}) curves.append(arc);
+    for (int i = 0; i < test.lines.size(); ++i) curves.append(test.lines[i]);
     Arr<Face*> faces;
     ASSERT_EQ(createFaceRegionsbyCurves(curves, geom.get(), getFace(*geom, 0), &faces, /*asFaceRegions=*/false, nullptr,
                                         nullptr, /*useCurveIndexAsId=*/true, nullptr),
               ERR_SUCCESS);
-    ASSERT_EQ(faces.size(), 2);
-    EXPECT_NE(faces[0]->getTag(), faces[1]->getTag());
+    int numReversed = 0;
+    for (Face const* face : faces) {
+      FaceHist hist;
+      ASSERT_EQ(generator.getFaceHistForId(face->getTag(), &hist), ERR_SUCCESS);
+      numReversed += hist.getKeys()[1] > hist.getKeys()[2];
+    }
+    EXPECT_EQ(getTags(faces).size(), static_cast<size_t>(test.numFaces));
+    EXPECT_EQ(numReversed, test.numReversed);
   }
 }
 
