@@ -1,5 +1,7 @@
 #include "surfaces/nurbs/TempImportNurbsSurf.h"
 
+#include <algorithm>
+
 #include "basalt/Debug.h"
 #include "basalt/diagnostics/Reports.h"
 #include "surfaces/nurbs/NurbsSurfaceData.h"
@@ -17,7 +19,8 @@ TempImportNurbsSurf::TempImportNurbsSurf(TempImportNurbsSurf const& other)
       m_degrees{other.m_degrees[0], other.m_degrees[1]},
       m_isRational(other.m_isRational),
       m_knots{other.m_knots[0], other.m_knots[1]},
-      m_controlPoints(other.m_controlPoints) {}
+      m_controlPoints(other.m_controlPoints),
+      m_controlBox(other.m_controlBox) {}
 
 Owner<TempImportNurbsSurf> TempImportNurbsSurf::create(NurbsSurfaceData const& data) {
   if (!data.isValid()) return A_FAIL(nullptr, 8, "Invalid input for TempImportNurbsSurf::create.");
@@ -32,6 +35,8 @@ Owner<TempImportNurbsSurf> TempImportNurbsSurf::create(NurbsSurfaceData const& d
   surface->m_controlPoints.reserve(pnts.size());
   for (int i = 0; i < pnts.size(); ++i)
     surface->m_controlPoints.append({pnts[i].x, pnts[i].y, pnts[i].z, weights.empty() ? 1 : weights[i]});
+  if (std::all_of(weights.begin(), weights.end(), [](double weight) { return weight > 0; }))
+    for (XYZ const& pnt : pnts) surface->m_controlBox.addPoint(pnt);
   if (data.getReverseOrientation()) surface->reverseOrientation();
   return surface;
 }

@@ -4,6 +4,7 @@
 #include <memory>
 #include <mutex>
 
+#include "basalt/geometry/Outline.h"
 #include "pictor/curves/splines/GNurbSpline.h"
 #include "surfaces/Surface.h"
 
@@ -121,6 +122,8 @@ class TempImportNurbsSurf : public Surface {
   bool m_isRational = false;
   Arr<double> m_knots[2];
   Arr<WPoint> m_controlPoints;  // v fastest
+  // Holds the surface between its knots. Empty when a weight is not above 0: then nothing is known.
+  Outline m_controlBox;
   // Never copied. A grid in use stays as it is and is replaced as a whole.
   mutable std::mutex m_gridMutex;
   mutable std::shared_ptr<TempImportNurbsSurfTessGrid const> m_grid;

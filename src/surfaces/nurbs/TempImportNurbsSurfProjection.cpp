@@ -38,23 +38,14 @@ void TempImportNurbsSurf::initTessGrid() const {
   grid->m_pnts.reserve(grid->getNumUPnts() * grid->getNumVPnts());
   for (double const v : grid->m_samples[1])
     for (double const u : grid->m_samples[0]) evaluate(UV(u, v), grid->m_pnts.extend());
+  grid->groupPnts();
   std::lock_guard const lock(m_gridMutex);
   m_grid = grid;
 }
 
-// Passes over the samples at one place, if given.
 static UV findNearestSample(TempImportNurbsSurfTessGrid const& grid, double const* pnt,
                             double const* except = nullptr) {
-  int nearest = 0;
-  double nearestDistSqr = INFINITY;
-  double const(*const pnts)[3] = grid.m_pnts.data();
-  for (int i = 0; i < grid.m_pnts.size(); ++i) {
-    double const distSqr = vecDistSqr(pnts[i], pnt);
-    if (distSqr >= nearestDistSqr || (except && vecDist(pnts[i], except) <= DOUBLE_EPS)) continue;
-    nearest = i;
-    nearestDistSqr = distSqr;
-  }
-  int const numU = grid.getNumUPnts();
+  int const nearest = grid.findNearestPnt(pnt, except), numU = grid.getNumUPnts();
   return UV(grid.m_samples[0][nearest % numU], grid.m_samples[1][nearest / numU]);
 }
 
@@ -121,15 +112,7 @@ bool TempImportNurbsSurf::isDoubtful(double const* pnt, double const* guess, dou
 
 // Looks between the knots: a point beside the surface keeps its place beyond them unless there is a nearer one.
 void TempImportNurbsSurf::findNearerPlace(double const* pnt, double const* guess, double* uv, double* dist) const {
-  // With weights above 0 the surface lies between its control points.
-  Outline box;
-  bool isWithinBox = true;
-  for (WPoint const& controlPoint : m_controlPoints) {
-    box.addPoint(XYZ(controlPoint.x, controlPoint.y, controlPoint.z));
-    isWithinBox = isWithinBox && controlPoint.w > 0;
-  }
-  if (isWithinBox && !box.contains(pnt, *dist)) return;
-
+  if (!m_controlBox.isEmpty() && !m_controlBox.contains(pnt, *dist)) return;
   UV between, refined;
   double betweenDist = 0, refinedDist = 0;
   if (minimizeDistance(pnt, guess, /*withinKnots=*/true, between, &betweenDist) || betweenDist >= *dist - DOUBLE_EPS)
