@@ -1,10 +1,14 @@
 #include "surfaces/parameters/PathIntegral.h"
 
+#include <cmath>
+
 #include "basalt/Solvers.h"
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "pictor/curves/GCurve.h"
 #include "pictor/nodes/brep/GFace.h"
+#include "pictor/nodes/brep/StoredRun.h"
+#include "surfaces/SurfaceType.h"
 
 static char const A_SOURCE[] = "PathIntegral";
 
@@ -56,6 +60,75 @@ class PathIntegrand : public crs::Closure2<double, double*, int> {
   bool m_inParameterSpace = false;
 };
 
+// The same between two neighbouring points of an edge.
+class IntervalIntegrand : public crs::Closure2<double, double*, int> {
+ public:
+  IntervalIntegrand(Form const& form, RunInterval const& interval) : m_form(form), m_interval(interval) {}
+
+  int operator()(double s, double* value) const override {
+    double uv[3] = {0, 0, 0}, deriv[2], form[3] = {0, 0, 0};
+    m_interval.eval(s, uv, deriv, nullptr);
+    if (int const err = m_form(uv, form)) return err;
+    *value = vecDot2d(form, deriv);
+    return 0;
+  }
+
+ private:
+  Form const& m_form;
+  RunInterval m_interval;
+};
+
+// Over 0 to 1, from seven places; *error: how far that is from the result of three of them.
+int integrateSmooth(IntervalIntegrand const& f, double* result, double* error) {
+  constexpr double NODES[] = {0.960491268708020283, 0.774596669241483377, 0.434243749346802558, 0};
+  constexpr double WEIGHTS[] = {0.104656226026467265, 0.268488089868333441, 0.401397414775962223, 0.450916538658474142};
+  constexpr double WEIGHTS_OF_THREE[] = {0, 5 / 9.0, 0, 8 / 9.0};
+  double sum = 0, sumOfThree = 0;
+  for (int i = 0; i < 4; ++i) {
+    double values[2] = {0, 0};
+    for (int const side : {0, 1}) {
+      if (NODES[i] == 0 && side == 1) continue;
+      if (int const code = f(0.5 + (side - 0.5) * NODES[i], &values[side])) return code;
+    }
+    sum += WEIGHTS[i] / 2 * (values[0] + values[1]);
+    sumOfThree += WEIGHTS_OF_THREE[i] / 2 * (values[0] + values[1]);
+  }
+  *result = sum;
+  *error = std::abs(sum - sumOfThree);
+  return 0;
+}
+
+// A straight run at even steps is as smooth as one interval, and so is an arc in its plane.
+bool isSmoothThroughout(GEdge const& edge, int side) {
+  if (edge.numPnts() < 3) return true;
+  if ((edge.m_edgeFlags & EF_ARC) && edge.m_face[side] && edge.m_face[side]->surfaceType() == SURF_TYPE_PLANE)
+    return true;
+  UV const step = UV(edge.getPnt(1)[side]) - UV(edge.getPnt(0)[side]);
+  for (int i = 2; i < edge.numPnts(); ++i) {
+    UV const other = UV(edge.getPnt(i)[side]) - UV(edge.getPnt(i - 1)[side]);
+    if (vecDist2d(step, other) > DOUBLE_EPS) return false;
+  }
+  return true;
+}
+
+// Over all of an edge that bends, two rules may agree on a wrong value by chance. Between its points it's smooth.
+int integrateByIntervals(Form const& form, GEdge const& edge, int side, double* result) {
+  int const count = edge.numPnts() - 1;
+  StoredRun run(edge, 0);
+  double sum = 0;
+  for (int i = 0; i < count; ++i) {
+    if (i > 0) run.moveToNextInterval();
+    IntervalIntegrand const f(form, run.getInterval(side));
+    double part = 0, error = 0;
+    if (int const code = integrateSmooth(f, &part, &error)) return code;
+    if (!(error * count <= TOLERANCE))
+      if (int const code = integrate(f, 1, 0, 1, &part, TOLERANCE)) return code;
+    sum += part;
+  }
+  *result = edge.runsWithLoop(side) ? sum : -sum;
+  return 0;
+}
+
 }
 
 int pathIntegral(Form const& form, GCurve const& curve, bool normalized, double t0, double t1, double* result) {
@@ -64,5 +137,7 @@ int pathIntegral(Form const& form, GCurve const& curve, bool normalized, double 
 
 int pathIntegral(Form const& form, GEdge const* edge, bool inParameterSpace, double t0, double t1, int side,
                  double* result) {
+  if (inParameterSpace && t0 == 0 && t1 == 1 && !isSmoothThroughout(*edge, side))
+    return integrateByIntervals(form, *edge, side, result);
   return integrate(PathIntegrand(form, edge, side, inParameterSpace), 1, t0, t1, result, TOLERANCE);
 }

@@ -16,32 +16,6 @@ namespace {
 
 enum class BoundaryIntegral { DONE, NOT_INTEGRABLE, CORRUPT };
 
-// Other than as an arc does, which turns evenly.
-bool isBent(GEdge const* edge, int side) {
-  if (edge->m_edgeFlags & EF_ARC) return false;
-  UV const step = UV(edge->getPnt(1)[side]) - UV(edge->getPnt(0)[side]);
-  for (int i = 2; i < edge->numPnts(); ++i) {
-    UV const other = UV(edge->getPnt(i)[side]) - UV(edge->getPnt(i - 1)[side]);
-    if (vecDist2d(step, other) > DOUBLE_EPS) return true;
-  }
-  return false;
-}
-
-// Where an edge bends, the integration may take a chance agreement of its rules for the answer. Between the points it's
-// smooth.
-int integrateAlongEdge(ParamOneForm const& form, GEdge const* edge, int side, double* sum) {
-  double const numParts = edge->numPnts() > 2 && isBent(edge, side) ? edge->numPnts() - 1 : 1;
-  *sum = 0;
-  for (int i = 0; i < numParts; ++i) {
-    double part = 0;
-    if (int const code =
-            pathIntegral(form, edge, /*inParameterSpace=*/true, i / numParts, (i + 1) / numParts, side, &part))
-      return code;
-    *sum += part;
-  }
-  return 0;
-}
-
 // In the parameter plane, along all loops.
 BoundaryIntegral integrateAlongLoops(Face const& face, ParamOneForm const& form, double* sum) {
   *sum = 0;
@@ -51,7 +25,8 @@ BoundaryIntegral integrateAlongLoops(Face const& face, ParamOneForm const& form,
       int const side = getSideOfFace(it.data(), &face);
       if (side < 0) return A_FAIL(BoundaryIntegral::CORRUPT, 5, "Corrupt topology.");
       double part = 0;
-      if (integrateAlongEdge(form, it.data(), side, &part)) return BoundaryIntegral::NOT_INTEGRABLE;
+      if (pathIntegral(form, it.data(), /*inParameterSpace=*/true, 0, 1, side, &part))
+        return BoundaryIntegral::NOT_INTEGRABLE;
       *sum += part;
     }
   }

@@ -77,15 +77,25 @@ void StoredRun::locate(double t) {
 }
 
 void StoredRun::eval(int side, double out[2], double d1[2], double d2[2]) const {
-  double const* p0 = pnt(m_interval)[side];
   if (m_numPnts == 1) {
-    std::copy_n(p0, 2, out);
+    std::copy_n(pnt(0)[side], 2, out);
     if (d1) std::fill_n(d1, 2, 0.0);
     if (d2) std::fill_n(d2, 2, 0.0);
     return;
   }
-  double const* p1 = pnt(m_interval + 1)[side];
-  double const s = m_step, last = m_numPnts - 1;
+  double const last = m_numPnts - 1;
+  double slope[2], bend[2];
+  getInterval(side).eval(m_step, out, slope, d2 ? bend : nullptr);
+  for (int c = 0; c < 2; ++c) {
+    slope[c] *= last;
+    out[c] += m_beyond * slope[c];
+    if (d1) d1[c] = slope[c];
+    if (d2) d2[c] = m_beyond == 0 ? bend[c] * last * last : 0;
+  }
+}
+
+RunInterval StoredRun::getInterval(int side) const {
+  double const *const p0 = pnt(m_interval)[side], *const p1 = pnt(m_interval + 1)[side];
   Derivs start, end;
   if (m_numPnts == 2) {
     for (int c = 0; c < 2; ++c) start.m[c] = end.m[c] = p1[c] - p0[c], start.q[c] = end.q[c] = 0;
@@ -93,18 +103,34 @@ void StoredRun::eval(int side, double out[2], double d1[2], double d2[2]) const 
     start = derivsAt(m_interval, m_windows[0], side);
     end = derivsAt(m_interval + 1, m_windows[1], side);
   }
-
+  RunInterval interval;
   for (int c = 0; c < 2; ++c) {
     double const d = p1[c] - p0[c], m0 = start.m[c], m1 = end.m[c], q0 = start.q[c], q1 = end.q[c];
-    double const c3 = 10 * d - 6 * m0 - 4 * m1 - 1.5 * q0 + 0.5 * q1;
-    double const c4 = -15 * d + 8 * m0 + 7 * m1 + 1.5 * q0 - q1;
-    double const c5 = 6 * d - 3 * m0 - 3 * m1 - 0.5 * q0 + 0.5 * q1;
-    double const at = s == 1 ? p1[c] : p0[c] + s * (m0 + s * (q0 / 2 + s * (c3 + s * (c4 + s * c5))));
-    double const slope = (m0 + s * (q0 + s * (3 * c3 + s * (4 * c4 + s * 5 * c5)))) * last;
-    double const bend = (q0 + s * (6 * c3 + s * (12 * c4 + s * 20 * c5))) * last * last;
-    out[c] = at + m_beyond * slope;
-    if (d1) d1[c] = slope;
-    if (d2) d2[c] = m_beyond == 0 ? bend : 0;
+    double const coeffs[] = {p0[c],
+                             m0,
+                             q0 / 2,
+                             10 * d - 6 * m0 - 4 * m1 - 1.5 * q0 + 0.5 * q1,
+                             -15 * d + 8 * m0 + 7 * m1 + 1.5 * q0 - q1,
+                             6 * d - 3 * m0 - 3 * m1 - 0.5 * q0 + 0.5 * q1};
+    for (int k = 0; k < 6; ++k) interval.m_coeffs[k][c] = coeffs[k];
+    interval.m_end[c] = p1[c];
+  }
+  return interval;
+}
+
+void StoredRun::moveToNextInterval() {
+  ++m_interval;
+  m_windows[0] = m_windows[1];
+  m_windows[1] = chooseWindow(m_interval + 1);
+}
+
+void RunInterval::eval(double s, double out[2], double* d1, double* d2) const {
+  for (int c = 0; c < 2; ++c) {
+    double const c0 = m_coeffs[0][c], c1 = m_coeffs[1][c], c2 = m_coeffs[2][c];
+    double const c3 = m_coeffs[3][c], c4 = m_coeffs[4][c], c5 = m_coeffs[5][c];
+    out[c] = s == 1 ? m_end[c] : c0 + s * (c1 + s * (c2 + s * (c3 + s * (c4 + s * c5))));
+    if (d1) d1[c] = c1 + s * (2 * c2 + s * (3 * c3 + s * (4 * c4 + s * 5 * c5)));
+    if (d2) d2[c] = 2 * c2 + s * (6 * c3 + s * (12 * c4 + s * 20 * c5));
   }
 }
 

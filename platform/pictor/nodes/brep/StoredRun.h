@@ -3,6 +3,18 @@
 
 #include "pictor/nodes/brep/GEdge.h"
 
+// One side of the curve between two neighbouring points.
+class RunInterval {
+ public:
+  // s goes from 0 at the first point to 1 at the second. Derivatives are by s and may be null.
+  void eval(double s, double out[2], double* d1, double* d2) const;
+
+ private:
+  friend class StoredRun;
+  double m_end[2];
+  double m_coeffs[6][2];  // of the powers of s
+};
+
 // A place on the curve that runs through an edge's points, point i of n at t = i / (n - 1).
 //
 // Each side is interpolated for itself, by one polynomial of fifth degree an interval. Neighbouring polynomials share
@@ -13,6 +25,9 @@ class StoredRun {
   StoredRun(GEdge const& edge, double t);
   bool isValid() const { return m_numPnts > 0; }
   void eval(int side, double out[2], double* d1, double* d2) const;  // derivatives may be null
+  // Around the place; there must be two points at least.
+  RunInterval getInterval(int side) const;
+  void moveToNextInterval();
 
  private:
   // First and second derivative at a stored point, per step from point to point.
