@@ -178,8 +178,9 @@ Err AutoCreasing::computeFaceNormals(Arr<XYZ>& normals) const {
   Arr<int> corners;
   for (int face = 0; face < normals.size(); ++face) {
     if (m_faces->getFaceLoopVertices(face, 0, corners)) return ERR_FAILURE;
-    XYZ const start = m_points[corners[0]];
-    vecCross(m_points[corners[1]] - start, m_points[corners[2]] - start, normals[face]);
+    XYZ const start = m_points[corners[0]], a = m_points[corners[1]] - start, b = m_points[corners[2]] - start;
+    // The product itself is too short to have a direction where the triangle is tiny.
+    if (vecCrossUnit(a, b, normals[face])) vecCross(a, b, normals[face]);
   }
   return ERR_SUCCESS;
 }

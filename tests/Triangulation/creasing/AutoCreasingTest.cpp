@@ -95,7 +95,7 @@ TEST(AutoCreasing, DividesSquare) {
     ACDiagonalSwapCriteria criteria = ACDiagonalSwapNone;
   } cases[] = {
       {{flat, {all}}, {{all}}},
-      {{flat, {all}}, {{all}}},
+      {{{{0, 0, 0}, {2e-5, 0, 0}, {2e-5, 2e-5, 0}, {0, 2e-5, 0}}, {all}}, {{all}}},
       {{makeSquare(0, 0, 1, 1), {all}}, {{all}}},
       {{roof, {all}}, across0, {}, false, ACDiagonalSwapShorter},
       {{roof, {all}}, across1, {}, false, ACDiagonalSwapHigher},
