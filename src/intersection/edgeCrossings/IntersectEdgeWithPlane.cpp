@@ -182,7 +182,7 @@ class EdgePlaneScanner {
       return false;
     StoredPnt const& farther = std::abs(chord.before.dist) > std::abs(chord.after.dist) ? chord.before : chord.after;
     bool const isAcross = (height < 0) != (farther.dist < 0);
-    if (!isAcross || std::abs(height) <= DOUBLE_EPS) return false;
+    if (!isAcross || std::abs(height) <= DOUBLE_EPS) return addTouch(chord, top, height);
     EdgeSurfaceHit out, back;
     if (findEndOfBulge(chord, /*isBehind=*/false, top, &out) || findEndOfBulge(chord, /*isBehind=*/true, top, &back))
       return false;
@@ -191,6 +191,20 @@ class EdgePlaneScanner {
     m_plane.evaluate(back.surfUV, backPnt);
     if (areOne(outPnt, backPnt)) return false;
     addHits(out, &back);
+    return true;
+  }
+
+  // Between two stored points beside the plane. At one on it the edge is known to touch.
+  bool addTouch(Chord const& chord, double top, double height) {
+    EdgeSurfaceHit touch;
+    XYZ xyz;
+    touch.param = top;
+    if (std::abs(height) > m_vertexEps || chord.getGap() <= DOUBLE_EPS || m_edge.evalUV(top, &touch.pnt) ||
+        m_edge.evalxyz(top, xyz, nullptr, nullptr)) {
+      return false;
+    }
+    projectToPlane(xyz, &touch);
+    addHits(touch, nullptr);
     return true;
   }
 
