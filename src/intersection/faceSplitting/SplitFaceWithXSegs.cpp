@@ -127,7 +127,6 @@ class FaceSplitter {
   }
 
   Err makeNewEdges(int edgeHistId, HistForSplittingEdgeGenerator* histGen) {
-    crs::Set<int> const besideCorners = findVerticesBesideCorners();
     for (int i = 0; i < m_xSegs.size(); ++i) {
       EdgeHist hist;
       if (histGen) {
@@ -136,10 +135,9 @@ class FaceSplitter {
         hist = EdgeHist(GridEdge, i, edgeHistId, -1);
       }
       FaceSurfXSeg cut = m_xSegs[i];
-      for (int end : {0, 1}) {
-        int const vertex = m_vertexOfEnd[i][end];
-        if (cut.m_edgePnts.empty() || besideCorners.count(vertex)) continue;
-        moveToVertex(m_vertices[vertex], (end == 0 ? cut.m_edgePnts.front() : cut.m_edgePnts.back())[0]);
+      if (!cut.m_edgePnts.empty()) {
+        moveToVertex(m_vertices[m_vertexOfEnd[i][0]], cut.m_edgePnts.front()[0]);
+        moveToVertex(m_vertices[m_vertexOfEnd[i][1]], cut.m_edgePnts.back()[0]);
       }
       Edge* const edge = makeEdgeFromXSeg(cut, m_face, /*flip=*/false, &m_geom, &hist);
       if (!edge) return ERR_FAILURE;
@@ -148,24 +146,6 @@ class FaceSplitter {
       m_vertices[m_vertexOfEnd[i][1]].m_pntsOnNewEdges.append(PntOnEdge(edge, 1, edge->m_last));
     }
     return ERR_SUCCESS;
-  }
-
-  // A short cut may lead past a corner, from one vertex within the tolerance to another. Moved there it would have no length.
-  crs::Set<int> findVerticesBesideCorners() const {
-    crs::Set<int> vertices;
-    for (int i = 0; i < m_xSegs.size(); ++i) {
-      Arr<EdgePnt> const& pnts = m_xSegs[i].m_edgePnts;
-      if (pnts.empty()) continue;
-      UV start(pnts.front()[0]), end(pnts.back()[0]);
-      moveToVertex(m_vertices[m_vertexOfEnd[i][0]], start);
-      moveToVertex(m_vertices[m_vertexOfEnd[i][1]], end);
-      XYZ corner, middle;
-      m_face->evaluate(start, corner);
-      m_face->evaluate(pnts[pnts.size() / 2][0], middle);
-      if (start == end && vecDist(corner, middle) <= m_geom.getVertexTol())
-        vertices.insert({m_vertexOfEnd[i][0], m_vertexOfEnd[i][1]});
-    }
-    return vertices;
   }
 
   // A cut may end within the tolerance of a corner or of another cut, but on the far side of an edge that begins there. It
@@ -217,6 +197,9 @@ class FaceSplitter {
 
   Err relinkPieces() {
     for (int i : {0, 1}) {
+      // The edges end exactly on each other. The vertex tolerance would also join corners on both sides of a narrow place.
+      if (!m_hasOpenLoop && !relinkEdgesOnFaceWithTol(m_pieces[i], m_edges[i], DOUBLE_EPS, /*allowUnlinked=*/false))
+        continue;
       if (relinkEdgesOnFaceGeometrically(m_pieces[i], m_edges[i], m_geom.getTessEpsCntrl(), m_hasOpenLoop)) {
         A_WARN(5, "splitFaceWithSurface: relinkEdgesOnFaceGeometrically failed.");
         cleanFacesOnSplitError();

@@ -2,10 +2,12 @@
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "intersection/edgeCrossings/EdgeEnds.h"
 #include "intersection/edgeCrossings/IntersectEdgeWithSurface.h"
 #include "intersection/faceSurface/BoundaryPntArrays.h"
 #include "intersection/faceSurface/FindBoundaryEPVs.h"
 #include "pictor/curves/Tolerances.h"
+#include "surfaces/Surface.h"
 #include "topology/Orientation.h"
 #include "topology/faces/Face.h"
 #include "topology/loops/EdgeLoopIter.h"
@@ -13,6 +15,24 @@
 static char const A_SOURCE[] = "IntersectFaceWithSurface";
 
 namespace {
+
+// Beside a pole that the surface passes within the tolerance the intersection turns round it at once. There it is taken to
+// lead through the pole itself.
+Err moveToPole(Edge const& edge, Face const& face, Surface const& surface, double vertexEps, int i,
+               BoundaryPntArrays& pnts) {
+  WhichEnd const end = isEndpointOfEdge(pnts.m_edgeParams[i], &edge, vertexEps);
+  if (end == NOT_AN_ENDPOINT) return ERR_SUCCESS;
+  EdgePnt const& pole = end == START_OF_EDGE ? edge.m_first : edge.m_last;
+  int const side = edge.getSide(&face);
+  UV const uv(pole[side]);
+  Surface const* const faceSurface = face.getSurface();
+  if (!faceSurface->isSingularPoint(uv) || faceSurface->isSingularPoint(pnts.m_edgePnts[i][side])) return ERR_SUCCESS;
+  XYZ xyz;
+  face.evaluate(uv, xyz);
+  pnts.m_edgeParams[i] = end == START_OF_EDGE ? 0 : 1;
+  pnts.m_edgePnts[i] = pole;
+  return surface.projectPntToSurf(xyz, pnts.m_surfUVs[i]);
+}
 
 Err intersectBoundaryEdge(Edge* edge, Face const& face, Surface const& surface, TessEpsCntrl const& tols,
                           bool omitTouchingPnts, BoundaryPntArrays& pnts, crs::Set<Edge const*>& coincEdges) {
@@ -34,6 +54,7 @@ Err intersectBoundaryEdge(Edge* edge, Face const& face, Surface const& surface, 
 
   while (pnts.size() < pnts.m_edgeParams.size()) {
     XYZ xyz;
+    if (moveToPole(*edge, face, surface, tols.getVertexEps(), pnts.size(), pnts)) return ERR_FAILURE;
     if (edge->evalxyz(pnts.m_edgeParams[pnts.size()], xyz, nullptr, nullptr)) return ERR_FAILURE;
     pnts.m_edges.append(edge);
     pnts.m_xyzPnts.append(xyz);
@@ -41,33 +62,36 @@ Err intersectBoundaryEdge(Edge* edge, Face const& face, Surface const& surface, 
   return ERR_SUCCESS;
 }
 
-// Whether the boundary leads from the end of one edge to the start of the other without leaving the point.
-bool endsWhereOtherStarts(Edge const* edge, Edge const* other, Face const& face, XYZ const& pnt, double vertexEps) {
+// Whether the boundary comes to a vertex with the first edge and leaves it with the other, and both points lie there.
+bool meetAtVertex(Edge const* edge, Edge const* other, Face const& face, XYZ const& pnt, XYZ const& otherPnt,
+                  double vertexEps) {
+  bool const areAtOnePlace = vecDist(pnt, otherPnt) <= vertexEps;
   Edge const* const first = edge;
   do {
     XYZ end;
     if (edge->evalxyz(1, &face, end, nullptr, nullptr) || vecDist(end, pnt) > vertexEps) return false;
+    if (!areAtOnePlace && vecDist(end, otherPnt) > vertexEps) return false;
     edge = edge->next(&face);
     if (edge == other) return true;
   } while (edge && edge != first);
   return false;
 }
 
-// Loops that touch, and a loop that touches itself, have several corners at one point. Each opens to another part of the face.
-bool areAtOneCorner(Edge const* a, Edge const* b, Face const& face, XYZ const& pnt, double vertexEps) {
+// A vertex is found on both of its edges, a little before and behind it where the surface passes beside it. Loops that touch,
+// and a loop that touches itself, have several corners at one place. Each opens to another part of the face.
+bool isRepeated(BoundaryPntArrays const& pnts, int i, int j, Face const& face, double vertexEps) {
+  Edge const *const a = pnts.m_edges[i], *const b = pnts.m_edges[j];
+  XYZ const pntA = pnts.m_xyzPnts[i], pntB = pnts.m_xyzPnts[j];
   auto const isSeam = [](Edge const* edge) { return edge->getFace(0) == edge->getFace(1); };
-  return a == b || isSeam(a) || isSeam(b) || endsWhereOtherStarts(a, b, face, pnt, vertexEps) ||
-         endsWhereOtherStarts(b, a, face, pnt, vertexEps);
+  if (a == b || isSeam(a) || isSeam(b)) return vecDist(pntA, pntB) <= vertexEps;
+  return meetAtVertex(a, b, face, pntA, pntB, vertexEps) || meetAtVertex(b, a, face, pntA, pntB, vertexEps);
 }
 
-// A vertex is found on both of its edges. The first one stays.
+// The first one stays.
 void removeRepeatedPnts(Face const& face, BoundaryPntArrays& pnts, double vertexEps) {
   for (int i = 1; i < pnts.size(); ++i) {
     for (int j = 0; j < i; ++j) {
-      XYZ const pnt = pnts.m_xyzPnts[i];
-      if (vecDist(pnt, pnts.m_xyzPnts[j]) > vertexEps ||
-          !areAtOneCorner(pnts.m_edges[i], pnts.m_edges[j], face, pnt, vertexEps))
-        continue;
+      if (!isRepeated(pnts, i, j, face, vertexEps)) continue;
       pnts.remove(i--);
       break;
     }

@@ -69,6 +69,25 @@ Err makeKeys(Arr<EdgePntVec> const& dirs, Arr<int> const& entryKinds, int side, 
   return ERR_SUCCESS;
 }
 
+bool formPairs(Arr<QuickMatchKey> const& keys) {
+  for (int i = 0; i < keys.size(); ++i)
+    if (keys[i].isEnd != (i % 2 == 1)) return false;
+  return keys.size() % 2 == 0;
+}
+
+// A line that passes close to a corner can be found to enter the face, or to leave it, there and once more on the next edge.
+// Only the piece between the last start and the first end lies in the face.
+void removeRepeatedEnds(Arr<QuickMatchKey>* keys, double tol) {
+  Arr<QuickMatchKey> pairs;
+  for (int i = 0; i + 1 < keys->size(); ++i) {
+    QuickMatchKey const &start = (*keys)[i], &end = (*keys)[i + 1];
+    if (start.isEnd || !end.isEnd || std::abs(start.across - end.across) > tol) continue;
+    pairs.append(start);
+    pairs.append(end);
+  }
+  *keys = std::move(pairs);
+}
+
 }
 
 Err quickMatchSegmentEnds(Surface const& faceSurface, Surface const& surface, Arr<EdgePntVec> const& dirs,
@@ -84,6 +103,7 @@ Err quickMatchSegmentEnds(Surface const& faceSurface, Surface const& surface, Ar
   stableInsertionSort(keys.begin(), keys.end(), [tol](QuickMatchKey const& a, QuickMatchKey const& b) {
     return compareQuickMatchKeys(a, b, tol);
   });
+  if (!circle && !formPairs(keys)) removeRepeatedEnds(&keys, tol);
 
   int const n = keys.size();
   if (n % 2 != 0) return ERR_NOT_APPLICABLE;

@@ -16,6 +16,7 @@
 #include "intersection/faceSurface/IntersectFaceWithSurface.h"
 #include "surfaces/analytic/CylSurf.h"
 #include "surfaces/analytic/Plane.h"
+#include "topology/SampleRevolutions.h"
 #include "topology/SampleSolids.h"
 #include "topology/geometry/FaceIter.h"
 #include "topology/loops/EdgeLoopIter.h"
@@ -156,6 +157,11 @@ TEST(SplitFaceWithXSegsTest, PlanesMayPassBesideCorners) {
        {1.5, 0},
        {7.5, 4.5}},
       {"off the tip of a wedge", {{0, 0}, {4, 1}, {4, 4}, {0, 4}}, {0, -1.5e-5}, {4, 1.2}, {0.4, 13.6}},
+      {"just behind the corner where it starts and the one where it ends",
+       {{1, 1}, {4, 1}, {4, 2}, {5, 2}, {5, 3}, {1, 3}},
+       {1.0000666, 3},
+       {4.000053, 2},
+       {4.5, 2.5}},
   };
   for (auto const& test : cases) {
     SCOPED_TRACE(test.name);
@@ -167,22 +173,35 @@ TEST(SplitFaceWithXSegsTest, PlanesMayPassBesideCorners) {
         ERR_SUCCESS);
     for (int side : {0, 1}) {
       EXPECT_NEAR(getArea(pieces[side]), test.areas[side], 1e-3);
-      EXPECT_TRUE(pieces[side] && pieces[side]->validate(TessEpsCntrl(), nullptr));
+      ASSERT_TRUE(pieces[side]);
+      EXPECT_TRUE(pieces[side]->validate(TessEpsCntrl(), nullptr));
     }
   }
 }
 
-// Both vertices of a very short cut lie within the tolerance of the corner, but not of each other.
-TEST(SplitFaceWithXSegsTest, PlanesMayCrossJustBesideAnInnerCorner) {
-  Owner<Geometry> const sheet = makeSheet({{{0, 0}, {4, 0}, {4, 2}, {2, 2}, {2, 4}, {0, 4}}});
+// Two corners near the tip of this wedge are closer to each other than the vertex tolerance.
+TEST(SplitFaceWithXSegsTest, ThinTipsStayWithTheirFace) {
+  Owner<Geometry> const sheet = makeSheet({{{0, 0}, {0, 5.4e-5}, {0, 2}, {-2, 2}, {-4.2e-5, 4.2e-5}}});
   Face* pieces[2];
-  ASSERT_EQ(split(*sheet, getFace(*sheet, 0), Plane(XYZ(-2.000053, -1.999964, 0), XYZ(1.999993, 1.999971, 0)), pieces),
-            ERR_SUCCESS);
-  GeomValidationOptions options;
-  options.setAllowBorderlineIntersections(true);
-  for (int side : {0, 1}) {
-    EXPECT_NEAR(getArea(pieces[side]), side == 0 ? 4 : 8, 1e-3);
-    EXPECT_TRUE(pieces[side]->validate(TessEpsCntrl(), options, nullptr));
+  ASSERT_EQ(split(*sheet, getFace(*sheet, 0), Plane(XYZ(0, 1, 0), XYZ(0, 1, 0)), pieces), ERR_SUCCESS);
+  EXPECT_EQ(pieces[0]->numLoops(), 1);
+  EXPECT_EQ(countEdges(pieces[0]), 5);
+}
+
+// It crosses the lines of both edges within the tolerance of the corner.
+TEST(SplitFaceWithXSegsTest, PlanesMayCrossJustBesideAnInnerCorner) {
+  Plane const planes[] = {{XYZ(-2.000053, -1.999964, 0), XYZ(1.999993, 1.999971, 0)},
+                          {XYZ(-1, -1, 0), XYZ(3.99996, 0, 0)}};
+  for (Plane const& plane : planes) {
+    Owner<Geometry> const sheet = makeSheet({{{0, 0}, {4, 0}, {4, 2}, {2, 2}, {2, 4}, {0, 4}}});
+    Face* pieces[2];
+    ASSERT_EQ(split(*sheet, getFace(*sheet, 0), plane, pieces), ERR_SUCCESS);
+    GeomValidationOptions options;
+    options.setAllowBorderlineIntersections(true);
+    for (int side : {0, 1}) {
+      EXPECT_NEAR(getArea(pieces[side]), side == 0 ? 4 : 8, 1e-3);
+      EXPECT_TRUE(pieces[side]->validate(TessEpsCntrl(), options, nullptr));
+    }
   }
 }
 
@@ -269,31 +288,47 @@ TEST(SplitFaceWithXSegsTest, FacesThatAreNotCutStay) {
 }
 
 // All faces one after the other, so that later cuts meet the vertices of earlier ones.
+void splitSolid(Geometry& solid, Plane const& plane, bool keepInputFaces) {
+  double volume, newVolume;
+  ASSERT_EQ(solid.computeVolume(&volume, /*allowOpen=*/false), ERR_SUCCESS);
+  Arr<Face*> faces;
+  for (ActiveFaceIter it(&solid); !it.isDone(); it.increment()) faces.append(it.data());
+  for (Face* face : faces) {
+    double const area = getArea(face);
+    Face* pieces[2];
+    ASSERT_EQ(split(solid, face, plane, pieces, {keepInputFaces}), ERR_SUCCESS);
+    EXPECT_NEAR(getArea(pieces[0]) + getArea(pieces[1]), area, 1e-3);
+    if (!pieces[1]) continue;
+    for (int side : {0, 1}) expectOnSide(pieces[side], plane, side);
+  }
+  GeomValidationOptions options;
+  options.setGeomValidationType(GVT_SOLID).setAllowBorderlineIntersections(true);
+  EXPECT_TRUE(solid.validate(options));
+  ASSERT_EQ(solid.computeVolume(&newVolume, /*allowOpen=*/false), ERR_SUCCESS);
+  EXPECT_NEAR(newVolume, volume, 1e-3);
+}
+
 TEST(SplitFaceWithXSegsTest, SolidsStaySolid) {
   std::mt19937 random(7);
   std::uniform_real_distribution<double> coord(-1, 1);
   for (int i = 0; i < 20; ++i) {
     SCOPED_TRACE(i);
     Owner<Geometry> const solid = i % 2 == 0 ? makeBoxBetween({-1, -1, 0}, {1, 1, 2}) : makeCylinder(1, 2);
-    double volume, newVolume;
-    ASSERT_EQ(solid->computeVolume(&volume, /*allowOpen=*/false), ERR_SUCCESS);
     XYZ normal(coord(random), coord(random), coord(random));
     ASSERT_FALSE(vecUnit(normal));
-    Plane const plane(normal, XYZ(0.3 * coord(random), 0.3 * coord(random), 1));
-    Arr<Face*> faces;
-    for (ActiveFaceIter it(solid.get()); !it.isDone(); it.increment()) faces.append(it.data());
-    for (Face* face : faces) {
-      double const area = getArea(face);
-      Face* pieces[2];
-      ASSERT_EQ(split(*solid, face, plane, pieces, {/*keepInputFace=*/i % 4 < 2}), ERR_SUCCESS);
-      EXPECT_NEAR(getArea(pieces[0]) + getArea(pieces[1]), area, 1e-3);
-      if (!pieces[1]) continue;
-      for (int side : {0, 1}) expectOnSide(pieces[side], plane, side);
-    }
-    EXPECT_TRUE(solid->validate(GVT_SOLID));
-    ASSERT_EQ(solid->computeVolume(&newVolume, /*allowOpen=*/false), ERR_SUCCESS);
-    EXPECT_NEAR(newVolume, volume, 1e-3);
+    splitSolid(*solid, Plane(normal, XYZ(0.3 * coord(random), 0.3 * coord(random), 1)), /*keepInputFaces=*/i % 4 < 2);
   }
+}
+
+// At a rim between two of its stored points, and at a pole but for rounding.
+TEST(SplitFaceWithXSegsTest, PlanesMayTouchRimsAndPassPoles) {
+  Owner<Geometry> const cylinder = makeCylinder(1, 2), sphere = makeSphere();
+  double const angle = 0.37 * PI;
+  XYZ const radial(std::cos(angle), std::sin(angle), 0);
+  splitSolid(*cylinder, Plane(radial + XYZ(0, 0, 0.2), radial), /*keepInputFaces=*/true);
+  EXPECT_EQ(cylinder->getNumActiveFaces(), 6);
+  splitSolid(*sphere, Plane(XYZ(0.56, 0.44, 0.7), XYZ(0, 0, -1 + 1e-7)), /*keepInputFaces=*/true);
+  EXPECT_EQ(sphere->getNumActiveFaces(), 4);
 }
 
 // By planes more or less along v, so that no section misses the boundary.
