@@ -160,6 +160,12 @@ class EdgePlaneScanner {
       return;
     }
     bool isRefined = !refine(&hit);
+    EdgeSurfaceHit behindBulge;
+    if (!isMoved && findHitBehindBulge(chord, &behindBulge)) {
+      if (!isRefined || areOne(hit, behindBulge)) hit = getStoredHit(chord, /*isAfter=*/chord.i > 1);
+      if (hit.isBeyondEnds(m_edge, TessEpsCntrl().getVertexEps())) return addHits(behindBulge, nullptr);
+      return addHits(hit, &behindBulge);
+    }
     // Near another crossing the refinement may end there.
     if (isRefined && chord.changesSide() && !isMoved && !isOnChord(hit, chord))
       isRefined = !refineFromEdge(getParam(chord.i - 1), getParam(chord.i), &hit);
@@ -172,6 +178,20 @@ class EdgePlaneScanner {
     EdgeSurfaceHit second;
     bool const hasSecond = isRefined && mayCrossTwice(chord) && findSecondHit(chord, fraction, &second);
     addHits(hit, hasSecond ? &second : nullptr);
+  }
+
+  // From an end on the plane the edge may bulge to one side and cross to the other before the next stored point.
+  bool findHitBehindBulge(Chord const& chord, EdgeSurfaceHit* hit) const {
+    if (m_numPnts < 3) return false;
+    bool const isAtStart = chord.i == 1 && std::abs(chord.before.dist) <= m_vertexEps;
+    if (!isAtStart && !(chord.i == m_numPnts - 1 && std::abs(chord.after.dist) <= m_vertexEps)) return false;
+    double const farDist = isAtStart ? chord.after.dist : chord.before.dist;
+    double top, height;
+    if (std::abs(farDist) <= DOUBLE_EPS ||
+        refineEdgeTanDirPoint(&m_edge, getParam(chord.i - 1), getParam(chord.i), m_normal, &top) ||
+        getRefinedHeight(top, &height) || std::abs(height) <= m_vertexEps || (height < 0) == (farDist < 0))
+      return false;
+    return !(isAtStart ? refineFromEdge(top, getParam(chord.i), hit) : refineFromEdge(getParam(chord.i - 1), top, hit));
   }
 
   // The edge may bulge across the plane and come back between two stored points on one side of it, or from one on it.
@@ -213,9 +233,14 @@ class EdgePlaneScanner {
     if (std::abs(stored.dist) > DOUBLE_EPS) {
       return isBehind ? refineFromEdge(top, getParam(chord.i), hit) : refineFromEdge(getParam(chord.i - 1), top, hit);
     }
-    *hit = EdgeSurfaceHit::onChord(m_edge, chord.i, isBehind ? 1 : 0);
-    projectToPlane(stored.xyz, hit);
+    *hit = getStoredHit(chord, isBehind);
     return ERR_SUCCESS;
+  }
+
+  EdgeSurfaceHit getStoredHit(Chord const& chord, bool isAfter) const {
+    EdgeSurfaceHit hit = EdgeSurfaceHit::onChord(m_edge, chord.i, isAfter ? 1 : 0);
+    projectToPlane(isAfter ? chord.after.xyz : chord.before.xyz, &hit);
+    return hit;
   }
 
   void projectToPlane(XYZ const& xyz, EdgeSurfaceHit* hit) const { (void)m_plane.projectPntToSurf(xyz, hit->surfUV); }
@@ -251,8 +276,7 @@ class EdgePlaneScanner {
   bool findSecondHit(Chord const& chord, double fraction, EdgeSurfaceHit* second) const {
     if (fraction >= DOUBLE_EPS && fraction <= 1 - DOUBLE_EPS) return false;
     bool const fromAfter = fraction < DOUBLE_EPS;
-    *second = EdgeSurfaceHit::onChord(m_edge, chord.i, fromAfter ? 1 : 0);
-    projectToPlane(fromAfter ? chord.after.xyz : chord.before.xyz, second);
+    *second = getStoredHit(chord, fromAfter);
     return !refine(second) && isOnChord(*second, chord);
   }
 
@@ -302,6 +326,12 @@ class EdgePlaneScanner {
     return areOne(pnt, m_lastPnt);
   }
 
+  bool areOne(EdgeSurfaceHit const& a, EdgeSurfaceHit const& b) const {
+    XYZ pntA, pntB;
+    m_plane.evaluate(a.surfUV, pntA);
+    m_plane.evaluate(b.surfUV, pntB);
+    return areOne(pntA, pntB);
+  }
   bool areOne(XYZ const& a, XYZ const& b) const { return vecDistSqr(a, b) <= m_vertexEps * m_vertexEps; }
 
   Edge const& m_edge;

@@ -85,6 +85,7 @@ SampleEdge makeHalfCircle(bool isArc = false) {
 
 TEST(IntersectEdgeWithSurfaceTest, CurvedEdgeAndPlanes) {
   double const angle = PI / 9;
+  XYZ const acrossStart(std::sin(angle), 1 - std::cos(angle), 0);
   std::vector<Case> const cases = {
       {plane(X, O), CSR_POINTS, {0.5}},
       {plane(Y, XYZ(0, 1, 0)), CSR_POINTS, {1.0 / 6, 5.0 / 6}, 1e-3},
@@ -97,7 +98,8 @@ TEST(IntersectEdgeWithSurfaceTest, CurvedEdgeAndPlanes) {
        {0.375 - std::acos(0.95) / PI, 0.375 + std::acos(0.95) / PI},
        1e-3},
       // Twice between the start and the next stored point.
-      {plane(XYZ(std::sin(angle), 1 - std::cos(angle), 0), X * 2), CSR_POINTS, {0, angle / PI}, 1e-3},
+      {plane(acrossStart, X * 2), CSR_POINTS, {0, angle / PI}, 1e-3},
+      {plane(acrossStart, X * 2 - 1e-8 * acrossStart), CSR_POINTS, {0, angle / PI}, 1e-3},
   };
   check(makeHalfCircle().get(), cases);
   check(makeHalfCircle().get(), cases, /*dropTouching=*/true);
