@@ -4,12 +4,14 @@
 #include <cmath>
 
 #include "basalt/diagnostics/Reports.h"
+#include "faceops/repair/PeriodicityGaps.h"
 #include "history/GeomHistComputer.h"
 #include "history/HistTypes.h"
 #include "intersection/SurfaceRefinement.h"
 #include "intersection/edgeCrossings/EdgeTracer2d.h"
 #include "intersection/edgeCrossings/IntersectEdges.h"
 #include "pictor/curves/GCurve.h"
+#include "surfaces/Surface.h"
 #include "topology/faces/Face.h"
 #include "topology/loops/VirtualEdgeLoopIter.h"
 
@@ -91,6 +93,16 @@ Err FaceRegionsCreationHelper::addBoundaryEdges() {
   return ERR_SUCCESS;
 }
 
+// A curve that starts beyond the face may get there in another period.
+static void moveIntoPeriodOfFace(Edge* edge) {
+  EdgePnt middle;
+  if (edge->evalUV(0.5, &middle)) return;
+  UV moved;
+  edge->getFace(0)->getSurface()->adjustUVForPeriodicities(middle[0], moved);
+  for (int k : {0, 1})
+    if (moved[k] != middle[0][k]) shiftEdgeOnFace(edge, /*side=*/0, k, moved[k] - middle[0][k]);
+}
+
 Err FaceRegionsCreationHelper::addCurves() {
   Arr<Edge*> edges;
   for (int i = 0; i < m_curves->size(); ++i) {
@@ -103,7 +115,10 @@ Err FaceRegionsCreationHelper::addCurves() {
       continue;
     }
     int const curveId = m_curveIds ? (*m_curveIds)[i] : m_useCurveIndexAsId ? i : curve->getTag();
-    for (int j = 0; j < edges.size(); ++j) addRegionEdge(edges[j], curveId, j);
+    for (int j = 0; j < edges.size(); ++j) {
+      moveIntoPeriodOfFace(edges[j]);
+      addRegionEdge(edges[j], curveId, j);
+    }
   }
   return ERR_SUCCESS;
 }

@@ -219,6 +219,25 @@ TEST(CreateFaceRegionsByCurvesTest, DividesOtherSurfaces) {
   }
 }
 
+// Half a cylinder, and nearly a whole turn that starts on the other half.
+TEST(CreateFaceRegionsByCurvesTest, CurvesComeFromAnotherPeriod) {
+  Owner<Geometry> const geom = makeCylinder();
+  LocalGeomGenerator generator;
+  geom->setCurGeomGenerator(&generator);
+  OwnerArr<GCurve> curves;
+  double const range[2] = {-2, 4};
+  curves.append(new GArc(XYZ(0, 0, .5), 1, XYZ(1, 0, 0), XYZ(0, 1, 0), range));
+  Arr<Face*> faces;
+  ASSERT_EQ(createFaceRegionsbyCurves(curves, geom.get(), getFace(*geom, 0), &faces, /*asFaceRegions=*/false, nullptr,
+                                      nullptr, /*useCurveIndexAsId=*/true, nullptr),
+            ERR_SUCCESS);
+  ASSERT_EQ(faces.size(), 2);
+  for (Face const* face : faces) {
+    EXPECT_NEAR(face->computeArea(/*allowNegative=*/true), HALF_PI, 1e-2);
+    EXPECT_TRUE(face->validate(TessEpsCntrl(), nullptr));
+  }
+}
+
 TEST(CreateFaceRegionsByCurvesTest, RefusesBadInput) {
   Owner<Geometry> const geom = makeSheet({makeRectangle({0, 0}, {2, 2})});
   Face* const face = getFace(*geom, 0);
