@@ -67,9 +67,9 @@ class CrossedSegment {
     m_share = e0 / (e0 + e1);
   }
 
-  double findCoordinate() const {
+  double findCoordinate(bool onCurve) const {
     Surface const* const surface = m_face->getSurface();
-    if (surface->isSingularPoint(m_first.uv) && surface->isSingularPoint(m_second.uv))
+    if (!onCurve || (surface->isSingularPoint(m_first.uv) && surface->isSingularPoint(m_second.uv)))
       return interpolate(m_first.uv[1 - m_d], m_second.uv[1 - m_d]);
 
     Edge const* const edge = m_first.edge;
@@ -115,7 +115,7 @@ void insertCrossingSorted(IsolineCrossing const& crossing, Arr<IsolineCrossing>*
 
 }
 
-void findIsolineCrossings(Face const* face, int d, double value, Arr<LoopPolygon> const& polygons,
+void findIsolineCrossings(Face const* face, int d, double value, Arr<LoopPolygon> const& polygons, bool onCurves,
                           Arr<IsolineCrossing>* fromAbove, Arr<IsolineCrossing>* fromBelow) {
   auto const getLevel = [=](UV const& uv) { return signOf(uv[d] - value, STRIP_TOL); };
   for (int loop = 0; loop < polygons.size(); ++loop) {
@@ -127,7 +127,7 @@ void findIsolineCrossings(Face const* face, int d, double value, Arr<LoopPolygon
       if (levels[0] == levels[1] || vecDist2d(polygon[i].uv, polygon[next].uv) <= DOUBLE_EPS) continue;
 
       if (levels[0] && levels[1]) {
-        double const coordinate = CrossedSegment(face, d, value, polygon[i], polygon[next]).findCoordinate();
+        double const coordinate = CrossedSegment(face, d, value, polygon[i], polygon[next]).findCoordinate(onCurves);
         for (Arr<IsolineCrossing>* crossings : {fromAbove, fromBelow})
           insertCrossingSorted({loop, i, next, coordinate}, crossings);
         continue;

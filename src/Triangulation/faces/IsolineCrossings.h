@@ -15,6 +15,6 @@ struct IsolineCrossing {
 
 // Crossings of the isoline where coordinate d, 0 for u, has the value, in ascending order. Where the boundary runs along the
 // isoline, those seen from above (greater values) differ from those seen from below: each side gets the points at which the
-// boundary leaves the isoline on that side.
-void findIsolineCrossings(Face const* face, int d, double value, Arr<LoopPolygon> const& polygons,
+// boundary leaves the isoline on that side. They lie on the curves of the edges or else on the sides of the polygons.
+void findIsolineCrossings(Face const* face, int d, double value, Arr<LoopPolygon> const& polygons, bool onCurves,
                           Arr<IsolineCrossing>* fromAbove, Arr<IsolineCrossing>* fromBelow);

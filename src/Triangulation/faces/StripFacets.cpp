@@ -1,11 +1,11 @@
 #include "Triangulation/faces/StripFacets.h"
 
+#include "Triangulation/faces/UnfoldFacets.h"
 #include "basalt/Geometry.h"
 #include "basalt/diagnostics/Reports.h"
 #include "pictor/nodes/brep/FacetedTopology.h"
 #include "topology/Orientation.h"
 #include "topology/faces/Face.h"
-#include "topology/faceting/UnfoldFacets.h"
 
 static char const A_SOURCE[] = "FaceTriangulation";
 
@@ -46,10 +46,9 @@ bool makeFacetTriangles(Arr<int[3]> const& triangles, bool flip, FacetedTopology
 bool createFacetedTopology(Face const* face, Arr<double[2]> const* uvPoints, Arr<int[3]> const* triangles,
                            FacetedTopology* topology) {
   if (!face || !topology) return A_FAIL(false, 5, "Bad input to createFacetedTopology.");
-  if (!calcFacetPointsAndNormals(*face, *uvPoints, topology) ||
-      !makeFacetTriangles(*triangles, isFaceAgainstParameters(face), topology)) {
+  bool const isFlipped = isFaceAgainstParameters(face);
+  if (!calcFacetPointsAndNormals(*face, *uvPoints, topology) || !makeFacetTriangles(*triangles, isFlipped, topology))
     return false;
-  }
-  unfoldFacets(/*firstFacet=*/0, topology);
+  unfoldFacets(topology, /*isClockwise=*/isFlipped);
   return true;
 }

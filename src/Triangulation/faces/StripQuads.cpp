@@ -63,30 +63,36 @@ class QuadMaker {
     }
     quad->sideLoopA = high[end].loop;
     quad->sideLoopB = high[start].loop;
-    collectSideChain(high[end], low[end], &quad->sideChainA);
-    collectSideChain(low[start], high[start], &quad->sideChainB);
+    if (!collectSideChain(high[end], low[end], &quad->sideChainA) ||
+        !collectSideChain(low[start], high[start], &quad->sideChainB)) {
+      return false;
+    }
     bool const isSound = !dbgCheckStrips || (isMonotone(m_polygons[quad->sideLoopA], quad->sideChainA, -1) &&
                                              isMonotone(m_polygons[quad->sideLoopB], quad->sideChainB, 1));
     return isSound || A_FAIL(false, 5, "Quad failed sanity check.");
   }
 
  private:
-  // The points strictly between two crossings, with the face to the left.
-  void collectSideChain(IsolineCrossing const& from, IsolineCrossing const& to, Arr<int>* chain) const {
+  // The points strictly between two crossings, with the face to the left. False when these don't belong together: then the
+  // boundary leaves the strip on its way.
+  bool collectSideChain(IsolineCrossing const& from, IsolineCrossing const& to, Arr<int>* chain) const {
     if (from.loop != to.loop) {
       A_WARN(5, "Encountered error while triangulaing face.");
-      return;
+      return true;
     }
-    // In a thin strip one point may lie on both isolines.
-    if (from.before == to.before && from.after == to.after) return;
+    // In a thin strip one point may lie on both isolines, and the crossings in any order.
+    bool const isThin = m_high.value - m_low.value <= 2 * STRIP_TOL;
+    if (from.before == to.before && from.after == to.after) return true;
     LoopPolygon const& polygon = m_polygons[from.loop];
     int const numPnts = polygon.size();
     int const first = m_step > 0 ? from.after : from.before;
     int const end = ((m_step > 0 ? to.before : to.after) + m_step + numPnts) % numPnts;
     for (int i = first; i != end; i = (i + m_step + numPnts) % numPnts) {
       double const value = polygon[i].uv[m_d];
+      if (!isThin && (value < m_low.value - STRIP_TOL || value > m_high.value + STRIP_TOL)) return false;
       if (value > m_low.value - DOUBLE_EPS && value < m_high.value + DOUBLE_EPS) chain->append(i);
     }
+    return true;
   }
 
   // With sign 1 the values must rise.

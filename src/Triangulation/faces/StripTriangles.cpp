@@ -61,6 +61,7 @@ class QuadTriangulator {
     addSide(m_polygons[quad.sideLoopA], quad.sideChainA);
     addIsoline(m_low, quad.lowFrom, quad.lowTo);
     addSide(m_polygons[quad.sideLoopB], quad.sideChainB);
+    if (m_outline.size() < 3) return true;  // a tip so thin that its sides end in one point of the isoline
 
     m_contour.resize(m_outline.size());
     for (int i = 0; i < m_outline.size(); ++i) setUV(m_contour[i], m_uvs[m_outline[i]]);

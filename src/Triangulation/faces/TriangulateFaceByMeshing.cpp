@@ -24,9 +24,10 @@ static char const A_SOURCE[] = "FaceTriangulation";
 namespace {
 
 struct StripGrid {
-  int d = 0;              // the coordinate that is constant on an isoline: 0 u, 1 v
-  double stepAlong = 0;   // from isoline to isoline
-  double stepAcross = 0;  // along them
+  int d = 0;                  // the coordinate that is constant on an isoline: 0 u, 1 v
+  double stepAlong = 0;       // from isoline to isoline
+  double stepAcross = 0;      // along them
+  bool followsCurves = true;  // else the boundary runs straight between the points of its edges
 };
 
 // The direction that suits the surface, whatever the steps are; -1 for none.
@@ -84,9 +85,10 @@ Err makeGrid(Face const* face, FacetCntrl const* control, StripGrid* grid) {
 
 // The polygons of the closed loops. An open loop has an empty one.
 Arr<LoopPolygon> makePolygons(Face const* face, StripGrid const& grid) {
+  double const step = grid.followsCurves ? grid.stepAcross : UNSET_DOUBLE;
   Arr<LoopPolygon> polygons;
   for (EdgeLoop const* loop = face->getFirstLoop(); loop; loop = loop->nextLoop())
-    polygons.append(loop->isOpen() ? LoopPolygon() : polygonFromLoop(face, loop, 1 - grid.d, grid.stepAcross));
+    polygons.append(loop->isOpen() ? LoopPolygon() : polygonFromLoop(face, loop, 1 - grid.d, step));
   return polygons;
 }
 
@@ -115,7 +117,7 @@ bool triangulateStrips(Face const* face, FacetCntrl const* control, StripGrid co
   for (double const value : isolineValues) {
     Isoline isoline;
     isoline.value = value;
-    findIsolineCrossings(face, grid.d, value, polygons, &isoline.fromAbove, &isoline.fromBelow);
+    findIsolineCrossings(face, grid.d, value, polygons, grid.followsCurves, &isoline.fromAbove, &isoline.fromBelow);
     if (&value == isolineValues.begin()) isoline.fromBelow.clear();  // no strip lies below it
     isoline.points = tessellateIsoline(isoline.fromAbove, isoline.fromBelow, grid.stepAcross);
     if (!previous.fromAbove.empty() && !isoline.fromBelow.empty() &&
@@ -165,15 +167,18 @@ Err triangulateFaceByMeshing(Face const* face, FacetCntrl const* control, Owner<
   StripGrid grid;
   if (Err err = makeGrid(face, control, &grid)) return err;
   if (!hasOuterLoop(face)) return ERR_FAILURE;
-  Arr<LoopPolygon> const polygons = makePolygons(face, grid);
-  Arr<double> const isolineValues = findIsolineValues(polygons, grid);
-  if (isolineValues.empty()) return ERR_FAILURE;
-
-  if (triangulateStrips(face, control, grid, isolineValues, polygons, topology, outlines) &&
-      (!makesFacets || inspectFacets(face, topology->get()))) {
-    return ERR_SUCCESS;
+  // Where the boundary is narrow, curves through its points may pass each other.
+  for (bool const followsCurves : {true, false}) {
+    grid.followsCurves = followsCurves;
+    Arr<LoopPolygon> const polygons = makePolygons(face, grid);
+    Arr<double> const isolineValues = findIsolineValues(polygons, grid);
+    if (isolineValues.empty()) return ERR_FAILURE;
+    if (triangulateStrips(face, control, grid, isolineValues, polygons, topology, outlines) &&
+        (!makesFacets || inspectFacets(face, topology->get()))) {
+      return ERR_SUCCESS;
+    }
+    if (makesFacets) (*topology)->clear();
+    if (outlines) outlines->clear();
   }
-  if (makesFacets) (*topology)->clear();
-  if (outlines) outlines->clear();
   return ERR_TRIANGULATION;
 }

@@ -93,6 +93,7 @@ void SeidelTriangulation::makeSeidelTriangulationWithExceptions(Arr<int[3]>& tri
   triangles.resize(std::max(0, 2 * m_pLoopSizes->size() - 5 + m_pPoints->size()));
   m_segCapacity = 3 * triangles.size() + 1;
   m_numSegments = initSegTable();
+  if (hasLoopOfWrongSense()) throw TriangulationFailed();
   m_nodeCapacity = 8 * m_numSegments;
   m_trapCapacity = 4 * m_numSegments;
   if (m_isShuffled) {
@@ -104,7 +105,7 @@ void SeidelTriangulation::makeSeidelTriangulationWithExceptions(Arr<int[3]>& tri
   int const numPolygons = monotonateTrapezoids();
   triangles.resize(triangulateMonotonePolygons(numPolygons, triangles));
   if (m_numNodes >= m_nodeCapacity || m_numTraps >= m_trapCapacity) throw TriangulationFailed();
-  if (hasHoleOfWrongSense() || hasOverlaps(triangles)) throw TriangulationFailed();
+  if (hasOverlaps(triangles)) throw TriangulationFailed();
 }
 
 // For large polygons whose sides need too much room in their own order, and for those whose corners the tolerance takes
@@ -165,18 +166,18 @@ int SeidelTriangulation::chooseSegment() {
   return m_insertionOrder[m_nextInOrder++];
 }
 
-// The triangles would cover a hole that runs counter-clockwise twice.
-bool SeidelTriangulation::hasHoleOfWrongSense() const {
+// The triangles would cover a hole that runs counter-clockwise twice, and lie outside a first loop that runs clockwise.
+bool SeidelTriangulation::hasLoopOfWrongSense() const {
   int first = 1;
   for (int i = 0; i < m_numLoops; first += (*m_pLoopSizes)[i++]) {
     bool isFlat = false;
     bool const isClockwise = isPolygonClockwise({(*m_pLoopSizes)[i], m_pPoints->data() + first}, &isFlat);
-    if (i > 0 && !isClockwise && !isFlat) return true;
+    if (!isFlat && isClockwise != (i > 0)) return true;
   }
   return false;
 }
 
-// Sides that cross, or a loop that runs the wrong way, leave triangles turned over.
+// Sides that cross leave triangles turned over.
 bool SeidelTriangulation::hasOverlaps(Arr<int[3]> const& triangles) const {
   for (int const(&row)[3] : triangles) {
     UV const &a = m_segments[row[0]].start, &b = m_segments[row[1]].start, &c = m_segments[row[2]].start;

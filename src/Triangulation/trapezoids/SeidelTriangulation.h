@@ -79,7 +79,7 @@ class SeidelTriangulation : public Triangulation {
   bool attemptTriangulation(Arr<int[3]>& triangles);
   void makeSeidelTriangulationWithExceptions(Arr<int[3]>& triangles);
   void moveStartOfFirstLoop();
-  bool hasHoleOfWrongSense() const;
+  bool hasLoopOfWrongSense() const;
   bool hasOverlaps(Arr<int[3]> const& triangles) const;
   bool triangulateParted(Arr<double[2]> points, Arr<int[3]>& triangles);
 

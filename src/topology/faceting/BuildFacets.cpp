@@ -12,7 +12,6 @@
 #include "topology/faces/FaceSwitches.h"
 #include "topology/faceting/FacetingAlgorithm.h"
 #include "topology/faceting/FacetingInfo.h"
-#include "topology/faceting/UnfoldFacets.h"
 
 static char const A_SOURCE[] = "Face";
 
@@ -206,9 +205,7 @@ Err buildFacets(Arr<double[2]> const* uvs, Arr<int[3]> const* triangles, Face co
   if (Err err = points.prepareNormals()) return err;
   if (Err err = points.mergeBndInfo(componentBndInfo)) return err;
   if (Err err = points.appendPnts()) return err;
-  int const firstFacet = topology->numFacets();
   appendFacets(*triangles, firstPnt, isFaceAgainstParameters(face), *topology);
-  if (!cntrl.m_pSilEdges) unfoldFacets(firstFacet, topology.get());
   points.finish();
   return ERR_SUCCESS;
 }

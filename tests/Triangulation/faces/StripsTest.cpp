@@ -72,7 +72,7 @@ TEST(StripsTest, CrossingsOfSidesOnTheIsoline) {
   for (auto const& test : cases) {
     SCOPED_TRACE(test.value);
     Arr<IsolineCrossing> fromAbove, fromBelow;
-    findIsolineCrossings(getFace(*square, 0), 1, test.value, polygons, &fromAbove, &fromBelow);
+    findIsolineCrossings(getFace(*square, 0), 1, test.value, polygons, /*onCurves=*/true, &fromAbove, &fromBelow);
     auto const getCoordinate = [](IsolineCrossing const& crossing) { return crossing.coordinate; };
     EXPECT_EQ(list(fromAbove, getCoordinate), test.fromAbove);
     EXPECT_EQ(list(fromBelow, getCoordinate), test.fromBelow);

@@ -35,12 +35,16 @@ struct SheetOn {
   void addLoop(std::vector<UV> const& polygon, bool isOpen) {
     EdgeLoop* const loop = face->addLoop(/*atFront=*/isOpen, /*withChainEnvelopes=*/false);
     loop->m_isOpen = isOpen;
-    for (size_t i = 0; i + isOpen < polygon.size(); ++i) {
-      auto* const edge = new Edge(&geom, /*hist=*/nullptr, face, nullptr, /*flip=*/false, /*is3DArc=*/false);
-      UV const end = polygon[(i + 1) % polygon.size()];
-      ASSERT_EQ(edge->add2EdgePnts(0, polygon[i], end, /*updateEnvelopes=*/false), ERR_SUCCESS);
-      loop->append(edge, /*updateEnvelopes=*/false);
+    for (size_t i = 0; i + isOpen < polygon.size(); ++i) addEdge(loop, {polygon[i], polygon[(i + 1) % polygon.size()]});
+  }
+
+  void addEdge(EdgeLoop* loop, std::vector<UV> const& uvs) {
+    auto* const edge = new Edge(&geom, /*hist=*/nullptr, face, nullptr, /*flip=*/false, /*is3DArc=*/false);
+    for (UV const& uv : uvs) {
+      ASSERT_EQ(edge->addEdgePnt(EdgePnt(uv, nullptr), /*updateEnvelopes=*/false, /*skipConsistencyCheck=*/false),
+                ERR_SUCCESS);
     }
+    loop->append(edge, /*updateEnvelopes=*/false);
   }
 };
 
@@ -137,6 +141,33 @@ TEST(TriangulateFaceByMeshingTest, PointsOnBothIsolinesOfAStrip) {
   EXPECT_NEAR(area, 2.65, 1e-4);
 }
 
+// A point on a side, close above the tip, brings an isoline there.
+TEST(TriangulateFaceByMeshingTest, TipsThinnerThanTheTolerance) {
+  std::vector<UV> const polygon = {{0, 0}, {1.5, 1.47}, {3, 0.001}, {3, 2}, {2, 2}};
+  SheetOn const sheet(new CylSurf(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(), 2), {polygon}, /*isFlipped=*/false);
+  FacetCntrl cntrl;
+  Owner<FacetedTopology> facets = FacetedTopology::createFacetedTopology();
+  OwnerArr<Arr<double[2]>> outlines;
+  ASSERT_EQ(triangulateFaceByMeshing(sheet.face, &cntrl, &facets, &outlines), ERR_SUCCESS);
+  double area = 0;
+  for (int i = 0; i < outlines.size(); ++i) area += getArea(*outlines[i]);
+  EXPECT_NEAR(area, 1.79425, 1e-4);
+}
+
+// Near the corner between two edges of three points, the curves through these lie the other way round than the points.
+TEST(TriangulateFaceByMeshingTest, CurvesThatPassEachOther) {
+  SheetOn sheet(new CylSurf(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(), 2), {}, /*isFlipped=*/false);
+  EdgeLoop* const loop = sheet.face->addLoop(/*atFront=*/false, /*withChainEnvelopes=*/false);
+  sheet.addEdge(loop, {{0, 0}, {1.5, 0.5}, {3, 2.7}});
+  sheet.addEdge(loop, {{3, 2.7}, {3, 3.7}});
+  sheet.addEdge(loop, {{3, 3.7}, {1.1, 0.5}, {0, 0}});
+  sheet.face->updateEnvelope(/*updateLoops=*/true);
+  FacetCntrl const cntrl;
+  Owner<FacetedTopology> facets = FacetedTopology::createFacetedTopology();
+  ASSERT_EQ(triangulateFaceByMeshing(sheet.face, &cntrl, &facets, /*outlines=*/nullptr), ERR_SUCCESS);
+  checkFacets(*facets, 1.49, 10.1737076);
+}
+
 TEST(TriangulateFaceByMeshingTest, OpenLoopsArePassedOver) {
   SheetOn sheet(new Plane, {makeRectangle({0, 0}, {3, 2})}, /*isFlipped=*/false);
   sheet.addLoop({{1, 1}, {2, 1}, {2, 1.5}}, /*isOpen=*/true);
@@ -155,13 +186,12 @@ TEST(TriangulateFaceByMeshingTest, OpenLoopsArePassedOver) {
 // An isoline, through a corner of the outer loop, crosses the edge shortly before its end.
 TEST(TriangulateFaceByMeshingTest, OneEdgeAroundAHole) {
   SheetOn sheet(new Plane, {{{0, 0}, {3, 0}, {3, 2}, {1.4, 1.7}, {1.6, 1.9}, {0, 2}}}, /*isFlipped=*/false);
-  auto* const edge = new Edge(&sheet.geom, /*hist=*/nullptr, sheet.face, nullptr, /*flip=*/false, /*is3DArc=*/false);
+  std::vector<UV> circle;
   for (int i = 0; i <= 36; ++i) {
     double const angle = (7 - i) * PI / 18;
-    EdgePnt const pnt(UV(1.5 + 0.4 * std::cos(angle), 0.8 + 0.4 * std::sin(angle)), nullptr);
-    ASSERT_EQ(edge->addEdgePnt(pnt, /*updateEnvelopes=*/false, /*skipConsistencyCheck=*/false), ERR_SUCCESS);
+    circle.push_back(UV(1.5 + 0.4 * std::cos(angle), 0.8 + 0.4 * std::sin(angle)));
   }
-  sheet.face->addLoop(/*atFront=*/false, /*withChainEnvelopes=*/false)->append(edge, /*updateEnvelopes=*/false);
+  sheet.addEdge(sheet.face->addLoop(/*atFront=*/false, /*withChainEnvelopes=*/false), circle);
 
   FacetCntrl const cntrl;
   OwnerArr<Arr<double[2]>> outlines;
