@@ -91,6 +91,7 @@ class TempImportNurbsSurf : public Surface {
   // Towards growing parameter i, in the limit from inside where that derivative vanishes. False: there is none.
   bool findTangent(int i, double const* uv, bool const* fromLeft, XYZ const (*derivs)[3], double* tangent) const;
   void findNormal(double const* uv, bool const* fromLeft, XYZ const (*derivs)[3], int order, double* N) const;
+  double findStartBeforeCrease(double const* pnt, double const* start, int dir) const;
   bool isDoubtful(double const* pnt, double const* guess, double const* uv, double dist) const;
   void findNearerPlace(double const* pnt, double const* guess, double* uv, double* dist) const;
   Err minimizeDistance(double const* pnt, double const* guess, bool withinKnots, double* uv, double* dist) const;

@@ -73,7 +73,34 @@ Err TempImportNurbsSurf::projectPntToSurf_(double const* pnt, double* uv, double
       return ERR_SUCCESS;
     }
   }
-  return projectPntToSurfwGuess(pnt, uv, dist, start);
+  double found = 0;
+  Err err = projectPntToSurfwGuess(pnt, uv, &found, start);
+  double const before[2] = {findStartBeforeCrease(pnt, start, 0), findStartBeforeCrease(pnt, start, 1)};
+  for (UV const& other : {UV(before[0], start.v), UV(start.u, before[1]), UV(before[0], before[1])}) {
+    if (other == start || (!err && found <= DOUBLE_EPS)) continue;
+    UV otherUV;
+    double otherDist = 0;
+    if (projectPntToSurfByNewton(pnt, other, otherUV, &otherDist) || (!err && otherDist >= found - DOUBLE_EPS) ||
+        !Envelope(grid->m_box).pntInside(otherUV, DOUBLE_EPS))
+      continue;
+    err = ERR_SUCCESS;
+    found = otherDist;
+    std::copy_n(&otherUV.u, 2, uv);
+  }
+  if (dist) *dist = found;
+  return err;
+}
+
+// A search from a crease follows the span behind it. If the way down leads into the one before: its middle. Else the start.
+double TempImportNurbsSurf::findStartBeforeCrease(double const* pnt, double const* start, int dir) const {
+  Arr<double> const& knots = m_knots[dir];
+  double const* const first = std::lower_bound(knots.begin(), knots.end(), start[dir] - DOUBLE_EPS);
+  double const* const next = std::upper_bound(first, knots.end(), start[dir] + DOUBLE_EPS);
+  if (next - first < m_degrees[dir] || first == knots.begin() || next == knots.end()) return start[dir];
+  bool const fromLeft[2] = {dir == 0, dir == 1};
+  double P[3], D1[2][3];
+  eval(start, fromLeft, P, D1);
+  return vecDot(XYZ(pnt) - XYZ(P), D1[dir]) < 0 ? (first[-1] + start[dir]) / 2 : start[dir];
 }
 
 Err TempImportNurbsSurf::projectPntToSurfwGuess(double const* pnt, double* uv, double* dist,

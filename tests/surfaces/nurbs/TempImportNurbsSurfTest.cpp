@@ -118,6 +118,9 @@ TEST(TempImportNurbsSurfTest, PointsOnTheSurfaceProjectOntoThemselves) {
   check(*makeRevolvedNurbsSurf(getNurbsLine(XYZ(0.5, 0, 0), XYZ(3, 0, 10)), 4), UV(3.7, 0.5));
   // The tip of a cone is the nearest sample, but no place to begin.
   check(*makeRevolvedNurbsSurf(getNurbsLine(XYZ(0, 0, 0), XYZ(3, 0, 3)), 4), UV(1.3, 0.1));
+  // The nearest sample lies on the edge of a sharp fold.
+  Owner<TempImportNurbsSurf> const fold = extrude({1, {0, 0, 1, 2, 2}, {XYZ(0, 0, 0), XYZ(4, 0, 1), XYZ(0, 0, 2)}});
+  for (double const u : {0.7, 1.3}) check(*fold, UV(u, 0.5));
 }
 
 TEST(TempImportNurbsSurfTest, BreaksAreFoundAtKnots) {
