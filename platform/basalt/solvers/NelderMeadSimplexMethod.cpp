@@ -4,6 +4,8 @@
 #include <cmath>
 #include <utility>
 
+#include "basalt/containers/Sort.h"
+
 Err NelderMeadSimplexMethod::minimize(double const* start, double const* steps, double const* paramTols,
                                       double valueTol, int maxIts, double* best, double* bestValue) {
   if (m_numVars < 1 || !m_f || !start || !steps || !paramTols) return ERR_BAD_ARGUMENTS;
@@ -20,7 +22,7 @@ Err NelderMeadSimplexMethod::minimize(double const* start, double const* steps, 
   auto const isBetter = [](Vertex const& a, Vertex const& b) { return a.value < b.value; };
   bool converged = false;
   for (int i = 0;; ++i) {
-    std::stable_sort(m_simplex.begin(), m_simplex.end(), isBetter);
+    stableInsertionSort(m_simplex.begin(), m_simplex.end(), isBetter);
     converged = hasConverged(paramTols, valueTol);
     if (converged || i >= maxIts) break;
     step();

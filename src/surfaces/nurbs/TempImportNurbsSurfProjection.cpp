@@ -179,8 +179,9 @@ Err TempImportNurbsSurf::minimizeDistance(double const* pnt, double const* guess
 
   // Mirrored at the end knots, since a simplex that may not cross them collapses there.
   auto const getPlace = [&](int i, double t) {
-    double const first = m_knots[i].front(), length = m_knots[i].back() - first;
-    return withinKnots ? first + std::abs(std::remainder(t - first, 2 * length)) : t;
+    if (!withinKnots) return t;
+    double const first = m_knots[i].front(), length = m_knots[i].back() - first, way = std::abs(t - first);
+    return first + (way <= length ? way : std::abs(std::remainder(way, 2 * length)));
   };
   NelderMeadSimplexMethod method(2, [&](double const* at, double* value) {
     double foot[3];
