@@ -40,9 +40,6 @@ class CurveLoopTrimmer {
   bool bridge(int before, int after);
   void insertJogs();
   std::vector<int> boundCurves();
-  bool isTrimmedAway(int i) const { return m_ranges[i].start - DOUBLE_EPS > m_ranges[i].end; }
-  bool vanishedAfterNeighbour(int i) const;
-  double getOffsetSinceVanishing(int i) const;
 
   std::vector<int> findDetours() const;
   bool hasCrossing(int a, int b) const { return curvesCrossNearStart(getCurve(a), getCurve(b), false); }
@@ -77,9 +74,8 @@ CurveLoopTrimmer::CurveLoopTrimmer(CurveLoop& loop, TrimCurvesOptions const& opt
 
 Err CurveLoopTrimmer::run(bool cleanUp) {
   if (m_loop.find(nullptr) >= 0) return ERR_FAILURE;
-  // A loop that needs more doesn't settle.
-  int const maxRounds = 51 + (m_options.m_removeInOrderOfVanishing ? m_loop.numCurves() : 0);
-  for (int round = 0; round < maxRounds; ++round)
+  constexpr int MAX_ROUNDS = 51;  // a loop that needs more doesn't settle
+  for (int round = 0; round < MAX_ROUNDS; ++round)
     if (std::optional<Err> const result = trimOnce(cleanUp)) return *result;
   return A_FAIL(ERR_FAILURE, 8, "Too many recursive calls to CurveLoop::trimCurvesToNbrs.");
 }
@@ -220,46 +216,19 @@ void CurveLoopTrimmer::insertJogs() {
   m_ranges.swap(ranges);
 }
 
-// Returns the curves that were trimmed away from both sides, or nearly so.
+// Returns the curves that were trimmed away from both sides.
 std::vector<int> CurveLoopTrimmer::boundCurves() {
   std::vector<int> useless;
   for (int i = 0; i < m_loop.numCurves(); ++i) {
-    bool isUseless = isTrimmedAway(i);
-    if (!isUseless) {
-      auto const [start, end] = m_ranges[i];
-      getCurve(i).boundCurve(start, std::max(start, end));
-      isUseless = m_options.m_removeShortCurves && getCurve(i).isTooShort();
+    auto const [start, end] = m_ranges[i];
+    if (start - DOUBLE_EPS > end) {
+      useless.push_back(i);
+      continue;
     }
-    if (isUseless && !(m_options.m_removeInOrderOfVanishing && vanishedAfterNeighbour(i))) useless.push_back(i);
+    getCurve(i).boundCurve(start, std::max(start, end));
+    if (m_options.m_removeShortCurves && getCurve(i).isTooShort()) useless.push_back(i);
   }
   return useless;
-}
-
-// The curve between two others may vanish with one of them before the other does, so that the next but one counts too.
-bool CurveLoopTrimmer::vanishedAfterNeighbour(int i) const {
-  for (int neighbour : {wrap(i - 2), wrap(i - 1), wrap(i + 1), wrap(i + 2)}) {
-    if (isTrimmedAway(neighbour) && getOffsetSinceVanishing(neighbour) > getOffsetSinceVanishing(i) + m_vertexTol)
-      return true;
-  }
-  return false;
-}
-
-// How much farther the curves have moved than to where this one had no length left between its neighbours.
-double CurveLoopTrimmer::getOffsetSinceVanishing(int i) const {
-  XYZ start, end, startTangent, endTangent, tangentBefore, tangentAfter, pnt;
-  getCurve(i).evaluate(false, m_ranges[i].start, start, nullptr, nullptr, startTangent);
-  getCurve(i).evaluate(false, m_ranges[i].end, end, nullptr, nullptr, endTangent);
-  int const before = wrap(i - 1), after = wrap(i + 1);
-  getCurve(before).evaluate(false, m_ranges[before].end, pnt, nullptr, nullptr, tangentBefore);
-  getCurve(after).evaluate(false, m_ranges[after].start, pnt, nullptr, nullptr, tangentAfter);
-  // A corner moves along the curve by the offset times the tangent of half the angle by which the loop turns there.
-  auto const getShift = [](XYZ const& from, XYZ const& to) {
-    XYZ axis;
-    vecCross(from, to, axis);
-    return axis * (1 / std::max(DOUBLE_EPS, 1 + vecDot(from, to)));
-  };
-  XYZ const shrinkage = getShift(tangentBefore, startTangent) + getShift(endTangent, tangentAfter);
-  return vecDist(start, end) / std::max(DOUBLE_EPS, shrinkage.length());
 }
 
 // A jog that crosses the curve after next, on either side, makes what lies between them a detour.

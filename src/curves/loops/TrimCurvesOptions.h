@@ -31,9 +31,6 @@ class TrimCurvesOptions {
   TrimCurvesOptions& allowShortGaps() { return set(m_allowShortGaps, true); }
   // Also trims the last curve of an open loop against the first.
   TrimCurvesOptions& enforceClosedLoop() { return set(m_enforceClosedLoop, true); }
-  // For a closed loop whose curves were all offset equally far. Where neighbours are trimmed away together, the ones that
-  // vanished later may still bound what is left once the others are out.
-  TrimCurvesOptions& removeInOrderOfVanishing() { return set(m_removeInOrderOfVanishing, true); }
   TrimCurvesOptions& gapTagHelper(GapTagHelper* helper) { return set(m_pGapTagHelper, helper); }
   TrimCurvesOptions& startJogTag(int tag) { return set(m_startJogTag, tag); }
   // The near tolerance, as a multiple of the gap or, unless that is positive, as a length.
@@ -54,7 +51,6 @@ class TrimCurvesOptions {
   bool m_removeOverlaps = true;
   bool m_allowShortGaps = false;
   bool m_enforceClosedLoop = false;
-  bool m_removeInOrderOfVanishing = false;
   GapTagHelper* m_pGapTagHelper = nullptr;  // the caller's
   int m_startJogTag = 0;
   double m_allowedJogsOverGaps = -1;

@@ -3,14 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
-#include "basalt/Vectors.h"
 #include "basalt/diagnostics/DebugMode.h"
 #include "basalt/diagnostics/Reports.h"
 #include "curves/loops/CurveLoop.h"
+#include "faceops/offsets/InsetCheck.h"
 #include "faceops/offsets/OffsetPlanarFaceEdgeLoopGapTagHelper.h"
 #include "faceops/offsets/TrimOffsetPlanarFaceCurveLoop.h"
 #include "faceops/offsets/ValidateOffsetLoops.h"
-#include "history/HistTypes.h"
 #include "pictor/curves/GCurve.h"
 #include "surfaces/SurfaceCast.h"
 #include "surfaces/analytic/Plane.h"
@@ -52,9 +51,8 @@ class PlanarLoopOffsetter {
   Err makeOffsetCurve(GCurve const& curve, double distance, Owner<GCurve>* out);
   Err trim(OwnerArr<CurveLoop>& result);
   Err validate(OwnerArr<CurveLoop>& result) const;
-  bool hasOneDistance() const;
-  bool runsAroundNothing(CurveLoop const& offsetLoop) const;
-  bool isOffsetCurve(int tag) const;  // or a piece of one
+  bool shrinksEvenly() const;
+  bool isInsetOfEdges(OwnerArr<CurveLoop> const& result) const;
   bool isEnlarged() const { return m_edgeOffsets ? m_grows : m_offset > 0; }
 
   EdgeLoop const& m_loop;
@@ -68,8 +66,8 @@ class PlanarLoopOffsetter {
   bool m_isCCW;
   bool m_useTags = false;
   CurveLoop m_edgeCurves{/*open=*/false}, m_offsetCurves{/*open=*/false};
-  Arr<double> m_distances;     // of the edge curves
-  crs::Set<int> m_offsetTags;  // of the offset curves
+  Arr<double> m_distances;  // of the edge curves
+  Owner<Plane> m_plane;     // in its parameters the loop runs counter-clockwise
   bool m_hasShortCurves = false;
   bool m_hasFixedEdges = false;
   bool m_grows = false, m_shrinks = false;  // by offsets of single edges
@@ -100,15 +98,8 @@ Err PlanarLoopOffsetter::run(bool ignoreTags, OwnerArr<CurveLoop>& result) {
   if (offsetEdges()) return ERR_FAILURE;
   if (!m_edgeCurves.first()) return ERR_SUCCESS;
   if (trim(result)) return ERR_FAILURE;
-  // With different distances a loop may be closer to edges that others have overtaken.
-  if (hasOneDistance() && m_distances.front() < 0) {
-    for (int i = result.size() - 1; i >= 0; --i)
-      if (runsAroundNothing(*result[i])) result.remove(i);
-  }
-  if (result.empty()) {
-    if (isEnlarged()) A_WARN(8, "Very strange - by being enlarged a loop was offset into nothing");
-    return ERR_SUCCESS;
-  }
+  if (result.empty() && isEnlarged())
+    return A_FAIL(ERR_SUCCESS, 8, "Very strange - by being enlarged a loop was offset into nothing");
   return m_hasFixedEdges || (m_grows && m_shrinks) ? ERR_SUCCESS : validate(result);
 }
 
@@ -148,7 +139,6 @@ Err PlanarLoopOffsetter::offsetEdge(Edge const* edge, int position) {
   int const key = m_useTags ? edge->getTag() : position;
   offsetCurve->setTag(m_generator ? m_generator->updateForCurve(nullptr, CurveHist(m_hA, m_hB, m_hC, key, -1))
                                   : position);
-  m_offsetTags.insert(offsetCurve->getTag());
   m_offsetCurves.appendOwned(std::move(offsetCurve));
   return ERR_SUCCESS;
 }
@@ -192,44 +182,39 @@ Err PlanarLoopOffsetter::makeOffsetCurve(GCurve const& curve, double distance, O
 
 // Loops
 
-bool PlanarLoopOffsetter::hasOneDistance() const {
+bool PlanarLoopOffsetter::shrinksEvenly() const {
   auto const [least, most] = std::minmax_element(m_distances.begin(), m_distances.end());
-  return *most - *least <= m_tols.getVertexEps();
+  return *most < 0 && *most - *least <= m_tols.getVertexEps();
 }
 
-bool PlanarLoopOffsetter::runsAroundNothing(CurveLoop const& offsetLoop) const {
-  auto const isBridge = [this](GCurve const* curve) { return !isOffsetCurve(curve->getTag()); };
-  XYZ centroid;  // asked first: the whole loop takes much longer
-  return !offsetLoop.getCentroid(centroid) && isBesideEdge(centroid, m_edgeCurves, m_distances) &&
-         isLoopBesideEdges(offsetLoop, m_edgeCurves, m_distances, isBridge);
-}
-
-bool PlanarLoopOffsetter::isOffsetCurve(int tag) const {
-  CurveHist hist;
-  return m_offsetTags.count(tag) > 0 ||
-         (!m_generator->getCurveHistForIdAndType(tag, SplitCurve, &hist) && m_offsetTags.count(hist.getKeys()[1]) > 0);
+bool PlanarLoopOffsetter::isInsetOfEdges(OwnerArr<CurveLoop> const& result) const {
+  std::vector<CurveLoop const*> loops;
+  for (int i = 0; i < result.size(); ++i) loops.push_back(result[i]);
+  return isInset(loops, m_edgeCurves, *m_plane, -m_distances.front(), /*mayBridge=*/true);
 }
 
 Err PlanarLoopOffsetter::trim(OwnerArr<CurveLoop>& result) {
   OffsetPlanarFaceEdgeLoopGapTagHelper gapTagHelper(m_generator, m_hA, m_hB, m_hC);
   TrimCurvesOptions options(m_tols);
   options.connectNonInt().alwaysIntersectPerpLines().gapTagHelper(&gapTagHelper);
-  if (hasOneDistance()) options.removeInOrderOfVanishing();
   if (m_hasShortCurves) options.doNotRemoveShortCurves().useDoubleEps();
 
-  Owner<Plane> const plane = getPlaneAlongLoop(m_face, m_isCCW);
-  if (!plane) return A_FAIL(ERR_FAILURE, 8, "Unexpected error - Invalid plane");
+  m_plane = getPlaneAlongLoop(m_face, m_isCCW);
+  if (!m_plane) return A_FAIL(ERR_FAILURE, 8, "Unexpected error - Invalid plane");
   bool const inFace = s_preserveOld.isSet();
   if (trimOffsetPlanarFaceCurveLoop(&m_offsetCurves, options, m_generator, result, inFace ? &m_face : nullptr,
-                                    inFace ? nullptr : plane.get(), /*registerCurves=*/false))
+                                    inFace ? nullptr : m_plane.get(), /*registerCurves=*/false))
     return A_FAIL(ERR_FAILURE, 8, "Did not manage to trim the offset loop");
   return ERR_SUCCESS;
 }
 
 Err PlanarLoopOffsetter::validate(OwnerArr<CurveLoop>& result) const {
-  int status = OLS_UNKNOWN;
+  int status = OLS_VALID;
+  Err err = ERR_SUCCESS;
   bool const isCCWOnPlane = m_isCCW != m_face.isNormalFlipped();
-  Err const err = validateOffsetLoops(&m_edgeCurves, isEnlarged(), m_face.getSurface(), result, &status, &isCCWOnPlane);
+  if (!result.empty())
+    err = validateOffsetLoops(&m_edgeCurves, isEnlarged(), m_face.getSurface(), result, &status, &isCCWOnPlane);
+  if (!err && status == OLS_VALID && shrinksEvenly() && !isInsetOfEdges(result)) status = OLS_INVALID;
   if (!err && status == OLS_VALID) return ERR_SUCCESS;
   if (!err && status == OLS_REPAIRED) return A_FAIL(ERR_SUCCESS, 8, "Are only partially usable");
   if (err) {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "curves/loops/CurveLoopUtilities.h"
+#include "faceops/offsets/InsetCheck.h"
 #include "faceops/offsets/OffsetPlanarFaceEdgeLoopGapTagHelper.h"
 #include "faceops/offsets/TrimOffsetPlanarFaceCurveLoop.h"
 #include "history/HistTypes.h"
@@ -18,20 +18,15 @@ constexpr int SIDE_KEY = 0, GAP_KEY = 1;
 
 class PlanarOffsetLoopRepairer {
  public:
-  explicit PlanarOffsetLoopRepairer(EdgeLoop const& loop) : m_loop(loop), m_face(*loop.getFace()) {}
+  explicit PlanarOffsetLoopRepairer(EdgeLoop const& loop)
+      : m_loop(loop), m_face(*loop.getFace()), m_plane(getPlaneAlongLoop(m_face, loop.isCCW())) {}
 
   Err listSides(CurveLoop const& untrimmed, OffsetCurveOrigins const& origins);
-  // Where one side moves farther than others it may overtake them, and what it passes then isn't lost.
-  bool hasOneMove() const;
-  // origins: of the offset curves in the loop
-  bool isBesideSides(CurveLoop const& offsetLoop, OffsetCurveOrigins const& origins) const {
-    auto const isBridge = [&](GCurve* curve) { return !origins.count(curve); };
-    return isLoopBesideEdges(offsetLoop, m_edgeCurves, m_moves, isBridge);
-  }
-  bool hasCornerBesideSides(CurveLoop const& offsetLoop) const;
+  bool areMovesEven() const;
+  // mayBridge: lines may bridge gaps between offset curves.
+  bool areRight(std::vector<CurveLoop const*> const& loops, bool mayBridge) const;
   Err makeLoops(CurveLoop& untrimmed, OwnerArr<CurveLoop>* loops);
-  OffsetCurveOrigins findOrigins(CurveLoop const& loop) const;
-  void restoreTags(CurveLoop const& loop) const;
+  void restoreTags(CurveLoop const& loop, OffsetCurveOrigins* origins) const;
 
  private:
   struct Side {
@@ -40,10 +35,11 @@ class PlanarOffsetLoopRepairer {
     int m_tag;          // of the offset curve
   };
   Side const* findSide(int tag) const;
+  bool isSimple(CurveLoop const& offsetLoop) const;
 
   EdgeLoop const& m_loop;
   Face const& m_face;
-  TessEpsCntrl const m_tols;
+  Owner<Plane> const m_plane;
   LocalGeomGenerator m_generator;
   std::vector<Side> m_sides;
   CurveLoop m_edgeCurves{/*open=*/false};
@@ -72,36 +68,37 @@ Err PlanarOffsetLoopRepairer::listSides(CurveLoop const& untrimmed, OffsetCurveO
   return ERR_SUCCESS;
 }
 
-bool PlanarOffsetLoopRepairer::hasOneMove() const {
-  auto const [least, most] = std::minmax_element(m_moves.begin(), m_moves.end());
-  return *most - *least <= m_tols.getVertexEps();
+// Whether it is closed, runs as the loop of the face does and doesn't meet itself.
+bool PlanarOffsetLoopRepairer::isSimple(CurveLoop const& offsetLoop) const {
+  if (offsetLoop.isOpen() || offsetLoop.checkNotNbrsIntersect(/*allPairs=*/true)) return false;
+  XYZ normal;
+  m_face.evaluate(UV(), /*pnt=*/nullptr, /*d1=*/nullptr, /*d2=*/nullptr, normal);
+  return offsetLoop.isCCW(normal, TessEpsCntrl()) == m_loop.isCCW();
 }
 
-bool PlanarOffsetLoopRepairer::hasCornerBesideSides(CurveLoop const& offsetLoop) const {
-  return std::any_of(offsetLoop.getCurves().begin(), offsetLoop.getCurves().end(), [&](Owner<GCurve> const& curve) {
-    XYZ corner;
-    curve->getEnd(0, corner);
-    return isBesideEdge(corner, m_edgeCurves, m_moves);
-  });
+bool PlanarOffsetLoopRepairer::areMovesEven() const {
+  auto const [least, most] = std::minmax_element(m_moves.begin(), m_moves.end());
+  return *most - *least <= TessEpsCntrl().getVertexEps();
+}
+
+// Where one side moves farther than others it may overtake them, and what it passes then isn't lost. It may even leave the
+// face, whose boundary then cuts the loop. A hole grows.
+bool PlanarOffsetLoopRepairer::areRight(std::vector<CurveLoop const*> const& loops, bool mayBridge) const {
+  bool const isEven = areMovesEven(), isHole = !m_loop.isCCW();
+  for (CurveLoop const* loop : loops) {
+    bool const isCut = !isEven && !isHole && reachesBeyond(*loop, m_edgeCurves, *m_plane);
+    if (!isCut && !isSimple(*loop)) return false;
+  }
+  return !isEven || isHole || isInset(loops, m_edgeCurves, *m_plane, m_moves.front(), mayBridge);
 }
 
 Err PlanarOffsetLoopRepairer::makeLoops(CurveLoop& untrimmed, OwnerArr<CurveLoop>* loops) {
   OffsetPlanarFaceEdgeLoopGapTagHelper gapTags(&m_generator, GAP_KEY, -1, -1);
-  TrimCurvesOptions options(m_tols);
+  TessEpsCntrl const tols;
+  TrimCurvesOptions options(tols);
   options.connectNonInt().alwaysIntersectPerpLines().gapTagHelper(&gapTags);
-  if (hasOneMove()) options.removeInOrderOfVanishing();
-  Owner<Plane> const plane = getPlaneAlongLoop(m_face, m_loop.isCCW());
-  if (!plane || trimOffsetPlanarFaceCurveLoop(&untrimmed, options, &m_generator, *loops, /*pBoundingFace=*/nullptr,
-                                              plane.get(), /*registerCurves=*/false))
-    return ERR_FAILURE;
-  for (int i = loops->size() - 1; i >= 0; --i) {
-    if (!isBesideSides(*(*loops)[i], findOrigins(*(*loops)[i]))) continue;
-    XYZ centroid;
-    if (!hasOneMove() || (*loops)[i]->getCentroid(centroid) || !isBesideEdge(centroid, m_edgeCurves, m_moves))
-      return ERR_FAILURE;
-    loops->remove(i);  // it runs around nothing
-  }
-  return ERR_SUCCESS;
+  return trimOffsetPlanarFaceCurveLoop(&untrimmed, options, &m_generator, *loops, /*pBoundingFace=*/nullptr,
+                                       m_plane.get(), /*registerCurves=*/false);
 }
 
 PlanarOffsetLoopRepairer::Side const* PlanarOffsetLoopRepairer::findSide(int tag) const {
@@ -111,78 +108,40 @@ PlanarOffsetLoopRepairer::Side const* PlanarOffsetLoopRepairer::findSide(int tag
   return hist.getKeys()[0] == SIDE_KEY ? &m_sides[hist.getKeys()[1]] : nullptr;
 }
 
-OffsetCurveOrigins PlanarOffsetLoopRepairer::findOrigins(CurveLoop const& loop) const {
-  OffsetCurveOrigins origins;
-  for (Owner<GCurve> const& curve : loop.getCurves())
-    if (Side const* const side = findSide(curve->getTag()))
-      origins.insert({curve.get(), {side->m_edge, side->m_distance}});
-  return origins;
-}
-
-void PlanarOffsetLoopRepairer::restoreTags(CurveLoop const& loop) const {
+void PlanarOffsetLoopRepairer::restoreTags(CurveLoop const& loop, OffsetCurveOrigins* origins) const {
+  origins->clear();
   for (Owner<GCurve> const& curve : loop.getCurves()) {
     Side const* const side = findSide(curve->getTag());
     curve->setTag(side ? side->m_tag : -1);
+    if (side) origins->insert({curve.get(), {side->m_edge, side->m_distance}});
   }
 }
 
-static double getLength(CurveLoop const& loop) {
-  double length = 0;
-  for (Owner<GCurve> const& curve : loop.getCurves()) length += curve->approxLength();
-  return length;
-}
-
-// Where a loop crosses itself, the pieces lack what runs the other way round.
-static bool isMadeOf(CurveLoop const& loop, OwnerArr<CurveLoop> const& pieces) {
-  double rest = getLength(loop);
-  for (int i = 0; i < pieces.size(); ++i) rest -= getLength(*pieces[i]);
+// Where a loop crosses itself or has a neck of no width, the pieces lack some of it.
+static bool touchesItselfInPoints(CurveLoop const& loop, std::vector<CurveLoop const*> const& pieces) {
+  double rest = loop.exactLengthSlowlyComputed();
+  for (CurveLoop const* piece : pieces) rest -= piece->exactLengthSlowlyComputed();
   return std::abs(rest) < TessEpsCntrl().getShortCurveTol();
-}
-
-static double getArea(CurveLoop const& loop) {
-  OwnerArr<CurveLoop> loops;
-  loops.append(loop.copy(/*keepTags=*/false));
-  int tag = 0;
-  for (Owner<GCurve> const& curve : loops[0]->getCurves()) curve->setTag(tag++);  // the face wants some
-  double area = 0;
-  (void)CurveLoopUtilities::computeAreaOfCurveLoops(loops, &area);  // 0 where no face fits in
-  return area;
-}
-
-// Whether the trimming has taken out sides that still bound something.
-static bool lacksPart(CurveLoop const& loop, OwnerArr<CurveLoop> const& pieces) {
-  double missing = -getArea(loop);
-  for (int i = 0; i < pieces.size(); ++i) missing += getArea(*pieces[i]);
-  return missing > TessEpsCntrl().getVertexEps() * getLength(loop);
-}
-
-// Whether it is closed, runs as the loop of the face does and doesn't meet itself.
-static bool isSimple(CurveLoop const& offsetLoop, EdgeLoop const& loop) {
-  if (offsetLoop.numCurves() == 0 || offsetLoop.isOpen() || offsetLoop.checkNotNbrsIntersect(/*allPairs=*/true))
-    return false;
-  XYZ normal;
-  loop.getFace()->evaluate(UV(), /*pnt=*/nullptr, /*d1=*/nullptr, /*d2=*/nullptr, normal);
-  return offsetLoop.isCCW(normal, TessEpsCntrl()) == loop.isCCW();
 }
 
 Err repairPlanarOffsetLoop(EdgeLoop const& loop, CurveLoop& untrimmed, OffsetCurveOrigins const& untrimmedOrigins,
                            Owner<CurveLoop>& offsetLoop, OffsetCurveOrigins& origins) {
-  bool const isLoopSimple = isSimple(*offsetLoop, loop);
-  if (isLoopSimple && offsetLoop->numCurves() == untrimmed.numCurves()) return ERR_SUCCESS;
   PlanarOffsetLoopRepairer repairer(loop);
   if (repairer.listSides(untrimmed, untrimmedOrigins)) return ERR_FAILURE;
-  if (isLoopSimple && !repairer.hasOneMove()) return ERR_SUCCESS;
-  bool const isClear = isLoopSimple && !repairer.isBesideSides(*offsetLoop, origins);
-  OwnerArr<CurveLoop> loops;
-  if (repairer.makeLoops(untrimmed, &loops)) return isClear ? ERR_SUCCESS : ERR_FAILURE;
-  // Where a side is missing, just a corner may come too close to it.
-  bool const lacksCut =
-      loops.size() == 1 && repairer.hasCornerBesideSides(*offsetLoop) && !repairer.hasCornerBesideSides(*loops[0]);
-  if (isClear && !lacksCut && !lacksPart(*offsetLoop, loops)) return ERR_SUCCESS;
-  if (loops.size() > 1) return isMadeOf(*offsetLoop, loops) ? ERR_SUCCESS : ERR_FAILURE;
-  offsetLoop.reset(loops.empty() ? new CurveLoop(/*open=*/false) : loops.release(0));
-  OffsetCurveOrigins newOrigins = repairer.findOrigins(*offsetLoop);
-  origins.swap(newOrigins);
-  repairer.restoreTags(*offsetLoop);
+  std::vector<CurveLoop const*> loops;
+  if (offsetLoop->numCurves() > 0) loops.push_back(offsetLoop.get());
+  // After different moves a loop may have vanished too early.
+  bool const hasVanished = loops.empty();
+  if ((!hasVanished || repairer.areMovesEven()) && repairer.areRight(loops, /*mayBridge=*/false)) return ERR_SUCCESS;
+
+  OwnerArr<CurveLoop> made;
+  if (repairer.makeLoops(untrimmed, &made)) return ERR_FAILURE;
+  loops.clear();
+  for (int i = 0; i < made.size(); ++i) loops.push_back(made[i]);
+  if (!repairer.areRight(loops, /*mayBridge=*/true)) return ERR_FAILURE;
+  if (loops.size() > 1) return touchesItselfInPoints(*offsetLoop, loops) ? ERR_SUCCESS : ERR_FAILURE;
+  if (loops.empty() && hasVanished) return ERR_SUCCESS;
+  offsetLoop.reset(loops.empty() ? new CurveLoop(/*open=*/true) : made.release(0));
+  repairer.restoreTags(*offsetLoop, &origins);
   return ERR_SUCCESS;
 }

@@ -1,9 +1,7 @@
 #include "faceops/offsets/TrimOffsetPlanarFaceCurveLoop.h"
 
 #include <algorithm>
-#include <cmath>
 
-#include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "curves/CurvePredicates.h"
 #include "curves/loops/CurveLoop.h"
@@ -75,39 +73,6 @@ Err trimOffsetPlanarFaceCurveLoop(CurveLoop* loop, TrimCurvesOptions const& opti
   return helper.isValid() && !helper.createCurveLoopsFromRegions(result) ? ERR_SUCCESS : ERR_FAILURE;
 }
 
-bool isBesideEdge(XYZ const& pnt, CurveLoop const& edgeCurves, Arr<double> const& distances) {
-  double const tol = TessEpsCntrl().getVertexEps();
-  double previous = std::abs(distances.back());
-  for (int i = 0; i < distances.size(); ++i) {
-    GCurve const& edge = *edgeCurves.getCurves()[i];
-    double const distance = std::abs(distances[i]);
-    XYZ start;
-    edge.evaluate(/*normalized=*/true, 0, start);
-    if (vecDist(start, pnt) < std::min(distance, previous) - tol) return true;
-    previous = distance;
-    double dist;
-    bool isInside = false;
-    if (!edge.projectPoint(pnt, /*foot=*/nullptr, /*t=*/nullptr, /*normalized=*/false, &dist, &isInside) && isInside &&
-        dist < distance - tol)
-      return true;
-  }
-  return false;
-}
-
-bool isLoopBesideEdges(CurveLoop const& loop, CurveLoop const& edgeCurves, Arr<double> const& distances,
-                       std::function<bool(GCurve*)> const& isBridge) {
-  for (Owner<GCurve> const& curve : loop.getCurves())
-    if (isBridge(curve.get())) return false;
-  for (Owner<GCurve> const& curve : loop.getCurves()) {
-    for (double const t : {0.5, 0.25, 0.75}) {
-      XYZ pnt;
-      curve->evaluate(/*normalized=*/true, t, pnt);
-      if (isBesideEdge(pnt, edgeCurves, distances)) return true;
-    }
-  }
-  return false;
-}
-
 Owner<Plane> getPlaneAlongLoop(Face const& face, bool isLoopCCW) {
   auto const* const facePlane = surfaceCast<Plane>(face.getSurface());
   if (!facePlane) return nullptr;
@@ -139,9 +104,7 @@ Err CurveLoopFaceRegionHelper::createCurveLoopsFromRegions(OwnerArr<CurveLoop>& 
   for (FaceRegionFace const& region : getRegions()) {
     for (Arr<FaceRegionNode*> const& loopNodes : region.m_loops) {
       Owner<CurveLoop> loop;
-      Err const err = createCurveLoopFromRegionLoop(loopNodes, &loop);
-      if (err == ERR_INVALID_RESULT) continue;
-      if (err) return ERR_FAILURE;
+      if (createCurveLoopFromRegionLoop(loopNodes, &loop)) return ERR_FAILURE;
       result.append(std::move(loop));
     }
   }
@@ -179,9 +142,8 @@ Err CurveLoopFaceRegionHelper::createCurvePieceForSection(Arr<FaceRegionNode*> c
   double range[2];
   if (Err const err = projectNode(start, *piece, &range[0])) return err;
   if (Err const err = projectNode(end, *piece, &range[1])) return err;
-  // Two curves that run against each other at one place have nothing between them, but seem to enclose both sides.
   if (range[1] - range[0] <= DOUBLE_EPS)
-    return A_FAIL(ERR_INVALID_RESULT, 8, "Unexpected error: Inverted or zerolength curve segment");
+    return A_FAIL(ERR_FAILURE, 8, "Unexpected error: Inverted or zerolength curve segment");
   piece->boundCurve(range);
   if (sectionId != 0) {
     piece->setTag(m_generator->updateForCurve(m_registerCurves ? piece.get() : nullptr,

@@ -1,8 +1,6 @@
 // Clean closed loops out of a chain of offset curves in a plane.
 #pragma once
 
-#include <functional>
-
 #include "basalt/Codes.h"
 #include "basalt/Containers.h"
 #include "basalt/Geometry.h"
@@ -24,13 +22,6 @@ class TrimCurvesOptions;
 Err trimOffsetPlanarFaceCurveLoop(CurveLoop* loop, TrimCurvesOptions const& options, GeomGenerator* generator,
                                   OwnerArr<CurveLoop>& result, Face const* pBoundingFace, Plane const* pPlane,
                                   bool registerCurves);
-
-// Whether a point, or some curve of a loop, is closer to an edge than this has moved, either way. Where edges have moved past
-// the middle of their loop, the offset curves may close again around nothing, and that is how to tell. It isn't where lines
-// bridge gaps between offset curves: these, and what they cut short, are close to a corner in any case.
-bool isBesideEdge(XYZ const& pnt, CurveLoop const& edgeCurves, Arr<double> const& distances);
-bool isLoopBesideEdges(CurveLoop const& loop, CurveLoop const& edgeCurves, Arr<double> const& distances,
-                       std::function<bool(GCurve*)> const& isBridge);
 
 // The plane of a face, turned so that a loop of that face runs counter-clockwise in its parameters. Null without one.
 Owner<Plane> getPlaneAlongLoop(Face const& face, bool isLoopCCW);

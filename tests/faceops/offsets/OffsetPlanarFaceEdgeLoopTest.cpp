@@ -52,14 +52,9 @@ TEST(OffsetPlanarFaceEdgeLoopTest, OffsetsWholeLoops) {
   // A bay with a narrow mouth.
   std::vector<UV> const bay = {{0, 0}, {10, 0}, {10, 10}, {5.5, 10}, {5.5, 8},  {8, 8},
                                {8, 2}, {2, 2},  {2, 8},   {4.5, 8},  {4.5, 10}, {0, 10}};
-  // Arms that vanish; of the second one nothing stays, but its offset curves close again.
+  // Arms that vanish.
   std::vector<UV> const shortArms = {{0, -1}, {1, -1}, {1, -2}, {2, -2}, {2, -1},
                                      {4, -1}, {4, 1},  {3, 1},  {3, 2},  {0, 2}};
-  std::vector<UV> const longArms = {{0, -2}, {3, -2}, {3, -3}, {4, -3}, {4, 2}, {3, 2},
-                                    {3, 3},  {2, 3},  {2, 1},  {1, 1},  {1, 3}, {0, 3}};
-  std::vector<UV> const twoSpikes = {{0.772, 4.241}, {0.001, 2.512}, {-4.295, 3.968}, {2.259, -4.918}, {0.927, -1.382}};
-  std::vector<UV> const slanted = {{0.912, 2.669},   {-2.093, 1.078},  {-3.778, -3.204},
-                                   {-2.062, -2.187}, {-0.657, -2.805}, {2.23, -4.169}};
   struct {
     char const* name;
     Loops loops;
@@ -72,11 +67,6 @@ TEST(OffsetPlanarFaceEdgeLoopTest, OffsetsWholeLoops) {
       {"nothing left", {square}, 0, -6, {}},
       {"in two pieces", {waisted}, 0, -1, {1.43432, 1.43432}},
       {"without its arms", {shortArms}, 0, -1.05, {0.81}},
-      {"less than its arms", {longArms}, 0, -1.6, {}},
-      // The offsets of both sides of the spike end before they begin, but one of them bounds what is left.
-      {"without its spike", {{{5, 8}, {5, 5}, {2, 5}, {6, 1}}}, 0, -0.5, {1.8645}},
-      {"without two spikes", {twoSpikes}, 0, -1.061, {0.78225}},
-      {"with a side of almost no length", {slanted}, 0, -1.4, {2.1363}},
       {"closed bay", {bay}, 0, 1, {144, -16}},
       {"larger hole", {square, makeHole({4, 4}, {6, 6})}, 1, 1, {-16}},
       {"smaller hole", {square, makeHole({2, 2}, {8, 8})}, 1, -1, {-16}},
@@ -100,6 +90,36 @@ TEST(OffsetPlanarFaceEdgeLoopTest, OffsetsWholeLoops) {
       ASSERT_EQ(offsetPlanarFaceEdgeLoop(loop, test.offset, result, &generator, 1, 2, 3), ERR_SUCCESS);
       EXPECT_EQ(getTags(result), tags);
     }
+  }
+}
+
+// Sides that vanish together, though one of them still bounds what is left.
+TEST(OffsetPlanarFaceEdgeLoopTest, RefusesLoopsThatAreNotWhatIsLeft) {
+  struct {
+    char const* name;
+    std::vector<UV> outline;
+    double offset;
+  } const cases[] = {
+      {"around nothing",
+       {{0, -2}, {3, -2}, {3, -3}, {4, -3}, {4, 2}, {3, 2}, {3, 3}, {2, 3}, {2, 1}, {1, 1}, {1, 3}, {0, 3}},
+       -1.6},
+      {"none beside a spike", {{5, 8}, {5, 5}, {2, 5}, {6, 1}}, -0.5},
+      {"none between two spikes",
+       {{0.772, 4.241}, {0.001, 2.512}, {-4.295, 3.968}, {2.259, -4.918}, {0.927, -1.382}},
+       -1.061},
+      {"too close to a side",
+       {{0.912, 2.669}, {-2.093, 1.078}, {-3.778, -3.204}, {-2.062, -2.187}, {-0.657, -2.805}, {2.23, -4.169}},
+       -1.4},
+  };
+  for (auto const& test : cases) {
+    SCOPED_TRACE(test.name);
+    Owner<Geometry> const geom = makeSheet({test.outline});
+    LocalGeomGenerator generator;
+    OwnerArr<CurveLoop> result;
+    DbgReportCapture reports;
+    EXPECT_EQ(offsetPlanarFaceEdgeLoop(getFace(*geom, 0)->getFirstLoop(), test.offset, result, &generator, 1, 2, 3),
+              ERR_FAILURE);
+    EXPECT_EQ(reports.count("did not pass validation"), 1);
   }
 }
 

@@ -24,6 +24,14 @@ class Splitter {
     for (int i : sideFaces) EXPECT_EQ(m_offsetter.setFaceOffset(getFace(*m_geom, i), distance), ERR_SUCCESS);
   }
 
+  void expectRefusal(int numFaces, double volume) {
+    Face *strip = nullptr, *inner = m_face;
+    EXPECT_EQ(splitFaceByOffsettingSideFaces(m_face, m_offsetter, &strip, &inner), ERR_FAILURE);
+    EXPECT_TRUE(!strip && inner == m_face);
+    EXPECT_EQ(m_geom->getNumActiveFaces(), numFaces);
+    expectSolid(*m_geom, volume);
+  }
+
   void expectAreas(double strip, double inner, double tol = 1e-9) {
     Face *newStrip = nullptr, *newInner = nullptr;
     ASSERT_EQ(splitFaceByOffsettingSideFaces(m_face, m_offsetter, &newStrip, &newInner), ERR_SUCCESS);
@@ -122,9 +130,7 @@ TEST(SplitFaceByOffsettingSideFacesTest, SidesPassOthers) {
        std::vector<double>(5, 0.57),
        10.11,
        2.87221935138},
-      {{{5, 8}, {5, 5}, {2, 5}, {6, 1}}, std::vector<double>(4, 0.5), 7.5, 1.86450217002},
-      {{{0, 3}, {1, 1}, {2, 1}, {8, 0}, {5, 2}, {6, 8}}, std::vector<double>(6, 1.75), 25, 0.5192668252},
-      {{{8, 0}, {6, 5}, {1, 8}, {3, 5}, {1, 1}}, std::vector<double>(5, 1.5), 27, 3.02662992329},
+      {{{0, 3}, {1, 1}, {2, 1}, {8, 0}, {5, 2}, {6, 8}}, std::vector<double>(6, 1.75), 25, 0.40712455695},
   };
   for (auto const& test : cases) {
     SCOPED_TRACE(&test - cases);
@@ -153,13 +159,19 @@ TEST(SplitFaceByOffsettingSideFacesTest, FacesWhoseInsideFallsApartStayAsTheyAre
       SCOPED_TRACE(testing::Message() << distance << " and " << distance + difference);
       Splitter body(makeUprightBody(outline), UPPER_FACE, /*computeNow=*/false);
       for (int i = 0; i < 12; ++i) body.move({2 + i}, distance + (i == 5 ? difference : 0));
-      Face *strip = nullptr, *inner = body.m_face;
-      EXPECT_EQ(splitFaceByOffsettingSideFaces(body.m_face, body.m_offsetter, &strip, &inner), ERR_FAILURE);
-      EXPECT_TRUE(!strip && inner == body.m_face);
-      EXPECT_EQ(body.m_geom->getNumActiveFaces(), 14);
-      expectSolid(*body.m_geom, 36);
+      body.expectRefusal(14, 36);
     }
   }
+}
+
+// Sides beside the spikes vanish together, though one of them still bounds what is left.
+TEST(SplitFaceByOffsettingSideFacesTest, FacesWithSpikesStayAsTheyAre) {
+  Splitter body(makeUprightBody({{5, 8}, {5, 5}, {2, 5}, {6, 1}}), UPPER_FACE, /*computeNow=*/true);
+  body.move({2, 3, 4, 5}, 0.5);
+  body.expectRefusal(6, 7.5);
+  Splitter star(makeUprightBody({{8, 0}, {6, 5}, {1, 8}, {3, 5}, {1, 1}}), UPPER_FACE, /*computeNow=*/true);
+  star.move({2, 3, 4, 5, 6}, 1.5);
+  star.expectRefusal(7, 27);
 }
 
 // At the inner corner the neighbour's offset grows by as much as the side moves.
