@@ -125,7 +125,15 @@ bool pntInsidePolygon(double const* pnt, Poly2d const& poly) { return isInside(p
 
 bool pntInsidePolygon3d(int n, double const (*pnts)[3], double const* pnt) { return isInside(pnt, pnts, n); }
 
-bool pntOnPolygon(double const* pnt, Poly2d const& poly, double tol) { return distToPolygon(pnt, poly) <= tol; }
+bool pntOnPolygon(double const* pnt, Poly2d const& poly, double tol) {
+  for (int i = 0, j = poly.m_count - 1; i < poly.m_count; j = i++) {
+    UV const start = UV(poly.m_pnts[j]) - UV(pnt), end = UV(poly.m_pnts[i]) - UV(pnt);
+    bool const isFar = std::min(start.u, end.u) > tol || std::max(start.u, end.u) < -tol ||
+                       std::min(start.v, end.v) > tol || std::max(start.v, end.v) < -tol;
+    if (!isFar && distToSegment(pnt, poly.m_pnts[j], poly.m_pnts[i]) <= tol) return true;
+  }
+  return false;
+}
 
 bool isPolygonClockwise(Poly2d const& poly, bool* degenerate) {
   double const area = signedArea(poly);
