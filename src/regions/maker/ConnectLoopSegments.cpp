@@ -169,6 +169,46 @@ bool RegionMaker::isOutline(LoopSegment const& seg) const {
 Err RegionMaker::connectLoopSegments(OwnerArr<LoopSegment>& segs, DisjointIntSets& sets) {
   std::vector<LoopSegmentStatus> unlinkedStatus;
   for (int i = 0; i < segs.size(); ++i) unlinkedStatus.push_back(segs[i]->m_status);
+  auto const isAnyOutline = [&](std::vector<LoopSegment*> const& loose) {  // without it the region would be another one
+    return std::any_of(loose.begin(), loose.end(), [&](LoopSegment const* seg) { return isOutline(*seg); });
+  };
+  std::vector<LoopSegment*> loose;
+  if (Err const err = linkSegments(segs, unlinkedStatus, /*isOneAtATime=*/false, sets, &loose)) return err;
+  bool hasFailed = isAnyOutline(loose);
+  if (hasFailed) {
+    // Of two segments on top of each other one may have to stay.
+    for (int i = 0; i < segs.size(); ++i) {
+      segs[i]->m_status = unlinkedStatus[i];
+      segs[i]->m_connectedSegs[0] = segs[i]->m_connectedSegs[1] = nullptr;
+    }
+    if (Err const err = linkSegments(segs, unlinkedStatus, /*isOneAtATime=*/true, sets, &loose)) return err;
+    hasFailed = isAnyOutline(loose);
+  }
+  for (LoopSegment const* seg : loose) reportSegment(*seg, "Failed to connect all LoopSegments");
+  return hasFailed ? ERR_FAILURE : ERR_SUCCESS;
+}
+
+// Drops what runs along other regions and can't be linked. Finds the other segments with a free end.
+Err RegionMaker::linkSegments(OwnerArr<LoopSegment>& segs, std::vector<LoopSegmentStatus> const& unlinkedStatus,
+                              bool isOneAtATime, DisjointIntSets& sets, std::vector<LoopSegment*>* loose) {
+  if (Err const err = linkAtCrossings(segs, sets)) return err;
+  for (bool isAnyDiscarded = true; isAnyDiscarded;) {
+    if (Err const err = closeGaps(segs, m_tolerance, loose)) return err;
+    isAnyDiscarded = false;
+    for (LoopSegment* seg : *loose) {
+      if (seg->m_status == LoopSegmentStatus::Discarded) continue;
+      if (seg->m_status != LoopSegmentStatus::OnForeignBoundary && seg->hasReportableCurve(*this)) continue;
+      discard(*seg, unlinkedStatus);
+      isAnyDiscarded = true;
+      if (!isOneAtATime) continue;
+      if (Err const err = linkAtCrossings(segs, sets)) return err;
+      break;
+    }
+  }
+  return ERR_SUCCESS;
+}
+
+Err RegionMaker::linkAtCrossings(OwnerArr<LoopSegment>& segs, DisjointIntSets& sets) {
   for (int i = 0; i < segs.size(); ++i) {
     LoopSegment& seg = *segs[i];
     if (seg.m_status == LoopSegmentStatus::Discarded || seg.m_status == LoopSegmentStatus::Connected) continue;
@@ -180,22 +220,5 @@ Err RegionMaker::connectLoopSegments(OwnerArr<LoopSegment>& segs, DisjointIntSet
       if (!seg.m_endXSecs[end].empty())
         if (Err const err = connectFrom(seg, end, sets)) return err;
   }
-
-  std::vector<LoopSegment*> loose;
-  for (bool isAnyDiscarded = true; isAnyDiscarded;) {
-    if (Err const err = closeGaps(segs, m_tolerance, &loose)) return err;
-    isAnyDiscarded = false;
-    for (LoopSegment* seg : loose) {
-      if (seg->m_status == LoopSegmentStatus::Discarded) continue;
-      if (seg->m_status != LoopSegmentStatus::OnForeignBoundary && seg->hasReportableCurve(*this)) continue;
-      discard(*seg, unlinkedStatus);
-      isAnyDiscarded = true;
-    }
-  }
-  Err err = ERR_SUCCESS;
-  for (LoopSegment const* seg : loose) {
-    reportSegment(*seg, "Failed to connect all LoopSegments");
-    if (isOutline(*seg)) err = ERR_FAILURE;  // without it the region would be another one
-  }
-  return err;
+  return ERR_SUCCESS;
 }

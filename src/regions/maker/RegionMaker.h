@@ -122,6 +122,9 @@ class RegionMaker {
   bool overlappingLoopSegments(LoopSegment const& a, LoopSegment const& b, bool& reversed, bool& inside) const;
 
   Err connectLoopSegments(OwnerArr<LoopSegment>& segs, DisjointIntSets& sets);
+  Err linkSegments(OwnerArr<LoopSegment>& segs, std::vector<LoopSegmentStatus> const& unlinkedStatus, bool isOneAtATime,
+                   DisjointIntSets& sets, std::vector<LoopSegment*>* loose);
+  Err linkAtCrossings(OwnerArr<LoopSegment>& segs, DisjointIntSets& sets);
   Err connectFrom(LoopSegment& seg, int end, DisjointIntSets& sets);
   bool isOutline(LoopSegment const& seg) const;
 

@@ -404,6 +404,15 @@ TEST(RegionMakerTest, TangentSides) {
   std::vector<double> const areas = rooms.resolve();
   EXPECT_NEAR(std::accumulate(areas.begin(), areas.end(), 0.0), 5.5 * PI + 3, 1e-3);
 
+  // A piece of the arc and one of the side lie on top of each other, and belong to one element. One has to stay.
+  Fixture doubled;
+  addHalfDisc(doubled, {4.0000008, 4.0000002}, 2.9999995, PI);
+  doubled.addRectangle({4.000001, 2.0000002}, {6.9999993, 5.9999992});
+  doubled.addRectangle({5.9999995, 3.0000005}, {7.0000006, 3.9999994}, 2);
+  std::vector<double> const united = doubled.resolve();
+  EXPECT_NEAR(std::accumulate(united.begin(), united.end(), 0.0),
+              4.5 * PI + 12 - std::sqrt(5) - 4.5 * std::asin(2.0 / 3), 1e-3);
+
   // Here an outline would get lost.
   Fixture others;
   addHalfDisc(others, {3.0000054, 2.9999913}, 1.9999948, PI);
