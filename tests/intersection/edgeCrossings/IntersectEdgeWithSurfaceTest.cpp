@@ -121,6 +121,16 @@ TEST(IntersectEdgeWithSurfaceTest, CircleAndCylinder) {
   }
 }
 
+// The chord between the two stored points beside it lies clear of the other cylinder.
+TEST(IntersectEdgeWithSurfaceTest, CylinderThatCutsOffTheTopOfAnArc) {
+  double const axisDist = 6.92, middle = 3 * PI / 8;
+  double const angle = std::acos((axisDist * axisDist + 4 - 25) / (4 * axisDist));
+  check(makeHalfCircle().get(), {{cylinder(Z, XYZ(std::cos(middle), std::sin(middle), 0) * axisDist, 5),
+                                  CSR_POINTS,
+                                  {(middle - angle) / PI, (middle + angle) / PI},
+                                  1e-3}});
+}
+
 // The last stretch runs along the plane, so near that its end counts, but not on it.
 TEST(IntersectEdgeWithSurfaceTest, StretchAlongThePlaneHidesNoCrossing) {
   double const gap = 1e-5;
