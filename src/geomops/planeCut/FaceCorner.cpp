@@ -33,17 +33,16 @@ bool FaceCorner::isBetweenEdgesInPlane() const {
 }
 
 void FaceCorner::appendCutPoints(Arr<UVCutPoint>* points) const {
-  XYZ pnt;
+  XYZ pnt, normal;
   UV uvOnPlane;
-  m_face->getSurface()->evaluate(m_uvOut, pnt);
+  m_face->evaluate(m_uvOut, pnt, /*d1=*/nullptr, /*d2=*/nullptr, normal);
   if (m_ctx->m_plane->projectPntToSurf(pnt, uvOnPlane, /*dist=*/nullptr)) return;
   Arr<EdgePntVec> lines;
   Arr<double[3]> dirs;
   // None leave the vertex where the surface only touches the plane.
-  if (findSurfIntDirs(m_face->getSurface(), m_uvOut, m_ctx->m_plane.get(), uvOnPlane, &lines, &dirs) ||
-      returnsAtOnce(pnt, dirs)) {
-    return;
-  }
+  if (findSurfIntDirs(m_face->getSurface(), m_uvOut, m_ctx->m_plane.get(), uvOnPlane, &lines, &dirs)) return;
+  bool const isSmooth = dirs.size() == 2 && vecsAreParallel(dirs[0], dirs[1]) == -1;  // not the apex of a cone
+  if (isSmooth && onlyTouchesPlane(pnt, normal, dirs[0])) return;
   if (lines.empty()) appendTouchedRuling(pnt, uvOnPlane, &lines);
   // The surface object of the face itself, for its envelope.
   Surface const* const surface = m_face->getOwnSurface();
@@ -85,22 +84,22 @@ void FaceCorner::appendTouchedRuling(XYZ const& apex, UV const& apexOnPlane, Arr
   }
 }
 
-// Whether the plane is so near to tangent at a smooth pole that the section goes round within the vertex tolerance.
-bool FaceCorner::returnsAtOnce(XYZ const& pole, Arr<double[3]> const& dirs) const {
-  if (dirs.size() != 2 || vecsAreParallel(dirs[0], dirs[1]) != -1) return false;  // the apex of a cone
-  XYZ normal, across;
-  m_face->evaluate(m_uvOut, /*pnt=*/nullptr, /*d1=*/nullptr, /*d2=*/nullptr, normal);
-  vecCross(normal, dirs[0], across);
-  double heights[2];
-  for (int const i : {0, 1}) {
-    XYZ const beside = pole + across * (m_ctx->m_newGeom->getVertexTol() * (i == 0 ? 1 : -1));
+// Whether all round a point the surface leaves the plane to one side, or comes back to that side within the vertex tolerance.
+// The tangent is any direction in the surface there.
+bool FaceCorner::onlyTouchesPlane(XYZ const& pnt, XYZ const& normal, XYZ const& tangent) const {
+  XYZ across;
+  vecCross(normal, tangent, across);
+  double lowest = UNSET_DOUBLE, highest = -UNSET_DOUBLE;
+  for (XYZ const& dir : {tangent, -tangent, across, -across}) {
     XYZ onSurface;
     UV uv;
-    if (m_face->getSurface()->projectPntToSurf(beside, uv)) return false;
+    if (m_face->getSurface()->projectPntToSurf(pnt + dir * m_ctx->m_newGeom->getVertexTol(), uv)) return false;
     m_face->getSurface()->evaluate(uv, onSurface);
-    heights[i] = vecDot(onSurface - pole, m_ctx->m_normal);
+    double const rise = vecDot(onSurface - pnt, m_ctx->m_normal);
+    lowest = std::min(lowest, rise);
+    highest = std::max(highest, rise);
   }
-  return heights[0] * heights[1] > 0;
+  return lowest > 0 || highest < 0;
 }
 
 bool FaceCorner::isInFace(UV const& line, UV const& in, UV const& out) const {
@@ -178,14 +177,17 @@ void FaceCorner::removeCutPointsIfTouched(Arr<CutPoint>* cutPoints) const {
   int const endOfIn = findCutPoint(m_in, *cutPoints), startOfOut = findCutPoint(m_out, *cutPoints);
   if (endOfIn < 0 || startOfOut < 0 || endOfIn == startOfOut) return;
   UV uv, in, out, line;
-  XYZ normal, section;
+  XYZ pnt, normal, section;
+  double derivs[2][3];
   if (m_in.edge->evalUVAlongFaceLoop(1, m_in.edge->getSide(m_face), uv, in) ||
       m_out.edge->evalUVAlongFaceLoop(0, m_out.edge->getSide(m_face), uv, out)) {
     return;
   }
-  m_face->evaluate(uv, /*pnt=*/nullptr, /*d1=*/nullptr, /*d2=*/nullptr, normal);
-  if (vecCrossUnit(m_ctx->m_normal, normal, section) || m_face->getSurface()->projectVec(uv, section, line) ||
-      isInFace(line, in * -1, out)) {
+  m_face->evaluate(uv, pnt, derivs, /*d2=*/nullptr, normal);
+  XYZ tangent(derivs[0]);
+  bool const isTouched = !tangent.unit() && onlyTouchesPlane(pnt, normal, tangent);
+  if (!isTouched && (vecCrossUnit(m_ctx->m_normal, normal, section) ||
+                     m_face->getSurface()->projectVec(uv, section, line) || isInFace(line, in * -1, out))) {
     return;
   }
   cutPoints->remove(std::max(endOfIn, startOfOut));

@@ -39,7 +39,7 @@ class FaceCorner {
   bool liesInsideOf(CornerEdge const& bound) const;
   int findSegEnd(EdgePntVec const& line, bool* isTouched) const;
   void appendTouchedRuling(XYZ const& apex, UV const& apexOnPlane, Arr<EdgePntVec>* lines) const;
-  bool returnsAtOnce(XYZ const& pole, Arr<double[3]> const& dirs) const;
+  bool onlyTouchesPlane(XYZ const& pnt, XYZ const& normal, XYZ const& tangent) const;
   int findCutPoint(CornerEdge const& edge, Arr<CutPoint> const& cutPoints) const;
 
   Face const* m_face;

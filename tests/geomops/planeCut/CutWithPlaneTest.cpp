@@ -156,6 +156,7 @@ TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
       {"along a seam, off which the body bends", cylinder.get(), {1, 0, 0}, {1, 0, 0}, TWO_PI, 0},
       {"touching both rims", cylinder.get(), {0, 1, 0}, {0, 1, 0}, TWO_PI, 0},
       {"on top of a ring", torus.get(), {0, 0, 1}, {0, 0, 1}, TWO_PI * TWO_PI, 0},
+      {"at the side of a ring, where its seams cross", torus.get(), {1, 0, 0}, {3, 0, 0}, TWO_PI * TWO_PI, 0},
       {"along the bore of a ring, at its seam", tube.get(), {1, 0, 0}, {2 - 1e-7, 0, 0}, 5 * PI, 3.097482},
       {"beside a seam, which the section touches",
        sphere.get(),
