@@ -4,6 +4,7 @@
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "booleans/solid/SampleTextSolids.h"
 #include "faceops/construction/EnvelopeFace.h"
 #include "pictor/curves/FacetCntrl.h"
 #include "pictor/nodes/brep/FacetedTopology.h"
@@ -11,6 +12,7 @@
 #include "topology/SampleSolids.h"
 #include "topology/faceting/FacetingAlgorithm.h"
 #include "topology/faceting/FacetingInfo.h"
+#include "topology/geometry/FaceIter.h"
 
 namespace {
 
@@ -176,6 +178,18 @@ TEST(FacetFaceTest, ThinFacetsDontTurnOver) {
     if (nappe < 0) std::reverse(corners.begin(), corners.end());
     Owner<Geometry> const patch = makePatch(makeCone(), corners);
     (void)Facets(*getFace(*patch, 0), makeCntrl(FA_TRAPEZOIDS, 0.01));
+  }
+}
+
+// Around the apex and along the cut there are many ways to give thin facets other sides, and the search for one must end.
+TEST(FacetFaceTest, FacetsOfACutConeSettle) {
+  TaggedSolid const solid = makeSolid(
+      "difference cone 0.488 -0.216 0.274 0.6 0 0.8 0 1 0 1.498 0 1.264 "
+      "cone 0.784 0.852 -0.896 0.6 0 0.8 0 1 0 0.378 0.888 2.44");
+  ASSERT_TRUE(solid.m_geom);
+  for (ConstActiveFaceIter face(solid.m_geom.get()); !face.isDone(); face.increment()) {
+    Owner<FacetedTopology> topology = FacetedTopology::createFacetedTopology();
+    EXPECT_TRUE(face.data()->facet(makeCntrl(FA_TRAPEZOIDS, 0.01), topology));
   }
 }
 
