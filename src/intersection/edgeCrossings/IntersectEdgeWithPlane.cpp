@@ -214,18 +214,28 @@ class EdgePlaneScanner {
     return true;
   }
 
-  // Between two stored points beside the plane. At one on it the edge is known to touch.
+  // Between two stored points beside the plane. At one on it the edge is known to touch. A face that the plane touches as well
+  // isn't cut there.
   bool addTouch(Chord const& chord, double top, double height) {
     EdgeSurfaceHit touch;
     XYZ xyz;
     touch.param = top;
     if (std::abs(height) > m_vertexEps || chord.getGap() <= DOUBLE_EPS || m_edge.evalUV(top, &touch.pnt) ||
-        m_edge.evalxyz(top, xyz, nullptr, nullptr)) {
+        m_edge.evalxyz(top, xyz, nullptr, nullptr) || touchesFace(touch.pnt)) {
       return false;
     }
     projectToPlane(xyz, &touch);
     addHits(touch, nullptr);
     return true;
+  }
+
+  bool touchesFace(EdgePnt const& pnt) const {
+    for (int const side : {0, 1}) {
+      XYZ normal;
+      if (m_edge.getFace(side)) m_edge.getFace(side)->evaluate(pnt[side], nullptr, nullptr, nullptr, normal);
+      if (m_edge.getFace(side) && vecsAreParallelApprox(normal, m_normal)) return true;
+    }
+    return false;
   }
 
   Err findEndOfBulge(Chord const& chord, bool isBehind, double top, EdgeSurfaceHit* hit) const {
