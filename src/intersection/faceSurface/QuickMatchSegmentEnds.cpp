@@ -1,5 +1,6 @@
 #include "intersection/faceSurface/QuickMatchSegmentEnds.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "basalt/Vectors.h"
@@ -75,17 +76,25 @@ bool formPairs(Arr<QuickMatchKey> const& keys) {
   return keys.size() % 2 == 0;
 }
 
-// A line that passes close to a corner can be found to enter the face, or to leave it, there and once more on the next edge.
-// Only the piece between the last start and the first end lies in the face.
-void removeRepeatedEnds(Arr<QuickMatchKey>* keys, double tol) {
+// A line that passes close to a corner can be found to enter the face, or to leave it, there and once more on the next edge. Of
+// such a row of starts and ends those stay that would be matched first if the line were followed from the last direction on.
+Arr<QuickMatchKey> getWithoutRepeatedEnds(Arr<QuickMatchKey> const& keys, double tol) {
   Arr<QuickMatchKey> pairs;
-  for (int i = 0; i + 1 < keys->size(); ++i) {
-    QuickMatchKey const &start = (*keys)[i], &end = (*keys)[i + 1];
-    if (start.isEnd || !end.isEnd || std::abs(start.across - end.across) > tol) continue;
-    pairs.append(start);
-    pairs.append(end);
+  auto const isFoundEarlier = [](QuickMatchKey const& a, QuickMatchKey const& b) { return a.idx < b.idx; };
+  for (QuickMatchKey const *start = keys.begin(), *next; start != keys.end(); start = next) {
+    auto const isOther = [&](QuickMatchKey const& key) { return std::abs(key.across - start->across) > tol; };
+    QuickMatchKey const* const end =
+        std::find_if(start, keys.end(), [&](QuickMatchKey const& key) { return key.isEnd || isOther(key); });
+    next = std::find_if(end, keys.end(), [&](QuickMatchKey const& key) { return !key.isEnd || isOther(key); });
+    if (start == end || end == next) {
+      next = std::max(next, start + 1);
+      continue;
+    }
+    QuickMatchKey const* const last = std::max_element(start, next, isFoundEarlier);
+    pairs.append(last->isEnd ? end[-1] : *last);
+    pairs.append(last->isEnd ? *last : *end);
   }
-  *keys = std::move(pairs);
+  return pairs;
 }
 
 }
@@ -103,7 +112,7 @@ Err quickMatchSegmentEnds(Surface const& faceSurface, Surface const& surface, Ar
   stableInsertionSort(keys.begin(), keys.end(), [tol](QuickMatchKey const& a, QuickMatchKey const& b) {
     return compareQuickMatchKeys(a, b, tol);
   });
-  if (!circle && !formPairs(keys)) removeRepeatedEnds(&keys, tol);
+  if (!circle && !formPairs(keys)) keys = getWithoutRepeatedEnds(keys, tol);
 
   int const n = keys.size();
   if (n % 2 != 0) return ERR_NOT_APPLICABLE;
