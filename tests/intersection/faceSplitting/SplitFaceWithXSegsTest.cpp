@@ -320,15 +320,24 @@ TEST(SplitFaceWithXSegsTest, SolidsStaySolid) {
   }
 }
 
-// At a rim between two of its stored points, and at a pole but for rounding.
 TEST(SplitFaceWithXSegsTest, PlanesMayTouchRimsAndPassPoles) {
-  Owner<Geometry> const cylinder = makeCylinder(1, 2), sphere = makeSphere();
   double const angle = 0.37 * PI;
-  XYZ const radial(std::cos(angle), std::sin(angle), 0);
-  splitSolid(*cylinder, Plane(radial + XYZ(0, 0, 0.2), radial), /*keepInputFaces=*/true);
-  EXPECT_EQ(cylinder->getNumActiveFaces(), 6);
-  splitSolid(*sphere, Plane(XYZ(0.56, 0.44, 0.7), XYZ(0, 0, -1 + 1e-7)), /*keepInputFaces=*/true);
-  EXPECT_EQ(sphere->getNumActiveFaces(), 4);
+  XYZ const betweenStoredPnts(std::cos(angle), std::sin(angle), 0);
+  struct {
+    char const* name;
+    Owner<Geometry> solid;
+    XYZ normal, origin;
+    int numFaces;
+  } const cases[] = {
+      {"touching a rim", makeCylinder(1, 2), betweenStoredPnts + XYZ(0, 0, 0.2), betweenStoredPnts, 6},
+      {"through a pole but for rounding", makeSphere(), {0.56, 0.44, 0.7}, {0, 0, -1 + 1e-7}, 4},
+      {"round a pole", makeSphere(), {0.365, 0.874, 0.3207}, {0.0467, 0.6338, -0.8589}, 4},
+  };
+  for (auto const& test : cases) {
+    SCOPED_TRACE(test.name);
+    splitSolid(*test.solid, Plane(test.normal, test.origin), /*keepInputFaces=*/true);
+    EXPECT_EQ(test.solid->getNumActiveFaces(), test.numFaces);
+  }
 }
 
 // By planes more or less along v, so that no section misses the boundary.

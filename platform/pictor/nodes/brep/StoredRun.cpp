@@ -219,6 +219,21 @@ StoredRun::Derivs StoredRun::derivsAt(int node, Window const& window, int side) 
   return isArc && getArcDerivs(node, window.m_isUneven, side, &derivs) ? derivs : polynomialDerivs(node, window, side);
 }
 
+// Whether the three points at an end of the run say something else than all of the window, as beside a pole.
+bool StoredRun::isWild(int node, Window const& window, int side, double const* deriv) const {
+  if (window.m_count < 5 || window.m_isUneven) return false;
+  int const ahead = node == 0 ? 1 : -1;
+  double const *p0 = pnt(node)[side], *p1 = pnt(node + ahead)[side], *p2 = pnt(node + 2 * ahead)[side];
+  for (int c = 0; c < 2; ++c) {
+    double longest = 0;
+    for (int i = window.m_start; i < window.m_start + window.m_count - 1; ++i)
+      longest = std::max(longest, std::fabs(pnt(i + 1)[side][c] - pnt(i)[side][c]));
+    double const ofThree = ahead * (4 * p1[c] - 3 * p0[c] - p2[c]) / 2;
+    if (std::fabs(deriv[c] - ofThree) > 0.25 * longest) return true;
+  }
+  return false;
+}
+
 StoredRun::Derivs StoredRun::polynomialDerivs(int node, Window const& window, int side) const {
   int const place = node - window.m_start;
   Weights const* weights = &EVEN_WEIGHTS[window.m_count][place];
@@ -246,7 +261,7 @@ StoredRun::Derivs StoredRun::polynomialDerivs(int node, Window const& window, in
     double const *a = pnt(m_interval)[side], *b = pnt(m_interval + 1)[side];
     double const chord[2] = {b[0] - a[0], b[1] - a[1]};
     auto goesAlong = [&](int c) { return std::fabs(chord[c]) > 1e-12 && out.m[c] / chord[c] > 0.25; };
-    if (!goesAlong(0) && !goesAlong(1)) out = {{chord[0], chord[1]}, {0, 0}};
+    if ((!goesAlong(0) && !goesAlong(1)) || isWild(node, window, side, out.m)) out = {{chord[0], chord[1]}, {0, 0}};
   }
   return out;
 }

@@ -54,6 +54,7 @@ class StoredRun {
   double highestDifference(Window const& window, int side, double const* knots) const;
   Derivs derivsAt(int node, Window const& window, int side) const;
   Derivs polynomialDerivs(int node, Window const& window, int side) const;
+  bool isWild(int node, Window const& window, int side, double const* deriv) const;
   bool getArcDerivs(int node, bool isUneven, int side, Derivs* out) const;
 
   GEdge const& m_edge;
