@@ -69,13 +69,20 @@ static std::vector<UV> findCornersLeft(Polygon const& outline, double distance) 
   return left;
 }
 
-static bool isTooClose(Polygon const& inset, Polygon const& outline, double least, bool mayBridge) {
-  auto const isClose = [&](Polygon const& other) {
-    return [&other, least](double const(&pnt)[2]) { return pntOnPolygon(pnt, other, least); };
-  };
-  if (mayBridge) return std::all_of(inset.begin(), inset.end(), isClose(outline));
-  return std::any_of(inset.begin(), inset.end(), isClose(outline)) ||
-         std::any_of(outline.begin(), outline.end(), isClose(inset));
+void removeLoopsAroundNothing(CurveLoop const& outline, Plane const& plane, double distance,
+                              OwnerArr<CurveLoop>* loops) {
+  Polygon const sides = getPolygon(outline, plane);
+  double const least = distance - TOL * outline.numCurves();
+  for (int i = loops->size() - 1; i >= 0; --i) {
+    Polygon const corners = getPolygon(*(*loops)[i], plane);
+    if (std::all_of(corners.begin(), corners.end(), [&](auto const& pnt) { return pntOnPolygon(pnt, sides, least); }))
+      loops->remove(i);
+  }
+}
+
+static bool hasCornerBeside(Polygon const& corners, Polygon const& sides, double distance) {
+  return std::any_of(corners.begin(), corners.end(),
+                     [&](auto const& pnt) { return pntOnPolygon(pnt, sides, distance); });
 }
 
 bool isInset(std::vector<CurveLoop const*> const& loops, CurveLoop const& outline, Plane const& plane, double distance,
@@ -93,7 +100,9 @@ bool isInset(std::vector<CurveLoop const*> const& loops, CurveLoop const& outlin
   std::vector<Polygon> insets;
   for (CurveLoop const* loop : loops) {
     insets.push_back(getPolygon(*loop, plane));
-    if (isTooClose(insets.back(), sides, distance - slack, mayBridge)) return false;
+    if (!mayBridge && (hasCornerBeside(insets.back(), sides, distance - slack) ||
+                       hasCornerBeside(sides, insets.back(), distance - slack)))
+      return false;
   }
   auto const isWithin = [&](double const* pnt) {
     return std::any_of(insets.begin(), insets.end(),

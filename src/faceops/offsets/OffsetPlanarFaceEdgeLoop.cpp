@@ -98,6 +98,7 @@ Err PlanarLoopOffsetter::run(bool ignoreTags, OwnerArr<CurveLoop>& result) {
   if (offsetEdges()) return ERR_FAILURE;
   if (!m_edgeCurves.first()) return ERR_SUCCESS;
   if (trim(result)) return ERR_FAILURE;
+  if (shrinksEvenly()) removeLoopsAroundNothing(m_edgeCurves, *m_plane, -m_distances.front(), &result);
   if (result.empty() && isEnlarged())
     return A_FAIL(ERR_SUCCESS, 8, "Very strange - by being enlarged a loop was offset into nothing");
   return m_hasFixedEdges || (m_grows && m_shrinks) ? ERR_SUCCESS : validate(result);

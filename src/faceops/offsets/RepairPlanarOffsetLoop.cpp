@@ -19,12 +19,16 @@ constexpr int SIDE_KEY = 0, GAP_KEY = 1;
 class PlanarOffsetLoopRepairer {
  public:
   explicit PlanarOffsetLoopRepairer(EdgeLoop const& loop)
-      : m_loop(loop), m_face(*loop.getFace()), m_plane(getPlaneAlongLoop(m_face, loop.isCCW())) {}
+      : m_loop(loop),
+        m_isHole(!loop.isCCW()),
+        m_face(*loop.getFace()),
+        m_plane(getPlaneAlongLoop(m_face, loop.isCCW())) {}
 
   Err listSides(CurveLoop const& untrimmed, OffsetCurveOrigins const& origins);
   bool areMovesEven() const;
   // mayBridge: lines may bridge gaps between offset curves.
   bool areRight(std::vector<CurveLoop const*> const& loops, bool mayBridge) const;
+  bool mayLackPart(std::vector<CurveLoop const*> const& made) const;
   Err makeLoops(CurveLoop& untrimmed, OwnerArr<CurveLoop>* loops);
   void restoreTags(CurveLoop const& loop, OffsetCurveOrigins* origins) const;
 
@@ -35,9 +39,10 @@ class PlanarOffsetLoopRepairer {
     int m_tag;          // of the offset curve
   };
   Side const* findSide(int tag) const;
-  bool isSimple(CurveLoop const& offsetLoop) const;
+  bool isSound(CurveLoop const& offsetLoop) const;
 
   EdgeLoop const& m_loop;
+  bool const m_isHole;  // which grows
   Face const& m_face;
   Owner<Plane> const m_plane;
   LocalGeomGenerator m_generator;
@@ -68,28 +73,45 @@ Err PlanarOffsetLoopRepairer::listSides(CurveLoop const& untrimmed, OffsetCurveO
   return ERR_SUCCESS;
 }
 
-// Whether it is closed, runs as the loop of the face does and doesn't meet itself.
-bool PlanarOffsetLoopRepairer::isSimple(CurveLoop const& offsetLoop) const {
-  if (offsetLoop.isOpen() || offsetLoop.checkNotNbrsIntersect(/*allPairs=*/true)) return false;
-  XYZ normal;
-  m_face.evaluate(UV(), /*pnt=*/nullptr, /*d1=*/nullptr, /*d2=*/nullptr, normal);
-  return offsetLoop.isCCW(normal, TessEpsCntrl()) == m_loop.isCCW();
-}
-
+// Where one side moves farther than others it may overtake them, and what it passes then isn't lost.
 bool PlanarOffsetLoopRepairer::areMovesEven() const {
   auto const [least, most] = std::minmax_element(m_moves.begin(), m_moves.end());
   return *most - *least <= TessEpsCntrl().getVertexEps();
 }
 
-// Where one side moves farther than others it may overtake them, and what it passes then isn't lost. It may even leave the
-// face, whose boundary then cuts the loop. A hole grows.
+// Whether it is closed, runs as the loop of the face does and doesn't meet itself. Outside the face it may, as sides that
+// overtake others do: the boundary cuts it there.
+bool PlanarOffsetLoopRepairer::isSound(CurveLoop const& offsetLoop) const {
+  XYZ normal;
+  m_face.evaluate(UV(), /*pnt=*/nullptr, /*d1=*/nullptr, /*d2=*/nullptr, normal);
+  if (offsetLoop.isOpen() || offsetLoop.isCCW(normal, TessEpsCntrl()) == m_isHole) return false;
+  return !offsetLoop.checkNotNbrsIntersect(/*allPairs=*/true) ||
+         (!m_isHole && !areMovesEven() && reachesBeyond(offsetLoop, m_edgeCurves, *m_plane));
+}
+
 bool PlanarOffsetLoopRepairer::areRight(std::vector<CurveLoop const*> const& loops, bool mayBridge) const {
-  bool const isEven = areMovesEven(), isHole = !m_loop.isCCW();
-  for (CurveLoop const* loop : loops) {
-    bool const isCut = !isEven && !isHole && reachesBeyond(*loop, m_edgeCurves, *m_plane);
-    if (!isCut && !isSimple(*loop)) return false;
+  return std::all_of(loops.begin(), loops.end(), [this](CurveLoop const* loop) { return isSound(*loop); }) &&
+         (m_isHole || !areMovesEven() || isInset(loops, m_edgeCurves, *m_plane, m_moves.front(), mayBridge));
+}
+
+// After different moves curves may lie where other sides have passed, and what these have overtaken can't be told.
+bool PlanarOffsetLoopRepairer::mayLackPart(std::vector<CurveLoop const*> const& made) const {
+  if (areMovesEven()) return false;
+  for (CurveLoop const* loop : made) {
+    for (Owner<GCurve> const& curve : loop->getCurves()) {
+      XYZ middle;
+      curve->evaluate(/*normalized=*/true, 0.5, middle);
+      for (int i = 0; i < m_moves.size(); ++i) {
+        double dist;
+        bool isInside = false;
+        GCurve const& edge = *m_edgeCurves.getCurves()[i];
+        if (!edge.projectPoint(middle, /*foot=*/nullptr, /*t=*/nullptr, /*normalized=*/false, &dist, &isInside) &&
+            isInside && dist < m_moves[i] - TessEpsCntrl().getVertexEps())
+          return true;
+      }
+    }
   }
-  return !isEven || isHole || isInset(loops, m_edgeCurves, *m_plane, m_moves.front(), mayBridge);
+  return false;
 }
 
 Err PlanarOffsetLoopRepairer::makeLoops(CurveLoop& untrimmed, OwnerArr<CurveLoop>* loops) {
@@ -97,8 +119,10 @@ Err PlanarOffsetLoopRepairer::makeLoops(CurveLoop& untrimmed, OwnerArr<CurveLoop
   TessEpsCntrl const tols;
   TrimCurvesOptions options(tols);
   options.connectNonInt().alwaysIntersectPerpLines().gapTagHelper(&gapTags);
-  return trimOffsetPlanarFaceCurveLoop(&untrimmed, options, &m_generator, *loops, /*pBoundingFace=*/nullptr,
-                                       m_plane.get(), /*registerCurves=*/false);
+  Err const err = trimOffsetPlanarFaceCurveLoop(&untrimmed, options, &m_generator, *loops, /*pBoundingFace=*/nullptr,
+                                                m_plane.get(), /*registerCurves=*/false);
+  if (!err && !m_isHole && areMovesEven()) removeLoopsAroundNothing(m_edgeCurves, *m_plane, m_moves.front(), loops);
+  return err;
 }
 
 PlanarOffsetLoopRepairer::Side const* PlanarOffsetLoopRepairer::findSide(int tag) const {
@@ -130,16 +154,17 @@ Err repairPlanarOffsetLoop(EdgeLoop const& loop, CurveLoop& untrimmed, OffsetCur
   if (repairer.listSides(untrimmed, untrimmedOrigins)) return ERR_FAILURE;
   std::vector<CurveLoop const*> loops;
   if (offsetLoop->numCurves() > 0) loops.push_back(offsetLoop.get());
-  // After different moves a loop may have vanished too early.
-  bool const hasVanished = loops.empty();
-  if ((!hasVanished || repairer.areMovesEven()) && repairer.areRight(loops, /*mayBridge=*/false)) return ERR_SUCCESS;
+  bool const hasVanished = loops.empty(), isRight = repairer.areRight(loops, /*mayBridge=*/false);
+  if (isRight && !hasVanished) return ERR_SUCCESS;
 
+  // What has vanished may have done so too early.
+  Err const unlessRepaired = isRight ? ERR_SUCCESS : ERR_FAILURE;
   OwnerArr<CurveLoop> made;
-  if (repairer.makeLoops(untrimmed, &made)) return ERR_FAILURE;
+  if (repairer.makeLoops(untrimmed, &made)) return unlessRepaired;
   loops.clear();
   for (int i = 0; i < made.size(); ++i) loops.push_back(made[i]);
-  if (!repairer.areRight(loops, /*mayBridge=*/true)) return ERR_FAILURE;
-  if (loops.size() > 1) return touchesItselfInPoints(*offsetLoop, loops) ? ERR_SUCCESS : ERR_FAILURE;
+  if (!repairer.areRight(loops, /*mayBridge=*/true) || repairer.mayLackPart(loops)) return unlessRepaired;
+  if (loops.size() > 1) return touchesItselfInPoints(*offsetLoop, loops) ? ERR_SUCCESS : unlessRepaired;
   if (loops.empty() && hasVanished) return ERR_SUCCESS;
   offsetLoop.reset(loops.empty() ? new CurveLoop(/*open=*/true) : made.release(0));
   repairer.restoreTags(*offsetLoop, &origins);

@@ -52,9 +52,11 @@ TEST(OffsetPlanarFaceEdgeLoopTest, OffsetsWholeLoops) {
   // A bay with a narrow mouth.
   std::vector<UV> const bay = {{0, 0}, {10, 0}, {10, 10}, {5.5, 10}, {5.5, 8},  {8, 8},
                                {8, 2}, {2, 2},  {2, 8},   {4.5, 8},  {4.5, 10}, {0, 10}};
-  // Arms that vanish.
+  // Arms that vanish; of the second one nothing stays, but its offset curves close again.
   std::vector<UV> const shortArms = {{0, -1}, {1, -1}, {1, -2}, {2, -2}, {2, -1},
                                      {4, -1}, {4, 1},  {3, 1},  {3, 2},  {0, 2}};
+  std::vector<UV> const longArms = {{0, -2}, {3, -2}, {3, -3}, {4, -3}, {4, 2}, {3, 2},
+                                    {3, 3},  {2, 3},  {2, 1},  {1, 1},  {1, 3}, {0, 3}};
   struct {
     char const* name;
     Loops loops;
@@ -67,6 +69,7 @@ TEST(OffsetPlanarFaceEdgeLoopTest, OffsetsWholeLoops) {
       {"nothing left", {square}, 0, -6, {}},
       {"in two pieces", {waisted}, 0, -1, {1.43432, 1.43432}},
       {"without its arms", {shortArms}, 0, -1.05, {0.81}},
+      {"less than its arms", {longArms}, 0, -1.6, {}},
       {"closed bay", {bay}, 0, 1, {144, -16}},
       {"larger hole", {square, makeHole({4, 4}, {6, 6})}, 1, 1, {-16}},
       {"smaller hole", {square, makeHole({2, 2}, {8, 8})}, 1, -1, {-16}},
@@ -100,9 +103,6 @@ TEST(OffsetPlanarFaceEdgeLoopTest, RefusesLoopsThatAreNotWhatIsLeft) {
     std::vector<UV> outline;
     double offset;
   } const cases[] = {
-      {"around nothing",
-       {{0, -2}, {3, -2}, {3, -3}, {4, -3}, {4, 2}, {3, 2}, {3, 3}, {2, 3}, {2, 1}, {1, 1}, {1, 3}, {0, 3}},
-       -1.6},
       {"none beside a spike", {{5, 8}, {5, 5}, {2, 5}, {6, 1}}, -0.5},
       {"none between two spikes",
        {{0.772, 4.241}, {0.001, 2.512}, {-4.295, 3.968}, {2.259, -4.918}, {0.927, -1.382}},
