@@ -62,7 +62,11 @@ static void splitLinesOfEdge(EdgeCuts const& cuts, OwnerArr<LineVHLR> const& lin
 
     OwnerArr<LineVHLR> pieces;
     makePieces(*line, params, pieces, perspective, /*forceParametric=*/false, /*paramsArePieceLocal=*/false);
-    for (int k = 0; k < pieces.size(); ++k) pieces[k]->setFlag(LineVHLR::STARTS_LINE | LineVHLR::ENDS_LINE);
+    for (int k = 0; k < pieces.size(); ++k) {
+      pieces[k]->setFlag(LineVHLR::STARTS_LINE | LineVHLR::ENDS_LINE);
+      pieces[k]->m_exactStart = pieces[k]->m_start;
+      pieces[k]->m_exactEnd = pieces[k]->m_end;
+    }
     linesOfEdges.replace(places[i], pieces);
   }
 }

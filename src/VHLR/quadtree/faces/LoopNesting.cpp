@@ -4,20 +4,50 @@
 
 #include "VHLR/quadtree/faces/PointClassification.h"
 #include "basalt/diagnostics/Reports.h"
+#include "basalt/planar/Polygons.h"
 #include "topology/faces/Face.h"
 #include "topology/loops/EdgeLoopIter.h"
 
 static char const A_SOURCE[] = "VHLR\\VHLRwrap";
 
+// The sides of a loop that come near a box, by their ends.
+static Arr<double[2]> getSidesNear(EdgeLoop const& loop, Envelope const& box) {
+  Arr<double[2]> sides;
+  for (ConstEdgeLoopIter it(&loop); !it.isDone(); it.increment()) {
+    Edge const& edge = *it.data();
+    int const side = edge.getSide(loop.getFace());
+    for (int i = 1; i < edge.numPnts(); ++i) {
+      double const *start = edge.getPnt(i - 1)[side], *end = edge.getPnt(i)[side];
+      bool isNear = true;
+      for (int c : {0, 1})
+        isNear = isNear && std::min(start[c], end[c]) <= box[1][c] && std::max(start[c], end[c]) >= box[0][c];
+      if (!isNear) continue;
+      sides.append(start);
+      sides.append(end);
+    }
+  }
+  return sides;
+}
+
+static bool isOnSide(double const uv[2], Arr<double[2]> const& sides) {
+  for (int i = 0; i < sides.size(); i += 2)
+    if (pntOnPolygon(uv, Poly2d(2, &sides[i]), DOUBLE_EPS)) return true;
+  return false;
+}
+
 // Where the first of the loop's points lies that isn't on the boundary of the other.
 static PntWithinState classifyPointsInLoop(EdgeLoop const* loop, EdgeLoop const* other) {
   Face const* const face = loop->getFace();
+  Arr<double[2]> sides;  // of neighbours, which share most of their points
   for (ConstEdgeLoopIter it(loop); !it.isDone(); it.increment()) {
     Edge const* const edge = it.data();
     int const side = edge->getSide(face);
     for (int i = 0; i < edge->numPnts(); ++i) {
-      PntWithinState const state = classifyPointInLoop(other, edge->getEdgePntAlongFaceLoop(face, i)[side], DOUBLE_EPS);
+      EdgePnt const pnt = edge->getEdgePntAlongFaceLoop(face, i);
+      if (isOnSide(pnt[side], sides)) continue;
+      PntWithinState const state = classifyPointInLoop(other, pnt[side], DOUBLE_EPS);
       if (state != PNT_ON_BOUNDARY) return state;
+      if (sides.empty() && loop->getEnvelope()) sides = getSidesNear(*other, *loop->getEnvelope());
     }
   }
   return PNT_ON_BOUNDARY;

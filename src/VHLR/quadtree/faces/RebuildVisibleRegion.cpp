@@ -4,6 +4,7 @@
 #include "VHLR/quadtree/faces/FacetFaceVHLR.h"
 #include "VHLR/quadtree/faces/RebuiltFaces.h"
 #include "VHLR/quadtree/faces/RelinkWire.h"
+#include "VHLR/quadtree/lines/LinePoints.h"
 #include "VHLR/quadtree/objects/MakeObjects.h"
 #include "VHLR/shared/CurvePoints.h"
 #include "basalt/diagnostics/Reports.h"
@@ -75,6 +76,7 @@ class RegionBuilder {
   }
 
   void addCutLines(OwnerArr<LineVHLR> const& lines) {
+    m_gap = getChordGap(lines, m_perspective);
     Arr<double[3]> pnts;
     for (int i = lines.size() - 1; i >= 0; --i) {
       RelinkSequence* const forward = addSequence(new RelinkLineSequence(lines[i], /*reversed=*/false));
@@ -87,6 +89,7 @@ class RegionBuilder {
 
   void build(OwnerArr<FaceVHLR>& newFaces) {
     m_wire.mergeCloseVertices(m_box, DOUBLE_EPS);
+    if (m_gap > m_tol) m_wire.bridgeGaps(m_box, m_gap, m_tol);  // lines end there that the curves hide
     m_wire.splitLinksAtCrossings(m_box, m_tol);
     m_wire.mergeCloseVertices(m_box, m_tol);
     m_wire.removeDuplicateLinks();
@@ -162,6 +165,7 @@ class RegionBuilder {
   bool const m_perspective;
   bool m_backFacing, m_mirrored = false;
   double const m_tol = getDefaultVertexEps();
+  double m_gap = 0;
   OwnerArr<RelinkSequence> m_sequences;
   RelinkWire m_wire;
   Outline m_box;

@@ -85,7 +85,7 @@ void uniformizeFaceEdgePoints(Face* face) {
     if (uniformizeEdgePnts(face->getSurface(), edges[i], pnts))
       A_WARN(8, "Error in function uniformizeEdgePnts has happend.");
     else
-      edges[i]->setEdgePnts(pnts, /*updateEnvelopes=*/true);
+      edges[i]->setEdgePnts(pnts, /*updateEnvelopes=*/false);
   }
   face->updateEnvelope(/*updateLoops=*/true);
 }

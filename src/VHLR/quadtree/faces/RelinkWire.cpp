@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "VHLR/quadtree/GQuadTreeLine.h"
+#include "VHLR/quadtree/NearestPlace.h"
 #include "VHLR/quadtree/ViewTree.h"
 #include "VHLR/quadtree/lines/NearPlane.h"
 #include "VHLR/shared/PerspectiveDivide.h"
@@ -125,6 +126,19 @@ void RelinkWire::appendLinksToQuadTree(GQuadTree& tree) const {
 static bool isOfOldBoundary(RelinkLink const& link) {
   A_REQUIRE(!link.isDead(), true);
   return (link.m_forward ? link.m_forward : link.m_backward)->getKind() == RelinkSequence::KIND_EDGE;
+}
+
+void RelinkWire::bridgeGaps(Outline const& box, double reach, double tol) {
+  Owner<GQuadTree> const tree = makeViewTree(box, /*maxAbsTreeDepth=*/12, /*maxCellElements=*/16, tol);
+  appendLinksToQuadTree(*tree);
+  for (int i = m_vertices.size() - 1; i >= 0; --i) {
+    RelinkVertex* const end = m_vertices[i];
+    if (end->m_links.size() != 1 || isOfOldBoundary(*end->m_links[0])) continue;
+    RelinkLink const& link = *end->m_links[0];
+    XYZ place;
+    if (findNearestPlace(*tree, end->m_pnt, reach, &link, place) && vecDist2d(end->m_pnt, place) > tol)
+      addLink(end, addWireVertex(place), link.m_forward, link.m_backward);
+  }
 }
 
 void RelinkWire::splitLinksAtCrossings(Outline const& box, double tol) {

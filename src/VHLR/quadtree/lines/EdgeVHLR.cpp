@@ -76,11 +76,24 @@ void EdgeVHLR::getPoint(int i, double pnt[3], Arr<double> const&) const {
 
 void EdgeVHLR::getOwnPoints(Arr<double[3]>& pnts) const { getEdgePointsXyz(*m_edge, pnts); }
 
+void EdgeVHLR::placeEnd(double t, uint32_t exactFlag, double pnt[3]) const {
+  if (hasFlag(exactFlag)) return evaluate(t, pnt);
+  if (m_exactStart <= 0 && m_exactEnd >= 1) return;
+  int const numSegments = getPointCount() - 1, segment = std::min(int(t * numSegments), numSegments - 1);
+  double start = double(segment) / numSegments, end = double(segment + 1) / numSegments;
+  XYZ pnts[2];
+  for (int i : {0, 1}) getPoint(segment + i, pnts[i], /*cache=*/{});
+  if (m_exactStart > start) evaluate(start = m_exactStart, pnts[0]);
+  if (m_exactEnd < end) evaluate(end = m_exactEnd, pnts[1]);
+  double const share = end - start > DOUBLE_EPS ? (t - start) / (end - start) : 0;
+  vecLinCom(1 - share, pnts[0], share, pnts[1], pnt);
+}
+
 void EdgeVHLR::getViewPoints(Arr<double[3]>& pnts, bool perspective) const {
   (void)getPointsInRange(*this, pnts, m_start, m_end);
   if (!pnts.empty()) {
-    if (hasFlag(STARTS_LINE)) evaluate(m_start, pnts.front());
-    if (hasFlag(ENDS_LINE)) evaluate(m_end, pnts.back());
+    placeEnd(m_start, STARTS_LINE, pnts.front());
+    placeEnd(m_end, ENDS_LINE, pnts.back());
   }
   transformPointsToView(pnts);
   if (perspective) perspectiveDividePoints(pnts);

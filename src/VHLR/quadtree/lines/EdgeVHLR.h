@@ -40,5 +40,6 @@ class EdgeVHLR : public LineVHLR {
   void getOwnPoints(Arr<double[3]>& pnts) const override;
 
  private:
-  Face* getFaceForPoints() const;  // a curved one, where there is a choice
+  void placeEnd(double t, uint32_t exactFlag, double pnt[3]) const;  // of the piece, given on a chord of the edge
+  Face* getFaceForPoints() const;                                    // a curved one, where there is a choice
 };

@@ -1,6 +1,8 @@
 #include "VHLR/quadtree/lines/LinePoints.h"
 
+#include "VHLR/shared/PerspectiveDivide.h"
 #include "basalt/diagnostics/Reports.h"
+#include "basalt/planar/Lines2d.h"
 
 static char const A_SOURCE[] = "VHLR\\VHLRwrap";
 
@@ -36,6 +38,31 @@ LineRange getPointsInRange(LineVHLR const& line, Arr<double[3]>& pnts, double t0
   for (int i = range.i0 + 1; i <= range.i1; ++i) pnts.append(getPoint(i));
   appendAt(range.i1, range.f1);
   return range;
+}
+
+// How far the line goes from its chords, at most.
+static double getRise(LineVHLR const& line, bool perspective) {
+  Arr<double[3]> pnts, middles;
+  line.getPoints(pnts, perspective, /*toView=*/true);
+  int const numSegments = pnts.size() - 1;
+  if (numSegments < 2) return 0;
+  for (int i = 0; i < numSegments; ++i) line.evaluate((i + 0.5) / numSegments, middles.extend());
+  line.transformPointsToView(middles);
+  if (perspective) perspectiveDividePoints(middles);
+  double highest = 0;
+  for (int i = 0; i < numSegments; ++i) {
+    double rise;
+    projectPointToLine2d(middles[i], pnts[i], XYZ(pnts[i + 1]) - XYZ(pnts[i]), /*t=*/nullptr, &rise);
+    highest = std::max(highest, rise);
+  }
+  return highest;
+}
+
+double getChordGap(OwnerArr<LineVHLR> const& lines, bool perspective) {
+  double highest = 0;
+  for (int i = 0; i < lines.size(); ++i)
+    if (lines[i]->getTypeCode() == LineVHLR::TYPE_EDGE) highest = std::max(highest, getRise(*lines[i], perspective));
+  return 2 * highest;  // regions get new chords along the old ones
 }
 
 double getPolylineLength(LineVHLR const& line) {

@@ -15,7 +15,13 @@ LineVHLR::LineVHLR(GInstanceVHLR* instance, int index, FaceVHLR* ownerFace)
     : ObjectBaseVHLR(instance, index), m_ownerFace(ownerFace) {}
 
 LineVHLR::LineVHLR(LineVHLR const& o)
-    : ObjectBaseVHLR(o), m_ownerFace(o.m_ownerFace), m_start(o.m_start), m_end(o.m_end), m_viewBox(o.m_viewBox) {}
+    : ObjectBaseVHLR(o),
+      m_ownerFace(o.m_ownerFace),
+      m_start(o.m_start),
+      m_end(o.m_end),
+      m_exactStart(o.m_exactStart),
+      m_exactEnd(o.m_exactEnd),
+      m_viewBox(o.m_viewBox) {}
 
 LineVHLR::~LineVHLR() {
   if (m_treeObject) m_treeObject->setDeleted(true);

@@ -33,6 +33,9 @@ class LineVHLR : public ObjectBaseVHLR {
   GQuadTreeObjBase* m_treeObject = nullptr;  // the first of its segments in a tree, which owns it
   FaceVHLR* m_ownerFace;                     // whose boundary or filling the line belongs to, or null
   double m_start = 0, m_end = 1;
+  // Where silhouettes have cut the line it is drawn from and up to its exact points, not those on its chords. Pieces know
+  // this too, so that they lie on the line as it is drawn.
+  double m_exactStart = 0, m_exactEnd = 1;
   Outline m_viewBox;
 
   LineVHLR(GInstanceVHLR* instance, int index, FaceVHLR* ownerFace);

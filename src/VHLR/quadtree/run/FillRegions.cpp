@@ -153,10 +153,10 @@ class FillRegionStage {
     OwnerArr<FaceVHLR> regions;
     face.rebuildVisibleRegion(pieces, m_perspective, regions);
     face.setFlag(FaceVHLR::DONE);
-    RegionPointFinder const points(pieces, m_perspective);
+    double const gap = getChordGap(pieces, m_perspective);
     for (int i = regions.size() - 1; i >= 0; --i) {
       XYZ pnt;
-      if (points.find(*regions[i], pnt) && isVisibleAt(pnt, *regions[i])) {
+      if (findRegionPoint(*regions[i], gap, m_perspective, pnt) && isVisibleAt(pnt, *regions[i])) {
         regions[i]->setFlag(FaceVHLR::FILL_VISIBLE);
         holder.m_faces.append(std::move(regions.slot(i)));
       } else {
@@ -173,82 +173,41 @@ class FillRegionStage {
     face.appendToTree(*tree, m_perspective);
     Arr<LineVHLR const* const*> lines;
     findLinesOver(box, lines);
-    OwnerArr<LineVHLR> others, exactEnds;
-    Arr<LineVHLR const*> uncut;
+    bool isCovered = false;
+    // Regions are bounded by the chords of the outline, and a curved face may end short of them. What covers it doesn't
+    // close without the pieces in between.
+    auto const cutsFace = [&](LineVHLR const& piece) {
+      bool const isOver = isOverFace(piece, face);
+      if (!isOver && (boundsFace(piece, face) || !isInsideOutline(piece, *tree, box))) return false;
+      isCovered = isCovered || isOver || isPartlyOverFace(piece, face);
+      return true;
+    };
     for (LineVHLR const* const* place : lines) {
-      LineVHLR const* const line = *place;
+      LineVHLR const& line = **place;
       Arr<double> params;
-      findCrossings(*tree, *line, params);
-      if (params.empty() && isOverFace(*line, face)) {
-        out.append(line->clone());
-        continue;
-      }
-      bool const isCutByExactEnds = params.empty() && findCrossingsOfExactEnds(*tree, *line, params);
+      findCrossings(*tree, line, params);
       if (params.empty()) {
-        uncut.append(line);
+        if (cutsFace(line)) out.append(line.clone());
         continue;
       }
       OwnerArr<LineVHLR> pieces;
-      makePieces(*line, params, pieces, m_perspective, /*forceParametric=*/true, /*paramsArePieceLocal=*/true);
-      for (int i = 0; i < pieces.size(); ++i) {
-        OwnerArr<LineVHLR>& rest = isCutByExactEnds && isExactEnd(*pieces[i]) ? exactEnds : others;
-        (isOverFace(*pieces[i], face) ? out : rest).append(std::move(pieces.slot(i)));
-      }
+      makePieces(line, params, pieces, m_perspective, /*forceParametric=*/true, /*paramsArePieceLocal=*/true);
+      for (int i = 0; i < pieces.size(); ++i)
+        if (cutsFace(*pieces[i])) out.append(std::move(pieces.slot(i)));
     }
-    // Regions are bounded by the chords of the outline, and a curved face may end short of them. What covers it doesn't
-    // close without the pieces in between.
-    auto const isInBetween = [&](LineVHLR const& line) {
-      return !boundsFace(line, face) && isInsideOutline(line, *tree, box);
-    };
-    bool isCovered = !out.empty();
-    for (int i = 0; i < others.size(); ++i) {
-      if (!isInBetween(*others[i])) continue;
-      isCovered = isCovered || isPartlyOverFace(*others[i], face);
-      out.append(std::move(others.slot(i)));
-    }
-    if (!isCovered) return out.clear();
-    for (LineVHLR const* line : uncut)
-      if (isInBetween(*line)) out.append(line->clone());
-    // The cut lies on the chords, which stay on one side of the outline: the end is drawn across it.
-    for (int i = 0; i < exactEnds.size(); ++i)
-      if (!boundsFace(*exactEnds[i], face)) out.append(std::move(exactEnds.slot(i)));
+    if (!isCovered) out.clear();
   }
 
   // In rising order.
   void findCrossings(GQuadTree const& tree, LineVHLR const& line, Arr<double>& params) const {
-    // Where the line was cut before, its view points have an exact end that pieces of it don't keep. A cut found beside
-    // their chords would leave them short of the outline.
-    Arr<double[3]> pnts;
-    (void)getPointsInRange(line, pnts, line.m_start, line.m_end);
-    line.transformPointsToView(pnts);
-    if (m_perspective) perspectiveDividePoints(pnts);
-    findCrossings(tree, pnts, params);
-  }
-
-  // Of a line whose chords don't cross the outline. False: none.
-  bool findCrossingsOfExactEnds(GQuadTree const& tree, LineVHLR const& line, Arr<double>& params) const {
-    if (!line.hasFlag(LineVHLR::STARTS_LINE | LineVHLR::ENDS_LINE)) return false;
-    Arr<double[3]> pnts;
-    line.getViewPoints(pnts, m_perspective);
-    findCrossings(tree, pnts, params);
-    return !params.empty();
-  }
-
-  // No more than the part of a segment up to the first or from the last cut.
-  bool isExactEnd(LineVHLR const& piece) const {
-    if (!piece.hasFlag(LineVHLR::STARTS_LINE | LineVHLR::ENDS_LINE)) return false;
-    Arr<double[3]> pnts;
-    piece.getViewPoints(pnts, m_perspective);
-    return pnts.size() == 2;
-  }
-
-  void findCrossings(GQuadTree const& tree, Arr<double[3]> const& pnts, Arr<double>& params) const {
     constexpr int MAX_NEW_PARAMS = 100000;
     auto const compact = [&params] {
       if (params.empty()) return;
       std::sort(params.begin(), params.end());
       removeNearDuplicateParams(params);
     };
+    Arr<double[3]> pnts;
+    line.getViewPoints(pnts, m_perspective);
     GFastArray found;
     int numCompacted = 0;
     for (int i = 1; i < pnts.size(); ++i) {

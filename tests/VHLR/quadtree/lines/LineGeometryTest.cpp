@@ -2,6 +2,7 @@
 
 #include "VHLR/quadtree/SampleView.h"
 #include "VHLR/quadtree/lines/LinePoints.h"
+#include "VHLR/quadtree/lines/SplitLines.h"
 #include "VHLR/quadtree/objects/MakeObjects.h"
 #include "VHLR/quadtree/run/OutputNodes.h"
 #include "pictor/curves/analytic/GArc.h"
@@ -116,6 +117,40 @@ TEST(LineGeometryTest, PointsLieOnTheLine) {
     Arr<double[3]> all;
     line.getPoints(all, /*perspective=*/false, /*toView=*/false);
     EXPECT_EQ(all.size(), pnts.size());
+  }
+}
+
+// Silhouettes cut edges exactly on the surface, other lines cut them on their chords.
+TEST(LineGeometryTest, PiecesLieOnTheLineAsItIsDrawn) {
+  SampleLines const samples;
+  for (int i = 0; i < samples.m_lines.size(); ++i) {
+    LineVHLR& line = *samples.m_lines[i];
+    if (line.getTypeCode() != LineVHLR::TYPE_EDGE || line.getPointCount() <= 2) continue;
+    SCOPED_TRACE(i);
+    double const share = 1.0 / (line.getPointCount() - 1);
+    line.m_start = line.m_exactStart = 0.4 * share;
+    line.m_end = line.m_exactEnd = 1 - 0.3 * share;
+    line.setFlag(LineVHLR::STARTS_LINE | LineVHLR::ENDS_LINE);
+    Arr<double[3]> whole, pnts;
+    line.getViewPoints(whole, /*perspective=*/false);
+    Arr<double> params;
+    for (double const t : {0.25 * share, 0.75 * share, 1 - 0.5 * share}) params.append(t);  // of the line as cut
+    OwnerArr<LineVHLR> pieces;
+    makePieces(line, params, pieces, /*perspective=*/false, /*forceParametric=*/false, /*paramsArePieceLocal=*/true);
+    ASSERT_EQ(pieces.size(), 4);
+    auto const expectAt = [&](double const* pnt, int segment, double fraction) {
+      XYZ const start(whole[segment]);
+      EXPECT_LT(vecDist(pnt, start + (XYZ(whole[segment + 1]) - start) * fraction), 1e-9) << segment;
+    };
+    pieces[0]->getViewPoints(pnts, /*perspective=*/false);
+    expectAt(pnts.front(), 0, 0);
+    expectAt(pnts.back(), 0, 0.25);
+    pieces[1]->getViewPoints(pnts, /*perspective=*/false);
+    expectAt(pnts.front(), 0, 0.25);
+    expectAt(pnts.back(), 0, 0.75);
+    pieces[3]->getViewPoints(pnts, /*perspective=*/false);
+    expectAt(pnts.front(), whole.size() - 2, 0.5);
+    expectAt(pnts.back(), whole.size() - 2, 1);
   }
 }
 

@@ -107,6 +107,50 @@ TEST(RandomScenesTest, WhatIsCoveredIsHidden) {
   }
 }
 
+// Round columns stand askew on a filled floor and cover each other.
+TEST(RandomScenesTest, FillingsShowWhereNothingCoversThem) {
+  constexpr double SIZE = 5;
+  constexpr int NUM_STEPS = 60;  // of a grid over the floor
+  for (int seed = 0; seed < 40; ++seed) {
+    SCOPED_TRACE(seed);
+    Random random(seed);
+    GView const view =
+        seed % 2 == 1 ? GView::makePerspective(XYZ(0, 0, 30), XYZ(1, 0, 0), XYZ(0, 1, 0), 100, 1, 100, XYZ()) : GView();
+    HiddenLineRun run(view);
+    Owner<Geometry> sheet = makeSheet({makeRectangle({-SIZE, -SIZE}, {SIZE, SIZE})});
+    getFace(*sheet, 0)->getFillingForWrite()->setFlags(0);
+    Owner<GRep> const floor = makeRep(std::move(sheet));
+    run.add(floor.get());
+    OwnerArr<Geometry> originals;
+    OwnerArr<GRep> columns;
+    Arr<Face const*> faces;
+    for (int i = 0; i < 4; ++i) {
+      Trf place = makeShift(drawPoint(random, 2.5) + XYZ(0, 0, 5 * (i + 1))), turn;
+      XYZ axis = drawPoint(random, 1);
+      ASSERT_FALSE(axis.unit() || turn.setToRotation(draw(random, 0, 6), axis));
+      Trf::concatTrf(place, turn, &place);
+      Owner<Geometry> column = makeCylinder(1, 2);
+      originals.append(makeCylinder(1, 2));
+      ASSERT_FALSE(column->transform(place) || originals[i]->transform(place));
+      for (int k = 0; k < originals[i]->m_faces.size(); ++k) faces.append(getFace(*originals[i], k));
+      columns.append(makeRep(std::move(column)));
+      run.add(columns[i]);
+    }
+    run.run();
+
+    int numSeen = 0;
+    for (int i = 0; i < NUM_STEPS * NUM_STEPS; ++i) {
+      XYZ const pnt = XYZ(i % NUM_STEPS + 0.5, i / NUM_STEPS + 0.5, 0) * (2 * SIZE / NUM_STEPS) - XYZ(SIZE, SIZE, 0);
+      numSeen += !isCovered(faces, pnt, getDirToViewer(view, pnt));
+    }
+    double filled = 0;
+    for (GFaceIter it(floor->getGeometry(), /*activeOnly=*/true); !it.isDone(); it.increment())
+      if (it.current()->getFilling())
+        filled += static_cast<Face const*>(it.current())->computeArea(/*allowNegative=*/true);
+    EXPECT_NEAR(filled, numSeen * std::pow(2 * SIZE / NUM_STEPS, 2), 0.4);
+  }
+}
+
 TEST(RandomScenesTest, MeshesAreHiddenLikeBodies) {
   for (int seed = 0; seed < 100; ++seed) {
     SCOPED_TRACE(seed);
