@@ -1,6 +1,7 @@
 #include "faceops/offsets/InsetCheck.h"
 
 #include <algorithm>
+#include <vector>
 
 #include "basalt/Planar.h"
 #include "curves/loops/CurveLoop.h"
@@ -25,85 +26,69 @@ struct Corner {
   UV m_pnt, m_before, m_after;  // with the directions of the sides
   double m_longerSide;
 
-  bool isOuter() const { return vecCross2d(m_before, m_after) > 0; }
-  // Where it is when the sides have moved inwards. cut: what it has gone along them.
-  UV move(double distance, double* cut) const {
-    *cut = distance * vecCross2d(m_before, m_after) / std::max(DOUBLE_EPS, 1 + vecDot2d(m_before, m_after));
-    return m_pnt + m_after * *cut + UV(-m_after.v, m_after.u) * distance;
+  double getTurn() const {  // the tangent of half the angle, positive to the left
+    return vecCross2d(m_before, m_after) / std::max(DOUBLE_EPS, 1 + vecDot2d(m_before, m_after));
   }
-  // Whether it is an inner one, and the point lies between it and where it has moved.
+  // Whether it is an inner one, and the point lies between it and where it comes when the sides move.
   bool passes(UV const& pnt, double distance) const {
     UV const toPnt = pnt - m_pnt;
-    return !isOuter() && vecDot2d(m_before, toPnt) >= 0 && vecDot2d(m_after, toPnt) <= 0 &&
+    return vecDot2d(m_before, toPnt) >= 0 && vecDot2d(m_after, toPnt) <= 0 && getTurn() < 0 &&
            vecCross2d(m_before, toPnt) < distance && vecCross2d(m_after, toPnt) < distance;
   }
 };
 
 }
 
-static std::vector<Corner> findCorners(Polygon const& polygon) {
+// Where outer corners come when the sides move inwards, unless another side passes them.
+static std::vector<UV> findCornersLeft(Polygon const& outline, double distance) {
   std::vector<Corner> corners;
-  int const count = polygon.size();
+  int const count = outline.size();
   for (int i = 0; i < count; ++i) {
-    UV const pnt(polygon[i]);
-    UV before = pnt - UV(polygon[(i + count - 1) % count]), after = UV(polygon[(i + 1) % count]) - pnt;
+    UV const pnt(outline[i]);
+    UV before = pnt - UV(outline[(i + count - 1) % count]), after = UV(outline[(i + 1) % count]) - pnt;
     double const longerSide = std::max(vecLength2d(before), vecLength2d(after));
     if (!vecUnit2d(before) && !vecUnit2d(after)) corners.push_back({pnt, before, after, longerSide});
   }
-  return corners;
-}
-
-// The outer corners that no side has passed after that distance.
-static std::vector<UV> findCornersLeft(Polygon const& outline, double distance) {
-  std::vector<Corner> const corners = findCorners(outline);
   std::vector<UV> left;
   for (Corner const& corner : corners) {
-    double cut;
-    UV const pnt = corner.move(distance, &cut);
-    double const passed = distance - TessDefaults::VertexEps;
+    double const along = distance * corner.getTurn(), passed = distance - TessDefaults::VertexEps;
+    UV const inwards(-corner.m_after.v, corner.m_after.u);
+    UV const pnt = corner.m_pnt + corner.m_after * along + inwards * distance;
     // One that has gone beyond both sides may lie outside.
-    if (corner.isOuter() && cut <= corner.m_longerSide && !pntOnPolygon(pnt, outline, passed) &&
+    if (along > 0 && along <= corner.m_longerSide && !pntOnPolygon(pnt, outline, passed) &&
         std::none_of(corners.begin(), corners.end(), [&](Corner const& other) { return other.passes(pnt, passed); }))
       left.push_back(pnt);
   }
   return left;
 }
 
-void removeLoopsAroundNothing(CurveLoop const& outline, Plane const& plane, double distance,
-                              OwnerArr<CurveLoop>* loops) {
+bool reduceToInset(OwnerArr<CurveLoop>* loops, CurveLoop const& outline, Plane const& plane, double distance,
+                   bool mayBridge) {
   Polygon const sides = getPolygon(outline, plane);
-  double const least = distance - TOL * outline.numCurves();
-  for (int i = loops->size() - 1; i >= 0; --i) {
-    Polygon const corners = getPolygon(*(*loops)[i], plane);
-    if (std::all_of(corners.begin(), corners.end(), [&](auto const& pnt) { return pntOnPolygon(pnt, sides, least); }))
-      loops->remove(i);
-  }
-}
-
-static bool hasCornerBeside(Polygon const& corners, Polygon const& sides, double distance) {
-  return std::any_of(corners.begin(), corners.end(),
-                     [&](auto const& pnt) { return pntOnPolygon(pnt, sides, distance); });
-}
-
-bool isInset(std::vector<CurveLoop const*> const& loops, CurveLoop const& outline, Plane const& plane, double distance,
-             bool mayBridge) {
-  // Sides that became too short have gone, and what goes on from their neighbours is off by as much.
+  std::vector<Polygon> insets;
   int numGone = outline.numCurves();
-  for (CurveLoop const* loop : loops) numGone -= loop->numCurves();
+  for (int i = loops->size() - 1; i >= 0; --i) {
+    Polygon inset = getPolygon(*(*loops)[i], plane);
+    double const least = distance - TOL * outline.numCurves();
+    if (std::all_of(inset.begin(), inset.end(), [&](auto const& pnt) { return pntOnPolygon(pnt, sides, least); })) {
+      loops->remove(i);
+      continue;
+    }
+    numGone -= (*loops)[i]->numCurves();
+    insets.push_back(std::move(inset));
+  }
+  // Sides that became too short have gone, and what goes on from their neighbours is off by as much.
   double const slack = TOL * (1 + std::max(0, numGone));
-  bool const hasAllSides = numGone == 0 && loops.size() == 1;
+  bool const hasAllSides = numGone == 0 && loops->size() == 1;
   if (hasAllSides || distance <= slack) return true;
 
   mayBridge &= std::any_of(outline.getCurves().begin(), outline.getCurves().end(),
                            [](auto const& curve) { return curve->curveType() != GCT_LINE; });
-  Polygon const sides = getPolygon(outline, plane);
-  std::vector<Polygon> insets;
-  for (CurveLoop const* loop : loops) {
-    insets.push_back(getPolygon(*loop, plane));
-    if (!mayBridge && (hasCornerBeside(insets.back(), sides, distance - slack) ||
-                       hasCornerBeside(sides, insets.back(), distance - slack)))
-      return false;
-  }
+  auto const areApart = [&](Polygon const& a, Polygon const& b) {
+    return std::none_of(a.begin(), a.end(), [&](auto const& pnt) { return pntOnPolygon(pnt, b, distance - slack); });
+  };
+  for (Polygon const& inset : insets)
+    if (!mayBridge && !(areApart(inset, sides) && areApart(sides, inset))) return false;
   auto const isWithin = [&](double const* pnt) {
     return std::any_of(insets.begin(), insets.end(),
                        [&](Polygon const& inset) { return pntInsidePolygon(pnt, inset); });

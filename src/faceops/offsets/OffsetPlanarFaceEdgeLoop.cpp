@@ -52,7 +52,6 @@ class PlanarLoopOffsetter {
   Err trim(OwnerArr<CurveLoop>& result);
   Err validate(OwnerArr<CurveLoop>& result) const;
   bool shrinksEvenly() const;
-  bool isInsetOfEdges(OwnerArr<CurveLoop> const& result) const;
   bool isEnlarged() const { return m_edgeOffsets ? m_grows : m_offset > 0; }
 
   EdgeLoop const& m_loop;
@@ -98,10 +97,16 @@ Err PlanarLoopOffsetter::run(bool ignoreTags, OwnerArr<CurveLoop>& result) {
   if (offsetEdges()) return ERR_FAILURE;
   if (!m_edgeCurves.first()) return ERR_SUCCESS;
   if (trim(result)) return ERR_FAILURE;
-  if (shrinksEvenly()) removeLoopsAroundNothing(m_edgeCurves, *m_plane, -m_distances.front(), &result);
-  if (result.empty() && isEnlarged())
-    return A_FAIL(ERR_SUCCESS, 8, "Very strange - by being enlarged a loop was offset into nothing");
-  return m_hasFixedEdges || (m_grows && m_shrinks) ? ERR_SUCCESS : validate(result);
+  if (shrinksEvenly() && !reduceToInset(&result, m_edgeCurves, *m_plane, -m_distances.front(), /*mayBridge=*/true))
+    return A_FAIL(ERR_FAILURE, 8, "Did not manage to trim the offset loop");
+  if (result.empty()) {
+    if (isEnlarged()) A_WARN(8, "Very strange - by being enlarged a loop was offset into nothing");
+    return ERR_SUCCESS;
+  }
+  if (m_hasFixedEdges || (m_grows && m_shrinks)) return ERR_SUCCESS;
+  Err const err = validate(result);
+  bool const hasLostAll = shrinksEvenly() && result.empty();  // of what the sides leave
+  return !err && hasLostAll ? A_FAIL(ERR_FAILURE, 8, "Did not manage to trim the offset loop") : err;
 }
 
 Err PlanarLoopOffsetter::decideOnTags() {
@@ -188,12 +193,6 @@ bool PlanarLoopOffsetter::shrinksEvenly() const {
   return *most < 0 && *most - *least <= m_tols.getVertexEps();
 }
 
-bool PlanarLoopOffsetter::isInsetOfEdges(OwnerArr<CurveLoop> const& result) const {
-  std::vector<CurveLoop const*> loops;
-  for (int i = 0; i < result.size(); ++i) loops.push_back(result[i]);
-  return isInset(loops, m_edgeCurves, *m_plane, -m_distances.front(), /*mayBridge=*/true);
-}
-
 Err PlanarLoopOffsetter::trim(OwnerArr<CurveLoop>& result) {
   OffsetPlanarFaceEdgeLoopGapTagHelper gapTagHelper(m_generator, m_hA, m_hB, m_hC);
   TrimCurvesOptions options(m_tols);
@@ -210,12 +209,9 @@ Err PlanarLoopOffsetter::trim(OwnerArr<CurveLoop>& result) {
 }
 
 Err PlanarLoopOffsetter::validate(OwnerArr<CurveLoop>& result) const {
-  int status = OLS_VALID;
-  Err err = ERR_SUCCESS;
+  int status = OLS_UNKNOWN;
   bool const isCCWOnPlane = m_isCCW != m_face.isNormalFlipped();
-  if (!result.empty())
-    err = validateOffsetLoops(&m_edgeCurves, isEnlarged(), m_face.getSurface(), result, &status, &isCCWOnPlane);
-  if (!err && status == OLS_VALID && shrinksEvenly() && !isInsetOfEdges(result)) status = OLS_INVALID;
+  Err const err = validateOffsetLoops(&m_edgeCurves, isEnlarged(), m_face.getSurface(), result, &status, &isCCWOnPlane);
   if (!err && status == OLS_VALID) return ERR_SUCCESS;
   if (!err && status == OLS_REPAIRED) return A_FAIL(ERR_SUCCESS, 8, "Are only partially usable");
   if (err) {

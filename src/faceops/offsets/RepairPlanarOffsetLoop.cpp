@@ -27,8 +27,8 @@ class PlanarOffsetLoopRepairer {
   Err listSides(CurveLoop const& untrimmed, OffsetCurveOrigins const& origins);
   bool areMovesEven() const;
   // mayBridge: lines may bridge gaps between offset curves.
-  bool areRight(std::vector<CurveLoop const*> const& loops, bool mayBridge) const;
-  bool mayLackPart(std::vector<CurveLoop const*> const& made) const;
+  bool areRight(OwnerArr<CurveLoop>* loops, bool mayBridge) const;
+  bool mayLackPart(OwnerArr<CurveLoop> const& made) const;
   Err makeLoops(CurveLoop& untrimmed, OwnerArr<CurveLoop>* loops);
   void restoreTags(CurveLoop const& loop, OffsetCurveOrigins* origins) const;
 
@@ -89,16 +89,19 @@ bool PlanarOffsetLoopRepairer::isSound(CurveLoop const& offsetLoop) const {
          (!m_isHole && !areMovesEven() && reachesBeyond(offsetLoop, m_edgeCurves, *m_plane));
 }
 
-bool PlanarOffsetLoopRepairer::areRight(std::vector<CurveLoop const*> const& loops, bool mayBridge) const {
-  return std::all_of(loops.begin(), loops.end(), [this](CurveLoop const* loop) { return isSound(*loop); }) &&
-         (m_isHole || !areMovesEven() || isInset(loops, m_edgeCurves, *m_plane, m_moves.front(), mayBridge));
+bool PlanarOffsetLoopRepairer::areRight(OwnerArr<CurveLoop>* loops, bool mayBridge) const {
+  if (!m_isHole && areMovesEven() && !reduceToInset(loops, m_edgeCurves, *m_plane, m_moves.front(), mayBridge))
+    return false;
+  for (int i = 0; i < loops->size(); ++i)
+    if (!isSound(*(*loops)[i])) return false;
+  return true;
 }
 
 // After different moves curves may lie where other sides have passed, and what these have overtaken can't be told.
-bool PlanarOffsetLoopRepairer::mayLackPart(std::vector<CurveLoop const*> const& made) const {
+bool PlanarOffsetLoopRepairer::mayLackPart(OwnerArr<CurveLoop> const& made) const {
   if (areMovesEven()) return false;
-  for (CurveLoop const* loop : made) {
-    for (Owner<GCurve> const& curve : loop->getCurves()) {
+  for (int k = 0; k < made.size(); ++k) {
+    for (Owner<GCurve> const& curve : made[k]->getCurves()) {
       XYZ middle;
       curve->evaluate(/*normalized=*/true, 0.5, middle);
       for (int i = 0; i < m_moves.size(); ++i) {
@@ -119,10 +122,8 @@ Err PlanarOffsetLoopRepairer::makeLoops(CurveLoop& untrimmed, OwnerArr<CurveLoop
   TessEpsCntrl const tols;
   TrimCurvesOptions options(tols);
   options.connectNonInt().alwaysIntersectPerpLines().gapTagHelper(&gapTags);
-  Err const err = trimOffsetPlanarFaceCurveLoop(&untrimmed, options, &m_generator, *loops, /*pBoundingFace=*/nullptr,
-                                                m_plane.get(), /*registerCurves=*/false);
-  if (!err && !m_isHole && areMovesEven()) removeLoopsAroundNothing(m_edgeCurves, *m_plane, m_moves.front(), loops);
-  return err;
+  return trimOffsetPlanarFaceCurveLoop(&untrimmed, options, &m_generator, *loops, /*pBoundingFace=*/nullptr,
+                                       m_plane.get(), /*registerCurves=*/false);
 }
 
 PlanarOffsetLoopRepairer::Side const* PlanarOffsetLoopRepairer::findSide(int tag) const {
@@ -142,9 +143,9 @@ void PlanarOffsetLoopRepairer::restoreTags(CurveLoop const& loop, OffsetCurveOri
 }
 
 // Where a loop crosses itself or has a neck of no width, the pieces lack some of it.
-static bool touchesItselfInPoints(CurveLoop const& loop, std::vector<CurveLoop const*> const& pieces) {
+static bool touchesItselfInPoints(CurveLoop const& loop, OwnerArr<CurveLoop> const& pieces) {
   double rest = loop.exactLengthSlowlyComputed();
-  for (CurveLoop const* piece : pieces) rest -= piece->exactLengthSlowlyComputed();
+  for (int i = 0; i < pieces.size(); ++i) rest -= pieces[i]->exactLengthSlowlyComputed();
   return std::abs(rest) < TessEpsCntrl().getShortCurveTol();
 }
 
@@ -152,21 +153,20 @@ Err repairPlanarOffsetLoop(EdgeLoop const& loop, CurveLoop& untrimmed, OffsetCur
                            Owner<CurveLoop>& offsetLoop, OffsetCurveOrigins& origins) {
   PlanarOffsetLoopRepairer repairer(loop);
   if (repairer.listSides(untrimmed, untrimmedOrigins)) return ERR_FAILURE;
-  std::vector<CurveLoop const*> loops;
-  if (offsetLoop->numCurves() > 0) loops.push_back(offsetLoop.get());
-  bool const hasVanished = loops.empty(), isRight = repairer.areRight(loops, /*mayBridge=*/false);
-  if (isRight && !hasVanished) return ERR_SUCCESS;
-
+  OwnerArr<CurveLoop> loops, made;
+  if (offsetLoop->numCurves() > 0) loops.append(std::move(offsetLoop));
+  bool isRight = repairer.areRight(&loops, /*mayBridge=*/false);
   // What has vanished may have done so too early.
-  Err const unlessRepaired = isRight ? ERR_SUCCESS : ERR_FAILURE;
-  OwnerArr<CurveLoop> made;
-  if (repairer.makeLoops(untrimmed, &made)) return unlessRepaired;
-  loops.clear();
-  for (int i = 0; i < made.size(); ++i) loops.push_back(made[i]);
-  if (!repairer.areRight(loops, /*mayBridge=*/true) || repairer.mayLackPart(loops)) return unlessRepaired;
-  if (loops.size() > 1) return touchesItselfInPoints(*offsetLoop, loops) ? ERR_SUCCESS : unlessRepaired;
-  if (loops.empty() && hasVanished) return ERR_SUCCESS;
-  offsetLoop.reset(loops.empty() ? new CurveLoop(/*open=*/true) : made.release(0));
-  repairer.restoreTags(*offsetLoop, &origins);
-  return ERR_SUCCESS;
+  if ((!isRight || loops.empty()) && !repairer.makeLoops(untrimmed, &made) &&
+      repairer.areRight(&made, /*mayBridge=*/true) && !repairer.mayLackPart(made)) {
+    if (made.size() > 1) {
+      isRight = isRight || touchesItselfInPoints(*loops[0], made);
+    } else {
+      isRight = true;
+      loops.swap(made);
+      if (!loops.empty()) repairer.restoreTags(*loops[0], &origins);
+    }
+  }
+  offsetLoop.reset(loops.empty() ? new CurveLoop(/*open=*/true) : loops.release(0));
+  return isRight ? ERR_SUCCESS : ERR_FAILURE;
 }

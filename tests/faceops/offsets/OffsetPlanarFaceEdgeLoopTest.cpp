@@ -119,7 +119,7 @@ TEST(OffsetPlanarFaceEdgeLoopTest, RefusesLoopsThatAreNotWhatIsLeft) {
     DbgReportCapture reports;
     EXPECT_EQ(offsetPlanarFaceEdgeLoop(getFace(*geom, 0)->getFirstLoop(), test.offset, result, &generator, 1, 2, 3),
               ERR_FAILURE);
-    EXPECT_EQ(reports.count("did not pass validation"), 1);
+    EXPECT_EQ(reports.count("Did not manage to trim"), 1);
   }
 }
 
