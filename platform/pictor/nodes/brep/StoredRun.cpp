@@ -219,19 +219,18 @@ StoredRun::Derivs StoredRun::derivsAt(int node, Window const& window, int side) 
   return isArc && getArcDerivs(node, window.m_isUneven, side, &derivs) ? derivs : polynomialDerivs(node, window, side);
 }
 
-// Whether the three points at an end of the run say something else than all of the window, as beside a pole.
+// Whether one point less in the window makes a difference at an end of the run, as beside a pole.
 bool StoredRun::isWild(int node, Window const& window, int side, double const* deriv) const {
   if (window.m_count < 5 || window.m_isUneven) return false;
   int const ahead = node == 0 ? 1 : -1;
-  double const *p0 = pnt(node)[side], *p1 = pnt(node + ahead)[side], *p2 = pnt(node + 2 * ahead)[side];
+  double const* p[4];
+  for (int i = 0; i < 4; ++i) p[i] = pnt(node + i * ahead)[side];
+  double difference[2], chord[2];
   for (int c = 0; c < 2; ++c) {
-    double longest = 0;
-    for (int i = window.m_start; i < window.m_start + window.m_count - 1; ++i)
-      longest = std::max(longest, std::fabs(pnt(i + 1)[side][c] - pnt(i)[side][c]));
-    double const ofThree = ahead * (4 * p1[c] - 3 * p0[c] - p2[c]) / 2;
-    if (std::fabs(deriv[c] - ofThree) > 0.25 * longest) return true;
+    difference[c] = deriv[c] - ahead * (-11 * p[0][c] + 18 * p[1][c] - 9 * p[2][c] + 2 * p[3][c]) / 6;
+    chord[c] = p[1][c] - p[0][c];
   }
-  return false;
+  return vecLength2d(difference) > 0.25 * vecLength2d(chord);
 }
 
 StoredRun::Derivs StoredRun::polynomialDerivs(int node, Window const& window, int side) const {
