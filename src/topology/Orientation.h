@@ -19,8 +19,6 @@ inline double const* getPntAlongLoop(GEdge const* edge, int side, int i) {
 // 0 or 1, or -1 when the edge isn't on the face. Side 0 counts where both hold the face.
 inline int getSideOfFace(GEdge const* edge, GFace const* face) { return edge->getSide(face); }
 
-inline bool isFaceActive(GFace const* face) { return face->isActive(); }
-
 // The surface's normal points along Su x Sv when its orientation flag is set, else against it. Below the apex of a cone it is
 // the other way round.
 inline bool isNormalAlongParameters(Surface const& surface) {

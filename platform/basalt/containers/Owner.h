@@ -66,6 +66,11 @@ class OwnerArr {
 
   void append(T* p) { m_slots.append(Owner<T>(p)); }
   void append(Owner<T>&& o) { m_slots.append(std::move(o)); }
+  // Takes over all slots of another array, which is empty then.
+  void appendAll(OwnerArr&& more) {
+    for (Owner<T>& o : more.m_slots) append(std::move(o));
+    more.clear();
+  }
   void insert(int i, Owner<T>&& o) { m_slots.insert(i, std::move(o)); }
   // Deletes the old occupant. The same object again: DualOwnership.
   void set(int i, T* p) { m_slots[i].reset(p); }

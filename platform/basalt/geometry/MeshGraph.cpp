@@ -13,13 +13,6 @@ MeshEdge& getOrAddEdge(MeshGraph& g, int a, int b) {
   return *edge;
 }
 
-MeshEdge* findEdge(MeshGraph const& g, int a, int b) {
-  auto const neighbours = g.find(a);
-  if (neighbours == g.end()) return nullptr;
-  auto const edge = neighbours->second.find(b);
-  return edge == neighbours->second.end() ? nullptr : edge->second.get();
-}
-
 }
 
 Err MeshGraphUtil::addFace(MeshGraph& g, int a, int b, int c, int faceId) {
@@ -49,6 +42,13 @@ void MeshGraphUtil::removeEdgeFace(MeshGraph& g, int a, int b, int c) {
       edge->m_face[slot] = edge->m_thirdVertex[slot] = -1;
     }
   }
+}
+
+MeshEdge* MeshGraphUtil::findEdge(MeshGraph const& g, int a, int b) {
+  auto const neighbours = g.find(a);
+  if (neighbours == g.end()) return nullptr;
+  auto const edge = neighbours->second.find(b);
+  return edge == neighbours->second.end() ? nullptr : edge->second.get();
 }
 
 bool MeshGraphFaceAccessor::isFaceIdOnEdge(MeshEdge const& e, int faceId, int* slot) {

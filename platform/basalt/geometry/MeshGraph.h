@@ -21,6 +21,8 @@ struct MeshGraphUtil {
   static Err addFace(MeshGraph& g, int a, int b, int c, int faceId);
   // Takes the triangle off its edges; these stay, even without a face.
   static void removeEdgeFace(MeshGraph& g, int a, int b, int c);
+  // In either direction; null: there is none.
+  static MeshEdge* findEdge(MeshGraph const& g, int a, int b);
 };
 
 struct MeshGraphFaceAccessor {

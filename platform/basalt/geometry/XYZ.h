@@ -36,4 +36,10 @@ inline XYZ operator-(XYZ const& a) { return {-a.x, -a.y, -a.z}; }
 inline XYZ operator*(XYZ const& a, double s) { return {a.x * s, a.y * s, a.z * s}; }
 inline XYZ operator*(double s, XYZ const& a) { return a * s; }
 
+inline XYZ vecCross(XYZ const& a, XYZ const& b) {
+  XYZ product;
+  vecCross(a, b, product);
+  return product;
+}
+
 inline bool almostEqual(XYZ const& a, XYZ const& b) { return vecAlmostEqual(a, b); }

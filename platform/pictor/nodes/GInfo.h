@@ -14,10 +14,13 @@ enum : uint32_t {
   GF_KEEP_BOUNDARY_POINTS = 0x8,  // faces: hand over every boundary point; not hidden by others
   GF_VISIBLE_TYPE = 0x1e0,        // four bits, a VisibleType
   GF_VISIBLE_TYPE_SHIFT = 5,
+  GF_CARRIED_9 = 0x200,  // the three carried bits mean something to the host alone: set, copied, never asked
+  GF_CARRIED_10 = 0x400,
   GF_ACTIVE = 0x80000,  // faces; clear: counts as absent. Edges answer by GEdge::isActive instead
   GF_TWO_SIDED = 0x200000,
   GF_CUT_MARK = 0x2000000,
   GF_TWO_SIDED_IN_GRAPHICS = 0x4000000,
+  GF_CARRIED_27 = 0x8000000,
 };
 
 struct GInfo {

@@ -31,6 +31,12 @@ GNode* GNode::getSubNode(int) { return nullptr; }
 GNode const* GNode::getSubNode(int) const { return nullptr; }
 void* GNode::getViewSpecificData() const { return nullptr; }
 
+void GNode::resetGInfo() {
+  GInfo fresh;
+  fresh.m_tag = m_info.m_tag;
+  m_info.assign(fresh);
+}
+
 VisibleType GNode::getVisibleType() const {
   return VisibleType((m_info.m_flags & GF_VISIBLE_TYPE) >> GF_VISIBLE_TYPE_SHIFT);
 }

@@ -47,6 +47,7 @@ class GNode : public AObject {
   bool isFlagSet(uint32_t mask) const { return (m_info.m_flags & mask) != 0; }
   void setFlag(uint32_t mask, bool on) { m_info.m_flags = on ? m_info.m_flags | mask : m_info.m_flags & ~mask; }
   void assignGInfo(GNode const& from) { m_info.assign(from.m_info); }
+  void resetGInfo();  // to that of a new node; the tag stays
 
   // For the module, before it writes to a node: no setter of this layer and no destructor calls it.
   void notifyWatcherBeforeChange() const {

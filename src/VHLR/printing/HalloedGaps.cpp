@@ -182,8 +182,8 @@ void processHalloedGaps(OwnerArr<GStoreLineVhlr>& chainLines, OwnerArr<GStoreLin
       splitAtHaloGaps(line, processor.m_found, *context, target);
     }
   }
-  appendAll(chainLines, styled);
-  appendAll(chainLines, unstyled);
-  appendAll(chainLines, leftAlone);
-  appendAll(chainLines, ofTags);
+  chainLines.appendAll(std::move(styled));
+  chainLines.appendAll(std::move(unstyled));
+  chainLines.appendAll(std::move(leftAlone));
+  chainLines.appendAll(std::move(ofTags));
 }

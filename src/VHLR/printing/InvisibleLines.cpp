@@ -114,7 +114,7 @@ void processInvisibleLines(OwnerArr<GStoreLineVhlr>& chainLines, GContextVhlr* c
       splitAtCoveringLines(line, processor.m_found, context, target);
     }
   }
-  appendAll(chainLines, styled);
-  appendAll(chainLines, unstyled);
-  appendAll(chainLines, leftAlone);
+  chainLines.appendAll(std::move(styled));
+  chainLines.appendAll(std::move(unstyled));
+  chainLines.appendAll(std::move(leftAlone));
 }

@@ -178,8 +178,3 @@ GRepHolder getRepOf(GLineAttrVhlr const& attr) {
   GContextElementInfo const* const info = attr.m_elementAttr->m_elementInfo.get();
   return GRepHolder(info ? info->gRep : nullptr);
 }
-
-void appendAll(OwnerArr<GStoreLineVhlr>& lines, OwnerArr<GStoreLineVhlr>& more) {
-  for (int i = 0; i < more.size(); ++i) lines.append(std::move(more.slot(i)));
-  more.clear();
-}

@@ -81,4 +81,3 @@ bool isLeftAlone(GLineAttrVhlr const& attr);
 // What the host is asked about.
 DBView const* getViewOf(GLineAttrVhlr const& attr);
 GRepHolder getRepOf(GLineAttrVhlr const& attr);
-void appendAll(OwnerArr<GStoreLineVhlr>& lines, OwnerArr<GStoreLineVhlr>& more);  // empties the latter

@@ -1,12 +1,9 @@
 #include "VHLR/silhouettes/TorusSilhouetteGeometry.h"
 
-#include "basalt/diagnostics/Reports.h"
 #include "basalt/geometry/Periods.h"
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/draw/SilhouetteViewInfo.h"
 #include "topology/faces/Face.h"
-
-static char const A_SOURCE[] = "SilhouetteGeometry";
 
 namespace {
 

@@ -1,7 +1,6 @@
 // The second operand's way into the first, and out again.
 #include "basalt/diagnostics/Reports.h"
 #include "booleans/solid/BooleanController.h"
-#include "geomops/offset/ResetGraphics.h"
 #include "intersection/edgeCrossings/EdgePredicates.h"
 #include "topology/SortByTag.h"
 #include "topology/geometry/FaceIter.h"
@@ -65,9 +64,9 @@ Err BooleanController::resetGeom1FaceAttributes(Arr<Face*>& faces) {
     face->clearHatching();
     face->m_attributes = 0;
     if (!GFaceRegionIter(face).isDone()) A_WARN(5, "Need to remove face regions");
-    resetGInfo(face);
+    face->resetGInfo();
     for (EdgeLoopIter it(face); !it.isDone(); it.increment()) {
-      resetGInfo(it.data());
+      it.data()->resetGInfo();
       if (edgeFacesAreTangent(it.data(), TENTH_DEGREE, /*ignoreOrientation=*/true))
         it.data()->setVisibleType(VT_HIDDEN);
     }

@@ -29,7 +29,7 @@ class FaceCollector {
     if (!edge) return A_FAIL(ERR_FAILURE, 5, "Null edge.");
     if (edge->numPnts() < 2) return A_FAIL(ERR_FAILURE, 5, "Too few EdgePnts.");
     bool hasFace[2];
-    for (int side : {0, 1}) hasFace[side] = edge->getFace(side) && isFaceActive(edge->getFace(side));
+    for (int side : {0, 1}) hasFace[side] = edge->getFace(side) && edge->getFace(side)->isActive();
     if (!hasFace[0] && !hasFace[1]) return A_FAIL(ERR_FAILURE, 5, "Edge has no faces.");
     for (int side : {0, 1}) {
       bool const isOtherSide = !hasFace[side] && clusterEdge.m_edgeType == PoeGeom0Edge;

@@ -3,7 +3,6 @@
 #include "basalt/diagnostics/Reports.h"
 #include "history/GeomGenerator.h"
 #include "history/HistTypes.h"
-#include "pictor/nodes/CarriedFlags.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
 #include "topology/loops/EdgeLoopIter.h"

@@ -11,12 +11,6 @@ static char const A_SOURCE[] = "SurfaceMaker";
 
 namespace {
 
-XYZ cross(XYZ const& a, XYZ const& b) {
-  XYZ out;
-  vecCross(a, b, out);
-  return out;
-}
-
 // The edge in stored order, moved along the normal of its face.
 class SAHAlongEdgeNormal : public SplineApproximatorHelper {
  public:
@@ -42,7 +36,7 @@ class SAHAlongEdgeNormal : public SplineApproximatorHelper {
     XYZ suTurn, svTurn, turn;
     vecLinCom(duv[0], d2[0][0], duv[1], d2[0][1], suTurn);
     vecLinCom(duv[0], d2[1][0], duv[1], d2[1][1], svTurn);
-    vecDecompose(project(cross(suTurn, sv) + cross(su, svTurn)), direction, /*along=*/nullptr, turn);
+    vecDecompose(project(vecCross(suTurn, sv) + vecCross(su, svTurn)), direction, /*along=*/nullptr, turn);
     vecLinCom(1, su * duv[0] + sv * duv[1], offset / length, turn, deriv);
     return ERR_SUCCESS;
   }
@@ -55,7 +49,7 @@ class SAHAlongEdgeNormal : public SplineApproximatorHelper {
 
   // The unit vector of the projected Su x Sv, and the length that this had.
   Err findDirection(double const* uv, XYZ const& su, XYZ const& sv, double* direction, double* length) const {
-    if (!vecUnit(project(cross(su, sv)), direction, length)) return ERR_SUCCESS;
+    if (!vecUnit(project(vecCross(su, sv)), direction, length)) return ERR_SUCCESS;
     XYZ normal;
     m_pFace->evaluate(uv, /*pnt=*/nullptr, /*d1=*/nullptr, /*d2=*/nullptr, normal);
     return vecUnit(project(normal * getSign()), direction, length);
@@ -204,7 +198,7 @@ Owner<GCurve> SMAlongEdgeProjNormal::makeOffsetCurve(double offset, GCurve const
   XYZ start, tangent;
   edgeCurve->evaluate(/*normalized=*/true, 0, start, /*D1=*/nullptr, /*D2=*/nullptr, tangent);
   double const distance = std::fabs(found.distance);
-  bool const isOnPositiveSide = vecDot(ends[0] - start, cross(tangent, m_planeNormal)) >= 0;
+  bool const isOnPositiveSide = vecDot(ends[0] - start, vecCross(tangent, m_planeNormal)) >= 0;
   return edgeCurve->offset(isOnPositiveSide ? distance : -distance, m_planeNormal);
 }
 

@@ -4,7 +4,6 @@
 #include "geomops/shells/EdgeOnFace.h"
 #include "history/FaceHist.h"
 #include "history/HistTypes.h"
-#include "pictor/nodes/CarriedFlags.h"
 #include "surfaces/Surface.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"

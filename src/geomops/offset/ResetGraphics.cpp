@@ -5,21 +5,15 @@
 #include "topology/geometry/Geometry.h"
 #include "topology/loops/EdgeLoopIter.h"
 
-void resetGInfo(GNode* node) {
-  GNode plain;
-  plain.setTag(node->getTag());
-  node->assignGInfo(plain);
-}
-
 void resetGraphicsAndHideTangentEdges(Geometry* geom, double angleTol) {
   if (!geom) return;
   for (ActiveFaceIter face(geom); !face.isDone(); face.increment()) {
-    resetGInfo(face.data());
+    face.data()->resetGInfo();
     face.data()->setRenderStyleId(ElementId());
     for (EdgeLoopIter it(face.data()); !it.isDone(); it.increment()) {
       Edge* const edge = it.data();
       if (!edge->isPreferredFace(face.data())) continue;
-      resetGInfo(edge);
+      edge->resetGInfo();
       if (edgeFacesAreTangent(edge, angleTol, /*ignoreOrientation=*/false)) edge->setVisibleType(VT_HIDDEN);
     }
   }

@@ -16,13 +16,6 @@ static char const A_SOURCE[] = "GPolyMeshUtil";
 
 namespace {
 
-MeshEdge const* findEdge(MeshGraph const& graph, int a, int b) {
-  auto const start = graph.find(a);
-  if (start == graph.end()) return nullptr;
-  auto const edge = start->second.find(b);
-  return edge == start->second.end() ? nullptr : edge->second.get();
-}
-
 // Takes flat triangles off the border of a mesh, which makes their neighbours border triangles.
 class BorderPeeler {
  public:
@@ -71,11 +64,11 @@ class BorderPeeler {
 
   void discard(Border const& border) {
     m_discarded.insert(border.face);
-    MeshEdge const* const edge = findEdge(m_graph, border.a, border.b);
+    MeshEdge const* const edge = MeshGraphUtil::findEdge(m_graph, border.a, border.b);
     if (!edge || !MeshGraphFaceAccessor::isFaceIdOnEdge(*edge, border.face)) return;
     MeshGraphUtil::removeEdgeFace(m_graph, border.a, border.b, border.apex);
     for (int const end : {border.a, border.b}) {
-      MeshEdge const* const inner = findEdge(m_graph, end, border.apex);
+      MeshEdge const* const inner = MeshGraphUtil::findEdge(m_graph, end, border.apex);
       int empty;
       if (!inner) {
         A_WARN(8, "An edge could not be found");

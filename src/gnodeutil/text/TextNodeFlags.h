@@ -1,7 +1,6 @@
 // What marks the nodes of texts for the host.
 #pragma once
 
-#include "pictor/nodes/CarriedFlags.h"
 #include "pictor/nodes/brep/GFace.h"
 #include "pictor/nodes/brep/LoopEdges.h"
 

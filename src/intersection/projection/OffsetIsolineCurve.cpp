@@ -7,12 +7,6 @@
 
 static char const A_SOURCE[] = "IsoparametricCurves";
 
-static XYZ cross(XYZ const& a, XYZ const& b) {
-  XYZ product;
-  vecCross(a, b, product);
-  return product;
-}
-
 namespace {
 
 class SrfIsolineOffsetApproximator : public IsolineApproximator {
@@ -27,13 +21,13 @@ class SrfIsolineOffsetApproximator : public IsolineApproximator {
     evaluateOnSurface(t, onSurface, deriv ? D1 : nullptr, deriv ? D2 : nullptr, normal);
     vecLinCom(1, onSurface, m_offsetDist, normal, pnt);
     if (!deriv) return ERR_SUCCESS;
-    XYZ const n = cross(D1[0], D1[1]);
+    XYZ const n = vecCross(D1[0], D1[1]);
     double const length = vecDot(normal, n);  // negative where the normal points against n
     if (std::abs(length) < DOUBLE_EPS) {
       computeOffsetTangentByDifference(*m_surface, getUV(t), m_varying, normal, m_offsetDist, deriv);
       return ERR_SUCCESS;
     }
-    XYZ const nDeriv = cross(D2[0][m_varying], D1[1]) + cross(D1[0], D2[1][m_varying]);
+    XYZ const nDeriv = vecCross(D2[0][m_varying], D1[1]) + vecCross(D1[0], D2[1][m_varying]);
     XYZ const normalDeriv = nDeriv * (1 / length) - n * (vecDot(n, nDeriv) / (length * length * length));
     vecLinCom(1, D1[m_varying], m_offsetDist, normalDeriv, deriv);
     return ERR_SUCCESS;

@@ -47,7 +47,7 @@ Err SurfaceQuiltIntersectorGen::computeIntersection(bool nonBaseOnly, Surface co
       }
     }
   }
-  for (int i = 0; i < baseLoops.size(); ++i) patchLoops.append(std::move(baseLoops.slot(i)));
+  patchLoops.appendAll(std::move(baseLoops));
   if (hasFailed && patchLoops.empty()) return ERR_FAILURE;  // nothing was found, but not for lack of a curve
   if (dbgNodes)
     for (int i = patchLoops.size() - 1; i >= 0; --i) (void)patchLoops[i]->copyWhole(dbgNodes);

@@ -119,7 +119,7 @@ Err SurfaceQuilt::quiltSurfRev() {
     } else {
       dividers.appendAll(outwards);
       patches.append(std::move(seedPatch));
-      for (int i = 0; i < rows.size(); ++i) patches.append(std::move(rows.slot(i)));
+      patches.appendAll(std::move(rows));
     }
   }
   m_dividersV.swap(dividers);

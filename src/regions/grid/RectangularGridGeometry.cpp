@@ -2,7 +2,6 @@
 #include "basalt/Vectors.h"
 #include "history/FaceHist.h"
 #include "history/HistTypes.h"
-#include "pictor/nodes/CarriedFlags.h"
 #include "regions/grid/RectangularGrid.h"
 #include "surfaces/analytic/Plane.h"
 #include "topology/faces/Face.h"

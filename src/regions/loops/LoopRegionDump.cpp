@@ -2,7 +2,6 @@
 #include "basalt/Debug.h"
 #include "basalt/diagnostics/Reports.h"
 #include "curves/loops/CurveLoopMeasures.h"
-#include "pictor/nodes/CarriedFlags.h"
 #include "pictor/nodes/GGroup.h"
 #include "regions/loops/LoopRegion.h"
 #include "topology/DebugDraw.h"

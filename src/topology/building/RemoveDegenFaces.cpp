@@ -1,13 +1,10 @@
 // Planar faces that lie on each other.
 #include "basalt/Vectors.h"
-#include "basalt/diagnostics/Reports.h"
 #include "history/HistTableIters.h"
 #include "topology/faces/ListLoops.h"
 #include "topology/geometry/FaceIter.h"
 #include "topology/geometry/Geometry.h"
 #include "topology/loops/EdgeIntersectionCheckOptions.h"
-
-static char const A_SOURCE[] = "Geometry";
 
 namespace {
 

@@ -7,7 +7,6 @@
 #include "intersection/surfaceCurve/IntersectSurfWithCurve.h"
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GLine.h"
-#include "pictor/nodes/CarriedFlags.h"
 #include "pictor/nodes/GFilter.h"
 #include "pictor/nodes/GGroup.h"
 #include "pictor/nodes/TransparencyFlags.h"

@@ -94,22 +94,16 @@ void Geometry::releaseSharedSurface(int sharedSurfInfoIdx) {
 
 // Moving to another geometry
 
-template <class T>
-static void moveAll(OwnerArr<T>& from, OwnerArr<T>& to) {
-  for (int i = 0; i < from.size(); ++i) to.append(std::move(from.slot(i)));
-  from.clear();
-}
-
 void Geometry::transferContent(Geometry* source) {
   if (!source || source == this)
     return A_WARN(8, "Invalid input for Geometry::transferContent; geometry corruption is likely.");
   int const firstFace = m_faces.size(), firstSurface = m_sharedSurfInfo.size();
-  moveAll(source->m_faces, m_faces);
-  moveAll(source->m_pEdges, m_pEdges);
+  m_faces.appendAll(std::move(source->m_faces));
+  m_pEdges.appendAll(std::move(source->m_pEdges));
   ModelGNodeSetter(nullptr).traverse(*this);
   if (source->m_sharedSurfInfo.empty()) return;
 
-  moveAll(source->m_sharedSurfInfo, m_sharedSurfInfo);
+  m_sharedSurfInfo.appendAll(std::move(source->m_sharedSurfInfo));
   for (int i = firstFace; i < m_faces.size(); ++i) {
     auto const* const face = dynamic_cast<Face const*>(m_faces[i]);
     if (!face || !face->m_pSurf) A_WARN(8, "Null face or surface in Geometry!");

@@ -65,10 +65,7 @@ bool GFace::acquireOneFaceRegion(GFace* region) {
   return true;
 }
 
-void GFace::relinquishFaceRegions(OwnerArr<GFace>* out) {
-  for (int i = 0; i < m_regions.size(); ++i) out->append(m_regions.release(i));
-  m_regions.clear();
-}
+void GFace::relinquishFaceRegions(OwnerArr<GFace>* out) { out->appendAll(std::move(m_regions)); }
 
 // Cached facets
 

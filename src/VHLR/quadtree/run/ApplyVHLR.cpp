@@ -58,11 +58,10 @@ class Run {
 };
 
 void Run::collect() {
-  constexpr double HALF_TURN = 3.14159265358979;
   Trf trf = m_viewTrf;
   if (m_view.getReflected()) {
     Trf turn;
-    (void)turn.setToRotation(HALF_TURN, XYZ(0, 1, 0));
+    (void)turn.setToRotation(PI, XYZ(0, 1, 0));
     Trf::concatTrf(turn, trf, &trf);
   }
   (void)trf.isConformal(/*mirrors=*/nullptr, &m_scale);

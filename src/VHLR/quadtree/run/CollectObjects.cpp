@@ -79,7 +79,7 @@ void applySilhouettes(HolderVHLR& holder, bool perspective) {
         face.applySilhouettes(holder.m_lines, newFaces, perspective, &linesOfEdges))
       face.setFlag(FaceVHLR::DONE);
   }
-  for (int i = 0; i < newFaces.size(); ++i) holder.m_faces.append(std::move(newFaces.slot(i)));
+  holder.m_faces.appendAll(std::move(newFaces));
 }
 
 bool mayHaveLocalSilhouettes(LineVHLR const& line) {
@@ -107,7 +107,7 @@ void selectDrawnLines(OwnerArr<LineVHLR>& lines, bool perspective, bool keepBetw
     if (before[i]) {
       lines.append(std::move(before.slot(i)));
     } else if (auto const found = piecesOf.find(i); found != piecesOf.end()) {
-      for (int k = 0; k < found->second.size(); ++k) lines.append(std::move(found->second.slot(k)));
+      lines.appendAll(std::move(found->second));
     }
   }
 }

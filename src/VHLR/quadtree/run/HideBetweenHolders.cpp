@@ -185,7 +185,7 @@ void replaceByPieces(HolderVHLR& holder, OwnerArr<LineVHLR>& lines, Arr<SplitLin
                /*paramsArePieceLocal=*/true);
     if (line->isOccluding() && holder.m_lineTree)
       for (int k = pieces.size() - 1; k >= 0; --k) appendLineSegments(holder, *pieces[k], perspective);
-    for (int k = 0; k < pieces.size(); ++k) lines.append(std::move(pieces.slot(k)));
+    lines.appendAll(std::move(pieces));
   }
 }
 

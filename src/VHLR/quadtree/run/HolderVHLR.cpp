@@ -21,17 +21,12 @@ void HolderVHLR::releaseStageData() {
   for (int i = m_faces.size() - 1; i >= 0; --i) m_faces[i]->deleteTriangleTree();
 }
 
-template <class T>
-static void moveAll(OwnerArr<T>& from, OwnerArr<T>& to) {
-  for (int i = 0; i < from.size(); ++i) to.append(std::move(from.slot(i)));
-}
-
 void HolderVHLR::absorb(HolderVHLR& other) {
   other.releaseTrees();
   if (m_lineTree || m_faceTree) releaseTrees();  // not once more for each of many holders
-  moveAll(other.m_faces, m_faces);
-  moveAll(other.m_lines, m_lines);
-  moveAll(other.m_instances, m_instances);
+  m_faces.appendAll(std::move(other.m_faces));
+  m_lines.appendAll(std::move(other.m_lines));
+  m_instances.appendAll(std::move(other.m_instances));
   m_box.add(other.m_box);
 }
 

@@ -69,7 +69,7 @@ void createInstanceRecords(AuxDataVHLR& view, Trf const& viewTrf, Trf const& und
     if (hasNoLocalSilhouettes(view, *rep)) record->setFlag(GInstanceVHLR::NO_LOCAL_SILHOUETTES);
     (record->m_hostEditsEdges ? records : others).append(std::move(record));
   }
-  for (int i = 0; i < others.size(); ++i) records.append(std::move(others.slot(i)));
+  records.appendAll(std::move(others));
 }
 
 Owner<GInstanceVHLR> createInstanceForGRep(AuxDataVHLR& view, Trf const& viewTrf, GRep* rep, SiftLayer layer,
