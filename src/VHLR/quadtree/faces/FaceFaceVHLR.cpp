@@ -95,15 +95,14 @@ bool FaceFaceVHLR::isBackFacing(bool perspective, bool planarOnly, bool ignoreNo
     if (!mayBeFilled || findAPointInsideFace(m_face, uv, DOUBLE_EPS)) return false;
     m_face->evaluate(uv, pnt, nullptr, nullptr, normal);
   }
-  Trf const toView = getViewTrf();
-  toView.transformVector(normal);
-  (void)normal.unit();
+  // A sheared instance doesn't keep angles: the normal is one only in the model.
   XYZ toEye(0, 0, 1);
   if (perspective) {
-    toView.transformPoint(pnt);
+    getViewTrf().transformPoint(pnt);
     toEye = -pnt;
-    (void)toEye.unit();
   }
+  getInverseViewTrf().transformVector(toEye);
+  (void)toEye.unit();
   return vecDot(toEye, normal) <= DOUBLE_EPS;
 }
 

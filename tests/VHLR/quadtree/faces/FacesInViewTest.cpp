@@ -23,6 +23,7 @@ TEST(FacesInViewTest, FacesTurnTheirBacks) {
   Trf const turned = makeRotation(HALF_PI, XYZ(1, 0, 0));  // +y comes to look at the viewer
   Trf low;
   low.t[2] = -5;
+  Trf const leaning(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(-2, 0, 1), XYZ());  // sheared to the left
   struct {
     Geometry* geom;
     int face;
@@ -36,6 +37,8 @@ TEST(FacesInViewTest, FacesTurnTheirBacks) {
       {box.get(), 5, low, true, false, false, false},  // seen from the left
       {box.get(), 2, turned, false, false, false, true},
       {box.get(), 4, turned, false, false, false, false},
+      {box.get(), 3, leaning, false, false, false, false},
+      {box.get(), 5, leaning, false, false, false, true},
       {cylinder.get(), 0, turned, false, false, false, false},
       {cylinder.get(), 1, turned, false, false, false, true},
       {cylinder.get(), 1, turned, false, true, false, false},
