@@ -96,6 +96,30 @@ Err RegionMaker::deleteCoveredLoopSegments(OwnerArr<LoopSegment>& segs, Disjoint
   return ERR_SUCCESS;
 }
 
+// A point where the segment runs neither along another region nor inside one.
+bool RegionMaker::findFreePoint(LoopSegment const& seg, XYZ* pnt) const {
+  Arr<int> const& others = m_interferingRegions[seg.m_regionRec->m_idx];
+  LoopSegmentIter it;
+  for (Err err = it.init(seg); !err && !it.isDone(); it.next()) {
+    GCurve const* piece;
+    double range[2];
+    it.getPiece(&piece, range);
+    double const t = 0.618 * range[0] + 0.382 * range[1];
+    if (!piece || seg.m_regionRec->paramIsCovered(piece, t, /*checkOpposite=*/true, /*checkSame=*/true)) continue;
+    XYZ here;
+    piece->evaluate(/*normalized=*/true, t, here);
+    if (!std::all_of(others.begin(), others.end(), [&](int region) { return isOutside(region, here); })) continue;
+    *pnt = here;
+    return true;
+  }
+  return false;
+}
+
+bool RegionMaker::isOutside(int region, XYZ const& pnt) const {
+  PntWithinState state;
+  return !m_regions[region]->classifyPoint(*this, pnt, &state) && state == PNT_OUTSIDE;
+}
+
 Err RegionMaker::findWhetherCovered(LoopSegment& seg, RegionList& bounded, int& other, bool& isCovered) const {
   EndRegions const ends = findEndRegions(seg);
   bounded = ends.overlapped;
@@ -103,13 +127,12 @@ Err RegionMaker::findWhetherCovered(LoopSegment& seg, RegionList& bounded, int& 
   XYZ pnt;
   if (Err const err = seg.getTestPoint(&pnt, &isCovered, nullptr))
     return A_FAIL(err, 8, "Failed to find test point on LoopSegment");
+  // Where an overlap ends within one with a third region, no crossing parts it from what follows.
+  if (isCovered) isCovered = !findFreePoint(seg, &pnt);
   // Where two corners of a loop touch, a segment may enter a region at both ends and run outside in between.
-  auto const isOutside = [&](int region) {
-    PntWithinState state;
-    return !m_regions[region]->classifyPoint(*this, pnt, &state) && state == PNT_OUTSIDE;
-  };
   if (ends.isCovered && !isCovered)
-    isCovered = ends.entered.empty() || !std::all_of(ends.entered.begin(), ends.entered.end(), isOutside);
+    isCovered = ends.entered.empty() || !std::all_of(ends.entered.begin(), ends.entered.end(),
+                                                     [&](int region) { return isOutside(region, pnt); });
   if (isCovered) return ERR_SUCCESS;
 
   auto const testAgainst = [&](int region, bool mayBeBounded) {

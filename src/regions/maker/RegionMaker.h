@@ -117,6 +117,8 @@ class RegionMaker {
   Err deleteCoveredLoopSegments(OwnerArr<LoopSegment>& segs, DisjointIntSets& sets);
   // Also finds the regions on whose boundary the segment lies, and one to unite its own with, -1 for none.
   Err findWhetherCovered(LoopSegment& seg, std::vector<int>& bounded, int& other, bool& isCovered) const;
+  bool findFreePoint(LoopSegment const& seg, XYZ* pnt) const;
+  bool isOutside(int region, XYZ const& pnt) const;
   void resolveBoundaryPairs(OwnerArr<LoopSegment>& segs, std::vector<std::vector<int>> const& bounded,
                             DisjointIntSets& sets) const;
   bool overlappingLoopSegments(LoopSegment const& a, LoopSegment const& b, bool& reversed, bool& inside) const;

@@ -395,6 +395,16 @@ TEST(RegionMakerTest, GapsAtCorners) {
   EXPECT_NEAR(areas[1], 9 + PI, 1e-3);
 }
 
+// The third one's side is too far from the second one's to run along it, not from the first one's, which runs along both.
+TEST(RegionMakerTest, SidesAlongEachOtherInTurn) {
+  Fixture rooms;
+  rooms.addRectangle({5, 0}, {6, 7}, 2);
+  rooms.addRectangle({5.00003, 3}, {6, 7}, 1);
+  ASSERT_EQ(rooms.add({{{4, 6}, {4, 7}, {5.000016, 7}, {4.999974, 6}}}, 2), ERR_SUCCESS);
+  std::vector<double> const areas = rooms.resolve();
+  EXPECT_NEAR(std::accumulate(areas.begin(), areas.end(), 0.0), 8, 1e-3);
+}
+
 // Arcs and sides that are tangent within the tolerance. What is left of one in between leads nowhere; no region goes with it.
 TEST(RegionMakerTest, TangentSides) {
   Fixture rooms;
