@@ -160,7 +160,7 @@ Err repairPlanarOffsetLoop(EdgeLoop const& loop, CurveLoop& untrimmed, OffsetCur
   if ((!isRight || loops.empty()) && !repairer.makeLoops(untrimmed, &made) &&
       repairer.areRight(&made, /*mayBridge=*/true) && !repairer.mayLackPart(made)) {
     if (made.size() > 1) {
-      isRight = isRight || touchesItselfInPoints(*loops[0], made);
+      isRight = isRight || (!loops.empty() && touchesItselfInPoints(*loops[0], made));
     } else {
       isRight = true;
       loops.swap(made);

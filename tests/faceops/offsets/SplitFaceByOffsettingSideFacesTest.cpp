@@ -8,6 +8,8 @@
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "faceops/offsets/OffsetBoundaryBySideFaceHelper.h"
+#include "pictor/curves/analytic/GArc.h"
+#include "pictor/curves/analytic/GLine.h"
 #include "topology/SampleSolids.h"
 
 namespace {
@@ -162,6 +164,27 @@ TEST(SplitFaceByOffsettingSideFacesTest, FacesWhoseInsideFallsApartStayAsTheyAre
       body.expectRefusal(14, 36);
     }
   }
+}
+
+// The trimmed loop runs around nothing, but something is left on either side of it.
+TEST(SplitFaceByOffsettingSideFacesTest, RoundSidesThatLeaveTwoParts) {
+  double const halfAngle = 0.762, radius = 2.625 / std::sin(halfAngle);
+  double const range[2] = {1.5 * PI - halfAngle, 1.5 * PI + halfAngle};
+  XYZ const centre(2.625, 4.15 + radius * std::cos(halfAngle), 0);
+  CurveLoop outline(/*open=*/false);
+  outline.append(new GArc(centre, radius, XYZ(1, 0, 0), XYZ(0, 1, 0), range));
+  outline.first()->setTag(0);
+  std::vector<XYZ> const corners = {{5.25, 4.15, 0}, {5.25, 0, 0},    {9.65, 0, 0}, {9.65, 4.5, 0},
+                                    {13.8, 4.5, 0},  {13.8, 5.85, 0}, {0, 5.85, 0}, {0, 4.15, 0}};
+  for (std::size_t i = 1; i < corners.size(); ++i)
+    outline.append(new GLine(corners[i - 1], corners[i], static_cast<int>(i)));
+  Owner<Geometry> geom(new Geometry(TessEpsCntrl()));
+  ASSERT_EQ(geom->extrudeCurveLoop(&outline, XYZ(0, 0, 1), 1, -1, -1, 1, 1, ElementId(), ElementId()), ERR_SUCCESS);
+  double volume = 0;
+  ASSERT_EQ(geom->computeVolume(&volume, /*allowOpen=*/false), ERR_SUCCESS);
+  Splitter body(std::move(geom), 0, /*computeNow=*/false);
+  body.move({2, 3, 4, 5, 6, 7, 8, 9}, 1);
+  body.expectRefusal(10, volume);
 }
 
 // Sides beside the spikes vanish together, though one of them still bounds what is left.
