@@ -55,7 +55,10 @@ class FacetUnfolder {
 
   XYZ getSide(int from, int to) const { return XYZ(m_topology.getPoints()[to]) - XYZ(m_topology.getPoints()[from]); }
 
+  // Whichever corner comes first, also where rounding decides: else the search would turn in circles.
   bool isFolded(int a, int b, int c) const {
+    if (b < a && b < c) return isFolded(b, c, a);
+    if (c < a && c < b) return isFolded(c, a, b);
     Arr<double[3]> const& normals = m_topology.getNormals();
     XYZ cross;
     vecCross(getSide(a, b), getSide(a, c), cross);
@@ -110,7 +113,7 @@ class FacetUnfolder {
     int const d = *std::find_if(others, others + 2, [=](int corner) { return corner != a && corner != b; });
     if (!isRightInParameters(a, d, c) || !isRightInParameters(d, b, c)) return false;
     double const before = std::min(getAngle(a, b, c), getAngle(b, a, d));
-    if (std::min(getAngle(a, d, c), getAngle(d, b, c)) <= before + DOUBLE_EPS) return false;
+    if (!(std::min(getAngle(a, d, c), getAngle(d, b, c)) > before + DOUBLE_EPS)) return false;
 
     m_facetAt.erase(getKey(a, b));
     m_facetAt.erase(getKey(b, a));

@@ -75,8 +75,10 @@ Err TempImportNurbsSurf::projectPntToSurf_(double const* pnt, double* uv, double
   }
   double found = 0;
   Err err = projectPntToSurfwGuess(pnt, uv, &found, start);
-  double const before[2] = {findStartBeforeCrease(pnt, start, 0), findStartBeforeCrease(pnt, start, 1)};
-  for (UV const& other : {UV(before[0], start.v), UV(start.u, before[1]), UV(before[0], before[1])}) {
+  UV before = start;
+  if (err || found > DOUBLE_EPS)
+    before = UV(findStartBeforeCrease(pnt, start, 0), findStartBeforeCrease(pnt, start, 1));
+  for (UV const& other : {UV(before.u, start.v), UV(start.u, before.v), before}) {
     if (other == start || (!err && found <= DOUBLE_EPS)) continue;
     UV otherUV;
     double otherDist = 0;

@@ -33,7 +33,7 @@ int TempImportNurbsSurfTessGrid::findNearestPnt(double const* pnt, double const*
     for (int v = tile.m_first[1]; v < tile.m_end[1]; ++v)
       for (int i = v * numU + tile.m_first[0]; i < v * numU + tile.m_end[0]; ++i) {
         double const distSqr = vecDistSqr(pnts[i], pnt);
-        if (distSqr > nearestDistSqr || (distSqr == nearestDistSqr && i >= nearest)) continue;
+        if (!(distSqr < nearestDistSqr || (distSqr == nearestDistSqr && i < nearest))) continue;
         if (except && vecDist(pnts[i], except) <= DOUBLE_EPS) continue;
         nearest = i;
         nearestDistSqr = distSqr;

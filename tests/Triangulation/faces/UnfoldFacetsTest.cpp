@@ -1,0 +1,43 @@
+#include "Triangulation/faces/UnfoldFacets.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "basalt/Containers.h"
+#include "basalt/Vectors.h"
+#include "pictor/nodes/brep/FacetedTopology.h"
+
+namespace {
+
+// Facets that reach half around a cylinder stand upright on its normals, and rounding decides which way they look. The search
+// for better ones must end all the same.
+TEST(UnfoldFacetsTest, FacetsAcrossACylinderSettle) {
+  constexpr int NUM_STEPS = 3, NUM_PNTS = NUM_STEPS + 1;
+  double const heights[NUM_PNTS][NUM_PNTS] = {
+      {0.82, 0, 0, 0.68}, {1.67, 1.63, 1, 1.74}, {2, 2, 2.81, 2.67}, {3, 3.32, 3.07, 3}};
+  Arr<double[3]> pnts, normals;
+  Arr<double[2]> uvs;
+  Arr<int[3]> facets;
+  for (int j = 0; j < NUM_PNTS; ++j)
+    for (int i = 0; i < NUM_PNTS; ++i) {
+      double const angle = 10.029 + i * PI, height = heights[j][i];
+      double const pnt[3] = {std::cos(angle), std::sin(angle), height}, normal[3] = {pnt[0], pnt[1], 0};
+      double const uv[2] = {double(i), height};
+      pnts.append(pnt);
+      normals.append(normal);
+      uvs.append(uv);
+      if (i == NUM_STEPS || j == NUM_STEPS) continue;
+      int const corner = j * NUM_PNTS + i, opposite = corner + NUM_PNTS + 1;
+      int const lower[3] = {corner, corner + 1, opposite}, upper[3] = {corner, opposite, opposite - 1};
+      facets.append(lower);
+      facets.append(upper);
+    }
+  Owner<FacetedTopology> const topology = FacetedTopology::createFacetedTopology();
+  topology->setPoints(pnts, &normals, nullptr, &uvs);
+  topology->setFacets(facets);
+  unfoldFacets(topology.get(), /*isClockwise=*/false);
+  EXPECT_EQ(topology->numFacets(), facets.size());
+}
+
+}
