@@ -62,7 +62,8 @@ double getChordGap(OwnerArr<LineVHLR> const& lines, bool perspective) {
   double highest = 0;
   for (int i = 0; i < lines.size(); ++i)
     if (lines[i]->getTypeCode() == LineVHLR::TYPE_EDGE) highest = std::max(highest, getRise(*lines[i], perspective));
-  return 2 * highest;  // regions get new chords along the old ones
+  // A piece of a line whose test point lies that near to a chord is hidden as a whole, up to its farther end.
+  return highest / (1 - getTestParam(0, 1));
 }
 
 double getPolylineLength(LineVHLR const& line) {
