@@ -245,6 +245,14 @@ static PntWithinState findSideAfterEnd(RegionMaker const& maker, GCurve const& c
   return PNT_ON_BOUNDARY;
 }
 
+static bool isNear(GCurve const& curve, XYZ const& pnt, double tol, double* param) {
+  XYZ foot;
+  double dist;
+  bool isOnCurve = false;
+  Err const err = curve.projectPoint(pnt, foot, param, /*normalized=*/true, &dist, &isOnCurve);
+  return (!err || err == ERR_SINGULAR) && isOnCurve && dist < tol;
+}
+
 // A curve that passes the corner at a's end within the tolerance may part its two sides without crossing either there: an arc
 // that is tangent to one of them, or a line through a gap. Takes where the two curves cross on a.
 static bool isCornerParted(RegionMaker const& maker, LoopRegionRecIter const& a, LoopRegionRecIter const& b,
@@ -257,12 +265,22 @@ static bool isCornerParted(RegionMaker const& maker, LoopRegionRecIter const& a,
   auto const isLine = [](GCurve const& curve) { return curve.curveType() == GCT_LINE; };
   if (isLine(side) && isLine(next) && isLine(other)) return false;  // see addTouchOfLines
 
-  XYZ corner, foot;
+  XYZ corner, otherEnd;
   side.getEnd(1, corner);
-  double dist, left;
-  bool isOnCurve = false;
-  Err const err = other.projectPoint(corner, foot, paramB, /*normalized=*/true, &dist, &isOnCurve);
-  if ((err && err != ERR_SINGULAR) || !isOnCurve || !(dist < tol)) return false;
+  other.getEnd(1, otherEnd);
+  double left, onNext;
+  if (!isNear(other, corner, tol, paramB)) {
+    // Two corners may meet, this one in the gap of the other, where no curve of theirs meets another.
+    GCurve const& otherNext = *b.getNextCurve();
+    auto const meetsNext = [&](GCurve const& curve) {
+      CurveContacts contacts;
+      return findContacts(curve, otherNext, tol, isLevel, contacts) || !contacts.empty();
+    };
+    if (!(vecDist(corner, otherEnd) < tol) || otherNext.approxLength() < 2 * tol ||
+        isNear(otherNext, corner, tol, &onNext) || meetsNext(side) || meetsNext(next))
+      return false;
+    *paramB = 1;
+  }
   PntWithinState const before = findSideAfterEnd(maker, side, 1, *b.m_rec, &left);
   if (std::any_of(paramsA.begin(), paramsA.end(), [&](double t) { return 1 - t < left; })) return false;
   PntWithinState const after = findSideAfterEnd(maker, next, 0, *b.m_rec, &left);

@@ -162,14 +162,14 @@ GCurve* makeArc(UV const& centre, double radius, double from, double to) {
 }
 
 // The half to the left of its straight side, which runs through the centre at that angle.
-void addHalfDisc(Fixture& rooms, UV const& centre, double radius, double angle) {
+void addHalfDisc(Fixture& rooms, UV const& centre, double radius, double angle, int element = 1) {
   OwnerArr<CurveLoop> loops;
   loops.append(new CurveLoop(/*open=*/false));
   loops[0]->append(makeArc(centre, radius, angle + PI, angle));
   XYZ ends[2];
   loops[0]->first()->getEnds(ends[0], ends[1]);
   loops[0]->append(new GLine(ends[1], ends[0]));
-  ASSERT_EQ(rooms.maker.addRegion(loops, makeElement(1), /*keepCurveTypes=*/false, rooms.counter), ERR_SUCCESS);
+  ASSERT_EQ(rooms.maker.addRegion(loops, makeElement(element), /*keepCurveTypes=*/false, rooms.counter), ERR_SUCCESS);
 }
 
 TEST(RegionMakerTest, DiscsAndRoundWalls) {
@@ -422,6 +422,17 @@ TEST(RegionMakerTest, TangentSides) {
   std::vector<double> const united = doubled.resolve();
   EXPECT_NEAR(std::accumulate(united.begin(), united.end(), 0.0),
               4.5 * PI + 12 - std::sqrt(5) - 4.5 * std::asin(2.0 / 3), 1e-3);
+
+  // The rectangle's corner lies in the gap between two arcs, and one of its sides is tangent there.
+  Fixture round;
+  addHalfDisc(round, {2.9999961, 3.9999931}, 2.9999912, 1.5 * PI);
+  addHalfDisc(round, {2.9999996, 4.0000048}, 2.9999984, PI / 2, 2);
+  addHalfDisc(round, {3.0000082, 2.9999947}, 1.9999936, PI / 2, 3);
+  round.resolve();
+  round.addRectangle({0.0000017, 0.9999994}, {2.9999984, 3.0000071}, 3);
+  std::vector<double> const widened = round.resolve();
+  EXPECT_NEAR(std::accumulate(widened.begin(), widened.end(), 0.0),
+              6.75 * PI + 6 + std::sqrt(2) + 4.5 * std::asin(1.0 / 3), 1e-3);
 
   // Here an outline would get lost.
   Fixture others;
