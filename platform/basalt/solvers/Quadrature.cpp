@@ -21,6 +21,9 @@ constexpr double KRONROD[NUM_NODES] = {0.022935322010529224963732008058970, 0.06
 constexpr double GAUSS[NUM_NODES] = {0, 0.129484966168869693270611432679082, 0, 0.279705391489276667901467771423780,
                                      0, 0.381830050505118944950369775488975, 0, 0.417959183673469387755102040816327};
 constexpr int MAX_PIECES = 1000;
+// Of the values, in a sum of them. Where that is above the tolerance, it's as close as one comes; a tolerance of 0 asks for
+// more all the same.
+constexpr double ROUNDING = 1e-13;
 
 struct Piece {
   double t0, t1;
@@ -30,9 +33,9 @@ struct Piece {
   bool operator<(Piece const& o) const { return error < o.error; }
 };
 
-int integratePiece(crs::Closure2<double, double*, int> const& f, int components, Piece* piece) {
+int integratePiece(crs::Closure2<double, double*, int> const& f, int components, double rounding, Piece* piece) {
   double const centre = (piece->t0 + piece->t1) / 2, half = (piece->t1 - piece->t0) / 2;
-  std::vector<double> values(components), gauss(components);
+  std::vector<double> values(components), gauss(components), magnitudes(components);
   piece->integral.assign(components, 0);
   for (int node = 0; node < NUM_NODES; ++node) {
     for (int side : {-1, 1}) {
@@ -40,12 +43,16 @@ int integratePiece(crs::Closure2<double, double*, int> const& f, int components,
       for (int i = 0; i < components; ++i) {
         piece->integral[i] += half * KRONROD[node] * values[i];
         gauss[i] += half * GAUSS[node] * values[i];
+        magnitudes[i] += std::abs(half * KRONROD[node] * values[i]);
       }
       if (NODES[node] == 0) break;
     }
   }
   piece->error = 0;
-  for (int i = 0; i < components; ++i) piece->error += std::abs(piece->integral[i] - gauss[i]);
+  for (int i = 0; i < components; ++i) {
+    double const error = std::abs(piece->integral[i] - gauss[i]);
+    if (!(error <= rounding * magnitudes[i])) piece->error += error;
+  }
   return 0;
 }
 
@@ -54,10 +61,11 @@ int integratePiece(crs::Closure2<double, double*, int> const& f, int components,
 int integrate(crs::Closure2<double, double*, int> const& f, int components, double t0, double t1, double* result,
               double tol) {
   if (components < 1 || !result || !std::isfinite(t0) || !std::isfinite(t1)) return ERR_BAD_ARGUMENTS;
+  double const rounding = tol > 0 ? ROUNDING : 0;
   std::vector<Piece> pieces(1);  // a heap, the worst on top
   pieces[0].t0 = t0;
   pieces[0].t1 = t1;
-  if (int code = integratePiece(f, components, &pieces[0])) return code;
+  if (int code = integratePiece(f, components, rounding, &pieces[0])) return code;
 
   auto const totalError = [&] {
     double sum = 0;
@@ -69,8 +77,8 @@ int integrate(crs::Closure2<double, double*, int> const& f, int components, doub
     Piece& low = pieces.back();
     Piece high = low;
     low.t1 = high.t0 = (low.t0 + low.t1) / 2;
-    if (int code = integratePiece(f, components, &low)) return code;
-    if (int code = integratePiece(f, components, &high)) return code;
+    if (int code = integratePiece(f, components, rounding, &low)) return code;
+    if (int code = integratePiece(f, components, rounding, &high)) return code;
     std::push_heap(pieces.begin(), pieces.end());
     pieces.push_back(std::move(high));
     std::push_heap(pieces.begin(), pieces.end());

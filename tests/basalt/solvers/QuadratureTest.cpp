@@ -13,13 +13,14 @@ struct Integrand : crs::Closure2<double, double*, int> {
   int operator()(double t, double* values) const override {
     ++m_numCalls;
     if (t >= m_end) return ERR_OUTSIDE;
-    values[0] = std::sin(t) * std::sin(t);
+    values[0] = m_factor * std::sin(t) * std::sin(t);
     if (m_isSmooth) return 0;
     values[1] = std::abs(t - 1);
     values[2] = t < 0.3 ? 1 : 2;
     return 0;
   }
   bool m_isSmooth = false;
+  double m_factor = 1;
   double m_end = INFINITY;
   mutable int m_numCalls = 0;
 };
@@ -43,6 +44,17 @@ TEST(Quadrature, smoothFunctionsAreCheap) {
   double result[1];
   EXPECT_EQ(integrate(f, 1, 0, 3, result, 1e-6), 0);
   EXPECT_EQ(f.m_numCalls, 15);
+}
+
+// Rounding alone is above the tolerance.
+TEST(Quadrature, largeValuesAreIntegratedAsFarAsTheyGo) {
+  Integrand f;
+  f.m_isSmooth = true;
+  f.m_factor = 1e12;
+  double result[1];
+  EXPECT_EQ(integrate(f, 1, 0, 4, result, 1e-6), 0);
+  EXPECT_NEAR(result[0] / 1e12, 2 - std::sin(8) / 4, 1e-12);
+  EXPECT_LT(f.m_numCalls, 1000);
 }
 
 TEST(Quadrature, saysWhatWentWrong) {
