@@ -2,72 +2,44 @@
 
 #include <algorithm>
 
-#include "VHLR/quadtree/faces/PointClassification.h"
+#include "VHLR/quadtree/GQuadTreeRectangle.h"
+#include "VHLR/quadtree/ViewTree.h"
+#include "VHLR/quadtree/faces/LoopPolygons.h"
 #include "basalt/diagnostics/Reports.h"
-#include "basalt/planar/Polygons.h"
 #include "topology/faces/Face.h"
 #include "topology/loops/EdgeLoopIter.h"
 
 static char const A_SOURCE[] = "VHLR\\VHLRwrap";
 
-// The sides of a loop that come near a box, by their ends.
-static Arr<double[2]> getSidesNear(EdgeLoop const& loop, Envelope const& box) {
-  Arr<double[2]> sides;
-  for (ConstEdgeLoopIter it(&loop); !it.isDone(); it.increment()) {
-    Edge const& edge = *it.data();
-    int const side = edge.getSide(loop.getFace());
-    for (int i = 1; i < edge.numPnts(); ++i) {
-      double const *start = edge.getPnt(i - 1)[side], *end = edge.getPnt(i)[side];
-      bool isNear = true;
-      for (int c : {0, 1})
-        isNear = isNear && std::min(start[c], end[c]) <= box[1][c] && std::max(start[c], end[c]) >= box[0][c];
-      if (!isNear) continue;
-      sides.append(start);
-      sides.append(end);
-    }
-  }
-  return sides;
-}
-
-static bool isOnSide(double const uv[2], Arr<double[2]> const& sides) {
-  for (int i = 0; i < sides.size(); i += 2)
-    if (pntOnPolygon(uv, Poly2d(2, &sides[i]), DOUBLE_EPS)) return true;
-  return false;
-}
-
 // Where the first of the loop's points lies that isn't on the boundary of the other.
-static PntWithinState classifyPointsInLoop(EdgeLoop const* loop, EdgeLoop const* other) {
+static PntWithinState classifyPointsInLoop(EdgeLoop const* loop, EdgeLoop const* other, LoopPolygons& polygons) {
   Face const* const face = loop->getFace();
-  Arr<double[2]> sides;  // of neighbours, which share most of their points
   for (ConstEdgeLoopIter it(loop); !it.isDone(); it.increment()) {
     Edge const* const edge = it.data();
     int const side = edge->getSide(face);
     for (int i = 0; i < edge->numPnts(); ++i) {
-      EdgePnt const pnt = edge->getEdgePntAlongFaceLoop(face, i);
-      if (isOnSide(pnt[side], sides)) continue;
-      PntWithinState const state = classifyPointInLoop(other, pnt[side], DOUBLE_EPS);
+      PntWithinState const state = polygons.classifyPoint(other, edge->getEdgePntAlongFaceLoop(face, i)[side]);
       if (state != PNT_ON_BOUNDARY) return state;
-      if (sides.empty() && loop->getEnvelope()) sides = getSidesNear(*other, *loop->getEnvelope());
     }
   }
   return PNT_ON_BOUNDARY;
 }
 
-static bool isInnerPointInsideLoop(EdgeLoop const* loop, EdgeLoop const* other) {
+static bool isInnerPointInsideLoop(EdgeLoop const* loop, EdgeLoop const* other, LoopPolygons& polygons) {
   double uv[2];
   if (findAPointInsideLoopVHLR(loop, uv, DOUBLE_EPS))
     return A_FAIL(false, 8, "A error has happend in the function findAPointInsideLoop.");
-  PntWithinState const state = classifyPointInLoop(other, uv, DOUBLE_EPS);
+  PntWithinState const state = polygons.classifyPoint(other, uv);
   if (state == PNT_ON_BOUNDARY) A_WARN(8, "Invalid point was genereted.");
   return state == PNT_INSIDE;
 }
 
-bool isLoopInsideLoop(EdgeLoop const* loop, EdgeLoop const* other) {
-  PntWithinState const state = classifyPointsInLoop(loop, other);
+bool isLoopInsideLoop(EdgeLoop const* loop, EdgeLoop const* other, LoopPolygons& polygons) {
+  PntWithinState const state = classifyPointsInLoop(loop, other, polygons);
   if (state != PNT_ON_BOUNDARY) return state == PNT_INSIDE;
-  switch (classifyPointsInLoop(other, loop)) {
+  switch (classifyPointsInLoop(other, loop, polygons)) {
     case PNT_OUTSIDE:
-      return isInnerPointInsideLoop(loop, other);
+      return isInnerPointInsideLoop(loop, other, polygons);
     case PNT_INSIDE:
       return false;
     default:  // the loops coincide: of the two, the hole is the outer one
@@ -75,31 +47,71 @@ bool isLoopInsideLoop(EdgeLoop const* loop, EdgeLoop const* other) {
   }
 }
 
-void insertLoopIntoNestingTree(Arr<EdgeLoop*> const& loops, LoopTreeNode& root, bool wholeLoops) {
-  auto const contains = [=](EdgeLoop const* outer, EdgeLoop const* inner) {
-    if (wholeLoops) return isLoopInsideLoop(inner, outer);
-    double uv[2];
-    return !inner->getFirstPnt(uv) &&
-           outer->pntWithin(uv, DOUBLE_EPS, nullptr, nullptr, nullptr, nullptr) != PNT_OUTSIDE;
+static bool isAround(EdgeLoop const* outer, EdgeLoop const* inner, bool wholeLoops, LoopPolygons& polygons) {
+  if (wholeLoops) return isLoopInsideLoop(inner, outer, polygons);
+  double uv[2];
+  return !inner->getFirstPnt(uv) && outer->pntWithin(uv, DOUBLE_EPS, nullptr, nullptr, nullptr, nullptr) != PNT_OUTSIDE;
+}
+
+void insertLoopIntoNestingTree(Arr<EdgeLoop*> const& loops, LoopTreeNode& root, bool wholeLoops,
+                               LoopPolygons& polygons) {
+  auto const contains = [&](EdgeLoop const* outer, EdgeLoop const* inner) {
+    return isAround(outer, inner, wholeLoops, polygons);
   };
   for (int i = 0; i < loops.size(); ++i) insertIntoLoopTree(loops[i], i, contains, &root);
 }
 
-int findContainingLoopIndex(LoopTreeNode const& root, EdgeLoop const* loop, bool wholeLoops) {
-  double uv[2];
-  if (!wholeLoops && loop->getFirstPnt(uv)) return root.m_idx;
-  auto const containsLoop = [&](EdgeLoop const* other) {
-    if (wholeLoops) return isLoopInsideLoop(loop, other);
-    return other->pntWithin(uv, DOUBLE_EPS, nullptr, nullptr, nullptr, nullptr) != PNT_OUTSIDE;
-  };
+int findContainingLoopIndex(LoopTreeNode const& root, EdgeLoop const* loop, bool wholeLoops, LoopPolygons& polygons) {
   LoopTreeNode const* node = &root;
   for (int i = 0; i < node->m_children.size();) {
     LoopTreeNode const* const child = node->m_children[i];
-    bool const isInside = containsLoop(child->m_pLoop);
+    bool const isInside = isAround(child->m_pLoop, loop, wholeLoops, polygons);
     node = isInside ? child : node;
     i = isInside ? 0 : i + 1;
   }
   return node->m_idx;
+}
+
+static Outline getBox(EdgeLoop const& loop) {
+  Outline box;
+  for (GEdgeLoopPntIter it(loop); !it.isDone(); it.increment()) box.addPoint(XYZ(it.getUV()[0], it.getUV()[1], 0));
+  box.addMargin(DOUBLE_EPS);
+  return box;
+}
+
+Arr<int> findLoopsAroundHoles(Arr<EdgeLoop*> const& loops, Arr<EdgeLoop*> const& holes, bool wholeLoops) {
+  Arr<int> found(holes.size());
+  if (holes.empty()) return found;
+  Arr<Outline> boxes;
+  Outline all;
+  for (EdgeLoop const* loop : loops) {
+    boxes.append(getBox(*loop));
+    all.add(boxes.back());
+  }
+  Owner<GQuadTree> const tree = makeViewTree(all, /*maxAbsTreeDepth=*/12, /*maxCellElements=*/16, /*eps=*/0);
+  for (int i = 0; i < loops.size(); ++i)
+    if (!boxes[i].isEmpty()) tree->append(new GQuadTreeRectangle(boxes[i].m_min, boxes[i].m_max, &boxes[i]));
+
+  LoopPolygons polygons;
+  GFastArray nearby;
+  for (int k = 0; k < holes.size(); ++k) {
+    Outline const box = getBox(*holes[k]);
+    tree->find(GQuadTreeRectangle(box.m_min, box.m_max, /*object=*/nullptr), nearby);
+    Arr<int> places;
+    for (int i = 0; i < nearby.size(); ++i) {
+      auto const* const other = static_cast<Outline*>(static_cast<GQuadTreeRectangle*>(nearby[i])->getObject());
+      int const place = int(other - boxes.begin());
+      if (overlapInView(*other, box) && isAround(loops[place], holes[k], wholeLoops, polygons)) places.append(place);
+    }
+    std::sort(places.begin(), places.end());
+    Arr<EdgeLoop*> around;
+    for (int place : places) around.append(loops[place]);
+    LoopTreeNode root;
+    insertLoopIntoNestingTree(around, root, wholeLoops, polygons);
+    int const innermost = findContainingLoopIndex(root, holes[k], wholeLoops, polygons);
+    found[k] = innermost < 0 ? -1 : places[innermost];
+  }
+  return found;
 }
 
 void splitLoopsByOrientation(Face const* face, Arr<EdgeLoop*>* ccw, Arr<EdgeLoop*>* cw) {

@@ -20,10 +20,10 @@ bool splitDisjointContoursVHLR(Geometry* geom, Face* face, bool keepFirst, Arr<F
   splitLoopsByOrientation(face, &outer, &holes);
   if (outer.size() < 2) return false;
 
-  LoopTreeNode root;
-  insertLoopIntoNestingTree(outer, root, wholeLoops);
-  Arr<int> outerOfHole;
-  for (EdgeLoop const* hole : holes) outerOfHole.append(findContainingLoopIndex(root, hole, wholeLoops));
+  Arr<int> const outerOfHole = findLoopsAroundHoles(outer, holes, wholeLoops);
+  std::vector<Arr<EdgeLoop*>> holesOfOuter(outer.size());
+  for (int k = 0; k < holes.size(); ++k)
+    if (outerOfHole[k] >= 0) holesOfOuter[outerOfHole[k]].append(holes[k]);
 
   auto const fail = [] {
     return A_FAIL(false, 8, "VHLR's version of splitDisjointContoursIntoSeparateFaces needs an error return!");
@@ -34,8 +34,8 @@ bool splitDisjointContoursVHLR(Geometry* geom, Face* face, bool keepFirst, Arr<F
     if (!piece) return fail();
     if (newFaces) newFaces->append(piece);
     if (outer[i]->remapTo(piece, /*keepPoints=*/true)) return fail();
-    for (int k = 0; k < holes.size(); ++k)
-      if (outerOfHole[k] == i && holes[k]->remapTo(piece, /*keepPoints=*/true)) return fail();
+    for (EdgeLoop* hole : holesOfOuter[i])
+      if (hole->remapTo(piece, /*keepPoints=*/true)) return fail();
     piece->updateEnvelope(/*updateLoops=*/true);
   }
   if (keepFirst)

@@ -206,14 +206,14 @@ void RelinkWire::createLoops(FaceVHLR const& owner, Face* face, bool backFacing,
 
 // Loops of faces
 
-static EdgeLoop* linkLoop(Face* face, Arr<Edge*> const& edges, bool reversed) {
+static EdgeLoop* linkLoop(Face* face, Arr<Edge*> const& edges, bool reversed, EdgeLoop* nearEnd) {
   int const n = edges.size();
   for (int i = 0; i < n; ++i) {
     Edge* const next = edges[(i + 1) % n];
     (reversed ? next : edges[i])->setNext(reversed ? edges[i] : next, face);
     (reversed ? edges[i] : next)->setPrev(reversed ? next : edges[i], face);
   }
-  EdgeLoop* const loop = face->addLoop(/*atFront=*/false, /*withChainEnvelopes=*/false);
+  EdgeLoop* const loop = face->addLoop(/*atFront=*/false, /*withChainEnvelopes=*/false, nearEnd);
   (void)edges[0]->insertLoop(loop);
   return loop;
 }
@@ -255,9 +255,12 @@ void RelinkWire::createLoop(FaceVHLR const& owner, Face* face, bool backFacing, 
     if (vecDist(end, start) >= getDefaultVertexEps())
       ring.append(makeGapEdge(m_geom, face, edges[i]->m_last, next->m_first));
   }
-  EdgeLoop* const loop = linkLoop(face, ring, isReversed());
+  EdgeLoop* const loop = linkLoop(face, ring, isReversed(), m_lastLoop);
   double const tol = getDefaultTessTol();
-  if (tol * tol > std::fabs(loop->signedAreaOfPolygonWRTCoordSys())) (void)removeLoopFromFace(loop, m_geom);
+  if (tol * tol > std::fabs(loop->signedAreaOfPolygonWRTCoordSys()))
+    (void)removeLoopFromFace(loop, m_geom);
+  else
+    m_lastLoop = loop;
 }
 
 void RelinkWireParametric::createLoop(FaceVHLR const&, Face* face, bool, Arr<RelinkSequence*> const& sequences,
@@ -266,5 +269,5 @@ void RelinkWireParametric::createLoop(FaceVHLR const&, Face* face, bool, Arr<Rel
   Arr<Edge*> edges;
   for (RelinkSequence const* sequence : sequences)
     edges.append(static_cast<RelinkEdgeSequence const*>(sequence)->m_edge);
-  linkLoop(face, edges, isReversed());
+  m_lastLoop = linkLoop(face, edges, isReversed(), m_lastLoop);
 }

@@ -4,6 +4,7 @@
 #include "VHLR/quadtree/GQuadTreePoints.h"
 #include "VHLR/quadtree/faces/RelinkSequence.h"
 
+class EdgeLoop;
 class FaceVHLR;
 class GQuadTree;
 struct RelinkLink;
@@ -80,6 +81,9 @@ class RelinkWire {
   // Walks one closed loop and uses up its sequences. Each output sequence has the chain of vertices along which it runs.
   bool traceLoop(RelinkLink* startLink, RelinkVertex* start, Arr<RelinkSequence*>& sequences, Arr<Chain>& chains);
   void createLoops(FaceVHLR const& owner, Face* face, bool backFacing, bool perspective);  // all that are left
+
+ protected:
+  EdgeLoop* m_lastLoop = nullptr;  // that was made
 
  private:
   int m_scanCursor = 0;  // in the links

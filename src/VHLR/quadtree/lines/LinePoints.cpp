@@ -40,19 +40,24 @@ LineRange getPointsInRange(LineVHLR const& line, Arr<double[3]>& pnts, double t0
   return range;
 }
 
-// How far the line goes from its chords, at most.
+// How far the line goes from its chords between its ends, at most.
 static double getRise(LineVHLR const& line, bool perspective) {
-  Arr<double[3]> pnts, middles;
-  line.getPoints(pnts, perspective, /*toView=*/true);
-  int const numSegments = pnts.size() - 1;
+  int const numSegments = line.getPointCount() - 1, first = std::min(int(line.m_start * numSegments), numSegments - 1);
   if (numSegments < 2) return 0;
-  for (int i = 0; i < numSegments; ++i) line.evaluate((i + 0.5) / numSegments, middles.extend());
-  line.transformPointsToView(middles);
-  if (perspective) perspectiveDividePoints(middles);
+  Arr<double[3]> pnts, places;
+  line.getViewPoints(pnts, perspective);
+  for (int i = first; i < first + pnts.size() - 1; ++i) {
+    // Farthest in the middle of the chord, which the line may not reach.
+    double const start = std::max(double(i) / numSegments, line.m_exactStart);
+    double const end = std::min(double(i + 1) / numSegments, line.m_exactEnd);
+    line.evaluate(std::clamp((start + end) / 2, line.m_start, line.m_end), places.extend());
+  }
+  line.transformPointsToView(places);
+  if (perspective) perspectiveDividePoints(places);
   double highest = 0;
-  for (int i = 0; i < numSegments; ++i) {
+  for (int i = 0; i < places.size(); ++i) {
     double rise;
-    projectPointToLine2d(middles[i], pnts[i], XYZ(pnts[i + 1]) - XYZ(pnts[i]), /*t=*/nullptr, &rise);
+    projectPointToLine2d(places[i], pnts[i], XYZ(pnts[i + 1]) - XYZ(pnts[i]), /*t=*/nullptr, &rise);
     highest = std::max(highest, rise);
   }
   return highest;

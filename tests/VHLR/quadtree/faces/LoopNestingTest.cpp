@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "VHLR/quadtree/faces/LoopPolygons.h"
 #include "basalt/diagnostics/Reports.h"
 #include "topology/SampleSolids.h"
 
@@ -52,16 +53,29 @@ TEST(LoopNestingTest, LoopsThatTouchAreComparedAsAWhole) {
     bool isInside;
   } const cases[] = {{1, 0, true}, {0, 1, false}, {2, 1, true},  {1, 2, false},
                      {3, 0, true}, {0, 3, false}, {4, 1, false}, {4, 0, true}};
+  LoopPolygons polygons;
   for (auto const& test : cases)
-    EXPECT_EQ(isLoopInsideLoop(getLoop(*sheet, test.loop), getLoop(*sheet, test.other)), test.isInside)
+    EXPECT_EQ(isLoopInsideLoop(getLoop(*sheet, test.loop), getLoop(*sheet, test.other), polygons), test.isInside)
         << test.loop << " in " << test.other;
 
   LoopTreeNode root;
   root.m_children.append(new LoopTreeNode(getLoop(*sheet, 0), 5));
   root.m_children[0]->m_children.append(new LoopTreeNode(getLoop(*sheet, 1), 7));
-  EXPECT_EQ(findContainingLoopIndex(root, getLoop(*sheet, 2), /*wholeLoops=*/true), 7);
-  EXPECT_EQ(findContainingLoopIndex(root, getLoop(*sheet, 4), /*wholeLoops=*/true), 5);
-  EXPECT_EQ(findContainingLoopIndex(root, getLoop(*sheet, 4), /*wholeLoops=*/false), 7);
+  EXPECT_EQ(findContainingLoopIndex(root, getLoop(*sheet, 2), /*wholeLoops=*/true, polygons), 7);
+  EXPECT_EQ(findContainingLoopIndex(root, getLoop(*sheet, 4), /*wholeLoops=*/true, polygons), 5);
+  EXPECT_EQ(findContainingLoopIndex(root, getLoop(*sheet, 4), /*wholeLoops=*/false, polygons), 7);
+}
+
+TEST(LoopNestingTest, HolesBelongToTheInnermostLoopAroundThem) {
+  // A frame around an island with a hole; the island touches the frame in a corner, and another face lies in its hole.
+  Owner<Geometry> const sheet =
+      makeSheet({makeRectangle({0, 0}, {9, 9}), makeHole({1, 1}, {8, 8}), makeRectangle({1, 1}, {6, 6}),
+                 makeHole({2, 2}, {5, 5}), makeRectangle({2, 2}, {5, 5}), makeRectangle({20, 0}, {30, 9}),
+                 makeHole({21, 1}, {22, 2}), makeHole({40, 0}, {41, 1})});
+  Arr<EdgeLoop*> loops, holes;
+  splitLoopsByOrientation(getFace(*sheet, 0), &loops, &holes);
+  Arr<int> const found = findLoopsAroundHoles(loops, holes, /*wholeLoops=*/true);
+  EXPECT_EQ(std::vector<int>(found.begin(), found.end()), (std::vector<int>{0, 1, 3, -1}));
 }
 
 TEST(LoopNestingTest, ClosedLoopsAreSortedByOrientation) {
