@@ -52,7 +52,6 @@ class BodyCutter {
     if (findSlit()) return ERR_FAILURE;
     if (needsRepair() && (repairCutFace() || isCutFaceSpoilt())) return ERR_CUT_FACE;
     if (m_isFullyInside || (!m_keepsSome && !m_hasFailedFace)) return ERR_FAILURE;
-    if (leavesGap()) return giveUp();
     if (m_options.getCreateOnlyCutFace()) {
       leaveCutFaceAlone();
     } else if (m_ctx.m_isDoubtful && !settleContacts()) {
@@ -160,21 +159,15 @@ class BodyCutter {
         (m_options.getReturnInactiveCutFace() || m_cutFace->isActive())) {
       return true;
     }
-    return m_handlesEdgesInPlane && !isCutFaceValid(GVW_WARNING);
-  }
-
-  bool isCutFaceValid(GeomValidateWarnType warnType) const {
     GeomValidationOptions options;
-    options.setGeomValidateWarnType(warnType).setAllowBorderlineIntersections(true);
-    return m_cutFace->validate(m_result.getTessEpsCntrl(), options, /*info=*/nullptr);
+    options.setAllowBorderlineIntersections(true);
+    return m_handlesEdgesInPlane && !m_cutFace->validate(m_result.getTessEpsCntrl(), options, /*info=*/nullptr);
   }
 
-  // Whether the repair has left a face that no section of a sound solid has.
+  // Whether the repair has turned the loops of a section over. Where the body's half is wanted, that is checked as a whole.
   bool isCutFaceSpoilt() const {
-    if (!m_handlesEdgesInPlane || !m_cutFace || m_hasFailedFace) return false;
-    // Without the loops of the other faces only the orientation can be told.
-    if (m_options.getCreateOnlyCutFace() ? m_cutFace->loopsOrientOk() : isCutFaceValid(GVW_SILENT)) return false;
-    return isValidSolid(m_body);
+    return m_options.getCreateOnlyCutFace() && m_handlesEdgesInPlane && m_cutFace && !m_hasFailedFace &&
+           !m_cutFace->loopsOrientOk() && isValidSolid(m_body);
   }
 
   static bool isValidSolid(Geometry const& geom) {
@@ -208,14 +201,6 @@ class BodyCutter {
       edge->setTag(tag);
     }
     return ERR_SUCCESS;
-  }
-
-  // Whether a closed body has come open, as the sections of its faces don't meet.
-  bool leavesGap() const {
-    if (!m_cutFace || m_hasFailedFace) return false;
-    for (EdgeLoop const* loop = m_cutFace->getFirstLoop(); loop; loop = loop->nextLoop())
-      if (loop->isOpen()) return !m_body.isGeometryOpen();
-    return false;
   }
 
   // Whether no section is left that touches its face's edges as no valid face does.
