@@ -209,7 +209,7 @@ class EdgePlaneScanner {
     XYZ outPnt, backPnt;
     m_plane.evaluate(out.surfUV, outPnt);
     m_plane.evaluate(back.surfUV, backPnt);
-    if (areOne(outPnt, backPnt)) return false;
+    if (areOne(outPnt, backPnt)) return addTouch(chord, top, height);
     addHits(out, &back);
     return true;
   }
