@@ -187,7 +187,9 @@ class EdgeChordScanner {
    public:
     explicit GapOfEdge(EdgeChordScanner const& scanner) : m_scanner(scanner) {}
     Err f(double t, double* value) override {
-      *value = m_scanner.getGap(t);
+      XYZ xyz;
+      if (Err const err = m_scanner.m_edge.evalxyz(t, xyz, nullptr, nullptr)) return err;
+      *value = m_scanner.getGapOfPnt(xyz);
       return ERR_SUCCESS;
     }
 

@@ -20,18 +20,19 @@ namespace {
 // lead through the pole itself.
 Err moveToPole(Edge const& edge, Face const& face, Surface const& surface, double vertexEps, int i,
                BoundaryPntArrays& pnts) {
-  WhichEnd const end = isEndpointOfEdge(pnts.m_edgeParams[i], &edge, vertexEps);
-  if (end == NOT_AN_ENDPOINT) return ERR_SUCCESS;
-  EdgePnt const& pole = end == START_OF_EDGE ? edge.m_first : edge.m_last;
+  bool const isAtStart = pnts.m_edgeParams[i] < 0.5;
+  EdgePnt const& pole = isAtStart ? edge.m_first : edge.m_last;
   int const side = edge.getSide(&face);
-  UV const uv(pole[side]);
   Surface const* const faceSurface = face.getSurface();
-  if (!faceSurface->isSingularPoint(uv) || faceSurface->isSingularPoint(pnts.m_edgePnts[i][side])) return ERR_SUCCESS;
+  if (!faceSurface->isSingularPoint(pole[side]) || faceSurface->isSingularPoint(pnts.m_edgePnts[i][side]) ||
+      isEndpointOfEdge(pnts.m_edgeParams[i], &edge, vertexEps) == NOT_AN_ENDPOINT)
+    return ERR_SUCCESS;
   XYZ xyz;
-  face.evaluate(uv, xyz);
-  pnts.m_edgeParams[i] = end == START_OF_EDGE ? 0 : 1;
+  face.evaluate(pole[side], xyz);
+  pnts.m_edgeParams[i] = isAtStart ? 0 : 1;
   pnts.m_edgePnts[i] = pole;
-  return surface.projectPntToSurf(xyz, pnts.m_surfUVs[i]);
+  Err const err = surface.projectPntToSurf(xyz, pnts.m_surfUVs[i]);
+  return err == ERR_SINGULAR ? ERR_SUCCESS : err;  // a pole of both surfaces
 }
 
 Err intersectBoundaryEdge(Edge* edge, Face const& face, Surface const& surface, TessEpsCntrl const& tols,
@@ -83,7 +84,9 @@ bool isRepeated(BoundaryPntArrays const& pnts, int i, int j, Face const& face, d
   Edge const *const a = pnts.m_edges[i], *const b = pnts.m_edges[j];
   XYZ const pntA = pnts.m_xyzPnts[i], pntB = pnts.m_xyzPnts[j];
   auto const isSeam = [](Edge const* edge) { return edge->getFace(0) == edge->getFace(1); };
-  if (a == b || isSeam(a) || isSeam(b)) return vecDist(pntA, pntB) <= vertexEps;
+  double const dist = vecDist(pntA, pntB);
+  if (dist > 2 * vertexEps) return false;
+  if (a == b || isSeam(a) || isSeam(b)) return dist <= vertexEps;
   return meetAtVertex(a, b, face, pntA, pntB, vertexEps) || meetAtVertex(b, a, face, pntA, pntB, vertexEps);
 }
 
