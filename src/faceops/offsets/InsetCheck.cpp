@@ -39,8 +39,12 @@ struct Corner {
 
 }
 
-// Where outer corners come when the sides move inwards, unless another side passes them.
-static std::vector<UV> findCornersLeft(Polygon const& outline, double distance) {
+static bool isWithin(double const* pnt, std::vector<Polygon> const& insets) {
+  return std::any_of(insets.begin(), insets.end(), [&](Polygon const& inset) { return pntInsidePolygon(pnt, inset); });
+}
+
+// Whether an outer corner comes to lie outside them when the sides move inwards, though no other side passes it.
+static bool lackCorner(std::vector<Polygon> const& insets, Polygon const& outline, double distance) {
   std::vector<Corner> corners;
   int const count = outline.size();
   for (int i = 0; i < count; ++i) {
@@ -49,17 +53,15 @@ static std::vector<UV> findCornersLeft(Polygon const& outline, double distance) 
     double const longerSide = std::max(vecLength2d(before), vecLength2d(after));
     if (!vecUnit2d(before) && !vecUnit2d(after)) corners.push_back({pnt, before, after, longerSide});
   }
-  std::vector<UV> left;
-  for (Corner const& corner : corners) {
-    double const along = distance * corner.getTurn(), passed = distance - TessDefaults::VertexEps;
+  double const passed = distance - TessDefaults::VertexEps;
+  return std::any_of(corners.begin(), corners.end(), [&](Corner const& corner) {
+    double const along = distance * corner.getTurn();
     UV const inwards(-corner.m_after.v, corner.m_after.u);
     UV const pnt = corner.m_pnt + corner.m_after * along + inwards * distance;
-    // One that has gone beyond both sides may lie outside.
-    if (along > 0 && along <= corner.m_longerSide && !pntOnPolygon(pnt, outline, passed) &&
-        std::none_of(corners.begin(), corners.end(), [&](Corner const& other) { return other.passes(pnt, passed); }))
-      left.push_back(pnt);
-  }
-  return left;
+    // One that has gone beyond both sides may lie outside the outline.
+    return along > 0 && along <= corner.m_longerSide && !isWithin(pnt, insets) && !pntOnPolygon(pnt, outline, passed) &&
+           std::none_of(corners.begin(), corners.end(), [&](Corner const& other) { return other.passes(pnt, passed); });
+  });
 }
 
 bool reduceToInset(OwnerArr<CurveLoop>* loops, CurveLoop const& outline, Plane const& plane, double distance,
@@ -89,20 +91,6 @@ bool reduceToInset(OwnerArr<CurveLoop>* loops, CurveLoop const& outline, Plane c
   };
   for (Polygon const& inset : insets)
     if (!mayBridge && !(areApart(inset, sides) && areApart(sides, inset))) return false;
-  auto const isWithin = [&](double const* pnt) {
-    return std::any_of(insets.begin(), insets.end(),
-                       [&](Polygon const& inset) { return pntInsidePolygon(pnt, inset); });
-  };
-  std::vector<UV> const left = findCornersLeft(sides, distance + slack);
-  return std::none_of(sides.begin(), sides.end(), isWithin) && std::all_of(left.begin(), left.end(), isWithin);
-}
-
-bool reachesBeyond(CurveLoop const& loop, CurveLoop const& outline, Plane const& plane) {
-  Polygon const polygon = getPolygon(loop, plane), sides = getPolygon(outline, plane);
-  for (int i = 0; i < polygon.size(); ++i) {
-    UV const start(polygon[i]), middle = (start + UV(polygon[(i + 1) % polygon.size()])) * 0.5;
-    for (UV const& pnt : {start, middle})
-      if (!pntInsidePolygon(pnt, sides) && !pntOnPolygon(pnt, sides, TOL)) return true;
-  }
-  return false;
+  return std::none_of(sides.begin(), sides.end(), [&](auto const& pnt) { return isWithin(pnt, insets); }) &&
+         !lackCorner(insets, sides, distance + slack);
 }

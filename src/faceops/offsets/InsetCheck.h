@@ -13,6 +13,3 @@ class Plane;
 // The outline runs counter-clockwise in the parameters of the plane.
 bool reduceToInset(OwnerArr<CurveLoop>* loops, CurveLoop const& outline, Plane const& plane, double distance,
                    bool mayBridge);
-
-// Whether a loop in the plane of an outline leaves it.
-bool reachesBeyond(CurveLoop const& loop, CurveLoop const& outline, Plane const& plane);

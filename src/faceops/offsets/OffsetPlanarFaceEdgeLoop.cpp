@@ -97,16 +97,12 @@ Err PlanarLoopOffsetter::run(bool ignoreTags, OwnerArr<CurveLoop>& result) {
   if (offsetEdges()) return ERR_FAILURE;
   if (!m_edgeCurves.first()) return ERR_SUCCESS;
   if (trim(result)) return ERR_FAILURE;
+  if (result.empty() && isEnlarged()) A_WARN(8, "Very strange - by being enlarged a loop was offset into nothing");
+  bool const canValidate = !result.empty() && !m_hasFixedEdges && !(m_grows && m_shrinks);
+  if (canValidate && validate(result)) return ERR_FAILURE;
   if (shrinksEvenly() && !reduceToInset(&result, m_edgeCurves, *m_plane, -m_distances.front(), /*mayBridge=*/true))
     return A_FAIL(ERR_FAILURE, 8, "Did not manage to trim the offset loop");
-  if (result.empty()) {
-    if (isEnlarged()) A_WARN(8, "Very strange - by being enlarged a loop was offset into nothing");
-    return ERR_SUCCESS;
-  }
-  if (m_hasFixedEdges || (m_grows && m_shrinks)) return ERR_SUCCESS;
-  Err const err = validate(result);
-  bool const hasLostAll = shrinksEvenly() && result.empty();  // of what the sides leave
-  return !err && hasLostAll ? A_FAIL(ERR_FAILURE, 8, "Did not manage to trim the offset loop") : err;
+  return ERR_SUCCESS;
 }
 
 Err PlanarLoopOffsetter::decideOnTags() {

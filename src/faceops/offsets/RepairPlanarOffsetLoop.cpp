@@ -1,7 +1,6 @@
 #include "faceops/offsets/RepairPlanarOffsetLoop.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "faceops/offsets/InsetCheck.h"
 #include "faceops/offsets/OffsetPlanarFaceEdgeLoopGapTagHelper.h"
@@ -25,10 +24,7 @@ class PlanarOffsetLoopRepairer {
         m_plane(getPlaneAlongLoop(m_face, loop.isCCW())) {}
 
   Err listSides(CurveLoop const& untrimmed, OffsetCurveOrigins const& origins);
-  bool areMovesEven() const;
-  // mayBridge: lines may bridge gaps between offset curves.
-  bool areRight(OwnerArr<CurveLoop>* loops, bool mayBridge) const;
-  bool mayLackPart(OwnerArr<CurveLoop> const& made) const;
+  bool areRight(OwnerArr<CurveLoop>* loops) const;
   Err makeLoops(CurveLoop& untrimmed, OwnerArr<CurveLoop>* loops);
   void restoreTags(CurveLoop const& loop, OffsetCurveOrigins* origins) const;
 
@@ -73,48 +69,23 @@ Err PlanarOffsetLoopRepairer::listSides(CurveLoop const& untrimmed, OffsetCurveO
   return ERR_SUCCESS;
 }
 
-// Where one side moves farther than others it may overtake them, and what it passes then isn't lost.
-bool PlanarOffsetLoopRepairer::areMovesEven() const {
-  auto const [least, most] = std::minmax_element(m_moves.begin(), m_moves.end());
-  return *most - *least <= TessEpsCntrl().getVertexEps();
-}
-
-// Whether it is closed, runs as the loop of the face does and doesn't meet itself. Outside the face it may, as sides that
-// overtake others do: the boundary cuts it there.
+// Whether it is closed, runs as the loop of the face does and doesn't meet itself.
 bool PlanarOffsetLoopRepairer::isSound(CurveLoop const& offsetLoop) const {
   XYZ normal;
   m_face.evaluate(UV(), /*pnt=*/nullptr, /*d1=*/nullptr, /*d2=*/nullptr, normal);
-  if (offsetLoop.isOpen() || offsetLoop.isCCW(normal, TessEpsCntrl()) == m_isHole) return false;
-  return !offsetLoop.checkNotNbrsIntersect(/*allPairs=*/true) ||
-         (!m_isHole && !areMovesEven() && reachesBeyond(offsetLoop, m_edgeCurves, *m_plane));
+  return !offsetLoop.isOpen() && offsetLoop.isCCW(normal, TessEpsCntrl()) != m_isHole &&
+         !offsetLoop.checkNotNbrsIntersect(/*allPairs=*/true);
 }
 
-bool PlanarOffsetLoopRepairer::areRight(OwnerArr<CurveLoop>* loops, bool mayBridge) const {
-  if (!m_isHole && areMovesEven() && !reduceToInset(loops, m_edgeCurves, *m_plane, m_moves.front(), mayBridge))
+// A side that moves farther than others may overtake them, and what it passes then isn't lost.
+bool PlanarOffsetLoopRepairer::areRight(OwnerArr<CurveLoop>* loops) const {
+  auto const [least, most] = std::minmax_element(m_moves.begin(), m_moves.end());
+  bool const areMovesEven = *most - *least <= TessEpsCntrl().getVertexEps();
+  if (!m_isHole && areMovesEven && !reduceToInset(loops, m_edgeCurves, *m_plane, *least, /*mayBridge=*/false))
     return false;
   for (int i = 0; i < loops->size(); ++i)
     if (!isSound(*(*loops)[i])) return false;
   return true;
-}
-
-// After different moves curves may lie where other sides have passed, and what these have overtaken can't be told.
-bool PlanarOffsetLoopRepairer::mayLackPart(OwnerArr<CurveLoop> const& made) const {
-  if (areMovesEven()) return false;
-  for (int k = 0; k < made.size(); ++k) {
-    for (Owner<GCurve> const& curve : made[k]->getCurves()) {
-      XYZ middle;
-      curve->evaluate(/*normalized=*/true, 0.5, middle);
-      for (int i = 0; i < m_moves.size(); ++i) {
-        double dist;
-        bool isInside = false;
-        GCurve const& edge = *m_edgeCurves.getCurves()[i];
-        if (!edge.projectPoint(middle, /*foot=*/nullptr, /*t=*/nullptr, /*normalized=*/false, &dist, &isInside) &&
-            isInside && dist < m_moves[i] - TessEpsCntrl().getVertexEps())
-          return true;
-      }
-    }
-  }
-  return false;
 }
 
 Err PlanarOffsetLoopRepairer::makeLoops(CurveLoop& untrimmed, OwnerArr<CurveLoop>* loops) {
@@ -142,30 +113,18 @@ void PlanarOffsetLoopRepairer::restoreTags(CurveLoop const& loop, OffsetCurveOri
   }
 }
 
-// Where a loop crosses itself or has a neck of no width, the pieces lack some of it.
-static bool touchesItselfInPoints(CurveLoop const& loop, OwnerArr<CurveLoop> const& pieces) {
-  double rest = loop.exactLengthSlowlyComputed();
-  for (int i = 0; i < pieces.size(); ++i) rest -= pieces[i]->exactLengthSlowlyComputed();
-  return std::abs(rest) < TessEpsCntrl().getShortCurveTol();
-}
-
 Err repairPlanarOffsetLoop(EdgeLoop const& loop, CurveLoop& untrimmed, OffsetCurveOrigins const& untrimmedOrigins,
                            Owner<CurveLoop>& offsetLoop, OffsetCurveOrigins& origins) {
   PlanarOffsetLoopRepairer repairer(loop);
   if (repairer.listSides(untrimmed, untrimmedOrigins)) return ERR_FAILURE;
   OwnerArr<CurveLoop> loops, made;
   if (offsetLoop->numCurves() > 0) loops.append(std::move(offsetLoop));
-  bool isRight = repairer.areRight(&loops, /*mayBridge=*/false);
+  bool isRight = repairer.areRight(&loops);
   // What has vanished may have done so too early.
-  if ((!isRight || loops.empty()) && !repairer.makeLoops(untrimmed, &made) &&
-      repairer.areRight(&made, /*mayBridge=*/true) && !repairer.mayLackPart(made)) {
-    if (made.size() > 1) {
-      isRight = isRight || (!loops.empty() && touchesItselfInPoints(*loops[0], made));
-    } else {
-      isRight = true;
-      loops.swap(made);
-      if (!loops.empty()) repairer.restoreTags(*loops[0], &origins);
-    }
+  if ((!isRight || loops.empty()) && !repairer.makeLoops(untrimmed, &made) && repairer.areRight(&made)) {
+    isRight = made.size() <= 1;
+    loops.swap(made);
+    if (!loops.empty()) repairer.restoreTags(*loops[0], &origins);
   }
   offsetLoop.reset(loops.empty() ? new CurveLoop(/*open=*/true) : loops.release(0));
   return isRight ? ERR_SUCCESS : ERR_FAILURE;
