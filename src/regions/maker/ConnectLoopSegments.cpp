@@ -144,6 +144,18 @@ static void discard(LoopSegment& seg, std::vector<LoopSegmentStatus> const& unli
   }
 }
 
+// Adds the segment's ends unless one of them lies at a place that is there already.
+static bool addNewPlaces(LoopSegment const& seg, double width, std::vector<XYZ>& places) {
+  XYZ ends[2];
+  for (int end = 0; end < 2; ++end) {
+    if (seg.getEndPoint(end, &ends[end], nullptr)) return true;
+    if (std::any_of(places.begin(), places.end(), [&](XYZ const& place) { return vecDist(ends[end], place) < width; }))
+      return false;
+  }
+  places.insert(places.end(), ends, ends + 2);
+  return true;
+}
+
 // Whether a region lies to its right and none to its left, both as wide as the largest gap that is closed.
 bool RegionMaker::isOutline(LoopSegment const& seg) const {
   double const width = 10 * m_tolerance;
@@ -195,15 +207,16 @@ Err RegionMaker::linkSegments(OwnerArr<LoopSegment>& segs, std::vector<LoopSegme
   for (bool isAnyDiscarded = true; isAnyDiscarded;) {
     if (Err const err = closeGaps(segs, m_tolerance, loose)) return err;
     isAnyDiscarded = false;
+    std::vector<XYZ> places;
     for (LoopSegment* seg : *loose) {
       if (seg->m_status == LoopSegmentStatus::Discarded) continue;
       if (seg->m_status != LoopSegmentStatus::OnForeignBoundary && seg->hasReportableCurve(*this)) continue;
+      if (isOneAtATime && !addNewPlaces(*seg, 10 * m_tolerance, places)) continue;
       discard(*seg, unlinkedStatus);
       isAnyDiscarded = true;
-      if (!isOneAtATime) continue;
-      if (Err const err = linkAtCrossings(segs, sets)) return err;
-      break;
     }
+    if (!isOneAtATime || !isAnyDiscarded) continue;
+    if (Err const err = linkAtCrossings(segs, sets)) return err;
   }
   return ERR_SUCCESS;
 }
