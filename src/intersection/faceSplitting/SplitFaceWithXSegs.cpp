@@ -4,6 +4,7 @@
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "basalt/planar/PointSets.h"
 #include "faceops/repair/RelinkEdgesOnFace.h"
 #include "history/FaceHist.h"
 #include "history/HistTypes.h"
@@ -197,8 +198,9 @@ class FaceSplitter {
 
   Err relinkPieces() {
     for (int i : {0, 1}) {
-      // The edges end exactly on each other. The vertex tolerance would also join corners on both sides of a narrow place.
-      if (!m_hasOpenLoop && !relinkEdgesOnFaceWithTol(m_pieces[i], m_edges[i], DOUBLE_EPS, /*allowUnlinked=*/false))
+      // The vertex tolerance would join corners on both sides of a narrow place.
+      if (!m_hasOpenLoop && hasCloseCorners(i) &&
+          !relinkEdgesOnFaceWithTol(m_pieces[i], m_edges[i], DOUBLE_EPS, /*allowUnlinked=*/false))
         continue;
       if (relinkEdgesOnFaceGeometrically(m_pieces[i], m_edges[i], m_geom.getTessEpsCntrl(), m_hasOpenLoop)) {
         A_WARN(5, "splitFaceWithSurface: relinkEdgesOnFaceGeometrically failed.");
@@ -207,6 +209,14 @@ class FaceSplitter {
       }
     }
     return ERR_SUCCESS;
+  }
+
+  bool hasCloseCorners(int piece) const {
+    Arr<XYZ> corners;
+    for (Edge const* edge : m_edges[piece])
+      (void)edge->evalxyz(0, m_pieces[piece], corners.extend(), /*d1=*/nullptr, /*d2=*/nullptr);
+    Arr<Arr<int>> groups;
+    return !findDuplicate3DPoints(corners, &groups, m_geom.getVertexTol()) && !groups.empty();
   }
 
   // Leaves the pieces inactive, without edges.

@@ -188,6 +188,15 @@ TEST(SplitFaceWithXSegsTest, ThinTipsStayWithTheirFace) {
   EXPECT_EQ(countEdges(pieces[0]), 5);
 }
 
+TEST(SplitFaceWithXSegsTest, CornersNeedNotMeetExactly) {
+  Owner<Geometry> const sheet = makeSheet({{{0, 0}, {4, 0}, {4, 4}, {0, 4}}});
+  for (EdgeLoopIter it(getFace(*sheet, 0)); !it.isDone(); it.increment()) it.data()->m_first[0][0] += 1e-7;
+  DbgReportCapture const reports;
+  Face* pieces[2];
+  ASSERT_EQ(split(*sheet, getFace(*sheet, 0), Plane(XYZ(0, 1, 0), XYZ(0, 1, 0)), pieces), ERR_SUCCESS);
+  EXPECT_TRUE(reports.get().empty());
+}
+
 // It crosses the lines of both edges within the tolerance of the corner.
 TEST(SplitFaceWithXSegsTest, PlanesMayCrossJustBesideAnInnerCorner) {
   Plane const planes[] = {{XYZ(-2.000053, -1.999964, 0), XYZ(1.999993, 1.999971, 0)},
