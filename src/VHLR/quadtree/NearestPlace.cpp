@@ -6,7 +6,8 @@
 #include "VHLR/quadtree/GQuadTreeRectangle.h"
 #include "basalt/planar/Lines2d.h"
 
-bool findNearestPlace(GQuadTree const& lines, XYZ const& pnt, double reach, void const* object, XYZ& place) {
+bool findNearestPlace(GQuadTree const& lines, XYZ const& pnt, double reach, Arr<void const*> const& leftOut,
+                      XYZ& place) {
   Outline around(pnt, pnt);
   around.addMargin(reach);
   GFastArray found;
@@ -14,7 +15,7 @@ bool findNearestPlace(GQuadTree const& lines, XYZ const& pnt, double reach, void
   double nearest = reach;
   for (int i = 0; i < found.size(); ++i) {
     auto const& line = *static_cast<GQuadTreeLine const*>(found[i]);
-    if (object && line.getObject() == object) continue;
+    if (std::find(leftOut.begin(), leftOut.end(), line.getObject()) != leftOut.end()) continue;
     XYZ const start(line.getStart()), span = XYZ(line.getEnd()) - start;
     double t;
     projectPointToLine2d(pnt, start, span, &t);

@@ -4,5 +4,6 @@
 #include "VHLR/quadtree/GQuadTree.h"
 #include "basalt/Geometry.h"
 
-// The tree holds lines only; those of the object, which may be null, are left out. False: none comes within reach.
-bool findNearestPlace(GQuadTree const& lines, XYZ const& pnt, double reach, void const* object, XYZ& place);
+// The tree holds lines only; those of some objects are left out. False: none comes within reach.
+bool findNearestPlace(GQuadTree const& lines, XYZ const& pnt, double reach, Arr<void const*> const& leftOut,
+                      XYZ& place);

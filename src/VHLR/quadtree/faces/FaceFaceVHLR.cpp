@@ -124,7 +124,8 @@ bool FaceFaceVHLR::intersectViewRay(double const viewPnt[3], bool perspective, d
   if (!hits.find(m_face->getSurface(), ray, /*bounded=*/false, /*normalized=*/false)) return false;
   int best = -1;
   for (int i = hits.size() - 1; i >= 0; --i) {
-    if (classifyPointInFace(*this, hits.m_uvs[i], DOUBLE_EPS) != PNT_INSIDE) continue;
+    bool const isBehindEye = perspective && vecDot(XYZ(hits.m_pnts[i]) - XYZ(toModel.t), dir) <= 0;
+    if (isBehindEye || classifyPointInFace(*this, hits.m_uvs[i], DOUBLE_EPS) != PNT_INSIDE) continue;
     double const hitDist = vecDist(pnt, hits.m_pnts[i]);
     if (best >= 0 && !(hitDist < *dist)) continue;
     best = i;

@@ -47,7 +47,7 @@ bool findRegionPoint(FaceVHLR const& region, double gap, bool perspective, XYZ& 
   auto const isBesideOutline = [&](XYZ seen) {
     if (perspective) perspectiveDivide(seen);
     XYZ place;
-    return findNearestPlace(*outline, seen, gap, /*object=*/nullptr, place);
+    return findNearestPlace(*outline, seen, gap, /*leftOut=*/{}, place);
   };
   if (!isBesideOutline(pnt)) return true;
   for (double const share : {0.5, 0.25, 0.75, 0.125, 0.375, 0.625, 0.875}) {

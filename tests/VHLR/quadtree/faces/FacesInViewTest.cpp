@@ -103,6 +103,22 @@ TEST(FacesInViewTest, LinesOfSightMeetTheNearerSide) {
   }
 }
 
+// He stands on a floor, which also lies behind him.
+TEST(FacesInViewTest, AViewerSeesOnlyWhatLiesBeforeHim) {
+  SampleView const view;
+  GRep rep;
+  Trf trf = makeRotation(-HALF_PI, XYZ(1, 0, 0));
+  trf.t[1] = -1;
+  Owner<GInstanceVHLR> const record = makeSampleInstance(view, rep, SiftModelDefault, trf);
+  Owner<Geometry> const sheet = makeSheet({makeRectangle({-5, -5}, {5, 5})});
+  Owner<FaceFaceVHLR> const floor = createFaceFaceVHLR(record.get(), record.get(), getFace(*sheet, 0), sheet.get());
+  XYZ hit;
+  double dist;
+  EXPECT_TRUE(floor->intersectViewRay(XYZ(0, -0.5, -1), /*perspective=*/true, hit, &dist));
+  EXPECT_TRUE(almostEqual(hit, XYZ(0, -1, -2)));
+  EXPECT_FALSE(floor->intersectViewRay(XYZ(0, 0.5, -1), /*perspective=*/true, hit, &dist));
+}
+
 TEST(FacesInViewTest, OutlinesAreClosedInTheirTree) {
   SampleView const view;
   Owner<Geometry> const sheet = makeSheet({makeRectangle({0, 0}, {4, 4}), makeHole({1, 1}, {3, 3})});
