@@ -8,6 +8,7 @@
 #include "Triangulation/delaunay/MeshSteps.h"
 #include "Triangulation/faces/DomainMap.h"
 #include "Triangulation/faces/TriangulateFaceByMeshing.h"
+#include "Triangulation/faces/UnfoldFacets.h"
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Journal.h"
 #include "basalt/diagnostics/Reports.h"
@@ -15,6 +16,7 @@
 #include "pictor/curves/FacetCntrl.h"
 #include "pictor/nodes/brep/FacetedTopology.h"
 #include "surfaces/Surface.h"
+#include "topology/Orientation.h"
 #include "topology/faces/Face.h"
 #include "topology/faceting/BuildFacets.h"
 #include "topology/faceting/ConstructDomainMap.h"
@@ -85,6 +87,7 @@ class FaceFaceter {
     for (int i = 0; i < components.numComponents() && !m_isWholeFaceMeshed; ++i)
       if (!facetComponent(components, i)) return false;
     if (m_isWholeFaceMeshed) return true;
+    unfold();
     if (m_info && m_collects) checkInfo();
     if (dbgGatherTriangulationStatistics) (void)printStatistics();
     return true;
@@ -225,6 +228,13 @@ class FaceFaceter {
       A_WARN(5, "facetToleranceCheck failed.");
     }
     return true;
+  }
+
+  // Without inner points facets reach around the surface, and other sides make them no better. Silhouettes have to stay sides,
+  // and a tester has seen the triangles as they are.
+  void unfold() {
+    if (m_code != FA_REFINED_DELAUNAY || m_cntrl.m_pSilEdges || m_cntrl.getTriangleTester()) return;
+    unfoldFacets(m_topology.get(), /*isClockwise=*/isFaceAgainstParameters(&m_face));
   }
 
   void checkInfo() {

@@ -181,6 +181,14 @@ TEST(FacetFaceTest, ThinFacetsDontTurnOver) {
   }
 }
 
+// A boundary that bends in the parameters has thin triangles along it, whatever was added inside.
+TEST(FacetFaceTest, RefinedFacetsDontTurnOverAlongACut) {
+  TaggedSolid const solid = makeSolid("difference sphere 0 0 0 0 0 1 1 0 0 2 sphere 1.6 0 0.8 0 0 1 1 0 0 2");
+  ASSERT_TRUE(solid.m_geom);
+  for (ConstActiveFaceIter face(solid.m_geom.get()); !face.isDone(); face.increment())
+    (void)Facets(*face.data(), makeCntrl(FA_REFINED_DELAUNAY));
+}
+
 // Around the apex and along the cut there are many ways to give thin facets other sides, and the search for one must end.
 TEST(FacetFaceTest, FacetsOfACutConeSettle) {
   TaggedSolid const solid = makeSolid(
