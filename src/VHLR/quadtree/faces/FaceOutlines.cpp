@@ -3,9 +3,13 @@
 #include "VHLR/quadtree/faces/AnnotationFacesVHLR.h"
 #include "VHLR/quadtree/faces/FaceFaceVHLR.h"
 #include "VHLR/quadtree/faces/FacetFaceVHLR.h"
+#include "VHLR/quadtree/faces/PointClassification.h"
+#include "VHLR/quadtree/faces/SurfaceHits.h"
 #include "VHLR/quadtree/run/AuxDataVHLR.h"
+#include "VHLR/shared/FacingViewer.h"
 #include "VHLR/shared/PerspectiveDivide.h"
 #include "pictor/curves/GPolyLine.h"
+#include "pictor/curves/analytic/GLine.h"
 #include "pictor/draw/SilhouetteViewInfo.h"
 #include "surfaces/revolved/SurfRev.h"
 #include "topology/faces/Face.h"
@@ -107,11 +111,58 @@ void FaceFaceVHLR::addViewPointsToOutline(Outline& out) const {
   });
 }
 
+// False: the planes leave the face whole, or nothing of it.
+static bool mayBeCut(FaceFaceVHLR const& face, Arr<double[3]> const& planes) {
+  Outline box;
+  face.addViewPointsToOutline(box);
+  bool isCut = false;
+  for (int i = 0; i + 1 < planes.size(); i += 2) {
+    int numInside = 0;
+    for (int k = 0; k < 8; ++k)
+      numInside += GNodeClipper::clipPoint(box.getCorner(k), planes[i], planes[i + 1]) != NodeClipOutside;
+    if (numInside == 0) return false;
+    isCut = isCut || numInside < 8;
+  }
+  return isCut;
+}
+
+// A filling may cover the view and show none of its edges there: the corners of the crop region on the face span it.
+static void addCropCorners(FaceFaceVHLR const& face, Arr<double[3]> const& planes, ProjectedOutline& projected) {
+  Trf const toModel = face.getInverseViewTrf(), toView = face.getViewTrf();
+  SurfaceHits hits;
+  for (int i = 0; i + 1 < planes.size(); i += 2) {
+    for (int k = i + 2; k + 1 < planes.size(); k += 2) {
+      XYZ dir, across;
+      vecCross(planes[i + 1], planes[k + 1], dir);
+      if (dir.unit()) continue;  // parallel planes
+      vecCross(planes[i + 1], dir, across);
+      XYZ pnt = XYZ(planes[i]) +
+                across * (vecDot(XYZ(planes[k]) - XYZ(planes[i]), planes[k + 1]) / vecDot(across, planes[k + 1]));
+      toModel.transformPoint(pnt);
+      toModel.transformVector(dir);
+      if (!hits.find(face.m_face->getSurface(), GLine(/*bounded=*/false, pnt, dir), /*bounded=*/false,
+                     /*normalized=*/false))
+        continue;
+      for (int h = 0; h < hits.size(); ++h) {
+        UV uv(hits.m_uvs[h]);
+        putUvIntoSurfacePeriod(face.m_face, uv);
+        if (classifyPointInFace(face, uv, DOUBLE_EPS) == PNT_OUTSIDE) continue;
+        toView.transformPoint(hits.m_pnts[h]);
+        projected.addPoint(hits.m_pnts[h]);
+      }
+    }
+  }
+}
+
 void FaceFaceVHLR::addProjectedPointsToOutline(Outline& out) const {
   ProjectedOutline projected(*this, out);
   forEachPolyline(*this, [&](Arr<double[3]> const& pnts) {
     for (int i = 1; i < pnts.size(); ++i) projected.addSegment(pnts[i - 1], pnts[i]);
   });
+  AuxDataVHLR const* const view = getViewRecord();
+  if (!view || !hasFlag(FILLED)) return;
+  Arr<double[3]> const& planes = view->getComputedCropPlanes();
+  if (!planes.empty() && mayBeCut(*this, planes)) addCropCorners(*this, planes, projected);
 }
 
 void FacetFaceVHLR::addViewPointsToOutline(Outline& out) const {

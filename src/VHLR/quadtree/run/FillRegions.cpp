@@ -19,6 +19,7 @@
 #include "VHLR/shared/PerspectiveDivide.h"
 
 static bool isInScene(XYZ seen, Outline const& box, bool perspective) {
+  if (perspective && seen.z >= 0) return false;  // behind the viewer
   if (perspective) perspectiveDivide(seen);
   return seen.x >= box.m_min[0] && seen.x <= box.m_max[0] && seen.y >= box.m_min[1] && seen.y <= box.m_max[1];
 }

@@ -151,6 +151,53 @@ TEST(RandomScenesTest, FillingsShowWhereNothingCoversThem) {
   }
 }
 
+// The area of a planar face at distance 1 from the eye.
+double computeSeenArea(Face const& face, XYZ const& eye, XYZ const& dir, XYZ const& right, XYZ const& up) {
+  double area = 0;
+  for (EdgeLoop const* loop = face.getFirstLoop(); loop; loop = loop->nextLoop()) {
+    std::vector<UV> corners;
+    for (GEdgeLoopPntIter it(*loop); !it.isDone(); it.increment()) {
+      XYZ pnt;
+      face.evaluate(it.getUV(), pnt, nullptr, nullptr, nullptr);
+      pnt = pnt - eye;
+      corners.push_back(UV(vecDot(pnt, right), vecDot(pnt, up)) * (1 / vecDot(pnt, dir)));
+    }
+    for (size_t i = 0; i < corners.size(); ++i) area += vecCross2d(corners[i], corners[(i + 1) % corners.size()]) / 2;
+  }
+  return std::fabs(area);
+}
+
+// He stands in it, and most of the edges lie beside the picture or behind him.
+TEST(RandomScenesTest, TheFillingsOfARoomCoverThePictureOfTheViewer) {
+  std::vector<XYZ> const corners = {{0, 0, 0}, {8, 0, 0}, {8, 6, 0}, {0, 6, 0},
+                                    {0, 0, 3}, {8, 0, 3}, {8, 6, 3}, {0, 6, 3}};
+  std::vector<CornerLoops> faces = {{{0, 1, 2, 3}}, {{7, 6, 5, 4}}};
+  for (int i = 0; i < 4; ++i) faces.push_back({{i + 4, (i + 1) % 4 + 4, (i + 1) % 4, i}});
+  for (int seed = 0; seed < 40; ++seed) {
+    SCOPED_TRACE(seed);
+    Random random(seed);
+    XYZ const eye(draw(random, 1, 7), draw(random, 1, 5), draw(random, 0.5, 2.5));
+    XYZ dir = drawPoint(random, 1), right, up;
+    (void)dir.unit();
+    vecCross(dir, XYZ(0, 0, 1), right);
+    (void)right.unit();
+    vecCross(right, dir, up);
+    HiddenLineRun run(GView::makePerspective(eye, right, up, 100, 0.1, 100, XYZ()));
+    for (XYZ const& normal : {dir + right, dir - right, dir + up, dir - up}) run.addCropPlane(eye, normal);
+    Owner<Geometry> room = makePolyhedron(corners, faces);
+    for (int i = 0; i < room->m_faces.size(); ++i) getFace(*room, i)->getFillingForWrite()->setFlags(0);
+    Owner<GRep> const rep = makeRep(std::move(room));
+    run.add(rep.get());
+    run.run();
+
+    double area = 0;
+    for (GFaceIter it(rep->getGeometry(), /*activeOnly=*/true); !it.isDone(); it.increment())
+      if (it.current()->getFilling())
+        area += computeSeenArea(*static_cast<Face const*>(it.current()), eye, dir, right, up);
+    EXPECT_NEAR(area, 4, 1e-3);
+  }
+}
+
 TEST(RandomScenesTest, MeshesAreHiddenLikeBodies) {
   for (int seed = 0; seed < 100; ++seed) {
     SCOPED_TRACE(seed);
