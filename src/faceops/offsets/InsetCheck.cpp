@@ -39,10 +39,6 @@ struct Corner {
 
 }
 
-static bool isWithin(double const* pnt, std::vector<Polygon> const& insets) {
-  return std::any_of(insets.begin(), insets.end(), [&](Polygon const& inset) { return pntInsidePolygon(pnt, inset); });
-}
-
 // Whether an outer corner comes to lie outside them when the sides move inwards, though no other side passes it.
 static bool lackCorner(std::vector<Polygon> const& insets, Polygon const& outline, double distance) {
   std::vector<Corner> corners;
@@ -53,13 +49,17 @@ static bool lackCorner(std::vector<Polygon> const& insets, Polygon const& outlin
     double const longerSide = std::max(vecLength2d(before), vecLength2d(after));
     if (!vecUnit2d(before) && !vecUnit2d(after)) corners.push_back({pnt, before, after, longerSide});
   }
+  auto const isWithin = [&](UV const& pnt) {
+    return std::any_of(insets.begin(), insets.end(),
+                       [&](Polygon const& inset) { return pntInsidePolygon(pnt, inset); });
+  };
   double const passed = distance - TessDefaults::VertexEps;
   return std::any_of(corners.begin(), corners.end(), [&](Corner const& corner) {
     double const along = distance * corner.getTurn();
     UV const inwards(-corner.m_after.v, corner.m_after.u);
     UV const pnt = corner.m_pnt + corner.m_after * along + inwards * distance;
     // One that has gone beyond both sides may lie outside the outline.
-    return along > 0 && along <= corner.m_longerSide && !isWithin(pnt, insets) && !pntOnPolygon(pnt, outline, passed) &&
+    return along > 0 && along <= corner.m_longerSide && !isWithin(pnt) && !pntOnPolygon(pnt, outline, passed) &&
            std::none_of(corners.begin(), corners.end(), [&](Corner const& other) { return other.passes(pnt, passed); });
   });
 }
@@ -91,6 +91,5 @@ bool reduceToInset(OwnerArr<CurveLoop>* loops, CurveLoop const& outline, Plane c
   };
   for (Polygon const& inset : insets)
     if (!mayBridge && !(areApart(inset, sides) && areApart(sides, inset))) return false;
-  return std::none_of(sides.begin(), sides.end(), [&](auto const& pnt) { return isWithin(pnt, insets); }) &&
-         !lackCorner(insets, sides, distance + slack);
+  return !lackCorner(insets, sides, distance + slack);
 }

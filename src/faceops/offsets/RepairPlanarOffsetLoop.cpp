@@ -24,7 +24,8 @@ class PlanarOffsetLoopRepairer {
         m_plane(getPlaneAlongLoop(m_face, loop.isCCW())) {}
 
   Err listSides(CurveLoop const& untrimmed, OffsetCurveOrigins const& origins);
-  bool areRight(OwnerArr<CurveLoop>* loops) const;
+  // mayBridge: lines may bridge gaps between offset curves.
+  bool areRight(OwnerArr<CurveLoop>* loops, bool mayBridge) const;
   Err makeLoops(CurveLoop& untrimmed, OwnerArr<CurveLoop>* loops);
   void restoreTags(CurveLoop const& loop, OffsetCurveOrigins* origins) const;
 
@@ -78,11 +79,10 @@ bool PlanarOffsetLoopRepairer::isSound(CurveLoop const& offsetLoop) const {
 }
 
 // A side that moves farther than others may overtake them, and what it passes then isn't lost.
-bool PlanarOffsetLoopRepairer::areRight(OwnerArr<CurveLoop>* loops) const {
+bool PlanarOffsetLoopRepairer::areRight(OwnerArr<CurveLoop>* loops, bool mayBridge) const {
   auto const [least, most] = std::minmax_element(m_moves.begin(), m_moves.end());
   bool const areMovesEven = *most - *least <= TessEpsCntrl().getVertexEps();
-  if (!m_isHole && areMovesEven && !reduceToInset(loops, m_edgeCurves, *m_plane, *least, /*mayBridge=*/false))
-    return false;
+  if (!m_isHole && areMovesEven && !reduceToInset(loops, m_edgeCurves, *m_plane, *least, mayBridge)) return false;
   for (int i = 0; i < loops->size(); ++i)
     if (!isSound(*(*loops)[i])) return false;
   return true;
@@ -119,9 +119,10 @@ Err repairPlanarOffsetLoop(EdgeLoop const& loop, CurveLoop& untrimmed, OffsetCur
   if (repairer.listSides(untrimmed, untrimmedOrigins)) return ERR_FAILURE;
   OwnerArr<CurveLoop> loops, made;
   if (offsetLoop->numCurves() > 0) loops.append(std::move(offsetLoop));
-  bool isRight = repairer.areRight(&loops);
+  bool isRight = repairer.areRight(&loops, /*mayBridge=*/false);
   // What has vanished may have done so too early.
-  if ((!isRight || loops.empty()) && !repairer.makeLoops(untrimmed, &made) && repairer.areRight(&made)) {
+  if ((!isRight || loops.empty()) && !repairer.makeLoops(untrimmed, &made) &&
+      repairer.areRight(&made, /*mayBridge=*/true)) {
     isRight = made.size() <= 1;
     loops.swap(made);
     if (!loops.empty()) repairer.restoreTags(*loops[0], &origins);

@@ -166,26 +166,29 @@ TEST(SplitFaceByOffsettingSideFacesTest, FacesWhoseInsideFallsApartStayAsTheyAre
   }
 }
 
-// With a height of 1. The arc is followed by lines from the first corner on, where it ends.
-Owner<Geometry> makeBodyWithRoundSide(GArc* arc, std::vector<XYZ> const& corners) {
-  CurveLoop outline(/*open=*/false);
-  outline.append(arc);
-  arc->setTag(0);
-  for (std::size_t i = 1; i < corners.size(); ++i)
-    outline.append(new GLine(corners[i - 1], corners[i], static_cast<int>(i)));
+// With a height of 1. The walls follow the lower and the upper face.
+Owner<Geometry> makeUprightBody(CurveLoop& outline) {
+  for (int i = 0; i < outline.numCurves(); ++i) outline.getCurves()[i]->setTag(i);
   Owner<Geometry> geom(new Geometry(TessEpsCntrl()));
   EXPECT_EQ(geom->extrudeCurveLoop(&outline, XYZ(0, 0, 1), 1, -1, -1, 1, 1, ElementId(), ElementId()), ERR_SUCCESS);
   return geom;
 }
 
+GArc* makeArc(XYZ const& centre, double radius, double start, double end) {
+  double const range[2] = {start, end};
+  return new GArc(centre, radius, XYZ(1, 0, 0), XYZ(0, 1, 0), range);
+}
+
 // The trimmed loop runs around nothing, but something is left on either side of it.
 TEST(SplitFaceByOffsettingSideFacesTest, RoundSidesThatLeaveTwoParts) {
   double const halfAngle = 0.762, radius = 2.625 / std::sin(halfAngle);
-  double const range[2] = {1.5 * PI - halfAngle, 1.5 * PI + halfAngle};
   XYZ const centre(2.625, 4.15 + radius * std::cos(halfAngle), 0);
   std::vector<XYZ> const corners = {{5.25, 4.15, 0}, {5.25, 0, 0},    {9.65, 0, 0}, {9.65, 4.5, 0},
                                     {13.8, 4.5, 0},  {13.8, 5.85, 0}, {0, 5.85, 0}, {0, 4.15, 0}};
-  Owner<Geometry> geom = makeBodyWithRoundSide(new GArc(centre, radius, XYZ(1, 0, 0), XYZ(0, 1, 0), range), corners);
+  CurveLoop outline(/*open=*/false);
+  outline.append(makeArc(centre, radius, 1.5 * PI - halfAngle, 1.5 * PI + halfAngle));
+  for (std::size_t i = 1; i < corners.size(); ++i) outline.append(new GLine(corners[i - 1], corners[i]));
+  Owner<Geometry> geom = makeUprightBody(outline);
   double volume = 0;
   ASSERT_EQ(geom->computeVolume(&volume, /*allowOpen=*/false), ERR_SUCCESS);
   Splitter body(std::move(geom), 0, /*computeNow=*/false);
@@ -193,15 +196,25 @@ TEST(SplitFaceByOffsettingSideFacesTest, RoundSidesThatLeaveTwoParts) {
   body.expectRefusal(10, volume);
 }
 
-// The offset arc no longer reaches its neighbours.
-TEST(SplitFaceByOffsettingSideFacesTest, OnlyTheRoundSideMoves) {
-  double const radius = std::sqrt(8), range[2] = {0.25 * PI, 0.75 * PI};
-  double const strip = 0.25 * PI * (2 * radius - 1);
-  std::vector<XYZ> const corners = {{0, 4, 0}, {0, 0, 0}, {4, 0, 0}, {4, 4, 0}};
-  Splitter body(makeBodyWithRoundSide(new GArc(XYZ(2, 2, 0), radius, XYZ(1, 0, 0), XYZ(0, 1, 0), range), corners), 0,
-                /*computeNow=*/true);
-  body.move({2}, 1);
-  body.expectAreas(strip, 12 + 2 * PI - strip, 1e-3);
+// Their offset curves no longer meet.
+TEST(SplitFaceByOffsettingSideFacesTest, RoundSidesThatLeaveTheirNeighbours) {
+  double const radius = std::sqrt(8), strip = 0.25 * PI * (2 * radius - 1);
+  CurveLoop arch(/*open=*/false);
+  arch.append(makeArc(XYZ(2, 2, 0), radius, 0.25 * PI, 0.75 * PI));
+  arch.append(new GLine(XYZ(0, 4, 0), XYZ(0, 0, 0)));
+  arch.append(new GLine(XYZ(0, 0, 0), XYZ(4, 0, 0)));
+  arch.append(new GLine(XYZ(4, 0, 0), XYZ(4, 4, 0)));
+  Splitter room(makeUprightBody(arch), 0, /*computeNow=*/true);
+  room.move({2}, 1);
+  room.expectAreas(strip, 12 + 2 * PI - strip, 1e-3);
+
+  double const corner = std::atan2(3, 4), area = 2 * (25 * (PI - corner) + 12);
+  CurveLoop circles(/*open=*/false);
+  circles.append(makeArc(XYZ(4, 0, 0), 5, corner - PI, PI - corner));
+  circles.append(makeArc(XYZ(-4, 0, 0), 5, corner, 2 * PI - corner));
+  Splitter hall(makeUprightBody(circles), 0, /*computeNow=*/true);
+  hall.move({2, 3}, 1.5);
+  hall.expectAreas(area - 83, 83, 0.5);
 }
 
 // Sides beside the spikes vanish together, though one of them still bounds what is left.
