@@ -72,12 +72,14 @@ struct Periods {
 
 // Which copies of one interval, each moved by a number of periods, reach another one. None: last < first.
 struct ReachingCopies {
+  static constexpr double FARTHEST_COPY = 1e9, MOST_COPIES = 1000;
   double first = 0, last = 0;
 
   ReachingCopies() = default;
   ReachingCopies(double lo, double hi, double loOfCopied, double hiOfCopied, double period) {
     double const lowest = std::ceil((lo - hiOfCopied) / period), highest = std::floor((hi - loOfCopied) / period);
-    if (!std::isfinite(lowest) || !std::isfinite(highest)) return;  // the test of the copy itself will tell
+    // No edge goes round so far, nor so often between two stored points: the test of the copy itself will tell.
+    if (!(std::abs(lowest) < FARTHEST_COPY && highest - lowest < MOST_COPIES)) return;
     first = lowest;
     last = highest;
   }

@@ -117,6 +117,16 @@ TEST(IntersectEdgesTest, SeamsDontHideCrossings) {
   }
 }
 
+TEST(IntersectEdgesTest, SearchEndsOnWildParameters) {
+  SampleFaceWithEdges face(cylinder(Z, O, 2)());
+  Edge* const upright = face.addEdge({{1, 0}, {1, 2}});
+  for (std::vector<UV> const& wild : {std::vector<UV>{{0, 1}, {1e18, 1}}, {{1e18, 1}, {1e18 + 1e3, 1}}}) {
+    Arr<ConstEdgeIntPnt> crossings;
+    (void)intersectEdges(face.addEdge(wild), upright, TessEpsCntrl(), &crossings, nullptr, false);
+    EXPECT_LE(crossings.size(), 1);
+  }
+}
+
 TEST(IntersectEdgesTest, EdgesOfFacesOnOneSurfaceAreCompared) {
   for (XYZ const& normal : {Z, Z * -1}) {
     SampleFaceWithEdges face1, face2(plane(normal, XYZ(1, 2, 0))());
