@@ -26,6 +26,7 @@ class PlanarOffsetLoopRepairer {
   Err listSides(CurveLoop const& untrimmed, OffsetCurveOrigins const& origins);
   // mayBridge: lines may bridge gaps between offset curves.
   bool areRight(OwnerArr<CurveLoop>* loops, bool mayBridge) const;
+  bool mayLackSides(OwnerArr<CurveLoop> const& loops) const;
   Err makeLoops(CurveLoop& untrimmed, OwnerArr<CurveLoop>* loops);
   void restoreTags(CurveLoop const& loop, OffsetCurveOrigins* origins) const;
 
@@ -36,6 +37,7 @@ class PlanarOffsetLoopRepairer {
     int m_tag;          // of the offset curve
   };
   Side const* findSide(int tag) const;
+  bool areMovesEven() const;
   bool isSound(CurveLoop const& offsetLoop) const;
 
   EdgeLoop const& m_loop;
@@ -70,6 +72,12 @@ Err PlanarOffsetLoopRepairer::listSides(CurveLoop const& untrimmed, OffsetCurveO
   return ERR_SUCCESS;
 }
 
+// Where one side moves farther than others it may overtake them, and what it passes then isn't lost.
+bool PlanarOffsetLoopRepairer::areMovesEven() const {
+  auto const [least, most] = std::minmax_element(m_moves.begin(), m_moves.end());
+  return *most - *least <= TessEpsCntrl().getVertexEps();
+}
+
 // Whether it is closed, runs as the loop of the face does and doesn't meet itself.
 bool PlanarOffsetLoopRepairer::isSound(CurveLoop const& offsetLoop) const {
   XYZ normal;
@@ -78,14 +86,20 @@ bool PlanarOffsetLoopRepairer::isSound(CurveLoop const& offsetLoop) const {
          !offsetLoop.checkNotNbrsIntersect(/*allPairs=*/true);
 }
 
-// A side that moves farther than others may overtake them, and what it passes then isn't lost.
 bool PlanarOffsetLoopRepairer::areRight(OwnerArr<CurveLoop>* loops, bool mayBridge) const {
-  auto const [least, most] = std::minmax_element(m_moves.begin(), m_moves.end());
-  bool const areMovesEven = *most - *least <= TessEpsCntrl().getVertexEps();
-  if (!m_isHole && areMovesEven && !reduceToInset(loops, m_edgeCurves, *m_plane, *least, mayBridge)) return false;
+  if (!m_isHole && areMovesEven() && !reduceToInset(loops, m_edgeCurves, *m_plane, m_moves.front(), mayBridge))
+    return false;
   for (int i = 0; i < loops->size(); ++i)
     if (!isSound(*(*loops)[i])) return false;
   return true;
+}
+
+// What has vanished may have done so too early: round sides that leave their neighbours take these with them.
+bool PlanarOffsetLoopRepairer::mayLackSides(OwnerArr<CurveLoop> const& loops) const {
+  if (loops.empty()) return true;
+  Arr<Owner<GCurve>> const& edges = m_edgeCurves.getCurves();
+  return !areMovesEven() && loops[0]->numCurves() < edges.size() &&
+         std::any_of(edges.begin(), edges.end(), [](auto const& edge) { return edge->curveType() != GCT_LINE; });
 }
 
 Err PlanarOffsetLoopRepairer::makeLoops(CurveLoop& untrimmed, OwnerArr<CurveLoop>* loops) {
@@ -120,8 +134,7 @@ Err repairPlanarOffsetLoop(EdgeLoop const& loop, CurveLoop& untrimmed, OffsetCur
   OwnerArr<CurveLoop> loops, made;
   if (offsetLoop->numCurves() > 0) loops.append(std::move(offsetLoop));
   bool isRight = repairer.areRight(&loops, /*mayBridge=*/false);
-  // What has vanished may have done so too early.
-  if ((!isRight || loops.empty()) && !repairer.makeLoops(untrimmed, &made) &&
+  if ((!isRight || repairer.mayLackSides(loops)) && !repairer.makeLoops(untrimmed, &made) &&
       repairer.areRight(&made, /*mayBridge=*/true)) {
     isRight = made.size() <= 1;
     loops.swap(made);

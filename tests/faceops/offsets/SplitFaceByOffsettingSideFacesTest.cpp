@@ -198,15 +198,21 @@ TEST(SplitFaceByOffsettingSideFacesTest, RoundSidesThatLeaveTwoParts) {
 
 // Their offset curves no longer meet.
 TEST(SplitFaceByOffsettingSideFacesTest, RoundSidesThatLeaveTheirNeighbours) {
-  double const radius = std::sqrt(8), strip = 0.25 * PI * (2 * radius - 1);
-  CurveLoop arch(/*open=*/false);
-  arch.append(makeArc(XYZ(2, 2, 0), radius, 0.25 * PI, 0.75 * PI));
-  arch.append(new GLine(XYZ(0, 4, 0), XYZ(0, 0, 0)));
-  arch.append(new GLine(XYZ(0, 0, 0), XYZ(4, 0, 0)));
-  arch.append(new GLine(XYZ(4, 0, 0), XYZ(4, 4, 0)));
-  Splitter room(makeUprightBody(arch), 0, /*computeNow=*/true);
-  room.move({2}, 1);
-  room.expectAreas(strip, 12 + 2 * PI - strip, 1e-3);
+  struct {
+    std::vector<double> distances;
+    double inner;
+  } const cases[] = {{{1, 0, 0, 0}, 14.6257}, {{1, 0.25, 0.25, 0}, 12.4732}};
+  for (auto const& test : cases) {
+    SCOPED_TRACE(test.inner);
+    CurveLoop arch(/*open=*/false);
+    arch.append(makeArc(XYZ(2, 2, 0), std::sqrt(8), 0.25 * PI, 0.75 * PI));
+    arch.append(new GLine(XYZ(0, 4, 0), XYZ(0, 0, 0)));
+    arch.append(new GLine(XYZ(0, 0, 0), XYZ(4, 0, 0)));
+    arch.append(new GLine(XYZ(4, 0, 0), XYZ(4, 4, 0)));
+    Splitter room(makeUprightBody(arch), 0, /*computeNow=*/true);
+    for (int i = 0; i < 4; ++i) room.move({2 + i}, test.distances[i]);
+    room.expectAreas(12 + 2 * PI - test.inner, test.inner, 1e-3);
+  }
 
   double const corner = std::atan2(3, 4), area = 2 * (25 * (PI - corner) + 12);
   CurveLoop circles(/*open=*/false);
