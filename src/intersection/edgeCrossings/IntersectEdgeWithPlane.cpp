@@ -5,6 +5,7 @@
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "basalt/solvers/BracketedRoot.h"
+#include "intersection/DifferentialGeometry.h"
 #include "intersection/edgeCrossings/EdgeEnds.h"
 #include "intersection/edgeCrossings/EdgeSurfaceHit.h"
 #include "intersection/edgeCrossings/IntersectEdgeWithSurface.h"
@@ -231,11 +232,20 @@ class EdgePlaneScanner {
 
   bool touchesFace(EdgePnt const& pnt) const {
     for (int const side : {0, 1}) {
+      Face const* const face = m_edge.getFace(side);
       XYZ normal;
-      if (m_edge.getFace(side)) m_edge.getFace(side)->evaluate(pnt[side], nullptr, nullptr, nullptr, normal);
-      if (m_edge.getFace(side) && vecsAreParallelApprox(normal, m_normal)) return true;
+      if (face) face->evaluate(pnt[side], nullptr, nullptr, nullptr, normal);
+      if (face && vecsAreParallelApprox(normal, m_normal) && !isSaddle(*face->getSurface(), pnt[side])) return true;
     }
     return false;
+  }
+
+  // There a surface also crosses the plane that it touches.
+  static bool isSaddle(Surface const& surface, double const* uv) {
+    double metric[2][2], bend[2][2];
+    if (computeFundamentalForms(&surface, uv, metric, bend)) return false;
+    double const area = metric[0][0] * metric[1][1] - metric[0][1] * metric[1][0];
+    return bend[0][0] * bend[1][1] - bend[0][1] * bend[1][0] < -DOUBLE_EPS * area;
   }
 
   Err findEndOfBulge(Chord const& chord, bool isBehind, double top, EdgeSurfaceHit* hit) const {
