@@ -326,6 +326,7 @@ TEST(SplitFaceWithXSegsTest, SolidsStaySolid) {
     XYZ normal(coord(random), coord(random), coord(random));
     ASSERT_FALSE(vecUnit(normal));
     splitSolid(*solid, Plane(normal, XYZ(0.3 * coord(random), 0.3 * coord(random), 1)), /*keepInputFaces=*/i % 4 < 2);
+    EXPECT_TRUE(solid->validate(GVT_SOLID));
   }
 }
 
