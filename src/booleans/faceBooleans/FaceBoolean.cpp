@@ -5,10 +5,13 @@
 #include "booleans/faceBooleans/FaceBooleanController.h"
 #include "booleans/faceBooleans/FaceBooleanSwitches.h"
 #include "booleans/faceBooleans/FaceBooleanTraces.h"
+#include "booleans/faceBooleans/TagsInUse.h"
+#include "history/HistTypes.h"
 #include "history/LocalGeomGenerator.h"
 #include "surfaces/SurfaceTypeName.h"
 #include "topology/geometry/FaceIter.h"
 #include "topology/geometry/Geometry.h"
+#include "topology/loops/EdgeLoopIter.h"
 
 static char const A_SOURCE[] = "FaceBoolean";
 
@@ -32,12 +35,19 @@ class FaceBooleanRun {
     for (int operand : {0, 1}) {
       int const auxKey = useAuxKeys ? operand + 1 : -1;
       EdgeCopies copies;
+      TagsInUse tags;
+      tags.collect(&m_geoms[operand]);
       Face* const copy = m_inputs[operand]->standAloneCopy(
           &m_geoms[operand], /*hist=*/nullptr, &copies, /*edgesWithoutHistory=*/false, /*markEdgesByNeighbor=*/false,
           /*hideEdges=*/false, /*clearHatch=*/false, auxKey, /*edgeKeyLastValue=*/-1, auxKey);
       if (!copy) return A_FAIL(ERR_FAILURE, 5, "Cannot copy face.");
       m_geoms[operand].acquireFace(copy);
       if (operand == 0) m_copyOfFirst = copy;
+      // Edges without tags have one history, but each copy needs a tag of its own.
+      for (ConstEdgeLoopIter it(m_inputs[operand]); !it.isDone(); it.increment()) {
+        tags.add(static_cast<Edge*>(copies.at(it.data())),
+                 EdgeHist(StandAloneCopiedEdge, it.data()->getTag(), auxKey, -1));
+      }
       // Each copy has one source, but an edge between the two faces has two copies.
       for (auto const& [input, edge] : copies) m_inputOfCopy[edge] = input;
     }

@@ -94,6 +94,10 @@ TEST(FaceBooleanTest, SquaresThatOverlapAreCombined) {
   } const variants[] = {
       {"alike", [](Face*) {}},
       {"looks down", [](Face* face) { Geometry::flipFaceAndEdgeLoops(face); }},
+      {"without tags",
+       [](Face* face) {
+         for (EdgeLoopIter it(face); !it.isDone(); it.increment()) it.data()->setTag(-1);
+       }},
       {"other parameters",
        [](Face* face) {
          Owner<Plane> plane(new Plane(XYZ(0.6, 0.8, 0), XYZ(-0.8, 0.6, 0), XYZ(5, -3, 0)));
