@@ -58,7 +58,10 @@ class FacetSolidOrShellHelper {
 
   // See ComputeJoiningInfo.cpp.
   Err computeJoiningInfo(TriangulationJoiningInfo* joiningInfo) const;
-  Err placeBoundaryVertices(int faceIdx, std::vector<SegmentVertex>* verts) const;
+  Err placeBoundaryVertices(int faceIdx, std::vector<SegmentVertex>* verts,
+                            TriangulationJoiningInfo* joiningInfo) const;
+  Err findSharedVertices(Face const& face, Arr<TriInputEdgeSegOnFace> const& segs, std::vector<int> const& otherVerts,
+                         std::vector<int>* vertAtPnt, TriangulationJoiningInfo* joiningInfo) const;
   Err placeOnSegment(TriInputEdgeSegOnFace const& seg, int outVertRefIdx, double param,
                      std::vector<SegmentVertex>* verts) const;
   std::vector<SegmentVertex> sortAlongSegments(std::vector<SegmentVertex> const& verts) const;
