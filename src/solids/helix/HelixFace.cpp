@@ -154,15 +154,18 @@ Err createHelixSplineForRuledSurface(double radius, double startAngle, double en
                                      HelixMotion const& motion, int nPoints, Owner<GHermiteSpline>* spline) {
   if (!spline) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for createHelixSplineForRuledSurface.");
   Arr<XYZ> pnts;
+  Arr<double> angles;
   XYZ tangents[2];
   for (int i = 0; i < nPoints; ++i) {
     bool const isLast = i + 1 == nPoints;
     double const angle = isLast ? endAngle : startAngle + i * (endAngle - startAngle) / (nPoints - 1);
     double const x = radius * std::cos(angle), y = radius * std::sin(angle);
     pnts.append(XYZ(x, y, motion.m_rise * angle + heightOffset));
+    angles.append(angle);
     if (i == 0 || isLast) tangents[isLast] = XYZ(-y, x, motion.m_rise);
   }
-  Owner<GHermiteSpline> made(new GHermiteSpline(pnts, tangents[0], tangents[1], /*periodic=*/false));
+  // By the angle, so that the neighbours' edges run along it evenly.
+  Owner<GHermiteSpline> made(new GHermiteSpline(pnts, tangents[0], tangents[1], /*periodic=*/false, &angles));
   if (!made->isConstructed()) return A_FAIL(ERR_FAILURE, 5, "Cannot create new Hermite spline.");
   if (Err const err = made->transform(motion.getFrameTrf())) return err;
   *spline = std::move(made);

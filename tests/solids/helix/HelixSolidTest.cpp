@@ -42,6 +42,21 @@ Owner<CurveLoop> makeRoundedProfile() {
   return loop;
 }
 
+// Between the faces on both sides of an edge, at its points.
+double measureWidestGap(Geometry const& geom) {
+  double gap = 0;
+  Arr<Edge const*> edges;
+  geom.getEdges(edges, /*activeOnly=*/true);
+  for (Edge const* edge : edges) {
+    for (int i = 0; i < edge->m_pnts.size() + 2; ++i) {
+      XYZ sides[2];
+      for (int side : {0, 1}) EXPECT_EQ(edge->getEdgePntXyz(i, side, sides[side]), ERR_SUCCESS);
+      gap = std::max(gap, vecDist(sides[0], sides[1]));
+    }
+  }
+  return gap;
+}
+
 TEST(HelixSolidTest, Solids) {
   double const roundedMoment = 0.75 + PI / 32 * (2 + 4 * 0.25 / (3 * PI));
   struct {
@@ -75,6 +90,7 @@ TEST(HelixSolidTest, Solids) {
     EXPECT_EQ(made.geom.allEdgeCount(), test.numEdges);
     expectSolid(made.geom, test.volume, 0.02);
     EXPECT_NEAR(measureVolume(made.geom), test.volume, 1e-4 * test.volume);
+    EXPECT_LT(measureWidestGap(made.geom), made.geom.getVertexTol());
   }
 }
 
