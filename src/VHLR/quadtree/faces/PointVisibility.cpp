@@ -32,7 +32,7 @@ bool isPointVisibleAlongRay(FaceFaceVHLR const& face, double const origin[3], Su
     XYZ hit(hits.m_pnts[i]);
     if (vecDist(hit, origin) < tol) return true;
     face.getViewTrf().transformPoint(hit);
-    return !isFacePointDrawn(face, hit);
+    if (isFacePointDrawn(face, hit)) return false;
   }
   return true;
 }

@@ -6,6 +6,7 @@
 #include "VHLR/quadtree/faces/RelinkWire.h"
 #include "VHLR/quadtree/lines/LinePoints.h"
 #include "VHLR/quadtree/objects/MakeObjects.h"
+#include "VHLR/quadtree/run/NearPlaneSections.h"
 #include "VHLR/shared/CurvePoints.h"
 #include "basalt/diagnostics/Reports.h"
 #include "faceops/regions/SplitDisjointContours.h"
@@ -83,7 +84,9 @@ class RegionBuilder {
       RelinkSequence* const backward = addSequence(new RelinkLineSequence(lines[i], /*reversed=*/true));
       lines[i]->getViewPoints(pnts, m_perspective);
       for (double const* pnt : pnts) m_box.addPoint(pnt);
-      m_wire.addPointChainToWire(pnts, forward, backward);
+      bool const isBoundary = isNearPlaneSection(*lines[i], m_source);  // like an edge, of a region on one side
+      m_wire.addPointChainToWire(pnts, isBoundary && isReversed() ? nullptr : forward,
+                                 isBoundary && !isReversed() ? nullptr : backward);
     }
   }
 

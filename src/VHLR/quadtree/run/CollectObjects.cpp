@@ -7,6 +7,7 @@
 #include "VHLR/quadtree/run/HideByFaces.h"
 #include "VHLR/quadtree/run/HostEdits.h"
 #include "VHLR/quadtree/run/InstanceRecords.h"
+#include "VHLR/quadtree/run/NearPlaneSections.h"
 #include "VHLR/quadtree/run/SymbolOutputs.h"
 #include "VHLR/quadtree/run/VHLRRunState.h"
 #include "basalt/diagnostics/Reports.h"
@@ -226,6 +227,7 @@ bool collectRepresentation(ViewRegistryVHLR& registry, GRep* rep, HolderVHLR& ho
   selectDrawnLines(holder.m_lines, perspective, settings.m_keepsEdgesBetweenBackFaces);
   computeHolderBox(holder);
   bool isClipped = clipHolder(holder);
+  addNearPlaneSections(holder);
   hideByItself(holder, perspective, settings);
 
   if (pending.empty()) return isClipped;

@@ -6,6 +6,7 @@
 #include "VHLR/quadtree/GQuadTreeLine.h"
 #include "VHLR/quadtree/GQuadTreeRectangle.h"
 #include "VHLR/quadtree/ViewTree.h"
+#include "VHLR/quadtree/faces/PointVisibility.h"
 #include "VHLR/quadtree/faces/RebuiltFaces.h"
 #include "VHLR/quadtree/lines/CropClipping.h"
 #include "VHLR/quadtree/lines/LinePoints.h"
@@ -18,8 +19,8 @@
 #include "VHLR/shared/CurvePoints.h"
 #include "VHLR/shared/PerspectiveDivide.h"
 
-static bool isInScene(XYZ seen, Outline const& box, bool perspective) {
-  if (perspective && seen.z >= 0) return false;  // behind the viewer
+static bool isInScene(XYZ seen, FaceVHLR const& face, Outline const& box, bool perspective) {
+  if (!isFacePointDrawn(face, seen)) return false;
   if (perspective) perspectiveDivide(seen);
   return seen.x >= box.m_min[0] && seen.x <= box.m_max[0] && seen.y >= box.m_min[1] && seen.y <= box.m_max[1];
 }
@@ -113,7 +114,7 @@ class FillRegionStage {
   }
 
   bool isVisibleAt(XYZ const& pnt, FaceVHLR const& face) const {
-    if (!isInScene(pnt, m_box, m_perspective)) return false;
+    if (!isInScene(pnt, face, m_box, m_perspective)) return false;
     Outline const range = getHidingRange(pnt, face, m_perspective);
     GFastArray found;
     m_holderTree->find(GQuadTreeRectangle(range.m_min, range.m_max, /*object=*/nullptr), found);
@@ -228,7 +229,7 @@ class FillRegionStage {
   bool isOverFace(LineVHLR const& line, FaceVHLR const& face) const {
     double pnt[3], hit[3], dist;
     line.getTestPoint(pnt, line.m_start, line.m_end);
-    return face.intersectViewRay(pnt, m_perspective, hit, &dist);
+    return face.intersectViewRay(pnt, m_perspective, hit, &dist) && isFacePointDrawn(face, hit);
   }
 
   // The test point of a piece that runs along the outline may lie beside the face.
@@ -283,7 +284,7 @@ void computeFillRegions(Arr<HolderVHLR*> const& holders, double scale, Outline c
 
 bool isFaceRegionVisible(FaceVHLR const& face, Outline const& box, Arr<HolderVHLR*> const& holders, bool perspective) {
   XYZ pnt;
-  return face.getInteriorPoint(pnt) && isInScene(pnt, box, perspective) &&
+  return face.getInteriorPoint(pnt) && isInScene(pnt, face, box, perspective) &&
          isPointVisibleInHolders(pnt, face, holders, perspective);
 }
 

@@ -53,8 +53,8 @@ XYZ getDirToViewer(GView const& view, XYZ const& pnt) {
   return dir;
 }
 
-// Whether a line of sight meets a face in front of the point.
-bool isCovered(Arr<Face const*> const& faces, XYZ const& pnt, XYZ const& dir) {
+// Whether a line of sight meets a face in front of the point, as far as the view reaches.
+bool isCovered(Arr<Face const*> const& faces, XYZ const& pnt, XYZ const& dir, double reach = 1e30) {
   GLine const line(/*bounded=*/false, pnt, dir);
   for (Face const* face : faces) {
     Arr<double[2]> uvs;
@@ -62,7 +62,7 @@ bool isCovered(Arr<Face const*> const& faces, XYZ const& pnt, XYZ const& dir) {
     Arr<double> edgeParams, params;
     intersectFaceWithLine(face, &line, &uvs, 1e-9, /*checkContainment=*/true, &edges, &edgeParams, &params);
     for (double const t : params)
-      if (t > 1e-6) return true;
+      if (t > 1e-6 && t < reach) return true;
   }
   return false;
 }
@@ -107,15 +107,18 @@ TEST(RandomScenesTest, WhatIsCoveredIsHidden) {
   }
 }
 
-// Round columns stand askew on a filled floor and cover each other.
+// Round columns stand askew on a filled floor and cover each other. The near plane of some views cuts them.
 TEST(RandomScenesTest, FillingsShowWhereNothingCoversThem) {
   constexpr double SIZE = 5;
   constexpr int NUM_STEPS = 60;  // of a grid over the floor
+  constexpr double HEIGHT = 30;  // of the eye
   for (int seed = 0; seed < 40; ++seed) {
     SCOPED_TRACE(seed);
     Random random(seed);
+    double const near = seed % 4 == 1 ? 1 : 14;
     GView const view =
-        seed % 2 == 1 ? GView::makePerspective(XYZ(0, 0, 30), XYZ(1, 0, 0), XYZ(0, 1, 0), 100, 1, 100, XYZ()) : GView();
+        seed % 2 == 1 ? GView::makePerspective(XYZ(0, 0, HEIGHT), XYZ(1, 0, 0), XYZ(0, 1, 0), 100, near, 100, XYZ())
+                      : GView();
     HiddenLineRun run(view);
     Owner<Geometry> sheet = makeSheet({makeRectangle({-SIZE, -SIZE}, {SIZE, SIZE})});
     getFace(*sheet, 0)->getFillingForWrite()->setFlags(0);
@@ -141,7 +144,8 @@ TEST(RandomScenesTest, FillingsShowWhereNothingCoversThem) {
     int numSeen = 0;
     for (int i = 0; i < NUM_STEPS * NUM_STEPS; ++i) {
       XYZ const pnt = XYZ(i % NUM_STEPS + 0.5, i / NUM_STEPS + 0.5, 0) * (2 * SIZE / NUM_STEPS) - XYZ(SIZE, SIZE, 0);
-      numSeen += !isCovered(faces, pnt, getDirToViewer(view, pnt));
+      double const reach = seed % 2 == 1 ? vecDist(pnt, XYZ(0, 0, HEIGHT)) * (1 - near / HEIGHT) : 1e30;
+      numSeen += !isCovered(faces, pnt, getDirToViewer(view, pnt), reach);
     }
     double filled = 0;
     for (GFaceIter it(floor->getGeometry(), /*activeOnly=*/true); !it.isDone(); it.increment())
