@@ -112,6 +112,8 @@ class FacetUnfolder {
     int const* const others = m_topology.getFacets()[neighbour];
     int const d = *std::find_if(others, others + 2, [=](int corner) { return corner != a && corner != b; });
     if (!isRightInParameters(a, d, c) || !isRightInParameters(d, b, c)) return false;
+    // Where chords on both sides of a thin face pass each other, long chains lie upside down: no other sides would help.
+    if (isFolded(a, d, c) && isFolded(d, b, c)) return false;
     double const before = std::min(getAngle(a, b, c), getAngle(b, a, d));
     if (!(std::min(getAngle(a, d, c), getAngle(d, b, c)) > before + DOUBLE_EPS)) return false;
 

@@ -40,4 +40,25 @@ TEST(UnfoldFacetsTest, FacetsAcrossACylinderSettle) {
   EXPECT_EQ(topology->numFacets(), facets.size());
 }
 
+// The chords on both sides of a thin face may pass each other. Then all facets between them lie upside down, and the search
+// leaves them alone: among thousands it would take minutes.
+TEST(UnfoldFacetsTest, AWholeFaceUpsideDownStays) {
+  constexpr int NUM_STEPS = 10;
+  Owner<FacetedTopology> const topology = FacetedTopology::createFacetedTopology();
+  for (int i = 0; i <= NUM_STEPS; ++i)
+    for (int const side : {-1, 1}) {
+      double const x = double(i) / NUM_STEPS, width = 0.01 + x * (1 - x);
+      topology->addPoint(XYZ(x, -0.1 * side * width, 0), XYZ(0, 0, 1), UV(x, side * width));
+    }
+  for (int i = 0; i < 2 * NUM_STEPS; i += 2) {
+    int const lower[3] = {i, i + 2, i + 3}, upper[3] = {i, i + 3, i + 1};
+    topology->addFacet(lower);
+    topology->addFacet(upper);
+  }
+  Arr<int[3]> const before = topology->getFacets();
+  unfoldFacets(topology.get(), /*isClockwise=*/false);
+  for (int i = 0; i < before.size(); ++i)
+    for (int k = 0; k < 3; ++k) EXPECT_EQ(topology->getFacets()[i][k], before[i][k]) << i;
+}
+
 }
