@@ -1,11 +1,14 @@
 #include "booleans/solid/FacePairCandidates.h"
 
+#include <algorithm>
+
 #include "basalt/Vectors.h"
 #include "booleans/solid/EdgeEnd.h"
 #include "booleans/solid/FaceIntersectionDirections.h"
 #include "booleans/solid/VertexInfo.h"
 #include "intersection/edgeCrossings/EdgePredicates.h"
 #include "pictor/curves/Tolerances.h"
+#include "surfaces/Surface.h"
 #include "topology/faces/Face.h"
 
 // The corners that the face has at the vertex; none: it doesn't touch it. One boundary edge stands for each corner.
@@ -31,6 +34,42 @@ static Arr<VertexOnFace> findCorners(VertexInfo const& vertex, int operand, Face
   return corners;
 }
 
+// Where loops touch, a corner doesn't know what the others take away. The one with the edge nearest to a direction tells
+// whether this enters the face.
+static Err isInCharge(VertexInfo const& vertex, int operand, Face const* face, VertexOnFace const& corner,
+                      XYZ const& dir, bool* isInCharge) {
+  Arr<PntOnEdge> const& entries = vertex.m_pntsOnEdges[operand];
+  Edge const* const leaving = entries[corner.m_idx].m_pEdge;
+  double nearest = -1, nearestHere = -1;  // cosines
+  for (PntOnEdge const& entry : entries) {
+    Edge const* const edge = entry.m_pEdge;
+    if (edge->getSide(face) < 0) continue;
+    XYZ along;
+    if (edge->evalxyz(entry.m_edgeParam, nullptr, along, nullptr) || along.unit()) return ERR_FAILURE;
+    double const cosine = vecDot(along, dir) * (entry.m_edgeParam > 0.5 ? -1 : 1);
+    nearest = std::max(nearest, cosine);
+    bool const isHere = coEdgeStartsAtPntOnEdge(entry, face) ? edge == leaving : edge->next(face) == leaving;
+    if (isHere) nearestHere = std::max(nearestHere, cosine);
+  }
+  *isInCharge = nearestHere >= nearest - DOUBLE_EPS;
+  return ERR_SUCCESS;
+}
+
+// Takes out the candidates from that index on that another corner decides.
+static Err removeForeignDirs(VertexInfo const& vertex, int operand, Face const* face, VertexOnFace const& corner,
+                             int first, Arr<EdgePntVec>* candidates) {
+  for (int i = candidates->size(); i-- > first;) {
+    EdgePntVec const& candidate = (*candidates)[i];
+    double derivs[2][3];
+    face->getSurface()->evaluate(candidate.m_pnt[operand], nullptr, derivs);
+    XYZ dir = XYZ(derivs[0]) * candidate.m_dir[operand][0] + XYZ(derivs[1]) * candidate.m_dir[operand][1];
+    bool stays = true;
+    if (dir.unit() || isInCharge(vertex, operand, face, corner, dir, &stays)) return ERR_FAILURE;
+    if (!stays) candidates->remove(i);
+  }
+  return ERR_SUCCESS;
+}
+
 Err collectEPVsForFacePair(Face const* face0, Face const* face1, bool onOneSurface, Arr<VertexInfo> const& vertices,
                            TessEpsCntrl const& tols, Arr<EdgePntVec>* candidates, Arr<int>* vertexIdxs,
                            Arr<EdgeEnd>* edgeEnds) {
@@ -46,9 +85,15 @@ Err collectEPVsForFacePair(Face const* face0, Face const* face1, bool onOneSurfa
     }
     for (VertexOnFace const& corner0 : corners[0])
       for (VertexOnFace const& corner1 : corners[1]) {
+        int const first = candidates->size();
         Err const err =
             findFaceIntDirs(vertices[i], {corner0, corner1}, onOneSurface, /*append=*/true, tols, candidates, edgeEnds);
         if (err && err != ERR_NOT_APPLICABLE) return ERR_FAILURE;
+        for (int s : {0, 1}) {
+          if (corners[s].size() > 1 &&
+              removeForeignDirs(vertices[i], s, s == 0 ? face0 : face1, s == 0 ? corner0 : corner1, first, candidates))
+            return ERR_FAILURE;
+        }
       }
     while (vertexIdxs->size() < candidates->size()) vertexIdxs->append(i);
   }

@@ -10,7 +10,9 @@
 #include "booleans/solid/BooleanSwitches.h"
 #include "booleans/solid/FindNearlyCoplanarFaces.h"
 #include "booleans/solid/SampleTextSolids.h"
+#include "geomops/planeCut/CutWithPlaneOptions.h"
 #include "geomops/shells/GeometryServices.h"
+#include "surfaces/analytic/Plane.h"
 #include "topology/BodyMeasures.h"
 #include "topology/SampleSolids.h"
 #include "topology/geometry/FaceIter.h"
@@ -108,6 +110,30 @@ TEST(BooleanSolidsTest, ADrilledBlock) {
 }
 
 // Each hole leaves the loops of the others alone.
+// Two roofs that cross, whose eaves are level. After the cut their undersides touch themselves at a corner of the eaves, and
+// the dormer's floor passes through it.
+TEST(BooleanSolidsTest, ADormerAtACornerOfTheEaves) {
+  TaggedSolid const roofs = makeSolid(
+      "union prism 12 0 0 6 line 0 -4 0 line 0 0 2 line 0 4 0 line 0 4 0.5 line 0 0 2.5 line 0 -4 0.5 "
+      "prism 0 12 0 6 line 0 -4 0 line 2 -4 1 line 4 -4 0 line 4 -4 0.5 line 2 -4 1.5 line 0 -4 0.5");
+  Owner<Geometry> const roof(
+      roofs.m_geom->cutWithPlane(Plane(-XYZ(1, 0, 0), XYZ(11, 0, 0)), CutWithPlaneOptions().setNoGeomGenerator(true)));
+  ASSERT_TRUE(roof);
+  Owner<Geometry> const dormer = makeBoxBetween({3, 0, 0}, {5, 5, 0.5});
+  double whole = 0, parts = 0;
+  ASSERT_EQ(roof->computeVolume(&whole, /*allowOpen=*/false), ERR_SUCCESS);
+  for (BooleanType const type : {BtDifference, BtIntersect}) {
+    Owner<Geometry> const part(static_cast<Geometry*>(roof->copyAllWithoutGeomGenerator()));
+    ASSERT_EQ(booleanSolidsCopySecondOperand(part.get(), dormer.get(), type, BooleanOptionsCopy(),
+                                             /*bGeom0Inverted=*/false, /*bGeom1Inverted=*/false),
+              ERR_SUCCESS);
+    double volume = 0;
+    ASSERT_EQ(part->computeVolume(&volume, /*allowOpen=*/false), ERR_SUCCESS);
+    parts += volume;
+  }
+  EXPECT_NEAR(parts, whole, 1e-9);
+}
+
 TEST(BooleanSolidsTest, APlateWithManyHoles) {
   TaggedSolid plate = makeSolid("box 0 0 0 3 3 0.5");
   for (int i = 0; i < 9; ++i) {
