@@ -81,15 +81,11 @@ class InPlaneEdgeHandler {
       : m_face(face), m_ctx(ctx), m_newEdges(newEdges), m_cutPoints(cutPoints), m_newFace(newFace) {}
 
   Err handle() {
-    bool hasWholeSection = false;
-    for (EdgeLoop const* loop = m_face->getFirstLoop(); loop; loop = loop->nextLoop()) {
-      bool isWholeSection = true;
-      for (ConstEdgeLoopIter it(loop); !it.isDone(); it.increment())
-        if (handleEdge(it.data(), &isWholeSection)) return ERR_FAILURE;
-      hasWholeSection |= isWholeSection;
-    }
-    // All of the face around such a loop is kept, even when no edge is.
-    if (hasWholeSection) needNewFace();
+    bool hasSection = false;
+    for (ConstEdgeLoopIter it(m_face); !it.isDone(); it.increment())
+      if (handleEdge(it.data(), &hasSection)) return ERR_FAILURE;
+    // The face beside such an edge is kept, even when no edge is.
+    if (hasSection) needNewFace();
     return ERR_SUCCESS;
   }
 
@@ -104,12 +100,12 @@ class InPlaneEdgeHandler {
     return added ? A_FAIL(nullptr, 8, "EdgeRec should not be NULL.") : rec;
   }
 
-  Err handleEdge(Edge const* edge, bool* isWholeSection) {
+  Err handleEdge(Edge const* edge, bool* hasSection) {
     EdgeRec* const rec = findRec(edge);
     if (!rec) return ERR_FAILURE;
     EdgeInPlane kind = EdgeInPlane::NotOfFace;
     if (rec->m_inCutPlane && classifyEdgeInPlane(edge, m_face, m_ctx.m_normal, &kind)) return ERR_FAILURE;
-    if (kind != EdgeInPlane::Section) *isWholeSection = false;
+    if (kind == EdgeInPlane::Section) *hasSection = true;
     if (kind == EdgeInPlane::NotOfFace) return ERR_SUCCESS;
     if (kind == EdgeInPlane::Kept) keepEdge(*edge, *rec);
 

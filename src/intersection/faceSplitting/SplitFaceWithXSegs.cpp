@@ -5,6 +5,7 @@
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "basalt/planar/PointSets.h"
+#include "faceops/repair/RebuildEdgeLoops.h"
 #include "faceops/repair/RelinkEdgesOnFace.h"
 #include "history/FaceHist.h"
 #include "history/HistTypes.h"
@@ -67,12 +68,29 @@ Err splitFaceWithSurface(Geometry* geom, Face* face, Surface const& surface, boo
 namespace {
 
 class FaceSplitter {
+  // How an edge stood in its loop.
+  struct Link {
+    Edge* edge;
+    Edge *next, *prev;
+    int side;
+    bool isFlipped;
+  };
+
  public:
   FaceSplitter(Geometry& geom, Face* face, Arr<FaceSurfXSeg> const& xSegs, Face** pieces)
       : m_geom(geom), m_face(face), m_xSegs(xSegs), m_pieces(pieces), m_hasOpenLoop(faceHasOpenEdgeLoop(face)) {}
 
+  // After a failure the face is as it was, but for vertices on its boundary, and the new faces are inactive, without edges.
   Err split(SplitFaceCallback const& callback, int edgeHistId, HistForSplittingEdgeGenerator* splittingEdgeHistGen,
             HistForSplitEdgeGenerator* splitEdgeHistGen, bool copyTagOnEdgeSplit) {
+    if (!divide(callback, edgeHistId, splittingEdgeHistGen, splitEdgeHistGen, copyTagOnEdgeSplit)) return ERR_SUCCESS;
+    undo();
+    return ERR_FAILURE;
+  }
+
+ private:
+  Err divide(SplitFaceCallback const& callback, int edgeHistId, HistForSplittingEdgeGenerator* splittingEdgeHistGen,
+             HistForSplitEdgeGenerator* splitEdgeHistGen, bool copyTagOnEdgeSplit) {
     if (findVertices()) return ERR_FAILURE;
     if (splitEdgesAtVertices(m_vertices, m_geom.getTessEpsCntrl(), &m_geom, splitEdgeHistGen, copyTagOnEdgeSplit,
                              /*newEdges=*/nullptr, /*progress=*/nullptr)) {
@@ -94,7 +112,6 @@ class FaceSplitter {
     return ERR_SUCCESS;
   }
 
- private:
   // The places where the cuts start and end, with the boundary edges that meet there.
   Err findVertices() {
     m_vertexOfEnd.resize(m_xSegs.size());
@@ -171,6 +188,10 @@ class FaceSplitter {
   }
 
   Err moveBoundaryEdges() {
+    for (EdgeLoopIter it(m_face); !it.isDone(); it.increment()) {
+      Edge* const edge = it.data();
+      m_links.append({edge, edge->next(m_face), edge->prev(m_face), edge->getSide(m_face), edge->isFlipped()});
+    }
     for (int i : {0, 1}) {
       if (m_pieces[i] == m_face) continue;
       for (Edge* edge : m_edges[i]) {
@@ -202,11 +223,8 @@ class FaceSplitter {
       if (!m_hasOpenLoop && hasCloseCorners(i) &&
           !relinkEdgesOnFaceWithTol(m_pieces[i], m_edges[i], DOUBLE_EPS, /*allowUnlinked=*/false))
         continue;
-      if (relinkEdgesOnFaceGeometrically(m_pieces[i], m_edges[i], m_geom.getTessEpsCntrl(), m_hasOpenLoop)) {
-        A_WARN(5, "splitFaceWithSurface: relinkEdgesOnFaceGeometrically failed.");
-        cleanFacesOnSplitError();
-        return ERR_FAILURE;
-      }
+      if (relinkEdgesOnFaceGeometrically(m_pieces[i], m_edges[i], m_geom.getTessEpsCntrl(), m_hasOpenLoop))
+        return A_FAIL(ERR_FAILURE, 5, "splitFaceWithSurface: relinkEdgesOnFaceGeometrically failed.");
     }
     return ERR_SUCCESS;
   }
@@ -219,21 +237,32 @@ class FaceSplitter {
     return !findDuplicate3DPoints(corners, &groups, m_geom.getVertexTol()) && !groups.empty();
   }
 
-  // Leaves the pieces inactive, without edges.
-  void cleanFacesOnSplitError() {
-    for (int i : {0, 1}) {
-      Face* const piece = m_pieces[i];
-      for (EdgeLoop* loop = piece->getFirstLoop(); loop; loop = loop->nextLoop()) loop->removeFromLoop();
-      piece->removeAllLoops();
-      for (Edge* edge : m_edges[i]) {
-        int const side = edge->getSide(piece);
-        if (side < 0) continue;
+  void undo() {
+    for (Face* face : {m_face, m_pieces[0], m_pieces[1]}) {
+      if (face != m_face) face->setInactive();
+      if (m_links.empty()) continue;  // no edge has moved
+      for (EdgeLoop* loop = face->getFirstLoop(); loop; loop = loop->nextLoop()) loop->removeFromLoop();
+      face->removeAllLoops();
+    }
+    for (Edge* edge : m_newEdges) {
+      for (int side : {0, 1}) {
         edge->setFace(side, nullptr);
         edge->setNext(nullptr, side);
         edge->setPrev(nullptr, side);
       }
-      piece->setInactive();
+      m_geom.removeEdge(edge);
     }
+    if (m_links.empty()) return;
+    Arr<Edge*> edges;
+    for (Link const& link : m_links) {
+      if (link.edge->isFlipped() != link.isFlipped) link.edge->swapSides();  // once it had lost its face
+      link.edge->setFace(link.side, m_face);
+      link.edge->setNext(link.next, link.side);
+      link.edge->setPrev(link.prev, link.side);
+      edges.append(link.edge);
+    }
+    (void)rebuildEdgeLoops(m_face, edges, /*keepDegenerateLoops=*/true);
+    m_face->updateEnvelope(/*updateLoops=*/true);
   }
 
   Geometry& m_geom;
@@ -245,6 +274,7 @@ class FaceSplitter {
   Arr<int[2]> m_vertexOfEnd;  // where each cut starts and ends
   Arr<Edge*> m_newEdges;      // one for each cut
   Arr<Edge*> m_edges[2];      // of each piece
+  Arr<Link> m_links;          // of the boundary, before its edges went to the pieces
 };
 
 // On a face that has closed around its surface a cut may come back to its start. A single edge can't follow it.
