@@ -184,10 +184,8 @@ class BodyCutter {
                             /*changed=*/nullptr, &mergedEdges)) {
       return ERR_FAILURE;
     }
-    if (wasRemoved) {
-      m_cutFace = nullptr;
-      m_ctx.m_isDoubtful = true;  // it may have been more than a sliver
-    }
+    m_ctx.m_isDoubtful = true;  // it may still be wrong, or have been more than a sliver
+    if (wasRemoved) m_cutFace = nullptr;
     return m_hasSlit && !m_result.getCurGeomGenerator() ? tagMergedEdges(mergedEdges) : ERR_SUCCESS;
   }
 
