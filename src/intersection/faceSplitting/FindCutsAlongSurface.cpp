@@ -117,11 +117,9 @@ class BoundaryWalk {
 // Where the surface meets an edge at a very small angle, the intersection counts as running into the face to both sides. One
 // of them may lead past the edge and back to it or to its neighbour.
 static bool liesOutside(FaceSurfXSeg const& cut, Face const& face, double tol) {
-  Edge const *const start = cut.m_pntsOnEdge[0].m_pEdge, *const end = cut.m_pntsOnEdge[1].m_pEdge;
   int const n = cut.m_edgePnts.size();
-  if (n < 3 || !start || !end || (start != end && start->next(&face) != end && end->next(&face) != start)) return false;
   PntWithinState position = PNT_INSIDE;
-  return !face.isPntWithinFace(cut.m_edgePnts[n / 2][0], tol, &position) && position == PNT_OUTSIDE;
+  return n > 2 && !face.isPntWithinFace(cut.m_edgePnts[n / 2][0], tol, &position) && position == PNT_OUTSIDE;
 }
 
 Err findCutsAlongSurface(Face const& face, Surface const& surface, TessEpsCntrl const& tols,
