@@ -12,6 +12,7 @@
 #include "intersection/edgeCrossings/IntersectEdgeWithSurface.h"
 #include "intersection/edgeCrossings/NeighbourAtEnd.h"
 #include "intersection/edgeEditing/SplitEdges.h"
+#include "intersection/faceSplitting/EdgeRunsAlongSurface.h"
 #include "topology/Orientation.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
@@ -42,7 +43,7 @@ class EdgeCutter {
     (void)m_edge.evalxyz(1, m_end.pnt, m_end.deriv, nullptr);
     for (EndOfEdge* end : {&m_start, &m_end}) end->height = m_ctx.height(end->pnt);
 
-    m_ctx.m_isDoubtful = m_ctx.m_isDoubtful || runsAlongPlane();
+    m_ctx.m_isDoubtful = m_ctx.m_isDoubtful || edgeRunsAlongSurface(m_edge, *m_ctx.m_plane, m_vertexTol);
     keepOnlyCrossings();
     bool const startsBelow = isStartBelow();
     if (m_params.empty() && !startsBelow) return;
@@ -75,24 +76,6 @@ class EdgeCutter {
   static bool isOnPlaneToRounding(EndOfEdge const& end) {
     return std::abs(end.height) <= DOUBLE_EPS ||
            end.height * end.height <= DOUBLE_EPS * DOUBLE_EPS * vecDot(end.deriv, end.deriv);
-  }
-
-  // Whether the edge meets the plane, or comes as near to it, at an angle of a few degrees or less.
-  bool runsAlongPlane() const {
-    constexpr double LARGEST_SAG = 0.25;  // in chords: how far the edge may leave them
-    constexpr double LARGEST_SLOPE = 0.1;
-    int const numChords = m_edge.numPnts() - 1;
-    double const sag = numChords > 1 ? LARGEST_SAG : 0;
-    double const reach = 2 * m_vertexTol;  // of two edges that touch
-    XYZ before, after;
-    (void)m_edge.getEdgePntXyz(0, 0, before);
-    for (int i = 1; i <= numChords; ++i, before = after) {
-      (void)m_edge.getEdgePntXyz(i, 0, after);
-      double const low = m_ctx.height(before), high = m_ctx.height(after), length = vecDist(before, after);
-      double const nearest = low * high < 0 ? 0 : std::min(std::abs(low), std::abs(high));
-      if (nearest <= reach + sag * length && std::abs(high - low) < LARGEST_SLOPE * length) return true;
-    }
-    return false;
   }
 
   // --- Intersections

@@ -35,6 +35,7 @@ class SplitFaceWithSurfaceCallback : public SplitFaceCallback {
       : SplitFaceCallback(flipSides), m_pFace(face), m_pSurface(surface) {}
   explicit SplitFaceWithSurfaceCallback(bool flipSides) : SplitFaceCallback(flipSides) {}
 
+  Surface const* getSurface() const { return m_pSurface; }
   Err getPointPositionWithRespectToSplit(double const* uv, PntWithinState* state) const override;
 
  protected:

@@ -13,6 +13,7 @@
 #include "intersection/edgeCrossings/NeighbourAtEnd.h"
 #include "intersection/edgeEditing/VertexInfo2d.h"
 #include "intersection/faceSplitting/ClassifyEdgesForSplit.h"
+#include "intersection/faceSplitting/EdgeRunsAlongSurface.h"
 #include "intersection/faceSplitting/FindCutsAlongSurface.h"
 #include "intersection/faceSplitting/HistForSplittingEdgeGenerator.h"
 #include "intersection/faceSplitting/SplitFaceCallback.h"
@@ -23,6 +24,7 @@
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
 #include "topology/loops/EdgeLoopIter.h"
+#include "topology/validation/GeomValidationOptions.h"
 
 static char const A_SOURCE[] = "FaceInt";
 
@@ -83,6 +85,7 @@ class FaceSplitter {
   // After a failure the face is as it was, but for vertices on its boundary, and the new faces are inactive, without edges.
   Err split(SplitFaceCallback const& callback, int edgeHistId, HistForSplittingEdgeGenerator* splittingEdgeHistGen,
             HistForSplitEdgeGenerator* splitEdgeHistGen, bool copyTagOnEdgeSplit) {
+    m_mustStayValid = runsAlongBoundary(callback) && isValid(m_face);
     if (!divide(callback, edgeHistId, splittingEdgeHistGen, splitEdgeHistGen, copyTagOnEdgeSplit)) return ERR_SUCCESS;
     undo();
     return ERR_FAILURE;
@@ -104,12 +107,29 @@ class FaceSplitter {
     if (moveBoundaryEdges()) return ERR_FAILURE;
     attachNewEdges(callback.flipSides());
     if (relinkPieces()) return ERR_FAILURE;
+    if (m_mustStayValid && !(isValid(m_pieces[0]) && isValid(m_pieces[1])))
+      return A_FAIL(ERR_FAILURE, 5, "Cannot split a face along its boundary.");
     if (m_pieces[0] != m_face) {
       if (!ConstEdgeLoopIter(m_face).isDone()) return ERR_FAILURE;
       m_geom.removeFace(m_face, /*makeInactive=*/true);
     }
     for (int i : {0, 1}) m_pieces[i]->updateEnvelopeOptimizeLoopChains(/*loopsToUpdate=*/nullptr);
     return ERR_SUCCESS;
+  }
+
+  // Whether cuts may run along edges of the face within the tolerance. Then they can cross these.
+  bool runsAlongBoundary(SplitFaceCallback const& callback) const {
+    auto const* const bySurface = dynamic_cast<SplitFaceWithSurfaceCallback const*>(&callback);
+    if (!bySurface || !bySurface->getSurface()) return false;
+    for (ConstEdgeLoopIter it(m_face); !it.isDone(); it.increment())
+      if (edgeRunsAlongSurface(*it.data(), *bySurface->getSurface(), m_geom.getVertexTol())) return true;
+    return false;
+  }
+
+  bool isValid(Face const* face) const {
+    GeomValidationOptions options;
+    options.setGeomValidateWarnType(GVW_SILENT).setAllowBorderlineIntersections(true);
+    return face->validate(m_geom.getTessEpsCntrl(), options, /*info=*/nullptr);
   }
 
   // The places where the cuts start and end, with the boundary edges that meet there.
@@ -270,6 +290,7 @@ class FaceSplitter {
   Arr<FaceSurfXSeg> const& m_xSegs;
   Face** m_pieces;
   bool m_hasOpenLoop;
+  bool m_mustStayValid = false;
   Arr<VertexInfo2d> m_vertices;
   Arr<int[2]> m_vertexOfEnd;  // where each cut starts and ends
   Arr<Edge*> m_newEdges;      // one for each cut
