@@ -43,7 +43,8 @@ class EdgeCutter {
     (void)m_edge.evalxyz(1, m_end.pnt, m_end.deriv, nullptr);
     for (EndOfEdge* end : {&m_start, &m_end}) end->height = m_ctx.height(end->pnt);
 
-    m_ctx.m_isDoubtful = m_ctx.m_isDoubtful || edgeRunsAlongSurface(m_edge, *m_ctx.m_plane, m_vertexTol);
+    m_ctx.m_isDoubtful =
+        m_ctx.m_isDoubtful || isBesideVertex() || edgeRunsAlongSurface(m_edge, *m_ctx.m_plane, m_vertexTol);
     keepOnlyCrossings();
     bool const startsBelow = isStartBelow();
     if (m_params.empty() && !startsBelow) return;
@@ -76,6 +77,16 @@ class EdgeCutter {
   static bool isOnPlaneToRounding(EndOfEdge const& end) {
     return std::abs(end.height) <= DOUBLE_EPS ||
            end.height * end.height <= DOUBLE_EPS * DOUBLE_EPS * vecDot(end.deriv, end.deriv);
+  }
+
+  // Whether a section that is led to an end of the edge may miss it by so much that it crosses others there.
+  bool isBesideVertex() const {
+    constexpr double LEAST_SLOPE = 0.1;  // else it runs along them
+    for (EndOfEdge const* end : {&m_start, &m_end}) {
+      double const dist = std::abs(end->height);
+      if (dist > LEAST_SLOPE * m_vertexTol && dist < m_vertexTol) return true;
+    }
+    return false;
   }
 
   // --- Intersections
