@@ -3,6 +3,7 @@
 #include <random>
 
 #include "basalt/Vectors.h"
+#include "booleans/solid/SampleTextSolids.h"
 #include "geomops/planeCut/SampleHalf.h"
 #include "geomops/shells/GeometryServices.h"
 #include "history/HistTypes.h"
@@ -137,6 +138,7 @@ TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
                         cone = makeCone();
   Owner<Geometry> const tube = makeRevolvedSolid(makeProfile({{2, 0}, {3, 0}, {3, 1}, {2, 1}}), 0, TWO_PI);
   Owner<Geometry> const frustum = makeRevolvedSolid(makeProfile({{0, 0}, {3, 0}, {2, 1}, {0, 1}}), 0, TWO_PI);
+  TaggedSolid const pierced = makeSolid("difference sphere 0 0 0 0 0 1 1 0 0 1 box -0.3 -0.3 -2 0.3 0.4 2");
   double const betweenPnts = 0.5 * PI / 18;
   XYZ const radial(std::cos(betweenPnts), std::sin(betweenPnts), 0);
   XYZ const twoCircles(-0.5 * std::cos(1.1), -0.5 * std::sin(1.1), std::sqrt(0.75));
@@ -181,6 +183,7 @@ TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
       {"just beyond the end of a rim", cone.get(), {1, 3.5e-5, 0}, {-1.000045, 0, 0}, PI / 3, PI / 3},
       {"at a pole, leaning by a hair", sphere.get(), {-7e-7, -8e-7, 1}, {0, 0, -0.9999995}, 4.18879, 4.18879},
       {"between two circles that nearly meet", torus.get(), twoCircles, twoCircles * 3e-5, TWO_PI * TWO_PI, 19.7387},
+      {"along a wall of a hole", pierced.m_geom.get(), {0, -1, 0}, {0, -0.3, 0}, 3.380473, 1.180192},
       {"through a rim between its points", cylinder.get(), radial + XYZ(0, 0, 1), 0.999 * radial, TWO_PI, 1.001 * PI},
   };
   for (Case const& c : cases) {
@@ -193,16 +196,19 @@ TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
 }
 
 // Planes at an angle of some seconds to a face or to the seams, along which they run within the tolerance, one that turns
-// close round the apex, and one whose two circles on a torus all but cross.
+// close round the apex, one whose two circles on a torus all but cross, and some just beside the corners of a hole.
 TEST(CutWithPlane, NoHalfOfASolidIsSpoilt) {
   Owner<Geometry> const cone = makeCone(), sphere = makeSphere(), torus = makeTorus();
   Owner<Geometry> const tube = makeRevolvedSolid(makeProfile({{2, 0}, {3, 0}, {3, 1}, {2, 1}}), 0, TWO_PI);
+  TaggedSolid const frame = makeSolid("difference box 0 0 0 3 3 1 box 1 1 -1 2 2 2");
   struct Case {
     char const* name;
     Geometry const* body;
     XYZ normal, origin;
   };
   Case const cases[] = {
+      {"edge of a hole", frame.m_geom.get(), {-0.44721, 0.894429, -1.098e-6}, {-3.1163e-5, 3.9358e-5, 0.305383}},
+      {"corner of a hole", frame.m_geom.get(), {0.3123475, 0.1561738, -0.9370426}, {7.264e-5, 7.678e-5, 6.26e-5}},
       {"base", cone.get(), {-4.62089e-05, 1.10415e-05, -1}, {0.99999, -9.95063e-06, -1.64943e-06}},
       {"ruling", cone.get(), {6.06866e-07, 0.70710617, -0.70710704}, {8.20909e-05, -0.499948, 0.5000147}},
       {"seams", sphere.get(), {-8.96128e-05, 1, 1.65736e-05}, {-9.52325e-06, 5.5035e-06, -1}},

@@ -7,6 +7,7 @@
 #include <set>
 
 #include "basalt/diagnostics/Reports.h"
+#include "booleans/solid/SampleTextSolids.h"
 #include "history/HistTypes.h"
 #include "history/LocalGeomGenerator.h"
 #include "intersection/faceSplitting/FaceWithHole.h"
@@ -456,6 +457,37 @@ TEST(SplitFaceWithXSegsTest, IncompleteCutsFail) {
               ERR_FAILURE);
     EXPECT_EQ(reports.count(test.warning), 1);
     EXPECT_EQ(reports.count("splitFaceWithXSegs: Could not classify edges"), 1);
+  }
+}
+
+// Planes that run along faces or edges within the tolerance.
+TEST(SplitFaceWithXSegsTest, FailuresLeaveSolidsAsTheyWere) {
+  struct {
+    char const *name, *solid;
+    XYZ normal, origin;
+  } const cases[] = {
+      {"beside an edge",
+       "box 0 0 0 1 1 1",
+       {-0.012602925, -1.134873e-5, 0.99992},
+       {1.0000025, 2.3323826e-5, -6.06115e-6}},
+      {"on a face with a hole", "difference box 0 0 0 3 3 1 box 1 1 -1 2 2 2", {1.677e-5, 2.193e-6, 1}, {0, 0.5, 1}},
+  };
+  for (auto const& test : cases) {
+    for (bool const keepInputFaces : {true, false}) {
+      SCOPED_TRACE(test.name);
+      TaggedSolid const solid = makeSolid(test.solid);
+      Arr<Face*> faces;
+      for (ActiveFaceIter it(solid.m_geom.get()); !it.isDone(); it.increment()) faces.append(it.data());
+      int numFailures = 0;
+      for (Face* face : faces) {
+        Face* pieces[2];
+        if (split(*solid.m_geom, face, Plane(test.normal, test.origin), pieces, {keepInputFaces})) ++numFailures;
+      }
+      EXPECT_GT(numFailures, 0);
+      GeomValidationOptions options;
+      options.setGeomValidationType(GVT_SOLID).setAllowBorderlineIntersections(true);
+      EXPECT_TRUE(solid.m_geom->validate(options));
+    }
   }
 }
 
