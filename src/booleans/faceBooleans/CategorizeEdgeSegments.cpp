@@ -64,13 +64,34 @@ static void tracePlace(FbEdgeSegment const& segment, PntWithinState state, Face 
                    face->getTag());
 }
 
+static bool runsAlongOther(FbEdgeSegment const& segment) {
+  FbGraphEdge* const graphEdge = segment.m_pGraphEdge;
+  auto const paramOf = [graphEdge](FbGraphPoint const* pnt) { return pnt->m_edgeParams.at(graphEdge); };
+  double const start = paramOf(segment.m_pStartPnt), end = paramOf(segment.m_pEndPnt);
+  for (FbGraphEdge::Overlap const& overlap : graphEdge->m_overlaps) {
+    double const a = paramOf(overlap.m_pStartPnt), b = paramOf(overlap.m_pEndPnt);
+    if (start >= std::min(a, b) && end <= std::max(a, b)) return true;
+  }
+  return false;
+}
+
+// A segment beside a crossing may be so short that its middle is within the vertex tolerance of the boundary it crosses.
+// It still lies on one side of it, and the loops only close if it counts as lying there.
+static Err findPlace(FbEdgeSegment const& segment, XYZ const& middle, Face const* face, TessEpsCntrl const& tols,
+                     PntWithinState* state) {
+  UV uv;
+  if (Err const err = face->pntxyzWithinFace(middle, tols, state, nullptr, nullptr, uv)) return err;
+  if (*state != PNT_ON_BOUNDARY || runsAlongOther(segment)) return ERR_SUCCESS;
+  return face->isPntWithinFace(uv, 1e-9, state);
+}
+
 // By the faces that share a surface with the edge's face on that side.
 Err FaceBooleanController::categorizeOnSide(FbEdgeSegment* segment, int side, XYZ const& middle, bool* isOnOther) {
   FbFaceSet candidates;
   getCoSurfaceFacesOfEdge(segment->m_pGraphEdge, &candidates, side);
   for (Face* face : candidates) {
     PntWithinState state;
-    if (Err const err = face->pntxyzWithinFace(middle, *m_pTessEpsCntrl, &state))
+    if (Err const err = findPlace(*segment, middle, face, *m_pTessEpsCntrl, &state))
       return A_FAIL(err, 5, "pntxyzWithinFace() failed.");
     if (isTracingFaceBoolean()) tracePlace(*segment, state, face);
     if (state == PNT_INSIDE) {

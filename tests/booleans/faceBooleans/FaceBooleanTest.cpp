@@ -13,6 +13,7 @@
 #include "surfaces/analytic/Plane.h"
 #include "topology/SampleSolids.h"
 #include "topology/loops/EdgeLoopIter.h"
+#include "topology/validation/GeomValidationOptions.h"
 
 namespace {
 
@@ -150,6 +151,26 @@ TEST(FaceBooleanTest, NeighborsUniteAcrossTheirCommonEdge) {
     EXPECT_NEAR(result.computeTotalArea(), c.area, 1e-9) << c.type;
     EXPECT_EQ(origins.size(), unsigned(c.numEdges)) << c.type;
     for (auto const& [edge, origin] : origins) EXPECT_TRUE(pair->ownsEdge(static_cast<Edge const*>(origin)));
+  }
+}
+
+// The first face has a corner just above the edge that it crosses, at a flat angle, a little before.
+TEST(FaceBooleanTest, LoopsCloseWhereCornerAlmostLiesOnEdge) {
+  Owner<Geometry> const first = makeSheet({{{-2, -1}, {0, 4e-5}, {-4, 1}}}),
+                        second = makeSheet({makeRectangle({-5, -2}, {5, 0})});
+  GeomValidationOptions options;
+  options.setGeomValidationType(GVT_OPEN_SHELL);
+  struct {
+    FaceBooleanType type;
+    double area;
+  } const cases[] = {{FbtUnion, 21.5}, {FbtDifference, 1.5}, {FbtIntersect, 1.5}};
+  for (auto const& c : cases) {
+    Geometry result{TessEpsCntrl()};
+    Face* face;
+    ASSERT_EQ(faceBoolean(getFace(*first, 0), getFace(*second, 0), c.type, &result, &face, nullptr), ERR_SUCCESS);
+    ASSERT_TRUE(face);
+    EXPECT_NEAR(face->computeArea(false), c.area, 1e-3) << c.type;
+    EXPECT_TRUE(face->validate(TessEpsCntrl(), options, nullptr)) << c.type;
   }
 }
 
