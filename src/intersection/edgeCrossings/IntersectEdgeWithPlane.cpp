@@ -86,7 +86,6 @@ class EdgePlaneScanner {
   CompareSetResult scan() {
     StoredPnt before = getStoredPnt(0), after = getStoredPnt(1);
     double bendBefore = 0, bendAfter = 0;  // how much the heights turn at the ends of the chord
-    Chord chordBefore{0, before, before};
     bool areAllZero = true, areAllWithin = true;
     for (int i = 1; i < m_numPnts; ++i) {
       StoredPnt const next = getStoredPnt(i + 1);
@@ -96,12 +95,8 @@ class EdgePlaneScanner {
         areAllWithin = areAllWithin && dist < m_coplanarTol;
       }
       Chord const chord{i, before, after};
-      if (mayCross(chord)) {
-        scanChord(chord, chordBefore);
-      } else if (!m_isStraight && chord.getGap() < MAX_BULGE * std::max(bendBefore, bendAfter)) {
-        (void)scanBulge(chord);
-      }
-      chordBefore = chord;
+      bool const isBulge = mayBulge(chord, std::max(bendBefore, bendAfter)) && scanBulge(chord);
+      if (!isBulge && mayCross(chord)) scanChord(chord);
       before = after;
       after = next;
       bendBefore = bendAfter;
@@ -130,27 +125,28 @@ class EdgePlaneScanner {
     return pnt;
   }
 
-  // An end of the edge on the plane counts without a change of side.
-  bool mayCross(Chord const& chord) const {
-    return chord.changesSide() || (chord.i == 1 && std::abs(chord.before.dist) <= m_vertexEps) ||
+  bool isEndOnPlane(Chord const& chord) const {
+    return (chord.i == 1 && std::abs(chord.before.dist) <= m_vertexEps) ||
            (chord.i == m_numPnts - 1 && std::abs(chord.after.dist) <= m_vertexEps);
   }
 
-  // Where the edge leaves the plane at a stored point, it may come back before the next one.
-  bool mayCrossTwice(Chord const& chord) const {
-    return m_numPnts >= 3 && (!chord.changesSide() || (chord.i == 1 && std::abs(chord.before.dist) < DOUBLE_EPS) ||
-                              (chord.i == m_numPnts - 1 && std::abs(chord.after.dist) < DOUBLE_EPS));
+  // An end of the edge on the plane counts without a change of side.
+  bool mayCross(Chord const& chord) const { return chord.changesSide() || isEndOnPlane(chord); }
+
+  // From a point on the plane the edge may also come back through it before the other end of a chord that crosses.
+  bool mayBulge(Chord const& chord, double bend) const {
+    if (m_isStraight || m_numPnts < 3) return false;
+    return mayCross(chord) ? chord.getGap() <= DOUBLE_EPS || isEndOnPlane(chord) : chord.getGap() < MAX_BULGE * bend;
   }
 
-  void scanChord(Chord const& chord, Chord const& chordBefore) {
+  void scanChord(Chord const& chord) {
     double const fall = chord.before.dist - chord.after.dist;
     if (std::abs(fall) <= DOUBLE_EPS) return;
-    double fraction = chord.before.dist / fall;
-    // The vertex at which the last chord crossed. The edge may cross again at the far end of this one.
-    bool const isMoved = chord.i > 1 && fraction < DOUBLE_EPS && m_lastFraction > 1 - DOUBLE_EPS;
-    if (isMoved) fraction = 1;
-    fraction = std::clamp(fraction, 0.0, 1.0);
-    m_lastFraction = fraction;
+    double const fraction = std::clamp(chord.before.dist / fall, 0.0, 1.0);
+    // The vertex at which the last chord crossed.
+    bool const isRepeated = chord.i > 1 && fraction < DOUBLE_EPS && m_lastFraction > 1 - DOUBLE_EPS;
+    m_lastFraction = isRepeated ? 1 : fraction;
+    if (isRepeated) return;
 
     EdgeSurfaceHit hit = EdgeSurfaceHit::onChord(m_edge, chord.i, fraction);
     if (!m_isStraight || m_needsUVs)
@@ -160,73 +156,55 @@ class EdgePlaneScanner {
       m_hits->append(hit);
       return;
     }
-    bool isRefined = !refine(&hit);
-    EdgeSurfaceHit behindBulge;
-    if (!isMoved && findHitBehindBulge(chord, &behindBulge)) {
-      if (!isRefined || areOne(hit, behindBulge)) hit = getStoredHit(chord, /*isAfter=*/chord.i > 1);
-      if (hit.isBeyondEnds(m_edge, TessEpsCntrl().getVertexEps())) return addHits(behindBulge, nullptr);
-      return addHits(hit, &behindBulge);
-    }
+    bool const isRefined = !refine(&hit);
     // Near another crossing the refinement may end there.
-    if (isRefined && chord.changesSide() && !isMoved && !isOnChord(hit, chord))
-      isRefined = !refineFromEdge(getParam(chord.i - 1), getParam(chord.i), &hit);
-    if (isMoved && (!isRefined || isLastHit(hit))) {
-      // The second crossing lies nearer to the vertex, before it or behind it.
-      if (!scanBulge(chord)) (void)scanBulge(chordBefore);
-      return;
-    }
-    if (hit.isBeyondEnds(m_edge, TessEpsCntrl().getVertexEps())) return;
+    if (isRefined && chord.changesSide() && !isOnChord(hit, chord))
+      (void)refineFromEdge(getParam(chord.i - 1), getParam(chord.i), &hit);
     EdgeSurfaceHit second;
-    bool const hasSecond = isRefined && mayCrossTwice(chord) && findSecondHit(chord, fraction, &second);
-    addHits(hit, hasSecond ? &second : nullptr);
+    bool const hasSecond = isRefined && findSecondHit(chord, fraction, &second) && !areOne(hit, second);
+    if (hasSecond && second.param < hit.param) std::swap(hit, second);
+    addHit(hit);
+    if (hasSecond) addHit(second);
   }
 
-  // From an end on the plane the edge may bulge to one side and cross to the other before the next stored point.
-  bool findHitBehindBulge(Chord const& chord, EdgeSurfaceHit* hit) const {
-    if (m_numPnts < 3) return false;
-    bool const isAtStart = chord.i == 1 && std::abs(chord.before.dist) <= m_vertexEps;
-    if (!isAtStart && !(chord.i == m_numPnts - 1 && std::abs(chord.after.dist) <= m_vertexEps)) return false;
-    double const farDist = isAtStart ? chord.after.dist : chord.before.dist;
-    double top, height;
-    if (std::abs(farDist) <= DOUBLE_EPS ||
-        refineEdgeTanDirPoint(&m_edge, getParam(chord.i - 1), getParam(chord.i), m_normal, &top) ||
-        getRefinedHeight(top, &height) || std::abs(height) <= m_vertexEps || (height < 0) == (farDist < 0))
-      return false;
-    return !(isAtStart ? refineFromEdge(top, getParam(chord.i), hit) : refineFromEdge(getParam(chord.i - 1), top, hit));
+  // An edge that leaves the plane at its end may come back before the next stored point. Searches again from there.
+  bool findSecondHit(Chord const& chord, double fraction, EdgeSurfaceHit* second) const {
+    bool const isEnd = !chord.changesSide() || (chord.i == 1 && std::abs(chord.before.dist) < DOUBLE_EPS) ||
+                       (chord.i == m_numPnts - 1 && std::abs(chord.after.dist) < DOUBLE_EPS);
+    if (m_numPnts < 3 || !isEnd || (fraction >= DOUBLE_EPS && fraction <= 1 - DOUBLE_EPS)) return false;
+    *second = getStoredHit(chord, /*isAfter=*/fraction < DOUBLE_EPS);
+    return !refine(second) && isOnChord(*second, chord);
   }
 
-  // The edge may bulge across the plane and come back between two stored points on one side of it, or from one on it.
+  // The edge may bulge across the plane and come back between two stored points on one side of it, or from one on it. False:
+  // only the chord tells whether it crosses.
   bool scanBulge(Chord const& chord) {
     double top, height;
-    if (refineEdgeTanDirPoint(&m_edge, getParam(chord.i - 1), getParam(chord.i), m_normal, &top) ||
-        getRefinedHeight(top, &height))
-      return false;
-    StoredPnt const& farther = std::abs(chord.before.dist) > std::abs(chord.after.dist) ? chord.before : chord.after;
-    bool const isAcross = (height < 0) != (farther.dist < 0);
-    if (!isAcross || std::abs(height) <= DOUBLE_EPS) return addTouch(chord, top, height);
-    EdgeSurfaceHit out, back;
-    if (findEndOfBulge(chord, /*isBehind=*/false, top, &out) || findEndOfBulge(chord, /*isBehind=*/true, top, &back))
-      return false;
-    XYZ outPnt, backPnt;
-    m_plane.evaluate(out.surfUV, outPnt);
-    m_plane.evaluate(back.surfUV, backPnt);
-    if (areOne(outPnt, backPnt)) return addTouch(chord, top, height);
-    addHits(out, &back);
-    return true;
-  }
-
-  // Between two stored points beside the plane. At one on it the edge is known to touch. A face that the plane touches as well
-  // isn't cut there.
-  bool addTouch(Chord const& chord, double top, double height) {
     EdgeSurfaceHit touch;
-    XYZ xyz;
-    touch.param = top;
-    if (std::abs(height) > m_vertexEps || chord.getGap() <= DOUBLE_EPS || m_edge.evalUV(top, &touch.pnt) ||
-        m_edge.evalxyz(top, xyz, nullptr, nullptr) || touchesFace(touch.pnt)) {
+    if (refineEdgeTanDirPoint(&m_edge, getParam(chord.i - 1), getParam(chord.i), m_normal, &top) ||
+        getRefinedHeight(top, &height) || m_edge.evalUV(top, &touch.pnt))
       return false;
+    bool const isClose = std::abs(height) <= m_vertexEps, isChordCrossing = mayCross(chord);
+    // Where the plane all but touches a face as well, it cuts off nothing there.
+    if (isClose && !isChordCrossing && touchesFace(touch.pnt)) return false;
+    StoredPnt const& farther = std::abs(chord.before.dist) > std::abs(chord.after.dist) ? chord.before : chord.after;
+    EdgeSurfaceHit out, back;
+    if ((height < 0) != (farther.dist < 0) && std::abs(height) > DOUBLE_EPS) {
+      if (findEndOfBulge(chord, /*isBehind=*/false, top, isClose, &out) ||
+          findEndOfBulge(chord, /*isBehind=*/true, top, isClose, &back))
+        return false;
+      if (!areOne(out, back)) {
+        addHit(out);
+        addHit(back);
+        return true;
+      }
     }
+    XYZ xyz;
+    if (!isClose || isChordCrossing || chord.getGap() <= DOUBLE_EPS || m_edge.evalxyz(top, xyz, nullptr, nullptr))
+      return false;
+    touch.param = top;
     projectToPlane(xyz, &touch);
-    addHits(touch, nullptr);
+    addHit(touch);
     return true;
   }
 
@@ -248,12 +226,17 @@ class EdgePlaneScanner {
     return bend[0][0] * bend[1][1] - bend[0][1] * bend[1][0] < -DOUBLE_EPS * area;
   }
 
-  Err findEndOfBulge(Chord const& chord, bool isBehind, double top, EdgeSurfaceHit* hit) const {
-    StoredPnt const& stored = isBehind ? chord.after : chord.before;
-    if (std::abs(stored.dist) > DOUBLE_EPS) {
-      return isBehind ? refineFromEdge(top, getParam(chord.i), hit) : refineFromEdge(getParam(chord.i - 1), top, hit);
-    }
+  // An end of the edge within the tolerance counts as on the plane, unless the whole bulge does or the edge, led on, would
+  // meet the plane farther away.
+  Err findEndOfBulge(Chord const& chord, bool isBehind, double top, bool isClose, EdgeSurfaceHit* hit) const {
+    double const dist = std::abs((isBehind ? chord.after : chord.before).dist);
+    double const param = getParam(isBehind ? chord.i : chord.i - 1);
+    if (dist > DOUBLE_EPS && !refineFromEdge(std::min(param, top), std::max(param, top), hit)) return ERR_SUCCESS;
+    bool const isEnd = chord.i == (isBehind ? m_numPnts - 1 : 1);
+    if (dist > (isEnd && !isClose ? m_vertexEps : DOUBLE_EPS)) return ERR_FAILURE;
     *hit = getStoredHit(chord, isBehind);
+    EdgeSurfaceHit refined = *hit;
+    if (isEnd && !refine(&refined) && isBeyondEnds(refined)) *hit = refined;
     return ERR_SUCCESS;
   }
 
@@ -292,36 +275,23 @@ class EdgePlaneScanner {
     return ERR_SUCCESS;
   }
 
-  // Searches again from the end of the chord that is farther from the first hit.
-  bool findSecondHit(Chord const& chord, double fraction, EdgeSurfaceHit* second) const {
-    if (fraction >= DOUBLE_EPS && fraction <= 1 - DOUBLE_EPS) return false;
-    bool const fromAfter = fraction < DOUBLE_EPS;
-    *second = getStoredHit(chord, fromAfter);
-    return !refine(second) && isOnChord(*second, chord);
+  // A hit doesn't count again where the last one was.
+  void addHit(EdgeSurfaceHit const& hit) {
+    if (isBeyondEnds(hit)) return;
+    if (!m_found || !areOne(m_lastHit, hit)) m_hits->append(hit);
+    m_found = true;
+    m_lastHit = hit;
   }
 
-  // Neither hit counts again where the last one was.
-  void addHits(EdgeSurfaceHit const& first, EdgeSurfaceHit const* second) {
-    XYZ firstPnt, secondPnt;
-    m_plane.evaluate(first.surfUV, firstPnt);
-    if (second) {
-      m_plane.evaluate(second->surfUV, secondPnt);
-      if (areOne(secondPnt, firstPnt) || areOne(secondPnt, m_lastPnt) || areOneTouch(first, *second) ||
-          (m_found && areOneTouch(m_lastHit, *second)))
-        second = nullptr;
-    }
-    bool const secondComesLast = second && second->param > first.param;
-    if (second && !secondComesLast) m_hits->append(*second);
-    if (!areOne(firstPnt, m_lastPnt) && !(m_found && areOneTouch(m_lastHit, first))) m_hits->append(first);
-    if (secondComesLast) m_hits->append(*second);
-    m_found = true;
-    m_lastPnt = secondComesLast ? secondPnt : firstPnt;
-    m_lastHit = secondComesLast ? *second : first;
-  }
+  bool isBeyondEnds(EdgeSurfaceHit const& hit) const { return hit.isBeyondEnds(m_edge, TessEpsCntrl().getVertexEps()); }
 
   // Where the edge only touches the plane, the refinement may end some way off the place of contact: on a large circle that
   // is more than the vertex tolerance. But the edge doesn't leave the plane in between.
-  bool areOneTouch(EdgeSurfaceHit const& a, EdgeSurfaceHit const& b) const {
+  bool areOne(EdgeSurfaceHit const& a, EdgeSurfaceHit const& b) const {
+    XYZ pntA, pntB;
+    m_plane.evaluate(a.surfUV, pntA);
+    m_plane.evaluate(b.surfUV, pntB);
+    if (vecDistSqr(pntA, pntB) <= m_vertexEps * m_vertexEps) return true;
     if (std::abs(a.param - b.param) * (m_numPnts - 1) > MAX_TOUCH) return false;
     double height;
     return !getRefinedHeight((a.param + b.param) / 2, &height) && std::abs(height) <= DOUBLE_EPS;
@@ -340,20 +310,6 @@ class EdgePlaneScanner {
     return ERR_SUCCESS;
   }
 
-  bool isLastHit(EdgeSurfaceHit const& hit) const {
-    XYZ pnt;
-    m_plane.evaluate(hit.surfUV, pnt);
-    return areOne(pnt, m_lastPnt);
-  }
-
-  bool areOne(EdgeSurfaceHit const& a, EdgeSurfaceHit const& b) const {
-    XYZ pntA, pntB;
-    m_plane.evaluate(a.surfUV, pntA);
-    m_plane.evaluate(b.surfUV, pntB);
-    return areOne(pntA, pntB);
-  }
-  bool areOne(XYZ const& a, XYZ const& b) const { return vecDistSqr(a, b) <= m_vertexEps * m_vertexEps; }
-
   Edge const& m_edge;
   Plane const& m_plane;
   XYZ const m_origin, m_normal;
@@ -363,7 +319,6 @@ class EdgePlaneScanner {
   Arr<EdgeSurfaceHit>* m_hits;
 
   bool m_found = false;
-  XYZ m_lastPnt{UNSET_DOUBLE, UNSET_DOUBLE, UNSET_DOUBLE};
   EdgeSurfaceHit m_lastHit;
   double m_lastFraction = 0;
 };

@@ -147,11 +147,13 @@ class EdgeSurfaceRefiner {
     TangentIsoEdgeIntSurfSolver solver(&m_edge, &m_surface, side, line.idx, line.value);
     if (solver.solve(x, &x)) {
       UV sideUV;
+      double param = 0;  // a failure clears it, and callers go on with the approximate one
       if (refineEdgeSurfaceIntersectionAnalytically(&m_edge, &m_surface, m_surfUV, &m_pnt, &x[1],
                                                     side == 0 ? static_cast<double*>(sideUV) : nullptr,
-                                                    side == 1 ? static_cast<double*>(sideUV) : nullptr, m_param)) {
+                                                    side == 1 ? static_cast<double*>(sideUV) : nullptr, &param)) {
         return ERR_FAILURE;
       }
+      if (m_param) *m_param = param;
       *hasParam = true;
       x[0] = sideUV[freeIdx];
     }

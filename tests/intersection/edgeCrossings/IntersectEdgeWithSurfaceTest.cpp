@@ -110,6 +110,13 @@ TEST(IntersectEdgeWithSurfaceTest, CurvedEdgeAndPlanes) {
   }
 }
 
+// Faces on one surface don't fix the edge between them. The plane passes just beyond its end.
+TEST(IntersectEdgeWithSurfaceTest, PlaneThatAllButTouchesTheEndOfASeam) {
+  SampleEdge const edge(cylinder(Z, O, 2)(), cylinder(Z, O, 2)(),
+                        samplePnts(5, 0, PI, [](double t) { return XYZ(2 * std::cos(t), 2 * std::sin(t), 0); }));
+  check(edge.get(), {{plane(X, X * -2.0000004), CSR_POINTS, {1}}});
+}
+
 TEST(IntersectEdgeWithSurfaceTest, CircleAndCylinder) {
   double const angle = std::acos(0.25) / PI;  // circles of radius 2, one apart
   for (bool const isArc : {false, true}) {
