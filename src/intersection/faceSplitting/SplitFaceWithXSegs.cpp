@@ -338,7 +338,8 @@ Err splitFaceWithXSegs(Geometry* geom, Face* face, SplitFaceCallback const& call
 
 Face* makeCopyOfFace(Face const* face, FaceHist const* hist, Geometry* geom, bool geomTakesFace) {
   if (!face || !geom) return A_FAIL(nullptr, 5, "Bad input to makeCopyOfFace.");
-  return face->copy(hist, geom, /*copyEnvelope=*/false, geomTakesFace);
+  // The envelope tells at which end of the surface a pole lies, where the loops are linked.
+  return face->copy(hist, geom, /*copyEnvelope=*/true, geomTakesFace);
 }
 
 Edge* makeEdgeFromXSeg(FaceSurfXSeg const& xSeg, Face* face, bool flip, Geometry* geom, EdgeHist const* hist) {
