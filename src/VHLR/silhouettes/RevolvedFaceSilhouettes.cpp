@@ -57,9 +57,15 @@ bool computeTorusSilhouettes(Face const* face, SilhouetteViewInfo const& view, X
   (void)surfaceCast<SurfRev>(face->getSurface())->getTorusRadii(&major, &minor);
   auto const trace = [&](SilhouetteGeometry const& geom) {
     if (!geom.isConstructedOk()) return false;
-    if (!makeSilhouette(geom, face, out.polylines, out.edges, out.params, out.uvLoops)) return true;
-    out.clear();
-    return false;
+    Arr<GEdge*> edges;  // both kinds of silhouettes cut some
+    Arr<double> params;
+    if (makeSilhouette(geom, face, out.polylines, &edges, &params, out.uvLoops)) {
+      out.clear();
+      return false;
+    }
+    if (out.edges) out.edges->appendAll(edges);
+    if (out.params) out.params->appendAll(params);
+    return true;
   };
   if (std::abs(viewVec.z) >= TENTH_DEGREE) {
     return trace(TorusSilhouetteGeometry(face, viewVec, arc, &view, major, minor));

@@ -148,27 +148,31 @@ TEST(FaceSilhouettesTest, ToriAreTracedInClosedForm) {
   }
   struct {
     View view;
-    double length;  // 0: unknown
+    double length;     // 0: unknown
+    int numCrossings;  // of the boundaries
   } const cases[] = {
-      {{{0, 0, 1}}, 12 * PI},
-      {{{1, 0, 0}}, 16 * PI},
-      {{{1, 0, 0}, false, false, true, 101, 50}, 12 * PI},
-      {{{1, 0, 0}, false, false, true, 2, 50}, 16 * PI},
+      {{{0, 0, 1}}, 12 * PI, 8},
+      {{{1, 0, 0}}, 16 * PI, 16},
+      {{{1, 0, 0}, false, false, true, 101, 50}, 12 * PI, 8},
+      {{{1, 0, 0}, false, false, true, 2, 50}, 16 * PI, 16},
       // Around the tube while u hardly changes; less than from the side, as the inner silhouette turns back at cusps.
-      {{{1, 0, 0.02}, false, false, true, 2, 50}, 47.015},
-      {{{1, 2, 2}}, 0},
-      {{{1, 2, 2}, false, false, true, 2, 50}, 0},
+      {{{1, 0, 0.02}, false, false, true, 2, 50}, 47.015, 16},
+      {{{1, 2, 2}}, 0, 16},
+      {{{1, 2, 2}, false, false, true, 2, 50}, 0, 16},
   };
   for (auto const& test : cases) {
     SCOPED_TRACE(&test - cases);
     double length = 0;
+    int numCrossings = 0;
     for (Owner<Geometry> const& geom : faces) {
       Silhouettes const found(getFace(*geom, 0), test.view);
       found.expectOnSilhouette(getFace(*geom, 0), test.view, 1e-8);
       length += found.measureLength();
+      numCrossings += found.edges.size();
     }
     if (test.length > 0) EXPECT_NEAR(length, test.length, 0.005 * test.length);
     EXPECT_GT(length, 0);
+    EXPECT_EQ(numCrossings, test.numCrossings);
   }
 }
 
