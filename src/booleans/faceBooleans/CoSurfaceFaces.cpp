@@ -1,5 +1,4 @@
 // The second operand's way into the first, and the faces of both that lie on one surface.
-#include <algorithm>
 #include <vector>
 
 #include "basalt/Vectors.h"
@@ -10,6 +9,7 @@
 #include "history/HistTypes.h"
 #include "intersection/surfaceSurface/SurfaceCoincidence.h"
 #include "surfaces/SurfaceTypeName.h"
+#include "topology/SortByTag.h"
 #include "topology/geometry/FaceIter.h"
 #include "topology/geometry/Geometry.h"
 #include "topology/loops/EdgeLoopIter.h"
@@ -41,11 +41,11 @@ struct OperandStyles {
 
 // New tags must not depend on where the nodes lie in memory.
 template <class Source, class Copy>
-static std::vector<std::pair<Source, Copy>> sortByTag(crs::Map<Source, Copy> const& copies) {
-  std::vector<std::pair<Source, Copy>> sorted(copies.begin(), copies.end());
-  std::sort(sorted.begin(), sorted.end(),
-            [](auto const& a, auto const& b) { return a.first->getTag() < b.first->getTag(); });
-  return sorted;
+static std::vector<Source> getSourcesByTag(crs::Map<Source, Copy> const& copies) {
+  std::vector<Source> sources;
+  for (auto const& [source, copy] : copies) sources.push_back(source);
+  sortByTag(sources.begin(), sources.end());
+  return sources;
 }
 
 Err FaceBooleanController::copyGeom1AndComputeFaceBoundingBoxes() {
@@ -72,11 +72,12 @@ Err FaceBooleanController::copyGeom1AndComputeFaceBoundingBoxes() {
                                            &m_faceOutlines, &m_edgeOutlines[1],
                                            /*loopOutlines=*/nullptr, &m_outlines[0], &m_outlines[1],
                                            /*copiedOutline=*/nullptr, &copies, &m_pGeom1EdgesMap, CopiedFace);
-  for (auto const& [source, copy] : sortByTag(copies))
-    m_tagsInUse.add(copy, FaceHist(CopiedFace, source->getTag(), m_nCopyHistAux));
-  for (auto const& [source, copy] : sortByTag(m_pGeom1EdgesMap)) {
+  for (Face const* source : getSourcesByTag(copies))
+    m_tagsInUse.add(copies.at(source), FaceHist(CopiedFace, source->getTag(), m_nCopyHistAux));
+  for (GEdgeBase const* source : getSourcesByTag(m_pGeom1EdgesMap)) {
     if (!source->isLoop())
-      m_tagsInUse.add(static_cast<Edge*>(copy), EdgeHist(CopiedEdge, source->getTag(), m_nCopyHistAux, -1));
+      m_tagsInUse.add(static_cast<Edge*>(m_pGeom1EdgesMap.at(source)),
+                      EdgeHist(CopiedEdge, source->getTag(), m_nCopyHistAux, -1));
   }
   for (auto const& [source, copy] : copies) m_faces[1].insert(copy);
   if (err) {

@@ -109,7 +109,6 @@ TEST(BooleanSolidsTest, ADrilledBlock) {
   expectSolid(*block.m_geom, {64 - 4 * PI, 96 + 6 * PI, 8, 18});
 }
 
-// Each hole leaves the loops of the others alone.
 // Two roofs that cross, whose eaves are level. After the cut their undersides touch themselves at a corner of the eaves, and
 // the dormer's floor passes through it.
 TEST(BooleanSolidsTest, ADormerAtACornerOfTheEaves) {
@@ -134,6 +133,7 @@ TEST(BooleanSolidsTest, ADormerAtACornerOfTheEaves) {
   EXPECT_NEAR(parts, whole, 1e-9);
 }
 
+// Each hole leaves the loops of the others alone.
 TEST(BooleanSolidsTest, APlateWithManyHoles) {
   TaggedSolid plate = makeSolid("box 0 0 0 3 3 0.5");
   for (int i = 0; i < 9; ++i) {
