@@ -219,7 +219,7 @@ StoredRun::Derivs StoredRun::derivsAt(int node, Window const& window, int side) 
   return isArc && getArcDerivs(node, window.m_isUneven, side, &derivs) ? derivs : polynomialDerivs(node, window, side);
 }
 
-// Whether one point less in the window makes a difference at an end of the run, as beside a pole.
+// Whether the run would leave its end backwards, or one point less in the window makes a difference, as beside a pole.
 bool StoredRun::isWild(int node, Window const& window, int side, double const* deriv) const {
   if (window.m_count < 5 || window.m_isUneven) return false;
   int const ahead = node == 0 ? 1 : -1;
@@ -230,7 +230,7 @@ bool StoredRun::isWild(int node, Window const& window, int side, double const* d
     difference[c] = deriv[c] - ahead * (-11 * p[0][c] + 18 * p[1][c] - 9 * p[2][c] + 2 * p[3][c]) / 6;
     chord[c] = p[1][c] - p[0][c];
   }
-  return vecLength2d(difference) > 0.25 * vecLength2d(chord);
+  return vecDot2d(deriv, chord) * ahead <= 0 || vecLength2d(difference) > 0.25 * vecLength2d(chord);
 }
 
 StoredRun::Derivs StoredRun::polynomialDerivs(int node, Window const& window, int side) const {
