@@ -213,7 +213,7 @@ class EdgePlaneScanner {
       Face const* const face = m_edge.getFace(side);
       XYZ normal;
       if (face) face->evaluate(pnt[side], nullptr, nullptr, nullptr, normal);
-      if (face && vecsAreParallelApprox(normal, m_normal) && !isSaddle(*face->getSurface(), pnt[side])) return true;
+      if (face && vecsAreParallel(normal, m_normal) && !isSaddle(*face->getSurface(), pnt[side])) return true;
     }
     return false;
   }

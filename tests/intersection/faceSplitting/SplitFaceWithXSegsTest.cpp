@@ -345,6 +345,7 @@ TEST(SplitFaceWithXSegsTest, PlanesMayTouchRimsAndPassPoles) {
       {"all but touching a small rim", makeCylinder(0.03, 0.06), onSmallRim + XYZ(0, 0, 0.32147563),
        onSmallRim * (0.03 - 4e-9), 6},
       {"all but touching a side", makeCylinder(1, 2), betweenStoredPnts + XYZ(0, 0, 3e-7), betweenStoredPnts, 4},
+      {"cutting a thin tip off a side", makeCylinder(1, 2), betweenStoredPnts + XYZ(0, 0, 1e-4), betweenStoredPnts, 6},
       {"touching a torus from its hole", makeTorus(), betweenStoredPnts, betweenStoredPnts, 8},
       {"through a pole but for rounding", makeSphere(), {0.56, 0.44, 0.7}, {0, 0, -1 + 1e-7}, 4},
       {"round a pole", makeSphere(), {0.365, 0.874, 0.3207}, {0.0467, 0.6338, -0.8589}, 4},
