@@ -75,13 +75,13 @@ static bool runsAlongOther(FbEdgeSegment const& segment) {
   return false;
 }
 
-// A segment beside a crossing may be so short that its middle is within the vertex tolerance of the boundary it crosses.
-// It still lies on one side of it, and the loops only close if it counts as lying there.
-static Err findPlace(FbEdgeSegment const& segment, XYZ const& middle, Face const* face, TessEpsCntrl const& tols,
-                     PntWithinState* state) {
+// Near a crossing a segment may be within the vertex tolerance of the boundary without running along it. It still lies on one
+// side, and the loops only close if it counts as lying there. Splitting keeps all that is on the boundary.
+Err FaceBooleanController::findPlace(FbEdgeSegment const& segment, XYZ const& middle, Face const* face,
+                                     PntWithinState* state) const {
   UV uv;
-  if (Err const err = face->pntxyzWithinFace(middle, tols, state, nullptr, nullptr, uv)) return err;
-  if (*state != PNT_ON_BOUNDARY || runsAlongOther(segment)) return ERR_SUCCESS;
+  if (Err const err = face->pntxyzWithinFace(middle, *m_pTessEpsCntrl, state, nullptr, nullptr, uv)) return err;
+  if (*state != PNT_ON_BOUNDARY || m_nFaceBooleanType == FbtSplit || runsAlongOther(segment)) return ERR_SUCCESS;
   return face->isPntWithinFace(uv, 1e-9, state);
 }
 
@@ -91,8 +91,7 @@ Err FaceBooleanController::categorizeOnSide(FbEdgeSegment* segment, int side, XY
   getCoSurfaceFacesOfEdge(segment->m_pGraphEdge, &candidates, side);
   for (Face* face : candidates) {
     PntWithinState state;
-    if (Err const err = findPlace(*segment, middle, face, *m_pTessEpsCntrl, &state))
-      return A_FAIL(err, 5, "pntxyzWithinFace() failed.");
+    if (Err const err = findPlace(*segment, middle, face, &state)) return A_FAIL(err, 5, "pntxyzWithinFace() failed.");
     if (isTracingFaceBoolean()) tracePlace(*segment, state, face);
     if (state == PNT_INSIDE) {
       recordInside(segment, side, face);
