@@ -26,6 +26,10 @@ class RuledSurf::LineSearch {
         m_withinBounds(withinBounds),
         m_hits(surface, line, withinBounds, normalized, uvs, params, pnts) {
     if (withinBounds) line.getEndParams(m_lineRange);
+    double corners[2][2];
+    (void)surface.getWorkingCorners(corners);
+    m_middleU = (corners[0][0] + corners[1][0]) / 2;
+    if (!surface.isParamCyclic(0, &m_period)) m_period = 0;
   }
 
   CompareSetResult run() {
@@ -86,6 +90,7 @@ class RuledSurf::LineSearch {
   void refine(double const* start, double startParam) {
     double uv[2], param, pnt[3];
     if (m_surface.intersectSurfWithLineByNewton(&m_line, start, startParam, uv, &param, pnt)) return;
+    if (m_period > 0) uv[0] = putInRange(uv[0], m_middleU, m_period);
     for (double const known : m_found)
       if (std::abs(known - param) <= m_eps) return;
     m_found.append(param);
@@ -111,7 +116,8 @@ class RuledSurf::LineSearch {
 
   double m_eps = TessEpsCntrl().getVertexEps();
   double m_lineRange[2] = {0, 0};
-  Arr<double> m_found;  // also beyond the line's bounds
+  double m_middleU = 0, m_period = 0;  // 0: not periodic
+  Arr<double> m_found;                 // also beyond the line's bounds
   bool m_liesOnSurface = false;
 };
 

@@ -201,7 +201,8 @@ TEST(RuledSurfTest, ProfilesWithoutLengthArePoints) {
 TEST(RuledSurfTest, MeetsLines) {
   GLine const foot(O, XYZ(4, 0, 0)), top(XYZ(0, 4, 0), XYZ(4, 4, 4));  // z = x y / 4
   GArc const arc = makeArc(O, 2, 0, PI), movedArc = makeArc(XYZ(0, 1, 5), 2, 0, PI);
-  RuledSurf const saddle(&foot, &top), pipe(&arc, &movedArc), tent(&arc, XYZ(1, 1, 5));
+  GArc const quarter = makeArc(O, 4, 0, HALF_PI), smallQuarter = makeArc(XYZ(2, 1, 4), 1, 0, HALF_PI);
+  RuledSurf const saddle(&foot, &top), pipe(&arc, &movedArc), tent(&arc, XYZ(1, 1, 5)), chute(&quarter, &smallQuarter);
   RuledSurf widePipe(pipe), wideTent(tent);
   for (RuledSurf* wide : {&widePipe, &wideTent}) wide->setEnvelope(Envelope(UV(-0.5, 0), UV(1.5, 1)));
   struct {
@@ -226,6 +227,7 @@ TEST(RuledSurfTest, MeetsLines) {
       {"along a wider tent", wideTent, XYZ(0, -2, 0), XYZ(0.5, -0.5, 2.5), CSR_WHOLE_A, CSR_WHOLE_A, 0, 0},
       {"along a tent", tent, XYZ(0, 2, 0), XYZ(0.5, 1.5, 2.5), CSR_WHOLE_A, CSR_WHOLE_A, 0, 0},
       {"through its top", tent, XYZ(1, 1, 6), XYZ(1, 1, 4), CSR_POINTS, CSR_POINTS, 1, 1},
+      {"through a chute", chute, XYZ(3, -1, 4), XYZ(3, 3, 2), CSR_POINTS, CSR_POINTS, 2, 2},
   };
   for (auto const& c : cases)
     for (bool const bounded : {true, false}) {
@@ -242,6 +244,8 @@ TEST(RuledSurfTest, MeetsLines) {
         line.evaluate(true, params[i], onLine);
         EXPECT_LT((onSurface - XYZ(pnts[i])).length(), 1e-8);
         EXPECT_LT((onLine - XYZ(pnts[i])).length(), 1e-8);
+        double period;
+        if (c.surface.isParamCyclic(0, &period)) EXPECT_LE(std::fabs(uvs[i][0] - 0.5), period / 2);
       }
     }
 }
