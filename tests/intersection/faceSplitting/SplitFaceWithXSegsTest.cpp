@@ -350,6 +350,8 @@ TEST(SplitFaceWithXSegsTest, PlanesMayTouchRimsAndPassPoles) {
       {"through a pole but for rounding", makeSphere(), {0.56, 0.44, 0.7}, {0, 0, -1 + 1e-7}, 4},
       {"round a pole", makeSphere(), {0.365, 0.874, 0.3207}, {0.0467, 0.6338, -0.8589}, 4},
       {"closely round a pole", makeSphere(), {0, -1, 1}, {0, 0.766, -0.2247}, 4},
+      {"round a pole and back to it", makeSphere(), {0.38, -0.74, 0.56}, {0.002, -0.055, 0.97}, 4},
+      {"through an apex", makeCone(), {0, -1, -0.3}, {0, 0, 1}, 6},
   };
   for (auto const& test : cases) {
     SCOPED_TRACE(test.name);
