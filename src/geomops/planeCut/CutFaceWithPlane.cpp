@@ -84,6 +84,7 @@ class FaceCutter {
   Err examineStart(Edge const* edge) {
     FaceCorner const corner(m_oldFace, edge, m_ctx);
     if (!corner.isSingular()) {
+      m_ctx.m_isDoubtful = m_ctx.m_isDoubtful || corner.isNearlySingular();
       if (m_isTraced) corner.removeCutPointsIfTouched(&m_cutPoints);
       return ERR_SUCCESS;
     }

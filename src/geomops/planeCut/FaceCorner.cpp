@@ -18,6 +18,15 @@ FaceCorner::FaceCorner(Face const* face, Edge const* edgeOut, PlaneCutContext co
 
 bool FaceCorner::isSingular() const { return m_in.edge && m_face->getSurface()->isSingularPoint(m_uvOut); }
 
+bool FaceCorner::isNearlySingular() const {
+  double const tol = m_ctx->m_newGeom->getVertexTol();
+  if (vecDist2d(m_uvIn, m_uvOut) <= tol) return false;
+  XYZ pnt, between;
+  m_face->evaluate(m_uvOut, pnt);
+  m_face->evaluate((m_uvIn + m_uvOut) * 0.5, between);  // on the two sides of a seam this is far away
+  return vecDist(pnt, between) <= tol;
+}
+
 Err FaceCorner::isOnPlane(bool* onPlane) const {
   XYZ pnt;
   UV uvOnPlane;

@@ -16,6 +16,7 @@ class FaceCorner {
   FaceCorner(Face const* face, Edge const* edgeOut, PlaneCutContext const& ctx);
 
   bool isSingular() const;
+  bool isNearlySingular() const;       // by the edges' ends, which rounding has moved off the pole
   Err isOnPlane(bool* onPlane) const;  // ERR_FAILURE: that can't be told
   bool isBetweenEdgesInPlane() const;
   // At an apex or a pole: one for each line of the section that runs in the face from there.

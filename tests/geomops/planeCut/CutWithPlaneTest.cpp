@@ -31,6 +31,18 @@ Owner<Geometry> makeFrame() {
   return makePolyhedron(corners, faces);
 }
 
+// Its edges end beside the poles, as after some rounding.
+Owner<Geometry> makeRoughSphere() {
+  Owner<Geometry> sphere = makeSphere();
+  for (ActiveFaceIter face(sphere.get()); !face.isDone(); face.increment()) {
+    for (EdgeLoopIter it(face.data()); !it.isDone(); it.increment()) {
+      int const side = it.data()->getSide(face.data());
+      for (EdgePnt* end : {&it.data()->m_first, &it.data()->m_last}) (*end)[side][1] += 3e-8;
+    }
+  }
+  return sphere;
+}
+
 double getVolumeOfValid(SampleHalf const& half, double whole) {
   if (!half.m_geom) return half.m_isFullyInside ? whole : 0;
   EXPECT_TRUE(half.isValidSolid());
@@ -200,6 +212,7 @@ TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
 TEST(CutWithPlane, NoHalfOfASolidIsSpoilt) {
   Owner<Geometry> const cone = makeCone(), sphere = makeSphere(), torus = makeTorus();
   Owner<Geometry> const tube = makeRevolvedSolid(makeProfile({{2, 0}, {3, 0}, {3, 1}, {2, 1}}), 0, TWO_PI);
+  Owner<Geometry> const rough = makeRoughSphere();
   TaggedSolid const frame = makeSolid("difference box 0 0 0 3 3 1 box 1 1 -1 2 2 2");
   struct Case {
     char const* name;
@@ -207,6 +220,7 @@ TEST(CutWithPlane, NoHalfOfASolidIsSpoilt) {
     XYZ normal, origin;
   };
   Case const cases[] = {
+      {"rounded poles", rough.get(), {0.546352466, 0.837555361, 0}, {0, 0, 0}},
       {"edge of a hole", frame.m_geom.get(), {-0.44721, 0.894429, -1.098e-6}, {-3.1163e-5, 3.9358e-5, 0.305383}},
       {"corner of a hole", frame.m_geom.get(), {0.3123475, 0.1561738, -0.9370426}, {7.264e-5, 7.678e-5, 6.26e-5}},
       {"base", cone.get(), {-4.62089e-05, 1.10415e-05, -1}, {0.99999, -9.95063e-06, -1.64943e-06}},
