@@ -59,29 +59,21 @@ Err OffsetBoundaryBySideFaceHelper::recomputeOffsetLoops(OwnerArr<CurveLoop>& ne
 Err OffsetBoundaryBySideFaceHelper::removeCoincidentCurves(OffsetBoundaryResult const& result,
                                                            OwnerArr<CurveLoop>* newCuts) const {
   FormerCurves const former = findFormerCurves(result.second, m_lastResult.second);
-  double const tol = m_pGeom->getTessEpsCntrl().getShortCurveTol();
+  TessEpsCntrl const& tols = m_pGeom->getTessEpsCntrl();
   Arr<GCurve const*> cuts;
   OwnerArr<GCurve> ownedPieces;
   for (int i = result.first.size() - 1; i >= 0; --i) {
-    Arr<GCurve const*> shortCurves;
-    bool isNew = !result.first[i]->isOpen();
     for (Owner<GCurve> const& curve : result.first[i]->getCurves()) {
-      if (curve->isTooShort()) {
-        shortCurves.append(curve.get());
-        continue;
-      }
+      // Without short ones the cuts beside them would end inside the face.
+      if (result.first[i]->isOpen() && curve->isTooShort()) continue;
+      double const tol = curve->isTooShort() ? tols.getVertexEps() : tols.getShortCurveTol();
       Arr<GCurve*> pieces;
-      if (removeOverlapsWithPreviousCurves(curve.get(), former, tol, &pieces)) {
-        isNew = false;
-      } else {
-        cuts.append(curve.get());
-      }
+      if (!removeOverlapsWithPreviousCurves(curve.get(), former, tol, &pieces)) cuts.append(curve.get());
       for (GCurve* piece : pieces) {
         ownedPieces.append(piece);
         cuts.append(piece);
       }
     }
-    if (isNew) cuts.appendAll(shortCurves);  // without them the loop wouldn't close
   }
   ShortCurveRequest const request{/*m_allowShortCurves=*/true};
   Err const err = getCurveLoopsFromCurvesOLD(cuts, newCuts, /*tooShort=*/nullptr, &request);

@@ -87,8 +87,10 @@ bool PlanarOffsetLoopRepairer::isSound(CurveLoop const& offsetLoop) const {
 }
 
 bool PlanarOffsetLoopRepairer::areRight(OwnerArr<CurveLoop>* loops, bool mayBridge) const {
-  if (!m_isHole && areMovesEven() && !reduceToInset(loops, m_edgeCurves, *m_plane, m_moves.front(), mayBridge))
-    return false;
+  // Where nothing is left, the largest of the moves must have taken all: smaller ones leave more.
+  double const distance = *std::max_element(m_moves.begin(), m_moves.end());
+  bool const canCheck = !m_isHole && (loops->empty() || areMovesEven());
+  if (canCheck && !reduceToInset(loops, m_edgeCurves, *m_plane, distance, mayBridge)) return false;
   for (int i = 0; i < loops->size(); ++i)
     if (!isSound(*(*loops)[i])) return false;
   return true;

@@ -145,11 +145,16 @@ TEST(SplitFaceByOffsettingSideFacesTest, SidesPassOthers) {
 
 // Of the slanted side 0.002 are left.
 TEST(SplitFaceByOffsettingSideFacesTest, SidesThatHaveAlmostVanished) {
-  double const slant = 0.5872, rest = slant - (2 - std::sqrt(2));
-  Splitter body(makeUprightBody({{0, 0}, {4, 0}, {4, 4 - slant}, {4 - slant, 4}, {0, 4}}), UPPER_FACE,
-                /*computeNow=*/false);
-  body.move({2, 3, 4, 5, 6}, 1);
-  body.expectAreas(12 - slant * slant / 2 + rest * rest / 2, 4 - rest * rest / 2);
+  double const slant = 0.5872, rest = slant - (2 - std::sqrt(2)), area = 16 - slant * slant / 2;
+  for (double const lowerSide : {1, 0}) {
+    SCOPED_TRACE(lowerSide);
+    Splitter body(makeUprightBody({{0, 0}, {4, 0}, {4, 4 - slant}, {4 - slant, 4}, {0, 4}}), UPPER_FACE,
+                  /*computeNow=*/lowerSide == 0);
+    body.move({3, 4, 5, 6}, 1);
+    body.move({2}, lowerSide);
+    double const inner = 2 * (3 - lowerSide) - rest * rest / 2;
+    body.expectAreas(area - inner, inner);
+  }
 }
 
 // Two squares with a neck between them.
@@ -225,9 +230,12 @@ TEST(SplitFaceByOffsettingSideFacesTest, RoundSidesThatLeaveTheirNeighbours) {
 
 // Sides beside the spikes vanish together, though one of them still bounds what is left.
 TEST(SplitFaceByOffsettingSideFacesTest, FacesWithSpikesStayAsTheyAre) {
-  Splitter body(makeUprightBody({{5, 8}, {5, 5}, {2, 5}, {6, 1}}), UPPER_FACE, /*computeNow=*/true);
-  body.move({2, 3, 4, 5}, 0.5);
-  body.expectRefusal(6, 7.5);
+  for (double const secondSide : {0.5, 0.25}) {
+    Splitter body(makeUprightBody({{5, 8}, {5, 5}, {2, 5}, {6, 1}}), UPPER_FACE, /*computeNow=*/true);
+    body.move({2, 4, 5}, 0.5);
+    body.move({3}, secondSide);
+    body.expectRefusal(6, 7.5);
+  }
   Splitter star(makeUprightBody({{8, 0}, {6, 5}, {1, 8}, {3, 5}, {1, 1}}), UPPER_FACE, /*computeNow=*/true);
   star.move({2, 3, 4, 5, 6}, 1.5);
   star.expectRefusal(7, 27);
