@@ -81,4 +81,22 @@ TEST(EnginesAgreeTest, PrintsAndViewsShowTheSameLines) {
   }
 }
 
+// The halves of the ring meet where it is seen edge-on.
+TEST(EnginesAgreeTest, OutlinesAlongSeamsArePrintedWhole) {
+  constexpr double RADIUS = 0.15, SCALE = 600;
+  double const centre[] = {2500, -2500};
+  for (double const side : {-1, 1}) {
+    PrintedView print(5000);
+    print.m_view = GView::makeParallel(XYZ(side, 0, 0), XYZ(0, 0, 1), XYZ(), SCALE, centre);
+    Owner<Geometry> ring = makeTorus(3 * RADIUS, RADIUS);
+    hideEdgesBetweenTangentFaces(ring.get(), /*edgeTags=*/nullptr, TENTH_DEGREE);
+    print.add(std::move(ring));
+    print.print();
+    double round = 0;
+    for (Rec::Entry const& line : print.getLines(ElementId(1)))
+      if (std::fabs(line.pnts[0][2] - line.pnts[1][2]) > 1e-6) round += getLengthOnPage(print.m_view, line.pnts);
+    EXPECT_NEAR(round, TWO_PI * RADIUS * SCALE, 10);
+  }
+}
+
 }

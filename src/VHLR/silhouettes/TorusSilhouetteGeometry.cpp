@@ -125,8 +125,10 @@ TorusSilhouetteGeometryConstU::TorusSilhouetteGeometryConstU(Face const* face, d
   TorusSilhouetteGeometryConstU::computeSplitParams();
 }
 
+// Positive where the outside of the tube is turned to the viewer: of two faces that meet along the silhouette, the one in
+// front has the line. The triangles of that one would hide it as a line of the other.
 double TorusSilhouetteGeometryConstU::evaluate(double const* uv) const {
-  return -(m_viewVec.x * std::cos(uv[0]) + m_viewVec.y * std::sin(uv[0]));
+  return m_viewVec.x * std::cos(uv[0]) + m_viewVec.y * std::sin(uv[0]);
 }
 
 void TorusSilhouetteGeometryConstU::computeSplitParams() {
