@@ -1,6 +1,8 @@
 #include "intersection/edgeCrossings/IntersectEdges.h"
 
+#include <algorithm>
 #include <limits>
+#include <vector>
 
 #include "basalt/Planar.h"
 #include "basalt/Solvers.h"
@@ -201,6 +203,7 @@ class CrossingFinder {
     if (m_numPnts[0] < 2 || m_numPnts[1] < 2)
       return A_FAIL(ERR_BAD_ARGUMENTS, 5, "An edge has less than two EdgePnts.");
     setMargins();
+    if (m_numPnts[0] + m_numPnts[1] > 2 * Stretch::MAX_CHORDS) return findByStretches(crossings);
     for (int i = 1; i < m_numPnts[0]; ++i)
       for (int j = 1; j < m_numPnts[1]; ++j)
         if (intersectChords(i, j, crossings)) return ERR_FAILURE;
@@ -223,6 +226,48 @@ class CrossingFinder {
   }
 
   UV getPnt(int edge, int i) const { return m_edges.getEdge(edge).getPnt(i)[m_edges.getSide(edge)]; }
+
+  // Some successive chords. Where their box is apart from that of others, so are they all.
+  struct Stretch {
+    static constexpr int MAX_CHORDS = 16;
+    int m_first, m_last;
+    UV m_box[2];
+  };
+
+  // Finds the same crossings in the same order.
+  Err findByStretches(Arr<Crossing>* crossings) {
+    std::vector<Stretch> const stretches[2] = {divideRun(0), divideRun(1)};
+    std::vector<Stretch const*> near;
+    for (Stretch const& a : stretches[0]) {
+      near.clear();
+      for (Stretch const& b : stretches[1])
+        if (!findSheets(a.m_box, b.m_box, 0).isEmpty() && !findSheets(a.m_box, b.m_box, 1).isEmpty())
+          near.push_back(&b);
+      for (int i = a.m_first; i <= a.m_last; ++i)
+        for (Stretch const* b : near)
+          for (int j = b->m_first; j <= b->m_last; ++j)
+            if (intersectChords(i, j, crossings)) return ERR_FAILURE;
+    }
+    return ERR_SUCCESS;
+  }
+
+  std::vector<Stretch> divideRun(int edge) const {
+    std::vector<Stretch> stretches;
+    stretches.reserve((m_numPnts[edge] + Stretch::MAX_CHORDS - 2) / Stretch::MAX_CHORDS);
+    for (int first = 1; first < m_numPnts[edge]; first += Stretch::MAX_CHORDS) {
+      UV const start = getPnt(edge, first - 1);
+      Stretch stretch{first, std::min(first + Stretch::MAX_CHORDS, m_numPnts[edge]) - 1, {start, start}};
+      for (int i = stretch.m_first; i <= stretch.m_last; ++i) {
+        UV const pnt = getPnt(edge, i);
+        for (int k : {0, 1}) {
+          stretch.m_box[0][k] = std::min(stretch.m_box[0][k], pnt[k]);
+          stretch.m_box[1][k] = std::max(stretch.m_box[1][k], pnt[k]);
+        }
+      }
+      stretches.push_back(stretch);
+    }
+    return stretches;
+  }
 
   // Chord i leads from stored point i - 1 to point i. On a periodic face that of edge 2 is tried on all sheets that the
   // other one reaches.
