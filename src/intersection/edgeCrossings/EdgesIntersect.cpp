@@ -68,22 +68,30 @@ class CrossingSearch {
     Envelope boxB;
     (void)m_b.edge->calculateEnvelope(m_b.side, &boxB);
     for (int i = 1; i <= m_a.numChords(); ++i) {
-      if (isApart(i, boxB)) continue;
+      Envelope const boxA(m_a.getPnt(i - 1), m_a.getPnt(i));
+      double const reach = getReach(boxA, boxB);
+      if (!boxA.intersect(boxB, reach)) continue;
+      UV const low = UV(boxA[0]) - UV(reach, reach), high = UV(boxA[1]) + UV(reach, reach);
       for (int j = 1; j <= m_b.numChords(); ++j)
-        if (chordsCross(i, j)) return true;
+        if (!isOutside(j, low, high) && chordsCross(i, j)) return true;
     }
     return false;
   }
 
  private:
   // The chord tests reach a billionth of a chord's length beyond its ends.
-  bool isApart(int i, Envelope const& boxB) const {
-    UV const start = m_a.getPnt(i - 1), end = m_a.getPnt(i);
-    Envelope const box(start, end);
+  static double getReach(Envelope const& boxA, Envelope const& boxB) {
     double sizeA[2] = {0, 0}, sizeB[2] = {0, 0};
-    (void)box.getDimensions(sizeA);
+    (void)boxA.getDimensions(sizeA);
     (void)boxB.getDimensions(sizeB);
-    return !box.intersect(boxB, 2 * CHORD_TOL * (1 + sizeA[0] + sizeA[1] + sizeB[0] + sizeB[1]));
+    return 2 * CHORD_TOL * (1 + sizeA[0] + sizeA[1] + sizeB[0] + sizeB[1]);
+  }
+
+  // Whether the chord of B lies beyond one side of the box.
+  bool isOutside(int j, UV const& low, UV const& high) const {
+    UV const start = m_b.getPnt(j - 1), end = m_b.getPnt(j);
+    return std::max(start.u, end.u) < low.u || std::min(start.u, end.u) > high.u || std::max(start.v, end.v) < low.v ||
+           std::min(start.v, end.v) > high.v;
   }
 
   bool chordsCross(int i, int j) {
