@@ -48,14 +48,14 @@ EdgeCounts countEdges(GRep const& rep) {
   return counts;
 }
 
-void expectFilledAreas(GRep const& rep, std::vector<double> const& expected) {
+void expectFilledAreas(GRep const& rep, std::vector<double> const& expected, double tol) {
   std::vector<double> areas;
   for (GFaceIter it(rep.getGeometry(), /*activeOnly=*/true); !it.isDone(); it.increment())
     if (it.current()->getFilling())
       areas.push_back(static_cast<Face const*>(it.current())->computeArea(/*allowNegative=*/true));
   std::sort(areas.begin(), areas.end());
   ASSERT_EQ(areas.size(), expected.size());
-  for (size_t i = 0; i < areas.size(); ++i) EXPECT_NEAR(areas[i], expected[i], 1e-6);
+  for (size_t i = 0; i < areas.size(); ++i) EXPECT_NEAR(areas[i], expected[i], tol);
 }
 
 Owner<GRep> makeSymbol(Owner<GNode> node) {

@@ -19,7 +19,7 @@ struct EdgeCounts {
 EdgeCounts countEdges(GRep const& rep);
 
 // The areas of the faces that still have a filling, from the smallest.
-void expectFilledAreas(GRep const& rep, std::vector<double> const& expected);
+void expectFilledAreas(GRep const& rep, std::vector<double> const& expected, double tol = 1e-6);
 
 // What the host shows for an instance before a run.
 class SampleSymbolInfo : public InstInfoBase {

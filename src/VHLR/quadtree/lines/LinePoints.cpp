@@ -1,5 +1,8 @@
 #include "VHLR/quadtree/lines/LinePoints.h"
 
+#include "VHLR/quadtree/faces/FaceVHLR.h"
+#include "VHLR/quadtree/run/NearPlaneSections.h"
+#include "VHLR/shared/CurvePoints.h"
 #include "VHLR/shared/PerspectiveDivide.h"
 #include "basalt/diagnostics/Reports.h"
 #include "basalt/planar/Lines2d.h"
@@ -63,10 +66,22 @@ static double getRise(LineVHLR const& line, bool perspective) {
   return highest;
 }
 
+// Round sections at the near plane have no points but those of their chords.
+static double getRiseOfSection(LineVHLR const& chord) {
+  if (chord.m_ownerFace->isPlanar()) return 0;
+  Arr<double[3]> pnts;
+  chord.getViewPoints(pnts, /*perspective=*/false);
+  XYZ rise(getDefaultTessTol(), 0, pnts[0][2]);
+  perspectiveDivide(rise);
+  return rise.x;
+}
+
 double getChordGap(OwnerArr<LineVHLR> const& lines, bool perspective) {
   double highest = 0;
-  for (int i = 0; i < lines.size(); ++i)
+  for (int i = 0; i < lines.size(); ++i) {
     if (lines[i]->getTypeCode() == LineVHLR::TYPE_EDGE) highest = std::max(highest, getRise(*lines[i], perspective));
+    if (isNearPlaneSection(*lines[i])) highest = std::max(highest, getRiseOfSection(*lines[i]));
+  }
   // A piece of a line whose test point lies that near to a chord is hidden as a whole, up to its farther end.
   return highest / (1 - getTestParam(0, 1));
 }

@@ -88,7 +88,10 @@ void addNearPlaneSections(HolderVHLR& holder) {
     if (!holder.m_faces[i]->hasFlag(FaceVHLR::REGION | FaceVHLR::NOT_HIDING)) cutter.cut(*holder.m_faces[i]);
 }
 
+bool isNearPlaneSection(LineVHLR const& line) {
+  return line.getTypeCode() == LineVHLR::TYPE_CURVE && line.m_ownerFace && !line.hasFlag(LineVHLR::HAS_OWNER_FACE);
+}
+
 bool isNearPlaneSection(LineVHLR const& line, FaceVHLR const& face) {
-  return line.getTypeCode() == LineVHLR::TYPE_CURVE && line.m_ownerFace &&
-         (line.m_ownerFace == &face || line.m_ownerFace == face.getBaseFace());
+  return isNearPlaneSection(line) && (line.m_ownerFace == &face || line.m_ownerFace == face.getBaseFace());
 }

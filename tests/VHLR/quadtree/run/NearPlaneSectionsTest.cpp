@@ -3,6 +3,7 @@
 #include "VHLR/HiddenLineRun.h"
 #include "VHLR/quadtree/SampleBodies.h"
 #include "pictor/curves/analytic/GLine.h"
+#include "topology/SampleRevolutions.h"
 
 namespace {
 
@@ -35,6 +36,22 @@ TEST(NearPlaneSectionsTest, BodiesThatTheNearPlaneCutsCoverWhatIsBehindThem) {
     for (Arr<double[3]> const& pnts : drawn) length += vecDist(pnts[0], pnts[1]);
     EXPECT_NEAR(length, 10 - 4.8, 1e-6);
   }
+}
+
+// A cone on its tip: nothing but its outline and the section close what it covers.
+TEST(NearPlaneSectionsTest, OutlinesMeetRoundSections) {
+  HiddenLineRun run(GView::makePerspective(XYZ(0, 0, 10), XYZ(1, 0, 0), XYZ(0, 1, 0), 100, 6, 100, XYZ()));
+  XYZ const tip(3, 1.3, 1.5);
+  Owner<Geometry> cone = makeCone(1, 4);
+  ASSERT_FALSE(cone->transform(Trf(XYZ(1, 0, 0), XYZ(0, -1, 0), XYZ(0, 0, -1), tip + XYZ(0, 0, 4))));
+  Owner<GRep> const body = makeRep(std::move(cone)), floor = makeFilledSheet({-8, -8}, {8, 8});
+  run.add(body.get());
+  run.add(floor.get());
+  run.run();
+
+  // On the floor: a circle and a point beside it.
+  double const r = 2.5 / 4 * 10 / 6, d = std::hypot(tip.x, tip.y) * (10 / 6.0 - 10 / 8.5);
+  expectFilledAreas(*floor, {256 - r * std::sqrt(d * d - r * r) - r * r * (PI - std::acos(r / d))}, /*tol=*/0.02);
 }
 
 }
