@@ -205,7 +205,6 @@ class EdgeChordScanner {
     if (*clearance > 0) return;
     double const gaps[2] = {getGapOfPnt(start), getGapOfPnt(end)};
     *clearance = std::abs(gaps[1]);
-    if (std::abs(gaps[0]) <= m_vertexEps || std::abs(gaps[1]) <= m_vertexEps) return;
     double const first = getParam(chord - 1), last = getParam(chord);
     for (EdgeSurfaceHit const& hit : *m_hits)
       if (hit.param >= first - DOUBLE_EPS && hit.param <= last + DOUBLE_EPS) return;

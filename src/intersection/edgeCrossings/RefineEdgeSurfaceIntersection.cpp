@@ -123,10 +123,17 @@ class EdgeSurfaceRefiner {
   // For faces that are tangent to each other: their surfaces don't fix the edge, its parameter lines do.
   Err refineAlongIsoLines(IsoLine const* isoLines) {
     bool hasParam = false;
-    for (int side = 0; side < 2; ++side) {
-      if (isoLines[side].exists && refineAlongIsoLine(isoLines[side], side, &hasParam)) return ERR_FAILURE;
+    if (isoLines[0].exists && refineAlongIsoLine(isoLines[0], 0, &hasParam)) return ERR_FAILURE;
+    UV const first(m_surfUV);
+    if (isoLines[1].exists && refineAlongIsoLine(isoLines[1], 1, &hasParam)) return ERR_FAILURE;
+    // Where the edge meets the surface twice close together, each side may lead to another place. That of the first stands.
+    bool const areApart =
+        isoLines[0].exists && isoLines[1].exists && vecDist(getFacePnt(0), getFacePnt(1)) > m_vertexEps;
+    if (areApart) {
+      std::copy(&first[0], &first[0] + 2, m_surfUV);
+      hasParam = false;
     }
-    if (isoLines[0].exists != isoLines[1].exists) {
+    if (areApart || isoLines[0].exists != isoLines[1].exists) {
       int const known = isoLines[0].exists ? 0 : 1, other = 1 - known;
       Surface const* const surface = m_faces[other]->getSurface();
       UV uv;

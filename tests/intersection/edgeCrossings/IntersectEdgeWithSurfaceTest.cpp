@@ -1,6 +1,7 @@
 #include "intersection/edgeCrossings/IntersectEdgeWithSurface.h"
 
 #include "intersection/edgeCrossings/SampleEdge.h"
+#include "topology/SampleRevolutions.h"
 #include "topology/SampleSolids.h"
 #include "topology/loops/EdgeLoopIter.h"
 
@@ -136,6 +137,32 @@ TEST(IntersectEdgeWithSurfaceTest, CylinderThatCutsOffTheTopOfAnArc) {
                                   CSR_POINTS,
                                   {(middle - angle) / PI, (middle + angle) / PI},
                                   1e-3}});
+}
+
+TEST(IntersectEdgeWithSurfaceTest, SphereThatCutsAnArcRightBesideAStoredPoint) {
+  SampleEdge const edge(cylinder(Z, O, 2)(), plane(Z, O)(),
+                        samplePnts(13, 0, PI, [](double t) { return XYZ(2 * std::cos(t), 2 * std::sin(t), 0); }));
+  double const angle = 0.03, middle = PI / 2 + angle + 1e-5;
+  double const centreDist = 2 * std::cos(angle) + std::sqrt(9 - 4 * std::sin(angle) * std::sin(angle));
+  check(edge.get(), {{sphere(XYZ(std::cos(middle), std::sin(middle), 0) * centreDist, 3),
+                      CSR_POINTS,
+                      {(middle - angle) / PI, (middle + angle) / PI},
+                      1e-4}});
+}
+
+// Both faces of a meridian lie on one sphere, and the other sphere meets it twice close together.
+TEST(IntersectEdgeWithSurfaceTest, SphereThatAMeridianLeavesForAMoment) {
+  Owner<Geometry> const solid = makeSphere();
+  for (ConstEdgeLoopIter it(getFace(*solid, 0)); !it.isDone(); it.increment()) {
+    for (double const slope : {-0.5, 0.5}) {
+      XYZ top, tangent, across;
+      ASSERT_EQ(it.data()->evalxyz(10 / 44.0, top, tangent, nullptr), ERR_SUCCESS);
+      ASSERT_FALSE(tangent.unit());
+      vecCross(tangent, top, across);
+      XYZ const outwards = std::cos(slope) * top + std::sin(slope) * across;
+      EXPECT_EQ(Meetings(it.data(), *sphere(top - 3.0001 * outwards, 3)()).params.size(), 2);
+    }
+  }
 }
 
 // The last stretch runs along the plane, so near that its end counts, but not on it.
