@@ -3,6 +3,7 @@
 #include "VHLR/quadtree/objects/GInstanceVHLR.h"
 #include "VHLR/quadtree/run/RetouchLookups.h"
 #include "VHLR/shared/FacingViewer.h"
+#include "VHLR/shared/PerspectiveDivide.h"
 #include "basalt/diagnostics/Reports.h"
 #include "basalt/planar/Lines2d.h"
 #include "faceops/queries/FaceEdges.h"
@@ -121,12 +122,48 @@ Edge const* findGapAtEdge(Face const* face, double const uv[2], double* t) {
   return nullptr;
 }
 
+static bool isDrawnOutlineAt(FaceFaceVHLR const& face, Edge const* edge, double t, bool isPerspective) {
+  return isOutlineAt(face, edge, t, isPerspective) && edge->getVisibleType() != VT_HIDDEN &&
+         !isRetouched(face, edge, t);
+}
+
+// Outlines are drawn along the chords of their edges. What a curved face covers between the two is seen.
+static bool isBeyondDrawnOutline(FaceFaceVHLR const& face, UV const& pnt, bool isPerspective) {
+  Trf const toView = face.getViewTrf();
+  auto const see = [&](UV const& uv) {
+    XYZ place;
+    face.m_face->evaluate(uv, place, nullptr, nullptr, nullptr);
+    toView.transformPoint(place);
+    if (isPerspective) perspectiveDivide(place);
+    return place;
+  };
+  for (EdgeLoop const* loop = face.m_face->getFirstLoop(); loop; loop = loop->nextLoop()) {
+    for (ConstEdgeLoopIter it(loop); !it.isDone(); it.increment()) {
+      Edge const& edge = *it.data();
+      int const numPnts = edge.numPnts(), side = edge.getSide(face.m_face);
+      for (int i = 0; numPnts > 2 && i + 1 < numPnts; ++i) {
+        UV const start(edge.getPnt(i)[side]), span = UV(edge.getPnt(i + 1)[side]) - start;
+        double s;
+        projectPointToLine2d(pnt, start, span, &s);
+        if (!(s >= 0 && s <= 1)) continue;
+        XYZ const from = see(start), chord = see(start + span) - from;
+        double const rise = vecCross2d(chord, see(start + span * s) - from),
+                     height = vecCross2d(chord, see(pnt) - from);
+        if (rise * height > 0 && std::fabs(height) <= std::fabs(rise) &&
+            isDrawnOutlineAt(face, &edge, (i + s) / (numPnts - 1), isPerspective))
+          return true;
+      }
+    }
+  }
+  return false;
+}
+
 bool PntWithinFaceTest2::contains(double const uv[2], double tol, bool wantOutlineFlag, bool* touchesOutline) const {
   *touchesOutline = false;
   UV pnt(uv);
   putUvIntoSurfacePeriod(m_face.m_face, pnt);
   PntWithinState const state = classifyPointInFace(m_face, pnt, tol);
-  if (state == PNT_INSIDE) return true;
+  if (state == PNT_INSIDE) return m_face.isPlanar() || !isBeyondDrawnOutline(m_face, pnt, m_isPerspective);
   double t;
   if (state == PNT_OUTSIDE) {
     Edge const* const edge = findGapAtEdge(m_face.m_face, pnt, &t);

@@ -4,7 +4,6 @@
 #include "VHLR/quadtree/faces/FacetFaceVHLR.h"
 #include "VHLR/quadtree/faces/RebuiltFaces.h"
 #include "VHLR/quadtree/faces/RelinkWire.h"
-#include "VHLR/quadtree/lines/LinePoints.h"
 #include "VHLR/quadtree/objects/MakeObjects.h"
 #include "VHLR/quadtree/run/NearPlaneSections.h"
 #include "VHLR/shared/CurvePoints.h"
@@ -77,7 +76,7 @@ class RegionBuilder {
   }
 
   void addCutLines(OwnerArr<LineVHLR> const& lines) {
-    m_gap = getChordGap(lines, m_perspective);
+    m_gap = getSectionGap(lines);
     Arr<double[3]> pnts;
     for (int i = lines.size() - 1; i >= 0; --i) {
       RelinkSequence* const forward = addSequence(new RelinkLineSequence(lines[i], /*reversed=*/false));
@@ -92,7 +91,7 @@ class RegionBuilder {
 
   void build(OwnerArr<FaceVHLR>& newFaces) {
     m_wire.mergeCloseVertices(m_box, DOUBLE_EPS);
-    if (m_gap > m_tol) m_wire.bridgeGaps(m_box, m_gap, m_tol);  // lines end there that the curves hide
+    if (m_gap > m_tol) m_wire.bridgeGaps(m_box, m_gap, m_tol);
     m_wire.splitLinksAtCrossings(m_box, m_tol);
     m_wire.mergeCloseVertices(m_box, m_tol);
     m_wire.removeDuplicateLinks();

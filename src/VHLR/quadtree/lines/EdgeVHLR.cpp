@@ -76,9 +76,7 @@ void EdgeVHLR::getPoint(int i, double pnt[3], Arr<double> const&) const {
 
 void EdgeVHLR::getOwnPoints(Arr<double[3]>& pnts) const { getEdgePointsXyz(*m_edge, pnts); }
 
-void EdgeVHLR::placeEnd(double t, uint32_t exactFlag, double pnt[3]) const {
-  if (hasFlag(exactFlag)) return evaluate(t, pnt);
-  if (m_exactStart <= 0 && m_exactEnd >= 1) return;
+void EdgeVHLR::placeOnChord(double t, double pnt[3]) const {
   int const numSegments = getPointCount() - 1, segment = std::min(int(t * numSegments), numSegments - 1);
   double start = double(segment) / numSegments, end = double(segment + 1) / numSegments;
   XYZ pnts[2];
@@ -87,6 +85,18 @@ void EdgeVHLR::placeEnd(double t, uint32_t exactFlag, double pnt[3]) const {
   if (m_exactEnd < end) evaluate(end = m_exactEnd, pnts[1]);
   double const share = end - start > DOUBLE_EPS ? (t - start) / (end - start) : 0;
   vecLinCom(1 - share, pnts[0], share, pnts[1], pnt);
+}
+
+void EdgeVHLR::placeEnd(double t, uint32_t exactFlag, double pnt[3]) const {
+  if (hasFlag(exactFlag)) return evaluate(t, pnt);
+  if (m_exactStart > 0 || m_exactEnd < 1) placeOnChord(t, pnt);
+}
+
+bool EdgeVHLR::getDrawnTestPoint(double pnt[3]) const {
+  if (getPointCount() <= 2) return false;
+  placeOnChord(getTestParam(m_start, m_end), pnt);
+  getViewTrf().transformPoint(pnt);
+  return true;
 }
 
 void EdgeVHLR::getViewPoints(Arr<double[3]>& pnts, bool perspective) const {

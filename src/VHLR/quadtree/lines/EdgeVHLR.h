@@ -32,6 +32,7 @@ class EdgeVHLR : public LineVHLR {
   int getPointCount() const override;
   void getPoint(int i, double pnt[3], Arr<double> const& cache) const override;
   void getViewPoints(Arr<double[3]>& pnts, bool perspective) const override;
+  bool getDrawnTestPoint(double pnt[3]) const override;
   Owner<LineVHLR> clone() const override;
   Err splitAt(double t, Owner<LineVHLR>& first, Owner<LineVHLR>& second, bool& reversed) override;
   Owner<GNode> makePieceNode(double t0, double t1) const override;
@@ -40,6 +41,7 @@ class EdgeVHLR : public LineVHLR {
   void getOwnPoints(Arr<double[3]>& pnts) const override;
 
  private:
+  void placeOnChord(double t, double pnt[3]) const;
   void placeEnd(double t, uint32_t exactFlag, double pnt[3]) const;  // of the piece, given on a chord of the edge
   Face* getFaceForPoints() const;                                    // a curved one, where there is a choice
 };

@@ -89,6 +89,8 @@ class LineVHLR : public ObjectBaseVHLR {
   virtual void getViewPoints(Arr<double[3]>& pnts, bool perspective) const;
   // A point inside the range, in view coordinates, that stands for all of it. It avoids special places.
   virtual void getTestPoint(double pnt[3], double t0, double t1) const;
+  // The same place of the piece as it is drawn. False: that is the test point.
+  virtual bool getDrawnTestPoint(double*) const { return false; }
 
   // --- Pieces
 

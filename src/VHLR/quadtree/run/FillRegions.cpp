@@ -9,12 +9,10 @@
 #include "VHLR/quadtree/faces/PointVisibility.h"
 #include "VHLR/quadtree/faces/RebuiltFaces.h"
 #include "VHLR/quadtree/lines/CropClipping.h"
-#include "VHLR/quadtree/lines/LinePoints.h"
 #include "VHLR/quadtree/lines/SplitLines.h"
 #include "VHLR/quadtree/run/AuxDataVHLR.h"
 #include "VHLR/quadtree/run/HideBetweenHolders.h"
 #include "VHLR/quadtree/run/HideByFaces.h"
-#include "VHLR/quadtree/run/RegionPoints.h"
 #include "VHLR/quadtree/run/VHLRRunState.h"
 #include "VHLR/shared/CurvePoints.h"
 #include "VHLR/shared/PerspectiveDivide.h"
@@ -28,6 +26,21 @@ static bool isInScene(XYZ seen, FaceVHLR const& face, Outline const& box, bool p
 // What lies outside of this or behind it can't hide the point.
 static Outline getHidingRange(double const viewPnt[3], FaceVHLR const& face, bool perspective) {
   return perspective ? face.m_viewBox : Outline(viewPnt, viewPnt);
+}
+
+// Where the line at the height y crosses an outline that fills the box; in rising order.
+static Arr<double> findOutlineCrossings(GQuadTree const& outline, Outline const& box, double y) {
+  XYZ const left(box.m_min[0], y, 0), right(box.m_max[0], y, 0);
+  GFastArray found;
+  outline.find(GQuadTreeLine(nullptr, left, right, /*object=*/nullptr, /*pos=*/1, /*posMax=*/2), found);
+  Arr<double> crossings;
+  for (int i = 0; i < found.size(); ++i) {
+    auto const& segment = *static_cast<GQuadTreeLine const*>(found[i]);
+    XYZ const start(segment.getStart()), end(segment.getEnd());
+    if ((start.y > y) != (end.y > y)) crossings.append(start.x + (end.x - start.x) * (y - start.y) / (end.y - start.y));
+  }
+  std::sort(crossings.begin(), crossings.end());
+  return crossings;
 }
 
 namespace {
@@ -110,11 +123,7 @@ class FillRegionStage {
   // As isFaceRegionVisible, but without asking every holder.
   bool isVisible(FaceVHLR const& face) const {
     XYZ pnt;
-    return face.getInteriorPoint(pnt) && isVisibleAt(pnt, face);
-  }
-
-  bool isVisibleAt(XYZ const& pnt, FaceVHLR const& face) const {
-    if (!isInScene(pnt, face, m_box, m_perspective)) return false;
+    if (!face.getInteriorPoint(pnt) || !isInScene(pnt, face, m_box, m_perspective)) return false;
     Outline const range = getHidingRange(pnt, face, m_perspective);
     GFastArray found;
     m_holderTree->find(GQuadTreeRectangle(range.m_min, range.m_max, /*object=*/nullptr), found);
@@ -155,10 +164,8 @@ class FillRegionStage {
     OwnerArr<FaceVHLR> regions;
     face.rebuildVisibleRegion(pieces, m_perspective, regions);
     face.setFlag(FaceVHLR::DONE);
-    double const gap = getChordGap(pieces, m_perspective);
     for (int i = regions.size() - 1; i >= 0; --i) {
-      XYZ pnt;
-      if (findRegionPoint(*regions[i], gap, m_perspective, pnt) && isVisibleAt(pnt, *regions[i])) {
+      if (isVisible(*regions[i])) {
         regions[i]->setFlag(FaceVHLR::FILL_VISIBLE);
         holder.m_faces.append(std::move(regions.slot(i)));
       } else {

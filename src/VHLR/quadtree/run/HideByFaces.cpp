@@ -56,6 +56,14 @@ bool isHiddenByFaces(HolderVHLR const& faceHolder, LineVHLR& line, XYZ const& pn
   return false;
 }
 
+// An edge is cut where it is drawn, along its chords, but lies beside them: only where both are hidden it is.
+bool isPieceHidden(HolderVHLR const& faceHolder, LineVHLR& line, bool perspective, bool* askedToShow) {
+  XYZ pnt;
+  line.getTestPoint(pnt, line.m_start, line.m_end);
+  return isHiddenByFaces(faceHolder, line, pnt, perspective, askedToShow) &&
+         (!line.getDrawnTestPoint(pnt) || isHiddenByFaces(faceHolder, line, pnt, perspective, askedToShow));
+}
+
 void markFillingAsCrossed(FaceVHLR* face) {
   if (face && face->hasFlag(FaceVHLR::FILLED)) face->setFlag(FaceVHLR::FILL_CROSSED);
 }
@@ -174,10 +182,8 @@ void cutLinesAtHolderFaces(HolderVHLR& lineHolder, HolderVHLR& faceHolder, Arr<H
 
 bool keepOrDropLinePiece(HolderVHLR& faceHolder, Owner<LineVHLR> line, OwnerArr<LineVHLR>& out, bool perspective,
                          bool keep, bool keepWhenFaceAsks) {
-  XYZ pnt;
-  line->getTestPoint(pnt, line->m_start, line->m_end);
   bool askedToShow;
-  if (isHiddenByFaces(faceHolder, *line, pnt, perspective, &askedToShow)) {
+  if (isPieceHidden(faceHolder, *line, perspective, &askedToShow)) {
     if (!line->isVisible() || !(keep || (askedToShow && keepWhenFaceAsks))) {
       line->release();
       return false;

@@ -7,6 +7,7 @@
 #include "VHLR/quadtree/run/HolderVHLR.h"
 #include "VHLR/quadtree/run/OutputNodes.h"
 #include "VHLR/shared/CurvePoints.h"
+#include "VHLR/shared/PerspectiveDivide.h"
 #include "intersection/faceSurface/IntersectFaceWithSurface.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "surfaces/analytic/Plane.h"
@@ -94,4 +95,17 @@ bool isNearPlaneSection(LineVHLR const& line) {
 
 bool isNearPlaneSection(LineVHLR const& line, FaceVHLR const& face) {
   return isNearPlaneSection(line) && (line.m_ownerFace == &face || line.m_ownerFace == face.getBaseFace());
+}
+
+double getSectionGap(OwnerArr<LineVHLR> const& lines) {
+  double highest = 0;
+  for (int i = 0; i < lines.size(); ++i) {
+    LineVHLR const& line = *lines[i];
+    if (!isNearPlaneSection(line) || line.m_ownerFace->isPlanar()) continue;
+    XYZ rise(getDefaultTessTol(), 0, line.m_viewBox.m_min[2]);
+    perspectiveDivide(rise);
+    highest = std::max(highest, rise.x);
+  }
+  // A piece of an outline whose test point lies that near to a chord is hidden as a whole, up to its farther end.
+  return highest / (1 - getTestParam(0, 1));
 }

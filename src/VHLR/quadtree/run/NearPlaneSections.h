@@ -1,6 +1,8 @@
 // Lines where the near plane of a perspective view cuts faces.
 #pragma once
 
+#include "basalt/Containers.h"
+
 class FaceVHLR;
 class HolderVHLR;
 class LineVHLR;
@@ -11,3 +13,6 @@ void addNearPlaneSections(HolderVHLR& holder);
 bool isNearPlaneSection(LineVHLR const& line);
 // Whether it is one of that face. Who looks at the front of the face has the rest of it on the left of the line.
 bool isNearPlaneSection(LineVHLR const& line, FaceVHLR const& face);
+// Round sections are drawn by their chords, but outlines end on the sections themselves: no farther from a chord than this,
+// in the view. 0: none of the lines is one.
+double getSectionGap(OwnerArr<LineVHLR> const& lines);

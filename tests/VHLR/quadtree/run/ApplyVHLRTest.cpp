@@ -188,6 +188,50 @@ TEST(ApplyVHLRTest, FillingsOfRoundBodiesAreCutAtTheirRims) {
   }
 }
 
+// An outline is drawn along the chords of its edge. The side of a sheet between the two is seen whole, and cuts the filling
+// behind it.
+TEST(ApplyVHLRTest, LinesBesideTheChordsOfAnOutlineAreSeen) {
+  Trf tilt;
+  (void)tilt.setToRotation(-PI / 4, XYZ(1, 0, 0));
+  tilt.t[2] = 10;
+  Owner<Geometry> const column = makeCylinder(1, 2);
+  ASSERT_EQ(column->transform(tilt), ERR_SUCCESS);
+  // The chord that is seen lowest, and the middle of its arc.
+  XYZ start(0, 9, 0), end, middle;
+  Arr<Edge const*> edges;
+  static_cast<Geometry const&>(*column).getEdges(edges, /*activeOnly=*/true);
+  for (Edge const* edge : edges) {
+    int const numSegments = edge->numPnts() - 1;
+    for (int i = 0; numSegments > 1 && i < numSegments; ++i) {
+      XYZ pnts[3];
+      for (int k : {0, 1, 2})
+        ASSERT_EQ(edge->evalxyz((i + k / 2.0) / numSegments, pnts[k], nullptr, nullptr), ERR_SUCCESS);
+      if (pnts[1].y < start.y && pnts[1].y < middle.y) start = pnts[0], middle = pnts[1], end = pnts[2];
+    }
+  }
+  XYZ const chord = end - start, place = (middle + (start + end) * 0.5) * 0.5;
+  double areas[3];
+  for (int i : {0, 1, 2}) {
+    Owner<Geometry> floor = makeSheet({makeRectangle({-5, -5}, {5, 5})});
+    getFace(*floor, 0)->getFillingForWrite()->setFlags(0);
+    Owner<Geometry> cover = makeCylinder(1, 2);
+    ASSERT_EQ(cover->transform(tilt), ERR_SUCCESS);
+    Owner<GRep> const filled = makeRep(std::move(floor)), covering = makeRep(std::move(cover));
+    // Lines are asked at the same share of their length, from either end.
+    XYZ const side = XYZ(chord.x, chord.y, 0) * (2 / vecLength2d(chord));
+    XYZ const from = XYZ(place.x, place.y, 5) - side * (i == 1 ? PI / 10 : 1 - PI / 10), down(0, -1, 0);
+    Owner<GRep> const sheet =
+        makeRep(makePolyhedron({from, from + down, from + side + down, from + side}, {{{0, 1, 2, 3}}}));
+    HiddenLineRun run((GView()));
+    run.add(filled.get());
+    run.add(covering.get());
+    if (i > 0) run.add(sheet.get());
+    run.run();
+    areas[i] = getFilledArea(*filled);
+    if (i > 0) EXPECT_NEAR(areas[i], areas[0] - std::fabs(side.x), 1e-3) << i;
+  }
+}
+
 // Nodes that a run has added.
 Arr<GNode const*> getNewNodes(GRep const& rep) {
   Arr<GNode const*> nodes;
