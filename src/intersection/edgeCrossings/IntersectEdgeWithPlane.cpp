@@ -189,7 +189,8 @@ class EdgePlaneScanner {
     if (isClose && !isChordCrossing && touchesFace(touch.pnt)) return false;
     StoredPnt const& farther = std::abs(chord.before.dist) > std::abs(chord.after.dist) ? chord.before : chord.after;
     EdgeSurfaceHit out, back;
-    if ((height < 0) != (farther.dist < 0) && std::abs(height) > DOUBLE_EPS) {
+    bool const isAcross = (height < 0) != (farther.dist < 0);
+    if (isAcross && std::abs(height) > DOUBLE_EPS) {
       if (findEndOfBulge(chord, /*isBehind=*/false, top, isClose, &out) ||
           findEndOfBulge(chord, /*isBehind=*/true, top, isClose, &back))
         return false;
@@ -199,9 +200,9 @@ class EdgePlaneScanner {
         return true;
       }
     }
+    bool const isNearest = isAcross || std::abs(height) <= chord.getGap() + DOUBLE_EPS;
     XYZ xyz;
-    if (!isClose || isChordCrossing || chord.getGap() <= DOUBLE_EPS || m_edge.evalxyz(top, xyz, nullptr, nullptr))
-      return false;
+    if (!isClose || !isNearest || isChordCrossing || m_edge.evalxyz(top, xyz, nullptr, nullptr)) return false;
     touch.param = top;
     projectToPlane(xyz, &touch);
     addHit(touch);

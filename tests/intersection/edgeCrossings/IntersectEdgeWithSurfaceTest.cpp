@@ -98,6 +98,9 @@ TEST(IntersectEdgeWithSurfaceTest, CurvedEdgeAndPlanes) {
        CSR_POINTS,
        {0.375 - std::acos(0.95) / PI, 0.375 + std::acos(0.95) / PI},
        1e-3},
+      // A stored point touches the plane, from either side.
+      {plane(Y + Z, Y * 2), CSR_POINTS, {0.5}},
+      {plane(-1 * (Y + Z), Y * 2), CSR_POINTS, {0.5}},
       // Twice between the start and the next stored point.
       {plane(acrossStart, X * 2), CSR_POINTS, {0, angle / PI}, 1e-3},
       {plane(acrossStart, X * 2 - 1e-8 * acrossStart), CSR_POINTS, {0, angle / PI}, 1e-3},

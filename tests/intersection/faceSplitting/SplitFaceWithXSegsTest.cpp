@@ -342,6 +342,7 @@ TEST(SplitFaceWithXSegsTest, PlanesMayTouchRimsAndPassPoles) {
     int numFaces;
   } const cases[] = {
       {"touching a rim", makeCylinder(1, 2), betweenStoredPnts + XYZ(0, 0, 0.2), betweenStoredPnts, 6},
+      {"touching both rims", makeCylinder(1, 2), {0, 1, -1}, {0, 0, 1}, 6},
       {"all but touching a small rim", makeCylinder(0.03, 0.06), onSmallRim + XYZ(0, 0, 0.32147563),
        onSmallRim * (0.03 - 4e-9), 6},
       {"all but touching a side", makeCylinder(1, 2), betweenStoredPnts + XYZ(0, 0, 3e-7), betweenStoredPnts, 4},
