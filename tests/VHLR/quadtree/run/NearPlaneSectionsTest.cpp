@@ -54,4 +54,15 @@ TEST(NearPlaneSectionsTest, OutlinesMeetRoundSections) {
   expectFilledAreas(*floor, {256 - r * std::sqrt(d * d - r * r) - r * r * (PI - std::acos(r / d))}, /*tol=*/0.02);
 }
 
+// It meets the near plane beside the picture, in which none of its edges can be seen.
+TEST(NearPlaneSectionsTest, AWallFillsThePictureOfWhoStandsBeforeIt) {
+  XYZ const eye(0, 0, 1), dir(0.5, 0, -std::sqrt(0.75)), right(std::sqrt(0.75), 0, 0.5), up(0, 1, 0);
+  HiddenLineRun run(GView::makePerspective(eye, right, up, 100, 0.1, 100, XYZ()));
+  for (XYZ const& normal : {dir + right, dir - right, dir + up, dir - up}) run.addCropPlane(eye, normal);
+  Owner<GRep> const wall = makeFilledSheet({-8, -8}, {8, 8});
+  run.add(wall.get());
+  run.run();
+  expectFilledAreas(*wall, {8 * std::sqrt(3)}, /*tol=*/1e-3);
+}
+
 }
