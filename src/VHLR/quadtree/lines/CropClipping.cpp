@@ -118,7 +118,8 @@ void keepPiecesInsideCropPlane(OwnerArr<LineVHLR>& lines, OwnerArr<LineVHLR>& pi
 
 bool isTestPointBehindPlane(LineVHLR const& line, double const planePnt[3], double const planeNormal[3]) {
   XYZ pnt;
-  line.getTestPoint(pnt, line.m_start, line.m_end);
+  if (!line.getDrawnTestPoint(pnt))
+    line.getTestPoint(pnt, line.m_start, line.m_end);  // lines are cut as they are drawn
   return vecDot(pnt - XYZ(planePnt), planeNormal) <= -DOUBLE_EPS;
 }
 

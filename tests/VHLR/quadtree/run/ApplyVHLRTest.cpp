@@ -232,6 +232,26 @@ TEST(ApplyVHLRTest, LinesBesideTheChordsOfAnOutlineAreSeen) {
   }
 }
 
+// A chord of the rim leaves the crop region just behind its corner, where the rim itself is outside.
+TEST(ApplyVHLRTest, RoundOutlinesReachTheCropPlane) {
+  for (double const spin : {-7.0, 7.0}) {
+    Owner<Geometry> sheet = makeSheet({makeRectangle({-2, -2}, {2, 2})}), cover = makeCylinder(1, 2);
+    getFace(*sheet, 0)->getFillingForWrite()->setFlags(0);
+    Trf turn;
+    (void)turn.setToRotation(spin * PI / 180, XYZ(0, 0, 1));
+    turn.t[2] = 5;
+    ASSERT_EQ(cover->transform(turn), ERR_SUCCESS);
+    Owner<GRep> const filled = makeRep(std::move(sheet)), covering = makeRep(std::move(cover));
+    HiddenLineRun run((GView()));
+    run.add(filled.get());
+    run.add(covering.get());
+    double const end = 0.99437;
+    run.addCropPlane(XYZ(end, 0, 0), XYZ(-1, 0, 0));
+    run.run();
+    EXPECT_NEAR(getFilledArea(*filled), (end + 2) * 4 - PI, 0.03) << spin;
+  }
+}
+
 // Nodes that a run has added.
 Arr<GNode const*> getNewNodes(GRep const& rep) {
   Arr<GNode const*> nodes;
