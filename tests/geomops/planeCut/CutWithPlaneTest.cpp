@@ -1,12 +1,19 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <random>
 
 #include "basalt/Vectors.h"
 #include "booleans/solid/SampleTextSolids.h"
+#include "curves/loops/CurveLoop.h"
+#include "geomops/planeCut/CutWithPlaneOptions.h"
 #include "geomops/planeCut/SampleHalf.h"
 #include "geomops/shells/GeometryServices.h"
 #include "history/HistTypes.h"
+#include "history/LocalGeomGenerator.h"
+#include "pictor/curves/analytic/GArc.h"
+#include "pictor/curves/analytic/GLine.h"
+#include "solids/blends/CreateBlendSolid.h"
 #include "surfaces/analytic/Plane.h"
 #include "topology/SampleRevolutions.h"
 #include "topology/SampleSolids.h"
@@ -326,5 +333,38 @@ TEST(CutWithPlane, RegionsAreCutWithTheirFace) {
       for (ConstEdgeLoopIter edge(region); !edge.isDone(); edge.increment())
         EXPECT_TRUE(edge.data()->isSingleSided(nullptr));
     }
+  }
+}
+
+// The plane holds the straight edge between two faces that twist about it. They also cross the plane along a curve that comes
+// out of the inside of this edge.
+TEST(CutWithPlane, SectionsThatComeOutOfAnEdgeInThePlaneAreRefused) {
+  double const turn = -0.3;
+  CurveLoop bottom(/*open=*/false), top(/*open=*/false);
+  XYZ const corners[] = {{-4, -4, 0}, {4, -4, 0}, {4, 4, 0}, {-4, 4, 0}}, middle(1, 0, 10);
+  XYZ const x(std::cos(turn), std::sin(turn), 0), y(-std::sin(turn), std::cos(turn), 0);
+  XYZ starts[4];
+  for (int i = 0; i < 4; ++i) {
+    bottom.append(new GLine(corners[i], corners[(i + 1) % 4], i + 1));
+    double const range[] = {(i - 1.5) * HALF_PI, (i - 0.5) * HALF_PI};
+    top.append(new GArc(middle, 3, x, y, range, i + 1));
+    top.last()->getEnd(0, starts[i]);
+  }
+  LocalGeomGenerator generator;
+  Geometry funnel{TessEpsCntrl()};
+  funnel.setCurGeomGenerator(&generator);
+  ASSERT_EQ(createBlendSolid(&bottom, &top, &funnel, BlendHistInfo(), /*vertexPairs=*/nullptr,
+                             /*useFirstGenerationIfCoplanar=*/false, /*options=*/nullptr),
+            ERR_SUCCESS);
+  XYZ normal;
+  vecCross(starts[2] - corners[2], starts[3] - corners[2], normal);
+  ASSERT_EQ(normal.unit(), ERR_SUCCESS);
+  for (double const sign : {1.0, -1.0}) {
+    Err err;
+    Owner<Geometry> const half(
+        funnel.cutWithPlane(Plane(sign * normal, corners[2]), CutWithPlaneOptions().setNoGeomGenerator(true),
+                            /*fullyInside=*/nullptr, /*cutFace=*/nullptr, /*faceMap=*/nullptr, &err));
+    EXPECT_FALSE(half) << sign;
+    EXPECT_EQ(err, ERR_FAILURE);
   }
 }
