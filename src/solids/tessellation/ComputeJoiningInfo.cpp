@@ -30,7 +30,7 @@ Arr<int> getPointsBefore(Arr<int> const& numPntsInLoop) {
 
 }
 
-Err FacetSolidOrShellHelper::computeJoiningInfo(TriangulationJoiningInfo* joiningInfo) const {
+Err FacetSolidOrShellHelper::computeJoiningInfo(TriangulationJoiningInfo* joiningInfo) {
   std::vector<SegmentVertex> verts;
   for (int i = 0; i < m_faceArr.size(); ++i)
     if (Err err = placeBoundaryVertices(i, &verts, joiningInfo)) return err;
@@ -50,7 +50,7 @@ Err FacetSolidOrShellHelper::computeJoiningInfo(TriangulationJoiningInfo* joinin
 }
 
 Err FacetSolidOrShellHelper::placeBoundaryVertices(int faceIdx, std::vector<SegmentVertex>* verts,
-                                                   TriangulationJoiningInfo* joiningInfo) const {
+                                                   TriangulationJoiningInfo* joiningInfo) {
   FacetingInfo const& info = m_faceFacetingInfos[faceIdx];
   if (info.m_bndInfo.m_hasArtificialEdgeSegs) {
     return A_FAIL(ERR_SINGULAR, 8,
@@ -92,7 +92,7 @@ Err FacetSolidOrShellHelper::placeBoundaryVertices(int faceIdx, std::vector<Segm
 // points there.
 Err FacetSolidOrShellHelper::findSharedVertices(Face const& face, Arr<TriInputEdgeSegOnFace> const& segs,
                                                 std::vector<int> const& otherVerts, std::vector<int>* vertAtPnt,
-                                                TriangulationJoiningInfo* joiningInfo) const {
+                                                TriangulationJoiningInfo* joiningInfo) {
   auto const findAt = [this](XYZ const& place, std::vector<int> const& verts, double tol) {
     auto const vert = std::find_if(verts.begin(), verts.end(), [&](int v) {
       return v >= 0 && vecDist(m_triStructure.getOutVertRefPosition(v), place) < tol;
@@ -108,6 +108,7 @@ Err FacetSolidOrShellHelper::findSharedVertices(Face const& face, Arr<TriInputEd
     int const shared = findAt(corner, known, m_vertexEps);
     if (shared < 0) continue;
     (*vertAtPnt)[pnt] = shared;
+    m_sharesVertices = true;
     int const unused = findAt(m_triStructure.getOutVertRefPosition(shared), otherVerts, DOUBLE_EPS);
     if (unused < 0) continue;
     if (Err err = joiningInfo->addToMergeList(shared, unused)) return err;

@@ -9,6 +9,7 @@
 #include "pictor/nodes/brep/FacetedTopology.h"
 #include "solids/tessellation/TriangleTesterToAvoidSpanningTriangles.h"
 #include "solids/tessellation/TriangulatedSolidOrShell.h"
+#include "topology/edges/Edge.h"
 #include "topology/faces/Face.h"
 
 static char const A_SOURCE[] = "SolidUtils";
@@ -55,6 +56,12 @@ void FacetSolidOrShellHelper::clear() {
   m_triStructure.clear();
   m_edgeSegments.clear();
   m_numSegments = 0;
+  m_sharesVertices = false;
+}
+
+bool FacetSolidOrShellHelper::hasBorder() const {
+  return std::any_of(m_edgeSegments.begin(), m_edgeSegments.end(),
+                     [](auto const& entry) { return entry.first->isSingleSided(nullptr); });
 }
 
 // False: it can't get any finer.
@@ -80,6 +87,9 @@ Err FacetSolidOrShellHelper::tryOnce(FaceSet const& faces, TriangulatedShellComp
     if (combineFaceTriangulations(joiningInfo)) return ERR_FAILURE;
   }
   Err const err = makeTriangulatedShellComponent(out);
+  // Corners that all but coincide leave a gap between them.
+  if (!err && m_sharesVertices && !out.getIsClosed() && !hasBorder())
+    return A_FAIL(ERR_FAILURE, 5, "A face whose boundary touches itself could not be joined to its neighbours.");
   return !err || err == ERR_REPEATED_SIDE ? err : ERR_FAILURE;
 }
 

@@ -57,11 +57,10 @@ class FacetSolidOrShellHelper {
   Err countSegmentsOfLoop(Face const* face, TriInputEdgeSegOnFace const* segs, int numSegs);
 
   // See ComputeJoiningInfo.cpp.
-  Err computeJoiningInfo(TriangulationJoiningInfo* joiningInfo) const;
-  Err placeBoundaryVertices(int faceIdx, std::vector<SegmentVertex>* verts,
-                            TriangulationJoiningInfo* joiningInfo) const;
+  Err computeJoiningInfo(TriangulationJoiningInfo* joiningInfo);
+  Err placeBoundaryVertices(int faceIdx, std::vector<SegmentVertex>* verts, TriangulationJoiningInfo* joiningInfo);
   Err findSharedVertices(Face const& face, Arr<TriInputEdgeSegOnFace> const& segs, std::vector<int> const& otherVerts,
-                         std::vector<int>* vertAtPnt, TriangulationJoiningInfo* joiningInfo) const;
+                         std::vector<int>* vertAtPnt, TriangulationJoiningInfo* joiningInfo);
   Err placeOnSegment(TriInputEdgeSegOnFace const& seg, int outVertRefIdx, double param,
                      std::vector<SegmentVertex>* verts) const;
   std::vector<SegmentVertex> sortAlongSegments(std::vector<SegmentVertex> const& verts) const;
@@ -69,6 +68,7 @@ class FacetSolidOrShellHelper {
   Err joinSegment(SegmentVertices const& verts, double length, TriangulationJoiningInfo* joiningInfo) const;
 
   Err combineFaceTriangulations(TriangulationJoiningInfo const& joiningInfo);
+  bool hasBorder() const;  // some edge has one face only
   Err makeTriangulatedShellComponent(TriangulatedShellComponent& out) const;
 
   int getOutVertRefCountForFace(int faceIdx) const {
@@ -76,6 +76,7 @@ class FacetSolidOrShellHelper {
   }
 
   FacetCntrl m_facetCntrl;
+  bool m_sharesVertices = false;  // see findSharedVertices
   double const m_vertexEps = TessEpsCntrl(0).getVertexEps();
   Arr<Face const*> m_faceArr;
   Arr<FacetingInfo> m_faceFacetingInfos;
