@@ -69,6 +69,9 @@ TEST(EdgeCurve, FollowsTheCurveBehindItsPoints) {
       return UV((1 + a) * std::cos(a), (1 + a) * std::sin(a));
     };
   };
+  auto tip = [](int n) -> Curve {  // which it rounds right at its start
+    return [=](double t) { return UV(0.2 * (n - 1) * t, -std::pow((n - 1) * t - 0.1, 2)); };
+  };
   struct Row {
     char const* name;
     std::function<Curve(int)> curve;  // for a number of points
@@ -82,7 +85,8 @@ TEST(EdgeCurve, FollowsTheCurveBehindItsPoints) {
         Row{"circle, 4 degrees", circle(4 * DEGREE), 0, 5, 50, {1e-7, 1e-6, 1e-4}},
         Row{"circle, 10 degrees", circle(10 * DEGREE), 0, 5, 50, {1e-5, 1e-4, 2e-3}},
         Row{"circle, few points", circle(4 * DEGREE), 0, 3, 4, {3e-5, 1e-4, 1e-2}},
-        Row{"ellipse", ellipse, 0, 5, 50, {1e-6, 1e-5, 2e-4}}, Row{"spiral", spiral, 0, 5, 50, {3e-6, 1e-4, 2e-3}}}) {
+        Row{"ellipse", ellipse, 0, 5, 50, {1e-6, 1e-5, 2e-4}}, Row{"spiral", spiral, 0, 5, 50, {3e-6, 1e-4, 2e-3}},
+        Row{"tip of a parabola", tip, 0, 5, 50, {1e-9, 1e-6, 1e-4}}}) {
     for (int n = row.minPnts; n <= row.maxPnts; n += 1 + n / 5) {
       SCOPED_TRACE(testing::Message() << row.name << ", " << n << " points");
       GEdge edge;

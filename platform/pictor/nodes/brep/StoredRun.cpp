@@ -219,18 +219,21 @@ StoredRun::Derivs StoredRun::derivsAt(int node, Window const& window, int side) 
   return isArc && getArcDerivs(node, window.m_isUneven, side, &derivs) ? derivs : polynomialDerivs(node, window, side);
 }
 
-// Whether the run would leave its end backwards, or one point less in the window makes a difference, as beside a pole.
+// Whether one point less in the window makes a difference, as beside a pole, or the run would leave its end backwards though
+// the nearest three points don't.
 bool StoredRun::isWild(int node, Window const& window, int side, double const* deriv) const {
   if (window.m_count < 5 || window.m_isUneven) return false;
   int const ahead = node == 0 ? 1 : -1;
   double const* p[4];
   for (int i = 0; i < 4; ++i) p[i] = pnt(node + i * ahead)[side];
-  double difference[2], chord[2];
+  double difference[2], chord[2], nearest[2];
   for (int c = 0; c < 2; ++c) {
     difference[c] = deriv[c] - ahead * (-11 * p[0][c] + 18 * p[1][c] - 9 * p[2][c] + 2 * p[3][c]) / 6;
+    nearest[c] = (-3 * p[0][c] + 4 * p[1][c] - p[2][c]) / 2;
     chord[c] = p[1][c] - p[0][c];
   }
-  return vecDot2d(deriv, chord) * ahead <= 0 || vecLength2d(difference) > 0.25 * vecLength2d(chord);
+  bool const turnsBack = vecDot2d(deriv, chord) * ahead <= 0 && vecDot2d(nearest, chord) > 0;
+  return turnsBack || vecLength2d(difference) > 0.25 * vecLength2d(chord);
 }
 
 StoredRun::Derivs StoredRun::polynomialDerivs(int node, Window const& window, int side) const {
