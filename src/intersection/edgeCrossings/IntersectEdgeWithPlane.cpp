@@ -101,7 +101,8 @@ class EdgePlaneScanner {
       after = next;
       bendBefore = bendAfter;
     }
-    return areAllZero || areAllWithin ? CSR_WHOLE_A : m_found ? CSR_POINTS : CSR_DISJOINT;
+    if (!m_isStraight) removeGrazes();
+    return areAllZero || areAllWithin ? CSR_WHOLE_A : m_hits->empty() ? CSR_DISJOINT : CSR_POINTS;
   }
 
  private:
@@ -185,8 +186,6 @@ class EdgePlaneScanner {
         getRefinedHeight(top, &height) || m_edge.evalUV(top, &touch.pnt))
       return false;
     bool const isClose = std::abs(height) <= m_vertexEps, isChordCrossing = mayCross(chord);
-    // Where the plane all but touches a face as well, it cuts off nothing there.
-    if (isClose && !isChordCrossing && touchesFace(touch.pnt)) return false;
     StoredPnt const& farther = std::abs(chord.before.dist) > std::abs(chord.after.dist) ? chord.before : chord.after;
     EdgeSurfaceHit out, back;
     bool const isAcross = (height < 0) != (farther.dist < 0);
@@ -202,11 +201,36 @@ class EdgePlaneScanner {
     }
     bool const isNearest = isAcross || std::abs(height) <= chord.getGap() + DOUBLE_EPS;
     XYZ xyz;
-    if (!isClose || !isNearest || isChordCrossing || m_edge.evalxyz(top, xyz, nullptr, nullptr)) return false;
+    if (!isClose || !isNearest || isChordCrossing || touchesFace(touch.pnt) ||
+        m_edge.evalxyz(top, xyz, nullptr, nullptr)) {
+      return false;
+    }
     touch.param = top;
     projectToPlane(xyz, &touch);
     addHit(touch);
     return true;
+  }
+
+  // Where the edge reaches across the plane within the tolerance and the plane all but touches a face as well, it cuts off
+  // nothing there, wherever the stored points lie.
+  void removeGrazes() {
+    for (int i = 0; i + 1 < m_hits->size();) {
+      if (isGraze((*m_hits)[i].param, (*m_hits)[i + 1].param)) {
+        m_hits->remove(i + 1);
+        m_hits->remove(i);
+      } else {
+        ++i;
+      }
+    }
+  }
+
+  bool isGraze(double start, double end) const {
+    double top, height;
+    EdgePnt pnt;
+    return start > DOUBLE_EPS && end < 1 - DOUBLE_EPS && !getRefinedHeight((start + end) / 2, &height) &&
+           std::abs(height) <= m_vertexEps && !refineEdgeTanDirPoint(&m_edge, start, end, m_normal, &top) &&
+           !getRefinedHeight(top, &height) && std::abs(height) <= m_vertexEps && !m_edge.evalUV(top, &pnt) &&
+           touchesFace(pnt);
   }
 
   bool touchesFace(EdgePnt const& pnt) const {
