@@ -100,13 +100,15 @@ class SectionMaker {
     separateTouchingSections(points);
   }
 
-  // Where two sections meet in a vertex, the order of its two points is chance.
+  // Where sections meet in a vertex, the order of its points is chance. Every other one must close a section.
   static void separateTouchingSections(Arr<UVCutPoint>& points) {
     for (int i = 0; i + 4 <= points.size(); i += 2) {
-      UVCutPoint &second = points[i + 1], &third = points[i + 2];
-      if (points[i].m_segEnd == second.m_segEnd && third.m_segEnd != second.m_segEnd &&
-          vecDist2d(second.m_uv, third.m_uv) < DOUBLE_EPS) {
-        std::swap(second, third);
+      UVCutPoint& second = points[i + 1];
+      if (points[i].m_segEnd != second.m_segEnd) continue;
+      for (int j = i + 2; j < points.size() && vecDist2d(second.m_uv, points[j].m_uv) < DOUBLE_EPS; ++j) {
+        if (points[j].m_segEnd == second.m_segEnd) continue;
+        std::swap(second, points[j]);
+        break;
       }
     }
   }

@@ -90,6 +90,22 @@ TEST(CrossSectionEdges, FollowTheFacesInThePlane) {
   }
 }
 
+// Between two sections the boundary of the face comes to their vertex twice, so that four points lie there in any order.
+TEST(CrossSectionEdges, MeetWhereTheFaceTouchesItself) {
+  Owner<Geometry> const sheet = makeSheet({{{0, 0}, {2, 0}, {2, 2}, {0, 2}}});
+  SamplePlaneCut cut(*sheet, {0, 1, 0}, {0, 1, 0});
+  Face* const face = getOrMakeNewFace(&cut.m_ctx, getFace(*sheet, 0));
+  for (std::vector<int> const& segEnds : {std::vector{0, 0, 0, 1, 1, 1}, {0, 1, 1, 0, 0, 1}, {0, 0, 1, 0, 1, 1}}) {
+    Arr<UVCutPoint> points;
+    for (int i = 0; i < 6; ++i) points.append({UV((i + 3) / 4, 0), UV(1, 0), segEnds[i]});
+    Arr<Edge*> edges;
+    EXPECT_EQ(makeCrossSectionEdges(face, &points, &cut.m_ctx, &edges, &cut.m_options), ERR_SUCCESS);
+    double length = 0;
+    for (Edge const* edge : edges) length += edge->approxLength();
+    EXPECT_NEAR(length, 2, 1e-9);
+  }
+}
+
 // A circle inside one face has no cut points. The surface names its lowest and highest point.
 TEST(CrossSectionEdges, CloseThroughInnerVertices) {
   Owner<Geometry> const sphere = makeSphere();
