@@ -27,7 +27,7 @@ static Err curveReachesIntoFace(GCurve const& curve, Face const* face, bool* rea
   return ERR_SUCCESS;
 }
 
-static Err loopReachesIntoFace(CurveLoop const& loop, Face const* face, bool* reaches) {
+Err loopReachesIntoFace(CurveLoop const& loop, Face const* face, bool* reaches) {
   *reaches = false;
   for (Owner<GCurve> const& curve : loop.getCurves()) {
     if (curveReachesIntoFace(*curve, face, reaches)) return ERR_FAILURE;
@@ -36,7 +36,7 @@ static Err loopReachesIntoFace(CurveLoop const& loop, Face const* face, bool* re
   return ERR_SUCCESS;
 }
 
-static bool curvePointOnFaceBoundary(GCurve const& curve, double t, Face const* face) {
+bool curvePointOnFaceBoundary(GCurve const& curve, double t, Face const* face) {
   XYZ pnt;
   curve.evaluate(/*normalized=*/true, t, pnt);
   PntWithinState state = PNT_OUTSIDE;

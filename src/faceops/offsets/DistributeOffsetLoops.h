@@ -24,3 +24,8 @@ Err distributeOffsetLoops(Face* face, Geometry* geom, OwnerArr<CurveLoop> const&
 // boundary is a failure; skipOutside passes over it if all of it lies outside.
 Err trimOpenLoopsToFaceBoundary(OwnerArr<CurveLoop> const& loops, Face const* face, OwnerArr<CurveLoop>* trimmed,
                                 bool skipOutside = false);
+
+// By a few points of each curve; touching the boundary counts.
+Err loopReachesIntoFace(CurveLoop const& loop, Face const* face, bool* reaches);
+// t is normalized.
+bool curvePointOnFaceBoundary(GCurve const& curve, double t, Face const* face);

@@ -23,12 +23,23 @@ static Err project(XYZ const& pnt, GCurve const& curve, double* t, double* dist 
 
 // Intersection curves
 
+// A plane is wanted wherever the face lies: on a round one the curve may run beside what the side face covers.
+static void coverFace(Face const& face, Surface* plane) {
+  Outline box;
+  if (face.computeBBox(TessEpsCntrl(), &box)) return;
+  for (int i = 0; i < 8; ++i) {
+    UV uv;
+    if (!plane->projectPntToSurf(box.getCorner(i), uv)) plane->updateEnvelopeForPnt(uv);
+  }
+}
+
 // For surfaces that have no closed form in common: what they share within the offset surface's envelope, and a little on.
 static void intersectOffsetSurfaceWithFace(Surface const* offsetSurface, Face const* face, OwnerArr<GCurve>* curves) {
   curves->clear();
   TessEpsCntrl const tols;
   Geometry scratch(tols);
   Owner<Surface> surface = offsetSurface->copy(/*copyEnvelope=*/true);
+  if (surface->surfaceType() == SURF_TYPE_PLANE) coverFace(*face, surface.get());
   Face const* const offsetFace = makeFaceForEnvelope(surface, &scratch);
   if (!offsetFace) return;
   Arr<FaceSurfXSeg> xSegs;

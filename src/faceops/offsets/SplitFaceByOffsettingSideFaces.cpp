@@ -1,5 +1,8 @@
 #include "faceops/offsets/SplitFaceByOffsettingSideFaces.h"
 
+#include <algorithm>
+#include <vector>
+
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "faceops/offsets/DistributeOffsetLoops.h"
@@ -91,7 +94,7 @@ class ContourSplitter {
   // An error means that there are no pieces. A contour that can't be cut is a piece of its own.
   Err split() {
     if (m_loops.empty()) return keepWhole();
-    return m_hasOpenLoop ? splitAlongOpenLoops() : splitAlongClosedLoop();
+    return m_hasOpenLoop ? splitAlongOpenLoops() : splitAlongClosedLoops();
   }
 
   Arr<Face*> const& getPieces() const { return m_pieces; }
@@ -99,20 +102,75 @@ class ContourSplitter {
   bool othersLieInside() const { return m_othersLieInside; }
 
  private:
-  Err splitAlongClosedLoop() {
+  // One after another, each in what the strips before it leave.
+  Err splitAlongClosedLoops() {
+    Face* rest = m_face;
+    bool areStripsApart = true;
+    for (CurveLoop const* loop : getMovedLoops()) {
+      bool reaches = true;
+      if (rest != m_face && !loopReachesIntoFace(*loop, rest, &reaches) && !reaches) {
+        areStripsApart = false;
+        continue;
+      }
+      if (cutAlong(*loop, &rest)) return m_pieces.empty() ? keepWhole() : joinPieces();
+    }
+    // A loop in another's strip counts only if its side is there as well. Else the strips cover all.
+    return areStripsApart || bordersOnPiecesAlone(rest) ? ERR_SUCCESS : joinPieces();
+  }
+
+  Err cutAlong(CurveLoop const& loop, Face** rest) {
     Face* pieces[2] = {nullptr, nullptr};
-    if (splitFaceWithInsideLoop(m_face, m_loops[0], m_geom, pieces, /*keepInputFace=*/false, /*addToGeometry=*/false,
-                                /*checkOuterAndInnerApart=*/false, /*checkOption=*/false)) {
+    if (Err const err = splitFaceWithInsideLoop(*rest, &loop, m_geom, pieces, /*keepInputFace=*/*rest != m_face,
+                                                /*addToGeometry=*/false, /*checkOuterAndInnerApart=*/false,
+                                                /*checkOption=*/false)) {
       m_isUncut = true;
       for (Face* piece : pieces) {
-        if (!piece) continue;
-        (void)piece->remapAllLoops(m_face, /*updateEnvelopes=*/false, /*keepEdgePnts=*/true);
+        if (!piece || piece == *rest) continue;
+        (void)piece->remapAllLoops(*rest, /*updateEnvelopes=*/false, /*keepEdgePnts=*/true);
         drop(piece);
       }
-      return keepWhole();
+      return err;
     }
-    for (Face* piece : pieces) m_pieces.append(piece);
+    if (*rest == m_face) m_pieces.append(pieces[0]);
+    m_pieces.append(pieces[1]);
+    SideMap sides = {{pieces[0], SIDE_NONE}, {pieces[1], SIDE_NONE}};
+    findSides(pieces[0], m_loops, TessEpsCntrl().getVertexEps(), &sides);
+    *rest = pieces[sides[pieces[0]] == SIDE_INNER ? 0 : 1];
     return ERR_SUCCESS;
+  }
+
+  // Leaves out those of sides that stay, unless there are no others.
+  std::vector<CurveLoop const*> getMovedLoops() const {
+    std::vector<CurveLoop const*> moved;
+    for (int i = 0; i < m_loops.size(); ++i) {
+      Arr<Owner<GCurve>> const& curves = m_loops[i]->getCurves();
+      bool const stays = std::all_of(curves.begin(), curves.end(), [&](Owner<GCurve> const& curve) {
+        return curvePointOnFaceBoundary(*curve, 0.5, m_face);
+      });
+      if (!stays) moved.push_back(m_loops[i]);
+    }
+    if (moved.empty()) moved.push_back(m_loops[0]);
+    return moved;
+  }
+
+  bool bordersOnPiecesAlone(Face const* face) const {
+    for (ConstEdgeLoopIter it(face); !it.isDone(); it.increment()) {
+      Face* const other = it.data()->getOtherFace(face);
+      if (std::find(m_pieces.begin(), m_pieces.end(), other) == m_pieces.end()) return false;
+    }
+    return true;
+  }
+
+  // Makes the contour whole again.
+  Err joinPieces() {
+    m_isUncut = true;
+    Err err = ERR_SUCCESS;
+    for (int i = 1; i < m_pieces.size(); ++i) {
+      if (!err) err = mergeFaces(m_pieces[0], m_pieces[i], /*mergeWithoutSharedEdges=*/true);
+      m_geom->acquireFace(m_pieces[i]);
+    }
+    m_pieces.resize(1);
+    return err;
   }
 
   Err splitAlongOpenLoops() {

@@ -1,5 +1,7 @@
 #include "geomops/sewing/MergeFaces.h"
 
+#include <algorithm>
+#include <cmath>
 #include <utility>
 #include <vector>
 
@@ -14,6 +16,38 @@ namespace {
 
 char const A_SOURCE[] = "MergeFaces";
 
+Edge const* findSharedEdge(Face const* result, Face const* other) {
+  for (ConstEdgeLoopIter it(other); !it.isDone(); it.increment())
+    if (it.data()->getOtherFace(other) == result) return it.data();
+  return nullptr;
+}
+
+// Moves the other face by whole turns to where a shared edge asks for it. Without one, it moves only where the faces don't lie
+// within one turn. False: they still don't.
+bool moveIntoTurn(Face const* result, Face const* other, TrfUV* map) {
+  Envelope range, toMap;
+  if (result->getEnvelope(&range) || other->getEnvelope(&toMap)) return false;
+  if (std::abs(map->m_u[1]) > DOUBLE_EPS || std::abs(map->m_v[0]) > DOUBLE_EPS) return false;
+  Edge const* const shared = findSharedEdge(result, other);
+  double const scales[2] = {map->m_u[0], map->m_v[1]};
+  for (int d : {0, 1}) {
+    double period;
+    if (!result->isParamCyclic(d, &period)) continue;
+    auto const transform = [&, d](double param) { return scales[d] * param + map->m_t[d]; };
+    auto const fits = [&, d] {
+      auto const [low, high] = std::minmax({transform(toMap[0][d]), transform(toMap[1][d])});
+      return std::max(high, range[1][d]) - std::min(low, range[0][d]) <= period + DOUBLE_EPS;
+    };
+    if (!shared && fits()) continue;
+    EdgePnt const pnt = shared ? shared->getPnt(0) : EdgePnt();
+    double const param = transform(shared ? pnt[shared->getSide(other)][d] : (toMap[0][d] + toMap[1][d]) / 2);
+    double const place = shared ? pnt[shared->getSide(result)][d] : (range[0][d] + range[1][d]) / 2;
+    map->m_t[d] += putInRange(param, place, period) - param;
+    if (!fits()) return false;
+  }
+  return true;
+}
+
 // How (u, v) of the other face become those of the result face.
 class UVTransfer {
  public:
@@ -23,7 +57,8 @@ class UVTransfer {
         !orientationsAgree) {
       return ERR_BAD_ARGUMENTS;
     }
-    m_usesMap = foundMap && isExact && canUseUVTrfForMergeFaces(result, other, &m_map);
+    m_usesMap =
+        foundMap && isExact && (canUseUVTrfForMergeFaces(result, other, &m_map) || moveIntoTurn(result, other, &m_map));
     return ERR_SUCCESS;
   }
 

@@ -5,10 +5,12 @@
 #include "basalt/Vectors.h"
 #include "faceops/offsets/OffsetBoundaryBySideFaceHelper.h"
 #include "pictor/curves/analytic/GLine.h"
+#include "surfaces/analytic/ConeSurf.h"
 #include "surfaces/analytic/CylSurf.h"
 #include "surfaces/analytic/Plane.h"
 #include "surfaces/ruled/RuledSurf.h"
 #include "topology/SampleSolids.h"
+#include "topology/loops/EdgeLoopIter.h"
 
 namespace {
 
@@ -160,6 +162,42 @@ TEST(EdgeOffsetCurveTest, FreeFormSides) {
     ASSERT_EQ(surface->projectPntToSurf(pnt, uv, &dist), ERR_SUCCESS);
     EXPECT_NEAR(dist, 1, 1e-3);
   }
+}
+
+// The wall through the first side of a cone's inner face lies behind that. A hyperbola next to it is in front of the wall.
+TEST(EdgeOffsetCurveTest, PlanesMeetConesBesideTheirWalls) {
+  Owner<Geometry> const cone = makePatch(Owner<Surface>(new ConeSurf(X, Y, Z, ORIGIN, 0.7)), UV(0, 2), UV(1.5, 5));
+  Face* const face = getFace(*cone, 0);
+  crs::Map<Edge const*, Face*> sideFaces;
+  Face wall(/*hist=*/nullptr, new Plane(-Y, ORIGIN), /*geom=*/nullptr, /*normalFlipped=*/false);
+  for (ConstEdgeLoopIter it(face); !it.isDone(); it.increment()) {
+    XYZ ends[2];
+    for (int end : {0, 1}) ASSERT_EQ(it.data()->evalxyz(end, face, ends[end], nullptr, nullptr), ERR_SUCCESS);
+    if (std::abs(ends[0].y) + std::abs(ends[1].y) > 1e-9) continue;
+    sideFaces[it.data()] = &wall;
+    for (XYZ const& pnt : {ends[0], ends[1], ends[0] + X, ends[1] + X}) {
+      UV uv;
+      ASSERT_EQ(wall.projectPntToSurf(pnt, uv), ERR_SUCCESS);
+      wall.updateEnvelopeForPnt(uv);
+    }
+  }
+  ASSERT_EQ(sideFaces.size(), 1u);
+  OffsetBoundaryBySideFaceHelper helper(face, cone.get(), false);
+  ASSERT_EQ(helper.setFaceOffset(&wall, 1.2), ERR_SUCCESS);
+  ASSERT_EQ(helper.init(&sideFaces, /*computeNow=*/false), ERR_SUCCESS);
+  int numCurves = 0;
+  for (ConstEdgeLoopIter it(helper.getFace()); !it.isDone(); it.increment()) {
+    GCurve* made = nullptr;
+    double distance = 0;
+    if (helper.getOffsetCurve(*it.data(), &made, &distance)) continue;
+    ++numCurves;
+    Owner<GCurve> const curve(made);
+    XYZ ends[2];
+    curve->getEnds(ends[0], ends[1]);
+    for (XYZ const& end : ends) EXPECT_NEAR(end.y, 1.2, 1e-2);
+    EXPECT_LT(std::min(ends[0].z, ends[1].z), 2 * std::cos(0.7));  // where the face begins
+  }
+  EXPECT_EQ(numCurves, 1);
 }
 
 }

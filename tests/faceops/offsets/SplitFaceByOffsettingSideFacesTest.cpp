@@ -10,7 +10,10 @@
 #include "faceops/offsets/OffsetBoundaryBySideFaceHelper.h"
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GLine.h"
+#include "surfaces/analytic/CylSurf.h"
+#include "surfaces/analytic/Plane.h"
 #include "topology/SampleSolids.h"
+#include "topology/loops/EdgeLoopIter.h"
 
 namespace {
 
@@ -260,6 +263,105 @@ TEST(SplitFaceByOffsettingSideFacesTest, RoundSides) {
     Splitter cylinder(makeCylinder(), face, /*computeNow=*/true);
     cylinder.move({0, 1}, 0.5);
     cylinder.expectAreas(0.75 * PI, 0.25 * PI, 1e-3);
+  }
+}
+
+// A plate of 10 x 10 x 1 with holes. The walls follow the lower and the upper face, the outer ones first.
+Owner<Geometry> makePlate(std::vector<std::vector<UV>> const& holes) {
+  std::vector<std::vector<UV>> loops = {makeRectangle({0, 0}, {10, 10})};
+  loops.insert(loops.end(), holes.begin(), holes.end());
+  int const n = 4 * static_cast<int>(loops.size());
+  std::vector<XYZ> corners;
+  for (double z : {0, 1})
+    for (std::vector<UV> const& loop : loops)
+      for (UV const& uv : loop) corners.emplace_back(uv.u, uv.v, z);
+  std::vector<CornerLoops> faces(2);
+  for (int i = 0; i < n; i += 4) {
+    faces[LOWER_FACE].push_back({i + 3, i + 2, i + 1, i});
+    faces[UPPER_FACE].push_back({n + i, n + i + 1, n + i + 2, n + i + 3});
+    for (int k = 0; k < 4; ++k) faces.push_back({{i + k, i + (k + 1) % 4, n + i + (k + 1) % 4, n + i + k}});
+  }
+  return makePolyhedron(corners, faces);
+}
+
+TEST(SplitFaceByOffsettingSideFacesTest, HolesHaveStripsToo) {
+  std::vector<UV> const hole = makeHole({2, 2}, {4, 4}), otherHole = makeHole({6, 6}, {8, 8});
+  struct {
+    char const* name;
+    std::vector<std::vector<UV>> holes;
+    double ofOutline, ofHoles;
+    double inner;  // negative: refused
+  } const cases[] = {
+      {"all sides", {hole}, 0.5, 0.5, 81 - 9},
+      {"two holes", {hole, otherHole}, 0.5, 0.5, 81 - 18},
+      {"holes alone", {hole, otherHole}, 0, 0.5, 100 - 18},
+      {"outline alone", {hole, otherHole}, 0.5, 0, 81 - 8},
+      {"hole within the strip", {makeHole({1, 3}, {2, 4})}, 3, 0.25, 16},
+      {"strips that meet", {makeHole({1, 3}, {4, 6})}, 0.75, 0.75, -1},
+      {"strips past each other", {makeHole({1, 1}, {9, 9})}, 0.75, 0.75, -1},
+  };
+  for (auto const& test : cases) {
+    SCOPED_TRACE(test.name);
+    double area = 100;
+    for (std::vector<UV> const& corners : test.holes) area -= std::pow(corners[2].u - corners[0].u, 2);
+    Splitter plate(makePlate(test.holes), UPPER_FACE, /*computeNow=*/false);
+    plate.move({2, 3, 4, 5}, test.ofOutline);
+    for (int i = 0; i < 4 * static_cast<int>(test.holes.size()); ++i) plate.move({6 + i}, test.ofHoles);
+    if (test.inner >= 0) {
+      plate.expectAreas(area - test.inner, test.inner);
+    } else {
+      Face *strip = nullptr, *inner = nullptr;
+      EXPECT_EQ(splitFaceByOffsettingSideFaces(plate.m_face, plate.m_offsetter, &strip, &inner), ERR_FAILURE);
+      ASSERT_TRUE(strip && !inner);
+      plate.m_geom->acquireFace(strip);
+    }
+    expectSolid(*plate.m_geom, area);
+  }
+}
+
+// A face on a cylinder, with a plane through each side.
+TEST(SplitFaceByOffsettingSideFacesTest, FacesOnCylinders) {
+  constexpr double RADIUS = 5;
+  struct {
+    char const* name;
+    std::vector<UV> corners;  // with arc lengths
+    double distance, inner;   // negative: refused
+  } const cases[] = {
+      {"rectangle", makeRectangle({0, 0}, {10, 4}), 1, 2 * (10 - 2 * RADIUS * std::asin(0.2))},
+      {"arms that vanish",
+       {{0, 0}, {5.25, 0}, {5.25, 7}, {3.25, 7}, {3.25, 1.75}, {1.75, 1.75}, {1.75, 11}, {0, 11}},
+       1,
+       -1},
+  };
+  for (auto const& test : cases) {
+    SCOPED_TRACE(test.name);
+    std::vector<UV> corners = test.corners;
+    for (UV& corner : corners) corner.u /= RADIUS;
+    Owner<Surface> surface(new CylSurf(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(), RADIUS));
+    Owner<Geometry> const geom = makePatch(std::move(surface), corners);
+    Face* const face = getFace(*geom, 0);
+    double const area = face->computeArea(/*allowNegative=*/true);
+    OffsetBoundaryBySideFaceHelper offsetter(face, geom.get(), false);
+    OwnerArr<Face> walls;
+    crs::Map<Edge const*, Face*> sideFaces;
+    for (ConstEdgeLoopIter it(face); !it.isDone(); it.increment()) {
+      XYZ middle, dir, normal, outwards;
+      ASSERT_EQ(it.data()->evalxyz(0.5, face, middle, dir, nullptr), ERR_SUCCESS);
+      vecCross(dir, XYZ(middle.x, middle.y, 0), outwards);
+      walls.append(new Face(/*hist=*/nullptr, new Plane(outwards, middle), /*geom=*/nullptr, /*normalFlipped=*/false));
+      sideFaces[it.data()] = walls[walls.size() - 1];
+      ASSERT_EQ(offsetter.setFaceOffset(walls[walls.size() - 1], test.distance), ERR_SUCCESS);
+    }
+    ASSERT_EQ(offsetter.init(&sideFaces, /*computeNow=*/false), ERR_SUCCESS);
+    Face *strip = nullptr, *inner = nullptr;
+    EXPECT_EQ(splitFaceByOffsettingSideFaces(face, offsetter, &strip, &inner),
+              test.inner < 0 ? ERR_FAILURE : ERR_SUCCESS);
+    for (Face* piece : {strip, inner})
+      if (piece) geom->acquireFace(piece);
+    if (test.inner < 0) continue;
+    ASSERT_TRUE(strip && inner);
+    EXPECT_NEAR(inner->computeArea(/*allowNegative=*/true), test.inner, 1e-6);
+    EXPECT_NEAR(strip->computeArea(/*allowNegative=*/true), area - test.inner, 1e-6);
   }
 }
 

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "basalt/Vectors.h"
+#include "surfaces/analytic/CylSurf.h"
 #include "topology/SampleSolids.h"
 #include "topology/loops/EdgeLoopIter.h"
 
@@ -131,6 +132,54 @@ TEST(MergeFacesTest, FacesThatLookApartAreRefused) {
   getFace(*geom, 1)->flipNormal();
   EXPECT_EQ(mergeFaces(getFace(*geom, 0), getFace(*geom, 1)), ERR_BAD_ARGUMENTS);
   EXPECT_EQ(getFace(*geom, 1)->numLoops(), 1);
+}
+
+// The nearest turn changes within the other face, or isn't the one of the shared edge.
+TEST(MergeFacesTest, PartsOfACylinderKeepTogether) {
+  struct {
+    char const* name;
+    double start, end, otherStart, otherEnd;
+    bool isShared;  // the ruling at the end of the other one
+  } const cases[] = {
+      {"apart", 3.25, 3.75, 0, 0.5, false},
+      {"side by side", 2, 2.5, 1, 2, true},
+      {"in different turns", 0, 0.5, TWO_PI - 4, TWO_PI, true},
+  };
+  for (auto const& test : cases) {
+    SCOPED_TRACE(test.name);
+    Geometry geom{TessEpsCntrl()};
+    Owner<Surface> const cylinder(new CylSurf(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(), 2));
+    Face* const faces[] = {new Face(nullptr, cylinder->copy(false).release(), &geom, /*normalFlipped=*/false),
+                           new Face(nullptr, cylinder->copy(false).release(), &geom, /*normalFlipped=*/false)};
+    std::vector<UV> const corners[] = {makeRectangle({test.start, 0}, {test.end, 1}),
+                                       makeRectangle({test.otherStart, 0}, {test.otherEnd, 1})};
+    Edge* shared = nullptr;
+    for (int i : {1, 0}) {
+      EdgeLoop* const loop = faces[i]->addLoop(/*atFront=*/false, /*withChainEnvelopes=*/false);
+      for (int k = 0; k < 4; ++k) {
+        if (i == 0 && k == 3 && test.isShared) {
+          shared->insertAfter(loop->last(), faces[0], /*updateEnvelopes=*/false);
+          continue;
+        }
+        bool const isShared = i == 1 && k == 1 && test.isShared;
+        auto* const edge = new Edge(&geom, nullptr, faces[i], isShared ? faces[0] : nullptr, false, false);
+        Arr<EdgePnt> pnts;
+        for (int j = 0; j <= 8; ++j) {
+          UV const uv = corners[i][k] + (corners[i][(k + 1) % 4] - corners[i][k]) * (j / 8.0);
+          pnts.append({uv, UV(test.start, uv.v)});
+        }
+        edge->setEdgePnts(pnts, /*updateEnvelopes=*/false);
+        edge->set3DArc(k % 2 == 0);
+        loop->append(edge, /*updateEnvelopes=*/false);
+        if (isShared) shared = edge;
+      }
+    }
+    for (Face* face : faces) face->updateEnvelope(/*updateLoops=*/true);
+    ASSERT_EQ(mergeFaces(faces[0], faces[1], /*mergeWithoutSharedEdges=*/true), ERR_SUCCESS);
+    double const angle = test.end - test.start + test.otherEnd - test.otherStart;
+    EXPECT_NEAR(faces[0]->computeArea(/*allowNegative=*/true), 2 * angle, 1e-6);
+    expectClosed(faces[0]);
+  }
 }
 
 }
