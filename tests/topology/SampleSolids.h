@@ -14,6 +14,9 @@ using CornerLoops = std::vector<std::vector<int>>;
 // is stored as it runs on side 0. Every second face is flipped: its plane looks into the body.
 Owner<Geometry> makePolyhedron(std::vector<XYZ> const& corners, std::vector<CornerLoops> const& faces);
 
+// 4 x 4 x 3, with two pits in its top that look like pyramids. Their mouths meet at corner 8, (2, 2, 3).
+Owner<Geometry> makeBlockWithPits();
+
 // One face on z = 0 with (u, v) = (x, y), looking up.
 Owner<Geometry> makeSheet(std::vector<std::vector<UV>> const& polygons);
 

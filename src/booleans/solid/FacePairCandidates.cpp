@@ -1,7 +1,5 @@
 #include "booleans/solid/FacePairCandidates.h"
 
-#include <algorithm>
-
 #include "basalt/Vectors.h"
 #include "booleans/solid/EdgeEnd.h"
 #include "booleans/solid/FaceIntersectionDirections.h"
@@ -35,23 +33,22 @@ static Arr<VertexOnFace> findCorners(VertexInfo const& vertex, int operand, Face
 }
 
 // Where loops touch, a corner doesn't know what the others take away. The one with the edge nearest to a direction tells
-// whether this enters the face.
+// whether this enters the face: the first of those that are equally near, or the direction would count twice.
 static Err isInCharge(VertexInfo const& vertex, int operand, Face const* face, VertexOnFace const& corner,
                       XYZ const& dir, bool* isInCharge) {
   Arr<PntOnEdge> const& entries = vertex.m_pntsOnEdges[operand];
   Edge const* const leaving = entries[corner.m_idx].m_pEdge;
-  double nearest = -1, nearestHere = -1;  // cosines
+  double nearest = -2;  // the cosine of the angle
   for (PntOnEdge const& entry : entries) {
     Edge const* const edge = entry.m_pEdge;
     if (edge->getSide(face) < 0) continue;
     XYZ along;
     if (edge->evalxyz(entry.m_edgeParam, nullptr, along, nullptr) || along.unit()) return ERR_FAILURE;
     double const cosine = vecDot(along, dir) * (entry.m_edgeParam > 0.5 ? -1 : 1);
-    nearest = std::max(nearest, cosine);
-    bool const isHere = coEdgeStartsAtPntOnEdge(entry, face) ? edge == leaving : edge->next(face) == leaving;
-    if (isHere) nearestHere = std::max(nearestHere, cosine);
+    if (cosine <= nearest + DOUBLE_EPS) continue;
+    nearest = cosine;
+    *isInCharge = coEdgeStartsAtPntOnEdge(entry, face) ? edge == leaving : edge->next(face) == leaving;
   }
-  *isInCharge = nearestHere >= nearest - DOUBLE_EPS;
   return ERR_SUCCESS;
 }
 

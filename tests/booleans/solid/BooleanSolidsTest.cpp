@@ -133,6 +133,18 @@ TEST(BooleanSolidsTest, ADormerAtACornerOfTheEaves) {
   EXPECT_NEAR(parts, whole, 1e-9);
 }
 
+// The cut passes the corner halfway between the sides of the pits.
+TEST(BooleanSolidsTest, ACutBetweenPitsThatTouch) {
+  Owner<Geometry> const block = makeBlockWithPits();
+  TaggedSolid const corner = makeSolid("prism 0 0 5 3 line -1 5 1.5 line 5 -1 1.5 line 5 5 1.5");
+  ASSERT_EQ(booleanSolidsCopySecondOperand(block.get(), corner.m_geom.get(), BtDifference, BooleanOptionsCopy(),
+                                           /*bGeom0Inverted=*/false, /*bGeom1Inverted=*/false),
+            ERR_SUCCESS);
+  double volume;
+  ASSERT_EQ(block->computeVolume(&volume, /*allowOpen=*/false), ERR_SUCCESS);
+  EXPECT_NEAR(volume, 36 - 1.0 / 3, 1e-9);
+}
+
 // Each hole leaves the loops of the others alone.
 TEST(BooleanSolidsTest, APlateWithManyHoles) {
   TaggedSolid plate = makeSolid("box 0 0 0 3 3 0.5");
