@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "curves/loops/CurveLoop.h"
 #include "curves/loops/TrimCurvesOptions.h"
@@ -36,6 +37,8 @@ FaceSubtractor& FaceSubtractor::operator=(FaceSubtractor&& other) = default;
 FaceSubtractor::~FaceSubtractor() = default;
 
 // The walls
+
+static constexpr double WALL_HEIGHT = 1;
 
 namespace {
 
@@ -74,7 +77,9 @@ static EdgeLoop const* findCuttingLoop(Face const* face, Arr<Edge const*> const&
 }
 
 // Leaves the walls alone, turned round. The caps and the walls on other curves go.
-static Err keepTrackedWalls(Geometry* cutter, GeomGenerator const& generator, MyGapTagHelper const& tags) {
+static Err keepTrackedWalls(Geometry* cutter, GeomGenerator const& generator, MyGapTagHelper const& tags,
+                            bool* areAllKept) {
+  *areAllKept = true;
   Arr<Face*> faces;
   for (ActiveFaceIter it(cutter); !it.isDone(); it.increment()) faces.append(it.data());
   for (Face* face : faces) {
@@ -84,8 +89,9 @@ static Err keepTrackedWalls(Geometry* cutter, GeomGenerator const& generator, My
     if (generator.getFaceHistForId(face->getTag(), &hist)) return ERR_FAILURE;
     int const type = hist.getKeys()[0];
     bool const isCap = type == ExtrusionEnd0 || type == ExtrusionEnd1;
-    if (isCap || (type == ExtrusionOfCurve && !tags.isTracked(hist.getKeys()[1])))
-      cutter->removeFace(face, /*makeInactive=*/true);
+    bool const isOnOtherCurve = type == ExtrusionOfCurve && !tags.isTracked(hist.getKeys()[1]);
+    if (isCap || isOnOtherCurve) cutter->removeFace(face, /*makeInactive=*/true);
+    if (isOnOtherCurve) *areAllKept = false;
   }
   return ERR_SUCCESS;
 }
@@ -135,10 +141,11 @@ Err FaceSubtractor::buildCutter(bool onlyOpenEdges) {
   LocalGeomGenerator generator;
   GeneratorSwitcher switcher;
   switcher.setAndSwitch(m_pCutter.get(), &generator);
-  if (m_pCutter->extrudeCurveLoop(&loop, normal, /*distance=*/1, /*bottomType=*/-1, /*topType=*/-1, /*capKey=*/-1,
+  if (m_pCutter->extrudeCurveLoop(&loop, normal, /*distance=*/WALL_HEIGHT, /*bottomType=*/-1, /*topType=*/-1,
+                                  /*capKey=*/-1,
                                   /*edgeKey=*/-1, ElementId(), ElementId()))
     return A_FAIL(ERR_FAILURE, 8, "failed to extrude curve loop");
-  return keepTrackedWalls(m_pCutter.get(), generator, tags);
+  return keepTrackedWalls(m_pCutter.get(), generator, tags, &m_isClosed);
 }
 
 // Cutting
@@ -162,6 +169,21 @@ static Err isFaceInsideFace(Face const* piece, Face const* face, TessEpsCntrl co
   if (piece->evaluateAtCenterOfEnvelope(centre) || face->pntxyzWithinFace(centre, tols, &state)) return ERR_FAILURE;
   *isInside = state == PNT_INSIDE;
   return ERR_SUCCESS;
+}
+
+// Whether walls on all edges part the piece: it ends neither above nor below them.
+static bool endsBetweenWalls(Face const* piece, Face const* face, double tol) {
+  XYZ foot, normal;
+  if (face->evaluateAtCenterOfEnvelope(foot, nullptr, nullptr, normal)) return false;
+  Arr<double[3]> pnts;
+  for (ConstEdgeLoopIter it(piece); !it.isDone(); it.increment()) {
+    if (it.data()->evaluatePnts(&pnts)) return false;
+    for (double const(&pnt)[3] : pnts) {
+      double const height = vecDot(XYZ(pnt) - foot, normal);
+      if (height < -tol || height > WALL_HEIGHT + tol) return false;
+    }
+  }
+  return true;
 }
 
 static void hideFaceEdges(Face* face) {
@@ -213,8 +235,9 @@ Err FaceSubtractor::removeOverlapFromPiece(Geometry* geometry, Face* piece, Face
   crs::Set<Face*> const toSplit = {piece};
   crs::Set<Face*> inFront;
   crs::Map<Face*, Face*> newFaces;
+  bool const isClosed = m_isClosed && endsBetweenWalls(piece, m_pFace, m_pCutter->getVertexTol());
   Err const err = splitFacesWithGeom(geometry, m_pCutter.get(), &toSplit, &newFaces, /*copyTagOnEdgeSplit=*/true,
-                                     /*mergeBySide=*/true, /*splitSelfTouchingLoops=*/false, &inFront);
+                                     /*mergeBySide=*/true, /*splitSelfTouchingLoops=*/false, &inFront, isClosed);
   Face *covered = nullptr, *rest = piece;
   if (err == ERR_NOT_APPLICABLE) {
     bool isInside;

@@ -41,7 +41,7 @@ class SPWGSplittingEdgeHistGen : public HistForSplittingEdgeGenerator {
 };
 
 struct SplitOptions {
-  bool copyTagOnEdgeSplit, mergeBySide, splitSelfTouchingLoops;
+  bool copyTagOnEdgeSplit, mergeBySide, splitSelfTouchingLoops, splitterIsClosed;
 };
 
 enum Side { SIDE_UNKNOWN, SIDE_BEHIND, SIDE_IN_FRONT };
@@ -56,6 +56,10 @@ class SplitterOfOneFace {
     if (listSplitterFaces(splitter)) return ERR_FAILURE;
     if (m_splitterFaces.empty()) return ERR_NOT_APPLICABLE;
     if (cutBySurfaces() || separateContours() || findCuts() || undoCutsOffSplitter()) return ERR_FAILURE;
+    if (m_options.splitterIsClosed && hasLostCut()) {
+      if (joinPieces()) return ERR_FAILURE;
+      return A_FAIL(ERR_FAILURE, 5, "A cut is missing: the splitter doesn't part the face.");
+    }
     if (m_normalsOnCuts.empty()) return ERR_NOT_APPLICABLE;
     if (m_pieces.empty()) return A_FAIL(ERR_FAILURE, 5, "No faces remain after first merge.");
     if (classifyPieces()) return ERR_FAILURE;
@@ -175,6 +179,29 @@ class SplitterOfOneFace {
     return ERR_SUCCESS;
   }
 
+  // A closed splitter parts the face along all its cuts. One that went with those off the splitter, and not from a sliver
+  // beside the boundary, joined two sides past a place that should have been cut.
+  bool hasLostCut() const {
+    for (auto const& [edge, normal] : m_normalsOnCuts) {
+      XYZ middle;
+      if (edge->isActive() || edge->evalxyz(0.5, middle, nullptr, nullptr)) continue;
+      for (Face const* piece : m_pieces) {
+        PntWithinState state;
+        if (!piece->pntxyzWithinFace(middle, m_tols, &state) && state == PNT_INSIDE) return true;
+      }
+    }
+    return false;
+  }
+
+  Err joinPieces() const {
+    for (Face* piece : m_pieces) {
+      if (piece != m_faceToSplit && mergeFaces(m_faceToSplit, piece, /*mergeWithoutSharedEdges=*/true,
+                                               /*pRemovedEdgeTags=*/nullptr, /*skipCoincidenceTest=*/true, &m_tols))
+        return ERR_FAILURE;
+    }
+    return ERR_SUCCESS;
+  }
+
   // Sides
 
   Err classifyPieces() {
@@ -284,7 +311,7 @@ Err listFacesToSplit(Geometry* geom, crs::Set<Face*> const* requested, std::vect
 
 Err splitFacesWithGeom(Geometry* pGeomToSplit, Geometry const* pGeomSplitter, crs::Set<Face*> const* pFacesToSplit,
                        crs::Map<Face*, Face*>* pNewFaceMap, bool copyTagOnEdgeSplit, bool mergeBySide,
-                       bool splitSelfTouchingLoops, crs::Set<Face*>* pFacesInFront) {
+                       bool splitSelfTouchingLoops, crs::Set<Face*>* pFacesInFront, bool splitterIsClosed) {
   if (pNewFaceMap) pNewFaceMap->clear();
   if (pFacesInFront) pFacesInFront->clear();
   if (!pGeomToSplit || !pGeomSplitter || (pNewFaceMap && !mergeBySide))
@@ -293,7 +320,7 @@ Err splitFacesWithGeom(Geometry* pGeomToSplit, Geometry const* pGeomSplitter, cr
   if (Err const err = listFacesToSplit(pGeomToSplit, pFacesToSplit, &facesToSplit)) return err;
 
   PlanarSplitter const planarSplitter(*pGeomSplitter, pGeomToSplit->getVertexTol());
-  SplitOptions const options = {copyTagOnEdgeSplit, mergeBySide, splitSelfTouchingLoops};
+  SplitOptions const options = {copyTagOnEdgeSplit, mergeBySide, splitSelfTouchingLoops, splitterIsClosed};
   bool didSplit = false;
   for (Face* face : facesToSplit) {
     if (planarSplitter.surelyMisses(face)) continue;

@@ -103,6 +103,18 @@ TEST(FaceSubtractorTest, AFailureLeavesOneFaceWithTheTag) {
   EXPECT_NEAR(target.geom->computeTotalArea(), 16, 1e-9);
 }
 
+// One wall runs along a side, but not quite, and beyond its end cuts off a corner. The next one doesn't get through the sliver.
+TEST(FaceSubtractorTest, AMissingCutLeavesTheFaceWhole) {
+  Target target({{{0, -4}, {5, 1}, {-2, 0}, {-5, 0}}});
+  Owner<Geometry> const sheet = makeSheet({{{-4, -3}, {2.1038349, 0.5862524}, {5, 1}, {2, 4}}});
+  FaceSubtractor subtractor(getFace(*sheet, 0), TessEpsCntrl());
+  ASSERT_EQ(subtractor.init(/*onlyOpenEdges=*/false), ERR_SUCCESS);
+  bool changed;
+  EXPECT_EQ(subtractor.removeOverlap(target.geom.get(), target.face(), &changed, nullptr), ERR_FAILURE);
+  EXPECT_FALSE(changed);
+  EXPECT_NEAR(target.face()->computeArea(false), 21, 1e-9);
+}
+
 TEST(FaceSubtractorTest, NothingIsCutWithoutWalls) {
   Target target;
   Owner<Geometry> const sheet = makeSheet({makeRectangle({0.5, -1}, {3, 3})}), cylinder = makeCylinder();
