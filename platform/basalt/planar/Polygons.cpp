@@ -126,13 +126,16 @@ bool pntInsidePolygon(double const* pnt, Poly2d const& poly) { return isInside(p
 bool pntInsidePolygon3d(int n, double const (*pnts)[3], double const* pnt) { return isInside(pnt, pnts, n); }
 
 bool pntOnPolygon(double const* pnt, Poly2d const& poly, double tol) {
-  for (int i = 0, j = poly.m_count - 1; i < poly.m_count; j = i++) {
-    UV const start = UV(poly.m_pnts[j]) - UV(pnt), end = UV(poly.m_pnts[i]) - UV(pnt);
-    bool const isFar = std::min(start.u, end.u) > tol || std::max(start.u, end.u) < -tol ||
-                       std::min(start.v, end.v) > tol || std::max(start.v, end.v) < -tol;
-    if (!isFar && distToSegment(pnt, poly.m_pnts[j], poly.m_pnts[i]) <= tol) return true;
-  }
+  for (int i = 0, j = poly.m_count - 1; i < poly.m_count; j = i++)
+    if (pntOnSegment2d(pnt, poly.m_pnts[j], poly.m_pnts[i], tol)) return true;
   return false;
+}
+
+// Most sides of a polygon are far away.
+bool pntOnSegment2d(double const* pnt, double const* start, double const* end, double tol) {
+  for (int c = 0; c < 2; ++c)
+    if (std::min(start[c], end[c]) - pnt[c] > tol || std::max(start[c], end[c]) - pnt[c] < -tol) return false;
+  return distToSegment(pnt, start, end) <= tol;
 }
 
 bool isPolygonClockwise(Poly2d const& poly, bool* degenerate) {

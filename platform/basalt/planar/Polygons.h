@@ -19,6 +19,7 @@ struct Poly2d {
 // pntOnPolygon first.
 bool pntInsidePolygon(double const* pnt, Poly2d const& poly);
 bool pntOnPolygon(double const* pnt, Poly2d const& poly, double tol);
+bool pntOnSegment2d(double const* pnt, double const* start, double const* end, double tol);
 // By x and y alone.
 bool pntInsidePolygon3d(int n, double const (*pnts)[3], double const* pnt);
 

@@ -142,12 +142,7 @@ bool GEdgeLoop::pntInsidePolygon(double const* uv, double (*box)[2], double tol,
 
 bool GEdgeLoop::pntOnPolygon(double const* uv, double tol) const {
   bool isOn = false;
-  forEachSide(*this, [&](double const* p, double const* q) {
-    for (int c = 0; c < 2; ++c)  // most sides of a long loop are far away
-      if (isOn || std::min(p[c], q[c]) > uv[c] + tol || std::max(p[c], q[c]) < uv[c] - tol) return;
-    double const side[2][2] = {{p[0], p[1]}, {q[0], q[1]}};
-    isOn = ::pntOnPolygon(uv, Poly2d(2, side), tol);
-  });
+  forEachSide(*this, [&](double const* p, double const* q) { isOn = isOn || pntOnSegment2d(uv, p, q, tol); });
   return isOn;
 }
 

@@ -30,10 +30,8 @@ LoopPolygons::Polygon::Polygon(std::vector<Segment2d> sides) : m_sides(std::move
 
 PntWithinState LoopPolygons::Polygon::classifyPoint(UV const& pnt) const {
   bool isOn = false, isInside = false;
-  m_tree.search({pnt, pnt}, [&](int i) {
-    double const side[2][2] = {{m_sides[i].start.u, m_sides[i].start.v}, {m_sides[i].end.u, m_sides[i].end.v}};
-    isOn = isOn || pntOnPolygon(pnt, Poly2d(2, side), DOUBLE_EPS);
-  });
+  m_tree.search({pnt, pnt},
+                [&](int i) { isOn = isOn || pntOnSegment2d(pnt, m_sides[i].start, m_sides[i].end, DOUBLE_EPS); });
   if (isOn) return PNT_ON_BOUNDARY;
   m_tree.search({UV(std::min(m_minU, pnt.u), pnt.v), pnt}, [&](int i) {
     UV const &p = m_sides[i].start, &q = m_sides[i].end;
