@@ -1,4 +1,6 @@
 // From the cut points of a face to its section edges.
+#include <cmath>
+
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "geomops/planeCut/CrossSectionEdges.h"
@@ -54,11 +56,35 @@ class CutPointConverter {
     }
     UV uvOnCutFace;
     cutPoint.getUVOnFace(m_cutFace, uvOnCutFace);
-    Arr<EdgePntVec> dirs;
-    if (findSurfIntDirs(m_face->getSurface(), point.m_uv, m_cutFace->getSurface(), uvOnCutFace, &dirs) || dirs.empty())
+    Arr<EdgePntVec> lines;
+    if (findSurfIntDirs(m_face->getSurface(), point.m_uv, m_cutFace->getSurface(), uvOnCutFace, &lines) ||
+        lines.empty())
       return ERR_FAILURE;
-    point.m_uvDir = UV(dirs[0].m_dir[0]);
+    point.m_uvDir = UV(findFirstBesideEdge(lines, cutPoint, faceNormal).m_dir[0]);
     return ERR_SUCCESS;
+  }
+
+  // Where the plane touches a saddle, several lines leave the vertex. The section is the first that comes after the kept edge
+  // when one turns into the face.
+  EdgePntVec const& findFirstBesideEdge(Arr<EdgePntVec> const& lines, CutPoint const& cutPoint,
+                                        XYZ const& faceNormal) const {
+    Edge const* const edge = cutPoint.getEdge();
+    bool const endsHere = edge->runsWithLoop(edge->getSide(m_face)) == (cutPoint.getEnd() == 1);
+    XYZ alongEdge, intoFace, dir;
+    (void)edge->evalxyz(endsHere ? 1 : 0, m_face, /*xyz=*/nullptr, alongEdge, /*d2=*/nullptr);
+    vecCross(faceNormal, alongEdge, intoFace);
+    if (endsHere) alongEdge = -alongEdge;
+    EdgePntVec const* first = &lines[0];
+    double least = TWO_PI;
+    for (EdgePntVec const& line : lines) {
+      (void)m_cutFace->getSurface()->evaluateVec(line.m_pnt[1], line.m_dir[1], dir);
+      double turn = std::atan2(vecDot(dir, intoFace), vecDot(dir, alongEdge));
+      if (turn < -TENTH_DEGREE) turn += TWO_PI;
+      if (turn >= least) continue;
+      first = &line;
+      least = turn;
+    }
+    return *first;
   }
 
   Face const *m_face, *m_cutFace;
