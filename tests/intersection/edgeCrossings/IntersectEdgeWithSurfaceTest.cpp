@@ -87,6 +87,7 @@ SampleEdge makeHalfCircle(bool isArc = false) {
 TEST(IntersectEdgeWithSurfaceTest, CurvedEdgeAndPlanes) {
   double const angle = PI / 9;
   XYZ const acrossStart(std::sin(angle), 1 - std::cos(angle), 0);
+  XYZ const beforeTop(std::sin(angle / 2), std::cos(angle / 2), 0);
   std::vector<Case> const cases = {
       {plane(X, O), CSR_POINTS, {0.5}},
       {plane(Y, XYZ(0, 1, 0)), CSR_POINTS, {1.0 / 6, 5.0 / 6}, 1e-3},
@@ -101,6 +102,8 @@ TEST(IntersectEdgeWithSurfaceTest, CurvedEdgeAndPlanes) {
       // A stored point touches the plane, from either side.
       {plane(Y + Z, Y * 2), CSR_POINTS, {0.5}},
       {plane(-1 * (Y + Z), Y * 2), CSR_POINTS, {0.5}},
+      // In a stored point, which comes first, and between it and the last one.
+      {plane(beforeTop, Y * 2 - 1e-10 * beforeTop), CSR_POINTS, {0.5, 0.5 - angle / PI}, 1e-3},
       // Twice between the start and the next stored point.
       {plane(acrossStart, X * 2), CSR_POINTS, {0, angle / PI}, 1e-3},
       {plane(acrossStart, X * 2 - 1e-8 * acrossStart), CSR_POINTS, {0, angle / PI}, 1e-3},
