@@ -112,24 +112,25 @@ Owner<Geometry> makePolyhedron(std::vector<XYZ> const& corners, std::vector<Corn
   return builder.finish();
 }
 
-Owner<Geometry> makeBlockWithPits() {
-  std::vector<XYZ> const corners = {{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 4, 0},     {0, 0, 3},    {4, 0, 3},
-                                    {4, 4, 3}, {0, 4, 3}, {2, 2, 3}, {1, 2, 3},     {1, 1, 3},    {2, 1, 3},
-                                    {3, 2, 3}, {3, 3, 3}, {2, 3, 3}, {1.5, 1.5, 2}, {2.5, 2.5, 2}};
+Owner<Geometry> makeBlockWithPits(XYZ const& noise) {
+  std::vector<XYZ> const corners = {{0, 0, 0},     {4, 0, 0},     {4, 4, 0},           {0, 4, 0}, {0, 0, 3},
+                                    {4, 0, 3},     {4, 4, 3},     {0, 4, 3},           {2, 2, 3}, {1, 2, 3},
+                                    {1, 1, 3},     {2, 1, 3},     {3, 2, 3},           {3, 3, 3}, {2, 3, 3},
+                                    {1.5, 1.5, 2}, {2.5, 2.5, 2}, XYZ(2, 2, 3) + noise};
   return makePolyhedron(corners, {{{0, 3, 2, 1}},
                                   {{0, 1, 5, 4}},
                                   {{1, 2, 6, 5}},
                                   {{2, 3, 7, 6}},
                                   {{3, 0, 4, 7}},
-                                  {{4, 5, 6, 7}, {8, 11, 10, 9}, {8, 14, 13, 12}},
+                                  {{4, 5, 6, 7}, {8, 11, 10, 9}, {17, 14, 13, 12}},
                                   {{8, 9, 15}},
                                   {{9, 10, 15}},
                                   {{10, 11, 15}},
                                   {{11, 8, 15}},
-                                  {{8, 12, 16}},
+                                  {{17, 12, 16}},
                                   {{12, 13, 16}},
                                   {{13, 14, 16}},
-                                  {{14, 8, 16}}});
+                                  {{14, 17, 16}}});
 }
 
 Owner<Geometry> makeSheet(std::vector<std::vector<UV>> const& polygons) {

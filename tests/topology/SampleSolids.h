@@ -14,8 +14,9 @@ using CornerLoops = std::vector<std::vector<int>>;
 // is stored as it runs on side 0. Every second face is flipped: its plane looks into the body.
 Owner<Geometry> makePolyhedron(std::vector<XYZ> const& corners, std::vector<CornerLoops> const& faces);
 
-// 4 x 4 x 3, with two pits in its top that look like pyramids. Their mouths meet at corner 8, (2, 2, 3).
-Owner<Geometry> makeBlockWithPits();
+// 4 x 4 x 3, with two pits in its top that look like pyramids. Their mouths meet at (2, 2, 3), where
+// the corner of the second one lies off by the noise.
+Owner<Geometry> makeBlockWithPits(XYZ const& noise = {});
 
 // One face on z = 0 with (u, v) = (x, y), looking up.
 Owner<Geometry> makeSheet(std::vector<std::vector<UV>> const& polygons);

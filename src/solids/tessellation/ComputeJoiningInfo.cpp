@@ -33,7 +33,7 @@ Arr<int> getPointsBefore(Arr<int> const& numPntsInLoop) {
 Err FacetSolidOrShellHelper::computeJoiningInfo(TriangulationJoiningInfo* joiningInfo) {
   std::vector<SegmentVertex> verts;
   for (int i = 0; i < m_faceArr.size(); ++i)
-    if (Err err = placeBoundaryVertices(i, &verts, joiningInfo)) return err;
+    if (Err err = placeBoundaryVertices(i, &verts)) return err;
   verts = sortAlongSegments(verts);
   for (auto vert = verts.cbegin(); vert != verts.cend();) {
     SegmentVertices onSegment;
@@ -49,22 +49,18 @@ Err FacetSolidOrShellHelper::computeJoiningInfo(TriangulationJoiningInfo* joinin
   return ERR_SUCCESS;
 }
 
-Err FacetSolidOrShellHelper::placeBoundaryVertices(int faceIdx, std::vector<SegmentVertex>* verts,
-                                                   TriangulationJoiningInfo* joiningInfo) {
+Err FacetSolidOrShellHelper::placeBoundaryVertices(int faceIdx, std::vector<SegmentVertex>* verts) {
   FacetingInfo const& info = m_faceFacetingInfos[faceIdx];
   if (info.m_bndInfo.m_hasArtificialEdgeSegs) {
     return A_FAIL(ERR_SINGULAR, 8,
                   "Inconsistency in solid faceting: a triangulation output vertex maps to a singular edge.");
   }
   Arr<TriInputEdgeSegOnFace> const& segs = info.m_bndInfo.m_triInputEdgeSegsOnFace;
-  std::vector<int> vertAtPnt(segs.size(), -1), otherVerts;
+  std::vector<int> vertAtPnt(segs.size(), -1);
   for (int i = 0; i < info.m_vertexInfos.size(); ++i) {
     FacetingVertexInfo const& vert = info.m_vertexInfos[i];
     int const outVertRefIdx = m_firstOutVertRefs[faceIdx] + i;
-    if (vert.m_kind == FacetingVertexInfo::OTHER_POINT) {
-      otherVerts.push_back(outVertRefIdx);
-      continue;
-    }
+    if (vert.m_kind == FacetingVertexInfo::OTHER_POINT) continue;
     int const prev = vert.m_prevOrigVertIdx, next = vert.m_nextOrigVertIdx;
     if (std::min(prev, next) < 0 || std::max(prev, next) >= segs.size())
       return A_FAIL(ERR_FAILURE, 8, "prevOrigVertIdx or nextOrigVertIdx is invalid in solid faceting.");
@@ -76,7 +72,7 @@ Err FacetSolidOrShellHelper::placeBoundaryVertices(int faceIdx, std::vector<Segm
       return err;
     }
   }
-  if (Err err = findSharedVertices(*m_faceArr[faceIdx], segs, otherVerts, &vertAtPnt, joiningInfo)) return err;
+  if (Err err = findSharedVertices(*m_faceArr[faceIdx], segs, &vertAtPnt)) return err;
 
   // A vertex at a given point ends one segment and starts the next.
   Arr<int> const before = getPointsBefore(info.m_bndInfo.m_numPntsInLoop);
@@ -91,27 +87,19 @@ Err FacetSolidOrShellHelper::placeBoundaryVertices(int faceIdx, std::vector<Segm
 // Where the boundary of a face touches itself at a corner, its triangles use one vertex alone, which knows only one of the
 // points there.
 Err FacetSolidOrShellHelper::findSharedVertices(Face const& face, Arr<TriInputEdgeSegOnFace> const& segs,
-                                                std::vector<int> const& otherVerts, std::vector<int>* vertAtPnt,
-                                                TriangulationJoiningInfo* joiningInfo) {
-  auto const findAt = [this](XYZ const& place, std::vector<int> const& verts, double tol) {
-    auto const vert = std::find_if(verts.begin(), verts.end(), [&](int v) {
-      return v >= 0 && vecDist(m_triStructure.getOutVertRefPosition(v), place) < tol;
-    });
-    return vert == verts.end() ? -1 : *vert;
-  };
+                                                std::vector<int>* vertAtPnt) {
   std::vector<int> const known = *vertAtPnt;
   for (int pnt = 0; pnt < segs.size(); ++pnt) {
     Edge const* const edge = segs[pnt].m_pEdge;
     if (known[pnt] >= 0 || !edge || segs[pnt].m_edgeSegIdx != 0) continue;
     XYZ corner;
     if (edge->evalxyz(0, &face, corner, /*d1=*/nullptr, /*d2=*/nullptr)) return ERR_FAILURE;
-    int const shared = findAt(corner, known, m_vertexEps);
-    if (shared < 0) continue;
-    (*vertAtPnt)[pnt] = shared;
+    auto const shared = std::find_if(known.begin(), known.end(), [&](int vert) {
+      return vert >= 0 && vecDist(m_triStructure.getOutVertRefPosition(vert), corner) < m_vertexEps;
+    });
+    if (shared == known.end()) continue;
+    (*vertAtPnt)[pnt] = *shared;
     m_sharesVertices = true;
-    int const unused = findAt(m_triStructure.getOutVertRefPosition(shared), otherVerts, DOUBLE_EPS);
-    if (unused < 0) continue;
-    if (Err err = joiningInfo->addToMergeList(shared, unused)) return err;
   }
   return ERR_SUCCESS;
 }

@@ -4,6 +4,7 @@
 
 #include "basalt/diagnostics/DebugMode.h"
 #include "basalt/diagnostics/Reports.h"
+#include "basalt/planar/PointSets.h"
 #include "intersection/SurfaceQueries.h"
 #include "pictor/nodes/GLod.h"
 #include "pictor/nodes/brep/FacetedTopology.h"
@@ -64,6 +65,35 @@ bool FacetSolidOrShellHelper::hasBorder() const {
                      [](auto const& entry) { return entry.first->isSingleSided(nullptr); });
 }
 
+// Where the boundary of a face touches itself, its triangles may mix up the vertices that lie there, or leave one out.
+static void joinVerticesInOnePlace(TriangulatedShellComponent& mesh) {
+  Arr<Arr<int>> groups;
+  if (findDuplicate3DPoints(mesh.getVertices(), &groups, DOUBLE_EPS) || groups.empty()) return;
+  std::vector<int> newIndices(mesh.getVertexCount(), -1);
+  Arr<XYZ> vertices;
+  for (Arr<int> const& group : groups) {
+    for (int const vert : group) newIndices[vert] = vertices.size();
+    vertices.append(mesh.getVertex(group.front()));
+  }
+  for (int i = 0; i < mesh.getVertexCount(); ++i) {
+    if (newIndices[i] >= 0) continue;
+    newIndices[i] = vertices.size();
+    vertices.append(mesh.getVertex(i));
+  }
+  Arr<int[3]> triangles;
+  for (TriangleInShellComponent const& triangle : mesh.getTriangles()) {
+    int corners[3];
+    triangle.getVertexIndices(corners);
+    for (int& corner : corners) corner = newIndices[corner];
+    if (corners[0] != corners[1] && corners[1] != corners[2] && corners[2] != corners[0])
+      std::copy_n(corners, 3, triangles.extend());
+  }
+  TriangulatedShellComponent joined(std::move(vertices), triangles);
+  bool hasRepeatedSides;
+  joined.computeClosedFlag(&hasRepeatedSides);
+  if (!hasRepeatedSides) mesh = std::move(joined);
+}
+
 // False: it can't get any finer.
 bool FacetSolidOrShellHelper::refineControl() {
   int const maxLod = LODManager::getMaxLod(), raisedLod = std::min(RAISED_LOD, maxLod);
@@ -86,11 +116,12 @@ Err FacetSolidOrShellHelper::tryOnce(FaceSet const& faces, TriangulatedShellComp
     if (Err err = computeJoiningInfo(&joiningInfo)) return err == ERR_SINGULAR ? err : ERR_FAILURE;
     if (combineFaceTriangulations(joiningInfo)) return ERR_FAILURE;
   }
-  Err const err = makeTriangulatedShellComponent(out);
-  // Corners that all but coincide leave a gap between them.
-  if (!err && m_sharesVertices && !out.getIsClosed() && !hasBorder())
+  if (Err err = makeTriangulatedShellComponent(out)) return err == ERR_REPEATED_SIDE ? err : ERR_FAILURE;
+  bool const mayHaveGap = m_faceArr.size() > 1 && !out.getIsClosed() && !hasBorder();
+  if (m_sharesVertices || mayHaveGap) joinVerticesInOnePlace(out);
+  if (m_sharesVertices && mayHaveGap && !out.getIsClosed())
     return A_FAIL(ERR_FAILURE, 5, "A face whose boundary touches itself could not be joined to its neighbours.");
-  return !err || err == ERR_REPEATED_SIDE ? err : ERR_FAILURE;
+  return ERR_SUCCESS;
 }
 
 Err FacetSolidOrShellHelper::triangulateFaces(FaceSet const& faces) {

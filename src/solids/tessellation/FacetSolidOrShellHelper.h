@@ -58,9 +58,8 @@ class FacetSolidOrShellHelper {
 
   // See ComputeJoiningInfo.cpp.
   Err computeJoiningInfo(TriangulationJoiningInfo* joiningInfo);
-  Err placeBoundaryVertices(int faceIdx, std::vector<SegmentVertex>* verts, TriangulationJoiningInfo* joiningInfo);
-  Err findSharedVertices(Face const& face, Arr<TriInputEdgeSegOnFace> const& segs, std::vector<int> const& otherVerts,
-                         std::vector<int>* vertAtPnt, TriangulationJoiningInfo* joiningInfo);
+  Err placeBoundaryVertices(int faceIdx, std::vector<SegmentVertex>* verts);
+  Err findSharedVertices(Face const& face, Arr<TriInputEdgeSegOnFace> const& segs, std::vector<int>* vertAtPnt);
   Err placeOnSegment(TriInputEdgeSegOnFace const& seg, int outVertRefIdx, double param,
                      std::vector<SegmentVertex>* verts) const;
   std::vector<SegmentVertex> sortAlongSegments(std::vector<SegmentVertex> const& verts) const;

@@ -125,12 +125,14 @@ TEST(TessellateSolidOrShellTest, PiecesGetMeshesOfTheirOwn) {
 }
 
 TEST(TessellateSolidOrShellTest, BoundariesThatTouchAtACornerShareAVertex) {
-  Owner<Geometry> const block = makeBlockWithPits();
-  Owner<TriangulatedSolidOrShell> const mesh = SolidUtils::tessellateSolidOrShell(*block, {});
-  ASSERT_EQ(mesh->getShellComponentCount(), 1);
-  EXPECT_TRUE(mesh->getShellComponent(0)->getIsClosed());
-  EXPECT_EQ(mesh->getShellComponent(0)->getVertexCount(), 17);
-  EXPECT_NEAR(measure(*mesh->getShellComponent(0)).volume, 48 - 2.0 / 3, 1e-9);
+  for (XYZ const& noise : {XYZ(), XYZ(1e-14, 0, 0), XYZ(-1e-14, 0, 0), XYZ(0, 1e-14, 0), XYZ(1e-14, 1e-14, 0)}) {
+    Owner<Geometry> const block = makeBlockWithPits(noise);
+    Owner<TriangulatedSolidOrShell> const mesh = SolidUtils::tessellateSolidOrShell(*block, {});
+    ASSERT_EQ(mesh->getShellComponentCount(), 1);
+    EXPECT_TRUE(mesh->getShellComponent(0)->getIsClosed());
+    EXPECT_LE(mesh->getShellComponent(0)->getVertexCount(), noise.length() == 0 ? 17 : 18);
+    EXPECT_NEAR(measure(*mesh->getShellComponent(0)).volume, 48 - 2.0 / 3, 1e-9);
+  }
 }
 
 // --- Every kind of solid
