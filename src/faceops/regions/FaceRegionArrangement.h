@@ -27,10 +27,11 @@ struct FaceRegionEdge {
   Edge* m_edge = nullptr;
   Arr<FaceRegionNode*> m_nodes;  // by ascending parameter, from end to end of the edge
   int m_curveId = -1;
-  int m_pieceIndex = -1;          // among the edges from one curve
-  bool m_isBoundary = false;      // of the face
-  bool m_isArtificial = false;    // bridges a pole of the surface
-  Arr<Interval> m_coveredRanges;  // where later edges lie on this one
+  int m_pieceIndex = -1;           // among the edges from one curve
+  bool m_isBoundary = false;       // of the face
+  bool m_isArtificial = false;     // bridges a pole of the surface
+  Arr<Interval> m_coveredRanges;   // where later edges lie on this one
+  Arr<Interval> m_excludedRanges;  // where it lies on earlier ones and bounds no region
 };
 
 struct FaceRegionFace {

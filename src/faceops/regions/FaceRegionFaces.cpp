@@ -129,12 +129,16 @@ Err FaceRegionsCreationHelper::findSections(Arr<FaceRegionNode*> const& loopNode
 
 // Of several edges that join the nodes, the one that came first to node a: the tags of existing regions rest on that.
 Edge const* FaceRegionsCreationHelper::findCommonEdge(FaceRegionNode const* a, FaceRegionNode const* b) const {
-  for (Edge const* edge : a->m_edges) {
-    Arr<FaceRegionNode*> const& nodes = findRegionEdge(edge)->m_nodes;
-    int const i = nodes.find(const_cast<FaceRegionNode*>(a));
-    if ((i > 0 && nodes[i - 1] == b) || (i + 1 < nodes.size() && nodes[i + 1] == b)) return edge;
-  }
+  for (Edge const* edge : a->m_edges)
+    if (nodesAreAdjacentOnEdge(a, b, edge)) return edge;
   return nullptr;
+}
+
+bool FaceRegionsCreationHelper::nodesAreAdjacentOnEdge(FaceRegionNode const* a, FaceRegionNode const* b,
+                                                       Edge const* edge) const {
+  Arr<FaceRegionNode*> const& nodes = findRegionEdge(edge)->m_nodes;
+  int const i = nodes.find(const_cast<FaceRegionNode*>(a));
+  return (i > 0 && nodes[i - 1] == b) || (i >= 0 && i + 1 < nodes.size() && nodes[i + 1] == b);
 }
 
 // Edges

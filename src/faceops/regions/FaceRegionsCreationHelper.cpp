@@ -170,6 +170,7 @@ Err FaceRegionsCreationHelper::intersectRegionEdges() {
       if (err) return err;
     }
   }
+  for (FaceRegionEdge& regionEdge : m_regionEdges) excludeCutOverlaps(regionEdge);
   return ERR_SUCCESS;
 }
 
@@ -190,6 +191,8 @@ Err FaceRegionsCreationHelper::intersectEdgePair(FaceRegionEdge& earlier, FaceRe
                     {later.m_edge, overlap.m_edgeParams[1][end], overlap.m_edgePnts[1][end]}}});
     }
     earlier.m_coveredRanges.append({overlap.m_edgeParams[0][0], overlap.m_edgeParams[0][1]});
+    auto const [first, last] = std::minmax(overlap.m_edgeParams[1][0], overlap.m_edgeParams[1][1]);
+    later.m_excludedRanges.append({first, last});
   }
 
   Arr<FaceRegionNode*> overlapEnds;
@@ -234,6 +237,29 @@ Err FaceRegionsCreationHelper::excludeOverlap(FaceRegionEdge& regionEdge, FaceRe
   if (!isNew) return A_FAIL(ERR_FAILURE, 5, "Expect to insert a new node.");
   node->m_inOverlap = true;
   return ERR_SUCCESS;
+}
+
+// Where other edges have cut an overlap later on, pieces may have lost the nodes that exclude them. Beside an earlier edge
+// with points of its own there they would bound a region without an area.
+void FaceRegionsCreationHelper::excludeCutOverlaps(FaceRegionEdge& regionEdge) {
+  Edge* const edge = regionEdge.m_edge;
+  Arr<FaceRegionNode*>& nodes = regionEdge.m_nodes;
+  for (Interval const& range : regionEdge.m_excludedRanges) {
+    for (int i = 1; i < nodes.size(); ++i) {
+      FaceRegionNode const *a = nodes[i - 1], *b = nodes[i];
+      double const middle = (a->getParamOnEdge(edge) + b->getParamOnEdge(edge)) / 2;
+      if (a->m_inOverlap || b->m_inOverlap || middle < range.m_lo || middle > range.m_hi) continue;
+      if (std::any_of(a->m_edges.begin(), a->m_edges.end(), [&](Edge const* other) {
+            return findRegionEdge(other) < &regionEdge && nodesAreAdjacentOnEdge(a, b, other);
+          }))
+        continue;
+      FaceRegionNode& node = m_nodes.emplace_back();
+      node.m_uv = (a->m_uv + b->m_uv) * 0.5;
+      node.addEdgeParam(edge, middle);
+      node.m_inOverlap = true;
+      nodes.insert(i, &node);
+    }
+  }
 }
 
 // An edge that ends at the pole has its end on the artificial edge there.

@@ -104,6 +104,7 @@ class FaceRegionsCreationHelper {
 
   Err intersectEdgePair(FaceRegionEdge& earlier, FaceRegionEdge& later);
   Err excludeOverlap(FaceRegionEdge& regionEdge, FaceRegionNode* a, FaceRegionNode* b);
+  void excludeCutOverlaps(FaceRegionEdge& regionEdge);
   Err joinAtPole(FaceRegionEdge& artificial, FaceRegionEdge const& regular);
   Err findOrInsertNode(FaceRegionEdge& regionEdge, PntOnConstEdge const& pnt, FaceRegionNode** node,
                        bool* isNew = nullptr);
@@ -113,6 +114,7 @@ class FaceRegionsCreationHelper {
   void collectSegments(Arr<int[2]>* segments) const;
 
   Edge const* findCommonEdge(FaceRegionNode const* a, FaceRegionNode const* b) const;
+  bool nodesAreAdjacentOnEdge(FaceRegionNode const* a, FaceRegionNode const* b, Edge const* edge) const;
   // By the lowest tag among the face's edges, and that of the edge after it.
   Err tagRegionFace(Face* face) const;
   Edge* findReusableEdge(EdgeHist const& hist, Arr<UV> const& uvs, bool isBackwards, Edge const* sourceEdge) const;

@@ -9,6 +9,7 @@
 #include "history/LocalGeomGenerator.h"
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GLine.h"
+#include "surfaces/analytic/CylSurf.h"
 #include "surfaces/analytic/Plane.h"
 #include "topology/SampleSolids.h"
 #include "topology/loops/EdgeLoopIter.h"
@@ -236,6 +237,25 @@ TEST(CreateFaceRegionsByCurvesTest, CurvesComeFromAnotherPeriod) {
     EXPECT_NEAR(face->computeArea(/*allowNegative=*/true), HALF_PI, 1e-2);
     EXPECT_TRUE(face->validate(TessEpsCntrl(), nullptr));
   }
+}
+
+// Around a cylinder and part of the way back, where a line crosses both arcs beside the end of the second.
+TEST(CreateFaceRegionsByCurvesTest, CutOverlapsBoundNothing) {
+  Owner<Geometry> const geom =
+      makePatch(Owner<Surface>(new CylSurf(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(), 2)), UV(0, 0), UV(4, 6));
+  LocalGeomGenerator generator;
+  geom->setCurGeomGenerator(&generator);
+  OwnerArr<GCurve> curves;
+  double const there[2] = {0, 2.61}, back[2] = {-2.61, -0.39};
+  curves.append(new GArc(XYZ(0, 0, 4), 2, XYZ(1, 0, 0), XYZ(0, 1, 0), there));
+  curves.append(new GArc(XYZ(0, 0, 4), 2, XYZ(1, 0, 0), XYZ(0, -1, 0), back));
+  XYZ const foot(2 * std::cos(0.425), 2 * std::sin(0.425), 1);
+  curves.append(new GLine(foot, foot + XYZ(0, 0, 4)));
+  Arr<Face*> faces;
+  ASSERT_EQ(createFaceRegionsbyCurves(curves, geom.get(), getFace(*geom, 0), &faces, /*asFaceRegions=*/false, nullptr,
+                                      nullptr, /*useCurveIndexAsId=*/true, nullptr),
+            ERR_SUCCESS);
+  EXPECT_EQ(faces.size(), 1);
 }
 
 TEST(CreateFaceRegionsByCurvesTest, RefusesBadInput) {
