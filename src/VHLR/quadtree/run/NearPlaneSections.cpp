@@ -101,7 +101,7 @@ double getSectionGap(OwnerArr<LineVHLR> const& lines) {
   double highest = 0;
   for (int i = 0; i < lines.size(); ++i) {
     LineVHLR const& line = *lines[i];
-    if (!isNearPlaneSection(line) || line.m_ownerFace->isPlanar()) continue;
+    if (!isNearPlaneSection(line)) continue;
     XYZ rise(getDefaultTessTol(), 0, line.m_viewBox.m_min[2]);
     perspectiveDivide(rise);
     highest = std::max(highest, rise.x);

@@ -54,6 +54,19 @@ TEST(NearPlaneSectionsTest, OutlinesMeetRoundSections) {
   expectFilledAreas(*floor, {256 - r * std::sqrt(d * d - r * r) - r * r * (PI - std::acos(r / d))}, /*tol=*/0.02);
 }
 
+// The section of the disc ends on the exact rim, which is drawn by its chords.
+TEST(NearPlaneSectionsTest, DiscsAreFilledUpToTheirSection) {
+  for (double const x : {-0.55, 0.0, 0.31, 0.7}) {
+    HiddenLineRun run(GView::makePerspective(XYZ(-3, 0, 2), XYZ(0, -1, 0), XYZ(0, 0, 1), 100, 3 + x, 100, XYZ()));
+    Owner<Geometry> column = makeCylinder(1, 1);
+    getFace(*column, 3)->getFillingForWrite()->setFlags(0);
+    Owner<GRep> const rep = makeRep(std::move(column));
+    run.add(rep.get());
+    run.run();
+    expectFilledAreas(*rep, {std::acos(x) - x * std::sqrt(1 - x * x)}, /*tol=*/0.03);
+  }
+}
+
 // It meets the near plane beside the picture, in which none of its edges can be seen.
 TEST(NearPlaneSectionsTest, AWallFillsThePictureOfWhoStandsBeforeIt) {
   XYZ const eye(0, 0, 1), dir(0.5, 0, -std::sqrt(0.75)), right(std::sqrt(0.75), 0, 0.5), up(0, 1, 0);
