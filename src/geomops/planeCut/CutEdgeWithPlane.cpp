@@ -289,10 +289,11 @@ class EdgeCutter {
         rec.m_pNewEdge = piece;
         continue;
       }
-      if (j > 0 || m_start.isOnPlane) rec.addCutPoint(piece, 0);
-      if (j < numParams - 2 || m_end.isOnPlane) rec.addCutPoint(piece, 1);
-      rec.m_startOnCutPlane = m_start.isOnPlane;
-      rec.m_endOnCutPlane = m_end.isOnPlane;
+      bool const isFirst = j == 0, isLast = j == numParams - 2;
+      if (!isFirst || m_start.isOnPlane) rec.addCutPoint(piece, 0);
+      if (!isLast || m_end.isOnPlane) rec.addCutPoint(piece, 1);
+      if (isFirst) rec.m_startOnCutPlane = m_start.isOnPlane;
+      if (isLast) rec.m_endOnCutPlane = m_end.isOnPlane;
     }
   }
 

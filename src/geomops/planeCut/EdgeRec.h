@@ -10,7 +10,7 @@ class EdgeRec {
   Edge* m_pNewEdge = nullptr;  // stands for the whole edge, which then has no cut points
   bool m_inCutPlane = false;
   Arr<CutPoint> m_cutPoints;       // of the kept pieces, along the edge
-  bool m_startOnCutPlane = false;  // and some of the edge is kept; both in stored order
+  bool m_startOnCutPlane = false;  // where a kept piece starts; both in stored order
   bool m_endOnCutPlane = false;
 
   bool hasCutPoints() const { return !m_cutPoints.empty(); }

@@ -159,6 +159,7 @@ TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
   Owner<Geometry> const frustum = makeRevolvedSolid(makeProfile({{0, 0}, {3, 0}, {2, 1}, {0, 1}}), 0, TWO_PI);
   TaggedSolid const pierced = makeSolid("difference sphere 0 0 0 0 0 1 1 0 0 1 box -0.3 -0.3 -2 0.3 0.4 2");
   TaggedSolid const bored = makeSolid("difference cylinder 0 0 -2 0 0 1 1 0 0 1 4 cylinder -2 0 0 1 0 0 0 0 1 0.5 4");
+  TaggedSolid const niche = makeSolid("difference cylinder 0 0 0 0 0 1 1 0 0 2 3 box -1 1 -1 1 3 2");
   XYZ const side(0.983015535, 0.183522371, 0);  // stored points lie beyond the plane on the bore's edges only
   double const betweenPnts = 0.5 * PI / 18;
   XYZ const radial(std::cos(betweenPnts), std::sin(betweenPnts), 0);
@@ -206,6 +207,12 @@ TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
       {"between two circles that nearly meet", torus.get(), twoCircles, twoCircles * 3e-5, TWO_PI * TWO_PI, 19.7387},
       {"all but touching a bored side", bored.m_geom.get(), side, 0.99996437 * side, 11.04633, 0},
       {"along a wall of a hole", pierced.m_geom.get(), {0, -1, 0}, {0, -0.3, 0}, 3.380473, 1.180192},
+      {"through the jamb and the head of a niche",
+       niche.m_geom.get(),
+       {std::cos(75 * PI / 180), std::sin(75 * PI / 180), 0},
+       {0, 2, 0},
+       34.046219,
+       PI / 3 - 1},
       {"through a rim between its points", cylinder.get(), radial + XYZ(0, 0, 1), 0.999 * radial, TWO_PI, 1.001 * PI},
   };
   for (Case const& c : cases) {
