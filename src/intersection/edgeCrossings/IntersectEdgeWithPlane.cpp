@@ -144,10 +144,8 @@ class EdgePlaneScanner {
     double const fall = chord.before.dist - chord.after.dist;
     if (std::abs(fall) <= DOUBLE_EPS) return;
     double const fraction = std::clamp(chord.before.dist / fall, 0.0, 1.0);
-    // The vertex at which the last chord crossed.
-    bool const isRepeated = chord.i > 1 && fraction < DOUBLE_EPS && m_lastFraction > 1 - DOUBLE_EPS;
-    m_lastFraction = isRepeated ? 1 : fraction;
-    if (isRepeated) return;
+    if (fraction < DOUBLE_EPS && m_crossedPnt == chord.i - 1) return;
+    m_crossedPnt = fraction > 1 - DOUBLE_EPS ? chord.i : -1;
 
     EdgeSurfaceHit hit = EdgeSurfaceHit::onChord(m_edge, chord.i, fraction);
     if (!m_isStraight || m_needsUVs)
@@ -352,7 +350,7 @@ class EdgePlaneScanner {
 
   bool m_found = false;
   EdgeSurfaceHit m_lastHit;
-  double m_lastFraction = 0;
+  int m_crossedPnt = -1;  // the stored point in which the last chord crossed
 };
 
 // Whether the edge only touches the plane with its end.

@@ -99,6 +99,8 @@ TEST(IntersectEdgeWithSurfaceTest, CurvedEdgeAndPlanes) {
        CSR_POINTS,
        {0.375 - std::acos(0.95) / PI, 0.375 + std::acos(0.95) / PI},
        1e-3},
+      // In two stored points.
+      {plane(Y, Y * (std::sqrt(2) - 1e-10)), CSR_POINTS, {0.25, 0.75}},
       // A stored point touches the plane, from either side.
       {plane(Y + Z, Y * 2), CSR_POINTS, {0.5}},
       {plane(-1 * (Y + Z), Y * 2), CSR_POINTS, {0.5}},
