@@ -48,19 +48,22 @@ int findDegree(int degree, double const* coeffs) {
 // the small ones no longer drown in the rounding of the large ones.
 template <class MatrixType>
 void balance(MatrixType& m) {
+  constexpr double CLEAR_GAIN = 0.999;        // less may be rounding, which would go to and fro for ever
+  auto const diagonal = m.diagonal().eval();  // isn't scaled, and would swallow the rest of its row
+  m.diagonal().setZero();
   for (bool changed = true; changed;) {
     changed = false;
     for (int i = 0; i < m.rows(); ++i) {
-      double const diagonal = std::abs(m(i, i));
-      double const row = m.row(i).template lpNorm<1>() - diagonal, column = m.col(i).template lpNorm<1>() - diagonal;
+      double const row = m.row(i).template lpNorm<1>(), column = m.col(i).template lpNorm<1>();
       if (!(row > 0 && column > 0)) continue;
       double const factor = std::ldexp(1.0, (std::ilogb(row) - std::ilogb(column)) / 2);
-      if (factor == 1) continue;
+      if (!(row / factor + column * factor < CLEAR_GAIN * (row + column))) continue;
       m.col(i) *= factor;
       m.row(i) /= factor;
       changed = true;
     }
   }
+  m.diagonal() = diagonal;
 }
 
 // The eigenvalues of the companion matrix.

@@ -56,6 +56,7 @@ TEST(Roots, solvesPolynomials) {
       {"roots at 0", {0, 0, 0, -2, 1}, {0, 0, 0, 2}, 1e-14},
       {"all roots at 0", {0, 0, 0, 0, 3}, {0, 0, 0, 0}, 0},
       {"pairs", expand({1. - i, 1. + i, 2. - i, 2. + i}), {1. - i, 1. + i, 2. - i, 2. + i}, 1e-13},
+      {"rounding of a double root at 0", {0x1p-51, -3e-16, 1}, {0, 0}, 1e-7},
       {"line", {3, 2}, {-1.5}, 0},
       {"sixth degree", expand({-3, -2, -1, 1, 2, 3}), {-3, -2, -1, 1, 2, 3}, 1e-13},
       {"constant", {5, 0, 0}, {}, 0},
