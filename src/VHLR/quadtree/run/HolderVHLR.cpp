@@ -26,6 +26,7 @@ void HolderVHLR::absorb(HolderVHLR& other) {
   if (m_lineTree || m_faceTree) releaseTrees();  // not once more for each of many holders
   m_faces.appendAll(std::move(other.m_faces));
   m_lines.appendAll(std::move(other.m_lines));
+  m_sections.appendAll(std::move(other.m_sections));
   m_instances.appendAll(std::move(other.m_instances));
   m_box.add(other.m_box);
 }

@@ -12,6 +12,7 @@ class HolderVHLR {
   // Made on first use. They outlive the lines, which strike themselves out.
   Owner<GQuadTree> m_lineTree, m_faceTree;  // the first: segments of the lines that occlude
   OwnerArr<FaceVHLR> m_faces;
+  OwnerArr<GNode> m_sections;  // nodes of those lines that close outlines at the near plane
   OwnerArr<LineVHLR> m_lines;
   OwnerArr<GInstanceVHLR> m_instances;  // its own, and those nested in it
   Outline m_box;                        // in view coordinates

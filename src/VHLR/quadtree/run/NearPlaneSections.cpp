@@ -5,7 +5,6 @@
 #include "VHLR/quadtree/objects/MakeObjects.h"
 #include "VHLR/quadtree/run/AuxDataVHLR.h"
 #include "VHLR/quadtree/run/HolderVHLR.h"
-#include "VHLR/quadtree/run/OutputNodes.h"
 #include "VHLR/shared/CurvePoints.h"
 #include "VHLR/shared/PerspectiveDivide.h"
 #include "intersection/faceSurface/IntersectFaceWithSurface.h"
@@ -17,7 +16,7 @@ namespace {
 class NearPlaneCutter {
  public:
   NearPlaneCutter(HolderVHLR& holder, XYZ const& pnt, XYZ const& normal)
-      : m_lines(holder.m_lines), m_cropPlanes(holder.m_view->getComputedCropPlanes()), m_pnt(pnt), m_normal(normal) {}
+      : m_holder(holder), m_cropPlanes(holder.m_view->getComputedCropPlanes()), m_pnt(pnt), m_normal(normal) {}
 
   void cut(FaceVHLR& face) {
     Outline box;
@@ -65,16 +64,15 @@ class NearPlaneCutter {
     toModel.transformPoint(start);
     toModel.transformPoint(end);
     auto* const curve = new GLine(start, end);
-    GInstanceVHLR& instance = *face.m_instance;
-    addOutputNode(instance, curve);
-    Owner<LineVHLR> line = createGCurveVHLR(&instance, &face, curve, instance.getOutputGroup());
+    m_holder.m_sections.append(curve);
+    Owner<LineVHLR> line = createGCurveVHLR(face.m_instance, &face, curve, /*parent=*/nullptr);
     line->m_sequence = face.m_sequence;
-    line->setFlag(LineVHLR::ENGINE_MADE | LineVHLR::DONE | LineVHLR::OUTLINE);
+    line->setFlag(LineVHLR::DONE | LineVHLR::OUTLINE);
     updateLineViewBox(*line, /*perspective=*/true);
-    m_lines.append(std::move(line));
+    m_holder.m_lines.append(std::move(line));
   }
 
-  OwnerArr<LineVHLR>& m_lines;
+  HolderVHLR& m_holder;
   Arr<double[3]> const& m_cropPlanes;
   XYZ const m_pnt, m_normal;
 };
