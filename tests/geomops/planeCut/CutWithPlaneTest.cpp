@@ -205,6 +205,7 @@ TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
       {"just beyond the end of a rim", cone.get(), {1, 3.5e-5, 0}, {-1.000045, 0, 0}, PI / 3, PI / 3},
       {"at a pole, leaning by a hair", sphere.get(), {-7e-7, -8e-7, 1}, {0, 0, -0.9999995}, 4.18879, 4.18879},
       {"between two circles that nearly meet", torus.get(), twoCircles, twoCircles * 3e-5, TWO_PI * TWO_PI, 19.7387},
+      {"touching the hole of a torus at a vertex", torus.get(), {1, 0, 0}, {1, 0, 0}, TWO_PI * TWO_PI, 13.0321},
       {"all but touching a bored side", bored.m_geom.get(), side, 0.99996437 * side, 11.04633, 0},
       {"along a wall of a hole", pierced.m_geom.get(), {0, -1, 0}, {0, -0.3, 0}, 3.380473, 1.180192},
       {"through the jamb and the head of a niche",
