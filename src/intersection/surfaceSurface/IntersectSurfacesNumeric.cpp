@@ -480,10 +480,14 @@ class Marcher {
 Err addThirdPointIfNecessary(Surface const* surf1, Surface const* surf2, Arr<EdgePnt>* pnts, bool isArc) {
   bool const arePlanes = surf1->surfaceType() == SURF_TYPE_PLANE && surf2->surfaceType() == SURF_TYPE_PLANE;
   if (pnts->size() > 2 || arePlanes) return ERR_SUCCESS;
-  EdgePnt middle = EdgePnt::linCom((*pnts)[0], 0.5, (*pnts)[1], 0.5);
+  EdgePnt const between = EdgePnt::linCom((*pnts)[0], 0.5, (*pnts)[1], 0.5);
+  EdgePnt middle = between;
   bool isStraight = false;
   if (refineSurfIntPoint(surf1, surf2, middle[0], middle[1], middle[0], middle[1], &isStraight) && !isArc)
     return ERR_FAILURE;
+  // Beside a pole the refinement may go round it many times.
+  continueUVFrom(between[0], *surf1, middle[0]);
+  continueUVFrom(between[1], *surf2, middle[1]);
   if (!isStraight || isArc) pnts->insert(1, middle);
   return ERR_SUCCESS;
 }

@@ -58,6 +58,19 @@ TEST(IntersectSurfacesNumeric, RunsPastAPole) {
   }
 }
 
+// In one step, whose middle point may be found some turns farther on.
+TEST(IntersectSurfacesNumeric, StepsOverAPoleWithoutTurns) {
+  XYZ normal(-0.00195132177, -0.53138025, 0.847131172);
+  (void)normal.unit();
+  Crossing const crossing{{plane(normal, 0.847130997 * normal)(), sphere(O, 1)()}};
+  XYZ const start(8.781887e-05, 0, 1), end(-0.004694688, 0, 0.999989);
+  Arr<EdgePnt> pnts;
+  ASSERT_EQ(intersectSurfacesNumeric(*crossing.surfaces[0], *crossing.surfaces[1], crossing.getStart(start, end),
+                                     crossing.getPnt(end), TOL, &pnts),
+            ERR_SUCCESS);
+  for (EdgePnt const& pnt : pnts) EXPECT_NEAR(pnt[1][0], pnts.front()[1][0], 1.1 * PI);
+}
+
 // The end lies a step behind the start.
 TEST(IntersectSurfacesNumeric, GoesAllRoundWhenAsked) {
   Crossing const crossing{{plane(XYZ(0.6, 0, 0.8), Z * 0.5)(), sphere(O, 2)()}};
