@@ -186,7 +186,8 @@ class EdgePlaneScanner {
     bool const isClose = std::abs(height) <= m_vertexEps, isChordCrossing = mayCross(chord);
     StoredPnt const& farther = std::abs(chord.before.dist) > std::abs(chord.after.dist) ? chord.before : chord.after;
     EdgeSurfaceHit out, back;
-    bool const isAcross = (height < 0) != (farther.dist < 0);
+    bool const isFlat = std::abs(farther.dist) <= DOUBLE_EPS;  // the chord lies in the plane
+    bool const isAcross = isFlat || (height < 0) != (farther.dist < 0);
     if (isAcross && std::abs(height) > DOUBLE_EPS) {
       if (findEndOfBulge(chord, /*isBehind=*/false, top, isClose, &out) ||
           findEndOfBulge(chord, /*isBehind=*/true, top, isClose, &back))
@@ -197,7 +198,7 @@ class EdgePlaneScanner {
         addHit(back);
         // Where the chord itself crosses in a stored point, that comes first.
         bool const isCrossingStored =
-            chord.changesSide() && chord.i < m_numPnts - 1 && std::abs(chord.after.dist) <= DOUBLE_EPS;
+            !isFlat && chord.changesSide() && chord.i < m_numPnts - 1 && std::abs(chord.after.dist) <= DOUBLE_EPS;
         if (isCrossingStored && m_hits->size() == numBefore + 2)
           std::swap((*m_hits)[numBefore], (*m_hits)[numBefore + 1]);
         return true;

@@ -87,6 +87,7 @@ SampleEdge makeHalfCircle(bool isArc = false) {
 TEST(IntersectEdgeWithSurfaceTest, CurvedEdgeAndPlanes) {
   double const angle = PI / 9;
   XYZ const acrossStart(std::sin(angle), 1 - std::cos(angle), 0);
+  XYZ const besideTop(std::sin(PI / 8), std::cos(PI / 8), 0);
   XYZ const beforeTop(std::sin(angle / 2), std::cos(angle / 2), 0);
   std::vector<Case> const cases = {
       {plane(X, O), CSR_POINTS, {0.5}},
@@ -99,8 +100,10 @@ TEST(IntersectEdgeWithSurfaceTest, CurvedEdgeAndPlanes) {
        CSR_POINTS,
        {0.375 - std::acos(0.95) / PI, 0.375 + std::acos(0.95) / PI},
        1e-3},
-      // In two stored points.
+      // In two stored points, next to each other or not.
       {plane(Y, Y * (std::sqrt(2) - 1e-10)), CSR_POINTS, {0.25, 0.75}},
+      {plane(besideTop, Y * 2), CSR_POINTS, {0.25, 0.5}},
+      {plane(-1 * besideTop, Y * 2), CSR_POINTS, {0.25, 0.5}},
       // A stored point touches the plane, from either side.
       {plane(Y + Z, Y * 2), CSR_POINTS, {0.5}},
       {plane(-1 * (Y + Z), Y * 2), CSR_POINTS, {0.5}},
