@@ -1,11 +1,7 @@
 // The plane cut of whole bodies.
-#include <algorithm>
-#include <cmath>
-
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "faceops/repair/FaceDegeneracies.h"
-#include "geomops/planeCut/CutEdgeWithPlane.h"
 #include "geomops/planeCut/CutFaceLoops.h"
 #include "geomops/planeCut/CutFaceWithPlane.h"
 #include "geomops/planeCut/CutWithPlaneOptions.h"
@@ -43,7 +39,7 @@ class BodyCutter {
   // After a failure the result is of no use.
   Err cut() {
     if (cutFaces() || closeCut()) return giveUp();
-    if (m_ctx.m_hasTwistAtPlane && missesSection()) return refuse();
+    if (m_ctx.m_hasTwistAtPlane) return refuse();
     if (m_ctx.m_grazesFace && !m_options.getCreateOnlyCutFace()) {
       // Sections that cross would take long to repair, in vain.
       if (!settleFaces()) return refuse();
@@ -116,21 +112,6 @@ class BodyCutter {
     if (!m_keepsSome) m_visibleType = newFace->getVisibleType();
     m_visibleTypesAgree &= newFace->getVisibleType() == m_visibleType;
     m_keepsSome = true;
-  }
-
-  // Whether the result keeps an edge in the plane beyond the place where another section comes out of it.
-  bool missesSection() const {
-    double const tol = m_result.getVertexTol();
-    auto const isOnPlane = [&](Edge const* edge, double t) {
-      XYZ pnt;
-      return edge->evalxyz(t, pnt, nullptr, nullptr) == ERR_SUCCESS && std::abs(m_ctx.height(pnt)) < tol;
-    };
-    Arr<Edge*> edges;
-    m_result.getEdges(edges, /*activeOnly=*/true);
-    return std::any_of(edges.begin(), edges.end(), [&](Edge const* edge) {
-      return isOnPlane(edge, 0) && isOnPlane(edge, 0.5) && isOnPlane(edge, 1) &&
-             faceTwistsThroughPlane(*edge, m_ctx.m_normal);
-    });
   }
 
   // --- The cut face
