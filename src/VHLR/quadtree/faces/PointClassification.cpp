@@ -137,6 +137,19 @@ static bool isBeyondDrawnOutline(FaceFaceVHLR const& face, UV const& pnt, bool i
     if (isPerspective) perspectiveDivide(place);
     return place;
   };
+  Trf const toModel = face.getInverseViewTrf();
+  // Negative where the face is turned away. Beyond a place where it turns, it lies in front of its outline, not beside it.
+  auto const getTurn = [&](UV const& uv) {
+    XYZ place, normal, toViewer(0, 0, 1);
+    face.m_face->evaluate(uv, place, nullptr, nullptr, normal);
+    if (isPerspective) {
+      toView.transformPoint(place);
+      toViewer = -place;
+    }
+    toModel.transformVector(toViewer);
+    (void)toViewer.unit();
+    return vecDot(normal, toViewer);
+  };
   for (EdgeLoop const* loop = face.m_face->getFirstLoop(); loop; loop = loop->nextLoop()) {
     for (ConstEdgeLoopIter it(loop); !it.isDone(); it.increment()) {
       Edge const& edge = *it.data();
@@ -150,6 +163,7 @@ static bool isBeyondDrawnOutline(FaceFaceVHLR const& face, UV const& pnt, bool i
         double const rise = vecCross2d(chord, see(start + span * s) - from),
                      height = vecCross2d(chord, see(pnt) - from);
         if (rise * height > 0 && std::fabs(height) <= std::fabs(rise) &&
+            getTurn(pnt) * getTurn(start + span * s) >= -DOUBLE_EPS &&
             isDrawnOutlineAt(face, &edge, (i + s) / (numPnts - 1), isPerspective))
           return true;
       }

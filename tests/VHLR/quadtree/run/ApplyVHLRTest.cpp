@@ -12,6 +12,7 @@
 #include "pictor/curves/analytic/GLine.h"
 #include "pictor/draw/GArray.h"
 #include "surfaces/SurfaceKinds.h"
+#include "topology/SampleRevolutions.h"
 
 namespace {
 
@@ -550,6 +551,36 @@ TEST(ApplyVHLRTest, StoppedRunsLeaveNothingBehind) {
     EXPECT_EQ(rep->getBBox(&box), !throws);
     VHLRRunState const& state = getVHLRRunState();
     EXPECT_TRUE(!state.m_driverView && !state.m_currentView && !state.m_symbols && !state.m_symbolMap);
+  }
+}
+
+// Seen from below, a quarter round hides its upper rim.
+TEST(ApplyVHLRTest, MouldingsHideTheRimBehindThem) {
+  constexpr double RADIUS = 0.5, OUTSIDE = 3;
+  for (int i = 0; i < 8; ++i) {
+    double const around = 0.3 + i, below = 0.05 + 0.03 * i;
+    XYZ const back(std::cos(around) * std::cos(below), std::sin(around) * std::cos(below), -std::sin(below));
+    XYZ const right(-std::sin(around), std::cos(around), 0);
+    XYZ up;
+    vecCross(back, right, up);
+
+    XYZ const inner(OUTSIDE - RADIUS, 0, RADIUS), top(inner.x, 0, 2), middle(0, 0, 2);
+    Owner<CurveLoop> profile(new CurveLoop(/*open=*/false));
+    GArc const moulding = makeProfileArc({inner.x, 0}, RADIUS, 0, HALF_PI, 11);
+    profile->appendCopy(&moulding);
+    profile->append(new GLine(inner, top, 12));
+    profile->append(new GLine(top, middle, 13));
+    profile->append(new GLine(middle, XYZ(), 14));
+    profile->append(new GLine(XYZ(), XYZ(OUTSIDE, 0, 0), 15));
+    Owner<GRep> const column = makeRep(makeRevolvedSolid(std::move(profile), 0, TWO_PI));
+
+    HiddenLineRun run(GView::makeParallel(right, up, XYZ(), 1, XYZ()));
+    run.add(column.get());
+    run.run();
+    Arr<Arr<double[3]>> lines;
+    run.getDrawnLines(column.get(), lines);
+    for (Arr<double[3]> const& pnts : lines)
+      EXPECT_FALSE(std::abs(pnts[0][2] - RADIUS) < 1e-9 && std::abs(pnts.back()[2] - RADIUS) < 1e-9) << i;
   }
 }
 
