@@ -144,14 +144,11 @@ class EdgePlaneScanner {
     double const fall = chord.before.dist - chord.after.dist;
     if (std::abs(fall) <= DOUBLE_EPS) return;
     double const fraction = std::clamp(chord.before.dist / fall, 0.0, 1.0);
-    if (fraction < DOUBLE_EPS && m_crossedPnt == chord.i - 1) return;
-    m_crossedPnt = fraction > 1 - DOUBLE_EPS ? chord.i : -1;
 
     EdgeSurfaceHit hit = EdgeSurfaceHit::onChord(m_edge, chord.i, fraction);
     if (!m_isStraight || m_needsUVs)
       projectToPlane((1 - fraction) * chord.before.xyz + fraction * chord.after.xyz, &hit);
     if (m_isStraight) {
-      m_found = true;
       m_hits->append(hit);
       return;
     }
@@ -309,8 +306,7 @@ class EdgePlaneScanner {
   // A hit doesn't count again where the last one was.
   void addHit(EdgeSurfaceHit const& hit) {
     if (isBeyondEnds(hit)) return;
-    if (!m_found || !areOne(m_lastHit, hit)) m_hits->append(hit);
-    m_found = true;
+    if (m_hits->empty() || !areOne(m_lastHit, hit)) m_hits->append(hit);
     m_lastHit = hit;
   }
 
@@ -349,9 +345,7 @@ class EdgePlaneScanner {
   bool const m_isStraight, m_needsUVs;
   Arr<EdgeSurfaceHit>* m_hits;
 
-  bool m_found = false;
   EdgeSurfaceHit m_lastHit;
-  int m_crossedPnt = -1;  // the stored point in which the last chord crossed
 };
 
 // Whether the edge only touches the plane with its end.
