@@ -54,16 +54,21 @@ TEST(NearPlaneSectionsTest, OutlinesMeetRoundSections) {
   expectFilledAreas(*floor, {256 - r * std::sqrt(d * d - r * r) - r * r * (PI - std::acos(r / d))}, /*tol=*/0.02);
 }
 
-// The section of the disc ends on the exact rim, which is drawn by its chords.
-TEST(NearPlaneSectionsTest, DiscsAreFilledUpToTheirSection) {
-  for (double const x : {-0.55, 0.0, 0.31, 0.7}) {
+// The section ends on the exact rims, which are drawn by their chords.
+TEST(NearPlaneSectionsTest, RingsAreFilledUpToTheirSection) {
+  for (double const x : {-0.2, 0.31, 0.7}) {
     HiddenLineRun run(GView::makePerspective(XYZ(-3, 0, 2), XYZ(0, -1, 0), XYZ(0, 0, 1), 100, 3 + x, 100, XYZ()));
-    Owner<Geometry> column = makeCylinder(1, 1);
-    getFace(*column, 3)->getFillingForWrite()->setFlags(0);
-    Owner<GRep> const rep = makeRep(std::move(column));
+    Owner<Geometry> ring = makeRevolvedSolid(makeProfile({{1, 0}, {2, 0}, {2, 1}, {1, 1}}), 0, TWO_PI);
+    for (int i = 0; i < ring->m_faces.size(); ++i)
+      if (getFace(*ring, i)->isPlanar()) getFace(*ring, i)->getFillingForWrite()->setFlags(0);
+    Owner<GRep> const rep = makeRep(std::move(ring));
     run.add(rep.get());
     run.run();
-    expectFilledAreas(*rep, {std::acos(x) - x * std::sqrt(1 - x * x)}, /*tol=*/0.03);
+    auto const computeHalfSegment = [&](double r) {
+      return (r * r * std::acos(x / r) - x * std::sqrt(r * r - x * x)) / 2;
+    };
+    double const half = computeHalfSegment(2) - computeHalfSegment(1);
+    expectFilledAreas(*rep, {half, half}, /*tol=*/0.02);
   }
 }
 
