@@ -13,6 +13,7 @@
 #include "VHLR/quadtree/run/AuxDataVHLR.h"
 #include "VHLR/quadtree/run/HideBetweenHolders.h"
 #include "VHLR/quadtree/run/HideByFaces.h"
+#include "VHLR/quadtree/run/NearPlaneSections.h"
 #include "VHLR/quadtree/run/VHLRRunState.h"
 #include "VHLR/shared/CurvePoints.h"
 #include "VHLR/shared/PerspectiveDivide.h"
@@ -77,7 +78,8 @@ class FillRegionStage {
   void addCoveringLines(OwnerArr<LineVHLR> const& lines) {
     for (int i = lines.size() - 1; i >= 0; --i) {
       LineVHLR* const line = lines[i];
-      if (line->hasFlag(LineVHLR::OUTLINE) && !line->hasFlag(LineVHLR::RETOUCH_SEGMENT | LineVHLR::KEPT_HIDDEN))
+      if ((line->hasFlag(LineVHLR::OUTLINE) || isNearPlaneSection(*line)) &&
+          !line->hasFlag(LineVHLR::RETOUCH_SEGMENT | LineVHLR::KEPT_HIDDEN))
         m_coveringLines.append(line);
     }
   }
@@ -193,6 +195,7 @@ class FillRegionStage {
     };
     for (LineVHLR const* const* place : lines) {
       LineVHLR const& line = **place;
+      if (isSectionForOthers(line, face)) continue;
       Arr<double> params;
       findCrossings(*tree, line, params);
       if (params.empty()) {
@@ -233,7 +236,14 @@ class FillRegionStage {
     if (m_perspective && !params.empty()) perspectiveCorrectParams(pnts, params);
   }
 
+  // Regions have sections of their own, which end at silhouettes and bound nothing else.
+  static bool isSectionForOthers(LineVHLR const& line, FaceVHLR const& face) {
+    return isNearPlaneSection(line) && line.m_ownerFace != &face &&
+           (line.m_ownerFace->hasFlag(FaceVHLR::REGION) || line.m_ownerFace == face.getBaseFace());
+  }
+
   bool isOverFace(LineVHLR const& line, FaceVHLR const& face) const {
+    if (isNearPlaneSection(line, face)) return true;
     double pnt[3], hit[3], dist;
     line.getTestPoint(pnt, line.m_start, line.m_end);
     return face.intersectViewRay(pnt, m_perspective, hit, &dist) && isFacePointDrawn(face, hit);

@@ -67,7 +67,8 @@ class NearPlaneCutter {
     m_holder.m_sections.append(curve);
     Owner<LineVHLR> line = createGCurveVHLR(face.m_instance, &face, curve, /*parent=*/nullptr);
     line->m_sequence = face.m_sequence;
-    line->setFlag(LineVHLR::DONE | LineVHLR::OUTLINE);
+    line->setFlag(LineVHLR::DONE);
+    line->setFlag(LineVHLR::OUTLINE, !face.hasFlag(FaceVHLR::REGION));  // regions hide nothing
     updateLineViewBox(*line, /*perspective=*/true);
     m_holder.m_lines.append(std::move(line));
   }
@@ -84,7 +85,7 @@ void addNearPlaneSections(HolderVHLR& holder) {
   if (!holder.m_view->getNearClipPlane(pnt, normal)) return;
   NearPlaneCutter cutter(holder, pnt, normal);
   for (int i = 0; i < holder.m_faces.size(); ++i)
-    if (!holder.m_faces[i]->hasFlag(FaceVHLR::REGION | FaceVHLR::NOT_HIDING)) cutter.cut(*holder.m_faces[i]);
+    if (!holder.m_faces[i]->hasFlag(FaceVHLR::NOT_HIDING)) cutter.cut(*holder.m_faces[i]);
 }
 
 bool isNearPlaneSection(LineVHLR const& line) {
@@ -92,7 +93,7 @@ bool isNearPlaneSection(LineVHLR const& line) {
 }
 
 bool isNearPlaneSection(LineVHLR const& line, FaceVHLR const& face) {
-  return isNearPlaneSection(line) && (line.m_ownerFace == &face || line.m_ownerFace == face.getBaseFace());
+  return isNearPlaneSection(line) && line.m_ownerFace == &face;
 }
 
 double getSectionGap(OwnerArr<LineVHLR> const& lines) {

@@ -72,6 +72,22 @@ TEST(NearPlaneSectionsTest, RingsAreFilledUpToTheirSection) {
   }
 }
 
+// The viewer looks down on a column that is cut askew. Lines of sight through the chords of its section meet the shell in
+// front of the near plane.
+TEST(NearPlaneSectionsTest, RoundFacesAreFilledUpToTheirSection) {
+  for (double const height : {1.2, 2.0, 3.3}) {  // of the section over the axis
+    double const s = std::sqrt(0.5), near = (20 - height) * s;
+    HiddenLineRun run(GView::makePerspective(XYZ(-10, 0, 10), XYZ(0, -1, 0), XYZ(s, 0, s), 100, near, 100, XYZ()));
+    Owner<Geometry> column = makeCylinder(1, 6);
+    for (int i : {0, 1}) getFace(*column, i)->getFillingForWrite()->setFlags(0);
+    Owner<GRep> const rep = makeRep(std::move(column));
+    run.add(rep.get());
+    run.run();
+    double const outline = std::acos(-0.1), half = height * (PI - outline) - std::sin(outline);
+    expectFilledAreas(*rep, {half, half}, /*tol=*/0.03);
+  }
+}
+
 // It meets the near plane beside the picture, in which none of its edges can be seen.
 TEST(NearPlaneSectionsTest, AWallFillsThePictureOfWhoStandsBeforeIt) {
   XYZ const eye(0, 0, 1), dir(0.5, 0, -std::sqrt(0.75)), right(std::sqrt(0.75), 0, 0.5), up(0, 1, 0);
