@@ -2,9 +2,13 @@
 
 #include <algorithm>
 
+#include "basalt/Planar.h"
 #include "basalt/Vectors.h"
+#include "basalt/geometry/Periods.h"
 #include "curves/crossings/IntersectCurves.h"
 #include "faceops/regions/SplitDisjointContours.h"
+#include "intersection/projection/CurveLoopOnSurface.h"
+#include "topology/Orientation.h"
 #include "topology/faces/Face.h"
 #include "topology/loops/EdgeLoopIter.h"
 
@@ -27,7 +31,7 @@ static Err curveReachesIntoFace(GCurve const& curve, Face const* face, bool* rea
   return ERR_SUCCESS;
 }
 
-Err loopReachesIntoFace(CurveLoop const& loop, Face const* face, bool* reaches) {
+static Err loopReachesIntoFace(CurveLoop const& loop, Face const* face, bool* reaches) {
   *reaches = false;
   for (Owner<GCurve> const& curve : loop.getCurves()) {
     if (curveReachesIntoFace(*curve, face, reaches)) return ERR_FAILURE;
@@ -41,6 +45,29 @@ bool curvePointOnFaceBoundary(GCurve const& curve, double t, Face const* face) {
   curve.evaluate(/*normalized=*/true, t, pnt);
   PntWithinState state = PNT_OUTSIDE;
   return !face->pntxyzWithinFace(pnt, TessEpsCntrl(), &state) && state == PNT_ON_BOUNDARY;
+}
+
+// Offset loops run about the surface's normal as the boundary of what lies inside them does.
+Err isFaceInStrip(Face const& face, CurveLoop const& loop, bool* isInStrip) {
+  Surface const& surface = *face.getSurface();
+  Arr<double[2]> polygon;
+  bool isClosed = false;
+  if (projectCurveLoopOntoSurface(&surface, &loop, /*dir=*/nullptr, TessEpsCntrl(), /*projectedLoop=*/nullptr,
+                                  PTT_KEEP_PROJECTED, &polygon, &isClosed) ||
+      !isClosed)
+    return ERR_FAILURE;
+  bool const isAroundHole = isPolygonClockwise(polygon) == isNormalAlongParameters(surface);
+  int counts[2] = {0, 0};
+  for (ConstEdgeLoopIter it(&face); !it.isDone(); it.increment()) {
+    UV pnt = it.data()->getPnt(0)[it.data()->getSide(&face)];
+    for (int d : {0, 1}) {
+      double period;
+      if (surface.isParamCyclic(d, &period)) pnt[d] = putInRange(pnt[d], polygon[0][d], period);
+    }
+    ++counts[pntInsidePolygon(pnt, polygon) == isAroundHole];
+  }
+  *isInStrip = counts[0] == 0;
+  return counts[0] == 0 || counts[1] == 0 ? ERR_SUCCESS : ERR_FAILURE;
 }
 
 // Open loops cut back to the boundary
@@ -113,7 +140,14 @@ static Err findLoopsOfContour(OwnerArr<CurveLoop> const& offsetLoops, bool hasOt
   for (int i = copies.size() - 1; i >= 0; --i) {
     bool reaches = false;
     if (loopReachesIntoFace(*copies[i], group->m_face, &reaches)) return ERR_FAILURE;
-    if (!reaches) continue;
+    if (!reaches) {
+      bool isInStrip;
+      if (hasOtherContours || copies[i]->isOpen() || isFaceInStrip(*group->m_face, *copies[i], &isInStrip) ||
+          !isInStrip)
+        continue;
+      group->m_loops.clear();  // a hole has grown beyond the outline
+      return ERR_SUCCESS;
+    }
     if (copies[i]->isOpen()) group->m_hasOpenLoop = true;
     group->m_loops.append(copies.release(i));
   }

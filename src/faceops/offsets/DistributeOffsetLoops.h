@@ -25,7 +25,8 @@ Err distributeOffsetLoops(Face* face, Geometry* geom, OwnerArr<CurveLoop> const&
 Err trimOpenLoopsToFaceBoundary(OwnerArr<CurveLoop> const& loops, Face const* face, OwnerArr<CurveLoop>* trimmed,
                                 bool skipOutside = false);
 
-// By a few points of each curve; touching the boundary counts.
-Err loopReachesIntoFace(CurveLoop const& loop, Face const* face, bool* reaches);
+// For a face that the closed offset loop doesn't reach into: whether it lies where the sides have moved across. ERR_FAILURE:
+// that can't be told.
+Err isFaceInStrip(Face const& face, CurveLoop const& loop, bool* isInStrip);
 // t is normalized.
 bool curvePointOnFaceBoundary(GCurve const& curve, double t, Face const* face);

@@ -30,6 +30,8 @@ class OffsetBoundaryBySideFaceHelper : public OffsetBoundaryHelper {
   Err createOffsetCurveLoops(OwnerArr<CurveLoop>& loops);
   // Offsets the boundary anew. newCuts receives, chained, what doesn't lie on the curves of the last time.
   Err recomputeOffsetLoops(OwnerArr<CurveLoop>& newCuts);
+  // At the last time the sides of a face in one piece left nothing within its outline, whatever its holes do.
+  bool isOutlineGone() const;
 
   Geometry* getGeometry() const { return m_pGeom; }
 

@@ -52,8 +52,10 @@ static void findSides(Face const* piece, OwnerArr<CurveLoop> const& offsetLoops,
       continue;
     }
     bool const isStrip = (vecDot(dir, curveDir) > DOUBLE_EPS) == piece->isNormalFlipped();
-    (*sides)[piece] = isStrip ? SIDE_STRIP : SIDE_INNER;
-    other->second = isStrip ? SIDE_INNER : SIDE_STRIP;
+    // A piece may lie in the strip along one cut and beyond another.
+    (isStrip ? (*sides)[piece] : other->second) = SIDE_STRIP;
+    Side& innerSide = isStrip ? other->second : (*sides)[piece];
+    if (innerSide == SIDE_NONE) innerSide = SIDE_INNER;
   }
 }
 
@@ -63,9 +65,7 @@ static Err mergePiecesBySide(Arr<Face*> const& pieces, OwnerArr<CurveLoop> const
   double const tol = TessEpsCntrl().getVertexEps();
   SideMap sides;
   for (Face const* piece : pieces) sides[piece] = SIDE_NONE;
-  for (Face const* piece : pieces) {
-    if (sides[piece] == SIDE_NONE) findSides(piece, offsetLoops, tol, &sides);
-  }
+  for (Face const* piece : pieces) findSides(piece, offsetLoops, tol, &sides);
   for (int i = pieces.size() - 1; i >= 0; --i) {
     Side const side = sides[pieces[i]];
     Face*& target = *(side == SIDE_INNER || (side == SIDE_NONE && othersLieInside) ? inner : strip);
@@ -105,17 +105,16 @@ class ContourSplitter {
   // One after another, each in what the strips before it leave.
   Err splitAlongClosedLoops() {
     Face* rest = m_face;
-    bool areStripsApart = true;
     for (CurveLoop const* loop : getMovedLoops()) {
-      bool reaches = true;
-      if (rest != m_face && !loopReachesIntoFace(*loop, rest, &reaches) && !reaches) {
-        areStripsApart = false;
-        continue;
-      }
-      if (cutAlong(*loop, &rest)) return m_pieces.empty() ? keepWhole() : joinPieces();
+      Err const err = cutAlong(*loop, &rest);
+      if (!err) continue;
+      bool const isApart = !m_pieces.empty() && err == ERR_BAD_ARGUMENTS;  // neither meets the rest nor lies in it
+      bool isInStrip = false;
+      if (isApart && !isFaceInStrip(*rest, *loop, &isInStrip) && !isInStrip) continue;
+      m_isUncut = !isInStrip;  // else nothing is left
+      return m_pieces.empty() ? keepWhole() : joinPieces();
     }
-    // A loop in another's strip counts only if its side is there as well. Else the strips cover all.
-    return areStripsApart || bordersOnPiecesAlone(rest) ? ERR_SUCCESS : joinPieces();
+    return ERR_SUCCESS;
   }
 
   Err cutAlong(CurveLoop const& loop, Face** rest) {
@@ -123,7 +122,6 @@ class ContourSplitter {
     if (Err const err = splitFaceWithInsideLoop(*rest, &loop, m_geom, pieces, /*keepInputFace=*/*rest != m_face,
                                                 /*addToGeometry=*/false, /*checkOuterAndInnerApart=*/false,
                                                 /*checkOption=*/false)) {
-      m_isUncut = true;
       for (Face* piece : pieces) {
         if (!piece || piece == *rest) continue;
         (void)piece->remapAllLoops(*rest, /*updateEnvelopes=*/false, /*keepEdgePnts=*/true);
@@ -153,17 +151,8 @@ class ContourSplitter {
     return moved;
   }
 
-  bool bordersOnPiecesAlone(Face const* face) const {
-    for (ConstEdgeLoopIter it(face); !it.isDone(); it.increment()) {
-      Face* const other = it.data()->getOtherFace(face);
-      if (std::find(m_pieces.begin(), m_pieces.end(), other) == m_pieces.end()) return false;
-    }
-    return true;
-  }
-
   // Makes the contour whole again.
   Err joinPieces() {
-    m_isUncut = true;
     Err err = ERR_SUCCESS;
     for (int i = 1; i < m_pieces.size(); ++i) {
       if (!err) err = mergeFaces(m_pieces[0], m_pieces[i], /*mergeWithoutSharedEdges=*/true);
@@ -223,6 +212,7 @@ Err splitFaceByOffsettingSideFaces(Face* face, OffsetBoundaryBySideFaceHelper& o
   }
   OwnerArr<CurveLoop> newCuts;
   if (Err const err = offsetter.recomputeOffsetLoops(newCuts)) return err;
+  if (offsetter.isOutlineGone()) newCuts.clear();
 
   Geometry* const geom = offsetter.getGeometry();
   Arr<FacePieceOffsetLoops> groups;

@@ -298,7 +298,9 @@ TEST(SplitFaceByOffsettingSideFacesTest, HolesHaveStripsToo) {
       {"outline alone", {hole, otherHole}, 0.5, 0, 81 - 8},
       {"hole within the strip", {makeHole({1, 3}, {2, 4})}, 3, 0.25, 16},
       {"strips that meet", {makeHole({1, 3}, {4, 6})}, 0.75, 0.75, -1},
-      {"strips past each other", {makeHole({1, 1}, {9, 9})}, 0.75, 0.75, -1},
+      {"strips past each other", {makeHole({1, 1}, {9, 9})}, 0.75, 0.75, 0},
+      {"nothing within the outline", {hole}, 6, 0.5, 0},
+      {"hole beyond the outline", {makeHole({3, 3}, {7, 7})}, 0.5, 4, 0},
   };
   for (auto const& test : cases) {
     SCOPED_TRACE(test.name);
@@ -317,6 +319,14 @@ TEST(SplitFaceByOffsettingSideFacesTest, HolesHaveStripsToo) {
     }
     expectSolid(*plate.m_geom, area);
   }
+}
+
+// The strip beside the hole cuts into that of the lower side, which goes on behind it.
+TEST(SplitFaceByOffsettingSideFacesTest, StripsWithinStrips) {
+  Splitter plate(makePlate({makeHole({4, 1}, {6, 2})}), UPPER_FACE, /*computeNow=*/true);
+  plate.move({2}, 3);
+  plate.move({6}, 1);
+  plate.expectAreas(28, 70);
 }
 
 // A face on a cylinder, with a plane through each side.
