@@ -1,6 +1,7 @@
 #include "intersection/edgeEditing/MergeEdges.h"
 
 #include "basalt/diagnostics/Reports.h"
+#include "basalt/planar/PointSets.h"
 #include "history/FaceHist.h"
 #include "history/HistTypes.h"
 #include "intersection/edgeCrossings/EdgeOverlaps.h"
@@ -8,6 +9,7 @@
 #include "surfaces/Surface.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
+#include "topology/loops/EdgeLoopIter.h"
 
 static char const A_SOURCE[] = "EdgeUtils";
 
@@ -180,13 +182,59 @@ Err mergeTopologicallyEquivalentEdges(Geometry* geom, Face* face, Edge* firstEdg
   return merger.merge(removeOldEdges, recomputeOtherSide, newEdge);
 }
 
+namespace {
+
+// Vertices to which a loop comes back have to stay, whatever the two edges that follow each other there.
+class TouchedVertices {
+ public:
+  // Where that edge starts in the loop of the face.
+  bool hasStartOf(Edge const* edge, Face const* face) {
+    if (!face) return false;
+    if (m_faces.insert(face).second) find(face);
+    return m_starts.count({face, edge}) != 0;
+  }
+
+ private:
+  void find(Face const* face) {
+    for (EdgeLoop const* loop = face->getFirstLoop(); loop; loop = loop->nextLoop()) {
+      Arr<Edge const*> edges;
+      Arr<XYZ> starts;
+      for (ConstEdgeLoopIter it(loop); !it.isDone(); it.increment()) {
+        edges.append(it.data());
+        (void)it.data()->evalxyz(0, face, starts.extend(), /*d1=*/nullptr, /*d2=*/nullptr);
+      }
+      Arr<Arr<int>> groups;
+      (void)findDuplicate3DPoints(starts, &groups, DOUBLE_EPS);
+      for (Arr<int> const& group : groups)
+        for (int const i : group) m_starts.insert({face, edges[i]});
+    }
+  }
+
+  crs::Set<Face const*> m_faces;
+  crs::Set<std::pair<Face const*, Edge const*>> m_starts;
+};
+
+}
+
 Err mergeTopologicallyEquivalentEdgesOfFace(Geometry* geom, Face* face) {
   if (!geom || !face || !face->isActive()) {
     return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for mergeTopologicallyEquivalentEdgesOfFace.");
   }
   Arr<std::pair<Edge const*, Edge const*>> chains;
   if (findCoincidentEdgeChains(face, geom->getTessEpsCntrl(), /*test=*/nullptr, &chains)) return ERR_FAILURE;
+  TouchedVertices touched;
+  Arr<std::pair<Edge const*, Edge const*>> parts;
   for (auto const& [first, last] : chains) {
+    Edge const* start = first;
+    for (Edge const* edge = first; edge != last; edge = edge->next(face)) {
+      Edge const* const next = edge->next(face);
+      if (!touched.hasStartOf(next, face) && !touched.hasStartOf(edge, edge->getOtherFace(face))) continue;
+      if (start != edge) parts.append({start, edge});
+      start = next;
+    }
+    if (start != last) parts.append({start, last});
+  }
+  for (auto const& [first, last] : parts) {
     Err const err = mergeTopologicallyEquivalentEdges(geom, face, const_cast<Edge*>(first), const_cast<Edge*>(last),
                                                       /*removeOldEdges=*/false, /*otherSurf=*/nullptr,
                                                       /*recomputeOtherSide=*/false);

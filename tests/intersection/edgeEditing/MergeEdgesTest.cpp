@@ -3,6 +3,7 @@
 #include "basalt/diagnostics/Reports.h"
 #include "intersection/edgeEditing/BoxWithHistory.h"
 #include "intersection/edgeEditing/SplitEdges.h"
+#include "topology/SampleSolids.h"
 
 namespace {
 
@@ -24,6 +25,18 @@ TEST(MergeEdgesTest, DividedEdgesOfAFaceBecomeWhole) {
     EXPECT_NEAR(merged->approxLength(), 10, 1e-9);
     EXPECT_EQ(box.getHist(merged), EdgeHist(MergedEdge, pieces[onFront ? 3 : 0]->getTag(), -1, -1));
     for (Face* face : {box.bottom, box.front}) EXPECT_EQ(getEdgesOf(face).size(), 4);
+  }
+}
+
+// The upper face comes back to the middle of its straight side, seen from whichever face the side is merged.
+TEST(MergeEdgesTest, VerticesWhereALoopTouchesItselfStay) {
+  for (int const first : {0, 1}) {
+    Owner<Geometry> const sheet =
+        makePolyhedron({{0, 0, 0}, {2, 0, 0}, {4, 0, 0}, {3, 1, 0}, {1, 1, 0}, {4, 0, -1}, {0, 0, -1}, {2, 0, 0}},
+                       {{{0, 1, 2, 3, 7, 4}}, {{2, 1, 0, 6, 5}}});
+    auto const loops = getLoopTags(*sheet);
+    EXPECT_EQ(mergeTopologicallyEquivalentEdgesOfFace(sheet.get(), getFace(*sheet, first)), ERR_SUCCESS);
+    EXPECT_EQ(getLoopTags(*sheet), loops);
   }
 }
 
