@@ -88,6 +88,19 @@ TEST(NearPlaneSectionsTest, RoundFacesAreFilledUpToTheirSection) {
   }
 }
 
+// The sides of the picture run over the section of the upper floor, on to the lower one.
+TEST(NearPlaneSectionsTest, FloorsAreFilledBetweenTheirSectionAndTheSidesOfThePicture) {
+  HiddenLineRun run(GView::makePerspective(XYZ(0, 0, 1), XYZ(0, -1, 0), XYZ(0, 0, 1), 100, 1, 100, XYZ()));
+  for (XYZ const& normal : {XYZ(0.5, 1, 0), XYZ(0.5, -1, 0)}) run.addCropPlane(XYZ(0, 0, 1), normal);
+  Owner<GRep> const upper = makeFilledSheet({-8, -8}, {8, 8});
+  Owner<GRep> const lower = makeFilledSheet({-8, -8}, {8, 8}, makeShift({0, 0, -3}));
+  run.add(upper.get());
+  run.add(lower.get());
+  run.run();
+  expectFilledAreas(*upper, {(64 - 1) / 2.0});
+  expectFilledAreas(*lower, {(16 - 1) / 2.0});  // the upper one hides the rest
+}
+
 // It meets the near plane beside the picture, in which none of its edges can be seen.
 TEST(NearPlaneSectionsTest, AWallFillsThePictureOfWhoStandsBeforeIt) {
   XYZ const eye(0, 0, 1), dir(0.5, 0, -std::sqrt(0.75)), right(std::sqrt(0.75), 0, 0.5), up(0, 1, 0);
