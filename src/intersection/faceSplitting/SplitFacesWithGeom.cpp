@@ -182,12 +182,15 @@ class SplitterOfOneFace {
   // A closed splitter parts the face along all its cuts. One that went with those off the splitter, and not from a sliver
   // beside the boundary, joined two sides past a place that should have been cut.
   bool hasLostCut() const {
+    double const tol = m_tols.getShortCurveTol();
     for (auto const& [edge, normal] : m_normalsOnCuts) {
       XYZ middle;
       if (edge->isActive() || edge->evalxyz(0.5, middle, nullptr, nullptr)) continue;
       for (Face const* piece : m_pieces) {
+        UV uv;
         PntWithinState state;
-        if (!piece->pntxyzWithinFace(middle, m_tols, &state) && state == PNT_INSIDE) return true;
+        if (!piece->projectPntToSurf(middle, uv) && !piece->isPntWithinFace(uv, tol, &state) && state == PNT_INSIDE)
+          return true;
       }
     }
     return false;

@@ -115,6 +115,18 @@ TEST(FaceSubtractorTest, AMissingCutLeavesTheFaceWhole) {
   EXPECT_NEAR(target.face()->computeArea(false), 21, 1e-9);
 }
 
+// A wall runs beside a side, farther off than points that count as one.
+TEST(FaceSubtractorTest, SliversMayStay) {
+  Target target({{{3, 2}, {-3.7942, 4.9084}, {-4, 2}}});
+  Owner<Geometry> const sheet =
+      makeSheet({{{-3, -1}, {2.99998, 1.9999}, {1.49652, 2.64351}, {-3.7942, 4.9085}, {-3, 2}}});
+  FaceSubtractor subtractor(getFace(*sheet, 0), TessEpsCntrl());
+  ASSERT_EQ(subtractor.init(/*onlyOpenEdges=*/false), ERR_SUCCESS);
+  bool changed;
+  EXPECT_EQ(subtractor.removeOverlap(target.geom.get(), target.face(), &changed, nullptr), ERR_SUCCESS);
+  EXPECT_NEAR(target.geom->computeTotalArea(), 1.4545, 1e-3);
+}
+
 TEST(FaceSubtractorTest, NothingIsCutWithoutWalls) {
   Target target;
   Owner<Geometry> const sheet = makeSheet({makeRectangle({0.5, -1}, {3, 3})}), cylinder = makeCylinder();
