@@ -190,14 +190,8 @@ class EdgePlaneScanner {
           findEndOfBulge(chord, /*isBehind=*/true, top, isClose, &back))
         return false;
       if (!areOne(out, back)) {
-        int const numBefore = m_hits->size();
         addHit(out);
         addHit(back);
-        // Where the chord itself crosses in a stored point, that comes first.
-        bool const isCrossingStored =
-            !isFlat && chord.changesSide() && chord.i < m_numPnts - 1 && std::abs(chord.after.dist) <= DOUBLE_EPS;
-        if (isCrossingStored && m_hits->size() == numBefore + 2)
-          std::swap((*m_hits)[numBefore], (*m_hits)[numBefore + 1]);
         return true;
       }
     }
@@ -217,8 +211,7 @@ class EdgePlaneScanner {
   // nothing there, wherever the stored points lie.
   void removeGrazes() {
     for (int i = 0; i + 1 < m_hits->size();) {
-      auto const [start, end] = std::minmax((*m_hits)[i].param, (*m_hits)[i + 1].param);
-      if (isGraze(start, end)) {
+      if (isGraze((*m_hits)[i].param, (*m_hits)[i + 1].param)) {
         m_hits->remove(i + 1);
         m_hits->remove(i);
       } else {

@@ -107,8 +107,8 @@ TEST(IntersectEdgeWithSurfaceTest, CurvedEdgeAndPlanes) {
       // A stored point touches the plane, from either side.
       {plane(Y + Z, Y * 2), CSR_POINTS, {0.5}},
       {plane(-1 * (Y + Z), Y * 2), CSR_POINTS, {0.5}},
-      // In a stored point, which comes first, and between it and the last one.
-      {plane(beforeTop, Y * 2 - 1e-10 * beforeTop), CSR_POINTS, {0.5, 0.5 - angle / PI}, 1e-3},
+      // In a stored point, and between it and the last one.
+      {plane(beforeTop, Y * 2 - 1e-10 * beforeTop), CSR_POINTS, {0.5 - angle / PI, 0.5}, 1e-3},
       // Twice between the start and the next stored point.
       {plane(acrossStart, X * 2), CSR_POINTS, {0, angle / PI}, 1e-3},
       {plane(acrossStart, X * 2 - 1e-8 * acrossStart), CSR_POINTS, {0, angle / PI}, 1e-3},
