@@ -178,6 +178,16 @@ TEST(EdgeCurve, GoesStraightOnBeyondItsEnds) {
   EXPECT_LT(length(UV(pnt[0]) - UV(-0.5, 0)), 1e-12);
 }
 
+// Past a pole the longitude changes fast, but it never goes back.
+TEST(EdgeCurve, LeavesItsEndForwardsBesideAPole) {
+  GEdge edge;
+  UV const pnts[] = {{0, 0.0117}, {0.230, 0.0064}, {1.264, 0.0031}, {2.369, 0.0063}, {2.611, 0.0115}, {2.753, 0.0171}};
+  setPoints(&edge, evenParams(6), [&](double t) { return pnts[std::lround(5 * t)]; });
+  EdgePnt pnt, d1;
+  EXPECT_EQ(edge.evalUV(0, &pnt, &d1), ERR_SUCCESS);
+  EXPECT_GT(d1[0][0], 0);
+}
+
 // A shorter last step, as it is left where an edge was cut.
 TEST(EdgeCurve, KeepsItsShapeWhereStepsDiffer) {
   Curve const circle = [](double t) { return UV(std::cos(t), std::sin(t)); };

@@ -219,21 +219,21 @@ StoredRun::Derivs StoredRun::derivsAt(int node, Window const& window, int side) 
   return isArc && getArcDerivs(node, window.m_isUneven, side, &derivs) ? derivs : polynomialDerivs(node, window, side);
 }
 
-// Whether one point less in the window makes a difference, as beside a pole, or the run would leave its end backwards though
-// the nearest three points don't.
+// Whether one point less in the window makes a difference, as beside a pole. Where the run would leave its end backwards, two
+// points less tell a wild one from a tip that it rounds right there.
 bool StoredRun::isWild(int node, Window const& window, int side, double const* deriv) const {
   if (window.m_count < 5 || window.m_isUneven) return false;
   int const ahead = node == 0 ? 1 : -1;
   double const* p[4];
   for (int i = 0; i < 4; ++i) p[i] = pnt(node + i * ahead)[side];
-  double difference[2], chord[2], nearest[2];
+  double chord[2], fromFour[2], fromThree[2];
   for (int c = 0; c < 2; ++c) {
-    difference[c] = deriv[c] - ahead * (-11 * p[0][c] + 18 * p[1][c] - 9 * p[2][c] + 2 * p[3][c]) / 6;
-    nearest[c] = (-3 * p[0][c] + 4 * p[1][c] - p[2][c]) / 2;
     chord[c] = p[1][c] - p[0][c];
+    fromFour[c] = ahead * deriv[c] - (-11 * p[0][c] + 18 * p[1][c] - 9 * p[2][c] + 2 * p[3][c]) / 6;
+    fromThree[c] = ahead * deriv[c] - (-3 * p[0][c] + 4 * p[1][c] - p[2][c]) / 2;
   }
-  bool const turnsBack = vecDot2d(deriv, chord) * ahead <= 0 && vecDot2d(nearest, chord) > 0;
-  return turnsBack || vecLength2d(difference) > 0.25 * vecLength2d(chord);
+  bool const turnsBack = vecDot2d(deriv, chord) * ahead <= 0;
+  return std::max(vecLength2d(fromFour), turnsBack ? vecLength2d(fromThree) : 0) > 0.25 * vecLength2d(chord);
 }
 
 StoredRun::Derivs StoredRun::polynomialDerivs(int node, Window const& window, int side) const {
