@@ -211,7 +211,7 @@ class EdgePlaneScanner {
   // nothing there, wherever the stored points lie.
   void removeGrazes() {
     for (int i = 0; i + 1 < m_hits->size();) {
-      if (isGraze((*m_hits)[i].param, (*m_hits)[i + 1].param)) {
+      if (!isBesideEndOnPlane(i) && isGraze((*m_hits)[i].param, (*m_hits)[i + 1].param)) {
         m_hits->remove(i + 1);
         m_hits->remove(i);
       } else {
@@ -220,13 +220,19 @@ class EdgePlaneScanner {
     }
   }
 
+  // Whether a pair of hits is next to an end of the edge that lies on the plane. The other edges there meet the plane at that
+  // end.
+  bool isBesideEndOnPlane(int i) const {
+    return (i == 0 && std::abs(getStoredPnt(0).dist) <= m_vertexEps) ||
+           (i == m_hits->size() - 2 && std::abs(getStoredPnt(m_numPnts - 1).dist) <= m_vertexEps);
+  }
+
   bool isGraze(double start, double end) const {
     double top, height;
     EdgePnt pnt;
-    return start > DOUBLE_EPS && end < 1 - DOUBLE_EPS && !getRefinedHeight((start + end) / 2, &height) &&
-           std::abs(height) <= m_vertexEps && !refineEdgeTanDirPoint(&m_edge, start, end, m_normal, &top) &&
-           !getRefinedHeight(top, &height) && std::abs(height) <= m_vertexEps && !m_edge.evalUV(top, &pnt) &&
-           touchesFace(pnt);
+    return !getRefinedHeight((start + end) / 2, &height) && std::abs(height) <= m_vertexEps &&
+           !refineEdgeTanDirPoint(&m_edge, start, end, m_normal, &top) && !getRefinedHeight(top, &height) &&
+           std::abs(height) <= m_vertexEps && !m_edge.evalUV(top, &pnt) && touchesFace(pnt);
   }
 
   bool touchesFace(EdgePnt const& pnt) const {

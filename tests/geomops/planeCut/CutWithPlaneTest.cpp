@@ -160,6 +160,8 @@ TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
   TaggedSolid const pierced = makeSolid("difference sphere 0 0 0 0 0 1 1 0 0 1 box -0.3 -0.3 -2 0.3 0.4 2");
   TaggedSolid const bored = makeSolid("difference cylinder 0 0 -2 0 0 1 1 0 0 1 4 cylinder -2 0 0 1 0 0 0 0 1 0.5 4");
   TaggedSolid const niche = makeSolid("difference cylinder 0 0 0 0 0 1 1 0 0 2 3 box -1 1 -1 1 3 2");
+  TaggedSolid const pillar = makeSolid("cylinder 0 0 0 0 0 1 1 0 0 1 2");
+  XYZ const besideVertex(std::cos(0.0053), -std::sin(0.0053), 0);
   XYZ const side(0.983015535, 0.183522371, 0);  // stored points lie beyond the plane on the bore's edges only
   double const betweenPnts = 0.5 * PI / 18;
   XYZ const radial(std::cos(betweenPnts), std::sin(betweenPnts), 0);
@@ -208,6 +210,8 @@ TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
       {"touching the hole of a torus at a vertex", torus.get(), {1, 0, 0}, {1, 0, 0}, TWO_PI * TWO_PI, 13.0321},
       {"all but touching a bored side", bored.m_geom.get(), side, 0.99996437 * side, 11.04633, 0},
       {"along a wall of a hole", pierced.m_geom.get(), {0, -1, 0}, {0, -0.3, 0}, 3.380473, 1.180192},
+      {"all but touching a side beside a vertex", pillar.m_geom.get(), besideVertex, 0.999994 * besideVertex, TWO_PI,
+       0},
       {"through the jamb and the head of a niche",
        niche.m_geom.get(),
        {std::cos(75 * PI / 180), std::sin(75 * PI / 180), 0},
