@@ -149,7 +149,8 @@ class EdgePlaneScanner {
     if (!m_isStraight || m_needsUVs)
       projectToPlane((1 - fraction) * chord.before.xyz + fraction * chord.after.xyz, &hit);
     if (m_isStraight) {
-      m_hits->append(hit);
+      // Both chords of a stored point may cross there.
+      if (m_hits->empty() || hit.param - (*m_hits)[m_hits->size() - 1].param > DOUBLE_EPS) m_hits->append(hit);
       return;
     }
     bool const isRefined = !refine(&hit);

@@ -78,6 +78,12 @@ TEST(IntersectEdgeWithSurfaceTest, StraightEdgeOfABox) {
         /*dropTouching=*/true);
 }
 
+// The end counts as on the plane as well.
+TEST(IntersectEdgeWithSurfaceTest, StraightEdgeThatCrossesAPlaneInItsLastStoredPointButOne) {
+  check(SampleEdge(plane(Y, O)(), plane(Z, O)(), {X * -1, O, X * 1e-5}).get(), {{plane(X, O), CSR_POINTS, {0.5}}});
+  check(SampleEdge(plane(Y, O)(), plane(Z, O)(), {X * 1e-5, O, X * -1}).get(), {{plane(X, O), CSR_POINTS, {0.5}}});
+}
+
 // A half circle of radius 2 about the z axis, stored at every 45 degrees.
 SampleEdge makeHalfCircle(bool isArc = false) {
   return {cylinder(Z, O, 2)(), plane(Z, O)(),
