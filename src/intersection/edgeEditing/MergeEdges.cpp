@@ -184,7 +184,7 @@ Err mergeTopologicallyEquivalentEdges(Geometry* geom, Face* face, Edge* firstEdg
 
 namespace {
 
-// Vertices to which a loop comes back have to stay, whatever the two edges that follow each other there.
+// Vertices at which the boundary of a face touches itself have to stay, whatever the two edges that follow each other there.
 class TouchedVertices {
  public:
   // Where that edge starts in the loop of the face.
@@ -196,18 +196,16 @@ class TouchedVertices {
 
  private:
   void find(Face const* face) {
-    for (EdgeLoop const* loop = face->getFirstLoop(); loop; loop = loop->nextLoop()) {
-      Arr<Edge const*> edges;
-      Arr<XYZ> starts;
-      for (ConstEdgeLoopIter it(loop); !it.isDone(); it.increment()) {
-        edges.append(it.data());
-        (void)it.data()->evalxyz(0, face, starts.extend(), /*d1=*/nullptr, /*d2=*/nullptr);
-      }
-      Arr<Arr<int>> groups;
-      (void)findDuplicate3DPoints(starts, &groups, DOUBLE_EPS);
-      for (Arr<int> const& group : groups)
-        for (int const i : group) m_starts.insert({face, edges[i]});
+    Arr<Edge const*> edges;
+    Arr<XYZ> starts;
+    for (ConstEdgeLoopIter it(face); !it.isDone(); it.increment()) {
+      edges.append(it.data());
+      (void)it.data()->evalxyz(0, face, starts.extend(), /*d1=*/nullptr, /*d2=*/nullptr);
     }
+    Arr<Arr<int>> groups;
+    (void)findDuplicate3DPoints(starts, &groups, DOUBLE_EPS);
+    for (Arr<int> const& group : groups)
+      for (int const i : group) m_starts.insert({face, edges[i]});
   }
 
   crs::Set<Face const*> m_faces;
@@ -225,6 +223,7 @@ Err mergeTopologicallyEquivalentEdgesOfFace(Geometry* geom, Face* face) {
   TouchedVertices touched;
   Arr<std::pair<Edge const*, Edge const*>> parts;
   for (auto const& [first, last] : chains) {
+    if (last->next(face) == first) continue;  // a whole loop stays as it is
     Edge const* start = first;
     for (Edge const* edge = first; edge != last; edge = edge->next(face)) {
       Edge const* const next = edge->next(face);

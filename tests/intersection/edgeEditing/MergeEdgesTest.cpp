@@ -28,16 +28,26 @@ TEST(MergeEdgesTest, DividedEdgesOfAFaceBecomeWhole) {
   }
 }
 
-// The upper face comes back to the middle of its straight side, seen from whichever face the side is merged.
-TEST(MergeEdgesTest, VerticesWhereALoopTouchesItselfStay) {
-  for (int const first : {0, 1}) {
-    Owner<Geometry> const sheet =
-        makePolyhedron({{0, 0, 0}, {2, 0, 0}, {4, 0, 0}, {3, 1, 0}, {1, 1, 0}, {4, 0, -1}, {0, 0, -1}, {2, 0, 0}},
-                       {{{0, 1, 2, 3, 7, 4}}, {{2, 1, 0, 6, 5}}});
-    auto const loops = getLoopTags(*sheet);
-    EXPECT_EQ(mergeTopologicallyEquivalentEdgesOfFace(sheet.get(), getFace(*sheet, first)), ERR_SUCCESS);
-    EXPECT_EQ(getLoopTags(*sheet), loops);
-  }
+// The upper face comes back to the middle of its straight side, in one loop or with a hole, seen from whichever face the side
+// is merged.
+TEST(MergeEdgesTest, VerticesWhereABoundaryTouchesItselfStay) {
+  for (CornerLoops const& upper : {CornerLoops{{0, 1, 2, 3, 7, 4}}, {{0, 1, 2, 3, 4}, {7, 8, 9}}})
+    for (int const first : {0, 1}) {
+      Owner<Geometry> const sheet = makePolyhedron({{0, 0, 0},
+                                                    {2, 0, 0},
+                                                    {4, 0, 0},
+                                                    {3, 1, 0},
+                                                    {1, 1, 0},
+                                                    {4, 0, -1},
+                                                    {0, 0, -1},
+                                                    {2, 0, 0},
+                                                    {1.5, 0.5, 0},
+                                                    {2.5, 0.5, 0}},
+                                                   {upper, {{2, 1, 0, 6, 5}}});
+      auto const loops = getLoopTags(*sheet);
+      EXPECT_EQ(mergeTopologicallyEquivalentEdgesOfFace(sheet.get(), getFace(*sheet, first)), ERR_SUCCESS);
+      EXPECT_EQ(getLoopTags(*sheet), loops);
+    }
 }
 
 TEST(MergeEdgesTest, ArcsStayArcs) {
