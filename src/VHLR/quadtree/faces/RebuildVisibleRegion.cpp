@@ -79,7 +79,6 @@ class RegionBuilder {
   }
 
   void addCutLines(OwnerArr<LineVHLR> const& lines) {
-    m_gap = getSectionGap(lines);
     Arr<double[3]> pnts;
     for (int i = lines.size() - 1; i >= 0; --i) {
       RelinkSequence* const forward = addSequence(new RelinkLineSequence(lines[i], /*reversed=*/false));
@@ -94,7 +93,6 @@ class RegionBuilder {
 
   void build(OwnerArr<FaceVHLR>& newFaces) {
     m_wire.mergeCloseVertices(m_box, DOUBLE_EPS);
-    if (m_gap > m_tol) m_wire.bridgeGaps(m_box, m_gap, m_tol);
     m_wire.splitLinksAtCrossings(m_box, m_tol);
     m_wire.mergeCloseVertices(m_box, m_tol);
     m_wire.removeDuplicateLinks();
@@ -182,7 +180,6 @@ class RegionBuilder {
   bool const m_perspective;
   bool m_backFacing, m_mirrored = false;
   double const m_tol = getDefaultVertexEps();
-  double m_gap = 0;
   bool m_isOpen = false;  // the near plane cuts the boundary
   OwnerArr<RelinkSequence> m_sequences;
   RelinkWire m_wire;

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "VHLR/quadtree/GQuadTreeLine.h"
-#include "VHLR/quadtree/NearestPlace.h"
 #include "VHLR/quadtree/ViewTree.h"
 #include "VHLR/quadtree/lines/NearPlane.h"
 #include "VHLR/shared/PerspectiveDivide.h"
@@ -126,35 +125,6 @@ void RelinkWire::appendLinksToQuadTree(GQuadTree& tree) const {
 static bool isOfOldBoundary(RelinkLink const& link) {
   A_REQUIRE(!link.isDead(), true);
   return (link.m_forward ? link.m_forward : link.m_backward)->getKind() == RelinkSequence::KIND_EDGE;
-}
-
-// The end of a line is always near to its own last links, and to those they come from.
-static Arr<void const*> getLinksBehind(RelinkVertex const* end, double reach) {
-  Arr<void const*> links;
-  RelinkLink const* link = end->m_links[0];
-  links.append(link);
-  for (RelinkVertex const* vertex = link->getOtherEnd(end); vecDist2d(vertex->m_pnt, end->m_pnt) < reach;) {
-    for (RelinkLink const* other : vertex->m_links)
-      if (other != link) links.append(other);
-    if (vertex->m_links.size() != 2) break;
-    link = vertex->m_links[vertex->m_links[0] == link ? 1 : 0];
-    vertex = link->getOtherEnd(vertex);
-  }
-  return links;
-}
-
-void RelinkWire::bridgeGaps(Outline const& box, double reach, double tol) {
-  Owner<GQuadTree> const tree = makeViewTree(box, /*maxAbsTreeDepth=*/12, /*maxCellElements=*/16, tol);
-  appendLinksToQuadTree(*tree);
-  for (int i = m_vertices.size() - 1; i >= 0; --i) {
-    RelinkVertex* const end = m_vertices[i];
-    if (end->m_links.size() != 1 || isOfOldBoundary(*end->m_links[0])) continue;
-    RelinkLink const& link = *end->m_links[0];
-    XYZ place;
-    if (findNearestPlace(*tree, end->m_pnt, reach, getLinksBehind(end, reach), place) &&
-        vecDist2d(end->m_pnt, place) > tol)
-      addLink(end, addWireVertex(place), link.m_forward, link.m_backward);
-  }
 }
 
 void RelinkWire::splitLinksAtCrossings(Outline const& box, double tol) {

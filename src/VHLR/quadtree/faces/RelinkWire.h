@@ -64,8 +64,6 @@ class RelinkWire {
   // --- Cleaning
 
   void mergeCloseVertices(Outline const& box, double tol);
-  // Leads new lines that end within reach of another link, but farther than the tolerance, on to it.
-  void bridgeGaps(Outline const& box, double reach, double tol);
   void splitLinksAtCrossings(Outline const& box, double tol);  // but never two pieces of the old boundary
   // Pieces between rising parameters take the sequences of the link, which stays.
   void splitLinkAtParams(RelinkLink const& link, Arr<double> const& params);

@@ -6,6 +6,7 @@
 #include "VHLR/quadtree/GQuadTreeLine.h"
 #include "VHLR/quadtree/GQuadTreeRectangle.h"
 #include "VHLR/quadtree/ViewTree.h"
+#include "VHLR/quadtree/faces/PointClassification.h"
 #include "VHLR/quadtree/faces/PointVisibility.h"
 #include "VHLR/quadtree/faces/RebuiltFaces.h"
 #include "VHLR/quadtree/lines/CropClipping.h"
@@ -16,7 +17,9 @@
 #include "VHLR/quadtree/run/NearPlaneSections.h"
 #include "VHLR/quadtree/run/VHLRRunState.h"
 #include "VHLR/shared/CurvePoints.h"
+#include "VHLR/shared/FacingViewer.h"
 #include "VHLR/shared/PerspectiveDivide.h"
+#include "topology/faces/Face.h"
 
 static bool isInScene(XYZ seen, FaceVHLR const& face, Outline const& box, bool perspective) {
   if (!isFacePointDrawn(face, seen)) return false;
@@ -257,7 +260,19 @@ class FillRegionStage {
   // Regions have sections of their own, which end at silhouettes and bound nothing else.
   static bool isSectionForOthers(LineVHLR const& line, FaceVHLR const& face) {
     return isNearPlaneSection(line) && line.m_ownerFace != &face &&
-           (line.m_ownerFace->hasFlag(FaceVHLR::REGION) || line.m_ownerFace == face.getBaseFace());
+           (line.m_ownerFace->hasFlag(FaceVHLR::REGION) ||
+            (line.m_ownerFace == face.getBaseFace() && isOnRegion(line, static_cast<FaceFaceVHLR const&>(face))));
+  }
+
+  static bool isOnRegion(LineVHLR const& line, FaceFaceVHLR const& region) {
+    Arr<double[3]> pnts;
+    line.getViewPoints(pnts, /*perspective=*/false);
+    XYZ middle = (XYZ(pnts[0]) + XYZ(pnts[1])) * 0.5;
+    region.getInverseViewTrf().transformPoint(middle);
+    UV uv;
+    if (region.m_face->projectPntToSurf(middle, uv)) return true;
+    putUvIntoSurfacePeriod(region.m_face, uv);
+    return classifyPointInFace(region, uv, DOUBLE_EPS) != PNT_OUTSIDE;
   }
 
   bool isOverFace(LineVHLR const& line, FaceVHLR const& face) const {

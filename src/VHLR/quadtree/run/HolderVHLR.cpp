@@ -5,6 +5,7 @@
 #include "VHLR/quadtree/ViewTree.h"
 #include "VHLR/quadtree/lines/SplitLines.h"
 #include "VHLR/quadtree/run/AuxDataVHLR.h"
+#include "VHLR/quadtree/run/NearPlaneSections.h"
 #include "VHLR/shared/CurvePoints.h"
 
 constexpr int MAX_CELL_ELEMENTS = 16;
@@ -66,6 +67,10 @@ void computeHolderBox(HolderVHLR& holder, Outline* lineBox, Outline* faceBox) {
   }
   for (int i = holder.m_faces.size() - 1; i >= 0; --i)
     if (updateFaceViewBox(*holder.m_faces[i])) faces.add(holder.m_faces[i]->m_viewBox);
+  for (int i = 0; i < holder.m_lines.size(); ++i) {  // round sections bulge over the edges
+    LineVHLR const& line = *holder.m_lines[i];
+    if (isNearPlaneSection(line)) line.m_ownerFace->m_viewBox.add(line.m_viewBox);
+  }
   holder.m_box = lines;
   holder.m_box.add(faces);
   if (lineBox) *lineBox = lines;

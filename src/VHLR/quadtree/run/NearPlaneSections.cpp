@@ -1,15 +1,22 @@
 #include "VHLR/quadtree/run/NearPlaneSections.h"
 
+#include <algorithm>
+
 #include "VHLR/clipping/GNodeClipper.h"
 #include "VHLR/quadtree/lines/SplitLines.h"
 #include "VHLR/quadtree/objects/MakeObjects.h"
+#include "VHLR/quadtree/objects/ViewOfObject.h"
 #include "VHLR/quadtree/run/AuxDataVHLR.h"
 #include "VHLR/quadtree/run/HolderVHLR.h"
 #include "VHLR/shared/CurvePoints.h"
 #include "VHLR/shared/PerspectiveDivide.h"
-#include "intersection/faceSurface/IntersectFaceWithSurface.h"
+#include "basalt/planar/Lines2d.h"
+#include "pictor/curves/FacetCntrl.h"
+#include "pictor/curves/GPolyLine.h"
 #include "pictor/curves/analytic/GLine.h"
-#include "surfaces/analytic/Plane.h"
+#include "pictor/draw/SilhouetteViewInfo.h"
+#include "pictor/nodes/brep/FacetedTopology.h"
+#include "topology/faces/Face.h"
 
 namespace {
 
@@ -22,38 +29,87 @@ class NearPlaneCutter {
     Outline box;
     face.addViewPointsToOutline(box);
     if (box.isEmpty() || bboxPositionWithRespectToPlane(box.m_min, box.m_max, m_pnt, m_normal) != 0) return;
+    m_section.clear();
     if (face.getTypeCode() == FaceVHLR::TYPE_FACE)
       cutSurface(static_cast<FaceFaceVHLR&>(face));
     else if (face.getTypeCode() == FaceVHLR::TYPE_MESH)
-      cutFacets(static_cast<FacetFaceVHLR&>(face));
+      cutFacets(face, static_cast<FacetFaceVHLR&>(face).getTopology());
+    for (Segment const& segment : m_section) addLine(face, segment.m_start, segment.m_end);
   }
 
  private:
-  void cutSurface(FaceFaceVHLR& face) {
-    Plane plane(m_normal, m_pnt);
-    OwnerArr<GCurve> sections;
-    if (plane.transform(face.getInverseViewTrf())) return;
-    (void)intersectFaceWithSurfaceToCurves(*face.m_face, plane, TessEpsCntrl(), sections);  // what fails stays open
-    Arr<double[3]> pnts;
-    for (int i = 0; i < sections.size(); ++i) {
-      tessellateCurveToPoints(*sections[i], pnts);
-      face.transformPointsToView(pnts);
-      for (int k = 1; k < pnts.size(); ++k) addLine(face, pnts[k], pnts[k - 1]);
+  struct Segment {
+    XYZ m_start, m_end;
+  };
+
+  // Facets end on the chords of the edges, as the outline of the face is drawn.
+  void cutSurface(FaceFaceVHLR const& face) {
+    FacetCntrl cntrl;
+    cntrl.m_tolerance = getDefaultTessTol();
+    Owner<FacetedTopology> facets = FacetedTopology::createFacetedTopology();
+    if (!face.m_face->facet(cntrl, facets)) return;  // its outline stays open
+    cutFacets(face, *facets);
+    if (!face.isPlanar() && !face.hasFlag(FaceVHLR::REGION)) meetSilhouettes(face);
+  }
+
+  void cutFacets(FaceVHLR const& face, FacetedTopology const& facets) {
+    Arr<double[3]> pnts = facets.getPoints();
+    face.transformPointsToView(pnts);
+    for (int const(&facet)[3] : facets.getFacets()) {
+      Segment segment;
+      int numEnds = 0;
+      for (int i = 0; i < 3; ++i) {
+        bool isEntry;
+        XYZ place;
+        if (!cross(pnts[facet[i]], pnts[facet[(i + 1) % 3]], place, isEntry)) continue;
+        (isEntry ? segment.m_end : segment.m_start) = place;
+        ++numEnds;
+      }
+      if (numEnds == 2) m_section.append(segment);
     }
   }
 
-  void cutFacets(FacetFaceVHLR& face) {
-    Arr<double[3]> pnts = face.getTopology().getPoints();
-    face.transformPointsToView(pnts);
-    for (int const(&facet)[3] : face.getTopology().getFacets()) {
-      Arr<XYZ> ends;
-      for (int i = 0; i < 3; ++i) {
-        XYZ const start(pnts[facet[i]]), end(pnts[facet[(i + 1) % 3]]);
-        double const before = vecDot(start - m_pnt, m_normal), after = vecDot(end - m_pnt, m_normal);
-        if ((before > 0) != (after > 0)) ends.append(start + (end - start) * (before / (before - after)));
-      }
-      if (ends.size() == 2) addLine(face, ends[0], ends[1]);
+  // They end on the surface itself.
+  void meetSilhouettes(FaceFaceVHLR const& face) {
+    OwnerArr<GPolyLine> silhouettes;
+    face.m_face->computeSilhouetteEdges(
+        getSilhouetteViewInfo(face, /*perspective=*/true, /*convexOnly=*/!face.hasFlag(FaceVHLR::FILLED)), &silhouettes,
+        /*edges=*/nullptr, /*params=*/nullptr, /*uvLoops=*/nullptr, /*pushed=*/nullptr);
+    for (int i = 0; i < silhouettes.size(); ++i) {
+      Arr<double[3]> pnts = silhouettes[i]->getCoords();
+      face.transformPointsToView(pnts);
+      bool isEntry;
+      XYZ place;
+      for (int k = 1; k < pnts.size(); ++k)
+        if (cross(pnts[k - 1], pnts[k], place, isEntry)) leadSectionOver(place);
     }
+  }
+
+  void leadSectionOver(XYZ const& place) {
+    Segment* nearest = nullptr;
+    double nearestDist = 0;
+    for (Segment& segment : m_section) {
+      XYZ const span = segment.m_end - segment.m_start;
+      double t;
+      projectPointToLine2d(place, segment.m_start, span, &t);
+      double const dist = vecDist(place, segment.m_start + span * std::clamp(t, 0.0, 1.0));
+      if (nearest && !(dist < nearestDist)) continue;
+      nearest = &segment;
+      nearestDist = dist;
+    }
+    if (!nearest) return;
+    Segment const rest = {place, nearest->m_end};
+    nearest->m_end = place;
+    m_section.append(rest);
+  }
+
+  // Where a line passes the plane.
+  bool cross(XYZ const& from, XYZ const& to, XYZ& place, bool& isEntry) const {
+    double const before = vecDot(from - m_pnt, m_normal), after = vecDot(to - m_pnt, m_normal);
+    isEntry = after > 0;
+    if ((before > 0) == isEntry) return false;
+    place = from + (to - from) * (before / (before - after));
+    return true;
   }
 
   // As far as it lies in the crop region. The near plane is the last of those that bound it.
@@ -76,6 +132,7 @@ class NearPlaneCutter {
   HolderVHLR& m_holder;
   Arr<double[3]> const& m_cropPlanes;
   XYZ const m_pnt, m_normal;
+  Arr<Segment> m_section;  // of the face at hand
 };
 
 }
@@ -94,17 +151,4 @@ bool isNearPlaneSection(LineVHLR const& line) {
 
 bool isNearPlaneSection(LineVHLR const& line, FaceVHLR const& face) {
   return isNearPlaneSection(line) && line.m_ownerFace == &face;
-}
-
-double getSectionGap(OwnerArr<LineVHLR> const& lines) {
-  double highest = 0;
-  for (int i = 0; i < lines.size(); ++i) {
-    LineVHLR const& line = *lines[i];
-    if (!isNearPlaneSection(line)) continue;
-    XYZ rise(getDefaultTessTol(), 0, line.m_viewBox.m_min[2]);
-    perspectiveDivide(rise);
-    highest = std::max(highest, rise.x);
-  }
-  // A piece of an outline whose test point lies that near to a chord is hidden as a whole, up to its farther end.
-  return highest / (1 - getTestParam(0, 1));
 }

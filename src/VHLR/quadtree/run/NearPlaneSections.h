@@ -13,6 +13,3 @@ void addNearPlaneSections(HolderVHLR& holder);
 bool isNearPlaneSection(LineVHLR const& line);
 // Whether it is one of that face. Who looks at the front of the face has the rest of it on the left of the line.
 bool isNearPlaneSection(LineVHLR const& line, FaceVHLR const& face);
-// Round sections and edges are drawn by their chords, but end where the curves themselves meet: no farther from a chord than
-// this, in the view. 0: none of the lines is a section.
-double getSectionGap(OwnerArr<LineVHLR> const& lines);

@@ -22,12 +22,11 @@ class RegionWire {
     addChain(pnts, new RelinkLineSequence(nullptr, false), new RelinkLineSequence(nullptr, true));
   }
 
-  // The signed area of each loop, from the smallest. Cuts that end nearer than the gap to others are led on to them.
-  std::vector<double> traceAreas(double gap = 0) {
+  // The signed area of each loop, from the smallest.
+  std::vector<double> traceAreas() {
     constexpr double TOL = 1e-3;
     Outline const box(XYZ(-10, -10, 0), XYZ(10, 10, 0));
     m_wire.mergeCloseVertices(box, DOUBLE_EPS);
-    if (gap > 0) m_wire.bridgeGaps(box, gap, TOL);
     m_wire.splitLinksAtCrossings(box, TOL);
     m_wire.mergeCloseVertices(box, TOL);
     m_wire.removeDuplicateLinks();
@@ -90,15 +89,6 @@ TEST(RelinkWire, cutsDivideAFaceIntoItsRegions) {
     std::vector<double> const areas = wire.traceAreas();
     ASSERT_EQ(areas.size(), c.m_areas.size());
     for (size_t i = 0; i < areas.size(); ++i) EXPECT_NEAR(areas[i], c.m_areas[i], 1e-9);
-  }
-}
-
-// Their last pieces are shorter than the gap.
-TEST(RelinkWire, cutsThatEndBesideOthersAreLedOn) {
-  for (double const end : {3.7, 3.4}) {
-    RegionWire wire(makeRectangle({0, 0}, {4, 4}));
-    wire.addCut({{0, 1}, {end - 0.2, 1}, {end - 0.1, 1}, {end, 1}});
-    EXPECT_EQ(wire.traceAreas(/*gap=*/0.5).size(), end > 3.5 ? 2u : 1u) << end;
   }
 }
 
