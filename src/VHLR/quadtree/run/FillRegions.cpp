@@ -187,7 +187,8 @@ class FillRegionStage {
     face.appendToTree(*tree, m_perspective);
     Arr<LineVHLR const* const*> lines;
     findLinesOver(box, lines);
-    Owner<GQuadTree> const sections = makeSectionTree(face, lines);
+    for (LineVHLR const* const* line : lines)
+      if (isNearPlaneSection(**line, face)) appendSegments(**line, *tree);
     bool isCovered = false;
     // Regions are bounded by the chords of the outline, and a curved face may end short of them. What covers it doesn't
     // close without the pieces in between.
@@ -200,8 +201,13 @@ class FillRegionStage {
     for (LineVHLR const* const* place : lines) {
       LineVHLR const& line = **place;
       if (isSectionForOthers(line, face)) continue;
+      if (isNearPlaneSection(line, face)) {
+        out.append(line.clone());
+        isCovered = true;
+        continue;
+      }
       Arr<double> params;
-      findCrossings({tree.get(), isNearPlaneSection(line) ? nullptr : sections.get()}, line, params);
+      findCrossings(*tree, line, params);
       if (params.empty()) {
         if (cutsFace(line)) out.append(line.clone());
         continue;
@@ -214,23 +220,15 @@ class FillRegionStage {
     if (!isCovered) out.clear();
   }
 
-  // Null: the near plane doesn't cut the face.
-  Owner<GQuadTree> makeSectionTree(FaceVHLR const& face, Arr<LineVHLR const* const*> const& lines) const {
-    Owner<GQuadTree> tree;
+  void appendSegments(LineVHLR const& line, GQuadTree& tree) const {
     Arr<double[3]> pnts;
-    for (LineVHLR const* const* line : lines) {
-      if (!isNearPlaneSection(**line, face)) continue;
-      if (!tree)
-        tree = makeViewTree(face.m_viewBox, /*maxAbsTreeDepth=*/12, /*maxCellElements=*/16, getDefaultVertexEps());
-      (*line)->getViewPoints(pnts, m_perspective);
-      for (int i = 1; i < pnts.size(); ++i)
-        tree->append(new GQuadTreeLine(nullptr, pnts[i - 1], pnts[i], /*object=*/nullptr, i, pnts.size()));
-    }
-    return tree;
+    line.getViewPoints(pnts, m_perspective);
+    for (int i = 1; i < pnts.size(); ++i)
+      tree.append(new GQuadTreeLine(nullptr, pnts[i - 1], pnts[i], /*object=*/nullptr, i, pnts.size()));
   }
 
   // In rising order.
-  void findCrossings(std::initializer_list<GQuadTree const*> trees, LineVHLR const& line, Arr<double>& params) const {
+  void findCrossings(GQuadTree const& tree, LineVHLR const& line, Arr<double>& params) const {
     constexpr int MAX_NEW_PARAMS = 100000;
     auto const compact = [&params] {
       if (params.empty()) return;
@@ -243,14 +241,12 @@ class FillRegionStage {
     int numCompacted = 0;
     for (int i = 1; i < pnts.size(); ++i) {
       GQuadTreeLine const segment(nullptr, pnts[i - 1], pnts[i], /*object=*/nullptr, i, pnts.size());
-      for (GQuadTree const* tree : trees) {
-        if (!tree || !tree->find(segment, found)) continue;
-        for (int k = 0; k < found.size(); ++k) {
-          (void)segment.findIntersections(*static_cast<GQuadTreeLine const*>(found[k]), params, getDefaultVertexEps());
-          if (params.size() - numCompacted <= MAX_NEW_PARAMS) continue;
-          compact();
-          numCompacted = params.size();
-        }
+      if (!tree.find(segment, found)) continue;
+      for (int k = 0; k < found.size(); ++k) {
+        (void)segment.findIntersections(*static_cast<GQuadTreeLine const*>(found[k]), params, getDefaultVertexEps());
+        if (params.size() - numCompacted <= MAX_NEW_PARAMS) continue;
+        compact();
+        numCompacted = params.size();
       }
     }
     compact();
@@ -276,7 +272,6 @@ class FillRegionStage {
   }
 
   bool isOverFace(LineVHLR const& line, FaceVHLR const& face) const {
-    if (isNearPlaneSection(line, face)) return true;
     double pnt[3], hit[3], dist;
     line.getTestPoint(pnt, line.m_start, line.m_end);
     return face.intersectViewRay(pnt, m_perspective, hit, &dist) && isFacePointDrawn(face, hit);
