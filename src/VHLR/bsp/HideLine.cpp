@@ -1,4 +1,5 @@
 // Which stretch of a line the outline of a face covers.
+#include <algorithm>
 #include <cmath>
 
 #include "VHLR/bsp/FacesVhlr.h"
@@ -43,6 +44,14 @@ int findOnlyCorner(int const sides[3], int side) {
   return found;
 }
 
+// Whether the whole triangle lies on that side of the line. Along an inner edge it is then for the triangle beyond it to
+// hide the line, unless the mesh ends there on the page. The page's tolerance is too wide to tell in a perspective view, so
+// that of depths does; in a parallel one they are the same.
+bool passesBeside(GLineVhlr const& line, double const distances[3], int side) {
+  double const tolerance = line.m_attr->getViewportAttr().m_depthTolerance;
+  return std::all_of(distances, distances + 3, [&](double distance) { return side * distance > tolerance; });
+}
+
 bool coverByTriangle(GBspTreeObjVhlr const& face, double const* const corners[3], GLineVhlr const& line,
                      double tolerance, double range[2], bool* onEdge, int* side) {
   double distances[3];
@@ -71,6 +80,7 @@ bool coverByTriangle(GBspTreeObjVhlr const& face, double const* const corners[3]
     stretch.add(corners[(edge + 1) % 3][line.m_axis]);
     *onEdge = face.isEdgeVisible(edge);
     *side = sides[third];
+    if (!*onEdge && passesBeside(line, distances, *side)) return false;
   } else {
     int const onLine = findOnlyCorner(sides, 0);
     stretch.add(corners[onLine][line.m_axis]);

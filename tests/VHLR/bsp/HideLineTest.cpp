@@ -75,4 +75,22 @@ TEST(HideLineTest, LinesAreHiddenAlongEdgesThatAreNotDrawn) {
   }
 }
 
+// The outline of a round body next to a mesh that ends just beside it: no inner edge of that mesh hides it.
+TEST(HideLineTest, LinesBesideAMeshAreSparedInPerspective) {
+  constexpr double XY_TOL = 0.1;
+  RefPtr<GViewportAttrVhlr> const viewport = makeViewportAttr();
+  viewport->m_isPerspective = true;
+  viewport->m_xyTolerance = XY_TOL;
+  RefPtr<GElementAttrVhlr> const element = makeElementAttr(viewport.get());
+  RefPtr<GPolymeshAttrVhlr> const attr = makePolymeshAttr(element.get());
+  Owner<GTriangleVhlr> const face = makeTriangle(attr.get(), {{2, 0, 0}, {6, 0, 0}, {4, 4, 0}}, /*visibleEdges=*/0);
+  for (double const y : {-0.05, 0.0, 0.05}) {
+    GLineVhlr line(makeLineAttr(element.get()).get(), XYZ(0, y, 0), XYZ(10, y, 0), 0, 1);
+    double range[2];
+    bool onEdge;
+    int side;
+    EXPECT_EQ(face->hideLine(&line, XY_TOL, range, &onEdge, &side), y >= 0) << y;
+  }
+}
+
 }
