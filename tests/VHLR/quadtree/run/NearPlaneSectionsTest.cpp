@@ -88,6 +88,37 @@ TEST(NearPlaneSectionsTest, RoundFacesAreFilledUpToTheirSection) {
   }
 }
 
+// The same view into a pipe. The near half of each inner face stands before the far one, as high as the plane has left it.
+TEST(NearPlaneSectionsTest, RoundFacesHideThemselvesUpToTheirSection) {
+  constexpr double R = 0.8;
+  for (double const height : {2.1, 3.3}) {
+    double const s = std::sqrt(0.5), near = (20 - height) * s;
+    HiddenLineRun run(GView::makePerspective(XYZ(-10, 0, 10), XYZ(0, -1, 0), XYZ(s, 0, s), 100, near, 100, XYZ()));
+    Owner<Geometry> pipe = makeRevolvedSolid(makeProfile({{R, 0}, {1, 0}, {1, 6}, {R, 6}}), 0, TWO_PI);
+    for (int i = 0; i < pipe->m_faces.size(); ++i) {
+      XYZ pnt;
+      ASSERT_FALSE(getFace(*pipe, i)->evaluateAtCenterOfEnvelope(pnt));
+      if (!getFace(*pipe, i)->isPlanar() && std::hypot(pnt.x, pnt.y) < 0.9)
+        getFace(*pipe, i)->getFillingForWrite()->setFlags(0);
+    }
+    Owner<GRep> const rep = makeRep(std::move(pipe));
+    run.add(rep.get());
+    run.run();
+
+    double half = 0;
+    constexpr int NUM_STEPS = 1000;
+    for (int i = 0; i < NUM_STEPS; ++i) {
+      double const angle = (i + 0.5) * PI / NUM_STEPS;
+      UV const pnt(R * std::cos(angle), R * std::sin(angle)), toEye = UV(-10, 0) - pnt;
+      double const t = -2 * (pnt.u * toEye.u + pnt.v * toEye.v) / (toEye.u * toEye.u + toEye.v * toEye.v);
+      if (t <= 0) continue;  // turned away
+      double const lowest = (height + pnt.u + t * toEye.u - 10 * t) / (1 - t);
+      half += (height + pnt.u - std::max(lowest, 0.0)) * R * PI / NUM_STEPS;
+    }
+    expectFilledAreas(*rep, {half, half}, /*tol=*/0.03);
+  }
+}
+
 // The sides of the picture run over the section of the upper floor, on to the lower one.
 TEST(NearPlaneSectionsTest, FloorsAreFilledBetweenTheirSectionAndTheSidesOfThePicture) {
   HiddenLineRun run(GView::makePerspective(XYZ(0, 0, 1), XYZ(0, -1, 0), XYZ(0, 0, 1), 100, 1, 100, XYZ()));
