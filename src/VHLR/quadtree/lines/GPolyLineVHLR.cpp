@@ -4,6 +4,7 @@
 #include "VHLR/quadtree/faces/FaceFillings.h"
 #include "VHLR/quadtree/lines/LinePoints.h"
 #include "VHLR/quadtree/lines/ReleaseNode.h"
+#include "VHLR/shared/CurvePoints.h"
 #include "VHLR/shared/SplitAtRelativeParam.h"
 #include "basalt/diagnostics/Reports.h"
 #include "topology/faces/Face.h"
@@ -45,8 +46,32 @@ void GPolyLineVHLR::release() {
 // Silhouettes always take part.
 bool GPolyLineVHLR::isAcceptedByFilter() const { return hasFlag(OUTLINE) || LineVHLR::isAcceptedByFilter(); }
 
+// A surface touches the lines of sight through its silhouettes. Farther out than their chords lie beside them, lines of sight
+// meet only what else of it is in front. False: there is no such place.
+static bool stepOutOfSilhouette(FaceFaceVHLR const& face, bool perspective, XYZ& pnt) {
+  Trf const toModel = face.getInverseViewTrf();
+  XYZ dir = perspective ? -pnt : XYZ(0, 0, 1), normal;
+  toModel.transformPoint(pnt);
+  toModel.transformVector(dir);
+  UV uv, along;
+  double curvature;
+  if (dir.unit() || face.m_face->projectPntToSurf(pnt, uv) || face.m_face->projectVec(uv, dir, along) ||
+      face.m_face->computeFaceNormalCurvature(uv, along, &curvature) || curvature >= 0)
+    return false;
+  face.m_face->evaluate(uv, pnt, nullptr, nullptr, normal);
+  pnt = pnt + normal * getDefaultTessTol();
+  face.getViewTrf().transformPoint(pnt);
+  return true;
+}
+
 bool GPolyLineVHLR::isVisibleAgainstFace(FaceVHLR& face, double const viewPnt[3], bool perspective, bool* askedToShow) {
-  return liesOnFace(face) || LineVHLR::isVisibleAgainstFace(face, viewPnt, perspective, askedToShow);
+  XYZ pnt(viewPnt);
+  if (liesOnFace(face)) {
+    bool const isSilhouette = hasFlag(OUTLINE) && m_ownerFace->getTypeCode() == FaceVHLR::TYPE_FACE && !face.isPlanar();
+    if (!isSilhouette || !stepOutOfSilhouette(static_cast<FaceFaceVHLR const&>(*m_ownerFace), perspective, pnt))
+      return true;
+  }
+  return LineVHLR::isVisibleAgainstFace(face, pnt, perspective, askedToShow);
 }
 
 void GPolyLineVHLR::evaluate(double t, double pnt[3]) const { m_polyline->evaluate(t, pnt); }

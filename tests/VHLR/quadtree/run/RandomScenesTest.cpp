@@ -5,6 +5,7 @@
 #include "VHLR/HiddenLineRun.h"
 #include "VHLR/quadtree/SampleBodies.h"
 #include "pictor/curves/analytic/GLine.h"
+#include "topology/SampleRevolutions.h"
 
 namespace {
 
@@ -103,6 +104,30 @@ TEST(RandomScenesTest, WhatIsCoveredIsHidden) {
         EXPECT_EQ(edge->getVisibleType() != VT_VISIBLE, isCovered(scene.m_faces, middle, getDirToViewer(view, middle)))
             << i << ": " << middle.x << ' ' << middle.y << ' ' << middle.z;
       }
+    }
+  }
+}
+
+// Where the hole of a ring is seen in part, its outline runs on behind the ring.
+TEST(RandomScenesTest, RingsHideWhatOfTheirOutlineIsBehindThem) {
+  constexpr double RADIUS = 2, TUBE = 0.6;
+  Owner<Geometry> const original = makeTorus(RADIUS, TUBE);
+  Arr<Face const*> faces;
+  for (int i = 0; i < original->m_faces.size(); ++i) faces.append(getFace(*original, i));
+  for (int seed = 0; seed < 20; ++seed) {
+    SCOPED_TRACE(seed);
+    Random random(seed);
+    GView const view = drawView(random, /*perspective=*/false);
+    Owner<GRep> const ring = makeRep(makeTorus(RADIUS, TUBE));
+    HiddenLineRun run(view);
+    run.add(ring.get());
+    run.run();
+    Arr<Arr<double[3]>> lines;
+    run.getDrawnLines(ring.get(), lines);
+    for (Arr<double[3]> const& pnts : lines) {
+      XYZ const pnt(pnts[pnts.size() / 2]), middle = XYZ(pnt.x, pnt.y, 0) * (RADIUS / std::hypot(pnt.x, pnt.y));
+      XYZ const above = middle + (pnt - middle) * 1.01;  // lines of sight touch the ring at its outline
+      EXPECT_FALSE(isCovered(faces, above, getDirToViewer(view, above))) << pnt.x << ' ' << pnt.y << ' ' << pnt.z;
     }
   }
 }
