@@ -44,12 +44,13 @@ int findOnlyCorner(int const sides[3], int side) {
   return found;
 }
 
-// Whether the whole triangle lies on that side of the line. Along an inner edge it is then for the triangle beyond it to
-// hide the line, unless the mesh ends there on the page. The page's tolerance is too wide to tell in a perspective view, so
-// that of depths does; in a parallel one they are the same.
-bool passesBeside(GLineVhlr const& line, double const distances[3], int side) {
+// Whether the triangle lies on that side of the line, which runs next to its edge, and at most touches it. Along an inner
+// edge it is then for the triangle beyond it to hide the line, unless the mesh ends there on the page. The page's tolerance
+// is too wide to tell in a perspective view, so that of depths does; in a parallel one they are the same.
+bool passesBeside(GLineVhlr const& line, double const distances[3], int edge, int side) {
   double const tolerance = line.m_attr->getViewportAttr().m_depthTolerance;
-  return std::all_of(distances, distances + 3, [&](double distance) { return side * distance > tolerance; });
+  double const first = side * distances[edge], second = side * distances[(edge + 1) % 3];
+  return std::min(first, second) > -tolerance && std::max(first, second) > tolerance;
 }
 
 bool coverByTriangle(GBspTreeObjVhlr const& face, double const* const corners[3], GLineVhlr const& line,
@@ -80,7 +81,7 @@ bool coverByTriangle(GBspTreeObjVhlr const& face, double const* const corners[3]
     stretch.add(corners[(edge + 1) % 3][line.m_axis]);
     *onEdge = face.isEdgeVisible(edge);
     *side = sides[third];
-    if (!*onEdge && passesBeside(line, distances, *side)) return false;
+    if (!*onEdge && passesBeside(line, distances, edge, *side)) return false;
   } else {
     int const onLine = findOnlyCorner(sides, 0);
     stretch.add(corners[onLine][line.m_axis]);

@@ -84,12 +84,16 @@ TEST(HideLineTest, LinesBesideAMeshAreSparedInPerspective) {
   RefPtr<GElementAttrVhlr> const element = makeElementAttr(viewport.get());
   RefPtr<GPolymeshAttrVhlr> const attr = makePolymeshAttr(element.get());
   Owner<GTriangleVhlr> const face = makeTriangle(attr.get(), {{2, 0, 0}, {6, 0, 0}, {4, 4, 0}}, /*visibleEdges=*/0);
-  for (double const y : {-0.05, 0.0, 0.05}) {
-    GLineVhlr line(makeLineAttr(element.get()).get(), XYZ(0, y, 0), XYZ(10, y, 0), 0, 1);
+  struct {
+    double y0, y1;  // at the ends of the edge
+    bool hides;
+  } const cases[] = {{-0.05, -0.05, false}, {0, -0.05, false}, {0, 0, true}, {0.05, -0.05, true}, {0.05, 0.05, true}};
+  for (auto const& c : cases) {
+    GLineVhlr line(makeLineAttr(element.get()).get(), XYZ(2, c.y0, 0), XYZ(6, c.y1, 0), 0, 1);
     double range[2];
     bool onEdge;
     int side;
-    EXPECT_EQ(face->hideLine(&line, XY_TOL, range, &onEdge, &side), y >= 0) << y;
+    EXPECT_EQ(face->hideLine(&line, XY_TOL, range, &onEdge, &side), c.hides) << c.y0 << ' ' << c.y1;
   }
 }
 
