@@ -2,10 +2,8 @@
 
 #include "VHLR/quadtree/faces/FaceFillings.h"
 #include "VHLR/quadtree/faces/FacetFaceVHLR.h"
-#include "VHLR/quadtree/faces/LoopNesting.h"
 #include "VHLR/quadtree/faces/RebuiltFaces.h"
 #include "VHLR/quadtree/faces/RelinkWire.h"
-#include "VHLR/quadtree/lines/NearPlane.h"
 #include "VHLR/quadtree/objects/MakeObjects.h"
 #include "VHLR/quadtree/run/NearPlaneSections.h"
 #include "VHLR/shared/CurvePoints.h"
@@ -13,7 +11,6 @@
 #include "faceops/regions/SplitDisjointContours.h"
 #include "topology/edges/Edge.h"
 #include "topology/faces/Face.h"
-#include "topology/faces/RemoveLoopFromFace.h"
 #include "topology/geometry/Geometry.h"
 #include "topology/loops/EdgeLoopIter.h"
 
@@ -109,7 +106,6 @@ class RegionBuilder {
       region->flipNormal();
     }
     region->updateEnvelope(/*updateLoops=*/true);
-    if (m_isOpen) removeSurroundings(region);
 
     Arr<Face*> pieces;
     (void)splitDisjointContoursVHLR(m_geom, region, /*keepFirst=*/true, &pieces, /*wholeLoops=*/true);
@@ -151,21 +147,10 @@ class RegionBuilder {
     m_source.transformPointsToView(pnts);
     if (isReversed)
       for (int i = 0, k = pnts.size() - 1; i < k; ++i, --k) std::swap(pnts[i], pnts[k]);
-    for (double const* pnt : pnts) m_isOpen |= m_perspective && !isPointInsideNearPlane(*m_source.getViewRecord(), pnt);
     if (m_perspective)
       m_wire.addClippedPointChainToWire(*m_source.getViewRecord(), pnts, sequence, nullptr);
     else
       m_wire.addPointChainToWire(pnts, sequence, nullptr);
-  }
-
-  // Nothing bounds an open face on the outside. Lines in it that close on their own give a loop for what lies around them.
-  void removeSurroundings(Face* region) const {
-    Arr<EdgeLoop*> outer, holes;
-    splitLoopsByOrientation(region, &outer, &holes);
-    Arr<int> const outerOfHole = findLoopsAroundHoles(outer, holes, /*wholeLoops=*/true);
-    for (int i = 0; i < holes.size(); ++i)
-      if (outerOfHole[i] < 0) (void)removeLoopFromFace(holes[i], m_geom);
-    region->updateEnvelope(/*updateLoops=*/true);
   }
 
   void finish(Face* face, OwnerArr<FaceVHLR>& newFaces) const {
@@ -180,7 +165,6 @@ class RegionBuilder {
   bool const m_perspective;
   bool m_backFacing, m_mirrored = false;
   double const m_tol = getDefaultVertexEps();
-  bool m_isOpen = false;  // the near plane cuts the boundary
   OwnerArr<RelinkSequence> m_sequences;
   RelinkWire m_wire;
   Outline m_box;

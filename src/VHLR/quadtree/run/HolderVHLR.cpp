@@ -62,14 +62,20 @@ void appendLineSegments(HolderVHLR& holder, LineVHLR& line, bool perspective) {
 void computeHolderBox(HolderVHLR& holder, Outline* lineBox, Outline* faceBox) {
   Outline lines, faces;
   for (int i = holder.m_lines.size() - 1; i >= 0; --i) {
-    updateLineViewBox(*holder.m_lines[i], holder.m_view->isPerspective());
-    lines.add(holder.m_lines[i]->m_viewBox);
+    LineVHLR& line = *holder.m_lines[i];
+    updateLineViewBox(line, holder.m_view->isPerspective());
+    if (isNearPlaneSection(line))
+      addSectionInCropRegion(line, lines);
+    else
+      lines.add(line.m_viewBox);
   }
   for (int i = holder.m_faces.size() - 1; i >= 0; --i)
     if (updateFaceViewBox(*holder.m_faces[i])) faces.add(holder.m_faces[i]->m_viewBox);
-  for (int i = 0; i < holder.m_lines.size(); ++i) {  // round sections bulge over the edges
+  for (int i = 0; i < holder.m_lines.size(); ++i) {
     LineVHLR const& line = *holder.m_lines[i];
-    if (isNearPlaneSection(line)) line.m_ownerFace->m_viewBox.add(line.m_viewBox);
+    if (!isNearPlaneSection(line)) continue;
+    line.m_ownerFace->m_viewBox.add(line.m_viewBox);  // round sections bulge over the edges
+    faces.add(line.m_viewBox);
   }
   holder.m_box = lines;
   holder.m_box.add(faces);

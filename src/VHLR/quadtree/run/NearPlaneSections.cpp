@@ -23,7 +23,7 @@ namespace {
 class NearPlaneCutter {
  public:
   NearPlaneCutter(HolderVHLR& holder, XYZ const& pnt, XYZ const& normal)
-      : m_holder(holder), m_cropPlanes(holder.m_view->getComputedCropPlanes()), m_pnt(pnt), m_normal(normal) {}
+      : m_holder(holder), m_pnt(pnt), m_normal(normal) {}
 
   void cut(FaceVHLR& face) {
     Outline box;
@@ -112,10 +112,7 @@ class NearPlaneCutter {
     return true;
   }
 
-  // As far as it lies in the crop region. The near plane is the last of those that bound it.
   void addLine(FaceVHLR& face, XYZ start, XYZ end) {
-    for (int i = 0; i + 3 < m_cropPlanes.size(); i += 2)
-      if (GNodeClipper::clipLine(start, end, m_cropPlanes[i], m_cropPlanes[i + 1]) == NodeClipOutside) return;
     Trf const toModel = face.getInverseViewTrf();
     toModel.transformPoint(start);
     toModel.transformPoint(end);
@@ -130,7 +127,6 @@ class NearPlaneCutter {
   }
 
   HolderVHLR& m_holder;
-  Arr<double[3]> const& m_cropPlanes;
   XYZ const m_pnt, m_normal;
   Arr<Segment> m_section;  // of the face at hand
 };
@@ -151,4 +147,18 @@ bool isNearPlaneSection(LineVHLR const& line) {
 
 bool isNearPlaneSection(LineVHLR const& line, FaceVHLR const& face) {
   return isNearPlaneSection(line) && line.m_ownerFace == &face;
+}
+
+void addSectionInCropRegion(LineVHLR const& section, Outline& box) {
+  Arr<double[3]> pnts;
+  section.getViewPoints(pnts, /*perspective=*/false);
+  XYZ ends[2] = {XYZ(pnts[0]), XYZ(pnts[1])};
+  Arr<double[3]> const& planes = section.getViewRecord()->getComputedCropPlanes();
+  for (int i = 0; i + 3 < planes.size(); i += 2)  // the last is the near plane
+    if (GNodeClipper::clipLine(ends[0], ends[1], planes[i], planes[i + 1]) == NodeClipOutside) return;
+  for (XYZ& end : ends) perspectiveDivide(end);
+  Outline part(ends[0], ends[0]);
+  part.addPoint(ends[1]);
+  part.addMargin(getDefaultVertexEps());
+  box.add(part);
 }
