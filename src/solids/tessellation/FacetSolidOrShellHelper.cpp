@@ -1,6 +1,7 @@
 #include "solids/tessellation/FacetSolidOrShellHelper.h"
 
 #include <algorithm>
+#include <numeric>
 
 #include "basalt/diagnostics/DebugMode.h"
 #include "basalt/diagnostics/Reports.h"
@@ -69,16 +70,15 @@ bool FacetSolidOrShellHelper::hasBorder() const {
 static void joinVerticesInOnePlace(TriangulatedShellComponent& mesh) {
   Arr<Arr<int>> groups;
   if (findDuplicate3DPoints(mesh.getVertices(), &groups, DOUBLE_EPS) || groups.empty()) return;
-  std::vector<int> newIndices(mesh.getVertexCount(), -1);
+  std::vector<int> newIndices(mesh.getVertexCount());
+  std::iota(newIndices.begin(), newIndices.end(), 0);
+  for (Arr<int> const& group : groups)
+    for (int const vert : group) newIndices[vert] = group.front();
   Arr<XYZ> vertices;
-  for (Arr<int> const& group : groups) {
-    for (int const vert : group) newIndices[vert] = vertices.size();
-    vertices.append(mesh.getVertex(group.front()));
-  }
   for (int i = 0; i < mesh.getVertexCount(); ++i) {
-    if (newIndices[i] >= 0) continue;
-    newIndices[i] = vertices.size();
-    vertices.append(mesh.getVertex(i));
+    bool const isFirst = newIndices[i] == i;
+    newIndices[i] = isFirst ? vertices.size() : newIndices[newIndices[i]];
+    if (isFirst) vertices.append(mesh.getVertex(i));
   }
   Arr<int[3]> triangles;
   for (TriangleInShellComponent const& triangle : mesh.getTriangles()) {
