@@ -66,7 +66,21 @@ class CurveTracer {
 
   Err trace(int* endIdx) {
     append(m_uv, m_xyz);
-    if (isTooSmallToSee()) return ERR_SUCCESS;
+    m_isSeen = !m_view.viewDependentDetail ||
+               std::any_of(m_ends.begin(), m_ends.end(), [&](SilStartPoint const& end) { return isSeenFar(end.xyz); });
+    Err const err = follow(endIdx);
+    if (m_isSeen) return err;
+    // All of it stays next to the start.
+    m_points->clear();
+    m_uvs->clear();
+    openLists();
+    append(m_start.uv, m_start.xyz);
+    *endIdx = -1;
+    return ERR_SUCCESS;
+  }
+
+ private:
+  Err follow(int* endIdx) {
     for (m_numSteps = 0; m_numSteps < MAX_STEPS; ++m_numSteps) {
       bool isDone = false;
       if (makeStep(endIdx, &isDone)) return ERR_FAILURE;
@@ -75,7 +89,6 @@ class CurveTracer {
     return A_FAIL(ERR_FAILURE, 5, "GenericSilhouetteGenerator::traceSilhouetteCurve: Failed to converge to endpoint.");
   }
 
- private:
   struct Step {
     UV duv;  // as predicted, and shortened until it could be corrected
     XYZ dxyz;
@@ -91,11 +104,8 @@ class CurveTracer {
     }
   };
 
-  bool isTooSmallToSee() const {
-    if (!m_view.viewDependentDetail) return false;
-    return std::all_of(m_ends.begin(), m_ends.end(), [&](SilStartPoint const& end) {
-      return m_view.getDisplayDistance(m_start.xyz, end.xyz) < m_view.minDisplayDistance;
-    });
+  bool isSeenFar(XYZ const& xyz) const {
+    return m_view.getDisplayDistance(m_start.xyz, xyz) >= m_view.minDisplayDistance;
   }
 
   Err makeStep(int* endIdx, bool* isDone) {
@@ -117,6 +127,7 @@ class CurveTracer {
         return A_FAIL(ERR_FAILURE, 5, "Cannot determine silhouette's starting direction.");
       }
     }
+    m_isSeen = m_isSeen || isSeenFar(step.xyz);
     if (addToLists(step, isAtEnd)) return ERR_FAILURE;
     *isDone = isAtEnd;
     return isAtEnd ? ERR_SUCCESS : advance(step);
@@ -337,6 +348,7 @@ class CurveTracer {
   double m_curvature;
   int m_numSteps = 0;
   bool m_isNearStartOnExtraEdge;
+  bool m_isSeen = true;  // farther from the start than what may be left out; its ends may meet on the page
   Envelope m_containedRect;
 };
 

@@ -6,11 +6,15 @@
 #include "VHLR/silhouettes/GenericSilhouetteGenerator.h"
 #include "faceops/roots/FindRootsOnFace.h"
 #include "pictor/curves/GPolyLine.h"
+#include "pictor/curves/analytic/GArc.h"
+#include "pictor/curves/analytic/GLine.h"
 #include "pictor/curves/splines/GHermiteSpline.h"
 #include "pictor/draw/SilhouetteViewInfo.h"
 #include "surfaces/SurfaceKinds.h"
 #include "surfaces/WavySurface.h"
+#include "topology/SampleRevolutions.h"
 #include "topology/SampleSolids.h"
+#include "topology/geometry/FaceIter.h"
 
 namespace {
 
@@ -449,6 +453,32 @@ TEST(FaceSilhouettesTest, RuledSurfacesFollowTheDisplay) {
     }
   }
   EXPECT_GT(numTraced, 5);
+}
+
+// Half of a hollow round the waist of a column, looked at from the plane in which it ends.
+TEST(FaceSilhouettesTest, SilhouettesAreKeptThoughTheirEndsMeetOnThePage) {
+  constexpr double RADIUS = 0.6;
+  Owner<CurveLoop> profile(new CurveLoop(false));
+  profile->append(new GLine(XYZ(), XYZ(2.1, 0, 0), 11));
+  GArc hollow = makeProfileArc({2.1, RADIUS}, RADIUS, HALF_PI, 3 * HALF_PI, 12);
+  hollow.flip();
+  profile->appendCopy(&hollow);
+  profile->append(new GLine(XYZ(2.1, 0, 2 * RADIUS), XYZ(0, 0, 2 * RADIUS), 13));
+  profile->append(new GLine(XYZ(0, 0, 2 * RADIUS), XYZ(), 14));
+  Owner<Geometry> const column = makeRevolvedSolid(std::move(profile), 0, TWO_PI);
+  View view{XYZ(-85.8, 0, 25.9), /*isPerspective=*/true};
+  view.scale = 9000;
+  int numHollows = 0;
+  for (ActiveFaceIter it(column.get()); !it.isDone(); it.increment()) {
+    if (it.data()->isPlanar()) continue;
+    ++numHollows;
+    view.viewDependentDetail = false;
+    double const length = Silhouettes(it.data(), view).measureLength();
+    EXPECT_GT(length, 1);
+    view.viewDependentDetail = true;
+    EXPECT_NEAR(Silhouettes(it.data(), view).measureLength(), length, 0.01);
+  }
+  EXPECT_EQ(numHollows, 2);
 }
 
 }
