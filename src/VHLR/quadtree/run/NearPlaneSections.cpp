@@ -26,6 +26,7 @@ class NearPlaneCutter {
       : m_holder(holder), m_pnt(pnt), m_normal(normal) {}
 
   void cut(FaceVHLR& face) {
+    if (isClearOfPlane(face)) return;
     Outline box;
     face.addViewPointsToOutline(box);
     if (box.isEmpty() || bboxPositionWithRespectToPlane(box.m_min, box.m_max, m_pnt, m_normal) != 0) return;
@@ -41,6 +42,16 @@ class NearPlaneCutter {
   struct Segment {
     XYZ m_start, m_end;
   };
+
+  // By the box that the face has already. It ends at the plane if that cuts the face; a new one takes long for round faces.
+  bool isClearOfPlane(FaceVHLR const& face) const {
+    if (face.m_viewBox.isEmpty()) return true;
+    double box[6];
+    std::copy_n(face.m_viewBox.m_min, 3, box);
+    std::copy_n(face.m_viewBox.m_max, 3, box + 3);
+    perspectiveUndivideBox(box, box);
+    return bboxPositionWithRespectToPlane(box, box + 3, m_pnt + getDefaultVertexEps() * m_normal, m_normal) > 0;
+  }
 
   // Facets end on the chords of the edges, as the outline of the face is drawn.
   void cutSurface(FaceFaceVHLR const& face) {
