@@ -4,7 +4,11 @@
 #include "basalt/Containers.h"
 
 class CurveLoop;
+class EdgeLoop;
 class Plane;
+
+// Whether an offset loop is closed, doesn't meet itself and runs as the loop of the face does, which may be round.
+bool isSoundOffsetLoop(CurveLoop const& offsetLoop, EdgeLoop const& loop);
 
 // Whether loops are what is left of an outline when all its sides move inwards by one distance: they keep that distance from
 // the sides, and lack no corner that these leave. Loops that run around nothing, where sides have moved past the middle, are

@@ -1,9 +1,7 @@
 #include "faceops/offsets/OffsetBoundaryHelper.h"
 
-#include "basalt/Planar.h"
+#include "faceops/offsets/InsetCheck.h"
 #include "faceops/offsets/RepairPlanarOffsetLoop.h"
-#include "intersection/projection/CurveLoopOnSurface.h"
-#include "topology/Orientation.h"
 #include "topology/faces/Face.h"
 #include "topology/loops/EdgeLoopIter.h"
 
@@ -36,19 +34,6 @@ static int countEdges(EdgeLoop const* loop) {
   return count;
 }
 
-// Whether an offset loop is closed, doesn't meet itself and runs as the loop of the face does, which may be round.
-static bool isSound(CurveLoop const& offsetLoop, EdgeLoop const& loop) {
-  if (offsetLoop.isOpen() || offsetLoop.checkNotNbrsIntersect(/*allPairs=*/true)) return false;
-  Face const* const face = loop.getFace();
-  Arr<double[2]> polygon;
-  bool isClosed = false;
-  if (projectCurveLoopOntoSurface(face->getSurface(), &offsetLoop, /*dir=*/nullptr, TessEpsCntrl(),
-                                  /*projectedLoop=*/nullptr, PTT_KEEP_PROJECTED, &polygon, &isClosed) ||
-      !isClosed)
-    return true;  // it runs around the surface
-  return isPolygonClockwise(polygon) == (loop.isCCW() == isFaceAgainstParameters(face));
-}
-
 Err OffsetBoundaryHelper::createOffsetCurveLoop(EdgeLoop const* loop, OffsetBoundaryResult& result) {
   Owner<CurveLoop> curves;
   OffsetCurveOrigins origins;
@@ -61,7 +46,7 @@ Err OffsetBoundaryHelper::createOffsetCurveLoop(EdgeLoop const* loop, OffsetBoun
     if (getOffsetCurves(loop, untrimmed, &untrimmedOrigins) ||
         repairPlanarOffsetLoop(*loop, *untrimmed, untrimmedOrigins, curves, origins))
       return ERR_FAILURE;
-  } else if (hasAllSides && curves->numCurves() > 0 && !isSound(*curves, *loop)) {
+  } else if (hasAllSides && curves->numCurves() > 0 && !isSoundOffsetLoop(*curves, *loop)) {
     return ERR_FAILURE;
   }
   if (curves->numCurves() > 0 && getFace()->isNormalFlipped()) curves->flip();

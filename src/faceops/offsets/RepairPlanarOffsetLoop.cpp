@@ -38,7 +38,6 @@ class PlanarOffsetLoopRepairer {
   };
   Side const* findSide(int tag) const;
   bool areMovesEven() const;
-  bool isSound(CurveLoop const& offsetLoop) const;
 
   EdgeLoop const& m_loop;
   bool const m_isHole;  // which grows
@@ -78,21 +77,13 @@ bool PlanarOffsetLoopRepairer::areMovesEven() const {
   return *most - *least <= TessEpsCntrl().getVertexEps();
 }
 
-// Whether it is closed, runs as the loop of the face does and doesn't meet itself.
-bool PlanarOffsetLoopRepairer::isSound(CurveLoop const& offsetLoop) const {
-  XYZ normal;
-  m_face.evaluate(UV(), /*pnt=*/nullptr, /*d1=*/nullptr, /*d2=*/nullptr, normal);
-  return !offsetLoop.isOpen() && offsetLoop.isCCW(normal, TessEpsCntrl()) != m_isHole &&
-         !offsetLoop.checkNotNbrsIntersect(/*allPairs=*/true);
-}
-
 bool PlanarOffsetLoopRepairer::areRight(OwnerArr<CurveLoop>* loops, bool mayBridge) const {
   // Where nothing is left, the largest of the moves must have taken all: smaller ones leave more.
   double const distance = *std::max_element(m_moves.begin(), m_moves.end());
   bool const canCheck = !m_isHole && (loops->empty() || areMovesEven());
   if (canCheck && !reduceToInset(loops, m_edgeCurves, *m_plane, distance, mayBridge)) return false;
   for (int i = 0; i < loops->size(); ++i)
-    if (!isSound(*(*loops)[i])) return false;
+    if (!isSoundOffsetLoop(*(*loops)[i], m_loop)) return false;
   return true;
 }
 
