@@ -16,6 +16,7 @@
 #include "pictor/curves/analytic/GLine.h"
 #include "pictor/draw/SilhouetteViewInfo.h"
 #include "pictor/nodes/brep/FacetedTopology.h"
+#include "surfaces/SurfaceType.h"
 #include "topology/faces/Face.h"
 
 namespace {
@@ -56,7 +57,9 @@ class NearPlaneCutter {
   // Facets end on the chords of the edges, as the outline of the face is drawn.
   void cutSurface(FaceFaceVHLR const& face) {
     FacetCntrl cntrl;
-    cntrl.m_tolerance = getDefaultTessTol();
+    int const type = face.m_face->surfaceType();
+    // These are straight from edge to edge: inner points would add nothing.
+    cntrl.m_noRefinement = type == SURF_TYPE_PLANE || type == SURF_TYPE_CYLSURF || type == SURF_TYPE_CONESURF;
     Owner<FacetedTopology> facets = FacetedTopology::createFacetedTopology();
     if (!face.m_face->facet(cntrl, facets)) return;  // its outline stays open
     cutFacets(face, *facets);
