@@ -253,7 +253,8 @@ class FillRegionStage {
     if (m_perspective && !params.empty()) perspectiveCorrectParams(pnts, params);
   }
 
-  // Regions have sections of their own, which end at silhouettes and bound nothing else.
+  // Regions have sections of their own, which end at silhouettes and bound nothing else. That of the whole face covers them
+  // only where it runs over another part of the face.
   static bool isSectionForOthers(LineVHLR const& line, FaceVHLR const& face) {
     return isNearPlaneSection(line) && line.m_ownerFace != &face &&
            (line.m_ownerFace->hasFlag(FaceVHLR::REGION) ||
