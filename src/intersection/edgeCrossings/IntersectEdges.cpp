@@ -315,8 +315,12 @@ class CrossingFinder {
         !takeCommonEnd(param1, param2, &crossing))
       return ERR_SUCCESS;
 
-    XYZ place;
-    if (m_edges.getEdge(0).evalxyz(crossing.params[0], place, nullptr, nullptr)) return ERR_FAILURE;
+    XYZ place, onEdge2;
+    if (m_edges.getEdge(0).evalxyz(crossing.params[0], place, nullptr, nullptr) ||
+        m_edges.getEdge(1).evalxyz(crossing.params[1], onEdge2, nullptr, nullptr))
+      return ERR_FAILURE;
+    // Beside a pole the refinement may end where the surfaces meet beyond it, off the edges.
+    if (vecDist(place, onEdge2) > m_runTol) return ERR_SUCCESS;
     for (XYZ const& known : m_places)
       if (vecDist(known, place) <= m_vertexEps) return ERR_SUCCESS;
     m_places.append(place);

@@ -117,6 +117,27 @@ TEST(IntersectEdgesTest, SeamsDontHideCrossings) {
   }
 }
 
+// The section passes close by the pole at which the meridian ends, and meets only the meridian beyond.
+TEST(IntersectEdgesTest, EdgesDontMeetBeyondAPole) {
+  XYZ const normal(1.4e-4, 1, 0);
+  double const dist = -1.2e-4;
+  SampleFaceWithEdges face(sphere(O, 1)());
+  std::vector<UV> section, meridian;
+  for (int i = 0; i <= 64; ++i) {
+    double const angle = PI / 3 * (i / 32.0 - 1);
+    XYZ const pnt(std::sin(angle), dist - normal.x * std::sin(angle), std::cos(angle));
+    (void)face.get()->projectPntToSurf(pnt, section.emplace_back());
+  }
+  for (int i = 0; i <= 15; ++i)
+    (void)face.get()->projectPntToSurf(XYZ(std::sin(PI / 45 * i), 0, std::cos(PI / 45 * i)), meridian.emplace_back());
+  meridian[0].u = meridian[1].u;
+  Edge* const a = face.addEdge(meridian, sphere(O, 1)());
+  Edge* const b = face.addEdge(section, plane(normal, dist * normal)());
+  Arr<ConstEdgeIntPnt> crossings;
+  EXPECT_EQ(intersectEdges(a, b, TessEpsCntrl(), &crossings, nullptr, /*oldRules=*/false), ERR_SUCCESS);
+  EXPECT_TRUE(crossings.empty());
+}
+
 TEST(IntersectEdgesTest, SearchEndsOnWildParameters) {
   SampleFaceWithEdges face(cylinder(Z, O, 2)());
   Edge* const upright = face.addEdge({{1, 0}, {1, 2}});
