@@ -38,8 +38,7 @@ class BodyCutter {
 
   // After a failure the result is of no use.
   Err cut() {
-    if (cutFaces() || closeCut()) return giveUp();
-    if (m_ctx.m_hasTwistAtPlane) return refuse();
+    if (cutFaces() || closeCut() || m_ctx.m_hasTwistAtPlane) return refuse();
     if (m_ctx.m_grazesFace && !m_options.getCreateOnlyCutFace()) {
       // Sections that cross would take long to repair, in vain.
       if (!settleFaces()) return refuse();
@@ -73,14 +72,10 @@ class BodyCutter {
   }
 
  private:
-  Err giveUp() {
-    m_isFullyInside = !m_options.getFixDefectForOutputIsFullyInside();
-    return ERR_FAILURE;
-  }
-
+  // Without the warning it would seem that the body lies on one side of the plane.
   Err refuse() {
-    A_WARN(5, "Failure during cross-section");
-    return giveUp();
+    m_isFullyInside = !m_options.getFixDefectForOutputIsFullyInside();
+    return A_FAIL(ERR_FAILURE, 5, "Failure during cross-section");
   }
 
   // --- Faces

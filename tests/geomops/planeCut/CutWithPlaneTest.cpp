@@ -4,6 +4,7 @@
 #include <random>
 
 #include "basalt/Vectors.h"
+#include "basalt/diagnostics/Reports.h"
 #include "booleans/solid/SampleTextSolids.h"
 #include "curves/loops/CurveLoop.h"
 #include "geomops/planeCut/CutWithPlaneOptions.h"
@@ -260,6 +261,14 @@ TEST(CutWithPlane, NoHalfOfASolidIsSpoilt) {
       EXPECT_TRUE(!half.m_geom || half.isValidSolid());
     }
   }
+}
+
+// Without a word the body would seem to lie on the other side.
+TEST(CutWithPlane, FailuresAreTold) {
+  TaggedSolid const bend = makeSolid("difference torus 0 0 0 0 0 1 1 0 0 2 0.5 box -3 -3 -1 0 3 1");
+  DbgReportCapture const reports;
+  SampleHalf const half(*bend.m_geom, {0, 1, 0}, {0, -2.499999999, 0});
+  EXPECT_TRUE(half.m_geom || half.m_isFullyInside || !reports.get().empty());
 }
 
 TEST(CutWithPlane, BodiesOnOneSideStayOrGo) {
