@@ -1,6 +1,7 @@
 #include "faceops/offsets/DistributeOffsetLoops.h"
 
 #include <algorithm>
+#include <vector>
 
 #include "basalt/Planar.h"
 #include "basalt/Vectors.h"
@@ -47,8 +48,47 @@ bool curvePointOnFaceBoundary(GCurve const& curve, double t, Face const* face) {
   return !face->pntxyzWithinFace(pnt, TessEpsCntrl(), &state) && state == PNT_ON_BOUNDARY;
 }
 
+static Err getFaceBoundaryCurves(Face const* face, OwnerArr<GCurve>* curves) {
+  for (ConstEdgeLoopIter it(face); !it.isDone(); it.increment()) {
+    Owner<GCurve> curve = it.data()->convertToCrv(face, /*simpleCurvesOnly=*/false, /*tightFitTol=*/false,
+                                                  /*orientAlongEdge=*/false, /*noLineOrArcFit=*/false);
+    if (!curve) return ERR_FAILURE;
+    curves->append(std::move(curve));
+  }
+  return ERR_SUCCESS;
+}
+
+// Touching the boundary doesn't count.
+static Err loopRunsThroughFace(CurveLoop const& loop, Face const& face, bool* runsThrough) {
+  *runsThrough = false;
+  OwnerArr<GCurve> boundary;
+  if (getFaceBoundaryCurves(&face, &boundary)) return ERR_FAILURE;
+  for (Owner<GCurve> const& curve : loop.getCurves()) {
+    std::vector<double> ends = {0, 1};  // of the parts between crossings
+    for (int i = 0; i < boundary.size(); ++i) {
+      Arr<double> params;
+      (void)intersectCurves(curve.get(), boundary[i], /*withinBounds1=*/true, /*withinBounds2=*/true,
+                            /*normalized1=*/true, /*normalized2=*/true, &params, /*params2=*/nullptr,
+                            /*points=*/nullptr);
+      ends.insert(ends.end(), params.begin(), params.end());
+    }
+    std::sort(ends.begin(), ends.end());
+    for (size_t i = 1; i < ends.size(); ++i) {
+      XYZ middle;
+      PntWithinState state;
+      curve->evaluate(/*normalized=*/true, (ends[i - 1] + ends[i]) / 2, middle);
+      if (face.pntxyzWithinFace(middle, TessEpsCntrl(), &state)) return ERR_FAILURE;
+      *runsThrough |= state == PNT_INSIDE;
+    }
+  }
+  return ERR_SUCCESS;
+}
+
 // Offset loops run about the surface's normal as the boundary of what lies inside them does.
 Err isFaceInStrip(Face const& face, CurveLoop const& loop, bool* isInStrip) {
+  *isInStrip = false;
+  bool runsThrough;
+  if (loopRunsThroughFace(loop, face, &runsThrough) || runsThrough) return ERR_FAILURE;
   Surface const& surface = *face.getSurface();
   Arr<double[2]> polygon;
   bool isClosed = false;
@@ -64,23 +104,13 @@ Err isFaceInStrip(Face const& face, CurveLoop const& loop, bool* isInStrip) {
       double period;
       if (surface.isParamCyclic(d, &period)) pnt[d] = putInRange(pnt[d], polygon[0][d], period);
     }
-    ++counts[pntInsidePolygon(pnt, polygon) == isAroundHole];
+    if (!pntOnPolygon(pnt, polygon, TessDefaults::VertexEps)) ++counts[pntInsidePolygon(pnt, polygon) == isAroundHole];
   }
   *isInStrip = counts[0] == 0;
-  return counts[0] == 0 || counts[1] == 0 ? ERR_SUCCESS : ERR_FAILURE;
+  return (counts[0] == 0) != (counts[1] == 0) ? ERR_SUCCESS : ERR_FAILURE;
 }
 
 // Open loops cut back to the boundary
-
-static Err getFaceBoundaryCurves(Face const* face, OwnerArr<GCurve>* curves) {
-  for (ConstEdgeLoopIter it(face); !it.isDone(); it.increment()) {
-    Owner<GCurve> curve = it.data()->convertToCrv(face, /*simpleCurvesOnly=*/false, /*tightFitTol=*/false,
-                                                  /*orientAlongEdge=*/false, /*noLineOrArcFit=*/false);
-    if (!curve) return ERR_FAILURE;
-    curves->append(std::move(curve));
-  }
-  return ERR_SUCCESS;
-}
 
 // Takes off what lies before the first crossing with the boundary (end 0), or behind the last (end 1).
 static Err trimFreeEnd(GCurve* curve, int end, OwnerArr<GCurve> const& boundary) {

@@ -25,7 +25,7 @@ Err distributeOffsetLoops(Face* face, Geometry* geom, OwnerArr<CurveLoop> const&
 Err trimOpenLoopsToFaceBoundary(OwnerArr<CurveLoop> const& loops, Face const* face, OwnerArr<CurveLoop>* trimmed,
                                 bool skipOutside = false);
 
-// For a face that the closed offset loop doesn't reach into: whether it lies where the sides have moved across. ERR_FAILURE:
+// Whether the face lies where the sides of a closed offset loop have moved across. ERR_FAILURE: only a part of it does, or
 // that can't be told.
 Err isFaceInStrip(Face const& face, CurveLoop const& loop, bool* isInStrip);
 // t is normalized.

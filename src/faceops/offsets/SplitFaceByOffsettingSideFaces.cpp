@@ -106,11 +106,9 @@ class ContourSplitter {
   Err splitAlongClosedLoops() {
     Face* rest = m_face;
     for (CurveLoop const* loop : getMovedLoops()) {
-      Err const err = cutAlong(*loop, &rest);
-      if (!err) continue;
-      bool const isApart = !m_pieces.empty() && err == ERR_BAD_ARGUMENTS;  // neither meets the rest nor lies in it
+      if (!cutAlong(*loop, &rest)) continue;
       bool isInStrip = false;
-      if (isApart && !isFaceInStrip(*rest, *loop, &isInStrip) && !isInStrip) continue;
+      if (!m_pieces.empty() && !isFaceInStrip(*rest, *loop, &isInStrip) && !isInStrip) continue;
       m_isUncut = !isInStrip;  // else nothing is left
       return m_pieces.empty() ? keepWhole() : joinPieces();
     }

@@ -297,6 +297,7 @@ TEST(SplitFaceByOffsettingSideFacesTest, HolesHaveStripsToo) {
       {"holes alone", {hole, otherHole}, 0, 0.5, 100 - 18},
       {"outline alone", {hole, otherHole}, 0.5, 0, 81 - 8},
       {"hole within the strip", {makeHole({1, 3}, {2, 4})}, 3, 0.25, 16},
+      {"strips that end together", {makeHole({1, 3}, {2, 4})}, 3, 1, 16},
       {"strips that meet", {makeHole({1, 3}, {4, 6})}, 0.75, 0.75, -1},
       {"strips past each other", {makeHole({1, 1}, {9, 9})}, 0.75, 0.75, 0},
       {"nothing within the outline", {hole}, 6, 0.5, 0},
