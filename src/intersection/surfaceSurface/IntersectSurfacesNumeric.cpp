@@ -476,10 +476,20 @@ class Marcher {
   bool m_warnedOfCurvatures = false, m_warnedOfStep = false;
 };
 
+bool arePlanes(Surface const* surf1, Surface const* surf2) {
+  return surf1->surfaceType() == SURF_TYPE_PLANE && surf2->surfaceType() == SURF_TYPE_PLANE;
+}
+
+// Planes that meet at a flat angle are within tolerance of each other far from their line. A march between ends there would
+// leave them for the line and come back.
+void keepEnds(Arr<EdgePnt>* trace) {
+  (*trace)[1] = trace->back();
+  trace->resize(2);
+}
+
 // A curve reached in one step may still bend.
 Err addThirdPointIfNecessary(Surface const* surf1, Surface const* surf2, Arr<EdgePnt>* pnts, bool isArc) {
-  bool const arePlanes = surf1->surfaceType() == SURF_TYPE_PLANE && surf2->surfaceType() == SURF_TYPE_PLANE;
-  if (pnts->size() > 2 || arePlanes) return ERR_SUCCESS;
+  if (pnts->size() > 2 || arePlanes(surf1, surf2)) return ERR_SUCCESS;
   EdgePnt const between = EdgePnt::linCom((*pnts)[0], 0.5, (*pnts)[1], 0.5);
   EdgePnt middle = between;
   bool isStraight = false;
@@ -529,6 +539,7 @@ Err intersectSurfacesNumeric(Surface const* surf1, Surface const* surf2, EdgePnt
   }
 
   Arr<EdgePnt>& trace = marcher.getTrace();
+  if (arePlanes(surf1, surf2)) keepEnds(&trace);
   bool const isArc = intCrvIs3DArc(surf1, surf2, trace);
   if (addThirdPointIfNecessary(surf1, surf2, &trace, isArc) ||
       uniformizeSurfIntPnts(surf1, surf2, trace, pPnts, /*adjustCount=*/true, /*noRefine=*/false))

@@ -204,6 +204,18 @@ TEST(BooleanSolidsTest, OperandsAreCheckedOnRequest) {
   DebugModes::ValidateBooleans.set(false);
 }
 
+// A corner of the first lies within tolerance of the side of the second, far from where their planes meet.
+TEST(BooleanSolidsTest, WallsThatAreAlmostAligned) {
+  TaggedSolid const turned = makeSolid(
+      "prism 0 0 3 4 line 0.000000000 0.000000000 0 line 9.999862922 0.052359638 0 "
+      "line 9.989390995 2.052332223 0 line -0.010471928 1.999972584 0");
+  TaggedSolid wall = makeSolid("box 0 0 0 10 2 3");
+  ASSERT_EQ(run(wall, turned, BtUnion), ERR_SUCCESS);
+  double volume;
+  ASSERT_EQ(wall.m_geom->computeVolume(&volume, /*allowOpen=*/false), ERR_SUCCESS);
+  EXPECT_NEAR(volume, 60.815999, 1e-3);
+}
+
 TEST(FindNearlyCoplanarFacesTest, PlanesThatWereMeantToBeOne) {
   Owner<Geometry> const box = makeBox();
   struct {

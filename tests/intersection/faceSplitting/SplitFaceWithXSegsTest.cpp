@@ -473,8 +473,8 @@ TEST(SplitFaceWithXSegsTest, FailuresLeaveSolidsAsTheyWere) {
   } const cases[] = {
       {"beside an edge",
        "box 0 0 0 1 1 1",
-       {-0.012602925, -1.134873e-5, 0.99992},
-       {1.0000025, 2.3323826e-5, -6.06115e-6}},
+       {-0.000108501382, -7.93822901e-5, 0.999999991},
+       {1.00000372, 0.209684907, 1.12496085e-6}},
       {"on a face with a hole", "difference box 0 0 0 3 3 1 box 1 1 -1 2 2 2", {1.677e-5, 2.193e-6, 1}, {0, 0.5, 1}},
   };
   for (auto const& test : cases) {
