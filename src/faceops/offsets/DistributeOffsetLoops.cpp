@@ -106,8 +106,9 @@ Err isFaceInStrip(Face const& face, CurveLoop const& loop, bool* isInStrip) {
     }
     if (!pntOnPolygon(pnt, polygon, TessDefaults::VertexEps)) ++counts[pntInsidePolygon(pnt, polygon) == isAroundHole];
   }
+  if ((counts[0] == 0) == (counts[1] == 0)) return ERR_FAILURE;
   *isInStrip = counts[0] == 0;
-  return (counts[0] == 0) != (counts[1] == 0) ? ERR_SUCCESS : ERR_FAILURE;
+  return ERR_SUCCESS;
 }
 
 // Open loops cut back to the boundary
