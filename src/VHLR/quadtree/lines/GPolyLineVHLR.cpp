@@ -47,7 +47,8 @@ void GPolyLineVHLR::release() {
 bool GPolyLineVHLR::isAcceptedByFilter() const { return hasFlag(OUTLINE) || LineVHLR::isAcceptedByFilter(); }
 
 // A surface touches the lines of sight through its silhouettes. Farther out than their chords lie beside them, lines of sight
-// meet only what else of it is in front. False: there is no such place.
+// meet only what else of it is in front. The middle of a chord, put onto the surface, may lie behind the silhouette: the surface
+// first rises in front of it, as high as its curvature tells. False: there is no such place.
 static bool stepOutOfSilhouette(FaceFaceVHLR const& face, bool perspective, XYZ& pnt) {
   Trf const toModel = face.getInverseViewTrf();
   XYZ dir = perspective ? -pnt : XYZ(0, 0, 1), normal;
@@ -56,10 +57,13 @@ static bool stepOutOfSilhouette(FaceFaceVHLR const& face, bool perspective, XYZ&
   UV uv, along;
   double curvature;
   if (dir.unit() || face.m_face->projectPntToSurf(pnt, uv) || face.m_face->projectVec(uv, dir, along) ||
-      face.m_face->computeFaceNormalCurvature(uv, along, &curvature) || curvature >= 0)
+      face.m_face->computeFaceNormalCurvature(uv, along, &curvature) || !(curvature < 0))
     return false;
   face.m_face->evaluate(uv, pnt, nullptr, nullptr, normal);
-  pnt = pnt + normal * getDefaultTessTol();
+  double const cosine = vecCross(normal, dir).length();
+  if (cosine < DOUBLE_EPS) return false;
+  double const rise = (1 / cosine - 1) / -curvature;
+  pnt = pnt + normal * (getDefaultTessTol() + rise);
   face.getViewTrf().transformPoint(pnt);
   return true;
 }

@@ -4,6 +4,7 @@
 
 #include "VHLR/HiddenLineRun.h"
 #include "VHLR/quadtree/SampleBodies.h"
+#include "geomops/shells/GeometryServices.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "topology/SampleRevolutions.h"
 
@@ -114,10 +115,10 @@ TEST(RandomScenesTest, RingsHideWhatOfTheirOutlineIsBehindThem) {
   Owner<Geometry> const original = makeTorus(RADIUS, TUBE);
   Arr<Face const*> faces;
   for (int i = 0; i < original->m_faces.size(); ++i) faces.append(getFace(*original, i));
-  for (int seed = 0; seed < 20; ++seed) {
+  for (int seed = 0; seed < 40; ++seed) {
     SCOPED_TRACE(seed);
     Random random(seed);
-    GView const view = drawView(random, /*perspective=*/false);
+    GView const view = drawView(random, /*perspective=*/seed >= 20);
     Owner<GRep> const ring = makeRep(makeTorus(RADIUS, TUBE));
     HiddenLineRun run(view);
     run.add(ring.get());
@@ -125,10 +126,41 @@ TEST(RandomScenesTest, RingsHideWhatOfTheirOutlineIsBehindThem) {
     Arr<Arr<double[3]>> lines;
     run.getDrawnLines(ring.get(), lines);
     for (Arr<double[3]> const& pnts : lines) {
-      XYZ const pnt(pnts[pnts.size() / 2]), middle = XYZ(pnt.x, pnt.y, 0) * (RADIUS / std::hypot(pnt.x, pnt.y));
+      XYZ const pnt = (XYZ(pnts[(pnts.size() - 1) / 2]) + XYZ(pnts[pnts.size() / 2])) * 0.5;
+      XYZ const middle = XYZ(pnt.x, pnt.y, 0) * (RADIUS / std::hypot(pnt.x, pnt.y));
       XYZ const above = middle + (pnt - middle) * 1.01;  // lines of sight touch the ring at its outline
       EXPECT_FALSE(isCovered(faces, above, getDirToViewer(view, above))) << pnt.x << ' ' << pnt.y << ' ' << pnt.z;
     }
+  }
+}
+
+// Seen from its own height, a bead's outline is almost straight on the page: its few chords run far inside the bead.
+TEST(RandomScenesTest, BeadsAtEyeLevelHaveWholeOutlines) {
+  constexpr double RADIUS = 3, BEAD = 0.3, TOP = 2 * BEAD;
+  double const page[2] = {0, 0};
+  for (double const angle : {0.1, 0.7, 1.3}) {
+    SCOPED_TRACE(angle);
+    Owner<CurveLoop> profile(new CurveLoop(/*isOpen=*/false));
+    profile->append(new GLine(XYZ(), XYZ(RADIUS, 0, 0), 11));
+    GArc const bead = makeProfileArc({RADIUS, BEAD}, BEAD, -HALF_PI, HALF_PI, 12);
+    profile->appendCopy(&bead);
+    profile->append(new GLine(XYZ(RADIUS, 0, TOP), XYZ(RADIUS, 0, 2), 13));
+    profile->append(new GLine(XYZ(RADIUS, 0, 2), XYZ(0, 0, 2), 14));
+    profile->append(new GLine(XYZ(0, 0, 2), XYZ(), 15));
+    Owner<Geometry> column = makeRevolvedSolid(std::move(profile), 0, TWO_PI);
+    hideEdgesBetweenTangentFaces(column.get(), /*edgeTags=*/nullptr, TENTH_DEGREE);
+    Owner<GRep> const rep = makeRep(std::move(column));
+    XYZ const eye = XYZ(std::cos(angle), std::sin(angle), 0) * 90, right(-std::sin(angle), std::cos(angle), 0);
+    HiddenLineRun run(GView::makePerspective(eye, right, XYZ(0, 0, 1), 100, 1, 300, page));
+    run.add(rep.get());
+    run.run();
+    Arr<Arr<double[3]>> lines;
+    run.getDrawnLines(rep.get(), lines);
+    double length = 0;
+    for (Arr<double[3]> const& pnts : lines)
+      for (int i = 1; i < pnts.size(); ++i)
+        if (std::fabs(pnts[i][2] - TOP) < 0.01) length += vecDist(pnts[i - 1], pnts[i]);
+    EXPECT_GT(length, PI * RADIUS);
   }
 }
 
