@@ -9,6 +9,7 @@
 #include "intersection/edgeCrossings/EdgeEnds.h"
 #include "intersection/edgeCrossings/EdgeSurfaceHit.h"
 #include "intersection/edgeCrossings/IntersectEdgeWithSurface.h"
+#include "intersection/edgeCrossings/NeighbourAtEnd.h"
 #include "intersection/edgeCrossings/RefineEdgeSurfaceIntersection.h"
 #include "intersection/edgeCrossings/RefinedEdgePoints.h"
 #include "intersection/surfaceSurface/SurfaceCoincidence.h"
@@ -212,7 +213,7 @@ class EdgePlaneScanner {
   // nothing there, wherever the stored points lie.
   void removeGrazes() {
     for (int i = 0; i + 1 < m_hits->size();) {
-      if (!isBesideEndOnPlane(i) && isGraze((*m_hits)[i].param, (*m_hits)[i + 1].param)) {
+      if (isGraze((*m_hits)[i].param, (*m_hits)[i + 1].param) && !isBesideSection(i)) {
         m_hits->remove(i + 1);
         m_hits->remove(i);
       } else {
@@ -221,11 +222,32 @@ class EdgePlaneScanner {
     }
   }
 
-  // Whether a pair of hits is next to an end of the edge that lies on the plane. The other edges there meet the plane at that
-  // end.
-  bool isBesideEndOnPlane(int i) const {
-    return (i == 0 && std::abs(getStoredPnt(0).dist) <= m_vertexEps) ||
-           (i == m_hits->size() - 2 && std::abs(getStoredPnt(m_numPnts - 1).dist) <= m_vertexEps);
+  // Whether a pair of hits is next to an end of the edge from which a section has to start: at a pole, and where another edge
+  // lies in the plane.
+  bool isBesideSection(int i) const {
+    return (i == 0 && isSectionBoundTo(START_OF_EDGE)) || (i == m_hits->size() - 2 && isSectionBoundTo(END_OF_EDGE));
+  }
+
+  bool isSectionBoundTo(WhichEnd end) const {
+    int const pnt = end == START_OF_EDGE ? 0 : m_numPnts - 1;
+    if (std::abs(getStoredPnt(pnt).dist) > m_vertexEps) return false;
+    for (int const side : {0, 1}) {
+      Face const* const face = m_edge.getFace(side);
+      if (!face) continue;
+      if (face->getSurface()->isSingularPoint(m_edge.getPnt(pnt)[side])) return true;
+      Edge const* const neighbour = getNeighbourAtEnd(&m_edge, end, face).m_pEdge;
+      if (neighbour && neighbour != &m_edge && liesInPlane(*neighbour)) return true;
+    }
+    return false;
+  }
+
+  bool liesInPlane(Edge const& edge) const {
+    for (int i = 0; i < edge.numPnts(); ++i) {
+      XYZ xyz;
+      (void)edge.getEdgePntXyz(i, edge.getFace(0) ? 0 : 1, xyz);
+      if (std::abs(vecDot(xyz - m_origin, m_normal)) > m_vertexEps) return false;
+    }
+    return true;
   }
 
   bool isGraze(double start, double end) const {
