@@ -75,7 +75,6 @@ class CurveTracer {
     m_uvs->clear();
     openLists();
     append(m_start.uv, m_start.xyz);
-    *endIdx = -1;
     return ERR_SUCCESS;
   }
 

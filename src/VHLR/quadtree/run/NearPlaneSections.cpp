@@ -57,9 +57,10 @@ class NearPlaneCutter {
   // Facets end on the chords of the edges, as the outline of the face is drawn.
   void cutSurface(FaceFaceVHLR const& face) {
     FacetCntrl cntrl;
+    cntrl.m_noRefinement = face.isPlanar();
+    // Those that bend one way alone follow the chords of their edges at little cost.
     int const type = face.m_face->surfaceType();
-    // These are straight from edge to edge: inner points would add nothing.
-    cntrl.m_noRefinement = type == SURF_TYPE_PLANE || type == SURF_TYPE_CYLSURF || type == SURF_TYPE_CONESURF;
+    if (type == SURF_TYPE_CYLSURF || type == SURF_TYPE_CONESURF) cntrl.m_tolerance = getDefaultTessTol();
     Owner<FacetedTopology> facets = FacetedTopology::createFacetedTopology();
     if (!face.m_face->facet(cntrl, facets)) return;  // its outline stays open
     cutFacets(face, *facets);

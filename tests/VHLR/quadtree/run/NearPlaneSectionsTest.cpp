@@ -2,8 +2,10 @@
 
 #include "VHLR/HiddenLineRun.h"
 #include "VHLR/quadtree/SampleBodies.h"
+#include "booleans/solid/SampleTextSolids.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "topology/SampleRevolutions.h"
+#include "topology/geometry/FaceIter.h"
 
 namespace {
 
@@ -117,6 +119,25 @@ TEST(NearPlaneSectionsTest, RoundFacesHideThemselvesUpToTheirSection) {
     }
     expectFilledAreas(*rep, {half, half}, /*tol=*/0.03);
   }
+}
+
+// The near plane cuts through both windows. Between their jambs the wall bends.
+TEST(NearPlaneSectionsTest, RoundWallsBendBetweenTheirWindows) {
+  constexpr double RADIUS = 5, CUT = 6, SILL = 2;
+  HiddenLineRun run(GView::makePerspective(XYZ(0, 0, 20), XYZ(1, 0, 0), XYZ(0, 1, 0), 100, 20 - CUT, 100, XYZ()));
+  TaggedSolid wall = makeSolid(
+      "difference difference difference cylinder 0 0 0 0 0 1 1 -1 0 5.5 12 cylinder 0 0 -1 0 0 1 1 -1 0 5 14 "
+      "box 4 -0.5 2 6 0.5 10 box -0.5 4 2 0.5 6 10");
+  for (ActiveFaceIter it(wall.m_geom.get()); !it.isDone(); it.increment()) {
+    XYZ pnt;
+    ASSERT_FALSE(it.data()->evaluateAtCenterOfEnvelope(pnt));
+    if (!it.data()->isPlanar() && std::hypot(pnt.x, pnt.y) < 5.2) it.data()->getFillingForWrite()->setFlags(0);
+  }
+  Owner<GRep> const rep = makeRep(std::move(wall.m_geom));
+  run.add(rep.get());
+  run.run();
+  double const half = PI * RADIUS * CUT, window = 2 * RADIUS * std::asin(0.1) * (CUT - SILL);
+  expectFilledAreas(*rep, {half - 2 * window, half}, /*tol=*/0.03);
 }
 
 // The sides of the picture run over the section of the upper floor, on to the lower one.
