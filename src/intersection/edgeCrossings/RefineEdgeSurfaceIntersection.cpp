@@ -10,6 +10,7 @@
 #include "intersection/edgeCrossings/EdgeSurfaceIntSolvers.h"
 #include "intersection/edgeCrossings/IntersectEdgesOld.h"
 #include "intersection/edgeCrossings/RefinedEdgePoints.h"
+#include "intersection/projection/UVContinuation.h"
 #include "intersection/surfaceCurve/TangentContactSolvers.h"
 #include "pictor/curves/GCurve.h"
 #include "surfaces/Surface.h"
@@ -107,6 +108,8 @@ class EdgeSurfaceRefiner {
       return Crossing::FAILED;
     }
     if (isSingular) return Crossing::NOT_TRANSVERSAL;
+    // Beside a pole the search may go round it many times.
+    for (int side = 0; side < 2; ++side) continueUVFrom(m_pnt[side], *m_faces[side]->getSurface(), pnt[side]);
     m_pnt = pnt;
     return Crossing::FOUND;
   }

@@ -13,6 +13,7 @@
 #include "intersection/faceSplitting/HistForSplitEdgeGenerator.h"
 #include "topology/DebugDraw.h"
 #include "topology/edges/Edge.h"
+#include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
 
 static char const A_SOURCE[] = "Intersect2dUtil";
@@ -69,8 +70,14 @@ constexpr int MAX_VERTICES_WITHOUT_INDEX = 50;
 class EdgeDivider {
  public:
   EdgeDivider(Arr<VertexInfo2d>& vertices, double eps, Geometry* geom, HistForSplitEdgeGenerator* histGen, bool copyTag,
-              crs::Set<Edge*>* newEdges)
-      : m_vertices(vertices), m_eps(eps), m_geom(geom), m_histGen(histGen), m_copyTag(copyTag), m_newEdges(newEdges) {}
+              crs::Set<Edge*>* newEdges, Arr<EdgeDivision>* divisions)
+      : m_vertices(vertices),
+        m_eps(eps),
+        m_geom(geom),
+        m_histGen(histGen),
+        m_copyTag(copyTag),
+        m_newEdges(newEdges),
+        m_divisions(divisions) {}
 
   Err indexVertices() {
     if (m_vertices.size() <= MAX_VERTICES_WITHOUT_INDEX) return ERR_SUCCESS;
@@ -103,6 +110,8 @@ class EdgeDivider {
     EdgeHist hist1, hist2;
     bool firstKeepsEdge = false;
     if (m_histGen) m_histGen->getHists(pnt.m_pEdge->getTag(), &firstKeepsEdge, &hist1, &hist2);
+    EdgeDivision division{pnt.m_pEdge, {}, pnt.m_pEdge->is3DArc(), {}};
+    if (m_divisions) pnt.m_pEdge->getEdgePnts(&division.m_pnts);
     Pieces pieces;
     if (pnt.m_pEdge->split(pnt.m_edgeParam, pnt.m_edgePnt, m_geom, &pieces.m_first, &pieces.m_second, m_copyTag,
                            firstKeepsEdge, m_histGen && !firstKeepsEdge ? &hist1 : nullptr,
@@ -110,6 +119,11 @@ class EdgeDivider {
       return ERR_FAILURE;
     }
     if (m_newEdges) m_newEdges->insert({pieces.m_first, pieces.m_second});
+    if (m_divisions) {
+      division.m_pieces[0] = pieces.m_first;
+      division.m_pieces[1] = pieces.m_second;
+      m_divisions->append(division);
+    }
     updateSplittingVertexInfo(vertexIdx, pnt.m_pEdge, pieces);
     return updateOthers(vertexIdx, pnt, pieces);
   }
@@ -164,6 +178,7 @@ class EdgeDivider {
   HistForSplitEdgeGenerator* m_histGen;
   bool m_copyTag;
   crs::Set<Edge*>* m_newEdges;
+  Arr<EdgeDivision>* m_divisions;
   std::optional<std::unordered_map<Edge const*, std::set<int>>> m_verticesOfEdge;  // only for many vertices
 };
 
@@ -171,9 +186,9 @@ class EdgeDivider {
 
 Err splitEdgesAtVertices(Arr<VertexInfo2d>& vertexInfos, TessEpsCntrl const& tols, Geometry* geometry,
                          HistForSplitEdgeGenerator* histGen, bool copyTag, crs::Set<Edge*>* newEdges,
-                         AProgressCtrl* progress) {
+                         AProgressCtrl* progress, Arr<EdgeDivision>* divisions) {
   if (!geometry) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Bad input to splitEdgesAtVertices.");
-  EdgeDivider divider(vertexInfos, tols.getVertexEps(), geometry, histGen, copyTag, newEdges);
+  EdgeDivider divider(vertexInfos, tols.getVertexEps(), geometry, histGen, copyTag, newEdges, divisions);
   if (divider.indexVertices()) return ERR_FAILURE;
   if (progress) {
     progress->setRange(0, vertexInfos.size());
@@ -187,4 +202,30 @@ Err splitEdgesAtVertices(Arr<VertexInfo2d>& vertexInfos, TessEpsCntrl const& tol
     if (divider.divideEdgesAt(i)) return ERR_FAILURE;
   }
   return ERR_SUCCESS;
+}
+
+static void undo(EdgeDivision const& division, Geometry* geometry) {
+  Edge* const edge = division.m_edge;
+  bool const isFirstPiece = division.m_pieces[0] == edge;
+  for (int side : {0, 1}) {
+    Face* const face = edge->getFace(side);
+    // A seam stands in one ring, through side 0.
+    if (!face || edge->getSide(face) != side || !division.m_pieces[1]->m_next[side]) continue;
+    if (!isFirstPiece) edge->insertBefore(division.m_pieces[0], face, /*updateEnvelopes=*/false);
+    for (Edge* piece : division.m_pieces)
+      if (piece != edge) piece->removeFromLoop(face, /*updateFaceEnvelope=*/false);
+  }
+  if (isFirstPiece) {
+    edge->setEdgePnts(division.m_pnts, /*updateEnvelopes=*/false);
+    edge->set3DArc(division.m_isArc);
+  }
+  for (Edge* piece : division.m_pieces) {
+    if (piece == edge) continue;
+    if (piece->getTag() == edge->getTag()) piece->setTag(-1);  // it goes on to lead to the edge
+    geometry->removeEdge(piece);
+  }
+}
+
+void undoEdgeDivisions(Arr<EdgeDivision> const& divisions, Geometry* geometry) {
+  for (int i = divisions.size() - 1; i >= 0; --i) undo(divisions[i], geometry);
 }

@@ -29,8 +29,19 @@ struct VertexInfo2d {
 VertexInfo2d* findOrAddVertexInfo2d(double const* pnt, Arr<VertexInfo2d>& vertexInfos, double tol, int* idx = nullptr,
                                     bool* created = nullptr);
 
+// An edge that was divided, as it was before. It may live on as the first piece.
+struct EdgeDivision {
+  Edge* m_edge;
+  Arr<EdgePnt> m_pnts;
+  bool m_isArc;
+  Edge* m_pieces[2];
+};
+
 // Divides all edges at the vertices on them and makes the records refer to the pieces. ERR_STOPPED when the progress
-// control asks for it.
+// control asks for it. divisions: in the order in which they were made, also after a failure.
 Err splitEdgesAtVertices(Arr<VertexInfo2d>& vertexInfos, TessEpsCntrl const& tols, Geometry* geometry,
                          HistForSplitEdgeGenerator* histGen, bool copyTag, crs::Set<Edge*>* newEdges,
-                         AProgressCtrl* progress);
+                         AProgressCtrl* progress, Arr<EdgeDivision>* divisions = nullptr);
+
+// Puts the edges back and deletes their pieces, which must stand where the division has put them.
+void undoEdgeDivisions(Arr<EdgeDivision> const& divisions, Geometry* geometry);

@@ -82,10 +82,10 @@ class FaceSplitter {
   FaceSplitter(Geometry& geom, Face* face, Arr<FaceSurfXSeg> const& xSegs, Face** pieces)
       : m_geom(geom), m_face(face), m_xSegs(xSegs), m_pieces(pieces), m_hasOpenLoop(faceHasOpenEdgeLoop(face)) {}
 
-  // After a failure the face is as it was, but for vertices on its boundary, and the new faces are inactive, without edges.
+  // After a failure the face is as it was, and the new faces are inactive, without edges.
   Err split(SplitFaceCallback const& callback, int edgeHistId, HistForSplittingEdgeGenerator* splittingEdgeHistGen,
             HistForSplitEdgeGenerator* splitEdgeHistGen, bool copyTagOnEdgeSplit) {
-    m_mustStayValid = runsAlongBoundary(callback) && isValid(m_face);
+    m_mustStayValid = (runsAlongBoundary(callback) || hasPole(m_face)) && isValid(m_face);
     if (!divide(callback, edgeHistId, splittingEdgeHistGen, splitEdgeHistGen, copyTagOnEdgeSplit)) return ERR_SUCCESS;
     undo();
     return ERR_FAILURE;
@@ -95,10 +95,13 @@ class FaceSplitter {
   Err divide(SplitFaceCallback const& callback, int edgeHistId, HistForSplittingEdgeGenerator* splittingEdgeHistGen,
              HistForSplitEdgeGenerator* splitEdgeHistGen, bool copyTagOnEdgeSplit) {
     if (findVertices()) return ERR_FAILURE;
+    Arr<Face const*> const neighbours = findNeighboursToKeepValid();
     if (splitEdgesAtVertices(m_vertices, m_geom.getTessEpsCntrl(), &m_geom, splitEdgeHistGen, copyTagOnEdgeSplit,
-                             /*newEdges=*/nullptr, /*progress=*/nullptr)) {
+                             /*newEdges=*/nullptr, /*progress=*/nullptr, &m_divisions)) {
       return ERR_FAILURE;
     }
+    for (Face const* face : neighbours)
+      if (!isValid(face)) return A_FAIL(ERR_FAILURE, 5, "Cannot divide the boundary without spoiling a neighbour.");
     if (makeNewEdges(edgeHistId, splittingEdgeHistGen)) return ERR_FAILURE;
     EdgeToType types;
     if (classifyAllEdges(m_face, callback, m_vertices, m_geom.getVertexTol(), &m_edges[0], &m_edges[1], &types)) {
@@ -108,7 +111,7 @@ class FaceSplitter {
     attachNewEdges(callback.flipSides());
     if (relinkPieces()) return ERR_FAILURE;
     if (m_mustStayValid && !(isValid(m_pieces[0]) && isValid(m_pieces[1])))
-      return A_FAIL(ERR_FAILURE, 5, "Cannot split a face along its boundary.");
+      return A_FAIL(ERR_FAILURE, 5, "Cannot split the face into valid pieces.");
     if (m_pieces[0] != m_face) {
       if (!ConstEdgeLoopIter(m_face).isDone()) return ERR_FAILURE;
       m_geom.removeFace(m_face, /*makeInactive=*/true);
@@ -124,6 +127,26 @@ class FaceSplitter {
     for (ConstEdgeLoopIter it(m_face); !it.isDone(); it.increment())
       if (edgeRunsAlongSurface(*it.data(), *bySurface->getSurface(), m_geom.getVertexTol())) return true;
     return false;
+  }
+
+  // Round a pole the evenly spaced points of an edge can be too few to follow it.
+  static bool hasPole(Face const* face) {
+    bool isFound = false;
+    return face->getSurface() && !face->getSurface()->findSingularities(&isFound) && isFound;
+  }
+
+  // Behind the edges that are about to be divided, and so get other points.
+  Arr<Face const*> findNeighboursToKeepValid() const {
+    Arr<Face const*> neighbours;
+    for (VertexInfo2d const& vertex : m_vertices) {
+      for (PntOnEdge const& pnt : vertex.m_pntsOnEdges) {
+        Face const* const face = pnt.m_pEdge->getOtherFace(m_face);
+        if (face && face != m_face && neighbours.find(face) < 0 && (m_mustStayValid || hasPole(face)) &&
+            isEndpointOfEdge(vertex.m_pnt, pnt.m_pEdge, m_geom.getVertexTol()) == NOT_AN_ENDPOINT && isValid(face))
+          neighbours.append(face);
+      }
+    }
+    return neighbours;
   }
 
   bool isValid(Face const* face) const {
@@ -258,6 +281,11 @@ class FaceSplitter {
   }
 
   void undo() {
+    takeBackEdges();
+    undoEdgeDivisions(m_divisions, &m_geom);
+  }
+
+  void takeBackEdges() {
     for (Face* face : {m_face, m_pieces[0], m_pieces[1]}) {
       if (face != m_face) face->setInactive();
       if (m_links.empty()) continue;  // no edge has moved
@@ -292,10 +320,11 @@ class FaceSplitter {
   bool m_hasOpenLoop;
   bool m_mustStayValid = false;
   Arr<VertexInfo2d> m_vertices;
-  Arr<int[2]> m_vertexOfEnd;  // where each cut starts and ends
-  Arr<Edge*> m_newEdges;      // one for each cut
-  Arr<Edge*> m_edges[2];      // of each piece
-  Arr<Link> m_links;          // of the boundary, before its edges went to the pieces
+  Arr<EdgeDivision> m_divisions;  // of the boundary, at the vertices
+  Arr<int[2]> m_vertexOfEnd;      // where each cut starts and ends
+  Arr<Edge*> m_newEdges;          // one for each cut
+  Arr<Edge*> m_edges[2];          // of each piece
+  Arr<Link> m_links;              // of the boundary, before its edges went to the pieces
 };
 
 // On a face that has closed around its surface a cut may come back to its start. A single edge can't follow it.

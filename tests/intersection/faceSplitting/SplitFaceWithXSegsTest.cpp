@@ -465,28 +465,47 @@ TEST(SplitFaceWithXSegsTest, IncompleteCutsFail) {
   }
 }
 
-// Planes that run along faces or edges within the tolerance.
+// By planes that run along faces or edges within the tolerance, and by two that pass a pole.
 TEST(SplitFaceWithXSegsTest, FailuresLeaveSolidsAsTheyWere) {
   struct {
     char const *name, *solid;
-    XYZ normal, origin;
+    struct {
+      XYZ normal, origin;
+    } planes[2];
   } const cases[] = {
       {"beside an edge",
        "box 0 0 0 1 1 1",
-       {-0.000108501382, -7.93822901e-5, 0.999999991},
-       {1.00000372, 0.209684907, 1.12496085e-6}},
-      {"on a face with a hole", "difference box 0 0 0 3 3 1 box 1 1 -1 2 2 2", {1.677e-5, 2.193e-6, 1}, {0, 0.5, 1}},
+       {{{-0.000108501382, -7.93822901e-5, 0.999999991}, {1.00000372, 0.209684907, 1.12496085e-6}}}},
+      {"on a face with a hole",
+       "difference box 0 0 0 3 3 1 box 1 1 -1 2 2 2",
+       {{{1.677e-5, 2.193e-6, 1}, {0, 0.5, 1}}}},
+      {"beside a pole", "sphere 0 0 0 0 0 1 1 0 0 1", {{{0.1, -0.2, -0.2}, {7e-5, 0, 1}}, {{0, 1, 0}, {0, 0, 1}}}},
+      {"beside an apex",
+       "cone 0 0 0 0 0 1 1 0 0 1 0 1",
+       {{{0.7, -0.4, -0.8}, {0, 0, 1}}, {{0.5, 0.9, 0}, {3e-5, 0, 1}}}},
+  };
+  auto const countAllEdges = [](Geometry const& geom) {
+    int count = 0;
+    for (ConstActiveFaceIter it(&geom); !it.isDone(); it.increment()) count += countEdges(it.data());
+    return count;
   };
   for (auto const& test : cases) {
     for (bool const keepInputFaces : {true, false}) {
       SCOPED_TRACE(test.name);
       TaggedSolid const solid = makeSolid(test.solid);
-      Arr<Face*> faces;
-      for (ActiveFaceIter it(solid.m_geom.get()); !it.isDone(); it.increment()) faces.append(it.data());
       int numFailures = 0;
-      for (Face* face : faces) {
-        Face* pieces[2];
-        if (split(*solid.m_geom, face, Plane(test.normal, test.origin), pieces, {keepInputFaces})) ++numFailures;
+      for (auto const& plane : test.planes) {
+        XYZ normal = plane.normal;
+        if (vecUnit(normal)) continue;
+        Arr<Face*> faces;
+        for (ActiveFaceIter it(solid.m_geom.get()); !it.isDone(); it.increment()) faces.append(it.data());
+        for (Face* face : faces) {
+          Face* pieces[2];
+          int const numEdges = countAllEdges(*solid.m_geom);
+          if (!split(*solid.m_geom, face, Plane(normal, plane.origin), pieces, {keepInputFaces})) continue;
+          ++numFailures;
+          EXPECT_EQ(countAllEdges(*solid.m_geom), numEdges);
+        }
       }
       EXPECT_GT(numFailures, 0);
       GeomValidationOptions options;
