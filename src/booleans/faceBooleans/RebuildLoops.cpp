@@ -114,7 +114,9 @@ class LoopRebuilder {
     for (Edge* edge : edgeSet) edges.append(edge);
     bool succeeded = false;
     try {
-      succeeded = !relinkEdgesOnFaceGeometrically(face, edges, *m_controller.m_pTessEpsCntrl, /*allowUnlinked=*/false);
+      succeeded =
+          !relinkEdgesOnFaceGeometrically(face, edges, *m_controller.m_pTessEpsCntrl, /*allowUnlinked=*/false) &&
+          (m_controller.m_bKeepGeomWhole || areLoopsClosed(face));
     } catch (...) {
       if (isFaceBooleanTestHarnessOn()) journalFaceBoolean("FBTH;-;relink exception;");
       traceFaceBoolean("Exception caused Ft%d relink failure.\n", face->getTag());
@@ -125,6 +127,16 @@ class LoopRebuilder {
     if (isFaceBooleanTestHarnessOn())
       journalFaceBoolean(AString::format("FBTH;%s;%s;", succeeded ? "+" : "-", text.c_str()));
     return succeeded;
+  }
+
+  // The relinking also joins ends further apart than the edges of a valid face. Faces of a whole geometry stay that way,
+  // because a failure would leave the geometry half changed.
+  bool areLoopsClosed(Face* face) const {
+    for (EdgeLoop* loop = face->getFirstLoop(); loop; loop = loop->nextLoop()) {
+      loop->updateOpenStatus(*m_controller.m_pTessEpsCntrl);
+      if (loop->isOpen()) return false;
+    }
+    return true;
   }
 
   char const* getMark(Face* face) const { return operandMark(m_controller.m_faces[1].count(face) ? 1 : 0); }

@@ -1,5 +1,8 @@
 #include "intersection/faceSurface/XSegIsCoincWithEdges.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "basalt/diagnostics/Reports.h"
 #include "intersection/edgeCrossings/EdgeEnds.h"
 #include "intersection/edgeCrossings/EdgeOverlaps.h"
@@ -64,23 +67,20 @@ class PieceAlongEdges {
     Arr<EdgeOverlap> overlaps;
     if (findEdgeOverlaps(&m_edge, edge, m_tol, &overlaps))
       return A_FAIL(-1, 5, "findEdgeOverlaps failed in xSegIsCoincWithEdges.");
-    if (overlaps.size() == 1 && !holdsMiddle(overlaps[0]) && isMiddleInsideFace()) return 0;
+    if (overlaps.size() == 1) {
+      auto const [from, to] = std::minmax(overlaps[0].m_edgeParams[0][0], overlaps[0].m_edgeParams[0][1]);
+      if (isInsideFaceBetween(0, from) || isInsideFaceBetween(to, 1)) return 0;
+    }
     return overlaps.size();
   }
 
-  double getMiddle() const {
+  bool isInsideFaceBetween(double from, double to) const {
     int const last = m_edge.numPnts() - 1;
-    return last < 2 ? 0.5 : static_cast<double>(last / 2) / last;  // at a stored point, which is exact
-  }
-  bool holdsMiddle(EdgeOverlap const& overlap) const {
-    double const* const range = overlap.m_edgeParams[0];
-    return (range[0] - getMiddle()) * (range[1] - getMiddle()) <= 0;
-  }
-  bool isMiddleInsideFace() const {
-    EdgePnt middle;
+    double middle = (from + to) / 2;
+    if (last > 1) middle = std::floor(middle * last) / last;  // a stored point, which is exact
+    EdgePnt pnt;
     PntWithinState state = PNT_OUTSIDE;
-    return !m_edge.evalUV(getMiddle(), &middle) && !m_face->isPntWithinFace(middle[0], m_tol, &state) &&
-           state == PNT_INSIDE;
+    return !m_edge.evalUV(middle, &pnt) && !m_face->isPntWithinFace(pnt[0], m_tol, &state) && state == PNT_INSIDE;
   }
 
   FaceSurfXSeg const& m_xSeg;

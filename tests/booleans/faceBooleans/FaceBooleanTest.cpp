@@ -174,6 +174,25 @@ TEST(FaceBooleanTest, LoopsCloseWhereCornerAlmostLiesOnEdge) {
   }
 }
 
+// The corners of the faces differ by less than the vertex tolerance, but where their sides meet, at a small angle, by more.
+TEST(FaceBooleanTest, LoopsWithGapsAreNoResult) {
+  struct {
+    FaceBooleanType type;
+    std::vector<UV> first, second;
+  } const cases[] = {
+      {FbtUnion, {{-1, 0}, {0, 5}, {-5, 2}}, {{-1, 0}, {-5, 2.00001}, {-2, 0}}},
+      {FbtDifference, {{4.75, 1.25}, {5, 4}, {-2, 2}}, {{4, 1}, {5.00001, 3.99999}, {2, -1}}},
+  };
+  for (auto const& c : cases) {
+    Owner<Geometry> const first = makeSheet({c.first}), second = makeSheet({c.second});
+    Geometry result{TessEpsCntrl()};
+    Face* face;
+    EXPECT_EQ(faceBoolean(getFace(*first, 0), getFace(*second, 0), c.type, &result, &face, nullptr), ERR_FAILURE);
+    EXPECT_FALSE(face);
+    EXPECT_EQ(result.getNumActiveFaces(), 0);
+  }
+}
+
 // Random outlines on a grid, so that many sides and corners coincide.
 class RandomOutlines {
  public:

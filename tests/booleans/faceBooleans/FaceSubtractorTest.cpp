@@ -103,28 +103,57 @@ TEST(FaceSubtractorTest, AFailureLeavesOneFaceWithTheTag) {
   EXPECT_NEAR(target.geom->computeTotalArea(), 16, 1e-9);
 }
 
-// One wall runs along a side, but not quite, and beyond its end cuts off a corner. The next one doesn't get through the sliver.
 TEST(FaceSubtractorTest, AMissingCutLeavesTheFaceWhole) {
-  Target target({{{0, -4}, {5, 1}, {-2, 0}, {-5, 0}}});
-  Owner<Geometry> const sheet = makeSheet({{{-4, -3}, {2.1038349, 0.5862524}, {5, 1}, {2, 4}}});
-  FaceSubtractor subtractor(getFace(*sheet, 0), TessEpsCntrl());
-  ASSERT_EQ(subtractor.init(/*onlyOpenEdges=*/false), ERR_SUCCESS);
-  bool changed;
-  EXPECT_EQ(subtractor.removeOverlap(target.geom.get(), target.face(), &changed, nullptr), ERR_FAILURE);
-  EXPECT_FALSE(changed);
-  EXPECT_NEAR(target.face()->computeArea(false), 21, 1e-9);
+  struct {
+    char const* name;
+    std::vector<std::vector<UV>> target;
+    std::vector<UV> covering;
+    double area;
+  } const cases[] = {
+      {"a wall runs along a side, but not quite, and the next one doesn't get through the sliver",
+       {{{0, -4}, {5, 1}, {-2, 0}, {-5, 0}}},
+       {{-4, -3}, {2.1038349, 0.5862524}, {5, 1}, {2, 4}},
+       21},
+      {"a wall runs through a hole, but for a sliver at either end",
+       {{{-5, -0.5}, {3, -1}, {-5, 3}}, {{-0.90982, -0.36346}, {-1.5, -0.5}, {-1.6973, -0.14263}, {-1.67381, 0.26522}}},
+       {{-0.90973, -0.36351}, {3, 0}, {-2, 3}, {-1.68078, 0.14474}},
+       13.717887},
+  };
+  for (auto const& c : cases) {
+    SCOPED_TRACE(c.name);
+    Target target(c.target);
+    Owner<Geometry> const sheet = makeSheet({c.covering});
+    FaceSubtractor subtractor(getFace(*sheet, 0), TessEpsCntrl());
+    ASSERT_EQ(subtractor.init(/*onlyOpenEdges=*/false), ERR_SUCCESS);
+    bool changed;
+    EXPECT_EQ(subtractor.removeOverlap(target.geom.get(), target.face(), &changed, nullptr), ERR_FAILURE);
+    EXPECT_FALSE(changed);
+    EXPECT_NEAR(target.face()->computeArea(false), c.area, 1e-5);
+  }
 }
 
-// A wall runs beside a side, farther off than points that count as one.
+// A wall runs beside a side: farther off than points that count as one, or so close that only the end of its plane cuts.
 TEST(FaceSubtractorTest, SliversMayStay) {
-  Target target({{{3, 2}, {-3.7942, 4.9084}, {-4, 2}}});
-  Owner<Geometry> const sheet =
-      makeSheet({{{-3, -1}, {2.99998, 1.9999}, {1.49652, 2.64351}, {-3.7942, 4.9085}, {-3, 2}}});
-  FaceSubtractor subtractor(getFace(*sheet, 0), TessEpsCntrl());
-  ASSERT_EQ(subtractor.init(/*onlyOpenEdges=*/false), ERR_SUCCESS);
-  bool changed;
-  EXPECT_EQ(subtractor.removeOverlap(target.geom.get(), target.face(), &changed, nullptr), ERR_SUCCESS);
-  EXPECT_NEAR(target.geom->computeTotalArea(), 1.4545, 1e-3);
+  struct {
+    std::vector<UV> target, covering;
+    double area;
+  } const cases[] = {
+      {{{3, 2}, {-3.7942, 4.9084}, {-4, 2}},
+       {{-3, -1}, {2.99998, 1.9999}, {1.49652, 2.64351}, {-3.7942, 4.9085}, {-3, 2}},
+       1.4545},
+      {{{1, 0}, {4, 4}, {-1.219066, 1.15533}, {-2, 1}},
+       {{3, 0}, {2.52581, 3.19656}, {-1.219086, 1.155269}, {-4, 0}},
+       0.8199},
+  };
+  for (auto const& c : cases) {
+    Target target({c.target});
+    Owner<Geometry> const sheet = makeSheet({c.covering});
+    FaceSubtractor subtractor(getFace(*sheet, 0), TessEpsCntrl());
+    ASSERT_EQ(subtractor.init(/*onlyOpenEdges=*/false), ERR_SUCCESS);
+    bool changed;
+    EXPECT_EQ(subtractor.removeOverlap(target.geom.get(), target.face(), &changed, nullptr), ERR_SUCCESS);
+    EXPECT_NEAR(target.geom->computeTotalArea(), c.area, 1e-3);
+  }
 }
 
 TEST(FaceSubtractorTest, NothingIsCutWithoutWalls) {
