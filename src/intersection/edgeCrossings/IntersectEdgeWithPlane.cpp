@@ -143,15 +143,17 @@ class EdgePlaneScanner {
 
   void scanChord(Chord const& chord) {
     double const fall = chord.before.dist - chord.after.dist;
-    if (std::abs(fall) <= DOUBLE_EPS) return;
+    if (std::abs(fall) <= DOUBLE_EPS && !(m_isStraight && chord.changesSide())) return;
     double const fraction = std::clamp(chord.before.dist / fall, 0.0, 1.0);
+    // A straight edge whose end is close to the plane only meets it beyond the chord, if at all.
+    bool const leadsOn = (chord.i > 1 && fraction <= 0) || (chord.i < m_numPnts - 1 && fraction >= 1);
+    if (m_isStraight && !chord.changesSide() && leadsOn) return;
 
     EdgeSurfaceHit hit = EdgeSurfaceHit::onChord(m_edge, chord.i, fraction);
     if (!m_isStraight || m_needsUVs)
       projectToPlane((1 - fraction) * chord.before.xyz + fraction * chord.after.xyz, &hit);
     if (m_isStraight) {
-      // Both chords of a stored point may cross there.
-      if (m_hits->empty() || hit.param - (*m_hits)[m_hits->size() - 1].param > DOUBLE_EPS) m_hits->append(hit);
+      m_hits->append(hit);
       return;
     }
     bool const isRefined = !refine(&hit);

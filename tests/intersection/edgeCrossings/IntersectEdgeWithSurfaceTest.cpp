@@ -1,5 +1,7 @@
 #include "intersection/edgeCrossings/IntersectEdgeWithSurface.h"
 
+#include <algorithm>
+
 #include "intersection/edgeCrossings/SampleEdge.h"
 #include "topology/SampleRevolutions.h"
 #include "topology/SampleSolids.h"
@@ -78,10 +80,20 @@ TEST(IntersectEdgeWithSurfaceTest, StraightEdgeOfABox) {
         /*dropTouching=*/true);
 }
 
-// The end counts as on the plane as well.
-TEST(IntersectEdgeWithSurfaceTest, StraightEdgeThatCrossesAPlaneInItsLastStoredPointButOne) {
-  check(SampleEdge(plane(Y, O)(), plane(Z, O)(), {X * -1, O, X * 1e-5}).get(), {{plane(X, O), CSR_POINTS, {0.5}}});
-  check(SampleEdge(plane(Y, O)(), plane(Z, O)(), {X * 1e-5, O, X * -1}).get(), {{plane(X, O), CSR_POINTS, {0.5}}});
+// Within the tolerance the end counts as on the plane as well, but the edge meets it once.
+TEST(IntersectEdgeWithSurfaceTest, StraightEdgeThatCrossesAPlaneBesideItsEnd) {
+  struct {
+    double inner, param;  // stored between -1 and 1e-5
+  } const cases[] = {{0, 0.5}, {1e-6, 0.5 / (1 + 1e-6)}, {-5e-10, 0.5 + 0.5 * 5e-10 / (1e-5 + 5e-10)}};
+  for (auto const& test : cases) {
+    SCOPED_TRACE(test.inner);
+    for (bool const isReversed : {false, true}) {
+      std::vector<XYZ> pnts = {X * -1, X * test.inner, X * 1e-5};
+      if (isReversed) std::reverse(pnts.begin(), pnts.end());
+      check(SampleEdge(plane(Y, O)(), plane(Z, O)(), pnts).get(),
+            {{plane(X, O), CSR_POINTS, {isReversed ? 1 - test.param : test.param}}});
+    }
+  }
 }
 
 // A half circle of radius 2 about the z axis, stored at every 45 degrees.
