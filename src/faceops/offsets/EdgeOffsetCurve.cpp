@@ -10,7 +10,8 @@
 #include "intersection/faceSurface/FaceSurfXSegToCurve.h"
 #include "intersection/faceSurface/IntersectFaceWithSurface.h"
 #include "intersection/surfaceSurface/IntersectSurfaces.h"
-#include "pictor/curves/GCurve.h"
+#include "pictor/curves/analytic/GLine.h"
+#include "pictor/curves/splines/GHermiteSpline.h"
 #include "surfaces/Surface.h"
 #include "topology/faces/Face.h"
 
@@ -33,6 +34,25 @@ static void coverFace(Face const& face, Surface* plane) {
   }
 }
 
+// An intersection that bends by less than the vertex tolerance comes as a line. It would miss the curves of the neighbouring
+// edges, which lie on the face.
+static Owner<GCurve> makeExact(Owner<GCurve> curve, FaceSurfXSeg const& xSeg, Surface const& surface) {
+  if (curve->curveType() != GCT_LINE) return curve;
+  Arr<XYZ> pnts;
+  double bend = 0;
+  for (EdgePnt const& edgePnt : xSeg.m_edgePnts) {
+    XYZ& pnt = pnts.extend();
+    surface.evaluate(edgePnt[1], pnt);
+    bend = std::max(bend, static_cast<GLine const&>(*curve).pntLineDist(pnt));
+  }
+  if (bend <= DOUBLE_EPS) return curve;
+  Owner<GCurve> spline(new GHermiteSpline(pnts, /*startTangent=*/nullptr, /*endTangent=*/nullptr, /*periodic=*/false));
+  double range[2];
+  if (spline->getGeomParamRange(range)) return curve;
+  spline->boundCurve(range);
+  return spline;
+}
+
 // For surfaces that have no closed form in common: what they share within the offset surface's envelope, and a little on.
 static void intersectOffsetSurfaceWithFace(Surface const* offsetSurface, Face const* face, OwnerArr<GCurve>* curves) {
   curves->clear();
@@ -49,6 +69,7 @@ static void intersectOffsetSurfaceWithFace(Surface const* offsetSurface, Face co
     if (faceSurfXSegToCurve(xSegs[i], offsetFace, face->getSurface(), curve, /*mode=*/1) || !curve) {
       return curves->clear();
     }
+    curve = makeExact(std::move(curve), xSegs[i], *face->getSurface());
     constexpr double EXTENDED[2] = {-0.2, 1.2};
     (void)curve->trim(/*normalized=*/true, EXTENDED);
     curves->append(std::move(curve));

@@ -182,22 +182,26 @@ TEST(EdgeOffsetCurveTest, PlanesMeetConesBesideTheirWalls) {
     }
   }
   ASSERT_EQ(sideFaces.size(), 1u);
-  OffsetBoundaryBySideFaceHelper helper(face, cone.get(), false);
-  ASSERT_EQ(helper.setFaceOffset(&wall, 1.2), ERR_SUCCESS);
-  ASSERT_EQ(helper.init(&sideFaces, /*computeNow=*/false), ERR_SUCCESS);
-  int numCurves = 0;
-  for (ConstEdgeLoopIter it(helper.getFace()); !it.isDone(); it.increment()) {
-    GCurve* made = nullptr;
-    double distance = 0;
-    if (helper.getOffsetCurve(*it.data(), &made, &distance)) continue;
-    ++numCurves;
-    Owner<GCurve> const curve(made);
-    XYZ ends[2];
-    curve->getEnds(ends[0], ends[1]);
-    for (XYZ const& end : ends) EXPECT_NEAR(end.y, 1.2, 1e-2);
-    EXPECT_LT(std::min(ends[0].z, ends[1].z), 2 * std::cos(0.7));  // where the face begins
+  for (double wanted : {0.01, 1.2}) {  // the hyperbola is almost straight, or not
+    OffsetBoundaryBySideFaceHelper helper(face, cone.get(), false);
+    ASSERT_EQ(helper.setFaceOffset(&wall, wanted), ERR_SUCCESS);
+    ASSERT_EQ(helper.init(&sideFaces, /*computeNow=*/false), ERR_SUCCESS);
+    int numCurves = 0;
+    for (ConstEdgeLoopIter it(helper.getFace()); !it.isDone(); it.increment()) {
+      GCurve* made = nullptr;
+      double distance = 0;
+      if (helper.getOffsetCurve(*it.data(), &made, &distance)) continue;
+      ++numCurves;
+      Owner<GCurve> const curve(made);
+      XYZ ends[2], middle;
+      curve->getEnds(ends[0], ends[1]);
+      for (XYZ const& end : ends) EXPECT_NEAR(end.y, wanted, 1e-2);
+      EXPECT_LT(std::min(ends[0].z, ends[1].z), 2 * std::cos(0.7));  // where the face begins
+      curve->evaluate(/*normalized=*/true, 0.5, middle);
+      EXPECT_NEAR(std::hypot(middle.x, middle.y), middle.z * std::tan(0.7), 1e-7);
+    }
+    EXPECT_EQ(numCurves, 1);
   }
-  EXPECT_EQ(numCurves, 1);
 }
 
 }
