@@ -21,8 +21,7 @@
 #include "VHLR/shared/PerspectiveDivide.h"
 #include "topology/faces/Face.h"
 
-static bool isInScene(XYZ seen, FaceVHLR const& face, Outline const& box, bool perspective) {
-  if (!isFacePointDrawn(face, seen)) return false;
+static bool isInScene(XYZ seen, Outline const& box, bool perspective) {
   if (perspective) perspectiveDivide(seen);
   return seen.x >= box.m_min[0] && seen.x <= box.m_max[0] && seen.y >= box.m_min[1] && seen.y <= box.m_max[1];
 }
@@ -69,7 +68,7 @@ class FillRegionStage {
       FaceVHLR& face = *holder.m_faces[i];
       if (face.hasFlag(FaceVHLR::DONE)) continue;
       if (face.isAnnotation()) {
-        if (!m_perspective && !isVisible(face)) face.setFlag(FaceVHLR::DONE);
+        if (!m_perspective && !isVisible(face, /*isCut=*/false)) face.setFlag(FaceVHLR::DONE);
       } else if (face.hasFlag(FaceVHLR::FILLED) && !(isCrossed(face) && drawFillByLines(holder, face))) {
         cutIntoRegions(holder, face, hidden);
       }
@@ -125,10 +124,12 @@ class FillRegionStage {
         m_holderTree->append(new GQuadTreeRectangle(boxes[i].m_min, boxes[i].m_max, m_holders[i]));
   }
 
-  // As isFaceRegionVisible, but without asking every holder.
-  bool isVisible(FaceVHLR const& face) const {
+  // As isFaceRegionVisible, but without asking every holder. What was cut ends at the near plane, though along chords: where
+  // it is narrow, a point of the face itself may lie before the plane.
+  bool isVisible(FaceVHLR const& face, bool isCut) const {
     XYZ pnt;
-    if (!face.getInteriorPoint(pnt) || !isInScene(pnt, face, m_box, m_perspective)) return false;
+    if (!face.getInteriorPoint(pnt) || !isInScene(pnt, m_box, m_perspective)) return false;
+    if (!isCut && !isFacePointDrawn(face, pnt)) return false;
     Outline const range = getHidingRange(pnt, face, m_perspective);
     GFastArray found;
     m_holderTree->find(GQuadTreeRectangle(range.m_min, range.m_max, /*object=*/nullptr), found);
@@ -163,14 +164,14 @@ class FillRegionStage {
     OwnerArr<LineVHLR> pieces;
     findCoveringPieces(face, pieces);
     if (pieces.empty() && face.countOuterLoops() <= 1) {
-      face.setFlag(isVisible(face) ? FaceVHLR::FILL_VISIBLE : FaceVHLR::DONE);
+      face.setFlag(isVisible(face, /*isCut=*/false) ? FaceVHLR::FILL_VISIBLE : FaceVHLR::DONE);
       return;
     }
     OwnerArr<FaceVHLR> regions;
     face.rebuildVisibleRegion(pieces, m_perspective, regions);
     face.setFlag(FaceVHLR::DONE);
     for (int i = regions.size() - 1; i >= 0; --i) {
-      if (isVisible(*regions[i])) {
+      if (isVisible(*regions[i], /*isCut=*/!pieces.empty())) {
         regions[i]->setFlag(FaceVHLR::FILL_VISIBLE);
         holder.m_faces.append(std::move(regions.slot(i)));
       } else {
@@ -330,7 +331,7 @@ void computeFillRegions(Arr<HolderVHLR*> const& holders, double scale, Outline c
 
 bool isFaceRegionVisible(FaceVHLR const& face, Outline const& box, Arr<HolderVHLR*> const& holders, bool perspective) {
   XYZ pnt;
-  return face.getInteriorPoint(pnt) && isInScene(pnt, face, box, perspective) &&
+  return face.getInteriorPoint(pnt) && isInScene(pnt, box, perspective) &&
          isPointVisibleInHolders(pnt, face, holders, perspective);
 }
 

@@ -75,18 +75,27 @@ TEST(NearPlaneSectionsTest, RingsAreFilledUpToTheirSection) {
 }
 
 // The viewer looks down on a column that is cut askew. Lines of sight through the chords of its section meet the shell in
-// front of the near plane.
+// front of the near plane; the last section all but touches the foot, where next to nothing of the shell is left.
 TEST(NearPlaneSectionsTest, RoundFacesAreFilledUpToTheirSection) {
-  for (double const height : {1.2, 2.0, 3.3}) {  // of the section over the axis
-    double const s = std::sqrt(0.5), near = (20 - height) * s;
+  struct Case {
+    double m_height;  // of the section over the axis
+    double m_turn;    // of the column
+  };
+  for (Case const& c : {Case{1.2, 0}, Case{2, 0}, Case{3.3, 0}, Case{1.001, PI / 6}}) {
+    double const s = std::sqrt(0.5), near = (20 - c.m_height) * s;
     HiddenLineRun run(GView::makePerspective(XYZ(-10, 0, 10), XYZ(0, -1, 0), XYZ(s, 0, s), 100, near, 100, XYZ()));
     Owner<Geometry> column = makeCylinder(1, 6);
     for (int i : {0, 1}) getFace(*column, i)->getFillingForWrite()->setFlags(0);
+    Trf turn;
+    ASSERT_FALSE(turn.setToRotation(c.m_turn, XYZ(0, 0, 1)));
+    ASSERT_FALSE(column->transform(turn));
     Owner<GRep> const rep = makeRep(std::move(column));
     run.add(rep.get());
     run.run();
-    double const outline = std::acos(-0.1), half = height * (PI - outline) - std::sin(outline);
-    expectFilledAreas(*rep, {half, half}, /*tol=*/0.03);
+    // Of what is left of the shell between the viewer's side and another one.
+    auto const computeArea = [&](double angle) { return c.m_height * angle - std::sin(angle); };
+    double const half = computeArea(std::acos(0.1)), rest = computeArea(c.m_turn);
+    expectFilledAreas(*rep, {half - rest, half + rest}, /*tol=*/0.03);
   }
 }
 
