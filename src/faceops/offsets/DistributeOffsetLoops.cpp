@@ -1,15 +1,10 @@
 #include "faceops/offsets/DistributeOffsetLoops.h"
 
 #include <algorithm>
-#include <vector>
 
-#include "basalt/Planar.h"
 #include "basalt/Vectors.h"
-#include "basalt/geometry/Periods.h"
 #include "curves/crossings/IntersectCurves.h"
 #include "faceops/regions/SplitDisjointContours.h"
-#include "intersection/projection/CurveLoopOnSurface.h"
-#include "topology/Orientation.h"
 #include "topology/faces/Face.h"
 #include "topology/loops/EdgeLoopIter.h"
 
@@ -48,66 +43,13 @@ bool curvePointOnFaceBoundary(GCurve const& curve, double t, Face const* face) {
   return !face->pntxyzWithinFace(pnt, TessEpsCntrl(), &state) && state == PNT_ON_BOUNDARY;
 }
 
-static Err getFaceBoundaryCurves(Face const* face, OwnerArr<GCurve>* curves) {
+Err getFaceBoundaryCurves(Face const* face, OwnerArr<GCurve>* curves) {
   for (ConstEdgeLoopIter it(face); !it.isDone(); it.increment()) {
     Owner<GCurve> curve = it.data()->convertToCrv(face, /*simpleCurvesOnly=*/false, /*tightFitTol=*/false,
                                                   /*orientAlongEdge=*/false, /*noLineOrArcFit=*/false);
     if (!curve) return ERR_FAILURE;
     curves->append(std::move(curve));
   }
-  return ERR_SUCCESS;
-}
-
-// Touching the boundary doesn't count.
-static Err loopRunsThroughFace(CurveLoop const& loop, Face const& face, bool* runsThrough) {
-  *runsThrough = false;
-  OwnerArr<GCurve> boundary;
-  if (getFaceBoundaryCurves(&face, &boundary)) return ERR_FAILURE;
-  for (Owner<GCurve> const& curve : loop.getCurves()) {
-    std::vector<double> ends = {0, 1};  // of the parts between crossings
-    for (int i = 0; i < boundary.size(); ++i) {
-      Arr<double> params;
-      (void)intersectCurves(curve.get(), boundary[i], /*withinBounds1=*/true, /*withinBounds2=*/true,
-                            /*normalized1=*/true, /*normalized2=*/true, &params, /*params2=*/nullptr,
-                            /*points=*/nullptr);
-      ends.insert(ends.end(), params.begin(), params.end());
-    }
-    std::sort(ends.begin(), ends.end());
-    for (size_t i = 1; i < ends.size(); ++i) {
-      XYZ middle;
-      PntWithinState state;
-      curve->evaluate(/*normalized=*/true, (ends[i - 1] + ends[i]) / 2, middle);
-      if (face.pntxyzWithinFace(middle, TessEpsCntrl(), &state)) return ERR_FAILURE;
-      *runsThrough |= state == PNT_INSIDE;
-    }
-  }
-  return ERR_SUCCESS;
-}
-
-// Offset loops run about the surface's normal as the boundary of what lies inside them does.
-Err isFaceInStrip(Face const& face, CurveLoop const& loop, bool* isInStrip) {
-  *isInStrip = false;
-  bool runsThrough;
-  if (loopRunsThroughFace(loop, face, &runsThrough) || runsThrough) return ERR_FAILURE;
-  Surface const& surface = *face.getSurface();
-  Arr<double[2]> polygon;
-  bool isClosed = false;
-  if (projectCurveLoopOntoSurface(&surface, &loop, /*dir=*/nullptr, TessEpsCntrl(), /*projectedLoop=*/nullptr,
-                                  PTT_KEEP_PROJECTED, &polygon, &isClosed) ||
-      !isClosed)
-    return ERR_FAILURE;
-  bool const isAroundHole = isPolygonClockwise(polygon) == isNormalAlongParameters(surface);
-  int counts[2] = {0, 0};
-  for (ConstEdgeLoopIter it(&face); !it.isDone(); it.increment()) {
-    UV pnt = it.data()->getPnt(0)[it.data()->getSide(&face)];
-    for (int d : {0, 1}) {
-      double period;
-      if (surface.isParamCyclic(d, &period)) pnt[d] = putInRange(pnt[d], polygon[0][d], period);
-    }
-    if (!pntOnPolygon(pnt, polygon, TessDefaults::VertexEps)) ++counts[pntInsidePolygon(pnt, polygon) == isAroundHole];
-  }
-  if ((counts[0] == 0) == (counts[1] == 0)) return ERR_FAILURE;
-  *isInStrip = counts[0] == 0;
   return ERR_SUCCESS;
 }
 
@@ -171,14 +113,7 @@ static Err findLoopsOfContour(OwnerArr<CurveLoop> const& offsetLoops, bool hasOt
   for (int i = copies.size() - 1; i >= 0; --i) {
     bool reaches = false;
     if (loopReachesIntoFace(*copies[i], group->m_face, &reaches)) return ERR_FAILURE;
-    if (!reaches) {
-      bool isInStrip;
-      if (hasOtherContours || copies[i]->isOpen() || isFaceInStrip(*group->m_face, *copies[i], &isInStrip) ||
-          !isInStrip)
-        continue;
-      group->m_loops.clear();  // a hole has grown beyond the outline
-      return ERR_SUCCESS;
-    }
+    if (!reaches) continue;
     if (copies[i]->isOpen()) group->m_hasOpenLoop = true;
     group->m_loops.append(copies.release(i));
   }

@@ -25,8 +25,6 @@ Err distributeOffsetLoops(Face* face, Geometry* geom, OwnerArr<CurveLoop> const&
 Err trimOpenLoopsToFaceBoundary(OwnerArr<CurveLoop> const& loops, Face const* face, OwnerArr<CurveLoop>* trimmed,
                                 bool skipOutside = false);
 
-// Whether the face lies where the sides of a closed offset loop have moved across. ERR_FAILURE: only a part of it does, or
-// that can't be told.
-Err isFaceInStrip(Face const& face, CurveLoop const& loop, bool* isInStrip);
+Err getFaceBoundaryCurves(Face const* face, OwnerArr<GCurve>* curves);
 // t is normalized.
 bool curvePointOnFaceBoundary(GCurve const& curve, double t, Face const* face);

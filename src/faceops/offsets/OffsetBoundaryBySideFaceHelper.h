@@ -30,8 +30,8 @@ class OffsetBoundaryBySideFaceHelper : public OffsetBoundaryHelper {
   Err createOffsetCurveLoops(OwnerArr<CurveLoop>& loops);
   // Offsets the boundary anew. newCuts receives, chained, what doesn't lie on the curves of the last time.
   Err recomputeOffsetLoops(OwnerArr<CurveLoop>& newCuts);
-  // At the last time the sides of a face in one piece left nothing within its outline, whatever its holes do.
-  bool isOutlineGone() const;
+  // Of the last time, one for each closed loop of `getFace`, without curves where nothing was left.
+  OwnerArr<CurveLoop> const& getLastLoops() const { return m_lastResult.first; }
 
   Geometry* getGeometry() const { return m_pGeom; }
 

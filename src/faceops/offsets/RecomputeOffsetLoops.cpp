@@ -4,8 +4,6 @@
 #include "curves/CurvePredicates.h"
 #include "curves/loops/CurveLoopsFromCurves.h"
 #include "faceops/offsets/OffsetBoundaryBySideFaceHelper.h"
-#include "topology/faces/Face.h"
-#include "topology/loops/EdgeLoopIter.h"
 
 static char const A_SOURCE[] = "FaceOffset";
 
@@ -80,18 +78,4 @@ Err OffsetBoundaryBySideFaceHelper::removeCoincidentCurves(OffsetBoundaryResult 
   ShortCurveRequest const request{/*m_allowShortCurves=*/true};
   Err const err = getCurveLoopsFromCurvesOLD(cuts, newCuts, /*tooShort=*/nullptr, &request);
   return err ? A_FAIL(err, 8, "Problem in OffsetBoundaryBySideFaceHelper::removeCoincidentCurves.") : ERR_SUCCESS;
-}
-
-bool OffsetBoundaryBySideFaceHelper::isOutlineGone() const {
-  Arr<EdgeLoop const*> outlines, holes;
-  getFace()->getOuterLoops(&outlines, &holes);
-  if (outlines.size() != 1) return false;
-  bool hasSideFace = false;
-  for (ConstEdgeLoopIter it(outlines[0]); !it.isDone(); it.increment()) {
-    if (m_lastResult.second.count(it.data())) return false;
-    double distance;
-    Face const* sideFace;
-    hasSideFace |= !getFaceOffset(*it.data(), &distance, &sideFace);
-  }
-  return hasSideFace;
 }

@@ -7,6 +7,7 @@
 #include "basalt/diagnostics/Reports.h"
 #include "faceops/offsets/DistributeOffsetLoops.h"
 #include "faceops/offsets/OffsetBoundaryBySideFaceHelper.h"
+#include "faceops/offsets/OffsetInterior.h"
 #include "geomops/sewing/MergeFaces.h"
 #include "intersection/faceSplitting/SplitFaceWithEdgeChains.h"
 #include "intersection/faceSplitting/SplitFaceWithInsideLoop.h"
@@ -52,23 +53,15 @@ static void findSides(Face const* piece, OwnerArr<CurveLoop> const& offsetLoops,
       continue;
     }
     bool const isStrip = (vecDot(dir, curveDir) > DOUBLE_EPS) == piece->isNormalFlipped();
-    // A piece may lie in the strip along one cut and beyond another.
-    (isStrip ? (*sides)[piece] : other->second) = SIDE_STRIP;
-    Side& innerSide = isStrip ? other->second : (*sides)[piece];
-    if (innerSide == SIDE_NONE) innerSide = SIDE_INNER;
+    (*sides)[piece] = isStrip ? SIDE_STRIP : SIDE_INNER;
+    other->second = isStrip ? SIDE_INNER : SIDE_STRIP;
   }
 }
 
-// Pieces without a side belong to the strip, unless they are said to lie inside.
-static Err mergePiecesBySide(Arr<Face*> const& pieces, OwnerArr<CurveLoop> const& offsetLoops, bool othersLieInside,
-                             Geometry* geom, Face** strip, Face** inner) {
-  double const tol = TessEpsCntrl().getVertexEps();
-  SideMap sides;
-  for (Face const* piece : pieces) sides[piece] = SIDE_NONE;
-  for (Face const* piece : pieces) findSides(piece, offsetLoops, tol, &sides);
+static Err mergePiecesBySide(Arr<Face*> const& pieces, SideMap const& sides, Geometry* geom, Face** strip,
+                             Face** inner) {
   for (int i = pieces.size() - 1; i >= 0; --i) {
-    Side const side = sides[pieces[i]];
-    Face*& target = *(side == SIDE_INNER || (side == SIDE_NONE && othersLieInside) ? inner : strip);
+    Face*& target = *(sides.at(pieces[i]) == SIDE_INNER ? inner : strip);
     if (!target) {
       target = pieces[i];
       continue;
@@ -88,30 +81,32 @@ namespace {
 
 class ContourSplitter {
  public:
-  ContourSplitter(FacePieceOffsetLoops const& group, Geometry* geom)
-      : m_face(group.m_face), m_loops(group.m_loops), m_hasOpenLoop(group.m_hasOpenLoop), m_geom(geom) {}
+  ContourSplitter(FacePieceOffsetLoops const& group, OffsetInterior const& interior, Geometry* geom)
+      : m_face(group.m_face),
+        m_loops(group.m_loops),
+        m_hasOpenLoop(group.m_hasOpenLoop),
+        m_interior(interior),
+        m_geom(geom) {}
 
   // An error means that there are no pieces. A contour that can't be cut is a piece of its own.
   Err split() {
-    if (m_loops.empty()) return keepWhole();
-    return m_hasOpenLoop ? splitAlongOpenLoops() : splitAlongClosedLoops();
+    bool const hasCuts = !m_loops.empty() && !m_interior.isEmpty();
+    if (hasCuts && (m_hasOpenLoop ? cutAlongOpenLoops() : cutAlongClosedLoops())) return ERR_FAILURE;
+    if (m_pieces.empty()) return keepWhole();
+    findSidesOfPieces();
+    return ERR_SUCCESS;
   }
 
   Arr<Face*> const& getPieces() const { return m_pieces; }
+  SideMap const& getSides() const { return m_sides; }
   bool isUncut() const { return m_isUncut; }
-  bool othersLieInside() const { return m_othersLieInside; }
 
  private:
   // One after another, each in what the strips before it leave.
-  Err splitAlongClosedLoops() {
+  Err cutAlongClosedLoops() {
     Face* rest = m_face;
-    for (CurveLoop const* loop : getMovedLoops()) {
-      if (!cutAlong(*loop, &rest)) continue;
-      bool isInStrip = false;
-      if (!m_pieces.empty() && !isFaceInStrip(*rest, *loop, &isInStrip) && !isInStrip) continue;
-      m_isUncut = !isInStrip;  // else nothing is left
-      return m_pieces.empty() ? keepWhole() : joinPieces();
-    }
+    for (CurveLoop const* loop : getMovedLoops())
+      if (cutAlong(*loop, &rest)) m_lacksCuts = true;
     return ERR_SUCCESS;
   }
 
@@ -149,28 +144,33 @@ class ContourSplitter {
     return moved;
   }
 
-  // Makes the contour whole again.
-  Err joinPieces() {
-    Err err = ERR_SUCCESS;
-    for (int i = 1; i < m_pieces.size(); ++i) {
-      if (!err) err = mergeFaces(m_pieces[0], m_pieces[i], /*mergeWithoutSharedEdges=*/true);
-      m_geom->acquireFace(m_pieces[i]);
-    }
-    m_pieces.resize(1);
-    return err;
-  }
-
-  Err splitAlongOpenLoops() {
+  Err cutAlongOpenLoops() {
     OwnerArr<CurveLoop> trimmed;
     if (trimOpenLoopsToFaceBoundary(m_loops, m_face, &trimmed)) return ERR_FAILURE;
     Err const err = splitFaceWithCurves(m_face, trimmed, m_geom, &m_pieces, /*keepInputFace=*/false,
                                         /*addToGeometry=*/false, /*requireAllInside=*/false, /*useNewTagRule=*/false,
                                         /*negateTag=*/false, /*freeEndEdges=*/nullptr, /*swapInputFaceLoops=*/false);
     if (!err) return ERR_SUCCESS;
-    m_isUncut = m_othersLieInside = err != ERR_NOT_APPLICABLE;
+    m_lacksCuts = err != ERR_NOT_APPLICABLE;
     for (Face* piece : m_pieces) drop(piece);
     m_pieces.clear();
-    return keepWhole();
+    return ERR_SUCCESS;
+  }
+
+  // All goes to the strip where cuts are missing.
+  void findSidesOfPieces() {
+    bool isKnown = true;
+    for (Face const* piece : m_pieces) {
+      OffsetInterior::Place const place = m_interior.findPlace(*piece);
+      m_isUncut |= place == OffsetInterior::ACROSS;
+      isKnown &= place != OffsetInterior::UNKNOWN;
+      m_sides[piece] = place == OffsetInterior::WITHIN ? SIDE_INNER : SIDE_STRIP;
+    }
+    m_isUncut |= !isKnown && m_lacksCuts;
+    if (isKnown && !m_isUncut) return;
+    for (auto& [piece, side] : m_sides) side = SIDE_NONE;
+    if (m_isUncut) return;
+    for (Face const* piece : m_pieces) findSides(piece, m_loops, TessEpsCntrl().getVertexEps(), &m_sides);
   }
 
   // What a failed split has made. The table of tags may name it, so that it can't just go.
@@ -181,9 +181,12 @@ class ContourSplitter {
 
   // Moves the loops to a copy, which belongs to the caller as other pieces do.
   Err keepWhole() {
+    OffsetInterior::Place const place = m_interior.findPlace(*m_face);
+    m_isUncut = place == OffsetInterior::ACROSS || (m_lacksCuts && place != OffsetInterior::BEYOND);
     Face* const copy = m_face->copy(/*hist=*/nullptr, /*geom=*/nullptr, /*copyEnvelope=*/true, /*geomTakesFace=*/false);
     if (!copy) return ERR_FAILURE;
     m_pieces.append(copy);
+    m_sides[copy] = m_hasOpenLoop && m_lacksCuts && m_isUncut ? SIDE_INNER : SIDE_STRIP;
     if (m_face->remapAllLoops(copy, /*updateEnvelopes=*/false, /*keepEdgePnts=*/true)) return ERR_FAILURE;
     m_geom->removeFace(m_face, /*makeInactive=*/false);
     return ERR_SUCCESS;
@@ -192,9 +195,12 @@ class ContourSplitter {
   Face* const m_face;
   OwnerArr<CurveLoop> const& m_loops;
   bool const m_hasOpenLoop;
+  OffsetInterior const& m_interior;
   Geometry* const m_geom;
   Arr<Face*> m_pieces;
-  bool m_isUncut = false, m_othersLieInside = false;
+  SideMap m_sides;
+  bool m_lacksCuts = false;  // some can't be made
+  bool m_isUncut = false;
 };
 
 }
@@ -210,18 +216,17 @@ Err splitFaceByOffsettingSideFaces(Face* face, OffsetBoundaryBySideFaceHelper& o
   }
   OwnerArr<CurveLoop> newCuts;
   if (Err const err = offsetter.recomputeOffsetLoops(newCuts)) return err;
-  if (offsetter.isOutlineGone()) newCuts.clear();
 
   Geometry* const geom = offsetter.getGeometry();
   Arr<FacePieceOffsetLoops> groups;
   // Loops that can't be cut back to a contour leave it whole.
   if (distributeOffsetLoops(face, geom, newCuts, &groups) && groups.empty()) return ERR_FAILURE;
+  OffsetInterior const interior(offsetter);
   Face* newInner = nullptr;
   bool isAnyUncut = false;
   for (int i = groups.size() - 1; i >= 0; --i) {
-    ContourSplitter splitter(groups[i], geom);
-    if (splitter.split() || mergePiecesBySide(splitter.getPieces(), groups[i].m_loops, splitter.othersLieInside(), geom,
-                                              strip, &newInner)) {
+    ContourSplitter splitter(groups[i], interior, geom);
+    if (splitter.split() || mergePiecesBySide(splitter.getPieces(), splitter.getSides(), geom, strip, &newInner)) {
       if (newInner) *inner = newInner;  // otherwise callers still find there the face that they gave
       return ERR_FAILURE;
     }

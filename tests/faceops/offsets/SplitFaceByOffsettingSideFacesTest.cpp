@@ -284,13 +284,26 @@ Owner<Geometry> makePlate(std::vector<std::vector<UV>> const& holes) {
   return makePolyhedron(corners, faces);
 }
 
+// inner: what the strips leave; negative: they can't be cut, and all stays in one piece.
+void expectInner(Splitter& plate, double area, double inner) {
+  if (inner >= 0) {
+    plate.expectAreas(area - inner, inner);
+  } else {
+    Face *strip = nullptr, *rest = nullptr;
+    EXPECT_EQ(splitFaceByOffsettingSideFaces(plate.m_face, plate.m_offsetter, &strip, &rest), ERR_FAILURE);
+    ASSERT_TRUE(strip && !rest);
+    plate.m_geom->acquireFace(strip);
+  }
+  expectSolid(*plate.m_geom, area);
+}
+
 TEST(SplitFaceByOffsettingSideFacesTest, HolesHaveStripsToo) {
   std::vector<UV> const hole = makeHole({2, 2}, {4, 4}), otherHole = makeHole({6, 6}, {8, 8});
   struct {
     char const* name;
     std::vector<std::vector<UV>> holes;
     double ofOutline, ofHoles;
-    double inner;  // negative: refused
+    double inner;
   } const cases[] = {
       {"all sides", {hole}, 0.5, 0.5, 81 - 9},
       {"two holes", {hole, otherHole}, 0.5, 0.5, 81 - 18},
@@ -302,6 +315,7 @@ TEST(SplitFaceByOffsettingSideFacesTest, HolesHaveStripsToo) {
       {"strips past each other", {makeHole({1, 1}, {9, 9})}, 0.75, 0.75, 0},
       {"nothing within the outline", {hole}, 6, 0.5, 0},
       {"hole beyond the outline", {makeHole({3, 3}, {7, 7})}, 0.5, 4, 0},
+      {"hole up to the outline", {makeHole({3, 3}, {7, 7})}, 1, 3, 0},
   };
   for (auto const& test : cases) {
     SCOPED_TRACE(test.name);
@@ -310,24 +324,28 @@ TEST(SplitFaceByOffsettingSideFacesTest, HolesHaveStripsToo) {
     Splitter plate(makePlate(test.holes), UPPER_FACE, /*computeNow=*/false);
     plate.move({2, 3, 4, 5}, test.ofOutline);
     for (int i = 0; i < 4 * static_cast<int>(test.holes.size()); ++i) plate.move({6 + i}, test.ofHoles);
-    if (test.inner >= 0) {
-      plate.expectAreas(area - test.inner, test.inner);
-    } else {
-      Face *strip = nullptr, *inner = nullptr;
-      EXPECT_EQ(splitFaceByOffsettingSideFaces(plate.m_face, plate.m_offsetter, &strip, &inner), ERR_FAILURE);
-      ASSERT_TRUE(strip && !inner);
-      plate.m_geom->acquireFace(strip);
-    }
-    expectSolid(*plate.m_geom, area);
+    expectInner(plate, area, test.inner);
   }
 }
 
-// The strip beside the hole cuts into that of the lower side, which goes on behind it.
-TEST(SplitFaceByOffsettingSideFacesTest, StripsWithinStrips) {
-  Splitter plate(makePlate({makeHole({4, 1}, {6, 2})}), UPPER_FACE, /*computeNow=*/true);
-  plate.move({2}, 3);
-  plate.move({6}, 1);
-  plate.expectAreas(28, 70);
+TEST(SplitFaceByOffsettingSideFacesTest, SidesOfHolesMoveAlone) {
+  struct {
+    char const* name;
+    std::vector<UV> hole;
+    std::vector<std::pair<int, double>> moves;  // 2 to 5: the outline from below, 6 to 9: the hole from the left
+    double inner;
+  } const cases[] = {
+      {"into the strip of another", makeHole({4, 1}, {6, 2}), {{2, 3}, {6, 1}}, 70},
+      {"along the cut of another", makeHole({9, 1}, {9.5, 3.5}), {{2, 1}, {4, 0.5}, {5, 1}, {8, 1}}, -1},
+      {"past the outline", makeHole({2, 5}, {9, 7}), {{4, 2}, {5, 2}, {6, 2}, {7, 2}, {8, 2}}, 40},
+  };
+  for (auto const& test : cases) {
+    SCOPED_TRACE(test.name);
+    UV const size = test.hole[2] - test.hole[0];
+    Splitter plate(makePlate({test.hole}), UPPER_FACE, /*computeNow=*/true);
+    for (auto const& [side, distance] : test.moves) plate.move({side}, distance);
+    expectInner(plate, 100 - size.u * size.v, test.inner);
+  }
 }
 
 // A face on a cylinder, with a plane through each side.

@@ -180,14 +180,15 @@ class PolygonTester {
 
 Err GEdgeLoop::containsLoop(GEdgeLoop const* other, double tol, bool* contains) const {
   if (!other || !contains || m_isOpen || other->m_isOpen) return ERR_BAD_ARGUMENTS;
-  Arr<double[2]> const corners = getCorners(*other);
-  if (corners.empty() || LoopEdges(*this).empty()) return ERR_BAD_ARGUMENTS;
+  if (LoopEdges(*other).empty() || LoopEdges(*this).empty()) return ERR_BAD_ARGUMENTS;
 
   *contains = false;
   Envelope const *box = getEnvelope(), *otherBox = other->getEnvelope();
   if (box && otherBox && !(box->pntInside((*otherBox)[0], tol) && box->pntInside((*otherBox)[1], tol)))
     return ERR_SUCCESS;
 
+  Arr<double[2]> const corners = getCorners(*other);
+  if (corners.empty()) return ERR_BAD_ARGUMENTS;
   PolygonTester tester(*this, tol);
   bool onlyTouches = true;
   for (auto const& uv : corners) {

@@ -1,0 +1,166 @@
+#include "faceops/offsets/OffsetInterior.h"
+
+#include <algorithm>
+
+#include "basalt/Planar.h"
+#include "basalt/Vectors.h"
+#include "basalt/geometry/Periods.h"
+#include "curves/crossings/IntersectCurves.h"
+#include "faceops/offsets/DistributeOffsetLoops.h"
+#include "faceops/offsets/OffsetBoundaryBySideFaceHelper.h"
+#include "faceops/queries/PointInsideFace.h"
+#include "intersection/projection/CurveLoopOnSurface.h"
+#include "surfaces/Surface.h"
+#include "topology/faces/Face.h"
+
+static UV findMiddle(Arr<double[2]> const& polygon) {
+  Outline2d box;
+  for (auto const& pnt : polygon) box.addPoint(pnt);
+  return (UV(box.m_min) + UV(box.m_max)) * 0.5;
+}
+
+OffsetInterior::OffsetInterior(OffsetBoundaryBySideFaceHelper const& offsetter)
+    : m_face(*offsetter.getFace()), m_isKnown(findBounds(offsetter)) {
+  if (m_isKnown) findStretches();
+}
+
+bool OffsetInterior::findBounds(OffsetBoundaryBySideFaceHelper const& offsetter) {
+  int i = 0;
+  for (EdgeLoop const* loop = m_face.getFirstLoop(); loop; loop = loop->nextLoop()) {
+    if (loop->isOpen() || !loop->first()) continue;
+    CurveLoop const* const offsetLoop = offsetter.getLastLoops()[i++];
+    if (offsetLoop->numCurves() == 0) {
+      // Nothing is left within the loop, unless it has no side faces.
+      if (offsetter.getFaceOffset(*loop->first(), /*distance=*/nullptr, /*sideFace=*/nullptr)) return false;
+      continue;
+    }
+    Arr<double[2]> polygon;
+    bool isClosed = false;
+    if (offsetLoop->isOpen() ||
+        projectCurveLoopOntoSurface(m_face.getSurface(), offsetLoop, /*dir=*/nullptr, TessEpsCntrl(),
+                                    /*projectedLoop=*/nullptr, PTT_KEEP_PROJECTED, &polygon, &isClosed) ||
+        !isClosed)
+      return false;
+    m_bounds.push_back({offsetLoop, !loop->isCCW(), polygon, findMiddle(polygon)});
+  }
+  return true;
+}
+
+bool OffsetInterior::contains(UV const& pnt, Bound const* except) const {
+  bool isInOutline = except && !except->m_isHole;
+  for (Bound const& bound : m_bounds) {
+    if (&bound == except) continue;
+    UV place = pnt;
+    for (int d : {0, 1}) {
+      double period;
+      if (m_face.isParamCyclic(d, &period)) place[d] = putInRange(pnt[d], bound.m_middle[d], period);
+    }
+    if (!pntInsidePolygon(place, bound.m_polygon)) continue;
+    if (bound.m_isHole) return false;
+    isInOutline = true;
+  }
+  return isInOutline;
+}
+
+// Stretches beside the interior
+
+using BoxedCurves = std::vector<std::pair<GCurve const*, Outline>>;
+
+// Where the curve meets the others, with its ends.
+static std::vector<double> findCrossings(GCurve const& curve, Outline const& box, BoxedCurves const& others) {
+  std::vector<double> crossings = {0, 1};
+  for (auto const& [other, otherBox] : others) {
+    if (other == &curve || !box.intersects(otherBox, TessDefaults::VertexEps)) continue;
+    Arr<double> params;
+    (void)intersectCurves(&curve, other, /*withinBounds1=*/true, /*withinBounds2=*/true, /*normalized1=*/true,
+                          /*normalized2=*/true, &params, /*params2=*/nullptr, /*points=*/nullptr);
+    crossings.insert(crossings.end(), params.begin(), params.end());
+  }
+  std::sort(crossings.begin(), crossings.end());
+  return crossings;
+}
+
+void OffsetInterior::findStretches() {
+  BoxedCurves curves;
+  for (Bound const& bound : m_bounds) {
+    for (Owner<GCurve> const& curve : bound.m_loop->getCurves()) {
+      Outline box;
+      (void)curve->getBoundingBoxDirectly(&box);
+      curves.emplace_back(curve.get(), box);
+    }
+  }
+  auto next = curves.begin();
+  for (Bound const& bound : m_bounds) {
+    for (int i = 0; i < bound.m_loop->numCurves(); ++i) {
+      auto const& [curve, box] = *next++;
+      if (curve->isTooShort()) continue;
+      std::vector<double> const ends = findCrossings(*curve, box, curves);
+      for (size_t k = 1; k < ends.size(); ++k) {
+        if (ends[k] - ends[k - 1] > DOUBLE_EPS && hasInteriorBeside(bound, *curve, (ends[k - 1] + ends[k]) / 2))
+          m_stretches.push_back({curve, box, ends[k - 1], ends[k]});
+      }
+    }
+  }
+}
+
+// Offset loops run about the surface's normal as the boundary of what lies inside them does.
+bool OffsetInterior::hasInteriorBeside(Bound const& bound, GCurve const& curve, double t) const {
+  Surface const& surface = *m_face.getSurface();
+  UV uv;
+  XYZ pnt, dir, normal, inwards;
+  curve.evaluate(/*normalized=*/true, t, pnt, dir);
+  if (surface.projectPntToSurf(pnt, uv)) return true;
+  surface.evaluate(uv, nullptr, nullptr, nullptr, normal);
+  vecCross(normal, dir, inwards);
+  (void)vecUnit(inwards);
+  return surface.projectPntToSurf(pnt + inwards * (4 * TessDefaults::VertexEps), uv) || contains(uv, &bound);
+}
+
+// Where a part lies
+
+static bool liesOnCurve(XYZ const& pnt, BoxedCurves const& curves) {
+  double const tol = TessDefaults::ShortCurveTol;
+  return std::any_of(curves.begin(), curves.end(), [&](auto const& entry) {
+    double dist;
+    return entry.second.contains(pnt, tol) &&
+           !entry.first->projectPoint(pnt, /*foot=*/nullptr, /*t=*/nullptr, /*normalized=*/false, &dist) && dist < tol;
+  });
+}
+
+// Touching its boundary doesn't count.
+bool OffsetInterior::runsThrough(Face const& part) const {
+  OwnerArr<GCurve> curves;
+  if (getFaceBoundaryCurves(&part, &curves)) return true;
+  BoxedCurves boundary;
+  Outline partBox;
+  for (int i = 0; i < curves.size(); ++i) {
+    Outline box;
+    if (!curves[i]->getBoundingBoxDirectly(&box)) return true;
+    partBox.add(box);
+    boundary.emplace_back(curves[i], box);
+  }
+  for (Stretch const& stretch : m_stretches) {
+    if (!stretch.m_box.intersects(partBox, TessDefaults::VertexEps)) continue;
+    std::vector<double> ends = findCrossings(*stretch.m_curve, stretch.m_box, boundary);
+    for (double& end : ends) end = std::clamp(end, stretch.m_start, stretch.m_end);
+    for (size_t i = 1; i < ends.size(); ++i) {
+      if (ends[i] - ends[i - 1] <= DOUBLE_EPS) continue;
+      XYZ pnt;
+      PntWithinState state;
+      stretch.m_curve->evaluate(/*normalized=*/true, (ends[i - 1] + ends[i]) / 2, pnt);
+      if (liesOnCurve(pnt, boundary)) continue;
+      if (part.pntxyzWithinFace(pnt, TessEpsCntrl(), &state) || state == PNT_INSIDE) return true;
+    }
+  }
+  return false;
+}
+
+OffsetInterior::Place OffsetInterior::findPlace(Face const& part) const {
+  if (!m_isKnown) return UNKNOWN;
+  if (isEmpty()) return BEYOND;
+  if (!m_face.isPlanar()) return UNKNOWN;
+  if (runsThrough(part)) return ACROSS;
+  UV pnt;
+  if (findAPointInsideFace(&part, pnt, TessEpsCntrl())) return UNKNOWN;
+  return contains(pnt, /*except=*/nullptr) ? WITHIN : BEYOND;
+}

@@ -1,0 +1,51 @@
+// What the sides of a face leave of it when they move.
+#pragma once
+
+#include <vector>
+
+#include "basalt/Containers.h"
+#include "basalt/geometry/Outline.h"
+#include "basalt/geometry/UV.h"
+
+class CurveLoop;
+class Face;
+class GCurve;
+class OffsetBoundaryBySideFaceHelper;
+
+// The part of a face within the last offset of its whole boundary. The offsetter must outlive it unchanged.
+class OffsetInterior {
+ public:
+  explicit OffsetInterior(OffsetBoundaryBySideFaceHelper const& offsetter);
+
+  // Surely nothing is left.
+  bool isEmpty() const { return m_isKnown && m_stretches.empty(); }
+
+  enum Place { UNKNOWN, WITHIN, BEYOND, ACROSS };
+  // Where a part of the face lies. UNKNOWN: it is too thin, or the offset boundary is open or runs around the surface.
+  // Of round faces it is only known whether anything is left: their curves lie too far from the edges that they become.
+  Place findPlace(Face const& part) const;
+
+ private:
+  struct Bound {
+    CurveLoop const* m_loop;
+    bool m_isHole;
+    Arr<double[2]> m_polygon;  // in the parameters of the surface
+    UV m_middle;
+  };
+  // A part of an offset curve with the interior beside it, in normalised parameters.
+  struct Stretch {
+    GCurve const* m_curve;
+    Outline m_box;
+    double m_start, m_end;
+  };
+  bool findBounds(OffsetBoundaryBySideFaceHelper const& offsetter);
+  void findStretches();
+  bool hasInteriorBeside(Bound const& bound, GCurve const& curve, double t) const;
+  bool contains(UV const& pnt, Bound const* except) const;
+  bool runsThrough(Face const& part) const;
+
+  Face const& m_face;
+  std::vector<Bound> m_bounds;
+  std::vector<Stretch> m_stretches;
+  bool const m_isKnown;
+};
