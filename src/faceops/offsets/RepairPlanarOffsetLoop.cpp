@@ -4,6 +4,7 @@
 
 #include "faceops/offsets/InsetCheck.h"
 #include "faceops/offsets/OffsetPlanarFaceEdgeLoopGapTagHelper.h"
+#include "faceops/offsets/StripsAlongSides.h"
 #include "faceops/offsets/TrimOffsetPlanarFaceCurveLoop.h"
 #include "history/HistTypes.h"
 #include "history/LocalGeomGenerator.h"
@@ -78,6 +79,9 @@ bool PlanarOffsetLoopRepairer::areMovesEven() const {
 }
 
 bool PlanarOffsetLoopRepairer::areRight(OwnerArr<CurveLoop>* loops, bool mayBridge) const {
+  // Beside holes, their strips may cover what those along the outline leave.
+  bool const isWholeBoundary = m_face.getFirstLoop() == &m_loop && !m_loop.nextLoop();
+  if (loops->empty() && isWholeBoundary && surelyLeaveSome(m_moves, m_edgeCurves, *m_plane)) return false;
   // Where nothing is left, the largest of the moves must have taken all: smaller ones leave more.
   double const distance = *std::max_element(m_moves.begin(), m_moves.end());
   bool const canCheck = !m_isHole && (loops->empty() || areMovesEven());

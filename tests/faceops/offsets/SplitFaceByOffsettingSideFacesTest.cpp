@@ -242,6 +242,9 @@ TEST(SplitFaceByOffsettingSideFacesTest, FacesWithSpikesStayAsTheyAre) {
   Splitter star(makeUprightBody({{8, 0}, {6, 5}, {1, 8}, {3, 5}, {1, 1}}), UPPER_FACE, /*computeNow=*/true);
   star.move({2, 3, 4, 5, 6}, 1.5);
   star.expectRefusal(7, 27);
+  Splitter arrow(makeUprightBody({{1, 8}, {3, 5}, {9, 5}, {3, 6}}), UPPER_FACE, /*computeNow=*/true);
+  arrow.move({2}, 1.5);
+  arrow.expectRefusal(6, 4);
 }
 
 // At the inner corner the neighbour's offset grows by as much as the side moves.

@@ -1,0 +1,84 @@
+#include "faceops/offsets/StripsAlongSides.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "basalt/Planar.h"
+#include "curves/loops/CurveLoop.h"
+#include "pictor/curves/GCurve.h"
+#include "pictor/curves/Tolerances.h"
+#include "surfaces/analytic/Plane.h"
+
+namespace {
+
+struct Strip {
+  UV m_start, m_dir;
+  double m_width, m_from, m_to;  // places along the side
+
+  // Where the inner borders cross.
+  bool cross(Strip const& other, UV* pnt) const {
+    double const turn = vecCross2d(m_dir, other.m_dir);
+    if (std::abs(turn) <= DOUBLE_EPS) return false;
+    UV const start = getInnerStart();
+    *pnt = start + m_dir * (vecCross2d(other.getInnerStart() - start, other.m_dir) / turn);
+    return true;
+  }
+  UV getInnerStart() const { return m_start + UV(-m_dir.v, m_dir.u) * m_width; }
+  double getAlong(UV const& pnt) const { return vecDot2d(pnt - m_start, m_dir); }
+
+  // tol: for points on the inner border.
+  bool contains(UV const& pnt, double tol) const {
+    double const along = getAlong(pnt), across = vecCross2d(m_dir, pnt - m_start);
+    return along > m_from && along < m_to && across > 0 && across < m_width - tol;
+  }
+};
+
+}
+
+static bool makeStrips(Arr<double> const& widths, CurveLoop const& outline, Plane const& plane,
+                       std::vector<Strip>* strips) {
+  for (int i = 0; i < widths.size(); ++i) {
+    GCurve const& side = *outline.getCurves()[i];
+    XYZ ends[2];
+    UV start, end;
+    side.getEnds(ends[0], ends[1]);
+    if (side.curveType() != GCT_LINE || plane.projectPntToSurf(ends[0], start) || plane.projectPntToSurf(ends[1], end))
+      return false;
+    UV dir = end - start;
+    double const length = vecLength2d(dir);
+    if (vecUnit2d(dir)) return false;
+    strips->push_back({start, dir, widths[i], 0, length});
+  }
+  for (size_t i = 0; i < strips->size(); ++i) {
+    Strip &strip = (*strips)[i], &next = (*strips)[(i + 1) % strips->size()];
+    UV pnt;
+    if (!strip.cross(next, &pnt)) return false;
+    strip.m_to = std::max(strip.m_to, strip.getAlong(pnt));
+    next.m_from = std::min(next.m_from, next.getAlong(pnt));
+  }
+  return true;
+}
+
+bool surelyLeaveSome(Arr<double> const& widths, CurveLoop const& outline, Plane const& plane) {
+  // As much may go with sides that have become too short.
+  double const slack = TessDefaults::ShortCurveTol * (1 + widths.size());
+  Arr<double> wider(widths);
+  for (double& width : wider) width += slack;
+  std::vector<Strip> strips;
+  if (!makeStrips(wider, outline, plane, &strips)) return false;
+  Arr<double[2]> polygon;
+  for (Strip const& strip : strips) std::copy_n(static_cast<double const*>(strip.m_start), 2, polygon.extend());
+
+  // What is left has corners where inner borders cross.
+  for (size_t i = 0; i < strips.size(); ++i) {
+    for (size_t j = i + 1; j < strips.size(); ++j) {
+      UV pnt;
+      if (strips[i].cross(strips[j], &pnt) &&
+          std::none_of(strips.begin(), strips.end(), [&](Strip const& s) { return s.contains(pnt, slack / 2); }) &&
+          pntInsidePolygon(pnt, polygon))
+        return true;
+    }
+  }
+  return false;
+}
