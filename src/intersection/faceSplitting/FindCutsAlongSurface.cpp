@@ -16,7 +16,7 @@ static char const A_SOURCE[] = "FaceInt";
 
 namespace {
 
-// Follows a loop and finds where it crosses the surface, at its stored points.
+// Follows a loop and finds where it crosses the surface, at its stored points and half way between them.
 class BoundaryWalk {
  public:
   BoundaryWalk(Arr<FaceSurfXSeg> const& cuts, Face const& face, Surface const& surface, TessEpsCntrl const& tols)
@@ -24,7 +24,9 @@ class BoundaryWalk {
         m_face(face),
         m_surface(surface),
         m_tol(tols.getVertexEps()),
-        m_leastWidth(tols.getShortCurveTol()) {}
+        m_leastWidth(tols.getShortCurveTol()) {
+    if (face.getSurface()->findSingularities(&m_hasPole)) m_hasPole = false;
+  }
 
   bool isDivided(EdgeLoop const* loop) {
     for (ConstEdgeLoopIter it(loop); !it.isDone(); it.increment()) follow(*it.data(), /*untilOnSide=*/false);
@@ -39,9 +41,13 @@ class BoundaryWalk {
   bool follow(Edge const& edge, bool untilOnSide) {
     int const side = edge.getSide(&m_face), last = edge.numPnts() - 1;
     for (int i = 0; i <= last; ++i) {
-      if (i > 0 && hasCutBetween(edge, toLoopParam(&edge, side, (i - 1.0) / last),
-                                 toLoopParam(&edge, side, static_cast<double>(i) / last))) {
-        m_isCut = true;
+      double const param = toLoopParam(&edge, side, static_cast<double>(i) / last);
+      if (i > 0) {
+        double const before = toLoopParam(&edge, side, (i - 1.0) / last), middle = (before + param) / 2;
+        EdgePnt pnt;
+        if (hasCutBetween(edge, before, middle)) m_isCut = true;
+        if (!m_hasPole && !edge.evalUV(middle, &pnt) && moveTo(pnt[side]) && untilOnSide) return true;
+        if (hasCutBetween(edge, middle, param)) m_isCut = true;
       }
       if (moveTo(getPntAlongLoop(&edge, side, i)) && untilOnSide) return true;
     }
@@ -106,7 +112,8 @@ class BoundaryWalk {
   Face const& m_face;
   Surface const& m_surface;
   double m_tol, m_leastWidth;
-  Stop m_last;  // the last point beside the surface, and what came since:
+  bool m_hasPole = false;  // beside it edges are known at their stored points only
+  Stop m_last;             // the last point beside the surface, and what came since:
   bool m_isCut = false, m_isOnSurface = false;
   UV m_onSurface;
   Arr<UV> m_crossings;  // that no cut meets

@@ -223,6 +223,24 @@ TEST(SplitFaceWithXSegsTest, SliversStayWithTheirFace) {
   EXPECT_NEAR(getArea(pieces[0]) + getArea(pieces[1]), 16, 1e-9);
 }
 
+// A plane all but touches a saddle at its boundary. What would stay uncut is thinner at the stored points only.
+TEST(SplitFaceWithXSegsTest, SliversAreMeasuredBetweenStoredPointsToo) {
+  auto const makeArc = [](double x, double slope) {
+    constexpr double RADIUS = 2.2, LENGTH = 0.25;
+    double const range[2] = {slope - HALF_PI, slope - HALF_PI + LENGTH / RADIUS};
+    return GArc(XYZ(x, -RADIUS * std::sin(slope), RADIUS * std::cos(slope)), RADIUS, XYZ(0, 1, 0), XYZ(0, 0, 1), range);
+  };
+  GArc const falling = makeArc(0, -0.05), rising = makeArc(1, 0.25);
+  Owner<Surface> surface(new RuledSurf(&falling, &rising));
+  Envelope const box(UV(0, 0), UV(1, 1));
+  surface->setEnvelope(box);
+  Geometry geom{TessEpsCntrl()};
+  Face* const face = makeFaceForEnvelope(surface, &geom, &box);
+  ASSERT_TRUE(face);
+  Face* pieces[2];
+  EXPECT_EQ(split(geom, face, Plane(XYZ(1e-8, 0, 1), XYZ(0.3, 0, 0)), pieces), ERR_FAILURE);
+}
+
 TEST(SplitFaceWithXSegsTest, CylindersMayPassCloseToTheBoundary) {
   // Between the points of the cut its chords run behind some of these corners.
   std::vector<UV> ring = {{0.9, 0}, {2, 0}, {2, 2}, {0, 2}, {0, 0.9}};
