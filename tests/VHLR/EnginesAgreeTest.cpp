@@ -6,6 +6,7 @@
 #include "VHLR/HiddenLineRun.h"
 #include "VHLR/printing/PrintedView.h"
 #include "geomops/shells/GeometryServices.h"
+#include "pictor/curves/analytic/GArc.h"
 #include "topology/SampleRevolutions.h"
 #include "topology/SampleSolids.h"
 
@@ -97,6 +98,38 @@ TEST(EnginesAgreeTest, OutlinesAlongSeamsArePrintedWhole) {
       if (std::fabs(line.pnts[0][2] - line.pnts[1][2]) > 1e-6) round += getLengthOnPage(print.m_view, line.pnts);
     EXPECT_NEAR(round, TWO_PI * RADIUS * SCALE, 10);
   }
+}
+// Its outline runs close to the wall below, which would cover coarse chords.
+TEST(EnginesAgreeTest, OutlinesOfMouldingsArePrintedWhole) {
+  constexpr double RADIUS = 0.3, OUTSIDE = 3, BOTTOM = 1, TILT = -0.95;
+  Owner<CurveLoop> profile(new CurveLoop(/*open=*/false));
+  profile->append(new GLine(XYZ(), XYZ(OUTSIDE, 0, 0), 11));
+  profile->append(new GLine(XYZ(OUTSIDE, 0, 0), XYZ(OUTSIDE, 0, BOTTOM), 12));
+  GArc const moulding = makeProfileArc({OUTSIDE - RADIUS, BOTTOM}, RADIUS, 0, HALF_PI, 13);
+  profile->appendCopy(&moulding);
+  profile->append(new GLine(XYZ(OUTSIDE - RADIUS, 0, BOTTOM + RADIUS), XYZ(0, 0, BOTTOM + RADIUS), 14));
+  profile->append(new GLine(XYZ(0, 0, BOTTOM + RADIUS), XYZ(), 15));
+  Owner<Geometry> column = makeRevolvedSolid(std::move(profile), 0, TWO_PI);
+  hideEdgesBetweenTangentFaces(column.get(), /*edgeTags=*/nullptr, TENTH_DEGREE);
+
+  double const centre[] = {2500, -2500};
+  PrintedView print(5000);
+  print.m_view =
+      GView::makeParallel(XYZ(0, 1, 0), XYZ(-std::sin(TILT), 0, std::cos(TILT)), XYZ(), /*scale=*/100, centre);
+  HiddenLineRun run(print.m_view);
+  Owner<GRep> const rep(new GRep);
+  rep->attachSubNode(column->copyAllWithoutGeomGenerator());
+  run.add(rep.get());
+  run.run();
+  Arr<Arr<double[3]>> lines;
+  run.getDrawnLines(rep.get(), lines);
+  double shown = 0, printed = 0;
+  for (Arr<double[3]> const& line : lines) shown += getLengthOnPage(print.m_view, line);
+
+  print.add(std::move(column));
+  print.print();
+  for (Rec::Entry const& line : print.getLines(ElementId(1))) printed += getLengthOnPage(print.m_view, line.pnts);
+  EXPECT_NEAR(printed, shown, 5);
 }
 
 }

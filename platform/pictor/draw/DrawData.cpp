@@ -173,8 +173,9 @@ void drawFace(Drawer const& drawer, GNode const& node, uint32_t) {
 }
 
 void drawFaceSilhouettes(Drawer const& drawer, GNode const& node, uint32_t) {
-  std::optional<SilhouetteViewInfo> const view = getLocalView(drawer);
+  std::optional<SilhouetteViewInfo> view = getLocalView(drawer);
   if (!view) return;
+  view->capToTessTol = true;  // as the faces next to them, which would cover coarser chords
   OwnerArr<GPolyLine> polylines;
   static_cast<GFace const&>(node).computeSilhouetteEdges(*view, &polylines, nullptr, nullptr, nullptr, nullptr);
   for (int i = 0; i < polylines.size(); ++i) drawer.drawPolyline(polylines[i]->getCoords(), 2 * i, 2 * i + 1);

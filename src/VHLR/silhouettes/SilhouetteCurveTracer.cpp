@@ -284,8 +284,8 @@ class CurveTracer {
     if (isCusp) {
       UV splitUV = step.uv;
       XYZ splitXYZ = step.xyz;
-      bool const canRefine = std::abs(step.curvature) > DOUBLE_EPS && m_numSteps > 0 && !isAtEnd;
-      if (canRefine && findSplit(step, &splitUV, &splitXYZ)) return ERR_FAILURE;
+      bool const isInner = m_numSteps > 0 && !isAtEnd;  // the first and the last step may also stay whole
+      if (std::abs(step.curvature) > DOUBLE_EPS && findSplit(step, &splitUV, &splitXYZ) && isInner) return ERR_FAILURE;
       if (!m_view.convexOnly || m_curvature < -DOUBLE_EPS) append(splitUV, splitXYZ);
       openLists();
       append(splitUV, splitXYZ);
@@ -301,10 +301,12 @@ class CurveTracer {
     double root;
     Err const err = finder.solve(0, 1, &root);
     if (err && err != ERR_NONE_FOUND) return ERR_FAILURE;
-    finder.pointAt(root, *uv);
+    UV found;
+    finder.pointAt(root, found);
     // Between two silhouettes there is no cusp, and the search may end anywhere.
-    if (!m_env.pntInside(*uv, m_tessTol)) return A_FAIL(ERR_FAILURE, 5, "Silhouette moved outside face envelope.");
-    m_surface->evaluate(*uv, *xyz);
+    if (!m_env.pntInside(found, m_tessTol)) return A_FAIL(ERR_FAILURE, 5, "Silhouette moved outside face envelope.");
+    *uv = found;
+    m_surface->evaluate(found, *xyz);
     return ERR_SUCCESS;
   }
 

@@ -480,5 +480,30 @@ TEST(FaceSilhouettesTest, SilhouettesAreKeptThoughTheirEndsMeetOnThePage) {
   }
   EXPECT_EQ(numHollows, 2);
 }
+// The foot of a column is hollowed out. In some of the views, the last step of the trace leads past the cusp.
+TEST(FaceSilhouettesTest, WhatIsSeenBeginsAtTheCusp) {
+  constexpr double RADIUS = 0.4, INSIDE = 2, OUTSIDE = INSIDE + RADIUS, DIST = 90;
+  Owner<CurveLoop> profile(new CurveLoop(false));
+  profile->append(new GLine(XYZ(), XYZ(OUTSIDE, 0, 0), 11));
+  GArc hollow = makeProfileArc({OUTSIDE, RADIUS}, RADIUS, PI, 3 * HALF_PI, 12);
+  hollow.flip();
+  profile->appendCopy(&hollow);
+  profile->append(new GLine(XYZ(INSIDE, 0, RADIUS), XYZ(0, 0, RADIUS), 13));
+  profile->append(new GLine(XYZ(0, 0, RADIUS), XYZ(), 14));
+  Owner<Geometry> const column = makeRevolvedSolid(std::move(profile), 0, TWO_PI);
+  for (int i = 0; i < 20; ++i) {
+    SCOPED_TRACE(i);
+    double const around = 0.3 * i;
+    View view{XYZ(std::cos(around), std::sin(around), 0.3) * DIST, /*isPerspective=*/true, /*convexOnly=*/true};
+    view.scale = 100 * DIST;
+    for (ActiveFaceIter it(column.get()); !it.isDone(); it.increment()) {
+      if (it.data()->isPlanar()) continue;
+      view.viewDependentDetail = false;
+      double const length = Silhouettes(it.data(), view).measureLength();
+      view.viewDependentDetail = true;
+      EXPECT_NEAR(Silhouettes(it.data(), view).measureLength(), length, 0.02);
+    }
+  }
+}
 
 }
