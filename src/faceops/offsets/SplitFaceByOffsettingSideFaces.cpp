@@ -90,8 +90,11 @@ class ContourSplitter {
 
   // An error means that there are no pieces. A contour that can't be cut is a piece of its own.
   Err split() {
-    bool const hasCuts = !m_loops.empty() && !m_interior.isEmpty();
-    if (hasCuts && (m_hasOpenLoop ? cutAlongOpenLoops() : cutAlongClosedLoops())) return ERR_FAILURE;
+    if (!m_loops.empty() && !m_interior.isEmpty()) {
+      if (m_hasOpenLoop && cutAlongOpenLoops()) return ERR_FAILURE;
+      for (CurveLoop const* loop : getMovedClosedLoops())
+        if (cutAlong(*loop)) m_lacksCuts = true;
+    }
     if (m_pieces.empty()) return keepWhole();
     findSidesOfPieces();
     return ERR_SUCCESS;
@@ -102,51 +105,56 @@ class ContourSplitter {
   bool isUncut() const { return m_isUncut; }
 
  private:
-  // One after another, each in what the strips before it leave.
-  Err cutAlongClosedLoops() {
-    Face* rest = m_face;
-    for (CurveLoop const* loop : getMovedLoops())
-      if (cutAlong(*loop, &rest)) m_lacksCuts = true;
-    return ERR_SUCCESS;
+  // The piece that the loop has a point in; the whole face where there are none yet.
+  Face* findPieceAround(CurveLoop const& loop) const {
+    XYZ pnt;
+    loop.first()->evaluate(/*normalized=*/true, 0.5, pnt);
+    for (Face* piece : m_pieces) {
+      PntWithinState state;
+      if (!piece->pntxyzWithinFace(pnt, TessEpsCntrl(), &state) && state != PNT_OUTSIDE) return piece;
+    }
+    return m_pieces.empty() ? m_face : nullptr;
   }
 
-  Err cutAlong(CurveLoop const& loop, Face** rest) {
+  Err cutAlong(CurveLoop const& loop) {
+    Face* const whole = findPieceAround(loop);
+    if (!whole) return ERR_FAILURE;
     Face* pieces[2] = {nullptr, nullptr};
-    if (Err const err = splitFaceWithInsideLoop(*rest, &loop, m_geom, pieces, /*keepInputFace=*/*rest != m_face,
-                                                /*addToGeometry=*/false, /*checkOuterAndInnerApart=*/false,
-                                                /*checkOption=*/false)) {
-      for (Face* piece : pieces) {
-        if (!piece || piece == *rest) continue;
-        (void)piece->remapAllLoops(*rest, /*updateEnvelopes=*/false, /*keepEdgePnts=*/true);
+    Err const err = splitFaceWithInsideLoop(whole, &loop, m_geom, pieces, /*keepInputFace=*/whole != m_face,
+                                            /*addToGeometry=*/false, /*checkOuterAndInnerApart=*/false,
+                                            /*checkOption=*/false);
+    for (Face* piece : pieces) {
+      if (!piece || piece == whole) continue;
+      if (!err) {
+        m_pieces.append(piece);
+      } else {
+        (void)piece->remapAllLoops(whole, /*updateEnvelopes=*/false, /*keepEdgePnts=*/true);
         drop(piece);
       }
-      return err;
     }
-    if (*rest == m_face) m_pieces.append(pieces[0]);
-    m_pieces.append(pieces[1]);
-    SideMap sides = {{pieces[0], SIDE_NONE}, {pieces[1], SIDE_NONE}};
-    findSides(pieces[0], m_loops, TessEpsCntrl().getVertexEps(), &sides);
-    *rest = pieces[sides[pieces[0]] == SIDE_INNER ? 0 : 1];
-    return ERR_SUCCESS;
+    return err;
   }
 
   // Leaves out those of sides that stay, unless there are no others.
-  std::vector<CurveLoop const*> getMovedLoops() const {
+  std::vector<CurveLoop const*> getMovedClosedLoops() const {
     std::vector<CurveLoop const*> moved;
     for (int i = 0; i < m_loops.size(); ++i) {
+      if (m_loops[i]->isOpen()) continue;
       Arr<Owner<GCurve>> const& curves = m_loops[i]->getCurves();
       bool const stays = std::all_of(curves.begin(), curves.end(), [&](Owner<GCurve> const& curve) {
         return curvePointOnFaceBoundary(*curve, 0.5, m_face);
       });
       if (!stays) moved.push_back(m_loops[i]);
     }
-    if (moved.empty()) moved.push_back(m_loops[0]);
+    if (moved.empty() && !m_hasOpenLoop) moved.push_back(m_loops[0]);
     return moved;
   }
 
   Err cutAlongOpenLoops() {
     OwnerArr<CurveLoop> trimmed;
     if (trimOpenLoopsToFaceBoundary(m_loops, m_face, &trimmed)) return ERR_FAILURE;
+    for (int i = trimmed.size() - 1; i >= 0; --i)
+      if (!trimmed[i]->isOpen()) trimmed.remove(i);
     Err const err = splitFaceWithCurves(m_face, trimmed, m_geom, &m_pieces, /*keepInputFace=*/false,
                                         /*addToGeometry=*/false, /*requireAllInside=*/false, /*useNewTagRule=*/false,
                                         /*negateTag=*/false, /*freeEndEdges=*/nullptr, /*swapInputFaceLoops=*/false);

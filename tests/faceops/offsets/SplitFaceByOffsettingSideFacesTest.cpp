@@ -331,7 +331,7 @@ TEST(SplitFaceByOffsettingSideFacesTest, HolesHaveStripsToo) {
   }
 }
 
-TEST(SplitFaceByOffsettingSideFacesTest, SidesOfHolesMoveAlone) {
+TEST(SplitFaceByOffsettingSideFacesTest, SidesOfPlatesMoveAlone) {
   struct {
     char const* name;
     std::vector<UV> hole;
@@ -341,6 +341,7 @@ TEST(SplitFaceByOffsettingSideFacesTest, SidesOfHolesMoveAlone) {
       {"into the strip of another", makeHole({4, 1}, {6, 2}), {{2, 3}, {6, 1}}, 70},
       {"along the cut of another", makeHole({9, 1}, {9.5, 3.5}), {{2, 1}, {4, 0.5}, {5, 1}, {8, 1}}, -1},
       {"past the outline", makeHole({2, 5}, {9, 7}), {{4, 2}, {5, 2}, {6, 2}, {7, 2}, {8, 2}}, 40},
+      {"beside a whole hole", makeHole({4, 4}, {6, 6}), {{2, 1}, {6, 0.5}, {7, 0.5}, {8, 0.5}, {9, 0.5}}, 81},
   };
   for (auto const& test : cases) {
     SCOPED_TRACE(test.name);
