@@ -1,5 +1,7 @@
 #include "intersection/edgeEditing/MergeEdges.h"
 
+#include <vector>
+
 #include "basalt/diagnostics/Reports.h"
 #include "basalt/planar/PointSets.h"
 #include "history/FaceHist.h"
@@ -184,32 +186,55 @@ Err mergeTopologicallyEquivalentEdges(Geometry* geom, Face* face, Edge* firstEdg
 
 namespace {
 
-// Vertices at which the boundary of a face touches itself have to stay, whatever the two edges that follow each other there.
+// Vertices within chains at which the boundary of either face comes back have to stay.
 class TouchedVertices {
  public:
-  // Where that edge starts in the loop of the face.
-  bool hasStartOf(Edge const* edge, Face const* face) {
-    if (!face) return false;
-    if (m_faces.insert(face).second) find(face);
-    return m_starts.count({face, edge}) != 0;
+  TouchedVertices(Face const* face, Arr<std::pair<Edge const*, Edge const*>> const& chains) {
+    crs::Map<Face const*, std::vector<Vertex>> vertices;
+    for (auto const& [first, last] : chains) {
+      for (Edge const* edge = first; edge != last; edge = edge->next(face)) {
+        Edge const* const next = edge->next(face);
+        vertices[face].push_back({next, next});
+        if (Face const* const other = edge->getOtherFace(face)) vertices[other].push_back({next, edge});
+      }
+    }
+    for (auto const& [side, ofSide] : vertices) find(side, ofSide);
   }
+
+  bool isBefore(Edge const* edge) const { return m_edgesBehind.count(edge) != 0; }
 
  private:
-  void find(Face const* face) {
-    Arr<Edge const*> edges;
-    Arr<XYZ> starts;
-    for (ConstEdgeLoopIter it(face); !it.isDone(); it.increment()) {
-      edges.append(it.data());
-      (void)it.data()->evalxyz(0, face, starts.extend(), /*d1=*/nullptr, /*d2=*/nullptr);
-    }
-    Arr<Arr<int>> groups;
-    (void)findDuplicate3DPoints(starts, &groups, DOUBLE_EPS);
-    for (Arr<int> const& group : groups)
-      for (int const i : group) m_starts.insert({face, edges[i]});
+  struct Vertex {
+    Edge const* m_edgeBehind;  // in the chain
+    Edge const* m_start;       // the edge that starts there in the loop of the face at hand
+  };
+
+  static XYZ getStart(Edge const* edge, Face const* face) {
+    int const side = edge->getSide(face);
+    XYZ start;
+    (void)edge->getEdgePntXyz(edge->runsWithLoop(side) ? 0 : edge->numPnts() - 1, side, start);
+    return start;
   }
 
-  crs::Set<Face const*> m_faces;
-  crs::Set<std::pair<Face const*, Edge const*>> m_starts;
+  // A small face may lie beside a large one: only the vertices of the chains are sorted.
+  void find(Face const* face, std::vector<Vertex> const& vertices) {
+    PointFinder finder(DOUBLE_EPS);
+    std::vector<int> places, numVisits(vertices.size());
+    for (Vertex const& vertex : vertices) {
+      XYZ const start = getStart(vertex.m_start, face);
+      int const index = static_cast<int>(places.size()), known = finder.find(start);
+      if (known < 0) finder.add(start, index);
+      places.push_back(known < 0 ? index : known);
+    }
+    for (ConstEdgeLoopIter it(face); !it.isDone(); it.increment()) {
+      int const place = finder.find(getStart(it.data(), face));
+      if (place >= 0) ++numVisits[place];
+    }
+    for (size_t i = 0; i < vertices.size(); ++i)
+      if (numVisits[places[i]] > 1) m_edgesBehind.insert(vertices[i].m_edgeBehind);
+  }
+
+  crs::Set<Edge const*> m_edgesBehind;
 };
 
 }
@@ -220,14 +245,14 @@ Err mergeTopologicallyEquivalentEdgesOfFace(Geometry* geom, Face* face) {
   }
   Arr<std::pair<Edge const*, Edge const*>> chains;
   if (findCoincidentEdgeChains(face, geom->getTessEpsCntrl(), /*test=*/nullptr, &chains)) return ERR_FAILURE;
-  TouchedVertices touched;
+  TouchedVertices const touched(face, chains);
   Arr<std::pair<Edge const*, Edge const*>> parts;
   for (auto const& [first, last] : chains) {
     if (last->next(face) == first) continue;  // a whole loop stays as it is
     Edge const* start = first;
     for (Edge const* edge = first; edge != last; edge = edge->next(face)) {
       Edge const* const next = edge->next(face);
-      if (!touched.hasStartOf(next, face) && !touched.hasStartOf(edge, edge->getOtherFace(face))) continue;
+      if (!touched.isBefore(next)) continue;
       if (start != edge) parts.append({start, edge});
       start = next;
     }
