@@ -151,9 +151,10 @@ Err BooleanController::mergeCoincidentFacesAndEdges(crs::Map<int, AbsorbedTags>*
     }
     sortByTag(grown.begin() + firstGrown, grown.end());
   }
+  Arr<Face*> merged;
   for (Face* face : grown)
-    if (face->isActive() && refuseSlitsInMergedFace(face)) return ERR_TOPOLOGY;
-  for (Face* face : grown)
-    if (face->isActive() && mergeTopologicallyEquivalentEdgesOfFace(m_pGeom0, face)) return ERR_TOPOLOGY;
-  return ERR_SUCCESS;
+    if (face->isActive()) merged.append(face);
+  for (Face* face : merged)
+    if (refuseSlitsInMergedFace(face)) return ERR_TOPOLOGY;
+  return mergeTopologicallyEquivalentEdgesOfFaces(m_pGeom0, merged) ? ERR_TOPOLOGY : ERR_SUCCESS;
 }

@@ -42,10 +42,9 @@ static Err mergeEdgesAround(Geometry* geom, Arr<Face*> const& faces) {
       if (Face* const neighbour = it.data()->getFace(1 - side)) around.insert(neighbour);
     }
   }
-  for (Face* face : around) {
-    if (mergeTopologicallyEquivalentEdgesOfFace(geom, face)) return ERR_FAILURE;
-  }
-  return ERR_SUCCESS;
+  Arr<Face*> sorted;
+  for (Face* face : around) sorted.append(face);
+  return mergeTopologicallyEquivalentEdgesOfFaces(geom, sorted) ? ERR_FAILURE : ERR_SUCCESS;
 }
 
 // The distance is measured along the normal of the face.

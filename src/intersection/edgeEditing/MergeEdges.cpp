@@ -1,6 +1,6 @@
 #include "intersection/edgeEditing/MergeEdges.h"
 
-#include <vector>
+#include <optional>
 
 #include "basalt/diagnostics/Reports.h"
 #include "basalt/planar/PointSets.h"
@@ -11,7 +11,6 @@
 #include "surfaces/Surface.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
-#include "topology/loops/EdgeLoopIter.h"
 
 static char const A_SOURCE[] = "EdgeUtils";
 
@@ -186,83 +185,71 @@ Err mergeTopologicallyEquivalentEdges(Geometry* geom, Face* face, Edge* firstEdg
 
 namespace {
 
-// Vertices within chains at which the boundary of either face comes back have to stay.
+// Vertices at which a body touches itself: besides the edges of a chain others end there.
 class TouchedVertices {
  public:
-  TouchedVertices(Face const* face, Arr<std::pair<Edge const*, Edge const*>> const& chains) {
-    crs::Map<Face const*, std::vector<Vertex>> vertices;
-    for (auto const& [first, last] : chains) {
-      for (Edge const* edge = first; edge != last; edge = edge->next(face)) {
-        Edge const* const next = edge->next(face);
-        vertices[face].push_back({next, next});
-        if (Face const* const other = edge->getOtherFace(face)) vertices[other].push_back({next, edge});
-      }
-    }
-    for (auto const& [side, ofSide] : vertices) find(side, ofSide);
+  explicit TouchedVertices(Geometry const& geom) : m_places(geom.getVertexTol()) {
+    Arr<Edge const*> edges;
+    geom.getEdges(edges, /*activeOnly=*/true);
+    Arr<XYZ> ends;
+    for (Edge const* edge : edges)
+      for (int i : {0, edge->numPnts() - 1}) (void)edge->getEdgePntXyz(i, ends.extend());
+    Arr<Arr<int>> groups;
+    (void)findDuplicate3DPoints(ends, &groups, geom.getVertexTol());
+    for (Arr<int> const& group : groups)
+      if (group.size() > 2) m_places.add(ends[group[0]], group[0]);
   }
 
-  bool isBefore(Edge const* edge) const { return m_edgesBehind.count(edge) != 0; }
+  bool isAtStartOf(Edge const* edge, Face const* face) const {
+    XYZ start;
+    return !edge->evalxyz(0, face, start, /*d1=*/nullptr, /*d2=*/nullptr) && m_places.find(start) >= 0;
+  }
 
  private:
-  struct Vertex {
-    Edge const* m_edgeBehind;  // in the chain
-    Edge const* m_start;       // the edge that starts there in the loop of the face at hand
-  };
-
-  static XYZ getStart(Edge const* edge, Face const* face) {
-    int const side = edge->getSide(face);
-    XYZ start;
-    (void)edge->getEdgePntXyz(edge->runsWithLoop(side) ? 0 : edge->numPnts() - 1, side, start);
-    return start;
-  }
-
-  // A small face may lie beside a large one: only the vertices of the chains are sorted.
-  void find(Face const* face, std::vector<Vertex> const& vertices) {
-    PointFinder finder(DOUBLE_EPS);
-    std::vector<int> places, numVisits(vertices.size());
-    for (Vertex const& vertex : vertices) {
-      XYZ const start = getStart(vertex.m_start, face);
-      int const index = static_cast<int>(places.size()), known = finder.find(start);
-      if (known < 0) finder.add(start, index);
-      places.push_back(known < 0 ? index : known);
-    }
-    for (ConstEdgeLoopIter it(face); !it.isDone(); it.increment()) {
-      int const place = finder.find(getStart(it.data(), face));
-      if (place >= 0) ++numVisits[place];
-    }
-    for (size_t i = 0; i < vertices.size(); ++i)
-      if (numVisits[places[i]] > 1) m_edgesBehind.insert(vertices[i].m_edgeBehind);
-  }
-
-  crs::Set<Edge const*> m_edgesBehind;
+  PointFinder m_places;
 };
+
+using EdgeChain = std::pair<Edge const*, Edge const*>;
+
+// The chain without the vertices that have to stay. A whole loop stays as it is.
+void splitAtTouchedVertices(EdgeChain const& chain, Face const* face, TouchedVertices const& touched,
+                            Arr<EdgeChain>* parts) {
+  auto const [first, last] = chain;
+  if (last->next(face) == first) return;
+  Edge const* start = first;
+  for (Edge const* edge = first; edge != last; edge = edge->next(face)) {
+    Edge const* const next = edge->next(face);
+    if (!touched.isAtStartOf(next, face)) continue;
+    if (start != edge) parts->append({start, edge});
+    start = next;
+  }
+  if (start != last) parts->append({start, last});
+}
 
 }
 
 Err mergeTopologicallyEquivalentEdgesOfFace(Geometry* geom, Face* face) {
-  if (!geom || !face || !face->isActive()) {
-    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for mergeTopologicallyEquivalentEdgesOfFace.");
-  }
-  Arr<std::pair<Edge const*, Edge const*>> chains;
-  if (findCoincidentEdgeChains(face, geom->getTessEpsCntrl(), /*test=*/nullptr, &chains)) return ERR_FAILURE;
-  TouchedVertices const touched(face, chains);
-  Arr<std::pair<Edge const*, Edge const*>> parts;
-  for (auto const& [first, last] : chains) {
-    if (last->next(face) == first) continue;  // a whole loop stays as it is
-    Edge const* start = first;
-    for (Edge const* edge = first; edge != last; edge = edge->next(face)) {
-      Edge const* const next = edge->next(face);
-      if (!touched.isBefore(next)) continue;
-      if (start != edge) parts.append({start, edge});
-      start = next;
+  Arr<Face*> faces;
+  faces.append(face);
+  return mergeTopologicallyEquivalentEdgesOfFaces(geom, faces);
+}
+
+Err mergeTopologicallyEquivalentEdgesOfFaces(Geometry* geom, Arr<Face*> const& faces) {
+  std::optional<TouchedVertices> touched;  // merging removes none of them
+  for (Face* face : faces) {
+    if (!geom || !face || !face->isActive()) {
+      return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for mergeTopologicallyEquivalentEdgesOfFace.");
     }
-    if (start != last) parts.append({start, last});
-  }
-  for (auto const& [first, last] : parts) {
-    Err const err = mergeTopologicallyEquivalentEdges(geom, face, const_cast<Edge*>(first), const_cast<Edge*>(last),
-                                                      /*removeOldEdges=*/false, /*otherSurf=*/nullptr,
-                                                      /*recomputeOtherSide=*/false);
-    if (err) return err == ERR_BAD_ARGUMENTS ? ERR_FAILURE : ERR_TOPOLOGY;
+    Arr<EdgeChain> chains, parts;
+    if (findCoincidentEdgeChains(face, geom->getTessEpsCntrl(), /*test=*/nullptr, &chains)) return ERR_FAILURE;
+    if (!chains.empty() && !touched) touched.emplace(*geom);
+    for (EdgeChain const& chain : chains) splitAtTouchedVertices(chain, face, *touched, &parts);
+    for (auto const& [first, last] : parts) {
+      Err const err = mergeTopologicallyEquivalentEdges(geom, face, const_cast<Edge*>(first), const_cast<Edge*>(last),
+                                                        /*removeOldEdges=*/false, /*otherSurf=*/nullptr,
+                                                        /*recomputeOtherSide=*/false);
+      if (err) return err == ERR_BAD_ARGUMENTS ? ERR_FAILURE : ERR_TOPOLOGY;
+    }
   }
   return ERR_SUCCESS;
 }

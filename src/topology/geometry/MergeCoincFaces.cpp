@@ -80,15 +80,14 @@ Err Geometry::mergeCoincFaces(bool mergeEdges, crs::Set<Face*> const* candidates
   MergeFacesOptions const chosen = options ? *options : MergeFacesOptions();
   CoincidentFaceMerger merger(m_tessEpsCntrl, candidates, targets, chosen);
   if (Err const err = merger.merge(edges)) return err;
+  Arr<Face*> merged;
+  for (Face* face : merger.getMergedFaces())
+    if (face->isActive()) merged.append(face);
   if (chosen.m_validateMergedFaces) {
-    for (Face const* face : merger.getMergedFaces()) {
+    for (Face const* face : merged) {
       GeomValidationInfo info;
-      if (face->isActive() && !face->validate(m_tessEpsCntrl, &info)) return ERR_INVALID_RESULT;
+      if (!face->validate(m_tessEpsCntrl, &info)) return ERR_INVALID_RESULT;
     }
   }
-  if (!mergeEdges) return ERR_SUCCESS;
-  for (Face* face : merger.getMergedFaces()) {
-    if (face->isActive() && mergeTopologicallyEquivalentEdgesOfFace(this, face)) return ERR_FAILURE;
-  }
-  return ERR_SUCCESS;
+  return mergeEdges && mergeTopologicallyEquivalentEdgesOfFaces(this, merged) ? ERR_FAILURE : ERR_SUCCESS;
 }
