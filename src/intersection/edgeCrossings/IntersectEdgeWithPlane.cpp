@@ -201,7 +201,7 @@ class EdgePlaneScanner {
     }
     bool const isNearest = isAcross || std::abs(height) <= chord.getGap() + DOUBLE_EPS;
     XYZ xyz;
-    if (!isClose || !isNearest || isChordCrossing || touchesFace(touch.pnt) ||
+    if (!isClose || !isNearest || isChordCrossing || touchesFace(top, touch.pnt) ||
         m_edge.evalxyz(top, xyz, nullptr, nullptr)) {
       return false;
     }
@@ -257,15 +257,20 @@ class EdgePlaneScanner {
     EdgePnt pnt;
     return !getRefinedHeight((start + end) / 2, &height) && std::abs(height) <= m_vertexEps &&
            !refineEdgeTanDirPoint(&m_edge, start, end, m_normal, &top) && !getRefinedHeight(top, &height) &&
-           std::abs(height) <= m_vertexEps && !m_edge.evalUV(top, &pnt) && touchesFace(pnt);
+           std::abs(height) <= m_vertexEps && !m_edge.evalUV(top, &pnt) && touchesFace(top, pnt);
   }
 
-  bool touchesFace(EdgePnt const& pnt) const {
+  // From outside the body. A plane that touches the wall of a hole goes on through the body and cuts the faces around it.
+  bool touchesFace(double param, EdgePnt const& pnt) const {
+    XYZ bend;
+    if (m_edge.evalxyz(param, nullptr, nullptr, bend)) return false;
     for (int const side : {0, 1}) {
       Face const* const face = m_edge.getFace(side);
       XYZ normal;
       if (face) face->evaluate(pnt[side], nullptr, nullptr, nullptr, normal);
-      if (face && vecsAreParallel(normal, m_normal) && !isSaddle(*face->getSurface(), pnt[side])) return true;
+      if (face && vecsAreParallel(normal, m_normal) && !isSaddle(*face->getSurface(), pnt[side]) &&
+          vecDot(bend, normal) <= 0)
+        return true;
     }
     return false;
   }

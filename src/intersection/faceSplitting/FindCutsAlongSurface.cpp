@@ -129,14 +129,37 @@ static bool liesOutside(FaceSurfXSeg const& cut, Face const& face, double tol) {
   return n > 2 && !face.isPntWithinFace(cut.m_edgePnts[n / 2][0], tol, &position) && position == PNT_OUTSIDE;
 }
 
+// Whether the face touches the surface along the cut but stays on one side of it, as the wall of a bore beside a plane.
+static bool onlyTouches(FaceSurfXSeg const& cut, Face const& face, Surface const& surface) {
+  constexpr double STEP = 0.01;  // to either side of the cut
+  Arr<EdgePnt> const& pnts = cut.m_edgePnts;
+  if (pnts.size() < 2) return false;
+  for (EdgePnt const* pnt : {&pnts.front(), &pnts[pnts.size() / 2], &pnts.back()}) {
+    XYZ faceNormal, surfaceNormal;
+    face.evaluate((*pnt)[0], nullptr, nullptr, nullptr, faceNormal);
+    surface.evaluate((*pnt)[1], nullptr, nullptr, nullptr, surfaceNormal);
+    if (!vecsAreParallel(faceNormal, surfaceNormal)) return false;
+  }
+  UV const start(pnts[0][0]), along = UV(pnts[1][0]) - start, across(-along.v, along.u);
+  XYZ dir, beside;
+  if (face.getSurface()->evaluateVec(start, across, dir) || vecIsNull(dir)) return false;
+  PntWithinState sides[2];
+  for (int i : {0, 1}) {
+    face.evaluate(start + along * 0.5 + across * ((i == 0 ? STEP : -STEP) / dir.length()), beside);
+    if (surface.getPointPositionWithRespectToSurface(beside, &sides[i])) return false;
+  }
+  return sides[0] == sides[1] && sides[0] != PNT_ON_BOUNDARY;
+}
+
 Err findCutsAlongSurface(Face const& face, Surface const& surface, TessEpsCntrl const& tols,
                          IntersectFaceWithSurfaceOptions const& options, Arr<FaceSurfXSeg>* cuts) {
   bool mayLackCuts = false;
   if (Err const err = intersectFaceWithSurface(face, surface, tols, cuts, &options, &mayLackCuts)) return err;
   refineCutsAtCorners(face, surface, tols, cuts);
   double const tol = tols.getVertexEps();
-  auto const last =
-      std::remove_if(cuts->begin(), cuts->end(), [&](FaceSurfXSeg const& cut) { return liesOutside(cut, face, tol); });
+  auto const last = std::remove_if(cuts->begin(), cuts->end(), [&](FaceSurfXSeg const& cut) {
+    return liesOutside(cut, face, tol) || onlyTouches(cut, face, surface);
+  });
   if (last == cuts->end() && !mayLackCuts) return ERR_SUCCESS;
   cuts->resize(static_cast<int>(last - cuts->begin()));
   for (EdgeLoop const* loop = face.getFirstLoop(); loop; loop = loop->nextLoop()) {

@@ -379,6 +379,15 @@ TEST(SplitFaceWithXSegsTest, PlanesMayTouchRimsAndPassPoles) {
   }
 }
 
+TEST(SplitFaceWithXSegsTest, PlanesMayTouchTheWallOfAHole) {
+  XYZ const radial(std::cos(0.37 * PI), std::sin(0.37 * PI), 0);
+  for (double const depth : {-1e-6, 0.0, 1e-6}) {
+    SCOPED_TRACE(depth);
+    TaggedSolid const tube = makeSolid("difference cylinder 0 0 0 0 0 1 1 0 0 3 1 cylinder 0 0 -1 0 0 1 1 0 0 2 3");
+    splitSolid(*tube.m_geom, Plane(radial, radial * (2 - depth)), /*keepInputFaces=*/true);
+  }
+}
+
 // By planes more or less along v, so that no section misses the boundary.
 TEST(SplitFaceWithXSegsTest, EveryKindOfSurface) {
   std::mt19937 random(5);
