@@ -28,9 +28,6 @@ class NearPlaneCutter {
 
   void cut(FaceVHLR& face) {
     if (isClearOfPlane(face)) return;
-    Outline box;
-    face.addViewPointsToOutline(box);
-    if (box.isEmpty() || bboxPositionWithRespectToPlane(box.m_min, box.m_max, m_pnt, m_normal) != 0) return;
     m_section.clear();
     if (face.getTypeCode() == FaceVHLR::TYPE_FACE)
       cutSurface(static_cast<FaceFaceVHLR&>(face));
