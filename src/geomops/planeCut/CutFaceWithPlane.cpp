@@ -46,14 +46,17 @@ class FaceCutter {
       if (cutLoop(loop)) return ERR_FAILURE;
 
     auto& [innerUVs, innerDirs] = getThreadLocalDataForCutFaceWithPlane();
-    findInnerVertices(innerUVs, innerDirs);
+    findInnerVertices(*m_ctx.m_plane, innerUVs, innerDirs);
     m_newFace = innerUVs.empty() && m_singularPnts.empty() ? findNewFace(&m_ctx, m_oldFace)
                                                            : getOrMakeNewFace(&m_ctx, m_oldFace);
     if (Err const err = handleEdgesInPlane()) return err;
     if (!m_newFace) return ERR_SUCCESS;
     m_newFace->setGStyleId(m_oldFace->getGStyleId());
 
-    if (returnsToPole()) addInnerVerticesToSection(innerUVs, innerDirs);
+    if (returnsToPole()) {
+      if (innerUVs.empty()) findInnerVertices(makePlaneThroughPole(), innerUVs, innerDirs);
+      addInnerVerticesToSection(innerUVs, innerDirs);
+    }
     if (Err const err = makeCrossSectionEdgesForFace(m_newFace, &m_cutPoints, &m_ctx, &m_singularPnts, &m_sectionEdges,
                                                      &innerUVs, &innerDirs, &m_options)) {
       return err;
@@ -91,7 +94,13 @@ class FaceCutter {
     bool isOnPlane = false;
     if (m_handlesEdgesInPlane && corner.isBetweenEdgesInPlane()) return ERR_SUCCESS;
     if (corner.isOnPlane(&isOnPlane)) return ERR_FAILURE;
-    if (!isOnPlane) return ERR_SUCCESS;
+    if (!isOnPlane) {
+      // The section turns so sharply beside an apex that it may touch edges there.
+      constexpr double NEAR = 10;
+      m_ctx.m_isDoubtful =
+          m_ctx.m_isDoubtful || std::abs(m_ctx.height(corner.getVertex())) < NEAR * m_ctx.m_newGeom->getVertexTol();
+      return ERR_SUCCESS;
+    }
     corner.appendCutPoints(&m_singularPnts);
     m_singularCorners.append(corner);
     return ERR_SUCCESS;
@@ -149,11 +158,13 @@ class FaceCutter {
 
   // --- Sections that don't come to the boundary
 
-  void findInnerVertices(Arr<double[2]>& uvs, Arr<double[2]>& dirs) const {
+  void findInnerVertices(Plane const& plane, Arr<double[2]>& uvs, Arr<double[2]>& dirs) const {
     uvs.clear();
     dirs.clear();
-    bool isUsable = m_oldFace->getSurface()->addInnerVerticesForCutting(m_ctx.m_plane.get(), uvs, dirs) &&
-                    uvs.size() == dirs.size();
+    bool isUsable = m_oldFace->getSurface()->addInnerVerticesForCutting(&plane, uvs, dirs) && uvs.size() == dirs.size();
+    // A section without cut points is closed, also where it touches the boundary. One vertex alone can't close it.
+    bool const mayTouchBoundary = m_cutPoints.empty() && m_singularPnts.empty();
+    bool isAnyInside = false;
     for (int i = uvs.size() - 1; isUsable && i >= 0; --i) {
       if (isFaceAgainstParameters(m_oldFace)) {
         dirs[i][0] *= -1;
@@ -161,11 +172,12 @@ class FaceCutter {
       }
       PntWithinState state = PNT_OUTSIDE;
       isUsable = m_oldFace->isPntWithinFace(uvs[i], m_defaultTol, &state) == ERR_SUCCESS;
-      if (state == PNT_INSIDE) continue;
+      isAnyInside = isAnyInside || state == PNT_INSIDE;
+      if (state == PNT_INSIDE || (state == PNT_ON_BOUNDARY && mayTouchBoundary)) continue;
       uvs.remove(i);
       dirs.remove(i);
     }
-    if (isUsable) return;
+    if (isUsable && isAnyInside) return;
     uvs.clear();
     dirs.clear();
   }
@@ -180,6 +192,9 @@ class FaceCutter {
     }
     return true;
   }
+
+  // The plane may pass by the pole within the tolerance, on the side where its section runs round the axis.
+  Plane makePlaneThroughPole() const { return Plane(m_ctx.m_normal, m_singularCorners[0].getVertex()); }
 
   // A section edge can't end where it starts.
   void addInnerVerticesToSection(Arr<double[2]>& uvs, Arr<double[2]>& dirs) {

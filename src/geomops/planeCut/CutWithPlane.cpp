@@ -5,6 +5,7 @@
 #include "geomops/planeCut/CutFaceLoops.h"
 #include "geomops/planeCut/CutFaceWithPlane.h"
 #include "geomops/planeCut/CutWithPlaneOptions.h"
+#include "geomops/planeCut/FaceCorner.h"
 #include "geomops/planeCut/SectionContacts.h"
 #include "history/GeomGenerator.h"
 #include "intersection/edgeCrossings/EdgeOverlaps.h"
@@ -38,7 +39,7 @@ class BodyCutter {
 
   // After a failure the result is of no use.
   Err cut() {
-    if (cutFaces() || closeCut() || m_ctx.m_hasTwistAtPlane) return refuse();
+    if (cutFaces() || closeCut() || m_ctx.m_hasTwistAtPlane || hasLostSection()) return refuse();
     if (m_ctx.m_grazesFace && !m_options.getCreateOnlyCutFace()) {
       // Sections that cross would take long to repair, in vain.
       if (!settleFaces()) return refuse();
@@ -107,6 +108,20 @@ class BodyCutter {
     if (!m_keepsSome) m_visibleType = newFace->getVisibleType();
     m_visibleTypesAgree &= newFace->getVisibleType() == m_visibleType;
     m_keepsSome = true;
+  }
+
+  // All edges can lie on one side of the plane while a section runs between them. One that couldn't be followed from the only
+  // vertex it has is missing then.
+  bool hasLostSection() const {
+    if (m_hasCut || m_hasFailedFace || !m_ctx.m_isDoubtful) return false;
+    for (ConstActiveFaceIter it(&m_body); !it.isDone(); it.increment()) {
+      Face const* const face = it.data();
+      if (face->isPlanar()) continue;
+      bool const isKept = findNewFace(&m_ctx, face) != nullptr;
+      for (ConstEdgeLoopIter edge(face); !edge.isDone(); edge.increment())
+        if (FaceCorner(face, edge.data(), m_ctx).reachesBeyondPlane(/*up=*/isKept)) return true;
+    }
+    return false;
   }
 
   // --- The cut face

@@ -16,6 +16,12 @@ FaceCorner::FaceCorner(Face const* face, Edge const* edgeOut, PlaneCutContext co
   if (m_in.edge) m_in.edge->getEndUV(m_in.edge->getSide(face), /*end=*/1, m_uvIn);
 }
 
+XYZ FaceCorner::getVertex() const {
+  XYZ pnt;
+  m_face->evaluate(m_uvOut, pnt);
+  return pnt;
+}
+
 bool FaceCorner::isSingular() const { return m_in.edge && m_face->getSurface()->isSingularPoint(m_uvOut); }
 
 bool FaceCorner::isNearlySingular() const {
@@ -25,6 +31,25 @@ bool FaceCorner::isNearlySingular() const {
   m_face->evaluate(m_uvOut, pnt);
   m_face->evaluate((m_uvIn + m_uvOut) * 0.5, between);  // on the two sides of a seam this is far away
   return vecDist(pnt, between) <= tol;
+}
+
+bool FaceCorner::reachesBeyondPlane(bool up) const {
+  double const tol = m_ctx->m_newGeom->getVertexTol();
+  for (double step = 0.5; m_in.edge && step > 1e-3; step *= 0.5) {
+    UV in, out;
+    XYZ pnt;
+    if (m_in.edge->evalUVAlongFaceLoop(1 - step, m_in.edge->getSide(m_face), in) ||
+        m_out.edge->evalUVAlongFaceLoop(step, m_out.edge->getSide(m_face), out)) {
+      return false;
+    }
+    UV const between = (in + out) * 0.5;
+    m_face->evaluate(between, pnt);
+    double const height = m_ctx->height(pnt);
+    PntWithinState state = PNT_OUTSIDE;
+    if ((up ? height : -height) > tol && !m_face->isPntWithinFace(between, tol, &state) && state == PNT_INSIDE)
+      return true;
+  }
+  return false;
 }
 
 Err FaceCorner::isOnPlane(bool* onPlane) const {

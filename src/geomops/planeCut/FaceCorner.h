@@ -15,8 +15,11 @@ class FaceCorner {
   // At the start of the edge in the face's loop.
   FaceCorner(Face const* face, Edge const* edgeOut, PlaneCutContext const& ctx);
 
+  XYZ getVertex() const;
   bool isSingular() const;
-  bool isNearlySingular() const;       // by the edges' ends, which rounding has moved off the pole
+  bool isNearlySingular() const;  // by the edges' ends, which rounding has moved off the pole
+  // Whether a place of the face between the two edges lies clearly above the plane, or below.
+  bool reachesBeyondPlane(bool up) const;
   Err isOnPlane(bool* onPlane) const;  // ERR_FAILURE: that can't be told
   bool isBetweenEdgesInPlane() const;
   // At an apex or a pole: one for each line of the section that runs in the face from there.

@@ -7,6 +7,7 @@
 #include "surfaces/parameters/PathIntegral.h"
 #include "topology/Orientation.h"
 #include "topology/faces/Face.h"
+#include "topology/faceting/FaceFaceting.h"
 #include "topology/faceting/MeasuringFacets.h"
 #include "topology/loops/VirtualEdgeLoopIter.h"
 
@@ -76,11 +77,14 @@ Err Face::integrateArea2Form(double* area) const {
 
   Owner<FacetedTopology> const facets = makeMeasuringFacets(*this);
   if (!facets) return A_FAIL(ERR_FAILURE, 5, "Faceting failed in Face::integrateArea2Form.");
-  *area = sumOverFacets(*facets, [](XYZ const& a, XYZ const& b, XYZ const& c) {
+  XYZ total;
+  double const sum = sumOverFacets(*facets, [&](XYZ const& a, XYZ const& b, XYZ const& c) {
     XYZ cross;
     vecCross(b - a, c - a, cross);
+    total = total + cross;
     return cross.length() / 2;
   });
+  *area = spansNoArea(*this) ? total.length() / 2 : sum;  // fans overlap
   return ERR_SUCCESS;
 }
 

@@ -274,6 +274,12 @@ bool facetFaceWithSpecifiedAlgorithm(Face const* face, FacetCntrl const& cntrl, 
   return isDone;
 }
 
+bool spansNoArea(Face const& face) {
+  Envelope env;
+  double size[2];
+  return !face.getEnvelope(&env) && !env.getDimensions(size) && size[0] * size[1] <= DOUBLE_EPS;
+}
+
 Err shouldUseMinNumUVsForShortEdges(Face const* face, FacetCntrl const& cntrl, bool* result) {
   if (result) *result = false;
   if (!face || !result) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for shouldUseMinNumUVsForShortEdges.");

@@ -13,5 +13,8 @@ struct FacetingInfo;
 bool facetFaceWithSpecifiedAlgorithm(Face const* face, FacetCntrl const& cntrl, Owner<FacetedTopology>& topology,
                                      int code, bool* usedSeidel, FacetingInfo* info);
 
+// Whether the parameters of the face span next to nothing. It then gets no facets.
+bool spansNoArea(Face const& face);
+
 // Whether a face of revolution is so long and thin that even its short edges need a least number of points.
 Err shouldUseMinNumUVsForShortEdges(Face const* face, FacetCntrl const& cntrl, bool* result);

@@ -21,9 +21,7 @@ bool isUnfacetable(Face const& face) {
   if (!face.getFirstLoop()) return A_FAIL(true, 5, "Empty face passed to Face::facet.");
   Surface const* const surface = face.getSurface();
   if (!surface) return A_FAIL(true, 5, "Face has no surface.");
-  Envelope env;
-  double size[2];
-  if (!face.getEnvelope(&env) && !env.getDimensions(size) && size[0] * size[1] <= DOUBLE_EPS) return true;
+  if (spansNoArea(face)) return true;
   if (surface->surfaceType() != SURF_TYPE_SURFREV) return false;
   auto const* const revolved = dynamic_cast<SurfRev const*>(surface);
   if (!revolved) return A_FAIL(true, 5, "surfaceType() may be mistaken.");

@@ -7,5 +7,6 @@
 class Face;
 class FacetedTopology;
 
-// They keep to the surface on the boundary too. Null when the face can't be faceted.
+// They keep to the surface on the boundary too. A face that spans next to nothing gets fans. Null when the face can't be
+// faceted.
 Owner<FacetedTopology> makeMeasuringFacets(Face const& face);

@@ -209,6 +209,7 @@ TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
       {"at a pole, leaning by a hair", sphere.get(), {-7e-7, -8e-7, 1}, {0, 0, -0.9999995}, 4.18879, 4.18879},
       {"between two circles that nearly meet", torus.get(), twoCircles, twoCircles * 3e-5, TWO_PI * TWO_PI, 19.7387},
       {"touching the hole of a torus at a vertex", torus.get(), {1, 0, 0}, {1, 0, 0}, TWO_PI * TWO_PI, 13.0321},
+      {"touching the rim of a ring", torus.get(), {0.6, 0.8, -1}, {1.8, 2.4, 0}, TWO_PI * TWO_PI, 0.500811},
       {"all but touching a bored side", bored.m_geom.get(), side, 0.99996437 * side, 11.04633, 0},
       {"along a wall of a hole", pierced.m_geom.get(), {0, -1, 0}, {0, -0.3, 0}, 3.380473, 1.180192},
       {"touching a ball beside the corner of a hole",
@@ -275,6 +276,28 @@ TEST(CutWithPlane, FailuresAreTold) {
   DbgReportCapture const reports;
   SampleHalf const half(*bend.m_geom, {0, 1, 0}, {0, -2.499999999, 0});
   EXPECT_TRUE(half.m_geom || half.m_isFullyInside || !reports.get().empty());
+}
+
+// Sections that meet no edge but at a pole, or run along the edges within the tolerance.
+TEST(CutWithPlane, DividedBodiesDontSeemToLieOnOneSide) {
+  TaggedBody const sphere(*makeSphere());
+  struct Case {
+    char const* name;
+    XYZ normal, origin;
+  };
+  Case const cases[] = {
+      {"just inside a pole", {0, 1, 1}, {0, 0, -0.9999999}},
+      {"along the seams", {1.228e-5, 1, -1.0507e-4}, {-0.327951, 0, -0.944695}},
+  };
+  for (Case const& c : cases) {
+    SCOPED_TRACE(c.name);
+    for (double const sense : {1, -1}) {
+      DbgReportCapture const reports;
+      SampleHalf const half(*sphere.m_geom, c.normal * sense, c.origin);
+      EXPECT_TRUE(half.m_geom || reports.count("Failure during cross-section") > 0);
+      EXPECT_FALSE(half.m_isFullyInside);
+    }
+  }
 }
 
 TEST(CutWithPlane, BodiesOnOneSideStayOrGo) {

@@ -43,6 +43,25 @@ TEST(FaceAreaTest, EveryKindOfSurface) {
   }
 }
 
+// Too small or too thin for facets.
+TEST(FaceAreaTest, SpecksAndThinStripsOfEveryKindOfSurface) {
+  for (SurfaceKind const& kind : getSurfaceKinds()) {
+    SCOPED_TRACE(kind.name);
+    UV const low = (UV(kind.lo) + UV(kind.hi)) * 0.5;
+    for (bool const isStrip : {false, true}) {
+      UV const high = isStrip ? UV(kind.hi[0], low.v + 1e-11) : low + UV(2e-5, 1e-5);
+      Owner<Surface> surface = kind.make();
+      PatchMeasures const patch = measurePatch(*surface, low, high);
+      double const sign = surface->getOrientFlag() ? 1 : -1, tol = isStrip ? 1e-9 : 1e-3 * patch.area;
+      Owner<Geometry> const geom = makePatch(std::move(surface), low, high);
+      EXPECT_NEAR(getFace(*geom, 0)->computeArea(/*allowNegative=*/false), patch.area, tol);
+      double volume;
+      ASSERT_EQ(getFace(*geom, 0)->integrateVolume2Form(/*point=*/nullptr, &volume), ERR_SUCCESS);
+      EXPECT_NEAR(volume, sign * patch.volume, tol);
+    }
+  }
+}
+
 TEST(FaceAreaTest, ConesBelowAndAcrossTheApex) {
   for (double high : {-1.0, 0.5}) {
     UV const lo(0, -2), hi(1, high);
