@@ -481,8 +481,14 @@ bool arePlanes(Surface const* surf1, Surface const* surf2) {
 }
 
 // Planes that meet at a flat angle are within tolerance of each other far from their line. A march between ends there would
-// leave them for the line and come back.
-void keepEnds(Arr<EdgePnt>* trace) {
+// leave them for the line and come back. Only where faces at this angle can't be told apart at an edge it has to: the chord may
+// run along one.
+void straighten(Surface const& plane1, Surface const& plane2, Arr<EdgePnt>* trace) {
+  EdgePnt const& start = trace->front();
+  XYZ normal1, normal2;
+  plane1.evaluate(start[0], nullptr, nullptr, nullptr, normal1);
+  plane2.evaluate(start[1], nullptr, nullptr, nullptr, normal2);
+  if (vecsAreParallelApprox(normal1, normal2)) return;
   (*trace)[1] = trace->back();
   trace->resize(2);
 }
@@ -539,7 +545,7 @@ Err intersectSurfacesNumeric(Surface const* surf1, Surface const* surf2, EdgePnt
   }
 
   Arr<EdgePnt>& trace = marcher.getTrace();
-  if (arePlanes(surf1, surf2)) keepEnds(&trace);
+  if (arePlanes(surf1, surf2)) straighten(*surf1, *surf2, &trace);
   bool const isArc = intCrvIs3DArc(surf1, surf2, trace);
   if (addThirdPointIfNecessary(surf1, surf2, &trace, isArc) ||
       uniformizeSurfIntPnts(surf1, surf2, trace, pPnts, /*adjustCount=*/true, /*noRefine=*/false))

@@ -206,14 +206,28 @@ TEST(BooleanSolidsTest, OperandsAreCheckedOnRequest) {
 
 // A corner of the first lies within tolerance of the side of the second, far from where their planes meet.
 TEST(BooleanSolidsTest, WallsThatAreAlmostAligned) {
-  TaggedSolid const turned = makeSolid(
-      "prism 0 0 3 4 line 0.000000000 0.000000000 0 line 9.999862922 0.052359638 0 "
-      "line 9.989390995 2.052332223 0 line -0.010471928 1.999972584 0");
-  TaggedSolid wall = makeSolid("box 0 0 0 10 2 3");
-  ASSERT_EQ(run(wall, turned, BtUnion), ERR_SUCCESS);
-  double volume;
-  ASSERT_EQ(wall.m_geom->computeVolume(&volume, /*allowOpen=*/false), ERR_SUCCESS);
-  EXPECT_NEAR(volume, 60.815999, 1e-3);
+  struct {
+    char const *wall, *turned;
+    double volume;
+  } const cases[] = {
+      {"box 0 0 0 10 2 3",
+       "prism 0 0 3 4 line 0.000000000 0.000000000 0 line 9.999862922 0.052359638 0 "
+       "line 9.989390995 2.052332223 0 line -0.010471928 1.999972584 0",
+       60.815999},
+      // By less than a tenth of a degree, and tilted.
+      {"box 0 0 0 8 3 3",
+       "prism -0.029999466 -0.000044999 2.999850001 4 line 0 0 -0.5 line 7.999591004 0.011999396 -0.420001333 "
+       "line 7.995091005 3.011996021 -0.420001333 line -0.004499998 2.999996625 -0.5",
+       83.310656},
+  };
+  for (auto const& test : cases) {
+    SCOPED_TRACE(test.wall);
+    TaggedSolid wall = makeSolid(test.wall);
+    ASSERT_EQ(run(wall, makeSolid(test.turned), BtUnion), ERR_SUCCESS);
+    double volume;
+    ASSERT_EQ(wall.m_geom->computeVolume(&volume, /*allowOpen=*/false), ERR_SUCCESS);
+    EXPECT_NEAR(volume, test.volume, 1e-3);
+  }
 }
 
 TEST(FindNearlyCoplanarFacesTest, PlanesThatWereMeantToBeOne) {
