@@ -45,6 +45,6 @@ struct BoundaryPntArrays {
   }
 };
 
-// The directions in which an edge runs through its point at t, on both sides. On a free edge, which has no second surface to
-// refine them with, they follow the stored points.
+// The directions in which an edge runs through its point at t, on both sides. On a free edge and between parts of one surface,
+// where no crossing of two surfaces refines them, they follow the stored points.
 Err evalUVDirsOfBoundaryEdge(Edge const& edge, double t, EdgePnt const& pnt, EdgePntVec* dirs);

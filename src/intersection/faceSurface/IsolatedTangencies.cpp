@@ -85,9 +85,8 @@ Err mayHaveIsolatedTangencies(Surface const& faceSurface, Surface const& surface
 }
 
 Err evalUVDirsOfBoundaryEdge(Edge const& edge, double t, EdgePnt const& pnt, EdgePntVec* dirs) {
-  return edge.evalRefinedUVDirs(t, pnt, dirs, /*keepChordDir=*/false) && !edge.isSingleSided(/*face=*/nullptr)
-             ? ERR_FAILURE
-             : ERR_SUCCESS;
+  return edge.evalRefinedUVDirs(t, pnt, dirs, /*keepChordDir=*/false) ? edge.evalUV(t, /*pnt=*/nullptr, &dirs->m_dir)
+                                                                      : ERR_SUCCESS;
 }
 
 Err findIsolatedTangenciesInsideCoincEdge(Edge const* edge, Face const* face, Surface const* surface,

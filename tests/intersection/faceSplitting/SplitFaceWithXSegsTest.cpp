@@ -388,6 +388,18 @@ TEST(SplitFaceWithXSegsTest, PlanesMayTouchTheWallOfAHole) {
   }
 }
 
+TEST(SplitFaceWithXSegsTest, FacesAreSplitOnlyOnce) {
+  Plane const plane(XYZ(0, 0.6, 0.8), XYZ(0.1, 0.2, 0.3));
+  for (auto const make :
+       {+[] { return makeSphere(); }, +[] { return makeTorus(); }, +[] { return makeCylinder(1, 2); }}) {
+    Owner<Geometry> const solid = make();
+    splitSolid(*solid, plane, /*keepInputFaces=*/true);
+    int const numFaces = solid->getNumActiveFaces();
+    splitSolid(*solid, plane, /*keepInputFaces=*/true);
+    EXPECT_EQ(solid->getNumActiveFaces(), numFaces);
+  }
+}
+
 // By planes more or less along v, so that no section misses the boundary.
 TEST(SplitFaceWithXSegsTest, EveryKindOfSurface) {
   std::mt19937 random(5);
