@@ -238,7 +238,7 @@ Err BooleanController::checkNewLoops() {
         if (!face || isEdgeDiscarded(pnt.m_pEdge)) continue;
         EdgeLoop const* const loop = pnt.m_pEdge->getLoop(face);
         if (!loop) return ERR_FAILURE;
-        if (checked.insert(loop).second && hasCurvedEdge(loop) &&
+        if (checked.insert(loop).second && (m_coincidentFacesMet || hasCurvedEdge(loop)) &&
             !loop->isLoopOk(*m_pTessEpsCntrl, options, /*checkOrientation=*/false, /*face=*/nullptr))
           return A_FAIL(ERR_FAILURE, 5, "A face of the result has loops that cross.");
       }

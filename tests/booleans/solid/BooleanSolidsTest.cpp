@@ -204,6 +204,13 @@ TEST(BooleanSolidsTest, OperandsAreCheckedOnRequest) {
   DebugModes::ValidateBooleans.set(false);
 }
 
+// A round bar touches the slab above it along a line, at which a side of the third body ends: that side would keep an edge
+// that runs back over another.
+TEST(BooleanSolidsTest, StraightEdgesThatRunOverEachOtherAreRefused) {
+  TaggedSolid first = makeSolid("union cylinder 3 2 0 1 0 0 0 1 0 1 0.5 box 1 0 1 4 2.5 2.5");
+  EXPECT_EQ(run(first, makeSolid("box 2.5 2 0.5 3.5 3.5 1.5"), BtUnion), ERR_TOPOLOGY);
+}
+
 // A corner of the first lies within tolerance of the side of the second, far from where their planes meet.
 TEST(BooleanSolidsTest, WallsThatAreAlmostAligned) {
   struct {
