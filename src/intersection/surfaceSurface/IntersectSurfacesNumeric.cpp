@@ -481,14 +481,17 @@ bool arePlanes(Surface const* surf1, Surface const* surf2) {
 }
 
 // Planes that meet at a flat angle are within tolerance of each other far from their line. A march between ends there would
-// leave them for the line and come back. Only where faces at this angle can't be told apart at an edge it has to: the chord may
-// run along one.
+// leave them for the line and come back. It has to where neither end lies on the line and faces at this angle can't be told
+// apart at an edge: the chord may run along one.
 void straighten(Surface const& plane1, Surface const& plane2, Arr<EdgePnt>* trace) {
-  EdgePnt const& start = trace->front();
-  XYZ normal1, normal2;
-  plane1.evaluate(start[0], nullptr, nullptr, nullptr, normal1);
-  plane2.evaluate(start[1], nullptr, nullptr, nullptr, normal2);
-  if (vecsAreParallelApprox(normal1, normal2)) return;
+  XYZ pnts[2], normals[2];
+  bool startsOrEndsOnLine = false;
+  for (EdgePnt const* end : {&trace->front(), &trace->back()}) {
+    plane1.evaluate((*end)[0], pnts[0], nullptr, nullptr, normals[0]);
+    plane2.evaluate((*end)[1], pnts[1], nullptr, nullptr, normals[1]);
+    startsOrEndsOnLine = startsOrEndsOnLine || vecDist(pnts[0], pnts[1]) <= DOUBLE_EPS;
+  }
+  if (!startsOrEndsOnLine && vecsAreParallelApprox(normals[0], normals[1])) return;
   (*trace)[1] = trace->back();
   trace->resize(2);
 }
