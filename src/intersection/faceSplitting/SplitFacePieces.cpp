@@ -14,13 +14,17 @@ int getContainingLoop(EdgeLoop const* loop, Arr<EdgeLoop*> const& candidates, do
   if (!loop) return A_FAIL(-1, 5, "Bad input to getContainingLoop.");
   UV uv;
   if (loop->getFirstPnt(uv)) return -1;
+  int innermost = -1;
   for (int i = 0; i < candidates.size(); ++i) {
-    if (candidates[i]->pntWithin(uv, tol, /*edge=*/nullptr, /*box=*/nullptr, /*metric=*/nullptr, /*cache=*/nullptr) ==
+    if (candidates[i]->pntWithin(uv, tol, /*edge=*/nullptr, /*box=*/nullptr, /*metric=*/nullptr, /*cache=*/nullptr) !=
         PNT_INSIDE) {
-      return i;
+      continue;
     }
+    bool isNested = innermost < 0;
+    if (!isNested) (void)candidates[innermost]->containsLoop(candidates[i], DOUBLE_EPS, &isNested);
+    if (isNested) innermost = i;
   }
-  return -1;
+  return innermost;
 }
 
 int getMinEdgeTag(EdgeLoop const* loop) {

@@ -8,7 +8,7 @@ class Face;
 class Geometry;
 class TracedLoop;
 
-// The index of the first candidate that has the loop's first point inside, or -1.
+// The index of the innermost candidate that has the loop's first point inside, or -1.
 int getContainingLoop(EdgeLoop const* loop, Arr<EdgeLoop*> const& candidates, double tol);
 
 // Stands for a tag where there is none.

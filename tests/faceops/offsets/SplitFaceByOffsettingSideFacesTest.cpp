@@ -294,8 +294,8 @@ void expectInner(Splitter& plate, double area, double inner) {
   } else {
     Face *strip = nullptr, *rest = nullptr;
     EXPECT_EQ(splitFaceByOffsettingSideFaces(plate.m_face, plate.m_offsetter, &strip, &rest), ERR_FAILURE);
-    ASSERT_TRUE(strip && !rest);
-    plate.m_geom->acquireFace(strip);
+    ASSERT_TRUE(!strip != !rest);
+    plate.m_geom->acquireFace(strip ? strip : rest);
   }
   expectSolid(*plate.m_geom, area);
 }
@@ -334,21 +334,24 @@ TEST(SplitFaceByOffsettingSideFacesTest, HolesHaveStripsToo) {
 TEST(SplitFaceByOffsettingSideFacesTest, SidesOfPlatesMoveAlone) {
   struct {
     char const* name;
-    std::vector<UV> hole;
-    std::vector<std::pair<int, double>> moves;  // 2 to 5: the outline from below, 6 to 9: the hole from the left
+    std::vector<std::vector<UV>> holes;
+    std::vector<std::pair<int, double>> moves;  // 2 to 5: the outline from below, 6 to 9: the first hole from the left
     double inner;
   } const cases[] = {
-      {"into the strip of another", makeHole({4, 1}, {6, 2}), {{2, 3}, {6, 1}}, 70},
-      {"along the cut of another", makeHole({9, 1}, {9.5, 3.5}), {{2, 1}, {4, 0.5}, {5, 1}, {8, 1}}, -1},
-      {"past the outline", makeHole({2, 5}, {9, 7}), {{4, 2}, {5, 2}, {6, 2}, {7, 2}, {8, 2}}, 40},
-      {"beside a whole hole", makeHole({4, 4}, {6, 6}), {{2, 1}, {6, 0.5}, {7, 0.5}, {8, 0.5}, {9, 0.5}}, 81},
+      {"into the strip of another", {makeHole({4, 1}, {6, 2})}, {{2, 3}, {6, 1}}, 70},
+      {"along the cut of another", {makeHole({9, 1}, {9.5, 3.5})}, {{2, 1}, {4, 0.5}, {5, 1}, {8, 1}}, -1},
+      {"to where others have cut", {makeHole({2, 5}, {9, 6})}, {{2, 2}, {4, 5}, {6, 3}, {7, 5}, {8, 3}}, -1},
+      {"past the outline", {makeHole({2, 5}, {9, 7})}, {{4, 2}, {5, 2}, {6, 2}, {7, 2}, {8, 2}}, 40},
+      {"past a hole", {makeHole({6, 1}, {7, 4}), makeHole({8, 2}, {9, 3})}, {{5, 1}, {8, 2.5}}, 79.5},
+      {"beside a whole hole", {makeHole({4, 4}, {6, 6})}, {{2, 1}, {6, 0.5}, {7, 0.5}, {8, 0.5}, {9, 0.5}}, 81},
   };
   for (auto const& test : cases) {
     SCOPED_TRACE(test.name);
-    UV const size = test.hole[2] - test.hole[0];
-    Splitter plate(makePlate({test.hole}), UPPER_FACE, /*computeNow=*/true);
+    double area = 100;
+    for (std::vector<UV> const& hole : test.holes) area -= (hole[2].u - hole[0].u) * (hole[2].v - hole[0].v);
+    Splitter plate(makePlate(test.holes), UPPER_FACE, /*computeNow=*/true);
     for (auto const& [side, distance] : test.moves) plate.move({side}, distance);
-    expectInner(plate, 100 - size.u * size.v, test.inner);
+    expectInner(plate, area, test.inner);
   }
 }
 
