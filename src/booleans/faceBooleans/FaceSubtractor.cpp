@@ -6,6 +6,7 @@
 #include "basalt/diagnostics/Reports.h"
 #include "curves/loops/CurveLoop.h"
 #include "curves/loops/TrimCurvesOptions.h"
+#include "faceops/queries/PointInsideFace.h"
 #include "faceops/regions/SplitDisjointContours.h"
 #include "history/FaceHist.h"
 #include "history/GeomTable.h"
@@ -150,6 +151,16 @@ Err FaceSubtractor::buildCutter(bool onlyOpenEdges) {
 
 // Cutting
 
+// Where a point well inside the piece lies. On the boundary: this tells nothing, or the piece is too thin for one.
+static PntWithinState findPlace(Face const* piece, Face const* face, TessEpsCntrl const& tols) {
+  UV uv;
+  XYZ pnt;
+  PntWithinState state;
+  if (findAPointInsideFace(piece, uv, tols)) return PNT_ON_BOUNDARY;
+  piece->evaluate(uv, pnt);
+  return face->pntxyzWithinFace(pnt, tols, &state) ? PNT_ON_BOUNDARY : state;
+}
+
 // Decided by the first point of the piece that isn't on the boundary of the face.
 static Err isFaceInsideFace(Face const* piece, Face const* face, TessEpsCntrl const& tols, bool* isInside) {
   *isInside = false;
@@ -249,6 +260,15 @@ Err FaceSubtractor::removeOverlapFromPiece(Geometry* geometry, Face* piece, Face
     // The walls look to the covered side, which may be that of the piece itself.
     covered = found->second;
     if (inFront.count(piece)) std::swap(covered, rest);
+  }
+
+  // Pieces that walls on the whole boundary part lie inside or outside, but for slivers. These may have decided above.
+  if (isClosed && !m_pFace->getFirstLoop()->nextLoop()) {
+    TessEpsCntrl const& tols = m_pCutter->getTessEpsCntrl();
+    PntWithinState const placeOfCovered = covered ? findPlace(covered, m_pFace, tols) : PNT_ON_BOUNDARY;
+    PntWithinState const placeOfRest = rest ? findPlace(rest, m_pFace, tols) : PNT_ON_BOUNDARY;
+    bool const isWrong = placeOfCovered == PNT_OUTSIDE || placeOfRest == PNT_INSIDE;
+    if (isWrong && placeOfCovered != PNT_INSIDE && placeOfRest != PNT_OUTSIDE) std::swap(covered, rest);
   }
 
   if (covered) {

@@ -124,9 +124,11 @@ class BoundaryWalk {
 // Where the surface meets an edge at a very small angle, the intersection counts as running into the face to both sides. One
 // of them may lead past the edge and back to it or to its neighbour.
 static bool liesOutside(FaceSurfXSeg const& cut, Face const& face, double tol) {
-  int const n = cut.m_edgePnts.size();
+  Arr<EdgePnt> const& pnts = cut.m_edgePnts;
+  int const n = pnts.size();
+  UV const middle = n > 2 ? UV(pnts[n / 2][0]) : (UV(pnts.front()[0]) + UV(pnts.back()[0])) * 0.5;
   PntWithinState position = PNT_INSIDE;
-  return n > 2 && !face.isPntWithinFace(cut.m_edgePnts[n / 2][0], tol, &position) && position == PNT_OUTSIDE;
+  return !face.isPntWithinFace(middle, tol, &position) && position == PNT_OUTSIDE;
 }
 
 // Whether the face touches the surface along the cut but stays on one side of it, as the wall of a bore beside a plane.
@@ -157,8 +159,10 @@ Err findCutsAlongSurface(Face const& face, Surface const& surface, TessEpsCntrl 
   if (Err const err = intersectFaceWithSurface(face, surface, tols, cuts, &options, &mayLackCuts)) return err;
   refineCutsAtCorners(face, surface, tols, cuts);
   double const tol = tols.getVertexEps();
+  // Straight ones only lie outside where starts and ends don't alternate.
   auto const last = std::remove_if(cuts->begin(), cuts->end(), [&](FaceSurfXSeg const& cut) {
-    return liesOutside(cut, face, tol) || onlyTouches(cut, face, surface);
+    bool const mayLieOutside = cut.m_edgePnts.size() > 2 || mayLackCuts;
+    return (mayLieOutside && liesOutside(cut, face, tol)) || onlyTouches(cut, face, surface);
   });
   if (last == cuts->end() && !mayLackCuts) return ERR_SUCCESS;
   cuts->resize(static_cast<int>(last - cuts->begin()));

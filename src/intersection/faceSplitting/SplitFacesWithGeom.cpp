@@ -145,9 +145,12 @@ class SplitterOfOneFace {
     return ERR_SUCCESS;
   }
 
+  // Where splitter faces meet, a short cut lies on several of them, but runs along the one that made it.
   Err findNormalOnCut(Edge* edge) {
-    XYZ middle;
-    if (edge->evalxyz(0.5, middle, nullptr, nullptr)) return ERR_FAILURE;
+    XYZ middle, dir;
+    if (edge->evalxyz(0.5, middle, dir, nullptr)) return ERR_FAILURE;
+    (void)dir.unit();
+    double least = UNSET_DOUBLE;
     for (Face const* splitterFace : m_splitterFaces) {
       PntWithinState state;
       UV uv;
@@ -156,10 +159,15 @@ class SplitterOfOneFace {
                                          &isOnFace))
         return ERR_FAILURE;
       if (!isOnFace) continue;
-      splitterFace->evaluate(uv, nullptr, nullptr, nullptr, m_normalsOnCuts[edge]);
-      return ERR_SUCCESS;
+      XYZ normal;
+      splitterFace->evaluate(uv, nullptr, nullptr, nullptr, normal);
+      double const across = std::abs(vecDot(normal, dir));
+      if (across >= least) continue;
+      m_normalsOnCuts[edge] = normal;
+      least = across;
+      if (across <= TENTH_DEGREE) break;
     }
-    m_edgesOffSplitter.push_back(edge);
+    if (least == UNSET_DOUBLE) m_edgesOffSplitter.push_back(edge);
     return ERR_SUCCESS;
   }
 

@@ -118,6 +118,11 @@ TEST(FaceSubtractorTest, AMissingCutLeavesTheFaceWhole) {
        {{{-5, -0.5}, {3, -1}, {-5, 3}}, {{-0.90982, -0.36346}, {-1.5, -0.5}, {-1.6973, -0.14263}, {-1.67381, 0.26522}}},
        {{-0.90973, -0.36351}, {3, 0}, {-2, 3}, {-1.68078, 0.14474}},
        13.717887},
+      {"both slivers are shorter than the distance of points that count as one",
+       {{{-3, -2}, {3, -2}, {0, 4}},
+        {{-1.306043, 0.526407}, {-0.239084, 0.73702}, {0.616255, 0.233503}, {0.003701, -0.441008}}},
+       {{0.309998, -0.103766}, {-1, -1}, {2, -1}, {2, 2}, {-0.772613, 0.631736}},
+       16.903296},
   };
   for (auto const& c : cases) {
     SCOPED_TRACE(c.name);
@@ -132,7 +137,8 @@ TEST(FaceSubtractorTest, AMissingCutLeavesTheFaceWhole) {
   }
 }
 
-// A wall runs beside a side: farther off than points that count as one, or so close that only the end of its plane cuts.
+// A wall runs beside a side, farther off than points that count as one, or so close that only the end of its plane cuts. Or a
+// corner looks out.
 TEST(FaceSubtractorTest, SliversMayStay) {
   struct {
     std::vector<UV> target, covering;
@@ -144,6 +150,8 @@ TEST(FaceSubtractorTest, SliversMayStay) {
       {{{1, 0}, {4, 4}, {-1.219066, 1.15533}, {-2, 1}},
        {{3, 0}, {2.52581, 3.19656}, {-1.219086, 1.155269}, {-4, 0}},
        0.8199},
+      {{{0, 0}, {2, 0}, {2, 2}, {0, 2}}, {{4e-5, 4e-5}, {2, 0}, {2, 2}, {0, 2}}, 0},
+      {{{-4, -1}, {-5, -5}, {-3, -3}}, {{-4, -1}, {-5.00001, -4.99995}, {1, -3.5}}, 0},
   };
   for (auto const& c : cases) {
     Target target({c.target});
