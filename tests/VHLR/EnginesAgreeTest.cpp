@@ -99,6 +99,27 @@ TEST(EnginesAgreeTest, OutlinesAlongSeamsArePrintedWhole) {
     EXPECT_NEAR(round, TWO_PI * RADIUS * SCALE, 10);
   }
 }
+
+// The near side covers the far end of the outline of the hole.
+TEST(EnginesAgreeTest, RingsCoverTheirOwnOutline) {
+  constexpr double RADIUS = 1, TUBE = 0.5;
+  PrintedView print(5000);
+  print.m_view = makeView(0);
+  print.add(makeTorus(RADIUS, TUBE));
+  print.print();
+  Owner<GRep> const ring(new GRep);
+  ring->attachSubNode(makeTorus(RADIUS, TUBE).release());
+  HiddenLineRun run(print.m_view);
+  run.add(ring.get());
+  run.run();
+  Arr<Arr<double[3]>> lines;
+  run.getDrawnLines(ring.get(), lines);
+  double printed = 0, shown = 0;
+  for (Rec::Entry const& line : print.getLines(ElementId(1))) printed += getLengthOnPage(print.m_view, line.pnts);
+  for (Arr<double[3]> const& line : lines) shown += getLengthOnPage(print.m_view, line);
+  EXPECT_NEAR(printed, shown, 0.01 * shown);
+}
+
 // Its outline runs close to the wall below, which would cover coarse chords.
 TEST(EnginesAgreeTest, OutlinesOfMouldingsArePrintedWhole) {
   constexpr double RADIUS = 0.3, OUTSIDE = 3, BOTTOM = 1, TILT = -0.95;

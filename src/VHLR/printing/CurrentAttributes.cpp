@@ -14,13 +14,13 @@ RefPtr<GLineAttrVhlr> GContextVhlr::getOrCreateLineAttr() {
   return attr;
 }
 
-RefPtr<GLineAttrVhlr> GContextVhlr::createLineAttr(GLinePatternVhlr* pattern) const {
+RefPtr<GLineAttrVhlr> GContextVhlr::createLineAttr(GLinePatternVhlr* pattern, bool isCoveredByOwnFace) const {
   RefPtr<GLineAttrVhlr> const attr(new GLineAttrVhlr(m_crElementAttr.get()));
   GStyleRenderNode const& style = getStyleNode();
   // A face never hides the lines that have its id. Those of a bent one may lie behind it, as the far rim of a tube. Lines
   // that show through their own element keep the id: only the outlines of faces hide them.
   bool const isOnBentFace = m_crLineType == VhlrLineEdge && m_crFace && !m_crFace->isPlanar();
-  attr->m_faceId = isOnBentFace && style.style != SHOWS_THROUGH_OWN_ELEMENT ? 0 : m_crFaceId;
+  attr->m_faceId = (isOnBentFace || isCoveredByOwnFace) && style.style != SHOWS_THROUGH_OWN_ELEMENT ? 0 : m_crFaceId;
   attr->m_entityNumber = getNumEnt();
   attr->m_object = topRenderObject();
   attr->m_pattern = pattern;

@@ -140,7 +140,7 @@ class GContextVhlr : public GContext {
 
   // The current state as an attribute. Lines of fillings and meshes share theirs until the state changes.
   RefPtr<GLineAttrVhlr> getOrCreateLineAttr();
-  RefPtr<GLineAttrVhlr> createLineAttr(GLinePatternVhlr* pattern) const;
+  RefPtr<GLineAttrVhlr> createLineAttr(GLinePatternVhlr* pattern, bool isCoveredByOwnFace = false) const;
   RefPtr<GPolymeshAttrVhlr> createPolymeshAttr() const;
   GLineWidthRenderNode createLineWidthNode(float width) const;  // for the host
 

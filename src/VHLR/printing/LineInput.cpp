@@ -1,6 +1,12 @@
 // Lines, points and filled polygons of the drawing code enter the hidden-line engine.
+#include <algorithm>
+
 #include "VHLR/printing/GContextVhlr.h"
 #include "VHLR/printing/GProcessorVhlr.h"
+#include "VHLR/shared/StepOutOfSilhouette.h"
+#include "pictor/curves/analytic/GLine.h"
+#include "pictor/draw/SilhouetteViewInfo.h"
+#include "topology/faces/Face.h"
 
 // Lines of one drawn curve are this far apart in the count of pieces.
 static constexpr int PIECE_STEP = 3;
@@ -37,6 +43,26 @@ void GContextVhlr::drawPoint(double const pnt[3]) {
   ++m_numDrawnLines;
 }
 
+// As a ring seen obliquely covers the far end of its inner outline.
+static bool isCoveredByOwnFace(GView const& view, Trf const* place, Face const& face, XYZ pnt) {
+  XYZ toViewer;
+  SilhouetteViewInfo(view, /*convexOnly=*/true).getViewDirThroughPoint(pnt, toViewer);
+  if (place) {
+    Trf back = *place;
+    if (back.invert()) return false;
+    back.transformPoint(pnt);
+    back.transformVector(toViewer);
+  }
+  if (!stepOutOfSilhouette(face, toViewer, pnt)) return false;
+  (void)toViewer.unit();
+  Arr<double[2]> uvs;
+  Arr<GEdge*> edges;
+  Arr<double> edgeParams, params;
+  GLine const sight(/*bounded=*/false, pnt, toViewer);
+  intersectFaceWithLine(&face, &sight, &uvs, DOUBLE_EPS, /*checkContainment=*/true, &edges, &edgeParams, &params);
+  return std::any_of(params.begin(), params.end(), [](double t) { return t > 0; });
+}
+
 void GContextVhlr::drawPolyline(Arr<double[3]> const& points, double const params[2], double const fractions[2],
                                 bool filled) {
   if (!canTraceLines()) return;
@@ -47,6 +73,14 @@ void GContextVhlr::drawPolyline(Arr<double[3]> const& points, double const param
 
   findPagePoints(points);
   RefPtr<GLineAttrVhlr> const attr = getOrCreateLineAttr();
+  RefPtr<GLineAttrVhlr> coveredAttr;
+  Face const* const outlined = m_crLineType == VhlrLineSilhouette ? static_cast<Face const*>(m_crFace) : nullptr;
+  auto const getAttr = [&](int i) {
+    XYZ const middle = (XYZ(points[i - 1]) + XYZ(points[i])) * 0.5;
+    if (!outlined || !isCoveredByOwnFace(*getGView(), getGeomContext()->localTrf, *outlined, middle)) return attr.get();
+    if (!coveredAttr) coveredAttr = createLineAttr(m_crLinePattern.get(), /*isCoveredByOwnFace=*/true);
+    return coveredAttr.get();
+  };
   double const* const range = getCurveParams(params);
   PumpFork& pump = m_processor->getForkPump();
   pump.reserve(count);
@@ -56,7 +90,7 @@ void GContextVhlr::drawPolyline(Arr<double[3]> const& points, double const param
   double to = range[0] + step;
   for (int i = 1; i < count; ++i) {
     if (i == count - 1) to = range[1] - (1 - fractions[1]) * step;
-    m_processor->forkLineToTrace(pump, attr.get(), m_xyzs[i - 1], m_xyzs[i], from, to);
+    m_processor->forkLineToTrace(pump, getAttr(i), m_xyzs[i - 1], m_xyzs[i], from, to);
     from = to;
     to += step;
   }

@@ -480,6 +480,7 @@ TEST(FaceSilhouettesTest, SilhouettesAreKeptThoughTheirEndsMeetOnThePage) {
   }
   EXPECT_EQ(numHollows, 2);
 }
+
 // The foot of a column is hollowed out. In some of the views, the last step of the trace leads past the cusp.
 TEST(FaceSilhouettesTest, WhatIsSeenBeginsAtTheCusp) {
   constexpr double RADIUS = 0.4, INSIDE = 2, OUTSIDE = INSIDE + RADIUS, DIST = 90;

@@ -4,8 +4,8 @@
 #include "VHLR/quadtree/faces/FaceFillings.h"
 #include "VHLR/quadtree/lines/LinePoints.h"
 #include "VHLR/quadtree/lines/ReleaseNode.h"
-#include "VHLR/shared/CurvePoints.h"
 #include "VHLR/shared/SplitAtRelativeParam.h"
+#include "VHLR/shared/StepOutOfSilhouette.h"
 #include "basalt/diagnostics/Reports.h"
 #include "topology/faces/Face.h"
 
@@ -46,24 +46,12 @@ void GPolyLineVHLR::release() {
 // Silhouettes always take part.
 bool GPolyLineVHLR::isAcceptedByFilter() const { return hasFlag(OUTLINE) || LineVHLR::isAcceptedByFilter(); }
 
-// A surface touches the lines of sight through its silhouettes. Farther out than their chords lie beside them, lines of sight
-// meet only what else of it is in front. The middle of a chord, put onto the surface, may lie behind the silhouette: the surface
-// first rises in front of it, as high as its curvature tells. False: there is no such place.
 static bool stepOutOfSilhouette(FaceFaceVHLR const& face, bool perspective, XYZ& pnt) {
   Trf const toModel = face.getInverseViewTrf();
-  XYZ dir = perspective ? -pnt : XYZ(0, 0, 1), normal;
+  XYZ toViewer = perspective ? -pnt : XYZ(0, 0, 1);
   toModel.transformPoint(pnt);
-  toModel.transformVector(dir);
-  UV uv, along;
-  double curvature;
-  if (dir.unit() || face.m_face->projectPntToSurf(pnt, uv) || face.m_face->projectVec(uv, dir, along) ||
-      face.m_face->computeFaceNormalCurvature(uv, along, &curvature) || !(curvature < 0))
-    return false;
-  face.m_face->evaluate(uv, pnt, nullptr, nullptr, normal);
-  double const cosine = vecCross(normal, dir).length();
-  if (cosine < DOUBLE_EPS) return false;
-  double const rise = (1 / cosine - 1) / -curvature;
-  pnt = pnt + normal * (getDefaultTessTol() + rise);
+  toModel.transformVector(toViewer);
+  if (!stepOutOfSilhouette(*face.m_face, toViewer, pnt)) return false;
   face.getViewTrf().transformPoint(pnt);
   return true;
 }

@@ -1,0 +1,10 @@
+// What a bent face hides of its own silhouettes.
+#pragma once
+
+#include "basalt/Geometry.h"
+
+class Face;
+
+// A surface touches the lines of sight through its silhouettes. Moves a point of one so far out that the line of sight from
+// there meets only what else of the surface is in front. False: there is no such place. Towards the viewer, of any length.
+bool stepOutOfSilhouette(Face const& face, XYZ toViewer, XYZ& pnt);
