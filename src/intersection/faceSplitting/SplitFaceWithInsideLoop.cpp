@@ -78,6 +78,19 @@ static Err projectAndCheck(Face const* face, CurveLoop const* loop, Geometry con
 
 // The two faces
 
+// The loop directly around the new one. Others need no place in the tree.
+static int findLoopAround(EdgeLoop const* newLoop, Arr<EdgeLoop*> const& loops) {
+  Arr<EdgeLoop*> around;
+  for (EdgeLoop* loop : loops) {
+    bool contains = false;
+    if (!loop->containsLoop(newLoop, DOUBLE_EPS, &contains) && contains) around.append(loop);
+  }
+  LoopTreeNode tree;
+  buildLoopTree(around, &tree);
+  int const i = findInsideIdxInLoopTree(tree, newLoop);
+  return i < 0 ? -1 : loops.find(around[i]);
+}
+
 // What lies inside the new loop goes to the second face.
 static Err distributeLoops(Arr<EdgeLoop*> const& loops, EdgeLoop const* newLoop, double tol, Face* const* faces) {
   for (EdgeLoop* loop : loops) {
@@ -130,9 +143,7 @@ Err splitFaceWithInsideLoop(Face* face, CurveLoop const* loop, Geometry* geom, F
   face->getOuterLoops(&loops, &inner);
   int const numOuter = loops.size();
   loops.appendAll(inner);
-  LoopTreeNode tree;
-  buildLoopTree(loops, &tree);
-  int const containing = findInsideIdxInLoopTree(tree, newLoop);
+  int const containing = findLoopAround(newLoop, loops);
   if (containing < 0 || containing >= numOuter) return ERR_BAD_ARGUMENTS;
 
   for (int i : {0, 1}) {
