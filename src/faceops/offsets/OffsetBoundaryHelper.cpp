@@ -1,7 +1,10 @@
 #include "faceops/offsets/OffsetBoundaryHelper.h"
 
+#include <algorithm>
+
 #include "faceops/offsets/InsetCheck.h"
 #include "faceops/offsets/RepairPlanarOffsetLoop.h"
+#include "faceops/queries/PointInsideFace.h"
 #include "topology/faces/Face.h"
 #include "topology/loops/EdgeLoopIter.h"
 
@@ -34,6 +37,22 @@ static int countEdges(EdgeLoop const* loop) {
   return count;
 }
 
+// Whether a point well inside the face is farther from each side face than that moves, so that it lies in no strip.
+static bool isSurelyLeft(Face const* face, OffsetCurveOrigins const& origins) {
+  TessEpsCntrl const tols;
+  UV uv;
+  XYZ pnt;
+  if (findAPointInsideFace(face, uv, tols)) return false;
+  face->evaluate(uv, pnt);
+  return std::all_of(origins.begin(), origins.end(), [&](auto const& origin) {
+    auto const& [edge, distance] = origin.second;
+    Face const* const sideFace = edge->getOtherFace(face);
+    UV foot;
+    double dist;
+    return sideFace && !sideFace->projectPntToSurf(pnt, foot, &dist) && dist > distance + tols.getShortCurveTol();
+  });
+}
+
 Err OffsetBoundaryHelper::createOffsetCurveLoop(EdgeLoop const* loop, OffsetBoundaryResult& result) {
   Owner<CurveLoop> curves;
   OffsetCurveOrigins origins;
@@ -46,8 +65,10 @@ Err OffsetBoundaryHelper::createOffsetCurveLoop(EdgeLoop const* loop, OffsetBoun
     if (getOffsetCurves(loop, untrimmed, &untrimmedOrigins) ||
         repairPlanarOffsetLoop(*loop, *untrimmed, untrimmedOrigins, curves, origins))
       return ERR_FAILURE;
-  } else if (hasAllSides && curves->numCurves() > 0 && !isSoundOffsetLoop(*curves, *loop)) {
-    return ERR_FAILURE;
+  } else if (hasAllSides && curves->numCurves() > 0) {
+    if (!isSoundOffsetLoop(*curves, *loop)) return ERR_FAILURE;
+  } else if (hasAllSides && getFace()->numLoops() == 1 && isSurelyLeft(getFace(), origins)) {
+    return ERR_FAILURE;  // what has vanished did so too early
   }
   if (curves->numCurves() > 0 && getFace()->isNormalFlipped()) curves->flip();
   addOffsetLoopToResult(std::move(curves), origins, &result);

@@ -357,23 +357,30 @@ TEST(SplitFaceByOffsettingSideFacesTest, SidesOfPlatesMoveAlone) {
 
 // A face on a cylinder, with a plane through each side.
 TEST(SplitFaceByOffsettingSideFacesTest, FacesOnCylinders) {
-  constexpr double RADIUS = 5;
   struct {
     char const* name;
-    std::vector<UV> corners;  // with arc lengths
-    double distance, inner;   // negative: refused
+    double radius;
+    std::vector<UV> corners;        // with arc lengths
+    std::vector<double> distances;  // the last one for all other sides too
+    double inner;                   // negative: refused
   } const cases[] = {
-      {"rectangle", makeRectangle({0, 0}, {10, 4}), 1, 2 * (10 - 2 * RADIUS * std::asin(0.2))},
+      {"rectangle", 5, makeRectangle({0, 0}, {10, 4}), {1}, 2 * (10 - 2 * 5 * std::asin(0.2))},
       {"arms that vanish",
+       5,
        {{0, 0}, {5.25, 0}, {5.25, 7}, {3.25, 7}, {3.25, 1.75}, {1.75, 1.75}, {1.75, 11}, {0, 11}},
-       1,
+       {1},
+       -1},
+      {"steps that vanish unevenly",
+       2.5,
+       {{0, 0}, {5.75, 0}, {5.75, -0.1}, {12.15, -0.1}, {12.15, 8.3}, {12.25, 8.3}, {12.25, 11}, {0, 11}},
+       {0.4, 0, 0.6, 0.6, 0.2, 0.2, 0.4},
        -1},
   };
   for (auto const& test : cases) {
     SCOPED_TRACE(test.name);
     std::vector<UV> corners = test.corners;
-    for (UV& corner : corners) corner.u /= RADIUS;
-    Owner<Surface> surface(new CylSurf(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(), RADIUS));
+    for (UV& corner : corners) corner.u /= test.radius;
+    Owner<Surface> surface(new CylSurf(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(), test.radius));
     Owner<Geometry> const geom = makePatch(std::move(surface), corners);
     Face* const face = getFace(*geom, 0);
     double const area = face->computeArea(/*allowNegative=*/true);
@@ -381,12 +388,13 @@ TEST(SplitFaceByOffsettingSideFacesTest, FacesOnCylinders) {
     OwnerArr<Face> walls;
     crs::Map<Edge const*, Face*> sideFaces;
     for (ConstEdgeLoopIter it(face); !it.isDone(); it.increment()) {
+      double const distance = test.distances[std::min<size_t>(walls.size(), test.distances.size() - 1)];
       XYZ middle, dir, normal, outwards;
       ASSERT_EQ(it.data()->evalxyz(0.5, face, middle, dir, nullptr), ERR_SUCCESS);
       vecCross(dir, XYZ(middle.x, middle.y, 0), outwards);
       walls.append(new Face(/*hist=*/nullptr, new Plane(outwards, middle), /*geom=*/nullptr, /*normalFlipped=*/false));
       sideFaces[it.data()] = walls[walls.size() - 1];
-      ASSERT_EQ(offsetter.setFaceOffset(walls[walls.size() - 1], test.distance), ERR_SUCCESS);
+      ASSERT_EQ(offsetter.setFaceOffset(walls[walls.size() - 1], distance), ERR_SUCCESS);
     }
     ASSERT_EQ(offsetter.init(&sideFaces, /*computeNow=*/false), ERR_SUCCESS);
     Face *strip = nullptr, *inner = nullptr;
