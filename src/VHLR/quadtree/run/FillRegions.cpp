@@ -259,10 +259,12 @@ class FillRegionStage {
   static bool isSectionForOthers(LineVHLR const& line, FaceVHLR const& face) {
     return isNearPlaneSection(line) && line.m_ownerFace != &face &&
            (line.m_ownerFace->hasFlag(FaceVHLR::REGION) ||
-            (line.m_ownerFace == face.getBaseFace() && isOnRegion(line, static_cast<FaceFaceVHLR const&>(face))));
+            (line.m_ownerFace == face.getBaseFace() && isOnRegion(line, face, DOUBLE_EPS)));
   }
 
-  static bool isOnRegion(LineVHLR const& line, FaceFaceVHLR const& region) {
+  // The line lies on the face that the region is a part of.
+  static bool isOnRegion(LineVHLR const& line, FaceVHLR const& part, double tol) {
+    auto const& region = static_cast<FaceFaceVHLR const&>(part);
     Arr<double[3]> pnts;
     line.getViewPoints(pnts, /*perspective=*/false);
     XYZ middle = (XYZ(pnts[0]) + XYZ(pnts[1])) * 0.5;
@@ -270,7 +272,7 @@ class FillRegionStage {
     UV uv;
     if (region.m_face->projectPntToSurf(middle, uv)) return true;
     putUvIntoSurfacePeriod(region.m_face, uv);
-    return classifyPointInFace(region, uv, DOUBLE_EPS) != PNT_OUTSIDE;
+    return classifyPointInFace(region, uv, tol) != PNT_OUTSIDE;
   }
 
   bool isOverFace(LineVHLR const& line, FaceVHLR const& face) const {
@@ -289,9 +291,10 @@ class FillRegionStage {
     return false;
   }
 
+  // Of the outline of a whole face, the lines that bound another region may run over this one.
   static bool boundsFace(LineVHLR const& line, FaceVHLR const& face) {
     FaceVHLR const* const base = face.getBaseFace();
-    return line.liesOnFace(face) || (base && line.liesOnFace(*base));
+    return line.liesOnFace(face) || (base && line.liesOnFace(*base) && isOnRegion(line, face, getDefaultTessTol()));
   }
 
   // As the line and the outline are drawn. An outline that the near plane has opened surrounds nothing.

@@ -142,6 +142,35 @@ TEST(ApplyVHLRTest, FillingsAreCutAroundRoundBodies) {
   EXPECT_NEAR(getFilledArea(*filled), 3.996 * 3 - (2 + PI / 4) * std::sqrt(2), 0.02);
 }
 
+// The viewer looks into a vault from the side, over one foot of its inner face on to the rest of that.
+TEST(ApplyVHLRTest, FillingsAreCutWhereTheirOwnFaceCoversThem) {
+  constexpr double LENGTH = 4;
+  struct {
+    UV eye;
+    double radius;
+  } const cases[] = {{{5, -3}, 0.8}, {{6, -1}, 0.7}};
+  for (auto const& test : cases) {
+    double const r = test.radius;
+    XYZ const eye(test.eye.u, test.eye.v, 3);
+    XYZ back = eye, right, up;
+    (void)back.unit();
+    vecCross(XYZ(0, 0, 1), back, right);
+    (void)right.unit();
+    vecCross(back, right, up);
+    HiddenLineRun run(GView::makePerspective(eye, right, up, 100, 1, 100, XYZ()));
+    Owner<Geometry> vault = makeRevolvedSolid(makeProfile({{r, 0}, {1, 0}, {1, LENGTH}, {r, LENGTH}}), 0, PI);
+    for (int i = 0; i < vault->m_faces.size(); ++i) {
+      XYZ pnt;
+      ASSERT_FALSE(getFace(*vault, i)->evaluateAtCenterOfEnvelope(pnt));
+      if (std::hypot(pnt.x, pnt.y) < r + 1e-6) getFace(*vault, i)->getFillingForWrite()->setFlags(0);
+    }
+    Owner<GRep> const rep = makeRep(std::move(vault));
+    run.add(rep.get());
+    run.run();
+    expectFilledAreas(*rep, {2 * std::atan2(-test.eye.v, test.eye.u - r) * r * LENGTH}, /*tol=*/0.01);
+  }
+}
+
 // What is filled of one cylinder behind another one, which is moved aside.
 double getFilledWallArea(double wallTilt, double coverTilt, UV const& shift) {
   OwnerArr<GRep> reps;
