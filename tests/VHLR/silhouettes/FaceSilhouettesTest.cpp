@@ -455,6 +455,17 @@ TEST(FaceSilhouettesTest, RuledSurfacesFollowTheDisplay) {
   EXPECT_GT(numTraced, 5);
 }
 
+// Seen nearly along the plane of its equator, most of the outline lies within a small range of latitudes.
+TEST(FaceSilhouettesTest, SpheresAreRoundFromEverySide) {
+  Owner<Geometry> const sphere = makeSphere(1);
+  for (double const tilt : {0.05, 0.3, 0.7}) {
+    double length = 0;
+    for (ActiveFaceIter it(sphere.get()); !it.isDone(); it.increment())
+      length += Silhouettes(it.data(), {{1, 0.3, tilt}}).measureLength();
+    EXPECT_NEAR(length, TWO_PI, 0.005) << tilt;
+  }
+}
+
 // Half of a hollow round the waist of a column, looked at from the plane in which it ends.
 TEST(FaceSilhouettesTest, SilhouettesAreKeptThoughTheirEndsMeetOnThePage) {
   constexpr double RADIUS = 0.6;
