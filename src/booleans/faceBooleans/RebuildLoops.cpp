@@ -5,6 +5,7 @@
 #include "faceops/repair/RelinkEdgesOnFace.h"
 #include "topology/geometry/FaceIter.h"
 #include "topology/geometry/Geometry.h"
+#include "topology/loops/EdgeIntersectionCheckOptions.h"
 #include "topology/loops/EdgeLoopIter.h"
 
 static char const A_SOURCE[] = "FaceBoolean";
@@ -116,7 +117,7 @@ class LoopRebuilder {
     try {
       succeeded =
           !relinkEdgesOnFaceGeometrically(face, edges, *m_controller.m_pTessEpsCntrl, /*allowUnlinked=*/false) &&
-          (m_controller.m_bKeepGeomWhole || areLoopsClosed(face));
+          (m_controller.m_bKeepGeomWhole || areLoopsValid(face));
     } catch (...) {
       if (isFaceBooleanTestHarnessOn()) journalFaceBoolean("FBTH;-;relink exception;");
       traceFaceBoolean("Exception caused Ft%d relink failure.\n", face->getTag());
@@ -129,14 +130,20 @@ class LoopRebuilder {
     return succeeded;
   }
 
-  // The relinking also joins ends further apart than the edges of a valid face. Faces of a whole geometry stay that way,
-  // because a failure would leave the geometry half changed.
-  bool areLoopsClosed(Face* face) const {
+  // Where corners of the operands almost agree, the relinking may join ends further apart than those of a valid face, or lead
+  // loops across themselves. Faces of a whole geometry stay that way: a failure would leave the geometry half changed.
+  bool areLoopsValid(Face* face) const {
+    TessEpsCntrl const& tols = *m_controller.m_pTessEpsCntrl;
     for (EdgeLoop* loop = face->getFirstLoop(); loop; loop = loop->nextLoop()) {
-      loop->updateOpenStatus(*m_controller.m_pTessEpsCntrl);
+      loop->updateOpenStatus(tols);
       if (loop->isOpen()) return false;
     }
-    return true;
+    EdgeIntersectionCheckOptions options;
+    options.checkType = ICT_ALLOW_BORDERLINE;
+    options.checkSelfIntersection = true;
+    Arr<EdgeLoop const*> invalidLoops;
+    face->findInvalidLoops(options, tols, &invalidLoops);
+    return invalidLoops.empty();
   }
 
   char const* getMark(Face* face) const { return operandMark(m_controller.m_faces[1].count(face) ? 1 : 0); }

@@ -175,13 +175,14 @@ TEST(FaceBooleanTest, LoopsCloseWhereCornerAlmostLiesOnEdge) {
 }
 
 // The corners of the faces differ by less than the vertex tolerance, but where their sides meet, at a small angle, by more.
-TEST(FaceBooleanTest, LoopsWithGapsAreNoResult) {
+TEST(FaceBooleanTest, InvalidLoopsAreNoResult) {
   struct {
     FaceBooleanType type;
     std::vector<UV> first, second;
   } const cases[] = {
       {FbtUnion, {{-1, 0}, {0, 5}, {-5, 2}}, {{-1, 0}, {-5, 2.00001}, {-2, 0}}},
       {FbtDifference, {{4.75, 1.25}, {5, 4}, {-2, 2}}, {{4, 1}, {5.00001, 3.99999}, {2, -1}}},
+      {FbtIntersect, {{-3, -1}, {0, -3}, {3, 0}}, {{1e-5, -2.999994}, {2.74, 0.09}, {-3, 1}}},
   };
   for (auto const& c : cases) {
     Owner<Geometry> const first = makeSheet({c.first}), second = makeSheet({c.second});
