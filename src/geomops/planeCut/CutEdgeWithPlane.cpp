@@ -113,7 +113,9 @@ class EdgeCutter {
 
   bool isNearEnd(EndOfEdge const& end, double param, double endParam) const {
     if (m_useVertexTol) {
-      return vecDist(evalPnt(param), end.pnt) < m_vertexTol ||
+      // Measured along the plane, as the section to the vertex is that other edges may have there.
+      XYZ const foot = end.pnt - m_ctx.m_normal * end.height;
+      return (std::abs(end.height) < m_vertexTol && vecDist(evalPnt(param), foot) < m_vertexTol) ||
              (isRunOnPlane(end, param, endParam) && (end.height <= 0 || isSectionBoundTo(endParam == 0 ? 0 : 1)));
     }
     double const distance = param - endParam;

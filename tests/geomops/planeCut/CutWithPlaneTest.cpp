@@ -12,8 +12,10 @@
 #include "geomops/shells/GeometryServices.h"
 #include "history/HistTypes.h"
 #include "history/LocalGeomGenerator.h"
+#include "pictor/curves/FacetCntrl.h"
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GLine.h"
+#include "pictor/nodes/brep/FacetedTopology.h"
 #include "solids/blends/CreateBlendSolid.h"
 #include "surfaces/analytic/Plane.h"
 #include "topology/SampleRevolutions.h"
@@ -268,6 +270,16 @@ TEST(CutWithPlane, NoHalfOfASolidIsSpoilt) {
       EXPECT_TRUE(!half.m_geom || half.isValidSolid());
     }
   }
+}
+
+// The plane passes by a corner within the tolerance, but meets one of its edges farther away.
+TEST(CutWithPlane, EveryFaceOfAHalfHasFacets) {
+  TaggedBody const body(*makeBox({1, 2, 3}));
+  SampleHalf const half(*body.m_geom, {-0.623796914, -0.753421288, -0.207927328}, {1, 1.172024558, 3});
+  ASSERT_TRUE(half.m_geom);
+  Owner<FacetedTopology> facets = FacetedTopology::createFacetedTopology();
+  for (ConstActiveFaceIter it(half.m_geom.get()); !it.isDone(); it.increment())
+    EXPECT_TRUE(it.data()->facet(FacetCntrl(), facets));
 }
 
 // Without a word the body would seem to lie on the other side.
