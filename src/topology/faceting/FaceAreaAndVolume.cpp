@@ -7,7 +7,6 @@
 #include "surfaces/parameters/PathIntegral.h"
 #include "topology/Orientation.h"
 #include "topology/faces/Face.h"
-#include "topology/faceting/FaceFaceting.h"
 #include "topology/faceting/MeasuringFacets.h"
 #include "topology/loops/VirtualEdgeLoopIter.h"
 
@@ -75,7 +74,8 @@ Err Face::integrateArea2Form(double* area) const {
     A_WARN(5, "Analytic area computation failed; resorting to a numerical approximation.");
   }
 
-  Owner<FacetedTopology> const facets = makeMeasuringFacets(*this);
+  bool areFans;
+  Owner<FacetedTopology> const facets = makeMeasuringFacets(*this, &areFans);
   if (!facets) return A_FAIL(ERR_FAILURE, 5, "Faceting failed in Face::integrateArea2Form.");
   XYZ total;
   double const sum = sumOverFacets(*facets, [&](XYZ const& a, XYZ const& b, XYZ const& c) {
@@ -84,7 +84,7 @@ Err Face::integrateArea2Form(double* area) const {
     total = total + cross;
     return cross.length() / 2;
   });
-  *area = spansNoArea(*this) ? total.length() / 2 : sum;  // fans overlap
+  *area = areFans ? total.length() / 2 : sum;
   return ERR_SUCCESS;
 }
 

@@ -1,6 +1,8 @@
 #include "topology/faceting/MeasuringFacets.h"
 
+#include "basalt/Vectors.h"
 #include "pictor/curves/FacetCntrl.h"
+#include "pictor/curves/Tolerances.h"
 #include "pictor/nodes/brep/FacetedTopology.h"
 #include "topology/Orientation.h"
 #include "topology/faces/Face.h"
@@ -24,15 +26,24 @@ static void addFans(Face const& face, FacetedTopology& facets) {
   }
 }
 
-Owner<FacetedTopology> makeMeasuringFacets(Face const& face) {
+static bool isThin(Face const& face) {
+  Envelope env;
+  UV centre;
+  double size[2], derivs[2][3];
+  if (face.getEnvelope(&env) || env.getDimensions(size) || env.getCenter(centre)) return false;
+  face.evaluate(centre, /*pnt=*/nullptr, derivs);
+  return std::min(size[0] * vecLength(derivs[0]), size[1] * vecLength(derivs[1])) < TessEpsCntrl().getVertexEps();
+}
+
+Owner<FacetedTopology> makeMeasuringFacets(Face const& face, bool* areFans) {
   FacetCntrl cntrl;
   cntrl.m_bndPntIncr = 1;
   cntrl.m_interpolateBoundary = true;
   Owner<FacetedTopology> facets = FacetedTopology::createFacetedTopology();
-  if (face.getFirstLoop() && face.getSurface() && spansNoArea(face)) {
-    addFans(face, *facets);
-  } else if (!face.facet(cntrl, facets)) {
-    facets.reset();
-  }
+  bool const isDone = face.facet(cntrl, facets);
+  if (areFans) *areFans = !isDone;
+  if (isDone) return facets;
+  if (!face.getFirstLoop() || !face.getSurface() || !(spansNoArea(face) || isThin(face))) return {};
+  addFans(face, *facets);
   return facets;
 }
