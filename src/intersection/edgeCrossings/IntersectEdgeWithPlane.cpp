@@ -167,7 +167,8 @@ class EdgePlaneScanner {
     if (hasSecond) addHit(second);
   }
 
-  // An edge that leaves the plane at its end may come back before the next stored point. Searches again from there.
+  // An edge that leaves the plane at its end may come back before the next stored point, also where it seems to have no bulge.
+  // Searches again from there.
   bool findSecondHit(Chord const& chord, double fraction, EdgeSurfaceHit* second) const {
     bool const isEnd = !chord.changesSide() || (chord.i == 1 && std::abs(chord.before.dist) < DOUBLE_EPS) ||
                        (chord.i == m_numPnts - 1 && std::abs(chord.after.dist) < DOUBLE_EPS);
