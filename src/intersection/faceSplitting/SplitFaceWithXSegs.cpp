@@ -85,7 +85,7 @@ class FaceSplitter {
   // After a failure the face is as it was, and the new faces are inactive, without edges.
   Err split(SplitFaceCallback const& callback, int edgeHistId, HistForSplittingEdgeGenerator* splittingEdgeHistGen,
             HistForSplitEdgeGenerator* splitEdgeHistGen, bool copyTagOnEdgeSplit) {
-    m_mustStayValid = (runsAlongBoundary(callback) || hasPole(m_face)) && isValid(m_face);
+    m_mustStayValid = (runsAlongBoundary(callback) || isBesidePole()) && isValid(m_face);
     if (!divide(callback, edgeHistId, splittingEdgeHistGen, splitEdgeHistGen, copyTagOnEdgeSplit)) return ERR_SUCCESS;
     undo();
     return ERR_FAILURE;
@@ -129,7 +129,16 @@ class FaceSplitter {
     return false;
   }
 
-  // Round a pole the evenly spaced points of an edge can be too few to follow it.
+  // Round a pole the evenly spaced points of an edge can be too few to follow it, which the face behind it feels as well.
+  bool isBesidePole() const {
+    if (hasPole(m_face)) return true;
+    for (ConstEdgeLoopIter it(m_face); !it.isDone(); it.increment()) {
+      Face const* const neighbour = it.data()->getOtherFace(m_face);
+      if (neighbour && hasPole(neighbour)) return true;
+    }
+    return false;
+  }
+
   static bool hasPole(Face const* face) {
     bool isFound = false;
     return face->getSurface() && !face->getSurface()->findSingularities(&isFound) && isFound;
