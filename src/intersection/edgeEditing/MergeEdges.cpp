@@ -1,6 +1,6 @@
 #include "intersection/edgeEditing/MergeEdges.h"
 
-#include <optional>
+#include <vector>
 
 #include "basalt/diagnostics/Reports.h"
 #include "basalt/planar/PointSets.h"
@@ -185,40 +185,57 @@ Err mergeTopologicallyEquivalentEdges(Geometry* geom, Face* face, Edge* firstEdg
 
 namespace {
 
-// Vertices at which a body touches itself: besides the edges of a chain others end there.
+using EdgeChain = std::pair<Edge const*, Edge const*>;
+
+// Vertices within chains at which a body touches itself: besides the two edges there others end.
 class TouchedVertices {
  public:
-  explicit TouchedVertices(Geometry const& geom) : m_places(geom.getVertexTol()) {
+  void collect(Arr<EdgeChain> const& chains, Face const* face) {
+    for (auto const& [first, last] : chains)
+      for (Edge const* edge = first; edge != last;) {
+        edge = edge->next(face);
+        XYZ const start = getStart(edge, face);
+        if (m_vertices.find(start) >= 0) continue;
+        m_vertices.add(start, static_cast<int>(m_numEnds.size()));
+        m_numEnds.push_back(0);
+      }
+  }
+
+  void countEnds(Geometry const& geom) {
+    if (m_numEnds.empty()) return;
     Arr<Edge const*> edges;
     geom.getEdges(edges, /*activeOnly=*/true);
-    Arr<XYZ> ends;
     for (Edge const* edge : edges)
-      for (int i : {0, edge->numPnts() - 1}) (void)edge->getEdgePntXyz(i, ends.extend());
-    Arr<Arr<int>> groups;
-    (void)findDuplicate3DPoints(ends, &groups, geom.getVertexTol());
-    for (Arr<int> const& group : groups)
-      if (group.size() > 2) m_places.add(ends[group[0]], group[0]);
+      for (int i : {0, edge->numPnts() - 1}) {
+        XYZ end;
+        int const vertex = edge->getEdgePntXyz(i, end) ? -1 : m_vertices.find(end);
+        if (vertex >= 0) ++m_numEnds[vertex];
+      }
   }
 
   bool isAtStartOf(Edge const* edge, Face const* face) const {
-    XYZ start;
-    return !edge->evalxyz(0, face, start, /*d1=*/nullptr, /*d2=*/nullptr) && m_places.find(start) >= 0;
+    int const vertex = m_vertices.find(getStart(edge, face));
+    return vertex >= 0 && m_numEnds[vertex] > 2;
   }
 
  private:
-  PointFinder m_places;
+  static XYZ getStart(Edge const* edge, Face const* face) {
+    XYZ start;
+    (void)edge->evalxyz(0, face, start, /*d1=*/nullptr, /*d2=*/nullptr);
+    return start;
+  }
+
+  PointFinder m_vertices{DOUBLE_EPS};
+  std::vector<int> m_numEnds;
 };
 
-using EdgeChain = std::pair<Edge const*, Edge const*>;
-
-// The chain without the vertices that have to stay. A whole loop stays as it is.
-void splitAtTouchedVertices(EdgeChain const& chain, Face const* face, TouchedVertices const& touched,
-                            Arr<EdgeChain>* parts) {
+// The parts between vertices that have to stay. A whole loop stays as it is.
+void splitChain(EdgeChain const& chain, Face const* face, TouchedVertices const& touched, Arr<EdgeChain>* parts) {
   auto const [first, last] = chain;
   if (last->next(face) == first) return;
   Edge const* start = first;
-  for (Edge const* edge = first; edge != last; edge = edge->next(face)) {
-    Edge const* const next = edge->next(face);
+  for (Edge const *edge = first, *next; edge != last; edge = next) {
+    next = edge->next(face);
     if (!touched.isAtStartOf(next, face)) continue;
     if (start != edge) parts->append({start, edge});
     start = next;
@@ -235,15 +252,21 @@ Err mergeTopologicallyEquivalentEdgesOfFace(Geometry* geom, Face* face) {
 }
 
 Err mergeTopologicallyEquivalentEdgesOfFaces(Geometry* geom, Arr<Face*> const& faces) {
-  std::optional<TouchedVertices> touched;  // merging removes none of them
-  for (Face* face : faces) {
+  Arr<EdgeChain> chains, parts;
+  TouchedVertices touched;
+  for (Face const* face : faces) {
     if (!geom || !face || !face->isActive()) {
       return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for mergeTopologicallyEquivalentEdgesOfFace.");
     }
-    Arr<EdgeChain> chains, parts;
     if (findCoincidentEdgeChains(face, geom->getTessEpsCntrl(), /*test=*/nullptr, &chains)) return ERR_FAILURE;
-    if (!chains.empty() && !touched) touched.emplace(*geom);
-    for (EdgeChain const& chain : chains) splitAtTouchedVertices(chain, face, *touched, &parts);
+    touched.collect(chains, face);
+  }
+  touched.countEnds(*geom);
+  for (Face* face : faces) {
+    // Some are gone, as chains of a face before this one.
+    if (findCoincidentEdgeChains(face, geom->getTessEpsCntrl(), /*test=*/nullptr, &chains)) return ERR_FAILURE;
+    parts.clear();
+    for (EdgeChain const& chain : chains) splitChain(chain, face, touched, &parts);
     for (auto const& [first, last] : parts) {
       Err const err = mergeTopologicallyEquivalentEdges(geom, face, const_cast<Edge*>(first), const_cast<Edge*>(last),
                                                         /*removeOldEdges=*/false, /*otherSurf=*/nullptr,
