@@ -88,11 +88,12 @@ void FacetFaceVHLR::findCrossings(double const p0[3], double const p1[3], int se
   double const tol = getDefaultVertexEps();
   GFastArray found;
   m_triangleTree->find(GQuadTreeLine(nullptr, p0, p1, nullptr, 0, 0), found);
+  bool const goesOn = segment < numPnts - 1;  // it may pass through the face at the point between two segments
   for (int i = found.size() - 1; i >= 0; --i) {
     double share;
     XYZ pnt;
     auto const& triangle = *static_cast<GQuadTreeTriangle const*>(found[i]);
-    if (crossesTriangle(triangle, p0, p1, tol, /*endMayTouch=*/false, &share, pnt))
+    if (crossesTriangle(triangle, p0, p1, tol, /*endMayTouch=*/goesOn, &share, pnt))
       params.append((segment + share - 1) / (numPnts - 1));
   }
 }

@@ -89,14 +89,16 @@ TEST(LineCrossingsTest, LinesPassThroughMeshes) {
   struct {
     XYZ start, end;
     std::vector<double> params;
-  } const cases[] = {{{3, 1, 9}, {3, 1, 13}, {0.25}},
-                     {{2, 2, 13}, {2, 2, 9}, {0.75, 0.75}},  // between two triangles
-                     {{3, 1, 10}, {3, 1, 13}, {}},
-                     {{5, 1, 9}, {5, 1, 13}, {}}};
+    int segment = 1, numPnts = 2;
+  } const cases[] = {
+      {{3, 1, 9}, {3, 1, 13}, {0.25}},      {{2, 2, 13}, {2, 2, 9}, {0.75, 0.75}},  // between two triangles
+      {{3, 1, 10}, {3, 1, 13}, {}},         {{3, 1, 9}, {3, 1, 10}, {}},
+      {{3, 1, 9}, {3, 1, 10}, {0.5}, 1, 3},  // at the point between two segments
+      {{3, 1, 10}, {3, 1, 13}, {}, 2, 3},   {{5, 1, 9}, {5, 1, 13}, {}}};
   for (auto const& test : cases) {
     SCOPED_TRACE(&test - cases);
     Arr<double> params;
-    face->findCrossings(test.start, test.end, 1, 2, params);
+    face->findCrossings(test.start, test.end, test.segment, test.numPnts, params);
     expectParams(params, test.params);
   }
   EXPECT_EQ(face->m_extent, 4);
