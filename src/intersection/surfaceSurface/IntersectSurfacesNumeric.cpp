@@ -29,6 +29,10 @@ constexpr double LEAST_COSINE = 0.7;   // of the angle between the direction and
 constexpr double SIN_5_DEGREES = 0.08715574274765817;
 constexpr double DEGREES_10 = 0.1745, DEGREES_15 = 0.26179938779914913;
 
+bool arePlanes(Surface const* surf1, Surface const* surf2) {
+  return surf1->surfaceType() == SURF_TYPE_PLANE && surf2->surfaceType() == SURF_TYPE_PLANE;
+}
+
 // One of the surfaces, at the place that the march has reached.
 struct MarchSide {
   Surface const* surface;
@@ -350,6 +354,14 @@ class Marcher {
     for (MarchSide const& side : m_sides)
       if (side.hasEnvelope && !side.envelope.pntInside(side.uv, DOUBLE_EPS))
         return A_FAIL(ERR_FAILURE, 5, "Intersection curve wandered outside envelope.");
+    if (staysBesideLine()) {
+      for (MarchSide& side : m_sides) {
+        double uv[2];
+        vecLinCom2d(1, side.uv, m_step, side.uvDir, uv);
+        side.moveTo(uv);
+      }
+      return ERR_SUCCESS;
+    }
     double step = m_step;
     // Beside a pole a step in the parameters means little until it is shorter than the way to the pole.
     for (int attempt = 1; attempt <= MAX_ATTEMPTS || step > m_vertexTol; ++attempt, step /= 2) {
@@ -378,6 +390,12 @@ class Marcher {
       return ERR_SUCCESS;
     }
     return A_FAIL(ERR_FAILURE, 5, "Too many iterations trying to refine intersection point.");
+  }
+
+  // Planes that meet at a flat angle are within tolerance of each other far from their line, which may lie outside the faces.
+  // The march goes to it only where the angle is too small to show at an edge.
+  bool staysBesideLine() const {
+    return arePlanes(m_sides[0].surface, m_sides[1].surface) && !vecsAreParallelApprox(m_sides[0].N, m_sides[1].N);
   }
 
   // After a step round a tight bend the old direction may point against the new one. The chord halves the turn.
@@ -475,10 +493,6 @@ class Marcher {
   int m_endReached = -1;
   bool m_warnedOfCurvatures = false, m_warnedOfStep = false;
 };
-
-bool arePlanes(Surface const* surf1, Surface const* surf2) {
-  return surf1->surfaceType() == SURF_TYPE_PLANE && surf2->surfaceType() == SURF_TYPE_PLANE;
-}
 
 // Planes that meet at a flat angle are within tolerance of each other far from their line. A march between ends there would
 // leave them for the line and come back. It has to where neither end lies on the line and faces at this angle can't be told

@@ -221,6 +221,11 @@ TEST(BooleanSolidsTest, WallsThatAreAlmostAligned) {
        "prism 0 0 3 4 line 0.000000000 0.000000000 0 line 9.999862922 0.052359638 0 "
        "line 9.989390995 2.052332223 0 line -0.010471928 1.999972584 0",
        60.815999},
+      // The ends lie within tolerance of each other, and their planes meet beside them.
+      {"box 0 0 0 7 2 6",
+       "prism 0 0 6 4 line 0 0 0 line 6.999957354 0.024434560 0 line 6.992976051 2.024422375 0 "
+       "line -0.006981303 1.999987815 0",
+       84.554505},
       // By less than a tenth of a degree, and tilted.
       {"box 0 0 0 8 3 3",
        "prism -0.029999466 -0.000044999 2.999850001 4 line 0 0 -0.5 line 7.999591004 0.011999396 -0.420001333 "
