@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "basalt/diagnostics/Reports.h"
 #include "intersection/edgeCrossings/EdgeEnds.h"
@@ -54,27 +55,47 @@ class PieceAlongEdges {
   bool followsEdgesBetweenVertices(Edge const* const (&neighbours)[2]) const {
     if (neighbours[0] == neighbours[1]) return areEdgesCoincident(&m_edge, neighbours[0], m_tol);
     if (neighbours[0]->next(m_face) == neighbours[1] || neighbours[1]->next(m_face) == neighbours[0]) {
-      return countOverlaps(neighbours[0]) == 1 && countOverlaps(neighbours[1]) == 1;
+      Stretch stretches[2];
+      return countOverlaps(neighbours[0], &stretches[0]) == 1 && countOverlaps(neighbours[1], &stretches[1]) == 1 &&
+             !crossesFaceBeside(stretches[0], stretches[1]);
     }
     int const count = countOverlaps(m_xSeg.m_pntsOnEdge[0].m_pEdge);
     return count > 0 || (count == 0 && countOverlaps(neighbours[0]) > 0);
   }
 
  private:
-  // How many stretches of the edge the piece shares; -1 after a failure. A piece that meets the edge at a small angle keeps
-  // within the tolerance of it for a while, and then crosses the face: that is no stretch.
-  int countOverlaps(Edge const* edge) const {
+  // Along the piece.
+  struct Stretch {
+    double from = 0, to = 0;
+  };
+
+  // How many stretches of the edge the piece shares; -1 after a failure.
+  int countOverlaps(Edge const* edge, Stretch* last) const {
     Arr<EdgeOverlap> overlaps;
     if (findEdgeOverlaps(&m_edge, edge, m_tol, &overlaps))
       return A_FAIL(-1, 5, "findEdgeOverlaps failed in xSegIsCoincWithEdges.");
-    if (overlaps.size() == 1) {
-      auto const [from, to] = std::minmax(overlaps[0].m_edgeParams[0][0], overlaps[0].m_edgeParams[0][1]);
-      if (isInsideFaceBetween(0, from) || isInsideFaceBetween(to, 1)) return 0;
+    for (EdgeOverlap const& overlap : overlaps) {
+      auto const [from, to] = std::minmax(overlap.m_edgeParams[0][0], overlap.m_edgeParams[0][1]);
+      *last = {from, to};
     }
     return overlaps.size();
   }
 
+  int countOverlaps(Edge const* edge) const {
+    Stretch stretch;
+    int const count = countOverlaps(edge, &stretch);
+    return count == 1 && crossesFaceBeside(stretch, stretch) ? 0 : count;
+  }
+
+  // A piece that meets an edge at a small angle keeps within the tolerance of it for a while, and then crosses the face.
+  bool crossesFaceBeside(Stretch first, Stretch second) const {
+    if (second.from < first.from) std::swap(first, second);
+    return isInsideFaceBetween(0, first.from) || isInsideFaceBetween(first.to, second.from) ||
+           isInsideFaceBetween(std::max(first.to, second.to), 1);
+  }
+
   bool isInsideFaceBetween(double from, double to) const {
+    if (to - from <= DOUBLE_EPS) return false;
     int const last = m_edge.numPnts() - 1;
     double middle = (from + to) / 2;
     if (last > 1) middle = std::floor(middle * last) / last;  // a stored point, which is exact
