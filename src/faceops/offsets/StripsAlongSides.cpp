@@ -27,6 +27,12 @@ struct Strip {
   UV getInnerStart() const { return m_start + UV(-m_dir.v, m_dir.u) * m_width; }
   double getAlong(UV const& pnt) const { return vecDot2d(pnt - m_start, m_dir); }
 
+  // Whether a point on the line of the inner border belongs to it.
+  bool reaches(UV const& pnt) const {
+    double const along = getAlong(pnt);
+    return along >= m_from - TessDefaults::VertexEps && along <= m_to + TessDefaults::VertexEps;
+  }
+
   // tol: for points on the inner border.
   bool contains(UV const& pnt, double tol) const {
     double const along = getAlong(pnt), across = vecCross2d(m_dir, pnt - m_start);
@@ -74,7 +80,7 @@ bool surelyLeaveSome(Arr<double> const& widths, CurveLoop const& outline, Plane 
   for (size_t i = 0; i < strips.size(); ++i) {
     for (size_t j = i + 1; j < strips.size(); ++j) {
       UV pnt;
-      if (strips[i].cross(strips[j], &pnt) &&
+      if (strips[i].cross(strips[j], &pnt) && strips[i].reaches(pnt) && strips[j].reaches(pnt) &&
           std::none_of(strips.begin(), strips.end(), [&](Strip const& s) { return s.contains(pnt, slack / 2); }) &&
           pntInsidePolygon(pnt, polygon))
         return true;
