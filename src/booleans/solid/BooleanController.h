@@ -1,6 +1,7 @@
 // One Boolean of two bodies, or one question whether they meet, from its operands to its result.
 #pragma once
 
+#include <map>
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>
@@ -280,6 +281,7 @@ class BooleanController {
   Err buildLoops(EdgeSet* edgesWithoutLoop);
   void sortLoops(std::unordered_map<Face*, Arr<EdgeLoop*>> const& loopsOfFaces);
 
+  std::multimap<double, int> m_vertexPlaces;       // along a line, of the vertices that getOrCreateVertex has seen
   Arr<Outline> m_geom0RoughBoxes;                  // by the place of the face; empty for those that have none
   std::unordered_set<Face const*> m_rebuiltFaces;  // those that lost or got loops
 

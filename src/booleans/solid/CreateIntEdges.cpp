@@ -27,9 +27,9 @@ class FacePairTracer {
         m_faces{face0, face1},
         m_onOneSurface(onOneSurface) {}
 
-  Err run() {
-    if (collectEPVsForFacePair(m_faces[0], m_faces[1], m_onOneSurface, m_controller.m_vertices, m_tols, &m_candidates,
-                               &m_vertexIdxs, &m_edgeEnds)) {
+  Err run(Arr<int> const& commonVertices) {
+    if (collectEPVsForFacePair(m_faces[0], m_faces[1], m_onOneSurface, m_controller.m_vertices, commonVertices, m_tols,
+                               &m_candidates, &m_vertexIdxs, &m_edgeEnds)) {
       return ERR_FAILURE;
     }
     if (m_candidates.size() == 1) removeCandidate(0);
@@ -132,7 +132,8 @@ class FacePairTracer {
   Arr<EdgeEnd> m_edgeEnds;  // only for faces on one surface
 };
 
-Err intersectFaces(BooleanController& controller, Face* face0, Outline const& box0, Face* face1, Outline const& box1) {
+Err intersectFaces(BooleanController& controller, VerticesOfFaces* verticesOfFaces, Face* face0, Outline const& box0,
+                   Face* face1, Outline const& box1) {
   bool orientationsAgree = false;
   TessEpsCntrl const& tols = *controller.m_pTessEpsCntrl;
   bool const onOneSurface = facesAreCoincident(face0, face1, &orientationsAgree, /*foundTrf=*/nullptr,
@@ -140,7 +141,8 @@ Err intersectFaces(BooleanController& controller, Face* face0, Outline const& bo
   // The result goes on from one face to the other only where both look the same way.
   if (onOneSurface && !orientationsAgree) return ERR_SUCCESS;
   FacePairTracer tracer(controller, face0, face1, onOneSurface);
-  if (tracer.run()) return ERR_FAILURE;
+  verticesOfFaces->update(controller.m_vertices);
+  if (tracer.run(verticesOfFaces->findCommon(face0, face1))) return ERR_FAILURE;
   if (!onOneSurface && facesMeetAwayFromEdges(face0, box0, face1, box1, tracer.getEdges(), tols))
     return A_FAIL(ERR_FAILURE, 5, "Two faces meet in a closed curve that no edge crosses.");
   return ERR_SUCCESS;
@@ -152,14 +154,19 @@ Err BooleanController::createIntEdges() {
   double const tol = m_pTessEpsCntrl->getVertexEps();
   Arr<Face*> const& faces0 = m_nearFacesReady[0] ? m_geom0FacesNearGeom1 : m_geom0Faces;
   Arr<Face*> const& faces1 = m_nearFacesReady[1] ? m_geom1FacesNearGeom0 : m_geom1Faces;
+  Arr<Outline const*> boxes1;
+  boxes1.reserve(faces1.size());
+  for (Face const* face1 : faces1) boxes1.append(findOutline(m_faceOutlines, face1));
+  VerticesOfFaces verticesOfFaces;
   for (Face* face0 : faces0) {
     Outline const* const box0 = findOutline(m_faceOutlines, face0);
     if (!box0 && isFaceFar(face0)) continue;
     if (!box0) return A_FAIL(ERR_FAILURE, 5, "Face has uncomputed Bbox");
-    for (Face* face1 : faces1) {
-      Outline const* const box1 = findOutline(m_faceOutlines, face1);
-      if (!box1) return A_FAIL(ERR_FAILURE, 5, "Face has uncomputed Bbox");
-      if (box0->intersects(*box1, tol) && intersectFaces(*this, face0, *box0, face1, *box1)) return ERR_FAILURE;
+    for (int i = 0; i < faces1.size(); ++i) {
+      if (!boxes1[i]) return A_FAIL(ERR_FAILURE, 5, "Face has uncomputed Bbox");
+      if (box0->intersects(*boxes1[i], tol) &&
+          intersectFaces(*this, &verticesOfFaces, face0, *box0, faces1[i], *boxes1[i]))
+        return ERR_FAILURE;
     }
   }
   return ERR_SUCCESS;

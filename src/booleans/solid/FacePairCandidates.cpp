@@ -1,5 +1,7 @@
 #include "booleans/solid/FacePairCandidates.h"
 
+#include <algorithm>
+
 #include "basalt/Vectors.h"
 #include "booleans/solid/EdgeEnd.h"
 #include "booleans/solid/FaceIntersectionDirections.h"
@@ -8,6 +10,34 @@
 #include "pictor/curves/Tolerances.h"
 #include "surfaces/Surface.h"
 #include "topology/faces/Face.h"
+
+void VerticesOfFaces::update(Arr<VertexInfo> const& vertices) {
+  for (; m_numRead < vertices.size(); ++m_numRead) {
+    VertexInfo const& vertex = vertices[m_numRead];
+    for (int s : {0, 1}) {
+      auto const add = [&](Face const* face) {
+        if (!face) return;
+        Arr<int>& places = m_placesOfFaces[s][face];
+        if (places.empty() || places.back() != m_numRead) places.append(m_numRead);
+      };
+      add(vertex.m_interiorFaces[s].m_pFace);
+      for (PntOnEdge const& pnt : vertex.m_pntsOnEdges[s])
+        for (int side : {0, 1}) add(pnt.m_pEdge->getFace(side));
+    }
+  }
+}
+
+Arr<int> VerticesOfFaces::findCommon(Face const* face0, Face const* face1) const {
+  Arr<int> common;
+  auto const entry0 = m_placesOfFaces[0].find(face0), entry1 = m_placesOfFaces[1].find(face1);
+  if (entry0 == m_placesOfFaces[0].end() || entry1 == m_placesOfFaces[1].end()) return common;
+  Arr<int> const *few = &entry0->second, *many = &entry1->second;
+  if (few->size() > many->size()) std::swap(few, many);
+  for (int place : *few) {
+    if (std::binary_search(many->begin(), many->end(), place)) common.append(place);
+  }
+  return common;
+}
 
 // The corners that the face has at the vertex; none: it doesn't touch it. One boundary edge stands for each corner.
 static Arr<VertexOnFace> findCorners(VertexInfo const& vertex, int operand, Face const* face) {
@@ -70,10 +100,19 @@ static Err removeForeignDirs(VertexInfo const& vertex, int operand, Face const* 
 Err collectEPVsForFacePair(Face const* face0, Face const* face1, bool onOneSurface, Arr<VertexInfo> const& vertices,
                            TessEpsCntrl const& tols, Arr<EdgePntVec>* candidates, Arr<int>* vertexIdxs,
                            Arr<EdgeEnd>* edgeEnds) {
+  VerticesOfFaces verticesOfFaces;
+  verticesOfFaces.update(vertices);
+  return collectEPVsForFacePair(face0, face1, onOneSurface, vertices, verticesOfFaces.findCommon(face0, face1), tols,
+                                candidates, vertexIdxs, edgeEnds);
+}
+
+Err collectEPVsForFacePair(Face const* face0, Face const* face1, bool onOneSurface, Arr<VertexInfo> const& vertices,
+                           Arr<int> const& commonVertices, TessEpsCntrl const& tols, Arr<EdgePntVec>* candidates,
+                           Arr<int>* vertexIdxs, Arr<EdgeEnd>* edgeEnds) {
   candidates->clear();
   vertexIdxs->clear();
   edgeEnds->clear();
-  for (int i = 0; i < vertices.size(); ++i) {
+  for (int i : commonVertices) {
     Arr<VertexOnFace> corners[2];
     for (int s : {0, 1}) {
       corners[s] = findCorners(vertices[i], s, s == 0 ? face0 : face1);

@@ -158,12 +158,21 @@ Err BooleanController::findVertices(bool transverseTest, bool* foundTransverse) 
   return ERR_SUCCESS;
 }
 
+// Along a line that is askew to the axes, so that few vertices are level with each other.
+static double getPlaceAlongLine(XYZ const& pnt) { return 0.48 * pnt.x + 0.6 * pnt.y + 0.64 * pnt.z; }
+
 VertexInfo* BooleanController::getOrCreateVertex(XYZ const& pnt, bool isTangencyVertex, bool* created) {
-  double const tol = m_pTessEpsCntrl->getVertexEps();
+  double const tol = m_pTessEpsCntrl->getVertexEps(), place = getPlaceAlongLine(pnt);
   if (created) *created = false;
-  for (VertexInfo& vertex : m_vertices) {
-    if (vecDist(vertex.m_xyz, pnt) <= tol) return &vertex;
+  for (int i = m_vertexPlaces.size(); i < m_vertices.size(); ++i)
+    m_vertexPlaces.emplace(getPlaceAlongLine(m_vertices[i].m_xyz), i);
+
+  int first = m_vertices.size();
+  auto const end = m_vertexPlaces.upper_bound(place + 2 * tol);
+  for (auto it = m_vertexPlaces.lower_bound(place - 2 * tol); it != end; ++it) {
+    if (it->second < first && vecDist(m_vertices[it->second].m_xyz, pnt) <= tol) first = it->second;
   }
+  if (first < m_vertices.size()) return &m_vertices[first];
   VertexInfo& vertex = m_vertices.extend();
   vertex.m_xyz = pnt;
   vertex.m_isTangencyVertex = isTangencyVertex;
