@@ -34,10 +34,10 @@ static void coverFace(Face const& face, Surface* plane) {
   }
 }
 
-// An intersection that bends by less than the vertex tolerance comes as a line. It would miss the curves of the neighbouring
-// edges, which lie on the face.
+// An intersection that bends by less than the vertex tolerance comes as a line. Unless the face is flat, that would miss the
+// curves of the neighbouring edges, which lie on the face.
 static Owner<GCurve> makeExact(Owner<GCurve> curve, FaceSurfXSeg const& xSeg, Surface const& surface) {
-  if (curve->curveType() != GCT_LINE) return curve;
+  if (curve->curveType() != GCT_LINE || surface.surfaceType() == SURF_TYPE_PLANE) return curve;
   Arr<XYZ> pnts;
   double bend = 0;
   for (EdgePnt const& edgePnt : xSeg.m_edgePnts) {

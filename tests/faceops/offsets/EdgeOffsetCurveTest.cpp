@@ -164,6 +164,17 @@ TEST(EdgeOffsetCurveTest, FreeFormSides) {
   }
 }
 
+// The apex of the cone lies next to the face, so that the hyperbola bends by less than the vertex tolerance.
+TEST(EdgeOffsetCurveTest, AlmostStraightCurvesOnFlatFacesAreLines) {
+  Owner<Geometry> const sheet = makeSheet({makeRectangle({1, 2}, {3, 6})});
+  Face* const face = getFace(*sheet, 0);
+  ConeSurf cone(X, Z, Y, XYZ(0, 0, 1e-3), 0.6);
+  cone.setEnvelope(Envelope(UV(-1, 1), UV(1, 9)));
+  Owner<GCurve> const curve(getCurveOffsetFromEdge(&cone, face->getFirstLoop()->last(), face));
+  ASSERT_TRUE(curve);
+  EXPECT_EQ(curve->curveType(), GCT_LINE);
+}
+
 // The wall through the first side of a cone's inner face lies behind that. A hyperbola next to it is in front of the wall.
 TEST(EdgeOffsetCurveTest, PlanesMeetConesBesideTheirWalls) {
   Owner<Geometry> const cone = makePatch(Owner<Surface>(new ConeSurf(X, Y, Z, ORIGIN, 0.7)), UV(0, 2), UV(1.5, 5));
