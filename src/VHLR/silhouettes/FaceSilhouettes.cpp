@@ -2,6 +2,7 @@
 #include "VHLR/silhouettes/ComputeSilhouettes.h"
 #include "VHLR/silhouettes/FinishSilhouettes.h"
 #include "VHLR/silhouettes/RevolvedFaceSilhouettes.h"
+#include "VHLR/silhouettes/RevolvedInflectionEdges.h"
 #include "basalt/diagnostics/Reports.h"
 #include "basalt/geometry/Periods.h"
 #include "pictor/curves/GPolyLine.h"
@@ -10,6 +11,7 @@
 #include "surfaces/analytic/CylSurf.h"
 #include "surfaces/revolved/SurfRev.h"
 #include "surfaces/ruled/RuledSurf.h"
+#include "topology/edges/Edge.h"
 #include "topology/faces/Face.h"
 
 static char const A_SOURCE[] = "FaceSilhouettes";
@@ -107,7 +109,7 @@ struct FaceSilhouettes {
   // False: there is nothing to finish.
   bool compute(bool isStraight) const {
     if (view.projectionMethod == ProjectionPerspective) {
-      if (!isStraight) return trace();
+      if (!isStraight) return trace() && (!polylines->empty() || traceAroundEye());
       computePerspectiveLineSilhouettes(face, view, view.convexOnly, polylines, edges, params, uvLoops);
       return true;
     }
@@ -128,6 +130,15 @@ struct FaceSilhouettes {
  private:
   bool trace() const {
     (void)computeSilhouettes(face, view, polylines, edges, params, uvLoops, /*extraEdges=*/nullptr);
+    return true;
+  }
+
+  bool traceAroundEye() const {
+    auto const* const surfRev = surfaceCast<SurfRev>(face->getSurface());
+    Arr<Edge*> circles;
+    if (surfRev) collectRevolvedEdgeNextToEye(circles, face, surfRev, view.eyePoint);
+    if (!circles.empty()) (void)computeSilhouettes(face, view, polylines, edges, params, uvLoops, &circles);
+    for (Edge* circle : circles) delete circle;
     return true;
   }
 

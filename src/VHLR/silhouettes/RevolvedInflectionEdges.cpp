@@ -1,5 +1,6 @@
 #include "VHLR/silhouettes/RevolvedInflectionEdges.h"
 
+#include "VHLR/shared/FacingViewer.h"
 #include "basalt/Vectors.h"
 #include "basalt/geometry/LinesAndPlanes.h"
 #include "intersection/faceSurface/IntersectFaceWithSurface.h"
@@ -79,4 +80,13 @@ void collectRevolvedInflectionEdges(Arr<Edge*>& out, Face const* face, SurfRev c
   Arr<double> params;
   findInflections(profile, &params);
   for (double t : params) addCircle(out, face, surfRev, middle.u, profile->rawParam(t));
+}
+
+void collectRevolvedEdgeNextToEye(Arr<Edge*>& out, Face const* face, SurfRev const* surfRev, XYZ const& eye) {
+  UV nearest;
+  bool isInside = false;
+  if (face->projectPntToSurf(eye, nearest)) return;
+  putUvIntoSurfacePeriod(face, nearest);
+  if (!face->isPntWithinEnvelope(nearest, DOUBLE_EPS, &isInside) && isInside)
+    addCircle(out, face, surfRev, nearest.u, nearest.v);
 }

@@ -466,6 +466,21 @@ TEST(FaceSilhouettesTest, SpheresAreRoundFromEverySide) {
   }
 }
 
+// From close by, and from the middle of a half also from farther away, the outline meets no edge.
+TEST(FaceSilhouettesTest, SpheresHaveTheirOutlineThoughItMeetsNoEdge) {
+  Owner<Geometry> const sphere = makeSphere(1);
+  for (XYZ const& eye : {XYZ(-0.3, 1.4, -0.5), XYZ(0.05, -8, 0.9), XYZ(0.1, 5, 0), XYZ(0.7, 0.9, 0.8)}) {
+    View const view{eye, /*isPerspective=*/true};
+    double length = 0;
+    for (ActiveFaceIter it(sphere.get()); !it.isDone(); it.increment()) {
+      Silhouettes const silhouettes(it.data(), view);
+      silhouettes.expectOnSilhouette(it.data(), view, 1e-3);
+      length += silhouettes.measureLength();
+    }
+    EXPECT_NEAR(length, TWO_PI * std::sqrt(1 - 1 / vecDot(eye, eye)), 0.02) << eye.x;
+  }
+}
+
 // Half of a hollow round the waist of a column, looked at from the plane in which it ends.
 TEST(FaceSilhouettesTest, SilhouettesAreKeptThoughTheirEndsMeetOnThePage) {
   constexpr double RADIUS = 0.6;
