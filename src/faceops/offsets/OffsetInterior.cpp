@@ -20,9 +20,7 @@ static UV findMiddle(Arr<double[2]> const& polygon) {
 }
 
 OffsetInterior::OffsetInterior(OffsetBoundaryBySideFaceHelper const& offsetter)
-    : m_face(*offsetter.getFace()), m_isKnown(findBounds(offsetter)) {
-  if (m_isKnown) findStretches();
-}
+    : m_face(*offsetter.getFace()), m_isKnown(findBounds(offsetter) && findStretches()) {}
 
 bool OffsetInterior::findBounds(OffsetBoundaryBySideFaceHelper const& offsetter) {
   int i = 0;
@@ -34,6 +32,7 @@ bool OffsetInterior::findBounds(OffsetBoundaryBySideFaceHelper const& offsetter)
       if (offsetter.getFaceOffset(*loop->first(), /*distance=*/nullptr, /*sideFace=*/nullptr)) return false;
       continue;
     }
+    if (m_face.numLoops() == 1) return false;
     Arr<double[2]> polygon;
     bool isClosed = false;
     if (offsetLoop->isOpen() ||
@@ -80,7 +79,8 @@ static std::vector<double> findCrossings(GCurve const& curve, Outline const& box
   return crossings;
 }
 
-void OffsetInterior::findStretches() {
+// False when they are all of the boundary.
+bool OffsetInterior::findStretches() {
   BoxedCurves curves;
   for (Bound const& bound : m_bounds) {
     for (Owner<GCurve> const& curve : bound.m_loop->getCurves()) {
@@ -89,6 +89,7 @@ void OffsetInterior::findStretches() {
       curves.emplace_back(curve.get(), box);
     }
   }
+  bool isAnyOutside = false;
   auto next = curves.begin();
   for (Bound const& bound : m_bounds) {
     for (int i = 0; i < bound.m_loop->numCurves(); ++i) {
@@ -96,11 +97,15 @@ void OffsetInterior::findStretches() {
       if (curve->isTooShort()) continue;
       std::vector<double> const ends = findCrossings(*curve, box, curves);
       for (size_t k = 1; k < ends.size(); ++k) {
-        if (ends[k] - ends[k - 1] > DOUBLE_EPS && hasInteriorBeside(bound, *curve, (ends[k - 1] + ends[k]) / 2))
+        if (ends[k] - ends[k - 1] <= DOUBLE_EPS) continue;
+        if (hasInteriorBeside(bound, *curve, (ends[k - 1] + ends[k]) / 2))
           m_stretches.push_back({curve, box, ends[k - 1], ends[k]});
+        else
+          isAnyOutside = true;
       }
     }
   }
+  return isAnyOutside || m_stretches.empty();
 }
 
 // Offset loops run about the surface's normal as the boundary of what lies inside them does.

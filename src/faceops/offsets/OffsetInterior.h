@@ -17,11 +17,14 @@ class OffsetInterior {
  public:
   explicit OffsetInterior(OffsetBoundaryBySideFaceHelper const& offsetter);
 
+  // Whether there is more to know than that the interior lies beside each offset curve. Never so where the offset boundary is
+  // open or runs around the surface.
+  bool isKnown() const { return m_isKnown; }
   // Surely nothing is left.
   bool isEmpty() const { return m_isKnown && m_stretches.empty(); }
 
   enum Place { UNKNOWN, WITHIN, BEYOND, ACROSS };
-  // Where a part of the face lies. UNKNOWN: it is too thin, or the offset boundary is open or runs around the surface.
+  // Where a part of the face lies. UNKNOWN: it is too thin, or the interior isn't known.
   // Of round faces it is only known whether anything is left: their curves lie too far from the edges that they become.
   Place findPlace(Face const& part) const;
 
@@ -39,7 +42,7 @@ class OffsetInterior {
     double m_start, m_end;
   };
   bool findBounds(OffsetBoundaryBySideFaceHelper const& offsetter);
-  void findStretches();
+  bool findStretches();
   bool hasInteriorBeside(Bound const& bound, GCurve const& curve, double t) const;
   bool contains(UV const& pnt, Bound const* except) const;
   bool runsThrough(Face const& part) const;

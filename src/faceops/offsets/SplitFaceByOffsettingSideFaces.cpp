@@ -1,6 +1,7 @@
 #include "faceops/offsets/SplitFaceByOffsettingSideFaces.h"
 
 #include <algorithm>
+#include <cfloat>
 #include <vector>
 
 #include "basalt/Vectors.h"
@@ -25,21 +26,26 @@ using SideMap = crs::Map<Face const*, Side>;
 
 }
 
-// The direction of the offset curve on which the point lies.
+// The direction of the offset curve on which the point of a cut lies. On round faces a cut may run beside all of them.
 static bool findDirOfOffsetCurve(OwnerArr<CurveLoop> const& offsetLoops, XYZ const& pnt, double tol, XYZ* dir) {
-  for (int i = 0; i < offsetLoops.size(); ++i) {
+  GCurve const* nearest = nullptr;
+  double paramOnNearest = 0, leastDist = DBL_MAX;
+  for (int i = 0; i < offsetLoops.size() && leastDist >= tol; ++i) {
     for (Owner<GCurve> const& curve : offsetLoops[i]->getCurves()) {
       double t, dist;
       bool isInside = false;
       if (curve->projectPoint(pnt, /*foot=*/nullptr, &t, /*normalized=*/false, &dist, &isInside, /*extended=*/true) ||
-          !isInside || dist >= tol) {
+          !isInside || dist >= leastDist) {
         continue;
       }
-      curve->evaluate(/*normalized=*/false, t, /*P=*/nullptr, *dir);
-      return true;
+      nearest = curve.get();
+      paramOnNearest = t;
+      leastDist = dist;
+      if (dist < tol) break;
     }
   }
-  return false;
+  if (nearest) nearest->evaluate(/*normalized=*/false, paramOnNearest, /*P=*/nullptr, *dir);
+  return nearest;
 }
 
 // Offset curves run as the boundary of what lies inside them does, or against it where the face's normal is flipped.
@@ -81,10 +87,12 @@ namespace {
 
 class ContourSplitter {
  public:
-  ContourSplitter(FacePieceOffsetLoops const& group, OffsetInterior const& interior, Geometry* geom)
+  // hasMoved: some of the contour's sides surely have since the last time.
+  ContourSplitter(FacePieceOffsetLoops const& group, bool hasMoved, OffsetInterior const& interior, Geometry* geom)
       : m_face(group.m_face),
         m_loops(group.m_loops),
         m_hasOpenLoop(group.m_hasOpenLoop),
+        m_hasMoved(hasMoved),
         m_interior(interior),
         m_geom(geom) {}
 
@@ -165,7 +173,9 @@ class ContourSplitter {
     return ERR_SUCCESS;
   }
 
-  // All goes to the strip where cuts are missing.
+  Side getSideOfUncut() const { return m_hasOpenLoop ? SIDE_INNER : SIDE_STRIP; }
+
+  // All goes to one side where cuts are missing.
   void findSidesOfPieces() {
     bool isKnown = true;
     for (Face const* piece : m_pieces) {
@@ -176,7 +186,7 @@ class ContourSplitter {
     }
     m_isUncut |= !isKnown && m_lacksCuts;
     if (isKnown && !m_isUncut) return;
-    for (auto& [piece, side] : m_sides) side = SIDE_NONE;
+    for (auto& [piece, side] : m_sides) side = m_isUncut ? getSideOfUncut() : SIDE_NONE;
     if (m_isUncut) return;
     for (Face const* piece : m_pieces) findSides(piece, m_loops, TessEpsCntrl().getVertexEps(), &m_sides);
   }
@@ -190,11 +200,15 @@ class ContourSplitter {
   // Moves the loops to a copy, which belongs to the caller as other pieces do.
   Err keepWhole() {
     OffsetInterior::Place const place = m_interior.findPlace(*m_face);
-    m_isUncut = place == OffsetInterior::ACROSS || (m_lacksCuts && place != OffsetInterior::BEYOND);
+    // Of a round face something is left, but it isn't known where.
+    bool const isAnyLeft = m_hasMoved && !m_face->isPlanar() && m_interior.isKnown() && !m_interior.isEmpty();
+    m_isUncut = place == OffsetInterior::ACROSS || isAnyLeft || (m_lacksCuts && place != OffsetInterior::BEYOND);
     Face* const copy = m_face->copy(/*hist=*/nullptr, /*geom=*/nullptr, /*copyEnvelope=*/true, /*geomTakesFace=*/false);
     if (!copy) return ERR_FAILURE;
     m_pieces.append(copy);
-    m_sides[copy] = m_hasOpenLoop && m_lacksCuts && m_isUncut ? SIDE_INNER : SIDE_STRIP;
+    // Sides may have moved on beyond the face, as those of a hole that have passed the outline.
+    bool const staysInner = m_hasMoved && place == OffsetInterior::WITHIN;
+    m_sides[copy] = m_isUncut ? getSideOfUncut() : staysInner ? SIDE_INNER : SIDE_STRIP;
     if (m_face->remapAllLoops(copy, /*updateEnvelopes=*/false, /*keepEdgePnts=*/true)) return ERR_FAILURE;
     m_geom->removeFace(m_face, /*makeInactive=*/false);
     return ERR_SUCCESS;
@@ -202,7 +216,7 @@ class ContourSplitter {
 
   Face* const m_face;
   OwnerArr<CurveLoop> const& m_loops;
-  bool const m_hasOpenLoop;
+  bool const m_hasOpenLoop, m_hasMoved;
   OffsetInterior const& m_interior;
   Geometry* const m_geom;
   Arr<Face*> m_pieces;
@@ -233,7 +247,8 @@ Err splitFaceByOffsettingSideFaces(Face* face, OffsetBoundaryBySideFaceHelper& o
   Face* newInner = nullptr;
   bool isAnyUncut = false;
   for (int i = groups.size() - 1; i >= 0; --i) {
-    ContourSplitter splitter(groups[i], interior, geom);
+    bool const hasMoved = !groups[i].m_loops.empty() || (groups.size() == 1 && !newCuts.empty());
+    ContourSplitter splitter(groups[i], hasMoved, interior, geom);
     if (splitter.split() || mergePiecesBySide(splitter.getPieces(), splitter.getSides(), geom, strip, &newInner)) {
       if (newInner) *inner = newInner;  // otherwise callers still find there the face that they gave
       return ERR_FAILURE;

@@ -10,6 +10,7 @@
 #include "faceops/offsets/OffsetBoundaryBySideFaceHelper.h"
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GLine.h"
+#include "surfaces/analytic/ConeSurf.h"
 #include "surfaces/analytic/CylSurf.h"
 #include "surfaces/analytic/Plane.h"
 #include "topology/SampleSolids.h"
@@ -355,7 +356,48 @@ TEST(SplitFaceByOffsettingSideFacesTest, SidesOfPlatesMoveAlone) {
   }
 }
 
-// A face on a cylinder, with a plane through each side.
+TEST(SplitFaceByOffsettingSideFacesTest, SidesThatMoveOnBeyondTheFace) {
+  Splitter plate(makePlate({makeHole({1, 4}, {2, 6})}), UPPER_FACE, /*computeNow=*/true);
+  plate.move({6}, 1);
+  plate.expectAreas(2, 96);
+  plate.move({6}, 1.5);
+  plate.expectAreas(0, 96);
+  plate.move({3}, 1);
+  plate.expectAreas(10, 86);
+}
+
+// A plane through each side of a face about the z axis.
+crs::Map<Edge const*, Face*> makeWalls(Face const* face, OwnerArr<Face>* walls) {
+  crs::Map<Edge const*, Face*> sideFaces;
+  for (ConstEdgeLoopIter it(face); !it.isDone(); it.increment()) {
+    XYZ middle, dir, outwards;
+    EXPECT_EQ(it.data()->evalxyz(0.5, face, middle, dir, nullptr), ERR_SUCCESS);
+    vecCross(dir, XYZ(middle.x, middle.y, 0), outwards);
+    walls->append(new Face(/*hist=*/nullptr, new Plane(outwards, middle), /*geom=*/nullptr, /*normalFlipped=*/false));
+    sideFaces[it.data()] = (*walls)[walls->size() - 1];
+  }
+  return sideFaces;
+}
+
+// The cut runs a little beside the offset curve.
+TEST(SplitFaceByOffsettingSideFacesTest, SideOfAConeMovesAlone) {
+  constexpr double HALF_ANGLE = 1, DISTANCE = 0.14;
+  Owner<Surface> cone(new ConeSurf(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(), HALF_ANGLE));
+  Owner<Geometry> const geom = makePatch(std::move(cone), {0, 3.5}, {0.6, 8.5});
+  Face *const face = getFace(*geom, 0), *strip = nullptr, *inner = nullptr;
+  OwnerArr<Face> walls;
+  crs::Map<Edge const*, Face*> const sideFaces = makeWalls(face, &walls);
+  OffsetBoundaryBySideFaceHelper offsetter(face, geom.get(), false);
+  ASSERT_EQ(offsetter.init(&sideFaces, /*computeNow=*/true), ERR_SUCCESS);
+  ASSERT_EQ(offsetter.setFaceOffset(walls[1], DISTANCE), ERR_SUCCESS);
+  ASSERT_EQ(splitFaceByOffsettingSideFaces(face, offsetter, &strip, &inner), ERR_SUCCESS);
+  for (Face* piece : {strip, inner})
+    if (piece) geom->acquireFace(piece);
+  ASSERT_TRUE(strip && inner);
+  EXPECT_NEAR(strip->computeArea(/*allowNegative=*/true), DISTANCE * 5, 5e-3);
+  EXPECT_NEAR(inner->computeArea(/*allowNegative=*/true), 18 * std::sin(HALF_ANGLE) - DISTANCE * 5, 1e-2);
+}
+
 TEST(SplitFaceByOffsettingSideFacesTest, FacesOnCylinders) {
   struct {
     char const* name;
@@ -386,15 +428,10 @@ TEST(SplitFaceByOffsettingSideFacesTest, FacesOnCylinders) {
     double const area = face->computeArea(/*allowNegative=*/true);
     OffsetBoundaryBySideFaceHelper offsetter(face, geom.get(), false);
     OwnerArr<Face> walls;
-    crs::Map<Edge const*, Face*> sideFaces;
-    for (ConstEdgeLoopIter it(face); !it.isDone(); it.increment()) {
-      double const distance = test.distances[std::min<size_t>(walls.size(), test.distances.size() - 1)];
-      XYZ middle, dir, normal, outwards;
-      ASSERT_EQ(it.data()->evalxyz(0.5, face, middle, dir, nullptr), ERR_SUCCESS);
-      vecCross(dir, XYZ(middle.x, middle.y, 0), outwards);
-      walls.append(new Face(/*hist=*/nullptr, new Plane(outwards, middle), /*geom=*/nullptr, /*normalFlipped=*/false));
-      sideFaces[it.data()] = walls[walls.size() - 1];
-      ASSERT_EQ(offsetter.setFaceOffset(walls[walls.size() - 1], distance), ERR_SUCCESS);
+    crs::Map<Edge const*, Face*> const sideFaces = makeWalls(face, &walls);
+    for (int i = 0; i < walls.size(); ++i) {
+      double const distance = test.distances[std::min<size_t>(i, test.distances.size() - 1)];
+      ASSERT_EQ(offsetter.setFaceOffset(walls[i], distance), ERR_SUCCESS);
     }
     ASSERT_EQ(offsetter.init(&sideFaces, /*computeNow=*/false), ERR_SUCCESS);
     Face *strip = nullptr, *inner = nullptr;
