@@ -2,12 +2,10 @@
 
 #include "basalt/diagnostics/Reports.h"
 #include "intersection/edgeCrossings/EdgeEnds.h"
-#include "intersection/edgeCrossings/EdgeOverlaps.h"
 #include "intersection/edgeCrossings/EdgesIntersect.h"
 #include "intersection/edgeCrossings/NeighbourAtEnd.h"
 #include "intersection/edgeEditing/VertexInfo2d.h"
 #include "intersection/faceSplitting/PreEdgeChain.h"
-#include "pictor/curves/Tolerances.h"
 #include "topology/faces/Face.h"
 
 static char const A_SOURCE[] = "FaceInt";
@@ -86,7 +84,7 @@ static bool cross(EdgeOfChain const& a, EdgeOfChain const& b, Face const* face, 
   if (!edgesIntersect(a.get(), b.get(), face, &paramA, &paramB, /*ignoreEnds=*/false, simpleTest,
                       /*ignoreSharedVertices=*/false, &crossesInsideA, &crossesInsideB, &whereOnA, &whereOnB,
                       /*version=*/nullptr)) {
-    return areEdgesCoincident(a.get(), b.get(), TessEpsCntrl().getVertexEps());
+    return false;
   }
   return crossesInsideA || crossesInsideB || !a.isEndOfChain(whereOnA) || !b.isEndOfChain(whereOnB);
 }

@@ -1,12 +1,16 @@
 #include "intersection/faceSplitting/SplitFaceWithEdgeChains.h"
 
+#include <algorithm>
 #include <utility>
+#include <vector>
 
+#include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "curves/loops/CurveLoop.h"
 #include "history/FaceHist.h"
 #include "history/HistTypes.h"
 #include "intersection/edgeCrossings/EdgeDataCache.h"
+#include "intersection/edgeCrossings/EdgeOverlaps.h"
 #include "intersection/edgeEditing/VertexInfo2d.h"
 #include "intersection/faceSplitting/EdgeChainEnds.h"
 #include "intersection/faceSplitting/PreEdgeChain.h"
@@ -50,6 +54,7 @@ class EdgeChainSplitter {
     bool intersect = false;
     if (edgeChainsIntersect(m_edges, m_geom->useOldIntersectors(), &intersect)) return ERR_FAILURE;
     if (intersect) return ERR_BAD_ARGUMENTS;
+    if (doAnyEdgesCoincide()) return ERR_NOT_APPLICABLE;
 
     m_face->getOuterLoops(&m_oldOuterLoops, &m_oldHoles);
     if (divideBoundary(splitFlag) || associateChains()) return ERR_FAILURE;
@@ -84,6 +89,26 @@ class EdgeChainSplitter {
       }
     }
     return m_chains.size() == m_edges.size() ? ERR_SUCCESS : ERR_FAILURE;
+  }
+
+  // They don't cross, but nothing lies between them that could be traced.
+  bool doAnyEdgesCoincide() const {
+    std::vector<std::pair<XYZ, Edge const*>> edges;  // by the middle between their ends
+    for (Arr<Edge*> const& chain : m_edges) {
+      for (Edge const* edge : chain) {
+        XYZ start, end;
+        if (!edge->evalxyz(0, start, nullptr, nullptr) && !edge->evalxyz(1, end, nullptr, nullptr))
+          edges.emplace_back((start + end) * 0.5, edge);
+      }
+    }
+    std::sort(edges.begin(), edges.end(), [](auto const& a, auto const& b) { return a.first.x < b.first.x; });
+    for (auto edge = edges.begin(); edge != edges.end(); ++edge) {
+      for (auto other = edge + 1; other != edges.end() && other->first.x - edge->first.x <= m_tol; ++other) {
+        if (vecDist(edge->first, other->first) <= m_tol && areEdgesCoincident(edge->second, other->second, m_tol))
+          return true;
+      }
+    }
+    return false;
   }
 
   Err divideBoundary(bool splitFlag) {
