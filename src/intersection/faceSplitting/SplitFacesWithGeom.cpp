@@ -145,12 +145,9 @@ class SplitterOfOneFace {
     return ERR_SUCCESS;
   }
 
-  // Where splitter faces meet, a short cut lies on several of them, but runs along the one that made it.
   Err findNormalOnCut(Edge* edge) {
-    XYZ middle, dir;
-    if (edge->evalxyz(0.5, middle, dir, nullptr)) return ERR_FAILURE;
-    (void)dir.unit();
-    double least = UNSET_DOUBLE;
+    XYZ middle;
+    if (edge->evalxyz(0.5, middle, nullptr, nullptr)) return ERR_FAILURE;
     for (Face const* splitterFace : m_splitterFaces) {
       PntWithinState state;
       UV uv;
@@ -159,15 +156,10 @@ class SplitterOfOneFace {
                                          &isOnFace))
         return ERR_FAILURE;
       if (!isOnFace) continue;
-      XYZ normal;
-      splitterFace->evaluate(uv, nullptr, nullptr, nullptr, normal);
-      double const across = std::abs(vecDot(normal, dir));
-      if (across >= least) continue;
-      m_normalsOnCuts[edge] = normal;
-      least = across;
-      if (across <= TENTH_DEGREE) break;
+      splitterFace->evaluate(uv, nullptr, nullptr, nullptr, m_normalsOnCuts[edge]);
+      return ERR_SUCCESS;
     }
-    if (least == UNSET_DOUBLE) m_edgesOffSplitter.push_back(edge);
+    m_edgesOffSplitter.push_back(edge);
     return ERR_SUCCESS;
   }
 
