@@ -1,6 +1,9 @@
 // The loops of a wire.
 
+#include <algorithm>
+
 #include "VHLR/quadtree/faces/FaceVHLR.h"
+#include "VHLR/quadtree/faces/LoopNesting.h"
 #include "VHLR/quadtree/faces/RelinkWire.h"
 #include "VHLR/shared/CurvePoints.h"
 #include "basalt/diagnostics/Reports.h"
@@ -9,6 +12,7 @@
 #include "topology/faces/Face.h"
 #include "topology/faces/RemoveLoopFromFace.h"
 #include "topology/geometry/Geometry.h"
+#include "topology/loops/EdgeLoopIter.h"
 
 static char const A_SOURCE[] = "VHLR\\VHLRwrap";
 
@@ -229,6 +233,26 @@ static Edge* makeGapEdge(Geometry* geom, Face* face, EdgePnt const& from, EdgePn
   return edge;
 }
 
+// The chords of an outline lie a little beside a curved face. Where they are seen at a small angle, its surface passes behind
+// them far away from the face: no region may be judged by a place out there.
+static bool isAstray(EdgeLoop& loop, Envelope const& whole) {
+  UV inside;
+  (void)loop.updateEnvelope();
+  return !findAPointInsideLoopVHLR(&loop, inside, DOUBLE_EPS) && !whole.pntInside(inside, getDefaultTessTol());
+}
+
+static void keepOnFace(EdgeLoop& loop, Face const& face) {
+  Envelope whole;
+  if (face.isPlanar() || face.getEnvelope(&whole) || !isAstray(loop, whole)) return;
+  for (EdgeLoopIter it(&loop); !it.isDone(); it.increment()) {
+    Edge& edge = *it.data();
+    for (int i = 0; i < edge.numPnts(); ++i) {
+      double* const uv = edge.getPnt(i)[0];
+      for (int c : {0, 1}) uv[c] = std::clamp(uv[c], whole[0][c], whole[1][c]);
+    }
+  }
+}
+
 void RelinkWire::createLoop(FaceVHLR const& owner, Face* face, bool backFacing, Arr<RelinkSequence*> const& sequences,
                             Arr<Chain> const& chains, bool perspective) {
   Arr<Edge*> edges;
@@ -256,6 +280,7 @@ void RelinkWire::createLoop(FaceVHLR const& owner, Face* face, bool backFacing, 
       ring.append(makeGapEdge(m_geom, face, edges[i]->m_last, next->m_first));
   }
   EdgeLoop* const loop = linkLoop(face, ring, isReversed(), m_lastLoop);
+  keepOnFace(*loop, *m_face);
   double const tol = getDefaultTessTol();
   if (tol * tol > std::fabs(loop->signedAreaOfPolygonWRTCoordSys()))
     (void)removeLoopFromFace(loop, m_geom);
