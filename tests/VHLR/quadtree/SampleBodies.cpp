@@ -58,6 +58,13 @@ void expectFilledAreas(GRep const& rep, std::vector<double> const& expected, dou
   for (size_t i = 0; i < areas.size(); ++i) EXPECT_NEAR(areas[i], expected[i], tol);
 }
 
+double getFilledArea(GRep const& rep) {
+  double area = 0;
+  for (GFaceIter it(rep.getGeometry(), /*activeOnly=*/true); !it.isDone(); it.increment())
+    if (it.current()->getFilling()) area += static_cast<Face const*>(it.current())->computeArea(/*allowNegative=*/true);
+  return area;
+}
+
 Owner<GRep> makeSymbol(Owner<GNode> node) {
   Owner<GRep> rep = makeRep(std::move(node));
   rep->m_repFlags |= GRep::RF_EXTENSIBLE;

@@ -20,6 +20,7 @@ EdgeCounts countEdges(GRep const& rep);
 
 // The areas of the faces that still have a filling, from the smallest.
 void expectFilledAreas(GRep const& rep, std::vector<double> const& expected, double tol = 1e-6);
+double getFilledArea(GRep const& rep);
 
 // What the host shows for an instance before a run.
 class SampleSymbolInfo : public InstInfoBase {

@@ -1,6 +1,7 @@
 #include "VHLR/quadtree/run/NearPlaneSections.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "VHLR/clipping/GNodeClipper.h"
 #include "VHLR/quadtree/lines/SplitLines.h"
@@ -17,6 +18,7 @@
 #include "pictor/draw/SilhouetteViewInfo.h"
 #include "pictor/nodes/brep/FacetedTopology.h"
 #include "surfaces/SurfaceType.h"
+#include "topology/edges/Edge.h"
 #include "topology/faces/Face.h"
 
 namespace {
@@ -40,6 +42,10 @@ class NearPlaneCutter {
   struct Segment {
     XYZ m_start, m_end;
   };
+  struct RimEnd {
+    Edge const* m_edge;
+    XYZ m_place;
+  };
 
   // By the box that the face has already. It ends at the plane if that cuts the face; a new one takes long for round faces.
   bool isClearOfPlane(FaceVHLR const& face) const {
@@ -61,7 +67,9 @@ class NearPlaneCutter {
     Owner<FacetedTopology> facets = FacetedTopology::createFacetedTopology();
     if (!face.m_face->facet(cntrl, facets)) return;  // its outline stays open
     cutFacets(face, *facets);
-    if (!face.isPlanar() && !face.hasFlag(FaceVHLR::REGION)) meetSilhouettes(face);
+    if (face.hasFlag(FaceVHLR::REGION)) return;
+    if (!face.isPlanar()) meetSilhouettes(face);
+    meetRims(face);
   }
 
   void cutFacets(FaceVHLR const& face, FacetedTopology const& facets) {
@@ -97,6 +105,26 @@ class NearPlaneCutter {
     }
   }
 
+  // Next to a silhouette a rim is drawn beside the chord on which the facets end.
+  void meetRims(FaceFaceVHLR const& face) {
+    if (!m_rimEnds) findRimEnds();
+    for (RimEnd const& end : *m_rimEnds)
+      if (face.isEdgeOfFace(end.m_edge)) leadSectionOver(end.m_place);
+  }
+
+  void findRimEnds() {
+    m_rimEnds.emplace();
+    Arr<double[3]> pnts;
+    for (int i = 0; i < m_holder.m_lines.size(); ++i) {
+      LineVHLR const& line = *m_holder.m_lines[i];
+      if (line.getTypeCode() != LineVHLR::TYPE_EDGE || (line.m_exactStart <= 0 && line.m_exactEnd >= 1)) continue;
+      line.getViewPoints(pnts, /*perspective=*/false);
+      for (double const* pnt : {pnts.front(), pnts.back()})
+        if (std::fabs(vecDot(XYZ(pnt) - m_pnt, m_normal)) < getDefaultVertexEps())
+          m_rimEnds->append({static_cast<Edge const*>(line.getGNode()), XYZ(pnt)});
+    }
+  }
+
   void leadSectionOver(XYZ const& place) {
     Segment* nearest = nullptr;
     double nearestDist = 0;
@@ -109,7 +137,8 @@ class NearPlaneCutter {
       nearest = &segment;
       nearestDist = dist;
     }
-    if (!nearest) return;
+    if (!nearest || vecDist(place, nearest->m_start) < DOUBLE_EPS || vecDist(place, nearest->m_end) < DOUBLE_EPS)
+      return;
     Segment const rest = {place, nearest->m_end};
     nearest->m_end = place;
     m_section.append(rest);
@@ -140,7 +169,8 @@ class NearPlaneCutter {
 
   HolderVHLR& m_holder;
   XYZ const m_pnt, m_normal;
-  Arr<Segment> m_section;  // of the face at hand
+  Arr<Segment> m_section;                // of the face at hand
+  std::optional<Arr<RimEnd>> m_rimEnds;  // that silhouettes have cut, at the plane
 };
 
 }

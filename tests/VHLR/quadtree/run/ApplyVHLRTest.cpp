@@ -117,13 +117,6 @@ TEST(ApplyVHLRTest, FillingsAreCutAroundWhatCoversThem) {
   }
 }
 
-double getFilledArea(GRep const& rep) {
-  double area = 0;
-  for (GFaceIter it(rep.getGeometry(), /*activeOnly=*/true); !it.isDone(); it.increment())
-    if (it.current()->getFilling()) area += static_cast<Face const*>(it.current())->computeArea(/*allowNegative=*/true);
-  return area;
-}
-
 // Next to the silhouettes the rims of the cylinder are cut twice: where they turn away, and by the side of the sheet.
 TEST(ApplyVHLRTest, FillingsAreCutAroundRoundBodies) {
   Trf turn, tilt;

@@ -56,6 +56,23 @@ TEST(NearPlaneSectionsTest, OutlinesMeetRoundSections) {
   expectFilledAreas(*floor, {256 - r * std::sqrt(d * d - r * r) - r * r * (PI - std::acos(r / d))}, /*tol=*/0.02);
 }
 
+// The near plane opens a column from above, next to where its silhouettes end on the rim: one looks into it, not through it.
+TEST(NearPlaneSectionsTest, OpenedColumnsHideWhatWholeOnesDo) {
+  auto const measureWall = [](double near) {
+    double const s = std::sqrt(0.5);
+    HiddenLineRun run(GView::makePerspective(XYZ(-10, 0, 10), XYZ(0, -1, 0), XYZ(s, 0, s), 100, near * s, 100, XYZ()));
+    Trf const upright(XYZ(0, -1, 0), XYZ(0, 0, 1), XYZ(-1, 0, 0), XYZ(4, 0, 0));
+    Owner<GRep> const column = makeRep(makeCylinder(1, 2)), wall = makeFilledSheet({-4, -3}, {4, 3}, upright);
+    run.add(column.get());
+    run.add(wall.get());
+    run.run();
+    return getFilledArea(*wall);
+  };
+  double const area = measureWall(1);
+  EXPECT_LT(area, 42);
+  for (double const x : {-0.2, -0.08, -0.03, 0.04}) EXPECT_NEAR(measureWall(18 + x), area, 0.01) << x;
+}
+
 // The section ends on the exact rims, which are drawn by their chords.
 TEST(NearPlaneSectionsTest, RingsAreFilledUpToTheirSection) {
   for (double const x : {-0.2, 0.31, 0.7}) {
@@ -71,6 +88,25 @@ TEST(NearPlaneSectionsTest, RingsAreFilledUpToTheirSection) {
     };
     double const half = computeHalfSegment(2) - computeHalfSegment(1);
     expectFilledAreas(*rep, {half, half}, /*tol=*/0.02);
+  }
+}
+
+// The viewer looks straight down along the inner face of a pipe, whose chords lie far from it on the lines of sight.
+TEST(NearPlaneSectionsTest, FacesSeenFromTheirEdgeAreFilledUpToTheirSection) {
+  constexpr double RADIUS = 0.8, HEIGHT = 1.5;
+  for (double const x : {0.5, RADIUS}) {
+    HiddenLineRun run(GView::makePerspective(XYZ(x, 0, 6), XYZ(1, 0, 0), XYZ(0, 1, 0), 100, 6 - HEIGHT, 100, XYZ()));
+    Owner<Geometry> pipe = makeRevolvedSolid(makeProfile({{RADIUS, 0}, {1, 0}, {1, 2}, {RADIUS, 2}}), 0, TWO_PI);
+    for (int i = 0; i < pipe->m_faces.size(); ++i) {
+      XYZ pnt;
+      ASSERT_FALSE(getFace(*pipe, i)->evaluateAtCenterOfEnvelope(pnt));
+      if (std::hypot(pnt.x, pnt.y) < RADIUS + 1e-6) getFace(*pipe, i)->getFillingForWrite()->setFlags(0);
+    }
+    Owner<GRep> const rep = makeRep(std::move(pipe));
+    run.add(rep.get());
+    run.run();
+    double const half = PI * RADIUS * HEIGHT;
+    expectFilledAreas(*rep, {half, half}, /*tol=*/0.12);
   }
 }
 
