@@ -102,16 +102,36 @@ class EdgeSurfaceRefiner {
       return Crossing::NOT_TRANSVERSAL;
 
     EdgePnt pnt = m_pnt;
+    UV const start(m_surfUV);
     bool isSingular = false;
     if (intersectThreeSurfsLoc(m_faces[0]->getSurface(), m_faces[1]->getSurface(), &m_surface, pnt[0], pnt[1], m_surfUV,
                                &isSingular)) {
       return Crossing::FAILED;
     }
     if (isSingular) return Crossing::NOT_TRANSVERSAL;
-    // Beside a pole the search may go round it many times.
-    for (int side = 0; side < 2; ++side) continueUVFrom(m_pnt[side], *m_faces[side]->getSurface(), pnt[side]);
+    // Beside a pole the search may go round it many times, or end behind it.
+    for (int side = 0; side < 2; ++side) {
+      Surface const& surface = *m_faces[side]->getSurface();
+      continueUVFrom(m_pnt[side], surface, pnt[side]);
+      if (!isBehindPole(m_pnt[side], surface, pnt[side])) continue;
+      std::copy(&start[0], &start[0] + 2, m_surfUV);
+      return Crossing::NOT_TRANSVERSAL;
+    }
     m_pnt = pnt;
     return Crossing::FOUND;
+  }
+
+  // An edge that ends at a pole within the tolerance doesn't go round it, but the surfaces may meet there as well.
+  bool isBehindPole(double const* start, Surface const& surface, double const* uv) const {
+    constexpr double REACH = 20;  // in tolerances
+    for (int i : {0, 1}) {
+      double period = 0, d1[2][3];
+      if (!(std::abs(uv[i] - start[i]) > 1) || !surface.isParamCyclic(i, &period)) continue;
+      surface.evaluate(uv, nullptr, d1);
+      double const radius = vecLength(d1[i]);
+      if (std::abs(uv[i] - start[i]) > period / 4 && radius > m_vertexEps && radius < REACH * m_vertexEps) return true;
+    }
+    return false;
   }
 
   Err findIsoLines(IsoLine* isoLines) const {

@@ -111,7 +111,7 @@ class EdgeDivider {
     bool firstKeepsEdge = false;
     if (m_histGen) m_histGen->getHists(pnt.m_pEdge->getTag(), &firstKeepsEdge, &hist1, &hist2);
     EdgeDivision division{pnt.m_pEdge, {}, pnt.m_pEdge->is3DArc(), {}};
-    if (m_divisions) pnt.m_pEdge->getEdgePnts(&division.m_pnts);
+    if (m_divisions && firstKeepsEdge) pnt.m_pEdge->getEdgePnts(&division.m_pnts);
     Pieces pieces;
     if (pnt.m_pEdge->split(pnt.m_edgeParam, pnt.m_edgePnt, m_geom, &pieces.m_first, &pieces.m_second, m_copyTag,
                            firstKeepsEdge, m_histGen && !firstKeepsEdge ? &hist1 : nullptr,

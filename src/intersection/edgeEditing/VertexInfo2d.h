@@ -29,10 +29,10 @@ struct VertexInfo2d {
 VertexInfo2d* findOrAddVertexInfo2d(double const* pnt, Arr<VertexInfo2d>& vertexInfos, double tol, int* idx = nullptr,
                                     bool* created = nullptr);
 
-// An edge that was divided, as it was before. It may live on as the first piece.
+// An edge that was divided, as it was before.
 struct EdgeDivision {
   Edge* m_edge;
-  Arr<EdgePnt> m_pnts;
+  Arr<EdgePnt> m_pnts;  // where it lives on as the first piece
   bool m_isArc;
   Edge* m_pieces[2];
 };

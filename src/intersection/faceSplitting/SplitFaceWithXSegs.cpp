@@ -1,6 +1,7 @@
 #include "intersection/faceSplitting/SplitFaceWithXSegs.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
@@ -85,7 +86,6 @@ class FaceSplitter {
   // After a failure the face is as it was, and the new faces are inactive, without edges.
   Err split(SplitFaceCallback const& callback, int edgeHistId, HistForSplittingEdgeGenerator* splittingEdgeHistGen,
             HistForSplitEdgeGenerator* splitEdgeHistGen, bool copyTagOnEdgeSplit) {
-    m_mustStayValid = (runsAlongBoundary(callback) || isBesidePole()) && isValid(m_face);
     if (!divide(callback, edgeHistId, splittingEdgeHistGen, splitEdgeHistGen, copyTagOnEdgeSplit)) return ERR_SUCCESS;
     undo();
     return ERR_FAILURE;
@@ -95,7 +95,10 @@ class FaceSplitter {
   Err divide(SplitFaceCallback const& callback, int edgeHistId, HistForSplittingEdgeGenerator* splittingEdgeHistGen,
              HistForSplitEdgeGenerator* splitEdgeHistGen, bool copyTagOnEdgeSplit) {
     if (findVertices()) return ERR_FAILURE;
-    Arr<Face const*> const neighbours = findNeighboursToKeepValid();
+    bool const isBesidePole = passesPole();
+    m_mustStayValid = (isBesidePole || runsAlongBoundary(callback)) && isValid(m_face);
+    Arr<Face const*> neighbours;
+    if (isBesidePole) findNeighboursToKeepValid(&neighbours);
     if (splitEdgesAtVertices(m_vertices, m_geom.getTessEpsCntrl(), &m_geom, splitEdgeHistGen, copyTagOnEdgeSplit,
                              /*newEdges=*/nullptr, /*progress=*/nullptr, &m_divisions)) {
       return ERR_FAILURE;
@@ -129,33 +132,62 @@ class FaceSplitter {
     return false;
   }
 
-  // Round a pole the evenly spaced points of an edge can be too few to follow it, which the face behind it feels as well.
-  bool isBesidePole() const {
-    if (hasPole(m_face)) return true;
-    for (ConstEdgeLoopIter it(m_face); !it.isDone(); it.increment()) {
-      Face const* const neighbour = it.data()->getOtherFace(m_face);
-      if (neighbour && hasPole(neighbour)) return true;
+  // Close to a pole the evenly spaced points of an edge can be too few to follow it, which the faces on both sides feel. Cuts
+  // become edges, and divided edges get other points.
+  bool passesPole() const {
+    for (FaceSurfXSeg const& cut : m_xSegs)
+      if (leapsRoundPole(cut.m_edgePnts, 0, m_face)) return true;
+    Arr<EdgePnt> pnts;
+    for (VertexInfo2d const& vertex : m_vertices) {
+      for (PntOnEdge const& pnt : vertex.m_pntsOnEdges) {
+        if (!dividesEdge(vertex, pnt)) continue;
+        pnt.m_pEdge->getEdgePnts(&pnts);
+        for (int side : {0, 1}) {
+          Face const* const face = pnt.m_pEdge->getFace(side);
+          if (face && (leapsRoundPole(pnts, side, face) || isCloseToPole(pnt.m_edgePnt[side], face))) return true;
+        }
+      }
     }
     return false;
   }
 
-  static bool hasPole(Face const* face) {
-    bool isFound = false;
-    return face->getSurface() && !face->getSurface()->findSingularities(&isFound) && isFound;
+  bool dividesEdge(VertexInfo2d const& vertex, PntOnEdge const& pnt) const {
+    return isEndpointOfEdge(vertex.m_pnt, pnt.m_pEdge, m_geom.getVertexTol()) == NOT_AN_ENDPOINT;
+  }
+
+  bool isCloseToPole(double const* uv, Face const* face) const {
+    double const reach = 20 * m_geom.getVertexTol();
+    double d1[2][3];
+    face->evaluate(uv, nullptr, d1);
+    for (int i : {0, 1})
+      if (face->getSurface()->isParamCyclic(i) && vecLength(d1[i]) < reach) return true;
+    return false;
+  }
+
+  static bool leapsRoundPole(Arr<EdgePnt> const& pnts, int side, Face const* face) {
+    constexpr double LARGEST_LEAP = 0.05;  // in turns
+    Surface const* const surface = face->getSurface();
+    for (int i : {0, 1}) {
+      double period = 0;
+      if (!surface->isParamCyclic(i, &period)) continue;
+      for (int k = 1; k < pnts.size(); ++k) {
+        if (std::abs(pnts[k][side][i] - pnts[k - 1][side][i]) <= LARGEST_LEAP * period) continue;
+        bool hasPole = false;
+        return !surface->findSingularities(&hasPole) && hasPole;
+      }
+    }
+    return false;
   }
 
   // Behind the edges that are about to be divided, and so get other points.
-  Arr<Face const*> findNeighboursToKeepValid() const {
-    Arr<Face const*> neighbours;
+  void findNeighboursToKeepValid(Arr<Face const*>* neighbours) const {
     for (VertexInfo2d const& vertex : m_vertices) {
       for (PntOnEdge const& pnt : vertex.m_pntsOnEdges) {
         Face const* const face = pnt.m_pEdge->getOtherFace(m_face);
-        if (face && face != m_face && neighbours.find(face) < 0 && (m_mustStayValid || hasPole(face)) &&
-            isEndpointOfEdge(vertex.m_pnt, pnt.m_pEdge, m_geom.getVertexTol()) == NOT_AN_ENDPOINT && isValid(face))
-          neighbours.append(face);
+        if (face && face != m_face && neighbours->find(face) < 0 && dividesEdge(vertex, pnt) && isValid(face))
+          neighbours->append(face);
       }
     }
-    return neighbours;
   }
 
   bool isValid(Face const* face) const {
@@ -272,11 +304,13 @@ class FaceSplitter {
   Err relinkPieces() {
     for (int i : {0, 1}) {
       // The vertex tolerance would join corners on both sides of a narrow place.
-      if (!m_hasOpenLoop && hasCloseCorners(i) &&
-          !relinkEdgesOnFaceWithTol(m_pieces[i], m_edges[i], DOUBLE_EPS, /*allowUnlinked=*/false))
-        continue;
-      if (relinkEdgesOnFaceGeometrically(m_pieces[i], m_edges[i], m_geom.getTessEpsCntrl(), m_hasOpenLoop))
+      bool const isLinked = !m_hasOpenLoop && hasCloseCorners(i) &&
+                            !relinkEdgesOnFaceWithTol(m_pieces[i], m_edges[i], DOUBLE_EPS, /*allowUnlinked=*/false);
+      if (!isLinked && relinkEdgesOnFaceGeometrically(m_pieces[i], m_edges[i], m_geom.getTessEpsCntrl(), m_hasOpenLoop))
         return A_FAIL(ERR_FAILURE, 5, "splitFaceWithSurface: relinkEdgesOnFaceGeometrically failed.");
+      // Loops without an area go, and their edges would be left with one side.
+      for (Edge const* edge : m_edges[i])
+        if (edge->getSide(m_pieces[i]) < 0) return A_FAIL(ERR_FAILURE, 5, "Cannot split off a part without an area.");
     }
     return ERR_SUCCESS;
   }

@@ -522,6 +522,9 @@ TEST(SplitFaceWithXSegsTest, FailuresLeaveSolidsAsTheyWere) {
       {"beside an apex",
        "cone 0 0 0 0 0 1 1 0 0 1 0 1",
        {{{0.7, -0.4, -0.8}, {0, 0, 1}}, {{0.5, 0.9, 0}, {3e-5, 0, 1}}}},
+      {"into a part without an area",
+       "cone 0 0 0 0 0 1 1 0 0 1 0 1",
+       {{{0.4, 0, 0.7}, {-1e-4, 0, 1}}, {{-0.7, -0.9, -0.9}, {0, 0, 1}}}},
   };
   auto const countAllEdges = [](Geometry const& geom) {
     int count = 0;
