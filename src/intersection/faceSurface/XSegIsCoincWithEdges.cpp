@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <utility>
 
 #include "basalt/diagnostics/Reports.h"
@@ -94,14 +95,20 @@ class PieceAlongEdges {
            isInsideFaceBetween(std::max(first.to, second.to), 1);
   }
 
+  // Some of it may run along another edge.
   bool isInsideFaceBetween(double from, double to) const {
     if (to - from <= DOUBLE_EPS) return false;
+    constexpr double SHARES[] = {0.5, 0.25, 0.75};
+    return std::any_of(std::begin(SHARES), std::end(SHARES),
+                       [&](double share) { return isInsideFace(from + (to - from) * share); });
+  }
+
+  bool isInsideFace(double param) const {
     int const last = m_edge.numPnts() - 1;
-    double middle = (from + to) / 2;
-    if (last > 1) middle = std::floor(middle * last) / last;  // a stored point, which is exact
+    if (last > 1) param = std::floor(param * last) / last;  // a stored point, which is exact
     EdgePnt pnt;
     PntWithinState state = PNT_OUTSIDE;
-    return !m_edge.evalUV(middle, &pnt) && !m_face->isPntWithinFace(pnt[0], m_tol, &state) && state == PNT_INSIDE;
+    return !m_edge.evalUV(param, &pnt) && !m_face->isPntWithinFace(pnt[0], m_tol, &state) && state == PNT_INSIDE;
   }
 
   FaceSurfXSeg const& m_xSeg;

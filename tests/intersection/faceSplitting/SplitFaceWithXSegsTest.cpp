@@ -163,6 +163,11 @@ TEST(SplitFaceWithXSegsTest, PlanesMayPassBesideCorners) {
        {1.0000666, 3},
        {4.000053, 2},
        {4.5, 2.5}},
+      {"along a side that ends before the cut does",
+       {{-3, -3}, {3, -3}, {4, 5}, {-4.5, 5}, {-4, 3}, {-3.79224173, 0.0291105163}},
+       {-3.79220437, 0.0291105163},
+       {-3.99999657, 3.00042558},
+       {58.0019, 0.3603}},
   };
   for (auto const& test : cases) {
     SCOPED_TRACE(test.name);
