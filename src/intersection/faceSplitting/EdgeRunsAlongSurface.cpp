@@ -30,7 +30,6 @@ bool edgeRunsAlongSurface(Edge const& edge, Surface const& surface, double verte
     double const high = getHeight(after, surface), length = vecDist(before, after);
     double const nearest = low * high < 0 ? 0 : std::min(std::abs(low), std::abs(high));
     if (nearest <= reach + sag * length && std::abs(high - low) < LARGEST_SLOPE * length) return true;
-    if (std::max(std::abs(low), std::abs(high)) <= vertexTol) return true;  // however short
     before = after;
     low = high;
   }

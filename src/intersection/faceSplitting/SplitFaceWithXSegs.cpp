@@ -137,6 +137,11 @@ class FaceSplitter {
   bool passesPole() const {
     for (FaceSurfXSeg const& cut : m_xSegs)
       if (leapsRoundPole(cut.m_edgePnts, 0, m_face)) return true;
+    for (ConstEdgeLoopIter it(m_face); !it.isDone(); it.increment()) {
+      int const side = it.data()->getSide(m_face);
+      for (EdgePnt const* corner : {&it.data()->m_first, &it.data()->m_last})
+        if (isCloseToPole((*corner)[side], m_face)) return true;
+    }
     Arr<EdgePnt> pnts;
     for (VertexInfo2d const& vertex : m_vertices) {
       for (PntOnEdge const& pnt : vertex.m_pntsOnEdges) {
@@ -155,12 +160,16 @@ class FaceSplitter {
     return isEndpointOfEdge(vertex.m_pnt, pnt.m_pEdge, m_geom.getVertexTol()) == NOT_AN_ENDPOINT;
   }
 
+  // But not at it.
   bool isCloseToPole(double const* uv, Face const* face) const {
-    double const reach = 20 * m_geom.getVertexTol();
-    double d1[2][3];
-    face->evaluate(uv, nullptr, d1);
-    for (int i : {0, 1})
-      if (face->getSurface()->isParamCyclic(i) && vecLength(d1[i]) < reach) return true;
+    double const tol = m_geom.getVertexTol();
+    for (int i : {0, 1}) {
+      if (!face->getSurface()->isParamCyclic(i)) continue;
+      double d1[2][3];
+      face->evaluate(uv, nullptr, d1);
+      double const radius = vecLength(d1[i]);
+      if (radius > tol && radius < 20 * tol) return true;
+    }
     return false;
   }
 
