@@ -173,6 +173,9 @@ class BooleanController {
   Err addTangencyPoint(Face* face0, Face* face1, EdgePnt const& pnt, XYZ const& xyz, Arr<EdgePnt> const* tracedPnts,
                        bool is3DArc, int* numNewCandidates, Arr<EdgePntVec>* candidates, Arr<int>* vertexIdxs,
                        int* traceEnd);
+  // A vertex knows one place of each operand. Where an operand touches itself, intersection edges of its other places run
+  // through the vertex too.
+  Err splitIntEdgesWhereOperandsTouchThemselves();
   // For tangency vertices that lie on intersection edges traced before.
   Err addAndSplitIntEdgesAtTangencyVertices();
 
@@ -236,8 +239,8 @@ class BooleanController {
   Err rebuildFaceLoops();
   Err removeDiscardedEdgesAndEmptyFaces();
   Err updateFaceEnvelopes();
-  // Fails when a curved loop with an intersection edge crosses itself or another. So it is where a curved edge touches a face
-  // of the other operand at a point that was not found.
+  // Fails when a curved loop with an intersection edge crosses or touches itself or another. So it is where a curved edge
+  // touches a face of the other operand, or another edge of its own, at a point that was not found.
   Err checkNewLoops();
   // The tags may be null.
   Err refuseSlitsInMergedFace(Face const* face);

@@ -1,11 +1,8 @@
 // The loops of the result, from the edges that were kept.
-#include <algorithm>
 #include <unordered_set>
-#include <vector>
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
-#include "basalt/planar/Lines2d.h"
 #include "booleans/solid/BooleanController.h"
 #include "faceops/repair/RelinkEdgesAtVertex.h"
 #include "topology/geometry/FaceIter.h"
@@ -229,45 +226,31 @@ static bool hasCurvedEdge(EdgeLoop const* loop) {
   return false;
 }
 
-static bool runsOverOther(Edge const* edge, EdgeLoop const* loop, double tol) {
-  Face const* const face = loop->getFace();
-  int const side = edge->getSide(face);
-  for (ConstEdgeLoopIter it(loop); !it.isDone(); it.increment()) {
-    Edge const* const other = it.data();
-    int const otherSide = other->getSide(face);
-    if (other != edge && boundLinesIntersect2d(edge->m_first[side], edge->m_last[side], other->m_first[otherSide],
-                                               other->m_last[otherSide], tol) == CIT_OVERLAP)
-      return true;
+static bool crossesLoops(EdgeLoop const* loop, TessEpsCntrl const& tols) {
+  EdgeIntersectionCheckOptions options;
+  options.checkType = ICT_ALLOW_BORDERLINE;
+  if (loop->intersectsSelf(options, tols, /*tag1=*/nullptr, /*tag2=*/nullptr, /*version=*/nullptr)) return true;
+  Envelope reach, otherReach;
+  if (loop->getEnvelope(&reach)) return true;
+  (void)reach.inflate(1.5);  // it holds the points of the edges, which bulge between them
+  for (EdgeLoop const* other = loop->getFace()->getFirstLoop(); other; other = other->nextLoop()) {
+    if (other == loop || other->getEnvelope(&otherReach) || !reach.intersect(otherReach, /*tol=*/0)) continue;
+    if (loop->intersectsLoop(other, tols, options, /*tag1=*/nullptr, /*tag2=*/nullptr)) return true;
   }
   return false;
 }
 
 Err BooleanController::checkNewLoops() {
-  constexpr size_t MANY_EDGES = 16;  // from here on the check of the whole loop takes less time
-  EdgeIntersectionCheckOptions options;
-  options.checkType = ICT_ALLOW_BORDERLINE;
-  options.checkSelfIntersection = true;
-  double const tol = m_pTessEpsCntrl->getVertexEps();
-  crs::Map<EdgeLoop const*, std::vector<Edge const*>> newEdges;
+  crs::Set<EdgeLoop const*> checked;
   for (VertexInfo const& vertex : m_vertices)
     for (PntOnEdge const& pnt : vertex.m_pntsOnIntEdges)
       for (int side : {0, 1}) {
         Face const* const face = pnt.m_pEdge->getFace(side);
-        if (!face || pnt.m_edgeParam > 0.5 || isEdgeDiscarded(pnt.m_pEdge)) continue;
+        if (!face || isEdgeDiscarded(pnt.m_pEdge)) continue;
         EdgeLoop const* const loop = pnt.m_pEdge->getLoop(face);
         if (!loop) return ERR_FAILURE;
-        newEdges[loop].push_back(pnt.m_pEdge);
+        if (checked.insert(loop).second && hasCurvedEdge(loop) && crossesLoops(loop, *m_pTessEpsCntrl))
+          return A_FAIL(ERR_FAILURE, 5, "A face of the result has loops that cross.");
       }
-  for (auto const& [loop, edges] : newEdges) {
-    bool isOk = true;
-    if (hasCurvedEdge(loop) || (m_coincidentFacesMet && edges.size() >= MANY_EDGES)) {
-      isOk = loop->isLoopOk(*m_pTessEpsCntrl, options, /*checkOrientation=*/false, /*face=*/nullptr);
-    } else if (m_coincidentFacesMet) {
-      // Straight edges don't cross, but where the bodies touch along a line one may run over another.
-      isOk = std::none_of(edges.begin(), edges.end(),
-                          [&, loop = loop](Edge const* edge) { return runsOverOther(edge, loop, tol); });
-    }
-    if (!isOk) return A_FAIL(ERR_FAILURE, 5, "A face of the result has loops that cross.");
-  }
   return ERR_SUCCESS;
 }

@@ -61,7 +61,8 @@ Err BooleanController::run(crs::Map<int, AbsorbedTags>* absorbedTags, bool* geom
 
   if (findVertices(/*transverseTest=*/false, /*foundTransverse=*/nullptr) || splitEdgesAtVertex())
     return undo(/*removeIntersectionEdges=*/false);
-  if (createIntEdges() || addAndSplitIntEdgesAtTangencyVertices() || classifyEdges())
+  if (createIntEdges() || splitIntEdgesWhereOperandsTouchThemselves() || addAndSplitIntEdgesAtTangencyVertices() ||
+      classifyEdges())
     return undo(/*removeIntersectionEdges=*/true);
 
   if (Err const err = rebuildFaceLoops()) return err == ERR_TOPOLOGY ? err : undo(/*removeIntersectionEdges=*/true);

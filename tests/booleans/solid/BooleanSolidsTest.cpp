@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <map>
 #include <sstream>
 
@@ -204,11 +205,19 @@ TEST(BooleanSolidsTest, OperandsAreCheckedOnRequest) {
   DebugModes::ValidateBooleans.set(false);
 }
 
-// A round bar touches the slab above it along a line, at which a side of the third body ends: that side would keep an edge
-// that runs back over another.
-TEST(BooleanSolidsTest, StraightEdgesThatRunOverEachOtherAreRefused) {
-  TaggedSolid first = makeSolid("union cylinder 3 2 0 1 0 0 0 1 0 1 0.5 box 1 0 1 4 2.5 2.5");
-  EXPECT_EQ(run(first, makeSolid("box 2.5 2 0.5 3.5 3.5 1.5"), BtUnion), ERR_TOPOLOGY);
+// The notch reaches the top from below along a line, which the second cut ends.
+TEST(BooleanSolidsTest, ACutThroughALineInWhichASolidTouchesItself) {
+  TaggedSolid block = makeSolid("difference box 0 0 0 2 2 1 prism 0 1 0 3 line 1 0 -1 line 1 0 1 line 3 0 -1");
+  ASSERT_EQ(run(block, makeSolid("box 0 1 0 2 2 1"), BtDifference), ERR_SUCCESS);
+  expectSolid(*block.m_geom, {1.5, 9 + std::sqrt(2), 8, 20});
+}
+
+// A round bar touches a slab along a line. In the new face the bar would touch the slab too: along an edge, or at a point.
+TEST(BooleanSolidsTest, FacesThatWouldTouchThemselvesAreRefused) {
+  TaggedSolid along = makeSolid("union cylinder 3 2 0 1 0 0 0 1 0 1 0.5 box 1 0 1 4 2.5 2.5");
+  EXPECT_EQ(run(along, makeSolid("box 2.5 2 0.5 3.5 3.5 1.5"), BtUnion), ERR_FAILURE);
+  TaggedSolid across = makeSolid("union cylinder 2 2 0 0 0 1 1 0 0 0.5 1 box 1.5 2.5 0 2.5 3 1");
+  EXPECT_EQ(run(across, makeSolid("box 1.5 2 0.5 2.5 3 1"), BtDifference), ERR_TOPOLOGY);
 }
 
 // A corner of the first lies within tolerance of the side of the second, far from where their planes meet.
