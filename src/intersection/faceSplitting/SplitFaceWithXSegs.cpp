@@ -162,13 +162,13 @@ class FaceSplitter {
 
   // But not at it.
   bool isCloseToPole(double const* uv, Face const* face) const {
-    double const tol = m_geom.getVertexTol();
+    double const reach = 20 * m_geom.getVertexTol();
     for (int i : {0, 1}) {
       if (!face->getSurface()->isParamCyclic(i)) continue;
       double d1[2][3];
       face->evaluate(uv, nullptr, d1);
       double const radius = vecLength(d1[i]);
-      if (radius > tol && radius < 20 * tol) return true;
+      if (radius > DOUBLE_EPS && radius < reach) return true;
     }
     return false;
   }

@@ -8,6 +8,7 @@
 
 #include "basalt/diagnostics/Reports.h"
 #include "booleans/solid/SampleTextSolids.h"
+#include "geomops/planeCut/SampleHalf.h"
 #include "history/HistTypes.h"
 #include "history/LocalGeomGenerator.h"
 #include "intersection/faceSplitting/FaceWithHole.h"
@@ -403,6 +404,18 @@ TEST(SplitFaceWithXSegsTest, FacesAreSplitOnlyOnce) {
     splitSolid(*solid, plane, /*keepInputFaces=*/true);
     EXPECT_EQ(solid->getNumActiveFaces(), numFaces);
   }
+}
+
+// The surfaces of an edge that ends at the apex within the tolerance meet the second plane behind it.
+TEST(SplitFaceWithXSegsTest, PlanesMayPassTheApexOfAHalfCone) {
+  XYZ first(-0.3, -0.6, -0.3), second(0.5, 0.2, -0.1);
+  ASSERT_FALSE(vecUnit(first) || vecUnit(second));
+  TaggedSolid const cone = makeSolid("cone 0 0 0 0 0 1 1 0 0 1 0 1");
+  SampleHalf const half(*cone.m_geom, first, XYZ(2e-5, 2e-5, 1));
+  ASSERT_TRUE(half.m_geom);
+  double const volume = half.getVolume();
+  splitSolid(*half.m_geom, Plane(second, XYZ(0, 0, 1)), /*keepInputFaces=*/true);
+  EXPECT_NEAR(half.getVolume(), volume, 1e-4 * volume);
 }
 
 // By planes more or less along v, so that no section misses the boundary.
