@@ -19,7 +19,7 @@ namespace {
 constexpr double DEFAULT_STEP = 0.04;  // of the driving parameter
 constexpr double STEP_FOR_NONE = 0.01;
 constexpr double SHORTEST_STEP = 1e-6;
-constexpr double MAX_TURN = 0.1;  // of the other angle in a step: as far as it goes in oblique views
+constexpr double MAX_TURN = 0.2;  // of the other angle in a step: half a percent of the radius between arc and chord
 constexpr double LONGEST_STEP = 1;
 
 // Kept from trace to trace, so that only what is handed out is allocated.
