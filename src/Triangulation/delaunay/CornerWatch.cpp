@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "basalt/geometry/UV.h"
 #include "basalt/planar/VecArithmetic2d.h"
 
 // Well above the size at which a refinement counts as endless.
@@ -29,6 +30,11 @@ bool CornerWatch::isNarrowPlace(int e) const {
   double const *p = m_mesh.getPoint(a), *q = m_mesh.getPoint(b), *r = m_mesh.getPoint(c);
   double const longest = std::sqrt(std::max({vecDist2dSqr(p, q), vecDist2dSqr(q, r), vecDist2dSqr(r, p)}));
   return m_mesh.orientationOf(a, b, c) < SMALLEST_SIDE * longest;
+}
+
+bool CornerWatch::isObtuse(int e) const {
+  UV const apex(m_mesh.getPoint(m_mesh.apex(e)));
+  return vecDot2d(UV(m_mesh.getPoint(m_mesh.origin(e))) - apex, UV(m_mesh.getPoint(m_mesh.destination(e))) - apex) < 0;
 }
 
 // Segments that share an end are divided at equal distances from it. Whatever edge joins them there, the angles across

@@ -19,6 +19,9 @@ class CornerWatch {
   bool isTooShort(int e) const;
   // Whether the triangle lies between segments that all but touch.
   bool isNarrowPlace(int e) const;
+  // Whether the angle across from the edge is, also where the coordinates are far larger than the triangle: the rounding of
+  // their products would find a vertex too close to a segment however often that is divided.
+  bool isObtuse(int e) const;
   // Whether the angle across from the edge, the shortest one of its triangle, has to stay as sharp as it is.
   bool isFixed(int e) const { return isTooShort(e) || cutsCorner(e) || isNarrowPlace(e); }
 

@@ -20,8 +20,9 @@ namespace {
 // Twice the area of triangles that only a refinement without end gets to.
 constexpr double MIN_DETERMINANT = 1e-14;
 
-// Segments are divided more often only beside others that all but touch, and those can be spared instead.
-constexpr int64_t MOST_DIVISIONS = 200000, MOST_DIVISIONS_PER_POINT = 1000;
+// Segments are divided more often only beside others that all but touch. Those can be spared in a second run, which may
+// take longer. Where long sides are still too close to each other, it would go on for minutes.
+constexpr int64_t MOST_DIVISIONS = 200000, MOST_DIVISIONS_PER_POINT = 1000, SHARE_OF_SECOND_RUN = 5;
 
 // Flat triangles have the centre of their circle anywhere, but the boundary is in the way there.
 constexpr double FARTHEST_CENTRE = 1e9;
@@ -130,7 +131,8 @@ class MeshRefiner : private MeshFlaws {
   TriangleCriteria const& m_criteria;
   CornerWatch* m_watch;  // null as long as nothing is spared
   int m_budget;
-  int64_t m_divisionsLeft = MOST_DIVISIONS + MOST_DIVISIONS_PER_POINT * m_mesh.getVertexCount();
+  int64_t m_divisionsLeft =
+      (m_watch ? SHARE_OF_SECOND_RUN : 1) * (MOST_DIVISIONS + MOST_DIVISIONS_PER_POINT * m_mesh.getVertexCount());
   EncroachedSegments m_encroached;
   BadTriangleQueue m_badTriangles;
 };
@@ -167,7 +169,10 @@ bool MeshRefiner::checkEncroachment(int e) {
   bool isEncroached[2] = {false, false};
   for (int const i : {0, 1}) {
     if (!m_mesh.hasFace(e ^ i)) continue;
-    if (m_watch && m_watch->isNarrowPlace(e ^ i)) continue;
+    if (m_watch) {
+      isEncroached[i] = !m_watch->isNarrowPlace(e ^ i) && m_watch->isObtuse(e ^ i);
+      continue;
+    }
     double const* const apex = m_mesh.getPoint(m_mesh.apex(e ^ i));
     isEncroached[i] = apex[0] * (a[0] + b[0]) + apex[1] * (a[1] + b[1]) >
                       apex[0] * apex[0] + a[0] * b[0] + apex[1] * apex[1] + a[1] * b[1];
@@ -189,7 +194,7 @@ void MeshRefiner::repairencs(MeshFlaws* flaws) {
 
 void MeshRefiner::splitSegment(int e, MeshFlaws* flaws) {
   int const from = m_mesh.destination(e), to = m_mesh.origin(e);
-  if (!m_watch && m_divisionsLeft-- == 0) abortVoralt();
+  if (m_divisionsLeft-- == 0) abortVoralt();
   double const t = chooseCut(e);
   double const *a = m_mesh.getPoint(from), *b = m_mesh.getPoint(to);
   PlanarMesh::Point const point = {(1 - t) * a[0] + t * b[0], (1 - t) * a[1] + t * b[1]};

@@ -294,6 +294,20 @@ TEST(DelaunayTriangulation, GivesUpWhatHasNoEnd) {
   run.triangulation.setMinimumAngle(45);
   EXPECT_EQ(run.make(), ERR_TRIANGULATION);
   EXPECT_EQ(run.points.size(), 4);
+
+  // Far from the origin and 4e-7 wide: the products of its coordinates are no help.
+  Case sliver(toPoints({{32.093904922214534, 0.8866853545010883},
+                        {32.093904922214548, 0.8865336675884107},
+                        {32.093904922214563, 0.8863819806757329},
+                        {32.093905361353727, 0.8865336675884106}}),
+              SQUARE_SIDES);
+  sliver.triangulation.setMaximumDeltaV(4.3913917773070523e-07);
+  EXPECT_EQ(sliver.make(), ERR_TRIANGULATION);
+
+  // Its long sides would be cut into pieces as short as it is wide.
+  Case wedge(toPoints({{0, 0}, {100, 0}, {60, 1e-5}, {0, 1e-6}}), SQUARE_SIDES);
+  wedge.triangulation.setMaximumDeltaU(10);
+  EXPECT_EQ(wedge.make(), ERR_TRIANGULATION);
 }
 
 // The sixth point repeats the first one and stays. The fifth lies in a hole: the next ones move up, unless an added point
