@@ -226,16 +226,22 @@ static bool hasCurvedEdge(EdgeLoop const* loop) {
   return false;
 }
 
-static bool crossesLoops(EdgeLoop const* loop, TessEpsCntrl const& tols) {
+// Straight edges alone are known to cross nowhere, and far loops are out of the reach of new edges.
+static bool crossesLoops(EdgeLoop const* loop, std::unordered_set<EdgeLoop const*> const& farLoops,
+                         TessEpsCntrl const& tols) {
   EdgeIntersectionCheckOptions options;
   options.checkType = ICT_ALLOW_BORDERLINE;
-  if (loop->intersectsSelf(options, tols, /*tag1=*/nullptr, /*tag2=*/nullptr, /*version=*/nullptr)) return true;
+  bool const isCurved = hasCurvedEdge(loop);
+  if (isCurved && loop->intersectsSelf(options, tols, /*tag1=*/nullptr, /*tag2=*/nullptr, /*version=*/nullptr))
+    return true;
   Envelope reach, otherReach;
   if (loop->getEnvelope(&reach)) return true;
   (void)reach.inflate(1.5);  // it holds the points of the edges, which bulge between them
   for (EdgeLoop const* other = loop->getFace()->getFirstLoop(); other; other = other->nextLoop()) {
     if (other == loop || other->getEnvelope(&otherReach) || !reach.intersect(otherReach, /*tol=*/0)) continue;
-    if (loop->intersectsLoop(other, tols, options, /*tag1=*/nullptr, /*tag2=*/nullptr)) return true;
+    if ((isCurved || hasCurvedEdge(other)) && !farLoops.count(other) &&
+        loop->intersectsLoop(other, tols, options, /*tag1=*/nullptr, /*tag2=*/nullptr))
+      return true;
   }
   return false;
 }
@@ -249,7 +255,7 @@ Err BooleanController::checkNewLoops() {
         if (!face || isEdgeDiscarded(pnt.m_pEdge)) continue;
         EdgeLoop const* const loop = pnt.m_pEdge->getLoop(face);
         if (!loop) return ERR_FAILURE;
-        if (checked.insert(loop).second && hasCurvedEdge(loop) && crossesLoops(loop, *m_pTessEpsCntrl))
+        if (checked.insert(loop).second && crossesLoops(loop, m_farLoops, *m_pTessEpsCntrl))
           return A_FAIL(ERR_FAILURE, 5, "A face of the result has loops that cross.");
       }
   return ERR_SUCCESS;

@@ -212,12 +212,21 @@ TEST(BooleanSolidsTest, ACutThroughALineInWhichASolidTouchesItself) {
   expectSolid(*block.m_geom, {1.5, 9 + std::sqrt(2), 8, 20});
 }
 
-// A round bar touches a slab along a line. In the new face the bar would touch the slab too: along an edge, or at a point.
+// Two bodies touch along a line that ends in a face of the result. Its loops would run together there, or touch at a point.
 TEST(BooleanSolidsTest, FacesThatWouldTouchThemselvesAreRefused) {
-  TaggedSolid along = makeSolid("union cylinder 3 2 0 1 0 0 0 1 0 1 0.5 box 1 0 1 4 2.5 2.5");
-  EXPECT_EQ(run(along, makeSolid("box 2.5 2 0.5 3.5 3.5 1.5"), BtUnion), ERR_FAILURE);
-  TaggedSolid across = makeSolid("union cylinder 2 2 0 0 0 1 1 0 0 0.5 1 box 1.5 2.5 0 2.5 3 1");
-  EXPECT_EQ(run(across, makeSolid("box 1.5 2 0.5 2.5 3 1"), BtDifference), ERR_TOPOLOGY);
+  struct {
+    char const *first, *second;
+    BooleanType type;
+    Err err;
+  } const cases[] = {
+      {"union cylinder 3 2 0 1 0 0 0 1 0 1 0.5 box 1 0 1 4 2.5 2.5", "box 2.5 2 0.5 3.5 3.5 1.5", BtUnion, ERR_FAILURE},
+      {"union cylinder 2 2 0 0 0 1 1 0 0 0.5 1 box 1.5 2.5 0 2.5 3 1", "box 1.5 2 0.5 2.5 3 1", BtDifference,
+       ERR_TOPOLOGY},
+      {"union box 0 1 0 2 2 2 cylinder 1 0 1 0 1 0 0 0 1 0.5 1", "box 1.5 0 0.5 2 2 1.5", BtUnion, ERR_TOPOLOGY}};
+  for (auto const& c : cases) {
+    TaggedSolid first = makeSolid(c.first);
+    EXPECT_EQ(run(first, makeSolid(c.second), c.type), c.err) << c.first;
+  }
 }
 
 // A corner of the first lies within tolerance of the side of the second, far from where their planes meet.
