@@ -4,6 +4,8 @@
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "intersection/faceSurface/BoundaryPntArrays.h"
+#include "intersection/faceSurface/EndsOfCoincEdges.h"
 #include "intersection/faceSurface/FaceSurfXSegToCurve.h"
 #include "intersection/faceSurface/FindBoundaryEPVs.h"
 #include "intersection/faceSurface/IntersectFaceBoundaryWithSurface.h"
@@ -31,7 +33,8 @@ struct DirectionsFromBoundary {
 };
 
 Err findDirections(Face const& face, Surface const& surface, TessEpsCntrl const& tols,
-                   IntersectFaceWithSurfaceOptions const* options, DirectionsFromBoundary* found) {
+                   IntersectFaceWithSurfaceOptions const* options, DirectionsFromBoundary* found,
+                   bool addsEndsOfCoincEdges = false) {
   Arr<double[2]> surfUVs;
   Arr<double[3]> xyzPnts, spaceDirs;
   crs::Set<Edge const*> coincEdges;
@@ -39,9 +42,21 @@ Err findDirections(Face const& face, Surface const& surface, TessEpsCntrl const&
                                        &surfUVs, &xyzPnts, &coincEdges, /*omitTouchingPnts=*/false)) {
     return ERR_FAILURE;
   }
-  return findBoundaryEPVs(face, surface, tols, options, &found->m_edges, &found->m_edgeParams, &found->m_edgePnts,
-                          &surfUVs, &xyzPnts, coincEdges, &found->m_dirs, &spaceDirs, &found->m_entryKinds,
-                          &found->m_noDirection);
+  if (addsEndsOfCoincEdges &&
+      addEndsOfCoincEdges(face, surface, tols.getVertexEps(), coincEdges,
+                          {found->m_edges, found->m_edgeParams, found->m_edgePnts, surfUVs, xyzPnts})) {
+    return ERR_FAILURE;
+  }
+  if (findBoundaryEPVs(face, surface, tols, options, &found->m_edges, &found->m_edgeParams, &found->m_edgePnts,
+                       &surfUVs, &xyzPnts, coincEdges, &found->m_dirs, &spaceDirs, &found->m_entryKinds,
+                       &found->m_noDirection)) {
+    return ERR_FAILURE;
+  }
+  // What enters the face leaves it again.
+  bool const isComplete = addsEndsOfCoincEdges || coincEdges.empty() || found->m_dirs.size() % 2 == 0;
+  if (isComplete) return ERR_SUCCESS;
+  *found = DirectionsFromBoundary();
+  return findDirections(face, surface, tols, options, found, /*addsEndsOfCoincEdges=*/true);
 }
 
 // Pieces without points are left out: there the surfaces could not be intersected.

@@ -284,6 +284,22 @@ TEST(SplitFaceWithXSegsTest, CylindersMayPassCloseToTheBoundary) {
   }
 }
 
+// A side of this L lies on the cylinder within the tolerance, but none of its neighbours reaches it there.
+TEST(SplitFaceWithXSegsTest, CylindersMayRunAlongASideAndOnAcrossTheFace) {
+  Owner<Geometry> const sheet = makeSheet({{{0, 0}, {3, 0}, {3, 1}, {1, 1}, {1, 3}, {0, 3}}});
+  UV const from(1, 0.99996), to(3, 1.00002);
+  XYZ axis(to.u - from.u, to.v - from.v, 0);
+  ASSERT_EQ(axis.unit(), ERR_SUCCESS);
+  double const radius = 0.25;
+  XYZ const across(axis.y, -axis.x, 0), up(0, 0, 1);
+  CylSurf const cylinder(up, across, axis, XYZ(from.u, from.v, 0) + across * radius, radius);
+  Face* pieces[2];
+  ASSERT_EQ(split(*sheet, getFace(*sheet, 0), cylinder, pieces), ERR_SUCCESS);
+  EXPECT_NEAR(getArea(pieces[0]), 1.5, 1e-3);
+  EXPECT_NEAR(getArea(pieces[1]), 3.5, 1e-3);
+  for (Face const* piece : pieces) EXPECT_TRUE(piece && piece->validate(TessEpsCntrl(), nullptr));
+}
+
 // The cut would have to lead from one side of the seam to the other, which are one place.
 TEST(SplitFaceWithXSegsTest, FacesOverAFullTurnAreNotCutAcross) {
   for (XYZ const& normal : {XYZ(0, 0, 1), XYZ(0.3, 0.2, 1)}) {
