@@ -26,7 +26,7 @@ bool CornerWatch::isTooShort(int e) const {
 
 bool CornerWatch::isNarrowPlace(int e) const {
   int const a = m_mesh.origin(e), b = m_mesh.destination(e), c = m_mesh.apex(e);
-  if (m_segments[a] == INSIDE || m_segments[b] == INSIDE || m_segments[c] == INSIDE) return false;
+  if (isInside(a) || isInside(b) || isInside(c)) return false;
   double const *p = m_mesh.getPoint(a), *q = m_mesh.getPoint(b), *r = m_mesh.getPoint(c);
   double const longest = std::sqrt(std::max({vecDist2dSqr(p, q), vecDist2dSqr(q, r), vecDist2dSqr(r, p)}));
   return m_mesh.orientationOf(a, b, c) < SMALLEST_SIDE * longest;

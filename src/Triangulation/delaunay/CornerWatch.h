@@ -14,7 +14,7 @@ class CornerWatch {
   // To be told of each new vertex: the edge that it is about to divide, or none.
   void addVertex(int vertex, int dividedEdge = PlanarMesh::NONE);
 
-  bool isGiven(int vertex) const { return m_segments[vertex] == GIVEN; }
+  bool isGiven(int vertex) const { return m_segments[vertex][0] == GIVEN[0]; }
   // Whether the edge joins two given points that all but coincide.
   bool isTooShort(int e) const;
   // Whether the triangle lies between segments that all but touch.
@@ -30,6 +30,7 @@ class CornerWatch {
   using Segment = std::array<int, 2>;
   static constexpr Segment GIVEN = {-2, -2}, INSIDE = {-1, -1};
 
+  bool isInside(int vertex) const { return m_segments[vertex][0] == INSIDE[0]; }
   bool cutsCorner(int e) const;
 
   PlanarMesh const& m_mesh;

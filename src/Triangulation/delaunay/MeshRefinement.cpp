@@ -170,7 +170,7 @@ bool MeshRefiner::checkEncroachment(int e) {
   for (int const i : {0, 1}) {
     if (!m_mesh.hasFace(e ^ i)) continue;
     if (m_watch) {
-      isEncroached[i] = !m_watch->isNarrowPlace(e ^ i) && m_watch->isObtuse(e ^ i);
+      isEncroached[i] = m_watch->isObtuse(e ^ i) && !m_watch->isNarrowPlace(e ^ i);
       continue;
     }
     double const* const apex = m_mesh.getPoint(m_mesh.apex(e ^ i));
