@@ -94,15 +94,16 @@ class FaceCutter {
     bool isOnPlane = false;
     if (m_handlesEdgesInPlane && corner.isBetweenEdgesInPlane()) return ERR_SUCCESS;
     if (corner.isOnPlane(&isOnPlane)) return ERR_FAILURE;
-    if (!isOnPlane) {
-      // The section turns so sharply beside an apex that it may touch edges there.
-      constexpr double NEAR = 10;
-      m_ctx.m_isDoubtful =
-          m_ctx.m_isDoubtful || std::abs(m_ctx.height(corner.getVertex())) < NEAR * m_ctx.m_newGeom->getVertexTol();
-      return ERR_SUCCESS;
+    int const numPntsBefore = m_singularPnts.size();
+    if (isOnPlane) {
+      corner.appendCutPoints(&m_singularPnts);
+      m_singularCorners.append(corner);
     }
-    corner.appendCutPoints(&m_singularPnts);
-    m_singularCorners.append(corner);
+    // A section that passes by an apex turns so sharply there that it may touch edges.
+    constexpr double NEAR = 10;
+    m_ctx.m_isDoubtful =
+        m_ctx.m_isDoubtful || (m_singularPnts.size() == numPntsBefore &&
+                               std::abs(m_ctx.height(corner.getVertex())) < NEAR * m_ctx.m_newGeom->getVertexTol());
     return ERR_SUCCESS;
   }
 

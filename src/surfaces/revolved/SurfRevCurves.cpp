@@ -204,30 +204,32 @@ bool SurfRev::addInnerVerticesForCutting(Plane const* plane, Arr<double[2]>& uvs
       return false;
   }
 
-  // The meridian that faces the plane.
   XYZ const towards = normal * dist, across = towards - getAxis() * vecDot(towards, m_zVec);
   if (across.length() < TessEpsCntrl().getVertexEps()) return false;
-  double const u = std::atan2(vecDot(across, m_yVec), vecDot(across, m_xVec));
-  Owner<GCurve> const meridian = makeMeridian(u);
-  if (!meridian) return false;
-  Arr<double> params;
-  Err err = ERR_SUCCESS;
-  if (intersectSurfWithCurve(plane, meridian.get(), /*bounded=*/true, /*normalized=*/false, nullptr, &params, nullptr,
-                             &err) != CSR_POINTS ||
-      err)
-    return false;
-
   uvs.clear();
   dirs.clear();
-  for (double const v : params) {
-    double uv[2] = {u, v}, surfaceNormal[3], dir[3], uvDir[2];
-    if (isSingularPoint(uv)) continue;
-    evaluate(uv, nullptr, nullptr, nullptr, surfaceNormal);
-    if (vecCrossUnit(normal, surfaceNormal, dir)) continue;
-    if (projectVec(uv, dir, uvDir)) return false;
-    adjustUVForPeriodicities(uv, uv);
-    uvs.append(uv);
-    dirs.append(uvDir);
+  // The meridian that faces the plane, and the one opposite: which of them a section meets depends on where the centre lies.
+  double const facing = std::atan2(vecDot(across, m_yVec), vecDot(across, m_xVec));
+  for (double const u : {facing, facing + PI}) {
+    Owner<GCurve> const meridian = makeMeridian(u);
+    if (!meridian) return false;
+    Arr<double> params;
+    Err err = ERR_SUCCESS;
+    if (intersectSurfWithCurve(plane, meridian.get(), /*bounded=*/true, /*normalized=*/false, nullptr, &params, nullptr,
+                               &err) != CSR_POINTS ||
+        err) {
+      continue;
+    }
+    for (double const v : params) {
+      double uv[2] = {u, v}, surfaceNormal[3], dir[3], uvDir[2];
+      if (isSingularPoint(uv)) continue;
+      evaluate(uv, nullptr, nullptr, nullptr, surfaceNormal);
+      if (vecCrossUnit(normal, surfaceNormal, dir)) continue;
+      if (projectVec(uv, dir, uvDir)) return false;
+      adjustUVForPeriodicities(uv, uv);
+      uvs.append(uv);
+      dirs.append(uvDir);
+    }
   }
   return !uvs.empty();
 }

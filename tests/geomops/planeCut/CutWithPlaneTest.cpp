@@ -164,6 +164,8 @@ TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
   TaggedSolid const bored = makeSolid("difference cylinder 0 0 -2 0 0 1 1 0 0 1 4 cylinder -2 0 0 1 0 0 0 0 1 0.5 4");
   TaggedSolid const niche = makeSolid("difference cylinder 0 0 0 0 0 1 1 0 0 2 3 box -1 1 -1 1 3 2");
   TaggedSolid const pillar = makeSolid("cylinder 0 0 0 0 0 1 1 0 0 1 2");
+  TaggedSolid const grooved =
+      makeSolid("revolution 0 0 0 0 0 1 360 4 line 1 0 0 line 3 0 0 arc 3 0 2 2 0 1 line 1 0 2");
   XYZ const besideVertex(std::cos(0.0053), -std::sin(0.0053), 0);
   XYZ const side(0.983015535, 0.183522371, 0);  // stored points lie beyond the plane on the bore's edges only
   double const betweenPnts = 0.5 * PI / 18;
@@ -212,6 +214,12 @@ TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
       {"between two circles that nearly meet", torus.get(), twoCircles, twoCircles * 3e-5, TWO_PI * TWO_PI, 19.7387},
       {"touching the hole of a torus at a vertex", torus.get(), {1, 0, 0}, {1, 0, 0}, TWO_PI * TWO_PI, 13.0321},
       {"touching the rim of a ring", torus.get(), {0.6, 0.8, -1}, {1.8, 2.4, 0}, TWO_PI * TWO_PI, 0.500811},
+      {"dipping into a groove",
+       grooved.m_geom.get(),
+       {-0.058467072, -0.418243366, -0.906451371},
+       {3, 0, 0},
+       30.526269,
+       10.354811},
       {"all but touching a bored side", bored.m_geom.get(), side, 0.99996437 * side, 11.04633, 0},
       {"along a wall of a hole", pierced.m_geom.get(), {0, -1, 0}, {0, -0.3, 0}, 3.380473, 1.180192},
       {"touching a ball beside the corner of a hole",
