@@ -79,6 +79,7 @@ class Marcher {
         m_ignoreEndDirs(ignoreEndDirs),
         m_findTangency(findTangency),
         m_stopsAnywhere(findTangency),
+        m_arePlanes(arePlanes(surf1, surf2)),
         m_tol(tol),
         m_vertexTol(tol.getVertexEps()),
         m_chordTol(tol.getTessTol()) {
@@ -96,7 +97,8 @@ class Marcher {
       vecLinCom(m_start.m_dir[i][0], m_sides[i].D1[0], m_start.m_dir[i][1], m_sides[i].D1[1], dirs[i]);
     }
     std::copy_n(m_sides[0].P, 3, m_startPnt);
-    if (vecDist(m_sides[0].P, m_sides[1].P) > m_vertexTol)
+    m_startGap = vecDist(m_sides[0].P, m_sides[1].P);
+    if (m_startGap > m_vertexTol)
       return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Inaccurate initial data in intersectSurfacesNumericOLD.");
     if (vecDot(dirs[0], dirs[1]) < -DOUBLE_EPS) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Inconsistent start directions.");
     if (vecUnit(dirs[0], m_tangent, &m_startSpeed)) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Degenerate start direction.");
@@ -295,8 +297,9 @@ class Marcher {
     EdgePnt const& pnt = m_endPnts[i].m_pnt;
     double other[3];
     m_sides[1].surface->evaluate(pnt[1], other);
-    if (vecDist(m_ends[i].P, other) > m_vertexTol)
-      return A_FAIL(ERR_BAD_ARGUMENTS, 5, "End point is not on intersection curve.");
+    double const gap = vecDist(m_ends[i].P, other);
+    if (gap > m_vertexTol) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "End point is not on intersection curve.");
+    if (staysBesideLine() || (m_arePlanes && std::min(m_startGap, gap) <= DOUBLE_EPS)) m_trace.resize(1);
     finishAt(pnt, m_ends[i].P);
     m_endReached = i;
     return ERR_SUCCESS;
@@ -393,10 +396,9 @@ class Marcher {
   }
 
   // Planes that meet at a flat angle are within tolerance of each other far from their line, which may lie outside the faces.
-  // The march goes to it only where the angle is too small to show at an edge.
-  bool staysBesideLine() const {
-    return arePlanes(m_sides[0].surface, m_sides[1].surface) && !vecsAreParallelApprox(m_sides[0].N, m_sides[1].N);
-  }
+  // The trace leaves its ends for the line only where neither lies on it and the angle is too small to show at an edge: there
+  // the chord may run along one.
+  bool staysBesideLine() const { return m_arePlanes && !vecsAreParallelApprox(m_sides[0].N, m_sides[1].N); }
 
   // After a step round a tight bend the old direction may point against the new one. The chord halves the turn.
   void turnAlongChord(double const* P) {
@@ -468,11 +470,13 @@ class Marcher {
   bool m_ignoreEndDirs;
   bool m_findTangency;         // until the surfaces turn out to touch all along
   bool const m_stopsAnywhere;  // needs no end
+  bool const m_arePlanes;
   TessEpsCntrl const& m_tol;
   double m_vertexTol, m_chordTol;
 
   Arr<EdgePnt> m_trace;
   double m_startPnt[3];
+  double m_startGap = 0;    // between the surfaces
   double m_startSpeed = 1;  // of the given direction
   double m_tangent[3];
   int m_sense = 1;  // of the tangent against the product of the normals
@@ -493,22 +497,6 @@ class Marcher {
   int m_endReached = -1;
   bool m_warnedOfCurvatures = false, m_warnedOfStep = false;
 };
-
-// Planes that meet at a flat angle are within tolerance of each other far from their line. A march between ends there would
-// leave them for the line and come back. It has to where neither end lies on the line and faces at this angle can't be told
-// apart at an edge: the chord may run along one.
-void straighten(Surface const& plane1, Surface const& plane2, Arr<EdgePnt>* trace) {
-  XYZ pnts[2], normals[2];
-  bool startsOrEndsOnLine = false;
-  for (EdgePnt const* end : {&trace->front(), &trace->back()}) {
-    plane1.evaluate((*end)[0], pnts[0], nullptr, nullptr, normals[0]);
-    plane2.evaluate((*end)[1], pnts[1], nullptr, nullptr, normals[1]);
-    startsOrEndsOnLine = startsOrEndsOnLine || vecDist(pnts[0], pnts[1]) <= DOUBLE_EPS;
-  }
-  if (!startsOrEndsOnLine && vecsAreParallelApprox(normals[0], normals[1])) return;
-  (*trace)[1] = trace->back();
-  trace->resize(2);
-}
 
 // A curve reached in one step may still bend.
 Err addThirdPointIfNecessary(Surface const* surf1, Surface const* surf2, Arr<EdgePnt>* pnts, bool isArc) {
@@ -562,7 +550,6 @@ Err intersectSurfacesNumeric(Surface const* surf1, Surface const* surf2, EdgePnt
   }
 
   Arr<EdgePnt>& trace = marcher.getTrace();
-  if (arePlanes(surf1, surf2)) straighten(*surf1, *surf2, &trace);
   bool const isArc = intCrvIs3DArc(surf1, surf2, trace);
   if (addThirdPointIfNecessary(surf1, surf2, &trace, isArc) ||
       uniformizeSurfIntPnts(surf1, surf2, trace, pPnts, /*adjustCount=*/true, /*noRefine=*/false))
