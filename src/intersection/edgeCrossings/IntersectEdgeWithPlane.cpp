@@ -202,7 +202,7 @@ class EdgePlaneScanner {
     }
     bool const isNearest = isAcross || std::abs(height) <= chord.getGap() + DOUBLE_EPS;
     XYZ xyz;
-    if (!isClose || !isNearest || isChordCrossing || touchesFace(top, touch.pnt) ||
+    if (!isClose || !isNearest || isChordCrossing || findFaceContact(top, touch.pnt) == FaceContact::Outside ||
         m_edge.evalxyz(top, xyz, nullptr, nullptr)) {
       return false;
     }
@@ -216,12 +216,17 @@ class EdgePlaneScanner {
   // nothing there, wherever the stored points lie.
   void removeGrazes() {
     for (int i = 0; i + 1 < m_hits->size();) {
-      if (isGraze((*m_hits)[i].param, (*m_hits)[i + 1].param) && !isBesideSection(i)) {
-        m_hits->remove(i + 1);
-        m_hits->remove(i);
-      } else {
+      EdgeSurfaceHit top;
+      FaceContact const contact = findGraze((*m_hits)[i].param, (*m_hits)[i + 1].param, &top);
+      if (contact == FaceContact::None || isBesideSection(i)) {
         ++i;
+        continue;
       }
+      m_hits->remove(i + 1);
+      if (contact == FaceContact::Inside)
+        (*m_hits)[i++] = top;
+      else
+        m_hits->remove(i);
     }
   }
 
@@ -253,27 +258,35 @@ class EdgePlaneScanner {
     return true;
   }
 
-  bool isGraze(double start, double end) const {
-    double top, height;
-    EdgePnt pnt;
-    return !getRefinedHeight((start + end) / 2, &height) && std::abs(height) <= m_vertexEps &&
-           !refineEdgeTanDirPoint(&m_edge, start, end, m_normal, &top) && !getRefinedHeight(top, &height) &&
-           std::abs(height) <= m_vertexEps && !m_edge.evalUV(top, &pnt) && touchesFace(top, pnt);
+  // From which side of the body the plane touches a face. From inside, as the wall of a hole, it goes on through the body and
+  // cuts the faces around it: there the edge meets it once.
+  enum class FaceContact { None, Outside, Inside };
+
+  FaceContact findGraze(double start, double end, EdgeSurfaceHit* top) const {
+    double height;
+    XYZ xyz;
+    if (getRefinedHeight((start + end) / 2, &height) || std::abs(height) > m_vertexEps ||
+        refineEdgeTanDirPoint(&m_edge, start, end, m_normal, &top->param) || getRefinedHeight(top->param, &height) ||
+        std::abs(height) > m_vertexEps || m_edge.evalUV(top->param, &top->pnt) ||
+        m_edge.evalxyz(top->param, xyz, nullptr, nullptr))
+      return FaceContact::None;
+    projectToPlane(xyz, top);
+    return findFaceContact(top->param, top->pnt);
   }
 
-  // From outside the body. A plane that touches the wall of a hole goes on through the body and cuts the faces around it.
-  bool touchesFace(double param, EdgePnt const& pnt) const {
+  FaceContact findFaceContact(double param, EdgePnt const& pnt) const {
     XYZ bend;
-    if (m_edge.evalxyz(param, nullptr, nullptr, bend)) return false;
+    if (m_edge.evalxyz(param, nullptr, nullptr, bend)) return FaceContact::None;
+    FaceContact contact = FaceContact::None;
     for (int const side : {0, 1}) {
       Face const* const face = m_edge.getFace(side);
       XYZ normal;
       if (face) face->evaluate(pnt[side], nullptr, nullptr, nullptr, normal);
-      if (face && vecsAreParallel(normal, m_normal) && !isSaddle(*face->getSurface(), pnt[side]) &&
-          vecDot(bend, normal) <= 0)
-        return true;
+      if (!face || !vecsAreParallel(normal, m_normal) || isSaddle(*face->getSurface(), pnt[side])) continue;
+      if (vecDot(bend, normal) <= 0) return FaceContact::Outside;
+      contact = FaceContact::Inside;
     }
-    return false;
+    return contact;
   }
 
   // There a surface also crosses the plane that it touches.

@@ -131,26 +131,43 @@ static bool liesOutside(FaceSurfXSeg const& cut, Face const& face, double tol) {
   return !face.isPntWithinFace(middle, tol, &position) && position == PNT_OUTSIDE;
 }
 
-// Whether the face touches the surface along the cut but stays on one side of it, as the wall of a bore beside a plane.
-static bool onlyTouches(FaceSurfXSeg const& cut, Face const& face, Surface const& surface) {
-  constexpr double STEP = 0.01;  // to either side of the cut
+// Whether the face bends away from the surface to both sides of the cut at a point, and doesn't reach through it by more than
+// the tolerance.
+static bool touchesAt(UV const& uv, UV const& alongCut, Face const& face, Surface const& surface, double tol) {
+  constexpr double LONGEST_STEP = 0.01;
+  UV const across(-alongCut.v, alongCut.u);
+  XYZ chord, dir;
+  if (face.getSurface()->evaluateVec(uv, alongCut, chord) || face.getSurface()->evaluateVec(uv, across, dir) ||
+      vecIsNull(dir))
+    return false;
+  // Short cuts may lie beside an apex, round which the face bends sharply.
+  double const step = std::min(LONGEST_STEP, 0.1 * chord.length());
+  double heights[3];
+  for (int i : {0, 1, 2}) {
+    XYZ pnt;
+    double foot[2];
+    PntWithinState side;
+    face.evaluate(uv + across * ((i - 1) * step / dir.length()), pnt);
+    if (surface.getPointPositionWithRespectToSurface(pnt, &side) || surface.projectPntToSurf(pnt, foot, &heights[i]))
+      return false;
+    if (side == PNT_INSIDE) heights[i] = -heights[i];
+  }
+  // The cut may lie beside the line of contact. How far the face reaches through there tells the parabola of the three heights.
+  double const slope = heights[2] - heights[0], bend = heights[0] - 2 * heights[1] + heights[2];
+  return std::abs(bend) > DOUBLE_EPS && std::abs(slope) <= 2 * step * TENTH_DEGREE &&
+         slope * slope <= 8 * std::abs(bend) * tol;
+}
+
+// Whether the face touches the surface all along the cut, as the wall of a bore beside a plane.
+static bool onlyTouches(FaceSurfXSeg const& cut, Face const& face, Surface const& surface, double tol) {
   Arr<EdgePnt> const& pnts = cut.m_edgePnts;
-  if (pnts.size() < 2) return false;
-  for (EdgePnt const* pnt : {&pnts.front(), &pnts[pnts.size() / 2], &pnts.back()}) {
-    XYZ faceNormal, surfaceNormal;
-    face.evaluate((*pnt)[0], nullptr, nullptr, nullptr, faceNormal);
-    surface.evaluate((*pnt)[1], nullptr, nullptr, nullptr, surfaceNormal);
-    if (!vecsAreParallel(faceNormal, surfaceNormal)) return false;
-  }
-  UV const start(pnts[0][0]), along = UV(pnts[1][0]) - start, across(-along.v, along.u);
-  XYZ dir, beside;
-  if (face.getSurface()->evaluateVec(start, across, dir) || vecIsNull(dir)) return false;
-  PntWithinState sides[2];
-  for (int i : {0, 1}) {
-    face.evaluate(start + along * 0.5 + across * ((i == 0 ? STEP : -STEP) / dir.length()), beside);
-    if (surface.getPointPositionWithRespectToSurface(beside, &sides[i])) return false;
-  }
-  return sides[0] == sides[1] && sides[0] != PNT_ON_BOUNDARY;
+  int const last = pnts.size() - 1;
+  // In the middle of chords, as the cut may begin at an apex.
+  auto const touches = [&](int i) {
+    UV const start(pnts[i - 1][0]), end(pnts[i][0]);
+    return touchesAt((start + end) * 0.5, end - start, face, surface, tol);
+  };
+  return last > 0 && touches(1) && touches(last) && touches((last + 1) / 2);
 }
 
 Err findCutsAlongSurface(Face const& face, Surface const& surface, TessEpsCntrl const& tols,
@@ -162,7 +179,7 @@ Err findCutsAlongSurface(Face const& face, Surface const& surface, TessEpsCntrl 
   // Straight ones only lie outside where starts and ends don't alternate.
   auto const last = std::remove_if(cuts->begin(), cuts->end(), [&](FaceSurfXSeg const& cut) {
     bool const mayLieOutside = cut.m_edgePnts.size() > 2 || mayLackCuts;
-    return (mayLieOutside && liesOutside(cut, face, tol)) || onlyTouches(cut, face, surface);
+    return (mayLieOutside && liesOutside(cut, face, tol)) || onlyTouches(cut, face, surface, tol);
   });
   if (last == cuts->end() && !mayLackCuts) return ERR_SUCCESS;
   cuts->resize(static_cast<int>(last - cuts->begin()));
