@@ -239,8 +239,8 @@ class BooleanController {
   Err rebuildFaceLoops();
   Err removeDiscardedEdgesAndEmptyFaces();
   Err updateFaceEnvelopes();
-  // Fails when a curved loop with an intersection edge crosses or touches itself or another. So it is where a curved edge
-  // touches a face of the other operand, or another edge of its own, at a point that was not found.
+  // Fails when a loop with an intersection edge crosses or touches itself or another, and one of them is curved. So it is where
+  // a curved edge touches a face of the other operand, or another edge of its own, at a point that was not found.
   Err checkNewLoops();
   // The tags may be null.
   Err refuseSlitsInMergedFace(Face const* face);
