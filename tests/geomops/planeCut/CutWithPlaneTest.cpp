@@ -189,6 +189,8 @@ TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
       {"on top of a ring", torus.get(), {0, 0, 1}, {0, 0, 1}, TWO_PI * TWO_PI, 0},
       {"at the side of a ring, where its seams cross", torus.get(), {1, 0, 0}, {3, 0, 0}, TWO_PI * TWO_PI, 0},
       {"along the bore of a ring, at its seam", tube.get(), {1, 0, 0}, {2 - 1e-7, 0, 0}, 5 * PI, 3.097482},
+      {"along the bore of a ring, leaning by a hair", tube.get(), radial + XYZ(0, 0, 1e-7), (2 - 1e-9) * radial, 5 * PI,
+       3.097482},
       {"beside a seam, which the section touches",
        sphere.get(),
        {0.168, 0.96, -0.224},
