@@ -46,7 +46,9 @@ class FaceCutter {
       if (cutLoop(loop)) return ERR_FAILURE;
 
     auto& [innerUVs, innerDirs] = getThreadLocalDataForCutFaceWithPlane();
-    findInnerVertices(*m_ctx.m_plane, innerUVs, innerDirs);
+    // A section without cut points is closed, also where it touches the boundary. One vertex alone can't close it.
+    findInnerVertices(*m_ctx.m_plane, /*mayTouchBoundary=*/m_cutPoints.empty() && m_singularPnts.empty(), innerUVs,
+                      innerDirs);
     m_newFace = innerUVs.empty() && m_singularPnts.empty() ? findNewFace(&m_ctx, m_oldFace)
                                                            : getOrMakeNewFace(&m_ctx, m_oldFace);
     if (Err const err = handleEdgesInPlane()) return err;
@@ -54,7 +56,7 @@ class FaceCutter {
     m_newFace->setGStyleId(m_oldFace->getGStyleId());
 
     if (returnsToPole()) {
-      if (innerUVs.empty()) findInnerVertices(makePlaneThroughPole(), innerUVs, innerDirs);
+      if (innerUVs.empty()) findInnerVertices(makePlaneThroughPole(), /*mayTouchBoundary=*/true, innerUVs, innerDirs);
       addInnerVerticesToSection(innerUVs, innerDirs);
     }
     if (Err const err = makeCrossSectionEdgesForFace(m_newFace, &m_cutPoints, &m_ctx, &m_singularPnts, &m_sectionEdges,
@@ -159,13 +161,11 @@ class FaceCutter {
 
   // --- Sections that don't come to the boundary
 
-  void findInnerVertices(Plane const& plane, Arr<double[2]>& uvs, Arr<double[2]>& dirs) const {
+  void findInnerVertices(Plane const& plane, bool mayTouchBoundary, Arr<double[2]>& uvs, Arr<double[2]>& dirs) const {
     uvs.clear();
     dirs.clear();
     bool isUsable = m_oldFace->getSurface()->addInnerVerticesForCutting(&plane, uvs, dirs) && uvs.size() == dirs.size();
-    // A section without cut points is closed, also where it touches the boundary. One vertex alone can't close it.
-    bool const mayTouchBoundary = m_cutPoints.empty() && m_singularPnts.empty();
-    bool isAnyInside = false;
+    bool isAnyInside = !m_singularPnts.empty();  // a pole will do
     for (int i = uvs.size() - 1; isUsable && i >= 0; --i) {
       if (isFaceAgainstParameters(m_oldFace)) {
         dirs[i][0] *= -1;

@@ -166,6 +166,7 @@ TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
   TaggedSolid const pillar = makeSolid("cylinder 0 0 0 0 0 1 1 0 0 1 2");
   TaggedSolid const grooved =
       makeSolid("revolution 0 0 0 0 0 1 360 4 line 1 0 0 line 3 0 0 arc 3 0 2 2 0 1 line 1 0 2");
+  TaggedSolid const bowl = makeSolid("difference box -1 -1 0 1 1 1 sphere 0 0 1 0 0 1 1 0 0 0.6");
   XYZ const besideVertex(std::cos(0.0053), -std::sin(0.0053), 0);
   XYZ const side(0.983015535, 0.183522371, 0);  // stored points lie beyond the plane on the bore's edges only
   double const betweenPnts = 0.5 * PI / 18;
@@ -222,6 +223,7 @@ TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
        {3, 0, 0},
        30.526269,
        10.354811},
+      {"from the pole of a bowl to its rim", bowl.m_geom.get(), {0, 1, 1}, {0, 0, 0.4}, 3.547611, 1.800141},
       {"all but touching a bored side", bored.m_geom.get(), side, 0.99996437 * side, 11.04633, 0},
       {"along a wall of a hole", pierced.m_geom.get(), {0, -1, 0}, {0, -0.3, 0}, 3.380473, 1.180192},
       {"touching a ball beside the corner of a hole",
