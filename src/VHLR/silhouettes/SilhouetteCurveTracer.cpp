@@ -3,6 +3,7 @@
 #include "VHLR/silhouettes/HLRFindSplit.h"
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "intersection/DifferentialGeometry.h"
 #include "intersection/SurfaceRefinement.h"
 #include "pictor/curves/Tolerances.h"
 #include "pictor/draw/SilhouetteViewInfo.h"
@@ -134,6 +135,7 @@ class CurveTracer {
 
   Err predict(Step* step) {
     if (m_generator->getStep(m_uv, m_dirUV, m_tessTol, step->duv, step->dxyz, /*scale=*/nullptr)) return ERR_FAILURE;
+    if (m_tessTol < m_generator->getTols().getTessTol()) limitByBendAcross(step);  // traced again
     double factor;
     if (!restrictStepToFaceEnv(m_env, m_uv, step->duv, m_tessTol, &factor)) {
       step->duv = step->duv * factor;
@@ -142,6 +144,17 @@ class CurveTracer {
     step->unitDir = step->dxyz;
     if (!step->unitDir.unit()) return ERR_SUCCESS;
     return A_FAIL(ERR_FAILURE, 5, "GenericSilhouetteGenerator::traceSilhouetteCurve: Step vector has zero length.");
+  }
+
+  // Where the face is flat along a silhouette but bends across it, steps are long, and others may turn off close by.
+  void limitByBendAcross(Step* step) const {
+    double curvatures[2];
+    if (computePrincipalCurvatures(m_surface, m_uv, curvatures)) return;
+    double const bend = std::max(std::abs(curvatures[0]), std::abs(curvatures[1])), length = step->dxyz.length();
+    if (bend * length * length <= 4 * m_tessTol) return;
+    double const share = std::sqrt(4 * m_tessTol / bend) / length;
+    step->duv = step->duv * share;
+    step->dxyz = step->dxyz * share;
   }
 
   // Halves the step until its end can be pulled onto the silhouette without going much further.

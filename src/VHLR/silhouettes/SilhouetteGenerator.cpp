@@ -110,24 +110,26 @@ Err SilhouetteGenerator::getStepLen3d(double const uv[2], double const dirUV[2],
     return result.set(sqr > DOUBLE_EPS * DOUBLE_EPS ? std::sqrt(sqr) : 0, sqr);
   }
 
-  // Flat along the silhouette: how far the corrector moves a point one unit ahead tells how much the silhouette turns.
+  // Flat along the silhouette: how far the corrector moves a point one unit ahead tells how much the silhouette turns. That may
+  // be farther than a small face reaches.
   XYZ tangent;
   if (surface->evaluateVec(uv, dirUV, tangent)) return ERR_FAILURE;
   double const speed = tangent.length();
   if (speed < DOUBLE_EPS) return ERR_FAILURE;
-  UV const ahead = UV(uv) + UV(dirUV) * (1 / speed);
   XYZ const unitDir = tangent * (1 / speed);
-  UV corrected;
-  if (m_solver.set(this, pnt + unitDir, unitDir, m_scaleU, m_scaleV, MAX_ITS) ||
-      m_solver.solveForUV(ahead, corrected)) {
-    return ERR_FAILURE;
+  for (double dist = 1; dist > tol; dist /= 2) {
+    UV const ahead = UV(uv) + UV(dirUV) * (dist / speed);
+    UV corrected;
+    if (m_solver.set(this, pnt + unitDir * dist, unitDir, m_scaleU, m_scaleV, MAX_ITS)) return ERR_FAILURE;
+    if (m_solver.solveForUV(ahead, corrected)) continue;
+    XYZ pntAhead, correctedPnt;
+    surface->evaluate(ahead, pntAhead);
+    surface->evaluate(corrected, correctedPnt);
+    double const ratio = vecDist(pntAhead, correctedPnt) / m_pTessEps->getTessTol();
+    double const length = ratio <= 1 ? dist : dist * std::sqrt(1 / ratio);
+    return result.set(length, length * length);
   }
-  XYZ pntAhead, correctedPnt;
-  surface->evaluate(ahead, pntAhead);
-  surface->evaluate(corrected, correctedPnt);
-  double const ratio = vecDist(pntAhead, correctedPnt) / m_pTessEps->getTessTol();
-  double const length = ratio <= 1 ? 1 : std::sqrt(1 / ratio);
-  return result.set(length, length * length);
+  return ERR_FAILURE;
 }
 
 // --- As a function on the face

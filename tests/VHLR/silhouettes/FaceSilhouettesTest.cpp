@@ -481,6 +481,24 @@ TEST(FaceSilhouettesTest, SpheresHaveTheirOutlineThoughItMeetsNoEdge) {
   }
 }
 
+// Seen from the height of its top, the outline there runs along a circle on which the face is flat, and others turn off from it.
+TEST(FaceSilhouettesTest, ToriHaveTheirWholeOutlineFromTheHeightOfTheirTop) {
+  Owner<Geometry> const torus = makeTorus(1, 0.5);
+  struct {
+    double height, length;
+  } const cases[] = {{0.496, 15.89}, {0.5, 16.1}, {0.502, 15.99}};
+  for (auto const& [height, expected] : cases) {
+    View const view{{3, 0.5, height}, /*isPerspective=*/true};
+    double length = 0;
+    for (ActiveFaceIter it(torus.get()); !it.isDone(); it.increment()) {
+      Silhouettes const silhouettes(it.data(), view);
+      silhouettes.expectOnSilhouette(it.data(), view, 1e-3);
+      length += silhouettes.measureLength();
+    }
+    EXPECT_NEAR(length, expected, 0.05) << height;
+  }
+}
+
 // Half of a hollow round the waist of a column, looked at from the plane in which it ends.
 TEST(FaceSilhouettesTest, SilhouettesAreKeptThoughTheirEndsMeetOnThePage) {
   constexpr double RADIUS = 0.6;
