@@ -25,6 +25,7 @@ Err distributeOffsetLoops(Face* face, Geometry* geom, OwnerArr<CurveLoop> const&
 Err trimOpenLoopsToFaceBoundary(OwnerArr<CurveLoop> const& loops, Face const* face, OwnerArr<CurveLoop>* trimmed,
                                 bool skipOutside = false);
 
+// Adds one for each edge, loop by loop. ERR_FAILURE: an edge has no curve.
 Err getFaceBoundaryCurves(Face const* face, OwnerArr<GCurve>* curves);
 // t is normalized.
 bool curvePointOnFaceBoundary(GCurve const& curve, double t, Face const* face);

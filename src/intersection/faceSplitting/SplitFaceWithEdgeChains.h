@@ -12,7 +12,7 @@ class Geometry;
 struct PreEdgeChain;
 
 // The parts of the chains inside the face cut it. newFaces has to be empty and takes the pieces. Chains that cross are
-// ERR_BAD_ARGUMENTS.
+// ERR_BAD_ARGUMENTS. ERR_NOT_APPLICABLE: they don't part the face, or run along the same edge.
 //   keepInputFace: the face itself becomes one of the pieces, else it is removed
 //   addToGeometry: the geometry takes over the new faces, else they are the caller's
 //   histThird: the third number in the keys of the new edges
