@@ -4,6 +4,7 @@
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "intersection/edgeCrossings/IntersectEdgeWithSurface.h"
 #include "intersection/faceSplitting/RefineCutsAtCorners.h"
 #include "intersection/faceSurface/IntersectFaceWithSurface.h"
 #include "pictor/curves/Tolerances.h"
@@ -16,13 +17,15 @@ static char const A_SOURCE[] = "FaceInt";
 
 namespace {
 
-// Follows a loop and finds where it crosses the surface, at its stored points and half way between them.
+// Follows a loop and finds where it crosses the surface, at its stored points, half way between them and between the places
+// where an edge with cuts meets the surface.
 class BoundaryWalk {
  public:
   BoundaryWalk(Arr<FaceSurfXSeg> const& cuts, Face const& face, Surface const& surface, TessEpsCntrl const& tols)
       : m_cuts(cuts),
         m_face(face),
         m_surface(surface),
+        m_tols(tols),
         m_tol(tols.getVertexEps()),
         m_leastWidth(tols.getShortCurveTol()) {
     if (face.getSurface()->findSingularities(&m_hasPole)) m_hasPole = false;
@@ -40,25 +43,42 @@ class BoundaryWalk {
   // True when it has stopped.
   bool follow(Edge const& edge, bool untilOnSide) {
     int const side = edge.getSide(&m_face), last = edge.numPnts() - 1;
-    for (int i = 0; i <= last; ++i) {
-      double const param = toLoopParam(&edge, side, static_cast<double>(i) / last);
-      if (i > 0) {
-        double const before = toLoopParam(&edge, side, (i - 1.0) / last), middle = (before + param) / 2;
+    Arr<double> const stops = getStopsBetweenPnts(edge, side);
+    double before = 0;
+    for (int i = 0, k = 0; i <= last; ++i) {
+      double const end = static_cast<double>(i) / last;
+      for (; k < stops.size() && stops[k] < end; before = stops[k++]) {
         EdgePnt pnt;
-        if (hasCutBetween(edge, before, middle)) m_isCut = true;
-        if (!m_hasPole && !edge.evalUV(middle, &pnt) && moveTo(pnt[side]) && untilOnSide) return true;
-        if (hasCutBetween(edge, middle, param)) m_isCut = true;
+        if (hasCutBetween(edge, side, before, stops[k])) m_isCut = true;
+        if (!edge.evalUV(toLoopParam(&edge, side, stops[k]), &pnt) && moveTo(pnt[side]) && untilOnSide) return true;
       }
+      if (i > 0 && hasCutBetween(edge, side, before, end)) m_isCut = true;
       if (moveTo(getPntAlongLoop(&edge, side, i)) && untilOnSide) return true;
+      before = end;
     }
     return false;
   }
 
-  bool hasCutBetween(Edge const& edge, double from, double to) const {
+  // Parameters along the loop, in their order.
+  Arr<double> getStopsBetweenPnts(Edge const& edge, int side) const {
+    Arr<double> stops, hits;
+    if (m_hasPole) return stops;
+    int const last = edge.numPnts() - 1;
+    for (int i = 0; i < last; ++i) stops.append((i + 0.5) / last);
+    if (!hasCutBetween(edge, side, 0, 1)) return stops;
+    (void)intersectEdgeWithSurface(&edge, &m_surface, &m_tols, &hits, /*edgePnts=*/nullptr, /*surfUVs=*/nullptr,
+                                   /*append=*/false, /*dropTouching=*/false);
+    std::sort(hits.begin(), hits.end());
+    for (int i = 1; i < hits.size(); ++i) stops.append(toLoopParam(&edge, side, (hits[i - 1] + hits[i]) / 2));
+    std::sort(stops.begin(), stops.end());
+    return stops;
+  }
+
+  bool hasCutBetween(Edge const& edge, int side, double from, double to) const {
     return std::any_of(m_cuts.begin(), m_cuts.end(), [&](FaceSurfXSeg const& cut) {
       return std::any_of(cut.m_pntsOnEdge, cut.m_pntsOnEdge + 2, [&](PntOnEdge const& end) {
-        double const param = std::clamp(end.m_edgeParam, 0.0, 1.0);
-        return end.m_pEdge == &edge && param >= std::min(from, to) && param <= std::max(from, to);
+        double const param = toLoopParam(&edge, side, std::clamp(end.m_edgeParam, 0.0, 1.0));
+        return end.m_pEdge == &edge && param >= from && param <= to;
       });
     });
   }
@@ -111,6 +131,7 @@ class BoundaryWalk {
   Arr<FaceSurfXSeg> const& m_cuts;
   Face const& m_face;
   Surface const& m_surface;
+  TessEpsCntrl const& m_tols;
   double m_tol, m_leastWidth;
   bool m_hasPole = false;  // beside it edges are known at their stored points only
   Stop m_last;             // the last point beside the surface, and what came since:

@@ -286,18 +286,32 @@ TEST(SplitFaceWithXSegsTest, CylindersMayPassCloseToTheBoundary) {
 
 // A side of this L lies on the cylinder within the tolerance, but none of its neighbours reaches it there.
 TEST(SplitFaceWithXSegsTest, CylindersMayRunAlongASideAndOnAcrossTheFace) {
-  Owner<Geometry> const sheet = makeSheet({{{0, 0}, {3, 0}, {3, 1}, {1, 1}, {1, 3}, {0, 3}}});
-  UV const from(1, 0.99996), to(3, 1.00002);
-  XYZ axis(to.u - from.u, to.v - from.v, 0);
-  ASSERT_EQ(axis.unit(), ERR_SUCCESS);
-  double const radius = 0.25;
-  XYZ const across(axis.y, -axis.x, 0), up(0, 0, 1);
-  CylSurf const cylinder(up, across, axis, XYZ(from.u, from.v, 0) + across * radius, radius);
-  Face* pieces[2];
-  ASSERT_EQ(split(*sheet, getFace(*sheet, 0), cylinder, pieces), ERR_SUCCESS);
-  EXPECT_NEAR(getArea(pieces[0]), 1.5, 1e-3);
-  EXPECT_NEAR(getArea(pieces[1]), 3.5, 1e-3);
-  for (Face const* piece : pieces) EXPECT_TRUE(piece && piece->validate(TessEpsCntrl(), nullptr));
+  struct {
+    double height;  // of the axis over the face
+    UV from;        // where the cut passes the inner corner
+    Err err;
+  } const cases[] = {
+      {0, {1, 0.99996}, ERR_SUCCESS},
+      // The cylinder slopes: it is as close to the corner, but the cut is too far from it to start there.
+      {0.25, {1, 0.99994}, ERR_FAILURE},
+  };
+  for (auto const& test : cases) {
+    SCOPED_TRACE(test.height);
+    Owner<Geometry> const sheet = makeSheet({{{0, 0}, {3, 0}, {3, 1}, {1, 1}, {1, 3}, {0, 3}}});
+    Face* const face = getFace(*sheet, 0);
+    UV const along = UV(3, 1.00002) - test.from;
+    XYZ axis(along.u, along.v, 0);
+    ASSERT_EQ(axis.unit(), ERR_SUCCESS);
+    double const halfWidth = 0.25;
+    XYZ const across(axis.y, -axis.x, 0), up(0, 0, 1);
+    CylSurf const cylinder(up, across, axis, XYZ(test.from.u, test.from.v, 0) + across * halfWidth + up * test.height,
+                           std::hypot(halfWidth, test.height));
+    Face* pieces[2];
+    ASSERT_EQ(split(*sheet, face, cylinder, pieces), test.err);
+    EXPECT_NEAR(getArea(face), test.err ? 5 : 1.5, 1e-3);
+    if (!test.err) EXPECT_NEAR(getArea(pieces[1]), 3.5, 1e-3);
+    EXPECT_TRUE(face->validate(TessEpsCntrl(), nullptr));
+  }
 }
 
 // The cut would have to lead from one side of the seam to the other, which are one place.
