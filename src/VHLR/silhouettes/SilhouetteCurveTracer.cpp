@@ -1,4 +1,5 @@
 // The march along a silhouette: predict a step, pull its end back onto the silhouette, look for an end point or a cusp.
+#include "VHLR/shared/FacingViewer.h"
 #include "VHLR/silhouettes/GenericSilhouetteGenerator.h"
 #include "VHLR/silhouettes/HLRFindSplit.h"
 #include "basalt/Vectors.h"
@@ -118,7 +119,7 @@ class CurveTracer {
     if (captureEnd(&step, endIdx)) return ERR_FAILURE;
     bool const isAtEnd = *endIdx >= 0;
     if (!isAtEnd) {
-      if (!m_env.pntInside(step.uv, DOUBLE_EPS)) {
+      if (!m_env.pntInside(step.uv, DOUBLE_EPS) && !bringIntoEnvelope(&step)) {
         return A_FAIL(ERR_FAILURE, 5, "Silhouette moved outside face envelope.");
       }
       *isDone = m_start.bothWays && !isInFace(step.uv);
@@ -131,6 +132,18 @@ class CurveTracer {
     if (addToLists(step, isAtEnd)) return ERR_FAILURE;
     *isDone = isAtEnd;
     return isAtEnd ? ERR_SUCCESS : advance(step);
+  }
+
+  // Beyond a pole the surface repeats itself upside down, with other parameters.
+  bool bringIntoEnvelope(Step* step) const {
+    UV uv;
+    XYZ xyz;
+    if (m_surface->projectPntToSurf(step->xyz, uv)) return false;
+    putUvIntoSurfacePeriod(m_generator->getFace(), uv);
+    m_surface->evaluate(uv, xyz);
+    if (!m_env.pntInside(uv, DOUBLE_EPS) || !almostEqual(xyz, step->xyz)) return false;
+    step->uv = uv;
+    return true;
   }
 
   Err predict(Step* step) {

@@ -466,10 +466,12 @@ TEST(FaceSilhouettesTest, SpheresAreRoundFromEverySide) {
   }
 }
 
-// From close by, and from the middle of a half also from farther away, the outline meets no edge.
-TEST(FaceSilhouettesTest, SpheresHaveTheirOutlineThoughItMeetsNoEdge) {
+// From close by, and from the middle of a half also from farther away, the outline meets no edge. From nearly the height of the
+// top it passes just beside the pole.
+TEST(FaceSilhouettesTest, SpheresHaveTheirOutlineFromEveryEyePoint) {
   Owner<Geometry> const sphere = makeSphere(1);
-  for (XYZ const& eye : {XYZ(-0.3, 1.4, -0.5), XYZ(0.05, -8, 0.9), XYZ(0.1, 5, 0), XYZ(0.7, 0.9, 0.8)}) {
+  for (XYZ const& eye : {XYZ(-0.3, 1.4, -0.5), XYZ(0.05, -8, 0.9), XYZ(0.1, 5, 0), XYZ(0.7, 0.9, 0.8),
+                         XYZ(0.45, 2.5, 0.999), XYZ(0.5, 2.5, 0.9995)}) {
     View const view{eye, /*isPerspective=*/true};
     double length = 0;
     for (ActiveFaceIter it(sphere.get()); !it.isDone(); it.increment()) {
@@ -477,7 +479,7 @@ TEST(FaceSilhouettesTest, SpheresHaveTheirOutlineThoughItMeetsNoEdge) {
       silhouettes.expectOnSilhouette(it.data(), view, 1e-3);
       length += silhouettes.measureLength();
     }
-    EXPECT_NEAR(length, TWO_PI * std::sqrt(1 - 1 / vecDot(eye, eye)), 0.02) << eye.x;
+    EXPECT_NEAR(length, TWO_PI * std::sqrt(1 - 1 / vecDot(eye, eye)), 0.02) << eye.z;
   }
 }
 
