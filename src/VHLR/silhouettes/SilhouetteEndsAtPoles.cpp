@@ -30,6 +30,20 @@ class SurfRevPoleCorrector {
     return ERR_SUCCESS;
   }
 
+  // Within the tolerance of a pole there is no telling which way leads into the face.
+  void moveToPole(Surface const* surface, Face const* face, double vertexEps, RootOnEdge* end) const {
+    if (end->m_onArtificialEdge) return;
+    Edge const* const edge = end->m_pEdge;
+    bool const isAtLast = end->m_param > 0.5;
+    UV const pole = (isAtLast ? edge->m_last : edge->m_first)[edge->getSide(face)];
+    if (!surface->isSingularPoint(pole) || isPointed(surface, pole) ||
+        isEndpointOfEdge(end->m_param, edge, vertexEps) == NOT_AN_ENDPOINT) {
+      return;
+    }
+    end->m_param = isAtLast ? 1 : 0;
+    std::copy_n(&pole[0], 2, end->m_uv);
+  }
+
   // The silhouette leaves the pole square to the line of sight, one way or the other. A face that has both angles can't tell
   // which of them an end point stands for.
   Err correct(XYZ const& view, double* u) const {
@@ -198,6 +212,7 @@ Err SilhouetteGenerator::correctSilParamsAtSingularPoints(Arr<RootOnEdge>* endPo
   if (isRevolved && surfRevCorrector.init(surface)) return ERR_FAILURE;
   PoleCorrector const corrector(this);
   for (RootOnEdge& end : *endPoints) {
+    if (isRevolved) surfRevCorrector.moveToPole(surface, m_pFace, m_pTessEps->getVertexEps(), &end);
     if (!surface->isSingularPoint(end.m_uv)) continue;
     if (!isRevolved) {
       if (corrector.correct(&end)) return ERR_FAILURE;

@@ -471,7 +471,7 @@ TEST(FaceSilhouettesTest, SpheresAreRoundFromEverySide) {
 TEST(FaceSilhouettesTest, SpheresHaveTheirOutlineFromEveryEyePoint) {
   Owner<Geometry> const sphere = makeSphere(1);
   for (XYZ const& eye : {XYZ(-0.3, 1.4, -0.5), XYZ(0.05, -8, 0.9), XYZ(0.1, 5, 0), XYZ(0.7, 0.9, 0.8),
-                         XYZ(0.45, 2.5, 0.999), XYZ(0.5, 2.5, 0.9995)}) {
+                         XYZ(0.45, 2.5, 0.999), XYZ(0.5, 2.5, 0.9995), XYZ(0.5, 2.5, 1.00001)}) {
     View const view{eye, /*isPerspective=*/true};
     double length = 0;
     for (ActiveFaceIter it(sphere.get()); !it.isDone(); it.increment()) {
