@@ -284,7 +284,10 @@ class BooleanController {
   Err buildLoops(EdgeSet* edgesWithoutLoop);
   void sortLoops(std::unordered_map<Face*, Arr<EdgeLoop*>> const& loopsOfFaces);
 
-  std::multimap<double, int> m_vertexPlaces;       // along a line, of the vertices that getOrCreateVertex has seen
+  // Those within tolerance of the box, in no order.
+  Arr<int> findVerticesInBox(Outline const& box);
+
+  std::multimap<double, int> m_vertexPlaces;       // along a line, of the vertices that findVerticesInBox has seen
   Arr<Outline> m_geom0RoughBoxes;                  // by the place of the face; empty for those that have none
   std::unordered_set<Face const*> m_rebuiltFaces;  // those that lost or got loops
 

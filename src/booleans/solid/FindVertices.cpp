@@ -161,16 +161,27 @@ Err BooleanController::findVertices(bool transverseTest, bool* foundTransverse) 
 // Along a line that is askew to the axes, so that few vertices are level with each other.
 static double getPlaceAlongLine(XYZ const& pnt) { return 0.48 * pnt.x + 0.6 * pnt.y + 0.64 * pnt.z; }
 
-VertexInfo* BooleanController::getOrCreateVertex(XYZ const& pnt, bool isTangencyVertex, bool* created) {
-  double const tol = m_pTessEpsCntrl->getVertexEps(), place = getPlaceAlongLine(pnt);
-  if (created) *created = false;
+Arr<int> BooleanController::findVerticesInBox(Outline const& box) {
   for (int i = m_vertexPlaces.size(); i < m_vertices.size(); ++i)
     m_vertexPlaces.emplace(getPlaceAlongLine(m_vertices[i].m_xyz), i);
 
+  Arr<int> idxs;
+  if (box.isEmpty()) return idxs;
+  double const tol = m_pTessEpsCntrl->getVertexEps();
+  auto const end = m_vertexPlaces.upper_bound(getPlaceAlongLine(box.getMaximumPoint()) + 2 * tol);
+  for (auto it = m_vertexPlaces.lower_bound(getPlaceAlongLine(box.getMinimumPoint()) - 2 * tol); it != end; ++it) {
+    if (box.contains(m_vertices[it->second].m_xyz, tol)) idxs.append(it->second);
+  }
+  return idxs;
+}
+
+VertexInfo* BooleanController::getOrCreateVertex(XYZ const& pnt, bool isTangencyVertex, bool* created) {
+  if (created) *created = false;
+  Outline box;
+  box.addPoint(pnt);
   int first = m_vertices.size();
-  auto const end = m_vertexPlaces.upper_bound(place + 2 * tol);
-  for (auto it = m_vertexPlaces.lower_bound(place - 2 * tol); it != end; ++it) {
-    if (it->second < first && vecDist(m_vertices[it->second].m_xyz, pnt) <= tol) first = it->second;
+  for (int i : findVerticesInBox(box)) {
+    if (i < first && vecDist(m_vertices[i].m_xyz, pnt) <= m_pTessEpsCntrl->getVertexEps()) first = i;
   }
   if (first < m_vertices.size()) return &m_vertices[first];
   VertexInfo& vertex = m_vertices.extend();

@@ -1,13 +1,14 @@
 #include "booleans/solid/SplitEdgesAtVertices.h"
 
 #include <algorithm>
+#include <set>
 #include <vector>
 
 #include "basalt/diagnostics/Reports.h"
 #include "booleans/solid/BooleanController.h"
-#include "booleans/solid/FindOutline.h"
 #include "topology/SortByTag.h"
 #include "topology/edges/Edge.h"
+#include "topology/faces/EdgeBox.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
 
@@ -84,37 +85,25 @@ Err isNearFaces(XYZ const& vertex, Edge const& edge, crs::Map<Face const*, Outli
 }
 
 Err BooleanController::splitIntEdgesWhereOperandsTouchThemselves() {
-  struct IntEdge {
-    Edge* edge;
-    Outline reach;  // what the boxes of its faces share
-  };
   double const tol = m_pTessEpsCntrl->getVertexEps();
-  std::vector<IntEdge> intEdges;
+  std::vector<Edge*> intEdges;
   for (VertexInfo const& vertex : m_vertices)
-    for (PntOnEdge const& pnt : vertex.m_pntsOnIntEdges) {
-      if (pnt.m_edgeParam > 0.5) continue;  // listed where it starts
-      Outline const* const outlines[] = {findOutline(m_faceOutlines, pnt.m_pEdge->getFace(0)),
-                                         findOutline(m_faceOutlines, pnt.m_pEdge->getFace(1))};
-      if (!outlines[0] || !outlines[1]) return A_FAIL(ERR_FAILURE, 5, "Empty Outline stored for face.");
-      Outline reach;
-      (void)reach.setToIntersection(*outlines[0], *outlines[1], /*dims=*/3, tol);
-      intEdges.push_back({pnt.m_pEdge, reach});
-    }
+    for (PntOnEdge const& pnt : vertex.m_pntsOnIntEdges)
+      if (pnt.m_edgeParam < 0.5) intEdges.push_back(pnt.m_pEdge);  // listed where it starts
 
-  auto const endsAt = [](VertexInfo const& vertex, Edge const* intEdge) {
-    return std::any_of(vertex.m_pntsOnIntEdges.begin(), vertex.m_pntsOnIntEdges.end(),
-                       [&](PntOnEdge const& pnt) { return pnt.m_pEdge == intEdge; });
-  };
-  std::vector<int> touched;
-  for (int i = 0; i < m_numVertices; ++i)
-    for (auto const& [edge, reach] : intEdges) {
-      if (!reach.contains(m_vertices[i].m_xyz, tol) || endsAt(m_vertices[i], edge)) continue;
+  std::set<int> touched;
+  for (Edge* edge : intEdges)
+    for (int i : findVerticesInBox(computeEdgeBox(edge, *m_pTessEpsCntrl))) {
+      VertexInfo& vertex = m_vertices[i];
+      bool const endsHere = std::any_of(vertex.m_pntsOnIntEdges.begin(), vertex.m_pntsOnIntEdges.end(),
+                                        [&](PntOnEdge const& pnt) { return pnt.m_pEdge == edge; });
+      if (endsHere || i >= m_numVertices) continue;
       PntOnEdge pnt(edge, 0, EdgePnt());
       double dist;
-      if (edge->projectPnt(m_vertices[i].m_xyz, &pnt.m_edgeParam, &pnt.m_edgePnt, &dist)) return ERR_FAILURE;
+      if (edge->projectPnt(vertex.m_xyz, &pnt.m_edgeParam, &pnt.m_edgePnt, &dist)) return ERR_FAILURE;
       if (dist > tol || !canSplitEdge(pnt, *m_pTessEpsCntrl)) continue;
-      if (m_vertices[i].addPntOnEdge(PoeIntersectionEdge, pnt, tol)) return ERR_FAILURE;
-      if (touched.empty() || touched.back() != i) touched.push_back(i);
+      if (vertex.addPntOnEdge(PoeIntersectionEdge, pnt, tol)) return ERR_FAILURE;
+      touched.insert(i);
     }
   for (int i : touched)
     if (splitEdgesAtVertex(i)) return ERR_FAILURE;
