@@ -50,10 +50,12 @@ class BoundaryWalk {
       for (; k < stops.size() && stops[k] < end; before = stops[k++]) {
         EdgePnt pnt;
         if (hasCutBetween(edge, side, before, stops[k])) m_isCut = true;
-        if (!edge.evalUV(toLoopParam(&edge, side, stops[k]), &pnt) && moveTo(pnt[side]) && untilOnSide) return true;
+        if (!edge.evalUV(toLoopParam(&edge, side, stops[k]), &pnt) && moveTo(pnt[side], /*isStored=*/false) &&
+            untilOnSide)
+          return true;
       }
       if (i > 0 && hasCutBetween(edge, side, before, end)) m_isCut = true;
-      if (moveTo(getPntAlongLoop(&edge, side, i)) && untilOnSide) return true;
+      if (moveTo(getPntAlongLoop(&edge, side, i), /*isStored=*/true) && untilOnSide) return true;
       before = end;
     }
     return false;
@@ -83,16 +85,19 @@ class BoundaryWalk {
     });
   }
 
-  // False for a point on the surface, or so close to it that only a sliver can lie between.
-  bool moveTo(UV const& uv) {
+  // False for a point on the surface, or so close to it that only a sliver can lie between. A stored one tells where the edge
+  // crosses; half way between two the crossing may still be some way off.
+  bool moveTo(UV const& uv, bool isStored) {
     Stop stop{uv};
     XYZ pnt;
     double foot[2];
     m_face.evaluate(uv, pnt);
     if (m_surface.getPointPositionWithRespectToSurface(pnt, &stop.side) || stop.side == PNT_ON_BOUNDARY ||
         m_surface.projectPntToSurf(pnt, foot, &stop.dist) || stop.dist <= m_leastWidth) {
-      m_onSurface = uv;
-      m_isOnSurface = true;
+      if (isStored) {
+        m_onSurface = uv;
+        m_isOnSurface = true;
+      }
       return false;
     }
     if (m_last.side != PNT_ON_BOUNDARY && stop.side != m_last.side && !m_isCut) {

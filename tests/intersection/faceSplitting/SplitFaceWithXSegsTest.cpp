@@ -229,6 +229,14 @@ TEST(SplitFaceWithXSegsTest, SliversStayWithTheirFace) {
   EXPECT_NEAR(getArea(pieces[0]) + getArea(pieces[1]), 16, 1e-9);
 }
 
+// A cut across it would be shorter than the vertex tolerance. The plane also passes close to the middle of both long sides.
+TEST(SplitFaceWithXSegsTest, ThinFacesStayWhole) {
+  Owner<Geometry> const sheet = makeSheet({{{0, 0}, {3, 0}, {6e-4, 4.3e-5}}});
+  Face* pieces[2];
+  ASSERT_EQ(split(*sheet, getFace(*sheet, 0), Plane(XYZ(1, 0, 0), XYZ(1.5001, 0, 0)), pieces), ERR_SUCCESS);
+  EXPECT_FALSE(pieces[1]);
+}
+
 // A plane all but touches a saddle at its boundary. What would stay uncut is thinner at the stored points only.
 TEST(SplitFaceWithXSegsTest, SliversAreMeasuredBetweenStoredPointsToo) {
   auto const makeArc = [](double x, double slope) {
