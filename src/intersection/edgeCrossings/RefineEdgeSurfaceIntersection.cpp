@@ -126,10 +126,10 @@ class EdgeSurfaceRefiner {
     constexpr double REACH = 20;  // in tolerances
     for (int i : {0, 1}) {
       double period = 0, d1[2][3];
-      if (!(std::abs(uv[i] - start[i]) > 1) || !surface.isParamCyclic(i, &period)) continue;
+      if (!surface.isParamCyclic(i, &period) || std::abs(uv[i] - start[i]) <= period / 4) continue;
       surface.evaluate(uv, nullptr, d1);
       double const radius = vecLength(d1[i]);
-      if (std::abs(uv[i] - start[i]) > period / 4 && radius > m_vertexEps && radius < REACH * m_vertexEps) return true;
+      if (radius > m_vertexEps && radius < REACH * m_vertexEps) return true;
     }
     return false;
   }
