@@ -85,6 +85,13 @@ Err computeNormalCurvature(double const* uvDir, double const (*first)[2], double
   return ERR_SUCCESS;
 }
 
+bool isSaddlePoint(Surface const& surface, double const* uv) {
+  double metric[2][2], bend[2][2];
+  if (computeFundamentalForms(&surface, uv, metric, bend)) return false;
+  double const area = metric[0][0] * metric[1][1] - metric[0][1] * metric[1][0];
+  return bend[0][0] * bend[1][1] - bend[0][1] * bend[1][0] < -DOUBLE_EPS * area;
+}
+
 Err findZerosOf2x2QuadForm(double const* coeffs, UV* zeros, int* count) {
   if (zeros) zeros[0] = zeros[1] = UV();
   if (count) *count = 0;

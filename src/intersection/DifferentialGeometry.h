@@ -28,6 +28,10 @@ Err computePrincipalCurvatures(Surface const* surface, double const (*D1)[3], do
 // Only at a smooth pole of a surface of revolution: both curvatures are the profile's.
 Err computePrincipalCurvaturesAtSingularPoint(Surface const* surface, double const* uv, double* curvatures,
                                               double (*dirs)[3]);
+
+// Whether the surface bends to both sides there, so that it also crosses a plane that it touches.
+bool isSaddlePoint(Surface const& surface, double const* uv);
+
 // The directions with a x^2 + b x y + c y^2 = 0: none, one (a double root) or two, of unit length.
 Err findZerosOf2x2QuadForm(double const* coeffs, UV* zeros, int* count = nullptr);
 

@@ -10,6 +10,7 @@
 #include "geomops/planeCut/CutWithPlaneOptions.h"
 #include "geomops/planeCut/EdgesOnCutPlane.h"
 #include "geomops/planeCut/FaceCorner.h"
+#include "intersection/DifferentialGeometry.h"
 #include "topology/Orientation.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
@@ -166,6 +167,7 @@ class FaceCutter {
     dirs.clear();
     bool isUsable = m_oldFace->getSurface()->addInnerVerticesForCutting(&plane, uvs, dirs) && uvs.size() == dirs.size();
     bool isAnyInside = !m_singularPnts.empty();  // a pole will do
+    mayTouchBoundary = mayTouchBoundary && !(isUsable && isFlatCap(uvs));
     for (int i = uvs.size() - 1; isUsable && i >= 0; --i) {
       if (isFaceAgainstParameters(m_oldFace)) {
         dirs[i][0] *= -1;
@@ -181,6 +183,16 @@ class FaceCutter {
     if (isUsable && isAnyInside) return;
     uvs.clear();
     dirs.clear();
+  }
+
+  // Whether all that the section goes round is a place where the plane touches the face within the tolerance.
+  bool isFlatCap(Arr<double[2]> const& uvs) const {
+    if (uvs.size() != 2) return false;
+    UV const top = (UV(uvs[0]) + UV(uvs[1])) * 0.5;
+    XYZ pnt, normal;
+    m_oldFace->evaluate(top, pnt, /*d1=*/nullptr, /*d2=*/nullptr, normal);
+    return std::abs(m_ctx.height(pnt)) < m_ctx.m_newGeom->getVertexTol() &&
+           vecsAreParallelApprox(normal, m_ctx.m_normal) && !isSaddlePoint(*m_oldFace->getSurface(), top);
   }
 
   // Whether all there is on the boundary is one line that leaves a pole and comes back to it.

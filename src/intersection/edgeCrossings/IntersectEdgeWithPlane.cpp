@@ -282,19 +282,11 @@ class EdgePlaneScanner {
       Face const* const face = m_edge.getFace(side);
       XYZ normal;
       if (face) face->evaluate(pnt[side], nullptr, nullptr, nullptr, normal);
-      if (!face || !vecsAreParallel(normal, m_normal) || isSaddle(*face->getSurface(), pnt[side])) continue;
+      if (!face || !vecsAreParallel(normal, m_normal) || isSaddlePoint(*face->getSurface(), pnt[side])) continue;
       if (vecDot(bend, normal) <= 0) return FaceContact::Outside;
       contact = FaceContact::Inside;
     }
     return contact;
-  }
-
-  // There a surface also crosses the plane that it touches.
-  static bool isSaddle(Surface const& surface, double const* uv) {
-    double metric[2][2], bend[2][2];
-    if (computeFundamentalForms(&surface, uv, metric, bend)) return false;
-    double const area = metric[0][0] * metric[1][1] - metric[0][1] * metric[1][0];
-    return bend[0][0] * bend[1][1] - bend[0][1] * bend[1][0] < -DOUBLE_EPS * area;
   }
 
   // An end of the edge within the tolerance counts as on the plane, unless the whole bulge does or the edge, led on, would

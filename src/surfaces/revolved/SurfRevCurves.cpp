@@ -208,7 +208,7 @@ bool SurfRev::addInnerVerticesForCutting(Plane const* plane, Arr<double[2]>& uvs
   if (across.length() < TessEpsCntrl().getVertexEps()) return false;
   uvs.clear();
   dirs.clear();
-  // The meridian that faces the plane, and the one opposite: which of them a section meets depends on where the centre lies.
+  // The meridian that faces the plane, else the one opposite: which of them a section meets depends on where the centre lies.
   double const facing = std::atan2(vecDot(across, m_yVec), vecDot(across, m_xVec));
   for (double const u : {facing, facing + PI}) {
     Owner<GCurve> const meridian = makeMeridian(u);
@@ -230,6 +230,7 @@ bool SurfRev::addInnerVerticesForCutting(Plane const* plane, Arr<double[2]>& uvs
       uvs.append(uv);
       dirs.append(uvDir);
     }
+    if (!uvs.empty()) return true;
   }
-  return !uvs.empty();
+  return false;
 }

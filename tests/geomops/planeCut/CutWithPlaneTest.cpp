@@ -167,6 +167,9 @@ TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
   TaggedSolid const grooved =
       makeSolid("revolution 0 0 0 0 0 1 360 4 line 1 0 0 line 3 0 0 arc 3 0 2 2 0 1 line 1 0 2");
   TaggedSolid const bowl = makeSolid("difference box -1 -1 0 1 1 1 sphere 0 0 1 0 0 1 1 0 0 0.6");
+  TaggedSolid const lens = makeSolid("intersection sphere 0 0 0 0 0 1 1 0 0 1 sphere 0 0 1 0 0 1 1 0 0 1");
+  double const besideRim = PI / 3 - 1e-3;
+  XYZ const atLens(0.6 * std::sin(besideRim), 0.8 * std::sin(besideRim), std::cos(besideRim));
   XYZ const besideVertex(std::cos(0.0053), -std::sin(0.0053), 0);
   XYZ const side(0.983015535, 0.183522371, 0);  // stored points lie beyond the plane on the bore's edges only
   double const betweenPnts = 0.5 * PI / 18;
@@ -231,6 +234,8 @@ TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
        {0.30000101306, -0.296403492812, 0.906721766372},
        {0.300001264822, -0.296403183922, 0.906721630266},
        3.380473,
+       0},
+      {"all but touching a lens, as far as its rim", lens.m_geom.get(), atLens, std::cos(1e-3) * atLens, 5 * PI / 12,
        0},
       {"all but touching a side beside a vertex", pillar.m_geom.get(), besideVertex, 0.999994 * besideVertex, TWO_PI,
        0},
