@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdint>
 #include <unordered_map>
+#include <vector>
 
 #include "basalt/Containers.h"
 #include "basalt/Vectors.h"
@@ -18,6 +19,7 @@ class FacetUnfolder {
     for (int i = 0; i < m_topology.numFacets(); ++i)
       if (isFolded(i)) m_folded.append(i);
     if (m_folded.empty()) return;
+    m_isSettled.assign(m_topology.numFacets(), false);
     for (int i = 0; i < m_topology.numFacets(); ++i) addSides(i);
     // This comes to an end, since each exchange makes the worst angle of two facets better. A folded facet may reach beyond
     // thin neighbours: then these need a better shape first.
@@ -98,9 +100,18 @@ class FacetUnfolder {
   }
 
   bool improve(int facet) {
+    if (m_isSettled[facet]) return false;
     for (int k = 0; k < 3; ++k)
       if (exchangeSide(facet, k)) return true;
+    m_isSettled[facet] = true;
     return false;
+  }
+
+  void unsettleAround(int facet) {
+    m_isSettled[facet] = false;
+    int const* const corners = m_topology.getFacets()[facet];
+    for (int k = 0; k < 3; ++k)
+      if (int const found = getNeighbour(corners[k], corners[(k + 1) % 3]); found >= 0) m_isSettled[found] = false;
   }
 
   // The facet a, b, c and its neighbour b, a, d become a, d, c and d, b, c if that is better.
@@ -124,6 +135,8 @@ class FacetUnfolder {
     m_topology.setFacet(neighbour, second);
     addSides(facet);
     addSides(neighbour);
+    unsettleAround(facet);
+    unsettleAround(neighbour);
     if (before < 0) m_folded.append(neighbour);
     return true;
   }
@@ -131,6 +144,7 @@ class FacetUnfolder {
   FacetedTopology& m_topology;
   double const m_sense;  // of the facets in the parameter plane
   Arr<int> m_folded;
+  std::vector<char> m_isSettled;                // for each facet: no exchange helps until one beside it has changed
   std::unordered_map<uint64_t, int> m_facetAt;  // by its sides, as they run
 };
 
