@@ -20,14 +20,17 @@ class FacetUnfolder {
       if (isFolded(i)) m_folded.append(i);
     if (m_folded.empty()) return;
     m_isSettled.assign(m_topology.numFacets(), false);
+    m_isKnown.assign(m_topology.numFacets(), false);
     for (int i = 0; i < m_topology.numFacets(); ++i) addSides(i);
     // This comes to an end, since each exchange makes the worst angle of two facets better. A folded facet may reach beyond
     // thin neighbours: then these need a better shape first.
     do {
       Arr<int> const known = std::move(m_folded);
       m_folded.clear();
-      for (int const facet : known)
-        if (isFolded(facet) && !isAtBoundary(facet)) m_folded.append(facet);
+      for (int const facet : known) {
+        if (!m_isKnown[facet]) m_isKnown[facet] = isFolded(facet) && !isAtBoundary(facet);
+        if (m_isKnown[facet]) m_folded.append(facet);
+      }
     } while (improveAny(Arr<int>(m_folded)) || improveAny(getNeighbours()));
   }
 
@@ -137,6 +140,7 @@ class FacetUnfolder {
     addSides(neighbour);
     unsettleAround(facet);
     unsettleAround(neighbour);
+    m_isKnown[facet] = m_isKnown[neighbour] = false;
     if (before < 0) m_folded.append(neighbour);
     return true;
   }
@@ -144,7 +148,8 @@ class FacetUnfolder {
   FacetedTopology& m_topology;
   double const m_sense;  // of the facets in the parameter plane
   Arr<int> m_folded;
-  std::vector<char> m_isSettled;                // for each facet: no exchange helps until one beside it has changed
+  // For each facet: that no exchange helps until one beside it has changed, and that it is a folded one to be changed.
+  std::vector<char> m_isSettled, m_isKnown;
   std::unordered_map<uint64_t, int> m_facetAt;  // by its sides, as they run
 };
 
