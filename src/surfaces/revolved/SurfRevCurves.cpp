@@ -204,12 +204,13 @@ bool SurfRev::addInnerVerticesForCutting(Plane const* plane, Arr<double[2]>& uvs
       return false;
   }
 
-  XYZ const towards = normal * dist, across = towards - getAxis() * vecDot(towards, m_zVec);
-  if (across.length() < TessEpsCntrl().getVertexEps()) return false;
+  if (std::abs(dist) < TessEpsCntrl().getVertexEps() && vecsAreOrthogonal(normal, m_zVec))
+    return false;  // holds the axis
   uvs.clear();
   dirs.clear();
   // The meridian that faces the plane, else the one opposite: which of them a section meets depends on where the centre lies.
-  double const facing = std::atan2(vecDot(across, m_yVec), vecDot(across, m_xVec));
+  XYZ const towards = dist < 0 ? -normal : normal;
+  double const facing = std::atan2(vecDot(towards, m_yVec), vecDot(towards, m_xVec));
   for (double const u : {facing, facing + PI}) {
     Owner<GCurve> const meridian = makeMeridian(u);
     if (!meridian) return false;

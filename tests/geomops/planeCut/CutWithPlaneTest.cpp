@@ -226,6 +226,7 @@ TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
        {3, 0, 0},
        30.526269,
        10.354811},
+      {"dipping into a groove from its centre", grooved.m_geom.get(), {3, 4, 9}, {0, 0, 0}, 30.526269, 21.23862},
       {"from the pole of a bowl to its rim", bowl.m_geom.get(), {0, 1, 1}, {0, 0, 0.4}, 3.547611, 1.800141},
       {"all but touching a bored side", bored.m_geom.get(), side, 0.99996437 * side, 11.04633, 0},
       {"along a wall of a hole", pierced.m_geom.get(), {0, -1, 0}, {0, -0.3, 0}, 3.380473, 1.180192},
