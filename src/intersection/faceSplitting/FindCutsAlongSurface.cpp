@@ -1,6 +1,7 @@
 #include "intersection/faceSplitting/FindCutsAlongSurface.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
@@ -17,12 +18,27 @@ static char const A_SOURCE[] = "FaceInt";
 
 namespace {
 
+// Where cuts start and end: the edge and the parameter along the loop, sorted.
+using CutEnds = Arr<std::pair<Edge const*, double>>;
+
+CutEnds getCutEnds(Arr<FaceSurfXSeg> const& cuts, Face const& face) {
+  CutEnds ends;
+  for (FaceSurfXSeg const& cut : cuts) {
+    for (PntOnEdge const& end : cut.m_pntsOnEdge) {
+      Edge const* const edge = end.m_pEdge;
+      ends.append({edge, toLoopParam(edge, edge->getSide(&face), std::clamp(end.m_edgeParam, 0.0, 1.0))});
+    }
+  }
+  std::sort(ends.begin(), ends.end());
+  return ends;
+}
+
 // Follows a loop and finds where it crosses the surface, at its stored points, half way between them and between the places
 // where an edge with cuts meets the surface.
 class BoundaryWalk {
  public:
-  BoundaryWalk(Arr<FaceSurfXSeg> const& cuts, Face const& face, Surface const& surface, TessEpsCntrl const& tols)
-      : m_cuts(cuts),
+  BoundaryWalk(CutEnds const& cutEnds, Face const& face, Surface const& surface, TessEpsCntrl const& tols)
+      : m_cutEnds(cutEnds),
         m_face(face),
         m_surface(surface),
         m_tols(tols),
@@ -49,12 +65,12 @@ class BoundaryWalk {
       double const end = static_cast<double>(i) / last;
       for (; k < stops.size() && stops[k] < end; before = stops[k++]) {
         EdgePnt pnt;
-        if (hasCutBetween(edge, side, before, stops[k])) m_isCut = true;
+        if (hasCutBetween(edge, before, stops[k])) m_isCut = true;
         if (!edge.evalUV(toLoopParam(&edge, side, stops[k]), &pnt) && moveTo(pnt[side], /*isStored=*/false) &&
             untilOnSide)
           return true;
       }
-      if (i > 0 && hasCutBetween(edge, side, before, end)) m_isCut = true;
+      if (i > 0 && hasCutBetween(edge, before, end)) m_isCut = true;
       if (moveTo(getPntAlongLoop(&edge, side, i), /*isStored=*/true) && untilOnSide) return true;
       before = end;
     }
@@ -67,7 +83,7 @@ class BoundaryWalk {
     if (m_hasPole) return stops;
     int const last = edge.numPnts() - 1;
     for (int i = 0; i < last; ++i) stops.append((i + 0.5) / last);
-    if (!hasCutBetween(edge, side, 0, 1)) return stops;
+    if (!hasCutBetween(edge, 0, 1)) return stops;
     (void)intersectEdgeWithSurface(&edge, &m_surface, &m_tols, &hits, /*edgePnts=*/nullptr, /*surfUVs=*/nullptr,
                                    /*append=*/false, /*dropTouching=*/false);
     std::sort(hits.begin(), hits.end());
@@ -76,13 +92,9 @@ class BoundaryWalk {
     return stops;
   }
 
-  bool hasCutBetween(Edge const& edge, int side, double from, double to) const {
-    return std::any_of(m_cuts.begin(), m_cuts.end(), [&](FaceSurfXSeg const& cut) {
-      return std::any_of(cut.m_pntsOnEdge, cut.m_pntsOnEdge + 2, [&](PntOnEdge const& end) {
-        double const param = toLoopParam(&edge, side, std::clamp(end.m_edgeParam, 0.0, 1.0));
-        return end.m_pEdge == &edge && param >= from && param <= to;
-      });
-    });
+  bool hasCutBetween(Edge const& edge, double from, double to) const {
+    auto const end = std::lower_bound(m_cutEnds.begin(), m_cutEnds.end(), std::pair<Edge const*, double>(&edge, from));
+    return end != m_cutEnds.end() && end->first == &edge && end->second <= to;
   }
 
   // False for a point on the surface, or so close to it that only a sliver can lie between. A stored one tells where the edge
@@ -133,7 +145,7 @@ class BoundaryWalk {
     double dist = 0;  // from the surface
   };
 
-  Arr<FaceSurfXSeg> const& m_cuts;
+  CutEnds const& m_cutEnds;
   Face const& m_face;
   Surface const& m_surface;
   TessEpsCntrl const& m_tols;
@@ -209,8 +221,9 @@ Err findCutsAlongSurface(Face const& face, Surface const& surface, TessEpsCntrl 
   });
   if (last == cuts->end() && !mayLackCuts) return ERR_SUCCESS;
   cuts->resize(static_cast<int>(last - cuts->begin()));
+  CutEnds const cutEnds = getCutEnds(*cuts, face);
   for (EdgeLoop const* loop = face.getFirstLoop(); loop; loop = loop->nextLoop()) {
-    if (!BoundaryWalk(*cuts, face, surface, tols).isDivided(loop))
+    if (!BoundaryWalk(cutEnds, face, surface, tols).isDivided(loop))
       return A_FAIL(ERR_FAILURE, 5, "Cannot split a face where a cut along the surface is missing.");
   }
   return ERR_SUCCESS;
