@@ -95,10 +95,10 @@ class PieceAlongEdges {
            isInsideFaceBetween(std::max(first.to, second.to), 1);
   }
 
-  // Some of it may run along another edge.
+  // Some of it may run along other edges, often of one length and in even steps: the places keep off their ends.
   bool isInsideFaceBetween(double from, double to) const {
     if (to - from <= DOUBLE_EPS) return false;
-    constexpr double SHARES[] = {0.5, 0.25, 0.75};
+    constexpr double SHARES[] = {0.5, 0.23, 0.77};
     return std::any_of(std::begin(SHARES), std::end(SHARES),
                        [&](double share) { return isInsideFace(from + (to - from) * share); });
   }
