@@ -8,6 +8,7 @@
 #include "intersection/edgeCrossings/IntersectEdgeWithSurface.h"
 #include "intersection/faceSplitting/RefineCutsAtCorners.h"
 #include "intersection/faceSurface/IntersectFaceWithSurface.h"
+#include "intersection/faceSurface/XSegIsCoincWithEdges.h"
 #include "pictor/curves/Tolerances.h"
 #include "surfaces/Surface.h"
 #include "topology/Orientation.h"
@@ -221,7 +222,10 @@ Err findCutsAlongSurface(Face const& face, Surface const& surface, TessEpsCntrl 
   });
   if (last == cuts->end() && !mayLackCuts) return ERR_SUCCESS;
   cuts->resize(static_cast<int>(last - cuts->begin()));
-  CutEnds const cutEnds = getCutEnds(*cuts, face);
+  // What runs along a side doesn't part the face.
+  Arr<FaceSurfXSeg> acrossFace;
+  findXSegsNotCoincWithEdges(*cuts, &face, tol, &acrossFace);
+  CutEnds const cutEnds = getCutEnds(acrossFace, face);
   for (EdgeLoop const* loop = face.getFirstLoop(); loop; loop = loop->nextLoop()) {
     if (!BoundaryWalk(cutEnds, face, surface, tols).isDivided(loop))
       return A_FAIL(ERR_FAILURE, 5, "Cannot split a face where a cut along the surface is missing.");

@@ -322,6 +322,31 @@ TEST(SplitFaceWithXSegsTest, CylindersMayRunAlongASideAndOnAcrossTheFace) {
   }
 }
 
+// Along some sides these cuts lie within the tolerance, but between those they lead across the face.
+TEST(SplitFaceWithXSegsTest, CutsAlongSidesDontStandForThoseBetween) {
+  double const radius = 10;
+  XYZ axis(-1, -5.874e-6, 0), up(0, 0, 1);
+  ASSERT_EQ(axis.unit(), ERR_SUCCESS);
+  XYZ const across(axis.y, -axis.x, 0);
+  CylSurf const cylinder(up, across, axis, XYZ(3.5, 0.999999889, 0) - across * radius, radius);
+  Plane const plane(XYZ(-2.7533e-4, 1, 0), XYZ(-4, -1.00000016, 0));
+  struct {
+    std::vector<UV> corners;
+    Surface const& surface;
+  } const cases[] = {
+      {{{-4, -3}, {3.5, -3}, {3.5, 1}, {2, 1}, {2, 2}, {0.5, 2}, {0.5, 1}, {-4, 1}}, cylinder},
+      {{{-4, -3}, {3.5, -3}, {3.5, 0}, {2, 0}, {2, -1}, {0.5, -1}, {0.5, 1}, {-1, 1}, {-1, -1}, {-4, -1}}, plane},
+  };
+  for (auto const& test : cases) {
+    Owner<Geometry> const sheet = makeSheet({test.corners});
+    Face* const face = getFace(*sheet, 0);
+    double const area = getArea(face);
+    Face* pieces[2];
+    EXPECT_EQ(split(*sheet, face, test.surface, pieces), ERR_FAILURE);
+    EXPECT_NEAR(getArea(face), area, 1e-9);
+  }
+}
+
 // The cut would have to lead from one side of the seam to the other, which are one place.
 TEST(SplitFaceWithXSegsTest, FacesOverAFullTurnAreNotCutAcross) {
   for (XYZ const& normal : {XYZ(0, 0, 1), XYZ(0.3, 0.2, 1)}) {
