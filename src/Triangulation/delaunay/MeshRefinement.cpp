@@ -20,6 +20,10 @@ namespace {
 // Twice the area of triangles that only a refinement without end gets to.
 constexpr double MIN_DETERMINANT = 1e-14;
 
+// Segments are divided more often only beside others that all but touch. Those can be spared in a second run, which may
+// take longer. Where long sides are still too close to each other, it would go on for minutes.
+constexpr int64_t MOST_DIVISIONS = 200000, MOST_DIVISIONS_PER_POINT = 1000, SHARE_OF_SECOND_RUN = 5;
+
 // Flat triangles have the centre of their circle anywhere, but the boundary is in the way there.
 constexpr double FARTHEST_CENTRE = 1e9;
 
@@ -99,14 +103,8 @@ class BadTriangleQueue {
 // each bad triangle's circle becomes a vertex, unless it encroaches upon segments: they are divided instead.
 class MeshRefiner : private MeshFlaws {
  public:
-  MeshRefiner(PlanarMesh& mesh, MeshLocator& locator, TriangleCriteria const& criteria, CornerWatch* watch, int budget,
-              int64_t* divisionsLeft)
-      : m_mesh(mesh),
-        m_inserter(mesh, locator),
-        m_criteria(criteria),
-        m_watch(watch),
-        m_budget(budget),
-        m_divisionsLeft(*divisionsLeft) {}
+  MeshRefiner(PlanarMesh& mesh, MeshLocator& locator, TriangleCriteria const& criteria, CornerWatch* watch, int budget)
+      : m_mesh(mesh), m_inserter(mesh, locator), m_criteria(criteria), m_watch(watch), m_budget(budget) {}
 
   bool run();
 
@@ -133,7 +131,8 @@ class MeshRefiner : private MeshFlaws {
   TriangleCriteria const& m_criteria;
   CornerWatch* m_watch;  // null as long as nothing is spared
   int m_budget;
-  int64_t& m_divisionsLeft;
+  int64_t m_divisionsLeft =
+      (m_watch ? SHARE_OF_SECOND_RUN : 1) * (MOST_DIVISIONS + MOST_DIVISIONS_PER_POINT * m_mesh.getVertexCount());
   EncroachedSegments m_encroached;
   BadTriangleQueue m_badTriangles;
 };
@@ -195,8 +194,7 @@ void MeshRefiner::repairencs(MeshFlaws* flaws) {
 
 void MeshRefiner::splitSegment(int e, MeshFlaws* flaws) {
   int const from = m_mesh.destination(e), to = m_mesh.origin(e);
-  if (m_divisionsLeft == 0) abortVoralt();
-  --m_divisionsLeft;
+  if (m_divisionsLeft-- == 0) abortVoralt();
   double const t = chooseCut(e);
   double const *a = m_mesh.getPoint(from), *b = m_mesh.getPoint(to);
   PlanarMesh::Point const point = {(1 - t) * a[0] + t * b[0], (1 - t) * a[1] + t * b[1]};
@@ -305,15 +303,10 @@ int MeshRefiner::addCircumcentre(int& e) {
 
 }
 
-int64_t getMostDivisions(int pointCount) {
-  constexpr int64_t AT_LEAST = 200000, PER_POINT = 1000;
-  return AT_LEAST + PER_POINT * pointCount;
-}
-
 bool refineMesh(PlanarMesh& mesh, MeshLocator& locator, MeshGenSwitches const& switches,
-                FaceFacetingTriangleTester const* tester, int budget, bool sparesCorners, int64_t* divisionsLeft) {
+                FaceFacetingTriangleTester const* tester, int budget, bool sparesCorners) {
   std::optional<CornerWatch> watch;
   if (sparesCorners) watch.emplace(mesh);
   CornerWatch* const corners = sparesCorners ? &*watch : nullptr;
-  return MeshRefiner(mesh, locator, TriangleCriteria(switches, tester, corners), corners, budget, divisionsLeft).run();
+  return MeshRefiner(mesh, locator, TriangleCriteria(switches, tester, corners), corners, budget).run();
 }

@@ -1,21 +1,14 @@
 // Triangles made smaller and better shaped by further vertices.
 #pragma once
 
-#include <cstdint>
-
 #include "Triangulation/delaunay/MeshLocator.h"
 #include "Triangulation/delaunay/PlanarMesh.h"
 
 class FaceFacetingTriangleTester;
 struct MeshGenSwitches;
 
-// How often segments may be divided, for a mesh of this many points. Only long sides that all but touch need more, which
-// would go on for minutes.
-int64_t getMostDivisions(int pointCount);
-
 // Adds vertices to a Delaunay triangulation whose outer edges are shell edges, at most as many as the budget allows; a
 // negative one has no end. Returns whether something was left to do when the budget was spent. Throws `VoraltException`
-// when no divisions are left, or when the triangles become ever smaller: sharp corners and points that nearly coincide do
-// that, unless they are spared.
+// when the triangles become ever smaller: sharp corners and points that nearly coincide do that, unless they are spared.
 bool refineMesh(PlanarMesh& mesh, MeshLocator& locator, MeshGenSwitches const& switches,
-                FaceFacetingTriangleTester const* tester, int budget, bool sparesCorners, int64_t* divisionsLeft);
+                FaceFacetingTriangleTester const* tester, int budget, bool sparesCorners);

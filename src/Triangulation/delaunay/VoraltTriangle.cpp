@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdint>
 #include <cstdlib>
 #include <memory>
 #include <mutex>
@@ -100,18 +99,16 @@ void MeshGenContext::run(MeshGenSwitches const& switches, MeshGenIO const& in, M
   bool const hasSegments = switches.usePslg != 0;
   bool const refines = isRefinementWanted(switches);
   bool isExhausted = false;
-  // A second run may spare sharp corners. Sides that used up the divisions are no better off with one.
-  int64_t divisionsLeft = getMostDivisions(in.pointCount);
   for (bool sparesCorners = false, isDone = false; !isDone; sparesCorners = true) {
     MeshRandom random;
     MeshLocator locator(m_mesh, random);
     int const budget = build(switches, in, locator, random);
     if (!refines) break;
     try {
-      isExhausted = refineMesh(m_mesh, locator, switches, tester, budget, sparesCorners, &divisionsLeft);
+      isExhausted = refineMesh(m_mesh, locator, switches, tester, budget, sparesCorners);
       isDone = true;
     } catch (VoraltException const&) {
-      if (sparesCorners || divisionsLeft == 0) throw;
+      if (sparesCorners) throw;
     }
   }
   if (duplicatePoints) *duplicatePoints = m_construction.hasDuplicates();

@@ -258,21 +258,20 @@ TEST(DelaunayTriangulation, ContainsSegmentsThatEndOnSides) {
   }
 }
 
-// Lines that nearly touch others would be divided without end. Only beside each other for a long way they really are.
+// Lines that nearly touch others would be divided without end.
 TEST(DelaunayTriangulation, RefinesBesideLines) {
   double const t = 1 / 3.0;
   struct {
     char const* name;
     std::vector<UV> lines;  // pairs of ends
-    Err result = ERR_SUCCESS;
   } const cases[] = {
       {"from side to side", {{t, 1e-16}, {1, 0.7}}},
       {"all but from corner to corner", {{1e-9, 1e-13}, {1, 1 - 1e-8}}},
-      {"along a side", {{0.2, 1e-16}, {0.6, 0}, {0.6, 1e-8}, {0.9, 1e-10}}, ERR_TRIANGULATION},
+      {"along a side", {{0.2, 1e-16}, {0.6, 0}, {0.6, 1e-8}, {0.9, 1e-10}}},
       {"at sharp angles", {{0.1, 0.1}, {0.9, 0.3}, {0.1, 0.2}, {0.9, 0.2}, {0.2, 0.1}, {0.8, 0.3}}},
       {"twice", {{0.1, 0.1}, {0.9, 0.3}, {0.1, 0.1 + 1e-15}, {0.9, 0.3 - 1e-9}, {0.2, 0.4}, {0.9, 0}}},
   };
-  for (auto const& [name, lines, result] : cases) {
+  for (auto const& [name, lines] : cases) {
     for (bool const perturbs : {false, true}) {
       Arr<double[2]> points = UNIT_SQUARE;
       Arr<std::pair<int, int>> segments;
@@ -281,8 +280,7 @@ TEST(DelaunayTriangulation, RefinesBesideLines) {
       for (int i = 4; i < points.size(); i += 2) segments.append({i, i + 1});
       Case run(points, {}, new SimpleConstEdgeIter(segments));
       run.triangulation.setMinimumAngle(25);
-      ASSERT_EQ(run.make(perturbs), result) << name;
-      if (result) continue;
+      ASSERT_EQ(run.make(perturbs), ERR_SUCCESS) << name;
       EXPECT_FALSE(run.isIncomplete) << name;
       EXPECT_LT(run.points.size(), 300) << name;
       TriangulationChecker const checker(run.points, run.triangles);
@@ -349,8 +347,7 @@ TEST(DelaunayTriangulation, ChoosesDiagonalsOfCocircularPoints) {
   EXPECT_TRUE(hasEdge(rectangles, 2, 4));
 }
 
-// Sides that nearly touch stay apart. Without sharp angles, the triangles between them would be as short as these are
-// close: too many.
+// Sides that nearly touch stay apart, also where a refinement can't part them.
 TEST(DelaunayTriangulation, KeepsNarrowDomains) {
   struct {
     char const* name;
@@ -367,8 +364,7 @@ TEST(DelaunayTriangulation, KeepsNarrowDomains) {
       Case run(polygon);
       if (minAngle > 0) run.triangulation.setMinimumAngle(minAngle);
       run.triangulation.setMaximumDeltaU(points[1][0] / 10);
-      ASSERT_EQ(run.make(), minAngle > 0 ? ERR_TRIANGULATION : ERR_SUCCESS) << name;
-      if (minAngle > 0) continue;
+      ASSERT_EQ(run.make(), ERR_SUCCESS) << name;
       TriangulationChecker const checker(run.points, run.triangles);
       EXPECT_NEAR(getArea(run.points, checker.getOuterEdges()), area, 1e-6 * area) << name;
       for (int t = 0; t < run.triangles.size(); ++t) EXPECT_LE(getShape(run, t).extent[0], points[1][0] / 10) << name;
