@@ -170,9 +170,10 @@ static bool liesOutside(FaceSurfXSeg const& cut, Face const& face, double tol) {
   return !face.isPntWithinFace(middle, tol, &position) && position == PNT_OUTSIDE;
 }
 
-// Whether the face bends away from the surface to both sides of the cut at a point, and doesn't reach through it by more than
-// the tolerance.
-static bool touchesAt(UV const& uv, UV const& alongCut, Face const& face, Surface const& surface, double tol) {
+// Whether the face bends away from the surface to both sides of the cut at a point, leans from it by the largest angle at most
+// and doesn't reach through it by more than the tolerance.
+static bool touchesAt(UV const& uv, UV const& alongCut, Face const& face, Surface const& surface, double tol,
+                      double maxAngle) {
   constexpr double LONGEST_STEP = 0.01;
   UV const across(-alongCut.v, alongCut.u);
   XYZ chord, dir;
@@ -193,18 +194,19 @@ static bool touchesAt(UV const& uv, UV const& alongCut, Face const& face, Surfac
   }
   // The cut may lie beside the line of contact. How far the face reaches through there tells the parabola of the three heights.
   double const slope = heights[2] - heights[0], bend = heights[0] - 2 * heights[1] + heights[2];
-  return std::abs(bend) > DOUBLE_EPS && std::abs(slope) <= 2 * step * TENTH_DEGREE &&
+  return std::abs(bend) > DOUBLE_EPS && std::abs(slope) <= 2 * step * maxAngle &&
          slope * slope <= 8 * std::abs(bend) * tol;
 }
 
 // Whether the face touches the surface all along the cut, as the wall of a bore beside a plane.
-static bool onlyTouches(FaceSurfXSeg const& cut, Face const& face, Surface const& surface, double tol) {
+static bool onlyTouches(FaceSurfXSeg const& cut, Face const& face, Surface const& surface, double tol,
+                        double maxAngle) {
   Arr<EdgePnt> const& pnts = cut.m_edgePnts;
   int const last = pnts.size() - 1;
   // In the middle of chords, as the cut may begin at an apex.
   auto const touches = [&](int i) {
     UV const start(pnts[i - 1][0]), end(pnts[i][0]);
-    return touchesAt((start + end) * 0.5, end - start, face, surface, tol);
+    return touchesAt((start + end) * 0.5, end - start, face, surface, tol, maxAngle);
   };
   return last > 0 && touches(1) && touches(last) && touches((last + 1) / 2);
 }
@@ -215,10 +217,13 @@ Err findCutsAlongSurface(Face const& face, Surface const& surface, TessEpsCntrl 
   if (Err const err = intersectFaceWithSurface(face, surface, tols, cuts, &options, &mayLackCuts)) return err;
   refineCutsAtCorners(face, surface, tols, cuts);
   double const tol = tols.getVertexEps();
+  // Close to an apex that the surface passes within the tolerance, a cut turns away from the line of contact. The other one,
+  // which would part off a sliver with it, is missing then.
+  double const maxAngle = mayLackCuts ? UNSET_DOUBLE : TENTH_DEGREE;
   // Straight ones only lie outside where starts and ends don't alternate.
   auto const last = std::remove_if(cuts->begin(), cuts->end(), [&](FaceSurfXSeg const& cut) {
     bool const mayLieOutside = cut.m_edgePnts.size() > 2 || mayLackCuts;
-    return (mayLieOutside && liesOutside(cut, face, tol)) || onlyTouches(cut, face, surface, tol);
+    return (mayLieOutside && liesOutside(cut, face, tol)) || onlyTouches(cut, face, surface, tol, maxAngle);
   });
   if (last == cuts->end() && !mayLackCuts) return ERR_SUCCESS;
   cuts->resize(static_cast<int>(last - cuts->begin()));

@@ -462,6 +462,21 @@ TEST(SplitFaceWithXSegsTest, PlanesMayTouchTheWallOfAHole) {
   }
 }
 
+// Beside the tip the plane meets the rim twice, but only one cut leads from there to the tip.
+TEST(SplitFaceWithXSegsTest, PlanesMayAllButTouchTheWallOfAConicalPit) {
+  for (double const angle : {2.62, 5.85}) {
+    SCOPED_TRACE(angle);
+    TaggedSolid const block = makeSolid("difference box -4 -4 0 4 4 3 cone 0 0 1 0 0 1 1 0 0 0 3 3");
+    XYZ normal(std::cos(angle), std::sin(angle), -1);
+    ASSERT_FALSE(vecUnit(normal));
+    splitSolid(*block.m_geom, Plane(normal, XYZ(0, 0, 1) - normal * 5e-7), /*keepInputFaces=*/true);
+    int numWalls = 0;
+    for (ActiveFaceIter it(block.m_geom.get()); !it.isDone(); it.increment())
+      if (!it.data()->isPlanar()) ++numWalls;
+    EXPECT_EQ(numWalls, 2);
+  }
+}
+
 TEST(SplitFaceWithXSegsTest, FacesAreSplitOnlyOnce) {
   Plane const plane(XYZ(0, 0.6, 0.8), XYZ(0.1, 0.2, 0.3));
   for (auto const make :
