@@ -1,6 +1,8 @@
 #include "solids/tessellation/FacetSolidOrShellHelper.h"
 
 #include <algorithm>
+#include <array>
+#include <map>
 #include <numeric>
 
 #include "basalt/diagnostics/DebugMode.h"
@@ -35,6 +37,44 @@ FacetSolidOrShellHelper::FacetSolidOrShellHelper(FacetCntrl const& facetCntrl) :
   m_facetCntrl.m_avoidSpanningTriangles = true;
 }
 
+// Replaces a triangle by those between its corners and the vertices within its sides (-1: none), of which the i-th lies
+// behind corner i.
+static void appendParts(std::array<int, 3> const& corners, std::array<int, 3> const& middles, Arr<int[3]>* triangles) {
+  for (int i = 0; i < 3; ++i) {
+    if (middles[i] < 0) continue;
+    int const next = (i + 1) % 3, last = (i + 2) % 3;
+    appendParts({corners[i], middles[i], corners[last]}, {-1, -1, middles[last]}, triangles);
+    appendParts({middles[i], corners[next], corners[last]}, {-1, middles[next], -1}, triangles);
+    return;
+  }
+  std::copy_n(corners.begin(), 3, triangles->extend());
+}
+
+// Where a body touches itself along a line between two corners, four triangles have this side. Two of them get a vertex of
+// their own in the middle of it. False: the mesh is not closed, or triangles fall on each other.
+static bool partRepeatedSides(TriangulatedShellComponent& mesh) {
+  if (!mesh.getIsClosed()) return false;
+  Arr<XYZ> vertices = mesh.getVertices();
+  Arr<int[3]> triangles;
+  std::map<std::array<int, 2>, int> numUses;  // by start and end
+  std::map<std::array<int, 3>, int> middles;  // by lower end, higher end and use
+  for (TriangleInShellComponent const& triangle : mesh.getTriangles()) {
+    std::array<int, 3> corners, middlesOfSides{-1, -1, -1};
+    triangle.getVertexIndices(corners.data());
+    for (int i = 0; i < 3; ++i) {
+      int const from = corners[i], to = corners[(i + 1) % 3], use = numUses[{from, to}]++;
+      if (use == 0) continue;
+      auto const [middle, isNew] = middles.try_emplace({std::min(from, to), std::max(from, to), use}, vertices.size());
+      if (isNew) vertices.append(0.5 * (vertices[from] + vertices[to]));
+      middlesOfSides[i] = middle->second;
+    }
+    appendParts(corners, middlesOfSides, &triangles);
+  }
+  mesh = TriangulatedShellComponent(std::move(vertices), triangles);
+  bool hasRepeatedSides;
+  return mesh.computeClosedFlag(&hasRepeatedSides) && !hasRepeatedSides;
+}
+
 Err FacetSolidOrShellHelper::triangulateShellComponent(FaceSet const& faces, TriangulatedShellComponent& out) {
   out.clear();
   if (faces.empty()) {
@@ -42,10 +82,12 @@ Err FacetSolidOrShellHelper::triangulateShellComponent(FaceSet const& faces, Tri
   }
   for (int run = 0; run < MAX_RUNS && (run == 0 || refineControl()); ++run) {
     clear();
+    out.clear();
     Err const err = tryOnce(faces, out);
     if (err != ERR_REPEATED_SIDE) return err;
-    out.clear();
   }
+  if (m_sharesVertices && partRepeatedSides(out)) return ERR_SUCCESS;
+  out.clear();
   return A_FAIL(ERR_FAILURE, 5,
                 "Triangulated solid or shell is invalid, possibly due to coarse faceting for a small or long, thin "
                 "object; using finer tolerances did not help.");

@@ -4,10 +4,12 @@
 #include <cmath>
 #include <functional>
 #include <map>
+#include <utility>
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/DebugMode.h"
 #include "basalt/diagnostics/Reports.h"
+#include "booleans/solid/BooleanSolids.h"
 #include "booleans/solid/SampleTextSolids.h"
 #include "history/HistTypes.h"
 #include "pictor/curves/analytic/GArc.h"
@@ -132,6 +134,27 @@ TEST(TessellateSolidOrShellTest, BoundariesThatTouchAtACornerShareAVertex) {
     EXPECT_TRUE(mesh->getShellComponent(0)->getIsClosed());
     EXPECT_LE(mesh->getShellComponent(0)->getVertexCount(), noise.length() == 0 ? 17 : 18);
     EXPECT_NEAR(measure(*mesh->getShellComponent(0)).volume, 48 - 2.0 / 3, 1e-9);
+  }
+}
+
+TEST(TessellateSolidOrShellTest, HolesMayTouchAlongALine) {
+  Owner<Geometry> const window = makeBoxBetween({2, 1, -1}, {3, 3, 2}), hole(new Geometry(TessEpsCntrl()));
+  Owner<CurveLoop> const circle = makeCircleLoop(0.5, 1);
+  circle->move(XYZ(2.5, 3.5, -1));
+  ASSERT_EQ(hole->extrudeCurveLoop(circle.get(), XYZ(0, 0, 1), 3, -1, -1, 1, 1, ElementId(), ElementId()), ERR_SUCCESS);
+  for (auto const& [first, second] : {std::pair(&window, &hole), std::pair(&hole, &window)}) {
+    Owner<Geometry> const wall = makeBoxBetween({0, 0, 0}, {5, 5, 1});
+    for (Owner<Geometry> const* opening : {first, second}) {
+      ASSERT_EQ(booleanSolidsCopySecondOperand(wall.get(), opening->get(), BtDifference, BooleanOptionsCopy(),
+                                               /*bGeom0Inverted=*/false, /*bGeom1Inverted=*/false),
+                ERR_SUCCESS);
+    }
+    Owner<TriangulatedSolidOrShell> const mesh = SolidUtils::tessellateSolidOrShell(*wall, {});
+    ASSERT_EQ(mesh->getShellComponentCount(), 1);
+    EXPECT_TRUE(mesh->getShellComponent(0)->getIsClosed());
+    MeshMeasures const measures = measure(*mesh->getShellComponent(0));
+    EXPECT_TRUE(measures.isWatertight);
+    EXPECT_NEAR(measures.volume, 23 - PI / 4, 0.03);
   }
 }
 
