@@ -85,7 +85,8 @@ class SilhouetteMaker {
       for (double const at : splits) {
         double const split = m_isPeriodic ? putInRange(at, starts[i], m_period) : at;
         double const low = std::min(starts[i], ends[i]), high = std::max(starts[i], ends[i]);
-        if (split <= low + DOUBLE_EPS || split >= high - DOUBLE_EPS) continue;
+        bool const isInside = split > low + DOUBLE_EPS && split < high - DOUBLE_EPS;  // never so without a sound view
+        if (!isInside) continue;
         double const end = ends[i];
         ends[i] = split;
         starts.append(split);

@@ -148,7 +148,8 @@ class CurveTracer {
 
   Err predict(Step* step) {
     if (m_generator->getStep(m_uv, m_dirUV, m_tessTol, step->duv, step->dxyz, /*scale=*/nullptr)) return ERR_FAILURE;
-    if (m_tessTol < m_generator->getTols().getTessTol()) limitByBendAcross(step);  // traced again
+    bool const isTracedAgain = m_tessTol < m_generator->getTols().getTessTol();
+    if (isTracedAgain && m_surface->surfaceType() == SURF_TYPE_SURFREV) limitByBendAcross(step);
     double factor;
     if (!restrictStepToFaceEnv(m_env, m_uv, step->duv, m_tessTol, &factor)) {
       step->duv = step->duv * factor;
@@ -159,7 +160,8 @@ class CurveTracer {
     return A_FAIL(ERR_FAILURE, 5, "GenericSilhouetteGenerator::traceSilhouetteCurve: Step vector has zero length.");
   }
 
-  // Where the face is flat along a silhouette but bends across it, steps are long, and others may turn off close by.
+  // Along a circle on which a surface of revolution is flat, as at the top of a torus, steps are long, and other silhouettes
+  // may turn off close by.
   void limitByBendAcross(Step* step) const {
     double curvatures[2];
     if (computePrincipalCurvatures(m_surface, m_uv, curvatures)) return;

@@ -30,36 +30,34 @@ class SurfRevPoleCorrector {
     return ERR_SUCCESS;
   }
 
-  // Within the tolerance of a pole there is no telling which way leads into the face.
-  void moveToPole(Surface const* surface, Face const* face, double vertexEps, RootOnEdge* end) const {
-    if (end->m_onArtificialEdge) return;
+  // Within the tolerance of a pole there is no telling which way leads into the face. False: the end point isn't beside one.
+  bool moveToPole(Surface const* surface, Face const* face, double vertexEps, RootOnEdge* end) const {
+    if (end->m_onArtificialEdge || surface->isSingularPoint(end->m_uv)) return false;
     Edge const* const edge = end->m_pEdge;
     bool const isAtLast = end->m_param > 0.5;
     UV const pole = (isAtLast ? edge->m_last : edge->m_first)[edge->getSide(face)];
-    if (!surface->isSingularPoint(pole) || isPointed(surface, pole) ||
-        isEndpointOfEdge(end->m_param, edge, vertexEps) == NOT_AN_ENDPOINT) {
-      return;
+    if (!surface->isSingularPoint(pole) || isEndpointOfEdge(end->m_param, edge, vertexEps) == NOT_AN_ENDPOINT) {
+      return false;
     }
     end->m_param = isAtLast ? 1 : 0;
     std::copy_n(&pole[0], 2, end->m_uv);
+    return true;
   }
 
-  // The silhouette leaves the pole square to the line of sight, one way or the other. A face that has both angles can't tell
-  // which of them an end point stands for.
-  Err correct(XYZ const& view, double* u) const {
+  // The silhouette leaves the pole square to the line of sight, one way or the other. False: the face has both angles, and
+  // can't tell which of them an end point stands for.
+  bool findAngle(XYZ const& view, double* u) const {
     double const middle = (m_env[0][0] + m_env[1][0]) / 2;
     double const angle = std::atan2(-vecDot(view, m_x), vecDot(view, m_y));
     double const candidates[2] = {putInRange(angle, middle, m_period), putInRange(angle + PI, middle, m_period)};
     bool isInFace[2];
     for (int i = 0; i < 2; ++i) {
-      if (std::abs(*u - candidates[i]) <= DOUBLE_EPS) return ERR_SUCCESS;
+      if (std::abs(*u - candidates[i]) <= DOUBLE_EPS) return true;
       isInFace[i] = candidates[i] >= m_env[0][0] - DOUBLE_EPS && candidates[i] <= m_env[1][0] + DOUBLE_EPS;
     }
-    if (isInFace[0] && isInFace[1]) {
-      return A_FAIL(ERR_FAILURE, 5, "Ambiguous results in correctSilParamsAtSingularPoints.");
-    }
+    if (isInFace[0] && isInFace[1]) return false;
     if (isInFace[0] || isInFace[1]) *u = candidates[isInFace[0] ? 0 : 1];
-    return ERR_SUCCESS;
+    return true;
   }
 
   // Where the profile reaches the axis at a slant, the normal turns with u, and the boundary search found the right place.
@@ -212,18 +210,22 @@ Err SilhouetteGenerator::correctSilParamsAtSingularPoints(Arr<RootOnEdge>* endPo
   if (isRevolved && surfRevCorrector.init(surface)) return ERR_FAILURE;
   PoleCorrector const corrector(this);
   for (RootOnEdge& end : *endPoints) {
-    if (isRevolved) surfRevCorrector.moveToPole(surface, m_pFace, m_pTessEps->getVertexEps(), &end);
-    if (!surface->isSingularPoint(end.m_uv)) continue;
     if (!isRevolved) {
-      if (corrector.correct(&end)) return ERR_FAILURE;
+      if (surface->isSingularPoint(end.m_uv) && corrector.correct(&end)) return ERR_FAILURE;
       continue;
     }
-    if (surfRevCorrector.isPointed(surface, end.m_uv)) continue;
+    RootOnEdge atPole = end;
+    bool const isMoved = surfRevCorrector.moveToPole(surface, m_pFace, m_pTessEps->getVertexEps(), &atPole);
+    if (!surface->isSingularPoint(atPole.m_uv) || surfRevCorrector.isPointed(surface, atPole.m_uv)) continue;
     XYZ view;
-    if (getViewVecAndFaceData(end.m_uv, view, /*xyz=*/nullptr, /*D1=*/nullptr, /*D2=*/nullptr, /*normal=*/nullptr)) {
+    if (getViewVecAndFaceData(atPole.m_uv, view, /*xyz=*/nullptr, /*D1=*/nullptr, /*D2=*/nullptr, /*normal=*/nullptr)) {
       return A_FAIL(ERR_FAILURE, 5, "Cannot determine view vector.");
     }
-    if (surfRevCorrector.correct(view, &end.m_uv[0])) return ERR_FAILURE;
+    if (surfRevCorrector.findAngle(view, &atPole.m_uv[0])) {
+      end = atPole;
+    } else if (!isMoved) {
+      return A_FAIL(ERR_FAILURE, 5, "Ambiguous results in correctSilParamsAtSingularPoints.");
+    }
   }
   return ERR_SUCCESS;
 }

@@ -483,6 +483,23 @@ TEST(FaceSilhouettesTest, SpheresHaveTheirOutlineFromEveryEyePoint) {
   }
 }
 
+// The outline passes within the tolerance of the pole, and both ways from there lie in the face.
+TEST(FaceSilhouettesTest, PartsOfDomesHaveTheirOutlineFromTheHeightOfTheirTop) {
+  Owner<CurveLoop> profile(new CurveLoop(/*open=*/false));
+  GArc const arc = makeProfileArc({0, 0}, 1, 0, HALF_PI, 11);
+  profile->appendCopy(&arc);
+  profile->append(new GLine(XYZ(0, 0, 1), XYZ(), 12));
+  profile->append(new GLine(XYZ(), XYZ(1, 0, 0), 13));
+  Owner<Geometry> const dome = makeRevolvedSolid(std::move(profile), 0, 240 * DEGREE);
+  for (double const height : {1 - 1e-6, 1 + 1e-6}) {
+    double length = 0;
+    for (ActiveFaceIter it(dome.get()); !it.isDone(); it.increment()) {
+      length += Silhouettes(it.data(), View{{-1.5, 2.6, height}, /*isPerspective=*/true}).measureLength();
+    }
+    EXPECT_NEAR(length, 3.19, 0.01) << height;
+  }
+}
+
 // Seen from the height of its top, the outline there runs along a circle on which the face is flat, and others turn off from it.
 TEST(FaceSilhouettesTest, ToriHaveTheirWholeOutlineFromTheHeightOfTheirTop) {
   Owner<Geometry> const torus = makeTorus(1, 0.5);
