@@ -84,6 +84,16 @@ Err isNearFaces(XYZ const& vertex, Edge const& edge, crs::Map<Face const*, Outli
 
 }
 
+// Whether the vertex was found on the face of this operand that the intersection edge lies on.
+static bool knowsFace(VertexInfo const& vertex, int operand, Edge const& intEdge) {
+  return std::any_of(vertex.m_pntsOnEdges[operand].begin(), vertex.m_pntsOnEdges[operand].end(),
+                     [&](PntOnEdge const& pnt) {
+                       return pnt.m_pEdge->getSide(intEdge.getFace(0)) >= 0 ||
+                              pnt.m_pEdge->getSide(intEdge.getFace(1)) >= 0;
+                     }) ||
+         (vertex.m_interiorFaces[operand].m_pFace && intEdge.getSide(vertex.m_interiorFaces[operand].m_pFace) >= 0);
+}
+
 Err BooleanController::splitIntEdgesWhereOperandsTouchThemselves() {
   double const tol = m_pTessEpsCntrl->getVertexEps();
   std::vector<Edge*> intEdges;
@@ -97,7 +107,7 @@ Err BooleanController::splitIntEdgesWhereOperandsTouchThemselves() {
       VertexInfo& vertex = m_vertices[i];
       bool const endsHere = std::any_of(vertex.m_pntsOnIntEdges.begin(), vertex.m_pntsOnIntEdges.end(),
                                         [&](PntOnEdge const& pnt) { return pnt.m_pEdge == edge; });
-      if (endsHere || i >= m_numVertices) continue;
+      if (endsHere || i >= m_numVertices || (knowsFace(vertex, 0, *edge) && knowsFace(vertex, 1, *edge))) continue;
       PntOnEdge pnt(edge, 0, EdgePnt());
       double dist;
       if (edge->projectPnt(vertex.m_xyz, &pnt.m_edgeParam, &pnt.m_edgePnt, &dist)) return ERR_FAILURE;

@@ -212,6 +212,12 @@ TEST(BooleanSolidsTest, ACutThroughALineInWhichASolidTouchesItself) {
   expectSolid(*block.m_geom, {1.5, 9 + std::sqrt(2), 8, 20});
 }
 
+// A seam of the hole lies next to the line along which the cut touches it. The hole must not get lost.
+TEST(BooleanSolidsTest, ACutThatTouchesAHoleBesideItsSeamIsRefused) {
+  TaggedSolid wall = makeSolid("difference box 0 0 0 8 4 1 cylinder 3.5 2 -1 0 0 1 0.9999875 0.004999979 0 0.5 3");
+  EXPECT_EQ(run(wall, makeSolid("box 4 -1 -1 9 5 2"), BtDifference), ERR_FAILURE);
+}
+
 // Two bodies touch along a line that ends in a face of the result. Its loops would run together there, or touch at a point.
 TEST(BooleanSolidsTest, FacesThatWouldTouchThemselvesAreRefused) {
   struct {
