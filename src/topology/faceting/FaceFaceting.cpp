@@ -136,7 +136,7 @@ class FaceFaceter {
     for (int const(&row)[3] : mesh.triangles)
       if (std::any_of(row, row + 3, [&](int corner) { return corner < 1 || corner > numPnts; })) return false;
     if (foundDuplicates && !mesh.triangles.empty() &&
-        !removeTrianglesOutside(m_face, *mesh.triangulation, mesh.uvs, mesh.triangles)) {
+        !removeTrianglesOutside(m_face, *mesh.triangulation, mesh.uvs, mesh.pntsPerLoop, mesh.triangles)) {
       return false;
     }
     if (!mesh.poles.empty()) removeCollapsedTriangles(mesh);

@@ -5,6 +5,7 @@
 
 #include "Triangulation/Triangulation.h"
 #include "basalt/diagnostics/Reports.h"
+#include "basalt/planar/Polygons.h"
 #include "pictor/curves/Tolerances.h"
 #include "topology/DebugDraw.h"
 #include "topology/faces/Face.h"
@@ -16,9 +17,23 @@ namespace {
 
 constexpr int64_t MAX_VISITS = 500000;
 
-bool isOutside(Face const& face, UV const& pnt, double tol) {
+// Slivers may lie outside the loops but within the tolerance of the face.
+bool isOutsideLoops(Arr<double[2]> const& uvs, Arr<int> const& pntsPerLoop, UV const& pnt) {
+  bool isInside = false;
+  int first = 0;
+  for (int const numPnts : pntsPerLoop) {
+    Poly2d const loop(numPnts, uvs.data() + first);
+    if (pntOnPolygon(pnt, loop, DOUBLE_EPS)) return false;
+    if (pntInsidePolygon(pnt, loop)) isInside = !isInside;
+    first += numPnts;
+  }
+  return !isInside;
+}
+
+bool isOutside(Face const& face, Arr<double[2]> const& uvs, Arr<int> const& pntsPerLoop, UV const& pnt, double tol) {
   PntWithinState state;
-  if (!face.isPntWithinFace(pnt, tol, &state)) return state == PNT_OUTSIDE;
+  if (!face.isPntWithinFace(pnt, tol, &state))
+    return state == PNT_OUTSIDE || (state == PNT_ON_BOUNDARY && isOutsideLoops(uvs, pntsPerLoop, pnt));
   return A_FAIL(false, 5,
                 "isPntWithinFace failed; some triangles may lie outside the face, resulting in incorrect graphics.");
 }
@@ -37,8 +52,8 @@ void drawRemoved(Face const& face, UV const corners[3]) {
 
 class OutsideSearch {
  public:
-  OutsideSearch(Face const& face, Arr<double[2]> const& uvs, Arr<int[3]> const& triangles)
-      : m_face(face), m_uvs(uvs), m_triangles(triangles), m_isRemoved(triangles.size()) {}
+  OutsideSearch(Face const& face, Arr<double[2]> const& uvs, Arr<int> const& pntsPerLoop, Arr<int[3]> const& triangles)
+      : m_face(face), m_uvs(uvs), m_pntsPerLoop(pntsPerLoop), m_triangles(triangles), m_isRemoved(triangles.size()) {}
 
   bool run(crs::Set<int> const& duplicates) {
     Arr<bool> isChecked(m_uvs.size());
@@ -63,7 +78,7 @@ class OutsideSearch {
       int const* const row = m_triangles[i];
       if (m_isRemoved[i] || std::none_of(row, row + 3, [&](int corner) { return isChecked[corner - 1]; })) continue;
       UV const corners[3] = {m_uvs[row[0] - 1], m_uvs[row[1] - 1], m_uvs[row[2] - 1]};
-      if (!isOutside(m_face, (corners[0] + corners[1] + corners[2]) * (1.0 / 3), m_tol)) continue;
+      if (!isOutside(m_face, m_uvs, m_pntsPerLoop, (corners[0] + corners[1] + corners[2]) * (1.0 / 3), m_tol)) continue;
       removedOne = m_isRemoved[i] = true;
       if (dbgDrawRemovedTriangles) drawRemoved(m_face, corners);
       for (int k = 0; k < 3; ++k)
@@ -74,6 +89,7 @@ class OutsideSearch {
 
   Face const& m_face;
   Arr<double[2]> const& m_uvs;
+  Arr<int> const& m_pntsPerLoop;
   Arr<int[3]> const& m_triangles;
   double const m_tol = TessEpsCntrl().getVertexEps();
   Arr<bool> m_isRemoved;  // by triangle
@@ -83,7 +99,7 @@ class OutsideSearch {
 }
 
 bool removeTrianglesOutside(Face const& face, Triangulation const& triangulation, Arr<double[2]> const& uvs,
-                            Arr<int[3]>& triangles) {
+                            Arr<int> const& pntsPerLoop, Arr<int[3]>& triangles) {
   crs::Set<int> duplicates;
   if (triangulation.findDuplicateVertexIndices(duplicates)) {
     A_WARN(5,
@@ -93,7 +109,7 @@ bool removeTrianglesOutside(Face const& face, Triangulation const& triangulation
   }
   if (duplicates.empty()) return A_FAIL(true, 5, "No duplicate vertices found although bFoundDuplicatePoints is true.");
 
-  OutsideSearch search(face, uvs, triangles);
+  OutsideSearch search(face, uvs, pntsPerLoop, triangles);
   if (!search.run(duplicates)) return false;
   int numKept = 0;
   for (int i = 0; i < triangles.size(); ++i)

@@ -158,6 +158,14 @@ TEST(TessellateSolidOrShellTest, HolesMayTouchAlongALine) {
   }
 }
 
+// The seam lies next to the line, so that a sliver outside the loops is within the tolerance of the flat faces.
+TEST(TessellateSolidOrShellTest, AHoleMayTouchASideBesideItsSeam) {
+  TaggedSolid const plate = makeSolid("difference box 0 0 0 4 4 1 cylinder 3.5 2 -1 0 0 1 0.9998 0.019999 0 0.5 3");
+  Owner<TriangulatedSolidOrShell> const mesh = SolidUtils::tessellateSolidOrShell(*plate.m_geom, {});
+  ASSERT_EQ(mesh->getShellComponentCount(), 1);
+  EXPECT_TRUE(measure(*mesh->getShellComponent(0)).isWatertight);
+}
+
 // --- Every kind of solid
 
 TaggedSolid makeTagged(std::function<Err(Geometry*)> const& make) {
