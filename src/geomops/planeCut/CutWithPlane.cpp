@@ -225,7 +225,7 @@ class BodyCutter {
   bool settleContacts() {
     if (isValidSolid(m_result)) return true;
     if (!settleFaces()) return false;
-    return m_hasFailedFace || isValidSolid(m_result) || !isValidSolid(m_body);
+    return isValidSolid(m_result) || !isValidSolid(m_body);
   }
 
   void leaveCutFaceAlone() {

@@ -70,7 +70,8 @@ std::optional<Hit> findFirstHit(Geometry const& geom, Face const* sampleFace, GL
       if (hit.param < first.param) first = hit;
     }
   }
-  if (nextParam < UNSET_DOUBLE && nextParam - first.param <= tol) return std::nullopt;
+  // Across the face: a slanting ray makes the gap long.
+  if (nextParam < UNSET_DOUBLE && (nextParam - first.param) * std::fabs(first.cosine) <= tol) return std::nullopt;
   return first;
 }
 

@@ -258,12 +258,15 @@ TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
 }
 
 // Planes at an angle of some seconds to a face or to the seams, along which they run within the tolerance, one that turns
-// close round the apex, one whose two circles on a torus all but cross, and some just beside the corners of a hole.
+// close round the apex, one whose two circles on a torus all but cross, some just beside the corners of a hole, and one that
+// touches a wall where a slit begins.
 TEST(CutWithPlane, NoHalfOfASolidIsSpoilt) {
   Owner<Geometry> const cone = makeCone(), sphere = makeSphere(), torus = makeTorus();
   Owner<Geometry> const tube = makeRevolvedSolid(makeProfile({{2, 0}, {3, 0}, {3, 1}, {2, 1}}), 0, TWO_PI);
   Owner<Geometry> const rough = makeRoughSphere();
   TaggedSolid const frame = makeSolid("difference box 0 0 0 3 3 1 box 1 1 -1 2 2 2");
+  TaggedSolid const tower = makeSolid(
+      "difference difference cylinder 0 0 0 0 0 1 1 0 0 3 6 cylinder 0 0 -1 0 0 1 1 0 0 2 8 box 0 0.008 2 5 1 4");
   struct Case {
     char const* name;
     Geometry const* body;
@@ -279,6 +282,7 @@ TEST(CutWithPlane, NoHalfOfASolidIsSpoilt) {
       {"round the apex", cone.get(), {-0.46109539, 0.75814384, 0.46109539}, {-0.99991613, -7.47869e-05, -9.80768e-05}},
       {"circles", torus.get(), {0.40011028, -0.2998529, 0.8660254}, {-1.38995925e-06, 1.0416711e-06, -3.0085206e-06}},
       {"top", tube.get(), {-4.94556e-06, 1.34553e-05, 1}, {-2, 0, 0.99999916}},
+      {"beside a slit", tower.m_geom.get(), {1, 0, 0}, {2.00000001, 0, 0}},
   };
   for (Case const& c : cases) {
     SCOPED_TRACE(c.name);
