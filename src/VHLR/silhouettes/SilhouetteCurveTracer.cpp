@@ -82,7 +82,9 @@ class CurveTracer {
 
  private:
   Err follow(int* endIdx) {
-    for (m_numSteps = 0; m_numSteps < MAX_STEPS; ++m_numSteps) {
+    // Shorter steps lead as far.
+    int const maxSteps = int(std::lround(MAX_STEPS * std::sqrt(m_generator->getTols().getTessTol() / m_tessTol)));
+    for (m_numSteps = 0; m_numSteps < maxSteps; ++m_numSteps) {
       bool isDone = false;
       if (makeStep(endIdx, &isDone)) return ERR_FAILURE;
       if (isDone) return ERR_SUCCESS;

@@ -505,7 +505,7 @@ TEST(FaceSilhouettesTest, ToriHaveTheirWholeOutlineFromTheHeightOfTheirTop) {
   Owner<Geometry> const torus = makeTorus(1, 0.5);
   struct {
     double height, length;
-  } const cases[] = {{0.496, 15.89}, {0.5, 16.1}, {0.502, 15.99}};
+  } const cases[] = {{0.496, 15.89}, {0.5, 16.1}, {0.500007, 16.1}, {0.502, 15.99}};
   for (auto const& [height, expected] : cases) {
     View const view{{3, 0.5, height}, /*isPerspective=*/true};
     double length = 0;
