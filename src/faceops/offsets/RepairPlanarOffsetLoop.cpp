@@ -82,6 +82,9 @@ bool PlanarOffsetLoopRepairer::areRight(OwnerArr<CurveLoop>* loops, bool mayBrid
   // Beside holes, their strips may cover what those along the outline leave.
   bool const isWholeBoundary = m_face.getFirstLoop() == &m_loop && !m_loop.nextLoop();
   if (loops->empty() && isWholeBoundary && surelyLeaveSome(m_moves, m_edgeCurves, *m_plane)) return false;
+  bool const lacksSides = !loops->empty() && (*loops)[0]->numCurves() < m_edgeCurves.numCurves();
+  if (lacksSides && !m_isHole && !areMovesEven() && reachesIntoStrip(*(*loops)[0], m_moves, m_edgeCurves, *m_plane))
+    return false;
   // Where nothing is left, the largest of the moves must have taken all: smaller ones leave more.
   double const distance = *std::max_element(m_moves.begin(), m_moves.end());
   bool const canCheck = !m_isHole && (loops->empty() || areMovesEven());

@@ -6,6 +6,7 @@
 
 #include "basalt/Planar.h"
 #include "curves/loops/CurveLoop.h"
+#include "intersection/projection/CurveLoopOnSurface.h"
 #include "pictor/curves/GCurve.h"
 #include "pictor/curves/Tolerances.h"
 #include "surfaces/analytic/Plane.h"
@@ -14,7 +15,8 @@ namespace {
 
 struct Strip {
   UV m_start, m_dir;
-  double m_width, m_from, m_to;  // places along the side
+  double m_length, m_width;
+  double m_from, m_to;  // places along the side
 
   // Where the inner borders cross.
   bool cross(Strip const& other, UV* pnt) const {
@@ -54,7 +56,7 @@ static bool makeStrips(Arr<double> const& widths, CurveLoop const& outline, Plan
     UV dir = end - start;
     double const length = vecLength2d(dir);
     if (vecUnit2d(dir)) return false;
-    strips->push_back({start, dir, widths[i], 0, length});
+    strips->push_back({start, dir, length, widths[i], 0, length});
   }
   for (size_t i = 0; i < strips->size(); ++i) {
     Strip &strip = (*strips)[i], &next = (*strips)[(i + 1) % strips->size()];
@@ -66,9 +68,11 @@ static bool makeStrips(Arr<double> const& widths, CurveLoop const& outline, Plan
   return true;
 }
 
+// As much may go with sides that have become too short.
+static double getSlack(Arr<double> const& widths) { return TessDefaults::ShortCurveTol * (1 + widths.size()); }
+
 bool surelyLeaveSome(Arr<double> const& widths, CurveLoop const& outline, Plane const& plane) {
-  // As much may go with sides that have become too short.
-  double const slack = TessDefaults::ShortCurveTol * (1 + widths.size());
+  double const slack = getSlack(widths);
   Arr<double> wider(widths);
   for (double& width : wider) width += slack;
   std::vector<Strip> strips;
@@ -87,4 +91,35 @@ bool surelyLeaveSome(Arr<double> const& widths, CurveLoop const& outline, Plane 
     }
   }
   return false;
+}
+
+static bool areOnOneSide(UV const& a, UV const& b, UV const& start, UV const& dir) {
+  return vecCross2d(dir, a - start) * vecCross2d(dir, b - start) > 0;
+}
+
+bool reachesIntoStrip(CurveLoop const& loop, Arr<double> const& widths, CurveLoop const& outline, Plane const& plane) {
+  std::vector<Strip> strips;
+  Arr<double[2]> polygon;
+  if (!makeStrips(widths, outline, plane, &strips) ||
+      projectCurveLoopOntoSurface(&plane, &loop, /*dir=*/nullptr, TessEpsCntrl(), /*projectedLoop=*/nullptr,
+                                  PTT_KEEP_PROJECTED, &polygon, /*closed=*/nullptr))
+    return false;
+  // Behind another side a strip may end.
+  auto const isSeenFrom = [&](Strip const& strip, UV const& place, UV const& across) {
+    return std::all_of(strips.begin(), strips.end(), [&](Strip const& other) {
+      UV const end = other.m_start + other.m_dir * other.m_length;
+      return &other == &strip || areOnOneSide(place, place + across, other.m_start, other.m_dir) ||
+             areOnOneSide(other.m_start, end, place, across);
+    });
+  };
+  constexpr double SHARES[] = {0.25, 0.5, 0.75};
+  double const slack = getSlack(widths);
+  return std::any_of(strips.begin(), strips.end(), [&](Strip const& strip) {
+    if (strip.m_width < 2 * slack) return false;
+    UV const across = UV(-strip.m_dir.v, strip.m_dir.u) * (strip.m_width - slack);
+    return std::any_of(std::begin(SHARES), std::end(SHARES), [&](double share) {
+      UV const place = strip.m_start + strip.m_dir * (strip.m_length * share);
+      return pntInsidePolygon(place + across, polygon) && isSeenFrom(strip, place, across);
+    });
+  });
 }

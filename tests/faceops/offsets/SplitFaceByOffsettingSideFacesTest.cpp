@@ -137,6 +137,7 @@ TEST(SplitFaceByOffsettingSideFacesTest, SidesPassOthers) {
        10.11,
        2.87221935138},
       {{{0, 3}, {1, 1}, {2, 1}, {8, 0}, {5, 2}, {6, 8}}, std::vector<double>(6, 1.75), 25, 0.40712455695},
+      {{{0, 0}, {10, 0}, {10, 6.1}, {6, 6.1}, {6, 6}, {0, 6}}, {0, 0, 1, 0, 0, 0}, 60.4, 56.4},
   };
   for (auto const& test : cases) {
     SCOPED_TRACE(&test - cases);
