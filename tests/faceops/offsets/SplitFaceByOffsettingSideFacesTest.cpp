@@ -289,14 +289,15 @@ Owner<Geometry> makePlate(std::vector<std::vector<UV>> const& holes) {
   return makePolyhedron(corners, faces);
 }
 
-// inner: what the strips leave; negative: they can't be cut, and all stays in one piece.
-void expectInner(Splitter& plate, double area, double inner) {
+// inner: what the strips leave; negative: they can't be cut, and all goes to the strip or stays inside.
+void expectInner(Splitter& plate, double area, double inner, bool goesToStrip) {
   if (inner >= 0) {
     plate.expectAreas(area - inner, inner);
   } else {
     Face *strip = nullptr, *rest = nullptr;
     EXPECT_EQ(splitFaceByOffsettingSideFaces(plate.m_face, plate.m_offsetter, &strip, &rest), ERR_FAILURE);
-    ASSERT_TRUE(!strip != !rest);
+    ASSERT_EQ(strip != nullptr, goesToStrip);
+    ASSERT_EQ(rest != nullptr, !goesToStrip);
     plate.m_geom->acquireFace(strip ? strip : rest);
   }
   expectSolid(*plate.m_geom, area);
@@ -329,7 +330,7 @@ TEST(SplitFaceByOffsettingSideFacesTest, HolesHaveStripsToo) {
     Splitter plate(makePlate(test.holes), UPPER_FACE, /*computeNow=*/false);
     plate.move({2, 3, 4, 5}, test.ofOutline);
     for (int i = 0; i < 4 * static_cast<int>(test.holes.size()); ++i) plate.move({6 + i}, test.ofHoles);
-    expectInner(plate, area, test.inner);
+    expectInner(plate, area, test.inner, /*goesToStrip=*/true);
   }
 }
 
@@ -353,7 +354,7 @@ TEST(SplitFaceByOffsettingSideFacesTest, SidesOfPlatesMoveAlone) {
     for (std::vector<UV> const& hole : test.holes) area -= (hole[2].u - hole[0].u) * (hole[2].v - hole[0].v);
     Splitter plate(makePlate(test.holes), UPPER_FACE, /*computeNow=*/true);
     for (auto const& [side, distance] : test.moves) plate.move({side}, distance);
-    expectInner(plate, area, test.inner);
+    expectInner(plate, area, test.inner, /*goesToStrip=*/false);
   }
 }
 
