@@ -117,12 +117,12 @@ TEST(FaceSubtractorTest, AMissingCutLeavesTheFaceWhole) {
       {"a wall runs through a hole, but for a sliver at either end",
        {{{-5, -0.5}, {3, -1}, {-5, 3}}, {{-0.90982, -0.36346}, {-1.5, -0.5}, {-1.6973, -0.14263}, {-1.67381, 0.26522}}},
        {{-0.90973, -0.36351}, {3, 0}, {-2, 3}, {-1.68078, 0.14474}},
-       13.717887},
+       13.717893508350},
       {"both slivers are shorter than the distance of points that count as one",
        {{{-3, -2}, {3, -2}, {0, 4}},
         {{-1.306043, 0.526407}, {-0.239084, 0.73702}, {0.616255, 0.233503}, {0.003701, -0.441008}}},
        {{0.309998, -0.103766}, {-1, -1}, {2, -1}, {2, 2}, {-0.772613, 0.631736}},
-       16.903296},
+       16.903295914648},
   };
   for (auto const& c : cases) {
     SCOPED_TRACE(c.name);
@@ -133,7 +133,7 @@ TEST(FaceSubtractorTest, AMissingCutLeavesTheFaceWhole) {
     bool changed;
     EXPECT_EQ(subtractor.removeOverlap(target.geom.get(), target.face(), &changed, nullptr), ERR_FAILURE);
     EXPECT_FALSE(changed);
-    EXPECT_NEAR(target.face()->computeArea(false), c.area, 1e-5);
+    EXPECT_NEAR(target.face()->computeArea(false), c.area, 1e-9);
   }
 }
 
