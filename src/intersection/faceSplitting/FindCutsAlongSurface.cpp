@@ -203,12 +203,13 @@ static bool onlyTouches(FaceSurfXSeg const& cut, Face const& face, Surface const
                         double maxAngle) {
   Arr<EdgePnt> const& pnts = cut.m_edgePnts;
   int const last = pnts.size() - 1;
-  // In the middle of chords, as the cut may begin at an apex.
-  auto const touches = [&](int i) {
-    UV const start(pnts[i - 1][0]), end(pnts[i][0]);
-    return touchesAt((start + end) * 0.5, end - start, face, surface, tol, maxAngle);
+  auto const touches = [&](UV const& uv, int before, int after, double angle) {
+    return touchesAt(uv, UV(pnts[after][0]) - UV(pnts[before][0]), face, surface, tol, angle);
   };
-  return last > 0 && touches(1) && touches(last) && touches((last + 1) / 2);
+  if (last == 1) return touches((UV(pnts.front()[0]) + UV(pnts.back()[0])) * 0.5, 0, 1, maxAngle);
+  // Not at the ends, as the cut may begin at an apex. Close to it the cut turns away from the line of contact.
+  auto const touchesPnt = [&](int i, double angle) { return touches(pnts[i][0], i - 1, i + 1, angle); };
+  return last > 1 && touchesPnt(last / 2, maxAngle) && touchesPnt(1, HALF_PI) && touchesPnt(last - 1, HALF_PI);
 }
 
 Err findCutsAlongSurface(Face const& face, Surface const& surface, TessEpsCntrl const& tols,

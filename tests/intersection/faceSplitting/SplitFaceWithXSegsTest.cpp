@@ -464,7 +464,7 @@ TEST(SplitFaceWithXSegsTest, PlanesMayTouchTheWallOfAHole) {
 
 // Beside the tip the plane meets the rim twice, but only one cut leads from there to the tip.
 TEST(SplitFaceWithXSegsTest, PlanesMayAllButTouchTheWallOfAConicalPit) {
-  for (double const angle : {2.62, 5.85}) {
+  for (double const angle : {0.0, 2.62, 3.1, 5.85}) {
     SCOPED_TRACE(angle);
     TaggedSolid const block = makeSolid("difference box -4 -4 0 4 4 3 cone 0 0 1 0 0 1 1 0 0 0 3 3");
     XYZ normal(std::cos(angle), std::sin(angle), -1);
