@@ -56,9 +56,9 @@ class PieceAlongEdges {
   bool followsEdgesBetweenVertices(Edge const* const (&neighbours)[2]) const {
     if (neighbours[0] == neighbours[1]) return areEdgesCoincident(&m_edge, neighbours[0], m_tol);
     if (neighbours[0]->next(m_face) == neighbours[1] || neighbours[1]->next(m_face) == neighbours[0]) {
-      Stretch stretches[2];
-      return countOverlaps(neighbours[0], &stretches[0]) == 1 && countOverlaps(neighbours[1], &stretches[1]) == 1 &&
-             !crossesFaceBeside(stretches[0], stretches[1]);
+      Arr<Stretch> stretches;
+      return countOverlaps(neighbours[0], &stretches) == 1 && countOverlaps(neighbours[1], &stretches) == 1 &&
+             !crossesFaceBeside(stretches);
     }
     int const count = countOverlaps(m_xSeg.m_pntsOnEdge[0].m_pEdge);
     return count > 0 || (count == 0 && countOverlaps(neighbours[0]) > 0);
@@ -71,28 +71,36 @@ class PieceAlongEdges {
   };
 
   // How many stretches of the edge the piece shares; -1 after a failure.
-  int countOverlaps(Edge const* edge, Stretch* last) const {
+  int countOverlaps(Edge const* edge, Arr<Stretch>* stretches) const {
     Arr<EdgeOverlap> overlaps;
     if (findEdgeOverlaps(&m_edge, edge, m_tol, &overlaps))
       return A_FAIL(-1, 5, "findEdgeOverlaps failed in xSegIsCoincWithEdges.");
     for (EdgeOverlap const& overlap : overlaps) {
       auto const [from, to] = std::minmax(overlap.m_edgeParams[0][0], overlap.m_edgeParams[0][1]);
-      *last = {from, to};
+      stretches->append({from, to});
     }
     return overlaps.size();
   }
 
   int countOverlaps(Edge const* edge) const {
-    Stretch stretch;
-    int const count = countOverlaps(edge, &stretch);
-    return count == 1 && crossesFaceBeside(stretch, stretch) ? 0 : count;
+    Arr<Stretch> stretches;
+    int const count = countOverlaps(edge, &stretches);
+    if (count != 1) return count;
+    // Often only the corner of the edge lies on the piece, which goes on along the next one.
+    for (Edge const* neighbour : {edge->prev(m_face), edge->next(m_face)})
+      if (neighbour && neighbour != edge) (void)countOverlaps(neighbour, &stretches);
+    return crossesFaceBeside(stretches) ? 0 : 1;
   }
 
   // A piece that meets an edge at a small angle keeps within the tolerance of it for a while, and then crosses the face.
-  bool crossesFaceBeside(Stretch first, Stretch second) const {
-    if (second.from < first.from) std::swap(first, second);
-    return isInsideFaceBetween(0, first.from) || isInsideFaceBetween(first.to, second.from) ||
-           isInsideFaceBetween(std::max(first.to, second.to), 1);
+  bool crossesFaceBeside(Arr<Stretch>& stretches) const {
+    std::sort(stretches.begin(), stretches.end(), [](Stretch const& a, Stretch const& b) { return a.from < b.from; });
+    double end = 0;
+    for (Stretch const& stretch : stretches) {
+      if (isInsideFaceBetween(end, stretch.from)) return true;
+      end = std::max(end, stretch.to);
+    }
+    return isInsideFaceBetween(end, 1);
   }
 
   // Some of it may run along other edges, often of one length and in even steps: the places keep off their ends.

@@ -60,6 +60,13 @@ TEST(XSegsOnBoundaryTest, PiecesAlongEdgesAreFound) {
   EXPECT_EQ(others.size(), numOthers);
 }
 
+// It starts close to a corner, runs along the edge behind that and leaves it for the last fifth of its way.
+TEST(XSegsOnBoundaryTest, PiecesMayLeaveTheBoundary) {
+  Owner<Geometry> const sheet = makeSheet({{{0, 0}, {4, 0}, {4, 0.97}, {3, 1}, {0.6, 1}, {0.6, 3}, {0, 3}}});
+  FaceSurfXSeg const xSeg = makeXSeg(onEdge(*sheet, 2, 0.9995), {}, onEdge(*sheet, 6, 2.0 / 3));
+  EXPECT_FALSE(xSegIsCoincWithEdges(xSeg, getFace(*sheet, 0), TessEpsCntrl().getVertexEps()));
+}
+
 TEST(XSegsOnBoundaryTest, CurvesAreProjectedOntoTheFace) {
   Owner<Geometry> const sheet = makeSheet({makeRectangle({0, 0}, {4, 4}), makeHole({1, 1}, {3, 3})});
   Face const* const face = getFace(*sheet, 0);
