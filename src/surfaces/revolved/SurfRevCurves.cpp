@@ -204,8 +204,11 @@ bool SurfRev::addInnerVerticesForCutting(Plane const* plane, Arr<double[2]>& uvs
       return false;
   }
 
-  if (std::abs(dist) < TessEpsCntrl().getVertexEps() && vecsAreOrthogonal(normal, m_zVec))
-    return false;  // holds the axis
+  // Within the tolerance the plane is perpendicular to the axis or holds it.
+  double const vertexEps = TessEpsCntrl().getVertexEps(), lean = (normal - getAxis() * slope).length();
+  if (lean * std::max(std::abs(dist), 1.0) < vertexEps ||
+      (std::abs(dist) < vertexEps && vecsAreOrthogonal(normal, m_zVec)))
+    return false;
   uvs.clear();
   dirs.clear();
   // The meridian that faces the plane, else the one opposite: which of them a section meets depends on where the centre lies.

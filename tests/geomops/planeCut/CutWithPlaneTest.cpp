@@ -191,6 +191,7 @@ TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
       {"along a seam, off which the body bends", cylinder.get(), {1, 0, 0}, {1, 0, 0}, TWO_PI, 0},
       {"touching both rims", cylinder.get(), {0, 1, 0}, {0, 1, 0}, TWO_PI, 0},
       {"on top of a ring", torus.get(), {0, 0, 1}, {0, 0, 1}, TWO_PI * TWO_PI, 0},
+      {"on top of a ring, leaning by a hair", torus.get(), {2e-6, 2e-7, 1}, {0, 0, 1}, TWO_PI * TWO_PI, 0},
       {"at the side of a ring, where its seams cross", torus.get(), {1, 0, 0}, {3, 0, 0}, TWO_PI * TWO_PI, 0},
       {"along the bore of a ring, at its seam", tube.get(), {1, 0, 0}, {2 - 1e-7, 0, 0}, 5 * PI, 3.097482},
       {"along the bore of a ring, leaning by a hair", tube.get(), radial + XYZ(0, 0, 1e-7), (2 - 1e-9) * radial, 5 * PI,
