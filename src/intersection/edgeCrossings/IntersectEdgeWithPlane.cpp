@@ -161,7 +161,8 @@ class EdgePlaneScanner {
     if (isRefined && chord.changesSide() && !isOnChord(hit, chord))
       (void)refineFromEdge(getParam(chord.i - 1), getParam(chord.i), &hit);
     EdgeSurfaceHit second;
-    bool const hasSecond = isRefined && findSecondHit(chord, fraction, &second) && !areOne(hit, second);
+    bool const hasSecond =
+        isRefined && findSecondHit(chord, fraction, &second) && (isBeyondEnds(hit) || !areOne(hit, second));
     if (hasSecond && second.param < hit.param) std::swap(hit, second);
     addHit(hit);
     if (hasSecond) addHit(second);
@@ -355,8 +356,12 @@ class EdgePlaneScanner {
     m_plane.evaluate(b.surfUV, pntB);
     if (vecDistSqr(pntA, pntB) <= m_vertexEps * m_vertexEps) return true;
     if (std::abs(a.param - b.param) * (m_numPnts - 1) > MAX_TOUCH) return false;
-    double height;
-    return !getRefinedHeight((a.param + b.param) / 2, &height) && std::abs(height) <= DOUBLE_EPS;
+    double height, heightA, heightB;
+    if (getRefinedHeight((a.param + b.param) / 2, &height)) return false;
+    if (std::abs(height) <= DOUBLE_EPS) return true;
+    // The end of a divided edge may lie beside the refined edge by a little more.
+    return !getRefinedHeight(a.param, &heightA) && !getRefinedHeight(b.param, &heightB) &&
+           std::abs(height) <= std::max(std::abs(heightA), std::abs(heightB));
   }
 
   Err getRefinedHeight(double param, double* height) const {

@@ -448,6 +448,15 @@ TEST(SplitFaceWithXSegsTest, PlanesMayTouchRimsAndPassPoles) {
   }
 }
 
+// The first face that is split divides the rim at the place of contact. Its two parts then start on the plane.
+TEST(SplitFaceWithXSegsTest, PlanesMayTouchTheRimOfACrossBore) {
+  TaggedSolid const bored = makeSolid("difference cylinder 0 0 -2 0 0 1 1 0 0 1 4 cylinder -2 0 0 1 0 0 0 0 1 0.5 4");
+  splitSolid(
+      *bored.m_geom,
+      Plane(XYZ(0.747156719835, 0.117479130012, -0.65418307072), XYZ(0.983274198899, -0.182131408, 0.465648094452)),
+      /*keepInputFaces=*/true);
+}
+
 TEST(SplitFaceWithXSegsTest, PlanesMayTouchTheWallOfAHole) {
   struct {
     double angle, depth;
