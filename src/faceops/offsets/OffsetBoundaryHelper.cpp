@@ -21,12 +21,12 @@ static void addOffsetLoopToResult(Owner<CurveLoop> loop, OffsetCurveOrigins cons
   result->first.append(std::move(loop));
 }
 
-Err OffsetBoundaryHelper::offsetFaceBoundary(OffsetBoundaryResult& result) {
+Err OffsetBoundaryHelper::offsetFaceBoundary(OffsetBoundaryResult& result, bool forSplit) {
   Face const* const face = getFace();
   if (!face) return ERR_FAILURE;
   for (EdgeLoop const* loop = face->getFirstLoop(); loop; loop = loop->nextLoop()) {
     if (loop->isOpen() || !loop->first()) continue;
-    if (createOffsetCurveLoop(loop, result)) return ERR_FAILURE;
+    if (createOffsetCurveLoop(loop, result, forSplit)) return ERR_FAILURE;
   }
   return ERR_SUCCESS;
 }
@@ -53,7 +53,7 @@ static bool isSurelyLeft(Face const* face, OffsetCurveOrigins const& origins) {
   });
 }
 
-Err OffsetBoundaryHelper::createOffsetCurveLoop(EdgeLoop const* loop, OffsetBoundaryResult& result) {
+Err OffsetBoundaryHelper::createOffsetCurveLoop(EdgeLoop const* loop, OffsetBoundaryResult& result, bool forSplit) {
   Owner<CurveLoop> curves;
   OffsetCurveOrigins origins;
   if (getOffsetCurves(loop, curves, &origins)) return ERR_FAILURE;
@@ -63,7 +63,7 @@ Err OffsetBoundaryHelper::createOffsetCurveLoop(EdgeLoop const* loop, OffsetBoun
     Owner<CurveLoop> untrimmed;
     OffsetCurveOrigins untrimmedOrigins;
     if (getOffsetCurves(loop, untrimmed, &untrimmedOrigins) ||
-        repairPlanarOffsetLoop(*loop, *untrimmed, untrimmedOrigins, curves, origins))
+        repairPlanarOffsetLoop(*loop, *untrimmed, untrimmedOrigins, forSplit, curves, origins))
       return ERR_FAILURE;
   } else if (hasAllSides && curves->numCurves() > 0) {
     if (!isSoundOffsetLoop(*curves, *loop)) return ERR_FAILURE;

@@ -36,13 +36,16 @@ class OffsetBoundaryHelper {
 
   // Adds a loop for each closed loop of the face. The offset loops run as those of the face do, against them where its
   // normal is flipped. After a failure the loops finished before stay in the result.
-  Err offsetFaceBoundary(OffsetBoundaryResult& result);
+  //
+  // forSplit: of a planar face the loops must leave what lies in no strip beside a side. Otherwise a curve may run on past
+  // the strip of its side where that overtakes others.
+  Err offsetFaceBoundary(OffsetBoundaryResult& result, bool forSplit = false);
 
  protected:
   OffsetBoundaryHelper(Face const* face, Geometry* geom, bool tagCurvesWithSideFace)
       : m_pFace(face), m_pGeom(geom), m_tagCurvesWithSideFace(tagCurvesWithSideFace) {}
 
-  Err createOffsetCurveLoop(EdgeLoop const* loop, OffsetBoundaryResult& result);
+  Err createOffsetCurveLoop(EdgeLoop const* loop, OffsetBoundaryResult& result, bool forSplit);
   // The curves as they come from the edges, one after the other, without meeting yet. origins may be null.
   Err getOffsetCurves(EdgeLoop const* loop, Owner<CurveLoop>& curves, OffsetCurveOrigins* origins);
   // Cuts or extends each curve to where it meets the next one, and removes those that their neighbours overtake.

@@ -50,7 +50,7 @@ static bool removeOverlapsWithPreviousCurves(GCurve const* curve, FormerCurves c
 
 Err OffsetBoundaryBySideFaceHelper::recomputeOffsetLoops(OwnerArr<CurveLoop>& newCuts) {
   OffsetBoundaryResult result;
-  if (Err const err = offsetFaceBoundary(result)) return err;
+  if (Err const err = offsetFaceBoundary(result, /*forSplit=*/true)) return err;
   if (Err const err = removeCoincidentCurves(result, &newCuts)) return err;
   m_lastResult = std::move(result);
   return ERR_SUCCESS;

@@ -18,8 +18,9 @@ constexpr int SIDE_KEY = 0, GAP_KEY = 1;
 
 class PlanarOffsetLoopRepairer {
  public:
-  explicit PlanarOffsetLoopRepairer(EdgeLoop const& loop)
+  PlanarOffsetLoopRepairer(EdgeLoop const& loop, bool forSplit)
       : m_loop(loop),
+        m_forSplit(forSplit),
         m_isHole(!loop.isCCW()),
         m_face(*loop.getFace()),
         m_plane(getPlaneAlongLoop(m_face, loop.isCCW())) {}
@@ -41,6 +42,7 @@ class PlanarOffsetLoopRepairer {
   bool areMovesEven() const;
 
   EdgeLoop const& m_loop;
+  bool const m_forSplit;
   bool const m_isHole;  // which grows
   Face const& m_face;
   Owner<Plane> const m_plane;
@@ -81,10 +83,8 @@ bool PlanarOffsetLoopRepairer::areMovesEven() const {
 bool PlanarOffsetLoopRepairer::areRight(OwnerArr<CurveLoop>* loops, bool mayBridge) const {
   // Beside holes, their strips may cover what those along the outline leave.
   bool const isWholeBoundary = m_face.getFirstLoop() == &m_loop && !m_loop.nextLoop();
-  if (loops->empty() && isWholeBoundary && surelyLeaveSome(m_moves, m_edgeCurves, *m_plane)) return false;
-  bool const lacksSides = !loops->empty() && (*loops)[0]->numCurves() < m_edgeCurves.numCurves();
-  if (lacksSides && !m_isHole && !areMovesEven() && reachesIntoStrip(*(*loops)[0], m_moves, m_edgeCurves, *m_plane))
-    return false;
+  bool const canTell = loops->empty() ? isWholeBoundary : m_forSplit && !m_isHole && !areMovesEven();
+  if (canTell && !areLeftByStrips(*loops, m_moves, m_edgeCurves, *m_plane)) return false;
   // Where nothing is left, the largest of the moves must have taken all: smaller ones leave more.
   double const distance = *std::max_element(m_moves.begin(), m_moves.end());
   bool const canCheck = !m_isHole && (loops->empty() || areMovesEven());
@@ -128,8 +128,8 @@ void PlanarOffsetLoopRepairer::restoreTags(CurveLoop const& loop, OffsetCurveOri
 }
 
 Err repairPlanarOffsetLoop(EdgeLoop const& loop, CurveLoop& untrimmed, OffsetCurveOrigins const& untrimmedOrigins,
-                           Owner<CurveLoop>& offsetLoop, OffsetCurveOrigins& origins) {
-  PlanarOffsetLoopRepairer repairer(loop);
+                           bool forSplit, Owner<CurveLoop>& offsetLoop, OffsetCurveOrigins& origins) {
+  PlanarOffsetLoopRepairer repairer(loop, forSplit);
   if (repairer.listSides(untrimmed, untrimmedOrigins)) return ERR_FAILURE;
   OwnerArr<CurveLoop> loops, made;
   if (offsetLoop->numCurves() > 0) loops.append(std::move(offsetLoop));

@@ -11,12 +11,24 @@
 #include "pictor/curves/Tolerances.h"
 #include "surfaces/analytic/Plane.h"
 
+using Polygon = Arr<double[2]>;
+
+// Which part of a segment lies in a range, by a coordinate that runs from start to end. In shares of its length.
+static Interval getPartWithin(Interval const& range, double start, double end) {
+  double const length = end - start;
+  if (range.isEmpty()) return {};
+  if (std::abs(length) <= DOUBLE_EPS) return start < range.m_lo || start > range.m_hi ? Interval() : Interval(0, 1);
+  auto const [lo, hi] = std::minmax({(range.m_lo - start) / length, (range.m_hi - start) / length});
+  return {std::max(lo, 0.0), std::min(hi, 1.0)};
+}
+
 namespace {
 
 struct Strip {
   UV m_start, m_dir;
   double m_length, m_width;
   double m_from, m_to;  // places along the side
+  Interval m_sure;      // less what the lines of neighbours cut off at inner corners
 
   // Where the inner borders cross.
   bool cross(Strip const& other, UV* pnt) const {
@@ -28,6 +40,7 @@ struct Strip {
   }
   UV getInnerStart() const { return m_start + UV(-m_dir.v, m_dir.u) * m_width; }
   double getAlong(UV const& pnt) const { return vecDot2d(pnt - m_start, m_dir); }
+  double getAcross(UV const& pnt) const { return vecCross2d(m_dir, pnt - m_start); }
 
   // Whether a point on the line of the inner border belongs to it.
   bool reaches(UV const& pnt) const {
@@ -35,9 +48,16 @@ struct Strip {
     return along >= m_from - TessDefaults::VertexEps && along <= m_to + TessDefaults::VertexEps;
   }
 
+  // Which part of a segment lies in a box along and across the side.
+  Interval getPartWithin(Interval const& along, Interval const& across, UV const& start, UV const& end) const {
+    Interval const a = ::getPartWithin(along, getAlong(start), getAlong(end));
+    Interval const b = ::getPartWithin(across, getAcross(start), getAcross(end));
+    return {std::max(a.m_lo, b.m_lo), std::min(a.m_hi, b.m_hi)};
+  }
+
   // tol: for points on the inner border.
   bool contains(UV const& pnt, double tol) const {
-    double const along = getAlong(pnt), across = vecCross2d(m_dir, pnt - m_start);
+    double const along = getAlong(pnt), across = getAcross(pnt);
     return along > m_from && along < m_to && across > 0 && across < m_width - tol;
   }
 };
@@ -56,70 +76,83 @@ static bool makeStrips(Arr<double> const& widths, CurveLoop const& outline, Plan
     UV dir = end - start;
     double const length = vecLength2d(dir);
     if (vecUnit2d(dir)) return false;
-    strips->push_back({start, dir, length, widths[i], 0, length});
+    strips->push_back({start, dir, length, widths[i], 0, length, {0, length}});
   }
   for (size_t i = 0; i < strips->size(); ++i) {
     Strip &strip = (*strips)[i], &next = (*strips)[(i + 1) % strips->size()];
     UV pnt;
-    if (!strip.cross(next, &pnt)) return false;
-    strip.m_to = std::max(strip.m_to, strip.getAlong(pnt));
-    next.m_from = std::min(next.m_from, next.getAlong(pnt));
+    if (!strip.cross(next, &pnt)) continue;  // in one line
+    double const end = strip.getAlong(pnt), start = next.getAlong(pnt);
+    strip.m_to = std::max(strip.m_to, end);
+    next.m_from = std::min(next.m_from, start);
+    if (vecCross2d(strip.m_dir, next.m_dir) > 0) continue;
+    strip.m_sure.m_hi = std::min(strip.m_sure.m_hi, end);
+    next.m_sure.m_lo = std::max(next.m_sure.m_lo, start);
   }
   return true;
 }
 
-// As much may go with sides that have become too short.
-static double getSlack(Arr<double> const& widths) { return TessDefaults::ShortCurveTol * (1 + widths.size()); }
-
-bool surelyLeaveSome(Arr<double> const& widths, CurveLoop const& outline, Plane const& plane) {
-  double const slack = getSlack(widths);
-  Arr<double> wider(widths);
-  for (double& width : wider) width += slack;
-  std::vector<Strip> strips;
-  if (!makeStrips(wider, outline, plane, &strips)) return false;
-  Arr<double[2]> polygon;
-  for (Strip const& strip : strips) std::copy_n(static_cast<double const*>(strip.m_start), 2, polygon.extend());
-
-  // What is left has corners where inner borders cross.
+// Whether inner borders cross where no strip lies and no loop runs around.
+static bool leaveCornerOutside(std::vector<Strip> const& strips, std::vector<Polygon> const& loops, double tol) {
+  Polygon outline;
+  for (Strip const& strip : strips) std::copy_n(static_cast<double const*>(strip.m_start), 2, outline.extend());
   for (size_t i = 0; i < strips.size(); ++i) {
     for (size_t j = i + 1; j < strips.size(); ++j) {
       UV pnt;
+      auto const isWithin = [&](Polygon const& polygon) { return pntInsidePolygon(pnt, polygon); };
       if (strips[i].cross(strips[j], &pnt) && strips[i].reaches(pnt) && strips[j].reaches(pnt) &&
-          std::none_of(strips.begin(), strips.end(), [&](Strip const& s) { return s.contains(pnt, slack / 2); }) &&
-          pntInsidePolygon(pnt, polygon))
+          std::none_of(strips.begin(), strips.end(), [&](Strip const& s) { return s.contains(pnt, tol); }) &&
+          std::none_of(loops.begin(), loops.end(), isWithin) && isWithin(outline))
         return true;
     }
   }
   return false;
 }
 
-static bool areOnOneSide(UV const& a, UV const& b, UV const& start, UV const& dir) {
-  return vecCross2d(dir, a - start) * vecCross2d(dir, b - start) > 0;
+// Behind another side a strip may end.
+static bool isSeenFrom(Strip const& strip, UV const& pnt, std::vector<Strip> const& strips) {
+  UV const foot = strip.m_start + strip.m_dir * strip.getAlong(pnt);
+  return std::none_of(strips.begin(), strips.end(), [&](Strip const& other) {
+    UV const end = other.m_start + other.m_dir * other.m_length;
+    return &other != &strip && boundLinesIntersect2dOLD(foot, pnt, other.m_start, end, 0, nullptr, nullptr);
+  });
 }
 
-bool reachesIntoStrip(CurveLoop const& loop, Arr<double> const& widths, CurveLoop const& outline, Plane const& plane) {
+// Whether a side of a loop has strips beside it all the way, but runs through none as if that side hadn't moved.
+static bool runsAlongStrips(UV const& start, UV const& end, std::vector<Strip> const& strips, double slack) {
+  double const tol = slack / std::max(slack, vecLength2d(end - start));
+  auto const getPnt = [&](double t) { return start + (end - start) * t; };
+  Arr<Interval> beside;
+  for (double t : {0, 1}) beside.append({t, t});
+  for (Strip const& strip : strips) {
+    if (std::min(strip.getAcross(start), strip.getAcross(end)) > strip.m_width) continue;
+    Interval const through = strip.getPartWithin({strip.m_sure.m_lo + slack, strip.m_sure.m_hi - slack},
+                                                 {-TessDefaults::VertexEps, strip.m_width - 2 * slack}, start, end);
+    if (through.m_hi - through.m_lo > tol && (isSeenFrom(strip, getPnt(through.m_lo + tol / 2), strips) ||
+                                              isSeenFrom(strip, getPnt(through.m_hi - tol / 2), strips)))
+      return false;
+    beside.append(strip.getPartWithin({strip.m_from - slack, strip.m_to + slack}, {-slack, strip.m_width}, start, end));
+  }
+  mergeIvls(&beside, tol);
+  return beside.size() == 1;
+}
+
+bool areLeftByStrips(OwnerArr<CurveLoop> const& loops, Arr<double> const& widths, CurveLoop const& outline,
+                     Plane const& plane) {
+  // As much may go with sides that have become too short.
+  double const slack = TessDefaults::ShortCurveTol * (1 + widths.size());
+  Arr<double> wider(widths);
+  for (double& width : wider) width += slack;
   std::vector<Strip> strips;
-  Arr<double[2]> polygon;
-  if (!makeStrips(widths, outline, plane, &strips) ||
-      projectCurveLoopOntoSurface(&plane, &loop, /*dir=*/nullptr, TessEpsCntrl(), /*projectedLoop=*/nullptr,
-                                  PTT_KEEP_PROJECTED, &polygon, /*closed=*/nullptr))
-    return false;
-  // Behind another side a strip may end.
-  auto const isSeenFrom = [&](Strip const& strip, UV const& place, UV const& across) {
-    return std::all_of(strips.begin(), strips.end(), [&](Strip const& other) {
-      UV const end = other.m_start + other.m_dir * other.m_length;
-      return &other == &strip || areOnOneSide(place, place + across, other.m_start, other.m_dir) ||
-             areOnOneSide(other.m_start, end, place, across);
-    });
-  };
-  constexpr double SHARES[] = {0.25, 0.5, 0.75};
-  double const slack = getSlack(widths);
-  return std::any_of(strips.begin(), strips.end(), [&](Strip const& strip) {
-    if (strip.m_width < 2 * slack) return false;
-    UV const across = UV(-strip.m_dir.v, strip.m_dir.u) * (strip.m_width - slack);
-    return std::any_of(std::begin(SHARES), std::end(SHARES), [&](double share) {
-      UV const place = strip.m_start + strip.m_dir * (strip.m_length * share);
-      return pntInsidePolygon(place + across, polygon) && isSeenFrom(strip, place, across);
-    });
-  });
+  if (!makeStrips(wider, outline, plane, &strips)) return true;
+  std::vector<Polygon> polygons(loops.size());
+  for (int i = 0; i < loops.size(); ++i) {
+    Polygon& polygon = polygons[i];
+    if (projectCurveLoopOntoSurface(&plane, loops[i], /*dir=*/nullptr, TessEpsCntrl(), /*projectedLoop=*/nullptr,
+                                    PTT_KEEP_PROJECTED, &polygon, /*closed=*/nullptr))
+      return true;
+    for (int k = 0; k < polygon.size(); ++k)
+      if (!runsAlongStrips(UV(polygon[k]), UV(polygon[(k + 1) % polygon.size()]), strips, slack)) return false;
+  }
+  return !leaveCornerOutside(strips, polygons, slack / 2);
 }

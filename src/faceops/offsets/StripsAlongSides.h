@@ -7,9 +7,7 @@
 class CurveLoop;
 class Plane;
 
-// False when the strips may cover all, or when a side isn't straight. Each strip reaches on to where its inner border meets
-// those of its neighbours.
-bool surelyLeaveSome(Arr<double> const& widths, CurveLoop const& outline, Plane const& plane);
-
-// Whether a loop within the outline surely runs around a part of the strip across from its side, as if that hadn't moved.
-bool reachesIntoStrip(CurveLoop const& loop, Arr<double> const& widths, CurveLoop const& outline, Plane const& plane);
+// Whether loops within the outline run along the strips and around all that these leave. Each strip reaches on to where its
+// inner border meets those of its neighbours. True where that can't be told, as beside sides that aren't straight.
+bool areLeftByStrips(OwnerArr<CurveLoop> const& loops, Arr<double> const& widths, CurveLoop const& outline,
+                     Plane const& plane);

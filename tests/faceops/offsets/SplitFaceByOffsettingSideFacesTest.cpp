@@ -125,7 +125,7 @@ TEST(SplitFaceByOffsettingSideFacesTest, SidesPassOthers) {
   struct {
     std::vector<UV> outline;
     std::vector<double> distances;
-    double area, inner;
+    double area, inner;  // negative: refused
   } const cases[] = {
       {{{0, 0}, {1, 0}, {1, 3}, {0, 3}}, {0, 0.75, 0, 0.75}, 3, 0},
       {{{0, -1}, {2, -1}, {2, -3}, {3, -3}, {3, 2}, {2, 2}, {2, 3}, {1, 3}, {1, 1}, {0, 1}},
@@ -138,11 +138,21 @@ TEST(SplitFaceByOffsettingSideFacesTest, SidesPassOthers) {
        2.87221935138},
       {{{0, 3}, {1, 1}, {2, 1}, {8, 0}, {5, 2}, {6, 8}}, std::vector<double>(6, 1.75), 25, 0.40712455695},
       {{{0, 0}, {10, 0}, {10, 6.1}, {6, 6.1}, {6, 6}, {0, 6}}, {0, 0, 1, 0, 0, 0}, 60.4, 56.4},
+      {{{0, 0}, {4, 0}, {4, 2}, {2, 2}, {2, 4}, {0, 4}}, {0, 3, 0, 0, 0, 0}, 12, 6},
+      {{{0, 0}, {9.8, 0}, {10, 0.2}, {10, 6}, {5, 4}, {0, 6}}, {0, 0, 1, 1.5, 0, 0}, 49.98, 39.36905223144},
+      {{{0, 0}, {3, 0}, {10, 0}, {10, 10}, {0, 10}}, {1, 0, 0, 0, 0}, 100, 97},
+      {{{0, 0}, {3, 0}, {10, 0}, {10, 10}, {0, 10}}, {1, 2, 1, 1, 1}, 100, 58},
+      {{{0, 3}, {5, 3}, {5, 2}, {9, 2}, {9, 8}, {5, 8}, {5, 7}, {0, 7}}, {2, 2, 3, 1, 4, 3, 1, 3}, 44, -1},
+      {{{0, 3}, {5, 3}, {5, 4}, {7, 4}, {7, 7}, {5, 7}, {5, 8}, {0, 8}}, {0, 2, 2, 0, 0, 0, 2, 2}, 31, -1},
   };
   for (auto const& test : cases) {
     SCOPED_TRACE(&test - cases);
     Splitter body(makeUprightBody(test.outline), UPPER_FACE, /*computeNow=*/true);
     for (int i = 0; i < static_cast<int>(test.distances.size()); ++i) body.move({2 + i}, test.distances[i]);
+    if (test.inner < 0) {
+      body.expectRefusal(static_cast<int>(test.outline.size()) + 2, test.area);
+      continue;
+    }
     body.expectAreas(test.area - test.inner, test.inner);
     expectSolid(*body.m_geom, test.area);
   }
