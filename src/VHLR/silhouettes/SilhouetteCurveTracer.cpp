@@ -314,8 +314,9 @@ class CurveTracer {
     if (isCusp) {
       UV splitUV = step.uv;
       XYZ splitXYZ = step.xyz;
-      bool const isInner = m_numSteps > 0 && !isAtEnd;  // the first and the last step may also stay whole
-      if (std::abs(step.curvature) > DOUBLE_EPS && findSplit(step, &splitUV, &splitXYZ) && isInner) return ERR_FAILURE;
+      bool const mayStayWhole = m_numSteps == 0 || isAtEnd;  // it may also lead beside the silhouette
+      if (std::abs(step.curvature) > DOUBLE_EPS && findSplit(step, mayStayWhole, &splitUV, &splitXYZ) && !mayStayWhole)
+        return ERR_FAILURE;
       if (!m_view.convexOnly || m_curvature < -DOUBLE_EPS) append(splitUV, splitXYZ);
       openLists();
       append(splitUV, splitXYZ);
@@ -326,7 +327,7 @@ class CurveTracer {
     return ERR_SUCCESS;
   }
 
-  Err findSplit(Step const& step, UV* uv, XYZ* xyz) const {
+  Err findSplit(Step const& step, bool mayStayWhole, UV* uv, XYZ* xyz) const {
     HLRFindSplit finder(m_generator, m_uv, m_xyz, step.duv, step.dxyz);
     double root;
     Err const err = finder.solve(0, 1, &root);
@@ -335,8 +336,12 @@ class CurveTracer {
     finder.pointAt(root, found);
     // Between two silhouettes there is no cusp, and the search may end anywhere.
     if (!m_env.pntInside(found, m_tessTol)) return A_FAIL(ERR_FAILURE, 5, "Silhouette moved outside face envelope.");
+    Step toCusp;
+    toCusp.dxyz = step.dxyz * root;
+    m_surface->evaluate(found, toCusp.xyz);
+    if (mayStayWhole && !isAcceptable(toCusp)) return ERR_FAILURE;
     *uv = found;
-    m_surface->evaluate(found, *xyz);
+    *xyz = toCusp.xyz;
     return ERR_SUCCESS;
   }
 
