@@ -94,7 +94,9 @@ Err Face::isPntWithinFace(double const* uv, double tol, PntWithinState* state, E
 
   Metric metric(m_pSurf.get(), uv);
   bool isInEnvelope = true;
-  if (!isPntWithinEnvelope(uv, tol, &isInEnvelope, metric.m_isKnown ? nullptr : metric.m_form) && !isInEnvelope)
+  // Curved edges may reach out of it between their points.
+  double const reach = std::max(tol, TessEpsCntrl().getTessTol());
+  if (!isPntWithinEnvelope(uv, reach, &isInEnvelope, metric.m_isKnown ? nullptr : metric.m_form) && !isInEnvelope)
     return ERR_SUCCESS;
 
   Box box;

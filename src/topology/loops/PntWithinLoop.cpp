@@ -54,7 +54,7 @@ class NearbyEdges {
     ConstEdgeLoopChainIter chain;
     for (chain.init(loop, /*query=*/nullptr); !chain.isDone(); chain.increment(/*query=*/nullptr)) {
       EdgeChainWithEnvelope const* const data = chain.data();
-      if (data && !data->m_envelope.pntInside(m_uv, m_tol, metric)) continue;
+      if (data && !data->m_envelope.pntInside(m_uv, std::max(m_tol, m_tessTol), metric)) continue;
       for (ConstEdgeChainIter edge(chain); !edge.isDone(); edge.increment()) {
         if (Err const err = visit(edge.data())) return err;
         if (m_boundary) return ERR_SUCCESS;
@@ -173,7 +173,7 @@ PntWithinState EdgeLoop::pntWithin(double const* uv, double tol, GEdge const** e
   }
   if (!isEnvelopeSet()) {
     A_WARN(5, "Edgeloop envelope not set.  Performance issue.");
-  } else if (!m_envelope.pntInside(uv, tol, metric)) {
+  } else if (!m_envelope.pntInside(uv, std::max(tol, TessEpsCntrl().getTessTol()), metric)) {
     if (box) keepClearOfEnvelope(m_envelope, uv, tol, metric, box);
     return PNT_OUTSIDE;
   }
