@@ -1,4 +1,6 @@
 // What is new in an offset boundary since the last time.
+#include <set>
+
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "curves/CurvePredicates.h"
@@ -7,21 +9,29 @@
 
 static char const A_SOURCE[] = "FaceOffset";
 
-// For each new curve, those that its edge had before at the same distance.
+// For each new curve, those that its edge had before at the same distance. What connects them has no edge and may lie on any.
 using FormerCurves = crs::Map<GCurve const*, Arr<GCurve const*>>;
 
-static FormerCurves findFormerCurves(OffsetCurvesOfEdges const& current, OffsetCurvesOfEdges const& last) {
+static FormerCurves findFormerCurves(OffsetBoundaryResult const& current, OffsetBoundaryResult const& last) {
   FormerCurves former;
-  for (auto const& [edge, records] : current) {
-    auto const before = last.find(edge);
-    if (before == last.end()) continue;
+  std::set<GCurve const*> ofEdges;
+  for (auto const& [edge, records] : current.second) {
+    auto const before = last.second.find(edge);
     for (auto const& [distance, curve] : records) {
+      ofEdges.insert(curve);
+      if (before == last.second.end()) continue;
       for (int i = before->second.size() - 1; i >= 0; --i) {
         auto const& [formerDistance, formerCurve] = before->second[i];
         if (almostEqual(formerDistance, distance)) former[curve].append(formerCurve);
       }
     }
   }
+  Arr<GCurve const*> allBefore;
+  for (int i = 0; i < last.first.size(); ++i)
+    for (Owner<GCurve> const& curve : last.first[i]->getCurves()) allBefore.append(curve.get());
+  for (int i = 0; i < current.first.size(); ++i)
+    for (Owner<GCurve> const& curve : current.first[i]->getCurves())
+      if (!ofEdges.count(curve.get())) former[curve.get()] = allBefore;
   return former;
 }
 
@@ -58,7 +68,7 @@ Err OffsetBoundaryBySideFaceHelper::recomputeOffsetLoops(OwnerArr<CurveLoop>& ne
 
 Err OffsetBoundaryBySideFaceHelper::removeCoincidentCurves(OffsetBoundaryResult const& result,
                                                            OwnerArr<CurveLoop>* newCuts) const {
-  FormerCurves const former = findFormerCurves(result.second, m_lastResult.second);
+  FormerCurves const former = findFormerCurves(result, m_lastResult);
   TessEpsCntrl const& tols = m_pGeom->getTessEpsCntrl();
   Arr<GCurve const*> cuts;
   OwnerArr<GCurve> ownedPieces;

@@ -28,7 +28,7 @@ struct Strip {
   UV m_start, m_dir;
   double m_length, m_width;
   double m_from, m_to;  // places along the side
-  Interval m_sure;      // less what the lines of neighbours cut off at inner corners
+  Interval m_sure;      // less what neighbours may take at inner corners
 
   // Where the inner borders cross.
   bool cross(Strip const& other, UV* pnt) const {
@@ -38,6 +38,7 @@ struct Strip {
     *pnt = start + m_dir * (vecCross2d(other.getInnerStart() - start, other.m_dir) / turn);
     return true;
   }
+  UV getEnd() const { return m_start + m_dir * m_length; }
   UV getInnerStart() const { return m_start + UV(-m_dir.v, m_dir.u) * m_width; }
   double getAlong(UV const& pnt) const { return vecDot2d(pnt - m_start, m_dir); }
   double getAcross(UV const& pnt) const { return vecCross2d(m_dir, pnt - m_start); }
@@ -81,13 +82,15 @@ static bool makeStrips(Arr<double> const& widths, CurveLoop const& outline, Plan
   for (size_t i = 0; i < strips->size(); ++i) {
     Strip &strip = (*strips)[i], &next = (*strips)[(i + 1) % strips->size()];
     UV pnt;
-    if (!strip.cross(next, &pnt)) continue;  // in one line
+    double const bend = std::max(std::abs(strip.getAcross(next.getEnd())), std::abs(next.getAcross(strip.m_start)));
+    if (bend <= TessDefaults::VertexEps || !strip.cross(next, &pnt)) continue;  // in one line
     double const end = strip.getAlong(pnt), start = next.getAlong(pnt);
     strip.m_to = std::max(strip.m_to, end);
     next.m_from = std::min(next.m_from, start);
     if (vecCross2d(strip.m_dir, next.m_dir) > 0) continue;
-    strip.m_sure.m_hi = std::min(strip.m_sure.m_hi, end);
-    next.m_sure.m_lo = std::max(next.m_sure.m_lo, start);
+    // The line of a neighbour may cut the end off, but not the whole strip.
+    if (end > 0) strip.m_sure.m_hi = std::min(strip.m_sure.m_hi, end);
+    if (start < next.m_length) next.m_sure.m_lo = std::max(next.m_sure.m_lo, start);
   }
   return true;
 }
@@ -113,8 +116,7 @@ static bool leaveCornerOutside(std::vector<Strip> const& strips, std::vector<Pol
 static bool isSeenFrom(Strip const& strip, UV const& pnt, std::vector<Strip> const& strips) {
   UV const foot = strip.m_start + strip.m_dir * strip.getAlong(pnt);
   return std::none_of(strips.begin(), strips.end(), [&](Strip const& other) {
-    UV const end = other.m_start + other.m_dir * other.m_length;
-    return &other != &strip && boundLinesIntersect2dOLD(foot, pnt, other.m_start, end, 0, nullptr, nullptr);
+    return &other != &strip && boundLinesIntersect2dOLD(foot, pnt, other.m_start, other.getEnd(), 0, nullptr, nullptr);
   });
 }
 

@@ -141,7 +141,7 @@ TEST(SplitFaceByOffsettingSideFacesTest, SidesPassOthers) {
       {{{0, 0}, {4, 0}, {4, 2}, {2, 2}, {2, 4}, {0, 4}}, {0, 3, 0, 0, 0, 0}, 12, 6},
       {{{0, 0}, {9.8, 0}, {10, 0.2}, {10, 6}, {5, 4}, {0, 6}}, {0, 0, 1, 1.5, 0, 0}, 49.98, 39.36905223144},
       {{{0, 0}, {3, 0}, {10, 0}, {10, 10}, {0, 10}}, {1, 0, 0, 0, 0}, 100, 97},
-      {{{0, 0}, {3, 0}, {10, 0}, {10, 10}, {0, 10}}, {1, 2, 1, 1, 1}, 100, 58},
+      {{{0, 0}, {3, 0.1}, {10, 0}, {10, 10}, {0, 10}}, {1, 0, 0, 0, 0}, 99.5, -1},
       {{{0, 3}, {5, 3}, {5, 2}, {9, 2}, {9, 8}, {5, 8}, {5, 7}, {0, 7}}, {2, 2, 3, 1, 4, 3, 1, 3}, 44, -1},
       {{{0, 3}, {5, 3}, {5, 4}, {7, 4}, {7, 7}, {5, 7}, {5, 8}, {0, 8}}, {0, 2, 2, 0, 0, 0, 2, 2}, 31, -1},
   };
@@ -156,6 +156,18 @@ TEST(SplitFaceByOffsettingSideFacesTest, SidesPassOthers) {
     body.expectAreas(test.area - test.inner, test.inner);
     expectSolid(*body.m_geom, test.area);
   }
+}
+
+// Where their strips end the offset boundary has a step, which the next one goes on from.
+TEST(SplitFaceByOffsettingSideFacesTest, SidesInOneLineMoveOn) {
+  Splitter plate(makeUprightBody({{0, 0}, {3, 0}, {10, 0}, {10, 10}, {0, 10}}), UPPER_FACE, /*computeNow=*/true);
+  plate.move({2, 4, 5, 6}, 1);
+  plate.move({3}, 0.5);
+  plate.expectAreas(33, 67);
+  plate.move({2, 4, 5, 6}, 1.5);
+  plate.move({3}, 0.75);
+  plate.expectAreas(13.875, 53.125);
+  expectSolid(*plate.m_geom, 100);
 }
 
 // Of the slanted side 0.002 are left.
