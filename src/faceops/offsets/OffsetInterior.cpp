@@ -13,12 +13,6 @@
 #include "surfaces/Surface.h"
 #include "topology/faces/Face.h"
 
-static UV findMiddle(Arr<double[2]> const& polygon) {
-  Outline2d box;
-  for (auto const& pnt : polygon) box.addPoint(pnt);
-  return (UV(box.m_min) + UV(box.m_max)) * 0.5;
-}
-
 OffsetInterior::OffsetInterior(OffsetBoundaryBySideFaceHelper const& offsetter)
     : m_face(*offsetter.getFace()), m_isKnown(findBounds(offsetter) && findStretches()) {}
 
@@ -40,7 +34,9 @@ bool OffsetInterior::findBounds(OffsetBoundaryBySideFaceHelper const& offsetter)
                                     /*projectedLoop=*/nullptr, PTT_KEEP_PROJECTED, &polygon, &isClosed) ||
         !isClosed)
       return false;
-    m_bounds.push_back({offsetLoop, !loop->isCCW(), polygon, findMiddle(polygon)});
+    Outline2d box;
+    for (auto const& pnt : polygon) box.addPoint(pnt);
+    m_bounds.push_back({offsetLoop, !loop->isCCW(), polygon, box});
   }
   return true;
 }
@@ -52,9 +48,10 @@ bool OffsetInterior::contains(UV const& pnt, Bound const* except) const {
     UV place = pnt;
     for (int d : {0, 1}) {
       double period;
-      if (m_face.isParamCyclic(d, &period)) place[d] = putInRange(pnt[d], bound.m_middle[d], period);
+      if (m_face.isParamCyclic(d, &period))
+        place[d] = putInRange(pnt[d], (bound.m_box.m_min[d] + bound.m_box.m_max[d]) / 2, period);
     }
-    if (!pntInsidePolygon(place, bound.m_polygon)) continue;
+    if (!bound.m_box.contains(place) || !pntInsidePolygon(place, bound.m_polygon)) continue;
     if (bound.m_isHole) return false;
     isInOutline = true;
   }
@@ -123,15 +120,6 @@ bool OffsetInterior::hasInteriorBeside(Bound const& bound, GCurve const& curve, 
 
 // Where a part lies
 
-static bool liesOnCurve(XYZ const& pnt, BoxedCurves const& curves) {
-  double const tol = TessDefaults::ShortCurveTol;
-  return std::any_of(curves.begin(), curves.end(), [&](auto const& entry) {
-    double dist;
-    return entry.second.contains(pnt, tol) &&
-           !entry.first->projectPoint(pnt, /*foot=*/nullptr, /*t=*/nullptr, /*normalized=*/false, &dist) && dist < tol;
-  });
-}
-
 // Touching its boundary doesn't count.
 bool OffsetInterior::runsThrough(Face const& part) const {
   OwnerArr<GCurve> curves;
@@ -153,7 +141,6 @@ bool OffsetInterior::runsThrough(Face const& part) const {
       XYZ pnt;
       PntWithinState state;
       stretch.m_curve->evaluate(/*normalized=*/true, (ends[i - 1] + ends[i]) / 2, pnt);
-      if (liesOnCurve(pnt, boundary)) continue;
       if (part.pntxyzWithinFace(pnt, TessEpsCntrl(), &state) || state == PNT_INSIDE) return true;
     }
   }

@@ -33,7 +33,7 @@ class OffsetInterior {
     CurveLoop const* m_loop;
     bool m_isHole;
     Arr<double[2]> m_polygon;  // in the parameters of the surface
-    UV m_middle;
+    Outline2d m_box;           // of the polygon
   };
   // A part of an offset curve with the interior beside it, in normalised parameters.
   struct Stretch {

@@ -21,7 +21,7 @@ static char const A_SOURCE[] = "FaceOffset";
 
 namespace {
 
-enum Side { SIDE_NONE, SIDE_STRIP, SIDE_INNER };
+enum Side { SIDE_STRIP, SIDE_INNER };
 using SideMap = crs::Map<Face const*, Side>;
 
 }
@@ -103,7 +103,7 @@ class ContourSplitter {
       for (CurveLoop const* loop : getMovedClosedLoops())
         if (cutAlong(*loop)) m_lacksCuts = true;
     }
-    if (m_pieces.empty()) return keepWhole();
+    if (m_pieces.empty() && keepWhole()) return ERR_FAILURE;
     findSidesOfPieces();
     return ERR_SUCCESS;
   }
@@ -113,15 +113,34 @@ class ContourSplitter {
   bool isUncut() const { return m_isUncut; }
 
  private:
-  // The piece that the loop has a point in; the whole face where there are none yet.
-  Face* findPieceAround(CurveLoop const& loop) const {
-    XYZ pnt;
-    loop.first()->evaluate(/*normalized=*/true, 0.5, pnt);
-    for (Face* piece : m_pieces) {
-      PntWithinState state;
-      if (!piece->pntxyzWithinFace(pnt, TessEpsCntrl(), &state) && state != PNT_OUTSIDE) return piece;
+  Err cutAlongOpenLoops() {
+    OwnerArr<CurveLoop> trimmed;
+    if (trimOpenLoopsToFaceBoundary(m_loops, m_face, &trimmed)) return ERR_FAILURE;
+    for (int i = trimmed.size() - 1; i >= 0; --i)
+      if (!trimmed[i]->isOpen()) trimmed.remove(i);
+    Err const err = splitFaceWithCurves(m_face, trimmed, m_geom, &m_pieces, /*keepInputFace=*/false,
+                                        /*addToGeometry=*/false, /*requireAllInside=*/false, /*useNewTagRule=*/false,
+                                        /*negateTag=*/false, /*freeEndEdges=*/nullptr, /*swapInputFaceLoops=*/false);
+    if (!err) return ERR_SUCCESS;
+    m_lacksCuts = err != ERR_NOT_APPLICABLE;
+    for (Face* piece : m_pieces) drop(piece);
+    m_pieces.clear();
+    return ERR_SUCCESS;
+  }
+
+  // Leaves out those of sides that stay, unless there are no others.
+  std::vector<CurveLoop const*> getMovedClosedLoops() const {
+    std::vector<CurveLoop const*> moved;
+    for (int i = 0; i < m_loops.size(); ++i) {
+      if (m_loops[i]->isOpen()) continue;
+      Arr<Owner<GCurve>> const& curves = m_loops[i]->getCurves();
+      bool const stays = std::all_of(curves.begin(), curves.end(), [&](Owner<GCurve> const& curve) {
+        return curvePointOnFaceBoundary(*curve, 0.5, m_face);
+      });
+      if (!stays) moved.push_back(m_loops[i]);
     }
-    return m_pieces.empty() ? m_face : nullptr;
+    if (moved.empty() && !m_hasOpenLoop) moved.push_back(m_loops[0]);
+    return moved;
   }
 
   Err cutAlong(CurveLoop const& loop) {
@@ -143,52 +162,16 @@ class ContourSplitter {
     return err;
   }
 
-  // Leaves out those of sides that stay, unless there are no others.
-  std::vector<CurveLoop const*> getMovedClosedLoops() const {
-    std::vector<CurveLoop const*> moved;
-    for (int i = 0; i < m_loops.size(); ++i) {
-      if (m_loops[i]->isOpen()) continue;
-      Arr<Owner<GCurve>> const& curves = m_loops[i]->getCurves();
-      bool const stays = std::all_of(curves.begin(), curves.end(), [&](Owner<GCurve> const& curve) {
-        return curvePointOnFaceBoundary(*curve, 0.5, m_face);
-      });
-      if (!stays) moved.push_back(m_loops[i]);
+  // The piece that the loop has a point in.
+  Face* findPieceAround(CurveLoop const& loop) const {
+    if (m_pieces.empty()) return m_face;
+    XYZ pnt;
+    loop.first()->evaluate(/*normalized=*/true, 0.5, pnt);
+    for (Face* piece : m_pieces) {
+      PntWithinState state;
+      if (!piece->pntxyzWithinFace(pnt, TessEpsCntrl(), &state) && state != PNT_OUTSIDE) return piece;
     }
-    if (moved.empty() && !m_hasOpenLoop) moved.push_back(m_loops[0]);
-    return moved;
-  }
-
-  Err cutAlongOpenLoops() {
-    OwnerArr<CurveLoop> trimmed;
-    if (trimOpenLoopsToFaceBoundary(m_loops, m_face, &trimmed)) return ERR_FAILURE;
-    for (int i = trimmed.size() - 1; i >= 0; --i)
-      if (!trimmed[i]->isOpen()) trimmed.remove(i);
-    Err const err = splitFaceWithCurves(m_face, trimmed, m_geom, &m_pieces, /*keepInputFace=*/false,
-                                        /*addToGeometry=*/false, /*requireAllInside=*/false, /*useNewTagRule=*/false,
-                                        /*negateTag=*/false, /*freeEndEdges=*/nullptr, /*swapInputFaceLoops=*/false);
-    if (!err) return ERR_SUCCESS;
-    m_lacksCuts = err != ERR_NOT_APPLICABLE;
-    for (Face* piece : m_pieces) drop(piece);
-    m_pieces.clear();
-    return ERR_SUCCESS;
-  }
-
-  Side getSideOfUncut() const { return m_hasOpenLoop ? SIDE_INNER : SIDE_STRIP; }
-
-  // All goes to one side where cuts are missing.
-  void findSidesOfPieces() {
-    bool isKnown = true;
-    for (Face const* piece : m_pieces) {
-      OffsetInterior::Place const place = m_interior.findPlace(*piece);
-      m_isUncut |= place == OffsetInterior::ACROSS;
-      isKnown &= place != OffsetInterior::UNKNOWN;
-      m_sides[piece] = place == OffsetInterior::WITHIN ? SIDE_INNER : SIDE_STRIP;
-    }
-    m_isUncut |= !isKnown && m_lacksCuts;
-    if (isKnown && !m_isUncut) return;
-    for (auto& [piece, side] : m_sides) side = m_isUncut ? getSideOfUncut() : SIDE_NONE;
-    if (m_isUncut) return;
-    for (Face const* piece : m_pieces) findSides(piece, m_loops, TessEpsCntrl().getVertexEps(), &m_sides);
+    return nullptr;
   }
 
   // What a failed split has made. The table of tags may name it, so that it can't just go.
@@ -199,19 +182,30 @@ class ContourSplitter {
 
   // Moves the loops to a copy, which belongs to the caller as other pieces do.
   Err keepWhole() {
-    OffsetInterior::Place const place = m_interior.findPlace(*m_face);
-    // Of a round face something is left, but it isn't known where.
-    bool const isAnyLeft = m_hasMoved && !m_face->isPlanar() && m_interior.isKnown() && !m_interior.isEmpty();
-    m_isUncut = place == OffsetInterior::ACROSS || isAnyLeft || (m_lacksCuts && place != OffsetInterior::BEYOND);
     Face* const copy = m_face->copy(/*hist=*/nullptr, /*geom=*/nullptr, /*copyEnvelope=*/true, /*geomTakesFace=*/false);
     if (!copy) return ERR_FAILURE;
     m_pieces.append(copy);
-    // Sides may have moved on beyond the face, as those of a hole that have passed the outline.
-    bool const staysInner = m_hasMoved && place == OffsetInterior::WITHIN;
-    m_sides[copy] = m_isUncut ? getSideOfUncut() : staysInner ? SIDE_INNER : SIDE_STRIP;
     if (m_face->remapAllLoops(copy, /*updateEnvelopes=*/false, /*keepEdgePnts=*/true)) return ERR_FAILURE;
     m_geom->removeFace(m_face, /*makeInactive=*/false);
     return ERR_SUCCESS;
+  }
+
+  void findSidesOfPieces() {
+    bool isKnown = true;
+    for (Face const* piece : m_pieces) {
+      OffsetInterior::Place const place = m_interior.findPlace(*piece);
+      m_isUncut |= place == OffsetInterior::ACROSS;
+      isKnown &= place != OffsetInterior::UNKNOWN;
+      m_sides[piece] = m_hasMoved && place == OffsetInterior::WITHIN ? SIDE_INNER : SIDE_STRIP;
+    }
+    // The offset boundary leaves something, but it isn't known where.
+    bool const lacksAllCuts = m_pieces.size() == 1 && m_hasMoved && m_interior.isKnown();
+    m_isUncut |= !isKnown && (m_lacksCuts || lacksAllCuts);
+    if (m_isUncut) {
+      for (auto& [piece, side] : m_sides) side = m_hasOpenLoop ? SIDE_INNER : SIDE_STRIP;
+    } else if (!isKnown) {
+      for (Face const* piece : m_pieces) findSides(piece, m_loops, TessEpsCntrl().getVertexEps(), &m_sides);
+    }
   }
 
   Face* const m_face;

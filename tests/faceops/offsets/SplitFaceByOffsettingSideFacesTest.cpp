@@ -199,10 +199,15 @@ TEST(SplitFaceByOffsettingSideFacesTest, FacesWhoseInsideFallsApartStayAsTheyAre
 }
 
 // With a height of 1. The walls follow the lower and the upper face.
-Owner<Geometry> makeUprightBody(CurveLoop& outline) {
-  for (int i = 0; i < outline.numCurves(); ++i) outline.getCurves()[i]->setTag(i);
+Owner<Geometry> extrude(std::vector<CurveLoop const*> const& loops) {
+  OwnerArr<CurveLoop> copies;
+  int tag = 0;
+  for (CurveLoop const* loop : loops) {
+    copies.append(loop->copy(/*keepTags=*/false));
+    for (Owner<GCurve> const& curve : copies[copies.size() - 1]->getCurves()) curve->setTag(tag++);
+  }
   Owner<Geometry> geom(new Geometry(TessEpsCntrl()));
-  EXPECT_EQ(geom->extrudeCurveLoop(&outline, XYZ(0, 0, 1), 1, -1, -1, 1, 1, ElementId(), ElementId()), ERR_SUCCESS);
+  EXPECT_EQ(geom->extrudeCurveLoops(copies, XYZ(0, 0, 1), 1, -1, -1, 1, 1, ElementId(), ElementId()), ERR_SUCCESS);
   return geom;
 }
 
@@ -220,12 +225,27 @@ TEST(SplitFaceByOffsettingSideFacesTest, RoundSidesThatLeaveTwoParts) {
   CurveLoop outline(/*open=*/false);
   outline.append(makeArc(centre, radius, 1.5 * PI - halfAngle, 1.5 * PI + halfAngle));
   for (std::size_t i = 1; i < corners.size(); ++i) outline.append(new GLine(corners[i - 1], corners[i]));
-  Owner<Geometry> geom = makeUprightBody(outline);
+  Owner<Geometry> geom = extrude({&outline});
   double volume = 0;
   ASSERT_EQ(geom->computeVolume(&volume, /*allowOpen=*/false), ERR_SUCCESS);
   Splitter body(std::move(geom), 0, /*computeNow=*/false);
   body.move({2, 3, 4, 5, 6, 7, 8, 9}, 1);
   body.expectRefusal(10, volume);
+}
+
+// Within one of them, the strip ends.
+TEST(SplitFaceByOffsettingSideFacesTest, PlatesWithRoundHoles) {
+  constexpr double RADIUS = 0.93, AREA = PI * RADIUS * RADIUS;
+  std::vector<XYZ> const corners = {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}, {0, 0, 0}};
+  CurveLoop outline(/*open=*/false), holes[2] = {CurveLoop(/*open=*/false), CurveLoop(/*open=*/false)};
+  for (std::size_t i = 1; i < corners.size(); ++i) outline.append(new GLine(corners[i - 1], corners[i]));
+  for (int i : {0, 1}) {
+    for (double start : {0., PI}) holes[i].append(makeArc(XYZ(4 + 4 * i, 5, 0), RADIUS, start, start + PI));
+    holes[i].flip();
+  }
+  Splitter plate(extrude({&outline, &holes[0], &holes[1]}), UPPER_FACE, /*computeNow=*/true);
+  plate.move({3}, 2);
+  plate.expectAreas(20 - AREA / 2, 80 - AREA * 1.5, 1e-2);
 }
 
 // Their offset curves no longer meet.
@@ -241,7 +261,7 @@ TEST(SplitFaceByOffsettingSideFacesTest, RoundSidesThatLeaveTheirNeighbours) {
     arch.append(new GLine(XYZ(0, 4, 0), XYZ(0, 0, 0)));
     arch.append(new GLine(XYZ(0, 0, 0), XYZ(4, 0, 0)));
     arch.append(new GLine(XYZ(4, 0, 0), XYZ(4, 4, 0)));
-    Splitter room(makeUprightBody(arch), 0, /*computeNow=*/true);
+    Splitter room(extrude({&arch}), 0, /*computeNow=*/true);
     for (int i = 0; i < 4; ++i) room.move({2 + i}, test.distances[i]);
     room.expectAreas(12 + 2 * PI - test.inner, test.inner, 1e-3);
   }
@@ -250,7 +270,7 @@ TEST(SplitFaceByOffsettingSideFacesTest, RoundSidesThatLeaveTheirNeighbours) {
   CurveLoop circles(/*open=*/false);
   circles.append(makeArc(XYZ(4, 0, 0), 5, corner - PI, PI - corner));
   circles.append(makeArc(XYZ(-4, 0, 0), 5, corner, 2 * PI - corner));
-  Splitter hall(makeUprightBody(circles), 0, /*computeNow=*/true);
+  Splitter hall(extrude({&circles}), 0, /*computeNow=*/true);
   hall.move({2, 3}, 1.5);
   hall.expectAreas(area - 83, 83, 0.5);
 }
