@@ -151,12 +151,12 @@ Err FaceSubtractor::buildCutter(bool onlyOpenEdges) {
 
 // Cutting
 
-// Where a point well inside the piece lies. On the boundary: this tells nothing, or the piece is too thin for one.
+// Where a point well inside the piece lies. On the boundary: this tells nothing, or the piece is missing or too thin.
 static PntWithinState findPlace(Face const* piece, Face const* face, TessEpsCntrl const& tols) {
   UV uv;
   XYZ pnt;
   PntWithinState state;
-  if (findAPointInsideFace(piece, uv, tols)) return PNT_ON_BOUNDARY;
+  if (!piece || findAPointInsideFace(piece, uv, tols)) return PNT_ON_BOUNDARY;
   piece->evaluate(uv, pnt);
   return face->pntxyzWithinFace(pnt, tols, &state) ? PNT_ON_BOUNDARY : state;
 }
@@ -264,11 +264,10 @@ Err FaceSubtractor::removeOverlapFromPiece(Geometry* geometry, Face* piece, Face
 
   // Pieces that walls on the whole boundary part lie inside or outside, but for slivers. These may have decided above.
   if (isClosed && !m_pFace->getFirstLoop()->nextLoop()) {
-    TessEpsCntrl const& tols = m_pCutter->getTessEpsCntrl();
-    PntWithinState const placeOfCovered = covered ? findPlace(covered, m_pFace, tols) : PNT_ON_BOUNDARY;
-    PntWithinState const placeOfRest = rest ? findPlace(rest, m_pFace, tols) : PNT_ON_BOUNDARY;
-    bool const isWrong = placeOfCovered == PNT_OUTSIDE || placeOfRest == PNT_INSIDE;
-    if (isWrong && placeOfCovered != PNT_INSIDE && placeOfRest != PNT_OUTSIDE) std::swap(covered, rest);
+    PntWithinState const placeOfCovered = findPlace(covered, m_pFace, m_pCutter->getTessEpsCntrl());
+    PntWithinState const placeOfRest = findPlace(rest, m_pFace, m_pCutter->getTessEpsCntrl());
+    if (placeOfCovered != PNT_INSIDE && placeOfRest != PNT_OUTSIDE && placeOfCovered != placeOfRest)
+      std::swap(covered, rest);
   }
 
   if (covered) {
