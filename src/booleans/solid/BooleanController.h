@@ -173,9 +173,6 @@ class BooleanController {
   Err addTangencyPoint(Face* face0, Face* face1, EdgePnt const& pnt, XYZ const& xyz, Arr<EdgePnt> const* tracedPnts,
                        bool is3DArc, int* numNewCandidates, Arr<EdgePntVec>* candidates, Arr<int>* vertexIdxs,
                        int* traceEnd);
-  // A vertex knows one place of each operand. Where an operand touches itself, intersection edges of its other places run
-  // through the vertex too.
-  Err splitIntEdgesWhereOperandsTouchThemselves();
   // For tangency vertices that lie on intersection edges traced before.
   Err addAndSplitIntEdgesAtTangencyVertices();
 
@@ -236,14 +233,17 @@ class BooleanController {
 
   // --- The result
 
+  // A vertex knows one place of each operand. Where an operand touches itself, edges of its other places may run through the
+  // vertex too. They are split where other edges of the result end.
+  Err splitEdgesWhereResultTouchesItself();
   Err rebuildFaceLoops();
   Err removeDiscardedEdgesAndEmptyFaces();
   Err updateFaceEnvelopes();
   // Fails when a loop with an intersection edge crosses or touches itself or another, and one of them is curved. So it is where
   // a curved edge touches a face of the other operand, or another edge of its own, at a point that was not found.
   Err checkNewLoops();
-  // The tags may be null.
   Err refuseSlitsInMergedFace(Face const* face);
+  // Checks the new loops in between: some touch only once their faces are one. The tags may be null.
   Err mergeCoincidentFacesAndEdges(crs::Map<int, AbsorbedTags>* absorbedTags);
   Err validateResult(bool* isPlausible);
 

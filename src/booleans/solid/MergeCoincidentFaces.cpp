@@ -140,6 +140,8 @@ Err BooleanController::mergeCoincidentFacesAndEdges(crs::Map<int, AbsorbedTags>*
       for (Face* face : *faces) {
         Face* const absorber = face->isActive() ? absorbers.findLiving(face) : nullptr;
         if (!absorber) continue;
+        for (Face const* merging : {absorber, face})  // they lose their loops and get new ones
+          for (EdgeLoop const* loop = merging->getFirstLoop(); loop; loop = loop->nextLoop()) m_farLoops.erase(loop);
         if (mergeFaces(absorber, face, /*mergeWithoutSharedEdges=*/false, /*pRemovedEdgeTags=*/nullptr,
                        /*skipCoincidenceTest=*/false, m_pTessEpsCntrl))
           return ERR_TOPOLOGY;
@@ -154,6 +156,7 @@ Err BooleanController::mergeCoincidentFacesAndEdges(crs::Map<int, AbsorbedTags>*
   Arr<Face*> merged;
   for (Face* face : grown)
     if (face->isActive()) merged.append(face);
+  if (checkNewLoops()) return ERR_TOPOLOGY;
   for (Face* face : merged)
     if (refuseSlitsInMergedFace(face)) return ERR_TOPOLOGY;
   return mergeTopologicallyEquivalentEdgesOfFaces(m_pGeom0, merged) ? ERR_TOPOLOGY : ERR_SUCCESS;

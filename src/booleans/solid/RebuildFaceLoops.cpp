@@ -254,7 +254,7 @@ Err BooleanController::checkNewLoops() {
         Face const* const face = pnt.m_pEdge->getFace(side);
         if (!face || isEdgeDiscarded(pnt.m_pEdge)) continue;
         EdgeLoop const* const loop = pnt.m_pEdge->getLoop(face);
-        if (!loop) return ERR_FAILURE;
+        if (!loop) continue;  // merged faces had it between them
         if (checked.insert(loop).second && crossesLoops(loop, m_farLoops, *m_pTessEpsCntrl))
           return A_FAIL(ERR_FAILURE, 5, "A face of the result has loops that cross.");
       }

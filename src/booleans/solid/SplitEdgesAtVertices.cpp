@@ -84,42 +84,6 @@ Err isNearFaces(XYZ const& vertex, Edge const& edge, crs::Map<Face const*, Outli
 
 }
 
-// Whether the vertex was found on the face of this operand that the intersection edge lies on.
-static bool knowsFace(VertexInfo const& vertex, int operand, Edge const& intEdge) {
-  return std::any_of(vertex.m_pntsOnEdges[operand].begin(), vertex.m_pntsOnEdges[operand].end(),
-                     [&](PntOnEdge const& pnt) {
-                       return pnt.m_pEdge->getSide(intEdge.getFace(0)) >= 0 ||
-                              pnt.m_pEdge->getSide(intEdge.getFace(1)) >= 0;
-                     }) ||
-         (vertex.m_interiorFaces[operand].m_pFace && intEdge.getSide(vertex.m_interiorFaces[operand].m_pFace) >= 0);
-}
-
-Err BooleanController::splitIntEdgesWhereOperandsTouchThemselves() {
-  double const tol = m_pTessEpsCntrl->getVertexEps();
-  std::vector<Edge*> intEdges;
-  for (VertexInfo const& vertex : m_vertices)
-    for (PntOnEdge const& pnt : vertex.m_pntsOnIntEdges)
-      if (pnt.m_edgeParam < 0.5) intEdges.push_back(pnt.m_pEdge);  // listed where it starts
-
-  std::set<int> touched;
-  for (Edge* edge : intEdges)
-    for (int i : findVerticesInBox(computeEdgeBox(edge, *m_pTessEpsCntrl))) {
-      VertexInfo& vertex = m_vertices[i];
-      bool const endsHere = std::any_of(vertex.m_pntsOnIntEdges.begin(), vertex.m_pntsOnIntEdges.end(),
-                                        [&](PntOnEdge const& pnt) { return pnt.m_pEdge == edge; });
-      if (endsHere || i >= m_numVertices || (knowsFace(vertex, 0, *edge) && knowsFace(vertex, 1, *edge))) continue;
-      PntOnEdge pnt(edge, 0, EdgePnt());
-      double dist;
-      if (edge->projectPnt(vertex.m_xyz, &pnt.m_edgeParam, &pnt.m_edgePnt, &dist)) return ERR_FAILURE;
-      if (dist > tol || !canSplitEdge(pnt, *m_pTessEpsCntrl)) continue;
-      if (vertex.addPntOnEdge(PoeIntersectionEdge, pnt, tol)) return ERR_FAILURE;
-      touched.insert(i);
-    }
-  for (int i : touched)
-    if (splitEdgesAtVertex(i)) return ERR_FAILURE;
-  return ERR_SUCCESS;
-}
-
 Err BooleanController::addAndSplitIntEdgesAtTangencyVertices() {
   double const tol = m_pTessEpsCntrl->getVertexEps();
   for (int i = m_numVertices; i < m_vertices.size(); ++i) {
@@ -138,5 +102,39 @@ Err BooleanController::addAndSplitIntEdgesAtTangencyVertices() {
     if (splitEdgesAtVertex(i))
       return A_FAIL(ERR_FAILURE, 5, "splitEdgesAtVertex failed in addAndSplitIntEdgesAtTangencyVertices.");
   }
+  return ERR_SUCCESS;
+}
+
+Err BooleanController::splitEdgesWhereResultTouchesItself() {
+  struct KeptEdge {
+    Edge* edge;
+    POEType list;
+  };
+  std::vector<KeptEdge> keptEdges;
+  for (VertexInfo& vertex : m_vertices)
+    for (int i = 0; i < vertex.getNumPntsOnEdge(); ++i) {
+      POEType list;
+      PntOnEdge const* const pnt = vertex.getPntOnEdge(i, &list);
+      if (pnt->m_edgeParam < 0.5 && !isEdgeDiscarded(pnt->m_pEdge)) keptEdges.push_back({pnt->m_pEdge, list});
+    }
+
+  double const tol = m_pTessEpsCntrl->getVertexEps();
+  std::set<int> touched;
+  Arr<PntOnEdge> ends;
+  for (auto const& [edge, list] : keptEdges)
+    for (int i : findVerticesInBox(computeEdgeBox(edge, *m_pTessEpsCntrl))) {
+      m_vertices[i].getAllPntsOnEdge(ends);
+      auto const isEdge = [edge = edge](PntOnEdge const& end) { return end.m_pEdge == edge; };
+      auto const isDiscarded = [this](PntOnEdge const& end) { return isEdgeDiscarded(end.m_pEdge); };
+      if (std::any_of(ends.begin(), ends.end(), isEdge) || std::all_of(ends.begin(), ends.end(), isDiscarded)) continue;
+      PntOnEdge pnt(edge, 0, EdgePnt());
+      double dist;
+      if (edge->projectPnt(m_vertices[i].m_xyz, &pnt.m_edgeParam, &pnt.m_edgePnt, &dist)) return ERR_FAILURE;
+      if (dist > tol || !canSplitEdge(pnt, *m_pTessEpsCntrl)) continue;
+      if (m_vertices[i].addPntOnEdge(list, pnt, tol)) return ERR_FAILURE;
+      touched.insert(i);
+    }
+  for (int i : touched)
+    if (splitEdgesAtVertex(i)) return ERR_FAILURE;
   return ERR_SUCCESS;
 }

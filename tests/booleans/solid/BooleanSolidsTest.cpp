@@ -205,11 +205,26 @@ TEST(BooleanSolidsTest, OperandsAreCheckedOnRequest) {
   DebugModes::ValidateBooleans.set(false);
 }
 
-// The notch reaches the top from below along a line, which the second cut ends.
 TEST(BooleanSolidsTest, ACutThroughALineInWhichASolidTouchesItself) {
-  TaggedSolid block = makeSolid("difference box 0 0 0 2 2 1 prism 0 1 0 3 line 1 0 -1 line 1 0 1 line 3 0 -1");
-  ASSERT_EQ(run(block, makeSolid("box 0 1 0 2 2 1"), BtDifference), ERR_SUCCESS);
-  expectSolid(*block.m_geom, {1.5, 9 + std::sqrt(2), 8, 20});
+  struct {
+    char const *solid, *cut;
+    Measures result;
+  } const cases[] = {
+      // The notch reaches the top from below along a line, which the cut ends.
+      {"difference box 0 0 0 2 2 1 prism 0 1 0 3 line 1 0 -1 line 1 0 1 line 3 0 -1",
+       "box 0 1 0 2 2 1",
+       {1.5, 9 + std::sqrt(2), 8, 20}},
+      // The round part touches an edge of the block, and the cut touches both.
+      {"difference union box 0 0 0 1 1 0.5 cylinder 0.5 0 0.5 0 0 1 1 0 0 0.5 0.5 box 0 0.5 0 1 1 1",
+       "box 0 0.5 0.5 1 1 1",
+       {0.25 + PI / 8, 2.5 + 0.75 * PI, 10, 21}},
+  };
+  for (auto const& c : cases) {
+    SCOPED_TRACE(c.solid);
+    TaggedSolid solid = makeSolid(c.solid);
+    ASSERT_EQ(run(solid, makeSolid(c.cut), BtDifference), ERR_SUCCESS);
+    expectSolid(*solid.m_geom, c.result);
+  }
 }
 
 // A seam of the hole lies next to the line along which the cut touches it. The hole must not get lost.
@@ -228,7 +243,11 @@ TEST(BooleanSolidsTest, FacesThatWouldTouchThemselvesAreRefused) {
       {"union cylinder 3 2 0 1 0 0 0 1 0 1 0.5 box 1 0 1 4 2.5 2.5", "box 2.5 2 0.5 3.5 3.5 1.5", BtUnion, ERR_FAILURE},
       {"union cylinder 2 2 0 0 0 1 1 0 0 0.5 1 box 1.5 2.5 0 2.5 3 1", "box 1.5 2 0.5 2.5 3 1", BtDifference,
        ERR_TOPOLOGY},
-      {"union box 0 1 0 2 2 2 cylinder 1 0 1 0 1 0 0 0 1 0.5 1", "box 1.5 0 0.5 2 2 1.5", BtUnion, ERR_TOPOLOGY}};
+      {"union box 0 1 0 2 2 2 cylinder 1 0 1 0 1 0 0 0 1 0.5 1", "box 1.5 0 0.5 2 2 1.5", BtUnion, ERR_TOPOLOGY},
+      // Only after faces are merged.
+      {"union union cylinder 2 2 2 0 1 0 0 0 1 1 0.5 box 3 2 1.5 3.5 3 2.5 "
+       "prism 0 0.5 0 3 line 2 2.5 0 line 2 2.5 2 line 5 2.5 1",
+       "box 2.5 2 1.5 3.5 2.5 2.5", BtIntersect, ERR_TOPOLOGY}};
   for (auto const& c : cases) {
     TaggedSolid first = makeSolid(c.first);
     EXPECT_EQ(run(first, makeSolid(c.second), c.type), c.err) << c.first;
