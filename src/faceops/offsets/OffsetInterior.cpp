@@ -26,7 +26,7 @@ bool OffsetInterior::findBounds(OffsetBoundaryBySideFaceHelper const& offsetter)
       if (offsetter.getFaceOffset(*loop->first(), /*distance=*/nullptr, /*sideFace=*/nullptr)) return false;
       continue;
     }
-    if (m_face.numLoops() == 1) return false;
+    if (m_face.numLoops() == 1) return false;  // all on its inner side is left
     Arr<double[2]> polygon;
     bool isClosed = false;
     if (offsetLoop->isOpen() ||
@@ -41,10 +41,10 @@ bool OffsetInterior::findBounds(OffsetBoundaryBySideFaceHelper const& offsetter)
   return true;
 }
 
-bool OffsetInterior::contains(UV const& pnt, Bound const* except) const {
-  bool isInOutline = except && !except->m_isHole;
+bool OffsetInterior::contains(UV const& pnt, Bound const* inside) const {
+  bool isInOutline = inside && !inside->m_isHole;
   for (Bound const& bound : m_bounds) {
-    if (&bound == except) continue;
+    if (&bound == inside) continue;
     UV place = pnt;
     for (int d : {0, 1}) {
       double period;
@@ -79,27 +79,26 @@ static std::vector<double> findCrossings(GCurve const& curve, Outline const& box
 // False when they are all of the boundary.
 bool OffsetInterior::findStretches() {
   BoxedCurves curves;
+  std::vector<Bound const*> boundsOfCurves;
   for (Bound const& bound : m_bounds) {
     for (Owner<GCurve> const& curve : bound.m_loop->getCurves()) {
       Outline box;
-      (void)curve->getBoundingBoxDirectly(&box);
+      if (!curve->getBoundingBoxDirectly(&box)) return false;
       curves.emplace_back(curve.get(), box);
+      boundsOfCurves.push_back(&bound);
     }
   }
   bool isAnyOutside = false;
-  auto next = curves.begin();
-  for (Bound const& bound : m_bounds) {
-    for (int i = 0; i < bound.m_loop->numCurves(); ++i) {
-      auto const& [curve, box] = *next++;
-      if (curve->isTooShort()) continue;
-      std::vector<double> const ends = findCrossings(*curve, box, curves);
-      for (size_t k = 1; k < ends.size(); ++k) {
-        if (ends[k] - ends[k - 1] <= DOUBLE_EPS) continue;
-        if (hasInteriorBeside(bound, *curve, (ends[k - 1] + ends[k]) / 2))
-          m_stretches.push_back({curve, box, ends[k - 1], ends[k]});
-        else
-          isAnyOutside = true;
-      }
+  for (size_t i = 0; i < curves.size(); ++i) {
+    auto const& [curve, box] = curves[i];
+    if (curve->isTooShort()) continue;
+    std::vector<double> const ends = findCrossings(*curve, box, curves);
+    for (size_t k = 1; k < ends.size(); ++k) {
+      if (ends[k] - ends[k - 1] <= DOUBLE_EPS) continue;
+      if (hasInteriorBeside(*boundsOfCurves[i], *curve, (ends[k - 1] + ends[k]) / 2))
+        m_stretches.push_back({curve, box, ends[k - 1], ends[k]});
+      else
+        isAnyOutside = true;
     }
   }
   return isAnyOutside || m_stretches.empty();
@@ -154,5 +153,5 @@ OffsetInterior::Place OffsetInterior::findPlace(Face const& part) const {
   if (runsThrough(part)) return ACROSS;
   UV pnt;
   if (findAPointInsideFace(&part, pnt, TessEpsCntrl())) return UNKNOWN;
-  return contains(pnt, /*except=*/nullptr) ? WITHIN : BEYOND;
+  return contains(pnt, /*inside=*/nullptr) ? WITHIN : BEYOND;
 }

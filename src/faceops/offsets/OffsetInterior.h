@@ -44,7 +44,8 @@ class OffsetInterior {
   bool findBounds(OffsetBoundaryBySideFaceHelper const& offsetter);
   bool findStretches();
   bool hasInteriorBeside(Bound const& bound, GCurve const& curve, double t) const;
-  bool contains(UV const& pnt, Bound const* except) const;
+  // inside: a bound that the point lies next to, on the inner side.
+  bool contains(UV const& pnt, Bound const* inside) const;
   bool runsThrough(Face const& part) const;
 
   Face const& m_face;
