@@ -1,5 +1,9 @@
 #include "Triangulation/delaunay/VertexInserter.h"
 
+#include "Triangulation/delaunay/VoraltException.h"
+
+static constexpr int MAX_DEPTH = 3000;
+
 VertexInserter::Result VertexInserter::insertsite(int vertex, int& e, MeshFlaws* flaws) {
   double const* const point = m_mesh.getPoint(vertex);
   MeshPlace const place = m_locator.walkToPoint({point[0], point[1]}, e);
@@ -74,39 +78,25 @@ void VertexInserter::removeVertex(int e, MeshFlaws& flaws) {
     m_mesh.removeEdge(spoke);
   }
   m_locator.remember(base);
-  triangulatepolygon(base, flaws);
+  triangulatepolygon(base, flaws, /*depth=*/0);
 }
 
-// Triangulates the face left of the base. Each polygon gives its base the corner whose circle with it holds no other one,
-// then come the polygons beyond the two new sides. There may be as many within each other as a vertex has neighbours.
-void VertexInserter::triangulatepolygon(int base, MeshFlaws& flaws) {
-  m_steps.clear();
-  cutOffTriangle(base);
-  while (!m_steps.empty()) {
-    PolygonStep const step = m_steps.back();
-    m_steps.pop_back();
-    if (step.after == PlanarMesh::NONE) {
-      flaws.checkTriangle(step.edge);
-    } else {
-      cutOffTriangle(m_mesh.connect(step.edge, step.after));
-    }
-  }
-}
-
-// The last step goes first.
-void VertexInserter::cutOffTriangle(int base) {
-  m_steps.push_back({base, PlanarMesh::NONE});
+// Triangulates the face left of the base. The base gets the corner whose circle with it holds no other one.
+void VertexInserter::triangulatepolygon(int base, MeshFlaws& flaws, int depth) {
+  if (depth == MAX_DEPTH) abortVoralt("triangulatepolygon called itself recursively too many times.");
   int const first = m_mesh.next(base), last = m_mesh.prev(base);
-  if (m_mesh.next(first) == last) return;
-  auto const isBetter = [&](int corner, int best) {
-    return m_mesh.orientationOf(base, m_mesh.getPoint(best)) <= 0 ||
-           m_mesh.circleHolds(m_mesh.origin(base), m_mesh.destination(base), best, corner);
-  };
-  int best = first;
-  for (int e = m_mesh.next(first); e != last; e = m_mesh.next(e)) {
-    if (isBetter(m_mesh.destination(e), m_mesh.destination(best))) best = e;
+  if (m_mesh.next(first) != last) {
+    auto const isBetter = [&](int corner, int best) {
+      return m_mesh.orientationOf(base, m_mesh.getPoint(best)) <= 0 ||
+             m_mesh.circleHolds(m_mesh.origin(base), m_mesh.destination(base), best, corner);
+    };
+    int best = first;
+    for (int e = m_mesh.next(first); e != last; e = m_mesh.next(e)) {
+      if (isBetter(m_mesh.destination(e), m_mesh.destination(best))) best = e;
+    }
+    int const afterBest = m_mesh.next(best);
+    if (best != first) triangulatepolygon(m_mesh.connect(best, first), flaws, depth + 1);
+    if (afterBest != last) triangulatepolygon(m_mesh.connect(last, afterBest), flaws, depth + 1);
   }
-  int const afterBest = m_mesh.next(best);
-  if (afterBest != last) m_steps.push_back({last, afterBest});
-  if (best != first) m_steps.push_back({best, first});
+  flaws.checkTriangle(base);
 }

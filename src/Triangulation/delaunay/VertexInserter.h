@@ -1,8 +1,6 @@
 // Vertices put into a triangulation, which flips make Delaunay again.
 #pragma once
 
-#include <vector>
-
 #include "Triangulation/delaunay/MeshLocator.h"
 #include "Triangulation/delaunay/PlanarMesh.h"
 
@@ -34,15 +32,8 @@ class VertexInserter {
   void splitTriangle(int vertex, int e);
   int splitEdge(int vertex, int e);
   Result restoreDelaunay(int& e, MeshFlaws* flaws);
-  void triangulatepolygon(int base, MeshFlaws& flaws);
-  void cutOffTriangle(int base);
-
-  // Joins the end of the edge to the start of the one after it, or checks the triangle of the edge when there is none.
-  struct PolygonStep {
-    int edge, after;
-  };
+  void triangulatepolygon(int base, MeshFlaws& flaws, int depth);
 
   PlanarMesh& m_mesh;
   MeshLocator& m_locator;
-  std::vector<PolygonStep> m_steps;
 };
