@@ -1,6 +1,7 @@
 #include "Triangulation/faces/UnfoldFacets.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdint>
 #include <unordered_map>
 #include <vector>
@@ -84,10 +85,12 @@ class FacetUnfolder {
     return getNeighbour(corners[longest], corners[(longest + 1) % 3]) < 0;
   }
 
-  // The smallest one, below 0 in a folded facet.
+  // The smallest one, below 0 in a folded facet. Whichever corner comes first, also where a point is not a number.
   double getAngle(int a, int b, int c) const {
-    double const smallest = std::min({vecAngle(getSide(a, b), getSide(a, c)), vecAngle(getSide(b, c), getSide(b, a)),
-                                      vecAngle(getSide(c, a), getSide(c, b))});
+    double const angles[] = {vecAngle(getSide(a, b), getSide(a, c)), vecAngle(getSide(b, c), getSide(b, a)),
+                             vecAngle(getSide(c, a), getSide(c, b))};
+    if (std::isnan(angles[0] + angles[1] + angles[2])) return 0;
+    double const smallest = std::min({angles[0], angles[1], angles[2]});
     return isFolded(a, b, c) ? -smallest : smallest;
   }
 
