@@ -4,6 +4,7 @@
 #include <array>
 #include <map>
 #include <numeric>
+#include <set>
 
 #include "basalt/diagnostics/DebugMode.h"
 #include "basalt/diagnostics/Reports.h"
@@ -37,6 +38,31 @@ FacetSolidOrShellHelper::FacetSolidOrShellHelper(FacetCntrl const& facetCntrl) :
   m_facetCntrl.m_avoidSpanningTriangles = true;
 }
 
+// Where the boundary of a face touches itself, its triangles may mix up the vertices that lie there, or leave one out.
+static TriangulatedShellComponent joinVerticesInOnePlace(TriangulatedShellComponent const& mesh) {
+  Arr<Arr<int>> groups;
+  if (findDuplicate3DPoints(mesh.getVertices(), &groups, DOUBLE_EPS)) return mesh;
+  std::vector<int> newIndices(mesh.getVertexCount());
+  std::iota(newIndices.begin(), newIndices.end(), 0);
+  for (Arr<int> const& group : groups)
+    for (int const vert : group) newIndices[vert] = group.front();
+  Arr<XYZ> vertices;
+  for (int i = 0; i < mesh.getVertexCount(); ++i) {
+    bool const isFirst = newIndices[i] == i;
+    newIndices[i] = isFirst ? vertices.size() : newIndices[newIndices[i]];
+    if (isFirst) vertices.append(mesh.getVertex(i));
+  }
+  Arr<int[3]> triangles;
+  for (TriangleInShellComponent const& triangle : mesh.getTriangles()) {
+    int corners[3];
+    triangle.getVertexIndices(corners);
+    for (int& corner : corners) corner = newIndices[corner];
+    if (corners[0] != corners[1] && corners[1] != corners[2] && corners[2] != corners[0])
+      std::copy_n(corners, 3, triangles.extend());
+  }
+  return TriangulatedShellComponent(std::move(vertices), triangles);
+}
+
 // Replaces a triangle by those between its corners and the vertices within its sides (-1: none), of which the i-th lies
 // behind corner i.
 static void appendParts(std::array<int, 3> const& corners, std::array<int, 3> const& middles, Arr<int[3]>* triangles) {
@@ -53,14 +79,17 @@ static void appendParts(std::array<int, 3> const& corners, std::array<int, 3> co
 // Where a body touches itself along a line between two corners, four triangles have this side. Two of them get a vertex of
 // their own in the middle of it. False: the mesh is not closed, or triangles fall on each other.
 static bool partRepeatedSides(TriangulatedShellComponent& mesh) {
-  if (!mesh.getIsClosed()) return false;
   Arr<XYZ> vertices = mesh.getVertices();
   Arr<int[3]> triangles;
   std::map<std::array<int, 2>, int> numUses;  // by start and end
   std::map<std::array<int, 3>, int> middles;  // by lower end, higher end and use
+  std::set<std::array<int, 3>> known;
   for (TriangleInShellComponent const& triangle : mesh.getTriangles()) {
     std::array<int, 3> corners, middlesOfSides{-1, -1, -1};
     triangle.getVertexIndices(corners.data());
+    std::array<int, 3> sorted = corners;
+    std::sort(sorted.begin(), sorted.end());
+    if (!known.insert(sorted).second) return false;
     for (int i = 0; i < 3; ++i) {
       int const from = corners[i], to = corners[(i + 1) % 3], use = numUses[{from, to}]++;
       if (use == 0) continue;
@@ -86,7 +115,8 @@ Err FacetSolidOrShellHelper::triangulateShellComponent(FaceSet const& faces, Tri
     Err const err = tryOnce(faces, out);
     if (err != ERR_REPEATED_SIDE) return err;
   }
-  if (m_sharesVertices && partRepeatedSides(out)) return ERR_SUCCESS;
+  out = joinVerticesInOnePlace(out);
+  if (partRepeatedSides(out)) return ERR_SUCCESS;
   out.clear();
   return A_FAIL(ERR_FAILURE, 5,
                 "Triangulated solid or shell is invalid, possibly due to coarse faceting for a small or long, thin "
@@ -106,34 +136,6 @@ void FacetSolidOrShellHelper::clear() {
 bool FacetSolidOrShellHelper::hasBorder() const {
   return std::any_of(m_edgeSegments.begin(), m_edgeSegments.end(),
                      [](auto const& entry) { return entry.first->isSingleSided(nullptr); });
-}
-
-// Where the boundary of a face touches itself, its triangles may mix up the vertices that lie there, or leave one out.
-static void joinVerticesInOnePlace(TriangulatedShellComponent& mesh) {
-  Arr<Arr<int>> groups;
-  if (findDuplicate3DPoints(mesh.getVertices(), &groups, DOUBLE_EPS) || groups.empty()) return;
-  std::vector<int> newIndices(mesh.getVertexCount());
-  std::iota(newIndices.begin(), newIndices.end(), 0);
-  for (Arr<int> const& group : groups)
-    for (int const vert : group) newIndices[vert] = group.front();
-  Arr<XYZ> vertices;
-  for (int i = 0; i < mesh.getVertexCount(); ++i) {
-    bool const isFirst = newIndices[i] == i;
-    newIndices[i] = isFirst ? vertices.size() : newIndices[newIndices[i]];
-    if (isFirst) vertices.append(mesh.getVertex(i));
-  }
-  Arr<int[3]> triangles;
-  for (TriangleInShellComponent const& triangle : mesh.getTriangles()) {
-    int corners[3];
-    triangle.getVertexIndices(corners);
-    for (int& corner : corners) corner = newIndices[corner];
-    if (corners[0] != corners[1] && corners[1] != corners[2] && corners[2] != corners[0])
-      std::copy_n(corners, 3, triangles.extend());
-  }
-  TriangulatedShellComponent joined(std::move(vertices), triangles);
-  bool hasRepeatedSides;
-  joined.computeClosedFlag(&hasRepeatedSides);
-  if (!hasRepeatedSides) mesh = std::move(joined);
 }
 
 // False: it can't get any finer.
@@ -160,7 +162,12 @@ Err FacetSolidOrShellHelper::tryOnce(FaceSet const& faces, TriangulatedShellComp
   }
   if (Err err = makeTriangulatedShellComponent(out)) return err == ERR_REPEATED_SIDE ? err : ERR_FAILURE;
   bool const mayHaveGap = m_faceArr.size() > 1 && !out.getIsClosed() && !hasBorder();
-  if (m_sharesVertices || mayHaveGap) joinVerticesInOnePlace(out);
+  if (m_sharesVertices || mayHaveGap) {
+    TriangulatedShellComponent joined = joinVerticesInOnePlace(out);
+    bool hasRepeatedSides;
+    joined.computeClosedFlag(&hasRepeatedSides);
+    if (!hasRepeatedSides) out = std::move(joined);
+  }
   if (m_sharesVertices && mayHaveGap && !out.getIsClosed())
     return A_FAIL(ERR_FAILURE, 5, "A face whose boundary touches itself could not be joined to its neighbours.");
   return ERR_SUCCESS;

@@ -38,7 +38,8 @@ constexpr double LONG_FACE_FACTOR = 50;  // times the ratio of two sides that th
 // One component on its way to facets. The triangulation refers to the other members.
 struct ComponentMesh {
   Arr<int> pntsPerLoop;
-  Arr<double[2]> uvs;  // of the boundary, then the additional points, then those of the triangulation
+  Arr<double[2]> uvs;       // of the boundary, then the additional points, then those of the triangulation
+  Arr<double[2]> boundary;  // stays when the triangulation leaves points out
   TriInputBndInfo ownBndInfo;
   TriInputBndInfo* bndInfo = nullptr;  // null: the caller wants none
   Owner<DomainMap> map;
@@ -136,7 +137,8 @@ class FaceFaceter {
     for (int const(&row)[3] : mesh.triangles)
       if (std::any_of(row, row + 3, [&](int corner) { return corner < 1 || corner > numPnts; })) return false;
     if (foundDuplicates && !mesh.triangles.empty() &&
-        !removeTrianglesOutside(m_face, *mesh.triangulation, mesh.uvs, mesh.pntsPerLoop, mesh.triangles)) {
+        !removeTrianglesOutside(m_face, *mesh.triangulation, mesh.uvs, mesh.boundary, mesh.pntsPerLoop,
+                                mesh.triangles)) {
       return false;
     }
     if (!mesh.poles.empty()) removeCollapsedTriangles(mesh);
@@ -166,6 +168,7 @@ class FaceFaceter {
     } else if (replaceLeaningMap(m_face.getSurface(), &mesh.map, &mesh.poles)) {
       return false;
     }
+    mesh.boundary = mesh.uvs;
     appendAdditionalPnts(components, compIdx, mesh.uvs);
     if (constructDelaunayEdgeIter(m_cntrl, m_code, mesh.pntsPerLoop, mesh.uvs, &mesh.edgeIter)) return false;
     EdgeLoop const* outerLoop;

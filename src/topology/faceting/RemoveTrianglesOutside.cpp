@@ -5,7 +5,9 @@
 
 #include "Triangulation/Triangulation.h"
 #include "basalt/diagnostics/Reports.h"
+#include "basalt/planar/PointSets.h"
 #include "basalt/planar/Polygons.h"
+#include "basalt/planar/VecArithmetic2d.h"
 #include "pictor/curves/Tolerances.h"
 #include "topology/DebugDraw.h"
 #include "topology/faces/Face.h"
@@ -17,25 +19,21 @@ namespace {
 
 constexpr int64_t MAX_VISITS = 500000;
 
-// Slivers may lie outside the loops but within the tolerance of the face.
-bool isOutsideLoops(Arr<double[2]> const& uvs, Arr<int> const& pntsPerLoop, UV const& pnt) {
-  bool isInside = false;
+// The outer loop comes first.
+PntWithinState locateInPolygons(Arr<double[2]> const& boundary, Arr<int> const& pntsPerLoop, UV const& pnt) {
+  PntWithinState state = PNT_INSIDE;
   int first = 0;
   for (int const numPnts : pntsPerLoop) {
-    Poly2d const loop(numPnts, uvs.data() + first);
-    if (pntOnPolygon(pnt, loop, DOUBLE_EPS)) return false;
-    if (pntInsidePolygon(pnt, loop)) isInside = !isInside;
+    Poly2d const loop(numPnts, boundary.data() + first);
+    bool const isHole = first > 0;
+    if (pntOnPolygon(pnt, loop, DOUBLE_EPS)) {
+      state = PNT_ON_BOUNDARY;
+    } else if (pntInsidePolygon(pnt, loop) == isHole) {
+      return PNT_OUTSIDE;
+    }
     first += numPnts;
   }
-  return !isInside;
-}
-
-bool isOutside(Face const& face, Arr<double[2]> const& uvs, Arr<int> const& pntsPerLoop, UV const& pnt, double tol) {
-  PntWithinState state;
-  if (!face.isPntWithinFace(pnt, tol, &state))
-    return state == PNT_OUTSIDE || (state == PNT_ON_BOUNDARY && isOutsideLoops(uvs, pntsPerLoop, pnt));
-  return A_FAIL(false, 5,
-                "isPntWithinFace failed; some triangles may lie outside the face, resulting in incorrect graphics.");
+  return state;
 }
 
 void drawRemoved(Face const& face, UV const corners[3]) {
@@ -52,8 +50,14 @@ void drawRemoved(Face const& face, UV const corners[3]) {
 
 class OutsideSearch {
  public:
-  OutsideSearch(Face const& face, Arr<double[2]> const& uvs, Arr<int> const& pntsPerLoop, Arr<int[3]> const& triangles)
-      : m_face(face), m_uvs(uvs), m_pntsPerLoop(pntsPerLoop), m_triangles(triangles), m_isRemoved(triangles.size()) {}
+  OutsideSearch(Face const& face, Arr<double[2]> const& uvs, Arr<double[2]> const& boundary,
+                Arr<int> const& pntsPerLoop, Arr<int[3]> const& triangles)
+      : m_face(face),
+        m_uvs(uvs),
+        m_boundary(boundary),
+        m_pntsPerLoop(pntsPerLoop),
+        m_triangles(triangles),
+        m_isRemoved(triangles.size()) {}
 
   bool run(crs::Set<int> const& duplicates) {
     Arr<bool> isChecked(m_uvs.size());
@@ -78,7 +82,7 @@ class OutsideSearch {
       int const* const row = m_triangles[i];
       if (m_isRemoved[i] || std::none_of(row, row + 3, [&](int corner) { return isChecked[corner - 1]; })) continue;
       UV const corners[3] = {m_uvs[row[0] - 1], m_uvs[row[1] - 1], m_uvs[row[2] - 1]};
-      if (!isOutside(m_face, m_uvs, m_pntsPerLoop, (corners[0] + corners[1] + corners[2]) * (1.0 / 3), m_tol)) continue;
+      if (!isOutside((corners[0] + corners[1] + corners[2]) * (1.0 / 3))) continue;
       removedOne = m_isRemoved[i] = true;
       if (dbgDrawRemovedTriangles) drawRemoved(m_face, corners);
       for (int k = 0; k < 3; ++k)
@@ -87,8 +91,22 @@ class OutsideSearch {
     return removedOne;
   }
 
+  // Triangles end at the chords of the boundary. Next to it, these decide in place of its curves.
+  bool isOutside(UV const& pnt) const {
+    PntWithinState state;
+    if (m_face.isPntWithinFace(pnt, m_tol, &state)) {
+      return A_FAIL(
+          false, 5,
+          "isPntWithinFace failed; some triangles may lie outside the face, resulting in incorrect graphics.");
+    }
+    if (state == PNT_INSIDE) return false;
+    PntWithinState const place = locateInPolygons(m_boundary, m_pntsPerLoop, pnt);
+    return (place == PNT_ON_BOUNDARY ? state : place) == PNT_OUTSIDE;
+  }
+
   Face const& m_face;
   Arr<double[2]> const& m_uvs;
+  Arr<double[2]> const& m_boundary;
   Arr<int> const& m_pntsPerLoop;
   Arr<int[3]> const& m_triangles;
   double const m_tol = TessEpsCntrl().getVertexEps();
@@ -96,10 +114,19 @@ class OutsideSearch {
   Arr<bool> m_isSeen;     // by point
 };
 
+// Where a loop touches itself, the triangulation may have left out all but one of the points there.
+void findLonelyDuplicates(Arr<double[2]> const& uvs, Arr<double[2]> const& boundary, crs::Set<int>* duplicates) {
+  Arr<Arr<int>> groups;
+  if (findDuplicate2DPoints(boundary, /*duplicates=*/nullptr, &groups)) return;
+  for (Arr<int> const& group : groups)
+    for (int i = 0; i < uvs.size(); ++i)
+      if (vecAlmostEqual2d(uvs[i], boundary[group.front()])) duplicates->insert(i);
+}
+
 }
 
 bool removeTrianglesOutside(Face const& face, Triangulation const& triangulation, Arr<double[2]> const& uvs,
-                            Arr<int> const& pntsPerLoop, Arr<int[3]>& triangles) {
+                            Arr<double[2]> const& boundary, Arr<int> const& pntsPerLoop, Arr<int[3]>& triangles) {
   crs::Set<int> duplicates;
   if (triangulation.findDuplicateVertexIndices(duplicates)) {
     A_WARN(5,
@@ -107,9 +134,10 @@ bool removeTrianglesOutside(Face const& face, Triangulation const& triangulation
            "graphics.");
     duplicates.clear();
   }
+  if (duplicates.empty()) findLonelyDuplicates(uvs, boundary, &duplicates);
   if (duplicates.empty()) return A_FAIL(true, 5, "No duplicate vertices found although bFoundDuplicatePoints is true.");
 
-  OutsideSearch search(face, uvs, pntsPerLoop, triangles);
+  OutsideSearch search(face, uvs, boundary, pntsPerLoop, triangles);
   if (!search.run(duplicates)) return false;
   int numKept = 0;
   for (int i = 0; i < triangles.size(); ++i)
