@@ -66,12 +66,12 @@ class BoundaryWalk {
       double const end = static_cast<double>(i) / last;
       for (; k < stops.size() && stops[k] < end; before = stops[k++]) {
         EdgePnt pnt;
-        if (hasCutBetween(edge, before, stops[k])) m_isCut = true;
+        m_numCuts += countCutsBetween(edge, before, stops[k]);
         if (!edge.evalUV(toLoopParam(&edge, side, stops[k]), &pnt) && moveTo(pnt[side], /*isStored=*/false) &&
             untilOnSide)
           return true;
       }
-      if (i > 0 && hasCutBetween(edge, before, end)) m_isCut = true;
+      if (i > 0) m_numCuts += countCutsBetween(edge, before, end);
       if (moveTo(getPntAlongLoop(&edge, side, i), /*isStored=*/true) && untilOnSide) return true;
       before = end;
     }
@@ -84,7 +84,7 @@ class BoundaryWalk {
     if (m_hasPole) return stops;
     int const last = edge.numPnts() - 1;
     for (int i = 0; i < last; ++i) stops.append((i + 0.5) / last);
-    if (!hasCutBetween(edge, 0, 1)) return stops;
+    if (countCutsBetween(edge, 0, 1) == 0) return stops;
     (void)intersectEdgeWithSurface(&edge, &m_surface, &m_tols, &hits, /*edgePnts=*/nullptr, /*surfUVs=*/nullptr,
                                    /*append=*/false, /*dropTouching=*/false);
     std::sort(hits.begin(), hits.end());
@@ -93,9 +93,14 @@ class BoundaryWalk {
     return stops;
   }
 
-  bool hasCutBetween(Edge const& edge, double from, double to) const {
-    auto const end = std::lower_bound(m_cutEnds.begin(), m_cutEnds.end(), std::pair<Edge const*, double>(&edge, from));
-    return end != m_cutEnds.end() && end->first == &edge && end->second <= to;
+  // Without those at the first parameter, unless the edge begins there.
+  int countCutsBetween(Edge const& edge, double from, double to) const {
+    std::pair<Edge const*, double> const start(&edge, from), end(&edge, to);
+    auto const first = from > 0 ? std::upper_bound(m_cutEnds.begin(), m_cutEnds.end(), start)
+                                : std::lower_bound(m_cutEnds.begin(), m_cutEnds.end(), start);
+    int const count = static_cast<int>(std::upper_bound(first, m_cutEnds.end(), end) - first);
+    // At a seam cuts end on both sides.
+    return edge.getFace(0) == edge.getFace(1) ? count / 2 : count;
   }
 
   // False for a point on the surface, or so close to it that only a sliver can lie between. A stored one tells where the edge
@@ -113,12 +118,14 @@ class BoundaryWalk {
       }
       return false;
     }
-    if (m_last.side != PNT_ON_BOUNDARY && stop.side != m_last.side && !m_isCut) {
+    // Each cut leads from one side to the other.
+    if (m_last.side != PNT_ON_BOUNDARY && (stop.side != m_last.side) != (m_numCuts % 2 == 1)) {
       double const share = m_last.dist / (m_last.dist + stop.dist);
       addCrossing(m_isOnSurface ? m_onSurface : m_last.uv + (uv - m_last.uv) * share);
     }
     m_last = stop;
-    m_isCut = m_isOnSurface = false;
+    m_numCuts = 0;
+    m_isOnSurface = false;
     return true;
   }
 
@@ -153,7 +160,8 @@ class BoundaryWalk {
   double m_tol, m_leastWidth;
   bool m_hasPole = false;  // beside it edges are known at their stored points only
   Stop m_last;             // the last point beside the surface, and what came since:
-  bool m_isCut = false, m_isOnSurface = false;
+  int m_numCuts = 0;
+  bool m_isOnSurface = false;
   UV m_onSurface;
   Arr<UV> m_crossings;  // that no cut meets
 };

@@ -1,5 +1,7 @@
 #include "intersection/faceSurface/EndsOfCoincEdges.h"
 
+#include <algorithm>
+
 #include "basalt/Vectors.h"
 #include "intersection/edgeCrossings/NeighbourAtEnd.h"
 #include "intersection/faceSurface/BoundaryPntArrays.h"
@@ -10,18 +12,17 @@
 
 namespace {
 
+using ParamsOnEdges = crs::MultiMap<Edge const*, double>;
+
 // Whether the edge is known to meet the surface at its end, or so close to it that it doesn't leave the surface between.
-bool isFoundAtEnd(BoundaryPntArrays const& pnts, Edge const* edge, double end, Surface const& surface,
-                  double vertexEps) {
-  for (int i = 0; i < pnts.size(); ++i) {
+bool isFoundAtEnd(ParamsOnEdges const& params, Edge const* edge, double end, Surface const& surface, double vertexEps) {
+  auto const [first, last] = params.equal_range(edge);
+  return std::any_of(first, last, [&](auto const& found) {
     XYZ between;
     double foot[2], dist = 0;
-    if (pnts.m_edges[i] == edge && !edge->evalxyz((pnts.m_edgeParams[i] + end) / 2, between, nullptr, nullptr) &&
-        !surface.projectPntToSurf(between, foot, &dist) && dist <= vertexEps) {
-      return true;
-    }
-  }
-  return false;
+    return !edge->evalxyz((found.second + end) / 2, between, nullptr, nullptr) &&
+           !surface.projectPntToSurf(between, foot, &dist) && dist <= vertexEps;
+  });
 }
 
 // Whether the corner between two edges reaches into the face, so that both would go on across it.
@@ -42,6 +43,9 @@ bool isReflexCorner(Edge const& edge, WhichEnd end, Edge const& neighbour, Face 
 
 Err addEndsOfCoincEdges(Face const& face, Surface const& surface, double vertexEps,
                         crs::Set<Edge const*> const& coincEdges, BoundaryPntArrays pnts) {
+  if (coincEdges.empty()) return ERR_SUCCESS;
+  ParamsOnEdges params;
+  for (int i = 0; i < pnts.size(); ++i) params.emplace(pnts.m_edges[i], pnts.m_edgeParams[i]);
   for (EdgeLoopIter it(&face); !it.isDone(); it.increment()) {
     Edge* const edge = it.data();
     if (coincEdges.contains(edge)) continue;
@@ -49,7 +53,7 @@ Err addEndsOfCoincEdges(Face const& face, Surface const& surface, double vertexE
       Edge const* const neighbour = getNeighbourAtEnd(edge, end, &face).m_pEdge;
       double const param = end == START_OF_EDGE ? 0 : 1;
       if (!coincEdges.contains(neighbour) || !isReflexCorner(*edge, end, *neighbour, face) ||
-          isFoundAtEnd(pnts, edge, param, surface, vertexEps)) {
+          isFoundAtEnd(params, edge, param, surface, vertexEps)) {
         continue;
       }
       XYZ xyz;

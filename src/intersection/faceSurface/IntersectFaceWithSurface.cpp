@@ -33,30 +33,19 @@ struct DirectionsFromBoundary {
 };
 
 Err findDirections(Face const& face, Surface const& surface, TessEpsCntrl const& tols,
-                   IntersectFaceWithSurfaceOptions const* options, DirectionsFromBoundary* found,
-                   bool addsEndsOfCoincEdges = false) {
+                   IntersectFaceWithSurfaceOptions const* options, DirectionsFromBoundary* found) {
   Arr<double[2]> surfUVs;
   Arr<double[3]> xyzPnts, spaceDirs;
   crs::Set<Edge const*> coincEdges;
   if (intersectFaceBoundaryWithSurface(face, surface, tols, &found->m_edges, &found->m_edgeParams, &found->m_edgePnts,
-                                       &surfUVs, &xyzPnts, &coincEdges, /*omitTouchingPnts=*/false)) {
-    return ERR_FAILURE;
-  }
-  if (addsEndsOfCoincEdges &&
+                                       &surfUVs, &xyzPnts, &coincEdges, /*omitTouchingPnts=*/false) ||
       addEndsOfCoincEdges(face, surface, tols.getVertexEps(), coincEdges,
                           {found->m_edges, found->m_edgeParams, found->m_edgePnts, surfUVs, xyzPnts})) {
     return ERR_FAILURE;
   }
-  if (findBoundaryEPVs(face, surface, tols, options, &found->m_edges, &found->m_edgeParams, &found->m_edgePnts,
-                       &surfUVs, &xyzPnts, coincEdges, &found->m_dirs, &spaceDirs, &found->m_entryKinds,
-                       &found->m_noDirection)) {
-    return ERR_FAILURE;
-  }
-  // What enters the face leaves it again.
-  bool const isComplete = addsEndsOfCoincEdges || coincEdges.empty() || found->m_dirs.size() % 2 == 0;
-  if (isComplete) return ERR_SUCCESS;
-  *found = DirectionsFromBoundary();
-  return findDirections(face, surface, tols, options, found, /*addsEndsOfCoincEdges=*/true);
+  return findBoundaryEPVs(face, surface, tols, options, &found->m_edges, &found->m_edgeParams, &found->m_edgePnts,
+                          &surfUVs, &xyzPnts, coincEdges, &found->m_dirs, &spaceDirs, &found->m_entryKinds,
+                          &found->m_noDirection);
 }
 
 // Pieces without points are left out: there the surfaces could not be intersected.

@@ -76,31 +76,6 @@ bool formPairs(Arr<QuickMatchKey> const& keys) {
   return keys.size() % 2 == 0;
 }
 
-// Where one piece ends and the next one starts, the end comes first. But where the line is outside the face before and after,
-// it only cuts off a tip there, which is too small to be a piece.
-Arr<QuickMatchKey> getWithoutTips(Arr<QuickMatchKey> const& keys, TessEpsCntrl const& tols) {
-  double const tol = tols.getVertexEps();
-  // Beside a corner the line may be found to leave the face, or to enter it, once too often. That tells nothing.
-  auto const isOutsideTowards = [&](int neighbour, QuickMatchKey const& tip, bool isBefore) {
-    if (neighbour < 0 || neighbour >= keys.size()) return true;
-    QuickMatchKey const& key = keys[neighbour];
-    if (std::abs(key.across - tip.across) > tol) return true;
-    return key.isEnd == isBefore && std::abs(key.along - tip.along) > tols.getShortCurveTol();
-  };
-  Arr<QuickMatchKey> others;
-  for (int i = 0; i < keys.size(); ++i) {
-    bool const isTip =
-        i + 1 < keys.size() && keys[i].isEnd && !keys[i + 1].isEnd && areAtOnePlace(keys[i], keys[i + 1], tol) &&
-        isOutsideTowards(i - 1, keys[i], /*isBefore=*/true) && isOutsideTowards(i + 2, keys[i], /*isBefore=*/false);
-    if (isTip) {
-      ++i;
-    } else {
-      others.append(keys[i]);
-    }
-  }
-  return others;
-}
-
 // A line that passes close to a corner can be found to enter the face, or to leave it, there and once more on the next edge. Of
 // such a row of starts and ends those stay that would be matched first if the line were followed from the last direction on.
 Arr<QuickMatchKey> getWithoutRepeatedEnds(Arr<QuickMatchKey> const& keys, double tol) {
@@ -137,7 +112,7 @@ Err quickMatchSegmentEnds(Surface const& faceSurface, Surface const& surface, Ar
   stableInsertionSort(keys.begin(), keys.end(), [tol](QuickMatchKey const& a, QuickMatchKey const& b) {
     return compareQuickMatchKeys(a, b, tol);
   });
-  if (!circle && !formPairs(keys)) keys = getWithoutRepeatedEnds(getWithoutTips(keys, tols), tol);
+  if (!circle && !formPairs(keys)) keys = getWithoutRepeatedEnds(keys, tol);
 
   int const n = keys.size();
   if (n % 2 != 0) return ERR_NOT_APPLICABLE;

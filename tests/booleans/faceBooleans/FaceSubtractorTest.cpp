@@ -110,10 +110,6 @@ TEST(FaceSubtractorTest, AMissingCutLeavesTheFaceWhole) {
     std::vector<UV> covering;
     double area;
   } const cases[] = {
-      {"a wall runs along a side, but not quite, and the next one doesn't get through the sliver",
-       {{{0, -4}, {5, 1}, {-2, 0}, {-5, 0}}},
-       {{-4, -3}, {2.1038349, 0.5862524}, {5, 1}, {2, 4}},
-       21},
       {"a wall runs through a hole, but for a sliver at either end",
        {{{-5, -0.5}, {3, -1}, {-5, 3}}, {{-0.90982, -0.36346}, {-1.5, -0.5}, {-1.6973, -0.14263}, {-1.67381, 0.26522}}},
        {{-0.90973, -0.36351}, {3, 0}, {-2, 3}, {-1.68078, 0.14474}},
@@ -152,6 +148,7 @@ TEST(FaceSubtractorTest, SliversMayStay) {
        0.8199},
       {{{0, 0}, {2, 0}, {2, 2}, {0, 2}}, {{4e-5, 4e-5}, {2, 0}, {2, 2}, {0, 2}}, 0},
       {{{-4, -1}, {-5, -5}, {-3, -3}}, {{-4, -1}, {-5.00001, -4.99995}, {1, -3.5}}, 0},
+      {{{0, -4}, {5, 1}, {-2, 0}, {-5, 0}}, {{-4, -3}, {2.1038349, 0.5862524}, {5, 1}, {2, 4}}, 16.8278},
   };
   for (auto const& c : cases) {
     Target target({c.target});

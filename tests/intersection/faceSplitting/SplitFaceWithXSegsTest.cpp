@@ -322,28 +322,31 @@ TEST(SplitFaceWithXSegsTest, CylindersMayRunAlongASideAndOnAcrossTheFace) {
   }
 }
 
-// Along some sides these cuts lie within the tolerance, but between those they lead across the face.
+// Along some sides these cuts lie within the tolerance, but between those they lead across the face. Where one isn't found
+// there, the face stays whole.
 TEST(SplitFaceWithXSegsTest, CutsAlongSidesDontStandForThoseBetween) {
   double const radius = 10;
   XYZ axis(-1, -5.874e-6, 0), up(0, 0, 1);
   ASSERT_EQ(axis.unit(), ERR_SUCCESS);
   XYZ const across(axis.y, -axis.x, 0);
   CylSurf const cylinder(up, across, axis, XYZ(3.5, 0.999999889, 0) - across * radius, radius);
-  Plane const plane(XYZ(-2.7533e-4, 1, 0), XYZ(-4, -1.00000016, 0));
+  Plane const plane(XYZ(-2.7533e-4, 1, 0), XYZ(-4, -1.00000016, 0)), level(XYZ(0, 1, 0), XYZ());
   struct {
     std::vector<UV> corners;
     Surface const& surface;
+    double cutOff;
   } const cases[] = {
-      {{{-4, -3}, {3.5, -3}, {3.5, 1}, {2, 1}, {2, 2}, {0.5, 2}, {0.5, 1}, {-4, 1}}, cylinder},
-      {{{-4, -3}, {3.5, -3}, {3.5, 0}, {2, 0}, {2, -1}, {0.5, -1}, {0.5, 1}, {-1, 1}, {-1, -1}, {-4, -1}}, plane},
+      {{{-4, -3}, {3.5, -3}, {3.5, 1}, {2, 1}, {2, 2}, {0.5, 2}, {0.5, 1}, {-4, 1}}, cylinder, 1.5},
+      {{{-4, -3}, {3.5, -3}, {3.5, 0}, {2, 0}, {2, -1}, {0.5, -1}, {0.5, 1}, {-1, 1}, {-1, -1}, {-4, -1}}, plane, 0},
+      {{{-1, -1}, {0, 4.4e-5}, {0.02, -0.5}, {0.98, -0.5}, {1, 1e-4}, {2, 8e-5}, {3, -1}, {3, 2}, {-1, 2}}, level, 0},
   };
   for (auto const& test : cases) {
     Owner<Geometry> const sheet = makeSheet({test.corners});
     Face* const face = getFace(*sheet, 0);
     double const area = getArea(face);
     Face* pieces[2];
-    EXPECT_EQ(split(*sheet, face, test.surface, pieces), ERR_FAILURE);
-    EXPECT_NEAR(getArea(face), area, 1e-9);
+    EXPECT_EQ(split(*sheet, face, test.surface, pieces), test.cutOff > 0 ? ERR_SUCCESS : ERR_FAILURE);
+    EXPECT_NEAR(getArea(face), area - test.cutOff, 1e-9);
   }
 }
 
