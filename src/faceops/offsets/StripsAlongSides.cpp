@@ -88,24 +88,26 @@ static bool makeStrips(Arr<double> const& widths, CurveLoop const& outline, Plan
     strip.m_to = std::max(strip.m_to, end);
     next.m_from = std::min(next.m_from, start);
     if (vecCross2d(strip.m_dir, next.m_dir) > 0) continue;
-    // The line of a neighbour may cut the end off, but not the whole strip.
-    if (end > 0) strip.m_sure.m_hi = std::min(strip.m_sure.m_hi, end);
-    if (start < next.m_length) next.m_sure.m_lo = std::max(next.m_sure.m_lo, start);
+    // The line of a neighbour may cut a strip short, but takes all of it only where it doesn't go on almost straight.
+    bool const isBent = vecDot2d(strip.m_dir, next.m_dir) < std::cos(TessDefaults::TessAngleTol);
+    if (isBent || end > 0) strip.m_sure.m_hi = std::min(strip.m_sure.m_hi, end);
+    if (isBent || start < next.m_length) next.m_sure.m_lo = std::max(next.m_sure.m_lo, start);
   }
   return true;
 }
 
-// Whether inner borders cross where no strip lies and no loop runs around.
-static bool leaveCornerOutside(std::vector<Strip> const& strips, std::vector<Polygon> const& loops, double tol) {
+// Whether inner borders cross where no strip lies, but not on that side of the loops on which something is left.
+static bool leaveCornerBehind(std::vector<Strip> const& strips, std::vector<Polygon> const& loops, double tol) {
   Polygon outline;
   for (Strip const& strip : strips) std::copy_n(static_cast<double const*>(strip.m_start), 2, outline.extend());
+  bool const isHole = isPolygonClockwise(outline);
   for (size_t i = 0; i < strips.size(); ++i) {
     for (size_t j = i + 1; j < strips.size(); ++j) {
       UV pnt;
       auto const isWithin = [&](Polygon const& polygon) { return pntInsidePolygon(pnt, polygon); };
       if (strips[i].cross(strips[j], &pnt) && strips[i].reaches(pnt) && strips[j].reaches(pnt) &&
           std::none_of(strips.begin(), strips.end(), [&](Strip const& s) { return s.contains(pnt, tol); }) &&
-          std::none_of(loops.begin(), loops.end(), isWithin) && isWithin(outline))
+          std::any_of(loops.begin(), loops.end(), isWithin) == isHole && isWithin(outline) != isHole)
         return true;
     }
   }
@@ -156,5 +158,5 @@ bool areLeftByStrips(OwnerArr<CurveLoop> const& loops, Arr<double> const& widths
     for (int k = 0; k < polygon.size(); ++k)
       if (!runsAlongStrips(UV(polygon[k]), UV(polygon[(k + 1) % polygon.size()]), strips, slack)) return false;
   }
-  return !leaveCornerOutside(strips, polygons, slack / 2);
+  return !leaveCornerBehind(strips, polygons, slack / 2);
 }

@@ -317,16 +317,25 @@ TEST(SplitFaceByOffsettingSideFacesTest, RoundSides) {
 Owner<Geometry> makePlate(std::vector<std::vector<UV>> const& holes) {
   std::vector<std::vector<UV>> loops = {makeRectangle({0, 0}, {10, 10})};
   loops.insert(loops.end(), holes.begin(), holes.end());
-  int const n = 4 * static_cast<int>(loops.size());
   std::vector<XYZ> corners;
   for (double z : {0, 1})
     for (std::vector<UV> const& loop : loops)
       for (UV const& uv : loop) corners.emplace_back(uv.u, uv.v, z);
+  int const n = static_cast<int>(corners.size()) / 2;
   std::vector<CornerLoops> faces(2);
-  for (int i = 0; i < n; i += 4) {
-    faces[LOWER_FACE].push_back({i + 3, i + 2, i + 1, i});
-    faces[UPPER_FACE].push_back({n + i, n + i + 1, n + i + 2, n + i + 3});
-    for (int k = 0; k < 4; ++k) faces.push_back({{i + k, i + (k + 1) % 4, n + i + (k + 1) % 4, n + i + k}});
+  int first = 0;
+  for (std::vector<UV> const& loop : loops) {
+    int const end = first + static_cast<int>(loop.size());
+    std::vector<int> lower, upper;
+    for (int i = first; i < end; ++i) {
+      lower.insert(lower.begin(), i);
+      upper.push_back(n + i);
+      int const next = i + 1 < end ? i + 1 : first;
+      faces.push_back({{i, next, n + next, n + i}});
+    }
+    faces[LOWER_FACE].push_back(lower);
+    faces[UPPER_FACE].push_back(upper);
+    first = end;
   }
   return makePolyhedron(corners, faces);
 }
@@ -388,6 +397,7 @@ TEST(SplitFaceByOffsettingSideFacesTest, SidesOfPlatesMoveAlone) {
       {"to where others have cut", {makeHole({2, 5}, {9, 6})}, {{2, 2}, {4, 5}, {6, 3}, {7, 5}, {8, 3}}, -1},
       {"past the outline", {makeHole({2, 5}, {9, 7})}, {{4, 2}, {5, 2}, {6, 2}, {7, 2}, {8, 2}}, 40},
       {"past a hole", {makeHole({6, 1}, {7, 4}), makeHole({8, 2}, {9, 3})}, {{5, 1}, {8, 2.5}}, 79.5},
+      {"beside one in its line", {{{3, 3}, {3, 7}, {7, 7}, {7, 3}, {5, 3}}}, {{10, 1}}, 82},
       {"beside a whole hole", {makeHole({4, 4}, {6, 6})}, {{2, 1}, {6, 0.5}, {7, 0.5}, {8, 0.5}, {9, 0.5}}, 81},
   };
   for (auto const& test : cases) {
