@@ -109,11 +109,11 @@ class EdgeSurfaceRefiner {
       return Crossing::FAILED;
     }
     if (isSingular) return Crossing::NOT_TRANSVERSAL;
-    // Beside a pole the search may go round it many times, or end behind it.
+    // Beside a pole the search may go round it many times, or end on another side of it.
     for (int side = 0; side < 2; ++side) {
       Surface const& surface = *m_faces[side]->getSurface();
       continueUVFrom(m_pnt[side], surface, pnt[side]);
-      if (!isBehindPole(m_pnt[side], surface, pnt[side])) continue;
+      if (!isCloseToPole(surface, pnt[side])) continue;
       std::copy(&start[0], &start[0] + 2, m_surfUV);
       return Crossing::NOT_TRANSVERSAL;
     }
@@ -121,15 +121,16 @@ class EdgeSurfaceRefiner {
     return Crossing::FOUND;
   }
 
-  // An edge that ends at a pole within the tolerance doesn't go round it, but the surfaces may meet there as well.
-  bool isBehindPole(double const* start, Surface const& surface, double const* uv) const {
+  // There the edge's own points count. One that ends at the pole within the tolerance runs straight to it, while the curve in
+  // which the surfaces meet turns away. The next chord would follow it round the pole.
+  bool isCloseToPole(Surface const& surface, double const* uv) const {
     constexpr double REACH = 20;  // in tolerances
     for (int i : {0, 1}) {
-      double period = 0, d1[2][3];
-      if (!surface.isParamCyclic(i, &period) || std::abs(uv[i] - start[i]) <= period / 4) continue;
+      double d1[2][3];
+      if (!surface.isParamCyclic(i)) continue;
       surface.evaluate(uv, nullptr, d1);
-      double const radius = vecLength(d1[i]);
-      if (radius > m_vertexEps && radius < REACH * m_vertexEps) return true;
+      bool hasPole = false;  // else it is a thin wire
+      if (vecLength(d1[i]) < REACH * m_vertexEps) return !surface.findSingularities(&hasPole) && hasPole;
     }
     return false;
   }

@@ -501,16 +501,24 @@ TEST(SplitFaceWithXSegsTest, FacesAreSplitOnlyOnce) {
   }
 }
 
-// The surfaces of an edge that ends at the apex within the tolerance meet the second plane behind it.
+// The surfaces of an edge that ends at the apex within the tolerance meet the second plane on another side of it.
 TEST(SplitFaceWithXSegsTest, PlanesMayPassTheApexOfAHalfCone) {
-  XYZ first(-0.3, -0.6, -0.3), second(0.5, 0.2, -0.1);
-  ASSERT_FALSE(vecUnit(first) || vecUnit(second));
-  TaggedSolid const cone = makeSolid("cone 0 0 0 0 0 1 1 0 0 1 0 1");
-  SampleHalf const half(*cone.m_geom, first, XYZ(2e-5, 2e-5, 1));
-  ASSERT_TRUE(half.m_geom);
-  double const volume = half.getVolume();
-  splitSolid(*half.m_geom, Plane(second, XYZ(0, 0, 1)), /*keepInputFaces=*/true);
-  EXPECT_NEAR(half.getVolume(), volume, 1e-4 * volume);
+  struct {
+    XYZ first, origin, second;
+  } const cases[] = {
+      {{-0.3, -0.6, -0.3}, {2e-5, 2e-5, 1}, {0.5, 0.2, -0.1}},
+      {{0.59, -0.48, 0.65}, {7e-6, -3.5e-5, 1.000036}, {-0.54, -0.8, 0.28}},
+  };
+  for (auto [first, origin, second] : cases) {
+    SCOPED_TRACE(origin.x);
+    ASSERT_FALSE(vecUnit(first) || vecUnit(second));
+    TaggedSolid const cone = makeSolid("cone 0 0 0 0 0 1 1 0 0 1 0 1");
+    SampleHalf const half(*cone.m_geom, first, origin);
+    ASSERT_TRUE(half.m_geom);
+    double const volume = half.getVolume();
+    splitSolid(*half.m_geom, Plane(second, XYZ(0, 0, 1)), /*keepInputFaces=*/true);
+    EXPECT_NEAR(half.getVolume(), volume, 1e-4 * volume);
+  }
 }
 
 // By planes more or less along v, so that no section misses the boundary.
