@@ -1,7 +1,9 @@
 #include "faceops/offsets/OffsetBoundaryHelper.h"
 
 #include <algorithm>
+#include <cmath>
 
+#include "basalt/Vectors.h"
 #include "faceops/offsets/InsetCheck.h"
 #include "faceops/offsets/RepairPlanarOffsetLoop.h"
 #include "faceops/queries/PointInsideFace.h"
@@ -53,11 +55,26 @@ static bool isSurelyLeft(Face const* face, OffsetCurveOrigins const& origins) {
   });
 }
 
+// Whether sides that go on in one line move unevenly. Between their offset curves would have to be a step.
+static bool needsStep(CurveLoop const& untrimmed, OffsetCurveOrigins const& origins, Face const* face) {
+  Arr<Owner<GCurve>> const& curves = untrimmed.getCurves();
+  for (int i = 0; i < curves.size(); ++i) {
+    auto const& [edge, distance] = origins.at(curves[i].get());
+    auto const& [nextEdge, nextDistance] = origins.at(curves[(i + 1) % curves.size()].get());
+    XYZ pnt, dir, nextDir;
+    if (std::abs(distance - nextDistance) > TessDefaults::VertexEps && !edge->evalxyz(1, face, pnt, dir, nullptr) &&
+        !nextEdge->evalxyz(0, face, pnt, nextDir, nullptr) && vecsAreParallel(dir, nextDir) == 1)
+      return true;
+  }
+  return false;
+}
+
 Err OffsetBoundaryHelper::createOffsetCurveLoop(EdgeLoop const* loop, OffsetBoundaryResult& result, bool forSplit) {
   Owner<CurveLoop> curves;
   OffsetCurveOrigins origins;
   if (getOffsetCurves(loop, curves, &origins)) return ERR_FAILURE;
   bool const hasAllSides = curves->numCurves() > 1 && curves->numCurves() == countEdges(loop);
+  if (forSplit && hasAllSides && !getFace()->isPlanar() && needsStep(*curves, origins, getFace())) return ERR_FAILURE;
   if (trimOffsetCurveLoop(curves.get(), origins)) return ERR_FAILURE;
   if (hasAllSides && getFace()->isPlanar()) {
     Owner<CurveLoop> untrimmed;

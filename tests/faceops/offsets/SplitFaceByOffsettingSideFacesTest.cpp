@@ -461,6 +461,7 @@ TEST(SplitFaceByOffsettingSideFacesTest, FacesOnCylinders) {
     double inner;                   // negative: refused
   } const cases[] = {
       {"rectangle", 5, makeRectangle({0, 0}, {10, 4}), {1}, 2 * (10 - 2 * 5 * std::asin(0.2))},
+      {"sides in one line that move unevenly", 5, {{0, 0}, {3, 0}, {10, 0}, {10, 4}, {0, 4}}, {1, 0.5, 1}, -1},
       {"arms that vanish",
        5,
        {{0, 0}, {5.25, 0}, {5.25, 7}, {3.25, 7}, {3.25, 1.75}, {1.75, 1.75}, {1.75, 11}, {0, 11}},
