@@ -91,6 +91,14 @@ static bool isOutlineAt(FaceFaceVHLR const& face, Edge const* edge, double t, bo
   return countFacesNotFacingViewerAtEdgeParam(edge, face.getViewTrf(), face.getInverseViewTrf(), t, isPerspective) == 1;
 }
 
+// A silhouette that ends on an edge cuts it there. Its outline is drawn through that place, not along the chord.
+static bool isCutWithinChord(FaceFaceVHLR const& face, Edge const* edge, double t, bool isPerspective) {
+  int const numChords = edge->numPnts() - 1;
+  double const start = std::floor(t * numChords);
+  return isOutlineAt(face, edge, start / numChords, isPerspective) !=
+         isOutlineAt(face, edge, std::min((start + 1) / numChords, 1.0), isPerspective);
+}
+
 static bool isBeyondChord(Edge const& edge, Face const* face, UV const& pnt, double* t) {
   int const numPnts = edge.numPnts(), side = edge.getSide(face);
   Face const* const neighbour = edge.getFace(1 - side);
@@ -114,11 +122,20 @@ static bool isBeyondChord(Edge const& edge, Face const* face, UV const& pnt, dou
   return false;
 }
 
+// No gap is deeper than half of its chord is long.
+static bool mayHaveGapAt(EdgeLoop const& loop, double const uv[2]) {
+  Envelope const* const box = loop.getEnvelope();
+  double size[2];
+  return !box || box->getDimensions(size) || box->pntInside(uv, (size[0] + size[1]) / 2);
+}
+
 Edge const* findGapAtEdge(Face const* face, double const uv[2], double* t) {
   if (!face->isPlanar()) return nullptr;
-  for (EdgeLoop const* loop = face->getFirstLoop(); loop; loop = loop->nextLoop())
+  for (EdgeLoop const* loop = face->getFirstLoop(); loop; loop = loop->nextLoop()) {
+    if (!mayHaveGapAt(*loop, uv)) continue;
     for (ConstEdgeLoopIter it(loop); !it.isDone(); it.increment())
       if (isBeyondChord(*it.data(), face, uv, t)) return it.data();
+  }
   return nullptr;
 }
 
@@ -177,8 +194,12 @@ bool PntWithinFaceTest2::contains(double const uv[2], double tol, bool wantOutli
   UV pnt(uv);
   putUvIntoSurfacePeriod(m_face.m_face, pnt);
   PntWithinState const state = classifyPointInFace(m_face, pnt, tol);
-  if (state == PNT_INSIDE) return m_face.isPlanar() || !isBeyondDrawnOutline(m_face, pnt, m_isPerspective);
   double t;
+  if (state == PNT_INSIDE) {
+    if (!m_face.isPlanar()) return !isBeyondDrawnOutline(m_face, pnt, m_isPerspective);
+    Edge const* const edge = findGapAtEdge(m_face.m_face, pnt, &t);
+    return !edge || !isCutWithinChord(m_face, edge, t, m_isPerspective);
+  }
   if (state == PNT_OUTSIDE) {
     Edge const* const edge = findGapAtEdge(m_face.m_face, pnt, &t);
     return edge && !isOutlineAt(m_face, edge, t, m_isPerspective);

@@ -135,6 +135,28 @@ TEST(ApplyVHLRTest, FillingsAreCutAroundRoundBodies) {
   EXPECT_NEAR(getFilledArea(*filled), 3.996 * 3 - (2 + PI / 4) * std::sqrt(2), 0.02);
 }
 
+// The viewer sees a little of the inner face, under the end of one foot.
+TEST(ApplyVHLRTest, FillingsAreCutAroundVaults) {
+  constexpr double RADIUS = 0.8, LENGTH = 2, ASIDE = 0.03, ALONG = 0.2;  // of the view: how much it leans
+  XYZ back(ASIDE, 1, ALONG), right, up;
+  (void)back.unit();
+  vecCross(XYZ(0, 0, 1), back, right);
+  (void)right.unit();
+  vecCross(back, right, up);
+  HiddenLineRun run(GView::makeParallel(right, up, XYZ(), 1, XYZ()));
+  Owner<Geometry> floor = makeSheet({makeRectangle({-4, -4}, {4, 4})});
+  getFace(*floor, 0)->getFillingForWrite()->setFlags(0);
+  ASSERT_EQ(floor->transform(Trf(XYZ(-1, 0, 0), XYZ(0, 0, 1), XYZ(0, 1, 0), XYZ(0, -1, 0))), ERR_SUCCESS);
+  Owner<GRep> const filled = makeRep(std::move(floor));
+  Owner<GRep> const vault =
+      makeRep(makeRevolvedSolid(makeProfile({{RADIUS, 0}, {1, 0}, {1, LENGTH}, {RADIUS, LENGTH}}), 0, PI));
+  run.add(filled.get());
+  run.add(vault.get());
+  run.run();
+  double const covered = LENGTH * (1 + std::hypot(1, ASIDE)) + ALONG * PI / 2 * (1 - RADIUS * RADIUS);
+  EXPECT_NEAR(getFilledArea(*filled), 64 - covered, 0.01);
+}
+
 // The viewer looks into a vault from the side, over one foot of its inner face on to the rest of that.
 TEST(ApplyVHLRTest, FillingsAreCutWhereTheirOwnFaceCoversThem) {
   constexpr double LENGTH = 4;
