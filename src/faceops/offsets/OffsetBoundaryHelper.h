@@ -37,8 +37,8 @@ class OffsetBoundaryHelper {
   // Adds a loop for each closed loop of the face. The offset loops run as those of the face do, against them where its
   // normal is flipped. After a failure the loops finished before stay in the result.
   //
-  // forSplit: of a planar face the loops must leave what lies in no strip beside a side. Otherwise a curve may run on past
-  // the strip of its side where that overtakes others.
+  // forSplit: of a planar face the loops must leave all that lies in no strip beside a side. Otherwise a curve may run on
+  // past the strip of its side where that overtakes others.
   Err offsetFaceBoundary(OffsetBoundaryResult& result, bool forSplit = false);
 
  protected:

@@ -83,8 +83,10 @@ bool PlanarOffsetLoopRepairer::areMovesEven() const {
 bool PlanarOffsetLoopRepairer::areRight(OwnerArr<CurveLoop>* loops, bool mayBridge) const {
   // Beside holes, their strips may cover what those along the outline leave.
   bool const isWholeBoundary = m_face.getFirstLoop() == &m_loop && !m_loop.nextLoop();
-  bool const canTell = loops->empty() ? isWholeBoundary : m_forSplit && !areMovesEven();
-  if (canTell && !areLeftByStrips(*loops, m_moves, m_edgeCurves, *getPlaneAlongLoop(m_face, /*isLoopCCW=*/true)))
+  bool const canTell = loops->empty() ? isWholeBoundary : !areMovesEven();
+  bool const mayLeaveLess = !loops->empty() && !m_forSplit;
+  if (canTell &&
+      !areLeftByStrips(*loops, mayLeaveLess, m_moves, m_edgeCurves, *getPlaneAlongLoop(m_face, /*isLoopCCW=*/true)))
     return false;
   // Where nothing is left, the largest of the moves must have taken all: smaller ones leave more.
   double const distance = *std::max_element(m_moves.begin(), m_moves.end());

@@ -122,8 +122,10 @@ static bool isSeenFrom(Strip const& strip, UV const& pnt, std::vector<Strip> con
   });
 }
 
-// Whether a side of a loop has strips beside it all the way, but runs through none as if that side hadn't moved.
-static bool runsAlongStrips(UV const& start, UV const& end, std::vector<Strip> const& strips, double slack) {
+// Whether a side of a loop runs through no strip, as if that side hadn't moved, and has others beside it all the way unless
+// it may leave less.
+static bool runsAlongStrips(UV const& start, UV const& end, std::vector<Strip> const& strips, bool mayLeaveLess,
+                            double slack) {
   double const tol = slack / std::max(slack, vecLength2d(end - start));
   auto const getPnt = [&](double t) { return start + (end - start) * t; };
   Arr<Interval> beside;
@@ -138,11 +140,11 @@ static bool runsAlongStrips(UV const& start, UV const& end, std::vector<Strip> c
     beside.append(strip.getPartWithin({strip.m_from - slack, strip.m_to + slack}, {-slack, strip.m_width}, start, end));
   }
   mergeIvls(&beside, tol);
-  return beside.size() == 1;
+  return mayLeaveLess || beside.size() == 1;
 }
 
-bool areLeftByStrips(OwnerArr<CurveLoop> const& loops, Arr<double> const& widths, CurveLoop const& outline,
-                     Plane const& plane) {
+bool areLeftByStrips(OwnerArr<CurveLoop> const& loops, bool mayLeaveLess, Arr<double> const& widths,
+                     CurveLoop const& outline, Plane const& plane) {
   // As much may go with sides that have become too short.
   double const slack = TessDefaults::ShortCurveTol * (1 + widths.size());
   Arr<double> wider(widths);
@@ -156,7 +158,8 @@ bool areLeftByStrips(OwnerArr<CurveLoop> const& loops, Arr<double> const& widths
                                     PTT_KEEP_PROJECTED, &polygon, /*closed=*/nullptr))
       return true;
     for (int k = 0; k < polygon.size(); ++k)
-      if (!runsAlongStrips(UV(polygon[k]), UV(polygon[(k + 1) % polygon.size()]), strips, slack)) return false;
+      if (!runsAlongStrips(UV(polygon[k]), UV(polygon[(k + 1) % polygon.size()]), strips, mayLeaveLess, slack))
+        return false;
   }
-  return !leaveCornerBehind(strips, polygons, slack / 2);
+  return mayLeaveLess || !leaveCornerBehind(strips, polygons, slack / 2);
 }

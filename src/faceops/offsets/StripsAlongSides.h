@@ -9,5 +9,7 @@ class Plane;
 
 // Whether loops run along the strips and part all from them that these leave. Each strip reaches on to where its inner border
 // meets those of its neighbours. True where that can't be told, as beside sides that aren't straight.
-bool areLeftByStrips(OwnerArr<CurveLoop> const& loops, Arr<double> const& widths, CurveLoop const& outline,
-                     Plane const& plane);
+//
+// mayLeaveLess: it is enough that they take the strips away.
+bool areLeftByStrips(OwnerArr<CurveLoop> const& loops, bool mayLeaveLess, Arr<double> const& widths,
+                     CurveLoop const& outline, Plane const& plane);
