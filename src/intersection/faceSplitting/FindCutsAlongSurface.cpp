@@ -1,6 +1,7 @@
 #include "intersection/faceSplitting/FindCutsAlongSurface.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "basalt/Vectors.h"
@@ -110,8 +111,8 @@ class BoundaryWalk {
     XYZ pnt;
     double foot[2];
     m_face.evaluate(uv, pnt);
-    if (m_surface.getPointPositionWithRespectToSurface(pnt, &stop.side) || stop.side == PNT_ON_BOUNDARY ||
-        m_surface.projectPntToSurf(pnt, foot, &stop.dist) || stop.dist <= m_leastWidth) {
+    if (m_surface.projectPntToSurf(pnt, foot, &stop.dist) || stop.dist <= m_leastWidth ||
+        (stop.side = findSide(pnt, foot, stop.dist)) == PNT_ON_BOUNDARY) {
       if (isStored) {
         m_onSurface = uv;
         m_isOnSurface = true;
@@ -127,6 +128,17 @@ class BoundaryWalk {
     m_numCuts = 0;
     m_isOnSurface = false;
     return true;
+  }
+
+  // Few surfaces tell it themselves, but their normals do, except beyond a border or an apex.
+  PntWithinState findSide(XYZ const& pnt, double const* foot, double dist) const {
+    PntWithinState side;
+    if (!m_surface.getPointPositionWithRespectToSurface(pnt, &side)) return side;
+    XYZ footPnt, normal;
+    m_surface.evaluate(foot, footPnt, nullptr, nullptr, normal);
+    double const height = vecDot(pnt - footPnt, normal);
+    if (!(std::abs(height) > 0.99 * dist)) return PNT_ON_BOUNDARY;
+    return height < 0 ? PNT_INSIDE : PNT_OUTSIDE;
   }
 
   // Between two crossings at one place a corner reaches through the surface. It is too small to be cut off.

@@ -16,6 +16,7 @@
 #include "intersection/faceSplitting/HistForSplittingEdgeGenerator.h"
 #include "intersection/faceSplitting/SplitFaceCallback.h"
 #include "intersection/faceSurface/IntersectFaceWithSurface.h"
+#include "surfaces/analytic/ConeSurf.h"
 #include "surfaces/analytic/CylSurf.h"
 #include "surfaces/analytic/Plane.h"
 #include "topology/SampleRevolutions.h"
@@ -331,6 +332,8 @@ TEST(SplitFaceWithXSegsTest, CutsAlongSidesDontStandForThoseBetween) {
   XYZ const across(axis.y, -axis.x, 0);
   CylSurf const cylinder(up, across, axis, XYZ(3.5, 0.999999889, 0) - across * radius, radius);
   Plane const plane(XYZ(-2.7533e-4, 1, 0), XYZ(-4, -1.00000016, 0)), level(XYZ(0, 1, 0), XYZ());
+  double const halfAngle = 0.5, sine = std::sin(halfAngle), cosine = std::cos(halfAngle);
+  ConeSurf const cone(up, XYZ(sine, -cosine, 0), XYZ(cosine, sine, 0), XYZ(-5, 0, 0), halfAngle);
   struct {
     std::vector<UV> corners;
     Surface const& surface;
@@ -339,6 +342,7 @@ TEST(SplitFaceWithXSegsTest, CutsAlongSidesDontStandForThoseBetween) {
       {{{-4, -3}, {3.5, -3}, {3.5, 1}, {2, 1}, {2, 2}, {0.5, 2}, {0.5, 1}, {-4, 1}}, cylinder, 1.5},
       {{{-4, -3}, {3.5, -3}, {3.5, 0}, {2, 0}, {2, -1}, {0.5, -1}, {0.5, 1}, {-1, 1}, {-1, -1}, {-4, -1}}, plane, 0},
       {{{-1, -1}, {0, 4.4e-5}, {0.02, -0.5}, {0.98, -0.5}, {1, 1e-4}, {2, 8e-5}, {3, -1}, {3, 2}, {-1, 2}}, level, 0},
+      {{{-1, -2}, {3, -2}, {3, 1}, {2, 5e-6}, {1.98, -0.5}, {1.02, -0.5}, {1, -9e-6}, {0, 1.2e-5}, {-1, 1}}, cone, 0},
   };
   for (auto const& test : cases) {
     Owner<Geometry> const sheet = makeSheet({test.corners});
