@@ -145,8 +145,7 @@ static bool runsAlongStrips(UV const& start, UV const& end, std::vector<Strip> c
 
 bool areLeftByStrips(OwnerArr<CurveLoop> const& loops, bool mayLeaveLess, Arr<double> const& widths,
                      CurveLoop const& outline, Plane const& plane) {
-  // As much may go with sides that have become too short.
-  double const slack = TessDefaults::ShortCurveTol * (1 + widths.size());
+  double const slack = TessDefaults::ShortCurveTol * 2;  // where sides have become too short at both ends
   Arr<double> wider(widths);
   for (double& width : wider) width += slack;
   std::vector<Strip> strips;
