@@ -162,6 +162,7 @@ TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
   Owner<Geometry> const frustum = makeRevolvedSolid(makeProfile({{0, 0}, {3, 0}, {2, 1}, {0, 1}}), 0, TWO_PI);
   TaggedSolid const pierced = makeSolid("difference sphere 0 0 0 0 0 1 1 0 0 1 box -0.3 -0.3 -2 0.3 0.4 2");
   TaggedSolid const domed = makeSolid("difference sphere 0 0 0 0 0 1 1 0 0 10 box -3 -1 -20 4 1 20");
+  TaggedSolid const roof = makeSolid("union cone 0 0 0 0 0 1 1 0 0 9 0 12 cylinder 1.5 -0.75 1 0 0 1 1 0 0 0.75 15");
   TaggedSolid const bored = makeSolid("difference cylinder 0 0 -2 0 0 1 1 0 0 1 4 cylinder -2 0 0 1 0 0 0 0 1 0.5 4");
   TaggedSolid const niche = makeSolid("difference cylinder 0 0 0 0 0 1 1 0 0 2 3 box -1 1 -1 1 3 2");
   TaggedSolid const pillar = makeSolid("cylinder 0 0 0 0 0 1 1 0 0 1 2");
@@ -233,6 +234,7 @@ TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
       {"all but touching a bored side", bored.m_geom.get(), side, 0.99996437 * side, 11.04633, 0},
       {"along a wall of a hole", pierced.m_geom.get(), {0, -1, 0}, {0, -0.3, 0}, 3.380473, 1.180192},
       {"closely beside a wall of a hole", domed.m_geom.get(), {0, 1, 0}, {0, 1.0001, 0}, 3915.468968, 1781.251936},
+      {"below a chimney that touches a seam", roof.m_geom.get(), {0, 0, 1}, {0, 0, 0.5}, 1028.9957, 906.989},
       {"touching a ball beside the corner of a hole",
        pierced.m_geom.get(),
        {0.30000101306, -0.296403492812, 0.906721766372},
