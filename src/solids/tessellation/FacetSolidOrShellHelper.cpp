@@ -162,15 +162,14 @@ Err FacetSolidOrShellHelper::tryOnce(FaceSet const& faces, TriangulatedShellComp
   }
   if (Err err = makeTriangulatedShellComponent(out)) return err == ERR_REPEATED_SIDE ? err : ERR_FAILURE;
   bool const mayHaveGap = m_faceArr.size() > 1 && !out.getIsClosed() && !hasBorder();
-  if (m_sharesVertices || mayHaveGap) {
-    TriangulatedShellComponent joined = joinVerticesInOnePlace(out);
-    bool hasRepeatedSides;
-    joined.computeClosedFlag(&hasRepeatedSides);
-    if (!hasRepeatedSides) out = std::move(joined);
-  }
-  if (m_sharesVertices && mayHaveGap && !out.getIsClosed())
-    return A_FAIL(ERR_FAILURE, 5, "A face whose boundary touches itself could not be joined to its neighbours.");
-  return ERR_SUCCESS;
+  if (!m_sharesVertices && !mayHaveGap) return ERR_SUCCESS;
+  TriangulatedShellComponent joined = joinVerticesInOnePlace(out);
+  bool hasRepeatedSides;
+  joined.computeClosedFlag(&hasRepeatedSides);
+  if (!hasRepeatedSides) out = std::move(joined);
+  if (!m_sharesVertices || !mayHaveGap || out.getIsClosed()) return ERR_SUCCESS;
+  if (hasRepeatedSides) return ERR_REPEATED_SIDE;
+  return A_FAIL(ERR_FAILURE, 5, "A face whose boundary touches itself could not be joined to its neighbours.");
 }
 
 Err FacetSolidOrShellHelper::triangulateFaces(FaceSet const& faces) {

@@ -1,7 +1,6 @@
 #include "topology/faceting/RemoveTrianglesOutside.h"
 
 #include <algorithm>
-#include <cstdint>
 
 #include "Triangulation/Triangulation.h"
 #include "basalt/diagnostics/Reports.h"
@@ -17,7 +16,7 @@ static char const A_SOURCE[] = "Face";
 
 namespace {
 
-constexpr int64_t MAX_VISITS = 500000;
+constexpr int MAX_VISITS = 500000;
 
 // The outer loop comes first.
 PntWithinState locateInPolygons(Arr<double[2]> const& boundary, Arr<int> const& pntsPerLoop, UV const& pnt) {
@@ -66,7 +65,7 @@ class OutsideSearch {
     int const numTriangles = m_triangles.size();
     for (int numPasses = 1;; ++numPasses) {
       Arr<bool> isCheckedNext(m_uvs.size());
-      if (!makePass(isChecked, &isCheckedNext) || int64_t{numTriangles} * numPasses > MAX_VISITS) return true;
+      if (!makePass(isChecked, &isCheckedNext) || m_numVisits > MAX_VISITS) return true;
       if (numPasses == numTriangles + 2) return A_FAIL(false, 5, "Infinite loop in facetFaceWithSpecifiedAlgorithm.");
       isChecked.swap(isCheckedNext);
     }
@@ -81,6 +80,7 @@ class OutsideSearch {
     for (int i = 0; i < m_triangles.size(); ++i) {
       int const* const row = m_triangles[i];
       if (m_isRemoved[i] || std::none_of(row, row + 3, [&](int corner) { return isChecked[corner - 1]; })) continue;
+      ++m_numVisits;
       UV const corners[3] = {m_uvs[row[0] - 1], m_uvs[row[1] - 1], m_uvs[row[2] - 1]};
       if (!isOutside((corners[0] + corners[1] + corners[2]) * (1.0 / 3))) continue;
       removedOne = m_isRemoved[i] = true;
@@ -93,15 +93,13 @@ class OutsideSearch {
 
   // Triangles end at the chords of the boundary. Next to it, these decide in place of its curves.
   bool isOutside(UV const& pnt) const {
-    PntWithinState state;
-    if (m_face.isPntWithinFace(pnt, m_tol, &state)) {
-      return A_FAIL(
-          false, 5,
-          "isPntWithinFace failed; some triangles may lie outside the face, resulting in incorrect graphics.");
-    }
-    if (state == PNT_INSIDE) return false;
     PntWithinState const place = locateInPolygons(m_boundary, m_pntsPerLoop, pnt);
-    return (place == PNT_ON_BOUNDARY ? state : place) == PNT_OUTSIDE;
+    if (place == PNT_INSIDE) return false;
+    PntWithinState state;
+    if (!m_face.isPntWithinFace(pnt, m_tol, &state))
+      return state == PNT_OUTSIDE || (state == PNT_ON_BOUNDARY && place == PNT_OUTSIDE);
+    return A_FAIL(false, 5,
+                  "isPntWithinFace failed; some triangles may lie outside the face, resulting in incorrect graphics.");
   }
 
   Face const& m_face;
@@ -110,6 +108,7 @@ class OutsideSearch {
   Arr<int> const& m_pntsPerLoop;
   Arr<int[3]> const& m_triangles;
   double const m_tol = TessEpsCntrl().getVertexEps();
+  int m_numVisits = 0;
   Arr<bool> m_isRemoved;  // by triangle
   Arr<bool> m_isSeen;     // by point
 };
