@@ -35,8 +35,8 @@ CutEnds getCutEnds(Arr<FaceSurfXSeg> const& cuts, Face const& face) {
   return ends;
 }
 
-// Follows a loop and finds where it crosses the surface, at its stored points, half way between them and between the places
-// where an edge with cuts meets the surface.
+// Follows a loop and finds where it crosses the surface, at its stored points and between the places where an edge meets the
+// surface.
 class BoundaryWalk {
  public:
   BoundaryWalk(CutEnds const& cutEnds, Face const& face, Surface const& surface, TessEpsCntrl const& tols)
@@ -60,32 +60,23 @@ class BoundaryWalk {
  private:
   // True when it has stopped.
   bool follow(Edge const& edge, bool untilOnSide) {
-    int const side = edge.getSide(&m_face), last = edge.numPnts() - 1;
-    Arr<double> const stops = getStopsBetweenPnts(edge, side);
+    int const side = edge.getSide(&m_face);
     double before = 0;
-    for (int i = 0, k = 0; i <= last; ++i) {
-      double const end = static_cast<double>(i) / last;
-      for (; k < stops.size() && stops[k] < end; before = stops[k++]) {
-        EdgePnt pnt;
-        m_numCuts += countCutsBetween(edge, before, stops[k]);
-        if (!edge.evalUV(toLoopParam(&edge, side, stops[k]), &pnt) && moveTo(pnt[side], /*isStored=*/false) &&
-            untilOnSide)
-          return true;
-      }
-      if (i > 0) m_numCuts += countCutsBetween(edge, before, end);
-      if (moveTo(getPntAlongLoop(&edge, side, i), /*isStored=*/true) && untilOnSide) return true;
-      before = end;
+    for (double const stop : getStops(edge, side)) {
+      EdgePnt pnt;
+      if (stop > 0) m_numCuts += countCutsBetween(edge, before, stop);
+      if (!edge.evalUV(toLoopParam(&edge, side, stop), &pnt) && moveTo(pnt[side]) && untilOnSide) return true;
+      before = stop;
     }
     return false;
   }
 
   // Parameters along the loop, in their order.
-  Arr<double> getStopsBetweenPnts(Edge const& edge, int side) const {
+  Arr<double> getStops(Edge const& edge, int side) const {
     Arr<double> stops, hits;
-    if (m_hasPole) return stops;
     int const last = edge.numPnts() - 1;
-    for (int i = 0; i < last; ++i) stops.append((i + 0.5) / last);
-    if (countCutsBetween(edge, 0, 1) == 0) return stops;
+    for (int i = 0; i <= last; ++i) stops.append(static_cast<double>(i) / last);
+    if (m_hasPole) return stops;
     (void)intersectEdgeWithSurface(&edge, &m_surface, &m_tols, &hits, /*edgePnts=*/nullptr, /*surfUVs=*/nullptr,
                                    /*append=*/false, /*dropTouching=*/false);
     std::sort(hits.begin(), hits.end());
@@ -104,19 +95,16 @@ class BoundaryWalk {
     return edge.getFace(0) == edge.getFace(1) ? count / 2 : count;
   }
 
-  // False for a point on the surface, or so close to it that only a sliver can lie between. A stored one tells where the edge
-  // crosses; half way between two the crossing may still be some way off.
-  bool moveTo(UV const& uv, bool isStored) {
+  // False for a point on the surface, or so close to it that only a sliver can lie between.
+  bool moveTo(UV const& uv) {
     Stop stop{uv};
     XYZ pnt;
     double foot[2];
     m_face.evaluate(uv, pnt);
     if (m_surface.projectPntToSurf(pnt, foot, &stop.dist) || stop.dist <= m_leastWidth ||
         (stop.side = findSide(pnt, foot, stop.dist)) == PNT_ON_BOUNDARY) {
-      if (isStored) {
-        m_onSurface = uv;
-        m_isOnSurface = true;
-      }
+      m_onSurface = uv;
+      m_isOnSurface = true;
       return false;
     }
     // Each cut leads from one side to the other.
@@ -195,11 +183,11 @@ static bool liesOutside(FaceSurfXSeg const& cut, Face const& face, double tol) {
 static bool touchesAt(UV const& uv, UV const& alongCut, Face const& face, Surface const& surface, double tol,
                       double maxAngle) {
   constexpr double LONGEST_STEP = 0.01;
-  UV const across(-alongCut.v, alongCut.u);
-  XYZ chord, dir;
-  if (face.getSurface()->evaluateVec(uv, alongCut, chord) || face.getSurface()->evaluateVec(uv, across, dir) ||
-      vecIsNull(dir))
-    return false;
+  XYZ chord, normal, dir;
+  UV across;
+  if (face.getSurface()->evaluateVec(uv, alongCut, chord)) return false;
+  face.evaluate(uv, nullptr, nullptr, nullptr, normal);
+  if (vecCrossUnit(normal, chord, dir) || face.getSurface()->projectVec(uv, dir, across)) return false;
   // Short cuts may lie beside an apex, round which the face bends sharply.
   double const step = std::min(LONGEST_STEP, 0.1 * chord.length());
   double heights[3];
@@ -207,7 +195,7 @@ static bool touchesAt(UV const& uv, UV const& alongCut, Face const& face, Surfac
     XYZ pnt;
     double foot[2];
     PntWithinState side;
-    face.evaluate(uv + across * ((i - 1) * step / dir.length()), pnt);
+    face.evaluate(uv + across * ((i - 1) * step), pnt);
     if (surface.getPointPositionWithRespectToSurface(pnt, &side) || surface.projectPntToSurf(pnt, foot, &heights[i]))
       return false;
     if (side == PNT_INSIDE) heights[i] = -heights[i];
