@@ -1,7 +1,5 @@
 #include "intersection/edgeEditing/MergeEdges.h"
 
-#include <vector>
-
 #include "basalt/diagnostics/Reports.h"
 #include "basalt/planar/PointSets.h"
 #include "history/FaceHist.h"
@@ -187,7 +185,7 @@ namespace {
 
 using EdgeChain = std::pair<Edge const*, Edge const*>;
 
-// Vertices within chains at which a body touches itself: besides the two edges there others end.
+// Vertices within chains at which the boundary of a face touches itself: besides the two edges there it has others.
 class TouchedVertices {
  public:
   void collect(Arr<EdgeChain> const& chains, Face const* face) {
@@ -196,26 +194,26 @@ class TouchedVertices {
         edge = edge->next(face);
         XYZ const start = getStart(edge, face);
         if (m_vertices.find(start) >= 0) continue;
-        m_vertices.add(start, static_cast<int>(m_numEnds.size()));
-        m_numEnds.push_back(0);
+        m_vertices.add(start, m_numVertices++);
       }
   }
 
   void countEnds(Geometry const& geom) {
-    if (m_numEnds.empty()) return;
+    if (!m_numVertices) return;
     Arr<Edge const*> edges;
     geom.getEdges(edges, /*activeOnly=*/true);
     for (Edge const* edge : edges)
       for (int i : {0, edge->numPnts() - 1}) {
         XYZ end;
         int const vertex = edge->getEdgePntXyz(i, end) ? -1 : m_vertices.find(end);
-        if (vertex >= 0) ++m_numEnds[vertex];
+        if (vertex < 0) continue;
+        for (int side : {0, 1}) ++m_numEnds[{vertex, edge->getFace(side)}];
       }
   }
 
   bool isAtStartOf(Edge const* edge, Face const* face) const {
     int const vertex = m_vertices.find(getStart(edge, face));
-    return vertex >= 0 && m_numEnds[vertex] > 2;
+    return touches(vertex, face) || touches(vertex, edge->getOtherFace(face));
   }
 
  private:
@@ -225,8 +223,14 @@ class TouchedVertices {
     return start;
   }
 
+  bool touches(int vertex, Face const* face) const {
+    auto const ends = m_numEnds.find({vertex, face});
+    return face && ends != m_numEnds.end() && ends->second > 2;
+  }
+
   PointFinder m_vertices{DOUBLE_EPS};
-  std::vector<int> m_numEnds;
+  int m_numVertices = 0;
+  crs::Map<std::pair<int, Face const*>, int> m_numEnds;  // at a vertex, of the edges of a face
 };
 
 // The parts between vertices that have to stay. A whole loop stays as it is.

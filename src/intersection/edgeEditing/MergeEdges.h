@@ -13,7 +13,7 @@ class Surface;
 // face where the edges have none; recomputeOtherSide: the merged edge's points there are projected anew.
 Err mergeTopologicallyEquivalentEdges(Geometry* geom, Face* face, Edge* firstEdge, Edge* lastEdge, bool removeOldEdges,
                                       Surface const* otherSurf, bool recomputeOtherSide, Edge** newEdge = nullptr);
-// Merges all such runs of an active face. Vertices at which other edges of the body end as well stay.
+// Merges all such runs of an active face. Vertices at which the boundary of either face touches itself stay.
 Err mergeTopologicallyEquivalentEdgesOfFace(Geometry* geom, Face* face);
 // Takes much less time than face by face.
 Err mergeTopologicallyEquivalentEdgesOfFaces(Geometry* geom, Arr<Face*> const& faces);

@@ -28,12 +28,10 @@ TEST(MergeEdgesTest, DividedEdgesOfAFaceBecomeWhole) {
   }
 }
 
-// In the middle of a straight side the upper face comes back, in one loop or with a hole, or a third face has a corner.
-TEST(MergeEdgesTest, VerticesWhereABodyTouchesItselfStay) {
-  CornerLoops const lower = {{2, 1, 0, 6, 5}};
-  std::vector<std::vector<CornerLoops>> const bodies = {
-      {{{0, 1, 2, 3, 7, 4}}, lower}, {{{0, 1, 2, 3, 4}, {7, 8, 9}}, lower}, {{{0, 1, 2, 3, 4}}, lower, {{7, 10, 11}}}};
-  for (std::vector<CornerLoops> const& faces : bodies)
+// The upper face comes back to the middle of its straight side, in one loop or with a hole, seen from whichever face the side
+// is merged.
+TEST(MergeEdgesTest, VerticesWhereABoundaryTouchesItselfStay) {
+  for (CornerLoops const& upper : {CornerLoops{{0, 1, 2, 3, 7, 4}}, {{0, 1, 2, 3, 4}, {7, 8, 9}}})
     for (int const first : {0, 1}) {
       Owner<Geometry> const sheet = makePolyhedron({{0, 0, 0},
                                                     {2, 0, 0},
@@ -44,10 +42,8 @@ TEST(MergeEdgesTest, VerticesWhereABodyTouchesItselfStay) {
                                                     {0, 0, -1},
                                                     {2, 0, 0},
                                                     {1.5, 0.5, 0},
-                                                    {2.5, 0.5, 0},
-                                                    {2.5, -1, 1},
-                                                    {1.5, -1, 1}},
-                                                   faces);
+                                                    {2.5, 0.5, 0}},
+                                                   {upper, {{2, 1, 0, 6, 5}}});
       auto const loops = getLoopTags(*sheet);
       EXPECT_EQ(mergeTopologicallyEquivalentEdgesOfFace(sheet.get(), getFace(*sheet, first)), ERR_SUCCESS);
       EXPECT_EQ(getLoopTags(*sheet), loops);
