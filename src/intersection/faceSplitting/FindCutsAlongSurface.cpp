@@ -220,6 +220,26 @@ static bool onlyTouches(FaceSurfXSeg const& cut, Face const& face, Surface const
   return last > 1 && touchesPnt(last / 2, maxAngle) && touchesPnt(1, HALF_PI) && touchesPnt(last - 1, HALF_PI);
 }
 
+// Whether cuts meet the boundary wherever it passes from one side of the surface to the other.
+static bool areComplete(Arr<FaceSurfXSeg> const& cuts, Face const& face, Surface const& surface,
+                        TessEpsCntrl const& tols) {
+  // What runs along a side doesn't part the face.
+  Arr<FaceSurfXSeg> acrossFace;
+  findXSegsNotCoincWithEdges(cuts, &face, tols.getVertexEps(), &acrossFace);
+  CutEnds const cutEnds = getCutEnds(acrossFace, face);
+  for (EdgeLoop const* loop = face.getFirstLoop(); loop; loop = loop->nextLoop())
+    if (!BoundaryWalk(cutEnds, face, surface, tols).isDivided(loop)) return false;
+  return true;
+}
+
+template <class Condition>
+static bool removeCuts(Arr<FaceSurfXSeg>* cuts, Condition const& isSuperfluous) {
+  auto const last = std::remove_if(cuts->begin(), cuts->end(), isSuperfluous);
+  if (last == cuts->end()) return false;
+  cuts->resize(static_cast<int>(last - cuts->begin()));
+  return true;
+}
+
 Err findCutsAlongSurface(Face const& face, Surface const& surface, TessEpsCntrl const& tols,
                          IntersectFaceWithSurfaceOptions const& options, Arr<FaceSurfXSeg>* cuts) {
   bool mayLackCuts = false;
@@ -229,20 +249,14 @@ Err findCutsAlongSurface(Face const& face, Surface const& surface, TessEpsCntrl 
   // Close to an apex that the surface passes within the tolerance, a cut turns away from the line of contact. The other one,
   // which would part off a sliver with it, is missing then.
   double const maxAngle = mayLackCuts ? UNSET_DOUBLE : TENTH_DEGREE;
-  // Straight ones only lie outside where starts and ends don't alternate.
-  auto const last = std::remove_if(cuts->begin(), cuts->end(), [&](FaceSurfXSeg const& cut) {
-    bool const mayLieOutside = cut.m_edgePnts.size() > 2 || mayLackCuts;
-    return (mayLieOutside && liesOutside(cut, face, tol)) || onlyTouches(cut, face, surface, tol, maxAngle);
+  bool const haveSomeGone = removeCuts(cuts, [&](FaceSurfXSeg const& cut) {
+    return (cut.m_edgePnts.size() > 2 && liesOutside(cut, face, tol)) || onlyTouches(cut, face, surface, tol, maxAngle);
   });
-  if (last == cuts->end() && !mayLackCuts) return ERR_SUCCESS;
-  cuts->resize(static_cast<int>(last - cuts->begin()));
-  // What runs along a side doesn't part the face.
-  Arr<FaceSurfXSeg> acrossFace;
-  findXSegsNotCoincWithEdges(*cuts, &face, tol, &acrossFace);
-  CutEnds const cutEnds = getCutEnds(acrossFace, face);
-  for (EdgeLoop const* loop = face.getFirstLoop(); loop; loop = loop->nextLoop()) {
-    if (!BoundaryWalk(cutEnds, face, surface, tols).isDivided(loop))
-      return A_FAIL(ERR_FAILURE, 5, "Cannot split a face where a cut along the surface is missing.");
+  if ((!haveSomeGone && !mayLackCuts) || areComplete(*cuts, face, surface, tols)) return ERR_SUCCESS;
+  // Straight ones only lie outside where starts and ends don't alternate.
+  if (removeCuts(cuts, [&](FaceSurfXSeg const& cut) { return liesOutside(cut, face, tol); }) &&
+      areComplete(*cuts, face, surface, tols)) {
+    return ERR_SUCCESS;
   }
-  return ERR_SUCCESS;
+  return A_FAIL(ERR_FAILURE, 5, "Cannot split a face where a cut along the surface is missing.");
 }
