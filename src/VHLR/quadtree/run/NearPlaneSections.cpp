@@ -23,6 +23,9 @@
 
 namespace {
 
+// Beside the section that coarser facets of a ring have, short pieces of lines are lost, and outlines stay open.
+constexpr double MAX_FACET_ANGLE = PI / 18;
+
 class NearPlaneCutter {
  public:
   NearPlaneCutter(HolderVHLR& holder, XYZ const& pnt, XYZ const& normal)
@@ -61,6 +64,7 @@ class NearPlaneCutter {
   void cutSurface(FaceFaceVHLR const& face) {
     FacetCntrl cntrl;
     cntrl.m_noRefinement = face.isPlanar();
+    cntrl.m_maxAngle = MAX_FACET_ANGLE;
     // Those that bend one way alone follow the chords of their edges at little cost.
     int const type = face.m_face->surfaceType();
     if (type == SURF_TYPE_CYLSURF || type == SURF_TYPE_CONESURF) cntrl.m_tolerance = getDefaultTessTol();
