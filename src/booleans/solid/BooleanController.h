@@ -286,6 +286,7 @@ class BooleanController {
 
   // Those within tolerance of the box, in no order.
   Arr<int> findVerticesInBox(Outline const& box);
+  Arr<int> findVerticesNearEdge(Edge const* edge);  // some may come twice
 
   std::multimap<double, int> m_vertexPlaces;       // along a line, of the vertices that findVerticesInBox has seen
   Arr<Outline> m_geom0RoughBoxes;                  // by the place of the face; empty for those that have none

@@ -8,7 +8,6 @@
 #include "booleans/solid/BooleanController.h"
 #include "topology/SortByTag.h"
 #include "topology/edges/Edge.h"
-#include "topology/faces/EdgeBox.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
 
@@ -105,6 +104,21 @@ Err BooleanController::addAndSplitIntEdgesAtTangencyVertices() {
   return ERR_SUCCESS;
 }
 
+// Between two stored points a curved edge may stick out by the chordal tolerance.
+Arr<int> BooleanController::findVerticesNearEdge(Edge const* edge) {
+  Arr<int> idxs;
+  for (int i = 1; i < edge->numPnts(); ++i) {
+    Outline box;
+    for (int end : {i - 1, i}) {
+      XYZ pnt;
+      if (!edge->getEdgePntXyz(end, pnt)) box.addPoint(pnt);
+    }
+    if (edge->numPnts() > 2) box.addMargin(m_pTessEpsCntrl->getTessTol());
+    for (int idx : findVerticesInBox(box)) idxs.append(idx);
+  }
+  return idxs;
+}
+
 Err BooleanController::splitEdgesWhereResultTouchesItself() {
   struct KeptEdge {
     Edge* edge;
@@ -122,7 +136,7 @@ Err BooleanController::splitEdgesWhereResultTouchesItself() {
   std::set<int> touched;
   Arr<PntOnEdge> ends;
   for (auto const& [edge, list] : keptEdges)
-    for (int i : findVerticesInBox(computeEdgeBox(edge, *m_pTessEpsCntrl))) {
+    for (int i : findVerticesNearEdge(edge)) {
       m_vertices[i].getAllPntsOnEdge(ends);
       auto const isEdge = [edge = edge](PntOnEdge const& end) { return end.m_pEdge == edge; };
       auto const isDiscarded = [this](PntOnEdge const& end) { return isEdgeDiscarded(end.m_pEdge); };
