@@ -103,10 +103,7 @@ class FaceCutter {
       m_singularCorners.append(corner);
     }
     // A section that passes by an apex turns so sharply there that it may touch edges.
-    constexpr double NEAR = 10;
-    m_ctx.m_isDoubtful =
-        m_ctx.m_isDoubtful || (m_singularPnts.size() == numPntsBefore &&
-                               std::abs(m_ctx.height(corner.getVertex())) < NEAR * m_ctx.m_newGeom->getVertexTol());
+    m_ctx.m_isDoubtful = m_ctx.m_isDoubtful || (m_singularPnts.size() == numPntsBefore && corner.isBesidePlane());
     return ERR_SUCCESS;
   }
 

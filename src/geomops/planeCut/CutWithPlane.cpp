@@ -118,8 +118,10 @@ class BodyCutter {
       Face const* const face = it.data();
       if (face->isPlanar()) continue;
       bool const isKept = findNewFace(&m_ctx, face) != nullptr;
-      for (ConstEdgeLoopIter edge(face); !edge.isDone(); edge.increment())
-        if (FaceCorner(face, edge.data(), m_ctx).reachesBeyondPlane(/*up=*/isKept)) return true;
+      for (ConstEdgeLoopIter edge(face); !edge.isDone(); edge.increment()) {
+        FaceCorner const corner(face, edge.data(), m_ctx);
+        if (corner.isBesidePlane() && corner.reachesBeyondPlane(/*up=*/isKept)) return true;
+      }
     }
     return false;
   }

@@ -33,6 +33,11 @@ bool FaceCorner::isNearlySingular() const {
   return vecDist(pnt, between) <= tol;
 }
 
+bool FaceCorner::isBesidePlane() const {
+  constexpr double NEAR = 10;  // in tolerances
+  return std::abs(m_ctx->height(getVertex())) < NEAR * m_ctx->m_newGeom->getVertexTol();
+}
+
 bool FaceCorner::reachesBeyondPlane(bool up) const {
   double const tol = m_ctx->m_newGeom->getVertexTol();
   for (double step = 0.5; m_in.edge && step > 1e-3; step *= 0.5) {
