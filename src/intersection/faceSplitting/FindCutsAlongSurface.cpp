@@ -202,8 +202,7 @@ static bool touchesAt(UV const& uv, UV const& alongCut, Face const& face, Surfac
   }
   // The cut may lie beside the line of contact. How far the face reaches through there tells the parabola of the three heights.
   double const slope = heights[2] - heights[0], bend = heights[0] - 2 * heights[1] + heights[2];
-  return std::abs(bend) > DOUBLE_EPS && std::abs(slope) <= 2 * step * maxAngle &&
-         slope * slope <= 8 * std::abs(bend) * tol;
+  return std::abs(slope) <= 2 * step * maxAngle && slope * slope <= 8 * std::abs(bend) * tol;
 }
 
 // Whether the face touches the surface all along the cut, as the wall of a bore beside a plane.

@@ -466,14 +466,15 @@ TEST(SplitFaceWithXSegsTest, PlanesMayTouchTheRimOfACrossBore) {
 
 TEST(SplitFaceWithXSegsTest, PlanesMayTouchTheWallOfAHole) {
   struct {
-    double angle, depth;
+    double angle, depth, lean;
     int numFaces;
-  } const cases[] = {{0.37 * PI, -1e-6, 9}, {0.37 * PI, 0, 9}, {0.37 * PI, 1e-6, 9}, {0.0053, 0, 10}};
+  } const cases[] = {
+      {0.37 * PI, -1e-6, 0, 9}, {0.37 * PI, 0, 0, 9}, {0.37 * PI, 1e-6, 0, 9}, {0.0053, 0, 0, 10}, {4, 0, 1e-8, 9}};
   for (auto const& test : cases) {
     SCOPED_TRACE(std::to_string(test.angle) + " " + std::to_string(test.depth));
     XYZ const radial(std::cos(test.angle), std::sin(test.angle), 0);
     TaggedSolid const tube = makeSolid("difference cylinder 0 0 0 0 0 1 1 0 0 3 1 cylinder 0 0 -1 0 0 1 1 0 0 2 3");
-    splitSolid(*tube.m_geom, Plane(radial, radial * (2 - test.depth)), /*keepInputFaces=*/true);
+    splitSolid(*tube.m_geom, Plane(radial + XYZ(0, 0, test.lean), radial * (2 - test.depth)), /*keepInputFaces=*/true);
     EXPECT_EQ(tube.m_geom->getNumActiveFaces(), test.numFaces);
   }
 }
