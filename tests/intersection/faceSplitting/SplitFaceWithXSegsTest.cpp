@@ -481,12 +481,21 @@ TEST(SplitFaceWithXSegsTest, PlanesMayTouchTheWallOfAHole) {
 
 // Beside the tip the plane meets the rim twice, but only one cut leads from there to the tip.
 TEST(SplitFaceWithXSegsTest, PlanesMayAllButTouchTheWallOfAConicalPit) {
-  for (double const angle : {0.0, 2.62, 3.1, 5.85}) {
-    SCOPED_TRACE(angle);
-    TaggedSolid const block = makeSolid("difference box -4 -4 0 4 4 3 cone 0 0 1 0 0 1 1 0 0 0 3 3");
-    XYZ normal(std::cos(angle), std::sin(angle), -1);
+  char const *const large = "difference box -4 -4 0 4 4 3 cone 0 0 1 0 0 1 1 0 0 0 3 3",
+                    *const small = "difference box -0.08 -0.08 0 0.08 0.08 0.06 cone 0 0 0.02 0 0 1 1 0 0 0 0.06 0.06";
+  struct {
+    char const* solid;
+    double height, angle, depth;
+  } const cases[] = {
+      {large, 1, 0, 5e-7},    {large, 1, 2.62, 5e-7},   {large, 1, 3.1, 5e-7},
+      {large, 1, 5.85, 5e-7}, {small, 0.02, 0.3, 1e-8},
+  };
+  for (auto const& test : cases) {
+    SCOPED_TRACE(test.angle);
+    TaggedSolid const block = makeSolid(test.solid);
+    XYZ normal(std::cos(test.angle), std::sin(test.angle), -1);
     ASSERT_FALSE(vecUnit(normal));
-    splitSolid(*block.m_geom, Plane(normal, XYZ(0, 0, 1) - normal * 5e-7), /*keepInputFaces=*/true);
+    splitSolid(*block.m_geom, Plane(normal, XYZ(0, 0, test.height) - normal * test.depth), /*keepInputFaces=*/true);
     int numWalls = 0;
     for (ActiveFaceIter it(block.m_geom.get()); !it.isDone(); it.increment())
       if (!it.data()->isPlanar()) ++numWalls;
