@@ -22,8 +22,8 @@
 
 static char const A_SOURCE[] = "EdgeUtils";
 
-static constexpr double MAX_TOUCH =
-    0.01;  // as a part of a chord: how far apart one place of contact may be found twice
+// As a part of a chord: how far apart one place of contact may be found twice.
+static constexpr double MAX_TOUCH = 0.01;
 
 namespace {
 

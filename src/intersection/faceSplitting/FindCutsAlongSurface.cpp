@@ -58,31 +58,38 @@ class BoundaryWalk {
   }
 
  private:
+  struct Place {
+    double param;  // along the loop
+    UV uv;
+  };
+
   // True when it has stopped.
   bool follow(Edge const& edge, bool untilOnSide) {
-    int const side = edge.getSide(&m_face);
     double before = 0;
-    for (double const stop : getStops(edge, side)) {
-      EdgePnt pnt;
-      if (stop > 0) m_numCuts += countCutsBetween(edge, before, stop);
-      if (!edge.evalUV(toLoopParam(&edge, side, stop), &pnt) && moveTo(pnt[side]) && untilOnSide) return true;
-      before = stop;
+    for (Place const& place : getPlaces(edge)) {
+      if (place.param > 0) m_numCuts += countCutsBetween(edge, before, place.param);
+      if (moveTo(place.uv) && untilOnSide) return true;
+      before = place.param;
     }
     return false;
   }
 
-  // Parameters along the loop, in their order.
-  Arr<double> getStops(Edge const& edge, int side) const {
-    Arr<double> stops, hits;
-    int const last = edge.numPnts() - 1;
-    for (int i = 0; i <= last; ++i) stops.append(static_cast<double>(i) / last);
-    if (m_hasPole) return stops;
+  Arr<Place> getPlaces(Edge const& edge) const {
+    int const side = edge.getSide(&m_face), last = edge.numPnts() - 1;
+    Arr<Place> places;
+    for (int i = 0; i <= last; ++i) places.append({static_cast<double>(i) / last, getPntAlongLoop(&edge, side, i)});
+    if (m_hasPole) return places;
+    Arr<double> hits;
     (void)intersectEdgeWithSurface(&edge, &m_surface, &m_tols, &hits, /*edgePnts=*/nullptr, /*surfUVs=*/nullptr,
                                    /*append=*/false, /*dropTouching=*/false);
     std::sort(hits.begin(), hits.end());
-    for (int i = 1; i < hits.size(); ++i) stops.append(toLoopParam(&edge, side, (hits[i - 1] + hits[i]) / 2));
-    std::sort(stops.begin(), stops.end());
-    return stops;
+    for (int i = 1; i < hits.size(); ++i) {
+      double const param = (hits[i - 1] + hits[i]) / 2;
+      EdgePnt pnt;
+      if (!edge.evalUV(param, &pnt)) places.append({toLoopParam(&edge, side, param), pnt[side]});
+    }
+    std::sort(places.begin(), places.end(), [](Place const& a, Place const& b) { return a.param < b.param; });
+    return places;
   }
 
   // Without those at the first parameter, unless the edge begins there.
