@@ -170,6 +170,7 @@ TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
       makeSolid("revolution 0 0 0 0 0 1 360 4 line 1 0 0 line 3 0 0 arc 3 0 2 2 0 1 line 1 0 2");
   TaggedSolid const bowl = makeSolid("difference box -1 -1 0 1 1 1 sphere 0 0 1 0 0 1 1 0 0 0.6");
   TaggedSolid const shell = makeSolid("difference sphere 0 0 0 0 0 1 1 0 0 1 sphere 0 0 0.3 0 0 1 1 0 0 0.9");
+  TaggedSolid const drilled = makeSolid("difference box -1 -1 0 1 1 0.5 cylinder 0 0 -1 0 0 1 1 0 0 0.05 3");
   TaggedSolid const lens = makeSolid("intersection sphere 0 0 0 0 0 1 1 0 0 1 sphere 0 0 1 0 0 1 1 0 0 1");
   double const besideRim = PI / 3 - 1e-3;
   XYZ const atLens(0.6 * std::sin(besideRim), 0.8 * std::sin(besideRim), std::cos(besideRim));
@@ -232,6 +233,7 @@ TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
        10.354811},
       {"dipping into a groove from its centre", grooved.m_geom.get(), {3, 4, 9}, {0, 0, 0}, 30.526269, 21.23862},
       {"from the pole of a bowl to its rim", bowl.m_geom.get(), {0, 1, 1}, {0, 0, 0.4}, 3.547611, 1.800141},
+      {"touching the wall of a small hole", drilled.m_geom.get(), {0, 1, 0}, {0, 0.05, 0}, 1.996073, 0.95},
       {"closely past the pole of a shell",
        shell.m_geom.get(),
        {-0.01826879, -0.6533875, 0.75680316},
