@@ -111,12 +111,10 @@ class EdgeSurfaceRefiner {
     if (isSingular) return Crossing::NOT_TRANSVERSAL;
     // Beside a pole the search may go round it many times, or end on another side of it. There the edge's own points count,
     // unless they lie apart on the two faces.
-    bool const hasPntOfEdge = vecDist(getFacePnt(0), getFacePnt(1)) <= m_vertexEps;
     for (int side = 0; side < 2; ++side) {
       Surface const& surface = *m_faces[side]->getSurface();
       continueUVFrom(m_pnt[side], surface, pnt[side]);
-      if (!isCloseToPole(surface, pnt[side])) continue;
-      if (!hasPntOfEdge && !isBehindPole(m_pnt[side], surface, pnt[side])) continue;
+      if (!isCloseToPole(surface, pnt[side]) || vecDist(getFacePnt(0), getFacePnt(1)) > m_vertexEps) continue;
       std::copy(&start[0], &start[0] + 2, m_surfUV);
       return Crossing::NOT_TRANSVERSAL;
     }
@@ -136,17 +134,6 @@ class EdgeSurfaceRefiner {
       if (vecLength(d1[i]) < REACH * m_vertexEps) return !surface.findSingularities(&hasPole) && hasPole;
     }
     return false;
-  }
-
-  // The parameters go on there, on a surface that is turned over.
-  static bool isBehindPole(double const* start, Surface const& surface, double const* uv) {
-    XYZ normals[2];
-    for (int i : {0, 1}) {
-      double d1[2][3];
-      surface.evaluate(i ? uv : start, nullptr, d1);
-      vecCross(d1[0], d1[1], normals[i]);
-    }
-    return vecDot(normals[0], normals[1]) < 0;
   }
 
   Err findIsoLines(IsoLine* isoLines) const {
