@@ -1,15 +1,20 @@
 #include "booleans/solid/IntersectEdgeWithFace.h"
 
+#include <algorithm>
+
+#include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "basalt/geometry/TrfUV.h"
 #include "booleans/solid/EdgeFaceIntPnt.h"
 #include "faceops/queries/FaceCoincidence.h"
+#include "intersection/DifferentialGeometry.h"
 #include "intersection/edgeCrossings/EdgeEnds.h"
 #include "intersection/edgeCrossings/IntersectEdgeWithSurface.h"
 #include "intersection/edgeCrossings/IntersectEdges.h"
 #include "intersection/edgeCrossings/RefinedEdgePoints.h"
 #include "pictor/curves/GCurve.h"
-#include "surfaces/Surface.h"
+#include "surfaces/SurfaceCast.h"
+#include "surfaces/analytic/Plane.h"
 #include "topology/edges/Edge.h"
 #include "topology/faces/Face.h"
 #include "topology/loops/EdgeLoopIter.h"
@@ -27,6 +32,7 @@ class EdgeFaceIntersector {
   bool isSingular() const { return m_isSingular; }
 
   Err addCrossing(double param, EdgePnt const& edgePnt, UV const& uv) {
+    if (touchesWall(param, edgePnt)) return ERR_SUCCESS;
     PntOnConstEdge pnt(&m_edge, param, edgePnt);
     if (isAtPole(pnt) && isEndpointOfEdge(param, &m_edge, m_tol) != NOT_AN_ENDPOINT && getOwnPnt(pnt))
       return ERR_FAILURE;
@@ -91,13 +97,46 @@ class EdgeFaceIntersector {
     return false;
   }
 
+  // Whether a plane only touches the wall of a hole there, between two stored points of its rim. The rim stays whole.
+  bool touchesWall(double param, EdgePnt const& edgePnt) const {
+    Plane const* const plane = surfaceCast<Plane>(m_face.getSurface());
+    int const last = m_edge.numPnts() - 1;
+    if (!plane || last < 2 || isEndpointOfEdge(param, &m_edge, m_tol) != NOT_AN_ENDPOINT) return false;
+    int const before = std::clamp(static_cast<int>(param * last), 0, last - 1);
+    bool isBelow[2];
+    for (int i : {0, 1}) {
+      XYZ pnt;
+      if (m_edge.getEdgePntXyz(before + i, 0, pnt)) return false;
+      isBelow[i] = vecDot(pnt - plane->getOrigin(), plane->getNorm()) < 0;
+    }
+    if (isBelow[0] != isBelow[1]) return false;
+    for (int side : {0, 1}) {
+      Face const* const wall = m_edge.getFace(side);
+      XYZ normal;
+      if (wall) wall->evaluate(edgePnt[side], nullptr, nullptr, nullptr, normal);
+      if (wall && vecsAreParallel(normal, plane->getNorm()) && !isSaddlePoint(*wall->getSurface(), edgePnt[side]))
+        return true;
+    }
+    return false;
+  }
+
+  // Whether the boundary reaches out of its box there, which holds only the stored points of curved edges. Such a point is found
+  // where the boundary edge meets the faces beside the other one.
+  bool isBeyondBox(Edge const& bndEdge, UV const& uv) const {
+    EdgeLoop const* const loop = bndEdge.numPnts() > 2 ? bndEdge.getLoop(&m_face) : nullptr;
+    if (!loop || !loop->isEnvelopeSet()) return false;
+    double metric[2][2];
+    bool const isKnown = !computeFundamentalForms(m_face.getSurface(), uv, metric, /*second=*/nullptr);
+    return !loop->getEnvelope()->pntInside(uv, m_tol, isKnown ? metric : nullptr);
+  }
+
   // Unless the point lies outside the face.
   Err addPnt(double param, EdgePnt const& edgePnt, UV const& uv, bool refineAtPoles) {
     PntWithinState state;
     Edge const* bndEdge = nullptr;
     double bndParam = 0;
     if (m_face.isPntWithinFace(uv, m_tol, &state, &bndEdge, &bndParam)) return ERR_FAILURE;
-    if (state == PNT_OUTSIDE) return ERR_SUCCESS;
+    if (state == PNT_OUTSIDE || (state == PNT_ON_BOUNDARY && isBeyondBox(*bndEdge, uv))) return ERR_SUCCESS;
 
     ConstEdgeFaceIntPnt pnt(&m_edge, &m_face);
     m_face.evaluate(uv, pnt.m_xyz);

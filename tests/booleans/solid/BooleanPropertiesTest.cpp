@@ -215,4 +215,27 @@ TEST(BooleanPropertiesTest, TagsComeBack) {
   }
 }
 
+// Documents hold them. In both cases a plane touches the rim of a cylinder between its stored points.
+TEST(BooleanPropertiesTest, EdgeTagsStay) {
+  struct {
+    char const* solid;
+    std::vector<int> tags;
+  } const cases[] = {
+      {"difference prism 0 3 0 3 line 1 0.5 1 line 1 0.5 2.5 line 3 0.5 2 cylinder 1.5 1 1 0 1 0 0 0 1 0.5 0.5",
+       {3, 4, 6, 7, 8, 10, 11, 12, 21, 24, 27, 28, 31, 33, 34, 36, 37, 38, 39}},
+      {"difference box 0 1 0 1.5 4 2.5 cylinder 1 1.5 0.5 0 1 0 0 0 1 0.5 0.5",
+       {3, 4, 6, 7, 8, 10, 11, 12, 14, 15, 16, 17, 19, 20, 22, 23, 25, 26}},
+  };
+  for (auto const& [text, expected] : cases) {
+    SCOPED_TRACE(text);
+    TaggedSolid const solid = makeSolid(text);
+    ASSERT_TRUE(solid.m_geom);
+    Arr<Edge const*> edges;
+    solid.m_geom->getEdges(edges, /*activeOnly=*/true);
+    std::vector<int> tags;
+    for (Edge const* edge : edges) tags.push_back(edge->getTag());
+    EXPECT_EQ(tags, expected);
+  }
+}
+
 }
