@@ -50,35 +50,28 @@ class BoundaryWalk {
   }
 
   bool isDivided(EdgeLoop const* loop) {
-    for (ConstEdgeLoopIter it(loop); !it.isDone(); it.increment()) follow(*it.data(), /*untilOnSide=*/false);
+    Arr<Place> places;
+    for (ConstEdgeLoopIter it(loop); !it.isDone(); it.increment()) appendPlaces(*it.data(), &places);
+    for (int i = 0; i < places.size(); ++i) moveTo(places, i);
     // Back to the first point beside the surface.
-    for (ConstEdgeLoopIter it(loop); !it.isDone() && !loop->isOpen(); it.increment())
-      if (follow(*it.data(), /*untilOnSide=*/true)) break;
+    for (int i = 0; i < places.size() && !loop->isOpen(); ++i)
+      if (moveTo(places, i)) break;
     return m_crossings.empty();
   }
 
  private:
   struct Place {
+    Edge const* edge;
     double param;  // along the loop
     UV uv;
   };
 
-  // True when it has stopped.
-  bool follow(Edge const& edge, bool untilOnSide) {
-    double before = 0;
-    for (Place const& place : getPlaces(edge)) {
-      if (place.param > 0) m_numCuts += countCutsBetween(edge, before, place.param);
-      if (moveTo(place.uv) && untilOnSide) return true;
-      before = place.param;
-    }
-    return false;
-  }
-
-  Arr<Place> getPlaces(Edge const& edge) const {
-    int const side = edge.getSide(&m_face), last = edge.numPnts() - 1;
-    Arr<Place> places;
-    for (int i = 0; i <= last; ++i) places.append({static_cast<double>(i) / last, getPntAlongLoop(&edge, side, i)});
-    if (m_hasPole) return places;
+  // In the order along the loop.
+  void appendPlaces(Edge const& edge, Arr<Place>* places) const {
+    int const side = edge.getSide(&m_face), last = edge.numPnts() - 1, start = places->size();
+    for (int i = 0; i <= last; ++i)
+      places->append({&edge, static_cast<double>(i) / last, getPntAlongLoop(&edge, side, i)});
+    if (m_hasPole) return;
     Arr<double> hits;
     (void)intersectEdgeWithSurface(&edge, &m_surface, &m_tols, &hits, /*edgePnts=*/nullptr, /*surfUVs=*/nullptr,
                                    /*append=*/false, /*dropTouching=*/false);
@@ -86,10 +79,9 @@ class BoundaryWalk {
     for (int i = 1; i < hits.size(); ++i) {
       double const param = (hits[i - 1] + hits[i]) / 2;
       EdgePnt pnt;
-      if (!edge.evalUV(param, &pnt)) places.append({toLoopParam(&edge, side, param), pnt[side]});
+      if (!edge.evalUV(param, &pnt)) places->append({&edge, toLoopParam(&edge, side, param), pnt[side]});
     }
-    std::sort(places.begin(), places.end(), [](Place const& a, Place const& b) { return a.param < b.param; });
-    return places;
+    std::sort(places->begin() + start, places->end(), [](Place const& a, Place const& b) { return a.param < b.param; });
   }
 
   // Without those at the first parameter, unless the edge begins there.
@@ -103,7 +95,9 @@ class BoundaryWalk {
   }
 
   // False for a point on the surface, or so close to it that only a sliver can lie between.
-  bool moveTo(UV const& uv) {
+  bool moveTo(Arr<Place> const& places, int i) {
+    auto const& [edge, param, uv] = places[i];
+    if (param > 0) m_numCuts += countCutsBetween(*edge, places[i - 1].param, param);
     Stop stop{uv};
     XYZ pnt;
     double foot[2];
