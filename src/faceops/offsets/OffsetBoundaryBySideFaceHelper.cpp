@@ -90,7 +90,8 @@ Err OffsetBoundaryBySideFaceHelper::createOffsetCurveLoops(OwnerArr<CurveLoop>& 
   }
   TessEpsCntrl const tols;
   TrimCurvesOptions const options =
-      TrimCurvesOptions(tols).connectNonInt().addJogsIfNotWithin().allowShortGaps().allowedJogsOverGaps(1.81);
+      TrimCurvesOptions(tols).connectNonInt().addJogsIfNotWithin().allowShortGaps().allowedJogsOverGaps(
+          FARTHEST_MEETING_OVER_GAP);
   for (EdgeLoop const* loop = getFace()->getFirstLoop(); loop; loop = loop->nextLoop()) {
     if (loop->isOpen() || !loop->first()) continue;
     Owner<CurveLoop> curves;

@@ -21,6 +21,9 @@ using OffsetBoundaryResult = std::pair<OwnerArr<CurveLoop>, OffsetCurvesOfEdges>
 // The edge that an offset curve was made from, and the distance.
 using OffsetCurveOrigins = crs::Map<GCurve*, std::pair<Edge const*, double const>>;
 
+// Where a line may bridge the gap between offset curves, they still meet up to this many times its length away.
+constexpr double FARTHEST_MEETING_OVER_GAP = 1.81;
+
 // Offsets a boundary edge by edge. How far an edge moves, and to what curve, is up to the derived class.
 class OffsetBoundaryHelper {
  public:

@@ -29,7 +29,9 @@ class PlanarOffsetLoopRepairer {
   // mayBridge: lines may bridge gaps between offset curves.
   bool areRight(OwnerArr<CurveLoop>* loops, bool mayBridge) const;
   bool mayLackSides(OwnerArr<CurveLoop> const& loops) const;
-  Err makeLoops(CurveLoop& untrimmed, OwnerArr<CurveLoop>* loops);
+  bool mayNeedSteps() const { return m_forSplit && !areMovesEven() && !hasRoundSides(); }
+  // withSteps: offset curves that only meet far off stay apart, with a line between them.
+  Err makeLoops(CurveLoop const& untrimmed, bool withSteps, OwnerArr<CurveLoop>* loops);
   void restoreTags(CurveLoop const& loop, OffsetCurveOrigins* origins) const;
 
  private:
@@ -40,6 +42,7 @@ class PlanarOffsetLoopRepairer {
   };
   Side const* findSide(int tag) const;
   bool areMovesEven() const;
+  bool hasRoundSides() const;
 
   EdgeLoop const& m_loop;
   bool const m_forSplit;
@@ -97,20 +100,24 @@ bool PlanarOffsetLoopRepairer::areRight(OwnerArr<CurveLoop>* loops, bool mayBrid
   return true;
 }
 
-// What has vanished may have done so too early: round sides that leave their neighbours take these with them.
-bool PlanarOffsetLoopRepairer::mayLackSides(OwnerArr<CurveLoop> const& loops) const {
-  if (loops.empty()) return true;
+bool PlanarOffsetLoopRepairer::hasRoundSides() const {
   Arr<Owner<GCurve>> const& edges = m_edgeCurves.getCurves();
-  return !areMovesEven() && loops[0]->numCurves() < edges.size() &&
-         std::any_of(edges.begin(), edges.end(), [](auto const& edge) { return edge->curveType() != GCT_LINE; });
+  return std::any_of(edges.begin(), edges.end(), [](auto const& edge) { return edge->curveType() != GCT_LINE; });
 }
 
-Err PlanarOffsetLoopRepairer::makeLoops(CurveLoop& untrimmed, OwnerArr<CurveLoop>* loops) {
+// What has vanished may have done so too early: round sides that leave their neighbours take these with them.
+bool PlanarOffsetLoopRepairer::mayLackSides(OwnerArr<CurveLoop> const& loops) const {
+  return loops.empty() || (!areMovesEven() && loops[0]->numCurves() < m_edgeCurves.numCurves() && hasRoundSides());
+}
+
+Err PlanarOffsetLoopRepairer::makeLoops(CurveLoop const& untrimmed, bool withSteps, OwnerArr<CurveLoop>* loops) {
+  Owner<CurveLoop> const curves = untrimmed.copy(/*keepTags=*/true);
   OffsetPlanarFaceEdgeLoopGapTagHelper gapTags(&m_generator, GAP_KEY, -1, -1);
   TessEpsCntrl const tols;
   TrimCurvesOptions options(tols);
   options.connectNonInt().alwaysIntersectPerpLines().gapTagHelper(&gapTags);
-  return trimOffsetPlanarFaceCurveLoop(&untrimmed, options, &m_generator, *loops, /*pBoundingFace=*/nullptr,
+  if (withSteps) options.addJogsIfNotWithin().allowedJogsOverGaps(FARTHEST_MEETING_OVER_GAP);
+  return trimOffsetPlanarFaceCurveLoop(curves.get(), options, &m_generator, *loops, /*pBoundingFace=*/nullptr,
                                        m_plane.get(), /*registerCurves=*/false);
 }
 
@@ -130,18 +137,21 @@ void PlanarOffsetLoopRepairer::restoreTags(CurveLoop const& loop, OffsetCurveOri
   }
 }
 
-Err repairPlanarOffsetLoop(EdgeLoop const& loop, CurveLoop& untrimmed, OffsetCurveOrigins const& untrimmedOrigins,
+Err repairPlanarOffsetLoop(EdgeLoop const& loop, CurveLoop const& untrimmed, OffsetCurveOrigins const& untrimmedOrigins,
                            bool forSplit, Owner<CurveLoop>& offsetLoop, OffsetCurveOrigins& origins) {
   PlanarOffsetLoopRepairer repairer(loop, forSplit);
   if (repairer.listSides(untrimmed, untrimmedOrigins)) return ERR_FAILURE;
   OwnerArr<CurveLoop> loops, made;
   if (offsetLoop->numCurves() > 0) loops.append(std::move(offsetLoop));
   bool isRight = repairer.areRight(&loops, /*mayBridge=*/false);
-  if ((!isRight || repairer.mayLackSides(loops)) && !repairer.makeLoops(untrimmed, &made) &&
-      repairer.areRight(&made, /*mayBridge=*/true)) {
+  for (bool const withSteps : {false, true}) {
+    bool const isNeeded = withSteps ? !isRight && repairer.mayNeedSteps() : !isRight || repairer.mayLackSides(loops);
+    if (!isNeeded || repairer.makeLoops(untrimmed, withSteps, &made) || !repairer.areRight(&made, /*mayBridge=*/true))
+      continue;
     isRight = made.size() <= 1;
     loops.swap(made);
     if (!loops.empty()) repairer.restoreTags(*loops[0], &origins);
+    break;
   }
   offsetLoop.reset(loops.empty() ? new CurveLoop(/*open=*/true) : loops.release(0));
   return isRight ? ERR_SUCCESS : ERR_FAILURE;

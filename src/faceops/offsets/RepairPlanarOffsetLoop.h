@@ -9,6 +9,6 @@
 // anew from what all offset curves leave of the plane, which may be nothing. ERR_FAILURE when that is no better or falls
 // apart.
 //
-// untrimmed: the curves, one for each edge of the loop; they are used up.
-Err repairPlanarOffsetLoop(EdgeLoop const& loop, CurveLoop& untrimmed, OffsetCurveOrigins const& untrimmedOrigins,
+// untrimmed: the curves, one for each edge of the loop; they get other tags.
+Err repairPlanarOffsetLoop(EdgeLoop const& loop, CurveLoop const& untrimmed, OffsetCurveOrigins const& untrimmedOrigins,
                            bool forSplit, Owner<CurveLoop>& offsetLoop, OffsetCurveOrigins& origins);

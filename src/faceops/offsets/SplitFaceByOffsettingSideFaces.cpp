@@ -235,8 +235,10 @@ Err splitFaceByOffsettingSideFaces(Face* face, OffsetBoundaryBySideFaceHelper& o
 
   Geometry* const geom = offsetter.getGeometry();
   Arr<FacePieceOffsetLoops> groups;
-  // Loops that can't be cut back to a contour leave it whole.
-  if (distributeOffsetLoops(face, geom, newCuts, &groups) && groups.empty()) return ERR_FAILURE;
+  // Loops that can't be cut back to a contour leave it whole. Where it is the only one, they surely cut it.
+  if (distributeOffsetLoops(face, geom, newCuts, &groups) &&
+      (groups.empty() || (groups.size() == 1 && groups[0].m_loops.empty())))
+    return ERR_FAILURE;
   OffsetInterior const interior(offsetter);
   Face* newInner = nullptr;
   bool isAnyUncut = false;

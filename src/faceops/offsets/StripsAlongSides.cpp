@@ -6,6 +6,7 @@
 
 #include "basalt/Planar.h"
 #include "curves/loops/CurveLoop.h"
+#include "faceops/offsets/OffsetBoundaryHelper.h"
 #include "intersection/projection/CurveLoopOnSurface.h"
 #include "pictor/curves/GCurve.h"
 #include "pictor/curves/Tolerances.h"
@@ -40,6 +41,7 @@ struct Strip {
   }
   UV getEnd() const { return m_start + m_dir * m_length; }
   UV getInnerStart() const { return m_start + UV(-m_dir.v, m_dir.u) * m_width; }
+  UV getInnerEnd() const { return getInnerStart() + m_dir * m_length; }
   double getAlong(UV const& pnt) const { return vecDot2d(pnt - m_start, m_dir); }
   double getAcross(UV const& pnt) const { return vecCross2d(m_dir, pnt - m_start); }
 
@@ -65,6 +67,39 @@ struct Strip {
 
 }
 
+// Lets strips beside neighbouring sides reach on to where their inner borders meet. extent: of the outline.
+static void joinStrips(double extent, Strip* strip, Strip* next) {
+  double const bend = std::max(std::abs(strip->getAcross(next->getEnd())), std::abs(next->getAcross(strip->m_start)));
+  UV pnt;
+  if (bend <= TessDefaults::VertexEps || !strip->cross(*next, &pnt)) return;  // in one line
+
+  // Instead of meeting, inner borders may have a step between them. It runs through the wedge at the corner that no strip
+  // covers or, where sides bend slightly inwards, both do.
+  double const turn = vecCross2d(strip->m_dir, next->m_dir);
+  double const wedge = std::abs(turn) * std::min(strip->m_width, next->m_width);
+  if (turn < 0) {
+    strip->m_to += wedge;
+    next->m_from -= wedge;
+  } else if (vecDot2d(strip->m_dir, next->m_dir) > std::cos(TessDefaults::TessAngleTol)) {
+    strip->m_sure.m_hi -= wedge;
+    next->m_sure.m_lo += wedge;
+  }
+
+  double const end = strip->getAlong(pnt), start = next->getAlong(pnt);
+  bool const takesAll = end < 0 || start > next->m_length;
+  // An outline that bent like this all along would still be almost straight.
+  double const length = (strip->m_length + next->m_length) / 2;
+  if (takesAll && std::abs(turn) * extent < TessDefaults::TessAngleTol * length) return;
+  strip->m_to = std::max(strip->m_to, end);
+  next->m_from = std::min(next->m_from, start);
+  if (turn > 0) return;
+  // At an inner corner the line of a neighbour may cut a strip short, but takes all of it only where it needn't go on too far.
+  double const farthest = FARTHEST_MEETING_OVER_GAP * vecLength2d(next->getInnerStart() - strip->getInnerEnd());
+  if (end > 0 || -start < farthest) strip->m_sure.m_hi = std::min(strip->m_sure.m_hi, end);
+  if (start < next->m_length || end - strip->m_length < farthest)
+    next->m_sure.m_lo = std::max(next->m_sure.m_lo, start);
+}
+
 static bool makeStrips(Arr<double> const& widths, CurveLoop const& outline, Plane const& plane,
                        std::vector<Strip>* strips) {
   for (int i = 0; i < widths.size(); ++i) {
@@ -79,20 +114,10 @@ static bool makeStrips(Arr<double> const& widths, CurveLoop const& outline, Plan
     if (vecUnit2d(dir)) return false;
     strips->push_back({start, dir, length, widths[i], 0, length, {0, length}});
   }
-  for (size_t i = 0; i < strips->size(); ++i) {
-    Strip &strip = (*strips)[i], &next = (*strips)[(i + 1) % strips->size()];
-    UV pnt;
-    double const bend = std::max(std::abs(strip.getAcross(next.getEnd())), std::abs(next.getAcross(strip.m_start)));
-    if (bend <= TessDefaults::VertexEps || !strip.cross(next, &pnt)) continue;  // in one line
-    double const end = strip.getAlong(pnt), start = next.getAlong(pnt);
-    strip.m_to = std::max(strip.m_to, end);
-    next.m_from = std::min(next.m_from, start);
-    if (vecCross2d(strip.m_dir, next.m_dir) > 0) continue;
-    // The line of a neighbour may cut a strip short, but takes all of it only where it doesn't go on almost straight.
-    bool const isBent = vecDot2d(strip.m_dir, next.m_dir) < std::cos(TessDefaults::TessAngleTol);
-    if (isBent || end > 0) strip.m_sure.m_hi = std::min(strip.m_sure.m_hi, end);
-    if (isBent || start < next.m_length) next.m_sure.m_lo = std::max(next.m_sure.m_lo, start);
-  }
+  Outline2d box;
+  for (Strip const& strip : *strips) box.addPoint(strip.m_start);
+  double const extent = box.m_max[0] - box.m_min[0] + box.m_max[1] - box.m_min[1];
+  for (size_t i = 0; i < strips->size(); ++i) joinStrips(extent, &(*strips)[i], &(*strips)[(i + 1) % strips->size()]);
   return true;
 }
 
