@@ -9,29 +9,35 @@
 
 static char const A_SOURCE[] = "FaceOffset";
 
-// For each new curve, those that its edge had before at the same distance. What connects them has no edge and may lie on any.
+// The lines that connect offset curves have no edge.
+static std::set<GCurve const*> findConnectingLines(OffsetBoundaryResult const& result) {
+  std::set<GCurve const*> lines;
+  for (int i = 0; i < result.first.size(); ++i)
+    for (Owner<GCurve> const& curve : result.first[i]->getCurves()) lines.insert(curve.get());
+  for (auto const& [edge, records] : result.second)
+    for (auto const& [distance, curve] : records) lines.erase(curve);
+  return lines;
+}
+
+// For each new curve, those that its edge had before at the same distance. A connecting line may lie on any.
 using FormerCurves = crs::Map<GCurve const*, Arr<GCurve const*>>;
 
-static FormerCurves findFormerCurves(OffsetBoundaryResult const& current, OffsetBoundaryResult const& last) {
+static FormerCurves findFormerCurves(OffsetBoundaryResult const& current, OffsetBoundaryResult const& last,
+                                     std::set<GCurve const*> const& connectingLines) {
   FormerCurves former;
-  std::set<GCurve const*> ofEdges;
   for (auto const& [edge, records] : current.second) {
     auto const before = last.second.find(edge);
+    if (before == last.second.end()) continue;
     for (auto const& [distance, curve] : records) {
-      ofEdges.insert(curve);
-      if (before == last.second.end()) continue;
       for (int i = before->second.size() - 1; i >= 0; --i) {
         auto const& [formerDistance, formerCurve] = before->second[i];
         if (almostEqual(formerDistance, distance)) former[curve].append(formerCurve);
       }
     }
   }
-  Arr<GCurve const*> allBefore;
-  for (int i = 0; i < last.first.size(); ++i)
-    for (Owner<GCurve> const& curve : last.first[i]->getCurves()) allBefore.append(curve.get());
-  for (int i = 0; i < current.first.size(); ++i)
-    for (Owner<GCurve> const& curve : current.first[i]->getCurves())
-      if (!ofEdges.count(curve.get())) former[curve.get()] = allBefore;
+  for (GCurve const* line : connectingLines)
+    for (int i = 0; i < last.first.size(); ++i)
+      for (Owner<GCurve> const& curve : last.first[i]->getCurves()) former[line].append(curve.get());
   return former;
 }
 
@@ -68,7 +74,8 @@ Err OffsetBoundaryBySideFaceHelper::recomputeOffsetLoops(OwnerArr<CurveLoop>& ne
 
 Err OffsetBoundaryBySideFaceHelper::removeCoincidentCurves(OffsetBoundaryResult const& result,
                                                            OwnerArr<CurveLoop>* newCuts) const {
-  FormerCurves const former = findFormerCurves(result, m_lastResult);
+  std::set<GCurve const*> const connectingLines = findConnectingLines(result);
+  FormerCurves const former = findFormerCurves(result, m_lastResult, connectingLines);
   TessEpsCntrl const& tols = m_pGeom->getTessEpsCntrl();
   Arr<GCurve const*> cuts;
   OwnerArr<GCurve> ownedPieces;
@@ -76,7 +83,9 @@ Err OffsetBoundaryBySideFaceHelper::removeCoincidentCurves(OffsetBoundaryResult 
     for (Owner<GCurve> const& curve : result.first[i]->getCurves()) {
       // Without short ones the cuts beside them would end inside the face.
       if (result.first[i]->isOpen() && curve->isTooShort()) continue;
-      double const tol = curve->isTooShort() ? tols.getVertexEps() : tols.getShortCurveTol();
+      // Connecting lines may come to lie close beside former ones.
+      bool const mustBeExact = curve->isTooShort() || connectingLines.count(curve.get());
+      double const tol = mustBeExact ? tols.getVertexEps() : tols.getShortCurveTol();
       Arr<GCurve*> pieces;
       if (!removeOverlapsWithPreviousCurves(curve.get(), former, tol, &pieces)) cuts.append(curve.get());
       for (GCurve* piece : pieces) {

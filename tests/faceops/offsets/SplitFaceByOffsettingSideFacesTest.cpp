@@ -170,6 +170,15 @@ TEST(SplitFaceByOffsettingSideFacesTest, SidesInOneLineMoveOn) {
   plate.move({3}, 0.75);
   plate.expectAreas(13.875, 53.125);
   expectSolid(*plate.m_geom, 100);
+
+  // The steps come to lie a little beside each other.
+  Splitter bent(makeUprightBody({{0, 0}, {3, 0.003}, {10, 0}, {10, 10}, {0, 10}}), UPPER_FACE, /*computeNow=*/true);
+  for (int i : {1, 2, 3}) {
+    bent.move({2}, i / 3.0);
+    bent.move({3}, i / 6.0);
+    bent.expectAreas(13 / 6.0, 99.985 - i * 13 / 6.0, 1e-3);
+  }
+  expectSolid(*bent.m_geom, 99.985);
 }
 
 // Of the slanted side 0.002 are left.
