@@ -136,11 +136,8 @@ class FaceFaceter {
     int const numPnts = mesh.triangulation->getNumberOfPoints();
     for (int const(&row)[3] : mesh.triangles)
       if (std::any_of(row, row + 3, [&](int corner) { return corner < 1 || corner > numPnts; })) return false;
-    if (foundDuplicates && !mesh.triangles.empty() &&
-        !removeTrianglesOutside(m_face, *mesh.triangulation, mesh.uvs, mesh.boundary, mesh.pntsPerLoop,
-                                mesh.triangles)) {
-      return false;
-    }
+    if (foundDuplicates && !mesh.triangles.empty())
+      removeTrianglesOutside(m_face, *mesh.triangulation, mesh.uvs, mesh.boundary, mesh.pntsPerLoop, mesh.triangles);
     if (!mesh.poles.empty()) removeCollapsedTriangles(mesh);
     return appendFacets(mesh, isFirst);
   }

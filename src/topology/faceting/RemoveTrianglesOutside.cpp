@@ -1,6 +1,9 @@
 #include "topology/faceting/RemoveTrianglesOutside.h"
 
 #include <algorithm>
+#include <numeric>
+#include <utility>
+#include <vector>
 
 #include "Triangulation/Triangulation.h"
 #include "basalt/diagnostics/Reports.h"
@@ -16,23 +19,15 @@ static char const A_SOURCE[] = "Face";
 
 namespace {
 
-constexpr int MAX_VISITS = 500000;
-
 // The outer loop comes first.
-PntWithinState locateInPolygons(Arr<double[2]> const& boundary, Arr<int> const& pntsPerLoop, UV const& pnt) {
-  PntWithinState state = PNT_INSIDE;
+bool isInsidePolygons(Arr<double[2]> const& boundary, Arr<int> const& pntsPerLoop, UV const& pnt) {
   int first = 0;
   for (int const numPnts : pntsPerLoop) {
-    Poly2d const loop(numPnts, boundary.data() + first);
     bool const isHole = first > 0;
-    if (pntOnPolygon(pnt, loop, DOUBLE_EPS)) {
-      state = PNT_ON_BOUNDARY;
-    } else if (pntInsidePolygon(pnt, loop) == isHole) {
-      return PNT_OUTSIDE;
-    }
+    if (pntInsidePolygon(pnt, Poly2d(numPnts, boundary.data() + first)) == isHole) return false;
     first += numPnts;
   }
-  return state;
+  return true;
 }
 
 void drawRemoved(Face const& face, UV const corners[3]) {
@@ -56,50 +51,55 @@ class OutsideSearch {
         m_boundary(boundary),
         m_pntsPerLoop(pntsPerLoop),
         m_triangles(triangles),
-        m_isRemoved(triangles.size()) {}
+        m_isRemoved(triangles.size()) {
+    sortByPnt();
+  }
 
-  bool run(crs::Set<int> const& duplicates) {
-    Arr<bool> isChecked(m_uvs.size());
-    for (int const index : duplicates) isChecked[index] = true;
-    m_isSeen = isChecked;
-    int const numTriangles = m_triangles.size();
-    for (int numPasses = 1;; ++numPasses) {
-      Arr<bool> isCheckedNext(m_uvs.size());
-      if (!makePass(isChecked, &isCheckedNext) || m_numVisits > MAX_VISITS) return true;
-      if (numPasses == numTriangles + 2) return A_FAIL(false, 5, "Infinite loop in facetFaceWithSpecifiedAlgorithm.");
-      isChecked.swap(isCheckedNext);
+  void run(crs::Set<int> const& duplicates) {
+    Arr<bool> isSeen(m_uvs.size()), isTested(m_triangles.size());
+    std::vector<int> pnts(duplicates.begin(), duplicates.end());
+    for (int const pnt : pnts) isSeen[pnt] = true;
+    while (!pnts.empty()) {
+      int const pnt = pnts.back();
+      pnts.pop_back();
+      for (int k = m_firsts[pnt]; k < m_firsts[pnt + 1]; ++k) {
+        int const i = m_trianglesByPnt[k];
+        if (std::exchange(isTested[i], true) || !isOutside(m_triangles[i])) continue;
+        m_isRemoved[i] = true;
+        for (int const corner : m_triangles[i])
+          if (!std::exchange(isSeen[corner - 1], true)) pnts.push_back(corner - 1);
+      }
     }
   }
 
   bool isRemoved(int triangle) const { return m_isRemoved[triangle]; }
 
  private:
-  // Whether a triangle went.
-  bool makePass(Arr<bool> const& isChecked, Arr<bool>* isCheckedNext) {
-    bool removedOne = false;
-    for (int i = 0; i < m_triangles.size(); ++i) {
-      int const* const row = m_triangles[i];
-      if (m_isRemoved[i] || std::none_of(row, row + 3, [&](int corner) { return isChecked[corner - 1]; })) continue;
-      ++m_numVisits;
-      UV const corners[3] = {m_uvs[row[0] - 1], m_uvs[row[1] - 1], m_uvs[row[2] - 1]};
-      if (!isOutside((corners[0] + corners[1] + corners[2]) * (1.0 / 3))) continue;
-      removedOne = m_isRemoved[i] = true;
-      if (dbgDrawRemovedTriangles) drawRemoved(m_face, corners);
-      for (int k = 0; k < 3; ++k)
-        if (!std::exchange(m_isSeen[row[k] - 1], true)) (*isCheckedNext)[row[k] - 1] = true;
-    }
-    return removedOne;
+  void sortByPnt() {
+    m_firsts.resize(m_uvs.size() + 1);
+    for (int const(&row)[3] : m_triangles)
+      for (int const corner : row) ++m_firsts[corner];
+    std::partial_sum(m_firsts.begin(), m_firsts.end(), m_firsts.begin());
+    m_trianglesByPnt.resize(m_firsts.back());
+    std::vector<int> places = m_firsts;
+    for (int i = 0; i < m_triangles.size(); ++i)
+      for (int const corner : m_triangles[i]) m_trianglesByPnt[places[corner - 1]++] = i;
   }
 
   // Triangles end at the chords of the boundary. Next to it, these decide in place of its curves.
-  bool isOutside(UV const& pnt) const {
-    PntWithinState const place = locateInPolygons(m_boundary, m_pntsPerLoop, pnt);
-    if (place == PNT_INSIDE) return false;
+  bool isOutside(int const* triangle) const {
+    UV const corners[3] = {m_uvs[triangle[0] - 1], m_uvs[triangle[1] - 1], m_uvs[triangle[2] - 1]};
+    UV const middle = (corners[0] + corners[1] + corners[2]) * (1.0 / 3);
+    if (isInsidePolygons(m_boundary, m_pntsPerLoop, middle)) return false;
     PntWithinState state;
-    if (!m_face.isPntWithinFace(pnt, m_tol, &state))
-      return state == PNT_OUTSIDE || (state == PNT_ON_BOUNDARY && place == PNT_OUTSIDE);
-    return A_FAIL(false, 5,
-                  "isPntWithinFace failed; some triangles may lie outside the face, resulting in incorrect graphics.");
+    if (m_face.isPntWithinFace(middle, m_tol, &state)) {
+      return A_FAIL(
+          false, 5,
+          "isPntWithinFace failed; some triangles may lie outside the face, resulting in incorrect graphics.");
+    }
+    if (state == PNT_INSIDE) return false;
+    if (dbgDrawRemovedTriangles) drawRemoved(m_face, corners);
+    return true;
   }
 
   Face const& m_face;
@@ -108,23 +108,23 @@ class OutsideSearch {
   Arr<int> const& m_pntsPerLoop;
   Arr<int[3]> const& m_triangles;
   double const m_tol = TessEpsCntrl().getVertexEps();
-  int m_numVisits = 0;
-  Arr<bool> m_isRemoved;  // by triangle
-  Arr<bool> m_isSeen;     // by point
+  std::vector<int> m_trianglesByPnt, m_firsts;  // those of a point start at its first
+  Arr<bool> m_isRemoved;                        // by triangle
 };
 
 // Where a loop touches itself, the triangulation may have left out all but one of the points there.
 void findLonelyDuplicates(Arr<double[2]> const& uvs, Arr<double[2]> const& boundary, crs::Set<int>* duplicates) {
+  Arr<double[2]> pnts = uvs;
+  for (double const(&pnt)[2] : boundary) std::copy_n(pnt, 2, pnts.extend());
   Arr<Arr<int>> groups;
-  if (findDuplicate2DPoints(boundary, /*duplicates=*/nullptr, &groups)) return;
+  if (findDuplicate2DPoints(pnts, /*duplicates=*/nullptr, &groups)) return;
   for (Arr<int> const& group : groups)
-    for (int i = 0; i < uvs.size(); ++i)
-      if (vecAlmostEqual2d(uvs[i], boundary[group.front()])) duplicates->insert(i);
+    if (group.size() > 2 && group.front() < uvs.size()) duplicates->insert(group.front());
 }
 
 }
 
-bool removeTrianglesOutside(Face const& face, Triangulation const& triangulation, Arr<double[2]> const& uvs,
+void removeTrianglesOutside(Face const& face, Triangulation const& triangulation, Arr<double[2]> const& uvs,
                             Arr<double[2]> const& boundary, Arr<int> const& pntsPerLoop, Arr<int[3]>& triangles) {
   crs::Set<int> duplicates;
   if (triangulation.findDuplicateVertexIndices(duplicates)) {
@@ -134,13 +134,15 @@ bool removeTrianglesOutside(Face const& face, Triangulation const& triangulation
     duplicates.clear();
   }
   if (duplicates.empty()) findLonelyDuplicates(uvs, boundary, &duplicates);
-  if (duplicates.empty()) return A_FAIL(true, 5, "No duplicate vertices found although bFoundDuplicatePoints is true.");
+  if (duplicates.empty()) {
+    A_WARN(5, "No duplicate vertices found although bFoundDuplicatePoints is true.");
+    return;
+  }
 
   OutsideSearch search(face, uvs, boundary, pntsPerLoop, triangles);
-  if (!search.run(duplicates)) return false;
+  search.run(duplicates);
   int numKept = 0;
   for (int i = 0; i < triangles.size(); ++i)
     if (!search.isRemoved(i)) std::copy_n(triangles[i], 3, triangles[numKept++]);
   triangles.resize(numKept);
-  return true;
 }
