@@ -22,7 +22,7 @@
 
 static char const A_SOURCE[] = "EdgeUtils";
 
-// As a part of a chord: how far apart one place of contact may be found twice.
+// How far from a common end the contact there may be found again, as a part of a chord.
 static constexpr double MAX_TOUCH = 0.01;
 
 namespace {
@@ -327,8 +327,9 @@ class CrossingFinder {
     if (vecDist(place, onEdge2) > m_runTol) return ERR_SUCCESS;
     for (int i = 0; i < m_places.size(); ++i) {
       if (vecDist(m_places[i], place) <= m_vertexEps) return ERR_SUCCESS;
-      if (!isOneContact((*crossings)[i], crossing)) continue;
-      if (isAtEnds(crossing)) {
+      bool const isKnownAtEnds = isAtEnds((*crossings)[i]);
+      if (!(isKnownAtEnds || isAtEnds(crossing)) || !isOneContact((*crossings)[i], crossing)) continue;
+      if (!isKnownAtEnds) {
         (*crossings)[i] = crossing;
         m_places[i] = place;
       }
@@ -339,7 +340,7 @@ class CrossingFinder {
     return ERR_SUCCESS;
   }
 
-  // Where one edge touches the other, the refinement may end at several places beside the contact.
+  // Where edges touch at a common end, the refinement may end at several places beside it.
   bool isOneContact(Crossing const& a, Crossing const& b) const {
     XYZ places[2];
     for (int i : {0, 1}) {
