@@ -152,7 +152,8 @@ int GenericSilhouetteGenerator::traceFrom(Arr<SilStartPoint> starts, bool isStra
 }
 
 // A long step can hop from one silhouette to another close by. That one's end point is taken then, and a trace from its start
-// leads nowhere. The result with the fewest failures stands; curves between the same two points as before stay as they were.
+// leads nowhere. The result with the fewest failures stands. Curves between the same two points as before stay as they were, and
+// so do those whose ends are free again: short steps may not lead to the end of a long curve.
 void GenericSilhouetteGenerator::traceInShorterSteps(Arr<SilStartPoint> const& starts, int numLost,
                                                      Arr<TracedCurve>* curves) {
   Arr<TracedCurve> const first = *curves;
@@ -169,8 +170,17 @@ void GenericSilhouetteGenerator::traceInShorterSteps(Arr<SilStartPoint> const& s
       auto const found = std::find_if(first.begin(), first.end(), isSame);
       if (found != first.end()) curve = *found;
     }
+    for (TracedCurve const& curve : first) {
+      auto const sharesEnd = [&](TracedCurve const& other) {
+        return isSameStart(curve.start, other.start) || isSameStart(curve.start, other.end) ||
+               isSameStart(curve.end, other.start) || isSameStart(curve.end, other.end);
+      };
+      if (std::any_of(again.begin(), again.end(), sharesEnd)) continue;
+      again.append(curve);
+      --numLost;
+    }
     curves->swap(again);
-    if (numLost == 0) return;
+    if (numLost <= 0) return;
   }
 }
 

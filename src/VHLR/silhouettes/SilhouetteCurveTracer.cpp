@@ -148,10 +148,12 @@ class CurveTracer {
     return true;
   }
 
+  // In shorter steps, because a silhouette was lost.
+  bool isTracedAgain() const { return m_tessTol < m_generator->getTols().getTessTol(); }
+
   Err predict(Step* step) {
     if (m_generator->getStep(m_uv, m_dirUV, m_tessTol, step->duv, step->dxyz, /*scale=*/nullptr)) return ERR_FAILURE;
-    bool const isTracedAgain = m_tessTol < m_generator->getTols().getTessTol();
-    if (isTracedAgain && m_surface->surfaceType() == SURF_TYPE_SURFREV) limitByBendAcross(step);
+    if (isTracedAgain() && m_surface->surfaceType() == SURF_TYPE_SURFREV) limitByBendAcross(step);
     double factor;
     if (!restrictStepToFaceEnv(m_env, m_uv, step->duv, m_tessTol, &factor)) {
       step->duv = step->duv * factor;
@@ -314,7 +316,9 @@ class CurveTracer {
     if (isCusp) {
       UV splitUV = step.uv;
       XYZ splitXYZ = step.xyz;
-      bool const mayStayWhole = m_numSteps == 0 || isAtEnd;  // it may also lead beside the silhouette
+      // The first and the last step may also lead beside the silhouette. Where two of them cross, no cusp is found either: then a
+      // short step says closely enough where the curve ends.
+      bool const mayStayWhole = m_numSteps == 0 || isAtEnd || isTracedAgain();
       if (std::abs(step.curvature) > DOUBLE_EPS && findSplit(step, mayStayWhole, &splitUV, &splitXYZ) && !mayStayWhole)
         return ERR_FAILURE;
       if (!m_view.convexOnly || m_curvature < -DOUBLE_EPS) append(splitUV, splitXYZ);

@@ -218,6 +218,7 @@ TEST(FaceSilhouettesTest, RevolvedSplinesHaveThemAtPolesSeamsAndCusps) {
   auto const makeVase = [] {
     return revolveSpline({{1, 0}, {2, 1}, {1, 2}, {2, 3}}, {{0, 1.5}, {0, 1.5}, {0, 1.5}, {0, 1.5}});
   };
+  auto const makeRim = [] { return revolveSpline({{1.5, 0}, {2, 1}, {1, 2}}, {{1, 1.5}, {0, -0.5}, {-1, 1.5}}); };
   struct {
     Owner<Surface> surface;
     UV high;
@@ -237,6 +238,8 @@ TEST(FaceSilhouettesTest, RevolvedSplinesHaveThemAtPolesSeamsAndCusps) {
       {makeVase(), {TWO_PI, 3}, {{1, 0.2, 1}}, 4, 0},
       // Cut where the profile changes its bend; there the silhouette is the profile itself.
       {makeVase(), {PI, 3}, {{1, 0, 0}}, 4, 0},
+      // Crossed by the circles where the face is level.
+      {makeRim(), {PI, 2}, {{1, 0, 0}}, 6, 15.118},
   };
   for (auto& test : cases) {
     SCOPED_TRACE(&test - cases);
