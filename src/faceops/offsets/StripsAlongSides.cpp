@@ -73,31 +73,30 @@ static void joinStrips(double extent, Strip* strip, Strip* next) {
   UV pnt;
   if (bend <= TessDefaults::VertexEps || !strip->cross(*next, &pnt)) return;  // in one line
 
-  // Instead of meeting, inner borders may have a step between them. It runs through the wedge at the corner that no strip
+  // Inner borders that would only meet far off have a step between them. It runs through the wedge at the corner that no strip
   // covers or, where sides bend slightly inwards, both do.
+  double const end = strip->getAlong(pnt), start = next->getAlong(pnt);
+  double const farthest = FARTHEST_MEETING_OVER_GAP * vecLength2d(next->getInnerStart() - strip->getInnerEnd());
+  bool const hasStep = std::max(end - strip->m_length, -start) > farthest;
   double const turn = vecCross2d(strip->m_dir, next->m_dir);
   double const wedge = std::abs(turn) * std::min(strip->m_width, next->m_width);
-  if (turn < 0) {
+  if (turn < 0 && hasStep) {
     strip->m_to += wedge;
     next->m_from -= wedge;
-  } else if (vecDot2d(strip->m_dir, next->m_dir) > std::cos(TessDefaults::TessAngleTol)) {
+  } else if (turn > 0 && vecDot2d(strip->m_dir, next->m_dir) > std::cos(TessDefaults::TessAngleTol)) {
     strip->m_sure.m_hi -= wedge;
     next->m_sure.m_lo += wedge;
   }
 
-  double const end = strip->getAlong(pnt), start = next->getAlong(pnt);
-  bool const takesAll = end < 0 || start > next->m_length;
-  // An outline that bent like this all along would still be almost straight.
+  // One strip would take all of the other, though an outline that bent like this all along would still be almost straight.
   double const length = (strip->m_length + next->m_length) / 2;
-  if (takesAll && std::abs(turn) * extent < TessDefaults::TessAngleTol * length) return;
+  if ((end < 0 || start > next->m_length) && std::abs(turn) * extent < TessDefaults::TessAngleTol * length) return;
   strip->m_to = std::max(strip->m_to, end);
   next->m_from = std::min(next->m_from, start);
   if (turn > 0) return;
-  // At an inner corner the line of a neighbour may cut a strip short, but takes all of it only where it needn't go on too far.
-  double const farthest = FARTHEST_MEETING_OVER_GAP * vecLength2d(next->getInnerStart() - strip->getInnerEnd());
-  if (end > 0 || -start < farthest) strip->m_sure.m_hi = std::min(strip->m_sure.m_hi, end);
-  if (start < next->m_length || end - strip->m_length < farthest)
-    next->m_sure.m_lo = std::max(next->m_sure.m_lo, start);
+  // At an inner corner the line of a neighbour may cut a strip short, but takes all of it only where there is no step.
+  if (end > 0 || !hasStep) strip->m_sure.m_hi = std::min(strip->m_sure.m_hi, end);
+  if (start < next->m_length || !hasStep) next->m_sure.m_lo = std::max(next->m_sure.m_lo, start);
 }
 
 static bool makeStrips(Arr<double> const& widths, CurveLoop const& outline, Plane const& plane,
