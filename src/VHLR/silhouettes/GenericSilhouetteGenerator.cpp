@@ -160,9 +160,7 @@ void GenericSilhouetteGenerator::traceInShorterSteps(Arr<SilStartPoint> const& s
   for (double const share : SHORTER_STEP_TOLS) {
     m_stepTol = m_pTessEps->getTessTol() * share;
     Arr<TracedCurve> again;
-    int const numLostAgain = traceFrom(starts, /*isStraight=*/false, &again);
-    if (numLostAgain >= numLost) continue;
-    numLost = numLostAgain;
+    int numLostAgain = traceFrom(starts, /*isStraight=*/false, &again);
     for (TracedCurve& curve : again) {
       auto const isSame = [&](TracedCurve const& other) {
         return isSameStart(curve.start, other.start) && isSameStart(curve.end, other.end);
@@ -177,8 +175,10 @@ void GenericSilhouetteGenerator::traceInShorterSteps(Arr<SilStartPoint> const& s
       };
       if (std::any_of(again.begin(), again.end(), sharesEnd)) continue;
       again.append(curve);
-      --numLost;
+      --numLostAgain;
     }
+    if (numLostAgain >= numLost) continue;
+    numLost = numLostAgain;
     curves->swap(again);
     if (numLost <= 0) return;
   }
