@@ -4,6 +4,7 @@
 #include <set>
 #include <vector>
 
+#include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "booleans/solid/BooleanController.h"
 #include "topology/SortByTag.h"
@@ -119,6 +120,21 @@ Arr<int> BooleanController::findVerticesNearEdge(Edge const* edge) {
   return idxs;
 }
 
+// Whether two edges that meet have a face in common, or may have one when coincident faces are merged.
+static bool mayBoundOneFace(PntOnEdge const& a, PntOnEdge const& b) {
+  for (int sideA : {0, 1})
+    for (int sideB : {0, 1}) {
+      Face const *const faceA = a.m_pEdge->getFace(sideA), *const faceB = b.m_pEdge->getFace(sideB);
+      if (!faceA || !faceB) continue;
+      if (faceA == faceB) return true;
+      XYZ normals[2];
+      faceA->evaluate(a.m_edgePnt[sideA], nullptr, nullptr, nullptr, normals[0]);
+      faceB->evaluate(b.m_edgePnt[sideB], nullptr, nullptr, nullptr, normals[1]);
+      if (vecsAreParallel(normals[0], normals[1]) && vecDot(normals[0], normals[1]) > 0) return true;
+    }
+  return false;
+}
+
 Err BooleanController::splitEdgesWhereResultTouchesItself() {
   struct KeptEdge {
     Edge* edge;
@@ -144,7 +160,11 @@ Err BooleanController::splitEdgesWhereResultTouchesItself() {
       PntOnEdge pnt(edge, 0, EdgePnt());
       double dist;
       if (edge->projectPnt(m_vertices[i].m_xyz, &pnt.m_edgeParam, &pnt.m_edgePnt, &dist)) return ERR_FAILURE;
-      if (dist > tol || !canSplitEdge(pnt, *m_pTessEpsCntrl)) continue;
+      auto const isBesideEdge = [&](PntOnEdge const& end) {
+        return !isEdgeDiscarded(end.m_pEdge) && mayBoundOneFace(pnt, end);
+      };
+      if (dist > tol || std::none_of(ends.begin(), ends.end(), isBesideEdge) || !canSplitEdge(pnt, *m_pTessEpsCntrl))
+        continue;
       if (m_vertices[i].addPntOnEdge(list, pnt, tol)) return ERR_FAILURE;
       touched.insert(i);
     }

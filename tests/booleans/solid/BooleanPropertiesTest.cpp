@@ -215,16 +215,22 @@ TEST(BooleanPropertiesTest, TagsComeBack) {
   }
 }
 
-// Documents hold them. In both cases a plane touches the rim of a cylinder between its stored points.
+// Documents hold them.
 TEST(BooleanPropertiesTest, EdgeTagsStay) {
   struct {
     char const* solid;
     std::vector<int> tags;
   } const cases[] = {
+      // A plane touches the rim of a cylinder between its stored points.
       {"difference prism 0 3 0 3 line 1 0.5 1 line 1 0.5 2.5 line 3 0.5 2 cylinder 1.5 1 1 0 1 0 0 0 1 0.5 0.5",
        {3, 4, 6, 7, 8, 10, 11, 12, 21, 24, 27, 28, 31, 33, 34, 36, 37, 38, 39}},
       {"difference box 0 1 0 1.5 4 2.5 cylinder 1 1.5 0.5 0 1 0 0 0 1 0.5 0.5",
        {3, 4, 6, 7, 8, 10, 11, 12, 14, 15, 16, 17, 19, 20, 22, 23, 25, 26}},
+      // The result touches itself in the middle of an edge, but no face does.
+      {"union difference prism 0 3 0 3 line 1 0 1 line 1 0 3 line 3.5 0 3 cylinder 2.5 1.5 2.5 1 0 0 0 1 0 0.5 1.5 "
+       "cylinder 2.5 3 3 0 0 1 1 0 0 1.5 2.5",
+       {3,  4,  7,  8,  10, 11, 13, 24, 25, 28, 30, 32, 33, 34, 35,
+        36, 37, 18, 22, 16, 19, 20, 40, 25, 41, 42, 43, 44, 33}},
   };
   for (auto const& [text, expected] : cases) {
     SCOPED_TRACE(text);
