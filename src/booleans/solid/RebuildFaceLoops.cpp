@@ -234,12 +234,15 @@ static bool crossesLoops(EdgeLoop const* loop, std::unordered_set<EdgeLoop const
   bool const isCurved = hasCurvedEdge(loop);
   if (isCurved && loop->intersectsSelf(options, tols, /*tag1=*/nullptr, /*tag2=*/nullptr, /*version=*/nullptr))
     return true;
-  Envelope reach, otherReach;
-  if (loop->getEnvelope(&reach)) return true;
-  (void)reach.inflate(1.5);  // it holds the points of the edges, which bulge between them
-  for (EdgeLoop const* other = loop->getFace()->getFirstLoop(); other; other = other->nextLoop()) {
-    if (other == loop || other->getEnvelope(&otherReach) || !reach.intersect(otherReach, /*tol=*/0)) continue;
-    if ((isCurved || hasCurvedEdge(other)) && !farLoops.count(other) &&
+  // The boxes hold the stored points of the edges, which bulge between them. Validation too accepts what touches there, except
+  // with the first loop.
+  EdgeLoop const* const first = loop->getFace()->getFirstLoop();
+  Envelope box, otherBox;
+  if (loop->getEnvelope(&box)) return true;
+  for (EdgeLoop const* other = first; other; other = other->nextLoop()) {
+    if (other == loop || other->getEnvelope(&otherBox)) continue;
+    if (loop == first || other == first) (void)otherBox.inflate(1.5);
+    if (box.intersect(otherBox, /*tol=*/0) && (isCurved || hasCurvedEdge(other)) && !farLoops.count(other) &&
         loop->intersectsLoop(other, tols, options, /*tag1=*/nullptr, /*tag2=*/nullptr))
       return true;
   }
