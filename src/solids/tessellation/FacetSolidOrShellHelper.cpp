@@ -1,10 +1,7 @@
 #include "solids/tessellation/FacetSolidOrShellHelper.h"
 
 #include <algorithm>
-#include <array>
-#include <map>
 #include <numeric>
-#include <set>
 
 #include "basalt/diagnostics/DebugMode.h"
 #include "basalt/diagnostics/Reports.h"
@@ -38,72 +35,6 @@ FacetSolidOrShellHelper::FacetSolidOrShellHelper(FacetCntrl const& facetCntrl) :
   m_facetCntrl.m_avoidSpanningTriangles = true;
 }
 
-// Where the boundary of a face touches itself, its triangles may mix up the vertices that lie there, or leave one out.
-static TriangulatedShellComponent joinVerticesInOnePlace(TriangulatedShellComponent const& mesh) {
-  Arr<Arr<int>> groups;
-  if (findDuplicate3DPoints(mesh.getVertices(), &groups, DOUBLE_EPS)) return mesh;
-  std::vector<int> newIndices(mesh.getVertexCount());
-  std::iota(newIndices.begin(), newIndices.end(), 0);
-  for (Arr<int> const& group : groups)
-    for (int const vert : group) newIndices[vert] = group.front();
-  Arr<XYZ> vertices;
-  for (int i = 0; i < mesh.getVertexCount(); ++i) {
-    bool const isFirst = newIndices[i] == i;
-    newIndices[i] = isFirst ? vertices.size() : newIndices[newIndices[i]];
-    if (isFirst) vertices.append(mesh.getVertex(i));
-  }
-  Arr<int[3]> triangles;
-  for (TriangleInShellComponent const& triangle : mesh.getTriangles()) {
-    int corners[3];
-    triangle.getVertexIndices(corners);
-    for (int& corner : corners) corner = newIndices[corner];
-    if (corners[0] != corners[1] && corners[1] != corners[2] && corners[2] != corners[0])
-      std::copy_n(corners, 3, triangles.extend());
-  }
-  return TriangulatedShellComponent(std::move(vertices), triangles);
-}
-
-// Replaces a triangle by those between its corners and the vertices within its sides (-1: none), of which the i-th lies
-// behind corner i.
-static void appendParts(std::array<int, 3> const& corners, std::array<int, 3> const& middles, Arr<int[3]>* triangles) {
-  for (int i = 0; i < 3; ++i) {
-    if (middles[i] < 0) continue;
-    int const next = (i + 1) % 3, last = (i + 2) % 3;
-    appendParts({corners[i], middles[i], corners[last]}, {-1, -1, middles[last]}, triangles);
-    appendParts({middles[i], corners[next], corners[last]}, {-1, middles[next], -1}, triangles);
-    return;
-  }
-  std::copy_n(corners.begin(), 3, triangles->extend());
-}
-
-// Where a body touches itself along a line between two corners, four triangles have this side. Two of them get a vertex of
-// their own in the middle of it. False: the mesh is not closed, or triangles fall on each other.
-static bool partRepeatedSides(TriangulatedShellComponent& mesh) {
-  Arr<XYZ> vertices = mesh.getVertices();
-  Arr<int[3]> triangles;
-  std::map<std::array<int, 2>, int> numUses;  // by start and end
-  std::map<std::array<int, 3>, int> middles;  // by lower end, higher end and use
-  std::set<std::array<int, 3>> known;
-  for (TriangleInShellComponent const& triangle : mesh.getTriangles()) {
-    std::array<int, 3> corners, middlesOfSides{-1, -1, -1};
-    triangle.getVertexIndices(corners.data());
-    std::array<int, 3> sorted = corners;
-    std::sort(sorted.begin(), sorted.end());
-    if (!known.insert(sorted).second) return false;
-    for (int i = 0; i < 3; ++i) {
-      int const from = corners[i], to = corners[(i + 1) % 3], use = numUses[{from, to}]++;
-      if (use == 0) continue;
-      auto const [middle, isNew] = middles.try_emplace({std::min(from, to), std::max(from, to), use}, vertices.size());
-      if (isNew) vertices.append(0.5 * (vertices[from] + vertices[to]));
-      middlesOfSides[i] = middle->second;
-    }
-    appendParts(corners, middlesOfSides, &triangles);
-  }
-  mesh = TriangulatedShellComponent(std::move(vertices), triangles);
-  bool hasRepeatedSides;
-  return mesh.computeClosedFlag(&hasRepeatedSides) && !hasRepeatedSides;
-}
-
 Err FacetSolidOrShellHelper::triangulateShellComponent(FaceSet const& faces, TriangulatedShellComponent& out) {
   out.clear();
   if (faces.empty()) {
@@ -111,13 +42,10 @@ Err FacetSolidOrShellHelper::triangulateShellComponent(FaceSet const& faces, Tri
   }
   for (int run = 0; run < MAX_RUNS && (run == 0 || refineControl()); ++run) {
     clear();
-    out.clear();
     Err const err = tryOnce(faces, out);
     if (err != ERR_REPEATED_SIDE) return err;
+    out.clear();
   }
-  out = joinVerticesInOnePlace(out);
-  if (partRepeatedSides(out)) return ERR_SUCCESS;
-  out.clear();
   return A_FAIL(ERR_FAILURE, 5,
                 "Triangulated solid or shell is invalid, possibly due to coarse faceting for a small or long, thin "
                 "object; using finer tolerances did not help.");
@@ -136,6 +64,34 @@ void FacetSolidOrShellHelper::clear() {
 bool FacetSolidOrShellHelper::hasBorder() const {
   return std::any_of(m_edgeSegments.begin(), m_edgeSegments.end(),
                      [](auto const& entry) { return entry.first->isSingleSided(nullptr); });
+}
+
+// Where the boundary of a face touches itself, its triangles may mix up the vertices that lie there, or leave one out.
+static void joinVerticesInOnePlace(TriangulatedShellComponent& mesh) {
+  Arr<Arr<int>> groups;
+  if (findDuplicate3DPoints(mesh.getVertices(), &groups, DOUBLE_EPS) || groups.empty()) return;
+  std::vector<int> newIndices(mesh.getVertexCount());
+  std::iota(newIndices.begin(), newIndices.end(), 0);
+  for (Arr<int> const& group : groups)
+    for (int const vert : group) newIndices[vert] = group.front();
+  Arr<XYZ> vertices;
+  for (int i = 0; i < mesh.getVertexCount(); ++i) {
+    bool const isFirst = newIndices[i] == i;
+    newIndices[i] = isFirst ? vertices.size() : newIndices[newIndices[i]];
+    if (isFirst) vertices.append(mesh.getVertex(i));
+  }
+  Arr<int[3]> triangles;
+  for (TriangleInShellComponent const& triangle : mesh.getTriangles()) {
+    int corners[3];
+    triangle.getVertexIndices(corners);
+    for (int& corner : corners) corner = newIndices[corner];
+    if (corners[0] != corners[1] && corners[1] != corners[2] && corners[2] != corners[0])
+      std::copy_n(corners, 3, triangles.extend());
+  }
+  TriangulatedShellComponent joined(std::move(vertices), triangles);
+  bool hasRepeatedSides;
+  joined.computeClosedFlag(&hasRepeatedSides);
+  if (!hasRepeatedSides) mesh = std::move(joined);
 }
 
 // False: it can't get any finer.
@@ -162,14 +118,10 @@ Err FacetSolidOrShellHelper::tryOnce(FaceSet const& faces, TriangulatedShellComp
   }
   if (Err err = makeTriangulatedShellComponent(out)) return err == ERR_REPEATED_SIDE ? err : ERR_FAILURE;
   bool const mayHaveGap = m_faceArr.size() > 1 && !out.getIsClosed() && !hasBorder();
-  if (!m_sharesVertices && !mayHaveGap) return ERR_SUCCESS;
-  TriangulatedShellComponent joined = joinVerticesInOnePlace(out);
-  bool hasRepeatedSides;
-  joined.computeClosedFlag(&hasRepeatedSides);
-  if (!hasRepeatedSides) out = std::move(joined);
-  if (!m_sharesVertices || !mayHaveGap || out.getIsClosed()) return ERR_SUCCESS;
-  if (hasRepeatedSides) return ERR_REPEATED_SIDE;
-  return A_FAIL(ERR_FAILURE, 5, "A face whose boundary touches itself could not be joined to its neighbours.");
+  if (m_sharesVertices || mayHaveGap) joinVerticesInOnePlace(out);
+  if (m_sharesVertices && mayHaveGap && !out.getIsClosed())
+    return A_FAIL(ERR_FAILURE, 5, "A face whose boundary touches itself could not be joined to its neighbours.");
+  return ERR_SUCCESS;
 }
 
 Err FacetSolidOrShellHelper::triangulateFaces(FaceSet const& faces) {

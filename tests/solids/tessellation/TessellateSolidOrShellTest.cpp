@@ -137,10 +137,10 @@ TEST(TessellateSolidOrShellTest, BoundariesThatTouchAtACornerShareAVertex) {
   }
 }
 
-Owner<Geometry> makeRoundTool(double radius, XYZ const& base, double height, double seamAngle = 0) {
+Owner<Geometry> makeRoundTool(double radius, XYZ const& base, double height) {
   Owner<CurveLoop> const circle(new CurveLoop(/*open=*/false));
   for (int half : {0, 1}) {
-    double const angles[2] = {seamAngle + half * PI, seamAngle + (half + 1) * PI};
+    double const angles[2] = {half * PI, (half + 1) * PI};
     circle->append(new GArc(base, radius, XYZ(1, 0, 0), XYZ(0, 1, 0), angles, 1 + half));
   }
   Owner<Geometry> tool(new Geometry(TessEpsCntrl()));
@@ -149,46 +149,26 @@ Owner<Geometry> makeRoundTool(double radius, XYZ const& base, double height, dou
   return tool;
 }
 
-TEST(TessellateSolidOrShellTest, HolesMayTouchEachOtherAndTheRim) {
-  Owner<Geometry> const window = makeBoxBetween({2, 1, -1}, {3, 3, 2}), hole = makeRoundTool(0.5, {2.5, 3.5, -1}, 3);
-  Owner<Geometry> const besideHole = makeRoundTool(0.4, {2.5, 2.6, -1}, 3, /*seamAngle=*/PI / 2 + 0.07);
-  Owner<Geometry> const recess = makeRoundTool(1, {2, 0.5, 3}, 2);
-  struct {
-    char const* name;
-    Owner<Geometry> solid;
-    std::vector<Geometry const*> openings;
-    double volume;
-  } const cases[] = {
-      {"hole beside window", makeBoxBetween({0, 0, 0}, {5, 5, 1}), {window.get(), hole.get()}, 23 - PI / 4},
-      {"window beside hole", makeBoxBetween({0, 0, 0}, {5, 5, 1}), {hole.get(), window.get()}, 23 - PI / 4},
-      {"hole beside hole", makeBoxBetween({0, 0, 0}, {5, 5, 1}), {hole.get(), besideHole.get()}, 25 - 0.41 * PI},
-      {"recess at the rim", makeRoundTool(1.5, {2.5, 0.5, 2}, 1.5), {recess.get()}, 2.875 * PI}};
-  for (auto const& test : cases) {
-    SCOPED_TRACE(test.name);
-    for (Geometry const* opening : test.openings) {
-      ASSERT_EQ(booleanSolidsCopySecondOperand(test.solid.get(), opening, BtDifference, BooleanOptionsCopy(),
-                                               /*bGeom0Inverted=*/false, /*bGeom1Inverted=*/false),
-                ERR_SUCCESS);
-    }
-    Owner<TriangulatedSolidOrShell> const mesh = SolidUtils::tessellateSolidOrShell(*test.solid, {});
-    ASSERT_EQ(mesh->getShellComponentCount(), 1);
-    EXPECT_TRUE(mesh->getShellComponent(0)->getIsClosed());
-    MeshMeasures const measures = measure(*mesh->getShellComponent(0));
-    EXPECT_TRUE(measures.isWatertight);
-    EXPECT_NEAR(measures.volume, test.volume, 0.03);
-  }
+// The recess reaches out to the rim and ends there at its seam.
+TEST(TessellateSolidOrShellTest, RecessesMayTouchTheRim) {
+  Owner<Geometry> const column = makeRoundTool(1.5, {2.5, 0.5, 2}, 1.5), recess = makeRoundTool(1, {2, 0.5, 3}, 2);
+  ASSERT_EQ(booleanSolidsCopySecondOperand(column.get(), recess.get(), BtDifference, BooleanOptionsCopy(),
+                                           /*bGeom0Inverted=*/false, /*bGeom1Inverted=*/false),
+            ERR_SUCCESS);
+  Owner<TriangulatedSolidOrShell> const mesh = SolidUtils::tessellateSolidOrShell(*column, {});
+  ASSERT_EQ(mesh->getShellComponentCount(), 1);
+  MeshMeasures const measures = measure(*mesh->getShellComponent(0));
+  EXPECT_TRUE(measures.isWatertight);
+  EXPECT_NEAR(measures.volume, 2.875 * PI, 0.03);
 }
 
-// The seam of the hole lies next to the line of contact, the ring has both at the same place.
-TEST(TessellateSolidOrShellTest, BodiesMayTouchThemselvesAlongALine) {
+// Four triangles would share a side there.
+TEST(TessellateSolidOrShellTest, BodiesThatTouchThemselvesAlongALineAreRefused) {
   for (char const* const text : {"difference box 0 0 0 4 4 1 cylinder 3.5 2 -1 0 0 1 0.9998 0.019999 0 0.5 3",
-                                 "union box 0 0 0 1 1 1 box 1 1 0 2 2 1",
-                                 "difference revolution 0 0 0 0 0 1 360 4 line 1 0 0 line 4 0 0 line 4 0 1 line 1 0 1 "
-                                 "cylinder 1.5 0 -1 0 0 1 1 0 0 0.5 3"}) {
+                                 "union box 0 0 0 1 1 1 box 1 1 0 2 2 1"}) {
     SCOPED_TRACE(text);
-    Owner<TriangulatedSolidOrShell> const mesh = SolidUtils::tessellateSolidOrShell(*makeSolid(text).m_geom, {});
-    ASSERT_EQ(mesh->getShellComponentCount(), 1);
-    EXPECT_TRUE(measure(*mesh->getShellComponent(0)).isWatertight);
+    TaggedSolid const solid = makeSolid(text);
+    EXPECT_THROW(SolidUtils::tessellateSolidOrShell(*solid.m_geom, {}), InvalidOperationException);
   }
 }
 
