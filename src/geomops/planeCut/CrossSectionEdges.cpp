@@ -10,6 +10,7 @@
 #include "history/FaceHist.h"
 #include "history/GeomGenerator.h"
 #include "history/HistTypes.h"
+#include "intersection/faceSplitting/LeapsRoundPole.h"
 #include "intersection/surfaceSurface/IntersectSurfacesGivenStartPnt.h"
 #include "surfaces/SurfaceCast.h"
 #include "surfaces/analytic/CylSurf.h"
@@ -273,6 +274,7 @@ class SectionMaker {
     }
     ends.remove(endIdx);
     m_ctx.m_grazesFace = m_ctx.m_grazesFace || isGrazing(pnts);
+    m_ctx.m_isDoubtful = m_ctx.m_isDoubtful || leapsRoundPole(pnts, /*side=*/1, *m_face->getSurface());
     Edge* const edge = newEdge();
     edge->setEdgePnts(pnts, /*updateEnvelopes=*/false);
     edge->set3DArc(isArc);

@@ -13,6 +13,7 @@
 #include "intersection/edgeCrossings/NeighbourAtEnd.h"
 #include "intersection/edgeEditing/SplitEdges.h"
 #include "intersection/faceSplitting/EdgeRunsAlongSurface.h"
+#include "intersection/faceSplitting/LeapsRoundPole.h"
 #include "topology/Orientation.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
@@ -291,12 +292,24 @@ class EdgeCutter {
         rec.m_pNewEdge = piece;
         continue;
       }
+      m_ctx.m_isDoubtful = m_ctx.m_isDoubtful || leapsRoundPole(*piece);
       bool const isFirst = j == 0, isLast = j == numParams - 2;
       if (!isFirst || m_start.isOnPlane) rec.addCutPoint(piece, 0);
       if (!isLast || m_end.isOnPlane) rec.addCutPoint(piece, 1);
       if (isFirst) rec.m_startOnCutPlane = m_start.isOnPlane;
       if (isLast) rec.m_endOnCutPlane = m_end.isOnPlane;
     }
+  }
+
+  // A piece has other points than the edge.
+  static bool leapsRoundPole(Edge const& piece) {
+    Arr<EdgePnt> pnts;
+    piece.getEdgePnts(&pnts);
+    for (int side : {0, 1}) {
+      Face const* const face = piece.getFace(side);
+      if (face && ::leapsRoundPole(pnts, side, *face->getSurface())) return true;
+    }
+    return false;
   }
 
   Edge const& m_edge;

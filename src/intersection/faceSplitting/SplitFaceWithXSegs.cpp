@@ -1,7 +1,6 @@
 #include "intersection/faceSplitting/SplitFaceWithXSegs.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
@@ -17,6 +16,7 @@
 #include "intersection/faceSplitting/EdgeRunsAlongSurface.h"
 #include "intersection/faceSplitting/FindCutsAlongSurface.h"
 #include "intersection/faceSplitting/HistForSplittingEdgeGenerator.h"
+#include "intersection/faceSplitting/LeapsRoundPole.h"
 #include "intersection/faceSplitting/SplitFaceCallback.h"
 #include "intersection/faceSurface/FaceSurfXSeg.h"
 #include "intersection/faceSurface/IntersectFaceWithSurfaceOptions.h"
@@ -136,7 +136,7 @@ class FaceSplitter {
   // become edges, and divided edges get other points.
   bool passesPole() const {
     for (FaceSurfXSeg const& cut : m_xSegs)
-      if (leapsRoundPole(cut.m_edgePnts, 0, m_face)) return true;
+      if (leapsRoundPole(cut.m_edgePnts, 0, *m_face->getSurface())) return true;
     for (ConstEdgeLoopIter it(m_face); !it.isDone(); it.increment()) {
       int const side = it.data()->getSide(m_face);
       for (EdgePnt const* corner : {&it.data()->m_first, &it.data()->m_last})
@@ -149,7 +149,8 @@ class FaceSplitter {
         pnt.m_pEdge->getEdgePnts(&pnts);
         for (int side : {0, 1}) {
           Face const* const face = pnt.m_pEdge->getFace(side);
-          if (face && (leapsRoundPole(pnts, side, face) || isCloseToPole(pnt.m_edgePnt[side], face))) return true;
+          if (face && (leapsRoundPole(pnts, side, *face->getSurface()) || isCloseToPole(pnt.m_edgePnt[side], face)))
+            return true;
         }
       }
     }
@@ -169,21 +170,6 @@ class FaceSplitter {
       face->evaluate(uv, nullptr, d1);
       double const radius = vecLength(d1[i]);
       if (radius > DOUBLE_EPS && radius < reach) return true;
-    }
-    return false;
-  }
-
-  static bool leapsRoundPole(Arr<EdgePnt> const& pnts, int side, Face const* face) {
-    constexpr double LARGEST_LEAP = 0.05;  // in turns
-    Surface const* const surface = face->getSurface();
-    for (int i : {0, 1}) {
-      double period = 0;
-      if (!surface->isParamCyclic(i, &period)) continue;
-      for (int k = 1; k < pnts.size(); ++k) {
-        if (std::abs(pnts[k][side][i] - pnts[k - 1][side][i]) <= LARGEST_LEAP * period) continue;
-        bool hasPole = false;
-        return !surface->findSingularities(&hasPole) && hasPole;
-      }
     }
     return false;
   }
@@ -335,6 +321,7 @@ class FaceSplitter {
   void undo() {
     takeBackEdges();
     undoEdgeDivisions(m_divisions, &m_geom);
+    if (!m_links.empty()) m_face->updateEnvelope(/*updateLoops=*/true);
   }
 
   void takeBackEdges() {
@@ -362,7 +349,6 @@ class FaceSplitter {
       edges.append(link.edge);
     }
     (void)rebuildEdgeLoops(m_face, edges, /*keepDegenerateLoops=*/true);
-    m_face->updateEnvelope(/*updateLoops=*/true);
   }
 
   Geometry& m_geom;

@@ -272,8 +272,8 @@ TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
 }
 
 // Planes at an angle of some seconds to a face or to the seams, along which they run within the tolerance, one that turns
-// close round the apex, one whose two circles on a torus all but cross, some just beside the corners of a hole, and one that
-// touches a wall where a slit begins.
+// close round the apex, one whose two circles on a torus all but cross, some just beside the corners of a hole, one that touches
+// a wall where a slit begins, and one that passes a pole where an edge already does.
 TEST(CutWithPlane, NoHalfOfASolidIsSpoilt) {
   Owner<Geometry> const cone = makeCone(), sphere = makeSphere(), torus = makeTorus();
   Owner<Geometry> const tube = makeRevolvedSolid(makeProfile({{2, 0}, {3, 0}, {3, 1}, {2, 1}}), 0, TWO_PI);
@@ -281,6 +281,10 @@ TEST(CutWithPlane, NoHalfOfASolidIsSpoilt) {
   TaggedSolid const frame = makeSolid("difference box 0 0 0 3 3 1 box 1 1 -1 2 2 2");
   TaggedSolid const tower = makeSolid(
       "difference difference cylinder 0 0 0 0 0 1 1 0 0 3 6 cylinder 0 0 -1 0 0 1 1 0 0 2 8 box 0 0.008 2 5 1 4");
+  TaggedSolid const bowl = makeSolid("difference box -1 -1 0 1 1 1 sphere 0 0 1 0 0 1 1 0 0 0.6");
+  SampleHalf const halfBowl(*bowl.m_geom, {0.017014909122, -0.780098800989, 0.625424938392},
+                            {-0.000572476084548, -0.000360662216392, 0.399978019583});
+  ASSERT_TRUE(halfBowl.m_geom);
   struct Case {
     char const* name;
     Geometry const* body;
@@ -297,6 +301,10 @@ TEST(CutWithPlane, NoHalfOfASolidIsSpoilt) {
       {"circles", torus.get(), {0.40011028, -0.2998529, 0.8660254}, {-1.38995925e-06, 1.0416711e-06, -3.0085206e-06}},
       {"top", tube.get(), {-4.94556e-06, 1.34553e-05, 1}, {-2, 0, 0.99999916}},
       {"beside a slit", tower.m_geom.get(), {1, 0, 0}, {2.00000001, 0, 0}},
+      {"round a pole close to an edge",
+       halfBowl.m_geom.get(),
+       {-0.309303212221, 0.234720453582, 0.921541009169},
+       {0.000128269032557, 0.000119952704388, 0.399877473263}},
   };
   for (Case const& c : cases) {
     SCOPED_TRACE(c.name);

@@ -692,4 +692,23 @@ TEST(SplitFaceWithXSegsTest, FailuresLeaveSolidsAsTheyWere) {
   }
 }
 
+// Close to a pole the boundary reaches farther while it is divided.
+TEST(SplitFaceWithXSegsTest, FailuresBesideAPoleLeaveHalvesValid) {
+  XYZ first(0.0149938406134, 0.75057710665, -0.660612739596), second(-0.598811870029, 0.166430000909, -0.783406279723);
+  ASSERT_FALSE(vecUnit(first) || vecUnit(second));
+  TaggedSolid const sphere = makeSolid("sphere 0 0 0 0 0 1 1 0 0 1");
+  SampleHalf const half(*sphere.m_geom, first, XYZ(-6.29097396613e-05, 2.39343830775e-05, 0.999840301871));
+  ASSERT_TRUE(half.m_geom);
+  Arr<Face*> faces;
+  for (ActiveFaceIter it(half.m_geom.get()); !it.isDone(); it.increment()) faces.append(it.data());
+  int numFailures = 0;
+  for (Face* face : faces) {
+    Face* pieces[2];
+    if (split(*half.m_geom, face, Plane(second, XYZ(1.04318166545e-05, 6.44586473128e-07, 1.00001198422)), pieces))
+      ++numFailures;
+  }
+  EXPECT_GT(numFailures, 0);
+  EXPECT_TRUE(half.isValidSolid());
+}
+
 }
