@@ -101,7 +101,8 @@ Err BooleanController::classifyIsolatedEdge(VertexInfo* vertex, int operand, Pnt
     pntVec.reverseDir();
   }
   PntOnConstFace const& interior = vertex->m_interiorFaces[1 - operand];
-  if (!interior.m_pFace) return ERR_SUCCESS;
+  // Where an operand has an edge there as well, it touches itself, and the face alone doesn't tell its inside.
+  if (!interior.m_pFace || !vertex->m_pntsOnEdges[1 - operand].empty()) return ERR_SUCCESS;
   XYZ unused, normal;
   interior.m_pFace->evaluate(interior.m_uv, unused, nullptr, nullptr, normal);
 

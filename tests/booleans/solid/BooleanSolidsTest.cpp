@@ -205,7 +205,7 @@ TEST(BooleanSolidsTest, OperandsAreCheckedOnRequest) {
   DebugModes::ValidateBooleans.set(false);
 }
 
-TEST(BooleanSolidsTest, ACutThroughALineInWhichASolidTouchesItself) {
+TEST(BooleanSolidsTest, ACutThroughAPlaceWhereASolidTouchesItself) {
   struct {
     char const *solid, *cut;
     Measures result;
@@ -218,6 +218,10 @@ TEST(BooleanSolidsTest, ACutThroughALineInWhichASolidTouchesItself) {
       {"difference union box 0 0 0 1 1 0.5 cylinder 0.5 0 0.5 0 0 1 1 0 0 0.5 0.5 box 0 0.5 0 1 1 1",
        "box 0 0.5 0.5 1 1 1",
        {0.25 + PI / 8, 2.5 + 0.75 * PI, 10, 21}},
+      // An edge of the cut runs through the point in which two cylinders touch.
+      {"union cylinder 0.5 0.5 0 0 0 1 1 0 0 0.5 2 cylinder 0 1.5 1 1 0 0 0 1 0 0.5 1",
+       "box 0.5 0.5 1 1 1.5 1.5",
+       {11 * PI / 16, 1 + 3.875 * PI, 13, 30}},
   };
   for (auto const& c : cases) {
     SCOPED_TRACE(c.solid);
