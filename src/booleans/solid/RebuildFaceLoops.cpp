@@ -234,15 +234,15 @@ static bool crossesLoops(EdgeLoop const* loop, std::unordered_set<EdgeLoop const
   bool const isCurved = hasCurvedEdge(loop);
   if (isCurved && loop->intersectsSelf(options, tols, /*tag1=*/nullptr, /*tag2=*/nullptr, /*version=*/nullptr))
     return true;
-  // The boxes hold the stored points of the edges, which bulge between them. Validation too accepts what touches there, except
-  // with the first loop.
+  // The boxes hold only the stored points of the edges, which bulge between them. As in validation, the first loop is
+  // compared without them.
   EdgeLoop const* const first = loop->getFace()->getFirstLoop();
   Envelope box, otherBox;
   if (loop->getEnvelope(&box)) return true;
   for (EdgeLoop const* other = first; other; other = other->nextLoop()) {
     if (other == loop || other->getEnvelope(&otherBox)) continue;
-    if (loop == first || other == first) (void)otherBox.inflate(1.5);
-    if (box.intersect(otherBox, /*tol=*/0) && (isCurved || hasCurvedEdge(other)) && !farLoops.count(other) &&
+    bool const mayMeet = loop == first || other == first || box.intersect(otherBox, /*tol=*/0);
+    if (mayMeet && (isCurved || hasCurvedEdge(other)) && !farLoops.count(other) &&
         loop->intersectsLoop(other, tols, options, /*tag1=*/nullptr, /*tag2=*/nullptr))
       return true;
   }
