@@ -14,16 +14,12 @@
 #include "intersection/edgeCrossings/EdgeOverlaps.h"
 #include "intersection/edgeCrossings/IntersectEdgesOld.h"
 #include "intersection/edgeCrossings/RefineEdgeIntersection.h"
-#include "intersection/edgeCrossings/RefinedEdgePoints.h"
 #include "intersection/surfaceSurface/SurfaceCoincidence.h"
 #include "pictor/curves/Tolerances.h"
 #include "surfaces/Surface.h"
 #include "topology/faces/Face.h"
 
 static char const A_SOURCE[] = "EdgeUtils";
-
-// How far from a common end the contact there may be found again, as a part of a chord.
-static constexpr double MAX_TOUCH = 0.01;
 
 namespace {
 
@@ -325,39 +321,11 @@ class CrossingFinder {
       return ERR_FAILURE;
     // Beside a pole the refinement may end where the surfaces meet beyond it, off the edges.
     if (vecDist(place, onEdge2) > m_runTol) return ERR_SUCCESS;
-    for (int i = 0; i < m_places.size(); ++i) {
-      if (vecDist(m_places[i], place) <= m_vertexEps) return ERR_SUCCESS;
-      bool const isKnownAtEnds = isAtEnds((*crossings)[i]);
-      if (!(isKnownAtEnds || isAtEnds(crossing)) || !isOneContact((*crossings)[i], crossing)) continue;
-      if (!isKnownAtEnds) {
-        (*crossings)[i] = crossing;
-        m_places[i] = place;
-      }
-      return ERR_SUCCESS;
-    }
+    for (XYZ const& known : m_places)
+      if (vecDist(known, place) <= m_vertexEps) return ERR_SUCCESS;
     m_places.append(place);
     crossings->append(crossing);
     return ERR_SUCCESS;
-  }
-
-  // Where edges touch at a common end, the refinement may end at several places beside it.
-  bool isOneContact(Crossing const& a, Crossing const& b) const {
-    XYZ places[2];
-    for (int i : {0, 1}) {
-      Edge const& edge = m_edges.getEdge(i);
-      EdgePnt pnt;
-      if (std::abs(a.params[i] - b.params[i]) * (m_numPnts[i] - 1) > MAX_TOUCH ||
-          evalRefinedEdgePoint(&edge, (a.params[i] + b.params[i]) / 2, &pnt, /*refinementCurve=*/nullptr,
-                               /*refineParam=*/false))
-        return false;
-      m_edges.getFace(i)->evaluate(pnt[m_edges.getSide(i)], places[i]);
-    }
-    return vecDist(places[0], places[1]) <= DOUBLE_EPS;
-  }
-
-  static bool isAtEnds(Crossing const& crossing) {
-    return std::all_of(std::begin(crossing.params), std::end(crossing.params),
-                       [](double t) { return std::min(std::abs(t), std::abs(1 - t)) <= DOUBLE_EPS; });
   }
 
   // Where the refinement fails, the place on the stored runs will do if the edges meet there.

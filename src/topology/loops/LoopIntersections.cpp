@@ -1,12 +1,15 @@
 // Whether loops cross each other. What can't be judged counts as crossing, so that damaged loops are rejected.
 
 #include <algorithm>
+#include <cmath>
 #include <vector>
 
+#include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "intersection/edgeCrossings/EdgeDataCache.h"
 #include "intersection/edgeCrossings/EdgeEnds.h"
 #include "intersection/edgeCrossings/IntersectEdges.h"
+#include "intersection/edgeCrossings/RefinedEdgePoints.h"
 #include "pictor/curves/Tolerances.h"
 #include "pictor/nodes/brep/LoopEdges.h"
 #include "surfaces/SurfaceType.h"
@@ -54,6 +57,8 @@ class LoopIntersection {
  private:
   CoEdge makeCoEdge(Edge const* edge, int loop) const;
   bool crossesFirstLoop(CoEdge const& edge, int position);
+  void dropRepeatedContacts(CoEdge const& a, CoEdge const& b);
+  bool edgesRunTogether(CoEdge const& a, CoEdge const& b, ConstEdgeIntPnt const& from, ConstEdgeIntPnt const& to) const;
   bool edgesCross(CoEdge const& a, CoEdge const& b) const;
   bool runOneWay(EdgeOverlap const& overlap, CoEdge const& a, CoEdge const& b) const;
   bool isInside(Edge const* edge, double param) const;
@@ -124,6 +129,7 @@ bool LoopIntersection::crossesFirstLoop(CoEdge const& b, int position) {
       if (edgeIsDegenerate(a.edge, m_tol) || edgeIsDegenerate(b.edge, m_tol)) continue;
       return A_FAIL(true, 5, "intersectEdges failed in EdgeLoop::intersectsLoop.");
     }
+    dropRepeatedContacts(a, b);
     if (edgesCross(a, b)) {
       m_crossing[0] = a.edge;
       m_crossing[1] = b.edge;
@@ -136,6 +142,42 @@ bool LoopIntersection::crossesFirstLoop(CoEdge const& b, int position) {
     }
   }
   return false;
+}
+
+// Where edges touch at a common end, the refinement may end at several places beside it.
+void LoopIntersection::dropRepeatedContacts(CoEdge const& a, CoEdge const& b) {
+  auto const isAtEnds = [](ConstEdgeIntPnt const& pnt) {
+    return std::all_of(std::begin(pnt.m_pnts), std::end(pnt.m_pnts), [](PntOnConstEdge const& onEdge) {
+      return std::min(std::abs(onEdge.m_edgeParam), std::abs(1 - onEdge.m_edgeParam)) <= DOUBLE_EPS;
+    });
+  };
+  for (int i = m_pnts.size() - 1; i >= 0; --i) {
+    ConstEdgeIntPnt const& pnt = m_pnts[i];
+    bool const isRepeated =
+        !isAtEnds(pnt) && std::any_of(m_pnts.begin(), m_pnts.end(), [&](ConstEdgeIntPnt const& end) {
+          return isAtEnds(end) && edgesRunTogether(a, b, end, pnt);
+        });
+    if (isRepeated) m_pnts.remove(i);
+  }
+}
+
+// From one contact to another one close by.
+bool LoopIntersection::edgesRunTogether(CoEdge const& a, CoEdge const& b, ConstEdgeIntPnt const& from,
+                                        ConstEdgeIntPnt const& to) const {
+  constexpr double FARTHEST = 0.01;  // in chords
+  XYZ places[2];
+  for (int i : {0, 1}) {
+    CoEdge const& coEdge = i == 0 ? a : b;
+    double const start = from.m_pnts[i].m_edgeParam, end = to.m_pnts[i].m_edgeParam;
+    EdgePnt middle;
+    if (std::abs(end - start) * (coEdge.edge->numPnts() - 1) > FARTHEST ||
+        evalRefinedEdgePoint(coEdge.edge, (start + end) / 2, &middle, /*refinementCurve=*/nullptr,
+                             /*refineParam=*/false)) {
+      return false;
+    }
+    m_faces[i]->evaluate(middle[coEdge.side], places[i]);
+  }
+  return vecDist(places[0], places[1]) <= DOUBLE_EPS;
 }
 
 // Whether the contacts of two edges are a crossing already, wherever else the loops run.
