@@ -163,7 +163,7 @@ class FaceSplitter {
 
   // But not at it.
   bool isCloseToPole(double const* uv, Face const* face) const {
-    double const reach = 20 * m_geom.getVertexTol();
+    double const reach = 100 * m_geom.getVertexTol();
     for (int i : {0, 1}) {
       if (!face->getSurface()->isParamCyclic(i)) continue;
       double d1[2][3];
