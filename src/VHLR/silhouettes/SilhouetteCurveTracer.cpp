@@ -24,6 +24,7 @@ constexpr double MAX_STRETCH = 1.01;                  // of a corrected step
 constexpr double MAX_INVISIBLE_STRETCH = 1.15;        // where it can't be seen on the display
 constexpr double VISIBLE_SHARE = 0.3;                 // of the smallest display distance
 constexpr double CAPTURE_ANGLE = 0.7853981633974475;  // between a step and the way out at an end point
+constexpr double MAX_FLAT_STEP = 2;                   // where the surface bends only across it, in steps along the bend
 constexpr int EXPECTED_POINTS = 100;
 
 // The share of a step after which it leaves the envelope, grown by tol.
@@ -165,15 +166,15 @@ class CurveTracer {
   }
 
   // Along a circle on which a surface of revolution is flat, as at the top of a torus, steps are long, and other silhouettes
-  // may turn off close by.
+  // may turn off close by. Much shorter ones wouldn't lead around a long circle.
   void limitByBendAcross(Step* step) const {
     double curvatures[2];
     if (computePrincipalCurvatures(m_surface, m_uv, curvatures)) return;
     double const bend = std::max(std::abs(curvatures[0]), std::abs(curvatures[1])), length = step->dxyz.length();
-    if (bend * length * length <= 4 * m_tessTol) return;
-    double const share = std::sqrt(4 * m_tessTol / bend) / length;
-    step->duv = step->duv * share;
-    step->dxyz = step->dxyz * share;
+    double const longest = MAX_FLAT_STEP * std::sqrt(4 * m_tessTol / bend);
+    if (!(length > longest)) return;
+    step->duv = step->duv * (longest / length);
+    step->dxyz = step->dxyz * (longest / length);
   }
 
   // Halves the step until its end can be pulled onto the silhouette without going much further.
@@ -339,7 +340,7 @@ class CurveTracer {
     UV found;
     finder.pointAt(root, found);
     // Between two silhouettes there is no cusp, and the search may end anywhere.
-    if (!m_env.pntInside(found, m_tessTol)) return A_FAIL(ERR_FAILURE, 5, "Silhouette moved outside face envelope.");
+    if (!m_env.pntInside(found, m_tessTol)) return ERR_FAILURE;
     Step toCusp;
     toCusp.dxyz = step.dxyz * root;
     m_surface->evaluate(found, toCusp.xyz);

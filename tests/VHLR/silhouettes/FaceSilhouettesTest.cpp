@@ -219,6 +219,7 @@ TEST(FaceSilhouettesTest, RevolvedSplinesHaveThemAtPolesSeamsAndCusps) {
     return revolveSpline({{1, 0}, {2, 1}, {1, 2}, {2, 3}}, {{0, 1.5}, {0, 1.5}, {0, 1.5}, {0, 1.5}});
   };
   auto const makeRim = [] { return revolveSpline({{1.5, 0}, {2, 1}, {1, 2}}, {{1, 1.5}, {0, -0.5}, {-1, 1.5}}); };
+  auto const makeSharpRim = [] { return revolveSpline({{1.5, 0}, {2, 1}, {1, 2}}, {{0, 1}, {0, -0.1}, {0, 1}}); };
   struct {
     Owner<Surface> surface;
     UV high;
@@ -240,6 +241,7 @@ TEST(FaceSilhouettesTest, RevolvedSplinesHaveThemAtPolesSeamsAndCusps) {
       {makeVase(), {PI, 3}, {{1, 0, 0}}, 4, 0},
       // Crossed by the circles where the face is level.
       {makeRim(), {PI, 2}, {{1, 0, 0}}, 6, 15.118},
+      {makeSharpRim(), {PI, 2}, {{1, 0, 0}}, 6, 15.139},
   };
   for (auto& test : cases) {
     SCOPED_TRACE(&test - cases);
