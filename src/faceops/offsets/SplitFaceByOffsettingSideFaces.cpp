@@ -235,13 +235,12 @@ Err splitFaceByOffsettingSideFaces(Face* face, OffsetBoundaryBySideFaceHelper& o
 
   Geometry* const geom = offsetter.getGeometry();
   Arr<FacePieceOffsetLoops> groups;
+  Err const err = distributeOffsetLoops(face, geom, newCuts, &groups);
+  if (err && groups.empty()) return ERR_FAILURE;
   // Loops that can't be cut back to a contour leave it whole. Where it is the only one, they surely cut it.
-  if (distributeOffsetLoops(face, geom, newCuts, &groups) &&
-      (groups.empty() || (groups.size() == 1 && groups[0].m_loops.empty())))
-    return ERR_FAILURE;
+  bool isAnyUncut = err && groups.size() == 1 && groups[0].m_loops.empty();
   OffsetInterior const interior(offsetter);
   Face* newInner = nullptr;
-  bool isAnyUncut = false;
   for (int i = groups.size() - 1; i >= 0; --i) {
     bool const hasMoved = !groups[i].m_loops.empty() || (groups.size() == 1 && !newCuts.empty());
     ContourSplitter splitter(groups[i], hasMoved, interior, geom);
