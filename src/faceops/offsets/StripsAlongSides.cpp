@@ -80,10 +80,10 @@ static void joinStrips(double extent, Strip* strip, Strip* next) {
   bool const hasStep = std::max(end - strip->m_length, -start) > farthest;
   double const turn = vecCross2d(strip->m_dir, next->m_dir);
   double const wedge = std::abs(turn) * std::min(strip->m_width, next->m_width);
-  if (hasStep && turn < 0) {
+  if (turn < 0 && hasStep) {
     strip->m_to += wedge;
     next->m_from -= wedge;
-  } else if (hasStep && vecDot2d(strip->m_dir, next->m_dir) > std::cos(TessDefaults::TessAngleTol)) {
+  } else if (turn > 0 && vecDot2d(strip->m_dir, next->m_dir) > std::cos(TessDefaults::TessAngleTol)) {
     strip->m_sure.m_hi -= wedge;
     next->m_sure.m_lo += wedge;
   }
