@@ -234,19 +234,19 @@ static bool crossesLoops(EdgeLoop const* loop, std::unordered_set<EdgeLoop const
   bool const isCurved = hasCurvedEdge(loop);
   if (isCurved && loop->intersectsSelf(options, tols, /*tag1=*/nullptr, /*tag2=*/nullptr, /*version=*/nullptr))
     return true;
-  // As in validation: the boxes hold only the stored points of the edges, which bulge between them, so that the first loop is
-  // compared without them. The later one of two loops is asked, as the answers may differ where they touch.
+  // The boxes hold only the stored points of the edges, which bulge between them. As in validation, the first loop is
+  // compared without them. Where loops touch, the answer may depend on which one is asked: validation asks the later one, and
+  // the next Boolean may change their order.
   EdgeLoop const* const first = loop->getFace()->getFirstLoop();
   Envelope box, otherBox;
   if (loop->getEnvelope(&box)) return true;
-  bool isOtherLater = false;
   for (EdgeLoop const* other = first; other; other = other->nextLoop()) {
-    if (other == loop) isOtherLater = true;
     if (other == loop || other->getEnvelope(&otherBox)) continue;
     bool const mayMeet = loop == first || other == first || box.intersect(otherBox, /*tol=*/0);
-    if (!mayMeet || !(isCurved || hasCurvedEdge(other)) || farLoops.count(other)) continue;
-    EdgeLoop const *const later = isOtherLater ? other : loop, *const earlier = isOtherLater ? loop : other;
-    if (later->intersectsLoop(earlier, tols, options, /*tag1=*/nullptr, /*tag2=*/nullptr)) return true;
+    if (mayMeet && (isCurved || hasCurvedEdge(other)) && !farLoops.count(other) &&
+        (loop->intersectsLoop(other, tols, options, /*tag1=*/nullptr, /*tag2=*/nullptr) ||
+         other->intersectsLoop(loop, tols, options, /*tag1=*/nullptr, /*tag2=*/nullptr)))
+      return true;
   }
   return false;
 }

@@ -251,7 +251,10 @@ TEST(BooleanSolidsTest, FacesThatWouldTouchThemselvesAreRefused) {
       // Only after faces are merged.
       {"union union cylinder 2 2 2 0 1 0 0 0 1 1 0.5 box 3 2 1.5 3.5 3 2.5 "
        "prism 0 0.5 0 3 line 2 2.5 0 line 2 2.5 2 line 5 2.5 1",
-       "box 2.5 2 1.5 3.5 2.5 2.5", BtIntersect, ERR_TOPOLOGY}};
+       "box 2.5 2 1.5 3.5 2.5 2.5", BtIntersect, ERR_TOPOLOGY},
+      // Only the old loop sees that the new one touches it.
+      {"union union box 3 2.5 2.5 4 3.5 3 cylinder 2.5 3 2 0 0 1 1 0 0 1 0.5 box 1 1.5 2.5 3.5 4.5 3",
+       "box 2 1.5 2 3 2 3", BtDifference, ERR_TOPOLOGY}};
   for (auto const& c : cases) {
     TaggedSolid first = makeSolid(c.first);
     EXPECT_EQ(run(first, makeSolid(c.second), c.type), c.err) << c.first;
