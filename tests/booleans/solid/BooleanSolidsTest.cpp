@@ -231,6 +231,21 @@ TEST(BooleanSolidsTest, ACutThroughAPlaceWhereASolidTouchesItself) {
   }
 }
 
+// A window and a round hole, cut in either order. Their rims touch in the middle of an arc.
+TEST(BooleanSolidsTest, OpeningsMayTouch) {
+  char const *const window = "box 2 1 -1 3 3 2", *const hole = "cylinder 2.5 3.5 -1 0 0 1 1 0 0 0.5 3";
+  struct {
+    char const *first, *second;
+    int numEdges;
+  } const cases[] = {{hole, window, 30}, {window, hole, 34}};
+  for (auto const& c : cases) {
+    SCOPED_TRACE(c.first);
+    TaggedSolid wall = makeSolid(std::string("difference box 0 0 0 5 5 1 ") + c.first);
+    ASSERT_EQ(run(wall, makeSolid(c.second), BtDifference), ERR_SUCCESS);
+    expectSolid(*wall.m_geom, {23 - PI / 4, 72 + PI / 2, 12, c.numEdges});
+  }
+}
+
 // A seam of the hole lies next to the line along which the cut touches it. The hole must not get lost.
 TEST(BooleanSolidsTest, ACutThatTouchesAHoleBesideItsSeamIsRefused) {
   TaggedSolid wall = makeSolid("difference box 0 0 0 8 4 1 cylinder 3.5 2 -1 0 0 1 0.9999875 0.004999979 0 0.5 3");
