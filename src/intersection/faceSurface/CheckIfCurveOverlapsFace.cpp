@@ -8,7 +8,7 @@
 #include "topology/geometry/Geometry.h"
 #include "topology/loops/EdgeLoopIter.h"
 
-static char const A_SOURCE[] = "checkIfCurveOverlapsFace";
+static char const A_SOURCE[] = "FaceInt";
 
 Err checkIfCurveOverlapsFace(GCurve const* curve, Face const* face, bool* overlaps) {
   if (overlaps) *overlaps = false;

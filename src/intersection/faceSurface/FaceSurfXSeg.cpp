@@ -4,7 +4,7 @@
 
 #include "basalt/Debug.h"
 
-static char const A_SOURCE[] = "FaceSurfXSeg";
+static char const A_SOURCE[] = "FaceInt";
 
 void FaceSurfXSeg::flip() {
   std::swap(m_pntsOnEdge[0], m_pntsOnEdge[1]);

@@ -6,7 +6,7 @@
 #include "surfaces/Surface.h"
 #include "topology/faces/Face.h"
 
-static char const A_SOURCE[] = "faceSurfXSegToCurve";
+static char const A_SOURCE[] = "FaceInt";
 
 namespace {
 

@@ -14,7 +14,7 @@
 #include "topology/faces/Face.h"
 #include "topology/loops/EdgeLoopIter.h"
 
-static char const A_SOURCE[] = "FaceXFace";
+static char const A_SOURCE[] = "FaceInt";
 
 namespace {
 

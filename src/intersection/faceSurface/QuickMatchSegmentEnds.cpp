@@ -12,7 +12,7 @@
 #include "surfaces/analytic/CylSurf.h"
 #include "surfaces/analytic/Plane.h"
 
-static char const A_SOURCE[] = "IntersectFaceWithSurface";
+static char const A_SOURCE[] = "FaceInt";
 
 namespace {
 

@@ -8,7 +8,7 @@
 #include "pictor/curves/GCurve.h"
 #include "topology/faces/Face.h"
 
-static char const A_SOURCE[] = "IntersectFaceWithSurface";
+static char const A_SOURCE[] = "FaceInt";
 
 namespace {
 

@@ -12,7 +12,7 @@
 #include "intersection/faceSurface/FaceSurfXSeg.h"
 #include "topology/faces/Face.h"
 
-static char const A_SOURCE[] = "SplitFaceWithSurface";
+static char const A_SOURCE[] = "FaceInt";
 
 namespace {
 
