@@ -23,7 +23,9 @@ static Err findDirsOnOneSurface(VertexInfo const& vertex, Face const* const (&fa
     if (isEdgeEnd) dir = -dir;
     UV uvDirs[2];
     for (int s = 0; s < 2; ++s) {
-      if (faces[s]->getSurface()->projectVec(pnt[s], dir, uvDirs[s])) return ERR_FAILURE;
+      // An apex or a pole has none for most rulings. The edge leads on all the same.
+      Surface const& surface = *faces[s]->getSurface();
+      if (surface.projectVec(pnt[s], dir, uvDirs[s]) && !surface.isSingularPoint(pnt[s])) return ERR_FAILURE;
     }
     dirs->extend().set(pnt, uvDirs[0], uvDirs[1]);
     edgeEnds->append({entry.m_pEdge, isEdgeEnd ? 1 : 0});

@@ -40,7 +40,8 @@ class EdgeSampler {
     Err const err = m_surface.projectPntToSurf(pnt, uv, &dist);
     if (err && err != ERR_SINGULAR) return SampleAnswer::UNDECIDED;
     if (dist > m_tol) return SampleAnswer::DIFFERS;
-    if (!err && !tangent.unit()) {
+    // At an apex or a pole the normal is that of any ruling.
+    if (!err && !m_surface.isSingularPoint(uv) && !tangent.unit()) {
       XYZ normal;
       m_surface.evaluate(uv, nullptr, nullptr, nullptr, normal);
       if (std::abs(vecDot(tangent, normal)) > MAX_TANGENT_SLOPE) return SampleAnswer::DIFFERS;

@@ -1,6 +1,7 @@
 #include "intersection/edgeCrossings/EdgePredicates.h"
 
 #include "intersection/edgeCrossings/SampleEdge.h"
+#include "pictor/curves/analytic/GLine.h"
 #include "surfaces/ruled/RuledSurf.h"
 #include "topology/SampleSolids.h"
 
@@ -54,6 +55,8 @@ TEST(EdgePredicatesTest, EdgeLiesInSurface) {
   auto const circle = [](double t) { return XYZ(2 * std::cos(t), 2 * std::sin(t), 0); };
   double const range[2] = {0, 3};
   GArc const arc(O, 2, X, Y, range);
+  GLine const profile(XYZ(2, 0, 0), apex);
+  MakeSurface const revolved = [&] { return Owner<Surface>(new SurfRev(X, Y, Z, O, &profile)); };
   MakeSurface const ruled = [&] { return Owner<Surface>(new RuledSurf(&arc, nullptr, nullptr, apex)); };
   struct {
     std::vector<XYZ> pnts;
@@ -61,6 +64,7 @@ TEST(EdgePredicatesTest, EdgeLiesInSurface) {
     bool expected;
   } const cases[] = {
       {{circle(1), apex}, ruled, true},  // up a ruling to where all of them end
+      {{circle(1), apex}, revolved, true},
       {{circle(1), apex + XYZ(0, 0, 0.1)}, ruled, false},
       {{XYZ(2, 0, 0), XYZ(2, 0, 9)}, cylinder(Z, O, 2), true},
       {{XYZ(2, 0, 0), XYZ(-2, 0, 0)}, cylinder(Z, O, 2), false},  // a chord
