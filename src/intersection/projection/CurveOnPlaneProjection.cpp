@@ -77,12 +77,10 @@ struct SkewConic {
     return image;
   }
 
-  // The parameter at which one of the principal axes is reached; 0 for what is a circle to rounding.
+  // The parameter at which one of the principal axes is reached; 0 for what is nearly a circle.
   double findPrincipalParam() const {
-    double const aa = vecDot(a, a), bb = vecDot(b, b), ab = vecDot(a, b);
-    double const tol = 1e-12 * (aa + bb);
-    if (std::abs(ab) <= tol && std::abs(aa - bb) <= tol) return 0;
-    return std::atan2(2 * ab, aa - bb) / 2;
+    double const skew = vecDot(a, b), stretch = (vecDot(a, a) - vecDot(b, b)) / 2;
+    return almostEqual(skew, 0) && almostEqual(stretch, 0) ? 0 : std::atan2(skew, stretch) / 2;
   }
 
   // Of an image that has shrunk to a line: whether it turns back between two parameters.
@@ -129,7 +127,8 @@ Err makeSegment(SkewConic const& image, double const* range, Owner<GCurve>* proj
 
 Err makeArcOrEllipse(SkewConic const& image, double const* range, bool arcOnly, Owner<GCurve>* projCurve, bool* isArc) {
   double const shift = image.findPrincipalParam();
-  XYZ x = image.at(shift) - image.centre, y = image.at(shift + HALF_PI) - image.centre;
+  XYZ const x = image.at(shift) - image.centre, y = image.at(shift + HALF_PI) - image.centre;
+  if (!vecsAreOrthogonal(x, y)) return A_FAIL(ERR_FAILURE, 5, "newXVec and newYVec are not orthogonal.");
   double const rx = x.length(), ry = y.length();
   if (!(rx > DOUBLE_EPS) || !(ry > DOUBLE_EPS))
     return A_FAIL(ERR_SINGULAR, 5, "Projected curve is degenerate; this case should have been caught earlier.");

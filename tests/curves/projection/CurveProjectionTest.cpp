@@ -177,6 +177,18 @@ TEST(CurveProjection, CodesOfConicsAndHelices) {
   }
 }
 
+// Its radii differ by less than a circle's may, and tell no direction.
+TEST(CurveProjection, NearCirclesKeepTheirParameters) {
+  double const quarter[2] = {0, HALF_PI};
+  GArc const arc(XYZ(0, 0, 3), 1, XYZ(1, 0, 0), XYZ(0, 1, 0), quarter);
+  Plane const plane(XYZ(1e-5, 1e-5, 1), XYZ(0, 0, 0));
+  TessEpsCntrl const tols;
+  Owner<GCurve> image;
+  ASSERT_EQ(projectArcOrEllipseToPlane(&arc, nullptr, &plane, &tols, XYZ(0, 0, 1), true, &image, nullptr), ERR_SUCCESS);
+  EXPECT_EQ(image->getEndParam(0), 0);
+  EXPECT_EQ(image->getEndParam(1), HALF_PI);
+}
+
 TEST(CurveProjection, LinesAcrossThePlane) {
   Plane const ground(XYZ(0, 0, 1), XYZ(0, 0, 0));
   GLine const segment(XYZ(1, 2, 0), XYZ(1, 2, 5)), unbound(false, XYZ(1, 2, 0), XYZ(0, 0, 1));
