@@ -63,8 +63,8 @@ bool liesOnPlane(LineOrArc const& c, Plane const& plane, double tol) {
 bool liesOnCylinder(LineOrArc const& c, CylSurf const& cyl, double tol) {
   if (!vecsAreParallel(c.dir, cyl.getAxis())) return false;
   double const fromAxis = linePntDist(c.pnt, cyl.getCenter(), cyl.getAxis());
-  return c.radius > 0 ? fromAxis < tol && std::abs(c.radius - cyl.getRadius()) < tol
-                      : std::abs(fromAxis - cyl.getRadius()) < tol;
+  return c.radius > 0 ? fromAxis < tol && almostEqual(c.radius, cyl.getRadius())
+                      : almostEqual(fromAxis, cyl.getRadius());
 }
 
 // Whether a height over the apex belongs to the nappe that the envelope lies on. One on both nappes, or none, excludes

@@ -41,6 +41,7 @@ TEST(CurveOnSurfaceTest, LiesOn) {
       {"arc in plane", plane, GArc(XYZ(4, 4, 1), Z, X, 3).GCurve::copy(), true},
       {"upright arc", plane, GArc(XYZ(4, 4, 1), Y, X, 3).GCurve::copy(), false},
       {"ruling", cyl, GLine(XYZ(0, 2, 1), XYZ(0, 2, -4)).GCurve::copy(), true},
+      {"line a hair outside cylinder", cyl, GLine(XYZ(0, 2.000025, 1), XYZ(0, 2.000025, -4)).GCurve::copy(), false},
       {"line within cylinder", cyl, GLine(XYZ(0, 1, 1), XYZ(0, 1, -4)).GCurve::copy(), false},
       {"circle on cylinder", cyl, GArc(XYZ(0, 0, 7), -Z, Y, 2).GCurve::copy(), true},
       {"wider circle", cyl, GArc(XYZ(0, 0, 7), Z, Y, 2.001).GCurve::copy(), false},
