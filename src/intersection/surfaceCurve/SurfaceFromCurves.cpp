@@ -113,7 +113,8 @@ Owner<Surface> createFromLineAndEllipse(LineAndCurve const& pair, bool setEnvelo
     return A_FAIL(nullptr, 5, "Degenerate line for createSurfaceFromLineAndEllipse.");
   if (setEnvelope && !pair.line.isBound()) return refuseUnbounded();
   Owner<Surface> surface = sweep(pair.curve, dir, /*flip=*/false, /*backwards=*/!pair.lineSecond);
-  if (setEnvelope) surface->updateEnvelopeForEnv(Envelope(UV(0, 0), UV(1, length)));
+  double const low = pair.lineSecond ? 0 : 1 - length;
+  if (setEnvelope) surface->updateEnvelopeForEnv(Envelope(UV(0, low), UV(1, low + length)));
   return surface;
 }
 

@@ -41,11 +41,14 @@ TEST(SurfaceFromCurvesTest, HoldsWhatIsSwept) {
   GLine const line(XYZ(1, 0, 0), XYZ(1, 3, 0)), across(XYZ(1, 0, 0), XYZ(6, 0, 0));
   GLine const up(XYZ(3, 2, 3), XYZ(3, 2, 8)), down(XYZ(3, 2, 3), XYZ(3, 2, -2));
   GArc const arc = makeArc(0.5, 4);
+  double const range[2] = {0.5, 4};
+  GEllipse const ellipse(ORIGIN, 2, 1, X, Y, range);
   Owner<GCylindricalHelix> const helix = GCylindricalHelix::create(ORIGIN, X, Z, 2, 0.5, 1, 5);
   struct {
     GCurve const& curve;
     GLine const& line;
-  } const cases[] = {{across, line}, {arc, up}, {arc, down}, {*helix, up}, {*helix, down}};
+  } const cases[] = {{across, line}, {arc, up},     {arc, down},    {*helix, up},
+                     {*helix, down}, {ellipse, up}, {ellipse, down}};
   for (auto const& c : cases) {
     XYZ normals[2];
     for (int const lineSecond : {0, 1}) {
