@@ -60,10 +60,12 @@ class SweepProjector {
                                 xyzDir) ||
         m_swept->projectVec(ends[0][1], xyzDir, startDir[1]) || unwind(ends[0][0], startDir[0], ends[1][0]))
       return ERR_FAILURE;
-    return intersectSurfacesBetweenPoints(&m_surface, m_swept.get(), ends[0], startDir, ends[1], m_tols, pnts, isArc,
-                                          projected)
-               ? ERR_FAILURE
-               : ERR_SUCCESS;
+    // Asked for together with the curve, the points would be missing where that is a spline.
+    if (intersectSurfacesBetweenPoints(&m_surface, m_swept.get(), ends[0], startDir, ends[1], m_tols, pnts, isArc) ||
+        (projected && intersectSurfacesBetweenPoints(&m_surface, m_swept.get(), ends[0], startDir, ends[1], m_tols,
+                                                     /*pnts=*/nullptr, /*isArc=*/nullptr, projected)))
+      return ERR_FAILURE;
+    return ERR_SUCCESS;
   }
 
  private:

@@ -140,6 +140,7 @@ Err intersectSurfacesBetweenPoints(Surface const* s1, Surface const* s2, EdgePnt
       if (trace.empty())
         if (Err const err = tracePoints(*s1, *s2, piece, tol, &trace, &isCircle)) return err;
       if (fitSpline(*s1, *s2, trace, curve)) return ERR_FAILURE;
+      trace.clear();
     }
   }
   if (pnts) pnts->swap(trace);

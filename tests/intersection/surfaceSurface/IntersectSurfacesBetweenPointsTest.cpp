@@ -48,9 +48,11 @@ TEST_P(IntersectionBetweenPointsTest, StaysOnBothSurfaces) {
     EdgePnt const via = crossing.getPnt(c.via), end = crossing.getPnt(isBack ? c.start : c.end);
     EdgePntVec const start = crossing.getStart(isBack ? c.end : c.start, c.via);
 
-    Arr<EdgePnt> pnts;
+    Arr<EdgePnt> pnts, pntsBesideCurve;
     Owner<GCurve> curve;
-    ASSERT_EQ(intersectSurfacesBetweenPoints(&s1, &s2, start.m_pnt, start.m_dir.m_uv, end, TOL, &pnts, nullptr, &curve),
+    ASSERT_EQ(intersectSurfacesBetweenPoints(&s1, &s2, start.m_pnt, start.m_dir.m_uv, end, TOL, &pnts), ERR_SUCCESS);
+    ASSERT_EQ(intersectSurfacesBetweenPoints(&s1, &s2, start.m_pnt, start.m_dir.m_uv, end, TOL, &pntsBesideCurve,
+                                             nullptr, &curve),
               ERR_SUCCESS);
     ASSERT_GE(pnts.size(), 2);
     EXPECT_LT(vecDist(crossing.getPlace(pnts[0]), crossing.getPlace(start.m_pnt)), 1e-9);
@@ -67,6 +69,7 @@ TEST_P(IntersectionBetweenPointsTest, StaysOnBothSurfaces) {
     EXPECT_LT(distFromVia, TOL.getTessTol());
 
     ASSERT_TRUE(curve);
+    EXPECT_EQ(pntsBesideCurve.size(), curve->curveType() == GCT_HERMITE ? 0 : pnts.size());
     XYZ ends[2];
     double t, distFromCurve = 1;
     curve->getEnds(ends[0], ends[1]);
@@ -143,8 +146,9 @@ TEST(IntersectSurfacesBetweenPoints, CurveAndPointsAgreeWithoutADirection) {
       EdgePnt const start = crossing.getPnt(isBack ? c.end : c.start), end = crossing.getPnt(isBack ? c.start : c.end);
       Arr<EdgePnt> pnts;
       Owner<GCurve> curve;
-      ASSERT_EQ(intersectSurfacesBetweenPoints(crossing.surfaces[0].get(), crossing.surfaces[1].get(), start, nullptr,
-                                               end, TOL, &pnts, nullptr, &curve),
+      Surface const &s1 = *crossing.surfaces[0], &s2 = *crossing.surfaces[1];
+      ASSERT_EQ(intersectSurfacesBetweenPoints(&s1, &s2, start, nullptr, end, TOL, &pnts), ERR_SUCCESS);
+      ASSERT_EQ(intersectSurfacesBetweenPoints(&s1, &s2, start, nullptr, end, TOL, nullptr, nullptr, &curve),
                 ERR_SUCCESS);
       XYZ middle;
       curve->evaluate(true, 0.5, middle);
