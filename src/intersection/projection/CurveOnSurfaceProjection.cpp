@@ -7,6 +7,7 @@
 #include "basalt/diagnostics/Reports.h"
 #include "curves/ArcConstruction.h"
 #include "intersection/surfaceCurve/IntersectSurfWithCurve.h"
+#include "intersection/surfaceCurve/SweepFolds.h"
 #include "intersection/surfaceSurface/IntersectSurfacesBetweenPoints.h"
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GLine.h"
@@ -43,6 +44,10 @@ class SweepProjector {
     Owner<GCurve> const piece = m_curve.copy();
     if (piece) {
       piece->boundCurve(m_range);
+      // The trace between the ends of an image that folds back on itself knows nothing of the folds.
+      int numSamples = 0;
+      if (piece->getNumTessPnts(TessellationTols(m_tols), &numSamples) || foldsWhenSwept(*piece, m_dir, numSamples))
+        return ERR_FAILURE;
       m_swept = createExtrudedRuledSurf(piece.get(), m_dir, extensions[0], extensions[1]);
     }
     return m_swept ? ERR_SUCCESS : A_FAIL(ERR_FAILURE, 5, "Failed to create ruled surface");
@@ -166,16 +171,19 @@ Err projectCrvToSurfInDirection(Surface const* surface, GCurve const* curve, dou
 
 namespace {
 
-// The three points of an arc tell where it lies; all others must be on it.
+// The three points of an arc tell where it lies; all others must follow each other on it.
 Owner<GArc> fitArc(Arr<double[3]> const& pnts, double tol) {
-  int const count = pnts.size(), middle = count / 2;
-  Owner<GArc> arc(create3PntArc(pnts[0], pnts[count - 1], pnts[middle]));
-  for (int i = 1; arc && i + 1 < count; ++i) {
-    double dist = 0;
-    if (i != middle && (arc->projectPoint(pnts[i], nullptr, nullptr, /*normalized=*/false, &dist) || dist > tol))
+  int const count = pnts.size();
+  Owner<GArc> arc(create3PntArc(pnts[0], pnts[count - 1], pnts[count / 2]));
+  if (!arc) return nullptr;
+  double reached = arc->getEndParam(0);
+  for (int i = 1; i + 1 < count; ++i) {
+    double t = 0, dist = 0;
+    if (arc->projectPoint(pnts[i], nullptr, &t, /*normalized=*/false, &dist) || dist > tol || t < reached)
       return nullptr;
+    reached = t;
   }
-  return arc;
+  return reached <= arc->getEndParam(1) ? std::move(arc) : nullptr;
 }
 
 // A missing tangent agrees with everything, and so does a chord without length.

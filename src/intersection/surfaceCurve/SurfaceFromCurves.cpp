@@ -5,6 +5,7 @@
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "intersection/surfaceCurve/SweepFolds.h"
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GCylindricalHelix.h"
 #include "pictor/curves/analytic/GEllipse.h"
@@ -118,67 +119,6 @@ Owner<Surface> createFromLineAndEllipse(LineAndCurve const& pair, bool setEnvelo
   return surface;
 }
 
-// Looks between samples for places where the curve turns over a direction: there the surface that it sweeps folds.
-class FoldSearch {
- public:
-  FoldSearch(GCurve const& curve, XYZ const& dir) : m_curve(curve), m_dir(dir) {}
-
-  // True also for a curve that runs along the direction everywhere.
-  bool findsFold(int numSamples) const {
-    double const step = 1.0 / (numSamples - 1);
-    Sample last = sampleAt(0);
-    bool isAlongEverywhere = last.isAlong();
-    for (int i = 1; i < numSamples; ++i) {
-      Sample const next = sampleAt(i * step);
-      isAlongEverywhere = isAlongEverywhere && next.isAlong();
-      if (!last.isAlong() && !next.isAlong() && !last.agreesWith(next) && foldsBetween(last, next)) return true;
-      last = next;
-    }
-    return isAlongEverywhere;
-  }
-
- private:
-  struct Sample {
-    double t;
-    XYZ across;  // tangent cross direction
-    double speed;
-    bool isAlong() const { return across.length() < TENTH_DEGREE; }
-    bool agreesWith(Sample const& other) const { return vecDot(across, other.across) >= 0; }
-  };
-
-  Sample sampleAt(double t) const {
-    XYZ deriv, tangent;
-    Sample sample = {t, XYZ(), 0};
-    m_curve.evaluate(true, t, nullptr, deriv, nullptr, tangent);
-    vecCross(tangent, m_dir, sample.across);
-    sample.speed = deriv.length();
-    return sample;
-  }
-
-  // The tangent may also swing round the direction at some distance from it: then a place between agrees with both sides.
-  // That is sought on one side only; where the search would have to turn back, the curve folds.
-  bool foldsBetween(Sample const& a, Sample const& b) const {
-    constexpr int MAX_STEPS = 10;
-    double const eps = TessEpsCntrl().getVertexEps();
-    double t = (a.t + b.t) / 2;
-    int lastSide = 0;
-    for (int i = 0; i < MAX_STEPS; ++i) {
-      Sample const middle = sampleAt(t);
-      if (middle.speed * std::min(t - a.t, b.t - t) < eps || middle.isAlong()) return true;
-      bool const agreesWithA = middle.agreesWith(a), agreesWithB = middle.agreesWith(b);
-      if (agreesWithA && agreesWithB) return false;
-      int const side = agreesWithA ? 1 : agreesWithB ? -1 : 0;
-      if (side == 0 || side == -lastSide) return true;
-      lastSide = side;
-      t = (t + (side > 0 ? b.t : a.t)) / 2;
-    }
-    return true;
-  }
-
-  GCurve const& m_curve;
-  XYZ m_dir;
-};
-
 Owner<Surface> createFromLineAndCurve(LineAndCurve const& pair, bool setEnvelope) {
   int count = 0;
   XYZ dir;
@@ -186,7 +126,7 @@ Owner<Surface> createFromLineAndCurve(LineAndCurve const& pair, bool setEnvelope
   if (pair.curve.getNumTessPnts(TessellationTols(1.0), &count)) return nullptr;
   if (findWayOfLine(pair.line, &dir, &length))
     return A_FAIL(nullptr, 5, "Degenerate line passed to createSurfaceFromLineAndCurve.");
-  if (count < 2 || FoldSearch(pair.curve, dir).findsFold(count)) return nullptr;
+  if (count < 2 || foldsWhenSwept(pair.curve, dir, count)) return nullptr;
   if (setEnvelope && !pair.curve.isBound()) return refuseUnbounded();
   Owner<Surface> surface = sweep(pair.curve, dir, /*flip=*/!pair.lineSecond, /*backwards=*/false);
   if (setEnvelope) surface->updateEnvelopeForEnv(Envelope(UV(0, 0), UV(1, length)));

@@ -294,4 +294,29 @@ TEST(CurveOnSurfaceProjection, CurvesAlongADirection) {
   checkImage(cone, level, XYZ(-1, 0, 0), 2);
 }
 
+// The arc turns over the direction at its top: there and back again, the image covers the same stretch twice.
+TEST(CurveOnSurfaceProjection, ImagesMayFoldBackOnThemselves) {
+  CylSurf const cylinder(X, Y, Z, O, 2);
+  ConeSurf const cone(X, Y, Z, O, 0.6);
+  GLine const upright(XYZ(2, 0, 0), XYZ(2, 0, 5));
+  SurfRev const revolved(X, Y, Z, O, &upright);
+  for (Surface const* surface : std::initializer_list<Surface const*>{&cylinder, &cone, &revolved})
+    for (double const end : {2.0, 3.0, 4.0}) {
+      SCOPED_TRACE(std::to_string(surface->surfaceType()) + " to " + std::to_string(end));
+      double const range[2] = {0, end}, height = 3;
+      double const radius = surface == &cone ? height * std::tan(0.6) : 2;
+      GArc const arc(XYZ(4, 0, height), 0.5, X, Y, range);
+      Arr<double[2]> uvs;
+      Owner<GCurve> image;
+      ASSERT_EQ(surface->projectCurve(&arc, nullptr, -X, TessEpsCntrl(), &uvs, nullptr, nullptr, &image), ERR_SUCCESS);
+      double const top = std::asin(0.5 / radius), last = std::asin(0.5 * std::sin(end) / radius);
+      double highest = 0;
+      for (double const* uv : uvs) highest = std::max(highest, uv[0]);
+      EXPECT_NEAR(highest, top, 0.01);
+      EXPECT_NEAR(uvs.back()[0], last, 1e-6);
+      ASSERT_TRUE(image);
+      EXPECT_NEAR(image->exactLengthSlowlyComputed(), radius * (2 * top - last), 0.05);
+    }
+}
+
 }

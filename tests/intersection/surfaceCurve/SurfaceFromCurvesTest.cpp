@@ -125,8 +125,10 @@ TEST(SurfaceFromCurvesTest, Refusals) {
   EXPECT_EQ(reports.count("two circles"), 1);
   EXPECT_FALSE(createSurfaceFromCurvesWithSameParams(&line, &slanted));
   EXPECT_EQ(reports.count("Plane created doesn't correspont to curves."), 1);
-  // Swept within its own plane, the arc folds: that leaves the plane, if it is allowed.
-  EXPECT_FALSE(createSurfaceFromCurves(&line, &arc, false, false));
+  // Swept within its own plane, an arc folds: that leaves the plane, if it is allowed.
+  double const turn[2] = {0, TWO_PI};
+  GArc const circle(ORIGIN, 1, X, Y, turn);
+  for (GArc const* curve : {&arc, &circle}) EXPECT_FALSE(createSurfaceFromCurves(&line, curve, false, false));
   Owner<Surface> const plane =
       createSurfaceFromCurves(&line, &arc, /*setEnvelope=*/false, /*allowPlaneOfLineAndArc=*/true);
   ASSERT_TRUE(plane);
