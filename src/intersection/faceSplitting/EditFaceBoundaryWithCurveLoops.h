@@ -14,8 +14,8 @@ class TessEpsCntrl;
 
 // Open loops of curves run over the face from boundary to boundary, and may leave it. They divide it, and what lies outside,
 // into regions; one side of the curve with orientedCurveTag is kept, and from there every second region. Of a hole that curves
-// divide, only the part on the chosen side of that curve stays open: curves over other holes close them. A failure may leave
-// the face half-edited. 7: a loop is closed, or the loops end on several pieces of the face.
+// divide, only the part on the chosen side of that curve stays open: curves over other holes close them. A failure leaves the
+// face as it was. 7: a loop is closed, or the loops end on several pieces of the face.
 //   alongOrientedCurve: the region is kept whose boundary runs in the direction of the curve, else the other one
 //   ppFace: takes the edited face, which unless editInPlace is set is a copy. That belongs to the caller, also after a
 //     failure, its edges to the geometry.

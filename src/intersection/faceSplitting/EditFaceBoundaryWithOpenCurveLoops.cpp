@@ -220,12 +220,11 @@ class BoundaryEdit {
     return ERR_SUCCESS;
   }
 
-  // Finds chains that can't bound faces while the old boundary still stands.
-  Err checkRegions() {
+  Err checkRegions() const {
     for (int i = 0; i < m_chains.size(); ++i) {
-      if (canBoundFaces(*m_loopsOfChains->m_firstLoop[i], *m_loopsOfChains->m_secondLoop[i], m_isInside[i])) continue;
-      removeLooseEdges();
-      return ERR_FAILURE;
+      if (!canBoundFaces(*m_loopsOfChains->m_firstLoop[i], *m_loopsOfChains->m_secondLoop[i], m_isInside[i])) {
+        return ERR_FAILURE;
+      }
     }
     return ERR_SUCCESS;
   }
@@ -424,6 +423,22 @@ class BoundaryEdit {
   int m_orientedFaceIdx = -1;
 };
 
+// Half-way through, a failure leaves the face in pieces: a copy takes them.
+Err tryOnCopy(Face const& face, TessEpsCntrl const& tols, BoundaryEditOptions const& options, bool listsNewEdges,
+              Arr<CurveLoop*> const& openLoops, CurveLoop const* orientedLoop) {
+  Geometry geom(tols);
+  Face* const copy = face.standAloneCopy(&geom, /*hist=*/nullptr, /*oldToNew=*/nullptr, /*edgesWithoutHistory=*/true,
+                                         /*markEdgesByNeighbor=*/false, /*hideEdges=*/false, /*clearHatch=*/false,
+                                         /*edgeKeyValue=*/-1, /*edgeKeyLastValue=*/-1, /*faceKeyLastValue=*/-1);
+  if (!copy) return ERR_FAILURE;
+  geom.acquireFace(copy);
+  FaceComponents const components(copy);
+  crs::Set<std::pair<Edge*, int>> newEdgeTags;
+  crs::Set<Edge*> removedEdges;
+  BoundaryEdit edit(copy, &geom, components, options, listsNewEdges ? &newEdgeTags : nullptr, &removedEdges);
+  return edit.run(openLoops, orientedLoop);
+}
+
 }
 
 Err editFaceBoundaryWithOpenCurveLoops(Face* pFace, Geometry* pGeom, Arr<CurveLoop*> const* openLoops,
@@ -433,10 +448,13 @@ Err editFaceBoundaryWithOpenCurveLoops(Face* pFace, Geometry* pGeom, Arr<CurveLo
                                        bool useGStyleForAll, crs::Set<Edge*>* pNewBoundaryEdges, bool strictChecks) {
   if (!pFace || !pGeom) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Bad input to editFaceBoundaryWithOpenCurveLoops.");
   if (!openLoops || openLoops->empty()) return ERR_SUCCESS;
+  BoundaryEditOptions const options = {alongOrientedCurve, copyTagOnEdgeSplit, gStyleId, useGStyleForAll, strictChecks};
+  if (Err const err = tryOnCopy(*pFace, pGeom->getTessEpsCntrl(), options, /*listsNewEdges=*/pNewEdgeTags != nullptr,
+                                *openLoops, orientedLoop)) {
+    return err;
+  }
   crs::Set<Edge*> removedEdges;
-  BoundaryEdit edit(pFace, pGeom, *components,
-                    {alongOrientedCurve, copyTagOnEdgeSplit, gStyleId, useGStyleForAll, strictChecks}, pNewEdgeTags,
-                    pRemovedEdges ? pRemovedEdges : &removedEdges);
+  BoundaryEdit edit(pFace, pGeom, *components, options, pNewEdgeTags, pRemovedEdges ? pRemovedEdges : &removedEdges);
   if (Err const err = edit.run(*openLoops, orientedLoop)) return err;
   if (pNewBoundaryEdges) edit.findNewBoundaryEdges(pNewBoundaryEdges);
   return ERR_SUCCESS;

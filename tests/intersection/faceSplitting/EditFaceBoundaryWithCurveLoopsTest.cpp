@@ -182,18 +182,29 @@ TEST(EditFaceBoundaryWithCurveLoopsTest, RefusedCurvesChangeNothing) {
   }
 }
 
-TEST(EditFaceBoundaryWithCurveLoopsTest, CurvesThatCannotBoundFacesLeaveTheBoundary) {
-  std::vector<std::vector<UV>> const cases[] = {
-      {{{0, 2}, {1, 2}}},                        // up to the hole
-      {{{0, 0.5}, {4, 0.5}}, {{0, 2}, {1, 2}}},  // and beside a real cut
-      {{{0, 2}, {4, 2}}},                        // through the hole
+TEST(EditFaceBoundaryWithCurveLoopsTest, CurvesThatCannotBoundFacesChangeNothing) {
+  struct {
+    char const* name;
+    std::vector<std::vector<UV>> polygons, chains;
+    bool along;
+  } const cases[] = {
+      {"up to the hole", FRAME, {{{0, 2}, {1, 2}}}, true},
+      {"and beside a real cut", FRAME, {{{0, 0.5}, {4, 0.5}}, {{0, 2}, {1, 2}}}, true},
+      {"through the hole", FRAME, {{{0, 2}, {4, 2}}}, true},
+      {"out through one side and back", {SQUARE}, {{{0, 0.5}, {1, -0.5}, {1.5, 0}}}, true},
+      {"the side without a region", {SQUARE}, {{{0.5, 0}, {1, -0.5}, {1.5, 0}}}, false},
+      {"beside another component", {SQUARE, makeRectangle({5, 0}, {7, 2})}, {{{0, 0.5}, {1, -0.5}, {1.5, 0}}}, true},
   };
-  for (std::vector<std::vector<UV>> const& chains : cases) {
-    SCOPED_TRACE(&chains - cases);
-    SheetWithHistory sheet(FRAME);
+  for (auto const& c : cases) {
+    SCOPED_TRACE(c.name);
+    SheetWithHistory sheet(c.polygons);
+    double const area = getArea(sheet.face);
+    int const numEdges = sheet.geom->allEdgeCount();
     Edit edit;
-    EXPECT_EQ(edit.run(sheet, makeLoops(chains)), ERR_FAILURE);
-    EXPECT_NEAR(getArea(sheet.face), 12, 1e-9);
+    EXPECT_EQ(edit.run(sheet, makeLoops(c.chains), {.alongOrientedCurve = c.along}), ERR_FAILURE);
+    EXPECT_NEAR(getArea(sheet.face), area, 1e-9);
+    EXPECT_EQ(sheet.geom->allEdgeCount(), numEdges);
+    EXPECT_EQ(sheet.geom->getNumActiveFaces(), 1);
     EXPECT_TRUE(sheet.geom->validate(GVT_OPEN_SHELL));
     EXPECT_TRUE(edit.newEdgeTags.empty());
   }
