@@ -1,7 +1,11 @@
 #include "intersection/faceSurface/FaceSurfXSegToCurve.h"
 
+#include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "intersection/SurfaceRefinement.h"
 #include "intersection/faceSurface/FaceSurfXSeg.h"
+#include "intersection/projection/UVContinuation.h"
+#include "pictor/curves/Tolerances.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "surfaces/Surface.h"
 #include "topology/faces/Face.h"
@@ -31,11 +35,43 @@ Err makeCurveOnOneSurface(FaceSurfXSeg const& xSeg, Surface const& surface, int 
   return ERR_SUCCESS;
 }
 
+// The evenly spread points of a trace are too far apart for tight bends, such as those beside an apex. There the run between
+// them leaves the surfaces, until it gets more points.
+Err followBends(Edge* edge) {
+  constexpr int MAX_ROUNDS = 12;  // each halves the steps
+  double const tol = TessEpsCntrl().getVertexEps() / 2;
+  Surface const* const surfaces[2] = {edge->getFace(0)->getSurface(), edge->getFace(1)->getSurface()};
+  Arr<EdgePnt> pnts, denser;
+  edge->getEdgePnts(&pnts);
+  for (int round = 0; round < MAX_ROUNDS; ++round) {
+    int const last = pnts.size() - 1;
+    denser.clear();
+    for (int i = 0; i < last; ++i) {
+      denser.append(pnts[i]);
+      EdgePnt between, refined;
+      XYZ places[2];
+      if (edge->evalUV((i + 0.5) / last, &between)) return ERR_FAILURE;
+      for (int side : {0, 1}) surfaces[side]->evaluate(between[side], places[side]);
+      if (vecDist(places[0], places[1]) <= tol ||
+          refineSurfIntPoint(surfaces[0], surfaces[1], between[0], between[1], refined[0], refined[1]))
+        continue;
+      for (int side : {0, 1}) continueUVFrom(between[side], *surfaces[side], refined[side]);
+      denser.append(refined);
+    }
+    denser.append(pnts[last]);
+    if (denser.size() == pnts.size()) break;
+    pnts.swap(denser);
+    edge->setEdgePnts(pnts, /*updateEnvelopes=*/false);
+  }
+  return ERR_SUCCESS;
+}
+
 Err makeCurveBetweenSurfaces(FaceSurfXSeg const& xSeg, Surface const& surface0, Surface const& surface1,
                              Owner<GCurve>& curve) {
   Owner<Face> const face0 = makeScratchFace(surface0), face1 = makeScratchFace(surface1);
   Edge edge(/*geom=*/nullptr, /*hist=*/nullptr, face0.get(), face1.get(), /*flip=*/false, xSeg.is3DArc());
   edge.setEdgePnts(xSeg.m_edgePnts, /*updateEnvelopes=*/false);
+  if (!xSeg.is3DArc() && followBends(&edge)) return ERR_FAILURE;
   curve = convertToCurve(edge, xSeg, face0.get());
   return curve ? ERR_SUCCESS : A_FAIL(ERR_FAILURE, 5, "faceSurfXSegToCurve failed.");
 }

@@ -171,6 +171,34 @@ struct Extruded {
   }
 };
 
+// Beside the apex they turn within a small part of one step.
+TEST(FaceDomainSurfaceIntersectionTest, CurvesFollowTightBends) {
+  ConeSurf cone(X, Y, Z, XYZ(), 0.2 * PI);
+  cone.setEnvelope(Envelope(UV(-2, 0), UV(2, 10)));
+  FaceDomainSurfaceIntersection const domain(nullptr, &cone, TOLS, FaceBoundarySurfaceEnvelope, nullptr);
+  for (double const x : {0.001, 0.02, 0.5}) {
+    SCOPED_TRACE(x);
+    Plane const plane(X, X * x);
+    OwnerArr<CurveLoop> loops;
+    ASSERT_EQ(domain.computeIntersection(plane, loops, /*openOnly=*/true, /*trimToFace=*/false,
+                                         /*omitTouchingPnts=*/false),
+              ERR_SUCCESS);
+    ASSERT_EQ(loops.size(), 1);
+    for (Surface const* surface : std::initializer_list<Surface const*>{&cone, &plane}) {
+      double farthest = 0;
+      for (int i = 0; i <= 2000; ++i) {
+        XYZ pnt;
+        UV uv;
+        double dist = 0;
+        loops[0]->first()->evaluate(true, i / 2000.0, pnt);
+        EXPECT_EQ(surface->projectPntToSurf(pnt, uv, &dist), ERR_SUCCESS);
+        farthest = std::max(farthest, dist);
+      }
+      EXPECT_LT(farthest, TOLS.getVertexEps());
+    }
+  }
+}
+
 TEST(FaceDomainSurfaceIntersectionTest, ExtrudedChainsRunOnFromStripToStrip) {
   Owner<Geometry> const sheet = makeSheet({makeRectangle({0, 0}, {4, 4})});
   FaceDomainSurfaceIntersection const domain(getFace(*sheet, 0), nullptr, TOLS, FaceBoundaryAllLoops, nullptr);
