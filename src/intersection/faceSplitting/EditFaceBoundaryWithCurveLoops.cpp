@@ -7,6 +7,7 @@
 #include "intersection/faceSplitting/PreEdgeChain.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
+#include "topology/loops/EdgeLoopIter.h"
 
 static char const A_SOURCE[] = "FaceInt";
 
@@ -42,7 +43,7 @@ static Err sortCurveLoops(OwnerArr<CurveLoop> const& loops, int orientedCurveTag
 
 Err editFaceBoundaryWithCurveLoops(Face* pFace, OwnerArr<CurveLoop> const& curveLoops, int orientedCurveTag,
                                    bool alongOrientedCurve, Geometry* pGeom, Face** ppFace, bool editInPlace,
-                                   bool /*copyIntoGeometry*/, bool copyTagOnEdgeSplit,
+                                   bool copyIntoGeometry, bool copyTagOnEdgeSplit,
                                    crs::Set<std::pair<Edge*, int>>* pNewEdgeTags, crs::Set<Edge*>* pRemovedEdges,
                                    ElementId gStyleId, bool useGStyleForAll, crs::Set<Edge*>* pNewBoundaryEdges,
                                    bool strictChecks) {
@@ -59,8 +60,10 @@ Err editFaceBoundaryWithCurveLoops(Face* pFace, OwnerArr<CurveLoop> const& curve
   if (!loops.m_oriented) return A_FAIL(ERR_FAILURE, 5, "pOrientedCrvLoop or pOrientedCrv is null");
   if (loops.m_hasClosed) return ERR_NOT_APPLICABLE;
 
+  // The edges belong to a geometry while the edit divides and removes them.
+  Geometry workshop(pGeom->getTessEpsCntrl());
   if (!editInPlace) {
-    // The edges of any copy belong to the geometry, which divides and removes them during the edit.
+    if (!copyIntoGeometry) pGeom = &workshop;
     pFace = pFace->standAloneCopy(pGeom, /*hist=*/nullptr, /*oldToNew=*/nullptr, /*edgesWithoutHistory=*/false,
                                   /*markEdgesByNeighbor=*/false, /*hideEdges=*/false, /*clearHatch=*/false,
                                   /*edgeKeyValue=*/-1, /*edgeKeyLastValue=*/-1, /*faceKeyLastValue=*/-1);
@@ -68,9 +71,12 @@ Err editFaceBoundaryWithCurveLoops(Face* pFace, OwnerArr<CurveLoop> const& curve
   }
   *ppFace = pFace;
   FaceComponents components(pFace);
-  return editFaceBoundaryWithOpenCurveLoops(pFace, pGeom, &loops.m_open, loops.m_oriented, alongOrientedCurve,
-                                            &components, pNewEdgeTags, pRemovedEdges, copyTagOnEdgeSplit, gStyleId,
-                                            useGStyleForAll, pNewBoundaryEdges, strictChecks);
+  Err const err = editFaceBoundaryWithOpenCurveLoops(pFace, pGeom, &loops.m_open, loops.m_oriented, alongOrientedCurve,
+                                                     &components, pNewEdgeTags, pRemovedEdges, copyTagOnEdgeSplit,
+                                                     gStyleId, useGStyleForAll, pNewBoundaryEdges, strictChecks);
+  if (pGeom == &workshop)
+    for (EdgeLoopIter it(pFace); !it.isDone(); it.increment()) workshop.releaseEdge(it.data());
+  return err;
 }
 
 bool endOfCurveLoopLieOnFace(Face const* face, CurveLoop const* loop, TessEpsCntrl const& tols, bool* endsOnFace) {

@@ -18,8 +18,9 @@ class TessEpsCntrl;
 // face as it was. 7: a loop is closed, or the loops end on several pieces of the face.
 //   alongOrientedCurve: the region is kept whose boundary runs in the direction of the curve, else the other one
 //   ppFace: takes the edited face, which unless editInPlace is set is a copy. That belongs to the caller, also after a
-//     failure, its edges to the geometry.
-//   copyIntoGeometry: makes no difference, since the edges of every copy have to be there
+//     failure.
+//   copyIntoGeometry: the edges of the copy belong to the geometry; else they are the caller's too, and the geometry stays as
+//     it was
 //   copyTagOnEdgeSplit: the pieces of divided boundary edges keep the tag
 //   pNewEdgeTags: takes each new edge that stays with the tag of its curve; may be null
 //   pRemovedEdges: takes the old edges that have left the face, now invisible, but not those that went with a removed

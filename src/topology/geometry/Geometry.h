@@ -92,6 +92,7 @@ class Geometry : public GBRep {
   // The geometry owns the node from now on. The same node for the same slot again throws DualOwnership.
   void acquireFace(Face* face);
   void acquireEdge(Edge* edge);
+  void releaseEdge(Edge* edge);  // hands it over to the caller; its links stay
 
   // Deletes an edge that stands in no loop; a linked one is refused. Its entry goes from the table of the generator, by
   // default the current one.

@@ -28,6 +28,12 @@ void Geometry::acquireEdge(Edge* edge) {
   if (edge) ModelGNodeSetter(this).traverse(*edge);
 }
 
+void Geometry::releaseEdge(Edge* edge) {
+  int const i = findEdge(edge);
+  if (i < 0) return;
+  m_pEdges.take(i)->m_pModelNode = nullptr;
+}
+
 bool Geometry::ownsFace(Face const* face) const {
   if (!face) return false;
   for (GFaceIter it(this, /*activeOnly=*/false, /*withRegions=*/true); !it.isDone(); it.increment())

@@ -143,7 +143,16 @@ TEST(EditFaceBoundaryWithCurveLoopsTest, ACopyLeavesTheFaceAsItWas) {
                        {.editInPlace = false, .copyIntoGeometry = copyIntoGeometry}),
               ERR_SUCCESS);
     ASSERT_NE(edit.face, sheet.face);
-    sheet.geom->acquireFace(edit.face);
+    Geometry apart(sheet.getTols());
+    if (copyIntoGeometry) {
+      sheet.geom->acquireFace(edit.face);
+    } else {
+      EXPECT_EQ(sheet.geom->allEdgeCount(), 4);
+      apart.acquireFace(edit.face);
+      for (EdgeLoopIter it(edit.face); !it.isDone(); it.increment()) apart.acquireEdge(it.data());
+      EXPECT_TRUE(apart.validate(GVT_OPEN_SHELL));
+      for (auto const& [edge, tag] : edit.newEdgeTags) EXPECT_TRUE(apart.ownsEdge(edge)) << tag;
+    }
     EXPECT_NEAR(getArea(sheet.face), 4, 1e-9);
     EXPECT_NEAR(getArea(edit.face), 3, 1e-9);
     EXPECT_EQ(countEdges(sheet.face), 4);
