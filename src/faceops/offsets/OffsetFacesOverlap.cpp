@@ -79,21 +79,11 @@ class CommonFace {
     return ERR_SUCCESS;
   }
 
+  // Once for each turn in which it may meet the first boundary.
   Err addSecond(Operand const& second, bool isOpposite) {
-    if (second.m_takesEnvelope) return addSecondEnvelope(second, isOpposite);
-    for (EdgeLoop const* source = second.m_face->getFirstLoop(); source; source = source->nextLoop()) {
-      EdgeLoop* const loop = addLoop(&m_secondLoops);
-      for (ConstEdgeLoopIter it(source); !it.isDone(); it.increment()) {
-        int const side = getSideOfFace(it.data(), second.m_face);
-        Edge* const edge = addEdge();
-        for (int i = 0; i < it.data()->numPnts(); ++i) {
-          XYZ pnt;
-          second.m_face->evaluate(getPntAlongLoop(it.data(), side, i), pnt);
-          if (edge->addEdgePnt(pnt, /*updateEnvelopes=*/false, /*ignored=*/false)) return ERR_FAILURE;
-        }
-        loop->append(edge, /*updateEnvelopes=*/true);
-      }
-      if (isOpposite) loop->flipDir(/*pairwise=*/true);
+    for (UV const& turn : getTurns()) {
+      if (second.m_takesEnvelope ? addSecondEnvelope(second, isOpposite, turn) : addSecond(second, isOpposite, turn))
+        return ERR_FAILURE;
     }
     return ERR_SUCCESS;
   }
@@ -134,6 +124,53 @@ class CommonFace {
     return new Edge(&m_geom, /*hist=*/nullptr, m_face, /*face1=*/nullptr, /*flip=*/false, /*is3DArc=*/false);
   }
 
+  std::vector<UV> getTurns() const {
+    std::vector<UV> turns = {UV()};
+    for (int i : {0, 1}) {
+      double period;
+      if (!m_face->getSurface()->isParamCyclic(i, &period)) continue;
+      for (std::size_t k = turns.size(); k-- > 0;) {
+        for (double const shift : {-period, period}) {
+          UV turn = turns[k];
+          turn[i] = shift;
+          turns.push_back(turn);
+        }
+      }
+    }
+    return turns;
+  }
+
+  Err addSecond(Operand const& second, bool isOpposite, UV const& turn) {
+    for (EdgeLoop const* source = second.m_face->getFirstLoop(); source; source = source->nextLoop()) {
+      EdgeLoop* const loop = addLoop(&m_secondLoops);
+      Edge const* previous = nullptr;
+      for (ConstEdgeLoopIter it(source); !it.isDone(); it.increment()) {
+        int const side = getSideOfFace(it.data(), second.m_face);
+        Edge* const edge = addEdge();
+        for (int i = 0; i < it.data()->numPnts(); ++i) {
+          XYZ pnt;
+          second.m_face->evaluate(getPntAlongLoop(it.data(), side, i), pnt);
+          if (addPnt(edge, previous, pnt, turn)) return ERR_FAILURE;
+        }
+        loop->append(edge, /*updateEnvelopes=*/true);
+        previous = edge;
+      }
+      if (isOpposite) loop->flipDir(/*pairwise=*/true);
+    }
+    return ERR_SUCCESS;
+  }
+
+  // An edge begins where the one before it ended: else the loop would be torn at a seam. The turn is that of the first one.
+  static Err addPnt(Edge* edge, Edge const* previous, XYZ const& pnt, UV const& turn) {
+    if (!previous || edge->numPnts() > 0) {
+      if (edge->addEdgePnt(pnt, /*updateEnvelopes=*/false, /*ignored=*/false)) return ERR_FAILURE;
+      if (!previous && edge->numPnts() == 1) vecLinCom2d(1, edge->getPnt(0)[0], 1, turn, edge->getPnt(0)[0]);
+      return ERR_SUCCESS;
+    }
+    return edge->addEdgePnt(0, previous->getPnt(previous->numPnts() - 1)[0], /*updateEnvelopes=*/false,
+                            /*ignored=*/false, /*startFresh=*/false);
+  }
+
   Err addFirstEnvelope(Envelope const& envelope) {
     EdgeLoop* const loop = addLoop(&m_firstLoops);
     loop->setEnvelope(envelope);
@@ -150,20 +187,23 @@ class CommonFace {
     return ERR_SUCCESS;
   }
 
-  Err addSecondEnvelope(Operand const& second, bool isOpposite) {
-    XYZ corners[4];
-    for (int k = 0; k < 4; ++k) {
-      UV uv;
-      second.m_envelope.getCorner(k, uv);
-      second.m_face->evaluate(uv, corners[k]);
-    }
+  Err addSecondEnvelope(Operand const& second, bool isOpposite, UV const& turn) {
+    constexpr int NUM_STEPS = 3;  // each is less than half a turn, so that the way around is clear
     EdgeLoop* const loop = addLoop(&m_secondLoops);
+    Edge const* previous = nullptr;
     for (int k = 0; k < 4; ++k) {
+      UV start, end;
+      second.m_envelope.getCorner(k, start);
+      second.m_envelope.getCorner((k + 1) % 4, end);
       Edge* const edge = addEdge();
-      if (edge->add2EdgePnts(corners[k], corners[(k + 1) % 4], /*updateEnvelopes=*/false)) {
-        return A_FAIL(ERR_FAILURE, 5, "add2EdgePnts failed in offsetFacesOverlap");
+      for (int i = 0; i <= NUM_STEPS; ++i) {
+        XYZ pnt;
+        second.m_face->evaluate(start + (end - start) * (double(i) / NUM_STEPS), pnt);
+        if (addPnt(edge, previous, pnt, turn))
+          return A_FAIL(ERR_FAILURE, 5, "add2EdgePnts failed in offsetFacesOverlap");
       }
       loop->append(edge, /*updateEnvelopes=*/true);
+      previous = edge;
     }
     if (isOpposite) loop->flipDir(/*pairwise=*/true);
     return ERR_SUCCESS;

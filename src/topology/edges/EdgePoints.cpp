@@ -24,10 +24,10 @@ static Err combine(Err first, Err second) {
 namespace {
 
 // Finds the place of a new point on the face of one side, so that the edge goes on from its last point there.
-class PlaceOnOtherFace {
+class PlaceOnFace {
  public:
   // last: the (u, v) from which the edge goes on; null when there is none.
-  PlaceOnOtherFace(Face const& face, Surface const& surface, double const* last)
+  PlaceOnFace(Face const& face, Surface const& surface, double const* last)
       : m_face(face), m_surface(surface), m_last(last) {}
 
   // ERR_SINGULAR: found, but others would do as well.
@@ -47,7 +47,6 @@ class PlaceOnOtherFace {
     return err;
   }
 
- private:
   Err project(double const* xyz, UV* uv) const {
     if (m_last) {
       double dist = 0;
@@ -57,6 +56,7 @@ class PlaceOnOtherFace {
     return m_surface.projectPntToSurf(xyz, *uv);
   }
 
+ private:
   // At a pole one coordinate is free: it stays what it was, if that names the same pole.
   bool keepFreeCoordinate(UV* uv) const {
     if (!m_last) return false;
@@ -139,8 +139,7 @@ Err Edge::addEdgePnt(int side, double const* uv, bool updateEnvelopes, bool, boo
     getFace(side)->evaluate(uv, xyz);
     int const n = numPnts();
     UV place;
-    err =
-        PlaceOnOtherFace(*other, *surface, startFresh || n == 0 ? nullptr : getPnt(n - 1)[otherSide]).find(xyz, &place);
+    err = PlaceOnFace(*other, *surface, startFresh || n == 0 ? nullptr : getPnt(n - 1)[otherSide]).find(xyz, &place);
     if (isFailure(err)) return err;
     pnt.set(otherSide, place);
   }
@@ -152,9 +151,12 @@ Err Edge::addEdgePnt(double const* xyz, bool updateEnvelopes, bool ignored) {
   if (!xyz) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for Edge::addEdgePnt.");
   Surface const* const surface = m_face[0] ? getFace(0)->getSurface() : nullptr;
   if (!surface) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Null face or surface.");
+  int const n = numPnts();
+  PlaceOnFace const place(*getFace(0), *surface, n == 0 ? nullptr : getPnt(n - 1)[0]);
   UV uv;
-  Err const projected = surface->projectPntToSurf(xyz, uv);
+  Err projected = place.project(xyz, &uv);
   if (isFailure(projected)) return A_FAIL(ERR_FAILURE, 8, "projectPntToSurf failed in Edge::addEdgePnt.");
+  if (n > 0) projected = place.goOnFromLast(projected, &uv);
   Err const added = addEdgePnt(0, uv, updateEnvelopes, ignored, /*startFresh=*/false);
   return added ? added : projected;
 }
@@ -258,12 +260,12 @@ Err Edge::movePntsToFace(int side, Face const* oldFace) {
                            : surface.projectPntToSurfwGuess(xyz, uv, /*dist=*/nullptr, uvs[i - 1]);
     if (isFailure(err)) return ERR_FAILURE;
     // Not every surface heeds the guess.
-    if (i > 0) (void)PlaceOnOtherFace(face, surface, uvs[i - 1]).goOnFromLast(err, &uv);
+    if (i > 0) (void)PlaceOnFace(face, surface, uvs[i - 1]).goOnFromLast(err, &uv);
     uvs.append(uv);
   }
   if (n > 1 && surface.isSingularPoint(uvs[0])) {
     UV start(uvs[0]);
-    (void)PlaceOnOtherFace(face, surface, uvs[1]).goOnFromLast(ERR_SINGULAR, &start);
+    (void)PlaceOnFace(face, surface, uvs[1]).goOnFromLast(ERR_SINGULAR, &start);
     std::copy_n(&start.u, 2, uvs[0]);
   }
   return computeEdgePoints(side, uvs, /*updateEnvelopes=*/false);

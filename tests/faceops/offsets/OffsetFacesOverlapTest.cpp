@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "basalt/diagnostics/Reports.h"
+#include "faceops/construction/EnvelopeFace.h"
+#include "surfaces/analytic/CylSurf.h"
 #include "topology/SampleSolids.h"
 
 namespace {
@@ -30,6 +32,30 @@ TEST(OffsetFacesOverlapTest, FacesAboveEachOther) {
         EXPECT_EQ(overlap, test.overlaps);
       }
     }
+  }
+}
+
+TEST(OffsetFacesOverlapTest, SidesOfCoaxialCylinders) {
+  auto const makeSide = [](Geometry& geom, double radius, UV const& lo, UV const& hi) {
+    Envelope const box(lo, hi);
+    Owner<Surface> surface(new CylSurf(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(), radius));
+    surface->setEnvelope(box);
+    return makeFaceForEnvelope(surface, &geom, &box);
+  };
+  Geometry inner{TessEpsCntrl()}, outer{TessEpsCntrl()};
+  Face const* const face = makeSide(inner, 1, {0, 0.2}, {1, 0.8});
+  struct {
+    double start, end;
+    bool overlaps;
+  } const cases[] = {{3.2, 4, false}, {1.5, 6, false}, {0.5, 2, true}, {6, 7, true}, {5, 6, false}, {-0.5, 1.5, true}};
+  for (auto const& test : cases) {
+    SCOPED_TRACE(test.start);
+    Face const* const other = makeSide(outer, 1.2, {test.start, 0}, {test.end, 1});
+    bool overlap = !test.overlaps;
+    EXPECT_EQ(offsetFacesOverlap(face, &inner, other, &outer, false, false, &overlap), ERR_SUCCESS);
+    EXPECT_EQ(overlap, test.overlaps);
+    EXPECT_EQ(offsetFacesOverlap(other, &outer, face, &inner, false, false, &overlap), ERR_SUCCESS);
+    EXPECT_EQ(overlap, test.overlaps) << "the other way round";
   }
 }
 

@@ -71,6 +71,15 @@ TEST(Edge, pointsGoOnAcrossTheSeamOfACylinder) {
   ASSERT_EQ(pnts.size(), 4);
   EXPECT_NEAR(pnts[2][1][0] - pnts[1][1][0], 0.01 + TWO_PI - 6.27, 1e-9);
   EXPECT_NEAR(pnts[3][1][0] - pnts[0][1][0], 0.05 + TWO_PI - 6.2, 1e-9);
+
+  // So do points in space, which are first placed on side 0.
+  auto* const other = new Edge(&geom, nullptr, shell, cap, false, false);
+  for (double const angle : {6.2, 6.27, 0.01, 0.05})
+    EXPECT_EQ(other->addEdgePnt(XYZ(2 * std::cos(angle), 2 * std::sin(angle), 0), false, true), ERR_SUCCESS);
+  Arr<EdgePnt> const placed = getPnts(*other);
+  ASSERT_EQ(placed.size(), 4);
+  EXPECT_NEAR(placed[2][0][0] - placed[1][0][0], 0.01 + TWO_PI - 6.27, 1e-9);
+  EXPECT_NEAR(placed[3][0][0] - placed[0][0][0], 0.05 + TWO_PI - 6.2, 1e-9);
 }
 
 TEST(Edge, pointsAtAnApexKeepTheirAngle) {
