@@ -13,6 +13,7 @@ static bool areDegenPair(Edge const* a, Edge const* b, TessEpsCntrl const& tol, 
   }
   bool const sidesAgree = a->getFace(0) == b->getFace(0);
   for (int side : {0, 1}) {
+    if (!a->getFace(side)) continue;  // every edge is straight where there is no face
     if (!a->lineOnFace(side) || !b->lineOnFace(sidesAgree ? side : 1 - side)) continue;
     return edgesAreDegen(a, b, a->getFace(side), tol, /*signTest=*/true, /*oppositeOnly=*/true, noScale);
   }

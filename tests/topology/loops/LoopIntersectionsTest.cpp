@@ -17,6 +17,10 @@ class TwoLoops {
   Face* face() const { return getFace(*m_sheet, 0); }
   EdgeLoop* first() const { return face()->getFirstLoop(); }
   EdgeLoop* second() const { return first()->nextLoop(); }
+  void swapSides() const {
+    OwnerArr<Edge> const& edges = m_sheet->getEdgeList();
+    for (int i = 0; i < edges.size(); ++i) edges[i]->swapSides();
+  }
   // Takes the last edge out of the first loop, and with it the way back to the start.
   void openFirst() {
     first()->last()->removeFromLoop(face(), /*updateFaceEnvelope=*/false);
@@ -168,14 +172,18 @@ TEST(LoopIntersectionsTest, EdgesThatLieOnEachOtherAreFound) {
       {{{0, 0}, {4, 0}, {2, 0}}, makeSquare(5, 6), 102, 0},  // back on itself
   };
   for (auto const& test : cases) {
-    SCOPED_TRACE(&test - cases);
     TwoLoops const loops(test.a, test.b);
-    Edge *edge1 = nullptr, *edge2 = nullptr;
-    EXPECT_EQ(loops.first()->foundDegenEdges(TessEpsCntrl(), {}, &edge1, &edge2), test.tagInFirst != 0);
-    EXPECT_EQ(edge2 ? edge2->getTag() : 0, test.tagInFirst);
-    edge2 = nullptr;
-    EXPECT_EQ(loops.first()->foundDegenEdges(loops.second(), TessEpsCntrl(), {}, &edge1, &edge2), test.tagInOther != 0);
-    EXPECT_EQ(edge2 ? edge2->getTag() : 0, test.tagInOther);
+    for (int side : {0, 1}) {
+      SCOPED_TRACE(testing::Message() << "case " << &test - cases << ", face on side " << side);
+      Edge *edge1 = nullptr, *edge2 = nullptr;
+      EXPECT_EQ(loops.first()->foundDegenEdges(TessEpsCntrl(), {}, &edge1, &edge2), test.tagInFirst != 0);
+      EXPECT_EQ(edge2 ? edge2->getTag() : 0, test.tagInFirst);
+      edge2 = nullptr;
+      EXPECT_EQ(loops.first()->foundDegenEdges(loops.second(), TessEpsCntrl(), {}, &edge1, &edge2),
+                test.tagInOther != 0);
+      EXPECT_EQ(edge2 ? edge2->getTag() : 0, test.tagInOther);
+      loops.swapSides();
+    }
   }
 }
 
