@@ -8,9 +8,6 @@ static char const UNEXPECTED[] = "Unexpected usage of class GeomGeneratorData ";
 
 A_CLASS(GeomGeneratorData, ADDTable{8, 1, {A_FIELD(GeomGeneratorData, m_nNextTag)}})
 
-GeomTable const& GeomGeneratorData::getGeomTable() const {
-  static GeomTable const none;
-  return A_FAIL(none, 8, UNEXPECTED);
-}
+GeomTable const& GeomGeneratorData::getGeomTable() const { return A_FAIL(GeomTable::getNone(), 8, UNEXPECTED); }
 
 GeomTable* GeomGeneratorData::getGeomTableForWrite() { return A_FAIL(nullptr, 8, UNEXPECTED); }

@@ -36,6 +36,11 @@ bool GeomTable::isSound(void const* table) {
          (large->m_startIndex == 0 || large->m_filledBase >= 1);
 }
 
+GeomTable const& GeomTable::getNone() {
+  static GeomTable const none;
+  return none;
+}
+
 // Entries
 
 GeomTabEntry const& GeomTable::getEntry(int id) const {

@@ -18,6 +18,8 @@ class GeomTable {
 
   explicit GeomTable(bool cacheIsCurrent = false) : m_cacheIsCurrent(cacheIsCurrent) {}
   GeomTable* copy() const;  // the caller's; no generator is working on it
+  // Stands for the table of generators without one.
+  static GeomTable const& getNone();
 
   // --- Ids
 
@@ -39,8 +41,8 @@ class GeomTable {
 
   static int sizeOfConsideringCompression() { return 1000; }
   int uncompressedSize() const { return uncompressed().size(); }
-  // Drops the last ids; a negative count drops all. They will be given again: no history should name them any more. Those
-  // that the history of a generator does name come back with the next tag that it gives. Markers stay, for them.
+  // Drops the last ids; a negative count drops all. They will be given again, but for those that the generator's history names:
+  // they stay with their keys. Markers stay, for them.
   void compress(int count);
   // Cuts the ids from 0 on into blocks, one for each flag, and drops those whose flag is true. False, and nothing changes:
   // the blocks are too small or go beyond the table.

@@ -48,9 +48,11 @@ void GeomGenerator::dumpHistTable(int tag, bool hidePointers) const {
       out.printf("%s", title);
       for (int i = 0; i < it.getHist().SIZE; ++i) out.printf("%s%d", i ? " : " : "", it.getHist().getKeys()[i]);
       out.printf(" | Tag = %d", it.getId());
-      GNode const* const node = geomTable.getGNode(it.getId());
-      dumpNode(out, node, hidePointers);
-      dumpDetails(out, node);
+      if (&geomTable != &GeomTable::getNone()) {
+        GNode const* const node = geomTable.getGNode(it.getId());
+        dumpNode(out, node, hidePointers);
+        dumpDetails(out, node);
+      }
       out.printf("\n");
       if (tag != -1) return true;
     }

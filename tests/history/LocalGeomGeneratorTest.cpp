@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "basalt/diagnostics/DumpContext.h"
 #include "basalt/diagnostics/Reports.h"
 #include "history/GeomGeneratorData.h"
 #include "history/GeomGeneratorUtil.h"
@@ -75,6 +76,9 @@ TEST(GeomGeneratorData, worksWithoutATable) {
   EXPECT_EQ(generator.updateForPoint(&point, hist), 4);
   EXPECT_EQ(generator.getGNodeForHist(hist), nullptr);
   EXPECT_EQ(generator.getGNodeForHistForWrite(hist), nullptr);
+  takeDbgOutText();
+  generator.dumpHistTable(4, /*hidePointers=*/true);
+  EXPECT_NE(takeDbgOutText().str().find("\nCurveHist: 1 : 0 : 0 : 0 : 0 | Tag = 4\n"), std::string::npos);
   generator.clearGeomTableEntry(4);
   ClearGeomTablePointersOnExitScope const guard(&generator);
   GeomGeneratorData copy;
