@@ -1,5 +1,7 @@
 #include "history/GeomGenerator.h"
 
+#include <algorithm>
+
 #include "basalt/diagnostics/Reports.h"
 #include "history/GeomTable.h"
 #include "history/HistTableIters.h"
@@ -14,7 +16,7 @@
 static char const A_SOURCE[] = "GeomGenerator";
 
 constexpr int FULL_TABLE = 48000;         // no sound step makes so many elements
-constexpr int MAX_MISSING_IDS = 1 << 24;  // a history that names more than the table has is damaged
+constexpr int MAX_MISSING_IDS = 1 << 24;  // a tag that lies farther beyond the table is damaged
 
 bool GeomGenerator::getParentNodes(CurveHist const&, Arr<ElementIdIntPair>&) const { return false; }
 bool GeomGenerator::getParentNodes(EdgeHist const&, Arr<ElementIdIntPair>&) const { return false; }
@@ -46,10 +48,11 @@ int GeomGenerator::updateFor(GNode* node, typename Entry::Hist const& hist) {
   Entry const* const known = getTable<Entry>().find(Entry(-1, hist));
   int tag = known ? known->getId() : -1;
   if (!geomTable) return tag;
-  bringBackNamedIds(*geomTable);
   if (known) {
+    if (node) bringBackId(*geomTable, tag);
     geomTable->updateGNodeRecord(this, tag, node ? node : geomTable->getGNodeNonConst(tag));
   } else {
+    passOverNamedIds(*geomTable);
     tag = geomTable->newEntry(node, m_id);
     insert(Entry(tag, hist));
   }
@@ -69,24 +72,37 @@ int GeomGenerator::updateForPolyMesh(GPolyMesh* mesh, CurveHist const& hist) {
   return updateFor<CurveHistEntry>(mesh, hist);
 }
 
-// A table that was cut back must not give the tags of known elements to new ones.
-void GeomGenerator::bringBackNamedIds(GeomTable& geomTable) {
-  if (!m_highestTag) m_highestTag = findHighestTag();
-  int64_t const missing = static_cast<int64_t>(*m_highestTag) - geomTable.getMaxId();
-  if (missing <= 0 || missing > MAX_MISSING_IDS) return;
-  A_WARN(8, "Tag not in GeomTable");
-  geomTable.reserveId(static_cast<int>(missing), true);
+template <class Visit>
+void GeomGenerator::visitTags(Visit visit) const {
+  for (FaceHistTableIter it(*this); !it.isDone(); ++it) visit(it.getId());
+  for (EdgeHistTableIter it(*this); !it.isDone(); ++it) visit(it.getId());
+  for (CurveHistTableIter it(*this); !it.isDone(); ++it) visit(it.getId());
 }
 
 int GeomGenerator::findHighestTag() const {
   int highest = -1;
-  auto const visit = [&highest](auto it) {
-    for (; !it.isDone(); ++it) highest = std::max(highest, it.getId());
-  };
-  visit(FaceHistTableIter(*this));
-  visit(EdgeHistTableIter(*this));
-  visit(CurveHistTableIter(*this));
+  visitTags([&](int tag) { highest = std::max(highest, tag); });
   return highest;
+}
+
+// A known element must be found in a table that was cut back too.
+void GeomGenerator::bringBackId(GeomTable& geomTable, int tag) {
+  int64_t const missing = static_cast<int64_t>(tag) - geomTable.getMaxId();
+  if (missing > 0 && missing <= MAX_MISSING_IDS) geomTable.reserveId(static_cast<int>(missing), true);
+}
+
+// A table that was cut back must not give the tags of known elements to new ones.
+void GeomGenerator::passOverNamedIds(GeomTable& geomTable) {
+  if (!m_highestTag) m_highestTag = findHighestTag();
+  int const next = geomTable.getMaxId() + 1;
+  if (next > *m_highestTag) return;
+  Arr<bool> isNamed(getFaceTableSize() + getEdgeTableSize() + getCurveTableSize() +
+                    1);  // one id more than there are keys
+  visitTags([&](int tag) {
+    if (tag >= next && tag - next < isNamed.size()) isNamed[tag - next] = true;
+  });
+  int const count = static_cast<int>(std::find(isNamed.begin(), isNamed.end(), false) - isNamed.begin());
+  if (count > 0) geomTable.reserveId(count, true);
 }
 
 // Recording keys

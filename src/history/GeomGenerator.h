@@ -184,8 +184,11 @@ class GeomGenerator : public AObject {
   template <class Entry>
   bool insert(Entry const& entry, Entry const** present = nullptr);
 
-  void bringBackNamedIds(GeomTable& geomTable);
+  template <class Visit>
+  void visitTags(Visit visit) const;
   int findHighestTag() const;
+  void bringBackId(GeomTable& geomTable, int tag);
+  void passOverNamedIds(GeomTable& geomTable);
 
   crs::SlowCompactSet<FaceHistEntry> m_faceHistTable;
   crs::SlowCompactSet<CurveHistEntry> m_curveHistTableSet;

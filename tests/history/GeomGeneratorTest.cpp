@@ -93,6 +93,15 @@ TEST(GeomGenerator, tagsDroppedFromTheTableStayWithTheirKeys) {
   }
 }
 
+TEST(GeomGenerator, onlyTagsOfKnownKeysArePassedOver) {
+  LocalGeomGenerator generator;
+  for (int tag : {4, 1, 2}) generator.appendEdgeHist(tag, EdgeHist(CopiedEdge, tag, 0, 0));
+  Edge edge;
+  std::vector<int> tags;
+  for (int key = 10; key < 14; ++key) tags.push_back(generator.updateForEdge(&edge, EdgeHist(CopiedEdge, key, 0, 0)));
+  EXPECT_EQ(tags, std::vector({0, 3, 5, 6}));
+}
+
 // The tags of keys (3, i, 0, 0), and for each tag the key that is found for it.
 std::vector<std::pair<int, int>> getEdgeTags(GeomGenerator const& generator) {
   std::vector<std::pair<int, int>> tags;
