@@ -70,6 +70,7 @@ Err TriangularCrossSurfAdapter::evaluateUVa(Surface const* seed, double const* u
   UV const o = m_uvO, u = m_uvU, v = m_uvV;
   double const a = uv[0], b = uv[1];
   UV image;
+  bool isFound = true;
   SingularityType placeType = NOT_SINGULAR;
   int place = NO_PLACE;
   if (isAtOne(a) && isAtOne(b)) {
@@ -89,11 +90,14 @@ Err TriangularCrossSurfAdapter::evaluateUVa(Surface const* seed, double const* u
   } else if (isAtZero(b)) {
     image = interpolate(o, u, a);
   } else {
-    // Lines of constant a run straight to V, lines of constant b to U. This is where they cross.
-    image = (o * ((1 - a) * (1 - b)) + u * (a * (1 - b)) + v * (b * (1 - a))) * (1 / (1 - a * b));
+    // Lines of constant a run straight to V, lines of constant b to U.
+    isFound = linesIntersect2d(v, interpolate(o, u, a) - v, u, interpolate(o, v, b) - u, image);
   }
   if (type) *type = placeType;
   if (index) *index = place;
+  if (!isFound) {
+    return A_FAIL(ERR_FAILURE, 8, "TriangularPlanarCrossedSurf::evaluate() - something is very wrong with its logic");
+  }
   seed->evaluate(image, pnt, nullptr, nullptr, normal);
   return placeType == NOT_SINGULAR ? ERR_SUCCESS : ERR_SINGULAR;
 }

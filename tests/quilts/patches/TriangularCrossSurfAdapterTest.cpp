@@ -49,6 +49,13 @@ TEST(TriangularCrossSurfAdapterTest, TheSquareCoversTheTriangle) {
   }
 }
 
+TEST(TriangularCrossSurfAdapterTest, FlatTrianglesHaveNoInside) {
+  TriangularCrossSurfAdapter const adapter(UV(0, 0), UV(1, 0), UV(2, 0));
+  XYZ pnt;
+  EXPECT_EQ(adapter.evaluateUVa(Owner<Surface>(new Plane).get(), UV(0.5, 0.5), pnt, nullptr, nullptr, nullptr),
+            ERR_FAILURE);
+}
+
 TEST(TriangularCrossSurfAdapterTest, PointsFindTheirCoordinates) {
   Triangle const t;
   for (UV const& uv : {UV(0.2, 0.9), UV(0.999, 0.999), UV(0, 0.3), UV(0.3, 0), UV(0, 0)}) {
