@@ -57,6 +57,7 @@ Err SurfaceQuiltIntersectorGen::init(SurfaceQuilt const* quilt, TessEpsCntrl con
   return ERR_SUCCESS;
 }
 
+// False when it can't be made. There is none for a working box beside the base.
 bool SurfaceQuiltIntersectorGen::makeBaseDomain(TessEpsCntrl const& epsCntrl) {
   Envelope base;
   double box[2][2];
@@ -64,7 +65,7 @@ bool SurfaceQuiltIntersectorGen::makeBaseDomain(TessEpsCntrl const& epsCntrl) {
   for (int axis = 0; axis < 2; ++axis) {
     box[0][axis] = std::max(box[0][axis], m_corners[0][axis]);
     box[1][axis] = std::min(box[1][axis], m_corners[1][axis]);
-    if (!(box[0][axis] < box[1][axis])) return false;  // the working box lies beside the base
+    if (!(box[0][axis] < box[1][axis])) return true;
   }
   Envelope const env(box);
   m_oBaseDomain.reset(new FaceDomainSurfaceIntersection(/*pFace=*/nullptr, m_quilt->getSeedSurface(), epsCntrl,

@@ -63,6 +63,14 @@ TEST(QuiltIntersectionsTest, PiecesOfFlatPatchesFollowEachOther) {
     if (!baseConnectedOnly) expectChain(*loops[0], true, 3, {{0, 0}, {0, 1}, {0, 2}, {0, 3}});
   }
 
+  Envelope const besideBase(UV(1.2, -1), UV(1.8, 2));
+  ASSERT_EQ(intersector.init(quilt.get(), TessEpsCntrl(), &besideBase, nullptr), ERR_SUCCESS);
+  Plane const right(Y, Z, X, XYZ(1.5, 0, 0));
+  EXPECT_EQ(intersector.computeIntersection(false, &right, nullptr, nullptr, loops, TOL, false, true, nullptr),
+            ERR_SUCCESS);
+  ASSERT_EQ(loops.size(), 1);
+  expectChain(*loops[0], true, 3, {{2, 0}, {2, 1}, {2, 2}, {2, 3}});
+
   DbgReportCapture const reports;
   EXPECT_EQ(intersector.computeIntersection(false, &plane, nullptr, nullptr, loops, TOL, false, false, nullptr),
             ERR_FAILURE);
