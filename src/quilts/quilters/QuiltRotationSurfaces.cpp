@@ -76,8 +76,10 @@ Err SurfaceQuilt::quiltCone(double seedStart) {
   QuiltPatchSingularity const apex(/*varyingIdx=*/0, apexId, 0, cone.getCenter());
 
   constexpr double EXTENSION = 5;
-  // Stored quilts count with the upper bound of u; the lower one of v makes sure that the request is covered.
-  double const reach = std::max({m_envRequest[1][1], std::abs(m_envRequest[1][0]), std::abs(m_envRequest[0][1])});
+  // Stored quilts count with the upper bound of u. The lower one of v comes in only where the request wouldn't be covered.
+  double const lowV = m_envRequest[0][1];
+  double reach = std::max(m_envRequest[1][1], std::abs(m_envRequest[1][0]));
+  if (-EXTENSION * reach > lowV) reach = std::abs(lowV);
   m_dividersV.clear();
   for (double const side : {-1, 0, 1}) m_dividersV.append(side * EXTENSION * reach);
   m_basePatchUv0[1] = m_basePatchUv1[1] = 1;

@@ -91,6 +91,7 @@ TEST(QuiltsOfAllKindsTest, ConesGoOnBeyondTheirApex) {
   // Far below the apex too.
   Owner<SurfaceQuilt> const quilt = quiltSurface(seed, Envelope(UV(0, -20), UV(1, 2)), 0.5, 1.5);
   expectDividers(*quilt, 1, {-100, 0, 100});
+  expectDividers(*quiltSurface(seed, Envelope(UV(0, -3), UV(1, 2)), 0.5, 1.5), 1, {-10, 0, 10});
   EXPECT_EQ(quilt->getBaseRange(1, 0), 1);
   expectPnt(*quilt, {0, 50}, apex + XYZ(50, 0, 50) * std::sqrt(0.5));
   expectPnt(*quilt, {0.7, 0}, apex, 0);
