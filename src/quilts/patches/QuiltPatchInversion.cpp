@@ -8,12 +8,14 @@ static char const A_SOURCE[] = "SurfaceQuilt";
 // One call of findUvForPnt.
 struct QuiltPatch::Inversion {
   QuiltPatch const& patch;
+  Surface const& seed;
   XYZ pnt;
+  bool wantsUV;
   GuessType guessTypes[2];  // by quilt parameter
   UV guess;                 // quilt parameters, 0 where nothing is known
   double tol;
   OwnerArr<GNode>* dbg;
-  UV uv;     // result: quilt parameters
+  UV uv;     // result: quilt parameters, if they are wanted
   XYZ foot;  // result
 
   QuiltPatchSingularity const* findSingularity() const;
@@ -28,7 +30,8 @@ struct QuiltPatch::Inversion {
   bool agreesWithExactGuess(Surface const& surface, UV const& patchUV, UV const& patchGuess) const;
   void reportWorseThanGuess(Surface const& surface, UV const& patchUV, UV const& patchGuess) const;
   Err projectWithoutGuess(Surface const& surface, UV& patchUV);
-  double toQuiltParam(int idx, UV const& patchUV) const;
+  double toQuiltParam(int idx, Surface const& surface, UV const& patchUV) const;
+  double bringToSeed(int idx, Surface const& surface, double patchParam) const;
 };
 
 Err QuiltPatch::findUvForPnt(Surface const* seed, double const* pnt, double* uv, double* projPnt,
@@ -47,7 +50,7 @@ Err QuiltPatch::findUvForPnt(Surface const* seed, double const* pnt, double* uv,
   if (usedSurf) *usedSurf = nullptr;
 
   UV const guess(guessTypeU == GUESS_NONE ? 0 : guessU, guessTypeV == GUESS_NONE ? 0 : guessV);
-  Inversion inversion{*this, pnt, {guessTypeU, guessTypeV}, guess, tol, dbg, {}, {}};
+  Inversion inversion{*this, *seed, pnt, uv != nullptr, {guessTypeU, guessTypeV}, guess, tol, dbg, {}, {}};
   Err err;
   if (QuiltPatchSingularity const* const singularity = inversion.findSingularity()) {
     err = inversion.invertSingularity(*singularity);
@@ -110,7 +113,7 @@ Err QuiltPatch::Inversion::invertOnSurface(Surface const& surface) {
   if (patch.m_oAdapter || !hasGuess || !projectWithGuess(surface, patchUV, err))
     err = projectWithoutGuess(surface, patchUV);
   if (err) return err;
-  uv = UV(toQuiltParam(0, patchUV), toQuiltParam(1, patchUV));
+  if (wantsUV) uv = UV(toQuiltParam(0, surface, patchUV), toQuiltParam(1, surface, patchUV));
   return ERR_SUCCESS;
 }
 
@@ -197,13 +200,26 @@ Err QuiltPatch::Inversion::projectWithoutGuess(Surface const& surface, UV& patch
   return ERR_SUCCESS;
 }
 
-double QuiltPatch::Inversion::toQuiltParam(int idx, UV const& patchUV) const {
+double QuiltPatch::Inversion::toQuiltParam(int idx, Surface const& surface, UV const& patchUV) const {
   if (guessTypes[idx] == GUESS_EXACT) return guess[idx];
   int const patchIdx = patch.toPatchIdx(idx);
   double const coef = patchIdx == 0 ? patch.m_coefU : patch.m_coefV;
   if (std::abs(coef) >= DOUBLE_EPS)
-    return (patchUV[patchIdx] - (patchIdx == 0 ? patch.m_shiftU : patch.m_shiftV)) / coef;
+    return (bringToSeed(idx, surface, patchUV[patchIdx]) - (patchIdx == 0 ? patch.m_shiftU : patch.m_shiftV)) / coef;
   return A_FAIL(guess[idx], 8,
                 "QuiltPatch::findUvForPnt() was called with zero quilt-patch translation coefficient and with "
                 "non-precise guess");
+}
+
+// A surface without bounds answers in any turn, and a quilt may hold only some of them: those around its seed.
+double QuiltPatch::Inversion::bringToSeed(int idx, Surface const& surface, double patchParam) const {
+  int const patchIdx = patch.toPatchIdx(idx);
+  double period;
+  UV seedCenter;
+  if (guessTypes[idx] != GUESS_NONE || patch.m_oAdapter || surface.isEnvelopeSet() ||
+      !surface.isParamCyclic(patchIdx, &period) || !seed.isParamCyclic(idx) || !seed.isEnvelopeSet() ||
+      seed.getCenterOfEnvelope(seedCenter)) {
+    return patchParam;
+  }
+  return putInRange(patchParam, patch.toPatchUV(seedCenter)[patchIdx], period);
 }

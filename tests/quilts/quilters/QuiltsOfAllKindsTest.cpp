@@ -166,6 +166,10 @@ TEST(QuiltsOfAllKindsTest, ProfilesThatLeaveTheAxisAlongItGoOnAsARay) {
   XYZ end;
   ray->getSurface()->evaluate(onPlane[1], end);
   EXPECT_TRUE(almostEqual(end, XYZ(0, 0, 2)));
+  // No angle is missed by who asks for the foot alone.
+  DbgReportCapture const reports;
+  EXPECT_EQ(ray->findUvForPnt(&seed, XYZ(0, 0, 1), nullptr, end, nullptr, 0.01, nullptr), ERR_SUCCESS);
+  EXPECT_EQ(reports.get().size(), 0);
 }
 
 TEST(QuiltsOfAllKindsTest, RulingsGoOnThroughTheirPoint) {
@@ -250,6 +254,21 @@ TEST(QuiltsOfAllKindsTest, PointsFindTheirParameters) {
                                QuiltPatch::GUESS_NONE, 0, nullptr, 0.01, nullptr),
             ERR_SUCCESS);
   EXPECT_EQ(uv.u, 1.7);
+}
+
+// The rows beyond a profile have surfaces without bounds.
+TEST(QuiltsOfAllKindsTest, AnglesAreThoseOfTheQuilt) {
+  double const range[2] = {0.2, 1.3};
+  SurfRev seed = revolve(GArc(X * 4, 1, X, Z, range));
+  seed.setEnvelope(Envelope(UV(2, 0.2), UV(3.5, 1.3)));
+  Owner<SurfaceQuilt> const quilt = quiltSurface(seed, Envelope(UV(2, -1), UV(3.5, 3)), 2.5, 0.5);
+  for (UV const& place : {UV(4.5, 2.5), UV(1, 2.5), UV(4.5, -0.5)}) {
+    UV uv;
+    XYZ const pnt = Evaluated(*quilt, place).pnt;
+    QuiltPatch const* const patch = quilt->getPatchByIndices(0, quilt->getRowColumnIdxForParam(1, place.v));
+    EXPECT_EQ(patch->findUvForPnt(&seed, pnt, uv, nullptr, nullptr, 0.001, nullptr), ERR_SUCCESS);
+    EXPECT_LT(vecDist2d(uv, place), 1e-6);
+  }
 }
 
 TEST(QuiltsOfAllKindsTest, SeedsBetweenTwoPoles) {
