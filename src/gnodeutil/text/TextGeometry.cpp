@@ -51,6 +51,13 @@ XYZ getTextNormal(TextOutline const& text) {
   return normal;
 }
 
+// A transform may move the letters out of the plane of their insertion point.
+Plane getTextPlane(TextOutline const& text) {
+  XYZ moved;
+  text.getTransform().transformPoint(XYZ(), moved);
+  return Plane(getTextNormal(text), XYZ(text.getInsertionPoint()) + moved);
+}
+
 XYZ getFlatBoxOffset(TextOutline const& text) { return getTextNormal(text) * (0.25 * text.getHeight()); }
 
 CheckAndFlipCurveLoopsOptions getLoopOptions(Geometry const& geom) {
@@ -76,7 +83,7 @@ Err createFacesFromTextOutline(TextOutline const& text, Geometry* geom, Geometry
   if (glyphs.empty()) return A_FAIL(ERR_FAILURE, 8, " Empty Text Outline ");
 
   XYZ const normal = getTextNormal(text);
-  Plane const plane(normal, text.getInsertionPoint());
+  Plane const plane = getTextPlane(text);
   CheckAndFlipCurveLoopsOptions const options = getLoopOptions(*geom);
   for (int i = 0; i < glyphs.size(); ++i) {
     if (checkAndFlipCurveLoops(glyphs[i], normal, options))
@@ -99,7 +106,7 @@ Err createFaceFromTextOutline_old(TextOutline const& text, Geometry* geom, Geome
   if (checkAndFlipCurveLoops(loops, normal, getLoopOptions(*geom)))
     A_WARN(5, "invalid curveloop in 'createFaceFromTextOutline_old'");
   FaceHist const hist(FIRST_GLYPH_TYPE + 1, 0, -1);
-  if (!addTextFace(geom, loops, Plane(normal, text.getInsertionPoint()), hist, -1, -1)) return ERR_FAILURE;
+  if (!addTextFace(geom, loops, getTextPlane(text), hist, -1, -1)) return ERR_FAILURE;
   addTextBoxFaces(textBoxGeom, extents, getFlatBoxOffset(text));
   return ERR_SUCCESS;
 }
@@ -112,7 +119,8 @@ Err create3DText(TextOutline const& text, double depth, Geometry* geom, Geometry
   Arr<OwnerArr<CurveLoop>> const glyphs = makeGlyphCurveLoops(outlines, FIRST_TAG);
   if (glyphs.empty()) return A_FAIL(ERR_FAILURE, 8, " Empty Text Outline ");
 
-  XYZ const direction = depth < 0 ? -getTextNormal(text) : getTextNormal(text);
+  XYZ direction = depth < 0 ? -getTextNormal(text) : getTextNormal(text);
+  (void)direction.unit();  // the depth isn't scaled
   depth = std::fabs(depth);
   CheckAndFlipCurveLoopsOptions const options = getLoopOptions(*geom).setCheckDegen(false);
   for (int i = 0; i < glyphs.size(); ++i) {

@@ -58,6 +58,20 @@ TEST(TextGeometryTest, RoundLettersHaveHoles) {
   expectRange(solid.box, XYZ(0, 1, 0), 4, 6);
 }
 
+// Out of the plane of the insertion point, and twice as large.
+TEST(TextGeometryTest, LettersFollowTheirTransform) {
+  Trf const trf(XYZ(2, 0, 0), XYZ(0, 2, 0), XYZ(0, 0, 2), XYZ(0, 0, 5));
+  TextOutline const text("o", "", 1, false, XYZ(1, 2, 3), trf);
+  Target flat, joined, solid;
+  ASSERT_EQ(createFacesFromTextOutline(text, &flat.geom, &flat.box), ERR_SUCCESS);
+  expectRange(flat.geom, XYZ(0, 0, 1), 8, 8);
+  ASSERT_EQ(createFaceFromTextOutline_old(text, &joined.geom, &joined.box), ERR_SUCCESS);
+  expectRange(joined.geom, XYZ(0, 0, 1), 8, 8);
+  ASSERT_EQ(create3DText(text, 2, &solid.geom, &solid.box), ERR_SUCCESS);
+  expectRange(solid.geom, XYZ(0, 0, 1), 8, 10);
+  expectRange(solid.box, XYZ(0, 0, 1), 8, 10);
+}
+
 TEST(TextGeometryTest, EveryLetterBecomesASolid) {
   TextFont::addFontFile("/usr/share/fonts/truetype/inconsolata/Inconsolata.otf");  // has cubic curves
   ASSERT_NE(TextFont::open("Inconsolata", false, false)->getPath(), TextFont::open("", false, false)->getPath());
