@@ -61,6 +61,14 @@ static void sortAndThin(Arr<double>& splits, double tol) {
   splits.swap(kept);
 }
 
+// A closed curve without bounds goes on from its last split to the first, a turn later. Without any it is cut at its start.
+static void addTurn(double period, double tol, Arr<double>& splits) {
+  if (splits.empty()) splits.append(0);
+  double const end = splits[0] + period;
+  if (splits.size() > 1 && end <= splits.back() + tol) splits.remove(splits.size() - 1);
+  splits.append(end);
+}
+
 static bool isOverRectangle(Surface const& surface, double const* pnt, double const lo[2], double const hi[2],
                             double tol) {
   double uv[2], dist;
@@ -98,6 +106,8 @@ Err boundEmbeddedCurveByEnvelope(Surface const* surface, Envelope const* rectang
   if (isBound)
     for (double const end : ends) splits.append(end);
   sortAndThin(splits, tol);
+  double period;
+  if (!isBound && curve->isParamCyclic(&period)) addTurn(period, tol, splits);
   if (splits.size() < 2) return isBound ? A_FAIL(ERR_FAILURE, 8, "Something is wrong. Failing") : ERR_SUCCESS;
 
   Arr<double[2]> inside;

@@ -39,7 +39,10 @@ TEST(BoundEmbeddedCurveTest, StretchesOverTheRectangleRemain) {
       {plane, {-2, -2}, {2, 2}, makeLine({-5, 1, 0}, {5, 1, 0}), {{3, 7}}},
       {plane, {-2, -2}, {2, 2}, makeLine({-5, 3, 0}, {5, 3, 0}), {}},
       {plane, {-2, -2}, {0.5, 2}, Owner<GCurve>(new GArc()), {{PI / 3, 5 * PI / 3}}},
-      {plane, {-2, -2}, {2, 2}, Owner<GCurve>(new GArc()), {}},
+      {plane, {0.5, -2}, {2, 2}, Owner<GCurve>(new GArc()), {{5 * PI / 3, 7 * PI / 3}}},
+      {plane, {-2, -2}, {2, 2}, Owner<GCurve>(new GArc()), {{0, 2 * PI}}},
+      {plane, {-2, -2}, {1, 2}, Owner<GCurve>(new GArc()), {{0, 2 * PI}}},  // touches a side at its start
+      {plane, {1, -2}, {2, 2}, Owner<GCurve>(new GArc()), {}},
       {cylinder, {0, 0}, {2, 5}, makeArc(1, 1, 1, 3), {{1, 2}}},
       {cone, {0, 0}, {2, 5}, makeArc(1, 1, 1, 3), {{1, 2}}},
   };
