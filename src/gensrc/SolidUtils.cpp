@@ -4,6 +4,7 @@
 #include "pictor/curves/GCurve.h"
 #include "pictor/draw/BoundedSpace.h"
 #include "solids/analysis/SolidCurveIntersection.h"
+#include "solids/tessellation/SolidOrShellTessellationControls.h"
 #include "solids/tessellation/TriangulatedSolidOrShell.h"
 #include "topology/geometry/Geometry.h"
 #include "topology/validation/GeometryValidation.h"
@@ -51,6 +52,48 @@ Owner<SolidCurveIntersection> SolidUtils::intersectSolidWithCurve(Geometry const
   call.checkArgument(GeometryValidation::isClosedVolume(solid), "solid",
                      "The input solid is not a closed geometric volume.");
   return call.translate([&] { return intersectSolidWithCurve_(solid, curve, options); });
+}
+
+// --- Triangles
+
+void SolidOrShellTessellationControls::setAccuracy(double accuracy) {
+  PublicCall().checkPositiveLength(accuracy, "accuracy");
+  m_accuracy = accuracy;
+}
+
+// Limited like a length.
+void SolidOrShellTessellationControls::setMinExternalAngleBetweenTriangles(double minExternalAngleBetweenTriangles) {
+  PublicCall().checkPositiveLength(minExternalAngleBetweenTriangles, "minExternalAngleBetweenTriangles");
+  m_minExternalAngleBetweenTriangles = minExternalAngleBetweenTriangles;
+}
+
+void SolidOrShellTessellationControls::setMinAngleInTriangle(double minAngleInTriangle) {
+  PublicCall().checkInRange(isMinAngleInTriangleInRange(minAngleInTriangle), "minAngleInTriangle",
+                            "The given value for minAngleInTriangle must be at least 0 and less than 60 degrees, "
+                            "expressed in radians. The value 0 means to ignore the minimum angle constraint.");
+  m_minAngleInTriangle = minAngleInTriangle;
+}
+
+void SolidOrShellTessellationControls::setLevelOfDetail(double levelOfDetail) {
+  PublicCall().checkInRange(isLevelOfDetailInRange(levelOfDetail), "levelOfDetail",
+                            "The given value for levelOfDetail must lie between 0 and 1 (inclusive).");
+  m_levelOfDetail = levelOfDetail;
+}
+
+TriangulatedShellComponent* TriangulatedSolidOrShell::getShellComponent(int componentIndex) {
+  PublicCall().checkArgument(isValidComponentIndex(componentIndex), "componentIndex",
+                             "Shell component index componentIndex is out of range.");
+  return &m_shellComponents[componentIndex];
+}
+
+XYZ TriangulatedShellComponent::getVertex(int vertexIndex) const {
+  PublicCall().checkArgument(isValidVertexIndex(vertexIndex), "vertexIndex", "vertexIndex is out of range.");
+  return m_vertices[vertexIndex];
+}
+
+TriangleInShellComponent* TriangulatedShellComponent::getTriangleForAPI(int triangleIndex) {
+  PublicCall().checkArgument(isValidTriangleIndex(triangleIndex), "triangleIndex", "triangleIndex is out of range.");
+  return &m_triangles[triangleIndex];
 }
 
 // --- The pieces of a curve

@@ -11,7 +11,10 @@
 #include "curves/loops/CurveLoop.h"
 #include "gensrc/PublicCall.h"
 #include "gensrc/PublicEnums.h"
+#include "intersection/faceSurface/FaceAPIUtils.h"
 #include "solids/blends/VertexPair.h"
+#include "solids/tessellation/SolidOrShellTessellationControls.h"
+#include "solids/tessellation/TriangulatedSolidOrShell.h"
 #include "surfaces/analytic/ConeSurf.h"
 #include "surfaces/analytic/CylSurf.h"
 #include "surfaces/analytic/Plane.h"
@@ -122,6 +125,21 @@ TEST(PublicCallTest, TranslatesWhatComesBack) {
   } catch (ArgumentNullException const& e) {
     EXPECT_STREQ(e.getArgumentName().c_str(), "required");
   }
+}
+
+// Some definitions declare several classes.
+TEST(PublicCallTest, ChecksNameTheDefinition) {
+  auto const getFile = [](auto call) -> std::string {
+    try {
+      call();
+      return "";
+    } catch (ArgumentException const& e) {
+      return e.getFunctionId().getFile();
+    }
+  };
+  EXPECT_EQ(getFile([] { SolidOrShellTessellationControls().setAccuracy(0); }), "gensrc/SolidUtils.cpp");
+  EXPECT_EQ(getFile([] { TriangulatedSolidOrShell().getShellComponent(0); }), "gensrc/SolidUtils.cpp");
+  EXPECT_EQ(getFile([] { FaceAPIUtils::GetFaceEdgesAsCurveLoops(nullptr); }), "gensrc/FaceAPI.cpp");
 }
 
 TEST(PublicCallTest, ChecksNameTheArgument) {
