@@ -37,6 +37,7 @@ inline bool areApart(Segment2d const& a, Segment2d const& b, double margin) {
 void EdgeSplitter::split() {
   do {
     findCuts();
+    numberCrossings();
     applyCuts();
   } while (m_firstNew < static_cast<int>(m_edges.size()));
 }
@@ -107,6 +108,25 @@ void EdgeSplitter::addCut(int vertex, int edge) {
   if (vertex == m_edges[edge].start || vertex == m_edges[edge].end) return;
   UV const start = m_segments[edge].start, dir = m_segments[edge].end - start;
   m_cuts.push_back({edge, vecDot2d(m_vertices[vertex] - start, dir) / vecLength2d(dir), vertex});
+}
+
+// Edge by edge, in the order of the numbers of their ends, and along each edge from the lower one.
+void EdgeSplitter::numberCrossings() {
+  int const numOld = static_cast<int>(m_numbers.size());
+  std::vector<std::tuple<int, int, double, int>> crossings;
+  for (Cut const& cut : m_cuts) {
+    if (cut.vertex < numOld) continue;
+    int const start = m_numbers[m_edges[cut.edge].start], end = m_numbers[m_edges[cut.edge].end];
+    crossings.emplace_back(std::min(start, end), std::max(start, end), start < end ? cut.position : -cut.position,
+                           cut.vertex);
+  }
+  std::sort(crossings.begin(), crossings.end());
+  int next = numOld == 0 ? 0 : *std::max_element(m_numbers.begin(), m_numbers.end()) + 1;
+  m_numbers.resize(m_vertices.getPoints().size(), -1);
+  for (auto const& crossing : crossings) {
+    int& number = m_numbers[std::get<3>(crossing)];
+    if (number < 0) number = next++;
+  }
 }
 
 void EdgeSplitter::applyCuts() {

@@ -14,8 +14,9 @@ class EdgeSplitter {
  public:
   // A vertex this close to an edge lies on it. It has to be less than the distance between vertices by a factor of
   // sqrt(2): then the two parts of a split edge are shorter than the edge, and the splitting comes to an end.
-  EdgeSplitter(VertexTable& vertices, double tol, std::vector<PolygonGraphEdgeData>& edges)
-      : m_vertices(vertices), m_tol(tol), m_edges(edges) {}
+  // The numbers of the vertices go on with those of the crossings.
+  EdgeSplitter(VertexTable& vertices, double tol, std::vector<PolygonGraphEdgeData>& edges, std::vector<int>& numbers)
+      : m_vertices(vertices), m_tol(tol), m_edges(edges), m_numbers(numbers) {}
 
   void split();
 
@@ -31,11 +32,13 @@ class EdgeSplitter {
   void cutWhereTheyMeet(int i, int j);
   bool cutAt(int vertex, int edge);
   void addCut(int vertex, int edge);
+  void numberCrossings();
   void applyCuts();
 
   VertexTable& m_vertices;
   double m_tol;
   std::vector<PolygonGraphEdgeData>& m_edges;
+  std::vector<int>& m_numbers;
   int m_firstNew = 0;                 // the edges before it are known to meet each other at their ends only
   std::vector<Segment2d> m_segments;  // where the edges lie
   std::vector<Cut> m_cuts;

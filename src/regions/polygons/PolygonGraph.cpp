@@ -8,7 +8,6 @@
 #include "basalt/diagnostics/Reports.h"
 #include "regions/polygons/EdgeSplitter.h"
 #include "regions/polygons/PolygonalRegion.h"
-#include "regions/polygons/TraceRegions.h"
 
 static char const A_SOURCE[] = "PolygonBooleans";
 
@@ -28,32 +27,39 @@ bool isUsable(Polygon const& polygon, bool isRed) {
   return A_FAIL(false, 8, "Open polygons are only supported for the blue polygon right now, not the red");
 }
 
-// Row by row, because searches are fast when edges that follow each other lie close together.
-std::vector<Polygon const*> arrange(Arr<Polygon> const& polygons, bool isRed) {
-  std::vector<Polygon const*> usable;
+struct GivenPolygon {
+  Polygon const* polygon;
+  int firstNumber;  // of its points
+};
+
+// Row by row, because searches are fast when edges that follow each other lie close together. The numbers keep the order in
+// which the polygons were given.
+std::vector<GivenPolygon> arrange(Arr<Polygon> const& polygons, bool isRed, int* numPoints) {
+  std::vector<GivenPolygon> usable;
   Outline2d box;
   for (Polygon const& polygon : polygons) {
     if (!isUsable(polygon, isRed)) continue;
-    usable.push_back(&polygon);
+    usable.push_back({&polygon, *numPoints});
+    *numPoints += polygon.size();
     box.addPoint(polygon.front());
   }
   double const rowHeight = (box.m_max[1] - box.m_min[1]) / std::sqrt(usable.size());
-  auto const getRow = [&](Polygon const* polygon) {
-    return rowHeight > 0 ? std::floor((polygon->front()[1] - box.m_min[1]) / rowHeight) : 0;
+  auto const getPlace = [&](GivenPolygon const& given) {
+    UV const pnt = given.polygon->front();
+    return std::pair(rowHeight > 0 ? std::floor((pnt.v - box.m_min[1]) / rowHeight) : 0, pnt.u);
   };
-  std::stable_sort(usable.begin(), usable.end(), [&](Polygon const* a, Polygon const* b) {
-    return std::pair(getRow(a), a->front()[0]) < std::pair(getRow(b), b->front()[0]);
-  });
+  std::stable_sort(usable.begin(), usable.end(),
+                   [&](GivenPolygon const& a, GivenPolygon const& b) { return getPlace(a) < getPlace(b); });
   return usable;
 }
 
 // Far from the origin, coordinates are coarser.
-double findTolerance(std::vector<Polygon const*> const& red, std::vector<Polygon const*> const& blue) {
+double findTolerance(std::vector<GivenPolygon> const& red, std::vector<GivenPolygon> const& blue) {
   constexpr double LEAST = 1e-8, ROUNDING = 1e-14;
   double tol = LEAST;
   for (auto const* polygons : {&red, &blue})
-    for (Polygon const* polygon : *polygons)
-      for (double const(&pnt)[2] : *polygon)
+    for (GivenPolygon const& given : *polygons)
+      for (double const(&pnt)[2] : *given.polygon)
         tol = std::max({tol, ROUNDING * std::fabs(pnt[0]), ROUNDING * std::fabs(pnt[1])});
   return tol;
 }
@@ -61,29 +67,37 @@ double findTolerance(std::vector<Polygon const*> const& red, std::vector<Polygon
 }
 
 PolygonGraph::PolygonGraph(Arr<Polygon> const& red, Arr<Polygon> const& blue) {
-  std::vector<Polygon const*> const usableRed = arrange(red, true), usableBlue = arrange(blue, false);
+  int numPoints = 0;
+  std::vector<GivenPolygon> const usableRed = arrange(red, true, &numPoints);
+  std::vector<GivenPolygon> const usableBlue = arrange(blue, false, &numPoints);
   m_tol = findTolerance(usableRed, usableBlue);
   m_vertices = VertexTable(1.5 * m_tol);
-  std::size_t count = 0;
-  for (auto const* polygons : {&usableRed, &usableBlue})
-    for (Polygon const* polygon : *polygons) count += polygon->size();
-  m_edges.reserve(count);
-  m_vertices.reserve(static_cast<int>(count));
-  for (Polygon const* polygon : usableRed) addPolygon(*polygon, Edge::redLeft);
-  for (Polygon const* polygon : usableBlue)
-    addPolygon(*polygon, isPolygonClosed(*polygon) ? Edge::blueLeft : Edge::openEdge);
+  m_edges.reserve(numPoints);
+  m_vertices.reserve(numPoints);
+  m_numbers.reserve(numPoints);
+  for (GivenPolygon const& given : usableRed) addPolygon(*given.polygon, Edge::redLeft, given.firstNumber);
+  for (GivenPolygon const& given : usableBlue) {
+    addPolygon(*given.polygon, isPolygonClosed(*given.polygon) ? Edge::blueLeft : Edge::openEdge, given.firstNumber);
+  }
 }
 
-void PolygonGraph::addPolygon(Polygon const& polygon, PolygonGraphEdgeData::Flag flag) {
-  int const first = m_vertices.findOrAdd(polygon.front());
+void PolygonGraph::addPolygon(Polygon const& polygon, PolygonGraphEdgeData::Flag flag, int firstNumber) {
+  int const first = addVertex(polygon.front(), firstNumber);
   int last = first;
   for (int i = 1; i < polygon.size(); ++i) {
     // A vertex that came in between may be closer to the first point by now.
     bool const isClosing = flag != Edge::openEdge && i + 1 == polygon.size();
-    int const vertex = isClosing ? first : m_vertices.findOrAdd(polygon[i]);
+    int const vertex = isClosing ? first : addVertex(polygon[i], firstNumber + i);
     m_edges.emplace_back(last, vertex, flag);
     last = vertex;
   }
+}
+
+int PolygonGraph::addVertex(double const* pnt, int number) {
+  int const vertex = m_vertices.findOrAdd(pnt);
+  if (vertex == static_cast<int>(m_numbers.size())) m_numbers.push_back(number);
+  m_numbers[vertex] = std::min(m_numbers[vertex], number);
+  return vertex;
 }
 
 void PolygonGraph::removeTrivialEdges() {
@@ -93,7 +107,7 @@ void PolygonGraph::removeTrivialEdges() {
 
 void PolygonGraph::splitAtIntersections() {
   removeTrivialEdges();
-  EdgeSplitter(m_vertices, m_tol, m_edges).split();
+  EdgeSplitter(m_vertices, m_tol, m_edges, m_numbers).split();
   mergeEdges();
 }
 
@@ -116,6 +130,7 @@ void PolygonGraph::mergeEdges() {
 
 void PolygonGraph::classifyEdges() {
   m_faces = PlanarFaces(m_vertices.getPoints(), m_edges, m_tol);
+  orderHalves();
   cutAlongOpenEdges();
   for (int i = 0; i < static_cast<int>(m_edges.size()); ++i) {
     unsigned const left = m_faces.getArea(m_faces.getFace(2 * i)), right = m_faces.getArea(m_faces.getFace(2 * i + 1));
@@ -123,12 +138,25 @@ void PolygonGraph::classifyEdges() {
   }
 }
 
+void PolygonGraph::orderHalves() {
+  std::vector<std::tuple<int, int, int>> halves;
+  halves.reserve(m_edges.size());
+  for (Edge const& edge : m_edges) {
+    int const start = m_numbers[edge.start], end = m_numbers[edge.end], half = 2 * static_cast<int>(halves.size());
+    halves.emplace_back(std::min(start, end), std::max(start, end),
+                        start < end ? half : PlanarFaces::getOtherHalf(half));
+  }
+  std::sort(halves.begin(), halves.end());
+  m_halves.clear();
+  m_halves.reserve(halves.size());
+  for (auto const& half : halves) m_halves.push_back(std::get<2>(half));
+}
+
 void PolygonGraph::cutAlongOpenEdges() {
   crs::MultiMap<int, int> neighbours;  // parts of the red area on both sides of a line
   std::vector<int> leftFaces;
-  for (int i = 0; i < static_cast<int>(m_edges.size()); ++i) {
-    if (!m_edges[i].isOpen()) continue;
-    int const half = m_edges[i].flags & Edge::openEdge ? 2 * i : 2 * i + 1;
+  for (int const half : m_halves) {
+    if (!m_edges[half / 2].isOpen()) continue;
     int const left = m_faces.getFace(half), right = m_faces.getFace(PlanarFaces::getOtherHalf(half));
     if (left == right || !(m_faces.getArea(left) & m_faces.getArea(right) & Edge::redLeft)) continue;
     leftFaces.push_back(left);
@@ -152,20 +180,26 @@ void PolygonGraph::cutAlongOpenEdges() {
     if (blue) m_faces.changeArea(face, Edge::blueLeft);
 }
 
-Arr<Arr<Arr<double[2]>>> PolygonGraph::getRegions(IsWanted isWanted) const {
+std::vector<TracedPolygon> PolygonGraph::trace(IsWanted isWanted, bool startsAtLowest) const {
   A_REQUIRE(m_faces.getNumHalves() == 2 * static_cast<int>(m_edges.size()), {});
   std::vector<bool> wantedFaces(m_faces.getNumFaces());
   for (int face = 0; face < m_faces.getNumFaces(); ++face) {
     unsigned const area = m_faces.getArea(face);
     wantedFaces[face] = isWanted(area & Edge::redLeft, area & Edge::blueLeft);
   }
-  return traceRegions(m_vertices.getPoints(), m_edges, m_faces, wantedFaces);
+  return tracePolygons(m_vertices.getPoints(), m_edges, m_faces, m_halves, wantedFaces, startsAtLowest);
+}
+
+Arr<Arr<Arr<double[2]>>> PolygonGraph::getRegions(IsWanted isWanted, bool startsAtLowest) const {
+  return groupIntoRegions(trace(isWanted, startsAtLowest));
 }
 
 int PolygonGraph::extractNextPolygon(Arr<double[2]>* out) {
   if (!m_edges.empty()) {
-    for (auto& region : getRegions([](bool red, bool blue) { return red || blue; }))
-      for (auto& polygon : region) m_extracted.append(std::move(polygon));
+    std::vector<TracedPolygon> polygons =
+        trace([](bool red, bool blue) { return red || blue; }, /*startsAtLowest=*/false);
+    for (auto polygon = polygons.rbegin(); polygon != polygons.rend(); ++polygon)
+      m_extracted.append(std::move(polygon->points));
     m_edges.clear();
     m_faces = {};
   }

@@ -6,6 +6,7 @@
 #include "basalt/Containers.h"
 #include "regions/polygons/PlanarFaces.h"
 #include "regions/polygons/PolygonGraphEdgeData.h"
+#include "regions/polygons/TraceRegions.h"
 #include "regions/polygons/VertexTable.h"
 
 // Holds red and blue polygons. A point belongs to a colour when an odd number of its polygons surround it, whatever
@@ -21,7 +22,8 @@ class PolygonGraph {
   // Afterwards edges meet at their ends only. Vertices and edges that come very close touch.
   void splitAtIntersections();
   // Finds the areas on both sides of each edge. Where open lines cut the red area, the parts are blue and not blue by
-  // turns; a single line has blue on its left. Lines that end inside or run outside cut nothing.
+  // turns; a single line has blue to its left when it is followed to the vertex with the higher number. Lines that end
+  // inside or run outside cut nothing.
   void classifyEdges();
   // Drops edges whose ends are one vertex.
   void removeTrivialEdges();
@@ -29,8 +31,11 @@ class PolygonGraph {
   // The area that holds what isWanted says of its colours: one region for each connected part, an outer polygon,
   // counter-clockwise, followed by its holes, clockwise. Polygons are closed, meet each other and themselves in
   // vertices at most, and no two regions have a side in common.
+  //
+  // They are ordered by the lowest numbers of their vertices. Each begins there, or one vertex before when that one has
+  // the lower number of the two beside it; startsAtLowest: always there.
   using IsWanted = bool (*)(bool red, bool blue);
-  Arr<Arr<Arr<double[2]>>> getRegions(IsWanted isWanted) const;
+  Arr<Arr<Arr<double[2]>>> getRegions(IsWanted isWanted, bool startsAtLowest = false) const;
 
   // Takes the next polygon around the area of both colours out of the graph. Returns the number of its points, 0 when
   // none is left.
@@ -39,15 +44,22 @@ class PolygonGraph {
   friend void debugGraph(PolygonGraph* graph);
 
  private:
-  void addPolygon(Arr<double[2]> const& polygon, PolygonGraphEdgeData::Flag flag);
+  void addPolygon(Arr<double[2]> const& polygon, PolygonGraphEdgeData::Flag flag, int firstNumber);
+  int addVertex(double const* pnt, int number);
   void mergeEdges();
+  void orderHalves();
   void cutAlongOpenEdges();
+  std::vector<TracedPolygon> trace(IsWanted isWanted, bool startsAtLowest) const;
 
   double m_tol = 0;  // a vertex this close to an edge lies on it
   VertexTable m_vertices{0};
+  // By vertex: first come the given points in their order, then the crossings. Results depend on them, the order of the
+  // vertices themselves serves speed.
+  std::vector<int> m_numbers;
   std::vector<PolygonGraphEdgeData> m_edges;
   PlanarFaces m_faces;
-  Arr<Arr<double[2]>> m_extracted;
+  std::vector<int> m_halves;        // of each edge the one that runs to the higher number, ordered by both numbers
+  Arr<Arr<double[2]>> m_extracted;  // the next one is the last
 };
 
 // Prints the neighbours of each vertex and the areas beside the edges.

@@ -11,8 +11,7 @@ struct PolygonGraphEdgeData {
     redRight = 2,
     blueLeft = 4,
     blueRight = 8,
-    openEdge = 16,  // part of an open line that runs from the start to the end
-    openEdgeBack = 32,
+    openEdge = 16,  // part of an open line
     AREAS = redLeft | redRight | blueLeft | blueRight
   };
 
@@ -32,11 +31,13 @@ struct PolygonGraphEdgeData {
   unsigned getArea(int direction) const { return (flags >> direction) & (redLeft | blueLeft); }
   // The colours of which the edge is a boundary.
   unsigned getBounded() const { return getArea(0) ^ getArea(1); }
-  bool isOpen() const { return flags & (openEdge | openEdgeBack); }
+  bool isOpen() const { return flags & openEdge; }
   bool joins(PolygonGraphEdgeData const& other) const { return start == other.start && end == other.end; }
 
  private:
-  // Each flag stands beside its opposite.
-  static constexpr unsigned LEFT_FLAGS = redLeft | blueLeft | openEdge;
-  static unsigned swapSides(unsigned flags) { return (flags & LEFT_FLAGS) << 1 | (flags >> 1 & LEFT_FLAGS); }
+  // The flag of each side stands beside that of the other.
+  static constexpr unsigned LEFT_FLAGS = redLeft | blueLeft;
+  static unsigned swapSides(unsigned flags) {
+    return (flags & LEFT_FLAGS) << 1 | (flags >> 1 & LEFT_FLAGS) | (flags & openEdge);
+  }
 };

@@ -14,7 +14,7 @@ Err BooleanProcessor::getABDifference(Arr<Arr<Arr<double[2]>>>& regions) const {
 }
 
 Err BooleanProcessor::getIntersection(Arr<Arr<Arr<double[2]>>>& regions) const {
-  regions = m_graph.getRegions([](bool red, bool blue) { return red && blue; });
+  regions = m_graph.getRegions([](bool red, bool blue) { return red && blue; }, /*startsAtLowest=*/true);
   return ERR_SUCCESS;
 }
 

@@ -1,5 +1,7 @@
 #include "regions/polygons/TraceRegions.h"
 
+#include <algorithm>
+
 #include "basalt/planar/Polygons.h"
 #include "regions/DisjointIntSets.h"
 
@@ -14,62 +16,73 @@ class Tracer {
         m_faces(faces),
         m_isWantedFace(isWantedFace),
         m_connected(faces.getNumFaces()),
-        m_regionOfKing(faces.getNumFaces(), -1),
-        m_isDone(faces.getNumHalves()),
+        m_next(faces.getNumHalves(), -1),
+        m_previous(faces.getNumHalves(), -1),
         m_placeOnPath(points.size(), -1) {}
 
-  Arr<Arr<Arr<double[2]>>> trace() {
-    int const count = m_faces.getNumHalves();
-    for (int half = 0; half < count; half += 2)
-      if (isWanted(half) && isWanted(half + 1)) m_connected.makeUnion(m_faces.getFace(half), m_faces.getFace(half + 1));
-    for (int half = 0; half < count; ++half)
-      if (!m_isDone[half] && isWanted(half) && !isWanted(half ^ 1)) followBoundary(half);
-    return std::move(m_regions);
+  std::vector<TracedPolygon> trace(std::vector<int> const& halves, bool startsWithHalf) {
+    for (int const half : halves) {
+      if (isWanted(half) && isWanted(half ^ 1)) {
+        m_connected.makeUnion(m_faces.getFace(half), m_faces.getFace(half ^ 1));
+      } else if (isWanted(half)) {
+        linkToNext(half);
+      } else if (isWanted(half ^ 1)) {
+        linkToNext(half ^ 1);
+      }
+    }
+    for (int const half : halves) {
+      if (m_next[half] >= 0) followBoundary(half);
+      if (m_next[half ^ 1] < 0) continue;
+      followBoundary(half ^ 1);
+      if (startsWithHalf) beginOneLater(m_polygons.back().points);
+    }
+    return std::move(m_polygons);
   }
 
  private:
   bool isWanted(int half) const { return m_isWantedFace[m_faces.getFace(half)]; }
+  int getStart(int half) const { return m_edges[half / 2].getEnd((half ^ 1) % 2); }
 
-  void followBoundary(int firstHalf) {
-    Arr<Arr<double[2]>>& region = getRegion(m_faces.getFace(firstHalf));
-    int half = firstHalf;
+  void linkToNext(int half) {
+    int next = m_faces.getNext(half);
+    while (isWanted(next ^ 1)) next = m_faces.getNext(next ^ 1);
+    m_next[half] = next;
+    m_previous[next] = half;
+  }
+
+  // Until its start is reached again. What else meets there is followed later.
+  void followBoundary(int half) {
     do {
-      m_isDone[half] = true;
-      reach(m_edges[half / 2].getEnd(half % 2), region);
-      half = m_faces.getNext(half);
-      while (isWanted(half ^ 1)) half = m_faces.getNext(half ^ 1);
-    } while (half != firstHalf);
-    reach(m_path.front(), region);
-    m_placeOnPath[m_path.front()] = -1;
-    m_path.clear();
+      m_placeOnPath[getStart(half)] = static_cast<int>(m_path.size());
+      m_path.push_back(half);
+      int const place = m_placeOnPath[getStart(half ^ 1)];
+      half = m_next[half];
+      if (place >= 0) takeOut(place);
+    } while (!m_path.empty());
   }
 
-  void reach(int vertex, Arr<Arr<double[2]>>& region) {
-    int const place = m_placeOnPath[vertex];
-    if (place >= 0) {
-      addPolygon(place, region);
-      for (std::size_t i = place; i < m_path.size(); ++i) m_placeOnPath[m_path[i]] = -1;
-      m_path.resize(place);
+  // The path has come back to a vertex. From there on it is a polygon, and the boundary goes on without it.
+  void takeOut(int place) {
+    int const previous = m_previous[m_path[place]], next = m_next[m_path.back()];
+    m_next[previous] = next;
+    m_previous[next] = previous;
+
+    Arr<double[2]> polygon;
+    polygon.reserve(static_cast<int>(m_path.size()) - place + 1);
+    for (std::size_t i = place; i < m_path.size(); ++i) {
+      int const start = getStart(m_path[i]);
+      polygon.append(m_points[start]);
+      m_placeOnPath[start] = -1;
+      m_next[m_path[i]] = -1;
     }
-    m_placeOnPath[vertex] = static_cast<int>(m_path.size());
-    m_path.push_back(vertex);
+    polygon.append(UV(polygon.front()));
+    m_polygons.push_back({std::move(polygon), m_connected.findKing(m_faces.getFace(m_path[place]))});
+    m_path.resize(place);
   }
 
-  void addPolygon(int firstOnPath, Arr<Arr<double[2]>>& region) const {
-    Arr<double[2]>& polygon = region.extend();
-    polygon.reserve(static_cast<int>(m_path.size()) - firstOnPath + 1);
-    for (std::size_t i = firstOnPath; i < m_path.size(); ++i) polygon.append(m_points[m_path[i]]);
-    polygon.append(m_points[m_path[firstOnPath]]);
-    if (!isPolygonClockwise(polygon)) region.front().swap(polygon);
-  }
-
-  Arr<Arr<double[2]>>& getRegion(int face) {
-    int& region = m_regionOfKing[m_connected.findKing(face)];
-    if (region < 0) {
-      region = m_regions.size();
-      m_regions.extend();
-    }
-    return m_regions[region];
+  static void beginOneLater(Arr<double[2]>& polygon) {
+    for (int i = 1; i < polygon.size(); ++i) std::copy_n(polygon[i], 2, polygon[i - 1]);
+    std::copy_n(polygon.front(), 2, polygon.back());
   }
 
   Arr<double[2]> const& m_points;
@@ -77,15 +90,30 @@ class Tracer {
   PlanarFaces const& m_faces;
   std::vector<bool> const& m_isWantedFace;
   DisjointIntSets m_connected;
-  std::vector<int> m_regionOfKing;
-  std::vector<bool> m_isDone;              // halves
-  std::vector<int> m_path, m_placeOnPath;  // vertices since the last polygon; -1: not among them
-  Arr<Arr<Arr<double[2]>>> m_regions;
+  std::vector<int> m_next, m_previous;  // halves along the boundaries; -1: not on one, or done
+  std::vector<int> m_path,
+      m_placeOnPath;  // halves since the last polygon, and by vertex the one that leaves it; -1: none
+  std::vector<TracedPolygon> m_polygons;
 };
 
 }
 
-Arr<Arr<Arr<double[2]>>> traceRegions(Arr<double[2]> const& points, std::vector<PolygonGraphEdgeData> const& edges,
-                                      PlanarFaces const& faces, std::vector<bool> const& isWantedFace) {
-  return Tracer(points, edges, faces, isWantedFace).trace();
+std::vector<TracedPolygon> tracePolygons(Arr<double[2]> const& points, std::vector<PolygonGraphEdgeData> const& edges,
+                                         PlanarFaces const& faces, std::vector<int> const& halves,
+                                         std::vector<bool> const& isWantedFace, bool startsWithHalf) {
+  return Tracer(points, edges, faces, isWantedFace).trace(halves, startsWithHalf);
+}
+
+Arr<Arr<Arr<double[2]>>> groupIntoRegions(std::vector<TracedPolygon> polygons) {
+  Arr<Arr<Arr<double[2]>>> regions;
+  crs::Map<int, int> regionOfPart;
+  for (bool const isHole : {false, true}) {
+    for (TracedPolygon& polygon : polygons) {
+      if (polygon.points.empty() || isPolygonClockwise(polygon.points) != isHole) continue;
+      auto const [region, isNew] = regionOfPart.emplace(polygon.part, regions.size());
+      if (isNew) regions.extend();
+      regions[region->second].append(std::move(polygon.points));
+    }
+  }
+  return regions;
 }

@@ -73,7 +73,8 @@ TEST(RegionBooleansTest, OpenLinesCut) {
     std::vector<std::vector<UV>> lines;
     std::vector<double> difference, intersection;
   } const cases[] = {
-      {square, {{{-1, 1}, {5, 1}}}, {4}, {12}},  // blue on the left
+      {square, {{{-1, 1}, {5, 1}}}, {4}, {12}},  // blue above, drawn either way
+      {square, {{{5, 1}, {-1, 1}}}, {4}, {12}},
       {square, {{{4, 1}, {2, 1}, {0, 1}}}, {12}, {4}},
       {square, {{{1, -1}, {1, 5}}, {{2, -1}, {2, 5}}, {{3, -1}, {3, 5}}}, {4, 4}, {4, 4}},
       {square, {{{-1, -1}, {5, 5}}, {{-1, 5}, {5, -1}}}, {4, 4}, {4, 4}},
@@ -88,6 +89,26 @@ TEST(RegionBooleansTest, OpenLinesCut) {
     EXPECT_EQ(getAreas(results.difference), test.difference);
     EXPECT_EQ(getAreas(results.intersection), test.intersection);
   }
+}
+
+// Callers have stored polygons by their place.
+TEST(RegionBooleansTest, ResultsKeepTheOrderOfTheInput) {
+  Region const squares = makeRegion({makeRectangle(5, 0, 6, 1), makeRectangle(0, 0, 1, 1), makeRectangle(2, 0, 3, 1)});
+  std::vector<double> places;
+  for (Region const& region : Results(squares, makeRegion({makeSquare(50, 51)})).difference)
+    places.push_back(region[0][0][0]);
+  EXPECT_EQ(places, std::vector({5.0, 0.0, 2.0}));
+
+  PolygonGraph graph(squares, {});
+  graph.splitAtIntersections();
+  graph.classifyEdges();
+  places.clear();
+  for (Arr<double[2]> polygon; graph.extractNextPolygon(&polygon);) places.push_back(polygon[0][0]);
+  EXPECT_EQ(places, std::vector({5.0, 0.0, 2.0}));
+
+  Results const results(makeRegion({makeSquare(0, 2)}), makeRegion({makeSquare(1, 3)}));
+  EXPECT_EQ(UV(results.difference[0][0][0]), UV(0, 0));
+  EXPECT_EQ(UV(results.intersection[0][0][0]), UV(2, 2));
 }
 
 TEST(RegionBooleansTest, UnusablePolygonsAreLeftOut) {
