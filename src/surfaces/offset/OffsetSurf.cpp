@@ -73,6 +73,18 @@ Err computeMinMaxCurvatures(Surface const& basis, double* minCurvature, double* 
   return ERR_SUCCESS;
 }
 
+bool reachesRadius(double distance, double minCurvature, double maxCurvature) {
+  return !(distance * (distance > 0 ? maxCurvature : minCurvature) < 0.999999999);
+}
+
+}
+
+bool offsetFolds(Surface const& basis, double distance) {
+  bool hasSingularPnts = true;
+  double minCurvature = 0, maxCurvature = 0;
+  return !basis.findSingularities(&hasSingularPnts) && !hasSingularPnts &&
+         !computeMinMaxCurvatures(basis, &minCurvature, &maxCurvature) &&
+         reachesRadius(distance, minCurvature, maxCurvature);
 }
 
 OffsetSurf::OffsetSurf(Surface const* basis, double distance, bool copyEnvelope, bool* constructedOK)
@@ -108,7 +120,7 @@ void OffsetSurf::construct(Surface const& basis, bool copyEnvelope, bool* constr
 }
 
 bool OffsetSurf::isDistanceValid(double distance) const {
-  return distance * (distance > 0 ? m_maxCurvatureBS : m_minCurvatureBS) < 0.999999999;
+  return !reachesRadius(distance, m_minCurvatureBS, m_maxCurvatureBS);
 }
 
 Err OffsetSurf::setBasisSurfaceAndEnvelope(Surface const& basis, bool copyEnvelope) {

@@ -73,6 +73,9 @@ class OffsetSurf : public Surface {
   bool m_constructedOK = false;
 };
 
+// Whether the distance reaches a radius of curvature of the basis, so that an offset of any kind would fold over itself.
+bool offsetFolds(Surface const& basis, double distance);
+
 // Two offset surfaces coincide when their basis surfaces and their distances agree. Arguments and outputs are those of
 // surfacesAreCoincident.
 Err offsetSurfacesAreCoincident(OffsetSurf const* pSurf1, OffsetSurf const* pSurf2, bool* pCoincident, Trf const* pTrf,

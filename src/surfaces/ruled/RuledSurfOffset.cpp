@@ -193,6 +193,8 @@ Owner<Surface> RuledSurf::offset(double distance, SurfaceOffsetOptions const* op
   SurfaceOffsetOptions const defaults;
   SurfaceOffsetOptions const& used = options ? *options : defaults;
   if (std::abs(distance) <= DOUBLE_EPS) return copy(used.getSetEnvelope());
+  if (offsetFolds(*this, distance))
+    return A_FAIL(fail(ERR_FAILURE), 5, "offset distance is more than radius of curvature at some point");
 
   TrfUV map;
   Owner<RuledSurf> ruled;

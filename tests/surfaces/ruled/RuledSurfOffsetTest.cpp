@@ -45,6 +45,29 @@ TEST(RuledSurfOffsetTest, ParallelRulingsStayRuledAndReachFarther) {
   }
 }
 
+// Beyond its radius a side would look back from the other side of the axis.
+TEST(RuledSurfOffsetTest, DistancesStayBelowTheRadius) {
+  double const range[2] = {0, HALF_PI};
+  GArc const wide(XYZ(), 2, XYZ(1, 0, 0), XYZ(0, 1, 0), range),
+      narrow(XYZ(0, 0, 3), 1, XYZ(1, 0, 0), XYZ(0, 1, 0), range);
+  RuledSurf const conical(&wide, &narrow);
+  Owner<RuledSurf> const quarter = makeArcSurf(HALF_PI);
+  struct {
+    Surface const& surface;
+    double distance;
+    bool isOK;
+  } const cases[] = {{*quarter, -1.9, true},
+                     {*quarter, -2, false},
+                     {*quarter, -2.5, false},
+                     {conical, -0.9, true},
+                     {conical, -3, false}};
+  for (auto const& c : cases) {
+    Err err = ERR_SUCCESS;
+    EXPECT_EQ(static_cast<bool>(c.surface.offset(c.distance, nullptr, &err)), c.isOK) << c.distance;
+    EXPECT_EQ(err, c.isOK ? ERR_SUCCESS : ERR_FAILURE) << c.distance;
+  }
+}
+
 TEST(RuledSurfOffsetTest, TheKindDependsOnTheProfiles) {
   GLine const line(XYZ(0, 0, 0), XYZ(6, 0, 0)), slanted(XYZ(0, 4, 0), XYZ(6, 4, 2));
   GHermiteSpline const wave = getWave(XYZ(0, 4, 0), 0.2);
