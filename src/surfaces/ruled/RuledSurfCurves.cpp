@@ -145,7 +145,9 @@ Err RuledSurf::createIsoparametricCurve(int varyingIndex, double start, double e
   TrfParam toSurface;
   Err err = ERR_SUCCESS;
   auto const isStraight = [&](int i) { return isPoint(i) || isLine(i); };
-  if (varyingIndex == 1 || (isStraight(0) && isStraight(1))) {
+  // A profile keeps its parameter, even if it is a line.
+  bool const isProfile = varyingIndex == 0 && (almostEqual(value, 0) || almostEqual(value, 1));
+  if (varyingIndex == 1 || (isStraight(0) && isStraight(1) && !isProfile)) {
     double ends[2][3];
     evaluate(varyingIndex == 1 ? UV(value, start) : UV(start, value), ends[0]);
     evaluate(varyingIndex == 1 ? UV(value, end) : UV(end, value), ends[1]);

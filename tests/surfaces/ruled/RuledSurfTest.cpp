@@ -175,6 +175,21 @@ TEST(RuledSurfTest, PointsFarAlongTheRulingsAreFound) {
   }
 }
 
+TEST(RuledSurfTest, IsolinesAtProfilesKeepTheirParameter) {
+  GLine profile(false, O, X), other(false, Y, X);
+  profile.boundCurve(5, 10);
+  other.boundCurve(5, 10);
+  RuledSurf const surface(&profile, &other);
+  for (double const v : {0.0, 1.0}) {
+    Owner<GCurve> isoline;
+    TrfParam toU;
+    ASSERT_EQ(surface.createIsoparametricCurve(0, 0.2, 1, v, &isoline, /*exactOnly=*/true, &toU), ERR_SUCCESS);
+    EXPECT_NEAR(isoline->getEndParam(0), 6, 1e-12);
+    EXPECT_NEAR(isoline->getEndParam(1), 10, 1e-12);
+    EXPECT_NEAR(toU.transformPoint(6), 0.2, 1e-12);
+  }
+}
+
 TEST(RuledSurfTest, ProfilesWithoutLengthArePoints) {
   GLine const line(O, XYZ(4, 0, 0)), dot(XYZ(1, 2, 3), XYZ(1, 2, 3));
   RuledSurf const surface(&line, nullptr, &dot, nullptr);
