@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "basalt/Solvers.h"
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "curves/crossings/IntersectCurves.h"
@@ -16,7 +17,8 @@
 
 static char const A_SOURCE[] = "RuledSurf";
 
-// Cells between neighbouring rulings start a Newton iteration where the line enters their box.
+// Cells between neighbouring rulings start a Newton iteration where the line enters their box. That finds one crossing, but
+// a twisted cell may have two: at last others start where the line meets the simplest surface through a cell's corners.
 class RuledSurf::LineSearch {
  public:
   LineSearch(RuledSurf const& surface, GLine const& line, bool withinBounds, bool normalized, Arr<double[2]>* uvs,
@@ -42,10 +44,17 @@ class RuledSurf::LineSearch {
       double place;
       if (meetsBox(grid.m_bins[bin], &place)) examineRulings(grid, grid.getFirstRuling(bin), grid.getLastRuling(bin));
     }
+    for (Start const& start : m_laterStarts)
+      if (!m_liesOnSurface) refine(start.uv, start.param);
     return m_liesOnSurface ? CSR_WHOLE_A : m_hits.getResult();
   }
 
  private:
+  struct Start {
+    UV uv;
+    double param = 0;
+  };
+
   // Newton's method would go to the apex from everywhere.
   bool isRulingThroughApex() const {
     double apex[3], v = 0;
@@ -75,16 +84,36 @@ class RuledSurf::LineSearch {
     double const stepV = (box[1][1] - box[0][1]) / (grid.m_numV - 1);
     for (int i = first; i < last && !m_liesOnSurface; ++i)
       for (int j = 0; j + 1 < grid.m_numV; ++j) {
-        double const v = box[0][1] + j * stepV;
+        UV const start(box[0][0] + i * stepU, box[0][1] + j * stepV), size(stepU, stepV);
         Outline cell;
+        XYZ corners[4];
         for (int corner = 0; corner < 4; ++corner) {
-          double pnt[3];
-          (void)grid.getTessGridPnt(i + corner / 2, v + corner % 2 * stepV, pnt);
-          cell.addPoint(pnt);
+          (void)grid.getTessGridPnt(i + corner / 2, start.v + corner % 2 * stepV, corners[corner]);
+          cell.addPoint(corners[corner]);
         }
         double place = 0;
-        if (meetsBox(cell, &place)) refine(UV(box[0][0] + (i + 0.5) * stepU, v + stepV / 2), place);
+        if (!meetsBox(cell, &place)) continue;
+        refine(UV(box[0][0] + (i + 0.5) * stepU, start.v + stepV / 2), place);
+        appendLaterStarts(corners, start, size);
       }
+  }
+
+  // The surface through the corners is F + s G at (r, s), seen from the line's origin. F and G change evenly with r, and
+  // the line is met where it lies in one plane with both.
+  void appendLaterStarts(XYZ const (&corners)[4], UV const& start, UV const& size) {
+    constexpr double MARGIN = 0.1;  // for profiles that bend
+    auto const isInside = [](double t) { return t > -MARGIN && t < 1 + MARGIN; };
+    XYZ const dir(m_line.getVec()), F = corners[0] - XYZ(m_line.getOrigin()), G = corners[1] - corners[0];
+    XYZ const changeF = corners[2] - corners[0], changeG = corners[3] - corners[2] - G;
+    double roots[2];
+    int const count = quadraticEqnRoots(vecVolume(F, G, dir), vecVolume(F, changeG, dir) + vecVolume(changeF, G, dir),
+                                        vecVolume(changeF, changeG, dir), roots);
+    for (int i = 0; i < count; ++i) {
+      XYZ const from = F + changeF * roots[i], along = G + changeG * roots[i], across = vecCross(along, dir);
+      double const s = -vecDot(vecCross(from, dir), across) / vecDot(across, across);
+      if (isInside(roots[i]) && isInside(s))
+        m_laterStarts.append({UV(start.u + roots[i] * size.u, start.v + s * size.v), vecDot(from + along * s, dir)});
+    }
   }
 
   void refine(double const* start, double startParam) {
@@ -118,6 +147,7 @@ class RuledSurf::LineSearch {
   double m_lineRange[2] = {0, 0};
   double m_middleU = 0, m_period = 0;  // 0: not periodic
   Arr<double> m_found;                 // also beyond the line's bounds
+  Arr<Start> m_laterStarts;
   bool m_liesOnSurface = false;
 };
 

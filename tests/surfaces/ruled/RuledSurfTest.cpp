@@ -218,6 +218,8 @@ TEST(RuledSurfTest, MeetsLines) {
   GArc const arc = makeArc(O, 2, 0, PI), movedArc = makeArc(XYZ(0, 1, 5), 2, 0, PI);
   GArc const quarter = makeArc(O, 4, 0, HALF_PI), smallQuarter = makeArc(XYZ(2, 1, 4), 1, 0, HALF_PI);
   RuledSurf const saddle(&foot, &top), pipe(&arc, &movedArc), tent(&arc, XYZ(1, 1, 5)), chute(&quarter, &smallQuarter);
+  GLine const edge1(XYZ(2.1, -1, -2.9), XYZ(-1.4, -0.6, 1.2)), edge2(XYZ(-0.5, 2.4, -2.4), XYZ(-0.7, -2.7, 2.2));
+  RuledSurf const twisted(&edge1, &edge2);
   RuledSurf widePipe(pipe), wideTent(tent);
   for (RuledSurf* wide : {&widePipe, &wideTent}) wide->setEnvelope(Envelope(UV(-0.5, 0), UV(1.5, 1)));
   struct {
@@ -242,6 +244,8 @@ TEST(RuledSurfTest, MeetsLines) {
       {"along a wider tent", wideTent, XYZ(0, -2, 0), XYZ(0.5, -0.5, 2.5), CSR_WHOLE_A, CSR_WHOLE_A, 0, 0},
       {"along a tent", tent, XYZ(0, 2, 0), XYZ(0.5, 1.5, 2.5), CSR_WHOLE_A, CSR_WHOLE_A, 0, 0},
       {"through its top", tent, XYZ(1, 1, 6), XYZ(1, 1, 4), CSR_POINTS, CSR_POINTS, 1, 1},
+      {"twice close together", twisted, XYZ(0.376, -0.79, -0.13), XYZ(-0.624, -0.69, -0.43), CSR_POINTS, CSR_POINTS, 2,
+       2},
       {"through a chute", chute, XYZ(3, -1, 4), XYZ(3, 3, 2), CSR_POINTS, CSR_POINTS, 2, 2},
   };
   for (auto const& c : cases)
