@@ -129,6 +129,10 @@ Err SurfParamTrf::dbgValidateTransformSurfParamSpaceCurve(SurfParamSpaceCurve co
                   "Invalid input for dbgValidateTransformSurfParamSpaceCurve: degenerate curve parameter range.");
   // Lines take their parameter along when they are scaled, so that an affine map may change the range after all.
   bool const sameParams = isAffine() && almostEqual(range[0], mappedRange[0]) && almostEqual(range[1], mappedRange[1]);
+  if (isAffine() && !sameParams)
+    A_WARN(8,
+           "dbgValidateTransformSurfParamSpaceCurve expected a SurfParamTrfConstituentAffine to preserve the curve "
+           "parameterization.");
 
   Comparison worst;
   for (int i = 0; i < NUM_CHECKS; ++i) {

@@ -176,6 +176,7 @@ TEST(SurfParamTrfTest, CarriesCurves) {
     }
   }
   EXPECT_EQ(reports.count("Debugging check"), 0);
+  EXPECT_EQ(reports.count("to preserve the curve parameterization"), 1);  // the longer line
   DebugModes::ZQPBRepBuilderValidateAll.set(false);
 }
 
