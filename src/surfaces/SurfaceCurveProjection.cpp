@@ -169,15 +169,15 @@ struct Sample {
 Err findInitialCount(Surface const& surface, GCurve const& curve, double const* range, TessEpsCntrl const& tols,
                      int* count) {
   SurfaceType const type = surface.surfaceType();
+  int n = 6;
   if (curve.curveType() == GCT_LINE) {
     double const step = type == SURF_TYPE_RULEDSURF || type == SURF_TYPE_HERMITESURF ? 5 : 10;
-    *count = static_cast<int>(std::clamp(std::trunc(curve.approxLength(range) / step), 8.0, 100.0));
-    return ERR_SUCCESS;
+    n = static_cast<int>(std::clamp(std::trunc(curve.approxLength(range) / step), 8.0, 100.0));
+  } else {
+    if (curve.getNumTessPnts(TessellationTols(tols), &n, range)) n = 6;
+    n = std::max(n, 4);
+    if (n > MAX_SAMPLES) n = MAX_SAMPLES / 2;
   }
-  int n = 6;
-  if (curve.getNumTessPnts(TessellationTols(tols), &n, range)) n = 6;
-  n = std::max(n, 4);
-  if (n > MAX_SAMPLES) n = MAX_SAMPLES / 2;
   constexpr double SHORT = 0.16666666666666666;
   if (type == SURF_TYPE_SURFREV && curve.approxLength() < SHORT && 2 * n < MAX_SAMPLES) n *= 2;
   *count = n;

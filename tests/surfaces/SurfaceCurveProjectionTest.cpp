@@ -154,6 +154,16 @@ TEST(SurfaceCurveProjectionTest, CurvesOnTheSurfaceStayWhereTheyAre) {
   }
 }
 
+// Small curves get more points on surfaces of revolution, straight ones too.
+TEST(SurfaceCurveProjectionTest, ShortLinesOnRevolvedSurfacesHaveManyPoints) {
+  double const range[2] = {-1, 1};
+  GArc const profile(XYZ(3, 0, 0), 2, X, Z, range);
+  SurfRev const torus(X, Y, Z, XYZ(), &profile);
+  Projection const found(torus, GLine(XYZ(5, 0, 0), XYZ(5, 0.1, 0.05)), nullptr, nullptr);
+  ASSERT_EQ(found.err, ERR_SUCCESS);
+  EXPECT_EQ(found.uvs.size(), 16);
+}
+
 // Any angle gives the pole; the curve has only one.
 TEST(SurfaceCurveProjectionTest, MeridiansKeepTheirAngleAtPoles) {
   GArc const profile(XYZ(), 1.0, -Z, X, UV(0, PI));
