@@ -100,9 +100,9 @@ TEST(ConeSurfTest, CirclesHaveTheParameterUOnBothNappes) {
       circle->evaluate(false, 1.3, onCircle);
       cone.evaluate(UV(1.3, v), onCone);
       EXPECT_LT((onCircle - onCone).length(), 1e-12);
-      bool hasApex = false;
-      EXPECT_EQ(cone.findSingularities(&hasApex), ERR_SUCCESS);
-      EXPECT_TRUE(hasApex);
+      bool hasApex = halfAngle < 0;
+      EXPECT_EQ(cone.findSingularities(&hasApex), halfAngle > 0 ? ERR_SUCCESS : ERR_SINGULAR);
+      EXPECT_EQ(hasApex, halfAngle > 0);
     }
 }
 

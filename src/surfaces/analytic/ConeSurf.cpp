@@ -210,7 +210,7 @@ Err ConeSurf::getUVGridDimsFor3DSizeBound(double const* sizeBound, double* steps
 Err ConeSurf::findSingularities(bool* found, Arr<UV>* pnts, bool) const {
   if (found) *found = false;
   if (pnts) pnts->clear();
-  if (std::abs(m_halfAngle) < TENTH_DEGREE) return ERR_SINGULAR;
+  if (m_halfAngle < TENTH_DEGREE) return ERR_SINGULAR;
   if (found) *found = true;
   bool const apexInside = isEnvelopeSet() && m_Envelope[0][1] <= DOUBLE_EPS && m_Envelope[1][1] >= -DOUBLE_EPS;
   if (pnts) pnts->append(UV(apexInside ? m_Envelope[0][0] : 0, 0));
