@@ -121,7 +121,10 @@ TEST(ConeSurfTest, MeetsLines) {
                      {"across", &cone, XYZ(0, 0, 2), X, CSR_POINTS, 2},
                      {"parallel to a ruling", &cone, XYZ(0, 1, 3), XYZ(1, 0, 1), CSR_POINTS, 1},
                      {"across the other nappe", &cone, XYZ(0, 0, -2), X, CSR_DISJOINT, 0},
-                     {"through the apex", &cone, O, XYZ(1, 0, 0.2), CSR_POINTS, 1}};
+                     {"through the apex", &cone, O, XYZ(1, 0, 0.2), CSR_POINTS, 1},
+                     {"touching", &cone, XYZ(3, 1, 1), X, CSR_POINTS, 1},
+                     {"a hair deep", &cone, XYZ(3, 1 - 1.3e-7, 1), X, CSR_POINTS, 2},
+                     {"a hair beside", &cone, XYZ(3, 1 + 7e-8, 1), X, CSR_DISJOINT, 0}};
   for (auto const& c : cases) {
     GLine const line(false, c.pnt, c.dir);
     Arr<double[3]> pnts;

@@ -23,7 +23,7 @@ bool runsAlongRuling(ConeSurf const& cone, GLine const& line) {
   return std::abs(std::min(toAxis, PI - toAxis) - halfAngle) < tol && line.pntLineDist(cone.getCenter()) <= DOUBLE_EPS;
 }
 
-constexpr double TOUCHING = 1e-7;  // where a line touches the cone or meets its apex, rounding squares the distance
+constexpr double TOUCHING = DOUBLE_EPS;  // rounding would split or lose a double root, also that at the apex
 
 // Raw parameters where the line meets the double cone x^2 + y^2 = (t z)^2, in the cone's frame.
 int findCrossings(ConeSurf const& cone, GLine const& line, SurfaceGap const& gauge, double roots[2]) {
