@@ -145,7 +145,7 @@ class RuledSurf : public Surface {
   bool findApex(double* apex, double* v) const;  // the profile that is a point, if just one is
   // As far as the envelope goes. The owner keeps the curve where that is beyond the profile's own range.
   GCurve const* getProfileOverDomain(int index, Owner<GCurve>* extended) const;
-  void findProjectionGuess(double const* pnt, double* uv) const;
+  Err findProjectionGuess(double const* pnt, double* uv) const;
   // Of any section: a face on the surface is intersected.
   Err intersectFaceWithPlane(Plane const& plane, OwnerArr<GCurve>* curves) const;
   // Where the section with a plane through a singular point leaves that point: the first has one profile that is a point,

@@ -89,8 +89,8 @@ class RulingSearch {
 
 }
 
-void RuledSurf::findProjectionGuess(double const* pnt, double* uv) const {
-  constexpr int MIN_RULINGS = 10, MAX_RULINGS = 500;
+Err RuledSurf::findProjectionGuess(double const* pnt, double* uv) const {
+  constexpr double MIN_RULINGS = 10, MAX_RULINGS = 500;
   double const tol = TessEpsCntrl().getTessTol();
   double corners[2][2];
   (void)getWorkingCorners(corners);
@@ -103,15 +103,13 @@ void RuledSurf::findProjectionGuess(double const* pnt, double* uv) const {
               vecScale(grid->m_pnts[numRulings + ruling], 1, end);
             },
             uv);
-    return;
+    return ERR_SUCCESS;
   }
 
-  int count = MIN_RULINGS;
-  for (int i = 0; i < 2; ++i) {
-    GCurve const* const curve = curveAt(i);
-    int needed = 0;
-    if (curve && !curve->getNumTessPnts(TessellationTols(tol), &needed)) count = std::clamp(needed, count, MAX_RULINGS);
-  }
+  double steps[2];
+  if (getMeshStep(tol, TWO_PI, /*useTessGrid=*/true, /*gridMode=*/false, steps)) return ERR_FAILURE;
+  if (steps[0] < DOUBLE_EPS) return A_FAIL(ERR_FAILURE, 5, "Very small mesh for RuledSurf.");
+  int const count = static_cast<int>(std::clamp((corners[1][0] - corners[0][0]) / steps[0], MIN_RULINGS, MAX_RULINGS));
   RulingSearch const search(*this, pnt, corners, count + count % 2);
   search.findGuess(
       [&](int ruling, double* start, double* end) {
@@ -121,6 +119,7 @@ void RuledSurf::findProjectionGuess(double const* pnt, double* uv) const {
         vecLinCom(1 - corners[1][1], ends[0], corners[1][1], ends[1], end);
       },
       uv);
+  return ERR_SUCCESS;
 }
 
 namespace {
@@ -207,7 +206,7 @@ Err RuledSurf::projectPntToSurf_(double const* pnt, double* uv, double* dist) co
     return ERR_SINGULAR;
   }
   double guess[2] = {0, 0}, foot[3], newtonDist = 0;
-  findProjectionGuess(target, guess);
+  if (findProjectionGuess(target, guess)) return ERR_FAILURE;
   evaluate(guess, foot);
   double const guessDist = vecDist(target, foot);
 
