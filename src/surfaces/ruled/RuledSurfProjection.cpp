@@ -173,6 +173,29 @@ class FootFollower : public BracketedRoot {
   double const* m_pnt;
 };
 
+// The closed form for a parallelogram, which may be too slim for Newton's method. ERR_NOT_APPLICABLE: it is none.
+Err projectPntToPlanarRuledSurf(RuledSurf const& surface, double const* pnt, double* uv) {
+  XYZ starts[2], sides[2];
+  for (int i = 0; i < 2; ++i) {
+    GCurve const* const profile = surface.getProfileCurve(i);
+    if (!profile || profile->curveType() != GCT_LINE) return ERR_NOT_APPLICABLE;
+    profile->getEnds(starts[i], sides[i]);
+    sides[i] = sides[i] - starts[i];
+  }
+  double const length = sides[0].length();
+  if (length < DOUBLE_EPS || !almostEqual(length, sides[1].length()) || !vecsAreParallel(sides[0], sides[1]) ||
+      vecDot(sides[0], sides[1]) < 0)
+    return ERR_NOT_APPLICABLE;
+
+  XYZ const ruling = starts[1] - starts[0], toPnt = XYZ(pnt) - starts[0];
+  XYZ across;
+  vecDecompose(ruling, sides[0], nullptr, across);
+  if (across.unit()) return ERR_SINGULAR;
+  uv[1] = vecDot(toPnt, across) / vecDot(ruling, across);
+  uv[0] = vecDot(toPnt - ruling * uv[1], sides[0]) / (length * length);
+  return ERR_SUCCESS;
+}
+
 // Where a point lies on the first or the last ruling; ERR_SINGULAR at a place where that ruling meets all others.
 Err projectPntToEndRulings(RuledSurf const& surface, double const* pnt, double tol, double* uv) {
   double ends[2][2][3];
@@ -212,6 +235,10 @@ Err RuledSurf::projectPntToSurf_(double const* pnt, double* uv, double* dist) co
 
   // Newton's method may be drawn to an apex, or to where the distance is greatest.
   Err err = projectPntToSurfByNewton(target, guess, uv, &newtonDist);
+  if (err && !projectPntToPlanarRuledSurf(*this, target, uv)) {
+    writeFoot(target, uv, nullptr, dist);
+    return ERR_SUCCESS;
+  }
   if (err == ERR_SINGULAR) err = projectPntToEndRulings(*this, target, eps, uv);
   if (err == ERR_SINGULAR) {
     if (dist) *dist = newtonDist;

@@ -175,6 +175,17 @@ TEST(RuledSurfTest, PointsFarAlongTheRulingsAreFound) {
   }
 }
 
+// So slim that its parameter directions look parallel.
+TEST(RuledSurfTest, PointsOfSlimParallelogramsKeepTheirPlace) {
+  GLine const line(O, XYZ(3, 0, 0)), beside(XYZ(4, 4e-6, 0), XYZ(7, 4e-6, 0));
+  RuledSurf const surface(&line, &beside);
+  XYZ pnt;
+  UV found;
+  surface.evaluate(UV(0.8, 0.7), pnt);
+  ASSERT_EQ(surface.projectPntToSurf(pnt, found), ERR_SUCCESS);
+  EXPECT_LT(vecDist2d(found, UV(0.8, 0.7)), 1e-6);
+}
+
 TEST(RuledSurfTest, IsolinesAtProfilesKeepTheirParameter) {
   GLine profile(false, O, X), other(false, Y, X);
   profile.boundCurve(5, 10);
