@@ -132,11 +132,7 @@ class FootFollower : public BracketedRoot {
 
   Err f(double u, double* value) override {
     if (!value) return ERR_BAD_ARGUMENTS;
-    double uv[2], foot[3], D1[2][3], toFoot[3];
-    findFootOnRuling(u, uv);
-    m_surface.evaluate(uv, foot, D1);
-    vecSub(foot, m_pnt, toFoot);
-    *value = vecDot(toFoot, D1[0]);  // half the derivative of the squared distance
+    *value = Foot(*this, u).slope;
     return ERR_SUCCESS;
   }
 
@@ -150,7 +146,7 @@ class FootFollower : public BracketedRoot {
       if (slope * nextSlope <= 0) {
         double root = u;
         Err const err = solve(u, u + step, &root);
-        findFootOnRuling(root, uv);
+        std::copy_n(Foot(*this, root).uv, 2, uv);
         return err;
       }
       u += step;
@@ -158,15 +154,81 @@ class FootFollower : public BracketedRoot {
     return ERR_FAILURE;
   }
 
+  // Whether the domain holds a place nearer than a known one. Where rulings turn quickly it lies between two of those from
+  // which the search began. Past a ruling that is far away the next ones can't be near yet.
+  bool findNearer(double const (*corners)[2], double const* known, double dist, double* uv) {
+    constexpr int MAX_STEPS = 80;  // between lines at random, one point in 40,000 still slips through
+    if (!rulingsTurn(corners)) return false;
+    double const endU = corners[1][0], minStep = (endU - corners[0][0]) / MAX_STEPS, speed = boundSpeed(corners);
+    bool isFound = false;
+    for (Foot foot(*this, corners[0][0]); foot.uv[0] < endU;) {
+      double const u = foot.uv[0], skip = (foot.getDistToDomain(corners) - dist) / speed;
+      Foot const next(*this, std::min(u + std::max(skip, minStep), endU));
+      bool const isKnown = known[0] >= u && known[0] <= next.uv[0];
+      if (skip < minStep && foot.slope <= 0 && next.slope >= 0 && !isKnown &&
+          takeIfNearer(u, next.uv[0], corners, &dist, uv))
+        isFound = true;
+      foot = next;
+    }
+    return isFound;
+  }
+
  private:
-  void findFootOnRuling(double u, double* uv) const {
-    double start[3], D1[2][3], toPnt[3];
-    uv[0] = u;
-    uv[1] = 0;
-    m_surface.evaluate(uv, start, D1);
-    vecSub(m_pnt, start, toPnt);
-    double const lengthSqr = vecDot(D1[1], D1[1]);
-    if (lengthSqr > DOUBLE_EPS * DOUBLE_EPS) uv[1] = vecDot(toPnt, D1[1]) / lengthSqr;
+  // On the straight line along a ruling.
+  struct Foot {
+    double uv[2], dist = 0, rulingLength = 0;
+    double slope = 0;  // half the derivative of the squared distance by u
+
+    Foot(FootFollower const& follower, double u) : uv{u, 0} {
+      double start[3], D1[2][3], D2[2][2][3], toFoot[3], alongU[3];
+      follower.m_surface.evaluate(uv, start, D1, D2);
+      vecSub(start, follower.m_pnt, toFoot);
+      double const lengthSqr = vecDot(D1[1], D1[1]);
+      if (lengthSqr > DOUBLE_EPS * DOUBLE_EPS) uv[1] = -vecDot(toFoot, D1[1]) / lengthSqr;
+      vecLinCom(1, toFoot, uv[1], D1[1], toFoot);
+      vecLinCom(1, D1[0], uv[1], D2[0][1], alongU);
+      dist = vecLength(toFoot);
+      rulingLength = std::sqrt(lengthSqr);
+      slope = vecDot(toFoot, alongU);
+    }
+
+    double getDistToDomain(double const (*corners)[2]) const {
+      return std::hypot(dist, (std::clamp(uv[1], corners[0][1], corners[1][1]) - uv[1]) * rulingLength);
+    }
+  };
+
+  // Else no two stretches of the surface come close to each other, and the search would only cost time.
+  bool rulingsTurn(double const (*corners)[2]) const {
+    constexpr int NUM_STEPS = 4;
+    constexpr double COSINE = 0.8660254037844387;  // 30 degrees
+    double first[2][3], other[2][3];
+    m_surface.evaluate(corners[0], nullptr, first);
+    for (int i = 1; i <= NUM_STEPS; ++i) {
+      double const u = std::lerp(corners[0][0], corners[1][0], static_cast<double>(i) / NUM_STEPS);
+      m_surface.evaluate(UV(u, corners[0][1]), nullptr, other);
+      if (vecDot(first[1], other[1]) < COSINE * vecLength(first[1]) * vecLength(other[1])) return true;
+    }
+    return false;
+  }
+
+  // No place of the domain moves faster with u.
+  double boundSpeed(double const (*corners)[2]) const {
+    double speeds[2] = {0, 0}, bound = DOUBLE_EPS;
+    for (int i = 0; i < 2; ++i) (void)m_surface.getIsoLineDerivBound(1, i, 1, &speeds[i]);
+    for (int i = 0; i < 2; ++i)
+      bound = std::max(bound, std::abs(1 - corners[i][1]) * speeds[0] + std::abs(corners[i][1]) * speeds[1]);
+    return bound;
+  }
+
+  // The nearest place of the rulings between two.
+  bool takeIfNearer(double startU, double endU, double const (*corners)[2], double* dist, double* uv) {
+    double root = startU;
+    if (solve(startU, endU, &root)) return false;
+    Foot const foot(*this, root);
+    if (foot.dist >= *dist - DOUBLE_EPS || !Envelope(corners).pntInside(foot.uv, DOUBLE_EPS)) return false;
+    *dist = foot.dist;
+    std::copy_n(foot.uv, 2, uv);
+    return true;
   }
 
   RuledSurf const& m_surface;
@@ -244,14 +306,19 @@ Err RuledSurf::projectPntToSurf_(double const* pnt, double* uv, double* dist) co
     if (dist) *dist = newtonDist;
     return err;
   }
-  if (err || newtonDist > guessDist + DOUBLE_EPS) {
-    if (FootFollower(*this, target).find(guess[0], guess)) return ERR_FAILURE;
+  FootFollower follower(*this, target);
+  auto const refineGuess = [&] {
     if (projectPntToSurfByNewton(target, guess, uv)) std::copy_n(guess, 2, uv);
+  };
+  if (err || newtonDist > guessDist + DOUBLE_EPS) {
+    if (follower.find(guess[0], guess)) return ERR_FAILURE;
+    refineGuess();
   }
-  if (dist) {
-    evaluate(uv, foot);
-    *dist = vecDist(target, foot);
-  }
+  double corners[2][2], found = 0;
+  (void)getWorkingCorners(corners);
+  writeFoot(target, uv, nullptr, &found);
+  if (found > eps && follower.findNearer(corners, uv, found, guess)) refineGuess();
+  if (dist) writeFoot(target, uv, nullptr, dist);
   return ERR_SUCCESS;
 }
 

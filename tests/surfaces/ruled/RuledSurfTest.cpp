@@ -175,6 +175,21 @@ TEST(RuledSurfTest, PointsFarAlongTheRulingsAreFound) {
   }
 }
 
+// Two stretches of a strongly twisted surface may pass each other closely.
+TEST(RuledSurfTest, PointsOfTwistedSurfacesAreFound) {
+  GLine const line1(XYZ(0.9, -0.7, 1.8), XYZ(0, -1.8, 1)), line2(XYZ(3, -2.9, -1.5), XYZ(-1.9, -1.5, 2.4));
+  RuledSurf const surface(&line1, &line2);
+  for (int i = 0; i <= 10; ++i)
+    for (int j = 0; j <= 10; ++j) {
+      XYZ pnt;
+      UV found;
+      double dist = 1;
+      surface.evaluate(UV(0.1 * i, 0.1 * j), pnt);
+      EXPECT_EQ(surface.projectPntToSurf(pnt, found, &dist), ERR_SUCCESS);
+      EXPECT_LT(dist, 1e-9) << i << ' ' << j;
+    }
+}
+
 // So slim that its parameter directions look parallel.
 TEST(RuledSurfTest, PointsOfSlimParallelogramsKeepTheirPlace) {
   GLine const line(O, XYZ(3, 0, 0)), beside(XYZ(4, 4e-6, 0), XYZ(7, 4e-6, 0));
