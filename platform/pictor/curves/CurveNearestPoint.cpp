@@ -6,6 +6,7 @@
 #include "basalt/Vectors.h"
 #include "pictor/curves/GCurve.h"
 #include "pictor/curves/NearestPlace.h"
+#include "pictor/curves/analytic/GEllipse.h"
 
 void GCurve::writeFoot(double const* pnt, double rawParam, double* foot, double* t, bool normalized, double* dist,
                        bool* inside) const {
@@ -88,19 +89,48 @@ Err GCurve::findLinePlaceNearLine(double const* pnt, double const* unitDir, doub
   return ERR_SUCCESS;
 }
 
+// Seen along the line an arc or ellipse is an ellipse again, with its axes at other angles.
+static Err findConicPlaceNearLine(GCurve const& conic, double const* pnt, double const* unitDir, double* t) {
+  double start[3], x[3], y[3], way[3], place[3] = {}, radii[2], range[2];
+  conic.evaluate(false, 0, start, y, x);  // the second derivative points to the centre
+  vecAdd(start, x, way);
+  vecSub(pnt, way, way);
+  vecScale(x, -1, x);
+  for (double* const vec : {x, y, way}) vecLinCom(1, vec, -vecDot(vec, unitDir), unitDir, vec);
+
+  double const turn = std::atan2(2 * vecDot(x, y), vecDot(x, x) - vecDot(y, y)) / 2;
+  // Two places that rounding alone tells apart are equally near.
+  double const rounding = 1e-12 * (1 + vecLength(way));
+  for (int i = 0; i < 2; ++i) {
+    double axis[3];
+    vecLinCom(std::cos(turn + i * HALF_PI), x, std::sin(turn + i * HALF_PI), y, axis);
+    radii[i] = vecLength(axis);
+    if (radii[i] <= rounding) radii[i] = 0;
+    if (radii[i] > 0) place[i] = vecDot(way, axis) / radii[i];
+    if (std::fabs(place[i]) <= rounding) place[i] = 0;
+  }
+  (void)conic.getGeomParamRange(range);
+  double const seenRange[2] = {range[0] - turn, range[1] - turn};
+  GEllipse const seen(XYZ(0, 0, 0), radii[0], radii[1], XYZ(1, 0, 0), XYZ(0, 1, 0), seenRange);
+  if (seen.projectPoint(place, nullptr, t)) return ERR_FAILURE;
+  *t += turn;
+  return ERR_SUCCESS;
+}
+
 Err GCurve::projectPointAlongDir(double const* pnt, double const* dir, double* t, bool normalized) const {
   double unitDir[3], range[2], param;
   if (!pnt || !dir || !t || !XYZ(pnt).isFinite() || vecUnit(dir, unitDir)) return ERR_BAD_ARGUMENTS;
   int const type = curveType();
-  bool const isConic = type == GCT_ARC || type == GCT_ELLIPSE;
   if (type == GCT_LINE && getDerivBound(2) == 0) {
     if (Err const err = findLinePlaceNearLine(pnt, unitDir, &param)) return err;
+  } else if (type == GCT_ARC || type == GCT_ELLIPSE) {
+    if (Err const err = findConicPlaceNearLine(*this, pnt, unitDir, &param)) return err;
   } else {
     if (Err const err = getRangeNearLine(pnt, unitDir, range)) return err;
     NearestPlace nearest(*this, pnt, unitDir);
     searchNearestPlace(range[0], range[1], &nearest);
     if (nearest.equallyFar) return ERR_FAILURE;
-    if (isConic || isAtEnd(nearest, range)) searchBeyondEnds(range, isConic ? TWO_PI : range[1] - range[0], &nearest);
+    if (isAtEnd(nearest, range)) searchBeyondEnds(range, range[1] - range[0], &nearest);
     param = nearest.param;
   }
   *t = normalized ? normalizeParam(param) : param;

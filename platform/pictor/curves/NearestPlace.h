@@ -4,6 +4,7 @@
 #include "basalt/Codes.h"
 #include "basalt/solvers/BracketedRoot.h"
 
+class DistanceSlope;
 class GCurve;
 
 // Looks for the nearest of all places where the distance from a point, or from a line through it, has a minimum.
@@ -33,12 +34,22 @@ class NearestPlace : BracketedRoot {
 
   double findPieceEnd(double t, double last) const;
 
-  // Both take the slope at the start and return that at the end, where the next piece starts: behind a corner it may have
-  // another sign.
+  // Both return the slope at the end, where the next piece starts: behind a corner it may have another sign.
   double searchPieces(double t0, double t1, double slope);
-  double searchPiece(double start, double end, double slope);
-  void getWay(double t, double* way, double* deriv) const;
+  double searchPiece(double start, double end);
+
+  // False for a curve without spans, and for a span that is equally far all along.
+  bool searchSpan(double start, double end);
+
+  // Between two shares of a piece. It cuts the slope up.
+  void searchPart(double const piece[2], DistanceSlope&& slope, double from, double to);
+  void searchSamples(double start, double end);
+
+  // Where the distance shrinks at the first place and grows at the second, there is a nearest one between them.
+  void searchStep(double t0, double slope0, double t1, double slope1);
+
+  void getWay(double t, double* way, double* deriv, double* second = nullptr) const;
   Err f(double t, double* value) override;
-  double sample(double t);
+  double sample(double t, double* bend = nullptr);
   void consider(double t);
 };

@@ -4,14 +4,20 @@
 #include <cmath>
 
 #include "basalt/Vectors.h"
+#include "pictor/curves/splines/GHermiteSpline.h"
+#include "pictor/curves/splines/GNurbSpline.h"
+
+bool BezierSpan::hasPole() const {
+  return std::any_of(pnts, pnts + degree + 1, [](double const* pnt) { return !(pnt[3] > 0); });
+}
 
 // The curve C is a quotient, w C = A. Each derivative of this product bounds the next derivative of C by the former ones.
 double BezierSpan::getDerivBound(int order) const {
   double rows[MAX_DEGREE + 1][4];
   std::copy_n(&pnts[0][0], 4 * (degree + 1), &rows[0][0]);
+  if (hasPole()) return UNSET_DOUBLE;
   double smallestWeight = UNSET_DOUBLE;
   for (int i = 0; i <= degree; ++i) smallestWeight = std::min(smallestWeight, rows[i][3]);
-  if (smallestWeight <= 0) return UNSET_DOUBLE;
 
   // Measured from the middle, where the curve itself adds least.
   double middle[3];
@@ -61,14 +67,8 @@ struct Coordinate {
   // Keeps the second half.
   Coordinate splitOffFirstHalf() {
     Coordinate first{degree, {}, {}};
-    for (int level = 0; level <= degree; ++level) {
-      first.numerators[level] = numerators[0];
-      first.weights[level] = weights[0];
-      for (int i = 0; i < degree - level; ++i) {
-        numerators[i] = (numerators[i] + numerators[i + 1]) / 2;
-        weights[i] = (weights[i] + weights[i + 1]) / 2;
-      }
-    }
+    ::splitOffFirstHalf(degree, numerators, first.numerators);
+    ::splitOffFirstHalf(degree, weights, first.weights);
     return first;
   }
 };
@@ -101,4 +101,42 @@ void BezierSpan::growBox(Outline* box) const {
       bound = sign > 0 ? std::max(bound, found) : std::min(bound, found);
     }
   }
+}
+
+void splitOffFirstHalf(int degree, double* coeffs, double* first) {
+  for (int level = 0; level <= degree; ++level) {
+    first[level] = coeffs[0];
+    for (int i = 0; i < degree - level; ++i) coeffs[i] = (coeffs[i] + coeffs[i + 1]) / 2;
+  }
+}
+
+static BezierSpan getCubic(GSpline const& spline, double t0, double t1) {
+  BezierSpan span;
+  double start[2][3], end[2][3];
+  spline.evaluateSide(t0, PS_ABOVE, 1, start);
+  spline.evaluateSide(t1, PS_BELOW, 1, end);
+  span.degree = 3;
+  span.length = t1 - t0;
+  std::copy_n(start[0], 3, span.origin);
+  vecZero(span.pnts[0]);
+  vecScale(start[1], span.length / 3, span.pnts[1]);
+  vecSub(end[0], start[0], span.pnts[3]);
+  vecLinCom(1, span.pnts[3], -span.length / 3, end[1], span.pnts[2]);
+  for (int i = 0; i <= span.degree; ++i) span.pnts[i][3] = 1;
+  return span;
+}
+
+bool getBezierSpan(GCurve const& curve, double t0, double t1, BezierSpan* span) {
+  int const type = curve.curveType();
+  if (type != GCT_HERMITE && type != GCT_NURBS) return false;
+  auto const& spline = static_cast<GSpline const&>(curve);
+  if (spline.getSpanKnots().empty()) return false;
+  if (type == GCT_HERMITE) {
+    *span = getCubic(spline, t0, t1);
+    return true;
+  }
+  auto const& nurbs = static_cast<GNurbSpline const&>(curve);
+  *span = nurbs.getBezierSpan(t0, t1);
+  for (int i = 0; i <= span->degree && !nurbs.isRational(); ++i) span->pnts[i][3] = 1;  // but for rounding they are
+  return true;
 }

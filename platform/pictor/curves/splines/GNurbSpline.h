@@ -38,6 +38,9 @@ class GNurbSpline : public GSpline {
   // Cuts at a raw inner parameter. Both pieces keep the parameters.
   Err split(double t, Owner<GCurve>* before, Owner<GCurve>* after) const;
 
+  // Of a stretch that lies within one span or its continuation.
+  BezierSpan getBezierSpan(double t0, double t1) const;
+
   Owner<GNurbSpline> copy() const;
 
   Err move(double const* vec) override;
@@ -63,9 +66,6 @@ class GNurbSpline : public GSpline {
 
   // The control points that a span depends on, relative to an origin nearby and multiplied by their weights.
   void getActivePoints(int knotIdx, double* origin, double (*rows)[4]) const;
-
-  // Of a stretch that lies within one span or its continuation.
-  BezierSpan getBezierSpan(double t0, double t1) const;
 
   int m_degree = 0;
   bool m_rational = false;

@@ -252,7 +252,8 @@ void GSpline::searchNearestPlace(double t0, double t1, NearestPlace* nearest) co
     if (knots[i] == knots[i + 1]) continue;
     double centre[3], radius;
     getSpanBall(i, centre, &radius);
-    if (nearest->getDistance(centre) - radius > reach + DOUBLE_EPS) {
+    double const rounding = std::max(DOUBLE_EPS, 1e-14 * vecLength(centre));
+    if (nearest->getDistance(centre) - radius > std::min(reach, nearest->dist) + rounding) {
       nearest->equallyFar = false;
     } else {
       nearest->searchAllWithin(std::max(t0, knots[i]), std::min(t1, knots[i + 1]));
