@@ -3,6 +3,7 @@
 
 #include <benchmark/benchmark.h>
 
+#include <algorithm>
 #include <atomic>
 #include <cmath>
 #include <cstdlib>
@@ -13,6 +14,7 @@
 #include "pictor/curves/analytic/GEllipse.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "pictor/curves/splines/GHermiteSpline.h"
+#include "pictor/curves/splines/GNurbSpline.h"
 
 static std::atomic<int64_t> s_allocations{0};
 
@@ -43,6 +45,15 @@ Curve makeWave(int numPoints, double phase, double height = 0) {
   spline->boundCurve(spline->getParams().front(), spline->getParams().back());
   return Curve(spline);
 }
+Curve makeNurbsWave(int numPoints) {
+  Arr<WPoint> pnts;
+  Arr<double> knots;
+  for (int i = 0; i < numPoints; ++i) pnts.append({double(i), 3 * std::sin(i), 0, 1});
+  for (int i = 0; i < numPoints + 4; ++i) knots.append(std::clamp(i - 3, 0, numPoints - 3));
+  auto* const spline = new GNurbSpline(3, /*rational=*/false, /*periodic=*/false, pnts, knots);
+  spline->boundCurve(0, numPoints - 3);
+  return Curve(spline);
+}
 
 struct Pair {
   char const* name;
@@ -57,6 +68,7 @@ Pair const PAIRS[] = {
     {"arcArc", [] { return makeArc(0); }, [] { return makeArc(2); }, false},
     {"arcEllipse", [] { return makeArc(0); }, makeEllipse, false},
     {"lineSpline", makeLine, [] { return makeWave(10, 0); }, true},
+    {"lineNurbs", makeLine, [] { return makeNurbsWave(10); }, true},
     {"arcSpline", [] { return makeArc(3); }, [] { return makeWave(10, 0); }, true},
     {"ellipseSpline", makeEllipse, [] { return makeWave(10, 0); }, true},
     {"splineSpline", [] { return makeWave(10, 0); }, [] { return makeWave(10, 1); }, true},

@@ -5,6 +5,7 @@
 
 #include "basalt/Vectors.h"
 #include "pictor/curves/GCurve.h"
+#include "pictor/curves/splines/GNurbSpline.h"
 
 bool areAscending(Arr<double> const& params) {
   for (int i = 0; i < params.size(); ++i)
@@ -20,6 +21,15 @@ Arr<double> getParamsByPiece(GCurve const& curve, double t0, double t1, int step
   }
   params.append(t1);
   return params;
+}
+
+void evaluatePoints(GCurve const& curve, Arr<double> const& params, Arr<double[3]>* pnts) {
+  int const first = pnts->size();
+  pnts->resize(first + params.size());
+  double(*const added)[3] = pnts->data() + first;
+  if (curve.curveType() == GCT_NURBS)
+    return static_cast<GNurbSpline const&>(curve).evaluatePoints(params.data(), params.size(), added);
+  for (int i = 0; i < params.size(); ++i) curve.evaluate(false, params[i], added[i]);
 }
 
 bool haveSameBounds(GCurve const& c1, GCurve const& c2) {

@@ -4,6 +4,7 @@
 
 #include "basalt/Vectors.h"
 #include "pictor/curves/CurveFunctions.h"
+#include "pictor/curves/CurveParams.h"
 
 // Takes rounding out of a quotient before it is rounded up.
 static constexpr double QUOTIENT_SLACK = 1e-6;
@@ -70,13 +71,13 @@ Err tessellateCurve(GCurve const* curve, TessellationTols const& tols, Arr<doubl
   }
   int count = 0;
   if (Err const err = curve->getNumTessPnts(tols, &count, own, oldRule)) return err;
-  if (params) params->resize(count);
-  if (pnts) pnts->resize(count);
-  for (int i = 0; i < count; ++i) {
-    double const t = std::lerp(own[0], own[1], double(i) / (count - 1));
-    if (params) (*params)[i] = t;
-    if (pnts) curve->evaluate(false, t, (*pnts)[i]);
-  }
+  Arr<double> ownParams;
+  if (!params) params = &ownParams;
+  params->resize(count);
+  for (int i = 0; i < count; ++i) (*params)[i] = std::lerp(own[0], own[1], double(i) / (count - 1));
+  if (!pnts) return ERR_SUCCESS;
+  pnts->clear();
+  evaluatePoints(*curve, *params, pnts);
   return ERR_SUCCESS;
 }
 

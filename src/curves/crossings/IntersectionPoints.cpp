@@ -6,6 +6,7 @@
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "basalt/geometry/Periods.h"
+#include "pictor/curves/CurveParams.h"
 #include "pictor/curves/GCurve.h"
 #include "pictor/curves/Tolerances.h"
 
@@ -45,14 +46,13 @@ Err areApartAlongCurve(GCurve const& curve, double a, double b, double eps, bool
 }
 
 Err tessellateCurveAtEqualParams(GCurve const* curve, int n, Arr<double[3]>* points) {
-  double range[2] = {0, 1};
-  if (!curve->isBound()) {
-    bool startOpen, endOpen;
-    curve->getEndParams(range, &startOpen, &endOpen);
-    if (startOpen || endOpen) return A_FAIL(ERR_FAILURE, 5, "Inappropriate call to getEndParams.");
-  }
-  for (int k = 0; k < n; ++k)
-    curve->evaluate(curve->isBound(), std::lerp(range[0], range[1], double(k) / (n - 1)), points->extend());
+  double range[2];
+  bool startOpen, endOpen;
+  curve->getEndParams(range, &startOpen, &endOpen);
+  if (startOpen || endOpen) return A_FAIL(ERR_FAILURE, 5, "Inappropriate call to getEndParams.");
+  Arr<double> params(n);
+  for (int k = 0; k < n; ++k) params[k] = std::lerp(range[0], range[1], double(k) / (n - 1));
+  evaluatePoints(*curve, params, points);
   return ERR_SUCCESS;
 }
 

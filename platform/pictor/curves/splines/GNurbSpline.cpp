@@ -132,6 +132,33 @@ void GNurbSpline::evaluateSide(double t, ParamSide side, int order, double (*der
   vecAdd(derivs[0], origin, derivs[0]);
 }
 
+void GNurbSpline::evaluatePoints(double const* params, int count, double (*pnts)[3]) const {
+  std::span<double const> const knots = getSpanKnots();
+  for (int first = 0, end; first < count; first = end) {
+    auto const next = std::upper_bound(knots.begin(), knots.end(), params[first]);
+    auto const isInSpan = [&](double t) { return t > next[-1] && t < *next; };
+    end = first + 1;
+    if (next == knots.begin() || next == knots.end() || !isInSpan(params[first])) {
+      evaluate(false, params[first], pnts[first]);  // two spans may answer there
+      continue;
+    }
+    while (end < count && isInSpan(params[end])) ++end;
+    evaluateWithinSpan(int(next - knots.begin()) - 1, params + first, end - first, pnts + first);
+  }
+}
+
+void GNurbSpline::evaluateWithinSpan(int knotIdx, double const* params, int count, double (*pnts)[3]) const {
+  double const* knots = m_knots.data() + m_degree + knotIdx;
+  double origin[3], rows[MAX_DEGREE + 1][4], blended[MAX_DEGREE + 1][4], stepParams[MAX_DEGREE];
+  getActivePoints(knotIdx, origin, rows);
+  for (int i = 0; i < count; ++i) {
+    std::fill_n(stepParams, m_degree, params[i]);
+    std::copy_n(rows[0], 4 * (m_degree + 1), blended[0]);
+    blend(blended, m_degree, knots, stepParams);
+    vecLinCom(1 / blended[m_degree][3], blended[m_degree], 1, origin, pnts[i]);
+  }
+}
+
 BezierSpan GNurbSpline::getBezierSpan(double t0, double t1) const {
   BezierSpan bezier;
   bezier.degree = m_degree;

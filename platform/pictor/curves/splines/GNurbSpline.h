@@ -38,6 +38,9 @@ class GNurbSpline : public GSpline {
   // Cuts at a raw inner parameter. Both pieces keep the parameters.
   Err split(double t, Owner<GCurve>* before, Owner<GCurve>* after) const;
 
+  // The points at raw parameters, bit for bit those of `evaluate`. Each span's control points are looked up once.
+  void evaluatePoints(double const* params, int count, double (*pnts)[3]) const;
+
   // Of a stretch that lies within one span or its continuation.
   BezierSpan getBezierSpan(double t0, double t1) const;
 
@@ -63,6 +66,8 @@ class GNurbSpline : public GSpline {
   // An open curve for a stretch, which may run over several turns of a periodic one.
   Owner<GNurbSpline> copyBetween(double t0, double t1) const;
   void appendStretch(double t0, double t1, double shift, Arr<WPoint>* partPnts, Arr<double>* partKnots) const;
+
+  void evaluateWithinSpan(int knotIdx, double const* params, int count, double (*pnts)[3]) const;
 
   // The control points that a span depends on, relative to an origin nearby and multiplied by their weights.
   void getActivePoints(int knotIdx, double* origin, double (*rows)[4]) const;
