@@ -1,11 +1,15 @@
 // Helices with curves of any kind, which meet the helix where they pass its cylinder.
+#include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "basalt/diagnostics/Validation.h"
 #include "curves/CurveKind.h"
 #include "curves/crossings/CurveIntersectionWorkers.h"
 #include "curves/crossings/CurvePair.h"
+#include "curves/crossings/RefineCurveIntersection.h"
 #include "intersection/surfaceCurve/IntersectSurfWithCurve.h"
 #include "pictor/curves/CurveFunctions.h"
 #include "pictor/curves/analytic/GArc.h"
@@ -24,13 +28,16 @@ GCylindricalHelix const& getHelix(CurvePair const& pair) {
 }
 
 // Keeps the numbers k for which start + k step lies within the bounds that count.
-void limitTurns(IntersectedCurve const& side, double start, double step, Interval* turns) {
-  if (!side.withinBounds) return;
+Err limitTurns(IntersectedCurve const& side, double start, double step, Interval* turns) {
+  if (!side.withinBounds) return ERR_SUCCESS;
   Interval own;
   for (int end = 0; end < 2; ++end) own.add((side.curve->getEndParam(end) - start) / step);
+  if (std::max(-own.m_lo, own.m_hi) > std::numeric_limits<int>::max())
+    return A_FAIL(ERR_FAILURE, 8, "Shift count exceeds limits of int type.");
   double const slack = DOUBLE_EPS / std::abs(step);
   turns->m_lo = std::max(turns->m_lo, std::ceil(own.m_lo - slack));
   turns->m_hi = std::min(turns->m_hi, std::floor(own.m_hi + slack));
+  return ERR_SUCCESS;
 }
 
 // The line runs along the axis on the cylinder, and so meets the helix once in every turn.
@@ -51,8 +58,8 @@ CompareSetResult intersectWithRuling(CurvePair const& pair) {
   double const lineStep = sense * helix.getRise() * TWO_PI;
 
   Interval turns(-MAX_NUM_TURNS, MAX_NUM_TURNS);
-  limitTurns(pair.first, angle, TWO_PI, &turns);
-  limitTurns(pair.second, lineStart, lineStep, &turns);
+  if (limitTurns(pair.first, angle, TWO_PI, &turns) || limitTurns(pair.second, lineStart, lineStep, &turns))
+    return A_FAIL(CSR_FAILURE, 8, "Unexpected error in intersectHelixWithLineOverSameCylinder");
   if (turns.isEmpty()) return CSR_DISJOINT;
   for (double turn = turns.m_lo; turn <= turns.m_hi; ++turn) {
     double pnt[3];
@@ -79,10 +86,28 @@ CompareSetResult intersectWithCrossSection(CurvePair const& pair) {
   return CSR_POINTS;
 }
 
+// A curve that all but touches the cylinder lies on it for a while, and may meet the helix anywhere there. Other meetings,
+// to which the way may lead as well, have hits of their own.
+bool moveHitToHelix(CurvePair const& pair, double tol, double* helixParam, double* param, Arr<double[3]>* hits, int i) {
+  double dist;
+  XYZ meeting;
+  if (refineProjectedCurveIntersection(&getHelix(pair), pair.second.curve, nullptr, helixParam, param, pair.tols,
+                                       meeting, &dist) ||
+      !(dist < tol) || !pair.second.accepts(*param))
+    return false;
+  double const near = pair.getTol(TessDefaults::VertexEps);
+  for (int k = 0; k < hits->size(); ++k)
+    if (k != i && vecDist((*hits)[k], meeting) < near) return false;
+  std::copy_n(&meeting.x, 3, (*hits)[i]);
+  return true;
+}
+
 CompareSetResult intersectThroughCylinder(CurvePair const& pair) {
   GCylindricalHelix const& helix = getHelix(pair);
   XYZ x, y, axis, base;
   helix.getVecs(x, y, axis, base);
+  if (!DoubleValidation::isPositiveLength_(helix.getRadius()) || !XYZValidation::isWithinLengthLimits_(base))
+    return A_FAIL(CSR_FAILURE, 8, "Invalid cylinder in intersectCylindricalHelixWithCurve");
   CylSurf const cylinder(x, y, axis, base, helix.getRadius());
   Arr<double> params;
   Arr<double[3]> pnts;
@@ -101,8 +126,9 @@ CompareSetResult intersectThroughCylinder(CurvePair const& pair) {
   CompareSetResult result = CSR_DISJOINT;
   for (int i = 0; i < params.size(); ++i) {
     double param, dist;
-    if (helix.projectPoint(pnts[i], nullptr, &param, false, &dist) || !(dist < tol) || !pair.first.accepts(param))
-      continue;
+    if (helix.projectPoint(pnts[i], nullptr, &param, /*normalized=*/false, &dist)) continue;
+    if (!(dist < tol) && !moveHitToHelix(pair, tol, &param, &params[i], &pnts, i)) continue;
+    if (!pair.first.accepts(param)) continue;
     pair.append(param, params[i], pnts[i]);
     result = CSR_POINTS;
   }

@@ -248,6 +248,11 @@ std::vector<PairCase> getHelixPairs() {
       {"HelixEllipse", threeTurns, ellipse(halfTurn - X, 1, 3, X, Z), {halfTurn}, {halfTurn}},
       {"HelixNurbs", threeTurns, nurbsCircle(1), {X}, {X}},
       {"HelixHermite", threeTurns, hermite({quarter - X, quarter, quarter + X + Z}), {quarter}, {quarter}},
+      {"HelixHermiteAlmostAlongCylinder",
+       helix(-2, 2, X, 0.3),
+       hermite({{0.999, -1, 0.8}, {1, 0, 0}, {1.0015, 1.5, -1.2}}),
+       {X},
+       {X}},
       {"HelixHelixLeftHanded", helix(1, 4), helix(2, 5, X, -1 / TWO_PI), {}, {}},
       {"HelixHelixOfAnotherRise", helix(1, 10), helix(-3, 4, X, -0.5 / TWO_PI), {}, {}},
   };
@@ -389,6 +394,26 @@ TEST(IntersectCurvesTest, RulingMeetsTheHelixOnceInEachTurn) {
   EXPECT_EQ(intersect(*threeTurns, *helix(TWO_PI, 10), true, false).result, CSR_WHOLE_B);
   EXPECT_EQ(intersect(*threeTurns, *helix(TWO_PI, 10), false, true).result, CSR_WHOLE_A);
   EXPECT_EQ(intersect(*threeTurns, *helix(20, 30), true, true).result, CSR_DISJOINT);
+}
+
+TEST(IntersectCurvesTest, HelixBeyondAllLimitsIsRefused) {
+  auto const makeHelix = [](double radius, double rise) {
+    Owner<GCurve> endless = GCylindricalHelix::create(ORIGIN, X, Z, radius, rise, 0, 1);
+    endless->unBoundCurve();
+    return Curve(endless.release());
+  };
+  Curve const upright = segment(X - Z * 1e4, X + Z * 1e4);
+  struct {
+    Curve helix;
+    char const* warning;
+  } const cases[] = {{makeHelix(0, 1), "Invalid cylinder in intersectCylindricalHelixWithCurve"},
+                     {makeHelix(40000, 1), "Invalid cylinder in intersectCylindricalHelixWithCurve"},
+                     {makeHelix(1, 2e-8), "Shift count exceeds limits of int type."}};
+  for (auto const& c : cases) {
+    DbgReportCapture const reports;
+    EXPECT_EQ(intersect(*c.helix, *upright, /*withinA=*/false, /*withinB=*/true).result, CSR_FAILURE);
+    EXPECT_EQ(reports.count(c.warning), 1) << c.warning;
+  }
 }
 
 TEST(IntersectCurvesTest, ArcsOfTwoPlanesMeetAtEndsThatAreAlmostThere) {
