@@ -125,7 +125,7 @@ Err findCurveOverlaps(GCurve const* curve1, GCurve const* curve2, double tol, bo
   return OverlapFinder(*curve1, *curve2, tol).run(normalized, overlaps1, overlaps2);
 }
 
-CompareSetResult compareOnOneCarrier(CurvePair const& pair) {
+CompareSetResult compareOnOneCarrier(CurvePair const& pair, bool touchingEndsCount) {
   if (!pair.first.withinBounds || !pair.second.withinBounds) return pair.getOverlapResult();
 
   GCurve const &curve1 = *pair.first.curve, &curve2 = *pair.second.curve;
@@ -133,8 +133,8 @@ CompareSetResult compareOnOneCarrier(CurvePair const& pair) {
   Arr<Interval> overlaps1, overlaps2;
   if (findCurveOverlaps(&curve1, &curve2, tol, false, &overlaps1, &overlaps2)) A_WARN(8, "findCurveOverlaps failed.");
   if (!overlaps1.empty()) return CSR_OVERLAP;
+  if (!touchingEndsCount) return CSR_DISJOINT;
 
-  // They may still touch end to end.
   CompareSetResult result = CSR_DISJOINT;
   for (int end1 = 0; end1 < 2; ++end1)
     for (int end2 = 0; end2 < 2; ++end2) {

@@ -79,7 +79,9 @@ CompareSetResult intersectInPlane(CurvePair const& pair, Conic const& rounder, C
   XYZ const &centre = rounder.getCentre(), &x = rounder.getXDir(), &y = rounder.getYDir();
   Ellipse2d const ellipse = rounder.project(centre, x, y);
   EllipseContacts contacts = findEllipseContacts(ellipse, flatter.project(centre, x, y), tol);
-  if (contacts.coincide) return compareOnOneCarrier(pair);
+  if (contacts.coincide)
+    return pair.first.withinBounds && pair.second.withinBounds ? compareOnOneCarrier(pair, /*touchingEndsCount=*/true)
+                                                               : CSR_OVERLAP;
 
   stableInsertionSort(contacts.angles.m_items, contacts.angles.m_items + contacts.angles.size(),
                       [&ellipse](double a, double b) {
@@ -116,7 +118,8 @@ CompareSetResult intersectTwoArcs(CurvePair const& pair) {
 
   if (std::abs(toOther.z) > DOUBLE_EPS) return CSR_DISJOINT;
   if (vecLength2d(toOther) < DOUBLE_EPS)
-    return std::abs(radius1 - radius2) > DOUBLE_EPS ? CSR_DISJOINT : compareOnOneCarrier(pair);
+    return std::abs(radius1 - radius2) > DOUBLE_EPS ? CSR_DISJOINT
+                                                    : compareOnOneCarrier(pair, /*touchingEndsCount=*/false);
 
   UV crossings[2];
   int const count = crossCircles(radius1, radius2, UV(toOther), crossings);

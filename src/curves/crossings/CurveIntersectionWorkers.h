@@ -5,8 +5,9 @@
 
 struct CurvePair;
 
-// For two curves that run along each other as long as both last.
-CompareSetResult compareOnOneCarrier(CurvePair const& pair);
+// For two curves that run along each other as long as both last. Unless touching ends count, curves that only follow each
+// other are apart.
+CompareSetResult compareOnOneCarrier(CurvePair const& pair, bool touchingEndsCount);
 
 // Collinear segments that touch end to end answer CSR_WHOLE_A with the point where they do.
 CompareSetResult intersectTwoLines(CurvePair const& pair, bool findLineOverlaps);

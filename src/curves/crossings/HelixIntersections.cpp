@@ -144,7 +144,7 @@ CompareSetResult intersectCylindricalHelixWithCurve(CurvePair const& pair) {
     auto const& other = static_cast<GCylindricalHelix const&>(*pair.second.curve);
     // Of two helices, callers know the codes for a whole curve the other way round than of lines and circles.
     if (cylindricalHelixesAreCoincident(&getHelix(pair), &other, nullptr, nullptr, nullptr, pair.tols))
-      return compareOnOneCarrier(pair.swapped());
+      return compareOnOneCarrier(pair.swapped(), /*touchingEndsCount=*/true);
     // Nothing but a chord search can follow an endless curve.
     if (!pair.second.withinBounds) return intersectComplexCurveWithCurve(pair);
   }

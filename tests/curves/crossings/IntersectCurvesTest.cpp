@@ -313,10 +313,11 @@ TEST(IntersectCurvesTest, CurvesOfOneCarrierTellHowTheyOverlap) {
            Case{"overlap", arc(1, 0, 2), arc(1, 1, 3), CSR_OVERLAP, {}},
            Case{"full circles of other seams", arc(1, 0, TWO_PI), arc(1, 1, 1 + TWO_PI), CSR_OVERLAP, {}},
            Case{"apart", arc(1, 0, 1), arc(1, 2, 3), CSR_DISJOINT, {}},
-           Case{"touching", arc(1, 0, HALF_PI), arc(1, HALF_PI, 2), CSR_POINTS, {Y}},
-           Case{"two halves", arc(1, 0, PI), arc(1, 0, PI, X, -Y), CSR_POINTS, {X, -X}},
+           Case{"touching", arc(1, 0, HALF_PI), arc(1, HALF_PI, 2), CSR_DISJOINT, {}},
+           Case{"two halves", arc(1, 0, PI), arc(1, 0, PI, X, -Y), CSR_DISJOINT, {}},
            Case{"ellipses overlap", makeEllipse(0, 2, false), makeEllipse(PI, PI + 1, true), CSR_OVERLAP, {}},
            Case{"ellipses apart", makeEllipse(0, 2, false), makeEllipse(0, 1, true), CSR_DISJOINT, {}},
+           Case{"two halves of an ellipse", makeEllipse(0, PI, false), makeEllipse(0, PI, true), CSR_POINTS, {X, -X}},
        }) {
     SCOPED_TRACE(c.name);
     for (bool const swapped : {false, true}) {
@@ -328,8 +329,10 @@ TEST(IntersectCurvesTest, CurvesOfOneCarrierTellHowTheyOverlap) {
         EXPECT_EQ(std::count_if(found.points.begin(), found.points.end(),
                                 [&](double const(&p)[3]) { return vecAlmostEqual(p, pnt); }),
                   1);
-      EXPECT_EQ(intersect(a, b, true, false).result, CSR_WHOLE_A);
-      EXPECT_EQ(intersect(a, b, false, true).result, CSR_WHOLE_B);
+      // Only circles tell which of the two is covered.
+      bool const isCircle = a.curveType() == GCT_ARC;
+      EXPECT_EQ(intersect(a, b, true, false).result, isCircle ? CSR_WHOLE_A : CSR_OVERLAP);
+      EXPECT_EQ(intersect(a, b, false, true).result, isCircle ? CSR_WHOLE_B : CSR_OVERLAP);
       EXPECT_EQ(intersect(a, b, false, false).result, CSR_OVERLAP);
     }
   }

@@ -71,12 +71,12 @@ TEST(ProjectedCurvesTest, CrossingsBelongToTheCurvesThemselves) {
 
 TEST(ProjectedCurvesTest, TouchingEndsCount) {
   double const x[3] = {1, 0, 0}, y[3] = {0, 1, 0}, origin[3] = {0, 0, 0}, low[2] = {0, 1}, high[2] = {1, 2};
-  GArc const a(origin, 1, x, y, low), b(origin, 1, x, y, high);
+  GEllipse const a(origin, 2, 1, x, y, low), b(origin, 2, 1, x, y, high);
   Arr<double> params1, params2;
   Arr<double[3]> points;
   EXPECT_NE(intersectCurvesWithEndTouches(&a, &b, true, true, false, false, &params1, &params2, &points), CSR_FAILURE);
   ASSERT_GE(points.size(), 1);
-  EXPECT_TRUE(vecAlmostEqual(points[0], XYZ(std::cos(1), std::sin(1), 0)));
+  EXPECT_TRUE(vecAlmostEqual(points[0], XYZ(2 * std::cos(1), std::sin(1), 0)));
   EXPECT_NEAR(params1[0], 1, 1e-9);
   EXPECT_NEAR(params2[0], 1, 1e-9);
 }
