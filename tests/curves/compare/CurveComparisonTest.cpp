@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "basalt/Vectors.h"
+#include "basalt/diagnostics/Reports.h"
 #include "curves/CurveSamples.h"
 #include "pictor/curves/CurveFunctions.h"
 
@@ -201,6 +202,23 @@ TEST(CongruentCurvesTest, FindsBothWaysOfSymmetricCurves) {
     EXPECT_EQ(infos[0].m_paramMap.m_scale, 1);
     EXPECT_EQ(infos[1].m_paramMap.m_scale, -1);
   }
+}
+
+// The middle lies in the direction of the start: it doesn't tell how the curve is turned.
+TEST(CongruentCurvesTest, CurveWithoutASamplePointIsRefused) {
+  Arr<WPoint> pnts;
+  Arr<double> knots;
+  for (WPoint const& pnt : {WPoint{0, 0}, WPoint{1, 0}, WPoint{2, 1}, WPoint{3, -3}}) pnts.append(pnt);
+  for (int i = 0; i < 8; ++i) knots.append(i / 4);
+  GNurbSpline curve(3, /*rational=*/false, /*periodic=*/false, pnts, knots);
+  curve.boundCurve(0, 1);
+  Owner<GCurve> const translate = curve.copy();
+  EXPECT_EQ(translate->move(XYZ(0, 5, 0)), ERR_SUCCESS);
+  bool congruent = true;
+  DbgReportCapture const reports;
+  EXPECT_EQ(curvesAreCongruent(&curve, translate.get(), false, TessEpsCntrl(), &congruent), ERR_FAILURE);
+  EXPECT_FALSE(congruent);
+  EXPECT_EQ(reports.count("Cannot find a good sample point."), 1);
 }
 
 TEST(SameCurvesTest, LinesAndArcsWithTheirEnds) {
