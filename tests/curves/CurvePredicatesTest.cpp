@@ -40,7 +40,7 @@ TEST(CurvePredicates, WhatIsLeftOfOverlappingCurves) {
                      {"side by side", &base, &beside, false, {}},
                      {"arc in arc", &half, &quarter, true, {0, 1, 1 + HALF_PI, PI}},
                      {"arc across the seam", &circle, &acrossSeam, true, {7 - TWO_PI, 2}},
-                     {"full circle that starts within the arc", &half, &turned, true, {}}};
+                     {"full circle that starts within the arc", &half, &turned, false, {}}};
   for (auto const& c : cases) {
     SCOPED_TRACE(c.name);
     Arr<GCurve*> left;

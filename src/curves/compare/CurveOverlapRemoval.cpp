@@ -24,7 +24,10 @@ bool removeCurveOverlaps(GCurve const* c1, GCurve const* c2, double tol, Arr<GCu
   double const length = c1->approxLength();
   double handled = 0;  // up to here c1 has been left out or copied
   for (Interval const& overlap : overlaps) {
-    if ((overlap.m_lo - handled) * length >= tol) appendPiece(*c1, handled, overlap.m_lo, pieces);
+    if ((overlap.m_lo - handled) * length >= tol)
+      appendPiece(*c1, handled, overlap.m_lo, pieces);
+    else if (handled > 0)
+      return A_FAIL(false, 8, "Two consecutive coincident curve segments found.");
     handled = overlap.m_hi;
   }
   if ((1 - handled) * length > tol) appendPiece(*c1, handled, 1, pieces);
