@@ -200,17 +200,14 @@ bool CurveLooper::allVertsHaveAtMostOneUnlinkedCurveEnd() const {
                      [](CurveLooperVertex const& vertex) { return vertex.m_numUnlinked <= 1; });
 }
 
-// Sets chains from a dead end aside, and those that lead nowhere without them: a tail may branch, whatever the order of the
-// curves.
+// Sets chains from a dead end aside, and later ones that lead nowhere without them. Which loops come out of tails that
+// branch depends on that one sweep in the order of the curves.
 bool CurveLooper::inactivateTails() {
   bool hasTails = false;
-  for (bool hasFound = true; hasFound;) {
-    hasFound = false;
-    for (int i = 0; i < m_curveEnds.size(); ++i) {
-      if (!isUnlinkedAndActive(i) || getVertexOf(m_curveEnds[i].m_otherLoopEnd).m_numUnlinkedActive != 1) continue;
-      inactivateChain(i);
-      hasFound = hasTails = true;
-    }
+  for (int i = 0; i < m_curveEnds.size(); ++i) {
+    if (!isUnlinkedAndActive(i) || getVertexOf(m_curveEnds[i].m_otherLoopEnd).m_numUnlinkedActive != 1) continue;
+    inactivateChain(i);
+    hasTails = true;
   }
   return hasTails;
 }

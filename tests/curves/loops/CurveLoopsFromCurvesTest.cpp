@@ -68,10 +68,21 @@ TEST(CurveLoopsFromCurvesTest, CurvesAreJoinedWhereItIsClear) {
        {{a, b}, {b, c}, {c, a}, {a, d}, {d, e}, {e, a}},
        {{{1, 2, 3}, true}, {{4, 5, 6}, true}},
        {{{2, 3, 1}, true}, {{5, 6, 4}, true}}},
-      // The tail branches, and its root comes before its tips.
       {"ring with tails at both vertices",
        {{a, up}, {up, b}, {b, a}, {a, e}, {e, h}, {e, d}, {b, f}, {b, g}},
-       {{{3, 1, 2}, true}, {{4}, false}, {{5}, false}, {{6}, false}, {{7}, false}, {{8}, false}},
+       {{{1, 2, 3}, true}, {{4}, false}, {{5}, false}, {{6}, false}, {{7}, false}, {{8}, false}},
+       {}},
+      // Where tails branch, the tips must come before the stems.
+      {"ring with forked tails, stems first",
+       {{a, e}, {b, f}, {a, up}, {up, b}, {b, a}, {e, h}, {e, d}, {f, c}, {f, g}},
+       {{{1}, false},
+        {{2}, false},
+        {{3, 4}, false},
+        {{5}, false},
+        {{6}, false},
+        {{7}, false},
+        {{8}, false},
+        {{9}, false}},
        {}},
   };
   for (ChainCase const& test : cases) {
