@@ -4,6 +4,7 @@
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "basalt/diagnostics/Validation.h"
 #include "basalt/geometry/UV.h"
 #include "basalt/planar/Lines2d.h"
 #include "surfaces/analytic/Plane.h"

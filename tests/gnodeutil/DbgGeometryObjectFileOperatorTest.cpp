@@ -6,6 +6,7 @@
 #include <iterator>
 
 #include "DamagedArchive.h"
+#include "basalt/system/AFile.h"
 #include "basalt/system/FileNames.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "pictor/nodes/GPolyMesh.h"

@@ -1,5 +1,9 @@
 #include "pictor/draw/FontFiles.h"
 
+#include <ft2build.h>
+#include FT_FREETYPE_H
+#include <hb.h>
+
 #include <algorithm>
 #include <map>
 #include <mutex>

@@ -1,11 +1,10 @@
 // Font files: those that text may use, and their opened faces.
 #pragma once
 
-#include <ft2build.h>
-#include FT_FREETYPE_H
-#include <hb.h>
-
 #include <string>
+
+struct FT_FaceRec_;  // of FreeType and HarfBuzz, which only the sources for text include
+struct hb_font_t;
 
 struct FontFile {
   std::string path;
@@ -20,5 +19,5 @@ bool findFontFile(std::string const& family, bool bold, bool italic, FontFile* o
 void registerFontFile(std::string const& path);
 
 // Of this thread, and kept for it. Null: the file can't be read.
-FT_Face getFontFace(std::string const& path);
+FT_FaceRec_* getFontFace(std::string const& path);
 hb_font_t* getFontShaper(std::string const& path);

@@ -1,11 +1,13 @@
 #include "pictor/draw/TextFont.h"
 
+#include <ft2build.h>
+#include FT_ADVANCES_H
+#include FT_OUTLINE_H
+
 #include <algorithm>
 
 #include "basalt/Planar.h"
 #include "pictor/draw/FontFiles.h"
-#include FT_ADVANCES_H
-#include FT_OUTLINE_H
 
 static constexpr double CELL_HEIGHT = 100;
 

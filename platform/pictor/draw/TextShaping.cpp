@@ -1,4 +1,5 @@
 #include <fribidi.h>
+#include <hb.h>
 
 #include <algorithm>
 

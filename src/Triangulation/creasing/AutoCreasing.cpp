@@ -10,6 +10,7 @@
 #include "Triangulation/delaunay/DelaunayTriangulation.h"
 #include "basalt/Geometry.h"
 #include "basalt/Planar.h"
+#include "basalt/Vectors.h"
 #include "basalt/diagnostics/DebugMode.h"
 #include "basalt/diagnostics/Reports.h"
 #include "regions/polygons/PolygonalRegion.h"

@@ -4,6 +4,7 @@
 
 #include "Triangulation/creasing/CreasingMarks.h"
 #include "basalt/Planar.h"
+#include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 
 static char const A_SOURCE[] = "AutoCreasing";

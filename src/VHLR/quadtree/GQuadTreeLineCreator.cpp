@@ -2,6 +2,7 @@
 
 #include "VHLR/quadtree/GQuadTreeLine.h"
 #include "VHLR/shared/CurvePoints.h"
+#include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "pictor/curves/GPolyLine.h"
 #include "pictor/draw/GArray.h"

@@ -1,5 +1,6 @@
 #include "VHLR/silhouettes/TorusSilhouetteGeometry.h"
 
+#include "basalt/diagnostics/Reports.h"
 #include "basalt/geometry/Periods.h"
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/draw/SilhouetteViewInfo.h"

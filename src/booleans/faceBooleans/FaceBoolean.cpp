@@ -1,5 +1,6 @@
 #include "booleans/faceBooleans/FaceBoolean.h"
 
+#include "basalt/diagnostics/DumpContext.h"
 #include "basalt/diagnostics/Journal.h"
 #include "basalt/diagnostics/Reports.h"
 #include "booleans/faceBooleans/FaceBooleanController.h"

@@ -2,6 +2,7 @@
 
 #include <cstdarg>
 
+#include "basalt/diagnostics/DumpContext.h"
 #include "basalt/diagnostics/Journal.h"
 #include "basalt/system/Format.h"
 #include "booleans/faceBooleans/FaceBooleanSwitches.h"

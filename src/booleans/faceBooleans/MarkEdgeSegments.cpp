@@ -1,5 +1,6 @@
 // Which segments stay in the result.
 #include "basalt/Vectors.h"
+#include "basalt/diagnostics/DumpContext.h"
 #include "basalt/diagnostics/Reports.h"
 #include "booleans/faceBooleans/FaceBooleanController.h"
 #include "booleans/faceBooleans/FaceBooleanSwitches.h"

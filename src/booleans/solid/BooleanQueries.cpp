@@ -1,5 +1,6 @@
 // Whether two bodies meet, told without a Boolean where that is possible.
 #include "basalt/Geometry.h"
+#include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "booleans/solid/AreSolidsDisjoint.h"
 #include "booleans/solid/BooleanController.h"

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "basalt/Geometry.h"
+#include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "booleans/solid/BooleanController.h"
 #include "surfaces/analytic/Plane.h"

@@ -1,5 +1,6 @@
 #include "builders/brep/CoEdgesAtSingularities.h"
 
+#include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "topology/Orientation.h"
 #include "topology/faces/Face.h"

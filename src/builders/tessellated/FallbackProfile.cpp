@@ -1,5 +1,6 @@
 #include "builders/tessellated/FallbackProfile.h"
 
+#include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "curves/loops/CurveLoop.h"
 #include "pictor/curves/analytic/GLine.h"

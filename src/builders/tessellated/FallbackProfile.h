@@ -1,6 +1,7 @@
 // A stand-in for profiles whose curves don't hang together.
 #pragma once
 
+#include "basalt/Codes.h"
 #include "basalt/Containers.h"
 
 class CurveLoop;

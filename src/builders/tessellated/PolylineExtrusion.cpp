@@ -1,6 +1,7 @@
 // Walls as a mesh: two triangles for each piece of a polyline that moves along a vector.
 #include <vector>
 
+#include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "builders/tessellated/PolymeshBuilding.h"
 #include "builders/tessellated/TessShapeFactory.h"

@@ -2,6 +2,7 @@
 #include "curves/loops/CurveLoopUtilities.h"
 
 #include "basalt/diagnostics/Reports.h"
+#include "basalt/objects/Archive.h"
 #include "curves/loops/CheckAndFlipCurveLoops.h"
 #include "curves/loops/CurveLoop.h"
 #include "history/FaceHist.h"

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "curves/loops/CurveLoop.h"
 #include "faceops/repair/CutFaceDEPRECATED.h"

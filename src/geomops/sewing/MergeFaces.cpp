@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "basalt/Geometry.h"
+#include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "faceops/queries/FaceChecks.h"
 #include "faceops/queries/FaceCoincidence.h"

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "booleans/solid/AbsorbedTags.h"
 #include "booleans/solid/BooleanSolids.h"

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "geomops/sewing/ShellSewer.h"
 #include "intersection/edgeCrossings/EdgeOverlaps.h"

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "basalt/Containers.h"
+#include "basalt/geometry/UV.h"
 #include "intersection/PntOnEdge.h"
 #include "intersection/edgeCrossings/EdgeOverlap.h"
 

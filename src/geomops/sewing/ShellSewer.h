@@ -4,6 +4,7 @@
 // faces made from the target faces are the top faces; the edges between them and the side faces are the traced edges.
 #pragma once
 
+#include "basalt/geometry/UV.h"
 #include "geomops/sewing/BSeg.h"
 #include "geomops/sewing/SewShell.h"
 #include "intersection/edgeEditing/ExtendOrTrimEdge.h"

@@ -3,6 +3,7 @@
 // it has collapsed.
 #pragma once
 
+#include "basalt/geometry/UV.h"
 #include "geomops/sewing/SewShell20.h"
 #include "geomops/sewing/ShellSewer.h"
 

@@ -1,6 +1,7 @@
 // Where a projected border edge starts and ends: the side edges beside the border edge are followed to the target surface.
 #pragma once
 
+#include "basalt/geometry/UV.h"
 #include "geomops/sewing/ShellSewer.h"
 
 class SideEdgesOnTarget {

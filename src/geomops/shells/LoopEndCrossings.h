@@ -3,8 +3,8 @@
 
 #include "basalt/Codes.h"
 #include "basalt/Containers.h"
+#include "topology/edges/Edge.h"
 
-class Edge;
 class Face;
 class GCurve;
 struct EdgeOnFace;

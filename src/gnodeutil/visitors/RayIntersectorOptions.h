@@ -1,6 +1,7 @@
 // What a RayIntersector looks for.
 #pragma once
 
+#include "basalt/Codes.h"
 #include "basalt/Containers.h"
 #include "basalt/system/ElementId.h"
 

@@ -1,6 +1,7 @@
 // Proofs by surfaces that two edges of a face can't meet.
 
 #include "basalt/Geometry.h"
+#include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "intersection/edgeCrossings/EdgePredicates.h"
 #include "intersection/edgeCrossings/EdgesIntersect.h"

@@ -1,6 +1,7 @@
 // The points where the boundary of a face meets a surface, as their finders hand them round.
 #pragma once
 
+#include "basalt/Codes.h"
 #include "basalt/Containers.h"
 #include "pictor/nodes/brep/EdgePnt.h"
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "basalt/Debug.h"
+#include "basalt/diagnostics/Crash.h"
 
 static char const A_SOURCE[] = "FaceInt";
 

@@ -4,6 +4,7 @@
 
 #include "basalt/Planar.h"
 #include "basalt/Vectors.h"
+#include "basalt/diagnostics/DumpContext.h"
 #include "basalt/diagnostics/Reports.h"
 #include "surfaces/SurfaceCast.h"
 #include "surfaces/analytic/Plane.h"

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "basalt/Solvers.h"
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "pictor/curves/analytic/GArc.h"

@@ -4,6 +4,7 @@
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "basalt/geometry/UV.h"
 #include "pictor/curves/Tolerances.h"
 
 static char const A_SOURCE[] = "HermiteSurf";

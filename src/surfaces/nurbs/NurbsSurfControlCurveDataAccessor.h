@@ -1,6 +1,7 @@
 // One row or column of an imported surface's control points as a NURBS curve.
 #pragma once
 
+#include "basalt/Codes.h"
 #include "pictor/curves/splines/NurbsCurveDataAccessor.h"
 
 class TempImportNurbsSurf;

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "basalt/Planar.h"
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "intersection/DifferentialGeometry.h"

@@ -1,6 +1,8 @@
 // Empty slots at the ends of a geometry's lists.
 #pragma once
 
+#include "topology/edges/Edge.h"
+#include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
 
 // New faces and edges fill the slots in order. Those left over are cut off when this goes, however the copy ended: a later

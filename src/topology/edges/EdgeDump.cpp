@@ -1,6 +1,8 @@
 #include "topology/edges/EdgeDump.h"
 
 #include "basalt/Debug.h"
+#include "basalt/diagnostics/Crash.h"
+#include "basalt/diagnostics/Reports.h"
 #include "pictor/nodes/brep/LoopEdges.h"
 #include "topology/edges/Edge.h"
 #include "topology/faces/Face.h"

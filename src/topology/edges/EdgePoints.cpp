@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "intersection/SurfaceRefinement.h"
 #include "intersection/edgeCrossings/RefinedEdgePoints.h"

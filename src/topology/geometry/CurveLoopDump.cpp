@@ -1,4 +1,5 @@
 #include "basalt/Text.h"
+#include "basalt/diagnostics/DumpContext.h"
 #include "basalt/diagnostics/Reports.h"
 #include "curves/loops/CurveLoop.h"
 #include "pictor/curves/CurveFunctions.h"

@@ -2,9 +2,9 @@
 #pragma once
 
 #include "basalt/Containers.h"
+#include "topology/faces/Face.h"
 
 class Edge;
-class Face;
 class Geometry;
 
 // Handed to Geometry::removeFace for each of the faces. When the cleaner goes, the geometry settles the edges.

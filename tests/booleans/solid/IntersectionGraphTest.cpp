@@ -3,6 +3,7 @@
 
 #include <numbers>
 
+#include "basalt/diagnostics/Reports.h"
 #include "booleans/solid/SampleIntersectionGraph.h"
 #include "topology/SampleRevolutions.h"
 

@@ -6,6 +6,7 @@
 #include <random>
 
 #include "basalt/Host.h"
+#include "basalt/diagnostics/DumpContext.h"
 #include "basalt/diagnostics/Reports.h"
 #include "builders/SampleFaceSets.h"
 #include "curves/loops/CurveLoop.h"

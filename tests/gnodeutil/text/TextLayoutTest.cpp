@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "basalt/objects/Archive.h"
 #include "gnodeutil/text/StraightenLoop.h"
 #include "gnodeutil/text/TextOutline.h"
 #include "pictor/draw/TextFont.h"

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "basalt/Vectors.h"
+
 namespace {
 
 TEST(BoundedSpaceTest, PlanesLookIntoTheSpace) {

@@ -1,5 +1,7 @@
 #include "pictor/nodes/TestBRep.h"
 
+#include <gtest/gtest.h>
+
 #include <algorithm>
 
 #include "basalt/Vectors.h"

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "basalt/Vectors.h"
+#include "basalt/diagnostics/Reports.h"
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GCylindricalHelix.h"
 #include "pictor/curves/analytic/GLine.h"

@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "basalt/Vectors.h"
+#include "basalt/diagnostics/Reports.h"
 #include "basalt/objects/Archive.h"
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GCylindricalHelix.h"

@@ -8,6 +8,7 @@
 #include "VHLR/quadtree/run/AuxDataVHLR.h"
 #include "VHLR/shared/FacingViewer.h"
 #include "VHLR/shared/PerspectiveDivide.h"
+#include "basalt/Vectors.h"
 #include "pictor/curves/GPolyLine.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "pictor/draw/SilhouetteViewInfo.h"

@@ -5,6 +5,7 @@
 #include "VHLR/quadtree/run/AuxDataVHLR.h"
 #include "VHLR/shared/CurvePoints.h"
 #include "VHLR/shared/PerspectiveDivide.h"
+#include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "pictor/curves/analytic/GLine.h"
 

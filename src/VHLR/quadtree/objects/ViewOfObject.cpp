@@ -1,5 +1,7 @@
 #include "VHLR/quadtree/objects/ViewOfObject.h"
 
+#include "basalt/Vectors.h"
+
 SilhouetteViewInfo getSilhouetteViewInfo(ObjectBaseVHLR const& object, bool perspective, bool convexOnly) {
   Trf const toModel = object.getInverseViewTrf();
   XYZ view;

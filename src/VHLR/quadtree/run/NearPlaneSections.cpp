@@ -11,6 +11,7 @@
 #include "VHLR/quadtree/run/HolderVHLR.h"
 #include "VHLR/shared/CurvePoints.h"
 #include "VHLR/shared/PerspectiveDivide.h"
+#include "basalt/Vectors.h"
 #include "basalt/planar/Lines2d.h"
 #include "pictor/curves/FacetCntrl.h"
 #include "pictor/curves/GPolyLine.h"

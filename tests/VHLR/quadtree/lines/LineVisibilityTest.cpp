@@ -3,6 +3,7 @@
 #include "VHLR/quadtree/SampleView.h"
 #include "VHLR/quadtree/lines/CropClipping.h"
 #include "VHLR/quadtree/objects/MakeObjects.h"
+#include "basalt/diagnostics/Reports.h"
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "topology/SampleSolids.h"
