@@ -1,4 +1,6 @@
 // Openings through a body, along a direction.
+#include <algorithm>
+
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "booleans/solid/BooleanSolids.h"
@@ -43,12 +45,15 @@ Err Geometry::getExtrudedHoleGeometry(CurveLoop* outline, double* direction, Geo
   }
   double ends[2];
   if (range) {
-    std::copy_n(range, 2, ends);
+    ends[0] = std::min(range[0], range[1]);
+    ends[1] = std::max(range[0], range[1]);
   } else if (Err const err = findRangeOfBody(*this, *outline, dir, ends)) {
     return err;
   }
   Owner<CurveLoop> const profile = outline->copy(/*keepTags=*/true);
   if (!profile) return A_FAIL(ERR_FAILURE, 5, "Cannot copy CurveLoop.");
+  // A clockwise one would make the prism inside out, which adds to the body.
+  if (!profile->isCCW(dir, m_tessEpsCntrl)) profile->flip();
   profile->move(dir * ends[0]);
 
   LocalGeomGenerator ownGenerator;

@@ -78,6 +78,22 @@ TEST_F(ExtrudedHolesTest, APrismIsCutOutOfTheBody) {
   }
 }
 
+// The sense of the outline and the order of the range don't matter.
+TEST_F(ExtrudedHolesTest, APrismIsNeverInsideOut) {
+  double pocket[2] = {4.25, 6}, reversedPocket[2] = {6, 4.25};
+  for (bool isFlipped : {false, true}) {
+    for (double* range : {static_cast<double*>(nullptr), pocket, reversedPocket}) {
+      Owner<Geometry> const body = makeBox({4, 4, 1});
+      Owner<CurveLoop> const outline = makeOutline(1, 3);
+      if (isFlipped) outline->flip();
+      ASSERT_EQ(body->cutExtrudedHole(outline.get(), down, range, /*generator=*/nullptr, /*capKey=*/20,
+                                      /*edgeKey=*/21, /*handleNonManifoldConditions=*/true),
+                ERR_SUCCESS);
+      expectOpening(*body, range ? 0.75 : 1);
+    }
+  }
+}
+
 TEST_F(ExtrudedHolesTest, OutlinesThatDoNotFitAreRefused) {
   Owner<CurveLoop> const middle = makeOutline(1, 3);
   int first = 7;
