@@ -1,9 +1,13 @@
 #include "geomops/shells/GeomComponents.h"
 
+#include <unordered_map>
+#include <unordered_set>
+
 #include "basalt/diagnostics/Reports.h"
 #include "faceops/queries/FaceCoincidence.h"
 #include "faceops/queries/PointInsideFace.h"
 #include "faceops/regions/SplitDisjointContours.h"
+#include "topology/SortByTag.h"
 #include "topology/copying/GeomCopyData.h"
 #include "topology/geometry/FaceIter.h"
 #include "topology/geometry/Geometry.h"
@@ -14,39 +18,55 @@ static char const A_SOURCE[] = "GeometryUtil";
 
 // Pieces
 
-Err findConnectedFaces(Face const* start, crs::Set<Face const*, CompareGNodesByTags>& faces) {
+// Goes on across the faces that are new to the caller.
+template <class IsNew>
+static void floodFaces(Face const* start, IsNew isNew) {
   Arr<Face const*> pending;
   pending.append(start);
   while (!pending.empty()) {
     Face const* const face = pending.back();
     pending.remove(pending.size() - 1);
-    if (!face || !face->isActive() || !faces.insert(face).second) continue;
+    if (!face || !face->isActive() || !isNew(face)) continue;
     for (ConstEdgeLoopIter it(face); !it.isDone(); it.increment()) pending.append(it.data()->getOtherFace(face));
   }
+}
+
+Err findConnectedFaces(Face const* start, crs::Set<Face const*, CompareGNodesByTags>& faces) {
+  floodFaces(start, [&faces](Face const* face) { return faces.insert(face).second; });
   return ERR_SUCCESS;
 }
 
 Err findGeomComponents(Geometry const* geom, Arr<crs::Set<Face const*, CompareGNodesByTags>>& components) {
   components.clear();
+  Arr<Arr<Face const*>> lists;
+  if (Err const err = findGeomComponents(geom, lists)) return err;
+  for (Arr<Face const*> const& faces : lists) components.extend().insert(faces.begin(), faces.end());
+  return ERR_SUCCESS;
+}
+
+Err findGeomComponents(Geometry const* geom, Arr<Arr<Face const*>>& components) {
+  components.clear();
   if (!geom) return ERR_BAD_ARGUMENTS;
-  crs::Set<Face const*, CompareGNodesByTags> reached;
+  std::unordered_map<Face const*, int> indices;
   for (ConstActiveFaceIter it(geom); !it.isDone(); it.increment()) {
-    if (reached.count(it.data())) continue;
-    auto& component = components.extend();
-    if (Err const err = findConnectedFaces(it.data(), component)) return err;
-    reached.insert(component.begin(), component.end());
+    if (!indices.count(it.data())) {
+      int const index = components.size();
+      floodFaces(it.data(), [&](Face const* face) { return indices.emplace(face, index).second; });
+      components.extend();
+    }
+    components[indices[it.data()]].append(it.data());
   }
+  for (Arr<Face const*>& faces : components) sortByTag(faces.begin(), faces.end());
   return ERR_SUCCESS;
 }
 
 Err splitGeometryComponents(Geometry const* geom, OwnerArr<Geometry>& pieces, GeomCopyData const& copyData) {
   Owner<Geometry> const whole(geom ? geom->copy(GeomCopyData(/*generator=*/nullptr)) : nullptr);
-  Arr<crs::Set<Face const*, CompareGNodesByTags>> components;
+  Arr<Arr<Face const*>> components;
   if (findGeomComponents(whole.get(), components)) return ERR_FAILURE;
-  for (auto const& component : components) {
-    for (FaceIter it(whole.get()); !it.isDone(); it.increment()) {
-      it.data()->setInactive(component.count(it.data()) == 0);
-    }
+  for (Arr<Face const*> const& component : components) {
+    std::unordered_set<Face const*> const faces(component.begin(), component.end());
+    for (FaceIter it(whole.get()); !it.isDone(); it.increment()) it.data()->setInactive(!faces.count(it.data()));
     Owner<Geometry> piece(whole->copy(copyData));
     if (!piece) return ERR_FAILURE;
     pieces.append(std::move(piece));

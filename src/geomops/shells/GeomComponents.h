@@ -12,8 +12,10 @@ struct CompareGNodesByTags;
 // Adds the face and all that are reached from it across edges. Faces already in the set are a border.
 Err findConnectedFaces(Face const* start, crs::Set<Face const*, CompareGNodesByTags>& faces);
 
-// In the order in which the first face of each comes up.
+// In the order in which the first face of each comes up. A set holds only one of several faces that share a tag.
 Err findGeomComponents(Geometry const* geom, Arr<crs::Set<Face const*, CompareGNodesByTags>>& components);
+// All faces of each, in the order of their tags.
+Err findGeomComponents(Geometry const* geom, Arr<Arr<Face const*>>& components);
 
 // Appends a copy of each component. The geometry stays as it is.
 Err splitGeometryComponents(Geometry const* geom, OwnerArr<Geometry>& pieces, GeomCopyData const& copyData);

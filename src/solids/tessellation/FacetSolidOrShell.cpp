@@ -18,11 +18,11 @@ Err facetSolidOrShell(Geometry const* geometry, FacetCntrl const& facetCntrl, Tr
                   "facetSolidOrShell can only handle cases when both facetCntrl.m_pSilEdges and "
                   "facetCntrl.m_pAdditionalPoints are null.");
   }
-  Arr<FaceSet> components;
+  Arr<Arr<Face const*>> components;
   if (findGeomComponents(geometry, components)) return ERR_FAILURE;
   if (components.empty()) return A_FAIL(ERR_FAILURE, 5, "Geometry has no components.");
   result.reserve(components.size());
-  for (FaceSet const& faces : components) {
+  for (Arr<Face const*> const& faces : components) {
     if (faces.empty()) {
       A_WARN(8, "Shell component has no faces; proceeding without this component.");
       continue;

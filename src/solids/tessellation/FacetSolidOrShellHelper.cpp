@@ -35,7 +35,7 @@ FacetSolidOrShellHelper::FacetSolidOrShellHelper(FacetCntrl const& facetCntrl) :
   m_facetCntrl.m_avoidSpanningTriangles = true;
 }
 
-Err FacetSolidOrShellHelper::triangulateShellComponent(FaceSet const& faces, TriangulatedShellComponent& out) {
+Err FacetSolidOrShellHelper::triangulateShellComponent(Arr<Face const*> const& faces, TriangulatedShellComponent& out) {
   out.clear();
   if (faces.empty()) {
     return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid input for FacetSolidOrShellHelper::triangulateShellComponent.");
@@ -108,7 +108,7 @@ bool FacetSolidOrShellHelper::refineControl() {
   return true;
 }
 
-Err FacetSolidOrShellHelper::tryOnce(FaceSet const& faces, TriangulatedShellComponent& out) {
+Err FacetSolidOrShellHelper::tryOnce(Arr<Face const*> const& faces, TriangulatedShellComponent& out) {
   if (Err err = triangulateFaces(faces)) return err == ERR_SINGULAR ? err : ERR_FAILURE;
   if (m_faceArr.size() > 1) {
     if (collectBoundaryInfo()) return ERR_FAILURE;
@@ -124,7 +124,7 @@ Err FacetSolidOrShellHelper::tryOnce(FaceSet const& faces, TriangulatedShellComp
   return ERR_SUCCESS;
 }
 
-Err FacetSolidOrShellHelper::triangulateFaces(FaceSet const& faces) {
+Err FacetSolidOrShellHelper::triangulateFaces(Arr<Face const*> const& faces) {
   for (Face const* const face : faces) {
     if (!face || !face->isActive()) return A_FAIL(ERR_FAILURE, 8, "Null or inactive face.");
     m_faceArr.append(face);

@@ -10,7 +10,6 @@
 #include "basalt/Containers.h"
 #include "pictor/curves/FacetCntrl.h"
 #include "pictor/curves/Tolerances.h"
-#include "pictor/nodes/GNode.h"
 #include "solids/tessellation/TriangulationStructure.h"
 #include "topology/faceting/FacetingInfo.h"
 
@@ -19,15 +18,13 @@ class Face;
 class FacetedTopology;
 class TriangulatedShellComponent;
 
-using FaceSet = crs::Set<Face const*, CompareGNodesByTags>;
-
 class FacetSolidOrShellHelper {
  public:
   explicit FacetSolidOrShellHelper(FacetCntrl const& facetCntrl);
 
   // Tries again with smaller facets, twice at most, while triangles fall on each other. ERR_SINGULAR: see
   // facetSolidOrShell.
-  Err triangulateShellComponent(FaceSet const& faces, TriangulatedShellComponent& out);
+  Err triangulateShellComponent(Arr<Face const*> const& faces, TriangulatedShellComponent& out);
 
  private:
   // An edge is cut into segments by the points that the triangulations of both faces were given.
@@ -45,9 +42,9 @@ class FacetSolidOrShellHelper {
 
   void clear();
   bool refineControl();
-  Err tryOnce(FaceSet const& faces, TriangulatedShellComponent& out);
+  Err tryOnce(Arr<Face const*> const& faces, TriangulatedShellComponent& out);
 
-  Err triangulateFaces(FaceSet const& faces);
+  Err triangulateFaces(Arr<Face const*> const& faces);
   Err triangulateFace(Face const& face, FacetingInfo* info, TriangulationData* data);
   bool installTriangleTester(Face const& face);
 

@@ -42,6 +42,7 @@ TEST(GeomComponentsTest, FacesAreJoinedByEdges) {
 
 TEST(GeomComponentsTest, ComponentsBecomeGeometries) {
   Owner<Geometry> const geom = makeTwoBoxes();
+  getFace(*geom, 7)->setTag(1);  // the tag of a face of the first box
   OwnerArr<Geometry> pieces;
   pieces.append(makeSheet({makeCircle(3)}));
   ASSERT_EQ(splitGeometryComponents(geom.get(), pieces, GeomCopyData(/*generator=*/nullptr)), ERR_SUCCESS);

@@ -12,6 +12,7 @@
 #include "booleans/solid/BooleanSolids.h"
 #include "booleans/solid/SampleTextSolids.h"
 #include "history/HistTypes.h"
+#include "history/LocalGeomGenerator.h"
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "solids/SolidUtils.h"
@@ -124,6 +125,20 @@ TEST(TessellateSolidOrShellTest, PiecesGetMeshesOfTheirOwn) {
   ASSERT_EQ(open->getShellComponentCount(), 1);
   EXPECT_FALSE(open->getShellComponent(0)->getIsClosed());
   EXPECT_NEAR(measure(*open->getShellComponent(0)).area, 12, 1e-9);
+}
+
+// The faces that a tool without tags leaves in a body with a generator all get one tag.
+TEST(TessellateSolidOrShellTest, FacesMayShareATag) {
+  LocalGeomGenerator generator;
+  Owner<Geometry> const wall = makeBox({4, 4, 4});
+  wall->setCurGeomGenerator(&generator);
+  ASSERT_EQ(booleanSolidsCopySecondOperand(wall.get(), makeBoxBetween({1, 1, -1}, {3, 3, 5}).get(), BtDifference,
+                                           BooleanOptionsCopy(), /*bGeom0Inverted=*/false, /*bGeom1Inverted=*/false),
+            ERR_SUCCESS);
+  Owner<TriangulatedSolidOrShell> const mesh = SolidUtils::tessellateSolidOrShell(*wall, makeControls(0.1));
+  ASSERT_EQ(mesh->getShellComponentCount(), 1);
+  EXPECT_TRUE(measure(*mesh->getShellComponent(0)).isWatertight);
+  EXPECT_NEAR(measure(*mesh->getShellComponent(0)).volume, 48, 1e-9);
 }
 
 TEST(TessellateSolidOrShellTest, BoundariesThatTouchAtACornerShareAVertex) {
