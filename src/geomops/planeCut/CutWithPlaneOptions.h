@@ -4,6 +4,9 @@
 #include "basalt/diagnostics/DebugMode.h"
 
 // Hosts know the accessors by these names, two misspelt ones among them.
+//
+// With the defaults the first cut of a process warns that HandleEdgeInCutPlane needs UseVertexTol, and takes it for set:
+// setUseVertexTol(true) cuts the same without the warning.
 class CutWithPlaneOptions {
  public:
   int getExtraKey() const { return m_extraKey; }
