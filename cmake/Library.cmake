@@ -10,7 +10,8 @@ function(add_folder_library name)
 
   add_library(${name} SHARED $<TARGET_OBJECTS:${name}_objects>)
   set_usage(${name} ${ARG_LIBRARIES})
-  target_link_options(${name} PRIVATE LINKER:--no-undefined)
+  # A program may have functions by the same names: the libraries keep to their own.
+  target_link_options(${name} PRIVATE LINKER:--no-undefined LINKER:-Bsymbolic-functions)
   set_target_properties(${name} PROPERTIES LINKER_LANGUAGE CXX INSTALL_RPATH $ORIGIN)
   add_library(Morfbase::${name} ALIAS ${name})
 endfunction()
