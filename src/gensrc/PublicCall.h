@@ -70,10 +70,10 @@ class PublicCall {
       return std::forward<F>(implementation)();
     } catch (ArgumentException const& e) {
       if (e.getFunctionId().isImplementationOf(m_signature)) throw;
-      throw InternalException(e.getFunctionId());
+      throw InternalException(e);
     } catch (InvalidOperationException const& e) {
       if (e.propagatesUnchanged() || e.getFunctionId().isImplementationOf(m_signature)) throw;
-      throw InternalException(e.getFunctionId());
+      throw InternalException(e);
     }
   }
 

@@ -118,12 +118,14 @@ TEST(PublicCallTest, TranslatesWhatComesBack) {
   } catch (InternalException const& e) {
     EXPECT_STREQ(e.getFunctionId().getFile(), "Other");
     EXPECT_TRUE(e.getMessage().isEmpty());
+    EXPECT_STREQ(e.what(), "foreign");
   }
   try {
     sample.run(Sample::FOREIGN, nullptr);  // refused before the implementation runs
     ADD_FAILURE();
   } catch (ArgumentNullException const& e) {
     EXPECT_STREQ(e.getArgumentName().c_str(), "required");
+    EXPECT_STREQ(e.what(), "required is null.");
   }
 }
 

@@ -29,7 +29,10 @@ class ApplicationException : public std::exception {
 
   FunctionId getFunctionId() const { return m_id; }
   AString const& getMessage() const { return m_message; }
-  char const* what() const noexcept override { return m_message.c_str(); }
+  char const* what() const noexcept override { return (m_message.isEmpty() ? m_reason : m_message).c_str(); }
+
+ protected:
+  AString m_reason;  // for those that have no message
 
  private:
   FunctionId m_id;
@@ -50,7 +53,9 @@ class ArgumentException : public ApplicationException {
 
 class ArgumentNullException : public ArgumentException {
  public:
-  ArgumentNullException(FunctionId const& id, AString const& argument) : ArgumentException(id, argument, AString()) {}
+  ArgumentNullException(FunctionId const& id, AString const& argument) : ArgumentException(id, argument, AString()) {
+    m_reason = argument + " is null.";
+  }
 };
 
 class ArgumentOutOfRangeException : public ArgumentException {
@@ -74,6 +79,11 @@ class InternalException : public ApplicationException {
  public:
   explicit InternalException(FunctionId const& id, AString const& message = AString())
       : ApplicationException(id, message) {}
+  // In place of one from deeper inside, whose message stays as the reason alone.
+  explicit InternalException(ApplicationException const& replaced)
+      : ApplicationException(replaced.getFunctionId(), AString()) {
+    m_reason = replaced.what();
+  }
 };
 
 class OperationCanceledException : public ApplicationException {
