@@ -30,7 +30,7 @@ class GRecordingContext : public GContext {
     uint32_t header = 0;
     double params[2] = {0, 0};
     Arr<int> counts;
-    Arr<double[3]> pnts;
+    Arr<double[3]> pnts;  // in model coordinates
   };
 
   GRecordingContext();

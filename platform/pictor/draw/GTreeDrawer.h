@@ -25,6 +25,8 @@ struct GDrawnElement {
 // found in one pass is looked up by it in the other, and in later runs.
 class GTreeDrawer {
  public:
+  // rect: what is drawn of the page, in its dots. The rectangle counts downwards: {0, 0, w, h} is the page from (0, -h) to
+  // (w, 0). The context gets all points in model coordinates; `GView::getLocalToPage` takes them to the page.
   void draw(GContext& context, Arr<GContextViewportInfo> const& viewports, CRect const& rect,
             Arr<GDrawnElement> const& elements);
 

@@ -11,6 +11,8 @@ class Geometry;
 
 // Replaces the first operand by the result. An inverted operand stands for the space outside of it.
 //
+// The normals of both point outwards. That isn't checked, and a body that is inside out spoils the result.
+//
 // absorbedTags: for each face that took others in, their tags. ERR_FAILURE: the first operand is as it was, but for edges
 // that were split. ERR_TOPOLOGY: it can't be used any more.
 Err booleanSolidsCopySecondOperand(Geometry* pGeom0, Geometry const* pGeom1, BooleanType opType,

@@ -16,7 +16,8 @@ class TessellatedShapeBuilder : public ShapeBuilder {
   TessellatedShapeBuilder();
   void dump(ADumpContext& context) const override;
 
-  // --- Face sets. Opening one, adding to it and building discard the result of the last build.
+  // --- Face sets. Opening one, adding to it and building discard the result of the last build. The faces of a set may run
+  // either way, and whether they make a solid is found out: the flag isn't used.
 
   void openConnectedFaceSet(bool isSolid);
   void addFace(TessellatedFace& face);  // takes its loops over
@@ -35,7 +36,11 @@ class TessellatedShapeBuilder : public ShapeBuilder {
   TessShapeFactory const& getFactory() const { return m_factory; }
   TessShapeFactory& getFactoryFW() { return m_factory; }
 
-  // --- What to build, and what instead when that can't be. Only three pairs go together, which is checked by the build.
+  // --- What to build, and what instead when that can't be. The build refuses all but three pairs:
+  // - AnyGeometry and Mesh, from the start: a solid or an open shell where possible, and a mesh of the rest.
+  // - Solid and Abort: the build throws when the faces don't make a solid. Then there is no result with the issues: a build
+  //   with the first pair tells them.
+  // - Mesh and Salvage: a mesh of what can be used.
 
   TessellatedShapeBuilderTarget::Enum getTarget() const { return m_target; }
   void setTarget(TessellatedShapeBuilderTarget::Enum target);

@@ -100,7 +100,7 @@ class CurveLoop : public AObject, public ReferenceableClass {
   // A positive distance lies to the right of the loop, seen against the normal. Parts that are too narrow for it drop out.
   // InvalidOperationException: the curves don't come together again in one loop.
   static Owner<CurveLoop> createViaOffset(CurveLoop const& other, double offsetDist, XYZ const& normal);
-  // The outline of a strip that has the open chain or the curve in its middle.
+  // The outline of a strip that has the open chain or the curve in its middle. It runs counter-clockwise about the normal.
   static Owner<CurveLoop> createViaThicken(CurveLoop* curveLoop, double thickness, XYZ const& normal);
   static Owner<CurveLoop> createViaThicken(GCurve* pCurve, double thickness, XYZ const& normal);
 

@@ -24,7 +24,8 @@ void getGeometryFaceChanges(Geometry const* oldGeom, Geometry const* newGeom, cr
 
 Err tagCutFaceAndEdges(Face& cutFace, int faceTag, int cutEdgeTag, int sideEdgeTag);
 
-// Null tags: all edges.
+// Edges where two faces meet smoothly, such as the seams of a cylinder, are no longer drawn. The angle is the largest between
+// their normals. Null tags: all edges.
 void hideEdgesBetweenTangentFaces(GBRep const* brep, crs::Set<int> const* edgeTags, double angleTol);
 
 // Fills the geometry with the box.

@@ -15,8 +15,9 @@ class DisjointIntSets;
 class EnvelopeMgr;
 class GGroup;
 
-// Add regions and bubbles, resolve, read the regions. Afterwards more may be added and resolved; only they are then compared with
-// the others.
+// Add regions and bubbles, resolve, read the regions. Afterwards more may be added and resolved; only they are then compared
+// with the others. Rooms are the holes in the regions that walls make together: the loops after the first, which run
+// counter-clockwise.
 //
 // A step that fails leaves everything as it was then; the elements to blame are among the failed ones. One maker is not for
 // several threads at a time.
@@ -29,7 +30,8 @@ class RegionMaker {
 
   // --- Input. The counter numbers the curves that a caller adds.
 
-  // An outline and its holes. With keepCurveTypes the tags of the curves are their types, else all are boundaries.
+  // An outline, which must run CLOCKWISE about the plane's normal, and its holes, which run counter-clockwise. With
+  // keepCurveTypes the tags of the curves are their types, else all are boundaries.
   Err addRegion(OwnerArr<CurveLoop> const& loops, HostOrLinkElementId elemId, bool keepCurveTypes, int& curveCounter);
   // A region around each curve of the chain, as wide as the offset to both sides.
   Err addBubble(CurveLoop const& seedLoop, double offset, HostOrLinkElementId elemId, int& curveCounter);

@@ -7,7 +7,8 @@ class RegionMakerForCurveLoops {
  public:
   explicit RegionMakerForCurveLoops(Plane const& plane);
 
-  // Each region counts as an element of its own. *lastCounter: the number of its curves less one.
+  // An outline, clockwise, and its holes, counter-clockwise. Each region counts as an element of its own. *lastCounter: the
+  // number of its curves less one.
   Err addRegion(OwnerArr<CurveLoop> const& loops, int* lastCounter);
   Err resolveRegions();
   int numRegions() const;

@@ -236,6 +236,9 @@ class Geometry : public GBRep {
                         bool twoSided);
 
   // --- Extrusions. An element id of -1 leaves the style or the material unset, a type or key of -1 takes its default.
+  //
+  // The keys and the tags of the curves name the new faces and edges for the generator, which gives each name a tag: bodies
+  // under one generator need different keys.
 
   Err arcExtrudeFromFaceToFace(Face* first, Face* second, double const* direction, CurveLoop const* loop,
                                Arr<EdgeLoop*>* newLoops, int faceKey, int edgeKey, ElementId gStyleId,
@@ -245,12 +248,19 @@ class Geometry : public GBRep {
                                     Arr<EdgeLoop*>* firstLoops, Arr<EdgeLoop*>* secondLoops, ElementId gStyleId,
                                     ElementId materialId);
   Err extrudeFacesByVariousDistances(Arr<Face*>& faces, Arr<double> const& distances, XYZ const& direction);
-  // Prisms over loops that run counter-clockwise about the direction.
+  // Prisms over closed loops. An outline runs counter-clockwise about the direction, holes in it clockwise, and the distance
+  // is positive; otherwise the body is inside out. Each curve has a tag of its own, and a circle is two arcs.
+  //
+  // The caps stand square to the direction, the bottom at the first curve: a loop that leans is flattened. With a reference
+  // curve they follow its tangent instead, and the distance is measured across them. Gaps and crossings in a loop pass
+  // unseen: only `validate` finds them.
   Err extrudeCurveLoops(OwnerArr<CurveLoop> const& loops, double const* direction, double distance, int bottomType,
                         int topType, int capKey, int edgeKey, ElementId gStyleId, ElementId materialId,
                         GCurve* referenceCurve = nullptr);
   Err extrudeCurveLoop(CurveLoop* loop, double const* direction, double distance, int bottomType, int topType,
                        int capKey, int edgeKey, ElementId gStyleId, ElementId materialId);
+  // The same between caps that lean: both stand square to the normal, the bottom at the base point, and the distance is
+  // measured along the normal. Outlines run counter-clockwise about that. It and the direction are unit vectors.
   Err extrudeProjCurveLoops(OwnerArr<CurveLoop> const& loops, double const* joinDirection, double distance,
                             double const* normal, double const* basePoint, int bottomType, int topType, int capKey,
                             int edgeKey, ElementId gStyleId, ElementId materialId, double* xAxis, bool flip);
@@ -262,9 +272,11 @@ class Geometry : public GBRep {
 
   // --- Holes and cuts
 
-  // range: along the direction, from the start of the outline's first curve; null: right through the body. The tags of the
-  // new faces and edges come from those of the prism that is cut out. Without a generator for that, openings made one after
-  // the other get the same tags.
+  // The outline may run either way; the direction isn't changed. range: along the direction, from the start of the outline's
+  // first curve; null: right through the body.
+  //
+  // The tags of the new faces and edges come from those of the prism that is cut out. Openings made one after the other get
+  // the same tags if their keys are the same, or without a generator for the prism.
   Err cutExtrudedHole(CurveLoop* outline, double* direction, double* range, LocalGeomGenerator* generator, int capKey,
                       int edgeKey, bool handleNonManifoldConditions);
   Err removeCut(CurveLoop* outline, double* direction, Face* faceA, Face* faceB, Arr<EdgeLoop*>* newLoops,
@@ -272,7 +284,8 @@ class Geometry : public GBRep {
   Err removeCutCheckOnly(CurveLoop const* outline, double* direction, Face const* faceA, Face const* faceB,
                          bool fullCheck, int* firstIndex) const;
   // The part on the side to which the plane's normal points, as a new geometry of the caller's, closed by a face on the
-  // plane. Null with fullyInside: nothing had to be cut.
+  // plane. Null with fullyInside: nothing had to be cut. Null without it: nothing is left, or the cut has failed. err isn't 0
+  // in any of these cases.
   Geometry* cutWithPlane(Plane const& plane, CutWithPlaneOptions const& options, bool* fullyInside = nullptr,
                          Face** cutFace = nullptr, crs::Map<Face const*, Face const*>* faceMap = nullptr,
                          Err* err = nullptr) const;
@@ -290,7 +303,7 @@ class Geometry : public GBRep {
   Err mergeCoincFaces(bool mergeEdges, crs::Set<Face*> const* candidates = nullptr, crs::Set<Face*>* targets = nullptr,
                       MergeFacesOptions const* options = nullptr);
 
-  // --- Measures. An open body is refused unless allowed.
+  // --- Measures. An open body is refused unless allowed. The volume of one that is inside out is negative.
 
   Err computeVolume(double* volume, bool allowOpen) const;
   Err computeCentroid(double (&centroid)[3], bool allowOpen) const;
@@ -361,7 +374,8 @@ class Geometry : public GBRep {
 // For the debugger: debugValidate with the number as the type. False for null and for another number than 0, 1 or 2.
 bool dbgValidateGeom(Geometry const* geometry, int type);
 
-// Owns a geometry whose members are entered in the table of a generator; they leave it before the geometry is deleted.
+// Owns a geometry whose members are entered in the table of a generator; they leave it before the geometry is deleted. So
+// the generator must live longer: declare it first.
 class GeometryOwner {
  public:
   // The generator becomes the geometry's current one. Null: the geometry's own, if it has one.
