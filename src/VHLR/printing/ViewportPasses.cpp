@@ -1,4 +1,5 @@
-// The frame of a view: one pass that collects its faces, and one that traces its lines against them.
+// The frame of a view: one pass that collects its faces, and one that traces its lines against them. See
+// docs/how-it-works.md.
 #include <cmath>
 
 #include "VHLR/printing/GContextVhlr.h"

@@ -1,4 +1,4 @@
-// The stages of a Boolean, one after the other.
+// The stages of a Boolean, one after the other. docs/how-it-works.md has a table of them.
 #include "basalt/diagnostics/Reports.h"
 #include "booleans/faceBooleans/FaceBooleanSwitches.h"
 #include "booleans/faceBooleans/FaceBooleanTestHarness.h"

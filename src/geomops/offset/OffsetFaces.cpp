@@ -1,3 +1,4 @@
+// How faces are moved along their normals is told in docs/how-it-works.md.
 #include "geomops/offset/OffsetFaces.h"
 
 #include <algorithm>

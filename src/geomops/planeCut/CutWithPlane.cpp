@@ -1,4 +1,4 @@
-// The plane cut of whole bodies.
+// The plane cut of whole bodies. Its steps are told in docs/how-it-works.md.
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "faceops/repair/FaceDegeneracies.h"

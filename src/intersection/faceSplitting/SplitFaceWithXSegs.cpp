@@ -1,3 +1,4 @@
+// The split of a face along a surface. Its steps are told in docs/how-it-works.md.
 #include "intersection/faceSplitting/SplitFaceWithXSegs.h"
 
 #include <algorithm>

@@ -1,3 +1,4 @@
+// How the faces of a body become one mesh is told in docs/how-it-works.md.
 #include "solids/tessellation/FacetSolidOrShellHelper.h"
 
 #include <algorithm>

@@ -1,4 +1,4 @@
-// The choice of the algorithm that cuts a face into facets, and what happens when it fails.
+// The choice of the algorithm that cuts a face into facets, and what happens when it fails. See docs/how-it-works.md.
 
 #include "topology/faces/Face.h"
 #include "basalt/diagnostics/Reports.h"

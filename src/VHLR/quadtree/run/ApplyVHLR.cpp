@@ -1,3 +1,4 @@
+// The stages of the quad-tree engine. docs/how-it-works.md tells it from the engine of prints.
 #include "VHLR/quadtree/run/ApplyVHLR.h"
 
 #include "VHLR/quadtree/objects/GSymbolVHLR.h"
