@@ -204,6 +204,8 @@ class GContextVhlr : public GContext {
 
   // False when lines are not traced now. An export then sends what was stored of the entity.
   bool canTraceLines();
+  // Whether the middle of a piece of a face's outline lies behind the face.
+  bool isCoveredOutline(double const p0[3], double const p1[3]);
   void drawFilledPolygon(Arr<double[3]> const& points);
   void findPagePoints(Arr<double[3]> const& points);
   // Of a mesh. Whether it takes its surface parameters along.

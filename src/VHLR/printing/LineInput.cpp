@@ -24,8 +24,9 @@ bool GContextVhlr::canTraceLines() {
 }
 
 void GContextVhlr::drawLine(double const p0[3], double const p1[3], double const params[2]) {
-  RefPtr<GLineAttrVhlr> const attr = getOrCreateLineAttr();
+  RefPtr<GLineAttrVhlr> attr = getOrCreateLineAttr();
   if (!canTraceLines()) return;
+  if (isCoveredOutline(p0, p1)) attr = createLineAttr(m_crLinePattern.get(), /*isCoveredByOwnFace=*/true);
   XYZ from, to;
   localToPage(p0, from);
   localToPage(p1, to);
@@ -63,6 +64,12 @@ static bool isCoveredByOwnFace(GView const& view, Trf const* place, Face const& 
   return std::any_of(params.begin(), params.end(), [](double t) { return t > 0; });
 }
 
+bool GContextVhlr::isCoveredOutline(double const p0[3], double const p1[3]) {
+  if (m_crLineType != VhlrLineSilhouette || !m_crFace) return false;
+  XYZ const middle = (XYZ(p0) + XYZ(p1)) * 0.5;
+  return isCoveredByOwnFace(*getGView(), getGeomContext()->localTrf, static_cast<Face const&>(*m_crFace), middle);
+}
+
 void GContextVhlr::drawPolyline(Arr<double[3]> const& points, double const params[2], double const fractions[2],
                                 bool filled) {
   if (!canTraceLines()) return;
@@ -74,10 +81,8 @@ void GContextVhlr::drawPolyline(Arr<double[3]> const& points, double const param
   findPagePoints(points);
   RefPtr<GLineAttrVhlr> const attr = getOrCreateLineAttr();
   RefPtr<GLineAttrVhlr> coveredAttr;
-  Face const* const outlined = m_crLineType == VhlrLineSilhouette ? static_cast<Face const*>(m_crFace) : nullptr;
   auto const getAttr = [&](int i) {
-    XYZ const middle = (XYZ(points[i - 1]) + XYZ(points[i])) * 0.5;
-    if (!outlined || !isCoveredByOwnFace(*getGView(), getGeomContext()->localTrf, *outlined, middle)) return attr.get();
+    if (!isCoveredOutline(points[i - 1], points[i])) return attr.get();
     if (!coveredAttr) coveredAttr = createLineAttr(m_crLinePattern.get(), /*isCoveredByOwnFace=*/true);
     return coveredAttr.get();
   };
