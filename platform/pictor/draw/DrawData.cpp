@@ -18,6 +18,7 @@
 #include "pictor/draw/SilhouetteViewInfo.h"
 #include "pictor/nodes/GPoint.h"
 #include "pictor/nodes/GPolyMesh.h"
+#include "pictor/nodes/brep/EdgePntsAtLod.h"
 #include "pictor/nodes/brep/GFace.h"
 
 namespace {
@@ -35,10 +36,8 @@ class Drawer {
   bool hasOutput() const { return m_output != nullptr; }
   GView const* getView() const { return m_context->getGView(); }
   Trf const* getTrf() const { return m_trf; }
-  double getChordTol() const {
-    int const lod = m_context->getGeomContext()->lod.getLevel();
-    return std::min(TessEpsCntrl().getTessTol(), 0.5 / LODManager::findLocalToPixelScale(lod));
-  }
+  GLod const& getLod() const { return m_context->getGeomContext()->lod; }
+  double getChordTol() const { return LODManager::findChordTol(getLod()); }
 
   void drawLine(XYZ p0, XYZ p1, double from = 0, double to = 1) const {
     double const params[2] = {from, to};
@@ -164,7 +163,13 @@ void drawMeshEdges(Drawer const& drawer, GNode const& node, uint32_t kind) {
 void drawFace(Drawer const& drawer, GNode const& node, uint32_t) {
   GFace const& face = static_cast<GFace const&>(node);
   FacetCntrl cntrl;
-  cntrl.m_tolerance = drawer.getChordTol();
+  cntrl.m_tolerance = LODManager::findFacetTol(drawer.getLod());
+  if (drawer.getLod().isForPaper()) {
+    cntrl.m_useLod = cntrl.m_usePixelScale = true;
+    cntrl.m_lod = drawer.getLod().getLevel();
+    cntrl.m_maxAngle = PI;  // only that they hide what is behind them matters, not their shape
+    cntrl.m_minTriangleAngle = 0;
+  }
   Owner<FacetedTopology> mesh = FacetedTopology::createFacetedTopology(FacetedTopology::FT_UVS);
   bool usedSeidel = false;
   if (!face.facet(cntrl, mesh, &usedSeidel, nullptr) || !mesh) return;
@@ -184,9 +189,9 @@ void drawFaceSilhouettes(Drawer const& drawer, GNode const& node, uint32_t) {
 void drawFaceEdge(Drawer const& drawer, GNode const& node, uint32_t) {
   GEdge const& edge = static_cast<GEdge const&>(node);
   int const side = edge.isPreferredFace(edge.getFace(0)) ? 0 : 1;
-  Arr<double[3]> pnts(edge.numPnts());
+  Arr<double[3]> pnts(drawer.getLod().isForPaper() ? countPntsAtLod(edge, drawer.getLod().getLevel()) : edge.numPnts());
   for (int i = 0; i < pnts.size(); ++i)
-    if (edge.getEdgePntXyz(i, side, pnts[i])) return;
+    if (edge.getEdgePntXyz(getPntAtLod(edge, i, pnts.size()), side, pnts[i])) return;
   drawer.drawPolyline(pnts);
 }
 

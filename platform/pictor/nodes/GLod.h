@@ -19,6 +19,7 @@ struct GLod {
   uint32_t word = 0;
 
   int getLevel() const { return word >> 20 & 0xf; }  // 2^level pixels per model unit
+  bool isForPaper() const;                           // nobody will look closer than the level tells
   void adjustForForcedLodSettings() {}
 };
 
@@ -30,4 +31,7 @@ class LODManager {
   static int findLod(GView const* view, double dpi);
   // Pixels per model unit at that level.
   static double findLocalToPixelScale(int level) { return std::ldexp(1.0, level); }
+  // How far lines and facets may be off.
+  static double findChordTol(GLod const& lod);
+  static double findFacetTol(GLod const& lod);
 };

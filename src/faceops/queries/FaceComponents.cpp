@@ -53,7 +53,8 @@ struct ComponentBoundary {
       return ERR_NONE_FOUND;
     }
     int const numPnts = m_useGraphicsPnts
-                            ? loop.appendPnts2(m_uvs, m_lodLevel, m_gatherFlag, m_bndInfo)
+                            ? loop.appendPnts2(m_uvs, m_skipSubPixelLoops ? m_lodLevel : LODManager::getMaxLod(),
+                                               m_gatherFlag, m_bndInfo)
                             : loop.appendPntsWithVirtualEdge(m_uvs, /*reverse=*/false, /*skipLastPnt=*/true,
                                                              m_bndPntIncrement, m_gatherFlag,
                                                              /*useVirtualEdges=*/true, m_bndInfo);

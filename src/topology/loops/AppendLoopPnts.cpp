@@ -1,10 +1,13 @@
 // The boundary of a loop as the triangulation of its face takes it.
 
 #include <algorithm>
+#include <optional>
 
 #include "basalt/diagnostics/Reports.h"
 #include "intersection/edgeCrossings/RefinedEdgePoints.h"
 #include "pictor/curves/Tolerances.h"
+#include "pictor/nodes/GLod.h"
+#include "pictor/nodes/brep/EdgePntsAtLod.h"
 #include "surfaces/revolved/SurfRev.h"
 #include "surfaces/ruled/RuledSurf.h"
 #include "topology/Orientation.h"
@@ -48,6 +51,7 @@ struct Thinning {
   bool m_skipLastPnt;
   int m_bndPntIncr;
   bool m_useMinNumUVsForShortEdges;
+  std::optional<int> m_lod = {};  // as drawings show the edges at that level
 };
 
 // Appends the points of edges, as they follow each other in a loop, and a record for each if there is a place for it.
@@ -69,6 +73,10 @@ class BoundaryCollector {
     m_seg.m_pEdge = edge;
     if (m_thinning.m_useMinNumUVsForShortEdges && numPnts > 2 && edge->approxLength() < SHORT_EDGE_FACTOR * m_tessTol) {
       return appendEndsAndMiddle(edge, side);
+    }
+    if (m_thinning.m_lod) {
+      appendPntsAtLod(edge, side);
+      return ERR_SUCCESS;
     }
     int incr = 1;
     if (adjustBndPntIncrForEdge(edge, numPnts, MAX_TURN, m_thinning.m_bndPntIncr, &incr)) {
@@ -115,6 +123,14 @@ class BoundaryCollector {
     }
   }
 
+  void appendPntsAtLod(Edge const* edge, int side) {
+    int const count = countPntsAtLod(*edge, *m_thinning.m_lod);
+    for (int i = 0; i < count - m_thinning.m_skipLastPnt; ++i) {
+      int const stored = getPntAtLod(*edge, edge->runsWithLoop(side) ? i : count - 1 - i, count);
+      appendPnt(edge->getPnt(stored)[side]);
+    }
+  }
+
   Err appendEndsAndMiddle(Edge const* edge, int side) {
     int const numPnts = edge->numPnts();
     EdgePnt middle;
@@ -152,18 +168,17 @@ class BoundaryCollector {
 
 }
 
-int EdgeLoop::appendPntsWithVirtualEdge(Arr<double[2]>* uvs, bool reverse, bool skipLastPnt, int bndPntIncr,
-                                        bool useMinNumUVsForShortEdges, bool useVirtualEdges,
-                                        TriInputBndInfo* info) const {
-  A_REQUIRE(uvs && bndPntIncr >= 1, 0);
-  if (!first()) return 0;
-  Face const* const face = getFace();
-  BoundaryCollector collector(face, {skipLastPnt, bndPntIncr, useMinNumUVsForShortEdges}, uvs, info);
+static int appendThinnedPnts(EdgeLoop const& loop, Thinning const& thinning, bool reverse, bool useVirtualEdges,
+                             Arr<double[2]>* uvs, TriInputBndInfo* info) {
+  A_REQUIRE(uvs && thinning.m_bndPntIncr >= 1, 0);
+  if (!loop.first()) return 0;
+  Face const* const face = loop.getFace();
+  BoundaryCollector collector(face, thinning, uvs, info);
   A_REQUIRE(face, 0);
 
   if (useVirtualEdges && mayHavePole(face->getSurface())) {
     VirtualEdgeLoopIter it;
-    for (it.init(this); !it.isDone(); it.increment()) {
+    for (it.init(&loop); !it.isDone(); it.increment()) {
       if (it.isArtificial()) {
         collector.appendArtificial(it);
       } else if (collector.append(it.data())) {
@@ -171,11 +186,18 @@ int EdgeLoop::appendPntsWithVirtualEdge(Arr<double[2]>* uvs, bool reverse, bool 
       }
     }
   } else {
-    for (ConstEdgeLoopIter it(this); !it.isDone(); it.increment()) {
+    for (ConstEdgeLoopIter it(&loop); !it.isDone(); it.increment()) {
       if (collector.append(it.data())) return collector.rollBack();
     }
   }
   return collector.finish(reverse);
+}
+
+int EdgeLoop::appendPntsWithVirtualEdge(Arr<double[2]>* uvs, bool reverse, bool skipLastPnt, int bndPntIncr,
+                                        bool useMinNumUVsForShortEdges, bool useVirtualEdges,
+                                        TriInputBndInfo* info) const {
+  return appendThinnedPnts(*this, {skipLastPnt, bndPntIncr, useMinNumUVsForShortEdges}, reverse, useVirtualEdges, uvs,
+                           info);
 }
 
 int EdgeLoop::appendPnts(Arr<double[2]>* uvs, bool reverse, bool skipLastPnt, int bndPntIncr,
@@ -185,8 +207,9 @@ int EdgeLoop::appendPnts(Arr<double[2]>* uvs, bool reverse, bool skipLastPnt, in
 }
 
 // Stands here, for it needs the loops and boundary records of the module.
-int GEdgeLoop::appendPnts2(Arr<double[2]>* uvs, int, bool useMinNumUVsForShortEdges, TriInputBndInfo* info) const {
-  return static_cast<EdgeLoop const*>(this)->appendPntsWithVirtualEdge(uvs, /*reverse=*/false, /*skipLastPnt=*/true,
-                                                                       /*bndPntIncr=*/1, useMinNumUVsForShortEdges,
-                                                                       /*useVirtualEdges=*/true, info);
+int GEdgeLoop::appendPnts2(Arr<double[2]>* uvs, int lod, bool useMinNumUVsForShortEdges, TriInputBndInfo* info) const {
+  Thinning thinning{/*m_skipLastPnt=*/true, /*m_bndPntIncr=*/1, useMinNumUVsForShortEdges};
+  if (lod < LODManager::getMaxLod()) thinning.m_lod = lod;
+  return appendThinnedPnts(static_cast<EdgeLoop const&>(*this), thinning, /*reverse=*/false, /*useVirtualEdges=*/true,
+                           uvs, info);
 }

@@ -467,7 +467,7 @@ class WholeDrawing : public Rec {
   std::vector<Line> m_lines;
 
   explicit WholeDrawing(GView const& view) : m_view(view), m_collector(*this) {
-    getGeomContext()->lod.word = LODManager::findLod(&view, getDpi()) << 20;
+    getGeomContext()->lod.word = LODManager::findLod(&view, getDpi()) << 20 | GLod::LOD_PAPER_SPACE;
   }
   GOutput* output() override { return &m_collector; }
   GRenderResults drawGroupNodeBegin(GGroupRenderNode const& node) override {

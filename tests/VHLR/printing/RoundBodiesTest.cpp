@@ -4,11 +4,51 @@
 #include <cmath>
 
 #include "VHLR/printing/PrintedView.h"
+#include "geomops/shells/GeometryServices.h"
 #include "pictor/curves/splines/GHermiteSpline.h"
 #include "surfaces/ruled/RuledSurf.h"
+#include "topology/SampleRevolutions.h"
 #include "topology/SampleSolids.h"
 
 namespace {
+
+// From -y, with the origin in the middle of the page.
+GView makeSideView(int pageSize, double dotsPerUnit) {
+  double const centre[] = {pageSize / 2., -pageSize / 2.};
+  return GView::makeParallel(XYZ(1, 0, 0), XYZ(0, 0, 1), XYZ(), dotsPerUnit, centre);
+}
+
+// The last of these scales shows it in the width of a dot and a half.
+TEST(RoundBodiesTest, ColumnsHideWhatIsBehindThemAtEveryScale) {
+  constexpr double RADIUS = 1, HEIGHT = 4;
+  constexpr int NUM_LINES = 10;
+  for (double const dotsPerUnit : {36., 7.2, 3.6, 1.8, 0.72}) {
+    PrintedView print(800);
+    print.m_view = makeSideView(800, dotsPerUnit);
+    print.add(makeCylinder(RADIUS, HEIGHT));
+    for (int i = 0; i < NUM_LINES; ++i) {
+      double const share = (i + 0.5) / NUM_LINES, x = RADIUS * (2 * share - 1), z = HEIGHT * share;
+      print.addLine({x, 5, -HEIGHT}, {x, 5, 2 * HEIGHT});
+      print.addLine({-5 * RADIUS, 5, z}, {5 * RADIUS, 5, z});
+    }
+    print.print();
+    double hidden = 0;
+    for (int i = 0; i < 2 * NUM_LINES; ++i) {
+      hidden += i % 2 ? 10 * RADIUS : 3 * HEIGHT;
+      for (Rec::Entry const& line : print.getLines(ElementId(i + 2))) hidden -= vecDist(line.pnts[0], line.pnts[1]);
+    }
+    EXPECT_NEAR(hidden, NUM_LINES * (HEIGHT + 2 * RADIUS), 0.05 * NUM_LINES * HEIGHT) << dotsPerUnit;
+  }
+}
+
+TEST(RoundBodiesTest, LargeOnesHaveNoMoreFacetsThanThePageCanShow) {
+  PrintedView print(400);
+  print.m_view = makeSideView(400, /*dotsPerUnit=*/1);
+  print.add(makeSphere(150));
+  long const numBefore = GContext::m_numDrawnTraingles;  // of all prints
+  print.print();
+  EXPECT_LT(GContext::m_numDrawnTraingles - numBefore, 20000);
+}
 
 // Its leaves lie above each other, and the one below bends back behind the near one.
 TEST(RoundBodiesTest, StraightOutlinesBehindTheirOwnFaceAreHidden) {
