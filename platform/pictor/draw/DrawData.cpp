@@ -206,15 +206,6 @@ void drawFaceFilling(Drawer const& drawer, GNode const& node, uint32_t) {
     drawer.drawPolyline(pnts, from, from + 1);
   };
 
-  if (!filling->getFillingLines().empty()) {
-    for (GFilling::Line const& line : filling->getFillingLines()) {
-      Arr<double[3]> ends(2);
-      face.evaluate(line.a, ends[0], nullptr, nullptr, nullptr);
-      face.evaluate(line.b, ends[1], nullptr, nullptr, nullptr);
-      drawNext(ends);
-    }
-    return;
-  }
   Trf paperToModel, back;
   if (GView const* view = drawer.getView()) {
     paperToModel = view->getViewToModel();
@@ -222,7 +213,13 @@ void drawFaceFilling(Drawer const& drawer, GNode const& node, uint32_t) {
   }
   if (drawer.getTrf() && !drawer.getTrf()->getInverse(&back)) Trf::concatTrf(back, paperToModel, &paperToModel);
   Arr<OwnerArr<GNode>> families;
-  if (convertModelFillingToLines(*filling, drawer.getChordTol(), paperToModel, families)) return;  // no pattern
+  if (!filling->getFillingLines().empty()) {
+    families.resize(1);
+    for (GFilling::Line const& line : filling->getFillingLines())
+      appendLineOnFace(face, line.a, line.b, drawer.getChordTol(), families[0]);
+  } else if (convertModelFillingToLines(*filling, drawer.getChordTol(), paperToModel, families)) {
+    return;  // no pattern
+  }
   for (OwnerArr<GNode> const& lines : families)
     for (int i = 0; i < lines.size(); ++i) {
       if (lines[i]->getGNodeType() == GNT_POLYLINE) {

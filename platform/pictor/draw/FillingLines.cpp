@@ -19,6 +19,32 @@ static bool showsPatterns(GFace const& face) {
   return face.isPlanar() || int(face.surfaceType()) == CYLINDER || fillPatternsOnAllSurfaces();
 }
 
+static int getNumSegments(GFace const& face, double const uvStart[2], double const dir[2], double tessTol) {
+  if (face.isPlanar()) return 1;
+  double d2[2][2][3];
+  face.evaluate(uvStart, nullptr, nullptr, d2, nullptr);
+  XYZ const bend =
+      XYZ(d2[0][0]) * (dir[0] * dir[0]) + XYZ(d2[0][1]) * (2 * dir[0] * dir[1]) + XYZ(d2[1][1]) * (dir[1] * dir[1]);
+  return std::max(1, int(std::ceil(std::sqrt(bend.length() / (8 * tessTol)))));
+}
+
+void appendLineOnFace(GFace const& face, double const uvStart[2], double const uvEnd[2], double tessTol,
+                      OwnerArr<GNode>& lines) {
+  double dir[2];
+  vecSub2d(uvEnd, uvStart, dir);
+  int const count = getNumSegments(face, uvStart, dir, tessTol);
+  Arr<XYZ> pnts(count + 1);
+  for (int i = 0; i <= count; ++i) {
+    double uv[2];
+    vecLinCom2d(1, uvStart, double(i) / count, dir, uv);
+    face.evaluate(uv, pnts[i], nullptr, nullptr, nullptr);
+  }
+  if (face.isPlanar()) return lines.append(new GLine(pnts.front(), pnts.back()));
+  Owner<GPolyLine> polyline(new GPolyLine);
+  polyline->setCoord(pnts);
+  lines.append(std::move(polyline));
+}
+
 namespace {
 // Takes lengths in the plane of a filling to the parameters of its face. Planes and cylinders are flat, so what holds at
 // the origin holds everywhere.
@@ -113,26 +139,10 @@ class FamilyDrawer {
 
   void drawStretch(double const* start, double from, double to) {
     if (to - from <= DOUBLE_EPS) return;
-    int const count = m_face.isPlanar() ? 1 : getNumSegments(start, from, to);
-    Arr<XYZ> pnts(count + 1);
-    for (int i = 0; i <= count; ++i) {
-      double uv[2];
-      vecLinCom2d(1, start, from + (to - from) * i / count, m_dir, uv);
-      m_face.evaluate(uv, pnts[i], nullptr, nullptr, nullptr);
-    }
-    if (m_face.isPlanar()) return m_lines.append(new GLine(pnts.front(), pnts.back()));
-    Owner<GPolyLine> polyline(new GPolyLine);
-    polyline->setCoord(pnts);
-    m_lines.append(std::move(polyline));
-  }
-
-  int getNumSegments(double const* start, double from, double to) const {
-    double uv[2], d2[2][2][3];
-    vecLinCom2d(1, start, from, m_dir, uv);
-    m_face.evaluate(uv, nullptr, nullptr, d2, nullptr);
-    XYZ const bend = XYZ(d2[0][0]) * (m_dir[0] * m_dir[0]) + XYZ(d2[0][1]) * (2 * m_dir[0] * m_dir[1]) +
-                     XYZ(d2[1][1]) * (m_dir[1] * m_dir[1]);
-    return std::max(1, int(std::ceil((to - from) * std::sqrt(bend.length() / (8 * m_tessTol)))));
+    double ends[2][2];
+    vecLinCom2d(1, start, from, m_dir, ends[0]);
+    vecLinCom2d(1, start, to, m_dir, ends[1]);
+    appendLineOnFace(m_face, ends[0], ends[1], m_tessTol, m_lines);
   }
 
   GFace const& m_face;

@@ -12,6 +12,10 @@
 Err convertModelFillingToLines(GFilling const& filling, double tessTol, Trf const& paperToModel,
                                Arr<OwnerArr<GNode>>& families);
 
+// Appends what a straight line of the parameter plane is on the face: a line on a plane, else a polyline.
+void appendLineOnFace(GFace const& face, double const uvStart[2], double const uvEnd[2], double tessTol,
+                      OwnerArr<GNode>& lines);
+
 // Whether patterns show on surfaces that are neither planes nor cylinders. They don't, unless a test says so.
 bool fillPatternsOnAllSurfaces();
 void setFillPatternsOnAllSurfaces(bool on);

@@ -19,7 +19,8 @@ RefPtr<GLineAttrVhlr> GContextVhlr::createLineAttr(GLinePatternVhlr* pattern, bo
   GStyleRenderNode const& style = getStyleNode();
   // A face never hides the lines that have its id. Those of a bent one may lie behind it, as the far rim of a tube. Lines
   // that show through their own element keep the id: only the outlines of faces hide them.
-  bool const isOnBentFace = m_crLineType == VhlrLineEdge && m_crFace && !m_crFace->isPlanar();
+  bool const isOnBentFace =
+      (m_crLineType == VhlrLineEdge || m_crLineType == VhlrLineFaceFilling) && m_crFace && !m_crFace->isPlanar();
   attr->m_faceId = (isOnBentFace || isCoveredByOwnFace) && style.style != SHOWS_THROUGH_OWN_ELEMENT ? 0 : m_crFaceId;
   attr->m_entityNumber = getNumEnt();
   attr->m_object = topRenderObject();

@@ -204,6 +204,7 @@ class GContextVhlr : public GContext {
 
   // False when lines are not traced now. An export then sends what was stored of the entity.
   bool canTraceLines();
+  void lineToPage(GLineAttrVhlr const& attr, double const pnt[3], double out[3]);
   // Whether the middle of a piece of a face's outline lies behind the face.
   bool isCoveredOutline(double const p0[3], double const p1[3]);
   void drawFilledPolygon(Arr<double[3]> const& points);

@@ -23,13 +23,25 @@ bool GContextVhlr::canTraceLines() {
   return false;
 }
 
+// The filling of a bent face lies on the face, but behind its facets where it bends inwards: these would hide it.
+void GContextVhlr::lineToPage(GLineAttrVhlr const& attr, double const pnt[3], double out[3]) {
+  constexpr double MARGIN = 2;  // for facets that are seen obliquely
+  XYZ raised(pnt);
+  if (attr.getLineType() == VhlrLineFaceFilling && attr.m_faceId == 0) {
+    XYZ toViewer;
+    SilhouetteViewInfo(*getGView(), /*convexOnly=*/true).getViewDirThroughPoint(pnt, toViewer);
+    raised = raised + toViewer * (MARGIN * LODManager::findFacetTol(getGeomContext()->lod));
+  }
+  localToPage(raised, out);
+}
+
 void GContextVhlr::drawLine(double const p0[3], double const p1[3], double const params[2]) {
   RefPtr<GLineAttrVhlr> attr = getOrCreateLineAttr();
   if (!canTraceLines()) return;
   if (isCoveredOutline(p0, p1)) attr = createLineAttr(m_crLinePattern.get(), /*isCoveredByOwnFace=*/true);
   XYZ from, to;
-  localToPage(p0, from);
-  localToPage(p1, to);
+  lineToPage(*attr, p0, from);
+  lineToPage(*attr, p1, to);
   double const* const range = getCurveParams(params);
   m_processor->traceLine(attr.get(), from, to, range[0], range[1]);
   ++m_numDrawnLines;
@@ -78,8 +90,9 @@ void GContextVhlr::drawPolyline(Arr<double[3]> const& points, double const param
   if (count < 2) return;
   if (count == 2) return drawLine(points[0], points[1], params);
 
-  findPagePoints(points);
   RefPtr<GLineAttrVhlr> const attr = getOrCreateLineAttr();
+  m_xyzs.resize(count);
+  for (int i = 0; i < count; ++i) lineToPage(*attr, points[i], m_xyzs[i]);
   RefPtr<GLineAttrVhlr> coveredAttr;
   auto const getAttr = [&](int i) {
     if (!isCoveredOutline(points[i - 1], points[i])) return attr.get();

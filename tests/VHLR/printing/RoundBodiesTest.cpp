@@ -50,6 +50,39 @@ TEST(RoundBodiesTest, LargeOnesHaveNoMoreFacetsThanThePageCanShow) {
   EXPECT_LT(GContext::m_numDrawnTraingles - numBefore, 20000);
 }
 
+// Upright pattern lines on the far side would stand between those on the near one.
+TEST(RoundBodiesTest, WallsHideTheirOwnPatternBehindThem) {
+  constexpr double RADIUS = 3, HEIGHT = 4;
+  FillPattern pattern;
+  pattern.m_grids.append(FillGrid{0, {0, 0.25}, 0.5, 0, {}});
+  for (double const turn : {0.5, 1., HALF_PI}) {
+    Owner<Geometry> wall = makeCylinder(RADIUS, HEIGHT);
+    hideEdgesBetweenTangentFaces(wall.get(), /*edgeTags=*/nullptr, TENTH_DEGREE);
+    for (int i : {0, 1}) {
+      GFilling& filling = *getFace(*wall, i)->getFillingForWrite();
+      filling.setFlags(GFilling::ModelPattern);
+      ASSERT_EQ(filling.placeFaceHatching(XYZ(i ? -RADIUS : RADIUS, 0, 0), XYZ(0, 0, 1), 1, false, &pattern,
+                                          ElementId(3), 0, false),
+                ERR_SUCCESS);
+    }
+    Trf trf;
+    ASSERT_EQ(trf.setToRotation(turn, XYZ(0, 0, 1)), ERR_SUCCESS);
+    ASSERT_EQ(wall->transform(trf), ERR_SUCCESS);
+    PrintedView print(600);
+    print.m_view = makeSideView(600, /*dotsPerUnit=*/60);
+    print.add(std::move(wall));
+    print.print();
+    int numNear = 0;
+    for (Rec::Entry const& line : print.getLines(ElementId(1))) {
+      bool const isUpright = line.pnts.size() == 2 && std::fabs(line.pnts[0][0] - line.pnts[1][0]) < 1e-6;
+      if (!isUpright || std::fabs(line.pnts[0][0]) > RADIUS - 1e-3) continue;
+      EXPECT_LT(line.pnts[0][1], 0.01) << turn;
+      ++numNear;
+    }
+    EXPECT_NEAR(numNear, PI * RADIUS / 0.5, 2);
+  }
+}
+
 // Its leaves lie above each other, and the one below bends back behind the near one.
 TEST(RoundBodiesTest, StraightOutlinesBehindTheirOwnFaceAreHidden) {
   Arr<XYZ> pnts, tangents;

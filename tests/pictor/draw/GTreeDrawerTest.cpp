@@ -208,6 +208,19 @@ TEST_F(GTreeDrawerTest, FillingLinesLieOnTheirFace) {
   EXPECT_EQ(m_context.count(Rec::LINE), 2);
   for (Rec::Entry const& entry : m_context.log())
     if (entry.type == Rec::LINE) EXPECT_DOUBLE_EQ(vecDist(entry.pnts[0], entry.pnts[1]), 2);
+
+  Owner<Geometry> column = makeCylinder();
+  getFace(*column, 0)->getFillingForWrite()->addFillingLine(0, UV(0, 0.5), UV(PI, 0.5));
+  m_rep.attachSubNode(column.release());
+  m_context.clear();
+  draw();
+  bool isDrawn = false;
+  for (Rec::Entry const& entry : m_context.log())
+    for (int i = 0; i < entry.pnts.size() && entry.type == Rec::POLYLINE && entry.pnts[0][2] == 0.5; ++i) {
+      EXPECT_NEAR(std::hypot(entry.pnts[i][0], entry.pnts[i][1]), 1, 1e-9);
+      isDrawn = isDrawn || std::fabs(entry.pnts[i][0]) < 0.1;
+    }
+  EXPECT_TRUE(isDrawn);
 }
 
 // A drafting pattern runs along the paper, however its element is turned.
