@@ -98,10 +98,12 @@ void applyLines(OwnerArr<LineVHLR>& copyLines, GInstanceVHLR& instance, AuxDataV
   }
 }
 
+// A filling that was cut line by line stands on a copy. One that can't be, as a solid one, stays on the regions that are seen.
 bool losesHatching(FaceVHLR const& face) {
+  if (face.hasFlag(FaceVHLR::DONE | FaceVHLR::NO_FILLING)) return true;
   FaceVHLR const* const base = face.getBaseFace();
-  return face.hasFlag(FaceVHLR::FILL_CROSSED | FaceVHLR::DONE | FaceVHLR::NO_FILLING) ||
-         (base && base->hasFlag(FaceVHLR::FILL_CROSSED));
+  bool const isCrossed = face.hasFlag(FaceVHLR::FILL_CROSSED) || (base && base->hasFlag(FaceVHLR::FILL_CROSSED));
+  return isCrossed && !face.hasFlag(FaceVHLR::FILL_VISIBLE);
 }
 
 // The target may be the face itself.

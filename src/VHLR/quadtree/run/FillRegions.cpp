@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <optional>
 
 #include "VHLR/quadtree/GQuadTreeLine.h"
 #include "VHLR/quadtree/GQuadTreeRectangle.h"
@@ -12,6 +13,7 @@
 #include "VHLR/quadtree/lines/CropClipping.h"
 #include "VHLR/quadtree/lines/SplitLines.h"
 #include "VHLR/quadtree/run/AuxDataVHLR.h"
+#include "VHLR/quadtree/run/FaceCrossings.h"
 #include "VHLR/quadtree/run/HideBetweenHolders.h"
 #include "VHLR/quadtree/run/HideByFaces.h"
 #include "VHLR/quadtree/run/NearPlaneSections.h"
@@ -160,9 +162,10 @@ class FillRegionStage {
     return true;
   }
 
-  void cutIntoRegions(HolderVHLR& holder, FaceVHLR& face, OwnerArr<FaceVHLR>& hidden) const {
+  void cutIntoRegions(HolderVHLR& holder, FaceVHLR& face, OwnerArr<FaceVHLR>& hidden) {
+    OwnerArr<GCurve> crossings;
     OwnerArr<LineVHLR> pieces;
-    findCoveringPieces(face, pieces);
+    findCoveringPieces(face, crossings, pieces);
     if (pieces.empty() && face.countOuterLoops() <= 1) {
       face.setFlag(isVisible(face, /*isCut=*/false) ? FaceVHLR::FILL_VISIBLE : FaceVHLR::DONE);
       return;
@@ -180,8 +183,8 @@ class FillRegionStage {
     }
   }
 
-  // The lines, or pieces of them, that are seen inside the outline of the face.
-  void findCoveringPieces(FaceVHLR const& face, OwnerArr<LineVHLR>& out) const {
+  // The lines, or pieces of them, that are seen inside the outline of the face. Some lie on the curves of crossings.
+  void findCoveringPieces(FaceVHLR const& face, OwnerArr<GCurve>& crossings, OwnerArr<LineVHLR>& out) {
     Outline const& box = face.m_viewBox;
     Owner<GQuadTree> const tree =
         makeViewTree(box, /*maxAbsTreeDepth=*/12, /*maxCellElements=*/16, getDefaultVertexEps());
@@ -199,24 +202,33 @@ class FillRegionStage {
       isCovered = isCovered || isOver || isPartlyOverFace(piece, face);
       return true;
     };
+    auto const addPieces = [&](LineVHLR const& line) {
+      Arr<double> params;
+      findCrossings(*tree, line, params);
+      if (params.empty()) {
+        if (cutsFace(line)) out.append(line.clone());
+        return;
+      }
+      OwnerArr<LineVHLR> pieces;
+      makePieces(line, params, pieces, m_perspective, /*forceParametric=*/true, /*paramsArePieceLocal=*/true);
+      for (int i = 0; i < pieces.size(); ++i)
+        if (cutsFace(*pieces[i])) out.append(std::move(pieces.slot(i)));
+    };
     for (LineVHLR const* const* place : lines) {
       LineVHLR const& line = **place;
       if (isSectionForOthers(line, face)) continue;
       if (isNearPlaneSection(line, face)) {
         out.append(line.clone());
         isCovered = true;
-        continue;
+      } else {
+        addPieces(line);
       }
-      Arr<double> params;
-      findCrossings(*tree, line, params);
-      if (params.empty()) {
-        if (cutsFace(line)) out.append(line.clone());
-        continue;
-      }
-      OwnerArr<LineVHLR> pieces;
-      makePieces(line, params, pieces, m_perspective, /*forceParametric=*/true, /*paramsArePieceLocal=*/true);
-      for (int i = 0; i < pieces.size(); ++i)
-        if (cutsFace(*pieces[i])) out.append(std::move(pieces.slot(i)));
+    }
+    if (isCrossed(face) && face.getTypeCode() == FaceVHLR::TYPE_FACE) {
+      if (!m_faceCrossings) m_faceCrossings.emplace(m_holders, m_perspective);
+      OwnerArr<LineVHLR> crossingLines;
+      m_faceCrossings->find(static_cast<FaceFaceVHLR const&>(face), crossings, crossingLines);
+      for (int i = 0; i < crossingLines.size(); ++i) addPieces(*crossingLines[i]);
     }
     if (!isCovered) out.clear();
   }
@@ -313,8 +325,9 @@ class FillRegionStage {
   Outline const m_box;
   bool const m_perspective;
   Arr<LineVHLR const*> m_coveringLines;
-  Owner<GQuadTree> m_lineTree;    // their boxes; each object is a place in the array
-  Owner<GQuadTree> m_holderTree;  // the boxes of their faces
+  Owner<GQuadTree> m_lineTree;                   // their boxes; each object is a place in the array
+  Owner<GQuadTree> m_holderTree;                 // the boxes of their faces
+  std::optional<FaceCrossings> m_faceCrossings;  // most views need none
   OwnerArr<GCurve> m_frameCurves;
   OwnerArr<LineVHLR> m_frameLines;
 };

@@ -392,6 +392,33 @@ TEST(ApplyVHLRTest, FillingsStayWhereCrossingsAreHidden) {
   expectFilledAreas(*filled, {8});
 }
 
+// The slab ends where it meets the other body, and neither has a line there.
+TEST(ApplyVHLRTest, SolidFillingsEndWhereBodiesRunThroughEachOther) {
+  XYZ towards(-0.4, -0.5, 0.8), right, up;
+  (void)towards.unit();
+  vecCross(XYZ(0, 0, 1), towards, right);
+  (void)right.unit();
+  vecCross(towards, right, up);
+  double const page[2] = {0, 0}, shadow = std::hypot(0.5, 0.625);
+  for (bool const isRound : {false, true}) {
+    Owner<Geometry> slab = makeBoxBetween({0, 0, 0}, {4, 4, 1});
+    Owner<Geometry> body = isRound ? makeCylinder(0.5, 2) : makeBoxBetween({-0.5, -0.5, 0}, {0.5, 0.5, 2});
+    Trf shift;
+    shift.t[0] = shift.t[1] = 1.5;
+    ASSERT_EQ(body->transform(shift), ERR_SUCCESS);
+    for (Geometry* const geom : {slab.get(), body.get()})
+      for (int i = 0; i < geom->m_faces.size(); ++i) getFace(*geom, i)->getFillingForWrite()->setFlags(GFilling::Solid);
+    Owner<GRep> const slabRep = makeRep(std::move(slab)), bodyRep = makeRep(std::move(body));
+    HiddenLineRun run(GView::makeParallel(right, up, XYZ(), 1, page));
+    run.add(slabRep.get());
+    run.add(bodyRep.get());
+    run.run();
+    double const area = isRound ? PI / 4 : 1;
+    EXPECT_NEAR(getFilledArea(*slabRep), 24 - area - (isRound ? shadow : 0.5 + 0.625), 0.01) << isRound;
+    EXPECT_NEAR(getFilledArea(*bodyRep), area + (isRound ? HALF_PI : 2), 0.01) << isRound;
+  }
+}
+
 TEST(ApplyVHLRTest, LinesOfTheirOwnAreHiddenAndCropped) {
   Owner<GPolyLine> polyline(new GPolyLine);
   Arr<XYZ> pnts;
