@@ -46,7 +46,7 @@ class PathRootFinder {
   PathRootFinder(FunctionOnFace const* f, PathOnFace const* path, bool offset, Arr<RootOnPath>* roots)
       : m_f(f), m_path(path), m_offset(offset), m_roots(roots) {}
 
-  // Between each two samples at most one root is found. vanishes: at all samples the function is zero.
+  // Between two samples one root is found, or a pair around an extremum. vanishes: at all samples the function is zero.
   Err search(bool* vanishes) {
     int numSamples = m_path->getNumPoints();
     Sample arc[3];
@@ -58,17 +58,21 @@ class PathRootFinder {
       arc[2].t = 1 - arc[0].t;
       numSamples = 3;
     }
-    Sample before, after;
+    Sample earlier, before, after;
     *vanishes = true;
-    for (int i = 0; i < numSamples; ++i, before = after) {
+    for (int i = 0; i < numSamples; ++i, earlier = before, before = after) {
       if (isKnownArc) {
         after = arc[i];
       } else if (takeSample(i, &after)) {
         return ERR_FAILURE;
       }
       *vanishes = *vanishes && after.isZero();
-      if (i == 0 || before.isAbove() == after.isAbove()) continue;
-      if (Err const err = addRoot(before, after, /*isFirst=*/i == 1, /*isLast=*/i == numSamples - 1)) return err;
+      if (i == 0) continue;
+      if (before.isAbove() != after.isAbove()) {
+        if (Err const err = addRoot(before, after, /*isFirst=*/i == 1, /*isLast=*/i == numSamples - 1)) return err;
+      } else if (i > 1 && !isKnownArc && !m_offset) {
+        if (Err const err = addRootsOfDip(earlier, before, after)) return err;
+      }
     }
     return ERR_SUCCESS;
   }
@@ -93,6 +97,23 @@ class PathRootFinder {
     arc[1].value = (*m_f)(uv);
     arc[2].value = values[1];
     return !arc[1].isZero();
+  }
+
+  // Between two samples on one side the function may reach the other side and come back: if so, it does near the extremum of
+  // the parabola through the smallest sample and its neighbours.
+  Err addRootsOfDip(Sample const& first, Sample const& middle, Sample const& last) {
+    double const side = middle.isAbove() ? 1 : -1;
+    double const fall = side * (first.value - middle.value), rise = side * (last.value - middle.value);
+    if (first.isAbove() != middle.isAbove() || fall <= 0 || rise < 0) return ERR_SUCCESS;
+    Sample dip;
+    dip.t = middle.t + (last.t - first.t) / 4 * (fall - rise) / (fall + rise);
+    UV uv;
+    if (m_path->evaluate(dip.t, uv, /*offset=*/false)) return ERR_FAILURE;
+    dip.value = (*m_f)(uv);
+    if (dip.isZero() || dip.isAbove() == middle.isAbove()) return ERR_SUCCESS;
+    bool const isBeforeMiddle = fall < rise;
+    if (Err const err = addRoot(isBeforeMiddle ? first : middle, dip, /*isFirst=*/false, /*isLast=*/false)) return err;
+    return addRoot(dip, isBeforeMiddle ? middle : last, /*isFirst=*/false, /*isLast=*/false);
   }
 
   Err addRoot(Sample const& before, Sample const& after, bool isFirst, bool isLast) {

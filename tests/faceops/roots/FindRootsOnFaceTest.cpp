@@ -59,6 +59,17 @@ TEST(FindRootsOnFaceBndyTest, RootsAtVerticesCountOnceOrNotAtAll) {
   }
 }
 
+// The samples on the lower and the upper side are 0.5 apart.
+TEST(FindRootsOnFaceBndyTest, PairsBetweenTwoSamplesAreFound) {
+  Owner<Geometry> const square = makeSheet({makeRectangle({0, 0}, {2, 2})});
+  TestFunction const f([](UV p) { return (1 - p.v) * (std::abs(p.u - 0.7) - 0.1); });
+  Arr<RootOnEdge> roots;
+  ASSERT_EQ(findRootsOnFaceBndy(&f, getFace(*square, 0), &roots, nullptr, nullptr, 5), ERR_SUCCESS);
+  UV const expected[] = {{0.6, 0}, {0.8, 0}, {2, 1}, {0.8, 2}, {0.6, 2}, {0, 1}};
+  ASSERT_EQ(roots.size(), 6);
+  for (int i = 0; i < 6; ++i) EXPECT_LT(vecDist2d(roots[i].m_uv, expected[i]), 1e-5);
+}
+
 // A root where the boundary jumps at the pole stands at the end of the edge before.
 TEST(FindRootsOnFaceBndyTest, PolesBelongToTheEdgeBefore) {
   Owner<Geometry> const geom = makeConeSector();
