@@ -298,7 +298,7 @@ bool SolidSweeper::shouldMerge(int before, int after, Face* startFace, Face* end
     if (!areJoined && edgeCountsMatch(startFace, endFace, &haveSameCounts))
       return A_FAIL(false, 8, "edgeCountsMatch failed; interior faces will not be merged.");
     // Loops that were sewn may start elsewhere.
-    if (haveSameCounts && miterEdgesCoincide(startFace, endFace, m_tols.getVertexEps())) return true;
+    if (haveSameCounts && miterCornersCoincide(startFace, endFace, m_tols.getVertexEps())) return true;
   }
   if (!areMitersEqual()) return false;
   Err const err = matchCoincidentEdges(startFace, endFace, m_geom);

@@ -1,8 +1,8 @@
 #include "solids/sweeps/MergeMiterFaces.h"
 
 #include "basalt/Containers.h"
+#include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
-#include "intersection/edgeCrossings/EdgeOverlaps.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
 #include "topology/loops/EdgeLoopIter.h"
@@ -65,13 +65,17 @@ Err mergeMiterFaces(Face* face1, Face* face2, Geometry*) {
   return ERR_SUCCESS;
 }
 
-bool miterEdgesCoincide(Face* face1, Face* face2, double tol) {
+bool miterCornersCoincide(Face* face1, Face* face2, double tol) {
   Arr<Arr<Edge*>> const edges1 = getEdgesOfLoops(face1), edges2 = getEdgesOfLoops(face2);
   if (!haveSameSizes(edges1, edges2)) return false;
   for (int i = 0; i < edges1.size(); ++i) {
     int const numEdges = edges1[i].size();
-    for (int k = 0; k < numEdges; ++k)
-      if (!areEdgesCoincident(edges1[i][k], edges2[i][numEdges - 1 - k], tol)) return false;
+    for (int k = 0; k < numEdges; ++k) {
+      XYZ start, end;
+      if (edges1[i][k]->evalxyz(0, face1, start, nullptr, nullptr) ||
+          edges2[i][numEdges - 1 - k]->evalxyz(1, face2, end, nullptr, nullptr) || vecDist(start, end) > tol)
+        return false;
+    }
   }
   return true;
 }

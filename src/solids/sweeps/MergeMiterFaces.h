@@ -12,8 +12,9 @@ class Geometry;
 // Their edges must match in opposite order.
 Err mergeMiterFaces(Face* face1, Face* face2, Geometry* geometry);
 
-// Whether the edges that mergeMiterFaces would join lie on each other.
-bool miterEdgesCoincide(Face* face1, Face* face2, double tol);
+// Whether the edges that mergeMiterFaces would join have their ends in common. Between these, two edges on one curved mitre
+// surface may differ by more than the tolerance.
+bool miterCornersCoincide(Face* face1, Face* face2, double tol);
 
 Err facesShareAnEdge(Face const* face1, Face const* face2, bool* pShared);
 

@@ -44,7 +44,7 @@ TEST(MiterFacesTest, MatchedFacesMergeIntoOneSolid) {
     ASSERT_EQ(edgeCountsMatch(boxes.right, boxes.left, &haveSameCounts), ERR_SUCCESS);
     EXPECT_EQ(haveSameCounts, numSplits % 2 == 0);
     ASSERT_EQ(matchCoincidentEdges(boxes.right, boxes.left, &boxes.geom), ERR_SUCCESS);
-    EXPECT_TRUE(miterEdgesCoincide(boxes.right, boxes.left, 1e-6));
+    EXPECT_TRUE(miterCornersCoincide(boxes.right, boxes.left, 1e-6));
 
     std::set<Face*> neighbors;
     ASSERT_EQ(addAdjacentFaces(boxes.right, boxes.left, &neighbors), ERR_SUCCESS);
@@ -59,7 +59,7 @@ TEST(MiterFacesTest, MatchedFacesMergeIntoOneSolid) {
 TEST(MiterFacesTest, FacesThatDontCoincideStay) {
   Boxes shifted(0.5);
   EXPECT_EQ(matchCoincidentEdges(shifted.right, shifted.left, &shifted.geom), ERR_NOT_APPLICABLE);
-  EXPECT_FALSE(miterEdgesCoincide(shifted.right, shifted.left, 1e-6));
+  EXPECT_FALSE(miterCornersCoincide(shifted.right, shifted.left, 1e-6));
   EXPECT_EQ(shifted.geom.getNumActiveFaces(), 12);
 }
 

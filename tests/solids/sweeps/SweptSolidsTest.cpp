@@ -18,6 +18,7 @@
 #include "topology/SampleSolids.h"
 #include "topology/geometry/FaceIter.h"
 #include "topology/loops/EdgeLoopIter.h"
+#include "topology/validation/GeomValidationOptions.h"
 
 namespace {
 
@@ -160,6 +161,24 @@ TEST(SweptSolidsTest, CurvedMiters) {
     expectSolid(sweep.geom, test.volume, 1e-4);
     for (DbgReport const& report : reports.get()) ADD_FAILURE() << report.source << ": " << report.message;
   }
+}
+
+// On a curved mitre the edges of both pieces have their ends in common, but not quite their course.
+TEST(SweptSolidsTest, NoWallStaysInAHandrail) {
+  CurveLoop path(/*open=*/true);
+  double const turn[] = {0, 1}, heading = 1.5;  // half a radian at the corner
+  auto* const first = new GArc(XYZ(0, 4, 0), 4, -Y, X, turn, PATH_ID);
+  path.append(first);
+  XYZ start, corner;
+  first->getEnds(start, corner);
+  XYZ const ahead(std::cos(heading), std::sin(heading), 0), left(-ahead.y, ahead.x, 0);
+  path.append(new GArc(corner + 6 * left, 6, -left, ahead, turn, PATH_ID + 1));
+  std::vector<UV> hexagon;
+  for (int i = 0; i < 6; ++i) hexagon.emplace_back(0.5 * std::cos(0.2 + i * PI / 3), 0.5 * std::sin(0.2 + i * PI / 3));
+  Sweep sweep;
+  ASSERT_EQ(sweep.make(path, hexagon), ERR_SUCCESS);
+  EXPECT_EQ(sweep.geom.getNumActiveFaces(), 14);
+  EXPECT_TRUE(sweep.geom.validate(GVT_SOLID));
 }
 
 // Where a mitre must be flat, two walls stay at a joint whose true mitre is curved. The older test of joints agrees.
