@@ -120,6 +120,29 @@ static Err projectUnalignedPlanarFace(Face const* face, Plane const& wall, Plane
   return ERR_SUCCESS;
 }
 
+// An envelope holds only the stored points of edges. Curved ones reach beyond these, and silhouettes end just there.
+static void widenToEdge(Edge const& edge, int side, Envelope* envelope) {
+  constexpr int NUM_STEPS = 60;
+  int const last = edge.numPnts() - 1;
+  if (last < 2) return;
+  for (int const coord : {0, 1})
+    for (int const sign : {1, -1}) {
+      int farthest = 0;
+      for (int i = 1; i <= last; ++i)
+        if (sign * (edge.getPnt(i)[side][coord] - edge.getPnt(farthest)[side][coord]) > 0) farthest = i;
+      double low = std::max(farthest - 1.0, 0.0) / last, high = std::min(farthest + 1.0, double(last)) / last;
+      for (int step = 0; step < NUM_STEPS; ++step) {
+        double const third = (high - low) / 3;
+        EdgePnt pnts[2];
+        (void)edge.evalUV(low + third, &pnts[0]);
+        (void)edge.evalUV(high - third, &pnts[1]);
+        bool const isFirstFarther = sign * (pnts[0][side][coord] - pnts[1][side][coord]) > 0;
+        (isFirstFarther ? high : low) = isFirstFarther ? high - third : low + third;
+        envelope->updateEnvelopeForPnt(pnts[isFirstFarther ? 0 : 1][side]);
+      }
+    }
+}
+
 // One curve, in a plane across the direction, for each piece of the wall.
 Err ExtrusionAnalysis::findWallCurves(Face const* face, OwnerArr<GCurve>* curves) const {
   int const numLoops = face->numLoops();
@@ -135,11 +158,16 @@ Err ExtrusionAnalysis::findWallCurves(Face const* face, OwnerArr<GCurve>* curves
   Arr<Envelope> envelopes;
   if (numLoops == 1) {
     if (face->getOwnSurface()->getEnvelope(&envelopes.append({}))) return ERR_FAILURE;
+    for (ConstEdgeLoopIter it(face); !it.isDone(); it.increment())
+      widenToEdge(*it.data(), it.data()->getSide(face), &envelopes[0]);
   } else {
     FaceComponents const components(face);
     if (components.numComponents() == 0) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Face has no connected components.");
-    for (int i = 0; i < components.numComponents(); ++i)
-      if (components.getEnvelopeForComponent(i, &envelopes.append({}))) return ERR_FAILURE;
+    for (int i = 0; i < components.numComponents(); ++i) {
+      ConstFaceCompEdgeIter it;
+      if (components.getEnvelopeForComponent(i, &envelopes.append({})) || it.init(&components, i)) return ERR_FAILURE;
+      for (; !it.isDone(); it.increment()) widenToEdge(*it.m_pCurEdge, it.m_pCurEdge->getSide(face), &envelopes[i]);
+    }
   }
   for (Envelope const& envelope : envelopes) {
     Owner<GCurve> curve;
