@@ -1,5 +1,7 @@
 #include "solids/analysis/ShadowCrossings.h"
 
+#include <vector>
+
 #include "basalt/Planar.h"
 #include "intersection/edgeCrossings/EdgeEnds.h"
 #include "intersection/edgeCrossings/IntersectEdges.h"
@@ -31,11 +33,11 @@ Envelope getPaddedEnvelope(Edge const& edge, Envelope const& envelope) {
 
 namespace {
 
-// Where a silhouette and another edge of the shadow meet.
-class SilhouetteMeeting {
+// Where a silhouette or a curved edge meets another edge.
+class TouchingEdges {
  public:
-  SilhouetteMeeting(Edge const* silhouette, Edge const* other, Face const* face, TessEpsCntrl const& tols)
-      : m_edges{silhouette, other}, m_face(face), m_tols(tols), m_tol(tols.getVertexEps()) {}
+  TouchingEdges(Edge const* edge1, Edge const* edge2, Face const* face, TessEpsCntrl const& tols)
+      : m_edges{edge1, edge2}, m_face(face), m_tols(tols), m_tol(tols.getVertexEps()) {}
 
   Err appendTo(PntsOnConstEdges* pnts) {
     for (int edge : {0, 1})
@@ -106,20 +108,20 @@ Err findShadowCrossings(Arr<Edge const*> const& edges, crs::Set<Edge const*> con
                         ShadowEnvelopes const& envelopes, Face const* shadowFace, TessEpsCntrl const& tols,
                         PntsOnConstEdges* pnts) {
   ShadowEnvelopes padded;
+  std::vector<Envelope> boxes;
+  std::vector<bool> mayTouch;
   Arr<Edge const*> others;
   for (Edge const* edge : edges) {
-    padded[edge] = getPaddedEnvelope(*edge, envelopes.find(edge)->second);
-    if (!silhouettes.count(edge)) others.append(edge);
+    boxes.push_back(padded[edge] = getPaddedEnvelope(*edge, envelopes.find(edge)->second));
+    mayTouch.push_back(edge->numPnts() > 2 || silhouettes.count(edge));
+    if (!mayTouch.back()) others.append(edge);
   }
   if (findInteriorEdgeIntersections(&others, tols, pnts, &padded, /*oldRules=*/false)) return ERR_FAILURE;
 
-  for (int i = 0; i < edges.size(); ++i) {
-    if (!silhouettes.count(edges[i])) continue;
-    for (int j = 0; j < edges.size(); ++j) {
-      bool const isDone = j == i || (j < i && silhouettes.count(edges[j]));
-      if (isDone || !padded[edges[i]].intersect(padded[edges[j]], tols.getVertexEps())) continue;
-      if (SilhouetteMeeting(edges[i], edges[j], shadowFace, tols).appendTo(pnts)) return ERR_FAILURE;
+  for (int i = 0; i < edges.size(); ++i)
+    for (int j = 0; j < i; ++j) {
+      if (!(mayTouch[i] || mayTouch[j]) || !boxes[i].intersect(boxes[j], tols.getVertexEps())) continue;
+      if (TouchingEdges(edges[i], edges[j], shadowFace, tols).appendTo(pnts)) return ERR_FAILURE;
     }
-  }
   return cleanEdgeIntPntList(&tols, pnts);
 }

@@ -66,6 +66,9 @@ TEST(ExtrusionAnalyzerTest, SolidsCastTheirShadow) {
        {2, 0, 2}},
       {"sphere 0 0 3 1 0 0 0 1 0 1", {0, 0, 1}, 2, 4, PI, 0, {0, 0, 2}},
       {"sphere 0 0 3 1 0 0 0 1 0 1", {1, 0, 1}, 2, 4, PI * std::sqrt(2), 0, {0, 0, 2}},
+      // The shadows of rim, seams and silhouettes touch at their common ends.
+      {"difference sphere 0 0 0 0 0 1 1 0 0 1.1 box -9 -9 -9 9 9 0", {0, 0.7, 1}, 0, 1.1, 4.2207, 2, {1, 0, 2}},
+      {"torus 0 0 3 0 0 1 1 0 0 3 0.5", {0, 1.5, 1}, 2.5, 3.5, 43.17, 2, {0, 0, 4}},
       // They meet in a circle that is seen edge-on.
       {"union cylinder 0 0 3 1 0 0 0 0 1 1 5 sphere 0 0 3 1 0 0 0 1 0 1.25",
        {0, 0, 1},
