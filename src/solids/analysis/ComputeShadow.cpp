@@ -155,19 +155,28 @@ Err ExtrusionAnalysis::boundShadowFace(ShadowEnvelopes const& envelopes) {
   Arr<Edge*> const edges = getEdgesByTag(m_oShadowGeometry.get());
   if (edges.empty()) return A_FAIL(ERR_FAILURE, 8, "No shadow edges.");
   Arr<Edge*> outline;
-  if (findShadowOutline(edges, envelopes, m_pShadowFace, m_pGeometry->getTessEpsCntrl(), &m_coincidentEdges, &outline))
+  Arr<Edge const*> otherPieces;
+  if (findShadowOutline(edges, envelopes, m_pShadowFace, m_pGeometry->getTessEpsCntrl(), &m_coincidentEdges, &outline,
+                        &otherPieces))
     return ERR_FAILURE;
   EdgeLoop* const loop = m_pShadowFace->addLoop(/*atFront=*/false, /*withChainEnvelopes=*/false);
   for (Edge* edge : outline) loop->append(edge, /*updateEnvelopes=*/false);
   m_pShadowFace->updateEnvelope(/*updateLoops=*/true);
 
-  // Where edges run very close to each other, the walk may have taken a wrong turn.
+  // Where edges run very close to each other, the walk may have taken a wrong turn. And there may be more than one shadow.
   bool isOutline = loop->isCCW();
   Envelope box;
   for (Edge const* edge : outline) box.updateEnvelopeForEnv(getPaddedEnvelope(*edge, envelopes.find(edge)->second));
   double const tol = 2 * m_pGeometry->getVertexTol();
   for (auto const& [edge, envelope] : envelopes)
     isOutline = isOutline && box.pntInside(envelope[0], tol) && box.pntInside(envelope[1], tol);
+  for (Edge const* edge : otherPieces) {
+    EdgePnt middle;
+    PntWithinState state;
+    if (edge->evalUV(0.5, &middle) || m_pShadowFace->isPntWithinFace(middle[SHADOW_SIDE], tol, &state))
+      return ERR_FAILURE;
+    isOutline = isOutline && state != PNT_OUTSIDE;
+  }
   return isOutline ? ERR_SUCCESS : A_FAIL(ERR_FAILURE, 5, "Inconsistency in ExtrusionAnalyzer::computeShadow_().");
 }
 

@@ -41,6 +41,7 @@ class OutlineSearch {
   Err addEdges(Arr<Edge*> const& edges, crs::Map<Edge const*, Arr<Edge const*>>* coincident);
   Err findStart(EdgeEnd* start);
   Err walk(EdgeEnd start, Arr<Edge*>* outline);
+  Arr<Edge const*> findOtherPieces(int edge) const;
 
  private:
   struct OutlineEdge {
@@ -291,13 +292,38 @@ Err OutlineSearch::walk(EdgeEnd current, Arr<Edge*>* outline) {
   return A_FAIL(ERR_FAILURE, 8, "Infinite loop in ExtrusionAnalyzer::computeShadow_().");
 }
 
+// One edge of each piece of the shadow that doesn't hang together with the edge given.
+Arr<Edge const*> OutlineSearch::findOtherPieces(int edge) const {
+  std::vector<bool> isReached(m_edges.size());
+  auto const reachPiece = [&](int first) {
+    std::vector<int> piece = {first};
+    isReached[first] = true;
+    for (size_t k = 0; k < piece.size(); ++k)
+      for (int const vertex : m_edges[piece[k]].vertices)
+        for (EdgeEnd const& end : m_vertices[vertex]) {
+          if (isReached[end.edge]) continue;
+          isReached[end.edge] = true;
+          piece.push_back(end.edge);
+        }
+  };
+  reachPiece(edge);
+  Arr<Edge const*> others;
+  for (int i = 0; i < static_cast<int>(m_edges.size()); ++i) {
+    if (isReached[i]) continue;
+    others.append(m_edges[i].edge);
+    reachPiece(i);
+  }
+  return others;
+}
+
 }
 
 Err findShadowOutline(Arr<Edge*> const& edges, ShadowEnvelopes const& envelopes, Face* shadowFace,
                       TessEpsCntrl const& tols, crs::Map<Edge const*, Arr<Edge const*>>* coincident,
-                      Arr<Edge*>* outline) {
+                      Arr<Edge*>* outline, Arr<Edge const*>* otherPieces) {
   OutlineSearch search(envelopes, shadowFace, tols);
   EdgeEnd start;
   if (search.addEdges(edges, coincident) || search.findStart(&start)) return ERR_FAILURE;
+  *otherPieces = search.findOtherPieces(start.edge);
   return search.walk(start, outline);
 }

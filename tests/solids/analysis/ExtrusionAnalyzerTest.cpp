@@ -170,6 +170,10 @@ TEST(ExtrusionAnalyzerTest, RefusalsNameTheirReason) {
   EXPECT_FALSE(ExtrusionAnalyzer::create(sheet.get(), &ground, up, &outcome));  // without height
   EXPECT_EQ(outcome, ExtrusionAnalyzer::EACOAnalysisFailed);
   EXPECT_THROW(ExtrusionAnalyzer::create(box.get(), &ground, up, nullptr), ArgumentNullException);
+  // A block in the corner of an angle, whose shadow is another one.
+  TaggedSolid const pieces = makeSolid("union union box 0 0 0 4 1 1 box 0 0 0 1 4 1 box 2.5 2.5 0 3.5 3.5 1");
+  EXPECT_FALSE(ExtrusionAnalyzer::create(pieces.m_geom.get(), &ground, up, &outcome));
+  EXPECT_EQ(outcome, ExtrusionAnalyzer::EACOAnalysisFailed);
 
   try {
     ExtrusionAnalyzer::createForAPI(box.get(), &ground, sideways);
