@@ -2,6 +2,7 @@
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "intersection/edgeCrossings/EdgePredicates.h"
 #include "pictor/curves/CurveFunctions.h"
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/splines/GHermiteSpline.h"
@@ -75,10 +76,10 @@ class BentSurfaceProjector {
   Surface const& m_bentSurf;
 };
 
-// Between two faces
+// Where two surfaces cross
 
-Err setTwoSidedEdgePnts(GeometryBender const& bender, Edge const& srcEdge, Surface const* const bentSurfs[2],
-                        Edge& bentEdge) {
+Err traceEdgePnts(GeometryBender const& bender, Edge const& srcEdge, Surface const* const bentSurfs[2],
+                  Edge& bentEdge) {
   // Two planes meet in one line; other surfaces need a direction in which to start.
   bool const needDir = bentSurfs[0]->surfaceType() != SURF_TYPE_PLANE || bentSurfs[1]->surfaceType() != SURF_TYPE_PLANE;
   EdgePnt ends[2];
@@ -102,7 +103,7 @@ Err setTwoSidedEdgePnts(GeometryBender const& bender, Edge const& srcEdge, Surfa
   return ERR_SUCCESS;
 }
 
-// At a free border
+// At a free border, and where faces are tangent: there an intersection has no clear course
 
 Err bendEdgeCurve(GeometryBender const& bender, Edge const& srcEdge, Owner<GCurve>& bentCurve) {
   Owner<GCurve> const curve = srcEdge.convertToCrv(/*faceForDir=*/nullptr, /*simpleCurvesOnly=*/true,
@@ -145,8 +146,14 @@ bool doesLineBecomeArc(GeometryBender const& bender, Edge const& srcEdge) {
   return vecsAreParallel(chord, bender.getGuideLine().getVec()) != 0;
 }
 
-Err setOneSidedEdgePnts(GeometryBender const& bender, Edge const& srcEdge, int side, Surface const& bentSurf,
-                        Edge& bentEdge) {
+bool isBentEdgeArc(GeometryBender const& bender, Edge const& srcEdge) {
+  if (srcEdge.is3DArc()) return doesArcStayArc(bender, srcEdge);
+  return srcEdge.numPnts() == 2 && bender.getBendingCurve()->curveType() == GCT_ARC &&
+         doesLineBecomeArc(bender, srcEdge);
+}
+
+Err projectEdgePnts(GeometryBender const& bender, Edge const& srcEdge, Surface const* const bentSurfs[2],
+                    Edge& bentEdge) {
   Owner<GCurve> bentCurve;
   if (Err const err = bendEdgeCurve(bender, srcEdge, bentCurve)) return err;
   Arr<double[3]> curvePnts;
@@ -155,21 +162,20 @@ Err setOneSidedEdgePnts(GeometryBender const& bender, Edge const& srcEdge, int s
   int const numPnts = curvePnts.size();
   if (numPnts < 2) return A_FAIL(ERR_FAILURE, 5, "Too few tessellation points.");
 
-  BentSurfaceProjector const projector(bender, srcEdge, side, bentSurf);
   Arr<EdgePnt> pnts(numPnts);
-  for (int k = 0; k < numPnts; ++k) {
-    int const srcEnd = k == 0 ? 0 : k == numPnts - 1 ? 1 : -1;
-    double const* const guess = k == 0 ? nullptr : pnts[k - 1][side];
-    if (Err const err = projector.project(curvePnts[k], srcEnd, guess, pnts[k][side])) return err;
+  for (int side : {0, 1}) {
+    if (!bentSurfs[side]) continue;
+    BentSurfaceProjector const projector(bender, srcEdge, side, *bentSurfs[side]);
+    for (int k = 0; k < numPnts; ++k) {
+      int const srcEnd = k == 0 ? 0 : k == numPnts - 1 ? 1 : -1;
+      double const* const guess = k == 0 ? nullptr : pnts[k - 1][side];
+      if (Err const err = projector.project(curvePnts[k], srcEnd, guess, pnts[k][side])) return err;
+    }
   }
   bentEdge.setEdgePnts(pnts, /*updateEnvelopes=*/false);
 
-  if (srcEdge.is3DArc()) {
-    bentEdge.set3DArc(doesArcStayArc(bender, srcEdge));
-  } else {
-    bentEdge.set3DArc(srcEdge.numPnts() == 2 && bender.getBendingCurve()->curveType() == GCT_ARC &&
-                      doesLineBecomeArc(bender, srcEdge));
-  }
+  // Between two faces no edge is marked as an arc.
+  bentEdge.set3DArc((!bentSurfs[0] || !bentSurfs[1]) && isBentEdgeArc(bender, srcEdge));
   return ERR_SUCCESS;
 }
 
@@ -186,7 +192,8 @@ Err setBentEdgePnts(GeometryBender const* bender, Edge const* srcEdge, Edge* ben
     if (!bentSurfs[side]) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Face has no surface.");
   }
   if (!bentSurfs[0] && !bentSurfs[1]) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Bent edge has no faces.");
-  if (bentSurfs[0] && bentSurfs[1]) return setTwoSidedEdgePnts(*bender, *srcEdge, bentSurfs, *bentEdge);
-  int const side = bentSurfs[0] ? 0 : 1;
-  return setOneSidedEdgePnts(*bender, *srcEdge, side, *bentSurfs[side], *bentEdge);
+  bool const doFacesCross =
+      bentSurfs[0] && bentSurfs[1] && !edgeFacesAreTangent(srcEdge, TENTH_DEGREE, /*ignoreOrientation=*/true);
+  return doFacesCross ? traceEdgePnts(*bender, *srcEdge, bentSurfs, *bentEdge)
+                      : projectEdgePnts(*bender, *srcEdge, bentSurfs, *bentEdge);
 }

@@ -36,7 +36,9 @@ Owner<Geometry> makeContainer() { return Owner<Geometry>(new Geometry(TessEpsCnt
 TEST(BendGeometryTest, BendsSolids) {
   double const helixLength = std::sqrt(116) * PI;
   Owner<Geometry> const bar = makeBoxBetween({0, -1, 0}, {5 * PI, 1, 1}), rod = makeBoxBetween({0, -1, -1}, {30, 1, 1}),
-                        column = makeCylinder(1, 2);
+                        column = makeCylinder(1, 2), roller = makeCylinder(1, 3);
+  // Its halves stay tangent along their seams.
+  ASSERT_EQ(roller->transform(Trf(XYZ(1, 0, 0), XYZ(0, 0, 1), XYZ(0, -1, 0), XYZ(5, 1.5, 0))), ERR_SUCCESS);
   Trf toMiddle;
   toMiddle.setToTranslation(XYZ(5, 0, 0));
   ASSERT_EQ(column->transform(toMiddle), ERR_SUCCESS);
@@ -49,6 +51,7 @@ TEST(BendGeometryTest, BendsSolids) {
     double tol;
   } const cases[] = {{"bar", onArc, *bar, {6, 12, 10 * PI, 4 + 30 * PI}, 1e-4},
                      {"column", onArc, *column, {4, 6, 2 * PI, 6 * PI}, 1e-3},
+                     {"roller", onArc, *roller, {4, 6, 3 * PI, 8 * PI}, 1e-3},
                      {"rod", onHelix, *rod, {6, 12, 4 * helixLength, 8 + 8 * helixLength}, 1e-3}};
   for (auto const& c : cases) {
     SCOPED_TRACE(c.name);
