@@ -1,6 +1,7 @@
 // The build of all face sets: one body and one mesh at most.
 #include "basalt/diagnostics/Reports.h"
 #include "builders/tessellated/BuiltGeometryValidation.h"
+#include "builders/tessellated/CavityWalls.h"
 #include "builders/tessellated/FaceSetBuild.h"
 #include "builders/tessellated/ShapeBuildLogOutput.h"
 #include "builders/tessellated/TessDebugModes.h"
@@ -89,6 +90,8 @@ class ShapeBuild {
     if (mesh) addMesh(std::move(mesh));
     return ERR_SUCCESS;
   }
+
+  Err finishGeometry() { return turnCavityWallsBack(m_geometry.ptr()); }
 
   void handOver(OwnerArr<GNode>& nodes) {
     if (m_geometry->getNumActiveFaces() > 0 && isGeometrySound()) {
@@ -180,6 +183,7 @@ Err TessShapeFactory::build(Mode mode, OwnerArr<GNode>& nodes, bool& hasInvalidD
   ShapeBuild shape(mode, m_faceSets, logName ? *logName : m_logName, TessDebugModes::getLogLevel());
   Err err = ERR_SUCCESS;
   for (int i = 0; i < m_faceSets.size() && !err; ++i) err = shape.addFaceSet(i, issues[i]);
+  if (!err) err = shape.finishGeometry();
   hasInvalidData = shape.hasInvalidData();
   areSolidsExpected = shape.areSolidsExpected();
   if (err) return err;

@@ -108,6 +108,49 @@ TEST(TessellatedShapeBuilderTest, CubesBecomeSolidsWhateverTheSenseOfTheirLoops)
   }
 }
 
+// Boxes in each other: the second one is a cavity, the third one a body in it. What doesn't lie in another one is turned.
+TEST(TessellatedShapeBuilderTest, WallsOfCavitiesLookIntoTheHollow) {
+  struct Cube {
+    double size, offset;
+    bool looksInwards;
+  };
+  struct {
+    char const* name;
+    std::vector<Cube> cubes;
+    double volume;
+  } const cases[] = {
+      {"cavity", {{4, 0, false}, {1, 1, true}}, 63},
+      {"cavity of a body that is inside out", {{4, 0, true}, {1, 1, true}}, 63},
+      {"body in a cavity", {{4, 0, false}, {2, 1, true}, {1, 1.5, true}}, 57},
+      {"side by side", {{4, 0, false}, {1, 4, true}}, 65},
+  };
+  for (auto const& test : cases)
+    for (int const arrangement : {0, 1, 2}) {  // one set, a set each, and these in reverse order
+      SCOPED_TRACE(testing::Message() << test.name << ", " << arrangement);
+      std::vector<Faces> sets;
+      for (Cube const& cube : test.cubes) {
+        Faces faces = makeCubeFaces(cube.size);
+        for (auto& loops : faces) {
+          for (XYZ& corner : loops[0]) corner = corner + XYZ(cube.offset, cube.offset, cube.offset);
+          if (cube.looksInwards) loops[0] = reversed(loops[0]);
+        }
+        if (arrangement > 0 || sets.empty())
+          sets.push_back(faces);
+        else
+          sets[0].insert(sets[0].end(), faces.begin(), faces.end());
+      }
+      if (arrangement == 2) std::reverse(sets.begin(), sets.end());
+      TessellatedShapeBuilder builder;
+      for (Faces const& faces : sets) addFaceSet(builder, faces);
+      Owner<TessellatedShapeBuilderResult> const result = build(builder, SOLID);
+      ASSERT_EQ(result->getOutcome(), Outcome::Solid);
+      OwnerArr<GNode> const nodes = result->getGeometricalObjects();
+      auto const& body = dynamic_cast<Geometry const&>(*nodes[0]);
+      EXPECT_TRUE(body.validate(GVT_SOLID));
+      EXPECT_NEAR(getVolume(body), test.volume, 1e-9);
+    }
+}
+
 TEST(TessellatedShapeBuilderTest, MeshesHideTheEdgesInsideFaces) {
   Built const built(makeCubeFaces(2), MESH);
   EXPECT_EQ(built.getOutcome(), Outcome::Mesh);

@@ -1,0 +1,90 @@
+#include "builders/tessellated/CavityWalls.h"
+
+#include <vector>
+
+#include "basalt/geometry/Outline.h"
+#include "faceops/queries/PointInsideFace.h"
+#include "geomops/shells/GeomComponents.h"
+#include "pictor/curves/analytic/GLine.h"
+#include "topology/faces/Face.h"
+#include "topology/geometry/FaceIter.h"
+#include "topology/geometry/Geometry.h"
+#include "topology/geometry/RayCrossings.h"
+
+static constexpr double RAY_DIRECTIONS[][3] = {{1, 2.1, 3.2}, {1, 2.1, -3.2}, {1, -2.1, 3.2}, {1, -2.1, -3.2}};
+
+namespace {
+
+using FaceSet = crs::Set<Face const*, CompareGNodesByTags>;
+
+struct Shell {
+  FaceSet const& m_faces;
+  Outline m_box;
+
+  // Only a turned face has its normal against its plane.
+  bool wasTurned() const { return (*m_faces.begin())->isNormalFlipped(); }
+};
+
+}
+
+static Err intersectRayWithShell(Shell const& shell, XYZ const& origin, XYZ direction, double tol, int* sum) {
+  (void)direction.unit();
+  GLine const ray(/*bounded=*/false, origin, direction);
+  RayCrossings crossings;
+  for (Face const* face : shell.m_faces)
+    if (Err const err = addRayCrossings(*face, ray, tol, &crossings)) return err;
+  *sum = crossings.sum;
+  return ERR_SUCCESS;
+}
+
+// Shells may touch, but don't cross: any face of the inner one tells that keeps clear of the outer one.
+static bool isInside(Shell const& inner, Shell const& outer, TessEpsCntrl const& tols) {
+  double const tol = tols.getVertexEps();
+  if (!outer.m_box.containsOtherOutline(inner.m_box, tol)) return false;
+  for (Face const* face : inner.m_faces) {
+    UV uv;
+    XYZ pnt;
+    if (findAPointInsideFace(face, uv, tols)) continue;
+    face->evaluate(uv, pnt);
+    for (double const* const direction : RAY_DIRECTIONS) {
+      int sum = 0;
+      Err const err = intersectRayWithShell(outer, pnt, direction, tol, &sum);
+      if (!err) return sum != 0;
+      if (err == ERR_ON_BOUNDARY) break;
+    }
+  }
+  return false;
+}
+
+static bool hasTurnedFace(Geometry const* body) {
+  for (ConstActiveFaceIter it(body); !it.isDone(); it.increment())
+    if (it.data()->isNormalFlipped()) return true;
+  return false;
+}
+
+Err turnCavityWallsBack(Geometry* body) {
+  if (!hasTurnedFace(body)) return ERR_SUCCESS;
+  Arr<FaceSet> components;
+  Outline total;
+  crs::Map<Face const*, Outline> boxes;
+  if (findGeomComponents(body, components) || body->computeBBoxes(&total, &boxes)) return ERR_FAILURE;
+  std::vector<Shell> shells;
+  for (FaceSet const& faces : components) {
+    bool const isOpen = (*faces.begin())->isFlagSet(GF_TWO_SIDED);
+    if (isOpen) continue;
+    shells.push_back({faces, Outline()});
+    for (Face const* face : faces) shells.back().m_box.add(boxes[face]);
+  }
+
+  std::vector<Shell const*> cavities;
+  for (Shell const& shell : shells) {
+    if (!shell.wasTurned()) continue;
+    bool isCavity = false;  // a shell in a cavity bounds a body again
+    for (Shell const& other : shells)
+      if (&other != &shell && isInside(shell, other, body->getTessEpsCntrl())) isCavity = !isCavity;
+    if (isCavity) cavities.push_back(&shell);
+  }
+  for (Shell const* cavity : cavities)
+    for (Face const* face : cavity->m_faces) Geometry::flipFaceAndEdgeLoops(const_cast<Face*>(face));
+  return ERR_SUCCESS;
+}
