@@ -4,6 +4,8 @@
 #include "geomops/offset/ResetGraphics.h"
 #include "geomops/offset/SlabSides.h"
 #include "history/FaceHist.h"
+#include "history/GeomGeneratorUtil.h"
+#include "intersection/edgeEditing/SplitEdges.h"
 #include "surfaces/Surface.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
@@ -80,6 +82,31 @@ Err findCopies(EdgeLoop const* loop, EdgeMap const* copies, Arr<SlabEdge>* edges
 
 }
 
+// A side face can't meet itself, so a border of one closed edge needs two of them.
+static bool hasClosedEdge(Face const& face) {
+  for (EdgeLoop const* loop = face.getFirstLoop(); loop; loop = loop->nextLoop())
+    if (loop->first() && loop->first() == loop->last()) return true;
+  return false;
+}
+
+// A copy with the same tags in which closed edges are in halves; each edge leads to its copy, or to the first half of that.
+static Face* copyWithHalvedEdges(Face const& face, GeomGenerator& generator, Geometry* geom, EdgeMap* copies) {
+  Face* const copy = face.standAloneCopy(geom, /*hist=*/nullptr, copies, /*edgesWithoutHistory=*/true,
+                                         /*markEdgesByNeighbor=*/false, /*hideEdges=*/false, /*clearHatch=*/false,
+                                         /*edgeKeyValue=*/-1, /*edgeKeyLastValue=*/-1, /*faceKeyLastValue=*/-1);
+  if (!copy) return A_FAIL(nullptr, 5, "Could not copy orig face");
+  geom->acquireFace(copy);
+  copy->setTag(face.getTag());
+  for (EdgeLoop* loop = copy->getFirstLoop(); loop; loop = loop->nextLoop()) {
+    Edge* const edge = loop->first();
+    if (!edge || edge != loop->last()) continue;
+    Edge* secondHalf = nullptr;
+    if (splitEdgeInHalves(edge, geom, &secondHalf)) return nullptr;
+    secondHalf->setTag(reserveTag(generator, EdgeHist(SplitEdge, edge->getTag(), 1, -1)));
+  }
+  return copy;
+}
+
 // Beside a pole the sides may run off the offset face, so that edges no longer meet. A face that isn't valid itself has no
 // better slab.
 static bool isSpoilt(Geometry const& slab, Face const& face) {
@@ -96,6 +123,21 @@ Err thickenFace(Face const& face, Geometry& geom, double bottomDist, double topD
   if (!(topDist - bottomDist >= DOUBLE_EPS) || bottomHistType == topHistType) return ERR_BAD_ARGUMENTS;
   if (outFaces) outFaces[0] = outFaces[1] = nullptr;
   if (!face.getFirstLoop()) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Cannot thicken face.");
+
+  if (hasClosedEdge(face)) {
+    Geometry halvedGeom(geom);
+    EdgeMap halves, topEdges;
+    Face const* const halved = copyWithHalvedEdges(face, *geom.getCurGeomGenerator(), &halvedGeom, &halves);
+    if (!halved) return ERR_FAILURE;
+    if (Err const err = thickenFace(*halved, geom, bottomDist, topDist, outFaces, offsetOptions, surfaceMakerType,
+                                    bottomHistType, topHistType, &topEdges, useFaceTagInHistories)) {
+      return err;
+    }
+    for (auto const& [source, half] : halves) {
+      if (edgeMap && !source->isLoop()) (*edgeMap)[source] = topEdges[half];
+    }
+    return ERR_SUCCESS;
+  }
 
   // The owners delete what a failure leaves behind.
   GeometryOwner const slabGeom(new Geometry(geom), geom.getCurGeomGenerator());

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "basalt/diagnostics/Reports.h"
+#include "geomops/offset/SampleDisc.h"
 #include "geomops/planeCut/SampleHalf.h"
 #include "history/GeomTable.h"
 #include "pictor/curves/analytic/GArc.h"
@@ -90,6 +91,7 @@ TEST(ThickenFace, SlabsFillTheSpaceBetweenTheOffsets) {
       {"end of a cylinder", makeCylinder(), 3, 0.5, 1.5, SM_Normal, 4, 2, PI, PI, PI},
       {"half of a cylinder", makeCylinder(), 1, 0, 0.5, SM_ProjNormal, 6, 0, 5 * PI / 8, PI, 3 * HALF_PI},
       {"half of a sphere", makeSphere(), 0, 0, 1, SM_Normal, 4, 2, 14 * PI / 3, 2 * PI, 8 * PI},
+      {"disc with a closed edge", makeDisc(), 0, 0, 0.5, SM_Normal, 4, 2, HALF_PI, PI, PI},
   };
   for (Case const& c : cases) {
     SCOPED_TRACE(c.name);
