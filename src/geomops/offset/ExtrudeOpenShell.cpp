@@ -3,14 +3,18 @@
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "faceops/construction/ExtrudeEdge.h"
+#include "faceops/queries/PointInsideFace.h"
 #include "geomops/offset/TangentSideDirection.h"
 #include "geomops/shells/EdgeOnFace.h"
 #include "history/FaceHist.h"
 #include "history/HistTypes.h"
 #include "intersection/edgeEditing/SplitEdges.h"
+#include "pictor/curves/GPolyLine.h"
+#include "pictor/draw/SilhouetteViewInfo.h"
 #include "topology/copying/GeomCopyData.h"
 #include "topology/geometry/FaceIter.h"
 #include "topology/geometry/Geometry.h"
+#include "topology/loops/EdgeLoopIter.h"
 
 static char const A_SOURCE[] = "GeometryUtil";
 
@@ -55,16 +59,16 @@ class ShellExtruder {
     XYZ pnt, normal;
     (void)firstFace->evaluateAtCenterOfEnvelope(pnt, nullptr, nullptr, normal);  // a null normal is refused
     double const alongNormal = vecDot(m_dir, normal);
-    if (!(std::fabs(alongNormal) > TENTH_DEGREE)) {
-      return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Extrusion direction is tangent to interior point of face.");
-    }
+    if (!(std::fabs(alongNormal) > TENTH_DEGREE)) return refuseTangentDirection();
     bool const looksForward = alongNormal > 0;  // as the bottom of a solid must not
     if (looksForward) m_geom->flipOrientation();
-    bool const failed = findBoundary() != ERR_SUCCESS;
-    if (!failed && !m_boundary.empty()) return ERR_SUCCESS;
-    if (looksForward) m_geom->flipOrientation();
-    return failed ? A_FAIL(ERR_FAILURE, 5, "Failed to determine boundary of open shell.")
-                  : A_FAIL(ERR_BAD_ARGUMENTS, 5, "Cannot extrude a solid.");
+    Err const err = findBoundary();
+    if (err && looksForward) m_geom->flipOrientation();
+    return err;
+  }
+
+  static Err refuseTangentDirection() {
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Extrusion direction is tangent to interior point of face.");
   }
 
   // A single face may be two-sided, but not in a solid.
@@ -83,9 +87,60 @@ class ShellExtruder {
     return ERR_SUCCESS;
   }
 
-  // A side face can't meet itself, so a border of one closed edge gets two of them.
   Err findBoundary() {
-    if (getShellBoundary(m_geom, &m_boundary, /*backwards=*/true)) return ERR_FAILURE;
+    bool failed = getShellBoundary(m_geom, &m_boundary, /*backwards=*/true) != ERR_SUCCESS;
+    if (!failed && m_boundary.empty()) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Cannot extrude a solid.");
+    if (!failed && !isSeenWhole()) return refuseTangentDirection();
+    failed = failed || halveClosedEdges();
+    return failed ? A_FAIL(ERR_FAILURE, 5, "Failed to determine boundary of open shell.") : ERR_SUCCESS;
+  }
+
+  // Where the shell turned back, the solid would overlap itself.
+  bool isSeenWhole() const {
+    for (ConstActiveFaceIter it(m_geom); !it.isDone(); it.increment()) {
+      UV inside;
+      bool const isKnown = !findAPointInsideFace(it.data(), inside, m_geom->getTessEpsCntrl());
+      if (isKnown && !(getAgreement(it.data(), inside) < -TENTH_DEGREE)) return false;
+      if (turnsBackAtBorder(it.data()) || hasSilhouetteInside(it.data())) return false;
+    }
+    return true;
+  }
+
+  double getAgreement(Face const* face, double const* uv) const {
+    XYZ normal;
+    face->evaluate(uv, /*pnt=*/nullptr, /*d1=*/nullptr, /*d2=*/nullptr, normal);
+    return vecDot(m_dir, normal);
+  }
+
+  // It may run along the direction there.
+  bool turnsBackAtBorder(Face const* face) const {
+    for (ConstEdgeLoopIter it(face); !it.isDone(); it.increment()) {
+      Edge const* const edge = it.data();
+      for (int i = 0; i < edge->numPnts(); ++i)
+        if (getAgreement(face, edge->getPnt(i)[edge->getSide(face)]) > TENTH_DEGREE) return true;
+    }
+    return false;
+  }
+
+  // Around a part that turns back although the border doesn't.
+  bool hasSilhouetteInside(Face const* face) const {
+    SilhouetteViewInfo const view(m_dir, ProjectionParallel, /*convexOnly=*/false, /*viewDependentDetail=*/false,
+                                  /*cachePushedSilhouettes=*/false, /*minDisplayDistance=*/m_geom->getVertexTol());
+    OwnerArr<GPolyLine> silhouettes;
+    face->computeSilhouetteEdges(view, &silhouettes, /*edges=*/nullptr, /*params=*/nullptr, /*uvLoops=*/nullptr,
+                                 /*pushed=*/nullptr);
+    for (int i = 0; i < silhouettes.size(); ++i) {
+      PntWithinState state = PNT_OUTSIDE;
+      if (!face->pntxyzWithinFace(silhouettes[i]->getCoords()[0], m_geom->getTessEpsCntrl(), &state) &&
+          state == PNT_INSIDE) {
+        return true;
+      }
+    }
+    return false;
+  }
+
+  // A side face can't meet itself, so a border of one closed edge gets two of them.
+  Err halveClosedEdges() {
     bool hasClosedEdge = false;
     for (Arr<EdgeOnFace> const& chain : m_boundary) {
       if (chain.size() > 1) continue;

@@ -4,11 +4,11 @@
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "geomops/offset/SampleDisc.h"
 #include "geomops/planeCut/SampleHalf.h"
 #include "geomops/shells/EdgeOnFace.h"
 #include "geomops/shells/GeomOrientation.h"
 #include "history/HistTypes.h"
-#include "surfaces/analytic/Plane.h"
 #include "topology/SampleSolids.h"
 #include "topology/validation/GeomValidationOptions.h"
 
@@ -95,18 +95,7 @@ TEST(ExtrudeOpenShell, ShellsBecomeSolids) {
 }
 
 TEST(ExtrudeOpenShell, BorderOfOneClosedEdgeGetsTwoSides) {
-  Geometry disc{TessEpsCntrl()};
-  auto* const face = new Face(nullptr, new Plane(XYZ(0, 0, 1), XYZ(0, 0, 0)), &disc, /*normalFlipped=*/false);
-  auto* const border = new Edge(&disc, nullptr, face, nullptr, /*flip=*/false, /*is3DArc=*/true);
-  std::vector<UV> circle = makeCircle(48);
-  circle.push_back(circle.front());
-  Arr<EdgePnt> pnts;
-  for (UV const& uv : circle) pnts.extend().set(0, uv);
-  border->setEdgePnts(pnts, /*updateEnvelopes=*/false);
-  face->addLoop(/*atFront=*/false, /*withChainEnvelopes=*/false)->append(border, /*updateEnvelopes=*/false);
-  face->updateEnvelope(/*updateLoops=*/true);
-
-  TaggedBody const body(disc);
+  TaggedBody const body(*makeDisc());
   ASSERT_EQ(extrudeOpenShell(XYZ(0, 0, 1), 0.5, body.m_geom.get(), nullptr, /*adjustTangentSides=*/false, 7),
             ERR_SUCCESS);
   EXPECT_EQ(body.m_geom->getNumActiveFaces(), 4);
@@ -136,7 +125,8 @@ TEST(ExtrudeOpenShell, AdjustedSidesHoldTangentBordersBeforeAndAfterTheMove) {
 }
 
 TEST(ExtrudeOpenShell, UnusableShellsStayAsTheyAre) {
-  Owner<Geometry> const frame = makeFrame(), corner = makeCorner(), box = makeBox();
+  Owner<Geometry> const frame = makeFrame(), corner = makeCorner(), stairs = makeCorner(), halfShell = makeHalfShell(),
+                        box = makeBox();
   Geometry empty{TessEpsCntrl()};
   getFace(*corner, 1)->setFlag(GF_TWO_SIDED, true);
   XYZ const up(0, 0, 1);
@@ -152,6 +142,8 @@ TEST(ExtrudeOpenShell, UnusableShellsStayAsTheyAre) {
       {frame.get(), {0, 0, 0}, 1, ERR_FAILURE, "Zero extrusion vector passed to extrudeOpenShell."},
       {frame.get(), up, 1e-9, ERR_BAD_ARGUMENTS, "Zero extrusion distance for extrudeOpenShell."},
       {frame.get(), {1, 0, 1e-3}, 1, ERR_BAD_ARGUMENTS, "Extrusion direction is tangent to interior point of face."},
+      {halfShell.get(), {1, 1, 1}, 1, ERR_BAD_ARGUMENTS, "Extrusion direction is tangent to interior point of face."},
+      {stairs.get(), {2, 0, 1}, 1, ERR_BAD_ARGUMENTS, "Extrusion direction is tangent to interior point of face."},
       {&empty, up, 1, ERR_BAD_ARGUMENTS, "Empty geometry passed to extrudeOpenShell."},
       {corner.get(), up, 1, ERR_BAD_ARGUMENTS, "at least one of which is two-sided."},
       {box.get(), -up, 1, ERR_BAD_ARGUMENTS, "Cannot extrude a solid."},
