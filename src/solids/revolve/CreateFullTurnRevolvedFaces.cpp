@@ -1,6 +1,7 @@
 #include "solids/revolve/CreateFullTurnRevolvedFaces.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "basalt/diagnostics/Reports.h"
 #include "curves/loops/CurveLoop.h"
@@ -161,7 +162,9 @@ Err createFullTurnRevolvedFaces(double const* origin, double const* xAxis, doubl
                                 ElementId renderStyleId, CreateRevolvedSolidOptions const* options, int sideFaceKey0) {
   if (auxFaceKey == 0) return A_FAIL(ERR_BAD_ARGUMENTS, 10, "Invalid auxFaceKey");
   auto const [lower, upper] = std::minmax({startAngle, endAngle});
-  if (!(upper - lower > FULL_TURN_BOUND) || loops.empty() || !geometry || !geometry->getCurGeomGenerator())
+  double const angle = upper - lower;
+  if (!(angle > FULL_TURN_BOUND) || !std::isfinite(angle) || loops.empty() || !geometry ||
+      !geometry->getCurGeomGenerator())
     return ERR_BAD_ARGUMENTS;
 
   FullTurnBuilder const builder(geometry, Frame(origin, xAxis, yAxis, zAxis), lower, sideFaceKey0, auxFaceKey, edgeKey,

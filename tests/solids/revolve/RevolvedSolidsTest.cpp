@@ -316,6 +316,7 @@ TEST(RevolvedSolidsTest, Refusals) {
       {"full turn, by curves", SOLID_OR_SHELL, makeProfile(square), TWO_PI, 0, ERR_BAD_ARGUMENTS, "Invalid auxFaceKey"},
       {"full turn with a key", FIRST_VERSION, makeProfile(square), TWO_PI, 5, ERR_BAD_ARGUMENTS, nullptr},
       {"no turn", SOLID, makeProfile(square), 1e-9, 1, ERR_BAD_ARGUMENTS, nullptr},
+      {"endless turn", SOLID, makeProfile(square), -HUGE_VAL, 1, ERR_BAD_ARGUMENTS, nullptr},
       {"closed curve", SOLID, std::move(circle), TWO_PI, 1, ERR_BAD_ARGUMENTS, "Invalid input"},
       {"on the axis", SOLID, makeProfile({{0, 0}, {0, 1}}), TWO_PI, 1, ERR_FAILURE, "No face has been created"},
       {"side too short", SOLID, makeProfile({{1, 0}, {2, 0}, {2, 1}, {2, 1.00001}}), 1, 1, ERR_TOPOLOGY, nullptr},
