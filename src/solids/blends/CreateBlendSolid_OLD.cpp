@@ -140,7 +140,7 @@ class BlendBuilder_OLD {
   Face* addEndFace(FaceHistType type, Plane* plane);
   Err addSide(GCurve const* bottom, GCurve const* top);
   Err addProfileEdge(int end, Image const& image, Side const& side);
-  Err addEdgeBetween(Side const& before, Side const& side, XYZ const* pnts);
+  Err addEdgeBetween(Side const& before, Side const& side, XYZ const* pnts, int olderTag);
   void deleteLoops();
 
   BlendSection_OLD const& m_first;
@@ -170,7 +170,8 @@ Err BlendBuilder_OLD::addSides() {
   int const n = m_first.m_numCurves;
   for (int i = 0; i < n; ++i)
     if (Err const err = addSide(m_first.getCurve(i), m_second.getCurve((m_second.m_startIndex + i) % n))) return err;
-  if (Err const err = addEdgeBetween(m_sides.back(), m_sides.front(), m_sides.back().ends)) return err;
+  if (Err const err = addEdgeBetween(m_sides.back(), m_sides.front(), m_sides.back().ends, m_sides.front().tag))
+    return err;
   for (Face* face : m_endFaces) face->updateEnvelope(/*updateLoops=*/true);
   for (Side const& side : m_sides) side.loop->getFace()->updateEnvelope(/*updateLoops=*/true);
   return ERR_SUCCESS;
@@ -200,7 +201,9 @@ Err BlendBuilder_OLD::addSide(GCurve const* bottom, GCurve const* top) {
   for (int end : {1, 0})
     if (Err const err = addProfileEdge(end, images[end], side)) return err;
   m_sides.append(side);
-  return m_sides.size() == 1 ? ERR_SUCCESS : addEdgeBetween(m_sides[m_sides.size() - 2], side, side.starts);
+  if (m_sides.size() == 1) return ERR_SUCCESS;
+  Side const& before = m_sides[m_sides.size() - 2];
+  return addEdgeBetween(before, side, side.starts, before.tag);
 }
 
 // Along the end face, whose loop runs backwards at the bottom.
@@ -224,9 +227,9 @@ Err BlendBuilder_OLD::addProfileEdge(int end, Image const& image, Side const& si
   return ERR_SUCCESS;
 }
 
-Err BlendBuilder_OLD::addEdgeBetween(Side const& before, Side const& side, XYZ const* pnts) {
-  if (before.tag == side.tag || before.tag == -1 || side.tag == -1)
-    return A_FAIL(ERR_FAILURE, 8, "Inconsistency in createBlendSurfaces");
+// Only the side that was there first must have a tag.
+Err BlendBuilder_OLD::addEdgeBetween(Side const& before, Side const& side, XYZ const* pnts, int olderTag) {
+  if (before.tag == side.tag || olderTag == -1) return A_FAIL(ERR_FAILURE, 8, "Inconsistency in createBlendSurfaces");
   Face *const face = side.loop->getFace(), *const faceBefore = before.loop->getFace();
   EdgeHist const hist(m_histInfo.m_rulingEdgeType, before.tag, side.tag, -1);
   auto* const edge = new Edge(m_geom, &hist, face, faceBefore, /*flip=*/false, /*is3DArc=*/false);

@@ -342,14 +342,18 @@ TEST(BlendSolidsTest, FlatBlendsPairParallelSides) {
   std::vector<XYZ> const outer = makeSquare(4, 0);
   std::vector<XYZ> inner = makeSquare(2, 0);
   std::rotate(inner.begin(), inner.begin() + 1, inner.end());
-  Blend blend;
-  ASSERT_EQ(blend.make(*makePolygonLoop(outer), *makePolygonLoop(inner, TOP_ID), nullptr, /*allowCoplanar=*/true),
-            ERR_SUCCESS);
-  EXPECT_EQ(blend.geom.getNumActiveFaces(), 6);
-  EXPECT_EQ(blend.geom.allEdgeCount(), 12);
-  double area = 0;
-  for (ConstActiveFaceIter face(&blend.geom); !face.isDone(); face.increment()) area += face.data()->computeArea(true);
-  EXPECT_NEAR(area, 16 + 4 + 12, 1e-9);
+  for (int const lastTag : {14, -1}) {  // the last side needs none
+    Owner<CurveLoop> const bottom = makePolygonLoop(outer);
+    bottom->getCurves()[3]->setTag(lastTag);
+    Blend blend;
+    ASSERT_EQ(blend.make(*bottom, *makePolygonLoop(inner, TOP_ID), nullptr, /*allowCoplanar=*/true), ERR_SUCCESS);
+    EXPECT_EQ(blend.geom.getNumActiveFaces(), 6);
+    EXPECT_EQ(blend.geom.allEdgeCount(), 12);
+    double area = 0;
+    for (ConstActiveFaceIter face(&blend.geom); !face.isDone(); face.increment())
+      area += face.data()->computeArea(true);
+    EXPECT_NEAR(area, 16 + 4 + 12, 1e-9);
+  }
 
   struct {
     char const* name;
