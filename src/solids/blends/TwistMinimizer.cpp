@@ -8,7 +8,7 @@
 #include "basalt/diagnostics/Reports.h"
 #include "curves/loops/CurveLoop.h"
 
-static char const A_SOURCE[] = "TwistMinimizer";
+static char const A_SOURCE[] = "VertexPair";
 
 Err curveLoopToDirs(CurveLoop const* loop, Trf const* trf, Arr<XYZ>* dirs) {
   if (dirs) dirs->clear();

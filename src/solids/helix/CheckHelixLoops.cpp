@@ -8,7 +8,7 @@
 #include "pictor/curves/analytic/GLine.h"
 #include "solids/revolve/ProfilePosition.h"
 
-static char const A_SOURCE[] = "CreateHelixSolid";
+static char const A_SOURCE[] = "CreateHelix";
 
 namespace {
 

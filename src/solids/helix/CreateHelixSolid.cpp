@@ -18,7 +18,7 @@
 #include "surfaces/analytic/Plane.h"
 #include "topology/geometry/Geometry.h"
 
-static char const A_SOURCE[] = "CreateHelixSolid";
+static char const A_SOURCE[] = "CreateHelix";
 
 namespace {
 

@@ -14,7 +14,7 @@
 #include "surfaces/ruled/RuledSurf.h"
 #include "topology/geometry/Geometry.h"
 
-static char const A_SOURCE[] = "CreateHelixSolid";
+static char const A_SOURCE[] = "CreateHelix";
 
 namespace {
 
