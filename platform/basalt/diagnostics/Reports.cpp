@@ -9,6 +9,7 @@
 #include "basalt/Codes.h"
 #include "basalt/Debug.h"
 #include "basalt/containers/Immortal.h"
+#include "basalt/diagnostics/DbgReportHold.h"
 #include "basalt/system/Format.h"
 
 // Takes the reports of all threads.
@@ -49,6 +50,7 @@ class ReportSink {
 namespace {
 
 std::atomic<bool> assent = false;
+thread_local DbgReportHold* hold = nullptr;  // the innermost one
 
 std::string withoutExtension(std::string_view source) {
   for (std::string_view extension : {".cpp", ".h"})
@@ -67,6 +69,7 @@ template <class MakeReport>
 void deliver(MakeReport makeReport) noexcept {
   try {
     DbgReport const report = makeReport();
+    if (hold) return hold->add(report);
     getImmortal<ReportSink>().add(report);
     print(report);
   } catch (...) {
@@ -141,6 +144,13 @@ int DbgReportCapture::count(char const* textPart) const {
   Arr<DbgReport> const reports = get();
   return std::count_if(reports.begin(), reports.end(),
                        [&](DbgReport const& report) { return report.message.find(textPart) != std::string::npos; });
+}
+
+DbgReportHold::DbgReportHold() : m_outer(hold) { hold = this; }
+
+DbgReportHold::~DbgReportHold() {
+  hold = m_outer;
+  for (DbgReport const& report : m_reports) deliver([&] { return report; });
 }
 
 double guardedSqrt(double x) {

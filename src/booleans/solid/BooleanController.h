@@ -80,6 +80,9 @@ class BooleanController {
   std::unordered_set<EdgeLoop const*> m_farLoops;
   bool isFaceFar(Face const* face) const;
 
+  // In a second try planar faces that are nearly flush count as lying in one plane.
+  bool m_joinsFlushFaces = false;
+
   bool m_geomEmpty[2] = {false, false};
   bool m_geomOpen[2] = {false, false};
   int m_numVertices = 0;         // found where edges meet faces; those behind them are tangency vertices
@@ -262,6 +265,15 @@ class BooleanController {
   Geometry const* getGeom1() const { return m_pNonConstGeom1 ? m_pNonConstGeom1 : m_pConstGeom1; }
 
   Err undo(bool removeIntersectionEdges);  // after a failure; answers with the code of the whole run
+
+  // From the vertices to the loops of the result. ERR_TOPOLOGY: these can't be undone any more.
+  Err buildResult();
+  Err tryToBuildResult();
+  Err undoResult();
+  bool hasFlushFaces() const;
+  Err checkNewFaces() const;
+  void removeIntEdges();
+
   bool areOperandsApart() const;
   // Results that are known when they are.
   bool isFirstOperandWithoutSecond() const;

@@ -85,11 +85,18 @@ Err BooleanController::flipGeom1Faces() {
 Err BooleanController::removeGeom1(bool removeIntersectionEdges) {
   if (!m_pGeom0) return A_FAIL(ERR_FAILURE, 5, "m_pGeom0 is null in BooleanController::removeGeom1.");
   for (Face* face : m_geom1Faces) m_pGeom0->removeFace(face, /*makeInactive=*/true);
-  if (!removeIntersectionEdges) return ERR_SUCCESS;
-  crs::Set<Edge*> removed;
-  for (VertexInfo const& vertex : m_vertices)
-    for (PntOnEdge const& pnt : vertex.m_pntsOnIntEdges) {
-      if (removed.insert(pnt.m_pEdge).second) m_pGeom0->removeEdge(pnt.m_pEdge);
-    }
+  if (removeIntersectionEdges) removeIntEdges();
   return ERR_SUCCESS;
+}
+
+void BooleanController::removeIntEdges() {
+  crs::Set<Edge*> removed;
+  for (VertexInfo& vertex : m_vertices) {
+    for (PntOnEdge const& pnt : vertex.m_pntsOnIntEdges) {
+      if (!removed.insert(pnt.m_pEdge).second) continue;
+      m_edgeClass.erase(pnt.m_pEdge);
+      m_pGeom0->removeEdge(pnt.m_pEdge);
+    }
+    vertex.m_pntsOnIntEdges.clear();
+  }
 }

@@ -61,13 +61,10 @@ Err BooleanController::run(crs::Map<int, AbsorbedTags>* absorbedTags, bool* geom
 
   if (findVertices(/*transverseTest=*/false, /*foundTransverse=*/nullptr) || splitEdgesAtVertex())
     return undo(/*removeIntersectionEdges=*/false);
-  if (createIntEdges() || addAndSplitIntEdgesAtTangencyVertices() || classifyEdges() ||
-      splitEdgesWhereResultTouchesItself())
-    return undo(/*removeIntersectionEdges=*/true);
-
-  if (Err const err = rebuildFaceLoops()) return err == ERR_TOPOLOGY ? err : undo(/*removeIntersectionEdges=*/true);
+  if (Err const err = buildResult()) return err == ERR_TOPOLOGY ? err : undo(/*removeIntersectionEdges=*/true);
   if (removeDiscardedEdgesAndEmptyFaces() || updateFaceEnvelopes()) return ERR_TOPOLOGY;
   if (m_mergeCoincidentFaces ? mergeCoincidentFacesAndEdges(absorbedTags) : checkNewLoops()) return ERR_TOPOLOGY;
+  if (m_joinsFlushFaces && checkNewFaces()) return ERR_TOPOLOGY;
 
   if (resultInverted) *resultInverted = isResultInverted();
   if (geom0Changed) *geom0Changed = m_geom0Changed;

@@ -8,6 +8,7 @@
 
 #include "basalt/Codes.h"
 #include "basalt/Containers.h"
+#include "basalt/diagnostics/DbgReportHold.h"
 
 namespace {
 
@@ -40,6 +41,21 @@ TEST(Reports, suppressedKeysStaySilent) {
   EXPECT_STREQ(got[0].key, "shortCurve");
   EXPECT_EQ(got[1].source, "ReportsTest");
   EXPECT_EQ(got[1].message, "3 of four");
+}
+
+TEST(Reports, waitWhileTheyAreHeldBack) {
+  DbgReportCapture reports;
+  {
+    DbgReportHold first;
+    A_WARN(5, "dropped");
+    DbgReportHold const second;
+    A_WARN(5, "kept");
+    first.drop();
+    EXPECT_EQ(reports.get().size(), 0);
+  }
+  A_WARN(5, "last");
+  ASSERT_EQ(reports.get().size(), 2);
+  EXPECT_EQ(reports.get()[0].message, "kept");
 }
 
 TEST(Reports, comeFromSeveralThreads) {

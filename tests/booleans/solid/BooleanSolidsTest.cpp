@@ -307,6 +307,40 @@ TEST(BooleanSolidsTest, WallsThatAreAlmostAligned) {
   }
 }
 
+// Rounding has turned one of them by a trace.
+TEST(BooleanSolidsTest, FacesThatWereMeantToBeFlush) {
+  struct {
+    char const *first, *second;
+    BooleanType type;
+    Measures result;
+  } const cases[] = {{"box 0 0 0 2 2 1",
+                      "prism 0 2 0 4 line 1 0 0 line 4 0 0 line 4 0 1.00002 line 1 0 0.99999",
+                      BtUnion,
+                      {8, 28, 6, 12}},
+                     // The planes part beyond the first box, so an edge stays between them.
+                     {"box 0 0 0 2 2 1",
+                      "prism 0 2 0 4 line 1 0 0 line 12 0 0 line 12 0 1.0001 line 1 0 0.99999",
+                      BtUnion,
+                      {24, 76, 7, 15}},
+                     {"box 0 0 -2 2 2 0",
+                      "prism 0 0 -1 4 line 1 -1 0.00001 line 4 -1 -0.00002 line 4 4 -0.00001 line 1 4 0.00002",
+                      BtDifference,
+                      {6, 20 + 2, 8, 18}},
+                     {"box 0 0 -2 2 2 0",
+                      "prism 0 0 -1 4 line 1 -1 0.00001 line 4 -1 -0.00002 line 4 4 -0.00001 line 1 4 0.00002",
+                      BtIntersect,
+                      {2, 10, 6, 12}}};
+  for (auto const& c : cases) {
+    SCOPED_TRACE(c.second);
+    TaggedSolid solid = makeSolid(c.first);
+    TaggedSolid const other = makeSolid(c.second);
+    DbgReportCapture reports;
+    ASSERT_EQ(run(solid, other, c.type), ERR_SUCCESS);
+    EXPECT_EQ(reports.get().size(), reports.count("Inappropriate request for optimized copy"));
+    expectSolid(*solid.m_geom, c.result);
+  }
+}
+
 TEST(FindNearlyCoplanarFacesTest, PlanesThatWereMeantToBeOne) {
   Owner<Geometry> const box = makeBox();
   struct {

@@ -1,0 +1,64 @@
+#include "booleans/solid/FlushFaces.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "basalt/Codes.h"
+#include "basalt/Vectors.h"
+#include "surfaces/SurfaceCast.h"
+#include "surfaces/analytic/Plane.h"
+#include "topology/faces/Face.h"
+#include "topology/loops/EdgeLoopIter.h"
+
+namespace {
+
+struct Range {
+  double min = UNSET_DOUBLE, max = -UNSET_DOUBLE;
+};
+
+// Of the heights of the face along a direction.
+Range findReach(Face const* face, XYZ const& origin, XYZ const& dir) {
+  Range reach;
+  for (ConstEdgeLoopIter it(face); !it.isDone(); it.increment()) {
+    int const side = it.data()->getSide(face);
+    for (int i = 0; i < it.data()->numPnts(); ++i) {
+      XYZ pnt;
+      if (it.data()->getEdgePntXyz(i, side, pnt)) continue;
+      double const height = vecDot(pnt - origin, dir);
+      reach.min = std::min(reach.min, height);
+      reach.max = std::max(reach.max, height);
+    }
+  }
+  return reach;
+}
+
+}
+
+bool areFacesNearlyFlush(Face const* first, Face const* second, double tol, bool* lookTheSameWay) {
+  Plane const *const plane1 = surfaceCast<Plane>(first->getSurface()), *const plane2 =
+                                                                           surfaceCast<Plane>(second->getSurface());
+  if (!plane1 || !plane2) return false;
+  XYZ const normal1 = plane1->getNorm(), normal2 = plane2->getNorm(), origin = plane1->getOrigin();
+  double const cosine = vecDot(normal1, normal2);
+  // The gap changes along this line of the first plane alone, so its ends decide. How far the planes part elsewhere, at their
+  // origins say, means nothing.
+  XYZ steepest = normal2 - normal1 * cosine;
+  double const slope = steepest.length();
+  if (slope > TENTH_DEGREE) return false;
+  if (steepest.unit()) steepest = XYZ();
+  Range const reach1 = findReach(first, origin, steepest), reach2 = findReach(second, origin, steepest);
+  double const min = std::max(reach1.min, reach2.min), max = std::min(reach1.max, reach2.max);
+  if (min > max + tol) return false;
+  double const gapAtOrigin = vecDot(origin - plane2->getOrigin(), normal2);
+  for (double height : {min, max})
+    if (std::abs(gapAtOrigin + height * slope) > tol) return false;
+  *lookTheSameWay = (cosine > 0) == (first->isNormalFlipped() == second->isNormalFlipped());
+  return true;
+}
+
+bool fitsIntoPlaneOf(Face const* face, Face const* other, double tol) {
+  Plane const* const plane = surfaceCast<Plane>(other->getSurface());
+  if (!plane) return false;
+  Range const reach = findReach(face, plane->getOrigin(), plane->getNorm());
+  return -tol <= reach.min && reach.max <= tol;
+}
