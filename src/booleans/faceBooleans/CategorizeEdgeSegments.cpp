@@ -4,7 +4,7 @@
 #include "booleans/faceBooleans/FaceBooleanTraces.h"
 #include "topology/faces/Face.h"
 
-static char const A_SOURCE[] = "FaceBoolean";
+static char const A_SOURCE[] = "FaceBooleanOps";
 
 bool FaceBooleanController::createEdgeSegments() {
   for (int i = 0; i < m_graphEdges.size(); ++i) {

@@ -11,7 +11,7 @@
 #include "topology/faces/Face.h"
 #include "topology/loops/EdgeLoopIter.h"
 
-static char const A_SOURCE[] = "CommonBoundary";
+static char const A_SOURCE[] = "FaceOverlap";
 
 // Edges in loops
 

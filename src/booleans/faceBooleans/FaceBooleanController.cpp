@@ -9,7 +9,7 @@
 #include "topology/geometry/Geometry.h"
 #include "topology/geometry/NormalizeGeometryPredicate.h"
 
-static char const A_SOURCE[] = "FaceBoolean";
+static char const A_SOURCE[] = "FaceBooleanOps";
 
 bool CompareByTagThenAddress::operator()(GNode const* a, GNode const* b) const {
   int const tagA = tagOf(a), tagB = tagOf(b);

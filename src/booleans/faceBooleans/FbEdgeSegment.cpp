@@ -7,7 +7,7 @@
 #include "topology/Orientation.h"
 #include "topology/faces/Face.h"
 
-static char const A_SOURCE[] = "FaceBoolean";
+static char const A_SOURCE[] = "FaceBooleanOps";
 
 // Names
 

@@ -5,7 +5,7 @@
 #include "basalt/geometry/VecArithmetic.h"
 #include "booleans/faceBooleans/FaceBooleanController.h"
 
-static char const A_SOURCE[] = "FaceBoolean";
+static char const A_SOURCE[] = "FaceBooleanOps";
 
 FbGraphEdge::FbGraphEdge(Edge* edge, int operand)
     : m_pEdge(edge), m_nGeom(operand), m_id(getThreadLocalDataForFaceBooleanOps()->m_nextGraphEdgeId++) {}

@@ -3,7 +3,7 @@
 #include "basalt/diagnostics/Reports.h"
 #include "booleans/faceBooleans/FaceBooleanController.h"
 
-static char const A_SOURCE[] = "FaceBoolean";
+static char const A_SOURCE[] = "FaceBooleanOps";
 
 template <class T>
 static bool isBefore(T const* a, T const* b) {

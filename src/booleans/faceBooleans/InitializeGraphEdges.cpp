@@ -12,7 +12,7 @@
 #include "topology/geometry/Geometry.h"
 #include "topology/loops/EdgeLoopIter.h"
 
-static char const A_SOURCE[] = "FaceBoolean";
+static char const A_SOURCE[] = "FaceBooleanOps";
 
 // Shared operations
 

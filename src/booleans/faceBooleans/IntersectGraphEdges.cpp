@@ -9,7 +9,7 @@
 #include "pictor/curves/Tolerances.h"
 #include "topology/faces/Face.h"
 
-static char const A_SOURCE[] = "FaceBoolean";
+static char const A_SOURCE[] = "FaceBooleanOps";
 
 // The segments, which this would compare within each operand, are only made later.
 bool FaceBooleanController::validateInitialEdgeOverlaps() { return true; }

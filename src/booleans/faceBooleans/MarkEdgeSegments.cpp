@@ -8,7 +8,7 @@
 #include "pictor/curves/Tolerances.h"
 #include "topology/faces/Face.h"
 
-static char const A_SOURCE[] = "FaceBoolean";
+static char const A_SOURCE[] = "FaceBooleanOps";
 
 // Segments that coincide
 

@@ -8,7 +8,7 @@
 #include "topology/loops/EdgeIntersectionCheckOptions.h"
 #include "topology/loops/EdgeLoopIter.h"
 
-static char const A_SOURCE[] = "FaceBoolean";
+static char const A_SOURCE[] = "FaceBooleanOps";
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
 
-static char const A_SOURCE[] = "FaceBoolean";
+static char const A_SOURCE[] = "FaceBooleanOps";
 
 bool FaceBooleanController::releaseEdgeFromFace(Edge* edge, int side) {
   if (!edge) return A_FAIL(false, 5, "Unexpected NULL Edge.");

@@ -10,7 +10,7 @@
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
 
-static char const A_SOURCE[] = "FaceBoolean";
+static char const A_SOURCE[] = "FaceBooleanOps";
 static char const DIVIDER[] = "---------------------------------------------\n";
 
 static void giveEdge(FbEdgeSegment* segment, Edge* edge) {

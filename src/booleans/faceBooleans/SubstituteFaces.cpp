@@ -5,7 +5,7 @@
 #include "topology/geometry/FaceIter.h"
 #include "topology/geometry/Geometry.h"
 
-static char const A_SOURCE[] = "FaceBoolean";
+static char const A_SOURCE[] = "FaceBooleanOps";
 
 // Congruent faces
 

@@ -4,7 +4,7 @@
 #include "booleans/faceBooleans/FaceBooleanController.h"
 #include "pictor/curves/Tolerances.h"
 
-static char const A_SOURCE[] = "FaceBoolean";
+static char const A_SOURCE[] = "FaceBooleanOps";
 
 static AString getSourceLetters(FbGraphPoint const& pnt) {
   AString letters;

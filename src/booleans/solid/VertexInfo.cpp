@@ -4,7 +4,7 @@
 #include "topology/edges/Edge.h"
 #include "topology/faces/Face.h"
 
-static char const A_SOURCE[] = "VertexInfo";
+static char const A_SOURCE[] = "BooleanUtils";
 
 namespace {
 
