@@ -294,6 +294,7 @@ class BooleanController {
   using EdgeSet = std::unordered_set<Edge const*>;
   void removeLoops(EdgeSet* edgesWithoutLoop);
   Err buildLoops(EdgeSet* edgesWithoutLoop);
+  Err restartFarLoops(Arr<Edge*> const& edges);
   void sortLoops(std::unordered_map<Face*, Arr<EdgeLoop*>> const& loopsOfFaces);
 
   // Those within tolerance of the box, in no order.

@@ -1,5 +1,6 @@
 // What of the first operand lies apart from the second: it is neither measured nor built anew.
 #include "booleans/solid/BooleanController.h"
+#include "pictor/nodes/brep/LoopEdges.h"
 #include "surfaces/SurfaceCast.h"
 #include "surfaces/analytic/Plane.h"
 #include "topology/faces/EdgeBox.h"
@@ -27,6 +28,12 @@ Outline getLoopBox(EdgeLoop const& loop, Plane const& plane) {
 
 bool isApart(Outline const& box, Outline const& other, double tol) {
   return !box.isEmpty() && !box.intersects(other, tol);
+}
+
+bool hasMarkedEdge(EdgeLoop const& loop) {
+  for (GEdge const* edge : LoopEdges(loop))
+    if (edge->m_edgeFlags & EF_MARK) return true;
+  return false;
 }
 
 // Adds what the face reaches beyond the box.
@@ -102,4 +109,31 @@ Err BooleanController::measureGeom0NearGeom1() {
 bool BooleanController::isFaceFar(Face const* face) const {
   return !m_farLoops.empty() && !m_faceOutlines.count(face) && face->getFirstLoop() &&
          m_farLoops.count(face->getFirstLoop());
+}
+
+// They begin where new ones would: with their first edge in the geometry's list. No other loops are left by now.
+Err BooleanController::restartFarLoops(Arr<Edge*> const& edges) {
+  if (m_farLoops.empty()) return ERR_SUCCESS;
+  Arr<EdgeLoop*> lateLoops;
+  for (Edge* edge : edges) {
+    if (!edge->isActive()) continue;
+    for (GEdgeBase* before : edge->m_prev)
+      if (before && before->isLoop() && hasMarkedEdge(static_cast<EdgeLoop&>(*before)))
+        lateLoops.append(static_cast<EdgeLoop*>(before));
+    edge->m_edgeFlags |= EF_MARK;
+  }
+  for (Edge* edge : edges) edge->m_edgeFlags &= ~EF_MARK;
+  if (lateLoops.empty()) return ERR_SUCCESS;
+
+  std::unordered_map<Edge const*, int> places;
+  for (int i = 0; i < edges.size(); ++i) places[edges[i]] = i;
+  for (EdgeLoop* loop : lateLoops) {
+    Edge* first = loop->first();
+    for (EdgeLoopIter it(loop); !it.isDone(); it.increment())
+      if (places[it.data()] < places[first]) first = it.data();
+    loop->removeFromLoop();
+    if (first->insertLoop(loop)) return ERR_FAILURE;
+    m_rebuiltFaces.insert(loop->getFace());
+  }
+  return ERR_SUCCESS;
 }

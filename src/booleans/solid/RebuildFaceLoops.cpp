@@ -128,6 +128,7 @@ Err BooleanController::buildLoops(EdgeSet* edgesWithoutLoop) {
     for (Edge const* edge : edgesWithoutLoop[side]) loopsOfFaces[edge->getFace(side)];
   Arr<Edge*> edges;
   m_pGeom0->getEdges(edges, /*activeOnly=*/false);
+  if (restartFarLoops(edges)) return ERR_TOPOLOGY;
   for (Edge* edge : edges) {
     if (!edge->isActive() || isEdgeDiscarded(edge)) continue;
     if (!m_geomOpen[0] && !(edge->getFace(0) && edge->getFace(1)) &&

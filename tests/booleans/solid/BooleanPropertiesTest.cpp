@@ -10,6 +10,7 @@
 #include "booleans/solid/SampleTextSolids.h"
 #include "geomops/shells/GeometryServices.h"
 #include "topology/geometry/FaceIter.h"
+#include "topology/loops/EdgeLoopIter.h"
 #include "topology/validation/GeomValidationOptions.h"
 
 namespace {
@@ -242,6 +243,18 @@ TEST(BooleanPropertiesTest, EdgeTagsStay) {
     for (Edge const* edge : edges) tags.push_back(edge->getTag());
     EXPECT_EQ(tags, expected);
   }
+}
+
+// Also where the second operand doesn't reach.
+TEST(BooleanPropertiesTest, LoopsBeginWithTheirFirstEdge) {
+  TaggedSolid const solid = makeSolid("difference box 0 0 0 2 2 2 box 0.5 0.5 1 1 1 3");
+  ASSERT_TRUE(solid.m_geom);
+  Arr<Edge const*> edges;
+  solid.m_geom->getEdges(edges, /*activeOnly=*/true);
+  for (ConstActiveFaceIter it(solid.m_geom.get()); !it.isDone(); it.increment())
+    for (EdgeLoop const* loop = it.data()->getFirstLoop(); loop; loop = loop->nextLoop())
+      for (ConstEdgeLoopIter inLoop(loop); !inLoop.isDone(); inLoop.increment())
+        EXPECT_LE(edges.find(loop->first()), edges.find(inLoop.data())) << it.data()->getTag();
 }
 
 }
