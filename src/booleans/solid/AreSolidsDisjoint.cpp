@@ -26,26 +26,29 @@ class TaggedCopy {
   Owner<Geometry> m_geom;
 };
 
-// Whether two connected pieces have some volume in common. A test that fails counts as no.
-bool arePiecesIntersecting(Geometry const& first, Geometry const& second, bool handleNonManifoldConditions) {
+// Whether two connected pieces have some volume in common.
+Err arePiecesIntersecting(Geometry const& first, Geometry const& second, bool handleNonManifoldConditions,
+                          bool* areIntersecting) {
   {
     TaggedCopy const copy(first);
-    if (!copy.get()) return false;
-    bool areIntersecting, isDecided;
+    if (!copy.get()) return ERR_FAILURE;
+    bool isDecided;
     BooleanController controller(copy.get(), &second, /*geom0Inverted=*/false, /*geom1Inverted=*/false,
                                  handleNonManifoldConditions);
-    if (controller.findIntersectionOrContainment(&areIntersecting, &isDecided, /*checkTransverse=*/true)) return false;
-    if (isDecided) return areIntersecting;
+    if (controller.findIntersectionOrContainment(areIntersecting, &isDecided, /*checkTransverse=*/true))
+      return ERR_FAILURE;
+    if (isDecided) return ERR_SUCCESS;
   }
   TaggedCopy const copy(first);
   BooleanOptionsCopy options;
   options.m_mergeCoincidentFaces = false;
   options.m_handleNonManifoldConditions = handleNonManifoldConditions;
   options.m_copyNearbyFacesOnly = false;
-  return copy.get() &&
-         !booleanSolidsCopySecondOperand(copy.get(), &second, BtIntersect, options, /*bGeom0Inverted=*/false,
-                                         /*bGeom1Inverted=*/false) &&
-         !geomIsEmpty(copy.get());
+  if (!copy.get() || booleanSolidsCopySecondOperand(copy.get(), &second, BtIntersect, options, /*bGeom0Inverted=*/false,
+                                                    /*bGeom1Inverted=*/false))
+    return ERR_FAILURE;
+  *areIntersecting = !geomIsEmpty(copy.get());
+  return ERR_SUCCESS;
 }
 
 }
@@ -58,15 +61,19 @@ Err areGeomsIntersecting(Geometry const* geom0, Geometry const* geom1, Trf const
   if (splitGeometryComponents(geom0, pieces0, copyData) || splitGeometryComponents(geom1, pieces1, copyData))
     return ERR_FAILURE;
   areIntersecting = false;
+  Err err = ERR_SUCCESS;  // of pairs that can't be decided: another one may still intersect
   for (int i = 0; i < pieces0.size(); ++i) {
     if (trf0 && pieces0[i]->transform(*trf0)) return ERR_FAILURE;
     for (int j = 0; j < pieces1.size(); ++j) {
-      if (!arePiecesIntersecting(*pieces0[i], *pieces1[j], handleNonManifoldConditions)) continue;
-      areIntersecting = true;
-      return ERR_SUCCESS;
+      if (arePiecesIntersecting(*pieces0[i], *pieces1[j], handleNonManifoldConditions, &areIntersecting)) {
+        err = ERR_FAILURE;
+      } else if (areIntersecting) {
+        return ERR_SUCCESS;
+      }
     }
   }
-  return ERR_SUCCESS;
+  areIntersecting = false;
+  return err;
 }
 
 static Owner<Geometry> copyWithTags(Geometry const& geom) {

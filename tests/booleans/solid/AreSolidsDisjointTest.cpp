@@ -40,6 +40,16 @@ TEST(AreSolidsDisjointTest, OnlyCommonVolumeCounts) {
   }
 }
 
+TEST(AreSolidsDisjointTest, EqualSpheresWithTurnedSeamsIntersect) {
+  TaggedSolid const first = makeSolid("sphere 0 0 0 0 0 1 1 0 0 1"),
+                    second = makeSolid("sphere 0 0 0 0 0 1 0.6 0.8 0 1");
+  bool areIntersecting;
+  EXPECT_EQ(areGeomsIntersecting(first.m_geom.get(), second.m_geom.get(), /*trf0=*/nullptr, areIntersecting,
+                                 /*handleNonManifoldConditions=*/true),
+            ERR_SUCCESS);
+  EXPECT_TRUE(areIntersecting);
+}
+
 TEST(AreSolidsDisjointTest, ContactsCountOnRequest) {
   TaggedSolid const first = makeSolid("box 0 0 0 2 2 2"), second = makeSolid("box 2 0 0 3 2 2");
   for (bool touchingIsNotDisjoint : {false, true}) {
