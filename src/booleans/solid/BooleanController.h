@@ -242,8 +242,9 @@ class BooleanController {
   Err rebuildFaceLoops();
   Err removeDiscardedEdgesAndEmptyFaces();
   Err updateFaceEnvelopes();
-  // Fails when a loop with an intersection edge crosses or touches itself or another, and one of them is curved. So it is where
-  // a curved edge touches a face of the other operand, or another edge of its own, at a point that was not found.
+  // Fails when a new loop doesn't close, or when one with an intersection edge crosses or touches itself or another, and one of
+  // them is curved. So it is where a curved edge touches a face of the other operand, or another edge of its own, at a point
+  // that was not found.
   Err checkNewLoops();
   Err refuseSlitsInMergedFace(Face const* face);
   // Checks the new loops in between: some touch only once their faces are one. The tags may be null.

@@ -1,6 +1,7 @@
 #include "booleans/solid/IntersectEdgeWithFace.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
@@ -146,6 +147,7 @@ class EdgeFaceIntersector {
       pnt.m_pntOnBndEdge.m_pEdge = bndEdge;
       pnt.m_pntOnBndEdge.m_edgeParam = bndParam;
       if (completeBndPnt(pnt, refineAtPoles)) return ERR_FAILURE;
+      keepDirection(pnt.m_pntOnBndEdge);
     }
     m_pnts.append(pnt);
     return ERR_SUCCESS;
@@ -167,6 +169,17 @@ class EdgeFaceIntersector {
     if (getOwnPnt(onBnd)) return ERR_FAILURE;
     pnt.m_uv = onBnd.m_edgePnt[side];
     return ERR_SUCCESS;
+  }
+
+  // Beside a pole a point within tolerance of the edge may lie anywhere around the pole. The edge goes on in its own direction.
+  static void keepDirection(PntOnConstEdge& pnt) {
+    constexpr double MAX_TURN = 0.1;  // elsewhere the tolerance is a far smaller angle
+    EdgePnt own;
+    for (int side : {0, 1}) {
+      Face const* const face = pnt.m_pEdge->getFace(side);
+      if (!face || !face->isParamCyclic(0) || pnt.m_pEdge->evalUV(pnt.m_edgeParam, &own)) continue;
+      if (std::abs(own[side][0] - pnt.m_edgePnt[side][0]) > MAX_TURN) pnt.m_edgePnt.set(side, own[side]);
+    }
   }
 
   Err getOwnPnt(PntOnConstEdge& pnt) const {

@@ -253,6 +253,15 @@ static bool crossesLoops(EdgeLoop const* loop, std::unordered_set<EdgeLoop const
 }
 
 Err BooleanController::checkNewLoops() {
+  // Beside a pole, ends that are one in space may be far from each other on the face.
+  for (ActiveFaceIter it(m_pGeom0); !it.isDone(); it.increment()) {
+    if (it.data()->isPlanar() || !m_rebuiltFaces.count(it.data())) continue;
+    for (EdgeLoop* loop = it.data()->getFirstLoop(); loop; loop = loop->nextLoop()) {
+      loop->updateOpenStatus(*m_pTessEpsCntrl);
+      if (loop->isOpen()) return A_FAIL(ERR_FAILURE, 5, "A face of the result has a loop that doesn't close.");
+    }
+  }
+
   crs::Set<EdgeLoop const*> checked;
   for (VertexInfo const& vertex : m_vertices)
     for (PntOnEdge const& pnt : vertex.m_pntsOnIntEdges)

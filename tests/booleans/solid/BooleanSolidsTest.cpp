@@ -341,6 +341,20 @@ TEST(BooleanSolidsTest, FacesThatWereMeantToBeFlush) {
   }
 }
 
+// An element that was placed twice, but not quite. It may be refused.
+TEST(BooleanSolidsTest, ConesThatAllButCoincideLoseNothing) {
+  int numDone = 0;
+  for (double const shift : {0.00001, 0.000014, 0.00002, 0.00003}) {
+    std::ostringstream second;
+    second << "cone " << shift << ' ' << shift << " 0 0 0 1 1 0 0 1 0 3";
+    TaggedSolid cone = makeSolid("cone 0 0 0 0 0 1 1 0 0 1 0 3");
+    if (run(cone, makeSolid(second.str()), BtUnion)) continue;
+    ++numDone;
+    expectSolid(*cone.m_geom, {PI, PI + PI * std::hypot(1, 3), 4, 6});
+  }
+  EXPECT_GT(numDone, 0);
+}
+
 TEST(FindNearlyCoplanarFacesTest, PlanesThatWereMeantToBeOne) {
   Owner<Geometry> const box = makeBox();
   struct {
