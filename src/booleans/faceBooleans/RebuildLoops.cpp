@@ -5,8 +5,8 @@
 #include "faceops/repair/RelinkEdgesOnFace.h"
 #include "topology/geometry/FaceIter.h"
 #include "topology/geometry/Geometry.h"
-#include "topology/loops/EdgeIntersectionCheckOptions.h"
 #include "topology/loops/EdgeLoopIter.h"
+#include "topology/validation/GeomValidationOptions.h"
 
 static char const A_SOURCE[] = "FaceBooleanOps";
 
@@ -23,14 +23,13 @@ class LoopRebuilder {
 
     // Each pass is done for all faces before the next, because they share edges.
     tracePass(0, "");
-    leaveUnchangedFaces();
+    bool isRelinked = leaveUnchangedFaces();
     for (auto const& [face, edges] : m_edgesOfFace) dismantleLoops(face, edges);
     tracePass(1, "");
     releaseUnusedEdges();
     tracePass(2, "Removing edge's prev and next for faces\n");
     for (auto const& [face, edges] : m_edgesOfFace) clearLinks(face, edges);
     tracePass(3, ">>>>>>>>>>>>>>>>>> all modified edges:\n");
-    bool isRelinked = true;
     for (auto const& [face, edges] : m_edgesOfFace) {
       isRelinked &= relink(face, edges);
       if (!isRelinked && isTracingFaceBoolean()) reportRelinkedFace(face, edges);
@@ -74,14 +73,18 @@ class LoopRebuilder {
     }
   }
 
-  void leaveUnchangedFaces() {
+  // False: one of them isn't valid any more, for its edges may have been cut.
+  bool leaveUnchangedFaces() {
+    bool areValid = true;
     for (auto const& [face, edges] : m_controller.m_faceEdges) {
       auto const now = m_edgesOfFace.find(face);
       if (now == m_edgesOfFace.end() || now->second != edges) continue;
       traceFaceBoolean("%sFt%d will be unchanged.\n", getMark(face), face->getTag());
       m_edgesOfFace.erase(now);
       m_controller.m_facesToManage.erase(face);
+      areValid &= m_controller.m_bKeepGeomWhole || isFaceValid(face);
     }
+    return areValid;
   }
 
   static void dismantleLoops(Face* face, FbEdgeSet const& edges) {
@@ -117,7 +120,7 @@ class LoopRebuilder {
     try {
       succeeded =
           !relinkEdgesOnFaceGeometrically(face, edges, *m_controller.m_pTessEpsCntrl, /*allowUnlinked=*/false) &&
-          (m_controller.m_bKeepGeomWhole || areLoopsValid(face));
+          (m_controller.m_bKeepGeomWhole || isFaceValid(face));
     } catch (...) {
       if (isFaceBooleanTestHarnessOn()) journalFaceBoolean("FBTH;-;relink exception;");
       traceFaceBoolean("Exception caused Ft%d relink failure.\n", face->getTag());
@@ -131,19 +134,18 @@ class LoopRebuilder {
   }
 
   // Where corners of the operands almost agree, the relinking may join ends further apart than those of a valid face, or lead
-  // loops across themselves. Faces of a whole geometry stay that way: a failure would leave the geometry half changed.
-  bool areLoopsValid(Face* face) const {
+  // loops across themselves or the wrong way round. Faces of a whole geometry stay that way: a failure would leave the geometry
+  // half changed.
+  bool isFaceValid(Face* face) const {
     TessEpsCntrl const& tols = *m_controller.m_pTessEpsCntrl;
     for (EdgeLoop* loop = face->getFirstLoop(); loop; loop = loop->nextLoop()) {
       loop->updateOpenStatus(tols);
       if (loop->isOpen()) return false;
     }
-    EdgeIntersectionCheckOptions options;
-    options.checkType = ICT_ALLOW_BORDERLINE;
-    options.checkSelfIntersection = true;
-    Arr<EdgeLoop const*> invalidLoops;
-    face->findInvalidLoops(options, tols, &invalidLoops);
-    return invalidLoops.empty();
+    face->updateEnvelope(/*updateLoops=*/true);
+    GeomValidationOptions options;
+    options.setAllowBorderlineIntersections(true).setGeomValidateWarnType(GVW_SILENT);
+    return face->validate(tols, options, /*info=*/nullptr);
   }
 
   char const* getMark(Face* face) const { return operandMark(m_controller.m_faces[1].count(face) ? 1 : 0); }

@@ -183,6 +183,13 @@ TEST(FaceBooleanTest, InvalidLoopsAreNoResult) {
       {FbtUnion, {{-1, 0}, {0, 5}, {-5, 2}}, {{-1, 0}, {-5, 2.00001}, {-2, 0}}},
       {FbtDifference, {{4.75, 1.25}, {5, 4}, {-2, 2}}, {{4, 1}, {5.00001, 3.99999}, {2, -1}}},
       {FbtIntersect, {{-3, -1}, {0, -3}, {3, 0}}, {{1e-5, -2.999994}, {2.74, 0.09}, {-3, 1}}},
+      {FbtDifference,
+       {{4, 4}, {0, 2}, {5, 4}},
+       {{5.00004355, 9.25661915e-06},
+        {3.9999972, 0.999937612},
+        {4.99994562, 1.00000687},
+        {4.99998145, 4.00002434},
+        {2.00015359, 2.23120422e-06}}},
   };
   for (auto const& c : cases) {
     Owner<Geometry> const first = makeSheet({c.first}), second = makeSheet({c.second});
