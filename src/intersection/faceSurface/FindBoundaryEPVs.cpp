@@ -11,7 +11,7 @@
 #include "topology/Orientation.h"
 #include "topology/faces/Face.h"
 
-static char const A_SOURCE[] = "IntersectFaceWithSurface";
+static char const A_SOURCE[] = "FaceInt";
 
 namespace {
 

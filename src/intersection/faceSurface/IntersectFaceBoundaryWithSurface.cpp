@@ -12,7 +12,7 @@
 #include "topology/faces/Face.h"
 #include "topology/loops/EdgeLoopIter.h"
 
-static char const A_SOURCE[] = "IntersectFaceWithSurface";
+static char const A_SOURCE[] = "FaceInt";
 
 namespace {
 

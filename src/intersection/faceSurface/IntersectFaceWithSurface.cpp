@@ -16,7 +16,7 @@
 #include "surfaces/Surface.h"
 #include "topology/faces/Face.h"
 
-static char const A_SOURCE[] = "IntersectFaceWithSurface";
+static char const A_SOURCE[] = "FaceInt";
 
 namespace {
 
