@@ -1,6 +1,9 @@
 #include "history/GeomGenerator.h"
 
 #include <algorithm>
+#include <climits>
+#include <optional>
+#include <vector>
 
 #include "basalt/diagnostics/Reports.h"
 #include "history/GeomTable.h"
@@ -93,16 +96,26 @@ void GeomGenerator::bringBackId(GeomTable& geomTable, int tag) {
 
 // A table that was cut back must not give the tags of known elements to new ones.
 void GeomGenerator::passOverNamedIds(GeomTable& geomTable) {
-  if (!m_highestTag) m_highestTag = findHighestTag();
   int const next = geomTable.getMaxId() + 1;
-  if (next > *m_highestTag) return;
-  Arr<bool> isNamed(getFaceTableSize() + getEdgeTableSize() + getCurveTableSize() +
-                    1);  // one id more than there are keys
+  if (m_freeIds.first <= next && next < m_freeIds.second) return;
+  findFreeIds(next);
+  if (m_freeIds.first > next) geomTable.reserveId(m_freeIds.first - next, true);
+}
+
+void GeomGenerator::findFreeIds(int from) {
+  std::vector<int> tags;
   visitTags([&](int tag) {
-    if (tag >= next && tag - next < isNamed.size()) isNamed[tag - next] = true;
+    if (tag >= from) tags.push_back(tag);
   });
-  int const count = static_cast<int>(std::find(isNamed.begin(), isNamed.end(), false) - isNamed.begin());
-  if (count > 0) geomTable.reserveId(count, true);
+  std::sort(tags.begin(), tags.end());
+  m_freeIds = {from, INT_MAX};
+  for (int const tag : tags) {
+    if (tag > m_freeIds.first) {
+      m_freeIds.second = tag;
+      return;
+    }
+    m_freeIds.first = tag + 1;
+  }
 }
 
 // Recording keys
@@ -115,7 +128,7 @@ bool GeomGenerator::insert(Entry const& entry, Entry const** present) {
   if constexpr (IS_EDGE) {
     if (isMirrored) m_edgeHistTableReverse.insert(entry);
   }
-  if (m_highestTag) m_highestTag = std::max(*m_highestTag, entry.getId());
+  if (m_freeIds.first <= entry.getId() && entry.getId() < m_freeIds.second) m_freeIds.first = entry.getId() + 1;
   return true;
 }
 template bool GeomGenerator::insert(FaceHistEntry const&, FaceHistEntry const**);

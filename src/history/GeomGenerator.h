@@ -1,7 +1,6 @@
 // The history of a geometry step.
 #pragma once
 
-#include <optional>
 #include <tuple>
 #include <utility>
 
@@ -189,6 +188,7 @@ class GeomGenerator : public AObject {
   int findHighestTag() const;
   void bringBackId(GeomTable& geomTable, int tag);
   void passOverNamedIds(GeomTable& geomTable);
+  void findFreeIds(int from);
 
   crs::SlowCompactSet<FaceHistEntry> m_faceHistTable;
   crs::SlowCompactSet<CurveHistEntry> m_curveHistTableSet;
@@ -196,5 +196,5 @@ class GeomGenerator : public AObject {
   crs::SlowCompactSet<EdgeHistEntry, EdgeHistEntryReverseComparator> m_edgeHistTableReverse;  // empty if not used
   int m_id = -1;
   unsigned m_version = 0;
-  std::optional<int> m_highestTag;  // of all three tables, or a higher one; unset after a table came in as a whole
+  std::pair<int, int> m_freeIds;  // from the first up to the second, no key has them as its tag; (0, 0): not known
 };

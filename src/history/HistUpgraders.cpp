@@ -90,20 +90,20 @@ void FaceHistUpgrader::go() {
 
 crs::SlowCompactSet<EdgeHistEntry>* EdgeHistUpgrader::getEdgeHistEntrySetFW(GeomGenerator* generator) {
   generator->m_edgeHistTableReverse.clear();
-  generator->m_highestTag.reset();
+  generator->m_freeIds = {};
   return &generator->m_edgeHistTable;
 }
 crs::SlowCompactSet<FaceHistEntry>* FaceHistUpgrader::getFaceHistEntrySetFW(GeomGenerator* generator) {
-  generator->m_highestTag.reset();
+  generator->m_freeIds = {};
   return &generator->m_faceHistTable;
 }
 
 void GeomGenerator::swapFaceHists(FriendOf<GeomHistUpgraderAccess>, crs::SlowCompactSet<FaceHistEntry>& entries) {
   m_faceHistTable.swap(entries);
-  m_highestTag.reset();
+  m_freeIds = {};
 }
 void GeomGenerator::swapEdgeHists(FriendOf<GeomHistUpgraderAccess>, crs::SlowCompactSet<EdgeHistEntry>& entries) {
   m_edgeHistTable.swap(entries);
   m_edgeHistTableReverse.clear();
-  m_highestTag.reset();
+  m_freeIds = {};
 }

@@ -1,4 +1,6 @@
 // Changing the recorded history of a generator, and moving it to another one.
+#include <climits>
+
 #include "basalt/diagnostics/Reports.h"
 #include "history/GeomGenerator.h"
 #include "history/GeomTable.h"
@@ -85,9 +87,10 @@ void GeomGenerator::copyHistory(GeomGenerator const& other) {
   m_faceHistTable = other.m_faceHistTable;
   m_edgeHistTable = other.m_edgeHistTable;
   m_curveHistTableSet = other.m_curveHistTableSet;
-  m_highestTag = findHighestTag();
+  int const highest = findHighestTag();
+  m_freeIds = {highest + 1, INT_MAX};
   GeomTable* const geomTable = getGeomTableForWrite();
-  for (int tag = 0; geomTable && tag <= *m_highestTag; ++tag) geomTable->newEntry(nullptr, m_id);
+  for (int tag = 0; geomTable && tag <= highest; ++tag) geomTable->newEntry(nullptr, m_id);
 }
 
 void GeomGenerator::swapHistory(GeomGenerator& other) {
@@ -95,5 +98,5 @@ void GeomGenerator::swapHistory(GeomGenerator& other) {
   m_curveHistTableSet.swap(other.m_curveHistTableSet);
   m_edgeHistTable.swap(other.m_edgeHistTable);
   m_edgeHistTableReverse.swap(other.m_edgeHistTableReverse);
-  m_highestTag.swap(other.m_highestTag);
+  m_freeIds.swap(other.m_freeIds);
 }

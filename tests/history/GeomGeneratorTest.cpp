@@ -98,8 +98,11 @@ TEST(GeomGenerator, onlyTagsOfKnownKeysArePassedOver) {
   for (int tag : {4, 1, 2}) generator.appendEdgeHist(tag, EdgeHist(CopiedEdge, tag, 0, 0));
   Edge edge;
   std::vector<int> tags;
-  for (int key = 10; key < 14; ++key) tags.push_back(generator.updateForEdge(&edge, EdgeHist(CopiedEdge, key, 0, 0)));
-  EXPECT_EQ(tags, std::vector({0, 3, 5, 6}));
+  for (int key = 10; key < 16; ++key) {
+    if (key == 14) generator.appendEdgeHist(8, EdgeHist(CopiedEdge, 8, 0, 0));
+    tags.push_back(generator.updateForEdge(&edge, EdgeHist(CopiedEdge, key, 0, 0)));
+  }
+  EXPECT_EQ(tags, std::vector({0, 3, 5, 6, 7, 9}));
 }
 
 // The tags of keys (3, i, 0, 0), and for each tag the key that is found for it.
