@@ -1,5 +1,8 @@
 #include "intersection/faceSurface/FaceSurfXSegToCurve.h"
 
+#include <algorithm>
+#include <utility>
+
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "intersection/SurfaceRefinement.h"
@@ -35,12 +38,33 @@ Err makeCurveOnOneSurface(FaceSurfXSeg const& xSeg, Surface const& surface, int 
   return ERR_SUCCESS;
 }
 
+// The place of the intersection half-way along a step of the edge. False where the run between its ends is close enough, or
+// none is found.
+bool findPntBetween(Edge const& edge, double t, EdgePnt const& start, EdgePnt const& end, EdgePnt* found) {
+  double const tol = TessEpsCntrl().getVertexEps() / 2;
+  Surface const* const surfaces[2] = {edge.getFace(0)->getSurface(), edge.getFace(1)->getSurface()};
+  EdgePnt between;
+  XYZ places[2], ends[2], pnt;
+  if (edge.evalUV(t, &between)) return false;
+  for (int side : {0, 1}) surfaces[side]->evaluate(between[side], places[side]);
+  if (vecDist(places[0], places[1]) <= tol ||
+      refineSurfIntPoint(surfaces[0], surfaces[1], between[0], between[1], (*found)[0], (*found)[1])) {
+    return false;
+  }
+  for (int side : {0, 1}) continueUVFrom(between[side], *surfaces[side], (*found)[side]);
+
+  // The refinement may have led to another branch, beyond the step.
+  surfaces[0]->evaluate(start[0], ends[0]);
+  surfaces[0]->evaluate(end[0], ends[1]);
+  surfaces[0]->evaluate((*found)[0], pnt);
+  auto const getWayOver = [&](XYZ const& place) { return vecDist(ends[0], place) + vecDist(place, ends[1]); };
+  return vecDist(ends[0], pnt) <= std::max(getWayOver(places[0]), getWayOver(places[1]));
+}
+
 // The evenly spread points of a trace are too far apart for tight bends, such as those beside an apex. There the run between
 // them leaves the surfaces, until it gets more points.
-Err followBends(Edge* edge) {
+void followBends(Edge* edge) {
   constexpr int MAX_ROUNDS = 12;  // each halves the steps
-  double const tol = TessEpsCntrl().getVertexEps() / 2;
-  Surface const* const surfaces[2] = {edge->getFace(0)->getSurface(), edge->getFace(1)->getSurface()};
   Arr<EdgePnt> pnts, denser;
   edge->getEdgePnts(&pnts);
   for (int round = 0; round < MAX_ROUNDS; ++round) {
@@ -48,22 +72,25 @@ Err followBends(Edge* edge) {
     denser.clear();
     for (int i = 0; i < last; ++i) {
       denser.append(pnts[i]);
-      EdgePnt between, refined;
-      XYZ places[2];
-      if (edge->evalUV((i + 0.5) / last, &between)) return ERR_FAILURE;
-      for (int side : {0, 1}) surfaces[side]->evaluate(between[side], places[side]);
-      if (vecDist(places[0], places[1]) <= tol ||
-          refineSurfIntPoint(surfaces[0], surfaces[1], between[0], between[1], refined[0], refined[1]))
-        continue;
-      for (int side : {0, 1}) continueUVFrom(between[side], *surfaces[side], refined[side]);
-      denser.append(refined);
+      EdgePnt found;
+      if (findPntBetween(*edge, (i + 0.5) / last, pnts[i], pnts[i + 1], &found)) denser.append(found);
     }
     denser.append(pnts[last]);
     if (denser.size() == pnts.size()) break;
     pnts.swap(denser);
     edge->setEdgePnts(pnts, /*updateEnvelopes=*/false);
   }
-  return ERR_SUCCESS;
+}
+
+bool runsThroughPnts(GCurve const& curve, Edge const& edge) {
+  double const tol = TessEpsCntrl().getVertexEps();
+  for (int i = 0; i < edge.numPnts(); ++i) {
+    XYZ pnt;
+    double dist = 0;
+    edge.getFace(0)->evaluate(edge.getPnt(i)[0], pnt);
+    if (curve.projectPoint(pnt, nullptr, nullptr, /*normalized=*/false, &dist) || dist > tol) return false;
+  }
+  return true;
 }
 
 Err makeCurveBetweenSurfaces(FaceSurfXSeg const& xSeg, Surface const& surface0, Surface const& surface1,
@@ -71,9 +98,15 @@ Err makeCurveBetweenSurfaces(FaceSurfXSeg const& xSeg, Surface const& surface0, 
   Owner<Face> const face0 = makeScratchFace(surface0), face1 = makeScratchFace(surface1);
   Edge edge(/*geom=*/nullptr, /*hist=*/nullptr, face0.get(), face1.get(), /*flip=*/false, xSeg.is3DArc());
   edge.setEdgePnts(xSeg.m_edgePnts, /*updateEnvelopes=*/false);
-  if (!xSeg.is3DArc() && followBends(&edge)) return ERR_FAILURE;
   curve = convertToCurve(edge, xSeg, face0.get());
-  return curve ? ERR_SUCCESS : A_FAIL(ERR_FAILURE, 5, "faceSurfXSegToCurve failed.");
+  if (!curve) return A_FAIL(ERR_FAILURE, 5, "faceSurfXSegToCurve failed.");
+  if (xSeg.is3DArc()) return ERR_SUCCESS;
+
+  // Only a curve that misses the intersection is replaced: callers have stored the others.
+  followBends(&edge);
+  if (edge.numPnts() == xSeg.m_edgePnts.size() || runsThroughPnts(*curve, edge)) return ERR_SUCCESS;
+  if (Owner<GCurve> closer = convertToCurve(edge, xSeg, face0.get())) curve = std::move(closer);
+  return ERR_SUCCESS;
 }
 
 }
