@@ -40,11 +40,12 @@ class EdgeSampler {
     Err const err = m_surface.projectPntToSurf(pnt, uv, &dist);
     if (err && err != ERR_SINGULAR) return SampleAnswer::UNDECIDED;
     if (dist > m_tol) return SampleAnswer::DIFFERS;
-    // At an apex or a pole the normal is that of any ruling.
-    if (!err && !m_surface.isSingularPoint(uv) && !tangent.unit()) {
+    if (!err && !tangent.unit()) {
       XYZ normal;
       m_surface.evaluate(uv, nullptr, nullptr, nullptr, normal);
-      if (std::abs(vecDot(tangent, normal)) > MAX_TANGENT_SLOPE) return SampleAnswer::DIFFERS;
+      // At an apex or a pole the normal is that of any ruling.
+      if (std::abs(vecDot(tangent, normal)) > MAX_TANGENT_SLOPE && !m_surface.isSingularPoint(uv))
+        return SampleAnswer::DIFFERS;
     }
     SampleAnswer const onCurve = m_faceSurf ? compareWithIntersection(t, pnt, uv) : SampleAnswer::LIES;
     if (onCurve == SampleAnswer::DIFFERS || !m_face) return onCurve;
