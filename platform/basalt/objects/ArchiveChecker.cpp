@@ -38,7 +38,7 @@ struct ArchiveChecker::FieldChecker {
   }
 
   void checkRow(StoredField const& field, ADDEntry const* entry, uint64_t count) {
-    if (field.isNumber()) return checkNumbers(field.m_type.m_data, count);
+    if (field.isNumber()) return checkNumbers(field.m_type.m_data, count, /*isTaken=*/entry != nullptr);
     for (uint64_t i = 0; i < count && !m_in.hasFailed(); ++i) {
       if (field.m_type.m_pointer != APT_VALUE)
         checkPointer(field, entry);
@@ -51,10 +51,12 @@ struct ArchiveChecker::FieldChecker {
     }
   }
 
-  void checkNumbers(ADataType type, uint64_t count) {
+  void checkNumbers(ADataType type, uint64_t count, bool isTaken) {
     if (count > m_in.left()) return m_in.fail();
     uint8_t const* from = m_in.skip(count * sizeOfNumber(type));
-    if (type == ADT_BOOL && from && std::any_of(from, from + count, [](uint8_t b) { return b > 1; })) m_in.fail();
+    if (!from) return;
+    if (type == ADT_BOOL && std::any_of(from, from + count, [](uint8_t b) { return b > 1; })) m_in.fail();
+    if (type == ADT_DOUBLE && isTaken && !areDoublesFinite(from, count)) m_in.fail();
   }
 
   void checkPointer(StoredField const& field, ADDEntry const* entry) {

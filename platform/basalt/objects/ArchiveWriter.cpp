@@ -50,9 +50,13 @@ class ClassWriter {
 
 struct ArchiveWriter : FieldWriter {
   using FieldWriter::FieldWriter;
+  void numbers(ADataType type, void* values, size_t count) override {
+    if (type == ADT_DOUBLE && !areDoublesFinite(values, count)) m_isReadable = false;
+    FieldWriter::numbers(type, values, count);
+  }
   void object(void* value, ARuntimeClass const* cls) override {
     if (m_nesting == MAX_NESTING) {
-      m_isTooDeep = true;
+      m_isReadable = false;
       return;
     }
     ++m_nesting;
@@ -61,7 +65,7 @@ struct ArchiveWriter : FieldWriter {
   }
 
   int m_nesting = 0;
-  bool m_isTooDeep = false;
+  bool m_isReadable = true;
 };
 
 // False for what could not be read back.
@@ -73,7 +77,7 @@ bool writeObject(GraphObject object, uint32_t cls, ArchiveWriter& writer) {
   visitFields(writer, object);
   size_t const length = out.size() - start;
   std::memcpy(&out[start - sizeof(uint32_t)], &length, sizeof(uint32_t));
-  return !writer.m_isTooDeep && length <= UINT32_MAX;
+  return writer.m_isReadable && length <= UINT32_MAX;
 }
 
 void writeHeader(Bytes& out) {

@@ -25,6 +25,18 @@ constexpr size_t sizeOfNumber(ADataType type) {
   }
 }
 
+// Objects mark what is unset or unbounded by finite numbers, so no file holds infinity or NaN.
+inline bool areDoublesFinite(void const* from, size_t count) {
+  constexpr uint64_t EXPONENT = 0x7FF0000000000000;
+  bool areFinite = true;
+  for (size_t i = 0; i < count; ++i) {
+    uint64_t bits;
+    std::memcpy(&bits, static_cast<uint8_t const*>(from) + i * sizeof bits, sizeof bits);
+    areFinite &= (bits & EXPONENT) != EXPONENT;
+  }
+  return areFinite;
+}
+
 using Bytes = std::vector<uint8_t>;
 
 inline void putBytes(Bytes& out, void const* from, size_t count) {

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cmath>
 #include <cstring>
 #include <random>
 
@@ -198,6 +200,24 @@ TEST(Archive, whatCannotBeReadBackIsNotStored) {
   EXPECT_EQ(1u, bytes.size());
   EXPECT_EQ(nullptr, copyObject(&twice));
   twice.m_parts.release(1);
+
+  Owner<Body> const body = makeBody();
+  for (double const number : {HUGE_VAL, -HUGE_VAL, std::nan("")}) {
+    body->m_byTag[8].m_uv[1][0] = number;
+    EXPECT_EQ(ERR_FAILURE, storeObject(body.get(), Body::s_GetARunTimeClass(), &bytes));
+  }
+}
+
+TEST(Archive, numbersThatArentFiniteAreRefused) {
+  Owner<Body> const body = makeBody();
+  std::vector<uint8_t> bytes = storeBody(*body);
+  uint8_t const infinity[] = {0, 0, 0, 0, 0, 0, 0xF0, 0x7F};
+  auto const size = std::search(bytes.begin(), bytes.end(), reinterpret_cast<uint8_t const*>(&body->m_size),
+                                reinterpret_cast<uint8_t const*>(&body->m_size + 1));
+  ASSERT_NE(size, bytes.end());
+  std::copy_n(infinity, sizeof infinity, size);
+  correctSum(bytes);
+  EXPECT_FALSE(loadBody(bytes));
 }
 
 TEST(Archive, longChainsOfOwners) {
