@@ -34,16 +34,17 @@ class PartComparison {
     double const radiusA = bulge / 2 * vecDist(a0.pnt, a1.pnt), radiusB = bulge / 2 * vecDist(b0.pnt, b1.pnt);
     double const dist = vecDist((a0.pnt + a1.pnt) * 0.5, (b0.pnt + b1.pnt) * 0.5);
     if (dist > radiusA + radiusB + MEETS) return false;
-    if (radiusA + radiusB <= MEETS / 10) {
+    bool const halvesA = radiusA >= radiusB;
+    double const middleT = halvesA ? (a0.t + a1.t) / 2 : (b0.t + b1.t) / 2;
+    // Far from the origin the points are too coarse for parts that are short enough.
+    bool const canBeHalved = halvesA ? a0.t < middleT && middleT < a1.t : b0.t < middleT && middleT < b1.t;
+    if (radiusA + radiusB <= MEETS / 10 || !canBeHalved) {
       meeting[0] = a0.t;
       meeting[1] = b0.t;
       return !isAtJoint(a0.pnt, b0.pnt);
     }
-    if (radiusA >= radiusB) {
-      Place const middle(m_curve, (a0.t + a1.t) / 2);
-      return find(a0, middle, b0, b1, meeting) || find(middle, a1, b0, b1, meeting);
-    }
-    Place const middle(m_curve, (b0.t + b1.t) / 2);
+    Place const middle(m_curve, middleT);
+    if (halvesA) return find(a0, middle, b0, b1, meeting) || find(middle, a1, b0, b1, meeting);
     return find(a0, a1, b0, middle, meeting) || find(a0, a1, middle, b1, meeting);
   }
 

@@ -139,7 +139,10 @@ class ContactSearch {
     bool const rises = isEach([&](int i) { return hull[i + 1] - hull[i] > margin; });
     bool const falls = isEach([&](int i) { return hull[i] - hull[i + 1] > margin; });
     bool const isSmooth = doubt <= std::min(m_tol, reach / 20);
-    if (rises || falls || isSmooth || reach <= 0.1 * m_tol)
+    double const middle = (a.t + b.t) / 2;
+    // Far from the origin the points are too coarse for pieces that are short enough.
+    bool const canBeHalved = a.t < middle && middle < b.t;
+    if (rises || falls || isSmooth || reach <= 0.1 * m_tol || !canBeHalved)
       follow(a, b);
     else
       searchPiece(a, b, slack / 4);

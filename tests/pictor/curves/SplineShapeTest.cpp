@@ -56,6 +56,7 @@ TEST(Spline, cuspsAndSelfIntersectionsAreFound) {
       {"triangle", makeNurbs({{0, 0, 0}, {1, 0, 0}, {0, 0.05, 0}, {0, 0, 0}}, true), false, false},
       {"crossing sides", makeNurbs({{0, 0, 0}, {2, 0, 0}, {1, 1, 0}, {1, -1, 0}}, true), false, true},
       {"there and back", makeNurbs({{0, 0, 0}, {2, 0, 0}, {1, 0, 0}}, true), false, true},
+      {"from far away", interpolate({{2e9, 7e8, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}, {2, -1, 0}}), false, true},
   };
   for (auto const& [name, curve, isSingular, meetsItself] : cases) {
     SCOPED_TRACE(name);
