@@ -31,6 +31,8 @@ class GridFaceBuilder {
       if (!segment) return ERR_FAILURE;
       if (!segment->boundsRegion(region.getId())) continue;  // a line that only ends here
       Edge*& edge = m_edges[segmentId];
+      // An edge stands once in a loop and between two faces at most.
+      if (edge && (edge->getFace(0) == face || edge->getFace(1))) return ERR_FAILURE;
       if (edge)
         addSecondFace(*edge, *face);
       else if (Err const err = addEdge(segmentId, region.getId(), *face, &edge))

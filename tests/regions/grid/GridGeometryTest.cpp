@@ -2,6 +2,7 @@
 
 #include "history/LocalGeomGenerator.h"
 #include "regions/grid/RectangularGrid.h"
+#include "regions/grid/SampleGrid.h"
 #include "surfaces/analytic/Plane.h"
 #include "topology/SampleSolids.h"
 
@@ -39,4 +40,10 @@ TEST(GridGeometryTest, regionsBecomeFacesThatShareEdges) {
     }
   }
   EXPECT_EQ(ERR_FAILURE, grid.getGeometry(Plane(), styles, nullptr));
+
+  using S = SampleGrid;
+  Geometry geom{TessEpsCntrl()};
+  RectangularGrid const twice =
+      S::make({{S::V, 0, 0, -1}, {S::H, 0, 0, -1}, {S::V, 1, 0, -1}, {S::H, 1, 0, -1}}, {{0, 1, 2, 1, 3}});
+  EXPECT_EQ(ERR_FAILURE, twice.getGeometry(Plane(), styles, &geom));
 }

@@ -11,6 +11,8 @@
 #include "basalt/objects/Archive.h"
 #include "regions/grid/GridCoordinates.h"
 #include "regions/grid/SampleGrid.h"
+#include "surfaces/analytic/Plane.h"
+#include "topology/geometry/Geometry.h"
 
 namespace {
 std::vector<UV> getCorners(RectangularGrid const& grid, int regionId) {
@@ -119,5 +121,9 @@ TEST(GridCoordinatesTest, chainsOfCloseValuesLeaveTheLowest) {
 }
 
 TEST(RectangularGridTest, damagedGridsAreRefusedOrJudged) {
-  judgeDamaged(SampleGrid::makeThreeRegions(), [](RectangularGrid const& grid) { (void)grid.isValid(); });
+  judgeDamaged(SampleGrid::makeThreeRegions(), [](RectangularGrid const& grid) {
+    (void)grid.isValid();
+    Geometry geom{TessEpsCntrl()};
+    (void)grid.getGeometry(Plane(XYZ(0, 0, 1), XYZ()), {}, &geom);
+  });
 }
