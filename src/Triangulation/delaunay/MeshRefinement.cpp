@@ -69,7 +69,8 @@ struct BadTriangle {
 class BadTriangleQueue {
  public:
   void add(BadTriangle const& triangle, double sharpness) {
-    int const level = sharpness <= 0.6 ? 0 : std::min(static_cast<int>(160 * (sharpness - 0.6)), LEVELS - 1);
+    // That of a triangle without measurable sides may be no number: the maximum turns it into 0.
+    int const level = static_cast<int>(std::min(std::max(0.0, 160 * (sharpness - 0.6)), LEVELS - 1.0));
     m_levels[level].triangles.push_back(triangle);
     m_top = std::max(m_top, level);
   }

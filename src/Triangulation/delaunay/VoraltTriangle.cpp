@@ -14,6 +14,7 @@
 #include "Triangulation/delaunay/SegmentInsertion.h"
 #include "Triangulation/delaunay/VertexInserter.h"
 #include "Triangulation/delaunay/VoraltException.h"
+#include "basalt/Codes.h"
 
 namespace {
 
@@ -143,7 +144,8 @@ void MeshGenContext::loadInputPoints(MeshGenIO const& in) {
   m_mesh.reserve(in.pointCount);
   for (int i = 0; i < in.pointCount; ++i) {
     PlanarMesh::Point const point = {in.pointCoords[2 * i], in.pointCoords[2 * i + 1]};
-    if (!std::isfinite(point[0]) || !std::isfinite(point[1])) abortVoralt();
+    bool const isSet = std::fabs(point[0]) < UNSET_DOUBLE && std::fabs(point[1]) < UNSET_DOUBLE;
+    if (!isSet) abortVoralt();
     int const vertex = m_mesh.addVertex(point, in.pointMarkers ? in.pointMarkers[i] : 0);
     std::copy_n(in.pointAttributes + i * static_cast<size_t>(in.pointAttributeCount), in.pointAttributeCount,
                 m_mesh.getAttributes(vertex));

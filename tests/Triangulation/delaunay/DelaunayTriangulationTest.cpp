@@ -384,8 +384,10 @@ TEST(DelaunayTriangulation, RefusesWhatHasNoTriangles) {
   double const nan = std::numeric_limits<double>::quiet_NaN();
   for (Arr<double[2]> const& points :
        {toPoints({{0, 0}, {1, 0}}), toPoints({{0, 0}, {1, 0}, {2, 0}, {3, 0}}),
-        toPoints({{1, 1}, {1, 1}, {1, 1}, {1, 1}}), toPoints({{0, 0}, {1, 0}, {1, nan}, {0, 1}})}) {
+        toPoints({{1, 1}, {1, 1}, {1, 1}, {1, 1}}), toPoints({{0, 0}, {1, 0}, {1, nan}, {0, 1}}),
+        toPoints({{1, 1e100}, {0, 1}, {0, 0}})}) {
     Case run(points, {{0, 1}, {1, 2}, {2, 3}, {3, 0}});
+    run.triangulation.setMaximumArea(0.1);
     EXPECT_EQ(run.make(), ERR_TRIANGULATION);
     EXPECT_EQ(run.points.size(), points.size());
     EXPECT_EQ(UV(run.points[0]), UV(points[0]));
