@@ -24,6 +24,9 @@ constexpr double MIN_DETERMINANT = 1e-14;
 // take longer. Where long sides are still too close to each other, it would go on for minutes.
 constexpr int64_t MOST_DIVISIONS = 200000, MOST_DIVISIONS_PER_POINT = 1000, SHARE_OF_SECOND_RUN = 5;
 
+// Far more than any face needs. Steps that come from damaged data may be as small as they like.
+constexpr int MOST_CENTRES = 2000000;
+
 // Flat triangles have the centre of their circle anywhere, but the boundary is in the way there.
 constexpr double FARTHEST_CENTRE = 1e9;
 
@@ -134,6 +137,7 @@ class MeshRefiner : private MeshFlaws {
   int m_budget;
   int64_t m_divisionsLeft =
       (m_watch ? SHARE_OF_SECOND_RUN : 1) * (MOST_DIVISIONS + MOST_DIVISIONS_PER_POINT * m_mesh.getVertexCount());
+  int m_centresLeft = MOST_CENTRES;
   EncroachedSegments m_encroached;
   BadTriangleQueue m_badTriangles;
 };
@@ -254,6 +258,7 @@ void MeshRefiner::splitBadTriangle(BadTriangle const& triangle) {
   if (vertex == PlanarMesh::NONE) return;
   switch (m_inserter.insertsite(vertex, e, this)) {
     case VertexInserter::SUCCESSFUL:
+      if (m_centresLeft-- == 0) throw MeshTooLarge();
       spend();
       break;
     case VertexInserter::ENCROACHING:

@@ -108,6 +108,8 @@ void MeshGenContext::run(MeshGenSwitches const& switches, MeshGenIO const& in, M
     try {
       isExhausted = refineMesh(m_mesh, locator, switches, tester, budget, sparesCorners);
       isDone = true;
+    } catch (MeshTooLarge const&) {
+      throw;
     } catch (VoraltException const&) {
       if (sparesCorners) throw;
     }

@@ -18,6 +18,7 @@
 #include "topology/DebugDraw.h"
 #include "topology/faces/Face.h"
 #include "topology/faceting/FacetingChecks.h"
+#include "topology/loops/EdgeLoopIter.h"
 
 static char const A_SOURCE[] = "FaceTriangulation";
 
@@ -81,6 +82,19 @@ Err makeGrid(Face const* face, FacetCntrl const* control, StripGrid* grid) {
   grid->stepAlong = range[grid->d] / std::max(1.0, numSteps[grid->d]);
   grid->stepAcross = range[1 - grid->d] / std::max(1.0, numSteps[1 - grid->d]);
   return ERR_SUCCESS;
+}
+
+// The steps come from the stored envelope, which may be damaged, but the strips reach as far as the edges.
+bool needsTooManyPoints(Face const* face, StripGrid const& grid) {
+  constexpr double MOST_POINTS = 5e6;  // far more than any face needs
+  Envelope box;
+  for (ConstEdgeLoopIter it(face); !it.isDone(); it.increment()) {
+    Envelope edgeBox;
+    if (!it.data()->calculateEnvelope(it.data()->getSide(face), &edgeBox)) box.updateEnvelopeForEnv(edgeBox);
+  }
+  double size[2];
+  if (box.getDimensions(size)) return false;
+  return (size[grid.d] / grid.stepAlong + 1) * (size[1 - grid.d] / grid.stepAcross + 1) > MOST_POINTS;
 }
 
 // The polygons of the closed loops. An open loop has an empty one.
@@ -166,6 +180,7 @@ Err triangulateFaceByMeshing(Face const* face, FacetCntrl const* control, Owner<
 
   StripGrid grid;
   if (Err err = makeGrid(face, control, &grid)) return err;
+  if (needsTooManyPoints(face, grid)) return A_FAIL(ERR_FAILURE, 5, "The steps are too small for the face.");
   if (!hasOuterLoop(face)) return ERR_FAILURE;
   // Where the boundary is narrow, curves through its points may pass each other.
   for (bool const followsCurves : {true, false}) {

@@ -183,6 +183,16 @@ TEST(TriangulateFaceByMeshingTest, OpenLoopsArePassedOver) {
   EXPECT_EQ(triangulateFaceByMeshing(sheet.face, &cntrl, &facets, /*outlines=*/nullptr), ERR_FAILURE);
 }
 
+TEST(TriangulateFaceByMeshingTest, StepsFromAWrongEnvelopeAreRefused) {
+  auto* const plane = new Plane;
+  SheetOn sheet(plane, {makeRectangle({0, 0}, {3, 2})}, /*isFlipped=*/false);
+  double const low[2] = {0, 0}, high[2] = {1e-7, 2};
+  plane->setEnvelope(Envelope(low, high));
+  Owner<FacetedTopology> facets = FacetedTopology::createFacetedTopology();
+  FacetCntrl const cntrl;
+  EXPECT_EQ(triangulateFaceByMeshing(sheet.face, &cntrl, &facets, /*outlines=*/nullptr), ERR_FAILURE);
+}
+
 // An isoline, through a corner of the outer loop, crosses the edge shortly before its end.
 TEST(TriangulateFaceByMeshingTest, OneEdgeAroundAHole) {
   SheetOn sheet(new Plane, {{{0, 0}, {3, 0}, {3, 2}, {1.4, 1.7}, {1.6, 1.9}, {0, 2}}}, /*isFlipped=*/false);
