@@ -28,6 +28,9 @@ class ObjectLoader : FieldReader {
     for (size_t i = stored.size(); i-- > 0;) {
       if (stored[i].m_isWanted) fillObject(stored[i], m_objects[i]);
     }
+    for (size_t i = 0; i < stored.size(); ++i) {
+      if (stored[i].m_isWanted) mend(m_objects[i], stored[i].m_class);
+    }
     auto conversion = m_conversions.cbegin();
     for (size_t i = stored.size(); i-- > 0;) {
       if (!stored[i].m_isWanted) continue;
@@ -86,6 +89,15 @@ class ObjectLoader : FieldReader {
     return number ? m_objects[number - 1].m_object : nullptr;
   }
   void refuse() override { throw RefusedValue(); }
+
+  // All objects are filled, and none has been upgraded: upgrades follow links.
+  void mend(GraphObject object, int index) {
+    for (; index >= 0; index = m_classes[index].m_base) {
+      StoredClass const& stored = m_classes[index];
+      if (!stored.m_mends.empty() && object.m_class->isKindOf(stored.m_class))
+        for (auto const run : stored.m_mends) run(object.m_object);
+    }
+  }
 
   void finish(GraphObject object, int index, Conversions conversions) {
     upgrade(object, m_classes[index], conversions);

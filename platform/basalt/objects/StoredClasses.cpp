@@ -90,7 +90,10 @@ bool StoredClasses::connect(StoredClass& cls, std::vector<std::string> const& gu
         std::make_unique<ARuntimeClass>("", 0, old->m_create, old->m_destroy, nullptr, *old->m_table, false);
   }
   for (ADDUpgrader const& upgrader : table.m_upgraders) {
-    if (cls.m_version <= upgrader.m_version) cls.m_upgrades.push_back(upgrader.m_upgrade);
+    if (upgrader.m_version == INT_MAX)
+      cls.m_mends.push_back(upgrader.m_upgrade);
+    else if (cls.m_version <= upgrader.m_version)
+      cls.m_upgrades.push_back(upgrader.m_upgrade);
   }
   for (DD::GuidUpgrade const& upgrade : DD::getUpgrades()) {
     bool const isDone = std::find(guids.begin(), guids.end(), upgrade.m_guid) != guids.end();

@@ -81,6 +81,7 @@ struct StoredClass {
 
   ARuntimeClass const* m_class = nullptr;    // the present one; null for nested collections
   std::unique_ptr<ARuntimeClass> m_scratch;  // holds the legacy fields
+  std::vector<void (*)(void*)> m_mends;      // upgraders for INT_MAX: they mend damaged links before others follow them
   std::vector<void (*)(void*)> m_upgrades;   // due for this version, in order
 };
 

@@ -7,6 +7,7 @@
 #include "surfaces/SharedSurface.h"
 #include "topology/edges/Edge.h"
 #include "topology/faces/Face.h"
+#include "topology/geometry/CutWrongLinks.h"
 
 static char const A_SOURCE[] = "Geometry";
 
@@ -15,7 +16,7 @@ A_CLASS(Geometry,
                  3,
                  {A_FIELD(Geometry, m_flags), A_FIELD(Geometry, m_geometryTag), A_FIELD(Geometry, m_tessEpsCntrl),
                   A_FIELD(Geometry, m_pEdges), A_FIELD(Geometry, m_sharedSurfInfo)},
-                 {{1, clearDanglingEdgeLinks}}})
+                 {{INT_MAX, cutWrongLinks}, {1, clearDanglingEdgeLinks}}})
 
 static constexpr uint32_t getMask(GeometryFlagBits bit) { return uint32_t{1} << bit; }
 

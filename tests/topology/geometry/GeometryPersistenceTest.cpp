@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "DamagedArchive.h"
+#include "DamagedBodies.h"
+#include "basalt/diagnostics/Reports.h"
 #include "basalt/objects/Archive.h"
 #include "topology/SampleProfiles.h"
 #include "topology/SampleSolids.h"
@@ -35,7 +36,9 @@ TEST(GeometryPersistenceTest, BodiesComeBackWhole) {
             ERR_SUCCESS);
   for (Owner<Geometry> const& body : bodies) {
     SCOPED_TRACE(&body - bodies);
+    DbgReportCapture const reports;
     Owner<Geometry> const loaded = storeAndLoad(*body);
+    EXPECT_EQ(reports.count("wrong links"), 0);
     ASSERT_TRUE(loaded);
     EXPECT_EQ(getLoopTags(*loaded), getLoopTags(*body));
     EXPECT_EQ(loaded->m_faces.size(), body->m_faces.size());
@@ -59,9 +62,40 @@ TEST(GeometryPersistenceTest, BodiesComeBackWhole) {
   }
 }
 
+TEST(GeometryPersistenceTest, WrongLinksAreCut) {
+  struct {
+    char const* name;
+    void (*damage)(Geometry& box, Edge& edge, Edge& other);
+  } const cases[] = {
+      {"face", [](Geometry& box, Edge& edge, Edge&) { edge.m_face[0] = getFace(box, 5); }},
+      {"edge behind", [](Geometry&, Edge& edge, Edge& other) { edge.m_next[0] = &other; }},
+      {"edge behind, itself", [](Geometry&, Edge& edge, Edge&) { edge.m_next[0] = &edge; }},
+      {"edge before", [](Geometry&, Edge& edge, Edge& other) { edge.m_prev[0] = &other; }},
+      {"edge before, a loop", [](Geometry& box, Edge& edge, Edge&) { edge.m_prev[1] = getFace(box, 1)->m_pFirstLoop; }},
+      {"first edge", [](Geometry& box, Edge&, Edge& other) { getFace(box, 0)->m_pFirstLoop->m_pNext = &other; }},
+      {"face of a loop", [](Geometry& box, Edge&, Edge&) { getFace(box, 0)->m_pFirstLoop->m_pFace = getFace(box, 5); }},
+      {"surface", [](Geometry& box, Edge&, Edge&) { box.acquireFace(new Face(nullptr, nullptr, nullptr, false)); }},
+  };
+  for (auto const& [name, damage] : cases) {
+    SCOPED_TRACE(name);
+    Owner<Geometry> const box = makeBox();
+    damage(*box, *box->getEdgeList()[0], *box->getEdgeList()[11]);
+    DbgReportCapture const reports;
+    Owner<Geometry> const loaded = storeAndLoad(*box);
+    ASSERT_TRUE(loaded);
+    EXPECT_EQ(reports.count("wrong links"), 1);
+    useBody(*loaded);
+    (void)storeAndLoad(*loaded);
+    EXPECT_EQ(reports.count("wrong links"), 1);
+  }
+}
+
 TEST(GeometryPersistenceTest, DamagedBodiesAreRefusedOrJudged) {
   for (Owner<Geometry> const& body : {makeBox(), makeCylinder()})
-    judgeDamaged(*body, [](Geometry const& geom) { (void)geom.validate(GVT_SOLID); });
+    judgeDamaged(*body, [](Geometry const& geom) {
+      useBody(geom);
+      (void)geom.validate(GVT_SOLID);
+    });
 }
 
 }

@@ -1,0 +1,180 @@
+#include "topology/geometry/CutWrongLinks.h"
+
+#include <typeinfo>
+#include <unordered_set>
+
+#include "basalt/diagnostics/Reports.h"
+#include "pictor/nodes/brep/LoopEdges.h"
+#include "topology/edges/Edge.h"
+#include "topology/faces/Face.h"
+#include "topology/geometry/Geometry.h"
+
+static char const A_SOURCE[] = "Geometry";
+
+namespace {
+
+constexpr double ENVELOPE_TOL = 1e-6;  // of parameters
+
+enum Direction { FORWARD, BACKWARD };
+
+// The link of a node in the ring of a face; null when the node doesn't belong there.
+GEdgeBase** findLink(GEdgeBase* node, GFace const* face, Direction direction) {
+  if (node->isLoop()) {
+    auto* const loop = static_cast<GEdgeLoop*>(node);
+    if (loop->m_pFace != face) return nullptr;
+    return direction == FORWARD ? &loop->m_pNext : &loop->m_pPrev;
+  }
+  auto* const edge = static_cast<GEdge*>(node);
+  int const side = edge->getSide(face);
+  if (side < 0) return nullptr;
+  return direction == FORWARD ? &edge->m_next[side] : &edge->m_prev[side];
+}
+
+class LinkCutter {
+ public:
+  explicit LinkCutter(Geometry& geometry) : m_geometry(geometry) {}
+
+  void run() {
+    collectFaces();
+    OwnerArr<Edge> const& edges = m_geometry.getEdgeList();
+    for (GFace* face : m_faces) claimLoops(face);
+    for (int i = 0; i < edges.size(); ++i)
+      if (edges[i]) leaveUnknownFaces(*edges[i]);
+    for (int i = 0; i < edges.size(); ++i)
+      if (edges[i]) checkEdge(*edges[i]);
+    for (GFace* face : m_faces) checkLoops(face);
+    if (m_numCut > 0) A_WARN(8, "Damaged body: %d wrong links or envelopes were mended.", m_numCut);
+  }
+
+ private:
+  // A face may own regions, and damaged ones may own further faces.
+  void collectFaces() {
+    add(m_geometry.m_faces);
+    for (int i = 0; i < m_faces.size(); ++i) {
+      GFace* const face = m_faces[i];
+      add(face->m_regions);
+      for (GEdgeLoop const* loop = face->m_pFirstLoop; loop; loop = loop->m_pNextLoop)
+        if (!loop->isKindOf(EdgeLoop::s_GetARunTimeClass())) throw std::bad_cast();
+      if (face->getSurface()) {
+        m_usable.insert(face);
+      } else if (face->isActive()) {
+        face->setInactive();
+        ++m_numCut;
+      }
+    }
+  }
+
+  void add(OwnerArr<GFace> const& faces) {
+    for (int i = 0; i < faces.size(); ++i)
+      if (faces[i]) m_faces.append(faces[i]);
+  }
+
+  // A loop belongs to the face that owns it.
+  void claimLoops(GFace* face) {
+    for (GEdgeLoop* loop = face->m_pFirstLoop; loop; loop = loop->m_pNextLoop) {
+      if (loop->m_pFace == face) continue;
+      leaveRing(loop, loop->m_pFace);
+      loop->m_pFace = face;
+    }
+  }
+
+  void leaveUnknownFaces(GEdge& edge) {
+    for (GFace*& face : edge.m_face) {
+      if (!face || m_usable.count(face)) continue;
+      leaveRing(&edge, face);
+      face = nullptr;
+    }
+  }
+
+  // Cuts both ends of both links.
+  void leaveRing(GEdgeBase* node, GFace const* face) {
+    for (Direction const direction : {FORWARD, BACKWARD})
+      if (GEdgeBase** const link = findLink(node, face, direction)) {
+        if (GEdgeBase** const answer = findAnswer(node, *link, face, direction)) *answer = nullptr;
+        cut(link);
+      }
+  }
+
+  void checkEdge(GEdge& edge) {
+    for (int side : {0, 1})
+      if (GFace const* const face = edge.m_face[side]; edge.getSide(face) == side) checkLinks(&edge, face);
+  }
+
+  void checkLoops(GFace* face) {
+    for (GEdgeLoop* loop = face->m_pFirstLoop; loop; loop = loop->m_pNextLoop) {
+      checkLinks(loop, face);
+      checkChains(static_cast<EdgeLoop*>(loop));
+      checkEnvelope(static_cast<EdgeLoop*>(loop));
+    }
+    if (m_usable.count(face)) checkEnvelope(asFace(face));
+  }
+
+  void checkLinks(GEdgeBase* node, GFace const* face) {
+    for (Direction const direction : {FORWARD, BACKWARD}) {
+      GEdgeBase** const link = findLink(node, face, direction);
+      if (*link && !findAnswer(node, *link, face, direction)) cut(link);
+    }
+  }
+
+  // The link that leads back from the target; null when there is none.
+  static GEdgeBase** findAnswer(GEdgeBase const* node, GEdgeBase* target, GFace const* face, Direction direction) {
+    if (!target) return nullptr;
+    GEdgeBase** const back = findLink(target, face, direction == FORWARD ? BACKWARD : FORWARD);
+    return back && *back == node ? back : nullptr;
+  }
+
+  void cut(GEdgeBase** link) {
+    if (*link) ++m_numCut;
+    *link = nullptr;
+  }
+
+  // Each chain ends where the next one starts.
+  void checkChains(EdgeLoop* loop) {
+    auto* const withChains = getEdgeLoopWithChainEnvelopes(loop);
+    int const numChains = withChains ? withChains->numChains() : 0;
+    if (numChains == 0) return;
+    int found = 0;
+    for (GEdge const* edge : LoopEdges(*loop))
+      if (found < numChains && withChains->getByIndex(found).m_pStartEdge == edge) ++found;
+    if (found == numChains && withChains->getByIndex(0).m_pStartEdge == loop->m_pNext) {
+      loop->m_pFace->m_faceFlags |= FF_LOOPS_HAVE_CHAINS;
+    } else {
+      withChains->unsetChainsWithEnvelopes();
+      ++m_numCut;
+    }
+  }
+
+  // The facets of a face are as small as the envelopes say. Beside a wrong one there would be millions.
+  void checkEnvelope(EdgeLoop* loop) {
+    if (!loop->isEnvelopeSet()) return;
+    for (GEdge const* edge : LoopEdges(*loop)) {
+      Envelope box;
+      if (edge->calculateEnvelope(edge->getSide(loop->m_pFace), &box) || holds(loop->m_envelope, box)) continue;
+      ++m_numCut;
+      return loop->updateEnvelope();
+    }
+  }
+
+  void checkEnvelope(Face* face) {
+    Envelope envelope;
+    if (face->getEnvelope(&envelope)) return;
+    for (GEdgeLoop const* loop = face->m_pFirstLoop; loop; loop = loop->m_pNextLoop) {
+      if (!loop->isEnvelopeSet() || holds(envelope, loop->m_envelope)) continue;
+      ++m_numCut;
+      return face->updateEnvelope(/*updateLoops=*/false);
+    }
+  }
+
+  static bool holds(Envelope const& envelope, Envelope const& inner) {
+    return envelope.pntInside(inner[0], ENVELOPE_TOL) && envelope.pntInside(inner[1], ENVELOPE_TOL);
+  }
+
+  Geometry& m_geometry;
+  Arr<GFace*> m_faces;  // with regions
+  std::unordered_set<GFace const*> m_usable;
+  int m_numCut = 0;
+};
+
+}
+
+void cutWrongLinks(void* geometry) { LinkCutter(*static_cast<Geometry*>(geometry)).run(); }
