@@ -5,7 +5,7 @@
 #include <fstream>
 #include <iterator>
 
-#include "DamagedArchive.h"
+#include "DamagedBodies.h"
 #include "basalt/system/AFile.h"
 #include "basalt/system/FileNames.h"
 #include "pictor/curves/analytic/GLine.h"
@@ -93,7 +93,7 @@ TEST(DbgGeometryObjectFileOperatorTest, DamagedFilesAreRefusedOrJudged) {
       DbgReportCapture const reports;
       Owner<GNode> loaded;
       if (Operator::loadGNodeFromFile(name, loaded)) continue;
-      if (auto const* const geom = dynamic_cast<Geometry const*>(loaded.get())) (void)geom->validate(GVT_SOLID);
+      if (auto const* const geom = dynamic_cast<Geometry const*>(loaded.get())) useBody(*geom);
       if (auto const* const group = dynamic_cast<GGroup const*>(loaded.get()))
         (void)Operator::copyCurvesPointsAndPolyLinesOnlyFlatGGroup(group, curves);
       if (auto* const mesh = dynamic_cast<GPolyMesh*>(loaded.get())) mesh->getFacetedTopologyForWrite()->compact();

@@ -3,7 +3,7 @@
 
 #include <gtest/gtest.h>
 
-#include "DamagedArchive.h"
+#include "DamagedBodies.h"
 #include "basalt/diagnostics/DumpContext.h"
 #include "basalt/diagnostics/Journal.h"
 #include "basalt/diagnostics/Reports.h"
@@ -300,7 +300,7 @@ TEST_F(SnapshotDataTest, DamagedSnapshotsAreRefusedOrJudged) {
   announceAll();
   judgeDamaged(snapshot, [&](SnapshotData const& loaded) {
     Owner<Geometry> rebuilt;
-    if (loaded.reconstructBRepGeometry(table, order, rebuilt) == ERR_SUCCESS) (void)rebuilt->validate(GVT_SOLID);
+    if (loaded.reconstructBRepGeometry(table, order, rebuilt) == ERR_SUCCESS) useBody(*rebuilt);
   });
 }
 
