@@ -11,6 +11,7 @@
 #include "geomops/planeCut/EdgesOnCutPlane.h"
 #include "geomops/planeCut/FaceCorner.h"
 #include "intersection/DifferentialGeometry.h"
+#include "intersection/SurfaceRefinement.h"
 #include "topology/Orientation.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
@@ -56,10 +57,12 @@ class FaceCutter {
     if (!m_newFace) return ERR_SUCCESS;
     m_newFace->setGStyleId(m_oldFace->getGStyleId());
 
+    if (returnsToTouchedPlace()) addInnerVerticesToSection(innerUVs, innerDirs);
     if (returnsToPole()) {
       if (innerUVs.empty()) findInnerVertices(makePlaneThroughPole(), /*mayTouchBoundary=*/true, innerUVs, innerDirs);
       addInnerVerticesToSection(innerUVs, innerDirs);
     }
+    m_singularPnts.appendAll(m_touchedPnts);
     if (Err const err = makeCrossSectionEdgesForFace(m_newFace, &m_cutPoints, &m_ctx, &m_singularPnts, &m_sectionEdges,
                                                      &innerUVs, &innerDirs, &m_options)) {
       return err;
@@ -76,15 +79,40 @@ class FaceCutter {
     for (ConstEdgeLoopIter it(loop); !it.isDone(); it.increment()) cutEdge(it.data());
     for (ConstEdgeLoopIter it(loop); !it.isDone(); it.increment())
       if (examineStart(it.data())) return ERR_FAILURE;
-    return m_singularPnts.empty() && m_cutPoints.size() % 2 != 0 ? repairOddCount(loop) : ERR_SUCCESS;
+    return ERR_SUCCESS;
   }
 
   void cutEdge(Edge const* edge) {
     bool added = false;
     EdgeRec* const rec = findOrAddEdgeRec(&m_ctx, edge, &added);
     if (added) cutEdgeWithPlane(edge, rec, &m_ctx, m_options.getUseVertexTol() || m_handlesEdgesInPlane);
-    m_cutPoints.appendAll(rec->m_cutPoints);
+    addCutPoints(*rec, edge->getSide(m_oldFace));
     rec->collectNewEdges(&m_newEdges);
+  }
+
+  void addCutPoints(EdgeRec const& rec, int side) {
+    Arr<CutPoint> points = rec.m_cutPoints;
+    for (int i = rec.m_touchedPlaces.size() - 1; i >= 0; --i) {
+      TouchedPlace const& place = rec.m_touchedPlaces[i];
+      if (place.isPassed[side] && !place.dividesEdge()) divideSection(place.pnt[side]);
+      if (place.isPassed[side] || !place.dividesEdge()) continue;
+      points.remove(place.cutPoint + 1);
+      points.remove(place.cutPoint);
+    }
+    m_cutPoints.appendAll(points);
+  }
+
+  // One piece of it ends at the place and the next one starts.
+  void divideSection(UV const& uvOnEdge) {
+    XYZ pnt, normal, dir;
+    UV uv = uvOnEdge, uvOnPlane, uvDir;
+    m_oldFace->evaluate(uv, pnt, nullptr, nullptr, normal);
+    Surface const *const surface = m_oldFace->getSurface(), *const cutSurface = m_ctx.m_cutFace->getSurface();
+    if (vecCrossUnit(m_ctx.m_normal, normal, dir) || cutSurface->projectPntToSurf(pnt, uvOnPlane)) return;
+    (void)refineSurfIntPoint(surface, cutSurface, uv, uvOnPlane, uv, uvOnPlane);
+    UV const place = m_oldFace->isPlanar() ? uvOnPlane : uv;
+    if ((m_oldFace->isPlanar() ? cutSurface : surface)->projectVec(place, dir, uvDir)) return;
+    for (int const segEnd : {0, 1}) m_touchedPnts.append({place, uvDir, segEnd});
   }
 
   Err examineStart(Edge const* edge) {
@@ -115,46 +143,6 @@ class FaceCutter {
     }
     for (FaceCorner const& corner : m_singularCorners) corner.removeCutPointsOfEdgesInPlane(&m_cutPoints);
     return ERR_SUCCESS;
-  }
-
-  // --- Odd numbers of cut points: where the face only touches the plane, or the section runs through a vertex
-
-  Err repairOddCount(EdgeLoop const* loop) {
-    if (!removeCoincidentOrTangentPoint()) {
-      int count = m_cutPoints.size();
-      fixOddCutPoints(&m_cutPoints, &count, m_oldFace, loop, m_defaultTol, m_ctx.m_plane.get());
-    }
-    if (m_cutPoints.size() % 2 == 0) return ERR_SUCCESS;
-    return A_FAIL(ERR_FAILURE, 5, "Odd number of points in the edge loop X-section");
-  }
-
-  bool removeCoincidentOrTangentPoint() {
-    Arr<XYZ> pnts, normals;
-    for (CutPoint const& point : m_cutPoints) {
-      UV uv;
-      point.getUVOnFace(m_oldFace, uv);
-      m_oldFace->evaluate(uv, pnts.extend(), /*d1=*/nullptr, /*d2=*/nullptr, normals.extend());
-    }
-    for (int i = m_cutPoints.size() - 1; i >= 0; --i) {
-      int j = i - 1;
-      while (j >= 0 && vecDist(pnts[i], pnts[j]) >= m_defaultTol) --j;
-      XYZ sectionDir;
-      vecCross(m_ctx.m_normal, normals[i], sectionDir);
-      if (j < 0 && sectionDir.length() >= DOUBLE_EPS) continue;
-      m_cutPoints.remove(j < 0 ? i : chooseSuperfluous(i, j));
-      return true;
-    }
-    return false;
-  }
-
-  // Of two points in one place: that of the kind, starts or ends, of which there are too many.
-  int chooseSuperfluous(int i, int j) const {
-    Face const* const newFace = findNewFace(&m_ctx, m_oldFace);
-    int const segEnd = m_cutPoints[i].getSegEnd(newFace);
-    if (segEnd == m_cutPoints[j].getSegEnd(newFace)) return i;
-    int endsLessStarts = 0;
-    for (CutPoint const& point : m_cutPoints) endsLessStarts += point.getSegEnd(newFace) == 0 ? -1 : 1;
-    return (endsLessStarts < 0) != (segEnd == 1) ? i : j;
   }
 
   // --- Sections that don't come to the boundary
@@ -190,6 +178,18 @@ class FaceCutter {
     m_oldFace->evaluate(top, pnt, /*d1=*/nullptr, /*d2=*/nullptr, normal);
     return std::abs(m_ctx.height(pnt)) < m_ctx.m_newGeom->getVertexTol() &&
            vecsAreParallelApprox(normal, m_ctx.m_normal) && !isSaddlePoint(*m_oldFace->getSurface(), top);
+  }
+
+  // Whether the section only comes to one place of an edge, which it touches. There it would start and end.
+  bool returnsToTouchedPlace() const {
+    if (!m_singularPnts.empty() || m_cutPoints.size() + m_touchedPnts.size() != 2) return false;
+    if (m_cutPoints.empty()) return true;
+    for (CutPoint const& point : m_cutPoints)
+      if (point.isOfEdgeInCutPlane()) return false;
+    UV a, b;
+    m_cutPoints[0].getUVOnFace(m_oldFace, a);
+    m_cutPoints[1].getUVOnFace(m_oldFace, b);
+    return vecDist2d(a, b) < DOUBLE_EPS;
   }
 
   // Whether all there is on the boundary is one line that leaves a pole and comes back to it.
@@ -292,6 +292,7 @@ class FaceCutter {
   Arr<CutPoint> m_cutPoints;
   Arr<UVCutPoint> m_singularPnts;
   Arr<FaceCorner> m_singularCorners;  // those on the plane
+  Arr<UVCutPoint> m_touchedPnts;      // where the section touches an edge that isn't kept
   Arr<Edge*> m_newEdges, m_sectionEdges;
 };
 

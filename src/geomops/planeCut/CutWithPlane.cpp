@@ -52,6 +52,7 @@ class BodyCutter {
     }
     if (findSlit()) return ERR_FAILURE;
     if (needsRepair() && (repairCutFace() || isCutFaceSpoilt())) return ERR_CUT_FACE;
+    m_isFullyOutside = !m_hasCut && !m_keepsSome && !m_hasFailedFace;
     if (m_isFullyInside || (!m_keepsSome && !m_hasFailedFace)) return ERR_FAILURE;
     if (m_options.getCreateOnlyCutFace()) {
       leaveCutFaceAlone();
@@ -62,6 +63,7 @@ class BodyCutter {
   }
 
   bool isFullyInside() const { return m_isFullyInside; }
+  bool isFullyOutside() const { return m_isFullyOutside; }
 
   Face* getCutFace() const {
     return m_cutFace && (m_options.getReturnInactiveCutFace() || m_cutFace->isActive()) ? m_cutFace : nullptr;
@@ -247,41 +249,52 @@ class BodyCutter {
   bool m_keepsSome = false, m_keepsAll = true, m_hasCut = false;
   bool m_hasFailedFace = false;  // that could be left out
   bool m_isAmbiguous = false, m_hasSlit = false;
-  bool m_isFullyInside = false;
+  bool m_isFullyInside = false, m_isFullyOutside = false;
 };
 
 }
 
-Geometry* Geometry::cutWithPlane(Plane const& plane, CutWithPlaneOptions const& options, bool* fullyInside,
-                                 Face** cutFace, crs::Map<Face const*, Face const*>* faceMap, Err* err) const {
+// The half, the caller's; null when there is none.
+static Geometry* cutBody(Geometry const& body, Plane const& plane, CutWithPlaneOptions const& options,
+                         bool* fullyInside, bool* fullyOutside, Face** cutFace,
+                         crs::Map<Face const*, Face const*>* faceMap, Err* err) {
   if (faceMap) faceMap->clear();
   if (cutFace) *cutFace = nullptr;
-  auto* const newGeom = new Geometry(*this);
-  newGeom->setCurGeomGenerator(options.getNoGeomGenerator() ? nullptr : getCurGeomGenerator());
+  auto* const newGeom = new Geometry(body);
+  newGeom->setCurGeomGenerator(options.getNoGeomGenerator() ? nullptr : body.getCurGeomGenerator());
   GeometryOwner result(newGeom, /*generator=*/nullptr);
 
-  BodyCutter cutter(*this, newGeom, plane, options);
+  BodyCutter cutter(body, newGeom, plane, options);
   Err const outcome = cutter.cut();
   if (err) *err = outcome;
   if (fullyInside) *fullyInside = cutter.isFullyInside();
+  if (fullyOutside) *fullyOutside = cutter.isFullyOutside();
   if (outcome) return nullptr;
   if (cutFace) *cutFace = cutter.getCutFace();
   if (faceMap) cutter.getFaceMap(faceMap);
   return result.relinquish();
 }
 
+Geometry* Geometry::cutWithPlane(Plane const& plane, CutWithPlaneOptions const& options, bool* fullyInside,
+                                 Face** cutFace, crs::Map<Face const*, Face const*>* faceMap, Err* err) const {
+  return cutBody(*this, plane, options, fullyInside, /*fullyOutside=*/nullptr, cutFace, faceMap, err);
+}
+
 void Geometry::cutWithPlaneInPlace(Plane const& plane, CutWithPlaneOptions const& options, bool* fullyInside,
                                    Face** cutFace, crs::Map<Face const*, Face const*>* faceMap) {
-  bool isFullyInside = false;
+  bool isFullyInside = false, isFullyOutside = false;
   Face* newCutFace = nullptr;
-  Owner<Geometry> const result(cutWithPlane(plane, options, &isFullyInside, &newCutFace, faceMap));
-  if (!isFullyInside) {
+  Owner<Geometry> const result(
+      cutBody(*this, plane, options, &isFullyInside, &isFullyOutside, &newCutFace, faceMap, /*err=*/nullptr));
+  if (result || isFullyOutside) {
     removeAll();
     if (result) transferContent(result.get());
     if (!options.getWantASolid() && newCutFace) {
       removeFace(newCutFace, /*makeInactive=*/false);
       newCutFace = nullptr;
     }
+  } else if (!isFullyInside) {
+    A_WARN(5, "The plane cut has failed and leaves the geometry as it was.");
   }
   if (GeomGenerator* const generator = getCurGeomGenerator()) putGeomInTable(generator->getGeomTableForWrite());
   if (fullyInside) *fullyInside = isFullyInside;

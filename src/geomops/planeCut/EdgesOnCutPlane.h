@@ -19,10 +19,6 @@ Err classifyEdgeInPlane(Edge const* edge, Face const* face, XYZ const& planeNorm
 Err handleEdgesOnCutPlane(Plane const* plane, Face const* oldFace, PlaneCutContext* ctx, Arr<Edge*>* newEdges,
                           Arr<CutPoint>* cutPoints, Face** newFace);
 
-// Where an odd number of cut points was found on a loop: removes one beside an edge that lies in the plane, if there is such.
-void fixOddCutPoints(Arr<CutPoint>* cutPoints, int* count, Face const* oldFace, EdgeLoop const* loop, double tol,
-                     Plane const* plane);
-
 // Whether the edge before, or after, another in the face's loop is kept up to the vertex between them, which lies on the plane.
 bool prevEdgeEndOnCutPlane(EdgeRec const* rec, Edge const* prevEdge, Face const* face);
 bool nextEdgeStartOnCutPlane(EdgeRec const* rec, Edge const* nextEdge, Face const* face);

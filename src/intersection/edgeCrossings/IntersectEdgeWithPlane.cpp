@@ -5,11 +5,9 @@
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "basalt/solvers/BracketedRoot.h"
-#include "intersection/DifferentialGeometry.h"
 #include "intersection/edgeCrossings/EdgeEnds.h"
 #include "intersection/edgeCrossings/EdgeSurfaceHit.h"
 #include "intersection/edgeCrossings/IntersectEdgeWithSurface.h"
-#include "intersection/edgeCrossings/NeighbourAtEnd.h"
 #include "intersection/edgeCrossings/RefineEdgeSurfaceIntersection.h"
 #include "intersection/edgeCrossings/RefinedEdgePoints.h"
 #include "intersection/surfaceSurface/SurfaceCoincidence.h"
@@ -22,10 +20,6 @@
 static char const A_SOURCE[] = "EdgeUtils";
 
 namespace {
-
-// An edge rises an eighth of what its heights turn above a chord, more where its stored points lie unevenly.
-constexpr double MAX_BULGE = 0.25;
-constexpr double MAX_TOUCH = 0.01;  // as a part of a chord: how far apart one place of contact may be found twice
 
 // Whether the edge is known to be the chord between its stored points: where two planes meet, or a plane and a cylinder
 // along its axis.
@@ -52,340 +46,206 @@ Err testStraightness(Edge const& edge, double vertexEps, bool* isStraight) {
   return ERR_SUCCESS;
 }
 
-class HeightOfEdge : public BracketedRoot {
- public:
-  HeightOfEdge(Edge const& edge, XYZ const& origin, XYZ const& normal)
-      : m_edge(edge), m_origin(origin), m_normal(normal) {}
-  Err f(double t, double* value) override {
-    XYZ xyz;
-    Err const err = m_edge.evalxyz(t, xyz, nullptr, nullptr);
-    *value = vecDot(xyz - m_origin, m_normal);
-    return err;
-  }
+// A place of the edge, and how high it lies above the plane.
+struct Stop {
+  double param = 0, height = 0;
+  int storedPnt = -1;  // none: between two of them
 
- private:
-  Edge const& m_edge;
-  XYZ m_origin, m_normal;
+  int getSide() const { return std::abs(height) <= DOUBLE_EPS ? 0 : height < 0 ? -1 : 1; }
+  bool isNearerThan(Stop const& other) const {
+    return getSide() * other.getSide() >= 0 && std::abs(height) < std::abs(other.height) - DOUBLE_EPS;
+  }
 };
 
-// Looks for changes of side along the stored points of an edge.
+// Goes along the edge from stop to stop: its stored points, and the places between them where it turns back from the plane or
+// towards it. Between two stops the edge crosses the plane once, when they lie on different sides, or not at all.
 class EdgePlaneScanner {
  public:
-  EdgePlaneScanner(Edge const& edge, Plane const& plane, double vertexEps, double coplanarTol, bool isStraight,
-                   bool needsUVs, Arr<EdgeSurfaceHit>* hits)
+  EdgePlaneScanner(Edge const& edge, Plane const& plane, double vertexEps, bool needsUVs, Arr<EdgeSurfaceHit>* hits)
       : m_edge(edge),
         m_plane(plane),
         m_origin(plane.getOrigin()),
         m_normal(plane.getNorm()),
-        m_numPnts(edge.numPnts()),
         m_vertexEps(vertexEps),
-        m_coplanarTol(coplanarTol),
-        m_isStraight(isStraight),
         m_needsUVs(needsUVs),
         m_hits(hits) {}
 
-  CompareSetResult scan() {
-    StoredPnt before = getStoredPnt(0), after = getStoredPnt(1);
-    double bendBefore = 0, bendAfter = 0;  // how much the heights turn at the ends of the chord
+  CompareSetResult scan(bool isStraight, double coplanarTol) {
+    if (m_edge.numPnts() < 2) return CSR_WHOLE_A;  // nothing leaves the plane
+    Arr<Stop> stops;
     bool areAllZero = true, areAllWithin = true;
-    for (int i = 1; i < m_numPnts; ++i) {
-      StoredPnt const next = getStoredPnt(i + 1);
-      bendAfter = i + 1 < m_numPnts ? std::abs(before.dist - 2 * after.dist + next.dist) : 0;
-      for (double const dist : {std::abs(before.dist), std::abs(after.dist)}) {
-        areAllZero = areAllZero && dist <= DOUBLE_EPS;
-        areAllWithin = areAllWithin && dist < m_coplanarTol;
-      }
-      Chord const chord{i, before, after};
-      bool const isBulge = mayBulge(chord, std::max(bendBefore, bendAfter)) && scanBulge(chord);
-      if (!isBulge && mayCross(chord)) scanChord(chord);
-      before = after;
-      after = next;
-      bendBefore = bendAfter;
+    for (int i = 0; i < m_edge.numPnts(); ++i) {
+      double const height = stops.append(getStoredStop(i)).height;
+      areAllZero = areAllZero && std::abs(height) <= DOUBLE_EPS;
+      areAllWithin = areAllWithin && std::abs(height) < coplanarTol;
     }
-    if (!m_isStraight) removeGrazes();
+    if (isStraight) {
+      scanChords(stops);
+    } else {
+      addTurns(&stops);
+      for (int i = 0; i < stops.size(); ++i) {
+        if (i > 0) addHitBetween(stops[i - 1], stops[i]);
+        addHitAt(stops[i], i > 0 ? &stops[i - 1] : nullptr, i + 1 < stops.size() ? &stops[i + 1] : nullptr);
+      }
+    }
     return areAllZero || areAllWithin ? CSR_WHOLE_A : m_hits->empty() ? CSR_DISJOINT : CSR_POINTS;
   }
 
  private:
-  struct StoredPnt {
+  Stop getStoredStop(int i) const {
     XYZ xyz;
-    double dist = 0;  // signed, from the plane
-  };
-
-  struct Chord {
-    int i;  // from stored point i - 1 to i
-    StoredPnt before, after;
-
-    bool changesSide() const { return (before.dist < 0 && after.dist >= 0) || (after.dist < 0 && before.dist >= 0); }
-    double getGap() const { return std::min(std::abs(before.dist), std::abs(after.dist)); }
-  };
-
-  StoredPnt getStoredPnt(int i) const {
-    StoredPnt pnt;
-    if (i < m_numPnts) (void)m_edge.getEdgePntXyz(i, 0, pnt.xyz);
-    pnt.dist = vecDot(pnt.xyz - m_origin, m_normal);
-    return pnt;
+    (void)m_edge.getEdgePntXyz(i, 0, xyz);
+    return {getParam(i), getHeight(xyz), i};
   }
+  double getParam(int i) const { return i / (m_edge.numPnts() - 1.0); }
+  double getHeight(XYZ const& xyz) const { return vecDot(xyz - m_origin, m_normal); }
 
-  bool isEndOnPlane(Chord const& chord) const {
-    return (chord.i == 1 && std::abs(chord.before.dist) <= m_vertexEps) ||
-           (chord.i == m_numPnts - 1 && std::abs(chord.after.dist) <= m_vertexEps);
-  }
-
-  // An end of the edge on the plane counts without a change of side.
-  bool mayCross(Chord const& chord) const { return chord.changesSide() || isEndOnPlane(chord); }
-
-  // From a point on the plane the edge may also come back through it before the other end of a chord that crosses.
-  bool mayBulge(Chord const& chord, double bend) const {
-    if (m_isStraight || m_numPnts < 3) return false;
-    return mayCross(chord) ? chord.getGap() <= DOUBLE_EPS || isEndOnPlane(chord) : chord.getGap() < MAX_BULGE * bend;
-  }
-
-  void scanChord(Chord const& chord) {
-    double const fall = chord.before.dist - chord.after.dist;
-    if (std::abs(fall) <= DOUBLE_EPS && !(m_isStraight && chord.changesSide())) return;
-    double const fraction = std::clamp(chord.before.dist / fall, 0.0, 1.0);
-    // A straight edge whose end is close to the plane only meets it beyond the chord, if at all.
-    bool const leadsOn = (chord.i > 1 && fraction <= 0) || (chord.i < m_numPnts - 1 && fraction >= 1);
-    if (m_isStraight && !chord.changesSide() && leadsOn) return;
-
-    EdgeSurfaceHit hit = EdgeSurfaceHit::onChord(m_edge, chord.i, fraction);
-    if (!m_isStraight || m_needsUVs)
-      projectToPlane((1 - fraction) * chord.before.xyz + fraction * chord.after.xyz, &hit);
-    if (m_isStraight) {
+  // Straight edges are known by their stored points. An end within the tolerance counts unless the edge comes nearer to the
+  // plane after it.
+  void scanChords(Arr<Stop> const& stops) {
+    int const last = stops.size() - 1;
+    for (int i = 1; i <= last; ++i) {
+      double const before = stops[i - 1].height, after = stops[i].height;
+      bool const isCrossing = (before < 0) != (after < 0);
+      bool const isEndNear = (i == 1 && std::abs(before) <= m_vertexEps && stops[0].isNearerThan(stops[1])) ||
+                             (i == last && std::abs(after) <= m_vertexEps && stops[last].isNearerThan(stops[last - 1]));
+      if (!isCrossing && !isEndNear) continue;
+      EdgeSurfaceHit hit = EdgeSurfaceHit::onChord(m_edge, i, std::clamp(before / (before - after), 0.0, 1.0));
+      if (m_needsUVs) projectToPlane(&hit);
       m_hits->append(hit);
+    }
+  }
+
+  // --- Curved edges
+
+  void addTurns(Arr<Stop>* stops) const {
+    constexpr double MAX_BULGE = 0.25;  // of what the heights turn; an eighth where the stored points lie evenly
+    int const last = stops->size() - 1;
+    if (last < 1) return;
+    Arr<Stop> all;
+    double bendBefore = 0;
+    if (last == 1) {  // which can be anything
+      XYZ start, end;
+      (void)m_edge.getEdgePntXyz(0, 0, start);
+      (void)m_edge.getEdgePntXyz(1, 0, end);
+      bendBefore = vecDist(start, end);
+    }
+    for (int i = 0; i < last; ++i) {
+      Stop const &stop = (*stops)[i], &next = (*stops)[i + 1];
+      all.append(stop);
+      double const bendAfter = i + 2 <= last ? std::abs(stop.height - 2 * next.height + (*stops)[i + 2].height) : 0;
+      Stop turn;
+      if (std::min(std::abs(stop.height), std::abs(next.height)) < MAX_BULGE * std::max(bendBefore, bendAfter) &&
+          findTurn(stop, next, &turn))
+        all.append(turn);
+      bendBefore = bendAfter;
+    }
+    all.append(stops->back());
+    *stops = std::move(all);
+  }
+
+  bool findTurn(Stop const& before, Stop const& after, Stop* turn) const {
+    if (refineEdgeTanDirPoint(&m_edge, before.param, after.param, m_normal, &turn->param) ||
+        !isBetween(turn->param, before.param + DOUBLE_EPS, after.param - DOUBLE_EPS) ||
+        evalHeight(turn->param, &turn->height))
+      return false;
+    // Right beside a stored point it is no place of its own.
+    return std::min(std::abs(turn->height - before.height), std::abs(turn->height - after.height)) > DOUBLE_EPS;
+  }
+
+  void addHitBetween(Stop const& before, Stop const& after) {
+    if (before.getSide() * after.getSide() >= 0) return;
+    double const fraction = before.height / (before.height - after.height);
+    EdgeSurfaceHit hit;
+    if (before.storedPnt >= 0 && after.storedPnt >= 0)
+      hit = EdgeSurfaceHit::onChord(m_edge, after.storedPnt, fraction);
+    else if (evalHit(before.param + fraction * (after.param - before.param), &hit))
+      return;
+    projectToPlane(&hit);
+    // Close to another crossing the refinement may end there.
+    if (refine(&hit) || !isBetween(hit.param, before.param, after.param)) {
+      double param = 0;
+      if (HeightOfEdge(*this).solve(before.param, after.param, &param) || evalHit(param, &hit)) return;
+      projectToPlane(&hit);
+      EdgeSurfaceHit refined = hit;
+      if (!refine(&refined) && isBetween(refined.param, before.param, after.param)) hit = refined;
+    }
+    addHit(hit);
+  }
+
+  // On the plane, or where the edge comes within the tolerance of it and then turns back or ends.
+  void addHitAt(Stop const& stop, Stop const* before, Stop const* after) {
+    int const sideBefore = (before ? before : after)->getSide(), sideAfter = (after ? after : before)->getSide();
+    bool const isEnd = !before || !after;
+    if (stop.getSide() == 0) {
+      // Of a stretch in the plane, the places count to which the edge comes from below or from which it goes there.
+      if (sideBefore >= 0 && sideAfter >= 0 && sideBefore * sideAfter == 0) return;
+    } else if (std::abs(stop.height) > m_vertexEps || (before && !stop.isNearerThan(*before)) ||
+               (after && !stop.isNearerThan(*after))) {
       return;
     }
-    bool const isRefined = !refine(&hit);
-    // Near another crossing the refinement may end there.
-    if (isRefined && chord.changesSide() && !isOnChord(hit, chord))
-      (void)refineFromEdge(getParam(chord.i - 1), getParam(chord.i), &hit);
-    EdgeSurfaceHit second;
-    bool const hasSecond =
-        isRefined && findSecondHit(chord, fraction, &second) && (isBeyondEnds(hit) || !areOne(hit, second));
-    if (hasSecond && second.param < hit.param) std::swap(hit, second);
+    EdgeSurfaceHit hit{stop.param, EdgePnt(), UV()};
+    if (stop.storedPnt >= 0)
+      hit.pnt = m_edge.getPnt(stop.storedPnt);
+    else if (evalHit(stop.param, &hit))
+      return;
+    projectToPlane(&hit);
+    // Led on, the edge may meet the plane right behind its end, or too far away to count.
+    EdgeSurfaceHit beyond = hit;
+    if (isEnd && !refine(&beyond) && !isBetween(beyond.param, 0, 1)) hit = beyond;
     addHit(hit);
-    if (hasSecond) addHit(second);
-  }
-
-  // An edge that leaves the plane at its end may come back before the next stored point, also where it seems to have no bulge.
-  // Searches again from there.
-  bool findSecondHit(Chord const& chord, double fraction, EdgeSurfaceHit* second) const {
-    bool const isEnd = !chord.changesSide() || (chord.i == 1 && std::abs(chord.before.dist) < DOUBLE_EPS) ||
-                       (chord.i == m_numPnts - 1 && std::abs(chord.after.dist) < DOUBLE_EPS);
-    if (m_numPnts < 3 || !isEnd || (fraction >= DOUBLE_EPS && fraction <= 1 - DOUBLE_EPS)) return false;
-    *second = getStoredHit(chord, /*isAfter=*/fraction < DOUBLE_EPS);
-    return !refine(second) && isOnChord(*second, chord);
-  }
-
-  // The edge may bulge across the plane and come back between two stored points on one side of it, or from one on it. False:
-  // only the chord tells whether it crosses.
-  bool scanBulge(Chord const& chord) {
-    double top, height;
-    EdgeSurfaceHit touch;
-    if (refineEdgeTanDirPoint(&m_edge, getParam(chord.i - 1), getParam(chord.i), m_normal, &top) ||
-        getRefinedHeight(top, &height) || m_edge.evalUV(top, &touch.pnt))
-      return false;
-    bool const isClose = std::abs(height) <= m_vertexEps, isChordCrossing = mayCross(chord);
-    StoredPnt const& farther = std::abs(chord.before.dist) > std::abs(chord.after.dist) ? chord.before : chord.after;
-    EdgeSurfaceHit out, back;
-    bool const isFlat = std::abs(farther.dist) <= DOUBLE_EPS;  // the chord lies in the plane
-    bool const isAcross = isFlat || (height < 0) != (farther.dist < 0);
-    if (isAcross && std::abs(height) > DOUBLE_EPS) {
-      if (findEndOfBulge(chord, /*isBehind=*/false, top, isClose, &out) ||
-          findEndOfBulge(chord, /*isBehind=*/true, top, isClose, &back))
-        return false;
-      if (!areOne(out, back)) {
-        addHit(out);
-        addHit(back);
-        return true;
-      }
-    }
-    bool const isNearest = isAcross || std::abs(height) <= chord.getGap() + DOUBLE_EPS;
-    XYZ xyz;
-    if (!isClose || !isNearest || isChordCrossing || findFaceContact(top, touch.pnt) == FaceContact::Outside ||
-        m_edge.evalxyz(top, xyz, nullptr, nullptr)) {
-      return false;
-    }
-    touch.param = top;
-    projectToPlane(xyz, &touch);
-    addHit(touch);
-    return true;
-  }
-
-  // Where the edge reaches across the plane within the tolerance and the plane all but touches a face as well, it cuts off
-  // nothing there, wherever the stored points lie.
-  void removeGrazes() {
-    for (int i = 0; i + 1 < m_hits->size();) {
-      EdgeSurfaceHit top;
-      FaceContact const contact = findGraze((*m_hits)[i].param, (*m_hits)[i + 1].param, &top);
-      if (contact == FaceContact::None || isBesideSection(i)) {
-        ++i;
-        continue;
-      }
-      m_hits->remove(i + 1);
-      if (contact == FaceContact::Inside)
-        (*m_hits)[i++] = top;
-      else
-        m_hits->remove(i);
-    }
-  }
-
-  // Whether a pair of hits is next to an end of the edge from which a section has to start: at a pole, and where another edge
-  // lies in the plane.
-  bool isBesideSection(int i) const {
-    return (i == 0 && isSectionBoundTo(START_OF_EDGE)) || (i == m_hits->size() - 2 && isSectionBoundTo(END_OF_EDGE));
-  }
-
-  bool isSectionBoundTo(WhichEnd end) const {
-    int const pnt = end == START_OF_EDGE ? 0 : m_numPnts - 1;
-    if (std::abs(getStoredPnt(pnt).dist) > m_vertexEps) return false;
-    for (int const side : {0, 1}) {
-      Face const* const face = m_edge.getFace(side);
-      if (!face) continue;
-      if (face->getSurface()->isSingularPoint(m_edge.getPnt(pnt)[side])) return true;
-      Edge const* const neighbour = getNeighbourAtEnd(&m_edge, end, face).m_pEdge;
-      if (neighbour && neighbour != &m_edge && liesInPlane(*neighbour)) return true;
-    }
-    return false;
-  }
-
-  bool liesInPlane(Edge const& edge) const {
-    for (int i = 0; i < edge.numPnts(); ++i) {
-      XYZ xyz;
-      (void)edge.getEdgePntXyz(i, edge.getFace(0) ? 0 : 1, xyz);
-      if (std::abs(vecDot(xyz - m_origin, m_normal)) > m_vertexEps) return false;
-    }
-    return true;
-  }
-
-  // From which side of the body the plane touches a face. From inside, as the wall of a hole, it goes on through the body and
-  // cuts the faces around it: there the edge meets it once.
-  enum class FaceContact { None, Outside, Inside };
-
-  FaceContact findGraze(double start, double end, EdgeSurfaceHit* top) const {
-    double height;
-    XYZ xyz;
-    if (getRefinedHeight((start + end) / 2, &height) || std::abs(height) > m_vertexEps ||
-        refineEdgeTanDirPoint(&m_edge, start, end, m_normal, &top->param) || getRefinedHeight(top->param, &height) ||
-        std::abs(height) > m_vertexEps || m_edge.evalUV(top->param, &top->pnt) ||
-        m_edge.evalxyz(top->param, xyz, nullptr, nullptr))
-      return FaceContact::None;
-    projectToPlane(xyz, top);
-    return findFaceContact(top->param, top->pnt);
-  }
-
-  FaceContact findFaceContact(double param, EdgePnt const& pnt) const {
-    XYZ bend;
-    if (m_edge.evalxyz(param, nullptr, nullptr, bend)) return FaceContact::None;
-    FaceContact contact = FaceContact::None;
-    for (int const side : {0, 1}) {
-      Face const* const face = m_edge.getFace(side);
-      XYZ normal;
-      if (face) face->evaluate(pnt[side], nullptr, nullptr, nullptr, normal);
-      if (!face || !vecsAreParallel(normal, m_normal) || isSaddlePoint(*face->getSurface(), pnt[side])) continue;
-      if (vecDot(bend, normal) <= 0) return FaceContact::Outside;
-      contact = FaceContact::Inside;
-    }
-    return contact;
-  }
-
-  // An end of the edge within the tolerance counts as on the plane, unless the whole bulge does or the edge, led on, would
-  // meet the plane farther away.
-  Err findEndOfBulge(Chord const& chord, bool isBehind, double top, bool isClose, EdgeSurfaceHit* hit) const {
-    double const dist = std::abs((isBehind ? chord.after : chord.before).dist);
-    double const param = getParam(isBehind ? chord.i : chord.i - 1);
-    if (dist > DOUBLE_EPS && !refineFromEdge(std::min(param, top), std::max(param, top), hit)) return ERR_SUCCESS;
-    bool const isEnd = chord.i == (isBehind ? m_numPnts - 1 : 1);
-    if (dist > (isEnd && !isClose ? m_vertexEps : DOUBLE_EPS)) return ERR_FAILURE;
-    *hit = getStoredHit(chord, isBehind);
-    EdgeSurfaceHit refined = *hit;
-    if (isEnd && !refine(&refined) && isBeyondEnds(refined)) *hit = refined;
-    return ERR_SUCCESS;
-  }
-
-  EdgeSurfaceHit getStoredHit(Chord const& chord, bool isAfter) const {
-    EdgeSurfaceHit hit = EdgeSurfaceHit::onChord(m_edge, chord.i, isAfter ? 1 : 0);
-    projectToPlane(isAfter ? chord.after.xyz : chord.before.xyz, &hit);
-    return hit;
-  }
-
-  void projectToPlane(XYZ const& xyz, EdgeSurfaceHit* hit) const { (void)m_plane.projectPntToSurf(xyz, hit->surfUV); }
-
-  Err refine(EdgeSurfaceHit* hit) const {
-    return refineEdgeSurfaceIntersection(&m_edge, &m_plane, &hit->pnt, hit->surfUV, &hit->param);
-  }
-
-  double getParam(int i) const { return i / (m_numPnts - 1.0); }
-
-  static bool isBetween(EdgeSurfaceHit const& hit, double start, double end) {
-    return hit.param >= start - DOUBLE_EPS && hit.param <= end + DOUBLE_EPS;
-  }
-  bool isOnChord(EdgeSurfaceHit const& hit, Chord const& chord) const {
-    return isBetween(hit, getParam(chord.i - 1), getParam(chord.i));
-  }
-
-  // The same from where the edge itself, not its chord, changes side between two parameters.
-  Err refineFromEdge(double start, double end, EdgeSurfaceHit* hit) const {
-    EdgeSurfaceHit crossing = *hit;
-    HeightOfEdge height(m_edge, m_origin, m_normal);
-    if (Err const err = height.solve(start, end, &crossing.param)) return err;
-    XYZ xyz;
-    if (m_edge.evalUV(crossing.param, &crossing.pnt) || m_edge.evalxyz(crossing.param, xyz, nullptr, nullptr))
-      return ERR_FAILURE;
-    projectToPlane(xyz, &crossing);
-    *hit = crossing;
-    if (refine(hit) || !isBetween(*hit, start, end)) *hit = crossing;
-    return ERR_SUCCESS;
   }
 
   // A hit doesn't count again where the last one was.
   void addHit(EdgeSurfaceHit const& hit) {
-    if (isBeyondEnds(hit)) return;
-    if (m_hits->empty() || !areOne(m_lastHit, hit)) m_hits->append(hit);
-    m_lastHit = hit;
+    if (hit.isBeyondEnds(m_edge, TessEpsCntrl().getVertexEps())) return;
+    XYZ pnt, lastPnt;
+    m_plane.evaluate(hit.surfUV, pnt);
+    if (!m_hits->empty()) m_plane.evaluate(m_hits->back().surfUV, lastPnt);
+    if (m_hits->empty() || vecDist(pnt, lastPnt) > m_vertexEps) m_hits->append(hit);
   }
 
-  bool isBeyondEnds(EdgeSurfaceHit const& hit) const { return hit.isBeyondEnds(m_edge, TessEpsCntrl().getVertexEps()); }
-
-  // Where the edge only touches the plane, the refinement may end some way off the place of contact: on a large circle that
-  // is more than the vertex tolerance. But the edge doesn't leave the plane in between.
-  bool areOne(EdgeSurfaceHit const& a, EdgeSurfaceHit const& b) const {
-    XYZ pntA, pntB;
-    m_plane.evaluate(a.surfUV, pntA);
-    m_plane.evaluate(b.surfUV, pntB);
-    if (vecDistSqr(pntA, pntB) <= m_vertexEps * m_vertexEps) return true;
-    if (std::abs(a.param - b.param) * (m_numPnts - 1) > MAX_TOUCH) return false;
-    double height, heightA, heightB;
-    if (getRefinedHeight((a.param + b.param) / 2, &height)) return false;
-    if (std::abs(height) <= DOUBLE_EPS) return true;
-    // The end of a divided edge may lie beside the refined edge by a little more.
-    return !getRefinedHeight(a.param, &heightA) && !getRefinedHeight(b.param, &heightB) &&
-           std::abs(height) <= std::max(std::abs(heightA), std::abs(heightB));
+  static bool isBetween(double param, double start, double end) {
+    return param >= start - DOUBLE_EPS && param <= end + DOUBLE_EPS;
   }
 
-  Err getRefinedHeight(double param, double* height) const {
-    EdgePnt pnt;
-    if (Err const err =
-            evalRefinedEdgePoint(&m_edge, param, &pnt, /*refinementCurve=*/nullptr, /*refineParam=*/false)) {
-      return err;
-    }
+  // The accurate edge.
+  Err evalHit(double param, EdgeSurfaceHit* hit) const {
+    hit->param = param;
+    return evalRefinedEdgePoint(&m_edge, param, &hit->pnt, /*refinementCurve=*/nullptr, /*refineParam=*/false);
+  }
+  Err evalHeight(double param, double* height) const {
+    EdgeSurfaceHit hit;
+    if (Err const err = evalHit(param, &hit)) return err;
+    *height = getHeight(getXyz(hit.pnt));
+    return ERR_SUCCESS;
+  }
+  class HeightOfEdge : public BracketedRoot {
+   public:
+    explicit HeightOfEdge(EdgePlaneScanner const& scanner) : m_scanner(scanner) {}
+    Err f(double t, double* value) override { return m_scanner.evalHeight(t, value); }
+
+   private:
+    EdgePlaneScanner const& m_scanner;
+  };
+
+  XYZ getXyz(EdgePnt const& pnt) const {
     int const side = m_edge.getFace(0) ? 0 : 1;
     XYZ xyz;
     m_edge.getFace(side)->evaluate(pnt[side], xyz);
-    *height = vecDot(xyz - m_origin, m_normal);
-    return ERR_SUCCESS;
+    return xyz;
+  }
+  void projectToPlane(EdgeSurfaceHit* hit) const { (void)m_plane.projectPntToSurf(getXyz(hit->pnt), hit->surfUV); }
+  Err refine(EdgeSurfaceHit* hit) const {
+    return refineEdgeSurfaceIntersection(&m_edge, &m_plane, &hit->pnt, hit->surfUV, &hit->param);
   }
 
   Edge const& m_edge;
   Plane const& m_plane;
   XYZ const m_origin, m_normal;
-  int const m_numPnts;
-  double const m_vertexEps, m_coplanarTol;
-  bool const m_isStraight, m_needsUVs;
+  double const m_vertexEps;
+  bool const m_needsUVs;
   Arr<EdgeSurfaceHit>* m_hits;
-
-  EdgeSurfaceHit m_lastHit;
 };
 
 // Whether the edge only touches the plane with its end.
@@ -429,7 +289,7 @@ CompareSetResult intersectEdgeWithPlane(Edge const* edge, Plane const* plane, Te
 
   Arr<EdgeSurfaceHit> hits;
   CompareSetResult result =
-      EdgePlaneScanner(*edge, *plane, vertexEps, coplanarTol, isStraight, surfUVs != nullptr, &hits).scan();
+      EdgePlaneScanner(*edge, *plane, vertexEps, surfUVs != nullptr, &hits).scan(isStraight, coplanarTol);
   if (result != CSR_WHOLE_A && dropTouching) {
     if (removeTouchingEnds(*edge, *plane, vertexEps, &hits))
       result = CSR_FAILURE;

@@ -172,6 +172,8 @@ TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
   TaggedSolid const shell = makeSolid("difference sphere 0 0 0 0 0 1 1 0 0 1 sphere 0 0 0.3 0 0 1 1 0 0 0.9");
   TaggedSolid const drilled = makeSolid("difference box -1 -1 0 1 1 0.5 cylinder 0 0 -1 0 0 1 1 0 0 0.05 3");
   TaggedSolid const lens = makeSolid("intersection sphere 0 0 0 0 0 1 1 0 0 1 sphere 0 0 1 0 0 1 1 0 0 1");
+  TaggedSolid const slab = makeSolid(
+      "difference difference box -3 -2 0 3 2 0.3 cylinder -1 0 -1 0 0 1 1 0 0 0.5 2 cylinder 1 0 -1 0 0 1 1 0 0 0.5 2");
   double const besideRim = PI / 3 - 1e-3;
   XYZ const atLens(0.6 * std::sin(besideRim), 0.8 * std::sin(besideRim), std::cos(besideRim));
   XYZ const besideVertex(std::cos(0.0053), -std::sin(0.0053), 0);
@@ -260,6 +262,7 @@ TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
        {0, 2, 0},
        34.046219,
        PI / 3 - 1},
+      {"touching the rims of two holes", slab.m_geom.get(), {0, 1, 1}, {0, 0.5, 0}, 6.728761, 2.920955},
       {"through a rim between its points", cylinder.get(), radial + XYZ(0, 0, 1), 0.999 * radial, TWO_PI, 1.001 * PI},
   };
   for (Case const& c : cases) {
@@ -475,5 +478,11 @@ TEST(CutWithPlane, SectionsThatComeOutOfAnEdgeInThePlaneAreRefused) {
                             /*fullyInside=*/nullptr, /*cutFace=*/nullptr, /*faceMap=*/nullptr, &err));
     EXPECT_FALSE(half) << sign;
     EXPECT_EQ(err, ERR_FAILURE);
+
+    int const numFaces = funnel.getNumActiveFaces();
+    DbgReportCapture const reports;
+    funnel.cutWithPlaneInPlace(Plane(sign * normal, corners[2]), CutWithPlaneOptions());
+    EXPECT_EQ(funnel.getNumActiveFaces(), numFaces);
+    EXPECT_GT(reports.count("The plane cut has failed and leaves the geometry as it was."), 0);
   }
 }

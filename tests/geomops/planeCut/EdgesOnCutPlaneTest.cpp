@@ -56,25 +56,3 @@ TEST(EdgesOnCutPlane, FacesThatHangFromTheirWholeRimAreKept) {
   }
   EXPECT_EQ(cut.m_result->allEdgeCount(), 2);
 }
-
-// The walls of a box reach its top along one edge and leave it along another. The cut point between them and the top is one too
-// many where the loop goes on along the top.
-TEST(EdgesOnCutPlane, OddCutPointBeforeAnEdgeInThePlaneIsRemoved) {
-  Owner<Geometry> const box = makeBox();
-  SamplePlaneCut cut(*box, {0, 0, 1}, {0, 0, 1});
-  for (int i = 2; i < 6; ++i) {
-    Face const* const wall = getFace(*box, i);
-    Arr<CutPoint> cutPoints;
-    cut.cutEdges(wall, &cutPoints);
-    ASSERT_EQ(cutPoints.size(), 2);
-    for (CutPoint const& cutPoint : cutPoints) {
-      Arr<CutPoint> single;
-      single.append(cutPoint);
-      int count = 1;
-      fixOddCutPoints(&single, &count, wall, wall->getFirstLoop(), 1e-6, cut.m_ctx.m_plane.get());
-      bool const isReached = cutPoint.getSegEnd(findNewFace(&cut.m_ctx, wall)) == 1;
-      EXPECT_EQ(count, isReached ? 0 : 1);
-      EXPECT_EQ(single.size(), count);
-    }
-  }
-}

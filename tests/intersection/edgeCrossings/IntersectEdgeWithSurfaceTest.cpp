@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "intersection/edgeCrossings/SampleEdge.h"
+#include "surfaces/SurfaceCast.h"
+#include "surfaces/analytic/Plane.h"
 #include "topology/SampleRevolutions.h"
 #include "topology/SampleSolids.h"
 #include "topology/loops/EdgeLoopIter.h"
@@ -203,6 +205,30 @@ TEST(IntersectEdgeWithSurfaceTest, StretchAlongThePlaneHidesNoCrossing) {
   EXPECT_EQ(meetings.result, CSR_POINTS);
   ASSERT_EQ(meetings.params.size(), 1);
   EXPECT_NEAR(meetings.params[0], 0.65, 0.02);
+}
+
+// Less than the vertex tolerance is cut off, at a stored point or between two. Whether the face bounds a rod or a bore makes no
+// difference.
+TEST(IntersectEdgeWithSurfaceTest, ShallowCrossingsOfARim) {
+  double const depth = 2e-5;
+  SampleEdge const rim(cylinder(Z, O, 1)(), plane(Z, O)(),
+                       samplePnts(19, 0, PI, [](double t) { return XYZ(std::cos(t), std::sin(t), 0); }));
+  for (bool const isBore : {false, true}) {
+    if (isBore) rim.getFace(0)->flipNormal();
+    for (double const top : {0.5, 9.5 / 18}) {
+      XYZ const radial(std::cos(top * PI), std::sin(top * PI), 0);
+      double const half = std::acos(1 - depth) / PI;
+      check(rim.get(), {{plane(radial, (1 - depth) * radial), CSR_POINTS, {top - half, top + half}, 1e-5}});
+    }
+  }
+}
+
+TEST(IntersectEdgeWithSurfaceTest, AnEdgeOfOnePointNeverLeavesAPlane) {
+  SampleEdge const edge(plane(Z, O)(), plane(Y, O)(), {O});
+  TessEpsCntrl const tols;
+  EXPECT_EQ(intersectEdgeWithPlane(edge.get(), surfaceCast<Plane>(plane(X, O)().get()), &tols, /*dropTouching=*/false,
+                                   nullptr, nullptr, nullptr, tols.getVertexEps()),
+            CSR_WHOLE_A);
 }
 
 TEST(IntersectEdgeWithSurfaceTest, EdgeWithoutPointsFails) {

@@ -1,0 +1,41 @@
+// On which side of a surface an edge runs, from end to end.
+//
+// Whether an edge crosses a surface or only touches it is decided here alone, by the sides before and after each place where it
+// comes to the surface. Round a loop the sides change an even number of times: the section of a face has as many starts as
+// ends.
+#pragma once
+
+#include "basalt/Containers.h"
+#include "pictor/nodes/brep/EdgePnt.h"
+
+class Edge;
+class Surface;
+class TessEpsCntrl;
+
+// 1 above the surface, where its normal points to, -1 below, 0 on it.
+using Side = int;
+
+struct SurfaceContact {
+  double param = 0;
+  EdgePnt pnt;
+  Side before = 0, after = 0;  // 0 beyond the ends of the edge
+
+  bool isCrossing() const { return before * after < 0; }
+  bool isTouch() const { return before * after > 0; }
+};
+
+struct EdgeSides {
+  bool liesInSurface = false;  // then there are no contacts
+  Side atStart = 0, atEnd = 0;
+  Arr<SurfaceContact> contacts;  // a vertex on the surface is one
+
+  Side afterStart() const { return atStart != 0 ? atStart : contacts.front().after; }
+};
+
+// tol: how far from the surface a vertex may lie on it. Between the vertices the sides are exact, but places count as one where
+// they lie too close together for an edge, or where a face that touches the surface would be cut into slivers.
+//
+// From a vertex on the surface the edge may stay within the tolerance and come to the surface only far away. A vertex that lies
+// below stands for that place too, and so does one above that is used anyway, as where another edge at it lies in the surface.
+EdgeSides findEdgeSides(Edge const& edge, Surface const& surface, TessEpsCntrl const& tols, double tol,
+                        bool const (&usesVertex)[2]);
