@@ -27,11 +27,10 @@ class SideFinder {
     if (m_sides.atStart == 0) addContact(0, m_edge.m_first);
     for (int i = 0; i < params.size(); ++i)
       if (params[i] > 0 && params[i] < 1) addContact(params[i], pnts[i]);
-    if (m_sides.atEnd == 0)
-      addContact(1, m_edge.m_last);
-    else if (!m_sides.contacts.empty())
-      m_sides.contacts.back().after = m_sides.atEnd;
-    if (m_sides.liesInSurface) m_sides.contacts.clear();
+    if (m_sides.atEnd == 0) addContact(1, m_edge.m_last);
+    if (m_sides.contacts.empty()) return m_sides;
+    m_sides.contacts.back().after = m_sides.atEnd;
+    joinContacts();
     return m_sides;
   }
 
@@ -53,37 +52,67 @@ class SideFinder {
 
   void addContact(double param, EdgePnt const& pnt) {
     Arr<SurfaceContact>& contacts = m_sides.contacts;
-    if (!contacts.empty() && isOnePlace(contacts.back().param, param)) return moveLastContact(param, pnt);
     Side const before = contacts.empty() ? m_sides.atStart : getSideBetween(contacts.back().param, param);
     if (!contacts.empty()) contacts.back().after = before;
     contacts.append({param, pnt, before, 0});
   }
 
-  // To a vertex, or else between the two places.
-  void moveLastContact(double param, EdgePnt const& pnt) {
-    SurfaceContact& last = m_sides.contacts.back();
-    if (last.param == 0) {
-      m_sides.liesInSurface = param == 1;
-    } else if (param == 1) {
-      last.param = 1;
-      last.pnt = pnt;
-    } else {
-      last.param = findTop(last.param, param);
-      (void)evalRefinedEdgePoint(&m_edge, last.param, &last.pnt, /*refinementCurve=*/nullptr, /*refineParam=*/false);
+  // A vertex takes in one place at most: with a second one it would swallow all that lies between the two.
+  void joinContacts() {
+    Arr<SurfaceContact>& contacts = m_sides.contacts;
+    for (int i = 0; i + 1 < contacts.size();) {
+      double const param = contacts[i].param, next = contacts[i + 1].param;
+      if (param > 0 && next < 1 && areOnePlace(param, next))
+        joinWithNext(i);
+      else
+        ++i;
+    }
+    if (contacts.size() > 1 && contacts[0].param == 0 && contacts[1].param < 1 && standsFor(0, contacts[1].param))
+      joinWithNext(0);
+    int const last = contacts.size() - 1;
+    if (last > 0 && contacts[last].param == 1 && contacts[last - 1].param > 0 &&
+        standsFor(1, contacts[last - 1].param)) {
+      joinWithNext(last - 1);
     }
   }
 
-  bool isOnePlace(double start, double end) const {
+  // In a vertex, or else between the two places.
+  void joinWithNext(int i) {
+    Arr<SurfaceContact>& contacts = m_sides.contacts;
+    SurfaceContact const next = contacts[i + 1];
+    SurfaceContact& joined = contacts[i];
+    if (next.param == 1) {
+      joined.param = 1;
+      joined.pnt = next.pnt;
+    } else if (joined.param > 0) {
+      joined.param = findTop(joined.param, next.param);
+      (void)evalRefinedEdgePoint(&m_edge, joined.param, &joined.pnt, /*refinementCurve=*/nullptr,
+                                 /*refineParam=*/false);
+    }
+    joined.after = next.after;
+    contacts.remove(i + 1);
+  }
+
+  bool areOnePlace(double param, double next) const {
+    return measureDistance(param, next) < 2 * m_tol || (staysAtSurface(param, next) && isTooThinToCut(param, next));
+  }
+
+  // Whether the vertex stands for the place next to it as well.
+  bool standsFor(int end, double param) const {
+    // Measured along the surface, as a section is that leads from there to another edge.
+    double const dist = measureDistance(end, param), height = getHeight(end);
+    if (dist * dist - height * height < m_tol * m_tol) return true;
+    if (!staysAtSurface(std::min<double>(end, param), std::max<double>(end, param))) return false;
+    if (height > DOUBLE_EPS) return m_usesVertex[end];
+    double const middle = (end + param) / 2;
+    return height < -DOUBLE_EPS || (getHeight(middle) < 0 && staysAtSections(middle));
+  }
+
+  double measureDistance(double start, double end) const {
     XYZ startPnt, endPnt;
     (void)m_edge.evalxyz(start, startPnt, nullptr, nullptr);
     (void)m_edge.evalxyz(end, endPnt, nullptr, nullptr);
-    double const dist = vecDist(startPnt, endPnt);
-    if (start > 0 && end < 1)
-      return dist < 2 * m_tol || (touchesFace(findTop(start, end)) && staysAtSurface(start, end));
-    // Measured along the surface, as a section is that leads from there to another edge.
-    double const height = getHeight(start > 0 ? 1 : 0);
-    bool const isVertexEnough = (start == 0 && (end == 1 || standsForNext(0))) || (end == 1 && standsForNext(1));
-    return dist * dist - height * height < m_tol * m_tol || (isVertexEnough && staysAtSurface(start, end));
+    return vecDist(startPnt, endPnt);
   }
 
   // Where the edge turns back between two places.
@@ -97,29 +126,55 @@ class SideFinder {
     return top;
   }
 
-  // Whether a face beside the edge touches the surface there. It would be cut into slivers.
-  bool touchesFace(double param) const {
-    XYZ pnt, normal;
+  struct Normals {
+    XYZ ofSurface, ofFaces[2];  // null without a face
+    EdgePnt pnt;
+  };
+
+  bool evalNormals(double param, Normals* normals) const {
+    XYZ pnt;
     UV uv;
-    EdgePnt edgePnt;
     if (m_edge.evalxyz(param, pnt, nullptr, nullptr) || m_surface.projectPntToSurf(pnt, uv) ||
-        m_edge.evalUV(param, &edgePnt))
+        m_edge.evalUV(param, &normals->pnt)) {
       return false;
-    m_surface.evaluate(uv, nullptr, nullptr, nullptr, normal);
-    for (int const side : {0, 1}) {
-      Face const* const face = m_edge.getFace(side);
-      XYZ faceNormal;
-      if (face) face->evaluate(edgePnt[side], nullptr, nullptr, nullptr, faceNormal);
-      if (face && vecsAreParallel(faceNormal, normal) && !isSaddlePoint(*face->getSurface(), edgePnt[side]))
-        return true;
     }
-    return false;
+    m_surface.evaluate(uv, nullptr, nullptr, nullptr, normals->ofSurface);
+    for (int const side : {0, 1})
+      if (Face const* const face = m_edge.getFace(side))
+        face->evaluate(normals->pnt[side], nullptr, nullptr, nullptr, normals->ofFaces[side]);
+    return true;
   }
 
-  // Not a vertex that lies exactly on the surface: from there the edge leaves it, and comes back.
-  bool standsForNext(int end) const {
-    double const height = getHeight(end);
-    return height < -DOUBLE_EPS || (height > DOUBLE_EPS && m_usesVertex[end]);
+  // Whether the section would be a sliver, as it is of a face that touches the surface. The face on the other side may need the
+  // crossings nevertheless, unless the edge is so flat between them that the sliver can't be followed.
+  bool isTooThinToCut(double start, double end) const {
+    constexpr double LEAST_RISE = 2.5e-4;  // of the distance between them
+    double const top = findTop(start, end);
+    Normals normals;
+    if (!evalNormals(top, &normals)) return false;
+    int numTouching = 0;
+    for (int const side : {0, 1}) {
+      Face const* const face = m_edge.getFace(side);
+      if (face && vecsAreParallel(normals.ofFaces[side], normals.ofSurface) &&
+          !isSaddlePoint(*face->getSurface(), normals.pnt[side])) {
+        ++numTouching;
+      }
+    }
+    return numTouching == 2 ||
+           (numTouching == 1 && std::abs(getHeight(top)) < LEAST_RISE * measureDistance(start, end));
+  }
+
+  // Whether the sections of the faces beside the edge are nowhere farther from it than the tolerance.
+  bool staysAtSections(double middle) const {
+    Normals normals;
+    if (!evalNormals(middle, &normals)) return false;
+    double const height = std::abs(getHeight(middle));
+    for (int const side : {0, 1}) {
+      XYZ section;
+      vecCross(normals.ofSurface, normals.ofFaces[side], section);
+      if (m_edge.getFace(side) && height > m_tol * section.length()) return false;
+    }
+    return true;
   }
 
   bool staysAtSurface(double start, double end) const {

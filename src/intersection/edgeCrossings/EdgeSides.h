@@ -35,7 +35,8 @@ struct EdgeSides {
 // tol: how far from the surface a vertex may lie on it. Between the vertices the sides are exact, but places count as one where
 // they lie too close together for an edge, or where a face that touches the surface would be cut into slivers.
 //
-// From a vertex on the surface the edge may stay within the tolerance and come to the surface only far away. A vertex that lies
-// below stands for that place too, and so does one above that is used anyway, as where another edge at it lies in the surface.
+// From a vertex on the surface the edge may stay within the tolerance and come to the surface only far away. Where the vertex
+// lies below, or the edge runs below on its way and beside the sections of its faces, the vertex stands for that place too. One
+// above does so when usesVertex tells that it is needed anyway, as where another edge at it lies in the surface.
 EdgeSides findEdgeSides(Edge const& edge, Surface const& surface, TessEpsCntrl const& tols, double tol,
                         bool const (&usesVertex)[2]);
