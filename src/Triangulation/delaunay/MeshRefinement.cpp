@@ -24,8 +24,9 @@ constexpr double MIN_DETERMINANT = 1e-14;
 // take longer. Where long sides are still too close to each other, it would go on for minutes.
 constexpr int64_t MOST_DIVISIONS = 200000, MOST_DIVISIONS_PER_POINT = 1000, SHARE_OF_SECOND_RUN = 5;
 
-// Far more than any face needs. Steps that come from damaged data may be as small as they like.
-constexpr int MOST_CENTRES = 2000000;
+// Half a sphere with a radius of 1,000 feet takes 4.2 million at the usual tolerance. Steps that come from damaged data may
+// be as small as they like.
+constexpr int MOST_CENTRES = 8000000;
 
 // Flat triangles have the centre of their circle anywhere, but the boundary is in the way there.
 constexpr double FARTHEST_CENTRE = 1e9;
