@@ -13,7 +13,8 @@ static char const A_SOURCE[] = "Geometry";
 
 namespace {
 
-constexpr double ENVELOPE_TOL = 1e-6;  // of parameters
+// What a sound envelope may leave out, in parameters and as a share of its size: vertices are moved within the tolerance.
+constexpr double ENVELOPE_TOL = 1e-6, ENVELOPE_SLACK = 0.1;
 
 enum Direction { FORWARD, BACKWARD };
 
@@ -166,7 +167,11 @@ class LinkCutter {
   }
 
   static bool holds(Envelope const& envelope, Envelope const& inner) {
-    return envelope.pntInside(inner[0], ENVELOPE_TOL) && envelope.pntInside(inner[1], ENVELOPE_TOL);
+    for (int i : {0, 1}) {
+      double const slack = ENVELOPE_TOL + ENVELOPE_SLACK * (envelope[1][i] - envelope[0][i]);
+      if (inner[0][i] < envelope[0][i] - slack || inner[1][i] > envelope[1][i] + slack) return false;
+    }
+    return true;
   }
 
   Geometry& m_geometry;
