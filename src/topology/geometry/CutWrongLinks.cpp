@@ -38,6 +38,8 @@ class LinkCutter {
   void run() {
     collectFaces();
     OwnerArr<Edge> const& edges = m_geometry.getEdgeList();
+    for (int i = 0; i < edges.size(); ++i)
+      if (edges[i]) addOutsideFaces(*edges[i]);
     for (GFace* face : m_faces) claimLoops(face);
     for (int i = 0; i < edges.size(); ++i)
       if (edges[i]) leaveUnknownFaces(*edges[i]);
@@ -54,8 +56,7 @@ class LinkCutter {
     for (int i = 0; i < m_faces.size(); ++i) {
       GFace* const face = m_faces[i];
       add(face->m_regions);
-      for (GEdgeLoop const* loop = face->m_pFirstLoop; loop; loop = loop->m_pNextLoop)
-        if (!loop->isKindOf(EdgeLoop::s_GetARunTimeClass())) throw std::bad_cast();
+      checkKinds(face);
       if (face->getSurface()) {
         m_usable.insert(face);
       } else if (face->isActive()) {
@@ -68,6 +69,22 @@ class LinkCutter {
   void add(OwnerArr<GFace> const& faces) {
     for (int i = 0; i < faces.size(); ++i)
       if (faces[i]) m_faces.append(faces[i]);
+  }
+
+  static void checkKinds(GFace const* face) {
+    for (GEdgeLoop const* loop = face->m_pFirstLoop; loop; loop = loop->m_pNextLoop)
+      if (!loop->isKindOf(EdgeLoop::s_GetARunTimeClass())) throw std::bad_cast();
+  }
+
+  // A caller may keep a face for itself whose edges the body owns, and store both together.
+  void addOutsideFaces(GEdge& edge) {
+    for (GFace* face : edge.m_face) {
+      if (!face || m_usable.count(face) || !isLinked(edge, face)) continue;
+      checkKinds(face);
+      if (!face->getSurface()) continue;
+      m_faces.append(face);
+      m_usable.insert(face);
+    }
   }
 
   // A loop belongs to the face that owns it.
@@ -85,6 +102,12 @@ class LinkCutter {
       leaveRing(&edge, face);
       face = nullptr;
     }
+  }
+
+  // Whether some link of the edge is answered. One that names a face of another body by mistake has none.
+  static bool isLinked(GEdge& edge, GFace const* face) {
+    return findAnswer(&edge, *findLink(&edge, face, FORWARD), face, FORWARD) ||
+           findAnswer(&edge, *findLink(&edge, face, BACKWARD), face, BACKWARD);
   }
 
   // Cuts both ends of both links.

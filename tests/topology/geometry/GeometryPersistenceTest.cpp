@@ -3,19 +3,22 @@
 #include "DamagedBodies.h"
 #include "basalt/diagnostics/Reports.h"
 #include "basalt/objects/Archive.h"
+#include "pictor/nodes/GGroup.h"
 #include "topology/SampleProfiles.h"
 #include "topology/SampleSolids.h"
 #include "topology/geometry/GeometryPointers.h"
+#include "topology/loops/EdgeLoopIter.h"
 #include "topology/validation/GeomValidationOptions.h"
 
 namespace {
 
-Owner<Geometry> storeAndLoad(Geometry const& geom) {
+template <class Node>
+Owner<Node> storeAndLoad(Node const& node) {
   std::vector<uint8_t> bytes;
   void* object = nullptr;
-  EXPECT_EQ(storeObject(&geom, Geometry::s_GetARunTimeClass(), &bytes), ERR_SUCCESS);
-  EXPECT_EQ(loadObject(bytes, Geometry::s_GetARunTimeClass(), &object), ERR_SUCCESS);
-  return Owner<Geometry>(static_cast<Geometry*>(object));
+  EXPECT_EQ(storeObject(&node, Node::s_GetARunTimeClass(), &bytes), ERR_SUCCESS);
+  EXPECT_EQ(loadObject(bytes, Node::s_GetARunTimeClass(), &object), ERR_SUCCESS);
+  return Owner<Node>(static_cast<Node*>(object));
 }
 
 double getVolume(Geometry const& geom) {
@@ -88,6 +91,20 @@ TEST(GeometryPersistenceTest, WrongLinksAreCut) {
     (void)storeAndLoad(*loaded);
     EXPECT_EQ(reports.count("wrong links"), 1);
   }
+}
+
+// Its edges belong to the body.
+TEST(GeometryPersistenceTest, AFaceBesideItsBodyKeepsItsEdges) {
+  GGroup group;
+  Geometry* const box = makeBox().release();
+  group.attachSubNode(box);
+  group.attachSubNode(getFace(*box, 0)->standAloneCopy(box, nullptr, nullptr, false, false, false, false, -1, -1, -1));
+  Owner<GGroup> const loaded = storeAndLoad(group);
+  ASSERT_TRUE(loaded);
+  auto const* const face = static_cast<Face const*>(loaded->getSubNode(1));
+  int numEdges = 0;
+  for (ConstEdgeLoopIter it(face); !it.isDone(); it.increment()) ++numEdges;
+  EXPECT_EQ(numEdges, 4);
 }
 
 TEST(GeometryPersistenceTest, DamagedBodiesAreRefusedOrJudged) {
