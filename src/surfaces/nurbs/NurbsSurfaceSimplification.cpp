@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "basalt/Debug.h"
+#include "basalt/Host.h"
 #include "basalt/Solvers.h"
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
