@@ -84,7 +84,9 @@ struct ADDEntry {
   bool mayOwn() const;                   // itself or through an object that it holds
 };
 
-// Runs on objects whose stored table has at most this version.
+// Runs on objects whose stored table has at most this version. Those for INT_MAX mend damaged links: they run on all
+// objects of the class, before the other upgrades follow a link. Objects held by value are upgraded as they are read and
+// have no such mends.
 struct ADDUpgrader {
   int m_version;
   void (*m_upgrade)(void* object);
