@@ -1,6 +1,7 @@
 #include <benchmark/benchmark.h>
 
 #include <cmath>
+#include <cstdlib>
 #include <random>
 
 #include "basalt/geometry/Envelope.h"
@@ -45,7 +46,7 @@ struct Ring {
     m_edge.m_face[0] = m_face;
     m_edge.m_next[0] = m_edge.m_prev[0] = &m_loop;
     m_loop.m_pNext = m_loop.m_pPrev = &m_edge;
-    m_edge.calculateEnvelope(0, &m_loop.m_envelope);
+    if (m_edge.calculateEnvelope(0, &m_loop.m_envelope)) std::abort();
   }
 };
 
