@@ -99,6 +99,9 @@ class GCurve : public GNode {
 
   // Upper bound of the length of the raw derivative of order 1 to 3, over the bounds and the natural range.
   virtual double getDerivBound(int order) const = 0;
+
+  // Upper bound of the length of the raw second derivative between two ascending parameters.
+  virtual double getBendBound(double t0, double t1) const;
   virtual bool isC3Continuous() const;
 
   virtual int curveType() const = 0;  // a GCurveType
@@ -175,9 +178,6 @@ class GCurve : public GNode {
 
   // Total angle by which the tangent turns between two ascending raw parameters.
   virtual double getTurning(double t0, double t1) const;
-
-  // Upper bound of the length of the raw second derivative between two ascending parameters.
-  virtual double getBendBound(double t0, double t1) const;
 
   // Searches the curve between two ascending parameters within its bounds.
   virtual void searchNearestPlace(double t0, double t1, NearestPlace* nearest) const;

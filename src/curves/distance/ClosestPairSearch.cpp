@@ -14,7 +14,6 @@
 #include "curves/distance/StretchTree.h"
 #include "curves/projection/LineExtent.h"
 #include "pictor/curves/analytic/GLine.h"
-#include "pictor/curves/splines/BezierSpan.h"
 
 static char const A_SOURCE[] = "CurveUtil";
 
@@ -324,13 +323,6 @@ Err findClosestPairs(GCurve const* const curves[2], GCurve const* const original
   return ClosestPairSearch(curves, originals, critical, pairs).run();
 }
 
-// Elsewhere a spline may bend far more than between two places that no knot parts.
-static double getBendBound(GCurve const& curve, double const window[2]) {
-  BezierSpan span;
-  bool const isInSpan = curve.getNextKnot(window[0]) >= window[1] && getBezierSpan(curve, window[0], window[1], &span);
-  return isInSpan ? span.getDerivBound(2) : curve.getDerivBound(2);
-}
-
 Err getLowerBoundOfMinDistBetweenCrvSegs(GCurve const* curve1, GCurve const* curve2, double const window1[2],
                                          double const window2[2], double* lowerBound) {
   if (lowerBound) *lowerBound = 0;
@@ -346,7 +338,7 @@ Err getLowerBoundOfMinDistBetweenCrvSegs(GCurve const* curve1, GCurve const* cur
     for (int end = 0; end < 2; ++end) curves[i]->evaluate(false, windows[i][end], ends[end]);
     (void)chords[i].setEnds(ends[0], ends[1]);
     double const length = windows[i][1] - windows[i][0];
-    deviation += length * length * getBendBound(*curves[i], windows[i]) / 8;
+    deviation += length * length * curves[i]->getBendBound(windows[i][0], windows[i][1]) / 8;
   }
   double dist;
   Err const err =

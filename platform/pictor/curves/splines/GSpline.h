@@ -23,6 +23,7 @@ class GSpline : public GCurve {
   double torsion(double t, double const* d1 = 0, double const* d2 = 0, int side = 0, bool normalized = false,
                  Err* err = 0) const override;
   double getDerivBound(int order) const override;
+  double getBendBound(double t0, double t1) const override;
   Err computeSegmentBBox(double t0, double t1, double* min, double* max) const override;
   bool isC3Continuous() const override;
   Err findAffineSpan(AffineSpan* span) const override;
@@ -58,7 +59,6 @@ class GSpline : public GCurve {
   // A ball around the span between this knot and the next.
   virtual void getSpanBall(int knotIdx, double* centre, double* radius) const = 0;
 
-  double getBendBound(double t0, double t1) const override;
   void searchNearestPlace(double t0, double t1, NearestPlace* nearest) const override;
 
   // Completes a reversal of the parameter, t' = shift - t.
