@@ -14,10 +14,10 @@
 #include "booleans/solid/EdgeCluster.h"
 #include "booleans/solid/EdgeEnd.h"
 #include "booleans/solid/FaceXSecForCyclicSort.h"
-#include "booleans/solid/PntOnFace.h"
 #include "booleans/solid/VertexInfo.h"
 #include "intersection/edgeCrossings/EdgeOverlap.h"
 #include "topology/PntWithinState.h"
+#include "topology/faces/PntOnFace.h"
 
 class AbsorbedTags;
 class BooleanFaceIter;

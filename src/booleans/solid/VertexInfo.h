@@ -5,8 +5,8 @@
 #include "basalt/Containers.h"
 #include "basalt/geometry/XYZ.h"
 #include "booleans/solid/POEType.h"
-#include "booleans/solid/PntOnFace.h"
 #include "intersection/PntOnEdge.h"
+#include "topology/faces/PntOnFace.h"
 
 // It knows all edges that pass through it, each once, with the place on the edge: those of the first operand (list 0), of the
 // second (1) and the intersection edges (2). A flat index runs through the three lists in this order.
