@@ -6,9 +6,9 @@
 
 class Face;
 class FaceSurfXSeg;
-class IntersectFaceWithSurfaceOptions;
 class Surface;
 class TessEpsCntrl;
+struct IntersectFaceWithSurfaceOptions;
 
 // The pieces of the intersection. ERR_FAILURE also when they can't part the face: its boundary passes from one side of the
 // surface to the other where none of them starts or ends.

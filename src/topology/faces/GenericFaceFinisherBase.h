@@ -27,5 +27,5 @@ class DummyFaceFinisher : public GenericFaceFinisherBase {
   DummyFaceFinisher* clone() const override { return new DummyFaceFinisher(*this); }
 
  private:
-  int m_value;
+  [[maybe_unused]] int m_value;
 };
