@@ -1,4 +1,4 @@
-// A region maker for callers that have curve loops and no elements.
+// A region maker for callers that have curve loops and no elements. Rooms are the holes in the resolved regions.
 #pragma once
 
 #include "regions/maker/RegionMaker.h"

@@ -17,7 +17,7 @@ class VtxConnections;
 // The profiles stand at the given parameters of a bounded path, all closed or all open; only of two may one be open. There is
 // one set of pairs from each profile to the next, in the numbers of the caller's loops; null: least twist. End faces are for
 // closed profiles. With recomputeParamsForLinearPath the distances between the profiles replace the parameters of a straight
-// path. Options may be null. Faces made before a failure stay in the geometry.
+// path. Options may be null. The geometry needs a generator. Faces made before a failure stay in it.
 //
 // ERR_SINGULAR: a profile reaches the path's centre of curvature; ERR_REFUSED: the pairs are no mapping; ERR_INVALID_RESULT:
 // faces cross each other.
