@@ -22,6 +22,7 @@
 class AbsorbedTags;
 class BooleanFaceIter;
 class EdgeLoop;
+class GEdgeBase;
 class Geometry;
 class TessEpsCntrl;
 struct ConstEdgeFaceIntPnt;
@@ -120,7 +121,6 @@ class BooleanController {
   // For queries, which change neither geometry.
   BooleanController(Geometry const* geom0, Geometry const* geom1, bool geom0Inverted, bool geom1Inverted,
                     bool handleNonManifoldConditions);
-  BooleanController(BooleanController const&) = delete;
   BooleanController& operator=(BooleanController const&) = delete;
 
   // The first number of the history keys of copied faces. Another one than 5 needs a GeomGenerator in the first operand.
@@ -262,6 +262,7 @@ class BooleanController {
   static bool findTransverseInteriorIntersection(Arr<ConstEdgeFaceIntPnt> const* pnts, TessEpsCntrl const& tols);
 
  private:
+  BooleanController(BooleanController const&) = default;  // rehearseOnCopy gives it a geometry of its own
   void start(Geometry const* geom1);
   Geometry const* getGeom1() const { return m_pNonConstGeom1 ? m_pNonConstGeom1 : m_pConstGeom1; }
 
@@ -272,8 +273,12 @@ class BooleanController {
   Err tryToBuildResult();
   Err undoResult();
   bool hasFlushFaces() const;
-  Err checkNewFaces() const;
+  Err rehearseOnCopy() const;
+  void moveToCopy(Geometry* copy, crs::Map<Face const*, Face*>& faces, crs::Map<GEdgeBase const*, GEdgeBase*>& edges);
   void removeIntEdges();
+  // From these loops to the result.
+  Err finishResult(crs::Map<int, AbsorbedTags>* absorbedTags);
+  Err checkNewFaces() const;
 
   bool areOperandsApart() const;
   // Results that are known when they are.

@@ -2,7 +2,8 @@
 //
 // Bodies from other programs have faces that were meant to be flush, but lean against each other by a trace of rounding. Their
 // planes meet somewhere, and what the tracing finds there contradicts the other stages, to which the faces are flush. So when a
-// first try fails, a second one takes them for what they were meant to be. Results of the first never change by this.
+// first try fails, a second one takes them for what they were meant to be. Results of the first never change by this, nor does
+// a refusal: a second try that fails too leaves no trace.
 #include "basalt/diagnostics/DbgReportHold.h"
 #include "basalt/diagnostics/Reports.h"
 #include "booleans/solid/BooleanController.h"
@@ -22,10 +23,9 @@ Err BooleanController::buildResult() {
   Err const err = tryToBuildResult();
   if (!err || err == ERR_TOPOLOGY || !hasFlushFaces() || undoResult()) return err;
   m_joinsFlushFaces = true;
-  DbgReportHold const secondReports;
-  if (Err const secondErr = tryToBuildResult()) return secondErr;
+  if (rehearseOnCopy()) return err;
   firstReports.drop();
-  return ERR_SUCCESS;
+  return tryToBuildResult();
 }
 
 Err BooleanController::tryToBuildResult() {

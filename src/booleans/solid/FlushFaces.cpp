@@ -35,8 +35,8 @@ Range findReach(Face const* face, XYZ const& origin, XYZ const& dir) {
 }
 
 bool areFacesNearlyFlush(Face const* first, Face const* second, double tol, bool* lookTheSameWay) {
-  Plane const *const plane1 = surfaceCast<Plane>(first->getSurface()), *const plane2 =
-                                                                           surfaceCast<Plane>(second->getSurface());
+  Plane const* const plane1 = surfaceCast<Plane>(first->getSurface());
+  Plane const* const plane2 = surfaceCast<Plane>(second->getSurface());
   if (!plane1 || !plane2) return false;
   XYZ const normal1 = plane1->getNorm(), normal2 = plane2->getNorm(), origin = plane1->getOrigin();
   double const cosine = vecDot(normal1, normal2);

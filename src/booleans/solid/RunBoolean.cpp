@@ -62,9 +62,7 @@ Err BooleanController::run(crs::Map<int, AbsorbedTags>* absorbedTags, bool* geom
   if (findVertices(/*transverseTest=*/false, /*foundTransverse=*/nullptr) || splitEdgesAtVertex())
     return undo(/*removeIntersectionEdges=*/false);
   if (Err const err = buildResult()) return err == ERR_TOPOLOGY ? err : undo(/*removeIntersectionEdges=*/true);
-  if (removeDiscardedEdgesAndEmptyFaces() || updateFaceEnvelopes()) return ERR_TOPOLOGY;
-  if (m_mergeCoincidentFaces ? mergeCoincidentFacesAndEdges(absorbedTags) : checkNewLoops()) return ERR_TOPOLOGY;
-  if (m_joinsFlushFaces && checkNewFaces()) return ERR_TOPOLOGY;
+  if (finishResult(absorbedTags)) return ERR_TOPOLOGY;
 
   if (resultInverted) *resultInverted = isResultInverted();
   if (geom0Changed) *geom0Changed = m_geom0Changed;
@@ -74,6 +72,12 @@ Err BooleanController::run(crs::Map<int, AbsorbedTags>* absorbedTags, bool* geom
     validateIfFilled(*m_pGeom0, m_geomOpen[0], isResultInverted(),
                      "Result of Boolean operation has invalid geometry/topology.");
   return ERR_SUCCESS;
+}
+
+Err BooleanController::finishResult(crs::Map<int, AbsorbedTags>* absorbedTags) {
+  if (removeDiscardedEdgesAndEmptyFaces() || updateFaceEnvelopes()) return ERR_FAILURE;
+  if (m_mergeCoincidentFaces ? mergeCoincidentFacesAndEdges(absorbedTags) : checkNewLoops()) return ERR_FAILURE;
+  return m_joinsFlushFaces ? checkNewFaces() : ERR_SUCCESS;
 }
 
 Err BooleanController::undo(bool removeIntersectionEdges) {

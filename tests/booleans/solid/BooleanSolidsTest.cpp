@@ -341,6 +341,15 @@ TEST(BooleanSolidsTest, FacesThatWereMeantToBeFlush) {
   }
 }
 
+// Here they leave a strip between, which shows only when the result stands. Two edges were split where the wedge ends.
+TEST(BooleanSolidsTest, BodiesStayWhereFlushFacesAreRefused) {
+  TaggedSolid box = makeSolid("box 0 0 0 3 2 2");
+  DbgReportCapture reports;
+  EXPECT_EQ(run(box, makeSolid("prism 0.00003 0 1 3 line 0 2 0 line 3 2 0 line 3 3 0"), BtUnion), ERR_FAILURE);
+  EXPECT_EQ(reports.count("A face of the result"), 0);
+  expectSolid(*box.m_geom, {12, 32, 6, 14});
+}
+
 // An element that was placed twice, but not quite. It may be refused.
 TEST(BooleanSolidsTest, ConesThatAllButCoincideLoseNothing) {
   int numDone = 0;
