@@ -3,6 +3,7 @@
 
 #include "VHLR/printing/GContextVhlr.h"
 #include "VHLR/printing/GProcessorVhlr.h"
+#include "VHLR/shared/CurvePoints.h"
 #include "VHLR/shared/StepOutOfSilhouette.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "pictor/draw/SilhouetteViewInfo.h"
@@ -23,14 +24,16 @@ bool GContextVhlr::canTraceLines() {
   return false;
 }
 
-// The filling of a bent face lies on the face, but behind its facets where it bends inwards: these would hide it.
+// The filling of a bent face lies on the face, but behind its facets where it bends inwards: these would hide it, most of all
+// where they are seen obliquely. However large the drawing, they are no finer than the stored points of the edges.
 void GContextVhlr::lineToPage(GLineAttrVhlr const& attr, double const pnt[3], double out[3]) {
-  constexpr double MARGIN = 2;  // for facets that are seen obliquely
+  constexpr double MARGIN = 2, EDGE_MARGIN = 12;  // edges use up their tolerance, coarser facets don't
   XYZ raised(pnt);
   if (attr.getLineType() == VhlrLineFaceFilling && attr.m_faceId == 0) {
     XYZ toViewer;
     SilhouetteViewInfo(*getGView(), /*convexOnly=*/true).getViewDirThroughPoint(pnt, toViewer);
-    raised = raised + toViewer * (MARGIN * LODManager::findFacetTol(getGeomContext()->lod));
+    double const facetTol = LODManager::findFacetTol(getGeomContext()->lod);
+    raised = raised + toViewer * std::max(MARGIN * facetTol, EDGE_MARGIN * getDefaultTessTol());
   }
   localToPage(raised, out);
 }

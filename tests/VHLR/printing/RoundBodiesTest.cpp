@@ -4,11 +4,13 @@
 #include <cmath>
 
 #include "VHLR/printing/PrintedView.h"
+#include "booleans/solid/SampleTextSolids.h"
 #include "geomops/shells/GeometryServices.h"
 #include "pictor/curves/splines/GHermiteSpline.h"
 #include "surfaces/ruled/RuledSurf.h"
 #include "topology/SampleRevolutions.h"
 #include "topology/SampleSolids.h"
+#include "topology/geometry/FaceIter.h"
 
 namespace {
 
@@ -50,21 +52,32 @@ TEST(RoundBodiesTest, LargeOnesHaveNoMoreFacetsThanThePageCanShow) {
   EXPECT_LT(GContext::m_numDrawnTraingles - numBefore, 20000);
 }
 
+// Upright lines, half a unit apart.
+void setPattern(Face* face, XYZ const& place) {
+  FillPattern pattern;
+  pattern.m_grids.append(FillGrid{0, {0, 0.25}, 0.5, 0, {}});
+  GFilling& filling = *face->getFillingForWrite();
+  filling.setFlags(GFilling::ModelPattern);
+  EXPECT_EQ(filling.placeFaceHatching(place, XYZ(0, 0, 1), 1, false, &pattern, ElementId(3), 0, false), ERR_SUCCESS);
+}
+
+// Where the first element shows them, but for its outlines at the radius.
+std::vector<XYZ> findPatternLines(PrintedView const& print, double radius) {
+  std::vector<XYZ> places;
+  for (Rec::Entry const& line : print.getLines(ElementId(1))) {
+    bool const isUpright = line.pnts.size() == 2 && std::fabs(line.pnts[0][0] - line.pnts[1][0]) < 1e-6;
+    if (isUpright && std::fabs(line.pnts[0][0]) <= radius - 1e-3) places.push_back(line.pnts[0]);
+  }
+  return places;
+}
+
 // Upright pattern lines on the far side would stand between those on the near one.
 TEST(RoundBodiesTest, WallsHideTheirOwnPatternBehindThem) {
   constexpr double RADIUS = 3, HEIGHT = 4;
-  FillPattern pattern;
-  pattern.m_grids.append(FillGrid{0, {0, 0.25}, 0.5, 0, {}});
   for (double const turn : {0.5, 1., HALF_PI}) {
     Owner<Geometry> wall = makeCylinder(RADIUS, HEIGHT);
     hideEdgesBetweenTangentFaces(wall.get(), /*edgeTags=*/nullptr, TENTH_DEGREE);
-    for (int i : {0, 1}) {
-      GFilling& filling = *getFace(*wall, i)->getFillingForWrite();
-      filling.setFlags(GFilling::ModelPattern);
-      ASSERT_EQ(filling.placeFaceHatching(XYZ(i ? -RADIUS : RADIUS, 0, 0), XYZ(0, 0, 1), 1, false, &pattern,
-                                          ElementId(3), 0, false),
-                ERR_SUCCESS);
-    }
+    for (int i : {0, 1}) setPattern(getFace(*wall, i), XYZ(i ? -RADIUS : RADIUS, 0, 0));
     Trf trf;
     ASSERT_EQ(trf.setToRotation(turn, XYZ(0, 0, 1)), ERR_SUCCESS);
     ASSERT_EQ(wall->transform(trf), ERR_SUCCESS);
@@ -72,14 +85,23 @@ TEST(RoundBodiesTest, WallsHideTheirOwnPatternBehindThem) {
     print.m_view = makeSideView(600, /*dotsPerUnit=*/60);
     print.add(std::move(wall));
     print.print();
-    int numNear = 0;
-    for (Rec::Entry const& line : print.getLines(ElementId(1))) {
-      bool const isUpright = line.pnts.size() == 2 && std::fabs(line.pnts[0][0] - line.pnts[1][0]) < 1e-6;
-      if (!isUpright || std::fabs(line.pnts[0][0]) > RADIUS - 1e-3) continue;
-      EXPECT_LT(line.pnts[0][1], 0.01) << turn;
-      ++numNear;
-    }
-    EXPECT_NEAR(numNear, PI * RADIUS / 0.5, 2);
+    std::vector<XYZ> const places = findPatternLines(print, RADIUS);
+    for (XYZ const& place : places) EXPECT_LT(place.y, 0.01) << turn;
+    EXPECT_NEAR(places.size(), PI * RADIUS / 0.5, 2);
+  }
+}
+
+// The facets of a wall that bends inwards stand in front of its pattern.
+TEST(RoundBodiesTest, NichesShowTheirWholePatternAtEveryScale) {
+  for (double const dotsPerUnit : {36., 360., 720.}) {
+    TaggedSolid niche = makeSolid("difference box -2 0 0 2 2 1 cylinder 0 0 -1 0 0 1 1 0 0 1 3");
+    for (ActiveFaceIter it(niche.m_geom.get()); !it.isDone(); it.increment())
+      if (!it.data()->isPlanar()) setPattern(it.data(), XYZ(0, 1, 0));
+    PrintedView print(3000);
+    print.m_view = makeSideView(3000, dotsPerUnit);
+    print.add(std::move(niche.m_geom));
+    print.print();
+    EXPECT_EQ(findPatternLines(print, /*radius=*/1).size(), 6) << dotsPerUnit;
   }
 }
 
