@@ -52,8 +52,12 @@ Err Geometry::getExtrudedHoleGeometry(CurveLoop* outline, double* direction, Geo
   }
   Owner<CurveLoop> const profile = outline->copy(/*keepTags=*/true);
   if (!profile) return A_FAIL(ERR_FAILURE, 5, "Cannot copy CurveLoop.");
-  // A clockwise one would make the prism inside out, which adds to the body.
-  if (!profile->isCCW(dir, m_tessEpsCntrl)) profile->flip();
+  // A clockwise one would make the prism inside out, which adds to the body. The first curve stays the first: the prism stands
+  // on it, also where the outline leans.
+  if (!profile->isCCW(dir, m_tessEpsCntrl)) {
+    profile->flip();
+    if (Err const err = profile->shiftCurves(1, /*allowOpenLoop=*/true)) return err;
+  }
   profile->move(dir * ends[0]);
 
   LocalGeomGenerator ownGenerator;

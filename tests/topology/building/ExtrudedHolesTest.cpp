@@ -78,14 +78,14 @@ TEST_F(ExtrudedHolesTest, APrismIsCutOutOfTheBody) {
   }
 }
 
-// The sense of the outline and the order of the range don't matter.
+// The sense of the outline and the order of the range don't matter, also where the outline leans.
 TEST_F(ExtrudedHolesTest, APrismIsNeverInsideOut) {
   double pocket[2] = {4.25, 6}, reversedPocket[2] = {6, 4.25};
-  for (bool isFlipped : {false, true}) {
+  Owner<CurveLoop> const outlines[] = {makePolygonLoop({{1, 1, 5}, {1, 3, 6}, {3, 3, 7}, {3, 1, 6}}),
+                                       makePolygonLoop({{1, 1, 5}, {3, 1, 6}, {3, 3, 7}, {1, 3, 6}})};
+  for (Owner<CurveLoop> const& outline : outlines) {
     for (double* range : {static_cast<double*>(nullptr), pocket, reversedPocket}) {
       Owner<Geometry> const body = makeBox({4, 4, 1});
-      Owner<CurveLoop> const outline = makeOutline(1, 3);
-      if (isFlipped) outline->flip();
       ASSERT_EQ(body->cutExtrudedHole(outline.get(), down, range, /*generator=*/nullptr, /*capKey=*/20,
                                       /*edgeKey=*/21, /*handleNonManifoldConditions=*/true),
                 ERR_SUCCESS);
