@@ -139,6 +139,12 @@ void correctSum(std::vector<uint8_t>& bytes) {
 }
 }
 
+// With another one no stored file could be read any more.
+TEST(Archive, theChecksumStaysTheSame) {
+  uint8_t const digits[] = {'1', '2', '3', '4', '5', '6', '7', '8', '9'};
+  EXPECT_EQ(crc32(digits, sizeof(digits)), 0xCBF43926u);
+}
+
 TEST(Archive, everyFieldComesBack) {
   Owner<Body> const body = makeBody();
   std::vector<uint8_t> const bytes = storeBody(*body);
