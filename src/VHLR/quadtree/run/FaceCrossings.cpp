@@ -1,6 +1,7 @@
 #include "VHLR/quadtree/run/FaceCrossings.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "VHLR/quadtree/GQuadTreeRectangle.h"
 #include "VHLR/quadtree/ViewTree.h"
@@ -11,8 +12,9 @@
 #include "surfaces/Surface.h"
 #include "topology/faces/Face.h"
 
-static Geometry const* getBody(FaceFaceVHLR const& face) {
-  return face.m_baseFace ? static_cast<FaceFaceVHLR const*>(face.m_baseFace)->m_geom : face.m_geom;
+// One geometry may stand in several places.
+static std::pair<GInstanceVHLR const*, Geometry const*> getBody(FaceFaceVHLR const& face) {
+  return {face.m_instance, face.m_baseFace ? static_cast<FaceFaceVHLR const*>(face.m_baseFace)->m_geom : face.m_geom};
 }
 
 // Where a crossing can't be followed, the regions on its two sides stay one.

@@ -169,6 +169,24 @@ TEST(SymbolOutputsTest, FillingsAreCutForEachPlace) {
   expectFilledAreas(*scene.m_run.symbols()[scene.getOutputIndex(1)], {4, 8});
 }
 
+// A plate, and the same one leaning through it by 45 degrees.
+TEST(SymbolOutputsTest, SolidFillingsEndWhereInstancesRunThroughEachOther) {
+  Owner<Geometry> plate = makeBoxBetween({-2, -2, -0.5}, {2, 2, 0.5});
+  for (GFaceIter it(plate.get()); !it.isDone(); it.increment())
+    it.current()->getFillingForWrite()->setFlags(GFilling::Solid);
+  Owner<GRep> const symbol = makeSymbol(std::move(plate)), scene = makeRep(makeInstance(symbol, 7));
+  double const c = std::sqrt(0.5);
+  double const crossing = 0.5 - c, top = 1.5 * c,
+               end = 2.5 * c;  // x where the upper sides meet, and where the plate ends
+  scene->attachSubNode(makeInstance(symbol, 7, Trf(XYZ(c, 0, c), XYZ(0, 1, 0), XYZ(-c, 0, c), XYZ(0, 1, 0))).release());
+  HiddenLineRun run((GView()));
+  run.add(scene.get());
+  run.run();
+  ASSERT_EQ(run.symbols().size(), 2);
+  EXPECT_NEAR(getFilledArea(*run.symbols()[0]), 4 + 3 * (2 + crossing + 2 - end), 1e-6);
+  EXPECT_NEAR(getFilledArea(*run.symbols()[1]), 3 * ((top - crossing) / c + 1) + 5, 1e-6);
+}
+
 TEST(SymbolOutputsTest, TextsAreHiddenForEachPlace) {
   Owner<GRep> const symbol = makeSymbol(makeBox());
   auto* const text = new GText;
