@@ -124,10 +124,11 @@ Err thickenFace(Face const& face, Geometry& geom, double bottomDist, double topD
   if (outFaces) outFaces[0] = outFaces[1] = nullptr;
   if (!face.getFirstLoop()) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Cannot thicken face.");
 
-  if (hasClosedEdge(face)) {
+  GeomGenerator* const generator = geom.getCurGeomGenerator();  // without one no face can be copied
+  if (generator && hasClosedEdge(face)) {
     Geometry halvedGeom(geom);
     EdgeMap halves, topEdges;
-    Face const* const halved = copyWithHalvedEdges(face, *geom.getCurGeomGenerator(), &halvedGeom, &halves);
+    Face const* const halved = copyWithHalvedEdges(face, *generator, &halvedGeom, &halves);
     if (!halved) return ERR_FAILURE;
     if (Err const err = thickenFace(*halved, geom, bottomDist, topDist, outFaces, offsetOptions, surfaceMakerType,
                                     bottomHistType, topHistType, &topEdges, useFaceTagInHistories)) {
@@ -140,8 +141,8 @@ Err thickenFace(Face const& face, Geometry& geom, double bottomDist, double topD
   }
 
   // The owners delete what a failure leaves behind.
-  GeometryOwner const slabGeom(new Geometry(geom), geom.getCurGeomGenerator());
-  GeometryOwner const topGeom(new Geometry(geom), geom.getCurGeomGenerator());
+  GeometryOwner const slabGeom(new Geometry(geom), generator);
+  GeometryOwner const topGeom(new Geometry(geom), generator);
   int const faceKey = useFaceTagInHistories ? face.getTag() : -1;
   Slab slab{slabGeom, {nullptr, nullptr}};
   EdgeMap copies[2];

@@ -177,6 +177,13 @@ TEST(ThickenFace, FailuresLeaveNothingBehind) {
     EXPECT_EQ(cone.m_geom->allEdgeCount(), numEdges);
     EXPECT_EQ(getNumNodes(cone.m_generator.getGeomTable()), numFaces + numEdges);
   }
+
+  for (Owner<Geometry> const& body : {makeBox(), makeDisc()}) {
+    Geometry withoutGenerator{TessEpsCntrl()};
+    EXPECT_EQ(thickenFace(*getFace(*body, 0), withoutGenerator, 0, 0.5, nullptr, nullptr, SM_Normal,
+                          SlabShapeEditBottomFace, SlabShapeEditTopFace, nullptr, false),
+              ERR_FAILURE);
+  }
 }
 
 // Where a half sphere leans far over, level sides would leave it beside its poles.
