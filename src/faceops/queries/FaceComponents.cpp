@@ -52,6 +52,7 @@ struct ComponentBoundary {
         isLoopTooSmallInPixels(m_face, loop, LODManager::findLocalToPixelScale(m_lodLevel))) {
       return ERR_NONE_FOUND;
     }
+    // Like small loops, points are left out only for a page, whose pixels are known. Else the finest level counts.
     int const numPnts = m_useGraphicsPnts
                             ? loop.appendPnts2(m_uvs, m_skipSubPixelLoops ? m_lodLevel : LODManager::getMaxLod(),
                                                m_gatherFlag, m_bndInfo)
