@@ -16,13 +16,15 @@ using Polygon = Arr<double[2]>;
 
 namespace {
 
+bool arePointsSet(Arr<Polygon> const& polygons) {
+  for (Polygon const& polygon : polygons)
+    for (double const(&pnt)[2] : polygon)
+      if (!(std::fabs(pnt[0]) < UNSET_DOUBLE && std::fabs(pnt[1]) < UNSET_DOUBLE)) return false;
+  return true;
+}
+
 bool isUsable(Polygon const& polygon, bool isRed) {
   if (polygon.empty()) return false;
-  for (double const(&pnt)[2] : polygon) {
-    if (std::fabs(pnt[0]) < UNSET_DOUBLE && std::fabs(pnt[1]) < UNSET_DOUBLE) continue;
-    A_WARN(8, "A polygon with a point that isn't set was left out");
-    return false;
-  }
   if (!isRed || isPolygonClosed(polygon)) return true;
   return A_FAIL(false, 8, "Open polygons are only supported for the blue polygon right now, not the red");
 }
@@ -66,7 +68,12 @@ double findTolerance(std::vector<GivenPolygon> const& red, std::vector<GivenPoly
 
 }
 
-PolygonGraph::PolygonGraph(Arr<Polygon> const& red, Arr<Polygon> const& blue) {
+PolygonGraph::PolygonGraph(Arr<Polygon> const& red, Arr<Polygon> const& blue)
+    : m_isRefused(!arePointsSet(red) || !arePointsSet(blue)) {
+  if (m_isRefused) {
+    A_WARN(8, "A polygon has a point that isn't set");
+    return;
+  }
   int numPoints = 0;
   std::vector<GivenPolygon> const usableRed = arrange(red, true, &numPoints);
   std::vector<GivenPolygon> const usableBlue = arrange(blue, false, &numPoints);
@@ -190,8 +197,10 @@ std::vector<TracedPolygon> PolygonGraph::trace(IsWanted isWanted, bool startsAtL
   return tracePolygons(m_vertices.getPoints(), m_edges, m_faces, m_halves, wantedFaces, startsAtLowest);
 }
 
-Arr<Arr<Arr<double[2]>>> PolygonGraph::getRegions(IsWanted isWanted, bool startsAtLowest) const {
-  return groupIntoRegions(trace(isWanted, startsAtLowest));
+Err PolygonGraph::getRegions(IsWanted isWanted, Arr<Arr<Arr<double[2]>>>& regions, bool startsAtLowest) const {
+  if (m_isRefused) return ERR_BAD_ARGUMENTS;
+  regions = groupIntoRegions(trace(isWanted, startsAtLowest));
+  return ERR_SUCCESS;
 }
 
 int PolygonGraph::extractNextPolygon(Arr<double[2]>* out) {

@@ -3,6 +3,7 @@
 
 #include <vector>
 
+#include "basalt/Codes.h"
 #include "basalt/Containers.h"
 #include "regions/polygons/PlanarFaces.h"
 #include "regions/polygons/PolygonGraphEdgeData.h"
@@ -16,7 +17,7 @@
 class PolygonGraph {
  public:
   PolygonGraph() = default;
-  // Open red polygons are left out, with a warning.
+  // Open red polygons are left out, with a warning. Where a point isn't set, the whole graph is refused and stays empty.
   PolygonGraph(Arr<Arr<double[2]>> const& red, Arr<Arr<double[2]>> const& blue);
 
   // Afterwards edges meet at their ends only. Vertices and edges that come very close touch.
@@ -34,8 +35,10 @@ class PolygonGraph {
   //
   // They are ordered by the lowest numbers of their vertices. Each begins there, or one vertex before when that one has
   // the lower number of the two beside it; startsAtLowest: always there.
+  //
+  // ERR_BAD_ARGUMENTS for a graph that was refused; then the array stays as it is.
   using IsWanted = bool (*)(bool red, bool blue);
-  Arr<Arr<Arr<double[2]>>> getRegions(IsWanted isWanted, bool startsAtLowest = false) const;
+  Err getRegions(IsWanted isWanted, Arr<Arr<Arr<double[2]>>>& regions, bool startsAtLowest = false) const;
 
   // Takes the next polygon around the area of both colours out of the graph. Returns the number of its points, 0 when
   // none is left.
@@ -51,6 +54,7 @@ class PolygonGraph {
   void cutAlongOpenEdges();
   std::vector<TracedPolygon> trace(IsWanted isWanted, bool startsAtLowest) const;
 
+  bool m_isRefused = false;
   double m_tol = 0;  // a vertex this close to an edge lies on it
   VertexTable m_vertices{0};
   // By vertex: first come the given points in their order, then the crossings. Results depend on them, the order of the

@@ -9,13 +9,11 @@ BooleanProcessor::BooleanProcessor(Arr<Arr<double[2]>> const& red, Arr<Arr<doubl
 }
 
 Err BooleanProcessor::getABDifference(Arr<Arr<Arr<double[2]>>>& regions) const {
-  regions = m_graph.getRegions([](bool red, bool blue) { return red && !blue; });
-  return ERR_SUCCESS;
+  return m_graph.getRegions([](bool red, bool blue) { return red && !blue; }, regions);
 }
 
 Err BooleanProcessor::getIntersection(Arr<Arr<Arr<double[2]>>>& regions) const {
-  regions = m_graph.getRegions([](bool red, bool blue) { return red && blue; }, /*startsAtLowest=*/true);
-  return ERR_SUCCESS;
+  return m_graph.getRegions([](bool red, bool blue) { return red && blue; }, regions, /*startsAtLowest=*/true);
 }
 
 Err getRegionDifference(Arr<Arr<double[2]>> const& a, Arr<Arr<double[2]>> const& b, Arr<Arr<Arr<double[2]>>>& regions) {
@@ -33,8 +31,8 @@ bool gluePolygonalRegions(Arr<Arr<double[2]>> const& a, Arr<Arr<double[2]>> cons
   PolygonGraph graph(a, b);
   graph.splitAtIntersections();
   graph.classifyEdges();
-  Arr<Arr<Arr<double[2]>>> regions = graph.getRegions([](bool red, bool blue) { return red || blue; });
-  if (regions.size() != 1) return false;
+  Arr<Arr<Arr<double[2]>>> regions;
+  if (graph.getRegions([](bool red, bool blue) { return red || blue; }, regions) || regions.size() != 1) return false;
   out = std::move(regions.front());
   return true;
 }

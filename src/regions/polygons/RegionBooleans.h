@@ -5,7 +5,7 @@
 #include "regions/polygons/PolygonGraph.h"
 
 // The results replace what the arrays held. Each region is an outer polygon, counter-clockwise, followed by its holes,
-// clockwise.
+// clockwise. ERR_BAD_ARGUMENTS: a coordinate isn't finite or reaches UNSET_DOUBLE.
 namespace RegionBooleans {
 
 // Several Booleans of the same regions.

@@ -113,10 +113,22 @@ TEST(RegionBooleansTest, ResultsKeepTheOrderOfTheInput) {
 
 TEST(RegionBooleansTest, UnusablePolygonsAreLeftOut) {
   DbgReportCapture reports;
-  Region red = makeRegion({makeSquare(0, 2), {{5, 0}, {6, 0}, {6, 1}}, makeSquare(0, NAN), {}, {{1, 1}}});
+  Region red = makeRegion({makeSquare(0, 2), {{5, 0}, {6, 0}, {6, 1}}, {}, {{1, 1}}});
   EXPECT_EQ(getAreas(Results(red, {}).difference), std::vector{4.0});
   EXPECT_EQ(reports.count("Open polygons are only supported for the blue polygon right now, not the red"), 1);
-  EXPECT_EQ(reports.get().size(), 2);
+  EXPECT_EQ(reports.get().size(), 1);
+}
+
+TEST(RegionBooleansTest, PointsThatArentSetAreRefused) {
+  Region const square = makeRegion({makeSquare(0, 2)});
+  for (double const corner : {double(NAN), HUGE_VAL, -1e200}) {
+    Region const wrong = makeRegion({makeSquare(0, 1), makeSquare(corner, 3)});
+    Arr<Region> regions;
+    EXPECT_EQ(RegionBooleans::getRegionDifference(square, wrong, regions), ERR_BAD_ARGUMENTS);
+    EXPECT_EQ(RegionBooleans::getRegionIntersection(wrong, square, regions), ERR_BAD_ARGUMENTS);
+    Region glued;
+    EXPECT_FALSE(gluePolygonalRegions(square, wrong, glued));
+  }
 }
 
 // Sides and corners a hair apart are one, so that no slivers remain.
@@ -205,9 +217,10 @@ TEST(RegionBooleansTest, RandomPairsAddUp) {
     PolygonGraph graph(a, b);
     graph.splitAtIntersections();
     graph.classifyEdges();
-    Arr<Region> const either = graph.getRegions([](bool red, bool blue) { return red || blue; });
+    Arr<Region> either;
+    ASSERT_EQ(graph.getRegions([](bool red, bool blue) { return red || blue; }, either), ERR_SUCCESS);
     Results const results(a, b);
-    for (auto const* regions : {&either, &results.difference, &results.intersection})
+    for (auto const* regions : {&std::as_const(either), &results.difference, &results.intersection})
       ASSERT_NO_FATAL_FAILURE(expectValid(*regions));
 
     double const areaA = getSum(Results(a, {}).difference), areaB = getSum(Results(b, {}).difference);
