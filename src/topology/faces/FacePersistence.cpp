@@ -3,6 +3,7 @@
 #include "basalt/diagnostics/Reports.h"
 #include "surfaces/analytic/Plane.h"
 #include "topology/faces/Face.h"
+#include "topology/geometry/CutWrongLinks.h"
 #include "topology/loops/EdgeLoopIter.h"
 
 static char const A_SOURCE[] = "Face";
@@ -43,7 +44,10 @@ void clearHatchingOfOldFace(void* face) { static_cast<Face*>(face)->clearHatchin
 A_CLASS(Face, ADDTable{8,
                        6,
                        {A_FIELD(Face, m_pSurf)},
-                       {{2, updateEnvelopeOfOldFace}, {3, clearHatchingOfOldFace}, {4, Face::repairPlaneBasis}},
+                       {{INT_MAX, cutWrongLinksOfFace},
+                        {2, updateEnvelopeOfOldFace},
+                        {3, clearHatchingOfOldFace},
+                        {4, Face::repairPlaneBasis}},
                        getLegacyFaceFields()})
 
 // Remapping places an edge by its other face. One without another face would stay at its old parameters.

@@ -33,11 +33,9 @@ GEdgeBase** findLink(GEdgeBase* node, GFace const* face, Direction direction) {
 
 class LinkCutter {
  public:
-  explicit LinkCutter(Geometry& geometry) : m_geometry(geometry) {}
-
-  void run() {
-    collectFaces();
-    OwnerArr<Edge> const& edges = m_geometry.getEdgeList();
+  void run(Geometry& geometry) {
+    collectFaces(geometry);
+    OwnerArr<Edge> const& edges = geometry.getEdgeList();
     for (int i = 0; i < edges.size(); ++i)
       if (edges[i]) addOutsideFaces(*edges[i]);
     for (GFace* face : m_faces) claimLoops(face);
@@ -46,23 +44,34 @@ class LinkCutter {
     for (int i = 0; i < edges.size(); ++i)
       if (edges[i]) checkEdge(*edges[i]);
     for (GFace* face : m_faces) checkLoops(face);
-    if (m_numCut > 0) A_WARN(8, "Damaged body: %d wrong links or envelopes were mended.", m_numCut);
+    report();
+  }
+
+  void run(GFace* face) {
+    if (!face->getSurface() && face->isActive()) {
+      face->setInactive();
+      ++m_numCut;
+    }
+    checkKinds(face);
+    claimLoops(face);
+    for (GEdgeLoop* loop = face->m_pFirstLoop; loop; loop = loop->m_pNextLoop)
+      for (Direction const direction : {FORWARD, BACKWARD}) checkRing(loop, face, direction);
+    report();
   }
 
  private:
+  void report() const {
+    if (m_numCut > 0) A_WARN(8, "Damaged body: %d wrong links or envelopes were mended.", m_numCut);
+  }
+
   // A face may own regions, and damaged ones may own further faces.
-  void collectFaces() {
-    add(m_geometry.m_faces);
+  void collectFaces(Geometry const& geometry) {
+    add(geometry.m_faces);
     for (int i = 0; i < m_faces.size(); ++i) {
       GFace* const face = m_faces[i];
       add(face->m_regions);
       checkKinds(face);
-      if (face->getSurface()) {
-        m_usable.insert(face);
-      } else if (face->isActive()) {
-        face->setInactive();
-        ++m_numCut;
-      }
+      if (face->getSurface()) m_usable.insert(face);
     }
   }
 
@@ -76,10 +85,10 @@ class LinkCutter {
       if (!loop->isKindOf(EdgeLoop::s_GetARunTimeClass())) throw std::bad_cast();
   }
 
-  // A caller may keep a face for itself whose edges the body owns, and store both together.
+  // A caller may keep a face for itself whose edges the body owns, and store both together. Some edges only lie on it.
   void addOutsideFaces(GEdge& edge) {
     for (GFace* face : edge.m_face) {
-      if (!face || m_usable.count(face) || !isLinked(edge, face)) continue;
+      if (!face || m_usable.count(face) || !belongsTo(edge, face)) continue;
       checkKinds(face);
       if (!face->getSurface()) continue;
       m_faces.append(face);
@@ -104,10 +113,11 @@ class LinkCutter {
     }
   }
 
-  // Whether some link of the edge is answered. One that names a face of another body by mistake has none.
-  static bool isLinked(GEdge& edge, GFace const* face) {
-    return findAnswer(&edge, *findLink(&edge, face, FORWARD), face, FORWARD) ||
-           findAnswer(&edge, *findLink(&edge, face, BACKWARD), face, BACKWARD);
+  // An edge that names a face of another body by mistake has links there, but none is answered.
+  static bool belongsTo(GEdge& edge, GFace const* face) {
+    GEdgeBase *const next = *findLink(&edge, face, FORWARD), *const previous = *findLink(&edge, face, BACKWARD);
+    return (!next && !previous) || findAnswer(&edge, next, face, FORWARD) ||
+           findAnswer(&edge, previous, face, BACKWARD);
   }
 
   // Cuts both ends of both links.
@@ -117,6 +127,16 @@ class LinkCutter {
         if (GEdgeBase** const answer = findAnswer(node, *link, face, direction)) *answer = nullptr;
         cut(link);
       }
+  }
+
+  // Ends the ring at the first link that isn't answered.
+  void checkRing(GEdgeLoop* loop, GFace const* face, Direction direction) {
+    GEdgeBase* node = loop;
+    do {
+      GEdgeBase** const link = findLink(node, face, direction);
+      if (!findAnswer(node, *link, face, direction)) cut(link);
+      node = *link;
+    } while (node && node != loop);
   }
 
   void checkEdge(GEdge& edge) {
@@ -197,7 +217,6 @@ class LinkCutter {
     return true;
   }
 
-  Geometry& m_geometry;
   Arr<GFace*> m_faces;  // with regions
   std::unordered_set<GFace const*> m_usable;
   int m_numCut = 0;
@@ -205,4 +224,6 @@ class LinkCutter {
 
 }
 
-void cutWrongLinks(void* geometry) { LinkCutter(*static_cast<Geometry*>(geometry)).run(); }
+void cutWrongLinks(void* geometry) { LinkCutter().run(*static_cast<Geometry*>(geometry)); }
+
+void cutWrongLinksOfFace(void* face) { LinkCutter().run(static_cast<Face*>(face)); }

@@ -93,18 +93,30 @@ TEST(GeometryPersistenceTest, WrongLinksAreCut) {
   }
 }
 
-// Its edges belong to the body.
-TEST(GeometryPersistenceTest, AFaceBesideItsBodyKeepsItsEdges) {
+int countEdges(Face const& face) {
+  int count = 0;
+  for (ConstEdgeLoopIter it(&face); !it.isDone(); it.increment()) ++count;
+  return count;
+}
+
+// The edges of both faces belong to the body: those around the first, and one that only lies on the second.
+TEST(GeometryPersistenceTest, FacesBesideTheirBodyKeepTheirEdges) {
   GGroup group;
   Geometry* const box = makeBox().release();
   group.attachSubNode(box);
-  group.attachSubNode(getFace(*box, 0)->standAloneCopy(box, nullptr, nullptr, false, false, false, false, -1, -1, -1));
+  Face const* const side = getFace(*box, 0);
+  group.attachSubNode(side->standAloneCopy(box, nullptr, nullptr, false, false, false, false, -1, -1, -1));
+  Face* const bare = side->copy(/*hist=*/nullptr, /*geom=*/nullptr, /*copyEnvelope=*/true, /*geomTakesFace=*/false);
+  group.attachSubNode(bare);
+  new Edge(box, /*hist=*/nullptr, bare, /*face1=*/nullptr, /*flip=*/false, /*is3DArc=*/false);
+  bare->addLoop(/*atFront=*/true, /*withChainEnvelopes=*/false)->m_pNext = box->getEdgeList()[0];  // damaged
+
   Owner<GGroup> const loaded = storeAndLoad(group);
   ASSERT_TRUE(loaded);
-  auto const* const face = static_cast<Face const*>(loaded->getSubNode(1));
-  int numEdges = 0;
-  for (ConstEdgeLoopIter it(face); !it.isDone(); it.increment()) ++numEdges;
-  EXPECT_EQ(numEdges, 4);
+  auto const* const second = static_cast<Face const*>(loaded->getSubNode(2));
+  EXPECT_EQ(countEdges(*static_cast<Face const*>(loaded->getSubNode(1))), 4);
+  EXPECT_EQ(countEdges(*second), 0);
+  EXPECT_EQ(static_cast<Geometry const*>(loaded->getSubNode(0))->getEdgeList()[16]->m_face[0], second);
 }
 
 TEST(GeometryPersistenceTest, DamagedBodiesAreRefusedOrJudged) {
