@@ -1,7 +1,10 @@
 #include "topology/geometry/CutWrongLinks.h"
 
+#include <algorithm>
+#include <cmath>
 #include <typeinfo>
 #include <unordered_set>
+#include <vector>
 
 #include "basalt/diagnostics/Reports.h"
 #include "pictor/nodes/brep/LoopEdges.h"
@@ -15,6 +18,9 @@ namespace {
 
 // What a sound envelope may leave out, in parameters and as a share of its size: vertices are moved within the tolerance.
 constexpr double ENVELOPE_TOL = 1e-6, ENVELOPE_SLACK = 0.1;
+
+// Sound loops go round their surface once, but neighbouring edges may be stored a turn or two apart.
+constexpr double MOST_TURNS = 10;
 
 enum Direction { FORWARD, BACKWARD };
 
@@ -195,7 +201,26 @@ class LinkCutter {
       Envelope box;
       if (edge->calculateEnvelope(edge->getSide(loop->m_pFace), &box) || holds(loop->m_envelope, box)) continue;
       ++m_numCut;
+      bringBackPoints(*loop);
       return loop->updateEnvelope();
+    }
+  }
+
+  // Facets would follow a single wrong point round the surface, thousands of times. The other points tell where it belongs.
+  static void bringBackPoints(EdgeLoop const& loop) {
+    auto* const face = asFace(loop.m_pFace);
+    if (!face->getSurface()) return;
+    for (int param : {0, 1}) {
+      double period = 0;
+      if (!face->isParamCyclic(param, &period) || !(period > 0)) continue;
+      std::vector<double*> places;
+      for (GEdge* edge : LoopEdges(loop))
+        for (int i = 0; i < edge->numPnts(); ++i) places.push_back(&edge->getPnt(i)[edge->getSide(face)][param]);
+      auto const middle = places.begin() + places.size() / 2;
+      std::nth_element(places.begin(), middle, places.end(), [](double const* a, double const* b) { return *a < *b; });
+      double const usual = **middle;
+      for (double* place : places)
+        if (std::fabs(*place - usual) > MOST_TURNS * period) *place = usual + std::remainder(*place - usual, period);
     }
   }
 

@@ -5,6 +5,7 @@
 #include "basalt/objects/Archive.h"
 #include "pictor/nodes/GGroup.h"
 #include "topology/SampleProfiles.h"
+#include "topology/SampleRevolutions.h"
 #include "topology/SampleSolids.h"
 #include "topology/geometry/GeometryPointers.h"
 #include "topology/loops/EdgeLoopIter.h"
@@ -117,6 +118,19 @@ TEST(GeometryPersistenceTest, FacesBesideTheirBodyKeepTheirEdges) {
   EXPECT_EQ(countEdges(*static_cast<Face const*>(loaded->getSubNode(1))), 4);
   EXPECT_EQ(countEdges(*second), 0);
   EXPECT_EQ(static_cast<Geometry const*>(loaded->getSubNode(0))->getEdgeList()[16]->m_face[0], second);
+}
+
+// Facets would follow the edge round and round.
+TEST(GeometryPersistenceTest, PointsManyTurnsAwayAreBroughtBack) {
+  for (int const turns : {1, 20000}) {
+    Owner<Geometry> const sphere = makeSphere();
+    double& param = sphere->getEdgeList()[0]->m_pnts[9][1][0];
+    double const place = param;
+    param += turns * TWO_PI;
+    Owner<Geometry> const loaded = storeAndLoad(*sphere);
+    ASSERT_TRUE(loaded);
+    EXPECT_NEAR(loaded->getEdgeList()[0]->m_pnts[9][1][0], turns == 1 ? param : place, 1e-9);
+  }
 }
 
 TEST(GeometryPersistenceTest, DamagedBodiesAreRefusedOrJudged) {
