@@ -61,7 +61,7 @@ Region makeWall(int corners) {
 
 void intersect(benchmark::State& state, Region const& a, Region const& b) {
   Arr<Region> regions;
-  for (auto _ : state) RegionBooleans::getRegionIntersection(a, b, regions);
+  for (auto _ : state) (void)RegionBooleans::getRegionIntersection(a, b, regions);
   state.counters["per corner"] = benchmark::Counter(
       double(state.range(0)), benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
 }
