@@ -19,13 +19,7 @@ namespace {
 
 // Older documents store the envelope as an object of its own.
 struct LegacySurfaceFields {
-  A_RUNTIME_PLAIN(LegacySurfaceFields)
   Owner<Envelope> m_pEnvelope;
-
-  static ADDTable const& table() {
-    static ADDTable const fields{8, 0, {A_FIELD(LegacySurfaceFields, m_pEnvelope)}};
-    return fields;
-  }
 };
 
 void convertLegacyEnvelope(void* scratch, void* object) {
@@ -35,9 +29,9 @@ void convertLegacyEnvelope(void* scratch, void* object) {
 }
 
 ADetached const* getLegacySurfaceFields() {
-  static ADetached const detached{[]() -> void* { return new LegacySurfaceFields; },
-                                  [](void* scratch) { delete static_cast<LegacySurfaceFields*>(scratch); },
-                                  &LegacySurfaceFields::table(), convertLegacyEnvelope};
+  static ADDTable const fields{8, 0, {A_FIELD(LegacySurfaceFields, m_pEnvelope)}};
+  static ADetached const detached{AClassFactory<LegacySurfaceFields>::create,
+                                  AClassFactory<LegacySurfaceFields>::destroy, &fields, convertLegacyEnvelope};
   return &detached;
 }
 

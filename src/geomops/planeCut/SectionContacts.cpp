@@ -12,7 +12,7 @@ namespace {
 
 class ContactFinder {
  public:
-  ContactFinder(Face* face, Geometry* geom) : m_face(face), m_geom(geom) {
+  ContactFinder(Face* face, Geometry* geom) : m_geom(geom) {
     for (EdgeLoop* loop = face->getFirstLoop(); loop; loop = loop->nextLoop())
       for (EdgeLoopIter it(loop); !it.isDone(); it.increment())
         (it.data()->isFlagSet(GF_CUT_MARK) ? m_sections : m_borders).append(it.data());
@@ -57,7 +57,6 @@ class ContactFinder {
     return second;
   }
 
-  Face* m_face;
   Geometry* m_geom;
   Arr<Edge*> m_sections, m_borders;
 };

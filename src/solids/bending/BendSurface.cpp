@@ -182,7 +182,7 @@ namespace {
 
 // The same part of the plane with axes of which the second is square to the guide line.
 Err turnPlaneAxes(Plane const& plane, double const* lineDir, Owner<Surface>& turned) {
-  XYZ normal, xDir, yDir, origin;
+  XYZ normal, xDir, yDir;
   vecCross(plane.getXDir(), plane.getYDir(), normal);
   vecCross(normal, lineDir, yDir);
   if (yDir.unit()) return A_FAIL(ERR_FAILURE, 5, "Inconsistency in GeometryBender::bendSurfaceParallelToOrthoLine.");

@@ -21,7 +21,7 @@ class ProfileLoopOpenInfo {
  private:
   Arr<CurveLoop const*> const* m_pLoops = nullptr;
   OwnerArr<BlendSection> const* m_pSections = nullptr;
-  int m_first, m_last;
+  [[maybe_unused]] int m_first, m_last;
 };
 
 // Whether a blend can run through the profiles and, if wanted, be closed at its ends. ERR_BAD_ARGUMENTS: it can't.

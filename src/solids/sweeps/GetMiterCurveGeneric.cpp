@@ -57,7 +57,7 @@ Err MiterCurveApproximatorSolver::computeOffsetPntsAndDerivs(Arr<double> const& 
   constexpr double MAX_SHARE_OF_RADIUS = 1.000000001;
   double shares[2];
   for (int i = 0; i < 2; ++i) {
-    XYZ pnt, D1, D2, binormal;
+    XYZ pnt, D1, D2;
     m_curves[i]->evaluate(/*normalized=*/false, params[i], pnt, D1, D2);
     vecCross(m_normal, D1, offsets[i].normal);
     double const speed = D1.length();
