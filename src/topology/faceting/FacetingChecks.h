@@ -42,7 +42,7 @@ Err dbgValidateFaceting(FacetedTopology const* topology, FacetingInfo const* inf
 void printFaceCannotBeFaceted(bool enabled, Face const* face);
 
 // Draws a triangulation on its surface. Without a map it is made in the parameters of the surface.
-class FacetDebugDrawer : public DebugTriangulationDrawer {
+class FacetDebugDrawer final : public DebugTriangulationDrawer {
  public:
   FacetDebugDrawer(Surface const* surface, DomainMap const* map, Err* err);
 
