@@ -78,7 +78,10 @@ struct PassingException : InvalidOperationException {
   bool propagatesUnchanged() const override { return true; }
 };
 
-// A public function whose implementation raises what the test asks for.
+}
+
+// A public function whose implementation raises what the test asks for. No public function stands in an unnamed namespace:
+// Clang would write it with brackets, before those of the parameters.
 class Sample {
  public:
   enum Raise { NOTHING, OWN, FOREIGN, PASSING, CANCELLED };
@@ -99,6 +102,8 @@ class Sample {
     return *required;
   }
 };
+
+namespace {
 
 TEST(PublicCallTest, TranslatesWhatComesBack) {
   int const value = 7;

@@ -73,7 +73,7 @@ TEST(Objects, runtimeClasses) {
 
 TEST(Objects, freshObjectsCarryTheFillPattern) {
   Value* made = static_cast<Value*>(Value::createObject());
-  Value* asked = new (WithFill()) Value;
+  Value* asked = new (WithFill{}) Value;
   for (Value* value : {made, asked}) {
     EXPECT_EQ(7, value->m_number);
     for (char c : value->m_untouched) EXPECT_EQ(char(0xCD), c);
