@@ -98,7 +98,7 @@ TEST(SurfaceCurveProjectionTest, PointsLieUnderTheCurveAndFollowIt) {
         EXPECT_LT(dist, 1e-8);
         if (i > 0) {
           // Steps without gaps: what lies between stays near the chord.
-          XYZ middle, off;
+          XYZ middle;
           surface.evaluate((UV(found.uvs[i]) + UV(found.uvs[i - 1])) * 0.5, middle);
           EXPECT_GT(found.params[i], found.params[i - 1]);
           EXPECT_LT(linePntDist(middle, before, P - before), TessEpsCntrl().getTessTol());

@@ -16,7 +16,6 @@ namespace {
 
 XYZ const ORIGIN(0, 0, 0), X(1, 0, 0), Y(0, 1, 0), Z(0, 0, 1);
 Frame const WORLD(ORIGIN, X, Y, Z);
-double const TOL = TessDefaults::VertexEps;
 
 TEST(CurveOnSurfaceTest, LiesOn) {
   Plane const plane(Z, Z);

@@ -261,7 +261,6 @@ TEST(NurbsCurveDataAccessor, circlesAndEllipsesAreRecognised) {
     EXPECT_LT(ends[0], ends[1]);
     // The ellipse that the answer describes runs with the curve.
     vecCross(normal, x, y);
-    XYZ last;
     for (int i = 0; i <= 40; ++i) {
       double const angle = std::lerp(ends[0], ends[1], i / 40.0);
       XYZ const pnt = centre + x * std::cos(angle) + y * (ratio * std::sin(angle));

@@ -126,9 +126,11 @@ TEST(BendGeometryTest, NamesNewElements) {
   expectKeys(FaceHist(7, faceTag, -1), defaultEdgeHist);
   EXPECT_EQ(reports.count("BentEdgeHistGenerator::generateHistory failed"), 12);
 
-  ASSERT_EQ(bender.bendGeometry(box.get(), bent, std::make_unique<GeomHistComputerNoHistory>().get()), ERR_SUCCESS);
+  GeomHistComputerNoHistory const noHistory;
+  ASSERT_EQ(bender.bendGeometry(box.get(), bent, &noHistory), ERR_SUCCESS);
   EXPECT_EQ(getFace(*bent, 0)->getTag(), -1);
-  ASSERT_EQ(bender.bendGeometry(box.get(), bent, std::make_unique<GeomHistComputerCopyTags>().get()), ERR_SUCCESS);
+  GeomHistComputerCopyTags const copyTags;
+  ASSERT_EQ(bender.bendGeometry(box.get(), bent, &copyTags), ERR_SUCCESS);
   EXPECT_EQ(getLoopTags(*bent), getLoopTags(*box));
 }
 

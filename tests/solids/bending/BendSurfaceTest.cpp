@@ -9,7 +9,7 @@
 
 namespace {
 
-XYZ const X(1, 0, 0), Y(0, 1, 0), Z(0, 0, 1), O;
+XYZ const X(1, 0, 0), Y(0, 1, 0), Z(0, 0, 1);
 
 // Where the map takes a point of the surface, and the normal there.
 void bendPoint(GeometryBender const& bender, Surface const& surf, UV const& uv, XYZ* pnt, XYZ* normal) {
