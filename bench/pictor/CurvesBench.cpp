@@ -93,7 +93,7 @@ void project(benchmark::State& state, Kind const& kind) {
   Owner<GCurve> const curve = kind.make();
   run(state, [&](double share) {
     double t;
-    curve->projectPoint(XYZ(5 * share, 3 - share, 1 + share), nullptr, &t);
+    benchmark::DoNotOptimize(curve->projectPoint(XYZ(5 * share, 3 - share, 1 + share), nullptr, &t));
     benchmark::DoNotOptimize(t);
   });
 }
@@ -102,7 +102,7 @@ void invert(benchmark::State& state, Kind const& kind) {
   Owner<GCurve> const curve = kind.make();
   run(state, [&](double share) {
     double t;
-    curve->invertPoint(XYZ(5 * share, 3 - share, 1 + share), &t);
+    benchmark::DoNotOptimize(curve->invertPoint(XYZ(5 * share, 3 - share, 1 + share), &t));
     benchmark::DoNotOptimize(t);
   });
 }

@@ -1,5 +1,6 @@
 #include <benchmark/benchmark.h>
 
+#include <cstdlib>
 #include <random>
 
 #include "basalt/Planar.h"
@@ -47,7 +48,7 @@ BENCHMARK(parallel);
 
 void transformIntoBox(benchmark::State& state) {
   Trf trf;
-  trf.setToRotation(1, XYZ(1, 2, 3));
+  if (trf.setToRotation(1, XYZ(1, 2, 3))) std::abort();
   Outline box;
   runOverPoints(state, [&](XYZ const* p) {
     XYZ image;
@@ -115,7 +116,8 @@ void duplicates(benchmark::State& state) {
     points.append(p);
   }
   Arr<Arr<int>> groups;
-  for (auto _ : state) findDuplicate3DPoints(points, &groups, 5e-5);
+  for (auto _ : state)
+    if (findDuplicate3DPoints(points, &groups, 5e-5)) state.SkipWithError("no groups");
   state.SetItemsProcessed(state.iterations() * points.size());
 }
 BENCHMARK(duplicates)->Arg(1000)->Arg(100000);

@@ -1,5 +1,7 @@
 #include <benchmark/benchmark.h>
 
+#include <cstdlib>
+
 #include "basalt/geometry/XYZ.h"
 #include "basalt/objects/Archive.h"
 
@@ -27,17 +29,18 @@ Owner<Ring> makeRings(int n) {
 void store(benchmark::State& state) {
   Owner<Ring> const rings = makeRings(state.range(0));
   std::vector<uint8_t> bytes;
-  for (auto _ : state) storeObject(rings.get(), Ring::s_GetARunTimeClass(), &bytes);
+  for (auto _ : state)
+    if (storeObject(rings.get(), Ring::s_GetARunTimeClass(), &bytes)) state.SkipWithError("not stored");
   state.SetBytesProcessed(state.iterations() * bytes.size());
 }
 BENCHMARK(store)->Arg(1)->Arg(100000)->Unit(benchmark::kMicrosecond);
 
 void load(benchmark::State& state) {
   std::vector<uint8_t> bytes;
-  storeObject(makeRings(state.range(0)).get(), Ring::s_GetARunTimeClass(), &bytes);
+  if (storeObject(makeRings(state.range(0)).get(), Ring::s_GetARunTimeClass(), &bytes)) std::abort();
   for (auto _ : state) {
     void* object = nullptr;
-    loadObject(bytes, Ring::s_GetARunTimeClass(), &object);
+    if (loadObject(bytes, Ring::s_GetARunTimeClass(), &object)) state.SkipWithError("not loaded");
     delete static_cast<Ring*>(object);
   }
   state.SetBytesProcessed(state.iterations() * bytes.size());

@@ -62,7 +62,7 @@ void singularSystem(benchmark::State& state) {
   }
   if (size == 2) m[1][1] = 0, m[0][1] = 0;
   for (auto _ : state) {
-    solveOrLsq(m, rhs, &x);
+    benchmark::DoNotOptimize(solveOrLsq(m, rhs, &x));
     benchmark::DoNotOptimize(x.data());
   }
 }
@@ -73,7 +73,7 @@ void quarticRoots(benchmark::State& state) {
   std::complex<double> roots[4];
   int count;
   for (auto _ : state) {
-    polyEqnRoots(4, coeffs, roots, &count);
+    if (polyEqnRoots(4, coeffs, roots, &count)) state.SkipWithError("no roots");
     benchmark::DoNotOptimize(roots);
   }
 }

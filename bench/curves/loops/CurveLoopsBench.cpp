@@ -41,10 +41,8 @@ void chainCurves(benchmark::State& state, Sides (*makeSides)(int), bool old) {
   }
   for (auto _ : state) {
     OwnerArr<CurveLoop> loops;
-    if (old)
-      getCurveLoopsFromCurvesOLD(curves, &loops);
-    else
-      getCurveLoopsFromCurves(curves, &loops);
+    if (old ? getCurveLoopsFromCurvesOLD(curves, &loops) : getCurveLoopsFromCurves(curves, &loops))
+      state.SkipWithError("no loops");
     benchmark::DoNotOptimize(loops);
   }
   state.SetComplexityN(state.range(0));

@@ -1,6 +1,8 @@
 // What marchers and projections ask at every point, and whole projections.
 #include <benchmark/benchmark.h>
 
+#include <cstdlib>
+
 #include "basalt/Vectors.h"
 #include "curves/projection/CurveProjection.h"
 #include "intersection/projection/CurveOnSurfaceProjection.h"
@@ -28,7 +30,7 @@ void directions(benchmark::State& state) {
   Plane const plane(state.range(0) ? X : XYZ(0.6, 0, 0.8), XYZ(2, 0, 0));
   double const onCylinder[2] = {0, 0};
   double onPlane[2];
-  plane.projectPntToSurf(XYZ(2, 0, 0), onPlane);
+  if (plane.projectPntToSurf(XYZ(2, 0, 0), onPlane)) std::abort();
   Arr<EdgePntVec> pntVecs;
   Arr<double[3]> dirs;
   for (auto _ : state)

@@ -1,6 +1,8 @@
 // Intersections of two surfaces between two points: in closed form, and followed step by step.
 #include <benchmark/benchmark.h>
 
+#include <cstdlib>
+
 #include "basalt/Vectors.h"
 #include "intersection/surfaceSurface/IntersectSurfacesBetweenPoints.h"
 #include "intersection/surfaceSurface/SurfaceIntersectionDirections.h"
@@ -17,11 +19,11 @@ void trace(benchmark::State& state, Surface const& s1, Surface const& s2, XYZ co
            bool withCurve) {
   EdgePnt ends[2];
   for (int i = 0; i < 2; ++i) {
-    s1.projectPntToSurf(i == 0 ? start : end, ends[i][0]);
-    s2.projectPntToSurf(i == 0 ? start : end, ends[i][1]);
+    XYZ const& pnt = i == 0 ? start : end;
+    if (s1.projectPntToSurf(pnt, ends[i][0]) || s2.projectPntToSurf(pnt, ends[i][1])) std::abort();
   }
   Arr<EdgePntVec> dirs;
-  findSurfIntDirs(&s1, ends[0][0], &s2, ends[0][1], &dirs);
+  if (findSurfIntDirs(&s1, ends[0][0], &s2, ends[0][1], &dirs)) std::abort();
   Arr<EdgePnt> pnts;
   Owner<GCurve> curve;
   for (auto _ : state)
