@@ -85,21 +85,32 @@ Err makeGrid(Face const* face, FacetCntrl const* control, StripGrid* grid) {
 }
 
 // The steps come from the stored envelope, which may be damaged, but the strips reach as far as the edges.
-bool needsTooManyPoints(Face const* face, StripGrid const& grid) {
+bool needsTooManyPoints(Envelope const& box, StripGrid const& grid) {
   constexpr double MOST_POINTS = 5e6;  // far more than any face needs
-  Envelope box;
-  for (ConstEdgeLoopIter it(face); !it.isDone(); it.increment()) {
-    Envelope edgeBox;
-    if (!it.data()->calculateEnvelope(it.data()->getSide(face), &edgeBox)) box.updateEnvelopeForEnv(edgeBox);
-  }
   double size[2];
   if (box.getDimensions(size)) return false;
   return (size[grid.d] / grid.stepAlong + 1) * (size[1 - grid.d] / grid.stepAcross + 1) > MOST_POINTS;
 }
 
+Envelope findBox(Face const* face) {
+  Envelope box;
+  for (ConstEdgeLoopIter it(face); !it.isDone(); it.increment()) {
+    Envelope edgeBox;
+    if (!it.data()->calculateEnvelope(it.data()->getSide(face), &edgeBox)) box.updateEnvelopeForEnv(edgeBox);
+  }
+  return box;
+}
+
+Envelope findBox(Arr<LoopPolygon> const& polygons) {
+  Envelope box;
+  for (LoopPolygon const& polygon : polygons)
+    for (LoopPolygonPoint const& pnt : polygon) box.updateEnvelopeForPnt(pnt.uv);
+  return box;
+}
+
 // The polygons of the closed loops. An open loop has an empty one.
 Arr<LoopPolygon> makePolygons(Face const* face, StripGrid const& grid) {
-  double const step = grid.followsCurves ? grid.stepAcross : UNSET_DOUBLE;
+  double const step = grid.followsCurves ? grid.stepAcross : HUGE_VAL;
   Arr<LoopPolygon> polygons;
   for (EdgeLoop const* loop = face->getFirstLoop(); loop; loop = loop->nextLoop())
     polygons.append(loop->isOpen() ? LoopPolygon() : polygonFromLoop(face, loop, 1 - grid.d, step));
@@ -180,12 +191,13 @@ Err triangulateFaceByMeshing(Face const* face, FacetCntrl const* control, Owner<
 
   StripGrid grid;
   if (Err err = makeGrid(face, control, &grid)) return err;
-  if (needsTooManyPoints(face, grid)) return A_FAIL(ERR_FAILURE, 5, "The steps are too small for the face.");
+  if (needsTooManyPoints(findBox(face), grid)) return A_FAIL(ERR_FAILURE, 5, "The steps are too small for the face.");
   if (!hasOuterLoop(face)) return ERR_FAILURE;
   // Where the boundary is narrow, curves through its points may pass each other.
   for (bool const followsCurves : {true, false}) {
     grid.followsCurves = followsCurves;
     Arr<LoopPolygon> const polygons = makePolygons(face, grid);
+    if (needsTooManyPoints(findBox(polygons), grid)) continue;  // a curve may lead far away from its points
     Arr<double> const isolineValues = findIsolineValues(polygons, grid);
     if (isolineValues.empty()) return ERR_FAILURE;
     if (triangulateStrips(face, control, grid, isolineValues, polygons, topology, outlines) &&

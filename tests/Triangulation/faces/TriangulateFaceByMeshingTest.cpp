@@ -193,6 +193,20 @@ TEST(TriangulateFaceByMeshingTest, StepsFromAWrongEnvelopeAreRefused) {
   EXPECT_EQ(triangulateFaceByMeshing(sheet.face, &cntrl, &facets, /*outlines=*/nullptr), ERR_FAILURE);
 }
 
+// Beside a wrong point the curve of an edge swings out so far that steps are lost in its coordinates.
+TEST(TriangulateFaceByMeshingTest, EdgesThatLeadFarAwayAreFollowedPointByPoint) {
+  for (double const place : {1e20, 1e39}) {
+    Owner<Geometry> const cylinder = makeCylinder();
+    Face* const cap = getFace(*cylinder, 2);
+    Edge* const edge = cylinder->getEdgeList()[0];
+    edge->m_pnts[3][edge->getSide(cap)][1] = place;
+    cap->updateEnvelope(/*updateLoops=*/true);
+    Owner<FacetedTopology> facets = FacetedTopology::createFacetedTopology();
+    FacetCntrl const cntrl;
+    EXPECT_EQ(triangulateFaceByMeshing(cap, &cntrl, &facets, /*outlines=*/nullptr), ERR_SUCCESS);
+  }
+}
+
 // An isoline, through a corner of the outer loop, crosses the edge shortly before its end.
 TEST(TriangulateFaceByMeshingTest, OneEdgeAroundAHole) {
   SheetOn sheet(new Plane, {{{0, 0}, {3, 0}, {3, 2}, {1.4, 1.7}, {1.6, 1.9}, {0, 2}}}, /*isFlipped=*/false);
