@@ -200,21 +200,20 @@ class UntouchedLoops {
   UntouchedLoops(FaceComponents const& components, SplitFaceCallback const& callback, EdgeToType* types)
       : m_components(components), m_callback(callback), m_types(types) {}
 
-  // The split parts the outer loop, so that the hole must tell by itself where it lies.
-  Err classifyHolesInTouchedLoops() {
-    for (int i = 0; i < m_components.getCWLoops().size(); ++i) {
-      EdgeLoop const* const hole = m_components.getCWLoops()[i];
-      if (isClassified(hole)) continue;
-      EdgeLoop const* outer;
-      if (findOuterLoop(i, &outer)) return ERR_FAILURE;
-      if (!isClassified(outer)) continue;
-      int type;
-      if (classifyLoop(hole, m_callback, &type)) {
-        return A_FAIL(ERR_FAILURE, 5, "classifyAllEdges: Unable to classify inner loop");
-      }
-      if (type == ST_BOTH_SIDES) return A_FAIL(ERR_FAILURE, 5, "classifyAllEdges: Unexpected loop type.");
-      if (markEdgesInLoop(hole, type, m_types)) {
-        return A_FAIL(ERR_FAILURE, 5, "classifyAllEdges: Unable to classify edges in inner loop");
+  // Where the split parts what lies in an outer loop, by that loop or from hole to hole, the others must tell by themselves
+  // where they lie.
+  Err classifyHolesInPartedLoops() {
+    crs::Set<EdgeLoop const*> parted;
+    for (bool const isSearching : {true, false}) {
+      for (int i = 0; i < m_components.getCWLoops().size(); ++i) {
+        EdgeLoop const* const hole = m_components.getCWLoops()[i];
+        if (isClassified(hole) != isSearching) continue;
+        EdgeLoop const* outer;
+        if (findOuterLoop(i, &outer)) return ERR_FAILURE;
+        if (isSearching)
+          parted.insert(outer);
+        else if ((isClassified(outer) || parted.contains(outer)) && classifyHole(hole))
+          return ERR_FAILURE;
       }
     }
     return ERR_SUCCESS;
@@ -260,6 +259,16 @@ class UntouchedLoops {
  private:
   bool isClassified(EdgeLoop const* loop) const { return !m_types->getType(loop->first(), nullptr); }
 
+  Err classifyHole(EdgeLoop const* hole) {
+    int type;
+    if (classifyLoop(hole, m_callback, &type))
+      return A_FAIL(ERR_FAILURE, 5, "classifyAllEdges: Unable to classify inner loop");
+    if (type == ST_BOTH_SIDES) return A_FAIL(ERR_FAILURE, 5, "classifyAllEdges: Unexpected loop type.");
+    if (markEdgesInLoop(hole, type, m_types))
+      return A_FAIL(ERR_FAILURE, 5, "classifyAllEdges: Unable to classify edges in inner loop");
+    return ERR_SUCCESS;
+  }
+
   Err findOuterLoop(int holeIdx, EdgeLoop const** outer) const {
     *outer = nullptr;
     if (m_components.getContainingCCWLoop(holeIdx, outer)) return ERR_FAILURE;
@@ -288,7 +297,7 @@ Err classifyAllEdges(Face* face, SplitFaceCallback const& callback, Arr<VertexIn
   FaceComponents const components(face, &err);
   if (err) return A_FAIL(ERR_FAILURE, 5, "Invalid face in classifyAllEdges.");
   UntouchedLoops untouched(components, callback, types);
-  if (untouched.classifyHolesInTouchedLoops() || untouched.classifyOuterLoops() || untouched.classifyRemainingHoles()) {
+  if (untouched.classifyHolesInPartedLoops() || untouched.classifyOuterLoops() || untouched.classifyRemainingHoles()) {
     return ERR_FAILURE;
   }
   return assignEdgesToOutputArrays(face, *types, edgesOfPiece0, edgesOfPiece1);

@@ -48,6 +48,13 @@ void expectOnSide(Face const* piece, Plane const& plane, int side) {
   }
 }
 
+// Its loops may touch at corners.
+bool isValid(Face const* piece) {
+  GeomValidationOptions options;
+  options.setAllowBorderlineIntersections(true);
+  return piece && piece->validate(TessEpsCntrl(), options, nullptr);
+}
+
 int countEdges(Face const* piece) {
   int count = 0;
   for (ConstEdgeLoopIter it(piece); !it.isDone(); it.increment()) ++count;
@@ -254,6 +261,18 @@ TEST(SplitFaceWithXSegsTest, SliversAreMeasuredBetweenStoredPointsToo) {
   ASSERT_TRUE(face);
   Face* pieces[2];
   EXPECT_EQ(split(geom, face, Plane(XYZ(1e-8, 0, 1), XYZ(0.3, 0, 0)), pieces), ERR_FAILURE);
+}
+
+// The cylinder leads from hole to hole and never meets the sides of the plate.
+TEST(SplitFaceWithXSegsTest, HolesBetweenOthersGoToTheirSide) {
+  Owner<Geometry> const sheet = makeSheet({makeRectangle({0, 0}, {5, 5}), makeHole({1, 1}, {2, 2}),
+                                           makeHole({3, 3}, {4, 4}), makeHole({3, 1}, {3.5, 1.5})});
+  CylSurf const cylinder(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(2.5, 2.5, 0), /*radius=*/1.9);
+  Face* pieces[2];
+  ASSERT_EQ(split(*sheet, getFace(*sheet, 0), cylinder, pieces), ERR_SUCCESS);
+  for (Face const* piece : pieces) EXPECT_TRUE(isValid(piece));
+  EXPECT_EQ(pieces[0]->numLoops(), 2);
+  EXPECT_EQ(pieces[1]->numLoops(), 2);
 }
 
 TEST(SplitFaceWithXSegsTest, CylindersMayPassCloseToTheBoundary) {
