@@ -29,7 +29,8 @@ class EdgeCutter {
   void cut(EdgeRec& rec) {
     double const tol = m_useVertexTol ? m_ctx.m_newGeom->getVertexTol() : DOUBLE_EPS;
     bool const usesVertex[2] = {isSectionBoundTo(0, tol), isSectionBoundTo(1, tol)};
-    EdgeSides const sides = findEdgeSides(m_edge, *m_ctx.m_plane, m_ctx.m_newGeom->getTessEpsCntrl(), tol, usesVertex);
+    EdgeSides const sides = findEdgeSides(m_edge, *m_ctx.m_plane, m_ctx.m_newGeom->getTessEpsCntrl(), tol, usesVertex,
+                                          /*keepsBelow=*/true);
     if (sides.liesInSurface) {
       m_ctx.m_hasTwistAtPlane = m_ctx.m_hasTwistAtPlane || faceTwistsThroughPlane(m_edge, m_ctx.m_normal);
       addEdgeInCutPlane(&m_ctx, &m_edge);

@@ -137,12 +137,7 @@ class FaceCutter {
 
   Err handleEdgesInPlane() {
     if (!m_handlesEdgesInPlane || DebugModes::KVE_DISABLECUTWITHPLANEFIX2.isSet()) return ERR_SUCCESS;
-    if (Err const err =
-            handleEdgesOnCutPlane(m_ctx.m_plane.get(), m_oldFace, &m_ctx, &m_newEdges, &m_cutPoints, &m_newFace)) {
-      return err;
-    }
-    for (FaceCorner const& corner : m_singularCorners) corner.removeCutPointsOfEdgesInPlane(&m_cutPoints);
-    return ERR_SUCCESS;
+    return handleEdgesOnCutPlane(m_ctx.m_plane.get(), m_oldFace, &m_ctx, &m_newEdges, &m_cutPoints, &m_newFace);
   }
 
   // --- Sections that don't come to the boundary

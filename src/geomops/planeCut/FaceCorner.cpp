@@ -189,15 +189,6 @@ int FaceCorner::findSegEnd(EdgePntVec const& line, bool* isTouched) const {
   return vecDot(dir, sectionDir) > 0 ? 0 : 1;
 }
 
-void FaceCorner::removeCutPointsOfEdgesInPlane(Arr<CutPoint>* cutPoints) const {
-  for (int const segEnd : {0, 1}) {
-    CutPoint const ofEdges[] = {{const_cast<Edge*>(m_in.edge), /*end=*/1, m_face, segEnd},
-                                {const_cast<Edge*>(m_out.edge), /*end=*/0, m_face, segEnd}};
-    for (CutPoint const& point : ofEdges)
-      for (int i = cutPoints->find(point); i >= 0; i = cutPoints->find(point)) cutPoints->remove(i);
-  }
-}
-
 // The piece of the edge that ends at the vertex, if it is kept.
 int FaceCorner::findCutPoint(CornerEdge const& edge, Arr<CutPoint> const& cutPoints) const {
   auto const found = m_ctx->m_edgeRecs.find(edge.edge);

@@ -25,9 +25,6 @@ class FaceCorner {
   bool isBetweenEdgesInPlane() const;
   // At an apex or a pole: one for each line of the section that runs in the face from there.
   void appendCutPoints(Arr<UVCutPoint>* points) const;
-  // Takes out those that an edge in the plane has here.
-  void removeCutPointsOfEdgesInPlane(Arr<CutPoint>* cutPoints) const;
-
   // Elsewhere: takes out the two cut points of a corner that is kept to its tip, on a face that isn't planar. From such a
   // start the section would be followed round the outside of the face.
   void removeCutPointsIfTouched(Arr<CutPoint>* cutPoints) const;

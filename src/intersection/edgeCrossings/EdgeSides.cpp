@@ -1,5 +1,6 @@
 #include "intersection/edgeCrossings/EdgeSides.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "basalt/Vectors.h"
@@ -13,8 +14,8 @@ namespace {
 
 class SideFinder {
  public:
-  SideFinder(Edge const& edge, Surface const& surface, double tol, bool const (&usesVertex)[2])
-      : m_edge(edge), m_surface(surface), m_tol(tol), m_usesVertex(usesVertex) {}
+  SideFinder(Edge const& edge, Surface const& surface, double tol, bool const (&usesVertex)[2], bool keepsBelow)
+      : m_edge(edge), m_surface(surface), m_tol(tol), m_usesVertex(usesVertex), m_keepsBelow(keepsBelow) {}
 
   EdgeSides find(TessEpsCntrl const& tols) {
     Arr<double> params;
@@ -24,12 +25,22 @@ class SideFinder {
     if (m_sides.liesInSurface) return m_sides;
     m_sides.atStart = getSideOfVertex(0);
     m_sides.atEnd = getSideOfVertex(1);
-    if (m_sides.atStart == 0) addContact(0, m_edge.m_first);
+    // Not where only one side is kept: the sections may still have to pass through such an edge.
+    if (!m_keepsBelow && m_sides.atStart == 0 && m_sides.atEnd == 0 && staysAtSurface(0, 1)) {
+      m_sides.liesInSurface = true;
+      return m_sides;
+    }
+    Arr<SurfaceContact>& contacts = m_sides.contacts;
+    if (m_sides.atStart == 0) contacts.append({0, m_edge.m_first, 0, 0, -1});
     for (int i = 0; i < params.size(); ++i)
-      if (params[i] > 0 && params[i] < 1) addContact(params[i], pnts[i]);
-    if (m_sides.atEnd == 0) addContact(1, m_edge.m_last);
-    if (m_sides.contacts.empty()) return m_sides;
-    m_sides.contacts.back().after = m_sides.atEnd;
+      if (params[i] > 0 && params[i] < 1) contacts.append({params[i], pnts[i], 0, 0, i});
+    if (m_sides.atEnd == 0) contacts.append({1, m_edge.m_last, 0, 0, params.size()});
+    if (contacts.empty()) return m_sides;
+    std::sort(contacts.begin(), contacts.end(), [](auto const& a, auto const& b) { return a.param < b.param; });
+    contacts.front().before = m_sides.atStart;
+    for (int i = 1; i < contacts.size(); ++i)
+      contacts[i].before = contacts[i - 1].after = getSideBetween(contacts[i - 1].param, contacts[i].param);
+    contacts.back().after = m_sides.atEnd;
     joinContacts();
     return m_sides;
   }
@@ -38,7 +49,9 @@ class SideFinder {
   double getHeight(double param) const {
     XYZ pnt, foot, normal;
     UV uv;
-    if (m_edge.evalxyz(param, pnt, nullptr, nullptr) || m_surface.projectPntToSurf(pnt, uv)) return UNSET_DOUBLE;
+    if (m_edge.evalxyz(param, pnt, nullptr, nullptr)) return UNSET_DOUBLE;
+    Err const err = m_surface.projectPntToSurf(pnt, uv);
+    if (err && err != ERR_SINGULAR) return UNSET_DOUBLE;
     m_surface.evaluate(uv, foot, nullptr, nullptr, normal);
     return vecDot(pnt - foot, normal);
   }
@@ -49,13 +62,6 @@ class SideFinder {
   }
 
   Side getSideBetween(double start, double end) const { return getHeight((start + end) / 2) < 0 ? -1 : 1; }
-
-  void addContact(double param, EdgePnt const& pnt) {
-    Arr<SurfaceContact>& contacts = m_sides.contacts;
-    Side const before = contacts.empty() ? m_sides.atStart : getSideBetween(contacts.back().param, param);
-    if (!contacts.empty()) contacts.back().after = before;
-    contacts.append({param, pnt, before, 0});
-  }
 
   // A vertex takes in one place at most: with a second one it would swallow all that lies between the two.
   void joinContacts() {
@@ -103,7 +109,7 @@ class SideFinder {
     double const dist = measureDistance(end, param), height = getHeight(end);
     if (dist * dist - height * height < m_tol * m_tol) return true;
     if (!staysAtSurface(std::min<double>(end, param), std::max<double>(end, param))) return false;
-    if (height > DOUBLE_EPS) return m_usesVertex[end];
+    if (!m_keepsBelow || height > DOUBLE_EPS) return m_usesVertex[end];
     double const middle = (end + param) / 2;
     return height < -DOUBLE_EPS || (getHeight(middle) < 0 && staysAtSections(middle));
   }
@@ -188,12 +194,13 @@ class SideFinder {
   Surface const& m_surface;
   double m_tol;
   bool const (&m_usesVertex)[2];
+  bool m_keepsBelow;
   EdgeSides m_sides;
 };
 
 }
 
 EdgeSides findEdgeSides(Edge const& edge, Surface const& surface, TessEpsCntrl const& tols, double tol,
-                        bool const (&usesVertex)[2]) {
-  return SideFinder(edge, surface, tol, usesVertex).find(tols);
+                        bool const (&usesVertex)[2], bool keepsBelow) {
+  return SideFinder(edge, surface, tol, usesVertex, keepsBelow).find(tols);
 }

@@ -19,6 +19,7 @@ struct SurfaceContact {
   double param = 0;
   EdgePnt pnt;
   Side before = 0, after = 0;  // 0 beyond the ends of the edge
+  int hit = 0;                 // its place in the order in which intersectEdgeWithSurface finds them
 
   bool isCrossing() const { return before * after < 0; }
   bool isTouch() const { return before * after > 0; }
@@ -35,8 +36,9 @@ struct EdgeSides {
 // tol: how far from the surface a vertex may lie on it. Between the vertices the sides are exact, but places count as one where
 // they lie too close together for an edge, or where a face that touches the surface would be cut into slivers.
 //
-// From a vertex on the surface the edge may stay within the tolerance and come to the surface only far away. Where the vertex
-// lies below, or the edge runs below on its way and beside the sections of its faces, the vertex stands for that place too. One
-// above does so when usesVertex tells that it is needed anyway, as where another edge at it lies in the surface.
+// From a vertex on the surface the edge may stay within the tolerance and come to the surface only far away. The vertex stands
+// for that place too when usesVertex tells that it is needed anyway, as where another edge at it lies in the surface. When only
+// what lies below the surface is kept, it also does so where it lies below itself, or where the edge runs below on its way and
+// beside the sections of its faces.
 EdgeSides findEdgeSides(Edge const& edge, Surface const& surface, TessEpsCntrl const& tols, double tol,
-                        bool const (&usesVertex)[2]);
+                        bool const (&usesVertex)[2], bool keepsBelow);

@@ -14,13 +14,11 @@
 #include "intersection/edgeCrossings/NeighbourAtEnd.h"
 #include "intersection/edgeEditing/VertexInfo2d.h"
 #include "intersection/faceSplitting/ClassifyEdgesForSplit.h"
-#include "intersection/faceSplitting/EdgeRunsAlongSurface.h"
 #include "intersection/faceSplitting/FindCutsAlongSurface.h"
 #include "intersection/faceSplitting/HistForSplittingEdgeGenerator.h"
 #include "intersection/faceSplitting/LeapsRoundPole.h"
 #include "intersection/faceSplitting/SplitFaceCallback.h"
 #include "intersection/faceSurface/FaceSurfXSeg.h"
-#include "intersection/faceSurface/IntersectFaceWithSurfaceOptions.h"
 #include "intersection/faceSurface/XSegIsCoincWithEdges.h"
 #include "surfaces/Surface.h"
 #include "topology/faces/Face.h"
@@ -57,9 +55,9 @@ Err splitFaceWithSurface(Geometry* geom, Face* face, Surface const& surface, boo
                          HistForSplitEdgeGenerator* splitEdgeHistGen, bool addToGeometry, bool flipSurfaceNormal,
                          bool copyTagOnEdgeSplit, bool splitDisjointComponents) {
   if (!geom || !face || !newFaces) return ERR_BAD_ARGUMENTS;
-  auto const options = IntersectFaceWithSurfaceOptions().setFlipSurfaceNormal(flipSurfaceNormal);
   Arr<FaceSurfXSeg> xSegs;
-  if (Err const err = findCutsAlongSurface(*face, surface, geom->getTessEpsCntrl(), options, &xSegs)) return err;
+  if (Err const err = findCutsAlongSurface(*face, surface, geom->getTessEpsCntrl(), flipSurfaceNormal, &xSegs))
+    return err;
   SplitFaceWithSurfaceCallback const callback(face, &surface, /*flipSides=*/false);
   SplitFaceWithFlippedSurfaceCallback const flippedCallback(face, &surface);
   return splitFaceWithXSegs(geom, face, flipSurfaceNormal ? flippedCallback : callback, xSegs, keepInputFace, newFaces,
@@ -97,7 +95,7 @@ class FaceSplitter {
              HistForSplitEdgeGenerator* splitEdgeHistGen, bool copyTagOnEdgeSplit) {
     if (findVertices()) return ERR_FAILURE;
     bool const isBesidePole = passesPole();
-    m_mustStayValid = (isBesidePole || runsAlongBoundary(callback)) && isValid(m_face);
+    m_mustStayValid = (isBesidePole || meetsCorner()) && isValid(m_face);
     Arr<Face const*> neighbours;
     if (isBesidePole) findNeighboursToKeepValid(&neighbours);
     if (splitEdgesAtVertices(m_vertices, m_geom.getTessEpsCntrl(), &m_geom, splitEdgeHistGen, copyTagOnEdgeSplit,
@@ -124,12 +122,11 @@ class FaceSplitter {
     return ERR_SUCCESS;
   }
 
-  // Whether cuts may run along edges of the face within the tolerance. Then they can cross these.
-  bool runsAlongBoundary(SplitFaceCallback const& callback) const {
-    auto const* const bySurface = dynamic_cast<SplitFaceWithSurfaceCallback const*>(&callback);
-    if (!bySurface || !bySurface->getSurface()) return false;
-    for (ConstEdgeLoopIter it(m_face); !it.isDone(); it.increment())
-      if (edgeRunsAlongSurface(*it.data(), *bySurface->getSurface(), m_geom.getVertexTol())) return true;
+  // There cuts can cross edges within the tolerance.
+  bool meetsCorner() const {
+    for (VertexInfo2d const& vertex : m_vertices)
+      for (PntOnEdge const& pnt : vertex.m_pntsOnEdges)
+        if (!dividesEdge(vertex, pnt)) return true;
     return false;
   }
 
@@ -232,39 +229,13 @@ class FaceSplitter {
       } else {
         hist = EdgeHist(GridEdge, i, edgeHistId, -1);
       }
-      FaceSurfXSeg cut = m_xSegs[i];
-      if (!cut.m_edgePnts.empty()) {
-        moveToVertex(m_vertices[m_vertexOfEnd[i][0]], cut.m_edgePnts.front()[0]);
-        moveToVertex(m_vertices[m_vertexOfEnd[i][1]], cut.m_edgePnts.back()[0]);
-      }
-      Edge* const edge = makeEdgeFromXSeg(cut, m_face, /*flip=*/false, &m_geom, &hist);
+      Edge* const edge = makeEdgeFromXSeg(m_xSegs[i], m_face, /*flip=*/false, &m_geom, &hist);
       if (!edge) return ERR_FAILURE;
       m_newEdges.append(edge);
       m_vertices[m_vertexOfEnd[i][0]].m_pntsOnNewEdges.append(PntOnEdge(edge, 0, edge->m_first));
       m_vertices[m_vertexOfEnd[i][1]].m_pntsOnNewEdges.append(PntOnEdge(edge, 1, edge->m_last));
     }
     return ERR_SUCCESS;
-  }
-
-  // A cut may end within the tolerance of a corner or of another cut, but on the far side of an edge that begins there. It
-  // would cross that edge.
-  void moveToVertex(VertexInfo2d const& vertex, double* uv) const {
-    UV const end(uv);
-    UV nearest;
-    double dist = UNSET_DOUBLE;
-    for (PntOnEdge const& pnt : vertex.m_pntsOnEdges) {
-      Edge const& edge = *pnt.m_pEdge;  // ends here, now that the boundary is divided
-      UV const corner((pnt.m_edgeParam < 0.5 ? edge.m_first : edge.m_last)[edge.getSide(m_face)]);
-      double const distOfCorner = vecDist2d(corner, end);
-      if (distOfCorner >= dist) continue;
-      dist = distOfCorner;
-      nearest = corner;
-    }
-    // At a pole the parameters tell the cut's direction.
-    if (nearest == end || m_face->getSurface()->isSingularPoint(end)) return;
-    XYZ middle;
-    m_face->evaluate((nearest + end) * 0.5, middle);
-    if (vecDist(middle, vertex.m_pnt) <= m_geom.getVertexTol()) std::copy_n(static_cast<double*>(nearest), 2, uv);
   }
 
   Err moveBoundaryEdges() {

@@ -5,8 +5,10 @@
 #include "intersection/PntOnEdge.h"
 #include "intersection/edgeCrossings/EdgeEnds.h"
 #include "intersection/edgeCrossings/NeighbourAtEnd.h"
+#include "intersection/faceSurface/BoundaryContacts.h"
 #include "intersection/faceSurface/BoundaryPntArrays.h"
 #include "intersection/faceSurface/IntersectFaceWithSurfaceOptions.h"
+#include "intersection/surfaceSurface/SurfaceIntersectionDirections.h"
 #include "pictor/curves/Tolerances.h"
 #include "topology/Orientation.h"
 #include "topology/faces/Face.h"
@@ -42,18 +44,44 @@ Err removeDirsAlongCoincEdges(int first, PntOnEdge const& pnt, Face const& face,
   return ERR_SUCCESS;
 }
 
+// False: that isn't known.
+bool appendDirsOfContact(BoundaryContact const& contact, Face const& face, Surface const& surface,
+                         DirectionArrays& dirs) {
+  if (!contact.isKnown) return false;
+  double const* const uv = contact.place.m_edgePnt[contact.place.m_pEdge->getSide(&face)];
+  Arr<EdgePntVec> surfaceDirs;
+  Arr<double[3]> spaceDirs;
+  if (findSurfIntDirs(face.getSurface(), uv, &surface, contact.surfUV, &surfaceDirs, &spaceDirs)) return false;
+  XYZ faceNormal, surfaceNormal, ahead;
+  face.evaluate(uv, nullptr, nullptr, nullptr, faceNormal);
+  surface.evaluate(contact.surfUV, nullptr, nullptr, nullptr, surfaceNormal);
+  vecCross(faceNormal, surfaceNormal, ahead);
+  for (int i = 0; i < surfaceDirs.size(); ++i) {
+    if (!(vecDot(ahead, spaceDirs[i]) > 0 ? contact.runsAhead : contact.runsBehind)) continue;
+    dirs.m_dirs.append(surfaceDirs[i]);
+    dirs.m_spaceDirs.append(spaceDirs[i]);
+    EntersFacePair& entry = dirs.m_entries.extend();
+    entry[0] = EFT_ALONG_OUT_EDGE;  // possibly
+    entry[1] = EFT_ENTERS;
+  }
+  return true;
+}
+
 // Appends the directions at one boundary point.
 Err findDirsAtPnt(PntOnEdge const& pnt, double const* surfUV, Face const& face, Surface const& surface,
                   TessEpsCntrl const& tols, IntersectFaceWithSurfaceOptions const& options,
-                  crs::Set<Edge const*> const& coincEdges, DirectionArrays& dirs, bool* noDirection) {
+                  crs::Set<Edge const*> const& coincEdges, BoundaryContact const& contact, DirectionArrays& dirs,
+                  bool* noDirection) {
   int const first = dirs.size();
+  if (contact.isTangentTouch && options.omitTangentialXSegs()) return ERR_SUCCESS;
   FaceOrSurfPnt const sides[2] = {{&face, /*surface=*/nullptr, /*uv=*/nullptr, &pnt},
                                   {/*face=*/nullptr, &surface, surfUV, /*pntOnBndEdge=*/nullptr}};
-  if (findFaceOrSurfIntDirs(sides, /*append=*/true, tols, &dirs.m_dirs, &dirs.m_spaceDirs, &dirs.m_entries,
+  if (!appendDirsOfContact(contact, face, surface, dirs) &&
+      findFaceOrSurfIntDirs(sides, /*append=*/true, tols, &dirs.m_dirs, &dirs.m_spaceDirs, &dirs.m_entries,
                             /*allowDegenerate=*/false)) {
     return ERR_FAILURE;
   }
-  if (dirs.size() == first) *noDirection = true;
+  if (dirs.size() == first && !contact.isKnown) *noDirection = true;
   if (options.omitXSegsCoincWithEdges() && !coincEdges.empty() &&
       removeDirsAlongCoincEdges(first, pnt, face, coincEdges, tols, dirs)) {
     return ERR_FAILURE;
@@ -116,7 +144,7 @@ Err findBoundaryEPVs(Face const& face, Surface const& surface, TessEpsCntrl cons
                      IntersectFaceWithSurfaceOptions const* options, Arr<Edge*>* edges, Arr<double>* edgeParams,
                      Arr<EdgePnt>* edgePnts, Arr<double[2]>* surfUVs, Arr<double[3]>* xyzPnts,
                      crs::Set<Edge const*> const& coincEdges, Arr<EdgePntVec>* dirs, Arr<double[3]>* spaceDirs,
-                     Arr<int>* entryKinds, bool* noDirection) {
+                     Arr<int>* entryKinds, bool* noDirection, Arr<BoundaryContact> const* contacts) {
   BoundaryPntArrays pnts{*edges, *edgeParams, *edgePnts, *surfUVs, *xyzPnts};
   *noDirection = false;
   if (pnts.size() == 0) return ERR_SUCCESS;
@@ -124,13 +152,14 @@ Err findBoundaryEPVs(Face const& face, Surface const& surface, TessEpsCntrl cons
   Arr<EntersFacePair> entries;
   DirectionArrays found{*dirs, *spaceDirs, entries};
 
-  for (int i = 0; i < pnts.size();) {
+  for (int i = 0, place = 0; i < pnts.size(); ++place) {
     PntOnEdge const pnt(pnts.m_edges[i], pnts.m_edgeParams[i], pnts.m_edgePnts[i]);
     if (!pnt.m_pEdge) return A_FAIL(ERR_FAILURE, 5, "Null edge.");
     if (getSideOfFace(pnt.m_pEdge, &face) < 0)
       return A_FAIL(ERR_FAILURE, 5, "Inconsistency: edge is not on input face.");
     int const numBefore = found.size();
-    if (findDirsAtPnt(pnt, pnts.m_surfUVs[i], face, surface, tols, usedOptions, coincEdges, found, noDirection))
+    if (findDirsAtPnt(pnt, pnts.m_surfUVs[i], face, surface, tols, usedOptions, coincEdges,
+                      contacts ? (*contacts)[place] : BoundaryContact(), found, noDirection))
       return ERR_FAILURE;
     int const numOfPnt = found.size() - numBefore;
     if (numOfPnt == 0) {

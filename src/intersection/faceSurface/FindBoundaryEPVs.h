@@ -12,6 +12,7 @@ class Surface;
 class TessEpsCntrl;
 struct EdgePntVec;
 struct IntersectFaceWithSurfaceOptions;
+struct BoundaryContact;
 
 // The first five arrays hold the points of intersectFaceBoundaryWithSurface. Afterwards all arrays have one entry a
 // direction: points that have several are repeated, and those without any are gone, which noDirection reports. Entry kinds:
@@ -20,7 +21,7 @@ Err findBoundaryEPVs(Face const& face, Surface const& surface, TessEpsCntrl cons
                      IntersectFaceWithSurfaceOptions const* options, Arr<Edge*>* edges, Arr<double>* edgeParams,
                      Arr<EdgePnt>* edgePnts, Arr<double[2]>* surfUVs, Arr<double[3]>* xyzPnts,
                      crs::Set<Edge const*> const& coincEdges, Arr<EdgePntVec>* dirs, Arr<double[3]>* spaceDirs,
-                     Arr<int>* entryKinds, bool* noDirection);
+                     Arr<int>* entryKinds, bool* noDirection, Arr<BoundaryContact> const* contacts = nullptr);
 
 // Whether a direction at a point of an edge runs along a boundary edge that lies in the surface: that edge or, at its end,
 // the next one in the loop.

@@ -13,11 +13,11 @@ class TessEpsCntrl;
 
 // The pieces of the intersection, each from where it enters the face to where it leaves. Seen with the normals of face and
 // surface up and to the right, they run ahead: along their cross product. A curve that never meets the boundary of the face
-// gives no piece. No options: all are off. mayLackPieces: the surface meets the boundary at places where no piece begins or
-// ends. It may only touch there, or pieces were lost.
+// gives no piece. No options: all are off. isComplete: wherever the boundary passes through the surface a piece
+// starts or ends.
 Err intersectFaceWithSurface(Face const& face, Surface const& surface, TessEpsCntrl const& tols,
                              Arr<FaceSurfXSeg>* xSegs, IntersectFaceWithSurfaceOptions const* options = nullptr,
-                             bool* mayLackPieces = nullptr);
+                             bool* isComplete = nullptr);
 Err intersectFaceWithSurface_DEBUG(Face const& face, Surface const& surface, TessEpsCntrl const& tols,
                                    Arr<FaceSurfXSeg>* xSegs, IntersectFaceWithSurfaceOptions const* options = nullptr);
 

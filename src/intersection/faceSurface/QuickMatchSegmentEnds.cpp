@@ -45,7 +45,7 @@ struct QuickMatchKey {
 // Line by line, and on each as the curve runs. Where one piece ends and the next one starts, the end comes first.
 bool compareQuickMatchKeys(QuickMatchKey const& a, QuickMatchKey const& b, double tol) {
   if (std::abs(a.across - b.across) > tol) return a.across < b.across;
-  if (std::abs(b.along - a.along) > tol) return (b.along > a.along) == a.runsAhead;
+  if (std::abs(b.along - a.along) > DOUBLE_EPS) return (b.along > a.along) == a.runsAhead;
   return a.isEnd && !b.isEnd;
 }
 
@@ -53,7 +53,8 @@ bool areAtOnePlace(QuickMatchKey const& a, QuickMatchKey const& b, double tol) {
   return std::abs(a.across - b.across) <= tol && std::abs(a.along - b.along) <= tol;
 }
 
-Err makeKeys(Arr<EdgePntVec> const& dirs, Arr<int> const& entryKinds, int side, Arr<QuickMatchKey>* keys) {
+Err makeKeys(Arr<EdgePntVec> const& dirs, Arr<int> const& entryKinds, int side, bool isOneLine,
+             Arr<QuickMatchKey>* keys) {
   UV along;
   (void)vecUnit2d(dirs[0].m_dir[side], along);
   UV const across(-along.v, along.u);
@@ -65,36 +66,10 @@ Err makeKeys(Arr<EdgePntVec> const& dirs, Arr<int> const& entryKinds, int side, 
     double const* const uv = dirs[i].m_pnt[side];
     bool const isEnd = entryKinds[i] == -1;
     // A direction leads into the face: at the end of a piece that is against the curve.
-    keys->append({i, vecDot2d(uv, along), vecDot2d(uv, across), isEnd, isEnd != (sense > 0)});
+    // Corners may lie beside the line.
+    keys->append({i, vecDot2d(uv, along), isOneLine ? 0 : vecDot2d(uv, across), isEnd, isEnd != (sense > 0)});
   }
   return ERR_SUCCESS;
-}
-
-bool formPairs(Arr<QuickMatchKey> const& keys) {
-  for (int i = 0; i < keys.size(); ++i)
-    if (keys[i].isEnd != (i % 2 == 1)) return false;
-  return keys.size() % 2 == 0;
-}
-
-// A line that passes close to a corner can be found to enter the face, or to leave it, there and once more on the next edge. Of
-// such a row of starts and ends those stay that would be matched first if the line were followed from the last direction on.
-Arr<QuickMatchKey> getWithoutRepeatedEnds(Arr<QuickMatchKey> const& keys, double tol) {
-  Arr<QuickMatchKey> pairs;
-  auto const isFoundEarlier = [](QuickMatchKey const& a, QuickMatchKey const& b) { return a.idx < b.idx; };
-  for (QuickMatchKey const *start = keys.begin(), *next; start != keys.end(); start = next) {
-    auto const isOther = [&](QuickMatchKey const& key) { return std::abs(key.across - start->across) > tol; };
-    QuickMatchKey const* const end =
-        std::find_if(start, keys.end(), [&](QuickMatchKey const& key) { return key.isEnd || isOther(key); });
-    next = std::find_if(end, keys.end(), [&](QuickMatchKey const& key) { return !key.isEnd || isOther(key); });
-    if (start == end || end == next) {
-      next = std::max(next, start + 1);
-      continue;
-    }
-    QuickMatchKey const* const last = std::max_element(start, next, isFoundEarlier);
-    pairs.append(last->isEnd ? end[-1] : *last);
-    pairs.append(last->isEnd ? *last : *end);
-  }
-  return pairs;
 }
 
 }
@@ -106,13 +81,13 @@ Err quickMatchSegmentEnds(Surface const& faceSurface, Surface const& surface, Ar
   bool circle;
   Surface const* const sortSurface = getQuickMatchSurface(faceSurface, surface, &circle);
   if (!sortSurface || (circle && noDirection)) return ERR_NOT_APPLICABLE;
+  bool const arePlanes = faceSurface.surfaceType() == SURF_TYPE_PLANE && surface.surfaceType() == SURF_TYPE_PLANE;
   Arr<QuickMatchKey> keys;
-  if (Err const err = makeKeys(dirs, entryKinds, sortSurface == &faceSurface ? 0 : 1, &keys)) return err;
+  if (Err const err = makeKeys(dirs, entryKinds, sortSurface == &faceSurface ? 0 : 1, arePlanes, &keys)) return err;
   double const tol = tols.getVertexEps();
   stableInsertionSort(keys.begin(), keys.end(), [tol](QuickMatchKey const& a, QuickMatchKey const& b) {
     return compareQuickMatchKeys(a, b, tol);
   });
-  if (!circle && !formPairs(keys)) keys = getWithoutRepeatedEnds(keys, tol);
 
   int const n = keys.size();
   if (n % 2 != 0) return ERR_NOT_APPLICABLE;
@@ -123,7 +98,7 @@ Err quickMatchSegmentEnds(Surface const& faceSurface, Surface const& surface, Ar
   for (int i = 0; i < n; i += 2) {
     QuickMatchKey const &start = keys[(first + i) % n], &end = keys[(first + i + 1) % n];
     // A circle that touches the boundary once would become a piece without length.
-    if (start.isEnd || !end.isEnd || areAtOnePlace(start, end, tol)) {
+    if (start.isEnd || !end.isEnd || (circle && areAtOnePlace(start, end, tol))) {
       pairs->clear();
       return ERR_NOT_APPLICABLE;
     }

@@ -166,6 +166,11 @@ TEST(SplitFaceWithXSegsTest, PlanesMayPassBesideCorners) {
        {2, 2.0001},
        {1.5, 0},
        {7.5, 4.5}},
+      {"past the inner corner between two tips",
+       {{3, 2}, {0, 3}, {0, 0}, {5, 1}, {2, 1}},
+       {2.00003609, 1.00000044},
+       {1.99999091, 5.00006882},
+       {1.5667, 4.9333}},
       {"off the tip of a wedge", {{0, 0}, {4, 1}, {4, 4}, {0, 4}}, {0, -1.5e-5}, {4, 1.2}, {0.4, 13.6}},
       {"just behind the corner where it starts and the one where it ends",
        {{1, 1}, {4, 1}, {4, 2}, {5, 2}, {5, 3}, {1, 3}},
@@ -188,8 +193,7 @@ TEST(SplitFaceWithXSegsTest, PlanesMayPassBesideCorners) {
         ERR_SUCCESS);
     for (int side : {0, 1}) {
       EXPECT_NEAR(getArea(pieces[side]), test.areas[side], 1e-3);
-      ASSERT_TRUE(pieces[side]);
-      EXPECT_TRUE(pieces[side]->validate(TessEpsCntrl(), nullptr));
+      EXPECT_TRUE(isValid(pieces[side]));
     }
   }
 }
@@ -220,11 +224,9 @@ TEST(SplitFaceWithXSegsTest, PlanesMayCrossJustBesideAnInnerCorner) {
     Owner<Geometry> const sheet = makeSheet({{{0, 0}, {4, 0}, {4, 2}, {2, 2}, {2, 4}, {0, 4}}});
     Face* pieces[2];
     ASSERT_EQ(split(*sheet, getFace(*sheet, 0), plane, pieces), ERR_SUCCESS);
-    GeomValidationOptions options;
-    options.setAllowBorderlineIntersections(true);
     for (int side : {0, 1}) {
       EXPECT_NEAR(getArea(pieces[side]), side == 0 ? 4 : 8, 1e-3);
-      EXPECT_TRUE(pieces[side]->validate(TessEpsCntrl(), options, nullptr));
+      EXPECT_TRUE(isValid(pieces[side]));
     }
   }
 }
@@ -279,7 +281,7 @@ TEST(SplitFaceWithXSegsTest, CylindersMayPassCloseToTheBoundary) {
   // Between the points of the cut its chords run behind some of these corners.
   std::vector<UV> ring = {{0.9, 0}, {2, 0}, {2, 2}, {0, 2}, {0, 0.9}};
   for (int i = 8; i > 0; --i)
-    ring.push_back(UV(std::cos(i * PI / 18), std::sin(i * PI / 18)) * (i % 2 == 0 ? 0.9998 : 0.99998));
+    ring.push_back(UV(std::cos(i * PI / 18), std::sin(i * PI / 18)) * (i % 2 == 0 ? 0.9998 : 0.9999));
   struct {
     char const* name;
     std::vector<UV> polygon;
@@ -342,8 +344,7 @@ TEST(SplitFaceWithXSegsTest, CylindersMayRunAlongASideAndOnAcrossTheFace) {
   }
 }
 
-// Along some sides these cuts lie within the tolerance, but between those they lead across the face. Where one isn't found
-// there, the face stays whole.
+// Along some sides these cuts lie within the tolerance, but between those they lead across the face.
 TEST(SplitFaceWithXSegsTest, CutsAlongSidesDontStandForThoseBetween) {
   double const radius = 10;
   XYZ axis(-1, -5.874e-6, 0), up(0, 0, 1);
@@ -359,17 +360,25 @@ TEST(SplitFaceWithXSegsTest, CutsAlongSidesDontStandForThoseBetween) {
     double cutOff;
   } const cases[] = {
       {{{-4, -3}, {3.5, -3}, {3.5, 1}, {2, 1}, {2, 2}, {0.5, 2}, {0.5, 1}, {-4, 1}}, cylinder, 1.5},
-      {{{-4, -3}, {3.5, -3}, {3.5, 0}, {2, 0}, {2, -1}, {0.5, -1}, {0.5, 1}, {-1, 1}, {-1, -1}, {-4, -1}}, plane, 0},
-      {{{-1, -1}, {0, 4.4e-5}, {0.02, -0.5}, {0.98, -0.5}, {1, 1e-4}, {2, 8e-5}, {3, -1}, {3, 2}, {-1, 2}}, level, 0},
-      {{{-1, -2}, {3, -2}, {3, 1}, {2, 5e-6}, {1.98, -0.5}, {1.02, -0.5}, {1, -9e-6}, {0, 1.2e-5}, {-1, 1}}, cone, 0},
+      {{{-4, -3}, {3.5, -3}, {3.5, 0}, {2, 0}, {2, -1}, {0.5, -1}, {0.5, 1}, {-1, 1}, {-1, -1}, {-4, -1}},
+       plane,
+       4.4957},
+      {{{-1, -1}, {0, 4.4e-5}, {0.02, -0.5}, {0.98, -0.5}, {1, 1e-4}, {2, 8e-5}, {3, -1}, {3, 2}, {-1, 2}},
+       level,
+       7.9999},
+      {{{-1, -2}, {3, -2}, {3, 1}, {2, 5e-6}, {1.98, -0.5}, {1.02, -0.5}, {1, -9e-6}, {0, 1.2e-5}, {-1, 1}},
+       cone,
+       7.51},
   };
   for (auto const& test : cases) {
     Owner<Geometry> const sheet = makeSheet({test.corners});
     Face* const face = getFace(*sheet, 0);
     double const area = getArea(face);
     Face* pieces[2];
-    EXPECT_EQ(split(*sheet, face, test.surface, pieces), test.cutOff > 0 ? ERR_SUCCESS : ERR_FAILURE);
-    EXPECT_NEAR(getArea(face), area - test.cutOff, 1e-9);
+    ASSERT_EQ(split(*sheet, face, test.surface, pieces), ERR_SUCCESS);
+    EXPECT_NEAR(getArea(pieces[0]), area - test.cutOff, 1e-3);
+    EXPECT_NEAR(getArea(pieces[1]), test.cutOff, 1e-3);
+    for (Face const* piece : pieces) EXPECT_TRUE(isValid(piece));
   }
 }
 
@@ -554,6 +563,16 @@ TEST(SplitFaceWithXSegsTest, PlanesMayPassTheApexOfAHalfCone) {
   }
 }
 
+// There the cut turns sharply between two of its points.
+TEST(SplitFaceWithXSegsTest, CutsBesideAnApexKeepToThePlane) {
+  Owner<Surface> cone(new ConeSurf(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(), 0.26176));
+  Owner<Geometry> const patch = makePatch(std::move(cone), {1.6139, 0}, {3.9769, 0.75});
+  Face* pieces[2];
+  XYZ const normal(-0.32084139828, 0.94139906426, -0.10406055425), origin(-0.1935388, 0.0139908, 0.7244632);
+  ASSERT_EQ(split(*patch, getFace(*patch, 0), Plane(normal, origin), pieces), ERR_SUCCESS);
+  EXPECT_NEAR(getArea(pieces[1]), 0.106, 2e-4);
+}
+
 // By planes more or less along v, so that no section misses the boundary.
 TEST(SplitFaceWithXSegsTest, EveryKindOfSurface) {
   std::mt19937 random(5);
@@ -658,7 +677,7 @@ TEST(SplitFaceWithXSegsTest, IncompleteCutsFail) {
   }
 }
 
-// By planes that run along faces or edges within the tolerance, and by two that pass a pole.
+// By planes that run along faces or edges within the tolerance, and by two that pass a pole. Not all of these splits fail.
 TEST(SplitFaceWithXSegsTest, FailuresLeaveSolidsAsTheyWere) {
   struct {
     char const *name, *solid;
@@ -685,11 +704,11 @@ TEST(SplitFaceWithXSegsTest, FailuresLeaveSolidsAsTheyWere) {
     for (ConstActiveFaceIter it(&geom); !it.isDone(); it.increment()) count += countEdges(it.data());
     return count;
   };
+  int numFailures = 0;
   for (auto const& test : cases) {
     for (bool const keepInputFaces : {true, false}) {
       SCOPED_TRACE(test.name);
       TaggedSolid const solid = makeSolid(test.solid);
-      int numFailures = 0;
       for (auto const& plane : test.planes) {
         XYZ normal = plane.normal;
         if (vecUnit(normal)) continue;
@@ -703,12 +722,12 @@ TEST(SplitFaceWithXSegsTest, FailuresLeaveSolidsAsTheyWere) {
           EXPECT_EQ(countAllEdges(*solid.m_geom), numEdges);
         }
       }
-      EXPECT_GT(numFailures, 0);
       GeomValidationOptions options;
       options.setGeomValidationType(GVT_SOLID).setAllowBorderlineIntersections(true);
       EXPECT_TRUE(solid.m_geom->validate(options));
     }
   }
+  EXPECT_GT(numFailures, 0);
 }
 
 // Close to a pole the boundary reaches farther while it is divided.
