@@ -49,10 +49,6 @@ bool compareQuickMatchKeys(QuickMatchKey const& a, QuickMatchKey const& b, doubl
   return a.isEnd && !b.isEnd;
 }
 
-bool areAtOnePlace(QuickMatchKey const& a, QuickMatchKey const& b, double tol) {
-  return std::abs(a.across - b.across) <= tol && std::abs(a.along - b.along) <= tol;
-}
-
 Err makeKeys(Arr<EdgePntVec> const& dirs, Arr<int> const& entryKinds, int side, bool isOneLine,
              Arr<QuickMatchKey>* keys) {
   UV along;
@@ -65,9 +61,9 @@ Err makeKeys(Arr<EdgePntVec> const& dirs, Arr<int> const& entryKinds, int side, 
       return A_FAIL(ERR_FAILURE, 5, "Expected intersection direction to be parallel to sorting direction.");
     double const* const uv = dirs[i].m_pnt[side];
     bool const isEnd = entryKinds[i] == -1;
+    double const line = isOneLine ? 0 : vecDot2d(uv, across);  // corners may lie beside it
     // A direction leads into the face: at the end of a piece that is against the curve.
-    // Corners may lie beside the line.
-    keys->append({i, vecDot2d(uv, along), isOneLine ? 0 : vecDot2d(uv, across), isEnd, isEnd != (sense > 0)});
+    keys->append({i, vecDot2d(uv, along), line, isEnd, isEnd != (sense > 0)});
   }
   return ERR_SUCCESS;
 }
@@ -98,7 +94,7 @@ Err quickMatchSegmentEnds(Surface const& faceSurface, Surface const& surface, Ar
   for (int i = 0; i < n; i += 2) {
     QuickMatchKey const &start = keys[(first + i) % n], &end = keys[(first + i + 1) % n];
     // A circle that touches the boundary once would become a piece without length.
-    if (start.isEnd || !end.isEnd || (circle && areAtOnePlace(start, end, tol))) {
+    if (start.isEnd || !end.isEnd || (circle && std::abs(start.along - end.along) <= DOUBLE_EPS)) {
       pairs->clear();
       return ERR_NOT_APPLICABLE;
     }

@@ -298,6 +298,13 @@ TEST(SplitFaceWithXSegsTest, CylindersMayPassCloseToTheBoundary) {
        {0, -1000, 0},
        2 * (7.0 / 6000 - 0.0005),
        2},
+      // Its tip reaches through the cylinder by less than a cut needs.
+      {"over a tip",
+       {{0, 5}, {2, 2}, {1, 4}},
+       0.70700232182621,
+       {0.4999548096812385, 4.499999493454867, 0},
+       0.30518,
+       1},
   };
   for (auto const& test : cases) {
     SCOPED_TRACE(test.name);
