@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "basalt/Vectors.h"
-#include "intersection/DifferentialGeometry.h"
 #include "intersection/edgeCrossings/EdgeSides.h"
 #include "intersection/faceSurface/IntersectFaceBoundaryWithSurface.h"
 #include "pictor/curves/Tolerances.h"
@@ -120,16 +119,13 @@ class LoopFollower {
     XYZ faceNormal, surfaceNormal, ahead;
     m_face.evaluate(uv, nullptr, nullptr, nullptr, faceNormal);
     m_surface.evaluate(contact->surfUV, nullptr, nullptr, nullptr, surfaceNormal);
-    if (m_isOpen || stretch.sides.liesInSurface || isSeam(*stretch.edge) || m_face.getSurface()->isSingularPoint(uv)) {
+    if (m_isOpen || stretch.sides.liesInSurface || isSeam(*stretch.edge) || m_face.getSurface()->isSingularPoint(uv) ||
+        vecsAreParallel(faceNormal, surfaceNormal) || vecCrossUnit(faceNormal, surfaceNormal, ahead)) {
       return;
     }
     WayOut on, back;
     double const param = stretch.toLoop(contact->place.m_edgeParam);
     if (findWayOut(i, param, /*isAhead=*/true, &on) || findWayOut(i, param, /*isAhead=*/false, &back)) return;
-    if (vecsAreParallel(faceNormal, surfaceNormal) || vecCrossUnit(faceNormal, surfaceNormal, ahead)) {
-      contact->isTangentTouch = on.side * back.side >= 0 && !isSaddlePoint(*m_face.getSurface(), uv);
-      return;
-    }
 
     // The face lies between the way on and the way back, counter-clockwise.
     Sector const first = getSector(on, ahead), last = getSector(back, ahead);

@@ -73,7 +73,6 @@ Err findDirsAtPnt(PntOnEdge const& pnt, double const* surfUV, Face const& face, 
                   crs::Set<Edge const*> const& coincEdges, BoundaryContact const& contact, DirectionArrays& dirs,
                   bool* noDirection) {
   int const first = dirs.size();
-  if (contact.isTangentTouch && options.omitTangentialXSegs()) return ERR_SUCCESS;
   FaceOrSurfPnt const sides[2] = {{&face, /*surface=*/nullptr, /*uv=*/nullptr, &pnt},
                                   {/*face=*/nullptr, &surface, surfUV, /*pntOnBndEdge=*/nullptr}};
   if (!appendDirsOfContact(contact, face, surface, dirs) &&

@@ -321,6 +321,23 @@ TEST(SplitFaceWithXSegsTest, CylindersMayPassCloseToTheBoundary) {
   }
 }
 
+// As pipes do whose tops lie at one height. Two cuts start there.
+TEST(SplitFaceWithXSegsTest, CylindersMayTouchWhereTheBoundaryPasses) {
+  struct {
+    double radius, cutOff;
+  } const cases[] = {{1, 2}, {2, 3.0843}, {0.5, 1.0657}};
+  for (auto const& test : cases) {
+    SCOPED_TRACE(test.radius);
+    Owner<Surface> wall(new CylSurf(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(), /*radius=*/1));
+    Owner<Geometry> const patch = makePatch(std::move(wall), {HALF_PI, -3}, {PI, 3});
+    CylSurf const across(XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(1, 0, 0), XYZ(0, 1 - test.radius, 0), test.radius);
+    Face* pieces[2];
+    ASSERT_EQ(split(*patch, getFace(*patch, 0), across, pieces), ERR_SUCCESS);
+    EXPECT_NEAR(getArea(pieces[0]), test.cutOff, 1e-3);
+    EXPECT_NEAR(getArea(pieces[1]), 3 * PI - test.cutOff, 1e-3);
+  }
+}
+
 // A side of this L lies on the cylinder within the tolerance, but none of its neighbours reaches it there.
 TEST(SplitFaceWithXSegsTest, CylindersMayRunAlongASideAndOnAcrossTheFace) {
   struct {
