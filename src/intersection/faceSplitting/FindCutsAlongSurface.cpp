@@ -1,18 +1,77 @@
 #include "intersection/faceSplitting/FindCutsAlongSurface.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "intersection/SurfaceRefinement.h"
+#include "intersection/faceSplitting/LeapsRoundPole.h"
 #include "intersection/faceSplitting/RefineCutsAtCorners.h"
+#include "intersection/faceSurface/BoundaryContacts.h"
 #include "intersection/faceSurface/IntersectFaceWithSurface.h"
 #include "pictor/curves/Tolerances.h"
 #include "surfaces/Surface.h"
+#include "topology/PntWithinState.h"
 #include "topology/faces/Face.h"
 
 static char const A_SOURCE[] = "FaceInt";
+
+// Whether the face bends away from the surface to both sides of a cut at a point of it, and doesn't reach through the surface
+// there by more than the tolerance.
+static bool touchesAt(UV const& uv, UV const& alongCut, Face const& face, Surface const& surface, double tol) {
+  constexpr double LONGEST_STEP = 0.01;
+  XYZ chord, normal, dir;
+  UV across;
+  if (face.getSurface()->evaluateVec(uv, alongCut, chord)) return false;
+  face.evaluate(uv, nullptr, nullptr, nullptr, normal);
+  if (vecCrossUnit(normal, chord, dir) || face.getSurface()->projectVec(uv, dir, across)) return false;
+  // Short cuts may lie beside an apex, round which the face bends sharply.
+  double const step = std::min(LONGEST_STEP, 0.1 * chord.length());
+  double heights[3];
+  for (int i : {0, 1, 2}) {
+    XYZ pnt;
+    double foot[2];
+    PntWithinState side;
+    face.evaluate(uv + across * ((i - 1) * step), pnt);
+    if (surface.getPointPositionWithRespectToSurface(pnt, &side) || surface.projectPntToSurf(pnt, foot, &heights[i]))
+      return false;
+    if (side == PNT_INSIDE) heights[i] = -heights[i];
+  }
+  // The cut may lie beside the line of contact. How far the face reaches through there tells the parabola of the heights.
+  double const slope = heights[2] - heights[0], bend = heights[0] - 2 * heights[1] + heights[2];
+  return slope * slope <= 8 * std::abs(bend) * tol;
+}
+
+// Not at the ends, as the cut may begin at an apex.
+static bool touchesAllAlong(FaceSurfXSeg const& cut, Face const& face, Surface const& surface, double tol) {
+  Arr<EdgePnt> const& pnts = cut.m_edgePnts;
+  int const last = pnts.size() - 1;
+  auto const touches = [&](UV const& uv, int before, int after) {
+    return touchesAt(uv, UV(pnts[after][0]) - UV(pnts[before][0]), face, surface, tol);
+  };
+  if (last == 1) return touches((UV(pnts.front()[0]) + UV(pnts.back()[0])) * 0.5, 0, 1);
+  auto const touchesPnt = [&](int i) { return touches(pnts[i][0], i - 1, i + 1); };
+  return last > 1 && touchesPnt(last / 2) && touchesPnt(1) && touchesPnt(last - 1);
+}
+
+// Whether a cut starts or ends wherever the boundary passes through the surface. Where it comes back within the tolerance, both
+// places may be missed. The second one may be a place of which nothing is known.
+static bool meetAllCrossings(Arr<FaceSurfXSeg> const& cuts, Arr<BoundaryContact> const& contacts) {
+  crs::Set<std::pair<Edge const*, double>> ends;
+  for (FaceSurfXSeg const& cut : cuts)
+    for (PntOnEdge const& end : cut.m_pntsOnEdge) ends.insert({end.m_pEdge, end.m_edgeParam});
+  int numMissed = 0;
+  bool mayMissOneMore = false;
+  for (BoundaryContact const& contact : contacts) {
+    if (ends.contains({contact.place.m_pEdge, contact.place.m_edgeParam})) continue;
+    if (contact.isCrossing && contact.isClear) return false;
+    numMissed += contact.isCrossing;
+    mayMissOneMore = mayMissOneMore || !contact.isKnown;
+  }
+  return numMissed % 2 == 0 || mayMissOneMore;
+}
 
 // Across a thin face or its tip: such an edge would have both ends in one vertex.
 static bool isTooShort(FaceSurfXSeg const& cut, Face const& face, double vertexTol) {
@@ -23,7 +82,7 @@ static bool isTooShort(FaceSurfXSeg const& cut, Face const& face, double vertexT
   return vecDist(start, end) <= vertexTol;
 }
 
-// Beside a pole of the face a cut turns so sharply that its chords would stray from the surface. They get a point between.
+// Where a cut leaps round a pole of the face its chords may stray from the surface. Those get a point between.
 static void keepToSurface(FaceSurfXSeg* cut, Face const& face, Surface const& surface, double tessTol) {
   constexpr int MAX_ROUNDS = 6;
   for (int round = 0; round < MAX_ROUNDS; ++round) {
@@ -46,17 +105,22 @@ static void keepToSurface(FaceSurfXSeg* cut, Face const& face, Surface const& su
   }
 }
 
-Err findCutsAlongSurface(Face const& face, Surface const& surface, TessEpsCntrl const& tols, bool flipSurfaceNormal,
-                         Arr<FaceSurfXSeg>* cuts) {
-  auto const options =
-      IntersectFaceWithSurfaceOptions().setFlipSurfaceNormal(flipSurfaceNormal).setOmitTangentialXSegs(true);
-  bool isComplete = false;
-  if (Err const err = intersectFaceWithSurface(face, surface, tols, cuts, &options, &isComplete)) return err;
-  if (!isComplete) return A_FAIL(ERR_FAILURE, 5, "Cannot split a face where a cut along the surface is missing.");
-  auto const last = std::remove_if(cuts->begin(), cuts->end(),
-                                   [&](FaceSurfXSeg const& cut) { return isTooShort(cut, face, tols.getVertexEps()); });
-  cuts->resize(static_cast<int>(last - cuts->begin()));
+template <class Condition>
+static void removeCuts(Arr<FaceSurfXSeg>* cuts, Condition const& isSuperfluous) {
+  cuts->resize(static_cast<int>(std::remove_if(cuts->begin(), cuts->end(), isSuperfluous) - cuts->begin()));
+}
+
+Err findCutsAlongSurface(Face const& face, Surface const& surface, TessEpsCntrl const& tols,
+                         IntersectFaceWithSurfaceOptions const& options, Arr<FaceSurfXSeg>* cuts) {
+  Arr<BoundaryContact> contacts;
+  if (Err const err = intersectFaceWithSurface(face, surface, tols, cuts, &options, &contacts)) return err;
+  double const tol = tols.getVertexEps();
+  removeCuts(cuts, [&](FaceSurfXSeg const& cut) { return touchesAllAlong(cut, face, surface, tol); });
+  if (!meetAllCrossings(*cuts, contacts))
+    return A_FAIL(ERR_FAILURE, 5, "Cannot split a face where a cut along the surface is missing.");
+  removeCuts(cuts, [&](FaceSurfXSeg const& cut) { return isTooShort(cut, face, tol); });
   refineCutsAtCorners(face, surface, tols, cuts);
-  for (FaceSurfXSeg& cut : *cuts) keepToSurface(&cut, face, surface, tols.getTessTol());
+  for (FaceSurfXSeg& cut : *cuts)
+    if (leapsRoundPole(cut.m_edgePnts, 0, *face.getSurface())) keepToSurface(&cut, face, surface, tols.getTessTol());
   return ERR_SUCCESS;
 }

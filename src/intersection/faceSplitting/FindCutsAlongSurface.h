@@ -12,5 +12,5 @@ struct IntersectFaceWithSurfaceOptions;
 
 // The pieces of the intersection. ERR_FAILURE also when they can't part the face: its boundary passes from one side of the
 // surface to the other where none of them starts or ends.
-Err findCutsAlongSurface(Face const& face, Surface const& surface, TessEpsCntrl const& tols, bool flipSurfaceNormal,
-                         Arr<FaceSurfXSeg>* cuts);
+Err findCutsAlongSurface(Face const& face, Surface const& surface, TessEpsCntrl const& tols,
+                         IntersectFaceWithSurfaceOptions const& options, Arr<FaceSurfXSeg>* cuts);

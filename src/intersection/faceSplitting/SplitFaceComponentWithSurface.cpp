@@ -6,6 +6,7 @@
 #include "intersection/faceSplitting/SplitFaceCallback.h"
 #include "intersection/faceSplitting/SplitFaceWithXSegs.h"
 #include "intersection/faceSurface/FaceSurfXSeg.h"
+#include "intersection/faceSurface/IntersectFaceWithSurfaceOptions.h"
 #include "topology/Orientation.h"
 #include "topology/faces/Face.h"
 #include "topology/faces/RemoveLoopFromFace.h"
@@ -72,10 +73,9 @@ static Err removeOtherComponents(Geometry* geom, Face* face, EdgeLoop const* out
 Err splitFaceComponentWithSurface(Geometry* geom, Face* face, Surface const& surface, Face** newFaces,
                                   bool nearestComponentOnly, double const* pnt) {
   if (!geom || !face || !newFaces) return ERR_BAD_ARGUMENTS;
+  auto const options = IntersectFaceWithSurfaceOptions().setOmitTangentialXSegs(true);
   Arr<FaceSurfXSeg> xSegs;
-  if (Err const err =
-          findCutsAlongSurface(*face, surface, geom->getTessEpsCntrl(), /*flipSurfaceNormal=*/false, &xSegs))
-    return err;
+  if (Err const err = findCutsAlongSurface(*face, surface, geom->getTessEpsCntrl(), options, &xSegs)) return err;
   if (nearestComponentOnly && xSegs.size() >= 2) {
     keepXSegNearestToPnt(face, &xSegs, pnt);
     if (xSegs.size() != 1) return ERR_FAILURE;

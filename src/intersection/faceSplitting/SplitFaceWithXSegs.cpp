@@ -19,6 +19,7 @@
 #include "intersection/faceSplitting/LeapsRoundPole.h"
 #include "intersection/faceSplitting/SplitFaceCallback.h"
 #include "intersection/faceSurface/FaceSurfXSeg.h"
+#include "intersection/faceSurface/IntersectFaceWithSurfaceOptions.h"
 #include "intersection/faceSurface/XSegIsCoincWithEdges.h"
 #include "surfaces/Surface.h"
 #include "topology/faces/Face.h"
@@ -55,9 +56,9 @@ Err splitFaceWithSurface(Geometry* geom, Face* face, Surface const& surface, boo
                          HistForSplitEdgeGenerator* splitEdgeHistGen, bool addToGeometry, bool flipSurfaceNormal,
                          bool copyTagOnEdgeSplit, bool splitDisjointComponents) {
   if (!geom || !face || !newFaces) return ERR_BAD_ARGUMENTS;
+  auto const options = IntersectFaceWithSurfaceOptions().setFlipSurfaceNormal(flipSurfaceNormal);
   Arr<FaceSurfXSeg> xSegs;
-  if (Err const err = findCutsAlongSurface(*face, surface, geom->getTessEpsCntrl(), flipSurfaceNormal, &xSegs))
-    return err;
+  if (Err const err = findCutsAlongSurface(*face, surface, geom->getTessEpsCntrl(), options, &xSegs)) return err;
   SplitFaceWithSurfaceCallback const callback(face, &surface, /*flipSides=*/false);
   SplitFaceWithFlippedSurfaceCallback const flippedCallback(face, &surface);
   return splitFaceWithXSegs(geom, face, flipSurfaceNormal ? flippedCallback : callback, xSegs, keepInputFace, newFaces,

@@ -1,7 +1,6 @@
 #include "intersection/faceSurface/IntersectFaceWithSurface.h"
 
 #include <algorithm>
-#include <cmath>
 #include <utility>
 
 #include "basalt/Vectors.h"
@@ -15,7 +14,6 @@
 #include "pictor/curves/GCurve.h"
 #include "pictor/curves/Tolerances.h"
 #include "surfaces/Surface.h"
-#include "topology/PntWithinState.h"
 #include "topology/faces/Face.h"
 
 static char const A_SOURCE[] = "FaceInt";
@@ -75,44 +73,6 @@ void makeXSegs(Surface const& faceSurface, Surface const& surface, TessEpsCntrl 
   }
 }
 
-// Whether the face bends away from the surface to both sides of a piece at a point of it, and doesn't reach through the surface
-// there by more than the tolerance.
-bool touchesAt(UV const& uv, UV const& alongPiece, Face const& face, Surface const& surface, double tol) {
-  constexpr double LONGEST_STEP = 0.01;
-  XYZ chord, normal, dir;
-  UV across;
-  if (face.getSurface()->evaluateVec(uv, alongPiece, chord)) return false;
-  face.evaluate(uv, nullptr, nullptr, nullptr, normal);
-  if (vecCrossUnit(normal, chord, dir) || face.getSurface()->projectVec(uv, dir, across)) return false;
-  // Short pieces may lie beside an apex, round which the face bends sharply.
-  double const step = std::min(LONGEST_STEP, 0.1 * chord.length());
-  double heights[3];
-  for (int i : {0, 1, 2}) {
-    XYZ pnt;
-    double foot[2];
-    PntWithinState side;
-    face.evaluate(uv + across * ((i - 1) * step), pnt);
-    if (surface.getPointPositionWithRespectToSurface(pnt, &side) || surface.projectPntToSurf(pnt, foot, &heights[i]))
-      return false;
-    if (side == PNT_INSIDE) heights[i] = -heights[i];
-  }
-  // The piece may lie beside the line of contact. How far the face reaches through there tells the parabola of the heights.
-  double const slope = heights[2] - heights[0], bend = heights[0] - 2 * heights[1] + heights[2];
-  return slope * slope <= 8 * std::abs(bend) * tol;
-}
-
-// Not at the ends, as the piece may begin at an apex.
-bool touchesAllAlong(FaceSurfXSeg const& xSeg, Face const& face, Surface const& surface, double tol) {
-  Arr<EdgePnt> const& pnts = xSeg.m_edgePnts;
-  int const last = pnts.size() - 1;
-  auto const touches = [&](UV const& uv, int before, int after) {
-    return touchesAt(uv, UV(pnts[after][0]) - UV(pnts[before][0]), face, surface, tol);
-  };
-  if (last == 1) return touches((UV(pnts.front()[0]) + UV(pnts.back()[0])) * 0.5, 0, 1);
-  auto const touchesPnt = [&](int i) { return touches(pnts[i][0], i - 1, i + 1); };
-  return last > 1 && touchesPnt(last / 2) && touchesPnt(1) && touchesPnt(last - 1);
-}
-
 bool isTangential(FaceSurfXSeg const& xSeg, Face const& face, Surface const& surface) {
   int const n = xSeg.m_edgePnts.size();
   if (n == 0) return true;
@@ -125,42 +85,22 @@ bool isTangential(FaceSurfXSeg const& xSeg, Face const& face, Surface const& sur
   return true;
 }
 
-void removeTangentialXSegs(Face const& face, Surface const& surface, double tol, Arr<FaceSurfXSeg>* xSegs) {
-  auto const last = std::remove_if(xSegs->begin(), xSegs->end(), [&](FaceSurfXSeg const& xSeg) {
-    return isTangential(xSeg, face, surface) || touchesAllAlong(xSeg, face, surface, tol);
-  });
+void removeTangentialXSegs(Face const& face, Surface const& surface, Arr<FaceSurfXSeg>* xSegs) {
+  auto const last = std::remove_if(xSegs->begin(), xSegs->end(),
+                                   [&](FaceSurfXSeg const& xSeg) { return isTangential(xSeg, face, surface); });
   xSegs->resize(static_cast<int>(last - xSegs->begin()));
-}
-
-// Whether a piece starts or ends wherever the boundary passes through the surface. Where it comes back at once, both places may
-// be missed.
-bool meetAllCrossings(Arr<FaceSurfXSeg> const& xSegs, Arr<BoundaryContact> const& contacts) {
-  crs::Set<std::pair<Edge const*, double>> ends;
-  for (FaceSurfXSeg const& xSeg : xSegs)
-    for (PntOnEdge const& end : xSeg.m_pntsOnEdge) ends.insert({end.m_pEdge, end.m_edgeParam});
-  int numMissed = 0;
-  bool mayMissOneMore = false;
-  for (BoundaryContact const& contact : contacts) {
-    if (ends.contains({contact.place.m_pEdge, contact.place.m_edgeParam})) continue;
-    if (contact.isCrossing && contact.isClear) return false;
-    numMissed += contact.isCrossing;
-    mayMissOneMore = mayMissOneMore || !contact.isKnown;
-  }
-  return numMissed % 2 == 0 || mayMissOneMore;
 }
 
 // allLost: pieces begin at the boundary, but none of them could be followed.
 Err findXSegs(Face const& face, Surface const& surface, TessEpsCntrl const& tols,
-              IntersectFaceWithSurfaceOptions const* options, Arr<FaceSurfXSeg>* xSegs, bool* isComplete,
+              IntersectFaceWithSurfaceOptions const* options, Arr<FaceSurfXSeg>* xSegs, Arr<BoundaryContact>* contacts,
               bool* allLost) {
   if (!xSegs) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for intersectFaceWithSurface.");
   xSegs->clear();
   Surface const* const faceSurface = face.getSurface();
   if (!faceSurface) return A_FAIL(ERR_FAILURE, 5, "Input face has no surface.");
   DirectionsFromBoundary from;
-  Arr<BoundaryContact> contacts;
-  if (findDirections(face, surface, tols, options, &contacts, &from)) return ERR_FAILURE;
-  if (isComplete) *isComplete = meetAllCrossings(*xSegs, contacts);
+  if (findDirections(face, surface, tols, options, contacts, &from)) return ERR_FAILURE;
   if (from.m_dirs.size() < 2) return ERR_SUCCESS;
 
   Arr<XSegEnds> pairs;
@@ -170,9 +110,8 @@ Err findXSegs(Face const& face, Surface const& surface, TessEpsCntrl const& tols
                                 from.m_dirs, from.m_entryKinds, xSegs)) {
     return ERR_FAILURE;
   }
-  if (allLost) *allLost = xSegs->empty();
-  if (options && options->omitTangentialXSegs()) removeTangentialXSegs(face, surface, tols.getVertexEps(), xSegs);
-  if (isComplete) *isComplete = meetAllCrossings(*xSegs, contacts);
+  *allLost = xSegs->empty();
+  if (options && options->omitTangentialXSegs()) removeTangentialXSegs(face, surface, xSegs);
   return ERR_SUCCESS;
 }
 
@@ -180,15 +119,19 @@ Err findXSegs(Face const& face, Surface const& surface, TessEpsCntrl const& tols
 
 Err intersectFaceWithSurface(Face const& face, Surface const& surface, TessEpsCntrl const& tols,
                              Arr<FaceSurfXSeg>* xSegs, IntersectFaceWithSurfaceOptions const* options,
-                             bool* isComplete) {
-  return findXSegs(face, surface, tols, options, xSegs, isComplete, /*allLost=*/nullptr);
+                             Arr<BoundaryContact>* contacts) {
+  Arr<BoundaryContact> found;
+  bool allLost = false;
+  Err const err = findXSegs(face, surface, tols, options, xSegs, &found, &allLost);
+  if (contacts) *contacts = std::move(found);
+  return err;
 }
 
 Err intersectFaceWithSurfaceOrFail(Face const& face, Surface const& surface, TessEpsCntrl const& tols,
                                    Arr<FaceSurfXSeg>* xSegs) {
+  Arr<BoundaryContact> contacts;
   bool allLost = false;
-  if (Err const err = findXSegs(face, surface, tols, /*options=*/nullptr, xSegs, /*isComplete=*/nullptr, &allLost))
-    return err;
+  if (Err const err = findXSegs(face, surface, tols, /*options=*/nullptr, xSegs, &contacts, &allLost)) return err;
   return allLost ? ERR_FAILURE : ERR_SUCCESS;
 }
 

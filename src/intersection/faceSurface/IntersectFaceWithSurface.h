@@ -10,14 +10,14 @@ class Face;
 class GCurve;
 class Surface;
 class TessEpsCntrl;
+struct BoundaryContact;
 
 // The pieces of the intersection, each from where it enters the face to where it leaves. Seen with the normals of face and
 // surface up and to the right, they run ahead: along their cross product. A curve that never meets the boundary of the face
-// gives no piece. No options: all are off. isComplete: wherever the boundary passes through the surface a piece
-// starts or ends.
+// gives no piece. No options: all are off. contacts: where the boundary meets the surface.
 Err intersectFaceWithSurface(Face const& face, Surface const& surface, TessEpsCntrl const& tols,
                              Arr<FaceSurfXSeg>* xSegs, IntersectFaceWithSurfaceOptions const* options = nullptr,
-                             bool* isComplete = nullptr);
+                             Arr<BoundaryContact>* contacts = nullptr);
 Err intersectFaceWithSurface_DEBUG(Face const& face, Surface const& surface, TessEpsCntrl const& tols,
                                    Arr<FaceSurfXSeg>* xSegs, IntersectFaceWithSurfaceOptions const* options = nullptr);
 
