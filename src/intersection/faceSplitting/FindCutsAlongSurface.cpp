@@ -56,19 +56,23 @@ static bool touchesAllAlong(FaceSurfXSeg const& cut, Face const& face, Surface c
   return last > 1 && touchesPnt(last / 2) && touchesPnt(1) && touchesPnt(last - 1);
 }
 
-// Whether a cut starts or ends wherever the boundary passes through the surface. Where it comes back within the tolerance, both
-// places may be missed. The second one may be a place of which nothing is known.
+// Whether cuts start and end where the boundary passes through the surface, and go on where the intersection does. Where it
+// comes back within the tolerance, both places may be missed. The second one may be a place of which nothing is known.
 static bool meetAllCrossings(Arr<FaceSurfXSeg> const& cuts, Arr<BoundaryContact> const& contacts) {
-  crs::Set<std::pair<Edge const*, double>> ends;
+  crs::Map<std::pair<Edge const*, double>, int> numEnds;
   for (FaceSurfXSeg const& cut : cuts)
-    for (PntOnEdge const& end : cut.m_pntsOnEdge) ends.insert({end.m_pEdge, end.m_edgeParam});
+    for (PntOnEdge const& end : cut.m_pntsOnEdge) ++numEnds[{end.m_pEdge, end.m_edgeParam}];
   int numMissed = 0;
   bool mayMissOneMore = false;
   for (BoundaryContact const& contact : contacts) {
-    if (ends.contains({contact.place.m_pEdge, contact.place.m_edgeParam})) continue;
-    if (contact.isCrossing && contact.isClear) return false;
-    numMissed += contact.isCrossing;
-    mayMissOneMore = mayMissOneMore || !contact.isKnown;
+    int const count = numEnds[{contact.place.m_pEdge, contact.place.m_edgeParam}];
+    int const numExpected = count > 0 ? contact.runsAhead + contact.runsBehind : contact.isCrossing;
+    if (!contact.isKnown) {
+      mayMissOneMore = mayMissOneMore || count == 0;
+    } else if (count != numExpected) {
+      if (contact.isClear) return false;
+      ++numMissed;
+    }
   }
   return numMissed % 2 == 0 || mayMissOneMore;
 }

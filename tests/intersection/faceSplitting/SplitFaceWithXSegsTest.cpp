@@ -701,6 +701,18 @@ TEST(SplitFaceWithXSegsTest, IncompleteCutsFail) {
   }
 }
 
+// The torus touches two sides of the inner wall. Its curve comes to one of them, and isn't found to go on from there.
+TEST(SplitFaceWithXSegsTest, CutsThatEndAtATouchFail) {
+  TaggedSolid const torus = makeSolid("torus 2 0.5 0 0 -1 0 0 0 1 2 0.5");
+  TaggedSolid const sector = makeSolid("revolution 0 0 0 0 0 1 200 4 line 1 0 0 line 3 0 0 line 3 0 2 line 1 0 2");
+  for (FaceIter it(sector.m_geom.get()); !it.isDone(); it.increment()) {
+    Face* const face = it.data();
+    if (face->isPlanar() || getArea(face) > 10) continue;
+    Face* pieces[2];
+    EXPECT_EQ(split(*sector.m_geom, face, *getFace(*torus.m_geom, 0)->getSurface(), pieces), ERR_FAILURE);
+  }
+}
+
 // By planes that run along faces or edges within the tolerance, and by two that pass a pole. Not all of these splits fail.
 TEST(SplitFaceWithXSegsTest, FailuresLeaveSolidsAsTheyWere) {
   struct {
