@@ -44,7 +44,7 @@ Err removeDirsAlongCoincEdges(int first, PntOnEdge const& pnt, Face const& face,
   return ERR_SUCCESS;
 }
 
-// False: that isn't known.
+// Those of the whole surfaces, less what lies outside the face. False where the contact doesn't tell that.
 bool appendDirsOfContact(BoundaryContact const& contact, Face const& face, Surface const& surface,
                          DirectionArrays& dirs) {
   if (!contact.isKnown) return false;
@@ -61,7 +61,7 @@ bool appendDirsOfContact(BoundaryContact const& contact, Face const& face, Surfa
     dirs.m_dirs.append(surfaceDirs[i]);
     dirs.m_spaceDirs.append(spaceDirs[i]);
     EntersFacePair& entry = dirs.m_entries.extend();
-    entry[0] = EFT_ALONG_OUT_EDGE;  // possibly
+    entry[0] = EFT_ALONG_OUT_EDGE;  // it may: removeDirsAlongCoincEdges looks
     entry[1] = EFT_ENTERS;
   }
   return true;

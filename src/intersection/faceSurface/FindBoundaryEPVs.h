@@ -10,13 +10,14 @@ class Edge;
 class Face;
 class Surface;
 class TessEpsCntrl;
+struct BoundaryContact;
 struct EdgePntVec;
 struct IntersectFaceWithSurfaceOptions;
-struct BoundaryContact;
 
 // The first five arrays hold the points of intersectFaceBoundaryWithSurface. Afterwards all arrays have one entry a
 // direction: points that have several are repeated, and those without any are gone, which noDirection reports. Entry kinds:
 // 1 the oriented curve enters the face there, -1 it leaves, 0 unknown; there are none for fewer than two directions.
+// contacts: the same points with what the sides of the boundary tell about them.
 Err findBoundaryEPVs(Face const& face, Surface const& surface, TessEpsCntrl const& tols,
                      IntersectFaceWithSurfaceOptions const* options, Arr<Edge*>* edges, Arr<double>* edgeParams,
                      Arr<EdgePnt>* edgePnts, Arr<double[2]>* surfUVs, Arr<double[3]>* xyzPnts,

@@ -35,7 +35,7 @@ Err traceFromDirections(Surface const* faceSurface, Surface const* surface, Tess
     active[i] = false;
     FaceSurfXSeg xSeg;
     int end = -1;
-    Arr<bool> mayEnd = active;
+    Arr<bool> mayEnd = active;  // a piece leads from where the curve enters the face to where it leaves, or back
     for (int j = 0; entryKinds && j < n; ++j)
       if ((*entryKinds)[i] * (*entryKinds)[j] > 0) mayEnd[j] = false;
     Err const err = intersectSurfacesGivenStartPnt(
