@@ -279,9 +279,12 @@ TEST(SplitFaceWithXSegsTest, HolesBetweenOthersGoToTheirSide) {
 
 TEST(SplitFaceWithXSegsTest, CylindersMayPassCloseToTheBoundary) {
   // Between the points of the cut its chords run behind some of these corners.
-  std::vector<UV> ring = {{0.9, 0}, {2, 0}, {2, 2}, {0, 2}, {0, 0.9}};
-  for (int i = 8; i > 0; --i)
-    ring.push_back(UV(std::cos(i * PI / 18), std::sin(i * PI / 18)) * (i % 2 == 0 ? 0.9998 : 0.9999));
+  auto const makeRing = [](double widest) {
+    std::vector<UV> ring = {{0.9, 0}, {2, 0}, {2, 2}, {0, 2}, {0, 0.9}};
+    for (int i = 8; i > 0; --i)
+      ring.push_back(UV(std::cos(i * PI / 18), std::sin(i * PI / 18)) * (i % 2 == 0 ? 0.9998 : widest));
+    return ring;
+  };
   struct {
     char const* name;
     std::vector<UV> polygon;
@@ -290,7 +293,8 @@ TEST(SplitFaceWithXSegsTest, CylindersMayPassCloseToTheBoundary) {
     double outerArea;
     int numCuts;
   } const cases[] = {
-      {"past corners", ring, 1, {0, 0, 0}, 4 - PI / 4, 1},
+      {"past corners", makeRing(0.9999), 1, {0, 0, 0}, 4 - PI / 4, 1},
+      {"through corners", makeRing(0.99998), 1, {0, 0, 0}, 4 - PI / 4, 5},
       // The cylinder leaves the face at x = -1 and comes back at x = 1.
       {"across an edge and back",
        makeRectangle({-2, -3}, {2, -0.0005}),
@@ -313,7 +317,7 @@ TEST(SplitFaceWithXSegsTest, CylindersMayPassCloseToTheBoundary) {
     Face* pieces[2];
     ASSERT_EQ(split(*sheet, getFace(*sheet, 0), cylinder, pieces), ERR_SUCCESS);
     ASSERT_TRUE(pieces[1]);
-    for (Face const* piece : pieces) EXPECT_TRUE(piece->validate(TessEpsCntrl(), nullptr));
+    for (Face const* piece : pieces) EXPECT_TRUE(isValid(piece));
     Arr<Edge*> cuts;
     pieces[0]->findCommonEdges(pieces[1], &cuts);
     EXPECT_EQ(cuts.size(), test.numCuts);
