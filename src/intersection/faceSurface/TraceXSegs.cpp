@@ -16,7 +16,7 @@ namespace {
 // each trace as a piece without boundary points, and clear() takes back what it has made.
 template <class Take, class Clear>
 Err traceFromDirections(Surface const* faceSurface, Surface const* surface, TessEpsCntrl const& tols,
-                        Arr<EdgePntVec> const& dirs, Arr<int> const* entryKinds, Take take, Clear clear) {
+                        Arr<EdgePntVec> const& dirs, Take take, Clear clear) {
   int const n = dirs.size();
   Arr<bool> active(n);
   std::fill(active.begin(), active.end(), true);
@@ -35,11 +35,8 @@ Err traceFromDirections(Surface const* faceSurface, Surface const* surface, Tess
     active[i] = false;
     FaceSurfXSeg xSeg;
     int end = -1;
-    Arr<bool> mayEnd = active;  // a piece leads from where the curve enters the face to where it leaves, or back
-    for (int j = 0; entryKinds && j < n; ++j)
-      if ((*entryKinds)[i] * (*entryKinds)[j] > 0) mayEnd[j] = false;
     Err const err = intersectSurfacesGivenStartPnt(
-        faceSurface, surface, dirs[i], dirs, &mayEnd, /*bIgnoreEndPntDirs=*/false, /*bCheckEnvelope1=*/true,
+        faceSurface, surface, dirs[i], dirs, &active, /*bIgnoreEndPntDirs=*/false, /*bCheckEnvelope1=*/true,
         /*bCheckEnvelope2=*/false, tols, &xSeg.m_edgePnts, &end, &xSeg.m_is3DArc);
     if (err || end < 0) {
       if (numUnmatched++ == 0) {
@@ -73,7 +70,7 @@ Err traceXSegsFromEPVs(Surface const* faceSurface, Surface const* surface, TessE
     xSegs->append(std::move(xSeg));
     return ERR_SUCCESS;
   };
-  return traceFromDirections(faceSurface, surface, tols, dirs, &entryKinds, take, [&] { xSegs->clear(); });
+  return traceFromDirections(faceSurface, surface, tols, dirs, take, [&] { xSegs->clear(); });
 }
 
 Err traceCurvesFromEPVs(Face const* face, Surface const* surface, TessEpsCntrl const& tols, Arr<EdgePntVec> const& dirs,
@@ -85,6 +82,5 @@ Err traceCurvesFromEPVs(Face const* face, Surface const* surface, TessEpsCntrl c
     if (curve) curves->append(std::move(curve));
     return ERR_SUCCESS;
   };
-  return traceFromDirections(face->getSurface(), surface, tols, dirs, /*entryKinds=*/nullptr, take,
-                             [&] { curves->clear(); });
+  return traceFromDirections(face->getSurface(), surface, tols, dirs, take, [&] { curves->clear(); });
 }

@@ -112,6 +112,14 @@ TEST(IntersectFaceWithSurfaceTest, CirclesStartAndEndAtTheBoundary) {
   }
 }
 
+// Where the cylinders touch at (-1, 0, 1), inside the face, the pieces cross, and their orientation turns round.
+TEST(IntersectFaceWithSurfaceTest, PiecesMayCross) {
+  Owner<Surface> wall(new CylSurf(X, Y, Z, XYZ(), /*radius=*/1));
+  Owner<Geometry> const patch = makePatch(std::move(wall), {PI - 0.5, 0}, {PI + 0.5, 2});
+  Arr<FaceSurfXSeg> const xSegs = intersect(*getFace(*patch, 0), CylSurf(Z, X, Y, XYZ(2, 0, 1), /*radius=*/3));
+  EXPECT_EQ(xSegs.size(), 2);
+}
+
 TEST(IntersectFaceWithSurfaceTest, OptionsLeavePiecesOut) {
   // An L with the inner corner at (1, 1): the plane x = 1 runs along one of its edges and on through the face.
   Owner<Geometry> const sheet = makeSheet({{{0, 0}, {2, 0}, {2, 1}, {1, 1}, {1, 2}, {0, 2}}});
