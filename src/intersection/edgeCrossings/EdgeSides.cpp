@@ -7,6 +7,7 @@
 #include "intersection/DifferentialGeometry.h"
 #include "intersection/edgeCrossings/IntersectEdgeWithSurface.h"
 #include "intersection/edgeCrossings/RefinedEdgePoints.h"
+#include "intersection/surfaceSurface/SurfaceGap.h"
 #include "surfaces/Surface.h"
 #include "topology/faces/Face.h"
 
@@ -15,7 +16,12 @@ namespace {
 class SideFinder {
  public:
   SideFinder(Edge const& edge, Surface const& surface, double tol, bool const (&usesVertex)[2], bool keepsBelow)
-      : m_edge(edge), m_surface(surface), m_tol(tol), m_usesVertex(usesVertex), m_keepsBelow(keepsBelow) {}
+      : m_edge(edge),
+        m_surface(surface),
+        m_gauge(surface),
+        m_tol(tol),
+        m_usesVertex(usesVertex),
+        m_keepsBelow(keepsBelow) {}
 
   EdgeSides find(TessEpsCntrl const& tols) {
     Arr<double> params;
@@ -31,10 +37,14 @@ class SideFinder {
       return m_sides;
     }
     Arr<SurfaceContact>& contacts = m_sides.contacts;
-    if (m_sides.atStart == 0) contacts.append({0, m_edge.m_first, 0, 0, -1});
-    for (int i = 0; i < params.size(); ++i)
+    int hitsAtEnds[2] = {-1, params.size()};
+    for (int i = 0; i < params.size(); ++i) {
       if (params[i] > 0 && params[i] < 1) contacts.append({params[i], pnts[i], 0, 0, i});
-    if (m_sides.atEnd == 0) contacts.append({1, m_edge.m_last, 0, 0, params.size()});
+      if (params[i] <= DOUBLE_EPS) hitsAtEnds[0] = i;
+      if (params[i] >= 1 - DOUBLE_EPS) hitsAtEnds[1] = i;
+    }
+    if (m_sides.atStart == 0) contacts.append({0, m_edge.m_first, 0, 0, hitsAtEnds[0]});
+    if (m_sides.atEnd == 0) contacts.append({1, m_edge.m_last, 0, 0, hitsAtEnds[1]});
     if (contacts.empty()) return m_sides;
     std::sort(contacts.begin(), contacts.end(), [](auto const& a, auto const& b) { return a.param < b.param; });
     contacts.front().before = m_sides.atStart;
@@ -47,13 +57,9 @@ class SideFinder {
 
  private:
   double getHeight(double param) const {
-    XYZ pnt, foot, normal;
-    UV uv;
-    if (m_edge.evalxyz(param, pnt, nullptr, nullptr)) return UNSET_DOUBLE;
-    Err const err = m_surface.projectPntToSurf(pnt, uv);
-    if (err && err != ERR_SINGULAR) return UNSET_DOUBLE;
-    m_surface.evaluate(uv, foot, nullptr, nullptr, normal);
-    return vecDot(pnt - foot, normal);
+    XYZ pnt;
+    SurfaceGap::Gap gap;
+    return m_edge.evalxyz(param, pnt, nullptr, nullptr) || m_gauge.measure(pnt, &gap) ? UNSET_DOUBLE : gap.size;
   }
 
   Side getSideOfVertex(int end) const {
@@ -192,6 +198,7 @@ class SideFinder {
 
   Edge const& m_edge;
   Surface const& m_surface;
+  SurfaceGap m_gauge;
   double m_tol;
   bool const (&m_usesVertex)[2];
   bool m_keepsBelow;

@@ -11,6 +11,7 @@
 #include "intersection/edgeCrossings/RefineEdgeSurfaceIntersection.h"
 #include "intersection/edgeCrossings/RefinedEdgePoints.h"
 #include "intersection/surfaceCurve/IntersectSurfWithCurve.h"
+#include "intersection/surfaceSurface/SurfaceGap.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "surfaces/SurfaceCast.h"
 #include "surfaces/analytic/Plane.h"
@@ -108,6 +109,7 @@ class EdgeChordScanner {
                    Arr<EdgeSurfaceHit>* hits)
       : m_edge(edge),
         m_surface(surface),
+        m_gauge(surface),
         m_tols(tols),
         m_vertexEps(tols.getVertexEps()),
         m_dropTouching(dropTouching),
@@ -176,11 +178,8 @@ class EdgeChordScanner {
   }
 
   double getGapOfPnt(XYZ const& pnt) const {
-    UV uv;
-    XYZ foot, normal;
-    if (m_surface.projectPntToSurf(pnt, uv)) return 0;
-    m_surface.evaluate(uv, foot, nullptr, nullptr, normal);
-    return vecDot(pnt - foot, normal);
+    SurfaceGap::Gap gap;
+    return m_gauge.measure(pnt, &gap) ? 0 : gap.size;
   }
 
   class GapOfEdge : public BracketedRoot {
@@ -268,6 +267,7 @@ class EdgeChordScanner {
 
   Edge const& m_edge;
   Surface const& m_surface;
+  SurfaceGap m_gauge;
   TessEpsCntrl const& m_tols;
   double m_vertexEps;
   bool m_dropTouching;

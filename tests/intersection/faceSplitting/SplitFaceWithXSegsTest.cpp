@@ -325,6 +325,18 @@ TEST(SplitFaceWithXSegsTest, CylindersMayPassCloseToTheBoundary) {
   }
 }
 
+// The cone goes on on the other side of its apex only for its projections.
+TEST(SplitFaceWithXSegsTest, FacesMayReachBehindTheApexOfTheCone) {
+  ConeSurf const cone(XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(1, 0, 0), XYZ(), PI / 4);
+  for (double const left : {-3, -1}) {
+    Owner<Geometry> const sheet = makeSheet({makeRectangle({left, 0.5}, {3, 2})});
+    Face* pieces[2];
+    ASSERT_EQ(split(*sheet, getFace(*sheet, 0), cone, pieces), ERR_SUCCESS);
+    EXPECT_NEAR(getArea(pieces[0]), 2.625, 1e-6);
+    EXPECT_NEAR(getArea(pieces[1]), 1.875 - 1.5 * left, 1e-6);
+  }
+}
+
 // As pipes do whose tops lie at one height. Two cuts start there.
 TEST(SplitFaceWithXSegsTest, CylindersMayTouchWhereTheBoundaryPasses) {
   struct {
