@@ -13,8 +13,8 @@
 #include "surfaces/Surface.h"
 #include "topology/faces/Face.h"
 
-OffsetInterior::OffsetInterior(OffsetBoundaryBySideFaceHelper const& offsetter)
-    : m_face(*offsetter.getFace()), m_isKnown(findBounds(offsetter) && findStretches()) {}
+OffsetInterior::OffsetInterior(OffsetBoundaryBySideFaceHelper const& offsetter, bool withHoles)
+    : m_face(*offsetter.getFace()), m_withHoles(withHoles), m_isKnown(findBounds(offsetter) && findStretches()) {}
 
 bool OffsetInterior::findBounds(OffsetBoundaryBySideFaceHelper const& offsetter) {
   int i = 0;
@@ -36,7 +36,8 @@ bool OffsetInterior::findBounds(OffsetBoundaryBySideFaceHelper const& offsetter)
       return false;
     Outline2d box;
     for (auto const& pnt : polygon) box.addPoint(pnt);
-    m_bounds.push_back({offsetLoop, !loop->isCCW(), polygon, box});
+    bool const isHole = !loop->isCCW();
+    if (!isHole || m_withHoles) m_bounds.push_back({offsetLoop, isHole, polygon, box});
   }
   return true;
 }
@@ -76,7 +77,7 @@ static std::vector<double> findCrossings(GCurve const& curve, Outline const& box
   return crossings;
 }
 
-// False when they are all of the boundary.
+// False when they are all of the boundary, and no hole has been left out.
 bool OffsetInterior::findStretches() {
   BoxedCurves curves;
   std::vector<Bound const*> boundsOfCurves;
@@ -101,7 +102,7 @@ bool OffsetInterior::findStretches() {
         isAnyOutside = true;
     }
   }
-  return isAnyOutside || m_stretches.empty();
+  return isAnyOutside || m_stretches.empty() || !m_withHoles;
 }
 
 // Offset loops run about the surface's normal as the boundary of what lies inside them does.
@@ -150,8 +151,13 @@ OffsetInterior::Place OffsetInterior::findPlace(Face const& part) const {
   if (!m_isKnown) return UNKNOWN;
   if (isEmpty()) return BEYOND;
   if (!m_face.isPlanar()) return UNKNOWN;
-  if (runsThrough(part)) return ACROSS;
+  if (runsThrough(part)) return m_withHoles ? ACROSS : UNKNOWN;
   UV pnt;
   if (findAPointInsideFace(&part, pnt, TessEpsCntrl())) return UNKNOWN;
-  return contains(pnt, /*inside=*/nullptr) ? WITHIN : BEYOND;
+  if (!contains(pnt, /*inside=*/nullptr)) return BEYOND;
+  return m_withHoles ? WITHIN : UNKNOWN;
+}
+
+bool OffsetInterior::isExceededBy(Face const& part) const {
+  return m_face.isPlanar() && (runsThrough(part) || findPlace(part) == BEYOND);
 }

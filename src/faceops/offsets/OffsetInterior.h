@@ -15,7 +15,8 @@ class OffsetBoundaryBySideFaceHelper;
 // The part of a face within the last offset of its whole boundary. The offsetter must outlive it unchanged.
 class OffsetInterior {
  public:
-  explicit OffsetInterior(OffsetBoundaryBySideFaceHelper const& offsetter);
+  // withHoles: false where strips beside holes may stay uncut. Then only what lies beyond the outlines is known.
+  OffsetInterior(OffsetBoundaryBySideFaceHelper const& offsetter, bool withHoles);
 
   // Whether there is more to know than that the interior lies beside each offset curve. Never so where the offset boundary is
   // open or runs around the surface.
@@ -27,6 +28,8 @@ class OffsetInterior {
   // Where a part of the face lies. UNKNOWN: it is too thin, or the interior isn't known.
   // Of round faces it is only known whether anything is left: their curves lie too far from the edges that they become.
   Place findPlace(Face const& part) const;
+  // Whether the part has surely kept some of the strips.
+  bool isExceededBy(Face const& part) const;
 
  private:
   struct Bound {
@@ -49,6 +52,7 @@ class OffsetInterior {
   bool runsThrough(Face const& part) const;
 
   Face const& m_face;
+  bool const m_withHoles;
   std::vector<Bound> m_bounds;
   std::vector<Stretch> m_stretches;
   bool const m_isKnown;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cfloat>
+#include <optional>
 #include <vector>
 
 #include "basalt/Vectors.h"
@@ -100,7 +101,7 @@ class ContourSplitter {
   Err split() {
     if (!m_loops.empty() && !m_interior.isEmpty()) {
       if (m_hasOpenLoop && cutAlongOpenLoops()) return ERR_FAILURE;
-      for (CurveLoop const* loop : getMovedClosedLoops())
+      for (CurveLoop const* loop : findClosedCuts())
         if (cutAlong(*loop)) m_lacksCuts = true;
     }
     if (m_pieces.empty() && keepWhole()) return ERR_FAILURE;
@@ -128,10 +129,10 @@ class ContourSplitter {
     return ERR_SUCCESS;
   }
 
-  // Leaves out those of sides that stay, unless there are no others.
-  std::vector<CurveLoop const*> getMovedClosedLoops() const {
+  // Leaves out those of sides that stay, unless there are no others. Without open loops only the first one cuts.
+  std::vector<CurveLoop const*> findClosedCuts() const {
     std::vector<CurveLoop const*> moved;
-    for (int i = 0; i < m_loops.size(); ++i) {
+    for (int i = 0; i < m_loops.size() && (m_hasOpenLoop || moved.empty()); ++i) {
       if (m_loops[i]->isOpen()) continue;
       Arr<Owner<GCurve>> const& curves = m_loops[i]->getCurves();
       bool const stays = std::all_of(curves.begin(), curves.end(), [&](Owner<GCurve> const& curve) {
@@ -230,6 +231,9 @@ Err splitFaceByOffsettingSideFaces(Face* face, OffsetBoundaryBySideFaceHelper& o
   if (!offsetter.initialized()) {
     return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Uninitialized OffsetBoundaryBySideFaceHelper.");
   }
+  // Since only one of several closed loops cuts, strips beside holes may have stayed the last time.
+  bool const areHolesCut =
+      offsetter.getLastLoops().empty() || !OffsetInterior(offsetter, /*withHoles=*/true).isExceededBy(*face);
   OwnerArr<CurveLoop> newCuts;
   if (Err const err = offsetter.recomputeOffsetLoops(newCuts)) return err;
 
@@ -239,11 +243,15 @@ Err splitFaceByOffsettingSideFaces(Face* face, OffsetBoundaryBySideFaceHelper& o
   if (err && groups.empty()) return ERR_FAILURE;
   // Loops that can't be cut back to a contour leave it whole. Where it is the only one, they surely cut it.
   bool isAnyUncut = err && groups.size() == 1 && groups[0].m_loops.empty();
-  OffsetInterior const interior(offsetter);
+  std::optional<OffsetInterior> interiors[2];
   Face* newInner = nullptr;
   for (int i = groups.size() - 1; i >= 0; --i) {
     bool const hasMoved = !groups[i].m_loops.empty() || (groups.size() == 1 && !newCuts.empty());
-    ContourSplitter splitter(groups[i], hasMoved, interior, geom);
+    // Holes don't count where such strips stay. But a contour that no cut reaches may lie within one.
+    bool const withHoles = groups[i].m_loops.empty() ? areHolesCut || hasMoved : areHolesCut && groups[i].m_hasOpenLoop;
+    std::optional<OffsetInterior>& interior = interiors[withHoles];
+    if (!interior) interior.emplace(offsetter, withHoles);
+    ContourSplitter splitter(groups[i], hasMoved, *interior, geom);
     if (splitter.split() || mergePiecesBySide(splitter.getPieces(), splitter.getSides(), geom, strip, &newInner)) {
       if (newInner) *inner = newInner;  // otherwise callers still find there the face that they gave
       return ERR_FAILURE;

@@ -10,6 +10,9 @@ class OffsetBoundaryBySideFaceHelper;
 // beside the boundary, and what lies inside the offset. Either is null when nothing is there. To widen the strip, set
 // greater distances and split the inner face again with the same offsetter.
 //
+// Where all new loops of a contour are closed, only the first one cuts it: when all sides of a plate move, the strips beside
+// its holes stay in the inner face.
+//
 // The new faces are the caller's, their edges the offsetter's geometry's. The old face stays behind there without loops,
 // inactive, or is deleted when it was moved as a whole; one that the geometry doesn't own remains the caller's. After a
 // failure a part that couldn't be cut is whole in one of the outputs.

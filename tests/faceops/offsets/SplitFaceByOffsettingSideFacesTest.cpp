@@ -365,7 +365,8 @@ void expectInner(Splitter& plate, double area, double inner, bool goesToStrip) {
   expectSolid(*plate.m_geom, area);
 }
 
-TEST(SplitFaceByOffsettingSideFacesTest, HolesHaveStripsToo) {
+// The outline comes first.
+TEST(SplitFaceByOffsettingSideFacesTest, OnlyTheFirstClosedLoopCuts) {
   std::vector<UV> const hole = makeHole({2, 2}, {4, 4}), otherHole = makeHole({6, 6}, {8, 8});
   struct {
     char const* name;
@@ -373,17 +374,18 @@ TEST(SplitFaceByOffsettingSideFacesTest, HolesHaveStripsToo) {
     double ofOutline, ofHoles;
     double inner;
   } const cases[] = {
-      {"all sides", {hole}, 0.5, 0.5, 81 - 9},
-      {"two holes", {hole, otherHole}, 0.5, 0.5, 81 - 18},
-      {"holes alone", {hole, otherHole}, 0, 0.5, 100 - 18},
+      {"all sides", {hole}, 0.5, 0.5, 81 - 4},
+      {"two holes", {hole, otherHole}, 0.5, 0.5, 81 - 8},
+      {"holes alone", {hole, otherHole}, 0, 0.5, 100 - 9 - 4},
       {"outline alone", {hole, otherHole}, 0.5, 0, 81 - 8},
       {"hole within the strip", {makeHole({1, 3}, {2, 4})}, 3, 0.25, 16},
       {"strips that end together", {makeHole({1, 3}, {2, 4})}, 3, 1, 16},
-      {"strips that meet", {makeHole({1, 3}, {4, 6})}, 0.75, 0.75, -1},
-      {"strips past each other", {makeHole({1, 1}, {9, 9})}, 0.75, 0.75, 0},
+      {"hole across the strip's end", {makeHole({1, 3}, {4, 6})}, 3, 0.25, -1},
+      {"strips that meet", {makeHole({1, 3}, {4, 6})}, 0.75, 0.75, 72.25 - 9},
+      {"strips past each other", {makeHole({1, 1}, {9, 9})}, 0.75, 0.75, 72.25 - 64},
       {"nothing within the outline", {hole}, 6, 0.5, 0},
-      {"hole beyond the outline", {makeHole({3, 3}, {7, 7})}, 0.5, 4, 0},
-      {"hole up to the outline", {makeHole({3, 3}, {7, 7})}, 1, 3, 0},
+      {"hole beyond the outline", {makeHole({3, 3}, {7, 7})}, 0.5, 4, 81 - 16},
+      {"hole up to the outline", {makeHole({3, 3}, {7, 7})}, 1, 3, 64 - 16},
   };
   for (auto const& test : cases) {
     SCOPED_TRACE(test.name);
@@ -394,6 +396,26 @@ TEST(SplitFaceByOffsettingSideFacesTest, HolesHaveStripsToo) {
     for (int i = 0; i < 4 * static_cast<int>(test.holes.size()); ++i) plate.move({6 + i}, test.ofHoles);
     expectInner(plate, area, test.inner, /*goesToStrip=*/true);
   }
+}
+
+// A strip that the first cut left beside the hole goes with the next closed one.
+TEST(SplitFaceByOffsettingSideFacesTest, StripsOfPlatesGrow) {
+  Splitter plate(makePlate({makeHole({4, 4}, {6, 6})}), UPPER_FACE, /*computeNow=*/true);
+  plate.move({2, 3, 4, 5, 6, 7, 8, 9}, 0.5);
+  plate.expectAreas(19, 77);
+  plate.move({2}, 1);
+  plate.expectAreas(4.5, 72.5);
+  plate.move({6, 7, 8, 9}, 1);
+  plate.expectAreas(12, 60.5);
+  plate.move({6}, 1.5);
+  plate.expectAreas(2, 58.5);
+  expectSolid(*plate.m_geom, 96);
+
+  Splitter uncut(makePlate({makeHole({4, 4}, {6, 6})}), UPPER_FACE, /*computeNow=*/true);
+  uncut.move({2, 3, 4, 5, 6, 7, 8, 9}, 0.5);
+  uncut.expectAreas(19, 77);
+  uncut.move({6}, 1);
+  expectInner(uncut, 96, -1, /*goesToStrip=*/true);
 }
 
 TEST(SplitFaceByOffsettingSideFacesTest, SidesOfPlatesMoveAlone) {
