@@ -264,7 +264,6 @@ class SectionMaker {
     bool isArc = false;
     Err const err = trace(start, ends, &pnts, &endIdx, &isArc);
     if (err || endIdx < 0) {
-      m_ctx.m_isDoubtful = true;
       if (m_options.getTryToFindCoincidentEndPntForStartPnt() &&
           !findCoincidentEndPnt(ends, start, cutSurface, tols, &endIdx)) {
         ends.remove(endIdx);

@@ -118,20 +118,16 @@ class FaceCutter {
   Err examineStart(Edge const* edge) {
     FaceCorner const corner(m_oldFace, edge, m_ctx);
     if (!corner.isSingular()) {
-      m_ctx.m_isDoubtful = m_ctx.m_isDoubtful || corner.isNearlySingular();
       if (m_isTraced) corner.removeCutPointsIfTouched(&m_cutPoints);
       return ERR_SUCCESS;
     }
     bool isOnPlane = false;
     if (m_handlesEdgesInPlane && corner.isBetweenEdgesInPlane()) return ERR_SUCCESS;
     if (corner.isOnPlane(&isOnPlane)) return ERR_FAILURE;
-    int const numPntsBefore = m_singularPnts.size();
     if (isOnPlane) {
       corner.appendCutPoints(&m_singularPnts);
       m_singularCorners.append(corner);
     }
-    // A section that passes by an apex turns so sharply there that it may touch edges.
-    m_ctx.m_isDoubtful = m_ctx.m_isDoubtful || (m_singularPnts.size() == numPntsBefore && corner.isBesidePlane());
     return ERR_SUCCESS;
   }
 

@@ -5,7 +5,6 @@
 #include "geomops/planeCut/CutFaceLoops.h"
 #include "geomops/planeCut/CutFaceWithPlane.h"
 #include "geomops/planeCut/CutWithPlaneOptions.h"
-#include "geomops/planeCut/FaceCorner.h"
 #include "geomops/planeCut/SectionContacts.h"
 #include "history/GeomGenerator.h"
 #include "intersection/edgeCrossings/EdgeOverlaps.h"
@@ -43,7 +42,6 @@ class BodyCutter {
     if (m_ctx.m_grazesFace && !m_options.getCreateOnlyCutFace()) {
       // Sections that cross would take long to repair, in vain.
       if (!settleFaces()) return refuse();
-      m_ctx.m_isDoubtful = true;
     }
     findWhatIsKept();
     if (!m_cutFace->getFirstLoop() || !hasTwoEdges(m_cutFace->getFirstLoop())) {
@@ -116,14 +114,23 @@ class BodyCutter {
   // vertex it has is missing then.
   bool hasLostSection() const {
     if (m_hasCut || m_hasFailedFace || !m_ctx.m_isDoubtful) return false;
-    for (ConstActiveFaceIter it(&m_body); !it.isDone(); it.increment()) {
-      Face const* const face = it.data();
-      if (face->isPlanar()) continue;
-      bool const isKept = findNewFace(&m_ctx, face) != nullptr;
-      for (ConstEdgeLoopIter edge(face); !edge.isDone(); edge.increment()) {
-        FaceCorner const corner(face, edge.data(), m_ctx);
-        if (corner.isBesidePlane() && corner.reachesBeyondPlane(/*up=*/isKept)) return true;
-      }
+    for (ConstActiveFaceIter it(&m_body); !it.isDone(); it.increment())
+      if (!it.data()->isPlanar() && reachesBeyondPlane(*it.data(), findNewFace(&m_ctx, it.data()) != nullptr))
+        return true;
+    return false;
+  }
+
+  // Whether a place inside the face lies clearly on the side that the face isn't on.
+  bool reachesBeyondPlane(Face const& face, bool isKept) const {
+    XYZ const dir = isKept ? m_ctx.m_normal : -m_ctx.m_normal;
+    Arr<double[3]> dirs;
+    dirs.append(dir);
+    Arr<Arr<UV>> highest;
+    if (face.findInteriorExtremaInDirections(dirs, /*minPnts=*/nullptr, &highest)) return false;
+    for (UV const& uv : highest[0]) {
+      XYZ pnt;
+      face.evaluate(uv, pnt);
+      if (vecDot(pnt - m_ctx.m_plane->getOrigin(), dir) > m_result.getVertexTol()) return true;
     }
     return false;
   }

@@ -24,39 +24,6 @@ XYZ FaceCorner::getVertex() const {
 
 bool FaceCorner::isSingular() const { return m_in.edge && m_face->getSurface()->isSingularPoint(m_uvOut); }
 
-bool FaceCorner::isNearlySingular() const {
-  double const tol = m_ctx->m_newGeom->getVertexTol();
-  if (vecDist2d(m_uvIn, m_uvOut) <= tol) return false;
-  XYZ pnt, between;
-  m_face->evaluate(m_uvOut, pnt);
-  m_face->evaluate((m_uvIn + m_uvOut) * 0.5, between);  // on the two sides of a seam this is far away
-  return vecDist(pnt, between) <= tol;
-}
-
-bool FaceCorner::isBesidePlane() const {
-  constexpr double NEAR = 10;  // in tolerances
-  return std::abs(m_ctx->height(getVertex())) < NEAR * m_ctx->m_newGeom->getVertexTol();
-}
-
-bool FaceCorner::reachesBeyondPlane(bool up) const {
-  double const tol = m_ctx->m_newGeom->getVertexTol();
-  for (double step = 0.5; m_in.edge && step > 1e-3; step *= 0.5) {
-    UV in, out;
-    XYZ pnt;
-    if (m_in.edge->evalUVAlongFaceLoop(1 - step, m_in.edge->getSide(m_face), in) ||
-        m_out.edge->evalUVAlongFaceLoop(step, m_out.edge->getSide(m_face), out)) {
-      return false;
-    }
-    UV const between = (in + out) * 0.5;
-    m_face->evaluate(between, pnt);
-    double const height = m_ctx->height(pnt);
-    PntWithinState state = PNT_OUTSIDE;
-    if ((up ? height : -height) > tol && !m_face->isPntWithinFace(between, tol, &state) && state == PNT_INSIDE)
-      return true;
-  }
-  return false;
-}
-
 Err FaceCorner::isOnPlane(bool* onPlane) const {
   XYZ pnt;
   UV uvOnPlane;

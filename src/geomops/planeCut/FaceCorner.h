@@ -17,10 +17,6 @@ class FaceCorner {
 
   XYZ getVertex() const;
   bool isSingular() const;
-  bool isNearlySingular() const;  // by the edges' ends, which rounding has moved off the pole
-  bool isBesidePlane() const;     // or on it
-  // Whether a place of the face between the two edges lies clearly above the plane, or below.
-  bool reachesBeyondPlane(bool up) const;
   Err isOnPlane(bool* onPlane) const;  // ERR_FAILURE: that can't be told
   bool isBetweenEdgesInPlane() const;
   // At an apex or a pole: one for each line of the section that runs in the face from there.
