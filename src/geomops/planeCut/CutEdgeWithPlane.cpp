@@ -88,15 +88,14 @@ class EdgeCutter {
                                     /*append=*/false, /*dropTouching=*/false) == CSR_WHOLE_A;
   }
 
-  // Whether a section may touch the edge elsewhere than in its ends: not beside clear crossings.
+  // Whether a section may touch the edge elsewhere than in its ends: not where the edge crosses the plane and leaves it.
   bool mayTouchSection(EdgeSides const& sides, double tol) const {
-    constexpr double CLEAR = 10;  // in tolerances
     for (int i = 0; i < sides.contacts.size(); ++i) {
       if (!sides.contacts[i].isCrossing()) return true;
       double const next = i + 1 < sides.contacts.size() ? sides.contacts[i + 1].param : 1;
       XYZ between;
       (void)m_edge.evalxyz((sides.contacts[i].param + next) / 2, between, nullptr, nullptr);
-      if (std::abs(m_ctx.height(between)) < CLEAR * tol) return true;
+      if (std::abs(m_ctx.height(between)) < tol) return true;
     }
     return false;
   }

@@ -1,6 +1,7 @@
 #include "geomops/planeCut/CutFaceWithPlane.h"
 
 #include <atomic>
+#include <optional>
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
@@ -57,9 +58,10 @@ class FaceCutter {
     if (!m_newFace) return ERR_SUCCESS;
     m_newFace->setGStyleId(m_oldFace->getGStyleId());
 
-    if (returnsToTouchedPlace()) addInnerVerticesToSection(innerUVs, innerDirs);
-    if (returnsToPole()) {
-      if (innerUVs.empty()) findInnerVertices(makePlaneThroughPole(), /*mayTouchBoundary=*/true, innerUVs, innerDirs);
+    if (std::optional<XYZ> const place = findOnlyPlace()) {
+      // The plane may pass by a pole within the tolerance, on the side where its section runs round the axis.
+      if (innerUVs.empty())
+        findInnerVertices(Plane(m_ctx.m_normal, *place), /*mayTouchBoundary=*/true, innerUVs, innerDirs);
       addInnerVerticesToSection(innerUVs, innerDirs);
     }
     m_singularPnts.appendAll(m_touchedPnts);
@@ -124,10 +126,7 @@ class FaceCutter {
     bool isOnPlane = false;
     if (m_handlesEdgesInPlane && corner.isBetweenEdgesInPlane()) return ERR_SUCCESS;
     if (corner.isOnPlane(&isOnPlane)) return ERR_FAILURE;
-    if (isOnPlane) {
-      corner.appendCutPoints(&m_singularPnts);
-      m_singularCorners.append(corner);
-    }
+    if (isOnPlane) corner.appendCutPoints(&m_singularPnts);
     return ERR_SUCCESS;
   }
 
@@ -171,31 +170,22 @@ class FaceCutter {
            vecsAreParallelApprox(normal, m_ctx.m_normal) && !isSaddlePoint(*m_oldFace->getSurface(), top);
   }
 
-  // Whether the section only comes to one place of an edge, which it touches. There it would start and end.
-  bool returnsToTouchedPlace() const {
-    if (!m_singularPnts.empty() || m_cutPoints.size() + m_touchedPnts.size() != 2) return false;
-    if (m_cutPoints.empty()) return true;
-    for (CutPoint const& point : m_cutPoints)
-      if (point.isOfEdgeInCutPlane()) return false;
-    UV a, b;
-    m_cutPoints[0].getUVOnFace(m_oldFace, a);
-    m_cutPoints[1].getUVOnFace(m_oldFace, b);
-    return vecDist2d(a, b) < DOUBLE_EPS;
-  }
-
-  // Whether all there is on the boundary is one line that leaves a pole and comes back to it.
-  bool returnsToPole() const {
-    if (m_singularCorners.size() != 1 || m_singularPnts.size() != 2) return false;
+  // The only place where the section comes to the boundary, at a pole or on an edge that it touches: it would start and end
+  // there.
+  std::optional<XYZ> findOnlyPlace() const {
+    Arr<XYZ> places;
     for (CutPoint const& point : m_cutPoints) {
+      if (point.isOfEdgeInCutPlane()) return std::nullopt;
       UV uv;
-      if (!point.isOfEdgeInCutPlane()) point.getUVOnFace(m_oldFace, uv);
-      if (point.isOfEdgeInCutPlane() || !m_oldFace->getSurface()->isSingularPoint(uv)) return false;
+      point.getUVOnFace(m_oldFace, uv);
+      if (!m_oldFace->getSurface()->isSingularPoint(uv)) m_oldFace->evaluate(uv, places.extend());
     }
-    return true;
+    Surface const* const surface = (m_oldFace->isPlanar() ? m_ctx.m_cutFace : m_oldFace)->getSurface();
+    for (Arr<UVCutPoint> const* points : {&m_singularPnts, &m_touchedPnts})
+      for (UVCutPoint const& point : *points) surface->evaluate(point.m_uv, places.extend());
+    if (places.size() != 2 || vecDist(places[0], places[1]) > DOUBLE_EPS) return std::nullopt;
+    return places[0];
   }
-
-  // The plane may pass by the pole within the tolerance, on the side where its section runs round the axis.
-  Plane makePlaneThroughPole() const { return Plane(m_ctx.m_normal, m_singularCorners[0].getVertex()); }
 
   // A section edge can't end where it starts.
   void addInnerVerticesToSection(Arr<double[2]>& uvs, Arr<double[2]>& dirs) {
@@ -282,8 +272,7 @@ class FaceCutter {
   Face* m_newFace = nullptr;
   Arr<CutPoint> m_cutPoints;
   Arr<UVCutPoint> m_singularPnts;
-  Arr<FaceCorner> m_singularCorners;  // those on the plane
-  Arr<UVCutPoint> m_touchedPnts;      // where the section touches an edge that isn't kept
+  Arr<UVCutPoint> m_touchedPnts;  // where the section touches an edge that isn't kept
   Arr<Edge*> m_newEdges, m_sectionEdges;
 };
 

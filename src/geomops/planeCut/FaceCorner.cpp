@@ -16,12 +16,6 @@ FaceCorner::FaceCorner(Face const* face, Edge const* edgeOut, PlaneCutContext co
   if (m_in.edge) m_in.edge->getEndUV(m_in.edge->getSide(face), /*end=*/1, m_uvIn);
 }
 
-XYZ FaceCorner::getVertex() const {
-  XYZ pnt;
-  m_face->evaluate(m_uvOut, pnt);
-  return pnt;
-}
-
 bool FaceCorner::isSingular() const { return m_in.edge && m_face->getSurface()->isSingularPoint(m_uvOut); }
 
 Err FaceCorner::isOnPlane(bool* onPlane) const {

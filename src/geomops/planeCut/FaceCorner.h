@@ -15,7 +15,6 @@ class FaceCorner {
   // At the start of the edge in the face's loop.
   FaceCorner(Face const* face, Edge const* edgeOut, PlaneCutContext const& ctx);
 
-  XYZ getVertex() const;
   bool isSingular() const;
   Err isOnPlane(bool* onPlane) const;  // ERR_FAILURE: that can't be told
   bool isBetweenEdgesInPlane() const;
