@@ -88,7 +88,7 @@ class EdgeCutter {
                                     /*append=*/false, /*dropTouching=*/false) == CSR_WHOLE_A;
   }
 
-  // Whether a section may touch the edge elsewhere than in its ends: not where the edge crosses the plane and leaves it.
+  // Whether a section may touch the edge elsewhere than in its ends: not where it crosses the plane and leaves it clearly.
   bool mayTouchSection(EdgeSides const& sides, double tol) const {
     for (int i = 0; i < sides.contacts.size(); ++i) {
       if (!sides.contacts[i].isCrossing()) return true;

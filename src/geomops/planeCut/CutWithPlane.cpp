@@ -39,10 +39,8 @@ class BodyCutter {
   // After a failure the result is of no use.
   Err cut() {
     if (cutFaces() || closeCut() || m_ctx.m_hasTwistAtPlane || hasLostSection()) return refuse();
-    if (m_ctx.m_grazesFace && !m_options.getCreateOnlyCutFace()) {
-      // Sections that cross would take long to repair, in vain.
-      if (!settleFaces()) return refuse();
-    }
+    // Sections that cross would take long to repair, in vain.
+    if (m_ctx.m_grazesFace && !m_options.getCreateOnlyCutFace() && !settleFaces()) return refuse();
     findWhatIsKept();
     if (!m_cutFace->getFirstLoop() || !hasTwoEdges(m_cutFace->getFirstLoop())) {
       m_cutFace->updateEnvelope(/*updateLoops=*/true);
