@@ -6,8 +6,9 @@
 #include "basalt/diagnostics/DebugMode.h"
 #include "basalt/diagnostics/Reports.h"
 #include "curves/loops/CurveLoop.h"
-#include "faceops/offsets/InsetCheck.h"
+#include "faceops/offsets/OffsetBoundaryHelper.h"
 #include "faceops/offsets/OffsetPlanarFaceEdgeLoopGapTagHelper.h"
+#include "faceops/offsets/SweptStrips.h"
 #include "faceops/offsets/TrimOffsetPlanarFaceCurveLoop.h"
 #include "faceops/offsets/ValidateOffsetLoops.h"
 #include "pictor/curves/GCurve.h"
@@ -39,7 +40,8 @@ class PlanarLoopOffsetter {
         m_hC(hC),
         m_fixedEdges(fixedEdges),
         m_edgeOffsets(edgeOffsets),
-        m_isCCW(loop.isCCW()) {}
+        m_isCCW(loop.isCCW()),
+        m_plane(getPlaneAlongLoop(m_face, m_isCCW)) {}
 
   Err run(bool ignoreTags, OwnerArr<CurveLoop>& result);
 
@@ -49,10 +51,10 @@ class PlanarLoopOffsetter {
   Err offsetEdge(Edge const* edge, int position);
   double findDistance(int edgeTag);
   Err makeOffsetCurve(GCurve const& curve, double distance, Owner<GCurve>* out);
-  Err trim(OwnerArr<CurveLoop>& result);
+  // withSteps: curves that only meet far off stay apart, with a line between them.
+  Err trim(bool withSteps, OwnerArr<CurveLoop>& result);
   Err validate(OwnerArr<CurveLoop>& result) const;
-  bool shrinksEvenly() const;
-  bool isEnlarged() const { return m_edgeOffsets ? m_grows : m_offset > 0; }
+  bool isEnlarged() const { return m_grows; }
 
   EdgeLoop const& m_loop;
   Face const& m_face;
@@ -63,13 +65,13 @@ class PlanarLoopOffsetter {
   crs::Map<int, double> const* m_edgeOffsets;
   TessEpsCntrl const m_tols;
   bool m_isCCW;
+  Owner<Plane> const m_plane;  // in its parameters the loop runs counter-clockwise
   bool m_useTags = false;
   CurveLoop m_edgeCurves{/*open=*/false}, m_offsetCurves{/*open=*/false};
-  Arr<double> m_distances;  // of the edge curves
-  Owner<Plane> m_plane;     // in its parameters the loop runs counter-clockwise
+  Arr<double> m_moves;  // inwards, of the edge curves
   bool m_hasShortCurves = false;
   bool m_hasFixedEdges = false;
-  bool m_grows = false, m_shrinks = false;  // by offsets of single edges
+  bool m_grows = false, m_shrinks = false;
 };
 
 }
@@ -96,13 +98,16 @@ Err PlanarLoopOffsetter::run(bool ignoreTags, OwnerArr<CurveLoop>& result) {
   if (!ignoreTags && decideOnTags()) return ERR_FAILURE;
   if (offsetEdges()) return ERR_FAILURE;
   if (!m_edgeCurves.first()) return ERR_SUCCESS;
-  if (trim(result)) return ERR_FAILURE;
+  if (trim(/*withSteps=*/false, result)) return ERR_FAILURE;
   if (result.empty() && isEnlarged()) A_WARN(8, "Very strange - by being enlarged a loop was offset into nothing");
   bool const canValidate = !result.empty() && !m_hasFixedEdges && !(m_grows && m_shrinks);
   if (canValidate && validate(result)) return ERR_FAILURE;
-  if (shrinksEvenly() && !reduceToInset(&result, m_edgeCurves, *m_plane, -m_distances.front(), /*mayBridge=*/true))
-    return A_FAIL(ERR_FAILURE, 8, "Did not manage to trim the offset loop");
-  return ERR_SUCCESS;
+  if (m_grows || !m_shrinks) return ERR_SUCCESS;
+  SweptStrips const strips(m_edgeCurves, m_moves, *m_plane);
+  if (strips.leave(&result)) return ERR_SUCCESS;
+  return !trim(/*withSteps=*/true, result) && strips.leave(&result)
+             ? ERR_SUCCESS
+             : A_FAIL(ERR_FAILURE, 8, "Did not manage to trim the offset loop");
 }
 
 Err PlanarLoopOffsetter::decideOnTags() {
@@ -135,7 +140,7 @@ Err PlanarLoopOffsetter::offsetEdge(Edge const* edge, int position) {
   Owner<GCurve> offsetCurve;
   double const distance = findDistance(edge->getTag());
   if (Err const err = makeOffsetCurve(*curve, distance, &offsetCurve)) return err;
-  m_distances.append(distance);
+  m_moves.append(-distance);
   m_edgeCurves.appendOwned(std::move(curve));
   if (!offsetCurve) return ERR_SUCCESS;
   int const key = m_useTags ? edge->getTag() : position;
@@ -153,9 +158,9 @@ double PlanarLoopOffsetter::findDistance(int edgeTag) {
     auto const entry = m_edgeOffsets->find(edgeTag);
     bool const isOffset = entry != m_edgeOffsets->end() && std::abs(entry->second) >= m_tols.getVertexEps();
     distance = isOffset ? entry->second : 0;
-    m_grows |= distance > 0;
-    m_shrinks |= distance < 0;
   }
+  m_grows |= distance > 0;
+  m_shrinks |= distance < 0;
   return distance;
 }
 
@@ -184,21 +189,17 @@ Err PlanarLoopOffsetter::makeOffsetCurve(GCurve const& curve, double distance, O
 
 // Loops
 
-bool PlanarLoopOffsetter::shrinksEvenly() const {
-  auto const [least, most] = std::minmax_element(m_distances.begin(), m_distances.end());
-  return *most < 0 && *most - *least <= m_tols.getVertexEps();
-}
-
-Err PlanarLoopOffsetter::trim(OwnerArr<CurveLoop>& result) {
+Err PlanarLoopOffsetter::trim(bool withSteps, OwnerArr<CurveLoop>& result) {
   OffsetPlanarFaceEdgeLoopGapTagHelper gapTagHelper(m_generator, m_hA, m_hB, m_hC);
   TrimCurvesOptions options(m_tols);
   options.connectNonInt().alwaysIntersectPerpLines().gapTagHelper(&gapTagHelper);
   if (m_hasShortCurves) options.doNotRemoveShortCurves().useDoubleEps();
+  if (withSteps) options.addJogsIfNotWithin().allowedJogsOverGaps(FARTHEST_MEETING_OVER_GAP);
 
-  m_plane = getPlaneAlongLoop(m_face, m_isCCW);
   if (!m_plane) return A_FAIL(ERR_FAILURE, 8, "Unexpected error - Invalid plane");
   bool const inFace = s_preserveOld.isSet();
-  if (trimOffsetPlanarFaceCurveLoop(&m_offsetCurves, options, m_generator, result, inFace ? &m_face : nullptr,
+  Owner<CurveLoop> const curves = m_offsetCurves.copy(/*keepTags=*/true);
+  if (trimOffsetPlanarFaceCurveLoop(curves.get(), options, m_generator, result, inFace ? &m_face : nullptr,
                                     inFace ? nullptr : m_plane.get(), /*registerCurves=*/false))
     return A_FAIL(ERR_FAILURE, 8, "Did not manage to trim the offset loop");
   return ERR_SUCCESS;

@@ -70,6 +70,7 @@ TEST(OffsetPlanarFaceEdgeLoopTest, OffsetsWholeLoops) {
       {"in two pieces", {waisted}, 0, -1, {1.43432, 1.43432}},
       {"without its arms", {shortArms}, 0, -1.05, {0.81}},
       {"less than its arms", {longArms}, 0, -1.6, {}},
+      {"without a side that became too short", {{{0, 0}, {20, 0}, {20, 1}, {0, 5}}}, 0, -0.5485, {35.76708}},
       {"closed bay", {bay}, 0, 1, {144, -16}},
       {"larger hole", {square, makeHole({4, 4}, {6, 6})}, 1, 1, {-16}},
       {"smaller hole", {square, makeHole({2, 2}, {8, 8})}, 1, -1, {-16}},
@@ -167,6 +168,18 @@ TEST(OffsetPlanarFaceEdgeLoopTest, OffsetsSingleEdges) {
               ERR_SUCCESS);
     EXPECT_EQ(getAreas(result), test.areas);
   }
+}
+
+// The offset curves close again beside the one side that stays.
+TEST(OffsetPlanarFaceEdgeLoopTest, LeavesNothingThatSidesHavePassed) {
+  Owner<Geometry> const geom = makeSheet({{{1, 0}, {6, 0}, {6, 2}, {15, 2}, {15, 7}, {0, 7}, {0, 2}, {1, 2}}});
+  crs::Set<int> const fixedEdges = {108};
+  LocalGeomGenerator generator;
+  OwnerArr<CurveLoop> result;
+  EXPECT_EQ(offsetPlanarFaceEdgeLoop(getFace(*geom, 0)->getFirstLoop(), -3, result, &generator, 1, 2, 3,
+                                     /*ignoreTags=*/false, &fixedEdges),
+            ERR_SUCCESS);
+  EXPECT_TRUE(result.empty());
 }
 
 TEST(OffsetPlanarFaceEdgeLoopTest, RefusesBadInput) {

@@ -1,0 +1,230 @@
+#include "faceops/offsets/SweptStrips.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "basalt/Planar.h"
+#include "curves/loops/CurveLoop.h"
+#include "faceops/offsets/OffsetBoundaryHelper.h"
+#include "pictor/curves/GCurve.h"
+#include "pictor/curves/Tolerances.h"
+#include "surfaces/analytic/Plane.h"
+
+// Of a curve that isn't straight. They are shorter towards its ends, so that corners keep their angles.
+static constexpr int NUM_CHORDS = 64;
+
+// In the widths of strips, for sides that became too short and have gone; and on average along the sides.
+static constexpr double SLACK = TessDefaults::ShortCurveTol;
+
+static void appendChords(GCurve const& curve, Plane const& plane, std::vector<UV>* corners) {
+  int const numChords = curve.curveType() == GCT_LINE ? 1 : NUM_CHORDS;
+  for (int i = 0; i < numChords; ++i) {
+    XYZ pnt;
+    UV uv;
+    curve.evaluate(/*normalized=*/true, (1 - std::cos(PI * i / numChords)) / 2, pnt);
+    (void)plane.projectPntToSurf(pnt, uv);
+    corners->push_back(uv);
+  }
+}
+
+SweptStrips::SweptStrips(CurveLoop const& outline, Arr<double> const& distances, Plane const& plane) : m_plane(plane) {
+  for (int i = 0; i < distances.size(); ++i) {
+    appendChords(*outline.getCurves()[i], plane, &m_corners);
+    m_distances.resize(m_corners.size(), distances[i]);
+  }
+}
+
+// Strips
+
+namespace {
+
+// How far beyond its corner a moved side meets the next one, and how far before its own corner that one does. Negative where
+// they have become shorter.
+struct Meeting {
+  double m_beyond = 0, m_before = 0;
+  bool m_isInnerCorner = false;
+  bool m_isFar = false;  // for the gap between the sides
+
+  double getReach(double reach, bool isNarrow) const {
+    if (isNarrow && m_isInnerCorner) return std::min(0.0, reach);
+    return isNarrow && m_isFar ? 0 : std::max(0.0, reach);
+  }
+};
+
+}
+
+static UV getDirection(UV const& start, UV const& end) {
+  UV dir = end - start;
+  (void)vecUnit2d(dir);
+  return dir;
+}
+
+static UV turnLeft(UV const& dir) { return UV(-dir.v, dir.u); }
+
+static Meeting findMeeting(UV const& dir, UV const& nextDir, double distance, double nextDistance) {
+  UV const gap = turnLeft(nextDir) * nextDistance - turnLeft(dir) * distance;
+  double const turn = vecCross2d(dir, nextDir);
+  if (std::abs(turn) < DOUBLE_EPS) return {};
+  Meeting meeting = {vecCross2d(gap, nextDir) / turn, -vecCross2d(gap, dir) / turn, turn < 0};
+  meeting.m_isFar = std::max(meeting.m_beyond, meeting.m_before) > FARTHEST_MEETING_OVER_GAP * vecLength2d(gap);
+  return meeting;
+}
+
+std::vector<SweptStrips::Polygon> SweptStrips::makeStrips(bool areNarrow) const {
+  size_t const count = m_corners.size();
+  std::vector<double> distances;
+  for (double const distance : m_distances)
+    distances.push_back(distance == 0 ? 0 : distance + (areNarrow ? -SLACK : SLACK));
+  std::vector<UV> dirs;
+  for (size_t i = 0; i < count; ++i) dirs.push_back(getDirection(m_corners[i], m_corners[(i + 1) % count]));
+  std::vector<Meeting> meetings;  // at the end of each side
+  for (size_t i = 0; i < count; ++i) {
+    size_t const next = (i + 1) % count;
+    meetings.push_back(findMeeting(dirs[i], dirs[next], distances[i], distances[next]));
+  }
+  // None where the neighbours have taken all of the side.
+  auto const getStrip = [&](size_t i) {
+    Meeting const &atStart = meetings[(i + count - 1) % count], &atEnd = meetings[i];
+    UV const &start = m_corners[i], &end = m_corners[(i + 1) % count];
+    double const before = atStart.getReach(atStart.m_before, areNarrow);
+    double const beyond = atEnd.getReach(atEnd.m_beyond, areNarrow);
+    if (distances[i] <= 0 || before + vecDist2d(start, end) + beyond <= 0) return Polygon();
+    UV const across = turnLeft(dirs[i]) * distances[i];
+    return Polygon{start, end, end + across + dirs[i] * beyond, start + across - dirs[i] * before};
+  };
+  std::vector<Polygon> strips(count);
+  for (size_t i = 0; i < count; ++i) strips[i] = getStrip(i);
+  // Where two strips end at an inner corner, at least a line bridges the gap.
+  for (size_t i = 0; i < count && areNarrow; ++i) {
+    Meeting const& atEnd = meetings[i];
+    Polygon const &strip = strips[i], &next = strips[(i + 1) % count];
+    if (atEnd.m_isInnerCorner && std::min(atEnd.m_beyond, atEnd.m_before) > 0 && !strip.empty() && !next.empty())
+      strips.push_back({next[0], next[3], strip[2]});
+  }
+  return strips;
+}
+
+// Areas
+
+static Poly2d toPoly(std::vector<UV> const& polygon) {
+  return {static_cast<int>(polygon.size()), reinterpret_cast<double const(*)[2]>(polygon.data())};
+}
+
+namespace {
+
+// Compares areas along lines askew to most sides.
+class AreaScan {
+ public:
+  enum Kind { OUTLINE, LOOP, WIDE_STRIP, NARROW_STRIP, NUM_KINDS };
+
+  void add(std::vector<UV> const& polygon, Kind kind) {
+    for (size_t i = 0; i < polygon.size(); ++i) {
+      UV low = turn(polygon[i]), high = turn(polygon[(i + 1) % polygon.size()]);
+      m_heights.push_back(low.v);
+      if (low.v > high.v) std::swap(low, high);
+      m_sides.push_back({low, high, kind, m_numAreas});
+    }
+    ++m_numAreas;
+  }
+
+  // isWrong(numWithin): by the number of areas of each kind that a place lies in.
+  template <class IsWrong>
+  double measure(IsWrong isWrong);
+
+ private:
+  static constexpr int MIN_LINES = 100;
+  struct Side {
+    UV m_low, m_high;
+    Kind m_kind;
+    int m_area;
+  };
+
+  static UV turn(UV const& pnt) {
+    constexpr double ANGLE = 0.7;
+    static double const c = std::cos(ANGLE), s = std::sin(ANGLE);
+    return {c * pnt.u - s * pnt.v, s * pnt.u + c * pnt.v};
+  }
+
+  template <class IsWrong>
+  double measureLine(std::vector<Side const*> const& sides, double height, IsWrong isWrong);
+
+  std::vector<Side> m_sides;
+  std::vector<double> m_heights;  // of the corners
+  int m_numAreas = 0;
+  std::vector<std::pair<double, Side const*>> m_passages;  // along the last line
+  std::vector<bool> m_isWithin;
+};
+
+}
+
+template <class IsWrong>
+double AreaScan::measure(IsWrong isWrong) {
+  std::sort(m_heights.begin(), m_heights.end());
+  std::sort(m_sides.begin(), m_sides.end(), [](Side const& a, Side const& b) { return a.m_low.v < b.m_low.v; });
+  double const farthest = (m_heights.back() - m_heights.front()) / MIN_LINES;
+  auto next = m_sides.cbegin();
+  std::vector<Side const*> sides;  // across the line
+  double area = 0;
+  for (size_t k = 1; k < m_heights.size(); ++k) {
+    double const range = m_heights[k] - m_heights[k - 1];
+    if (range <= TessDefaults::VertexEps) continue;
+    int const numLines = static_cast<int>(std::ceil(range / farthest));
+    for (int i = 0; i < numLines; ++i) {
+      double const height = m_heights[k - 1] + range * (i + 0.5) / numLines;
+      while (next != m_sides.cend() && next->m_low.v < height) sides.push_back(&*next++);
+      std::erase_if(sides, [&](Side const* side) { return side->m_high.v <= height; });
+      area += measureLine(sides, height, isWrong) * range / numLines;
+    }
+  }
+  return area;
+}
+
+template <class IsWrong>
+double AreaScan::measureLine(std::vector<Side const*> const& sides, double height, IsWrong isWrong) {
+  m_passages.clear();
+  for (Side const* side : sides) {
+    double const t = (height - side->m_low.v) / (side->m_high.v - side->m_low.v);
+    m_passages.emplace_back(side->m_low.u + (side->m_high.u - side->m_low.u) * t, side);
+  }
+  std::sort(m_passages.begin(), m_passages.end());
+  m_isWithin.assign(m_numAreas, false);
+  int numWithin[NUM_KINDS] = {};
+  double length = 0;
+  for (size_t i = 0; i + 1 < m_passages.size(); ++i) {
+    auto const& [place, side] = m_passages[i];
+    m_isWithin[side->m_area].flip();
+    numWithin[side->m_kind] += m_isWithin[side->m_area] ? 1 : -1;
+    if (isWrong(numWithin)) length += m_passages[i + 1].first - place;
+  }
+  return length;
+}
+
+bool SweptStrips::leave(OwnerArr<CurveLoop>* loops) const {
+  std::vector<Polygon> const narrowStrips = makeStrips(/*areNarrow=*/true);
+  AreaScan scan;
+  for (int i = loops->size() - 1; i >= 0; --i) {
+    Polygon polygon;
+    for (Owner<GCurve> const& curve : (*loops)[i]->getCurves()) appendChords(*curve, m_plane, &polygon);
+    UV pnt;
+    if (!findPointInPoly(toPoly(polygon), pnt) &&
+        std::any_of(narrowStrips.begin(), narrowStrips.end(),
+                    [&](Polygon const& strip) { return pntInsidePolygon(pnt, toPoly(strip)); })) {
+      loops->remove(i);
+    } else {
+      scan.add(polygon, AreaScan::LOOP);
+    }
+  }
+  scan.add(m_corners, AreaScan::OUTLINE);
+  for (Polygon const& strip : narrowStrips) scan.add(strip, AreaScan::NARROW_STRIP);
+  for (Polygon const& strip : makeStrips(/*areNarrow=*/false)) scan.add(strip, AreaScan::WIDE_STRIP);
+  double const wrongArea = scan.measure([](int const* numWithin) {
+    bool const isWithin = numWithin[AreaScan::OUTLINE];
+    return numWithin[AreaScan::LOOP] ? !isWithin || numWithin[AreaScan::NARROW_STRIP]
+                                     : isWithin && !numWithin[AreaScan::WIDE_STRIP];
+  });
+  double length = 0;
+  for (size_t i = 0; i < m_corners.size(); ++i)
+    length += vecDist2d(m_corners[i], m_corners[(i + 1) % m_corners.size()]);
+  return wrongArea <= SLACK * length;
+}
