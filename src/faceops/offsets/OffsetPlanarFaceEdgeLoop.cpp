@@ -2,11 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <vector>
 
 #include "basalt/diagnostics/DebugMode.h"
 #include "basalt/diagnostics/Reports.h"
 #include "curves/loops/CurveLoop.h"
-#include "faceops/offsets/OffsetBoundaryHelper.h"
 #include "faceops/offsets/OffsetPlanarFaceEdgeLoopGapTagHelper.h"
 #include "faceops/offsets/SweptStrips.h"
 #include "faceops/offsets/TrimOffsetPlanarFaceCurveLoop.h"
@@ -51,8 +51,9 @@ class PlanarLoopOffsetter {
   Err offsetEdge(Edge const* edge, int position);
   double findDistance(int edgeTag);
   Err makeOffsetCurve(GCurve const& curve, double distance, Owner<GCurve>* out);
-  // withSteps: curves that only meet far off stay apart, with a line between them.
-  Err trim(bool withSteps, OwnerArr<CurveLoop>& result);
+  Err trim(OwnerArr<CurveLoop>& result);
+  // For sides that pass others than their neighbours.
+  Err arrange(SweptStrips const& strips, OwnerArr<CurveLoop>& result) const;
   Err validate(OwnerArr<CurveLoop>& result) const;
   bool isEnlarged() const { return m_grows; }
 
@@ -68,7 +69,8 @@ class PlanarLoopOffsetter {
   Owner<Plane> const m_plane;  // in its parameters the loop runs counter-clockwise
   bool m_useTags = false;
   CurveLoop m_edgeCurves{/*open=*/false}, m_offsetCurves{/*open=*/false};
-  Arr<double> m_moves;  // inwards, of the edge curves
+  Arr<double> m_moves;      // inwards, of the edge curves
+  std::vector<int> m_tags;  // of the offset curves
   bool m_hasShortCurves = false;
   bool m_hasFixedEdges = false;
   bool m_grows = false, m_shrinks = false;
@@ -98,14 +100,14 @@ Err PlanarLoopOffsetter::run(bool ignoreTags, OwnerArr<CurveLoop>& result) {
   if (!ignoreTags && decideOnTags()) return ERR_FAILURE;
   if (offsetEdges()) return ERR_FAILURE;
   if (!m_edgeCurves.first()) return ERR_SUCCESS;
-  if (trim(/*withSteps=*/false, result)) return ERR_FAILURE;
+  if (trim(result)) return ERR_FAILURE;
   if (result.empty() && isEnlarged()) A_WARN(8, "Very strange - by being enlarged a loop was offset into nothing");
   bool const canValidate = !result.empty() && !m_hasFixedEdges && !(m_grows && m_shrinks);
   if (canValidate && validate(result)) return ERR_FAILURE;
   if (m_grows || !m_shrinks) return ERR_SUCCESS;
   SweptStrips const strips(m_edgeCurves, m_moves, *m_plane);
   if (strips.leave(&result)) return ERR_SUCCESS;
-  return !trim(/*withSteps=*/true, result) && strips.leave(&result)
+  return !arrange(strips, result) && strips.leave(&result)
              ? ERR_SUCCESS
              : A_FAIL(ERR_FAILURE, 8, "Did not manage to trim the offset loop");
 }
@@ -146,6 +148,7 @@ Err PlanarLoopOffsetter::offsetEdge(Edge const* edge, int position) {
   int const key = m_useTags ? edge->getTag() : position;
   offsetCurve->setTag(m_generator ? m_generator->updateForCurve(nullptr, CurveHist(m_hA, m_hB, m_hC, key, -1))
                                   : position);
+  m_tags.push_back(offsetCurve->getTag());
   m_offsetCurves.appendOwned(std::move(offsetCurve));
   return ERR_SUCCESS;
 }
@@ -189,20 +192,28 @@ Err PlanarLoopOffsetter::makeOffsetCurve(GCurve const& curve, double distance, O
 
 // Loops
 
-Err PlanarLoopOffsetter::trim(bool withSteps, OwnerArr<CurveLoop>& result) {
+Err PlanarLoopOffsetter::trim(OwnerArr<CurveLoop>& result) {
   OffsetPlanarFaceEdgeLoopGapTagHelper gapTagHelper(m_generator, m_hA, m_hB, m_hC);
   TrimCurvesOptions options(m_tols);
   options.connectNonInt().alwaysIntersectPerpLines().gapTagHelper(&gapTagHelper);
   if (m_hasShortCurves) options.doNotRemoveShortCurves().useDoubleEps();
-  if (withSteps) options.addJogsIfNotWithin().allowedJogsOverGaps(FARTHEST_MEETING_OVER_GAP);
 
   if (!m_plane) return A_FAIL(ERR_FAILURE, 8, "Unexpected error - Invalid plane");
   bool const inFace = s_preserveOld.isSet();
-  Owner<CurveLoop> const curves = m_offsetCurves.copy(/*keepTags=*/true);
-  if (trimOffsetPlanarFaceCurveLoop(curves.get(), options, m_generator, result, inFace ? &m_face : nullptr,
+  if (trimOffsetPlanarFaceCurveLoop(&m_offsetCurves, options, m_generator, result, inFace ? &m_face : nullptr,
                                     inFace ? nullptr : m_plane.get(), /*registerCurves=*/false))
     return A_FAIL(ERR_FAILURE, 8, "Did not manage to trim the offset loop");
   return ERR_SUCCESS;
+}
+
+Err PlanarLoopOffsetter::arrange(SweptStrips const& strips, OwnerArr<CurveLoop>& result) const {
+  Arr<Owner<GCurve>> const& edges = m_edgeCurves.getCurves();
+  if (std::any_of(edges.begin(), edges.end(), [](auto const& edge) { return edge->curveType() != GCT_LINE; }))
+    return ERR_NOT_APPLICABLE;
+  OffsetPlanarFaceEdgeLoopGapTagHelper gapTagHelper(m_generator, m_hA, m_hB, m_hC);
+  Owner<CurveLoop> const borders = strips.makeBorders(m_tags, &gapTagHelper);
+  return arrangePlanarCurves(borders.get(), m_generator, result, /*pBoundingFace=*/nullptr, m_plane.get(),
+                             /*registerCurves=*/false);
 }
 
 Err PlanarLoopOffsetter::validate(OwnerArr<CurveLoop>& result) const {

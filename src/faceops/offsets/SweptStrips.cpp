@@ -6,18 +6,17 @@
 
 #include "basalt/Planar.h"
 #include "curves/loops/CurveLoop.h"
+#include "curves/loops/TrimCurvesOptions.h"
 #include "faceops/offsets/OffsetBoundaryHelper.h"
-#include "pictor/curves/GCurve.h"
-#include "pictor/curves/Tolerances.h"
+#include "pictor/curves/analytic/GLine.h"
 #include "surfaces/analytic/Plane.h"
 
-// Of a curve that isn't straight. They are shorter towards its ends, so that corners keep their angles.
-static constexpr int NUM_CHORDS = 64;
-
-// In the widths of strips, for sides that became too short and have gone; and on average along the sides.
+// In the widths of strips, for sides that became too short and have gone.
 static constexpr double SLACK = TessDefaults::ShortCurveTol;
 
+// Those of a round curve are shorter towards its ends, so that corners keep their angles.
 static void appendChords(GCurve const& curve, Plane const& plane, std::vector<UV>* corners) {
+  constexpr int NUM_CHORDS = 64;
   int const numChords = curve.curveType() == GCT_LINE ? 1 : NUM_CHORDS;
   for (int i = 0; i < numChords; ++i) {
     XYZ pnt;
@@ -29,13 +28,23 @@ static void appendChords(GCurve const& curve, Plane const& plane, std::vector<UV
 }
 
 SweptStrips::SweptStrips(CurveLoop const& outline, Arr<double> const& distances, Plane const& plane) : m_plane(plane) {
+  Polygon corners;
   for (int i = 0; i < distances.size(); ++i) {
-    appendChords(*outline.getCurves()[i], plane, &m_corners);
-    m_distances.resize(m_corners.size(), distances[i]);
+    appendChords(*outline.getCurves()[i], plane, &corners);
+    m_sides.resize(corners.size(), {{}, {}, {}, distances[i]});
+  }
+  for (size_t i = 0; i < corners.size(); ++i) {
+    Side& side = m_sides[i];
+    side.m_start = corners[i];
+    side.m_end = corners[(i + 1) % corners.size()];
+    side.m_dir = side.m_end - side.m_start;
+    (void)vecUnit2d(side.m_dir);
   }
 }
 
 // Strips
+
+static UV turnLeft(UV const& dir) { return UV(-dir.v, dir.u); }
 
 namespace {
 
@@ -45,22 +54,9 @@ struct Meeting {
   double m_beyond = 0, m_before = 0;
   bool m_isInnerCorner = false;
   bool m_isFar = false;  // for the gap between the sides
-
-  double getReach(double reach, bool isNarrow) const {
-    if (isNarrow && m_isInnerCorner) return std::min(0.0, reach);
-    return isNarrow && m_isFar ? 0 : std::max(0.0, reach);
-  }
 };
 
 }
-
-static UV getDirection(UV const& start, UV const& end) {
-  UV dir = end - start;
-  (void)vecUnit2d(dir);
-  return dir;
-}
-
-static UV turnLeft(UV const& dir) { return UV(-dir.v, dir.u); }
 
 static Meeting findMeeting(UV const& dir, UV const& nextDir, double distance, double nextDistance) {
   UV const gap = turnLeft(nextDir) * nextDistance - turnLeft(dir) * distance;
@@ -71,38 +67,74 @@ static Meeting findMeeting(UV const& dir, UV const& nextDir, double distance, do
   return meeting;
 }
 
-std::vector<SweptStrips::Polygon> SweptStrips::makeStrips(bool areNarrow) const {
-  size_t const count = m_corners.size();
-  std::vector<double> distances;
-  for (double const distance : m_distances)
-    distances.push_back(distance == 0 ? 0 : distance + (areNarrow ? -SLACK : SLACK));
-  std::vector<UV> dirs;
-  for (size_t i = 0; i < count; ++i) dirs.push_back(getDirection(m_corners[i], m_corners[(i + 1) % count]));
+std::vector<SweptStrips::Polygon> SweptStrips::makeStrips(Width width) const {
+  size_t const count = m_sides.size();
+  double const slack = width == NARROW ? -SLACK : width == WIDE ? SLACK : 0;
+  auto const getDistance = [&](Side const& side) { return side.m_distance > 0 ? side.m_distance + slack : 0; };
+  auto const getReach = [&](double reach, Meeting const& meeting) {
+    if (width == WIDE) return std::max(0.0, reach);
+    if (width == NARROW && meeting.m_isInnerCorner) return std::min(0.0, reach);
+    return meeting.m_isFar ? 0 : meeting.m_isInnerCorner ? reach : std::max(0.0, reach);
+  };
   std::vector<Meeting> meetings;  // at the end of each side
   for (size_t i = 0; i < count; ++i) {
-    size_t const next = (i + 1) % count;
-    meetings.push_back(findMeeting(dirs[i], dirs[next], distances[i], distances[next]));
+    Side const &side = m_sides[i], &next = getNext(i);
+    meetings.push_back(findMeeting(side.m_dir, next.m_dir, getDistance(side), getDistance(next)));
   }
-  // None where the neighbours have taken all of the side.
-  auto const getStrip = [&](size_t i) {
-    Meeting const &atStart = meetings[(i + count - 1) % count], &atEnd = meetings[i];
-    UV const &start = m_corners[i], &end = m_corners[(i + 1) % count];
-    double const before = atStart.getReach(atStart.m_before, areNarrow);
-    double const beyond = atEnd.getReach(atEnd.m_beyond, areNarrow);
-    if (distances[i] <= 0 || before + vecDist2d(start, end) + beyond <= 0) return Polygon();
-    UV const across = turnLeft(dirs[i]) * distances[i];
-    return Polygon{start, end, end + across + dirs[i] * beyond, start + across - dirs[i] * before};
-  };
   std::vector<Polygon> strips(count);
-  for (size_t i = 0; i < count; ++i) strips[i] = getStrip(i);
-  // Where two strips end at an inner corner, at least a line bridges the gap.
-  for (size_t i = 0; i < count && areNarrow; ++i) {
-    Meeting const& atEnd = meetings[i];
+  for (size_t i = 0; i < count; ++i) {
+    auto const& [start, end, dir, distance] = m_sides[i];
+    Meeting const &atStart = meetings[(i + count - 1) % count], &atEnd = meetings[i];
+    double const before = getReach(atStart.m_before, atStart), beyond = getReach(atEnd.m_beyond, atEnd);
+    UV const across = turnLeft(dir) * getDistance(m_sides[i]);
+    if (getDistance(m_sides[i]) > 0 && before + vecDist2d(start, end) + beyond > 0)
+      strips[i] = {start, end, end + across + dir * beyond, start + across - dir * before};
+  }
+  // Where strips end at an inner corner, at least a line bridges the gap between them.
+  for (size_t i = 0; i < count && width != MEDIUM; ++i) {
+    auto const& [beyond, before, isInnerCorner, isFar] = meetings[i];
     Polygon const &strip = strips[i], &next = strips[(i + 1) % count];
-    if (atEnd.m_isInnerCorner && std::min(atEnd.m_beyond, atEnd.m_before) > 0 && !strip.empty() && !next.empty())
+    if (isInnerCorner && (width == WIDE || std::min(beyond, before) > 0) && !strip.empty() && !next.empty())
       strips.push_back({next[0], next[3], strip[2]});
   }
   return strips;
+}
+
+Owner<CurveLoop> SweptStrips::makeBorders(std::vector<int> const& tags, GapTagHelper* gapTags) const {
+  Owner<CurveLoop> borders(new CurveLoop(/*open=*/true));
+  auto const addLine = [&](UV const& start, UV const& end) -> GCurve* {
+    if (vecDist2d(start, end) <= TessDefaults::VertexEps) return nullptr;
+    XYZ ends[2];
+    m_plane.evaluate(start, ends[0]);
+    m_plane.evaluate(end, ends[1]);
+    borders->appendOwned(Owner<GCurve>(new GLine(ends[0], ends[1])));
+    return borders->getCurves()[borders->numCurves() - 1].get();
+  };
+  std::vector<Polygon> const strips = makeStrips(MEDIUM);
+  int numSteps = 0;
+  for (size_t i = 0; i < m_sides.size(); ++i) {
+    size_t const next = (i + 1) % m_sides.size();
+    auto const addBorder = [&](UV const& start, UV const& end) {
+      if (GCurve* const line = addLine(start, end)) line->setTag(tags[i]);
+    };
+    auto const addStep = [&](UV const& start, UV const& end) {
+      if (GCurve* const line = addLine(start, end))
+        line->setTag(gapTags->getJogTag(line, numSteps++, tags[i], tags[next]));
+    };
+    Side const& side = m_sides[i];
+    Polygon const &strip = strips[i], &nextStrip = strips[next];
+    if (side.m_distance == 0) addBorder(side.m_start, side.m_end);
+    if (!strip.empty()) addBorder(strip[3], strip[2]);
+    bool const areJoined =
+        !strip.empty() && !nextStrip.empty() && vecCross2d(side.m_dir, getNext(i).m_dir) < DOUBLE_EPS;
+    if (areJoined) {
+      addStep(strip[2], nextStrip[3]);
+    } else {
+      if (!strip.empty()) addStep(strip[2], side.m_end);
+      if (!nextStrip.empty()) addStep(side.m_end, nextStrip[3]);
+    }
+  }
+  return borders;
 }
 
 // Areas
@@ -201,30 +233,34 @@ double AreaScan::measureLine(std::vector<Side const*> const& sides, double heigh
 }
 
 bool SweptStrips::leave(OwnerArr<CurveLoop>* loops) const {
-  std::vector<Polygon> const narrowStrips = makeStrips(/*areNarrow=*/true);
+  std::vector<Polygon> const narrowStrips = makeStrips(NARROW);
   AreaScan scan;
   for (int i = loops->size() - 1; i >= 0; --i) {
     Polygon polygon;
     for (Owner<GCurve> const& curve : (*loops)[i]->getCurves()) appendChords(*curve, m_plane, &polygon);
     UV pnt;
-    if (!findPointInPoly(toPoly(polygon), pnt) &&
-        std::any_of(narrowStrips.begin(), narrowStrips.end(),
-                    [&](Polygon const& strip) { return pntInsidePolygon(pnt, toPoly(strip)); })) {
+    bool const isPassed = !findPointInPoly(toPoly(polygon), pnt) &&
+                          std::any_of(narrowStrips.begin(), narrowStrips.end(), [&](Polygon const& strip) {
+                            return !strip.empty() && pntInsidePolygon(pnt, toPoly(strip));
+                          });
+    if (isPassed)
       loops->remove(i);
-    } else {
+    else
       scan.add(polygon, AreaScan::LOOP);
-    }
   }
-  scan.add(m_corners, AreaScan::OUTLINE);
+  Polygon outline;
+  double length = 0;
+  for (Side const& side : m_sides) {
+    outline.push_back(side.m_start);
+    length += vecDist2d(side.m_start, side.m_end);
+  }
+  scan.add(outline, AreaScan::OUTLINE);
   for (Polygon const& strip : narrowStrips) scan.add(strip, AreaScan::NARROW_STRIP);
-  for (Polygon const& strip : makeStrips(/*areNarrow=*/false)) scan.add(strip, AreaScan::WIDE_STRIP);
+  for (Polygon const& strip : makeStrips(WIDE)) scan.add(strip, AreaScan::WIDE_STRIP);
   double const wrongArea = scan.measure([](int const* numWithin) {
     bool const isWithin = numWithin[AreaScan::OUTLINE];
     return numWithin[AreaScan::LOOP] ? !isWithin || numWithin[AreaScan::NARROW_STRIP]
                                      : isWithin && !numWithin[AreaScan::WIDE_STRIP];
   });
-  double length = 0;
-  for (size_t i = 0; i < m_corners.size(); ++i)
-    length += vecDist2d(m_corners[i], m_corners[(i + 1) % m_corners.size()]);
-  return wrongArea <= SLACK * length;
+  return wrongArea <= SLACK * length / 2;
 }

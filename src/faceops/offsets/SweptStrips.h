@@ -7,24 +7,38 @@
 #include "basalt/geometry/UV.h"
 
 class CurveLoop;
+class GapTagHelper;
 class Plane;
 
-// The outline runs counter-clockwise in the parameters of the plane. At a corner a strip reaches on to where the moved sides
-// meet. At an inner corner, or where they would meet far off, it may also end before: wide strips do reach there, narrow ones
-// don't. What is left lies in no narrow strip, and all that lies in no wide one is left.
+// Each side passes a strip. At a corner it reaches on to where the moved sides meet. At an inner corner, or where they would
+// meet far off, it may also end before: wide strips do reach there, narrow ones don't. What is left lies in no narrow strip,
+// and all that lies in no wide one is left.
 class SweptStrips {
  public:
+  // The outline runs counter-clockwise in the parameters of the plane, which must outlive this.
   // distances: inwards, one for each curve.
   SweptStrips(CurveLoop const& outline, Arr<double> const& distances, Plane const& plane);
 
-  // Whether the loops bound what is left. Those that run around nothing of it are taken out first.
+  // Whether the loops bound what is left. Those that run around none of it are taken out first.
   bool leave(OwnerArr<CurveLoop>* loops) const;
+
+  // The borders of the strips and the sides that stay, with what is left on their left. For outlines of lines.
+  // tags: of the moved sides. The lines across the strips get theirs from the helper.
+  Owner<CurveLoop> makeBorders(std::vector<int> const& tags, GapTagHelper* gapTags) const;
 
  private:
   using Polygon = std::vector<UV>;
-  std::vector<Polygon> makeStrips(bool areNarrow) const;
+  enum Width { NARROW, MEDIUM, WIDE };
+  // One for each side, empty where its neighbours have passed all of it. The points: the start and the end of the side, the
+  // end and the start of the inner border. Others follow that fill gaps at inner corners.
+  std::vector<Polygon> makeStrips(Width width) const;
+
+  struct Side {
+    UV m_start, m_end, m_dir;
+    double m_distance;
+  };
+  Side const& getNext(size_t i) const { return m_sides[(i + 1) % m_sides.size()]; }
 
   Plane const& m_plane;
-  Polygon m_corners;
-  std::vector<double> m_distances;  // of the sides that start there
+  std::vector<Side> m_sides;
 };

@@ -55,8 +55,11 @@ Err trimOffsetPlanarFaceCurveLoop(CurveLoop* loop, TrimCurvesOptions const& opti
   result.clear();
   Err const err = loop->trimCurvesToNbrs(options, /*removed=*/nullptr, /*cleanUp=*/false);
   if (err == ERR_SINGULAR || err == ERR_ALL_REMOVED) return ERR_SUCCESS;
-  if (err) return err;
+  return err ? err : arrangePlanarCurves(loop, generator, result, pBoundingFace, pPlane, registerCurves);
+}
 
+Err arrangePlanarCurves(CurveLoop* loop, GeomGenerator* generator, OwnerArr<CurveLoop>& result,
+                        Face const* pBoundingFace, Plane const* pPlane, bool registerCurves) {
   LocalGeomGenerator tempGenerator;
   GeometryOwner const tempGeometry(new Geometry(TessEpsCntrl()), &tempGenerator);
   if (pPlane) {

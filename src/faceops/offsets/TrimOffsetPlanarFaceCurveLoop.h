@@ -23,6 +23,10 @@ Err trimOffsetPlanarFaceCurveLoop(CurveLoop* loop, TrimCurvesOptions const& opti
                                   OwnerArr<CurveLoop>& result, Face const* pBoundingFace, Plane const* pPlane,
                                   bool registerCurves);
 
+// The second half of it: for curves that needn't meet end to end.
+Err arrangePlanarCurves(CurveLoop* curves, GeomGenerator* generator, OwnerArr<CurveLoop>& result,
+                        Face const* pBoundingFace, Plane const* pPlane, bool registerCurves);
+
 // The plane of a face, turned so that a loop of that face runs counter-clockwise in its parameters. Null without one.
 Owner<Plane> getPlaneAlongLoop(Face const& face, bool isLoopCCW);
 

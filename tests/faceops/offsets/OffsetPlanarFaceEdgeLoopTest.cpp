@@ -98,29 +98,31 @@ TEST(OffsetPlanarFaceEdgeLoopTest, OffsetsWholeLoops) {
 }
 
 // Sides that vanish together, though one of them still bounds what is left.
-TEST(OffsetPlanarFaceEdgeLoopTest, RefusesLoopsThatAreNotWhatIsLeft) {
+TEST(OffsetPlanarFaceEdgeLoopTest, KeepsSidesThatOthersOvertake) {
   struct {
     char const* name;
     std::vector<UV> outline;
-    double offset;
+    double offset, area;
   } const cases[] = {
-      {"none beside a spike", {{5, 8}, {5, 5}, {2, 5}, {6, 1}}, -0.5},
-      {"none between two spikes",
+      {"beside a spike", {{5, 8}, {5, 5}, {2, 5}, {6, 1}}, -0.5, 1.864502},
+      {"between two spikes",
        {{0.772, 4.241}, {0.001, 2.512}, {-4.295, 3.968}, {2.259, -4.918}, {0.927, -1.382}},
-       -1.061},
-      {"too close to a side",
+       -1.061,
+       0.782252},
+      {"beside a long side",
        {{0.912, 2.669}, {-2.093, 1.078}, {-3.778, -3.204}, {-2.062, -2.187}, {-0.657, -2.805}, {2.23, -4.169}},
-       -1.4},
+       -1.4,
+       2.136300},
   };
   for (auto const& test : cases) {
     SCOPED_TRACE(test.name);
     Owner<Geometry> const geom = makeSheet({test.outline});
     LocalGeomGenerator generator;
     OwnerArr<CurveLoop> result;
-    DbgReportCapture reports;
-    EXPECT_EQ(offsetPlanarFaceEdgeLoop(getFace(*geom, 0)->getFirstLoop(), test.offset, result, &generator, 1, 2, 3),
-              ERR_FAILURE);
-    EXPECT_EQ(reports.count("Did not manage to trim"), 1);
+    ASSERT_EQ(offsetPlanarFaceEdgeLoop(getFace(*geom, 0)->getFirstLoop(), test.offset, result, &generator, 1, 2, 3),
+              ERR_SUCCESS);
+    ASSERT_EQ(result.size(), 1);
+    EXPECT_NEAR(getArea(*result[0]), test.area, 1e-5);
   }
 }
 
