@@ -105,9 +105,9 @@ Err PlanarLoopOffsetter::run(bool ignoreTags, OwnerArr<CurveLoop>& result) {
   bool const canValidate = !result.empty() && !m_hasFixedEdges && !(m_grows && m_shrinks);
   if (canValidate && validate(result)) return ERR_FAILURE;
   if (m_grows || !m_shrinks) return ERR_SUCCESS;
-  SweptStrips const strips(m_edgeCurves, m_moves, *m_plane);
-  if (strips.leave(&result)) return ERR_SUCCESS;
-  return !arrange(strips, result) && strips.leave(&result)
+  SweptStrips const strips(m_edgeCurves, m_moves, *m_plane, /*withSteps=*/false);
+  if (strips.leave(&result, /*mayLeaveLess=*/false)) return ERR_SUCCESS;
+  return !arrange(strips, result) && strips.leave(&result, /*mayLeaveLess=*/false)
              ? ERR_SUCCESS
              : A_FAIL(ERR_FAILURE, 8, "Did not manage to trim the offset loop");
 }

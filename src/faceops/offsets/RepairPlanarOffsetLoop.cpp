@@ -4,7 +4,7 @@
 
 #include "faceops/offsets/InsetCheck.h"
 #include "faceops/offsets/OffsetPlanarFaceEdgeLoopGapTagHelper.h"
-#include "faceops/offsets/StripsAlongSides.h"
+#include "faceops/offsets/SweptStrips.h"
 #include "faceops/offsets/TrimOffsetPlanarFaceCurveLoop.h"
 #include "history/HistTypes.h"
 #include "history/LocalGeomGenerator.h"
@@ -23,18 +23,20 @@ class PlanarOffsetLoopRepairer {
         m_forSplit(forSplit),
         m_isHole(!loop.isCCW()),
         m_face(*loop.getFace()),
-        m_plane(getPlaneAlongLoop(m_face, loop.isCCW())) {}
+        m_plane(getPlaneAlongLoop(m_face, loop.isCCW())),
+        m_facePlane(getPlaneAlongLoop(m_face, /*isLoopCCW=*/true)) {}
 
   Err listSides(CurveLoop const& untrimmed, OffsetCurveOrigins const& origins);
   // mayBridge: lines may bridge gaps between offset curves.
   bool areRight(OwnerArr<CurveLoop>* loops, bool mayBridge) const;
   bool mayLackSides(OwnerArr<CurveLoop> const& loops) const;
-  bool mayNeedSteps() const { return m_forSplit && !areMovesEven() && !hasRoundSides(); }
-  // withSteps: offset curves that only meet far off stay apart, with a line between them.
-  Err makeLoops(CurveLoop const& untrimmed, bool withSteps, OwnerArr<CurveLoop>* loops);
+  // WITH_STEPS: offset curves that only meet far off stay apart, with a line between them.
+  enum Way { TRIMMED, WITH_STEPS, FROM_STRIPS };
+  Err makeLoops(CurveLoop const& untrimmed, Way way, OwnerArr<CurveLoop>* loops);
   void restoreTags(CurveLoop const& loop, OffsetCurveOrigins* origins) const;
 
  private:
+  Err makeLoopsFromStrips(OwnerArr<CurveLoop>* loops);
   struct Side {
     Edge const* m_edge;
     double m_distance;  // as it was asked for
@@ -43,14 +45,21 @@ class PlanarOffsetLoopRepairer {
   Side const* findSide(int tag) const;
   bool areMovesEven() const;
   bool hasRoundSides() const;
+  // Of round sides, or where some move outwards, it isn't known what the strips leave.
+  bool canUseStrips() const {
+    return !hasRoundSides() &&
+           std::none_of(m_sides.begin(), m_sides.end(), [](Side const& side) { return side.m_distance < 0; });
+  }
 
   EdgeLoop const& m_loop;
   bool const m_forSplit;
   bool const m_isHole;  // which grows
   Face const& m_face;
-  Owner<Plane> const m_plane;
+  Owner<Plane> const m_plane;      // along the loop
+  Owner<Plane> const m_facePlane;  // along the outline
   LocalGeomGenerator m_generator;
   std::vector<Side> m_sides;
+  std::vector<int> m_tags;  // that lead back to them
   CurveLoop m_edgeCurves{/*open=*/false};
   Arr<double> m_moves;  // of the edges, in the plane
 };
@@ -72,7 +81,8 @@ Err PlanarOffsetLoopRepairer::listSides(CurveLoop const& untrimmed, OffsetCurveO
       return ERR_FAILURE;
     int const place = static_cast<int>(m_sides.size());
     m_sides.push_back({edge, distance, curve->getTag()});
-    curve->setTag(m_generator.updateForCurve(nullptr, CurveHist(SIDE_KEY, place, -1, -1, -1)));
+    m_tags.push_back(m_generator.updateForCurve(nullptr, CurveHist(SIDE_KEY, place, -1, -1, -1)));
+    curve->setTag(m_tags.back());
   }
   return ERR_SUCCESS;
 }
@@ -84,17 +94,14 @@ bool PlanarOffsetLoopRepairer::areMovesEven() const {
 }
 
 bool PlanarOffsetLoopRepairer::areRight(OwnerArr<CurveLoop>* loops, bool mayBridge) const {
-  // Beside holes, their strips may cover what those along the outline leave.
-  bool const isWholeBoundary = m_face.getFirstLoop() == &m_loop && !m_loop.nextLoop();
-  bool const canTell = loops->empty() ? isWholeBoundary : !areMovesEven();
-  bool const mayLeaveLess = !loops->empty() && !m_forSplit;
-  if (canTell &&
-      !areLeftByStrips(*loops, mayLeaveLess, m_moves, m_edgeCurves, *getPlaneAlongLoop(m_face, /*isLoopCCW=*/true)))
-    return false;
-  // Where nothing is left, the largest of the moves must have taken all: smaller ones leave more.
-  double const distance = *std::max_element(m_moves.begin(), m_moves.end());
-  bool const canCheck = !m_isHole && (loops->empty() || areMovesEven());
-  if (canCheck && !reduceToInset(loops, m_edgeCurves, *m_plane, distance, mayBridge)) return false;
+  if (canUseStrips()) {
+    SweptStrips const strips(m_edgeCurves, m_moves, *m_facePlane, /*withSteps=*/m_forSplit);
+    if (!strips.leave(loops, /*mayLeaveLess=*/!m_forSplit && !loops->empty())) return false;
+  } else if (!m_isHole && (loops->empty() || areMovesEven())) {
+    // Where nothing is left, the largest of the moves must have taken all: smaller ones leave more.
+    double const distance = *std::max_element(m_moves.begin(), m_moves.end());
+    if (!reduceToInset(loops, m_edgeCurves, *m_plane, distance, mayBridge)) return false;
+  }
   for (int i = 0; i < loops->size(); ++i)
     if (!isSoundOffsetLoop(*(*loops)[i], m_loop)) return false;
   return true;
@@ -107,16 +114,26 @@ bool PlanarOffsetLoopRepairer::hasRoundSides() const {
 
 // What has vanished may have done so too early: round sides that leave their neighbours take these with them.
 bool PlanarOffsetLoopRepairer::mayLackSides(OwnerArr<CurveLoop> const& loops) const {
-  return loops.empty() || (!areMovesEven() && loops[0]->numCurves() < m_edgeCurves.numCurves() && hasRoundSides());
+  return hasRoundSides() && (loops.empty() || (!areMovesEven() && loops[0]->numCurves() < m_edgeCurves.numCurves()));
 }
 
-Err PlanarOffsetLoopRepairer::makeLoops(CurveLoop const& untrimmed, bool withSteps, OwnerArr<CurveLoop>* loops) {
+Err PlanarOffsetLoopRepairer::makeLoopsFromStrips(OwnerArr<CurveLoop>* loops) {
+  if (m_isHole || !canUseStrips()) return ERR_NOT_APPLICABLE;
+  OffsetPlanarFaceEdgeLoopGapTagHelper gapTags(&m_generator, GAP_KEY, -1, -1);
+  SweptStrips const strips(m_edgeCurves, m_moves, *m_facePlane, /*withSteps=*/m_forSplit);
+  Owner<CurveLoop> const borders = strips.makeBorders(m_tags, &gapTags);
+  return arrangePlanarCurves(borders.get(), &m_generator, *loops, /*pBoundingFace=*/nullptr, m_facePlane.get(),
+                             /*registerCurves=*/false);
+}
+
+Err PlanarOffsetLoopRepairer::makeLoops(CurveLoop const& untrimmed, Way way, OwnerArr<CurveLoop>* loops) {
+  if (way == FROM_STRIPS) return makeLoopsFromStrips(loops);
   Owner<CurveLoop> const curves = untrimmed.copy(/*keepTags=*/true);
   OffsetPlanarFaceEdgeLoopGapTagHelper gapTags(&m_generator, GAP_KEY, -1, -1);
   TessEpsCntrl const tols;
   TrimCurvesOptions options(tols);
   options.connectNonInt().alwaysIntersectPerpLines().gapTagHelper(&gapTags);
-  if (withSteps) options.addJogsIfNotWithin().allowedJogsOverGaps(FARTHEST_MEETING_OVER_GAP);
+  if (way == WITH_STEPS) options.addJogsIfNotWithin().allowedJogsOverGaps(FARTHEST_MEETING_OVER_GAP);
   return trimOffsetPlanarFaceCurveLoop(curves.get(), options, &m_generator, *loops, /*pBoundingFace=*/nullptr,
                                        m_plane.get(), /*registerCurves=*/false);
 }
@@ -144,9 +161,10 @@ Err repairPlanarOffsetLoop(EdgeLoop const& loop, CurveLoop const& untrimmed, Off
   OwnerArr<CurveLoop> loops, made;
   if (offsetLoop->numCurves() > 0) loops.append(std::move(offsetLoop));
   bool isRight = repairer.areRight(&loops, /*mayBridge=*/false);
-  for (bool const withSteps : {false, true}) {
-    bool const isNeeded = withSteps ? !isRight && repairer.mayNeedSteps() : !isRight || repairer.mayLackSides(loops);
-    if (!isNeeded || repairer.makeLoops(untrimmed, withSteps, &made) || !repairer.areRight(&made, /*mayBridge=*/true))
+  using Repairer = PlanarOffsetLoopRepairer;
+  for (Repairer::Way const way : {Repairer::TRIMMED, Repairer::WITH_STEPS, Repairer::FROM_STRIPS}) {
+    bool const isNeeded = !isRight || (way == Repairer::TRIMMED && repairer.mayLackSides(loops));
+    if (!isNeeded || repairer.makeLoops(untrimmed, way, &made) || !repairer.areRight(&made, /*mayBridge=*/true))
       continue;
     isRight = made.size() <= 1;
     loops.swap(made);

@@ -13,6 +13,12 @@
 
 // In the widths of strips, for sides that became too short and have gone.
 static constexpr double SLACK = TessDefaults::ShortCurveTol;
+// For what is still wrong then, spread along all sides.
+static constexpr double MEAN_SLACK = SLACK / 4;
+
+static Poly2d toPoly(std::vector<UV> const& polygon) {
+  return {static_cast<int>(polygon.size()), reinterpret_cast<double const(*)[2]>(polygon.data())};
+}
 
 // Those of a round curve are shorter towards its ends, so that corners keep their angles.
 static void appendChords(GCurve const& curve, Plane const& plane, std::vector<UV>* corners) {
@@ -27,11 +33,13 @@ static void appendChords(GCurve const& curve, Plane const& plane, std::vector<UV
   }
 }
 
-SweptStrips::SweptStrips(CurveLoop const& outline, Arr<double> const& distances, Plane const& plane) : m_plane(plane) {
+SweptStrips::SweptStrips(CurveLoop const& outline, Arr<double> const& distances, Plane const& plane, bool withSteps)
+    : m_plane(plane), m_withSteps(withSteps) {
   Polygon corners;
   for (int i = 0; i < distances.size(); ++i) {
     appendChords(*outline.getCurves()[i], plane, &corners);
-    m_sides.resize(corners.size(), {{}, {}, {}, distances[i]});
+    double const distance = distances[i] > TessDefaults::VertexEps ? distances[i] : 0;
+    m_sides.resize(corners.size(), {{}, {}, {}, distance});
   }
   for (size_t i = 0; i < corners.size(); ++i) {
     Side& side = m_sides[i];
@@ -40,6 +48,10 @@ SweptStrips::SweptStrips(CurveLoop const& outline, Arr<double> const& distances,
     side.m_dir = side.m_end - side.m_start;
     (void)vecUnit2d(side.m_dir);
   }
+  Outline2d box;
+  for (UV const& corner : corners) box.addPoint(corner);
+  m_extent = box.m_max[0] - box.m_min[0] + box.m_max[1] - box.m_min[1];
+  m_isHole = isPolygonClockwise(toPoly(corners));
 }
 
 // Strips
@@ -67,6 +79,12 @@ static Meeting findMeeting(UV const& dir, UV const& nextDir, double distance, do
   return meeting;
 }
 
+// Whether an outline that bent like this all along would still be.
+bool SweptStrips::isAlmostStraight(Side const& side, Side const& next) const {
+  double const length = (side.getLength() + next.getLength()) / 2;
+  return std::abs(vecCross2d(side.m_dir, next.m_dir)) * m_extent < TessDefaults::TessAngleTol * length;
+}
+
 std::vector<SweptStrips::Polygon> SweptStrips::makeStrips(Width width) const {
   size_t const count = m_sides.size();
   double const slack = width == NARROW ? -SLACK : width == WIDE ? SLACK : 0;
@@ -79,7 +97,11 @@ std::vector<SweptStrips::Polygon> SweptStrips::makeStrips(Width width) const {
   std::vector<Meeting> meetings;  // at the end of each side
   for (size_t i = 0; i < count; ++i) {
     Side const &side = m_sides[i], &next = getNext(i);
-    meetings.push_back(findMeeting(side.m_dir, next.m_dir, getDistance(side), getDistance(next)));
+    Meeting meeting = findMeeting(side.m_dir, next.m_dir, getDistance(side), getDistance(next));
+    if (m_withSteps && (meeting.m_beyond < -side.getLength() || meeting.m_before < -next.getLength()) &&
+        (isAlmostStraight(side, next) || (width == NARROW && meeting.m_isFar)))
+      meeting.m_beyond = meeting.m_before = 0;
+    meetings.push_back(meeting);
   }
   std::vector<Polygon> strips(count);
   for (size_t i = 0; i < count; ++i) {
@@ -87,15 +109,17 @@ std::vector<SweptStrips::Polygon> SweptStrips::makeStrips(Width width) const {
     Meeting const &atStart = meetings[(i + count - 1) % count], &atEnd = meetings[i];
     double const before = getReach(atStart.m_before, atStart), beyond = getReach(atEnd.m_beyond, atEnd);
     UV const across = turnLeft(dir) * getDistance(m_sides[i]);
-    if (getDistance(m_sides[i]) > 0 && before + vecDist2d(start, end) + beyond > 0)
+    if (getDistance(m_sides[i]) > 0 && before + m_sides[i].getLength() + beyond > 0)
       strips[i] = {start, end, end + across + dir * beyond, start + across - dir * before};
   }
   // Where strips end at an inner corner, at least a line bridges the gap between them.
   for (size_t i = 0; i < count && width != MEDIUM; ++i) {
     auto const& [beyond, before, isInnerCorner, isFar] = meetings[i];
-    Polygon const &strip = strips[i], &next = strips[(i + 1) % count];
-    if (isInnerCorner && (width == WIDE || std::min(beyond, before) > 0) && !strip.empty() && !next.empty())
-      strips.push_back({next[0], next[3], strip[2]});
+    if (!isInnerCorner || (width == NARROW && std::min(beyond, before) <= 0)) continue;
+    if (strips[i].empty() || strips[(i + 1) % count].empty()) continue;
+    Side const &side = m_sides[i], &next = getNext(i);
+    strips.push_back({side.m_end, side.m_end + turnLeft(next.m_dir) * getDistance(next),
+                      side.m_end + turnLeft(side.m_dir) * getDistance(side)});
   }
   return strips;
 }
@@ -138,10 +162,6 @@ Owner<CurveLoop> SweptStrips::makeBorders(std::vector<int> const& tags, GapTagHe
 }
 
 // Areas
-
-static Poly2d toPoly(std::vector<UV> const& polygon) {
-  return {static_cast<int>(polygon.size()), reinterpret_cast<double const(*)[2]>(polygon.data())};
-}
 
 namespace {
 
@@ -232,14 +252,14 @@ double AreaScan::measureLine(std::vector<Side const*> const& sides, double heigh
   return length;
 }
 
-bool SweptStrips::leave(OwnerArr<CurveLoop>* loops) const {
+bool SweptStrips::leave(OwnerArr<CurveLoop>* loops, bool mayLeaveLess) const {
   std::vector<Polygon> const narrowStrips = makeStrips(NARROW);
   AreaScan scan;
   for (int i = loops->size() - 1; i >= 0; --i) {
     Polygon polygon;
     for (Owner<GCurve> const& curve : (*loops)[i]->getCurves()) appendChords(*curve, m_plane, &polygon);
     UV pnt;
-    bool const isPassed = !findPointInPoly(toPoly(polygon), pnt) &&
+    bool const isPassed = !m_isHole && !findPointInPoly(toPoly(polygon), pnt) &&
                           std::any_of(narrowStrips.begin(), narrowStrips.end(), [&](Polygon const& strip) {
                             return !strip.empty() && pntInsidePolygon(pnt, toPoly(strip));
                           });
@@ -252,15 +272,16 @@ bool SweptStrips::leave(OwnerArr<CurveLoop>* loops) const {
   double length = 0;
   for (Side const& side : m_sides) {
     outline.push_back(side.m_start);
-    length += vecDist2d(side.m_start, side.m_end);
+    length += side.getLength();
   }
   scan.add(outline, AreaScan::OUTLINE);
   for (Polygon const& strip : narrowStrips) scan.add(strip, AreaScan::NARROW_STRIP);
   for (Polygon const& strip : makeStrips(WIDE)) scan.add(strip, AreaScan::WIDE_STRIP);
-  double const wrongArea = scan.measure([](int const* numWithin) {
-    bool const isWithin = numWithin[AreaScan::OUTLINE];
-    return numWithin[AreaScan::LOOP] ? !isWithin || numWithin[AreaScan::NARROW_STRIP]
-                                     : isWithin && !numWithin[AreaScan::WIDE_STRIP];
+  double const wrongArea = scan.measure([&](int const* numWithin) {
+    bool const isInFace = (numWithin[AreaScan::OUTLINE] > 0) != m_isHole;
+    bool const isLeft = (numWithin[AreaScan::LOOP] > 0) != m_isHole;
+    return isLeft ? !isInFace || numWithin[AreaScan::NARROW_STRIP]
+                  : isInFace && !mayLeaveLess && !numWithin[AreaScan::WIDE_STRIP];
   });
-  return wrongArea <= SLACK * length / 2;
+  return wrongArea <= MEAN_SLACK * length;
 }

@@ -5,6 +5,7 @@
 
 #include "basalt/Containers.h"
 #include "basalt/geometry/UV.h"
+#include "basalt/planar/VecArithmetic2d.h"
 
 class CurveLoop;
 class GapTagHelper;
@@ -15,14 +16,16 @@ class Plane;
 // and all that lies in no wide one is left.
 class SweptStrips {
  public:
-  // The outline runs counter-clockwise in the parameters of the plane, which must outlive this.
-  // distances: inwards, one for each curve.
-  SweptStrips(CurveLoop const& outline, Arr<double> const& distances, Plane const& plane);
+  // In the parameters of the plane, which must outlive this, an outline runs counter-clockwise, that of a hole clockwise.
+  // distances: into the face, one for each curve.
+  // withSteps: a side doesn't take all of a neighbour with it that it only meets far off.
+  SweptStrips(CurveLoop const& outline, Arr<double> const& distances, Plane const& plane, bool withSteps);
 
   // Whether the loops bound what is left. Those that run around none of it are taken out first.
-  bool leave(OwnerArr<CurveLoop>* loops) const;
+  // mayLeaveLess: it is enough that they bound nothing else.
+  bool leave(OwnerArr<CurveLoop>* loops, bool mayLeaveLess) const;
 
-  // The borders of the strips and the sides that stay, with what is left on their left. For outlines of lines.
+  // The borders of the strips and the sides that stay, with what is left on their left. For outlines of lines, not for holes.
   // tags: of the moved sides. The lines across the strips get theirs from the helper.
   Owner<CurveLoop> makeBorders(std::vector<int> const& tags, GapTagHelper* gapTags) const;
 
@@ -36,9 +39,15 @@ class SweptStrips {
   struct Side {
     UV m_start, m_end, m_dir;
     double m_distance;
+
+    double getLength() const { return vecDist2d(m_start, m_end); }
   };
+  bool isAlmostStraight(Side const& side, Side const& next) const;
   Side const& getNext(size_t i) const { return m_sides[(i + 1) % m_sides.size()]; }
 
   Plane const& m_plane;
+  bool const m_withSteps;
   std::vector<Side> m_sides;
+  double m_extent;  // of the outline
+  bool m_isHole;
 };

@@ -136,7 +136,7 @@ TEST(SplitFaceByOffsettingSideFacesTest, SidesPassOthers) {
        std::vector<double>(5, 0.57),
        10.11,
        2.87221935138},
-      {{{0, 3}, {1, 1}, {2, 1}, {8, 0}, {5, 2}, {6, 8}}, std::vector<double>(6, 1.75), 25, 0.40712455695},
+      {{{0, 3}, {1, 1}, {2, 1}, {8, 0}, {5, 2}, {6, 8}}, std::vector<double>(6, 1.75), 25, 0.51926682520},
       {{{0, 0}, {10, 0}, {10, 6.1}, {6, 6.1}, {6, 6}, {0, 6}}, {0, 0, 1, 0, 0, 0}, 60.4, 56.4},
       {{{0, 0}, {4, 0}, {4, 2}, {2, 2}, {2, 4}, {0, 4}}, {0, 3, 0, 0, 0, 0}, 12, 6},
       {{{0, 0}, {9.8, 0}, {10, 0.2}, {10, 6}, {5, 4}, {0, 6}}, {0, 0, 1, 1.5, 0, 0}, 49.98, 39.36905223144},
@@ -144,7 +144,7 @@ TEST(SplitFaceByOffsettingSideFacesTest, SidesPassOthers) {
       {{{0, 0}, {3, 0.1}, {10, 0}, {10, 10}, {0, 10}}, {1, 0, 0, 0, 0}, 99.5, 96.5150004627},
       {{{0, 0}, {3, -0.1}, {10, 0}, {10, 10}, {0, 10}}, {1, 0, 0, 0, 0}, 100.5, 97.4816671294},
       {{{0, 0}, {4.5, 2}, {5.5, 2}, {10, 0}, {10, 10}, {0, 10}}, {0, 1, 0, 0, 0, 0}, 89, 88},
-      {{{0, 3}, {5, 3}, {5, 2}, {9, 2}, {9, 8}, {5, 8}, {5, 7}, {0, 7}}, {2, 2, 3, 1, 4, 3, 1, 3}, 44, -1},
+      {{{0, 3}, {5, 3}, {5, 2}, {9, 2}, {9, 8}, {5, 8}, {5, 7}, {0, 7}}, {2, 2, 3, 1, 4, 3, 1, 3}, 44, 2},
       {{{0, 3}, {5, 3}, {5, 4}, {7, 4}, {7, 7}, {5, 7}, {5, 8}, {0, 8}}, {0, 2, 2, 0, 0, 0, 2, 2}, 31, -1},
   };
   for (auto const& test : cases) {
@@ -287,19 +287,24 @@ TEST(SplitFaceByOffsettingSideFacesTest, RoundSidesThatLeaveTheirNeighbours) {
 }
 
 // Sides beside the spikes vanish together, though one of them still bounds what is left.
-TEST(SplitFaceByOffsettingSideFacesTest, FacesWithSpikesStayAsTheyAre) {
-  for (double const secondSide : {0.5, 0.25}) {
-    Splitter body(makeUprightBody({{5, 8}, {5, 5}, {2, 5}, {6, 1}}), UPPER_FACE, /*computeNow=*/true);
-    body.move({2, 4, 5}, 0.5);
-    body.move({3}, secondSide);
-    body.expectRefusal(6, 7.5);
+TEST(SplitFaceByOffsettingSideFacesTest, FacesWithSpikes) {
+  struct {
+    std::vector<UV> outline;
+    std::vector<double> distances;
+    double area, inner;
+  } const cases[] = {
+      {{{5, 8}, {5, 5}, {2, 5}, {6, 1}}, {0.5, 0.5, 0.5, 0.5}, 7.5, 1.8645021700},
+      {{{5, 8}, {5, 5}, {2, 5}, {6, 1}}, {0.5, 0.25, 0.5, 0.5}, 7.5, 2.3382421209},
+      {{{8, 0}, {6, 5}, {1, 8}, {3, 5}, {1, 1}}, {1.5, 1.5, 1.5, 1.5, 1.5}, 27, 3.0266299233},
+      {{{1, 8}, {3, 5}, {9, 5}, {3, 6}}, {1.5, 0, 0, 0}, 4, 1.6515649076},
+  };
+  for (auto const& test : cases) {
+    SCOPED_TRACE(&test - cases);
+    Splitter body(makeUprightBody(test.outline), UPPER_FACE, /*computeNow=*/true);
+    for (int i = 0; i < static_cast<int>(test.distances.size()); ++i) body.move({2 + i}, test.distances[i]);
+    body.expectAreas(test.area - test.inner, test.inner, 1e-6);
+    expectSolid(*body.m_geom, test.area);
   }
-  Splitter star(makeUprightBody({{8, 0}, {6, 5}, {1, 8}, {3, 5}, {1, 1}}), UPPER_FACE, /*computeNow=*/true);
-  star.move({2, 3, 4, 5, 6}, 1.5);
-  star.expectRefusal(7, 27);
-  Splitter arrow(makeUprightBody({{1, 8}, {3, 5}, {9, 5}, {3, 6}}), UPPER_FACE, /*computeNow=*/true);
-  arrow.move({2}, 1.5);
-  arrow.expectRefusal(6, 4);
 }
 
 // At the inner corner the neighbour's offset grows by as much as the side moves.
