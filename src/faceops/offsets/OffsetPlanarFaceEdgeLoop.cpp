@@ -7,6 +7,7 @@
 #include "basalt/diagnostics/DebugMode.h"
 #include "basalt/diagnostics/Reports.h"
 #include "curves/loops/CurveLoop.h"
+#include "faceops/offsets/InsetCheck.h"
 #include "faceops/offsets/OffsetPlanarFaceEdgeLoopGapTagHelper.h"
 #include "faceops/offsets/SweptStrips.h"
 #include "faceops/offsets/TrimOffsetPlanarFaceCurveLoop.h"
@@ -52,6 +53,7 @@ class PlanarLoopOffsetter {
   double findDistance(int edgeTag);
   Err makeOffsetCurve(GCurve const& curve, double distance, Owner<GCurve>* out);
   Err trim(OwnerArr<CurveLoop>& result);
+  bool reduceToWhatIsLeft(OwnerArr<CurveLoop>& result) const;
   // For sides that pass others than their neighbours.
   Err arrange(SweptStrips const& strips, OwnerArr<CurveLoop>& result) const;
   Err validate(OwnerArr<CurveLoop>& result) const;
@@ -104,12 +106,8 @@ Err PlanarLoopOffsetter::run(bool ignoreTags, OwnerArr<CurveLoop>& result) {
   if (result.empty() && isEnlarged()) A_WARN(8, "Very strange - by being enlarged a loop was offset into nothing");
   bool const canValidate = !result.empty() && !m_hasFixedEdges && !(m_grows && m_shrinks);
   if (canValidate && validate(result)) return ERR_FAILURE;
-  if (m_grows || !m_shrinks) return ERR_SUCCESS;
-  SweptStrips const strips(m_edgeCurves, m_moves, *m_plane, /*withSteps=*/false);
-  if (strips.leave(&result, /*mayLeaveLess=*/false)) return ERR_SUCCESS;
-  return !arrange(strips, result) && strips.leave(&result, /*mayLeaveLess=*/false)
-             ? ERR_SUCCESS
-             : A_FAIL(ERR_FAILURE, 8, "Did not manage to trim the offset loop");
+  if (m_grows || !m_shrinks || reduceToWhatIsLeft(result)) return ERR_SUCCESS;
+  return A_FAIL(ERR_FAILURE, 8, "Did not manage to trim the offset loop");
 }
 
 Err PlanarLoopOffsetter::decideOnTags() {
@@ -206,10 +204,19 @@ Err PlanarLoopOffsetter::trim(OwnerArr<CurveLoop>& result) {
   return ERR_SUCCESS;
 }
 
-Err PlanarLoopOffsetter::arrange(SweptStrips const& strips, OwnerArr<CurveLoop>& result) const {
+bool PlanarLoopOffsetter::reduceToWhatIsLeft(OwnerArr<CurveLoop>& result) const {
   Arr<Owner<GCurve>> const& edges = m_edgeCurves.getCurves();
-  if (std::any_of(edges.begin(), edges.end(), [](auto const& edge) { return edge->curveType() != GCT_LINE; }))
-    return ERR_NOT_APPLICABLE;
+  if (std::any_of(edges.begin(), edges.end(), [](auto const& edge) { return edge->curveType() != GCT_LINE; })) {
+    auto const [least, most] = std::minmax_element(m_moves.begin(), m_moves.end());
+    bool const shrinksEvenly = *least > 0 && *most - *least <= m_tols.getVertexEps();
+    return !shrinksEvenly || reduceToInset(&result, m_edgeCurves, *m_plane, m_moves.front(), /*mayBridge=*/true);
+  }
+  SweptStrips const strips(m_edgeCurves, m_moves, *m_plane, /*withSteps=*/false);
+  return strips.leave(&result, /*mayLeaveLess=*/false) ||
+         (!arrange(strips, result) && strips.leave(&result, /*mayLeaveLess=*/false));
+}
+
+Err PlanarLoopOffsetter::arrange(SweptStrips const& strips, OwnerArr<CurveLoop>& result) const {
   OffsetPlanarFaceEdgeLoopGapTagHelper gapTagHelper(m_generator, m_hA, m_hB, m_hC);
   Owner<CurveLoop> const borders = strips.makeBorders(m_tags, &gapTagHelper);
   return arrangePlanarCurves(borders.get(), m_generator, result, /*pBoundingFace=*/nullptr, m_plane.get(),

@@ -20,33 +20,25 @@ static Poly2d toPoly(std::vector<UV> const& polygon) {
   return {static_cast<int>(polygon.size()), reinterpret_cast<double const(*)[2]>(polygon.data())};
 }
 
-// Those of a round curve are shorter towards its ends, so that corners keep their angles.
-static void appendChords(GCurve const& curve, Plane const& plane, std::vector<UV>* corners) {
-  constexpr int NUM_CHORDS = 64;
-  int const numChords = curve.curveType() == GCT_LINE ? 1 : NUM_CHORDS;
-  for (int i = 0; i < numChords; ++i) {
-    XYZ pnt;
-    UV uv;
-    curve.evaluate(/*normalized=*/true, (1 - std::cos(PI * i / numChords)) / 2, pnt);
-    (void)plane.projectPntToSurf(pnt, uv);
-    corners->push_back(uv);
+static std::vector<UV> getCorners(CurveLoop const& loop, Plane const& plane) {
+  std::vector<UV> corners;
+  for (Owner<GCurve> const& line : loop.getCurves()) {
+    XYZ start;
+    line->getEnd(0, start);
+    (void)plane.projectPntToSurf(start, corners.emplace_back());
   }
+  return corners;
 }
 
 SweptStrips::SweptStrips(CurveLoop const& outline, Arr<double> const& distances, Plane const& plane, bool withSteps)
     : m_plane(plane), m_withSteps(withSteps) {
-  Polygon corners;
-  for (int i = 0; i < distances.size(); ++i) {
-    appendChords(*outline.getCurves()[i], plane, &corners);
-    double const distance = distances[i] > TessDefaults::VertexEps ? distances[i] : 0;
-    m_sides.resize(corners.size(), {{}, {}, {}, distance});
-  }
+  Polygon const corners = getCorners(outline, plane);
   for (size_t i = 0; i < corners.size(); ++i) {
-    Side& side = m_sides[i];
-    side.m_start = corners[i];
-    side.m_end = corners[(i + 1) % corners.size()];
-    side.m_dir = side.m_end - side.m_start;
-    (void)vecUnit2d(side.m_dir);
+    UV const &start = corners[i], &end = corners[(i + 1) % corners.size()];
+    UV dir = end - start;
+    (void)vecUnit2d(dir);
+    double const distance = distances[static_cast<int>(i)];
+    m_sides.push_back({start, end, dir, distance > TessDefaults::VertexEps ? distance : 0});
   }
   Outline2d box;
   for (UV const& corner : corners) box.addPoint(corner);
@@ -256,8 +248,7 @@ bool SweptStrips::leave(OwnerArr<CurveLoop>* loops, bool mayLeaveLess) const {
   std::vector<Polygon> const narrowStrips = makeStrips(NARROW);
   AreaScan scan;
   for (int i = loops->size() - 1; i >= 0; --i) {
-    Polygon polygon;
-    for (Owner<GCurve> const& curve : (*loops)[i]->getCurves()) appendChords(*curve, m_plane, &polygon);
+    Polygon const polygon = getCorners(*(*loops)[i], m_plane);
     UV pnt;
     bool const isPassed = !m_isHole && !findPointInPoly(toPoly(polygon), pnt) &&
                           std::any_of(narrowStrips.begin(), narrowStrips.end(), [&](Polygon const& strip) {

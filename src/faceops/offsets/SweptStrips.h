@@ -1,4 +1,4 @@
-// What the sides of an outline leave of it when they move inwards: all points that no side has passed.
+// What the straight sides of an outline leave of it when they move inwards: all points that no side has passed.
 #pragma once
 
 #include <vector>
@@ -17,7 +17,7 @@ class Plane;
 class SweptStrips {
  public:
   // In the parameters of the plane, which must outlive this, an outline runs counter-clockwise, that of a hole clockwise.
-  // distances: into the face, one for each curve.
+  // distances: into the face, one for each line.
   // withSteps: a side doesn't take all of a neighbour with it that it only meets far off.
   SweptStrips(CurveLoop const& outline, Arr<double> const& distances, Plane const& plane, bool withSteps);
 
@@ -25,7 +25,7 @@ class SweptStrips {
   // mayLeaveLess: it is enough that they bound nothing else.
   bool leave(OwnerArr<CurveLoop>* loops, bool mayLeaveLess) const;
 
-  // The borders of the strips and the sides that stay, with what is left on their left. For outlines of lines, not for holes.
+  // The borders of the strips and the sides that stay, with what is left on their left. Not for holes.
   // tags: of the moved sides. The lines across the strips get theirs from the helper.
   Owner<CurveLoop> makeBorders(std::vector<int> const& tags, GapTagHelper* gapTags) const;
 

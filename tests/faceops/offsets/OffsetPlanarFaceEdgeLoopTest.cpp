@@ -203,14 +203,17 @@ TEST(OffsetPlanarFaceEdgeLoopTest, RefusesBadInput) {
 }
 
 TEST(OffsetPlanarFaceEdgeLoopTest, OffsetsArcs) {
-  Owner<Geometry> const geom = makeCylinder(3);
-  for (double const offset : {-1, 1}) {
+  struct {
+    double radius, offset;
+  } const cases[] = {{3, -1}, {3, 1}, {50, -6}};
+  for (auto const& test : cases) {
+    Owner<Geometry> const geom = makeCylinder(test.radius);
     LocalGeomGenerator generator;
     OwnerArr<CurveLoop> result;
-    ASSERT_EQ(offsetPlanarFaceEdgeLoop(getFace(*geom, 3)->getFirstLoop(), offset, result, &generator, 1, 2, 3),
+    ASSERT_EQ(offsetPlanarFaceEdgeLoop(getFace(*geom, 3)->getFirstLoop(), test.offset, result, &generator, 1, 2, 3),
               ERR_SUCCESS);
     ASSERT_EQ(result.size(), 1);
-    EXPECT_NEAR(result[0]->exactLengthSlowlyComputed(), TWO_PI * (3 + offset), 1e-6);
+    EXPECT_NEAR(result[0]->exactLengthSlowlyComputed(), TWO_PI * (test.radius + test.offset), 1e-6);
   }
 }
 
