@@ -26,8 +26,10 @@ class SideFinder {
   EdgeSides find(TessEpsCntrl const& tols) {
     Arr<double> params;
     Arr<EdgePnt> pnts;
-    m_sides.liesInSurface = intersectEdgeWithSurface(&m_edge, &m_surface, &tols, &params, &pnts, /*surfUVs=*/nullptr,
-                                                     /*append=*/false, /*dropTouching=*/false) == CSR_WHOLE_A;
+    CompareSetResult const result = intersectEdgeWithSurface(
+        &m_edge, &m_surface, &tols, &params, &pnts, /*surfUVs=*/nullptr, /*append=*/false, /*dropTouching=*/false);
+    m_sides.hasFailed = result == CSR_FAILURE;
+    m_sides.liesInSurface = result == CSR_WHOLE_A;
     if (m_sides.liesInSurface) return m_sides;
     m_sides.atStart = getSideOfVertex(0);
     m_sides.atEnd = getSideOfVertex(1);

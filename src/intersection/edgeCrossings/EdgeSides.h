@@ -26,6 +26,7 @@ struct SurfaceContact {
 };
 
 struct EdgeSides {
+  bool hasFailed = false;      // the edge could not be intersected: contacts may be missing
   bool liesInSurface = false;  // then there are no contacts
   Side atStart = 0, atEnd = 0;
   Arr<SurfaceContact> contacts;  // a vertex on the surface is one

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "basalt/Vectors.h"
+#include "basalt/diagnostics/Reports.h"
 #include "intersection/edgeCrossings/EdgeSides.h"
 #include "intersection/faceSurface/IntersectFaceBoundaryWithSurface.h"
 #include "pictor/curves/Tolerances.h"
@@ -11,6 +12,8 @@
 #include "topology/Orientation.h"
 #include "topology/faces/Face.h"
 #include "topology/loops/EdgeLoopIter.h"
+
+static char const A_SOURCE[] = "FaceInt";
 
 namespace {
 
@@ -60,6 +63,8 @@ class LoopFollower {
 
   Err appendContacts(Arr<BoundaryContact>* contacts, crs::Set<Edge const*>* coincEdges) const {
     for (int i = 0; i < m_stretches.size(); ++i) {
+      if (m_stretches[i].sides.hasFailed)
+        return A_FAIL(ERR_FAILURE, 5, "Error or unexpected result from intersectEdgeWithSurface.");
       if (m_stretches[i].sides.liesInSurface) {
         coincEdges->insert(m_stretches[i].edge);
         if (appendTangency(i, contacts)) return ERR_FAILURE;

@@ -11,6 +11,7 @@
 #include "pictor/curves/GCurve.h"
 #include "pictor/curves/Tolerances.h"
 #include "surfaces/SurfaceKinds.h"
+#include "surfaces/revolved/SurfRev.h"
 #include "topology/SampleSolids.h"
 
 namespace {
@@ -206,6 +207,9 @@ TEST(IntersectFaceWithSurfaceTest, BadInputIsRefused) {
   Face const& face = *getFace(*sheet, 0);
   EXPECT_EQ(intersectFaceWithSurface(face, Plane(), TOLS, nullptr), ERR_BAD_ARGUMENTS);
   EXPECT_EQ(intersectFaceWithSurface_DEBUG(face, Plane(), TOLS, nullptr), ERR_BAD_ARGUMENTS);
+  Arr<FaceSurfXSeg> xSegs;
+  SurfRev const withoutProfile;
+  EXPECT_EQ(intersectFaceWithSurface(face, withoutProfile, TOLS, &xSegs), ERR_FAILURE);
 }
 
 }
