@@ -121,7 +121,6 @@ class EdgePlaneScanner {
   void addTurns(Arr<Stop>* stops) const {
     constexpr double MAX_BULGE = 0.25;  // of what the heights turn; an eighth where the stored points lie evenly
     int const last = stops->size() - 1;
-    if (last < 1) return;
     Arr<Stop> all;
     double bendBefore = 0;
     if (last == 1) {  // which can be anything
