@@ -5,6 +5,7 @@
 
 #include "basalt/Codes.h"
 #include "basalt/Vectors.h"
+#include "basalt/geometry/Interval.h"
 #include "surfaces/SurfaceCast.h"
 #include "surfaces/analytic/Plane.h"
 #include "topology/faces/Face.h"
@@ -12,21 +13,14 @@
 
 namespace {
 
-struct Range {
-  double min = UNSET_DOUBLE, max = -UNSET_DOUBLE;
-};
-
 // Of the heights of the face along a direction.
-Range findReach(Face const* face, XYZ const& origin, XYZ const& dir) {
-  Range reach;
+Interval findReach(Face const* face, XYZ const& origin, XYZ const& dir) {
+  Interval reach;
   for (ConstEdgeLoopIter it(face); !it.isDone(); it.increment()) {
     int const side = it.data()->getSide(face);
     for (int i = 0; i < it.data()->numPnts(); ++i) {
       XYZ pnt;
-      if (it.data()->getEdgePntXyz(i, side, pnt)) continue;
-      double const height = vecDot(pnt - origin, dir);
-      reach.min = std::min(reach.min, height);
-      reach.max = std::max(reach.max, height);
+      if (!it.data()->getEdgePntXyz(i, side, pnt)) reach.add(vecDot(pnt - origin, dir));
     }
   }
   return reach;
@@ -46,8 +40,8 @@ bool areFacesNearlyFlush(Face const* first, Face const* second, double tol, bool
   double const slope = steepest.length();
   if (slope > TENTH_DEGREE) return false;
   if (steepest.unit()) steepest = XYZ();
-  Range const reach1 = findReach(first, origin, steepest), reach2 = findReach(second, origin, steepest);
-  double const min = std::max(reach1.min, reach2.min), max = std::min(reach1.max, reach2.max);
+  Interval const reach1 = findReach(first, origin, steepest), reach2 = findReach(second, origin, steepest);
+  double const min = std::max(reach1.m_lo, reach2.m_lo), max = std::min(reach1.m_hi, reach2.m_hi);
   if (min > max + tol) return false;
   double const gapAtOrigin = vecDot(origin - plane2->getOrigin(), normal2);
   for (double height : {min, max})
@@ -59,6 +53,6 @@ bool areFacesNearlyFlush(Face const* first, Face const* second, double tol, bool
 bool fitsIntoPlaneOf(Face const* face, Face const* other, double tol) {
   Plane const* const plane = surfaceCast<Plane>(other->getSurface());
   if (!plane) return false;
-  Range const reach = findReach(face, plane->getOrigin(), plane->getNorm());
-  return -tol <= reach.min && reach.max <= tol;
+  Interval const reach = findReach(face, plane->getOrigin(), plane->getNorm());
+  return -tol <= reach.m_lo && reach.m_hi <= tol;
 }

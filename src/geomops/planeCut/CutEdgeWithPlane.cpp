@@ -13,7 +13,6 @@
 #include "intersection/edgeCrossings/IntersectEdgeWithSurface.h"
 #include "intersection/edgeCrossings/NeighbourAtEnd.h"
 #include "intersection/edgeEditing/SplitEdges.h"
-#include "topology/Orientation.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
 

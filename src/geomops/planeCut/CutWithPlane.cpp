@@ -120,15 +120,14 @@ class BodyCutter {
 
   // Whether a place inside the face lies clearly on the side that the face isn't on.
   bool reachesBeyondPlane(Face const& face, bool isKept) const {
-    XYZ const dir = isKept ? m_ctx.m_normal : -m_ctx.m_normal;
     Arr<double[3]> dirs;
-    dirs.append(dir);
+    dirs.append(isKept ? m_ctx.m_normal : -m_ctx.m_normal);
     Arr<Arr<UV>> highest;
     if (face.findInteriorExtremaInDirections(dirs, /*minPnts=*/nullptr, &highest)) return false;
     for (UV const& uv : highest[0]) {
       XYZ pnt;
       face.evaluate(uv, pnt);
-      if (vecDot(pnt - m_ctx.m_plane->getOrigin(), dir) > m_result.getVertexTol()) return true;
+      if ((isKept ? 1 : -1) * m_ctx.height(pnt) > m_result.getVertexTol()) return true;
     }
     return false;
   }

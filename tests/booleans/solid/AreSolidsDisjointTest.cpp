@@ -50,6 +50,16 @@ TEST(AreSolidsDisjointTest, EqualSpheresWithTurnedSeamsIntersect) {
   EXPECT_TRUE(areIntersecting);
 }
 
+// No Boolean can tell of these that all but coincide.
+TEST(AreSolidsDisjointTest, UndecidedBodiesAreNotTakenForApart) {
+  TaggedSolid const first = makeSolid("cylinder 0 0 0 0 0 1 1 0 0 1 3"),
+                    second = makeSolid("cylinder 0 0.00003 1 0 0 1 1 0 0 1 3");
+  bool areIntersecting = false;
+  Err const err = areGeomsIntersecting(first.m_geom.get(), second.m_geom.get(), /*trf0=*/nullptr, areIntersecting,
+                                       /*handleNonManifoldConditions=*/true);
+  EXPECT_TRUE(err || areIntersecting);
+}
+
 TEST(AreSolidsDisjointTest, ContactsCountOnRequest) {
   TaggedSolid const first = makeSolid("box 0 0 0 2 2 2"), second = makeSolid("box 2 0 0 3 2 2");
   for (bool touchingIsNotDisjoint : {false, true}) {
