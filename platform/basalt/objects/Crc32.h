@@ -4,8 +4,8 @@
 #include <cstddef>
 #include <cstdint>
 
-// The usual checksum of files: reflected polynomial 0xEDB88320. Eight bytes a step: half of the time for loading went into
-// it.
+// The usual checksum of files: reflected polynomial 0xEDB88320. It takes eight bytes a step: one by one they would take as
+// long as all the rest of loading.
 inline uint32_t crc32(uint8_t const* bytes, size_t count) {
   constexpr int STEP = 8;
   // Table k has the checksum of a byte with k zeros behind it.

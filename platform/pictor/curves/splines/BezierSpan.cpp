@@ -13,9 +13,9 @@ bool BezierSpan::hasPole() const {
 
 // The curve C is a quotient, w C = A. Each derivative of this product bounds the next derivative of C by the former ones.
 double BezierSpan::getDerivBound(int order) const {
+  if (hasPole()) return UNSET_DOUBLE;
   double rows[MAX_DEGREE + 1][4];
   std::copy_n(&pnts[0][0], 4 * (degree + 1), &rows[0][0]);
-  if (hasPole()) return UNSET_DOUBLE;
   double smallestWeight = UNSET_DOUBLE;
   for (int i = 0; i <= degree; ++i) smallestWeight = std::min(smallestWeight, rows[i][3]);
 
