@@ -176,8 +176,8 @@ TEST(SymbolOutputsTest, SolidFillingsEndWhereInstancesRunThroughEachOther) {
     it.current()->getFillingForWrite()->setFlags(GFilling::Solid);
   Owner<GRep> const symbol = makeSymbol(std::move(plate)), scene = makeRep(makeInstance(symbol, 7));
   double const c = std::sqrt(0.5);
-  double const crossing = 0.5 - c, top = 1.5 * c,
-               end = 2.5 * c;  // x where the upper sides meet, and where the plate ends
+  // x where the upper sides meet, and of the upper corner and the end of the leaning plate.
+  double const crossing = 0.5 - c, top = 1.5 * c, end = 2.5 * c;
   scene->attachSubNode(makeInstance(symbol, 7, Trf(XYZ(c, 0, c), XYZ(0, 1, 0), XYZ(-c, 0, c), XYZ(0, 1, 0))).release());
   HiddenLineRun run((GView()));
   run.add(scene.get());
