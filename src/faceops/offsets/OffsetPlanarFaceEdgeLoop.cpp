@@ -57,7 +57,6 @@ class PlanarLoopOffsetter {
   // For sides that pass others than their neighbours.
   Err arrange(SweptStrips const& strips, OwnerArr<CurveLoop>& result) const;
   Err validate(OwnerArr<CurveLoop>& result) const;
-  bool isEnlarged() const { return m_grows; }
 
   EdgeLoop const& m_loop;
   Face const& m_face;
@@ -103,7 +102,7 @@ Err PlanarLoopOffsetter::run(bool ignoreTags, OwnerArr<CurveLoop>& result) {
   if (offsetEdges()) return ERR_FAILURE;
   if (!m_edgeCurves.first()) return ERR_SUCCESS;
   if (trim(result)) return ERR_FAILURE;
-  if (result.empty() && isEnlarged()) A_WARN(8, "Very strange - by being enlarged a loop was offset into nothing");
+  if (result.empty() && m_grows) A_WARN(8, "Very strange - by being enlarged a loop was offset into nothing");
   bool const canValidate = !result.empty() && !m_hasFixedEdges && !(m_grows && m_shrinks);
   if (canValidate && validate(result)) return ERR_FAILURE;
   if (m_grows || !m_shrinks || reduceToWhatIsLeft(result)) return ERR_SUCCESS;
@@ -226,7 +225,7 @@ Err PlanarLoopOffsetter::arrange(SweptStrips const& strips, OwnerArr<CurveLoop>&
 Err PlanarLoopOffsetter::validate(OwnerArr<CurveLoop>& result) const {
   int status = OLS_UNKNOWN;
   bool const isCCWOnPlane = m_isCCW != m_face.isNormalFlipped();
-  Err const err = validateOffsetLoops(&m_edgeCurves, isEnlarged(), m_face.getSurface(), result, &status, &isCCWOnPlane);
+  Err const err = validateOffsetLoops(&m_edgeCurves, m_grows, m_face.getSurface(), result, &status, &isCCWOnPlane);
   if (!err && status == OLS_VALID) return ERR_SUCCESS;
   if (!err && status == OLS_REPAIRED) return A_FAIL(ERR_SUCCESS, 8, "Are only partially usable");
   if (err) {
