@@ -128,6 +128,8 @@ Err PlanarOffsetLoopRepairer::makeLoopsFromStrips(OwnerArr<CurveLoop>* loops) {
 
 Err PlanarOffsetLoopRepairer::makeLoops(CurveLoop const& untrimmed, Way way, OwnerArr<CurveLoop>* loops) {
   if (way == FROM_STRIPS) return makeLoopsFromStrips(loops);
+  // Nothing would tell whether such loops keep what sides have passed.
+  if (way == WITH_STEPS && hasRoundSides() && !areMovesEven()) return ERR_NOT_APPLICABLE;
   Owner<CurveLoop> const curves = untrimmed.copy(/*keepTags=*/true);
   OffsetPlanarFaceEdgeLoopGapTagHelper gapTags(&m_generator, GAP_KEY, -1, -1);
   TessEpsCntrl const tols;
