@@ -70,7 +70,7 @@ struct IniLong {
   void set(long v) { m_value = v; }
 
  private:
-  char const* m_name;
+  [[maybe_unused]] char const* m_name;  // for debuggers
   std::atomic<long> m_value;
 };
 
@@ -82,7 +82,7 @@ class CostAccumulator {
   double getSeconds() const { return m_seconds; }
 
  private:
-  char const* m_name;
+  [[maybe_unused]] char const* m_name;  // for debuggers
   std::atomic<double> m_seconds{0};
 };
 
