@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "basalt/Vectors.h"
-#include "faceops/offsets/InsetCheck.h"
 #include "faceops/offsets/RepairPlanarOffsetLoop.h"
+#include "faceops/offsets/SoundOffsetLoop.h"
 #include "faceops/queries/PointInsideFace.h"
 #include "topology/faces/Face.h"
 #include "topology/loops/EdgeLoopIter.h"
@@ -75,13 +75,13 @@ Err OffsetBoundaryHelper::createOffsetCurveLoop(EdgeLoop const* loop, OffsetBoun
   if (getOffsetCurves(loop, curves, &origins)) return ERR_FAILURE;
   bool const hasAllSides = curves->numCurves() > 1 && curves->numCurves() == countEdges(loop);
   if (forSplit && hasAllSides && !getFace()->isPlanar() && needsStep(*curves, origins, getFace())) return ERR_FAILURE;
+  Owner<CurveLoop> const untrimmed = curves->copy(/*keepTags=*/true);
+  OffsetCurveOrigins untrimmedOrigins;
+  for (int i = 0; i < curves->numCurves(); ++i)
+    untrimmedOrigins.insert({untrimmed->getCurves()[i].get(), origins.at(curves->getCurves()[i].get())});
   if (trimOffsetCurveLoop(curves.get(), origins)) return ERR_FAILURE;
   if (hasAllSides && getFace()->isPlanar()) {
-    Owner<CurveLoop> untrimmed;
-    OffsetCurveOrigins untrimmedOrigins;
-    if (getOffsetCurves(loop, untrimmed, &untrimmedOrigins) ||
-        repairPlanarOffsetLoop(*loop, *untrimmed, untrimmedOrigins, forSplit, curves, origins))
-      return ERR_FAILURE;
+    if (repairPlanarOffsetLoop(*loop, *untrimmed, untrimmedOrigins, forSplit, curves, origins)) return ERR_FAILURE;
   } else if (hasAllSides && curves->numCurves() > 0) {
     if (!isSoundOffsetLoop(*curves, *loop)) return ERR_FAILURE;
   } else if (hasAllSides && getFace()->numLoops() == 1 && isSurelyLeft(getFace(), origins)) {

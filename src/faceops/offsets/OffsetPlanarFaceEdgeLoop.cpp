@@ -2,17 +2,15 @@
 
 #include <algorithm>
 #include <cmath>
-#include <vector>
 
 #include "basalt/diagnostics/DebugMode.h"
 #include "basalt/diagnostics/Reports.h"
 #include "curves/loops/CurveLoop.h"
-#include "faceops/offsets/InsetCheck.h"
 #include "faceops/offsets/OffsetPlanarFaceEdgeLoopGapTagHelper.h"
 #include "faceops/offsets/SweptStrips.h"
 #include "faceops/offsets/TrimOffsetPlanarFaceCurveLoop.h"
 #include "faceops/offsets/ValidateOffsetLoops.h"
-#include "pictor/curves/GCurve.h"
+#include "pictor/curves/analytic/GArc.h"
 #include "surfaces/SurfaceCast.h"
 #include "surfaces/analytic/Plane.h"
 #include "topology/Orientation.h"
@@ -70,8 +68,8 @@ class PlanarLoopOffsetter {
   Owner<Plane> const m_plane;  // in its parameters the loop runs counter-clockwise
   bool m_useTags = false;
   CurveLoop m_edgeCurves{/*open=*/false}, m_offsetCurves{/*open=*/false};
-  Arr<double> m_moves;      // inwards, of the edge curves
-  std::vector<int> m_tags;  // of the offset curves
+  CurveLoop m_untrimmed{/*open=*/false};  // one for each edge
+  Arr<double> m_moves;                    // inwards, of the edge curves
   bool m_hasShortCurves = false;
   bool m_hasFixedEdges = false;
   bool m_grows = false, m_shrinks = false;
@@ -129,6 +127,12 @@ Err PlanarLoopOffsetter::offsetEdges() {
   return ERR_SUCCESS;
 }
 
+static Owner<GCurve> shrinkToCentre(GCurve const& arc) {
+  Owner<GCurve> centre = arc.copy();
+  static_cast<GArc&>(*centre).setRadius(DOUBLE_EPS);
+  return centre;
+}
+
 Err PlanarLoopOffsetter::offsetEdge(Edge const* edge, int position) {
   Owner<GCurve> curve = edge->convertToCrv(&m_face, /*simpleCurvesOnly=*/false, /*tightFitTol=*/true,
                                            /*orientAlongEdge=*/false, /*noLineOrArcFit=*/false);
@@ -140,13 +144,16 @@ Err PlanarLoopOffsetter::offsetEdge(Edge const* edge, int position) {
   double const distance = findDistance(edge->getTag());
   if (Err const err = makeOffsetCurve(*curve, distance, &offsetCurve)) return err;
   m_moves.append(-distance);
+  if (offsetCurve) {
+    int const key = m_useTags ? edge->getTag() : position;
+    offsetCurve->setTag(m_generator ? m_generator->updateForCurve(nullptr, CurveHist(m_hA, m_hB, m_hC, key, -1))
+                                    : position);
+    m_untrimmed.appendOwned(offsetCurve->copy());
+    m_offsetCurves.appendOwned(std::move(offsetCurve));
+  } else {
+    m_untrimmed.appendOwned(shrinkToCentre(*curve));
+  }
   m_edgeCurves.appendOwned(std::move(curve));
-  if (!offsetCurve) return ERR_SUCCESS;
-  int const key = m_useTags ? edge->getTag() : position;
-  offsetCurve->setTag(m_generator ? m_generator->updateForCurve(nullptr, CurveHist(m_hA, m_hB, m_hC, key, -1))
-                                  : position);
-  m_tags.push_back(offsetCurve->getTag());
-  m_offsetCurves.appendOwned(std::move(offsetCurve));
   return ERR_SUCCESS;
 }
 
@@ -204,20 +211,14 @@ Err PlanarLoopOffsetter::trim(OwnerArr<CurveLoop>& result) {
 }
 
 bool PlanarLoopOffsetter::reduceToWhatIsLeft(OwnerArr<CurveLoop>& result) const {
-  Arr<Owner<GCurve>> const& edges = m_edgeCurves.getCurves();
-  if (std::any_of(edges.begin(), edges.end(), [](auto const& edge) { return edge->curveType() != GCT_LINE; })) {
-    auto const [least, most] = std::minmax_element(m_moves.begin(), m_moves.end());
-    bool const shrinksEvenly = *least > 0 && *most - *least <= m_tols.getVertexEps();
-    return !shrinksEvenly || reduceToInset(&result, m_edgeCurves, *m_plane, m_moves.front(), /*mayBridge=*/true);
-  }
-  SweptStrips const strips(m_edgeCurves, m_moves, *m_plane, /*withSteps=*/false);
+  SweptStrips const strips(m_edgeCurves, m_untrimmed, m_moves, *m_plane, /*withSteps=*/false);
   return strips.leave(&result, /*mayLeaveLess=*/false) ||
          (!arrange(strips, result) && strips.leave(&result, /*mayLeaveLess=*/false));
 }
 
 Err PlanarLoopOffsetter::arrange(SweptStrips const& strips, OwnerArr<CurveLoop>& result) const {
   OffsetPlanarFaceEdgeLoopGapTagHelper gapTagHelper(m_generator, m_hA, m_hB, m_hC);
-  Owner<CurveLoop> const borders = strips.makeBorders(m_tags, &gapTagHelper);
+  Owner<CurveLoop> const borders = strips.makeBorders(&gapTagHelper);
   return arrangePlanarCurves(borders.get(), m_generator, result, /*pBoundingFace=*/nullptr, m_plane.get(),
                              /*registerCurves=*/false);
 }

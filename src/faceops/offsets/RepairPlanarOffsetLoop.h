@@ -4,9 +4,8 @@
 #include "faceops/offsets/OffsetBoundaryHelper.h"
 
 // Sides of a planar face may move past others that aren't their neighbours, and round ones away from theirs. The trimmed loop
-// then meets itself, runs the other way round or doesn't bound what the sides leave. Such a loop is made anew from what all
-// offset curves, or the strips that the sides have passed, leave of the plane, which may be nothing. ERR_FAILURE when that is
-// no better or falls apart.
+// then meets itself, runs the other way round or doesn't bound what the sides leave. Such a loop is made anew from the borders
+// of the strips that the sides have passed; it may be empty. ERR_FAILURE when what is left falls apart.
 //
 // untrimmed: the curves, one for each edge of the loop; they get other tags.
 Err repairPlanarOffsetLoop(EdgeLoop const& loop, CurveLoop const& untrimmed, OffsetCurveOrigins const& untrimmedOrigins,

@@ -5,274 +5,222 @@
 #include <utility>
 
 #include "basalt/Planar.h"
-#include "curves/loops/CurveLoop.h"
+#include "basalt/Vectors.h"
+#include "curves/crossings/IntersectCurves.h"
 #include "curves/loops/TrimCurvesOptions.h"
+#include "faceops/offsets/AreaScan.h"
 #include "faceops/offsets/OffsetBoundaryHelper.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "surfaces/analytic/Plane.h"
-
-// In the widths of strips, for sides that became too short and have gone.
-static constexpr double SLACK = TessDefaults::ShortCurveTol;
-// For what is still wrong then, spread along all sides.
-static constexpr double MEAN_SLACK = SLACK / 4;
 
 static Poly2d toPoly(std::vector<UV> const& polygon) {
   return {static_cast<int>(polygon.size()), reinterpret_cast<double const(*)[2]>(polygon.data())};
 }
 
-static std::vector<UV> getCorners(CurveLoop const& loop, Plane const& plane) {
-  std::vector<UV> corners;
-  for (Owner<GCurve> const& line : loop.getCurves()) {
-    XYZ start;
-    line->getEnd(0, start);
-    (void)plane.projectPntToSurf(start, corners.emplace_back());
-  }
-  return corners;
+static std::vector<UV> join(std::vector<UV> polygon, std::vector<UV> const& more) {
+  polygon.insert(polygon.end(), more.begin(), more.end());
+  return polygon;
 }
 
-SweptStrips::SweptStrips(CurveLoop const& outline, Arr<double> const& distances, Plane const& plane, bool withSteps)
-    : m_plane(plane), m_withSteps(withSteps) {
-  Polygon const corners = getCorners(outline, plane);
-  for (size_t i = 0; i < corners.size(); ++i) {
-    UV const &start = corners[i], &end = corners[(i + 1) % corners.size()];
-    UV dir = end - start;
-    (void)vecUnit2d(dir);
-    double const distance = distances[static_cast<int>(i)];
-    m_sides.push_back({start, end, dir, distance > TessDefaults::VertexEps ? distance : 0});
-  }
+SweptStrips::SweptStrips(CurveLoop const& outline, CurveLoop const& offsetCurves, Arr<double> const& distances,
+                         Plane const& plane, bool withSteps)
+    : m_plane(plane),
+      m_withSteps(withSteps),
+      m_offsetCurves(offsetCurves.copy(/*keepTags=*/true)),
+      m_outline(makePolygon(outline, plane)),
+      m_isHole(isPolygonClockwise(toPoly(m_outline))) {
   Outline2d box;
-  for (UV const& corner : corners) box.addPoint(corner);
+  for (UV const& pnt : m_outline) box.addPoint(pnt);
   m_extent = box.m_max[0] - box.m_min[0] + box.m_max[1] - box.m_min[1];
-  m_isHole = isPolygonClockwise(toPoly(corners));
+  for (int i = 0; i < distances.size(); ++i) {
+    GCurve const &edge = *outline.getCurves()[i], &offset = *m_offsetCurves->getCurves()[i];
+    double const distance = std::abs(distances[i]) > TessDefaults::VertexEps ? distances[i] : 0;
+    m_sides.push_back({&offset, offset.getEndParam(0), offset.getEndParam(1), distance,
+                       makePolygon(edge, edge.getEndParam(0), edge.getEndParam(1), plane)});
+    m_length += edge.approxLength();
+  }
+  for (size_t i = 0; i < m_sides.size(); ++i) m_meetings.push_back(findMeeting(m_sides[i], m_sides[getNext(i)]));
+}
+
+SweptStrips::Meeting SweptStrips::findMeeting(Side const& side, Side const& next) const {
+  XYZ end, start, dir, nextDir, cross, normal;
+  side.m_offset->evaluate(/*normalized=*/false, side.m_end, end, nullptr, nullptr, dir);
+  next.m_offset->evaluate(/*normalized=*/false, next.m_start, start, nullptr, nullptr, nextDir);
+  double const gap = vecDist(start, end);
+  if (gap < TessDefaults::VertexEps) return {};
+  vecCross(dir, nextDir, cross);
+  vecCross(m_plane.getXDir(), m_plane.getYDir(), normal);
+  double const turn = vecDot(cross, normal);
+  Meeting meeting;
+  if (gap >= TessDefaults::ShortCurveTol) meeting.m_turn = (turn > DOUBLE_EPS) - (turn < -DOUBLE_EPS);
+
+  // Where a line goes on as an arc, they meet equally far on either side. The one that has moved farther runs on.
+  XYZ corner, place;
+  m_plane.evaluate(side.m_edge.back(), corner);
+  corner = corner + dir * (side.m_distance > next.m_distance ? TessDefaults::VertexEps : -TessDefaults::VertexEps);
+  double param, nextParam;
+  if (!intersectCurvesNearPnt(side.m_offset, next.m_offset, corner, place, &param, &nextParam, /*withinBounds1=*/false,
+                              /*withinBounds2=*/false))
+    return meeting;
+  side.m_offset->adjustParamForPeriodicities(&param);
+  next.m_offset->adjustParamForPeriodicities(&nextParam);
+  meeting.m_isOvertaken = param < side.m_start || nextParam > next.m_end;
+  if (m_withSteps && meeting.m_isOvertaken && goStraightOn(side, next, turn)) return {0, 0, meeting.m_turn};
+  // Almost parallel lines meet miles away. Beyond the outline it doesn't matter.
+  meeting.m_beyond = std::min(m_extent, param - side.m_end);
+  meeting.m_before = std::min(m_extent, next.m_start - nextParam);
+  double const farthest = FARTHEST_MEETING_OVER_GAP * gap;
+  meeting.m_isFar = (meeting.m_beyond > 0 && vecDist(end, place) > farthest) ||
+                    (meeting.m_before > 0 && vecDist(start, place) > farthest);
+  return meeting;
+}
+
+// Whether an outline that bent like this all along would still be almost straight.
+bool SweptStrips::goStraightOn(Side const& side, Side const& next, double turn) const {
+  double const length = side.m_offset->approxLength() + next.m_offset->approxLength();
+  return std::abs(turn) * m_length < TessDefaults::TessAngleTol * length;
 }
 
 // Strips
 
-static UV turnLeft(UV const& dir) { return UV(-dir.v, dir.u); }
-
-namespace {
-
-// How far beyond its corner a moved side meets the next one, and how far before its own corner that one does. Negative where
-// they have become shorter.
-struct Meeting {
-  double m_beyond = 0, m_before = 0;
-  bool m_isInnerCorner = false;
-  bool m_isFar = false;  // for the gap between the sides
-};
-
-}
-
-static Meeting findMeeting(UV const& dir, UV const& nextDir, double distance, double nextDistance) {
-  UV const gap = turnLeft(nextDir) * nextDistance - turnLeft(dir) * distance;
-  double const turn = vecCross2d(dir, nextDir);
-  if (std::abs(turn) < DOUBLE_EPS) return {};
-  Meeting meeting = {vecCross2d(gap, nextDir) / turn, -vecCross2d(gap, dir) / turn, turn < 0};
-  meeting.m_isFar = std::max(meeting.m_beyond, meeting.m_before) > FARTHEST_MEETING_OVER_GAP * vecLength2d(gap);
-  return meeting;
-}
-
-// Whether an outline that bent like this all along would still be.
-bool SweptStrips::isAlmostStraight(Side const& side, Side const& next) const {
-  double const length = (side.getLength() + next.getLength()) / 2;
-  return std::abs(vecCross2d(side.m_dir, next.m_dir)) * m_extent < TessDefaults::TessAngleTol * length;
-}
-
 std::vector<SweptStrips::Polygon> SweptStrips::makeStrips(Width width) const {
-  size_t const count = m_sides.size();
-  double const slack = width == NARROW ? -SLACK : width == WIDE ? SLACK : 0;
-  auto const getDistance = [&](Side const& side) { return side.m_distance > 0 ? side.m_distance + slack : 0; };
-  auto const getReach = [&](double reach, Meeting const& meeting) {
-    if (width == WIDE) return std::max(0.0, reach);
-    if (width == NARROW && meeting.m_isInnerCorner) return std::min(0.0, reach);
-    return meeting.m_isFar ? 0 : meeting.m_isInnerCorner ? reach : std::max(0.0, reach);
-  };
-  std::vector<Meeting> meetings;  // at the end of each side
-  for (size_t i = 0; i < count; ++i) {
-    Side const &side = m_sides[i], &next = getNext(i);
-    Meeting meeting = findMeeting(side.m_dir, next.m_dir, getDistance(side), getDistance(next));
-    if (m_withSteps && (meeting.m_beyond < -side.getLength() || meeting.m_before < -next.getLength()) &&
-        (isAlmostStraight(side, next) || (width == NARROW && meeting.m_isFar)))
-      meeting.m_beyond = meeting.m_before = 0;
-    meetings.push_back(meeting);
-  }
-  std::vector<Polygon> strips(count);
-  for (size_t i = 0; i < count; ++i) {
-    auto const& [start, end, dir, distance] = m_sides[i];
-    Meeting const &atStart = meetings[(i + count - 1) % count], &atEnd = meetings[i];
-    double const before = getReach(atStart.m_before, atStart), beyond = getReach(atEnd.m_beyond, atEnd);
-    UV const across = turnLeft(dir) * getDistance(m_sides[i]);
-    if (getDistance(m_sides[i]) > 0 && before + m_sides[i].getLength() + beyond > 0)
-      strips[i] = {start, end, end + across + dir * beyond, start + across - dir * before};
-  }
-  // Where strips end at an inner corner, at least a line bridges the gap between them.
-  for (size_t i = 0; i < count && width != MEDIUM; ++i) {
-    auto const& [beyond, before, isInnerCorner, isFar] = meetings[i];
-    if (!isInnerCorner || (width == NARROW && std::min(beyond, before) <= 0)) continue;
-    if (strips[i].empty() || strips[(i + 1) % count].empty()) continue;
-    Side const &side = m_sides[i], &next = getNext(i);
-    strips.push_back({side.m_end, side.m_end + turnLeft(next.m_dir) * getDistance(next),
-                      side.m_end + turnLeft(side.m_dir) * getDistance(side)});
+  std::vector<Polygon> strips;
+  for (size_t i = 0; i < m_sides.size(); ++i) strips.push_back(makeStrip(i, width));
+  for (size_t i = 0; i < m_sides.size(); ++i) {
+    Side const &last = m_sides[getLast(i)], &side = m_sides[i], &next = m_sides[getNext(i)];
+    if (width == WIDE && side.hasVanished()) {  // its neighbours may take its place
+      Meeting const meeting = findMeeting(last, next);
+      strips.push_back(makeGap(side.m_edge, last, meeting.m_beyond, next, meeting.m_before));
+    }
+    auto const& [beyond, before, turn, isFar, isOvertaken] = m_meetings[i];
+    if (turn >= 0 || strips[i].empty() || strips[getNext(i)].empty()) continue;
+    // At an inner corner, at least a line bridges the gap between the strips.
+    bool const reachOn = std::min(beyond, before) > 0;
+    Polygon const corner = {side.m_edge.back()};
+    if (width == WIDE && reachOn)
+      strips.push_back(makeGap(corner, side, beyond, next, before));
+    else if (width == WIDE || reachOn)
+      strips.push_back(makeGap(corner, side, /*beyond=*/0, next, /*before=*/0));
   }
   return strips;
 }
 
-Owner<CurveLoop> SweptStrips::makeBorders(std::vector<int> const& tags, GapTagHelper* gapTags) const {
-  Owner<CurveLoop> borders(new CurveLoop(/*open=*/true));
-  auto const addLine = [&](UV const& start, UV const& end) -> GCurve* {
-    if (vecDist2d(start, end) <= TessDefaults::VertexEps) return nullptr;
-    XYZ ends[2];
-    m_plane.evaluate(start, ends[0]);
-    m_plane.evaluate(end, ends[1]);
-    borders->appendOwned(Owner<GCurve>(new GLine(ends[0], ends[1])));
-    return borders->getCurves()[borders->numCurves() - 1].get();
-  };
-  std::vector<Polygon> const strips = makeStrips(MEDIUM);
-  int numSteps = 0;
-  for (size_t i = 0; i < m_sides.size(); ++i) {
-    size_t const next = (i + 1) % m_sides.size();
-    auto const addBorder = [&](UV const& start, UV const& end) {
-      if (GCurve* const line = addLine(start, end)) line->setTag(tags[i]);
-    };
-    auto const addStep = [&](UV const& start, UV const& end) {
-      if (GCurve* const line = addLine(start, end))
-        line->setTag(gapTags->getJogTag(line, numSteps++, tags[i], tags[next]));
-    };
-    Side const& side = m_sides[i];
-    Polygon const &strip = strips[i], &nextStrip = strips[next];
-    if (side.m_distance == 0) addBorder(side.m_start, side.m_end);
-    if (!strip.empty()) addBorder(strip[3], strip[2]);
-    bool const areJoined =
-        !strip.empty() && !nextStrip.empty() && vecCross2d(side.m_dir, getNext(i).m_dir) < DOUBLE_EPS;
-    if (areJoined) {
-      addStep(strip[2], nextStrip[3]);
-    } else {
-      if (!strip.empty()) addStep(strip[2], side.m_end);
-      if (!nextStrip.empty()) addStep(side.m_end, nextStrip[3]);
-    }
-  }
-  return borders;
+// Empty where its neighbours have passed all of it.
+SweptStrips::Polygon SweptStrips::makeStrip(size_t i, Width width) const {
+  Side const &last = m_sides[getLast(i)], &side = m_sides[i], &next = m_sides[getNext(i)];
+  Meeting const &atStart = m_meetings[getLast(i)], &atEnd = m_meetings[i];
+  double const before = getReach(atStart.m_before, atStart, width), beyond = getReach(atEnd.m_beyond, atEnd, width);
+  double const start = side.m_start - before, end = side.m_end + beyond;
+  if (side.m_distance <= 0 || end <= start || (width == NARROW && side.hasVanished())) return {};
+  Polygon strip = side.m_edge;
+  if (beyond != 0)
+    strip = join(strip, makeWayToMeeting(side.m_edge.back(), next, next.m_start, next.m_start - atEnd.m_before));
+  strip = join(strip, makePolygon(*side.m_offset, end, start, m_plane));
+  if (before == 0) return strip;
+  Polygon const way = makeWayToMeeting(side.m_edge.front(), last, last.m_end, last.m_end + atStart.m_beyond);
+  return join(strip, {way.rbegin(), way.rend()});
 }
 
-// Areas
-
-namespace {
-
-// Compares areas along lines askew to most sides.
-class AreaScan {
- public:
-  enum Kind { OUTLINE, LOOP, WIDE_STRIP, NARROW_STRIP, NUM_KINDS };
-
-  void add(std::vector<UV> const& polygon, Kind kind) {
-    for (size_t i = 0; i < polygon.size(); ++i) {
-      UV low = turn(polygon[i]), high = turn(polygon[(i + 1) % polygon.size()]);
-      m_heights.push_back(low.v);
-      if (low.v > high.v) std::swap(low, high);
-      m_sides.push_back({low, high, kind, m_numAreas});
-    }
-    ++m_numAreas;
-  }
-
-  // isWrong(numWithin): by the number of areas of each kind that a place lies in.
-  template <class IsWrong>
-  double measure(IsWrong isWrong);
-
- private:
-  static constexpr int MIN_LINES = 100;
-  struct Side {
-    UV m_low, m_high;
-    Kind m_kind;
-    int m_area;
-  };
-
-  static UV turn(UV const& pnt) {
-    constexpr double ANGLE = 0.7;
-    static double const c = std::cos(ANGLE), s = std::sin(ANGLE);
-    return {c * pnt.u - s * pnt.v, s * pnt.u + c * pnt.v};
-  }
-
-  template <class IsWrong>
-  double measureLine(std::vector<Side const*> const& sides, double height, IsWrong isWrong);
-
-  std::vector<Side> m_sides;
-  std::vector<double> m_heights;  // of the corners
-  int m_numAreas = 0;
-  std::vector<std::pair<double, Side const*>> m_passages;  // along the last line
-  std::vector<bool> m_isWithin;
-};
-
+// Of a strip beyond the end of its side.
+double SweptStrips::getReach(double toMeeting, Meeting const& meeting, Width width) const {
+  if (width == WIDE) return std::max(0.0, toMeeting);
+  if (meeting.m_turn >= 0) return meeting.m_isFar ? 0 : std::max(0.0, toMeeting);
+  return m_withSteps && meeting.m_isFar && meeting.m_isOvertaken ? 0 : std::min(0.0, toMeeting);
 }
 
-template <class IsWrong>
-double AreaScan::measure(IsWrong isWrong) {
-  std::sort(m_heights.begin(), m_heights.end());
-  std::sort(m_sides.begin(), m_sides.end(), [](Side const& a, Side const& b) { return a.m_low.v < b.m_low.v; });
-  double const farthest = (m_heights.back() - m_heights.front()) / MIN_LINES;
-  auto next = m_sides.cbegin();
-  std::vector<Side const*> sides;  // across the line
-  double area = 0;
-  for (size_t k = 1; k < m_heights.size(); ++k) {
-    double const range = m_heights[k] - m_heights[k - 1];
-    if (range <= TessDefaults::VertexEps) continue;
-    int const numLines = static_cast<int>(std::ceil(range / farthest));
-    for (int i = 0; i < numLines; ++i) {
-      double const height = m_heights[k - 1] + range * (i + 0.5) / numLines;
-      while (next != m_sides.cend() && next->m_low.v < height) sides.push_back(&*next++);
-      std::erase_if(sides, [&](Side const* side) { return side->m_high.v <= height; });
-      area += measureLine(sides, height, isWrong) * range / numLines;
-    }
-  }
-  return area;
+// The way that the meeting of two offset curves has taken from the corner. It bends as that of the neighbour does.
+SweptStrips::Polygon SweptStrips::makeWayToMeeting(UV const& corner, Side const& neighbour, double start,
+                                                   double end) const {
+  Polygon way = makePolygon(*neighbour.m_offset, start, end, m_plane);
+  UV const toCorner = corner - way[0];
+  for (size_t i = 0; i + 1 < way.size(); ++i)
+    way[i] = way[i] + toCorner * (1 - static_cast<double>(i) / (way.size() - 1));
+  return way;
 }
 
-template <class IsWrong>
-double AreaScan::measureLine(std::vector<Side const*> const& sides, double height, IsWrong isWrong) {
-  m_passages.clear();
-  for (Side const* side : sides) {
-    double const t = (height - side->m_low.v) / (side->m_high.v - side->m_low.v);
-    m_passages.emplace_back(side->m_low.u + (side->m_high.u - side->m_low.u) * t, side);
-  }
-  std::sort(m_passages.begin(), m_passages.end());
-  m_isWithin.assign(m_numAreas, false);
-  int numWithin[NUM_KINDS] = {};
-  double length = 0;
-  for (size_t i = 0; i + 1 < m_passages.size(); ++i) {
-    auto const& [place, side] = m_passages[i];
-    m_isWithin[side->m_area].flip();
-    numWithin[side->m_kind] += m_isWithin[side->m_area] ? 1 : -1;
-    if (isWrong(numWithin)) length += m_passages[i + 1].first - place;
-  }
-  return length;
+// Between an edge, or a corner, and the offset curves of the sides beside it.
+SweptStrips::Polygon SweptStrips::makeGap(Polygon const& edge, Side const& last, double beyond, Side const& next,
+                                          double before) const {
+  return join(join(edge, makePolygon(*next.m_offset, next.m_start, next.m_start - before, m_plane)),
+              makePolygon(*last.m_offset, last.m_end + beyond, last.m_end, m_plane));
 }
 
 bool SweptStrips::leave(OwnerArr<CurveLoop>* loops, bool mayLeaveLess) const {
+  if (std::any_of(m_sides.begin(), m_sides.end(), [](Side const& side) { return side.m_distance < 0; }))
+    return !loops->empty();
+  enum Kind { OUTLINE, LOOP, WIDE_STRIP, NARROW_STRIP };
   std::vector<Polygon> const narrowStrips = makeStrips(NARROW);
   AreaScan scan;
   for (int i = loops->size() - 1; i >= 0; --i) {
-    Polygon const polygon = getCorners(*(*loops)[i], m_plane);
+    Polygon const polygon = makePolygon(*(*loops)[i], m_plane);
     UV pnt;
     bool const isPassed = !m_isHole && !findPointInPoly(toPoly(polygon), pnt) &&
-                          std::any_of(narrowStrips.begin(), narrowStrips.end(), [&](Polygon const& strip) {
-                            return !strip.empty() && pntInsidePolygon(pnt, toPoly(strip));
-                          });
+                          std::any_of(narrowStrips.begin(), narrowStrips.end(),
+                                      [&](Polygon const& strip) { return pntInsidePolygon(pnt, toPoly(strip)); });
     if (isPassed)
       loops->remove(i);
     else
-      scan.add(polygon, AreaScan::LOOP);
+      scan.add(polygon, LOOP);
   }
-  Polygon outline;
-  double length = 0;
-  for (Side const& side : m_sides) {
-    outline.push_back(side.m_start);
-    length += side.getLength();
-  }
-  scan.add(outline, AreaScan::OUTLINE);
-  for (Polygon const& strip : narrowStrips) scan.add(strip, AreaScan::NARROW_STRIP);
-  for (Polygon const& strip : makeStrips(WIDE)) scan.add(strip, AreaScan::WIDE_STRIP);
+  scan.add(m_outline, OUTLINE);
+  for (Polygon const& strip : narrowStrips) scan.add(strip, NARROW_STRIP);
+  for (Polygon const& strip : makeStrips(WIDE)) scan.add(strip, WIDE_STRIP);
   double const wrongArea = scan.measure([&](int const* numWithin) {
-    bool const isInFace = (numWithin[AreaScan::OUTLINE] > 0) != m_isHole;
-    bool const isLeft = (numWithin[AreaScan::LOOP] > 0) != m_isHole;
-    return isLeft ? !isInFace || numWithin[AreaScan::NARROW_STRIP]
-                  : isInFace && !mayLeaveLess && !numWithin[AreaScan::WIDE_STRIP];
+    bool const isInFace = (numWithin[OUTLINE] > 0) != m_isHole, isLeft = (numWithin[LOOP] > 0) != m_isHole;
+    return isLeft ? !isInFace || numWithin[NARROW_STRIP] : isInFace && !mayLeaveLess && !numWithin[WIDE_STRIP];
   });
-  return wrongArea <= MEAN_SLACK * length;
+  // Sides that became shorter have gone, and their neighbours went on.
+  constexpr double SLACK = TessDefaults::ShortCurveTol / 4;
+  return wrongArea <= SLACK * m_length;
+}
+
+// Borders
+
+Owner<CurveLoop> SweptStrips::makeBorders(GapTagHelper* gapTags) const {
+  struct Border {
+    double m_start, m_end;
+    bool isEmpty() const { return m_end <= m_start; }  // the neighbours have passed all of it
+  };
+  std::vector<Border> borders;
+  for (Side const& side : m_sides) borders.push_back({side.m_start, side.m_end});
+  for (size_t i = 0; i < m_sides.size(); ++i) {
+    auto const& [beyond, before, turn, isFar, isOvertaken] = m_meetings[i];
+    if (isFar) continue;
+    // Past an outer corner a strip may still hold what that of a short neighbour doesn't.
+    bool const mayBeShorter = turn < 0 || (turn == 0 && !isOvertaken);
+    borders[i].m_end += mayBeShorter ? beyond : std::max(0.0, beyond);
+    borders[getNext(i)].m_start -= mayBeShorter ? before : std::max(0.0, before);
+  }
+
+  Owner<CurveLoop> result(new CurveLoop(/*open=*/true));
+  int numSteps = 0;
+  for (size_t i = 0; i < m_sides.size(); ++i) {
+    Side const &side = m_sides[i], &nextSide = m_sides[getNext(i)];
+    Border const &border = borders[i], &next = borders[getNext(i)];
+    auto const addStep = [&](XYZ const& from, XYZ const& to) {
+      if (vecDist(from, to) <= TessDefaults::VertexEps) return;
+      Owner<GCurve> line(new GLine(from, to));
+      line->setTag(gapTags->getJogTag(line.get(), numSteps++, side.m_offset->getTag(), nextSide.m_offset->getTag()));
+      result->appendOwned(std::move(line));
+    };
+    if (!border.isEmpty()) {
+      Owner<GCurve> curve = side.m_offset->copy();
+      curve->boundCurve(border.m_start, border.m_end);
+      if (!curve->isDegenerate(TessDefaults::VertexEps)) result->appendOwned(std::move(curve));
+    }
+    XYZ corner, end, start;
+    m_plane.evaluate(side.m_edge.back(), corner);
+    side.m_offset->evaluate(/*normalized=*/false, border.m_end, end);
+    nextSide.m_offset->evaluate(/*normalized=*/false, next.m_start, start);
+    auto const& [beyond, before, turn, isFar, isOvertaken] = m_meetings[i];
+    if (turn <= 0 && !border.isEmpty() && !next.isEmpty()) {
+      addStep(end, start);
+      continue;
+    }
+    // A side that stays goes on as the border.
+    bool const mayMeet = !isFar && !isOvertaken;
+    if (!border.isEmpty() && !(mayMeet && beyond > 0 && nextSide.m_distance == 0)) addStep(end, corner);
+    if (!next.isEmpty() && !(mayMeet && before > 0 && side.m_distance == 0)) addStep(corner, start);
+  }
+  return result;
 }

@@ -6,6 +6,7 @@
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "booleans/solid/SampleTextSolids.h"
 #include "surfaces/analytic/Plane.h"
 #include "topology/SampleSolids.h"
 #include "topology/loops/EdgeLoopIter.h"
@@ -95,6 +96,19 @@ TEST(OffsetBoundaryBySideFaceHelperTest, CurvesMeetOrGiveWay) {
     EXPECT_NEAR(result.first[0]->exactLengthSlowlyComputed(), test.length, 1e-9);
     EXPECT_FALSE(result.first[0]->isOpen());
   }
+}
+
+// The half circle at one end leaves the sides that it went on from.
+TEST(OffsetBoundaryBySideFaceHelperTest, RoundSidesMoveOutwards) {
+  TaggedSolid const body = makeSolid("prism 0 0 1 4 line 0 0 0 arc 10 0 0 12 2 0 line 10 4 0 line 0 4 0");
+  OffsetBoundaryBySideFaceHelper helper(getFace(*body.m_geom, 1), body.m_geom.get(), false);
+  for (int i : {2, 4, 5}) ASSERT_EQ(helper.setFaceOffset(getFace(*body.m_geom, i), -1), ERR_SUCCESS);
+  ASSERT_EQ(helper.setFaceOffset(getFace(*body.m_geom, 3), -0.5), ERR_SUCCESS);
+  ASSERT_EQ(helper.init(/*sideFaces=*/nullptr, /*computeNow=*/false), ERR_SUCCESS);
+  OffsetBoundaryResult result;
+  ASSERT_EQ(helper.offsetFaceBoundary(result), ERR_SUCCESS);
+  ASSERT_EQ(result.first.size(), 1);
+  EXPECT_NEAR(result.first[0]->exactLengthSlowlyComputed(), 11 + 6 + 11 + 2 * 0.5 + 2.5 * PI, 1e-6);
 }
 
 TEST(OffsetBoundaryBySideFaceHelperTest, LoopsWithBridgedGaps) {

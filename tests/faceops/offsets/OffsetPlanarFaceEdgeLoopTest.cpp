@@ -4,6 +4,7 @@
 
 #include "basalt/diagnostics/DebugMode.h"
 #include "basalt/diagnostics/Reports.h"
+#include "booleans/solid/SampleTextSolids.h"
 #include "curves/loops/CurveLoop.h"
 #include "faceops/offsets/ValidateOffsetLoops.h"
 #include "history/LocalGeomGenerator.h"
@@ -13,6 +14,7 @@
 #include "surfaces/analytic/Plane.h"
 #include "topology/SampleProfiles.h"
 #include "topology/SampleSolids.h"
+#include "topology/loops/EdgeLoopIter.h"
 
 namespace {
 
@@ -141,6 +143,39 @@ TEST(OffsetPlanarFaceEdgeLoopTest, KeepsLoopsWithBridgedGaps) {
   ASSERT_EQ(result.size(), 1);
   EXPECT_EQ(result[0]->numCurves(), 4);
   EXPECT_NEAR(getArea(*result[0]), 83, 0.5);
+}
+
+// Their offset curves run past others, or the sides beside them past theirs.
+TEST(OffsetPlanarFaceEdgeLoopTest, KeepsWhatRoundSidesLeave) {
+  struct {
+    char const* outline;
+    std::vector<double> distances;
+    double area;
+  } const cases[] = {
+      {"line 0 0 0 arc 12 0 0 14 2 0 line 12 4 0 arc 3 4 0 6 7 0 line 3 10 0 line 0 10 0",
+       {1, 1, 1, 1, 1, 1},
+       34 + 2.5 * PI},
+      {"line 0 0 0 line 12 0 0 arc 12 2 0 7 7 0 line 2 2 0 line 2 12 0 line 0 12 0",
+       {0.5, 0.5, 2, 0.5, 0.5, 0.5},
+       26 + 4.5 * PI},
+  };
+  for (auto const& test : cases) {
+    SCOPED_TRACE(test.outline);
+    TaggedSolid const body = makeSolid(std::string("prism 0 0 1 6 ") + test.outline);
+    Face const* const face = getFace(*body.m_geom, 1);
+    crs::Map<int, double> edgeOffsets;
+    for (ConstEdgeLoopIter it(face); !it.isDone(); it.increment())
+      for (int i = 0; i < 6; ++i)
+        if (it.data()->getOtherFace(face) == getFace(*body.m_geom, 2 + i))
+          edgeOffsets[it.data()->getTag()] = -test.distances[i];
+    LocalGeomGenerator generator;
+    OwnerArr<CurveLoop> result;
+    ASSERT_EQ(offsetPlanarFaceEdgeLoop(face->getFirstLoop(), 0, result, &generator, 1, 2, 3, /*ignoreTags=*/false,
+                                       /*fixedEdges=*/nullptr, &edgeOffsets),
+              ERR_SUCCESS);
+    ASSERT_EQ(result.size(), 1);
+    EXPECT_NEAR(std::abs(getArea(*result[0])), test.area, 0.02);
+  }
 }
 
 // The sides of the square have the tags 101 to 104, from the one below on.

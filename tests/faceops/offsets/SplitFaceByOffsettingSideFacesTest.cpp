@@ -7,8 +7,10 @@
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "booleans/solid/SampleTextSolids.h"
 #include "faceops/offsets/OffsetBoundaryBySideFaceHelper.h"
 #include "pictor/curves/analytic/GArc.h"
+#include "pictor/curves/analytic/GEllipse.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "surfaces/analytic/ConeSurf.h"
 #include "surfaces/analytic/CylSurf.h"
@@ -277,6 +279,17 @@ TEST(SplitFaceByOffsettingSideFacesTest, RoundSidesThatLeaveTheirNeighbours) {
     room.expectAreas(12 + 2 * PI - test.inner, test.inner, 1e-3);
   }
 
+  // A straight side that goes on as a round one, which moves less.
+  CurveLoop apse(/*open=*/false);
+  apse.append(new GLine(XYZ(0, 0, 0), XYZ(10, 0, 0)));
+  apse.append(makeArc(XYZ(10, 4, 0), 4, -PI / 2, PI / 2));
+  apse.append(new GLine(XYZ(10, 8, 0), XYZ(0, 8, 0)));
+  apse.append(new GLine(XYZ(0, 8, 0), XYZ(0, 0, 0)));
+  Splitter church(extrude({&apse}), 0, /*computeNow=*/true);
+  church.move({2}, 3);
+  church.move({3, 4, 5}, 1);
+  church.expectAreas(80 + 8 * PI - 46.0121, 46.0121, 1e-2);
+
   double const corner = std::atan2(3, 4), area = 2 * (25 * (PI - corner) + 12);
   CurveLoop circles(/*open=*/false);
   circles.append(makeArc(XYZ(4, 0, 0), 5, corner - PI, PI - corner));
@@ -284,6 +297,28 @@ TEST(SplitFaceByOffsettingSideFacesTest, RoundSidesThatLeaveTheirNeighbours) {
   Splitter hall(extrude({&circles}), 0, /*computeNow=*/true);
   hall.move({2, 3}, 1.5);
   hall.expectAreas(area - 83, 83, 0.5);
+}
+
+// Their offset curves run on past the edges.
+TEST(SplitFaceByOffsettingSideFacesTest, EllipticSides) {
+  CurveLoop ellipse(/*open=*/false);
+  for (double start : {0., PI}) {
+    double const range[2] = {start, start + PI};
+    ellipse.append(new GEllipse(XYZ(), 5, 3, XYZ(1, 0, 0), XYZ(0, 1, 0), range));
+  }
+  Splitter room(extrude({&ellipse}), UPPER_FACE, /*computeNow=*/true);
+  room.move({2, 3}, 0.25);
+  room.expectAreas(15 * PI - 40.9387, 40.9387, 1e-2);
+}
+
+// The offset curve of the arc crosses its neighbours twice, close to each other.
+TEST(SplitFaceByOffsettingSideFacesTest, RoundInnerCorners) {
+  TaggedSolid body = makeSolid(
+      "prism 0 0 1 7 line 0 0 0 line 10 0 0 line 10 4 0 arc 5 4 0 4.2928932188 4.2928932188 0 line 4 5 0 line 4 10 0 "
+      "line 0 10 0");
+  Splitter corner(std::move(body.m_geom), UPPER_FACE, /*computeNow=*/true);
+  corner.move({2, 3, 4, 5, 6, 7, 8}, 2.01);
+  corner.expectAreas(64 + 1 - PI / 4 - 1.8336, 1.8336, 1e-3);
 }
 
 // Sides beside the spikes vanish together, though one of them still bounds what is left.

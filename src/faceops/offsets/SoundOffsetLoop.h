@@ -1,0 +1,8 @@
+// Tells offset loops that went wrong.
+#pragma once
+
+class CurveLoop;
+class EdgeLoop;
+
+// Whether an offset loop is closed, doesn't meet itself and runs as the loop of the face does, which may be round.
+bool isSoundOffsetLoop(CurveLoop const& offsetLoop, EdgeLoop const& loop);
