@@ -2,14 +2,13 @@
 
 #include <algorithm>
 #include <cfloat>
-#include <optional>
 #include <vector>
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "faceops/offsets/DistributeOffsetLoops.h"
 #include "faceops/offsets/OffsetBoundaryBySideFaceHelper.h"
-#include "faceops/offsets/OffsetInterior.h"
+#include "faceops/offsets/OffsetRegion.h"
 #include "geomops/sewing/MergeFaces.h"
 #include "intersection/faceSplitting/SplitFaceWithEdgeChains.h"
 #include "intersection/faceSplitting/SplitFaceWithInsideLoop.h"
@@ -89,20 +88,22 @@ namespace {
 class ContourSplitter {
  public:
   // hasMoved: some of the contour's sides surely have since the last time.
-  ContourSplitter(FacePieceOffsetLoops const& group, bool hasMoved, OffsetInterior const& interior, Geometry* geom)
+  ContourSplitter(FacePieceOffsetLoops const& group, bool hasMoved, OffsetRegion const& formerRegion,
+                  OffsetRegion const& region, Geometry* geom)
       : m_face(group.m_face),
         m_loops(group.m_loops),
         m_hasOpenLoop(group.m_hasOpenLoop),
         m_hasMoved(hasMoved),
-        m_interior(interior),
+        m_formerRegion(formerRegion),
+        m_region(region),
         m_geom(geom) {}
 
   // An error means that there are no pieces. A contour that can't be cut is a piece of its own.
   Err split() {
-    if (!m_loops.empty() && !m_interior.isEmpty()) {
+    if (!m_loops.empty()) {
       if (m_hasOpenLoop && cutAlongOpenLoops()) return ERR_FAILURE;
       for (CurveLoop const* loop : findClosedCuts())
-        if (cutAlong(*loop)) m_lacksCuts = true;
+        if (cutAlong(*loop)) m_isUncut = true;
     }
     if (m_pieces.empty() && keepWhole()) return ERR_FAILURE;
     findSidesOfPieces();
@@ -123,7 +124,7 @@ class ContourSplitter {
                                         /*addToGeometry=*/false, /*requireAllInside=*/false, /*useNewTagRule=*/false,
                                         /*negateTag=*/false, /*freeEndEdges=*/nullptr, /*swapInputFaceLoops=*/false);
     if (!err) return ERR_SUCCESS;
-    m_lacksCuts = err != ERR_NOT_APPLICABLE;
+    m_isUncut = err != ERR_NOT_APPLICABLE;
     for (Face* piece : m_pieces) drop(piece);
     m_pieces.clear();
     return ERR_SUCCESS;
@@ -192,32 +193,32 @@ class ContourSplitter {
   }
 
   void findSidesOfPieces() {
-    bool isKnown = true;
-    for (Face const* piece : m_pieces) {
-      OffsetInterior::Place const place = m_interior.findPlace(*piece);
-      m_isUncut |= place == OffsetInterior::ACROSS;
-      isKnown &= place != OffsetInterior::UNKNOWN;
-      m_sides[piece] = m_hasMoved && place == OffsetInterior::WITHIN ? SIDE_INNER : SIDE_STRIP;
-    }
-    // The offset boundary leaves something, but it isn't known where.
-    bool const lacksAllCuts = m_pieces.size() == 1 && m_hasMoved && m_interior.isKnown();
-    m_isUncut |= !isKnown && (m_lacksCuts || lacksAllCuts);
-    if (m_isUncut) {
+    for (Face const* piece : m_pieces) m_sides[piece] = SIDE_STRIP;
+    for (Face const* piece : m_pieces) findSides(piece, m_loops, TessEpsCntrl().getVertexEps(), &m_sides);
+    if (m_region.isKnown())
+      for (auto& [piece, side] : m_sides) correctSide(*piece, &side);
+    if (m_isUncut)
       for (auto& [piece, side] : m_sides) side = m_hasOpenLoop ? SIDE_INNER : SIDE_STRIP;
-    } else if (!isKnown) {
-      for (Face const* piece : m_pieces) findSides(piece, m_loops, TessEpsCntrl().getVertexEps(), &m_sides);
-    }
+  }
+
+  // Strips beside holes don't count where only one closed loop cuts.
+  void correctSide(Face const& piece, Side* side) {
+    bool const withHoles = m_hasOpenLoop || m_loops.empty();
+    auto const [isLeft, isPassed] = m_region.findPlace(piece, m_formerRegion, withHoles);
+    if (isPassed && !isLeft) *side = SIDE_STRIP;
+    if (!withHoles) return;
+    if (isLeft && !isPassed && m_hasMoved) *side = SIDE_INNER;
+    m_isUncut |= isLeft && isPassed;
   }
 
   Face* const m_face;
   OwnerArr<CurveLoop> const& m_loops;
   bool const m_hasOpenLoop, m_hasMoved;
-  OffsetInterior const& m_interior;
+  OffsetRegion const &m_formerRegion, &m_region;
   Geometry* const m_geom;
   Arr<Face*> m_pieces;
   SideMap m_sides;
-  bool m_lacksCuts = false;  // some can't be made
-  bool m_isUncut = false;
+  bool m_isUncut = false;  // some cuts can't be made or are missing
 };
 
 }
@@ -231,9 +232,7 @@ Err splitFaceByOffsettingSideFaces(Face* face, OffsetBoundaryBySideFaceHelper& o
   if (!offsetter.initialized()) {
     return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Uninitialized OffsetBoundaryBySideFaceHelper.");
   }
-  // Since only one of several closed loops cuts, strips beside holes may have stayed the last time.
-  bool const areHolesCut =
-      offsetter.getLastLoops().empty() || !OffsetInterior(offsetter, /*withHoles=*/true).isExceededBy(*face);
+  OffsetRegion const formerRegion(offsetter);
   OwnerArr<CurveLoop> newCuts;
   if (Err const err = offsetter.recomputeOffsetLoops(newCuts)) return err;
 
@@ -243,15 +242,11 @@ Err splitFaceByOffsettingSideFaces(Face* face, OffsetBoundaryBySideFaceHelper& o
   if (err && groups.empty()) return ERR_FAILURE;
   // Loops that can't be cut back to a contour leave it whole. Where it is the only one, they surely cut it.
   bool isAnyUncut = err && groups.size() == 1 && groups[0].m_loops.empty();
-  std::optional<OffsetInterior> interiors[2];
+  OffsetRegion const region(offsetter);
   Face* newInner = nullptr;
   for (int i = groups.size() - 1; i >= 0; --i) {
     bool const hasMoved = !groups[i].m_loops.empty() || (groups.size() == 1 && !newCuts.empty());
-    // Holes don't count where such strips stay. But a contour that no cut reaches may lie within one.
-    bool const withHoles = groups[i].m_loops.empty() ? areHolesCut || hasMoved : areHolesCut && groups[i].m_hasOpenLoop;
-    std::optional<OffsetInterior>& interior = interiors[withHoles];
-    if (!interior) interior.emplace(offsetter, withHoles);
-    ContourSplitter splitter(groups[i], hasMoved, *interior, geom);
+    ContourSplitter splitter(groups[i], hasMoved, formerRegion, region, geom);
     if (splitter.split() || mergePiecesBySide(splitter.getPieces(), splitter.getSides(), geom, strip, &newInner)) {
       if (newInner) *inner = newInner;  // otherwise callers still find there the face that they gave
       return ERR_FAILURE;
