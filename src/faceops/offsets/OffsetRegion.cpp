@@ -48,12 +48,15 @@ OffsetRegion::Place OffsetRegion::findPlace(Face const& part, OffsetRegion const
     if (withHoles) scan.add(hole, FORMER_HOLE);
   for (std::vector<UV> const& hole : m_holes)
     if (withHoles) scan.add(hole, HOLE);
+  // Chords of one round side lie a little beside each other where it has been cut.
+  double length = 0;
+  for (size_t i = 1; i < boundary.size(); ++i) length += vecDist2d(boundary[i - 1], boundary[i]);
   auto const hasPlaces = [&](bool areLeft) {
     return scan.measure([&](int const* numWithin) {
       bool const wasLeft = numWithin[FORMER_OUTLINE] && !numWithin[FORMER_HOLE];
       bool const isLeft = numWithin[OUTLINE] && !numWithin[HOLE];
       return numWithin[PART] && wasLeft && isLeft == areLeft;
-    }) > TessDefaults::VertexEps;
+    }) > TessDefaults::VertexEps * length;
   };
   return {hasPlaces(/*areLeft=*/true), hasPlaces(/*areLeft=*/false)};
 }

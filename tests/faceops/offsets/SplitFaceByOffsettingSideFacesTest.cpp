@@ -483,6 +483,16 @@ TEST(SplitFaceByOffsettingSideFacesTest, SidesOfPlatesMoveAlone) {
   }
 }
 
+// The narrow strip ends where the half circle begins.
+TEST(SplitFaceByOffsettingSideFacesTest, PlatesWithRoundSides) {
+  TaggedSolid body = makeSolid(
+      "difference prism 0 0 1 4 line 0 0 0 arc 10 0 0 14 4 0 line 10 8 0 line 0 8 0 "
+      "cylinder 6 3 -1 0 0 1 1 0 0 0.5 3");
+  Splitter plate(std::move(body.m_geom), LOWER_FACE, /*computeNow=*/true);
+  plate.move({2}, 0.05);
+  plate.expectAreas(0.5, 80 + 7.75 * PI - 0.5, 0.03);
+}
+
 TEST(SplitFaceByOffsettingSideFacesTest, SidesThatMoveOnBeyondTheFace) {
   Splitter plate(makePlate({makeHole({1, 4}, {2, 6})}), UPPER_FACE, /*computeNow=*/true);
   plate.move({6}, 1);
