@@ -88,19 +88,14 @@ std::vector<SweptStrips::Polygon> SweptStrips::makeStrips(Width width) const {
   for (size_t i = 0; i < m_sides.size(); ++i) strips.push_back(makeStrip(i, width));
   for (size_t i = 0; i < m_sides.size(); ++i) {
     Side const &last = m_sides[getLast(i)], &side = m_sides[i], &next = m_sides[getNext(i)];
-    if (width == WIDE && side.hasVanished()) {  // its neighbours may take its place
-      Meeting const meeting = findMeeting(last, next);
-      strips.push_back(makeGap(side.m_edge, last, meeting.m_beyond, next, meeting.m_before));
-    }
-    auto const& [beyond, before, turn, isFar, isOvertaken] = m_meetings[i];
-    if (turn >= 0 || strips[i].empty() || strips[getNext(i)].empty()) continue;
+    Meeting const& meeting = m_meetings[i];
+    if (width == WIDE && side.hasVanished())  // its neighbours may take its place
+      strips.push_back(makeGap(side.m_edge, last, next, findMeeting(last, next)));
+    if (meeting.m_turn >= 0 || strips[i].empty() || strips[getNext(i)].empty()) continue;
     // At an inner corner, at least a line bridges the gap between the strips.
-    bool const reachOn = std::min(beyond, before) > 0;
-    Polygon const corner = {side.m_edge.back()};
-    if (width == WIDE && reachOn)
-      strips.push_back(makeGap(corner, side, beyond, next, before));
-    else if (width == WIDE || reachOn)
-      strips.push_back(makeGap(corner, side, /*beyond=*/0, next, /*before=*/0));
+    bool const mayReachOn = std::min(meeting.m_beyond, meeting.m_before) > 0;
+    if (width == WIDE || mayReachOn)
+      strips.push_back(makeGap({side.m_edge.back()}, side, next, width == WIDE && mayReachOn ? meeting : Meeting()));
   }
   return strips;
 }
@@ -138,11 +133,11 @@ SweptStrips::Polygon SweptStrips::makeWayToMeeting(UV const& corner, Side const&
   return way;
 }
 
-// Between an edge, or a corner, and the offset curves of the sides beside it.
-SweptStrips::Polygon SweptStrips::makeGap(Polygon const& edge, Side const& last, double beyond, Side const& next,
-                                          double before) const {
-  return join(join(edge, makePolygon(*next.m_offset, next.m_start, next.m_start - before, m_plane)),
-              makePolygon(*last.m_offset, last.m_end + beyond, last.m_end, m_plane));
+// Between an edge, or a corner, and the offset curves of the sides beside it, up to where they meet.
+SweptStrips::Polygon SweptStrips::makeGap(Polygon const& edge, Side const& last, Side const& next,
+                                          Meeting const& meeting) const {
+  return join(join(edge, makePolygon(*next.m_offset, next.m_start, next.m_start - meeting.m_before, m_plane)),
+              makePolygon(*last.m_offset, last.m_end + meeting.m_beyond, last.m_end, m_plane));
 }
 
 bool SweptStrips::leave(OwnerArr<CurveLoop>* loops, bool mayLeaveLess) const {
@@ -187,7 +182,7 @@ Owner<CurveLoop> SweptStrips::makeBorders(GapTagHelper* gapTags) const {
     auto const& [beyond, before, turn, isFar, isOvertaken] = m_meetings[i];
     if (isFar) continue;
     // Past an outer corner a strip may still hold what that of a short neighbour doesn't.
-    bool const mayBeShorter = turn < 0 || (turn == 0 && !isOvertaken);
+    bool const mayBeShorter = turn <= 0;
     borders[i].m_end += mayBeShorter ? beyond : std::max(0.0, beyond);
     borders[getNext(i)].m_start -= mayBeShorter ? before : std::max(0.0, before);
   }
@@ -213,14 +208,12 @@ Owner<CurveLoop> SweptStrips::makeBorders(GapTagHelper* gapTags) const {
     side.m_offset->evaluate(/*normalized=*/false, border.m_end, end);
     nextSide.m_offset->evaluate(/*normalized=*/false, next.m_start, start);
     auto const& [beyond, before, turn, isFar, isOvertaken] = m_meetings[i];
-    if (turn <= 0 && !border.isEmpty() && !next.isEmpty()) {
+    if (turn <= 0) {
       addStep(end, start);
       continue;
     }
-    // A side that stays goes on as the border.
-    bool const mayMeet = !isFar && !isOvertaken;
-    if (!border.isEmpty() && !(mayMeet && beyond > 0 && nextSide.m_distance == 0)) addStep(end, corner);
-    if (!next.isEmpty() && !(mayMeet && before > 0 && side.m_distance == 0)) addStep(corner, start);
+    if (!border.isEmpty()) addStep(end, corner);
+    if (!next.isEmpty()) addStep(corner, start);
   }
   return result;
 }

@@ -58,7 +58,7 @@ class SweptStrips {
   Polygon makeStrip(size_t i, Width width) const;
   double getReach(double toMeeting, Meeting const& meeting, Width width) const;
   Polygon makeWayToMeeting(UV const& corner, Side const& neighbour, double start, double end) const;
-  Polygon makeGap(Polygon const& edge, Side const& last, double beyond, Side const& next, double before) const;
+  Polygon makeGap(Polygon const& edge, Side const& last, Side const& next, Meeting const& meeting) const;
 
   size_t getLast(size_t i) const { return (i + m_sides.size() - 1) % m_sides.size(); }
   size_t getNext(size_t i) const { return (i + 1) % m_sides.size(); }
