@@ -98,7 +98,7 @@ Err PlanarOffsetLoopRepairer::run(CurveLoop const& untrimmed, bool forSplit, Own
     for (double& move : m_moves) move = -move;
   Owner<Plane> const plane = getPlaneAlongLoop(m_face, /*isLoopCCW=*/!isOutwards);
   SweptStrips const strips(m_edgeCurves, untrimmed, m_moves, *plane, /*withSteps=*/forSplit);
-  if (isRight(strips, /*mayLeaveLess=*/!forSplit && offsetLoop->numCurves() > 0, &offsetLoop)) return ERR_SUCCESS;
+  if (isRight(strips, /*mayLeaveLess=*/!forSplit, &offsetLoop)) return ERR_SUCCESS;
 
   OffsetPlanarFaceEdgeLoopGapTagHelper gapTags(&m_generator, GAP_KEY, -1, -1);
   OwnerArr<CurveLoop> loops;

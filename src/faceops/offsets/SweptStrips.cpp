@@ -157,6 +157,7 @@ bool SweptStrips::leave(OwnerArr<CurveLoop>* loops, bool mayLeaveLess) const {
     else
       scan.add(polygon, LOOP);
   }
+  mayLeaveLess &= !loops->empty();
   scan.add(m_outline, OUTLINE);
   for (Polygon const& strip : narrowStrips) scan.add(strip, NARROW_STRIP);
   for (Polygon const& strip : makeStrips(WIDE)) scan.add(strip, WIDE_STRIP);

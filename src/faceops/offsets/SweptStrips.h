@@ -23,7 +23,7 @@ class SweptStrips {
               bool withSteps);
 
   // Whether the loops bound what is left. Those that run around none of it are taken out first.
-  // mayLeaveLess: it is enough that they bound nothing else.
+  // mayLeaveLess: it is enough that there are any, and that they bound nothing else.
   // Where some sides move outwards this isn't known, and any loop will do.
   bool leave(OwnerArr<CurveLoop>* loops, bool mayLeaveLess) const;
 

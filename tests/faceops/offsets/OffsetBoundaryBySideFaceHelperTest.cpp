@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <set>
 
 #include "basalt/Vectors.h"
@@ -109,6 +110,19 @@ TEST(OffsetBoundaryBySideFaceHelperTest, RoundSidesMoveOutwards) {
   ASSERT_EQ(helper.offsetFaceBoundary(result), ERR_SUCCESS);
   ASSERT_EQ(result.first.size(), 1);
   EXPECT_NEAR(result.first[0]->exactLengthSlowlyComputed(), 11 + 6 + 11 + 2 * 0.5 + 2.5 * PI, 1e-6);
+}
+
+// The trimmed loop of the hole has its half circle on the wrong side, where it runs around nothing.
+TEST(OffsetBoundaryBySideFaceHelperTest, RoundHolesBecomeNarrow) {
+  TaggedSolid const body =
+      makeSolid("difference box 0 0 0 10 8 1 prism 0 0 3 4 line 6 4 -1 arc 8 4 -1 9 5 -1 line 8 6 -1 line 6 6 -1");
+  OffsetBoundaryBySideFaceHelper helper(getFace(*body.m_geom, 0), body.m_geom.get(), false);
+  for (int i : {6, 8}) ASSERT_EQ(helper.setFaceOffset(getFace(*body.m_geom, i), -0.8), ERR_SUCCESS);
+  ASSERT_EQ(helper.init(/*sideFaces=*/nullptr, /*computeNow=*/false), ERR_SUCCESS);
+  OffsetBoundaryResult result;
+  ASSERT_EQ(helper.offsetFaceBoundary(result), ERR_SUCCESS);
+  ASSERT_EQ(result.first.size(), 2);
+  EXPECT_NEAR(result.first[1]->exactLengthSlowlyComputed(), 0.4 + 2 * (2 + std::sqrt(0.96)) + 2 * std::asin(0.2), 1e-6);
 }
 
 TEST(OffsetBoundaryBySideFaceHelperTest, LoopsWithBridgedGaps) {
