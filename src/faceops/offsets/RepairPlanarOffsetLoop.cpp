@@ -55,7 +55,7 @@ Err repairPlanarOffsetLoop(EdgeLoop const& loop, CurveLoop const& untrimmed, Off
   return repairer.run(untrimmed, forSplit, offsetLoop, origins);
 }
 
-// Ellipses and splines run on.
+// Offset ellipses and splines run on past the edge.
 static void boundBesideEdge(GCurve const& edge, GCurve* offsetCurve) {
   if (offsetCurve->curveType() == GCT_LINE || offsetCurve->curveType() == GCT_ARC) return;
   XYZ ends[2];
@@ -115,12 +115,10 @@ Err PlanarOffsetLoopRepairer::run(CurveLoop const& untrimmed, bool forSplit, Own
   return ERR_FAILURE;
 }
 
-// Neighbours may cross a second time. Where they join, chords do so within the tolerance.
+// Neighbours may cross a second time.
 static bool crossesItself(CurveLoop const& loop, Plane const& plane) {
   Arr<UV> corners;
-  for (UV const& pnt : makePolygon(loop, plane))
-    if (corners.empty() || vecDist2d(corners[corners.size() - 1], pnt) > TessDefaults::ShortCurveTol)
-      corners.append(pnt);
+  for (UV const& pnt : makePolygon(loop, plane)) corners.append(pnt);
   return polygonSelfIntersects(corners);
 }
 

@@ -4,5 +4,5 @@
 class CurveLoop;
 class EdgeLoop;
 
-// Whether an offset loop is closed, doesn't meet itself and runs as the loop of the face does, which may be round.
+// Whether an offset loop is closed, doesn't meet itself and runs the same way round as the loop of the face.
 bool isSoundOffsetLoop(CurveLoop const& offsetLoop, EdgeLoop const& loop);

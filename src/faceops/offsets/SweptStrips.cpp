@@ -75,7 +75,7 @@ SweptStrips::Meeting SweptStrips::findMeeting(Side const& side, Side const& next
   return meeting;
 }
 
-// Whether an outline that bent like this all along would still be almost straight.
+// Between such sides there is a step. An outline that bent like them all along would still be almost straight.
 bool SweptStrips::goStraightOn(Side const& side, Side const& next, double turn) const {
   double const length = side.m_offset->approxLength() + next.m_offset->approxLength();
   return std::abs(turn) * m_length < TessDefaults::TessAngleTol * length;
@@ -116,7 +116,7 @@ SweptStrips::Polygon SweptStrips::makeStrip(size_t i, Width width) const {
   return join(strip, {way.rbegin(), way.rend()});
 }
 
-// Of a strip beyond the end of its side.
+// How far a strip runs on beyond the end of its side. Negative where it ends before.
 double SweptStrips::getReach(double toMeeting, Meeting const& meeting, Width width) const {
   if (width == WIDE) return std::max(0.0, toMeeting);
   if (meeting.m_turn >= 0) return meeting.m_isFar ? 0 : std::max(0.0, toMeeting);
@@ -182,10 +182,9 @@ Owner<CurveLoop> SweptStrips::makeBorders(GapTagHelper* gapTags) const {
   for (size_t i = 0; i < m_sides.size(); ++i) {
     auto const& [beyond, before, turn, isFar, isOvertaken] = m_meetings[i];
     if (isFar) continue;
-    // Past an outer corner a strip may still hold what that of a short neighbour doesn't.
-    bool const mayBeShorter = turn <= 0;
-    borders[i].m_end += mayBeShorter ? beyond : std::max(0.0, beyond);
-    borders[getNext(i)].m_start -= mayBeShorter ? before : std::max(0.0, before);
+    // At an outer corner a strip may still hold what that of a short neighbour doesn't.
+    borders[i].m_end += turn > 0 ? std::max(0.0, beyond) : beyond;
+    borders[getNext(i)].m_start -= turn > 0 ? std::max(0.0, before) : before;
   }
 
   Owner<CurveLoop> result(new CurveLoop(/*open=*/true));
@@ -208,13 +207,12 @@ Owner<CurveLoop> SweptStrips::makeBorders(GapTagHelper* gapTags) const {
     m_plane.evaluate(side.m_edge.back(), corner);
     side.m_offset->evaluate(/*normalized=*/false, border.m_end, end);
     nextSide.m_offset->evaluate(/*normalized=*/false, next.m_start, start);
-    auto const& [beyond, before, turn, isFar, isOvertaken] = m_meetings[i];
-    if (turn <= 0) {
+    if (m_meetings[i].m_turn <= 0) {
       addStep(end, start);
-      continue;
+    } else {
+      if (!border.isEmpty()) addStep(end, corner);
+      if (!next.isEmpty()) addStep(corner, start);
     }
-    if (!border.isEmpty()) addStep(end, corner);
-    if (!next.isEmpty()) addStep(corner, start);
   }
   return result;
 }

@@ -47,8 +47,8 @@ class SweptStrips {
     // Negative where they have become shorter. 0 where they don't meet.
     double m_beyond = 0, m_before = 0;
     int m_turn = 0;              // 1 at an outer corner, -1 at an inner one, 0 where the outline goes straight on
-    bool m_isFar = false;        // for the gap between the curves
-    bool m_isOvertaken = false;  // one of them beyond its other end
+    bool m_isFar = false;        // too far for the gap between the curves to be closed there
+    bool m_isOvertaken = false;  // one of them would meet the other only beyond its other end
   };
   Meeting findMeeting(Side const& side, Side const& next) const;
   bool goStraightOn(Side const& side, Side const& next, double turn) const;
