@@ -65,7 +65,7 @@ SweptStrips::Meeting SweptStrips::findMeeting(Side const& side, Side const& next
   side.m_offset->adjustParamForPeriodicities(&param);
   next.m_offset->adjustParamForPeriodicities(&nextParam);
   meeting.m_isOvertaken = param < side.m_start || nextParam > next.m_end;
-  if (m_withSteps && meeting.m_isOvertaken && goStraightOn(side, next, turn)) return {0, 0, meeting.m_turn};
+  if (meeting.m_isOvertaken && goStraightOn(side, next, turn)) return {0, 0, meeting.m_turn};
   // Almost parallel lines meet miles away. Beyond the outline it doesn't matter.
   meeting.m_beyond = std::min(m_extent, param - side.m_end);
   meeting.m_before = std::min(m_extent, next.m_start - nextParam);
@@ -75,8 +75,10 @@ SweptStrips::Meeting SweptStrips::findMeeting(Side const& side, Side const& next
   return meeting;
 }
 
-// Between such sides there is a step. An outline that bent like them all along would still be almost straight.
+// Between such sides there is a step. Where steps are wanted, they may also bend, but so little that an outline which did so all
+// along would still be almost straight.
 bool SweptStrips::goStraightOn(Side const& side, Side const& next, double turn) const {
+  if (!m_withSteps) return std::abs(turn) <= DOUBLE_EPS;
   double const length = side.m_offset->approxLength() + next.m_offset->approxLength();
   return std::abs(turn) * m_length < TessDefaults::TessAngleTol * length;
 }

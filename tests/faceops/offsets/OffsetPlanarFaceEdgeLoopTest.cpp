@@ -158,6 +158,10 @@ TEST(OffsetPlanarFaceEdgeLoopTest, KeepsWhatRoundSidesLeave) {
       {"line 0 0 0 line 12 0 0 arc 12 2 0 7 7 0 line 2 2 0 line 2 12 0 line 0 12 0",
        {0.5, 0.5, 2, 0.5, 0.5, 0.5},
        26 + 4.5 * PI},
+      {"line 2 0 0 line 10 0 0 line 10 8 0 arc 2 8 0 0.5857864376 7.4142135624 0 line 0 6 0 "
+       "arc 0 2 0 0.5857864376 0.5857864376 0",
+       {0, 0, 0, 3, 3, 0},
+       58 + PI},
   };
   for (auto const& test : cases) {
     SCOPED_TRACE(test.outline);
