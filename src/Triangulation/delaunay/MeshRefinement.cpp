@@ -16,7 +16,8 @@
 
 namespace {
 
-// How many divisions of segments good shapes are worth: for the mesh, and for each of its points. Sizes are worth more.
+// How many divisions of segments good shapes are worth: for the mesh, and for each of its points. More are asked for only
+// beside segments that all but touch. Sizes are worth more.
 constexpr int64_t MOST_DIVISIONS = 200000, MOST_DIVISIONS_PER_POINT = 1000, SHARE_OF_SIZES = 5;
 
 // Half a sphere with a radius of 1,000 feet takes 4.2 million at the usual tolerance. Steps that come from damaged data may
@@ -106,9 +107,10 @@ class BadTriangleQueue {
 // Shell edges are divided first, until no vertex lies inside the circle that has one as its diameter. Then the centre of
 // each bad triangle's circle becomes a vertex, unless it encroaches upon segments: they are divided instead.
 //
-// A limit for the size can always be kept to, but good shapes can't be had everywhere: sharp corners and places where
-// segments all but touch would ask for ever smaller triangles. What is too small already is left alone. Where shapes cost
-// too much all the same, only sizes count from then on.
+// It asks for two things. Sizes are the limits for steps and areas, and what a tester refuses: they can always be kept to,
+// by dividing long sides. Shapes are the smallest angle and segments clear of vertices: sharp corners and places where
+// segments all but touch would ask for ever smaller triangles. What is too small already is left alone. Once shapes cost
+// too much all the same, or pieces of segments get too short to be divided, only sizes count, in the whole mesh.
 class MeshRefiner : private MeshFlaws {
  public:
   MeshRefiner(PlanarMesh& mesh, MeshLocator& locator, TriangleCriteria const& criteria, int budget)
@@ -148,7 +150,8 @@ class MeshRefiner : private MeshFlaws {
   VertexInserter m_inserter;
   TriangleCriteria const& m_criteria;
   int m_budget;
-  int64_t const m_mostDivisions = MOST_DIVISIONS + MOST_DIVISIONS_PER_POINT * m_mesh.getVertexCount();
+  int const m_givenCount = m_mesh.getVertexCount();
+  int64_t const m_mostDivisions = MOST_DIVISIONS + MOST_DIVISIONS_PER_POINT * m_givenCount;
   int64_t m_divisionsLeft = m_mostDivisions;  // for the sake of shapes, which no longer count from 0 on
   int m_verticesLeft = MOST_VERTICES;
   EncroachedSegments m_encroached;
@@ -227,7 +230,12 @@ bool MeshRefiner::checkEncroachment(int e) {
     isEncroached[i] = apex[0] * (a[0] + b[0]) + apex[1] * (a[1] + b[1]) >
                       apex[0] * apex[0] + a[0] * b[0] + apex[1] * apex[1] + a[1] * b[1];
   }
-  if ((!isEncroached[0] && !isEncroached[1]) || !asksForShape() || !isDivisible(e)) return false;
+  if ((!isEncroached[0] && !isEncroached[1]) || !asksForShape()) return false;
+  if (!isDivisible(e)) {
+    // Given points may nearly coincide, but pieces get that short only where there is no end to it.
+    if (std::max(m_mesh.origin(e), m_mesh.destination(e)) >= m_givenCount) m_divisionsLeft = 0;
+    return false;
+  }
   m_encroached.add(isEncroached[1] ? e ^ 1 : e);
   return true;
 }
