@@ -131,6 +131,7 @@ class MeshRefiner : private MeshFlaws {
   void queueEncroachedSegments();
   void repairencs(MeshFlaws* flaws);
   void splitSegment(int e, MeshFlaws* flaws);
+  bool turnsTriangle(int e, PlanarMesh::Point const& point) const;
   double chooseCut(int e) const;
   bool isDivisible(int e) const;
   bool isStanding(BadTriangle const& triangle) const;
@@ -256,6 +257,12 @@ void MeshRefiner::repairencs(MeshFlaws* flaws) {
   }
 }
 
+// Whether rounding puts a point of the edge across a neighbouring one.
+bool MeshRefiner::turnsTriangle(int e, PlanarMesh::Point const& point) const {
+  return m_mesh.hasFace(e) && (m_mesh.orientationOf(m_mesh.next(e), point.data()) <= 0 ||
+                               m_mesh.orientationOf(m_mesh.prev(e), point.data()) <= 0);
+}
+
 void MeshRefiner::splitSegment(int e, MeshFlaws* flaws) {
   int const from = m_mesh.destination(e), to = m_mesh.origin(e);
   countDivision();
@@ -263,6 +270,10 @@ void MeshRefiner::splitSegment(int e, MeshFlaws* flaws) {
   double const *a = m_mesh.getPoint(from), *b = m_mesh.getPoint(to);
   PlanarMesh::Point const point = {(1 - t) * a[0] + t * b[0], (1 - t) * a[1] + t * b[1]};
   if ((point[0] == a[0] && point[1] == a[1]) || (point[0] == b[0] && point[1] == b[1])) abortVoralt();
+  if (turnsTriangle(e, point) || turnsTriangle(e ^ 1, point)) {
+    m_divisionsLeft = std::min<int64_t>(m_divisionsLeft, 0);
+    return;
+  }
   int const vertex = m_mesh.addVertex(point, m_mesh.getMarkOf(e));
   m_mesh.mixAttributes(vertex, {{from, 1 - t}, {to, t}});
   int const rest = m_inserter.divide(vertex, e ^ 1, flaws);
