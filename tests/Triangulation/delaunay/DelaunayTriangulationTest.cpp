@@ -289,6 +289,19 @@ TEST(DelaunayTriangulation, RefinesBesideLines) {
   }
 }
 
+// The points that divide one of them come to lie on either side of the other.
+TEST(DelaunayTriangulation, TurnsNoTriangleBetweenLines) {
+  Arr<double[2]> points = UNIT_SQUARE;
+  points.appendAll(toPoints({{0.75212608135292927, 0.71033362701351574},
+                             {0.75292128668741736, 0.71033363001351574},
+                             {0.76306285317922571, 0.71033363034684908}}));
+  Case run(points, {{0, 1}, {1, 2}, {2, 3}, {3, 0}, {4, 5}, {4, 6}});
+  run.triangulation.setMinimumAngle(20);
+  ASSERT_EQ(run.make(), ERR_SUCCESS);
+  TriangulationChecker const checker(run.points, run.triangles);
+  EXPECT_EQ(checker.findProblem(checker.getOuterEdges()), "");
+}
+
 TEST(DelaunayTriangulation, GivesUpWhatHasNoEnd) {
   Case run(toPoints({{0, 0}, {1, 0}, {0.8, 0.3}, {0.1, 0.9}}), SQUARE_SIDES);
   run.triangulation.setMinimumAngle(45);
