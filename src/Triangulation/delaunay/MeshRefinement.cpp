@@ -24,11 +24,12 @@ constexpr int64_t MOST_DIVISIONS = 200000, MOST_DIVISIONS_PER_POINT = 1000, SHAR
 // be as small as they like.
 constexpr int MOST_VERTICES = 8000000;
 
-// Of a segment that is divided. Where the coordinates are large, rounding finds vertices too close to still longer ones.
+// Of a segment that is divided: points that coincide are closer than 1e-9, and what lies between them helps nobody. Where the
+// coordinates are large, rounding finds vertices too close to still longer ones.
 constexpr double SHORTEST = 1e-11;
 
-// Flat triangles have the centre of their circle anywhere, but the boundary is in the way there. Their determinant may be
-// too small to be divided by.
+// Flat triangles have the centre of their circle anywhere, but the boundary is in the way there. Points from 1e10 on can't be
+// located. Their determinant may be too small to be divided by.
 constexpr double FARTHEST_CENTRE = 9e9, FLATTEST = 1e-200;
 
 // Shell edges with a vertex too close to them, each as the half-edge on the side of that vertex. The place of one that
@@ -270,7 +271,7 @@ void MeshRefiner::splitSegment(int e, MeshFlaws* flaws) {
   double const *a = m_mesh.getPoint(from), *b = m_mesh.getPoint(to);
   PlanarMesh::Point const point = {(1 - t) * a[0] + t * b[0], (1 - t) * a[1] + t * b[1]};
   if ((point[0] == a[0] && point[1] == a[1]) || (point[0] == b[0] && point[1] == b[1])) abortVoralt();
-  if (turnsTriangle(e, point) || turnsTriangle(e ^ 1, point)) {
+  if (turnsTriangle(e, point) || turnsTriangle(e ^ 1, point)) {  // it has to stay, so that shapes can't be had there
     m_divisionsLeft = std::min<int64_t>(m_divisionsLeft, 0);
     return;
   }
