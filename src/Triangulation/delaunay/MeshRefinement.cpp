@@ -3,34 +3,33 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
+#include <optional>
 #include <set>
 #include <vector>
 
+#include "Triangulation/delaunay/CornerWatch.h"
 #include "Triangulation/delaunay/TriangleCriteria.h"
 #include "Triangulation/delaunay/VertexInserter.h"
 #include "Triangulation/delaunay/VoraltException.h"
 #include "basalt/Codes.h"
 #include "basalt/diagnostics/Reports.h"
-#include "basalt/geometry/UV.h"
 #include "basalt/planar/VecArithmetic2d.h"
 
 namespace {
 
-// How many divisions of segments good shapes are worth: for the mesh, and for each of its points. More are asked for only
-// beside segments that all but touch. Sizes are worth more.
-constexpr int64_t MOST_DIVISIONS = 200000, MOST_DIVISIONS_PER_POINT = 1000, SHARE_OF_SIZES = 5;
+// Twice the area of triangles that only a refinement without end gets to.
+constexpr double MIN_DETERMINANT = 1e-14;
+
+// Segments are divided more often only beside others that all but touch. Those can be spared in a second run, which may
+// take longer. Where long sides are still too close to each other, it would go on for minutes.
+constexpr int64_t MOST_DIVISIONS = 200000, MOST_DIVISIONS_PER_POINT = 1000, SHARE_OF_SECOND_RUN = 5;
 
 // Half a sphere with a radius of 1,000 feet takes 4.2 million at the usual tolerance. Steps that come from damaged data may
 // be as small as they like.
-constexpr int MOST_VERTICES = 8000000;
+constexpr int MOST_CENTRES = 8000000;
 
-// Of a segment that is divided: points that coincide are closer than 1e-9, and what lies between them helps nobody. Where the
-// coordinates are large, rounding finds vertices too close to still longer ones.
-constexpr double SHORTEST = 1e-11;
-
-// Flat triangles have the centre of their circle anywhere, but the boundary is in the way there. Points from 1e10 on can't be
-// located. Their determinant may be too small to be divided by.
-constexpr double FARTHEST_CENTRE = 9e9, FLATTEST = 1e-200;
+// Flat triangles have the centre of their circle anywhere, but the boundary is in the way there.
+constexpr double FARTHEST_CENTRE = 1e9;
 
 // Shell edges with a vertex too close to them, each as the half-edge on the side of that vertex. The place of one that
 // was taken out goes to the next one that comes in.
@@ -107,61 +106,44 @@ class BadTriangleQueue {
 
 // Shell edges are divided first, until no vertex lies inside the circle that has one as its diameter. Then the centre of
 // each bad triangle's circle becomes a vertex, unless it encroaches upon segments: they are divided instead.
-//
-// It asks for two things. Sizes are the limits for steps and areas, and what a tester refuses: they can always be kept to,
-// by dividing long sides. Shapes are the smallest angle and segments clear of vertices: sharp corners and places where
-// segments all but touch would ask for ever smaller triangles. What is too small already is left alone. Once shapes cost
-// too much all the same, or pieces of segments get too short to be divided, only sizes count, in the whole mesh.
 class MeshRefiner : private MeshFlaws {
  public:
-  MeshRefiner(PlanarMesh& mesh, MeshLocator& locator, TriangleCriteria const& criteria, int budget)
-      : m_mesh(mesh), m_inserter(mesh, locator), m_criteria(criteria), m_budget(budget) {}
+  MeshRefiner(PlanarMesh& mesh, MeshLocator& locator, TriangleCriteria const& criteria, CornerWatch* watch, int budget)
+      : m_mesh(mesh), m_inserter(mesh, locator), m_criteria(criteria), m_watch(watch), m_budget(budget) {}
 
   bool run();
 
  private:
   bool checkEncroachment(int e) override;
   void addEncroached(int e) override {
-    if (isDivisible(e)) m_encroached.add(e);
+    if (!m_watch || !m_watch->isTooShort(e)) m_encroached.add(e);
   }
   void checkTriangle(int e) override;
 
-  bool asksForShape() const { return m_divisionsLeft > 0; }
-  double countPieces() const;
-  double countPiecesBeside(int e) const;
   void queueEncroachedSegments();
   void repairencs(MeshFlaws* flaws);
   void splitSegment(int e, MeshFlaws* flaws);
-  bool turnsTriangle(int e, PlanarMesh::Point const& point) const;
   double chooseCut(int e) const;
-  bool isDivisible(int e) const;
-  bool isStanding(BadTriangle const& triangle) const;
   void splitBadTriangle(BadTriangle const& triangle);
-  void keepToSize(int e);
   int addCircumcentre(int& e);
 
-  void countDivision() {
-    if (--m_divisionsLeft < -SHARE_OF_SIZES * m_mostDivisions) abortVoralt();
-  }
   void spend() {
-    if (m_verticesLeft-- == 0) abortVoralt();
     if (m_budget > 0) --m_budget;
   }
 
   PlanarMesh& m_mesh;
   VertexInserter m_inserter;
   TriangleCriteria const& m_criteria;
+  CornerWatch* m_watch;  // null as long as nothing is spared
   int m_budget;
-  int const m_givenCount = m_mesh.getVertexCount();
-  int64_t const m_mostDivisions = MOST_DIVISIONS + MOST_DIVISIONS_PER_POINT * m_givenCount;
-  int64_t m_divisionsLeft = m_mostDivisions;  // for the sake of shapes, which no longer count from 0 on
-  int m_verticesLeft = MOST_VERTICES;
+  int64_t m_divisionsLeft =
+      (m_watch ? SHARE_OF_SECOND_RUN : 1) * (MOST_DIVISIONS + MOST_DIVISIONS_PER_POINT * m_mesh.getVertexCount());
+  int m_centresLeft = MOST_CENTRES;
   EncroachedSegments m_encroached;
   BadTriangleQueue m_badTriangles;
 };
 
 bool MeshRefiner::run() {
-  if (countPieces() > static_cast<double>(m_divisionsLeft)) m_divisionsLeft = 0;
   queueEncroachedSegments();
   while (!m_encroached.isEmpty() && m_budget != 0) {
     repairencs(nullptr);
@@ -179,42 +161,6 @@ bool MeshRefiner::run() {
   return m_budget == 0 && !(m_encroached.isEmpty() && m_badTriangles.isEmpty());
 }
 
-// How many pieces good shapes take at least where segments run close beside each other: vertices that encroach upon a
-// segment ask for pieces as short as the two are apart, and the smallest angle for triangles in proportion.
-double MeshRefiner::countPieces() const {
-  double count = 0;
-  for (int i = 0; i < m_mesh.getShellEdgeCount(); ++i) {
-    int const e = m_mesh.getHalfEdgeOf(i);
-    if (e != PlanarMesh::NONE) count += countPiecesBeside(e) + countPiecesBeside(e ^ 1);
-  }
-  return count;
-}
-
-// Looks at the segments that lead from the corner across from the edge back beside it, to its ends or to other corners.
-double MeshRefiner::countPiecesBeside(int e) const {
-  if (!m_mesh.hasFace(e)) return 0;
-  int const from = m_mesh.origin(e), to = m_mesh.destination(e), apex = m_mesh.apex(e);
-  UV const a = m_mesh.getPoint(from), b = m_mesh.getPoint(to), c = m_mesh.getPoint(apex);
-  double const length = vecDist2d(a, b), slope = m_criteria.getSmallestSlope();
-  // Corners across from each other need no pieces: it counts from 135 degrees.
-  bool const isObtuse = vecDot2d(a - c, b - c) < -vecCross2d(a - c, b - c);
-  double count = 0;
-  for (bool const isAhead : {false, true}) {
-    int const side = isAhead ? m_mesh.next(e) : m_mesh.prev(e), beyond = side ^ 1;
-    int end = isAhead ? to : from;
-    bool const meets = m_mesh.isShell(side);
-    if (!meets) {
-      if (!m_mesh.isShell(isAhead ? m_mesh.prev(beyond) : m_mesh.next(beyond))) continue;
-      end = m_mesh.apex(beyond);
-    }
-    double const distance =
-        std::max(m_mesh.orientationOf(from, to, apex), m_mesh.orientationOf(from, to, end)) / length;
-    double const pieces = std::min(length, vecDist2d(c, m_mesh.getPoint(end))) / distance;
-    count += isObtuse && !meets ? pieces : slope * pieces;
-  }
-  return count;
-}
-
 void MeshRefiner::queueEncroachedSegments() {
   for (int i = 0; i < m_mesh.getShellEdgeCount(); ++i) {
     if (int const e = m_mesh.getHalfEdgeOf(i); e != PlanarMesh::NONE) checkEncroachment(e ^ 1);
@@ -223,29 +169,23 @@ void MeshRefiner::queueEncroachedSegments() {
 
 // Whether the angle at the corner across from the edge is obtuse, on either side.
 bool MeshRefiner::checkEncroachment(int e) {
+  if (m_watch && m_watch->isTooShort(e)) return false;
   double const* const a = m_mesh.getPoint(m_mesh.origin(e));
   double const* const b = m_mesh.getPoint(m_mesh.destination(e));
   bool isEncroached[2] = {false, false};
   for (int const i : {0, 1}) {
     if (!m_mesh.hasFace(e ^ i)) continue;
+    if (m_watch) {
+      isEncroached[i] = m_watch->isObtuse(e ^ i) && !m_watch->isNarrowPlace(e ^ i);
+      continue;
+    }
     double const* const apex = m_mesh.getPoint(m_mesh.apex(e ^ i));
     isEncroached[i] = apex[0] * (a[0] + b[0]) + apex[1] * (a[1] + b[1]) >
                       apex[0] * apex[0] + a[0] * b[0] + apex[1] * apex[1] + a[1] * b[1];
   }
-  if ((!isEncroached[0] && !isEncroached[1]) || !asksForShape()) return false;
-  if (!isDivisible(e)) {
-    // Given points may nearly coincide, but pieces get that short only where there is no end to it.
-    if (std::max(m_mesh.origin(e), m_mesh.destination(e)) >= m_givenCount) m_divisionsLeft = 0;
-    return false;
-  }
+  if (!isEncroached[0] && !isEncroached[1]) return false;
   m_encroached.add(isEncroached[1] ? e ^ 1 : e);
   return true;
-}
-
-bool MeshRefiner::isDivisible(int e) const {
-  double const* const a = m_mesh.getPoint(m_mesh.origin(e));
-  double const shortest = SHORTEST * std::max(1.0, vecLength2d(a));
-  return vecDist2dSqr(a, m_mesh.getPoint(m_mesh.destination(e))) >= shortest * shortest;
 }
 
 void MeshRefiner::repairencs(MeshFlaws* flaws) {
@@ -258,25 +198,16 @@ void MeshRefiner::repairencs(MeshFlaws* flaws) {
   }
 }
 
-// Whether rounding puts a point of the edge across a neighbouring one.
-bool MeshRefiner::turnsTriangle(int e, PlanarMesh::Point const& point) const {
-  return m_mesh.hasFace(e) && (m_mesh.orientationOf(m_mesh.next(e), point.data()) <= 0 ||
-                               m_mesh.orientationOf(m_mesh.prev(e), point.data()) <= 0);
-}
-
 void MeshRefiner::splitSegment(int e, MeshFlaws* flaws) {
   int const from = m_mesh.destination(e), to = m_mesh.origin(e);
-  countDivision();
+  if (m_divisionsLeft-- == 0) abortVoralt();
   double const t = chooseCut(e);
   double const *a = m_mesh.getPoint(from), *b = m_mesh.getPoint(to);
   PlanarMesh::Point const point = {(1 - t) * a[0] + t * b[0], (1 - t) * a[1] + t * b[1]};
   if ((point[0] == a[0] && point[1] == a[1]) || (point[0] == b[0] && point[1] == b[1])) abortVoralt();
-  if (turnsTriangle(e, point) || turnsTriangle(e ^ 1, point)) {  // it has to stay, so that shapes can't be had there
-    m_divisionsLeft = std::min<int64_t>(m_divisionsLeft, 0);
-    return;
-  }
   int const vertex = m_mesh.addVertex(point, m_mesh.getMarkOf(e));
   m_mesh.mixAttributes(vertex, {{from, 1 - t}, {to, t}});
+  if (m_watch) m_watch->addVertex(vertex, e);
   int const rest = m_inserter.divide(vertex, e ^ 1, flaws);
   spend();
   checkEncroachment(e);
@@ -296,10 +227,15 @@ double MeshRefiner::chooseCut(int e) const {
     isStartShared = isStartShared || m_mesh.isShell(m_mesh.next(e ^ 1));
     isEndShared = isEndShared || m_mesh.isShell(m_mesh.prev(e ^ 1));
   }
+  if (m_watch) {  // the other segment may start beside the end
+    isStartShared = m_watch->isGiven(m_mesh.origin(e));
+    isEndShared = m_watch->isGiven(m_mesh.destination(e));
+  }
   if (isEndShared == isStartShared) return 0.5;
   double const* const a = m_mesh.getPoint(m_mesh.origin(e));
   double const* const b = m_mesh.getPoint(m_mesh.destination(e));
   double const length = guardedSqrt(vecDist2dSqr(a, b));
+  if (length < DOUBLE_EPS) abortVoralt();
   double power = 1;
   while (length > 1.4142135623730951 * power) power *= 2;
   while (0.7071067811865476 * power > length) power *= 0.5;
@@ -309,66 +245,28 @@ double MeshRefiner::chooseCut(int e) const {
 
 void MeshRefiner::checkTriangle(int e) {
   double sharpness;
-  if (!m_criteria.isBad(m_mesh, e, asksForShape(), &sharpness)) return;
+  if (!m_criteria.isBad(m_mesh, e, &sharpness)) return;
   m_badTriangles.add({e, {m_mesh.origin(e), m_mesh.destination(e), m_mesh.apex(e)}}, sharpness);
-}
-
-bool MeshRefiner::isStanding(BadTriangle const& triangle) const {
-  int const e = triangle.edge;
-  return m_mesh.hasFace(e) && m_mesh.origin(e) == triangle.corners[0] && m_mesh.destination(e) == triangle.corners[1] &&
-         m_mesh.apex(e) == triangle.corners[2];
 }
 
 void MeshRefiner::splitBadTriangle(BadTriangle const& triangle) {
   int e = triangle.edge;
-  if (!isStanding(triangle)) return;
-  if (asksForShape() && m_mesh.orientationOf(e, m_mesh.getPoint(triangle.corners[2])) < SMALLEST_DETERMINANT) {
-    // Not some corners, but the whole domain has no such angles.
-    if (m_mesh.getVertexCount() > m_mostDivisions) abortVoralt();
-    m_divisionsLeft = 0;
+  if (!m_mesh.hasFace(e) || m_mesh.origin(e) != triangle.corners[0] || m_mesh.destination(e) != triangle.corners[1] ||
+      m_mesh.apex(e) != triangle.corners[2]) {
+    return;
   }
-  if (!asksForShape()) return keepToSize(e);
   int const vertex = addCircumcentre(e);
   if (vertex == PlanarMesh::NONE) return;
   switch (m_inserter.insertsite(vertex, e, this)) {
     case VertexInserter::SUCCESSFUL:
+      if (m_centresLeft-- == 0) throw MeshTooLarge();
       spend();
       break;
     case VertexInserter::ENCROACHING:
-      if (m_inserter.isRemovable(e)) {
-        m_inserter.removeVertex(e, *this);
-      } else {
-        m_divisionsLeft = std::min<int64_t>(m_divisionsLeft, 0);
-      }
+      m_inserter.removeVertex(e, *this);
       break;
     default:
       m_mesh.removeVertex(vertex);
-  }
-  // A segment that is too short to be divided was in the way.
-  if (m_encroached.isEmpty() && isStanding(triangle)) keepToSize(triangle.edge);
-}
-
-// Divides the longest side of a triangle that is too large. Where segments aren't kept clear of vertices, the centre of
-// its circle may lie beyond one, far from it.
-void MeshRefiner::keepToSize(int e) {
-  double sharpness;
-  if (!m_criteria.isBad(m_mesh, e, /*asksForShape=*/false, &sharpness)) return;
-  auto const getLengthSqr = [this](int side) {
-    return vecDist2dSqr(m_mesh.getPoint(m_mesh.origin(side)), m_mesh.getPoint(m_mesh.destination(side)));
-  };
-  int longest = std::max({e, m_mesh.next(e), m_mesh.prev(e)},
-                         [&](int side, int other) { return getLengthSqr(side) < getLengthSqr(other); });
-  if (m_mesh.isShell(longest)) return addEncroached(longest);
-  countDivision();
-  int const from = m_mesh.origin(longest), to = m_mesh.destination(longest);
-  UV const middle = (UV(m_mesh.getPoint(from)) + UV(m_mesh.getPoint(to))) * 0.5;
-  int const vertex = m_mesh.addVertex({middle.u, middle.v}, 0);
-  m_mesh.mixAttributes(vertex, {{from, 0.5}, {to, 0.5}});
-  if (m_mesh.orientationOf(longest, middle) < 0) longest ^= 1;
-  if (m_inserter.insertsite(vertex, longest, this) == VertexInserter::SUCCESSFUL) {
-    spend();
-  } else {
-    m_mesh.removeVertex(vertex);
   }
 }
 
@@ -381,10 +279,14 @@ int MeshRefiner::addCircumcentre(int& e) {
   double const xao = apex[0] - origin[0], yao = apex[1] - origin[1];
   double const toDestinationSqr = xdo * xdo + ydo * ydo, toApexSqr = xao * xao + yao * yao;
   double const determinant = m_mesh.orientationOf(d, a, o);
-  double const scale = 0.5 / std::max(determinant, FLATTEST);
+  if (std::abs(determinant) < MIN_DETERMINANT) {
+    if (m_watch && m_watch->isGiven(o) && m_watch->isGiven(d) && m_watch->isGiven(a)) return PlanarMesh::NONE;
+    abortVoralt();
+  }
+  double const scale = 0.5 / determinant;
   double dx = (yao * toDestinationSqr - ydo * toApexSqr) * scale;
   double dy = (xdo * toApexSqr - xao * toDestinationSqr) * scale;
-  if (double const distance = std::hypot(dx, dy); distance > FARTHEST_CENTRE) {
+  if (double const distance = std::hypot(dx, dy); m_watch && distance > FARTHEST_CENTRE) {
     dx *= FARTHEST_CENTRE / distance;
     dy *= FARTHEST_CENTRE / distance;
   }
@@ -397,6 +299,7 @@ int MeshRefiner::addCircumcentre(int& e) {
   double const xi = (yao * dx - xao * dy) * 2 * scale, eta = (xdo * dy - ydo * dx) * 2 * scale;
   int const vertex = m_mesh.addVertex(centre, 0);
   m_mesh.mixAttributes(vertex, {{o, 1 - xi - eta}, {d, xi}, {a, eta}});
+  if (m_watch) m_watch->addVertex(vertex);
   if (acrossSqr < toDestinationSqr && acrossSqr < toApexSqr) {
     e = m_mesh.next(e);
   } else if (toApexSqr <= toDestinationSqr) {
@@ -408,6 +311,9 @@ int MeshRefiner::addCircumcentre(int& e) {
 }
 
 bool refineMesh(PlanarMesh& mesh, MeshLocator& locator, MeshGenSwitches const& switches,
-                FaceFacetingTriangleTester const* tester, int budget) {
-  return MeshRefiner(mesh, locator, TriangleCriteria(switches, tester), budget).run();
+                FaceFacetingTriangleTester const* tester, int budget, bool sparesCorners) {
+  std::optional<CornerWatch> watch;
+  if (sparesCorners) watch.emplace(mesh);
+  CornerWatch* const corners = sparesCorners ? &*watch : nullptr;
+  return MeshRefiner(mesh, locator, TriangleCriteria(switches, tester, corners), corners, budget).run();
 }

@@ -8,7 +8,7 @@ class FaceFacetingTriangleTester;
 struct MeshGenSwitches;
 
 // Adds vertices to a Delaunay triangulation whose outer edges are shell edges, at most as many as the budget allows; a
-// negative one has no end. Returns whether something was left to do when the budget was spent. Sharp corners and narrow
-// places keep the angles that no refinement mends. Throws `VoraltException` when the mesh would get too large.
+// negative one has no end. Returns whether something was left to do when the budget was spent. Throws `VoraltException`
+// when the triangles become ever smaller: sharp corners and points that nearly coincide do that, unless they are spared.
 bool refineMesh(PlanarMesh& mesh, MeshLocator& locator, MeshGenSwitches const& switches,
-                FaceFacetingTriangleTester const* tester, int budget);
+                FaceFacetingTriangleTester const* tester, int budget, bool sparesCorners);

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "Triangulation/delaunay/CornerWatch.h"
 #include "Triangulation/delaunay/VoraltTriangle.h"
 #include "basalt/Codes.h"
 #include "basalt/diagnostics/Reports.h"
@@ -15,14 +16,12 @@ static char const A_SOURCE[] = "Triangulation\\VoraltTriangle";
 // In degrees. Where steps are limited, triangles thinner than any that helps to keep to the steps are bad, too.
 static constexpr double MIN_ANGLE_UNDER_STEPS = 1e-5;
 
-TriangleCriteria::TriangleCriteria(MeshGenSwitches const& switches, FaceFacetingTriangleTester const* tester)
-    : m_switches(switches), m_tester(tester), m_minAngle(switches.minAngle) {
+TriangleCriteria::TriangleCriteria(MeshGenSwitches const& switches, FaceFacetingTriangleTester const* tester,
+                                   CornerWatch const* watch)
+    : m_switches(switches), m_tester(tester), m_watch(watch), m_minAngle(switches.minAngle) {
   if (m_minAngle == 0 && (switches.hasMaxDeltaU || switches.hasMaxDeltaV)) m_minAngle = MIN_ANGLE_UNDER_STEPS;
-  double const angle = m_minAngle * std::numbers::pi / 180, cosine = std::cos(angle);
+  double const cosine = std::cos(m_minAngle * std::numbers::pi / 180);
   m_maxSharpness = cosine * cosine;
-  m_smallestSlope = std::tan(angle);
-  // Triangles at a shorter side are smaller than that before they are no longer too sharp.
-  m_leastSideSqr = SMALLEST_DETERMINANT * m_smallestSlope / 2;
 }
 
 bool TriangleCriteria::judgesTriangles() const { return m_minAngle > 0 || m_switches.maxArea > 0 || m_tester; }
@@ -35,7 +34,7 @@ static bool exceeds(UV const sides[3], int axis, double limit, char const* warni
   return std::any_of(sides, sides + 3, [&](UV const& side) { return std::abs(side[axis]) > limit; });
 }
 
-bool TriangleCriteria::isBad(PlanarMesh const& mesh, int e, bool asksForShape, double* sharpness) const {
+bool TriangleCriteria::isBad(PlanarMesh const& mesh, int e, double* sharpness) const {
   int const edges[3] = {e, mesh.next(e), mesh.prev(e)};
   UV corners[3], sides[3];
   for (int i = 0; i < 3; ++i) corners[i] = mesh.getPoint(mesh.origin(edges[i]));
@@ -60,7 +59,7 @@ bool TriangleCriteria::isBad(PlanarMesh const& mesh, int e, bool asksForShape, d
     return true;
   if (m_switches.hasMaxDeltaV && exceeds(sides, 1, m_switches.maxDeltaV, "Invalid DeltaV in triangulation."))
     return true;
-  if (asksForShape && *sharpness > m_maxSharpness && lengthsSqr[shortest] >= m_leastSideSqr) return true;
+  if (*sharpness > m_maxSharpness && !(m_watch && m_watch->isFixed(edges[shortest]))) return true;
   double const area = 0.5 * vecCross2d(sides[0], sides[1]);
   if (m_switches.maxArea > 0 && area > m_switches.maxArea) return true;
   return m_tester && !m_tester->triangleIsAcceptable(corners);

@@ -1,5 +1,9 @@
 #include "Triangulation/delaunay/VertexInserter.h"
 
+#include "Triangulation/delaunay/VoraltException.h"
+
+static constexpr int MAX_DEPTH = 3000;
+
 VertexInserter::Result VertexInserter::insertsite(int vertex, int& e, MeshFlaws* flaws) {
   double const* const point = m_mesh.getPoint(vertex);
   MeshPlace const place = m_locator.walkToPoint({point[0], point[1]}, e);
@@ -64,13 +68,6 @@ VertexInserter::Result VertexInserter::restoreDelaunay(int& e, MeshFlaws* flaws)
   return result;
 }
 
-bool VertexInserter::isRemovable(int e) const {
-  constexpr int MOST_EDGES = 3000;
-  int count = 0;
-  for (int spoke = e; count <= MOST_EDGES && (count == 0 || spoke != e); spoke = m_mesh.turnLeft(spoke)) ++count;
-  return count <= MOST_EDGES;
-}
-
 void VertexInserter::removeVertex(int e, MeshFlaws& flaws) {
   m_mesh.removeVertex(m_mesh.origin(e));
   int const base = m_mesh.next(e);
@@ -81,11 +78,12 @@ void VertexInserter::removeVertex(int e, MeshFlaws& flaws) {
     m_mesh.removeEdge(spoke);
   }
   m_locator.remember(base);
-  triangulatepolygon(base, flaws);
+  triangulatepolygon(base, flaws, /*depth=*/0);
 }
 
 // Triangulates the face left of the base. The base gets the corner whose circle with it holds no other one.
-void VertexInserter::triangulatepolygon(int base, MeshFlaws& flaws) {
+void VertexInserter::triangulatepolygon(int base, MeshFlaws& flaws, int depth) {
+  if (depth == MAX_DEPTH) abortVoralt("triangulatepolygon called itself recursively too many times.");
   int const first = m_mesh.next(base), last = m_mesh.prev(base);
   if (m_mesh.next(first) != last) {
     auto const isBetter = [&](int corner, int best) {
@@ -97,8 +95,8 @@ void VertexInserter::triangulatepolygon(int base, MeshFlaws& flaws) {
       if (isBetter(m_mesh.destination(e), m_mesh.destination(best))) best = e;
     }
     int const afterBest = m_mesh.next(best);
-    if (best != first) triangulatepolygon(m_mesh.connect(best, first), flaws);
-    if (afterBest != last) triangulatepolygon(m_mesh.connect(last, afterBest), flaws);
+    if (best != first) triangulatepolygon(m_mesh.connect(best, first), flaws, depth + 1);
+    if (afterBest != last) triangulatepolygon(m_mesh.connect(last, afterBest), flaws, depth + 1);
   }
   flaws.checkTriangle(base);
 }

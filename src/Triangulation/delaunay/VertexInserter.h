@@ -27,14 +27,12 @@ class VertexInserter {
   int divide(int vertex, int e, MeshFlaws* flaws);
   // Takes out a vertex that was just inserted at the origin of `e` and lies inside.
   void removeVertex(int e, MeshFlaws& flaws);
-  // Not with so many edges that triangulating the gap would take all of the stack.
-  bool isRemovable(int e) const;
 
  private:
   void splitTriangle(int vertex, int e);
   int splitEdge(int vertex, int e);
   Result restoreDelaunay(int& e, MeshFlaws* flaws);
-  void triangulatepolygon(int base, MeshFlaws& flaws);
+  void triangulatepolygon(int base, MeshFlaws& flaws, int depth);
 
   PlanarMesh& m_mesh;
   MeshLocator& m_locator;

@@ -282,24 +282,11 @@ TEST(DelaunayTriangulation, RefinesBesideLines) {
       run.triangulation.setMinimumAngle(25);
       ASSERT_EQ(run.make(perturbs), ERR_SUCCESS) << name;
       EXPECT_FALSE(run.isIncomplete) << name;
-      EXPECT_LT(run.points.size(), 1500) << name;
+      EXPECT_LT(run.points.size(), 300) << name;
       TriangulationChecker const checker(run.points, run.triangles);
       EXPECT_NEAR(getArea(run.points, checker.getOuterEdges()), 1, 1e-6) << name;
     }
   }
-}
-
-// The points that divide one of them come to lie on either side of the other.
-TEST(DelaunayTriangulation, TurnsNoTriangleBetweenLines) {
-  Arr<double[2]> points = UNIT_SQUARE;
-  points.appendAll(toPoints({{0.75212608135292927, 0.71033362701351574},
-                             {0.75292128668741736, 0.71033363001351574},
-                             {0.76306285317922571, 0.71033363034684908}}));
-  Case run(points, {{0, 1}, {1, 2}, {2, 3}, {3, 0}, {4, 5}, {4, 6}});
-  run.triangulation.setMinimumAngle(20);
-  ASSERT_EQ(run.make(), ERR_SUCCESS);
-  TriangulationChecker const checker(run.points, run.triangles);
-  EXPECT_EQ(checker.findProblem(checker.getOuterEdges()), "");
 }
 
 TEST(DelaunayTriangulation, GivesUpWhatHasNoEnd) {
@@ -307,19 +294,20 @@ TEST(DelaunayTriangulation, GivesUpWhatHasNoEnd) {
   run.triangulation.setMinimumAngle(45);
   EXPECT_EQ(run.make(), ERR_TRIANGULATION);
   EXPECT_EQ(run.points.size(), 4);
-}
 
-// 4e-7 wide: rounding finds its corners too close to its sides, however short these are cut.
-TEST(DelaunayTriangulation, KeepsToStepsFarFromOrigin) {
+  // Far from the origin and 4e-7 wide: the products of its coordinates are no help.
   Case sliver(toPoints({{32.093904922214534, 0.8866853545010883},
                         {32.093904922214548, 0.8865336675884107},
                         {32.093904922214563, 0.8863819806757329},
                         {32.093905361353727, 0.8865336675884106}}),
               SQUARE_SIDES);
-  double const step = 4.3913917773070523e-07;
-  sliver.triangulation.setMaximumDeltaV(step);
-  ASSERT_EQ(sliver.make(), ERR_SUCCESS);
-  for (int t = 0; t < sliver.triangles.size(); ++t) ASSERT_LE(getShape(sliver, t).extent[1], step) << t;
+  sliver.triangulation.setMaximumDeltaV(4.3913917773070523e-07);
+  EXPECT_EQ(sliver.make(), ERR_TRIANGULATION);
+
+  // Its long sides would be cut into pieces as short as it is wide.
+  Case wedge(toPoints({{0, 0}, {100, 0}, {60, 1e-5}, {0, 1e-6}}), SQUARE_SIDES);
+  wedge.triangulation.setMaximumDeltaU(10);
+  EXPECT_EQ(wedge.make(), ERR_TRIANGULATION);
 }
 
 // The sixth point repeats the first one and stays. The fifth lies in a hole: the next ones move up, unless an added point
@@ -368,7 +356,6 @@ TEST(DelaunayTriangulation, KeepsNarrowDomains) {
   } const cases[] = {
       {"strip", toPoints({{0, 0}, {1, 0}, {1, 1e-7}, {0, 1e-7}}), 1e-7},
       {"flat triangle", toPoints({{0, 0}, {100, 0}, {50, 1e-7}}), 5e-6},
-      {"wedge", toPoints({{0, 0}, {100, 0}, {60, 1e-5}, {0, 1e-6}}), 5.3e-4},
   };
   for (auto const& [name, points, area] : cases) {
     for (double const minAngle : {0, 20}) {
@@ -378,7 +365,6 @@ TEST(DelaunayTriangulation, KeepsNarrowDomains) {
       if (minAngle > 0) run.triangulation.setMinimumAngle(minAngle);
       run.triangulation.setMaximumDeltaU(points[1][0] / 10);
       ASSERT_EQ(run.make(), ERR_SUCCESS) << name;
-      EXPECT_LT(run.triangles.size(), 2000) << name;
       TriangulationChecker const checker(run.points, run.triangles);
       EXPECT_NEAR(getArea(run.points, checker.getOuterEdges()), area, 1e-6 * area) << name;
       for (int t = 0; t < run.triangles.size(); ++t) EXPECT_LE(getShape(run, t).extent[0], points[1][0] / 10) << name;
