@@ -1,5 +1,5 @@
-// What a refinement can't mend, though it would try without end: sharp corners between segments, and places where points
-// or segments all but touch.
+// What no refinement mends, though it would try without end: places where points or segments all but touch, and sharp
+// corners where several segments meet.
 #pragma once
 
 #include <array>
@@ -9,30 +9,31 @@
 
 class CornerWatch {
  public:
-  explicit CornerWatch(PlanarMesh const& mesh) : m_mesh(mesh), m_segments(mesh.getVertexCount(), GIVEN) {}
+  explicit CornerWatch(PlanarMesh const& mesh);
 
   // To be told of each new vertex: the edge that it is about to divide, or none.
   void addVertex(int vertex, int dividedEdge = PlanarMesh::NONE);
 
-  bool isGiven(int vertex) const { return m_segments[vertex][0] == GIVEN[0]; }
-  // Whether the edge joins two given points that all but coincide.
-  bool isTooShort(int e) const;
-  // Whether the triangle lies between segments that all but touch.
-  bool isNarrowPlace(int e) const;
-  // Whether the angle across from the edge is, also where the coordinates are far larger than the triangle: the rounding of
-  // their products would find a vertex too close to a segment however often that is divided.
-  bool isObtuse(int e) const;
-  // Whether the angle across from the edge, the shortest one of its triangle, has to stay as sharp as it is.
-  bool isFixed(int e) const { return isTooShort(e) || cutsCorner(e) || isNarrowPlace(e); }
+  // The length of the mesh, at most twice as long as this.
+  double getMeshSize() const { return m_meshSize; }
+  // Whether the vertex lies on no segment.
+  bool isInside(int vertex) const { return m_segments[vertex] == INSIDE; }
+  bool isInnerTriangle(int e) const;
+  // Whether the triangle is so low that good ones in its place would be far too small, and far too many.
+  bool isNarrow(int e) const;
+  // Whether the edge joins two segments that meet at a sharp corner with a third one.
+  bool cutsCorner(int e) const;
 
  private:
   // The ends of the given segment on which a vertex was added.
   using Segment = std::array<int, 2>;
   static constexpr Segment GIVEN = {-2, -2}, INSIDE = {-1, -1};
 
-  bool isInside(int vertex) const { return m_segments[vertex][0] == INSIDE[0]; }
-  bool cutsCorner(int e) const;
+  double getDistance(int a, int b) const;
 
   PlanarMesh const& m_mesh;
-  std::vector<Segment> m_segments;  // for each vertex
+  double m_meshSize = 0;
+  double m_leastHeight;              // of triangles
+  std::vector<int> m_segmentCounts;  // for each given vertex
+  std::vector<Segment> m_segments;   // for each vertex
 };

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdint>
-#include <optional>
 #include <set>
 #include <vector>
 
@@ -13,16 +11,19 @@
 #include "Triangulation/delaunay/VoraltException.h"
 #include "basalt/Codes.h"
 #include "basalt/diagnostics/Reports.h"
+#include "basalt/geometry/UV.h"
 #include "basalt/planar/VecArithmetic2d.h"
 
 namespace {
 
-// Twice the area of triangles that only a refinement without end gets to.
+// Twice the area of inner triangles that only a refinement without end gets to.
 constexpr double MIN_DETERMINANT = 1e-14;
 
-// Segments are divided more often only beside others that all but touch. Those can be spared in a second run, which may
-// take longer. Where long sides are still too close to each other, it would go on for minutes.
-constexpr int64_t MOST_DIVISIONS = 200000, MOST_DIVISIONS_PER_POINT = 1000, SHARE_OF_SECOND_RUN = 5;
+// How many unsure triangles are divided before the smallest angle counts as one that can't be had.
+constexpr int MOST_ATTEMPTS = 10000;
+
+// Segments are divided more often only beside others that all but touch, and it could go on for minutes.
+constexpr int MOST_DIVISIONS = 1000000;
 
 // Half a sphere with a radius of 1,000 feet takes 4.2 million at the usual tolerance. Steps that come from damaged data may
 // be as small as they like.
@@ -67,6 +68,7 @@ class EncroachedSegments {
 struct BadTriangle {
   int edge;
   int corners[3];  // tell whether the triangle still exists
+  TriangleCriteria::Verdict verdict;
 };
 
 // Gives the sharpest triangles first, sorted roughly, and those of one level in the order in which they came.
@@ -108,18 +110,22 @@ class BadTriangleQueue {
 // each bad triangle's circle becomes a vertex, unless it encroaches upon segments: they are divided instead.
 class MeshRefiner : private MeshFlaws {
  public:
-  MeshRefiner(PlanarMesh& mesh, MeshLocator& locator, TriangleCriteria const& criteria, CornerWatch* watch, int budget)
-      : m_mesh(mesh), m_inserter(mesh, locator), m_criteria(criteria), m_watch(watch), m_budget(budget) {}
+  MeshRefiner(PlanarMesh& mesh, MeshLocator& locator, MeshGenSwitches const& switches,
+              FaceFacetingTriangleTester const* tester, int budget)
+      : m_mesh(mesh),
+        m_inserter(mesh, locator),
+        m_watch(mesh),
+        m_criteria(switches, tester, m_watch),
+        m_budget(budget) {}
 
   bool run();
 
  private:
   bool checkEncroachment(int e) override;
-  void addEncroached(int e) override {
-    if (!m_watch || !m_watch->isTooShort(e)) m_encroached.add(e);
-  }
+  void addEncroached(int e) override { m_encroached.add(e); }
   void checkTriangle(int e) override;
 
+  bool isEncroachedUpon(int e) const;
   void queueEncroachedSegments();
   void repairencs(MeshFlaws* flaws);
   void splitSegment(int e, MeshFlaws* flaws);
@@ -133,12 +139,10 @@ class MeshRefiner : private MeshFlaws {
 
   PlanarMesh& m_mesh;
   VertexInserter m_inserter;
-  TriangleCriteria const& m_criteria;
-  CornerWatch* m_watch;  // null as long as nothing is spared
+  CornerWatch m_watch;
+  TriangleCriteria m_criteria;
   int m_budget;
-  int64_t m_divisionsLeft =
-      (m_watch ? SHARE_OF_SECOND_RUN : 1) * (MOST_DIVISIONS + MOST_DIVISIONS_PER_POINT * m_mesh.getVertexCount());
-  int m_centresLeft = MOST_CENTRES;
+  int m_attemptsLeft = MOST_ATTEMPTS, m_divisionsLeft = MOST_DIVISIONS, m_centresLeft = MOST_CENTRES;
   EncroachedSegments m_encroached;
   BadTriangleQueue m_badTriangles;
 };
@@ -167,25 +171,31 @@ void MeshRefiner::queueEncroachedSegments() {
   }
 }
 
-// Whether the angle at the corner across from the edge is obtuse, on either side.
 bool MeshRefiner::checkEncroachment(int e) {
-  if (m_watch && m_watch->isTooShort(e)) return false;
+  for (int const side : {e ^ 1, e}) {
+    if (!isEncroachedUpon(side)) continue;
+    m_encroached.add(side);
+    return true;
+  }
+  return false;
+}
+
+// Whether the angle across from the edge is obtuse. Corners that all but lie on the edge can't be helped; a vertex that was
+// added inside has to go.
+bool MeshRefiner::isEncroachedUpon(int e) const {
+  if (!m_mesh.hasFace(e)) return false;
   double const* const a = m_mesh.getPoint(m_mesh.origin(e));
   double const* const b = m_mesh.getPoint(m_mesh.destination(e));
-  bool isEncroached[2] = {false, false};
-  for (int const i : {0, 1}) {
-    if (!m_mesh.hasFace(e ^ i)) continue;
-    if (m_watch) {
-      isEncroached[i] = m_watch->isObtuse(e ^ i) && !m_watch->isNarrowPlace(e ^ i);
-      continue;
-    }
-    double const* const apex = m_mesh.getPoint(m_mesh.apex(e ^ i));
-    isEncroached[i] = apex[0] * (a[0] + b[0]) + apex[1] * (a[1] + b[1]) >
-                      apex[0] * apex[0] + a[0] * b[0] + apex[1] * apex[1] + a[1] * b[1];
+  double const* const apex = m_mesh.getPoint(m_mesh.apex(e));
+  if (apex[0] * (a[0] + b[0]) + apex[1] * (a[1] + b[1]) <=
+      apex[0] * apex[0] + a[0] * b[0] + apex[1] * apex[1] + a[1] * b[1]) {
+    return false;
   }
-  if (!isEncroached[0] && !isEncroached[1]) return false;
-  m_encroached.add(isEncroached[1] ? e ^ 1 : e);
-  return true;
+  // Far from the origin, the rounding of these products finds vertices too close to a short edge however often that is
+  // divided.
+  bool const isShort = vecDist2dSqr(a, b) < 1e-15 * (a[0] * a[0] + a[1] * a[1]);
+  if (isShort && vecDot2d(UV(a) - UV(apex), UV(b) - UV(apex)) >= 0) return false;
+  return m_watch.isInside(m_mesh.apex(e)) || !m_watch.isNarrow(e);
 }
 
 void MeshRefiner::repairencs(MeshFlaws* flaws) {
@@ -207,7 +217,7 @@ void MeshRefiner::splitSegment(int e, MeshFlaws* flaws) {
   if ((point[0] == a[0] && point[1] == a[1]) || (point[0] == b[0] && point[1] == b[1])) abortVoralt();
   int const vertex = m_mesh.addVertex(point, m_mesh.getMarkOf(e));
   m_mesh.mixAttributes(vertex, {{from, 1 - t}, {to, t}});
-  if (m_watch) m_watch->addVertex(vertex, e);
+  m_watch.addVertex(vertex, e);
   int const rest = m_inserter.divide(vertex, e ^ 1, flaws);
   spend();
   checkEncroachment(e);
@@ -227,10 +237,6 @@ double MeshRefiner::chooseCut(int e) const {
     isStartShared = isStartShared || m_mesh.isShell(m_mesh.next(e ^ 1));
     isEndShared = isEndShared || m_mesh.isShell(m_mesh.prev(e ^ 1));
   }
-  if (m_watch) {  // the other segment may start beside the end
-    isStartShared = m_watch->isGiven(m_mesh.origin(e));
-    isEndShared = m_watch->isGiven(m_mesh.destination(e));
-  }
   if (isEndShared == isStartShared) return 0.5;
   double const* const a = m_mesh.getPoint(m_mesh.origin(e));
   double const* const b = m_mesh.getPoint(m_mesh.destination(e));
@@ -245,8 +251,9 @@ double MeshRefiner::chooseCut(int e) const {
 
 void MeshRefiner::checkTriangle(int e) {
   double sharpness;
-  if (!m_criteria.isBad(m_mesh, e, &sharpness)) return;
-  m_badTriangles.add({e, {m_mesh.origin(e), m_mesh.destination(e), m_mesh.apex(e)}}, sharpness);
+  TriangleCriteria::Verdict const verdict = m_criteria.judge(m_mesh, e, &sharpness);
+  if (verdict == TriangleCriteria::GOOD) return;
+  m_badTriangles.add({e, {m_mesh.origin(e), m_mesh.destination(e), m_mesh.apex(e)}, verdict}, sharpness);
 }
 
 void MeshRefiner::splitBadTriangle(BadTriangle const& triangle) {
@@ -255,11 +262,12 @@ void MeshRefiner::splitBadTriangle(BadTriangle const& triangle) {
       m_mesh.apex(e) != triangle.corners[2]) {
     return;
   }
+  if (triangle.verdict == TriangleCriteria::UNSURE && m_attemptsLeft-- == 0) abortVoralt();
   int const vertex = addCircumcentre(e);
   if (vertex == PlanarMesh::NONE) return;
   switch (m_inserter.insertsite(vertex, e, this)) {
     case VertexInserter::SUCCESSFUL:
-      if (m_centresLeft-- == 0) throw MeshTooLarge();
+      if (m_centresLeft-- == 0) abortVoralt();
       spend();
       break;
     case VertexInserter::ENCROACHING:
@@ -279,14 +287,12 @@ int MeshRefiner::addCircumcentre(int& e) {
   double const xao = apex[0] - origin[0], yao = apex[1] - origin[1];
   double const toDestinationSqr = xdo * xdo + ydo * ydo, toApexSqr = xao * xao + yao * yao;
   double const determinant = m_mesh.orientationOf(d, a, o);
-  if (std::abs(determinant) < MIN_DETERMINANT) {
-    if (m_watch && m_watch->isGiven(o) && m_watch->isGiven(d) && m_watch->isGiven(a)) return PlanarMesh::NONE;
-    abortVoralt();
-  }
+  if (determinant < MIN_DETERMINANT && m_watch.isInnerTriangle(e)) abortVoralt();
   double const scale = 0.5 / determinant;
   double dx = (yao * toDestinationSqr - ydo * toApexSqr) * scale;
   double dy = (xdo * toApexSqr - xao * toDestinationSqr) * scale;
-  if (double const distance = std::hypot(dx, dy); m_watch && distance > FARTHEST_CENTRE) {
+  if (double const distance = std::hypot(dx, dy); distance > FARTHEST_CENTRE) {
+    if (!std::isfinite(distance)) return PlanarMesh::NONE;
     dx *= FARTHEST_CENTRE / distance;
     dy *= FARTHEST_CENTRE / distance;
   }
@@ -299,7 +305,7 @@ int MeshRefiner::addCircumcentre(int& e) {
   double const xi = (yao * dx - xao * dy) * 2 * scale, eta = (xdo * dy - ydo * dx) * 2 * scale;
   int const vertex = m_mesh.addVertex(centre, 0);
   m_mesh.mixAttributes(vertex, {{o, 1 - xi - eta}, {d, xi}, {a, eta}});
-  if (m_watch) m_watch->addVertex(vertex);
+  m_watch.addVertex(vertex);
   if (acrossSqr < toDestinationSqr && acrossSqr < toApexSqr) {
     e = m_mesh.next(e);
   } else if (toApexSqr <= toDestinationSqr) {
@@ -311,9 +317,6 @@ int MeshRefiner::addCircumcentre(int& e) {
 }
 
 bool refineMesh(PlanarMesh& mesh, MeshLocator& locator, MeshGenSwitches const& switches,
-                FaceFacetingTriangleTester const* tester, int budget, bool sparesCorners) {
-  std::optional<CornerWatch> watch;
-  if (sparesCorners) watch.emplace(mesh);
-  CornerWatch* const corners = sparesCorners ? &*watch : nullptr;
-  return MeshRefiner(mesh, locator, TriangleCriteria(switches, tester, corners), corners, budget).run();
+                FaceFacetingTriangleTester const* tester, int budget) {
+  return MeshRefiner(mesh, locator, switches, tester, budget).run();
 }

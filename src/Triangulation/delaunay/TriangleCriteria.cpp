@@ -16,8 +16,12 @@ static char const A_SOURCE[] = "Triangulation\\VoraltTriangle";
 // In degrees. Where steps are limited, triangles thinner than any that helps to keep to the steps are bad, too.
 static constexpr double MIN_ANGLE_UNDER_STEPS = 1e-5;
 
+// The squared cosine of 30 degrees. Smallest angles up to there can be had nearly everywhere; larger ones may take ever
+// smaller triangles.
+static constexpr double SURE_SHARPNESS = 0.75;
+
 TriangleCriteria::TriangleCriteria(MeshGenSwitches const& switches, FaceFacetingTriangleTester const* tester,
-                                   CornerWatch const* watch)
+                                   CornerWatch const& watch)
     : m_switches(switches), m_tester(tester), m_watch(watch), m_minAngle(switches.minAngle) {
   if (m_minAngle == 0 && (switches.hasMaxDeltaU || switches.hasMaxDeltaV)) m_minAngle = MIN_ANGLE_UNDER_STEPS;
   double const cosine = std::cos(m_minAngle * std::numbers::pi / 180);
@@ -34,7 +38,7 @@ static bool exceeds(UV const sides[3], int axis, double limit, char const* warni
   return std::any_of(sides, sides + 3, [&](UV const& side) { return std::abs(side[axis]) > limit; });
 }
 
-bool TriangleCriteria::isBad(PlanarMesh const& mesh, int e, double* sharpness) const {
+TriangleCriteria::Verdict TriangleCriteria::judge(PlanarMesh const& mesh, int e, double* sharpness) const {
   int const edges[3] = {e, mesh.next(e), mesh.prev(e)};
   UV corners[3], sides[3];
   for (int i = 0; i < 3; ++i) corners[i] = mesh.getPoint(mesh.origin(edges[i]));
@@ -48,7 +52,7 @@ bool TriangleCriteria::isBad(PlanarMesh const& mesh, int e, double* sharpness) c
   } else if (lengthsSqr[1] < lengthsSqr[2]) {
     shortest = 1;
   }
-  if (m_switches.minTriangleSize * m_switches.minTriangleSize > lengthsSqr[shortest]) return false;
+  if (m_switches.minTriangleSize * m_switches.minTriangleSize > lengthsSqr[shortest]) return GOOD;
 
   int const i = (shortest + 1) % 3, j = (shortest + 2) % 3;
   double const dot = vecDot2d(sides[i], sides[j]);
@@ -56,11 +60,21 @@ bool TriangleCriteria::isBad(PlanarMesh const& mesh, int e, double* sharpness) c
   *sharpness = isBetweenSegments ? 0 : dot * dot / (lengthsSqr[i] * lengthsSqr[j]);
 
   if (m_switches.hasMaxDeltaU && exceeds(sides, 0, m_switches.maxDeltaU, "Invalid DeltaU in triangulation."))
-    return true;
+    return BAD;
   if (m_switches.hasMaxDeltaV && exceeds(sides, 1, m_switches.maxDeltaV, "Invalid DeltaV in triangulation."))
-    return true;
-  if (*sharpness > m_maxSharpness && !(m_watch && m_watch->isFixed(edges[shortest]))) return true;
+    return BAD;
+  if (*sharpness > m_maxSharpness) {
+    Verdict const verdict = judgeSharpOne(edges[shortest], std::sqrt(lengthsSqr[shortest]), *sharpness);
+    if (verdict != GOOD) return verdict;
+  }
   double const area = 0.5 * vecCross2d(sides[0], sides[1]);
-  if (m_switches.maxArea > 0 && area > m_switches.maxArea) return true;
-  return m_tester && !m_tester->triangleIsAcceptable(corners);
+  if (m_switches.maxArea > 0 && area > m_switches.maxArea) return BAD;
+  return m_tester && !m_tester->triangleIsAcceptable(corners) ? BAD : GOOD;
+}
+
+// Good is what has to stay as sharp as it is.
+TriangleCriteria::Verdict TriangleCriteria::judgeSharpOne(int shortest, double length, double sharpness) const {
+  bool const isUnsure = sharpness < SURE_SHARPNESS && length < 1e-3 * m_watch.getMeshSize();
+  if (m_watch.isInnerTriangle(shortest)) return isUnsure ? UNSURE : BAD;
+  return isUnsure || m_watch.isNarrow(shortest) || m_watch.cutsCorner(shortest) ? GOOD : BAD;
 }

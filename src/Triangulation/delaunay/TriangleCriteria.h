@@ -9,19 +9,24 @@ struct MeshGenSwitches;
 
 class TriangleCriteria {
  public:
-  // All stay with the caller. Without a watch, no triangle is spared.
-  TriangleCriteria(MeshGenSwitches const& switches, FaceFacetingTriangleTester const* tester, CornerWatch const* watch);
+  // Unsure ones are bad, but may only get smaller.
+  enum Verdict { GOOD, BAD, UNSURE };
+
+  // All stay with the caller.
+  TriangleCriteria(MeshGenSwitches const& switches, FaceFacetingTriangleTester const* tester, CornerWatch const& watch);
 
   // Whether there is more to ask for than that segments be clear of vertices.
   bool judgesTriangles() const;
   // The sharpness is the squared cosine of the smallest angle; 0 when that angle lies between two segments, which can't
   // be mended.
-  bool isBad(PlanarMesh const& mesh, int e, double* sharpness) const;
+  Verdict judge(PlanarMesh const& mesh, int e, double* sharpness) const;
 
  private:
+  Verdict judgeSharpOne(int shortest, double length, double sharpness) const;
+
   MeshGenSwitches const& m_switches;
   FaceFacetingTriangleTester const* m_tester;
-  CornerWatch const* m_watch;
+  CornerWatch const& m_watch;
   double m_minAngle;      // degrees
   double m_maxSharpness;  // the good-angle bound
 };

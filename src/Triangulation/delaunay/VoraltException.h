@@ -3,8 +3,5 @@
 
 class VoraltException {};
 
-// The mesh would get too large, whichever way it is refined.
-class MeshTooLarge : public VoraltException {};
-
 // Warns when there is a message.
 [[noreturn]] void abortVoralt(char const* message = nullptr);

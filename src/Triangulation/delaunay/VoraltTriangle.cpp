@@ -100,20 +100,10 @@ void MeshGenContext::run(MeshGenSwitches const& switches, MeshGenIO const& in, M
   bool const hasSegments = switches.usePslg != 0;
   bool const refines = isRefinementWanted(switches);
   bool isExhausted = false;
-  for (bool sparesCorners = false, isDone = false; !isDone; sparesCorners = true) {
-    MeshRandom random;
-    MeshLocator locator(m_mesh, random);
-    int const budget = build(switches, in, locator, random);
-    if (!refines) break;
-    try {
-      isExhausted = refineMesh(m_mesh, locator, switches, tester, budget, sparesCorners);
-      isDone = true;
-    } catch (MeshTooLarge const&) {
-      throw;
-    } catch (VoraltException const&) {
-      if (sparesCorners) throw;
-    }
-  }
+  MeshRandom random;
+  MeshLocator locator(m_mesh, random);
+  int const budget = build(switches, in, locator, random);
+  if (refines) isExhausted = refineMesh(m_mesh, locator, switches, tester, budget);
   if (duplicatePoints) *duplicatePoints = m_construction.hasDuplicates();
   if (steinerExhausted) *steinerExhausted = isExhausted;
 

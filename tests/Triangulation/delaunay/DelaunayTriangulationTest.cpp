@@ -294,20 +294,19 @@ TEST(DelaunayTriangulation, GivesUpWhatHasNoEnd) {
   run.triangulation.setMinimumAngle(45);
   EXPECT_EQ(run.make(), ERR_TRIANGULATION);
   EXPECT_EQ(run.points.size(), 4);
+}
 
-  // Far from the origin and 4e-7 wide: the products of its coordinates are no help.
+// 4e-7 wide: rounding finds its corners too close to its sides, however short these are cut.
+TEST(DelaunayTriangulation, KeepsToStepsFarFromOrigin) {
   Case sliver(toPoints({{32.093904922214534, 0.8866853545010883},
                         {32.093904922214548, 0.8865336675884107},
                         {32.093904922214563, 0.8863819806757329},
                         {32.093905361353727, 0.8865336675884106}}),
               SQUARE_SIDES);
-  sliver.triangulation.setMaximumDeltaV(4.3913917773070523e-07);
-  EXPECT_EQ(sliver.make(), ERR_TRIANGULATION);
-
-  // Its long sides would be cut into pieces as short as it is wide.
-  Case wedge(toPoints({{0, 0}, {100, 0}, {60, 1e-5}, {0, 1e-6}}), SQUARE_SIDES);
-  wedge.triangulation.setMaximumDeltaU(10);
-  EXPECT_EQ(wedge.make(), ERR_TRIANGULATION);
+  double const step = 4.3913917773070523e-07;
+  sliver.triangulation.setMaximumDeltaV(step);
+  ASSERT_EQ(sliver.make(), ERR_SUCCESS);
+  for (int t = 0; t < sliver.triangles.size(); ++t) ASSERT_LE(getShape(sliver, t).extent[1], step) << t;
 }
 
 // The sixth point repeats the first one and stays. The fifth lies in a hole: the next ones move up, unless an added point
@@ -356,6 +355,7 @@ TEST(DelaunayTriangulation, KeepsNarrowDomains) {
   } const cases[] = {
       {"strip", toPoints({{0, 0}, {1, 0}, {1, 1e-7}, {0, 1e-7}}), 1e-7},
       {"flat triangle", toPoints({{0, 0}, {100, 0}, {50, 1e-7}}), 5e-6},
+      {"wedge", toPoints({{0, 0}, {100, 0}, {60, 1e-5}, {0, 1e-6}}), 5.3e-4},
   };
   for (auto const& [name, points, area] : cases) {
     for (double const minAngle : {0, 20}) {
@@ -365,6 +365,7 @@ TEST(DelaunayTriangulation, KeepsNarrowDomains) {
       if (minAngle > 0) run.triangulation.setMinimumAngle(minAngle);
       run.triangulation.setMaximumDeltaU(points[1][0] / 10);
       ASSERT_EQ(run.make(), ERR_SUCCESS) << name;
+      EXPECT_LT(run.triangles.size(), 100) << name;
       TriangulationChecker const checker(run.points, run.triangles);
       EXPECT_NEAR(getArea(run.points, checker.getOuterEdges()), area, 1e-6 * area) << name;
       for (int t = 0; t < run.triangles.size(); ++t) EXPECT_LE(getShape(run, t).extent[0], points[1][0] / 10) << name;
