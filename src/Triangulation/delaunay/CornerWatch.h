@@ -14,13 +14,14 @@ class CornerWatch {
   // To be told of each new vertex: the edge that it is about to divide, or none.
   void addVertex(int vertex, int dividedEdge = PlanarMesh::NONE);
 
-  // The length of the mesh, at most twice as long as this.
+  // The distance from the first point to the farthest one.
   double getMeshSize() const { return m_meshSize; }
   // Whether the vertex lies on no segment.
   bool isInside(int vertex) const { return m_segments[vertex] == INSIDE; }
   bool isInnerTriangle(int e) const;
-  // Whether the triangle is so low that good ones in its place would be far too small, and far too many.
-  bool isNarrow(int e) const;
+  // Whether the triangle is so low that good ones in its place would be far too small. Along a whole segment they would also
+  // be far too many: there the size of the mesh counts.
+  bool isNarrow(int e, double size = 1) const;
   // Whether the edge joins two segments that meet at a sharp corner with a third one.
   bool cutsCorner(int e) const;
 
@@ -33,7 +34,6 @@ class CornerWatch {
 
   PlanarMesh const& m_mesh;
   double m_meshSize = 0;
-  double m_leastHeight;              // of triangles
   std::vector<int> m_segmentCounts;  // for each given vertex
   std::vector<Segment> m_segments;   // for each vertex
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdint>
 #include <set>
 #include <vector>
 
@@ -22,8 +23,8 @@ constexpr double MIN_DETERMINANT = 1e-14;
 // How many unsure triangles are divided before the smallest angle counts as one that can't be had.
 constexpr int MOST_ATTEMPTS = 10000;
 
-// Segments are divided more often only beside others that all but touch, and it could go on for minutes.
-constexpr int MOST_DIVISIONS = 1000000;
+// Only segments that all but touch, or strips of several 100,000 steps, take more. It could go on for minutes.
+constexpr int64_t MOST_DIVISIONS = 1000000, MOST_DIVISIONS_PER_POINT = 5000;
 
 // Half a sphere with a radius of 1,000 feet takes 4.2 million at the usual tolerance. Steps that come from damaged data may
 // be as small as they like.
@@ -142,7 +143,8 @@ class MeshRefiner : private MeshFlaws {
   CornerWatch m_watch;
   TriangleCriteria m_criteria;
   int m_budget;
-  int m_attemptsLeft = MOST_ATTEMPTS, m_divisionsLeft = MOST_DIVISIONS, m_centresLeft = MOST_CENTRES;
+  int64_t m_divisionsLeft = MOST_DIVISIONS + MOST_DIVISIONS_PER_POINT * m_mesh.getVertexCount();
+  int m_attemptsLeft = MOST_ATTEMPTS, m_centresLeft = MOST_CENTRES;
   EncroachedSegments m_encroached;
   BadTriangleQueue m_badTriangles;
 };
@@ -187,15 +189,12 @@ bool MeshRefiner::isEncroachedUpon(int e) const {
   double const* const a = m_mesh.getPoint(m_mesh.origin(e));
   double const* const b = m_mesh.getPoint(m_mesh.destination(e));
   double const* const apex = m_mesh.getPoint(m_mesh.apex(e));
-  if (apex[0] * (a[0] + b[0]) + apex[1] * (a[1] + b[1]) <=
-      apex[0] * apex[0] + a[0] * b[0] + apex[1] * apex[1] + a[1] * b[1]) {
-    return false;
-  }
-  // Far from the origin, the rounding of these products finds vertices too close to a short edge however often that is
-  // divided.
+  // Below this share of the squared coordinates, the rounding of their products is as large as the angle's own part.
   bool const isShort = vecDist2dSqr(a, b) < 1e-15 * (a[0] * a[0] + a[1] * a[1]);
-  if (isShort && vecDot2d(UV(a) - UV(apex), UV(b) - UV(apex)) >= 0) return false;
-  return m_watch.isInside(m_mesh.apex(e)) || !m_watch.isNarrow(e);
+  bool const isObtuse = isShort ? vecDot2d(UV(a) - UV(apex), UV(b) - UV(apex)) < 0
+                                : apex[0] * (a[0] + b[0]) + apex[1] * (a[1] + b[1]) >
+                                      apex[0] * apex[0] + a[0] * b[0] + apex[1] * apex[1] + a[1] * b[1];
+  return isObtuse && (m_watch.isInside(m_mesh.apex(e)) || !m_watch.isNarrow(e, /*size=*/m_watch.getMeshSize()));
 }
 
 void MeshRefiner::repairencs(MeshFlaws* flaws) {

@@ -17,8 +17,8 @@ static char const A_SOURCE[] = "Triangulation\\VoraltTriangle";
 static constexpr double MIN_ANGLE_UNDER_STEPS = 1e-5;
 
 // The squared cosine of 30 degrees. Smallest angles up to there can be had nearly everywhere; larger ones may take ever
-// smaller triangles.
-static constexpr double SURE_SHARPNESS = 0.75;
+// smaller triangles, and are given up where sides get shorter than this share of the mesh.
+static constexpr double SURE_SHARPNESS = 0.75, LEAST_SIDE = 1e-3;
 
 TriangleCriteria::TriangleCriteria(MeshGenSwitches const& switches, FaceFacetingTriangleTester const* tester,
                                    CornerWatch const& watch)
@@ -74,7 +74,7 @@ TriangleCriteria::Verdict TriangleCriteria::judge(PlanarMesh const& mesh, int e,
 
 // Good is what has to stay as sharp as it is.
 TriangleCriteria::Verdict TriangleCriteria::judgeSharpOne(int shortest, double length, double sharpness) const {
-  bool const isUnsure = sharpness < SURE_SHARPNESS && length < 1e-3 * m_watch.getMeshSize();
+  bool const isUnsure = sharpness < SURE_SHARPNESS && length < LEAST_SIDE * m_watch.getMeshSize();
   if (m_watch.isInnerTriangle(shortest)) return isUnsure ? UNSURE : BAD;
   return isUnsure || m_watch.isNarrow(shortest) || m_watch.cutsCorner(shortest) ? GOOD : BAD;
 }

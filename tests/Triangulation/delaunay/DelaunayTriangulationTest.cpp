@@ -296,6 +296,15 @@ TEST(DelaunayTriangulation, GivesUpWhatHasNoEnd) {
   EXPECT_EQ(run.points.size(), 4);
 }
 
+// Pieces as short as it is wide would be too many.
+TEST(DelaunayTriangulation, KeepsLongSidesOfNarrowWedges) {
+  Case wedge(toPoints({{0, 0}, {100, 0}, {60, 1e-5}, {0, 1e-6}}), SQUARE_SIDES);
+  wedge.triangulation.setMaximumDeltaU(10);
+  ASSERT_EQ(wedge.make(), ERR_SUCCESS);
+  EXPECT_LT(wedge.triangles.size(), 100);
+  for (int t = 0; t < wedge.triangles.size(); ++t) EXPECT_LE(getShape(wedge, t).extent[0], 10) << t;
+}
+
 // 4e-7 wide: rounding finds its corners too close to its sides, however short these are cut.
 TEST(DelaunayTriangulation, KeepsToStepsFarFromOrigin) {
   Case sliver(toPoints({{32.093904922214534, 0.8866853545010883},
@@ -355,7 +364,6 @@ TEST(DelaunayTriangulation, KeepsNarrowDomains) {
   } const cases[] = {
       {"strip", toPoints({{0, 0}, {1, 0}, {1, 1e-7}, {0, 1e-7}}), 1e-7},
       {"flat triangle", toPoints({{0, 0}, {100, 0}, {50, 1e-7}}), 5e-6},
-      {"wedge", toPoints({{0, 0}, {100, 0}, {60, 1e-5}, {0, 1e-6}}), 5.3e-4},
   };
   for (auto const& [name, points, area] : cases) {
     for (double const minAngle : {0, 20}) {
