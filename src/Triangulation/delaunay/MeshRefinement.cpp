@@ -20,8 +20,9 @@ namespace {
 // Twice the area of inner triangles that only a refinement without end gets to.
 constexpr double MIN_DETERMINANT = 1e-14;
 
-// How many unsure triangles are divided before the smallest angle counts as one that can't be had.
-constexpr int MOST_ATTEMPTS = 10000;
+// Each unsure triangle takes some attempts from a stock that the others fill up. Where more than one in six are unsure, the
+// smallest angle can't be had.
+constexpr int FIRST_ATTEMPTS = 10000, ATTEMPTS_OF_UNSURE_ONE = 5;
 
 // Only segments that all but touch, or strips of several 100,000 steps, take more. It could go on for minutes.
 constexpr int64_t MOST_DIVISIONS = 1000000, MOST_DIVISIONS_PER_POINT = 5000;
@@ -144,7 +145,7 @@ class MeshRefiner : private MeshFlaws {
   TriangleCriteria m_criteria;
   int m_budget;
   int64_t m_divisionsLeft = MOST_DIVISIONS + MOST_DIVISIONS_PER_POINT * m_mesh.getVertexCount();
-  int m_attemptsLeft = MOST_ATTEMPTS, m_centresLeft = MOST_CENTRES;
+  int m_attemptsLeft = FIRST_ATTEMPTS, m_centresLeft = MOST_CENTRES;
   EncroachedSegments m_encroached;
   BadTriangleQueue m_badTriangles;
 };
@@ -261,7 +262,8 @@ void MeshRefiner::splitBadTriangle(BadTriangle const& triangle) {
       m_mesh.apex(e) != triangle.corners[2]) {
     return;
   }
-  if (triangle.verdict == TriangleCriteria::UNSURE && m_attemptsLeft-- == 0) abortVoralt();
+  m_attemptsLeft += triangle.verdict == TriangleCriteria::UNSURE ? -ATTEMPTS_OF_UNSURE_ONE : 1;
+  if (m_attemptsLeft < 0) abortVoralt();
   int const vertex = addCircumcentre(e);
   if (vertex == PlanarMesh::NONE) return;
   switch (m_inserter.insertsite(vertex, e, this)) {
