@@ -129,6 +129,7 @@ class MeshRefiner : private MeshFlaws {
 
   bool isEncroachedUpon(int e) const;
   void queueEncroachedSegments();
+  void queueBadTriangles();
   void repairencs(MeshFlaws* flaws);
   void splitSegment(int e, MeshFlaws* flaws);
   double chooseCut(int e) const;
@@ -157,9 +158,7 @@ bool MeshRefiner::run() {
     queueEncroachedSegments();
   }
   if (m_criteria.judgesTriangles()) {
-    for (int e = 0; e < m_mesh.getHalfEdgeCount(); ++e) {
-      if (m_mesh.isTriangle(e)) checkTriangle(e);
-    }
+    queueBadTriangles();
     while (!m_badTriangles.isEmpty() && m_budget != 0) {
       splitBadTriangle(m_badTriangles.take());
       repairencs(this);
@@ -171,6 +170,12 @@ bool MeshRefiner::run() {
 void MeshRefiner::queueEncroachedSegments() {
   for (int i = 0; i < m_mesh.getShellEdgeCount(); ++i) {
     if (int const e = m_mesh.getHalfEdgeOf(i); e != PlanarMesh::NONE) checkEncroachment(e ^ 1);
+  }
+}
+
+void MeshRefiner::queueBadTriangles() {
+  for (int e = 0; e < m_mesh.getHalfEdgeCount(); ++e) {
+    if (m_mesh.isTriangle(e)) checkTriangle(e);
   }
 }
 
