@@ -35,8 +35,7 @@ class EdgeFaceIntersector {
   Err addCrossing(double param, EdgePnt const& edgePnt, UV const& uv) {
     if (touchesWall(param, edgePnt)) return ERR_SUCCESS;
     PntOnConstEdge pnt(&m_edge, param, edgePnt);
-    if (isAtPole(pnt) && isEndpointOfEdge(param, &m_edge, m_tol) != NOT_AN_ENDPOINT && getOwnPnt(pnt))
-      return ERR_FAILURE;
+    keepDirection(pnt);
     return addPnt(param, pnt.m_edgePnt, uv, /*refineAtPoles=*/true);
   }
 
@@ -88,15 +87,6 @@ class EdgeFaceIntersector {
     return first && second && facesAreCoincident(first, second, nullptr, &hasMap, &map, &m_tols) && hasMap;
   }
   bool liesInOneSurface(Edge const& edge) const { return lieOnOneSurface(edge.getFace(0), edge.getFace(1)); }
-
-  // There the parameters that a crossing has may be those of another edge.
-  static bool isAtPole(PntOnConstEdge const& pnt) {
-    for (int side : {0, 1}) {
-      Face const* const face = pnt.m_pEdge->getFace(side);
-      if (face && face->getSurface() && face->getSurface()->isSingularPoint(pnt.m_edgePnt[side])) return true;
-    }
-    return false;
-  }
 
   // Whether a plane only touches the wall of a hole there, between two stored points of its rim. The rim stays whole.
   bool touchesWall(double param, EdgePnt const& edgePnt) const {
@@ -171,7 +161,7 @@ class EdgeFaceIntersector {
     return ERR_SUCCESS;
   }
 
-  // Beside a pole a point within tolerance of the edge may lie anywhere around the pole. The edge goes on in its own direction.
+  // At a pole, a point within tolerance of the edge may lie anywhere around it. The edge goes on in its own direction.
   static void keepDirection(PntOnConstEdge& pnt) {
     constexpr double MAX_TURN = 0.1;  // elsewhere the tolerance is a far smaller angle
     EdgePnt own;
