@@ -91,16 +91,13 @@ class EdgeFaceIntersector {
   // Whether a plane only touches the wall of a hole there, between two stored points of its rim. The rim stays whole.
   bool touchesWall(double param, EdgePnt const& edgePnt) const {
     Plane const* const plane = surfaceCast<Plane>(m_face.getSurface());
-    int const last = m_edge.numPnts() - 1;
-    if (!plane || last < 2 || isEndpointOfEdge(param, &m_edge, m_tol) != NOT_AN_ENDPOINT) return false;
-    int const before = std::clamp(static_cast<int>(param * last), 0, last - 1);
-    bool isBelow[2];
-    for (int i : {0, 1}) {
+    if (!plane || isEndpointOfEdge(param, &m_edge, m_tol) != NOT_AN_ENDPOINT) return false;
+    auto const isBelow = [&](int i) {
       XYZ pnt;
-      if (m_edge.getEdgePntXyz(before + i, 0, pnt)) return false;
-      isBelow[i] = vecDot(pnt - plane->getOrigin(), plane->getNorm()) < 0;
-    }
-    if (isBelow[0] != isBelow[1]) return false;
+      return !m_edge.getEdgePntXyz(i, 0, pnt) && vecDot(pnt - plane->getOrigin(), plane->getNorm()) < 0;
+    };
+    int const last = m_edge.numPnts() - 1, before = std::clamp(static_cast<int>(param * last), 0, last - 1);
+    if (isBelow(before) != isBelow(before + 1)) return false;
     for (int side : {0, 1}) {
       Face const* const wall = m_edge.getFace(side);
       XYZ normal;
