@@ -1,15 +1,13 @@
 #include <algorithm>
 #include <cmath>
-#include <utility>
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
-#include "basalt/solvers/BracketedRoot.h"
 #include "intersection/edgeCrossings/EdgeEnds.h"
+#include "intersection/edgeCrossings/EdgeHeights.h"
 #include "intersection/edgeCrossings/EdgeSurfaceHit.h"
 #include "intersection/edgeCrossings/IntersectEdgeWithSurface.h"
 #include "intersection/edgeCrossings/RefineEdgeSurfaceIntersection.h"
-#include "intersection/edgeCrossings/RefinedEdgePoints.h"
 #include "intersection/surfaceSurface/SurfaceCoincidence.h"
 #include "pictor/curves/Tolerances.h"
 #include "surfaces/SurfaceCast.h"
@@ -46,16 +44,7 @@ Err testStraightness(Edge const& edge, double vertexEps, bool* isStraight) {
   return ERR_SUCCESS;
 }
 
-// A place of the edge, and how high it lies above the plane.
-struct Stop {
-  double param = 0, height = 0;
-  int storedPnt = -1;  // none: between two of them
-
-  int getSide() const { return std::abs(height) <= DOUBLE_EPS ? 0 : height < 0 ? -1 : 1; }
-  bool isNearerThan(Stop const& other) const {
-    return getSide() * other.getSide() >= 0 && std::abs(height) < std::abs(other.height) - DOUBLE_EPS;
-  }
-};
+using Stop = EdgeHeights::Stop;
 
 // Goes along the edge from stop to stop: its stored points, and the places between them where it turns back from the plane or
 // towards it. Between two stops the edge crosses the plane once, when they lie on different sides, or not at all.
@@ -64,134 +53,95 @@ class EdgePlaneScanner {
   EdgePlaneScanner(Edge const& edge, Plane const& plane, double vertexEps, bool needsUVs, Arr<EdgeSurfaceHit>* hits)
       : m_edge(edge),
         m_plane(plane),
-        m_origin(plane.getOrigin()),
-        m_normal(plane.getNorm()),
+        m_heights(edge, plane),
         m_vertexEps(vertexEps),
         m_needsUVs(needsUVs),
         m_hits(hits) {}
 
   CompareSetResult scan(bool isStraight, double coplanarTol) {
     if (m_edge.numPnts() < 2) return CSR_WHOLE_A;  // nothing leaves the plane
-    Arr<Stop> stops;
+    Arr<Stop> stored;
     bool areAllZero = true, areAllWithin = true;
     for (int i = 0; i < m_edge.numPnts(); ++i) {
-      double const height = stops.append(getStoredStop(i)).height;
+      double const height = stored.append(m_heights.getStoredStop(i)).height;
       areAllZero = areAllZero && std::abs(height) <= DOUBLE_EPS;
       areAllWithin = areAllWithin && std::abs(height) < coplanarTol;
     }
+    bool const isCoplanar = areAllZero || areAllWithin;
+    for (Stop const& stop : stored) {
+      Stop turn;
+      if (!isStraight && !isCoplanar && !m_stops.empty() && m_heights.findTurn(m_stops.back(), stop, &turn))
+        m_stops.append(turn);
+      m_stops.append(stop);
+    }
     if (isStraight) {
-      scanChords(stops);
+      scanChords();
     } else {
-      addTurns(&stops);
-      for (int i = 0; i < stops.size(); ++i) {
-        if (i > 0) addHitBetween(stops[i - 1], stops[i]);
-        addHitAt(stops[i], i > 0 ? &stops[i - 1] : nullptr, i + 1 < stops.size() ? &stops[i + 1] : nullptr);
+      for (int i = 0; i < m_stops.size(); ++i) {
+        if (i > 0) addHitBetween(m_stops[i - 1], m_stops[i]);
+        addHitAt(i);
       }
     }
-    return areAllZero || areAllWithin ? CSR_WHOLE_A : m_hits->empty() ? CSR_DISJOINT : CSR_POINTS;
+    return isCoplanar ? CSR_WHOLE_A : m_hits->empty() ? CSR_DISJOINT : CSR_POINTS;
   }
 
  private:
-  Stop getStoredStop(int i) const {
-    XYZ xyz;
-    (void)m_edge.getEdgePntXyz(i, 0, xyz);
-    return {getParam(i), getHeight(xyz), i};
+  // Whether the edge comes within the tolerance of the plane there, and then turns back or ends.
+  bool isNearest(int i) const {
+    Stop const& stop = m_stops[i];
+    if (std::abs(stop.height) > m_vertexEps) return false;
+    for (int const next : {i - 1, i + 1}) {
+      if (next < 0 || next >= m_stops.size()) continue;
+      Stop const& other = m_stops[next];
+      if (stop.getSide() * other.getSide() < 0 || std::abs(stop.height) >= std::abs(other.height) - DOUBLE_EPS)
+        return false;
+    }
+    return true;
   }
-  double getParam(int i) const { return i / (m_edge.numPnts() - 1.0); }
-  double getHeight(XYZ const& xyz) const { return vecDot(xyz - m_origin, m_normal); }
 
-  // Straight edges are known by their stored points. An end within the tolerance counts unless the edge comes nearer to the
-  // plane after it.
-  void scanChords(Arr<Stop> const& stops) {
-    int const last = stops.size() - 1;
+  // Straight edges are known by their stored points.
+  void scanChords() {
+    int const last = m_stops.size() - 1;
     for (int i = 1; i <= last; ++i) {
-      double const before = stops[i - 1].height, after = stops[i].height;
-      bool const isCrossing = (before < 0) != (after < 0);
-      bool const isEndNear = (i == 1 && std::abs(before) <= m_vertexEps && stops[0].isNearerThan(stops[1])) ||
-                             (i == last && std::abs(after) <= m_vertexEps && stops[last].isNearerThan(stops[last - 1]));
-      if (!isCrossing && !isEndNear) continue;
-      EdgeSurfaceHit hit = EdgeSurfaceHit::onChord(m_edge, i, std::clamp(before / (before - after), 0.0, 1.0));
-      if (m_needsUVs) projectToPlane(&hit);
+      Stop const &before = m_stops[i - 1], &after = m_stops[i];
+      bool const isCrossing = (before.height < 0) != (after.height < 0);
+      if (!isCrossing && !(i == 1 && isNearest(0)) && !(i == last && isNearest(last))) continue;
+      double const fraction = std::clamp(before.height / (before.height - after.height), 0.0, 1.0);
+      EdgeSurfaceHit hit = EdgeSurfaceHit::onChord(m_edge, i, fraction);
+      if (m_needsUVs) (void)m_plane.projectPntToSurf(before.xyz * (1 - fraction) + after.xyz * fraction, hit.surfUV);
       m_hits->append(hit);
     }
   }
 
   // --- Curved edges
 
-  void addTurns(Arr<Stop>* stops) const {
-    constexpr double MAX_BULGE = 0.25;  // of what the heights turn; an eighth where the stored points lie evenly
-    int const last = stops->size() - 1;
-    Arr<Stop> all;
-    double bendBefore = 0;
-    if (last == 1) {  // which can be anything
-      XYZ start, end;
-      (void)m_edge.getEdgePntXyz(0, 0, start);
-      (void)m_edge.getEdgePntXyz(1, 0, end);
-      bendBefore = vecDist(start, end);
-    }
-    for (int i = 0; i < last; ++i) {
-      Stop const &stop = (*stops)[i], &next = (*stops)[i + 1];
-      all.append(stop);
-      double const bendAfter = i + 2 <= last ? std::abs(stop.height - 2 * next.height + (*stops)[i + 2].height) : 0;
-      Stop turn;
-      if (std::min(std::abs(stop.height), std::abs(next.height)) < MAX_BULGE * std::max(bendBefore, bendAfter) &&
-          findTurn(stop, next, &turn))
-        all.append(turn);
-      bendBefore = bendAfter;
-    }
-    all.append(stops->back());
-    *stops = std::move(all);
-  }
-
-  bool findTurn(Stop const& before, Stop const& after, Stop* turn) const {
-    if (refineEdgeTanDirPoint(&m_edge, before.param, after.param, m_normal, &turn->param) ||
-        !isBetween(turn->param, before.param + DOUBLE_EPS, after.param - DOUBLE_EPS) ||
-        evalHeight(turn->param, &turn->height))
-      return false;
-    // Right beside a stored point it is no place of its own.
-    return std::min(std::abs(turn->height - before.height), std::abs(turn->height - after.height)) > DOUBLE_EPS;
-  }
-
   void addHitBetween(Stop const& before, Stop const& after) {
     if (before.getSide() * after.getSide() >= 0) return;
     double const fraction = before.height / (before.height - after.height);
-    EdgeSurfaceHit hit;
-    if (before.storedPnt >= 0 && after.storedPnt >= 0)
-      hit = EdgeSurfaceHit::onChord(m_edge, after.storedPnt, fraction);
-    else if (evalHit(before.param + fraction * (after.param - before.param), &hit))
-      return;
-    projectToPlane(&hit);
-    // Close to another crossing the refinement may end there.
-    if (refine(&hit) || !isBetween(hit.param, before.param, after.param)) {
-      double param = 0;
-      if (HeightOfEdge(*this).solve(before.param, after.param, &param) || evalHit(param, &hit)) return;
-      projectToPlane(&hit);
-      EdgeSurfaceHit refined = hit;
-      if (!refine(&refined) && isBetween(refined.param, before.param, after.param)) hit = refined;
-    }
-    addHit(hit);
+    EdgeSurfaceHit hit{before.param + fraction * (after.param - before.param),
+                       EdgePnt::linCom(before.pnt, 1 - fraction, after.pnt, fraction), UV()};
+    if (m_heights.refineCrossing(before, after, &hit) || m_heights.findCrossing(before, after, &hit)) addHit(hit);
   }
 
-  // On the plane, or where the edge comes within the tolerance of it and then turns back or ends.
-  void addHitAt(Stop const& stop, Stop const* before, Stop const* after) {
-    int const sideBefore = (before ? before : after)->getSide(), sideAfter = (after ? after : before)->getSide();
-    bool const isEnd = !before || !after;
+  void addHitAt(int i) {
+    int const last = m_stops.size() - 1;
+    Stop const& stop = m_stops[i];
     if (stop.getSide() == 0) {
       // Of a stretch in the plane, the places count to which the edge comes from below or from which it goes there.
-      if (sideBefore >= 0 && sideAfter >= 0 && sideBefore * sideAfter == 0) return;
-    } else if (std::abs(stop.height) > m_vertexEps || (before && !stop.isNearerThan(*before)) ||
-               (after && !stop.isNearerThan(*after))) {
+      int const before = m_stops[i > 0 ? i - 1 : 1].getSide(), after = m_stops[i < last ? i + 1 : last - 1].getSide();
+      if (before >= 0 && after >= 0 && before * after == 0) return;
+    } else if (!isNearest(i)) {
       return;
     }
-    EdgeSurfaceHit hit{stop.param, EdgePnt(), UV()};
-    if (stop.storedPnt >= 0)
-      hit.pnt = m_edge.getPnt(stop.storedPnt);
-    else if (evalHit(stop.param, &hit))
-      return;
-    projectToPlane(&hit);
+    EdgeSurfaceHit hit{stop.param, stop.pnt, UV()};
+    (void)m_plane.projectPntToSurf(stop.xyz, hit.surfUV);
     // Led on, the edge may meet the plane right behind its end, or too far away to count.
     EdgeSurfaceHit beyond = hit;
-    if (isEnd && !refine(&beyond) && !isBetween(beyond.param, 0, 1)) hit = beyond;
+    if ((i == 0 || i == last) &&
+        !refineEdgeSurfaceIntersection(&m_edge, &m_plane, &beyond.pnt, beyond.surfUV, &beyond.param) &&
+        (beyond.param < -DOUBLE_EPS || beyond.param > 1 + DOUBLE_EPS)) {
+      hit = beyond;
+    }
     addHit(hit);
   }
 
@@ -204,46 +154,12 @@ class EdgePlaneScanner {
     if (m_hits->empty() || vecDist(pnt, lastPnt) > m_vertexEps) m_hits->append(hit);
   }
 
-  static bool isBetween(double param, double start, double end) {
-    return param >= start - DOUBLE_EPS && param <= end + DOUBLE_EPS;
-  }
-
-  // The accurate edge.
-  Err evalHit(double param, EdgeSurfaceHit* hit) const {
-    hit->param = param;
-    return evalRefinedEdgePoint(&m_edge, param, &hit->pnt, /*refinementCurve=*/nullptr, /*refineParam=*/false);
-  }
-  Err evalHeight(double param, double* height) const {
-    EdgeSurfaceHit hit;
-    if (Err const err = evalHit(param, &hit)) return err;
-    *height = getHeight(getXyz(hit.pnt));
-    return ERR_SUCCESS;
-  }
-  class HeightOfEdge : public BracketedRoot {
-   public:
-    explicit HeightOfEdge(EdgePlaneScanner const& scanner) : m_scanner(scanner) {}
-    Err f(double t, double* value) override { return m_scanner.evalHeight(t, value); }
-
-   private:
-    EdgePlaneScanner const& m_scanner;
-  };
-
-  XYZ getXyz(EdgePnt const& pnt) const {
-    int const side = m_edge.getFace(0) ? 0 : 1;
-    XYZ xyz;
-    m_edge.getFace(side)->evaluate(pnt[side], xyz);
-    return xyz;
-  }
-  void projectToPlane(EdgeSurfaceHit* hit) const { (void)m_plane.projectPntToSurf(getXyz(hit->pnt), hit->surfUV); }
-  Err refine(EdgeSurfaceHit* hit) const {
-    return refineEdgeSurfaceIntersection(&m_edge, &m_plane, &hit->pnt, hit->surfUV, &hit->param);
-  }
-
   Edge const& m_edge;
   Plane const& m_plane;
-  XYZ const m_origin, m_normal;
+  EdgeHeights const m_heights;
   double const m_vertexEps;
   bool const m_needsUVs;
+  Arr<Stop> m_stops;
   Arr<EdgeSurfaceHit>* m_hits;
 };
 

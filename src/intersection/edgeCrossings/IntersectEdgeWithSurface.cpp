@@ -4,14 +4,12 @@
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
-#include "basalt/solvers/BracketedRoot.h"
 #include "intersection/SurfaceQueries.h"
+#include "intersection/edgeCrossings/EdgeHeights.h"
 #include "intersection/edgeCrossings/EdgePredicates.h"
 #include "intersection/edgeCrossings/EdgeSurfaceHit.h"
 #include "intersection/edgeCrossings/RefineEdgeSurfaceIntersection.h"
-#include "intersection/edgeCrossings/RefinedEdgePoints.h"
 #include "intersection/surfaceCurve/IntersectSurfWithCurve.h"
-#include "intersection/surfaceSurface/SurfaceGap.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "surfaces/SurfaceCast.h"
 #include "surfaces/analytic/Plane.h"
@@ -109,7 +107,7 @@ class EdgeChordScanner {
                    Arr<EdgeSurfaceHit>* hits)
       : m_edge(edge),
         m_surface(surface),
-        m_gauge(surface),
+        m_heights(edge, surface),
         m_tols(tols),
         m_vertexEps(tols.getVertexEps()),
         m_dropTouching(dropTouching),
@@ -122,7 +120,6 @@ class EdgeChordScanner {
     bool liesInSurface = true;
     GLine chord;
     bool const followsEdge = numPnts > 2 && hasQuickProjection(m_surface);
-    double clearance = 0;  // how far the edge is from the surface at least
     for (int i = 1; i < numPnts; ++i, start = end) {
       if (m_edge.getEdgePntXyz(i, 0, end) || chord.setEnds(start, end)) return CSR_FAILURE;
       Err err = ERR_SUCCESS;
@@ -134,7 +131,7 @@ class EdgeChordScanner {
       liesInSurface = false;
       if (result != CSR_DISJOINT)
         for (int j = 0; j < m_fractions.size(); ++j) addHit(i, m_fractions[j], m_chordUVs[j]);
-      if (followsEdge) addMissedHits(i, start, end, &clearance);
+      if (followsEdge) addMissedHits(m_heights.getStoredStop(i - 1), m_heights.getStoredStop(i));
     }
     return !m_pnts.empty() ? CSR_POINTS : liesInSurface ? CSR_WHOLE_A : CSR_DISJOINT;
   }
@@ -167,83 +164,19 @@ class EdgeChordScanner {
     return type == SURF_TYPE_CYLSURF || type == SURF_TYPE_CONESURF || type == SURF_TYPE_SURFREV;
   }
 
-  // Signed, from the surface to the edge.
-  double getGap(double t) const {
-    EdgePnt pnt;
-    if (evalRefinedEdgePoint(&m_edge, t, &pnt, nullptr, false)) return 0;
-    int const side = m_edge.getFace(0) ? 0 : 1;
-    XYZ edgePnt;
-    m_edge.getFace(side)->evaluate(pnt[side], edgePnt);
-    return getGapOfPnt(edgePnt);
-  }
-
-  double getGapOfPnt(XYZ const& pnt) const {
-    SurfaceGap::Gap gap;
-    return m_gauge.measure(pnt, &gap) ? 0 : gap.size;
-  }
-
-  class GapOfEdge : public BracketedRoot {
-   public:
-    explicit GapOfEdge(EdgeChordScanner const& scanner) : m_scanner(scanner) {}
-    Err f(double t, double* value) override {
-      XYZ xyz;
-      if (Err const err = m_scanner.m_edge.evalxyz(t, xyz, nullptr, nullptr)) return err;
-      *value = m_scanner.getGapOfPnt(xyz);
-      return ERR_SUCCESS;
-    }
-
-   private:
-    EdgeChordScanner const& m_scanner;
-  };
-
   // Where the edge crosses the surface between two stored points although its chord doesn't.
-  void addMissedHits(int chord, XYZ const& start, XYZ const& end, double* clearance) {
-    constexpr double LONGEST_WAY = 1.1, MAX_BULGE = 0.1;  // of an edge, in chords
-    double const length = vecDist(start, end);
-    *clearance -= LONGEST_WAY * length;
-    if (*clearance > 0) return;
-    double const gaps[2] = {getGapOfPnt(start), getGapOfPnt(end)};
-    *clearance = std::abs(gaps[1]);
-    double const first = getParam(chord - 1), last = getParam(chord);
+  void addMissedHits(EdgeHeights::Stop const& start, EdgeHeights::Stop const& end) {
     for (EdgeSurfaceHit const& hit : *m_hits)
-      if (hit.param >= first - DOUBLE_EPS && hit.param <= last + DOUBLE_EPS) return;
-    if ((gaps[0] < 0) != (gaps[1] < 0)) return addRoot(first, last);
-
-    double const side = gaps[0] < 0 ? -1 : 1;
-    double top = 0.5;
-    if (side * findNearest(gaps, getGapOfPnt((start + end) * 0.5), &top) > MAX_BULGE * length) return;
-    if (side * findNearest(gaps, getGap((first + last) / 2), &top) > 0) return;
-    top = first + top * (last - first);
-    if (side * getGap(top) > -m_vertexEps) return;
-    addRoot(first, top);
-    addRoot(top, last);
-  }
-
-  // The value nearest to zero, or beyond it, of the parabola through those at 0, 1/2 and 1.
-  static double findNearest(double const* ends, double middle, double* at) {
-    double const slope = ends[1] - ends[0], bend = 2 * (ends[0] + ends[1] - 2 * middle);
-    double const s = bend == 0 ? 0.5 : 0.5 - slope / (2 * bend);
-    *at = s > 0 && s < 1 ? s : 0.5;
-    double const t = *at - 0.5;
-    return middle + t * (slope + t * bend);
-  }
-
-  double getParam(int i) const { return i / (m_edge.numPnts() - 1.0); }
-
-  void addRoot(double start, double end) {
-    EdgeSurfaceHit hit;
-    GapOfEdge gap(*this);
-    XYZ xyz;
-    if (gap.solve(start, end, &hit.param) || m_edge.evalUV(hit.param, &hit.pnt) ||
-        m_edge.evalxyz(hit.param, xyz, nullptr, nullptr) || m_surface.projectPntToSurf(xyz, hit.surfUV))
+      if (hit.param >= start.param - DOUBLE_EPS && hit.param <= end.param + DOUBLE_EPS) return;
+    EdgeHeights::Stop turn;
+    if (!m_heights.findTurn(start, end, &turn)) {
+      turn = end;
+    } else if ((start.height < 0) == (end.height < 0) && std::abs(turn.height) <= m_vertexEps) {
       return;
-    EdgeSurfaceHit const approximate = hit;
-    if (refineEdgeSurfaceIntersection(&m_edge, &m_surface, &hit.pnt, hit.surfUV, &hit.param) || hit.param < start ||
-        hit.param > end) {
-      if (!isConsistent(approximate)) return;
-      hit = approximate;
     }
-    addNewHit(hit);
+    EdgeSurfaceHit hit;
+    if (m_heights.findCrossing(start, turn, &hit)) addNewHit(hit);
+    if (m_heights.findCrossing(turn, end, &hit)) addNewHit(hit);
   }
 
   // Whether the point is near enough on all faces to stand although it could not be refined.
@@ -267,7 +200,7 @@ class EdgeChordScanner {
 
   Edge const& m_edge;
   Surface const& m_surface;
-  SurfaceGap m_gauge;
+  EdgeHeights const m_heights;
   TessEpsCntrl const& m_tols;
   double m_vertexEps;
   bool m_dropTouching;

@@ -1,0 +1,88 @@
+#include "intersection/edgeCrossings/EdgeHeights.h"
+
+#include <algorithm>
+#include <functional>
+
+#include "basalt/Vectors.h"
+#include "basalt/solvers/BracketedRoot.h"
+#include "intersection/edgeCrossings/EdgeSurfaceHit.h"
+#include "intersection/edgeCrossings/RefineEdgeSurfaceIntersection.h"
+#include "intersection/edgeCrossings/RefinedEdgePoints.h"
+#include "surfaces/Surface.h"
+#include "topology/faces/Face.h"
+
+namespace {
+
+class RootOfFunction : public BracketedRoot {
+ public:
+  explicit RootOfFunction(std::function<Err(double, double*)> function) : m_function(std::move(function)) {}
+  Err f(double t, double* value) override { return m_function(t, value); }
+
+ private:
+  std::function<Err(double, double*)> m_function;
+};
+
+}
+
+EdgeHeights::Stop EdgeHeights::getStoredStop(int i) const {
+  return makeStop(i / (m_edge.numPnts() - 1.0), m_edge.getPnt(i));
+}
+
+EdgeHeights::Stop EdgeHeights::makeStop(double param, EdgePnt const& pnt) const {
+  Stop stop{param, pnt, XYZ()};
+  int const side = m_edge.getFace(0) ? 0 : 1;
+  m_edge.getFace(side)->evaluate(pnt[side], stop.xyz);
+  SurfaceGap::Gap gap;
+  if (!m_gauge.measure(stop.xyz, &gap)) stop.height = gap.size;
+  return stop;
+}
+
+// On the accurate edge.
+Err EdgeHeights::evalStop(double param, Stop* stop) const {
+  EdgePnt pnt;
+  Err const err = evalRefinedEdgePoint(&m_edge, param, &pnt, /*refinementCurve=*/nullptr, /*refineParam=*/false);
+  if (!err) *stop = makeStop(param, pnt);
+  return err;
+}
+
+bool EdgeHeights::findTurn(Stop const& start, Stop const& end, Stop* turn) const {
+  // From where the edge comes to the surface, one of the two is at most half the way.
+  if (std::min(std::abs(start.height), std::abs(end.height)) > 0.5 * vecDist(start.xyz, end.xyz)) return false;
+  RootOfFunction slope([this](double t, double* value) {
+    XYZ pnt, tangent;
+    SurfaceGap::Gap gap;
+    if (m_edge.evalxyz(t, pnt, tangent, nullptr) || m_gauge.measure(pnt, &gap)) return ERR_FAILURE;
+    *value = vecDot(tangent, gap.way);
+    return ERR_SUCCESS;
+  });
+  double param = 0;
+  if (slope.solve(start.param, end.param, &param) || param == start.param || param == end.param ||
+      evalStop(param, turn)) {
+    return false;
+  }
+  // Right beside a stop it is no place of its own.
+  return std::min(std::abs(turn->height - start.height), std::abs(turn->height - end.height)) > DOUBLE_EPS;
+}
+
+bool EdgeHeights::findCrossing(Stop const& start, Stop const& end, EdgeSurfaceHit* hit) const {
+  if (start.getSide() * end.getSide() >= 0) return false;
+  Stop stop;
+  RootOfFunction height([this, &stop](double t, double* value) {
+    Err const err = evalStop(t, &stop);
+    *value = stop.height;
+    return err;
+  });
+  double param = 0;
+  if (height.solve(start.param, end.param, &param) || evalStop(param, &stop)) return false;
+  *hit = {param, stop.pnt, UV()};
+  (void)m_surface.projectPntToSurf(stop.xyz, hit->surfUV);
+  EdgeSurfaceHit refined = *hit;
+  if (refineCrossing(start, end, &refined)) *hit = refined;
+  return true;
+}
+
+bool EdgeHeights::refineCrossing(Stop const& start, Stop const& end, EdgeSurfaceHit* hit) const {
+  (void)m_surface.projectPntToSurf(makeStop(hit->param, hit->pnt).xyz, hit->surfUV);
+  return !refineEdgeSurfaceIntersection(&m_edge, &m_surface, &hit->pnt, hit->surfUV, &hit->param) &&
+         hit->param >= start.param - DOUBLE_EPS && hit->param <= end.param + DOUBLE_EPS;
+}
