@@ -30,8 +30,8 @@ class EdgeHeights {
   // Between two stops without a turn. False: they don't lie on different sides.
   bool findCrossing(Stop const& start, Stop const& end, EdgeSurfaceHit* hit) const;
 
-  // The same from an approximate parameter and point. False also where that leads out of the stretch, as it may close to another
-  // crossing.
+  // The same from an approximate parameter and point. False also where that leads out of the stretch, as it may close to
+  // another crossing.
   bool refineCrossing(Stop const& start, Stop const& end, EdgeSurfaceHit* hit) const;
 
  private:

@@ -50,24 +50,16 @@ using Stop = EdgeHeights::Stop;
 // towards it. Between two stops the edge crosses the plane once, when they lie on different sides, or not at all.
 class EdgePlaneScanner {
  public:
-  EdgePlaneScanner(Edge const& edge, Plane const& plane, double vertexEps, bool needsUVs, Arr<EdgeSurfaceHit>* hits)
-      : m_edge(edge),
-        m_plane(plane),
-        m_heights(edge, plane),
-        m_vertexEps(vertexEps),
-        m_needsUVs(needsUVs),
-        m_hits(hits) {}
+  EdgePlaneScanner(Edge const& edge, Plane const& plane, double vertexEps, Arr<EdgeSurfaceHit>* hits)
+      : m_edge(edge), m_plane(plane), m_heights(edge, plane), m_vertexEps(vertexEps), m_hits(hits) {}
 
   CompareSetResult scan(bool isStraight, double coplanarTol) {
     if (m_edge.numPnts() < 2) return CSR_WHOLE_A;  // nothing leaves the plane
     Arr<Stop> stored;
-    bool areAllZero = true, areAllWithin = true;
-    for (int i = 0; i < m_edge.numPnts(); ++i) {
-      double const height = stored.append(m_heights.getStoredStop(i)).height;
-      areAllZero = areAllZero && std::abs(height) <= DOUBLE_EPS;
-      areAllWithin = areAllWithin && std::abs(height) < coplanarTol;
-    }
-    bool const isCoplanar = areAllZero || areAllWithin;
+    double highest = 0;
+    for (int i = 0; i < m_edge.numPnts(); ++i)
+      highest = std::max(highest, std::abs(stored.append(m_heights.getStoredStop(i)).height));
+    bool const isCoplanar = highest <= DOUBLE_EPS || highest < coplanarTol;
     for (Stop const& stop : stored) {
       Stop turn;
       if (!isStraight && !isCoplanar && !m_stops.empty() && m_heights.findTurn(m_stops.back(), stop, &turn))
@@ -106,20 +98,23 @@ class EdgePlaneScanner {
       Stop const &before = m_stops[i - 1], &after = m_stops[i];
       bool const isCrossing = (before.height < 0) != (after.height < 0);
       if (!isCrossing && !(i == 1 && isNearest(0)) && !(i == last && isNearest(last))) continue;
-      double const fraction = std::clamp(before.height / (before.height - after.height), 0.0, 1.0);
-      EdgeSurfaceHit hit = EdgeSurfaceHit::onChord(m_edge, i, fraction);
-      if (m_needsUVs) (void)m_plane.projectPntToSurf(before.xyz * (1 - fraction) + after.xyz * fraction, hit.surfUV);
-      m_hits->append(hit);
+      m_hits->append(getHitOnChord(before, after));
     }
+  }
+
+  EdgeSurfaceHit getHitOnChord(Stop const& before, Stop const& after) const {
+    double const share = std::clamp(before.height / (before.height - after.height), 0.0, 1.0);
+    EdgeSurfaceHit hit{before.param + share * (after.param - before.param),
+                       EdgePnt::linCom(before.pnt, 1 - share, after.pnt, share), UV()};
+    (void)m_plane.projectPntToSurf(before.xyz * (1 - share) + after.xyz * share, hit.surfUV);
+    return hit;
   }
 
   // --- Curved edges
 
   void addHitBetween(Stop const& before, Stop const& after) {
     if (before.getSide() * after.getSide() >= 0) return;
-    double const fraction = before.height / (before.height - after.height);
-    EdgeSurfaceHit hit{before.param + fraction * (after.param - before.param),
-                       EdgePnt::linCom(before.pnt, 1 - fraction, after.pnt, fraction), UV()};
+    EdgeSurfaceHit hit = getHitOnChord(before, after);
     if (m_heights.refineCrossing(before, after, &hit) || m_heights.findCrossing(before, after, &hit)) addHit(hit);
   }
 
@@ -158,7 +153,6 @@ class EdgePlaneScanner {
   Plane const& m_plane;
   EdgeHeights const m_heights;
   double const m_vertexEps;
-  bool const m_needsUVs;
   Arr<Stop> m_stops;
   Arr<EdgeSurfaceHit>* m_hits;
 };
@@ -203,8 +197,7 @@ CompareSetResult intersectEdgeWithPlane(Edge const* edge, Plane const* plane, Te
   if (testStraightness(*edge, vertexEps, &isStraight)) return CSR_FAILURE;
 
   Arr<EdgeSurfaceHit> hits;
-  CompareSetResult result =
-      EdgePlaneScanner(*edge, *plane, vertexEps, surfUVs != nullptr, &hits).scan(isStraight, coplanarTol);
+  CompareSetResult result = EdgePlaneScanner(*edge, *plane, vertexEps, &hits).scan(isStraight, coplanarTol);
   if (result != CSR_WHOLE_A && dropTouching) {
     if (removeTouchingEnds(*edge, *plane, vertexEps, &hits))
       result = CSR_FAILURE;
