@@ -161,13 +161,18 @@ TEST(IntersectEdgeWithSurfaceTest, CircleAndCylinder) {
 }
 
 // The chord between the two stored points beside it lies clear of the other cylinder.
-TEST(IntersectEdgeWithSurfaceTest, CylinderThatCutsOffTheTopOfAnArc) {
-  double const axisDist = 6.92, middle = 3 * PI / 8;
-  double const angle = std::acos((axisDist * axisDist + 4 - 25) / (4 * axisDist));
-  check(makeHalfCircle().get(), {{cylinder(Z, XYZ(std::cos(middle), std::sin(middle), 0) * axisDist, 5),
-                                  CSR_POINTS,
-                                  {(middle - angle) / PI, (middle + angle) / PI},
-                                  1e-3}});
+TEST(IntersectEdgeWithSurfaceTest, CylinderThatCutsIntoTheBulgeOfAnArc) {
+  struct {
+    double radius, middle;
+  } const cases[] = {{5, 3 * PI / 8}, {0.05, 3 * PI / 8 + 0.2}};
+  for (auto const& [radius, middle] : cases) {
+    double const axisDist = radius + 1.92;
+    double const angle = std::acos((axisDist * axisDist + 4 - radius * radius) / (4 * axisDist));
+    check(makeHalfCircle().get(), {{cylinder(Z, XYZ(std::cos(middle), std::sin(middle), 0) * axisDist, radius),
+                                    CSR_POINTS,
+                                    {(middle - angle) / PI, (middle + angle) / PI},
+                                    1e-3}});
+  }
 }
 
 TEST(IntersectEdgeWithSurfaceTest, SphereThatCutsAnArcRightBesideAStoredPoint) {
