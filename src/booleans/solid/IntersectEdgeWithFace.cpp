@@ -10,6 +10,7 @@
 #include "faceops/queries/FaceCoincidence.h"
 #include "intersection/DifferentialGeometry.h"
 #include "intersection/edgeCrossings/EdgeEnds.h"
+#include "intersection/edgeCrossings/EdgeHeights.h"
 #include "intersection/edgeCrossings/IntersectEdgeWithSurface.h"
 #include "intersection/edgeCrossings/IntersectEdges.h"
 #include "intersection/edgeCrossings/RefinedEdgePoints.h"
@@ -92,12 +93,9 @@ class EdgeFaceIntersector {
   bool touchesWall(double param, EdgePnt const& edgePnt) const {
     Plane const* const plane = surfaceCast<Plane>(m_face.getSurface());
     if (!plane || isEndpointOfEdge(param, &m_edge, m_tol) != NOT_AN_ENDPOINT) return false;
-    auto const isBelow = [&](int i) {
-      XYZ pnt;
-      return !m_edge.getEdgePntXyz(i, 0, pnt) && vecDot(pnt - plane->getOrigin(), plane->getNorm()) < 0;
-    };
+    EdgeHeights const heights(m_edge, *plane);
     int const last = m_edge.numPnts() - 1, before = std::clamp(static_cast<int>(param * last), 0, last - 1);
-    if (isBelow(before) != isBelow(before + 1)) return false;
+    if ((heights.getStoredStop(before).height < 0) != (heights.getStoredStop(before + 1).height < 0)) return false;
     for (int side : {0, 1}) {
       Face const* const wall = m_edge.getFace(side);
       XYZ normal;
