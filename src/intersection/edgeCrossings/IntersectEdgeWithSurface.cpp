@@ -169,11 +169,10 @@ class EdgeChordScanner {
     for (EdgeSurfaceHit const& hit : *m_hits)
       if (hit.param >= start.param - DOUBLE_EPS && hit.param <= end.param + DOUBLE_EPS) return;
     EdgeHeights::Stop turn;
-    if (!m_heights.findTurn(start, end, &turn)) {
+    if (!m_heights.findTurn(start, end, &turn))
       turn = end;
-    } else if ((start.height < 0) == (end.height < 0) && std::abs(turn.height) <= m_vertexEps) {
-      return;
-    }
+    else if ((start.height < 0) == (end.height < 0) && std::abs(turn.height) <= m_vertexEps)
+      return;  // it only touches the surface
     EdgeSurfaceHit hit;
     if (m_heights.findCrossing(start, turn, &hit)) addNewHit(hit);
     if (m_heights.findCrossing(turn, end, &hit)) addNewHit(hit);
