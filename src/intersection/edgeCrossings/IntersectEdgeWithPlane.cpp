@@ -55,20 +55,15 @@ class EdgePlaneScanner {
 
   CompareSetResult scan(bool isStraight, double coplanarTol) {
     if (m_edge.numPnts() < 2) return CSR_WHOLE_A;  // nothing leaves the plane
-    Arr<Stop> stored;
     double highest = 0;
+    m_stops.reserve(m_edge.numPnts());
     for (int i = 0; i < m_edge.numPnts(); ++i)
-      highest = std::max(highest, std::abs(stored.append(m_heights.getStoredStop(i)).height));
+      highest = std::max(highest, std::abs(m_stops.append(m_heights.getStoredStop(i)).height));
     bool const isCoplanar = highest <= DOUBLE_EPS || highest < coplanarTol;
-    for (Stop const& stop : stored) {
-      Stop turn;
-      if (!isStraight && !isCoplanar && !m_stops.empty() && m_heights.findTurn(m_stops.back(), stop, &turn))
-        m_stops.append(turn);
-      m_stops.append(stop);
-    }
     if (isStraight) {
       scanChords();
     } else {
+      if (!isCoplanar) addTurns();
       for (int i = 0; i < m_stops.size(); ++i) {
         if (i > 0) addHitBetween(m_stops[i - 1], m_stops[i]);
         addHitAt(i);
@@ -111,6 +106,16 @@ class EdgePlaneScanner {
   }
 
   // --- Curved edges
+
+  void addTurns() {
+    Arr<Stop> const stored = m_stops;
+    m_stops.clear();
+    for (Stop const& stop : stored) {
+      Stop turn;
+      if (!m_stops.empty() && m_heights.findTurn(m_stops.back(), stop, &turn)) m_stops.append(turn);
+      m_stops.append(stop);
+    }
+  }
 
   void addHitBetween(Stop const& before, Stop const& after) {
     if (before.getSide() * after.getSide() >= 0) return;
