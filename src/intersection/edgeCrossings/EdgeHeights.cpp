@@ -8,6 +8,7 @@
 #include "intersection/edgeCrossings/EdgeSurfaceHit.h"
 #include "intersection/edgeCrossings/RefineEdgeSurfaceIntersection.h"
 #include "intersection/edgeCrossings/RefinedEdgePoints.h"
+#include "pictor/curves/Tolerances.h"
 #include "surfaces/Surface.h"
 #include "topology/faces/Face.h"
 
@@ -25,7 +26,9 @@ class RootOfFunction : public BracketedRoot {
 }
 
 EdgeHeights::Stop EdgeHeights::getStoredStop(int i) const {
-  return makeStop(i / (m_edge.numPnts() - 1.0), m_edge.getPnt(i));
+  Stop stop = makeStop(i / (m_edge.numPnts() - 1.0), m_edge.getPnt(i));
+  stop.isStored = true;
+  return stop;
 }
 
 EdgeHeights::Stop EdgeHeights::makeStop(double param, EdgePnt const& pnt) const {
@@ -65,7 +68,7 @@ bool EdgeHeights::findTurn(Stop const& start, Stop const& end, Stop* turn) const
 }
 
 bool EdgeHeights::findCrossing(Stop const& start, Stop const& end, EdgeSurfaceHit* hit) const {
-  if (start.getSide() * end.getSide() >= 0) return false;
+  if ((start.height < 0) == (end.height < 0)) return false;
   Stop stop;
   RootOfFunction height([this, &stop](double t, double* value) {
     Err const err = evalStop(t, &stop);
@@ -77,8 +80,12 @@ bool EdgeHeights::findCrossing(Stop const& start, Stop const& end, EdgeSurfaceHi
   *hit = {param, stop.pnt, UV()};
   (void)m_surface.projectPntToSurf(stop.xyz, hit->surfUV);
   EdgeSurfaceHit refined = *hit;
-  if (refineCrossing(start, end, &refined)) *hit = refined;
-  return true;
+  if (refineCrossing(start, end, &refined)) {
+    *hit = refined;
+    return true;
+  }
+  // Beyond the end of a surface the sign may change without a crossing.
+  return std::abs(stop.height) <= TessEpsCntrl().getVertexEps();
 }
 
 bool EdgeHeights::refineCrossing(Stop const& start, Stop const& end, EdgeSurfaceHit* hit) const {

@@ -19,6 +19,7 @@ class EdgeHeights {
     EdgePnt pnt;
     XYZ xyz;
     double height = 0;  // below 0 on one side of the surface
+    bool isStored = false;
 
     int getSide() const { return std::abs(height) <= DOUBLE_EPS ? 0 : height < 0 ? -1 : 1; }
   };

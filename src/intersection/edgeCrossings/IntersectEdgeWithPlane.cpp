@@ -55,11 +55,12 @@ class EdgePlaneScanner {
 
   CompareSetResult scan(bool isStraight, double coplanarTol) {
     if (m_edge.numPnts() < 2) return CSR_WHOLE_A;  // nothing leaves the plane
-    double highest = 0;
+    bool isCoplanar = true;
     m_stops.reserve(m_edge.numPnts());
-    for (int i = 0; i < m_edge.numPnts(); ++i)
-      highest = std::max(highest, std::abs(m_stops.append(m_heights.getStoredStop(i)).height));
-    bool const isCoplanar = highest <= DOUBLE_EPS || highest < coplanarTol;
+    for (int i = 0; i < m_edge.numPnts(); ++i) {
+      double const height = std::abs(m_stops.append(m_heights.getStoredStop(i)).height);
+      isCoplanar = isCoplanar && (height <= DOUBLE_EPS || height < coplanarTol);
+    }
     if (isStraight) {
       scanChords();
     } else {
@@ -73,15 +74,17 @@ class EdgePlaneScanner {
   }
 
  private:
-  // Whether the edge comes within the tolerance of the plane there, and then turns back or ends.
+  // Whether the edge comes within the tolerance of the plane there, and then turns back or ends. Broken points have no height
+  // and fail each comparison.
   bool isNearest(int i) const {
     Stop const& stop = m_stops[i];
-    if (std::abs(stop.height) > m_vertexEps) return false;
+    if (!(std::abs(stop.height) <= m_vertexEps)) return false;
     for (int const next : {i - 1, i + 1}) {
       if (next < 0 || next >= m_stops.size()) continue;
       Stop const& other = m_stops[next];
-      if (stop.getSide() * other.getSide() < 0 || std::abs(stop.height) >= std::abs(other.height) - DOUBLE_EPS)
-        return false;
+      bool const isNearer =
+          stop.getSide() * other.getSide() >= 0 && std::abs(stop.height) < std::abs(other.height) - DOUBLE_EPS;
+      if (!isNearer) return false;
     }
     return true;
   }
@@ -91,7 +94,7 @@ class EdgePlaneScanner {
     int const last = m_stops.size() - 1;
     for (int i = 1; i <= last; ++i) {
       Stop const &before = m_stops[i - 1], &after = m_stops[i];
-      bool const isCrossing = (before.height < 0) != (after.height < 0);
+      bool const isCrossing = (before.height < 0 && after.height >= 0) || (after.height < 0 && before.height >= 0);
       if (!isCrossing && !(i == 1 && isNearest(0)) && !(i == last && isNearest(last))) continue;
       m_hits->append(getHitOnChord(before, after));
     }
@@ -120,7 +123,10 @@ class EdgePlaneScanner {
   void addHitBetween(Stop const& before, Stop const& after) {
     if (before.getSide() * after.getSide() >= 0) return;
     EdgeSurfaceHit hit = getHitOnChord(before, after);
-    if (m_heights.refineCrossing(before, after, &hit) || m_heights.findCrossing(before, after, &hit)) addHit(hit);
+    // Beside a turn the edge may be far from its chord, and the refinement would end on one face only.
+    bool const isNearChord = before.isStored && after.isStored;
+    if ((isNearChord && m_heights.refineCrossing(before, after, &hit)) || m_heights.findCrossing(before, after, &hit))
+      addHit(hit);
   }
 
   void addHitAt(int i) {

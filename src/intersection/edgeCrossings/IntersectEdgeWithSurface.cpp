@@ -120,7 +120,10 @@ class EdgeChordScanner {
     bool liesInSurface = true;
     GLine chord;
     bool const followsEdge = numPnts > 2 && hasQuickProjection(m_surface);
-    for (int i = 1; i < numPnts; ++i, start = end) {
+    EdgeHeights::Stop before, after;
+    if (followsEdge) before = m_heights.getStoredStop(0);
+    for (int i = 1; i < numPnts; ++i, start = end, before = after) {
+      if (followsEdge) after = m_heights.getStoredStop(i);
       if (m_edge.getEdgePntXyz(i, 0, end) || chord.setEnds(start, end)) return CSR_FAILURE;
       Err err = ERR_SUCCESS;
       CompareSetResult const result = intersectSurfWithCurve(&m_surface, &chord, /*bounded=*/true, /*normalized=*/true,
@@ -131,7 +134,7 @@ class EdgeChordScanner {
       liesInSurface = false;
       if (result != CSR_DISJOINT)
         for (int j = 0; j < m_fractions.size(); ++j) addHit(i, m_fractions[j], m_chordUVs[j]);
-      if (followsEdge) addMissedHits(m_heights.getStoredStop(i - 1), m_heights.getStoredStop(i));
+      if (followsEdge) addMissedHits(before, after);
     }
     return !m_pnts.empty() ? CSR_POINTS : liesInSurface ? CSR_WHOLE_A : CSR_DISJOINT;
   }

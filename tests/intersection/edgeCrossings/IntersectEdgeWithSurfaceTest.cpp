@@ -4,6 +4,7 @@
 
 #include "intersection/edgeCrossings/SampleEdge.h"
 #include "surfaces/SurfaceCast.h"
+#include "surfaces/SurfaceKinds.h"
 #include "surfaces/analytic/Plane.h"
 #include "topology/SampleRevolutions.h"
 #include "topology/SampleSolids.h"
@@ -25,9 +26,11 @@ struct Meetings {
     for (int i = 0; i < pnts.size(); ++i) {
       XYZ surfPnt, facePnt;
       surface.evaluate(surfUVs[i], surfPnt);
-      int const side = edge->getFace(0) ? 0 : 1;
-      edge->getFace(side)->evaluate(pnts[i][side], facePnt);
-      EXPECT_LT(vecDist(surfPnt, facePnt), 1e-6);
+      for (int side : {0, 1}) {
+        if (!edge->getFace(side)) continue;
+        edge->getFace(side)->evaluate(pnts[i][side], facePnt);
+        EXPECT_LT(vecDist(surfPnt, facePnt), 1e-6);
+      }
     }
   }
 };
@@ -224,6 +227,30 @@ TEST(IntersectEdgeWithSurfaceTest, ShallowCrossingsOfARim) {
       XYZ const radial(std::cos(top * PI), std::sin(top * PI), 0);
       double const half = std::acos(1 - depth) / PI;
       check(rim.get(), {{plane(radial, (1 - depth) * radial), CSR_POINTS, {top - half, top + half}, 1e-5}});
+    }
+  }
+}
+
+// So few stored points leave the edge far from its chords.
+TEST(IntersectEdgeWithSurfaceTest, PlaneThatCutsOffTheBottomOfAHyperbola) {
+  SampleEdge const edge(cone(O, PI / 4)(), plane(Y, Y * 0.25)(),
+                        samplePnts(3, -1, 2, [](double x) { return XYZ(x, 0.25, std::hypot(x, 0.25)); }));
+  XYZ normal(-0.25, 0, 1);
+  ASSERT_FALSE(normal.unit());
+  EXPECT_EQ(Meetings(edge.get(), *plane(normal, Z * 0.6)()).params.size(), 2);
+}
+
+TEST(IntersectEdgeWithSurfaceTest, EdgeThatLeavesATubeThroughItsMouth) {
+  SampleEdge const edge(plane(X, X * 0.5)(), plane(Y, O)(), {XYZ(0.5, 0, 2), XYZ(0.5, 0, 6), XYZ(0.5, 0, 10)});
+  check(edge.get(), {{[] { return revolve(Frame(O, X, Y, Z), getProfileSpline()); }, CSR_DISJOINT, {}}});
+}
+
+TEST(IntersectEdgeWithSurfaceTest, BrokenPointsLieInNoPlane) {
+  XYZ const broken = X * std::nan("");
+  for (std::vector<XYZ> const& pnts : {std::vector{broken, broken}, {X, broken, X * 3}}) {
+    for (bool const isStraight : {false, true}) {
+      SampleEdge const edge(plane(Z, O)(), isStraight ? plane(Y, O)() : nullptr, pnts);
+      check(edge.get(), {{plane(X, O), CSR_DISJOINT, {}}});
     }
   }
 }
