@@ -109,27 +109,12 @@ class BodyCutter {
   }
 
   // All edges can lie on one side of the plane while a section runs between them. One that couldn't be followed from the only
-  // vertex it has is missing then.
+  // vertex it has is missing then. A body of which some faces are kept is checked as a solid.
   bool hasLostSection() const {
-    if (m_hasCut || m_hasFailedFace || !m_ctx.m_isDoubtful) return false;
-    for (ConstActiveFaceIter it(&m_body); !it.isDone(); it.increment())
-      if (!it.data()->isPlanar() && reachesBeyondPlane(*it.data(), findNewFace(&m_ctx, it.data()) != nullptr))
-        return true;
-    return false;
-  }
-
-  // Whether a place inside the face lies clearly on the side that the face isn't on.
-  bool reachesBeyondPlane(Face const& face, bool isKept) const {
-    Arr<double[3]> dirs;
-    dirs.append(isKept ? m_ctx.m_normal : -m_ctx.m_normal);
-    Arr<Arr<UV>> highest;
-    if (face.findInteriorExtremaInDirections(dirs, /*minPnts=*/nullptr, &highest)) return false;
-    for (UV const& uv : highest[0]) {
-      XYZ pnt;
-      face.evaluate(uv, pnt);
-      if ((isKept ? 1 : -1) * m_ctx.height(pnt) > m_result.getVertexTol()) return true;
-    }
-    return false;
+    if (m_hasCut || m_hasFailedFace || !m_ctx.m_isDoubtful || m_keepsSome != m_keepsAll) return false;
+    double heights[2];
+    return !m_body.findExtremaInDirection(m_ctx.m_normal, heights, m_ctx.m_plane->getOrigin()) &&
+           (m_keepsAll ? heights[1] : -heights[0]) > m_result.getVertexTol();
   }
 
   // --- The cut face
