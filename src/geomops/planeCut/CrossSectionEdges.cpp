@@ -243,14 +243,20 @@ class SectionMaker {
         m_ctx.m_newGeom->getTessEpsCntrl(), pnts, endIdx, isArc);
   }
 
-  // Whether the plane nearly touches the face somewhere along the section.
-  bool isGrazing(Arr<EdgePnt> const& pnts) const {
+  // Whether the trace has gone over to another section where the two come close to each other: then it runs against N x n from
+  // there on. Where the plane nearly touches the face, the section may also touch an edge.
+  bool hasTakenWrongTurn(Arr<EdgePnt> const& pnts) const {
     constexpr double LEAST_SINE = 0.1;  // the place itself may lie between two points
-    for (EdgePnt const& pnt : pnts) {
-      XYZ normal, cross;
-      m_face->evaluate(pnt[1], /*pnt=*/nullptr, /*d1=*/nullptr, /*d2=*/nullptr, normal);
-      vecCross(normal, m_ctx.m_normal, cross);
-      if (cross.length() < LEAST_SINE) return true;
+    XYZ last, lastDir;
+    for (int i = 0; i < pnts.size(); ++i) {
+      XYZ pnt, normal, dir;
+      m_face->evaluate(pnts[i][1], pnt, /*d1=*/nullptr, /*d2=*/nullptr, normal);
+      vecCross(m_ctx.m_normal, normal, dir);
+      m_ctx.m_isDoubtful |= dir.length() < LEAST_SINE;
+      XYZ const step = pnt - last;
+      if (i > 0 && std::max(vecDot(step, dir), vecDot(step, lastDir)) < -m_ctx.m_newGeom->getVertexTol()) return true;
+      last = pnt;
+      lastDir = dir;
     }
     return false;
   }
@@ -272,7 +278,7 @@ class SectionMaker {
       if (traceBack(start, ends, &pnts, &endIdx, &isArc)) return ERR_FAILURE;
     }
     ends.remove(endIdx);
-    m_ctx.m_grazesFace = m_ctx.m_grazesFace || isGrazing(pnts);
+    if (hasTakenWrongTurn(pnts)) return ERR_FAILURE;
     m_ctx.m_isDoubtful = m_ctx.m_isDoubtful || leapsRoundPole(pnts, /*side=*/1, *m_face->getSurface());
     Edge* const edge = newEdge();
     edge->setEdgePnts(pnts, /*updateEnvelopes=*/false);

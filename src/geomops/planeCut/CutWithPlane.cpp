@@ -5,7 +5,6 @@
 #include "geomops/planeCut/CutFaceLoops.h"
 #include "geomops/planeCut/CutFaceWithPlane.h"
 #include "geomops/planeCut/CutWithPlaneOptions.h"
-#include "geomops/planeCut/SectionContacts.h"
 #include "history/GeomGenerator.h"
 #include "intersection/edgeCrossings/EdgeOverlaps.h"
 #include "topology/faces/Face.h"
@@ -39,8 +38,6 @@ class BodyCutter {
   // After a failure the result is of no use.
   Err cut() {
     if (cutFaces() || closeCut() || m_ctx.m_hasTwistAtPlane || hasLostSection()) return refuse();
-    // Sections that cross would take long to repair, in vain.
-    if (m_ctx.m_grazesFace && !m_options.getCreateOnlyCutFace() && !settleFaces()) return refuse();
     findWhatIsKept();
     if (!m_cutFace->getFirstLoop() || !hasTwoEdges(m_cutFace->getFirstLoop())) {
       m_cutFace->updateEnvelope(/*updateLoops=*/true);
@@ -205,20 +202,28 @@ class BodyCutter {
     return ERR_SUCCESS;
   }
 
-  // Whether no section is left that touches its face's edges as no valid face does.
-  bool settleFaces() {
-    for (ConstActiveFaceIter it(&m_body); !it.isDone(); it.increment()) {
-      Face* const newFace = findNewFace(&m_ctx, it.data());
-      if (newFace && !settleSectionContacts(it.data(), newFace, m_ctx)) return false;
-    }
-    return true;
-  }
-
-  // And whether a solid is still one. Then there is nothing to settle.
+  // Whether a solid is still one, and no face is spoilt by a section that touches its edges. Loops may touch in vertices only.
   bool settleContacts() {
     if (isValidSolid(m_result)) return true;
-    if (!settleFaces()) return false;
+    for (ConstActiveFaceIter it(&m_body); !it.isDone(); it.increment()) {
+      Face* const newFace = findNewFace(&m_ctx, it.data());
+      if (newFace && !isValidFace(newFace) && isValidFace(it.data()) && !repairFace(newFace)) return false;
+    }
     return isValidSolid(m_result) || !isValidSolid(m_body);
+  }
+
+  bool isValidFace(Face const* face) const {
+    GeomValidationOptions options;
+    options.setGeomValidateWarnType(GVW_SILENT).setAllowBorderlineIntersections(true);
+    return face->validate(m_result.getTessEpsCntrl(), options, /*info=*/nullptr);
+  }
+
+  bool repairFace(Face* face) {
+    bool wasRemoved = false;
+    return !fixFaceDegeneracies(&m_result, face, /*version=*/2, /*keepUniformLoops=*/true, /*splitIntoFaces=*/false,
+                                &wasRemoved, /*orientationFlipped=*/nullptr, /*changed=*/nullptr,
+                                /*newEdges=*/nullptr) &&
+           !wasRemoved && isValidFace(face);
   }
 
   void leaveCutFaceAlone() {

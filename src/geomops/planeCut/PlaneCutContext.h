@@ -45,7 +45,6 @@ struct PlaneCutContext {
   int m_extraKey;
   bool m_newFaceHistories;
   crs::Set<Edge const*, InTagOrder> m_edgesInCutPlane;  // old edges
-  bool m_grazesFace = false;                            // so that sections may take a wrong turn
   bool m_isDoubtful = false;                            // the half has to be validated, which takes as long as the cut
   bool m_hasTwistAtPlane = false;                       // see faceTwistsThroughPlane
   crs::Map<int, int> m_sharedSurfIdxMap;                // old to new
