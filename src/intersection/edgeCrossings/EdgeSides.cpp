@@ -99,7 +99,7 @@ class SideFinder {
       joined.param = 1;
       joined.pnt = next.pnt;
     } else if (joined.param > 0) {
-      joined.param = findTop(joined.param, next.param);
+      joined.param = (joined.param + next.param) / 2;
       (void)evalRefinedEdgePoint(&m_edge, joined.param, &joined.pnt, /*refinementCurve=*/nullptr,
                                  /*refineParam=*/false);
     }
@@ -129,17 +129,6 @@ class SideFinder {
     return vecDist(startPnt, endPnt);
   }
 
-  // Where the edge turns back between two places.
-  double findTop(double start, double end) const {
-    double top = (start + end) / 2;
-    XYZ pnt, normal;
-    UV uv;
-    if (m_edge.evalxyz(top, pnt, nullptr, nullptr) || m_surface.projectPntToSurf(pnt, uv)) return top;
-    m_surface.evaluate(uv, nullptr, nullptr, nullptr, normal);
-    (void)refineEdgeTanDirPoint(&m_edge, start, end, normal, &top);
-    return top;
-  }
-
   struct Normals {
     XYZ ofSurface, ofFaces[2];  // null without a face
     EdgePnt pnt;
@@ -163,7 +152,7 @@ class SideFinder {
   // crossings nevertheless, unless the edge is so flat between them that the sliver can't be followed.
   bool isTooThinToCut(double start, double end) const {
     constexpr double LEAST_RISE = 2.5e-4;  // of the distance between them
-    double const top = findTop(start, end);
+    double const top = (start + end) / 2;
     Normals normals;
     if (!evalNormals(top, &normals)) return false;
     int numTouching = 0;
