@@ -11,7 +11,6 @@
 #include "geomops/planeCut/CutWithPlaneOptions.h"
 #include "geomops/planeCut/EdgesOnCutPlane.h"
 #include "geomops/planeCut/FaceCorner.h"
-#include "intersection/DifferentialGeometry.h"
 #include "intersection/SurfaceRefinement.h"
 #include "topology/Orientation.h"
 #include "topology/faces/Face.h"
@@ -142,7 +141,6 @@ class FaceCutter {
     dirs.clear();
     bool isUsable = m_oldFace->getSurface()->addInnerVerticesForCutting(&plane, uvs, dirs) && uvs.size() == dirs.size();
     bool isAnyInside = !m_singularPnts.empty();  // a pole will do
-    mayTouchBoundary = mayTouchBoundary && !(isUsable && isFlatCap(uvs));
     for (int i = uvs.size() - 1; isUsable && i >= 0; --i) {
       if (isFaceAgainstParameters(m_oldFace)) {
         dirs[i][0] *= -1;
@@ -158,16 +156,6 @@ class FaceCutter {
     if (isUsable && isAnyInside) return;
     uvs.clear();
     dirs.clear();
-  }
-
-  // Whether all that the section goes round is a place where the plane touches the face within the tolerance.
-  bool isFlatCap(Arr<double[2]> const& uvs) const {
-    if (uvs.size() != 2) return false;
-    UV const top = (UV(uvs[0]) + UV(uvs[1])) * 0.5;
-    XYZ pnt, normal;
-    m_oldFace->evaluate(top, pnt, /*d1=*/nullptr, /*d2=*/nullptr, normal);
-    return std::abs(m_ctx.height(pnt)) < m_ctx.m_newGeom->getVertexTol() &&
-           vecsAreParallelApprox(normal, m_ctx.m_normal) && !isSaddlePoint(*m_oldFace->getSurface(), top);
   }
 
   // The only place where the section comes to the boundary, at a pole or on an edge that it touches: it would start and end
