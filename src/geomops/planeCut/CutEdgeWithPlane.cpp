@@ -5,13 +5,14 @@
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "booleans/solid/FindEdgesAtPnt.h"
 #include "curves/CompareSetResult.h"
 #include "history/FaceHist.h"
 #include "history/GeomGenerator.h"
 #include "history/HistTypes.h"
+#include "intersection/PntOnEdge.h"
 #include "intersection/edgeCrossings/EdgeSides.h"
 #include "intersection/edgeCrossings/IntersectEdgeWithSurface.h"
-#include "intersection/edgeCrossings/NeighbourAtEnd.h"
 #include "intersection/edgeEditing/SplitEdges.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
@@ -58,25 +59,16 @@ class EdgeCutter {
     XYZ vertex;
     (void)m_edge.evalxyz(end, vertex, nullptr, nullptr);
     double const height = m_ctx.height(vertex);
-    return height > DOUBLE_EPS && height < tol &&
-           (isSectionBoundFrom(m_edge.getFace(0), end) || isSectionBoundFrom(m_edge.getFace(1), end));
-  }
-
-  // Goes round the vertex from edge to edge, over this face first.
-  bool isSectionBoundFrom(Face const* face, int end) const {
-    crs::Set<Edge const*> seen;
-    PntOnConstEdge place;
-    place.m_pEdge = &m_edge;
-    place.m_edgeParam = end;
-    while (face && seen.insert(place.m_pEdge).second) {
-      Edge const* const edge = place.m_pEdge;
-      bool const isAtStart = place.m_edgeParam < 0.5;
-      if (face->getSurface()->isSingularPoint(edge->getPnt(isAtStart ? 0 : edge->numPnts() - 1)[edge->getSide(face)]))
-        return true;
-      place = getNeighbourAtEnd(edge, isAtStart ? START_OF_EDGE : END_OF_EDGE, face);
-      if (!place.m_pEdge) return false;
-      if (place.m_pEdge != &m_edge && liesInPlane(*place.m_pEdge)) return true;
-      face = place.m_pEdge->getOtherFace(face);
+    if (height <= DOUBLE_EPS || height >= tol) return false;
+    PntOnEdge const place(const_cast<Edge*>(&m_edge), end, end == 0 ? m_edge.m_first : m_edge.m_last);  // is only read
+    Arr<PntOnEdge> pnts;
+    if (findEdgesAtPnt(place, /*tol=*/0, /*twoSided=*/false, &pnts)) return false;
+    for (PntOnEdge const& pnt : pnts) {
+      if (pnt.m_pEdge != &m_edge && liesInPlane(*pnt.m_pEdge)) return true;
+      for (int side : {0, 1}) {
+        Face const* const face = pnt.m_pEdge->getFace(side);
+        if (face && face->getSurface()->isSingularPoint(pnt.m_edgePnt[side])) return true;
+      }
     }
     return false;
   }
