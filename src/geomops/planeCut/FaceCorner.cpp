@@ -150,37 +150,24 @@ int FaceCorner::findSegEnd(EdgePntVec const& line, bool* isTouched) const {
   return vecDot(dir, sectionDir) > 0 ? 0 : 1;
 }
 
-// The piece of the edge that ends at the vertex, if it is kept.
-int FaceCorner::findCutPoint(CornerEdge const& edge, Arr<CutPoint> const& cutPoints) const {
-  auto const found = m_ctx->m_edgeRecs.find(edge.edge);
-  if (found == m_ctx->m_edgeRecs.end() || !found->second.hasCutPoints()) return -1;
-  bool const isAtEnd = edge.edge->runsWithLoop(edge.edge->getSide(m_face)) == (edge.nearVertex > 0.5);
-  Arr<CutPoint> const& ofEdge = found->second.m_cutPoints;
-  CutPoint const& cutPoint = isAtEnd ? ofEdge.back() : ofEdge.front();
-  if (cutPoint.getEnd() != (isAtEnd ? 1 : 0)) return -1;
-  XYZ vertex, pnt;
-  (void)edge.edge->evalxyz(isAtEnd ? 1 : 0, vertex, nullptr, nullptr);
-  (void)cutPoint.getEdge()->evalxyz(cutPoint.getEnd(), pnt, nullptr, nullptr);
-  return vecDist(vertex, pnt) < DOUBLE_EPS ? cutPoints.find(cutPoint) : -1;
-}
-
 void FaceCorner::removeCutPointsIfTouched(Arr<CutPoint>* cutPoints) const {
-  int const endOfIn = findCutPoint(m_in, *cutPoints), startOfOut = findCutPoint(m_out, *cutPoints);
-  if (endOfIn < 0 || startOfOut < 0 || endOfIn == startOfOut) return;
-  UV uv, in, out, line;
+  if (!m_in.edge) return;  // an open loop starts here
+  EdgeRec const &in = m_ctx->m_edgeRecs.find(m_in.edge)->second, &out = m_ctx->m_edgeRecs.find(m_out.edge)->second;
+  if (!prevEdgeEndOnCutPlane(&in, m_in.edge, m_face) || !nextEdgeStartOnCutPlane(&out, m_out.edge, m_face)) return;
+  UV uv, dirIn, dirOut, line;
   XYZ pnt, normal, section;
   double derivs[2][3];
-  if (m_in.edge->evalUVAlongFaceLoop(1, m_in.edge->getSide(m_face), uv, in) ||
-      m_out.edge->evalUVAlongFaceLoop(0, m_out.edge->getSide(m_face), uv, out)) {
+  if (m_in.edge->evalUVAlongFaceLoop(1, m_in.edge->getSide(m_face), uv, dirIn) ||
+      m_out.edge->evalUVAlongFaceLoop(0, m_out.edge->getSide(m_face), uv, dirOut)) {
     return;
   }
   m_face->evaluate(uv, pnt, derivs, /*d2=*/nullptr, normal);
   XYZ tangent(derivs[0]);
   bool const isTouched = !tangent.unit() && onlyTouchesPlane(pnt, normal, tangent);
   if (!isTouched && (vecCrossUnit(m_ctx->m_normal, normal, section) ||
-                     m_face->getSurface()->projectVec(uv, section, line) || isInFace(line, in * -1, out))) {
+                     m_face->getSurface()->projectVec(uv, section, line) || isInFace(line, dirIn * -1, dirOut))) {
     return;
   }
-  cutPoints->remove(std::max(endOfIn, startOfOut));
-  cutPoints->remove(std::min(endOfIn, startOfOut));
+  removePrevEdgeCutPoint(&in, m_in.edge, m_face, cutPoints);
+  removeNextEdgeCutPoint(&out, m_out.edge, m_face, cutPoints);
 }

@@ -37,7 +37,6 @@ class FaceCorner {
   int findSegEnd(EdgePntVec const& line, bool* isTouched) const;
   void appendTouchedRuling(XYZ const& apex, UV const& apexOnPlane, Arr<EdgePntVec>* lines) const;
   bool onlyTouchesPlane(XYZ const& pnt, XYZ const& normal, XYZ const& tangent) const;
-  int findCutPoint(CornerEdge const& edge, Arr<CutPoint> const& cutPoints) const;
 
   Face const* m_face;
   PlaneCutContext const* m_ctx;
