@@ -208,6 +208,12 @@ TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
        {0.6, 1e-5, -0.8},
        4.18879,
        1.23773},
+      {"along the seams, leaning by a hair",
+       sphere.get(),
+       {-8.96128e-05, 1, 1.65736e-05},
+       {-9.52325e-06, 5.5035e-06, -1},
+       4.18879,
+       2.09443},
       {"past a diameter of the base, at its seams", frustum.get(), {0, -5, 12}, {0, 0, 4.5e-5}, 19 * PI / 3, 14.891162},
       {"along a ruling, just below the apex", cone.get(), {0, 1, 1}, {0, 0.499999, 0.5}, PI / 3, 0},
       {"along a ruling, from which it leans away by a hair",
@@ -274,11 +280,11 @@ TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
   }
 }
 
-// Planes at an angle of some seconds to a face or to the seams, along which they run within the tolerance, one that turns
+// Planes at an angle of some seconds to a face, along which they run within the tolerance, one that turns
 // close round the apex, one whose two circles on a torus all but cross, some just beside the corners of a hole, one that touches
 // a wall where a slit begins, and one that passes a pole where an edge already does.
 TEST(CutWithPlane, NoHalfOfASolidIsSpoilt) {
-  Owner<Geometry> const cone = makeCone(), sphere = makeSphere(), torus = makeTorus();
+  Owner<Geometry> const cone = makeCone(), torus = makeTorus();
   Owner<Geometry> const tube = makeRevolvedSolid(makeProfile({{2, 0}, {3, 0}, {3, 1}, {2, 1}}), 0, TWO_PI);
   Owner<Geometry> const rough = makeRoughSphere();
   TaggedSolid const frame = makeSolid("difference box 0 0 0 3 3 1 box 1 1 -1 2 2 2");
@@ -299,7 +305,6 @@ TEST(CutWithPlane, NoHalfOfASolidIsSpoilt) {
       {"corner of a hole", frame.m_geom.get(), {0.3123475, 0.1561738, -0.9370426}, {7.264e-5, 7.678e-5, 6.26e-5}},
       {"base", cone.get(), {-4.62089e-05, 1.10415e-05, -1}, {0.99999, -9.95063e-06, -1.64943e-06}},
       {"ruling", cone.get(), {6.06866e-07, 0.70710617, -0.70710704}, {8.20909e-05, -0.499948, 0.5000147}},
-      {"seams", sphere.get(), {-8.96128e-05, 1, 1.65736e-05}, {-9.52325e-06, 5.5035e-06, -1}},
       {"round the apex", cone.get(), {-0.46109539, 0.75814384, 0.46109539}, {-0.99991613, -7.47869e-05, -9.80768e-05}},
       {"circles", torus.get(), {0.40011028, -0.2998529, 0.8660254}, {-1.38995925e-06, 1.0416711e-06, -3.0085206e-06}},
       {"top", tube.get(), {-4.94556e-06, 1.34553e-05, 1}, {-2, 0, 0.99999916}},
@@ -335,6 +340,14 @@ TEST(CutWithPlane, FailuresAreTold) {
   DbgReportCapture const reports;
   SampleHalf const half(*bend.m_geom, {0, 1, 0}, {0, -2.499999999, 0});
   EXPECT_TRUE(half.m_geom || half.m_isFullyInside || !reports.get().empty());
+}
+
+// The section is an eight: the plane touches the inner side of a ring.
+TEST(CutWithPlane, NoCutFaceIsLostWhereTheSectionCrossesItself) {
+  TaggedSolid const ring = makeSolid("torus 0 0 0 0 0 1 0 1 0 1.3566023124891546 0.29953810297014249");
+  SampleHalf const half(*ring.m_geom, {0, -0.35828071296931047, 0.9336139088050277},
+                        {0, 1.2492835792393491, 0.27965296040353005}, CutWithPlaneOptions().setCreateOnlyCutFace(true));
+  EXPECT_TRUE(!half.m_geom || half.m_cutFace);
 }
 
 // Sections that meet no edge but at a pole, or run along the edges within the tolerance.
