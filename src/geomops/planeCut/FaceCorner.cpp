@@ -3,6 +3,7 @@
 #include "basalt/Vectors.h"
 #include "basalt/planar/Lines2d.h"
 #include "geomops/planeCut/EdgesOnCutPlane.h"
+#include "intersection/DifferentialGeometry.h"
 #include "intersection/surfaceSurface/SurfaceIntersectionDirections.h"
 #include "surfaces/analytic/AxialSurface.h"
 #include "topology/Orientation.h"
@@ -32,6 +33,18 @@ bool FaceCorner::isBetweenEdgesInPlane() const {
   return m_ctx->m_edgesInCutPlane.count(m_in.edge) && m_ctx->m_edgesInCutPlane.count(m_out.edge);
 }
 
+EdgeRec const& FaceCorner::getRec(CornerEdge const& edge) const { return m_ctx->m_edgeRecs.find(edge.edge)->second; }
+
+bool FaceCorner::isInKept() const { return prevEdgeEndOnCutPlane(&getRec(m_in), m_in.edge, m_face); }
+
+bool FaceCorner::isOutKept() const { return nextEdgeStartOnCutPlane(&getRec(m_out), m_out.edge, m_face); }
+
+bool FaceCorner::liesAlongPlane(XYZ const& normal) const {
+  XYZ across;
+  vecCross(normal, m_ctx->m_normal, across);
+  return across.length() < m_ctx->m_newGeom->getVertexTol();
+}
+
 void FaceCorner::appendCutPoints(Arr<UVCutPoint>* points) const {
   XYZ pnt, normal;
   UV uvOnPlane;
@@ -42,7 +55,8 @@ void FaceCorner::appendCutPoints(Arr<UVCutPoint>* points) const {
   // None leave the vertex where the surface only touches the plane.
   if (findSurfIntDirs(m_face->getSurface(), m_uvOut, m_ctx->m_plane.get(), uvOnPlane, &lines, &dirs)) return;
   bool const isSmooth = dirs.size() == 2 && vecsAreParallel(dirs[0], dirs[1]) == -1;  // not the apex of a cone
-  if (isSmooth && onlyTouchesPlane(pnt, normal, dirs[0])) return;
+  // Within the tolerance the plane touches the pole unless the edges go to different sides from there.
+  if (isSmooth && liesAlongPlane(normal) && isInKept() == isOutKept()) return;
   if (lines.empty()) appendTouchedRuling(pnt, uvOnPlane, &lines);
   // The surface object of the face itself, for its envelope.
   Surface const* const surface = m_face->getOwnSurface();
@@ -82,24 +96,6 @@ void FaceCorner::appendTouchedRuling(XYZ const& apex, UV const& apexOnPlane, Arr
     }
     lines->extend().set(EdgePnt(UV(uv.u, m_uvOut.v), apexOnPlane), dirs[0], dirs[1]);
   }
-}
-
-// Whether all round a point the surface leaves the plane to one side, or comes back to that side within the vertex tolerance.
-// The tangent is any direction in the surface there.
-bool FaceCorner::onlyTouchesPlane(XYZ const& pnt, XYZ const& normal, XYZ const& tangent) const {
-  XYZ across;
-  vecCross(normal, tangent, across);
-  double lowest = UNSET_DOUBLE, highest = -UNSET_DOUBLE;
-  for (XYZ const& dir : {tangent, -tangent, across, -across}) {
-    XYZ onSurface;
-    UV uv;
-    if (m_face->getSurface()->projectPntToSurf(pnt + dir * m_ctx->m_newGeom->getVertexTol(), uv)) return false;
-    m_face->getSurface()->evaluate(uv, onSurface);
-    double const rise = vecDot(onSurface - pnt, m_ctx->m_normal);
-    lowest = std::min(lowest, rise);
-    highest = std::max(highest, rise);
-  }
-  return lowest > 0 || highest < 0;
 }
 
 bool FaceCorner::isInFace(UV const& line, UV const& in, UV const& out) const {
@@ -152,22 +148,19 @@ int FaceCorner::findSegEnd(EdgePntVec const& line, bool* isTouched) const {
 
 void FaceCorner::removeCutPointsIfTouched(Arr<CutPoint>* cutPoints) const {
   if (!m_in.edge) return;  // an open loop starts here
-  EdgeRec const &in = m_ctx->m_edgeRecs.find(m_in.edge)->second, &out = m_ctx->m_edgeRecs.find(m_out.edge)->second;
-  if (!prevEdgeEndOnCutPlane(&in, m_in.edge, m_face) || !nextEdgeStartOnCutPlane(&out, m_out.edge, m_face)) return;
+  if (!isInKept() || !isOutKept()) return;
   UV uv, dirIn, dirOut, line;
-  XYZ pnt, normal, section;
-  double derivs[2][3];
+  XYZ normal, section;
   if (m_in.edge->evalUVAlongFaceLoop(1, m_in.edge->getSide(m_face), uv, dirIn) ||
       m_out.edge->evalUVAlongFaceLoop(0, m_out.edge->getSide(m_face), uv, dirOut)) {
     return;
   }
-  m_face->evaluate(uv, pnt, derivs, /*d2=*/nullptr, normal);
-  XYZ tangent(derivs[0]);
-  bool const isTouched = !tangent.unit() && onlyTouchesPlane(pnt, normal, tangent);
+  m_face->evaluate(uv, /*pnt=*/nullptr, /*d1=*/nullptr, /*d2=*/nullptr, normal);
+  bool const isTouched = liesAlongPlane(normal) && !isSaddlePoint(*m_face->getSurface(), uv);
   if (!isTouched && (vecCrossUnit(m_ctx->m_normal, normal, section) ||
                      m_face->getSurface()->projectVec(uv, section, line) || isInFace(line, dirIn * -1, dirOut))) {
     return;
   }
-  removePrevEdgeCutPoint(&in, m_in.edge, m_face, cutPoints);
-  removeNextEdgeCutPoint(&out, m_out.edge, m_face, cutPoints);
+  removePrevEdgeCutPoint(&getRec(m_in), m_in.edge, m_face, cutPoints);
+  removeNextEdgeCutPoint(&getRec(m_out), m_out.edge, m_face, cutPoints);
 }

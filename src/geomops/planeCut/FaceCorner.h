@@ -30,13 +30,18 @@ class FaceCorner {
     double nearVertex;  // a parameter along the loop
   };
 
+  EdgeRec const& getRec(CornerEdge const& edge) const;
+  // Whether the edges are kept up to the vertex, which lies on the plane.
+  bool isInKept() const;
+  bool isOutKept() const;
+  // Whether the face with that normal leaves the plane by less than the tolerance over a unit of length.
+  bool liesAlongPlane(XYZ const& normal) const;
   // Whether a line that leaves the vertex runs in the face. All three are directions, or places on the collapsed side, seen
   // from the middle of the face.
   bool isInFace(UV const& line, UV const& in, UV const& out) const;
   bool liesInsideOf(CornerEdge const& bound) const;
   int findSegEnd(EdgePntVec const& line, bool* isTouched) const;
   void appendTouchedRuling(XYZ const& apex, UV const& apexOnPlane, Arr<EdgePntVec>* lines) const;
-  bool onlyTouchesPlane(XYZ const& pnt, XYZ const& normal, XYZ const& tangent) const;
 
   Face const* m_face;
   PlaneCutContext const* m_ctx;
