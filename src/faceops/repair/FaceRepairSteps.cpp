@@ -32,7 +32,10 @@ static Err splitCrossedEdges(Geometry* geom, Face* face, bool* splitAny) {
     auto const found = pnts.find(edge);
     if (found == pnts.end()) continue;
     *splitAny = true;
-    if (splitEdgeManyTimes(edge, found->second, geom)) return ERR_FAILURE;
+    Arr<Edge*> pieces;
+    if (splitEdgeManyTimes(edge, found->second, geom, &pieces)) return ERR_FAILURE;
+    if (geom->getCurGeomGenerator()) continue;
+    for (Edge* piece : pieces) piece->setTag(edge->getTag());  // nobody gives them tags of their own
   }
   return ERR_SUCCESS;
 }

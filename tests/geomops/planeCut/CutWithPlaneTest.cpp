@@ -438,6 +438,17 @@ TEST(CutWithPlane, OptionsDecideAboutTagsAndTheOtherFaces) {
   }
 }
 
+// The section touches a seam, which is divided there.
+TEST(CutWithPlane, PiecesOfEdgesKeepTheirTagWithoutAGenerator) {
+  TaggedSolid const ball = makeSolid("sphere 0 0 0 0 0 1 1 0 0 1");
+  SampleHalf const half(*ball.m_geom, {0.0007, 0.8163, 0.004}, {-0.17056, 0, -0.98535},
+                        CutWithPlaneOptions().setNoGeomGenerator(true));
+  ASSERT_TRUE(half.m_geom);
+  for (auto const& [newFace, oldFace] : half.m_faceMap)
+    for (ConstEdgeLoopIter it(newFace); !it.isDone(); it.increment())
+      EXPECT_TRUE(it.data()->getTag() >= 0 || it.data()->getSide(half.m_cutFace) >= 0);
+}
+
 TEST(CutWithPlane, RegionsAreCutWithTheirFace) {
   Owner<Geometry> const box = makeBox();
   Face* const front = getFace(*box, 2);
