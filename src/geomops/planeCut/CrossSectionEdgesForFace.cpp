@@ -125,6 +125,8 @@ Err makeCrossSectionEdgesForFace(Face* face, Arr<CutPoint>* cutPoints, PlaneCutC
     points.append({uv, dir, /*m_segEnd=*/0});
     points.append({uv, dir * -1, /*m_segEnd=*/1});
   }
-  CutWithPlaneOptions const defaults;
-  return makeCrossSectionEdges(face, &points, ctx, newEdges, &defaults);
+  // These may always shrink to a point.
+  CutWithPlaneOptions closedOptions;
+  closedOptions.setCutPlaneEdgesForTwoSidedFace(options->getCutPlaneEdgesForTwoSidedFace());
+  return makeCrossSectionEdges(face, &points, ctx, newEdges, &closedOptions);
 }

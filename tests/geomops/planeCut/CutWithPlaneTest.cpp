@@ -449,6 +449,13 @@ TEST(CutWithPlane, PiecesOfEdgesKeepTheirTagWithoutAGenerator) {
       EXPECT_TRUE(it.data()->getTag() >= 0 || it.data()->getSide(half.m_cutFace) >= 0);
 }
 
+TEST(CutWithPlane, ClosedSectionsOfTwoSidedFacesBoundTheCutFaceOnRequest) {
+  Owner<Geometry> const ball = makeSphere();
+  for (int const i : {0, 1}) getFace(*ball, i)->setFlag(GF_TWO_SIDED, true);
+  SampleHalf const half(*ball, {0, 1, 0}, {0, 0.5, 0}, CutWithPlaneOptions().setCutPlaneEdgesForTwoSidedFace(true));
+  EXPECT_NEAR(half.getCutArea(), 0.75 * PI, 1e-3);
+}
+
 TEST(CutWithPlane, RegionsAreCutWithTheirFace) {
   Owner<Geometry> const box = makeBox();
   Face* const front = getFace(*box, 2);
