@@ -243,9 +243,9 @@ class SectionMaker {
         m_ctx.m_newGeom->getTessEpsCntrl(), pnts, endIdx, isArc);
   }
 
-  // Whether the trace has gone over to another section where the two come close to each other: then it runs against N x n from
-  // there on. Where the plane nearly touches the face, the section may also touch an edge.
-  bool hasTakenWrongTurn(Arr<EdgePnt> const& pnts) const {
+  // Fails where the trace has gone over to another section that comes close to its own: from there on it runs against N x n.
+  // Where the plane nearly touches the face, the section may also touch an edge, so that the half has to be validated.
+  Err checkTrace(Arr<EdgePnt> const& pnts) const {
     constexpr double LEAST_SINE = 0.1;  // the place itself may lie between two points
     XYZ last, lastDir;
     for (int i = 0; i < pnts.size(); ++i) {
@@ -254,11 +254,12 @@ class SectionMaker {
       vecCross(m_ctx.m_normal, normal, dir);
       m_ctx.m_isDoubtful |= dir.length() < LEAST_SINE;
       XYZ const step = pnt - last;
-      if (i > 0 && std::max(vecDot(step, dir), vecDot(step, lastDir)) < -m_ctx.m_newGeom->getVertexTol()) return true;
+      if (i > 0 && std::max(vecDot(step, dir), vecDot(step, lastDir)) < -m_ctx.m_newGeom->getVertexTol())
+        return ERR_FAILURE;
       last = pnt;
       lastDir = dir;
     }
-    return false;
+    return ERR_SUCCESS;
   }
 
   // The end that is reached leaves the list.
@@ -278,7 +279,7 @@ class SectionMaker {
       if (traceBack(start, ends, &pnts, &endIdx, &isArc)) return ERR_FAILURE;
     }
     ends.remove(endIdx);
-    if (hasTakenWrongTurn(pnts)) return ERR_FAILURE;
+    if (checkTrace(pnts)) return ERR_FAILURE;
     m_ctx.m_isDoubtful = m_ctx.m_isDoubtful || leapsRoundPole(pnts, /*side=*/1, *m_face->getSurface());
     Edge* const edge = newEdge();
     edge->setEdgePnts(pnts, /*updateEnvelopes=*/false);

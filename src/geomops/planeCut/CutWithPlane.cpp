@@ -106,7 +106,7 @@ class BodyCutter {
   }
 
   // All edges can lie on one side of the plane while a section runs between them. One that couldn't be followed from the only
-  // vertex it has is missing then. A body of which some faces are kept is checked as a solid.
+  // vertex it has is missing then. Where only some faces are kept, the body's reach tells nothing, and the half is validated.
   bool hasLostSection() const {
     if (m_hasCut || m_hasFailedFace || !m_ctx.m_isDoubtful || m_keepsSome != m_keepsAll) return false;
     double heights[2];

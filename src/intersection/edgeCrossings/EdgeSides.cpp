@@ -152,9 +152,9 @@ class SideFinder {
   // crossings nevertheless, unless the edge is so flat between them that the sliver can't be followed.
   bool isTooThinToCut(double start, double end) const {
     constexpr double LEAST_RISE = 2.5e-4;  // of the distance between them
-    double const top = (start + end) / 2;
+    double const middle = (start + end) / 2;
     Normals normals;
-    if (!evalNormals(top, &normals)) return false;
+    if (!evalNormals(middle, &normals)) return false;
     int numTouching = 0;
     for (int const side : {0, 1}) {
       Face const* const face = m_edge.getFace(side);
@@ -164,7 +164,7 @@ class SideFinder {
       }
     }
     return numTouching == 2 ||
-           (numTouching == 1 && std::abs(getHeight(top)) < LEAST_RISE * measureDistance(start, end));
+           (numTouching == 1 && std::abs(getHeight(middle)) < LEAST_RISE * measureDistance(start, end));
   }
 
   // Whether the sections of the faces beside the edge are nowhere farther from it than the tolerance.

@@ -280,9 +280,9 @@ TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
   }
 }
 
-// Planes at an angle of some seconds to a face, along which they run within the tolerance, one that turns
-// close round the apex, one whose two circles on a torus all but cross, some just beside the corners of a hole, one that touches
-// a wall where a slit begins, and one that passes a pole where an edge already does.
+// Planes at an angle of some seconds to a face, along which they run within the tolerance, one that turns close round the apex,
+// one whose two circles on a torus all but cross, some just beside the corners of a hole, one that touches a wall where a slit
+// begins, and one that passes a pole where an edge already does.
 TEST(CutWithPlane, NoHalfOfASolidIsSpoilt) {
   Owner<Geometry> const cone = makeCone(), torus = makeTorus();
   Owner<Geometry> const tube = makeRevolvedSolid(makeProfile({{2, 0}, {3, 0}, {3, 1}, {2, 1}}), 0, TWO_PI);
