@@ -6,9 +6,7 @@
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
-#include "intersection/SurfaceRefinement.h"
-#include "intersection/faceSplitting/LeapsRoundPole.h"
-#include "intersection/faceSplitting/RefineCutsAtCorners.h"
+#include "intersection/faceSplitting/RefineCuts.h"
 #include "intersection/faceSurface/BoundaryContacts.h"
 #include "intersection/faceSurface/IntersectFaceWithSurface.h"
 #include "pictor/curves/Tolerances.h"
@@ -86,29 +84,6 @@ static bool isTooShort(FaceSurfXSeg const& cut, Face const& face, double vertexT
   return vecDist(start, end) <= vertexTol;
 }
 
-// Where a cut leaps round a pole of the face its chords may stray from the surface. Those get a point between.
-static void keepToSurface(FaceSurfXSeg* cut, Face const& face, Surface const& surface, double tessTol) {
-  constexpr int MAX_ROUNDS = 6;
-  for (int round = 0; round < MAX_ROUNDS; ++round) {
-    Arr<EdgePnt> finer;
-    for (EdgePnt const& pnt : cut->m_edgePnts) {
-      if (!finer.empty()) {
-        EdgePnt middle = EdgePnt::linCom(finer.back(), 0.5, pnt, 0.5);
-        XYZ onChord;
-        double dist = 0;
-        face.evaluate(middle[0], onChord);
-        if (!surface.projectPntToSurf(onChord, middle[1], &dist) && dist > tessTol &&
-            !refineSurfIntPoint(face.getSurface(), &surface, middle[0], middle[1], middle[0], middle[1])) {
-          finer.append(middle);
-        }
-      }
-      finer.append(pnt);
-    }
-    if (finer.size() == cut->m_edgePnts.size()) return;
-    cut->m_edgePnts = std::move(finer);
-  }
-}
-
 template <class Condition>
 static void removeCuts(Arr<FaceSurfXSeg>* cuts, Condition const& isSuperfluous) {
   cuts->resize(static_cast<int>(std::remove_if(cuts->begin(), cuts->end(), isSuperfluous) - cuts->begin()));
@@ -123,8 +98,6 @@ Err findCutsAlongSurface(Face const& face, Surface const& surface, TessEpsCntrl 
   if (!meetAllCrossings(*cuts, contacts))
     return A_FAIL(ERR_FAILURE, 5, "Cannot split a face where a cut along the surface is missing.");
   removeCuts(cuts, [&](FaceSurfXSeg const& cut) { return isTooShort(cut, face, tol); });
-  refineCutsAtCorners(face, surface, tols, cuts);
-  for (FaceSurfXSeg& cut : *cuts)
-    if (leapsRoundPole(cut.m_edgePnts, 0, *face.getSurface())) keepToSurface(&cut, face, surface, tols.getTessTol());
+  refineCuts(face, surface, tols, cuts);
   return ERR_SUCCESS;
 }

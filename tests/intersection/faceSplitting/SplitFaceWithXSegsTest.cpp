@@ -605,12 +605,37 @@ TEST(SplitFaceWithXSegsTest, PlanesMayPassTheApexOfAHalfCone) {
 
 // There the cut turns sharply between two of its points.
 TEST(SplitFaceWithXSegsTest, CutsBesideAnApexKeepToThePlane) {
-  Owner<Surface> cone(new ConeSurf(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(), 0.26176));
-  Owner<Geometry> const patch = makePatch(std::move(cone), {1.6139, 0}, {3.9769, 0.75});
-  Face* pieces[2];
-  XYZ const normal(-0.32084139828, 0.94139906426, -0.10406055425), origin(-0.1935388, 0.0139908, 0.7244632);
-  ASSERT_EQ(split(*patch, getFace(*patch, 0), Plane(normal, origin), pieces), ERR_SUCCESS);
-  EXPECT_NEAR(getArea(pieces[1]), 0.106, 2e-4);
+  struct {
+    double coneAngle;
+    UV low, high;
+    XYZ normal, origin;
+    double area, tol;
+  } const cases[] = {
+      {0.26176,
+       {1.6139, 0},
+       {3.9769, 0.75},
+       {-0.32084139828, 0.94139906426, -0.10406055425},
+       {-0.1935388, 0.0139908, 0.7244632},
+       0.106,
+       2e-4},
+      // The cut keeps beside one side of the patch and turns round the apex.
+      {1.0493536,
+       {2.7598411, 0},
+       {4.3212316, 1.75},
+       {0.58137559474, 0.25862481926, 0.77143737316},
+       {-1.4082886, 0.5652698, 0.8716038},
+       6.4e-4,
+       5e-5},
+  };
+  for (auto const& test : cases) {
+    SCOPED_TRACE(test.area);
+    Owner<Surface> cone(new ConeSurf(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(), test.coneAngle));
+    Owner<Geometry> const patch = makePatch(std::move(cone), test.low, test.high);
+    Face* pieces[2];
+    ASSERT_EQ(split(*patch, getFace(*patch, 0), Plane(test.normal, test.origin), pieces), ERR_SUCCESS);
+    EXPECT_NEAR(getArea(pieces[1]), test.area, test.tol);
+    for (Face const* piece : pieces) EXPECT_TRUE(isValid(piece));
+  }
 }
 
 // By planes more or less along v, so that no section misses the boundary.
