@@ -95,16 +95,14 @@ class FaceSplitter {
   Err divide(SplitFaceCallback const& callback, int edgeHistId, HistForSplittingEdgeGenerator* splittingEdgeHistGen,
              HistForSplitEdgeGenerator* splitEdgeHistGen, bool copyTagOnEdgeSplit) {
     if (findVertices()) return ERR_FAILURE;
-    bool const isBesidePole = passesPole();
-    m_mustStayValid = (isBesidePole || meetsCorner()) && isValid(m_face);
-    Arr<Face const*> neighbours;
-    if (isBesidePole) findNeighboursToKeepValid(&neighbours);
+    findFacesToKeepValid();
     if (splitEdgesAtVertices(m_vertices, m_geom.getTessEpsCntrl(), &m_geom, splitEdgeHistGen, copyTagOnEdgeSplit,
                              /*newEdges=*/nullptr, /*progress=*/nullptr, &m_divisions)) {
       return ERR_FAILURE;
     }
-    for (Face const* face : neighbours)
-      if (!isValid(face)) return A_FAIL(ERR_FAILURE, 5, "Cannot divide the boundary without spoiling a neighbour.");
+    for (Face const* face : m_facesToKeepValid)
+      if (face != m_face && !isValid(face))
+        return A_FAIL(ERR_FAILURE, 5, "Cannot divide the boundary without spoiling a neighbour.");
     if (makeNewEdges(edgeHistId, splittingEdgeHistGen)) return ERR_FAILURE;
     EdgeToType types;
     if (classifyAllEdges(m_face, callback, m_vertices, m_geom.getVertexTol(), &m_edges[0], &m_edges[1], &types)) {
@@ -113,7 +111,7 @@ class FaceSplitter {
     if (moveBoundaryEdges()) return ERR_FAILURE;
     attachNewEdges(callback.flipSides());
     if (relinkPieces()) return ERR_FAILURE;
-    if (m_mustStayValid && !(isValid(m_pieces[0]) && isValid(m_pieces[1])))
+    if (m_facesToKeepValid.find(m_face) >= 0 && !(isValid(m_pieces[0]) && isValid(m_pieces[1])))
       return A_FAIL(ERR_FAILURE, 5, "Cannot split the face into valid pieces.");
     if (m_pieces[0] != m_face) {
       if (!ConstEdgeLoopIter(m_face).isDone()) return ERR_FAILURE;
@@ -123,12 +121,19 @@ class FaceSplitter {
     return ERR_SUCCESS;
   }
 
-  // There cuts can cross edges within the tolerance.
-  bool meetsCorner() const {
-    for (VertexInfo2d const& vertex : m_vertices)
-      for (PntOnEdge const& pnt : vertex.m_pntsOnEdges)
-        if (!dividesEdge(vertex, pnt)) return true;
-    return false;
+  // At a corner cuts can cross edges within the tolerance. Beside a pole the neighbours feel it too when an edge is divided.
+  void findFacesToKeepValid() {
+    bool const isBesidePole = passesPole();
+    crs::Set<Face const*> faces;
+    for (VertexInfo2d const& vertex : m_vertices) {
+      for (PntOnEdge const& pnt : vertex.m_pntsOnEdges) {
+        bool const isCorner = !dividesEdge(vertex, pnt);
+        if (isCorner || isBesidePole) faces.insert(m_face);
+        if (!isCorner && isBesidePole) faces.insert(pnt.m_pEdge->getOtherFace(m_face));
+      }
+    }
+    for (Face const* face : faces)
+      if (face && isValid(face)) m_facesToKeepValid.append(face);
   }
 
   // Close to a pole the evenly spaced points of an edge can be too few to follow it, which the faces on both sides feel. Cuts
@@ -171,17 +176,6 @@ class FaceSplitter {
       if (radius > DOUBLE_EPS && radius < reach) return true;
     }
     return false;
-  }
-
-  // Behind the edges that are about to be divided, and so get other points.
-  void findNeighboursToKeepValid(Arr<Face const*>* neighbours) const {
-    for (VertexInfo2d const& vertex : m_vertices) {
-      for (PntOnEdge const& pnt : vertex.m_pntsOnEdges) {
-        Face const* const face = pnt.m_pEdge->getOtherFace(m_face);
-        if (face && face != m_face && neighbours->find(face) < 0 && dividesEdge(vertex, pnt) && isValid(face))
-          neighbours->append(face);
-      }
-    }
   }
 
   bool isValid(Face const* face) const {
@@ -329,8 +323,8 @@ class FaceSplitter {
   Arr<FaceSurfXSeg> const& m_xSegs;
   Face** m_pieces;
   bool m_hasOpenLoop;
-  bool m_mustStayValid = false;
   Arr<VertexInfo2d> m_vertices;
+  Arr<Face const*> m_facesToKeepValid;
   Arr<EdgeDivision> m_divisions;  // of the boundary, at the vertices
   Arr<int[2]> m_vertexOfEnd;      // where each cut starts and ends
   Arr<Edge*> m_newEdges;          // one for each cut
