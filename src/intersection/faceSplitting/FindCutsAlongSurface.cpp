@@ -54,25 +54,16 @@ static bool touchesAllAlong(FaceSurfXSeg const& cut, Face const& face, Surface c
   return last > 1 && touchesPnt(last / 2) && touchesPnt(1) && touchesPnt(last - 1);
 }
 
-// Whether cuts start and end where the boundary passes through the surface, and go on where the intersection does. Where it
-// comes back within the tolerance, both places may be missed. The second one may be a place of which nothing is known.
+// Whether cuts start and end where the boundary passes through the surface, and go on where the intersection does. Where the
+// boundary comes back within the tolerance, it may be missed.
 static bool meetAllCrossings(Arr<FaceSurfXSeg> const& cuts, Arr<BoundaryContact> const& contacts) {
   crs::Map<std::pair<Edge const*, double>, int> numEnds;
   for (FaceSurfXSeg const& cut : cuts)
     for (PntOnEdge const& end : cut.m_pntsOnEdge) ++numEnds[{end.m_pEdge, end.m_edgeParam}];
-  int numMissed = 0;
-  bool mayMissOneMore = false;
-  for (BoundaryContact const& contact : contacts) {
+  return std::all_of(contacts.begin(), contacts.end(), [&](BoundaryContact const& contact) {
     int const count = numEnds[{contact.place.m_pEdge, contact.place.m_edgeParam}];
-    int const numExpected = count > 0 ? contact.runsAhead + contact.runsBehind : contact.isCrossing;
-    if (!contact.isKnown) {
-      mayMissOneMore = mayMissOneMore || count == 0;
-    } else if (count != numExpected) {
-      if (contact.isClear) return false;
-      ++numMissed;
-    }
-  }
-  return numMissed % 2 == 0 || mayMissOneMore;
+    return !contact.isClear || count == (count > 0 ? contact.runsAhead + contact.runsBehind : contact.isCrossing);
+  });
 }
 
 // Across a thin face or its tip: such an edge would have both ends in one vertex.

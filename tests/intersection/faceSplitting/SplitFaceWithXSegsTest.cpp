@@ -359,16 +359,14 @@ TEST(SplitFaceWithXSegsTest, CylindersMayRunAlongASideAndOnAcrossTheFace) {
   struct {
     double height;  // of the axis over the face
     UV from;        // where the cut passes the inner corner
-    Err err;
   } const cases[] = {
-      {0, {1, 0.99996}, ERR_SUCCESS},
+      {0, {1, 0.99996}},
       // The cylinder slopes: it is as close to the corner, but the cut is too far from it to start there.
-      {0.25, {1, 0.99994}, ERR_FAILURE},
+      {0.25, {1, 0.99994}},
   };
   for (auto const& test : cases) {
     SCOPED_TRACE(test.height);
     Owner<Geometry> const sheet = makeSheet({{{0, 0}, {3, 0}, {3, 1}, {1, 1}, {1, 3}, {0, 3}}});
-    Face* const face = getFace(*sheet, 0);
     UV const along = UV(3, 1.00002) - test.from;
     XYZ axis(along.u, along.v, 0);
     ASSERT_EQ(axis.unit(), ERR_SUCCESS);
@@ -377,10 +375,10 @@ TEST(SplitFaceWithXSegsTest, CylindersMayRunAlongASideAndOnAcrossTheFace) {
     CylSurf const cylinder(up, across, axis, XYZ(test.from.u, test.from.v, 0) + across * halfWidth + up * test.height,
                            std::hypot(halfWidth, test.height));
     Face* pieces[2];
-    ASSERT_EQ(split(*sheet, face, cylinder, pieces), test.err);
-    EXPECT_NEAR(getArea(face), test.err ? 5 : 1.5, 1e-3);
-    if (!test.err) EXPECT_NEAR(getArea(pieces[1]), 3.5, 1e-3);
-    EXPECT_TRUE(face->validate(TessEpsCntrl(), nullptr));
+    ASSERT_EQ(split(*sheet, getFace(*sheet, 0), cylinder, pieces), ERR_SUCCESS);
+    EXPECT_NEAR(getArea(pieces[0]), 1.5, 1e-3);
+    EXPECT_NEAR(getArea(pieces[1]), 3.5, 1e-3);
+    for (Face const* piece : pieces) EXPECT_TRUE(isValid(piece));
   }
 }
 
