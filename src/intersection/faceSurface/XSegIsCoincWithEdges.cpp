@@ -55,11 +55,8 @@ class PieceAlongEdges {
 
   bool followsEdgesBetweenVertices(Edge const* const (&neighbours)[2]) const {
     if (neighbours[0] == neighbours[1]) return areEdgesCoincident(&m_edge, neighbours[0], m_tol);
-    if (neighbours[0]->next(m_face) == neighbours[1] || neighbours[1]->next(m_face) == neighbours[0]) {
-      Arr<Stretch> stretches;
-      return countOverlaps(neighbours[0], &stretches) == 1 && countOverlaps(neighbours[1], &stretches) == 1 &&
-             !crossesFaceBeside(stretches);
-    }
+    if (neighbours[0]->next(m_face) == neighbours[1] || neighbours[1]->next(m_face) == neighbours[0])
+      return countOverlaps(neighbours[0]) == 1 && countOverlaps(neighbours[1]) == 1;
     int const count = countOverlaps(m_xSeg.m_pntsOnEdge[0].m_pEdge);
     return count > 0 || (count == 0 && countOverlaps(neighbours[0]) > 0);
   }
