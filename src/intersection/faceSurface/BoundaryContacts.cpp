@@ -121,11 +121,11 @@ class LoopFollower {
   void findSection(int i, BoundaryContact* contact) const {
     Stretch const& stretch = m_stretches[i];
     UV const uv(contact->place.m_edgePnt[stretch.edge->getSide(&m_face)]);
-    XYZ faceNormal, surfaceNormal, ahead;
+    XYZ faceNormal, surfaceNormal;
     m_face.evaluate(uv, nullptr, nullptr, nullptr, faceNormal);
     m_surface.evaluate(contact->surfUV, nullptr, nullptr, nullptr, surfaceNormal);
     if (m_isOpen || stretch.sides.liesInSurface || isSeam(*stretch.edge) || m_face.getSurface()->isSingularPoint(uv) ||
-        vecsAreParallel(faceNormal, surfaceNormal) || vecCrossUnit(faceNormal, surfaceNormal, ahead)) {
+        vecsAreParallel(faceNormal, surfaceNormal) || vecCrossUnit(faceNormal, surfaceNormal, contact->ahead)) {
       return;
     }
     WayOut on, back;
@@ -133,7 +133,7 @@ class LoopFollower {
     if (findWayOut(i, param, /*isAhead=*/true, &on) || findWayOut(i, param, /*isAhead=*/false, &back)) return;
 
     // The face lies between the way on and the way back, counter-clockwise.
-    Sector const first = getSector(on, ahead), last = getSector(back, ahead);
+    Sector const first = getSector(on, contact->ahead), last = getSector(back, contact->ahead);
     int const width = first == last && reachesThrough(on, back, faceNormal, surfaceNormal) ? 4 : (last - first + 4) % 4;
     auto const isInFace = [&](Sector sector) { return (sector - first + 4) % 4 <= width; };
     auto const isAlongEdge = [&](Sector sector) {

@@ -17,8 +17,9 @@ struct BoundaryContact {
   PntOnEdge place;
   UV surfUV;
   XYZ pnt;
-  // Whether the intersection runs in the face ahead of the place, which is along the cross product of the normals of face and
-  // surface, and behind it. Both where it only passes the boundary, neither where the boundary only touches the surface.
+  XYZ ahead;  // the direction of the intersection: the cross product of the normals of face and surface
+  // Whether the intersection runs in the face ahead of the place, and behind it. Both where it only passes the boundary, neither
+  // where the boundary only touches the surface.
   bool runsAhead = false, runsBehind = false;
   bool isKnown = false;     // not at poles, seams, ends of open loops and where face and surface are tangent
   bool isCrossing = false;  // one piece of the intersection starts or ends here that doesn't run along the boundary

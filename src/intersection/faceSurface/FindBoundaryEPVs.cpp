@@ -52,12 +52,8 @@ bool appendDirsOfContact(BoundaryContact const& contact, Face const& face, Surfa
   Arr<EdgePntVec> surfaceDirs;
   Arr<double[3]> spaceDirs;
   if (findSurfIntDirs(face.getSurface(), uv, &surface, contact.surfUV, &surfaceDirs, &spaceDirs)) return false;
-  XYZ faceNormal, surfaceNormal, ahead;
-  face.evaluate(uv, nullptr, nullptr, nullptr, faceNormal);
-  surface.evaluate(contact.surfUV, nullptr, nullptr, nullptr, surfaceNormal);
-  vecCross(faceNormal, surfaceNormal, ahead);
   for (int i = 0; i < surfaceDirs.size(); ++i) {
-    if (!(vecDot(ahead, spaceDirs[i]) > 0 ? contact.runsAhead : contact.runsBehind)) continue;
+    if (!(vecDot(contact.ahead, spaceDirs[i]) > 0 ? contact.runsAhead : contact.runsBehind)) continue;
     dirs.m_dirs.append(surfaceDirs[i]);
     dirs.m_spaceDirs.append(spaceDirs[i]);
     EntersFacePair& entry = dirs.m_entries.extend();
