@@ -1,3 +1,4 @@
+// Cuts whose chords follow the surface closely enough.
 #pragma once
 
 #include "basalt/Containers.h"
