@@ -1,6 +1,7 @@
 #include "intersection/surfaceSurface/IntersectSurfacesGivenStartPnt.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
@@ -57,7 +58,7 @@ class ExactTracer {
     if (Err const err = findCandidates(&curves)) return err;
     if (curves.empty()) return ERR_SUCCESS;
     if (evaluate(m_start, m_startPnt, m_startDir)) return ERR_SINGULAR;
-    for (int i = 0; i < curves.size() && !m_curve; ++i)
+    for (int i = 0; i < curves.size(); ++i)
       if (Err const err = tryCurve(&curves.slot(i))) return err;
     return ERR_SUCCESS;
   }
@@ -122,13 +123,16 @@ class ExactTracer {
     return err && err != ERR_SINGULAR ? ERR_FAILURE : ERR_SUCCESS;
   }
 
-  // Keeps the curve, from the start to the first end on it, if there is one.
+  // Keeps the curve, from the start to the first end on it, if there is one. Several may cross at the start, as the two lines
+  // at the apex of a cone: then the one that leaves it in the right direction.
   Err tryCurve(Owner<GCurve>* curve) {
     double start = 0, tangent[3], period = 0, end = UNSET_DOUBLE;
     bool isOn = false;
     if (locate(**curve, m_startPnt, &start, &isOn)) return ERR_FAILURE;
     if (!isOn) return ERR_SUCCESS;
     (*curve)->evaluate(false, start, nullptr, tangent);
+    double const alignment = std::abs(vecDot(tangent, m_startDir)) / vecLength(tangent);
+    if (m_curve && alignment <= m_alignment) return ERR_SUCCESS;
     if (vecDot(tangent, m_startDir) < 0) {
       TrfParam oldToNew;
       (*curve)->flip(&oldToNew);
@@ -137,6 +141,7 @@ class ExactTracer {
     // Along a very large curve the parameter hardly changes from the start to the end.
     double const leastStep = DOUBLE_EPS / std::max(vecLength(tangent), 1.0);
     (*curve)->isParamCyclic(&period);
+    int endIdx = -1;
     for (int i = 0; i < m_ends.size(); ++i) {
       double pnt[3], dir[3], t = 0;
       if (m_activeEnds && !(*m_activeEnds)[i]) continue;
@@ -152,10 +157,12 @@ class ExactTracer {
         if (vecsAreParallel(dir, tangent) != -1) continue;
       }
       end = t;
-      m_end = i;
+      endIdx = i;
     }
-    if (m_end < 0) return ERR_SUCCESS;
+    if (endIdx < 0) return ERR_SUCCESS;
     (*curve)->boundCurve(start, end);
+    m_end = endIdx;
+    m_alignment = alignment;
     m_curve = std::move(*curve);
     return ERR_SUCCESS;
   }
@@ -169,6 +176,7 @@ class ExactTracer {
   double m_vertexTol;
   double m_startPnt[3], m_startDir[3];
   Owner<GCurve> m_curve;
+  double m_alignment = 0;
   int m_end = -1;
 };
 

@@ -67,6 +67,28 @@ TEST(IntersectSurfacesGivenStartPnt, GoesAllRound) {
   EXPECT_NEAR(pnts.back()[1][0], 0.05 + TWO_PI, 1e-9);
 }
 
+// At the apex of a cone two lines of the plane cross.
+TEST(IntersectSurfacesGivenStartPnt, LeavesACrossingInTheRightDirection) {
+  ConeSurf const cone(X, Y, Z, O, 0.6);
+  Plane const upright(X, Z, -Y, O);
+  auto const onLine = [&](double angle, double v, double sense) {
+    EdgePntVec pntVec;
+    XYZ const pnt = XYZ(std::cos(angle) * std::sin(0.6), 0, std::cos(0.6)) * v;
+    pntVec.set(EdgePnt(UV(angle, v), UV(pnt.x, pnt.z)), UV(0, sense), UV(std::cos(angle), 1) * sense);
+    return pntVec;
+  };
+  Arr<EdgePntVec> ends;
+  for (double angle : {0.0, PI}) ends.append(onLine(angle, 2, -1));
+  for (int line : {0, 1}) {
+    Arr<EdgePnt> pnts;
+    int end = -1;
+    ASSERT_EQ(intersectSurfacesGivenStartPnt(&cone, &upright, onLine(line * PI, 0, 1), ends, nullptr, false, false,
+                                             false, TOL, &pnts, &end),
+              ERR_SUCCESS);
+    EXPECT_EQ(end, line);
+  }
+}
+
 // Nearly along the axis, where the parameter of the ellipse hardly changes.
 TEST(IntersectSurfacesGivenStartPnt, RunsToTheNearEndOfAVeryLongEllipse) {
   double const slope = 4e-9;
