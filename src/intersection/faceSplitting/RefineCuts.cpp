@@ -30,17 +30,19 @@ class CutRefiner {
   }
 
   void refine(Arr<EdgePnt>* pnts) const {
-    constexpr int MAX_ROUNDS = 6;  // each halves the chords
-    bool const isRoundPole = leapsRoundPole(*pnts, 0, *m_face.getSurface());
-    if (!isRoundPole && m_corners.empty()) return;
+    // Each halves the chords: at corners all of them, else those that stray. Beside a pole these have to become very short.
+    constexpr int MAX_ROUNDS = 12, MAX_ROUNDS_AT_CORNERS = 4;
+    // Nearly straight cuts can have no points between their ends, and still bend sharply in the parameters of the face.
+    bool const mayStray = pnts->size() == 2 || leapsRoundPole(*pnts, 0, *m_face.getSurface());
+    if (!mayStray && m_corners.empty()) return;
     for (int round = 0; round < MAX_ROUNDS; ++round) {
-      bool const cutsOff = cutsOffCorners(*pnts);
+      bool const cutsOff = round < MAX_ROUNDS_AT_CORNERS && cutsOffCorners(*pnts);
       Arr<EdgePnt> finer;
       finer.append(pnts->front());
       for (int i = 1; i < pnts->size(); ++i) {
         EdgePnt const &start = (*pnts)[i - 1], &end = (*pnts)[i];
         EdgePnt middle;
-        if ((cutsOff || (isRoundPole && strays(start, end))) && findMiddle(start, end, &middle)) finer.append(middle);
+        if ((cutsOff || (mayStray && strays(start, end))) && findMiddle(start, end, &middle)) finer.append(middle);
         finer.append(end);
       }
       if (finer.size() == pnts->size()) return;
@@ -89,18 +91,25 @@ class CutRefiner {
     });
   }
 
-  // In space, as the middle of the parameters may lie far from a cut round a pole.
+  // From the place in space, as the middle of the parameters may lie far from a cut round a pole. On the axis of the pole the
+  // place has no foot of its own: there the parameters lead to the cut.
   bool findMiddle(EdgePnt const& start, EdgePnt const& end, EdgePnt* middle) const {
     XYZ startPnt, endPnt;
-    double dist = 0;
     m_face.evaluate(start[0], startPnt);
     m_face.evaluate(end[0], endPnt);
-    EdgePnt const between = EdgePnt::linCom(start, 0.5, end, 0.5);
     Surface const* const surfaces[] = {m_face.getSurface(), &m_surface};
+    EdgePnt const between = EdgePnt::linCom(start, 0.5, end, 0.5);
+    EdgePnt foot;
+    double dist = 0;
+    bool hasFoot = true;
     for (int i : {0, 1})
-      if (projectPntBeside(between[i], *surfaces[i], (startPnt + endPnt) * 0.5, DOUBLE_EPS, (*middle)[i], &dist))
-        return false;
-    return !refineSurfIntPoint(surfaces[0], surfaces[1], (*middle)[0], (*middle)[1], (*middle)[0], (*middle)[1]);
+      hasFoot =
+          hasFoot && !projectPntBeside(between[i], *surfaces[i], (startPnt + endPnt) * 0.5, DOUBLE_EPS, foot[i], &dist);
+    return (hasFoot && findPntOfCut(foot, middle)) || findPntOfCut(between, middle);
+  }
+
+  bool findPntOfCut(EdgePnt const& guess, EdgePnt* pnt) const {
+    return !refineSurfIntPoint(m_face.getSurface(), &m_surface, guess[0], guess[1], (*pnt)[0], (*pnt)[1]);
   }
 
   Face const& m_face;

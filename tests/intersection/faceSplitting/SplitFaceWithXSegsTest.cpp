@@ -624,6 +624,16 @@ TEST(SplitFaceWithXSegsTest, CutsBesideAnApexKeepToThePlane) {
        {-1.4082886, 0.5652698, 0.8716038},
        6.4e-4,
        5e-5},
+      // It has no points between its ends, and would be a line in the parameters.
+      {0.9172541543,
+       {0.6575199979, 0},
+       {3.7991126515, 1.75},
+       {-0.6107119825, 0.7909355598, -0.0381026858},
+       {2.56064805e-5, -3.31630567e-5, 1.5976e-6},
+       3.7484,
+       1e-3},
+      // It turns right over the apex.
+      {0.6, {0, 0}, {PI, 2}, {0, 1, 0}, {0, 4e-5, 0}, 3.5476, 1e-3},
   };
   for (auto const& test : cases) {
     SCOPED_TRACE(test.area);
