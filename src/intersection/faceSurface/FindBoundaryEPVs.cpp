@@ -76,7 +76,7 @@ Err findDirsAtPnt(PntOnEdge const& pnt, double const* surfUV, Face const& face, 
                             /*allowDegenerate=*/false)) {
     return ERR_FAILURE;
   }
-  if (dirs.size() == first && !contact.isKnown) *noDirection = true;
+  if (dirs.size() == first) *noDirection = true;
   if (options.omitXSegsCoincWithEdges() && !coincEdges.empty() &&
       removeDirsAlongCoincEdges(first, pnt, face, coincEdges, tols, dirs)) {
     return ERR_FAILURE;

@@ -113,6 +113,19 @@ TEST(IntersectFaceWithSurfaceTest, CirclesStartAndEndAtTheBoundary) {
   }
 }
 
+// New edges are numbered in the order of the pieces: from the last one where the circle also touches a corner, here (3, 4).
+TEST(IntersectFaceWithSurfaceTest, PiecesKeepTheirOrder) {
+  for (double const corner : {3.0, 2.9}) {
+    SCOPED_TRACE(corner);
+    Owner<Geometry> const sheet =
+        makeSheet({{{0, 0}, {6, 0}, {6, 1}, {corner, 1}, {corner, 4}, {1, 4}, {1, 6}, {0, 6}}});
+    Face const& face = *getFace(*sheet, 0);
+    Arr<FaceSurfXSeg> const xSegs = intersect(face, CylSurf(X, Y, Z, XYZ(), /*radius=*/5));
+    ASSERT_EQ(xSegs.size(), 2);
+    EXPECT_NEAR(getStart(face, xSegs[0]).x, corner == 3 ? 1 : 5, 1e-9);
+  }
+}
+
 // Where the cylinders touch at (-1, 0, 1), inside the face, the pieces cross, and their orientation turns round.
 TEST(IntersectFaceWithSurfaceTest, PiecesMayCross) {
   Owner<Surface> wall(new CylSurf(X, Y, Z, XYZ(), /*radius=*/1));
