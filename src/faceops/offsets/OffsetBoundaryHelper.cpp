@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <cmath>
 
+#include "basalt/Planar.h"
 #include "basalt/Vectors.h"
 #include "faceops/offsets/RepairPlanarOffsetLoop.h"
-#include "faceops/offsets/SoundOffsetLoop.h"
 #include "faceops/queries/PointInsideFace.h"
+#include "intersection/projection/CurveLoopOnSurface.h"
+#include "topology/Orientation.h"
 #include "topology/faces/Face.h"
 #include "topology/loops/EdgeLoopIter.h"
 
@@ -69,6 +71,19 @@ static bool needsStep(CurveLoop const& untrimmed, OffsetCurveOrigins const& orig
   return false;
 }
 
+// Whether an offset loop is closed, doesn't meet itself and runs the same way round as the loop of the face.
+static bool isSound(CurveLoop const& offsetLoop, EdgeLoop const& loop) {
+  if (offsetLoop.isOpen() || offsetLoop.checkNotNbrsIntersect(/*allPairs=*/true)) return false;
+  Face const* const face = loop.getFace();
+  Arr<double[2]> polygon;
+  bool isClosed = false;
+  if (projectCurveLoopOntoSurface(face->getSurface(), &offsetLoop, /*dir=*/nullptr, TessEpsCntrl(),
+                                  /*projectedLoop=*/nullptr, PTT_KEEP_PROJECTED, &polygon, &isClosed) ||
+      !isClosed)
+    return true;  // it runs around the surface
+  return isPolygonClockwise(polygon) == (loop.isCCW() == isFaceAgainstParameters(face));
+}
+
 Err OffsetBoundaryHelper::createOffsetCurveLoop(EdgeLoop const* loop, OffsetBoundaryResult& result, bool forSplit) {
   Owner<CurveLoop> curves;
   OffsetCurveOrigins origins;
@@ -83,7 +98,7 @@ Err OffsetBoundaryHelper::createOffsetCurveLoop(EdgeLoop const* loop, OffsetBoun
   if (hasAllSides && getFace()->isPlanar()) {
     if (repairPlanarOffsetLoop(*loop, *untrimmed, untrimmedOrigins, forSplit, curves, origins)) return ERR_FAILURE;
   } else if (hasAllSides && curves->numCurves() > 0) {
-    if (!isSoundOffsetLoop(*curves, *loop)) return ERR_FAILURE;
+    if (!isSound(*curves, *loop)) return ERR_FAILURE;
   } else if (hasAllSides && getFace()->numLoops() == 1 && isSurelyLeft(getFace(), origins)) {
     return ERR_FAILURE;  // what has vanished did so too early
   }

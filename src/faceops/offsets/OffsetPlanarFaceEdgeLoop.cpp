@@ -51,9 +51,6 @@ class PlanarLoopOffsetter {
   double findDistance(int edgeTag);
   Err makeOffsetCurve(GCurve const& curve, double distance, Owner<GCurve>* out);
   Err trim(OwnerArr<CurveLoop>& result);
-  bool reduceToWhatIsLeft(OwnerArr<CurveLoop>& result) const;
-  // For sides that pass others than their neighbours.
-  Err arrange(SweptStrips const& strips, OwnerArr<CurveLoop>& result) const;
   Err validate(OwnerArr<CurveLoop>& result) const;
 
   EdgeLoop const& m_loop;
@@ -69,7 +66,6 @@ class PlanarLoopOffsetter {
   bool m_useTags = false;
   CurveLoop m_edgeCurves{/*open=*/false}, m_offsetCurves{/*open=*/false};
   CurveLoop m_untrimmed{/*open=*/false};  // one for each edge
-  Arr<double> m_moves;                    // inwards, of the edge curves
   bool m_hasShortCurves = false;
   bool m_hasFixedEdges = false;
   bool m_grows = false, m_shrinks = false;
@@ -103,8 +99,14 @@ Err PlanarLoopOffsetter::run(bool ignoreTags, OwnerArr<CurveLoop>& result) {
   if (result.empty() && m_grows) A_WARN(8, "Very strange - by being enlarged a loop was offset into nothing");
   bool const canValidate = !result.empty() && !m_hasFixedEdges && !(m_grows && m_shrinks);
   if (canValidate && validate(result)) return ERR_FAILURE;
-  if (m_grows || !m_shrinks || reduceToWhatIsLeft(result)) return ERR_SUCCESS;
-  return A_FAIL(ERR_FAILURE, 8, "Did not manage to trim the offset loop");
+  if (m_grows || !m_shrinks) return ERR_SUCCESS;
+  // Sides may have passed others than their neighbours.
+  OffsetPlanarFaceEdgeLoopGapTagHelper gapTagHelper(m_generator, m_hA, m_hB, m_hC);
+  SweptStrips const strips(m_edgeCurves, m_untrimmed, *m_plane, /*withSteps=*/false);
+  if (!strips.leave(&result, /*mayLeaveLess=*/false) &&
+      (strips.makeLoops(&gapTagHelper, m_generator, &result) || !strips.leave(&result, /*mayLeaveLess=*/false)))
+    return A_FAIL(ERR_FAILURE, 8, "Did not manage to trim the offset loop");
+  return ERR_SUCCESS;
 }
 
 Err PlanarLoopOffsetter::decideOnTags() {
@@ -143,7 +145,6 @@ Err PlanarLoopOffsetter::offsetEdge(Edge const* edge, int position) {
   Owner<GCurve> offsetCurve;
   double const distance = findDistance(edge->getTag());
   if (Err const err = makeOffsetCurve(*curve, distance, &offsetCurve)) return err;
-  m_moves.append(-distance);
   if (offsetCurve) {
     int const key = m_useTags ? edge->getTag() : position;
     offsetCurve->setTag(m_generator ? m_generator->updateForCurve(nullptr, CurveHist(m_hA, m_hB, m_hC, key, -1))
@@ -208,19 +209,6 @@ Err PlanarLoopOffsetter::trim(OwnerArr<CurveLoop>& result) {
                                     inFace ? nullptr : m_plane.get(), /*registerCurves=*/false))
     return A_FAIL(ERR_FAILURE, 8, "Did not manage to trim the offset loop");
   return ERR_SUCCESS;
-}
-
-bool PlanarLoopOffsetter::reduceToWhatIsLeft(OwnerArr<CurveLoop>& result) const {
-  SweptStrips const strips(m_edgeCurves, m_untrimmed, m_moves, *m_plane, /*withSteps=*/false);
-  return strips.leave(&result, /*mayLeaveLess=*/false) ||
-         (!arrange(strips, result) && strips.leave(&result, /*mayLeaveLess=*/false));
-}
-
-Err PlanarLoopOffsetter::arrange(SweptStrips const& strips, OwnerArr<CurveLoop>& result) const {
-  OffsetPlanarFaceEdgeLoopGapTagHelper gapTagHelper(m_generator, m_hA, m_hB, m_hC);
-  Owner<CurveLoop> const borders = strips.makeBorders(&gapTagHelper);
-  return arrangePlanarCurves(borders.get(), m_generator, result, /*pBoundingFace=*/nullptr, m_plane.get(),
-                             /*registerCurves=*/false);
 }
 
 Err PlanarLoopOffsetter::validate(OwnerArr<CurveLoop>& result) const {

@@ -8,10 +8,12 @@
 #include "basalt/diagnostics/Reports.h"
 #include "faceops/offsets/DistributeOffsetLoops.h"
 #include "faceops/offsets/OffsetBoundaryBySideFaceHelper.h"
-#include "faceops/offsets/OffsetRegion.h"
+#include "faceops/offsets/OffsetPolygons.h"
+#include "faceops/queries/PointInsideFace.h"
 #include "geomops/sewing/MergeFaces.h"
 #include "intersection/faceSplitting/SplitFaceWithEdgeChains.h"
 #include "intersection/faceSplitting/SplitFaceWithInsideLoop.h"
+#include "surfaces/analytic/Plane.h"
 #include "topology/faces/Face.h"
 #include "topology/loops/EdgeLoopIter.h"
 
@@ -81,6 +83,22 @@ static Err mergePiecesBySide(Arr<Face*> const& pieces, SideMap const& sides, Geo
   return ERR_SUCCESS;
 }
 
+// Whether a part of a planar face lies within the last offset of its boundary. The cut beside it doesn't tell: the offset loops
+// of holes and outlines run on beyond each other.
+static bool isLeft(Face const& part, OffsetBoundaryBySideFaceHelper const& offsetter, bool withHoles) {
+  UV uv;
+  if (findAPointInsideFace(&part, uv, TessEpsCntrl())) return false;
+  bool isInOutline = false, isInHole = false;
+  int i = 0;
+  for (EdgeLoop const* loop = offsetter.getFace()->getFirstLoop(); loop; loop = loop->nextLoop()) {
+    if (loop->isOpen() || !loop->first()) continue;
+    Plane const& plane = static_cast<Plane const&>(*part.getSurface());
+    if (countTurns(makePolygon(*offsetter.getLastLoops()[i++], plane), uv) != 0)
+      (loop->isCCW() ? isInOutline : isInHole) = true;
+  }
+  return isInOutline && !(withHoles && isInHole);
+}
+
 // Cuts
 
 namespace {
@@ -88,15 +106,13 @@ namespace {
 class ContourSplitter {
  public:
   // hasMoved: some of the contour's sides surely have since the last time.
-  ContourSplitter(FacePieceOffsetLoops const& group, bool hasMoved, OffsetRegion const& formerRegion,
-                  OffsetRegion const& region, Geometry* geom)
+  ContourSplitter(FacePieceOffsetLoops const& group, bool hasMoved, OffsetBoundaryBySideFaceHelper const& offsetter)
       : m_face(group.m_face),
         m_loops(group.m_loops),
         m_hasOpenLoop(group.m_hasOpenLoop),
         m_hasMoved(hasMoved),
-        m_formerRegion(formerRegion),
-        m_region(region),
-        m_geom(geom) {}
+        m_offsetter(offsetter),
+        m_geom(offsetter.getGeometry()) {}
 
   // An error means that there are no pieces. A contour that can't be cut is a piece of its own.
   Err split() {
@@ -195,7 +211,7 @@ class ContourSplitter {
   void findSidesOfPieces() {
     for (Face const* piece : m_pieces) m_sides[piece] = SIDE_STRIP;
     for (Face const* piece : m_pieces) findSides(piece, m_loops, TessEpsCntrl().getVertexEps(), &m_sides);
-    if (m_region.isKnown())
+    if (m_offsetter.getFace()->isPlanar() && m_offsetter.getFace()->numLoops() > 1)
       for (auto& [piece, side] : m_sides) correctSide(*piece, &side);
     if (m_isUncut)
       for (auto& [piece, side] : m_sides) side = m_hasOpenLoop ? SIDE_INNER : SIDE_STRIP;
@@ -204,17 +220,30 @@ class ContourSplitter {
   // Strips beside holes don't count where only one closed loop cuts.
   void correctSide(Face const& piece, Side* side) {
     bool const withHoles = m_hasOpenLoop || m_loops.empty();
-    auto const [isLeft, isPassed] = m_region.findPlace(piece, m_formerRegion, withHoles);
-    if (isPassed && !isLeft) *side = SIDE_STRIP;
-    if (!withHoles) return;
-    if (isLeft && !isPassed && m_hasMoved) *side = SIDE_INNER;
-    m_isUncut |= isLeft && isPassed;
+    if (!isLeft(piece, m_offsetter, withHoles)) {
+      *side = SIDE_STRIP;
+    } else if (withHoles && m_hasMoved) {
+      *side = SIDE_INNER;
+    }
+    m_isUncut |= withHoles && isCrossed(piece);
+  }
+
+  // Whether one of the cuts still runs through the piece.
+  bool isCrossed(Face const& piece) const {
+    for (int i = 0; i < m_loops.size(); ++i)
+      for (Owner<GCurve> const& curve : m_loops[i]->getCurves()) {
+        XYZ middle;
+        PntWithinState state;
+        curve->evaluate(/*normalized=*/true, 0.5, middle);
+        if (!piece.pntxyzWithinFace(middle, TessEpsCntrl(), &state) && state == PNT_INSIDE) return true;
+      }
+    return false;
   }
 
   Face* const m_face;
   OwnerArr<CurveLoop> const& m_loops;
   bool const m_hasOpenLoop, m_hasMoved;
-  OffsetRegion const &m_formerRegion, &m_region;
+  OffsetBoundaryBySideFaceHelper const& m_offsetter;
   Geometry* const m_geom;
   Arr<Face*> m_pieces;
   SideMap m_sides;
@@ -232,7 +261,6 @@ Err splitFaceByOffsettingSideFaces(Face* face, OffsetBoundaryBySideFaceHelper& o
   if (!offsetter.initialized()) {
     return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Uninitialized OffsetBoundaryBySideFaceHelper.");
   }
-  OffsetRegion const formerRegion(offsetter);
   OwnerArr<CurveLoop> newCuts;
   if (Err const err = offsetter.recomputeOffsetLoops(newCuts)) return err;
 
@@ -242,11 +270,10 @@ Err splitFaceByOffsettingSideFaces(Face* face, OffsetBoundaryBySideFaceHelper& o
   if (err && groups.empty()) return ERR_FAILURE;
   // Loops that can't be cut back to a contour leave it whole. Where it is the only one, they surely cut it.
   bool isAnyUncut = err && groups.size() == 1 && groups[0].m_loops.empty();
-  OffsetRegion const region(offsetter);
   Face* newInner = nullptr;
   for (int i = groups.size() - 1; i >= 0; --i) {
-    bool const hasMoved = !groups[i].m_loops.empty() || (groups.size() == 1 && !newCuts.empty());
-    ContourSplitter splitter(groups[i], hasMoved, formerRegion, region, geom);
+    bool const hasMoved = !groups[i].m_loops.empty() || (groups.size() == 1 && !newCuts.empty() && !isAnyUncut);
+    ContourSplitter splitter(groups[i], hasMoved, offsetter);
     if (splitter.split() || mergePiecesBySide(splitter.getPieces(), splitter.getSides(), geom, strip, &newInner)) {
       if (newInner) *inner = newInner;  // otherwise callers still find there the face that they gave
       return ERR_FAILURE;

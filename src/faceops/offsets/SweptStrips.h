@@ -1,74 +1,65 @@
-// What the sides of an outline leave of it when they move inwards: all points that no side has passed.
+// What the sides of an outline leave of it when they move: all places that no side has passed.
 #pragma once
 
-#include <vector>
-
-#include "basalt/Containers.h"
-#include "basalt/geometry/UV.h"
 #include "curves/loops/CurveLoop.h"
+#include "faceops/offsets/OffsetPolygons.h"
 
 class GapTagHelper;
-class Plane;
+class GeomGenerator;
 
 // Each side passes a strip, from its edge to its offset curve. At an outer corner the strip reaches on to where the curve meets
 // that of the neighbour. At an inner corner, or where they only meet far off, there is a choice: it may reach on to there or
 // end before. So there are two widths of strips: a side has surely passed the narrow ones, and may have passed the wide ones.
 class SweptStrips {
  public:
-  // outline: in the parameters of the plane, which must outlive this, it runs counter-clockwise, that of a hole clockwise.
+  // outline: in the parameters of the plane it runs counter-clockwise.
   // offsetCurves: one for each of its curves, untrimmed; that of an arc which has vanished is as small as a point.
-  // distances: into the face.
   // withSteps: a side doesn't take all of a neighbour with it that it only meets far off.
-  SweptStrips(CurveLoop const& outline, CurveLoop const& offsetCurves, Arr<double> const& distances, Plane const& plane,
-              bool withSteps);
+  // All but the outline must outlive this.
+  SweptStrips(CurveLoop const& outline, CurveLoop const& offsetCurves, Plane const& plane, bool withSteps);
 
   // Whether the loops bound what is left. Those that run around none of it are taken out first.
   // mayLeaveLess: it is enough that there are any, and that they bound nothing else.
-  // Where some sides move outwards this isn't known, and any loop will do.
+  // Where some sides move inwards and others outwards this isn't known, and any closed loop will do.
   bool leave(OwnerArr<CurveLoop>* loops, bool mayLeaveLess) const;
 
-  // The borders of the strips and the sides that stay, with what is left on their left. They have the tags of the offset
-  // curves, the lines across the strips get theirs from the helper.
-  Owner<CurveLoop> makeBorders(GapTagHelper* gapTags) const;
+  // Loops around all that may be left. They have the tags of the offset curves, the lines across the strips get theirs from the
+  // helper.
+  Err makeLoops(GapTagHelper* gapTags, GeomGenerator* generator, OwnerArr<CurveLoop>* loops) const;
 
  private:
-  using Polygon = std::vector<UV>;
   struct Side {
     GCurve const* m_offset;
     double m_start, m_end;  // parameters of the offset curve
-    double m_distance;
-    Polygon m_edge;  // with both ends
-
-    bool hasVanished() const { return m_offset->isDegenerate(TessDefaults::VertexEps); }
+    double m_distance;      // inwards
+    Polygon m_edge;         // with both ends
   };
   // Of the offset curves at the end of a side.
   struct Meeting {
     // How far beyond its end the curve meets the next one, and how far before its start that one does, in their parameters.
     // Negative where they have become shorter. 0 where they don't meet.
     double m_beyond = 0, m_before = 0;
-    int m_turn = 0;              // 1 at an outer corner, -1 at an inner one, 0 where the outline goes straight on
-    bool m_isFar = false;        // too far for the gap between the curves to be closed there
+    int m_turn = 0;        // 1 where the strips overlap, -1 where there is a gap, 0 where the outline goes straight on
+    bool m_isFar = false;  // too far for the gap between the curves to be closed there
     bool m_isOvertaken = false;  // one of them would meet the other only beyond its other end
   };
   Meeting findMeeting(Side const& side, Side const& next) const;
   bool goStraightOn(Side const& side, Side const& next, double turn) const;
 
-  enum Width { NARROW, WIDE };
-  std::vector<Polygon> makeStrips(Width width) const;
-  Polygon makeStrip(size_t i, Width width) const;
+  enum Width { NARROW, MEDIUM, WIDE };  // MEDIUM: where new loops run
   double getReach(double toMeeting, Meeting const& meeting, Width width) const;
+  Arr<Polygon> makeStrips(Width width) const;
+  Polygon makeStrip(int i, Width width) const;
   Polygon makeWayToMeeting(UV const& corner, Side const& neighbour, double start, double end) const;
   Polygon makeGap(Polygon const& edge, Side const& last, Side const& next, Meeting const& meeting) const;
 
-  size_t getLast(size_t i) const { return (i + m_sides.size() - 1) % m_sides.size(); }
-  size_t getNext(size_t i) const { return (i + 1) % m_sides.size(); }
+  int getNext(int i) const { return (i + 1) % m_sides.size(); }
+  int getLast(int i) const { return (i + m_sides.size() - 1) % m_sides.size(); }
 
   Plane const& m_plane;
   bool const m_withSteps;
-  Owner<CurveLoop> const m_offsetCurves;
-  std::vector<Side> m_sides;
-  Polygon m_outline;
-  double m_length = 0, m_extent = 0;  // of the outline
-  bool m_isHole = false;
-  std::vector<Meeting> m_meetings;
+  Polygon const m_outline;
+  double m_length = 0;  // of the outline
+  Arr<Side> m_sides;
+  Arr<Meeting> m_meetings;
 };

@@ -125,6 +125,33 @@ TEST(OffsetBoundaryBySideFaceHelperTest, RoundHolesBecomeNarrow) {
   EXPECT_NEAR(result.first[1]->exactLengthSlowlyComputed(), 0.4 + 2 * (2 + std::sqrt(0.96)) + 2 * std::asin(0.2), 1e-6);
 }
 
+// Where the offset curves don't meet, lines close the loop.
+TEST(OffsetBoundaryBySideFaceHelperTest, RoundSidesThatLeaveTheirNeighbours) {
+  struct {
+    char const* solid;
+    std::vector<double> distances;  // of the last side faces
+    double length;                  // of the last loop
+  } const cases[] = {
+      {"prism 0 0 1 3 arc 3 3 0 5.35 4.25 0 line 8 4 0 line 3 8 0", {-0.5, -0.5, -0.5}, 22.3618},
+      {"difference box 0 0 0 10 8 1 cylinder 5 4 -1 0 0 1 1 0 0 1 3", {1, 0.5}, 3.5 * PI + 1},
+      {"difference box 0 0 0 10 8 1 cylinder 5 4 -1 0 0 1 1 0 0 1 3", {0.5, -0.25}, 2.25 * PI + 1.5},
+  };
+  for (auto const& test : cases) {
+    SCOPED_TRACE(test.solid);
+    TaggedSolid const body = makeSolid(test.solid);
+    OffsetBoundaryBySideFaceHelper helper(getFace(*body.m_geom, 1), body.m_geom.get(), false);
+    int sideFace = body.m_geom->m_faces.size();
+    for (double const distance : test.distances)
+      ASSERT_EQ(helper.setFaceOffset(getFace(*body.m_geom, --sideFace), distance), ERR_SUCCESS);
+    ASSERT_EQ(helper.init(/*sideFaces=*/nullptr, /*computeNow=*/false), ERR_SUCCESS);
+    OffsetBoundaryResult result;
+    ASSERT_EQ(helper.offsetFaceBoundary(result), ERR_SUCCESS);
+    CurveLoop const& loop = *result.first[result.first.size() - 1];
+    EXPECT_FALSE(loop.isOpen());
+    EXPECT_NEAR(loop.exactLengthSlowlyComputed(), test.length, 1e-4);
+  }
+}
+
 TEST(OffsetBoundaryBySideFaceHelperTest, LoopsWithBridgedGaps) {
   for (double distance : {1.0, 5.5}) {
     Owner<Geometry> const geom = makeBox({10, 8, 3});

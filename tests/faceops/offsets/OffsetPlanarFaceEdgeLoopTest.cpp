@@ -211,6 +211,21 @@ TEST(OffsetPlanarFaceEdgeLoopTest, OffsetsSingleEdges) {
   }
 }
 
+// A side that moves far passes what its neighbour, one of a small notch, leaves.
+TEST(OffsetPlanarFaceEdgeLoopTest, SmallDetailsOfLargeOutlines) {
+  Owner<Geometry> const geom =
+      makeSheet({{{0, 0}, {15, 0}, {15.5, 0.5}, {17, 0.5}, {17, 0}, {100, 0}, {100, 70}, {0, 70}}});
+  crs::Map<int, double> const edgeOffsets = {{101, -0.25}, {102, -0.25}, {103, -0.25}, {104, -0.25},
+                                             {105, -2},    {106, -1},    {107, -1},    {108, -1}};
+  LocalGeomGenerator generator;
+  OwnerArr<CurveLoop> result;
+  ASSERT_EQ(offsetPlanarFaceEdgeLoop(getFace(*geom, 0)->getFirstLoop(), 0, result, &generator, 1, 2, 3,
+                                     /*ignoreTags=*/false, /*fixedEdges=*/nullptr, &edgeOffsets),
+            ERR_SUCCESS);
+  ASSERT_EQ(result.size(), 1);
+  EXPECT_NEAR(getArea(*result[0]), 6593.073, 1e-2);
+}
+
 // The offset curves close again beside the one side that stays.
 TEST(OffsetPlanarFaceEdgeLoopTest, LeavesNothingThatSidesHavePassed) {
   Owner<Geometry> const geom = makeSheet({{{1, 0}, {6, 0}, {6, 2}, {15, 2}, {15, 7}, {0, 7}, {0, 2}, {1, 2}}});

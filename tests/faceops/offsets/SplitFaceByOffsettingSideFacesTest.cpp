@@ -309,6 +309,13 @@ TEST(SplitFaceByOffsettingSideFacesTest, EllipticSides) {
   Splitter room(extrude({&ellipse}), UPPER_FACE, /*computeNow=*/true);
   room.move({2, 3}, 0.25);
   room.expectAreas(15 * PI - 40.9387, 40.9387, 1e-2);
+
+  CurveLoop half(/*open=*/false);
+  half.append(ellipse.getCurves()[0]->copy().release());
+  half.append(new GLine(XYZ(-5, 0, 0), XYZ(5, 0, 0)));
+  Splitter apse(extrude({&half}), UPPER_FACE, /*computeNow=*/true);
+  apse.move({2, 3}, 0.25);
+  apse.expectAreas(7.5 * PI - 18.0976, 18.0976, 1e-2);
 }
 
 // The offset curve of the arc crosses its neighbours twice, close to each other.
