@@ -104,7 +104,8 @@ double measureArea(std::vector<PolygonOfKind> const& polygons, std::function<boo
   std::vector<std::pair<double, Side const*>> passages;
   std::vector<int> numTurns(polygons.size());
   for (auto const& [height, width] : makeLines(std::move(heights), lowest, highest)) {
-    while (next != sides.cend() && next->low.v < height) across.push_back(&*next++);
+    // A side holds its low end but not its high one, so that a line through a corner crosses one of the two sides there.
+    while (next != sides.cend() && next->low.v <= height) across.push_back(&*next++);
     std::erase_if(across, [height = height](Side const* side) { return side->high.v <= height; });
     passages.clear();
     for (Side const* side : across) {

@@ -226,6 +226,20 @@ TEST(OffsetPlanarFaceEdgeLoopTest, SmallDetailsOfLargeOutlines) {
   EXPECT_NEAR(getArea(*result[0]), 6593.073, 1e-2);
 }
 
+// A side stays that has a corner halfway, and another one passes that corner.
+TEST(OffsetPlanarFaceEdgeLoopTest, CornersOfStraightSides) {
+  crs::Map<int, double> const edgeOffsets = {{103, -3.6}};
+  for (double const height : {5, 10, 16}) {
+    Owner<Geometry> const geom = makeSheet({{{0, 0}, {3, 0}, {6, 0}, {6, height}, {0, height}}});
+    LocalGeomGenerator generator;
+    OwnerArr<CurveLoop> result;
+    EXPECT_EQ(offsetPlanarFaceEdgeLoop(getFace(*geom, 0)->getFirstLoop(), 0, result, &generator, 1, 2, 3,
+                                       /*ignoreTags=*/false, /*fixedEdges=*/nullptr, &edgeOffsets),
+              ERR_SUCCESS);
+    EXPECT_EQ(getAreas(result), std::vector<double>{2.4 * height});
+  }
+}
+
 // The offset curves close again beside the one side that stays.
 TEST(OffsetPlanarFaceEdgeLoopTest, LeavesNothingThatSidesHavePassed) {
   Owner<Geometry> const geom = makeSheet({{{1, 0}, {6, 0}, {6, 2}, {15, 2}, {15, 7}, {0, 7}, {0, 2}, {1, 2}}});
