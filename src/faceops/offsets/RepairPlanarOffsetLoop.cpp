@@ -1,10 +1,6 @@
 #include "faceops/offsets/RepairPlanarOffsetLoop.h"
 
-#include <algorithm>
-
-#include "basalt/Planar.h"
 #include "faceops/offsets/OffsetPlanarFaceEdgeLoopGapTagHelper.h"
-#include "faceops/offsets/OffsetPolygons.h"
 #include "faceops/offsets/SweptStrips.h"
 #include "faceops/offsets/TrimOffsetPlanarFaceCurveLoop.h"
 #include "history/HistTypes.h"
