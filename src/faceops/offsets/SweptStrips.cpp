@@ -193,7 +193,7 @@ Err SweptStrips::makeLoops(GapTagHelper* gapTags, GeomGenerator* generator, Owne
     if (end > start) {  // else its neighbours have passed all of it
       Owner<GCurve> curve = side.m_offset->copy();
       curve->boundCurve(start, end);
-      borders.appendOwned(std::move(curve));
+      if (!curve->isDegenerate(TessDefaults::VertexEps)) borders.appendOwned(std::move(curve));
     }
     XYZ corner, nextStart;
     m_plane.evaluate(side.m_edge.back(), corner);

@@ -162,6 +162,9 @@ TEST(OffsetPlanarFaceEdgeLoopTest, KeepsWhatRoundSidesLeave) {
        "arc 0 2 0 0.5857864376 0.5857864376 0",
        {0, 0, 0, 3, 3, 0},
        58 + PI},
+      {"line 9 1 0 line 3 0 0 line -3 4 0 line -3 -3 0 arc -2 -4 0 -1 -4 0 line -1 -3 0",
+       {1.5, 1.5, 1.5, 1.5, 1.5, 1.5},
+       3.627},
   };
   for (auto const& test : cases) {
     SCOPED_TRACE(test.outline);
