@@ -1,5 +1,7 @@
 #include "faceops/offsets/RepairPlanarOffsetLoop.h"
 
+#include <algorithm>
+
 #include "faceops/offsets/OffsetPlanarFaceEdgeLoopGapTagHelper.h"
 #include "faceops/offsets/SweptStrips.h"
 #include "faceops/offsets/TrimOffsetPlanarFaceCurveLoop.h"
@@ -30,6 +32,14 @@ static void boundBesideEdge(GCurve const& edge, GCurve* offsetCurve) {
   if (range[0] < range[1]) offsetCurve->boundCurve(range);
 }
 
+static void sortByLength(OwnerArr<CurveLoop>* loops) {
+  if (loops->empty()) return;
+  std::stable_sort(&loops->slot(0), &loops->slot(0) + loops->size(),
+                   [](Owner<CurveLoop> const& a, Owner<CurveLoop> const& b) {
+                     return a->exactLengthSlowlyComputed() < b->exactLengthSlowlyComputed();
+                   });
+}
+
 Err repairPlanarOffsetLoop(EdgeLoop const& loop, CurveLoop const& untrimmed, OffsetCurveOrigins const& untrimmedOrigins,
                            bool forSplit, Owner<CurveLoop>& offsetLoop, OffsetCurveOrigins& origins) {
   Face const& face = *loop.getFace();
@@ -58,7 +68,8 @@ Err repairPlanarOffsetLoop(EdgeLoop const& loop, CurveLoop const& untrimmed, Off
   }
   OffsetPlanarFaceEdgeLoopGapTagHelper gapTags(&generator, GAP_KEY, -1, -1);
   if (strips.makeLoops(&gapTags, &generator, &newLoops)) return ERR_FAILURE;
-  // One of them must be all that is left, since one loop answers one.
+  // One of them must be all that is left, since one loop answers one. Where this isn't known, it is the longest.
+  sortByLength(&newLoops);
   do {
     if (newLoops.empty()) return ERR_FAILURE;
     loops.clear();

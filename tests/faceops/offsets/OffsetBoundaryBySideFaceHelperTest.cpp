@@ -135,6 +135,9 @@ TEST(OffsetBoundaryBySideFaceHelperTest, RoundSidesThatLeaveTheirNeighbours) {
       {"prism 0 0 1 3 arc 3 3 0 5.35 4.25 0 line 8 4 0 line 3 8 0", {-0.5, -0.5, -0.5}, 22.3618},
       {"difference box 0 0 0 10 8 1 cylinder 5 4 -1 0 0 1 1 0 0 1 3", {1, 0.5}, 3.5 * PI + 1},
       {"difference box 0 0 0 10 8 1 cylinder 5 4 -1 0 0 1 1 0 0 1 3", {0.5, -0.25}, 2.25 * PI + 1.5},
+      {"difference box 0 0 0 12 10 1 prism 0 0 3 4 line 2 3 -1 line 2 5 -1 arc 4 5 -1 3 4 -1 line 4 3 -1",
+       {0.5, 0.5, 0.5, -0.5},
+       8 + PI / 2},
   };
   for (auto const& test : cases) {
     SCOPED_TRACE(test.solid);
