@@ -16,7 +16,7 @@ class CornerWatch {
 
   // The distance from the first point to the farthest one.
   double getMeshSize() const { return m_meshSize; }
-  // Whether the vertex lies on no segment.
+  // Whether the vertex was added, and on no segment.
   bool isInside(int vertex) const { return m_segments[vertex] == INSIDE; }
   bool isInnerTriangle(int e) const;
   // Whether the triangle is so low that good ones in its place would be far too small. Along a whole segment they would also

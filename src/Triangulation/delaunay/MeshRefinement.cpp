@@ -285,7 +285,7 @@ void MeshRefiner::splitBadTriangle(BadTriangle const& triangle) {
 }
 
 // Gives the centre of the circle through the triangle's corners, and turns the edge to the shortest one, which has it to
-// its left. NONE when the centre falls on a corner.
+// its left. NONE when the centre falls on a corner, or when a flat triangle has none.
 int MeshRefiner::addCircumcentre(int& e) {
   int const o = m_mesh.origin(e), d = m_mesh.destination(e), a = m_mesh.apex(e);
   double const *origin = m_mesh.getPoint(o), *destination = m_mesh.getPoint(d), *apex = m_mesh.getPoint(a);
@@ -297,8 +297,9 @@ int MeshRefiner::addCircumcentre(int& e) {
   double const scale = 0.5 / determinant;
   double dx = (yao * toDestinationSqr - ydo * toApexSqr) * scale;
   double dy = (xdo * toApexSqr - xao * toDestinationSqr) * scale;
-  if (double const distance = std::hypot(dx, dy); distance > FARTHEST_CENTRE) {
-    if (!std::isfinite(distance)) return PlanarMesh::NONE;
+  double const distance = std::hypot(dx, dy);
+  if (!std::isfinite(distance)) return PlanarMesh::NONE;
+  if (distance > FARTHEST_CENTRE) {
     dx *= FARTHEST_CENTRE / distance;
     dy *= FARTHEST_CENTRE / distance;
   }

@@ -99,11 +99,10 @@ void MeshGenContext::run(MeshGenSwitches const& switches, MeshGenIO const& in, M
                          FaceFacetingTriangleTester const* tester, bool* steinerExhausted) {
   bool const hasSegments = switches.usePslg != 0;
   bool const refines = isRefinementWanted(switches);
-  bool isExhausted = false;
   MeshRandom random;
   MeshLocator locator(m_mesh, random);
   int const budget = build(switches, in, locator, random);
-  if (refines) isExhausted = refineMesh(m_mesh, locator, switches, tester, budget);
+  bool const isExhausted = refines && refineMesh(m_mesh, locator, switches, tester, budget);
   if (duplicatePoints) *duplicatePoints = m_construction.hasDuplicates();
   if (steinerExhausted) *steinerExhausted = isExhausted;
 

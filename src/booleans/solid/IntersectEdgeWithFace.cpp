@@ -157,13 +157,17 @@ class EdgeFaceIntersector {
   }
 
   // At a pole, a point within tolerance of the edge may lie anywhere around it. The edge goes on in its own direction.
-  static void keepDirection(PntOnConstEdge& pnt) {
+  void keepDirection(PntOnConstEdge& pnt) const {
     constexpr double MAX_TURN = 0.1;  // elsewhere the tolerance is a far smaller angle
     EdgePnt own;
     for (int side : {0, 1}) {
       Face const* const face = pnt.m_pEdge->getFace(side);
       if (!face || !face->isParamCyclic(0) || pnt.m_pEdge->evalUV(pnt.m_edgeParam, &own)) continue;
-      if (std::abs(own[side][0] - pnt.m_edgePnt[side][0]) > MAX_TURN) pnt.m_edgePnt.set(side, own[side]);
+      if (std::abs(own[side][0] - pnt.m_edgePnt[side][0]) <= MAX_TURN) continue;
+      XYZ xyz, ownXyz;
+      face->evaluate(pnt.m_edgePnt[side], xyz);
+      face->evaluate(own[side], ownXyz);
+      if (vecDist(xyz, ownXyz) <= m_tol) pnt.m_edgePnt.set(side, own[side]);
     }
   }
 

@@ -11,9 +11,7 @@
 #include "faceops/offsets/TrimOffsetPlanarFaceCurveLoop.h"
 #include "faceops/offsets/ValidateOffsetLoops.h"
 #include "pictor/curves/analytic/GArc.h"
-#include "surfaces/SurfaceCast.h"
 #include "surfaces/analytic/Plane.h"
-#include "topology/Orientation.h"
 #include "topology/faces/Face.h"
 #include "topology/loops/EdgeLoopIter.h"
 

@@ -83,16 +83,13 @@ static Err mergePiecesBySide(Arr<Face*> const& pieces, SideMap const& sides, Geo
   return ERR_SUCCESS;
 }
 
-// Whether a part of a planar face lies within the last offset of its boundary. The cut beside it doesn't tell: the offset loops
+// Whether a place in a planar face lies within the last offset of its boundary. The cut beside it doesn't tell: the offset loops
 // of holes and outlines run on beyond each other.
-static bool isLeft(Face const& part, OffsetBoundaryBySideFaceHelper const& offsetter, bool withHoles) {
-  UV uv;
-  if (findAPointInsideFace(&part, uv, TessEpsCntrl())) return false;
+static bool isLeft(UV const& uv, Plane const& plane, OffsetBoundaryBySideFaceHelper const& offsetter, bool withHoles) {
   bool isInOutline = false, isInHole = false;
   int i = 0;
   for (EdgeLoop const* loop = offsetter.getFace()->getFirstLoop(); loop; loop = loop->nextLoop()) {
     if (loop->isOpen() || !loop->first()) continue;
-    Plane const& plane = static_cast<Plane const&>(*part.getSurface());
     if (countTurns(makePolygon(*offsetter.getLastLoops()[i++], plane), uv) != 0)
       (loop->isCCW() ? isInOutline : isInHole) = true;
   }
@@ -217,15 +214,17 @@ class ContourSplitter {
       for (auto& [piece, side] : m_sides) side = m_hasOpenLoop ? SIDE_INNER : SIDE_STRIP;
   }
 
-  // Strips beside holes don't count where only one closed loop cuts.
+  // Strips beside holes don't count where only one closed loop cuts. A piece in which no place is found keeps its side.
   void correctSide(Face const& piece, Side* side) {
     bool const withHoles = m_hasOpenLoop || m_loops.empty();
-    if (!isLeft(piece, m_offsetter, withHoles)) {
+    m_isUncut |= withHoles && isCrossed(piece);
+    UV uv;
+    if (findAPointInsideFace(&piece, uv, TessEpsCntrl())) return;
+    if (!isLeft(uv, static_cast<Plane const&>(*piece.getSurface()), m_offsetter, withHoles)) {
       *side = SIDE_STRIP;
     } else if (withHoles && m_hasMoved) {
       *side = SIDE_INNER;
     }
-    m_isUncut |= withHoles && isCrossed(piece);
   }
 
   // Whether one of the cuts still runs through the piece.

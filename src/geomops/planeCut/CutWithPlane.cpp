@@ -106,12 +106,27 @@ class BodyCutter {
   }
 
   // All edges can lie on one side of the plane while a section runs between them. One that couldn't be followed from the only
-  // vertex it has is missing then. Where only some faces are kept, the body's reach tells nothing, and the half is validated.
+  // vertex it has is missing then.
   bool hasLostSection() const {
-    if (m_hasCut || m_hasFailedFace || !m_ctx.m_isDoubtful || m_keepsSome != m_keepsAll) return false;
-    double heights[2];
-    return !m_body.findExtremaInDirection(m_ctx.m_normal, heights, m_ctx.m_plane->getOrigin()) &&
-           (m_keepsAll ? heights[1] : -heights[0]) > m_result.getVertexTol();
+    if (m_hasCut || m_hasFailedFace || !m_ctx.m_isDoubtful) return false;
+    for (ConstActiveFaceIter it(&m_body); !it.isDone(); it.increment())
+      if (!it.data()->isPlanar() && reachesBeyondPlane(*it.data(), findNewFace(&m_ctx, it.data()) != nullptr))
+        return true;
+    return false;
+  }
+
+  // Whether a place inside the face lies clearly on the side that the face isn't on.
+  bool reachesBeyondPlane(Face const& face, bool isKept) const {
+    Arr<double[3]> dirs;
+    dirs.append(isKept ? m_ctx.m_normal : -m_ctx.m_normal);
+    Arr<Arr<UV>> highest;
+    if (face.findInteriorExtremaInDirections(dirs, /*minPnts=*/nullptr, &highest)) return false;
+    for (UV const& uv : highest[0]) {
+      XYZ pnt;
+      face.evaluate(uv, pnt);
+      if ((isKept ? 1 : -1) * m_ctx.height(pnt) > m_result.getVertexTol()) return true;
+    }
+    return false;
   }
 
   // --- The cut face
@@ -205,11 +220,14 @@ class BodyCutter {
   // Whether a solid is still one, and no face is spoilt by a section that touches its edges. Loops may touch in vertices only.
   bool settleContacts() {
     if (isValidSolid(m_result)) return true;
+    bool repairedAny = false;
     for (ConstActiveFaceIter it(&m_body); !it.isDone(); it.increment()) {
       Face* const newFace = findNewFace(&m_ctx, it.data());
-      if (newFace && !isValidFace(newFace) && isValidFace(it.data()) && !repairFace(newFace)) return false;
+      if (!newFace || isValidFace(newFace) || !isValidFace(it.data())) continue;
+      if (!repairFace(newFace)) return false;
+      repairedAny = true;
     }
-    return isValidSolid(m_result) || !isValidSolid(m_body);
+    return (repairedAny && isValidSolid(m_result)) || !isValidSolid(m_body);
   }
 
   bool isValidFace(Face const* face) const {

@@ -49,7 +49,7 @@ Err EdgeHeights::evalStop(double param, Stop* stop) const {
 }
 
 bool EdgeHeights::findTurn(Stop const& start, Stop const& end, Stop* turn) const {
-  // From where the edge comes to the surface, one of the two is at most half the way.
+  // An edge that reaches the surface between the two has one of them within half the chord of it.
   if (std::min(std::abs(start.height), std::abs(end.height)) > 0.5 * vecDist(start.xyz, end.xyz)) return false;
   RootOfFunction slope([this](double t, double* value) {
     XYZ pnt, tangent;
@@ -78,18 +78,16 @@ bool EdgeHeights::findCrossing(Stop const& start, Stop const& end, EdgeSurfaceHi
   double param = 0;
   if (height.solve(start.param, end.param, &param) || evalStop(param, &stop)) return false;
   *hit = {param, stop.pnt, UV()};
-  (void)m_surface.projectPntToSurf(stop.xyz, hit->surfUV);
-  EdgeSurfaceHit refined = *hit;
-  if (refineCrossing(start, end, &refined)) {
-    *hit = refined;
-    return true;
-  }
   // Beyond the end of a surface the sign may change without a crossing.
-  return std::abs(stop.height) <= TessEpsCntrl().getVertexEps();
+  return refineCrossing(start, end, hit) || std::abs(stop.height) <= TessEpsCntrl().getVertexEps();
 }
 
 bool EdgeHeights::refineCrossing(Stop const& start, Stop const& end, EdgeSurfaceHit* hit) const {
   (void)m_surface.projectPntToSurf(makeStop(hit->param, hit->pnt).xyz, hit->surfUV);
-  return !refineEdgeSurfaceIntersection(&m_edge, &m_surface, &hit->pnt, hit->surfUV, &hit->param) &&
-         hit->param >= start.param - DOUBLE_EPS && hit->param <= end.param + DOUBLE_EPS;
+  EdgeSurfaceHit refined = *hit;
+  bool const isFound =
+      !refineEdgeSurfaceIntersection(&m_edge, &m_surface, &refined.pnt, refined.surfUV, &refined.param) &&
+      refined.param >= start.param - DOUBLE_EPS && refined.param <= end.param + DOUBLE_EPS;
+  if (isFound) *hit = refined;
+  return isFound;
 }

@@ -28,11 +28,11 @@ class EdgeHeights {
   // Where the edge turns back from the surface or towards it. False: nowhere between the two, or too far away to matter.
   bool findTurn(Stop const& start, Stop const& end, Stop* turn) const;
 
-  // Between two stops without a turn. False: they don't lie on different sides.
+  // Between two stops without a turn. False: they don't lie on different sides, or the surface ends between them.
   bool findCrossing(Stop const& start, Stop const& end, EdgeSurfaceHit* hit) const;
 
-  // The same from an approximate parameter and point. False also where that leads out of the stretch, as it may close to
-  // another crossing.
+  // The same from an approximate parameter and point, which stay when it fails. False also where that leads out of the
+  // stretch, as it may close to another crossing.
   bool refineCrossing(Stop const& start, Stop const& end, EdgeSurfaceHit* hit) const;
 
  private:

@@ -54,8 +54,8 @@ static bool touchesAllAlong(FaceSurfXSeg const& cut, Face const& face, Surface c
   return last > 1 && touchesPnt(last / 2) && touchesPnt(1) && touchesPnt(last - 1);
 }
 
-// Whether cuts start and end where the boundary passes through the surface, and go on where the intersection does. Places from
-// which the boundary doesn't lead away by more than the tolerance may be missed.
+// Whether cuts start and end where the boundary passes through the surface, and go on where the intersection does. Places of
+// which nothing is known, or from which the boundary doesn't lead away by more than the tolerance, may be missed.
 static bool meetAllCrossings(Arr<FaceSurfXSeg> const& cuts, Arr<BoundaryContact> const& contacts) {
   crs::Map<std::pair<Edge const*, double>, int> numEnds;
   for (FaceSurfXSeg const& cut : cuts)

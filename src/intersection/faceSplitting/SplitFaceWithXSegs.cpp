@@ -1,8 +1,6 @@
 // The split of a face along a surface. Its steps are told in docs/how-it-works.md.
 #include "intersection/faceSplitting/SplitFaceWithXSegs.h"
 
-#include <algorithm>
-
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "basalt/planar/PointSets.h"

@@ -479,6 +479,10 @@ TEST(SplitFaceByOffsettingSideFacesTest, SidesOfPlatesMoveAlone) {
       {"past a hole", {makeHole({6, 1}, {7, 4}), makeHole({8, 2}, {9, 3})}, {{5, 1}, {8, 2.5}}, 79.5},
       {"beside one in its line", {{{3, 3}, {3, 7}, {7, 7}, {7, 3}, {5, 3}}}, {{10, 1}}, 82},
       {"beside a whole hole", {makeHole({4, 4}, {6, 6})}, {{2, 1}, {6, 0.5}, {7, 0.5}, {8, 0.5}, {9, 0.5}}, 81},
+      {"beside a hole in the line of search",
+       {makeHole({3.14159, 3.14159}, {6.85841, 6.85841})},
+       {{2, 1}},
+       90 - 3.71682 * 3.71682},
   };
   for (auto const& test : cases) {
     SCOPED_TRACE(test.name);

@@ -372,6 +372,15 @@ TEST(CutWithPlane, DividedBodiesDontSeemToLieOnOneSide) {
   }
 }
 
+// One of the balls lies on one side, the other one on both.
+TEST(CutWithPlane, NoBallHidesTheSectionOfAnother) {
+  TaggedSolid const balls = makeSolid("union sphere 0 0 0 0 0 1 1 0 0 1 sphere 0 10 10 0 0 1 1 0 0 1");
+  for (double const sense : {1, -1}) {
+    SampleHalf const half(*balls.m_geom, XYZ(1.228e-5, 1, -1.0507e-4) * sense, {-0.327951, 0, -0.944695});
+    EXPECT_TRUE(!half.m_geom || half.m_cutFace);
+  }
+}
+
 TEST(CutWithPlane, BodiesOnOneSideStayOrGo) {
   for (bool const isKept : {true, false}) {
     SCOPED_TRACE(isKept);
