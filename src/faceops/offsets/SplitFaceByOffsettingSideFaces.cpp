@@ -1,9 +1,5 @@
 #include "faceops/offsets/SplitFaceByOffsettingSideFaces.h"
 
-#include <algorithm>
-#include <cfloat>
-#include <vector>
-
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "faceops/offsets/DistributeOffsetLoops.h"
@@ -23,35 +19,32 @@ static char const A_SOURCE[] = "FaceOffset";
 
 namespace {
 
-enum Side { SIDE_STRIP, SIDE_INNER };
+enum Side { SIDE_NONE, SIDE_STRIP, SIDE_INNER };
 using SideMap = crs::Map<Face const*, Side>;
 
 }
 
-// The direction of the offset curve on which the point of a cut lies. On round faces a cut may run beside all of them.
+// The direction of the offset curve on which the point of a cut lies.
 static bool findDirOfOffsetCurve(OwnerArr<CurveLoop> const& offsetLoops, XYZ const& pnt, double tol, XYZ* dir) {
-  GCurve const* nearest = nullptr;
-  double paramOnNearest = 0, leastDist = DBL_MAX;
-  for (int i = 0; i < offsetLoops.size() && leastDist >= tol; ++i) {
+  for (int i = 0; i < offsetLoops.size(); ++i) {
     for (Owner<GCurve> const& curve : offsetLoops[i]->getCurves()) {
       double t, dist;
       bool isInside = false;
       if (curve->projectPoint(pnt, /*foot=*/nullptr, &t, /*normalized=*/false, &dist, &isInside, /*extended=*/true) ||
-          !isInside || dist >= leastDist) {
+          !isInside || dist >= tol) {
         continue;
       }
-      nearest = curve.get();
-      paramOnNearest = t;
-      leastDist = dist;
-      if (dist < tol) break;
+      curve->evaluate(/*normalized=*/false, t, /*P=*/nullptr, *dir);
+      return true;
     }
   }
-  if (nearest) nearest->evaluate(/*normalized=*/false, paramOnNearest, /*P=*/nullptr, *dir);
-  return nearest;
+  return false;
 }
 
 // Offset curves run as the boundary of what lies inside them does, or against it where the face's normal is flipped.
-static void findSides(Face const* piece, OwnerArr<CurveLoop> const& offsetLoops, double tol, SideMap* sides) {
+static void findSides(Face const* piece, OwnerArr<CurveLoop> const& offsetLoops, SideMap* sides) {
+  // On round faces the middle of a cut lies up to a few chord tolerances beside its curve.
+  double const tol = piece->isPlanar() ? TessDefaults::VertexEps : TessDefaults::ShortCurveTol;
   for (ConstEdgeLoopIter it(piece); !it.isDone(); it.increment()) {
     auto const other = sides->find(it.data()->getOtherFace(piece));
     if (other == sides->end()) continue;
@@ -83,40 +76,31 @@ static Err mergePiecesBySide(Arr<Face*> const& pieces, SideMap const& sides, Geo
   return ERR_SUCCESS;
 }
 
-// Whether a place in a planar face lies within the last offset of its boundary. The cut beside it doesn't tell: the offset loops
-// of holes and outlines run on beyond each other.
-static bool isLeft(UV const& uv, Plane const& plane, OffsetBoundaryBySideFaceHelper const& offsetter, bool withHoles) {
-  bool isInOutline = false, isInHole = false;
-  int i = 0;
-  for (EdgeLoop const* loop = offsetter.getFace()->getFirstLoop(); loop; loop = loop->nextLoop()) {
-    if (loop->isOpen() || !loop->first()) continue;
-    if (countTurns(makePolygon(*offsetter.getLastLoops()[i++], plane), uv) != 0)
-      (loop->isCCW() ? isInOutline : isInHole) = true;
-  }
-  return isInOutline && !(withHoles && isInHole);
-}
-
 // Cuts
 
 namespace {
 
 class ContourSplitter {
  public:
-  // hasMoved: some of the contour's sides surely have since the last time.
-  ContourSplitter(FacePieceOffsetLoops const& group, bool hasMoved, OffsetBoundaryBySideFaceHelper const& offsetter)
+  // movedBeyond: its sides have, so that no loop reaches into the contour, though something may be left of it.
+  ContourSplitter(FacePieceOffsetLoops const& group, bool movedBeyond, OffsetBoundaryBySideFaceHelper const& offsetter)
       : m_face(group.m_face),
         m_loops(group.m_loops),
         m_hasOpenLoop(group.m_hasOpenLoop),
-        m_hasMoved(hasMoved),
+        m_movedBeyond(movedBeyond),
         m_offsetter(offsetter),
         m_geom(offsetter.getGeometry()) {}
 
-  // An error means that there are no pieces. A contour that can't be cut is a piece of its own.
+  // An error means that there are no pieces. A contour that can't be cut is a piece of its own. Without open loops only the
+  // first closed one cuts.
   Err split() {
-    if (!m_loops.empty()) {
-      if (m_hasOpenLoop && cutAlongOpenLoops()) return ERR_FAILURE;
-      for (CurveLoop const* loop : findClosedCuts())
-        if (cutAlong(*loop)) m_isUncut = true;
+    if (m_hasOpenLoop) {
+      if (cutAlongOpenLoops()) return ERR_FAILURE;
+      for (int i = 0; i < m_loops.size(); ++i)
+        if (!m_isUncut && !m_loops[i]->isOpen()) m_isUncut = cutAlong(*m_loops[i]);
+    } else if (!m_loops.empty()) {
+      CurveLoop const* const cut = findFirstCut(m_loops);
+      m_isUncut = !cut || cutAlong(*cut);
     }
     if (m_pieces.empty() && keepWhole()) return ERR_FAILURE;
     findSidesOfPieces();
@@ -137,25 +121,18 @@ class ContourSplitter {
                                         /*addToGeometry=*/false, /*requireAllInside=*/false, /*useNewTagRule=*/false,
                                         /*negateTag=*/false, /*freeEndEdges=*/nullptr, /*swapInputFaceLoops=*/false);
     if (!err) return ERR_SUCCESS;
-    m_isUncut = err != ERR_NOT_APPLICABLE;
     for (Face* piece : m_pieces) drop(piece);
     m_pieces.clear();
+    m_isUncut = err != ERR_NOT_APPLICABLE || findFirstCut(trimmed);  // else there was nothing to cut
     return ERR_SUCCESS;
   }
 
-  // Leaves out those of sides that stay, unless there are no others. Without open loops only the first one cuts.
-  std::vector<CurveLoop const*> findClosedCuts() const {
-    std::vector<CurveLoop const*> moved;
-    for (int i = 0; i < m_loops.size() && (m_hasOpenLoop || moved.empty()); ++i) {
-      if (m_loops[i]->isOpen()) continue;
-      Arr<Owner<GCurve>> const& curves = m_loops[i]->getCurves();
-      bool const stays = std::all_of(curves.begin(), curves.end(), [&](Owner<GCurve> const& curve) {
-        return curvePointOnFaceBoundary(*curve, 0.5, m_face);
-      });
-      if (!stays) moved.push_back(m_loops[i]);
-    }
-    if (moved.empty() && !m_hasOpenLoop) moved.push_back(m_loops[0]);
-    return moved;
+  // Loops of sides that stay run along the boundary.
+  CurveLoop const* findFirstCut(OwnerArr<CurveLoop> const& loops) const {
+    for (int i = 0; i < loops.size(); ++i)
+      for (Owner<GCurve> const& curve : loops[i]->getCurves())
+        if (!curvePointOnFaceBoundary(*curve, 0.5, m_face)) return loops[i];
+    return nullptr;
   }
 
   Err cutAlong(CurveLoop const& loop) {
@@ -206,47 +183,42 @@ class ContourSplitter {
   }
 
   void findSidesOfPieces() {
-    for (Face const* piece : m_pieces) m_sides[piece] = SIDE_STRIP;
-    for (Face const* piece : m_pieces) findSides(piece, m_loops, TessEpsCntrl().getVertexEps(), &m_sides);
+    for (Face const* piece : m_pieces) m_sides[piece] = m_isUncut && m_hasOpenLoop ? SIDE_INNER : SIDE_NONE;
+    if (m_isUncut) return;
+    for (Face const* piece : m_pieces)
+      if (m_sides[piece] == SIDE_NONE) findSides(piece, m_loops, &m_sides);
     if (m_offsetter.getFace()->isPlanar() && m_offsetter.getFace()->numLoops() > 1)
       for (auto& [piece, side] : m_sides) correctSide(*piece, &side);
-    if (m_isUncut)
-      for (auto& [piece, side] : m_sides) side = m_hasOpenLoop ? SIDE_INNER : SIDE_STRIP;
   }
 
-  // Strips beside holes don't count where only one closed loop cuts. A piece in which no place is found keeps its side.
-  void correctSide(Face const& piece, Side* side) {
-    bool const withHoles = m_hasOpenLoop || m_loops.empty();
-    m_isUncut |= withHoles && isCrossed(piece);
+  // In a plate the cut beside a piece doesn't tell: the offset loops of holes and outlines run on beyond each other. Those of
+  // holes don't count where only one closed loop cuts. A piece in which no place is found keeps its side.
+  void correctSide(Face const& piece, Side* side) const {
     UV uv;
     if (findAPointInsideFace(&piece, uv, TessEpsCntrl())) return;
-    if (!isLeft(uv, static_cast<Plane const&>(*piece.getSurface()), m_offsetter, withHoles)) {
-      *side = SIDE_STRIP;
-    } else if (withHoles && m_hasMoved) {
-      *side = SIDE_INNER;
+    auto const& plane = static_cast<Plane const&>(*piece.getSurface());
+    bool isInOutline = false, isInHole = false;
+    int i = 0;
+    for (EdgeLoop const* loop = m_offsetter.getFace()->getFirstLoop(); loop; loop = loop->nextLoop()) {
+      if (loop->isOpen() || !loop->first()) continue;
+      if (countTurns(makePolygon(*m_offsetter.getLastLoops()[i++], plane), uv) != 0)
+        (loop->isCCW() ? isInOutline : isInHole) = true;
     }
-  }
-
-  // Whether one of the cuts still runs through the piece.
-  bool isCrossed(Face const& piece) const {
-    for (int i = 0; i < m_loops.size(); ++i)
-      for (Owner<GCurve> const& curve : m_loops[i]->getCurves()) {
-        XYZ middle;
-        PntWithinState state;
-        curve->evaluate(/*normalized=*/true, 0.5, middle);
-        if (!piece.pntxyzWithinFace(middle, TessEpsCntrl(), &state) && state == PNT_INSIDE) return true;
-      }
-    return false;
+    if (!isInOutline) {
+      *side = SIDE_STRIP;
+    } else if (m_hasOpenLoop || m_movedBeyond) {
+      *side = isInHole ? SIDE_STRIP : SIDE_INNER;
+    }
   }
 
   Face* const m_face;
   OwnerArr<CurveLoop> const& m_loops;
-  bool const m_hasOpenLoop, m_hasMoved;
+  bool const m_hasOpenLoop, m_movedBeyond;
   OffsetBoundaryBySideFaceHelper const& m_offsetter;
   Geometry* const m_geom;
   Arr<Face*> m_pieces;
   SideMap m_sides;
-  bool m_isUncut = false;  // some cuts can't be made or are missing
+  bool m_isUncut = false;  // some cuts can't be made
 };
 
 }
@@ -266,17 +238,14 @@ Err splitFaceByOffsettingSideFaces(Face* face, OffsetBoundaryBySideFaceHelper& o
   Geometry* const geom = offsetter.getGeometry();
   Arr<FacePieceOffsetLoops> groups;
   Err const err = distributeOffsetLoops(face, geom, newCuts, &groups);
-  if (err && groups.empty()) return ERR_FAILURE;
   // Loops that can't be cut back to a contour leave it whole. Where it is the only one, they surely cut it.
-  bool isAnyUncut = err && groups.size() == 1 && groups[0].m_loops.empty();
+  bool isAnyUncut = err && groups.size() <= 1;
+  bool const movedBeyond = !err && groups.size() == 1 && groups[0].m_loops.empty() && !newCuts.empty();
   Face* newInner = nullptr;
   for (int i = groups.size() - 1; i >= 0; --i) {
-    bool const hasMoved = !groups[i].m_loops.empty() || (groups.size() == 1 && !newCuts.empty() && !isAnyUncut);
-    ContourSplitter splitter(groups[i], hasMoved, offsetter);
-    if (splitter.split() || mergePiecesBySide(splitter.getPieces(), splitter.getSides(), geom, strip, &newInner)) {
-      if (newInner) *inner = newInner;  // otherwise callers still find there the face that they gave
+    ContourSplitter splitter(groups[i], movedBeyond, offsetter);
+    if (splitter.split() || mergePiecesBySide(splitter.getPieces(), splitter.getSides(), geom, strip, &newInner))
       return ERR_FAILURE;
-    }
     isAnyUncut |= splitter.isUncut();
   }
   *inner = newInner;
