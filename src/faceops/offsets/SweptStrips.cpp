@@ -50,9 +50,8 @@ SweptStrips::Meeting SweptStrips::findMeeting(Side const& side, Side const& next
   next.m_offset->adjustParamForPeriodicities(&nextParam);
   meeting.m_isOvertaken = param < side.m_start || nextParam > next.m_end;
   if (meeting.m_isOvertaken && goStraightOn(side, next, turn)) return {0, 0, meeting.m_turn};
-  // Almost parallel lines meet miles away. Beyond the outline it doesn't matter.
-  meeting.m_beyond = std::min(m_length, param - side.m_end);
-  meeting.m_before = std::min(m_length, next.m_start - nextParam);
+  meeting.m_beyond = param - side.m_end;
+  meeting.m_before = next.m_start - nextParam;
   double const farthest = FARTHEST_MEETING_OVER_GAP * gap;
   meeting.m_isFar = (meeting.m_beyond > 0 && vecDist(end, place) > farthest) ||
                     (meeting.m_before > 0 && vecDist(start, place) > farthest);
@@ -103,7 +102,7 @@ bool SweptStrips::leave(OwnerArr<CurveLoop>* loops, bool mayLeaveLess) const {
     }
     // Trimming may have lost a side beside a gap. Neighbours may cross a second time, so close to each other that the area
     // doesn't tell.
-    if ((*loops)[i]->isOpen() || polygonSelfIntersects(polygon) || isPolygonClockwise(polygon)) return false;
+    if ((*loops)[i]->isOpen() || polygonSelfIntersects(polygon)) return false;
     polygons.push_back({polygon, LOOP});
   }
   mayLeaveLess &= !loops->empty();
