@@ -24,33 +24,35 @@ using SideMap = crs::Map<Face const*, Side>;
 
 }
 
-// The direction of the offset curve on which the point of a cut lies.
-static bool findDirOfOffsetCurve(OwnerArr<CurveLoop> const& offsetLoops, XYZ const& pnt, double tol, XYZ* dir) {
+// The direction of the first offset curve on which the point of a cut lies, or else of the nearest one within reach.
+static bool findDirOfOffsetCurve(OwnerArr<CurveLoop> const& offsetLoops, XYZ const& pnt, double reach, XYZ* dir) {
+  double leastDist = reach;
   for (int i = 0; i < offsetLoops.size(); ++i) {
     for (Owner<GCurve> const& curve : offsetLoops[i]->getCurves()) {
       double t, dist;
       bool isInside = false;
       if (curve->projectPoint(pnt, /*foot=*/nullptr, &t, /*normalized=*/false, &dist, &isInside, /*extended=*/true) ||
-          !isInside || dist >= tol) {
+          !isInside || dist >= leastDist) {
         continue;
       }
       curve->evaluate(/*normalized=*/false, t, /*P=*/nullptr, *dir);
-      return true;
+      if (dist < TessDefaults::VertexEps) return true;
+      leastDist = dist;
     }
   }
-  return false;
+  return leastDist < reach;
 }
 
 // Offset curves run as the boundary of what lies inside them does, or against it where the face's normal is flipped.
 static void findSides(Face const* piece, OwnerArr<CurveLoop> const& offsetLoops, SideMap* sides) {
-  // On round faces the middle of a cut lies up to a few chord tolerances beside its curve.
-  double const tol = piece->isPlanar() ? TessDefaults::VertexEps : TessDefaults::ShortCurveTol;
+  // On round faces the middle of a cut lies beside its curve, the farther the larger the face.
+  double const reach = piece->isPlanar() ? TessDefaults::VertexEps : UNSET_DOUBLE;
   for (ConstEdgeLoopIter it(piece); !it.isDone(); it.increment()) {
     auto const other = sides->find(it.data()->getOtherFace(piece));
     if (other == sides->end()) continue;
     XYZ middle, dir, curveDir;
     if (it.data()->evalxyz(0.5, piece, middle, dir, /*d2=*/nullptr) ||
-        !findDirOfOffsetCurve(offsetLoops, middle, tol, &curveDir)) {
+        !findDirOfOffsetCurve(offsetLoops, middle, reach, &curveDir)) {
       continue;
     }
     bool const isStrip = (vecDot(dir, curveDir) > DOUBLE_EPS) == piece->isNormalFlipped();
@@ -244,8 +246,10 @@ Err splitFaceByOffsettingSideFaces(Face* face, OffsetBoundaryBySideFaceHelper& o
   Face* newInner = nullptr;
   for (int i = groups.size() - 1; i >= 0; --i) {
     ContourSplitter splitter(groups[i], movedBeyond, offsetter);
-    if (splitter.split() || mergePiecesBySide(splitter.getPieces(), splitter.getSides(), geom, strip, &newInner))
+    if (splitter.split() || mergePiecesBySide(splitter.getPieces(), splitter.getSides(), geom, strip, &newInner)) {
+      if (newInner) *inner = newInner;  // nobody else knows what earlier contours have left
       return ERR_FAILURE;
+    }
     isAnyUncut |= splitter.isUncut();
   }
   *inner = newInner;

@@ -527,23 +527,44 @@ crs::Map<Edge const*, Face*> makeWalls(Face const* face, OwnerArr<Face>* walls) 
   return sideFaces;
 }
 
-// The cut runs a little beside the offset curve.
-TEST(SplitFaceByOffsettingSideFacesTest, SideOfAConeMovesAlone) {
-  constexpr double HALF_ANGLE = 1, DISTANCE = 0.14;
-  Owner<Surface> cone(new ConeSurf(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(), HALF_ANGLE));
-  Owner<Geometry> const geom = makePatch(std::move(cone), {0, 3.5}, {0.6, 8.5});
-  Face *const face = getFace(*geom, 0), *strip = nullptr, *inner = nullptr;
-  OwnerArr<Face> walls;
-  crs::Map<Edge const*, Face*> const sideFaces = makeWalls(face, &walls);
-  OffsetBoundaryBySideFaceHelper offsetter(face, geom.get(), false);
-  ASSERT_EQ(offsetter.init(&sideFaces, /*computeNow=*/true), ERR_SUCCESS);
-  ASSERT_EQ(offsetter.setFaceOffset(walls[1], DISTANCE), ERR_SUCCESS);
-  ASSERT_EQ(splitFaceByOffsettingSideFaces(face, offsetter, &strip, &inner), ERR_SUCCESS);
-  for (Face* piece : {strip, inner})
-    if (piece) geom->acquireFace(piece);
-  ASSERT_TRUE(strip && inner);
-  EXPECT_NEAR(strip->computeArea(/*allowNegative=*/true), DISTANCE * 5, 5e-3);
-  EXPECT_NEAR(inner->computeArea(/*allowNegative=*/true), 18 * std::sin(HALF_ANGLE) - DISTANCE * 5, 1e-2);
+// The cuts run beside their offset curves, on a large face farther than two cuts may lie apart.
+TEST(SplitFaceByOffsettingSideFacesTest, SidesOfRoundFacesMoveAlone) {
+  XYZ const x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  struct Step {
+    std::vector<int> sides;
+    double distance, strip;
+  };
+  struct {
+    char const* name;
+    Surface* surface;
+    UV low, high;
+    std::vector<Step> steps;
+  } const cases[] = {
+      {"cone", new ConeSurf(x, y, z, XYZ(), 1), {0, 3.5}, {0.6, 8.5}, {{{1}, 0.14, 0.14 * 5}}},
+      {"large cone", new ConeSurf(x, y, z, XYZ(), 1.1), {0, 80}, {0.6, 170}, {{{0}, 3, 294.6}, {{1}, 2.5, 208.5}}},
+      {"cuts that almost meet", new CylSurf(x, y, z, XYZ(), 5), {0, 0}, {2, 4}, {{{0, 2}, 1.999, 39.98}}},
+  };
+  for (auto const& test : cases) {
+    SCOPED_TRACE(test.name);
+    Owner<Geometry> const geom = makePatch(Owner<Surface>(test.surface), test.low, test.high);
+    Face* face = getFace(*geom, 0);
+    OwnerArr<Face> walls;
+    crs::Map<Edge const*, Face*> const sideFaces = makeWalls(face, &walls);
+    OffsetBoundaryBySideFaceHelper offsetter(face, geom.get(), false);
+    ASSERT_EQ(offsetter.init(&sideFaces, /*computeNow=*/true), ERR_SUCCESS);
+    for (Step const& step : test.steps) {
+      for (int i : step.sides) ASSERT_EQ(offsetter.setFaceOffset(walls[i], step.distance), ERR_SUCCESS);
+      double const area = face->computeArea(/*allowNegative=*/true);
+      Face *strip = nullptr, *inner = nullptr;
+      ASSERT_EQ(splitFaceByOffsettingSideFaces(face, offsetter, &strip, &inner), ERR_SUCCESS);
+      for (Face* piece : {strip, inner})
+        if (piece) geom->acquireFace(piece);
+      ASSERT_TRUE(strip && inner);
+      EXPECT_NEAR(strip->computeArea(/*allowNegative=*/true), step.strip, 1e-2 * step.strip);
+      EXPECT_NEAR(inner->computeArea(/*allowNegative=*/true), area - step.strip, 1e-2 * step.strip);
+      face = inner;
+    }
+  }
 }
 
 TEST(SplitFaceByOffsettingSideFacesTest, FacesOnCylinders) {
