@@ -24,9 +24,9 @@ using SideMap = crs::Map<Face const*, Side>;
 
 }
 
-// The direction of the first offset curve on which the point of a cut lies, or else of the nearest one within reach.
-static bool findDirOfOffsetCurve(OwnerArr<CurveLoop> const& offsetLoops, XYZ const& pnt, double reach, XYZ* dir) {
-  double leastDist = reach;
+// The direction of the offset curve on which the point of a cut lies. Where little is left others are near, too.
+static bool findDirOfOffsetCurve(OwnerArr<CurveLoop> const& offsetLoops, XYZ const& pnt, double tol, XYZ* dir) {
+  double leastDist = tol;
   for (int i = 0; i < offsetLoops.size(); ++i) {
     for (Owner<GCurve> const& curve : offsetLoops[i]->getCurves()) {
       double t, dist;
@@ -36,23 +36,22 @@ static bool findDirOfOffsetCurve(OwnerArr<CurveLoop> const& offsetLoops, XYZ con
         continue;
       }
       curve->evaluate(/*normalized=*/false, t, /*P=*/nullptr, *dir);
-      if (dist < TessDefaults::VertexEps) return true;
       leastDist = dist;
     }
   }
-  return leastDist < reach;
+  return leastDist < tol;
 }
 
 // Offset curves run as the boundary of what lies inside them does, or against it where the face's normal is flipped.
 static void findSides(Face const* piece, OwnerArr<CurveLoop> const& offsetLoops, SideMap* sides) {
   // On round faces the middle of a cut lies beside its curve, the farther the larger the face.
-  double const reach = piece->isPlanar() ? TessDefaults::VertexEps : UNSET_DOUBLE;
+  double const tol = piece->isPlanar() ? TessDefaults::VertexEps : UNSET_DOUBLE;
   for (ConstEdgeLoopIter it(piece); !it.isDone(); it.increment()) {
     auto const other = sides->find(it.data()->getOtherFace(piece));
     if (other == sides->end()) continue;
     XYZ middle, dir, curveDir;
     if (it.data()->evalxyz(0.5, piece, middle, dir, /*d2=*/nullptr) ||
-        !findDirOfOffsetCurve(offsetLoops, middle, reach, &curveDir)) {
+        !findDirOfOffsetCurve(offsetLoops, middle, tol, &curveDir)) {
       continue;
     }
     bool const isStrip = (vecDot(dir, curveDir) > DOUBLE_EPS) == piece->isNormalFlipped();

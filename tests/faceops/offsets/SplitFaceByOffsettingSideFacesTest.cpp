@@ -195,6 +195,11 @@ TEST(SplitFaceByOffsettingSideFacesTest, SidesThatHaveAlmostVanished) {
     double const inner = 2 * (3 - lowerSide) - rest * rest / 2;
     body.expectAreas(area - inner, inner);
   }
+
+  // What is left is smaller than the vertex tolerance.
+  Splitter gable(makeUprightBody({{0, 0}, {8, 0}, {4, 3}}), LOWER_FACE, /*computeNow=*/true);
+  gable.move({2, 3, 4}, 4 / 3.0 - 4e-5);
+  gable.expectAreas(12, 0, 1e-6);
 }
 
 // Two squares with a neck between them.
