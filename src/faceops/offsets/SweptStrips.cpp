@@ -48,8 +48,8 @@ SweptStrips::Meeting SweptStrips::findMeeting(Side const& side, Side const& next
     return meeting;
   side.m_offset->adjustParamForPeriodicities(&param);
   next.m_offset->adjustParamForPeriodicities(&nextParam);
-  meeting.m_isOvertaken = param < side.m_start || nextParam > next.m_end;
-  if (meeting.m_isOvertaken && goStraightOn(side, next, turn)) return {0, 0, meeting.m_turn};
+  bool const isOvertaken = param < side.m_start || nextParam > next.m_end;
+  if (isOvertaken && goStraightOn(side, next, turn)) return {0, 0, meeting.m_turn};
   meeting.m_beyond = param - side.m_end;
   meeting.m_before = next.m_start - nextParam;
   double const farthest = FARTHEST_MEETING_OVER_GAP * gap;
@@ -73,7 +73,7 @@ double SweptStrips::getReach(double toMeeting, Meeting const& meeting, Width wid
   if (width == MEDIUM && meeting.m_isFar) return 0;
   if (width == MEDIUM) return meeting.m_turn > 0 ? longer : toMeeting;
   if (meeting.m_turn >= 0) return meeting.m_isFar ? 0 : longer;
-  return m_withSteps && meeting.m_isFar && meeting.m_isOvertaken ? 0 : std::min(0.0, toMeeting);
+  return std::min(0.0, toMeeting);
 }
 
 // What is left

@@ -14,7 +14,7 @@ class SweptStrips {
  public:
   // outline: in the parameters of the plane it runs counter-clockwise.
   // offsetCurves: one for each of its curves, untrimmed; that of an arc which has vanished is as small as a point.
-  // withSteps: a side doesn't take all of a neighbour with it that it only meets far off.
+  // withSteps: almost straight on, too, a side doesn't take all of a neighbour with it.
   // All but the outline must outlive this.
   SweptStrips(CurveLoop const& outline, CurveLoop const& offsetCurves, Plane const& plane, bool withSteps);
 
@@ -41,7 +41,6 @@ class SweptStrips {
     double m_beyond = 0, m_before = 0;
     int m_turn = 0;        // 1 where the strips overlap, -1 where there is a gap, 0 where the outline goes straight on
     bool m_isFar = false;  // too far for the gap between the curves to be closed there
-    bool m_isOvertaken = false;  // one of them would meet the other only beyond its other end
   };
   Meeting findMeeting(Side const& side, Side const& next) const;
   bool goStraightOn(Side const& side, Side const& next, double turn) const;
