@@ -46,33 +46,36 @@ bool FaceCorner::liesAlongPlane(XYZ const& normal) const {
 }
 
 void FaceCorner::appendCutPoints(Arr<UVCutPoint>* points) const {
-  XYZ pnt, normal;
+  XYZ pnt;
   UV uvOnPlane;
-  m_face->evaluate(m_uvOut, pnt, /*d1=*/nullptr, /*d2=*/nullptr, normal);
+  m_face->getSurface()->evaluate(m_uvOut, pnt);
   if (m_ctx->m_plane->projectPntToSurf(pnt, uvOnPlane, /*dist=*/nullptr)) return;
   Arr<EdgePntVec> lines;
-  Arr<double[3]> dirs;
   // None leave the vertex where the surface only touches the plane.
-  if (findSurfIntDirs(m_face->getSurface(), m_uvOut, m_ctx->m_plane.get(), uvOnPlane, &lines, &dirs)) return;
-  bool const isSmooth = dirs.size() == 2 && vecsAreParallel(dirs[0], dirs[1]) == -1;  // not the apex of a cone
-  // Within the tolerance the plane touches the pole unless the edges go to different sides from there.
-  if (isSmooth && liesAlongPlane(normal) && isInKept() == isOutKept()) return;
+  if (findSurfIntDirs(m_face->getSurface(), m_uvOut, m_ctx->m_plane.get(), uvOnPlane, &lines)) return;
   if (lines.empty()) appendTouchedRuling(pnt, uvOnPlane, &lines);
   // The surface object of the face itself, for its envelope.
   Surface const* const surface = m_face->getOwnSurface();
   UV centre;
   if (surface->getCenterOfEnvelope(centre)) return;
   int const side = m_face->isPlanar() ? 1 : 0;
+  Arr<UVCutPoint> found;
   for (EdgePntVec const& line : lines) {
     UV uv;
     surface->adjustUVForPeriodicities(line.m_pnt[0], uv);
-    if (!isInFace(uv - centre, m_uvIn - centre, m_uvOut - centre)) continue;
-    bool isTouched = false;
-    int const segEnd = findSegEnd(line, &isTouched);
-    points->append({UV(line.m_pnt[side]), UV(line.m_dir[side]), segEnd});
-    // Two lines have become one where the plane touches a cone.
-    if (isTouched && lines.size() == 1) points->append({UV(line.m_pnt[side]), UV(line.m_dir[side]), 1 - segEnd});
+    if (isInFace(uv - centre, m_uvIn - centre, m_uvOut - centre))
+      found.append({UV(line.m_pnt[side]), UV(line.m_dir[side]), findSegEnd(line)});
   }
+  // Between edges that go to different sides of the plane their number is odd, else even.
+  bool const isOdd = found.size() % 2 != 0;
+  if (isOdd != (isInKept() != isOutKept())) {
+    if (found.empty() || lines.size() > 1) return;  // the plane touches the pole, within the tolerance
+    // It touches a cone, where two lines have become one.
+    UVCutPoint second = found[0];
+    second.m_segEnd = 1 - second.m_segEnd;
+    found.append(second);
+  }
+  points->appendAll(found);
 }
 
 // Where the plane passes by a cone from its apex on, but no farther from a ruling than the vertex tolerance.
@@ -134,7 +137,7 @@ bool FaceCorner::liesInsideOf(CornerEdge const& bound) const {
 }
 
 // The section starts here with the lines that leave along N x n.
-int FaceCorner::findSegEnd(EdgePntVec const& line, bool* isTouched) const {
+int FaceCorner::findSegEnd(EdgePntVec const& line) const {
   XYZ dir, sectionDir, normal;
   UV const uvDir(line.m_dir[0]);
   (void)m_ctx->m_plane->evaluateVec(line.m_pnt[1], line.m_dir[1], dir);
@@ -142,7 +145,6 @@ int FaceCorner::findSegEnd(EdgePntVec const& line, bool* isTouched) const {
   double const step = 1e-3 / std::max(vecLength2d(uvDir), DOUBLE_EPS);
   m_face->evaluate(UV(line.m_pnt[0]) + uvDir * step, /*pnt=*/nullptr, /*d1=*/nullptr, /*d2=*/nullptr, normal);
   vecCross(m_ctx->m_normal, normal, sectionDir);
-  *isTouched = sectionDir.length() < TENTH_DEGREE;
   return vecDot(dir, sectionDir) > 0 ? 0 : 1;
 }
 

@@ -40,7 +40,7 @@ class FaceCorner {
   // from the middle of the face.
   bool isInFace(UV const& line, UV const& in, UV const& out) const;
   bool liesInsideOf(CornerEdge const& bound) const;
-  int findSegEnd(EdgePntVec const& line, bool* isTouched) const;
+  int findSegEnd(EdgePntVec const& line) const;
   void appendTouchedRuling(XYZ const& apex, UV const& apexOnPlane, Arr<EdgePntVec>* lines) const;
 
   Face const* m_face;

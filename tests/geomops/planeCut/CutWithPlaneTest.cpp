@@ -230,6 +230,7 @@ TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
        0.839537},
       {"just beyond the end of a rim", cone.get(), {1, 3.5e-5, 0}, {-1.000045, 0, 0}, PI / 3, PI / 3},
       {"at a pole, leaning by a hair", sphere.get(), {-7e-7, -8e-7, 1}, {0, 0, -0.9999995}, 4.18879, 4.18879},
+      {"just above a pole, across the seams", sphere.get(), {1e-4, 1e-3, 1}, {0, 0, 1.000001}, 4.18879, 0},
       {"between two circles that nearly meet", torus.get(), twoCircles, twoCircles * 3e-5, TWO_PI * TWO_PI, 19.7387},
       {"touching the hole of a torus at a vertex", torus.get(), {1, 0, 0}, {1, 0, 0}, TWO_PI * TWO_PI, 13.0321},
       {"touching the rim of a ring", torus.get(), {0.6, 0.8, -1}, {1.8, 2.4, 0}, TWO_PI * TWO_PI, 0.500811},
