@@ -39,12 +39,6 @@ bool FaceCorner::isInKept() const { return prevEdgeEndOnCutPlane(&getRec(m_in), 
 
 bool FaceCorner::isOutKept() const { return nextEdgeStartOnCutPlane(&getRec(m_out), m_out.edge, m_face); }
 
-bool FaceCorner::liesAlongPlane(XYZ const& normal) const {
-  XYZ across;
-  vecCross(normal, m_ctx->m_normal, across);
-  return across.length() < m_ctx->m_newGeom->getVertexTol();
-}
-
 void FaceCorner::appendCutPoints(Arr<UVCutPoint>* points) const {
   XYZ pnt;
   UV uvOnPlane;
@@ -158,9 +152,10 @@ void FaceCorner::removeCutPointsIfTouched(Arr<CutPoint>* cutPoints) const {
     return;
   }
   m_face->evaluate(uv, /*pnt=*/nullptr, /*d1=*/nullptr, /*d2=*/nullptr, normal);
-  bool const isTouched = liesAlongPlane(normal) && !isSaddlePoint(*m_face->getSurface(), uv);
-  if (!isTouched && (vecCrossUnit(m_ctx->m_normal, normal, section) ||
-                     m_face->getSurface()->projectVec(uv, section, line) || isInFace(line, dirIn * -1, dirOut))) {
+  vecCross(m_ctx->m_normal, normal, section);
+  bool const isTangent = vecUnit(section) != ERR_SUCCESS;
+  if (isTangent ? isSaddlePoint(*m_face->getSurface(), uv)
+                : m_face->getSurface()->projectVec(uv, section, line) || isInFace(line, dirIn * -1, dirOut)) {
     return;
   }
   removePrevEdgeCutPoint(&getRec(m_in), m_in.edge, m_face, cutPoints);

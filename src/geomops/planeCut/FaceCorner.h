@@ -34,8 +34,6 @@ class FaceCorner {
   // Whether the edges are kept up to the vertex, which lies on the plane.
   bool isInKept() const;
   bool isOutKept() const;
-  // Whether the face with that normal leaves the plane by less than the tolerance over a unit of length.
-  bool liesAlongPlane(XYZ const& normal) const;
   // Whether a line that leaves the vertex runs in the face. All three are directions, or places on the collapsed side, seen
   // from the middle of the face.
   bool isInFace(UV const& line, UV const& in, UV const& out) const;
