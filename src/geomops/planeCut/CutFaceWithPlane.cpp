@@ -11,7 +11,6 @@
 #include "geomops/planeCut/CutWithPlaneOptions.h"
 #include "geomops/planeCut/EdgesOnCutPlane.h"
 #include "geomops/planeCut/FaceCorner.h"
-#include "intersection/SurfaceRefinement.h"
 #include "topology/Orientation.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
@@ -48,9 +47,7 @@ class FaceCutter {
       if (cutLoop(loop)) return ERR_FAILURE;
 
     auto& [innerUVs, innerDirs] = getThreadLocalDataForCutFaceWithPlane();
-    // A section without cut points is closed, also where it touches the boundary. One vertex alone can't close it.
-    findInnerVertices(*m_ctx.m_plane, /*mayTouchBoundary=*/m_cutPoints.empty() && m_singularPnts.empty(), innerUVs,
-                      innerDirs);
+    findInnerVertices(*m_ctx.m_plane, innerUVs, innerDirs);
     m_newFace = innerUVs.empty() && m_singularPnts.empty() ? findNewFace(&m_ctx, m_oldFace)
                                                            : getOrMakeNewFace(&m_ctx, m_oldFace);
     if (Err const err = handleEdgesInPlane()) return err;
@@ -59,8 +56,7 @@ class FaceCutter {
 
     if (std::optional<XYZ> const place = findOnlyPlace()) {
       // The plane may pass by a pole within the tolerance, on the side where its section runs round the axis.
-      if (innerUVs.empty())
-        findInnerVertices(Plane(m_ctx.m_normal, *place), /*mayTouchBoundary=*/true, innerUVs, innerDirs);
+      if (innerUVs.empty()) findInnerVertices(Plane(m_ctx.m_normal, *place), innerUVs, innerDirs);
       addInnerVerticesToSection(innerUVs, innerDirs);
     }
     m_singularPnts.appendAll(m_touchedPnts);
@@ -110,7 +106,6 @@ class FaceCutter {
     m_oldFace->evaluate(uv, pnt, nullptr, nullptr, normal);
     Surface const *const surface = m_oldFace->getSurface(), *const cutSurface = m_ctx.m_cutFace->getSurface();
     if (vecCrossUnit(m_ctx.m_normal, normal, dir) || cutSurface->projectPntToSurf(pnt, uvOnPlane)) return;
-    (void)refineSurfIntPoint(surface, cutSurface, uv, uvOnPlane, uv, uvOnPlane);
     UV const place = m_oldFace->isPlanar() ? uvOnPlane : uv;
     if ((m_oldFace->isPlanar() ? cutSurface : surface)->projectVec(place, dir, uvDir)) return;
     for (int const segEnd : {0, 1}) m_touchedPnts.append({place, uvDir, segEnd});
@@ -136,11 +131,13 @@ class FaceCutter {
 
   // --- Sections that don't come to the boundary
 
-  void findInnerVertices(Plane const& plane, bool mayTouchBoundary, Arr<double[2]>& uvs, Arr<double[2]>& dirs) const {
+  void findInnerVertices(Plane const& plane, Arr<double[2]>& uvs, Arr<double[2]>& dirs) const {
     uvs.clear();
     dirs.clear();
+    // A closed section needs two vertices. One of them may lie on the boundary, when it comes there nowhere else.
+    bool const mayTouchBoundary = m_cutPoints.empty() && m_singularPnts.empty();
     bool isUsable = m_oldFace->getSurface()->addInnerVerticesForCutting(&plane, uvs, dirs) && uvs.size() == dirs.size();
-    bool isAnyInside = !m_singularPnts.empty();  // a pole will do
+    bool isAnyInside = false;
     for (int i = uvs.size() - 1; isUsable && i >= 0; --i) {
       if (isFaceAgainstParameters(m_oldFace)) {
         dirs[i][0] *= -1;
