@@ -41,7 +41,7 @@ class EdgeCutter {
       if (contact.isCrossing()) {
         addCrossing(contact);
       } else if (contact.isTouch()) {
-        examineTouch(contact, tol, rec);
+        examineTouch(contact, rec);
       }
     }
     m_ctx.m_isDoubtful = m_ctx.m_isDoubtful || mayTouchSection(sides, tol);
@@ -92,7 +92,7 @@ class EdgeCutter {
   }
 
   // An edge that is kept is divided there for a single section, as if it left the plane's side for a moment.
-  void examineTouch(SurfaceContact const& contact, double tol, EdgeRec& rec) {
+  void examineTouch(SurfaceContact const& contact, EdgeRec& rec) {
     XYZ intoFaces[2];
     if (!m_edge.getFace(0) || !m_edge.getFace(1) ||
         m_edge.computeEdgeNormalsInFaces(contact.param, /*usePnt=*/false, /*pnt=*/nullptr, &intoFaces[0], &intoFaces[1],
@@ -102,8 +102,8 @@ class EdgeCutter {
     TouchedPlace place{contact.param, contact.pnt, {}};
     int numPassed = 0;
     for (int side : {0, 1}) {
-      double const slope = -vecDot(intoFaces[side], m_ctx.m_normal) * contact.before;
-      place.isPassed[side] = isPassedBySection(contact.param, slope, tol);
+      // From there the face has to lead back to the plane.
+      place.isPassed[side] = vecDot(intoFaces[side], m_ctx.m_normal) * contact.before < -TENTH_DEGREE;
       numPassed += place.isPassed[side];
     }
     bool const isKept = contact.before < 0;
@@ -112,18 +112,6 @@ class EdgeCutter {
     if (!isKept) return;
     addCrossing(contact);
     addCrossing(contact);
-  }
-
-  // Whether the section of a face comes to the place where the edge touches the plane. slope: of the face, from the edge back to
-  // the plane.
-  bool isPassedBySection(double param, double slope, double tol) const {
-    constexpr double LEAST_TURN = 0.1;  // of the edge away from the section: else the two run together for long
-    if (slope <= TENTH_DEGREE) return false;
-    XYZ pnt, tangent, bend;
-    (void)m_edge.evalxyz(param, pnt, tangent, bend);
-    if (std::abs(m_ctx.height(pnt)) > tol * slope || tangent.unit()) return false;
-    bend = bend - tangent * vecDot(bend, tangent);
-    return !bend.unit() && std::abs(vecDot(bend, m_ctx.m_normal)) >= LEAST_TURN * slope;
   }
 
   void addCrossing(SurfaceContact const& contact) {
