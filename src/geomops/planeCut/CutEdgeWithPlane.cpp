@@ -41,7 +41,7 @@ class EdgeCutter {
       if (contact.isCrossing()) {
         addCrossing(contact);
       } else if (contact.isTouch()) {
-        examineTouch(contact, rec);
+        examineTouch(contact, tol, rec);
       }
     }
     m_ctx.m_isDoubtful = m_ctx.m_isDoubtful || mayTouchSection(sides, tol);
@@ -92,18 +92,22 @@ class EdgeCutter {
   }
 
   // An edge that is kept is divided there for a single section, as if it left the plane's side for a moment.
-  void examineTouch(SurfaceContact const& contact, EdgeRec& rec) {
+  void examineTouch(SurfaceContact const& contact, double tol, EdgeRec& rec) {
     XYZ intoFaces[2];
     if (!m_edge.getFace(0) || !m_edge.getFace(1) ||
         m_edge.computeEdgeNormalsInFaces(contact.param, /*usePnt=*/false, /*pnt=*/nullptr, &intoFaces[0], &intoFaces[1],
                                          /*refined=*/nullptr)) {
       return;
     }
+    XYZ pnt;
+    (void)m_edge.evalxyz(contact.param, pnt, nullptr, nullptr);
+    double const dist = std::abs(m_ctx.height(pnt));
     TouchedPlace place{contact.param, contact.pnt, {}};
     int numPassed = 0;
     for (int side : {0, 1}) {
-      // From there the face has to lead back to the plane.
-      place.isPassed[side] = vecDot(intoFaces[side], m_ctx.m_normal) * contact.before < -TENTH_DEGREE;
+      // From there the face has to lead back to the plane, and to reach it within the tolerance.
+      double const slope = -vecDot(intoFaces[side], m_ctx.m_normal) * contact.before;
+      place.isPassed[side] = slope > TENTH_DEGREE && dist <= tol * slope;
       numPassed += place.isPassed[side];
     }
     bool const isKept = contact.before < 0;
