@@ -1,9 +1,6 @@
 #include "intersection/faceSurface/XSegIsCoincWithEdges.h"
 
-#include <algorithm>
 #include <cmath>
-#include <iterator>
-#include <utility>
 
 #include "basalt/diagnostics/Reports.h"
 #include "intersection/edgeCrossings/EdgeEnds.h"
@@ -62,58 +59,27 @@ class PieceAlongEdges {
   }
 
  private:
-  // Along the piece.
-  struct Stretch {
-    double from = 0, to = 0;
-  };
-
-  // How many stretches of the edge the piece shares; -1 after a failure.
-  int countOverlaps(Edge const* edge, Arr<Stretch>* stretches) const {
+  // How many stretches of the edge the piece shares; -1 after a failure. A single one doesn't count if the piece also crosses
+  // the face: where the two meet at a small angle, they keep within the tolerance of each other for a while.
+  int countOverlaps(Edge const* edge) const {
     Arr<EdgeOverlap> overlaps;
     if (findEdgeOverlaps(&m_edge, edge, m_tol, &overlaps))
       return A_FAIL(-1, 5, "findEdgeOverlaps failed in xSegIsCoincWithEdges.");
-    for (EdgeOverlap const& overlap : overlaps) {
-      auto const [from, to] = std::minmax(overlap.m_edgeParams[0][0], overlap.m_edgeParams[0][1]);
-      stretches->append({from, to});
-    }
-    return overlaps.size();
+    return overlaps.size() == 1 && crossesFace() ? 0 : overlaps.size();
   }
 
-  int countOverlaps(Edge const* edge) const {
-    Arr<Stretch> stretches;
-    int const count = countOverlaps(edge, &stretches);
-    if (count != 1) return count;
-    // Often only the corner of the edge lies on the piece, which goes on along the next one.
-    for (Edge const* neighbour : {edge->prev(m_face), edge->next(m_face)})
-      if (neighbour && neighbour != edge) (void)countOverlaps(neighbour, &stretches);
-    return crossesFaceBeside(stretches) ? 0 : 1;
-  }
-
-  // A piece that meets an edge at a small angle keeps within the tolerance of it for a while, and then crosses the face.
-  bool crossesFaceBeside(Arr<Stretch>& stretches) const {
-    std::sort(stretches.begin(), stretches.end(), [](Stretch const& a, Stretch const& b) { return a.from < b.from; });
-    double end = 0;
-    for (Stretch const& stretch : stretches) {
-      if (isInsideFaceBetween(end, stretch.from)) return true;
-      end = std::max(end, stretch.to);
-    }
-    return isInsideFaceBetween(end, 1);
-  }
-
-  // Some of it may run along other edges, often of one length and in even steps: the places keep off their ends.
-  bool isInsideFaceBetween(double from, double to) const {
-    if (to - from <= DOUBLE_EPS) return false;
-    constexpr double SHARES[] = {0.5, 0.23, 0.77};
-    return std::any_of(std::begin(SHARES), std::end(SHARES),
-                       [&](double share) { return isInsideFace(from + (to - from) * share); });
-  }
-
-  bool isInsideFace(double param) const {
+  bool crossesFace() const {
+    constexpr int NUM_STEPS = 11;  // odd, as the corners of sides along the piece often lie in even steps
     int const last = m_edge.numPnts() - 1;
-    if (last > 1) param = std::floor(param * last) / last;  // a stored point, which is exact
-    EdgePnt pnt;
-    PntWithinState state = PNT_OUTSIDE;
-    return !m_edge.evalUV(param, &pnt) && !m_face->isPntWithinFace(pnt[0], m_tol, &state) && state == PNT_INSIDE;
+    for (int i = 1; i < NUM_STEPS; ++i) {
+      double param = static_cast<double>(i) / NUM_STEPS;
+      if (last > 1) param = std::floor(param * last) / last;  // a stored point, which is exact
+      EdgePnt pnt;
+      PntWithinState state = PNT_OUTSIDE;
+      if (!m_edge.evalUV(param, &pnt) && !m_face->isPntWithinFace(pnt[0], m_tol, &state) && state == PNT_INSIDE)
+        return true;
+    }
+    return false;
   }
 
   FaceSurfXSeg const& m_xSeg;
