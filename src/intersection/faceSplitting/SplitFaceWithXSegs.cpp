@@ -268,9 +268,6 @@ class FaceSplitter {
                             !relinkEdgesOnFaceWithTol(m_pieces[i], m_edges[i], DOUBLE_EPS, /*allowUnlinked=*/false);
       if (!isLinked && relinkEdgesOnFaceGeometrically(m_pieces[i], m_edges[i], m_geom.getTessEpsCntrl(), m_hasOpenLoop))
         return A_FAIL(ERR_FAILURE, 5, "splitFaceWithSurface: relinkEdgesOnFaceGeometrically failed.");
-      // Loops without an area go, and their edges would be left with one side.
-      for (Edge const* edge : m_edges[i])
-        if (edge->getSide(m_pieces[i]) < 0) return A_FAIL(ERR_FAILURE, 5, "Cannot split off a part without an area.");
     }
     return ERR_SUCCESS;
   }
@@ -330,17 +327,6 @@ class FaceSplitter {
   Arr<Link> m_links;              // of the boundary, before its edges went to the pieces
 };
 
-// On a face that has closed around its surface a cut may come back to its start. A single edge can't follow it.
-bool isClosed(FaceSurfXSeg const& xSeg, Face const* face, double tol) {
-  Arr<EdgePnt> const& pnts = xSeg.m_edgePnts;
-  if (pnts.size() < 3) return false;
-  XYZ start, middle, end;
-  face->evaluate(pnts.front()[0], start);
-  face->evaluate(pnts[pnts.size() / 2][0], middle);
-  face->evaluate(pnts.back()[0], end);
-  return vecDist(start, end) <= tol && vecDist(start, middle) > tol;
-}
-
 }
 
 Err splitFaceWithXSegs(Geometry* geom, Face* face, SplitFaceCallback const& callback, Arr<FaceSurfXSeg> const& xSegs,
@@ -352,10 +338,6 @@ Err splitFaceWithXSegs(Geometry* geom, Face* face, SplitFaceCallback const& call
   findXSegsNotCoincWithEdges(xSegs, face, geom->getVertexTol(), &cuts);
   newFaces[0] = face;
   newFaces[1] = nullptr;
-  for (FaceSurfXSeg const& cut : cuts) {
-    if (isClosed(cut, face, geom->getVertexTol()))
-      return A_FAIL(ERR_FAILURE, 5, "Cannot split a face along a closed cut.");
-  }
   FaceHist const* const hists[2] = {faceHists ? faceHists[0] : nullptr, faceHists ? faceHists[1] : nullptr};
   if (cuts.empty()) {
     if (!splitDisjointComponents) return ERR_SUCCESS;

@@ -98,20 +98,21 @@ TEST(SplitFaceWithIsolineTest, LinesMayTouchTheBoundary) {
   }
 }
 
-// A line round a cylinder would end where it starts.
+// A line round a cylinder would end where it starts. Where the face leaves a gap, it doesn't, however narrow that is.
 TEST(SplitFaceWithIsolineTest, FacesStayWhereTheLineCloses) {
-  Geometry geom{TessEpsCntrl()};
-  Owner<Surface> cylinder(new CylSurf(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(0, 0, 0), 1));
-  double const lo[2] = {0, 0}, hi[2] = {TWO_PI, 2};
-  Envelope const box(lo, hi);
-  Face* const face = makeFaceForEnvelope(cylinder, &geom, &box);
-  Face* pieces[2];
-  EXPECT_EQ(splitFaceWithIsoline(&geom, face, /*direction=*/1, /*value=*/1, pieces, /*keepInputFace=*/true,
-                                 /*ignored=*/true, /*faceHists=*/nullptr, /*splittingEdgeHistGen=*/nullptr,
-                                 /*splitEdgeHistGen=*/nullptr, /*edgeHistId=*/-1, /*flipSides=*/false),
-            ERR_FAILURE);
-  EXPECT_EQ(geom.getNumActiveFaces(), 1);
-  EXPECT_NEAR(face->computeArea(/*allowNegative=*/true), 2 * TWO_PI, 1e-9);
+  for (double const gap : {0.0, 1e-5}) {
+    SCOPED_TRACE(gap);
+    Owner<Surface> cylinder(new CylSurf(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(0, 0, 0), 1));
+    Owner<Geometry> const tube = makePatch(std::move(cylinder), {0, 0}, {TWO_PI - gap, 2});
+    Face* pieces[2];
+    EXPECT_EQ(splitFaceWithIsoline(tube.get(), getFace(*tube, 0), /*direction=*/1, /*value=*/1, pieces,
+                                   /*keepInputFace=*/true, /*ignored=*/true, /*faceHists=*/nullptr,
+                                   /*splittingEdgeHistGen=*/nullptr, /*splitEdgeHistGen=*/nullptr, /*edgeHistId=*/-1,
+                                   /*flipSides=*/false),
+              gap > 0 ? ERR_SUCCESS : ERR_FAILURE);
+    EXPECT_EQ(tube->getNumActiveFaces(), gap > 0 ? 2 : 1);
+    EXPECT_NEAR(pieces[0]->computeArea(/*allowNegative=*/true), gap > 0 ? TWO_PI : 2 * TWO_PI, 1e-4);
+  }
 }
 
 TEST(SplitFaceWithIsolineTest, PointsAreEvenlySpaced) {
