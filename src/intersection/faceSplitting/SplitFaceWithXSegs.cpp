@@ -119,31 +119,48 @@ class FaceSplitter {
     return ERR_SUCCESS;
   }
 
-  // At a corner cuts can cross edges within the tolerance. An edge that is divided gets other points, and close to a pole these
-  // can be too few to follow it, which the faces on both sides feel.
+  // At a corner cuts can cross edges within the tolerance. Beside a pole the neighbours feel it too when an edge is divided.
   void findFacesToKeepValid() {
+    bool const isBesidePole = passesPole();
     crs::Set<Face const*> faces;
     for (VertexInfo2d const& vertex : m_vertices) {
       for (PntOnEdge const& pnt : vertex.m_pntsOnEdges) {
-        bool const isCorner = isEndpointOfEdge(vertex.m_pnt, pnt.m_pEdge, m_geom.getVertexTol()) != NOT_AN_ENDPOINT;
-        if (!isCorner && !passesPole(pnt)) continue;
-        faces.insert(m_face);
-        if (!isCorner) faces.insert(pnt.m_pEdge->getOtherFace(m_face));
+        bool const isCorner = !dividesEdge(vertex, pnt);
+        if (isCorner || isBesidePole) faces.insert(m_face);
+        if (!isCorner && isBesidePole) faces.insert(pnt.m_pEdge->getOtherFace(m_face));
       }
     }
     for (Face const* face : faces)
       if (face && isValid(face)) m_facesToKeepValid.append(face);
   }
 
-  bool passesPole(PntOnEdge const& pnt) const {
+  // Close to a pole the evenly spaced points of an edge can be too few to follow it, which the faces on both sides feel. Cuts
+  // become edges, and divided edges get other points.
+  bool passesPole() const {
+    for (FaceSurfXSeg const& cut : m_xSegs)
+      if (leapsRoundPole(cut.m_edgePnts, 0, *m_face->getSurface())) return true;
+    for (ConstEdgeLoopIter it(m_face); !it.isDone(); it.increment()) {
+      int const side = it.data()->getSide(m_face);
+      for (EdgePnt const* corner : {&it.data()->m_first, &it.data()->m_last})
+        if (isCloseToPole((*corner)[side], m_face)) return true;
+    }
     Arr<EdgePnt> pnts;
-    pnt.m_pEdge->getEdgePnts(&pnts);
-    for (int side : {0, 1}) {
-      Face const* const face = pnt.m_pEdge->getFace(side);
-      if (face && (leapsRoundPole(pnts, side, *face->getSurface()) || isCloseToPole(pnt.m_edgePnt[side], face)))
-        return true;
+    for (VertexInfo2d const& vertex : m_vertices) {
+      for (PntOnEdge const& pnt : vertex.m_pntsOnEdges) {
+        if (!dividesEdge(vertex, pnt)) continue;
+        pnt.m_pEdge->getEdgePnts(&pnts);
+        for (int side : {0, 1}) {
+          Face const* const face = pnt.m_pEdge->getFace(side);
+          if (face && (leapsRoundPole(pnts, side, *face->getSurface()) || isCloseToPole(pnt.m_edgePnt[side], face)))
+            return true;
+        }
+      }
     }
     return false;
+  }
+
+  bool dividesEdge(VertexInfo2d const& vertex, PntOnEdge const& pnt) const {
+    return isEndpointOfEdge(vertex.m_pnt, pnt.m_pEdge, m_geom.getVertexTol()) == NOT_AN_ENDPOINT;
   }
 
   // But not at it.
