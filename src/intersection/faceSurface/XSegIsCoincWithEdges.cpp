@@ -1,5 +1,6 @@
 #include "intersection/faceSurface/XSegIsCoincWithEdges.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "basalt/diagnostics/Reports.h"
@@ -7,7 +8,9 @@
 #include "intersection/edgeCrossings/EdgeOverlaps.h"
 #include "intersection/edgeCrossings/NeighbourAtEnd.h"
 #include "intersection/faceSurface/FaceSurfXSeg.h"
+#include "topology/Orientation.h"
 #include "topology/faces/Face.h"
+#include "topology/loops/EdgeLoopIter.h"
 
 static char const A_SOURCE[] = "FaceInt";
 
@@ -68,18 +71,30 @@ class PieceAlongEdges {
     return overlaps.size() == 1 && crossesFace() ? 0 : overlaps.size();
   }
 
+  // Between the corners beside it the piece either runs along an edge or through the face. An edge that ends farther away than
+  // these has left it before the middle.
   bool crossesFace() const {
-    constexpr int NUM_STEPS = 11;  // odd, as the corners of sides along the piece often lie in even steps
-    int const last = m_edge.numPnts() - 1;
-    for (int i = 1; i < NUM_STEPS; ++i) {
-      double param = static_cast<double>(i) / NUM_STEPS;
-      if (last > 1) param = std::floor(param * last) / last;  // a stored point, which is exact
-      EdgePnt pnt;
-      PntWithinState state = PNT_OUTSIDE;
-      if (!m_edge.evalUV(param, &pnt) && !m_face->isPntWithinFace(pnt[0], m_tol, &state) && state == PNT_INSIDE)
-        return true;
+    Arr<double> places;
+    places.append(0);
+    places.append(1);
+    for (ConstEdgeLoopIter it(m_face); !it.isDone(); it.increment()) {
+      XYZ corner;
+      double place = 0, dist = 0;
+      m_face->evaluate(getPntAlongLoop(it.data(), it.data()->getSide(m_face), 0), corner);
+      if (!m_edge.projectPnt(corner, &place, /*edgePnt=*/nullptr, &dist) && dist <= 2 * m_tol) places.append(place);
     }
+    std::sort(places.begin(), places.end());
+    for (int i = 1; i < places.size(); ++i)
+      if (isInsideFace((places[i - 1] + places[i]) / 2)) return true;
     return false;
+  }
+
+  bool isInsideFace(double param) const {
+    int const last = m_edge.numPnts() - 1;
+    if (last > 1) param = std::floor(param * last) / last;  // a stored point, which is exact
+    EdgePnt pnt;
+    PntWithinState state = PNT_OUTSIDE;
+    return !m_edge.evalUV(param, &pnt) && !m_face->isPntWithinFace(pnt[0], m_tol, &state) && state == PNT_INSIDE;
   }
 
   FaceSurfXSeg const& m_xSeg;

@@ -182,6 +182,11 @@ TEST(SplitFaceWithXSegsTest, PlanesMayPassBesideCorners) {
        {-3.79220437, 0.0291105163},
        {-3.99999657, 3.00042558},
        {58.0019, 0.3603}},
+      {"along a side and through a narrow strip behind it",
+       {{0, 0}, {4, 0}, {4, 0.97}, {3, 1.00001}, {0.1, 1.0000505}, {0.1, 3}, {0, 3}},
+       {0, 1},
+       {4, 1},
+       {3.985, 0.2}},
   };
   for (auto const& test : cases) {
     SCOPED_TRACE(test.name);
@@ -777,6 +782,7 @@ TEST(SplitFaceWithXSegsTest, FailuresLeaveSolidsAsTheyWere) {
        "difference box 0 0 0 3 3 1 box 1 1 -1 2 2 2",
        {{{1.677e-5, 2.193e-6, 1}, {0, 0.5, 1}}}},
       {"beside a pole", "sphere 0 0 0 0 0 1 1 0 0 1", {{{0.1, -0.2, -0.2}, {7e-5, 0, 1}}, {{0, 1, 0}, {0, 0, 1}}}},
+      {"in a bend round a pole", "sphere 0 0 0 0 0 1 1 0 0 1", {{{0, 1, -0.5}, {0, 2e-4, 1}}}},
       {"beside an apex",
        "cone 0 0 0 0 0 1 1 0 0 1 0 1",
        {{{0.7, -0.4, -0.8}, {0, 0, 1}}, {{0.5, 0.9, 0}, {3e-5, 0, 1}}}},
