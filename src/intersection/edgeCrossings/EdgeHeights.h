@@ -1,8 +1,6 @@
 // How high an edge lies above a surface, and where it crosses it between two of its places.
 #pragma once
 
-#include <cmath>
-
 #include "intersection/surfaceSurface/SurfaceGap.h"
 #include "pictor/nodes/brep/EdgePnt.h"
 
@@ -20,8 +18,6 @@ class EdgeHeights {
     XYZ xyz;
     double height = 0;  // below 0 on one side of the surface
     bool isStored = false;
-
-    int getSide() const { return std::abs(height) <= DOUBLE_EPS ? 0 : height < 0 ? -1 : 1; }
   };
   Stop getStoredStop(int i) const;
 

@@ -1,4 +1,3 @@
-#include <algorithm>
 #include <cmath>
 
 #include "basalt/Vectors.h"
@@ -50,10 +49,15 @@ using Stop = EdgeHeights::Stop;
 // towards it. Between two stops the edge crosses the plane once, when they lie on different sides, or not at all.
 class EdgePlaneScanner {
  public:
-  EdgePlaneScanner(Edge const& edge, Plane const& plane, double vertexEps, Arr<EdgeSurfaceHit>* hits)
-      : m_edge(edge), m_plane(plane), m_heights(edge, plane), m_vertexEps(vertexEps), m_hits(hits) {}
+  EdgePlaneScanner(Edge const& edge, Plane const& plane, double vertexEps, bool isStraight, Arr<EdgeSurfaceHit>* hits)
+      : m_edge(edge),
+        m_plane(plane),
+        m_heights(edge, plane),
+        m_vertexEps(vertexEps),
+        m_isStraight(isStraight),
+        m_hits(hits) {}
 
-  CompareSetResult scan(bool isStraight, double coplanarTol) {
+  CompareSetResult scan(double coplanarTol) {
     if (m_edge.numPnts() < 2) return CSR_WHOLE_A;  // nothing leaves the plane
     bool isCoplanar = true;
     m_stops.reserve(m_edge.numPnts());
@@ -61,55 +65,15 @@ class EdgePlaneScanner {
       double const height = std::abs(m_stops.append(m_heights.getStoredStop(i)).height);
       isCoplanar = isCoplanar && (height <= DOUBLE_EPS || height < coplanarTol);
     }
-    if (isStraight) {
-      scanChords();
-    } else {
-      if (!isCoplanar) addTurns();
-      for (int i = 0; i < m_stops.size(); ++i) {
-        if (i > 0) addHitBetween(m_stops[i - 1], m_stops[i]);
-        addHitAt(i);
-      }
+    if (!isCoplanar && !m_isStraight) addTurns();
+    for (int i = 0; i < m_stops.size(); ++i) {
+      if (i > 0 && isCrossing(m_stops[i - 1], m_stops[i])) addCrossing(m_stops[i - 1], m_stops[i]);
+      if (isNearest(i)) addNearest(m_stops[i]);
     }
     return isCoplanar ? CSR_WHOLE_A : m_hits->empty() ? CSR_DISJOINT : CSR_POINTS;
   }
 
  private:
-  // Whether the edge comes within the tolerance of the plane there, and then turns back or ends. Broken points have no height
-  // and fail each comparison.
-  bool isNearest(int i) const {
-    Stop const& stop = m_stops[i];
-    if (!(std::abs(stop.height) <= m_vertexEps)) return false;
-    for (int const next : {i - 1, i + 1}) {
-      if (next < 0 || next >= m_stops.size()) continue;
-      Stop const& other = m_stops[next];
-      bool const isNearer =
-          stop.getSide() * other.getSide() >= 0 && std::abs(stop.height) < std::abs(other.height) - DOUBLE_EPS;
-      if (!isNearer) return false;
-    }
-    return true;
-  }
-
-  // Straight edges are known by their stored points.
-  void scanChords() {
-    int const last = m_stops.size() - 1;
-    for (int i = 1; i <= last; ++i) {
-      Stop const &before = m_stops[i - 1], &after = m_stops[i];
-      bool const isCrossing = (before.height < 0 && after.height >= 0) || (after.height < 0 && before.height >= 0);
-      if (!isCrossing && !(i == 1 && isNearest(0)) && !(i == last && isNearest(last))) continue;
-      m_hits->append(getHitOnChord(before, after));
-    }
-  }
-
-  EdgeSurfaceHit getHitOnChord(Stop const& before, Stop const& after) const {
-    double const share = std::clamp(before.height / (before.height - after.height), 0.0, 1.0);
-    EdgeSurfaceHit hit{before.param + share * (after.param - before.param),
-                       EdgePnt::linCom(before.pnt, 1 - share, after.pnt, share), UV()};
-    (void)m_plane.projectPntToSurf(before.xyz * (1 - share) + after.xyz * share, hit.surfUV);
-    return hit;
-  }
-
-  // --- Curved edges
-
   void addTurns() {
     Arr<Stop> const stored = m_stops;
     m_stops.clear();
@@ -120,50 +84,61 @@ class EdgePlaneScanner {
     }
   }
 
-  void addHitBetween(Stop const& before, Stop const& after) {
-    if (before.getSide() * after.getSide() >= 0) return;
-    EdgeSurfaceHit hit = getHitOnChord(before, after);
-    // Beside a turn the edge may be far from its chord, and the refinement would end on one face only.
-    bool const isNearChord = before.isStored && after.isStored;
-    if ((isNearChord && m_heights.refineCrossing(before, after, &hit)) || m_heights.findCrossing(before, after, &hit))
-      addHit(hit);
+  // Not within a stretch in the plane. Broken points have no height and fail each comparison.
+  static bool isCrossing(Stop const& before, Stop const& after) {
+    return (before.height < 0) != (after.height < 0) && std::abs(before.height - after.height) > DOUBLE_EPS;
   }
 
-  void addHitAt(int i) {
-    int const last = m_stops.size() - 1;
-    Stop const& stop = m_stops[i];
-    if (stop.getSide() == 0) {
-      // Of a stretch in the plane, the places count to which the edge comes from below or from which it goes there.
-      int const before = m_stops[i > 0 ? i - 1 : 1].getSide(), after = m_stops[i < last ? i + 1 : last - 1].getSide();
-      if (before >= 0 && after >= 0 && before * after == 0) return;
-    } else if (!isNearest(i)) {
-      return;
+  // Whether the edge comes within the tolerance of the plane there, and then turns back or ends.
+  bool isNearest(int i) const {
+    double const height = std::abs(m_stops[i].height);
+    if (!(height <= m_vertexEps)) return false;
+    for (int const next : {i - 1, i + 1}) {
+      if (next < 0 || next >= m_stops.size()) continue;
+      if (isCrossing(m_stops[i], m_stops[next]) || !(height < std::abs(m_stops[next].height) - DOUBLE_EPS))
+        return false;
     }
-    EdgeSurfaceHit hit{stop.param, stop.pnt, UV()};
-    (void)m_plane.projectPntToSurf(stop.xyz, hit.surfUV);
-    // Led on, the edge may meet the plane right behind its end, or too far away to count.
-    EdgeSurfaceHit beyond = hit;
-    if ((i == 0 || i == last) &&
-        !refineEdgeSurfaceIntersection(&m_edge, &m_plane, &beyond.pnt, beyond.surfUV, &beyond.param) &&
-        (beyond.param < -DOUBLE_EPS || beyond.param > 1 + DOUBLE_EPS)) {
-      hit = beyond;
-    }
+    return true;
+  }
+
+  void addCrossing(Stop const& before, Stop const& after) {
+    double const share = before.height / (before.height - after.height);
+    EdgeSurfaceHit hit{before.param + share * (after.param - before.param),
+                       EdgePnt::linCom(before.pnt, 1 - share, after.pnt, share), UV()};
+    (void)m_plane.projectPntToSurf(before.xyz * (1 - share) + after.xyz * share, hit.surfUV);
+    // Beside a turn the edge may be far from its chord, and the refinement would end on one face only.
+    bool const isNearChord = before.isStored && after.isStored;
+    if (!m_isStraight && !(isNearChord && m_heights.refineCrossing(before, after, &hit)))
+      (void)m_heights.findCrossing(before, after, &hit);
     addHit(hit);
   }
 
-  // A hit doesn't count again where the last one was.
+  void addNearest(Stop const& stop) {
+    EdgeSurfaceHit hit{stop.param, stop.pnt, UV()};
+    (void)m_plane.projectPntToSurf(stop.xyz, hit.surfUV);
+    // Led on, an edge may meet the plane right behind its end, or too far away to count.
+    if (!m_isStraight) (void)refineEdgeSurfaceIntersection(&m_edge, &m_plane, &hit.pnt, hit.surfUV, &hit.param);
+    addHit(hit);
+  }
+
   void addHit(EdgeSurfaceHit const& hit) {
-    if (hit.isBeyondEnds(m_edge, TessEpsCntrl().getVertexEps())) return;
+    if (m_isStraight || (!hit.isBeyondEnds(m_edge, TessEpsCntrl().getVertexEps()) && !isAtLastHit(hit)))
+      m_hits->append(hit);
+  }
+
+  bool isAtLastHit(EdgeSurfaceHit const& hit) const {
+    if (m_hits->empty()) return false;
     XYZ pnt, lastPnt;
     m_plane.evaluate(hit.surfUV, pnt);
-    if (!m_hits->empty()) m_plane.evaluate(m_hits->back().surfUV, lastPnt);
-    if (m_hits->empty() || vecDist(pnt, lastPnt) > m_vertexEps) m_hits->append(hit);
+    m_plane.evaluate(m_hits->back().surfUV, lastPnt);
+    return vecDist(pnt, lastPnt) <= m_vertexEps;
   }
 
   Edge const& m_edge;
   Plane const& m_plane;
   EdgeHeights const m_heights;
   double const m_vertexEps;
+  bool const m_isStraight;
   Arr<Stop> m_stops;
   Arr<EdgeSurfaceHit>* m_hits;
 };
@@ -208,7 +183,7 @@ CompareSetResult intersectEdgeWithPlane(Edge const* edge, Plane const* plane, Te
   if (testStraightness(*edge, vertexEps, &isStraight)) return CSR_FAILURE;
 
   Arr<EdgeSurfaceHit> hits;
-  CompareSetResult result = EdgePlaneScanner(*edge, *plane, vertexEps, &hits).scan(isStraight, coplanarTol);
+  CompareSetResult result = EdgePlaneScanner(*edge, *plane, vertexEps, isStraight, &hits).scan(coplanarTol);
   if (result != CSR_WHOLE_A && dropTouching) {
     if (removeTouchingEnds(*edge, *plane, vertexEps, &hits))
       result = CSR_FAILURE;

@@ -116,7 +116,8 @@ class EdgeChordScanner {
   CompareSetResult scan() {
     int const numPnts = m_edge.numPnts();
     XYZ start, end;
-    if (numPnts < 2 || m_edge.getEdgePntXyz(0, 0, start)) return CSR_FAILURE;
+    if (numPnts < 2) return CSR_WHOLE_A;  // nothing leaves the surface
+    if (m_edge.getEdgePntXyz(0, 0, start)) return CSR_FAILURE;
     bool liesInSurface = true;
     GLine chord;
     bool const followsEdge = numPnts > 2 && hasQuickProjection(m_surface);

@@ -255,19 +255,16 @@ TEST(IntersectEdgeWithSurfaceTest, BrokenPointsLieInNoPlane) {
   }
 }
 
-TEST(IntersectEdgeWithSurfaceTest, AnEdgeOfOnePointNeverLeavesAPlane) {
+TEST(IntersectEdgeWithSurfaceTest, EdgesOfLessThanTwoPointsNeverLeaveASurface) {
   SampleEdge const edge(plane(Z, O)(), plane(Y, O)(), {O});
   TessEpsCntrl const tols;
   EXPECT_EQ(intersectEdgeWithPlane(edge.get(), surfaceCast<Plane>(plane(X, O)().get()), &tols, /*dropTouching=*/false,
                                    nullptr, nullptr, nullptr, tols.getVertexEps()),
             CSR_WHOLE_A);
-}
-
-TEST(IntersectEdgeWithSurfaceTest, EdgeWithoutPointsFails) {
   Face face(nullptr, new Plane, nullptr, /*normalFlipped=*/false);
-  Edge edge;
-  edge.setFace(0, &face);
-  EXPECT_EQ(Meetings(&edge, *sphere(O, 1)()).result, CSR_FAILURE);
+  Edge withoutPnts;
+  withoutPnts.setFace(0, &face);
+  EXPECT_EQ(Meetings(&withoutPnts, *sphere(O, 1)()).result, CSR_WHOLE_A);
 }
 
 TEST(IntersectEdgeWithSurfaceTest, PointsAreAppendedOnRequest) {
