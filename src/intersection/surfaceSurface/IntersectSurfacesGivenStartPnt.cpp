@@ -58,8 +58,10 @@ class ExactTracer {
     if (Err const err = findCandidates(&curves)) return err;
     if (curves.empty()) return ERR_SUCCESS;
     if (evaluate(m_start, m_startPnt, m_startDir)) return ERR_SINGULAR;
-    for (int i = 0; i < curves.size(); ++i)
-      if (Err const err = tryCurve(&curves.slot(i))) return err;
+    for (int i = 0; i < curves.size(); ++i) {
+      Err const err = tryCurve(&curves.slot(i));
+      if (err && !m_curve) return err;  // else the curve found before stands
+    }
     return ERR_SUCCESS;
   }
   GCurve const* getCurve() const { return m_curve.get(); }
@@ -120,7 +122,7 @@ class ExactTracer {
     double dist = UNSET_DOUBLE;
     Err const err = curve.invertPoint(pnt, t, &dist);
     *isOn = dist <= m_vertexTol;
-    return err && err != ERR_SINGULAR ? ERR_FAILURE : ERR_SUCCESS;
+    return err;
   }
 
   // Keeps the curve, from the start to the first end on it, if there is one. Several may cross at the start, as the two lines
@@ -132,7 +134,7 @@ class ExactTracer {
     if (!isOn) return ERR_SUCCESS;
     (*curve)->evaluate(false, start, nullptr, tangent);
     double const alignment = std::abs(vecDot(tangent, m_startDir)) / vecLength(tangent);
-    if (m_curve && alignment <= m_alignment) return ERR_SUCCESS;
+    if (m_curve && alignment <= m_alignment + DOUBLE_EPS) return ERR_SUCCESS;
     if (vecDot(tangent, m_startDir) < 0) {
       TrfParam oldToNew;
       (*curve)->flip(&oldToNew);

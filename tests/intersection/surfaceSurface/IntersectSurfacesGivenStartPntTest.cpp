@@ -77,15 +77,20 @@ TEST(IntersectSurfacesGivenStartPnt, LeavesACrossingInTheRightDirection) {
     pntVec.set(EdgePnt(UV(angle, v), UV(pnt.x, pnt.z)), UV(0, sense), UV(std::cos(angle), 1) * sense);
     return pntVec;
   };
-  Arr<EdgePntVec> ends;
-  for (double angle : {0.0, PI}) ends.append(onLine(angle, 2, -1));
-  for (int line : {0, 1}) {
+  struct {
+    double angle, senseOfFirstEnd;
+    int end;
+  } const cases[] = {{0, -1, 0}, {PI, -1, 1}, {0, 0, 1}};  // an end without a direction leaves the other one
+  for (auto const& c : cases) {
+    Arr<EdgePntVec> ends;
+    ends.append(onLine(0, 2, c.senseOfFirstEnd));
+    ends.append(onLine(PI, 2, -1));
     Arr<EdgePnt> pnts;
     int end = -1;
-    ASSERT_EQ(intersectSurfacesGivenStartPnt(&cone, &upright, onLine(line * PI, 0, 1), ends, nullptr, false, false,
-                                             false, TOL, &pnts, &end),
+    ASSERT_EQ(intersectSurfacesGivenStartPnt(&cone, &upright, onLine(c.angle, 0, 1), ends, nullptr, false, false, false,
+                                             TOL, &pnts, &end),
               ERR_SUCCESS);
-    EXPECT_EQ(end, line);
+    EXPECT_EQ(end, c.end);
   }
 }
 
