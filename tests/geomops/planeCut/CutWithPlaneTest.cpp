@@ -287,6 +287,14 @@ TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
   }
 }
 
+// An edge leaves the plane there and comes back to it, all within the tolerance.
+TEST(CutWithPlane, CapsAreCutThroughAPoleAlmostAlongTheSeams) {
+  Owner<Geometry> const sphere = makeSphere();
+  TaggedBody const ball(*sphere);
+  SampleHalf const cap(*ball.m_geom, {0.001, 0.6, 0.8}, {0, 0, 1});
+  EXPECT_NEAR(getVolumeOfValid(cap, /*whole=*/4.18879), 0.117286, 1e-3);
+}
+
 // Planes at an angle of some seconds to a face, along which they run within the tolerance, one that turns close round the apex,
 // one whose two circles on a torus all but cross, some just beside the corners of a hole, one that touches a wall where a slit
 // begins, and one that passes a pole where an edge already does.
