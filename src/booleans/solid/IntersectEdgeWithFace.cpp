@@ -8,6 +8,7 @@
 #include "basalt/geometry/TrfUV.h"
 #include "booleans/solid/EdgeFaceIntPnt.h"
 #include "faceops/queries/FaceCoincidence.h"
+#include "intersection/DifferentialGeometry.h"
 #include "intersection/edgeCrossings/EdgeEnds.h"
 #include "intersection/edgeCrossings/EdgeHeights.h"
 #include "intersection/edgeCrossings/IntersectEdgeWithSurface.h"
@@ -88,7 +89,8 @@ class EdgeFaceIntersector {
   }
   bool liesInOneSurface(Edge const& edge) const { return lieOnOneSurface(edge.getFace(0), edge.getFace(1)); }
 
-  // Whether a plane only touches a face beside the edge there, between two stored points. The edge stays whole.
+  // Whether a plane only touches a face beside the edge there, between two stored points. The edge stays whole. At a saddle the
+  // plane cuts the face, as it does on the inner side of a torus.
   bool touchesWall(double param, EdgePnt const& edgePnt) const {
     Plane const* const plane = surfaceCast<Plane>(m_face.getSurface());
     if (!plane || isEndpointOfEdge(param, &m_edge, m_tol) != NOT_AN_ENDPOINT) return false;
@@ -99,22 +101,27 @@ class EdgeFaceIntersector {
       Face const* const wall = m_edge.getFace(side);
       XYZ normal;
       if (wall) wall->evaluate(edgePnt[side], nullptr, nullptr, nullptr, normal);
-      if (wall && vecsAreParallel(normal, plane->getNorm())) return true;
+      if (wall && vecsAreParallel(normal, plane->getNorm()) && !isSaddlePoint(*wall->getSurface(), edgePnt[side]))
+        return true;
     }
     return false;
   }
 
-  // Unless the point lies outside the face, or outside its box, which holds only the stored points of curved edges. Where the
-  // boundary reaches out of it, the point is found as one of the boundary edge and the faces beside the other edge.
-  Err addPnt(double param, EdgePnt const& edgePnt, UV const& uv, bool refineAtPoles) {
+  // Whether the boundary reaches out of the face's box there, which holds only the stored points of curved edges. Such a point
+  // is found where the boundary edge meets the faces beside the other one.
+  bool isBeyondBox(UV const& uv) const {
     bool isInBox = true;
     (void)m_face.isPntWithinEnvelope(uv, m_tol, &isInBox);
-    if (!isInBox) return ERR_SUCCESS;
+    return !isInBox;
+  }
+
+  // Unless the point lies outside the face.
+  Err addPnt(double param, EdgePnt const& edgePnt, UV const& uv, bool refineAtPoles) {
     PntWithinState state;
     Edge const* bndEdge = nullptr;
     double bndParam = 0;
     if (m_face.isPntWithinFace(uv, m_tol, &state, &bndEdge, &bndParam)) return ERR_FAILURE;
-    if (state == PNT_OUTSIDE) return ERR_SUCCESS;
+    if (state == PNT_OUTSIDE || (state == PNT_ON_BOUNDARY && isBeyondBox(uv))) return ERR_SUCCESS;
 
     ConstEdgeFaceIntPnt pnt(&m_edge, &m_face);
     m_face.evaluate(uv, pnt.m_xyz);
