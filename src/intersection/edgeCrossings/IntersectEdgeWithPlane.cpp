@@ -62,8 +62,10 @@ class EdgePlaneScanner {
     bool isCoplanar = true;
     m_stops.reserve(m_edge.numPnts());
     for (int i = 0; i < m_edge.numPnts(); ++i) {
-      double const height = std::abs(m_stops.append(m_heights.getStoredStop(i)).height);
-      isCoplanar = isCoplanar && (height <= DOUBLE_EPS || height < coplanarTol);
+      double& height = m_stops.append(m_heights.getStoredStop(i)).height;
+      isCoplanar = isCoplanar && (std::abs(height) <= DOUBLE_EPS || std::abs(height) < coplanarTol);
+      // By rounding alone a curved edge doesn't cross the plane beside its stored point, which may be an apex or a pole.
+      if (!m_isStraight && std::abs(height) <= DOUBLE_EPS) height = 0;
     }
     if (!isCoplanar && !m_isStraight) addTurns();
     for (int i = 0; i < m_stops.size(); ++i) {
