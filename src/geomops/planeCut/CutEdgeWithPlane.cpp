@@ -1,6 +1,5 @@
 #include "geomops/planeCut/CutEdgeWithPlane.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "basalt/Vectors.h"
@@ -32,7 +31,6 @@ class EdgeCutter {
     EdgeSides const sides = findEdgeSides(m_edge, *m_ctx.m_plane, m_ctx.m_newGeom->getTessEpsCntrl(), tol, usesVertex,
                                           /*keepsBelow=*/true);
     if (sides.liesInSurface) {
-      m_ctx.m_hasTwistAtPlane = m_ctx.m_hasTwistAtPlane || faceTwistsThroughPlane(m_edge, m_ctx.m_normal);
       addEdgeInCutPlane(&m_ctx, &m_edge);
       rec.m_inCutPlane = true;
       return;
@@ -190,24 +188,6 @@ Edge* makeEdgePiece(Edge const* oldEdge, Geometry* newGeom, Face* face0, Face* f
   (void)tessellateEdgeParamRange(oldEdge, t0, *p0, t1, *p1, &pnts);
   piece->setEdgePnts(pnts, /*updateEnvelopes=*/false);
   return piece;
-}
-
-bool faceTwistsThroughPlane(Edge const& edge, XYZ const& normal) {
-  for (int side : {0, 1}) {
-    Face const* const face = edge.getFace(side);
-    if (!face || face->isPlanar()) continue;
-    double sines[2];
-    for (int end : {0, 1}) {
-      XYZ tangent, faceNormal, across;
-      (void)edge.evalxyz(end, nullptr, tangent, nullptr);
-      (void)tangent.unit();
-      face->evaluate(edge.getPnt(end == 0 ? 0 : edge.numPnts() - 1)[side], nullptr, nullptr, nullptr, faceNormal);
-      vecCross(normal, faceNormal, across);
-      sines[end] = vecDot(across, tangent);
-    }
-    if (std::min(sines[0], sines[1]) < -TENTH_DEGREE && std::max(sines[0], sines[1]) > TENTH_DEGREE) return true;
-  }
-  return false;
 }
 
 void addEdgeInCutPlane(PlaneCutContext* ctx, Edge const* edge) {

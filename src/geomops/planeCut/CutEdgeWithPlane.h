@@ -12,9 +12,5 @@ void cutEdgeWithPlane(Edge const* edge, EdgeRec* rec, PlaneCutContext* ctx, bool
 Edge* makeEdgePiece(Edge const* oldEdge, Geometry* newGeom, Face* face0, Face* face1, double t0, EdgePnt const* p0,
                     double t1, EdgePnt const* p1, int edgeNumber, int extraKey);
 
-// For an edge that lies in the plane with that normal: whether one of its faces leaves it to one side of the plane at the start
-// and to the other at the end. In between another section of that face comes out of the edge, where no cut point is.
-bool faceTwistsThroughPlane(Edge const& edge, XYZ const& normal);
-
 // Notes an old edge that lies in the plane.
 void addEdgeInCutPlane(PlaneCutContext* ctx, Edge const* edge);

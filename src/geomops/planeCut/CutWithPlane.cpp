@@ -37,7 +37,7 @@ class BodyCutter {
 
   // After a failure the result is of no use.
   Err cut() {
-    if (cutFaces() || closeCut() || m_ctx.m_hasTwistAtPlane || hasLostSection()) return refuse();
+    if (cutFaces() || closeCut() || hasLostSection()) return refuse();
     findWhatIsKept();
     if (!m_cutFace->getFirstLoop() || !hasTwoEdges(m_cutFace->getFirstLoop())) {
       m_cutFace->updateEnvelope(/*updateLoops=*/true);
