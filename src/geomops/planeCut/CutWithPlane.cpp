@@ -44,14 +44,12 @@ class BodyCutter {
       m_cutFace->setInactive();
     }
     if (findSlit()) return ERR_FAILURE;
-    if (needsRepair() && (repairCutFace() || isCutFaceSpoilt())) return ERR_CUT_FACE;
+    if (repairTouchedFaces()) return refuse();
+    if (needsRepair() && repairCutFace()) return ERR_CUT_FACE;
+    if (m_result.isGeometryOpen() && isValidSolid(m_body)) return refuse();  // the section has a gap
     m_isFullyOutside = !m_hasCut && !m_keepsSome && !m_hasFailedFace;
     if (m_isFullyInside || (!m_keepsSome && !m_hasFailedFace)) return ERR_FAILURE;
-    if (m_options.getCreateOnlyCutFace()) {
-      leaveCutFaceAlone();
-    } else if (m_ctx.m_isDoubtful && !settleContacts()) {
-      return refuse();
-    }
+    if (m_options.getCreateOnlyCutFace()) leaveCutFaceAlone();
     return ERR_SUCCESS;
   }
 
@@ -106,25 +104,19 @@ class BodyCutter {
   }
 
   // All edges can lie on one side of the plane while a section runs between them. One that couldn't be followed from the only
-  // vertex it has is missing then.
+  // vertex it has is missing then, and a place inside its face lies clearly on the side that the face isn't on.
   bool hasLostSection() const {
     if (m_hasCut || m_hasFailedFace || !m_ctx.m_isDoubtful) return false;
-    for (ConstActiveFaceIter it(&m_body); !it.isDone(); it.increment())
-      if (!it.data()->isPlanar() && reachesBeyondPlane(*it.data(), findNewFace(&m_ctx, it.data()) != nullptr))
-        return true;
-    return false;
-  }
-
-  // Whether a place inside the face lies clearly on the side that the face isn't on.
-  bool reachesBeyondPlane(Face const& face, bool isKept) const {
-    Arr<double[3]> dirs;
-    dirs.append(isKept ? m_ctx.m_normal : -m_ctx.m_normal);
-    Arr<Arr<UV>> highest;
-    if (face.findInteriorExtremaInDirections(dirs, /*minPnts=*/nullptr, &highest)) return false;
-    for (UV const& uv : highest[0]) {
-      XYZ pnt;
-      face.evaluate(uv, pnt);
-      if ((isKept ? 1 : -1) * m_ctx.height(pnt) > m_result.getVertexTol()) return true;
+    for (ConstActiveFaceIter it(&m_body); !it.isDone(); it.increment()) {
+      Arr<double[3]> beyond;
+      beyond.append(findNewFace(&m_ctx, it.data()) ? m_ctx.m_normal : -m_ctx.m_normal);
+      Arr<Arr<UV>> farthest;
+      if (it.data()->findInteriorExtremaInDirections(beyond, /*minPnts=*/nullptr, &farthest)) continue;
+      for (UV const& uv : farthest[0]) {
+        XYZ pnt;
+        it.data()->evaluate(uv, pnt);
+        if (vecDot(pnt - m_ctx.m_plane->getOrigin(), beyond[0]) > m_result.getVertexTol()) return true;
+      }
     }
     return false;
   }
@@ -170,20 +162,31 @@ class BodyCutter {
     return ERR_SUCCESS;
   }
 
+  // --- Repairs
+
+  // Sections meet the edges of a face in vertices only. One that runs along an edge within the tolerance can touch it elsewhere.
+  Err repairTouchedFaces() {
+    if (!m_handlesEdgesInPlane || !m_ctx.m_isDoubtful || m_options.getCreateOnlyCutFace()) return ERR_SUCCESS;
+    for (ConstActiveFaceIter it(&m_body); !it.isDone(); it.increment()) {
+      Face* newFace = findNewFace(&m_ctx, it.data());
+      if (!newFace || isValidFace(newFace, GVW_SILENT) || !isValidFace(it.data(), GVW_SILENT)) continue;
+      if (repairFace(newFace, /*mergedEdges=*/nullptr) || !newFace) return ERR_FAILURE;
+    }
+    return ERR_SUCCESS;
+  }
+
   bool needsRepair() const {
     if (m_options.getFixCutFaceDegenercies() && (m_isAmbiguous || m_hasSlit) &&
         (m_options.getReturnInactiveCutFace() || m_cutFace->isActive())) {
       return true;
     }
-    GeomValidationOptions options;
-    options.setAllowBorderlineIntersections(true);
-    return m_handlesEdgesInPlane && !m_cutFace->validate(m_result.getTessEpsCntrl(), options, /*info=*/nullptr);
+    return m_handlesEdgesInPlane && !isValidFace(m_cutFace, GVW_WARNING);
   }
 
-  // Whether the repair has turned the loops of a section over. Where the body's half is wanted, that is checked as a whole.
-  bool isCutFaceSpoilt() const {
-    return m_options.getCreateOnlyCutFace() && m_handlesEdgesInPlane && m_cutFace && !m_hasFailedFace &&
-           !m_cutFace->loopsOrientOk() && isValidSolid(m_body);
+  bool isValidFace(Face const* face, GeomValidateWarnType warnType) const {
+    GeomValidationOptions options;
+    options.setGeomValidateWarnType(warnType).setAllowBorderlineIntersections(true);
+    return face->validate(m_result.getTessEpsCntrl(), options, /*info=*/nullptr);
   }
 
   static bool isValidSolid(Geometry const& geom) {
@@ -193,16 +196,26 @@ class BodyCutter {
   }
 
   Err repairCutFace() {
-    bool wasRemoved = false;
     Arr<Edge*> mergedEdges;
-    if (fixFaceDegeneracies(&m_result, m_cutFace, /*version=*/m_handlesEdgesInPlane ? 2 : 1, /*keepUniformLoops=*/true,
+    if (repairFace(m_cutFace, &mergedEdges)) return ERR_FAILURE;
+    return m_hasSlit && !m_result.getCurGeomGenerator() ? tagMergedEdges(mergedEdges) : ERR_SUCCESS;
+  }
+
+  // The face becomes null when it was no more than a sliver. Faces of solids have to be valid afterwards.
+  Err repairFace(Face*& face, Arr<Edge*>* mergedEdges) {
+    bool wasRemoved = false;
+    if (fixFaceDegeneracies(&m_result, face, /*version=*/m_handlesEdgesInPlane ? 2 : 1, /*keepUniformLoops=*/true,
                             /*splitIntoFaces=*/!m_handlesEdgesInPlane, &wasRemoved, /*orientationFlipped=*/nullptr,
-                            /*changed=*/nullptr, &mergedEdges)) {
+                            /*changed=*/nullptr, mergedEdges)) {
       return ERR_FAILURE;
     }
-    m_ctx.m_isDoubtful = true;  // it may still be wrong, or have been more than a sliver
-    if (wasRemoved) m_cutFace = nullptr;
-    return m_hasSlit && !m_result.getCurGeomGenerator() ? tagMergedEdges(mergedEdges) : ERR_SUCCESS;
+    if (wasRemoved) face = nullptr;
+    return face && isSpoilt(*face) && isValidSolid(m_body) ? ERR_FAILURE : ERR_SUCCESS;
+  }
+
+  // Without the loops of the other faces only the direction of its own can be told.
+  bool isSpoilt(Face const& face) const {
+    return m_options.getCreateOnlyCutFace() ? !face.loopsOrientOk() : !isValidFace(&face, GVW_SILENT);
   }
 
   // Without a generator every edge has the tag of the old one on which it lies.
@@ -215,33 +228,6 @@ class BodyCutter {
       edge->setTag(tag);
     }
     return ERR_SUCCESS;
-  }
-
-  // Whether a solid is still one, and no face is spoilt by a section that touches its edges. Loops may touch in vertices only.
-  bool settleContacts() {
-    if (isValidSolid(m_result)) return true;
-    bool repairedAny = false;
-    for (ConstActiveFaceIter it(&m_body); !it.isDone(); it.increment()) {
-      Face* const newFace = findNewFace(&m_ctx, it.data());
-      if (!newFace || isValidFace(newFace) || !isValidFace(it.data())) continue;
-      if (!repairFace(newFace)) return false;
-      repairedAny = true;
-    }
-    return (repairedAny && isValidSolid(m_result)) || !isValidSolid(m_body);
-  }
-
-  bool isValidFace(Face const* face) const {
-    GeomValidationOptions options;
-    options.setGeomValidateWarnType(GVW_SILENT).setAllowBorderlineIntersections(true);
-    return face->validate(m_result.getTessEpsCntrl(), options, /*info=*/nullptr);
-  }
-
-  bool repairFace(Face* face) {
-    bool wasRemoved = false;
-    return !fixFaceDegeneracies(&m_result, face, /*version=*/2, /*keepUniformLoops=*/true, /*splitIntoFaces=*/false,
-                                &wasRemoved, /*orientationFlipped=*/nullptr, /*changed=*/nullptr,
-                                /*newEdges=*/nullptr) &&
-           !wasRemoved && isValidFace(face);
   }
 
   void leaveCutFaceAlone() {

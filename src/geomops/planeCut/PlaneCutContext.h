@@ -45,7 +45,7 @@ struct PlaneCutContext {
   int m_extraKey;
   bool m_newFaceHistories;
   crs::Set<Edge const*, InTagOrder> m_edgesInCutPlane;  // old edges
-  bool m_isDoubtful = false;                            // the half has to be validated, which takes as long as the cut
+  bool m_isDoubtful = false;                            // faces have to be validated, which takes as long as the cut
   crs::Map<int, int> m_sharedSurfIdxMap;                // old to new
   crs::Map<int, int> m_numEdgesOfTag;
   crs::Map<int, FaceHist> m_keysOfFaceTags;  // of the generator, filled when first needed
