@@ -207,8 +207,7 @@ class FaceCutter {
   }
 
   void drop(bool* faceCut) {
-    dropFaceFromCut(&m_ctx, m_oldFace, &m_sectionEdges);
-    // Those that the face had lost already.
+    dropFaceFromCut(&m_ctx, m_oldFace);
     for (Edge* edge : m_sectionEdges) m_ctx.m_newGeom->removeEdge(edge);
     m_sectionEdges.clear();
     m_newFace = nullptr;

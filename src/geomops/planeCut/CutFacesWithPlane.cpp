@@ -6,11 +6,11 @@
 #include "topology/geometry/Geometry.h"
 
 // Edges bring copies of the faces behind them along, whether these are to be cut or not.
-static void dropNeighbours(PlaneCutContext& ctx, Arr<Edge*>* cutEdges) {
+static void dropNeighbours(PlaneCutContext& ctx) {
   Arr<Face const*> neighbours;
   for (auto const& [oldFace, newFace] : ctx.m_faceMap)
     if (newFace && !newFace->getFirstLoop() && oldFace->getFirstLoop()) neighbours.append(oldFace);
-  for (Face const* oldFace : neighbours) dropFaceFromCut(&ctx, oldFace, cutEdges);
+  for (Face const* oldFace : neighbours) dropFaceFromCut(&ctx, oldFace);
 }
 
 // ERR_FAILURE: the result is of no use.
@@ -26,7 +26,7 @@ static Err cutFaces(Arr<Face const*> const& faces, PlaneCutContext& ctx) {
     keepsSome |= findNewFace(&ctx, face) != nullptr;
     hasCut |= faceCut;
   }
-  dropNeighbours(ctx, &cutEdges);
+  dropNeighbours(ctx);
   if (hasCut && !cutEdges.empty() &&
       buildLoopsFromCutEdges(ctx.m_cutFace, &cutEdges, ctx.m_newGeom->getTessEpsCntrl(), /*useSideFlag=*/true,
                              /*rebuildFlag=*/false, /*ambiguous=*/nullptr)) {

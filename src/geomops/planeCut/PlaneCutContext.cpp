@@ -66,7 +66,7 @@ static Face* copyFace(PlaneCutContext& ctx, Face const* oldFace) {
 }
 
 Face* getOrMakeNewFace(PlaneCutContext* ctx, Face const* oldFace) {
-  if (!oldFace || ctx->m_droppedFaces.count(oldFace)) return nullptr;
+  if (!oldFace) return nullptr;
   Face*& newFace = ctx->m_faceMap[oldFace];
   if (!newFace) newFace = copyFace(*ctx, oldFace);
   return newFace;
@@ -79,99 +79,26 @@ Face* findNewFace(PlaneCutContext const* ctx, Face const* oldFace) {
 
 // Dropping a face
 
-namespace {
-
-// Takes faces and their regions out of the records, and their edges off them, whether these stand in loops yet or not.
-class FaceDropper {
- public:
-  FaceDropper(PlaneCutContext& ctx, Arr<Edge*>* sectionEdges) : m_ctx(ctx), m_sectionEdges(sectionEdges) {}
-  FaceDropper(FaceDropper const&) = delete;
-  ~FaceDropper() {
-    for (Edge* edge : m_useless) m_ctx.m_newGeom->removeEdge(edge);
-  }
-
-  // The copy, which still belongs to the new geometry; null: there was none.
-  Face* forget(Face const* oldFace) {
-    m_ctx.m_droppedFaces.insert(oldFace);
-    for (GFaceRegionIter it(oldFace); !it.isDone(); it.increment())
-      if (auto const* const region = dynamic_cast<Face const*>(it.current())) forget(region);
-
-    auto const found = m_ctx.m_faceMap.find(oldFace);
-    if (found == m_ctx.m_faceMap.end()) return nullptr;
-    Face* const newFace = found->second;
-    m_ctx.m_faceMap.erase(found);
-    if (newFace) {
-      releaseSectionEdges(newFace);
-      releaseLoops(newFace);
-    }
-    forgetEdgeRecs(oldFace, newFace);
-    return newFace;
-  }
-
- private:
-  // True: only the cut face is left, if any, and the edge goes.
-  bool release(Edge* edge, Face* face) {
-    for (int side = edge->getSide(face); side >= 0; side = edge->getSide(face)) {
-      edge->setNext(nullptr, side);
-      edge->setPrev(nullptr, side);
-      edge->setFace(side, nullptr);
-    }
-    for (int side : {0, 1})
-      if (edge->getFace(side) && edge->getFace(side) != m_ctx.m_cutFace) return false;
-    m_useless.insert(edge);
-    return true;
-  }
-
-  void releaseSectionEdges(Face* face) {
-    if (!m_sectionEdges) return;
-    Arr<Edge*> others;
-    for (Edge* edge : *m_sectionEdges)
-      if (edge->getSide(face) < 0 || !release(edge, face)) others.append(edge);
-    *m_sectionEdges = std::move(others);
-  }
-
-  void releaseLoops(Face* face) {
-    Arr<Edge*> edges;
-    for (EdgeLoopIter it(face); !it.isDone(); it.increment()) edges.append(it.data());
-    for (Edge* edge : edges) release(edge, face);
-    face->removeAllLoops();
-  }
-
-  // A neighbour still needs the pieces that it shares.
-  void forgetEdgeRecs(Face const* oldFace, Face* newFace) {
-    for (ConstEdgeLoopIter it(oldFace); !it.isDone(); it.increment()) {
-      Edge const* const oldEdge = it.data();
-      auto const found = m_ctx.m_edgeRecs.find(oldEdge);
-      if (found == m_ctx.m_edgeRecs.end()) continue;
-      bool isUseless = oldEdge->isSingleSided(nullptr);
-      Arr<Edge*> newEdges;
-      found->second.collectNewEdges(&newEdges);
-      if (found->second.m_inCutPlane && found->second.m_pNewEdge) newEdges.append(found->second.m_pNewEdge);
-      for (Edge* edge : newEdges)
-        if (newFace && release(edge, newFace)) isUseless = true;
-      if (isUseless) m_ctx.m_edgeRecs.erase(found);
-    }
-  }
-
-  PlaneCutContext& m_ctx;
-  Arr<Edge*>* m_sectionEdges;
-  crs::Set<Edge*, InTagOrder> m_useless;
-};
-
-}
-
 static bool isRegionOf(Face const* region, Face const* owner) {
   for (GFaceRegionIter it(owner); !it.isDone(); it.increment())
     if (it.current() == region) return true;
   return false;
 }
 
-void dropFaceFromCut(PlaneCutContext* ctx, Face const* oldFace, Arr<Edge*>* sectionEdges) {
-  FaceDropper dropper(*ctx, sectionEdges);
-  Face* const newFace = dropper.forget(oldFace);
-  if (!newFace) return;
-  Face* const owner = isRegionOf(newFace, ctx->m_parentFace) ? ctx->m_parentFace : nullptr;
-  ctx->m_newGeom->removeFace(newFace, /*makeInactive=*/false, /*swappedEdges=*/nullptr, owner);
+void dropFaceFromCut(PlaneCutContext* ctx, Face const* oldFace) {
+  auto const found = ctx->m_faceMap.find(oldFace);
+  if (found == ctx->m_faceMap.end()) return;
+  Face* const newFace = found->second;
+  ctx->m_faceMap.erase(found);
+  if (newFace) {
+    // The copies of its regions go with it.
+    for (GFaceRegionIter it(oldFace); !it.isDone(); it.increment())
+      ctx->m_faceMap.erase(dynamic_cast<Face const*>(it.current()));
+    Face* const owner = isRegionOf(newFace, ctx->m_parentFace) ? ctx->m_parentFace : nullptr;
+    ctx->m_newGeom->removeFace(newFace, /*makeInactive=*/false, /*swappedEdges=*/nullptr, owner);
+  }
+  for (ConstEdgeLoopIter it(oldFace); !it.isDone(); it.increment())
+    if (it.data()->isSingleSided(nullptr)) forgetEdgeRec(ctx, it.data());
 }
 
 // Edges

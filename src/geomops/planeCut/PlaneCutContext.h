@@ -39,7 +39,6 @@ struct PlaneCutContext {
   XYZ m_normal;
   Face* m_cutFace;
   crs::Map<Face const*, Face*> m_faceMap;  // old to new
-  crs::Set<Face const*> m_droppedFaces;
   crs::Map<Edge const*, EdgeRec> m_edgeRecs;
   int m_edgeCounter = 0;
   int m_extraKey;
@@ -51,17 +50,12 @@ struct PlaneCutContext {
   crs::Map<int, FaceHist> m_keysOfFaceTags;  // of the generator, filled when first needed
 };
 
-// The copy of an old face, without loops, in the new geometry or as a region of the parent face. Made on first use; null for
-// a null face and for one that was dropped.
+// The copy of an old face, without loops, in the new geometry or as a region of the parent face. Made on first use.
 Face* getOrMakeNewFace(PlaneCutContext* ctx, Face const* oldFace);
 Face* findNewFace(PlaneCutContext const* ctx, Face const* oldFace);  // null: none was made
 
-// Takes back a face whose cut has failed: its copy with the copies of its regions, and the edges that are left without any
-// face but the cut face. Those leave sectionEdges, the caller's list, as well.
-//
-// Edges of the new geometry that are on the face neither by its loops, nor by the records of its old edges, nor by the list,
-// would stay behind: hand in the list whenever section edges have been made. The face isn't made again.
-void dropFaceFromCut(PlaneCutContext* ctx, Face const* oldFace, Arr<Edge*>* sectionEdges = nullptr);
+// Takes back a face whose cut has failed: its copy with the copies of its regions. Edges that it shares stay behind.
+void dropFaceFromCut(PlaneCutContext* ctx, Face const* oldFace);
 
 // The record stays valid until it is forgotten. *added: it is new and empty.
 EdgeRec* findOrAddEdgeRec(PlaneCutContext* ctx, Edge const* oldEdge, bool* added);
