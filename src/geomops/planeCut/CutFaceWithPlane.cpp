@@ -208,7 +208,8 @@ class FaceCutter {
 
   void drop(bool* faceCut) {
     dropFaceFromCut(&m_ctx, m_oldFace);
-    for (Edge* edge : m_sectionEdges) m_ctx.m_newGeom->removeEdge(edge);
+    for (Edge* edge : m_sectionEdges)
+      if (m_ctx.m_newGeom->ownsEdge(edge)) m_ctx.m_newGeom->removeEdge(edge);  // else it has gone with the face
     m_sectionEdges.clear();
     m_newFace = nullptr;
     *faceCut = false;

@@ -85,18 +85,19 @@ static bool isRegionOf(Face const* region, Face const* owner) {
   return false;
 }
 
+// The copies of its regions, and of theirs, go with it.
+static void forgetFace(PlaneCutContext& ctx, Face const* oldFace) {
+  ctx.m_faceMap.erase(oldFace);
+  for (GFaceRegionIter it(oldFace); !it.isDone(); it.increment())
+    if (auto const* const region = dynamic_cast<Face const*>(it.current())) forgetFace(ctx, region);
+}
+
 void dropFaceFromCut(PlaneCutContext* ctx, Face const* oldFace) {
-  auto const found = ctx->m_faceMap.find(oldFace);
-  if (found == ctx->m_faceMap.end()) return;
-  Face* const newFace = found->second;
-  ctx->m_faceMap.erase(found);
-  if (newFace) {
-    // The copies of its regions go with it.
-    for (GFaceRegionIter it(oldFace); !it.isDone(); it.increment())
-      ctx->m_faceMap.erase(dynamic_cast<Face const*>(it.current()));
-    Face* const owner = isRegionOf(newFace, ctx->m_parentFace) ? ctx->m_parentFace : nullptr;
-    ctx->m_newGeom->removeFace(newFace, /*makeInactive=*/false, /*swappedEdges=*/nullptr, owner);
-  }
+  Face* const newFace = findNewFace(ctx, oldFace);
+  if (!newFace) return;
+  forgetFace(*ctx, oldFace);
+  Face* const owner = isRegionOf(newFace, ctx->m_parentFace) ? ctx->m_parentFace : nullptr;
+  ctx->m_newGeom->removeFace(newFace, /*makeInactive=*/false, /*swappedEdges=*/nullptr, owner);
   for (ConstEdgeLoopIter it(oldFace); !it.isDone(); it.increment())
     if (it.data()->isSingleSided(nullptr)) forgetEdgeRec(ctx, it.data());
 }

@@ -503,6 +503,20 @@ TEST(CutWithPlane, RegionsAreCutWithTheirFace) {
   }
 }
 
+// The section of a two-sided face belongs to that face alone.
+TEST(CutWithPlane, FacesWithARegionThatFailsAreLeftOut) {
+  Owner<Geometry> const box = makeBox();
+  Face* const front = getFace(*box, 2);
+  front->setFlag(GF_TWO_SIDED, true);
+  front->m_regions.append(nullptr);
+  SampleHalf const half(*box, {0, 0, 1}, {0, 0, 0.75});
+  ASSERT_TRUE(half.m_geom);
+  EXPECT_EQ(half.m_faceMap.size(), 4);
+  Arr<Edge const*> edges;
+  std::as_const(*half.m_geom).getAllEdges(&edges);
+  for (Edge const* edge : edges) EXPECT_TRUE(edge->getFace(0) || edge->getFace(1));
+}
+
 // The plane holds the straight edge between two faces that twist about it. They also cross the plane along a curve that comes
 // out of the inside of this edge.
 TEST(CutWithPlane, SectionsThatComeOutOfAnEdgeInThePlaneAreRefused) {

@@ -85,16 +85,21 @@ TEST(PlaneCutContext, RegionsGoAloneOrWithTheirFace) {
   Face* const face = getFace(*sheet, 0);
   Face* const region = face->copy(/*hist=*/nullptr, sheet.get(), /*copyEnvelope=*/true, /*geomTakesFace=*/false);
   ASSERT_TRUE(face->acquireOneFaceRegion(region));
+  Face* const inner = face->copy(/*hist=*/nullptr, sheet.get(), /*copyEnvelope=*/true, /*geomTakesFace=*/false);
+  ASSERT_TRUE(region->acquireOneFaceRegion(inner));
   for (Face const* dropped : {region, face}) {
     SamplePlaneCut cut(*sheet, {0, 0, 1}, {0, 0, 1});
     Face* const newFace = getOrMakeNewFace(&cut.m_ctx, face);
     cut.m_ctx.m_parentFace = newFace;
-    ASSERT_TRUE(getOrMakeNewFace(&cut.m_ctx, region));
+    cut.m_ctx.m_parentFace = getOrMakeNewFace(&cut.m_ctx, region);
+    ASSERT_TRUE(getOrMakeNewFace(&cut.m_ctx, inner));
+    cut.m_ctx.m_parentFace = newFace;
     ASSERT_EQ(newFace->numFaceRegions(), 1);
     DbgReportCapture const reports;
     dropFaceFromCut(&cut.m_ctx, dropped);
     EXPECT_EQ(reports.get().size(), 0);
     EXPECT_FALSE(findNewFace(&cut.m_ctx, region));
+    EXPECT_FALSE(findNewFace(&cut.m_ctx, inner));
     EXPECT_EQ(cut.m_result->m_faces.size(), dropped == face ? 1 : 2);
     if (dropped == region) EXPECT_EQ(newFace->numFaceRegions(), 0);
   }
