@@ -44,9 +44,8 @@ class BodyCutter {
       m_cutFace->setInactive();
     }
     if (findSlit()) return ERR_FAILURE;
-    if (repairTouchedFaces()) return refuse();
     if (needsRepair() && repairCutFace()) return ERR_CUT_FACE;
-    if (m_result.isGeometryOpen() && isValidSolid(m_body)) return refuse();  // the section has a gap
+    if (repairTouchedFaces() || (isSpoilt() && isValidSolid(m_body))) return refuse();
     m_isFullyOutside = !m_hasCut && !m_keepsSome && !m_hasFailedFace;
     if (m_isFullyInside || (!m_keepsSome && !m_hasFailedFace)) return ERR_FAILURE;
     if (m_options.getCreateOnlyCutFace()) leaveCutFaceAlone();
@@ -165,6 +164,7 @@ class BodyCutter {
   // --- Repairs
 
   // Sections meet the edges of a face in vertices only. One that runs along an edge within the tolerance can touch it elsewhere.
+  // Repairs divide edges that the faces share with the cut face, whose turn comes once more at the end.
   Err repairTouchedFaces() {
     if (!m_handlesEdgesInPlane || !m_ctx.m_isDoubtful || m_options.getCreateOnlyCutFace()) return ERR_SUCCESS;
     for (ConstActiveFaceIter it(&m_body); !it.isDone(); it.increment()) {
@@ -172,7 +172,7 @@ class BodyCutter {
       if (!newFace || isValidFace(newFace, GVW_SILENT) || !isValidFace(it.data(), GVW_SILENT)) continue;
       if (repairFace(newFace, /*mergedEdges=*/nullptr) || !newFace) return ERR_FAILURE;
     }
-    return ERR_SUCCESS;
+    return m_cutFace && !isValidFace(m_cutFace, GVW_SILENT) ? repairCutFace() : ERR_SUCCESS;
   }
 
   bool needsRepair() const {
@@ -201,7 +201,7 @@ class BodyCutter {
     return m_hasSlit && !m_result.getCurGeomGenerator() ? tagMergedEdges(mergedEdges) : ERR_SUCCESS;
   }
 
-  // The face becomes null when it was no more than a sliver. Faces of solids have to be valid afterwards.
+  // The face becomes null when it was no more than a sliver.
   Err repairFace(Face*& face, Arr<Edge*>* mergedEdges) {
     bool wasRemoved = false;
     if (fixFaceDegeneracies(&m_result, face, /*version=*/m_handlesEdgesInPlane ? 2 : 1, /*keepUniformLoops=*/true,
@@ -210,12 +210,19 @@ class BodyCutter {
       return ERR_FAILURE;
     }
     if (wasRemoved) face = nullptr;
-    return face && isSpoilt(*face) && isValidSolid(m_body) ? ERR_FAILURE : ERR_SUCCESS;
+    m_hasRepaired = true;
+    return ERR_SUCCESS;
   }
 
-  // Without the loops of the other faces only the direction of its own can be told.
-  bool isSpoilt(Face const& face) const {
-    return m_options.getCreateOnlyCutFace() ? !face.loopsOrientOk() : !isValidFace(&face, GVW_SILENT);
+  // Whether the section has a gap, or a repair has left its face or one behind the same edges invalid.
+  bool isSpoilt() const {
+    if (m_result.isGeometryOpen()) return true;
+    if (!m_hasRepaired) return false;
+    // Without the loops of the other faces only the direction of its own can be told.
+    if (m_options.getCreateOnlyCutFace()) return m_cutFace && !m_cutFace->loopsOrientOk();
+    for (ConstActiveFaceIter it(&m_result); !it.isDone(); it.increment())
+      if (!isValidFace(it.data(), GVW_SILENT)) return true;
+    return false;
   }
 
   // Without a generator every edge has the tag of the old one on which it lies.
@@ -246,7 +253,7 @@ class BodyCutter {
   bool m_visibleTypesAgree = true;
   bool m_keepsSome = false, m_keepsAll = true, m_hasCut = false;
   bool m_hasFailedFace = false;  // that could be left out
-  bool m_isAmbiguous = false, m_hasSlit = false;
+  bool m_isAmbiguous = false, m_hasSlit = false, m_hasRepaired = false;
   bool m_isFullyInside = false, m_isFullyOutside = false;
 };
 

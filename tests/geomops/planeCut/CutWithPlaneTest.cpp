@@ -306,6 +306,7 @@ TEST(CutWithPlane, NoHalfOfASolidIsSpoilt) {
   TaggedSolid const tower = makeSolid(
       "difference difference cylinder 0 0 0 0 0 1 1 0 0 3 6 cylinder 0 0 -1 0 0 1 1 0 0 2 8 box 0 0.008 2 5 1 4");
   TaggedSolid const bowl = makeSolid("difference box -1 -1 0 1 1 1 sphere 0 0 1 0 0 1 1 0 0 0.6");
+  TaggedSolid const bored = makeSolid("difference cylinder 0 0 0 0 0 1 1 0 0 2 3 cylinder 0 -5 1.5 0 1 0 1 0 0 1 10");
   SampleHalf const halfBowl(*bowl.m_geom, {0.017014909122, -0.780098800989, 0.625424938392},
                             {-0.000572476084548, -0.000360662216392, 0.399978019583});
   ASSERT_TRUE(halfBowl.m_geom);
@@ -324,6 +325,10 @@ TEST(CutWithPlane, NoHalfOfASolidIsSpoilt) {
       {"circles", torus.get(), {0.40011028, -0.2998529, 0.8660254}, {-1.38995925e-06, 1.0416711e-06, -3.0085206e-06}},
       {"top", tube.get(), {-4.94556e-06, 1.34553e-05, 1}, {-2, 0, 0.99999916}},
       {"beside a slit", tower.m_geom.get(), {1, 0, 0}, {2.00000001, 0, 0}},
+      {"through a bore's rim",
+       bored.m_geom.get(),
+       {-9.8322045e-9, -0.889149606063, 0.457616627799},
+       {-7.45383733e-7, 1.99999999999986, 2.49999999971643}},
       {"round a pole close to an edge",
        halfBowl.m_geom.get(),
        {-0.309303212221, 0.234720453582, 0.921541009169},
