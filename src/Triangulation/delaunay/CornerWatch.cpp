@@ -38,7 +38,7 @@ bool CornerWatch::isInnerTriangle(int e) const {
 bool CornerWatch::isNarrow(int e, double size) const {
   int const a = m_mesh.origin(e), b = m_mesh.destination(e), c = m_mesh.apex(e);
   double const longest = std::max({getDistance(a, b), getDistance(b, c), getDistance(c, a)});
-  return m_mesh.orientationOf(a, b, c) < NARROW * std::max(size, 1.0) * longest;
+  return m_mesh.orientationOf(a, b, c) < NARROW * size * longest;
 }
 
 // The angles across from such an edge are as small as the one between the segments. To mend them, these are divided closer

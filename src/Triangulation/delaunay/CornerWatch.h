@@ -14,18 +14,21 @@ class CornerWatch {
   // To be told of each new vertex: the edge that it is about to divide, or none.
   void addVertex(int vertex, int dividedEdge = PlanarMesh::NONE);
 
-  // The distance from the first point to the farthest one.
-  double getMeshSize() const { return m_meshSize; }
-  // Whether the vertex was added, and on no segment.
-  bool isInside(int vertex) const { return m_segments[vertex] == INSIDE; }
+  // Whether all corners were added, and on no segment.
   bool isInnerTriangle(int e) const;
-  // Whether the triangle is so low that good ones in its place would be far too small. Along a whole segment they would also
-  // be far too many: there the size of the mesh counts.
-  bool isNarrow(int e, double size = 1) const;
+  // Whether the corner across from the edge all but lies on it and can't go. To clear the whole segment of it would take far
+  // too many pieces: the size of the mesh counts.
+  bool isTouched(int e) const { return !isInside(m_mesh.apex(e)) && isNarrow(e, m_meshSize); }
+  // Whether no refinement gives the triangle a better shape. The edge is its shortest one.
+  bool staysSharp(int e) const { return !isInnerTriangle(e) && (isNarrow(e, 1) || cutsCorner(e)); }
+
+ private:
+  bool isInside(int vertex) const { return m_segments[vertex] == INSIDE; }
+  // Whether the triangle is so low, at this size, that good ones in its place would be far too small.
+  bool isNarrow(int e, double size) const;
   // Whether the edge joins two segments that meet at a sharp corner with a third one.
   bool cutsCorner(int e) const;
 
- private:
   // The ends of the given segment on which a vertex was added.
   using Segment = std::array<int, 2>;
   static constexpr Segment GIVEN = {-2, -2}, INSIDE = {-1, -1};
@@ -33,7 +36,7 @@ class CornerWatch {
   double getDistance(int a, int b) const;
 
   PlanarMesh const& m_mesh;
-  double m_meshSize = 0;
+  double m_meshSize = 1;             // at least; from the first point to the farthest one
   std::vector<int> m_segmentCounts;  // for each given vertex
   std::vector<Segment> m_segments;   // for each vertex
 };

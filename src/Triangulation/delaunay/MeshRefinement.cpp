@@ -20,10 +20,6 @@ namespace {
 // Twice the area of inner triangles that only a refinement without end gets to.
 constexpr double MIN_DETERMINANT = 1e-14;
 
-// Each unsure triangle takes some attempts from a stock that the others fill up. Where more than one in six are unsure, the
-// smallest angle can't be had.
-constexpr int FIRST_ATTEMPTS = 10000, ATTEMPTS_OF_UNSURE_ONE = 5;
-
 // Only segments that all but touch, or strips of several 100,000 steps, take more. It could go on for minutes.
 constexpr int64_t MOST_DIVISIONS = 1000000, MOST_DIVISIONS_PER_POINT = 5000;
 
@@ -70,7 +66,6 @@ class EncroachedSegments {
 struct BadTriangle {
   int edge;
   int corners[3];  // tell whether the triangle still exists
-  TriangleCriteria::Verdict verdict;
 };
 
 // Gives the sharpest triangles first, sorted roughly, and those of one level in the order in which they came.
@@ -146,7 +141,7 @@ class MeshRefiner : private MeshFlaws {
   TriangleCriteria m_criteria;
   int m_budget;
   int64_t m_divisionsLeft = MOST_DIVISIONS + MOST_DIVISIONS_PER_POINT * m_mesh.getVertexCount();
-  int m_attemptsLeft = FIRST_ATTEMPTS, m_centresLeft = MOST_CENTRES;
+  int m_centresLeft = MOST_CENTRES;
   EncroachedSegments m_encroached;
   BadTriangleQueue m_badTriangles;
 };
@@ -188,8 +183,7 @@ bool MeshRefiner::checkEncroachment(int e) {
   return false;
 }
 
-// Whether the angle across from the edge is obtuse. Corners that all but lie on the edge can't be helped; a vertex that was
-// added inside has to go.
+// Whether the angle across from the edge is obtuse, but for corners that can't be helped.
 bool MeshRefiner::isEncroachedUpon(int e) const {
   if (!m_mesh.hasFace(e)) return false;
   double const* const a = m_mesh.getPoint(m_mesh.origin(e));
@@ -200,7 +194,7 @@ bool MeshRefiner::isEncroachedUpon(int e) const {
   bool const isObtuse = isShort ? vecDot2d(UV(a) - UV(apex), UV(b) - UV(apex)) < 0
                                 : apex[0] * (a[0] + b[0]) + apex[1] * (a[1] + b[1]) >
                                       apex[0] * apex[0] + a[0] * b[0] + apex[1] * apex[1] + a[1] * b[1];
-  return isObtuse && (m_watch.isInside(m_mesh.apex(e)) || !m_watch.isNarrow(e, /*size=*/m_watch.getMeshSize()));
+  return isObtuse && !m_watch.isTouched(e);
 }
 
 void MeshRefiner::repairencs(MeshFlaws* flaws) {
@@ -256,9 +250,8 @@ double MeshRefiner::chooseCut(int e) const {
 
 void MeshRefiner::checkTriangle(int e) {
   double sharpness;
-  TriangleCriteria::Verdict const verdict = m_criteria.judge(m_mesh, e, &sharpness);
-  if (verdict == TriangleCriteria::GOOD) return;
-  m_badTriangles.add({e, {m_mesh.origin(e), m_mesh.destination(e), m_mesh.apex(e)}, verdict}, sharpness);
+  if (!m_criteria.isBad(m_mesh, e, &sharpness)) return;
+  m_badTriangles.add({e, {m_mesh.origin(e), m_mesh.destination(e), m_mesh.apex(e)}}, sharpness);
 }
 
 void MeshRefiner::splitBadTriangle(BadTriangle const& triangle) {
@@ -267,8 +260,6 @@ void MeshRefiner::splitBadTriangle(BadTriangle const& triangle) {
       m_mesh.apex(e) != triangle.corners[2]) {
     return;
   }
-  m_attemptsLeft += triangle.verdict == TriangleCriteria::UNSURE ? -ATTEMPTS_OF_UNSURE_ONE : 1;
-  if (m_attemptsLeft < 0) abortVoralt();
   int const vertex = addCircumcentre(e);
   if (vertex == PlanarMesh::NONE) return;
   switch (m_inserter.insertsite(vertex, e, this)) {

@@ -16,10 +16,6 @@ static char const A_SOURCE[] = "Triangulation\\VoraltTriangle";
 // In degrees. Where steps are limited, triangles thinner than any that helps to keep to the steps are bad, too.
 static constexpr double MIN_ANGLE_UNDER_STEPS = 1e-5;
 
-// The squared cosine of 30 degrees. Smallest angles up to there can be had nearly everywhere; larger ones may take ever
-// smaller triangles, and are given up where sides get shorter than this share of the mesh.
-static constexpr double SURE_SHARPNESS = 0.75, LEAST_SIDE = 1e-3;
-
 TriangleCriteria::TriangleCriteria(MeshGenSwitches const& switches, FaceFacetingTriangleTester const* tester,
                                    CornerWatch const& watch)
     : m_switches(switches), m_tester(tester), m_watch(watch), m_minAngle(switches.minAngle) {
@@ -38,7 +34,7 @@ static bool exceeds(UV const sides[3], int axis, double limit, char const* warni
   return std::any_of(sides, sides + 3, [&](UV const& side) { return std::abs(side[axis]) > limit; });
 }
 
-TriangleCriteria::Verdict TriangleCriteria::judge(PlanarMesh const& mesh, int e, double* sharpness) const {
+bool TriangleCriteria::isBad(PlanarMesh const& mesh, int e, double* sharpness) const {
   int const edges[3] = {e, mesh.next(e), mesh.prev(e)};
   UV corners[3], sides[3];
   for (int i = 0; i < 3; ++i) corners[i] = mesh.getPoint(mesh.origin(edges[i]));
@@ -52,7 +48,7 @@ TriangleCriteria::Verdict TriangleCriteria::judge(PlanarMesh const& mesh, int e,
   } else if (lengthsSqr[1] < lengthsSqr[2]) {
     shortest = 1;
   }
-  if (m_switches.minTriangleSize * m_switches.minTriangleSize > lengthsSqr[shortest]) return GOOD;
+  if (m_switches.minTriangleSize * m_switches.minTriangleSize > lengthsSqr[shortest]) return false;
 
   int const i = (shortest + 1) % 3, j = (shortest + 2) % 3;
   double const dot = vecDot2d(sides[i], sides[j]);
@@ -60,21 +56,11 @@ TriangleCriteria::Verdict TriangleCriteria::judge(PlanarMesh const& mesh, int e,
   *sharpness = isBetweenSegments ? 0 : dot * dot / (lengthsSqr[i] * lengthsSqr[j]);
 
   if (m_switches.hasMaxDeltaU && exceeds(sides, 0, m_switches.maxDeltaU, "Invalid DeltaU in triangulation."))
-    return BAD;
+    return true;
   if (m_switches.hasMaxDeltaV && exceeds(sides, 1, m_switches.maxDeltaV, "Invalid DeltaV in triangulation."))
-    return BAD;
-  if (*sharpness > m_maxSharpness) {
-    Verdict const verdict = judgeSharpOne(edges[shortest], std::sqrt(lengthsSqr[shortest]), *sharpness);
-    if (verdict != GOOD) return verdict;
-  }
+    return true;
+  if (*sharpness > m_maxSharpness && !m_watch.staysSharp(edges[shortest])) return true;
   double const area = 0.5 * vecCross2d(sides[0], sides[1]);
-  if (m_switches.maxArea > 0 && area > m_switches.maxArea) return BAD;
-  return m_tester && !m_tester->triangleIsAcceptable(corners) ? BAD : GOOD;
-}
-
-// Good is what has to stay as sharp as it is.
-TriangleCriteria::Verdict TriangleCriteria::judgeSharpOne(int shortest, double length, double sharpness) const {
-  bool const isUnsure = sharpness < SURE_SHARPNESS && length < LEAST_SIDE * m_watch.getMeshSize();
-  if (m_watch.isInnerTriangle(shortest)) return isUnsure ? UNSURE : BAD;
-  return isUnsure || m_watch.isNarrow(shortest) || m_watch.cutsCorner(shortest) ? GOOD : BAD;
+  if (m_switches.maxArea > 0 && area > m_switches.maxArea) return true;
+  return m_tester && !m_tester->triangleIsAcceptable(corners);
 }

@@ -9,9 +9,6 @@ struct MeshGenSwitches;
 
 class TriangleCriteria {
  public:
-  // Unsure ones are bad, but may only get smaller.
-  enum Verdict { GOOD, BAD, UNSURE };
-
   // All stay with the caller.
   TriangleCriteria(MeshGenSwitches const& switches, FaceFacetingTriangleTester const* tester, CornerWatch const& watch);
 
@@ -19,11 +16,9 @@ class TriangleCriteria {
   bool judgesTriangles() const;
   // The sharpness is the squared cosine of the smallest angle; 0 when that angle lies between two segments, which can't
   // be mended.
-  Verdict judge(PlanarMesh const& mesh, int e, double* sharpness) const;
+  bool isBad(PlanarMesh const& mesh, int e, double* sharpness) const;
 
  private:
-  Verdict judgeSharpOne(int shortest, double length, double sharpness) const;
-
   MeshGenSwitches const& m_switches;
   FaceFacetingTriangleTester const* m_tester;
   CornerWatch const& m_watch;

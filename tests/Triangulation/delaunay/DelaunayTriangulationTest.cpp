@@ -290,7 +290,7 @@ TEST(DelaunayTriangulation, RefinesBesideLines) {
 }
 
 TEST(DelaunayTriangulation, GivesUpWhatHasNoEnd) {
-  Case run(toPoints({{0, 0}, {1, 0}, {0.8, 0.3}, {0.1, 0.9}}), SQUARE_SIDES);
+  Case run(toPoints({{0, 0}, {1, 0}, {0.8, 0.003}, {0.1, 0.009}}), SQUARE_SIDES);
   run.triangulation.setMinimumAngle(45);
   EXPECT_EQ(run.make(), ERR_TRIANGULATION);
   EXPECT_EQ(run.points.size(), 4);
