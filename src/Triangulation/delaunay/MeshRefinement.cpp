@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdint>
 #include <set>
 #include <vector>
 
@@ -20,15 +19,17 @@ namespace {
 // Twice the area of inner triangles that only a refinement without end gets to.
 constexpr double MIN_DETERMINANT = 1e-14;
 
-// Only segments that all but touch, or strips of several 100,000 steps, take more. It could go on for minutes.
-constexpr int64_t MOST_DIVISIONS = 1000000, MOST_DIVISIONS_PER_POINT = 5000;
+// Strips a million times as long as wide take fewer. Segments that all but touch would take far more, and so would angles that
+// can't be had: above some 30 degrees there may be no end.
+constexpr int MOST_DIVISIONS = 2000000;
 
 // Half a sphere with a radius of 1,000 feet takes 4.2 million at the usual tolerance. Steps that come from damaged data may
 // be as small as they like.
 constexpr int MOST_CENTRES = 8000000;
 
-// Flat triangles have the centre of their circle anywhere, but the boundary is in the way there.
-constexpr double FARTHEST_CENTRE = 1e9;
+// Flat triangles have the centre of their circle anywhere, but the boundary is in the way there. The locator takes
+// coordinates up to 1e10.
+constexpr double FARTHEST_CENTRE = 9e9;
 
 // Shell edges with a vertex too close to them, each as the half-edge on the side of that vertex. The place of one that
 // was taken out goes to the next one that comes in.
@@ -140,8 +141,7 @@ class MeshRefiner : private MeshFlaws {
   CornerWatch m_watch;
   TriangleCriteria m_criteria;
   int m_budget;
-  int64_t m_divisionsLeft = MOST_DIVISIONS + MOST_DIVISIONS_PER_POINT * m_mesh.getVertexCount();
-  int m_centresLeft = MOST_CENTRES;
+  int m_divisionsLeft = MOST_DIVISIONS, m_centresLeft = MOST_CENTRES;
   EncroachedSegments m_encroached;
   BadTriangleQueue m_badTriangles;
 };
