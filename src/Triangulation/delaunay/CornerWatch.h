@@ -19,8 +19,11 @@ class CornerWatch {
   // Whether the corner across from the edge all but lies on it and can't go. To clear the whole segment of it would take far
   // too many pieces: the size of the mesh counts.
   bool isTouched(int e) const { return !isInside(m_mesh.apex(e)) && isNarrow(e, m_meshSize); }
-  // Whether no refinement gives the triangle a better shape. The edge is its shortest one.
-  bool staysSharp(int e) const { return !isInnerTriangle(e) && (isNarrow(e, 1) || cutsCorner(e)); }
+  // Whether no refinement gives the triangle a better shape. The edge is its shortest one: where it ends at a vertex added
+  // inside, refinement itself made it so short.
+  bool staysSharp(int e) const {
+    return !isInside(m_mesh.origin(e)) && !isInside(m_mesh.destination(e)) && (isNarrow(e, 1) || cutsCorner(e));
+  }
 
  private:
   bool isInside(int vertex) const { return m_segments[vertex] == INSIDE; }
