@@ -16,11 +16,11 @@
 
 namespace {
 
-// Twice the area of inner triangles that only a refinement without end gets to.
+// Twice the area of inner triangles that only a refinement without end gets to, as it may be for smallest angles above some 30
+// degrees.
 constexpr double MIN_DETERMINANT = 1e-14;
 
-// Strips a million times as long as wide take fewer. Segments that all but touch would take far more, and so would angles that
-// can't be had: above some 30 degrees there may be no end.
+// Strips a million times as long as wide take fewer. Segments that all but touch would take far more.
 constexpr int MOST_DIVISIONS = 2000000;
 
 // Half a sphere with a radius of 1,000 feet takes 4.2 million at the usual tolerance. Steps that come from damaged data may
