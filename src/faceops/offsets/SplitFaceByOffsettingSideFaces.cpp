@@ -239,8 +239,8 @@ Err splitFaceByOffsettingSideFaces(Face* face, OffsetBoundaryBySideFaceHelper& o
   Geometry* const geom = offsetter.getGeometry();
   Arr<FacePieceOffsetLoops> groups;
   Err const err = distributeOffsetLoops(face, geom, newCuts, &groups);
-  // Loops that can't be cut back to a contour leave it whole. Where it is the only one, they surely cut it.
-  bool isAnyUncut = err && groups.size() <= 1;
+  // Loops that can't be cut back to a contour leave it whole.
+  bool isAnyUncut = err != ERR_SUCCESS;
   bool const movedBeyond = !err && groups.size() == 1 && groups[0].m_loops.empty() && !newCuts.empty();
   Face* newInner = nullptr;
   for (int i = groups.size() - 1; i >= 0; --i) {

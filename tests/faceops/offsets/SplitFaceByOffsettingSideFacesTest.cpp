@@ -468,6 +468,13 @@ TEST(SplitFaceByOffsettingSideFacesTest, StripsOfPlatesGrow) {
   uncut.expectAreas(19, 77);
   uncut.move({6}, 1);
   expectInner(uncut, 96, -1, /*goesToStrip=*/true);
+
+  Splitter besideAnother(makePlate({makeHole({4, 4}, {6, 6}), makeRectangle({12, 0}, {16, 10})}), UPPER_FACE,
+                         /*computeNow=*/true);
+  besideAnother.move({2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13}, 0.5);
+  besideAnother.expectAreas(19 + 13, 77 + 27);
+  besideAnother.move({6}, 1);
+  expectInner(besideAnother, 96 + 40, -1, /*goesToStrip=*/true);
 }
 
 TEST(SplitFaceByOffsettingSideFacesTest, SidesOfPlatesMoveAlone) {
