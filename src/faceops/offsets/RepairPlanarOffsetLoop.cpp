@@ -23,7 +23,6 @@ static int findSide(LocalGeomGenerator const& generator, int tag) {
 
 // Offset ellipses and splines run on past the edge.
 static void boundBesideEdge(GCurve const& edge, GCurve* offsetCurve) {
-  if (offsetCurve->curveType() == GCT_LINE || offsetCurve->curveType() == GCT_ARC) return;
   XYZ ends[2];
   double range[2];
   edge.getEnds(ends[0], ends[1]);

@@ -31,7 +31,6 @@ SweptStrips::Meeting SweptStrips::findMeeting(Side const& side, Side const& next
   side.m_offset->evaluate(/*normalized=*/false, side.m_end, end, nullptr, nullptr, dir);
   next.m_offset->evaluate(/*normalized=*/false, next.m_start, start, nullptr, nullptr, nextDir);
   double const gap = vecDist(start, end);
-  if (gap < TessDefaults::VertexEps) return {};
   double const turn = vecVolume(dir, nextDir, vecCross(XYZ(m_plane.getXDir()), XYZ(m_plane.getYDir())));
   Meeting meeting;
   if (gap >= TessDefaults::ShortCurveTol) meeting.m_turn = (turn > DOUBLE_EPS) - (turn < -DOUBLE_EPS);
@@ -46,10 +45,8 @@ SweptStrips::Meeting SweptStrips::findMeeting(Side const& side, Side const& next
                               corner + dir * (runsOn ? TessDefaults::VertexEps : -TessDefaults::VertexEps), place,
                               &param, &nextParam, /*withinBounds1=*/false, /*withinBounds2=*/false))
     return meeting;
-  side.m_offset->adjustParamForPeriodicities(&param);
-  next.m_offset->adjustParamForPeriodicities(&nextParam);
   bool const isOvertaken = param < side.m_start || nextParam > next.m_end;
-  if (isOvertaken && goStraightOn(side, next, turn)) return {0, 0, meeting.m_turn};
+  if (isOvertaken && goStraightOn(side, next, turn)) return meeting;
   meeting.m_beyond = param - side.m_end;
   meeting.m_before = next.m_start - nextParam;
   double const farthest = FARTHEST_MEETING_OVER_GAP * gap;
