@@ -43,8 +43,7 @@ class FaceCutter {
 
  private:
   Err makeNewFace(bool* faceCut) {
-    for (EdgeLoop const* loop = m_oldFace->getFirstLoop(); loop; loop = loop->nextLoop())
-      if (cutLoop(loop)) return ERR_FAILURE;
+    for (EdgeLoop const* loop = m_oldFace->getFirstLoop(); loop; loop = loop->nextLoop()) cutLoop(loop);
 
     auto& [innerUVs, innerDirs] = getThreadLocalDataForCutFaceWithPlane();
     findInnerVertices(*m_ctx.m_plane, innerUVs, innerDirs);
@@ -71,12 +70,10 @@ class FaceCutter {
 
   // --- Edges
 
-  Err cutLoop(EdgeLoop const* loop) {
+  void cutLoop(EdgeLoop const* loop) {
     // The section may have to know the edges on both sides of a vertex.
     for (ConstEdgeLoopIter it(loop); !it.isDone(); it.increment()) cutEdge(it.data());
-    for (ConstEdgeLoopIter it(loop); !it.isDone(); it.increment())
-      if (examineStart(it.data())) return ERR_FAILURE;
-    return ERR_SUCCESS;
+    for (ConstEdgeLoopIter it(loop); !it.isDone(); it.increment()) examineStart(it.data());
   }
 
   void cutEdge(Edge const* edge) {
@@ -111,17 +108,13 @@ class FaceCutter {
     for (int const segEnd : {0, 1}) m_touchedPnts.append({place, uvDir, segEnd});
   }
 
-  Err examineStart(Edge const* edge) {
+  void examineStart(Edge const* edge) {
     FaceCorner const corner(m_oldFace, edge, m_ctx);
     if (!corner.isSingular()) {
       if (m_isTraced) corner.removeCutPointsIfTouched(&m_cutPoints);
-      return ERR_SUCCESS;
+    } else if (corner.isOnPlane() && !(m_handlesEdgesInPlane && corner.isBetweenEdgesInPlane())) {
+      corner.appendCutPoints(&m_singularPnts);
     }
-    bool isOnPlane = false;
-    if (m_handlesEdgesInPlane && corner.isBetweenEdgesInPlane()) return ERR_SUCCESS;
-    if (corner.isOnPlane(&isOnPlane)) return ERR_FAILURE;
-    if (isOnPlane) corner.appendCutPoints(&m_singularPnts);
-    return ERR_SUCCESS;
   }
 
   Err handleEdgesInPlane() {

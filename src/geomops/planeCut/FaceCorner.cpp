@@ -1,5 +1,7 @@
 #include "geomops/planeCut/FaceCorner.h"
 
+#include <cmath>
+
 #include "basalt/Vectors.h"
 #include "basalt/planar/Lines2d.h"
 #include "geomops/planeCut/EdgesOnCutPlane.h"
@@ -19,14 +21,10 @@ FaceCorner::FaceCorner(Face const* face, Edge const* edgeOut, PlaneCutContext co
 
 bool FaceCorner::isSingular() const { return m_in.edge && m_face->getSurface()->isSingularPoint(m_uvOut); }
 
-Err FaceCorner::isOnPlane(bool* onPlane) const {
+bool FaceCorner::isOnPlane() const {
   XYZ pnt;
-  UV uvOnPlane;
-  double dist = 0;
   m_face->getSurface()->evaluate(m_uvOut, pnt);
-  if (m_ctx->m_plane->projectPntToSurf(pnt, uvOnPlane, &dist)) return ERR_FAILURE;
-  *onPlane = dist < m_ctx->m_newGeom->getVertexTol();
-  return ERR_SUCCESS;
+  return std::abs(m_ctx->height(pnt)) < m_ctx->m_newGeom->getVertexTol();
 }
 
 bool FaceCorner::isBetweenEdgesInPlane() const {

@@ -16,7 +16,7 @@ class FaceCorner {
   FaceCorner(Face const* face, Edge const* edgeOut, PlaneCutContext const& ctx);
 
   bool isSingular() const;
-  Err isOnPlane(bool* onPlane) const;  // ERR_FAILURE: that can't be told
+  bool isOnPlane() const;
   bool isBetweenEdgesInPlane() const;
   // At an apex or a pole: one for each line of the section that runs in the face from there.
   void appendCutPoints(Arr<UVCutPoint>* points) const;
