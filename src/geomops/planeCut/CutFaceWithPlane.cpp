@@ -47,8 +47,8 @@ class FaceCutter {
 
     auto& [innerUVs, innerDirs] = getThreadLocalDataForCutFaceWithPlane();
     findInnerVertices(*m_ctx.m_plane, innerUVs, innerDirs);
-    m_newFace = innerUVs.empty() && m_singularPnts.empty() ? findNewFace(&m_ctx, m_oldFace)
-                                                           : getOrMakeNewFace(&m_ctx, m_oldFace);
+    m_newFace = innerUVs.empty() && m_sectionPnts.empty() ? findNewFace(&m_ctx, m_oldFace)
+                                                          : getOrMakeNewFace(&m_ctx, m_oldFace);
     if (Err const err = handleEdgesInPlane()) return err;
     if (!m_newFace) return ERR_SUCCESS;
     m_newFace->setGStyleId(m_oldFace->getGStyleId());
@@ -58,8 +58,7 @@ class FaceCutter {
       if (innerUVs.empty()) findInnerVertices(Plane(m_ctx.m_normal, *place), innerUVs, innerDirs);
       addInnerVerticesToSection(innerUVs, innerDirs);
     }
-    m_singularPnts.appendAll(m_touchedPnts);
-    if (Err const err = makeCrossSectionEdgesForFace(m_newFace, &m_cutPoints, &m_ctx, &m_singularPnts, &m_sectionEdges,
+    if (Err const err = makeCrossSectionEdgesForFace(m_newFace, &m_cutPoints, &m_ctx, &m_sectionPnts, &m_sectionEdges,
                                                      &innerUVs, &innerDirs, &m_options)) {
       return err;
     }
@@ -105,7 +104,7 @@ class FaceCutter {
     if (vecCrossUnit(m_ctx.m_normal, normal, dir) || cutSurface->projectPntToSurf(pnt, uvOnPlane)) return;
     UV const place = m_oldFace->isPlanar() ? uvOnPlane : uv;
     if ((m_oldFace->isPlanar() ? cutSurface : surface)->projectVec(place, dir, uvDir)) return;
-    for (int const segEnd : {0, 1}) m_touchedPnts.append({place, uvDir, segEnd});
+    for (int const segEnd : {0, 1}) m_sectionPnts.append({place, uvDir, segEnd});
   }
 
   void examineStart(Edge const* edge) {
@@ -113,7 +112,7 @@ class FaceCutter {
     if (!corner.isSingular()) {
       if (m_isTraced) corner.removeCutPointsIfTouched(&m_cutPoints);
     } else if (corner.isOnPlane() && !(m_handlesEdgesInPlane && corner.isBetweenEdgesInPlane())) {
-      corner.appendCutPoints(&m_singularPnts);
+      corner.appendCutPoints(&m_sectionPnts);
     }
   }
 
@@ -128,7 +127,7 @@ class FaceCutter {
     uvs.clear();
     dirs.clear();
     // A closed section needs two vertices. One of them may lie on the boundary, when it comes there nowhere else.
-    bool const mayTouchBoundary = m_cutPoints.empty() && m_singularPnts.empty();
+    bool const mayTouchBoundary = m_cutPoints.empty() && m_sectionPnts.empty();
     bool isUsable = m_oldFace->getSurface()->addInnerVerticesForCutting(&plane, uvs, dirs) && uvs.size() == dirs.size();
     bool isAnyInside = false;
     for (int i = uvs.size() - 1; isUsable && i >= 0; --i) {
@@ -159,8 +158,7 @@ class FaceCutter {
       if (!m_oldFace->getSurface()->isSingularPoint(uv)) m_oldFace->evaluate(uv, places.extend());
     }
     Surface const* const surface = (m_oldFace->isPlanar() ? m_ctx.m_cutFace : m_oldFace)->getSurface();
-    for (Arr<UVCutPoint> const* points : {&m_singularPnts, &m_touchedPnts})
-      for (UVCutPoint const& point : *points) surface->evaluate(point.m_uv, places.extend());
+    for (UVCutPoint const& point : m_sectionPnts) surface->evaluate(point.m_uv, places.extend());
     if (places.size() != 2 || vecDist(places[0], places[1]) > DOUBLE_EPS) return std::nullopt;
     return places[0];
   }
@@ -168,7 +166,7 @@ class FaceCutter {
   // A section edge can't end where it starts.
   void addInnerVerticesToSection(Arr<double[2]>& uvs, Arr<double[2]>& dirs) {
     for (int i = 0; i < uvs.size(); ++i)
-      for (int const segEnd : {0, 1}) m_singularPnts.append({UV(uvs[i]), UV(dirs[i]), segEnd});
+      for (int const segEnd : {0, 1}) m_sectionPnts.append({UV(uvs[i]), UV(dirs[i]), segEnd});
     uvs.clear();
     dirs.clear();
   }
@@ -249,8 +247,7 @@ class FaceCutter {
   double m_defaultTol;
   Face* m_newFace = nullptr;
   Arr<CutPoint> m_cutPoints;
-  Arr<UVCutPoint> m_singularPnts;
-  Arr<UVCutPoint> m_touchedPnts;  // where the section touches an edge that isn't kept
+  Arr<UVCutPoint> m_sectionPnts;  // at poles, and where the section touches an edge that isn't kept
   Arr<Edge*> m_newEdges, m_sectionEdges;
 };
 
