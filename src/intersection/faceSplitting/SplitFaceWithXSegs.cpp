@@ -14,7 +14,6 @@
 #include "intersection/faceSplitting/ClassifyEdgesForSplit.h"
 #include "intersection/faceSplitting/FindCutsAlongSurface.h"
 #include "intersection/faceSplitting/HistForSplittingEdgeGenerator.h"
-#include "intersection/faceSplitting/LeapsRoundPole.h"
 #include "intersection/faceSplitting/SplitFaceCallback.h"
 #include "intersection/faceSurface/FaceSurfXSeg.h"
 #include "intersection/faceSurface/IntersectFaceWithSurfaceOptions.h"
@@ -119,61 +118,26 @@ class FaceSplitter {
     return ERR_SUCCESS;
   }
 
-  // At a corner cuts can cross edges within the tolerance. Beside a pole the neighbours feel it too when an edge is divided.
+  // At a corner cuts can cross edges within the tolerance. Cuts become edges, and divided edges get other points. On a surface
+  // with a pole these can be too few to follow them, which the faces on both sides feel.
   void findFacesToKeepValid() {
-    bool const isBesidePole = passesPole();
     crs::Set<Face const*> faces;
     for (VertexInfo2d const& vertex : m_vertices) {
       for (PntOnEdge const& pnt : vertex.m_pntsOnEdges) {
-        bool const isCorner = !dividesEdge(vertex, pnt);
+        Face const* const neighbour = pnt.m_pEdge->getOtherFace(m_face);
+        bool const isCorner = isEndpointOfEdge(vertex.m_pnt, pnt.m_pEdge, m_geom.getVertexTol()) != NOT_AN_ENDPOINT;
+        bool const isBesidePole = hasPole(m_face) || hasPole(neighbour);
         if (isCorner || isBesidePole) faces.insert(m_face);
-        if (!isCorner && isBesidePole) faces.insert(pnt.m_pEdge->getOtherFace(m_face));
+        if (isBesidePole) faces.insert(neighbour);
       }
     }
     for (Face const* face : faces)
       if (face && isValid(face)) m_facesToKeepValid.append(face);
   }
 
-  // Close to a pole the evenly spaced points of an edge can be too few to follow it, which the faces on both sides feel. Cuts
-  // become edges, and divided edges get other points.
-  bool passesPole() const {
-    for (FaceSurfXSeg const& cut : m_xSegs)
-      if (leapsRoundPole(cut.m_edgePnts, 0, *m_face->getSurface())) return true;
-    for (ConstEdgeLoopIter it(m_face); !it.isDone(); it.increment()) {
-      int const side = it.data()->getSide(m_face);
-      for (EdgePnt const* corner : {&it.data()->m_first, &it.data()->m_last})
-        if (isCloseToPole((*corner)[side], m_face)) return true;
-    }
-    Arr<EdgePnt> pnts;
-    for (VertexInfo2d const& vertex : m_vertices) {
-      for (PntOnEdge const& pnt : vertex.m_pntsOnEdges) {
-        if (!dividesEdge(vertex, pnt)) continue;
-        pnt.m_pEdge->getEdgePnts(&pnts);
-        for (int side : {0, 1}) {
-          Face const* const face = pnt.m_pEdge->getFace(side);
-          if (face && (leapsRoundPole(pnts, side, *face->getSurface()) || isCloseToPole(pnt.m_edgePnt[side], face)))
-            return true;
-        }
-      }
-    }
-    return false;
-  }
-
-  bool dividesEdge(VertexInfo2d const& vertex, PntOnEdge const& pnt) const {
-    return isEndpointOfEdge(vertex.m_pnt, pnt.m_pEdge, m_geom.getVertexTol()) == NOT_AN_ENDPOINT;
-  }
-
-  // But not at it.
-  bool isCloseToPole(double const* uv, Face const* face) const {
-    double const reach = 100 * m_geom.getVertexTol();
-    for (int i : {0, 1}) {
-      if (!face->getSurface()->isParamCyclic(i)) continue;
-      double d1[2][3];
-      face->evaluate(uv, nullptr, d1);
-      double const radius = vecLength(d1[i]);
-      if (radius > DOUBLE_EPS && radius < reach) return true;
-    }
-    return false;
+  static bool hasPole(Face const* face) {
+    bool found = false;
+    return face && !face->getSurface()->findSingularities(&found) && found;
   }
 
   bool isValid(Face const* face) const {
