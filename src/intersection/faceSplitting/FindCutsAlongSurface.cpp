@@ -62,7 +62,8 @@ static bool meetAllCrossings(Arr<FaceSurfXSeg> const& cuts, Arr<BoundaryContact>
     for (PntOnEdge const& end : cut.m_pntsOnEdge) ++numEnds[{end.m_pEdge, end.m_edgeParam}];
   return std::all_of(contacts.begin(), contacts.end(), [&](BoundaryContact const& contact) {
     int const count = numEnds[{contact.place.m_pEdge, contact.place.m_edgeParam}];
-    return !contact.isClear || count == (count > 0 ? contact.runsAhead + contact.runsBehind : contact.isCrossing);
+    return !contact.isClear ||
+           count == (count > 0 ? contact.runsAhead + contact.runsBehind : contact.runsAhead != contact.runsBehind);
   });
 }
 

@@ -124,7 +124,7 @@ class LoopFollower {
     XYZ faceNormal, surfaceNormal;
     m_face.evaluate(uv, nullptr, nullptr, nullptr, faceNormal);
     m_surface.evaluate(contact->surfUV, nullptr, nullptr, nullptr, surfaceNormal);
-    if (m_isOpen || stretch.sides.liesInSurface || isSeam(*stretch.edge) || m_face.getSurface()->isSingularPoint(uv) ||
+    if (m_isOpen || isSeam(*stretch.edge) || m_face.getSurface()->isSingularPoint(uv) ||
         vecsAreParallel(faceNormal, surfaceNormal) || vecCrossUnit(faceNormal, surfaceNormal, contact->ahead)) {
       return;
     }
@@ -136,13 +136,9 @@ class LoopFollower {
     Sector const first = getSector(on, contact->ahead), last = getSector(back, contact->ahead);
     int const width = first == last && reachesThrough(on, back, faceNormal, surfaceNormal) ? 4 : (last - first + 4) % 4;
     auto const isInFace = [&](Sector sector) { return (sector - first + 4) % 4 <= width; };
-    auto const isAlongEdge = [&](Sector sector) {
-      return (on.side == 0 && first == sector) || (back.side == 0 && last == sector);
-    };
     contact->isKnown = true;
     contact->runsAhead = isInFace(AHEAD);
     contact->runsBehind = isInFace(BEHIND);
-    contact->isCrossing = (contact->runsAhead && !isAlongEdge(AHEAD)) != (contact->runsBehind && !isAlongEdge(BEHIND));
     contact->isClear = on.isClear && back.isClear;
   }
 

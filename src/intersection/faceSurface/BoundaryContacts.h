@@ -21,9 +21,8 @@ struct BoundaryContact {
   // Whether the intersection runs in the face ahead of the place, and behind it. Both where it only passes the boundary, neither
   // where the boundary only touches the surface.
   bool runsAhead = false, runsBehind = false;
-  bool isKnown = false;     // not at poles, seams, ends of open loops and where face and surface are tangent
-  bool isCrossing = false;  // one piece of the intersection starts or ends here that doesn't run along the boundary
-  bool isClear = false;     // on both ways the boundary leaves the surface by more than the tolerance
+  bool isKnown = false;  // not at poles, seams, ends of open loops and where face and surface are tangent
+  bool isClear = false;  // on both ways the boundary leaves the surface by more than the tolerance
 };
 
 // A vertex on the surface is one place, on the first of its edges. Edges that lie in the surface are collected in the set. Their
