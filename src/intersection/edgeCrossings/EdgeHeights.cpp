@@ -59,10 +59,7 @@ bool EdgeHeights::findTurn(Stop const& start, Stop const& end, Stop* turn) const
     return ERR_SUCCESS;
   });
   double param = 0;
-  if (slope.solve(start.param, end.param, &param) || param == start.param || param == end.param ||
-      evalStop(param, turn)) {
-    return false;
-  }
+  if (slope.solve(start.param, end.param, &param) || evalStop(param, turn)) return false;
   // Right beside a stop it is no place of its own.
   return std::min(std::abs(turn->height - start.height), std::abs(turn->height - end.height)) > DOUBLE_EPS;
 }
