@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "booleans/solid/SampleTextSolids.h"
 #include "history/HistTypes.h"
 #include "intersection/faceSplitting/CurvesOnSheet.h"
 #include "intersection/faceSplitting/SplitterGeometry.h"
@@ -66,6 +67,23 @@ TEST(SplitFacesWithGeomTest, PartsThatTouchBecomeOneFace) {
     EXPECT_EQ(sheet.face->numLoops(), 2);
     EXPECT_NEAR(getArea(newFaces.at(sheet.face)), 8, 1e-9);
   }
+}
+
+// The parts of the cone's sides outside the box are joined anew, and one of them comes to the apex.
+TEST(SplitFacesWithGeomTest, JoinedPartsKeepTheirApex) {
+  TaggedSolid const cone = makeSolid("cone 0 0 0 0 0 1 1 0 0 0 0.75 0.6"),
+                    box = makeSolid("box -1 -0.25 0.25 4 4 1.75");
+  auto const getSurfaceArea = [&] {
+    double area = 0;
+    for (ActiveFaceIter it(cone.m_geom.get()); !it.isDone(); it.increment()) area += getArea(it.data());
+    return area;
+  };
+  double const area = getSurfaceArea();
+  crs::Map<Face*, Face*> newFaces;
+  ASSERT_EQ(splitFacesWithGeom(cone.m_geom.get(), box.m_geom.get(), nullptr, &newFaces, true, true, false),
+            ERR_SUCCESS);
+  EXPECT_EQ(newFaces.size(), 3);
+  EXPECT_NEAR(getSurfaceArea(), area, 1e-3);
 }
 
 TEST(SplitFacesWithGeomTest, KeysNameTheFacesThatMeet) {
