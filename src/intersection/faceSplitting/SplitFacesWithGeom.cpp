@@ -163,6 +163,8 @@ class SplitterOfOneFace {
     return ERR_SUCCESS;
   }
 
+  // All merges take the coincidence test, though the pieces come from one face: it finds that their parameters can stay.
+  // Projected anew, they would come whole turns apart.
   Err undoCutsOffSplitter() {
     std::unordered_set<Face const*> absorbed;
     for (Edge* edge : m_edgesOffSplitter) {
@@ -170,7 +172,7 @@ class SplitterOfOneFace {
       if (!edge->isActive() || !kept->isActive() || !other->isActive()) continue;
       if (other == m_faceToSplit) std::swap(kept, other);
       if (mergeFaces(kept, other, /*mergeWithoutSharedEdges=*/false, /*pRemovedEdgeTags=*/nullptr,
-                     /*skipCoincidenceTest=*/true, &m_tols))
+                     /*skipCoincidenceTest=*/false, &m_tols))
         return ERR_FAILURE;
       absorbed.insert(other);
     }
@@ -199,7 +201,7 @@ class SplitterOfOneFace {
   Err joinPieces() const {
     for (Face* piece : m_pieces) {
       if (piece != m_faceToSplit && mergeFaces(m_faceToSplit, piece, /*mergeWithoutSharedEdges=*/true,
-                                               /*pRemovedEdgeTags=*/nullptr, /*skipCoincidenceTest=*/true, &m_tols))
+                                               /*pRemovedEdgeTags=*/nullptr, /*skipCoincidenceTest=*/false, &m_tols))
         return ERR_FAILURE;
     }
     return ERR_SUCCESS;
@@ -249,7 +251,7 @@ class SplitterOfOneFace {
       Face* other = m_pieces[i];
       if (!kept || other == m_faceToSplit) std::swap(kept, other);
       if (other && mergeFaces(kept, other, /*mergeWithoutSharedEdges=*/true, /*pRemovedEdgeTags=*/nullptr,
-                              /*skipCoincidenceTest=*/true, &m_tols))
+                              /*skipCoincidenceTest=*/false, &m_tols))
         return ERR_FAILURE;
     }
     return ERR_SUCCESS;

@@ -69,21 +69,29 @@ TEST(SplitFacesWithGeomTest, PartsThatTouchBecomeOneFace) {
   }
 }
 
-// The parts of the cone's sides outside the box are joined anew, and one of them comes to the apex.
-TEST(SplitFacesWithGeomTest, JoinedPartsKeepTheirApex) {
-  TaggedSolid const cone = makeSolid("cone 0 0 0 0 0 1 1 0 0 0 0.75 0.6"),
-                    box = makeSolid("box -1 -0.25 0.25 4 4 1.75");
-  auto const getSurfaceArea = [&] {
-    double area = 0;
-    for (ActiveFaceIter it(cone.m_geom.get()); !it.isDone(); it.increment()) area += getArea(it.data());
-    return area;
+// The parts on either side are joined anew: one comes to an apex, others lie more than half a turn apart.
+TEST(SplitFacesWithGeomTest, JoinedPartsKeepTheirParameters) {
+  struct {
+    char const *body, *splitter;
+  } const cases[] = {
+      {"cone 0 0 0 0 0 1 1 0 0 0 0.75 0.6", "box -1 -0.25 0.25 4 4 1.75"},
+      {"revolution 0 0 0 0 0 1 321 4 line 0 0 0 line 1 0 0 line 1 0 1 line 0 0 1", "box 0.3 -2 0.3 2 2 0.6"},
   };
-  double const area = getSurfaceArea();
-  crs::Map<Face*, Face*> newFaces;
-  ASSERT_EQ(splitFacesWithGeom(cone.m_geom.get(), box.m_geom.get(), nullptr, &newFaces, true, true, false),
-            ERR_SUCCESS);
-  EXPECT_EQ(newFaces.size(), 3);
-  EXPECT_NEAR(getSurfaceArea(), area, 1e-3);
+  for (auto const& test : cases) {
+    SCOPED_TRACE(test.body);
+    TaggedSolid const body = makeSolid(test.body), splitter = makeSolid(test.splitter);
+    auto const getSurfaceArea = [&] {
+      double area = 0;
+      for (ActiveFaceIter it(body.m_geom.get()); !it.isDone(); it.increment()) area += getArea(it.data());
+      return area;
+    };
+    double const area = getSurfaceArea();
+    crs::Map<Face*, Face*> newFaces;
+    ASSERT_EQ(splitFacesWithGeom(body.m_geom.get(), splitter.m_geom.get(), nullptr, &newFaces, true, true, false),
+              ERR_SUCCESS);
+    EXPECT_EQ(newFaces.size(), 3);
+    EXPECT_NEAR(getSurfaceArea(), area, 1e-3);
+  }
 }
 
 TEST(SplitFacesWithGeomTest, KeysNameTheFacesThatMeet) {
