@@ -10,8 +10,6 @@
 #include "basalt/diagnostics/Reports.h"
 #include "faceops/queries/FaceChecks.h"
 #include "faceops/queries/FaceCoincidence.h"
-#include "intersection/projection/UVContinuation.h"
-#include "surfaces/Surface.h"
 #include "topology/faces/Face.h"
 #include "topology/loops/EdgeLoopIter.h"
 
@@ -65,7 +63,6 @@ class UVTransfer {
     return ERR_SUCCESS;
   }
 
-  bool usesMap() const { return m_usesMap; }
   // Of stored point i of the edge on that side, which is still the other face's.
   Err apply(Edge const& edge, int i, int side, Face const* result, double* uv) const {
     if (m_usesMap) return m_map.isIdentity() ? ERR_SUCCESS : m_map.transformPoint(uv);
@@ -183,21 +180,11 @@ class FaceMerger {
     for (int i = 0; i < pnts.size(); ++i) {
       if (Err const err = m_transfer.apply(*edge, i, side, m_result, pnts[i][side])) return err;
     }
-    if (!m_transfer.usesMap()) followEdgeToPoles(pnts, side);
     bool const isArc = edge->is3DArc();
     edge->setFace(side, m_result);
     edge->setEdgePnts(pnts, /*updateEnvelopes=*/false);
     edge->set3DArc(isArc);
     return ERR_SUCCESS;
-  }
-
-  // At an apex or a pole one parameter is free. The edge comes there with that of the point beside it.
-  void followEdgeToPoles(Arr<EdgePnt>& pnts, int side) const {
-    Surface const* const surface = m_result->getSurface();
-    int const last = pnts.size() - 1;
-    for (auto const& [end, neighbour] : {std::pair(0, 1), std::pair(last, last - 1)})
-      if (last > 0 && surface->isSingularPoint(pnts[end][side]))
-        continueUVFrom(pnts[neighbour][side], *surface, pnts[end][side]);
   }
 
   Err relink() const {
