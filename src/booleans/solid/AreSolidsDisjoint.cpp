@@ -4,6 +4,8 @@
 #include "basalt/diagnostics/Reports.h"
 #include "booleans/solid/BooleanController.h"
 #include "booleans/solid/BooleanSolids.h"
+#include "booleans/solid/ClosedIntersections.h"
+#include "booleans/solid/FindOutline.h"
 #include "geomops/shells/GeomComponents.h"
 #include "geomops/shells/GeometryServices.h"
 #include "history/LocalGeomGenerator.h"
@@ -26,6 +28,22 @@ class TaggedCopy {
   Owner<Geometry> m_geom;
 };
 
+// Whether the pieces of a query run through each other where no edge of either meets a face: two pipes that cross.
+bool piecesMeetAwayFromEdges(BooleanController const& query) {
+  TessEpsCntrl const& tols = *query.m_pTessEpsCntrl;
+  for (Face const* face0 : query.m_geom0Faces) {
+    Outline const* const box0 = findOutline(query.m_faceOutlines, face0);
+    if (!box0) continue;
+    for (Face const* face1 : query.m_nearbyGeom1Faces) {
+      Outline const* const box1 = findOutline(query.m_faceOutlines, face1);
+      if (box1 && box0->intersects(*box1, tols.getVertexEps()) &&
+          facesMeetAwayFromEdges(face0, *box0, face1, *box1, /*foundEdges=*/{}, tols))
+        return true;
+    }
+  }
+  return false;
+}
+
 // Whether two connected pieces have some volume in common.
 Err arePiecesIntersecting(Geometry const& first, Geometry const& second, bool handleNonManifoldConditions,
                           bool* areIntersecting) {
@@ -37,7 +55,10 @@ Err arePiecesIntersecting(Geometry const& first, Geometry const& second, bool ha
                                  handleNonManifoldConditions);
     if (controller.findIntersectionOrContainment(areIntersecting, &isDecided, /*checkTransverse=*/true))
       return ERR_FAILURE;
-    if (isDecided) return ERR_SUCCESS;
+    if (isDecided) {
+      *areIntersecting = *areIntersecting || piecesMeetAwayFromEdges(controller);
+      return ERR_SUCCESS;
+    }
   }
   TaggedCopy const copy(first);
   BooleanOptionsCopy options;

@@ -40,14 +40,26 @@ TEST(AreSolidsDisjointTest, OnlyCommonVolumeCounts) {
   }
 }
 
-TEST(AreSolidsDisjointTest, EqualSpheresWithTurnedSeamsIntersect) {
-  TaggedSolid const first = makeSolid("sphere 0 0 0 0 0 1 1 0 0 1"),
-                    second = makeSolid("sphere 0 0 0 0 0 1 0.6 0.8 0 1");
-  bool areIntersecting;
-  EXPECT_EQ(areGeomsIntersecting(first.m_geom.get(), second.m_geom.get(), /*trf0=*/nullptr, areIntersecting,
-                                 /*handleNonManifoldConditions=*/true),
-            ERR_SUCCESS);
-  EXPECT_TRUE(areIntersecting);
+// No edge crosses a face of the other body.
+TEST(AreSolidsDisjointTest, RoundBodiesMeetBesideTheirSeams) {
+  std::string const pipe = "cylinder -4 0 0 1 0 0 0 1 0 0.5 8", sphere = "sphere 0 0 0 0 0 1 1 0 0 1";
+  struct {
+    std::string first, second;
+    bool areIntersecting;
+  } const cases[] = {
+      {sphere, "sphere 0 0 0 0 0 1 0.6 0.8 0 1", true},
+      {pipe, "cylinder 0 -4 0.55 0 1 0 1 0 0 0.5 8", true},
+      {pipe, "cylinder 0 -4 1 0 1 0 1 0 0 0.5 8", false},  // touches it
+  };
+  for (auto const& c : cases) {
+    SCOPED_TRACE(c.second);
+    TaggedSolid const first = makeSolid(c.first), second = makeSolid(c.second);
+    bool areIntersecting;
+    EXPECT_EQ(areGeomsIntersecting(first.m_geom.get(), second.m_geom.get(), /*trf0=*/nullptr, areIntersecting,
+                                   /*handleNonManifoldConditions=*/true),
+              ERR_SUCCESS);
+    EXPECT_EQ(areIntersecting, c.areIntersecting);
+  }
 }
 
 // No Boolean can tell of these that all but coincide.
