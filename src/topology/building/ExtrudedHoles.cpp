@@ -16,6 +16,17 @@
 
 static char const A_SOURCE[] = "Geometry";
 
+// A copy that runs counter-clockwise about the axis. The other way round an opening would be inside out, which adds to the
+// body. The first curve stays the first: a prism stands on it, also where the outline leans.
+static Owner<CurveLoop> copyCounterclockwise(CurveLoop const& outline, XYZ const& axis, TessEpsCntrl const& tols) {
+  Owner<CurveLoop> result = outline.copy(/*keepTags=*/true);
+  if (!result) return A_FAIL(nullptr, 5, "Cannot copy CurveLoop.");
+  if (result->isCCW(axis, tols)) return result;
+  result->flip();
+  if (result->shiftCurves(1, /*allowOpenLoop=*/true)) return nullptr;
+  return result;
+}
+
 // Cutting with a prism
 
 // The stretch along the unit direction, from the start of the outline, in which the whole body lies.
@@ -50,14 +61,8 @@ Err Geometry::getExtrudedHoleGeometry(CurveLoop* outline, double* direction, Geo
   } else if (Err const err = findRangeOfBody(*this, *outline, dir, ends)) {
     return err;
   }
-  Owner<CurveLoop> const profile = outline->copy(/*keepTags=*/true);
-  if (!profile) return A_FAIL(ERR_FAILURE, 5, "Cannot copy CurveLoop.");
-  // A clockwise one would make the prism inside out, which adds to the body. The first curve stays the first: the prism stands
-  // on it, also where the outline leans.
-  if (!profile->isCCW(dir, m_tessEpsCntrl)) {
-    profile->flip();
-    if (Err const err = profile->shiftCurves(1, /*allowOpenLoop=*/true)) return err;
-  }
+  Owner<CurveLoop> const profile = copyCounterclockwise(*outline, dir, m_tessEpsCntrl);
+  if (!profile) return ERR_FAILURE;
   profile->move(dir * ends[0]);
 
   LocalGeomGenerator ownGenerator;
@@ -98,14 +103,14 @@ class OutlineOnFace {
     outline.first()->evaluate(/*normalized=*/true, 0, m_start);
   }
 
-  // Where the outline's start meets the face.
-  bool findStart(Face const& face, XYZ& hit) const {
+  // Where the outline's start meets the face. The normal may be null.
+  bool findStart(Face const& face, XYZ& hit, double* normal = nullptr) const {
     GLine const line(/*bounded=*/false, m_start, m_direction);
     Arr<double[2]> uvs;
     if (!intersectFaceWithLine(&face, &line, &uvs, m_tols, /*checkContainment=*/true)) return false;
     int const nearest = findClosestPntOnFaceInArr(&face, m_start, uvs);
     if (nearest < 0) return false;
-    face.evaluate(uvs[nearest], hit);
+    face.evaluate(uvs[nearest], hit, nullptr, nullptr, normal);
     return face.isPlanar() || !startsBeside(face, vecDist(hit, m_start));
   }
 
@@ -170,5 +175,14 @@ Err Geometry::removeCut(CurveLoop* outline, double* direction, Face* faceA, Face
   if (Err const err = removeCutCheckOnly(outline, direction, faceA, faceB, fullCheck, &firstIndex)) return err;
   if (firstIndex != 0 && firstIndex != 1) return A_FAIL(ERR_FAILURE, 8, "firstIdx is invalid.");
   if (firstIndex == 0) std::swap(faceA, faceB);
-  return extrudeFromFaceToFace(faceA, faceB, direction, outline, newLoops, faceKey, edgeKey, ElementId(), ElementId());
+
+  // The new loop is a hole in the first face, which looks along the direction where a gap lies between the faces.
+  XYZ start, normal;
+  OutlineOnFace const checker(*outline, direction, m_tessEpsCntrl, useOldIntersectors());
+  if (!checker.findStart(*faceA, start, normal)) return ERR_NOT_APPLICABLE;
+  XYZ const axis = vecDot(normal, direction) < 0 ? XYZ(direction) : -XYZ(direction);
+  Owner<CurveLoop> const profile = copyCounterclockwise(*outline, axis, m_tessEpsCntrl);
+  if (!profile) return ERR_FAILURE;
+  return extrudeFromFaceToFace(faceA, faceB, direction, profile.get(), newLoops, faceKey, edgeKey, ElementId(),
+                               ElementId());
 }

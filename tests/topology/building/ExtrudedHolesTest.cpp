@@ -47,18 +47,34 @@ struct ExtrudedHolesTest : testing::Test {
   }
 };
 
+// The outline runs counter-clockwise about one direction and clockwise about the other.
 TEST_F(ExtrudedHolesTest, AHoleRunsFromFaceToFace) {
-  for (bool topFirst : {true, false}) {
-    Owner<Geometry> const body = makeBox({4, 4, 1});
-    Face *const low = getFace(*body, 0), *const high = getFace(*body, 1);
-    Owner<CurveLoop> const outline = makeOutline(1, 3);
-    Arr<EdgeLoop*> newLoops;
-    ASSERT_EQ(body->removeCut(outline.get(), down, topFirst ? high : low, topFirst ? low : high, &newLoops,
-                              /*fullCheck=*/true, /*faceKey=*/1, /*edgeKey=*/2),
+  for (XYZ direction : {down, -down}) {
+    for (bool topFirst : {true, false}) {
+      Owner<Geometry> const body = makeBox({4, 4, 1});
+      Face *const low = getFace(*body, 0), *const high = getFace(*body, 1);
+      Owner<CurveLoop> const outline = makeOutline(1, 3);
+      Arr<EdgeLoop*> newLoops;
+      ASSERT_EQ(body->removeCut(outline.get(), direction, topFirst ? high : low, topFirst ? low : high, &newLoops,
+                                /*fullCheck=*/true, /*faceKey=*/1, /*edgeKey=*/2),
+                ERR_SUCCESS);
+      EXPECT_EQ(newLoops.size(), 2);
+      EXPECT_EQ(body->allEdgeCount(), 24);
+      expectOpening(*body, /*depth=*/1);
+    }
+  }
+}
+
+TEST_F(ExtrudedHolesTest, AColumnRunsAcrossAGap) {
+  for (XYZ direction : {down, -down}) {
+    Owner<Geometry> const gap = makeBoxBetween({0, 0, 0}, {4, 4, 1}, /*isInsideOut=*/true);
+    ASSERT_EQ(gap->removeCut(makeOutline(1, 3).get(), direction, getFace(*gap, 0), getFace(*gap, 1),
+                             /*newLoops=*/nullptr, /*fullCheck=*/true, /*faceKey=*/1, /*edgeKey=*/2),
               ERR_SUCCESS);
-    EXPECT_EQ(newLoops.size(), 2);
-    EXPECT_EQ(body->allEdgeCount(), 24);
-    expectOpening(*body, /*depth=*/1);
+    EXPECT_TRUE(gap->validate(GVT_VOID));
+    double volume = 0;
+    EXPECT_EQ(gap->computeVolume(&volume, /*allowOpen=*/false), ERR_SUCCESS);
+    EXPECT_NEAR(volume, 4 - 16, 1e-9);
   }
 }
 
