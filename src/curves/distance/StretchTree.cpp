@@ -8,10 +8,10 @@
 
 namespace {
 
-// The derivative just before a parameter, where another piece of the curve may start.
-XYZ getDerivBefore(GCurve const& curve, double t) {
+// The derivative, and the point, just before a parameter, where another piece of the curve may start.
+XYZ getDerivBefore(GCurve const& curve, double t, double* pnt = nullptr) {
   XYZ deriv;
-  curve.evaluate(false, std::nextafter(t, -UNSET_DOUBLE), nullptr, deriv);
+  curve.evaluate(false, std::nextafter(t, -UNSET_DOUBLE), pnt, deriv);
   return deriv;
 }
 
@@ -40,7 +40,10 @@ CurveStretch::CurveStretch(GCurve const& curve, double start, double end, double
   curve.evaluate(false, start, pnts[0], derivs[0]);
   curve.evaluate(false, (start + end) / 2, nullptr, derivs[1]);
   curve.evaluate(false, end, pnts[1]);
-  derivs[2] = getDerivBefore(curve, end);
+  XYZ pntBefore;
+  derivs[2] = getDerivBefore(curve, end, pntBefore);
+  // Across a gap the chord's error would never shrink.
+  if (!almostEqual(pntBefore, pnts[1])) pnts[1] = pntBefore;
 
   XYZ const chord = pnts[1] - pnts[0];
   centre = (pnts[0] + pnts[1]) * 0.5;

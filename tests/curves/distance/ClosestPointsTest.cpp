@@ -32,13 +32,14 @@ Curve spline(std::initializer_list<XYZ> pnts, std::initializer_list<XYZ> tangent
   return Curve(curve);
 }
 
-Curve bezier(std::initializer_list<WPoint> pnts) {
+// Each piece has four poles of its own.
+Curve cubic(std::initializer_list<WPoint> pnts) {
   Arr<WPoint> poles;
   Arr<double> knots;
   for (WPoint const& pnt : pnts) poles.append(pnt);
-  for (int i = 0; i < 2 * poles.size(); ++i) knots.append(i / poles.size());
-  auto* curve = new GNurbSpline(poles.size() - 1, /*rational=*/false, /*periodic=*/false, poles, knots);
-  curve->boundCurve(0, 1);
+  for (int i = 0; i < poles.size() + 4; ++i) knots.append(i / 4);
+  auto* curve = new GNurbSpline(3, /*rational=*/false, /*periodic=*/false, poles, knots);
+  curve->boundCurve(0, poles.size() / 4);
   return Curve(curve);
 }
 
@@ -86,8 +87,10 @@ TEST(ClosestPointsTest, OnePairOrMany) {
       {"spline moved in its plane", bow, spline(bowPnts, bowTangents, 5 * X), ERR_SUCCESS, 1, 3},
       {"line beside a straight spline", spline({ORIGIN, 2 * X}, {X, 3 * X}), line(Y, X), ERR_PARALLEL, 0, 0},
       {"line beside a partly straight spline", partlyStraight, line(Y, X), ERR_SINGULAR, 0, 0},
-      {"line beside a cubic that bends more elsewhere", bezier({{6, 3}, {7, 5}, {10, 9}, {1, 8}}),
+      {"line beside a cubic that bends more elsewhere", cubic({{6, 3}, {7, 5}, {10, 9}, {1, 8}}),
        segment(XYZ(10, 4, 3), XYZ(5, 4, 3)), ERR_SUCCESS, 1, 3},
+      {"line beside a cubic with a gap", cubic({{0, 0}, {1, 1}, {2, 2}, {3, 4}, {5, 5}, {6, 2}, {7, 1}, {8, 0}}),
+       segment(6 * Y, 8 * X + 6 * Y), ERR_SUCCESS, 1, 1},
       {"equal segments side by side", segment(ORIGIN, X), segment(Y, X + Y), ERR_PARALLEL, 0, 0},
       {"equal segments in a row", segment(ORIGIN, X), segment(3 * X + Y, 4 * X + Y), ERR_SUCCESS, 1, std::hypot(2, 1)},
       {"skew lines", line(ORIGIN, X), line(3 * Z, Y), ERR_SUCCESS, 1, 3},
