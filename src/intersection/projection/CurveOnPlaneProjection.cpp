@@ -77,10 +77,12 @@ struct SkewConic {
     return image;
   }
 
-  // The parameter at which one of the principal axes is reached; 0 for what is nearly a circle.
+  // The parameter at which one of the principal axes is reached; 0 for what is nearly a circle. Of small arcs skew and
+  // stretch are tiny even where a and b aren't square.
   double findPrincipalParam() const {
     double const skew = vecDot(a, b), stretch = (vecDot(a, a) - vecDot(b, b)) / 2;
-    return almostEqual(skew, 0) && almostEqual(stretch, 0) ? 0 : std::atan2(skew, stretch) / 2;
+    bool const isNearCircle = almostEqual(skew, 0) && almostEqual(stretch, 0) && vecsAreOrthogonal(a, b);
+    return isNearCircle ? 0 : std::atan2(skew, stretch) / 2;
   }
 
   // Of an image that has shrunk to a line: whether it turns back between two parameters.

@@ -189,6 +189,21 @@ TEST(CurveProjection, NearCirclesKeepTheirParameters) {
   EXPECT_EQ(image->getEndParam(1), HALF_PI);
 }
 
+// The products of its vectors are tiny, the angle between them isn't a right one.
+TEST(CurveProjection, SmallNearCirclesHaveSquareAxes) {
+  double const quarter[2] = {0, HALF_PI};
+  GArc const arc(XYZ(0, 0, 3), 0.005, XYZ(1, 0, 0), XYZ(0, 1, 0), quarter);
+  Plane const plane(XYZ(0.004, 0.004, 1), XYZ(0, 0, 0));
+  TessEpsCntrl const tols;
+  Owner<GCurve> image;
+  ASSERT_EQ(projectArcOrEllipseToPlane(&arc, nullptr, &plane, &tols, XYZ(0, 0, 1), false, &image, nullptr),
+            ERR_SUCCESS);
+  XYZ pnt, imagePnt;
+  arc.evaluate(/*normalized=*/true, 0.3, pnt);
+  image->evaluate(/*normalized=*/true, 0.3, imagePnt);
+  EXPECT_NEAR(std::hypot(pnt.x - imagePnt.x, pnt.y - imagePnt.y), 0, 1e-12);
+}
+
 TEST(CurveProjection, LinesAcrossThePlane) {
   Plane const ground(XYZ(0, 0, 1), XYZ(0, 0, 0));
   GLine const segment(XYZ(1, 2, 0), XYZ(1, 2, 5)), unbound(false, XYZ(1, 2, 0), XYZ(0, 0, 1));
