@@ -205,18 +205,17 @@ class CurveLoopCloser {
     OpenLoop const& loop = m_loops[ends[0].m_loop];
     BoundaryPlace const &start = loop.m_ends[0].m_place, &end = loop.m_ends[1].m_place;
     if (start.m_chain != end.m_chain) return ERR_FAILURE;
-    if (appendBoundary(loop.m_loop, end, start)) return ERR_FAILURE;
+    appendBoundary(loop.m_loop, end, start);
     setClosed(loop.m_loop);
     return ERR_SUCCESS;
   }
 
-  // The shorter way from one place to the other.
-  Err appendBoundary(CurveLoop* loop, BoundaryPlace const& from, BoundaryPlace const& to) const {
+  // The shorter way from one place to the other, or of two equal ones that past the start of the chain.
+  void appendBoundary(CurveLoop* loop, BoundaryPlace const& from, BoundaryPlace const& to) const {
     Arr<EdgeOnFace> const& chain = m_boundary[from.m_chain];
     int const numAhead = (to.m_record - from.m_record + chain.size()) % chain.size();
     int const numBack = (from.m_record - to.m_record + chain.size()) % chain.size();
-    if (numAhead == numBack && numAhead != 0) return ERR_FAILURE;
-    bool const isAhead = numAhead < numBack;
+    bool const isAhead = numAhead == numBack ? to.m_record < from.m_record : numAhead < numBack;
     int const numSteps = isAhead ? numAhead : numBack;
     for (int i = 0; i <= numSteps; ++i) {
       auto const [edge, face] = chain[(from.m_record + (isAhead ? i : chain.size() - i)) % chain.size()];
@@ -225,7 +224,6 @@ class CurveLoopCloser {
           makePiece(edge, i == 0 ? from.m_param : firstEnd, i == numSteps ? to.m_param : 1 - firstEnd);
       if (piece && !piece->isDegenerate(m_vertexTol)) loop->appendOwned(std::move(piece));
     }
-    return ERR_SUCCESS;
   }
 
   // The edge from one of its parameters to the other; null when it has no curve or nothing lies between.

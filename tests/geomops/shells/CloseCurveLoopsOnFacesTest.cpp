@@ -67,13 +67,14 @@ TEST(CloseCurveLoopsOnFaces, EndsAreTiedToWhatTheyMeet) {
       {"boundary ahead", {{{5, 10, 0}, {5, 1, 0}, {10, 1, 0}}}, ERR_SUCCESS, {45}},
       {"boundary back", {{{10, 1, 0}, {5, 1, 0}, {5, 10, 0}}}, ERR_SUCCESS, {-45}},
       {"one edge of the boundary", {{{10, 4, 0}, {5, 4, 0}, {5, 6, 0}, {10, 6, 0}}}, ERR_SUCCESS, {-10}},
+      {"both ways equally long", {{{4, 0, 0}, {4, 10, 0}}}, ERR_SUCCESS, {40}},
+      {"both ways equally long, line turned round", {{{4, 10, 0}, {4, 0, 0}}}, ERR_SUCCESS, {-40}},
       {"past the boundary", {{{5, 11, 0}, {5, 1, 0}, {11, 1, 0}}}, ERR_SUCCESS, {45}, /*skipsBoundary=*/true},
       {"partner on the boundary lost to another end",
        {{{9.93, 5, 0}, {5, 5, 0}, {5, 10, 0}}, {{9.86, 5, 0}, {9, 4, 0}, {8, 4, 0}, {9.78, 5, 0}}},
        ERR_SUCCESS,
        {-25.175, -0.34}},
       {"loose end", {{{5, 5, 0}, {5, 10, 0}}}, ERR_FAILURE},
-      {"both ways equally long", {{{5, 0, 0}, {5, 10, 0}}}, ERR_FAILURE},
       {"two loops on the boundary", {{{5, 10, 0}, {10, 5, 0}}, {{5, 0, 0}, {0, 5, 0}}}, ERR_FAILURE},
   };
   for (Case const& c : cases) expectClosed(c, *sheet);
