@@ -43,7 +43,8 @@ MeshPlace MeshLocator::locatePoint(PlanarMesh::Point const& point, int start) {
 MeshPlace MeshLocator::walkToPoint(PlanarMesh::Point const& point, int start) const {
   if (std::abs(point[0]) > MAX_COORDINATE || std::abs(point[1]) > MAX_COORDINATE) abortVoralt();
   int e = start;
-  for (;;) {
+  // Rounding can turn triangles over. The way among them may come back to a half-edge, and would then go round for ever.
+  for (int stepsLeft = m_mesh.getHalfEdgeCount(); stepsLeft > 0; --stepsLeft) {
     double const* const from = m_mesh.getPoint(m_mesh.origin(e));
     double const* const to = m_mesh.getPoint(m_mesh.destination(e));
     double const* const apex = m_mesh.getPoint(m_mesh.apex(e));
@@ -62,4 +63,5 @@ MeshPlace MeshLocator::walkToPoint(PlanarMesh::Point const& point, int start) co
     if (!m_mesh.hasFace(crossed ^ 1)) return {MeshPlace::OUTSIDE, crossed};
     e = crossed ^ 1;
   }
+  abortVoralt();
 }

@@ -296,6 +296,21 @@ TEST(DelaunayTriangulation, GivesUpWhatHasNoEnd) {
   EXPECT_EQ(run.points.size(), 4);
 }
 
+// Rounding puts the pieces of these sides on the wrong side of the points beside them.
+TEST(DelaunayTriangulation, GivesUpAmongTurnedTriangles) {
+  Case rectangle(toPoints({{1.7, 0.5},
+                           {8.6, 1.6},
+                           {8.379999999999999, 2.9800000000000004},
+                           {1.48, 1.8800000000000001},
+                           {2.8599999999999994, 2.1},
+                           {4.46, 0.94000000000000006},
+                           {5.84, 1.1600000000000001}}),
+                 SQUARE_SIDES);
+  rectangle.triangulation.setMaximumArea(0.3);
+  rectangle.triangulation.setMinimumAngle(20);
+  EXPECT_EQ(rectangle.make(), ERR_TRIANGULATION);
+}
+
 // Pieces as short as it is wide would be too many.
 TEST(DelaunayTriangulation, KeepsLongSidesOfNarrowWedges) {
   Case wedge(toPoints({{0, 0}, {100, 0}, {60, 1e-5}, {0, 1e-6}}), SQUARE_SIDES);
