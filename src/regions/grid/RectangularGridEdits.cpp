@@ -22,12 +22,10 @@ Err RectangularGrid::splitRegion(int regionId, double coordinate, GridSegment::O
   while (band + 1 < across.size() && !(across[band] < coordinate && coordinate < across[band + 1])) ++band;
   if (band + 1 == across.size()) return ERR_FAILURE;
 
-  double middle = 0;
-  for (int i = 0; i + 1 < along.size(); ++i) {
-    if ((isHorizontal ? cells->cell(band, i) : cells->cell(i, band)) != regionId) continue;
-    middle = (along[i] + along[i + 1]) / 2;
-    break;
-  }
+  int i = 0;
+  while (i + 1 < along.size() && (isHorizontal ? cells->cell(band, i) : cells->cell(i, band)) != regionId) ++i;
+  if (i + 1 >= along.size()) return ERR_FAILURE;
+  double const middle = (along[i] + along[i + 1]) / 2;
   return isHorizontal ? splitRegion(middle, coordinate, orientation, pNewRegionId, pNewSegmentId)
                       : splitRegion(coordinate, middle, orientation, pNewRegionId, pNewSegmentId);
 }

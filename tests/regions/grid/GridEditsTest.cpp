@@ -33,6 +33,8 @@ TEST(GridEditsTest, failedEditsChangeNothing) {
   RectangularGrid grid = SampleGrid::makeThreeRegions();
   EXPECT_EQ(ERR_FAILURE, grid.mergeRegions(0, 7));
   EXPECT_EQ(ERR_FAILURE, grid.moveSegment(99, 0.5, /*skipRegen=*/false));
+  EXPECT_EQ(ERR_FAILURE, grid.splitRegion(1, 0.2, V, nullptr, nullptr));  // region 1 begins at 0.4
+  EXPECT_EQ(ERR_FAILURE, grid.splitRegion(7, 0.2, V, nullptr, nullptr));
   EXPECT_EQ(ERR_BAD_ARGUMENTS, grid.removeRegionFromGrid(7));
   EXPECT_TRUE(grid.isEqual(SampleGrid::makeThreeRegions()));
 
