@@ -76,13 +76,17 @@ Err turnCavityWallsBack(Geometry* body) {
     for (Face const* face : faces) shells.back().m_box.add(boxes[face]);
   }
 
+  TessEpsCntrl const& tols = body->getTessEpsCntrl();
   std::vector<Shell const*> cavities;
   for (Shell const& shell : shells) {
-    if (!shell.wasTurned()) continue;
     bool isCavity = false;  // a shell in a cavity bounds a body again
-    for (Shell const& other : shells)
-      if (&other != &shell && isInside(shell, other, body->getTessEpsCntrl())) isCavity = !isCavity;
-    if (isCavity) cavities.push_back(&shell);
+    Shell const* outermost = &shell;
+    for (Shell const& other : shells) {
+      if (&other == &shell || !isInside(shell, other, tols)) continue;
+      isCavity = !isCavity;
+      if (outermost == &shell || isInside(*outermost, other, tols)) outermost = &other;
+    }
+    if (isCavity && shell.wasTurned() != outermost->wasTurned()) cavities.push_back(&shell);
   }
   for (Shell const* cavity : cavities)
     for (Face const* face : cavity->m_faces) Geometry::flipFaceAndEdgeLoops(const_cast<Face*>(face));

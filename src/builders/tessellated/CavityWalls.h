@@ -5,6 +5,6 @@
 
 class Geometry;
 
-// Closed shells are turned outwards when they are built. Those that looked inwards and lie inside another shell are the walls of
-// a cavity, and get their direction back.
+// Closed shells are turned outwards when they are built. Those inside others that looked the other way than the outermost one
+// are the walls of a cavity, and are turned into it. So a body may be given inside out.
 Err turnCavityWallsBack(Geometry* body);

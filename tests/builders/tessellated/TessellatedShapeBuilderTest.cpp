@@ -120,8 +120,10 @@ TEST(TessellatedShapeBuilderTest, WallsOfCavitiesLookIntoTheHollow) {
     double volume;
   } const cases[] = {
       {"cavity", {{4, 0, false}, {1, 1, true}}, 63},
-      {"cavity of a body that is inside out", {{4, 0, true}, {1, 1, true}}, 63},
+      {"cavity of a body that is inside out", {{4, 0, true}, {1, 1, false}}, 63},
+      {"bodies in each other, inside out", {{4, 0, true}, {1, 1, true}}, 65},
       {"body in a cavity", {{4, 0, false}, {2, 1, true}, {1, 1.5, true}}, 57},
+      {"cavity of a body in a cavity", {{4, 0, false}, {2, 1, true}, {1, 1.5, true}, {0.5, 1.75, true}}, 56.875},
       {"side by side", {{4, 0, false}, {1, 4, true}}, 65},
   };
   for (auto const& test : cases)
