@@ -1,7 +1,9 @@
 #include "builders/tessellated/CavityWalls.h"
 
+#include <utility>
 #include <vector>
 
+#include "basalt/geometry/LinesAndPlanes.h"
 #include "basalt/geometry/Outline.h"
 #include "faceops/queries/PointInsideFace.h"
 #include "geomops/shells/GeomComponents.h"
@@ -18,11 +20,11 @@ namespace {
 using FaceSet = crs::Set<Face const*, CompareGNodesByTags>;
 
 struct Shell {
-  FaceSet const& m_faces;
+  std::vector<std::pair<Face const*, Outline>> m_faces;  // with their boxes
   Outline m_box;
 
   // Only a turned face has its normal against its plane.
-  bool wasTurned() const { return (*m_faces.begin())->isNormalFlipped(); }
+  bool wasTurned() const { return m_faces.front().first->isNormalFlipped(); }
 };
 
 }
@@ -31,8 +33,12 @@ static Err intersectRayWithShell(Shell const& shell, XYZ const& origin, XYZ dire
   (void)direction.unit();
   GLine const ray(/*bounded=*/false, origin, direction);
   RayCrossings crossings;
-  for (Face const* face : shell.m_faces)
+  for (auto const& [face, box] : shell.m_faces) {
+    // A ray meets sides that it misses by the tolerance, and corners may lie off the plane by as much.
+    double end;
+    if (!lineIntersectBox(origin, direction, 2 * tol, box.m_min, box.m_max, &end) || end < 0) continue;
     if (Err const err = addRayCrossings(*face, ray, tol, &crossings)) return err;
+  }
   *sum = crossings.sum;
   return ERR_SUCCESS;
 }
@@ -41,7 +47,7 @@ static Err intersectRayWithShell(Shell const& shell, XYZ const& origin, XYZ dire
 static bool isInside(Shell const& inner, Shell const& outer, TessEpsCntrl const& tols) {
   double const tol = tols.getVertexEps();
   if (!outer.m_box.containsOtherOutline(inner.m_box, tol)) return false;
-  for (Face const* face : inner.m_faces) {
+  for (auto const& [face, box] : inner.m_faces) {
     UV uv;
     XYZ pnt;
     if (findAPointInsideFace(face, uv, tols)) continue;
@@ -72,8 +78,11 @@ Err turnCavityWallsBack(Geometry* body) {
   for (FaceSet const& faces : components) {
     bool const isOpen = (*faces.begin())->isFlagSet(GF_TWO_SIDED);
     if (isOpen) continue;
-    shells.push_back({faces, Outline()});
-    for (Face const* face : faces) shells.back().m_box.add(boxes[face]);
+    Shell& shell = shells.emplace_back();
+    for (Face const* face : faces) {
+      shell.m_faces.emplace_back(face, boxes[face]);
+      shell.m_box.add(boxes[face]);
+    }
   }
 
   TessEpsCntrl const& tols = body->getTessEpsCntrl();
@@ -89,6 +98,6 @@ Err turnCavityWallsBack(Geometry* body) {
     if (isCavity && shell.wasTurned() != outermost->wasTurned()) cavities.push_back(&shell);
   }
   for (Shell const* cavity : cavities)
-    for (Face const* face : cavity->m_faces) Geometry::flipFaceAndEdgeLoops(const_cast<Face*>(face));
+    for (auto const& [face, box] : cavity->m_faces) Geometry::flipFaceAndEdgeLoops(const_cast<Face*>(face));
   return ERR_SUCCESS;
 }
