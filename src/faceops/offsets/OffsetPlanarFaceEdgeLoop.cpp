@@ -100,7 +100,7 @@ Err PlanarLoopOffsetter::run(bool ignoreTags, OwnerArr<CurveLoop>& result) {
   if (m_grows || !m_shrinks) return ERR_SUCCESS;
   // Sides may have passed others than their neighbours.
   OffsetPlanarFaceEdgeLoopGapTagHelper gapTagHelper(m_generator, m_hA, m_hB, m_hC);
-  SweptStrips const strips(m_edgeCurves, m_untrimmed, *m_plane, /*withSteps=*/false);
+  SweptStrips const strips(m_edgeCurves, m_untrimmed, *m_plane);
   if (!strips.leave(&result, /*mayLeaveLess=*/false) &&
       (strips.makeLoops(&gapTagHelper, m_generator, &result) || !strips.leave(&result, /*mayLeaveLess=*/false)))
     return A_FAIL(ERR_FAILURE, 8, "Did not manage to trim the offset loop");

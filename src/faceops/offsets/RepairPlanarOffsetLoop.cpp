@@ -57,7 +57,7 @@ Err repairPlanarOffsetLoop(EdgeLoop const& loop, CurveLoop const& untrimmed, Off
   }
 
   Owner<Plane> const plane = getPlaneAlongLoop(face, loop.isCCW());
-  SweptStrips const strips(edgeCurves, *offsetCurves, *plane, /*withSteps=*/forSplit);
+  SweptStrips const strips(edgeCurves, *offsetCurves, *plane);
   OwnerArr<CurveLoop> loops, newLoops;
   if (offsetLoop->numCurves() > 0) loops.append(std::move(offsetLoop));
   auto const takeLoop = [&] { offsetLoop.reset(loops.empty() ? new CurveLoop(/*open=*/true) : loops.take(0)); };

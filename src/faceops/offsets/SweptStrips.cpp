@@ -12,8 +12,8 @@
 #include "pictor/curves/analytic/GLine.h"
 #include "surfaces/analytic/Plane.h"
 
-SweptStrips::SweptStrips(CurveLoop const& outline, CurveLoop const& offsetCurves, Plane const& plane, bool withSteps)
-    : m_plane(plane), m_withSteps(withSteps), m_outline(makePolygon(outline, plane)) {
+SweptStrips::SweptStrips(CurveLoop const& outline, CurveLoop const& offsetCurves, Plane const& plane)
+    : m_plane(plane), m_outline(makePolygon(outline, plane)) {
   for (int i = 0; i < outline.numCurves(); ++i) {
     GCurve const &edgeCurve = *outline.getCurves()[i], &offset = *offsetCurves.getCurves()[i];
     double const start = offset.getEndParam(0), end = offset.getEndParam(1);
@@ -46,21 +46,13 @@ SweptStrips::Meeting SweptStrips::findMeeting(Side const& side, Side const& next
                               &param, &nextParam, /*withinBounds1=*/false, /*withinBounds2=*/false))
     return meeting;
   bool const isOvertaken = param < side.m_start || nextParam > next.m_end;
-  if (isOvertaken && goStraightOn(side, next, turn)) return meeting;
+  if (isOvertaken && std::abs(turn) <= DOUBLE_EPS) return meeting;  // straight on there is a step between them
   meeting.m_beyond = param - side.m_end;
   meeting.m_before = next.m_start - nextParam;
   double const farthest = FARTHEST_MEETING_OVER_GAP * gap;
   meeting.m_isFar = (meeting.m_beyond > 0 && vecDist(end, place) > farthest) ||
                     (meeting.m_before > 0 && vecDist(start, place) > farthest);
   return meeting;
-}
-
-// Between such sides there is a step. Where steps are wanted, they may also bend, but so little that an outline which did so all
-// along would still be almost straight.
-bool SweptStrips::goStraightOn(Side const& side, Side const& next, double turn) const {
-  if (!m_withSteps) return std::abs(turn) <= DOUBLE_EPS;
-  double const length = side.m_offset->approxLength() + next.m_offset->approxLength();
-  return std::abs(turn) * m_length < TessDefaults::TessAngleTol * length;
 }
 
 // How far a side's strip runs on beyond its end. Negative where it ends before.

@@ -14,9 +14,8 @@ class SweptStrips {
  public:
   // outline: in the parameters of the plane it runs counter-clockwise.
   // offsetCurves: one for each of its curves, untrimmed; that of an arc which has vanished is as small as a point.
-  // withSteps: almost straight on, too, a side doesn't take all of a neighbour with it.
   // All but the outline must outlive this.
-  SweptStrips(CurveLoop const& outline, CurveLoop const& offsetCurves, Plane const& plane, bool withSteps);
+  SweptStrips(CurveLoop const& outline, CurveLoop const& offsetCurves, Plane const& plane);
 
   // Whether the loops bound what is left. Those that run around none of it are taken out first.
   // mayLeaveLess: it is enough that there are any, and that they bound nothing else.
@@ -43,7 +42,6 @@ class SweptStrips {
     bool m_isFar = false;  // too far for the gap between the curves to be closed there
   };
   Meeting findMeeting(Side const& side, Side const& next) const;
-  bool goStraightOn(Side const& side, Side const& next, double turn) const;
 
   enum Width { NARROW, MEDIUM, WIDE };  // MEDIUM: where new loops run
   double getReach(double toMeeting, Meeting const& meeting, Width width) const;
@@ -56,7 +54,6 @@ class SweptStrips {
   int getLast(int i) const { return (i + m_sides.size() - 1) % m_sides.size(); }
 
   Plane const& m_plane;
-  bool const m_withSteps;
   Polygon const m_outline;
   double m_length = 0;  // of the outline
   Arr<Side> m_sides;
