@@ -68,6 +68,7 @@ Err OffsetBoundaryBySideFaceHelper::setFaceOffset(Face const* sideFace, double d
   if (!sideFace) return ERR_BAD_ARGUMENTS;
   auto const [entry, isNew] = m_faceOffsets.insert({sideFace, distance});
   if (!isNew && entry->second - DOUBLE_EPS > distance) return ERR_BAD_ARGUMENTS;
+  m_hasMoved |= !almostEqual(distance, isNew ? 0 : entry->second);
   entry->second = distance;
   return ERR_SUCCESS;
 }

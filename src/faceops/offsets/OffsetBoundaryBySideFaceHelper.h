@@ -25,6 +25,7 @@ class OffsetBoundaryBySideFaceHelper : public OffsetBoundaryHelper {
   // For an edge of `getFace`. The distance of a side face that never got one is 0. ERR_NONE_FOUND: there is no side face.
   Err getFaceOffset(Edge const& edge, double* distance, Face const** sideFace) const;
   crs::Map<Face const*, double> const& getFaceOffsetMap() const { return m_faceOffsets; }
+  bool hasMoved() const { return m_hasMoved; }  // a distance has grown since the last recomputation
 
   // Initialises the object and offsets the boundary once, with lines over the gaps between neighbours that don't meet.
   Err createOffsetCurveLoops(OwnerArr<CurveLoop>& loops);
@@ -52,5 +53,5 @@ class OffsetBoundaryBySideFaceHelper : public OffsetBoundaryHelper {
   crs::Map<Face const*, double> m_faceOffsets;
   OffsetCurvesOfEdges m_offsetCurveCache;  // by growing distance; m_offsetCurves owns the curves
   OffsetBoundaryResult m_lastResult;
-  bool m_initialized = false;
+  bool m_initialized = false, m_hasMoved = false;
 };

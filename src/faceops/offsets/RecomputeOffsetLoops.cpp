@@ -69,6 +69,7 @@ Err OffsetBoundaryBySideFaceHelper::recomputeOffsetLoops(OwnerArr<CurveLoop>& ne
   if (Err const err = offsetFaceBoundary(result, /*forSplit=*/true)) return err;
   if (Err const err = removeCoincidentCurves(result, &newCuts)) return err;
   m_lastResult = std::move(result);
+  m_hasMoved = false;
   return ERR_SUCCESS;
 }
 

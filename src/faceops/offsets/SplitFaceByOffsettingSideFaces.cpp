@@ -188,12 +188,13 @@ class ContourSplitter {
     if (m_isUncut) return;
     for (Face const* piece : m_pieces)
       if (m_sides[piece] == SIDE_NONE) findSides(piece, m_loops, &m_sides);
-    if (m_offsetter.getFace()->isPlanar() && m_offsetter.getFace()->numLoops() > 1)
+    if (m_offsetter.getFace()->isPlanar() && (m_offsetter.getFace()->numLoops() > 1 || m_pieces.size() == 1))
       for (auto& [piece, side] : m_sides) correctSide(*piece, &side);
   }
 
-  // In a plate the cut beside a piece doesn't tell: the offset loops of holes and outlines run on beyond each other. Those of
-  // holes don't count where only one closed loop cuts. A piece in which no place is found keeps its side.
+  // A whole face has no cut that tells. In a plate the cut beside a piece doesn't either: the offset loops of holes and outlines
+  // run on beyond each other. Those of holes don't count where only one closed loop cuts. A piece in which no place is found
+  // keeps its side.
   void correctSide(Face const& piece, Side* side) const {
     UV uv;
     if (findAPointInsideFace(&piece, uv, TessEpsCntrl())) return;
@@ -233,6 +234,7 @@ Err splitFaceByOffsettingSideFaces(Face* face, OffsetBoundaryBySideFaceHelper& o
   if (!offsetter.initialized()) {
     return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Uninitialized OffsetBoundaryBySideFaceHelper.");
   }
+  bool const hasMoved = offsetter.hasMoved();
   OwnerArr<CurveLoop> newCuts;
   if (Err const err = offsetter.recomputeOffsetLoops(newCuts)) return err;
 
@@ -241,7 +243,7 @@ Err splitFaceByOffsettingSideFaces(Face* face, OffsetBoundaryBySideFaceHelper& o
   Err const err = distributeOffsetLoops(face, geom, newCuts, &groups);
   // Loops that can't be cut back to a contour leave it whole.
   bool isAnyUncut = err != ERR_SUCCESS;
-  bool const movedBeyond = !err && groups.size() == 1 && groups[0].m_loops.empty() && !newCuts.empty();
+  bool const movedBeyond = !err && groups.size() == 1 && groups[0].m_loops.empty() && hasMoved;
   Face* newInner = nullptr;
   for (int i = groups.size() - 1; i >= 0; --i) {
     ContourSplitter splitter(groups[i], movedBeyond, offsetter);

@@ -77,7 +77,8 @@ TEST(SplitFaceByOffsettingSideFacesTest, SidesThatStayAreNotCut) {
   box.move({2, 3}, 2);
   box.expectAreas(10 + 2 * 6, 8 * 6);
   expectSolid(*box.m_geom, 240);
-  box.expectAreas(48, 0);  // without a change nothing is cut
+  box.move({2}, 2 + 1e-12);
+  box.expectAreas(48, 0);  // without a change, but for rounding, nothing is cut
 }
 
 // With a height of 1. The walls follow the lower and the upper face.
@@ -524,6 +525,19 @@ TEST(SplitFaceByOffsettingSideFacesTest, SidesThatMoveOnBeyondTheFace) {
   plate.expectAreas(0, 96);
   plate.move({3}, 1);
   plate.expectAreas(10, 86);
+
+  // The bay is less deep than its sides move.
+  std::vector<UV> const withBay = {{0, 0}, {4, 0}, {4, -2}, {6, -2}, {6, 0}, {10, 0}, {10, 8}, {0, 8}};
+  Splitter room(makeUprightBody(withBay), UPPER_FACE, /*computeNow=*/true);
+  double last = 84;
+  int side = 4;
+  for (double const inner : {78, 78, 59, 44, 23, 8, 8, 8}) {
+    SCOPED_TRACE(side);
+    room.move({side}, 3);
+    room.expectAreas(last - inner, inner);
+    last = inner;
+    side = side > 2 ? side - 1 : 9;
+  }
 }
 
 // A plane through each side of a face about the z axis.
