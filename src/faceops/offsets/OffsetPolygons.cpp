@@ -43,14 +43,69 @@ int countTurns(Polygon const& polygon, UV const& pnt) {
 
 namespace {
 
-// From the left to the right end, as seen along the scan lines.
+// From the left to the right end, as seen along the scan line.
 struct Side {
   UV low, high;
   int polygon, turns;
 };
 
-struct ScanLine {
-  double height, width;
+// Moves upwards across the sides of polygons.
+class ScanLine {
+ public:
+  ScanLine(std::vector<PolygonOfKind> const& polygons, std::vector<Side> sides)
+      : m_polygons(polygons), m_numTurns(polygons.size()), m_sides(std::move(sides)) {
+    std::sort(m_sides.begin(), m_sides.end(), [](Side const& a, Side const& b) { return a.low.v < b.low.v; });
+  }
+
+  // A side holds its low end but not its high one, so that a line through a corner crosses one of the two sides there.
+  void moveTo(double height) {
+    while (m_next < m_sides.size() && m_sides[m_next].low.v <= height) m_across.push_back(&m_sides[m_next++]);
+    std::erase_if(m_across, [height](Side const* side) { return side->high.v <= height; });
+    m_passages.clear();
+    for (Side const* side : m_across) m_passages.emplace_back(findPlace(*side, height), side);
+    std::sort(m_passages.begin(), m_passages.end());
+  }
+
+  // Whether up to there no side starts, ends or crosses another, so that a single line tells as much as many.
+  bool keepsOrderUpTo(double height) const {
+    if (m_next < m_sides.size() && m_sides[m_next].low.v <= height) return false;
+    double last = -UNSET_DOUBLE;
+    for (Passage const& passage : m_passages) {
+      double const place = findPlace(*passage.second, height);
+      if (passage.second->high.v <= height || place < last - DOUBLE_EPS) return false;
+      last = place;
+    }
+    return true;
+  }
+
+  // The length of all places that count.
+  double measure(std::function<bool(NumWithin const&)> const& counts) {
+    double length = 0;
+    NumWithin numWithin{};
+    for (size_t i = 0; i < m_passages.size(); ++i) {
+      Side const& side = *m_passages[i].second;
+      int const before = m_numTurns[side.polygon];
+      m_numTurns[side.polygon] += side.turns;
+      numWithin[m_polygons[side.polygon].kind] += (m_numTurns[side.polygon] != 0) - (before != 0);
+      if (i + 1 < m_passages.size() && counts(numWithin)) length += m_passages[i + 1].first - m_passages[i].first;
+    }
+    return length;
+  }
+
+ private:
+  using Passage = std::pair<double, Side const*>;
+
+  static double findPlace(Side const& side, double height) {
+    double const t = (height - side.low.v) / (side.high.v - side.low.v);
+    return side.low.u + (side.high.u - side.low.u) * t;
+  }
+
+  std::vector<PolygonOfKind> const& m_polygons;
+  std::vector<int> m_numTurns;  // of each polygon; 0 between two lines
+  std::vector<Side> m_sides;
+  size_t m_next = 0;  // the first one above the line
+  std::vector<Side const*> m_across;
+  std::vector<Passage> m_passages;
 };
 
 }
@@ -63,21 +118,6 @@ static bool isCorner(UV const& before, UV const& after) {
   constexpr double SMALLEST_TURN = 0.1;
   return before.v * after.v <= 0 ||
          std::abs(vecCross2d(before, after)) > SMALLEST_TURN * vecLength2d(before) * vecLength2d(after);
-}
-
-// At least one between any two corners, so that no small piece of a large outline is missed.
-static std::vector<ScanLine> makeLines(std::vector<double> heights, double lowest, double highest) {
-  constexpr int MIN_LINES = 100;
-  std::sort(heights.begin(), heights.end());
-  std::vector<ScanLine> lines;
-  for (size_t i = 1; i < heights.size(); ++i) {
-    double const range = heights[i] - heights[i - 1];
-    if (range <= TessDefaults::VertexEps || heights[i - 1] < lowest || heights[i] > highest) continue;
-    int const numLines = static_cast<int>(std::ceil(range / (highest - lowest) * MIN_LINES));
-    for (int k = 0; k < numLines; ++k)
-      lines.push_back({heights[i - 1] + range * (k + 0.5) / numLines, range / numLines});
-  }
-  return lines;
 }
 
 double measureArea(std::vector<PolygonOfKind> const& polygons, std::function<bool(NumWithin const&)> const& counts) {
@@ -96,30 +136,22 @@ double measureArea(std::vector<PolygonOfKind> const& polygons, std::function<boo
       sides.push_back({rises ? pnt : next, rises ? next : pnt, k, rises ? -1 : 1});
     }
   }
-  std::sort(sides.begin(), sides.end(), [](Side const& a, Side const& b) { return a.low.v < b.low.v; });
+  std::sort(heights.begin(), heights.end());
 
+  // At least one line between any two corners, so that no small piece of a large outline is missed.
+  constexpr int MIN_LINES = 100;
+  ScanLine line(polygons, std::move(sides));
   double area = 0;
-  auto next = sides.cbegin();
-  std::vector<Side const*> across;  // the line
-  std::vector<std::pair<double, Side const*>> passages;
-  std::vector<int> numTurns(polygons.size());
-  for (auto const& [height, width] : makeLines(std::move(heights), lowest, highest)) {
-    // A side holds its low end but not its high one, so that a line through a corner crosses one of the two sides there.
-    while (next != sides.cend() && next->low.v <= height) across.push_back(&*next++);
-    std::erase_if(across, [height = height](Side const* side) { return side->high.v <= height; });
-    passages.clear();
-    for (Side const* side : across) {
-      double const t = (height - side->low.v) / (side->high.v - side->low.v);
-      passages.emplace_back(side->low.u + (side->high.u - side->low.u) * t, side);
-    }
-    std::sort(passages.begin(), passages.end());
-    NumWithin numWithin{};
-    for (size_t i = 0; i < passages.size(); ++i) {
-      Side const& side = *passages[i].second;
-      int const before = numTurns[side.polygon];
-      numTurns[side.polygon] += side.turns;
-      numWithin[polygons[side.polygon].kind] += (numTurns[side.polygon] != 0) - (before != 0);
-      if (i + 1 < passages.size() && counts(numWithin)) area += (passages[i + 1].first - passages[i].first) * width;
+  for (size_t i = 1; i < heights.size(); ++i) {
+    double const low = heights[i - 1], range = heights[i] - low;
+    if (range <= TessDefaults::VertexEps || low < lowest || heights[i] > highest) continue;
+    int numLines = static_cast<int>(std::ceil(range / (highest - lowest) * MIN_LINES));
+    double const toFirst = range / numLines / 2;
+    line.moveTo(low + toFirst);
+    if (line.keepsOrderUpTo(heights[i] - toFirst)) numLines = 1;
+    for (int k = 0; k < numLines; ++k) {
+      line.moveTo(low + range * (k + 0.5) / numLines);
+      area += line.measure(counts) * range / numLines;
     }
   }
   return area;
