@@ -31,7 +31,12 @@ bool FaceCorner::isBetweenEdgesInPlane() const {
   return m_ctx->m_edgesInCutPlane.count(m_in.edge) && m_ctx->m_edgesInCutPlane.count(m_out.edge);
 }
 
-EdgeRec const& FaceCorner::getRec(CornerEdge const& edge) const { return m_ctx->m_edgeRecs.find(edge.edge)->second; }
+EdgeRec const& FaceCorner::getRec(CornerEdge const& edge) const {
+  // In a damaged ring the edge before the first one may lie behind a gap, to which no walk comes.
+  static EdgeRec const notCut;
+  auto const found = m_ctx->m_edgeRecs.find(edge.edge);
+  return found == m_ctx->m_edgeRecs.end() ? notCut : found->second;
+}
 
 bool FaceCorner::isInKept() const { return prevEdgeEndOnCutPlane(&getRec(m_in), m_in.edge, m_face); }
 

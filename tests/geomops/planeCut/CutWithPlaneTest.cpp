@@ -522,6 +522,16 @@ TEST(CutWithPlane, FacesWithARegionThatFailsAreLeftOut) {
   for (Edge const* edge : edges) EXPECT_TRUE(edge->getFace(0) || edge->getFace(1));
 }
 
+// The ring's last edge is the one before its first, but no walk comes to it.
+TEST(CutWithPlane, BodiesWithAGapInARingAreCut) {
+  TaggedSolid const ball = makeSolid("sphere 0 0 0 0 0 1 1 0 0 1");
+  Face* const face = getFace(*ball.m_geom, 0);
+  Edge* const first = face->getFirstLoop()->first();
+  first->m_next[first->getSide(face)] = nullptr;
+  SampleHalf const half(*ball.m_geom, {1, 0.3, 0.2}, {0, 0, 1});
+  EXPECT_NEAR(getVolumeOfValid(half, /*whole=*/4.18879), 1.51028, 1e-3);
+}
+
 // The plane holds the straight edge between two faces that twist about it. They also cross the plane along a curve that comes
 // out of the inside of this edge.
 TEST(CutWithPlane, SectionsThatComeOutOfAnEdgeInThePlaneAreRefused) {
