@@ -46,7 +46,7 @@ class FaceCutter {
     for (EdgeLoop const* loop = m_oldFace->getFirstLoop(); loop; loop = loop->nextLoop()) cutLoop(loop);
 
     auto& [innerUVs, innerDirs] = getThreadLocalDataForCutFaceWithPlane();
-    findInnerVertices(*m_ctx.m_plane, innerUVs, innerDirs);
+    findInnerVertices(*m_ctx.m_plane, /*hasOnlyPlace=*/false, innerUVs, innerDirs);
     m_newFace = innerUVs.empty() && m_sectionPnts.empty() ? findNewFace(&m_ctx, m_oldFace)
                                                           : getOrMakeNewFace(&m_ctx, m_oldFace);
     if (Err const err = handleEdgesInPlane()) return err;
@@ -55,7 +55,8 @@ class FaceCutter {
 
     if (std::optional<XYZ> const place = findOnlyPlace()) {
       // The plane may pass by a pole within the tolerance, on the side where its section runs round the axis.
-      if (innerUVs.empty()) findInnerVertices(Plane(m_ctx.m_normal, *place), innerUVs, innerDirs);
+      if (innerUVs.empty())
+        findInnerVertices(Plane(m_ctx.m_normal, *place), /*hasOnlyPlace=*/true, innerUVs, innerDirs);
       addInnerVerticesToSection(innerUVs, innerDirs);
     }
     if (Err const err = makeCrossSectionEdgesForFace(m_newFace, &m_cutPoints, &m_ctx, &m_sectionPnts, &m_sectionEdges,
@@ -123,13 +124,14 @@ class FaceCutter {
 
   // --- Sections that don't come to the boundary
 
-  void findInnerVertices(Plane const& plane, Arr<double[2]>& uvs, Arr<double[2]>& dirs) const {
+  void findInnerVertices(Plane const& plane, bool hasOnlyPlace, Arr<double[2]>& uvs, Arr<double[2]>& dirs) const {
     uvs.clear();
     dirs.clear();
-    // A closed section needs two vertices. One of them may lie on the boundary, when it comes there nowhere else.
-    bool const mayTouchBoundary = m_cutPoints.empty() && m_sectionPnts.empty();
+    // A closed section needs two vertices. One of them may lie on the boundary, when it comes there nowhere else. The other one
+    // tells that the section runs in this face: it is inside, or the only place.
+    bool const mayTouchBoundary = hasOnlyPlace || (m_cutPoints.empty() && m_sectionPnts.empty());
     bool isUsable = m_oldFace->getSurface()->addInnerVerticesForCutting(&plane, uvs, dirs) && uvs.size() == dirs.size();
-    bool isAnyInside = false;
+    bool runsInFace = hasOnlyPlace;
     for (int i = uvs.size() - 1; isUsable && i >= 0; --i) {
       if (isFaceAgainstParameters(m_oldFace)) {
         dirs[i][0] *= -1;
@@ -137,12 +139,12 @@ class FaceCutter {
       }
       PntWithinState state = PNT_OUTSIDE;
       isUsable = m_oldFace->isPntWithinFace(uvs[i], m_defaultTol, &state) == ERR_SUCCESS;
-      isAnyInside = isAnyInside || state == PNT_INSIDE;
+      runsInFace = runsInFace || state == PNT_INSIDE;
       if (state == PNT_INSIDE || (state == PNT_ON_BOUNDARY && mayTouchBoundary)) continue;
       uvs.remove(i);
       dirs.remove(i);
     }
-    if (isUsable && isAnyInside) return;
+    if (isUsable && runsInFace) return;
     uvs.clear();
     dirs.clear();
   }

@@ -129,8 +129,11 @@ bool FaceCorner::liesInsideOf(CornerEdge const& bound) const {
   }
   m_face->evaluate(uv, /*pnt=*/nullptr, /*d1=*/nullptr, /*d2=*/nullptr, normal);
   vecCross(normal, dir, intoFace);
+  // Between the vertex and that place the edge may cross the plane. What is kept up to the vertex tells its side there.
+  bool isKept = m_ctx->height(pnt) <= 0;
+  if (isInKept() || isOutKept()) isKept = &bound == &m_in ? isInKept() : isOutKept();
   // From the edge the face has to lead back to the plane.
-  return (m_ctx->height(pnt) > 0) != (vecDot(intoFace, m_ctx->m_normal) > 0);
+  return isKept == (vecDot(intoFace, m_ctx->m_normal) > 0);
 }
 
 // The section starts here with the lines that leave along N x n.

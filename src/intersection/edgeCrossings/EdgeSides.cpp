@@ -118,8 +118,8 @@ class SideFinder {
     if (dist * dist - height * height < m_tol * m_tol) return true;
     if (!staysAtSurface(std::min<double>(end, param), std::max<double>(end, param))) return false;
     if (!m_keepsBelow || height > DOUBLE_EPS) return m_usesVertex[end];
-    double const middle = (end + param) / 2;
-    return height < -DOUBLE_EPS || (getHeight(middle) < 0 && staysAtSections(middle));
+    // An edge that leaves the surface only by rounding would get a piece too short to keep.
+    return height < -DOUBLE_EPS || std::abs(getHeight((end + param) / 2)) < DOUBLE_EPS;
   }
 
   double measureDistance(double start, double end) const {
@@ -129,55 +129,28 @@ class SideFinder {
     return vecDist(startPnt, endPnt);
   }
 
-  struct Normals {
-    XYZ ofSurface, ofFaces[2];  // null without a face
-    EdgePnt pnt;
-  };
-
-  bool evalNormals(double param, Normals* normals) const {
-    XYZ pnt;
-    UV uv;
-    if (m_edge.evalxyz(param, pnt, nullptr, nullptr) || m_surface.projectPntToSurf(pnt, uv) ||
-        m_edge.evalUV(param, &normals->pnt)) {
-      return false;
-    }
-    m_surface.evaluate(uv, nullptr, nullptr, nullptr, normals->ofSurface);
-    for (int const side : {0, 1})
-      if (Face const* const face = m_edge.getFace(side))
-        face->evaluate(normals->pnt[side], nullptr, nullptr, nullptr, normals->ofFaces[side]);
-    return true;
-  }
-
   // Whether the section would be a sliver, as it is of a face that touches the surface. The face on the other side may need the
   // crossings nevertheless, unless the edge is so flat between them that the sliver can't be followed.
   bool isTooThinToCut(double start, double end) const {
     constexpr double LEAST_RISE = 2.5e-4;  // of the distance between them
     double const middle = (start + end) / 2;
-    Normals normals;
-    if (!evalNormals(middle, &normals)) return false;
+    XYZ pnt, surfNormal;
+    UV uv;
+    EdgePnt edgePnt;
+    if (m_edge.evalxyz(middle, pnt, nullptr, nullptr) || m_surface.projectPntToSurf(pnt, uv) ||
+        m_edge.evalUV(middle, &edgePnt)) {
+      return false;
+    }
+    m_surface.evaluate(uv, nullptr, nullptr, nullptr, surfNormal);
     int numTouching = 0;
     for (int const side : {0, 1}) {
       Face const* const face = m_edge.getFace(side);
-      if (face && vecsAreParallel(normals.ofFaces[side], normals.ofSurface) &&
-          !isSaddlePoint(*face->getSurface(), normals.pnt[side])) {
-        ++numTouching;
-      }
+      XYZ normal;
+      if (face) face->evaluate(edgePnt[side], nullptr, nullptr, nullptr, normal);
+      numTouching += face && vecsAreParallel(normal, surfNormal) && !isSaddlePoint(*face->getSurface(), edgePnt[side]);
     }
     return numTouching == 2 ||
            (numTouching == 1 && std::abs(getHeight(middle)) < LEAST_RISE * measureDistance(start, end));
-  }
-
-  // Whether the sections of the faces beside the edge are nowhere farther from it than the tolerance.
-  bool staysAtSections(double middle) const {
-    Normals normals;
-    if (!evalNormals(middle, &normals)) return false;
-    double const height = std::abs(getHeight(middle));
-    for (int const side : {0, 1}) {
-      XYZ section;
-      vecCross(normals.ofSurface, normals.ofFaces[side], section);
-      if (m_edge.getFace(side) && height > m_tol * section.length()) return false;
-    }
-    return true;
   }
 
   bool staysAtSurface(double start, double end) const {

@@ -39,7 +39,7 @@ struct EdgeSides {
 //
 // From a vertex on the surface the edge may stay within the tolerance and come to the surface only far away. The vertex stands
 // for that place too when usesVertex tells that it is needed anyway, as where another edge at it lies in the surface. When only
-// what lies below the surface is kept, it also does so where it lies below itself, or where the edge runs below on its way and
-// beside the sections of its faces.
+// what lies below the surface is kept, it also does so where it lies below itself, or where the edge leaves the surface only by
+// rounding.
 EdgeSides findEdgeSides(Edge const& edge, Surface const& surface, TessEpsCntrl const& tols, double tol,
                         bool const (&usesVertex)[2], bool keepsBelow);

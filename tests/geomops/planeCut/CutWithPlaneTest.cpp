@@ -172,6 +172,7 @@ TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
   TaggedSolid const shell = makeSolid("difference sphere 0 0 0 0 0 1 1 0 0 1 sphere 0 0 0.3 0 0 1 1 0 0 0.9");
   TaggedSolid const drilled = makeSolid("difference box -1 -1 0 1 1 0.5 cylinder 0 0 -1 0 0 1 1 0 0 0.05 3");
   TaggedSolid const lens = makeSolid("intersection sphere 0 0 0 0 0 1 1 0 0 1 sphere 0 0 1 0 0 1 1 0 0 1");
+  TaggedSolid const dome = makeSolid("intersection sphere 0 0 0 0 0 1 1 0 0 3 box -4 -4 0 4 4 4");
   TaggedSolid const slab = makeSolid(
       "difference difference box -3 -2 0 3 2 0.3 cylinder -1 0 -1 0 0 1 1 0 0 0.5 2 cylinder 1 0 -1 0 0 1 1 0 0 0.5 2");
   double const besideRim = PI / 3 - 1e-3;
@@ -231,6 +232,14 @@ TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
       {"just beyond the end of a rim", cone.get(), {1, 3.5e-5, 0}, {-1.000045, 0, 0}, PI / 3, PI / 3},
       {"at a pole, leaning by a hair", sphere.get(), {-7e-7, -8e-7, 1}, {0, 0, -0.9999995}, 4.18879, 4.18879},
       {"just above a pole, across the seams", sphere.get(), {1e-4, 1e-3, 1}, {0, 0, 1.000001}, 4.18879, 0},
+      {"through a pole, almost along the seams", sphere.get(), {0.001, 0.6, 0.8}, {0, 0, 1}, 4.18879, 0.117286},
+      {"through a pole, half a degree from the seams",
+       sphere.get(),
+       {0.0043633, 0.499981, 0.866025},
+       {0, 0, 1},
+       4.18879,
+       0.053871},
+      {"through the top of a dome, as far as its rim", dome.m_geom.get(), {0, 1, 1}, {0, 0, 3}, 18 * PI, 6.566234},
       {"between two circles that nearly meet", torus.get(), twoCircles, twoCircles * 3e-5, TWO_PI * TWO_PI, 19.7387},
       {"touching the hole of a torus at a vertex", torus.get(), {1, 0, 0}, {1, 0, 0}, TWO_PI * TWO_PI, 13.0321},
       {"touching the rim of a ring", torus.get(), {0.6, 0.8, -1}, {1.8, 2.4, 0}, TWO_PI * TWO_PI, 0.500811},
@@ -285,14 +294,6 @@ TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
     EXPECT_NEAR(getVolumeOfValid(above, c.whole), c.above, 1e-3);
     EXPECT_NEAR(getVolumeOfValid(below, c.whole), c.whole - c.above, 1e-3);
   }
-}
-
-// An edge leaves the plane there and comes back to it, all within the tolerance.
-TEST(CutWithPlane, CapsAreCutThroughAPoleAlmostAlongTheSeams) {
-  Owner<Geometry> const sphere = makeSphere();
-  TaggedBody const ball(*sphere);
-  SampleHalf const cap(*ball.m_geom, {0.001, 0.6, 0.8}, {0, 0, 1});
-  EXPECT_NEAR(getVolumeOfValid(cap, /*whole=*/4.18879), 0.117286, 1e-3);
 }
 
 // Planes at an angle of some seconds to a face, along which they run within the tolerance, one that turns close round the apex,
@@ -520,6 +521,14 @@ TEST(CutWithPlane, FacesWithARegionThatFailsAreLeftOut) {
   Arr<Edge const*> edges;
   std::as_const(*half.m_geom).getAllEdges(&edges);
   for (Edge const* edge : edges) EXPECT_TRUE(edge->getFace(0) || edge->getFace(1));
+}
+
+// The plane leans by so little that it can't be told where it meets the edge.
+TEST(CutWithPlane, EdgesAlongThePlaneAreKeptWholeWithoutTheVertexTolerance) {
+  TaggedSolid const box = makeSolid("box 0 0 0 4 3 2");
+  SampleHalf const half(*box.m_geom, {-0.80849640381959009, -3e-10, 0.58850111725534582}, {4, 3, 2},
+                        CutWithPlaneOptions().setHandleEdgeInCutPlane(false));
+  EXPECT_NEAR(getVolumeOfValid(half, /*whole=*/24), 19.6326, 1e-3);
 }
 
 // The ring's last edge is the one before its first, but no walk comes to it.
