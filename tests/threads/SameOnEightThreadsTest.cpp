@@ -11,6 +11,8 @@
 #include "booleans/solid/SampleTextSolids.h"
 #include "geomops/planeCut/SampleHalf.h"
 #include "pictor/curves/FacetCntrl.h"
+#include "pictor/curves/analytic/GEllipse.h"
+#include "surfaces/ruled/RuledSurf.h"
 #include "topology/edges/Edge.h"
 #include "topology/faceting/FacetingAlgorithm.h"
 #include "topology/geometry/FaceIter.h"
@@ -190,6 +192,23 @@ TEST(SameOnEightThreadsTest, QueriesOfOneSolid) {
       return answer;
     });
   expectSameOnEightThreads(works);
+}
+
+// Whoever is first works out what the others then use.
+TEST(SameOnEightThreadsTest, ProjectionsOntoOneRuledSurface) {
+  double const range[2] = {0, 5};
+  XYZ const x(1, 0, 0), y(0, 1, 0);
+  GEllipse const bottom(XYZ(), 5, 2, x, y, range), top(XYZ(0, 0, 3), 5, 2, x, y, range);
+  RuledSurf const surface(&bottom, &top);
+  expectSameOnEightThreads({[&surface] {
+    Answer answer;
+    for (double t = -4; t < 5; ++t) {
+      UV uv;
+      answer.push_back(surface.projectPntToSurf(XYZ(t, 3, 1), uv));
+      answer.insert(answer.end(), {uv.u, uv.v});
+    }
+    return answer;
+  }});
 }
 
 }

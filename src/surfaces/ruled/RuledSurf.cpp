@@ -226,6 +226,7 @@ Err RuledSurf::transformWithHints(Trf const& trf, bool conformal, bool mirrors, 
   if (mirrors) m_orientFlag = !m_orientFlag;
   if (trfUV) trfUV->identity();
   releaseTessGrid();
+  m_projectionGrid.set(nullptr);
   m_isGeneric = false;
   return ERR_SUCCESS;
 }

@@ -116,6 +116,21 @@ class RuledSurf : public Surface {
 
  private:
   class LineSearch;
+  class KeptTessGrid {
+   public:
+    std::shared_ptr<RuledSurfTessGrid const> get() const {
+      std::lock_guard const lock(m_mutex);
+      return m_grid;
+    }
+    void set(std::shared_ptr<RuledSurfTessGrid const> grid) {
+      std::lock_guard const lock(m_mutex);
+      m_grid.swap(grid);
+    }
+
+   private:
+    mutable std::mutex m_mutex;  // an atomic pointer would do, were it free of races in every standard library
+    std::shared_ptr<RuledSurfTessGrid const> m_grid;
+  };
 
   RuledSurf();
   void constructor_(GCurve const* curve1, double const* point1, GCurve const* curve2, double const* point2);
@@ -139,13 +154,12 @@ class RuledSurf : public Surface {
   Err makeMovedProfile(int index, double const* shift, double start, double end, Owner<GCurve>* out,
                        TrfParam* toSurface) const;
 
-  std::shared_ptr<RuledSurfTessGrid const> findTessGrid(double tol, bool gridMode) const;  // null: it can't be made
-  std::shared_ptr<RuledSurfTessGrid const> getKeptTessGrid() const;
-  void keepTessGrid(std::shared_ptr<RuledSurfTessGrid const> grid) const;
+  // Null: it can't be made.
+  std::shared_ptr<RuledSurfTessGrid const> findTessGrid(double tol, bool gridMode) const;
+  std::shared_ptr<RuledSurfTessGrid const> findProjectionGrid() const;
   bool findApex(double* apex, double* v) const;  // the profile that is a point, if just one is
   // As far as the envelope goes. The owner keeps the curve where that is beyond the profile's own range.
   GCurve const* getProfileOverDomain(int index, Owner<GCurve>* extended) const;
-  Err findProjectionGuess(double const* pnt, double* uv) const;
   // Of any section: a face on the surface is intersected.
   Err intersectFaceWithPlane(Plane const& plane, OwnerArr<GCurve>* curves) const;
   // Where the section with a plane through a singular point leaves that point: the first has one profile that is a point,
@@ -160,8 +174,8 @@ class RuledSurf : public Surface {
   double m_Point1[3] = {0, 0, 0};  // zero when that profile is a curve
   double m_Point2[3] = {0, 0, 0};
   // Never stored, never copied.
-  mutable std::mutex m_tessGridMutex;  // an atomic pointer would do, were it free of races in every standard library
-  mutable std::shared_ptr<RuledSurfTessGrid const> m_ruledTessGrid;
+  mutable KeptTessGrid m_ruledTessGrid;
+  mutable KeptTessGrid m_projectionGrid;          // of a surface without splines: its projections take other steps
   mutable std::atomic<bool> m_isGeneric = false;  // known to be no simpler surface at its present size
 };
 

@@ -28,31 +28,23 @@ struct LineFoot {
   }
 };
 
-// Rulings at equal steps of u, between the lowest and the highest v of a box.
+// The search among the rulings of a grid.
 class RulingSearch {
  public:
-  RulingSearch(RuledSurf const& surface, double const* pnt, double const (*corners)[2], int count)
-      : m_surface(surface),
-        m_pnt(pnt),
-        m_corners(corners),
-        m_count(count),
-        m_stepU((corners[1][0] - corners[0][0]) / (count - 1)) {}
-
-  double uAt(int ruling) const { return m_corners[0][0] + ruling * m_stepU; }
+  RulingSearch(RuledSurf const& surface, double const* pnt, RuledSurfTessGrid const& grid)
+      : m_surface(surface), m_pnt(pnt), m_grid(grid) {}
 
   // The best of the guesses in the cells between neighbouring rulings. Of cells that lie well to one side of the point, only
-  // those at the ends and where the side changes count. getRuling(k, start, end) answers the ends of a ruling.
-  template <class GetRuling>
-  void findGuess(GetRuling const& getRuling, double* uv) const {
+  // those at the ends and where the side changes count.
+  void findGuess(double* uv) const {
+    int const count = m_grid.getNumUPnts();
     auto const getFoot = [&](int ruling) {
-      double start[3], end[3];
-      getRuling(ruling, start, end);
-      return LineFoot(m_pnt, start, end, m_eps);
+      return LineFoot(m_pnt, m_grid.m_pnts[ruling], m_grid.m_pnts[count + ruling], m_eps);
     };
     double bestDistSqr = UNSET_DOUBLE;
     int side = 0;  // -1: the point lies well before the cell, 1: well behind it
     LineFoot from = getFoot(0);
-    for (int cell = 0; cell + 1 < m_count; ++cell) {
+    for (int cell = 0; cell + 1 < count; ++cell) {
       LineFoot const to = getFoot(cell + 1);
       double s = 0;
       bool counts = true;
@@ -61,7 +53,7 @@ class RulingSearch {
         int const sideBefore = side;
         side = s < -1 - DOUBLE_EPS ? -1 : s > 2 + DOUBLE_EPS ? 1 : 0;
         if (side == -1) counts = cell == 0 || sideBefore == 1;
-        if (side == 1) counts = cell + 2 == m_count || sideBefore == -1;
+        if (side == 1) counts = cell + 2 == count || sideBefore == -1;
       }
       if (counts) guessInCell(cell, s, std::lerp(from.t, to.t, s), &bestDistSqr, uv);
       from = to;
@@ -70,7 +62,9 @@ class RulingSearch {
 
  private:
   void guessInCell(int cell, double s, double t, double* bestDistSqr, double* best) const {
-    double const uv[2] = {uAt(cell) + s * m_stepU, std::lerp(m_corners[0][1], m_corners[1][1], t)};
+    double const(*const box)[2] = m_grid.m_box;
+    double const stepU = m_grid.getStepU();
+    double const uv[2] = {box[0][0] + cell * stepU + s * stepU, std::lerp(box[0][1], box[1][1], t)};
     double candidate[3];
     m_surface.evaluate(uv, candidate);
     double const distSqr = vecDistSqr(candidate, m_pnt);
@@ -81,45 +75,37 @@ class RulingSearch {
 
   RuledSurf const& m_surface;
   double const* m_pnt;
-  double const (*m_corners)[2];
-  int m_count;
-  double m_stepU;
+  RuledSurfTessGrid const& m_grid;
   double m_eps = TessEpsCntrl().getVertexEps();
 };
 
 }
 
-Err RuledSurf::findProjectionGuess(double const* pnt, double* uv) const {
+std::shared_ptr<RuledSurfTessGrid const> RuledSurf::findProjectionGrid() const {
   constexpr double MIN_RULINGS = 10, MAX_RULINGS = 500;
   double const tol = TessEpsCntrl().getTessTol();
-  double corners[2][2];
+  if (shouldKeepTessGrid())
+    if (std::shared_ptr<RuledSurfTessGrid const> grid = findTessGrid(tol, false)) return grid;
+  double corners[2][2], steps[2];
   (void)getWorkingCorners(corners);
-  if (std::shared_ptr<RuledSurfTessGrid const> const grid = shouldKeepTessGrid() ? findTessGrid(tol, false) : nullptr) {
-    int const numRulings = grid->getNumUPnts();
-    RulingSearch(*this, pnt, grid->m_box, numRulings)
-        .findGuess(
-            [&](int ruling, double* start, double* end) {
-              vecScale(grid->m_pnts[ruling], 1, start);
-              vecScale(grid->m_pnts[numRulings + ruling], 1, end);
-            },
-            uv);
-    return ERR_SUCCESS;
-  }
+  std::shared_ptr<RuledSurfTessGrid const> const kept = m_projectionGrid.get();
+  if (kept && std::equal(&corners[0][0], &corners[0][0] + 4, &kept->m_box[0][0])) return kept;
 
-  double steps[2];
-  if (getMeshStep(tol, TWO_PI, /*useTessGrid=*/true, /*gridMode=*/false, steps)) return ERR_FAILURE;
-  if (steps[0] < DOUBLE_EPS) return A_FAIL(ERR_FAILURE, 5, "Very small mesh for RuledSurf.");
-  int const count = static_cast<int>(std::clamp((corners[1][0] - corners[0][0]) / steps[0], MIN_RULINGS, MAX_RULINGS));
-  RulingSearch const search(*this, pnt, corners, count + count % 2);
-  search.findGuess(
-      [&](int ruling, double* start, double* end) {
-        double ends[2][3];
-        for (int i = 0; i < 2; ++i) evaluateProfile(i, search.uAt(ruling), ends[i]);
-        vecLinCom(1 - corners[0][1], ends[0], corners[0][1], ends[1], start);
-        vecLinCom(1 - corners[1][1], ends[0], corners[1][1], ends[1], end);
-      },
-      uv);
-  return ERR_SUCCESS;
+  if (getMeshStep(tol, TWO_PI, /*useTessGrid=*/true, /*gridMode=*/false, steps)) return nullptr;
+  if (steps[0] < DOUBLE_EPS) return A_FAIL(nullptr, 5, "Very small mesh for RuledSurf.");
+  int count = static_cast<int>(std::clamp((corners[1][0] - corners[0][0]) / steps[0], MIN_RULINGS, MAX_RULINGS));
+  count += count % 2;
+  auto const grid = std::make_shared<RuledSurfTessGrid>(/*gridMode=*/false);
+  std::copy_n(&corners[0][0], 4, &grid->m_box[0][0]);
+  grid->m_pnts.resize(2 * count);
+  for (int i = 0; i < count; ++i) {
+    double ends[2][3];
+    for (int k = 0; k < 2; ++k) evaluateProfile(k, corners[0][0] + i * grid->getStepU(), ends[k]);
+    for (int k = 0; k < 2; ++k)
+      vecLinCom(1 - corners[k][1], ends[0], corners[k][1], ends[1], grid->m_pnts[k * count + i]);
+  }
+  m_projectionGrid.set(grid);
+  return grid;
 }
 
 namespace {
@@ -291,7 +277,9 @@ Err RuledSurf::projectPntToSurf_(double const* pnt, double* uv, double* dist) co
     return ERR_SINGULAR;
   }
   double guess[2] = {0, 0}, foot[3], newtonDist = 0;
-  if (findProjectionGuess(target, guess)) return ERR_FAILURE;
+  std::shared_ptr<RuledSurfTessGrid const> const grid = findProjectionGrid();
+  if (!grid) return ERR_FAILURE;
+  RulingSearch(*this, target, *grid).findGuess(guess);
   evaluate(guess, foot);
   double const guessDist = vecDist(target, foot);
 

@@ -31,20 +31,10 @@ bool RuledSurfTessGrid::serves(double tol, double const (*box)[2], bool gridMode
   return true;
 }
 
-std::shared_ptr<RuledSurfTessGrid const> RuledSurf::getKeptTessGrid() const {
-  std::lock_guard const lock(m_tessGridMutex);
-  return m_ruledTessGrid;
-}
-
-void RuledSurf::keepTessGrid(std::shared_ptr<RuledSurfTessGrid const> grid) const {
-  std::lock_guard const lock(m_tessGridMutex);
-  m_ruledTessGrid.swap(grid);
-}
-
 bool RuledSurf::tessGridIsOk(double tol, double const (*box)[2], bool gridMode) const {
   double corners[2][2];
   (void)getWorkingCorners(corners);
-  std::shared_ptr<RuledSurfTessGrid const> const grid = getKeptTessGrid();
+  std::shared_ptr<RuledSurfTessGrid const> const grid = m_ruledTessGrid.get();
   return grid && grid->serves(tol, box ? box : corners, gridMode);
 }
 
@@ -57,7 +47,7 @@ static int getSampleCount(double extent, double step) {
 std::shared_ptr<RuledSurfTessGrid const> RuledSurf::findTessGrid(double tol, bool gridMode) const {
   double corners[2][2], steps[2];
   (void)getWorkingCorners(corners);
-  std::shared_ptr<RuledSurfTessGrid const> const kept = getKeptTessGrid();
+  std::shared_ptr<RuledSurfTessGrid const> const kept = m_ruledTessGrid.get();
   if (kept && kept->serves(tol, corners, gridMode)) return kept;
   if (getMeshStep(tol, TWO_PI, false, gridMode, steps)) return nullptr;
   int count = getSampleCount(corners[1][0] - corners[0][0], steps[0]);
@@ -73,7 +63,7 @@ std::shared_ptr<RuledSurfTessGrid const> RuledSurf::findTessGrid(double tol, boo
   grid->m_tolerance = tol;
   std::copy_n(&corners[0][0], 4, &grid->m_box[0][0]);
   grid->fillBins();
-  keepTessGrid(grid);
+  m_ruledTessGrid.set(grid);
   return grid;
 }
 
@@ -89,12 +79,12 @@ bool RuledSurf::initTessGrid(double tol, bool gridMode, int* numU, int* numV) co
 }
 
 Err RuledSurf::getTessGridPnt(int ruling, double v, double* P) const {
-  if (std::shared_ptr<RuledSurfTessGrid const> const grid = getKeptTessGrid())
+  if (std::shared_ptr<RuledSurfTessGrid const> const grid = m_ruledTessGrid.get())
     return grid->getTessGridPnt(ruling, v, P);
   return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Bad input to RuledSurf::getTessGridPnt.");
 }
 
-void RuledSurf::releaseTessGrid() const { keepTessGrid(nullptr); }
+void RuledSurf::releaseTessGrid() const { m_ruledTessGrid.set(nullptr); }
 
 bool RuledSurf::shouldKeepTessGrid() const {
   auto const isSpline = [&](int i) {
@@ -150,7 +140,7 @@ Err RuledSurf::getMeshStep(double tolerance, double maxAngle, bool useTessGrid, 
   double const extentU = corners[1][0] - corners[0][0], extentV = corners[1][1] - corners[0][1];
 
   // The deviation of chords grows with the square of the step.
-  std::shared_ptr<RuledSurfTessGrid const> const grid = useTessGrid ? getKeptTessGrid() : nullptr;
+  std::shared_ptr<RuledSurfTessGrid const> const grid = useTessGrid ? m_ruledTessGrid.get() : nullptr;
   if (grid && shouldKeepTessGrid() && grid->serves(tolerance, corners, gridMode)) {
     double const factor = std::sqrt(tolerance / grid->m_tolerance);
     steps[0] = factor * extentU / grid->getNumUPnts();

@@ -10,6 +10,7 @@ class RuledSurfTessGrid : public TessGrid {
   using TessGrid::TessGrid;
   int getNumUPnts() const override { return m_pnts.size() / 2; }
   int getNumVPnts() const override { return m_numV; }
+  double getStepU() const { return (m_box[1][0] - m_box[0][0]) / (getNumUPnts() - 1); }
 
   // Bins are runs of rulings; neighbours have one in common.
   int getFirstRuling(int bin) const { return bin * getNumUPnts() / m_bins.size(); }

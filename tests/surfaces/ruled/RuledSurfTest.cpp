@@ -8,6 +8,7 @@
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "pictor/curves/analytic/GArc.h"
+#include "pictor/curves/analytic/GEllipse.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "pictor/curves/splines/GHermiteSpline.h"
 #include "surfaces/SurfaceKinds.h"
@@ -390,6 +391,25 @@ TEST(RuledSurfTest, ItsKindIsThatOfItsPresentSize) {
   shrink.scaleLeft(1e-6);
   ASSERT_EQ(surface.transform(shrink), ERR_SUCCESS);
   EXPECT_EQ(surface.getGeomType(), RuledSurf::RuledSurfPlane);
+}
+
+// A surface keeps the rulings from which projections start; its copies begin without.
+TEST(RuledSurfTest, ProjectionsAreThoseOfItsPresentShape) {
+  double const range[2] = {0, 5};
+  GEllipse const bottom(O, 5, 2, X, Y, range), top(Z * 3, 5, 2, X, Y, range);
+  RuledSurf surface(&bottom, &top);
+  auto const expectLikeCopy = [&surface] {
+    UV found, expected;
+    ASSERT_EQ(surface.projectPntToSurf(XYZ(3, 1, 2), found), ERR_SUCCESS);
+    ASSERT_EQ(surface.copyRuledSurf()->projectPntToSurf(XYZ(3, 1, 2), expected), ERR_SUCCESS);
+    EXPECT_EQ(found.u, expected.u);
+    EXPECT_EQ(found.v, expected.v);
+  };
+  expectLikeCopy();
+  ASSERT_EQ(surface.transform(Trf(-X, -Y, Z, O)), ERR_SUCCESS);
+  expectLikeCopy();
+  surface.updateEnvelopeForEnv(Envelope(UV(-0.2, -3), UV(1, 1)));
+  expectLikeCopy();
 }
 
 TEST(RuledSurfTest, AnApexHasNoUniqueParameters) {
