@@ -3,7 +3,8 @@
 #include <cmath>
 
 #include "basalt/Vectors.h"
-#include "pictor/curves/GCurve.h"
+#include "curves/CurveCast.h"
+#include "pictor/curves/analytic/GArc.h"
 #include "surfaces/revolved/SurfRev.h"
 
 namespace {
@@ -32,6 +33,12 @@ bool isFarSideBetter(GCurve const& profile, ProfileFoot const& ownFoot, ProfileF
   return getExcess(profile, farFoot.v) < getExcess(profile, ownFoot.v) - DOUBLE_EPS;
 }
 
+// Seen from the far side of the axis, the whole circle of a ring is farther away, and that of a sphere as far.
+bool makesRingOrSphere(GCurve const& profile) {
+  auto const* const arc = curveCast<GArc>(&profile);
+  return arc && (arc->getCenter()[0] >= arc->getRadius() || std::abs(arc->getCenter()[0]) <= DOUBLE_EPS);
+}
+
 }
 
 Err SurfRev::projectPntToSurf_(double const* pnt, double* uv, double* dist) const {
@@ -54,7 +61,8 @@ Err SurfRev::projectPntToSurf_(double const* pnt, double* uv, double* dist) cons
   // A spline answers within its bounds: seen from the far side of the axis, all of it is farther away.
   bool const isSpline = m_pProfileCurve->curveType() == GCT_HERMITE || m_pProfileCurve->curveType() == GCT_NURBS;
   bool const isOnProfile = ownFoot.isInside && ownFoot.dist <= TessEpsCntrl().getVertexEps();
-  if (!ownFoot.err && !isOnProfile && !(isSpline && ownFoot.pnt.x >= 0)) {
+  bool const isOwnBetter = isSpline ? ownFoot.pnt.x >= 0 : ownFoot.isInside && makesRingOrSphere(*m_pProfileCurve);
+  if (!ownFoot.err && !isOnProfile && !isOwnBetter) {
     ProfileFoot const farFoot(*m_pProfileCurve, -radius, local.z);
     if (farFoot.hasFailed()) return farFoot.err;
     if (isFarSideBetter(*m_pProfileCurve, ownFoot, farFoot)) {

@@ -93,6 +93,7 @@ TEST(SurfRevTest, PointsNearPolesHaveProjections) {
   Arr<XYZ> pnts;
   for (XYZ const& pnt : {XYZ(2, 0, 0), XYZ(1.5, 0, 2), XYZ(0, 0, 4)}) pnts.append(pnt);
   Owner<SurfRev> const spike = revolve(WORLD, GHermiteSpline(pnts, nullptr, nullptr, /*periodic=*/false));
+  Owner<SurfRev> const apple = revolve(WORLD, getProfileArc(1, -1, 1));
   XYZ nearTip;
   spike->evaluate(UV(1, spike->getProfileEndParam(1) - 1e-5), nearTip);
   struct {
@@ -102,7 +103,8 @@ TEST(SurfRevTest, PointsNearPolesHaveProjections) {
   } const cases[] = {{"beside the pole", sphere.get(), XYZ(-1e-5, 0, 3), XYZ(-1e-5, 0, 3 - 2.5e-11)},
                      {"above the pole", sphere.get(), XYZ(0, 0, 5), XYZ(0, 0, 3)},
                      {"below the lower pole", sphere.get(), XYZ(0, 0, -2), XYZ(0, 0, -1)},
-                     {"beside the tip of a spline", spike.get(), nearTip, nearTip}};
+                     {"beside the tip of a spline", spike.get(), nearTip, nearTip},
+                     {"beside the arc's way on across the axis", apple.get(), XYZ(1.5, 0, 1), XYZ(1, 0, 1)}};
   for (auto const& c : cases) {
     double uv[2], dist = -1;
     XYZ P;
