@@ -111,7 +111,7 @@ class LoopFollower {
   Err appendContact(int i, double param, EdgePnt const& pnt, Arr<BoundaryContact>* contacts) const {
     BoundaryContact& contact = contacts->extend();
     contact.place = PntOnEdge(m_stretches[i].edge, param, pnt);
-    if (m_stretches[i].edge->evalxyz(param, contact.pnt, nullptr, nullptr)) return ERR_FAILURE;
+    m_face.evaluate(pnt[m_stretches[i].edge->getSide(&m_face)], contact.pnt);
     Err const err = m_surface.projectPntToSurf(contact.pnt, contact.surfUV);
     if (err && err != ERR_SINGULAR) return ERR_FAILURE;
     findSection(i, &contact);

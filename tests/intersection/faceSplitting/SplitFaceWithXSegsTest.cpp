@@ -8,6 +8,7 @@
 
 #include "basalt/diagnostics/Reports.h"
 #include "booleans/solid/SampleTextSolids.h"
+#include "curves/loops/CurveLoop.h"
 #include "geomops/planeCut/SampleHalf.h"
 #include "history/HistTypes.h"
 #include "history/LocalGeomGenerator.h"
@@ -16,6 +17,8 @@
 #include "intersection/faceSplitting/HistForSplittingEdgeGenerator.h"
 #include "intersection/faceSplitting/SplitFaceCallback.h"
 #include "intersection/faceSurface/IntersectFaceWithSurface.h"
+#include "pictor/curves/analytic/GLine.h"
+#include "pictor/curves/splines/GHermiteSpline.h"
 #include "surfaces/analytic/ConeSurf.h"
 #include "surfaces/analytic/CylSurf.h"
 #include "surfaces/analytic/Plane.h"
@@ -328,6 +331,29 @@ TEST(SplitFaceWithXSegsTest, CylindersMayPassCloseToTheBoundary) {
     EXPECT_EQ(cuts.size(), test.numCuts);
     EXPECT_NEAR(getArea(pieces[1]), test.outerArea, 1e-3 * test.outerArea);
   }
+}
+
+// The cylinder meets the wall over the spline right beside the curve through the stored points of the edge.
+TEST(SplitFaceWithXSegsTest, SidesMayBeSplines) {
+  Arr<XYZ> pnts;
+  for (XYZ const& pnt : {XYZ(0, 0, 0), XYZ(1, 1, 0), XYZ(2, -1, 0), XYZ(3, 0, 0)}) pnts.append(pnt);
+  auto* const spline =
+      new GHermiteSpline(pnts, /*startTangent=*/nullptr, /*endTangent=*/nullptr, /*periodic=*/false, nullptr, 1);
+  spline->boundCurve(spline->getParams().front(), spline->getParams().back());
+  CurveLoop outline(/*open=*/false);
+  outline.append(spline);
+  outline.append(new GLine(XYZ(3, 0, 0), XYZ(3, 2, 0), 2));
+  outline.append(new GLine(XYZ(3, 2, 0), XYZ(0, 2, 0), 3));
+  outline.append(new GLine(XYZ(0, 2, 0), XYZ(0, 0, 0), 4));
+  Geometry block{TessEpsCntrl()};
+  ASSERT_EQ(block.extrudeCurveLoop(&outline, XYZ(0, 0, 1), 1, -1, -1, 1, 1, ElementId(), ElementId()), ERR_SUCCESS);
+  XYZ const axis(-std::sin(0.5), 0, std::cos(0.5)), across(std::cos(0.5), 0, std::sin(0.5));
+  CylSurf const cylinder(across, XYZ(0, 1, 0), axis, XYZ(2.5, 0.5, 0), /*radius=*/1);
+  Face* pieces[2];
+  ASSERT_EQ(split(block, getFace(block, 0), cylinder, pieces), ERR_SUCCESS);
+  EXPECT_NEAR(getArea(pieces[0]), 2.922, 1e-3);
+  EXPECT_NEAR(getArea(pieces[1]), 3.078, 1e-3);
+  for (Face const* piece : pieces) EXPECT_TRUE(isValid(piece));
 }
 
 // The cone goes on on the other side of its apex only for its projections.
