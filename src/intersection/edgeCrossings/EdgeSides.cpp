@@ -31,8 +31,8 @@ class SideFinder {
     m_sides.hasFailed = result == CSR_FAILURE;
     m_sides.liesInSurface = result == CSR_WHOLE_A;
     if (m_sides.liesInSurface) return m_sides;
-    m_sides.atStart = getSideOfVertex(0);
-    m_sides.atEnd = getSideOfVertex(1);
+    m_sides.atStart = getSideAt(0);
+    m_sides.atEnd = getSideAt(1);
     // Not where only one side is kept: the sections may still have to pass through such an edge.
     if (!m_keepsBelow && m_sides.atStart == 0 && m_sides.atEnd == 0 && staysAtSurface(0, 1)) {
       m_sides.liesInSurface = true;
@@ -64,12 +64,18 @@ class SideFinder {
     return m_edge.evalxyz(param, pnt, nullptr, nullptr) || m_gauge.measure(pnt, &gap) ? UNSET_DOUBLE : gap.size;
   }
 
-  Side getSideOfVertex(int end) const {
-    double const height = getHeight(end);
+  Side getSideAt(double param) const {
+    double const height = getHeight(param);
     return std::abs(height) < m_tol ? 0 : height < 0 ? -1 : 1;
   }
 
-  Side getSideBetween(double start, double end) const { return getHeight((start + end) / 2) < 0 ? -1 : 1; }
+  // Halfway the edge may touch the surface, where rounding would choose the side.
+  Side getSideBetween(double start, double end) const {
+    double const middle = (start + end) / 2;
+    for (double const param : {middle, (start + middle) / 2})
+      if (Side const side = getSideAt(param)) return side;
+    return getHeight(middle) < 0 ? -1 : 1;
+  }
 
   // A vertex takes in one place at most: with a second one it would swallow all that lies between the two.
   void joinContacts() {

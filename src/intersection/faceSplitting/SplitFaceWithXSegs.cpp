@@ -118,17 +118,15 @@ class FaceSplitter {
     return ERR_SUCCESS;
   }
 
-  // At a corner cuts can cross edges within the tolerance. Cuts become edges, and divided edges get other points. On a surface
-  // with a pole these can be too few to follow them, which the faces on both sides feel.
+  // Cuts become edges, and divided edges get other points. These can be too few to keep clear of other edges, or to follow a
+  // surface with a pole, which the faces on both sides feel.
   void findFacesToKeepValid() {
     crs::Set<Face const*> faces;
+    faces.insert(m_face);
     for (VertexInfo2d const& vertex : m_vertices) {
       for (PntOnEdge const& pnt : vertex.m_pntsOnEdges) {
         Face const* const neighbour = pnt.m_pEdge->getOtherFace(m_face);
-        bool const isCorner = isEndpointOfEdge(vertex.m_pnt, pnt.m_pEdge, m_geom.getVertexTol()) != NOT_AN_ENDPOINT;
-        bool const isBesidePole = hasPole(m_face) || hasPole(neighbour);
-        if (isCorner || isBesidePole) faces.insert(m_face);
-        if (isBesidePole) faces.insert(neighbour);
+        if (hasPole(m_face) || hasPole(neighbour)) faces.insert(neighbour);
       }
     }
     for (Face const* face : faces)

@@ -154,17 +154,23 @@ class LoopFollower {
     return way->dir.unit();
   }
 
-  // Halfway to the next contact or to the end of the edge. Twice the tolerance, as tips that are too thin for an edge reach so far.
+  // Halfway to the next contact or to the end of the edge, and before that, as halfway the edge may touch the surface. Twice the
+  // tolerance, as tips that are too thin for an edge reach so far.
   bool leavesSurface(Stretch const& stretch, double param, bool isAhead) const {
     double end = isAhead ? 1 : 0;
     for (SurfaceContact const& contact : stretch.sides.contacts) {
       double const other = stretch.toLoop(contact.param);
       if (isAhead ? other > param && other < end : other < param && other > end) end = other;
     }
-    XYZ pnt;
-    double foot[2], dist = 0;
-    return !stretch.edge->evalxyz((param + end) / 2, &m_face, pnt, nullptr, nullptr) &&
-           !m_surface.projectPntToSurf(pnt, foot, &dist) && dist >= 2 * m_tols.getVertexEps();
+    for (double const share : {0.5, 0.25}) {
+      XYZ pnt;
+      double foot[2], dist = 0;
+      if (!stretch.edge->evalxyz(param + share * (end - param), &m_face, pnt, nullptr, nullptr) &&
+          !m_surface.projectPntToSurf(pnt, foot, &dist) && dist >= 2 * m_tols.getVertexEps()) {
+        return true;
+      }
+    }
+    return false;
   }
 
   // Round a place, counter-clockwise as seen against the face's normal.

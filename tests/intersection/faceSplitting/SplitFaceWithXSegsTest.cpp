@@ -333,27 +333,55 @@ TEST(SplitFaceWithXSegsTest, CylindersMayPassCloseToTheBoundary) {
   }
 }
 
-// The cylinder meets the wall over the spline right beside the curve through the stored points of the edge.
-TEST(SplitFaceWithXSegsTest, SidesMayBeSplines) {
+// On z = 0 and 1 high, behind a spline from the first point to the last one.
+Owner<Geometry> makeBlockBehindSpline(std::vector<XYZ> const& corners) {
   Arr<XYZ> pnts;
-  for (XYZ const& pnt : {XYZ(0, 0, 0), XYZ(1, 1, 0), XYZ(2, -1, 0), XYZ(3, 0, 0)}) pnts.append(pnt);
+  for (XYZ const& corner : corners) pnts.append(corner);
   auto* const spline =
       new GHermiteSpline(pnts, /*startTangent=*/nullptr, /*endTangent=*/nullptr, /*periodic=*/false, nullptr, 1);
   spline->boundCurve(spline->getParams().front(), spline->getParams().back());
   CurveLoop outline(/*open=*/false);
   outline.append(spline);
-  outline.append(new GLine(XYZ(3, 0, 0), XYZ(3, 2, 0), 2));
-  outline.append(new GLine(XYZ(3, 2, 0), XYZ(0, 2, 0), 3));
-  outline.append(new GLine(XYZ(0, 2, 0), XYZ(0, 0, 0), 4));
-  Geometry block{TessEpsCntrl()};
-  ASSERT_EQ(block.extrudeCurveLoop(&outline, XYZ(0, 0, 1), 1, -1, -1, 1, 1, ElementId(), ElementId()), ERR_SUCCESS);
-  XYZ const axis(-std::sin(0.5), 0, std::cos(0.5)), across(std::cos(0.5), 0, std::sin(0.5));
-  CylSurf const cylinder(across, XYZ(0, 1, 0), axis, XYZ(2.5, 0.5, 0), /*radius=*/1);
-  Face* pieces[2];
-  ASSERT_EQ(split(block, getFace(block, 0), cylinder, pieces), ERR_SUCCESS);
-  EXPECT_NEAR(getArea(pieces[0]), 2.922, 1e-3);
-  EXPECT_NEAR(getArea(pieces[1]), 3.078, 1e-3);
-  for (Face const* piece : pieces) EXPECT_TRUE(isValid(piece));
+  XYZ const &left = pnts.front(), &right = pnts.back(), back(0, 2, 0);
+  outline.append(new GLine(right, right + back, 2));
+  outline.append(new GLine(right + back, left + back, 3));
+  outline.append(new GLine(left + back, left, 4));
+  Owner<Geometry> block(new Geometry(TessEpsCntrl()));
+  EXPECT_EQ(block->extrudeCurveLoop(&outline, XYZ(0, 0, 1), 1, -1, -1, 1, 1, ElementId(), ElementId()), ERR_SUCCESS);
+  return block;
+}
+
+TEST(SplitFaceWithXSegsTest, SidesMayBeSplines) {
+  struct {
+    char const* name;
+    std::vector<XYZ> pnts;
+    XYZ origin;  // of the cylinder
+    double lean, cutOff, area;
+  } const cases[] = {
+      {"a cylinder that meets the wall beside the curve through the stored points of the edge",
+       {{0, 0, 0}, {1, 1, 0}, {2, -1, 0}, {3, 0, 0}},
+       {2.5, 0.5, 0},
+       -0.5,
+       2.922,
+       6},
+      {"a cylinder that all but touches the edge halfway between two crossings",
+       {{0, 0, 0}, {1, -0.5, 0}, {2, 0, 0}, {3, -0.5, 0}, {4, 0, 0}},
+       {2, -1.00003, 0},
+       0,
+       0.069,
+       9.222},
+  };
+  for (auto const& test : cases) {
+    SCOPED_TRACE(test.name);
+    Owner<Geometry> const block = makeBlockBehindSpline(test.pnts);
+    double const cosine = std::cos(test.lean), sine = std::sin(test.lean);
+    CylSurf const cylinder(XYZ(cosine, 0, -sine), XYZ(0, 1, 0), XYZ(sine, 0, cosine), test.origin, /*radius=*/1);
+    Face* pieces[2];
+    ASSERT_EQ(split(*block, getFace(*block, 0), cylinder, pieces), ERR_SUCCESS);
+    EXPECT_NEAR(getArea(pieces[0]), test.cutOff, 1e-3);
+    EXPECT_NEAR(getArea(pieces[1]), test.area - test.cutOff, 1e-3);
+    for (Face const* piece : pieces) EXPECT_TRUE(isValid(piece));
+  }
 }
 
 // The cone goes on on the other side of its apex only for its projections.
@@ -790,6 +818,27 @@ TEST(SplitFaceWithXSegsTest, CutsThatEndAtATouchFail) {
     if (face->isPlanar() || getArea(face) > 10) continue;
     Face* pieces[2];
     EXPECT_EQ(split(*sector.m_geom, face, *getFace(*torus.m_geom, 0)->getSurface(), pieces), ERR_FAILURE);
+  }
+}
+
+// Halfway the upper edge touches the cylinder, and the cut from corner to corner would have to pass there.
+TEST(SplitFaceWithXSegsTest, WavesThatCantBeCutFail) {
+  Owner<Geometry> const block = makeBlockBehindSpline({{0, 0, 0}, {1, 0.5, 0}, {2, 0, 0}, {3, 0.5, 0}, {4, 0, 0}});
+  CylSurf const cylinder(XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(1, 0, 0), XYZ(0, 0.75, 1), /*radius=*/0.75);
+  Face* pieces[2];
+  EXPECT_EQ(split(*block, getFace(*block, 2), cylinder, pieces), ERR_FAILURE);
+}
+
+// The cylinder touches one pipe along a line that the other one interrupts. The cuts would cross the boundary.
+TEST(SplitFaceWithXSegsTest, PiecesThatCrossThemselvesAreRefused) {
+  TaggedSolid const pipes = makeSolid("union cylinder -3 0 0 1 0 0 0 0 1 0.5 6 cylinder 0 -3 0 0 1 0 0 0 1 0.75 6");
+  CylSurf const cylinder(XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(1, 0, 0), XYZ(0, 0.5, 0), /*radius=*/1);
+  Arr<Face*> faces;
+  for (ActiveFaceIter it(pipes.m_geom.get()); !it.isDone(); it.increment()) faces.append(it.data());
+  for (Face* face : faces) {
+    Face* pieces[2];
+    if (split(*pipes.m_geom, face, cylinder, pieces)) pieces[1] = nullptr;
+    for (Face const* piece : {face, pieces[1]}) EXPECT_TRUE(!piece || isValid(piece));
   }
 }
 
