@@ -12,8 +12,8 @@ class Surface;
 class TessEpsCntrl;
 
 // CSR_POINTS with the points in the order along the edge, CSR_WHOLE_A when the edge lies in the surface, CSR_DISJOINT or
-// CSR_FAILURE. Entry i of each output array belongs to one point; arrays may be null. dropTouching: only places where the
-// edge passes through the surface count.
+// CSR_FAILURE. Entry i of each output array belongs to one point; arrays may be null. dropTouching: places where the edge
+// only touches the surface don't count. Those with a plane do between the ends of the edge: callers trim curves at them.
 CompareSetResult intersectEdgeWithSurface(Edge const* edge, Surface const* surface, TessEpsCntrl const* tols,
                                           Arr<double>* edgeParams, Arr<EdgePnt>* edgePnts, Arr<double[2]>* surfUVs,
                                           bool append, bool dropTouching);

@@ -2,6 +2,7 @@
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "intersection/edgeCrossings/EdgeSides.h"
 #include "intersection/edgeCrossings/IntersectEdgeWithSurface.h"
 #include "intersection/faceSurface/BoundaryPntArrays.h"
 #include "intersection/faceSurface/FindBoundaryEPVs.h"
@@ -14,6 +15,16 @@
 static char const A_SOURCE[] = "FaceInt";
 
 namespace {
+
+// Those that the intersection keeps between the ends of an edge.
+void removeTouches(Edge const& edge, Surface const& surface, TessEpsCntrl const& tols, int first,
+                   BoundaryPntArrays& pnts) {
+  EdgeSides const sides =
+      findEdgeSides(edge, surface, tols, tols.getVertexEps(), /*usesVertex=*/{false, false}, /*keepsBelow=*/false);
+  for (SurfaceContact const& contact : sides.contacts)
+    for (int i = pnts.size() - 1; i >= first; --i)
+      if (contact.isTouch() && pnts.m_edgeParams[i] == contact.param) pnts.remove(i);
+}
 
 Err intersectBoundaryEdge(Edge* edge, Face const& face, Surface const& surface, TessEpsCntrl const& tols,
                           bool omitTouchingPnts, BoundaryPntArrays& pnts, crs::Set<Edge const*>& coincEdges) {
@@ -33,12 +44,14 @@ Err intersectBoundaryEdge(Edge* edge, Face const& face, Surface const& surface, 
   }
   if (getSideOfFace(edge, &face) < 0) return A_FAIL(ERR_FAILURE, 5, "Inconsistency: edge is not on input face.");
 
+  int const first = pnts.size();
   while (pnts.size() < pnts.m_edgeParams.size()) {
     XYZ xyz;
     if (edge->evalxyz(pnts.m_edgeParams[pnts.size()], xyz, nullptr, nullptr)) return ERR_FAILURE;
     pnts.m_edges.append(edge);
     pnts.m_xyzPnts.append(xyz);
   }
+  if (omitTouchingPnts) removeTouches(*edge, surface, tols, first, pnts);
   return ERR_SUCCESS;
 }
 

@@ -4,6 +4,7 @@
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "booleans/solid/SampleTextSolids.h"
 #include "curves/loops/CurveLoop.h"
 #include "faceops/construction/EnvelopeFace.h"
 #include "pictor/curves/PolycurveFunctions.h"
@@ -126,6 +127,23 @@ TEST(FaceDomainSurfaceIntersectionTest, CurvesAreTrimmedToTheFace) {
   Envelope const box(UV(0, 0), UV(1, 1));
   FaceDomainSurfaceIntersection const noFace(nullptr, &surface, TOLS, FaceBoundaryEnvelope, &box);
   EXPECT_EQ(noFace.computeIntersection(Plane(Y, XYZ(0, 0.5, 0)), loops, true, true, false), ERR_FAILURE);
+}
+
+// A line over two arches, which it touches.
+TEST(FaceDomainSurfaceIntersectionTest, TouchesTrimOnRequest) {
+  TaggedSolid const arches =
+      makeSolid("prism 0 0 1 5 line 0 -1 0 line 4 -1 0 arc 4 0 0 3 1 0 arc 2 0 0 1 1 0 line 0 0 0");
+  Envelope const box(UV(-9, -9), UV(9, 9));
+  FaceDomainSurfaceIntersection const domain(getFace(*arches.m_geom, 0), nullptr, TOLS, FaceBoundaryEnvelope, &box);
+  for (double const sense : {1, -1}) {
+    for (bool const omitTouchingPnts : {false, true}) {
+      OwnerArr<CurveLoop> loops;
+      ASSERT_EQ(domain.computeIntersection(Plane(sense * Y, Y), loops, /*openOnly=*/true, /*trimToFace=*/true,
+                                           omitTouchingPnts),
+                ERR_SUCCESS);
+      EXPECT_EQ(loops.size(), omitTouchingPnts ? 0 : 1);
+    }
+  }
 }
 
 OwnerArr<GCurve> makeLines(std::vector<XYZ> const& vertices) {
