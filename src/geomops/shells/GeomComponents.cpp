@@ -1,7 +1,6 @@
 #include "geomops/shells/GeomComponents.h"
 
 #include <unordered_map>
-#include <unordered_set>
 
 #include "basalt/diagnostics/Reports.h"
 #include "faceops/queries/FaceCoincidence.h"
@@ -64,12 +63,17 @@ Err splitGeometryComponents(Geometry const* geom, OwnerArr<Geometry>& pieces, Ge
   Owner<Geometry> const whole(geom ? geom->copy(GeomCopyData(/*generator=*/nullptr)) : nullptr);
   Arr<Arr<Face const*>> components;
   if (findGeomComponents(whole.get(), components)) return ERR_FAILURE;
+  // The faces are those of the working copy.
+  auto const setInactive = [](Arr<Face const*> const& faces, bool inactive) {
+    for (Face const* face : faces) const_cast<Face*>(face)->setInactive(inactive);
+  };
+  for (Arr<Face const*> const& component : components) setInactive(component, true);
   for (Arr<Face const*> const& component : components) {
-    std::unordered_set<Face const*> const faces(component.begin(), component.end());
-    for (FaceIter it(whole.get()); !it.isDone(); it.increment()) it.data()->setInactive(!faces.count(it.data()));
+    setInactive(component, false);
     Owner<Geometry> piece(whole->copy(copyData));
     if (!piece) return ERR_FAILURE;
     pieces.append(std::move(piece));
+    setInactive(component, true);
   }
   return ERR_SUCCESS;
 }

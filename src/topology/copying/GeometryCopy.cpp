@@ -271,7 +271,7 @@ Geometry* Geometry::copy(GeomCopyData const& request) const {
   if (generator) target->setCurGeomGenerator(generator);
   if (made) {
     if (request.m_ignoreStyles) made->setGStyleId(ElementId());
-    made->allocFacesEdgesArrForCopy(m_faces.size(), m_pEdges.size());
+    if (!request.m_onlyActive) made->allocFacesEdgesArrForCopy(m_faces.size(), m_pEdges.size());
     if (generator && m_geometryTag != -1) {
       Arr<int> keys;
       if (request.computeKeys(GHT_GEOMETRY, m_geometryTag, &keys)) return nullptr;
