@@ -44,6 +44,13 @@ bool piecesMeetAwayFromEdges(BooleanController const& query) {
   return false;
 }
 
+// Empty where the piece can't be measured.
+Outline findBox(Geometry const& piece) {
+  Outline box;
+  if (piece.computeBBoxes(&box)) box.makeEmpty();
+  return box;
+}
+
 // Whether two connected pieces have some volume in common.
 Err arePiecesIntersecting(Geometry const& first, Geometry const& second, bool handleNonManifoldConditions,
                           bool* areIntersecting) {
@@ -81,11 +88,16 @@ Err areGeomsIntersecting(Geometry const* geom0, Geometry const* geom1, Trf const
   GeomCopyData const copyData(/*generator=*/nullptr);
   if (splitGeometryComponents(geom0, pieces0, copyData) || splitGeometryComponents(geom1, pieces1, copyData))
     return ERR_FAILURE;
+  Arr<Outline> boxes1;
+  for (int j = 0; j < pieces1.size(); ++j) boxes1.append(findBox(*pieces1[j]));
   areIntersecting = false;
   Err err = ERR_SUCCESS;  // of pairs that can't be decided: another one may still intersect
   for (int i = 0; i < pieces0.size(); ++i) {
     if (trf0 && pieces0[i]->transform(*trf0)) return ERR_FAILURE;
+    Outline const box0 = findBox(*pieces0[i]);
     for (int j = 0; j < pieces1.size(); ++j) {
+      bool const areMeasured = !box0.isEmpty() && !boxes1[j].isEmpty();
+      if (areMeasured && !box0.intersects(boxes1[j], pieces0[i]->getVertexTol())) continue;
       if (arePiecesIntersecting(*pieces0[i], *pieces1[j], handleNonManifoldConditions, &areIntersecting)) {
         err = ERR_FAILURE;
       } else if (areIntersecting) {
