@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <set>
+#include <unordered_map>
 #include <vector>
 
 #include "basalt/Vectors.h"
@@ -23,10 +24,58 @@ bool canSplitEdge(PntOnEdge const& pnt, TessEpsCntrl const& tols) {
   return true;
 }
 
+namespace {
+
+// Knows the vertices on each edge, so that a split needn't ask all of them.
+class EdgeSplitter {
+ public:
+  explicit EdgeSplitter(BooleanController& controller) : m_controller(controller) {}
+
+  Err splitAt(int vertexIdx) {
+    m_controller.m_vertices[vertexIdx].getAllPntsOnEdge(m_pnts);
+    for (PntOnEdge const& pnt : m_pnts) {
+      if (!canSplitEdge(pnt, *m_controller.m_pTessEpsCntrl)) continue;
+      if (m_verticesOnEdges.empty()) findVerticesOnEdges();
+      Edge *const edge = pnt.m_pEdge, *first, *second;
+      if (edge->split(pnt.m_edgeParam, pnt.m_edgePnt, m_controller.m_pGeom0, &first, &second, /*copyTag=*/false,
+                      /*reuseThisAsEdge1=*/false, /*hist1=*/nullptr, /*hist2=*/nullptr))
+        return ERR_FAILURE;
+      m_controller.setEdgeClass(edge, EdgeClassDiscarded);
+      Arr<int> idxs;
+      idxs.swap(m_verticesOnEdges[edge]);
+      for (int i : idxs) {
+        VertexInfo& vertex = m_controller.m_vertices[i];
+        Err const err = i == vertexIdx ? vertex.replaceEdgeSplitAtVertex(edge, first, second)
+                                       : vertex.reparametrizeForEdgeSplit(edge, pnt.m_edgeParam, first, second);
+        if (err) return ERR_FAILURE;
+        vertex.getAllPntsOnEdge(m_otherPnts);
+        for (PntOnEdge const& moved : m_otherPnts) {
+          if (moved.m_pEdge == first || moved.m_pEdge == second) m_verticesOnEdges[moved.m_pEdge].append(i);
+        }
+      }
+    }
+    return ERR_SUCCESS;
+  }
+
+ private:
+  void findVerticesOnEdges() {
+    for (int i = 0; i < m_controller.m_vertices.size(); ++i) {
+      m_controller.m_vertices[i].getAllPntsOnEdge(m_otherPnts);
+      for (PntOnEdge const& pnt : m_otherPnts) m_verticesOnEdges[pnt.m_pEdge].append(i);
+    }
+  }
+
+  BooleanController& m_controller;
+  std::unordered_map<Edge const*, Arr<int>> m_verticesOnEdges;  // ascending; empty before the first split
+  Arr<PntOnEdge> m_pnts, m_otherPnts;                           // keep their memory from vertex to vertex
+};
+
+}
+
 Err BooleanController::splitEdgesAtVertex() {
-  int const numVertices = m_vertices.size();
-  for (int i = 0; i < numVertices; ++i) {
-    if (splitEdgesAtVertex(i)) return ERR_FAILURE;
+  EdgeSplitter splitter(*this);
+  for (int i = 0; i < m_vertices.size(); ++i) {
+    if (splitter.splitAt(i)) return ERR_FAILURE;
   }
   return ERR_SUCCESS;
 }
@@ -34,23 +83,7 @@ Err BooleanController::splitEdgesAtVertex() {
 Err BooleanController::splitEdgesAtVertex(int vertexIdx) {
   if (vertexIdx < 0 || vertexIdx >= m_vertices.size())
     return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for BooleanController::splitEdgesAtVertex.");
-
-  static thread_local Arr<PntOnEdge> pnts;  // keeps its memory from vertex to vertex
-  m_vertices[vertexIdx].getAllPntsOnEdge(pnts);
-  for (PntOnEdge const& pnt : pnts) {
-    if (!canSplitEdge(pnt, *m_pTessEpsCntrl)) continue;
-    Edge *const edge = pnt.m_pEdge, *first, *second;
-    if (edge->split(pnt.m_edgeParam, pnt.m_edgePnt, m_pGeom0, &first, &second, /*copyTag=*/false,
-                    /*reuseThisAsEdge1=*/false, /*hist1=*/nullptr, /*hist2=*/nullptr))
-      return ERR_FAILURE;
-    setEdgeClass(edge, EdgeClassDiscarded);
-    for (int i = 0; i < m_vertices.size(); ++i) {
-      Err const err = i == vertexIdx ? m_vertices[i].replaceEdgeSplitAtVertex(edge, first, second)
-                                     : m_vertices[i].reparametrizeForEdgeSplit(edge, pnt.m_edgeParam, first, second);
-      if (err) return ERR_FAILURE;
-    }
-  }
-  return ERR_SUCCESS;
+  return EdgeSplitter(*this).splitAt(vertexIdx);
 }
 
 namespace {
@@ -168,7 +201,8 @@ Err BooleanController::splitEdgesWhereResultTouchesItself() {
       if (m_vertices[i].addPntOnEdge(list, pnt, tol)) return ERR_FAILURE;
       touched.insert(i);
     }
+  EdgeSplitter splitter(*this);
   for (int i : touched)
-    if (splitEdgesAtVertex(i)) return ERR_FAILURE;
+    if (splitter.splitAt(i)) return ERR_FAILURE;
   return ERR_SUCCESS;
 }
