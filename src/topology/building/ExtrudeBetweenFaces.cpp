@@ -54,7 +54,7 @@ class SideFaces {
     m_flipsHists = generator && generator->flipEdgeHistoriesForMirror();
   }
 
-  Err build(CurveLoop const& profile, Arr<EdgeLoop*>* newLoops) {
+  Err build(CurveLoop const& profile, Arr<EdgeLoop*>* newLoops, bool moreLoopsFollow) {
     for (int cap : {0, 1}) {
       m_capLoops[cap] = m_caps[cap]->addLoop(/*atFront=*/false, /*withChainEnvelopes=*/false);
       if (newLoops) newLoops->append(m_capLoops[cap]);
@@ -82,7 +82,7 @@ class SideFaces {
         if (Err const err = addSideEdge(i, 0, profile, ends)) return err;
       }
     }
-    return finish(newLoops);
+    return finish(newLoops, moreLoopsFollow);
   }
 
  private:
@@ -220,8 +220,10 @@ class SideFaces {
     return ERR_SUCCESS;
   }
 
-  Err finish(Arr<EdgeLoop*>* newLoops) {
-    for (Face* cap : m_caps) cap->updateEnvelopeOptimizeLoopChains(newLoops);
+  Err finish(Arr<EdgeLoop*>* newLoops, bool moreLoopsFollow) {
+    if (!moreLoopsFollow || !m_degenerateFaces.empty()) {
+      for (Face* cap : m_caps) cap->updateEnvelopeOptimizeLoopChains(newLoops);
+    }
     for (Face* face : m_sideFaces) face->updateEnvelopeOptimizeLoopChains(newLoops);
     for (Face* face : m_degenerateFaces) {
       bool isRemoved = false;
@@ -253,13 +255,13 @@ class SideFaces {
 
 Err Geometry::extrudeFromFaceToFace(Face* first, Face* second, double const* direction, CurveLoop const* loop,
                                     Arr<EdgeLoop*>* newLoops, int faceKey, int edgeKey, ElementId gStyleId,
-                                    ElementId materialId) {
+                                    ElementId materialId, bool moreLoopsFollow) {
   if (newLoops) newLoops->clear();
   if (!first || !second || !loop || loop->isOpen()) {
     return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid input for Geometry::extrudeFromFaceToFace.");
   }
   ExtrusionAttributes const attributes = {faceKey, edgeKey, gStyleId, materialId};
-  return SideFaces(*this, first, second, direction, attributes).build(*loop, newLoops);
+  return SideFaces(*this, first, second, direction, attributes).build(*loop, newLoops, moreLoopsFollow);
 }
 
 Err Geometry::arcExtrudeFromFaceToFace(Face* first, Face* second, double const* direction, CurveLoop const* loop,

@@ -24,8 +24,14 @@ class PrismCaps {
         m_gStyleId(gStyleId),
         m_materialId(materialId) {}
 
-  Face* addTop(Owner<Plane> plane) { return add(std::move(plane), m_topHist); }
-  Face* addBottom(Owner<Plane> plane) { return add(std::move(plane), m_bottomHist); }
+  Face* addTop(Owner<Plane> plane) { return m_top = add(std::move(plane), m_topHist); }
+  Face* addBottom(Owner<Plane> plane) { return m_bottom = add(std::move(plane), m_bottomHist); }
+
+  // The loops before the failed one stay, and their envelopes have waited for the last.
+  Err passOn(Err err) const {
+    for (Face* cap : {m_top, m_bottom}) cap->updateEnvelopeOptimizeLoopChains(/*loopsToUpdate=*/nullptr);
+    return err;
+  }
 
  private:
   Face* add(Owner<Plane> plane, FaceHist const& hist) const {
@@ -38,6 +44,7 @@ class PrismCaps {
   Geometry* m_geom;
   FaceHist m_topHist, m_bottomHist;
   ElementId m_gStyleId, m_materialId;
+  Face *m_top = nullptr, *m_bottom = nullptr;
 };
 
 // The caps stand square to the direction, or with a reference curve along its tangent. Then the distance is measured along
@@ -82,9 +89,9 @@ Err Geometry::extrudeCurveLoops(OwnerArr<CurveLoop> const& loops, double const* 
   Face* const top = caps.addTop(Owner<Plane>(new Plane(frame.x, frame.y, frame.z, start + dir * frame.length)));
   Face* const bottom = caps.addBottom(Owner<Plane>(new Plane(-frame.x, frame.y, -frame.z, start)));
   for (int i = 0; i < loops.size(); ++i) {
-    Err const err =
-        extrudeFromFaceToFace(top, bottom, dir, loops[i], /*newLoops=*/nullptr, capKey, edgeKey, gStyleId, materialId);
-    if (err) return err;
+    Err const err = extrudeFromFaceToFace(top, bottom, dir, loops[i], /*newLoops=*/nullptr, capKey, edgeKey, gStyleId,
+                                          materialId, /*moreLoopsFollow=*/i + 1 < loops.size());
+    if (err) return caps.passOn(err);
   }
   return ERR_SUCCESS;
 }
@@ -116,8 +123,8 @@ Err Geometry::extrudeProjCurveLoops(OwnerArr<CurveLoop> const& loops, double con
   if (flip) bottom->flipNormal();  // both ways the face looks down
   for (int i = 0; i < loops.size(); ++i) {
     Err const err = extrudeFromFaceToFace(top, bottom, joinDirection, loops[i], /*newLoops=*/nullptr, capKey, edgeKey,
-                                          gStyleId, materialId);
-    if (err) return err;
+                                          gStyleId, materialId, /*moreLoopsFollow=*/i + 1 < loops.size());
+    if (err) return caps.passOn(err);
   }
   return ERR_SUCCESS;
 }

@@ -350,9 +350,10 @@ class Geometry : public GBRep {
   Err copyNearbyFaces(Geometry const* source, Outline const& nearBox, NearbyCopyRules const& rules,
                       Outline* sourceOutline, NearbyCopyOutputs const& outputs);
 
+  // moreLoopsFollow: the envelopes of the two faces can wait for the last one.
   Err extrudeFromFaceToFace(Face* first, Face* second, double const* direction, CurveLoop const* loop,
                             Arr<EdgeLoop*>* newLoops, int faceKey, int edgeKey, ElementId gStyleId,
-                            ElementId materialId);
+                            ElementId materialId, bool moreLoopsFollow = false);
   Err getExtrudedHoleGeometry(CurveLoop* outline, double* direction, Geometry* result, double* range,
                               LocalGeomGenerator* generator, int capKey, int edgeKey);
 

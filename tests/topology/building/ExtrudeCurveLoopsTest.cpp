@@ -185,4 +185,15 @@ TEST_F(ExtrudeCurveLoopsTest, FailuresNameTheirReason) {
   EXPECT_EQ(reports.count("Bad curve ids in Geometry::extrudeFromFaceToFace."), 1);
 }
 
+TEST_F(ExtrudeCurveLoopsTest, CapsKnowTheirExtentWhenALaterLoopIsRefused) {
+  OwnerArr<CurveLoop> loops;
+  loops.append(makeCircleLoop(2));
+  loops.append(new CurveLoop(/*open=*/true));
+  EXPECT_EQ(geom.extrudeCurveLoops(loops, UP, 1, -1, -1, CAP_KEY, EDGE_KEY, ElementId(), ElementId()),
+            ERR_BAD_ARGUMENTS);
+  Envelope envelope;
+  ASSERT_EQ(findFace(ExtrusionEnd1, CAP_KEY, -1)->getEnvelope(&envelope), ERR_SUCCESS);
+  EXPECT_NEAR(envelope[1][0] - envelope[0][0], 4, 1e-9);
+}
+
 }
