@@ -6,6 +6,7 @@
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "intersection/DifferentialGeometry.h"
 #include "pictor/curves/Tolerances.h"
 #include "pictor/nodes/brep/LoopEdges.h"
 #include "topology/Orientation.h"
@@ -63,8 +64,8 @@ class LoopsOfFaces {
 };
 
 // Without a cache, since the loops of a face may be classified on several threads at once.
-PntWithinState locate(EdgeLoop const* loop, double const* uv, double tol) {
-  return loop->pntWithin(uv, tol, /*edge=*/nullptr, /*box=*/nullptr, /*metric=*/nullptr, /*cache=*/nullptr);
+PntWithinState locate(EdgeLoop const* loop, double const* uv, double tol, double (*metric)[2] = nullptr) {
+  return loop->pntWithin(uv, tol, /*edge=*/nullptr, /*box=*/nullptr, metric, /*cache=*/nullptr);
 }
 
 // A point of the edge that is none of its ends, on the loop's face. False: the edge has no two ends.
@@ -126,11 +127,14 @@ bool EdgeLoop::shouldBeCCW(Face const* face) const {
   }
 
   double const tol = TessEpsCntrl().getVertexEps();
+  double metric[2][2];  // one for all loops of the face
+  Surface const* const surface = ownFace->getSurface();
+  bool const hasMetric = surface && !computeFundamentalForms(surface, uv, metric, nullptr);
   int numAround = 0;
   LoopsOfFaces slower = loops;
   for (bool slowerMoves = false; EdgeLoop const* const loop = loops.data(); slowerMoves = !slowerMoves) {
     if (loop != this && !loop->isOpen()) {
-      PntWithinState state = locate(loop, uv, tol);
+      PntWithinState state = locate(loop, uv, tol, hasMetric && loop->getFace() == ownFace ? metric : nullptr);
       if (state == PNT_ON_BOUNDARY && findStateOfLaterEdges(this, loop, tol, &state)) return false;
       if (state != PNT_OUTSIDE) ++numAround;
     }
