@@ -155,6 +155,9 @@ Expansion<4 * N * N> cross(Expansion<N> const& x1, Expansion<N> const& y1, Expan
   return x1 * y2 + -(x2 * y1);
 }
 
+// Of the three, the one without an equal. The corners of a rectangle along the axes have it in common with the fourth.
+double findSingle(double a, double b, double c) { return a == b ? c : a == c ? b : b == c ? a : NAN; }
+
 // Decides nearly all of the tests for points that were computed to lie on one circle.
 double estimateInCircle(Rounded const (&p)[3][2]) {
   auto const part = [&p](int i, int j, int k) {
@@ -196,6 +199,8 @@ double orientationOfCloseCall(double const* a, double const* b, double const* c,
 }
 
 double inCircleOfCloseCall(double const* a, double const* b, double const* c, double const* d, double magnitude) {
+  bool const isRectangle = findSingle(a[0], b[0], c[0]) == d[0] && findSingle(a[1], b[1], c[1]) == d[1];
+  if (isRectangle) return 0;
   double const* const corners[3] = {a, b, c};
   Rounded p[3][2];
   bool isExact = true;

@@ -47,4 +47,11 @@ TEST(ExactPredicates, SeePointsBesideACircle) {
   }
 }
 
+TEST(ExactPredicates, SeeTheCircleAroundARectangle) {
+  double const corners[][2] = {{0.3, 0.1}, {4.7, 0.1}, {4.7, 3.3}, {0.3, 3.3}}, within[] = {0.3, 0.1 + 0x1p-55};
+  for (int i = 0; i < 4; ++i)
+    EXPECT_EQ(inCircle(corners[i], corners[(i + 1) % 4], corners[(i + 2) % 4], corners[(i + 3) % 4]), 0) << i;
+  EXPECT_GT(inCircle(corners[1], corners[2], corners[3], within), 0);
+}
+
 }
