@@ -47,17 +47,16 @@ void EdgeSplitter::findCuts() {
   m_segments.reserve(m_edges.size());
   for (PolygonGraphEdgeData const& edge : m_edges) m_segments.push_back({m_vertices[edge.start], m_vertices[edge.end]});
   m_cuts.clear();
-  if (m_firstNew == 0) {
-    SegmentTree(m_segments, m_tol).findPairs(0, [this](int i, int j) { cutWhereTheyMeet(i, j); });
-    return;
-  }
   std::vector<int> const edges = findEdgesAroundNewOnes();
   std::vector<Segment2d> segments;
   segments.reserve(edges.size());
   for (int const edge : edges) segments.push_back(m_segments[edge]);
   auto const firstNew = std::lower_bound(edges.begin(), edges.end(), m_firstNew) - edges.begin();
-  SegmentTree(segments, m_tol).findPairs(static_cast<int>(firstNew), [&](int i, int j) {
-    cutWhereTheyMeet(edges[i], edges[j]);
+  SegmentTree(segments, m_tol).findPairs(static_cast<int>(firstNew), [&](int i, int first, int last) {
+    Segment2d const segment = segments[i], *const others = segments.data();
+    double const margin = 2 * m_tol;
+    for (int j = first; j < last; ++j)
+      if (!areApart(segment, others[j], margin)) cutWhereTheyMeet(edges[i], edges[j]);
   });
 }
 
@@ -77,7 +76,6 @@ std::vector<int> EdgeSplitter::findEdgesAroundNewOnes() const {
 
 void EdgeSplitter::cutWhereTheyMeet(int i, int j) {
   Segment2d const &a = m_segments[i], &b = m_segments[j];
-  if (areApart(a, b, 2 * m_tol)) return;
   Sides const ofB(a, b, m_tol);
   if (ofB.areApart()) return;
   Sides const ofA(b, a, m_tol);

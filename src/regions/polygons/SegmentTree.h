@@ -16,8 +16,8 @@ class SegmentTree {
  public:
   SegmentTree(std::vector<Segment2d> const& segments, double tol);
 
-  // Calls visit(i, j), i < j, for all pairs that may come within the tolerance of each other, and for some others.
-  // Pairs below firstNew are left out.
+  // Calls visit(i, first, last) for pairs of i with each j from first to before last; i < j. They hold all pairs that may
+  // come within the tolerance of each other, and some others. Pairs below firstNew are left out.
   template <class Visit>
   void findPairs(int firstNew, Visit visit) const {
     if (!m_nodes.empty()) findPairsWithin(0, firstNew, visit);
@@ -76,8 +76,7 @@ class SegmentTree {
       findPairsBetween(i + 1, node.right, firstNew, visit);
       return;
     }
-    for (int k = node.first; k < node.last; ++k)
-      for (int l = std::max(k + 1, firstNew); l < node.last; ++l) visit(k, l);
+    for (int k = node.first; k < node.last; ++k) visit(k, std::max(k + 1, firstNew), node.last);
   }
 
   // The first node's segments come before the second one's.
@@ -92,8 +91,7 @@ class SegmentTree {
       findPairsBetween(i, j + 1, firstNew, visit);
       findPairsBetween(i, b.right, firstNew, visit);
     } else {
-      for (int k = a.first; k < a.last; ++k)
-        for (int l = std::max(b.first, firstNew); l < b.last; ++l) visit(k, l);
+      for (int k = a.first; k < a.last; ++k) visit(k, std::max(b.first, firstNew), b.last);
     }
   }
 
