@@ -112,6 +112,59 @@ void PolygonGraph::removeTrivialEdges() {
   m_faces = {};
 }
 
+// Where a boundary runs on one side of the box that both colours have in common, a straight line does as well: what it
+// changes lies beside the box, and so outside the other colour. Open lines cut the whole red area, wherever they run.
+void PolygonGraph::joinEdgesOutside() {
+  if (std::any_of(m_edges.begin(), m_edges.end(), [](Edge const& edge) { return edge.isOpen(); })) return;
+  Outline2d const box = findCommonBox();
+  auto const getSides = [&](int vertex) {
+    UV const pnt = m_vertices[vertex];
+    return (pnt.u < box.m_min[0]) | (pnt.u > box.m_max[0]) << 1 | (pnt.v < box.m_min[1]) << 2 |
+           (pnt.v > box.m_max[1]) << 3;
+  };
+  // The lines may cross each other. When each replaces more sides than this, there are too few of them for that to cost
+  // much.
+  auto const mostKept = static_cast<std::size_t>(4 * std::sqrt(m_edges.size()));
+  std::size_t first = 0, count = 0;
+  int start = 0, end = -1, sides = 0;  // of the last run, the edges kept from the first one on
+  unsigned area = 0;
+  auto const join = [&] {
+    if (start != end && count - first <= mostKept) return;
+    m_edges[first] = Edge(start, end, area);
+    count = first + 1;
+  };
+  for (Edge const& edge : m_edges) {
+    int const direction = edge.getArea(0) ? 0 : 1, from = edge.getEnd(1 - direction), to = edge.getEnd(direction);
+    int const beside = getSides(from) & getSides(to);
+    if (from == end && edge.getArea(direction) == area && (sides & beside)) {
+      sides &= beside;
+    } else {
+      join();
+      first = count;
+      start = from;
+      sides = beside;
+      area = edge.getArea(direction);
+    }
+    end = to;
+    m_edges[count++] = edge;
+  }
+  join();
+  m_edges.resize(count);
+}
+
+// With a margin, because vertices and edges that come close touch.
+Outline2d PolygonGraph::findCommonBox() const {
+  Outline2d red, blue;
+  for (Edge const& edge : m_edges)
+    (edge.getBounded() == Edge::redLeft ? red : blue).addPoint(m_vertices[edge.getEnd(edge.getArea(0) ? 1 : 0)]);
+  double const margin = 100 * m_tol;
+  for (int k = 0; k < 2; ++k) {
+    red.m_min[k] = std::max(red.m_min[k], blue.m_min[k]) - margin;
+    red.m_max[k] = std::min(red.m_max[k], blue.m_max[k]) + margin;
+  }
+  return red;
+}
+
 void PolygonGraph::splitAtIntersections() {
   removeTrivialEdges();
   EdgeSplitter(m_vertices, m_tol, m_edges, m_numbers).split();

@@ -20,6 +20,9 @@ class PolygonGraph {
   // Open red polygons are left out, with a warning. Where a point isn't set, the whole graph is refused and stays empty.
   PolygonGraph(Arr<Arr<double[2]>> const& red, Arr<Arr<double[2]>> const& blue);
 
+  // For those who ask for the area of both colours only. Comes first, and saves time where one colour reaches far beyond
+  // the other.
+  void joinEdgesOutside();
   // Afterwards edges meet at their ends only. Vertices and edges that come very close touch.
   void splitAtIntersections();
   // Finds the areas on both sides of each edge. Where open lines cut the red area, the parts are blue and not blue by
@@ -49,6 +52,7 @@ class PolygonGraph {
  private:
   void addPolygon(Arr<double[2]> const& polygon, PolygonGraphEdgeData::Flag flag, int firstNumber);
   int addVertex(double const* pnt, int number);
+  Outline2d findCommonBox() const;
   void mergeEdges();
   void orderHalves();
   void cutAlongOpenEdges();

@@ -1,5 +1,7 @@
 #include "regions/polygons/RegionBooleans.h"
 
+static bool isCommon(bool red, bool blue) { return red && blue; }
+
 namespace RegionBooleans {
 
 BooleanProcessor::BooleanProcessor(Arr<Arr<double[2]>> const& red, Arr<Arr<double[2]>> const& blue)
@@ -13,7 +15,7 @@ Err BooleanProcessor::getABDifference(Arr<Arr<Arr<double[2]>>>& regions) const {
 }
 
 Err BooleanProcessor::getIntersection(Arr<Arr<Arr<double[2]>>>& regions) const {
-  return m_graph.getRegions([](bool red, bool blue) { return red && blue; }, regions, /*startsAtLowest=*/true);
+  return m_graph.getRegions(isCommon, regions, /*startsAtLowest=*/true);
 }
 
 Err getRegionDifference(Arr<Arr<double[2]>> const& a, Arr<Arr<double[2]>> const& b, Arr<Arr<Arr<double[2]>>>& regions) {
@@ -22,7 +24,11 @@ Err getRegionDifference(Arr<Arr<double[2]>> const& a, Arr<Arr<double[2]>> const&
 
 Err getRegionIntersection(Arr<Arr<double[2]>> const& a, Arr<Arr<double[2]>> const& b,
                           Arr<Arr<Arr<double[2]>>>& regions) {
-  return BooleanProcessor(a, b).getIntersection(regions);
+  PolygonGraph graph(a, b);
+  graph.joinEdgesOutside();
+  graph.splitAtIntersections();
+  graph.classifyEdges();
+  return graph.getRegions(isCommon, regions, /*startsAtLowest=*/true);
 }
 
 }

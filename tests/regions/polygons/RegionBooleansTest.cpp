@@ -12,16 +12,6 @@
 
 namespace {
 
-struct Results {
-  Arr<Region> difference, intersection;
-
-  Results(Region const& a, Region const& b) {
-    RegionBooleans::BooleanProcessor const processor(a, b);
-    EXPECT_EQ(processor.getABDifference(difference), ERR_SUCCESS);
-    EXPECT_EQ(processor.getIntersection(intersection), ERR_SUCCESS);
-  }
-};
-
 std::vector<double> getAreas(Arr<Region> const& regions) {
   std::vector<double> areas;
   for (Region const& region : regions) areas.push_back(getArea(region));
@@ -33,6 +23,20 @@ double getSum(Arr<Region> const& regions) {
   std::vector<double> const areas = getAreas(regions);
   return std::accumulate(areas.begin(), areas.end(), 0.0);
 }
+
+struct Results {
+  Arr<Region> difference, intersection;
+
+  Results(Region const& a, Region const& b) {
+    RegionBooleans::BooleanProcessor const processor(a, b);
+    EXPECT_EQ(processor.getABDifference(difference), ERR_SUCCESS);
+    EXPECT_EQ(processor.getIntersection(intersection), ERR_SUCCESS);
+    Arr<Region> alone;
+    EXPECT_EQ(RegionBooleans::getRegionIntersection(a, b, alone), ERR_SUCCESS);
+    EXPECT_EQ(alone.size(), intersection.size());
+    EXPECT_NEAR(getSum(alone), getSum(intersection), 1e-9);
+  }
+};
 
 TEST(RegionBooleansTest, RegionsAreCombined) {
   Region const square = makeRegion({makeSquare(0, 2)}), frame = makeRegion({makeSquare(0, 6), makeSquare(1, 5)});
@@ -91,6 +95,16 @@ TEST(RegionBooleansTest, OpenLinesCut) {
   }
 }
 
+TEST(RegionBooleansTest, AWindowCutsAPieceOutOfALargePolygon) {
+  constexpr int CORNERS = 400;
+  Region circle;
+  Arr<double[2]>& polygon = circle.extend();
+  for (int i = 0; i < CORNERS; ++i) polygon.append(UV(std::cos(TWO_PI * i / CORNERS), std::sin(TWO_PI * i / CORNERS)));
+  polygon.append(UV(polygon.front()));
+  double const quarter = CORNERS / 8 * std::sin(TWO_PI / CORNERS);
+  EXPECT_NEAR(getSum(Results(circle, makeRegion({makeSquare(0, 2)})).intersection), quarter, 1e-9);
+}
+
 // Callers have stored polygons by their place.
 TEST(RegionBooleansTest, ResultsKeepTheOrderOfTheInput) {
   Region const squares = makeRegion({makeRectangle(5, 0, 6, 1), makeRectangle(0, 0, 1, 1), makeRectangle(2, 0, 3, 1)});
@@ -114,7 +128,9 @@ TEST(RegionBooleansTest, ResultsKeepTheOrderOfTheInput) {
 TEST(RegionBooleansTest, UnusablePolygonsAreLeftOut) {
   DbgReportCapture reports;
   Region red = makeRegion({makeSquare(0, 2), {{5, 0}, {6, 0}, {6, 1}}, {}, {{1, 1}}});
-  EXPECT_EQ(getAreas(Results(red, {}).difference), std::vector{4.0});
+  Arr<Region> regions;
+  EXPECT_EQ(RegionBooleans::getRegionDifference(red, {}, regions), ERR_SUCCESS);
+  EXPECT_EQ(getAreas(regions), std::vector{4.0});
   EXPECT_EQ(reports.count("Open polygons are only supported for the blue polygon right now, not the red"), 1);
   EXPECT_EQ(reports.get().size(), 1);
 }
