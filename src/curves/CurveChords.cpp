@@ -11,6 +11,7 @@
 #include "pictor/curves/CurveFunctions.h"
 #include "pictor/curves/analytic/GCylindricalHelix.h"
 #include "pictor/curves/analytic/GLine.h"
+#include "pictor/curves/splines/GNurbSpline.h"
 
 static char const A_SOURCE[] = "CurveUtil";
 
@@ -37,6 +38,26 @@ Err countPoints(GCurve const& curve, double const range[2], int* count) {
     if (most < GREATEST_COUNT) return ERR_SUCCESS;
   }
   return A_FAIL(ERR_TOO_LARGE, 5, "A curve is too long for its bends in intersectComplexCurveWithCurve.");
+}
+
+// Whether the curve is known to have neither corners nor gaps in the range.
+bool hasNoBreaks(GCurve const& curve, double const range[2]) {
+  int const type = curve.curveType();
+  if (type != GCT_HERMITE && type != GCT_NURBS) return type != GCT_OTHER;
+  auto const& spline = static_cast<GSpline const&>(curve);
+  std::span<double const> const knots = spline.getSpanKnots();
+  // Where a periodic spline starts anew, rounding may hide knots from the count of points, which is too low then.
+  if (spline.isPeriodic() && (knots.empty() || range[0] < knots.front() || range[1] > knots.back())) return false;
+  bool const isPolyline = type == GCT_NURBS && static_cast<GNurbSpline const&>(curve).getDegree() == 1;
+  for (size_t i = 1; i + 1 < knots.size(); ++i) {
+    if (knots[i] < knots[i + 1] && !isPolyline) continue;  // only a repeated knot may break other splines
+    double before[2][3], after[2][3];
+    spline.evaluateSide(knots[i], PS_BELOW, 1, before);
+    spline.evaluateSide(knots[i], PS_ABOVE, 1, after);
+    double const corner = vecDist(before[1], after[1]) * (range[1] - range[0]);
+    if (!vecAlmostEqual(before[0], after[0]) || !(corner <= DOUBLE_EPS)) return false;
+  }
+  return true;
 }
 
 // The parameters at which the helix is as high above its base as the box.
@@ -76,9 +97,17 @@ Err CurveChords::init(IntersectedCurve const& side, Outline const* reach) {
   GCurve const& curve = m_standIn ? *m_standIn : *m_curve;
   int numPoints;
   if (Err const err = countPoints(curve, m_range, &numPoints)) return err;
+  // Three points also stand for a curve whose bends can't be measured.
+  m_isSmooth = numPoints > 3 && hasNoBreaks(curve, m_range);
+  bool const isToBeKept = pMapForPoints && numPoints >= MIN_NUM_POINTS_TO_KEEP;
+  if (m_isSmooth && !isToBeKept) {
+    m_ownPoints.resize(numPoints);
+    for (double* const pnt : m_ownPoints) pnt[0] = NAN;
+    return ERR_SUCCESS;
+  }
   m_ownPoints.reserve(numPoints);
   if (Err const err = tessellateCurveAtEqualParams(&curve, numPoints, &m_ownPoints)) return err;
-  if (!pMapForPoints || numPoints < MIN_NUM_POINTS_TO_KEEP) return ERR_SUCCESS;
+  if (!isToBeKept) return ERR_SUCCESS;
   Arr<double[3]>& kept = (*pMapForPoints)[m_curve];
   kept.swap(m_ownPoints);
   m_points = &kept;
@@ -121,14 +150,34 @@ bool CurveChords::findKeptPoints(CurvePointsMap const& kept) {
   return true;
 }
 
-double CurveChords::findLongest() const {
-  double longestSqr = 0;
-  for (int i = 0; i < size(); ++i) longestSqr = std::max(longestSqr, vecDistSqr(getPoint(i), getPoint(i + 1)));
-  return std::sqrt(longestSqr);
+double const* CurveChords::getPoint(int i) const {
+  if (m_points != &m_ownPoints) return (*m_points)[i];
+  double* const pnt = m_ownPoints[i];
+  if (std::isnan(pnt[0])) (m_standIn ? *m_standIn : *m_curve).evaluate(/*normalized=*/true, double(i) / size(), pnt);
+  return pnt;
+}
+
+bool CurveChords::haveLength() const {
+  for (int i = 0; i < size(); ++i)
+    if (vecDist(getPoint(i), getPoint(i + 1)) > DOUBLE_EPS) return true;
+  return false;
 }
 
 Outline CurveChords::getBox() const {
   Outline box;
-  for (double const* pnt : *m_points) box.addPoint(pnt);
+  for (int i = 0; i <= size(); ++i) box.addPoint(getPoint(i));
+  return box;
+}
+
+// The distance grows with the square of the length.
+double CurveChords::getStray(int first, int end) const {
+  double const length = end - first;
+  return length == 1 ? 0 : length * length * TessEpsCntrl().getTessTol();
+}
+
+Outline CurveChords::getBox(int first, int end) const {
+  Outline box;
+  for (int i = first; i <= end; i += m_isSmooth ? end - first : 1) box.addPoint(getPoint(i));
+  if (m_isSmooth) box.addMargin(getStray(first, end));
   return box;
 }

@@ -8,7 +8,8 @@
 class GLine;
 struct IntersectedCurve;
 
-// Chords stay within the tessellation tolerance of the curve.
+// Chords stay within the tessellation tolerance of the curve. Few of them come near another curve, so points are made when
+// they are first asked for.
 class CurveChords {
  public:
   // An arc or ellipse whose bounds don't count is followed once around. A line or helix that goes on endlessly is followed
@@ -19,20 +20,26 @@ class CurveChords {
   static bool isEndless(IntersectedCurve const& side);
 
   int size() const { return m_points->size() - 1; }
-  double const* getPoint(int i) const { return (*m_points)[i]; }
+  double const* getPoint(int i) const;
   double getParam(double chord) const { return std::lerp(m_range[0], m_range[1], chord / size()); }
   double getStep() const { return (m_range[1] - m_range[0]) / size(); }
   double const* getRange() const { return m_range; }
-  double findLongest() const;
+  bool haveLength() const;  // at least one of them
   Outline getBox() const;
+  Outline getBox(int first, int end) const;  // holds this run of chords
+
+  // Without corners and gaps the ends of a run tell how far it may be from the straight way between them.
+  bool isSmooth() const { return m_isSmooth; }
+  double getStray(int first, int end) const;
 
  private:
   Err findRange(IntersectedCurve const& side, Outline const* reach);
   bool findKeptPoints(CurvePointsMap const& kept);
 
   GCurve const* m_curve = nullptr;
-  Owner<GCurve> m_standIn;     // where the bounds aren't those of the curve
-  double m_range[2] = {0, 0};  // raw
-  Arr<double[3]> m_ownPoints;
+  Owner<GCurve> m_standIn;             // where the bounds aren't those of the curve
+  double m_range[2] = {0, 0};          // raw
+  bool m_isSmooth = false;             // known to have neither corners nor gaps
+  mutable Arr<double[3]> m_ownPoints;  // not a number: to be made
   Arr<double[3]> const* m_points = &m_ownPoints;
 };

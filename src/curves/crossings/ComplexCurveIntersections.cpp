@@ -1,6 +1,6 @@
 // Curves of any kinds with each other: where their chords cross they are looked at more closely.
 #include <algorithm>
-#include <cmath>
+#include <vector>
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
@@ -18,92 +18,6 @@ namespace {
 
 constexpr double LENGTH_BEYOND_ENDS = 0.1;
 
-// The chords of a curve as lines, the first and the last one drawn out beyond the curve's end.
-class ChordLines {
- public:
-  explicit ChordLines(CurveChords const& chords) : m_chords(chords), m_records(chords.size()) {}
-
-  int size() const { return m_chords.size(); }
-  double getLength(int i) const { return vecDist(m_chords.getPoint(i), m_chords.getPoint(i + 1)); }
-
-  void getLine(int i, GLine* line) const {
-    (void)line->setEnds(m_chords.getPoint(i), m_chords.getPoint(i + 1));
-    if (i == 0)
-      line->boundCurve(-LENGTH_BEYOND_ENDS, line->getEndParam(1));
-    else if (i == size() - 1)
-      line->boundCurve(0, line->getEndParam(1) + LENGTH_BEYOND_ENDS);
-  }
-  SegmentRecord const& getRecord(int i) {
-    if (!m_records[i].isFilled) {
-      GLine line;
-      getLine(i, &line);
-      m_records[i] = SegmentRecord(line);
-    }
-    return m_records[i];
-  }
-  Outline getBox(int i) const {
-    Outline box;
-    for (int k = 0; k < 2; ++k) box.addPoint(m_chords.getPoint(i + k));
-    if (i == 0 || i == size() - 1) box.addMargin(LENGTH_BEYOND_ENDS);
-    return box;
-  }
-
- private:
-  CurveChords const& m_chords;
-  std::vector<SegmentRecord> m_records;
-};
-
-// Boxes around runs of chords, so that few of them have to be compared.
-class ChordTree {
- public:
-  explicit ChordTree(ChordLines const& lines) : m_lines(lines) { build(0, lines.size()); }
-
-  // In the order of the chain.
-  void findNear(Outline const& box, double reach, Arr<int>* found) const {
-    findNear(0, 0, m_lines.size(), box, reach, found);
-  }
-
- private:
-  static constexpr int MAX_CHORDS_IN_LEAF = 4;
-
-  struct Node {
-    Outline box;
-    int second = -1;  // child; the first one follows its parent
-  };
-
-  int build(int first, int end) {
-    int const node = static_cast<int>(m_nodes.size());
-    m_nodes.emplace_back();
-    Outline box;
-    if (end - first <= MAX_CHORDS_IN_LEAF) {
-      for (int i = first; i < end; ++i) box.add(m_lines.getBox(i));
-    } else {
-      int const middle = (first + end) / 2;
-      build(first, middle);
-      int const second = build(middle, end);
-      m_nodes[node].second = second;
-      box = m_nodes[node + 1].box;
-      box.add(m_nodes[second].box);
-    }
-    m_nodes[node].box = box;
-    return node;
-  }
-
-  void findNear(int node, int first, int end, Outline const& box, double reach, Arr<int>* found) const {
-    if (!m_nodes[node].box.intersects(box, reach)) return;
-    if (m_nodes[node].second < 0) {
-      for (int i = first; i < end; ++i) found->append(i);
-      return;
-    }
-    int const middle = (first + end) / 2;
-    findNear(node + 1, first, middle, box, reach, found);
-    findNear(m_nodes[node].second, middle, end, box, reach, found);
-  }
-
-  ChordLines const& m_lines;
-  std::vector<Node> m_nodes;
-};
-
 // A curve without ends is followed where the other one is.
 Err cutIntoChords(CurvePair const& pair, double reach, CurveChords chords[2]) {
   IntersectedCurve const* const sides[2] = {&pair.first, &pair.second};
@@ -116,59 +30,90 @@ Err cutIntoChords(CurvePair const& pair, double reach, CurveChords chords[2]) {
   return chords[follower].init(*sides[follower], &box);
 }
 
-class ChordSweep {
+// Halves both curves where they come near each other, down to single chords, in the order of the first one and then of the
+// second.
+class ChordSearch {
  public:
-  ChordSweep(CurveChords const chords[2], double tol, CurveContacts* contacts)
-      : m_chords{&chords[0], &chords[1]},
-        m_lines{ChordLines(chords[0]), ChordLines(chords[1])},
-        m_tol(tol),
-        m_contacts(*contacts) {}
+  ChordSearch(CurveChords const chords[2], double tol, CurveContacts* contacts)
+      : m_chords{&chords[0], &chords[1]}, m_tol(tol), m_contacts(*contacts) {}
 
-  void run() {
-    ChordTree const tree(m_lines[1]);
-    Arr<int> near;
-    for (int i = 0; i < m_lines[0].size(); ++i) {
-      near.clear();
-      tree.findNear(m_lines[0].getBox(i), m_tol, &near);
-      if (near.empty()) continue;
-      m_lines[0].getLine(i, &m_line1);
-      for (int const j : near) {
-        cross(i, j);
-        if (m_contacts.runTogether()) return;
-      }
-    }
-  }
+  void run() { search(0, m_chords[0]->size(), {getRun(1, 0, m_chords[1]->size())}); }
 
  private:
+  struct Run {
+    int first, end;
+    Outline box;
+
+    int size() const { return end - first; }
+  };
+
+  Run getRun(int side, int first, int end) const {
+    Run run{first, end, m_chords[side]->getBox(first, end)};
+    if (isLast(side, first, end)) run.box.addMargin(LENGTH_BEYOND_ENDS);
+    return run;
+  }
+
+  void search(int first, int end, std::vector<Run> const& others) {
+    Run const run = getRun(0, first, end);
+    std::vector<Run> near;
+    for (Run const& other : others) findNear(run, other, &near);
+    if (near.empty() || m_contacts.runTogether()) return;
+    if (run.size() == 1) {
+      for (Run const& other : near) cross(first, other.first);
+      return;
+    }
+    int const middle = (first + end) / 2;
+    search(first, middle, near);
+    search(middle, end, near);
+  }
+
+  void findNear(Run const& run, Run const& other, std::vector<Run>* near) const {
+    if (!run.box.intersects(other.box, m_tol)) return;
+    if (other.size() == 1 || other.size() < run.size()) return near->push_back(other);
+    int const middle = (other.first + other.end) / 2;
+    findNear(run, getRun(1, other.first, middle), near);
+    findNear(run, getRun(1, middle, other.end), near);
+  }
+
+  // There a chord goes on beyond the curve's end, for longer than it may be itself.
+  bool isLast(int side, int first, int end) const { return first == 0 || end == m_chords[side]->size(); }
+
+  double getLength(int side, int i) const {
+    return vecDist(m_chords[side]->getPoint(i), m_chords[side]->getPoint(i + 1));
+  }
+
+  GLine getLine(int side, int i) const {
+    GLine line;
+    (void)line.setEnds(m_chords[side]->getPoint(i), m_chords[side]->getPoint(i + 1));
+    if (i == 0)
+      line.boundCurve(-LENGTH_BEYOND_ENDS, line.getEndParam(1));
+    else if (i == m_chords[side]->size() - 1)
+      line.boundCurve(0, line.getEndParam(1) + LENGTH_BEYOND_ENDS);
+    return line;
+  }
+
   void cross(int i, int j) {
-    m_lines[1].getLine(j, &m_line2);
+    if (m_contacts.runTogether()) return;
+    double const lengths[2] = {getLength(0, i), getLength(1, j)};
+    if (std::min(lengths[0], lengths[1]) < DOUBLE_EPS) return;
+    GLine const lines[2] = {getLine(0, i), getLine(1, j)};
     double s[2];
     CompareSetResult const result =
-        linesIntersect3d(&m_line1, &m_line2, /*bounded1=*/true, /*bounded2=*/true, m_tol, &s[0], &s[1],
-                         /*overlap=*/nullptr, &m_lines[0].getRecord(i), &m_lines[1].getRecord(j));
+        linesIntersect3d(&lines[0], &lines[1], /*bounded1=*/true, /*bounded2=*/true, m_tol, &s[0], &s[1]);
     if (result != CSR_POINTS && result != CSR_WHOLE_A) return;
-    double const lengths[2] = {m_lines[0].getLength(i), m_lines[1].getLength(j)};
-    if (std::min(lengths[0], lengths[1]) < DOUBLE_EPS) return;
 
     // Chords that are nearly parallel may cross far from where they run side by side, which is where the curves touch.
     double fractions[2] = {s[0] / lengths[0], s[1] / lengths[1]};
     bool const isAside = std::any_of(fractions, fractions + 2, [](double x) { return x < -1 || x > 2; });
-    if (result == CSR_WHOLE_A || (isAside && !isAtEnd(i, j)))
+    if (result == CSR_WHOLE_A || (isAside && !isLast(0, i, i + 1) && !isLast(1, j, j + 1)))
       findNearestOnSegments(m_chords[0]->getPoint(i), m_chords[0]->getPoint(i + 1), m_chords[1]->getPoint(j),
                             m_chords[1]->getPoint(j + 1), fractions);
     m_contacts.addCandidate(m_chords[0]->getParam(i + fractions[0]), m_chords[1]->getParam(j + fractions[1]));
   }
 
-  // There a chord goes on for longer than it may be itself.
-  bool isAtEnd(int i, int j) const {
-    return i == 0 || i == m_lines[0].size() - 1 || j == 0 || j == m_lines[1].size() - 1;
-  }
-
   CurveChords const* const m_chords[2];
-  ChordLines m_lines[2];
   double const m_tol;
   CurveContacts& m_contacts;
-  GLine m_line1, m_line2;
 };
 
 }
@@ -186,9 +131,8 @@ CompareSetResult intersectComplexCurveWithCurve(CurvePair const& pair) {
   double const tol = 2 * defaults.getTessTol() + pair.getTol(defaults.getVertexEps());
   CurveChords chords[2];
   if (Err const err = cutIntoChords(pair, tol, chords)) return err == ERR_OUTSIDE ? CSR_DISJOINT : CSR_FAILURE;
-  if (!(chords[1].findLongest() > DOUBLE_EPS))
-    return A_FAIL(CSR_FAILURE, 8, "Degenerate curve or excessive tessellation.");
+  if (!chords[1].haveLength()) return A_FAIL(CSR_FAILURE, 8, "Degenerate curve or excessive tessellation.");
   CurveContacts contacts(pair, &chords[0], &chords[1], /*pointSide=*/0, coplanar && !collinear ? &normal.x : nullptr);
-  ChordSweep(chords, tol, &contacts).run();
+  ChordSearch(chords, tol, &contacts).run();
   return contacts.report();
 }

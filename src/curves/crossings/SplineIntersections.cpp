@@ -19,14 +19,15 @@ static char const A_SOURCE[] = "CurveUtil";
 
 namespace {
 
-// A chord of the spline, drawn out beyond the spline's ends where its bounds don't count.
+// A chord of the spline, or a run of them, drawn out beyond the spline's ends where its bounds don't count.
 struct Chord {
   double const* ends[2];
   double length;
   double extension;  // at both ends
+  double stray;      // how far the run may be from the straight way
 
   XYZ getMiddle() const { return (XYZ(ends[0]) + XYZ(ends[1])) * 0.5; }
-  double getHalfLength() const { return length / 2 + extension; }
+  double getRadius() const { return length / 2 + extension + stray; }
 };
 
 // Crossings of one chord: parameters on the line or arc, and how far along the chord.
@@ -45,8 +46,7 @@ class CrossingLine {
   bool mayReach(Chord const& chord) const {
     XYZ const fromOrigin = chord.getMiddle() - XYZ(m_line.getOrigin()), dir(m_line.getVec());
     double const nearest = std::clamp(vecDot(fromOrigin, dir), m_range[0], m_range[1]);
-    double const reach = chord.getHalfLength() + m_tol;
-    return (fromOrigin - dir * nearest).length() <= reach;
+    return (fromOrigin - dir * nearest).length() <= chord.getRadius() + m_tol;
   }
 
   void cross(Chord const& chord, GLine const& chordLine, ChordCrossings* found) const {
@@ -80,8 +80,12 @@ class CrossingArc {
   }
 
   bool mayReach(Chord const& chord) const {
-    double const fromCircle = std::abs(vecDist(chord.getMiddle(), m_arc.getCenter()) - m_arc.getRadius());
-    return fromCircle <= chord.getHalfLength() + m_tol;
+    double const* const centre = m_arc.getCenter();
+    double fractions[2];
+    double const nearest = findNearestOnSegments(chord.ends[0], chord.ends[1], centre, centre, fractions);
+    double const farthest = std::max(vecDist(chord.ends[0], centre), vecDist(chord.ends[1], centre));
+    double const reach = chord.extension + chord.stray + m_tol;
+    return nearest <= m_arc.getRadius() + reach && farthest >= m_arc.getRadius() - reach;
   }
 
   void cross(Chord const&, GLine const& chordLine, ChordCrossings* found) const {
@@ -106,25 +110,51 @@ class CrossingArc {
   XYZ m_normal;
 };
 
+// Halves the spline where the other curve may reach it, down to single chords.
 template <class CrossingCurve>
-void crossChords(CrossingCurve const& crossing, CurveChords const& chords, bool isExtended, CurveContacts* contacts) {
-  constexpr double LENGTH_BEYOND_ENDS = 0.1;
-  ChordCrossings found;
-  GLine line;
-  for (int i = 0; i < chords.size() && !contacts->runTogether(); ++i) {
-    bool const isLast = i == 0 || i == chords.size() - 1;
-    double const *start = chords.getPoint(i), *end = chords.getPoint(i + 1);
-    Chord const chord = {{start, end}, vecDist(start, end), isExtended && isLast ? LENGTH_BEYOND_ENDS : 0};
-    if (chord.length < DOUBLE_EPS || !crossing.mayReach(chord)) continue;
-    (void)line.setEnds(start, end);
-    line.boundCurve(-chord.extension, chord.length + chord.extension);
-    found.params.clear();
-    found.places.clear();
-    crossing.cross(chord, line, &found);
-    for (int k = 0; k < found.params.size(); ++k)
-      contacts->addCandidate(found.params[k], chords.getParam(i + found.places[k] / chord.length));
+class ChordSearch {
+ public:
+  ChordSearch(CrossingCurve const& crossing, CurveChords const& chords, bool isExtended, CurveContacts* contacts)
+      : m_crossing(crossing), m_chords(chords), m_isExtended(isExtended), m_contacts(*contacts) {}
+
+  // Where corners or gaps may be, the ends of a run don't tell how far it reaches.
+  void run() {
+    int const step = m_chords.isSmooth() ? m_chords.size() : 1;
+    for (int i = 0; i < m_chords.size(); i += step) search(i, i + step);
   }
-}
+
+ private:
+  void search(int first, int end) {
+    if (m_contacts.runTogether()) return;
+    constexpr double LENGTH_BEYOND_ENDS = 0.1;
+    bool const isExtended = m_isExtended && (first == 0 || end == m_chords.size());
+    double const *const start = m_chords.getPoint(first), *const stop = m_chords.getPoint(end);
+    Chord const chord = {
+        {start, stop}, vecDist(start, stop), isExtended ? LENGTH_BEYOND_ENDS : 0, m_chords.getStray(first, end)};
+    if (!m_crossing.mayReach(chord)) return;
+    if (end - first == 1) return cross(first, chord);
+    int const middle = (first + end) / 2;
+    search(first, middle);
+    search(middle, end);
+  }
+
+  void cross(int i, Chord const& chord) {
+    if (chord.length < DOUBLE_EPS) return;
+    GLine line(chord.ends[0], chord.ends[1]);
+    line.boundCurve(-chord.extension, chord.length + chord.extension);
+    m_found.params.clear();
+    m_found.places.clear();
+    m_crossing.cross(chord, line, &m_found);
+    for (int k = 0; k < m_found.params.size(); ++k)
+      m_contacts.addCandidate(m_found.params[k], m_chords.getParam(i + m_found.places[k] / chord.length));
+  }
+
+  CrossingCurve const& m_crossing;
+  CurveChords const& m_chords;
+  bool const m_isExtended;
+  CurveContacts& m_contacts;
+  ChordCrossings m_found;
+};
 
 }
 
@@ -138,17 +168,18 @@ CompareSetResult intersectLineOrArcWithSpline(CurvePair const& pair) {
 
   CurveChords chords;
   if (chords.init(pair.second)) return CSR_FAILURE;
-  if (!(chords.findLongest() > DOUBLE_EPS)) return A_FAIL(CSR_FAILURE, 5, "Invalid tessellation.");
+  if (!chords.haveLength()) return A_FAIL(CSR_FAILURE, 5, "Invalid tessellation.");
   TessEpsCntrl const defaults;
   double const tol = defaults.getTessTol() + pair.getTol(defaults.getVertexEps());
   XYZ const normal = plane.getNorm();
   CurveContacts contacts(pair, nullptr, &chords, /*pointSide=*/1, coplanar && !collinear ? &normal.x : nullptr);
   bool const isExtended = !pair.second.withinBounds;
-  if (isLine)
-    crossChords(CrossingLine(static_cast<GLine const&>(curve1), pair.first.withinBounds, tol), chords, isExtended,
-                &contacts);
-  else
-    crossChords(CrossingArc(static_cast<GArc const&>(curve1), pair.first.withinBounds, tol), chords, isExtended,
-                &contacts);
+  if (isLine) {
+    CrossingLine const line(static_cast<GLine const&>(curve1), pair.first.withinBounds, tol);
+    ChordSearch(line, chords, isExtended, &contacts).run();
+  } else {
+    CrossingArc const arc(static_cast<GArc const&>(curve1), pair.first.withinBounds, tol);
+    ChordSearch(arc, chords, isExtended, &contacts).run();
+  }
   return contacts.report();
 }

@@ -186,12 +186,35 @@ Curve nurbsCircle(double radius, int numQuarters = 4) {
   return Curve(spline);
 }
 
+// Up to the tip and down again: its ends don't tell how far it reaches.
+Curve spike(XYZ const& start, XYZ const& tip, XYZ const& end) {
+  Arr<WPoint> pnts;
+  Arr<double> knots;
+  for (XYZ const& pnt : {start, tip, end}) pnts.append(WPoint{pnt.x, pnt.y, pnt.z, 1});
+  for (double const knot : {0, 0, 1, 2, 2}) knots.append(knot);
+  auto* const spline = new GNurbSpline(1, /*rational=*/false, /*periodic=*/false, pnts, knots);
+  spline->boundCurve(0, 2);
+  return Curve(spline);
+}
+
 // Through the points, with a free start and end.
 Curve hermite(std::vector<XYZ> const& pnts) {
   Arr<XYZ> given;
   for (XYZ const& pnt : pnts) given.append(pnt);
   auto* const spline = new GHermiteSpline(given, nullptr, nullptr, /*periodic=*/false);
   spline->boundCurve(spline->getParams().front(), spline->getParams().back());
+  return Curve(spline);
+}
+
+// Closed, with a straight last span. Half a period before its middle, rounding leads into that span, not to the first node.
+Curve drop() {
+  Arr<XYZ> pnts, tangents;
+  Arr<double> nodes;
+  for (XYZ const& pnt : {ORIGIN, Y * 8, -X, ORIGIN}) pnts.append(pnt);
+  for (double const speed : {1, -7, 1, 1}) tangents.append(X * speed);
+  for (double const node : {0.8, 1.8, 2.8, 3.8}) nodes.append(node);
+  auto* const spline = new GHermiteSpline(pnts, tangents, nodes, /*periodic=*/true);
+  spline->boundCurve(nodes.front(), nodes.back());
   return Curve(spline);
 }
 
@@ -225,6 +248,17 @@ std::vector<PairCase> getSplinePairs() {
        hermite({{2, 0, 0}, {3, 1, 0}, {4, 0, 0}}),
        {X * 2},
        {X * 2}},
+      {"LineSpike",
+       segment(XYZ(0, 4, 0), XYZ(4, 4, 0)),
+       spike(ORIGIN, XYZ(2, 8, 0), X * 4),
+       {{1, 4, 0}, {3, 4, 0}},
+       {{1, 4, 0}, {3, 4, 0}}},
+      {"TwoSpikes",
+       spike(Y * 7, XYZ(9, 7, 0), XYZ(9, 6, 0)),
+       spike(ORIGIN, XYZ(2, 8, 0), X * 4),
+       {{1.75, 7, 0}, {2.25, 7, 0}},
+       {{1.75, 7, 0}, {2.25, 7, 0}}},
+      {"LineDrop", segment(XYZ(-4, 4, 0), XYZ(4, 4, 0)), drop(), {{1, 4, 0}, {-1.5, 4, 0}}, {{1, 4, 0}, {-1.5, 4, 0}}},
       {"NurbsApart", nurbsCircle(1), nurbsCircle(1.001), {}, {}},
   };
 }
