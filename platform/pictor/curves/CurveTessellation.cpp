@@ -5,6 +5,7 @@
 #include "basalt/Vectors.h"
 #include "pictor/curves/CurveFunctions.h"
 #include "pictor/curves/CurveParams.h"
+#include "pictor/curves/splines/GNurbSpline.h"
 
 // Takes rounding out of a quotient before it is rounded up.
 static constexpr double QUOTIENT_SLACK = 1e-6;
@@ -34,6 +35,24 @@ double GCurve::getTurning(double t0, double t1) const {
   return total;
 }
 
+// No less than `getTurning` finds. A span of a spline turns by less than a half turn at each inner control point, and by no
+// more at a corner.
+static double getMostTurning(GCurve const& curve, double t0, double t1) {
+  int const type = curve.curveType();
+  if (type == GCT_ARC || type == GCT_HELIX) return UNSET_DOUBLE;  // they tell it at once, however often they turn
+  int halfTurnsPerPiece = curve.getStepsPerPiece();
+  if (type == GCT_ELLIPSE) halfTurnsPerPiece = 1;
+  // Where a periodic spline starts anew, rounding may hide knots: a piece holds several spans then.
+  double natural[2];
+  if (curve.getNaturalRange(natural) && t0 >= natural[0] && t1 <= natural[1]) {
+    if (type == GCT_HERMITE) halfTurnsPerPiece = 2;
+    if (type == GCT_NURBS) halfTurnsPerPiece = static_cast<GNurbSpline const&>(curve).getDegree();
+  }
+  double most = PI;  // a corner where the curve closes
+  for (double t = t0; t < t1; t = curve.getNextKnot(t)) most += halfTurnsPerPiece * PI;
+  return most;
+}
+
 double GCurve::getBendBound(double, double) const { return getDerivBound(2); }
 
 Err GCurve::getNumTessPnts(TessellationTols const& tols, int* count, double const range[2], bool) const {
@@ -53,9 +72,11 @@ Err GCurve::getNumTessPnts(TessellationTols const& tols, int* count, double cons
     *count = 2;
     return ERR_SUCCESS;
   }
-  double const turn = getTurning(own[0], own[1]), angle = tols.getAngleTol();
+  double const angle = tols.getAngleTol();
   double const largestAngle = angle > 0 && angle <= TWO_PI ? std::min(angle, HALF_PI) : HALF_PI;
-  double const steps = std::max({minSteps, chordCount - 1.0, std::ceil(turn / largestAngle - QUOTIENT_SLACK)});
+  double steps = std::max(minSteps, chordCount - 1.0);
+  if (getMostTurning(*this, own[0], own[1]) > steps * largestAngle)
+    steps = std::max(steps, std::ceil(getTurning(own[0], own[1]) / largestAngle - QUOTIENT_SLACK));
   *count = static_cast<int>(std::min(steps, maxSteps)) + 1;
   return ERR_SUCCESS;
 }

@@ -6,6 +6,7 @@
 #include "pictor/curves/CurveFunctions.h"
 #include "pictor/curves/FacetCntrl.h"
 #include "pictor/curves/analytic/GArc.h"
+#include "pictor/curves/analytic/GCylindricalHelix.h"
 #include "pictor/curves/analytic/GLine.h"
 
 namespace {
@@ -63,7 +64,8 @@ TEST(Tolerances, pointCountsFollowTheRule) {
   TessEpsCntrl const set;
   GArc const circle(XYZ(), 1, XYZ(1, 0, 0), XYZ(0, 1, 0));
   GLine const line(XYZ(), XYZ(1, 0, 0)), unbound;
-  double const quarter[2] = {HALF_PI, 0}, tiny[2] = {1, 1 + 1e-7}, endless[2] = {0, INFINITY};
+  GCylindricalHelix const helix;
+  double const quarter[2] = {HALF_PI, 0}, tiny[2] = {1, 1 + 1e-7}, far[2] = {0, 1e17}, endless[2] = {0, INFINITY};
   struct {
     GCurve const& curve;
     TessellationTols tols;
@@ -76,6 +78,7 @@ TEST(Tolerances, pointCountsFollowTheRule) {
       {circle, {1, 0, HALF_PI / 3}, quarter, ERR_SUCCESS, 4},  // rounding adds no step
       {circle, {1e-8, 0, 0.0}, nullptr, ERR_SUCCESS, 10001},   // the most there may be
       {circle, set, tiny, ERR_SUCCESS, 3},
+      {helix, set, far, ERR_SUCCESS, 10001},  // adding a quarter turn changes nothing there
       {line, set, nullptr, ERR_SUCCESS, 2},
       {unbound, set, nullptr, ERR_SUCCESS, 2},
       {circle, {1e-9, 0, 1.0}, nullptr, ERR_FAILURE, -7},
