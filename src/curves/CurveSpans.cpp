@@ -166,7 +166,8 @@ Err estimateDistOfCrvWithSpanToOtherSpan(GCurve const* curve, AffineSpan const& 
       double share;
       if (Err const err = findShareOutOfSpan(span, other, &share)) return err;
       bool const isInfinite = curve->curveType() == GCT_LINE && !curve->isBound();
-      *dist = (isInfinite ? UNBOUND_LINE_LENGTH : curve->approxLength()) * share + originDist;
+      *dist = originDist;
+      if (share > 0) *dist += (isInfinite ? UNBOUND_LINE_LENGTH : curve->approxLength()) * share;
       return ERR_SUCCESS;
     }
     case GCT_HERMITE:

@@ -78,7 +78,19 @@ double GCurve::exactLengthSlowlyComputed(double const range[2]) const {
   return exact || length <= 0 ? length : lengthSlowlyComputed(range, DOUBLE_EPS * length);
 }
 
-bool GCurve::isDegenerate(double tol) const { return approxLength() <= tol; }
+bool GCurve::isDegenerate(double tol) const {
+  // A curve is no shorter than the way between its places: that settles most questions where a length takes long to find.
+  int const type = curveType();
+  if (type == GCT_ELLIPSE || type == GCT_HERMITE || type == GCT_NURBS) {
+    double start[3], pnt[3];
+    evaluate(true, 0, start);
+    for (double const place : {1.0, 0.5}) {
+      evaluate(true, place, pnt);
+      if (vecDist(start, pnt) > tol) return false;
+    }
+  }
+  return approxLength() <= tol;
+}
 
 bool GCurve::isTooShort(double const* tol) const {
   double const limit = (tol ? *tol : TessEpsCntrl().getShortCurveTol()) - DOUBLE_EPS;

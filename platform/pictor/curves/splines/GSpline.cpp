@@ -125,17 +125,6 @@ double GSpline::torsion(double t, double const*, double const*, int side, bool n
   return count > 0 ? sum / count : 0;
 }
 
-// A curve is no shorter than the way between its places: that settles most questions.
-bool GSpline::isDegenerate(double tol) const {
-  double start[3], pnt[3];
-  evaluate(true, 0, start);
-  for (double const place : {1.0, 0.5}) {
-    evaluate(true, place, pnt);
-    if (vecDist(start, pnt) > tol) return false;
-  }
-  return approxLength() <= tol;
-}
-
 double GSpline::approxLength(double const range[2], bool* exact) const {
   if (exact) *exact = false;
   double ends[2];

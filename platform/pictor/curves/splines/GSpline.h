@@ -17,7 +17,6 @@ class GSpline : public GCurve {
   void evaluate(bool normalized, double t, double* P, double* D1 = 0, double* D2 = 0,
                 double* unitTangent = 0) const override;
   Err evaluateThirdDerivative(bool normalized, double t, double* d3) const override;
-  bool isDegenerate(double tol) const override;
   double approxLength(double const range[2] = 0, bool* exact = 0) const override;
   bool isParamCyclic(double* period = 0) const override;
   double torsion(double t, double const* d1 = 0, double const* d2 = 0, int side = 0, bool normalized = false,
