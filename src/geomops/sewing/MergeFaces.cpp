@@ -23,8 +23,8 @@ Edge const* findSharedEdge(Face const* result, Face const* other) {
   return nullptr;
 }
 
-// Moves the other face by whole turns to where a shared edge asks for it. Without one, it moves only where the faces don't lie
-// within one turn. False: they still don't.
+// Moves the other face by whole turns to where a shared edge asks for it. Without one, parts of one face keep their places,
+// whatever turn the map has put their surfaces in, unless they don't lie within one. False: they still don't.
 bool moveIntoTurn(Face const* result, Face const* other, TrfUV* map) {
   Envelope range, toMap;
   if (result->getEnvelope(&range) || other->getEnvelope(&toMap)) return false;
@@ -39,7 +39,10 @@ bool moveIntoTurn(Face const* result, Face const* other, TrfUV* map) {
       auto const [low, high] = std::minmax({transform(toMap[0][d]), transform(toMap[1][d])});
       return std::max(high, range[1][d]) - std::min(low, range[0][d]) <= period + DOUBLE_EPS;
     };
-    if (!shared && fits()) continue;
+    if (!shared) {
+      map->m_t[d] = putInRange(map->m_t[d], 0, period);
+      if (fits()) continue;
+    }
     EdgePnt const pnt = shared ? shared->getPnt(0) : EdgePnt();
     double const param = transform(shared ? pnt[shared->getSide(other)][d] : (toMap[0][d] + toMap[1][d]) / 2);
     double const place = shared ? pnt[shared->getSide(result)][d] : (range[0][d] + range[1][d]) / 2;

@@ -69,13 +69,15 @@ TEST(SplitFacesWithGeomTest, PartsThatTouchBecomeOneFace) {
   }
 }
 
-// The parts on either side are joined anew: one comes to an apex, others lie more than half a turn apart.
+// The parts on either side are joined anew: one comes to an apex, others lie more than half a turn apart or beside a gap.
 TEST(SplitFacesWithGeomTest, JoinedPartsKeepTheirParameters) {
   struct {
     char const *body, *splitter;
+    size_t numSplit;
   } const cases[] = {
-      {"cone 0 0 0 0 0 1 1 0 0 0 0.75 0.6", "box -1 -0.25 0.25 4 4 1.75"},
-      {"revolution 0 0 0 0 0 1 321 4 line 0 0 0 line 1 0 0 line 1 0 1 line 0 0 1", "box 0.3 -2 0.3 2 2 0.6"},
+      {"cone 0 0 0 0 0 1 1 0 0 0 0.75 0.6", "box -1 -0.25 0.25 4 4 1.75", 3},
+      {"revolution 0 0 0 0 0 1 321 4 line 0 0 0 line 1 0 0 line 1 0 1 line 0 0 1", "box 0.3 -2 0.3 2 2 0.6", 3},
+      {"revolution 0 0 0 0 0 1 340 3 line 0 0 0 line 1 0 2 line 0 0 2", "box 0.6 -0.5 1.4 0.9 0.8 2.8", 4},
   };
   for (auto const& test : cases) {
     SCOPED_TRACE(test.body);
@@ -89,7 +91,7 @@ TEST(SplitFacesWithGeomTest, JoinedPartsKeepTheirParameters) {
     crs::Map<Face*, Face*> newFaces;
     ASSERT_EQ(splitFacesWithGeom(body.m_geom.get(), splitter.m_geom.get(), nullptr, &newFaces, true, true, false),
               ERR_SUCCESS);
-    EXPECT_EQ(newFaces.size(), 3);
+    EXPECT_EQ(newFaces.size(), test.numSplit);
     EXPECT_NEAR(getSurfaceArea(), area, 1e-3);
   }
 }
