@@ -7,6 +7,7 @@
 #include "VHLR/quadtree/ViewTree.h"
 #include "VHLR/quadtree/lines/SplitLines.h"
 #include "VHLR/quadtree/objects/MakeObjects.h"
+#include "VHLR/shared/CurvePoints.h"
 #include "intersection/faceSurface/IntersectFaceWithSurface.h"
 #include "pictor/curves/Tolerances.h"
 #include "surfaces/Surface.h"
@@ -33,6 +34,39 @@ static void cutFace(FaceFaceVHLR const& face, FaceFaceVHLR const& other, bool pe
   }
 }
 
+FaceCrossings::Place::Place(FaceFaceVHLR const& face) : m_face(&face) {
+  GNode const& node = *face.m_face;
+  Envelope range;
+  Outline box;
+  m_isPlanar = face.isPlanar() && !face.m_face->getEnvelope(&range);
+  for (int i = 0; m_isPlanar && i < 4; ++i) {
+    UV corner;
+    range.getCorner(i, corner);
+    face.m_face->evaluate(corner, m_corners.extend());
+  }
+  if (!m_isPlanar && node.getBoundingBoxDirectly(&box))
+    for (int i = 0; i < 8; ++i) m_corners.append(box.getCorner(i));
+  Trf const toView = face.getViewTrf();
+  for (XYZ& corner : m_corners) toView.transformPoint(corner);
+  if (m_isPlanar) {
+    vecCross(m_corners[1] - m_corners[0], m_corners[3] - m_corners[0], m_normal);
+    (void)m_normal.unit();
+  }
+}
+
+// A face that ends at the plane of the other one has an edge there, which is a line already. Most bodies of a building only
+// touch each other so: they are told apart here, before any intersection.
+bool FaceCrossings::Place::mayPassThrough(Place const& other) const {
+  if (m_corners.empty() || !other.m_isPlanar) return true;
+  double low = 0, high = 0;
+  for (XYZ const& corner : m_corners) {
+    double const height = vecDot(corner - other.m_corners[0], other.m_normal);
+    low = std::min(low, height);
+    high = std::max(high, height);
+  }
+  return low < -getDefaultVertexEps() && high > getDefaultVertexEps();
+}
+
 // Faces as silhouettes divide them: there the outline of the body begins. What fillings were cut into doesn't count.
 FaceCrossings::FaceCrossings(Arr<HolderVHLR*> const& holders, bool perspective) : m_perspective(perspective) {
   Outline box;
@@ -43,30 +77,34 @@ FaceCrossings::FaceCrossings(Arr<HolderVHLR*> const& holders, bool perspective) 
       FaceVHLR const& face = *holder->m_faces[i];
       bool const isPartOfFilling = face.hasFlag(FaceVHLR::REGION) && !face.getBaseFace();
       if (face.getTypeCode() != FaceVHLR::TYPE_FACE || isPartOfFilling || divided.count(&face)) continue;
-      m_faces.append(static_cast<FaceFaceVHLR const*>(&face));
+      m_places.emplace_back(static_cast<FaceFaceVHLR const&>(face));
       box.add(face.m_viewBox);
     }
   }
-  m_tree = makeViewTree(box, /*maxAbsTreeDepth=*/12, /*maxCellElements=*/16, /*eps=*/0);
-  for (FaceFaceVHLR const*& face : m_faces)
-    if (!face->m_viewBox.isEmpty())
-      m_tree->append(new GQuadTreeRectangle(face->m_viewBox.m_min, face->m_viewBox.m_max, &face));
+  m_tree = makeViewTree(box, /*maxAbsTreeDepth=*/12, /*maxCellElements=*/64, /*eps=*/0);
+  for (Place& place : m_places) {
+    Outline const& faceBox = place.m_face->m_viewBox;
+    if (!faceBox.isEmpty()) m_tree->append(new GQuadTreeRectangle(faceBox.m_min, faceBox.m_max, &place));
+  }
 }
 
-void FaceCrossings::find(FaceFaceVHLR const& face, OwnerArr<GCurve>& curves, OwnerArr<LineVHLR>& lines) const {
+void FaceCrossings::find(FaceFaceVHLR const& face, bool isCrossed, OwnerArr<GCurve>& curves,
+                         OwnerArr<LineVHLR>& lines) const {
   GFastArray found;
   m_tree->find(GQuadTreeRectangle(face.m_viewBox.m_min, face.m_viewBox.m_max, /*object=*/nullptr), found);
-  Arr<FaceFaceVHLR const* const*> others;
+  Place const place(face);
+  Arr<Place const*> others;
   for (int i = 0; i < found.size(); ++i) {
-    auto* const other =
-        static_cast<FaceFaceVHLR const* const*>(static_cast<GQuadTreeRectangle*>(found[i])->getObject());
-    if ((*other)->m_viewBox.intersects(face.m_viewBox) && getBody(**other) != getBody(face)) others.append(other);
+    auto* const other = static_cast<Place const*>(static_cast<GQuadTreeRectangle*>(found[i])->getObject());
+    if (!other->m_face->m_viewBox.intersects(face.m_viewBox) || getBody(*other->m_face) == getBody(face)) continue;
+    // Where an edge runs through a round face, regions may close only along the curves of what touches it.
+    if (isCrossed || (place.mayPassThrough(*other) && other->mayPassThrough(place))) others.append(other);
   }
   std::sort(others.begin(), others.end());
-  for (FaceFaceVHLR const* const* other : others) {
+  for (Place const* other : others) {
     int const numBefore = lines.size();
-    cutFace(**other, face, m_perspective, curves, lines);
+    cutFace(*other->m_face, face, m_perspective, curves, lines);
     // A curve that runs within the other face alone is found only from here.
-    if (lines.size() == numBefore) cutFace(face, **other, m_perspective, curves, lines);
+    if (lines.size() == numBefore) cutFace(face, *other->m_face, m_perspective, curves, lines);
   }
 }

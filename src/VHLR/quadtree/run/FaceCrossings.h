@@ -1,6 +1,8 @@
 // Lines where other bodies run through a face.
 #pragma once
 
+#include <vector>
+
 #include "VHLR/quadtree/GQuadTree.h"
 #include "VHLR/quadtree/run/HolderVHLR.h"
 
@@ -9,10 +11,20 @@ class FaceCrossings {
  public:
   FaceCrossings(Arr<HolderVHLR*> const& holders, bool perspective);
   // The curves must outlive the lines.
-  void find(FaceFaceVHLR const& face, OwnerArr<GCurve>& curves, OwnerArr<LineVHLR>& lines) const;
+  void find(FaceFaceVHLR const& face, bool isCrossed, OwnerArr<GCurve>& curves, OwnerArr<LineVHLR>& lines) const;
 
  private:
+  struct Place {
+    FaceFaceVHLR const* m_face;
+    Arr<XYZ> m_corners;  // of a rectangle or box around the face, in view coordinates; none: it isn't known
+    bool m_isPlanar;
+    XYZ m_normal;  // of a planar face
+
+    explicit Place(FaceFaceVHLR const& face);
+    bool mayPassThrough(Place const& other) const;
+  };
+
   bool m_perspective;
-  Arr<FaceFaceVHLR const*> m_faces;
-  Owner<GQuadTree> m_tree;  // their boxes; each object is a place in the array
+  std::vector<Place> m_places;
+  Owner<GQuadTree> m_tree;  // their boxes; each object is a place
 };

@@ -224,10 +224,10 @@ class FillRegionStage {
         addPieces(line);
       }
     }
-    if (isCrossed(face) && face.getTypeCode() == FaceVHLR::TYPE_FACE) {
+    if (face.getTypeCode() == FaceVHLR::TYPE_FACE) {
       if (!m_faceCrossings) m_faceCrossings.emplace(m_holders, m_perspective);
       OwnerArr<LineVHLR> crossingLines;
-      m_faceCrossings->find(static_cast<FaceFaceVHLR const&>(face), crossings, crossingLines);
+      m_faceCrossings->find(static_cast<FaceFaceVHLR const&>(face), isCrossed(face), crossings, crossingLines);
       for (int i = 0; i < crossingLines.size(); ++i) addPieces(*crossingLines[i]);
     }
     if (!isCovered) out.clear();
@@ -327,7 +327,7 @@ class FillRegionStage {
   Arr<LineVHLR const*> m_coveringLines;
   Owner<GQuadTree> m_lineTree;                   // their boxes; each object is a place in the array
   Owner<GQuadTree> m_holderTree;                 // the boxes of their faces
-  std::optional<FaceCrossings> m_faceCrossings;  // most views need none
+  std::optional<FaceCrossings> m_faceCrossings;  // made for the first filled face
   OwnerArr<GCurve> m_frameCurves;
   OwnerArr<LineVHLR> m_frameLines;
 };

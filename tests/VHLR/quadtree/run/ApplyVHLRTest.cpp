@@ -419,6 +419,34 @@ TEST(ApplyVHLRTest, SolidFillingsEndWhereBodiesRunThroughEachOther) {
   }
 }
 
+// No edge runs through the inside of a face.
+TEST(ApplyVHLRTest, SolidFillingsEndWhereFlushBodiesCross) {
+  struct {
+    char const* name;
+    XYZ corners[2][2];
+    double areas[2];
+    bool isFirstRound = false;
+  } const cases[] = {
+      {"wall at the edge of a slab", {{{0, 0, 0}, {8, 6, 1}}, {{0, 0, -4}, {8, 0.5, 5}}}, {58, 48.5}},
+      {"walls of one height", {{{0, 0, 0}, {8, 0.5, 9}}, {{4, -3, 0}, {4.5, 3, 9}}}, {56.625, 34.5}},
+      {"column in a block", {{{-1, -1, 0}, {1, 1, 2}}, {{-3, -1, -1}, {0, 2, 2}}}, {2.5 * PI, 22.5 - PI / 4}, true},
+  };
+  for (auto const& test : cases) {
+    SCOPED_TRACE(test.name);
+    HiddenLineRun run(makeCornerView());
+    OwnerArr<GRep> reps;
+    for (auto const& [low, high] : test.corners) {
+      bool const isRound = test.isFirstRound && reps.empty();
+      Owner<Geometry> body = isRound ? makeCylinder(high.x, high.z) : makeBoxBetween(low, high);
+      for (int i = 0; i < body->m_faces.size(); ++i) getFace(*body, i)->getFillingForWrite()->setFlags(GFilling::Solid);
+      reps.append(makeRep(std::move(body)));
+      run.add(reps[reps.size() - 1]);
+    }
+    run.run();
+    for (int i : {0, 1}) EXPECT_NEAR(getFilledArea(*reps[i]), test.areas[i], 0.01);
+  }
+}
+
 TEST(ApplyVHLRTest, LinesOfTheirOwnAreHiddenAndCropped) {
   Owner<GPolyLine> polyline(new GPolyLine);
   Arr<XYZ> pnts;
