@@ -31,6 +31,7 @@ Owner<Geometry> SolidUtils::createTransformed(Geometry const* solid, Trf const& 
   PublicCall const call;
   call.checkNotNull(solid, "solid");
   call.checkConformal(transform);
+  call.checkInRange(XYZ(transform.t).isFinite(), "transform", "transform is not conformal.");
   call.checkScalePositive(transform);
   return call.translate([&] { return createTransformed_(solid, transform); });
 }

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "basalt/diagnostics/Reports.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "pictor/draw/BoundedSpace.h"
@@ -31,8 +33,9 @@ TEST(SolidUtilsTest, SolidsAreCopiedAndMoved) {
   EXPECT_TRUE(almostEqual(getBox(*box).getMaximumPoint(), XYZ(2, 3, 4)));
 
   EXPECT_THROW(SolidUtils::clone(nullptr), ArgumentNullException);
-  Trf const stretched(XYZ(2, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ());
-  EXPECT_THROW(SolidUtils::createTransformed(box.get(), stretched), ArgumentOutOfRangeException);
+  XYZ const x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  for (Trf const& bad : {Trf(x * 2, y, z, XYZ()), Trf(x, y, z, XYZ(0, NAN, 0)), Trf(x, y, z, XYZ(0, 0, INFINITY))})
+    EXPECT_THROW(SolidUtils::createTransformed(box.get(), bad), ArgumentOutOfRangeException);
 }
 
 TEST(SolidUtilsTest, EachVolumeBecomesASolid) {
