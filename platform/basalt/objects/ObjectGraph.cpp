@@ -110,8 +110,8 @@ NewObjects::~NewObjects() {
 }
 
 void* NewObjects::create(ARuntimeClass const* cls) {
+  m_isOwned.push_back(true);  // first: memory may end in between, and every object needs its flag
   m_objects.push_back({nullptr, cls});
-  m_isOwned.push_back(true);
   void* object = cls ? cls->createObject() : nullptr;
   m_objects.back().m_object = object;
   m_isOwned.back() = !object;

@@ -4,12 +4,28 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 #include <cstring>
+#include <new>
 #include <random>
 
 #include "basalt/Utilities.h"
 #include "basalt/diagnostics/Reports.h"
 #include "basalt/objects/Crc32.h"
+
+// The allocation after so many fails. All forms of new that share a delete must be replaced together; inlined, they would look
+// mismatched to the compiler.
+static thread_local int64_t s_allocationsLeft = INT64_MAX;
+
+[[gnu::noinline]] void* operator new(size_t size, std::nothrow_t const&) noexcept {
+  return s_allocationsLeft-- == 0 ? nullptr : std::malloc(size);
+}
+[[gnu::noinline]] void* operator new(size_t size) {
+  if (void* const p = operator new(size, std::nothrow)) return p;
+  throw std::bad_alloc();
+}
+[[gnu::noinline]] void operator delete(void* p) noexcept { std::free(p); }
+[[gnu::noinline]] void operator delete(void* p, size_t) noexcept { std::free(p); }
 
 namespace {
 enum class Kind : int8_t { NONE, SOME };
@@ -237,6 +253,19 @@ TEST(Archive, longChainsOfOwners) {
   Owner<Body> const loaded = loadBody(storeBody(*body));
   ASSERT_TRUE(loaded);
   EXPECT_TRUE(areObjectsSame(*body, *loaded, Body::s_GetARunTimeClass(), 0));
+}
+
+TEST(Archive, loadingFailsWhereMemoryEnds) {
+  std::vector<uint8_t> const bytes = storeBody(*makeBody());
+  DbgReportCapture reports;
+  Owner<Body> loaded;
+  int numFailures = 0;
+  for (; !loaded; ++numFailures) {
+    s_allocationsLeft = numFailures;
+    loaded = loadBody(bytes);
+    s_allocationsLeft = INT64_MAX;
+  }
+  EXPECT_GT(numFailures, 50);
 }
 
 TEST(Archive, copies) {
