@@ -1,4 +1,4 @@
-// Takes away from faces what lies before or behind another face.
+// Takes away from faces what another face covers.
 #pragma once
 
 #include "basalt/Codes.h"
@@ -9,8 +9,9 @@ class Face;
 class Geometry;
 class TessEpsCntrl;
 
-// Cuts along boundary edges of a planar face, by walls that stand on them along its normal. One object serves any number of
-// faces. The face and the edges are borrowed.
+// Cuts along boundary edges of a planar face, by walls that rise 1 foot from them along its normal. Faces behind it or beyond
+// the walls aren't cut, but still go where the face covers all of them. One object serves any number of faces. The face and the
+// edges are borrowed.
 class FaceSubtractor {
  public:
   FaceSubtractor(Face const* face, Arr<Edge*> const& edges, TessEpsCntrl const& tolerance);

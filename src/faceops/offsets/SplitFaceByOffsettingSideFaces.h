@@ -11,7 +11,8 @@ class OffsetBoundaryBySideFaceHelper;
 // greater distances and split the inner face again with the same offsetter.
 //
 // Where all new loops of a contour are closed, only the first one cuts it: when all sides of a plate move, the strips beside
-// its holes stay in the inner face.
+// its holes stay in the inner face. To cut them off too, move the sides of the outline and those of each hole in steps of their
+// own, and split after each.
 //
 // The new faces are the caller's, their edges the offsetter's geometry's. The old face stays behind there without loops,
 // inactive, or is deleted when it was moved as a whole; one that the geometry doesn't own remains the caller's. After a

@@ -9,7 +9,8 @@ class GeomGenerator;
 
 // Each side passes a strip, from its edge to its offset curve. At an outer corner the strip reaches on to where the curve meets
 // that of the neighbour. At an inner corner, or where they only meet far off, there is a choice: it may reach on to there or
-// end before. So there are two widths of strips: a side has surely passed the narrow ones, and may have passed the wide ones.
+// end before. So there are three widths of strips: a side has surely passed the narrow ones, and may have passed the wide ones.
+// New loops run beside those in between.
 class SweptStrips {
  public:
   // outline: in the parameters of the plane it runs counter-clockwise.

@@ -13,5 +13,6 @@ class TextOutline;
 Err createFacesFromTextOutline(TextOutline const& text, Geometry* geom, Geometry* textBoxGeom);
 // One face for all glyphs together.
 Err createFaceFromTextOutline_old(TextOutline const& text, Geometry* geom, Geometry* textBoxGeom);
-// A body for each glyph, from the plane of the text along its normal, or against it when the depth is negative.
+// A body for each glyph, from the plane of the text along its normal, or against it when the depth is negative. It is invalid
+// where the font draws the glyph as outlines that cross, as DejaVu Sans does with "ç". See TextOutline::setEps for small letters.
 Err create3DText(TextOutline const& text, double depth, Geometry* geom, Geometry* textBoxGeom);

@@ -23,6 +23,8 @@ class TextOutline : public AObject {
   void setHeight(double height);
   void setTextStyle(bool bold, bool italic, bool underline);
   void setTextAlign(int align);  // the horizontal part alone
+  // Without it letters less than 2 feet high may be refused as bodies, for their short sides, and one takes the whole text
+  // with it. 0.003 serves from a quarter of a foot on.
   void setEps(double eps) { m_dEps = eps; }
   void setTransform(Trf const& trf) { m_trf = trf; }
   void setCoord(double const point[3]) { m_point = point; }

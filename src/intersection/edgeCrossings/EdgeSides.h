@@ -1,8 +1,8 @@
 // On which side of a surface an edge runs, from end to end.
 //
-// Whether an edge crosses a surface or only touches it is decided here alone, by the sides before and after each place where it
-// comes to the surface. Round a loop the sides change an even number of times: the section of a face has as many starts as
-// ends.
+// For plane cuts and splits of faces, whether an edge crosses a surface or only touches it is decided here alone, by the sides
+// before and after each place where it comes to the surface. Round a loop the sides change an even number of times: the section
+// of a face has as many starts as ends. Booleans decide for themselves.
 #pragma once
 
 #include "basalt/Containers.h"

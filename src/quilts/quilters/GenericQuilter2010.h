@@ -1,4 +1,4 @@
-// Quilts of free-form seeds without singular sides, as they are made first.
+// Quilts of free-form seeds without singular sides, by a newer algorithm than GenericQuilter's.
 #pragma once
 
 #include <optional>

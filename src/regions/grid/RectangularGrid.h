@@ -156,7 +156,8 @@ class RectangularGrid {
 
   // --- Edits. One that fails changes nothing.
 
-  // Cuts a region in two along a line. The outputs may be null.
+  // Cuts a region in two along a line. The outputs may be null. By its id a region isn't cut at a coordinate where the grid
+  // has a line already, be it elsewhere; by a point it is.
   Err splitRegion(int regionId, double coordinate, GridSegment::Orientation orientation, int* pNewRegionId,
                   int* pNewSegmentId);
   Err splitRegion(double x, double y, GridSegment::Orientation orientation, int* pNewRegionId, int* pNewSegmentId);

@@ -15,7 +15,7 @@ class Transport;
 // Adds the solid that closed loops sweep along an open or closed path, mitred at its corners.
 //
 // The loops lie in the plane across the path at the attachment point, a raw parameter on one of its curves, outer ones
-// counter-clockwise seen against the path; otherwise the solid is inside out. pTransportersLoc: null, or one transport for
+// counter-clockwise seen along the path; otherwise the solid is inside out. pTransportersLoc: null, or one transport for
 // each path curve, which stay the caller's. The mitre surfaces, which may be null, cut the ends of an open path. keepEndCapIds:
 // the keys of both caps hold the tags of their path curves. Styles of -1 stay unset. pFailedCurveId, which may be null,
 // receives the tag of the path curve where the sweep failed, else -1.

@@ -11,7 +11,7 @@ class SolidOrShellTessellationControls {
   double getMinAngleInTriangle() const { return m_minAngleInTriangle; }
   double getLevelOfDetail() const { return m_levelOfDetail; }
 
-  void setAccuracy(double accuracy);
+  void setAccuracy(double accuracy);  // at least a millimetre, 1/304.8: with less, the tessellation throws
   void setMinExternalAngleBetweenTriangles(double minExternalAngleBetweenTriangles);
   void setMinAngleInTriangle(double minAngleInTriangle);  // less than 60 degrees; 0: any angle will do
   void setLevelOfDetail(double levelOfDetail);            // 0 to 1

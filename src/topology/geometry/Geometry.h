@@ -249,7 +249,8 @@ class Geometry : public GBRep {
                                     ElementId materialId);
   Err extrudeFacesByVariousDistances(Arr<Face*>& faces, Arr<double> const& distances, XYZ const& direction);
   // Prisms over closed loops. An outline runs counter-clockwise about the direction, holes in it clockwise, and the distance
-  // is positive; otherwise the body is inside out. Each curve has a tag of its own, and a circle is two arcs.
+  // is positive; otherwise the body is inside out. A distance of 0 isn't refused. Each curve has a tag of its own, and a
+  // circle is two arcs.
   //
   // The caps stand square to the direction, the bottom at the first curve: a loop that leans is flattened. With a reference
   // curve they follow its tangent instead, and the distance is measured across them. Gaps and crossings in a loop pass
@@ -304,6 +305,9 @@ class Geometry : public GBRep {
                       MergeFacesOptions const* options = nullptr);
 
   // --- Measures. An open body is refused unless allowed. The volume of one that is inside out is negative.
+  //
+  // Hermite surfaces are measured by their facets: the volume of a round bar along an ellipse or a helix comes out 1 % too
+  // small, that of one less than an inch thick up to 22 %.
 
   Err computeVolume(double* volume, bool allowOpen) const;
   Err computeCentroid(double (&centroid)[3], bool allowOpen) const;
