@@ -1,10 +1,15 @@
 // The drawings of docs/how-it-works.md.
 #include <cmath>
+#include <initializer_list>
 #include <stdexcept>
+#include <utility>
+#include <vector>
 
 #include "Drawing.h"
+#include "basalt/Vectors.h"
 #include "booleans/solid/BooleanSolids.h"
 #include "curves/loops/CurveLoop.h"
+#include "faceops/offsets/OffsetBoundaryHelper.h"
 #include "geomops/shells/GeometryServices.h"
 #include "history/LocalGeomGenerator.h"
 #include "pictor/curves/GPolyLine.h"
@@ -29,11 +34,15 @@ static void extrude(Geometry& body, CurveLoop& outline, double height) {
                                 ElementId(), ElementId()));
 }
 
-static void makeBlock(Geometry& body, XYZ const& corner) {
-  XYZ const corners[] = {corner, corner + 4 * X, corner + 4 * X + 4 * Y, corner + 4 * Y};
+static void makePlate(Geometry& body, std::vector<XYZ> const& corners, double height) {
   CurveLoop outline(/*open=*/false);
-  for (int i = 0; i < 4; ++i) outline.append(new GLine(corners[i], corners[(i + 1) % 4]));
-  extrude(body, outline, /*height=*/2);
+  for (std::size_t i = 0; i < corners.size(); ++i)
+    outline.append(new GLine(corners[i], corners[(i + 1) % corners.size()]));
+  extrude(body, outline, height);
+}
+
+static void makeBlock(Geometry& body, XYZ const& corner) {
+  makePlate(body, {corner, corner + 4 * X, corner + 4 * X + 4 * Y, corner + 4 * Y}, /*height=*/2);
 }
 
 static Owner<Geometry> makeCylinder(XYZ const& foot, double height) {
@@ -137,8 +146,62 @@ static void drawBoolean(std::string const& path) {
   draw(model, path, /*width=*/9800, /*height=*/2700);
 }
 
+enum Width { NARROW, MEDIUM, WIDE };  // as in SweptStrips.h
+
+static void addLine(GGroup& model, std::initializer_list<XYZ> pnts) {
+  Arr<XYZ> coords;
+  for (XYZ const& pnt : pnts) coords.append(pnt);
+  Owner<GPolyLine> line(new GPolyLine);
+  line->setCoord(coords);
+  add(model, std::move(line));
+}
+
+// What the straight sides of an outline pass when they move inwards by the distance.
+static void addStrips(GGroup& model, std::vector<XYZ> const& corners, double distance, Width width) {
+  std::size_t const n = corners.size();
+  std::vector<XYZ> ways(n);
+  for (std::size_t i = 0; i < n; ++i) {
+    vecCross(Z, corners[(i + 1) % n] - corners[i], ways[i]);
+    require(ways[i].unit());
+    ways[i] = distance * ways[i];
+  }
+
+  // Of the strips before and after each corner.
+  std::vector<std::pair<XYZ, XYZ>> ends(n);
+  for (std::size_t i = 0; i < n; ++i) {
+    XYZ const &last = ways[(i + n - 1) % n], &next = ways[i], sum = last + next;
+    XYZ const toMeeting = 2 * distance * distance / vecDot(sum, sum) * sum;
+    ends[i] = {corners[i] + last, corners[i] + next};
+    if (vecVolume(last, next, Z) > 0) continue;  // an outer corner: the strips overlap
+    bool const isFar = vecDist(last, toMeeting) > FARTHEST_MEETING_OVER_GAP * vecDist(last, next);
+    if (width == WIDE || (width == MEDIUM && !isFar)) {
+      ends[i].first = ends[i].second = corners[i] + toMeeting;
+    } else {
+      addLine(model, {ends[i].first, ends[i].second});
+    }
+  }
+  for (std::size_t i = 0; i < n; ++i)
+    addLine(model, {corners[i], ends[i].second, ends[(i + 1) % n].first, corners[(i + 1) % n]});
+}
+
+static void drawOffset(std::string const& path) {
+  UV const outline[] = {{0, 0}, {4, 0}, {4, 2.8}, {2.8, 2.8}, {2.8, 4}, {0, 4}, {0, 2.25}, {1, 2}, {0, 1.75}};
+  GGroup model;
+  for (Width const width : {NARROW, MEDIUM, WIDE}) {
+    std::vector<XYZ> corners;
+    for (UV const& uv : outline) corners.push_back(6.5 * static_cast<int>(width) * TO_THE_RIGHT + XYZ(uv.u, uv.v, 0));
+    Owner<Geometry> plate(new Geometry(TessEpsCntrl()));
+    makePlate(*plate, corners, /*height=*/0.5);
+    add(model, std::move(plate));
+    for (XYZ& corner : corners) corner.z = 0.5;  // on top
+    addStrips(model, corners, /*distance=*/0.3, width);
+  }
+  draw(model, path, /*width=*/9800, /*height=*/2100);
+}
+
 int main(int argc, char** argv) {
   std::string const folder = argc > 1 ? argv[1] : ".";
   drawLoops(folder + "/loops.svg");
   drawBoolean(folder + "/boolean.svg");
+  drawOffset(folder + "/offset.svg");
 }
