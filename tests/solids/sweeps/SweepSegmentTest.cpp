@@ -32,7 +32,7 @@ struct Segment {
   }
 };
 
-// Polygons in the plane across the start of the path, counter-clockwise seen against the path.
+// Polygons in the plane across the start of the path, counter-clockwise seen along the path.
 OwnerArr<CurveLoop> makeProfile(GCurve const& path, std::vector<std::vector<UV>> const& polygons) {
   XYZ start, tangent, right, up;
   path.evaluate(/*normalized=*/true, 0, start, nullptr, nullptr, tangent);
