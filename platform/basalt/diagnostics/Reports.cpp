@@ -58,10 +58,13 @@ std::string withoutExtension(std::string_view source) {
   return std::string(source);
 }
 
+std::string withoutFolders(std::string_view file) { return std::string(file.substr(file.rfind('/') + 1)); }
+
 void print(DbgReport const& report) {
   if (!DebugModes::PrintWarnings.isSet()) return;
-  dbgOut().printf("%s(%d): %s (severity %d)\n", report.source.c_str(), report.line, report.message.c_str(),
-                  report.severity);
+  std::string place;
+  if (!report.file.empty()) place = report.file + ':' + std::to_string(report.line) + " (" + report.source + "): ";
+  dbgOut().printf("%s%s (severity %d)\n", place.c_str(), report.message.c_str(), report.severity);
 }
 
 // A report that can't be kept, for want of memory, is lost: the caller goes on in any case.
@@ -76,7 +79,7 @@ void deliver(MakeReport makeReport) noexcept {
   }
 }
 
-DbgReport crashReport(std::string const& message) { return {0, "", message, "", "", 10, -1, ""}; }
+DbgReport crashReport(std::string const& message) { return {0, "", message, "", "", 10, -1, "", ""}; }
 
 double clampToUnit(double x, char const* what) {
   if (!std::isfinite(x)) {
@@ -95,18 +98,20 @@ DbgWarnKey const& getDbgWarnDontSuppress() {
 }
 
 void dbgWarn(int line, char const* source, AString const& message, int severity, DbgWarnKey const& key, int number,
-             char const* owner, char const* date) {
+             char const* owner, char const* date, char const* file) {
   if (key.m_suppressed && &key != &getDbgWarnDontSuppress()) return;
   deliver([&] {
-    return DbgReport{line, withoutExtension(source), message.str(), owner, date, severity, number, key.m_name};
+    return DbgReport{line,       withoutExtension(source), message.str(), owner, date, severity, number,
+                     key.m_name, withoutFolders(file)};
   });
 }
 
-void dbgWarnFormatted(int line, char const* source, int severity, char const* format, ...) {
+void dbgWarnFormatted(char const* file, int line, char const* source, int severity, char const* format, ...) {
   va_list args;
   va_start(args, format);
-  deliver(
-      [&] { return DbgReport{line, withoutExtension(source), formatText(format, args), "", "", severity, -1, ""}; });
+  deliver([&] {
+    return DbgReport{line, withoutExtension(source), formatText(format, args), "", "", severity, -1, "", file};
+  });
   va_end(args);
 }
 
@@ -126,7 +131,7 @@ void dbgStop(char const* format, ...) {
   throw InternalException(FunctionId(), message);
 }
 
-void reportMathProblem(char const* what) { dbgWarnFormatted(0, "", 8, "Math problem: %s", what); }
+void reportMathProblem(char const* what) { dbgWarnFormatted("", 0, "", 8, "Math problem: %s", what); }
 
 bool dbgAssent() { return assent; }
 

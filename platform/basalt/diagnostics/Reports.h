@@ -1,7 +1,8 @@
 // Warnings, the crash call and the exceptions of the public interface.
 //
-// A source file that reports names itself, without extension: static char const A_SOURCE[] = "CurveUtil";
+// A source file that reports has a name for it, by which hosts know the report: static char const A_SOURCE[] = "CurveUtil";
 // then A_WARN(5, "Invalid input for ...") with printf arguments, if any. Severities: 5 warning, 8 information, 10 severe.
+// Several files share most of these names, so a report tells its file as well.
 #pragma once
 
 #include <atomic>
@@ -12,7 +13,7 @@
 #include "basalt/diagnostics/Exceptions.h"
 #include "basalt/system/AString.h"
 
-#define A_WARN(severity, ...) dbgWarnFormatted(__LINE__, A_SOURCE, severity, __VA_ARGS__)
+#define A_WARN(severity, ...) dbgWarnFormatted(__FILE_NAME__, __LINE__, A_SOURCE, severity, __VA_ARGS__)
 
 // return A_FAIL(ERR_FAILURE, 5, "Bad input to f"); warns from this line and answers with the code, or any other value.
 #define A_FAIL(answer, severity, ...) (A_WARN(severity, __VA_ARGS__), (answer))
@@ -28,9 +29,9 @@ DbgWarnKey const& getDbgWarnDontSuppress();
 // Never throws, changes nothing, safe on any thread. A source name loses its ".cpp" or ".h".
 void dbgWarn(int line, char const* source, AString const& message, int severity = 5,
              DbgWarnKey const& key = getDbgWarnDontSuppress(), int number = -1, char const* owner = "",
-             char const* date = "");
-void dbgWarnFormatted(int line, char const* source, int severity, char const* format, ...)
-    __attribute__((format(printf, 4, 5)));
+             char const* date = "", char const* file = __builtin_FILE());
+void dbgWarnFormatted(char const* file, int line, char const* source, int severity, char const* format, ...)
+    __attribute__((format(printf, 5, 6)));
 
 // For a value outside the domain of a function, before it is clamped. Severity 8.
 void reportMathProblem(char const* what = "");
@@ -44,6 +45,7 @@ struct DbgReport {
   std::string source, message, owner, date;
   int severity, number;
   char const* key;
+  std::string file;  // without its folders
 };
 // The last 256 reports, oldest first. The debug mode "PrintWarnings" also sends them to the debug output.
 Arr<DbgReport> getLastDbgReports();

@@ -74,7 +74,8 @@ void extractChains(crs::Map<Key, Neighbours>& graph, Arr<Arr<Key>>& chains) {
       removeNeighbour(to, from);
       chain.append(to);
       node = graph.find(to);
-      if (node == graph.end() && from == to) dbgWarnFormatted(__LINE__, "GraphUtil", 8, "Node not found");
+      if (node == graph.end() && from == to)
+        dbgWarnFormatted(__FILE_NAME__, __LINE__, "GraphUtil", 8, "Node not found");
     }
   }
 }

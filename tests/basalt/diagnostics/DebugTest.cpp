@@ -40,7 +40,8 @@ TEST(DebugOutput, takesReportsOfAllThreadsWhenAsked) {
     for (std::jthread& thread : threads) thread = std::jthread([] { dbgWarn(1, "Test", "printed"); });
   }
   DebugModes::PrintWarnings.set(false);
-  char const expected[] = "Test(1): printed (severity 5)\nTest(1): printed (severity 5)\n";
+  char const expected[] =
+      "DebugTest.cpp:1 (Test): printed (severity 5)\nDebugTest.cpp:1 (Test): printed (severity 5)\n";
   EXPECT_EQ(testing::internal::GetCapturedStderr(), expected);
   EXPECT_EQ(takeDbgOutText().str(), expected);
 }
