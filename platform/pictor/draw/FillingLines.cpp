@@ -1,7 +1,6 @@
 #include "pictor/draw/FillingLines.h"
 
 #include <algorithm>
-#include <atomic>
 #include <cmath>
 #include <optional>
 
@@ -10,9 +9,7 @@
 #include "pictor/curves/analytic/GLine.h"
 #include "pictor/nodes/brep/GFace.h"
 
-static std::atomic<bool> s_allSurfaces = false;
-bool fillPatternsOnAllSurfaces() { return s_allSurfaces; }
-void setFillPatternsOnAllSurfaces(bool on) { s_allSurfaces = on; }
+bool fillPatternsOnAllSurfaces() { return false; }
 
 static bool showsPatterns(GFace const& face) {
   constexpr int CYLINDER = 2;  // kinds of surfaces have fixed numbers

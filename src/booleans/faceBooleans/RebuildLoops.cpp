@@ -6,7 +6,7 @@
 #include "topology/geometry/FaceIter.h"
 #include "topology/geometry/Geometry.h"
 #include "topology/loops/EdgeLoopIter.h"
-#include "topology/validation/GeomValidationOptions.h"
+#include "topology/validation/IsSound.h"
 
 static char const A_SOURCE[] = "FaceBooleanOps";
 
@@ -143,9 +143,7 @@ class LoopRebuilder {
       if (loop->isOpen()) return false;
     }
     face->updateEnvelope(/*updateLoops=*/true);
-    GeomValidationOptions options;
-    options.setAllowBorderlineIntersections(true).setGeomValidateWarnType(GVW_SILENT);
-    return face->validate(tols, options, /*info=*/nullptr);
+    return isSoundFace(*face, tols);
   }
 
   char const* getMark(Face* face) const { return operandMark(m_controller.m_faces[1].count(face) ? 1 : 0); }

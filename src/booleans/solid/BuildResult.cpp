@@ -14,7 +14,7 @@
 #include "topology/geometry/FaceIter.h"
 #include "topology/geometry/Geometry.h"
 #include "topology/loops/EdgeLoopIter.h"
-#include "topology/validation/GeomValidationOptions.h"
+#include "topology/validation/IsSound.h"
 
 static char const A_SOURCE[] = "BooleanController";
 
@@ -70,8 +70,6 @@ Err BooleanController::undoResult() {
 
 // What was flush only nearly may leave a strip between, or loops that cross by a trace.
 Err BooleanController::checkNewFaces() const {
-  GeomValidationOptions options;
-  options.setAllowBorderlineIntersections(true).setGeomValidateWarnType(GVW_SILENT);
   for (ConstActiveFaceIter it(m_pGeom0); !it.isDone(); it.increment()) {
     Face const* const face = it.data();
     if (!m_rebuiltFaces.count(face)) continue;
@@ -80,8 +78,7 @@ Err BooleanController::checkNewFaces() const {
       circumference += edges.data()->approxLength();
     double const width = 2 * face->computeArea(/*allowNegative=*/true) / circumference;  // of a strip
     if (width <= m_pTessEpsCntrl->getVertexEps()) return A_FAIL(ERR_FAILURE, 5, "A face of the result has no width.");
-    if (!face->validate(*m_pTessEpsCntrl, options, /*info=*/nullptr))
-      return A_FAIL(ERR_FAILURE, 5, "A face of the result is invalid.");
+    if (!isSoundFace(*face, *m_pTessEpsCntrl)) return A_FAIL(ERR_FAILURE, 5, "A face of the result is invalid.");
   }
   return ERR_SUCCESS;
 }

@@ -16,7 +16,7 @@ static char const A_SOURCE[] = "findFaceOrSurfIntDirs";
 namespace {
 
 // How a direction meets the boundary of one face.
-struct BoundaryContact {
+struct DirAtBoundary {
   EntersFaceType type = EFT_ENTERS;
   Edge const* edge = nullptr;  // the one along which the direction runs
   double param = 0;            // of the point on it
@@ -65,10 +65,10 @@ class FaceIntDirFinder {
   // Whether the direction stays on both faces.
   Err staysOnFaces(EdgePntVec const& dir, bool* stays, EntersFacePair& types) const {
     *stays = false;
-    BoundaryContact contacts[2];
+    DirAtBoundary contacts[2];
     for (int s = 0; s < 2; ++s) {
       if (!m_sides[s].m_pntOnBndEdge) continue;
-      BoundaryContact& contact = contacts[s];
+      DirAtBoundary& contact = contacts[s];
       if (dirEntersFace(m_sides[s].m_pFace, dir.m_pnt[s], dir.m_dir[s], *m_sides[s].m_pntOnBndEdge, m_tols,
                         &contact.type, &contact.edge, &contact.param)) {
         return ERR_FAILURE;
@@ -87,7 +87,7 @@ class FaceIntDirFinder {
 
  private:
   // Only along the boundary, and not for straight lines.
-  bool needsCurvatures(int s, BoundaryContact const& contact) const {
+  bool needsCurvatures(int s, DirAtBoundary const& contact) const {
     if (contact.type == EFT_ENTERS || m_surfs[s]->isSingularPoint(m_uvs[s])) return false;
     if (contact.type == EFT_ALONG_CUSP) return true;
     bool const arePlanes = m_surfs[0]->surfaceType() == SURF_TYPE_PLANE && m_surfs[1]->surfaceType() == SURF_TYPE_PLANE;
@@ -96,7 +96,7 @@ class FaceIntDirFinder {
 
   // Whether the intersection curve, which starts along the boundary of the face of a side, bends away from the face there.
   // What can't be compared doesn't bend.
-  Err bendsOutOfFace(EdgePntVec const& dir, int s, BoundaryContact const& contact, bool* bendsOut) const {
+  Err bendsOutOfFace(EdgePntVec const& dir, int s, DirAtBoundary const& contact, bool* bendsOut) const {
     *bendsOut = false;
     if (!contact.edge) return A_FAIL(ERR_SUCCESS, 8, "pBndEdge is unset.");
     Face const* const face = m_sides[s].m_pFace;
@@ -148,7 +148,7 @@ class FaceIntDirFinder {
   }
 
   // The two edges that leave a corner in one direction. None when they can't be compared.
-  Err findCuspEdges(Face const* face, BoundaryContact const& contact, Arr<EdgeAlongCurve>* edges, bool* isWide) const {
+  Err findCuspEdges(Face const* face, DirAtBoundary const& contact, Arr<EdgeAlongCurve>* edges, bool* isWide) const {
     Edge const* const edge = contact.edge;
     WhichEnd const end = isEndpointOfEdge(contact.param, edge, m_tols.getVertexEps());
     if (end == NOT_AN_ENDPOINT) return A_FAIL(ERR_SUCCESS, 8, "Expected to be at end of edge.");

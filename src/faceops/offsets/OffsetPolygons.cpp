@@ -8,7 +8,7 @@
 #include "pictor/curves/CurveFunctions.h"
 #include "surfaces/analytic/Plane.h"
 
-Polygon makePolygon(GCurve const& curve, double start, double end, Plane const& plane) {
+UVPolygon makePolygon(GCurve const& curve, double start, double end, Plane const& plane) {
   constexpr double CHORD_TOL = TessDefaults::ShortCurveTol / 8;
   Arr<double[3]> pnts;
   double const range[2] = {std::min(start, end), std::max(start, end)};
@@ -16,14 +16,14 @@ Polygon makePolygon(GCurve const& curve, double start, double end, Plane const& 
     pnts.clear();
     for (double const t : range) curve.evaluate(/*normalized=*/false, t, pnts.extend());
   }
-  Polygon polygon;
+  UVPolygon polygon;
   for (auto const& pnt : pnts) (void)plane.projectPntToSurf(pnt, polygon.extend());
   if (end < start) std::reverse(polygon.begin(), polygon.end());
   return polygon;
 }
 
-Polygon makePolygon(CurveLoop const& loop, Plane const& plane) {
-  Polygon polygon;
+UVPolygon makePolygon(CurveLoop const& loop, Plane const& plane) {
+  UVPolygon polygon;
   for (Owner<GCurve> const& curve : loop.getCurves()) {
     polygon.appendAll(makePolygon(*curve, curve->getEndParam(0), curve->getEndParam(1), plane));
     polygon.resize(polygon.size() - 1);
@@ -31,7 +31,7 @@ Polygon makePolygon(CurveLoop const& loop, Plane const& plane) {
   return polygon;
 }
 
-int countTurns(Polygon const& polygon, UV const& pnt) {
+int countTurns(UVPolygon const& polygon, UV const& pnt) {
   int numTurns = 0;
   for (int i = 0; i < polygon.size(); ++i) {
     UV const from = polygon[i] - pnt, to = polygon[(i + 1) % polygon.size()] - pnt;
@@ -125,7 +125,7 @@ double measureArea(std::vector<PolygonOfKind> const& polygons, std::function<boo
   std::vector<double> heights;
   double lowest = UNSET_DOUBLE, highest = -UNSET_DOUBLE;
   for (int k = 0; k < static_cast<int>(polygons.size()); ++k) {
-    Polygon const& polygon = polygons[k].polygon;
+    UVPolygon const& polygon = polygons[k].polygon;
     for (int i = 0; i < polygon.size(); ++i) {
       UV const last = slant(polygon[(i > 0 ? i : polygon.size()) - 1]), pnt = slant(polygon[i]);
       UV const next = slant(polygon[(i + 1) % polygon.size()]);

@@ -12,19 +12,19 @@ class CurveLoop;
 class GCurve;
 class Plane;
 
-using Polygon = Arr<UV>;
+using UVPolygon = Arr<UV>;
 
 // Fine enough to measure areas. A curve runs from the one parameter to the other.
-Polygon makePolygon(GCurve const& curve, double start, double end, Plane const& plane);
-Polygon makePolygon(CurveLoop const& loop, Plane const& plane);
+UVPolygon makePolygon(GCurve const& curve, double start, double end, Plane const& plane);
+UVPolygon makePolygon(CurveLoop const& loop, Plane const& plane);
 
 // How often the polygon, which may cross itself, runs round the point, counter-clockwise.
-int countTurns(Polygon const& polygon, UV const& pnt);
+int countTurns(UVPolygon const& polygon, UV const& pnt);
 
 // The area of all places that count, as far up and down as the first polygon reaches. A place is told how many polygons of each
 // kind it lies in.
 struct PolygonOfKind {
-  Polygon polygon;  // may cross itself and run either way
+  UVPolygon polygon;  // may cross itself and run either way
   int kind;
 };
 using NumWithin = std::array<int, 4>;

@@ -17,7 +17,7 @@ SweptStrips::SweptStrips(CurveLoop const& outline, CurveLoop const& offsetCurves
   for (int i = 0; i < outline.numCurves(); ++i) {
     GCurve const &edgeCurve = *outline.getCurves()[i], &offset = *offsetCurves.getCurves()[i];
     double const start = offset.getEndParam(0), end = offset.getEndParam(1);
-    Polygon const edge = makePolygon(edgeCurve, edgeCurve.getEndParam(0), edgeCurve.getEndParam(1), plane);
+    UVPolygon const edge = makePolygon(edgeCurve, edgeCurve.getEndParam(0), edgeCurve.getEndParam(1), plane);
     UV const way = makePolygon(offset, start, end, plane).front() - edge.front();
     double const distance = vecCross2d(edge[1] - edge[0], way) / vecDist2d(edge[1], edge[0]);
     m_sides.append({&offset, start, end, std::abs(distance) > TessDefaults::VertexEps ? distance : 0, edge});
@@ -72,18 +72,18 @@ bool SweptStrips::leave(OwnerArr<CurveLoop>* loops, bool mayLeaveLess) const {
   for (Side const& side : m_sides) (side.m_distance < 0 ? isOutwards : isInwards) |= side.m_distance != 0;
   if (isInwards && isOutwards) return !loops->empty() && !(*loops)[0]->isOpen();
   // Strips beside the most that may be left, and beside the least.
-  Arr<Polygon> const most = makeStrips(isOutwards ? WIDE : NARROW), least = makeStrips(isOutwards ? NARROW : WIDE);
+  Arr<UVPolygon> const most = makeStrips(isOutwards ? WIDE : NARROW), least = makeStrips(isOutwards ? NARROW : WIDE);
   auto const isLeft = [&](bool isInOutline, bool isInStrip) {
     return isOutwards ? isInOutline || isInStrip : isInOutline && !isInStrip;
   };
   enum Kind { OUTLINE, LOOP, MOST, LEAST };
   std::vector<PolygonOfKind> polygons = {{m_outline, OUTLINE}};
-  for (Polygon const& strip : most) polygons.push_back({strip, MOST});
-  for (Polygon const& strip : least) polygons.push_back({strip, LEAST});
+  for (UVPolygon const& strip : most) polygons.push_back({strip, MOST});
+  for (UVPolygon const& strip : least) polygons.push_back({strip, LEAST});
   for (int i = loops->size() - 1; i >= 0; --i) {
-    Polygon const polygon = makePolygon(*(*loops)[i], m_plane);
+    UVPolygon const polygon = makePolygon(*(*loops)[i], m_plane);
     UV pnt;
-    auto const holdsPnt = [&](Polygon const& other) { return countTurns(other, pnt) != 0; };
+    auto const holdsPnt = [&](UVPolygon const& other) { return countTurns(other, pnt) != 0; };
     if (findPointInPoly(polygon, pnt) ||
         !isLeft(holdsPnt(m_outline), std::any_of(most.begin(), most.end(), holdsPnt))) {
       loops->remove(i);
@@ -103,8 +103,8 @@ bool SweptStrips::leave(OwnerArr<CurveLoop>* loops, bool mayLeaveLess) const {
   return wrongArea <= SLACK * m_length;
 }
 
-Arr<Polygon> SweptStrips::makeStrips(Width width) const {
-  Arr<Polygon> strips;
+Arr<UVPolygon> SweptStrips::makeStrips(Width width) const {
+  Arr<UVPolygon> strips;
   for (int i = 0; i < m_sides.size(); ++i) strips.append(makeStrip(i, width));
   for (int i = 0; i < m_sides.size(); ++i) {
     Side const &last = m_sides[getLast(i)], &side = m_sides[i], &next = m_sides[getNext(i)];
@@ -115,26 +115,26 @@ Arr<Polygon> SweptStrips::makeStrips(Width width) const {
     // At an inner corner, at least a line bridges the gap between the strips.
     bool const mayReachOn = std::min(meeting.m_beyond, meeting.m_before) > 0;
     if (width != WIDE && !mayReachOn) continue;
-    Polygon corner;
+    UVPolygon corner;
     corner.append(side.m_edge.back());
     strips.append(makeGap(corner, side, next, width == WIDE && mayReachOn ? meeting : Meeting()));
   }
   return strips;
 }
 
-static Polygon reverse(Polygon polygon) {
+static UVPolygon reverse(UVPolygon polygon) {
   std::reverse(polygon.begin(), polygon.end());
   return polygon;
 }
 
 // Empty where its neighbours have passed all of it.
-Polygon SweptStrips::makeStrip(int i, Width width) const {
+UVPolygon SweptStrips::makeStrip(int i, Width width) const {
   Side const &last = m_sides[getLast(i)], &side = m_sides[i], &next = m_sides[getNext(i)];
   Meeting const &atStart = m_meetings[getLast(i)], &atEnd = m_meetings[i];
   double const before = getReach(atStart.m_before, atStart, width), beyond = getReach(atEnd.m_beyond, atEnd, width);
   double const start = side.m_start - before, end = side.m_end + beyond;
   if (side.m_distance == 0 || end <= start) return {};
-  Polygon strip = side.m_edge;
+  UVPolygon strip = side.m_edge;
   if (beyond != 0)
     strip.appendAll(makeWayToMeeting(side.m_edge.back(), next, next.m_start, next.m_start - atEnd.m_before));
   strip.appendAll(makePolygon(*side.m_offset, end, start, m_plane));
@@ -144,16 +144,17 @@ Polygon SweptStrips::makeStrip(int i, Width width) const {
 }
 
 // The way that the meeting of two offset curves has taken from the corner. It bends as that of the neighbour does.
-Polygon SweptStrips::makeWayToMeeting(UV const& corner, Side const& neighbour, double start, double end) const {
-  Polygon way = makePolygon(*neighbour.m_offset, start, end, m_plane);
+UVPolygon SweptStrips::makeWayToMeeting(UV const& corner, Side const& neighbour, double start, double end) const {
+  UVPolygon way = makePolygon(*neighbour.m_offset, start, end, m_plane);
   UV const toCorner = corner - way[0];
   for (int i = 0; i + 1 < way.size(); ++i) way[i] = way[i] + toCorner * (1 - i / (way.size() - 1.0));
   return way;
 }
 
 // Between an edge, or a corner, and the offset curves of the sides beside it, up to where they meet.
-Polygon SweptStrips::makeGap(Polygon const& edge, Side const& last, Side const& next, Meeting const& meeting) const {
-  Polygon gap = edge;
+UVPolygon SweptStrips::makeGap(UVPolygon const& edge, Side const& last, Side const& next,
+                               Meeting const& meeting) const {
+  UVPolygon gap = edge;
   gap.appendAll(makePolygon(*next.m_offset, next.m_start, next.m_start - meeting.m_before, m_plane));
   gap.appendAll(makePolygon(*last.m_offset, last.m_end + meeting.m_beyond, last.m_end, m_plane));
   return gap;

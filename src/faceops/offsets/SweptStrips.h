@@ -32,7 +32,7 @@ class SweptStrips {
     GCurve const* m_offset;
     double m_start, m_end;  // parameters of the offset curve
     double m_distance;      // inwards
-    Polygon m_edge;         // with both ends
+    UVPolygon m_edge;       // with both ends
   };
   // Of the offset curves at the end of a side.
   struct Meeting {
@@ -46,16 +46,16 @@ class SweptStrips {
 
   enum Width { NARROW, MEDIUM, WIDE };  // MEDIUM: where new loops run
   double getReach(double toMeeting, Meeting const& meeting, Width width) const;
-  Arr<Polygon> makeStrips(Width width) const;
-  Polygon makeStrip(int i, Width width) const;
-  Polygon makeWayToMeeting(UV const& corner, Side const& neighbour, double start, double end) const;
-  Polygon makeGap(Polygon const& edge, Side const& last, Side const& next, Meeting const& meeting) const;
+  Arr<UVPolygon> makeStrips(Width width) const;
+  UVPolygon makeStrip(int i, Width width) const;
+  UVPolygon makeWayToMeeting(UV const& corner, Side const& neighbour, double start, double end) const;
+  UVPolygon makeGap(UVPolygon const& edge, Side const& last, Side const& next, Meeting const& meeting) const;
 
   int getNext(int i) const { return (i + 1) % m_sides.size(); }
   int getLast(int i) const { return (i + m_sides.size() - 1) % m_sides.size(); }
 
   Plane const& m_plane;
-  Polygon const m_outline;
+  UVPolygon const m_outline;
   double m_length = 0;  // of the outline
   Arr<Side> m_sides;
   Arr<Meeting> m_meetings;

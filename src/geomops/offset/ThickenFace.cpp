@@ -10,7 +10,7 @@
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
 #include "topology/loops/EdgeLoopIter.h"
-#include "topology/validation/GeomValidationOptions.h"
+#include "topology/validation/IsSound.h"
 
 static char const A_SOURCE[] = "GeometryUtil";
 
@@ -110,11 +110,7 @@ static Face* copyWithHalvedEdges(Face const& face, GeomGenerator& generator, Geo
 // Beside a pole the sides may run off the offset face, so that edges no longer meet. A face that isn't valid itself has no
 // better slab.
 static bool isSpoilt(Geometry const& slab, Face const& face) {
-  GeomValidationOptions options;
-  options.setGeomValidateWarnType(GVW_SILENT).setGeomValidationType(GVT_SOLID).setAllowBorderlineIntersections(true);
-  if (slab.validate(options)) return false;
-  options.setGeomValidationType(GVT_OPEN_SHELL);
-  return face.validate(slab.getTessEpsCntrl(), options, /*info=*/nullptr);
+  return !isSoundSolid(slab) && isSoundFace(face, slab.getTessEpsCntrl());
 }
 
 Err thickenFace(Face const& face, Geometry& geom, double bottomDist, double topDist, Face** outFaces,

@@ -64,16 +64,16 @@ class SideFinder {
     return m_edge.evalxyz(param, pnt, nullptr, nullptr) || m_gauge.measure(pnt, &gap) ? UNSET_DOUBLE : gap.size;
   }
 
-  Side getSideAt(double param) const {
+  SurfaceSide getSideAt(double param) const {
     double const height = getHeight(param);
     return std::abs(height) < m_tol ? 0 : height < 0 ? -1 : 1;
   }
 
   // Halfway the edge may touch the surface, where rounding would choose the side.
-  Side getSideBetween(double start, double end) const {
+  SurfaceSide getSideBetween(double start, double end) const {
     double const middle = (start + end) / 2;
     for (double const param : {middle, (start + middle) / 2})
-      if (Side const side = getSideAt(param)) return side;
+      if (SurfaceSide const side = getSideAt(param)) return side;
     return getHeight(middle) < 0 ? -1 : 1;
   }
 

@@ -13,13 +13,13 @@ class Surface;
 class TessEpsCntrl;
 
 // 1 above the surface, where its normal points to, -1 below, 0 on it.
-using Side = int;
+using SurfaceSide = int;
 
 struct SurfaceContact {
   double param = 0;
   EdgePnt pnt;
-  Side before = 0, after = 0;  // 0 beyond the ends of the edge
-  int hit = 0;                 // its place in the order in which intersectEdgeWithSurface finds them
+  SurfaceSide before = 0, after = 0;  // 0 beyond the ends of the edge
+  int hit = 0;                        // its place in the order in which intersectEdgeWithSurface finds them
 
   bool isCrossing() const { return before * after < 0; }
   bool isTouch() const { return before * after > 0; }
@@ -28,10 +28,10 @@ struct SurfaceContact {
 struct EdgeSides {
   bool hasFailed = false;      // the edge could not be intersected: contacts may be missing
   bool liesInSurface = false;  // then there are no contacts
-  Side atStart = 0, atEnd = 0;
+  SurfaceSide atStart = 0, atEnd = 0;
   Arr<SurfaceContact> contacts;  // a vertex on the surface is one
 
-  Side afterStart() const { return atStart != 0 ? atStart : contacts.front().after; }
+  SurfaceSide afterStart() const { return atStart != 0 ? atStart : contacts.front().after; }
 };
 
 // tol: how far from the surface a vertex may lie on it. Between the vertices the sides are exact, but places count as one where

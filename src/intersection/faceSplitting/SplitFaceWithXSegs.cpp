@@ -22,7 +22,7 @@
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
 #include "topology/loops/EdgeLoopIter.h"
-#include "topology/validation/GeomValidationOptions.h"
+#include "topology/validation/IsSound.h"
 
 static char const A_SOURCE[] = "FaceInt";
 
@@ -138,11 +138,7 @@ class FaceSplitter {
     return face && !face->getSurface()->findSingularities(&found) && found;
   }
 
-  bool isValid(Face const* face) const {
-    GeomValidationOptions options;
-    options.setGeomValidateWarnType(GVW_SILENT).setAllowBorderlineIntersections(true);
-    return face->validate(m_geom.getTessEpsCntrl(), options, /*info=*/nullptr);
-  }
+  bool isValid(Face const* face) const { return isSoundFace(*face, m_geom.getTessEpsCntrl()); }
 
   // The places where the cuts start and end, with the boundary edges that meet there.
   Err findVertices() {

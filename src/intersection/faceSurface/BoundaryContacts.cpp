@@ -27,7 +27,7 @@ struct Stretch {
   bool meetsSurfaceAt(double end) const {
     return !sides.liesInSurface && (toLoop(end) == 0 ? sides.atStart : sides.atEnd) == 0;
   }
-  Side getSide(double param, bool isAhead) const {
+  SurfaceSide getSide(double param, bool isAhead) const {
     if (sides.liesInSurface) return 0;
     bool const isAfter = isAhead != isReversed;
     for (SurfaceContact const& contact : sides.contacts)
@@ -38,7 +38,7 @@ struct Stretch {
 
 // One of the two ways on which the boundary leaves a place.
 struct WayOut {
-  Side side = 0;  // 0: in the surface
+  SurfaceSide side = 0;  // 0: in the surface
   XYZ dir;
   bool isClear = false;  // it leaves the surface by more than the tolerance
 };

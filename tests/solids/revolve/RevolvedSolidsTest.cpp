@@ -338,6 +338,12 @@ TEST(RevolvedSolidsTest, Refusals) {
                                 nullptr, nullptr, nullptr, ExtrusionOfCurve),
             ERR_BAD_ARGUMENTS);
   EXPECT_EQ(reports.count("frame for revolution is not valid"), 1);
+
+  Geometry withoutGenerator{TessEpsCntrl()};
+  EXPECT_EQ(createRevolvedSolid(O, X, Y, Z, loops, 0, 1, &withoutGenerator, 1, 1, false, false, ElementId(),
+                                ElementId(), nullptr, nullptr, nullptr, ExtrusionOfCurve),
+            ERR_BAD_ARGUMENTS);
+  EXPECT_EQ(reports.count("has no generator"), 1);
 }
 
 }
