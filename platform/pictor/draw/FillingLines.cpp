@@ -1,6 +1,7 @@
 #include "pictor/draw/FillingLines.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 #include <optional>
 
@@ -9,7 +10,9 @@
 #include "pictor/curves/analytic/GLine.h"
 #include "pictor/nodes/brep/GFace.h"
 
-bool fillPatternsOnAllSurfaces() { return false; }
+static std::atomic<bool> s_allSurfaces = false;
+bool fillPatternsOnAllSurfaces() { return s_allSurfaces; }
+void setFillPatternsOnAllSurfaces(bool on) { s_allSurfaces = on; }
 
 static bool showsPatterns(GFace const& face) {
   constexpr int CYLINDER = 2;  // kinds of surfaces have fixed numbers

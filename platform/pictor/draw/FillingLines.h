@@ -16,8 +16,9 @@ Err convertModelFillingToLines(GFilling const& filling, double tessTol, Trf cons
 void appendLineOnFace(GFace const& face, double const uvStart[2], double const uvEnd[2], double tessTol,
                       OwnerArr<GNode>& lines);
 
-// Whether patterns show on surfaces that are neither planes nor cylinders. They don't.
+// Whether patterns show on surfaces that are neither planes nor cylinders. They don't, unless a test says so.
 bool fillPatternsOnAllSurfaces();
+void setFillPatternsOnAllSurfaces(bool on);
 
 // Lines in the parameter plane at right angles to the step, one through each whole number of steps from the origin, cut to
 // the face. Pairs of points are segments: by rising steps, then along the line. Pieces up to tol are dropped.
