@@ -147,14 +147,14 @@ Err createRevolvedSolid(double const* origin, double const* xAxis, double const*
   Frame const frame(origin, xAxis, yAxis, zAxis);
   if (!frame.isOrthonormal() || !frame.isRightHanded())
     return A_FAIL(ERR_BAD_ARGUMENTS, 5, "createRevolvedSolid: frame for revolution is not valid.");
-  if (geometry && !geometry->getCurGeomGenerator())
-    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "createRevolvedSolid: the geometry has no generator.");
+  // Both ways below refuse it, but without a word.
+  if (geometry && !geometry->getCurGeomGenerator()) A_WARN(5, "createRevolvedSolid: the geometry has no generator.");
   double const angle = std::fabs(endAngle - startAngle);
   if (angle > FULL_TURN_BOUND) {
     return createFullTurnRevolvedFaces(origin, xAxis, yAxis, zAxis, loops, startAngle, endAngle, geometry, auxFaceKey,
                                        edgeKey, gStyleId, renderStyleId, options, sideFaceKey0);
   }
-  if (!geometry || loops.empty() || !(angle > DOUBLE_EPS)) return ERR_BAD_ARGUMENTS;
+  if (!geometry || loops.empty() || !(angle > DOUBLE_EPS) || !geometry->getCurGeomGenerator()) return ERR_BAD_ARGUMENTS;
 
   RevolvedCaps caps(geometry, frame, startAngle, endAngle);
   Err const err = caps.add(loops, startCapWithoutKey ? -1 : auxFaceKey, endCapWithoutKey ? -1 : auxFaceKey, edgeKey);
