@@ -58,6 +58,12 @@ bool EdgeHeights::findTurn(Stop const& start, Stop const& end, Stop* turn) const
     *value = vecDot(tangent, gap.way);
     return ERR_SUCCESS;
   });
+  auto const isLevelAt = [&](double t) {
+    double value = 0;
+    return !slope.f(t, &value) && std::abs(value) <= DOUBLE_EPS;
+  };
+  // Where the edge runs level, any place would pass for a turn.
+  if (std::abs(start.height - end.height) <= DOUBLE_EPS && isLevelAt(start.param) && isLevelAt(end.param)) return false;
   double param = 0;
   if (slope.solve(start.param, end.param, &param) || evalStop(param, turn)) return false;
   // Right beside a stop it is no place of its own.
