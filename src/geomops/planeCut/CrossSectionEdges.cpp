@@ -252,7 +252,7 @@ class SectionMaker {
       XYZ pnt, normal, dir;
       m_face->evaluate(pnts[i][1], pnt, /*d1=*/nullptr, /*d2=*/nullptr, normal);
       vecCross(m_ctx.m_normal, normal, dir);
-      m_ctx.m_isDoubtful |= dir.length() < LEAST_SINE;
+      if (dir.length() < LEAST_SINE) noteDoubt();
       XYZ const step = pnt - last;
       if (i > 0 && std::max(vecDot(step, dir), vecDot(step, lastDir)) < -m_ctx.m_newGeom->getVertexTol())
         return ERR_FAILURE;
@@ -260,6 +260,11 @@ class SectionMaker {
       lastDir = dir;
     }
     return ERR_SUCCESS;
+  }
+
+  void noteDoubt() const {
+    m_ctx.m_isDoubtful = true;
+    m_ctx.m_doubtfulFaces.insert(m_face);
   }
 
   // The end that is reached leaves the list.
@@ -280,7 +285,7 @@ class SectionMaker {
     }
     ends.remove(endIdx);
     if (checkTrace(pnts)) return ERR_FAILURE;
-    m_ctx.m_isDoubtful = m_ctx.m_isDoubtful || leapsRoundPole(pnts, /*side=*/1, *m_face->getSurface());
+    if (leapsRoundPole(pnts, /*side=*/1, *m_face->getSurface())) noteDoubt();
     Edge* const edge = newEdge();
     edge->setEdgePnts(pnts, /*updateEnvelopes=*/false);
     edge->set3DArc(isArc);

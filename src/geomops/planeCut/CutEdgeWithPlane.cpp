@@ -42,7 +42,11 @@ class EdgeCutter {
         examineTouch(contact, tol, rec);
       }
     }
-    m_ctx.m_isDoubtful = m_ctx.m_isDoubtful || mayTouchSection(sides, tol);
+    if (mayTouchSection(sides, tol)) {
+      m_ctx.m_isDoubtful = true;
+      if (!leavesFromVertex(sides, tol))
+        for (int side : {0, 1}) m_ctx.m_doubtfulFaces.insert(m_edge.getFace(side));
+    }
     bool const startsBelow = sides.afterStart() < 0;
     if (m_params.empty() && !startsBelow) return;
     m_startsOnPlane = sides.atStart == 0;
@@ -87,6 +91,19 @@ class EdgeCutter {
       if (std::abs(m_ctx.height(between)) < tol) return true;
     }
     return false;
+  }
+
+  // Whether the edge is straight and clearly leaves the plane from a vertex exactly on it: there, too, sections meet it only in
+  // its end.
+  bool leavesFromVertex(EdgeSides const& sides, double tol) const {
+    Face const *const face0 = m_edge.getFace(0), *const face1 = m_edge.getFace(1);
+    bool const isStraight =
+        m_edge.numPnts() == 2 && !m_edge.is3DArc() && face0 && face0->isPlanar() && face1 && face1->isPlanar();
+    if (!isStraight || sides.contacts.size() != 1 || sides.contacts[0].isCrossing()) return false;
+    XYZ vertex, middle;
+    (void)m_edge.evalxyz(sides.contacts[0].param, vertex, nullptr, nullptr);
+    (void)m_edge.evalxyz(0.5, middle, nullptr, nullptr);
+    return std::abs(m_ctx.height(vertex)) <= DOUBLE_EPS && std::abs(m_ctx.height(middle)) >= tol;
   }
 
   // An edge that is kept is divided there for a single section, as if it left the plane's side for a moment.

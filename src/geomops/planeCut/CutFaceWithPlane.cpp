@@ -178,6 +178,9 @@ class FaceCutter {
   void removeDegenerateSections() {
     TessEpsCntrl const& tols = m_ctx.m_newGeom->getTessEpsCntrl();
     for (int i = m_sectionEdges.size() - 1; i >= 0; --i) {
+      // Between two places of the loop, which may all but touch itself there.
+      double const length = m_sectionEdges[i]->approxLength();
+      if (length > DOUBLE_EPS && length < tols.getShortCurveTol()) m_ctx.m_doubtfulFaces.insert(m_oldFace);
       if (!edgeIsDegenerate(m_sectionEdges[i], tols)) continue;
       m_ctx.m_newGeom->removeEdge(m_sectionEdges[i]);
       m_sectionEdges.remove(i);
@@ -195,6 +198,8 @@ class FaceCutter {
       drop(faceCut);
       return ERR_SUCCESS;
     }
+    // What was one loop, with places that all but touch each other, may have become two that do.
+    if (m_sectionEdges.size() > 1 && m_newFace->numLoops() > 1) m_ctx.m_doubtfulFaces.insert(m_oldFace);
     *faceCut |= m_newFace->numLoops() != m_oldFace->numLoops();
     return ERR_SUCCESS;
   }

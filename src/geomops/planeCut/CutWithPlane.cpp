@@ -169,10 +169,12 @@ class BodyCutter {
     if (!m_handlesEdgesInPlane || !m_ctx.m_isDoubtful || m_options.getCreateOnlyCutFace()) return ERR_SUCCESS;
     for (ConstActiveFaceIter it(&m_body); !it.isDone(); it.increment()) {
       Face* newFace = findNewFace(&m_ctx, it.data());
-      if (!newFace || isValidFace(newFace, GVW_SILENT) || !isValidFace(it.data(), GVW_SILENT)) continue;
+      bool const isDoubtful =
+          m_hasRepaired || m_ctx.m_doubtfulFaces.count(it.data()) || m_ctx.m_doubtfulFaces.count(newFace);
+      if (!newFace || !isDoubtful || isValidFace(newFace, GVW_SILENT) || !isValidFace(it.data(), GVW_SILENT)) continue;
       if (repairFace(newFace, /*mergedEdges=*/nullptr) || !newFace) return ERR_FAILURE;
     }
-    return m_cutFace && !isValidFace(m_cutFace, GVW_SILENT) ? repairCutFace() : ERR_SUCCESS;
+    return m_hasRepaired && m_cutFace && !isValidFace(m_cutFace, GVW_SILENT) ? repairCutFace() : ERR_SUCCESS;
   }
 
   bool needsRepair() const {

@@ -87,6 +87,7 @@ static bool isRegionOf(Face const* region, Face const* owner) {
 
 // The copies of its regions, and of theirs, go with it.
 static void forgetFace(PlaneCutContext& ctx, Face const* oldFace) {
+  ctx.m_doubtfulFaces.erase(findNewFace(&ctx, oldFace));  // another may get its address
   ctx.m_faceMap.erase(oldFace);
   for (GFaceRegionIter it(oldFace); !it.isDone(); it.increment())
     if (auto const* const region = dynamic_cast<Face const*>(it.current())) forgetFace(ctx, region);

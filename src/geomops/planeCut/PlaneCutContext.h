@@ -45,6 +45,7 @@ struct PlaneCutContext {
   bool m_newFaceHistories;
   crs::Set<Edge const*, InTagOrder> m_edgesInCutPlane;  // old edges
   bool m_isDoubtful = false;                            // faces have to be validated, which takes as long as the cut
+  crs::Set<Face const*> m_doubtfulFaces;                // these, old or new, and after a repair all
   crs::Map<int, int> m_sharedSurfIdxMap;                // old to new
   crs::Map<int, int> m_numEdgesOfTag;
   crs::Map<int, FaceHist> m_keysOfFaceTags;  // of the generator, filled when first needed

@@ -298,7 +298,8 @@ TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
 
 // Planes at an angle of some seconds to a face, along which they run within the tolerance, one that turns close round the apex,
 // one whose two circles on a torus all but cross, some just beside the corners of a hole, one that touches a wall where a slit
-// begins, and one that passes a pole where an edge already does.
+// begins, one through a corner that all but lies on another side, one across a slot behind its neck, and one that passes a pole
+// where an edge already does.
 TEST(CutWithPlane, NoHalfOfASolidIsSpoilt) {
   Owner<Geometry> const cone = makeCone(), torus = makeTorus();
   Owner<Geometry> const tube = makeRevolvedSolid(makeProfile({{2, 0}, {3, 0}, {3, 1}, {2, 1}}), 0, TWO_PI);
@@ -308,6 +309,10 @@ TEST(CutWithPlane, NoHalfOfASolidIsSpoilt) {
       "difference difference cylinder 0 0 0 0 0 1 1 0 0 3 6 cylinder 0 0 -1 0 0 1 1 0 0 2 8 box 0 0.008 2 5 1 4");
   TaggedSolid const bowl = makeSolid("difference box -1 -1 0 1 1 1 sphere 0 0 1 0 0 1 1 0 0 0.6");
   TaggedSolid const bored = makeSolid("difference cylinder 0 0 0 0 0 1 1 0 0 2 3 cylinder 0 -5 1.5 0 1 0 1 0 0 1 10");
+  TaggedSolid const spiked = makeSolid("prism 0 0 8 4 line 0 0 0 line 4 -1e-5 0 line 1 -1 0 line 6 0 0");
+  TaggedSolid const slotted = makeSolid(
+      "prism 0 0 2 9 line 0 -2 0 line 8 -2 0 line 8 2 0 line 0 2 0 line 0 0 0 line 6 0 0 line 6 -1 0 line 4 -1e-5 0 "
+      "line 0 -1 0");
   SampleHalf const halfBowl(*bowl.m_geom, {0.017014909122, -0.780098800989, 0.625424938392},
                             {-0.000572476084548, -0.000360662216392, 0.399978019583});
   ASSERT_TRUE(halfBowl.m_geom);
@@ -326,6 +331,8 @@ TEST(CutWithPlane, NoHalfOfASolidIsSpoilt) {
       {"circles", torus.get(), {0.40011028, -0.2998529, 0.8660254}, {-1.38995925e-06, 1.0416711e-06, -3.0085206e-06}},
       {"top", tube.get(), {-4.94556e-06, 1.34553e-05, 1}, {-2, 0, 0.99999916}},
       {"beside a slit", tower.m_geom.get(), {1, 0, 0}, {2.00000001, 0, 0}},
+      {"where a thin spike begins", spiked.m_geom.get(), {1, 0, 0}, {4, -1e-5, 0}},
+      {"behind a slot's neck", slotted.m_geom.get(), {2, 0, -1}, {4, -1e-5, 0}},
       {"through a bore's rim",
        bored.m_geom.get(),
        {-9.8322045e-9, -0.889149606063, 0.457616627799},
