@@ -14,6 +14,7 @@
 #include "booleans/solid/EdgeCluster.h"
 #include "booleans/solid/EdgeEnd.h"
 #include "booleans/solid/FaceXSecForCyclicSort.h"
+#include "booleans/solid/IntersectEdgeWithFace.h"
 #include "booleans/solid/VertexInfo.h"
 #include "intersection/edgeCrossings/EdgeOverlap.h"
 #include "topology/PntWithinState.h"
@@ -80,6 +81,8 @@ class BooleanController {
   // and edges that have no other loops.
   std::unordered_set<EdgeLoop const*> m_farLoops;
   bool isFaceFar(Face const* face) const;
+
+  GrazingCorners m_corners;  // see settleCorners
 
   // In a second try planar faces that are nearly flush count as lying in one plane.
   bool m_joinsFlushFaces = false;
@@ -268,12 +271,17 @@ class BooleanController {
 
   Err undo(bool removeIntersectionEdges);  // after a failure; answers with the code of the whole run
 
+  void settleCorners();  // may find the vertices anew
+
   // From the vertices to the loops of the result. ERR_TOPOLOGY: these can't be undone any more.
+  Err buildFromVertices();
   Err buildResult();
   Err tryToBuildResult();
   Err undoResult();
   bool hasFlushFaces() const;
-  Err rehearseOnCopy() const;
+  // Makes the loops with one of these functions, and finishes the result. Answers of how many operands that has faces; -1: it
+  // fails.
+  int rehearseOnCopy(Err (BooleanController::*build)()) const;
   void moveToCopy(Geometry* copy, crs::Map<Face const*, Face*>& faces, crs::Map<GEdgeBase const*, GEdgeBase*>& edges);
   void removeIntEdges();
   // From these loops to the result.

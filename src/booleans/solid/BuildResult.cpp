@@ -23,7 +23,7 @@ Err BooleanController::buildResult() {
   Err const err = tryToBuildResult();
   if (!err || err == ERR_TOPOLOGY || !hasFlushFaces() || undoResult()) return err;
   m_joinsFlushFaces = true;
-  if (rehearseOnCopy()) return err;
+  if (rehearseOnCopy(&BooleanController::tryToBuildResult) < 0) return err;
   firstReports.drop();
   return tryToBuildResult();
 }

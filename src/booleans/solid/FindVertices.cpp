@@ -52,7 +52,8 @@ class EdgeFaceIntersector {
     for (Candidate const& candidate : m_candidates) {
       if (!outline->intersects(*candidate.outline, m_tol)) continue;
       CompareSetResult kind;
-      Err const err = intersectEdgeWithFace(edge, candidate.face, m_tols, &kind, &m_pnts);
+      Err const err = intersectEdgeWithFace(edge, candidate.face, m_tols, &kind, &m_pnts,
+                                            m_transverseTest ? nullptr : &m_controller.m_corners);
       if (err && err != ERR_SINGULAR) return ERR_FAILURE;
       if (m_transverseTest && crossesInside(edge, candidate.face)) {
         m_foundTransverse = true;
@@ -77,6 +78,7 @@ class EdgeFaceIntersector {
     }
     Arr<Face*> const& all = m_faceOperand == 0 ? m_controller.m_geom0Faces : m_controller.m_geom1Faces;
     Arr<Face*>& near = m_faceOperand == 0 ? m_controller.m_geom0FacesNearGeom1 : m_controller.m_geom1FacesNearGeom0;
+    near.clear();
     near.reserve(all.size());
     for (Face* face : all) {
       bool isNear = false;

@@ -40,22 +40,32 @@ class EdgeFaceIntersector {
     return addPnt(param, pnt.m_edgePnt, uv, /*refineAtPoles=*/true);
   }
 
-  // Of an edge that lies in the face's surface.
-  Err addEnds() {
+  // The end from which a straight edge stays near a plane up to the crossing; -1: none. Where one of them is curved, the edge
+  // may only touch at the corner, and with that vertex alone a whole operand can count as inside or outside.
+  int findGrazingCorner(double param) const {
+    Plane const* const plane = surfaceCast<Plane>(m_face.getSurface());
+    if (!plane || m_edge.numPnts() > 2) return -1;
+    EdgeHeights const heights(m_edge, *plane);
     for (int end : {0, 1}) {
-      UV uv;
-      double dist;
-      if (m_edge.evalxyz(end, m_ends[end], nullptr, nullptr)) return ERR_FAILURE;
-      if (projectPnt(m_face, m_ends[end], uv, &dist)) return ERR_FAILURE;
-      if (dist > m_tol)
-        return A_FAIL(ERR_FAILURE, 5,
-                      "intersectEdgeWithSurface says edge lies in face, but end point is far from face.");
-      if (addPnt(end, end == 0 ? m_edge.m_first : m_edge.m_last, uv, /*refineAtPoles=*/false)) return ERR_FAILURE;
+      if (std::abs(heights.getStoredStop(end).height) <= m_tol &&
+          isEndpointOfEdge(param, &m_edge, m_tol) == NOT_AN_ENDPOINT)
+        return end;
     }
-    return ERR_SUCCESS;
+    return -1;
   }
 
-  // Where neither edge separates different surfaces, only their crossing tells where they meet. Call addEnds before.
+  // One that lies in the face's surface.
+  Err addEnd(int end) {
+    UV uv;
+    double dist;
+    if (m_edge.evalxyz(end, m_ends[end], nullptr, nullptr)) return ERR_FAILURE;
+    if (projectPnt(m_face, m_ends[end], uv, &dist)) return ERR_FAILURE;
+    if (dist > m_tol)
+      return A_FAIL(ERR_FAILURE, 5, "intersectEdgeWithSurface says edge lies in face, but end point is far from face.");
+    return addPnt(end, end == 0 ? m_edge.m_first : m_edge.m_last, uv, /*refineAtPoles=*/false);
+  }
+
+  // Where neither edge separates different surfaces, only their crossing tells where they meet. Add both ends before.
   Err addCrossingsWithSmoothEdges() {
     if (!liesInOneSurface(m_edge)) return ERR_SUCCESS;
     for (ConstEdgeLoopIter it(&m_face); !it.isDone(); it.increment()) {
@@ -205,7 +215,7 @@ class EdgeFaceIntersector {
 }
 
 Err intersectEdgeWithFace(Edge const* edge, Face const* face, TessEpsCntrl const& tols, CompareSetResult* result,
-                          Arr<ConstEdgeFaceIntPnt>* pnts) {
+                          Arr<ConstEdgeFaceIntPnt>* pnts, GrazingCorners* corners) {
   if (result) *result = CSR_DISJOINT;
   if (pnts) pnts->clear();
   if (!edge || !face || !result) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for intersectEdgeWithFace.");
@@ -222,10 +232,14 @@ Err intersectEdgeWithFace(Edge const* edge, Face const* face, TessEpsCntrl const
   if (*result == CSR_FAILURE) return ERR_FAILURE;
   if (*result == CSR_POINTS) {
     for (int i = 0; i < params.size(); ++i) {
-      if (intersector.addCrossing(params[i], edgePnts[i], uvs[i])) return ERR_FAILURE;
+      int const corner = corners ? intersector.findGrazingCorner(params[i]) : -1;
+      if (corner >= 0) corners->areFound = true;
+      if (corner >= 0 && corners->areTaken ? intersector.addEnd(corner)
+                                           : intersector.addCrossing(params[i], edgePnts[i], uvs[i]))
+        return ERR_FAILURE;
     }
   } else if (*result == CSR_WHOLE_A) {
-    if (intersector.addEnds() || intersector.addCrossingsWithSmoothEdges()) return ERR_FAILURE;
+    if (intersector.addEnd(0) || intersector.addEnd(1) || intersector.addCrossingsWithSmoothEdges()) return ERR_FAILURE;
   }
   if (found.empty()) *result = CSR_DISJOINT;
   return intersector.isSingular() ? ERR_SINGULAR : ERR_SUCCESS;

@@ -10,9 +10,15 @@ class Face;
 class TessEpsCntrl;
 struct ConstEdgeFaceIntPnt;
 
+// Ends from which a straight edge stays within the tolerance of a plane up to where it crosses it.
+struct GrazingCorners {
+  bool areTaken = false;  // in place of the crossings
+  bool areFound = false;  // becomes true at the first one
+};
+
 // An edge that lies in the face's surface gives those of its ends that lie on the face. If it runs between faces of one
-// surface, its crossings with boundary edges that do so too are added. The points may be null.
+// surface, its crossings with boundary edges that do so too are added. The points and the corners may be null.
 //
 // ERR_SINGULAR: the points are good, but the parameters of one of them at a pole may not be.
 Err intersectEdgeWithFace(Edge const* edge, Face const* face, TessEpsCntrl const& tols, CompareSetResult* result,
-                          Arr<ConstEdgeFaceIntPnt>* pnts);
+                          Arr<ConstEdgeFaceIntPnt>* pnts, GrazingCorners* corners = nullptr);

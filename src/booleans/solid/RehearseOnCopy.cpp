@@ -7,15 +7,16 @@
 #include "history/LocalGeomGenerator.h"
 #include "topology/copying/GeomCopyData.h"
 #include "topology/edges/Edge.h"
+#include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
 
-Err BooleanController::rehearseOnCopy() const {
+int BooleanController::rehearseOnCopy(Err (BooleanController::*build)()) const {
   LocalGeomGenerator generator;  // the operand's own one would remember what a refused Boolean has made
   GeomCopyData::FaceMap faces;
   GeomCopyData::EdgeMap edges;
   GeomCopyData request(/*generator=*/nullptr);
   Owner<Geometry> const copy(m_pGeom0->copy(request.unsetOnlyActive().setSrc2CopyMaps(&faces, &edges)));
-  if (!copy) return ERR_FAILURE;
+  if (!copy) return -1;
   int maxTag, maxLoopTag;
   copy->getMaxTag(maxTag, maxLoopTag);
   generator.getGeomTableForWrite()->reserveId(std::max(maxTag, 0) + 1, /*skipUsageCheck=*/true);
@@ -25,10 +26,14 @@ Err BooleanController::rehearseOnCopy() const {
   rehearsal.moveToCopy(copy.get(), faces, edges);
   DbgReportHold reports;
   bool isPlausible = false;
-  bool const succeeds = !rehearsal.tryToBuildResult() && !rehearsal.finishResult(/*absorbedTags=*/nullptr) &&
+  bool const succeeds = !(rehearsal.*build)() && !rehearsal.finishResult(/*absorbedTags=*/nullptr) &&
                         !rehearsal.validateResult(&isPlausible) && isPlausible;
   reports.drop();
-  return succeeds ? ERR_SUCCESS : ERR_FAILURE;
+  if (!succeeds) return -1;
+  auto const isLeft = [](Arr<Face*> const& operand) {
+    return std::any_of(operand.begin(), operand.end(), [](Face const* face) { return face->isActive(); });
+  };
+  return isLeft(rehearsal.m_geom0Faces) + isLeft(rehearsal.m_geom1Faces);
 }
 
 // With what is known when the vertices have been found. The later stages find out the rest anew.

@@ -59,8 +59,10 @@ Err BooleanController::run(crs::Map<int, AbsorbedTags>* absorbedTags, bool* geom
     }
   }
 
-  if (findVertices(/*transverseTest=*/false, /*foundTransverse=*/nullptr) || splitEdgesAtVertex())
+  if (findVertices(/*transverseTest=*/false, /*foundTransverse=*/nullptr))
     return undo(/*removeIntersectionEdges=*/false);
+  settleCorners();
+  if (splitEdgesAtVertex()) return undo(/*removeIntersectionEdges=*/false);
   if (Err const err = buildResult()) return err == ERR_TOPOLOGY ? err : undo(/*removeIntersectionEdges=*/true);
   if (finishResult(absorbedTags)) return ERR_TOPOLOGY;
 
@@ -77,7 +79,7 @@ Err BooleanController::run(crs::Map<int, AbsorbedTags>* absorbedTags, bool* geom
 Err BooleanController::finishResult(crs::Map<int, AbsorbedTags>* absorbedTags) {
   if (removeDiscardedEdgesAndEmptyFaces() || updateFaceEnvelopes()) return ERR_FAILURE;
   if (m_mergeCoincidentFaces ? mergeCoincidentFacesAndEdges(absorbedTags) : checkNewLoops()) return ERR_FAILURE;
-  return m_joinsFlushFaces ? checkNewFaces() : ERR_SUCCESS;
+  return m_joinsFlushFaces || m_corners.areTaken ? checkNewFaces() : ERR_SUCCESS;
 }
 
 Err BooleanController::undo(bool removeIntersectionEdges) {
