@@ -15,9 +15,9 @@ static char const A_SOURCE[] = "BooleanController";
 namespace {
 
 // Intersects the edges of one operand with the faces of the other.
-class EdgeFaceIntersector {
+class OperandIntersector {
  public:
-  EdgeFaceIntersector(BooleanController& controller, int edgeOperand, bool transverseTest)
+  OperandIntersector(BooleanController& controller, int edgeOperand, bool transverseTest)
       : m_controller(controller),
         m_tols(*controller.m_pTessEpsCntrl),
         m_tol(m_tols.getVertexEps()),
@@ -149,7 +149,7 @@ Err BooleanController::findVertices(bool transverseTest, bool* foundTransverse) 
   if (transverseTest && !foundTransverse)
     return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for BooleanController::findVertices.");
   for (int edgeOperand : {0, 1}) {
-    EdgeFaceIntersector intersector(*this, edgeOperand, transverseTest);
+    OperandIntersector intersector(*this, edgeOperand, transverseTest);
     if (intersector.run()) return ERR_FAILURE;
     if (intersector.foundTransverse()) {
       *foundTransverse = true;

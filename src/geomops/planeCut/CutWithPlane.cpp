@@ -12,6 +12,7 @@
 #include "topology/geometry/Geometry.h"
 #include "topology/loops/EdgeLoopIter.h"
 #include "topology/validation/GeomValidationOptions.h"
+#include "topology/validation/IsSound.h"
 
 static char const A_SOURCE[] = "GeomXSec";
 
@@ -45,7 +46,7 @@ class BodyCutter {
     }
     if (findSlit()) return ERR_FAILURE;
     if (needsRepair() && repairCutFace()) return ERR_CUT_FACE;
-    if (repairTouchedFaces() || (isSpoilt() && isValidSolid(m_body))) return refuse();
+    if (repairTouchedFaces() || (isSpoilt() && isSoundSolid(m_body))) return refuse();
     m_isFullyOutside = !m_hasCut && !m_keepsSome && !m_hasFailedFace;
     if (m_isFullyInside || (!m_keepsSome && !m_hasFailedFace)) return ERR_FAILURE;
     if (m_options.getCreateOnlyCutFace()) leaveCutFaceAlone();
@@ -171,10 +172,10 @@ class BodyCutter {
       Face* newFace = findNewFace(&m_ctx, it.data());
       bool const isDoubtful =
           m_hasRepaired || m_ctx.m_doubtfulFaces.count(it.data()) || m_ctx.m_doubtfulFaces.count(newFace);
-      if (!newFace || !isDoubtful || isValidFace(newFace, GVW_SILENT) || !isValidFace(it.data(), GVW_SILENT)) continue;
+      if (!newFace || !isDoubtful || isSound(newFace) || !isSound(it.data())) continue;
       if (repairFace(newFace, /*mergedEdges=*/nullptr) || !newFace) return ERR_FAILURE;
     }
-    return m_hasRepaired && m_cutFace && !isValidFace(m_cutFace, GVW_SILENT) ? repairCutFace() : ERR_SUCCESS;
+    return m_hasRepaired && m_cutFace && !isSound(m_cutFace) ? repairCutFace() : ERR_SUCCESS;
   }
 
   bool needsRepair() const {
@@ -182,20 +183,12 @@ class BodyCutter {
         (m_options.getReturnInactiveCutFace() || m_cutFace->isActive())) {
       return true;
     }
-    return m_handlesEdgesInPlane && !isValidFace(m_cutFace, GVW_WARNING);
+    GeomValidationOptions options;  // with a warning
+    options.setAllowBorderlineIntersections(true);
+    return m_handlesEdgesInPlane && !m_cutFace->validate(m_result.getTessEpsCntrl(), options, /*info=*/nullptr);
   }
 
-  bool isValidFace(Face const* face, GeomValidateWarnType warnType) const {
-    GeomValidationOptions options;
-    options.setGeomValidateWarnType(warnType).setAllowBorderlineIntersections(true);
-    return face->validate(m_result.getTessEpsCntrl(), options, /*info=*/nullptr);
-  }
-
-  static bool isValidSolid(Geometry const& geom) {
-    GeomValidationOptions options;
-    options.setGeomValidateWarnType(GVW_SILENT).setGeomValidationType(GVT_SOLID).setAllowBorderlineIntersections(true);
-    return geom.validate(options);
-  }
+  bool isSound(Face const* face) const { return isSoundFace(*face, m_result.getTessEpsCntrl()); }
 
   Err repairCutFace() {
     Arr<Edge*> mergedEdges;
@@ -223,7 +216,7 @@ class BodyCutter {
     // Without the loops of the other faces only the direction of its own can be told.
     if (m_options.getCreateOnlyCutFace()) return m_cutFace && !m_cutFace->loopsOrientOk();
     for (ConstActiveFaceIter it(&m_result); !it.isDone(); it.increment())
-      if (!isValidFace(it.data(), GVW_SILENT)) return true;
+      if (!isSound(it.data())) return true;
     return false;
   }
 
