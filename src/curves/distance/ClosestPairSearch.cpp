@@ -192,7 +192,7 @@ class ClosestPairSearch {
     CurveStretch const &a = (*trees[0])[node1], &b = (*trees[1])[node2];
     if (!mayHoldPair(a, b)) return;
     bool const isStretch[2] = {trees[0]->isStretch(node1), trees[1]->isStretch(node2)};
-    if (isStretch[0] && isStretch[1]) return searchStretches(a, b, 0);
+    if (isStretch[0] && isStretch[1]) return searchStretches(a, b, 0, UNSET_DOUBLE);
 
     int const split = isStretch[0] || (!isStretch[1] && b.radius > a.radius) ? 1 : 0;
     std::array<int, 2> children = trees[split]->getChildren(nodes[split]);
@@ -208,7 +208,7 @@ class ClosestPairSearch {
     return (m_critical || nearest <= m_least + m_eps) && mayBePerpendicular(a, b);
   }
 
-  void searchStretches(CurveStretch const& a, CurveStretch const& b, int numHalvings) {
+  void searchStretches(CurveStretch const& a, CurveStretch const& b, int numHalvings, double lastError) {
     double windows[2][2], params[2] = {a.getMiddle(), b.getMiddle()};
     a.getWindow(windows[0]);
     b.getWindow(windows[1]);
@@ -218,16 +218,18 @@ class ClosestPairSearch {
 
     // Where Newton's method fails from the middle, or is drawn to a place outside, a half may still hold a pair.
     constexpr int enoughHalvings = 5;
+    double const chordError = a.chordError + b.chordError;
     if (numHalvings >= enoughHalvings) {
-      bool const isStraight = a.chordError + b.chordError <= m_eps / 2;
-      if (err && isStraight) leaveOpen(a, b);
-      if (!err || isStraight || m_critical) return;
+      // Where a curve runs through infinity the error of its chords doesn't shrink.
+      bool const isDone = chordError <= m_eps / 2 || (!m_critical && !(chordError < lastError));
+      if (err && isDone) leaveOpen(a, b);
+      if (!err || isDone || m_critical) return;
     }
     CurveStretch const halves[2] = {b.getHalf(m_sides[1].curve, 0), b.getHalf(m_sides[1].curve, 1)};
     for (int i = 0; i < 2; ++i) {
       CurveStretch const half = a.getHalf(m_sides[0].curve, i);
       for (CurveStretch const& otherHalf : halves)
-        if (mayHoldPair(half, otherHalf)) searchStretches(half, otherHalf, numHalvings + 1);
+        if (mayHoldPair(half, otherHalf)) searchStretches(half, otherHalf, numHalvings + 1, chordError);
     }
   }
 

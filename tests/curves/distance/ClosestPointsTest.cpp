@@ -107,6 +107,17 @@ TEST(ClosestPointsTest, OnePairOrMany) {
   }
 }
 
+// Bounded beyond its knots, where the weight vanishes at the square root of 2.
+TEST(ClosestPointsTest, SearchesEndWhereACurveRunsThroughInfinity) {
+  Arr<WPoint> poles;
+  for (WPoint const& pole : {WPoint(0, 0, 0, 1), WPoint(1, 3, 0, 1), WPoint(4, 1, 2, 0.5)}) poles.append(pole);
+  Arr<double> knots;
+  for (int i = 0; i < 6; ++i) knots.append(i / 3);
+  GNurbSpline conic(2, /*rational=*/true, /*periodic=*/false, poles, knots);
+  conic.boundCurve(0, 2);
+  EXPECT_EQ(findClosest(conic, *segment(XYZ(0, 5, 1), XYZ(9, 2, 3))).err, ERR_SINGULAR);
+}
+
 double sampleDistance(GCurve const& curve1, GCurve const& curve2) {
   constexpr int numSteps = 200;
   double least = UNSET_DOUBLE;
