@@ -152,8 +152,7 @@ Err BooleanController::mergeCoincidentFacesAndEdges(crs::Map<int, AbsorbedTags>*
         Face* const absorber = face->isActive() ? absorbers.findLiving(face) : nullptr;
         if (!absorber) continue;
         // The absorber may have another plane than the face for which this one was listed.
-        bool const isFlush =
-            m_joinsFlushFaces && !facesAreCoincident(absorber, face, nullptr, nullptr, nullptr, m_pTessEpsCntrl);
+        bool const isFlush = !facesAreCoincident(absorber, face, nullptr, nullptr, nullptr, m_pTessEpsCntrl);
         if (isFlush && !fitsIntoPlaneOf(face, absorber, m_pTessEpsCntrl->getVertexEps())) continue;
         for (Face const* merging : {absorber, face})  // they lose their loops and get new ones
           for (EdgeLoop const* loop = merging->getFirstLoop(); loop; loop = loop->nextLoop()) m_farLoops.erase(loop);

@@ -329,7 +329,9 @@ TEST(BooleanSolidsTest, FacesThatWereMeantToBeFlush) {
                      {"box 0 0 -2 2 2 0",
                       "prism 0 0 -1 4 line 1 -1 0.00001 line 4 -1 -0.00002 line 4 4 -0.00001 line 1 4 0.00002",
                       BtIntersect,
-                      {2, 10, 6, 12}}};
+                      {2, 10, 6, 12}},
+                     // Flush with two others, which are not flush with each other.
+                     {"union box 0 0 0 1 1 1 box 2 0 0 3 1 1.00008", "box 1 0 0 2 1 1.00004", BtUnion, {3, 14, 7, 15}}};
   for (auto const& c : cases) {
     SCOPED_TRACE(c.second);
     TaggedSolid solid = makeSolid(c.first);
