@@ -23,6 +23,8 @@ struct AreSolidsDisjointOptions {
 // intersect.
 Err areGeomsIntersecting(Geometry const* geom0, Geometry const* geom1, Trf const* trf0, bool& areIntersecting,
                          bool handleNonManifoldConditions);
+// Refuses bodies whose faces meet in a closed curve that no edge crosses, such as pipes that graze each other:
+// areGeomsIntersecting finds them.
 Err areSolidsDisjoint(Geometry const* geom0, Geometry const* geom1, AreSolidsDisjointOptions const& options,
                       bool* areDisjoint);
 // By a Boolean.

@@ -11,7 +11,9 @@ struct BooleanOptionsBase {
 struct BooleanOptionsAbsorb : BooleanOptionsBase {};
 
 struct BooleanOptionsCopy : BooleanOptionsBase {
-  bool m_copyNearbyFacesOnly = true;  // faces of the second operand that can't meet the first aren't copied
+  // Faces of the second operand that can't meet the first aren't copied. A union needs them all, and warns each time unless
+  // this is false.
+  bool m_copyNearbyFacesOnly = true;
   // Parts of the history keys of what is copied from the second operand.
   int m_faceKey0 = 5;
   int m_copyHistoryIndex = -1;
