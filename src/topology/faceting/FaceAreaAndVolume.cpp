@@ -3,6 +3,7 @@
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "pictor/curves/Tolerances.h"
 #include "pictor/nodes/brep/FacetedTopology.h"
 #include "surfaces/parameters/PathIntegral.h"
 #include "topology/Orientation.h"
@@ -16,6 +17,23 @@ namespace {
 
 enum class BoundaryIntegral { DONE, NOT_INTEGRABLE, CORRUPT };
 
+// From an edge of a planar face to the next one in its loop. The forms of planes grow with the distance from the origin, so
+// far away even a gap within the tolerance counts; they are linear, so its middle stands for all of it.
+Err integrateOverGap(Face const& face, ParamOneForm const& form, Edge const* edge, double* part) {
+  *part = 0;
+  Edge const* const next = edge->next(&face);
+  if (!next) return ERR_SUCCESS;
+  UV from, to;
+  edge->getEndUV(edge->getSide(&face), /*end=*/1, from);
+  next->getEndUV(next->getSide(&face), /*end=*/0, to);
+  bool const isOpen = vecDist2d(from, to) > TessDefaults::VertexEps;
+  double value[2];
+  if (isOpen) return ERR_SUCCESS;
+  if (form((from + to) * 0.5, value)) return ERR_FAILURE;
+  *part = vecDot2d(value, to - from);
+  return ERR_SUCCESS;
+}
+
 // In the parameter plane, along all loops.
 BoundaryIntegral integrateAlongLoops(Face const& face, ParamOneForm const& form, double* sum) {
   *sum = 0;
@@ -27,6 +45,9 @@ BoundaryIntegral integrateAlongLoops(Face const& face, ParamOneForm const& form,
       double part = 0;
       if (pathIntegral(form, it.data(), /*inParameterSpace=*/true, 0, 1, side, &part))
         return BoundaryIntegral::NOT_INTEGRABLE;
+      *sum += part;
+      if (!face.isPlanar()) continue;
+      if (integrateOverGap(face, form, it.data(), &part)) return BoundaryIntegral::NOT_INTEGRABLE;
       *sum += part;
     }
   }

@@ -27,6 +27,20 @@ TEST(CurveLoopUtilitiesTest, AreasLeaveOutHoles) {
   EXPECT_EQ(CurveLoopUtilities::computeAreaOfCurveLoops(loops, &area), ERR_FAILURE);
 }
 
+// A gap that the tolerance allows counts no more than elsewhere.
+TEST(CurveLoopUtilitiesTest, AreasAreTheSameFarFromTheOriginOfThePlane) {
+  constexpr double GAP = 4e-5;
+  for (double const at : {0.0, 5000.0}) {
+    SCOPED_TRACE(at);
+    OwnerArr<CurveLoop> loops;
+    loops.append(
+        makeChain({{at + 4 - GAP, at, 0}, {at, at, 0}, {at, at + 3, 0}, {at + 4, at + 3, 0}, {at + 4, at, 0}}));
+    double area = 0;
+    EXPECT_EQ(CurveLoopUtilities::computeAreaOfCurveLoops(loops, Plane(Z_AXIS, XYZ()), &area), ERR_SUCCESS);
+    EXPECT_NEAR(area, 12, 4 * GAP);
+  }
+}
+
 TEST(CurveLoopUtilitiesTest, LoopsLieInsideOrOutsideABoundary) {
   Owner<CurveLoop> const boundary = makeSquareAt(0, 10);
   Owner<CurveLoop> const open = makeChain({{1, 1, 7}, {2, 1, 7}, {2, 2, 7}});
