@@ -2,10 +2,15 @@
 
 #include <algorithm>
 
+#include "basalt/diagnostics/DbgReportHold.h"
 #include "basalt/diagnostics/Reports.h"
 #include "geomops/sewing/ShellSewer.h"
 #include "geomops/shells/EdgeOnFace.h"
+#include "history/LocalGeomGenerator.h"
+#include "intersection/edgeCrossings/EdgeOverlaps.h"
+#include "intersection/edgeEditing/MergeEdges.h"
 #include "topology/Orientation.h"
+#include "topology/copying/GeomCopyData.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
 
@@ -30,14 +35,69 @@ Err checkSewShellInput(Geometry const* geom, Arr<Face const*> const* targetFaces
   return ERR_SUCCESS;
 }
 
+// Edges in several pieces
+
+// Only straight pieces between planes are sure to be one edge. Once sewing has taken the faces away, there is nothing to merge.
+static bool canMergeEdges(crs::Set<Face*> const& faces, TessEpsCntrl const& tols) {
+  bool hasPieces = false;
+  for (Face const* face : faces) {
+    Arr<std::pair<Edge const*, Edge const*>> chains;
+    if (!face->isActive() || findCoincidentEdgeChains(face, tols, /*test=*/nullptr, &chains)) return false;
+    for (auto const& [first, last] : chains)
+      if (!face->isPlanar() || !first->getOtherFace(face)->isPlanar()) return false;
+    hasPieces = hasPieces || !chains.empty();
+  }
+  return hasPieces;
+}
+
+static Err mergeEdges(Geometry* geom, crs::Set<Face*> const& faces) {
+  Arr<Face*> inOrder;  // as the new edges get their tags in this order
+  for (Face* face : faces) inOrder.append(face);
+  std::sort(inOrder.begin(), inOrder.end(), CompareGNodesByTags());
+  return mergeTopologicallyEquivalentEdgesOfFaces(geom, inOrder);
+}
+
+// On a copy, as a body that can't be sewn has to stay as it is.
+template <class Sew>
+static bool canSewWithMergedEdges(Geometry const& geom, crs::Set<Face*> const& facesToReplace, Sew sew) {
+  LocalGeomGenerator generator;
+  GeomCopyData::FaceMap copies;
+  Owner<Geometry> const copy(geom.copy(GeomCopyData(&generator).setSrc2CopyMaps(&copies, /*edges=*/nullptr)));
+  if (!copy) return false;
+  copy->setCurGeomGenerator(&generator);
+  crs::Set<Face*> copiedFaces;
+  for (Face* face : facesToReplace) {
+    if (!copies[face]) return false;  // of another body
+    copiedFaces.insert(copies[face]);
+  }
+  DbgReportHold reports;
+  bool const canSew = !mergeEdges(copy.get(), copiedFaces) && !sew(copy.get(), copiedFaces, /*newFaces=*/nullptr);
+  reports.drop();
+  return canSew;
+}
+
+// A Boolean may leave vertices within the upper edges of a wall. There the border goes on along the top, where a side edge
+// should lead away from it, and sewing fails before anything has changed. Then the pieces are merged first.
 Err SewShell(Geometry* pGeom, Arr<Face const*> const* pTargetFaces, crs::Set<Face*> const* pFacesToReplace,
              SewShellDirFlag dirFlag, Arr<Face*>* pNewFaces, bool allowFixingInvalidSideFaces,
              bool splitDisjointTopFaces) {
   auto const callerInfo = GNodeElementContextImplBase::setCallerInfo("SewShell");
   if (pNewFaces) pNewFaces->clear();
   if (Err const err = checkSewShellInput(pGeom, pTargetFaces, pFacesToReplace)) return err;
-  ShellSewer sewer(pGeom, pTargetFaces, pFacesToReplace, dirFlag, allowFixingInvalidSideFaces, splitDisjointTopFaces);
-  return generalize(sewer.PerformSewing(pNewFaces));
+  auto const sew = [&](Geometry* geom, crs::Set<Face*> const& facesToReplace, Arr<Face*>* newFaces) {
+    ShellSewer sewer(geom, pTargetFaces, &facesToReplace, dirFlag, allowFixingInvalidSideFaces, splitDisjointTopFaces);
+    return generalize(sewer.PerformSewing(newFaces));
+  };
+
+  DbgReportHold reports;
+  Err const err = sew(pGeom, *pFacesToReplace, pNewFaces);
+  bool const isRefused = err == ERR_FAILURE && pGeom->getCurGeomGenerator();
+  if (!isRefused || !canMergeEdges(*pFacesToReplace, pGeom->getTessEpsCntrl()) ||
+      !canSewWithMergedEdges(*pGeom, *pFacesToReplace, sew)) {
+    return err;
+  }
+  reports.drop();
+  return mergeEdges(pGeom, *pFacesToReplace) ? ERR_FAILURE : sew(pGeom, *pFacesToReplace, pNewFaces);
 }
 
 ShellSewer::ShellSewer(Geometry* geom, Arr<Face const*> const* targetFaces, crs::Set<Face*> const* facesToReplace,

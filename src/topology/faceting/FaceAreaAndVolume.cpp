@@ -26,9 +26,8 @@ Err integrateOverGap(Face const& face, ParamOneForm const& form, Edge const* edg
   UV from, to;
   edge->getEndUV(edge->getSide(&face), /*end=*/1, from);
   next->getEndUV(next->getSide(&face), /*end=*/0, to);
-  bool const isOpen = vecDist2d(from, to) > TessDefaults::VertexEps;
+  if (vecDist2d(from, to) > TessDefaults::VertexEps) return ERR_SUCCESS;  // the loop is open there
   double value[2];
-  if (isOpen) return ERR_SUCCESS;
   if (form((from + to) * 0.5, value)) return ERR_FAILURE;
   *part = vecDot2d(value, to - from);
   return ERR_SUCCESS;
