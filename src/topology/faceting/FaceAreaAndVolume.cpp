@@ -17,19 +17,20 @@ namespace {
 
 enum class BoundaryIntegral { DONE, NOT_INTEGRABLE, CORRUPT };
 
-// From an edge of a planar face to the next one in its loop. The forms of planes grow with the distance from the origin, so
-// far away even a gap within the tolerance counts; they are linear, so its middle stands for all of it.
-Err integrateOverGap(Face const& face, ParamOneForm const& form, Edge const* edge, double* part) {
-  *part = 0;
+// Adds what lies between an edge of a planar face and the next one in its loop. The forms of planes grow with the distance
+// from the origin, so far away even a gap within the tolerance counts; they are linear, so its middle stands for all of it.
+Err addGap(Face const& face, ParamOneForm const& form, Edge const* edge, double* sum) {
   Edge const* const next = edge->next(&face);
   if (!next) return ERR_SUCCESS;
   UV from, to;
   edge->getEndUV(edge->getSide(&face), /*end=*/1, from);
   next->getEndUV(next->getSide(&face), /*end=*/0, to);
-  if (vecDist2d(from, to) > TessDefaults::VertexEps) return ERR_SUCCESS;  // the loop is open there
+  double const width = vecDist2d(from, to);
+  bool const isGap = width > DOUBLE_EPS && width <= TessDefaults::VertexEps;  // neither rounding nor a broken loop
+  if (!isGap) return ERR_SUCCESS;
   double value[2];
   if (form((from + to) * 0.5, value)) return ERR_FAILURE;
-  *part = vecDot2d(value, to - from);
+  *sum += vecDot2d(value, to - from);
   return ERR_SUCCESS;
 }
 
@@ -45,9 +46,7 @@ BoundaryIntegral integrateAlongLoops(Face const& face, ParamOneForm const& form,
       if (pathIntegral(form, it.data(), /*inParameterSpace=*/true, 0, 1, side, &part))
         return BoundaryIntegral::NOT_INTEGRABLE;
       *sum += part;
-      if (!face.isPlanar()) continue;
-      if (integrateOverGap(face, form, it.data(), &part)) return BoundaryIntegral::NOT_INTEGRABLE;
-      *sum += part;
+      if (face.isPlanar() && addGap(face, form, it.data(), sum)) return BoundaryIntegral::NOT_INTEGRABLE;
     }
   }
   return BoundaryIntegral::DONE;
