@@ -35,31 +35,23 @@ Err checkSewShellInput(Geometry const* geom, Arr<Face const*> const* targetFaces
   return ERR_SUCCESS;
 }
 
-// Edges in several pieces
-
-// Only straight pieces between planes are sure to be one edge. Once sewing has taken the faces away, there is nothing to merge.
-static bool canMergeEdges(crs::Set<Face*> const& faces, TessEpsCntrl const& tols) {
-  bool hasPieces = false;
-  for (Face const* face : faces) {
+// Whether a face has a vertex with the same face beside it before and after. Faces that sewing has taken away have none.
+static bool hasDividedEdges(crs::Set<Face*> const& faces, TessEpsCntrl const& tols) {
+  return std::any_of(faces.begin(), faces.end(), [&](Face const* face) {
     Arr<std::pair<Edge const*, Edge const*>> chains;
-    if (!face->isActive() || findCoincidentEdgeChains(face, tols, /*test=*/nullptr, &chains)) return false;
-    for (auto const& [first, last] : chains)
-      if (!face->isPlanar() || !first->getOtherFace(face)->isPlanar()) return false;
-    hasPieces = hasPieces || !chains.empty();
-  }
-  return hasPieces;
+    return !findCoincidentEdgeChains(face, tols, /*test=*/nullptr, &chains) && !chains.empty();
+  });
 }
 
-static Err mergeEdges(Geometry* geom, crs::Set<Face*> const& faces) {
+static Err mergeDividedEdges(Geometry* geom, crs::Set<Face*> const& faces) {
   Arr<Face*> inOrder;  // as the new edges get their tags in this order
   for (Face* face : faces) inOrder.append(face);
   std::sort(inOrder.begin(), inOrder.end(), CompareGNodesByTags());
   return mergeTopologicallyEquivalentEdgesOfFaces(geom, inOrder);
 }
 
-// On a copy, as a body that can't be sewn has to stay as it is.
 template <class Sew>
-static bool canSewWithMergedEdges(Geometry const& geom, crs::Set<Face*> const& facesToReplace, Sew sew) {
+static bool succeedsOnCopy(Geometry const& geom, crs::Set<Face*> const& facesToReplace, Sew sew) {
   LocalGeomGenerator generator;
   GeomCopyData::FaceMap copies;
   Owner<Geometry> const copy(geom.copy(GeomCopyData(&generator).setSrc2CopyMaps(&copies, /*edges=*/nullptr)));
@@ -71,13 +63,14 @@ static bool canSewWithMergedEdges(Geometry const& geom, crs::Set<Face*> const& f
     copiedFaces.insert(copies[face]);
   }
   DbgReportHold reports;
-  bool const canSew = !mergeEdges(copy.get(), copiedFaces) && !sew(copy.get(), copiedFaces, /*newFaces=*/nullptr);
+  Err const err = sew(copy.get(), copiedFaces, /*newFaces=*/nullptr);
   reports.drop();
-  return canSew;
+  return !err;
 }
 
 // A Boolean may leave vertices within the upper edges of a wall. There the border goes on along the top, where a side edge
-// should lead away from it, and sewing fails before anything has changed. Then the pieces are merged first.
+// should lead away from it, and sewing fails before anything has changed. Then the pieces are merged first, if that helps: a
+// body that can't be sewn stays as it is.
 Err SewShell(Geometry* pGeom, Arr<Face const*> const* pTargetFaces, crs::Set<Face*> const* pFacesToReplace,
              SewShellDirFlag dirFlag, Arr<Face*>* pNewFaces, bool allowFixingInvalidSideFaces,
              bool splitDisjointTopFaces) {
@@ -88,16 +81,18 @@ Err SewShell(Geometry* pGeom, Arr<Face const*> const* pTargetFaces, crs::Set<Fac
     ShellSewer sewer(geom, pTargetFaces, &facesToReplace, dirFlag, allowFixingInvalidSideFaces, splitDisjointTopFaces);
     return generalize(sewer.PerformSewing(newFaces));
   };
+  auto const mergeAndSew = [&](Geometry* geom, crs::Set<Face*> const& facesToReplace, Arr<Face*>* newFaces) {
+    return mergeDividedEdges(geom, facesToReplace) ? ERR_FAILURE : sew(geom, facesToReplace, newFaces);
+  };
 
   DbgReportHold reports;
   Err const err = sew(pGeom, *pFacesToReplace, pNewFaces);
-  bool const isRefused = err == ERR_FAILURE && pGeom->getCurGeomGenerator();
-  if (!isRefused || !canMergeEdges(*pFacesToReplace, pGeom->getTessEpsCntrl()) ||
-      !canSewWithMergedEdges(*pGeom, *pFacesToReplace, sew)) {
+  if (!err || !pGeom->getCurGeomGenerator() || !hasDividedEdges(*pFacesToReplace, pGeom->getTessEpsCntrl()) ||
+      !succeedsOnCopy(*pGeom, *pFacesToReplace, mergeAndSew)) {
     return err;
   }
   reports.drop();
-  return mergeEdges(pGeom, *pFacesToReplace) ? ERR_FAILURE : sew(pGeom, *pFacesToReplace, pNewFaces);
+  return mergeAndSew(pGeom, *pFacesToReplace, pNewFaces);
 }
 
 ShellSewer::ShellSewer(Geometry* geom, Arr<Face const*> const* targetFaces, crs::Set<Face*> const* facesToReplace,

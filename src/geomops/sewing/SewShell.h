@@ -18,7 +18,7 @@ enum SewShellDirFlag : int32_t {
 
 // The faces beside those to replace are extended or trimmed until they meet the target faces, whose pieces in between are
 // added on copies of their surfaces. The target faces stay as they are. The body needs a generator. Only where sewing fails
-// otherwise, the pieces of one straight edge of the faces to replace become one edge first.
+// otherwise, the pieces of one edge of the faces to replace are merged first.
 //
 // ERR_NO_TARGET: the target faces don't reach all around. ERR_SIDE_FACE: a face beside can't be made valid; pNewFaces,
 // which may be null, lists the new faces even so. After a failure of the sewing itself, the geometry stays half changed.

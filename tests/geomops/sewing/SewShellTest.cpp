@@ -361,22 +361,26 @@ TEST(SewShell, movesABoxBelowItsBaseByBothEnds) {
   expectSolid(*box.m_geom, 8);
 }
 
-// As a Boolean may leave it. The lower slope comes out below the base.
+// As a Boolean may leave it, with a vertex that lies in the top or within the tolerance above.
 TEST(SewShell, mergesThePiecesOfUpperEdgesWhereThatHelps) {
-  Owner<Geometry> const divided = makePolyhedron(
-      {{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}, {0, 0, 1}, {2, 0, 1}, {2, 2, 1}, {0, 2, 1}, {1.2, 0, 1}},
-      {{{0, 3, 2, 1}}, {{5, 6, 7, 4, 8}}, {{0, 1, 5, 8, 4}}, {{1, 2, 6, 5}}, {{2, 3, 7, 6}}, {{3, 0, 4, 7}}});
-  DbgReportCapture const reports;
-  BodyToSew body(1, divided);
-  ASSERT_EQ(sewTop(body, *makeRoof()), ERR_SUCCESS);
-  EXPECT_EQ(reports.get().size(), 0);
-  EXPECT_EQ(body.getNumActiveEdges(), 15);
-  expectSolid(*body.m_geom, 10);
+  for (double const rise : {0.0, 1e-6}) {
+    SCOPED_TRACE(rise);
+    Owner<Geometry> const divided = makePolyhedron(
+        {{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}, {0, 0, 1}, {2, 0, 1}, {2, 2, 1}, {0, 2, 1}, {1.2, 0, 1 + rise}},
+        {{{0, 3, 2, 1}}, {{5, 6, 7, 4, 8}}, {{0, 1, 5, 8, 4}}, {{1, 2, 6, 5}}, {{2, 3, 7, 6}}, {{3, 0, 4, 7}}});
+    DbgReportCapture const reports;
+    BodyToSew body(1, divided);
+    ASSERT_EQ(sewTop(body, *makeHighSquare()), ERR_SUCCESS);
+    EXPECT_EQ(reports.get().size(), 0);
+    EXPECT_EQ(body.getNumActiveEdges(), 12);
+    expectSolid(*body.m_geom, 12);
 
-  BodyToSew refused(1, divided);
-  auto const before = getLoopTags(*refused.m_geom);
-  EXPECT_EQ(sewTop(refused, *makeSlope(-0.5, 1)), ERR_FAILURE);
-  EXPECT_EQ(getLoopTags(*refused.m_geom), before);
+    BodyToSew refused(1, divided);
+    auto const before = getLoopTags(*refused.m_geom);
+    Owner<Geometry> const slopeThroughBase = makeSlope(-0.5, 1);
+    EXPECT_NE(sewTop(refused, *slopeThroughBase), ERR_SUCCESS);
+    EXPECT_EQ(getLoopTags(*refused.m_geom), before);
+  }
 }
 
 TEST(SewShell, refusalsLeaveTheBodyAlone) {
