@@ -45,13 +45,14 @@ Curve makeWave(int numPoints, double phase, double height = 0) {
   spline->boundCurve(spline->getParams().front(), spline->getParams().back());
   return Curve(spline);
 }
-Curve makeNurbsWave(int numPoints) {
+Curve makeNurbsWave(int numPoints, int degree = 3) {
   Arr<WPoint> pnts;
   Arr<double> knots;
   for (int i = 0; i < numPoints; ++i) pnts.append({double(i), 3 * std::sin(i), 0, 1});
-  for (int i = 0; i < numPoints + 4; ++i) knots.append(std::clamp(i - 3, 0, numPoints - 3));
-  auto* const spline = new GNurbSpline(3, /*rational=*/false, /*periodic=*/false, pnts, knots);
-  spline->boundCurve(0, numPoints - 3);
+  int const numSpans = numPoints - degree;
+  for (int i = 0; i <= numPoints + degree; ++i) knots.append(std::clamp(i - degree, 0, numSpans));
+  auto* const spline = new GNurbSpline(degree, /*rational=*/false, /*periodic=*/false, pnts, knots);
+  spline->boundCurve(0, numSpans);
   return Curve(spline);
 }
 
@@ -74,6 +75,7 @@ Pair const PAIRS[] = {
     {"splineSpline", [] { return makeWave(10, 0); }, [] { return makeWave(10, 1); }, true},
     {"splinesApart", [] { return makeWave(10, 0); }, [] { return makeWave(10, 1, 9); }, true},
     {"longSplines", [] { return makeWave(1000, 0); }, [] { return makeWave(1000, 1); }, true},
+    {"splinePolyline", [] { return makeWave(1000, 1); }, [] { return makeNurbsWave(1000, 1); }, true},
 };
 
 void intersect(benchmark::State& state, Pair const& pair) {

@@ -37,29 +37,33 @@ class ChordSearch {
   ChordSearch(CurveChords const chords[2], double tol, CurveContacts* contacts)
       : m_chords{&chords[0], &chords[1]}, m_tol(tol), m_contacts(*contacts) {}
 
-  void run() { search(0, m_chords[0]->size(), {getRun(1, 0, m_chords[1]->size())}); }
+  void run() {
+    m_others = {getRun(1, 0, m_chords[1]->size())};
+    search(0, m_chords[0]->size(), {0});
+  }
 
  private:
   struct Run {
     int first, end;
     Outline box;
+    int halves = -1;  // the first of them; -1 before it is asked for
 
     int size() const { return end - first; }
   };
 
   Run getRun(int side, int first, int end) const {
-    Run run{first, end, m_chords[side]->getBox(first, end)};
+    Run run{.first = first, .end = end, .box = m_chords[side]->getBox(first, end)};
     if (isLast(side, first, end)) run.box.addMargin(LENGTH_BEYOND_ENDS);
     return run;
   }
 
-  void search(int first, int end, std::vector<Run> const& others) {
+  void search(int first, int end, std::vector<int> const& others) {
     Run const run = getRun(0, first, end);
-    std::vector<Run> near;
-    for (Run const& other : others) findNear(run, other, &near);
+    std::vector<int> near;
+    for (int const other : others) findNear(run, other, &near);
     if (near.empty() || m_contacts.runTogether()) return;
     if (run.size() == 1) {
-      for (Run const& other : near) cross(first, other.first);
+      for (int const other : near) cross(first, m_others[other].first);
       return;
     }
     int const middle = (first + end) / 2;
@@ -67,12 +71,21 @@ class ChordSearch {
     search(middle, end, near);
   }
 
-  void findNear(Run const& run, Run const& other, std::vector<Run>* near) const {
+  void findNear(Run const& run, int index, std::vector<int>* near) {
+    Run const& other = m_others[index];
     if (!run.box.intersects(other.box, m_tol)) return;
-    if (other.size() == 1 || other.size() < run.size()) return near->push_back(other);
-    int const middle = (other.first + other.end) / 2;
-    findNear(run, getRun(1, other.first, middle), near);
-    findNear(run, getRun(1, middle, other.end), near);
+    if (other.size() == 1 || other.size() < run.size()) return near->push_back(index);
+    int const halves = getHalves(index);
+    findNear(run, halves, near);
+    findNear(run, halves + 1, near);
+  }
+
+  int getHalves(int index) {
+    if (m_others[index].halves >= 0) return m_others[index].halves;
+    int const first = m_others[index].first, end = m_others[index].end, middle = (first + end) / 2;
+    m_others.push_back(getRun(1, first, middle));
+    m_others.push_back(getRun(1, middle, end));
+    return m_others[index].halves = int(m_others.size()) - 2;
   }
 
   // There a chord goes on beyond the curve's end, for longer than it may be itself.
@@ -114,6 +127,7 @@ class ChordSearch {
   CurveChords const* const m_chords[2];
   double const m_tol;
   CurveContacts& m_contacts;
+  std::vector<Run> m_others;  // of the second curve; kept, as a box may go around all points of its run
 };
 
 }
