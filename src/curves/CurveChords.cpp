@@ -5,6 +5,7 @@
 
 #include "basalt/diagnostics/Reports.h"
 #include "basalt/geometry/LinesAndPlanes.h"
+#include "curves/CurveJoint.h"
 #include "curves/CurveKind.h"
 #include "curves/crossings/CurvePair.h"
 #include "curves/crossings/IntersectionPoints.h"
@@ -92,13 +93,19 @@ Err CurveChords::init(IntersectedCurve const& side, Outline const* reach) {
     m_standIn->boundCurve(m_range);
   }
   CurvePointsMap* const pMapForPoints = hasOwnBounds ? side.pMapForPoints : nullptr;
-  if (pMapForPoints && findKeptPoints(*pMapForPoints)) return ERR_SUCCESS;
-
   GCurve const& curve = m_standIn ? *m_standIn : *m_curve;
+  bool const isUnbroken = hasNoBreaks(curve, m_range);
+  if (!pMapForPoints || !findKeptPoints(*pMapForPoints))
+    if (Err const err = makePoints(curve, isUnbroken, pMapForPoints)) return err;
+  if (!isUnbroken) addBreaks(curve);
+  return ERR_SUCCESS;
+}
+
+Err CurveChords::makePoints(GCurve const& curve, bool isUnbroken, CurvePointsMap* pMapForPoints) {
   int numPoints;
   if (Err const err = countPoints(curve, m_range, &numPoints)) return err;
   // Three points also stand for a curve whose bends can't be measured.
-  m_isSmooth = numPoints > 3 && hasNoBreaks(curve, m_range);
+  m_isSmooth = numPoints > 3 && isUnbroken;
   bool const isToBeKept = pMapForPoints && numPoints >= MIN_NUM_POINTS_TO_KEEP;
   if (m_isSmooth && !isToBeKept) {
     m_ownPoints.resize(numPoints);
@@ -112,6 +119,34 @@ Err CurveChords::init(IntersectedCurve const& side, Outline const* reach) {
   kept.swap(m_ownPoints);
   m_points = &kept;
   return ERR_SUCCESS;
+}
+
+// Chords from step to step would cut corners off and lead across gaps.
+void CurveChords::addBreaks(GCurve const& curve) {
+  Arr<double> params;
+  Arr<double[3]> points;
+  auto const append = [&](double param, double const* pnt) {
+    params.append(param);
+    points.append(pnt);
+  };
+  int i = 0;
+  auto const appendStepsBefore = [&](double end) {
+    for (; i <= size() && getParam(i) < end; ++i) append(getParam(i), getPoint(i));
+  };
+  // The first and the last chord go on beyond the curve's ends, and need a length for that.
+  double const last = m_range[1] - DOUBLE_EPS;
+  for (double t = curve.getNextKnot(m_range[0] + DOUBLE_EPS); t < last; t = curve.getNextKnot(t)) {
+    CurveJoint const joint(curve, t);
+    if (joint.isSmooth()) continue;
+    appendStepsBefore(t);
+    if (joint.hasGap()) append(joint.params[0], joint.pnts[0]);
+    append(joint.params[1], joint.pnts[1]);
+  }
+  if (params.empty()) return;
+  appendStepsBefore(UNSET_DOUBLE);
+  m_params.swap(params);
+  m_ownPoints.swap(points);
+  m_points = &m_ownPoints;
 }
 
 Err CurveChords::findRange(IntersectedCurve const& side, Outline const* reach) {
@@ -155,6 +190,12 @@ double const* CurveChords::getPoint(int i) const {
   double* const pnt = m_ownPoints[i];
   if (std::isnan(pnt[0])) (m_standIn ? *m_standIn : *m_curve).evaluate(/*normalized=*/true, double(i) / size(), pnt);
   return pnt;
+}
+
+double CurveChords::getParam(double chord) const {
+  if (m_params.empty()) return std::lerp(m_range[0], m_range[1], chord / size());
+  int const i = std::clamp(static_cast<int>(chord), 0, size() - 1);
+  return std::lerp(m_params[i], m_params[i + 1], chord - i);
 }
 
 bool CurveChords::haveLength() const {

@@ -1,4 +1,4 @@
-// A curve as a chain of chords between points at equal steps of the parameter.
+// A curve as a chain of chords between points at equal steps of the parameter, and at its corners and gaps.
 #pragma once
 
 #include "basalt/Containers.h"
@@ -21,7 +21,7 @@ class CurveChords {
 
   int size() const { return m_points->size() - 1; }
   double const* getPoint(int i) const;
-  double getParam(double chord) const { return std::lerp(m_range[0], m_range[1], chord / size()); }
+  double getParam(double chord) const;
   double getStep() const { return (m_range[1] - m_range[0]) / size(); }
   double const* getRange() const { return m_range; }
   bool haveLength() const;  // at least one of them
@@ -35,11 +35,14 @@ class CurveChords {
  private:
   Err findRange(IntersectedCurve const& side, Outline const* reach);
   bool findKeptPoints(CurvePointsMap const& kept);
+  Err makePoints(GCurve const& curve, bool isUnbroken, CurvePointsMap* pMapForPoints);
+  void addBreaks(GCurve const& curve);
 
   GCurve const* m_curve = nullptr;
   Owner<GCurve> m_standIn;             // where the bounds aren't those of the curve
   double m_range[2] = {0, 0};          // raw
   bool m_isSmooth = false;             // known to have neither corners nor gaps
+  Arr<double> m_params;                // of the points; empty when they are at equal steps
   mutable Arr<double[3]> m_ownPoints;  // not a number: to be made
   Arr<double[3]> const* m_points = &m_ownPoints;
 };

@@ -186,14 +186,16 @@ Curve nurbsCircle(double radius, int numQuarters = 4) {
   return Curve(spline);
 }
 
-// Up to the tip and down again: its ends don't tell how far it reaches.
-Curve spike(XYZ const& start, XYZ const& tip, XYZ const& end) {
+// Straight from point to point, each with its parameter. Two at one parameter leave a gap.
+Curve polyline(std::vector<XYZ> const& corners, std::vector<double> const& params) {
   Arr<WPoint> pnts;
   Arr<double> knots;
-  for (XYZ const& pnt : {start, tip, end}) pnts.append(WPoint{pnt.x, pnt.y, pnt.z, 1});
-  for (double const knot : {0, 0, 1, 2, 2}) knots.append(knot);
+  for (XYZ const& pnt : corners) pnts.append(WPoint{pnt.x, pnt.y, pnt.z, 1});
+  knots.append(params.front());
+  for (double const param : params) knots.append(param);
+  knots.append(params.back());
   auto* const spline = new GNurbSpline(1, /*rational=*/false, /*periodic=*/false, pnts, knots);
-  spline->boundCurve(0, 2);
+  spline->boundCurve(params.front(), params.back());
   return Curve(spline);
 }
 
@@ -224,6 +226,8 @@ std::vector<PairCase> getSplinePairs() {
   // Two waves of one period about the x axis.
   Curve const wave = hermite({{0, 0, 0}, {1, 1, 0}, {2, 0, 0}, {3, -1, 0}, {4, 0, 0}});
   Curve const upright = hermite({{2, -3, 0}, {2.5, -1, 0}, {2, 0, 0}, {1.5, 1, 0}, {2, 3, 0}});
+  // Up to the tip and down again: its ends don't tell how far it reaches.
+  Curve const spike = polyline({ORIGIN, XYZ(2, 8, 0), X * 4}, {0, 1, 2});
   return {
       {"LineNurbs",
        segment(XYZ(-2, 0.5, 0), XYZ(0, 0.5, 0)),
@@ -248,16 +252,22 @@ std::vector<PairCase> getSplinePairs() {
        hermite({{2, 0, 0}, {3, 1, 0}, {4, 0, 0}}),
        {X * 2},
        {X * 2}},
-      {"LineSpike",
-       segment(XYZ(0, 4, 0), XYZ(4, 4, 0)),
-       spike(ORIGIN, XYZ(2, 8, 0), X * 4),
-       {{1, 4, 0}, {3, 4, 0}},
-       {{1, 4, 0}, {3, 4, 0}}},
+      {"LineSpike", segment(XYZ(0, 4, 0), XYZ(4, 4, 0)), spike, {{1, 4, 0}, {3, 4, 0}}, {{1, 4, 0}, {3, 4, 0}}},
       {"TwoSpikes",
-       spike(Y * 7, XYZ(9, 7, 0), XYZ(9, 6, 0)),
-       spike(ORIGIN, XYZ(2, 8, 0), X * 4),
+       polyline({Y * 7, XYZ(9, 7, 0), XYZ(9, 6, 0)}, {0, 1, 2}),
+       spike,
        {{1.75, 7, 0}, {2.25, 7, 0}},
        {{1.75, 7, 0}, {2.25, 7, 0}}},
+      {"LineNearCorner",
+       segment(XYZ(0, 7.9, 0), XYZ(4, 7.9, 0)),
+       polyline({ORIGIN, XYZ(2, 8, 0), X * 4, X * 9}, {0, 1, 2, 5}),
+       {{1.975, 7.9, 0}, {2.025, 7.9, 0}},
+       {{1.975, 7.9, 0}, {2.025, 7.9, 0}}},
+      {"LineNearGap",
+       segment(XYZ(1.5, 6.5, 0), XYZ(1.5, 7.5, 0)),
+       polyline({XYZ(-3, 7, 0), XYZ(2, 7, 0), XYZ(2, 6, 0), XYZ(7, 6, 0)}, {0, 1, 1, 4}),
+       {{1.5, 7, 0}},
+       {{1.5, 7, 0}}},
       {"LineDrop", segment(XYZ(-4, 4, 0), XYZ(4, 4, 0)), drop(), {{1, 4, 0}, {-1.5, 4, 0}}, {{1, 4, 0}, {-1.5, 4, 0}}},
       {"NurbsApart", nurbsCircle(1), nurbsCircle(1.001), {}, {}},
   };
@@ -460,16 +470,29 @@ TEST(IntersectCurvesTest, ArcsOfTwoPlanesMeetAtEndsThatAreAlmostThere) {
 }
 
 TEST(IntersectCurvesTest, KeepsPointsOfCurvesThatLast) {
-  Curve const spline = nurbsCircle(1), line = segment(-X * 2, X * 2);
-  CurvePointsMap kept;
-  for (bool const isTemporary : {true, false, false}) {
-    if (kept.count(spline.get())) kept[spline.get()] = Arr<double[3]>(20);  // as of a curve that stood there before
-    Arr<double[3]> points;
-    intersectCurves(spline.get(), line.get(), /*withinBounds1=*/true, /*withinBounds2=*/true, /*normalized1=*/false,
-                    /*normalized2=*/false, nullptr, nullptr, &points, /*findLineOverlaps=*/false, &kept,
-                    /*reserved=*/false, isTemporary);
-    EXPECT_EQ(points.size(), 2);
-    EXPECT_EQ(kept.count(spline.get()), isTemporary ? 0u : 1u);
+  std::vector<XYZ> corners;
+  std::vector<double> params;
+  for (int i = 0; i < 12; ++i) {
+    corners.push_back(XYZ(0.2 * i - 1, i % 2 ? 1 : -0.02, 0));
+    params.push_back(i + 0.3 * (i % 3));
+  }
+  Curve const line = segment(-X * 2, X * 2);
+  struct {
+    Curve spline;
+    int numCrossings;
+  } const cases[] = {{nurbsCircle(1), 2}, {polyline(corners, params), 11}};
+  for (auto const& [spline, numCrossings] : cases) {
+    CurvePointsMap kept;
+    for (int call = 0; call < 4; ++call) {
+      bool const isTemporary = call == 0;
+      if (call == 3) kept[spline.get()] = Arr<double[3]>(20);  // as of a curve that stood there before
+      Arr<double[3]> points;
+      intersectCurves(spline.get(), line.get(), /*withinBounds1=*/true, /*withinBounds2=*/true, /*normalized1=*/false,
+                      /*normalized2=*/false, nullptr, nullptr, &points, /*findLineOverlaps=*/false, &kept,
+                      /*reserved=*/false, isTemporary);
+      EXPECT_EQ(points.size(), numCrossings) << call;
+      EXPECT_EQ(kept.count(spline.get()), isTemporary ? 0u : 1u);
+    }
   }
 }
 
