@@ -8,6 +8,7 @@
 #include "basalt/containers/Sort.h"
 #include "basalt/diagnostics/Reports.h"
 #include "curves/Conic.h"
+#include "curves/CurveJoint.h"
 #include "curves/Wave.h"
 #include "curves/distance/ClosestPoints.h"
 #include "curves/distance/CurveClosestPointsSolver.h"
@@ -93,8 +94,15 @@ Arr<Vertex> Side::getVertices() const {
     vertices.back().ways[end] = way;
   }
   for (double const corner : tree ? tree->getCorners() : Arr<double>()) {
-    Vertex& vertex = vertices.append(Vertex(curve, corner, false));
-    for (int end = 0; end < 2; ++end) vertex.ways[end] = getWay(curve, corner, range[end]);
+    XYZ const ways[2] = {getWay(curve, corner, range[0]), getWay(curve, corner, range[1])};
+    CurveJoint const joint(curve, corner);
+    if (!joint.hasGap()) {
+      std::copy_n(ways, 2, vertices.append(Vertex(curve, corner, false)).ways);
+      continue;
+    }
+    // There the curve ends on both sides.
+    for (int side = 0; side < 2; ++side)
+      std::fill_n(vertices.append(Vertex(curve, joint.params[side], false)).ways, 2, ways[side]);
   }
   // The ends of a curve are told even where it goes on beyond them.
   if (!original.isBound() || curve.isBound()) return vertices;

@@ -91,6 +91,8 @@ TEST(ClosestPointsTest, OnePairOrMany) {
        segment(XYZ(10, 4, 3), XYZ(5, 4, 3)), ERR_SUCCESS, 1, 3},
       {"line beside a cubic with a gap", cubic({{0, 0}, {1, 1}, {2, 2}, {3, 4}, {5, 5}, {6, 2}, {7, 1}, {8, 0}}),
        segment(6 * Y, 8 * X + 6 * Y), ERR_SUCCESS, 1, 1},
+      {"line beside the end before a gap", cubic({{0, 0}, {1, 0}, {2, 0}, {3, 0}, {5, 0}, {6, 0}, {7, 0}, {8, 0}}),
+       segment(XYZ(3.5, 1, 0), XYZ(3.5, 5, 0)), ERR_SUCCESS, 1, std::hypot(0.5, 1)},
       {"equal segments side by side", segment(ORIGIN, X), segment(Y, X + Y), ERR_PARALLEL, 0, 0},
       {"equal segments in a row", segment(ORIGIN, X), segment(3 * X + Y, 4 * X + Y), ERR_SUCCESS, 1, std::hypot(2, 1)},
       {"skew lines", line(ORIGIN, X), line(3 * Z, Y), ERR_SUCCESS, 1, 3},
