@@ -38,7 +38,8 @@ class ChordSearch {
       : m_chords{&chords[0], &chords[1]}, m_tol(tol), m_contacts(*contacts) {}
 
   void run() {
-    m_others = {getRun(1, 0, m_chords[1]->size())};
+    m_others.reserve(2 * m_chords[1]->size());
+    m_others.push_back(getRun(1, 0, m_chords[1]->size()));
     search(0, m_chords[0]->size(), {0});
   }
 
