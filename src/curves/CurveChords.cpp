@@ -9,6 +9,7 @@
 #include "curves/CurveKind.h"
 #include "curves/crossings/CurvePair.h"
 #include "curves/crossings/IntersectionPoints.h"
+#include "curves/distance/LineSegments.h"
 #include "pictor/curves/CurveFunctions.h"
 #include "pictor/curves/analytic/GCylindricalHelix.h"
 #include "pictor/curves/analytic/GLine.h"
@@ -121,7 +122,7 @@ Err CurveChords::makePoints(GCurve const& curve, bool isUnbroken, CurvePointsMap
   return ERR_SUCCESS;
 }
 
-// Chords from step to step would cut corners off and lead across gaps.
+// A chord from step to step may cut corners off or lead across a gap. Where it doesn't, it stays as it is.
 void CurveChords::addBreaks(GCurve const& curve) {
   Arr<double> params;
   Arr<double[3]> points;
@@ -129,21 +130,27 @@ void CurveChords::addBreaks(GCurve const& curve) {
     params.append(param);
     points.append(pnt);
   };
-  int i = 0;
-  auto const appendStepsBefore = [&](double end) {
-    for (; i <= size() && getParam(i) < end; ++i) append(getParam(i), getPoint(i));
-  };
   // The first and the last chord go on beyond the curve's ends, and need a length for that.
   double const last = m_range[1] - DOUBLE_EPS;
-  for (double t = curve.getNextKnot(m_range[0] + DOUBLE_EPS); t < last; t = curve.getNextKnot(t)) {
-    CurveJoint const joint(curve, t);
-    if (joint.isSmooth()) continue;
-    appendStepsBefore(t);
-    if (joint.hasGap()) append(joint.params[0], joint.pnts[0]);
-    append(joint.params[1], joint.pnts[1]);
+  double knot = curve.getNextKnot(m_range[0] + DOUBLE_EPS);
+  for (int i = 0; i < size(); ++i) {
+    append(getParam(i), getPoint(i));
+    int const numBefore = params.size();
+    bool isFollowed = true;
+    for (double const end = std::min(getParam(i + 1), last); knot <= end; knot = curve.getNextKnot(knot)) {
+      CurveJoint const joint(curve, knot);
+      if (joint.hasGap()) append(joint.params[0], joint.pnts[0]);
+      append(joint.params[1], joint.pnts[1]);
+      double fractions[2];
+      double const stray = findNearestOnSegments(getPoint(i), getPoint(i + 1), joint.pnts[1], joint.pnts[1], fractions);
+      isFollowed = isFollowed && !joint.hasGap() && stray <= TessEpsCntrl().getTessTol();
+    }
+    if (!isFollowed) continue;
+    params.resize(numBefore);
+    points.resize(numBefore);
   }
-  if (params.empty()) return;
-  appendStepsBefore(UNSET_DOUBLE);
+  if (params.size() == size()) return;
+  append(getParam(size()), getPoint(size()));
   m_params.swap(params);
   m_ownPoints.swap(points);
   m_points = &m_ownPoints;

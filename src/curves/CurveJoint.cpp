@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "basalt/Vectors.h"
 #include "pictor/curves/GCurve.h"
 
 CurveJoint::CurveJoint(GCurve const& curve, double knot) {
@@ -13,8 +12,6 @@ CurveJoint::CurveJoint(GCurve const& curve, double knot) {
   double const hair = 1e-15 * greatest;
   for (int side = 0; side < 2; ++side) {
     params[side] = side ? knot + hair : knot - hair;
-    curve.evaluate(false, params[side], pnts[side], derivs[side]);
+    curve.evaluate(false, params[side], pnts[side]);
   }
 }
-
-bool CurveJoint::isSmooth() const { return !hasGap() && vecsAreParallelExact(derivs[0], derivs[1]) == 1; }

@@ -1,4 +1,4 @@
-// Corners and gaps of curves.
+// Gaps of curves.
 #pragma once
 
 #include "basalt/Geometry.h"
@@ -9,10 +9,9 @@ class GCurve;
 // The two sides of a curve where one of its pieces ends and the next begins.
 struct CurveJoint {
   double params[2];  // a hair before the knot and behind it
-  XYZ pnts[2], derivs[2];
+  XYZ pnts[2];
 
   CurveJoint(GCurve const& curve, double knot);
 
   bool hasGap() const { return vecDist(pnts[0], pnts[1]) > TessDefaults::VertexEps; }
-  bool isSmooth() const;  // neither a corner nor a gap
 };

@@ -25,6 +25,12 @@ int countStretches(GCurve const& curve, double const piece[2], double greatestSp
   return numPnts - 1;
 }
 
+bool isCorner(GCurve const& curve, double t) {
+  XYZ after;
+  curve.evaluate(false, t, nullptr, after);
+  return vecsAreParallelExact(getDerivBefore(curve, t), after) != 1;
+}
+
 }
 
 CurveStretch::CurveStretch(GCurve const& curve, double start, double end, double const smooth[2])
@@ -108,7 +114,8 @@ StretchTree::StretchTree(GCurve const& curve) {
     for (int i = 0; i < numSteps; ++i)
       m_nodes.emplace_back(curve, std::lerp(piece[0], piece[1], double(i) / numSteps),
                            std::lerp(piece[0], piece[1], (i + 1.0) / numSteps), smooth);
-    if (piece[1] < range[1] && !CurveJoint(curve, piece[1]).isSmooth()) endSmoothPart(piece[1]);
+    if (piece[1] < range[1] && (isCorner(curve, piece[1]) || CurveJoint(curve, piece[1]).hasGap()))
+      endSmoothPart(piece[1]);
   }
   buildInnerNodes();
 }
