@@ -7,6 +7,7 @@
 #include "booleans/solid/BooleanSwitches.h"
 #include "booleans/solid/EdgeFaceIntPnt.h"
 #include "booleans/solid/IntersectEdgeWithFace.h"
+#include "booleans/solid/PiercesFace.h"
 #include "intersection/edgeCrossings/EdgeEnds.h"
 #include "surfaces/Surface.h"
 #include "topology/SortByTag.h"
@@ -163,8 +164,9 @@ bool BooleanController::findTransverseInteriorIntersection(Arr<ConstEdgeFaceIntP
     XYZ tangent, xyz, normal;
     if (getTangent(pnt.m_pntOnEdge, &tangent)) continue;
     surface->evaluate(pnt.m_uv, xyz, nullptr, nullptr, normal);
-    if (!vecsAreOrthogonal(tangent, normal) && !pnt.m_pntOnBndEdge.m_pEdge &&
-        isEndpointOfEdge(pnt.m_pntOnEdge.m_edgeParam, edge, tols.getVertexEps()) == NOT_AN_ENDPOINT)
+    if (!pnt.m_pntOnBndEdge.m_pEdge &&
+        isEndpointOfEdge(pnt.m_pntOnEdge.m_edgeParam, edge, tols.getVertexEps()) == NOT_AN_ENDPOINT &&
+        piercesFace(pnt, tangent, normal, tols.getVertexEps()))
       return true;
   }
   return false;

@@ -5,6 +5,7 @@
 #include "booleans/solid/EdgeFaceIntPnt.h"
 #include "booleans/solid/FindOutline.h"
 #include "booleans/solid/IntersectEdgeWithFace.h"
+#include "booleans/solid/PiercesFace.h"
 #include "intersection/edgeCrossings/EdgeEnds.h"
 #include "pictor/curves/Tolerances.h"
 #include "topology/faces/Face.h"
@@ -114,7 +115,7 @@ class OperandIntersector {
         A_WARN(5, "Singularity in interior of face; proceeding anyway; result may be incorrect.");
         continue;
       }
-      if (!vecsAreOrthogonal(tangent, normal)) return true;
+      if (piercesFace(pnt, tangent, normal, m_tol)) return true;
     }
     return false;
   }
