@@ -1,6 +1,7 @@
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "booleans/solid/BooleanController.h"
+#include "booleans/solid/EdgeEnd.h"
 #include "booleans/solid/FaceIntersectionDirections.h"
 #include "pictor/curves/Tolerances.h"
 #include "surfaces/Surface.h"
@@ -76,6 +77,12 @@ Err BooleanController::addTangencyPoint(Face* face0, Face* face1, EdgePnt const&
                       /*edgeEnds=*/nullptr)) {
     return ERR_FAILURE;
   }
+  // Surfaces that touch all along may agree to second order there, and rounding alone decides where they seem to part. An edge of
+  // the first operand that lies in the second face leads on.
+  Arr<EdgeEnd> edgeEnds;
+  if (candidates->size() == firstNew && !places[0].m_isInside &&
+      findFaceIntDirs(*vertex, places, /*onOneSurface=*/true, /*append=*/true, *m_pTessEpsCntrl, candidates, &edgeEnds))
+    return ERR_FAILURE;
   *numNewCandidates = candidates->size() - firstNew;
   if (*numNewCandidates == 0) return A_FAIL(ERR_FAILURE, 5, "No new EdgePntVecs at tangency point.");
   for (int i = 0; i < *numNewCandidates; ++i) vertexIdxs->append(vertexIdx);

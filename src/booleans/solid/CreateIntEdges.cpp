@@ -1,4 +1,6 @@
 // The curves in which the faces of the two operands meet become edges between the vertices.
+#include "basalt/Vectors.h"
+#include "basalt/diagnostics/DbgReportHold.h"
 #include "basalt/diagnostics/Reports.h"
 #include "booleans/solid/BooleanController.h"
 #include "booleans/solid/ClosedIntersections.h"
@@ -8,6 +10,7 @@
 #include "faceops/queries/FaceCoincidence.h"
 #include "history/FaceHist.h"
 #include "history/HistTypes.h"
+#include "intersection/edgeCrossings/EdgePredicates.h"
 #include "intersection/surfaceSurface/IntersectSurfacesGivenStartPnt.h"
 #include "pictor/curves/Tolerances.h"
 #include "topology/faces/Face.h"
@@ -48,7 +51,8 @@ class FacePairTracer {
   struct Trace {
     Arr<EdgePnt> pnts;
     bool isArc = false;
-    int end = -1;  // the candidate at which it arrives
+    int end = -1;            // the candidate at which it arrives
+    int sideToProject = -1;  // on which the points aren't known yet
   };
 
   Err traceFromFirst(int* numNewCandidates) {
@@ -58,7 +62,7 @@ class FacePairTracer {
     removeCandidate(0);
 
     Trace trace;
-    if (m_onOneSurface ? followEdge(startEnd, &trace) : followSurfaces(start, &trace, numNewCandidates))
+    if (m_onOneSurface ? followEdge(startEnd, &trace) : followSurfaces(start, startVertex, &trace, numNewCandidates))
       return ERR_FAILURE;
     if (trace.end < 0 || trace.end >= m_candidates.size()) return ERR_FAILURE;
     if (addEdge(trace, startVertex, m_vertexIdxs[trace.end])) return ERR_FAILURE;
@@ -72,7 +76,8 @@ class FacePairTracer {
     if (m_onOneSurface) m_edgeEnds.remove(i);
   }
 
-  Err followSurfaces(EdgePntVec const& start, Trace* trace, int* numNewCandidates) {
+  Err followSurfaces(EdgePntVec const& start, int startVertex, Trace* trace, int* numNewCandidates) {
+    DbgReportHold reports;
     bool stoppedAtTangency = false;
     EdgePnt tangency;
     XYZ tangencyXyz;
@@ -81,11 +86,49 @@ class FacePairTracer {
                                        /*bCheckEnvelope1=*/true,
                                        /*bCheckEnvelope2=*/true, m_tols, &trace->pnts, &trace->end, &trace->isArc,
                                        &stoppedAtTangency, &tangency, tangencyXyz)) {
-      return ERR_FAILURE;
+      if (!followEdgeInBothSurfaces(start, startVertex, trace)) return ERR_FAILURE;
+      reports.drop();
+      return ERR_SUCCESS;
     }
     if (!stoppedAtTangency) return ERR_SUCCESS;
     return m_controller.addTangencyPoint(m_faces[0], m_faces[1], tangency, tangencyXyz, &trace->pnts, trace->isArc,
                                          numNewCandidates, &m_candidates, &m_vertexIdxs, &trace->end);
+  }
+
+  // Where curved surfaces touch all along, as a duct and its transition or a column and a wall beside its seam, no trace can be
+  // followed. But there an edge of an operand may lead to another candidate.
+  bool followEdgeInBothSurfaces(EdgePntVec const& start, int startVertex, Trace* trace) const {
+    if (m_faces[0]->isPlanar() && m_faces[1]->isPlanar()) return false;
+    for (int operand : {0, 1})
+      for (PntOnEdge const& pnt : m_controller.m_vertices[startVertex].m_pntsOnEdges[operand]) {
+        bool lies;
+        if (!leavesTowards(pnt, operand, start) ||
+            edgeLiesInSurface(pnt.m_pEdge, m_faces[1 - operand]->getSurface(), &m_tols, &lies) || !lies)
+          continue;
+        trace->end = findEndOfEdge(pnt.m_pEdge, operand, startVertex);
+        if (trace->end < 0) continue;
+        copyPnts({pnt.m_pEdge, pnt.m_edgeParam > 0.5 ? 1 : 0}, operand, trace);
+        return true;
+      }
+    return false;
+  }
+
+  int findEndOfEdge(Edge const* edge, int operand, int startVertex) const {
+    for (int i = 0; i < m_candidates.size(); ++i) {
+      if (m_vertexIdxs[i] == startVertex) continue;
+      for (PntOnEdge const& pnt : m_controller.m_vertices[m_vertexIdxs[i]].m_pntsOnEdges[operand])
+        if (pnt.m_pEdge == edge && leavesTowards(pnt, operand, m_candidates[i])) return i;
+    }
+    return -1;
+  }
+
+  // Whether the edge bounds the operand's face and leaves the vertex in the direction of the candidate.
+  bool leavesTowards(PntOnEdge const& pnt, int operand, EdgePntVec const& candidate) const {
+    XYZ along, dir;
+    return pnt.m_pEdge->getSide(m_faces[operand]) >= 0 &&
+           !pnt.m_pEdge->evalxyz(pnt.m_edgeParam, nullptr, along, nullptr) &&
+           !m_faces[operand]->getSurface()->evaluateVec(candidate.m_pnt[operand], candidate.m_dir[operand], dir) &&
+           vecsAreParallelApprox(along, dir) == (pnt.m_edgeParam > 0.5 ? -1 : 1);
   }
 
   // Faces on one surface meet along the boundary of the first.
@@ -95,15 +138,20 @@ class FacePairTracer {
       if (m_edgeEnds[i].m_pEdge == edge) trace->end = i;
     }
     if (trace->end < 0) return ERR_FAILURE;
-    int const side = edge->getSide(m_faces[0]);
-    if (side < 0) return A_FAIL(ERR_FAILURE, 5, "Corrupt topology");
-    edge->getEdgePnts(&trace->pnts);
+    if (edge->getSide(m_faces[0]) < 0) return A_FAIL(ERR_FAILURE, 5, "Corrupt topology");
+    copyPnts(start, /*operand=*/0, trace);
+    return ERR_SUCCESS;
+  }
+
+  // Of an edge that bounds the operand's face.
+  void copyPnts(EdgeEnd const& start, int operand, Trace* trace) const {
+    start.m_pEdge->getEdgePnts(&trace->pnts);
     if (start.m_end == 1) std::reverse(trace->pnts.begin(), trace->pnts.end());
-    if (side == 1) {
+    if (start.m_pEdge->getSide(m_faces[operand]) != operand) {
       for (EdgePnt& pnt : trace->pnts) pnt.swapSides();
     }
-    trace->isArc = edge->is3DArc();
-    return ERR_SUCCESS;
+    trace->isArc = start.m_pEdge->is3DArc();
+    trace->sideToProject = 1 - operand;
   }
 
   Err addEdge(Trace const& trace, int startVertex, int endVertex) {
@@ -113,7 +161,8 @@ class FacePairTracer {
     edge->set3DArc(trace.isArc);
     double const tol = m_tols.getVertexEps();
     Arr<VertexInfo>& vertices = m_controller.m_vertices;
-    if ((m_onOneSurface && edge->recomputePntsForFace(/*side=*/1, /*reverseParam=*/false, /*curve=*/nullptr)) ||
+    if ((trace.sideToProject >= 0 &&
+         edge->recomputePntsForFace(trace.sideToProject, /*reverseParam=*/false, /*curve=*/nullptr)) ||
         vertices[startVertex].addPntOnEdge(PoeIntersectionEdge, {edge, 0, edge->m_first}, tol)) {
       m_controller.m_pGeom0->removeEdge(edge);  // the clean-up finds only edges that a vertex lists
       return ERR_FAILURE;

@@ -101,8 +101,10 @@ Arr<Edge*> findIntEdgesElsewhere(Arr<VertexInfo> const& vertices, VertexInfo con
   return edges;
 }
 
-// Whether the vertex lies in the box of one of the two faces that meet at the edge.
-Err isNearFaces(XYZ const& vertex, Edge const& edge, crs::Map<Face const*, Outline> const& faceOutlines, bool* isNear) {
+// Whether the vertex lies in the box of one of the two faces that meet at the edge. That holds only the stored points of curved
+// edges, so the chordal tolerance goes around it.
+Err isNearFaces(XYZ const& vertex, Edge const& edge, crs::Map<Face const*, Outline> const& faceOutlines, double tessTol,
+                bool* isNear) {
   *isNear = false;
   if (!edge.getFace(0) || !edge.getFace(1))
     return A_FAIL(ERR_FAILURE, 5, "Intersection edges does not have two faces.");
@@ -110,7 +112,7 @@ Err isNearFaces(XYZ const& vertex, Edge const& edge, crs::Map<Face const*, Outli
     auto const outline = faceOutlines.find(edge.getFace(side));
     if (outline == faceOutlines.end() || outline->second.isEmpty())
       return A_FAIL(ERR_FAILURE, 5, "Empty Outline stored for face.");
-    if (outline->second.contains(vertex)) *isNear = true;
+    if (outline->second.contains(vertex, tessTol)) *isNear = true;
   }
   return ERR_SUCCESS;
 }
@@ -123,7 +125,7 @@ Err BooleanController::addAndSplitIntEdgesAtTangencyVertices() {
     VertexInfo& vertex = m_vertices[i];
     for (Edge* edge : findIntEdgesElsewhere(m_vertices, vertex)) {
       bool isNear;
-      if (isNearFaces(vertex.m_xyz, *edge, m_faceOutlines, &isNear)) return ERR_FAILURE;
+      if (isNearFaces(vertex.m_xyz, *edge, m_faceOutlines, m_pTessEpsCntrl->getTessTol(), &isNear)) return ERR_FAILURE;
       if (!isNear) continue;
       PntOnEdge pnt(edge, 0, EdgePnt());
       double dist;

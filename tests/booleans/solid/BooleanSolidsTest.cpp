@@ -343,6 +343,36 @@ TEST(BooleanSolidsTest, FacesThatWereMeantToBeFlush) {
   }
 }
 
+// No trace can be followed there.
+TEST(BooleanSolidsTest, SurfacesThatTouchAllAlongACurve) {
+  struct {
+    char const *name, *first, *second;
+    BooleanType type;
+    Measures result;
+  } const cases[] = {{"a pipe at its elbow",
+                      "revolution 0 0 0 0 0 1 90 2 arc 2.5 0 0 3 0 0.5 arc 3.5 0 0 3 0 -0.5",
+                      "cylinder 0 3 0 -1 0 0 0 0.6 0.8 0.5 3",
+                      BtUnion,
+                      {6.057305, 25.799981, 6, 14}},
+                     {"hollow ones",
+                      "difference revolution 0 0 0 0 0 1 90 2 arc 2.5 0 0 3 0 0.5 arc 3.5 0 0 3 0 -0.5 "
+                      "revolution 0 0 0 0 0 1 90 2 arc 2.6 0 0 3 0 0.4 arc 3.4 0 0 3 0 -0.4",
+                      "difference cylinder 3 0 0 0 -1 0 0.8 0 0.6 0.5 3 cylinder 3 0 0 0 -1 0 0.8 0 0.6 0.4 3",
+                      BtUnion,
+                      {2.180627, 44.178020, 10, 28}},
+                     {"a column whose seam faces a wall",
+                      "cylinder 0 0 0 0 0 1 1 0 0 0.5 3",
+                      "box 0.50001 -2 -1 2 2 4",
+                      BtDifference,
+                      {0.75 * PI, 3.5 * PI, 4, 6}}};
+  for (auto const& c : cases) {
+    SCOPED_TRACE(c.name);
+    TaggedSolid solid = makeSolid(c.first);
+    ASSERT_EQ(run(solid, makeSolid(c.second), c.type), ERR_SUCCESS);
+    expectSolid(*solid.m_geom, c.result);
+  }
+}
+
 // Here they leave a strip between, which shows only when the result stands. Two edges were split where the wedge ends.
 TEST(BooleanSolidsTest, BodiesStayWhereFlushFacesAreRefused) {
   TaggedSolid box = makeSolid("box 0 0 0 3 2 2");
