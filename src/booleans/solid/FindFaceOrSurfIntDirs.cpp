@@ -6,7 +6,7 @@
 #include "intersection/edgeCrossings/EdgeEnds.h"
 #include "intersection/edgeCrossings/EdgePredicates.h"
 #include "intersection/surfaceSurface/SurfaceCoincidence.h"
-#include "intersection/surfaceSurface/SurfaceIntersectionDirections.h"
+#include "intersection/surfaceSurface/TangentContactDirections.h"
 #include "pictor/curves/Tolerances.h"
 #include "topology/Orientation.h"
 #include "topology/faces/Face.h"
@@ -257,7 +257,7 @@ Err findDegenSurfIntDirs(Surface const* surf0, double const* uv0, Surface const*
   surf1->evaluate(uv1, pnts[1], nullptr, nullptr, normals[1]);
   if (vecDist(pnts[0], pnts[1]) > tols.getVertexEps())
     return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Input points do not coincide.");
-  if (!vecsAreParallelExact(normals[0], normals[1]))
+  if (!areSurfacesTangent({{surf0, uv0}, {surf1, uv1}}, normals[0], normals[1]))
     return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Surfaces are not sufficiently tangential.");
 
   double curvatures[2];

@@ -102,9 +102,8 @@ Err findSurfIntDirs(Surface const* s1, double const* uv1, Surface const* s2, dou
   if (isSingular[0] && isSingular[1]) return ERR_SINGULAR;
   double places[2][3], normals[2][3];
   for (int i = 0; i < 2; ++i) pnts[i].surface->evaluate(pnts[i].uv, places[i], nullptr, nullptr, normals[i]);
-  bool const isParallel = vecsAreParallelExact(normals[0], normals[1]) != 0;
   if (!isSingular[0] && !isSingular[1]) {
-    if (!isParallel) return findCrossingDirs(pnts, normals, pntVecs, dirs);
+    if (!areSurfacesTangent(pnts, normals[0], normals[1])) return findCrossingDirs(pnts, normals, pntVecs, dirs);
     return findTangentSurfIntDirs(pnts, pntVecs, dirs, info) ? ERR_SINGULAR : ERR_SUCCESS;
   }
 
@@ -114,7 +113,7 @@ Err findSurfIntDirs(Surface const* s1, double const* uv1, Surface const* s2, dou
   SurfacePnt const &singular = pnts[1 - side], &regular = pnts[side];
   Plane const tangentPlane(normals[side], places[side]);
   Err err = singular.surface->intersectTangentConeWithPlane(singular.uv, &tangentPlane, pntVecs);
-  if (err == ERR_SINGULAR || (!err && pntVecs->empty() && isParallel)) {
+  if (err == ERR_SINGULAR || (!err && pntVecs->empty() && vecsAreParallelExact(normals[0], normals[1]))) {
     if (findTangentSurfIntDirs(pnts, pntVecs, dirs, info)) return ERR_SINGULAR;
   } else if (err) {
     return ERR_FAILURE;

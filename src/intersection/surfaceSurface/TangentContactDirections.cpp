@@ -84,6 +84,22 @@ Err findRegularDir(double const (*D1)[3], double const* dir, double* uvDir) {
 
 }
 
+// Where a surface bends sharply, as at the corners of a hollow section, the rounding of the point alone turns its normal.
+bool areSurfacesTangent(SurfacePnt const (&pnts)[2], double const* normal0, double const* normal1) {
+  constexpr double POINT_ROUNDING = 1e-10;  // some thousand feet away from the origin
+  if (vecsAreParallelExact(normal0, normal1)) return true;
+  if (!vecsAreParallel(normal0, normal1)) return false;
+  double sharpest = 0;
+  for (SurfacePnt const& pnt : pnts) {
+    double curvatures[2];
+    if (computePrincipalCurvatures(pnt.surface, UV(pnt.uv[0], pnt.uv[1]), curvatures)) return false;
+    sharpest = std::max({sharpest, std::abs(curvatures[0]), std::abs(curvatures[1])});
+  }
+  double cross[3];
+  vecCross(normal0, normal1, cross);
+  return vecLength(cross) <= sharpest * POINT_ROUNDING;
+}
+
 Err findTangentSurfIntDirs(SurfacePnt const (&pnts)[2], Arr<EdgePntVec>* pntVecs, Arr<double[3]>* dirs,
                            TangentSurfIntInfo* info) {
   pntVecs->clear();

@@ -80,6 +80,21 @@ TEST(SurfaceIntersectionDirections, SurfacesThatAgreeHaveNone) {
   EXPECT_TRUE(info.degenerateIntersection());
 }
 
+// On a corner of a hollow section a point that is off by 1e-11 turns the normal by as much as here. That is no crossing, but
+// between flatter surfaces it is.
+TEST(SurfaceIntersectionDirections, RoundedPointsOfSharpBendsStillTouch) {
+  double const turn = 2e-9;
+  for (double const radius : {0.005, 1.0}) {
+    Plane const wall(X, XYZ(radius, 0, 0));
+    CylSurf const cylinder(X, Y, Z, XYZ(0, 0, 0), radius);
+    UV wallUV;
+    ASSERT_EQ(wall.projectPntToSurf(XYZ(radius, 0, 0), wallUV), ERR_SUCCESS);
+    TangentSurfIntInfo info;
+    EXPECT_EQ(findSurfIntDirs(&cylinder, UV(turn, 0), &wall, wallUV, nullptr, nullptr, &info), ERR_SUCCESS);
+    EXPECT_EQ(info.tangentIntersection(), radius < 1);
+  }
+}
+
 TEST(SurfaceIntersectionDirections, DeviationsGrowWithTheSquareOfTheStep) {
   Plane const wall(X, XYZ(1, 0, 0));
   CylSurf const cylinder(X, Y, Z, XYZ(0, 0, 0), 1);
