@@ -145,6 +145,20 @@ class OperandIntersector {
 
 }
 
+// The boxes hold only the stored points of curved edges. So where one of these ends within tolerance of the other body, another
+// edge that ends there may have missed its box.
+static Err addEdgesAtEndsOfCurvedOnes(BooleanController& controller) {
+  for (VertexInfo& vertex : controller.m_vertices)
+    for (int operand : {0, 1}) {
+      Arr<PntOnEdge> const& pnts = vertex.m_pntsOnEdges[operand];  // grows at its end
+      for (int i = 0, numFound = pnts.size(); i < numFound; ++i) {
+        PntOnEdge const pnt = pnts[i];
+        if (pnt.m_pEdge->numPnts() > 2 && controller.addEdgesAtPnt(&vertex, operand, pnt)) return ERR_FAILURE;
+      }
+    }
+  return ERR_SUCCESS;
+}
+
 Err BooleanController::findVertices(bool transverseTest, bool* foundTransverse) {
   if (foundTransverse) *foundTransverse = false;
   if (transverseTest && !foundTransverse)
@@ -157,6 +171,7 @@ Err BooleanController::findVertices(bool transverseTest, bool* foundTransverse) 
       return ERR_SUCCESS;
     }
   }
+  if (addEdgesAtEndsOfCurvedOnes(*this)) return ERR_FAILURE;
   m_numVertices = m_vertices.size();
   return ERR_SUCCESS;
 }

@@ -354,6 +354,11 @@ TEST(BooleanSolidsTest, SurfacesThatTouchAllAlongACurve) {
                       "cylinder 0 3 0 -1 0 0 0 0.6 0.8 0.5 3",
                       BtUnion,
                       {6.057305, 25.799981, 6, 14}},
+                     {"a pipe whose seam ends between stored points of the elbow",
+                      "revolution 0 0 0 0 0 1 90 2 arc 2.3 0 0 3 0 0.7 arc 3.7 0 0 3 0 -0.7",
+                      "cylinder 0 3 0 -1 0 0 0 0 1 0.7 1",
+                      BtUnion,
+                      {8.793603, 28.203196, 6, 12}},
                      {"hollow ones",
                       "difference revolution 0 0 0 0 0 1 90 2 arc 2.5 0 0 3 0 0.5 arc 3.5 0 0 3 0 -0.5 "
                       "revolution 0 0 0 0 0 1 90 2 arc 2.6 0 0 3 0 0.4 arc 3.4 0 0 3 0 -0.4",
