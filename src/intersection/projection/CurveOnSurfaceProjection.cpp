@@ -67,6 +67,7 @@ class SweepProjector {
       return ERR_FAILURE;
     // Asked for together with the curve, the points would be missing where that is a spline.
     if (intersectSurfacesBetweenPoints(&m_surface, m_swept.get(), ends[0], startDir, ends[1], m_tols, pnts, isArc) ||
+        goesRoundBack(*pnts) ||
         (projected && intersectSurfacesBetweenPoints(&m_surface, m_swept.get(), ends[0], startDir, ends[1], m_tols,
                                                      /*pnts=*/nullptr, /*isArc=*/nullptr, projected)))
       return ERR_FAILURE;
@@ -117,6 +118,19 @@ class SweepProjector {
       if ((end[i] - start[i]) * ahead < 0) return A_FAIL(ERR_FAILURE, 5, "Adjustment of end parameter failed.");
     }
     return ERR_SUCCESS;
+  }
+
+  // Where a line of projection only touches the surface, the trace can leave the curve's image and go on behind it.
+  bool goesRoundBack(Arr<EdgePnt> const& pnts) const {
+    double least = 0, greatest = 0;
+    for (EdgePnt const& pnt : pnts) {
+      XYZ normal;
+      m_surface.evaluate(pnt[0], nullptr, nullptr, nullptr, normal);
+      double const along = vecDot(normal, m_dir);
+      least = std::min(least, along);
+      greatest = std::max(greatest, along);
+    }
+    return least < -TENTH_DEGREE && greatest > TENTH_DEGREE;
   }
 
   Surface const& m_surface;

@@ -13,6 +13,7 @@
 #include "solids/sweeps/CreateSweptSolid.h"
 #include "solids/sweeps/CreateSweptSolidOptions.h"
 #include "solids/transports/MaintainHorizontalTransport.h"
+#include "surfaces/analytic/CylSurf.h"
 #include "surfaces/analytic/Plane.h"
 #include "topology/SampleProfiles.h"
 #include "topology/SampleSolids.h"
@@ -247,6 +248,27 @@ TEST(SweptSolidsTest, EndsOnGivenSurfaces) {
       Face const* const cap = sweep.generator.getFaceForHist({ExtrusionEnd0, -1, -1});
       if (path == line.get()) EXPECT_NEAR(cap->computeArea(/*allowNegative=*/false), std::sqrt(2), 1e-9);
     }
+  }
+}
+
+// Beside the line in which both only touch, the edge would go on round the back of the column.
+TEST(SweptSolidsTest, RoundBarsAtARoundColumn) {
+  Owner<CurveLoop> const path = makePath({{0, 0, 0}, {0, 0, -5}});
+  struct {
+    double offset;
+    Err err;
+    double volume;
+  } const cases[] = {{0.9, ERR_SUCCESS, 16.0188}, {1, ERR_TOPOLOGY, 0}};
+  for (auto const& test : cases) {
+    SCOPED_TRACE(test.offset);
+    CylSurf column(Z, -Y, X, XYZ(0, -test.offset, std::sqrt(4 - test.offset * test.offset)), 2);
+    column.updateEnvelopeForEnv(Envelope(UV(0, -5), UV(TWO_PI, 5)));
+    Sweep sweep;
+    sweep.startMiter = &column;
+    OwnerArr<CurveLoop> loops;
+    loops.append(makeCircleLoop(1));
+    ASSERT_EQ(sweep.make(*path, loops), test.err);
+    if (!test.err) expectSolid(sweep.geom, test.volume);
   }
 }
 
