@@ -199,8 +199,10 @@ class FaceCutter {
       return ERR_SUCCESS;
     }
     // What was one loop, with places that all but touch each other, may have become two that do.
-    if (m_sectionEdges.size() > 1 && m_newFace->numLoops() > 1) m_ctx.m_doubtfulFaces.insert(m_oldFace);
-    *faceCut |= m_newFace->numLoops() != m_oldFace->numLoops();
+    bool const hasOtherLoops = m_newFace->numLoops() != m_oldFace->numLoops();
+    if (m_sectionEdges.empty() ? hasOtherLoops : m_sectionEdges.size() > 1 && m_newFace->numLoops() > 1)
+      m_ctx.m_doubtfulFaces.insert(m_oldFace);
+    *faceCut |= hasOtherLoops;
     return ERR_SUCCESS;
   }
 

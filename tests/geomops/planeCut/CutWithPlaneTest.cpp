@@ -298,8 +298,8 @@ TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
 
 // Planes at an angle of some seconds to a face, along which they run within the tolerance, one that turns close round the apex,
 // one whose two circles on a torus all but cross, some just beside the corners of a hole, one that touches a wall where a slit
-// begins, one through a corner that all but lies on another side, one across a slot behind its neck, and one that passes a pole
-// where an edge already does.
+// begins, one through a corner that all but lies on another side, one across a slot behind its neck, one that leaves two parts
+// of a face which touch at a corner, and one that passes a pole where an edge already does.
 TEST(CutWithPlane, NoHalfOfASolidIsSpoilt) {
   Owner<Geometry> const cone = makeCone(), torus = makeTorus();
   Owner<Geometry> const tube = makeRevolvedSolid(makeProfile({{2, 0}, {3, 0}, {3, 1}, {2, 1}}), 0, TWO_PI);
@@ -313,6 +313,8 @@ TEST(CutWithPlane, NoHalfOfASolidIsSpoilt) {
   TaggedSolid const slotted = makeSolid(
       "prism 0 0 2 9 line 0 -2 0 line 8 -2 0 line 8 2 0 line 0 2 0 line 0 0 0 line 6 0 0 line 6 -1 0 line 4 -1e-5 0 "
       "line 0 -1 0");
+  TaggedSolid const hollowed = makeSolid(
+      "difference difference box -3 -3 0 3 3 2 cylinder 0 -2 1 0 0 1 1 0 0 2 3 cone 0 1 -1 0 0 1 1 0 0 2 1 3");
   SampleHalf const halfBowl(*bowl.m_geom, {0.017014909122, -0.780098800989, 0.625424938392},
                             {-0.000572476084548, -0.000360662216392, 0.399978019583});
   ASSERT_TRUE(halfBowl.m_geom);
@@ -333,6 +335,7 @@ TEST(CutWithPlane, NoHalfOfASolidIsSpoilt) {
       {"beside a slit", tower.m_geom.get(), {1, 0, 0}, {2.00000001, 0, 0}},
       {"where a thin spike begins", spiked.m_geom.get(), {1, 0, 0}, {4, -1e-5, 0}},
       {"behind a slot's neck", slotted.m_geom.get(), {2, 0, -1}, {4, -1e-5, 0}},
+      {"between two hollows", hollowed.m_geom.get(), {1, 2, 0}, {std::sqrt(3), -3, 1}},
       {"through a bore's rim",
        bored.m_geom.get(),
        {-9.8322045e-9, -0.889149606063, 0.457616627799},
