@@ -120,8 +120,10 @@ class SweepProjector {
     return ERR_SUCCESS;
   }
 
-  // Where a line of projection only touches the surface, the trace can leave the curve's image and go on behind it.
+  // Where a line of projection only touches a cylinder, the trace can leave the curve's image and go on behind it. On other
+  // surfaces an image may show both sides, as it follows their folds.
   bool goesRoundBack(Arr<EdgePnt> const& pnts) const {
+    if (m_surface.surfaceType() != SURF_TYPE_CYLSURF) return false;
     double least = 0, greatest = 0;
     for (EdgePnt const& pnt : pnts) {
       XYZ normal;

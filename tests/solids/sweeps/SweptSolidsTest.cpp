@@ -10,11 +10,13 @@
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GCylindricalHelix.h"
 #include "pictor/curves/analytic/GLine.h"
+#include "pictor/curves/splines/GHermiteSpline.h"
 #include "solids/sweeps/CreateSweptSolid.h"
 #include "solids/sweeps/CreateSweptSolidOptions.h"
 #include "solids/transports/MaintainHorizontalTransport.h"
 #include "surfaces/analytic/CylSurf.h"
 #include "surfaces/analytic/Plane.h"
+#include "surfaces/ruled/RuledSurf.h"
 #include "topology/SampleProfiles.h"
 #include "topology/SampleSolids.h"
 #include "topology/geometry/FaceIter.h"
@@ -270,6 +272,22 @@ TEST(SweptSolidsTest, RoundBarsAtARoundColumn) {
     ASSERT_EQ(sweep.make(*path, loops), test.err);
     if (!test.err) expectSolid(sweep.geom, test.volume);
   }
+}
+
+// The edges there run over both sides of the wall, as they follow its fold.
+TEST(SweptSolidsTest, BarsAtAFoldedWall) {
+  Arr<XYZ> pnts;
+  for (UV const& pnt : {UV(-2, 0.5), UV(-1, 0.6), UV(0.2, 0.3), UV(-0.2, -0.3), UV(1, -0.6), UV(2, -0.5)})
+    pnts.append(XYZ(0, pnt.u, pnt.v));
+  GHermiteSpline fold(pnts, nullptr, nullptr, /*periodic=*/false);
+  fold.boundCurve(0, fold.getEndParam(1));
+  Owner<Surface> const wall = createExtrudedRuledSurf(&fold, X, -3, 3);
+  ASSERT_TRUE(wall);
+  wall->updateEnvelopeForEnv(Envelope(UV(0, 0), UV(1, 1)));
+  Sweep sweep;
+  sweep.startMiter = wall.get();
+  ASSERT_EQ(sweep.make(*makePath({{0, -1, 0.6}, {0, -1, -5}}), makeRectangle({-0.2, -0.5}, {2.2, 0.5})), ERR_SUCCESS);
+  expectSolid(sweep.geom, 12);
 }
 
 // Their parameters follow the up direction along the path.
