@@ -12,6 +12,9 @@
 #include "pictor/curves/analytic/GLine.h"
 #include "surfaces/analytic/Plane.h"
 
+// Sides in one line seldom are so exactly: corners are rounded, or off by some millimetres. This is 5 mm a metre.
+constexpr double SLIGHT_BEND = 0.005;
+
 SweptStrips::SweptStrips(CurveLoop const& outline, CurveLoop const& offsetCurves, Plane const& plane)
     : m_plane(plane), m_outline(makePolygon(outline, plane)) {
   for (int i = 0; i < outline.numCurves(); ++i) {
@@ -31,7 +34,8 @@ SweptStrips::Meeting SweptStrips::findMeeting(Side const& side, Side const& next
   side.m_offset->evaluate(/*normalized=*/false, side.m_end, end, nullptr, nullptr, dir);
   next.m_offset->evaluate(/*normalized=*/false, next.m_start, start, nullptr, nullptr, nextDir);
   double const gap = vecDist(start, end);
-  double const turn = vecVolume(dir, nextDir, vecCross(XYZ(m_plane.getXDir()), XYZ(m_plane.getYDir())));
+  XYZ const normal = vecCross(XYZ(m_plane.getXDir()), XYZ(m_plane.getYDir()));
+  double const turn = vecVolume(dir, nextDir, normal);
   Meeting meeting;
   if (gap >= TessDefaults::ShortCurveTol) meeting.m_turn = (turn > DOUBLE_EPS) - (turn < -DOUBLE_EPS);
   if (side.m_distance + next.m_distance < 0) meeting.m_turn *= -1;
@@ -46,13 +50,27 @@ SweptStrips::Meeting SweptStrips::findMeeting(Side const& side, Side const& next
                               &param, &nextParam, /*withinBounds1=*/false, /*withinBounds2=*/false))
     return meeting;
   bool const isOvertaken = param < side.m_start || nextParam > next.m_end;
-  if (isOvertaken && std::abs(turn) <= DOUBLE_EPS) return meeting;  // straight on there is a step between them
+  if (isOvertaken && std::abs(turn) < SLIGHT_BEND && vecDot(dir, nextDir) > 0)
+    return findStep(side, next, corner, vecCross(normal, dir + nextDir));
   meeting.m_beyond = param - side.m_end;
   meeting.m_before = next.m_start - nextParam;
   double const farthest = FARTHEST_MEETING_OVER_GAP * gap;
   meeting.m_isFar = (meeting.m_beyond > 0 && vecDist(end, place) > farthest) ||
                     (meeting.m_before > 0 && vecDist(start, place) > farthest);
   return meeting;
+}
+
+// Between sides in one line, whose curves meet so far off that one side would take the other's distance. It runs straight
+// inwards from the corner: when the sides move on, the next step continues it.
+SweptStrips::Meeting SweptStrips::findStep(Side const& side, Side const& next, XYZ const& corner, XYZ inwards) const {
+  double end, start;
+  if (inwards.unit() || side.m_offset->projectPoint(corner + inwards * side.m_distance, /*foot=*/nullptr, &end) ||
+      next.m_offset->projectPoint(corner + inwards * next.m_distance, /*foot=*/nullptr, &start))
+    return {};  // an arc has vanished
+  Meeting step;
+  step.m_beyond = end - side.m_end;
+  step.m_before = next.m_start - start;
+  return step;
 }
 
 // How far a side's strip runs on beyond its end. Negative where it ends before.

@@ -174,14 +174,18 @@ TEST(SplitFaceByOffsettingSideFacesTest, SidesInOneLineMoveOn) {
   plate.expectAreas(13.875, 53.125);
   expectSolid(*plate.m_geom, 100);
 
-  // Sides that bend a little meet far off: the one that has moved less goes on in place of the other.
-  Splitter bent(makeUprightBody({{0, 0}, {3, 0.003}, {10, 0}, {10, 10}, {0, 10}}), UPPER_FACE, /*computeNow=*/true);
-  for (int i : {1, 2, 3}) {
-    bent.move({2}, i / 3.0);
-    bent.move({3}, i / 6.0);
-    bent.expectAreas(10 / 6.0, 99.985 - i * 10 / 6.0, 1e-2);
+  // So they do where the corner was rounded.
+  for (double const bend : {0.0005, 0.005}) {
+    SCOPED_TRACE(bend);
+    double const area = 96 - 6 * bend;
+    Splitter bent(makeUprightBody({{0, 0}, {9, bend}, {12, 0}, {12, 8}, {0, 8}}), UPPER_FACE, /*computeNow=*/true);
+    for (int i : {1, 2, 3}) {
+      bent.move({2}, i / 10.0);
+      bent.move({3}, i / 3.0);
+      bent.expectAreas(1.9, area - i * 1.9, 1e-3);
+    }
+    expectSolid(*bent.m_geom, area);
   }
-  expectSolid(*bent.m_geom, 99.985);
 }
 
 // Of the slanted side 0.002 are left.
