@@ -50,27 +50,19 @@ SweptStrips::Meeting SweptStrips::findMeeting(Side const& side, Side const& next
                               &param, &nextParam, /*withinBounds1=*/false, /*withinBounds2=*/false))
     return meeting;
   bool const isOvertaken = param < side.m_start || nextParam > next.m_end;
-  if (isOvertaken && std::abs(turn) < SLIGHT_BEND && vecDot(dir, nextDir) > 0)
-    return findStep(side, next, corner, vecCross(normal, dir + nextDir));
+  if (isOvertaken && std::abs(turn) < SLIGHT_BEND && vecDot(dir, nextDir) > 0) {
+    // They meet so far off that one side would take the other's distance. Instead there is a step between them, straight
+    // inwards from the corner: when the sides move on, the next one continues it.
+    XYZ const inwards = vecCross(normal, dir);
+    if (next.m_offset->projectPoint(corner + inwards * next.m_distance, /*foot=*/nullptr, &nextParam)) return {};
+    return {.m_before = next.m_start - nextParam};
+  }
   meeting.m_beyond = param - side.m_end;
   meeting.m_before = next.m_start - nextParam;
   double const farthest = FARTHEST_MEETING_OVER_GAP * gap;
   meeting.m_isFar = (meeting.m_beyond > 0 && vecDist(end, place) > farthest) ||
                     (meeting.m_before > 0 && vecDist(start, place) > farthest);
   return meeting;
-}
-
-// Between sides in one line, whose curves meet so far off that one side would take the other's distance. It runs straight
-// inwards from the corner: when the sides move on, the next step continues it.
-SweptStrips::Meeting SweptStrips::findStep(Side const& side, Side const& next, XYZ const& corner, XYZ inwards) const {
-  double end, start;
-  if (inwards.unit() || side.m_offset->projectPoint(corner + inwards * side.m_distance, /*foot=*/nullptr, &end) ||
-      next.m_offset->projectPoint(corner + inwards * next.m_distance, /*foot=*/nullptr, &start))
-    return {};  // an arc has vanished
-  Meeting step;
-  step.m_beyond = end - side.m_end;
-  step.m_before = next.m_start - start;
-  return step;
 }
 
 // How far a side's strip runs on beyond its end. Negative where it ends before.

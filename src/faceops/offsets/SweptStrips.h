@@ -43,7 +43,6 @@ class SweptStrips {
     bool m_isFar = false;  // too far for the gap between the curves to be closed there
   };
   Meeting findMeeting(Side const& side, Side const& next) const;
-  Meeting findStep(Side const& side, Side const& next, XYZ const& corner, XYZ inwards) const;
 
   enum Width { NARROW, MEDIUM, WIDE };  // MEDIUM: where new loops run
   double getReach(double toMeeting, Meeting const& meeting, Width width) const;

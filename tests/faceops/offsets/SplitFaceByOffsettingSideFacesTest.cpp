@@ -175,16 +175,17 @@ TEST(SplitFaceByOffsettingSideFacesTest, SidesInOneLineMoveOn) {
   expectSolid(*plate.m_geom, 100);
 
   // So they do where the corner was rounded.
-  for (double const bend : {0.0005, 0.005}) {
-    SCOPED_TRACE(bend);
-    double const area = 96 - 6 * bend;
-    Splitter bent(makeUprightBody({{0, 0}, {9, bend}, {12, 0}, {12, 8}, {0, 8}}), UPPER_FACE, /*computeNow=*/true);
+  for (double const besideLine : {0.0005, 0.003}) {
+    SCOPED_TRACE(besideLine);
+    double const area = 100 - 5 * besideLine;
+    Splitter rounded(makeUprightBody({{0, 0}, {3, besideLine}, {10, 0}, {10, 10}, {0, 10}}), UPPER_FACE,
+                     /*computeNow=*/true);
     for (int i : {1, 2, 3}) {
-      bent.move({2}, i / 10.0);
-      bent.move({3}, i / 3.0);
-      bent.expectAreas(1.9, area - i * 1.9, 1e-3);
+      rounded.move({2}, i / 3.0);
+      rounded.move({3}, i / 10.0);
+      rounded.expectAreas(1.7, area - i * 1.7, 1e-3);
     }
-    expectSolid(*bent.m_geom, area);
+    expectSolid(*rounded.m_geom, area);
   }
 }
 
