@@ -9,4 +9,5 @@ install(EXPORT MorfbaseTargets NAMESPACE Morfbase:: DESTINATION ${package})
 
 # Before version 1 any minor version may change what callers see.
 write_basic_package_version_file(MorfbaseConfigVersion.cmake COMPATIBILITY SameMinorVersion)
-install(FILES cmake/MorfbaseConfig.cmake ${CMAKE_CURRENT_BINARY_DIR}/MorfbaseConfigVersion.cmake DESTINATION ${package})
+install(FILES cmake/MorfbaseConfig.cmake cmake/MorfbaseFlags.cmake
+  ${CMAKE_CURRENT_BINARY_DIR}/MorfbaseConfigVersion.cmake DESTINATION ${package})

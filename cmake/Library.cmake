@@ -21,6 +21,6 @@ function(set_usage target)
     $<BUILD_INTERFACE:${PROJECT_SOURCE_DIR}/platform> $<BUILD_INTERFACE:${PROJECT_SOURCE_DIR}/src>
     $<INSTALL_INTERFACE:${CMAKE_INSTALL_INCLUDEDIR}/Morfbase>)
   target_compile_features(${target} PUBLIC cxx_std_20)
-  target_compile_options(${target} INTERFACE ${FLAGS_FOR_ALL})
+  target_compile_options(${target} INTERFACE "$<BUILD_INTERFACE:${MORFBASE_FLAGS}>")
   target_link_libraries(${target} PUBLIC ${ARGN})
 endfunction()
