@@ -65,7 +65,7 @@ bool edgesEnterThroughPlanes(SpaceCorners const& corners, BoundedSpace const& sp
       XYZ pnt, normal;
       space.getPlane(axis, side, pnt, normal);
       Plane const plane(normal, pnt);
-      for (auto const [a, b] : EDGES) {
+      for (auto const& [a, b] : EDGES) {
         GLine const edge(corners.pnts[a], corners.pnts[b]);
         Arr<double[3]> crossings;
         (void)intersectSurfWithCurve(&plane, &edge, /*bounded=*/true, /*normalized=*/false, /*uvs=*/nullptr,

@@ -92,7 +92,7 @@ NodeClipStatus GNodeClipper::clipOutline(Outline const& box, Outline* out, doubl
   constexpr int EDGES[12][2] = {{0, 1}, {1, 3}, {3, 2}, {2, 0}, {5, 4}, {4, 6},
                                 {6, 7}, {7, 5}, {3, 7}, {1, 5}, {0, 4}, {2, 6}};
   Outline kept;
-  for (auto const [a, b] : EDGES) {
+  for (auto const& [a, b] : EDGES) {
     if (signs[a] * signs[b] < 0) {
       double const t = distances[b] / (distances[b] - distances[a]);
       kept.addPoint(corners[a] * t + corners[b] * (1 - t));

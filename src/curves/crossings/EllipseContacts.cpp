@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 
+#include "basalt/containers/Sort.h"
 #include "basalt/geometry/Periods.h"
 #include "curves/Wave.h"
 
@@ -30,7 +32,8 @@ class ContactFinder {
       double const end = after.angle + (i + 1 == m_numTurns ? TWO_PI : 0);
       contacts.angles.append(putInRange(findCrossing(turn, after.height, end), 0, TWO_PI));
     }
-    std::sort(contacts.angles.m_items, contacts.angles.m_items + contacts.angles.size());
+    // With std::sort GCC 16 warns of steps that only long ranges take.
+    stableInsertionSort(contacts.angles.m_items, contacts.angles.m_items + contacts.angles.size(), std::less<>());
     return contacts;
   }
 

@@ -63,7 +63,8 @@ TEST(Owner, refusesASecondOwner) {
   Owner<Item> a(new Item(&alive, 1));
   EXPECT_THROW(a.reset(a.get()), DualOwnership);
   EXPECT_EQ(a->m_id, 1);
-  a = std::move(*&a);
+  Owner<Item>& same = a;
+  a = std::move(same);
   EXPECT_EQ(a->m_id, 1);
 
   // A second owner of the same object gives it up before the first one refuses it: nothing is deleted twice.

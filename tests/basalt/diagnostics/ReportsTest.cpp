@@ -78,7 +78,9 @@ TEST(Reports, comeFromSeveralThreads) {
 
 TEST(Reports, accessOutsideAnArrayStops) {
   DbgReportCapture reports;
-  Arr<double[3]> points(2);
+  // Volatile: a compiler that knew the numbers would warn of what they do.
+  int const volatile size = 2, most = std::numeric_limits<int>::max();
+  Arr<double[3]> points(size);
   BoundedArr<int, 2> few{1, 2, 3};
   EXPECT_EQ(few.m_count, 3);  // what was asked for
   for (int i : {-1, 2, std::numeric_limits<int>::min()}) {
@@ -87,7 +89,6 @@ TEST(Reports, accessOutsideAnArrayStops) {
     EXPECT_THROW(points.remove(i), InternalException);
   }
   EXPECT_THROW(Arr<int>().back(), InternalException);
-  int const volatile most = std::numeric_limits<int>::max();
   EXPECT_THROW(points.removeRange(1, most), InternalException);
   EXPECT_THROW(points.resize(-1), InternalException);
   EXPECT_EQ(points.size(), 2);
