@@ -26,6 +26,27 @@ std::vector<Owner<Geometry>> makeBodies() {
   return bodies;
 }
 
+// With gables at both ends, from the start along the ridge.
+Owner<Geometry> makeHouse(XYZ const& start, XYZ const& along, double length, double width, double ridgeHeight) {
+  constexpr double EAVES = 4;
+  XYZ const across(-along.y, along.x, 0);
+  std::vector<XYZ> corners;
+  std::vector<CornerLoops> faces = {{{4, 3, 2, 1, 0}}, {{5, 6, 7, 8, 9}}};
+  for (double const place : {0., length})
+    for (UV const& corner : {UV(-0.5, 0), UV(0.5, 0), UV(0.5, EAVES), UV(0, ridgeHeight), UV(-0.5, EAVES)})
+      corners.push_back(start + along * place + across * (corner.u * width) + XYZ(0, 0, corner.v));
+  for (int i = 0; i < 5; ++i) faces.push_back({{i, (i + 1) % 5, (i + 1) % 5 + 5, i + 5}});
+  return makePolyhedron(corners, faces);
+}
+
+// The eaves of the wing come out of the house through its own.
+std::vector<Owner<Geometry>> makeHouseWithWing() {
+  std::vector<Owner<Geometry>> bodies;
+  bodies.push_back(makeHouse({-6, 0, 0}, {1, 0, 0}, 12, 8, 7));
+  bodies.push_back(makeHouse({1, 0, 0}, {0, -1, 0}, 9, 5, 6));
+  return bodies;
+}
+
 // From all around, at changing heights. Every second view is parallel.
 GView makeView(int i) {
   constexpr double DIST = 40, SCALE = 200;
@@ -52,16 +73,17 @@ double getLengthOnPage(GView const& view, Arr<double[3]> const& pnts) {
 }
 
 TEST(EnginesAgreeTest, PrintsAndViewsShowTheSameLines) {
-  for (int i = 0; i < 6; ++i) {
-    GView const view = makeView(i);
+  for (int i = 0; i < 12; ++i) {
+    GView const view = makeView(i / 2);
+    auto* const makeScene = i % 2 ? makeHouseWithWing : makeBodies;
     PrintedView print(5000);
     print.m_view = view;
-    for (Owner<Geometry>& body : makeBodies()) print.add(Owner<GNode>(body.release()));
+    for (Owner<Geometry>& body : makeScene()) print.add(Owner<GNode>(body.release()));
     print.print();
 
     HiddenLineRun run(view);
     OwnerArr<GRep> reps;
-    for (Owner<Geometry>& body : makeBodies()) {
+    for (Owner<Geometry>& body : makeScene()) {
       auto* const rep = new GRep;
       reps.append(rep);
       rep->attachSubNode(body.release());
@@ -77,7 +99,7 @@ TEST(EnginesAgreeTest, PrintsAndViewsShowTheSameLines) {
       run.getDrawnLines(reps[k], lines);
       for (Arr<double[3]> const& line : lines) shown += getLengthOnPage(view, line);
       // Where a rim runs along an outline, either may draw the two as one.
-      EXPECT_NEAR(printed, shown, 0.02 * shown) << "body " << k << " in view " << i;
+      EXPECT_NEAR(printed, shown, 0.02 * shown) << "body " << k << " in view " << i / 2;
     }
   }
 }

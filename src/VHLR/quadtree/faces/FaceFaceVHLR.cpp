@@ -158,7 +158,8 @@ void FaceFaceVHLR::findCrossings(double const p0[3], double const p1[3], int seg
     putUvIntoSurfacePeriod(m_face, uv);
     PntWithinState const state = classifyPointInFace(*this, uv, tol);
     double t;
-    if (state == PNT_INSIDE || (state == PNT_OUTSIDE && findGapAtEdge(m_face, uv, &t)))
+    if (state == PNT_INSIDE || (state == PNT_OUTSIDE && findGapAtEdge(m_face, uv, &t)) ||
+        (state == PNT_ON_BOUNDARY && passesThroughEdge(m_face, uv, end - start, tol)))
       params.append((segment + hits.m_params[i] - 1) / (numPnts - 1));
   }
 }

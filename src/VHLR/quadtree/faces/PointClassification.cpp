@@ -5,6 +5,7 @@
 #include "VHLR/shared/FacingViewer.h"
 #include "VHLR/shared/PerspectiveDivide.h"
 #include "basalt/diagnostics/Reports.h"
+#include "basalt/geometry/SignOf.h"
 #include "basalt/planar/Lines2d.h"
 #include "faceops/queries/FaceEdges.h"
 #include "topology/faces/Face.h"
@@ -78,6 +79,43 @@ static Edge const* findEdgeAt(Face* face, double const uv[2], double tol, double
   for (int i = edges.size() - 1; i >= 0; --i)
     if (locatePointOnEdge(edges[i], face, uv, t, tol)) return edges[i];
   return nullptr;
+}
+
+// Unlike locatePointOnEdge it also finds an edge that ends just before the point.
+static bool isPointNearEdge(Edge const& edge, int side, UV const& pnt, double tol, double* t) {
+  for (int i = 0; i + 1 < edge.numPnts(); ++i) {
+    UV const start(edge.getPnt(i)[side]), chord = UV(edge.getPnt(i + 1)[side]) - start;
+    double s;
+    projectPointToLine2d(pnt, start, chord, &s);
+    s = std::clamp(s, 0.0, 1.0);
+    if (vecDist2d(start + chord * s, pnt) > tol) continue;
+    *t = (i + s) / (edge.numPnts() - 1);
+    return true;
+  }
+  return false;
+}
+
+bool passesThroughEdge(Face* face, double const uv[2], double const segment[3], double tol) {
+  auto const getDirection = [&](Face const* passed, double const place[2]) {
+    XYZ normal;
+    passed->evaluate(place, nullptr, nullptr, nullptr, normal);
+    return signOf(vecDot(segment, normal), tol);
+  };
+  int const direction = getDirection(face, uv);
+  if (direction == 0) return false;
+  Arr<Edge*> edges;
+  getFaceEdges(face, &edges);
+  bool isOnEdge = false;
+  for (Edge const* edge : edges) {
+    double t;
+    int const side = edge->getSide(face), otherSide = 1 - side;
+    if (!isPointNearEdge(*edge, side, uv, tol, &t)) continue;
+    Face const* const neighbour = edge->getFace(otherSide);
+    EdgePnt place;
+    if (!neighbour || edge->evalUV(t, &place) || getDirection(neighbour, place[otherSide]) != direction) return false;
+    isOnEdge = true;
+  }
+  return isOnEdge;
 }
 
 static bool isRetouched(ObjectBaseVHLR const& object, Edge const* edge, double t) {
