@@ -64,7 +64,10 @@ bool FaceCrossings::Place::mayPassThrough(Place const& other) const {
     low = std::min(low, height);
     high = std::max(high, height);
   }
-  return low < -getDefaultVertexEps() && high > getDefaultVertexEps();
+  // Edges are hidden by their depth along the view. That is up to a hundred times the depth across the face, unless the face
+  // is seen almost from its edge. A round face may end at a seam there, along which regions wouldn't close.
+  double const tol = m_isPlanar ? getDefaultVertexEps() / 100 : getDefaultVertexEps();
+  return low < -tol && high > tol;
 }
 
 // Faces as silhouettes divide them: there the outline of the body begins. What fillings were cut into doesn't count.

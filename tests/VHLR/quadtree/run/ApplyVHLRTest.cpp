@@ -447,6 +447,30 @@ TEST(ApplyVHLRTest, SolidFillingsEndWhereFlushBodiesCross) {
   }
 }
 
+// One wall ends that deep in another one, and a column stands that deep in the floor.
+double getFilledArea(double wallDepth, double columnDepth) {
+  Owner<Geometry> column = makeCylinder(0.7, 9);
+  EXPECT_EQ(column->transform(makeShift({6.5, 0.5, -columnDepth})), ERR_SUCCESS);
+  Owner<Geometry> bodies[] = {makeBoxBetween({-1, -4, -1}, {9, 4, 0}), makeBoxBetween({0, 0, 0}, {8, 0.5, 9}),
+                              makeBoxBetween({4, -3, 0}, {4.5, wallDepth, 7}), std::move(column)};
+  double const page[2] = {0, 0};
+  HiddenLineRun run(GView::makeParallel(XYZ(0.8, -0.6, 0), XYZ(0.36, 0.48, 0.8), XYZ(), 1, page));
+  OwnerArr<GRep> reps;
+  for (Owner<Geometry>& body : bodies) {
+    for (int i = 0; i < body->m_faces.size(); ++i) getFace(*body, i)->getFillingForWrite()->setFlags(GFilling::Solid);
+    reps.append(makeRep(std::move(body)));
+    run.add(reps[reps.size() - 1]);
+  }
+  run.run();
+  double area = 0;
+  for (int i = 0; i < reps.size(); ++i) area += getFilledArea(*reps[i]);
+  return area;
+}
+
+TEST(ApplyVHLRTest, SolidFillingsHeedWhatEndsATraceInsideTheirBody) {
+  EXPECT_NEAR(getFilledArea(4.9e-5, 1e-6), getFilledArea(0, 0), 0.01);
+}
+
 TEST(ApplyVHLRTest, LinesOfTheirOwnAreHiddenAndCropped) {
   Owner<GPolyLine> polyline(new GPolyLine);
   Arr<XYZ> pnts;
