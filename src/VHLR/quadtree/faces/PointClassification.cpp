@@ -95,7 +95,7 @@ static bool isPointNearEdge(Edge const& edge, int side, UV const& pnt, double to
   return false;
 }
 
-bool passesThroughEdge(Face* face, double const uv[2], double const segment[3], double tol) {
+bool passesThroughEdge(Face const* face, double const uv[2], double const segment[3], double tol) {
   auto const getDirection = [&](Face const* passed, double const place[2]) {
     XYZ normal;
     passed->evaluate(place, nullptr, nullptr, nullptr, normal);
@@ -103,17 +103,19 @@ bool passesThroughEdge(Face* face, double const uv[2], double const segment[3], 
   };
   int const direction = getDirection(face, uv);
   if (direction == 0) return false;
-  Arr<Edge*> edges;
-  getFaceEdges(face, &edges);
   bool isOnEdge = false;
-  for (Edge const* edge : edges) {
-    double t;
-    int const side = edge->getSide(face), otherSide = 1 - side;
-    if (!isPointNearEdge(*edge, side, uv, tol, &t)) continue;
-    Face const* const neighbour = edge->getFace(otherSide);
-    EdgePnt place;
-    if (!neighbour || edge->evalUV(t, &place) || getDirection(neighbour, place[otherSide]) != direction) return false;
-    isOnEdge = true;
+  for (EdgeLoop const* loop = face->getFirstLoop(); loop; loop = loop->nextLoop()) {
+    if (!isWithinEnvelope(*loop, uv, tol)) continue;
+    for (ConstEdgeLoopIter it(loop); !it.isDone(); it.increment()) {
+      Edge const& edge = *it.data();
+      int const side = edge.getSide(face), otherSide = 1 - side;
+      double t;
+      if (!isPointNearEdge(edge, side, uv, tol, &t)) continue;
+      Face const* const neighbour = edge.getFace(otherSide);
+      EdgePnt place;
+      if (!neighbour || edge.evalUV(t, &place) || getDirection(neighbour, place[otherSide]) != direction) return false;
+      isOnEdge = true;
+    }
   }
   return isOnEdge;
 }

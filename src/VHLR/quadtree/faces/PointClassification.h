@@ -16,8 +16,8 @@ bool locatePointOnEdge(Edge const* edge, Face const* face, double const uv[2], d
 Edge const* findGapAtEdge(Face const* face, double const uv[2], double* t);
 
 // For a point on the boundary of the face, and a segment through it: whether that leaves or enters the body there. Others
-// only touch the edge, or run along one of its faces.
-bool passesThroughEdge(Face* face, double const uv[2], double const segment[3], double tol);
+// only touch the edge, or run along one of its faces: they rise above it by no more than tol from end to end.
+bool passesThroughEdge(Face const* face, double const uv[2], double const segment[3], double tol);
 
 // Whether a point at which a line of sight meets the surface hides what lies behind.
 class MyPntWithinTest {
