@@ -122,10 +122,12 @@ class FacePairTracer {
     return -1;
   }
 
-  // Whether the edge bounds the operand's face and leaves the vertex in the direction of the candidate.
+  // Whether the edge bounds the operand's face and leaves the vertex in the direction of the candidate. Not from a pole of the
+  // other surface: the edge gets its parameters there from a direction, which rounding turns where surfaces touch.
   bool leavesTowards(PntOnEdge const& pnt, int operand, EdgePntVec const& candidate) const {
     XYZ along, dir;
     return pnt.m_pEdge->getSide(m_faces[operand]) >= 0 &&
+           !m_faces[1 - operand]->getSurface()->isSingularPoint(candidate.m_pnt[1 - operand]) &&
            !pnt.m_pEdge->evalxyz(pnt.m_edgeParam, nullptr, along, nullptr) &&
            !m_faces[operand]->getSurface()->evaluateVec(candidate.m_pnt[operand], candidate.m_dir[operand], dir) &&
            vecsAreParallelApprox(along, dir) == (pnt.m_edgeParam > 0.5 ? -1 : 1);

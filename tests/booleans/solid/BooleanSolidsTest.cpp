@@ -369,7 +369,12 @@ TEST(BooleanSolidsTest, SurfacesThatTouchAllAlongACurve) {
                       "cylinder 0 0 0 0 0 1 1 0 0 0.5 3",
                       "box 0.50001 -2 -1 2 2 4",
                       BtDifference,
-                      {0.75 * PI, 3.5 * PI, 4, 6}}};
+                      {0.75 * PI, 3.5 * PI, 4, 6}},
+                     {"a column and a ball with its poles on the rim",
+                      "cylinder 0 0 0 0 0 1 1 0 0 1 1",
+                      "sphere 0 0 0.99999999 1 0 0 0 1 0 1",
+                      BtDifference,
+                      {PI / 3, 5 * PI, 4, 6}}};
   for (auto const& c : cases) {
     SCOPED_TRACE(c.name);
     TaggedSolid solid = makeSolid(c.first);
