@@ -43,6 +43,17 @@ TEST(AreSolidsDisjointTest, OnlyCommonVolumeCounts) {
   }
 }
 
+// Its top leaves that of the first within the tolerance, but only since it starts near the rim.
+TEST(AreSolidsDisjointTest, BodyThatLeansIntoOneAsHigh) {
+  TaggedSolid const first = makeSolid("box 0 0 0 9 1 3");
+  TaggedSolid const second =
+      makeSolid("prism 0 -0.0045 2.999998 4 line 4 1 0 line 6 1 0 line 6 2 0.0015 line 4 2 0.0015");
+  bool areDisjoint;
+  ASSERT_EQ(areSolidsDisjoint(first.m_geom.get(), second.m_geom.get(), AreSolidsDisjointOptions(), &areDisjoint),
+            ERR_SUCCESS);
+  EXPECT_FALSE(areDisjoint);
+}
+
 // No edge crosses a face of the other body.
 TEST(AreSolidsDisjointTest, RoundBodiesMeetBesideTheirSeams) {
   std::string const pipe = "cylinder -4 0 0 1 0 0 0 1 0 0.5 8", sphere = "sphere 0 0 0 0 0 1 1 0 0 1";
