@@ -82,10 +82,14 @@ class BooleanController {
   std::unordered_set<EdgeLoop const*> m_farLoops;
   bool isFaceFar(Face const* face) const;
 
-  GrazingCorners m_corners;  // see settleCorners
+  GrazingCorners m_corners;  // see BestTry.cpp
 
-  // In a second try planar faces that are nearly flush count as lying in one plane.
-  bool m_joinsFlushFaces = false;
+  struct Split {
+    Edge* edge;
+    Edge* pieces[2];
+    bool wasInLoop;  // as those of the operands are
+  };
+  Arr<Split> m_splits;  // in their order
 
   bool m_geomEmpty[2] = {false, false};
   bool m_geomOpen[2] = {false, false};
@@ -271,22 +275,33 @@ class BooleanController {
 
   Err undo(bool removeIntersectionEdges);  // after a failure; answers with the code of the whole run
 
-  void settleCorners();  // may find the vertices anew
+  // --- Several tries. See BestTry.cpp.
 
-  // From the vertices to the loops of the result. ERR_TOPOLOGY: these can't be undone any more.
+  // From the brought-in operands to the loops of the result. ERR_TOPOLOGY: these can't be undone any more.
+  Err buildResultOfBestTry();
+  Err findVerticesAnew();
+  Err joinFlushFaces();
+  Err takeCorners();
   Err buildFromVertices();
-  Err buildResult();
-  Err tryToBuildResult();
-  Err undoResult();
-  bool hasFlushFaces() const;
-  // Makes the loops with one of these functions, and finishes the result. Answers of how many operands that has faces; -1: it
-  // fails.
-  int rehearseOnCopy(Err (BooleanController::*build)()) const;
-  void moveToCopy(Geometry* copy, crs::Map<Face const*, Face*>& faces, crs::Map<GEdgeBase const*, GEdgeBase*>& edges);
+  Err buildResult();  // from the split edges on
+  Err undoTry();
+  void undoSplits();
   void removeIntEdges();
+
+  // Whether the Boolean succeeds that begins with this function.
+  Err rehearseOnCopy(Err (BooleanController::*start)()) const;
+  void moveToCopy(Geometry* copy, crs::Map<Face const*, Face*> const& faces,
+                  crs::Map<GEdgeBase const*, GEdgeBase*> const& edges);
+  Err rehearse();
+  bool boundsResult(int operand);
+
+  bool hasLeaningFaces() const;
+  Err moveFlushFaces();  // ERR_NOT_APPLICABLE: there are none
+  Err bringInAllOfGeom1();
+  Err measureAgain();
+
   // From these loops to the result.
   Err finishResult(crs::Map<int, AbsorbedTags>* absorbedTags);
-  Err checkNewFaces() const;
 
   bool areOperandsApart() const;
   // Results that are known when they are.

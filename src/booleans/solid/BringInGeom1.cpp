@@ -17,6 +17,31 @@ Err BooleanController::bringInGeom1() {
   return ERR_SUCCESS;
 }
 
+// In place of its faces near the first operand. These alone can't be moved.
+Err BooleanController::bringInAllOfGeom1() {
+  for (Face* face : m_geom1Faces) m_pGeom0->removeFace(face, /*makeInactive=*/false);
+  m_geom1Faces.clear();
+  m_faceOutlines.clear();
+  m_edgeOutlines.clear();
+  m_farLoops.clear();
+  m_mode = BcoFullCopy;
+  return bringInGeom1();
+}
+
+// The boxes, where faces have moved by a trace.
+Err BooleanController::measureAgain() {
+  m_edgeOutlines.clear();
+  for (int operand : {0, 1})
+    for (Face const* face : operand == 0 ? m_geom0Faces : m_geom1Faces) {
+      auto const box = m_faceOutlines.find(face);
+      if (box == m_faceOutlines.end()) continue;
+      if (face->computeBBox(*m_pTessEpsCntrl, &box->second, &m_edgeOutlines, /*loopBoxes=*/nullptr, /*keepMaps=*/true))
+        return ERR_FAILURE;
+      m_outlines[operand].add(box->second);
+    }
+  return ERR_SUCCESS;
+}
+
 Err BooleanController::copyGeom1() {
   if (!m_pConstGeom1) return A_FAIL(ERR_FAILURE, 5, "m_pConstGeom1 is null");
   bool const onlyNearby = m_mode == BcoNearbyCopy;

@@ -66,14 +66,8 @@ class Absorbers {
   crs::Map<Face const*, int> m_places;  // in the list of the first operand's faces
 };
 
-bool canBeMergedAsFlush(Face const* first, Face const* second, double tol) {
-  bool lookTheSameWay;
-  return areFacesNearlyFlush(first, second, tol, &lookTheSameWay) && lookTheSameWay &&
-         fitsIntoPlaneOf(second, first, tol);
-}
-
 Absorbers findAbsorbers(Arr<Face*> const& geom0Faces, Arr<Face*> const& geom1Faces, TessEpsCntrl const* tols,
-                        MergeCheckOptions const& options, bool joinsFlushFaces) {
+                        MergeCheckOptions const& options) {
   crs::Map<Face const*, int> places;
   crs::Set<Face const*> neighbours;
   for (int i = 0; i < geom1Faces.size(); ++i) {
@@ -90,9 +84,7 @@ Absorbers findAbsorbers(Arr<Face*> const& geom0Faces, Arr<Face*> const& geom1Fac
   for (Face* first : candidates) {
     for (int place : findNeighbours(first, places)) {
       Face* const second = geom1Faces[place];
-      if (shouldMergeFaces(first, second, tols, &options) ||
-          (joinsFlushFaces && canBeMergedAsFlush(first, second, tols->getVertexEps())))
-        absorbers.addContact(first, second);
+      if (shouldMergeFaces(first, second, tols, &options)) absorbers.addContact(first, second);
     }
   }
   return absorbers;
@@ -139,7 +131,7 @@ Err BooleanController::refuseSlitsInMergedFace(Face const* face) {
 Err BooleanController::mergeCoincidentFacesAndEdges(crs::Map<int, AbsorbedTags>* absorbedTags) {
   MergeCheckOptions options;
   options.m_mode = m_mergeNonPlanarFaces ? 1 : 0;
-  Absorbers const absorbers = findAbsorbers(m_geom0Faces, m_geom1Faces, m_pTessEpsCntrl, options, m_joinsFlushFaces);
+  Absorbers const absorbers = findAbsorbers(m_geom0Faces, m_geom1Faces, m_pTessEpsCntrl, options);
 
   // The second operand's faces go first, and the edges of what they went into are merged first. Some faces of the first
   // operand only touch when others between them have gone.

@@ -59,11 +59,7 @@ Err BooleanController::run(crs::Map<int, AbsorbedTags>* absorbedTags, bool* geom
     }
   }
 
-  if (findVertices(/*transverseTest=*/false, /*foundTransverse=*/nullptr))
-    return undo(/*removeIntersectionEdges=*/false);
-  settleCorners();
-  if (splitEdgesAtVertex()) return undo(/*removeIntersectionEdges=*/false);
-  if (Err const err = buildResult()) return err == ERR_TOPOLOGY ? err : undo(/*removeIntersectionEdges=*/true);
+  if (Err const err = buildResultOfBestTry()) return err == ERR_TOPOLOGY ? err : undo(/*removeIntersectionEdges=*/true);
   if (finishResult(absorbedTags)) return ERR_TOPOLOGY;
 
   if (resultInverted) *resultInverted = isResultInverted();
@@ -76,10 +72,16 @@ Err BooleanController::run(crs::Map<int, AbsorbedTags>* absorbedTags, bool* geom
   return ERR_SUCCESS;
 }
 
+Err BooleanController::buildResult() {
+  if (createIntEdges() || addAndSplitIntEdgesAtTangencyVertices() || classifyEdges() ||
+      splitEdgesWhereResultTouchesItself())
+    return ERR_FAILURE;
+  return rebuildFaceLoops();
+}
+
 Err BooleanController::finishResult(crs::Map<int, AbsorbedTags>* absorbedTags) {
   if (removeDiscardedEdgesAndEmptyFaces() || updateFaceEnvelopes()) return ERR_FAILURE;
-  if (m_mergeCoincidentFaces ? mergeCoincidentFacesAndEdges(absorbedTags) : checkNewLoops()) return ERR_FAILURE;
-  return m_joinsFlushFaces || m_corners.areTaken ? checkNewFaces() : ERR_SUCCESS;
+  return m_mergeCoincidentFaces ? mergeCoincidentFacesAndEdges(absorbedTags) : checkNewLoops();
 }
 
 Err BooleanController::undo(bool removeIntersectionEdges) {

@@ -37,9 +37,11 @@ class EdgeSplitter {
       if (!canSplitEdge(pnt, *m_controller.m_pTessEpsCntrl)) continue;
       if (m_verticesOnEdges.empty()) findVerticesOnEdges();
       Edge *const edge = pnt.m_pEdge, *first, *second;
+      bool const wasInLoop = edge->m_next[0] || edge->m_next[1];
       if (edge->split(pnt.m_edgeParam, pnt.m_edgePnt, m_controller.m_pGeom0, &first, &second, /*copyTag=*/false,
                       /*reuseThisAsEdge1=*/false, /*hist1=*/nullptr, /*hist2=*/nullptr))
         return ERR_FAILURE;
+      m_controller.m_splits.append({edge, {first, second}, wasInLoop});
       m_controller.setEdgeClass(edge, EdgeClassDiscarded);
       Arr<int> idxs;
       idxs.swap(m_verticesOnEdges[edge]);
@@ -84,6 +86,25 @@ Err BooleanController::splitEdgesAtVertex(int vertexIdx) {
   if (vertexIdx < 0 || vertexIdx >= m_vertices.size())
     return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for BooleanController::splitEdgesAtVertex.");
   return EdgeSplitter(*this).splitAt(vertexIdx);
+}
+
+// Intersection edges are gone by then, but for those that were split.
+void BooleanController::undoSplits() {
+  for (int i = m_splits.size(); i-- > 0;) {
+    Split const& split = m_splits[i];
+    if (!split.wasInLoop) {
+      m_pGeom0->removeEdge(split.edge);
+      continue;
+    }
+    for (int side : {0, 1}) {
+      Face* const face = split.edge->getFace(side);
+      if (!face || (side == 1 && face == split.edge->getFace(0))) continue;
+      split.edge->insertBefore(split.pieces[0], face, /*updateEnvelopes=*/false);
+      for (Edge* piece : split.pieces) piece->removeFromLoop(face, /*updateFaceEnvelope=*/false);
+    }
+    for (Edge* piece : split.pieces) m_pGeom0->removeEdge(piece);
+  }
+  m_splits.clear();
 }
 
 namespace {

@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <map>
+#include <set>
 #include <sstream>
 
 #include "basalt/diagnostics/Reports.h"
@@ -317,11 +318,11 @@ TEST(BooleanSolidsTest, FacesThatWereMeantToBeFlush) {
                       "prism 0 2 0 4 line 1 0 0 line 4 0 0 line 4 0 1.00002 line 1 0 0.99999",
                       BtUnion,
                       {8, 28, 6, 12}},
-                     // The planes part beyond the first box, so an edge stays between them.
+                     // Only the small one fits into the plane of the other.
                      {"box 0 0 0 2 2 1",
                       "prism 0 2 0 4 line 1 0 0 line 12 0 0 line 12 0 1.0001 line 1 0 0.99999",
                       BtUnion,
-                      {24, 76, 7, 15}},
+                      {24, 76, 6, 12}},
                      {"box 0 0 -2 2 2 0",
                       "prism 0 0 -1 4 line 1 -1 0.00001 line 4 -1 -0.00002 line 4 4 -0.00001 line 1 4 0.00002",
                       BtDifference,
@@ -340,6 +341,13 @@ TEST(BooleanSolidsTest, FacesThatWereMeantToBeFlush) {
     ASSERT_EQ(run(solid, other, c.type), ERR_SUCCESS);
     EXPECT_EQ(reports.get().size(), reports.count("Inappropriate request for optimized copy"));
     expectSolid(*solid.m_geom, c.result);
+
+    TaggedSolid absorbing = makeSolid(c.first);
+    ASSERT_EQ(booleanSolidsAbsorbSecondOperand(absorbing.m_geom.get(), other.m_geom.get(), c.type,
+                                               BooleanOptionsAbsorb(), /*bGeom0Inverted=*/false,
+                                               /*bGeom1Inverted=*/false),
+              ERR_SUCCESS);
+    expectSolid(*absorbing.m_geom, c.result);
   }
 }
 
@@ -383,13 +391,30 @@ TEST(BooleanSolidsTest, SurfacesThatTouchAllAlongACurve) {
   }
 }
 
-// Here they leave a strip between, which shows only when the result stands. Two edges were split where the wedge ends.
-TEST(BooleanSolidsTest, BodiesStayWhereFlushFacesAreRefused) {
-  TaggedSolid box = makeSolid("box 0 0 0 3 2 2");
+TEST(BooleanSolidsTest, FacesKeepTheirTagsWhereFlushOnesLean) {
+  for (BooleanType const type : {BtUnion, BtDifference, BtIntersect}) {
+    std::set<int> tags[2];
+    for (bool const lean : {false, true}) {
+      TaggedSolid box = makeSolid("box 0 0 0 9 1 9");
+      TaggedSolid const other =
+          makeSolid(lean ? "prism 0 0 4 4 line 3 0.0001 3 line 6 0 3 line 6 1 3 line 3 1.0001 3" : "box 3 0 3 6 1 7");
+      ASSERT_EQ(run(box, other, type), ERR_SUCCESS);
+      for (ConstActiveFaceIter it(box.m_geom.get()); !it.isDone(); it.increment())
+        tags[lean].insert(it.data()->getTag());
+    }
+    EXPECT_EQ(tags[0], tags[1]);
+  }
+}
+
+// The dome meets the box in a circle that no edge crosses. That is found only once the flush faces lie in one plane.
+TEST(BooleanSolidsTest, BodiesStayWhereAllTriesAreRefused) {
+  TaggedSolid box = makeSolid("box 0 0 0 4 2 2");
+  TaggedSolid const other = makeSolid(
+      "union prism 0 1 0 4 line 0 2 0 line 2.5 2 0 line 2.5 2 2.0001 line 0 2 1.99999 sphere 3 2.9 1 0 0 1 1 0 0 1");
   DbgReportCapture reports;
-  EXPECT_EQ(run(box, makeSolid("prism 0.00003 0 1 3 line 0 2 0 line 3 2 0 line 3 3 0"), BtUnion), ERR_FAILURE);
-  EXPECT_EQ(reports.count("A face of the result"), 0);
-  expectSolid(*box.m_geom, {12, 32, 6, 14});
+  EXPECT_EQ(run(box, other, BtUnion), ERR_FAILURE);
+  EXPECT_EQ(reports.count("closed curve that no edge crosses"), 0);
+  expectSolid(*box.m_geom, {16, 40, 6, 12});
 }
 
 // An element that was placed twice, but not quite. It may be refused.

@@ -1,0 +1,139 @@
+// What was meant to be flush may lean, or be off, by a trace. Some stages then take for one place what to others is two, and the
+// Boolean is refused, or loses a body. So where a first try fails and the operands have anything of that kind, others follow, in
+// this order:
+//
+// 1. The faces that are nearly flush are moved into one plane, and a corner that lies all but on the other operand takes the
+//    place of a crossing beside it.
+// 2. Corners alone do so.
+//
+// Each is the ordinary Boolean, made on a copy first. The first of them that gives a sound body is made on the operands; the
+// others leave no trace in these, in the tags or in the reports.
+#include <algorithm>
+
+#include "basalt/diagnostics/DbgReportHold.h"
+#include "basalt/diagnostics/Reports.h"
+#include "booleans/solid/BooleanController.h"
+#include "history/LocalGeomGenerator.h"
+#include "topology/copying/GeomCopyData.h"
+#include "topology/edges/Edge.h"
+#include "topology/faces/Face.h"
+#include "topology/geometry/FaceIter.h"
+#include "topology/geometry/Geometry.h"
+#include "topology/validation/IsSound.h"
+
+static char const A_SOURCE[] = "BooleanController";
+
+Err BooleanController::buildResultOfBestTry() {
+  DbgReportHold firstReports;
+  Err err = findVertices(/*transverseTest=*/false, /*foundTransverse=*/nullptr);
+  // With such corners a body may be lost although nothing fails, and what is built can't be undone.
+  if (!err && m_corners.areFound) err = rehearseOnCopy(&BooleanController::findVerticesAnew);
+  if (!err) err = buildFromVertices();
+  if (err != ERR_FAILURE || (!m_corners.areFound && !hasLeaningFaces()) || undoTry()) return err;
+
+  for (auto const start : {&BooleanController::joinFlushFaces, &BooleanController::takeCorners}) {
+    DbgReportHold reports;
+    Err const rehearsalErr = rehearseOnCopy(start);
+    reports.drop();
+    if (rehearsalErr) continue;
+    firstReports.drop();
+    return (this->*start)() ? ERR_FAILURE : buildFromVertices();
+  }
+  return err;
+}
+
+Err BooleanController::findVerticesAnew() {
+  m_vertices.clear();
+  m_vertexPlaces.clear();
+  return findVertices(/*transverseTest=*/false, /*foundTransverse=*/nullptr);
+}
+
+Err BooleanController::joinFlushFaces() { return moveFlushFaces() ? ERR_FAILURE : takeCorners(); }
+
+Err BooleanController::takeCorners() {
+  m_corners.areTaken = true;
+  return findVerticesAnew();
+}
+
+Err BooleanController::buildFromVertices() { return splitEdgesAtVertex() ? ERR_FAILURE : buildResult(); }
+
+// The operands are as they were when the second one had been brought in.
+Err BooleanController::undoTry() {
+  if (undoClusterClassification()) return ERR_FAILURE;
+  removeIntEdges();
+  undoSplits();
+  m_edgeClass.clear();
+  m_nonManifoldEdges.clear();
+  m_edgeEndVertex.clear();
+  m_edgeEndVertexBuilt = false;
+  m_numNonManifoldEdges = 0;
+  m_specialEdgePnts.clear();
+  m_coincidentFacesMet = false;
+  m_faceTopologyChanged = false;
+  return ERR_SUCCESS;
+}
+
+Err BooleanController::rehearseOnCopy(Err (BooleanController::*start)()) const {
+  LocalGeomGenerator generator;  // the operand's own one would remember what a refused Boolean has made
+  GeomCopyData::FaceMap faces;
+  GeomCopyData::EdgeMap edges;
+  GeomCopyData request(/*generator=*/nullptr);
+  Owner<Geometry> const copy(m_pGeom0->copy(request.setSrc2CopyMaps(&faces, &edges)));
+  if (!copy) return ERR_FAILURE;
+  int maxTag, maxLoopTag;
+  copy->getMaxTag(maxTag, maxLoopTag);
+  generator.getGeomTableForWrite()->reserveId(std::max(maxTag, 0) + 1, /*skipUsageCheck=*/true);
+  copy->setCurGeomGenerator(&generator);
+
+  BooleanController rehearsal(*this);
+  rehearsal.moveToCopy(copy.get(), faces, edges);
+  DbgReportHold reports;
+  if ((rehearsal.*start)() || rehearsal.rehearse()) return ERR_FAILURE;
+  reports.drop();  // they will come again
+  return ERR_SUCCESS;
+}
+
+Err BooleanController::rehearse() {
+  if (splitEdgesAtVertex()) return ERR_FAILURE;
+  bool const isNeeded[2] = {boundsResult(0), boundsResult(1)};
+  bool isPlausible;
+  if (buildResult() || finishResult(/*absorbedTags=*/nullptr) || validateResult(&isPlausible) || !isPlausible)
+    return ERR_FAILURE;
+  for (int operand : {0, 1}) {
+    Arr<Face*> const& faces = operand == 0 ? m_geom0Faces : m_geom1Faces;
+    auto const isLeft = [](Face const* face) { return face->isActive(); };
+    if (isNeeded[operand] && std::none_of(faces.begin(), faces.end(), isLeft))
+      return A_FAIL(ERR_FAILURE, 5, "Nothing is left of an operand that reaches beyond the other one.");
+  }
+  for (ActiveFaceIter it(m_pGeom0); !it.isDone() && m_corners.areTaken; it.increment())
+    if (m_rebuiltFaces.count(it.data()) && !isSoundFace(*it.data(), *m_pTessEpsCntrl))
+      return A_FAIL(ERR_FAILURE, 5, "A face of the result is invalid.");
+  return ERR_SUCCESS;
+}
+
+// Whether an edge of the operand belongs to the result for certain. Ask when they have been split.
+bool BooleanController::boundsResult(int operand) {
+  Arr<Edge*> edges;
+  collectGeomEdges(operand, edges, /*skipFarLoops=*/true);
+  return std::any_of(edges.begin(), edges.end(), [&](Edge* edge) {
+    bool isDiscarded;
+    return !discardContainmentCheck(edge, operand, &isDiscarded) && !isDiscarded;
+  });
+}
+
+// With what is known when the second operand has been brought in.
+void BooleanController::moveToCopy(Geometry* copy, crs::Map<Face const*, Face*> const& faces,
+                                   crs::Map<GEdgeBase const*, GEdgeBase*> const& edges) {
+  m_pGeom0 = copy;
+  for (auto* list : {&m_geom0Faces, &m_geom1Faces})
+    for (Face*& face : *list) face = faces.at(face);
+  crs::Map<Face const*, Outline> faceOutlines;
+  for (auto const& [face, outline] : m_faceOutlines) faceOutlines[faces.at(face)] = outline;
+  m_faceOutlines.swap(faceOutlines);
+  crs::Map<Edge const*, Outline> edgeOutlines;
+  for (auto const& [edge, outline] : m_edgeOutlines) edgeOutlines[static_cast<Edge*>(edges.at(edge))] = outline;
+  m_edgeOutlines.swap(edgeOutlines);
+  std::unordered_set<EdgeLoop const*> farLoops;
+  for (EdgeLoop const* loop : m_farLoops) farLoops.insert(static_cast<EdgeLoop*>(edges.at(loop)));
+  m_farLoops.swap(farLoops);
+}
