@@ -2,9 +2,9 @@
 // Boolean is refused, or loses a body. So where a first try fails and the operands have anything of that kind, others follow, in
 // this order:
 //
-// 1. The faces that are nearly flush are moved into one plane, and a corner that lies all but on the other operand takes the
-//    place of a crossing beside it.
-// 2. Corners alone do so.
+// 1. The faces that are nearly flush are moved into one plane. Besides, faces that meet at a flat angle are told apart, and a
+//    corner that lies all but on the other operand takes the place of a crossing beside it.
+// 2. The same with the faces as they are.
 //
 // Each is the ordinary Boolean, made on a copy first. The first of them that gives a sound body is made on the operands; the
 // others leave no trace in these, in the tags or in the reports.
@@ -14,6 +14,7 @@
 #include "basalt/diagnostics/Reports.h"
 #include "booleans/solid/BooleanController.h"
 #include "history/LocalGeomGenerator.h"
+#include "pictor/curves/AngleTol.h"
 #include "topology/copying/GeomCopyData.h"
 #include "topology/edges/Edge.h"
 #include "topology/faces/Face.h"
@@ -31,7 +32,7 @@ Err BooleanController::buildResultOfBestTry() {
   if (!err) err = buildFromVertices();
   if (err != ERR_FAILURE || (!m_corners.areFound && !hasLeaningFaces()) || undoTry()) return err;
 
-  for (auto const start : {&BooleanController::joinFlushFaces, &BooleanController::takeCorners}) {
+  for (auto const start : {&BooleanController::joinFlushFaces, &BooleanController::lookCloser}) {
     DbgReportHold reports;
     Err const rehearsalErr = rehearseOnCopy(start);
     reports.drop();
@@ -48,9 +49,12 @@ Err BooleanController::findVerticesAnew() {
   return findVertices(/*transverseTest=*/false, /*foundTransverse=*/nullptr);
 }
 
-Err BooleanController::joinFlushFaces() { return moveFlushFaces() ? ERR_FAILURE : takeCorners(); }
+Err BooleanController::joinFlushFaces() { return moveFlushFaces() ? ERR_FAILURE : lookCloser(); }
 
-Err BooleanController::takeCorners() {
+Err BooleanController::lookCloser() {
+  int const version = m_pTessEpsCntrl->getVersion();
+  m_fineTols = TessEpsCntrl(FINE_ANGLES, &version);
+  m_pTessEpsCntrl = &m_fineTols;
   m_corners.areTaken = true;
   return findVerticesAnew();
 }

@@ -17,6 +17,7 @@
 #include "booleans/solid/IntersectEdgeWithFace.h"
 #include "booleans/solid/VertexInfo.h"
 #include "intersection/edgeCrossings/EdgeOverlap.h"
+#include "pictor/curves/Tolerances.h"
 #include "topology/PntWithinState.h"
 #include "topology/faces/PntOnFace.h"
 
@@ -25,7 +26,6 @@ class BooleanFaceIter;
 class EdgeLoop;
 class GEdgeBase;
 class Geometry;
-class TessEpsCntrl;
 struct ConstEdgeFaceIntPnt;
 struct EdgeXSec;
 
@@ -60,6 +60,8 @@ class BooleanController {
   int m_faceKey0 = 5;
   int m_copyHistoryIndex = -1;
   TessEpsCntrl const* m_pTessEpsCntrl = nullptr;  // the first operand's; every stage measures with them
+
+  TessEpsCntrl m_fineTols;  // those of further tries
 
   Arr<VertexInfo> m_vertices;
   Arr<Face*> m_geom0Faces;  // the active ones at the start
@@ -281,7 +283,7 @@ class BooleanController {
   Err buildResultOfBestTry();
   Err findVerticesAnew();
   Err joinFlushFaces();
-  Err takeCorners();
+  Err lookCloser();
   Err buildFromVertices();
   Err buildResult();  // from the split edges on
   Err undoTry();

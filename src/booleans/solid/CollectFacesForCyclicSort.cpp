@@ -3,6 +3,7 @@
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "booleans/solid/BooleanController.h"
+#include "pictor/curves/AngleTol.h"
 #include "topology/Orientation.h"
 #include "topology/faces/Face.h"
 
@@ -14,10 +15,11 @@ using FaceSideSet = crs::Set<std::pair<Face*, bool>>;  // with true for a face t
 
 class FaceCollector {
  public:
-  FaceCollector(EdgeCluster const& cluster, BooleanType opType, FaceSideSet& collected,
+  FaceCollector(EdgeCluster const& cluster, BooleanType opType, double angleTol, FaceSideSet& collected,
                 Arr<FaceXSecForCyclicSort>& xsecs)
       : m_cluster(cluster),
         m_opType(opType),
+        m_angleTol(angleTol),
         m_collected(collected),
         m_xsecs(xsecs),
         m_xDir(cluster.m_xsecPlane.getXDir()),
@@ -94,11 +96,13 @@ class FaceCollector {
   UV getPartInPlane(XYZ const& vec) const { return {vecDot(vec, m_xDir), vecDot(vec, m_yDir)}; }
 
   Err addXSec(PntOnFace const& face, int operand, bool isOtherSide, XYZ const& normal, UV const& dir) {
-    return m_xsecs.extend().init(face.m_pFace, operand, isOtherSide, face.m_uv, normal, m_xDir, m_yDir, dir, m_opType);
+    m_xsecs.extend().m_angleTol = m_angleTol;
+    return m_xsecs.back().init(face.m_pFace, operand, isOtherSide, face.m_uv, normal, m_xDir, m_yDir, dir, m_opType);
   }
 
   EdgeCluster const& m_cluster;
   BooleanType const m_opType;
+  double const m_angleTol;
   FaceSideSet& m_collected;
   Arr<FaceXSecForCyclicSort>& m_xsecs;
   XYZ const m_xDir, m_yDir;
@@ -118,7 +122,7 @@ Err BooleanController::collectFacesForCyclicSort(VertexInfo* vertex, EdgeCluster
   xsecs->reserve(2 * cluster->m_edges.size());
 
   // Operand edges come first: a face that ends at one of them doesn't go on beyond an intersection edge there.
-  FaceCollector collector(*cluster, m_opType, m_cyclicSortFaces, *xsecs);
+  FaceCollector collector(*cluster, m_opType, getAngleTol(*m_pTessEpsCntrl), m_cyclicSortFaces, *xsecs);
   for (bool intersectionEdges : {false, true})
     for (ClusterEdge const& edge : cluster->m_edges) {
       if ((edge.m_edgeType == PoeIntersectionEdge) == intersectionEdges && collector.addFacesOfEdge(edge))

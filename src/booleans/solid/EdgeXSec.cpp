@@ -6,6 +6,7 @@
 #include "intersection/DifferentialGeometry.h"
 #include "intersection/PntOnEdge.h"
 #include "intersection/surfaceSurface/SurfaceCoincidence.h"
+#include "pictor/curves/AngleTol.h"
 #include "pictor/curves/Tolerances.h"
 #include "surfaces/Surface.h"
 #include "topology/faces/Face.h"
@@ -90,7 +91,7 @@ Err getRelPosAroundEdge(EdgeXSec const* xsec, int operand, int side, TessEpsCntr
   if (!relPos) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for getRelPosAroundEdge.");
   int const other = 1 - operand;
   UV const &from = xsec->m_dirs[other][0], &to = xsec->m_dirs[other][1];
-  switch (vecBetween2d(from, to, xsec->m_dirs[operand][side], TENTH_DEGREE)) {
+  switch (vecBetween2d(from, to, xsec->m_dirs[operand][side], getAngleTol(*tols))) {
     case VBT_INSIDE:
       *relPos = RelPosInside;
       break;

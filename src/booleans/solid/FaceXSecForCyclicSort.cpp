@@ -27,7 +27,6 @@ Err FaceXSecForCyclicSort::init(Face* face, int geomIdx, bool isOtherSide, UV co
   vecCross(xDir, yDir, m_planeNormal);
   m_dir = dir;
   m_opType = opType;
-  m_angleTol = TENTH_DEGREE;
 
   // Positive when the face's normal points to where smaller angles are: there the outside lies.
   double const towardsSmaller = vecVolume(m_planeNormal, normal, getDirInSpace(*this)) * (isOtherSide ? -1 : 1);

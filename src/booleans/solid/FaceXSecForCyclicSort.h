@@ -20,7 +20,7 @@ class FaceXSecForCyclicSort {
   XYZ m_xDir, m_yDir, m_planeNormal;
   UV m_dir;  // in which the face leaves the edge, in the axes of the plane
   BooleanType m_opType = BtUnion;
-  double m_angleTol = 0;
+  double m_angleTol = TENTH_DEGREE;
   // Tells apart faces that leave in one direction; computed when first asked for.
   bool m_curvatureSet = false;
   double m_curvature = 0;

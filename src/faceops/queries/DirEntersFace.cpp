@@ -6,6 +6,7 @@
 #include "intersection/DifferentialGeometry.h"
 #include "intersection/PntOnEdge.h"
 #include "intersection/SurfaceRefinement.h"
+#include "pictor/curves/AngleTol.h"
 #include "pictor/curves/Tolerances.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "topology/Orientation.h"
@@ -96,8 +97,8 @@ class BoundaryCorner {
 
 // The face lies to the left of its loop, in the parameter plane to the right when it looks against its parameters.
 Err classifyInSector(double const* first, double const* second, double const* dir, double const (*metric)[2],
-                     bool isReversed, EntersFaceType* type) {
-  switch (vecBetween2d(first, second, dir, TENTH_DEGREE, metric)) {
+                     bool isReversed, double angleTol, EntersFaceType* type) {
+  switch (vecBetween2d(first, second, dir, angleTol, metric)) {
     case VBT_INSIDE:
       *type = isReversed ? EFT_DOES_NOT_ENTER : EFT_ENTERS;
       return ERR_SUCCESS;
@@ -117,7 +118,8 @@ Err classifyInSector(double const* first, double const* second, double const* di
 // At a pole the boundary crosses the parameter plane from the end of one edge to the start of the next, along a line that
 // is one point in space.
 Err classifyAtPole(Surface const* surface, BoundaryCorner const& corner, double const* uv, double const* uvVec,
-                   double const (*metric)[2], bool isReversed, double tol, EntersFaceType* type) {
+                   double const (*metric)[2], bool isReversed, TessEpsCntrl const& tols, EntersFaceType* type) {
+  double const tol = tols.getVertexEps();
   UV from, to;
   corner.incoming().edge->getEndUV(corner.incoming().side, 1, from);
   corner.outgoing().edge->getEndUV(corner.outgoing().side, 0, to);
@@ -144,7 +146,7 @@ Err classifyAtPole(Surface const* surface, BoundaryCorner const& corner, double 
   bool const isAtStart = std::abs(t - start) <= DOUBLE_EPS, isAtEnd = !isAtStart && std::abs(t - end) <= DOUBLE_EPS;
   if (Err const err =
           classifyInSector(isAtEnd ? corner.ahead() : alongLine, isAtStart ? corner.back() : alongLine * -1, dir,
-                           /*metric=*/nullptr, isReversed, type)) {
+                           /*metric=*/nullptr, isReversed, getAngleTol(tols), type)) {
     return err;
   }
   if (t < start - DOUBLE_EPS || t > end + DOUBLE_EPS) *type = EFT_DOES_NOT_ENTER;
@@ -177,10 +179,10 @@ Err classifyAtCusp(Face const* face, BoundaryCorner const& corner, double const*
 }
 
 Err classifyAtCorner(BoundaryCorner const& corner, double const* uvVec, double const (*metric)[2], bool isReversed,
-                     EntersFaceType* type) {
+                     TessEpsCntrl const& tol, EntersFaceType* type) {
   UV dir;
   if (vecUnit2d(uvVec, dir, metric)) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "uvVec is degenerate.");
-  return classifyInSector(corner.ahead(), corner.back(), dir, metric, isReversed, type);
+  return classifyInSector(corner.ahead(), corner.back(), dir, metric, isReversed, getAngleTol(tol), type);
 }
 
 }
@@ -224,10 +226,10 @@ Err dirEntersFace(Face const* face, double const uv[2], double const uvVec[2], P
   }
 
   bool const isReversed = isFaceAgainstParameters(face);
-  Err const err = isAtPole ? classifyAtPole(surface, corner, uv, uvVec, metric, isReversed, vertexTol, type)
+  Err const err = isAtPole ? classifyAtPole(surface, corner, uv, uvVec, metric, isReversed, tol, type)
                   : vecsAreParallel2d(corner.ahead(), corner.back(), metric) == 1
                       ? classifyAtCusp(face, corner, uvVec, metric, isReversed, tol, type)
-                      : classifyAtCorner(corner, uvVec, metric, isReversed, type);
+                      : classifyAtCorner(corner, uvVec, metric, isReversed, tol, type);
   if (err) return err;
 
   if (*type == EFT_ENTERS || *type == EFT_DOES_NOT_ENTER) return ERR_SUCCESS;

@@ -13,6 +13,7 @@
 #include "intersection/projection/UVContinuation.h"
 #include "intersection/surfaceSurface/IntersectionSpacing.h"
 #include "intersection/surfaceSurface/TangencyPoint.h"
+#include "pictor/curves/AngleTol.h"
 #include "pictor/curves/Tolerances.h"
 #include "pictor/nodes/brep/EdgePnt.h"
 #include "surfaces/Surface.h"
@@ -398,7 +399,11 @@ class Marcher {
   // Planes that meet at a flat angle are within tolerance of each other far from their line, which may lie outside the faces.
   // The trace leaves its ends for the line only where neither lies on it and the angle is too small to show at an edge: there
   // the chord may run along one.
-  bool staysBesideLine() const { return m_arePlanes && !vecsAreParallelApprox(m_sides[0].N, m_sides[1].N); }
+  bool staysBesideLine() const {
+    double cross[3];
+    vecCross(m_sides[0].N, m_sides[1].N, cross);
+    return m_arePlanes && vecLength(cross) > getAngleTol(m_tol);
+  }
 
   // After a step round a tight bend the old direction may point against the new one. The chord halves the turn.
   void turnAlongChord(double const* P) {

@@ -297,6 +297,8 @@ TEST(BooleanSolidsTest, WallsThatAreAlmostAligned) {
        "prism -0.029999466 -0.000044999 2.999850001 4 line 0 0 -0.5 line 7.999591004 0.011999396 -0.420001333 "
        "line 7.995091005 3.011996021 -0.420001333 line -0.004499998 2.999996625 -0.5",
        83.310656},
+      // They cross at an angle that is no less flat.
+      {"box 0 0 0 30 30 30", "prism 0 0 20 4 line 30.02 -5 5 line 60 -5 5 line 60 25 5 line 29.98 25 5", 44997},
   };
   for (auto const& test : cases) {
     SCOPED_TRACE(test.wall);

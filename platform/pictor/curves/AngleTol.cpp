@@ -1,0 +1,6 @@
+#include "pictor/curves/AngleTol.h"
+
+#include "basalt/Codes.h"
+#include "pictor/curves/Tolerances.h"
+
+double getAngleTol(TessEpsCntrl const& tols) { return tols.getType() == FINE_ANGLES ? 1e-5 : TENTH_DEGREE; }
