@@ -54,6 +54,29 @@ class EdgeFaceIntersector {
     return -1;
   }
 
+  // Moves the crossing of a straight edge with a plane to the nearest corner of the face that the edge passes.
+  void moveToFaceCorner(double* param, EdgePnt* edgePnt, double* uv) const {
+    if (!m_face.isPlanar() || m_edge.numPnts() > 2) return;
+    XYZ crossing;
+    m_face.evaluate(uv, crossing);
+    double nearest = UNSET_DOUBLE;
+    for (ConstEdgeLoopIter it(&m_face); !it.isDone(); it.increment()) {
+      UV uvAtCorner;
+      XYZ corner;
+      it.data()->getEndUV(it.data()->getSide(&m_face), /*loopEnd=*/0, uvAtCorner);
+      m_face.evaluate(uvAtCorner, corner);
+      double const way = vecDist(corner, crossing);
+      double paramAtCorner, dist;
+      EdgePnt pntAtCorner;
+      if (way >= nearest || m_edge.projectPnt(corner, &paramAtCorner, &pntAtCorner, &dist) || dist > m_tol) continue;
+      nearest = way;
+      *param = paramAtCorner;
+      *edgePnt = pntAtCorner;
+      uv[0] = uvAtCorner.u;
+      uv[1] = uvAtCorner.v;
+    }
+  }
+
   // One that lies in the face's surface.
   Err addEnd(int end) {
     UV uv;
@@ -234,8 +257,10 @@ Err intersectEdgeWithFace(Edge const* edge, Face const* face, TessEpsCntrl const
     for (int i = 0; i < params.size(); ++i) {
       int const corner = corners ? intersector.findGrazingCorner(params[i]) : -1;
       if (corner >= 0) corners->areFound = true;
-      if (corner >= 0 && corners->areTaken ? intersector.addEnd(corner)
-                                           : intersector.addCrossing(params[i], edgePnts[i], uvs[i]))
+      bool const takesCorner = corners && corners->areTaken;
+      if (takesCorner && corner < 0) intersector.moveToFaceCorner(&params[i], &edgePnts[i], uvs[i]);
+      if (takesCorner && corner >= 0 ? intersector.addEnd(corner)
+                                     : intersector.addCrossing(params[i], edgePnts[i], uvs[i]))
         return ERR_FAILURE;
     }
   } else if (*result == CSR_WHOLE_A) {

@@ -12,7 +12,7 @@ struct ConstEdgeFaceIntPnt;
 
 // Ends from which a straight edge stays within the tolerance of a plane up to where it crosses it.
 struct GrazingCorners {
-  bool areTaken = false;  // in place of the crossings
+  bool areTaken = false;  // in place of the crossings, as are corners of the face that the edge passes
   bool areFound = false;  // becomes true at the first one
 };
 

@@ -299,6 +299,10 @@ TEST(BooleanSolidsTest, WallsThatAreAlmostAligned) {
        83.310656},
       // They cross at an angle that is no less flat.
       {"box 0 0 0 30 30 30", "prism 0 0 20 4 line 30.02 -5 5 line 60 -5 5 line 60 25 5 line 29.98 25 5", 44997},
+      // At 91 degrees. Beside the corner of each the other's edges cross its faces.
+      {"prism 0 0 9 4 line 0.2499619238 0.0043631016 0 line 0.0754378600 10.0028400540 0 "
+       "line -0.4244859880 9.9941138500 0 line -0.2499619238 -0.0043631016 0",
+       "box -0.25 -0.25 0 10 0.25 9", 90.0048},
   };
   for (auto const& test : cases) {
     SCOPED_TRACE(test.wall);
