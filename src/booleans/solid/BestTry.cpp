@@ -7,7 +7,7 @@
 // 2. The same with the faces as they are.
 //
 // Each is the ordinary Boolean, made on a copy first. The first of them that gives a sound body is made on the operands; the
-// others leave no trace in these, in the tags or in the reports.
+// others leave no trace in these, in the generator or in the reports.
 #include <algorithm>
 
 #include "basalt/diagnostics/DbgReportHold.h"
@@ -61,11 +61,14 @@ Err BooleanController::lookCloser() {
 
 Err BooleanController::buildFromVertices() { return splitEdgesAtVertex() ? ERR_FAILURE : buildResult(); }
 
-// The operands are as they were when the second one had been brought in.
+// The operands are as they were when the second one had been brought in. The generator still knows the keys of what has gone, as
+// after any refusal.
 Err BooleanController::undoTry() {
   if (undoClusterClassification()) return ERR_FAILURE;
   removeIntEdges();
   undoSplits();
+  m_vertices.clear();
+  m_vertexPlaces.clear();
   m_edgeClass.clear();
   m_nonManifoldEdges.clear();
   m_edgeEndVertex.clear();
@@ -135,7 +138,10 @@ void BooleanController::moveToCopy(Geometry* copy, crs::Map<Face const*, Face*> 
   for (auto const& [face, outline] : m_faceOutlines) faceOutlines[faces.at(face)] = outline;
   m_faceOutlines.swap(faceOutlines);
   crs::Map<Edge const*, Outline> edgeOutlines;
-  for (auto const& [edge, outline] : m_edgeOutlines) edgeOutlines[static_cast<Edge*>(edges.at(edge))] = outline;
+  for (auto const& [edge, outline] : m_edgeOutlines) {
+    auto const copied = edges.find(edge);
+    if (copied != edges.end()) edgeOutlines[static_cast<Edge*>(copied->second)] = outline;
+  }
   m_edgeOutlines.swap(edgeOutlines);
   std::unordered_set<EdgeLoop const*> farLoops;
   for (EdgeLoop const* loop : m_farLoops) farLoops.insert(static_cast<EdgeLoop*>(edges.at(loop)));
