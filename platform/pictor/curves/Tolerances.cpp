@@ -1,5 +1,7 @@
 #include "pictor/curves/Tolerances.h"
 
+#include "pictor/curves/AngleTol.h"
+
 A_CLASS(TessEpsCntrl, ADDTable{alignof(TessEpsCntrl),
                                1,
                                {A_FIELD(TessEpsCntrl, m_type), A_FIELD(TessEpsCntrl, m_version)},
@@ -19,7 +21,7 @@ TessEpsCntrl::TessEpsCntrl(int type, int const* version)
 double TessEpsCntrl::getVertexEps() const { return TessDefaults::VertexEps; }
 
 double TessEpsCntrl::getTessTol() const {
-  return m_type == REGION_POLYGONS ? TessDefaults::FineTessTol : TessDefaults::TessTol;
+  return (m_type & ~FINE_ANGLES) == REGION_POLYGONS ? TessDefaults::FineTessTol : TessDefaults::TessTol;
 }
 
 double TessEpsCntrl::getTessAngleTol() const { return TessDefaults::TessAngleTol; }

@@ -38,7 +38,7 @@ Err BooleanController::buildResultOfBestTry() {
     reports.drop();
     if (rehearsalErr) continue;
     firstReports.drop();
-    return (this->*start)() ? ERR_FAILURE : buildFromVertices();
+    return (this->*start)() ? ERR_TOPOLOGY : buildFromVertices();
   }
   return err;
 }
@@ -53,7 +53,7 @@ Err BooleanController::joinFlushFaces() { return moveFlushFaces() ? ERR_FAILURE 
 
 Err BooleanController::lookCloser() {
   int const version = m_pTessEpsCntrl->getVersion();
-  m_fineTols = TessEpsCntrl(FINE_ANGLES, &version);
+  m_fineTols = TessEpsCntrl(m_pTessEpsCntrl->getType() | FINE_ANGLES, &version);
   m_pTessEpsCntrl = &m_fineTols;
   m_corners.areTaken = true;
   return findVerticesAnew();
@@ -85,7 +85,7 @@ Err BooleanController::rehearseOnCopy(Err (BooleanController::*start)()) const {
   GeomCopyData::FaceMap faces;
   GeomCopyData::EdgeMap edges;
   GeomCopyData request(/*generator=*/nullptr);
-  Owner<Geometry> const copy(m_pGeom0->copy(request.setSrc2CopyMaps(&faces, &edges)));
+  Owner<Geometry> const copy(m_pGeom0->copy(request.unsetOnlyActive().setSrc2CopyMaps(&faces, &edges)));
   if (!copy) return ERR_FAILURE;
   int maxTag, maxLoopTag;
   copy->getMaxTag(maxTag, maxLoopTag);

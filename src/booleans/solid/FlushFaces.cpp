@@ -82,8 +82,8 @@ void moveIntoPlane(Face* face, Plane const& target) {
 
 bool BooleanController::hasLeaningFaces() const {
   std::vector<PlanarFace> faces[2];
-  addPlanarFaces(m_nearFacesReady[0] ? m_geom0FacesNearGeom1 : m_geom0Faces, m_faceOutlines, 0, &faces[0]);
-  addPlanarFaces(m_nearFacesReady[1] ? m_geom1FacesNearGeom0 : m_geom1Faces, m_faceOutlines, 1, &faces[1]);
+  addPlanarFaces(m_geom0Faces, m_faceOutlines, 0, &faces[0]);
+  addPlanarFaces(m_geom1Faces, m_faceOutlines, 1, &faces[1]);
   double const maxGap = MAX_GAP * m_pTessEpsCntrl->getVertexEps();
   for (PlanarFace const& a : faces[0])
     for (PlanarFace const& b : faces[1])

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "basalt/objects/Archive.h"
+#include "pictor/curves/AngleTol.h"
 #include "pictor/curves/CurveFunctions.h"
 #include "pictor/curves/FacetCntrl.h"
 #include "pictor/curves/analytic/GArc.h"
@@ -37,6 +38,7 @@ TEST(Tolerances, typeAndVersionChooseTheSet) {
   EXPECT_EQ(TessEpsCntrl(0, 0).getVersion(), 1);
   EXPECT_EQ(TessEpsCntrl(0, &old).getVersion(), 0);
   EXPECT_EQ(TessEpsCntrl(1).getTessTol(), 2.5e-5);
+  EXPECT_EQ(TessEpsCntrl(1 | FINE_ANGLES).getTessTol(), 2.5e-5);
   EXPECT_EQ(TessEpsCntrl(1).getVertexEps(), 5e-5);
   EXPECT_EQ(TessEpsCntrl(7).getTessTol(), TessEpsCntrl().getTessTol());
   EXPECT_FALSE(TessEpsCntrl(1) == TessEpsCntrl());
