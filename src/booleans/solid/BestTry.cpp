@@ -113,7 +113,7 @@ Err BooleanController::rehearse() {
       return A_FAIL(ERR_FAILURE, 5, "Nothing is left of an operand that reaches beyond the other one.");
   }
   for (ActiveFaceIter it(m_pGeom0); !it.isDone() && m_corners.areTaken; it.increment())
-    if (m_rebuiltFaces.count(it.data()) && !isSoundFace(*it.data(), *m_pTessEpsCntrl))
+    if (!isSoundFace(*it.data(), *m_pTessEpsCntrl))
       return A_FAIL(ERR_FAILURE, 5, "A face of the result is invalid.");
   return ERR_SUCCESS;
 }
