@@ -5,6 +5,7 @@
 // 1. The faces that are nearly flush are moved into one plane. Besides, faces that meet at a flat angle are told apart, and a
 //    corner that lies all but on the other operand takes the place of a crossing beside it.
 // 2. The same with the faces as they are.
+// 3. The corners alone take the places of the crossings.
 //
 // Each is the ordinary Boolean, made on a copy first. The first of them that gives a sound body is made on the operands; the
 // others leave no trace in these, in the generator or in the reports.
@@ -18,7 +19,6 @@
 #include "topology/copying/GeomCopyData.h"
 #include "topology/edges/Edge.h"
 #include "topology/faces/Face.h"
-#include "topology/geometry/FaceIter.h"
 #include "topology/geometry/Geometry.h"
 #include "topology/validation/IsSound.h"
 
@@ -32,7 +32,8 @@ Err BooleanController::buildResultOfBestTry() {
   if (!err) err = buildFromVertices();
   if (err != ERR_FAILURE || (!m_corners.areFound && !hasLeaningFaces()) || undoTry()) return err;
 
-  for (auto const start : {&BooleanController::joinFlushFaces, &BooleanController::lookCloser}) {
+  for (auto const start :
+       {&BooleanController::joinFlushFaces, &BooleanController::lookCloser, &BooleanController::takeCorners}) {
     DbgReportHold reports;
     Err const rehearsalErr = rehearseOnCopy(start);
     reports.drop();
@@ -55,6 +56,10 @@ Err BooleanController::lookCloser() {
   int const version = m_pTessEpsCntrl->getVersion();
   m_fineTols = TessEpsCntrl(m_pTessEpsCntrl->getType() | FINE_ANGLES, &version);
   m_pTessEpsCntrl = &m_fineTols;
+  return takeCorners();
+}
+
+Err BooleanController::takeCorners() {
   m_corners.areTaken = true;
   return findVerticesAnew();
 }
@@ -112,9 +117,7 @@ Err BooleanController::rehearse() {
     if (isNeeded[operand] && std::none_of(faces.begin(), faces.end(), isLeft))
       return A_FAIL(ERR_FAILURE, 5, "Nothing is left of an operand that reaches beyond the other one.");
   }
-  for (ActiveFaceIter it(m_pGeom0); !it.isDone() && m_corners.areTaken; it.increment())
-    if (!isSoundFace(*it.data(), *m_pTessEpsCntrl))
-      return A_FAIL(ERR_FAILURE, 5, "A face of the result is invalid.");
+  if (m_corners.areTaken && !isSoundShell(*m_pGeom0)) return A_FAIL(ERR_FAILURE, 5, "The result is invalid.");
   return ERR_SUCCESS;
 }
 

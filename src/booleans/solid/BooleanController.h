@@ -284,6 +284,7 @@ class BooleanController {
   Err findVerticesAnew();
   Err joinFlushFaces();
   Err lookCloser();
+  Err takeCorners();
   Err buildFromVertices();
   Err buildResult();  // from the split edges on
   Err undoTry();

@@ -10,8 +10,11 @@ bool isSoundFace(Face const& face, TessEpsCntrl const& tols) {
   return face.validate(tols, options, /*info=*/nullptr);
 }
 
-bool isSoundSolid(Geometry const& geom) {
+static bool isSound(Geometry const& geom, GeomValidationType type) {
   GeomValidationOptions options;
-  options.setGeomValidateWarnType(GVW_SILENT).setAllowBorderlineIntersections(true).setGeomValidationType(GVT_SOLID);
+  options.setGeomValidateWarnType(GVW_SILENT).setAllowBorderlineIntersections(true).setGeomValidationType(type);
   return geom.validate(options);
 }
+
+bool isSoundSolid(Geometry const& geom) { return isSound(geom, GVT_SOLID); }
+bool isSoundShell(Geometry const& geom) { return isSound(geom, GVT_OPEN_SHELL); }

@@ -7,3 +7,4 @@ class TessEpsCntrl;
 
 bool isSoundFace(Face const& face, TessEpsCntrl const& tols);
 bool isSoundSolid(Geometry const& geom);
+bool isSoundShell(Geometry const& geom);  // it may be closed, or empty
