@@ -412,15 +412,19 @@ TEST(BooleanSolidsTest, FacesKeepTheirTagsWhereFlushOnesLean) {
   }
 }
 
-// The dome meets the box in a circle that no edge crosses. That is found only once the flush faces lie in one plane.
+// A wedge leaves a strip between, which shows only when the result stands. A dome meets the box in a circle that no edge
+// crosses, which is found only once the flush faces lie in one plane.
 TEST(BooleanSolidsTest, BodiesStayWhereAllTriesAreRefused) {
-  TaggedSolid box = makeSolid("box 0 0 0 4 2 2");
-  TaggedSolid const other = makeSolid(
-      "union prism 0 1 0 4 line 0 2 0 line 2.5 2 0 line 2.5 2 2.0001 line 0 2 1.99999 sphere 3 2.9 1 0 0 1 1 0 0 1");
-  DbgReportCapture reports;
-  EXPECT_EQ(run(box, other, BtUnion), ERR_FAILURE);
-  EXPECT_EQ(reports.count("closed curve that no edge crosses"), 0);
-  expectSolid(*box.m_geom, {16, 40, 6, 12});
+  for (char const* other : {"prism 0.00003 0 1 3 line 0 2 0 line 4 2 0 line 4 3 0",
+                            "union prism 0 1 0 4 line 0 2 0 line 2.5 2 0 line 2.5 2 2.0001 line 0 2 1.99999 sphere 3 "
+                            "2.9 1 0 0 1 1 0 0 1"}) {
+    SCOPED_TRACE(other);
+    TaggedSolid box = makeSolid("box 0 0 0 4 2 2");
+    DbgReportCapture reports;
+    EXPECT_EQ(run(box, makeSolid(other), BtUnion), ERR_FAILURE);
+    EXPECT_EQ(reports.count("closed curve that no edge crosses") + reports.count("A face of the result"), 0);
+    expectSolid(*box.m_geom, {16, 40, 6, 12});
+  }
 }
 
 // An element that was placed twice, but not quite. It may be refused.
