@@ -14,6 +14,7 @@
 #include "basalt/diagnostics/DbgReportHold.h"
 #include "basalt/diagnostics/Reports.h"
 #include "booleans/solid/BooleanController.h"
+#include "geomops/shells/GeometryServices.h"
 #include "history/LocalGeomGenerator.h"
 #include "pictor/curves/AngleTol.h"
 #include "topology/copying/GeomCopyData.h"
@@ -117,8 +118,10 @@ Err BooleanController::rehearse() {
     if (isNeeded[operand] && std::none_of(faces.begin(), faces.end(), isLeft))
       return A_FAIL(ERR_FAILURE, 5, "Nothing is left of an operand that reaches beyond the other one.");
   }
-  if (m_corners.areTaken && !isSoundShell(*m_pGeom0)) return A_FAIL(ERR_FAILURE, 5, "The result is invalid.");
-  return ERR_SUCCESS;
+  bool const isFirstTry = !m_corners.areTaken;
+  if (isFirstTry || geomIsEmpty(m_pGeom0) || (m_geomOpen[0] ? isSoundShell(*m_pGeom0) : isSoundSolid(*m_pGeom0)))
+    return ERR_SUCCESS;
+  return A_FAIL(ERR_FAILURE, 5, "The result is invalid.");
 }
 
 // Whether an edge of the operand belongs to the result for certain. Ask when they have been split.
