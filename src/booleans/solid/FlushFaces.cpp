@@ -41,6 +41,7 @@ struct PlanarFace {
   Outline const* box;
   int operand;
   double area = 0;
+  bool isSettled = false;  // in the plane of a larger one
 };
 
 void addPlanarFaces(Arr<Face*> const& faces, crs::Map<Face const*, Outline> const& boxes, int operand,
@@ -102,14 +103,13 @@ Err BooleanController::moveFlushFaces() {
                    [](PlanarFace const& a, PlanarFace const& b) { return a.area > b.area; });
 
   double const maxGap = MAX_GAP * m_pTessEpsCntrl->getVertexEps();
-  crs::Set<Face const*> settled;
   Arr<Face*> moved;
   for (size_t i = 0; i < faces.size(); ++i)
     for (size_t j = i + 1; j < faces.size(); ++j) {
       Face *const large = faces[i].face, *const small = faces[j].face;
-      if (faces[i].operand == faces[j].operand || settled.count(small)) continue;
+      if (faces[i].operand == faces[j].operand || faces[j].isSettled) continue;
       if (!mayBeFlush(faces[i], faces[j], maxGap) || !fitsIntoPlaneOf(small, large, maxGap)) continue;
-      settled.insert(small);
+      faces[j].isSettled = true;
       if (fitsIntoPlaneOf(small, large, DOUBLE_EPS)) continue;
       moveIntoPlane(small, *surfaceCast<Plane>(large->getSurface()));
       moved.append(small);
