@@ -422,7 +422,7 @@ TEST(BooleanSolidsTest, BodiesStayWhereAllTriesAreRefused) {
     TaggedSolid box = makeSolid("box 0 0 0 4 2 2");
     DbgReportCapture reports;
     EXPECT_EQ(run(box, makeSolid(other), BtUnion), ERR_FAILURE);
-    EXPECT_EQ(reports.count("closed curve that no edge crosses") + reports.count("A face of the result"), 0);
+    EXPECT_EQ(reports.count("closed curve that no edge crosses") + reports.count("The result is invalid"), 0);
     expectSolid(*box.m_geom, {16, 40, 6, 12});
   }
 }
