@@ -165,6 +165,22 @@ TEST(GNurbSpline, splitPartsKeepPointsAndParameters) {
   EXPECT_FALSE(before || after);
 }
 
+// Cuts at a knot come out a trace beside it.
+TEST(GNurbSpline, traceOfANeighbouringSpanNeedsNoPoints) {
+  GNurbSpline const cubic(3, /*rational=*/false, /*periodic=*/false,
+                          makeArr<WPoint>({{0, 0, 0}, {1, 2, 0}, {3, 1, 1}, {4, -2, 0}, {1, -3, 2}}),
+                          makeArr<double>({0, 0, 0, 0, 2, 4, 4, 4, 4}));
+  for (GNurbSpline const& spline : {makeCircle(XYZ(20000, 3, 0), 5), cubic}) {
+    double const traceBefore = std::nextafter(2, 0), traceBehind = std::nextafter(2, 3);
+    double const ranges[][2] = {{0, traceBehind}, {traceBefore, 4}, {0, 2}, {2, 4}};
+    int counts[4] = {};
+    for (int i = 0; i < 4; ++i)
+      EXPECT_EQ(spline.getNumTessPnts(TessellationTols(), &counts[i], ranges[i]), ERR_SUCCESS);
+    EXPECT_EQ(counts[0], counts[2]);
+    EXPECT_EQ(counts[1], counts[3]);
+  }
+}
+
 TEST(GNurbSpline, breaksAreFoundWithTheirContinuity) {
   struct {
     char const* name;

@@ -178,6 +178,19 @@ BezierSpan GNurbSpline::getBezierSpan(double t0, double t1) const {
 }
 
 double GNurbSpline::getSpanDerivBound(int order, double t0, double t1) const {
+  // The bound contains rounding, divided by powers of the length. Over a trace of a span, as a cut at a knot leaves it, that
+  // would be all there is: so the bound holds for a small share of the span at least.
+  constexpr double leastShare = 1e-4;
+  SpanPlace const place = findSpan(t0, PS_ABOVE);
+  double const* knots = m_knots.data() + m_degree + place.knotIdx;
+  double const least = leastShare * (knots[1] - knots[0]);
+  if (t1 - t0 < least) {
+    if (place.t + least <= knots[1])
+      t1 = t0 + least;
+    else
+      t0 = t1 - least;
+  }
+
   // The weights of a part vary less, so that its bound is closer.
   int const parts = m_rational ? 4 : 1;
   double bound = 0;
