@@ -9,7 +9,6 @@
 #include "curves/CurveKind.h"
 #include "curves/crossings/CurvePair.h"
 #include "curves/crossings/IntersectionPoints.h"
-#include "curves/distance/LineSegments.h"
 #include "pictor/curves/CurveFunctions.h"
 #include "pictor/curves/analytic/GCylindricalHelix.h"
 #include "pictor/curves/analytic/GLine.h"
@@ -141,9 +140,11 @@ void CurveChords::addBreaks(GCurve const& curve) {
       CurveJoint const joint(curve, knot);
       if (joint.hasGap()) append(joint.params[0], joint.pnts[0]);
       append(joint.params[1], joint.pnts[1]);
-      double fractions[2];
-      double const stray = findNearestOnSegments(getPoint(i), getPoint(i + 1), joint.pnts[1], joint.pnts[1], fractions);
-      isFollowed = isFollowed && !joint.hasGap() && stray <= TessEpsCntrl().getTessTol();
+      // A corner may lie on the chord at quite another parameter: the search for a crossing near it would start far away.
+      double const share = (knot - getParam(i)) / (getParam(i + 1) - getParam(i));
+      XYZ onChord;
+      vecLinCom(1 - share, getPoint(i), share, getPoint(i + 1), onChord);
+      isFollowed = isFollowed && !joint.hasGap() && vecDist(onChord, joint.pnts[1]) <= TessEpsCntrl().getTessTol();
     }
     if (!isFollowed) continue;
     params.resize(numBefore);

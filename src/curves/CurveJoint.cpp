@@ -12,6 +12,6 @@ CurveJoint::CurveJoint(GCurve const& curve, double knot) {
   double const hair = 1e-15 * greatest;
   for (int side = 0; side < 2; ++side) {
     params[side] = side ? knot + hair : knot - hair;
-    curve.evaluate(false, params[side], pnts[side]);
+    curve.evaluate(false, params[side], pnts[side], derivs[side]);
   }
 }

@@ -9,13 +9,6 @@
 
 namespace {
 
-// The derivative, and the point, just before a parameter, where another piece of the curve may start.
-XYZ getDerivBefore(GCurve const& curve, double t, double* pnt = nullptr) {
-  XYZ deriv;
-  curve.evaluate(false, std::nextafter(t, -UNSET_DOUBLE), pnt, deriv);
-  return deriv;
-}
-
 // Few pairs of stretches that turn by so little hold more than one critical place.
 int countStretches(GCurve const& curve, double const piece[2], double greatestSpeed) {
   constexpr double angle = 0.17453292519943295, chordErrorPerLength = 0.01;  // 10 degrees
@@ -23,12 +16,6 @@ int countStretches(GCurve const& curve, double const piece[2], double greatestSp
   int numPnts = 2;
   (void)curve.getNumTessPnts(TessellationTols(chordError, 0, angle), &numPnts, piece);
   return numPnts - 1;
-}
-
-bool isCorner(GCurve const& curve, double t) {
-  XYZ after;
-  curve.evaluate(false, t, nullptr, after);
-  return vecsAreParallelExact(getDerivBefore(curve, t), after) != 1;
 }
 
 }
@@ -41,8 +28,9 @@ CurveStretch::CurveStretch(GCurve const& curve, double start, double end, double
   curve.evaluate(false, start, pnts[0], derivs[0]);
   curve.evaluate(false, (start + end) / 2, nullptr, derivs[1]);
   curve.evaluate(false, end, pnts[1]);
+  // Another piece of the curve may start at the end.
   XYZ pntBefore;
-  derivs[2] = getDerivBefore(curve, end, pntBefore);
+  curve.evaluate(false, std::nextafter(end, -UNSET_DOUBLE), pntBefore, derivs[2]);
   // Across a gap the chord's error would never shrink.
   if (!almostEqual(pntBefore, pnts[1])) pnts[1] = pntBefore;
 
@@ -114,8 +102,9 @@ StretchTree::StretchTree(GCurve const& curve) {
     for (int i = 0; i < numSteps; ++i)
       m_nodes.emplace_back(curve, std::lerp(piece[0], piece[1], double(i) / numSteps),
                            std::lerp(piece[0], piece[1], (i + 1.0) / numSteps), smooth);
-    if (piece[1] < range[1] && (isCorner(curve, piece[1]) || CurveJoint(curve, piece[1]).hasGap()))
-      endSmoothPart(piece[1]);
+    if (piece[1] == range[1]) break;
+    CurveJoint const joint(curve, piece[1]);
+    if (joint.isCorner() || joint.hasGap()) endSmoothPart(piece[1]);
   }
   buildInnerNodes();
 }

@@ -1,18 +1,37 @@
 // Points against a region, by the polygons of its loops.
+#include <algorithm>
+
 #include "basalt/Planar.h"
 #include "basalt/diagnostics/Reports.h"
+#include "curves/CurveJoint.h"
 #include "regions/loops/LoopRegion.h"
 
 static char const A_SOURCE[] = "LoopRegion";
 
 void LoopRegion::projectPointToUV(XYZ const& pnt, UV& uv) const { (void)m_plane.projectPntToSurf(pnt, uv); }
 
-static Err appendCurve(Plane const& plane, GCurve const& curve, Arr<UV>& polygon) {
+static Err appendStretch(Plane const& plane, GCurve const& curve, double const* range, Arr<UV>& polygon) {
   static TessEpsCntrl const FINE_TOLS(1);
   thread_local Arr<double[2]> uvs;
-  if (plane.projectCurve(&curve, /*range=*/nullptr, /*dir=*/nullptr, FINE_TOLS, &uvs)) return ERR_FAILURE;
-  // The last point is the next curve's first one.
+  if (plane.projectCurve(&curve, range, /*dir=*/nullptr, FINE_TOLS, &uvs)) return ERR_FAILURE;
+  // The last point is the next stretch's first one.
   for (int i = 0; i < uvs.size() - 1; ++i) polygon.append(UV(uvs[i]));
+  return ERR_SUCCESS;
+}
+
+// Points at equal steps would cut corners off: they start anew behind each.
+static Err appendCurve(Plane const& plane, GCurve const& curve, Arr<UV>& polygon) {
+  if (curve.isC3Continuous()) return appendStretch(plane, curve, /*range=*/nullptr, polygon);
+  double stretch[2];
+  curve.getEndParams(stretch);
+  double const end = stretch[1];
+  for (double knot = stretch[0]; knot < end;) {
+    knot = std::min(curve.getNextKnot(knot), end);
+    if (knot < end && !CurveJoint(curve, knot).isCorner()) continue;
+    stretch[1] = knot;
+    if (Err const err = appendStretch(plane, curve, stretch, polygon)) return err;
+    stretch[0] = knot;
+  }
   return ERR_SUCCESS;
 }
 

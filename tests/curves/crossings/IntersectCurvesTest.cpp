@@ -268,6 +268,12 @@ std::vector<PairCase> getSplinePairs() {
        polyline({XYZ(-3, 7, 0), XYZ(2, 7, 0), XYZ(2, 6, 0), XYZ(7, 6, 0)}, {0, 1, 1, 4}),
        {{1.5, 7, 0}},
        {{1.5, 7, 0}}},
+      // The corners lie on one line, but the parameter stops between them.
+      {"LineBeforeStop",
+       segment(XYZ(8, -1, 0), XYZ(8, 1, 0)),
+       polyline({ORIGIN, X * 10, X * 10, X * 20}, {0, 1, 2, 3}),
+       {X * 8},
+       {X * 8}},
       {"LineDrop", segment(XYZ(-4, 4, 0), XYZ(4, 4, 0)), drop(), {{1, 4, 0}, {-1.5, 4, 0}}, {{1, 4, 0}, {-1.5, 4, 0}}},
       {"NurbsApart", nurbsCircle(1), nurbsCircle(1.001), {}, {}},
   };

@@ -2,8 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include "MakeArr.h"
 #include "basalt/diagnostics/Reports.h"
 #include "basalt/objects/Archive.h"
+#include "pictor/curves/splines/GNurbSpline.h"
 #include "regions/loops/LoopRegionIter.h"
 #include "regions/loops/SampleLoops.h"
 
@@ -45,6 +47,22 @@ TEST(LoopRegionTest, PointsLieInsideTheOutlineAndOutsideHoles) {
   Owner<LoopRegion> const copy(static_cast<LoopRegion*>(loaded));
   copy->getLoopFW(1)->flip();
   EXPECT_EQ(classify(*copy, 1.5, 1.5), PNT_INSIDE);
+}
+
+// Points at equal steps miss its corners, and rounding shifts those behind its seam.
+TEST(LoopRegionTest, PolylineKeepsItsCorners) {
+  GNurbSpline* const polyline =
+      new GNurbSpline(1, /*rational=*/false, /*periodic=*/true,
+                      makeArr<WPoint>({{0, 0, 0}, {0, 4, 0}, {4, 4, 0}, {4, 0, 0}, {0, 0, 0}}),
+                      makeArr<double>({0, 0, 1, 2.1, 3.3, 4.6, 4.6}));
+  polyline->boundCurve(2.5, 7.1);
+  Owner<CurveLoop> loop(new CurveLoop(/*open=*/false));
+  loop->append(polyline);
+  LoopRegion region;
+  ASSERT_EQ(region.addLoop(std::move(loop)), ERR_SUCCESS);
+  EXPECT_EQ(classify(region, 0.1, 3.9), PNT_INSIDE);
+  EXPECT_EQ(classify(region, 4, 3.9), PNT_ON_BOUNDARY);
+  EXPECT_EQ(classify(region, 4.1, 3.9), PNT_OUTSIDE);
 }
 
 TEST(LoopRegionTest, TheOutlineComesFirst) {
