@@ -37,6 +37,8 @@ void writeDrawing(std::string const& path, GGroup const& model, GView const& vie
   // The context passes on what can be seen.
   GRecordingContext page;
   GContextVhlr context(&page);
+  // Edges lie right behind others in parallel views alone.
+  context.setMaskCoincidentLines(view.getProjectionMethod() == ProjectionParallel);
   GTreeDrawer().draw(context, viewports, {0, 0, width, height}, elements);
 
   std::ofstream svg(path);
