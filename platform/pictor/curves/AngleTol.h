@@ -6,5 +6,5 @@ class TessEpsCntrl;
 // Added to the type of a tolerance set. All other tolerances stay those of the type.
 constexpr int FINE_ANGLES = 1 << 16;
 
-// A tenth of a degree. In a set with fine angles it is so small that over 5 feet they add up to a vertex tolerance.
+// A tenth of a degree. In a set with fine angles it is so small that over 5 feet it adds up to a vertex tolerance.
 double getAngleTol(TessEpsCntrl const& tols);

@@ -103,6 +103,8 @@ class GContextVhlr : public GContext {
   void setDisableTriangles(bool on) { m_disableTriangles = on; }
   bool getForceTransparent() const { return m_forceTransparent; }
   void setForceTransparent(bool on) { m_forceTransparent = on; }
+  // For plans and elevations: without it edges at the back of a body are drawn as well, over those at its front. Not for
+  // perspectives: it hides outlines of round bodies that run close beside a seam.
   bool getMaskCoincidentLines() const { return m_maskCoincidentLines; }
   void setMaskCoincidentLines(bool on) { m_maskCoincidentLines = on; }
 

@@ -101,6 +101,7 @@ class CurveLoop : public AObject, public ReferenceableClass {
   // InvalidOperationException: the curves don't come together again in one loop.
   static Owner<CurveLoop> createViaOffset(CurveLoop const& other, double offsetDist, XYZ const& normal);
   // The outline of a strip that has the open chain or the curve in its middle. It runs counter-clockwise about the normal.
+  // Each curve needs a tag of its own: otherwise the outline can't be extruded.
   static Owner<CurveLoop> createViaThicken(CurveLoop* curveLoop, double thickness, XYZ const& normal);
   static Owner<CurveLoop> createViaThicken(GCurve* pCurve, double thickness, XYZ const& normal);
 

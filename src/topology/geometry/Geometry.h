@@ -274,7 +274,8 @@ class Geometry : public GBRep {
   // --- Holes and cuts
 
   // The outline may run either way; the direction isn't changed. range: along the direction, from the start of the outline's
-  // first curve; null: right through the body.
+  // first curve; null: right through the body. Let it reach beyond the wall on both sides: an opening exactly as deep leaves
+  // a film of the wall where corners are rounded.
   //
   // The tags of the new faces and edges come from those of the prism that is cut out. Openings made one after the other get
   // the same tags if their keys are the same, or without a generator for the prism.
@@ -287,6 +288,9 @@ class Geometry : public GBRep {
   // The part on the side to which the plane's normal points, as a new geometry of the caller's, closed by a face on the
   // plane. Null with fullyInside: nothing had to be cut. Null without it: nothing is left, or the cut has failed. err isn't 0
   // in any of these cases.
+  //
+  // If the new geometry has this one's generator, the tags lead to it from then on, and nowhere if nothing had to be cut:
+  // `putGeomInTable` leads them back.
   Geometry* cutWithPlane(Plane const& plane, CutWithPlaneOptions const& options, bool* fullyInside = nullptr,
                          Face** cutFace = nullptr, crs::Map<Face const*, Face const*>* faceMap = nullptr,
                          Err* err = nullptr) const;
@@ -306,8 +310,8 @@ class Geometry : public GBRep {
 
   // --- Measures. An open body is refused unless allowed. The volume of one that is inside out is negative.
   //
-  // Hermite surfaces are measured by their facets: the volume of a round bar along an ellipse or a helix comes out 1 % too
-  // small, that of one less than an inch thick up to 22 %.
+  // Hermite surfaces are measured by their facets: the volume of a round bar along an ellipse or a helix comes out 1 to
+  // 2 % too small, that of one an inch thick or less about 8 to 25 %.
 
   Err computeVolume(double* volume, bool allowOpen) const;
   Err computeCentroid(double (&centroid)[3], bool allowOpen) const;
