@@ -1,16 +1,10 @@
 #include "geomops/sewing/SewShell.h"
 
-#include <algorithm>
-
-#include "basalt/diagnostics/DbgReportHold.h"
 #include "basalt/diagnostics/Reports.h"
+#include "geomops/sewing/SewWithMergedEdges.h"
 #include "geomops/sewing/ShellSewer.h"
 #include "geomops/shells/EdgeOnFace.h"
-#include "history/LocalGeomGenerator.h"
-#include "intersection/edgeCrossings/EdgeOverlaps.h"
-#include "intersection/edgeEditing/MergeEdges.h"
 #include "topology/Orientation.h"
-#include "topology/copying/GeomCopyData.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
 
@@ -35,42 +29,6 @@ Err checkSewShellInput(Geometry const* geom, Arr<Face const*> const* targetFaces
   return ERR_SUCCESS;
 }
 
-// Whether a face has a vertex with the same face beside it before and after. Faces that sewing has taken away have none.
-static bool hasDividedEdges(crs::Set<Face*> const& faces, TessEpsCntrl const& tols) {
-  return std::any_of(faces.begin(), faces.end(), [&](Face const* face) {
-    Arr<std::pair<Edge const*, Edge const*>> chains;
-    return !findCoincidentEdgeChains(face, tols, /*test=*/nullptr, &chains) && !chains.empty();
-  });
-}
-
-static Err mergeDividedEdges(Geometry* geom, crs::Set<Face*> const& faces) {
-  Arr<Face*> inOrder;  // as the new edges get their tags in this order
-  for (Face* face : faces) inOrder.append(face);
-  std::sort(inOrder.begin(), inOrder.end(), CompareGNodesByTags());
-  return mergeTopologicallyEquivalentEdgesOfFaces(geom, inOrder);
-}
-
-template <class Sew>
-static bool succeedsOnCopy(Geometry const& geom, crs::Set<Face*> const& facesToReplace, Sew sew) {
-  LocalGeomGenerator generator;
-  GeomCopyData::FaceMap copies;
-  Owner<Geometry> const copy(geom.copy(GeomCopyData(&generator).setSrc2CopyMaps(&copies, /*edges=*/nullptr)));
-  if (!copy) return false;
-  copy->setCurGeomGenerator(&generator);
-  crs::Set<Face*> copiedFaces;
-  for (Face* face : facesToReplace) {
-    if (!copies[face]) return false;  // of another body
-    copiedFaces.insert(copies[face]);
-  }
-  DbgReportHold reports;
-  Err const err = sew(copy.get(), copiedFaces, /*newFaces=*/nullptr);
-  reports.drop();
-  return !err;
-}
-
-// A Boolean may leave vertices within the upper edges of a wall. There the border goes on along the top, where a side edge
-// should lead away from it, and sewing fails before anything has changed. Then the pieces are merged first, if that helps: a
-// body that can't be sewn stays as it is.
 Err SewShell(Geometry* pGeom, Arr<Face const*> const* pTargetFaces, crs::Set<Face*> const* pFacesToReplace,
              SewShellDirFlag dirFlag, Arr<Face*>* pNewFaces, bool allowFixingInvalidSideFaces,
              bool splitDisjointTopFaces) {
@@ -81,18 +39,7 @@ Err SewShell(Geometry* pGeom, Arr<Face const*> const* pTargetFaces, crs::Set<Fac
     ShellSewer sewer(geom, pTargetFaces, &facesToReplace, dirFlag, allowFixingInvalidSideFaces, splitDisjointTopFaces);
     return generalize(sewer.PerformSewing(newFaces));
   };
-  auto const mergeAndSew = [&](Geometry* geom, crs::Set<Face*> const& facesToReplace, Arr<Face*>* newFaces) {
-    return mergeDividedEdges(geom, facesToReplace) ? ERR_FAILURE : sew(geom, facesToReplace, newFaces);
-  };
-
-  DbgReportHold reports;
-  Err const err = sew(pGeom, *pFacesToReplace, pNewFaces);
-  if (!err || !pGeom->getCurGeomGenerator() || !hasDividedEdges(*pFacesToReplace, pGeom->getTessEpsCntrl()) ||
-      !succeedsOnCopy(*pGeom, *pFacesToReplace, mergeAndSew)) {
-    return err;
-  }
-  reports.drop();
-  return mergeAndSew(pGeom, *pFacesToReplace, pNewFaces);
+  return sewWithMergedEdgesIfNeeded(pGeom, *pFacesToReplace, pNewFaces, sew);
 }
 
 ShellSewer::ShellSewer(Geometry* geom, Arr<Face const*> const* targetFaces, crs::Set<Face*> const* facesToReplace,

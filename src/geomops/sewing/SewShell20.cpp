@@ -2,6 +2,7 @@
 
 #include "faceops/regions/SplitDisjointContours.h"
 #include "faceops/repair/RelinkEdgesOnFace.h"
+#include "geomops/sewing/SewWithMergedEdges.h"
 #include "geomops/sewing/ShellSewer20.h"
 #include "intersection/edgeCrossings/EdgeOverlaps.h"
 #include "intersection/surfaceSurface/IntersectSurfacesBetweenPoints.h"
@@ -16,7 +17,10 @@ Err SewShell_2_0(Geometry* pGeom, Arr<Face const*> const* pTargetFaces, crs::Set
                  SewShellDirFlag_2_0 dirFlag) {
   auto const callerInfo = GNodeElementContextImplBase::setCallerInfo("SewShell_2_0");
   if (Err const err = checkSewShellInput(pGeom, pTargetFaces, pFacesToReplace)) return err;
-  return SewShell20::ShellSewer(pGeom, pTargetFaces, pFacesToReplace, dirFlag).Sew();
+  auto const sew = [&](Geometry* geom, crs::Set<Face*> const& facesToReplace, Arr<Face*>* /*newFaces*/) {
+    return SewShell20::ShellSewer(geom, pTargetFaces, &facesToReplace, dirFlag).Sew();
+  };
+  return sewWithMergedEdgesIfNeeded(pGeom, *pFacesToReplace, /*newFaces=*/nullptr, sew);
 }
 
 namespace SewShell20 {

@@ -277,14 +277,16 @@ TEST(SewShell, replacesFacesAwayFromTheBorder) {
   }
 }
 
-// Between a target face at z = 3 and one at z = 4, above x = 1.
+// A target face at z = 3 and one at z = 4, apart above x = 1.
+static Owner<Geometry> makeSteps() {
+  return makeTargets({{-1, -1, 3}, {1, -1, 3}, {1, 3, 3}, {-1, 3, 3}, {1, -1, 4}, {3, -1, 4}, {3, 3, 4}, {1, 3, 4}},
+                     {{0, 1, 2, 3}, {4, 5, 6, 7}});
+}
+
 TEST(SewShell, leavesTheBodyAloneWhenTheProjectedBorderIsTorn) {
-  Owner<Geometry> const steps =
-      makeTargets({{-1, -1, 3}, {1, -1, 3}, {1, 3, 3}, {-1, 3, 3}, {1, -1, 4}, {3, -1, 4}, {3, 3, 4}, {1, 3, 4}},
-                  {{0, 1, 2, 3}, {4, 5, 6, 7}});
   BodyToSew box;
   auto const before = getLoopTags(*box.m_geom);
-  EXPECT_EQ(sewTop20(box, *steps), ERR_SUCCESS);
+  EXPECT_EQ(sewTop20(box, *makeSteps()), ERR_SUCCESS);
   EXPECT_EQ(getLoopTags(*box.m_geom), before);
   expectSolid(*box.m_geom, 4);
 }
@@ -361,25 +363,44 @@ TEST(SewShell, movesABoxBelowItsBaseByBothEnds) {
   expectSolid(*box.m_geom, 8);
 }
 
-// As a Boolean may leave it, with a vertex that lies in the top or within the tolerance above.
+// As a Boolean may leave it, with a vertex that lies in the top or within the tolerance above, and with a niche in the back.
 TEST(SewShell, mergesThePiecesOfUpperEdgesWhereThatHelps) {
+  struct Fit {
+    Owner<Geometry> roof;
+    double height;
+    int numEdges;
+  };
+  Fit const fit[] = {{makeHighSquare(), 3, 18},
+                     {makeRoof(), 2.5, 21},
+                     // Also meets the line of the divided edge, far away.
+                     {makeTargets({{-9, -9, 0}, {9, -9, 5.4}, {9, 9, 5.4}, {-9, 9, 0}}, {{0, 1, 2, 3}}), 3, 18}};
+  // Comes out below the base, lies below the niche, tears the border.
+  Owner<Geometry> const unfit[] = {makeSlope(-0.5, 1), makeSlope(0.1, 0), makeSteps()};
+  std::vector<CornerLoops> const faces = {
+      {{0, 3, 2, 1}}, {{5, 6, 7, 4, 8}}, {{0, 1, 5, 8, 4}}, {{1, 2, 6, 5}}, {{2, 3, 7, 6}, {9, 10, 11}},
+      {{3, 0, 4, 7}}, {{10, 9, 12}},     {{11, 10, 12}},    {{9, 11, 12}}};
   for (double const rise : {0.0, 1e-6}) {
-    SCOPED_TRACE(rise);
-    Owner<Geometry> const divided = makePolyhedron(
-        {{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}, {0, 0, 1}, {2, 0, 1}, {2, 2, 1}, {0, 2, 1}, {1.2, 0, 1 + rise}},
-        {{{0, 3, 2, 1}}, {{5, 6, 7, 4, 8}}, {{0, 1, 5, 8, 4}}, {{1, 2, 6, 5}}, {{2, 3, 7, 6}}, {{3, 0, 4, 7}}});
-    DbgReportCapture const reports;
-    BodyToSew body(1, divided);
-    ASSERT_EQ(sewTop(body, *makeHighSquare()), ERR_SUCCESS);
-    EXPECT_EQ(reports.get().size(), 0);
-    EXPECT_EQ(body.getNumActiveEdges(), 12);
-    expectSolid(*body.m_geom, 12);
-
-    BodyToSew refused(1, divided);
-    auto const before = getLoopTags(*refused.m_geom);
-    Owner<Geometry> const slopeThroughBase = makeSlope(-0.5, 1);
-    EXPECT_NE(sewTop(refused, *slopeThroughBase), ERR_SUCCESS);
-    EXPECT_EQ(getLoopTags(*refused.m_geom), before);
+    std::vector<XYZ> const corners = {{0, 0, 0},      {2, 0, 0},    {2, 2, 0},  {0, 2, 0},          {0, 0, 1},
+                                      {2, 0, 1},      {2, 2, 1},    {0, 2, 1},  {1.2, 0, 1 + rise}, {0.5, 2, 0.25},
+                                      {1.5, 2, 0.25}, {1, 2, 0.75}, {1, 1, 0.5}};
+    Owner<Geometry> const divided = makePolyhedron(corners, faces);
+    for (bool const isSecond : {false, true}) {
+      SCOPED_TRACE(std::to_string(rise) + (isSecond ? ", second way" : ""));
+      for (Fit const& f : fit) {
+        DbgReportCapture const reports;
+        BodyToSew body(1, divided);
+        ASSERT_EQ(sewTopEitherWay(isSecond, body, *f.roof), ERR_SUCCESS);
+        EXPECT_EQ(reports.get().size(), 0);
+        EXPECT_EQ(body.getNumActiveEdges(), f.numEdges);
+        expectSolid(*body.m_geom, 4 * f.height - 0.25 / 3);
+      }
+      for (Owner<Geometry> const& roof : unfit) {
+        BodyToSew refused(1, divided);
+        auto const before = getLoopTags(*refused.m_geom);
+        EXPECT_NE(sewTopEitherWay(isSecond, refused, *roof), ERR_SUCCESS);
+        EXPECT_EQ(getLoopTags(*refused.m_geom), before);
+      }
+    }
   }
 }
 
