@@ -14,6 +14,8 @@
 
 // Sides in one line seldom are so exactly: corners are rounded, or off by some millimetres. This is 5 mm a metre.
 constexpr double SLIGHT_BEND = 0.005;
+// Short ones bend more. They still count as one line while their strips part or overlap by less than 5 mm at the corner.
+constexpr double BEND_OF_SHORT_SIDES = 0.015, MOST_OVERLAP = 0.015;
 
 SweptStrips::SweptStrips(CurveLoop const& outline, CurveLoop const& offsetCurves, Plane const& plane)
     : m_plane(plane), m_outline(makePolygon(outline, plane)) {
@@ -50,12 +52,18 @@ SweptStrips::Meeting SweptStrips::findMeeting(Side const& side, Side const& next
                               &param, &nextParam, /*withinBounds1=*/false, /*withinBounds2=*/false))
     return meeting;
   bool const isOvertaken = param < side.m_start || nextParam > next.m_end;
-  if (isOvertaken && std::abs(turn) < SLIGHT_BEND && vecDot(dir, nextDir) > 0) {
-    // They meet so far off that one side would take the other's distance. Instead there is a step between them, straight
-    // inwards from the corner: when the sides move on, the next one continues it.
-    XYZ const inwards = vecCross(normal, dir);
-    if (next.m_offset->projectPoint(corner + inwards * next.m_distance, /*foot=*/nullptr, &nextParam)) return {};
-    return {.m_before = next.m_start - nextParam};
+  if (isOvertaken && vecDot(dir, nextDir) > 0) {
+    // They meet so far off that one side would take the other's distance. Instead there is a step between them.
+    double const bend = std::abs(turn);
+    if (bend < SLIGHT_BEND) {
+      // Straight inwards from the corner: when the sides move on, the next one continues it.
+      XYZ const inwards = vecCross(normal, dir);
+      if (next.m_offset->projectPoint(corner + inwards * next.m_distance, /*foot=*/nullptr, &nextParam)) return {};
+      return {.m_before = next.m_start - nextParam};
+    }
+    // Each strip ends at the corner. So do those of new loops once the sides have moved farther, and they must fit.
+    double const farther = std::max(std::abs(side.m_distance), std::abs(next.m_distance));
+    if (bend < BEND_OF_SHORT_SIDES && bend * farther < MOST_OVERLAP) return meeting;
   }
   meeting.m_beyond = param - side.m_end;
   meeting.m_before = next.m_start - nextParam;

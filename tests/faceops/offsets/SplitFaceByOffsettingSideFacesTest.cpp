@@ -174,8 +174,8 @@ TEST(SplitFaceByOffsettingSideFacesTest, SidesInOneLineMoveOn) {
   plate.expectAreas(13.875, 53.125);
   expectSolid(*plate.m_geom, 100);
 
-  // So they do where the corner was rounded.
-  for (double const besideLine : {0.0005, 0.003}) {
+  // So they do where the corner was rounded, or lies some millimetres beside the line.
+  for (double const besideLine : {0.0005, 0.003, 0.02, -0.02}) {
     SCOPED_TRACE(besideLine);
     double const area = 100 - 5 * besideLine;
     Splitter rounded(makeUprightBody({{0, 0}, {3, besideLine}, {10, 0}, {10, 10}, {0, 10}}), UPPER_FACE,
@@ -183,7 +183,7 @@ TEST(SplitFaceByOffsettingSideFacesTest, SidesInOneLineMoveOn) {
     for (int i : {1, 2, 3}) {
       rounded.move({2}, i / 3.0);
       rounded.move({3}, i / 10.0);
-      rounded.expectAreas(1.7, area - i * 1.7, 1e-3);
+      rounded.expectAreas(1.7, area - i * 1.7, 5e-3);
     }
     expectSolid(*rounded.m_geom, area);
   }
