@@ -95,6 +95,10 @@ bool FaceFaceVHLR::isBackFacing(bool perspective, bool planarOnly, bool ignoreNo
     if (!mayBeFilled || findAPointInsideFace(m_face, uv, DOUBLE_EPS)) return false;
     m_face->evaluate(uv, pnt, nullptr, nullptr, normal);
   }
+  return getTurn(pnt, normal, perspective) <= DOUBLE_EPS;
+}
+
+double FaceFaceVHLR::getTurn(XYZ pnt, XYZ const& normal, bool perspective) const {
   // A sheared instance doesn't keep angles: the normal is one only in the model.
   XYZ toEye(0, 0, 1);
   if (perspective) {
@@ -103,7 +107,7 @@ bool FaceFaceVHLR::isBackFacing(bool perspective, bool planarOnly, bool ignoreNo
   }
   getInverseViewTrf().transformVector(toEye);
   (void)toEye.unit();
-  return vecDot(toEye, normal) <= DOUBLE_EPS;
+  return vecDot(toEye, normal);
 }
 
 bool FaceFaceVHLR::getInteriorPoint(double viewPnt[3]) const {

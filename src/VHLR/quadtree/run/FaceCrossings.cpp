@@ -1,6 +1,7 @@
 #include "VHLR/quadtree/run/FaceCrossings.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "VHLR/quadtree/GQuadTreeRectangle.h"
@@ -8,9 +9,12 @@
 #include "VHLR/quadtree/lines/SplitLines.h"
 #include "VHLR/quadtree/objects/MakeObjects.h"
 #include "VHLR/shared/CurvePoints.h"
+#include "intersection/faceSurface/BoundaryContacts.h"
 #include "intersection/faceSurface/IntersectFaceWithSurface.h"
 #include "pictor/curves/Tolerances.h"
+#include "pictor/curves/splines/GHermiteSpline.h"
 #include "surfaces/Surface.h"
+#include "topology/edges/Edge.h"
 #include "topology/faces/Face.h"
 
 // One geometry may stand in several places.
@@ -18,19 +22,76 @@ static std::pair<GInstanceVHLR const*, Geometry const*> getBody(FaceFaceVHLR con
   return {face.m_instance, face.m_baseFace ? static_cast<FaceFaceVHLR const*>(face.m_baseFace)->m_geom : face.m_geom};
 }
 
+static Trf getTrfBetween(FaceFaceVHLR const& from, FaceFaceVHLR const& to) {
+  Trf trf;
+  Trf::concatTrf(to.getInverseViewTrf(), from.getViewTrf(), &trf);
+  return trf;
+}
+
+// Null: it can't be moved to the other face.
+static Owner<Surface> copySurfaceTo(FaceFaceVHLR const& target, FaceFaceVHLR const& face) {
+  Owner<Surface> surface = face.m_face->getSurface()->copy(/*copyEnvelope=*/true);
+  Trf const trf = getTrfBetween(face, target);
+  if (!trf.isIdentity() && surface->transform(trf)) return {};
+  return surface;
+}
+
 // Where a crossing can't be followed, the regions on its two sides stay one.
-static void cutFace(FaceFaceVHLR const& face, FaceFaceVHLR const& other, bool perspective, OwnerArr<GCurve>& curves,
-                    OwnerArr<LineVHLR>& lines) {
-  Trf toFace;
-  Trf::concatTrf(face.getInverseViewTrf(), other.getViewTrf(), &toFace);
-  Owner<Surface> const surface = other.m_face->getSurface()->copy(/*copyEnvelope=*/true);
-  if (!toFace.isIdentity() && surface->transform(toFace)) return;
-  int const numBefore = curves.size();
-  (void)intersectFaceWithSurfaceToCurves(*face.m_face, *surface, TessEpsCntrl(), curves);
-  for (int i = numBefore; i < curves.size(); ++i) {
-    Owner<LineVHLR> line = createGCurveVHLR(face.m_instance, /*ownerFace=*/nullptr, curves[i], /*parent=*/nullptr);
-    updateLineViewBox(*line, perspective);
-    lines.append(std::move(line));
+static void findCurvesInFace(FaceFaceVHLR const& face, FaceFaceVHLR const& other, OwnerArr<GCurve>& curves) {
+  Owner<Surface> const surface = copySurfaceTo(face, other);
+  if (surface) (void)intersectFaceWithSurfaceToCurves(*face.m_face, *surface, TessEpsCntrl(), curves);
+}
+
+// A spline is exact only at its nodes. Perspective views may show what it is off elsewhere as a gap.
+static void addNode(double t, XYZ const& pnt, GHermiteSpline& spline) {
+  XYZ tangent;
+  spline.evaluate(/*normalized=*/false, t, nullptr, tangent);
+  Arr<double>& params = spline.getParamsFW();
+  int const i = static_cast<int>(std::upper_bound(params.begin(), params.end(), t) - params.begin());
+  params.insert(i, t);
+  spline.getPntsFW().insert(i, pnt);
+  spline.getTangentsFW().insert(i, tangent);
+}
+
+// The one that passes there, if any.
+static void splitCurveAt(XYZ const& pnt, OwnerArr<GCurve>& curves) {
+  double const tol = getDefaultVertexEps();
+  for (int i = 0; i < curves.size(); ++i) {
+    XYZ ends[2];
+    double t, dist;
+    curves[i]->getEnds(ends[0], ends[1]);
+    if (vecDist(pnt, ends[0]) <= tol || vecDist(pnt, ends[1]) <= tol) continue;
+    if (curves[i]->invertPoint(pnt, &t, &dist) || dist > tol) continue;
+    bool const isBesideNodes = dist > tol / 1000;
+    if (curves[i]->curveType() == GCT_HERMITE && isBesideNodes)
+      addNode(t, pnt, static_cast<GHermiteSpline&>(*curves[i]));
+    Owner<GCurve> rest = curves[i]->copy();
+    curves[i]->setEndParam(1, t);
+    rest->setEndParam(0, t);
+    curves.append(std::move(rest));
+    return;
+  }
+}
+
+// On the page a crossing only touches the silhouette at which it leaves a round face. Without a corner there, its chords turn
+// back short of the silhouette, and the regions on both sides stay one. What runs along an edge of the face bounds nothing
+// that the edge doesn't: with corners of its own it would only cut slivers off.
+static void splitCurvesAtSilhouettes(FaceFaceVHLR const& face, FaceFaceVHLR const& other, bool perspective,
+                                     OwnerArr<GCurve>& curves) {
+  constexpr double MAX_TURN = 0.1;  // not quite 0, as silhouettes run along chords
+  Owner<Surface> const surface = copySurfaceTo(face, other);
+  Arr<BoundaryContact> contacts;
+  crs::Set<Edge const*> edgesInSurface;
+  if (!surface || findBoundaryContacts(*face.m_face, *surface, TessEpsCntrl(), &contacts, &edgesInSurface)) return;
+  if (!edgesInSurface.empty()) return;
+  Trf const toOther = getTrfBetween(face, other);
+  for (BoundaryContact& contact : contacts) {
+    XYZ normal;
+    int const side = contact.place.m_pEdge->getSide(face.m_face);
+    face.m_face->evaluate(contact.place.m_edgePnt[side], nullptr, nullptr, nullptr, normal);
+    if (std::fabs(face.getTurn(contact.pnt, normal, perspective)) > MAX_TURN) continue;
+    toOther.transformPoint(contact.pnt);
+    splitCurveAt(contact.pnt, curves);
   }
 }
 
@@ -105,9 +166,18 @@ void FaceCrossings::find(FaceFaceVHLR const& face, bool isCrossed, OwnerArr<GCur
   }
   std::sort(others.begin(), others.end());
   for (Place const* other : others) {
-    int const numBefore = lines.size();
-    cutFace(*other->m_face, face, m_perspective, curves, lines);
-    // A curve that runs within the other face alone is found only from here.
-    if (lines.size() == numBefore) cutFace(face, *other->m_face, m_perspective, curves, lines);
+    OwnerArr<GCurve> found;
+    findCurvesInFace(*other->m_face, face, found);
+    bool const areInOther = !found.empty();
+    if (!areInOther)
+      findCurvesInFace(face, *other->m_face, found);
+    else if (!face.isPlanar())
+      splitCurvesAtSilhouettes(face, *other->m_face, m_perspective, found);
+    for (int i = 0; i < found.size(); ++i) {
+      GInstanceVHLR* const instance = areInOther ? other->m_face->m_instance : face.m_instance;
+      lines.append(createGCurveVHLR(instance, /*ownerFace=*/nullptr, found[i], /*parent=*/nullptr));
+      updateLineViewBox(*lines[lines.size() - 1], m_perspective);
+    }
+    curves.appendAll(std::move(found));
   }
 }

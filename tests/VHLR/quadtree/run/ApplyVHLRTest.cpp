@@ -419,6 +419,13 @@ TEST(ApplyVHLRTest, SolidFillingsEndWhereBodiesRunThroughEachOther) {
   }
 }
 
+// With solid fillings, in a representation of its own.
+void addFilled(Owner<Geometry> body, HiddenLineRun& run, OwnerArr<GRep>& reps) {
+  for (int i = 0; i < body->m_faces.size(); ++i) getFace(*body, i)->getFillingForWrite()->setFlags(GFilling::Solid);
+  reps.append(makeRep(std::move(body)));
+  run.add(reps[reps.size() - 1]);
+}
+
 // No edge runs through the inside of a face.
 TEST(ApplyVHLRTest, SolidFillingsEndWhereFlushBodiesCross) {
   struct {
@@ -438,9 +445,7 @@ TEST(ApplyVHLRTest, SolidFillingsEndWhereFlushBodiesCross) {
     for (auto const& [low, high] : test.corners) {
       bool const isRound = test.isFirstRound && reps.empty();
       Owner<Geometry> body = isRound ? makeCylinder(high.x, high.z) : makeBoxBetween(low, high);
-      for (int i = 0; i < body->m_faces.size(); ++i) getFace(*body, i)->getFillingForWrite()->setFlags(GFilling::Solid);
-      reps.append(makeRep(std::move(body)));
-      run.add(reps[reps.size() - 1]);
+      addFilled(std::move(body), run, reps);
     }
     run.run();
     for (int i : {0, 1}) EXPECT_NEAR(getFilledArea(*reps[i]), test.areas[i], 0.01);
@@ -456,11 +461,7 @@ double getFilledArea(double wallDepth, double columnDepth) {
   double const page[2] = {0, 0};
   HiddenLineRun run(GView::makeParallel(XYZ(0.8, -0.6, 0), XYZ(0.36, 0.48, 0.8), XYZ(), 1, page));
   OwnerArr<GRep> reps;
-  for (Owner<Geometry>& body : bodies) {
-    for (int i = 0; i < body->m_faces.size(); ++i) getFace(*body, i)->getFillingForWrite()->setFlags(GFilling::Solid);
-    reps.append(makeRep(std::move(body)));
-    run.add(reps[reps.size() - 1]);
-  }
+  for (Owner<Geometry>& body : bodies) addFilled(std::move(body), run, reps);
   run.run();
   double area = 0;
   for (int i = 0; i < reps.size(); ++i) area += getFilledArea(*reps[i]);
@@ -469,6 +470,36 @@ double getFilledArea(double wallDepth, double columnDepth) {
 
 TEST(ApplyVHLRTest, SolidFillingsHeedWhatEndsATraceInsideTheirBody) {
   EXPECT_NEAR(getFilledArea(4.9e-5, 1e-6), getFilledArea(0, 0), 0.01);
+}
+
+// A tower at the corner of a house. Seen from above, the edge of the roof around it touches its outline.
+TEST(ApplyVHLRTest, SolidFillingsEndWhereCrossingsTouchAnOutline) {
+  double const page[2] = {0, 0};
+  for (double const angle : {0.3, 0.7, 1.1}) {  // between the viewer and a side of the house
+    SCOPED_TRACE(angle);
+    XYZ const right(-std::sin(angle), std::cos(angle), 0), up(-0.6 * right.y, 0.6 * right.x, 0.8);
+    HiddenLineRun run(GView::makeParallel(right, up, XYZ(), 1, page));
+    Owner<Geometry> bodies[] = {makeCylinder(1, 4), makeBoxBetween({0, -5, 0}, {6, 0, 2})};
+    OwnerArr<GRep> reps;
+    for (Owner<Geometry>& body : bodies) addFilled(std::move(body), run, reps);
+    run.run();
+    double const shadow = (std::tan(angle) - angle) / 2;
+    EXPECT_NEAR(getFilledArea(*reps[0]), 4 * PI + 2 * angle, 0.01);
+    EXPECT_NEAR(getFilledArea(*reps[1]), 50 - PI / 4 - shadow, 0.01);
+  }
+}
+
+// A mast that leans out of the side of a slab, and leaves its top along a spline.
+TEST(ApplyVHLRTest, SolidFillingsEndAtSplinesInPerspectiveToo) {
+  HiddenLineRun run(GView::makePerspective(XYZ(16, 0, 12), XYZ(0, 1, 0), XYZ(-0.6, 0, 0.8), 100, 1, 100, XYZ()));
+  Owner<Geometry> bodies[] = {makeCylinder(1, 6), makeBoxBetween({-4, -6, -2}, {0, 4, 2})};
+  Trf lean;
+  ASSERT_EQ(lean.setToRotation(0.5, XYZ(1, 0, 0)), ERR_SUCCESS);
+  ASSERT_EQ(bodies[0]->transform(lean), ERR_SUCCESS);
+  OwnerArr<GRep> reps;
+  for (Owner<Geometry>& body : bodies) addFilled(std::move(body), run, reps);
+  run.run();
+  EXPECT_NEAR(getFilledArea(*reps[0]), 20.788, 0.01);  // integrated
 }
 
 TEST(ApplyVHLRTest, LinesOfTheirOwnAreHiddenAndCropped) {
