@@ -1,4 +1,6 @@
 // The surface that a closed profile sweeps on its way from one face to another.
+#include <algorithm>
+
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "curves/loops/CurveLoop.h"
@@ -7,12 +9,14 @@
 #include "faceops/repair/FaceDegeneracies.h"
 #include "history/GeomGenerator.h"
 #include "history/HistTypes.h"
+#include "intersection/SurfaceQueries.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "surfaces/ruled/RuledSurf.h"
 #include "topology/building/RemoveBadLoops.h"
 #include "topology/edges/Edge.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
+#include "topology/loops/EdgeLoopIter.h"
 
 static char const A_SOURCE[] = "Geometry";
 
@@ -66,11 +70,7 @@ class SideFaces {
       if (curve.isTooShort()) {
         return A_FAIL(ERR_FAILURE, 5, "Unacceptably short curve in Geometry::extrudeFromFaceToFace.");
       }
-      if (projectOntoCaps(curve)) {
-        for (EdgeLoop* loop : m_capLoops) m_sideLoops.append(loop);
-        removeBadLoops(m_sideLoops, newLoops);
-        return ERR_NOT_APPLICABLE;
-      }
+      if (projectOntoCaps(curve)) return giveUp(newLoops);
       if (Err const err = addSideFace(curve)) return err;
       if (Err const err = addCapEdges(curve.getTag())) return err;
       if (i > 0) {
@@ -81,6 +81,13 @@ class SideFaces {
         XYZ const ends[2] = {getCapPnt(0, m_uvs[0].size() - 1), getCapPnt(1, m_uvs[1].size() - 1)};
         if (Err const err = addSideEdge(i, 0, profile, ends)) return err;
       }
+    }
+    for (int cap : {0, 1}) {
+      if (m_caps[cap]->isPlanar()) continue;
+      if (!doImagesMeet(cap)) {
+        return A_FAIL(giveUp(newLoops), 5, "Images of adjacent curves do not meet in Geometry::extrudeFromFaceToFace.");
+      }
+      joinImages(cap);
     }
     return finish(newLoops, moreLoopsFollow);
   }
@@ -95,6 +102,13 @@ class SideFaces {
       if (m_uvs[cap].size() < 2) return ERR_FAILURE;
     }
     return ERR_SUCCESS;
+  }
+
+  // The faces get rid of the new loops.
+  Err giveUp(Arr<EdgeLoop*>* newLoops) {
+    for (EdgeLoop* loop : m_capLoops) m_sideLoops.append(loop);
+    removeBadLoops(m_sideLoops, newLoops);
+    return ERR_NOT_APPLICABLE;
   }
 
   XYZ getCapPnt(int cap, int i) const {
@@ -218,6 +232,45 @@ class SideFaces {
     edge->insertAfter(m_sideLoops[after]->first(), m_sideFaces[after], /*updateEnvelopes=*/true);
     m_sideLoops[before]->append(edge, /*updateEnvelopes=*/true);
     return ERR_SUCCESS;
+  }
+
+  // --- Round caps, onto which each curve is projected by itself
+
+  // A line meets a column twice, so that neighbours may have gone to opposite sides. Gaps too short for an edge pass: those
+  // come from rounded profiles.
+  bool doImagesMeet(int cap) const {
+    Face const* const face = m_caps[cap];
+    for (ConstEdgeLoopIter it(m_capLoops[cap]); !it.isDone(); it.increment()) {
+      UV end, start;
+      it.data()->prev(face)->getEndUV(0, 1, end);
+      it.data()->getEndUV(0, 0, start);
+      XYZ endPnt, startPnt;
+      face->evaluate(end, endPnt);
+      face->evaluate(start, startPnt);
+      if (vecDist(endPnt, startPnt) > m_geom.getTessEpsCntrl().getShortCurveTol()) return false;
+    }
+    return true;
+  }
+
+  // Neighbours may lie whole turns apart, and an image may leave its turn on the way. Here each point follows the one before
+  // it. A loop that doesn't come back to its first turn runs around a pole: it needs the jump, and stays as it is.
+  void joinImages(int cap) {
+    Surface const& surface = *m_caps[cap]->getSurface();
+    Arr<double*> pnts;
+    for (EdgeLoopIter it(m_capLoops[cap]); !it.isDone(); it.increment()) {
+      for (int i = 0; i < it.data()->numPnts(); ++i) pnts.append(it.data()->getPnt(i)[0]);
+    }
+    Arr<UV> joined;
+    UV uv(pnts[0]);
+    for (double const* pnt : pnts) {
+      UV const before = uv;
+      uv = UV(pnt);
+      moveUVBeside(surface, before, uv);
+      joined.append(uv);
+    }
+    moveUVBeside(surface, pnts[0], uv);
+    if (!(uv == joined.back())) return;
+    for (int i = 0; i < pnts.size(); ++i) std::copy_n(&joined[i].u, 2, pnts[i]);
   }
 
   Err finish(Arr<EdgeLoop*>* newLoops, bool moreLoopsFollow) {

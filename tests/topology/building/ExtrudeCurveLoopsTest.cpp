@@ -5,6 +5,7 @@
 #include "history/HistTypes.h"
 #include "history/LocalGeomGenerator.h"
 #include "pictor/curves/analytic/GArc.h"
+#include "surfaces/analytic/CylSurf.h"
 #include "surfaces/analytic/Plane.h"
 #include "topology/SampleProfiles.h"
 #include "topology/SampleSolids.h"
@@ -163,6 +164,45 @@ TEST_F(ExtrudeCurveLoopsTest, SidesSpanTheGapBetweenFaces) {
       EXPECT_EQ(bottomLoops[0], bottom->getFirstLoop());
       expectClosed(geom);
     }
+  }
+}
+
+Owner<CurveLoop> makeQuarters(double height) {
+  Owner<CurveLoop> circle(new CurveLoop(/*open=*/false));
+  for (int i = 0; i < 4; ++i) {
+    double const range[2] = {i * HALF_PI, (i + 1) * HALF_PI};
+    circle->append(new GArc(height * UP, 1, XYZ(1, 0, 0), XYZ(0, 1, 0), range, 11 + i));
+  }
+  return circle;
+}
+
+// The seam is the column's lowest line, which runs through the origin.
+TEST_F(ExtrudeCurveLoopsTest, BarsHangFromRoundColumns) {
+  struct {
+    char const* name;
+    double slope;
+    Owner<CurveLoop> profile;
+    Err err;
+  } const cases[] = {
+      {"profile touches the column", 0, makeQuarters(0), ERR_SUCCESS},
+      {"profile below the column", 0, makeQuarters(-1), ERR_SUCCESS},
+      {"partly nearer to the top of the column", 1, makePolygonLoop({{-1, -4, 0}, {1, -4, 0}, {1, -1, 0}, {-1, -1, 0}}),
+       ERR_TOPOLOGY},
+  };
+  for (auto const& test : cases) {
+    SCOPED_TRACE(test.name);
+    XYZ const axis(0, std::cos(test.slope), std::sin(test.slope)), down(0, axis.z, -axis.y);
+    Geometry bar{TessEpsCntrl()};
+    auto* const column =
+        new Face(nullptr, new CylSurf(down, XYZ(-1, 0, 0), axis, -2 * down, 2), &bar, /*normalFlipped=*/true);
+    column->updateEnvelopeForEnv(Envelope(UV(0, -20), UV(TWO_PI, 20)), /*force=*/true);
+    auto* const ground = new Face(nullptr, new Plane(-UP, -5 * UP), &bar, /*normalFlipped=*/false);
+    OwnerArr<CurveLoop> loops;
+    loops.append(test.profile->copy(/*keepTags=*/true));
+    ASSERT_EQ(
+        bar.extrudeCurveLoopsBetweenFaces(column, ground, UP, loops, 1, 1, nullptr, nullptr, ElementId(), ElementId()),
+        test.err);
+    if (!test.err) expectSolid(bar, 15.911);
   }
 }
 
