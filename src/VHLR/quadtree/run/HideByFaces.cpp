@@ -42,16 +42,34 @@ void findCandidates(HolderVHLR const& faceHolder, LineVHLR const& line, XYZ cons
   found.shrink(found.size() - numLeft);
 }
 
-// Whether a face hides a point of the line. askedToShow: that face asks to show it as hidden.
-bool isHiddenByFaces(HolderVHLR const& faceHolder, LineVHLR& line, XYZ const& pnt, bool perspective,
+// Whether a piece that a face hides only by its outline is in front of that face at the same distance from its other end.
+// Two lines that coincide in the view and pass each other in depth may be tested on either side of that place, and each be
+// hidden there: the facades of two storeys, slightly out of line, would lose the line between them.
+bool passesOutlineInDepth(LineVHLR& line, FaceVHLR& face, bool perspective) {
+  XYZ pnt;
+  line.getTestPoint(pnt, line.m_end, line.m_start);
+  bool touchesOutline;  // asked for, or an outline would hide nothing
+  if (!line.isVisibleAgainstFace(face, pnt, perspective, &touchesOutline)) return false;
+  // It may also lie beside the face. Then it would be visible from behind, too.
+  double const zBehind = face.m_viewBox.m_min[2] - 1;
+  if (perspective)
+    pnt = pnt * (zBehind / pnt.z);
+  else
+    pnt.z = zBehind;
+  return !line.isVisibleAgainstFace(face, pnt, perspective, &touchesOutline);
+}
+
+// Whether a face hides a point of the line. askedToShow: that face asks to show it as hidden, as its outline runs through
+// the point. isTestPoint: the point stands for the whole piece.
+bool isHiddenByFaces(HolderVHLR const& faceHolder, LineVHLR& line, XYZ const& pnt, bool perspective, bool isTestPoint,
                      bool* askedToShow) {
   thread_local GFastArray found;
   findCandidates(faceHolder, line, pnt, perspective, found);
   for (int i = found.size() - 1; i >= 0; --i) {
     FaceVHLR* const face = faceAt(found, i);
     *askedToShow = false;
-    if (canObjectAffectLine(line, *face) && !line.isVisibleAgainstFace(*face, pnt, perspective, askedToShow))
-      return true;
+    if (!canObjectAffectLine(line, *face) || line.isVisibleAgainstFace(*face, pnt, perspective, askedToShow)) continue;
+    if (!(isTestPoint && *askedToShow && passesOutlineInDepth(line, *face, perspective))) return true;
   }
   return false;
 }
@@ -59,9 +77,11 @@ bool isHiddenByFaces(HolderVHLR const& faceHolder, LineVHLR& line, XYZ const& pn
 // An edge is cut where it is drawn, along its chords, but lies beside them: only where both are hidden it is.
 bool isPieceHidden(HolderVHLR const& faceHolder, LineVHLR& line, bool perspective, bool* askedToShow) {
   XYZ pnt;
+  auto const isHidden = [&] {
+    return isHiddenByFaces(faceHolder, line, pnt, perspective, /*isTestPoint=*/true, askedToShow);
+  };
   line.getTestPoint(pnt, line.m_start, line.m_end);
-  return isHiddenByFaces(faceHolder, line, pnt, perspective, askedToShow) &&
-         (!line.getDrawnTestPoint(pnt) || isHiddenByFaces(faceHolder, line, pnt, perspective, askedToShow));
+  return isHidden() && (!line.getDrawnTestPoint(pnt) || isHidden());
 }
 
 void markFillingAsCrossed(FaceVHLR* face) {
@@ -78,7 +98,7 @@ bool isCrossingSeen(LineVHLR& line, Arr<double[3]> const& pnts, double const* cr
     XYZ const start(pnts[segment]), pnt = start + share * (XYZ(pnts[segment + 1]) - start);
     return std::none_of(hiders.begin(), hiders.end(), [&](HolderVHLR const* hider) {
       bool askedToShow;
-      return hider->m_faceTree && isHiddenByFaces(*hider, line, pnt, perspective, &askedToShow);
+      return hider->m_faceTree && isHiddenByFaces(*hider, line, pnt, perspective, /*isTestPoint=*/false, &askedToShow);
     });
   });
 }
