@@ -31,7 +31,7 @@ Err BooleanController::buildResultOfBestTry() {
   // With such corners a body may be lost although nothing fails, and what is built can't be undone.
   if (!err && m_corners.areFound) err = rehearseOnCopy(&BooleanController::findVerticesAnew);
   if (!err) err = buildFromVertices();
-  if (err != ERR_FAILURE || (!m_corners.areFound && !hasLeaningFaces()) || undoTry()) return err;
+  if (err != ERR_FAILURE || undoTry() || (!m_corners.areFound && !hasLeaningFaces())) return err;
 
   for (auto const start :
        {&BooleanController::joinFlushFaces, &BooleanController::lookCloser, &BooleanController::takeCorners}) {

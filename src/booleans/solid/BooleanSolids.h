@@ -13,8 +13,8 @@ class Geometry;
 //
 // The normals of both point outwards. That isn't checked, and a body that is inside out spoils the result.
 //
-// absorbedTags: for each face that took others in, their tags. ERR_FAILURE: the first operand is as it was, but for edges
-// that were split. ERR_TOPOLOGY: it can't be used any more.
+// absorbedTags: for each face that took others in, their tags. ERR_FAILURE: the first operand is as it was. ERR_TOPOLOGY: it
+// can't be used any more.
 Err booleanSolidsCopySecondOperand(Geometry* pGeom0, Geometry const* pGeom1, BooleanType opType,
                                    BooleanOptionsCopy const& options, bool bGeom0Inverted, bool bGeom1Inverted,
                                    crs::Map<int, AbsorbedTags>* pAbsorbedTags = nullptr, bool* pGeom0Changed = nullptr,

@@ -247,10 +247,11 @@ TEST(BooleanSolidsTest, OpeningsMayTouch) {
   }
 }
 
-// A seam of the hole lies next to the line along which the cut touches it. The hole must not get lost.
+// A seam of the hole lies next to the line along which the cut touches it. The hole must not get lost, nor may edges stay split.
 TEST(BooleanSolidsTest, ACutThatTouchesAHoleBesideItsSeamIsRefused) {
   TaggedSolid wall = makeSolid("difference box 0 0 0 8 4 1 cylinder 3.5 2 -1 0 0 1 0.9999875 0.004999979 0 0.5 3");
   EXPECT_EQ(run(wall, makeSolid("box 4 -1 -1 9 5 2"), BtDifference), ERR_FAILURE);
+  expectSolid(*wall.m_geom, {32 - PI / 4, 88 + PI / 2, 8, 18});
 }
 
 // Two bodies touch along a line that ends in a face of the result. Its loops would run together there, or touch at a point.
