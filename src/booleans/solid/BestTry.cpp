@@ -107,31 +107,13 @@ Err BooleanController::rehearseOnCopy(Err (BooleanController::*start)()) const {
 }
 
 Err BooleanController::rehearse() {
-  if (splitEdgesAtVertex()) return ERR_FAILURE;
-  bool const isNeeded[2] = {boundsResult(0), boundsResult(1)};
   bool isPlausible;
-  if (buildResult() || finishResult(/*absorbedTags=*/nullptr) || validateResult(&isPlausible) || !isPlausible)
+  if (buildFromVertices() || finishResult(/*absorbedTags=*/nullptr) || validateResult(&isPlausible) || !isPlausible)
     return ERR_FAILURE;
-  for (int operand : {0, 1}) {
-    Arr<Face*> const& faces = operand == 0 ? m_geom0Faces : m_geom1Faces;
-    auto const isLeft = [](Face const* face) { return face->isActive(); };
-    if (isNeeded[operand] && std::none_of(faces.begin(), faces.end(), isLeft))
-      return A_FAIL(ERR_FAILURE, 5, "Nothing is left of an operand that reaches beyond the other one.");
-  }
   bool const isFirstTry = !m_corners.areTaken;
   if (isFirstTry || geomIsEmpty(m_pGeom0) || (m_geomOpen[0] ? isSoundShell(*m_pGeom0) : isSoundSolid(*m_pGeom0)))
     return ERR_SUCCESS;
   return A_FAIL(ERR_FAILURE, 5, "The result is invalid.");
-}
-
-// Whether an edge of the operand belongs to the result for certain. Ask when they have been split.
-bool BooleanController::boundsResult(int operand) {
-  Arr<Edge*> edges;
-  collectGeomEdges(operand, edges, /*skipFarLoops=*/true);
-  return std::any_of(edges.begin(), edges.end(), [&](Edge* edge) {
-    bool isDiscarded;
-    return !discardContainmentCheck(edge, operand, &isDiscarded) && !isDiscarded;
-  });
 }
 
 // With what is known when the second operand has been brought in.

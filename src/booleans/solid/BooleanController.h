@@ -248,6 +248,9 @@ class BooleanController {
   // A vertex knows one place of each operand. Where an operand touches itself, edges of its other places may run through the
   // vertex too. They are split where other edges of the result end.
   Err splitEdgesWhereResultTouchesItself();
+  // Fails when nothing is left of an operand that the result needs. Where faces are all but flush, the edges around may count
+  // as inside of the other operand, though they reach beyond it.
+  Err checkOperandsAreLeft();
   Err rebuildFaceLoops();
   Err removeDiscardedEdgesAndEmptyFaces();
   Err updateFaceEnvelopes();
@@ -296,7 +299,6 @@ class BooleanController {
   void moveToCopy(Geometry* copy, crs::Map<Face const*, Face*> const& faces,
                   crs::Map<GEdgeBase const*, GEdgeBase*> const& edges);
   Err rehearse();
-  bool boundsResult(int operand);
 
   bool hasLeaningFaces() const;
   Err moveFlushFaces();  // ERR_NOT_APPLICABLE: there are none
@@ -339,5 +341,7 @@ class BooleanController {
 
   Err isPntBehindOpenGeom(XYZ const& pnt, int operand, PntWithinState* state);
   Err classifyEdgeAndNeighbors(Edge* edge, int operand, bool discard);
+  bool isWhollyDiscarded(int operand) const;
+  bool boundsResult(int operand);
   Err addToVertices(Edge* edge, int operand, VertexInfo* vertex, int endAtVertex, Edge* model);
 };

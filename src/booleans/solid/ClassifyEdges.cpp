@@ -1,4 +1,7 @@
 // Which edges belong to the result: by clusters where that is possible, else by the cross-section of each edge.
+#include <algorithm>
+
+#include "basalt/diagnostics/DbgReportHold.h"
 #include "basalt/diagnostics/Reports.h"
 #include "booleans/solid/BooleanController.h"
 #include "booleans/solid/BooleanSwitches.h"
@@ -78,4 +81,34 @@ Err BooleanController::clearEdgeClasses() {
     }
   }
   return ERR_SUCCESS;
+}
+
+Err BooleanController::checkOperandsAreLeft() {
+  if (m_vertices.empty()) return ERR_SUCCESS;  // then nothing but containment has decided
+  for (int operand : {0, 1}) {
+    bool const belongsToResult = m_opType == BtUnion || (m_opType == BtDifference && operand == 0);
+    if (belongsToResult && isWhollyDiscarded(operand) && boundsResult(operand))
+      return A_FAIL(ERR_FAILURE, 5, "Nothing is left of an operand that reaches beyond the other one.");
+  }
+  return ERR_SUCCESS;
+}
+
+bool BooleanController::isWhollyDiscarded(int operand) const {
+  if (operand == 0 && !m_farLoops.empty()) return false;
+  Arr<Edge*> edges;
+  collectGeomEdges(operand, edges);
+  return std::all_of(edges.begin(), edges.end(), [this](Edge* edge) { return isEdgeDiscarded(edge); });
+}
+
+// Whether an edge of the operand belongs to the result for certain.
+bool BooleanController::boundsResult(int operand) {
+  DbgReportHold reports;
+  Arr<Edge*> edges;
+  collectGeomEdges(operand, edges);
+  bool const bounds = std::any_of(edges.begin(), edges.end(), [&](Edge* edge) {
+    bool isDiscarded;
+    return !discardContainmentCheck(edge, operand, &isDiscarded) && !isDiscarded;
+  });
+  reports.drop();
+  return bounds;
 }

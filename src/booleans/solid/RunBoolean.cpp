@@ -74,7 +74,7 @@ Err BooleanController::run(crs::Map<int, AbsorbedTags>* absorbedTags, bool* geom
 
 Err BooleanController::buildResult() {
   if (createIntEdges() || addAndSplitIntEdgesAtTangencyVertices() || classifyEdges() ||
-      splitEdgesWhereResultTouchesItself())
+      splitEdgesWhereResultTouchesItself() || checkOperandsAreLeft())
     return ERR_FAILURE;
   return rebuildFaceLoops();
 }

@@ -247,11 +247,27 @@ TEST(BooleanSolidsTest, OpeningsMayTouch) {
   }
 }
 
-// A seam of the hole lies next to the line along which the cut touches it. The hole must not get lost, nor may edges stay split.
-TEST(BooleanSolidsTest, ACutThatTouchesAHoleBesideItsSeamIsRefused) {
-  TaggedSolid wall = makeSolid("difference box 0 0 0 8 4 1 cylinder 3.5 2 -1 0 0 1 0.9999875 0.004999979 0 0.5 3");
-  EXPECT_EQ(run(wall, makeSolid("box 4 -1 -1 9 5 2"), BtDifference), ERR_FAILURE);
-  expectSolid(*wall.m_geom, {32 - PI / 4, 88 + PI / 2, 8, 18});
+// A seam of the hole lies next to the line along which the cut touches it. A pipe leaves another one where it touches its wall
+// from inside, all but for a trace. Neither the hole nor the pipe may get lost.
+TEST(BooleanSolidsTest, TouchingRoundBodiesMayBeRefusedButNotLost) {
+  struct {
+    char const *first, *second;
+    BooleanType type;
+    Measures left;
+  } const cases[] = {{"difference box 0 0 0 8 4 1 cylinder 3.5 2 -1 0 0 1 0.9999875 0.004999979 0 0.5 3",
+                      "box 4 -1 -1 9 5 2",
+                      BtDifference,
+                      {32 - PI / 4, 88 + PI / 2, 8, 18}},
+                     {"cylinder 0 0 0 0 0 1 1 1 0 2 8",
+                      "cylinder 0 -0.5000001 4 5 0 1 0 1 0 1.5 8",
+                      BtUnion,
+                      {32 * PI, 40 * PI, 4, 6}}};
+  for (auto const& c : cases) {
+    SCOPED_TRACE(c.first);
+    TaggedSolid first = makeSolid(c.first);
+    EXPECT_EQ(run(first, makeSolid(c.second), c.type), ERR_FAILURE);
+    expectSolid(*first.m_geom, c.left);
+  }
 }
 
 // Two bodies touch along a line that ends in a face of the result. Its loops would run together there, or touch at a point.
