@@ -5,7 +5,8 @@
 // 1. The faces that are nearly flush are moved into one plane. Besides, faces that meet at a flat angle are told apart, and a
 //    corner that lies all but on the other operand takes the place of a crossing beside it.
 // 2. The same with the faces as they are.
-// 3. The corners alone take the places of the crossings.
+// 3. Faces that are flush only where both reach don't fit into one plane, but count as lying in one. Again the corners take
+//    the places of the crossings.
 //
 // Each is the ordinary Boolean, made on a copy first. The first of them that gives a sound body is made on the operands; the
 // others leave no trace in these, in the generator or in the reports.
@@ -34,7 +35,7 @@ Err BooleanController::buildResultOfBestTry() {
   if (err != ERR_FAILURE || undoTry() || (!m_corners.areFound && !hasLeaningFaces())) return err;
 
   for (auto const start :
-       {&BooleanController::joinFlushFaces, &BooleanController::lookCloser, &BooleanController::takeCorners}) {
+       {&BooleanController::joinFlushFaces, &BooleanController::lookCloser, &BooleanController::takeFlushFacesAsOne}) {
     DbgReportHold reports;
     Err const rehearsalErr = rehearseOnCopy(start);
     reports.drop();
@@ -57,6 +58,11 @@ Err BooleanController::lookCloser() {
   int const version = m_pTessEpsCntrl->getVersion();
   m_fineTols = TessEpsCntrl(m_pTessEpsCntrl->getType() | FINE_ANGLES, &version);
   m_pTessEpsCntrl = &m_fineTols;
+  return takeCorners();
+}
+
+Err BooleanController::takeFlushFacesAsOne() {
+  m_joinsFlushFaces = true;
   return takeCorners();
 }
 

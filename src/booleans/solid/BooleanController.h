@@ -84,7 +84,9 @@ class BooleanController {
   std::unordered_set<EdgeLoop const*> m_farLoops;
   bool isFaceFar(Face const* face) const;
 
-  GrazingCorners m_corners;  // see BestTry.cpp
+  // See BestTry.cpp.
+  GrazingCorners m_corners;
+  bool m_joinsFlushFaces = false;  // planar faces that are nearly flush count as lying in one plane
 
   struct Split {
     Edge* edge;
@@ -287,6 +289,7 @@ class BooleanController {
   Err findVerticesAnew();
   Err joinFlushFaces();
   Err lookCloser();
+  Err takeFlushFacesAsOne();
   Err takeCorners();
   Err buildFromVertices();
   Err buildResult();  // from the split edges on

@@ -6,6 +6,7 @@
 #include "booleans/solid/ClosedIntersections.h"
 #include "booleans/solid/FacePairCandidates.h"
 #include "booleans/solid/FindOutline.h"
+#include "booleans/solid/FlushFaces.h"
 #include "faceops/queries/FaceCoincidence.h"
 #include "history/FaceHist.h"
 #include "history/HistTypes.h"
@@ -187,8 +188,10 @@ Err intersectFaces(BooleanController& controller, VerticesOfFaces* verticesOfFac
                    Face* face1, Outline const& box1) {
   bool orientationsAgree = false;
   TessEpsCntrl const& tols = *controller.m_pTessEpsCntrl;
-  bool const onOneSurface = facesAreCoincident(face0, face1, &orientationsAgree, /*foundTrf=*/nullptr,
-                                               /*second2first=*/nullptr, &tols);
+  bool const onOneSurface =
+      facesAreCoincident(face0, face1, &orientationsAgree, /*foundTrf=*/nullptr,
+                         /*second2first=*/nullptr, &tols) ||
+      (controller.m_joinsFlushFaces && areFacesNearlyFlush(face0, face1, tols.getVertexEps(), &orientationsAgree));
   // The result goes on from one face to the other only where both look the same way.
   if (onOneSurface && !orientationsAgree) return ERR_SUCCESS;
   FacePairTracer tracer(controller, face0, face1, onOneSurface);

@@ -1,7 +1,11 @@
-// Planar faces of two bodies that were meant to lie in one plane, but lean against each other, or are apart, by a trace.
+// Faces of two bodies that were meant to lie in one plane, but lean against each other by a trace.
 #pragma once
 
 class Face;
+
+// Whether both are planar, within a tenth of a degree, and their planes stay within the tolerance of each other as far as both
+// faces reach. lookTheSameWay: so do their normals.
+bool areFacesNearlyFlush(Face const* first, Face const* second, double tol, bool* lookTheSameWay);
 
 // Whether the face lies within the tolerance of the plane of the other one.
 bool fitsIntoPlaneOf(Face const* face, Face const* other, double tol);

@@ -66,8 +66,14 @@ class Absorbers {
   crs::Map<Face const*, int> m_places;  // in the list of the first operand's faces
 };
 
+bool canBeMergedAsFlush(Face const* first, Face const* second, double tol) {
+  bool lookTheSameWay;
+  return areFacesNearlyFlush(first, second, tol, &lookTheSameWay) && lookTheSameWay &&
+         fitsIntoPlaneOf(second, first, tol);
+}
+
 Absorbers findAbsorbers(Arr<Face*> const& geom0Faces, Arr<Face*> const& geom1Faces, TessEpsCntrl const* tols,
-                        MergeCheckOptions const& options) {
+                        MergeCheckOptions const& options, bool joinsFlushFaces) {
   crs::Map<Face const*, int> places;
   crs::Set<Face const*> neighbours;
   for (int i = 0; i < geom1Faces.size(); ++i) {
@@ -84,7 +90,9 @@ Absorbers findAbsorbers(Arr<Face*> const& geom0Faces, Arr<Face*> const& geom1Fac
   for (Face* first : candidates) {
     for (int place : findNeighbours(first, places)) {
       Face* const second = geom1Faces[place];
-      if (shouldMergeFaces(first, second, tols, &options)) absorbers.addContact(first, second);
+      if (shouldMergeFaces(first, second, tols, &options) ||
+          (joinsFlushFaces && canBeMergedAsFlush(first, second, tols->getVertexEps())))
+        absorbers.addContact(first, second);
     }
   }
   return absorbers;
@@ -131,7 +139,7 @@ Err BooleanController::refuseSlitsInMergedFace(Face const* face) {
 Err BooleanController::mergeCoincidentFacesAndEdges(crs::Map<int, AbsorbedTags>* absorbedTags) {
   MergeCheckOptions options;
   options.m_mode = m_mergeNonPlanarFaces ? 1 : 0;
-  Absorbers const absorbers = findAbsorbers(m_geom0Faces, m_geom1Faces, m_pTessEpsCntrl, options);
+  Absorbers const absorbers = findAbsorbers(m_geom0Faces, m_geom1Faces, m_pTessEpsCntrl, options, m_joinsFlushFaces);
 
   // The second operand's faces go first, and the edges of what they went into are merged first. Some faces of the first
   // operand only touch when others between them have gone.
@@ -144,12 +152,12 @@ Err BooleanController::mergeCoincidentFacesAndEdges(crs::Map<int, AbsorbedTags>*
         Face* const absorber = face->isActive() ? absorbers.findLiving(face) : nullptr;
         if (!absorber) continue;
         // The absorber may have another plane than the face for which this one was listed.
-        bool const isFlush = !facesAreCoincident(absorber, face, nullptr, nullptr, nullptr, m_pTessEpsCntrl);
-        if (isFlush && !fitsIntoPlaneOf(face, absorber, m_pTessEpsCntrl->getVertexEps())) continue;
+        bool const isOnOtherSurface = !facesAreCoincident(absorber, face, nullptr, nullptr, nullptr, m_pTessEpsCntrl);
+        if (isOnOtherSurface && !fitsIntoPlaneOf(face, absorber, m_pTessEpsCntrl->getVertexEps())) continue;
         for (Face const* merging : {absorber, face})  // they lose their loops and get new ones
           for (EdgeLoop const* loop = merging->getFirstLoop(); loop; loop = loop->nextLoop()) m_farLoops.erase(loop);
         if (mergeFaces(absorber, face, /*mergeWithoutSharedEdges=*/false, /*pRemovedEdgeTags=*/nullptr,
-                       /*skipCoincidenceTest=*/isFlush, m_pTessEpsCntrl))
+                       /*skipCoincidenceTest=*/isOnOtherSurface, m_pTessEpsCntrl))
           return ERR_TOPOLOGY;
         if (face->isActive()) continue;
         isChanging = true;

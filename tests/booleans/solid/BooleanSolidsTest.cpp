@@ -354,6 +354,16 @@ TEST(BooleanSolidsTest, FacesThatWereMeantToBeFlush) {
                       "prism 0 0 -1 4 line 1 -1 0.00001 line 4 -1 -0.00002 line 4 4 -0.00001 line 1 4 0.00002",
                       BtIntersect,
                       {2, 10, 6, 12}},
+                     // The top, which is out of level, is flush only as far as the wall reaches into the other one.
+                     {"prism 0 0.5 0 4 line 0 0 0 line 10.03 0 0 line 10.03 0 9 line 0 0 9.006",
+                      "box 10 -5 0 11 5 9",
+                      BtUnion,
+                      {135.0149, 408.0633, 10, 27}},
+                     // An end with a corner in it.
+                     {"prism 0 0 9 5 line 0 -6 0 line 12 -6 0 line 12.00001 0 0 line 12 0.5 0 line 0 0.5 0",
+                      "box 11.5 -3 0 12 9 9",
+                      BtUnion,
+                      {740.2503, 650.5001, 10, 24}},
                      // Flush with two others, which are not flush with each other.
                      {"union box 0 0 0 1 1 1 box 2 0 0 3 1 1.00008", "box 1 0 0 2 1 1.00004", BtUnion, {3, 14, 7, 15}}};
   for (auto const& c : cases) {
@@ -429,11 +439,9 @@ TEST(BooleanSolidsTest, FacesKeepTheirTagsWhereFlushOnesLean) {
   }
 }
 
-// A wedge leaves a strip between, which shows only when the result stands. A dome meets the box in a circle that no edge
-// crosses, which is found only once the flush faces lie in one plane.
+// A dome meets the box in a circle that no edge crosses, which is found only once the flush faces lie in one plane.
 TEST(BooleanSolidsTest, BodiesStayWhereAllTriesAreRefused) {
-  for (char const* other : {"prism 0.00003 0 1 3 line 0 2 0 line 4 2 0 line 4 3 0",
-                            "union prism 0 1 0 4 line 0 2 0 line 2.5 2 0 line 2.5 2 2.0001 line 0 2 1.99999 sphere 3 "
+  for (char const* other : {"union prism 0 1 0 4 line 0 2 0 line 2.5 2 0 line 2.5 2 2.0001 line 0 2 1.99999 sphere 3 "
                             "2.9 1 0 0 1 1 0 0 1"}) {
     SCOPED_TRACE(other);
     TaggedSolid box = makeSolid("box 0 0 0 4 2 2");

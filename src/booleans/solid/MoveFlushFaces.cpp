@@ -1,0 +1,105 @@
+// Planar faces of the two operands that are nearly flush go into one plane.
+#include <algorithm>
+#include <vector>
+
+#include "basalt/Vectors.h"
+#include "booleans/solid/BooleanController.h"
+#include "booleans/solid/FindOutline.h"
+#include "booleans/solid/FlushFaces.h"
+#include "geomops/offset/RefineGeometry.h"
+#include "surfaces/SurfaceCast.h"
+#include "surfaces/analytic/Plane.h"
+#include "topology/faces/Face.h"
+#include "topology/geometry/Geometry.h"
+#include "topology/snapshots/NodeGeometry.h"
+
+namespace {
+
+// Up to this many tolerances faces are taken for flush. Corners that were rounded one by one to four decimals of a foot are that
+// far apart. Those that were rounded to millimetres leave gaps which are wide enough for all stages.
+constexpr double MAX_GAP = 5;
+
+struct PlanarFace {
+  Face* face;
+  XYZ normal, pnt;  // of its plane
+  Outline const* box;
+  int operand;
+  double area = 0;
+  bool isSettled = false;  // in the plane of a larger one
+};
+
+void addPlanarFaces(Arr<Face*> const& faces, crs::Map<Face const*, Outline> const& boxes, int operand,
+                    std::vector<PlanarFace>* result) {
+  for (Face* face : faces) {
+    Plane const* const plane = surfaceCast<Plane>(face->getSurface());
+    Outline const* const box = plane ? findOutline(boxes, face) : nullptr;
+    if (box) result->push_back({face, plane->getNorm(), plane->getOrigin(), box, operand});
+  }
+}
+
+bool mayBeFlush(PlanarFace const& a, PlanarFace const& b, double maxGap) {
+  return a.box->intersects(*b.box, maxGap) && vecsAreParallelApprox(a.normal, b.normal);
+}
+
+// Also with a larger gap, if they meet at a flat angle.
+bool areLeaning(PlanarFace const& a, PlanarFace const& b, double maxGap) {
+  if (!mayBeFlush(a, b, maxGap)) return false;
+  if (!vecsAreParallelExact(a.normal, b.normal)) return true;
+  double const gap = std::abs(vecDot(a.pnt - b.pnt, a.normal));
+  return DOUBLE_EPS < gap && gap <= maxGap;
+}
+
+// The parameters of its edges stay good, but for the trace.
+void moveIntoPlane(Face* face, Plane const& target) {
+  Plane const& own = *surfaceCast<Plane>(face->getSurface());
+  XYZ const normal = target.getNorm() * (vecDot(target.getNorm(), own.getNorm()) < 0 ? -1 : 1);
+  XYZ x, y;
+  vecDecompose(own.getXDir(), normal, /*along=*/nullptr, x);
+  vecCross(normal, x, y);
+  if (vecDot(y, own.getYDir()) < 0) y = -y;
+  Owner<Surface> plane(new Plane(x, y, normal, target.projectPntToPlane(own.getOrigin())));
+  face->notifyWatcherBeforeChange();
+  (void)FaceGeometry(std::move(plane), face->isNormalFlipped()).restoreNode(face, /*geom=*/nullptr);
+  face->updateEnvelope(/*updateLoops=*/true);
+}
+
+}
+
+bool BooleanController::hasLeaningFaces() const {
+  std::vector<PlanarFace> faces[2];
+  addPlanarFaces(m_geom0Faces, m_faceOutlines, 0, &faces[0]);
+  addPlanarFaces(m_geom1Faces, m_faceOutlines, 1, &faces[1]);
+  double const maxGap = MAX_GAP * m_pTessEpsCntrl->getVertexEps();
+  for (PlanarFace const& a : faces[0])
+    for (PlanarFace const& b : faces[1])
+      if (areLeaning(a, b, maxGap)) return true;
+  return false;
+}
+
+// The smaller face goes into the plane of the larger one: so its corners move least.
+Err BooleanController::moveFlushFaces() {
+  if (m_mode == BcoNearbyCopy && bringInAllOfGeom1()) return ERR_FAILURE;
+  std::vector<PlanarFace> faces;
+  addPlanarFaces(m_geom0Faces, m_faceOutlines, 0, &faces);
+  addPlanarFaces(m_geom1Faces, m_faceOutlines, 1, &faces);
+  for (PlanarFace& face : faces) face.area = face.face->computeArea(/*allowNegative=*/true);
+  std::stable_sort(faces.begin(), faces.end(),
+                   [](PlanarFace const& a, PlanarFace const& b) { return a.area > b.area; });
+
+  double const maxGap = MAX_GAP * m_pTessEpsCntrl->getVertexEps();
+  Arr<Face*> moved;
+  for (size_t i = 0; i < faces.size(); ++i)
+    for (size_t j = i + 1; j < faces.size(); ++j) {
+      Face *const large = faces[i].face, *const small = faces[j].face;
+      if (faces[i].operand == faces[j].operand || faces[j].isSettled) continue;
+      if (!mayBeFlush(faces[i], faces[j], maxGap) || !fitsIntoPlaneOf(small, large, maxGap)) continue;
+      faces[j].isSettled = true;
+      if (fitsIntoPlaneOf(small, large, DOUBLE_EPS)) continue;
+      moveIntoPlane(small, *surfaceCast<Plane>(large->getSurface()));
+      moved.append(small);
+      if (faces[j].operand == 0) m_geom0Changed = true;
+    }
+  if (moved.empty()) return ERR_NOT_APPLICABLE;
+  m_mode = BcoAbsorb;  // the second operand is no longer as it was given
+  return refineGeometry(m_pGeom0, /*facesToRefine=*/nullptr, &moved, /*validate=*/false) ? ERR_FAILURE : measureAgain();
+}
