@@ -2,8 +2,8 @@
 // Boolean is refused, or loses a body. So where a first try fails and the operands have anything of that kind, others follow, in
 // this order:
 //
-// 1. The faces that are nearly flush are moved into one plane. Besides, faces that meet at a flat angle are told apart, and a
-//    corner that lies all but on the other operand takes the place of a crossing beside it.
+// 1. The faces that are nearly flush are moved into one plane, and pipes onto one axis. Besides, faces that meet at a flat angle
+//    are told apart, and a corner that lies all but on the other operand takes the place of a crossing beside it.
 // 2. The same with the faces as they are.
 // 3. Faces that are flush only where both reach don't fit into one plane, but count as lying in one. Again the corners take
 //    the places of the crossings.
@@ -32,10 +32,11 @@ Err BooleanController::buildResultOfBestTry() {
   // With such corners a body may be lost although nothing fails, and what is built can't be undone.
   if (!err && m_corners.areFound) err = rehearseOnCopy(&BooleanController::findVerticesAnew);
   if (!err) err = buildFromVertices();
-  if (err != ERR_FAILURE || undoTry() || (!m_corners.areFound && !hasLeaningFaces())) return err;
+  XYZ gap;
+  if (err != ERR_FAILURE || undoTry() || !(m_corners.areFound || hasLeaningFaces() || findGapOfPipes(&gap))) return err;
 
   for (auto const start :
-       {&BooleanController::joinFlushFaces, &BooleanController::lookCloser, &BooleanController::takeFlushFacesAsOne}) {
+       {&BooleanController::bringTogether, &BooleanController::lookCloser, &BooleanController::takeFlushFacesAsOne}) {
     DbgReportHold reports;
     Err const rehearsalErr = rehearseOnCopy(start);
     reports.drop();
@@ -52,7 +53,18 @@ Err BooleanController::findVerticesAnew() {
   return findVertices(/*transverseTest=*/false, /*foundTransverse=*/nullptr);
 }
 
-Err BooleanController::joinFlushFaces() { return moveFlushFaces() ? ERR_FAILURE : lookCloser(); }
+Err BooleanController::bringTogether() {
+  if (m_mode == BcoNearbyCopy && bringInAllOfGeom1()) return ERR_FAILURE;
+  bool areMoved = false;
+  if (movePipes(&areMoved) || moveFlushFaces(&areMoved)) return ERR_FAILURE;
+  if (!areMoved) return ERR_NOT_APPLICABLE;
+  m_mode = BcoAbsorb;  // the second operand is no longer as it was given
+  return measureAgain() ? ERR_FAILURE : lookCloser();
+}
+
+// Corners that were rounded one by one to four decimals of a foot are that far apart. Rounding to millimetres leaves gaps which are
+// wide enough for all stages.
+double BooleanController::getMaxTrace() const { return 5 * m_pTessEpsCntrl->getVertexEps(); }
 
 Err BooleanController::lookCloser() {
   int const version = m_pTessEpsCntrl->getVersion();

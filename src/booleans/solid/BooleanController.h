@@ -287,7 +287,7 @@ class BooleanController {
   // From the brought-in operands to the loops of the result. ERR_TOPOLOGY: these can't be undone any more.
   Err buildResultOfBestTry();
   Err findVerticesAnew();
-  Err joinFlushFaces();
+  Err bringTogether();
   Err lookCloser();
   Err takeFlushFacesAsOne();
   Err takeCorners();
@@ -303,8 +303,11 @@ class BooleanController {
                   crs::Map<GEdgeBase const*, GEdgeBase*> const& edges);
   Err rehearse();
 
+  double getMaxTrace() const;  // up to which faces are taken for flush, and pipes for joined
   bool hasLeaningFaces() const;
-  Err moveFlushFaces();  // ERR_NOT_APPLICABLE: there are none
+  Err moveFlushFaces(bool* areMoved);  // true when there are any, else left alone
+  bool findGapOfPipes(XYZ* gap) const;
+  Err movePipes(bool* areMoved);
   Err bringInAllOfGeom1();
   Err measureAgain();
 

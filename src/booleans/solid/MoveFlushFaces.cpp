@@ -6,18 +6,14 @@
 #include "booleans/solid/BooleanController.h"
 #include "booleans/solid/FindOutline.h"
 #include "booleans/solid/FlushFaces.h"
+#include "booleans/solid/MoveFace.h"
 #include "geomops/offset/RefineGeometry.h"
 #include "surfaces/SurfaceCast.h"
 #include "surfaces/analytic/Plane.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
-#include "topology/snapshots/NodeGeometry.h"
 
 namespace {
-
-// Up to this many tolerances faces are taken for flush. Corners that were rounded one by one to four decimals of a foot are that
-// far apart. Those that were rounded to millimetres leave gaps which are wide enough for all stages.
-constexpr double MAX_GAP = 5;
 
 struct PlanarFace {
   Face* face;
@@ -49,7 +45,6 @@ bool areLeaning(PlanarFace const& a, PlanarFace const& b, double maxGap) {
   return DOUBLE_EPS < gap && gap <= maxGap;
 }
 
-// The parameters of its edges stay good, but for the trace.
 void moveIntoPlane(Face* face, Plane const& target) {
   Plane const& own = *surfaceCast<Plane>(face->getSurface());
   XYZ const normal = target.getNorm() * (vecDot(target.getNorm(), own.getNorm()) < 0 ? -1 : 1);
@@ -57,10 +52,7 @@ void moveIntoPlane(Face* face, Plane const& target) {
   vecDecompose(own.getXDir(), normal, /*along=*/nullptr, x);
   vecCross(normal, x, y);
   if (vecDot(y, own.getYDir()) < 0) y = -y;
-  Owner<Surface> plane(new Plane(x, y, normal, target.projectPntToPlane(own.getOrigin())));
-  face->notifyWatcherBeforeChange();
-  (void)FaceGeometry(std::move(plane), face->isNormalFlipped()).restoreNode(face, /*geom=*/nullptr);
-  face->updateEnvelope(/*updateLoops=*/true);
+  moveFace(face, Owner<Surface>(new Plane(x, y, normal, target.projectPntToPlane(own.getOrigin()))));
 }
 
 }
@@ -69,7 +61,7 @@ bool BooleanController::hasLeaningFaces() const {
   std::vector<PlanarFace> faces[2];
   addPlanarFaces(m_geom0Faces, m_faceOutlines, 0, &faces[0]);
   addPlanarFaces(m_geom1Faces, m_faceOutlines, 1, &faces[1]);
-  double const maxGap = MAX_GAP * m_pTessEpsCntrl->getVertexEps();
+  double const maxGap = getMaxTrace();
   for (PlanarFace const& a : faces[0])
     for (PlanarFace const& b : faces[1])
       if (areLeaning(a, b, maxGap)) return true;
@@ -77,8 +69,7 @@ bool BooleanController::hasLeaningFaces() const {
 }
 
 // The smaller face goes into the plane of the larger one: so its corners move least.
-Err BooleanController::moveFlushFaces() {
-  if (m_mode == BcoNearbyCopy && bringInAllOfGeom1()) return ERR_FAILURE;
+Err BooleanController::moveFlushFaces(bool* areMoved) {
   std::vector<PlanarFace> faces;
   addPlanarFaces(m_geom0Faces, m_faceOutlines, 0, &faces);
   addPlanarFaces(m_geom1Faces, m_faceOutlines, 1, &faces);
@@ -86,7 +77,7 @@ Err BooleanController::moveFlushFaces() {
   std::stable_sort(faces.begin(), faces.end(),
                    [](PlanarFace const& a, PlanarFace const& b) { return a.area > b.area; });
 
-  double const maxGap = MAX_GAP * m_pTessEpsCntrl->getVertexEps();
+  double const maxGap = getMaxTrace();
   Arr<Face*> moved;
   for (size_t i = 0; i < faces.size(); ++i)
     for (size_t j = i + 1; j < faces.size(); ++j) {
@@ -99,7 +90,7 @@ Err BooleanController::moveFlushFaces() {
       moved.append(small);
       if (faces[j].operand == 0) m_geom0Changed = true;
     }
-  if (moved.empty()) return ERR_NOT_APPLICABLE;
-  m_mode = BcoAbsorb;  // the second operand is no longer as it was given
-  return refineGeometry(m_pGeom0, /*facesToRefine=*/nullptr, &moved, /*validate=*/false) ? ERR_FAILURE : measureAgain();
+  if (moved.empty()) return ERR_SUCCESS;
+  *areMoved = true;
+  return refineGeometry(m_pGeom0, /*facesToRefine=*/nullptr, &moved, /*validate=*/false) ? ERR_FAILURE : ERR_SUCCESS;
 }

@@ -331,8 +331,8 @@ TEST(BooleanSolidsTest, WallsThatAreAlmostAligned) {
   }
 }
 
-// Rounding has turned one of them by a trace.
-TEST(BooleanSolidsTest, FacesThatWereMeantToBeFlush) {
+// Rounding has turned or moved one of them by a trace.
+TEST(BooleanSolidsTest, BodiesThatWereMeantToFit) {
   struct {
     char const *first, *second;
     BooleanType type;
@@ -364,6 +364,15 @@ TEST(BooleanSolidsTest, FacesThatWereMeantToBeFlush) {
                       "box 11.5 -3 0 12 9 9",
                       BtUnion,
                       {740.2503, 650.5001, 10, 24}},
+                     // Pipes, and their bores.
+                     {"cylinder -2 0 0 1 0 0 0 0.6 0.8 0.5 4",
+                      "cylinder 0 0.00002 0.00003 0 1 0 0.8 0 0.6 0.5 2",
+                      BtUnion,
+                      {4.379056, 19.205750, 7, 17}},
+                     {"union cylinder -2 0 0 1 0 0 0 0.6 0.8 0.5 4 cylinder 0 0 0 0 1 0 0.8 0 0.6 0.5 2",
+                      "union cylinder -3 0 0 1 0 0 0 0.6 0.8 0.4 6 cylinder 0 0.00002 0.00003 0 1 0 0.8 0 0.6 0.4 3",
+                      BtDifference,
+                      {1.533793, 31.497431, 11, 34}},
                      // Flush with two others, which are not flush with each other.
                      {"union box 0 0 0 1 1 1 box 2 0 0 3 1 1.00008", "box 1 0 0 2 1 1.00004", BtUnion, {3, 14, 7, 15}}};
   for (auto const& c : cases) {
