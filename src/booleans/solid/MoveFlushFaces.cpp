@@ -12,6 +12,7 @@
 #include "surfaces/analytic/Plane.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
+#include "topology/loops/EdgeLoopIter.h"
 
 namespace {
 
@@ -55,6 +56,37 @@ void moveIntoPlane(Face* face, Plane const& target) {
   moveFace(face, Owner<Surface>(new Plane(x, y, normal, target.projectPntToPlane(own.getOrigin()))));
 }
 
+// Of a face that moves into the plane of another one.
+struct Corner {
+  Edge const* edge;
+  int end;
+  XYZ before;
+  Face const* other;
+};
+
+void addCorners(Face const* face, Face const* other, std::vector<Corner>* corners) {
+  for (ConstEdgeLoopIter it(face); !it.isDone(); it.increment())
+    for (int end : {0, 1}) {
+      XYZ pnt;
+      if (!it.data()->evalxyz(end, pnt, nullptr, nullptr)) corners->push_back({it.data(), end, pnt, other});
+    }
+}
+
+bool isWithin(Face const& face, XYZ const& pnt, double tol) {
+  UV uv;
+  PntWithinState state;
+  return !face.projectPntToSurf(pnt, uv) && !face.isPntWithinFace(uv, tol, &state) && state != PNT_OUTSIDE;
+}
+
+// Where a neighbour meets the moved face at a flat angle, as in a strip that tapers, their corner slides along it.
+bool hasSlidAway(Corner const& corner, double tol) {
+  constexpr double MAX_WAY = 10;  // in tolerances
+  XYZ after;
+  if (corner.edge->evalxyz(corner.end, after, nullptr, nullptr)) return true;
+  return vecDist(corner.before, after) > MAX_WAY * tol &&
+         !(isWithin(*corner.other, corner.before, tol) && isWithin(*corner.other, after, tol));
+}
+
 }
 
 bool BooleanController::hasLeaningFaces() const {
@@ -79,6 +111,7 @@ Err BooleanController::moveFlushFaces(bool* areMoved) {
 
   double const maxGap = getMaxTrace();
   Arr<Face*> moved;
+  std::vector<Corner> corners;
   for (size_t i = 0; i < faces.size(); ++i)
     for (size_t j = i + 1; j < faces.size(); ++j) {
       Face *const large = faces[i].face, *const small = faces[j].face;
@@ -86,11 +119,16 @@ Err BooleanController::moveFlushFaces(bool* areMoved) {
       if (!mayBeFlush(faces[i], faces[j], maxGap) || !fitsIntoPlaneOf(small, large, maxGap)) continue;
       faces[j].isSettled = true;
       if (fitsIntoPlaneOf(small, large, DOUBLE_EPS)) continue;
+      addCorners(small, large, &corners);
       moveIntoPlane(small, *surfaceCast<Plane>(large->getSurface()));
       moved.append(small);
       if (faces[j].operand == 0) m_geom0Changed = true;
     }
   if (moved.empty()) return ERR_SUCCESS;
   *areMoved = true;
-  return refineGeometry(m_pGeom0, /*facesToRefine=*/nullptr, &moved, /*validate=*/false) ? ERR_FAILURE : ERR_SUCCESS;
+  if (refineGeometry(m_pGeom0, /*facesToRefine=*/nullptr, &moved, /*validate=*/false)) return ERR_FAILURE;
+  // One that stays within the other face goes with it.
+  double const tol = m_pTessEpsCntrl->getVertexEps();
+  auto const slides = [tol](Corner const& corner) { return hasSlidAway(corner, tol); };
+  return std::any_of(corners.begin(), corners.end(), slides) ? ERR_FAILURE : ERR_SUCCESS;
 }

@@ -448,9 +448,24 @@ TEST(BooleanSolidsTest, FacesKeepTheirTagsWhereFlushOnesLean) {
   }
 }
 
-// A dome meets the box in a circle that no edge crosses, which is found only once the flush faces lie in one plane.
+// It tapers 1 : 100 along a wall. Were its long side moved into the plane of that, the tip would slide away.
+TEST(BooleanSolidsTest, AStripKeepsItsTip) {
+  TaggedSolid strip = makeSolid("prism 0 0 0.25 3 line 0 0 0 line 1.4148 24.9599 0 line 1.1652 24.9741 0");
+  ASSERT_EQ(run(strip,
+                makeSolid("prism 0 0 1.2 4 line 1.1399 2.4394 -1 line 2.6961 29.8953 -1 line 1.6977 29.9519 -1 "
+                          "line 0.1415 2.496 -1"),
+                BtUnion),
+            ERR_SUCCESS);
+  Outline box;
+  ASSERT_EQ(strip.m_geom->computeBBoxes(&box, nullptr, nullptr, nullptr, /*keepEntries=*/false), ERR_SUCCESS);
+  EXPECT_LT(vecDist(box.getMinimumPoint(), XYZ(0, 0, -1)), 1e-4);
+}
+
+// A strip tapers to a point, leans, and is off by a trace. A dome meets the box in a circle that no edge crosses, which is found
+// only once the flush faces lie in one plane.
 TEST(BooleanSolidsTest, BodiesStayWhereAllTriesAreRefused) {
-  for (char const* other : {"union prism 0 1 0 4 line 0 2 0 line 2.5 2 0 line 2.5 2 2.0001 line 0 2 1.99999 sphere 3 "
+  for (char const* other : {"prism -0.00015 -0.0001 2 3 line 0 1.99999 0 line 4 2 0 line 4 2.01 0",
+                            "union prism 0 1 0 4 line 0 2 0 line 2.5 2 0 line 2.5 2 2.0001 line 0 2 1.99999 sphere 3 "
                             "2.9 1 0 0 1 1 0 0 1"}) {
     SCOPED_TRACE(other);
     TaggedSolid box = makeSolid("box 0 0 0 4 2 2");
