@@ -240,6 +240,8 @@ class BooleanController {
   // Whether an edge of the operand that meets nothing of the other one is discarded.
   Err discardContainmentCheck(Edge* edge, int operand, bool* discard);
   Err isPntWithinGeom(XYZ const* pnt, int operand, PntWithinState* state);
+  // Whether one of its faces is no farther away.
+  bool isPntNearGeom(XYZ const& pnt, int operand, double maxDist) const;
   // Signed counts, of which one may be null. 2: the ray grazes a face, 6: it passes through an edge, 15: the point lies on the
   // boundary.
   Err intersectRayWithGeom(XYZ const* origin, XYZ const* dir, int operand, int* numCrossings, int* nearestSign);

@@ -100,14 +100,17 @@ bool BooleanController::isWhollyDiscarded(int operand) const {
   return std::all_of(edges.begin(), edges.end(), [this](Edge* edge) { return isEdgeDiscarded(edge); });
 }
 
-// Whether an edge of the operand belongs to the result for certain.
+// Whether an edge of the operand belongs to the result for certain. One that reaches beyond the other operand by a trace alone may
+// have been taken for flush.
 bool BooleanController::boundsResult(int operand) {
   DbgReportHold reports;
   Arr<Edge*> edges;
   collectGeomEdges(operand, edges);
   bool const bounds = std::any_of(edges.begin(), edges.end(), [&](Edge* edge) {
     bool isDiscarded;
-    return !discardContainmentCheck(edge, operand, &isDiscarded) && !isDiscarded;
+    XYZ middle;
+    return !discardContainmentCheck(edge, operand, &isDiscarded) && !isDiscarded &&
+           !edge->evalxyz(0.5, middle, nullptr, nullptr) && !isPntNearGeom(middle, 1 - operand, getMaxTrace());
   });
   reports.drop();
   return bounds;

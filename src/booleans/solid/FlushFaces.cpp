@@ -56,3 +56,11 @@ bool fitsIntoPlaneOf(Face const* face, Face const* other, double tol) {
   Interval const reach = findReach(face, plane->getOrigin(), plane->getNorm());
   return -tol <= reach.m_lo && reach.m_hi <= tol;
 }
+
+bool isPntNearFace(XYZ const& pnt, Face const& face, double maxDist) {
+  UV uv;
+  double dist;
+  PntWithinState state;
+  return !face.projectPntToSurf(pnt, uv, &dist) && dist <= maxDist && !face.isPntWithinFace(uv, maxDist, &state) &&
+         state != PNT_OUTSIDE;
+}

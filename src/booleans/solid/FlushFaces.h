@@ -1,5 +1,7 @@
-// Faces of two bodies that were meant to lie in one plane, but lean against each other by a trace.
+// Faces of two bodies that were meant to lie in one plane, but lean against each other, or are apart, by a trace.
 #pragma once
+
+#include "basalt/geometry/XYZ.h"
 
 class Face;
 
@@ -9,3 +11,6 @@ bool areFacesNearlyFlush(Face const* first, Face const* second, double tol, bool
 
 // Whether the face lies within the tolerance of the plane of the other one.
 bool fitsIntoPlaneOf(Face const* face, Face const* other, double tol);
+
+// Whether the point lies within the distance of the face.
+bool isPntNearFace(XYZ const& pnt, Face const& face, double maxDist);

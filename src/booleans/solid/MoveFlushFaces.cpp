@@ -72,19 +72,13 @@ void addCorners(Face const* face, Face const* other, std::vector<Corner>* corner
     }
 }
 
-bool isWithin(Face const& face, XYZ const& pnt, double tol) {
-  UV uv;
-  PntWithinState state;
-  return !face.projectPntToSurf(pnt, uv) && !face.isPntWithinFace(uv, tol, &state) && state != PNT_OUTSIDE;
-}
-
 // Where a neighbour meets the moved face at a flat angle, as in a strip that tapers, their corner slides along it.
-bool hasSlidAway(Corner const& corner, double tol) {
-  constexpr double MAX_WAY = 10;  // in tolerances
+// One that stays within the other face goes with it.
+bool hasSlidAway(Corner const& corner, double maxGap) {
   XYZ after;
   if (corner.edge->evalxyz(corner.end, after, nullptr, nullptr)) return true;
-  return vecDist(corner.before, after) > MAX_WAY * tol &&
-         !(isWithin(*corner.other, corner.before, tol) && isWithin(*corner.other, after, tol));
+  return vecDist(corner.before, after) > 2 * maxGap &&
+         !(isPntNearFace(corner.before, *corner.other, maxGap) && isPntNearFace(after, *corner.other, maxGap));
 }
 
 }
@@ -127,8 +121,6 @@ Err BooleanController::moveFlushFaces(bool* areMoved) {
   if (moved.empty()) return ERR_SUCCESS;
   *areMoved = true;
   if (refineGeometry(m_pGeom0, /*facesToRefine=*/nullptr, &moved, /*validate=*/false)) return ERR_FAILURE;
-  // One that stays within the other face goes with it.
-  double const tol = m_pTessEpsCntrl->getVertexEps();
-  auto const slides = [tol](Corner const& corner) { return hasSlidAway(corner, tol); };
+  auto const slides = [maxGap](Corner const& corner) { return hasSlidAway(corner, maxGap); };
   return std::any_of(corners.begin(), corners.end(), slides) ? ERR_FAILURE : ERR_SUCCESS;
 }

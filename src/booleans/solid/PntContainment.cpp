@@ -2,6 +2,8 @@
 #include "basalt/diagnostics/Reports.h"
 #include "booleans/solid/BooleanController.h"
 #include "booleans/solid/BooleanFaceIter.h"
+#include "booleans/solid/FindOutline.h"
+#include "booleans/solid/FlushFaces.h"
 #include "faceops/queries/PointInsideFace.h"
 #include "pictor/curves/Tolerances.h"
 #include "pictor/curves/analytic/GLine.h"
@@ -132,4 +134,12 @@ Err BooleanController::intersectRayWithGeom(XYZ const* origin, XYZ const* dir, i
   if (numCrossings) *numCrossings = crossings.sum;
   if (nearestSign) *nearestSign = crossings.nearestSign;
   return ERR_SUCCESS;
+}
+
+bool BooleanController::isPntNearGeom(XYZ const& pnt, int operand, double maxDist) const {
+  for (Face const* face : operand == 0 ? m_geom0Faces : m_geom1Faces) {
+    Outline const* const box = findOutline(m_faceOutlines, face);
+    if (box && box->contains(pnt, maxDist) && isPntNearFace(pnt, *face, maxDist)) return true;
+  }
+  return false;
 }
