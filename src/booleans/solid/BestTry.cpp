@@ -2,11 +2,12 @@
 // Boolean is refused, or loses a body. So where a first try fails and the operands have anything of that kind, others follow, in
 // this order:
 //
-// 1. The faces that are nearly flush are moved into one plane, and pipes onto one axis. Besides, faces that meet at a flat angle
-//    are told apart, and a corner that lies all but on the other operand takes the place of a crossing beside it.
+// 1. The faces that are nearly flush are moved into one plane, and pipes of one radius onto each other's axes. Besides, faces that
+//    meet at a flat angle are told apart.
 // 2. The same with the faces as they are.
-// 3. Faces that are flush only where both reach don't fit into one plane, but count as lying in one. Again the corners take
-//    the places of the crossings.
+// 3. Faces that don't fit into one plane, but are flush where both reach, count as lying in one.
+//
+// In all of them a corner that lies all but on the other operand takes the place of a crossing beside it.
 //
 // Each is the ordinary Boolean, made on a copy first. The first of them that gives a sound body is made on the operands; the
 // others leave no trace in these, in the generator or in the reports.
@@ -29,7 +30,7 @@ static char const A_SOURCE[] = "BooleanController";
 Err BooleanController::buildResultOfBestTry() {
   DbgReportHold firstReports;
   Err err = findVertices(/*transverseTest=*/false, /*foundTransverse=*/nullptr);
-  // With such corners a body may be lost although nothing fails, and what is built can't be undone.
+  // With such corners the loops may turn out wrong only when all is built, which can't be undone.
   if (!err && m_corners.areFound) err = rehearseOnCopy(&BooleanController::findVerticesAnew);
   if (!err) err = buildFromVertices();
   XYZ gap;
@@ -62,8 +63,8 @@ Err BooleanController::bringTogether() {
   return measureAgain() ? ERR_FAILURE : lookCloser();
 }
 
-// Corners that were rounded one by one to four decimals of a foot are that far apart. Rounding to millimetres leaves gaps which are
-// wide enough for all stages.
+// Corners that were rounded one by one to four decimals of a foot are that far apart. Rounding to millimetres leaves gaps that no
+// stage overlooks.
 double BooleanController::getMaxTrace() const { return 5 * m_pTessEpsCntrl->getVertexEps(); }
 
 Err BooleanController::lookCloser() {

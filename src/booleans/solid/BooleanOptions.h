@@ -14,7 +14,9 @@ struct BooleanOptionsCopy : BooleanOptionsBase {
   // Faces of the second operand that can't meet the first aren't copied. A union needs them all, and warns each time unless
   // this is false.
   bool m_copyNearbyFacesOnly = true;
-  // Parts of the history keys of what is copied from the second operand.
+  // Parts of the history keys of what is copied from the second operand. Besides, a key holds only the tag there, and bodies
+  // from different generators have the same tags. So the second operand needs the first one's generator, or each call another
+  // index: else faces of the result silently share tags.
   int m_faceKey0 = 5;
   int m_copyHistoryIndex = -1;
 };
