@@ -33,8 +33,9 @@ Err BooleanController::buildResultOfBestTry() {
   // With such corners the loops may turn out wrong only when all is built, which can't be undone.
   if (!err && m_corners.areFound) err = rehearseOnCopy(&BooleanController::findVerticesAnew);
   if (!err) err = buildFromVertices();
+  if (!err || err == ERR_TOPOLOGY || undoTry()) return err;
   XYZ gap;
-  if (err != ERR_FAILURE || undoTry() || !(m_corners.areFound || hasLeaningFaces() || findGapOfPipes(&gap))) return err;
+  if (!m_corners.areFound && !hasLeaningFaces() && !findGapOfPipes(&gap)) return err;
 
   for (auto const start :
        {&BooleanController::bringTogether, &BooleanController::lookCloser, &BooleanController::takeFlushFacesAsOne}) {
@@ -43,7 +44,7 @@ Err BooleanController::buildResultOfBestTry() {
     reports.drop();
     if (rehearsalErr) continue;
     firstReports.drop();
-    return (this->*start)() ? ERR_TOPOLOGY : buildFromVertices();
+    return (this->*start)() || buildFromVertices() ? ERR_TOPOLOGY : ERR_SUCCESS;
   }
   return err;
 }

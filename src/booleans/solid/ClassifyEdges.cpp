@@ -84,7 +84,8 @@ Err BooleanController::clearEdgeClasses() {
 }
 
 Err BooleanController::checkOperandsAreLeft() {
-  if (m_vertices.empty()) return ERR_SUCCESS;  // then nothing but containment has decided
+  // Without vertices nothing but containment has decided, and for an open second operand that is no proof.
+  if (m_vertices.empty() || m_geomOpen[1]) return ERR_SUCCESS;
   for (int operand : {0, 1}) {
     bool const belongsToResult = m_opType == BtUnion || (m_opType == BtDifference && operand == 0);
     if (belongsToResult && isWhollyDiscarded(operand) && boundsResult(operand))

@@ -476,6 +476,25 @@ TEST(BooleanSolidsTest, BodiesStayWhereAllTriesAreRefused) {
   }
 }
 
+// Boxes without their tops. The first ends within the other body, which can't be closed again. The second only touches it.
+TEST(BooleanSolidsTest, OpenSecondOperands) {
+  auto const makeShell = [](char const* box) {
+    TaggedSolid shell = makeSolid(box);
+    shell.m_geom->removeFace(shell.m_geom->getFaceWithTag(0), /*makeInactive=*/false);
+    return shell;
+  };
+  TaggedSolid box = makeSolid("box 0 0 0 4 4 4");
+  EXPECT_EQ(run(box, makeShell("box 2 2 -1 5 5 2"), BtDifference), ERR_FAILURE);
+  expectSolid(*box.m_geom, {64, 96, 6, 12});
+
+  TaggedSolid const shell = makeShell("box 0 4 -1 5 5 9");
+  shell.m_geom->flipOrientation();
+  EXPECT_EQ(booleanSolidsCopySecondOperand(box.m_geom.get(), shell.m_geom.get(), BtDifference, BooleanOptionsCopy(),
+                                           /*bGeom0Inverted=*/false, /*bGeom1Inverted=*/true),
+            ERR_SUCCESS);
+  EXPECT_TRUE(geomIsEmpty(box.m_geom.get()));
+}
+
 // An element that was placed twice, but not quite. It may be refused.
 TEST(BooleanSolidsTest, ConesThatAllButCoincideLoseNothing) {
   int numDone = 0;
