@@ -2,10 +2,10 @@
 // Boolean is refused, or loses a body. So where a first try fails and the operands have anything of that kind, others follow, in
 // this order:
 //
-// 1. The faces that are nearly flush are moved into one plane, and pipes of one radius onto each other's axes. Besides, faces that
-//    meet at a flat angle are told apart.
+// 1. The faces that are nearly flush are moved into one plane. Besides, faces that meet at a flat angle are told apart.
 // 2. The same with the faces as they are.
-// 3. Faces that don't fit into one plane, but are flush where both reach, count as lying in one.
+// 3. As the first, but before that pipes of one radius are moved onto each other's axes. Other faces may no longer fit then.
+// 4. Faces that don't fit into one plane, but are flush where both reach, count as lying in one.
 //
 // In all of them a corner that lies all but on the other operand takes the place of a crossing beside it.
 //
@@ -37,8 +37,8 @@ Err BooleanController::buildResultOfBestTry() {
   XYZ gap;
   if (!m_corners.areFound && !hasLeaningFaces() && !findGapOfPipes(&gap)) return err;
 
-  for (auto const start :
-       {&BooleanController::bringTogether, &BooleanController::lookCloser, &BooleanController::takeFlushFacesAsOne}) {
+  for (auto const start : {&BooleanController::joinFlushFaces, &BooleanController::lookCloser,
+                           &BooleanController::joinPipes, &BooleanController::takeFlushFacesAsOne}) {
     DbgReportHold reports;
     Err const rehearsalErr = rehearseOnCopy(start);
     reports.drop();
@@ -55,11 +55,15 @@ Err BooleanController::findVerticesAnew() {
   return findVertices(/*transverseTest=*/false, /*foundTransverse=*/nullptr);
 }
 
-Err BooleanController::bringTogether() {
+Err BooleanController::joinFlushFaces() { return bringTogether(/*pipesFirst=*/false); }
+
+Err BooleanController::joinPipes() { return bringTogether(/*pipesFirst=*/true); }
+
+Err BooleanController::bringTogether(bool pipesFirst) {
   if (m_mode == BcoNearbyCopy && bringInAllOfGeom1()) return ERR_FAILURE;
-  bool areMoved = false;
-  if (movePipes(&areMoved) || moveFlushFaces(&areMoved)) return ERR_FAILURE;
-  if (!areMoved) return ERR_NOT_APPLICABLE;
+  if (pipesFirst && movePipes()) return ERR_FAILURE;
+  Err const err = moveFlushFaces();
+  if (err && !(pipesFirst && err == ERR_NOT_APPLICABLE)) return err;
   m_mode = BcoAbsorb;  // the second operand is no longer as it was given
   return measureAgain() ? ERR_FAILURE : lookCloser();
 }

@@ -289,8 +289,10 @@ class BooleanController {
   // From the brought-in operands to the loops of the result. ERR_TOPOLOGY: these can't be undone any more.
   Err buildResultOfBestTry();
   Err findVerticesAnew();
-  Err bringTogether();
+  Err joinFlushFaces();
   Err lookCloser();
+  Err joinPipes();
+  Err bringTogether(bool pipesFirst);
   Err takeFlushFacesAsOne();
   Err takeCorners();
   Err buildFromVertices();
@@ -307,9 +309,9 @@ class BooleanController {
 
   double getMaxTrace() const;  // up to which faces are taken for flush, and pipes for joined
   bool hasLeaningFaces() const;
-  Err moveFlushFaces(bool* areMoved);  // true when there are any, else left alone
+  Err moveFlushFaces();  // ERR_NOT_APPLICABLE: there are none
   bool findGapOfPipes(XYZ* gap) const;
-  Err movePipes(bool* areMoved);
+  Err movePipes();  // ERR_NOT_APPLICABLE: there are none
   Err bringInAllOfGeom1();
   Err measureAgain();
 

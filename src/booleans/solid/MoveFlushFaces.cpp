@@ -95,7 +95,7 @@ bool BooleanController::hasLeaningFaces() const {
 }
 
 // The smaller face goes into the plane of the larger one: so its corners move least.
-Err BooleanController::moveFlushFaces(bool* areMoved) {
+Err BooleanController::moveFlushFaces() {
   std::vector<PlanarFace> faces;
   addPlanarFaces(m_geom0Faces, m_faceOutlines, 0, &faces);
   addPlanarFaces(m_geom1Faces, m_faceOutlines, 1, &faces);
@@ -118,8 +118,7 @@ Err BooleanController::moveFlushFaces(bool* areMoved) {
       moved.append(small);
       if (faces[j].operand == 0) m_geom0Changed = true;
     }
-  if (moved.empty()) return ERR_SUCCESS;
-  *areMoved = true;
+  if (moved.empty()) return ERR_NOT_APPLICABLE;
   if (refineGeometry(m_pGeom0, /*facesToRefine=*/nullptr, &moved, /*validate=*/false)) return ERR_FAILURE;
   auto const slides = [maxGap](Corner const& corner) { return hasSlidAway(corner, maxGap); };
   return std::any_of(corners.begin(), corners.end(), slides) ? ERR_FAILURE : ERR_SUCCESS;

@@ -71,9 +71,9 @@ bool BooleanController::findGapOfPipes(XYZ* gap) const {
   return false;
 }
 
-Err BooleanController::movePipes(bool* areMoved) {
+Err BooleanController::movePipes() {
   XYZ gap;
-  if (!findGapOfPipes(&gap)) return ERR_SUCCESS;
+  if (!findGapOfPipes(&gap)) return ERR_NOT_APPLICABLE;
   Trf shift;
   shift.setToTranslation(gap);
   for (Face* face : m_geom1Faces) {
@@ -81,6 +81,5 @@ Err BooleanController::movePipes(bool* areMoved) {
     if (surface->transform(shift)) return ERR_FAILURE;
     moveFace(face, std::move(surface));
   }
-  *areMoved = true;
   return ERR_SUCCESS;
 }
