@@ -4,7 +4,8 @@
 //
 // 1. The faces that are nearly flush are moved into one plane. Besides, faces that meet at a flat angle are told apart.
 // 2. The same with the faces as they are.
-// 3. As the first, but before that pipes of one radius are moved onto each other's axes. Other faces may no longer fit then.
+// 3. As the first, but before that the whole second operand is moved, so that the axes of two pipes of one radius meet. Other faces
+//    may no longer fit then.
 // 4. Faces that don't fit into one plane, but are flush where both reach, count as lying in one.
 //
 // In all of them a corner that lies all but on the other operand takes the place of a crossing beside it.
@@ -21,7 +22,6 @@
 #include "pictor/curves/AngleTol.h"
 #include "topology/copying/GeomCopyData.h"
 #include "topology/edges/Edge.h"
-#include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
 #include "topology/validation/IsSound.h"
 

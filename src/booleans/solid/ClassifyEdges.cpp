@@ -8,7 +8,6 @@
 #include "geomops/shells/GeomComponents.h"
 #include "topology/edges/Edge.h"
 #include "topology/faces/Face.h"
-#include "topology/geometry/Geometry.h"
 
 static char const A_SOURCE[] = "BooleanController";
 

@@ -5,8 +5,8 @@
 
 class Face;
 
-// Whether both are planar, within a tenth of a degree, and their planes stay within the tolerance of each other as far as both
-// faces reach. lookTheSameWay: so do their normals.
+// Whether both are planar, and parallel to within a tenth of a degree, and their planes stay within the tolerance of each other as
+// far as both faces reach. lookTheSameWay: whether their normals do.
 bool areFacesNearlyFlush(Face const* first, Face const* second, double tol, bool* lookTheSameWay);
 
 // Whether the face lies within the tolerance of the plane of the other one.

@@ -11,7 +11,6 @@
 #include "surfaces/SurfaceCast.h"
 #include "surfaces/analytic/Plane.h"
 #include "topology/faces/Face.h"
-#include "topology/geometry/Geometry.h"
 #include "topology/loops/EdgeLoopIter.h"
 
 namespace {
@@ -73,7 +72,7 @@ void addCorners(Face const* face, Face const* other, std::vector<Corner>* corner
 }
 
 // Where a neighbour meets the moved face at a flat angle, as in a strip that tapers, their corner slides along it.
-// One that stays within the other face goes with it.
+// Within the other face that does no harm.
 bool hasSlidAway(Corner const& corner, double maxGap) {
   XYZ after;
   if (corner.edge->evalxyz(corner.end, after, nullptr, nullptr)) return true;
