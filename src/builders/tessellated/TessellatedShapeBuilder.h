@@ -37,7 +37,8 @@ class TessellatedShapeBuilder : public ShapeBuilder {
   TessShapeFactory& getFactoryFW() { return m_factory; }
 
   // --- What to build, and what instead when that can't be. The build refuses all but three pairs:
-  // - AnyGeometry and Mesh, from the start: a solid or an open shell where possible, and a mesh of the rest.
+  // - AnyGeometry and Mesh, from the start: a solid or an open shell where possible, and a mesh of the rest. A corner more
+  //   than 0.00005 feet off its polygon's plane leaves only a mesh.
   // - Solid and Abort: the build throws when the faces don't make a solid. Then there is no result with the issues: a build
   //   with the first pair tells them.
   // - Mesh and Salvage: a mesh of what can be used.

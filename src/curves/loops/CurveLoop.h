@@ -201,7 +201,8 @@ class CurveLoop : public AObject, public ReferenceableClass {
   Err trimCurvesToNbrs(TrimCurvesOptions const& options, OwnerArr<GCurve>* removed, bool cleanUp);
 
   // An outline of the given width around an open chain, offset about the unit vector, or moved along it without useOffset.
-  // Not centred, the chain itself is one of the sides. Sides and caps of a curve with tag t have the tags 4t to 4t + 3.
+  // Not centred, the chain itself is one of the sides. Of a curve with tag t, 4t and 4t + 1 are the caps at its start and end,
+  // 4t + 2 and 4t + 3 the sides to its left and right.
   static Err thickenOpenCurves(CurveLoop const* loop, Owner<CurveLoop>* out, double width, double const* unitVec,
                                bool centred, bool useOffset, double const* capDir = nullptr);
   static Err thickenCurve(GCurve const* curve, Owner<CurveLoop>* out, double width, double const* unitVec, bool centred,

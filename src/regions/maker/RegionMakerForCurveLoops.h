@@ -1,7 +1,8 @@
 // A region maker for callers that have curve loops and no elements. Rooms are the holes in the resolved regions.
 //
 // Let walls run into each other: a gap of more than 0.00005 feet joins the rooms beside it. A column that stands free in a
-// room is a region of its own, whose area has to be taken off.
+// room is a region of its own, whose area has to be taken off. The pieces of one side of a wall share a tag: who extrudes a
+// room gives each curve its own.
 #pragma once
 
 #include "regions/maker/RegionMaker.h"
