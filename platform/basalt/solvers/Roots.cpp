@@ -68,15 +68,28 @@ void balance(MatrixType& m) {
 
 // The eigenvalues of the companion matrix.
 template <class MatrixType>
-void findEigenvalues(int degree, double const* coeffs, std::complex<double>* roots) {
+Err findEigenvalues(int degree, double const* coeffs, std::complex<double>* roots) {
   MatrixType companion = MatrixType::Zero(degree, degree);
   for (int k = 0; k < degree; ++k) {
     companion(k, degree - 1) = -coeffs[k] / coeffs[degree];
     if (k > 0) companion(k, k - 1) = 1;
   }
   balance(companion);
-  Eigen::EigenSolver<MatrixType> const solver(companion, false);
-  std::copy_n(solver.eigenvalues().data(), degree, roots);
+
+  // Between two double roots of one size the search may go round in a circle. They differ in size once all are shifted.
+  constexpr int MAX_SHIFTS = 2;
+  double const step = 8 * companion.norm();
+  double shift = 0;
+  Eigen::EigenSolver<MatrixType> solver(companion, false);
+  for (int i = 0; solver.info() != Eigen::Success; ++i) {
+    if (i == MAX_SHIFTS) return ERR_FAILURE;
+    shift += step;
+    companion.diagonal().array() += step;
+    solver.compute(companion, false);
+  }
+  std::transform(solver.eigenvalues().data(), solver.eigenvalues().data() + degree, roots,
+                 [shift](std::complex<double> const& value) { return value - shift; });
+  return ERR_SUCCESS;
 }
 
 using Complex = std::complex<double>;
@@ -183,11 +196,12 @@ Err polyEqnRoots(int degree, double const* coeffs, std::complex<double>* roots, 
   degree = findDegree(degree, coeffs);
   if (degree < 0) return ERR_BAD_ARGUMENTS;
   if (degree > MAX_DEGREE_ON_STACK) {
-    findEigenvalues<Eigen::MatrixXd>(degree, coeffs, roots);
+    if (Err const err = findEigenvalues<Eigen::MatrixXd>(degree, coeffs, roots)) return err;
   } else if (degree > 0 && !(degree == 4 && findSingleRoots<4>(coeffs, roots)) &&
              !(degree == 3 && findSingleRoots<3>(coeffs, roots))) {
     constexpr int MAX = MAX_DEGREE_ON_STACK;
-    findEigenvalues<Eigen::Matrix<double, Eigen::Dynamic, Eigen::Dynamic, 0, MAX, MAX>>(degree, coeffs, roots);
+    using SmallMatrix = Eigen::Matrix<double, Eigen::Dynamic, Eigen::Dynamic, 0, MAX, MAX>;
+    if (Err const err = findEigenvalues<SmallMatrix>(degree, coeffs, roots)) return err;
   }
   makeNearlyRealRootsReal(degree, roots);
   std::sort(roots, roots + degree, [](auto const& a, auto const& b) {

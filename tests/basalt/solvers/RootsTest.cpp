@@ -50,6 +50,7 @@ TEST(Roots, solvesPolynomials) {
   } const cases[] = {
       {"tangent contact", {1, -2, 2, -2, 1}, {-i, i, 1, 1}, 1e-7},
       {"two tangent contacts", expand({-0.1, -0.1, 0.7, 0.7}, 3), {-0.1, -0.1, 0.7, 0.7}, 1e-7},
+      {"double roots of one size", {57.19140625, 0, -15.125, 0, 1}, {-2.75, -2.75, 2.75, 2.75}, 1e-6},
       {"vanishing leading coefficients", {6, -5, 1, 1e-17, 0}, {2, 3}, 1e-14},
       {"far line through a large ring", expand({-9000, -8000, 7000, 9500}), {-9000, -8000, 7000, 9500}, 1e-8},
       {"near roots beside a far one", expand({1, 2, 1e8}), {1, 2, 1e8}, 1e-7},
