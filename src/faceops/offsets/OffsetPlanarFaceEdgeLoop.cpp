@@ -50,6 +50,8 @@ class PlanarLoopOffsetter {
   Err makeOffsetCurve(GCurve const& curve, double distance, Owner<GCurve>* out);
   Err trim(OwnerArr<CurveLoop>& result);
   Err validate(OwnerArr<CurveLoop>& result) const;
+  void separateSidesInLine(OwnerArr<CurveLoop>* result) const;
+  bool fitToStrips(OwnerArr<CurveLoop>* result) const;
 
   EdgeLoop const& m_loop;
   Face const& m_face;
@@ -97,12 +99,9 @@ Err PlanarLoopOffsetter::run(bool ignoreTags, OwnerArr<CurveLoop>& result) {
   if (result.empty() && m_grows) A_WARN(8, "Very strange - by being enlarged a loop was offset into nothing");
   bool const canValidate = !result.empty() && !m_hasFixedEdges && !(m_grows && m_shrinks);
   if (canValidate && validate(result)) return ERR_FAILURE;
-  if (m_grows || !m_shrinks) return ERR_SUCCESS;
+  if (m_grows && !m_shrinks) separateSidesInLine(&result);
   // Sides may have passed others than their neighbours.
-  OffsetPlanarFaceEdgeLoopGapTagHelper gapTagHelper(m_generator, m_hA, m_hB, m_hC);
-  SweptStrips const strips(m_edgeCurves, m_untrimmed, *m_plane);
-  if (!strips.leave(&result, /*mayLeaveLess=*/false) &&
-      (strips.makeLoops(&gapTagHelper, m_generator, &result) || !strips.leave(&result, /*mayLeaveLess=*/false)))
+  if (m_shrinks && !m_grows && !fitToStrips(&result))
     return A_FAIL(ERR_FAILURE, 8, "Did not manage to trim the offset loop");
   return ERR_SUCCESS;
 }
@@ -221,6 +220,29 @@ Err PlanarLoopOffsetter::validate(OwnerArr<CurveLoop>& result) const {
     A_WARN(8, "%s", status == OLS_INVALID ? "Offset loops did not pass validation" : "Error in the logic");
   }
   return A_FAIL(ERR_FAILURE, 8, "Did not manage to trim the offset loop");
+}
+
+// Of straight sides in one line that move outwards, one may have taken the other's distance. Outlines with round sides stay as
+// they are: the strips let these run on where a step is right.
+void PlanarLoopOffsetter::separateSidesInLine(OwnerArr<CurveLoop>* result) const {
+  Arr<Owner<GCurve>> const& sides = m_edgeCurves.getCurves();
+  bool const areStraight =
+      std::all_of(sides.begin(), sides.end(), [](auto const& side) { return side->curveType() == GCT_LINE; });
+  bool const haveBaysClosed = result->size() > 1;
+  if ((!m_fixedEdges && !m_edgeOffsets) || !areStraight || result->empty() || haveBaysClosed) return;
+  Owner<CurveLoop> trimmed = (*result)[0]->copy(/*keepTags=*/true);
+  if (fitToStrips(result)) return;
+  // The strips may be wrong about short sides.
+  result->clear();
+  result->append(std::move(trimmed));
+}
+
+// Makes other loops if these don't bound what the sides leave. False: neither do those.
+bool PlanarLoopOffsetter::fitToStrips(OwnerArr<CurveLoop>* result) const {
+  OffsetPlanarFaceEdgeLoopGapTagHelper gapTagHelper(m_generator, m_hA, m_hB, m_hC);
+  SweptStrips const strips(m_edgeCurves, m_untrimmed, *m_plane);
+  return strips.leave(result, /*mayLeaveLess=*/false) ||
+         (!strips.makeLoops(&gapTagHelper, m_generator, result) && strips.leave(result, /*mayLeaveLess=*/false));
 }
 
 // The box

@@ -165,6 +165,10 @@ TEST(OffsetPlanarFaceEdgeLoopTest, KeepsWhatRoundSidesLeave) {
       {"line 9 1 0 line 3 0 0 line -3 4 0 line -3 -3 0 arc -2 -4 0 -1 -4 0 line -1 -3 0",
        {1.5, 1.5, 1.5, 1.5, 1.5, 1.5},
        3.627},
+      // Outwards.
+      {"line 0 0 0 line 10 0 0 arc 10 9.75 0 9.9267766953 9.9267766953 0 line 9.75 10 0 line 5 10 0 line 0 10 0",
+       {0, 0, -0.5, 0, 0, 0},
+       99.9375 + 9 * PI / 64},
   };
   for (auto const& test : cases) {
     SCOPED_TRACE(test.outline);
@@ -241,6 +245,19 @@ TEST(OffsetPlanarFaceEdgeLoopTest, CornersOfStraightSides) {
               ERR_SUCCESS);
     EXPECT_EQ(getAreas(result), std::vector<double>{2.4 * height});
   }
+}
+
+// Their corner was rounded.
+TEST(OffsetPlanarFaceEdgeLoopTest, WallsInOneLineGrowByTheirOwnThicknesses) {
+  Owner<Geometry> const geom = makeSheet({{{0, 0}, {4, -0.0005}, {9, 0}, {9, 8}, {0, 8}}});
+  crs::Map<int, double> const edgeOffsets = {{101, 0.25}, {102, 1}, {103, 0.5}, {104, 0.5}, {105, 0.5}};
+  LocalGeomGenerator generator;
+  OwnerArr<CurveLoop> result;
+  ASSERT_EQ(offsetPlanarFaceEdgeLoop(getFace(*geom, 0)->getFirstLoop(), 0, result, &generator, 1, 2, 3,
+                                     /*ignoreTags=*/false, /*fixedEdges=*/nullptr, &edgeOffsets),
+            ERR_SUCCESS);
+  ASSERT_EQ(result.size(), 1);
+  EXPECT_NEAR(getArea(*result[0]), 10 * 8.5 + 4.5 * 0.25 + 5.5 * 1, 1e-2);
 }
 
 // The offset curves close again beside the one side that stays.
