@@ -176,6 +176,9 @@ Err FaceRegionsCreationHelper::computeSectionPoints(Arr<FaceRegionNode*> const& 
       double const t = k == numPnts - 1 ? params[1] : params[0] + k * (params[1] - params[0]) / (numPnts - 1);
       if (Err const err = evaluate(t, &(*uvs)[k])) return err;
     }
+    // Where the sections beside it end as well.
+    uvs->front() = loopNodes[startIdx]->m_uv;
+    uvs->back() = loopNodes[endIdx]->m_uv;
   }
   if (numPnts == 2 && numEdgePnts >= 3) {
     UV middle;

@@ -118,9 +118,33 @@ class EdgeTrimmer {
     XYZ middle;
     PntWithinState state = PNT_OUTSIDE;
     if (piece->evalxyz(0.5, m_face, middle, nullptr, nullptr) ||
-        m_face->pntxyzWithinFace(middle, m_geom->getTessEpsCntrl(), &state))
+        m_face->pntxyzWithinFace(middle, m_geom->getTessEpsCntrl(), &state) ||
+        (state == PNT_ON_BOUNDARY && findPlaceBetweenCorners(piece, &state)))
       return ERR_FAILURE;
     if (state == PNT_INSIDE) kept->append(piece);
+    return ERR_SUCCESS;
+  }
+
+  // A piece may run along a side and go on inside, without a cut at the corner if that is a little off.
+  Err findPlaceBetweenCorners(Edge const* piece, PntWithinState* state) const {
+    double const tol = m_geom->getTessEpsCntrl().getShortCurveTol();
+    Arr<double> corners;
+    corners.append(0);
+    corners.append(1);
+    for (ConstEdgeLoopIter it(m_face); !it.isDone(); it.increment()) {
+      XYZ corner;
+      double param, dist;
+      if (it.data()->evalxyz(0, m_face, corner, nullptr, nullptr) ||
+          piece->projectPnt(corner, &param, /*edgePnt=*/nullptr, &dist))
+        return ERR_FAILURE;
+      if (dist <= tol) corners.append(param);
+    }
+    std::sort(corners.begin(), corners.end());
+    for (int i = 1; i < corners.size() && *state != PNT_INSIDE; ++i) {
+      EdgePnt pnt;
+      if (piece->evalUV((corners[i - 1] + corners[i]) / 2, &pnt) || m_face->isPntWithinFace(pnt[0], tol, state))
+        return ERR_FAILURE;
+    }
     return ERR_SUCCESS;
   }
 

@@ -101,6 +101,16 @@ TEST(CreateFaceRegionsByCurvesTest, DividesAlongCurves) {
       // In two pieces, with a hole between.
       {"through a hole", {square, makeHole({.5, .5}, {1.5, 1.5})}, {{{0, 1}, {2, 1}}}, {1.5, 1.5}, 2},
       {"beside a hole", {square, makeHole({.5, .5}, {1, 1})}, {{{1.5, 0}, {1.5, 2}}}, {1, 2.75}, 1},
+      {"along a side and past its corner, which is a little off",
+       {{{0, 0}, {3, 0}, {3, 1}, {1.00008, 1}, {1, 6}, {0, 6}}},
+       {{{1, 7}, {1, -1}}},
+       {2.0002, 6},
+       1},
+      {"three through nearly one point",
+       {square},
+       {{{0, 0}, {2, 2}}, {{.5, 0}, {1.5, 2}}, {{0, 1.00004}, {2, 1.00004}}},
+       {.25, .25, .49998, .50002, 1.24998, 1.25002},
+       6},
   };
   for (auto const& test : cases) {
     SCOPED_TRACE(test.name);
