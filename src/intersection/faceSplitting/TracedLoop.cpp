@@ -2,6 +2,7 @@
 
 #include "basalt/Planar.h"
 #include "basalt/diagnostics/Reports.h"
+#include "pictor/curves/Tolerances.h"
 #include "topology/Orientation.h"
 #include "topology/edges/EdgeProjectPntCurveCacheInfo.h"
 #include "topology/faces/Face.h"
@@ -95,7 +96,7 @@ Err TracedLoop::containsTracedLoop(TracedLoop const* other, Face const* face, bo
     if (side < 0) return ERR_BAD_ARGUMENTS;
     for (int i = 0; i < edge->numPnts(); ++i) {
       PntWithinState state;
-      if (pntWithin(face, edge->getPnt(i)[side], DOUBLE_EPS, caches, &state)) return ERR_FAILURE;
+      if (pntWithin(face, edge->getPnt(i)[side], TessDefaults::VertexEps, caches, &state)) return ERR_FAILURE;
       if (state != PNT_INSIDE) continue;
       *contains = true;
       return ERR_SUCCESS;

@@ -58,6 +58,7 @@ constexpr double NO_REGION = 0;
 EditCase const EDIT_CASES[] = {
     {"across", {SQUARE}, {{{0, 0.5}, {2, 0.5}}}, 3, 1},
     {"out of the face and back", {SQUARE}, {{{2, 0.5}, {3, 0.5}, {3, 1.5}, {2, 1.5}}}, 5, NO_REGION},
+    {"out from a trace beside the boundary", {SQUARE}, {{{2 - 2e-9, 0.5}, {3, 0.5}, {3, 1.5}, {2, 1.5}}}, 5, NO_REGION},
     {"every second region", {SQUARE}, {{{0, 0.5}, {2, 0.5}}, {{0, 1}, {2, 1}}}, 1, 3},
     {"across a hole", FRAME, {{{1, 2}, {3, 2}}}, 14, 14},
     {"two holes, each with a curve",
