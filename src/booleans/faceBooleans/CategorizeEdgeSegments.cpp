@@ -76,12 +76,12 @@ static bool runsAlongOther(FbEdgeSegment const& segment) {
 }
 
 // Near a crossing a segment may be within the vertex tolerance of the boundary without running along it. It still lies on one
-// side, and the loops only close if it counts as lying there. Splitting keeps all that is on the boundary.
+// side, and the loops only close if it counts as lying there.
 Err FaceBooleanController::findPlace(FbEdgeSegment const& segment, XYZ const& middle, Face const* face,
                                      PntWithinState* state) const {
   UV uv;
   if (Err const err = face->pntxyzWithinFace(middle, *m_pTessEpsCntrl, state, nullptr, nullptr, uv)) return err;
-  if (*state != PNT_ON_BOUNDARY || m_nFaceBooleanType == FbtSplit || runsAlongOther(segment)) return ERR_SUCCESS;
+  if (*state != PNT_ON_BOUNDARY || runsAlongOther(segment)) return ERR_SUCCESS;
   return face->isPntWithinFace(uv, 1e-9, state);
 }
 

@@ -1,4 +1,6 @@
 // The loops of the faces that have changed, and the end of what isn't needed any more.
+#include <algorithm>
+
 #include "basalt/diagnostics/Reports.h"
 #include "booleans/faceBooleans/FaceBooleanController.h"
 #include "booleans/faceBooleans/FaceBooleanTraces.h"
@@ -120,7 +122,7 @@ class LoopRebuilder {
     try {
       succeeded =
           !relinkEdgesOnFaceGeometrically(face, edges, *m_controller.m_pTessEpsCntrl, /*allowUnlinked=*/false) &&
-          (m_controller.m_bKeepGeomWhole || isFaceValid(face));
+          (m_controller.m_bKeepGeomWhole ? boundsFace(edges, face) : isFaceValid(face));
     } catch (...) {
       if (isFaceBooleanTestHarnessOn()) journalFaceBoolean("FBTH;-;relink exception;");
       traceFaceBoolean("Exception caused Ft%d relink failure.\n", face->getTag());
@@ -131,6 +133,11 @@ class LoopRebuilder {
     if (isFaceBooleanTestHarnessOn())
       journalFaceBoolean(AString::format("FBTH;%s;%s;", succeeded ? "+" : "-", text.c_str()));
     return succeeded;
+  }
+
+  // The relinking leaves out edges that enclose nothing. The face beyond them would stay open.
+  static bool boundsFace(Arr<Edge*> const& edges, Face const* face) {
+    return std::all_of(edges.begin(), edges.end(), [face](Edge const* edge) { return edge->getSide(face) >= 0; });
   }
 
   // Where corners of the operands almost agree, the relinking may join ends further apart than those of a valid face, or lead

@@ -59,6 +59,7 @@ TEST(SplitFacesAtOverlapTest, BoxesLeaveTheirFootprints) {
       {"beside, on the other side", {-1, 0, 0}, {0, 2, 1}, {2, 2, 4, 4, 4, 16, 16}, 15},
       {"the same footprint", {0, 0, 1}, {4, 4, 2}, {4, 4, 4, 4, 16, 16}, 12},
       {"reaches beyond", {3, 3, 1}, {6, 6, 2}, {1, 4, 4, 4, 4, 15, 16}, 16},
+      {"ends a trace beyond", {1, -0.00007, 1}, {2, 2, 2}, {2, 4, 4, 4, 4, 14, 16}, 17},
       {"larger", {-1, -1, 1}, {6, 6, 2}, {4, 4, 4, 4, 16, 16}, 12},
       {"across", {-1, 1, 1}, {5, 2, 2}, {4, 4, 4, 4, 4, 12, 16}, 18},
       {"inside, in a corner", {0, 0, 0}, {1, 1, 1}, {1, 1, 1, 1, 3, 3, 4, 4, 15, 15}, 22},
@@ -184,6 +185,13 @@ Owner<Geometry> makePrism(std::vector<UV> const& outline, double low, double hig
     faces.push_back({{i, (i + 1) % n, n + (i + 1) % n, n + i}});
   }
   return makePolyhedron(corners, faces);
+}
+
+// One side runs so close to the box's that the two enclose nothing.
+TEST(SplitFacesAtOverlapTest, NeverLeavesBodiesOpenWithSuccess) {
+  SplitBody body(makeBox({4, 4, 1}));
+  Err const err = body.split(*makePrism({{-0.0001, 1}, {3, 1}, {3, 2}, {0.00001, 2}}, 1, 2, /*axis=*/0));
+  EXPECT_TRUE(err || body.geom->validate(GVT_SOLID));
 }
 
 // The body has faces in one plane that look to opposite sides, and the other one touches one of them.
