@@ -24,13 +24,13 @@ A_CLASS(GNurbSpline,
 namespace {
 constexpr int MAX_DEGREE = BezierSpan::MAX_DEGREE;
 
-// Evaluates the polynomial of a span by de Boor's steps. The span runs from knots[0] to knots[1]. Each step has a parameter
-// of its own: with all of them equal the result is a point of the curve, with mixed ones a control point of a part of it.
-void blend(double (*rows)[4], int degree, double const* knots, double const* params) {
-  for (int step = 1; step <= degree; ++step) {
+// Takes some of de Boor's steps, which evaluate the polynomial of a span. The span runs from knots[0] to knots[1]. With one
+// parameter in all steps the last row becomes a point of the curve, with two a control point of the part between them.
+void blend(double (*rows)[4], int degree, double const* knots, double t, int first, int last) {
+  for (int step = first; step <= last; ++step) {
     for (int i = degree; i >= step; --i) {
       double const start = knots[i - degree];
-      double const share = (params[step - 1] - start) / (knots[i - step + 1] - start);
+      double const share = (t - start) / (knots[i - step + 1] - start);
       for (int k = 0; k < 4; ++k) rows[i][k] = (1 - share) * rows[i - 1][k] + share * rows[i][k];
     }
   }
@@ -107,16 +107,16 @@ void GNurbSpline::evaluateSide(double t, ParamSide side, int order, double (*der
   for (int k = 0; k <= order; ++k) vecZero(derivs[k]);
   SpanPlace const place = findSpan(t, side);
   if (place.knotIdx < 0) return;
+  if (order == 0) return evaluateWithinSpan(place.knotIdx, &place.t, 1, derivs);
   double const* knots = m_knots.data() + m_degree + place.knotIdx;
-  double origin[3], rows[MAX_DEGREE + 1][4], blended[MAX_DEGREE + 1][4], params[MAX_DEGREE];
+  double origin[3], rows[MAX_DEGREE + 1][4], blended[MAX_DEGREE + 1][4];
   getActivePoints(place.knotIdx, origin, rows);
-  std::fill_n(params, m_degree, place.t);
 
   // Derivatives of the numerator and of the weight.
   double products[4][4] = {};
   for (int k = 0, degree = m_degree; k <= order && degree >= 0; ++k, --degree) {
     std::copy_n(rows[0], 4 * (degree + 1), blended[0]);
-    blend(blended, degree, knots, params);
+    blend(blended, degree, knots, place.t, 1, degree);
     std::copy_n(blended[degree], 4, products[k]);
     if (k < order) differentiate(rows, degree, knots);
   }
@@ -149,12 +149,11 @@ void GNurbSpline::evaluatePoints(double const* params, int count, double (*pnts)
 
 void GNurbSpline::evaluateWithinSpan(int knotIdx, double const* params, int count, double (*pnts)[3]) const {
   double const* knots = m_knots.data() + m_degree + knotIdx;
-  double origin[3], rows[MAX_DEGREE + 1][4], blended[MAX_DEGREE + 1][4], stepParams[MAX_DEGREE];
+  double origin[3], rows[MAX_DEGREE + 1][4], blended[MAX_DEGREE + 1][4];
   getActivePoints(knotIdx, origin, rows);
   for (int i = 0; i < count; ++i) {
-    std::fill_n(stepParams, m_degree, params[i]);
     std::copy_n(rows[0], 4 * (m_degree + 1), blended[0]);
-    blend(blended, m_degree, knots, stepParams);
+    blend(blended, m_degree, knots, params[i], 1, m_degree);
     vecLinCom(1 / blended[m_degree][3], blended[m_degree], 1, origin, pnts[i]);
   }
 }
@@ -165,13 +164,13 @@ BezierSpan GNurbSpline::getBezierSpan(double t0, double t1) const {
   bezier.length = t1 - t0;
   SpanPlace const place = findSpan(t0, PS_ABOVE);
   double const* knots = m_knots.data() + m_degree + place.knotIdx;
-  double rows[MAX_DEGREE + 1][4], blended[MAX_DEGREE + 1][4], params[MAX_DEGREE];
+  double rows[MAX_DEGREE + 1][4], blended[MAX_DEGREE + 1][4];
   getActivePoints(place.knotIdx, bezier.origin, rows);
-  std::fill_n(params, m_degree, place.t);
+  // Control point i takes i steps with the end of the part, and the others with its start.
   for (int i = 0; i <= m_degree; ++i) {
-    if (i > 0) params[i - 1] = place.t + bezier.length;
+    if (i > 0) blend(rows, m_degree, knots, place.t + bezier.length, i, i);
     std::copy_n(rows[0], 4 * (m_degree + 1), blended[0]);
-    blend(blended, m_degree, knots, params);
+    blend(blended, m_degree, knots, place.t, i + 1, m_degree);
     std::copy_n(blended[m_degree], 4, bezier.pnts[i]);
   }
   return bezier;
