@@ -9,15 +9,6 @@
 
 static char const A_SOURCE[] = "GArc";
 
-void CircularMotion::evaluate(double t, double c, double s, double scale, double* P, double* D1, double* D2) const {
-  for (int i = 0; i < 3; ++i) {
-    double const across = c * a[i] + s * b[i];
-    if (P) P[i] = centre[i] + across + t * rise[i];
-    if (D1) D1[i] = scale * (c * b[i] - s * a[i] + rise[i]);
-    if (D2) D2[i] = -scale * scale * across;
-  }
-}
-
 void CircularMotion::evaluateThirdDerivative(double t, double scale, double* D3) const {
   vecLinCom(scale * scale * scale * std::sin(t), a, -scale * scale * scale * std::cos(t), b, D3);
 }

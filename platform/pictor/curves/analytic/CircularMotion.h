@@ -16,12 +16,25 @@ class CircularMotion {
   void evaluate(double t, double scale, double* P, double* D1, double* D2) const {
     evaluate(t, std::cos(t), std::sin(t), scale, P, D1, D2);
   }
-  void evaluate(double t, double cosine, double sine, double scale, double* P, double* D1, double* D2) const;
+  void evaluate(double t, double c, double s, double scale, double* P, double* D1, double* D2) const {
+    for (int i = 0; i < 3; ++i) {
+      double const across = c * a[i] + s * b[i];
+      if (P) P[i] = centre[i] + across + t * rise[i];
+      if (D1) D1[i] = scale * (c * b[i] - s * a[i] + rise[i]);
+      if (D2) D2[i] = -scale * scale * across;
+    }
+  }
   void evaluateThirdDerivative(double t, double scale, double* D3) const;
 
   // The smallest box around the stretch between two parameters, in any order.
   void getBox(double t0, double t1, double* min, double* max) const;
 };
+
+// Whether a place lies at the centre, by its distances from there along two axes. Most are clearly elsewhere, which is
+// known without the slow hypot.
+inline bool isAtCentre(double x, double y) {
+  return std::fabs(x) <= DOUBLE_EPS && std::fabs(y) <= DOUBLE_EPS && std::hypot(x, y) <= DOUBLE_EPS;
+}
 
 // Makes two directions unit and orthogonal, the first one leading. A null or zero vector leaves the former direction.
 // ERR_SINGULAR, with both unchanged, when they are parallel.

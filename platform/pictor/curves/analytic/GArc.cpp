@@ -99,7 +99,7 @@ Err GArc::projectPoint(double const* pnt, double* foot, double* t, bool normaliz
   double fromCentre[3];
   vecSub(pnt, m_center, fromCentre);
   double const x = vecDot(fromCentre, m_x), y = vecDot(fromCentre, m_y);
-  bool const equallyFar = m_radius <= DOUBLE_EPS || std::hypot(x, y) <= DOUBLE_EPS;
+  bool const equallyFar = m_radius <= DOUBLE_EPS || isAtCentre(x, y);
   double param = equallyFar ? getEndParam(0) : std::atan2(y, x);
   adjustParamForPeriodicities(&param);
   writeFoot(pnt, param, foot, t, normalized, dist, inside);

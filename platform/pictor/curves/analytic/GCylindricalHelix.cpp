@@ -133,7 +133,7 @@ Err GCylindricalHelix::projectPoint(double const* pnt, double* foot, double* t, 
   double fromBase[3];
   vecSub(pnt, m_base, fromBase);
   double const x = vecDot(fromBase, m_x), y = vecDot(fromBase, m_y), z = vecDot(fromBase, m_axis);
-  bool const flat = std::fabs(m_rise) <= DOUBLE_EPS, thin = m_radius <= DOUBLE_EPS || std::hypot(x, y) <= DOUBLE_EPS;
+  bool const flat = std::fabs(m_rise) <= DOUBLE_EPS, thin = m_radius <= DOUBLE_EPS || isAtCentre(x, y);
   double const level = flat ? (m_params[0] + m_params[1]) / 2 : z / m_rise;
 
   Err result = ERR_SUCCESS;

@@ -117,7 +117,7 @@ Err GEllipse::projectPoint(double const* pnt, double* foot, double* t, bool norm
   double const absX = std::fabs(x), absY = std::fabs(y);
 
   bool const round = std::fabs(m_rx - m_ry) <= DOUBLE_EPS;
-  if (round && (m_rx <= DOUBLE_EPS || std::hypot(x, y) <= DOUBLE_EPS)) {
+  if (round && (m_rx <= DOUBLE_EPS || isAtCentre(x, y))) {
     writeFoot(pnt, getEndParam(0), foot, t, normalized, dist, inside);
     return ERR_SINGULAR;
   }
