@@ -10,27 +10,34 @@
 namespace {
 
 struct ProfileFoot {
-  XYZ pnt;
-  double v = 0, dist = 0;
+  GCurve const& profile;
+  XYZ from;
+  double v = 0;
   bool isInside = false;
   Err err = ERR_SUCCESS;  // ERR_SINGULAR: all of the profile is equally far
 
   ProfileFoot(GCurve const& profile, double x, double z)
-      : err(profile.projectPoint(XYZ(x, 0, z), pnt, &v, false, &dist, &isInside)) {}
+      : profile(profile), from(x, 0, z), err(profile.projectPoint(from, nullptr, &v, false, nullptr, &isInside)) {}
   bool hasFailed() const { return err && err != ERR_SINGULAR; }
-};
 
-double getExcess(GCurve const& profile, double v) {
-  return std::max({profile.getEndParam(0) - v, v - profile.getEndParam(1), 0.0});
-}
+  // Measured only where it decides: most answers don't need the place.
+  XYZ getPnt() const {
+    XYZ pnt;
+    profile.evaluate(false, v, pnt);
+    return pnt;
+  }
+  double getDist() const { return vecDist(from, getPnt()); }
+  double getExcess() const { return std::max({profile.getEndParam(0) - v, v - profile.getEndParam(1), 0.0}); }
+};
 
 // Whether the profile on the far side of the axis has the better foot. That happens beyond its ends, where its carrier
 // may have crossed the axis. Near a pole both are as good, and the near side holds the answer.
-bool isFarSideBetter(GCurve const& profile, ProfileFoot const& ownFoot, ProfileFoot const& farFoot) {
+bool isFarSideBetter(ProfileFoot const& ownFoot, ProfileFoot const& farFoot) {
   if (farFoot.err) return false;
-  if (std::abs(ownFoot.dist - farFoot.dist) > TessEpsCntrl().getVertexEps()) return farFoot.dist < ownFoot.dist;
+  double const ownDist = ownFoot.getDist(), farDist = farFoot.getDist();
+  if (std::abs(ownDist - farDist) > TessEpsCntrl().getVertexEps()) return farDist < ownDist;
   if (ownFoot.isInside || farFoot.isInside) return !ownFoot.isInside;
-  return getExcess(profile, farFoot.v) < getExcess(profile, ownFoot.v) - DOUBLE_EPS;
+  return farFoot.getExcess() < ownFoot.getExcess() - DOUBLE_EPS;
 }
 
 // Seen from the far side of the axis, the whole circle of a ring is farther away, and that of a sphere as far.
@@ -60,12 +67,12 @@ Err SurfRev::projectPntToSurf_(double const* pnt, double* uv, double* dist) cons
   foot[1] = ownFoot.v;
   // A spline answers within its bounds: seen from the far side of the axis, all of it is farther away.
   bool const isSpline = m_pProfileCurve->curveType() == GCT_HERMITE || m_pProfileCurve->curveType() == GCT_NURBS;
-  bool const isOnProfile = ownFoot.isInside && ownFoot.dist <= TessEpsCntrl().getVertexEps();
-  bool const isOwnBetter = isSpline ? ownFoot.pnt.x >= 0 : ownFoot.isInside && makesRingOrSphere(*m_pProfileCurve);
-  if (!ownFoot.err && !isOnProfile && !isOwnBetter) {
+  bool const isOwnBetter = isSpline ? ownFoot.getPnt().x >= 0 : ownFoot.isInside && makesRingOrSphere(*m_pProfileCurve);
+  auto const isOnProfile = [&] { return ownFoot.isInside && ownFoot.getDist() <= TessEpsCntrl().getVertexEps(); };
+  if (!ownFoot.err && !isOwnBetter && !isOnProfile()) {
     ProfileFoot const farFoot(*m_pProfileCurve, -radius, local.z);
     if (farFoot.hasFailed()) return farFoot.err;
-    if (isFarSideBetter(*m_pProfileCurve, ownFoot, farFoot)) {
+    if (isFarSideBetter(ownFoot, farFoot)) {
       foot[0] += PI;
       foot[1] = farFoot.v;
     }
