@@ -38,7 +38,7 @@ CompareSetResult intersectPlane(Surface const& surface, Request const& r, Err* e
     case GCT_LINE: {
       double uv[2], param, pnt[3];
       CompareSetResult const result = intersectPlaneWithLine(plane, curveCast<GLine>(r.curve), r.bounded, r.normalized,
-                                                             r.uvs ? uv : nullptr, &param, pnt);
+                                                             r.uvs ? uv : nullptr, &param, r.pnts ? pnt : nullptr);
       if (result != CSR_POINTS) return result;
       if (r.uvs) r.uvs->append(uv);
       if (r.params) r.params->append(param);
