@@ -161,17 +161,23 @@ class ClosestPairSearch {
       m_sides[other].curve.adjustParamForPeriodicities(&params[other]);
       m_sides[other].curve.evaluate(false, params[other], pnt);
       params[line] = getLineParam(carrier, pnt);
+      // However polished, a place that is clearly farther away than another one isn't taken.
+      double const greatestGain = 2 * NEAR * std::max(1.0, conic.getLargerRadius());
+      double const dist = getAcross(XYZ(pnt) - XYZ(carrier.getOrigin())).length();
+      if (!m_critical && dist - greatestGain > m_least + m_eps) continue;
       polish(params);
       add(params);
     }
     return m_pairs.empty() ? ERR_FAILURE : checkAnswer();
   }
 
+  // Polishing moves both parameters by less than this together.
+  static constexpr double NEAR = 1e-3;
+
   // A double root has only half of its digits.
   void polish(double params[2]) {
     double const anywhere[2] = {-UNSET_DOUBLE, UNSET_DOUBLE};
     double polished[2] = {params[0], params[1]};
-    constexpr double NEAR = 1e-3;
     if (!m_solver.findClosestPoints(anywhere, anywhere, &polished[0], &polished[1]) &&
         std::abs(polished[0] - params[0]) + std::abs(polished[1] - params[1]) < NEAR)
       std::copy_n(polished, 2, params);
