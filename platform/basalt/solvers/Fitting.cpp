@@ -69,7 +69,7 @@ Err findAffineSpanOfPoints(VecAccessorByValue<XYZ> const& pnts, double tol, Affi
   while (farthest > tol && found.m_dimension < 3) {
     ++found.m_dimension;
     farthest = 0;
-    for (int i = 0; i < pnts.size(); ++i) {
+    for (int i = 0; i < pnts.size() && farthest <= tol; ++i) {
       double dist = 0;
       if (Err err = projectPointToAffineSpan(pnts[i], found, &dist)) return err;
       farthest = std::max(farthest, dist);
