@@ -1,6 +1,8 @@
 // The second operand's way into the first, and out again.
 #include "basalt/diagnostics/Reports.h"
 #include "booleans/solid/BooleanController.h"
+#include "geomops/shells/GeometryServices.h"
+#include "history/GeomGenerator.h"
 #include "intersection/edgeCrossings/EdgePredicates.h"
 #include "topology/SortByTag.h"
 #include "topology/geometry/FaceIter.h"
@@ -63,6 +65,11 @@ Err BooleanController::copyGeom1() {
   return ERR_SUCCESS;
 }
 
+static GeomTable const* getGeomTable(Geometry const* geom) {
+  GeomGenerator const* const generator = geom->getCurGeomGenerator();
+  return generator ? &generator->getGeomTable() : nullptr;
+}
+
 Err BooleanController::absorbGeom1() {
   if (!m_pNonConstGeom1) return A_FAIL(ERR_FAILURE, 5, "m_pNonConstGeom1 is null");
   for (ActiveFaceIter it(m_pNonConstGeom1); !it.isDone(); it.increment()) m_geom1Faces.append(it.data());
@@ -73,6 +80,8 @@ Err BooleanController::absorbGeom1() {
                                       /*keepEntries=*/true))
       return ERR_FAILURE;
   if (m_geomOpen[1]) m_outlines[1] = getEverywhere();
+  // Nobody would clear the entries of another table when the first operand deletes what they lead to.
+  if (getGeomTable(m_pGeom0) != getGeomTable(m_pNonConstGeom1)) cleanGeometryFromGeomTableWithCheck(m_pNonConstGeom1);
   m_pGeom0->transferContent(std::exchange(m_pNonConstGeom1, nullptr));
   return ERR_SUCCESS;
 }

@@ -11,18 +11,20 @@
 
 static char const A_SOURCE[] = "Geometry";
 
+// It may lead to another node: those that came from elsewhere have kept their tags.
+static void clearTableEntry(GNode const& node, GeomGenerator* generator) {
+  if (generator && generator->getGeomFromId(node.getTag()) == &node) generator->clearGeomTableEntry(node.getTag());
+}
+
 void Geometry::removeEdge(Edge* edge, GeomGenerator* generator) {
   if (edge->m_next[0] || edge->m_next[1]) return A_WARN(8, "Bad call to Geometry::removeEdge: edge is still linked.");
   int const i = findEdge(edge);
   if (i < 0) return;
-  if (!generator) generator = m_pCurGeomGenerator;
-  if (generator) generator->clearGeomTableEntry(edge->getTag());
+  ::clearTableEntry(*edge, generator ? generator : m_pCurGeomGenerator);
   m_pEdges.remove(i);
 }
 
-void Geometry::clearTableEntry(GNode const& node) {
-  if (m_pCurGeomGenerator) m_pCurGeomGenerator->clearGeomTableEntry(node.getTag());
-}
+void Geometry::clearTableEntry(GNode const& node) { ::clearTableEntry(node, m_pCurGeomGenerator); }
 
 // Removing a face
 

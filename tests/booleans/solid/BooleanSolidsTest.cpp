@@ -88,6 +88,21 @@ TEST(BooleanSolidsTest, CubesThatShareAFace) {
   }
 }
 
+// Both bodies have the same tags. The second one is deleted in the first.
+TEST(BooleanSolidsTest, AbsorbingABodyOfAnotherGenerator) {
+  TaggedSolid const first = makeSolid("box 0 0 0 1 1 1"), second = makeSolid("box 5 0 0 6 1 1");
+  ASSERT_EQ(booleanSolidsAbsorbSecondOperand(first.m_geom.get(), second.m_geom.get(), BtDifference,
+                                             BooleanOptionsAbsorb(), /*bGeom0Inverted=*/false,
+                                             /*bGeom1Inverted=*/false),
+            ERR_SUCCESS);
+  GeomTable const& table = second.m_generator->getGeomTable();
+  for (int tag = 0; tag <= table.getMaxId(); ++tag) EXPECT_FALSE(table.getGNode(tag)) << tag;
+  Arr<Edge*> edges;
+  first.m_geom->getEdges(edges, /*activeOnly=*/true);
+  EXPECT_EQ(edges.size(), 12);
+  for (Edge const* edge : edges) EXPECT_EQ(first.m_generator->getGeomFromId(edge->getTag()), edge);
+}
+
 // The tops are five coplanar faces that alternate between the operands.
 TEST(BooleanSolidsTest, ACombThatIsFilledUp) {
   for (char const* filling : {"union box 1 0 1 2 1 2 box 3 0 1 4 1 2", "union box 3 0 1 4 1 2 box 1 0 1 2 1 2"}) {
