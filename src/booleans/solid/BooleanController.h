@@ -262,7 +262,8 @@ class BooleanController {
   // them is curved. So it is where a curved edge touches a face of the other operand, or another edge of its own, at a point
   // that was not found.
   Err checkNewLoops();
-  Err refuseSlitsInMergedFace(Face const* face);
+  // Pairs of them: where the result touches itself along a line, and on both sides of a strip that is narrower than the tolerance.
+  Err findEdgesThatRunTogether(Arr<Face const*> const& faces, Arr<std::pair<Edge const*, Edge const*>>* pairs);
   // Checks the new loops in between: some touch only once their faces are one. The tags may be null.
   Err mergeCoincidentFacesAndEdges(crs::Map<int, AbsorbedTags>* absorbedTags);
   Err validateResult(bool* isPlausible);

@@ -3,6 +3,7 @@
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "basalt/planar/PointSets.h"
 #include "booleans/solid/AbsorbedTags.h"
 #include "booleans/solid/BooleanController.h"
 #include "booleans/solid/FlushFaces.h"
@@ -40,12 +41,17 @@ class Absorbers {
   }
 
   void addContact(Face* first, Face* second) {
+    for (Face const* face : {first, second})
+      if (m_known.insert(face).second) m_members.append(face);
     auto const [absorber, isNew] = m_absorbers.emplace(second, first);
     if (isNew) return;
     Face *stays = findLast(first), *goes = findLast(absorber->second);
     if (m_places[goes] < m_places[stays]) std::swap(stays, goes);
     if (goes != stays) m_absorbers[goes] = stays;
   }
+
+  Arr<Face const*> const& getMembers() const { return m_members; }
+  bool belongTogether(Face* first, Face* second) const { return findLast(first) == findLast(second); }
 
   // Null for a face that stays. An absorber may have gone itself by now: then it is the one that took it in.
   Face* findLiving(Face* face) const {
@@ -63,6 +69,8 @@ class Absorbers {
   }
 
   crs::Map<Face*, Face*> m_absorbers;
+  Arr<Face const*> m_members;  // those that take in others or go themselves
+  crs::Set<Face const*> m_known;
   crs::Map<Face const*, int> m_places;  // in the list of the first operand's faces
 };
 
@@ -98,12 +106,14 @@ Absorbers findAbsorbers(Arr<Face*> const& geom0Faces, Arr<Face*> const& geom1Fac
   return absorbers;
 }
 
+using EdgePair = std::pair<Edge const*, Edge const*>;
+
 struct Chord {
   Edge const* edge;
   XYZ ends[2], middle;
 };
 
-Err findChords(Face const* face, Arr<Chord>* chords) {
+Err addChords(Face const* face, Arr<Chord>* chords) {
   for (ConstEdgeLoopIter it(face); !it.isDone(); it.increment()) {
     Chord chord;
     chord.edge = it.data();
@@ -112,27 +122,52 @@ Err findChords(Face const* face, Arr<Chord>* chords) {
     chord.middle = (chord.ends[0] + chord.ends[1]) * 0.5;
     chords->append(chord);
   }
-  std::sort(chords->begin(), chords->end(), [](Chord const& a, Chord const& b) { return a.middle[0] < b.middle[0]; });
   return ERR_SUCCESS;
 }
 
+template <class Bounds>
+bool hasPair(Arr<EdgePair> const& pairs, Bounds bounds) {
+  return std::any_of(pairs.begin(), pairs.end(),
+                     [&](EdgePair const& pair) { return bounds(pair.first) && bounds(pair.second); });
 }
 
-// Faces on both sides of a line along which the result touches itself would become one face with two edges there.
-Err BooleanController::refuseSlitsInMergedFace(Face const* face) {
+// Whether one face in place of the two would have both edges of a pair. An edge between faces that belong together goes.
+bool wouldBeSlit(Face const* first, Face const* second, Absorbers const& absorbers, Arr<EdgePair> const& pairs) {
+  return hasPair(pairs, [&](Edge const* edge) {
+    return (edge->getSide(first) >= 0 || edge->getSide(second) >= 0) &&
+           !absorbers.belongTogether(edge->getFace(0), edge->getFace(1));
+  });
+}
+
+// Whether the merged face has both edges of a pair.
+bool isSlit(Face const* face, Arr<EdgePair> const& pairs) {
+  return hasPair(pairs, [&](Edge const* edge) { return edge->isActive() && edge->getSide(face) >= 0; });
+}
+
+}
+
+Err BooleanController::findEdgesThatRunTogether(Arr<Face const*> const& faces, Arr<EdgePair>* pairs) {
   double const tol = m_pTessEpsCntrl->getVertexEps();
   Arr<Chord> chords;
-  if (findChords(face, &chords)) return ERR_FAILURE;
-  for (int i = 0; i < chords.size(); ++i)
-    for (int j = i - 1; j >= 0 && chords[i].middle[0] - chords[j].middle[0] <= tol; --j) {
-      Chord const &a = chords[i], &b = chords[j];
-      bool const haveSameEnds = vecDist(a.middle, b.middle) <= tol &&
-                                std::min(vecDist(a.ends[0], b.ends[0]), vecDist(a.ends[0], b.ends[1])) <= tol;
-      if (a.edge == b.edge || !haveSameEnds) continue;
-      bool runTogether = a.edge->numPnts() == 2 && b.edge->numPnts() == 2;
-      if (!runTogether && checkEdgeCoincidence(a.edge, b.edge, &runTogether)) return ERR_FAILURE;
-      if (runTogether) return A_FAIL(ERR_FAILURE, 5, "The result would touch itself along an edge inside a face.");
-    }
+  for (Face const* face : faces)
+    if (addChords(face, &chords)) return ERR_FAILURE;
+  // Of two that part by a trace at one end, the order tells which is asked for its start.
+  std::sort(chords.begin(), chords.end(), [](Chord const& a, Chord const& b) { return a.middle[0] < b.middle[0]; });
+  Arr<XYZ> middles;
+  for (Chord const& chord : chords) middles.append(chord.middle);
+  Arr<Arr<int>> groups;
+  if (findDuplicate3DPoints(middles, &groups, tol)) return ERR_FAILURE;
+  for (Arr<int> const& group : groups)
+    for (int i = 0; i < group.size(); ++i)
+      for (int j = 0; j < i; ++j) {
+        Chord const &a = chords[group[i]], &b = chords[group[j]];
+        bool const haveSameEnds = vecDist(a.middle, b.middle) <= tol &&
+                                  std::min(vecDist(a.ends[0], b.ends[0]), vecDist(a.ends[0], b.ends[1])) <= tol;
+        if (a.edge == b.edge || !haveSameEnds) continue;
+        bool runTogether = a.edge->numPnts() == 2 && b.edge->numPnts() == 2;
+        if (!runTogether && checkEdgeCoincidence(a.edge, b.edge, &runTogether)) return ERR_FAILURE;
+        if (runTogether) pairs->append({a.edge, b.edge});
+      }
   return ERR_SUCCESS;
 }
 
@@ -140,6 +175,10 @@ Err BooleanController::mergeCoincidentFacesAndEdges(crs::Map<int, AbsorbedTags>*
   MergeCheckOptions options;
   options.m_mode = m_mergeNonPlanarFaces ? 1 : 0;
   Absorbers const absorbers = findAbsorbers(m_geom0Faces, m_geom1Faces, m_pTessEpsCntrl, options, m_joinsFlushFaces);
+  Arr<EdgePair> pairs;
+  if (findEdgesThatRunTogether(absorbers.getMembers(), &pairs)) return ERR_TOPOLOGY;
+  // The first of several tries is refused instead: another may do with one face.
+  bool const mayStayTwo = !m_corners.areFound || m_corners.areTaken;
 
   // The second operand's faces go first, and the edges of what they went into are merged first. Some faces of the first
   // operand only touch when others between them have gone.
@@ -154,6 +193,7 @@ Err BooleanController::mergeCoincidentFacesAndEdges(crs::Map<int, AbsorbedTags>*
         // The absorber may have another plane than the face for which this one was listed.
         bool const isOnOtherSurface = !facesAreCoincident(absorber, face, nullptr, nullptr, nullptr, m_pTessEpsCntrl);
         if (isOnOtherSurface && !fitsIntoPlaneOf(face, absorber, m_pTessEpsCntrl->getVertexEps())) continue;
+        if (mayStayTwo && wouldBeSlit(absorber, face, absorbers, pairs)) continue;
         for (Face const* merging : {absorber, face})  // they lose their loops and get new ones
           for (EdgeLoop const* loop = merging->getFirstLoop(); loop; loop = loop->nextLoop()) m_farLoops.erase(loop);
         if (mergeFaces(absorber, face, /*mergeWithoutSharedEdges=*/false, /*pRemovedEdgeTags=*/nullptr,
@@ -171,7 +211,8 @@ Err BooleanController::mergeCoincidentFacesAndEdges(crs::Map<int, AbsorbedTags>*
   for (Face* face : grown)
     if (face->isActive()) merged.append(face);
   if (checkNewLoops()) return ERR_TOPOLOGY;
-  for (Face* face : merged)
-    if (refuseSlitsInMergedFace(face)) return ERR_TOPOLOGY;
+  for (Face const* face : merged)
+    if (isSlit(face, pairs))
+      return A_FAIL(ERR_TOPOLOGY, 5, "The result would touch itself along an edge inside a face.");
   return mergeTopologicallyEquivalentEdgesOfFaces(m_pGeom0, merged) ? ERR_TOPOLOGY : ERR_SUCCESS;
 }

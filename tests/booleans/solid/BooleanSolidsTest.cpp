@@ -285,6 +285,28 @@ TEST(BooleanSolidsTest, TouchingRoundBodiesMayBeRefusedButNotLost) {
   }
 }
 
+// One face in their place would have two edges that run together: where the result touches itself, and beside a ramp that is
+// out of line with the slab by a trace.
+TEST(BooleanSolidsTest, FacesInOnePlaneStayTwoWhereOneWouldBeSlit) {
+  struct {
+    char const *first, *second;
+    Measures result;
+  } const cases[] = {
+      {"union prism 0 0 3 3 line 3 2 1 line 0 3 1 line 2 3 1 box 3 2 3 5 3 6",
+       "box 3 1 2 4 2 5",
+       {12, 53.72947, 17, 39}},
+      {"prism 0 0 0.5 4 line -43.76042 57.18229 -0.5 line -55.36458 54.14062 -0.5 line -51.3125 38.66667 -0.5 "
+       "line -39.70312 41.70833 -0.5",
+       "prism -4.0568 15.4771 0 3 line -39.70357 41.70515 -0.18 line -51.31143 38.66251 0 line -39.70357 41.70515 0",
+       {95.9715, 412.0138, 10, 25}}};
+  for (auto const& c : cases) {
+    SCOPED_TRACE(c.second);
+    TaggedSolid solid = makeSolid(c.first);
+    ASSERT_EQ(run(solid, makeSolid(c.second), BtUnion), ERR_SUCCESS);
+    expectSolid(*solid.m_geom, c.result);
+  }
+}
+
 // Two bodies touch along a line that ends in a face of the result. Its loops would run together there, or touch at a point.
 TEST(BooleanSolidsTest, FacesThatWouldTouchThemselvesAreRefused) {
   struct {
