@@ -93,15 +93,44 @@ class SideFaces {
   }
 
  private:
+  // Where a line of projection only touches a column, the image sets out against the direction. That leads to the wrong side when
+  // the direction runs from the column to the other cap.
   Err projectOntoCaps(GCurve const& curve) {
     for (int cap : {0, 1}) {
-      if (projectCrvToUvsOnFace(m_caps[cap], &curve, m_direction, m_geom.getTessEpsCntrl(), &m_uvs[cap],
-                                /*curveParams=*/nullptr, &m_isArc[cap])) {
-        return ERR_FAILURE;
-      }
-      if (m_uvs[cap].size() < 2) return ERR_FAILURE;
+      if (projectOntoCap(cap, curve, m_direction)) return ERR_FAILURE;
     }
-    return ERR_SUCCESS;
+    if (!isColumnOnWrongSide()) return ERR_SUCCESS;
+    bool const leadsToSecond = vecDot(getCapPnt(1, 0) - getCapPnt(0, 0), m_direction) > 0;
+    int const cap = isColumn(0) && (leadsToSecond || !isColumn(1)) ? 0 : 1;
+    return projectOntoCap(cap, curve, -XYZ(m_direction)) || isColumnOnWrongSide() ? ERR_FAILURE : ERR_SUCCESS;
+  }
+
+  Err projectOntoCap(int cap, GCurve const& curve, double const* direction) {
+    if (!project(cap, curve, direction)) return ERR_SUCCESS;
+    // The image of a curve as wide as the column may lead round the back.
+    return isColumn(cap) ? project(cap, curve, -XYZ(direction)) : ERR_FAILURE;
+  }
+
+  Err project(int cap, GCurve const& curve, double const* direction) {
+    if (projectCrvToUvsOnFace(m_caps[cap], &curve, direction, m_geom.getTessEpsCntrl(), &m_uvs[cap],
+                              /*curveParams=*/nullptr, &m_isArc[cap])) {
+      return ERR_FAILURE;
+    }
+    return m_uvs[cap].size() < 2 ? ERR_FAILURE : ERR_SUCCESS;
+  }
+
+  bool isColumn(int cap) const { return m_direction && m_caps[cap]->getSurface()->surfaceType() == SURF_TYPE_CYLSURF; }
+
+  // Both caps look out of the body, or both into a gap that it bridges.
+  bool isColumnOnWrongSide() const {
+    if (!isColumn(0) && !isColumn(1)) return false;
+    double along[2];
+    for (int cap : {0, 1}) {
+      XYZ pnt, normal;
+      m_caps[cap]->evaluate(m_uvs[cap][m_uvs[cap].size() / 2], pnt, nullptr, nullptr, normal);
+      along[cap] = vecDot(normal, m_direction);
+    }
+    return along[0] * along[1] > TENTH_DEGREE * vecDot(m_direction, m_direction);
   }
 
   // The faces get rid of the new loops.

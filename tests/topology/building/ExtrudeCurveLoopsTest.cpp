@@ -176,33 +176,40 @@ Owner<CurveLoop> makeQuarters(double height) {
   return circle;
 }
 
-// The seam is the column's lowest line, which runs through the origin.
+// The column's lowest line runs through the origin.
 TEST_F(ExtrudeCurveLoopsTest, BarsHangFromRoundColumns) {
   struct {
     char const* name;
     double slope;
     Owner<CurveLoop> profile;
-    Err err;
+    double volume;  // 0: refused
   } const cases[] = {
-      {"profile touches the column", 0, makeQuarters(0), ERR_SUCCESS},
-      {"profile below the column", 0, makeQuarters(-1), ERR_SUCCESS},
+      {"profile touches the column", 0, makeQuarters(0), 15.911},
+      {"profile below the column", 0, makeQuarters(-1), 15.911},
+      {"as wide as the column", 0, makePolygonLoop({{-2, 0, 0}, {2, 0, 0}, {2, 1, 0}, {-2, 1, 0}}), 28 - TWO_PI},
       {"partly nearer to the top of the column", 1, makePolygonLoop({{-1, -4, 0}, {1, -4, 0}, {1, -1, 0}, {-1, -1, 0}}),
-       ERR_TOPOLOGY},
+       0},
   };
   for (auto const& test : cases) {
-    SCOPED_TRACE(test.name);
-    XYZ const axis(0, std::cos(test.slope), std::sin(test.slope)), down(0, axis.z, -axis.y);
-    Geometry bar{TessEpsCntrl()};
-    auto* const column =
-        new Face(nullptr, new CylSurf(down, XYZ(-1, 0, 0), axis, -2 * down, 2), &bar, /*normalFlipped=*/true);
-    column->updateEnvelopeForEnv(Envelope(UV(0, -20), UV(TWO_PI, 20)), /*force=*/true);
-    auto* const ground = new Face(nullptr, new Plane(-UP, -5 * UP), &bar, /*normalFlipped=*/false);
-    OwnerArr<CurveLoop> loops;
-    loops.append(test.profile->copy(/*keepTags=*/true));
-    ASSERT_EQ(
-        bar.extrudeCurveLoopsBetweenFaces(column, ground, UP, loops, 1, 1, nullptr, nullptr, ElementId(), ElementId()),
-        test.err);
-    if (!test.err) expectSolid(bar, 15.911);
+    XYZ const axis(0, std::cos(test.slope), std::sin(test.slope)), down(0, axis.z, -axis.y), aside(-1, 0, 0);
+    for (XYZ const& direction : {UP, -UP}) {
+      for (bool hasSeamBelow : {true, false}) {
+        SCOPED_TRACE(testing::Message() << test.name << (direction.z > 0 ? ", upwards" : ", downwards")
+                                        << (hasSeamBelow ? ", seam below" : ", seam beside"));
+        Geometry bar{TessEpsCntrl()};
+        auto* const column = new Face(
+            nullptr, new CylSurf(hasSeamBelow ? down : -aside, hasSeamBelow ? aside : down, axis, -2 * down, 2), &bar,
+            /*normalFlipped=*/true);
+        column->updateEnvelopeForEnv(Envelope(UV(0, -20), UV(TWO_PI, 20)), /*force=*/true);
+        auto* const ground = new Face(nullptr, new Plane(-UP, -5 * UP), &bar, /*normalFlipped=*/false);
+        OwnerArr<CurveLoop> loops;
+        loops.append(test.profile->copy(/*keepTags=*/true));
+        ASSERT_EQ(bar.extrudeCurveLoopsBetweenFaces(column, ground, direction, loops, 1, 1, nullptr, nullptr,
+                                                    ElementId(), ElementId()),
+                  test.volume > 0 ? ERR_SUCCESS : ERR_TOPOLOGY);
+        if (test.volume > 0) expectSolid(bar, test.volume);
+      }
+    }
   }
 }
 
