@@ -220,13 +220,14 @@ class BodyCutter {
     return false;
   }
 
-  // Without a generator every edge has the tag of the old one on which it lies.
+  // Without a generator every edge has the tag of the old one on which it lies. There may be none, or one whose face has no
+  // tag, as after an earlier cut.
   Err tagMergedEdges(Arr<Edge*> const& edges) const {
     for (Edge* edge : edges) {
       if (!edge) return A_FAIL(ERR_FAILURE, 5, "Null merged coincident edge pointer.");
       int tag = -1;
       if (findTagOfCoincidentOldEdge(&m_ctx, edge, &tag) || tag < 0)
-        return A_FAIL(ERR_FAILURE, 5, "Merged coincident edge will have tag -1.");
+        A_WARN(5, "Merged coincident edge will have tag -1.");
       edge->setTag(tag);
     }
     return ERR_SUCCESS;
