@@ -95,6 +95,8 @@ Err refineGeometry(Geometry* geom, Arr<Face*> const* facesToRefine, Arr<Face*> c
   for (OffsetVertexRec const& vertex : vertices.m_vertices) {
     if (!vertex.m_poleFaces.empty() && !edgesMeet(vertex)) return exitWithError(ERR_FAILURE);
   }
-  if ((wasSplit || validate) && !geom->validate(GVT_SOLID)) return exitWithError(ERR_FAILURE);
-  return ERR_SUCCESS;
+  if (!wasSplit && !validate) return ERR_SUCCESS;
+  GeomValidationOptions options;
+  options.setGeomValidationType(GVT_SOLID).setAllowBorderlineIntersections(true);
+  return geom->validate(options) ? ERR_SUCCESS : exitWithError(ERR_FAILURE);
 }

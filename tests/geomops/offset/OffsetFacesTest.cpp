@@ -4,6 +4,7 @@
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "booleans/solid/SampleTextSolids.h"
 #include "geomops/offset/RefineGeometry.h"
 #include "geomops/planeCut/SampleHalf.h"
 #include "history/HistTypes.h"
@@ -77,6 +78,8 @@ Arr<Face*> pickFaces(Geometry const& geom, std::vector<int> const& idxs) {
 TEST(OffsetFaces, NeighboursFollow) {
   Owner<Geometry> const box = makeBox(), pyramid = makePyramid(makeRectangle({-1, -1}, {1, 1})),
                         cylinder = makeCylinder(), sphere = makeSphere(), torus = makeTorus(), cone = makeCone();
+  TaggedSolid const slab =
+      makeSolid("union box 0 0 0 4 4 1 prism 0 0 1.5 4 line 2 0 0.5 line 3 1 0.5 line 2 2 0.5 line 1 1 0.5");
   struct Case {
     char const* name;
     Geometry const* body;
@@ -96,6 +99,7 @@ TEST(OffsetFaces, NeighboursFollow) {
       {"sphere", sphere.get(), {0, 1}, 0.5, 2, 2, 2, 4.5 * PI},
       {"torus", torus.get(), {0, 1, 2, 3}, -0.5, 4, 8, 4, PI * PI},
       {"base of a cone", cone.get(), {0, 1}, 1, 4, 6, 4, 8 * PI / 3},
+      {"top of a column that touches the edge of its slab", slab.m_geom.get(), {6}, 1, 11, 25, 16, 20},
   };
   for (Case const& c : cases) {
     for (bool copiesFaces : {false, true}) {
