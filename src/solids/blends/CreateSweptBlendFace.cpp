@@ -65,14 +65,14 @@ Err SweptBlendFaceBuilder::makeSweptSurface(GCurve const& path, Transport const&
   TessEpsCntrl const& tols = m_geom->getTessEpsCntrl();
   if (options && options->getUseOldCreateSweptBlendSurface()) {
     Err const err = createSweptBlendSurface_OLD(
-        &path, /*extendedPathParams=*/nullptr, profiles[0], profiles[1], transport, tols, /*bSetSurfEnvelope=*/false,
+        &path, /*extendedPathParams=*/nullptr, profiles[0], profiles[1], transport, tols, /*bSetSurfEnvelope=*/true,
         &m_surface, &m_normalFlipped, /*poSideCurve0=*/nullptr, /*poSideCurve1=*/nullptr, &m_images, options);
     return checkSurface(err, m_surface);
   }
   Arr<double> params;
   for (int end : {0, 1}) params.append(path.getEndParam(end));
   Err const err = createMultiSectionSweptBlendSurface(&path, /*extendedPathParams=*/nullptr, params, profiles,
-                                                      transport, tols, /*bSetSurfEnvelope=*/false, &m_surface,
+                                                      transport, tols, /*bSetSurfEnvelope=*/true, &m_surface,
                                                       &m_normalFlipped, /*poSideCurve0=*/nullptr,
                                                       /*poSideCurve1=*/nullptr, &m_images, options);
   return checkSurface(err, m_surface);

@@ -286,24 +286,24 @@ TEST(BlendSolidsTest, AlongAPath) {
   auto const beyond = makePolygonLoop({{4, -0.5, 3.5}, {4, 0.5, 3.5}, {4, 0.5, 4.5}, {4, -0.5, 4.5}}, TOP_ID);
   auto const above = makePolygonLoop(makeSquare(1, 4), TOP_ID);
   auto const triangle = makePolygonLoop({{-0.5, -0.5, 4}, {0.5, -0.5, 4}, {0, 0.5, 4}}, TOP_ID);
+  auto const circle = makeCircleLoop(1), circleAbove = moveLoop(makeCircleLoop(1, TOP_ID), {0, 0, 4});
   struct {
     char const* name;
     GCurve const* path;
-    CurveLoop const* top;
-    int numEdges;
+    CurveLoop const *bottom, *top;
+    int numFaces, numEdges;
     double volume;
-  } const cases[] = {{"arc", &arc, beyond.get(), 12, TWO_PI},
-                     {"line", &line, above.get(), 12, 4},
-                     {"line to a triangle", &line, triangle.get(), 11, 3}};
+  } const cases[] = {{"arc", &arc, bottom.get(), beyond.get(), 6, 12, TWO_PI},
+                     {"line", &line, bottom.get(), above.get(), 6, 12, 4},
+                     {"line to a triangle", &line, bottom.get(), triangle.get(), 6, 11, 3},
+                     {"round duct", &line, circle.get(), circleAbove.get(), 4, 6, 4 * PI}};
   for (auto const& test : cases) {
     SCOPED_TRACE(test.name);
     Blend blend;
-    ASSERT_EQ(createSweptBlendSolid(test.path, FrenetTransport(TessEpsCntrl()), bottom.get(), test.top, &blend.geom,
+    ASSERT_EQ(createSweptBlendSolid(test.path, FrenetTransport(TessEpsCntrl()), test.bottom, test.top, &blend.geom,
                                     BlendHistInfo(), /*vertexPairs=*/nullptr, /*options=*/nullptr),
               ERR_SUCCESS);
-    EXPECT_EQ(blend.geom.getNumActiveFaces(), 6);
-    EXPECT_EQ(blend.geom.allEdgeCount(), test.numEdges);
-    expectSolid(blend.geom, test.volume, 1e-3);
+    blend.expect(test.numFaces, test.numEdges, test.volume, 1e-3);
   }
 
   Blend blend;
