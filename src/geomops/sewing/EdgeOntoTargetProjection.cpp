@@ -135,20 +135,56 @@ Err EdgeOntoTargetProjection::findCrossings(Edge const* targetEdge, Arr<Crossing
     return ERR_FAILURE;
   }
   *isApart = pnts.empty() && overlaps.empty();
-  for (Crossing const& crossing : toCrossings(pnts, overlaps)) {
+  for (Crossing& crossing : toCrossings(pnts, overlaps)) {
     if (coincidesWithEnd(crossing.m_param, /*atStart=*/false)) continue;
     if (overlaps.empty() &&
         edgePartlyCoincidesWithTargetEdge(m_projected.get(), targetEdge, crossing.m_param, crossing.m_pnt, m_tols)) {
       continue;
     }
+    if (takeToStart(*targetEdge, &crossing)) return ERR_FAILURE;
     crossings->append(crossing);
   }
   return ERR_SUCCESS;
 }
 
+Err EdgeOntoTargetProjection::takeToStart(Edge const& targetEdge, Crossing* crossing) const {
+  if (!coincidesWithEnd(crossing->m_param, /*atStart=*/true)) return ERR_SUCCESS;
+  XYZ start;
+  double t, dist;
+  EdgePnt onTargetEdge;
+  evaluateOnTarget(m_projected->m_first, &start);
+  if (targetEdge.projectPnt(start, &t, &onTargetEdge, &dist)) return ERR_FAILURE;
+  if (dist > m_tols.getVertexEps()) return ERR_SUCCESS;  // the face is steep
+  crossing->m_param = 0;
+  crossing->m_pnt = m_projected->m_first;
+  return ERR_SUCCESS;
+}
+
 Err EdgeOntoTargetProjection::findDirection(Edge const* targetEdge, Crossing const& crossing, int* result) const {
-  return edgeEntersFace(m_projected.get(), m_targetFace, targetEdge, crossing.m_param, crossing.m_targetParam,
-                        crossing.m_isOverlap, &m_tols, result);
+  if (edgeEntersFace(m_projected.get(), m_targetFace, targetEdge, crossing.m_param, crossing.m_targetParam,
+                     crossing.m_isOverlap, &m_tols, result)) {
+    return ERR_FAILURE;
+  }
+  bool const isAlongBoundary = *result > 1;
+  return isAlongBoundary && !crossing.m_isOverlap ? findSideAhead(*targetEdge, crossing, result) : ERR_SUCCESS;
+}
+
+Err EdgeOntoTargetProjection::findSideAhead(Edge const& targetEdge, Crossing const& crossing, int* result) const {
+  for (double length = 1 - crossing.m_param; length > DOUBLE_EPS; length /= 2) {
+    EdgePnt pnt, onTargetEdge;
+    XYZ xyz;
+    double t, dist;
+    PntWithinState state;
+    if (m_projected->evalUV(crossing.m_param + length, &pnt)) return ERR_FAILURE;
+    evaluateOnTarget(pnt, &xyz);
+    if (targetEdge.projectPnt(xyz, &t, &onTargetEdge, &dist) ||
+        m_targetFace->isPntWithinFace(pnt[m_targetSide], m_tols.getVertexEps(), &state)) {
+      return ERR_FAILURE;
+    }
+    bool const isBeside = t > 0 && t < 1;
+    if (isBeside && state != PNT_ON_BOUNDARY) *result = state == PNT_INSIDE ? 0 : 1;
+  }
+  return ERR_SUCCESS;
 }
 
 // A piece along the boundary lies in the face when the top face, which may look the other way, has it on its left.

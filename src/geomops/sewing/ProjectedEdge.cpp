@@ -133,24 +133,20 @@ bool edgePartlyCoincidesWithTargetEdge(Edge const* projectedEdge, Edge const* ta
     return A_FAIL(false, 5, "Invalid input for edgePartlyCoincidesWithTargetEdge.");
   }
   if (projectedEdge->numPnts() < 2) return A_FAIL(false, 5, "Invalid edge.");
-  for (bool const isBefore : {true, false}) {
-    Arr<EdgePnt> pnts;
-    if (isBefore ? tessellateEdgeParamRange(projectedEdge, 0, projectedEdge->m_first, param, pnt, &pnts)
-                 : tessellateEdgeParamRange(projectedEdge, param, pnt, 1, projectedEdge->m_last, &pnts)) {
-      return A_FAIL(false, 5, "trimEdgePoints failed in edgePartlyCoincidesWithTargetEdge.");
-    }
-    Edge piece(/*geom=*/nullptr, /*hist=*/nullptr, projectedEdge->getFace(0), projectedEdge->getFace(1),
-               projectedEdge->isFlipped(), /*is3DArc=*/false);
-    piece.setEdgePnts(pnts, /*updateEnvelopes=*/false);
-    piece.set3DArc(projectedEdge->is3DArc());
-    if (edgeIsDegenerate(&piece, tols)) continue;
-    Arr<EdgeOverlap> overlaps;
-    if (findEdgeOverlaps(&piece, targetEdge, tols.getVertexEps(), &overlaps)) {
-      return A_FAIL(false, 5, "findEdgeOverlaps failed in xSegIsCoincWithEdges.");
-    }
-    if (overlaps.size() == 1) return true;
+  Arr<EdgePnt> pnts;
+  if (tessellateEdgeParamRange(projectedEdge, param, pnt, 1, projectedEdge->m_last, &pnts)) {
+    return A_FAIL(false, 5, "trimEdgePoints failed in edgePartlyCoincidesWithTargetEdge.");
   }
-  return false;
+  Edge piece(/*geom=*/nullptr, /*hist=*/nullptr, projectedEdge->getFace(0), projectedEdge->getFace(1),
+             projectedEdge->isFlipped(), /*is3DArc=*/false);
+  piece.setEdgePnts(pnts, /*updateEnvelopes=*/false);
+  piece.set3DArc(projectedEdge->is3DArc());
+  if (piece.approxLength() <= 2 * tols.getVertexEps()) return false;
+  Arr<EdgeOverlap> overlaps;
+  if (findEdgeOverlaps(&piece, targetEdge, tols.getVertexEps(), &overlaps)) {
+    return A_FAIL(false, 5, "findEdgeOverlaps failed in xSegIsCoincWithEdges.");
+  }
+  return overlaps.size() == 1;
 }
 
 bool intPntCoincidesWithTempEdgeEndpoint(Edge const* projectedEdge, double param, XYZ const& startDir,

@@ -17,7 +17,7 @@ struct XYZ;
 Err findProjectedEdgeStartDir(Edge const* edge, Face const* sideFace, Face const* targetFace,
                               ProjectedEdgeEnds const& ends, UV (&dirs)[2], bool* found);
 
-// Whether the projected edge runs along the target edge on one side of the point.
+// Whether the projected edge runs along the target edge beyond the point, for more than two tolerances.
 bool edgePartlyCoincidesWithTargetEdge(Edge const* projectedEdge, Edge const* targetEdge, double param,
                                        EdgePnt const& pnt, TessEpsCntrl const& tols);
 

@@ -173,12 +173,25 @@ class InteriorEdgeMaker {
 
 }
 
+// A corner at which the border comes from one face into the next may lie beside their common edge, within the tolerance. On
+// each of the two this edge then ends where the border does.
+static void endAtCorner(BSeg* bseg) {
+  BSeg const& before = *bseg->m_pPrev;
+  Edge const* const edge = bseg->m_pTargetEdge;
+  if (!edge || bseg->m_param > 0 || bseg->m_pTargetFace == before.m_pTargetFace) return;
+  int const side = getSideOfFace(edge, bseg->m_pTargetFace);
+  if (side < 0 || edge->getFace(1 - side) != before.m_pTargetFace) return;
+  bseg->m_targetPnt.set(side, bseg->m_pnts[0][bseg->m_side]);
+  bseg->m_targetPnt.set(1 - side, before.m_pnts.back()[before.m_side]);
+}
+
 // Where the border comes into a target face from another one, the boundary of the target face is followed from there, against
 // the loop of the top face, to where the border leaves it again. That may be at another ring, such as that of a hole.
 Err ShellSewer::addInteriorEdges(Arr<BSeg*>& boundaries, FaceMap const& topFaces, bool areStretchesExact,
                                  EdgesByTag& edgesByTag) {
   Arr<BSeg*> border;
   for (BSeg* ring : boundaries) border.appendAll(getRingMembers(ring));
+  for (BSeg* bseg : border) endAtCorner(bseg);
   InteriorEdgeMaker maker(m_pGeom, topFaces, border, areStretchesExact);
   for (BSeg const* entry : border) {
     Face* const target = entry->m_pTargetFace;

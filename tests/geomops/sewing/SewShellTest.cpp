@@ -183,6 +183,31 @@ TEST(SewShell, fitsStraightAndRoundWallsToRoofs) {
   }
 }
 
+// As rounding moves them. The roof rises by 45 degrees.
+TEST(SewShell, fitsWallsWhoseCornersLieBesideHips) {
+  Owner<Geometry> const roof = makeTargets({{-1, -1, 1}, {3, -1, 1}, {3, 3, 1}, {-1, 3, 1}, {1, 1, 3}},
+                                           {{0, 1, 4}, {1, 2, 4}, {2, 3, 4}, {3, 0, 4}});
+  struct Case {
+    char const* name;
+    std::vector<UV> plan;
+    double volume;
+  };
+  for (Case const& c :
+       {Case{"within the tolerance", {{0, 4.5e-5}, {2, 0}, {2, 2}, {0, 2}}, 28.0 / 3},
+        Case{"hardly farther", {{0, 6e-5}, {2, 0}, {2, 2}, {0, 2}}, 28.0 / 3},
+        Case{"on both sides, at a mitred end", {{0, 1e-4}, {2, 0}, {1.5, 0.5}, {0.5, 0.4999}}, 5.0 / 3}}) {
+    SCOPED_TRACE(c.name);
+    std::vector<XYZ> corners;
+    for (double const z : {0.0, 1.0})
+      for (UV const& p : c.plan) corners.push_back({p.u, p.v, z});
+    Owner<Geometry> const wall = makePolyhedron(
+        corners, {{{0, 3, 2, 1}}, {{4, 5, 6, 7}}, {{0, 1, 5, 4}}, {{1, 2, 6, 5}}, {{2, 3, 7, 6}}, {{3, 0, 4, 7}}});
+    BodyToSew body(1, wall);
+    ASSERT_EQ(sewTop(body, *roof), ERR_SUCCESS);
+    expectSolid(*body.m_geom, c.volume, 1e-3);
+  }
+}
+
 // The new top cuts the old base at the lower end of a seam.
 TEST(SewShell, dropsASideEdgeThatShrinksToAPoint) {
   Owner<Geometry> const slope = makeTargets({{-2, -2, -0.6}, {2, -2, 1.4}, {2, 2, 1.4}, {-2, 2, -0.6}}, {{0, 1, 2, 3}});
