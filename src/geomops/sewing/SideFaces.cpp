@@ -145,22 +145,30 @@ Err ShellSewer::checkAndFixSideFaces(Arr<BSeg*>& boundaries) {
     return ERR_FAILURE;
   }
   crs::Set<Face*> degenerateFaces = joinFaces;
-  std::vector<Face*> faces;  // a repair may delete the loops
+  std::vector<Face*> faces;
   for (EdgeLoop const* loop : loops) {
     faces.push_back(loop->getFace());
     if (!faces.back()) return A_FAIL(ERR_FAILURE, 5, "EdgeLoop has no face.");
     if (faceIsDegenerate(faces.back(), getTessEpsCntrl())) degenerateFaces.insert(faces.back());
   }
 
-  crs::Set<Face const*> repaired;  // with all their loops
+  // A repair may delete loops of neighbours too: from the first one on, each face is asked with the loops that it has then.
+  bool isAnyRepaired = false;
+  crs::Set<Face const*> done;
   for (int i = 0; i < loops.size(); ++i) {
     Face* const face = faces[i];
-    if (repaired.contains(face) || joinFaces.contains(face)) continue;
-    bool isRepaired;
-    if (Err const err = checkAndFixSideLoop(loops[i], degenerateFaces.contains(face), degenerateFaces, &isRepaired)) {
-      return err;
+    if (done.contains(face) || joinFaces.contains(face)) continue;
+    for (EdgeLoop* loop = isAnyRepaired ? face->getFirstLoop() : loops[i]; loop;
+         loop = isAnyRepaired ? loop->nextLoop() : nullptr) {
+      bool isRepaired;
+      if (Err const err = checkAndFixSideLoop(loop, degenerateFaces.contains(face), degenerateFaces, &isRepaired)) {
+        return err;
+      }
+      if (!isRepaired) continue;
+      isAnyRepaired = true;
+      break;
     }
-    if (isRepaired) repaired.insert(face);
+    if (isAnyRepaired) done.insert(face);
   }
   return ERR_SUCCESS;
 }

@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "basalt/diagnostics/Reports.h"
+#include "booleans/solid/SampleTextSolids.h"
 #include "curves/loops/CurveLoop.h"
 #include "geomops/sewing/SampleSewing.h"
 #include "geomops/sewing/SewShell20.h"
@@ -377,6 +378,18 @@ TEST(SewShell, repairsTwistedSideFacesOfSoundBodies) {
               c.err);
     if (!c.err) expectSolid(*body.m_geom, c.volume);
   }
+}
+
+// Only the low part of the body is left. The repair of one side face deletes a loop of another.
+TEST(SewShell, repairsSideFacesThatCollapseTogether) {
+  TaggedSolid const step = makeSolid("difference difference box 0 0 0 2 2 3 box 0 1 1 4 3 3 box 0 1 2 4 2 4");
+  crs::Set<Face*> const top = {getFace(*step.m_geom, 0)};
+  Owner<Geometry> const base = makeSlope(0, 0);
+  Arr<Face const*> const targetFaces = getAllFaces(*base);
+  ASSERT_EQ(SewShell(step.m_geom.get(), &targetFaces, &top, SSD_NONE, /*pNewFaces=*/nullptr,
+                     /*allowFixingInvalidSideFaces=*/true, /*splitDisjointTopFaces=*/true),
+            ERR_SUCCESS);
+  expectSolid(*step.m_geom, 2);
 }
 
 // In between, the box is inside out.
