@@ -158,15 +158,14 @@ Err ShellSewer::checkAndFixSideFaces(Arr<BSeg*>& boundaries) {
   for (int i = 0; i < loops.size(); ++i) {
     Face* const face = faces[i];
     if (done.contains(face) || joinFaces.contains(face)) continue;
-    for (EdgeLoop* loop = isAnyRepaired ? face->getFirstLoop() : loops[i]; loop;
-         loop = isAnyRepaired ? loop->nextLoop() : nullptr) {
+    EdgeLoop* loop = isAnyRepaired ? face->getFirstLoop() : loops[i];
+    while (loop) {
       bool isRepaired;
       if (Err const err = checkAndFixSideLoop(loop, degenerateFaces.contains(face), degenerateFaces, &isRepaired)) {
         return err;
       }
-      if (!isRepaired) continue;
-      isAnyRepaired = true;
-      break;
+      loop = isAnyRepaired && !isRepaired ? loop->nextLoop() : nullptr;
+      isAnyRepaired |= isRepaired;
     }
     if (isAnyRepaired) done.insert(face);
   }
