@@ -137,18 +137,30 @@ Err EdgeOntoTargetProjection::findCrossings(Edge const* targetEdge, Arr<Crossing
   *isApart = pnts.empty() && overlaps.empty();
   for (Crossing& crossing : toCrossings(pnts, overlaps)) {
     if (coincidesWithEnd(crossing.m_param, /*atStart=*/false)) continue;
-    if (overlaps.empty() &&
-        edgePartlyCoincidesWithTargetEdge(m_projected.get(), targetEdge, crossing.m_param, crossing.m_pnt, m_tols)) {
-      continue;
-    }
+    if (overlaps.empty() && runsAlong(*targetEdge, crossing, /*isBefore=*/false)) continue;
     if (takeToStart(*targetEdge, &crossing)) return ERR_FAILURE;
     crossings->append(crossing);
   }
   return ERR_SUCCESS;
 }
 
+bool EdgeOntoTargetProjection::runsAlong(Edge const& targetEdge, Crossing const& crossing, bool isBefore) const {
+  return edgePartlyCoincidesWithTargetEdge(m_projected.get(), &targetEdge, crossing.m_param, crossing.m_pnt, isBefore,
+                                           m_tols);
+}
+
+static bool liesInPlanes(Edge const& edge) {
+  for (int side : {0, 1}) {
+    Face const* const face = edge.getFace(side);
+    if (face && face->getSurface()->surfaceType() != SURF_TYPE_PLANE) return false;
+  }
+  return true;
+}
+
 Err EdgeOntoTargetProjection::takeToStart(Edge const& targetEdge, Crossing* crossing) const {
-  if (!coincidesWithEnd(crossing->m_param, /*atStart=*/true)) return ERR_SUCCESS;
+  bool const isAtStart = coincidesWithEnd(crossing->m_param, /*atStart=*/true);
+  bool const areStraight = m_projected->numPnts() == 2 && liesInPlanes(targetEdge);
+  if (!isAtStart && !(areStraight && runsAlong(targetEdge, *crossing, /*isBefore=*/true))) return ERR_SUCCESS;
   XYZ start;
   double t, dist;
   EdgePnt onTargetEdge;
@@ -157,6 +169,9 @@ Err EdgeOntoTargetProjection::takeToStart(Edge const& targetEdge, Crossing* cros
   if (dist > m_tols.getVertexEps()) return ERR_SUCCESS;  // the face is steep
   crossing->m_param = 0;
   crossing->m_pnt = m_projected->m_first;
+  if (isAtStart) return ERR_SUCCESS;
+  crossing->m_targetParam = t;
+  crossing->m_targetPnt = onTargetEdge;
   return ERR_SUCCESS;
 }
 

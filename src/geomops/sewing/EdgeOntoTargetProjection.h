@@ -34,7 +34,8 @@ class EdgeOntoTargetProjection {
   Err intersectWithTargetEdge(Edge const* targetEdge, Arr<ConstEdgeIntPnt>* pnts, Arr<EdgeOverlap>* overlaps) const;
   // Whether a place on the projected edge is the corner at its start or at its end, within the tolerance.
   bool coincidesWithEnd(double param, bool atStart) const;
-  // Takes a crossing to the corner at the start if it coincides with that.
+  // Takes a crossing to the corner at the start if it coincides with that or, on flat faces, if the edges keep together up
+  // to it.
   Err takeToStart(Edge const& targetEdge, Crossing* crossing) const;
   // For a crossing at so small an angle that the direction doesn't tell the side: the piece does, where it has come away
   // from the target edge. If it never does, the result stays.
@@ -52,6 +53,7 @@ class EdgeOntoTargetProjection {
  private:
   BSeg* createPiece(double param, EdgePnt const& pnt, bool isInside);
   void evaluateOnTarget(EdgePnt const& pnt, XYZ* xyz) const;
+  bool runsAlong(Edge const& targetEdge, Crossing const& crossing, bool isBefore) const;
   Err addCrossings(BSeg*& ring);
   Err addCrossingsWithEdge(Edge* targetEdge, BSeg*& ring);
   Err findWhetherItEnters(Edge const* targetEdge, Crossing const& crossing, bool* enters) const;

@@ -128,13 +128,14 @@ Err findProjectedEdgeStartDir(Edge const* edge, Face const* sideFace, Face const
 // Comparisons with the boundary of the target face
 
 bool edgePartlyCoincidesWithTargetEdge(Edge const* projectedEdge, Edge const* targetEdge, double param,
-                                       EdgePnt const& pnt, TessEpsCntrl const& tols) {
+                                       EdgePnt const& pnt, bool isBefore, TessEpsCntrl const& tols) {
   if (!projectedEdge || !targetEdge) {
     return A_FAIL(false, 5, "Invalid input for edgePartlyCoincidesWithTargetEdge.");
   }
   if (projectedEdge->numPnts() < 2) return A_FAIL(false, 5, "Invalid edge.");
   Arr<EdgePnt> pnts;
-  if (tessellateEdgeParamRange(projectedEdge, param, pnt, 1, projectedEdge->m_last, &pnts)) {
+  if (isBefore ? tessellateEdgeParamRange(projectedEdge, 0, projectedEdge->m_first, param, pnt, &pnts)
+               : tessellateEdgeParamRange(projectedEdge, param, pnt, 1, projectedEdge->m_last, &pnts)) {
     return A_FAIL(false, 5, "trimEdgePoints failed in edgePartlyCoincidesWithTargetEdge.");
   }
   Edge piece(/*geom=*/nullptr, /*hist=*/nullptr, projectedEdge->getFace(0), projectedEdge->getFace(1),

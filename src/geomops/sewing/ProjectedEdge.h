@@ -17,9 +17,9 @@ struct XYZ;
 Err findProjectedEdgeStartDir(Edge const* edge, Face const* sideFace, Face const* targetFace,
                               ProjectedEdgeEnds const& ends, UV (&dirs)[2], bool* found);
 
-// Whether the projected edge runs along the target edge beyond the point, for more than two tolerances.
+// Whether the projected edge runs along the target edge before the point or beyond it, for more than two tolerances.
 bool edgePartlyCoincidesWithTargetEdge(Edge const* projectedEdge, Edge const* targetEdge, double param,
-                                       EdgePnt const& pnt, TessEpsCntrl const& tols);
+                                       EdgePnt const& pnt, bool isBefore, TessEpsCntrl const& tols);
 
 // Whether a point of the edge lies on the line of the side edge at its start or end; without a direction, at that end.
 bool intPntCoincidesWithTempEdgeEndpoint(Edge const* projectedEdge, double param, XYZ const& startDir,

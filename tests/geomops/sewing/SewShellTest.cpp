@@ -196,6 +196,7 @@ TEST(SewShell, fitsWallsWhoseCornersLieBesideHips) {
   for (Case const& c :
        {Case{"within the tolerance", {{0, 4.5e-5}, {2, 0}, {2, 2}, {0, 2}}, 28.0 / 3},
         Case{"hardly farther", {{0, 6e-5}, {2, 0}, {2, 2}, {0, 2}}, 28.0 / 3},
+        Case{"of a wall nearly along one", {{0.75, 0.75001}, {0, -2e-4}, {0.25, -0.25}, {1, 0.5}}, 27.0 / 32},
         Case{"on both sides, at a mitred end", {{0, 1e-4}, {2, 0}, {1.5, 0.5}, {0.5, 0.4999}}, 5.0 / 3}}) {
     SCOPED_TRACE(c.name);
     std::vector<XYZ> corners;
