@@ -8,6 +8,7 @@
 #include "geomops/sewing/ShellSewer20.h"
 #include "geomops/sewing/SideEdgesOnTarget.h"
 #include "intersection/edgeCrossings/EdgeEntersFace.h"
+#include "intersection/edgeCrossings/EdgePredicates.h"
 #include "intersection/surfaceSurface/SurfaceIntersectionDirections.h"
 #include "pictor/curves/Tolerances.h"
 #include "topology/Orientation.h"
@@ -15,8 +16,6 @@
 #include "topology/loops/EdgeLoopIter.h"
 
 static char const A_SOURCE[] = "SewShell_2_0";
-
-static constexpr double PARAM_TOL = 3e-6;
 
 static bool isPlane(Face const* face) { return face->getSurface()->surfaceType() == SURF_TYPE_PLANE; }
 
@@ -29,43 +28,64 @@ class BorderEdgeProjection : public EdgeOntoTargetProjection {
   using EdgeOntoTargetProjection::EdgeOntoTargetProjection;
 
  private:
-  Err findCrossings(Edge const* targetEdge, Arr<Crossing>* crossings, bool* /*isApart*/) const override {
-    Arr<ConstEdgeIntPnt> pnts;
-    Arr<EdgeOverlap> overlaps;
-    if (intersectWithTargetEdge(targetEdge, &pnts, &overlaps)) return ERR_FAILURE;
-    for (Crossing& crossing : toCrossings(pnts, overlaps)) {
-      if (std::abs(1 - crossing.m_param) <= PARAM_TOL) continue;
-      XYZ pnt;
-      double t, dist;
-      EdgePnt onEdge;
-      if (targetEdge->evalxyz(crossing.m_targetParam, pnt, nullptr, nullptr) ||
-          m_edge->projectPnt(pnt, &t, &onEdge, &dist)) {
-        return ERR_FAILURE;
+  Err findCrossings(Edge const* targetEdge, Arr<Crossing>* crossings, bool* isApart) const override {
+    Arr<Crossing> found;
+    if (EdgeOntoTargetProjection::findCrossings(targetEdge, &found, isApart)) return ERR_FAILURE;
+    for (Crossing& crossing : found) {
+      if (isAtCorner(*targetEdge, crossing, /*atStart=*/false)) continue;
+      if (isAtCorner(*targetEdge, crossing, /*atStart=*/true)) {
+        crossing.m_param = 0;
+        crossing.m_pnt = m_projected->m_first;
       }
-      crossing.m_edgeParam = m_isReversed ? t : 1 - t;
+      if (findPlaceOnBorderEdge(&crossing)) return ERR_FAILURE;
       crossings->append(crossing);
     }
     return ERR_SUCCESS;
   }
 
   Err findDirection(Edge const* targetEdge, Crossing const& crossing, int* result) const override {
-    return edgeEntersFace_2_0(m_projected.get(), m_targetFace, targetEdge, crossing.m_param, crossing.m_targetParam,
-                              crossing.m_isOverlap, result);
+    if (edgeEntersFace_2_0(m_projected.get(), m_targetFace, targetEdge, crossing.m_param, crossing.m_targetParam,
+                           crossing.m_isOverlap, result)) {
+      return ERR_FAILURE;
+    }
+    bool const isAlongBoundary = *result > 1;
+    return isAlongBoundary && !crossing.m_isOverlap ? findSideAhead(*targetEdge, crossing, result) : ERR_SUCCESS;
   }
 
-  Err findStateOfStart(BSeg const* ring, PntWithinState* state) const override {
-    if (ring) {
-      XYZ start, firstCrossing;
-      if (m_projected->evalxyz(0, start, nullptr, nullptr) ||
-          m_projected->evalxyz(ring->m_param, firstCrossing, nullptr, nullptr)) {
-        return A_FAIL(ERR_FAILURE, 5, "Edge::evalxyz failed in SewShell.");
-      }
-      if (vecDist(start, firstCrossing) <= m_tols.getVertexEps()) {
-        *state = PNT_ON_BOUNDARY;
-        return ERR_SUCCESS;
-      }
+  // Whether the projected edge keeps to the target edge from the crossing to its own end, and the side edge there meets the
+  // faces on both sides of the target edge in one place. Both faces then agree that the border changes over at that corner.
+  bool isAtCorner(Edge const& targetEdge, Crossing const& crossing, bool atStart) const {
+    int const sideBeyond = 1 - getSideOfFace(&targetEdge, m_targetFace);
+    Face const* const beyond = targetEdge.getFace(sideBeyond);
+    double const end = atStart ? 0 : 1;
+    if (crossing.m_isOverlap || !beyond || !liesOn(targetEdge, end) ||
+        !liesOn(targetEdge, (crossing.m_param + end) / 2)) {
+      return false;
     }
-    return m_targetFace->isPntWithinFace(m_projected->m_first[m_targetSide], PARAM_TOL, state);
+    XYZ corner, pnt, normal;
+    if (m_projected->evalxyz(end, corner, nullptr, nullptr)) return false;
+    beyond->evaluate(crossing.m_targetPnt[sideBeyond], pnt, nullptr, nullptr, normal);
+    double const rise = vecDot(normal, atStart ? m_ends.m_startDir : m_ends.m_endDir);
+    return std::abs(vecDot(normal, corner - pnt)) <= m_tols.getVertexEps() * std::abs(rise);
+  }
+
+  bool liesOn(Edge const& targetEdge, double param) const {
+    XYZ pnt;
+    double t, dist;
+    EdgePnt onEdge;
+    return !m_projected->evalxyz(param, pnt, nullptr, nullptr) && !targetEdge.projectPnt(pnt, &t, &onEdge, &dist) &&
+           dist <= m_tols.getVertexEps();
+  }
+
+  Err findPlaceOnBorderEdge(Crossing* crossing) const {
+    XYZ pnt;
+    double t, dist;
+    EdgePnt onEdge;
+    if (m_projected->evalxyz(crossing->m_param, pnt, nullptr, nullptr) || m_edge->projectPnt(pnt, &t, &onEdge, &dist)) {
+      return ERR_FAILURE;
+    }
+    crossing->m_edgeParam = m_isReversed ? t : 1 - t;
+    return ERR_SUCCESS;
   }
 };
 
@@ -156,11 +176,6 @@ Err ShellSewer::getProjectedEdgeStartDir(Edge const* edge, Face const* sideFace,
 
 // Pieces put together
 
-Err ShellSewer::findWhetherTheyStartTogether(BSeg const* first, BSeg const* second, bool* answer) const {
-  *answer = std::abs(second->m_edgeParam - first->m_edgeParam) <= PARAM_TOL;
-  return ERR_SUCCESS;
-}
-
 bool ShellSewer::addBSegsToRing(Face* targetFace, BSeg*& newRing, BSeg*& ring) const {
   appendRing(ring, newRing);
   newRing = nullptr;
@@ -168,13 +183,9 @@ bool ShellSewer::addBSegsToRing(Face* targetFace, BSeg*& newRing, BSeg*& ring) c
   return removeDuplicateBSegs(ring, targetFace) != ERR_SUCCESS;
 }
 
-static bool startAtSameCrossing(BSeg const* a, BSeg const* b) {
-  return a->m_pTargetEdge && a->m_pTargetEdge == b->m_pTargetEdge &&
-         std::abs(a->getTargetEdgeParam() - b->getTargetEdgeParam()) <= PARAM_TOL;
-}
-
 // The pieces in another target face take the places of those that lie outside of all faces so far. Both are in order.
-static Err mergeIntoPieces(Arr<BSeg*> const& list, Arr<BSeg*>& pieces) {
+// tol: in the parameter of the border edge.
+static Err mergeIntoPieces(Arr<BSeg*> const& list, double tol, Arr<BSeg*>& pieces) {
   if (pieces.empty()) {
     pieces = list;
     return ERR_SUCCESS;
@@ -184,8 +195,8 @@ static Err mergeIntoPieces(Arr<BSeg*> const& list, Arr<BSeg*>& pieces) {
     BSeg* const bseg = list[i];
     if (!bseg->m_pTargetFace) continue;
     if (i > 0) {
-      while (place + 1 < pieces.size() && bseg->m_edgeParam + PARAM_TOL >= pieces[place + 1]->m_edgeParam) ++place;
-      if (!startAtSameCrossing(pieces[place], bseg) && pieces[place]->m_edgeParam < bseg->m_edgeParam - PARAM_TOL) {
+      while (place + 1 < pieces.size() && bseg->m_edgeParam + tol >= pieces[place + 1]->m_edgeParam) ++place;
+      if (pieces[place]->m_edgeParam < bseg->m_edgeParam - tol) {
         if (++place == pieces.size()) {
           for (int j = i; j < list.size(); ++j) pieces.append(list[j]);
           return ERR_SUCCESS;
@@ -202,6 +213,7 @@ static Err mergeIntoPieces(Arr<BSeg*> const& list, Arr<BSeg*>& pieces) {
 
 Err ShellSewer::createBSegsForBoundaryEdge(Edge* edge, Face* sideFace, BSeg*& out) {
   out = nullptr;
+  double const tol = getVertexEps() / getGEdgeAproxLengthByMidPoint(edge);
   Arr<BSeg*> pieces;
   for (Face const* targetFace : m_targetFaces) {
     // Target faces aren't changed, but their edges are walked as those of any face.
@@ -209,7 +221,7 @@ Err ShellSewer::createBSegsForBoundaryEdge(Edge* edge, Face* sideFace, BSeg*& ou
     if (Err const err = BorderEdgeProjection(*this, edge, sideFace, const_cast<Face*>(targetFace)).project(ring)) {
       return err == ERR_AMBIGUOUS ? err : ERR_FAILURE;
     }
-    if (mergeIntoPieces(getRingMembers(ring), pieces)) return ERR_FAILURE;
+    if (mergeIntoPieces(getRingMembers(ring), tol, pieces)) return ERR_FAILURE;
   }
   if (pieces.empty()) {  // the edge only touches target faces
     int const side = getSideOfFace(edge, sideFace);

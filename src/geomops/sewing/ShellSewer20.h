@@ -27,7 +27,6 @@ class ShellSewer : ::ShellSewer {
   Err getStartAndEndOnTargetSurf(Edge* edge, Face* sideFace, Face* targetFace, ProjectedEdgeEnds* ends) override;
   Err getProjectedEdgeStartDir(Edge const* edge, Face const* sideFace, Face const* targetFace,
                                ProjectedEdgeEnds const& ends, UV (&dirs)[2], bool* found) const override;
-  Err findWhetherTheyStartTogether(BSeg const* first, BSeg const* second, bool* answer) const override;
   bool addBSegsToRing(Face* targetFace, BSeg*& newRing, BSeg*& ring) const override;
   void closeOrRecordGaps(Arr<BSeg*> const& pieces);
 

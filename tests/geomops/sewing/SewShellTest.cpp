@@ -184,10 +184,25 @@ TEST(SewShell, fitsStraightAndRoundWallsToRoofs) {
   }
 }
 
+// With four corners, up to z = 1.
+static Owner<Geometry> makeWall(std::vector<UV> const& plan) {
+  std::vector<XYZ> corners;
+  for (double const z : {0.0, 1.0})
+    for (UV const& p : plan) corners.push_back({p.u, p.v, z});
+  return makePolyhedron(
+      corners, {{{0, 3, 2, 1}}, {{4, 5, 6, 7}}, {{0, 1, 5, 4}}, {{1, 2, 6, 5}}, {{2, 3, 7, 6}}, {{3, 0, 4, 7}}});
+}
+
+// Four slopes above a square whose lowest corner is (-1, -1, 1).
+static Owner<Geometry> makeHippedRoof(double width, double rise) {
+  double const far = width - 1, middle = width / 2 - 1;
+  return makeTargets({{-1, -1, 1}, {far, -1, 1}, {far, far, 1}, {-1, far, 1}, {middle, middle, 1 + rise}},
+                     {{0, 1, 4}, {1, 2, 4}, {2, 3, 4}, {3, 0, 4}});
+}
+
 // As rounding moves them. The roof rises by 45 degrees.
 TEST(SewShell, fitsWallsWhoseCornersLieBesideHips) {
-  Owner<Geometry> const roof = makeTargets({{-1, -1, 1}, {3, -1, 1}, {3, 3, 1}, {-1, 3, 1}, {1, 1, 3}},
-                                           {{0, 1, 4}, {1, 2, 4}, {2, 3, 4}, {3, 0, 4}});
+  Owner<Geometry> const roof = makeHippedRoof(4, 2);
   struct Case {
     char const* name;
     std::vector<UV> plan;
@@ -198,16 +213,24 @@ TEST(SewShell, fitsWallsWhoseCornersLieBesideHips) {
         Case{"hardly farther", {{0, 6e-5}, {2, 0}, {2, 2}, {0, 2}}, 28.0 / 3},
         Case{"of a wall nearly along one", {{0.75, 0.75001}, {0, -2e-4}, {0.25, -0.25}, {1, 0.5}}, 27.0 / 32},
         Case{"on both sides, at a mitred end", {{0, 1e-4}, {2, 0}, {1.5, 0.5}, {0.5, 0.4999}}, 5.0 / 3}}) {
-    SCOPED_TRACE(c.name);
-    std::vector<XYZ> corners;
-    for (double const z : {0.0, 1.0})
-      for (UV const& p : c.plan) corners.push_back({p.u, p.v, z});
-    Owner<Geometry> const wall = makePolyhedron(
-        corners, {{{0, 3, 2, 1}}, {{4, 5, 6, 7}}, {{0, 1, 5, 4}}, {{1, 2, 6, 5}}, {{2, 3, 7, 6}}, {{3, 0, 4, 7}}});
-    BodyToSew body(1, wall);
-    ASSERT_EQ(sewTop(body, *roof), ERR_SUCCESS);
-    expectSolid(*body.m_geom, c.volume, 1e-3);
+    for (bool const isSecond : {false, true}) {
+      SCOPED_TRACE(std::string(c.name) + (isSecond ? ", second way" : ""));
+      BodyToSew body(1, makeWall(c.plan));
+      EXPECT_EQ(sewTopEitherWay(isSecond, body, *roof), ERR_SUCCESS);
+      expectSolid(*body.m_geom, c.volume, 1e-3);
+    }
   }
+}
+
+// Farther away than the tolerance, but not where the slopes are flat or by the length of the wall.
+TEST(SewShell, fitsLongWallsAndFlatRoofsTheSecondWay) {
+  BodyToSew mitred(1, makeWall({{0, 6e-5}, {2, 0}, {1.5, 0.5}, {0.5, 0.5}}));
+  EXPECT_EQ(sewTop20(mitred, *makeHippedRoof(4, 1)), ERR_SUCCESS);
+  expectSolid(*mitred.m_geom, 29.0 / 24, 1e-3);
+
+  BodyToSew large(1, makeWall({{0, 0}, {40, 0}, {40, 40}, {0, 40.0001}}));
+  EXPECT_EQ(sewTop20(large, *makeHippedRoof(42, 21)), ERR_SUCCESS);
+  expectSolid(*large.m_geom, 41600.0 / 3, 1e-3);
 }
 
 // The new top cuts the old base at the lower end of a seam.
