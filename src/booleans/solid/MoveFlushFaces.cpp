@@ -72,12 +72,13 @@ void addCorners(Face const* face, Face const* other, std::vector<Corner>* corner
 }
 
 // Where a neighbour meets the moved face at a flat angle, as in a strip that tapers, their corner slides along it.
-// Within the other face that does no harm.
-bool hasSlidAway(Corner const& corner, double maxGap) {
+// That does no harm on the other face, if one of the bodies still reaches the old place.
+bool hasSlidAway(Corner const& corner, BooleanController const& controller, double maxGap) {
   XYZ after;
   if (corner.edge->evalxyz(corner.end, after, nullptr, nullptr)) return true;
-  return vecDist(corner.before, after) > 2 * maxGap &&
-         !(isPntNearFace(corner.before, *corner.other, maxGap) && isPntNearFace(after, *corner.other, maxGap));
+  if (vecDist(corner.before, after) <= 2 * maxGap) return false;
+  return !isPntNearFace(after, *corner.other, maxGap) ||
+         !(controller.isPntNearGeom(corner.before, 0, maxGap) || controller.isPntNearGeom(corner.before, 1, maxGap));
 }
 
 }
@@ -119,6 +120,6 @@ Err BooleanController::moveFlushFaces() {
     }
   if (moved.empty()) return ERR_NOT_APPLICABLE;
   if (refineGeometry(m_pGeom0, /*facesToRefine=*/nullptr, &moved, /*validate=*/false)) return ERR_FAILURE;
-  auto const slides = [maxGap](Corner const& corner) { return hasSlidAway(corner, maxGap); };
+  auto const slides = [&](Corner const& corner) { return hasSlidAway(corner, *this, maxGap); };
   return std::any_of(corners.begin(), corners.end(), slides) ? ERR_FAILURE : ERR_SUCCESS;
 }
