@@ -1,6 +1,6 @@
 // What was meant to be flush may lean, or be off, by a trace. Some stages then take for one place what to others is two, and the
-// Boolean is refused, or loses a body. So where a first try fails and the operands have anything of that kind, others follow, in
-// this order:
+// Boolean is refused, or loses a body. So where a first try fails and the operands have anything of that kind, or clusters
+// couldn't classify the edges, others follow, in this order:
 //
 // 1. The faces that are nearly flush are moved into one plane. Besides, faces that meet at a flat angle are told apart.
 // 2. The same with the faces as they are.
@@ -35,7 +35,7 @@ Err BooleanController::buildResultOfBestTry() {
   if (!err) err = buildFromVertices();
   if (!err || err == ERR_TOPOLOGY || undoTry()) return err;
   XYZ gap;
-  if (!m_corners.areFound && !hasLeaningFaces() && !findGapOfPipes(&gap)) return err;
+  if (!m_corners.areFound && !m_clustersFailed && !hasLeaningFaces() && !findGapOfPipes(&gap)) return err;
 
   for (auto const start : {&BooleanController::joinFlushFaces, &BooleanController::lookCloser,
                            &BooleanController::joinPipes, &BooleanController::takeFlushFacesAsOne}) {

@@ -86,6 +86,7 @@ class BooleanController {
 
   // See BestTry.cpp.
   GrazingCorners m_corners;
+  bool m_clustersFailed = false;
   bool m_joinsFlushFaces = false;  // planar faces that are nearly flush count as lying in one plane
 
   struct Split {

@@ -22,7 +22,10 @@ Err BooleanController::classifyEdges() {
     }
     if (!suppress) {
       bool isAmbiguous = false;
-      if (!classifyEdgesByClusters(&isAmbiguous) && !isAmbiguous) return ERR_SUCCESS;
+      m_clustersFailed = classifyEdgesByClusters(&isAmbiguous) != ERR_SUCCESS;
+      if (!m_clustersFailed && !isAmbiguous) return ERR_SUCCESS;
+      // Cross-sections may be wrong then, and only the results of further tries are checked.
+      if (m_clustersFailed && !m_corners.areTaken) return ERR_FAILURE;
       if (undoClusterClassification()) return ERR_FAILURE;
     }
   }

@@ -396,6 +396,18 @@ TEST(BooleanSolidsTest, BodiesThatWereMeantToFit) {
                       "box 10 -5 0 11 5 9",
                       BtUnion,
                       {135.0149, 408.0633, 10, 27}},
+                     // A wall under a roof with a slight twist: a corner slides far, but on the other's face.
+                     {"prism 5 0 0 4 line -2 0 0.99999 line -2 4 1.99999 line -2 4 3 line -2 0 3",
+                      "difference difference box 0 0 0 1 9 4 prism 2 -0.0008 0 4 line -0.5 -3.9992 0 "
+                      "line -0.5 4.0008 2 line -0.5 4.0008 5 line -0.5 -3.9992 5 box -1 3 2 2 10 5",
+                      BtUnion,
+                      {46, 112.4924, 11, 28}},
+                     // A sleeve.
+                     {"difference prism 0 0 2 4 line 0 0 0 line 2 0.00001 0 line 2 0.5 0 line 0 0.50002 0 "
+                      "cylinder 1 0 1 0 1 0 0 0 1 0.25 0.5",
+                      "difference cylinder 1 0 1 0 1 0 0 0 1 0.25 0.5 cylinder 1 0 1 0 1 0 0 0 1 0.2 0.5",
+                      BtUnion,
+                      {1.937168, 12.376991, 8, 18}},
                      // An end with a corner in it.
                      {"prism 0 0 9 5 line 0 -6 0 line 12 -6 0 line 12.00001 0 0 line 12 0.5 0 line 0 0.5 0",
                       "box 11.5 -3 0 12 9 9",
