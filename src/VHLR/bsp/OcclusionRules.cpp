@@ -155,6 +155,9 @@ bool resolveCoincidentEdge(GLineVhlr* line, GBspTreeObjVhlr const& face, int sid
     return provider && provider->hidesStyledLinesOnEdges(faceElement.m_elementInfo.get(),
                                                          ElementId(attr.m_elementAttr->getElementId()));
   }
-  if (viewport.m_hidesCoincidentLines) return true;
+  // The edge beside an outline of its own element isn't always drawn: the seam of a column is hidden.
+  bool const isOwnOutline =
+      attr.getLineType() == VhlrLineSilhouette && haveSameElement(*faceAttr.m_elementAttr, *attr.m_elementAttr);
+  if (viewport.m_hidesCoincidentLines && !isOwnOutline) return true;
   return !viewport.m_exportsLines && line->m_negativeSide.m_isMet && line->m_positiveSide.m_isMet;
 }

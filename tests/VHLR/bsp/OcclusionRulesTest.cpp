@@ -209,11 +209,17 @@ TEST(OcclusionRulesTest, LinesOnEdgesAreHiddenByTheRulesOfTheirStyle) {
     int style, lineElement;
     bool hidesCoincident, exportsLines, hidesOnEdges;
     bool onNegativeSide, onBothSides;  // the answers for one face, and then for one on the other side
+    GLineTypeVhlr type = VhlrLineEdge;
   } const cases[] = {
-      {-1, 1, true, false, false, true, true},   {-1, 1, false, false, false, false, true},
-      {-1, 1, false, true, false, false, false}, {1, 1, false, false, false, true, true},
-      {0, 2, false, false, false, true, true},   {0, 1, false, false, false, false, false},
+      {-1, 1, true, false, false, true, true},
+      {-1, 1, false, false, false, false, true},
+      {-1, 1, false, true, false, false, false},
+      {1, 1, false, false, false, true, true},
+      {0, 2, false, false, false, true, true},
+      {0, 1, false, false, false, false, false},
       {0, 1, false, false, true, true, true},
+      {-1, 1, true, false, false, false, true, VhlrLineSilhouette},
+      {-1, 2, true, false, false, true, true, VhlrLineSilhouette},
   };
   for (auto const& c : cases) {
     RefPtr<Provider> const provider(new Provider);
@@ -223,6 +229,7 @@ TEST(OcclusionRulesTest, LinesOnEdgesAreHiddenByTheRulesOfTheirStyle) {
     viewport->m_exportsLines = c.exportsLines;
     RefPtr<GLineAttrVhlr> const attr = makeLineAttr(makeElementAttr(viewport.get(), c.lineElement).get());
     attr->m_style = c.style;
+    attr->m_flags = c.type;
     RefPtr<Polymesh> const faceAttr = makePolymeshAttr(makeElementAttr(viewport.get(), 1).get(), 0x80123456);
     Owner<GQuadVhlr> const face = makeRectangle(faceAttr.get(), {0, 0}, {9, 9}, 0);
     GLineVhlr line(attr.get(), XYZ(), XYZ(9, 0, 0), 0, 1);
