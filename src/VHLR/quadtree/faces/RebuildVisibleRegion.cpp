@@ -90,8 +90,10 @@ class RegionBuilder {
 
   void build(OwnerArr<FaceVHLR>& newFaces) {
     m_wire.mergeCloseVertices(m_box, DOUBLE_EPS);
-    m_wire.splitLinksAtCrossings(m_box, m_tol);
-    m_wire.mergeCloseVertices(m_box, m_tol);
+    for (int round = 0; round < 4; ++round) {  // nearly all wires need one
+      m_wire.splitLinksAtCrossings(m_box, m_tol);
+      if (!m_wire.mergeCloseVertices(m_box, m_tol)) break;
+    }
     m_wire.removeDuplicateLinks();
     m_wire.pruneAllDanglingChains();
     m_wire.computeLinkAngles();

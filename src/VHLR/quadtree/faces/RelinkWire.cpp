@@ -75,7 +75,8 @@ void RelinkWire::addClippedPointChainToWire(AuxDataVHLR const& view, Arr<double[
 
 // Cleaning
 
-void RelinkWire::mergeCloseVertices(Outline const& box, double tol) {
+bool RelinkWire::mergeCloseVertices(Outline const& box, double tol) {
+  bool anyIsFar = false;
   Owner<GQuadTree> const tree = makeViewTree(box, /*maxAbsTreeDepth=*/12, /*maxCellElements=*/32, tol);
   GFastArray found;
   for (int i = m_vertices.size() - 1; i >= 0; --i) {
@@ -91,10 +92,14 @@ void RelinkWire::mergeCloseVertices(Outline const& box, double tol) {
       nearest = other;
       nearestDist = dist;
     }
-    if (nearest && nearestDist <= tol)
-      vertex->m_mergeTarget = nearest;
-    else if (!tree->append(new RelinkTreeVertex(vertex)))
-      A_WARN(8, "Could not append vertex to the quad-tree.");
+    if (nearest && nearestDist <= tol) {
+      vertex->m_mergeTarget = nearest->m_mergeTarget ? nearest->m_mergeTarget : nearest;
+      bool const isFar = vecDist2d(vertex->m_pnt, vertex->m_mergeTarget->m_pnt) > tol;
+      anyIsFar |= isFar;
+      // Those that went far take no others along: fine curves would shrink to a point. One at a place is enough.
+      if (isFar || nearestDist <= DOUBLE_EPS) continue;
+    }
+    if (!tree->append(new RelinkTreeVertex(vertex))) A_WARN(8, "Could not append vertex to the quad-tree.");
   }
 
   for (int i = m_links.size() - 1; i >= 0; --i) {
@@ -110,6 +115,7 @@ void RelinkWire::mergeCloseVertices(Outline const& box, double tol) {
     if (link->m_from == link->m_to) link->kill();
   }
   for (int i = 0; i < m_vertices.size(); ++i) m_vertices[i]->m_mergeTarget = nullptr;
+  return anyIsFar;
 }
 
 void RelinkWire::appendLinksToQuadTree(GQuadTree& tree) const {

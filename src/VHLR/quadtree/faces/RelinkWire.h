@@ -63,7 +63,8 @@ class RelinkWire {
 
   // --- Cleaning
 
-  void mergeCloseVertices(Outline const& box, double tol);
+  // A vertex goes where its neighbour goes. True: one went farther than the tolerance, and its links may cross others now.
+  bool mergeCloseVertices(Outline const& box, double tol);
   void splitLinksAtCrossings(Outline const& box, double tol);  // but never two pieces of the old boundary
   // Pieces between rising parameters take the sequences of the link, which stays.
   void splitLinkAtParams(RelinkLink const& link, Arr<double> const& params);

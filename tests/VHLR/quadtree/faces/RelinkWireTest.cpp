@@ -76,6 +76,9 @@ TEST(RelinkWire, cutsDivideAFaceIntoItsRegions) {
   } const cases[] = {
       {"across, and further", {{{-1, 1}, {5, 1}}}, {4, 12}},
       {"two that cross", {{{0, 1}, {4, 1}}, {{1, 0}, {1, 4}}}, {1, 3, 3, 9}},
+      {"ends in a row",
+       {{{0, 0.9983}, {2, 0.9983}}, {{2, 0.9991}, {4, 0.9991}}, {{2, 1}, {2, 4}}},
+       {3.9974, 6.0009, 6.0017}},
       {"ends inside", {{{-1, 1}, {2, 1}, {2, 2}}}, {16}},
       {"on the boundary", {{{0, 0}, {4, 0}}}, {16}},
       {"island", {island}, {-4, 4, 16}},
