@@ -108,11 +108,6 @@ Err EdgeOntoTargetProjection::addCrossingsWithEdge(Edge* targetEdge, BSeg*& ring
   return m_sewer.addBSegsToRing(m_targetFace, ringOfEdge, ring) ? ERR_FAILURE : ERR_SUCCESS;
 }
 
-Err EdgeOntoTargetProjection::intersectWithTargetEdge(Edge const* targetEdge, Arr<ConstEdgeIntPnt>* pnts,
-                                                      Arr<EdgeOverlap>* overlaps) const {
-  return intersectEdges(m_projected.get(), targetEdge, m_tols, pnts, overlaps, m_sewer.m_pGeom->useOldIntersectors());
-}
-
 Arr<EdgeOntoTargetProjection::Crossing> EdgeOntoTargetProjection::toCrossings(Arr<ConstEdgeIntPnt> const& pnts,
                                                                               Arr<EdgeOverlap> const& overlaps) {
   Arr<Crossing> crossings;
@@ -130,7 +125,7 @@ Arr<EdgeOntoTargetProjection::Crossing> EdgeOntoTargetProjection::toCrossings(Ar
 Err EdgeOntoTargetProjection::findCrossings(Edge const* targetEdge, Arr<Crossing>* crossings, bool* isApart) const {
   Arr<ConstEdgeIntPnt> pnts;
   Arr<EdgeOverlap> overlaps;
-  if (intersectWithTargetEdge(targetEdge, &pnts, &overlaps) ||
+  if (intersectEdges(m_projected.get(), targetEdge, m_tols, &pnts, &overlaps, m_sewer.m_pGeom->useOldIntersectors()) ||
       addStartPointIntersection(m_projected.get(), targetEdge, m_tols, &pnts, overlaps)) {
     return ERR_FAILURE;
   }
@@ -176,12 +171,8 @@ Err EdgeOntoTargetProjection::takeToStart(Edge const& targetEdge, Crossing* cros
 }
 
 Err EdgeOntoTargetProjection::findDirection(Edge const* targetEdge, Crossing const& crossing, int* result) const {
-  if (edgeEntersFace(m_projected.get(), m_targetFace, targetEdge, crossing.m_param, crossing.m_targetParam,
-                     crossing.m_isOverlap, &m_tols, result)) {
-    return ERR_FAILURE;
-  }
-  bool const isAlongBoundary = *result > 1;
-  return isAlongBoundary && !crossing.m_isOverlap ? findSideAhead(*targetEdge, crossing, result) : ERR_SUCCESS;
+  return edgeEntersFace(m_projected.get(), m_targetFace, targetEdge, crossing.m_param, crossing.m_targetParam,
+                        crossing.m_isOverlap, &m_tols, result);
 }
 
 Err EdgeOntoTargetProjection::findSideAhead(Edge const& targetEdge, Crossing const& crossing, int* result) const {
@@ -207,6 +198,8 @@ Err EdgeOntoTargetProjection::findWhetherItEnters(Edge const* targetEdge, Crossi
                                                   bool* enters) const {
   int result;
   if (findDirection(targetEdge, crossing, &result)) return ERR_FAILURE;
+  bool const isAlongBoundary = result > 1;
+  if (isAlongBoundary && !crossing.m_isOverlap && findSideAhead(*targetEdge, crossing, &result)) return ERR_FAILURE;
   switch (result) {
     case 0:
       *enters = true;

@@ -29,18 +29,6 @@ class EdgeOntoTargetProjection {
   virtual Err findCrossings(Edge const* targetEdge, Arr<Crossing>* crossings, bool* isApart) const;
   // The result is that of edgeEntersFace.
   virtual Err findDirection(Edge const* targetEdge, Crossing const& crossing, int* result) const;
-  virtual Err findStateOfStart(BSeg const* ring, PntWithinState* state) const;
-
-  Err intersectWithTargetEdge(Edge const* targetEdge, Arr<ConstEdgeIntPnt>* pnts, Arr<EdgeOverlap>* overlaps) const;
-  // Whether a place on the projected edge is the corner at its start or at its end, within the tolerance.
-  bool coincidesWithEnd(double param, bool atStart) const;
-  // Takes a crossing to the corner at the start if it coincides with that or, on flat faces, if the edges keep together up
-  // to it.
-  Err takeToStart(Edge const& targetEdge, Crossing* crossing) const;
-  // For a crossing at so small an angle that the direction doesn't tell the side: the piece does, where it has come away
-  // from the target edge. If it never does, the result stays.
-  Err findSideAhead(Edge const& targetEdge, Crossing const& crossing, int* result) const;
-  static Arr<Crossing> toCrossings(Arr<ConstEdgeIntPnt> const& pnts, Arr<EdgeOverlap> const& overlaps);
 
   Edge* const m_edge;
   Face *const m_sideFace, *const m_targetFace;
@@ -53,10 +41,20 @@ class EdgeOntoTargetProjection {
  private:
   BSeg* createPiece(double param, EdgePnt const& pnt, bool isInside);
   void evaluateOnTarget(EdgePnt const& pnt, XYZ* xyz) const;
-  bool runsAlong(Edge const& targetEdge, Crossing const& crossing, bool isBefore) const;
+  // Whether a place on the projected edge is the corner at its start or at its end, within the tolerance.
+  bool coincidesWithEnd(double param, bool atStart) const;
   Err addCrossings(BSeg*& ring);
   Err addCrossingsWithEdge(Edge* targetEdge, BSeg*& ring);
+  static Arr<Crossing> toCrossings(Arr<ConstEdgeIntPnt> const& pnts, Arr<EdgeOverlap> const& overlaps);
+  bool runsAlong(Edge const& targetEdge, Crossing const& crossing, bool isBefore) const;
+  // Takes a crossing to the corner at the start if it coincides with that or, on flat faces, if the edges keep together up
+  // to it.
+  Err takeToStart(Edge const& targetEdge, Crossing* crossing) const;
   Err findWhetherItEnters(Edge const* targetEdge, Crossing const& crossing, bool* enters) const;
+  // For a crossing at so small an angle that the direction doesn't tell the side: the piece does, where it has come away
+  // from the target edge. If it never does, the result stays.
+  Err findSideAhead(Edge const& targetEdge, Crossing const& crossing, int* result) const;
+  Err findStateOfStart(BSeg const* ring, PntWithinState* state) const;
   Err addInitialPiece(BSeg*& ring);
   Err tracePieces(BSeg* ring);
   Err bringNextToFaces(BSeg* bseg) const;

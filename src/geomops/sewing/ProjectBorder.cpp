@@ -72,10 +72,10 @@ static Err chooseDuplicate(BSeg const* first, BSeg const* second, Face const* fa
   return ERR_SUCCESS;
 }
 
-Err ShellSewer::findWhetherTheyStartTogether(BSeg const* first, BSeg const* second, bool* answer) const {
+static Err findWhetherTheyStartTogether(BSeg const* first, BSeg const* second, double tol, bool* answer) {
   XYZ starts[2];
   if (first->getStartPoint(&starts[0]) || second->getStartPoint(&starts[1])) return ERR_FAILURE;
-  *answer = vecDist(starts[0], starts[1]) <= getVertexEps();
+  *answer = vecDist(starts[0], starts[1]) <= tol;
   return ERR_SUCCESS;
 }
 
@@ -85,7 +85,7 @@ Err ShellSewer::removeDuplicateBSegs(BSeg*& ring, Face* face) const {
   ring = nullptr;
   for (int i = 1; i < members.size(); ++i) {
     bool areDuplicates;
-    if (findWhetherTheyStartTogether(members[i - 1], members[i], &areDuplicates)) return ERR_FAILURE;
+    if (findWhetherTheyStartTogether(members[i - 1], members[i], getVertexEps(), &areDuplicates)) return ERR_FAILURE;
     if (!areDuplicates) continue;
     int index;
     if (chooseDuplicate(members[i - 1], members[i], face, &index)) return ERR_FAILURE;

@@ -44,12 +44,8 @@ class BorderEdgeProjection : public EdgeOntoTargetProjection {
   }
 
   Err findDirection(Edge const* targetEdge, Crossing const& crossing, int* result) const override {
-    if (edgeEntersFace_2_0(m_projected.get(), m_targetFace, targetEdge, crossing.m_param, crossing.m_targetParam,
-                           crossing.m_isOverlap, result)) {
-      return ERR_FAILURE;
-    }
-    bool const isAlongBoundary = *result > 1;
-    return isAlongBoundary && !crossing.m_isOverlap ? findSideAhead(*targetEdge, crossing, result) : ERR_SUCCESS;
+    return edgeEntersFace_2_0(m_projected.get(), m_targetFace, targetEdge, crossing.m_param, crossing.m_targetParam,
+                              crossing.m_isOverlap, result);
   }
 
   // Whether the projected edge keeps to the target edge from the crossing to its own end, and the side edge there meets the

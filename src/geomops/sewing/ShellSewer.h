@@ -78,7 +78,6 @@ class ShellSewer {
   // Projection
   Err projectEdgeToTargetFace(Edge* edge, Face* sideFace, Face* targetFace, BSeg*& out);
   Err mergeBSegLists(Arr<BSeg*>& rings, BSeg*& out) const;
-  virtual Err findWhetherTheyStartTogether(BSeg const* first, BSeg const* second, bool* answer) const;
   Err removeDuplicateBSegs(BSeg*& ring, Face* face) const;
   virtual bool addBSegsToRing(Face* targetFace, BSeg*& newRing, BSeg*& ring) const;
   ProjEdgeDirFlag getTargetSurfEnterExitFlag(Face const* targetFace) const;
