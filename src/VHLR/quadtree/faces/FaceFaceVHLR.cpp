@@ -95,10 +95,6 @@ bool FaceFaceVHLR::isBackFacing(bool perspective, bool planarOnly, bool ignoreNo
     if (!mayBeFilled || findAPointInsideFace(m_face, uv, DOUBLE_EPS)) return false;
     m_face->evaluate(uv, pnt, nullptr, nullptr, normal);
   }
-  return getTurn(pnt, normal, perspective) <= DOUBLE_EPS;
-}
-
-double FaceFaceVHLR::getTurn(XYZ pnt, XYZ const& normal, bool perspective) const {
   // A sheared instance doesn't keep angles: the normal is one only in the model.
   XYZ toEye(0, 0, 1);
   if (perspective) {
@@ -107,7 +103,7 @@ double FaceFaceVHLR::getTurn(XYZ pnt, XYZ const& normal, bool perspective) const
   }
   getInverseViewTrf().transformVector(toEye);
   (void)toEye.unit();
-  return vecDot(toEye, normal);
+  return vecDot(toEye, normal) <= DOUBLE_EPS;
 }
 
 bool FaceFaceVHLR::getInteriorPoint(double viewPnt[3]) const {

@@ -36,8 +36,6 @@ class FaceFaceVHLR : public FaceVHLR {
   void addViewPointsToOutline(Outline& out) const override;
   void addProjectedPointsToOutline(Outline& out) const override;
   bool isBackFacing(bool perspective, bool planarOnly, bool ignoreNodeFlags) const override;
-  // The cosine between the normal at a point of the model and the way to the viewer; below 0 the face is turned away.
-  double getTurn(XYZ pnt, XYZ const& normal, bool perspective) const;
   bool getInteriorPoint(double viewPnt[3]) const override;
   bool intersectViewRay(double const viewPnt[3], bool perspective, double hit[3], double* dist) const override;
 

@@ -1,7 +1,7 @@
 #include "VHLR/quadtree/run/FaceCrossings.h"
 
 #include <algorithm>
-#include <cmath>
+#include <cfloat>
 #include <utility>
 
 #include "VHLR/quadtree/GQuadTreeRectangle.h"
@@ -9,12 +9,10 @@
 #include "VHLR/quadtree/lines/SplitLines.h"
 #include "VHLR/quadtree/objects/MakeObjects.h"
 #include "VHLR/shared/CurvePoints.h"
-#include "intersection/faceSurface/BoundaryContacts.h"
 #include "intersection/faceSurface/IntersectFaceWithSurface.h"
 #include "pictor/curves/Tolerances.h"
-#include "pictor/curves/splines/GHermiteSpline.h"
+#include "pictor/curves/analytic/GLine.h"
 #include "surfaces/Surface.h"
-#include "topology/edges/Edge.h"
 #include "topology/faces/Face.h"
 
 // One geometry may stand in several places.
@@ -42,29 +40,17 @@ static void findCurvesInFace(FaceFaceVHLR const& face, FaceFaceVHLR const& other
   if (surface) (void)intersectFaceWithSurfaceToCurves(*face.m_face, *surface, TessEpsCntrl(), curves);
 }
 
-// A spline is exact only at its nodes. Perspective views may show what it is off elsewhere as a gap.
-static void addNode(double t, XYZ const& pnt, GHermiteSpline& spline) {
-  XYZ tangent;
-  spline.evaluate(/*normalized=*/false, t, nullptr, tangent);
-  Arr<double>& params = spline.getParamsFW();
-  int const i = static_cast<int>(std::upper_bound(params.begin(), params.end(), t) - params.begin());
-  params.insert(i, t);
-  spline.getPntsFW().insert(i, pnt);
-  spline.getTangentsFW().insert(i, tangent);
-}
-
-// The one that passes there, if any.
+// Silhouettes run along chords. Where one ends beside the curve, a line joins them.
 static void splitCurveAt(XYZ const& pnt, OwnerArr<GCurve>& curves) {
   double const tol = getDefaultVertexEps();
-  for (int i = 0; i < curves.size(); ++i) {
-    XYZ ends[2];
+  for (int i = 0, numCurves = curves.size(); i < numCurves; ++i) {
+    XYZ ends[2], corner;
     double t, dist;
+    if (curves[i]->invertPoint(pnt, &t, &dist) || dist > getDefaultTessTol()) continue;
+    curves[i]->evaluate(/*normalized=*/false, t, corner);
+    if (dist > DOUBLE_EPS) curves.append(new GLine(pnt, corner));
     curves[i]->getEnds(ends[0], ends[1]);
-    if (vecDist(pnt, ends[0]) <= tol || vecDist(pnt, ends[1]) <= tol) continue;
-    if (curves[i]->invertPoint(pnt, &t, &dist) || dist > tol) continue;
-    bool const isBesideNodes = dist > tol / 1000;
-    if (curves[i]->curveType() == GCT_HERMITE && isBesideNodes)
-      addNode(t, pnt, static_cast<GHermiteSpline&>(*curves[i]));
+    if (vecDist(corner, ends[0]) <= tol || vecDist(corner, ends[1]) <= tol) continue;
     Owner<GCurve> rest = curves[i]->copy();
     curves[i]->setEndParam(1, t);
     rest->setEndParam(0, t);
@@ -73,25 +59,15 @@ static void splitCurveAt(XYZ const& pnt, OwnerArr<GCurve>& curves) {
   }
 }
 
-// On the page a crossing only touches the silhouette at which it leaves a round face. Without a corner there, its chords turn
-// back short of the silhouette, and the regions on both sides stay one. What runs along an edge of the face bounds nothing
-// that the edge doesn't: with corners of its own it would only cut slivers off.
-static void splitCurvesAtSilhouettes(FaceFaceVHLR const& face, FaceFaceVHLR const& other, bool perspective,
-                                     OwnerArr<GCurve>& curves) {
-  constexpr double MAX_TURN = 0.1;  // not quite 0, as silhouettes run along chords
-  Owner<Surface> const surface = copySurfaceTo(face, other);
-  Arr<BoundaryContact> contacts;
-  crs::Set<Edge const*> edgesInSurface;
-  if (!surface || findBoundaryContacts(*face.m_face, *surface, TessEpsCntrl(), &contacts, &edgesInSurface)) return;
-  if (!edgesInSurface.empty()) return;
-  Trf const toOther = getTrfBetween(face, other);
-  for (BoundaryContact& contact : contacts) {
-    XYZ normal;
-    int const side = contact.place.m_pEdge->getSide(face.m_face);
-    face.m_face->evaluate(contact.place.m_edgePnt[side], nullptr, nullptr, nullptr, normal);
-    if (std::fabs(face.getTurn(contact.pnt, normal, perspective)) > MAX_TURN) continue;
-    toOther.transformPoint(contact.pnt);
-    splitCurveAt(contact.pnt, curves);
+// A curve may end a trace short of the outline. What is too long is cut off there.
+static void extendCurves(double length, OwnerArr<GCurve>& curves) {
+  for (int i = 0, numCurves = curves.size(); i < numCurves; ++i) {
+    for (int const end : {0, 1}) {
+      XYZ pnt, dir;
+      curves[i]->evaluate(/*normalized=*/true, end, pnt, dir);
+      (void)dir.unit();
+      curves.append(new GLine(pnt, pnt + dir * (end == 0 ? -length : length)));
+    }
   }
 }
 
@@ -116,10 +92,11 @@ FaceCrossings::Place::Place(FaceFaceVHLR const& face) : m_face(&face) {
 }
 
 // A face that ends at the plane of the other one has an edge there, which is a line already. Most bodies of a building only
-// touch each other so: they are told apart here, before any intersection.
-bool FaceCrossings::Place::mayPassThrough(Place const& other) const {
+// touch each other so: they are told apart here, before any intersection. But where an edge runs through a face, its regions
+// may close only along the curves of what touches it.
+bool FaceCrossings::Place::mayMeet(Place const& other, bool isCrossed) const {
   if (m_corners.empty() || !other.m_isPlanar) return true;
-  double low = 0, high = 0;
+  double low = DBL_MAX, high = -DBL_MAX;
   for (XYZ const& corner : m_corners) {
     double const height = vecDot(corner - other.m_corners[0], other.m_normal);
     low = std::min(low, height);
@@ -127,8 +104,8 @@ bool FaceCrossings::Place::mayPassThrough(Place const& other) const {
   }
   // Edges are hidden by their depth along the view. That is up to a hundred times the depth across the face, unless the face
   // is seen almost from its edge. A round face may end at a seam there, along which regions wouldn't close.
-  double const tol = m_isPlanar ? getDefaultVertexEps() / 100 : getDefaultVertexEps();
-  return low < -tol && high > tol;
+  double const eps = getDefaultVertexEps(), depth = isCrossed ? -eps : m_isPlanar ? eps / 100 : eps;
+  return low < -depth && high > depth;
 }
 
 // Faces as silhouettes divide them: there the outline of the body begins. What fillings were cut into doesn't count.
@@ -150,6 +127,38 @@ FaceCrossings::FaceCrossings(Arr<HolderVHLR*> const& holders, bool perspective) 
     Outline const& faceBox = place.m_face->m_viewBox;
     if (!faceBox.isEmpty()) m_tree->append(new GQuadTreeRectangle(faceBox.m_min, faceBox.m_max, &place));
   }
+  m_silhouettes = makeViewTree(box, /*maxAbsTreeDepth=*/12, /*maxCellElements=*/64, /*eps=*/0);
+  for (HolderVHLR const* holder : holders) {
+    for (int i = 0; i < holder->m_lines.size(); ++i) {
+      LineVHLR* const line = holder->m_lines[i];
+      Outline const& lineBox = line->m_viewBox;
+      if (line->getTypeCode() == LineVHLR::TYPE_POLYLINE && line->m_ownerFace && !lineBox.isEmpty())
+        m_silhouettes->append(new GQuadTreeRectangle(lineBox.m_min, lineBox.m_max, line));
+    }
+  }
+}
+
+// On the page a crossing only touches the silhouette at which it leaves a round face. Without a corner there, its chords turn
+// back short of the silhouette, and the regions on both sides stay one. Curves run on past the seams of a face: the other
+// faces of its body count too.
+void FaceCrossings::splitAtSilhouettes(FaceFaceVHLR const& face, FaceFaceVHLR const& other, Trf const& toCurves,
+                                       OwnerArr<GCurve>& curves) const {
+  Outline box;
+  (void)box.setToIntersection(face.m_viewBox, other.m_viewBox, /*dims=*/3, /*tol=*/0);
+  GFastArray found;
+  m_silhouettes->find(GQuadTreeRectangle(box.m_min, box.m_max, /*object=*/nullptr), found);
+  for (int i = 0; i < found.size(); ++i) {
+    auto const& line = *static_cast<LineVHLR const*>(static_cast<GQuadTreeRectangle*>(found[i])->getObject());
+    auto const body = getBody(static_cast<FaceFaceVHLR const&>(*line.m_ownerFace));
+    if (!line.m_viewBox.intersects(box) || (body != getBody(face) && body != getBody(other))) continue;
+    for (double const t : {line.m_start, line.m_end}) {
+      XYZ end;
+      line.evaluate(t, end);
+      line.getViewTrf().transformPoint(end);
+      toCurves.transformPoint(end);
+      splitCurveAt(end, curves);
+    }
+  }
 }
 
 void FaceCrossings::find(FaceFaceVHLR const& face, bool isCrossed, OwnerArr<GCurve>& curves,
@@ -161,18 +170,16 @@ void FaceCrossings::find(FaceFaceVHLR const& face, bool isCrossed, OwnerArr<GCur
   for (int i = 0; i < found.size(); ++i) {
     auto* const other = static_cast<Place const*>(static_cast<GQuadTreeRectangle*>(found[i])->getObject());
     if (!other->m_face->m_viewBox.intersects(face.m_viewBox) || getBody(*other->m_face) == getBody(face)) continue;
-    // Where an edge runs through a round face, regions may close only along the curves of what touches it.
-    if (isCrossed || (place.mayPassThrough(*other) && other->mayPassThrough(place))) others.append(other);
+    if (place.mayMeet(*other, isCrossed) && other->mayMeet(place, isCrossed)) others.append(other);
   }
   std::sort(others.begin(), others.end());
   for (Place const* other : others) {
     OwnerArr<GCurve> found;
     findCurvesInFace(*other->m_face, face, found);
     bool const areInOther = !found.empty();
-    if (!areInOther)
-      findCurvesInFace(face, *other->m_face, found);
-    else if (!face.isPlanar())
-      splitCurvesAtSilhouettes(face, *other->m_face, m_perspective, found);
+    if (!areInOther) findCurvesInFace(face, *other->m_face, found);
+    extendCurves(m_perspective ? getDefaultTessTol() : getDefaultVertexEps(), found);  // perspective shows wider gaps
+    splitAtSilhouettes(face, *other->m_face, (areInOther ? *other->m_face : face).getInverseViewTrf(), found);
     for (int i = 0; i < found.size(); ++i) {
       GInstanceVHLR* const instance = areInOther ? other->m_face->m_instance : face.m_instance;
       lines.append(createGCurveVHLR(instance, /*ownerFace=*/nullptr, found[i], /*parent=*/nullptr));

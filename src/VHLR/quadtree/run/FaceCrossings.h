@@ -6,7 +6,7 @@
 #include "VHLR/quadtree/GQuadTree.h"
 #include "VHLR/quadtree/run/HolderVHLR.h"
 
-// Nobody draws them, but they bound what is seen of the face. The holders' faces must outlive it.
+// Nobody draws them, but they bound what is seen of the face. The holders' faces and lines must outlive it.
 class FaceCrossings {
  public:
   FaceCrossings(Arr<HolderVHLR*> const& holders, bool perspective);
@@ -21,10 +21,14 @@ class FaceCrossings {
     XYZ m_normal;  // of a planar face
 
     explicit Place(FaceFaceVHLR const& face);
-    bool mayPassThrough(Place const& other) const;
+    bool mayMeet(Place const& other, bool isCrossed) const;
   };
+
+  void splitAtSilhouettes(FaceFaceVHLR const& face, FaceFaceVHLR const& other, Trf const& toCurves,
+                          OwnerArr<GCurve>& curves) const;
 
   bool m_perspective;
   std::vector<Place> m_places;
   Owner<GQuadTree> m_tree;  // their boxes; each object is a place
+  Owner<GQuadTree> m_silhouettes;
 };

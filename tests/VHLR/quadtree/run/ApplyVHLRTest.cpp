@@ -399,23 +399,33 @@ TEST(ApplyVHLRTest, SolidFillingsEndWhereBodiesRunThroughEachOther) {
   vecCross(XYZ(0, 0, 1), towards, right);
   (void)right.unit();
   vecCross(towards, right, up);
-  double const page[2] = {0, 0}, shadow = std::hypot(0.5, 0.625);
-  for (bool const isRound : {false, true}) {
+  double const page[2] = {0, 0}, shadow = std::hypot(0.5, 0.625);  // of a stick of length 1
+  double const r = 2.0 / 3, tip = 2 * shadow;                      // of the cone on the slab
+  struct {
+    char const* m_name;
+    Owner<Geometry> m_body;
+    double m_height, m_covered, m_filled;  // 0: not filled
+  } cases[] = {
+      {"box", makeBoxBetween({-0.5, -0.5, 0}, {0.5, 0.5, 2}), 0, 1 + 0.5 + 0.625, 1 + 2},
+      {"cylinder", makeCylinder(0.5, 2), 0, PI / 4 + shadow, PI / 4 + HALF_PI},
+      {"cone", makeCone(1, 3), 0, r * r * (PI - std::acos(r / tip)) + r * std::sqrt(tip * tip - r * r), 0},
+      {"ball", makeSphere(0.5), 1, PI / 8 * (1 + 1 / towards.z), 0},
+  };
+  for (auto& test : cases) {
+    SCOPED_TRACE(test.m_name);
     Owner<Geometry> slab = makeBoxBetween({0, 0, 0}, {4, 4, 1});
-    Owner<Geometry> body = isRound ? makeCylinder(0.5, 2) : makeBoxBetween({-0.5, -0.5, 0}, {0.5, 0.5, 2});
-    Trf shift;
-    shift.t[0] = shift.t[1] = 1.5;
-    ASSERT_EQ(body->transform(shift), ERR_SUCCESS);
-    for (Geometry* const geom : {slab.get(), body.get()})
+    ASSERT_EQ(test.m_body->transform(makeShift({1.5, 1.5, test.m_height})), ERR_SUCCESS);
+    for (Geometry* const geom : {slab.get(), test.m_body.get()}) {
+      if (geom != slab.get() && test.m_filled == 0) continue;
       for (int i = 0; i < geom->m_faces.size(); ++i) getFace(*geom, i)->getFillingForWrite()->setFlags(GFilling::Solid);
-    Owner<GRep> const slabRep = makeRep(std::move(slab)), bodyRep = makeRep(std::move(body));
+    }
+    Owner<GRep> const slabRep = makeRep(std::move(slab)), bodyRep = makeRep(std::move(test.m_body));
     HiddenLineRun run(GView::makeParallel(right, up, XYZ(), 1, page));
     run.add(slabRep.get());
     run.add(bodyRep.get());
     run.run();
-    double const area = isRound ? PI / 4 : 1;
-    EXPECT_NEAR(getFilledArea(*slabRep), 24 - area - (isRound ? shadow : 0.5 + 0.625), 0.01) << isRound;
-    EXPECT_NEAR(getFilledArea(*bodyRep), area + (isRound ? HALF_PI : 2), 0.01) << isRound;
+    EXPECT_NEAR(getFilledArea(*slabRep), 24 - test.m_covered, 0.01);
+    EXPECT_NEAR(getFilledArea(*bodyRep), test.m_filled, 0.01);
   }
 }
 
