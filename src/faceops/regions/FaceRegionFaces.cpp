@@ -172,13 +172,11 @@ Err FaceRegionsCreationHelper::computeSectionPoints(Arr<FaceRegionNode*> const& 
   if (isAtEdgePoint(numEdgePnts, params[0]) && isAtEdgePoint(numEdgePnts, params[1])) {
     for (int k = 0; k < numPnts; ++k) (*uvs)[k] = loopNodes[(startIdx + k) % numNodes]->m_uv;
   } else {
-    for (int k = 0; k < numPnts; ++k) {
-      double const t = k == numPnts - 1 ? params[1] : params[0] + k * (params[1] - params[0]) / (numPnts - 1);
-      if (Err const err = evaluate(t, &(*uvs)[k])) return err;
-    }
-    // Where the sections beside it end as well.
+    // The ends are where the sections beside it end as well.
     uvs->front() = loopNodes[startIdx]->m_uv;
     uvs->back() = loopNodes[endIdx]->m_uv;
+    for (int k = 1; k < numPnts - 1; ++k)
+      if (Err const err = evaluate(params[0] + k * (params[1] - params[0]) / (numPnts - 1), &(*uvs)[k])) return err;
   }
   if (numPnts == 2 && numEdgePnts >= 3) {
     UV middle;

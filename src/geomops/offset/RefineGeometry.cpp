@@ -97,6 +97,6 @@ Err refineGeometry(Geometry* geom, Arr<Face*> const* facesToRefine, Arr<Face*> c
   }
   if (!wasSplit && !validate) return ERR_SUCCESS;
   GeomValidationOptions options;
-  options.setGeomValidationType(GVT_SOLID).setAllowBorderlineIntersections(true);
+  options.setGeomValidationType(GVT_SOLID).setAllowBorderlineIntersections(true).setCheckSolidOrVoidOrientation(true);
   return geom->validate(options) ? ERR_SUCCESS : exitWithError(ERR_FAILURE);
 }

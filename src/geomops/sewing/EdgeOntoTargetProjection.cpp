@@ -147,7 +147,7 @@ bool EdgeOntoTargetProjection::runsAlong(Edge const& targetEdge, Crossing const&
 static bool liesInPlanes(Edge const& edge) {
   for (int side : {0, 1}) {
     Face const* const face = edge.getFace(side);
-    if (face && face->getSurface()->surfaceType() != SURF_TYPE_PLANE) return false;
+    if (face && !face->isPlanar()) return false;
   }
   return true;
 }

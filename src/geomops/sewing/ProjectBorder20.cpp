@@ -28,9 +28,10 @@ class BorderEdgeProjection : public EdgeOntoTargetProjection {
   using EdgeOntoTargetProjection::EdgeOntoTargetProjection;
 
  private:
-  Err findCrossings(Edge const* targetEdge, Arr<Crossing>* crossings, bool* isApart) const override {
+  Err findCrossings(Edge const* targetEdge, Arr<Crossing>* crossings, bool* /*isApart*/) const override {
     Arr<Crossing> found;
-    if (EdgeOntoTargetProjection::findCrossings(targetEdge, &found, isApart)) return ERR_FAILURE;
+    bool isApart;  // the pieces are compared again all the same
+    if (EdgeOntoTargetProjection::findCrossings(targetEdge, &found, &isApart)) return ERR_FAILURE;
     for (Crossing& crossing : found) {
       if (isAtCorner(*targetEdge, crossing, /*atStart=*/false)) continue;
       if (isAtCorner(*targetEdge, crossing, /*atStart=*/true)) {

@@ -128,18 +128,15 @@ struct Branches {
   Arr<EdgePntVec> pntVecs;  // side 0 is the surface
   Arr<double[3]> dirs;
 
-  // True when the branch leaves the surface's envelope at once. Across the seam of a whole turn it doesn't.
+  // True when the branch leaves the surface's envelope at once.
   bool leavesEnvelope(Surface const& surface, int branch) const {
     Envelope envelope;
     if (surface.getEnvelope(&envelope)) return false;
     double const *uv = pntVecs[branch].m_pnt[0], *dir = pntVecs[branch].m_dir[0];
-    for (int i = 0; i < 2; ++i) {
-      double period = 0;
-      if (surface.isParamCyclic(i, &period) && envelope[1][i] - envelope[0][i] > period - DOUBLE_EPS) continue;
+    for (int i = 0; i < 2; ++i)
       if ((almostEqual(uv[i], envelope[0][i]) && dir[i] < -DOUBLE_EPS) ||
           (almostEqual(uv[i], envelope[1][i]) && dir[i] > DOUBLE_EPS))
         return true;
-    }
     return false;
   }
 

@@ -1,11 +1,11 @@
 // The surface that a closed profile sweeps on its way from one face to another.
 #include <algorithm>
 
+#include "basalt/Planar.h"
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "curves/loops/CurveLoop.h"
 #include "faceops/construction/FaceFromCurves.h"
-#include "faceops/construction/FaceProjections.h"
 #include "faceops/repair/FaceDegeneracies.h"
 #include "history/GeomGenerator.h"
 #include "history/HistTypes.h"
@@ -102,7 +102,7 @@ class SideFaces {
     if (!isColumnOnWrongSide()) return ERR_SUCCESS;
     bool const leadsToSecond = vecDot(getCapPnt(1, 0) - getCapPnt(0, 0), m_direction) > 0;
     int const cap = isColumn(0) && (leadsToSecond || !isColumn(1)) ? 0 : 1;
-    return projectOntoCap(cap, curve, -XYZ(m_direction)) || isColumnOnWrongSide() ? ERR_FAILURE : ERR_SUCCESS;
+    return project(cap, curve, -XYZ(m_direction)) || isColumnOnWrongSide() ? ERR_FAILURE : ERR_SUCCESS;
   }
 
   Err projectOntoCap(int cap, GCurve const& curve, double const* direction) {
@@ -112,8 +112,15 @@ class SideFaces {
   }
 
   Err project(int cap, GCurve const& curve, double const* direction) {
-    if (projectCrvToUvsOnFace(m_caps[cap], &curve, direction, m_geom.getTessEpsCntrl(), &m_uvs[cap],
-                              /*curveParams=*/nullptr, &m_isArc[cap])) {
+    Surface const& surface = *m_caps[cap]->getSurface();
+    // The image may start on the seam of a column that is one face, and go on across it.
+    Envelope envelope;
+    bool const isWholeTurn =
+        isColumn(cap) && !surface.getEnvelope(&envelope) && envelope[1][0] - envelope[0][0] > TWO_PI - DOUBLE_EPS;
+    Owner<Surface> const endless = isWholeTurn ? surface.copy(/*copyEnvelope=*/false) : nullptr;
+    if ((endless ? *endless : surface)
+            .projectCurve(&curve, /*range=*/nullptr, direction, m_geom.getTessEpsCntrl(), &m_uvs[cap],
+                          /*params=*/nullptr, &m_isArc[cap])) {
       return ERR_FAILURE;
     }
     return m_uvs[cap].size() < 2 ? ERR_FAILURE : ERR_SUCCESS;
@@ -121,7 +128,7 @@ class SideFaces {
 
   bool isColumn(int cap) const { return m_direction && m_caps[cap]->getSurface()->surfaceType() == SURF_TYPE_CYLSURF; }
 
-  // Both caps look out of the body, or both into a gap that it bridges.
+  // On the right side both caps look out of the body, or both into a gap that it bridges.
   bool isColumnOnWrongSide() const {
     if (!isColumn(0) && !isColumn(1)) return false;
     double along[2];

@@ -75,6 +75,13 @@ Arr<Face*> pickFaces(Geometry const& geom, std::vector<int> const& idxs) {
 
 }
 
+// All faces pass each other, and each of them is still sound.
+TEST(OffsetFaces, BodiesAreNeverTurnedInsideOut) {
+  Owner<Geometry> const box = makeBox();
+  EXPECT_EQ(offsetFaces(box.get(), -0.75, pickFaces(*box, {0, 1, 2, 3, 4, 5}), /*bValidate=*/true, false, false),
+            ERR_FAILURE);
+}
+
 TEST(OffsetFaces, NeighboursFollow) {
   Owner<Geometry> const box = makeBox(), pyramid = makePyramid(makeRectangle({-1, -1}, {1, 1})),
                         cylinder = makeCylinder(), sphere = makeSphere(), torus = makeTorus(), cone = makeCone();

@@ -222,7 +222,8 @@ TEST(SewShell, fitsWallsWhoseCornersLieBesideHips) {
   }
 }
 
-// Farther away than the tolerance, but not where the slopes are flat or by the length of the wall.
+// Along the wall the corner is farther from the hip than the tolerance. But flat slopes differ by less in height there, and on
+// the long wall it is a tiny share of the length.
 TEST(SewShell, fitsLongWallsAndFlatRoofsTheSecondWay) {
   BodyToSew mitred(1, makeWall({{0, 6e-5}, {2, 0}, {1.5, 0.5}, {0.5, 0.5}}));
   EXPECT_EQ(sewTop20(mitred, *makeHippedRoof(4, 1)), ERR_SUCCESS);
