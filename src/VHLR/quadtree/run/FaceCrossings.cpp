@@ -40,23 +40,30 @@ static void findCurvesInFace(FaceFaceVHLR const& face, FaceFaceVHLR const& other
   if (surface) (void)intersectFaceWithSurfaceToCurves(*face.m_face, *surface, TessEpsCntrl(), curves);
 }
 
-// Silhouettes run along chords. Where one ends beside the curve, a line joins them.
-static void splitCurveAt(XYZ const& pnt, OwnerArr<GCurve>& curves) {
+// Silhouettes run along chords. Where one ends beside the curves, a line joins it to the nearest. False: it ends elsewhere.
+static bool splitCurveAt(XYZ const& pnt, OwnerArr<GCurve>& curves) {
   double const tol = getDefaultVertexEps();
-  for (int i = 0, numCurves = curves.size(); i < numCurves; ++i) {
-    XYZ ends[2], corner;
+  int nearest = -1;
+  double nearestParam = 0, nearestDist = getDefaultTessTol();
+  for (int i = 0; i < curves.size(); ++i) {
     double t, dist;
-    if (curves[i]->invertPoint(pnt, &t, &dist) || dist > getDefaultTessTol()) continue;
-    curves[i]->evaluate(/*normalized=*/false, t, corner);
-    if (dist > DOUBLE_EPS) curves.append(new GLine(pnt, corner));
-    curves[i]->getEnds(ends[0], ends[1]);
-    if (vecDist(corner, ends[0]) <= tol || vecDist(corner, ends[1]) <= tol) continue;
-    Owner<GCurve> rest = curves[i]->copy();
-    curves[i]->setEndParam(1, t);
-    rest->setEndParam(0, t);
-    curves.append(std::move(rest));
-    return;
+    if (curves[i]->invertPoint(pnt, &t, &dist) || dist >= nearestDist) continue;
+    nearest = i;
+    nearestParam = t;
+    nearestDist = dist;
   }
+  if (nearest < 0) return false;
+  GCurve& curve = *curves[nearest];
+  XYZ ends[2], corner;
+  curve.evaluate(/*normalized=*/false, nearestParam, corner);
+  if (nearestDist > DOUBLE_EPS) curves.append(new GLine(pnt, corner));
+  curve.getEnds(ends[0], ends[1]);
+  if (vecDist(corner, ends[0]) <= tol || vecDist(corner, ends[1]) <= tol) return true;
+  Owner<GCurve> rest = curve.copy();
+  curve.setEndParam(1, nearestParam);
+  rest->setEndParam(0, nearestParam);
+  curves.append(std::move(rest));
+  return true;
 }
 
 // A curve may end a trace short of the outline. What is too long is cut off there.
@@ -145,6 +152,8 @@ void FaceCrossings::splitAtSilhouettes(FaceFaceVHLR const& face, FaceFaceVHLR co
                                        OwnerArr<GCurve>& curves) const {
   Outline box;
   (void)box.setToIntersection(face.m_viewBox, other.m_viewBox, /*dims=*/3, /*tol=*/0);
+  Arr<XYZ>
+      corners;  // one at a place: many silhouettes may meet there, and each would be joined to the lines of the others
   GFastArray found;
   m_silhouettes->find(GQuadTreeRectangle(box.m_min, box.m_max, /*object=*/nullptr), found);
   for (int i = 0; i < found.size(); ++i) {
@@ -156,7 +165,9 @@ void FaceCrossings::splitAtSilhouettes(FaceFaceVHLR const& face, FaceFaceVHLR co
       line.evaluate(t, end);
       line.getViewTrf().transformPoint(end);
       toCurves.transformPoint(end);
-      splitCurveAt(end, curves);
+      auto const isClose = [&](XYZ const& other) { return vecDist(other, end) <= getDefaultVertexEps(); };
+      if (std::any_of(corners.begin(), corners.end(), isClose)) continue;
+      if (splitCurveAt(end, curves)) corners.append(end);
     }
   }
 }

@@ -429,6 +429,40 @@ TEST(ApplyVHLRTest, SolidFillingsEndWhereBodiesRunThroughEachOther) {
   }
 }
 
+// Four spikes of one body, half sunk into a sheet. Their tips nearly meet.
+TEST(ApplyVHLRTest, FillingsAreCutAroundTipsThatNearlyMeet) {
+  XYZ towards(-0.4, -0.5, 0.8), right, up;
+  (void)towards.unit();
+  vecCross(XYZ(0, 0, 1), towards, right);
+  (void)right.unit();
+  vecCross(towards, right, up);
+  double const page[2] = {0, 0};
+  double areas[2];
+  for (int i = 0; i < 2; ++i) {
+    Owner<Geometry> sheet = makeSheet({{{-2, -2}, {2, -2}, {2, 2}, {-2, 2}}}), star(new Geometry(TessEpsCntrl()));
+    getFace(*sheet, 0)->getFillingForWrite()->setFlags(GFilling::Solid);
+    for (int k = 0; k < 4; ++k) {
+      Owner<Geometry> const spike = makeCone(0.08, 1);
+      Trf spin, lay, turn;
+      (void)spin.setToRotation(0.7, XYZ(0, 0, 1));
+      (void)lay.setToRotation(HALF_PI, XYZ(1, 0, 0));
+      (void)turn.setToRotation(HALF_PI * k + 0.1, XYZ(0, 0, 1));
+      XYZ const noise = XYZ(std::cos(7 * k), std::sin(3 * k), std::sin(5 * k + 1)) * (i * 1e-6);
+      for (Trf const& trf : {spin, makeShift({0, 0, -1}), lay, turn, makeShift(noise)})
+        ASSERT_EQ(spike->transform(trf), ERR_SUCCESS);
+      ASSERT_EQ(star->addCopyOfGeometry(spike.get(), k, 1000 * k), ERR_SUCCESS);
+    }
+    Owner<GRep> const filled = makeRep(std::move(sheet)), body = makeRep(std::move(star));
+    HiddenLineRun run(GView::makeParallel(right, up, XYZ(), 1, page));
+    run.add(filled.get());
+    run.add(body.get());
+    run.run();
+    areas[i] = getFilledArea(*filled);
+  }
+  EXPECT_NEAR(areas[0], 15.645, 0.01);
+  EXPECT_NEAR(areas[1], areas[0], 0.001);
+}
+
 // With solid fillings, in a representation of its own.
 void addFilled(Owner<Geometry> body, HiddenLineRun& run, OwnerArr<GRep>& reps) {
   for (int i = 0; i < body->m_faces.size(); ++i) getFace(*body, i)->getFillingForWrite()->setFlags(GFilling::Solid);
