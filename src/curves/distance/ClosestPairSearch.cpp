@@ -163,7 +163,7 @@ class ClosestPairSearch {
       params[line] = getLineParam(carrier, pnt);
       // However polished, a place that is clearly farther away than another one isn't taken.
       double const greatestGain = 2 * NEAR * std::max(1.0, conic.getLargerRadius());
-      double const dist = getAcross(XYZ(pnt) - XYZ(carrier.getOrigin())).length();
+      double const dist = carrier.pntLineDist(pnt);
       if (!m_critical && dist - greatestGain > m_least + m_eps) continue;
       polish(params);
       add(params);
