@@ -489,15 +489,19 @@ TEST(CutWithPlane, PiecesOfEdgesKeepTheirTagWithoutAGenerator) {
       EXPECT_TRUE(it.data()->getTag() >= 0 || it.data()->getSide(half.m_cutFace) >= 0);
 }
 
-// The second cut merges an edge of the first one's cut face, which has no tag.
+// The second cut merges two edges of the plate. One bounds the first one's cut face, which has no tag.
 TEST(CutWithPlane, PlatesAreCutAlongTheirSidesWithoutAGenerator) {
-  TaggedSolid const plate = makeSolid("prism 0 0 1 4 line 0 0 0 line 4 0.001 0 line 4 3 0 line 0 3 0");
+  TaggedSolid const plate = makeSolid("prism 0 0 1 5 line 0 0 0 line 2 0.001 0 line 4 0 0 line 4 3 0 line 0 3 0");
   CutWithPlaneOptions const options = CutWithPlaneOptions().setNoGeomGenerator(true);
   plate.m_geom->cutWithPlaneInPlace(Plane(XYZ(1, 0, 0), XYZ()), options);
   SampleHalf const half(*plate.m_geom, {0, 1, 0}, {}, options);
   ASSERT_EQ(half.m_err, ERR_SUCCESS);
   EXPECT_TRUE(half.isValidSolid());
   EXPECT_NEAR(half.getVolume(), 11.998, 1e-9);
+  Arr<Edge const*> edges;
+  std::as_const(*half.m_geom).getAllEdges(&edges);
+  for (Edge const* edge : edges)
+    EXPECT_EQ(edge->getTag() < 0, edge->getFace(0)->getTag() < 0 || edge->getFace(1)->getTag() < 0);
 }
 
 TEST(CutWithPlane, ClosedSectionsOfTwoSidedFacesBoundTheCutFaceOnRequest) {
