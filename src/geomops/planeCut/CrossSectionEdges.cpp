@@ -7,6 +7,7 @@
 #include "basalt/containers/Sort.h"
 #include "basalt/diagnostics/Reports.h"
 #include "geomops/planeCut/CutWithPlaneOptions.h"
+#include "geomops/planeCut/EdgesOnCutPlane.h"
 #include "history/FaceHist.h"
 #include "history/GeomGenerator.h"
 #include "history/HistTypes.h"
@@ -14,6 +15,7 @@
 #include "intersection/surfaceSurface/IntersectSurfacesGivenStartPnt.h"
 #include "surfaces/SurfaceCast.h"
 #include "surfaces/analytic/CylSurf.h"
+#include "topology/Orientation.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
 
@@ -221,6 +223,47 @@ class SectionMaker {
     return ERR_FAILURE;
   }
 
+  // Where a face only touches the plane, nothing shows the way along the edge in which it does.
+  Err takeEdgeInPlane(EdgePntVec const& start, Arr<EdgePntVec> const& ends, Arr<EdgePnt>* pnts, int* endIdx,
+                      bool* isArc) const {
+    Surface const* const cutSurface = m_ctx.m_cutFace->getSurface();
+    TessEpsCntrl const& tols = m_ctx.m_newGeom->getTessEpsCntrl();
+    Arr<EdgePntVec> first(1);
+    EdgePntVec last;
+    for (Edge const* edge : m_ctx.m_edgesInCutPlane) {
+      if (!getSectionAlong(*edge, pnts)) continue;
+      first[0].m_pnt = pnts->front();
+      last.m_pnt = pnts->back();
+      if (findCoincidentEndPnt(first, start, cutSurface, tols, /*index=*/nullptr) ||
+          findCoincidentEndPnt(ends, last, cutSurface, tols, endIdx)) {
+        continue;
+      }
+      *isArc = edge->is3DArc();
+      return ERR_SUCCESS;
+    }
+    return ERR_FAILURE;
+  }
+
+  // The points of an edge in the plane, in the direction of the section: against the loop. False: the section isn't there.
+  bool getSectionAlong(Edge const& edge, Arr<EdgePnt>* pnts) const {
+    int const side = findNewFace(&m_ctx, edge.getFace(0)) == m_face ? 0 : 1;
+    Face const* const oldFace = edge.getFace(side);
+    EdgeInPlane kind = EdgeInPlane::NotOfFace;
+    if (findNewFace(&m_ctx, oldFace) != m_face || classifyEdgeInPlane(&edge, oldFace, m_ctx.m_normal, &kind) ||
+        kind != EdgeInPlane::Section) {
+      return false;
+    }
+    edge.getEdgePnts(pnts);
+    if (edgeRunsWithLoop(&edge, side)) std::reverse(pnts->begin(), pnts->end());
+    for (EdgePnt& pnt : *pnts) {
+      XYZ xyz;
+      if (side == 0) pnt.swapSides();
+      m_face->evaluate(pnt[1], xyz);
+      if (m_ctx.m_cutFace->projectPntToSurf(xyz, pnt[0])) return false;
+    }
+    return true;
+  }
+
   // Ends need no direction.
   Err findPntVec(UVCutPoint const& point, EdgePntVec* pntVec) const {
     Surface const* const cutSurface = m_ctx.m_cutFace->getSurface();
@@ -281,7 +324,8 @@ class SectionMaker {
         ends.remove(endIdx);
         return ERR_SUCCESS;
       }
-      if (traceBack(start, ends, &pnts, &endIdx, &isArc)) return ERR_FAILURE;
+      if (traceBack(start, ends, &pnts, &endIdx, &isArc) && takeEdgeInPlane(start, ends, &pnts, &endIdx, &isArc))
+        return ERR_FAILURE;
     }
     ends.remove(endIdx);
     if (checkTrace(pnts)) return ERR_FAILURE;

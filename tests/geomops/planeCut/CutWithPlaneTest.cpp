@@ -175,6 +175,7 @@ TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
   TaggedSolid const dome = makeSolid("intersection sphere 0 0 0 0 0 1 1 0 0 3 box -4 -4 0 4 4 4");
   TaggedSolid const slab = makeSolid(
       "difference difference box -3 -2 0 3 2 0.3 cylinder -1 0 -1 0 0 1 1 0 0 0.5 2 cylinder 1 0 -1 0 0 1 1 0 0 0.5 2");
+  TaggedSolid const arch = makeSolid("prism 1 0 0 4 line 0 0 0 line 0 3 0 arc 0 3 7 0 1.5 8.5 line 0 0 7");
   double const besideRim = PI / 3 - 1e-3;
   XYZ const atLens(0.6 * std::sin(besideRim), 0.8 * std::sin(besideRim), std::cos(besideRim));
   XYZ const besideVertex(std::cos(0.0053), -std::sin(0.0053), 0);
@@ -284,6 +285,7 @@ TEST(CutWithPlane, PlanesMeetEdgesWithinTheToleranceOrBetweenStoredPoints) {
        {0, 2, 0},
        34.046219,
        PI / 3 - 1},
+      {"flush with the jamb of an arch, leaning by a hair", arch.m_geom.get(), {-1e-6, 1, 0}, {0, 3, 0}, 24.534292, 0},
       {"touching the rims of two holes", slab.m_geom.get(), {0, 1, 1}, {0, 0.5, 0}, 6.728761, 2.920955},
       {"through a rim between its points", cylinder.get(), radial + XYZ(0, 0, 1), 0.999 * radial, TWO_PI, 1.001 * PI},
   };
