@@ -115,9 +115,9 @@ Err findTagOfCoincidentOldEdge(PlaneCutContext const* ctx, Edge const* mergedEdg
   int faceTags[2], oldFaceTags[2];
   if (getFaceTags(mergedEdge, "Edge has a null face pointer.", "Edge face has tag -1.", &faceTags)) return ERR_FAILURE;
   for (Edge const* oldEdge : ctx->m_edgesInCutPlane) {
-    // One of a cut face that has no tag, as an earlier cut leaves it, doesn't hide the others.
+    if (oldEdge->getTag() == -1) continue;  // it has none to give: it bounds the cut face of an earlier cut
     if (getFaceTags(oldEdge, "One old edge has a null face pointer.", "Old edge face has tag -1.", &oldFaceTags))
-      continue;
+      return ERR_FAILURE;
     if (faceTags[0] != oldFaceTags[0] || faceTags[1] != oldFaceTags[1] ||
         !areEdgesCoincident(mergedEdge, oldEdge, ctx->m_newGeom->getVertexTol())) {
       continue;
