@@ -253,14 +253,9 @@ class SectionMaker {
         kind != EdgeInPlane::Section) {
       return false;
     }
-    edge.getEdgePnts(pnts);
-    if (edgeRunsWithLoop(&edge, side)) std::reverse(pnts->begin(), pnts->end());
-    for (EdgePnt& pnt : *pnts) {
-      XYZ xyz;
-      if (side == 0) pnt.swapSides();
-      m_face->evaluate(pnt[1], xyz);
-      if (m_ctx.m_cutFace->projectPntToSurf(xyz, pnt[0])) return false;
-    }
+    pnts->clear();
+    for (int i = edge.numPnts() - 1; i >= 0; --i)
+      if (findEdgePnt(UV(getPntAlongLoop(&edge, side, i)), &pnts->extend())) return false;
     return true;
   }
 
