@@ -5,6 +5,7 @@
 
 #include "basalt/diagnostics/DebugMode.h"
 #include "basalt/diagnostics/Reports.h"
+#include "curves/CurveCast.h"
 #include "curves/loops/CurveLoop.h"
 #include "faceops/offsets/OffsetPlanarFaceEdgeLoopGapTagHelper.h"
 #include "faceops/offsets/SweptStrips.h"
@@ -169,7 +170,13 @@ double PlanarLoopOffsetter::findDistance(int edgeTag) {
   return distance;
 }
 
-// None for an arc that shrinks beyond its centre: its neighbours will close the gap.
+// Rounding may leave a trace of an arc that shrinks to its centre. Loops can't be made of it.
+static bool isTraceOfArc(GCurve const& curve) {
+  auto const* const arc = curveCast<GArc>(&curve);
+  return arc && arc->getRadius() < TessDefaults::VertexEps && arc->isDegenerate(TessDefaults::VertexEps);
+}
+
+// None for an arc that shrinks to its centre or beyond: its neighbours will close the gap.
 Err PlanarLoopOffsetter::makeOffsetCurve(GCurve const& curve, double distance, Owner<GCurve>* out) {
   double const shortCurveTol = m_tols.getShortCurveTol();
   bool const isFixed = distance == 0 && (m_fixedEdges || m_edgeOffsets);
@@ -183,7 +190,7 @@ Err PlanarLoopOffsetter::makeOffsetCurve(GCurve const& curve, double distance, O
   m_face.evaluate(UV(), /*pnt=*/nullptr, /*d1=*/nullptr, /*d2=*/nullptr, normal);
   Err err = ERR_SUCCESS;
   *out = curve.offset(m_isCCW ? distance : -distance, normal, &err);
-  if (err || !*out) {
+  if (err || !*out || isTraceOfArc(**out)) {
     out->reset();
     return curve.curveType() == GCT_ARC ? ERR_SUCCESS : A_FAIL(ERR_FAILURE, 8, "Did not manage to offset a curve");
   }
