@@ -166,9 +166,8 @@ TEST(OffsetPlanarFaceEdgeLoopTest, KeepsWhatRoundSidesLeave) {
        {1.5, 1.5, 1.5, 1.5, 1.5, 1.5},
        3.627},
       // But for rounding, by the radius of their corners.
-      {"line 0 0 0 line 10 0 0 arc 10 9 0 9.7071067812 9.7071067812 0 line 9 10 0 arc 1 10 0 0.2928932188 9.7071067812 "
-       "0 "
-       "line 0 9 0",
+      {"line 0 0 0 line 10 0 0 arc 10 9 0 9.7071067812 9.7071067812 0 line 9 10 0 "
+       "arc 1 10 0 0.2928932188 9.7071067812 0 line 0 9 0",
        std::vector<double>(6, 1 - 1e-6), 64},
       // Outwards.
       {"line 0 0 0 line 10 0 0 arc 10 9.75 0 9.9267766953 9.9267766953 0 line 9.75 10 0 line 5 10 0 line 0 10 0",
