@@ -58,9 +58,9 @@ void EdgeOntoTargetProjection::evaluateOnTarget(EdgePnt const& pnt, XYZ* xyz) co
   m_targetFace->evaluate(pnt[m_targetSide], *xyz);
 }
 
-bool EdgeOntoTargetProjection::coincidesWithEnd(double param, bool atStart) const {
+bool EdgeOntoTargetProjection::coincidesWithEnd(double param, bool atStart, int numTols) const {
   return intPntCoincidesWithTempEdgeEndpoint(m_projected.get(), param, m_ends.m_startDir, m_ends.m_endDir,
-                                             m_tols.getVertexEps(), atStart);
+                                             numTols * m_tols.getVertexEps(), atStart);
 }
 
 // Crossings with the boundary of the target face
@@ -140,7 +140,10 @@ Err EdgeOntoTargetProjection::findCrossings(Edge const* targetEdge, Arr<Crossing
 }
 
 bool EdgeOntoTargetProjection::runsAlong(Edge const& targetEdge, Crossing const& crossing, bool isBefore) const {
-  return edgePartlyCoincidesWithTargetEdge(m_projected.get(), &targetEdge, crossing.m_param, crossing.m_pnt, isBefore,
+  // A short piece doesn't tell. A steep face stretches it, and its flatter neighbour must come to the same answer: so its length
+  // is seen along the side edge.
+  return !coincidesWithEnd(crossing.m_param, /*atStart=*/isBefore, /*numTols=*/2) &&
+         edgePartlyCoincidesWithTargetEdge(m_projected.get(), &targetEdge, crossing.m_param, crossing.m_pnt, isBefore,
                                            m_tols);
 }
 

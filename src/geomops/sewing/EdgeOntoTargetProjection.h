@@ -41,8 +41,9 @@ class EdgeOntoTargetProjection {
  private:
   BSeg* createPiece(double param, EdgePnt const& pnt, bool isInside);
   void evaluateOnTarget(EdgePnt const& pnt, XYZ* xyz) const;
-  // Whether a place on the projected edge is the corner at its start or at its end, within the tolerance.
-  bool coincidesWithEnd(double param, bool atStart) const;
+  // Whether a place on the projected edge is the corner at its start or at its end, within the tolerance or several. Seen along
+  // the side edge there.
+  bool coincidesWithEnd(double param, bool atStart, int numTols = 1) const;
   Err addCrossings(BSeg*& ring);
   Err addCrossingsWithEdge(Edge* targetEdge, BSeg*& ring);
   static Arr<Crossing> toCrossings(Arr<ConstEdgeIntPnt> const& pnts, Arr<EdgeOverlap> const& overlaps);

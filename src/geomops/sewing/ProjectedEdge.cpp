@@ -142,7 +142,6 @@ bool edgePartlyCoincidesWithTargetEdge(Edge const* projectedEdge, Edge const* ta
              projectedEdge->isFlipped(), /*is3DArc=*/false);
   piece.setEdgePnts(pnts, /*updateEnvelopes=*/false);
   piece.set3DArc(projectedEdge->is3DArc());
-  if (piece.approxLength() <= 2 * tols.getVertexEps()) return false;
   Arr<EdgeOverlap> overlaps;
   if (findEdgeOverlaps(&piece, targetEdge, tols.getVertexEps(), &overlaps)) {
     return A_FAIL(false, 5, "findEdgeOverlaps failed in xSegIsCoincWithEdges.");

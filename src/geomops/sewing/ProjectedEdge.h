@@ -17,7 +17,7 @@ struct XYZ;
 Err findProjectedEdgeStartDir(Edge const* edge, Face const* sideFace, Face const* targetFace,
                               ProjectedEdgeEnds const& ends, UV (&dirs)[2], bool* found);
 
-// Whether the projected edge runs along the target edge before the point or beyond it, for more than two tolerances.
+// Whether the projected edge runs along the target edge before the point or beyond it.
 bool edgePartlyCoincidesWithTargetEdge(Edge const* projectedEdge, Edge const* targetEdge, double param,
                                        EdgePnt const& pnt, bool isBefore, TessEpsCntrl const& tols);
 

@@ -200,23 +200,24 @@ static Owner<Geometry> makeHippedRoof(double width, double rise) {
                      {{0, 1, 4}, {1, 2, 4}, {2, 3, 4}, {3, 0, 4}});
 }
 
-// As rounding moves them. The roof rises by 45 degrees.
+// As rounding moves them.
 TEST(SewShell, fitsWallsWhoseCornersLieBesideHips) {
-  Owner<Geometry> const roof = makeHippedRoof(4, 2);
   struct Case {
     char const* name;
     std::vector<UV> plan;
     double volume;
+    double rise = 2;  // of the roof: 45 degrees
   };
   for (Case const& c :
        {Case{"within the tolerance", {{0, 4.5e-5}, {2, 0}, {2, 2}, {0, 2}}, 28.0 / 3},
         Case{"hardly farther", {{0, 6e-5}, {2, 0}, {2, 2}, {0, 2}}, 28.0 / 3},
+        Case{"hardly farther, under a steep roof", {{0, 5.2e-5}, {2, 0}, {2, 2}, {0, 2}}, 44.0 / 3, 4},
         Case{"of a wall nearly along one", {{0.75, 0.75001}, {0, -2e-4}, {0.25, -0.25}, {1, 0.5}}, 27.0 / 32},
         Case{"on both sides, at a mitred end", {{0, 1e-4}, {2, 0}, {1.5, 0.5}, {0.5, 0.4999}}, 5.0 / 3}}) {
     for (bool const isSecond : {false, true}) {
       SCOPED_TRACE(std::string(c.name) + (isSecond ? ", second way" : ""));
       BodyToSew body(1, makeWall(c.plan));
-      EXPECT_EQ(sewTopEitherWay(isSecond, body, *roof), ERR_SUCCESS);
+      EXPECT_EQ(sewTopEitherWay(isSecond, body, *makeHippedRoof(4, c.rise)), ERR_SUCCESS);
       expectSolid(*body.m_geom, c.volume, 1e-3);
     }
   }
