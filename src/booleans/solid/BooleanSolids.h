@@ -20,9 +20,9 @@ Err booleanSolidsCopySecondOperand(Geometry* pGeom0, Geometry const* pGeom1, Boo
                                    crs::Map<int, AbsorbedTags>* pAbsorbedTags = nullptr, bool* pGeom0Changed = nullptr,
                                    bool* pResultInverted = nullptr);
 
-// The same, but the faces and edges of the second operand are moved into the first and keep their tags. So it has to be built
-// with the first one's generator: tags of another may occur twice, and that one no longer leads to the body. The second operand
-// is empty from then on, whatever the outcome.
+// The same, but the faces and edges of the second operand are moved into the first and keep their tags. So build it with the
+// first one's generator. With another, tags may occur twice, and that generator no longer leads to the body's faces. The second
+// operand is empty from then on, whatever the outcome.
 Err booleanSolidsAbsorbSecondOperand(Geometry* pGeom0, Geometry* pGeom1, BooleanType opType,
                                      BooleanOptionsAbsorb const& options, bool bGeom0Inverted, bool bGeom1Inverted,
                                      crs::Map<int, AbsorbedTags>* pAbsorbedTags = nullptr,
