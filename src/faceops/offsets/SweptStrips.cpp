@@ -43,13 +43,12 @@ SweptStrips::Meeting SweptStrips::findMeeting(Side const& side, Side const& next
   if (side.m_distance + next.m_distance < 0) meeting.m_turn *= -1;
 
   // Where a line goes on as an arc, they meet equally far on either side. The one that has moved farther runs on.
-  bool const runsOn = std::abs(side.m_distance) > std::abs(next.m_distance);
+  XYZ const ahead = std::abs(side.m_distance) > std::abs(next.m_distance) ? dir : -dir;
   XYZ corner, place;
   m_plane.evaluate(side.m_edge.back(), corner);
   double param, nextParam;
-  if (!intersectCurvesNearPnt(side.m_offset, next.m_offset,
-                              corner + dir * (runsOn ? TessDefaults::VertexEps : -TessDefaults::VertexEps), place,
-                              &param, &nextParam, /*withinBounds1=*/false, /*withinBounds2=*/false))
+  if (!intersectCurvesNearPnt(side.m_offset, next.m_offset, corner + ahead * TessDefaults::VertexEps, place, &param,
+                              &nextParam, /*withinBounds1=*/false, /*withinBounds2=*/false))
     return meeting;
   bool const isOvertaken = param < side.m_start || nextParam > next.m_end;
   if (isOvertaken && vecDot(dir, nextDir) > 0) {
@@ -65,6 +64,9 @@ SweptStrips::Meeting SweptStrips::findMeeting(Side const& side, Side const& next
     double const farther = std::max(std::abs(side.m_distance), std::abs(next.m_distance));
     if (bend < BEND_OF_SHORT_SIDES && bend * farther < MOST_OVERLAP) return meeting;
   }
+  if (gap >= TessDefaults::ShortCurveTol && std::abs(turn) < SLIGHT_BEND && vecDot(dir, nextDir) > 0)
+    (void)m_plane.projectPntToSurf((start + end) * 0.5 - ahead * TessDefaults::ShortCurveTol,
+                                   meeting.m_besideStep.emplace());
   meeting.m_beyond = param - side.m_end;
   meeting.m_before = next.m_start - nextParam;
   double const farthest = FARTHEST_MEETING_OVER_GAP * gap;
@@ -102,14 +104,20 @@ bool SweptStrips::leave(OwnerArr<CurveLoop>* loops, bool mayLeaveLess) const {
     UVPolygon const polygon = makePolygon(*(*loops)[i], m_plane);
     UV pnt;
     auto const holdsPnt = [&](UVPolygon const& other) { return countTurns(other, pnt) != 0; };
-    if (findPointInPoly(polygon, pnt) ||
-        !isLeft(holdsPnt(m_outline), std::any_of(most.begin(), most.end(), holdsPnt))) {
+    auto const isPntLeft = [&] { return isLeft(holdsPnt(m_outline), std::any_of(most.begin(), most.end(), holdsPnt)); };
+    if (findPointInPoly(polygon, pnt) || !isPntLeft()) {
       loops->remove(i);
       continue;
     }
     // Trimming may have lost a side beside a gap. Neighbours may cross a second time, so close to each other that the area
     // doesn't tell.
     if ((*loops)[i]->isOpen() || polygonSelfIntersects(polygon)) return false;
+    // It may have taken the other one of two meetings. In a large outline the area doesn't tell that either.
+    for (Meeting const& meeting : m_meetings) {
+      if (!meeting.m_besideStep) continue;
+      pnt = *meeting.m_besideStep;
+      if (holdsPnt(polygon) && !isPntLeft()) return false;
+    }
     polygons.push_back({polygon, LOOP});
   }
   mayLeaveLess &= !loops->empty();

@@ -1,6 +1,8 @@
 // What the sides of an outline leave of it when they move: all places that no side has passed.
 #pragma once
 
+#include <optional>
+
 #include "curves/loops/CurveLoop.h"
 #include "faceops/offsets/OffsetPolygons.h"
 
@@ -41,6 +43,8 @@ class SweptStrips {
     double m_beyond = 0, m_before = 0;
     int m_turn = 0;        // 1 where the strips overlap, -1 where there is a gap, 0 where the outline goes straight on
     bool m_isFar = false;  // too far for the gap between the curves to be closed there
+    // Where the outline goes straight on: a place at the corner that only the side which has moved farther has passed.
+    std::optional<UV> m_besideStep = {};
   };
   Meeting findMeeting(Side const& side, Side const& next) const;
 

@@ -301,6 +301,16 @@ TEST(SplitFaceByOffsettingSideFacesTest, RoundSidesThatLeaveTheirNeighbours) {
   church.move({3, 4, 5}, 1);
   church.expectAreas(80 + 8 * PI - 46.0121, 46.0121, 1e-2);
 
+  // The offset curves meet equally far on either side of the corner. The strip ends at the corner or beyond, not before.
+  for (int side : {2, 4}) {
+    SCOPED_TRACE(side);
+    double const angle = std::acos(1 - 0.05 / 4), beyond = 8 * (angle - std::sin(angle) * std::cos(angle));
+    double const strip = 10 * 0.05 + beyond / 2;
+    Splitter chapel(extrude({&apse}), 0, /*computeNow=*/true);
+    chapel.move({side}, 0.05);
+    chapel.expectAreas(strip, 80 + 8 * PI - strip, beyond / 2 + 1e-3);
+  }
+
   double const corner = std::atan2(3, 4), area = 2 * (25 * (PI - corner) + 12);
   CurveLoop circles(/*open=*/false);
   circles.append(makeArc(XYZ(4, 0, 0), 5, corner - PI, PI - corner));
