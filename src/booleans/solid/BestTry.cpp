@@ -7,12 +7,16 @@
 // 3. As the first, but before that the whole second operand is moved, so that the axes of two pipes of one radius meet. Other faces
 //    may no longer fit then.
 // 4. Faces that don't fit into one plane, but are flush where both reach, count as lying in one.
+// 5. Faces that all but touch a cylindrical one, or all but lie on its cylinder, are moved so that they do, and then those that are
+//    nearly flush. Such faces are the only reason for this try, and none for the others. With them even a Boolean that succeeds may
+//    give an invalid body, so the first try has to give a sound one as well.
 //
 // In all of them a corner that lies all but on the other operand takes the place of a crossing beside it.
 //
 // Each is the ordinary Boolean, made on a copy first. The first of them that gives a sound body is made on the operands; the
 // others leave no trace in these, in the generator or in the reports.
 #include <algorithm>
+#include <vector>
 
 #include "basalt/diagnostics/DbgReportHold.h"
 #include "basalt/diagnostics/Reports.h"
@@ -29,16 +33,20 @@ static char const A_SOURCE[] = "BooleanController";
 
 Err BooleanController::buildResultOfBestTry() {
   DbgReportHold firstReports;
+  m_allButTouches = hasNearlyTouchingFaces();
   Err err = findVertices(/*transverseTest=*/false, /*foundTransverse=*/nullptr);
-  // With such corners the loops may turn out wrong only when all is built, which can't be undone.
-  if (!err && m_corners.areFound) err = rehearseOnCopy(&BooleanController::findVerticesAnew);
+  // With such corners or faces the loops may turn out wrong only when all is built, which can't be undone.
+  if (!err && (m_corners.areFound || m_allButTouches)) err = rehearseOnCopy(&BooleanController::findVerticesAnew);
   if (!err) err = buildFromVertices();
   if (!err || err == ERR_TOPOLOGY || undoTry()) return err;
+  std::vector<Err (BooleanController::*)()> tries;
   XYZ gap;
-  if (!m_corners.areFound && !m_clustersFailed && !hasLeaningFaces() && !findGapOfPipes(&gap)) return err;
+  if (m_corners.areFound || m_clustersFailed || hasLeaningFaces() || findGapOfPipes(&gap))
+    tries = {&BooleanController::joinFlushFaces, &BooleanController::lookCloser, &BooleanController::joinPipes,
+             &BooleanController::takeFlushFacesAsOne};
+  if (m_allButTouches) tries.push_back(&BooleanController::joinTouchingFaces);
 
-  for (auto const start : {&BooleanController::joinFlushFaces, &BooleanController::lookCloser,
-                           &BooleanController::joinPipes, &BooleanController::takeFlushFacesAsOne}) {
+  for (auto const start : tries) {
     DbgReportHold reports;
     Err const rehearsalErr = rehearseOnCopy(start);
     reports.drop();
@@ -55,17 +63,22 @@ Err BooleanController::findVerticesAnew() {
   return findVertices(/*transverseTest=*/false, /*foundTransverse=*/nullptr);
 }
 
-Err BooleanController::joinFlushFaces() { return bringTogether(/*pipesFirst=*/false); }
+Err BooleanController::joinFlushFaces() { return bringTogether(/*moveFirst=*/nullptr) ? ERR_FAILURE : lookCloser(); }
 
-Err BooleanController::joinPipes() { return bringTogether(/*pipesFirst=*/true); }
+Err BooleanController::joinPipes() { return bringTogether(&BooleanController::movePipes) ? ERR_FAILURE : lookCloser(); }
 
-Err BooleanController::bringTogether(bool pipesFirst) {
+// At flat angles, a face that touches would count as one that cuts, if this try looked closer.
+Err BooleanController::joinTouchingFaces() {
+  return bringTogether(&BooleanController::moveTouchingFaces) ? ERR_FAILURE : takeCorners();
+}
+
+Err BooleanController::bringTogether(Err (BooleanController::*moveFirst)()) {
   if (m_mode == BcoNearbyCopy && bringInAllOfGeom1()) return ERR_FAILURE;
-  if (pipesFirst && movePipes()) return ERR_FAILURE;
+  if (moveFirst && (this->*moveFirst)()) return ERR_FAILURE;
   Err const err = moveFlushFaces();
-  if (err && !(pipesFirst && err == ERR_NOT_APPLICABLE)) return err;
+  if (err && !(moveFirst && err == ERR_NOT_APPLICABLE)) return err;
   m_mode = BcoAbsorb;  // the second operand is no longer as it was given
-  return measureAgain() ? ERR_FAILURE : lookCloser();
+  return measureAgain();
 }
 
 // Corners that were rounded one by one to four decimals of a foot are that far apart. Rounding to millimetres leaves gaps that no
@@ -110,7 +123,7 @@ Err BooleanController::undoTry() {
   return ERR_SUCCESS;
 }
 
-Err BooleanController::rehearseOnCopy(Err (BooleanController::*start)()) const {
+Err BooleanController::rehearseOnCopy(Err (BooleanController::*start)()) {
   LocalGeomGenerator generator;  // the operand's own one would remember what a refused Boolean has made
   GeomCopyData::FaceMap faces;
   GeomCopyData::EdgeMap edges;
@@ -125,7 +138,9 @@ Err BooleanController::rehearseOnCopy(Err (BooleanController::*start)()) const {
   BooleanController rehearsal(*this);
   rehearsal.moveToCopy(copy.get(), faces, edges);
   DbgReportHold reports;
-  if ((rehearsal.*start)() || rehearsal.rehearse()) return ERR_FAILURE;
+  Err const err = (rehearsal.*start)() || rehearsal.rehearse() ? ERR_FAILURE : ERR_SUCCESS;
+  m_clustersFailed = rehearsal.m_clustersFailed;
+  if (err) return err;
   reports.drop();  // they will come again
   return ERR_SUCCESS;
 }
@@ -134,8 +149,8 @@ Err BooleanController::rehearse() {
   bool isPlausible;
   if (buildFromVertices() || finishResult(/*absorbedTags=*/nullptr) || validateResult(&isPlausible) || !isPlausible)
     return ERR_FAILURE;
-  bool const isFirstTry = !m_corners.areTaken;
-  if (isFirstTry || geomIsEmpty(m_pGeom0) || (m_geomOpen[0] ? isSoundShell(*m_pGeom0) : isSoundSolid(*m_pGeom0)))
+  bool const mustBeSound = m_corners.areTaken || m_allButTouches;
+  if (!mustBeSound || geomIsEmpty(m_pGeom0) || (m_geomOpen[0] ? isSoundShell(*m_pGeom0) : isSoundSolid(*m_pGeom0)))
     return ERR_SUCCESS;
   return A_FAIL(ERR_FAILURE, 5, "The result is invalid.");
 }

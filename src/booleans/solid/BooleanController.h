@@ -87,6 +87,7 @@ class BooleanController {
   // See BestTry.cpp.
   GrazingCorners m_corners;
   bool m_clustersFailed = false;
+  bool m_allButTouches = false;    // faces of one operand do so with cylindrical ones of the other
   bool m_joinsFlushFaces = false;  // planar faces that are nearly flush count as lying in one plane
 
   struct Split {
@@ -294,7 +295,8 @@ class BooleanController {
   Err joinFlushFaces();
   Err lookCloser();
   Err joinPipes();
-  Err bringTogether(bool pipesFirst);
+  Err joinTouchingFaces();
+  Err bringTogether(Err (BooleanController::*moveFirst)());
   Err takeFlushFacesAsOne();
   Err takeCorners();
   Err buildFromVertices();
@@ -304,7 +306,7 @@ class BooleanController {
   void removeIntEdges();
 
   // Whether the Boolean succeeds that begins with this function.
-  Err rehearseOnCopy(Err (BooleanController::*start)()) const;
+  Err rehearseOnCopy(Err (BooleanController::*start)());
   void moveToCopy(Geometry* copy, crs::Map<Face const*, Face*> const& faces,
                   crs::Map<GEdgeBase const*, GEdgeBase*> const& edges);
   Err rehearse();
@@ -314,6 +316,8 @@ class BooleanController {
   Err moveFlushFaces();  // ERR_NOT_APPLICABLE: there are none
   bool findGapOfPipes(XYZ* gap) const;
   Err movePipes();  // ERR_NOT_APPLICABLE: there are none
+  bool hasNearlyTouchingFaces() const;
+  Err moveTouchingFaces();  // ERR_NOT_APPLICABLE: there are none
   Err bringInAllOfGeom1();
   Err measureAgain();
 

@@ -52,8 +52,11 @@ bool areFacesNearlyFlush(Face const* first, Face const* second, double tol, bool
 
 bool fitsIntoPlaneOf(Face const* face, Face const* other, double tol) {
   Plane const* const plane = surfaceCast<Plane>(other->getSurface());
-  if (!plane) return false;
-  Interval const reach = findReach(face, plane->getOrigin(), plane->getNorm());
+  return plane && fitsIntoPlane(face, *plane, tol);
+}
+
+bool fitsIntoPlane(Face const* face, Plane const& plane, double tol) {
+  Interval const reach = findReach(face, plane.getOrigin(), plane.getNorm());
   return -tol <= reach.m_lo && reach.m_hi <= tol;
 }
 

@@ -4,12 +4,14 @@
 #include "basalt/geometry/XYZ.h"
 
 class Face;
+class Plane;
 
 // Whether both are planar, and parallel to within a tenth of a degree, and their planes stay within the tolerance of each other as
 // far as both faces reach. lookTheSameWay: whether their normals do.
 bool areFacesNearlyFlush(Face const* first, Face const* second, double tol, bool* lookTheSameWay);
 
-// Whether the face lies within the tolerance of the plane of the other one.
+// Whether the face lies within the tolerance of the plane, or of that of the other face.
+bool fitsIntoPlane(Face const* face, Plane const& plane, double tol);
 bool fitsIntoPlaneOf(Face const* face, Face const* other, double tol);
 
 // Whether the point lies within the distance of the face.

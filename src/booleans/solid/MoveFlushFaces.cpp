@@ -7,11 +7,11 @@
 #include "booleans/solid/FindOutline.h"
 #include "booleans/solid/FlushFaces.h"
 #include "booleans/solid/MoveFace.h"
+#include "booleans/solid/SlidingCorners.h"
 #include "geomops/offset/RefineGeometry.h"
 #include "surfaces/SurfaceCast.h"
 #include "surfaces/analytic/Plane.h"
 #include "topology/faces/Face.h"
-#include "topology/loops/EdgeLoopIter.h"
 
 namespace {
 
@@ -45,42 +45,6 @@ bool areLeaning(PlanarFace const& a, PlanarFace const& b, double maxGap) {
   return DOUBLE_EPS < gap && gap <= maxGap;
 }
 
-void moveIntoPlane(Face* face, Plane const& target) {
-  Plane const& own = *surfaceCast<Plane>(face->getSurface());
-  XYZ const normal = target.getNorm() * (vecDot(target.getNorm(), own.getNorm()) < 0 ? -1 : 1);
-  XYZ x, y;
-  vecDecompose(own.getXDir(), normal, /*along=*/nullptr, x);
-  vecCross(normal, x, y);
-  if (vecDot(y, own.getYDir()) < 0) y = -y;
-  moveFace(face, Owner<Surface>(new Plane(x, y, normal, target.projectPntToPlane(own.getOrigin()))));
-}
-
-// Of a face that moves into the plane of another one.
-struct Corner {
-  Edge const* edge;
-  int end;
-  XYZ before;
-  Face const* other;
-};
-
-void addCorners(Face const* face, Face const* other, std::vector<Corner>* corners) {
-  for (ConstEdgeLoopIter it(face); !it.isDone(); it.increment())
-    for (int end : {0, 1}) {
-      XYZ pnt;
-      if (!it.data()->evalxyz(end, pnt, nullptr, nullptr)) corners->push_back({it.data(), end, pnt, other});
-    }
-}
-
-// Where a neighbour meets the moved face at a flat angle, as in a strip that tapers, their corner slides along it.
-// That does no harm on the other face, if one of the bodies still reaches the old place.
-bool hasSlidAway(Corner const& corner, BooleanController const& controller, double maxGap) {
-  XYZ after;
-  if (corner.edge->evalxyz(corner.end, after, nullptr, nullptr)) return true;
-  if (vecDist(corner.before, after) <= 2 * maxGap) return false;
-  return !isPntNearFace(after, *corner.other, maxGap) ||
-         !(controller.isPntNearGeom(corner.before, 0, maxGap) || controller.isPntNearGeom(corner.before, 1, maxGap));
-}
-
 }
 
 bool BooleanController::hasLeaningFaces() const {
@@ -105,7 +69,7 @@ Err BooleanController::moveFlushFaces() {
 
   double const maxGap = getMaxTrace();
   Arr<Face*> moved;
-  std::vector<Corner> corners;
+  SlidingCorners corners;
   for (size_t i = 0; i < faces.size(); ++i)
     for (size_t j = i + 1; j < faces.size(); ++j) {
       Face *const large = faces[i].face, *const small = faces[j].face;
@@ -113,13 +77,12 @@ Err BooleanController::moveFlushFaces() {
       if (!mayBeFlush(faces[i], faces[j], maxGap) || !fitsIntoPlaneOf(small, large, maxGap)) continue;
       faces[j].isSettled = true;
       if (fitsIntoPlaneOf(small, large, DOUBLE_EPS)) continue;
-      addCorners(small, large, &corners);
+      corners.add(small, large);
       moveIntoPlane(small, *surfaceCast<Plane>(large->getSurface()));
       moved.append(small);
       if (faces[j].operand == 0) m_geom0Changed = true;
     }
   if (moved.empty()) return ERR_NOT_APPLICABLE;
   if (refineGeometry(m_pGeom0, /*facesToRefine=*/nullptr, &moved, /*validate=*/false)) return ERR_FAILURE;
-  auto const slides = [&](Corner const& corner) { return hasSlidAway(corner, *this, maxGap); };
-  return std::any_of(corners.begin(), corners.end(), slides) ? ERR_FAILURE : ERR_SUCCESS;
+  return corners.haveSlidAway(*this, maxGap) ? ERR_FAILURE : ERR_SUCCESS;
 }

@@ -442,6 +442,51 @@ TEST(BooleanSolidsTest, BodiesThatWereMeantToFit) {
   }
 }
 
+// Rounding has left them a trace apart, or let them cross.
+TEST(BooleanSolidsTest, RoundBodiesThatWereMeantToTouch) {
+  struct {
+    char const *name, *first, *second;
+    BooleanType type;
+    Measures result;
+  } const cases[] = {
+      {"a column as thick as its wall",
+       "box 0 -0.5 0 10 0.5 9",
+       "cylinder 5 0.000002 0 0 0 1 1 0 0 0.5 10",
+       BtUnion,
+       {90 + PI / 4, 218 + PI, 9, 24}},
+      {"the round end of a slot, whose other part ends at its axis",
+       "difference box -5 -5 0 5 5 1 prism 0 0 3 4 line 0.00001 -0.49999 -1 line 3 -0.5 -1 line 3 0.5 -1 "
+       "line 0 0.50001 -1",
+       "cylinder 0 0 -1 0 0 1 1 0 0 0.5 3",
+       BtDifference,
+       {97 - PI / 8, 241 + PI / 4, 11, 27}},
+      {"a block as wide as the column under it",
+       "cylinder -80.7648 -74.0847 0 0 0 1 1 0 0 1 9",
+       "prism 0 0 1 4 line -79.7231 -75.0412 9 line -79.8083 -73.043 9 line -81.8065 -73.1282 9 "
+       "line -81.7213 -75.1264 9",
+       BtUnion,
+       {4 + 9 * PI, 16 + 18 * PI, 9, 26}},
+      {"a column at a rounded corner",
+       "cylinder 0.99999 1.00001 0 0 0 1 1 0 0 1 3",
+       "prism 0 0 1 5 arc 0 1 0 0.29289 0.29289 0 line 1 0 0 line 5 0 0 line 5 5 0 line 0 5 0",
+       BtUnion,
+       {24 + 2.25 * PI, 66 + 5 * PI, 9, 20}},
+      {"a panel in the opening of a curved wall",
+       "difference prism 0 0 9 4 line 5 0 0 arc 6 0 0 4.24264 4.24264 0 line 0 6 0 arc 0 5 0 3.53553 3.53553 0 "
+       "prism 0 0 5 4 line 3.4641 2 2 arc 6.06218 3.5 2 4.94975 4.94975 2 line 3.5 6.06218 2 "
+       "arc 2 3.4641 2 2.82843 2.82843 2",
+       "prism 0 0 5 4 line 4.33013 2.5 2 arc 5.19615 3 2 4.24264 4.24264 2 line 3 5.19615 2 "
+       "arc 2.5 4.33013 2 3.53553 3.53553 2",
+       BtUnion,
+       {24.75 * PI, 18 + 55 * PI, 8, 20}}};
+  for (auto const& c : cases) {
+    SCOPED_TRACE(c.name);
+    TaggedSolid solid = makeSolid(c.first);
+    ASSERT_EQ(run(solid, makeSolid(c.second), c.type), ERR_SUCCESS);
+    expectSolid(*solid.m_geom, c.result);
+  }
+}
+
 // No trace can be followed there.
 TEST(BooleanSolidsTest, SurfacesThatTouchAllAlongACurve) {
   struct {

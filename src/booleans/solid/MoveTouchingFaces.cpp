@@ -1,0 +1,223 @@
+// Faces that were meant to touch a cylindrical face of the other operand, but are off by a trace. A plane would cross the cylinder
+// in two lines that are all but one, or in none, and two cylinders that are all but one would meet anywhere.
+//
+// So cylindrical faces take over the other's cylinder. Then planar ones move so that they touch it, or lead through its axis.
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+#include "basalt/Vectors.h"
+#include "booleans/solid/BooleanController.h"
+#include "booleans/solid/FindOutline.h"
+#include "booleans/solid/FlushFaces.h"
+#include "booleans/solid/MoveFace.h"
+#include "booleans/solid/SlidingCorners.h"
+#include "geomops/offset/RefineGeometry.h"
+#include "intersection/edgeCrossings/EdgePredicates.h"
+#include "surfaces/SurfaceCast.h"
+#include "surfaces/analytic/CylSurf.h"
+#include "surfaces/analytic/Plane.h"
+#include "topology/faces/Face.h"
+#include "topology/loops/EdgeLoopIter.h"
+
+namespace {
+
+struct BoxedFace {
+  Face* face;
+  Outline const* box;
+};
+
+struct Contact {
+  BoxedFace face;
+  Face* round;  // of the other operand, and cylindrical
+  int operand;  // of the first
+  double gap = 0;
+  double height = 0;  // of the axis above the plane, where they touch
+};
+
+CylSurf const* getCylinder(Face const* face) { return surfaceCast<CylSurf>(face->getSurface()); }
+
+// As far as the face reaches: the cylinders of short arcs through rounded points may differ a lot.
+double findGapToCylinder(Face const* face, CylSurf const& cylinder) {
+  double gap = 0;
+  for (ConstEdgeLoopIter it(face); !it.isDone(); it.increment())
+    for (int i = 0; i < it.data()->numPnts(); ++i) {
+      XYZ pnt, across;
+      if (it.data()->getEdgePntXyz(i, it.data()->getSide(face), pnt)) continue;
+      vecDecompose(pnt - cylinder.getCenter(), cylinder.getAxis(), /*along=*/nullptr, across);
+      gap = std::max(gap, std::abs(across.length() - cylinder.getRadius()));
+    }
+  return gap;
+}
+
+// Finds the gap and the height of a planar face. False: it is nowhere near the line in which it would touch.
+bool measurePlanarContact(Contact* contact, double maxGap) {
+  Plane const& plane = *surfaceCast<Plane>(contact->face.face->getSurface());
+  CylSurf const& cylinder = *getCylinder(contact->round);
+  Envelope reach;
+  if (contact->round->getEnvelope(&reach)) return false;
+  XYZ const normal = plane.getNorm(), centre = cylinder.getCenter(), axis = cylinder.getAxis();
+  for (double const height : {0.0, cylinder.getRadius(), -cylinder.getRadius()}) {
+    Outline line;
+    contact->gap = 0;
+    contact->height = height;
+    for (int end : {0, 1}) {
+      XYZ const pnt = centre + axis * reach[end][1] - normal * height;
+      contact->gap = std::max(contact->gap, std::abs(vecDot(pnt - plane.getOrigin(), normal)));
+      line.addPoint(pnt);
+    }
+    if (contact->gap <= maxGap && contact->face.box->intersects(line, maxGap)) return true;
+  }
+  return false;
+}
+
+bool measureContact(Contact* contact, double maxGap) {
+  if (contact->face.face->isPlanar()) return measurePlanarContact(contact, maxGap);
+  contact->gap = findGapToCylinder(contact->face.face, *getCylinder(contact->round));
+  return contact->gap <= maxGap;
+}
+
+// Exact contacts as well.
+std::vector<Contact> findContacts(BooleanController const& controller, double maxGap) {
+  std::vector<BoxedFace> near[2];
+  for (int operand : {0, 1})
+    for (Face* face : operand == 0 ? controller.m_geom0Faces : controller.m_geom1Faces) {
+      Outline const* const box = findOutline(controller.m_faceOutlines, face);
+      if (!box || !box->intersects(controller.m_outlines[1 - operand], maxGap)) continue;
+      if (face->isPlanar() || getCylinder(face)) near[operand].push_back({face, box});
+    }
+  std::vector<Contact> contacts;
+  for (int operand : {0, 1})
+    for (BoxedFace const& round : near[1 - operand]) {
+      if (round.face->isPlanar()) continue;
+      for (BoxedFace const& face : near[operand]) {
+        Contact contact{face, round.face, operand};
+        if (face.box->intersects(*round.box, maxGap) && measureContact(&contact, maxGap)) contacts.push_back(contact);
+      }
+    }
+  return contacts;
+}
+
+// As a rounded corner does.
+bool runsSmoothlyIntoPlane(Face const* face) {
+  for (ConstEdgeLoopIter it(face); !it.isDone(); it.increment()) {
+    Face const* const other = it.data()->getOtherFace(face);
+    if (other && other->isPlanar() && edgeFacesAreTangent(it.data(), TENTH_DEGREE, /*ignoreOrientation=*/true))
+      return true;
+  }
+  return false;
+}
+
+// Planar faces follow the cylindrical ones. Of two of these the one that fits better moves, but rather a column than a rounded
+// corner: where that runs into the sides, its edges would lose their places.
+void sortByTurn(std::vector<Contact>* contacts) {
+  auto const getTurn = [](Contact const& contact) {
+    Face const* const face = contact.face.face;
+    return face->isPlanar() ? std::pair(2, 0.0) : std::pair(runsSmoothlyIntoPlane(face) ? 1 : 0, contact.gap);
+  };
+  std::stable_sort(contacts->begin(), contacts->end(),
+                   [&](Contact const& a, Contact const& b) { return getTurn(a) < getTurn(b); });
+}
+
+void moveOntoCylinder(Face* face, CylSurf const& target) {
+  CylSurf const& own = *getCylinder(face);
+  XYZ const axis = target.getAxis() * (vecDot(target.getAxis(), own.getAxis()) < 0 ? -1 : 1);
+  XYZ x, y, along;
+  vecDecompose(own.getXDirProperty(), axis, /*along=*/nullptr, x);
+  (void)x.unit();
+  vecCross(axis, x, y);
+  vecDecompose(own.getCenter() - target.getCenter(), axis, along);
+  Owner<CylSurf> surface = target.copy(/*copyEnvelope=*/false);
+  surface->setVecs(x, own.isRightHanded() ? y : -y, axis, target.getCenter() + along);
+  surface->setOrientFlag(own.getOrientFlag());
+  moveFace(face, std::move(surface));
+}
+
+class TouchingFaceMover {
+ public:
+  TouchingFaceMover(BooleanController& controller, double maxGap) : m_controller(controller), m_maxGap(maxGap) {}
+
+  Err run() {
+    std::vector<Contact> contacts = findContacts(m_controller, m_maxGap);
+    sortByTurn(&contacts);
+    for (Contact& contact : contacts) {
+      if (!measureContact(&contact, m_maxGap)) continue;  // since others have moved
+      addRefined(contact.round);  // its rim may be off by less than a trace, and would be crossed twice
+      if (m_moved.find(contact.face.face) >= 0) continue;
+      if (contact.face.face->isPlanar()) {
+        movePlane(contact);
+      } else if (contact.gap > DOUBLE_EPS) {
+        moveCylinder(contact);
+      }
+    }
+    if (m_moved.empty()) return ERR_NOT_APPLICABLE;
+    for (Face* face : m_moved) addRefined(face);
+    if (refineGeometry(m_controller.m_pGeom0, &m_refined, &m_moved, /*validate=*/false)) return ERR_FAILURE;
+    return m_corners.haveSlidAway(m_controller, m_maxGap) ? ERR_FAILURE : ERR_SUCCESS;
+  }
+
+ private:
+  void addRefined(Face* face) {
+    if (m_refined.find(face) < 0) m_refined.append(face);
+  }
+
+  void noteMove(Face* face, Contact const& contact) {
+    m_corners.add(face, contact.round);
+    m_moved.append(face);
+    if (contact.operand == 0) m_controller.m_geom0Changed = true;
+  }
+
+  // With all others on it, such as the other half of a column.
+  void moveCylinder(Contact const& contact) {
+    CylSurf const& own = *getCylinder(contact.face.face);
+    CylSurf const& target = *getCylinder(contact.round);
+    Arr<Face*> parts;
+    for (Face* face : contact.operand == 0 ? m_controller.m_geom0Faces : m_controller.m_geom1Faces) {
+      if (!getCylinder(face) || findGapToCylinder(face, own) > DOUBLE_EPS) continue;
+      if (findGapToCylinder(face, target) > m_maxGap) return;
+      parts.append(face);
+    }
+    for (Face* part : parts) {
+      noteMove(part, contact);
+      moveOntoCylinder(part, target);
+    }
+  }
+
+  // Square to the directions of the cylinder if it can, so that they touch along its seam, else to the plane that was moved
+  // before. That goes for planes that touch exactly, too: they would no longer be square to others.
+  void movePlane(Contact const& contact) {
+    Face* const face = contact.face.face;
+    CylSurf const& cylinder = *getCylinder(contact.round);
+    XYZ const normal = surfaceCast<Plane>(face->getSurface())->getNorm(), axis = cylinder.getAxis();
+    XYZ besideLast;
+    vecCross(axis, m_lastNormal, besideLast);
+    for (XYZ const& dir : {cylinder.getXDirProperty(), cylinder.getYDirProperty(), m_lastNormal, besideLast, normal}) {
+      XYZ across;
+      vecDecompose(dir, axis, /*along=*/nullptr, across);
+      if (across.unit() || !vecsAreParallelApprox(across, normal)) continue;
+      if (vecDot(across, normal) < 0) across = -across;
+      Plane const target(across, cylinder.getCenter() - across * contact.height);
+      if (!fitsIntoPlane(face, target, m_maxGap)) continue;
+      noteMove(face, contact);
+      moveIntoPlane(face, target);
+      m_lastNormal = across;
+      return;
+    }
+  }
+
+  BooleanController& m_controller;
+  double const m_maxGap;
+  Arr<Face*> m_moved;
+  Arr<Face*> m_refined;  // the vertices and edges around them are found anew
+  SlidingCorners m_corners;
+  XYZ m_lastNormal;
+};
+
+}
+
+bool BooleanController::hasNearlyTouchingFaces() const {
+  std::vector<Contact> const contacts = findContacts(*this, getMaxTrace());
+  return std::any_of(contacts.begin(), contacts.end(), [](Contact const& c) { return c.gap > DOUBLE_EPS; });
+}
+
+Err BooleanController::moveTouchingFaces() { return TouchingFaceMover(*this, getMaxTrace()).run(); }
