@@ -7,9 +7,9 @@
 // 3. As the first, but before that the whole second operand is moved, so that the axes of two pipes of one radius meet. Other faces
 //    may no longer fit then.
 // 4. Faces that don't fit into one plane, but are flush where both reach, count as lying in one.
-// 5. Faces that all but touch a cylindrical one, or all but lie on its cylinder, are moved so that they do, and then those that are
-//    nearly flush. Such faces are the only reason for this try, and none for the others. With them even a Boolean that succeeds may
-//    give an invalid body, so the first try has to give a sound one as well.
+// 5. Faces that all but touch a cylindrical one, lie on its cylinder or lead through its axis are moved so that they do, and then
+//    those that are nearly flush. Such faces are the only reason for this try, and none for the others. With them even a Boolean
+//    that succeeds may give an invalid body, so the first try mustn't spoil sound operands.
 //
 // In all of them a corner that lies all but on the other operand takes the place of a crossing beside it.
 //
@@ -141,6 +141,9 @@ Err BooleanController::rehearseOnCopy(Err (BooleanController::*start)()) {
   Err const err = (rehearsal.*start)() || rehearsal.rehearse() ? ERR_FAILURE : ERR_SUCCESS;
   m_clustersFailed = rehearsal.m_clustersFailed;
   if (err) return err;
+  // Faults that the operands had before are no reason to refuse.
+  if (m_allButTouches && !isSoundShell(*copy) && isSoundShell(*m_pGeom0))
+    return A_FAIL(ERR_FAILURE, 5, "The result is invalid.");
   reports.drop();  // they will come again
   return ERR_SUCCESS;
 }
@@ -149,8 +152,8 @@ Err BooleanController::rehearse() {
   bool isPlausible;
   if (buildFromVertices() || finishResult(/*absorbedTags=*/nullptr) || validateResult(&isPlausible) || !isPlausible)
     return ERR_FAILURE;
-  bool const mustBeSound = m_corners.areTaken || m_allButTouches;
-  if (!mustBeSound || geomIsEmpty(m_pGeom0) || (m_geomOpen[0] ? isSoundShell(*m_pGeom0) : isSoundSolid(*m_pGeom0)))
+  bool const isFirstTry = !m_corners.areTaken;
+  if (isFirstTry || geomIsEmpty(m_pGeom0) || (m_geomOpen[0] ? isSoundShell(*m_pGeom0) : isSoundSolid(*m_pGeom0)))
     return ERR_SUCCESS;
   return A_FAIL(ERR_FAILURE, 5, "The result is invalid.");
 }

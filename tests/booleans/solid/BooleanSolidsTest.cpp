@@ -487,6 +487,16 @@ TEST(BooleanSolidsTest, RoundBodiesThatWereMeantToTouch) {
   }
 }
 
+// The result is checked there, but for what was wrong before: here a part whose outline crosses itself.
+TEST(BooleanSolidsTest, AFaultElsewhereDoesNoHarmWhereRoundBodiesAllButTouch) {
+  TaggedSolid wall =
+      makeSolid("union box 0 -0.5 0 10 0.5 9 prism 0 0 1 4 line 20 0 0 line 21 0 0 line 20 1 0 line 21 1 0");
+  ASSERT_EQ(run(wall, makeSolid("cylinder 5 0.00001 0 0 0 1 1 0 0 0.5 10"), BtDifference), ERR_SUCCESS);
+  double volume = 0;
+  ASSERT_EQ(wall.m_geom->computeVolume(&volume, /*allowOpen=*/false), ERR_SUCCESS);
+  EXPECT_NEAR(volume, 90 - 2.25 * PI, 1e-3);
+}
+
 // No trace can be followed there.
 TEST(BooleanSolidsTest, SurfacesThatTouchAllAlongACurve) {
   struct {
