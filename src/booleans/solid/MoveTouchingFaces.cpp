@@ -108,15 +108,11 @@ bool runsSmoothlyIntoPlane(Face const* face) {
   return false;
 }
 
-// Planar faces follow the cylindrical ones. Of two of these the one that fits better moves, but rather a column than a rounded
-// corner: where that runs into the sides, its edges would lose their places.
-void sortByTurn(std::vector<Contact>* contacts) {
-  auto const getTurn = [](Contact const& contact) {
-    Face const* const face = contact.face.face;
-    return face->isPlanar() ? std::pair(2, 0.0) : std::pair(runsSmoothlyIntoPlane(face) ? 1 : 0, contact.gap);
-  };
-  std::stable_sort(contacts->begin(), contacts->end(),
-                   [&](Contact const& a, Contact const& b) { return getTurn(a) < getTurn(b); });
+// Planar faces follow the cylindrical ones. Of two of these rather a column moves than a rounded corner: where that runs into the
+// sides, its edges would lose their places.
+int getTurn(Contact const& contact) {
+  Face const* const face = contact.face.face;
+  return face->isPlanar() ? 2 : runsSmoothlyIntoPlane(face) ? 1 : 0;
 }
 
 void moveOntoCylinder(Face* face, CylSurf const& target) {
@@ -139,7 +135,8 @@ class TouchingFaceMover {
 
   Err run() {
     std::vector<Contact> contacts = findContacts(m_controller, m_maxGap);
-    sortByTurn(&contacts);
+    std::stable_sort(contacts.begin(), contacts.end(),
+                     [](Contact const& a, Contact const& b) { return getTurn(a) < getTurn(b); });
     for (Contact& contact : contacts) {
       if (!measureContact(&contact, m_maxGap)) continue;  // since others have moved
       addRefined(contact.round);  // its rim may be off by less than a trace, and would be crossed twice
