@@ -70,7 +70,7 @@ class SideFaces {
       if (curve.isTooShort()) {
         return A_FAIL(ERR_FAILURE, 5, "Unacceptably short curve in Geometry::extrudeFromFaceToFace.");
       }
-      if (projectOntoCaps(curve)) return giveUp(newLoops);
+      if (findImages(curve)) return giveUp(newLoops);
       if (Err const err = addSideFace(curve)) return err;
       if (Err const err = addCapEdges(curve.getTag())) return err;
       if (i > 0) {
@@ -84,34 +84,32 @@ class SideFaces {
     }
     for (int cap : {0, 1}) {
       if (m_caps[cap]->isPlanar()) continue;
-      if (!doImagesMeet(cap)) {
+      bool const meet = doImagesMeet(cap) && (joinImages(cap) || !isColumn(cap));
+      if (!meet) {
         return A_FAIL(giveUp(newLoops), 5, "Images of adjacent curves do not meet in Geometry::extrudeFromFaceToFace.");
       }
-      joinImages(cap);
     }
     return finish(newLoops, moreLoopsFollow);
   }
 
  private:
-  // Where a line of projection only touches a column, the image sets out against the direction. That leads to the wrong side when
-  // the direction runs from the column to the other cap.
-  Err projectOntoCaps(GCurve const& curve) {
+  // On both caps. An image on the wrong side of a column is sought again against the direction.
+  Err findImages(GCurve const& curve) {
     for (int cap : {0, 1}) {
-      if (projectOntoCap(cap, curve, m_direction)) return ERR_FAILURE;
+      if (findImageEitherWay(cap, curve)) return ERR_FAILURE;
     }
     if (!isColumnOnWrongSide()) return ERR_SUCCESS;
-    bool const leadsToSecond = vecDot(getCapPnt(1, 0) - getCapPnt(0, 0), m_direction) > 0;
-    int const cap = isColumn(0) && (leadsToSecond || !isColumn(1)) ? 0 : 1;
-    return project(cap, curve, -XYZ(m_direction)) || isColumnOnWrongSide() ? ERR_FAILURE : ERR_SUCCESS;
+    return findImage(getColumnSeenFromBehind(), curve, -XYZ(m_direction)) || isColumnOnWrongSide() ? ERR_FAILURE
+                                                                                                   : ERR_SUCCESS;
   }
 
-  Err projectOntoCap(int cap, GCurve const& curve, double const* direction) {
-    if (!project(cap, curve, direction)) return ERR_SUCCESS;
+  Err findImageEitherWay(int cap, GCurve const& curve) {
+    if (!findImage(cap, curve, m_direction)) return ERR_SUCCESS;
     // The image of a curve as wide as the column may lead round the back.
-    return isColumn(cap) ? project(cap, curve, -XYZ(direction)) : ERR_FAILURE;
+    return isColumn(cap) ? findImage(cap, curve, -XYZ(m_direction)) : ERR_FAILURE;
   }
 
-  Err project(int cap, GCurve const& curve, double const* direction) {
+  Err findImage(int cap, GCurve const& curve, double const* direction) {
     Surface const& surface = *m_caps[cap]->getSurface();
     // The image may start on the seam of a column that is one face, and go on across it.
     Envelope envelope;
@@ -124,6 +122,13 @@ class SideFaces {
       return ERR_FAILURE;
     }
     return m_uvs[cap].size() < 2 ? ERR_FAILURE : ERR_SUCCESS;
+  }
+
+  // Where a line of projection only touches a column, the image sets out against the direction. That leads to the wrong side of
+  // the column from which the direction runs to the other cap.
+  int getColumnSeenFromBehind() const {
+    bool const leadsToSecond = vecDot(getCapPnt(1, 0) - getCapPnt(0, 0), m_direction) > 0;
+    return isColumn(0) && (leadsToSecond || !isColumn(1)) ? 0 : 1;
   }
 
   bool isColumn(int cap) const { return m_direction && m_caps[cap]->getSurface()->surfaceType() == SURF_TYPE_CYLSURF; }
@@ -289,8 +294,9 @@ class SideFaces {
   }
 
   // Neighbours may lie whole turns apart, and an image may leave its turn on the way. Here each point follows the one before
-  // it. A loop that doesn't come back to its first turn runs around a pole: it needs the jump, and stays as it is.
-  void joinImages(int cap) {
+  // it. False where the loop doesn't come back to its first turn: then it runs around a column, or around a pole, where it
+  // needs the jump and stays as it is.
+  bool joinImages(int cap) {
     Surface const& surface = *m_caps[cap]->getSurface();
     Arr<double*> pnts;
     for (EdgeLoopIter it(m_capLoops[cap]); !it.isDone(); it.increment()) {
@@ -305,8 +311,9 @@ class SideFaces {
       joined.append(uv);
     }
     moveUVBeside(surface, pnts[0], uv);
-    if (!(uv == joined.back())) return;
+    if (!(uv == joined.back())) return false;
     for (int i = 0; i < pnts.size(); ++i) std::copy_n(&joined[i].u, 2, pnts[i]);
+    return true;
   }
 
   Err finish(Arr<EdgeLoop*>* newLoops, bool moreLoopsFollow) {

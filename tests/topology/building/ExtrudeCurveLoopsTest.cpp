@@ -167,11 +167,12 @@ TEST_F(ExtrudeCurveLoopsTest, SidesSpanTheGapBetweenFaces) {
   }
 }
 
-Owner<CurveLoop> makeQuarters(double height) {
+Owner<CurveLoop> makeCircle(double height, double radius = 1, int numArcs = 4, double start = 0) {
   Owner<CurveLoop> circle(new CurveLoop(/*open=*/false));
-  for (int i = 0; i < 4; ++i) {
-    double const range[2] = {i * HALF_PI, (i + 1) * HALF_PI};
-    circle->append(new GArc(height * UP, 1, XYZ(1, 0, 0), XYZ(0, 1, 0), range, 11 + i));
+  double const angle = TWO_PI / numArcs;
+  for (int i = 0; i < numArcs; ++i) {
+    double const range[2] = {start + i * angle, start + (i + 1) * angle};
+    circle->append(new GArc(height * UP, radius, XYZ(1, 0, 0), XYZ(0, 1, 0), range, 11 + i));
   }
   return circle;
 }
@@ -183,12 +184,14 @@ TEST_F(ExtrudeCurveLoopsTest, BarsHangFromRoundColumns) {
     double slope;
     Owner<CurveLoop> profile;
     double volume;  // 0: refused
+    double radius = 2;
   } const cases[] = {
-      {"profile touches the column", 0, makeQuarters(0), 15.911},
-      {"profile below the column", 0, makeQuarters(-1), 15.911},
+      {"profile touches the column", 0, makeCircle(0), 15.911},
+      {"profile below the column", 0, makeCircle(-1), 15.911},
       {"as wide as the column", 0, makePolygonLoop({{-2, 0, 0}, {2, 0, 0}, {2, 1, 0}, {-2, 1, 0}}), 28 - TWO_PI},
       {"partly nearer to the top of the column", 1, makePolygonLoop({{-1, -4, 0}, {1, -4, 0}, {1, -1, 0}, {-1, -1, 0}}),
        0},
+      {"as thick as the column", 0.3, makeCircle(0, 0.25, 2, HALF_PI), 0, 0.25},
   };
   for (auto const& test : cases) {
     XYZ const axis(0, std::cos(test.slope), std::sin(test.slope)), down(0, axis.z, -axis.y), aside(-1, 0, 0);
@@ -197,9 +200,9 @@ TEST_F(ExtrudeCurveLoopsTest, BarsHangFromRoundColumns) {
         SCOPED_TRACE(testing::Message() << test.name << (direction.z > 0 ? ", upwards" : ", downwards")
                                         << (hasSeamBelow ? ", seam below" : ", seam beside"));
         Geometry bar{TessEpsCntrl()};
-        auto* const column = new Face(
-            nullptr, new CylSurf(hasSeamBelow ? down : -aside, hasSeamBelow ? aside : down, axis, -2 * down, 2), &bar,
-            /*normalFlipped=*/true);
+        XYZ const x = hasSeamBelow ? down : -aside, y = hasSeamBelow ? aside : down;
+        auto* const column = new Face(nullptr, new CylSurf(x, y, axis, -test.radius * down, test.radius), &bar,
+                                      /*normalFlipped=*/true);
         column->updateEnvelopeForEnv(Envelope(UV(0, -20), UV(TWO_PI, 20)), /*force=*/true);
         auto* const ground = new Face(nullptr, new Plane(-UP, -5 * UP), &bar, /*normalFlipped=*/false);
         OwnerArr<CurveLoop> loops;
