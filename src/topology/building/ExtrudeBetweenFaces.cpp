@@ -4,12 +4,15 @@
 #include "basalt/Planar.h"
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "curves/ArcConstruction.h"
+#include "curves/CurveCast.h"
 #include "curves/loops/CurveLoop.h"
 #include "faceops/construction/FaceFromCurves.h"
 #include "faceops/repair/FaceDegeneracies.h"
 #include "history/GeomGenerator.h"
 #include "history/HistTypes.h"
 #include "intersection/SurfaceQueries.h"
+#include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "surfaces/ruled/RuledSurf.h"
 #include "topology/building/RemoveBadLoops.h"
@@ -29,6 +32,34 @@ bool areParallelPlanes(Face const* first, Face const* second) {
   first->evaluate(uv, pnt, nullptr, nullptr, normals[0]);
   second->evaluate(uv, pnt, nullptr, nullptr, normals[1]);
   return vecsAreParallel(normals[0], normals[1]) != 0;
+}
+
+// An arc through rounded points leans by a trace against the direction, and would sweep no cylinder along it. This one goes
+// through the same points, seen along the direction. Null where the arc is square to it already, or leans on purpose.
+Owner<GArc> makeSquareArc(GCurve const& curve, double const* direction, double vertexTol) {
+  auto const* const arc = curveCast<GArc>(&curve);
+  if (!arc || !direction) return nullptr;
+  XYZ normal, start;
+  arc->getVecs(nullptr, nullptr, normal, nullptr);
+  if (vecsAreParallelExact(normal, direction) || !vecsAreParallelApprox(normal, direction)) return nullptr;
+  arc->evaluate(/*normalized=*/true, 0, start);
+  auto const getPntAtStartLevel = [&](double t) {
+    XYZ pnt, across;
+    arc->evaluate(/*normalized=*/true, t, pnt);
+    vecDecompose(pnt - start, direction, /*along=*/nullptr, across);
+    return start + across;
+  };
+  Owner<GArc> square(create3PntArc(start, getPntAtStartLevel(1), getPntAtStartLevel(0.5)));
+  if (!square) return nullptr;
+  for (double t : {0.25, 0.75}) {
+    double shift = 0;
+    if (square->projectPoint(getPntAtStartLevel(t), /*foot=*/nullptr, /*t=*/nullptr, /*normalized=*/false, &shift) ||
+        shift > 0.01 * vertexTol) {
+      return nullptr;
+    }
+  }
+  square->setTag(curve.getTag());
+  return square;
 }
 
 // What all new faces and edges of an extrusion get.
@@ -65,11 +96,13 @@ class SideFaces {
     }
     int const numCurves = profile.numCurves();
     for (int i = 0; i < numCurves; ++i) {
-      GCurve const& curve = *profile.getCurves()[i];
       if (numCurves == 1) return A_FAIL(ERR_FAILURE, 5, "Only one curve in CurveLoop.");
-      if (curve.isTooShort()) {
+      GCurve const& given = *profile.getCurves()[i];
+      if (given.isTooShort()) {
         return A_FAIL(ERR_FAILURE, 5, "Unacceptably short curve in Geometry::extrudeFromFaceToFace.");
       }
+      Owner<GArc> const square = makeSquareArc(given, m_direction, m_geom.getVertexTol());
+      GCurve const& curve = square ? *square : given;
       if (findImages(curve)) return giveUp(newLoops);
       if (Err const err = addSideFace(curve)) return err;
       if (Err const err = addCapEdges(curve.getTag())) return err;

@@ -2,9 +2,12 @@
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "curves/ArcConstruction.h"
 #include "history/HistTypes.h"
 #include "history/LocalGeomGenerator.h"
 #include "pictor/curves/analytic/GArc.h"
+#include "pictor/curves/analytic/GLine.h"
+#include "surfaces/SurfaceCast.h"
 #include "surfaces/analytic/CylSurf.h"
 #include "surfaces/analytic/Plane.h"
 #include "topology/SampleProfiles.h"
@@ -87,6 +90,33 @@ TEST_F(ExtrudeCurveLoopsTest, CirclesBecomeCylinders) {
   DbgReportCapture const reports;
   EXPECT_EQ(extrude(circle.get(), 3), ERR_FAILURE);
   EXPECT_EQ(reports.count("Only one curve in CurveLoop."), 1);
+}
+
+// The middle of the arc lies higher than its ends: by a trace where points are rounded, else on purpose.
+TEST_F(ExtrudeCurveLoopsTest, ArcsThroughRoundedPointsSweepCylindersAlongTheDirection) {
+  struct {
+    double halfWidth, rise, height;
+    bool isCylinder;
+  } const cases[] = {{1, 1, 1e-7, true}, {1, 1, 1e-5, true}, {100, 100, 0.05, false}, {1, 0.01, 0.01, false}};
+  for (auto const& test : cases) {
+    SCOPED_TRACE(testing::Message() << test.halfWidth << " " << test.height);
+    XYZ const right(test.halfWidth, 0, 0), top(0, test.rise, test.height);
+    CurveLoop arch(/*open=*/false);
+    arch.append(new GLine(-right, right, 11));
+    arch.append(create3PntArc(right, -right, top));
+    arch.last()->setTag(12);
+    ASSERT_EQ(extrude(&arch, 2), ERR_SUCCESS);
+    auto const* const cylinder = surfaceCast<CylSurf>(findFace(ExtrusionOfCurve, 12, CAP_KEY)->getSurface());
+    ASSERT_EQ(cylinder != nullptr, test.isCylinder);
+    if (!cylinder) continue;
+    EXPECT_TRUE(vecsAreParallelExact(cylinder->getAxis(), UP));
+    for (XYZ const& pnt : {right, -right, top}) {
+      UV uv;
+      double dist = 1;
+      EXPECT_EQ(cylinder->projectPntToSurf(pnt, uv, &dist), ERR_SUCCESS);
+      EXPECT_LT(dist, 1e-9);
+    }
+  }
 }
 
 // Stored documents refer to the tags.
