@@ -58,22 +58,27 @@ void appendLine(double const* pnt, double const* dir, OwnerArr<GCurve>* curves) 
   curves->append(new GLine(false, pnt, dir));
 }
 
-// The base circle slid along the axis into the plane, which cuts the cylinder square.
+XYZ getPntOfAxisInPlane(CylSurf const& cyl, Plane const& plane) {
+  XYZ const axis = cyl.getAxis(), normal = plane.getNorm();
+  return cyl.getCenter() + axis * (vecDot(plane.getOrigin() - cyl.getCenter(), normal) / vecDot(axis, normal));
+}
+
+// The base circle slid along the axis into the plane, which cuts the cylinder square. The plane may lean by a trace: the foot
+// of a distant centre would lie beside the axis.
 Err appendSquareSection(CylSurf const& cyl, Plane const& plane, OwnerArr<GCurve>* curves) {
-  XYZ x, y, centre;
-  cyl.getVecs(x, y, nullptr, centre);
+  XYZ x, y;
+  cyl.getVecs(x, y, nullptr, nullptr);
   XYZ const normal = plane.getNorm();
   vecDecompose(x, normal, nullptr, x);
   vecDecompose(y, normal, nullptr, y);
-  projectOnPlane(centre, plane.getOrigin(), normal, centre);
-  curves->append(new GArc(centre, cyl.getRadius(), x, y));
+  curves->append(new GArc(getPntOfAxisInPlane(cyl, plane), cyl.getRadius(), x, y));
   return ERR_SUCCESS;
 }
 
 Err appendObliqueSection(CylSurf const& cyl, Plane const& plane, OwnerArr<GCurve>* curves) {
   XYZ const axis = cyl.getAxis(), normal = plane.getNorm();
   double const steepness = vecDot(axis, normal), radius = cyl.getRadius();
-  XYZ const centre = cyl.getCenter() + axis * (vecDot(plane.getOrigin() - cyl.getCenter(), normal) / steepness);
+  XYZ const centre = getPntOfAxisInPlane(cyl, plane);
   XYZ major, minor;
   vecDecompose(axis, normal, nullptr, major);
   if (major.unit()) return ERR_FAILURE;

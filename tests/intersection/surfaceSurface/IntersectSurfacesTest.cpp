@@ -61,6 +61,7 @@ INSTANTIATE_TEST_SUITE_P(
     testing::Values(Case{"Planes", {plane(Z, O), plane(SLOPE, O)}, ERR_SUCCESS, {1}},
                     Case{"ParallelPlanes", {plane(Z, O), plane(Z, Z)}, ERR_SUCCESS, {}},
                     Case{"PlaneAcrossCylinder", {plane(Z, Z), cylinder(Z, X, 2)}, ERR_SUCCESS, {2}},
+                    Case{"LeaningPlane", {plane(XYZ(5e-7, 0, 1), Z * 100), cylinder(Z, X, 2)}, ERR_SUCCESS, {2}},
                     Case{"ObliquePlaneAndCylinder", {plane(SLOPE, Z), cylinder(Z, X, 2)}, ERR_SUCCESS, {3}},
                     Case{"PlaneAlongCylinder", {plane(X, X), cylinder(Z, O, 2)}, ERR_SUCCESS, {1, 1}},
                     Case{"PlaneBesideCylinder", {plane(X, X * 3), cylinder(Z, O, 2)}, ERR_SUCCESS, {}},
