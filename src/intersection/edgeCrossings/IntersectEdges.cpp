@@ -315,15 +315,17 @@ class CrossingFinder {
         !takeCommonEnd(param1, param2, &crossing))
       return ERR_SUCCESS;
 
-    XYZ place, onEdge2;
-    if (m_edges.getEdge(0).evalxyz(crossing.params[0], place, nullptr, nullptr) ||
-        m_edges.getEdge(1).evalxyz(crossing.params[1], onEdge2, nullptr, nullptr))
+    XYZ places[2];
+    if (evalPlaces(crossing.params, places)) return ERR_FAILURE;
+    // Along an arc that a line nearly touches, the refinement slides away from where both end.
+    if (vecDist(places[0], places[1]) > m_vertexEps && takeCommonEnd(param1, param2, &crossing) &&
+        evalPlaces(crossing.params, places))
       return ERR_FAILURE;
     // Beside a pole the refinement may end where the surfaces meet beyond it, off the edges.
-    if (vecDist(place, onEdge2) > m_runTol) return ERR_SUCCESS;
+    if (vecDist(places[0], places[1]) > m_runTol) return ERR_SUCCESS;
     for (XYZ const& known : m_places)
-      if (vecDist(known, place) <= m_vertexEps) return ERR_SUCCESS;
-    m_places.append(place);
+      if (vecDist(known, places[0]) <= m_vertexEps) return ERR_SUCCESS;
+    m_places.append(places[0]);
     crossings->append(crossing);
     return ERR_SUCCESS;
   }
@@ -341,25 +343,31 @@ class CrossingFinder {
       return ERR_SUCCESS;
     }
     XYZ places[2];
-    for (int i : {0, 1})
-      if (m_edges.getEdge(i).evalxyz(crossing->params[i], places[i], nullptr, nullptr)) return ERR_FAILURE;
+    if (evalPlaces(crossing->params, places)) return ERR_FAILURE;
     *isCrossing = vecDist(places[0], places[1]) <= m_vertexEps;
+    return ERR_SUCCESS;
+  }
+
+  Err evalPlaces(double const (&params)[2], XYZ (&places)[2]) const {
+    for (int i : {0, 1})
+      if (m_edges.getEdge(i).evalxyz(params[i], places[i], nullptr, nullptr)) return ERR_FAILURE;
     return ERR_SUCCESS;
   }
 
   // Where an edge goes on as the other one ended, every place nearby looks like a crossing, and the refinement may leave both.
   bool takeCommonEnd(double param1, double param2, Crossing* crossing) const {
     double const params[2] = {param1, param2};
-    XYZ ends[2], place;
+    Crossing end;
+    XYZ places[2], ends[2];
     for (int i : {0, 1}) {
-      Edge const& edge = m_edges.getEdge(i);
-      crossing->params[i] = params[i] < 0.5 ? 0 : 1;
-      if (edge.evalUV(crossing->params[i], &crossing->pnts[i]) ||
-          edge.evalxyz(crossing->params[i], ends[i], nullptr, nullptr) ||
-          edge.evalxyz(params[i], place, nullptr, nullptr) || vecDist(place, ends[i]) > m_runTol)
-        return false;
+      end.params[i] = params[i] < 0.5 ? 0 : 1;
+      if (m_edges.getEdge(i).evalUV(end.params[i], &end.pnts[i])) return false;
     }
-    return vecDist(ends[0], ends[1]) <= m_vertexEps;
+    if (evalPlaces(params, places) || evalPlaces(end.params, ends) || vecDist(places[0], ends[0]) > m_runTol ||
+        vecDist(places[1], ends[1]) > m_runTol || vecDist(ends[0], ends[1]) > m_vertexEps)
+      return false;
+    *crossing = end;
+    return true;
   }
 
   bool isBeyondEnd(Crossing const& crossing, int i) const {

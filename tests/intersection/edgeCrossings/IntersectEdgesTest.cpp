@@ -72,6 +72,19 @@ TEST(IntersectEdgesTest, OneArcGoesOnWhereTheOtherEnds) {
   }
 }
 
+// The upright side of a round corner ends where an arc around the corner starts. Its plane cuts the cylinder beside it.
+TEST(IntersectEdgesTest, SidesThatNearlyTouchAnArcMeetItAtTheCommonEnd) {
+  SampleFaceWithEdges face(cylinder(Z, O, 2)());
+  Edge* const upright = face.addEdge({{0, 0}, {0, 1}}, plane(X, XYZ(2 - 1e-7, 0, 0))());
+  Edge* const arc = face.addEdge({{0, 1}, {0.1, 1}, {0.2, 1}});
+  arc->set3DArc(true);
+  Arr<ConstEdgeIntPnt> crossings;
+  EXPECT_EQ(intersectEdges(upright, arc, TessEpsCntrl(), &crossings, nullptr, /*oldRules=*/false), ERR_SUCCESS);
+  ASSERT_EQ(crossings.size(), 1);
+  EXPECT_NEAR(crossings[0].m_pnts[0].m_edgeParam, 1, 1e-9);
+  EXPECT_NEAR(crossings[0].m_pnts[1].m_edgeParam, 0, 1e-9);
+}
+
 // Two sections of a cylinder, stored by few points: the crossing lies on all three surfaces all the same.
 TEST(IntersectEdgesTest, CrossingsAreExactWhereSurfacesDefineTheEdges) {
   SampleFaceWithEdges face(cylinder(Z, O, 2)());
