@@ -141,8 +141,8 @@ class LoopRebuilder {
   }
 
   // Where corners of the operands almost agree, the relinking may join ends further apart than those of a valid face, or lead
-  // loops across themselves or the wrong way round. Faces of a whole geometry stay that way: a failure would leave the geometry
-  // half changed.
+  // loops across themselves or the wrong way round. Faces of a whole geometry stay that way as long as no edge is left out: a
+  // failure would leave the geometry half changed.
   bool isFaceValid(Face* face) const {
     TessEpsCntrl const& tols = *m_controller.m_pTessEpsCntrl;
     for (EdgeLoop* loop = face->getFirstLoop(); loop; loop = loop->nextLoop()) {
