@@ -1,7 +1,11 @@
 // The pieces of the operands' edges, and where each of them lies on the other operand.
+#include <algorithm>
+
+#include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "booleans/faceBooleans/FaceBooleanController.h"
 #include "booleans/faceBooleans/FaceBooleanTraces.h"
+#include "pictor/curves/Tolerances.h"
 #include "topology/faces/Face.h"
 
 static char const A_SOURCE[] = "FaceBooleanOps";
@@ -34,6 +38,8 @@ int FaceBooleanController::countEdgeFacesCoSurfaceWithFace(FbEdgeSegment const* 
 }
 
 Err FaceBooleanController::categorizeEdgeSegments() {
+  // Other Booleans may drop both segments of a pair, and their loops would have a gap.
+  if (m_bKeepGeomWhole) pairNarrowSegments();
   for (int i = 0; i < m_edgeSegments.size(); ++i) {
     FbEdgeSegment* const segment = m_edgeSegments[i];
     XYZ middle;
@@ -75,10 +81,42 @@ static bool runsAlongOther(FbEdgeSegment const& segment) {
   return false;
 }
 
+// Ends that are one point may lie two tolerances apart, and so may the edges between them. They count as one, unless either has
+// an overlap already.
+void FaceBooleanController::pairNarrowSegments() {
+  double const tol = 2 * m_pTessEpsCntrl->getVertexEps();
+  for (int i = 0; i < m_edgeSegments.size(); ++i) {
+    FbEdgeSegment* const segment = m_edgeSegments[i];
+    if (segment->getOperand() != 0 || runsAlongOther(*segment)) continue;
+    for (FbEdgeSegment* other : segment->m_pStartPnt->m_segments) {
+      XYZ middle, otherMiddle;
+      if (!other->hasEnds(segment->m_pStartPnt, segment->m_pEndPnt) || runsAlongOther(*other) ||
+          !graphEdgesShareCoSurfaceFaces(segment->m_pGraphEdge, other->m_pGraphEdge) || segment->getMidpoint(&middle) ||
+          other->getMidpoint(&otherMiddle) || vecDist(middle, otherMiddle) > tol)
+        continue;
+      segment->m_pOverlapSeg = other;
+      other->m_pOverlapSeg = segment;
+    }
+  }
+}
+
+// A segment may be paired with both of an edge and its double, and then leads to one of them only.
+static bool isPairedWithEdgeOf(Face const* face, FbEdgeSegment const& segment) {
+  FbEdgeSegmentSet const& neighbors = segment.m_pStartPnt->m_segments;
+  return std::any_of(neighbors.begin(), neighbors.end(), [face, &segment](FbEdgeSegment const* other) {
+    bool const arePaired = segment.m_pOverlapSeg == other || other->m_pOverlapSeg == &segment;
+    return arePaired && other->m_pGraphEdge->m_pEdge->getSide(face) >= 0;
+  });
+}
+
 // Near a crossing a segment may be within the vertex tolerance of the boundary without running along it. It still lies on one
 // side, and the loops only close if it counts as lying there.
 Err FaceBooleanController::findPlace(FbEdgeSegment const& segment, XYZ const& middle, Face const* face,
                                      PntWithinState* state) const {
+  if (isPairedWithEdgeOf(face, segment)) {
+    *state = PNT_ON_BOUNDARY;
+    return ERR_SUCCESS;
+  }
   UV uv;
   if (Err const err = face->pntxyzWithinFace(middle, *m_pTessEpsCntrl, state, nullptr, nullptr, uv)) return err;
   if (*state != PNT_ON_BOUNDARY || runsAlongOther(segment)) return ERR_SUCCESS;

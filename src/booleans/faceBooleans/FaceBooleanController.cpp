@@ -86,16 +86,15 @@ int FaceBooleanController::execute() {
        [](C& c) { return !c.copyGeom1AndComputeFaceBoundingBoxes(); }, true, true, NONE},
       {"continueWithDisjointGeometry()", [](C& c) { return c.continueWithDisjointGeometry(); }, true, false, GEOMETRY},
       {"identifyCosurfaceFaces()", [](C& c) { return c.identifyCosurfaceFaces(); }, true, false, NONE},
-      {"ERR_SUCCESS==initializeGraphEdges()", [](C& c) { return !c.initializeGraphEdges(); }, false, true, NONE},
+      {"ERR_SUCCESS==initializeGraphEdges()", [](C& c) { return !c.initializeGraphEdges(); }, true, true, NONE},
       {"validateInitialEdgeOverlaps()", [](C& c) { return c.validateInitialEdgeOverlaps(); }, true, false, NONE},
-      {"ERR_SUCCESS==addIntersectionsToGraph()", [](C& c) { return !c.addIntersectionsToGraph(); }, false, true,
-       POINTS},
-      {"createEdgeSegments()", [](C& c) { return c.createEdgeSegments(); }, false, true, POINTS_AND_GRAPH},
-      {"ERR_SUCCESS==categorizeEdgeSegments()", [](C& c) { return !c.categorizeEdgeSegments(); }, false, true, NONE},
-      {"identifyRedundantEdgeSegments()", [](C& c) { return c.identifyRedundantEdgeSegments(); }, false, true, NONE},
-      {"markUnusedEdgeSegments()", [](C& c) { return c.markUnusedEdgeSegments(); }, false, true, NONE},
-      {"identifyOverlappedSegments()", [](C& c) { return c.identifyOverlappedSegments(); }, false, true, NONE},
-      {"resolveIndeterminateEdgeSegments()", [](C& c) { return c.resolveIndeterminateEdgeSegments(); }, false, true,
+      {"ERR_SUCCESS==addIntersectionsToGraph()", [](C& c) { return !c.addIntersectionsToGraph(); }, true, true, POINTS},
+      {"createEdgeSegments()", [](C& c) { return c.createEdgeSegments(); }, true, true, POINTS_AND_GRAPH},
+      {"ERR_SUCCESS==categorizeEdgeSegments()", [](C& c) { return !c.categorizeEdgeSegments(); }, true, true, NONE},
+      {"identifyRedundantEdgeSegments()", [](C& c) { return c.identifyRedundantEdgeSegments(); }, true, true, NONE},
+      {"markUnusedEdgeSegments()", [](C& c) { return c.markUnusedEdgeSegments(); }, true, true, NONE},
+      {"identifyOverlappedSegments()", [](C& c) { return c.identifyOverlappedSegments(); }, true, true, NONE},
+      {"resolveIndeterminateEdgeSegments()", [](C& c) { return c.resolveIndeterminateEdgeSegments(); }, true, true,
        NONE},
       {"ERR_SUCCESS==splitEdges()", [](C& c) { return !c.splitEdges(); }, false, true, SEGMENTS},
       {"removeDisjointGeom1CoSurfaceFaces()", [](C& c) { return c.removeDisjointGeom1CoSurfaceFaces(); }, false, true,
@@ -147,6 +146,8 @@ bool FaceBooleanController::runFbcStage(bool outcome, AString const& label, bool
   if (!m_bKeepGeomWhole) {
     m_pGeom0->removeAll();
   } else if (cleanUp) {
+    // Up to the splitting of the edges nothing but the copies is new.
+    if (m_facesToRemove.empty()) m_facesToRemove = m_faces[1];
     cleanUpGeometry();
   }
 

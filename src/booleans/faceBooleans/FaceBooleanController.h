@@ -180,6 +180,7 @@ class FaceBooleanController {
   Err addOverlapToGraph(FbGraphEdge* a, FbGraphEdge* b, EdgeOverlap const& overlap);
   Err addCrossingsToGraph(FbGraphEdge* a, FbGraphEdge* b);
   Err addCrossingToGraph(FbGraphEdge* a, FbGraphEdge* b, double tA, double tB);
+  void pairNarrowSegments();
   Err categorizeOnSide(FbEdgeSegment* segment, int side, XYZ const& middle, bool* isOnOther);
   Err findPlace(FbEdgeSegment const& segment, XYZ const& middle, Face const* face, PntWithinState* state) const;
   void recordInside(FbEdgeSegment* segment, int side, Face* otherFace);

@@ -93,16 +93,6 @@ TEST(SplitFacesAtOverlapTest, OnlyOpposingFacesCountIfWanted) {
   }
 }
 
-TEST(SplitFacesAtOverlapTest, OpenShellsAreRefusedAndStayAsTheyWere) {
-  SplitBody body(makeSheet({makeRectangle({0, 0}, {4, 4})}));
-  std::vector<std::vector<int>> const loops = getLoopTags(*body.geom);
-  EXPECT_EQ(body.split(*makeBox({1, 1, 1})), ERR_FAILURE);
-  EXPECT_EQ(getLoopTags(*body.geom), loops);
-  EXPECT_EQ(body.geom->allEdgeCount(), 4);
-  EXPECT_TRUE(body.copies.empty() && body.partners.empty());
-  EXPECT_EQ(body.origins.size(), 4u);
-}
-
 TEST(SplitFacesAtOverlapTest, FirstPieceMayStayTheOldEdge) {
   Owner<Geometry> const across = makeBoxBetween({-1, 1, 1}, {5, 2, 2});
   for (bool const keeps : {false, true}) {
@@ -185,6 +175,34 @@ Owner<Geometry> makePrism(std::vector<UV> const& outline, double low, double hig
     faces.push_back({{i, (i + 1) % n, n + (i + 1) % n, n + i}});
   }
   return makePolyhedron(corners, faces);
+}
+
+TEST(SplitFacesAtOverlapTest, RefusedBodiesStayAsTheyWere) {
+  struct {
+    char const* name;
+    Owner<Geometry> body, other;
+  } const cases[] = {
+      {"an open shell", makeSheet({makeRectangle({0, 0}, {4, 4})}), makeBox({1, 1, 1})},
+      {"a corner near two sides but not their corner", makeBox({4, 4, 1}),
+       makePrism({{0.00004, 0.00004}, {2, 0}, {2, 2}, {0, 2}}, 1, 2, /*axis=*/0)},
+  };
+  for (auto const& c : cases) {
+    SCOPED_TRACE(c.name);
+    SplitBody body(Owner<Geometry>(c.body->copy(nullptr, /*duplicateTags=*/true, /*onlyActive=*/true, -1)));
+    EXPECT_EQ(body.split(*c.other), ERR_FAILURE);
+    EXPECT_EQ(getLoopTags(*body.geom), getLoopTags(*c.body));
+    EXPECT_EQ(body.geom->allEdgeCount(), c.body->allEdgeCount());
+    EXPECT_TRUE(body.copies.empty() && body.partners.empty());
+    EXPECT_EQ(body.origins.size(), static_cast<size_t>(c.body->allEdgeCount()));
+  }
+}
+
+// The corners are one, the side runs to either side of the box's.
+TEST(SplitFacesAtOverlapTest, SidesTwoTolerancesApartAreOne) {
+  SplitBody body(makeBox({4, 4, 1}));
+  EXPECT_EQ(body.split(*makePrism({{0, 0.00004}, {2, -0.00007}, {2, 2}, {0, 2}}, 1, 2, /*axis=*/0)), ERR_SUCCESS);
+  EXPECT_EQ(body.geom->getNumActiveFaces(), 7);
+  expectSolid(*body.geom, 16);
 }
 
 // One side runs so close to the box's that the two enclose nothing.
