@@ -104,8 +104,7 @@ void FaceBooleanController::pairNarrowSegments() {
 static bool isPairedWithEdgeOf(Face const* face, FbEdgeSegment const& segment) {
   FbEdgeSegmentSet const& neighbors = segment.m_pStartPnt->m_segments;
   return std::any_of(neighbors.begin(), neighbors.end(), [face, &segment](FbEdgeSegment const* other) {
-    bool const arePaired = segment.m_pOverlapSeg == other || other->m_pOverlapSeg == &segment;
-    return arePaired && other->m_pGraphEdge->m_pEdge->getSide(face) >= 0;
+    return other->m_pOverlapSeg == &segment && other->m_pGraphEdge->m_pEdge->getSide(face) >= 0;
   });
 }
 

@@ -147,7 +147,7 @@ bool FaceBooleanController::runFbcStage(bool outcome, AString const& label, bool
     m_pGeom0->removeAll();
   } else if (cleanUp) {
     // Up to the splitting of the edges nothing but the copies is new.
-    if (m_facesToRemove.empty()) m_facesToRemove = m_faces[1];
+    m_facesToRemove = m_faces[1];
     cleanUpGeometry();
   }
 

@@ -317,12 +317,12 @@ class CrossingFinder {
 
     XYZ places[2];
     if (evalPlaces(crossing.params, places)) return ERR_FAILURE;
-    // Along an arc that a line nearly touches, the refinement slides away from where both end.
-    if (vecDist(places[0], places[1]) > m_vertexEps && takeCommonEnd(param1, param2, &crossing) &&
-        evalPlaces(crossing.params, places))
-      return ERR_FAILURE;
+    double const gap = vecDist(places[0], places[1]);
     // Beside a pole the refinement may end where the surfaces meet beyond it, off the edges.
-    if (vecDist(places[0], places[1]) > m_runTol) return ERR_SUCCESS;
+    if (gap > m_runTol) return ERR_SUCCESS;
+    // Along an arc that a line nearly touches, the refinement slides away from where both end.
+    if (gap > m_vertexEps && takeCommonEnd(param1, param2, &crossing) && evalPlaces(crossing.params, places))
+      return ERR_FAILURE;
     for (XYZ const& known : m_places)
       if (vecDist(known, places[0]) <= m_vertexEps) return ERR_SUCCESS;
     m_places.append(places[0]);
