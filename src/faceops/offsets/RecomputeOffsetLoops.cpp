@@ -91,7 +91,8 @@ Err OffsetBoundaryBySideFaceHelper::removeCoincidentCurves(OffsetBoundaryResult 
       if (!removeOverlapsWithPreviousCurves(curve.get(), former, tol, &pieces)) cuts.append(curve.get());
       for (GCurve* piece : pieces) {
         ownedPieces.append(piece);
-        cuts.append(piece);
+        // Shorter ones can't be chained. Along the boundary nothing is missing without them.
+        if (!piece->isDegenerate(2 * tols.getVertexEps())) cuts.append(piece);
       }
     }
   }

@@ -118,13 +118,17 @@ class ContourSplitter {
     if (trimOpenLoopsToFaceBoundary(m_loops, m_face, &trimmed)) return ERR_FAILURE;
     for (int i = trimmed.size() - 1; i >= 0; --i)
       if (!trimmed[i]->isOpen()) trimmed.remove(i);
+    // The first one has to reach into the face. Others may be millimetres of a side that stays: where it runs smoothly into
+    // a round one, their curves don't always meet at the same place.
+    CurveLoop const* const cut = findFirstCut(trimmed);
+    while (cut && trimmed[0] != cut) trimmed.append(trimmed.take(0));
     Err const err = splitFaceWithCurves(m_face, trimmed, m_geom, &m_pieces, /*keepInputFace=*/false,
                                         /*addToGeometry=*/false, /*requireAllInside=*/false, /*useNewTagRule=*/false,
                                         /*negateTag=*/false, /*freeEndEdges=*/nullptr, /*swapInputFaceLoops=*/false);
     if (!err) return ERR_SUCCESS;
     for (Face* piece : m_pieces) drop(piece);
     m_pieces.clear();
-    m_isUncut = err != ERR_NOT_APPLICABLE || findFirstCut(trimmed);  // else there was nothing to cut
+    m_isUncut = err != ERR_NOT_APPLICABLE || cut;  // else there was nothing to cut
     return ERR_SUCCESS;
   }
 

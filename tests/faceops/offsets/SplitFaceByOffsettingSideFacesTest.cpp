@@ -311,6 +311,19 @@ TEST(SplitFaceByOffsettingSideFacesTest, RoundSidesThatLeaveTheirNeighbours) {
     chapel.expectAreas(strip, 80 + 8 * PI - strip, beyond / 2 + 1e-3);
   }
 
+  // With a rounded radius the sides cross beside their corners: 3 mm off, or hardly more than the tolerance.
+  for (double const trace : {1e-5, 5e-9}) {
+    SCOPED_TRACE(trace);
+    CurveLoop slot(/*open=*/false);
+    slot.append(new GLine(XYZ(0, 0, 0), XYZ(10, 0, 0)));
+    slot.append(makeArc(XYZ(10, 0.5, 0), 0.5 + trace, -PI / 2, PI / 2));
+    slot.append(new GLine(XYZ(10, 1, 0), XYZ(0, 1, 0)));
+    slot.append(makeArc(XYZ(0, 0.5, 0), 0.5 + trace, PI / 2, 3 * PI / 2));
+    Splitter rounded(extrude({&slot}), 0, /*computeNow=*/true);
+    rounded.move({2}, 0.1);
+    rounded.expectAreas(1, 9 + PI / 4, 1e-3);
+  }
+
   double const corner = std::atan2(3, 4), area = 2 * (25 * (PI - corner) + 12);
   CurveLoop circles(/*open=*/false);
   circles.append(makeArc(XYZ(4, 0, 0), 5, corner - PI, PI - corner));
