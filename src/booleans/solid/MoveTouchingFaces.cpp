@@ -37,8 +37,8 @@ struct Contact {
 
 CylSurf const* getCylinder(Face const* face) { return surfaceCast<CylSurf>(face->getSurface()); }
 
-// As far as the face reaches: the cylinders of short arcs through rounded points may differ a lot.
-double findGapToCylinder(Face const* face, CylSurf const& cylinder) {
+// As far as the face reaches: the cylinders of short arcs through rounded points may differ a lot. Above maxGap, any larger value.
+double findGapToCylinder(Face const* face, CylSurf const& cylinder, double maxGap) {
   double gap = 0;
   for (ConstEdgeLoopIter it(face); !it.isDone(); it.increment())
     for (int i = 0; i < it.data()->numPnts(); ++i) {
@@ -46,6 +46,7 @@ double findGapToCylinder(Face const* face, CylSurf const& cylinder) {
       if (it.data()->getEdgePntXyz(i, it.data()->getSide(face), pnt)) continue;
       vecDecompose(pnt - cylinder.getCenter(), cylinder.getAxis(), /*along=*/nullptr, across);
       gap = std::max(gap, std::abs(across.length() - cylinder.getRadius()));
+      if (gap > maxGap) return gap;
     }
   return gap;
 }
@@ -73,7 +74,7 @@ bool measurePlanarContact(Contact* contact, double maxGap) {
 
 bool measureContact(Contact* contact, double maxGap) {
   if (contact->face.face->isPlanar()) return measurePlanarContact(contact, maxGap);
-  contact->gap = findGapToCylinder(contact->face.face, *getCylinder(contact->round));
+  contact->gap = findGapToCylinder(contact->face.face, *getCylinder(contact->round), maxGap);
   return contact->gap <= maxGap;
 }
 
@@ -108,11 +109,17 @@ bool runsSmoothlyIntoPlane(Face const* face) {
   return false;
 }
 
-// Planar faces follow the cylindrical ones. Of two of these rather a column moves than a rounded corner: where that runs into the
-// sides, its edges would lose their places.
-int getTurn(Contact const& contact) {
-  Face const* const face = contact.face.face;
-  return face->isPlanar() ? 2 : runsSmoothlyIntoPlane(face) ? 1 : 0;
+// Planar faces follow the cylindrical ones. Of two of these the one that fits better moves, but rather a column than a rounded
+// corner: where that runs into the sides, its edges would lose their places. An arch and its panel fit each other equally well
+// but for noise, so that of two rounded corners the first operand's moves.
+void sortByTurn(std::vector<Contact>* contacts) {
+  auto const getTurn = [](Contact const& contact) {
+    Face const* const face = contact.face.face;
+    if (face->isPlanar()) return std::pair(2, 0.0);
+    return runsSmoothlyIntoPlane(face) ? std::pair(1, 0.0) : std::pair(0, contact.gap);
+  };
+  std::stable_sort(contacts->begin(), contacts->end(),
+                   [&](Contact const& a, Contact const& b) { return getTurn(a) < getTurn(b); });
 }
 
 void moveOntoCylinder(Face* face, CylSurf const& target) {
@@ -135,8 +142,7 @@ class TouchingFaceMover {
 
   Err run() {
     std::vector<Contact> contacts = findContacts(m_controller, m_maxGap);
-    std::stable_sort(contacts.begin(), contacts.end(),
-                     [](Contact const& a, Contact const& b) { return getTurn(a) < getTurn(b); });
+    sortByTurn(&contacts);
     for (Contact& contact : contacts) {
       if (!measureContact(&contact, m_maxGap)) continue;  // since others have moved
       addRefined(contact.round);  // its rim may be off by less than a trace, and would be crossed twice
@@ -164,14 +170,20 @@ class TouchingFaceMover {
     if (contact.operand == 0) m_controller.m_geom0Changed = true;
   }
 
-  // With all others on it, such as the other half of a column.
+  // With all others on it, such as the other half of a column. Halves through rounded points are off each other by a trace, and
+  // would change places with those of the other operand if they moved one by one. Faces that don't reach the other cylinder must
+  // be on this one exactly: the next steps of a winding stair are off by a trace, too, and would lose their places.
   void moveCylinder(Contact const& contact) {
     CylSurf const& own = *getCylinder(contact.face.face);
     CylSurf const& target = *getCylinder(contact.round);
+    Outline const& reach = *findOutline(m_controller.m_faceOutlines, contact.round);
     Arr<Face*> parts;
     for (Face* face : contact.operand == 0 ? m_controller.m_geom0Faces : m_controller.m_geom1Faces) {
-      if (!getCylinder(face) || findGapToCylinder(face, own) > DOUBLE_EPS) continue;
-      if (findGapToCylinder(face, target) > m_maxGap) return;
+      if (!getCylinder(face)) continue;
+      Outline const* const box = findOutline(m_controller.m_faceOutlines, face);
+      double const maxOff = box && box->intersects(reach, m_maxGap) ? m_maxGap : DOUBLE_EPS;
+      if (findGapToCylinder(face, own, maxOff) > maxOff) continue;
+      if (findGapToCylinder(face, target, m_maxGap) > m_maxGap) return;
       parts.append(face);
     }
     for (Face* part : parts) {

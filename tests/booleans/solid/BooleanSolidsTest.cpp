@@ -478,7 +478,22 @@ TEST(BooleanSolidsTest, RoundBodiesThatWereMeantToTouch) {
        "prism 0 0 5 4 line 4.33013 2.5 2 arc 5.19615 3 2 4.24264 4.24264 2 line 3 5.19615 2 "
        "arc 2.5 4.33013 2 3.53553 3.53553 2",
        BtUnion,
-       {24.75 * PI, 18 + 55 * PI, 8, 20}}};
+       {24.75 * PI, 18 + 55 * PI, 8, 20}},
+      {"a disc in its hole, both of two halves",
+       "difference box -3 -3 0 3 3 1 prism 0 0 3 2 arc 1.99999 0 -1 0.00001 2 -1 arc -1.99999 0.00001 -1 0 -1.99999 -1",
+       "prism 0 0 1 2 arc 2.00001 0 0 0 1.99999 0 arc -2.00001 0.00001 0 0 -2.00001 0",
+       BtUnion,
+       {36, 96, 6, 12}},
+      {"a step of a winding stair at its column, whose short arc tells little of its cylinder",
+       "union union cylinder 16 -44 0 0 0 1 0.8660254 0.5 0 0.25 5.4 prism 0 0 0.7 4 "
+       "line 16.21651 -43.875 0.0 arc 19.4641 -42.0 0.0 19.00736 -41.36262 0.0 line 18.43505 -40.82659 0.0 arc "
+       "16.15219 -43.80166 0.0 16.18796 -43.83516 0.0 prism 0 0 0.7 4 line 16.15219 -43.80166 0.6 arc 18.43505 "
+       "-40.82659 0.6 17.76915 -40.41251 0.6 line 17.03528 -40.1363 0.6 arc 16.0647 -43.75852 0.6 16.11057 -43.77578 "
+       "0.6",
+       "prism 0 0 0.7 4 line 16.0647 -43.75852 1.2 arc 17.03528 -40.1363 1.2 16.26161 -40.00856 1.2 line 15.4779 "
+       "-40.03422 1.2 arc 15.96737 -43.75214 1.2 16.01635 -43.75054 1.2",
+       BtUnion,
+       {7.63186, 44.9934, 18, 43}}};
   for (auto const& c : cases) {
     SCOPED_TRACE(c.name);
     TaggedSolid solid = makeSolid(c.first);
