@@ -228,9 +228,17 @@ class FillRegionStage {
       if (!m_faceCrossings) m_faceCrossings.emplace(m_holders, m_perspective);
       OwnerArr<LineVHLR> crossingLines;
       m_faceCrossings->find(static_cast<FaceFaceVHLR const&>(face), isCrossed(face), crossings, crossingLines);
+      if (m_perspective) clipToPicture(face, crossingLines);
       for (int i = 0; i < crossingLines.size(); ++i) addPieces(*crossingLines[i]);
     }
     if (!isCovered) out.clear();
+  }
+
+  // What runs on behind the viewer would appear before him, upside down.
+  void clipToPicture(FaceVHLR const& face, OwnerArr<LineVHLR>& lines) const {
+    Outline box = m_box;
+    box.m_max[2] = 1;  // past the viewer: of the scene it ends at the near plane
+    (void)clipByCropPlanes(*face.getViewRecord(), /*detailLayer=*/false, box, lines, /*faces=*/nullptr);
   }
 
   void appendSegments(LineVHLR const& line, GQuadTree& tree) const {

@@ -198,6 +198,19 @@ TEST(NearPlaneSectionsTest, FloorsAreFilledBetweenTheirSectionAndTheSidesOfThePi
   expectFilledAreas(*lower, {(16 - 1) / 2.0});  // the upper one hides the rest
 }
 
+// It has no edge where the wall runs through it, from behind the viewer into the picture.
+TEST(NearPlaneSectionsTest, AFloorIsFilledUpToTheWallBesideTheViewer) {
+  HiddenLineRun run(GView::makePerspective(XYZ(0, 0, 1), XYZ(0, -1, 0), XYZ(0, 0, 1), 100, 1, 100, XYZ()));
+  for (XYZ const& normal : {XYZ(1, 1, 0), XYZ(1, -1, 0)}) run.addCropPlane(XYZ(0, 0, 1), normal);
+  Owner<Geometry> sheet = makeSheet({makeRectangle({-8, -8}, {8, 8})});
+  getFace(*sheet, 0)->getFillingForWrite()->setFlags(GFilling::Solid);
+  Owner<GRep> const floor = makeRep(std::move(sheet)), wall = makeRep(makeBoxBetween({-9, 1, -1}, {9, 2, 3}));
+  run.add(floor.get());
+  run.add(wall.get());
+  run.run();
+  expectFilledAreas(*floor, {(64 - 1) / 2.0 + 7});
+}
+
 // It meets the near plane beside the picture, in which none of its edges can be seen.
 TEST(NearPlaneSectionsTest, AWallFillsThePictureOfWhoStandsBeforeIt) {
   XYZ const eye(0, 0, 1), dir(0.5, 0, -std::sqrt(0.75)), right(std::sqrt(0.75), 0, 0.5), up(0, 1, 0);
