@@ -152,8 +152,8 @@ void FaceCrossings::splitAtSilhouettes(FaceFaceVHLR const& face, FaceFaceVHLR co
                                        OwnerArr<GCurve>& curves) const {
   Outline box;
   (void)box.setToIntersection(face.m_viewBox, other.m_viewBox, /*dims=*/3, /*tol=*/0);
-  Arr<XYZ>
-      corners;  // one at a place: many silhouettes may meet there, and each would be joined to the lines of the others
+  // One at a place: many silhouettes may meet there, and each would be joined to the lines of the others.
+  Arr<XYZ> corners;
   GFastArray found;
   m_silhouettes->find(GQuadTreeRectangle(box.m_min, box.m_max, /*object=*/nullptr), found);
   for (int i = 0; i < found.size(); ++i) {
@@ -165,7 +165,7 @@ void FaceCrossings::splitAtSilhouettes(FaceFaceVHLR const& face, FaceFaceVHLR co
       line.evaluate(t, end);
       line.getViewTrf().transformPoint(end);
       toCurves.transformPoint(end);
-      auto const isClose = [&](XYZ const& other) { return vecDist(other, end) <= getDefaultVertexEps(); };
+      auto const isClose = [&](XYZ const& corner) { return vecDist(corner, end) <= getDefaultVertexEps(); };
       if (std::any_of(corners.begin(), corners.end(), isClose)) continue;
       if (splitCurveAt(end, curves)) corners.append(end);
     }
@@ -189,7 +189,8 @@ void FaceCrossings::find(FaceFaceVHLR const& face, bool isCrossed, OwnerArr<GCur
     findCurvesInFace(*other->m_face, face, found);
     bool const areInOther = !found.empty();
     if (!areInOther) findCurvesInFace(face, *other->m_face, found);
-    extendCurves(m_perspective ? getDefaultTessTol() : getDefaultVertexEps(), found);  // perspective shows wider gaps
+    // The outline of a round face runs along chords, and perspective shows wider gaps.
+    extendCurves(m_perspective || !place.m_isPlanar ? getDefaultTessTol() : getDefaultVertexEps(), found);
     splitAtSilhouettes(face, *other->m_face, (areInOther ? *other->m_face : face).getInverseViewTrf(), found);
     for (int i = 0; i < found.size(); ++i) {
       GInstanceVHLR* const instance = areInOther ? other->m_face->m_instance : face.m_instance;

@@ -481,6 +481,7 @@ TEST(ApplyVHLRTest, SolidFillingsEndWhereFlushBodiesCross) {
       {"wall at the edge of a slab", {{{0, 0, 0}, {8, 6, 1}}, {{0, 0, -4}, {8, 0.5, 5}}}, {58, 48.5}},
       {"walls of one height", {{{0, 0, 0}, {8, 0.5, 9}}, {{4, -3, 0}, {4.5, 3, 9}}}, {56.625, 34.5}},
       {"column in a block", {{{-1, -1, 0}, {1, 1, 2}}, {{-3, -1, -1}, {0, 2, 2}}}, {2.5 * PI, 22.5 - PI / 4}, true},
+      {"column at the end of a wall", {{{}, {0.15, 0.15, 2}}, {{0, -0.04, 0}, {2, 0.04, 2}}}, {0.699, 4.031}, true},
   };
   for (auto const& test : cases) {
     SCOPED_TRACE(test.name);
