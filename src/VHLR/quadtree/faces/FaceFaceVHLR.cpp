@@ -136,7 +136,7 @@ bool FaceFaceVHLR::intersectViewRay(double const viewPnt[3], bool perspective, d
   return true;
 }
 
-void FaceFaceVHLR::findCrossings(double const p0[3], double const p1[3], int segment, int numPnts,
+bool FaceFaceVHLR::findCrossings(double const p0[3], double const p1[3], int segment, int numPnts,
                                  Arr<double>& params) {
   XYZ start(p0), end(p1);
   Trf const toModel = getInverseViewTrf();
@@ -149,7 +149,8 @@ void FaceFaceVHLR::findCrossings(double const p0[3], double const p1[3], int seg
   bool const found = vecDist(start, end) < tol
                          ? hits.findEnds(surface, start, end, tol)
                          : hits.find(surface, GLine(start, end), /*bounded=*/true, /*normalized=*/true);
-  if (!found) return;
+  if (!found) return true;
+  bool runsAlongNext = false;
   for (int i = hits.size() - 1; i >= 0; --i) {
     // A line that begins or ends on the face doesn't pass through it there.
     if (segment == 1 && vecDist(hits.m_pnts[i], start) < tol) continue;
@@ -159,9 +160,10 @@ void FaceFaceVHLR::findCrossings(double const p0[3], double const p1[3], int seg
     PntWithinState const state = classifyPointInFace(*this, uv, tol);
     double t;
     if (state == PNT_INSIDE || (state == PNT_OUTSIDE && findGapAtEdge(m_face, uv, &t)) ||
-        (state == PNT_ON_BOUNDARY && passesThroughEdge(m_face, uv, end - start, tol)))
+        (state == PNT_ON_BOUNDARY && passesThroughEdge(m_face, uv, end - start, tol, &runsAlongNext)))
       params.append((segment + hits.m_params[i] - 1) / (numPnts - 1));
   }
+  return !runsAlongNext;
 }
 
 // The outline in a tree

@@ -40,7 +40,7 @@ class FaceFaceVHLR : public FaceVHLR {
   bool intersectViewRay(double const viewPnt[3], bool perspective, double hit[3], double* dist) const override;
 
   bool isPointVisible(double const viewPnt[3], bool perspective, bool isOwnFace, bool* touchesOutline) override;
-  void findCrossings(double const p0[3], double const p1[3], int segment, int numPnts, Arr<double>& params) override;
+  bool findCrossings(double const p0[3], double const p1[3], int segment, int numPnts, Arr<double>& params) override;
 
   bool applySilhouettes(OwnerArr<LineVHLR>& lines, OwnerArr<FaceVHLR>& newFaces, bool perspective,
                         LinesOfEdges* linesOfEdges = nullptr) override;

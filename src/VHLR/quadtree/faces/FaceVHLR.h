@@ -63,8 +63,8 @@ class FaceVHLR : public ObjectBaseVHLR {
   // and is only ever set.
   virtual bool isPointVisible(double const*, bool, bool, bool*) { return true; }
   // Appends the parameters at which segment number `segment`, from 1, of a line of numPnts points passes through the face.
-  // The ends are in view coordinates, not divided.
-  virtual void findCrossings(double const*, double const*, int, int, Arr<double>&) {}
+  // The ends are in view coordinates, not divided. False: the line runs along the next face, and doesn't cross the filling.
+  virtual bool findCrossings(double const*, double const*, int, int, Arr<double>&) { return true; }
   virtual void buildTriangleTree() {}  // of a mesh; also made on first use
   virtual void deleteTriangleTree() {}
 

@@ -82,7 +82,7 @@ static bool crossesTriangle(GQuadTreeTriangle const& triangle, XYZ const& start,
   return triangle.isPointInTriangle(pnt, i, j, /*exact=*/true);
 }
 
-void FacetFaceVHLR::findCrossings(double const p0[3], double const p1[3], int segment, int numPnts,
+bool FacetFaceVHLR::findCrossings(double const p0[3], double const p1[3], int segment, int numPnts,
                                   Arr<double>& params) {
   if (!m_triangleTree) buildTriangleTree();
   double const tol = getDefaultVertexEps();
@@ -96,6 +96,7 @@ void FacetFaceVHLR::findCrossings(double const p0[3], double const p1[3], int se
     if (crossesTriangle(triangle, p0, p1, tol, /*endMayTouch=*/goesOn, &share, pnt))
       params.append((segment + share - 1) / (numPnts - 1));
   }
+  return true;
 }
 
 // Hiding

@@ -26,7 +26,7 @@ class FacetFaceVHLR : public FaceVHLR {
   bool getInteriorPoint(double viewPnt[3]) const override;
   bool intersectViewRay(double const*, bool, double*, double*) const override;
   bool isPointVisible(double const viewPnt[3], bool perspective, bool isOwnFace, bool* touchesOutline) override;
-  void findCrossings(double const p0[3], double const p1[3], int segment, int numPnts, Arr<double>& params) override;
+  bool findCrossings(double const p0[3], double const p1[3], int segment, int numPnts, Arr<double>& params) override;
   void buildTriangleTree() override;
   void deleteTriangleTree() override;
   void appendToTree(GQuadTree&, bool) const override;

@@ -95,7 +95,7 @@ static bool isPointNearEdge(Edge const& edge, int side, UV const& pnt, double to
   return false;
 }
 
-bool passesThroughEdge(Face const* face, double const uv[2], double const segment[3], double tol) {
+bool passesThroughEdge(Face const* face, double const uv[2], double const segment[3], double tol, bool* runsAlongNext) {
   auto const getDirection = [&](Face const* passed, double const place[2]) {
     XYZ normal;
     passed->evaluate(place, nullptr, nullptr, nullptr, normal);
@@ -113,7 +113,12 @@ bool passesThroughEdge(Face const* face, double const uv[2], double const segmen
       if (!isPointNearEdge(edge, side, uv, tol, &t)) continue;
       Face const* const neighbour = edge.getFace(otherSide);
       EdgePnt place;
-      if (!neighbour || edge.evalUV(t, &place) || getDirection(neighbour, place[otherSide]) != direction) return false;
+      if (!neighbour || edge.evalUV(t, &place)) return false;
+      int const nextDirection = getDirection(neighbour, place[otherSide]);
+      if (nextDirection == 0 && face->isPlanar() && neighbour->isPlanar())
+        *runsAlongNext = true;
+      else if (nextDirection != direction)
+        return false;
       isOnEdge = true;
     }
   }

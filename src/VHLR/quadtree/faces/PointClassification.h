@@ -16,8 +16,9 @@ bool locatePointOnEdge(Edge const* edge, Face const* face, double const uv[2], d
 Edge const* findGapAtEdge(Face const* face, double const uv[2], double* t);
 
 // For a point on the boundary of the face, and a segment through it: whether that leaves or enters the body there. Others
-// only touch the edge, or run along one of its faces: they rise above it by no more than tol from end to end.
-bool passesThroughEdge(Face const* face, double const uv[2], double const segment[3], double tol);
+// only touch the edge, or run along one of its faces: they rise above it by no more than tol from end to end. But what runs
+// along a planar face leaves it at the next planar one. runsAlongNext is only ever set: the face is that one.
+bool passesThroughEdge(Face const* face, double const uv[2], double const segment[3], double tol, bool* runsAlongNext);
 
 // Whether a point at which a line of sight meets the surface hides what lies behind.
 class MyPntWithinTest {

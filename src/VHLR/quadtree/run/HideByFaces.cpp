@@ -124,9 +124,9 @@ void findFaceCrossings(LineVHLR& line, HolderVHLR const& faceHolder, Arr<HolderV
       if ((line.m_flags ^ face->m_flags) & ObjectBaseVHLR::SPECIAL_LAYERS) continue;
       if (line.liesOnFace(*face)) continue;
       int const before = params.size();
-      face->findCrossings(pnts[i - 1], pnts[i], i, pnts.size(), params);
+      bool const crossesFilling = face->findCrossings(pnts[i - 1], pnts[i], i, pnts.size(), params);
       int const numNew = params.size() - before;
-      if (numNew == 0 || !line.isVisible() || line.hasFlag(LineVHLR::HAS_OWNER_FACE)) continue;
+      if (numNew == 0 || !crossesFilling || !line.isVisible() || line.hasFlag(LineVHLR::HAS_OWNER_FACE)) continue;
       if (!isCrossingSeen(line, pnts, &params[before], numNew, hiders, perspective)) continue;
       markFillingAsCrossed(face);
       markFillingAsCrossed(line.m_ownerFace);

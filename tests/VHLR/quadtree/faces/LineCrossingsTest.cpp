@@ -52,21 +52,24 @@ TEST(LineCrossingsTest, LinesPassThroughEdges) {
     Owner<Geometry> const& body;
     XYZ start, end;
     int numFaces;
+    bool crossesFilling = true;
   } const cases[] = {{"out through an edge", box, {0.5, 0.5, 0.5}, {1.5, 0.5, 1.5}, 2},
                      {"into it", box, {1.5, 0.5, 1.2}, {0.5, 0.5, 0.8}, 2},
                      {"out through a corner", box, {0.5, 0.5, 0.5}, {1.5, 1.5, 1.5}, 3},
                      {"out through a seam", column, {0.5, 0, 0.5}, {1.5, 0, 0.5}, 2},
                      {"touching an edge", box, {0.5, 0.5, 1.5}, {1.5, 0.5, 0.5}, 0},
                      {"touching a corner", box, {0.5, 0.5, 1.5}, {1.5, 1.5, 0.5}, 0},
-                     {"along the top", box, {0.5, 0.5, 1}, {1.5, 0.5, 1}, 0},
+                     {"along the top", box, {0.5, 0.5, 1}, {1.5, 0.5, 1}, 1, false},
                      {"along the foot, close to a seam", column, {0.5, 4e-5, 1e-5}, {1.5, 4e-5, 1e-5}, 0}};
   for (auto const& test : cases) {
     SCOPED_TRACE(test.name);
     Arr<double> params;
+    bool crossesFilling = true;
     for (int i = 0; i < test.body->m_faces.size(); ++i)
-      createFaceFaceVHLR(nullptr, nullptr, getFace(*test.body, i), test.body.get())
-          ->findCrossings(test.start, test.end, 1, 2, params);
+      crossesFilling &= createFaceFaceVHLR(nullptr, nullptr, getFace(*test.body, i), test.body.get())
+                            ->findCrossings(test.start, test.end, 1, 2, params);
     expectParams(params, std::vector<double>(test.numFaces, 0.5));
+    EXPECT_EQ(crossesFilling, test.crossesFilling);
   }
 }
 
