@@ -125,6 +125,8 @@ void findFaceCrossings(LineVHLR& line, HolderVHLR const& faceHolder, Arr<HolderV
       if (line.liesOnFace(*face)) continue;
       int const before = params.size();
       bool const crossesFilling = face->findCrossings(pnts[i - 1], pnts[i], i, pnts.size(), params);
+      // A curve would be cut on its chords, short of the edges that end at it: what they bound together wouldn't close.
+      if (!crossesFilling && line.getPointCount() > 2) params.resize(before);
       int const numNew = params.size() - before;
       if (numNew == 0 || !crossesFilling || !line.isVisible() || line.hasFlag(LineVHLR::HAS_OWNER_FACE)) continue;
       if (!isCrossingSeen(line, pnts, &params[before], numNew, hiders, perspective)) continue;

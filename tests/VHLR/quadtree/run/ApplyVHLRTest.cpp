@@ -497,6 +497,18 @@ TEST(ApplyVHLRTest, SolidFillingsEndWhereFlushBodiesCross) {
   }
 }
 
+// In the elevation the feet of a wall and its column lie on one line. They bound what is seen of the block behind them.
+TEST(ApplyVHLRTest, FillingsEndAtTheFeetOfWallsWithColumns) {
+  double const page[2] = {0, 0};
+  HiddenLineRun run(GView::makeParallel(XYZ(1, 0, 0), XYZ(0, 0, 1), XYZ(), 1, page));
+  OwnerArr<GRep> reps;
+  addFilled(makeBoxBetween({-5, 6, -6}, {5, 7, 5}), run, reps);
+  addFilled(makeBoxBetween({-4, -0.25, 0}, {4, 0.25, 9}), run, reps);
+  addFilled(makeCylinder(1.25, 9), run, reps);
+  run.run();
+  EXPECT_NEAR(getFilledArea(*reps[0]), 70, 0.01);
+}
+
 // One wall ends that deep in another one, and a column stands that deep in the floor.
 double getFilledArea(double wallDepth, double columnDepth) {
   Owner<Geometry> column = makeCylinder(0.7, 9);
