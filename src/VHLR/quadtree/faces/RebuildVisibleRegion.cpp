@@ -92,9 +92,10 @@ class RegionBuilder {
     m_wire.mergeCloseVertices(m_box, DOUBLE_EPS);
     for (int round = 0; round < 4; ++round) {  // nearly all wires need one
       m_wire.splitLinksAtCrossings(m_box, m_tol);
-      if (!m_wire.mergeCloseVertices(m_box, m_tol)) break;
+      bool const mayCross = m_wire.mergeCloseVertices(m_box, m_tol);
+      m_wire.removeDuplicateLinks();
+      if (!mayCross) break;
     }
-    m_wire.removeDuplicateLinks();
     m_wire.pruneAllDanglingChains();
     m_wire.computeLinkAngles();
 

@@ -96,8 +96,9 @@ bool RelinkWire::mergeCloseVertices(Outline const& box, double tol) {
       vertex->m_mergeTarget = nearest->m_mergeTarget ? nearest->m_mergeTarget : nearest;
       bool const isFar = vecDist2d(vertex->m_pnt, vertex->m_mergeTarget->m_pnt) > tol;
       anyIsFar |= isFar;
-      // Those that went far take no others along: fine curves would shrink to a point. One at a place is enough.
-      if (isFar || nearestDist <= DOUBLE_EPS) continue;
+      // Those that went far take no others along: fine curves would shrink to a point. One at a place is enough: where many
+      // lines meet all but in a point, each would be held against countless others.
+      if (isFar || nearestDist <= std::max(tol / 10, DOUBLE_EPS)) continue;
     }
     if (!tree->append(new RelinkTreeVertex(vertex))) A_WARN(8, "Could not append vertex to the quad-tree.");
   }
@@ -168,11 +169,13 @@ void RelinkWire::splitLinksAtCrossings(Outline const& box, double tol) {
 
 void RelinkWire::splitLinkAtParams(RelinkLink const& link, Arr<double> const& params) {
   XYZ const start = link.m_from->m_pnt, span = link.m_to->m_pnt - start;
+  RelinkVertex* from = addWireVertex(start);
   double before = 0;
   for (double const t : params) {
     if (!(t - before > DOUBLE_EPS)) continue;
-    RelinkVertex* const from = addWireVertex(start + span * before);
-    addLink(from, addWireVertex(start + span * t), link.m_forward, link.m_backward);
+    RelinkVertex* const to = addWireVertex(start + span * t);
+    addLink(from, to, link.m_forward, link.m_backward);
+    from = to;
     before = t;
   }
 }
