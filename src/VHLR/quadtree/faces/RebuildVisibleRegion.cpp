@@ -1,5 +1,7 @@
 // Filled faces cut along the lines that cross them in the view.
 
+#include <algorithm>
+
 #include "VHLR/quadtree/faces/FaceFillings.h"
 #include "VHLR/quadtree/faces/FacetFaceVHLR.h"
 #include "VHLR/quadtree/faces/RebuiltFaces.h"
@@ -7,6 +9,7 @@
 #include "VHLR/quadtree/objects/MakeObjects.h"
 #include "VHLR/quadtree/run/NearPlaneSections.h"
 #include "VHLR/shared/CurvePoints.h"
+#include "VHLR/shared/PerspectiveDivide.h"
 #include "basalt/diagnostics/Reports.h"
 #include "faceops/regions/SplitDisjointContours.h"
 #include "topology/edges/Edge.h"
@@ -48,6 +51,14 @@ static void separateContours(FaceFaceVHLR const& source, Geometry* geom, OwnerAr
   for (Face* piece : pieces) appendRegion(source, piece, geom, newFaces);
 }
 
+// Perspective enlarges what is near, and the gaps in it.
+static double getViewTol(FaceVHLR const& face, bool perspective) {
+  double const tol = getDefaultVertexEps();
+  XYZ nearest(tol, 0, face.m_viewBox.m_max[2]);
+  if (perspective) perspectiveDivide(nearest);
+  return std::max(tol, nearest.x);
+}
+
 namespace {
 
 // Puts the boundary of a face and the lines that cut it together, and takes the regions out.
@@ -59,8 +70,9 @@ class RegionBuilder {
         m_geom(geom),
         m_perspective(perspective),
         m_wire(geom, m_face),
+        m_viewTol(getViewTol(source, perspective)),
         m_box(source.m_viewBox) {
-    m_box.addMargin(2 * m_tol);
+    m_box.addMargin(2 * m_viewTol);
     m_backFacing = m_face->isFlagSet(GF_TWO_SIDED | GF_TWO_SIDED_IN_GRAPHICS) &&
                    source.isBackFacing(perspective, /*planarOnly=*/false, /*ignoreNodeFlags=*/true);
     (void)source.getViewTrf().isConformal(&m_mirrored);
@@ -91,8 +103,8 @@ class RegionBuilder {
   void build(OwnerArr<FaceVHLR>& newFaces) {
     m_wire.mergeCloseVertices(m_box, DOUBLE_EPS);
     for (int round = 0; round < 4; ++round) {  // nearly all wires need one
-      m_wire.splitLinksAtCrossings(m_box, m_tol);
-      bool const mayCross = m_wire.mergeCloseVertices(m_box, m_tol);
+      m_wire.splitLinksAtCrossings(m_box, m_viewTol);
+      bool const mayCross = m_wire.mergeCloseVertices(m_box, m_viewTol);
       m_wire.removeDuplicateLinks();
       if (!mayCross) break;
     }
@@ -139,7 +151,7 @@ class RegionBuilder {
       if (!next || edge->evalxyz(1, m_face, gap[0], nullptr, nullptr) ||
           next->evalxyz(0, m_face, gap[1], nullptr, nullptr)) {
         A_WARN(8, "Could not evaluate begin and end points of a edge.");
-      } else if (vecDist(gap[0], gap[1]) > m_tol) {
+      } else if (vecDist(gap[0], gap[1]) > getDefaultVertexEps()) {
         addChain(*edge, gap, runsBack);
       }
     }
@@ -167,9 +179,9 @@ class RegionBuilder {
   Geometry* const m_geom;
   bool const m_perspective;
   bool m_backFacing, m_mirrored = false;
-  double const m_tol = getDefaultVertexEps();
   OwnerArr<RelinkSequence> m_sequences;
   RelinkWire m_wire;
+  double const m_viewTol;
   Outline m_box;
 };
 

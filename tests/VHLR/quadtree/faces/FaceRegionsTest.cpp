@@ -30,6 +30,11 @@ struct FilledFace {
     face->getFillingForWrite()->setFlags(0);
     m_face = createFaceFaceVHLR(m_record.get(), m_record.get(), face, m_geom.get());
     EXPECT_TRUE(m_face->hasFlag(FaceVHLR::FILLED));
+    if (perspective) {
+      XYZ const near(0, 0, -1);  // a point of the near plane, and its normal
+      for (int i = 0; i < 2; ++i) m_view.getRecord().getCropPlanesFW().append(near);
+      m_view.getRecord().computeClipDists(Trf());
+    }
     (void)updateFaceViewBox(*m_face);
   }
 
@@ -102,6 +107,16 @@ TEST(FaceRegions, cutsOfAPerspectiveViewAreLiftedOntoTheFace) {
   sample.addCut({-1, 0.25, 1000}, {1, 0.25, 1000});  // half-way to the eye
   sample.m_face->rebuildVisibleRegion(sample.m_cutLines, /*perspective=*/true, sample.m_regions);
   expectAreas(sample, {1, 3}, 1e-6);
+}
+
+TEST(FaceRegions, cutsThatMeetWithinTheToleranceAlsoDivideAFaceNearTheViewer) {
+  Trf back;
+  back.t[2] = -4;
+  FilledFace sample(makeSheet({makeRectangle({-1, -1}, {1, 1})}), back, /*perspective=*/true);
+  sample.addCut({-1, 0.5, 0}, {0, 0.5, 0});
+  sample.addCut({0, 0.50003, 0}, {1, 0.50003, 0});
+  sample.m_face->rebuildVisibleRegion(sample.m_cutLines, /*perspective=*/true, sample.m_regions);
+  expectAreas(sample, {1, 3}, 1e-3);
 }
 
 // A round hole with two edges, in (u, v).
