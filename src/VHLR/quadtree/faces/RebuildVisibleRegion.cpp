@@ -11,6 +11,7 @@
 #include "VHLR/shared/CurvePoints.h"
 #include "VHLR/shared/PerspectiveDivide.h"
 #include "basalt/diagnostics/Reports.h"
+#include "faceops/queries/SimplifyPath.h"
 #include "faceops/regions/SplitDisjointContours.h"
 #include "topology/edges/Edge.h"
 #include "topology/faces/Face.h"
@@ -59,6 +60,15 @@ static double getViewTol(FaceVHLR const& face, bool perspective) {
   return std::max(tol, nearest.x);
 }
 
+// A round face that all but touches another one crosses it in a needle of thousands of points.
+static void thinOut(Arr<double[3]>& pnts, double tol) {
+  if (pnts.size() < 3 || vecDist(pnts[0], pnts.back()) <= tol) return;  // a closed line has no chord to measure from
+  Arr<XYZ> path;
+  for (double const* pnt : pnts) path.append(XYZ(pnt));
+  pnts.clear();
+  for (int const i : simplifyPath3D(path, tol)) pnts.append(path[i]);
+}
+
 namespace {
 
 // Puts the boundary of a face and the lines that cut it together, and takes the regions out.
@@ -93,6 +103,7 @@ class RegionBuilder {
       RelinkSequence* const forward = addSequence(new RelinkLineSequence(lines[i], /*reversed=*/false));
       RelinkSequence* const backward = addSequence(new RelinkLineSequence(lines[i], /*reversed=*/true));
       lines[i]->getViewPoints(pnts, m_perspective);
+      thinOut(pnts, m_viewTol / 10);
       for (double const* pnt : pnts) m_box.addPoint(pnt);
       bool const isBoundary = isNearPlaneSection(*lines[i], m_source);  // like an edge, of a region on one side
       m_wire.addPointChainToWire(pnts, isBoundary && isReversed() ? nullptr : forward,

@@ -3,10 +3,12 @@
 #include "VHLR/quadtree/SampleView.h"
 #include "VHLR/quadtree/faces/FaceFillings.h"
 #include "VHLR/quadtree/objects/MakeObjects.h"
+#include "pictor/curves/GPolyLine.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "surfaces/analytic/CylSurf.h"
 #include "topology/Orientation.h"
 #include "topology/SampleSolids.h"
+#include "topology/loops/EdgeLoopIter.h"
 
 namespace {
 
@@ -117,6 +119,24 @@ TEST(FaceRegions, cutsThatMeetWithinTheToleranceAlsoDivideAFaceNearTheViewer) {
   sample.addCut({0, 0.50003, 0}, {1, 0.50003, 0});
   sample.m_face->rebuildVisibleRegion(sample.m_cutLines, /*perspective=*/true, sample.m_regions);
   expectAreas(sample, {1, 3}, 1e-3);
+}
+
+TEST(FaceRegions, nearlyStraightCutsLeaveFewPoints) {
+  FilledFace sample(makeSheet({makeRectangle({0, 0}, {4, 4})}));
+  Arr<double[3]> pnts;
+  for (int i = 0; i <= 1000; ++i) pnts.append(XYZ(i * 0.004, 1 + 1e-4 * std::sin(i * PI / 1000), 1));
+  GPolyLine needle;
+  needle.setCoord(pnts);
+  sample.m_cutLines.append(
+      createGPolyLineVHLR(sample.m_record.get(), sample.m_record.get(), /*ownerFace=*/nullptr, &needle, nullptr));
+  sample.m_face->rebuildVisibleRegion(sample.m_cutLines, /*perspective=*/false, sample.m_regions);
+  expectAreas(sample, {4, 12}, 1e-3);
+  for (int i = 0; i < sample.m_regions.size(); ++i) {
+    Face const* const region = static_cast<FaceFaceVHLR const&>(*sample.m_regions[i]).m_face;
+    int numPnts = 0;
+    for (ConstEdgeLoopIter it(region->getFirstLoop()); !it.isDone(); it.increment()) numPnts += it.data()->numPnts();
+    EXPECT_LT(numPnts, 30);
+  }
 }
 
 // A round hole with two edges, in (u, v).
