@@ -54,8 +54,10 @@ static void separateContours(FaceFaceVHLR const& source, Geometry* geom, OwnerAr
 
 // Perspective enlarges what is near, and the gaps in it.
 static double getViewTol(FaceVHLR const& face, bool perspective) {
+  // Of a floor under the viewer: more tolerance would swallow what stands far away on it.
+  constexpr double MIN_DIST = 0.5;
   double const tol = getDefaultVertexEps();
-  XYZ nearest(tol, 0, face.m_viewBox.m_max[2]);
+  XYZ nearest(tol, 0, std::min(face.m_viewBox.m_max[2], -MIN_DIST));
   if (perspective) perspectiveDivide(nearest);
   return std::max(tol, nearest.x);
 }

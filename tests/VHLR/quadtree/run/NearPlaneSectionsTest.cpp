@@ -40,6 +40,17 @@ TEST(NearPlaneSectionsTest, BodiesThatTheNearPlaneCutsCoverWhatIsBehindThem) {
   }
 }
 
+// The floor passes under the viewer, where perspective has no bounds.
+TEST(NearPlaneSectionsTest, FloorsUnderTheViewerAreCoveredFarAwayToo) {
+  HiddenLineRun run(GView::makePerspective(XYZ(0, 0, 5), XYZ(0, -1, 0), XYZ(0, 0, 1), 100, 0.001, 1000, XYZ()));
+  Owner<GRep> const block = makeRep(makeBoxBetween(XYZ(100, 0, 0), XYZ(101, 1, 1)));
+  Owner<GRep> const floor = makeFilledSheet({-10, -10}, {200, 10});
+  run.add(block.get());
+  run.add(floor.get());
+  run.run();
+  expectFilledAreas(*floor, {199.999 * 20 - 25 * 1.125 - 1.25 * 1.25}, /*tol=*/0.01);
+}
+
 // A cone on its tip: nothing but its outline and the section close what it covers.
 TEST(NearPlaneSectionsTest, OutlinesMeetRoundSections) {
   HiddenLineRun run(GView::makePerspective(XYZ(0, 0, 10), XYZ(1, 0, 0), XYZ(0, 1, 0), 100, 6, 100, XYZ()));
