@@ -131,7 +131,7 @@ void RelinkWire::appendLinksToQuadTree(GQuadTree& tree) const {
 
 static bool isOfOldBoundary(RelinkLink const& link) {
   A_REQUIRE(!link.isDead(), true);
-  return (link.m_forward ? link.m_forward : link.m_backward)->getKind() == RelinkSequence::KIND_EDGE;
+  return link.getSequence()->getKind() == RelinkSequence::KIND_EDGE;
 }
 
 void RelinkWire::splitLinksAtCrossings(Outline const& box, double tol) {
@@ -180,6 +180,13 @@ void RelinkWire::splitLinkAtParams(RelinkLink const& link, Arr<double> const& pa
   }
 }
 
+// Two sides of the boundary that run against each other, as where a narrow part of the face has shrunk to a line. A seam
+// does so too, but is one edge.
+static bool areFolded(RelinkLink const& a, RelinkLink const& b) {
+  return a.isOneWay() && b.isOneWay() && (a.m_from == b.m_from) != (!a.m_forward == !b.m_forward) &&
+         !a.getSequence()->hasSameSource(*b.getSequence());
+}
+
 void RelinkWire::removeDuplicateLinks() {
   for (int i = m_links.size() - 1; i >= 0; --i) {
     RelinkLink const& link = *m_links[i];
@@ -190,10 +197,11 @@ void RelinkWire::removeDuplicateLinks() {
 
     RelinkLink* kept = parallel[0];
     for (int k = 1; k < parallel.size(); ++k) {
-      RelinkLink* const other = parallel[k];
+      RelinkLink* other = parallel[k];
       A_REQUIRE(!other->isDead());
-      bool const isOneWay = !other->m_forward || !other->m_backward;
-      (isOneWay ? std::exchange(kept, other) : other)->kill();
+      if (kept->isDead() || other->isOneWay()) std::swap(kept, other);
+      if (areFolded(*kept, *other)) kept->kill();
+      other->kill();
     }
   }
 }

@@ -29,6 +29,8 @@ struct RelinkLink {
   // At least one of the sequences is there.
   RelinkLink(RelinkVertex* from, RelinkVertex* to, RelinkSequence* forward, RelinkSequence* backward);
   bool isDead() const { return !m_forward && !m_backward; }
+  bool isOneWay() const { return !m_forward != !m_backward; }
+  RelinkSequence* getSequence() const { return m_forward ? m_forward : m_backward; }
   RelinkVertex* getOtherEnd(RelinkVertex const* vertex) const { return vertex == m_from ? m_to : m_from; }
   void kill();  // takes it out of the lists of both ends
 };

@@ -95,6 +95,15 @@ TEST(RelinkWire, cutsDivideAFaceIntoItsRegions) {
   }
 }
 
+TEST(RelinkWire, facesKeepWhatIsOnBothSidesOfANeckAsNarrowAsTheTolerance) {
+  RegionWire wire(
+      {{0, 0}, {4, 0}, {4, 2}, {6, 2}, {6, 0}, {8, 0}, {8, 4}, {6, 4}, {6, 2.0005}, {4, 2.0005}, {4, 4}, {0, 4}});
+  std::vector<double> const areas = wire.traceAreas();
+  ASSERT_EQ(areas.size(), 2);
+  EXPECT_NEAR(areas[0], 8, 1e-2);
+  EXPECT_NEAR(areas[1], 16, 1e-2);
+}
+
 TEST(RelinkWire, piecesOfOneSourceBecomeOneChain) {
   Owner<Geometry> const sheet = makeSheet({makeRectangle({0, 0}, {1, 1})});
   RelinkWire wire(sheet.get(), getFace(*sheet, 0));
