@@ -15,6 +15,7 @@ ifeq ($(wildcard tests/$(FOLDER)),)
   $(error There is no tests/$(FOLDER))
 endif
 
+.DEFAULT_GOAL = example
 .PHONY: example test bench check race format packages
 packages:
 	@scripts/packages
