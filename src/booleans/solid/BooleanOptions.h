@@ -15,8 +15,8 @@ struct BooleanOptionsCopy : BooleanOptionsBase {
   // this is false.
   bool m_copyNearbyFacesOnly = true;
   // Parts of the history keys of what is copied from the second operand. Besides, a key holds only the tag there, and bodies
-  // from different generators have the same tags. So the second operand needs the first one's generator, or each call another
-  // index: else faces of the result silently share tags.
+  // from different generators have the same tags. So make the second operand under the first one's generator, in a
+  // GeometryOwner of its own, or give each call another index: else faces of the result silently share tags.
   int m_faceKey0 = 5;
   int m_copyHistoryIndex = -1;
 };
