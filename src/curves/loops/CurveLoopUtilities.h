@@ -18,7 +18,8 @@ enum CompareWithBoundaryResult : int {
 
 class CurveLoopUtilities : public ReferenceableClass {
  public:
-  // The region that the loops bound in the plane; without one in the plane of the first loop.
+  // The region that the loops bound in the plane; without one in the plane of the first loop. An open loop gives a
+  // wrong area without an error.
   static Err computeAreaOfCurveLoops(OwnerArr<CurveLoop> const& loops, Plane const& plane, double* area);
   static Err computeAreaOfCurveLoops(OwnerArr<CurveLoop> const& loops, double* area);
   // Seen along the direction.
