@@ -8,8 +8,9 @@
 //    may no longer fit then.
 // 4. Faces that don't fit into one plane, but are flush where both reach, count as lying in one.
 // 5. Faces that all but touch a cylindrical one, lie on its cylinder or lead through its axis are moved so that they do, and then
-//    those that are nearly flush. Such faces are the only reason for this try, and none for the others. With them even a Boolean
-//    that succeeds may give an invalid body, so the first try mustn't spoil sound operands.
+//    those that are nearly flush. Such faces are the only reason for this try, and none for the others. Where they touch, even a
+//    Boolean that succeeds may give an invalid body, so the first try mustn't spoil sound operands. Faces through the axis cross
+//    the cylinder steeply, which does no harm.
 //
 // In all of them a corner that lies all but on the other operand takes the place of a crossing beside it.
 //
@@ -33,7 +34,7 @@ static char const A_SOURCE[] = "BooleanController";
 
 Err BooleanController::buildResultOfBestTry() {
   DbgReportHold firstReports;
-  m_allButTouches = hasNearlyTouchingFaces();
+  bool const hasTouchingFaces = hasNearlyTouchingFaces(&m_allButTouches);
   Err err = findVertices(/*transverseTest=*/false, /*foundTransverse=*/nullptr);
   // With such corners or faces the loops may turn out wrong only when all is built, which can't be undone.
   if (!err && (m_corners.areFound || m_allButTouches)) err = rehearseOnCopy(&BooleanController::findVerticesAnew);
@@ -44,7 +45,7 @@ Err BooleanController::buildResultOfBestTry() {
   if (m_corners.areFound || m_clustersFailed || hasLeaningFaces() || findGapOfPipes(&gap))
     tries = {&BooleanController::joinFlushFaces, &BooleanController::lookCloser, &BooleanController::joinPipes,
              &BooleanController::takeFlushFacesAsOne};
-  if (m_allButTouches) tries.push_back(&BooleanController::joinTouchingFaces);
+  if (hasTouchingFaces) tries.push_back(&BooleanController::joinTouchingFaces);
 
   for (auto const start : tries) {
     DbgReportHold reports;

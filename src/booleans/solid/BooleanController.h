@@ -316,7 +316,8 @@ class BooleanController {
   Err moveFlushFaces();  // ERR_NOT_APPLICABLE: there are none
   bool findGapOfPipes(XYZ* gap) const;
   Err movePipes();  // ERR_NOT_APPLICABLE: there are none
-  bool hasNearlyTouchingFaces() const;
+  // Or faces that nearly lead through an axis. allButTouch: not all of them do that.
+  bool hasNearlyTouchingFaces(bool* allButTouch) const;
   Err moveTouchingFaces();  // ERR_NOT_APPLICABLE: there are none
   Err bringInAllOfGeom1();
   Err measureAgain();

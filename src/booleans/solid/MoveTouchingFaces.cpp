@@ -224,9 +224,16 @@ class TouchingFaceMover {
 
 }
 
-bool BooleanController::hasNearlyTouchingFaces() const {
-  std::vector<Contact> const contacts = findContacts(*this, getMaxTrace());
-  return std::any_of(contacts.begin(), contacts.end(), [](Contact const& c) { return c.gap > DOUBLE_EPS; });
+bool BooleanController::hasNearlyTouchingFaces(bool* allButTouch) const {
+  bool areFound = false;
+  *allButTouch = false;
+  for (Contact const& contact : findContacts(*this, getMaxTrace())) {
+    if (contact.gap <= DOUBLE_EPS) continue;
+    areFound = true;
+    bool const leadsThroughAxis = contact.face.face->isPlanar() && contact.height == 0;
+    *allButTouch = *allButTouch || !leadsThroughAxis;
+  }
+  return areFound;
 }
 
 Err BooleanController::moveTouchingFaces() { return TouchingFaceMover(*this, getMaxTrace()).run(); }
