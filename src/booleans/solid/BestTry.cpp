@@ -11,6 +11,7 @@
 //    those that are nearly flush. Such faces are the only reason for this try, and none for the others. Where they touch, even a
 //    Boolean that succeeds may give an invalid body, so the first try mustn't spoil sound operands. Faces through the axis cross
 //    the cylinder steeply, which does no harm.
+// 6. Where planar faces all but touch a column, it moves to them instead: they may touch another one already.
 //
 // In all of them a corner that lies all but on the other operand takes the place of a crossing beside it.
 //
@@ -46,6 +47,7 @@ Err BooleanController::buildResultOfBestTry() {
     tries = {&BooleanController::joinFlushFaces, &BooleanController::lookCloser, &BooleanController::joinPipes,
              &BooleanController::takeFlushFacesAsOne};
   if (hasTouchingFaces) tries.push_back(&BooleanController::joinTouchingFaces);
+  if (m_allButTouches) tries.push_back(&BooleanController::joinColumns);
 
   for (auto const start : tries) {
     DbgReportHold reports;
@@ -68,9 +70,13 @@ Err BooleanController::joinFlushFaces() { return bringTogether(/*moveFirst=*/nul
 
 Err BooleanController::joinPipes() { return bringTogether(&BooleanController::movePipes) ? ERR_FAILURE : lookCloser(); }
 
-// At flat angles, a face that touches would count as one that cuts, if this try looked closer.
+// At flat angles, a face that touches would count as one that cuts, if this try or the next one looked closer.
 Err BooleanController::joinTouchingFaces() {
   return bringTogether(&BooleanController::moveTouchingFaces) ? ERR_FAILURE : takeCorners();
+}
+
+Err BooleanController::joinColumns() {
+  return bringTogether(&BooleanController::moveColumns) ? ERR_FAILURE : takeCorners();
 }
 
 Err BooleanController::bringTogether(Err (BooleanController::*moveFirst)()) {

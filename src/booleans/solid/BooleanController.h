@@ -296,6 +296,7 @@ class BooleanController {
   Err lookCloser();
   Err joinPipes();
   Err joinTouchingFaces();
+  Err joinColumns();
   Err bringTogether(Err (BooleanController::*moveFirst)());
   Err takeFlushFacesAsOne();
   Err takeCorners();
@@ -319,6 +320,7 @@ class BooleanController {
   // Or faces that nearly lead through an axis. allButTouch: not all of them do that.
   bool hasNearlyTouchingFaces(bool* allButTouch) const;
   Err moveTouchingFaces();  // ERR_NOT_APPLICABLE: there are none
+  Err moveColumns();        // ERR_NOT_APPLICABLE: there are none
   Err bringInAllOfGeom1();
   Err measureAgain();
 

@@ -2,6 +2,8 @@
 // in two lines that are all but one, or in none, and two cylinders that are all but one would meet anywhere.
 //
 // So cylindrical faces take over the other's cylinder. Then planar ones move so that they touch it, or lead through its axis.
+// Where they can't, as they touch another column already, the column moves to them: between the two sides of a wall, into a
+// corner, or to a single face.
 #include <algorithm>
 #include <utility>
 #include <vector>
@@ -136,6 +138,49 @@ void moveOntoCylinder(Face* face, CylSurf const& target) {
   moveFace(face, std::move(surface));
 }
 
+// A plane beside a column.
+struct Side {
+  XYZ pnt, way;    // the way leads from the axis to the plane
+  bool isTouched;  // not so, if it leads through the axis
+
+  explicit Side(Contact const& contact) : isTouched(contact.height != 0) {
+    Plane const& plane = *surfaceCast<Plane>(contact.face.face->getSurface());
+    pnt = plane.getOrigin();
+    way = plane.getNorm() * (contact.height > 0 ? -1 : 1);
+  }
+  double getDist(XYZ const& centre) const { return vecDot(pnt - centre, way); }
+  bool isOpposite(Side const& other) const {
+    return isTouched && other.isTouched && vecsAreParallelApprox(way, other.way) && vecDot(way, other.way) < 0;
+  }
+};
+
+// Half the distance of two parallel sides, if there are any.
+double findRadiusBetween(std::vector<Side> const& sides, CylSurf const& column) {
+  XYZ const centre = column.getCenter();
+  for (Side const& a : sides)
+    for (Side const& b : sides)
+      if (a.isOpposite(b)) return (a.getDist(centre) + b.getDist(centre)) / 2;
+  return column.getRadius();
+}
+
+// The first side, and the next one that isn't parallel to it, decide where the axis lies. All directions stay, so that a seam on
+// a line of contact stays on it.
+CylSurf fitBetween(std::vector<Side> const& sides, CylSurf const& column) {
+  double const radius = findRadiusBetween(sides, column);
+  XYZ centre = column.getCenter();
+  Side const* first = nullptr;
+  for (Side const& side : sides) {
+    if (first && vecsAreParallelApprox(first->way, side.way)) continue;
+    XYZ dir = side.way;
+    if (first) vecDecompose(side.way, first->way, /*along=*/nullptr, dir);
+    double const gap = side.getDist(centre) - (side.isTouched ? radius : 0);
+    centre = centre + dir * (gap / vecDot(dir, side.way));
+    if (first) break;
+    first = &side;
+  }
+  return CylSurf(column.getXDirProperty(), column.getYDirProperty(), column.getAxis(), centre, radius);
+}
+
 class TouchingFaceMover {
  public:
   TouchingFaceMover(BooleanController& controller, double maxGap) : m_controller(controller), m_maxGap(maxGap) {}
@@ -150,35 +195,50 @@ class TouchingFaceMover {
       if (contact.face.face->isPlanar()) {
         movePlane(contact);
       } else if (contact.gap > DOUBLE_EPS) {
-        moveCylinder(contact);
+        moveCylinder(contact.face.face, contact.operand, contact.round, *getCylinder(contact.round));
       }
     }
+    return refine();
+  }
+
+  // The other way round: the planes may touch another column already, and then can't move.
+  Err moveColumns() {
+    std::vector<Contact> contacts = findContacts(m_controller, m_maxGap);
+    std::erase_if(contacts, [](Contact const& contact) { return !contact.face.face->isPlanar(); });
+    std::stable_partition(contacts.begin(), contacts.end(), [](Contact const& contact) { return contact.height != 0; });
+    for (Contact const& contact : contacts) {
+      if (contact.height == 0 || contact.gap <= DOUBLE_EPS || m_moved.find(contact.round) >= 0) continue;
+      if (!runsSmoothlyIntoPlane(contact.round)) moveColumn(contact, contacts);
+    }
+    return refine();
+  }
+
+ private:
+  Err refine() {
     if (m_moved.empty()) return ERR_NOT_APPLICABLE;
     for (Face* face : m_moved) addRefined(face);
     if (refineGeometry(m_controller.m_pGeom0, &m_refined, &m_moved, /*validate=*/false)) return ERR_FAILURE;
     return m_corners.haveSlidAway(m_controller, m_maxGap) ? ERR_FAILURE : ERR_SUCCESS;
   }
 
- private:
   void addRefined(Face* face) {
     if (m_refined.find(face) < 0) m_refined.append(face);
   }
 
-  void noteMove(Face* face, Contact const& contact) {
-    m_corners.add(face, contact.round);
+  void noteMove(Face* face, int operand, Face const* other) {
+    m_corners.add(face, other);
     m_moved.append(face);
-    if (contact.operand == 0) m_controller.m_geom0Changed = true;
+    if (operand == 0) m_controller.m_geom0Changed = true;
   }
 
   // With all others on it, such as the other half of a column. Halves through rounded points are off each other by a trace, and
   // would change places with those of the other operand if they moved one by one. Faces that don't reach the other cylinder must
   // be on this one exactly: the next steps of a winding stair are off by a trace, too, and would lose their places.
-  void moveCylinder(Contact const& contact) {
-    CylSurf const& own = *getCylinder(contact.face.face);
-    CylSurf const& target = *getCylinder(contact.round);
-    Outline const& reach = *findOutline(m_controller.m_faceOutlines, contact.round);
+  void moveCylinder(Face const* round, int operand, Face const* other, CylSurf const& target) {
+    CylSurf const& own = *getCylinder(round);
+    Outline const& reach = *findOutline(m_controller.m_faceOutlines, other);
     Arr<Face*> parts;
-    for (Face* face : contact.operand == 0 ? m_controller.m_geom0Faces : m_controller.m_geom1Faces) {
+    for (Face* face : operand == 0 ? m_controller.m_geom0Faces : m_controller.m_geom1Faces) {
       if (!getCylinder(face)) continue;
       Outline const* const box = findOutline(m_controller.m_faceOutlines, face);
       double const maxOff = box && box->intersects(reach, m_maxGap) ? m_maxGap : DOUBLE_EPS;
@@ -187,9 +247,18 @@ class TouchingFaceMover {
       parts.append(face);
     }
     for (Face* part : parts) {
-      noteMove(part, contact);
+      noteMove(part, operand, other);
       moveOntoCylinder(part, target);
     }
+  }
+
+  void moveColumn(Contact const& contact, std::vector<Contact> const& contacts) {
+    CylSurf const& own = *getCylinder(contact.round);
+    std::vector<Side> sides;  // of all halves of the column
+    for (Contact const& other : contacts)
+      if (other.operand == contact.operand && findGapToCylinder(other.round, own, m_maxGap) <= m_maxGap)
+        sides.emplace_back(other);
+    moveCylinder(contact.round, 1 - contact.operand, contact.face.face, fitBetween(sides, own));
   }
 
   // Square to the directions of the cylinder if it can, so that they touch along its seam, else to the plane that was moved
@@ -207,7 +276,7 @@ class TouchingFaceMover {
       if (vecDot(across, normal) < 0) across = -across;
       Plane const target(across, cylinder.getCenter() - across * contact.height);
       if (!fitsIntoPlane(face, target, m_maxGap)) continue;
-      noteMove(face, contact);
+      noteMove(face, contact.operand, contact.round);
       moveIntoPlane(face, target);
       m_lastNormal = across;
       return;
@@ -237,3 +306,5 @@ bool BooleanController::hasNearlyTouchingFaces(bool* allButTouch) const {
 }
 
 Err BooleanController::moveTouchingFaces() { return TouchingFaceMover(*this, getMaxTrace()).run(); }
+
+Err BooleanController::moveColumns() { return TouchingFaceMover(*this, getMaxTrace()).moveColumns(); }
