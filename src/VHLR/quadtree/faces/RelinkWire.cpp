@@ -187,18 +187,40 @@ static bool areFolded(RelinkLink const& a, RelinkLink const& b) {
          !a.getSequence()->hasSameSource(*b.getSequence());
 }
 
+// The sides that run one way less those that run the other.
+static int countSurplus(Arr<RelinkLink*> const& parallel) {
+  int surplus = 0;
+  for (RelinkLink const* link : parallel)
+    if (link->isOneWay()) surplus += (link->m_from == parallel[0]->m_from) == !link->m_backward ? 1 : -1;
+  return surplus;
+}
+
+static void removeFolds(Arr<RelinkLink*> const& parallel) {
+  for (RelinkLink* a : parallel) {
+    for (RelinkLink* b : parallel) {
+      if (!areFolded(*a, *b)) continue;
+      a->kill();
+      b->kill();
+    }
+  }
+}
+
 void RelinkWire::removeDuplicateLinks() {
   for (int i = m_links.size() - 1; i >= 0; --i) {
     RelinkLink const& link = *m_links[i];
     if (link.isDead()) continue;
     Arr<RelinkLink*> parallel;
-    for (RelinkLink* other : link.m_from->m_links)
-      if (other->getOtherEnd(link.m_from) == link.m_to) parallel.append(other);
+    for (RelinkLink* other : link.m_from->m_links) {
+      if (other->getOtherEnd(link.m_from) != link.m_to) continue;
+      A_REQUIRE(!other->isDead());
+      parallel.append(other);
+    }
+    // Where two sides run one way and one the other, one has to stay, whatever their order.
+    if (countSurplus(parallel) != 0) removeFolds(parallel);
 
     RelinkLink* kept = parallel[0];
     for (int k = 1; k < parallel.size(); ++k) {
       RelinkLink* other = parallel[k];
-      A_REQUIRE(!other->isDead());
       if (kept->isDead() || other->isOneWay()) std::swap(kept, other);
       if (areFolded(*kept, *other)) kept->kill();
       other->kill();

@@ -104,6 +104,18 @@ TEST(RelinkWire, facesKeepWhatIsOnBothSidesOfANeckAsNarrowAsTheTolerance) {
   EXPECT_NEAR(areas[1], 16, 1e-2);
 }
 
+// The lowest sides run there, back and there again, within the tolerance. Where the boundary starts decides their order.
+TEST(RelinkWire, ofThreeSidesOnOneLineOneStays) {
+  std::vector<UV> boundary = {{0, 0}, {4, 0}, {0, 0.0002}, {4, 0.0004}, {4, 4}, {0, 4}};
+  for (size_t i = 0; i < boundary.size(); ++i) {
+    SCOPED_TRACE(i);
+    std::vector<double> const areas = RegionWire(boundary).traceAreas();
+    ASSERT_EQ(areas.size(), 1);
+    EXPECT_NEAR(areas[0], 16, 1e-2);
+    std::rotate(boundary.begin(), boundary.begin() + 1, boundary.end());
+  }
+}
+
 TEST(RelinkWire, piecesOfOneSourceBecomeOneChain) {
   Owner<Geometry> const sheet = makeSheet({makeRectangle({0, 0}, {1, 1})});
   RelinkWire wire(sheet.get(), getFace(*sheet, 0));
