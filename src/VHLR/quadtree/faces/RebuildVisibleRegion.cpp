@@ -54,10 +54,12 @@ static void separateContours(FaceFaceVHLR const& source, Geometry* geom, OwnerAr
 
 // Perspective enlarges what is near, and the gaps in it.
 static double getViewTol(FaceVHLR const& face, bool perspective) {
-  // Of a floor under the viewer: more tolerance would swallow what stands far away on it.
-  constexpr double MIN_DIST = 0.5;
+  // A floor under the viewer or a wall beside him comes as near as can be. The farther it goes, the less tolerance it gets: else
+  // that would swallow what is far away on it.
+  constexpr double MIN_DIST = 0.5, MAX_RATIO = 50;
+  double const minDist = std::max(MIN_DIST, -face.m_viewBox.m_min[2] / MAX_RATIO);
   double const tol = getDefaultVertexEps();
-  XYZ nearest(tol, 0, std::min(face.m_viewBox.m_max[2], -MIN_DIST));
+  XYZ nearest(tol, 0, std::min(face.m_viewBox.m_max[2], -minDist));
   if (perspective) perspectiveDivide(nearest);
   return std::max(tol, nearest.x);
 }

@@ -112,13 +112,16 @@ TEST(FaceRegions, cutsOfAPerspectiveViewAreLiftedOntoTheFace) {
 }
 
 TEST(FaceRegions, cutsThatMeetWithinTheToleranceAlsoDivideAFaceNearTheViewer) {
-  Trf back;
-  back.t[2] = -4;
-  FilledFace sample(makeSheet({makeRectangle({-1, -1}, {1, 1})}), back, /*perspective=*/true);
-  sample.addCut({-1, 0.5, 0}, {0, 0.5, 0});
-  sample.addCut({0, 0.50003, 0}, {1, 0.50003, 0});
-  sample.m_face->rebuildVisibleRegion(sample.m_cutLines, /*perspective=*/true, sample.m_regions);
-  expectAreas(sample, {1, 3}, 1e-3);
+  for (double const dist : {1.2, 4.0}) {
+    SCOPED_TRACE(dist);
+    Trf back;
+    back.t[2] = -dist;
+    FilledFace sample(makeSheet({makeRectangle({-1, -1}, {1, 1})}), back, /*perspective=*/true);
+    sample.addCut({-1, 0.5, 0}, {0, 0.5, 0});
+    sample.addCut({0, 0.50004, 0}, {1, 0.50004, 0});
+    sample.m_face->rebuildVisibleRegion(sample.m_cutLines, /*perspective=*/true, sample.m_regions);
+    expectAreas(sample, {1, 3}, 1e-3);
+  }
 }
 
 TEST(FaceRegions, nearlyStraightCutsLeaveFewPoints) {

@@ -51,6 +51,19 @@ TEST(NearPlaneSectionsTest, FloorsUnderTheViewerAreCoveredFarAwayToo) {
   expectFilledAreas(*floor, {199.999 * 20 - 25 * 1.125 - 1.25 * 1.25}, /*tol=*/0.01);
 }
 
+// The viewer looks along the wall: far away its door is narrow, with its sill just over the floor.
+TEST(NearPlaneSectionsTest, WallsBesideTheViewerAreFilledAroundDoorsFarAway) {
+  HiddenLineRun run(GView::makePerspective(XYZ(161.5, -0.5, 5.5), XYZ(0, 1, 0), XYZ(0, 0, 1), 100, 0.1, 1000, XYZ()));
+  Owner<Geometry> sheet = makeSheet({makeRectangle({0, 0}, {180, 10}), makeHole({10, 0.05}, {13, 7})});
+  getFace(*sheet, 0)->getFillingForWrite()->setFlags(0);
+  ASSERT_FALSE(sheet->transform(Trf(XYZ(1, 0, 0), XYZ(0, 0, 1), XYZ(0, -1, 0), XYZ())));
+  Owner<GRep> const wall = makeRep(std::move(sheet)), floor = makeRep(makeBoxBetween({0, -30, -1}, {180, 0, 0.05}));
+  run.add(wall.get());
+  run.add(floor.get());
+  run.run();
+  EXPECT_NEAR(getFilledArea(*wall), 161.4 * 9.95 - 3 * 6.95, 0.01);
+}
+
 // A cone on its tip: nothing but its outline and the section close what it covers.
 TEST(NearPlaneSectionsTest, OutlinesMeetRoundSections) {
   HiddenLineRun run(GView::makePerspective(XYZ(0, 0, 10), XYZ(1, 0, 0), XYZ(0, 1, 0), 100, 6, 100, XYZ()));
