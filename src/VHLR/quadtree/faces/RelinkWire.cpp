@@ -215,7 +215,8 @@ void RelinkWire::removeDuplicateLinks() {
       A_REQUIRE(!other->isDead());
       parallel.append(other);
     }
-    // Where two sides run one way and one the other, one has to stay, whatever their order.
+    // Where two sides run one way and one the other, one has to stay, whatever their order. Not where all cancel out: a cut line
+    // that comes before them would stay, which can cost the face its filling.
     if (countSurplus(parallel) != 0) removeFolds(parallel);
 
     RelinkLink* kept = parallel[0];
