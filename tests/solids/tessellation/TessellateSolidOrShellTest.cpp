@@ -187,6 +187,21 @@ TEST(TessellateSolidOrShellTest, BodiesThatTouchThemselvesAlongALineAreRefused) 
   }
 }
 
+// Two columns whose axes are a trace apart leave crescents, which are narrower than the segments of their edges are high.
+TEST(TessellateSolidOrShellTest, ThinCrescents) {
+  TaggedSolid const solid =
+      makeSolid("union box 5 0 0 6 1 1 union cylinder 0 0 0 0 0 1 1 0 0 1 1 cylinder 0.002 0 1 0 0 1 0.8 0.6 0 1 1");
+  for (auto const& controls : {makeControls(1.0 / 24), makeControls(0.005), makeControls(1.0 / 24, 0)}) {
+    DbgReportCapture const reports;
+    Owner<TriangulatedSolidOrShell> const mesh = SolidUtils::tessellateSolidOrShell(*solid.m_geom, controls);
+    EXPECT_TRUE(reports.get().empty());
+    ASSERT_EQ(mesh->getShellComponentCount(), 2);
+    EXPECT_EQ(mesh->getShellComponent(0)->getTriangleCount(), 12);
+    EXPECT_TRUE(measure(*mesh->getShellComponent(1)).isWatertight);
+    EXPECT_NEAR(measure(*mesh->getShellComponent(1)).volume, TWO_PI, 0.02);
+  }
+}
+
 // --- Every kind of solid
 
 TaggedSolid makeTagged(std::function<Err(Geometry*)> const& make) {
