@@ -35,7 +35,8 @@ static char const A_SOURCE[] = "BooleanController";
 
 Err BooleanController::buildResultOfBestTry() {
   DbgReportHold firstReports;
-  bool const hasTouchingFaces = hasNearlyTouchingFaces(&m_allButTouches);
+  // Where a plan was rounded to millimetres, faces may miss by too much to be moved, and spoil the body nevertheless.
+  m_allButTouches = hasNearlyTouchingFaces(10 * getMaxTrace(), /*orThroughAxis=*/false);
   Err err = findVertices(/*transverseTest=*/false, /*foundTransverse=*/nullptr);
   // With such corners or faces the loops may turn out wrong only when all is built, which can't be undone.
   if (!err && (m_corners.areFound || m_allButTouches)) err = rehearseOnCopy(&BooleanController::findVerticesAnew);
@@ -46,8 +47,8 @@ Err BooleanController::buildResultOfBestTry() {
   if (m_corners.areFound || m_clustersFailed || hasLeaningFaces() || findGapOfPipes(&gap))
     tries = {&BooleanController::joinFlushFaces, &BooleanController::lookCloser, &BooleanController::joinPipes,
              &BooleanController::takeFlushFacesAsOne};
-  if (hasTouchingFaces) tries.push_back(&BooleanController::joinTouchingFaces);
-  if (m_allButTouches) tries.push_back(&BooleanController::joinColumns);
+  if (hasNearlyTouchingFaces(getMaxTrace(), /*orThroughAxis=*/true))
+    tries.insert(tries.end(), {&BooleanController::joinTouchingFaces, &BooleanController::joinColumns});
 
   for (auto const start : tries) {
     DbgReportHold reports;
@@ -88,8 +89,8 @@ Err BooleanController::bringTogether(Err (BooleanController::*moveFirst)()) {
   return measureAgain();
 }
 
-// Corners that were rounded one by one to four decimals of a foot are that far apart. Rounding to millimetres leaves gaps that no
-// stage overlooks.
+// Corners that were rounded one by one to four decimals of a foot are that far apart. Rounding to millimetres leaves wider gaps,
+// which stay.
 double BooleanController::getMaxTrace() const { return 5 * m_pTessEpsCntrl->getVertexEps(); }
 
 Err BooleanController::lookCloser() {

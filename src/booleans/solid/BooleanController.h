@@ -317,8 +317,7 @@ class BooleanController {
   Err moveFlushFaces();  // ERR_NOT_APPLICABLE: there are none
   bool findGapOfPipes(XYZ* gap) const;
   Err movePipes();  // ERR_NOT_APPLICABLE: there are none
-  // Or faces that nearly lead through an axis. allButTouch: not all of them do that.
-  bool hasNearlyTouchingFaces(bool* allButTouch) const;
+  bool hasNearlyTouchingFaces(double maxGap, bool orThroughAxis) const;
   Err moveTouchingFaces();  // ERR_NOT_APPLICABLE: there are none
   Err moveColumns();        // ERR_NOT_APPLICABLE: there are none
   Err bringInAllOfGeom1();

@@ -293,16 +293,12 @@ class TouchingFaceMover {
 
 }
 
-bool BooleanController::hasNearlyTouchingFaces(bool* allButTouch) const {
-  bool areFound = false;
-  *allButTouch = false;
-  for (Contact const& contact : findContacts(*this, getMaxTrace())) {
-    if (contact.gap <= DOUBLE_EPS) continue;
-    areFound = true;
+bool BooleanController::hasNearlyTouchingFaces(double maxGap, bool orThroughAxis) const {
+  std::vector<Contact> const contacts = findContacts(*this, maxGap);
+  return std::any_of(contacts.begin(), contacts.end(), [&](Contact const& contact) {
     bool const leadsThroughAxis = contact.face.face->isPlanar() && contact.height == 0;
-    *allButTouch = *allButTouch || !leadsThroughAxis;
-  }
-  return areFound;
+    return contact.gap > DOUBLE_EPS && (orThroughAxis || !leadsThroughAxis);
+  });
 }
 
 Err BooleanController::moveTouchingFaces() { return TouchingFaceMover(*this, getMaxTrace()).run(); }
