@@ -1,22 +1,22 @@
 // What was meant to be flush may lean, or be off, by a trace. Some stages then take for one place what to others is two, and the
-// Boolean is refused, or loses a body. So where a first try fails and the operands have anything of that kind, or clusters
-// couldn't classify the edges, others follow, in this order:
+// Boolean is refused, or loses a body. So where a first try fails, others follow, in this order:
 //
 // 1. The faces that are nearly flush are moved into one plane. Besides, faces that meet at a flat angle are told apart.
-// 2. The same with the faces as they are.
-// 3. As the first, but before that the whole second operand is moved, so that the axes of two pipes of one radius meet. Other faces
-//    may no longer fit then.
-// 4. Faces that don't fit into one plane, but are flush where both reach, count as lying in one.
-// 5. Faces that all but touch a cylindrical one, lie on its cylinder or lead through its axis are moved so that they do, and then
-//    those that are nearly flush. Such faces are the only reason for this try, and none for the others. Where they touch, even a
-//    Boolean that succeeds may give an invalid body, so the first try mustn't spoil sound operands. Faces through the axis cross
-//    the cylinder steeply, which does no harm.
-// 6. Where planar faces all but touch a column, it moves to them instead: they may touch another one already.
+// 2. The same, but before that the whole second operand is moved, so that the axes of two pipes of one radius meet. Other faces may
+//    no longer fit then.
+// 3. Faces that all but touch a cylindrical one, lie on its cylinder or lead through its axis are moved so that they do, and then
+//    those that are nearly flush.
+// 4. Where planar faces all but touch a column, it moves to them instead: they may touch another one already.
+// 5. As the first, but with the faces as they are. Any earlier, this would keep crescents that the others make flush.
+// 6. Faces that don't fit into one plane, but are flush where both reach, count as lying in one.
 //
 // In all of them a corner that lies all but on the other operand takes the place of a crossing beside it.
 //
 // Each is the ordinary Boolean, made on a copy first. The first of them that gives a sound body is made on the operands; the
 // others leave no trace in these, in the generator or in the reports.
+//
+// The first try is made on a copy too where it may fail too late to be undone, or give an invalid body: with such corners, or where
+// faces all but touch a cylindrical one. Faces through its axis cross it steeply, which does no harm.
 #include <algorithm>
 #include <vector>
 
@@ -42,13 +42,10 @@ Err BooleanController::buildResultOfBestTry() {
   if (!err && (m_corners.areFound || m_allButTouches)) err = rehearseOnCopy(&BooleanController::findVerticesAnew);
   if (!err) err = buildFromVertices();
   if (!err || err == ERR_TOPOLOGY || undoTry()) return err;
-  std::vector<Err (BooleanController::*)()> tries;
-  XYZ gap;
-  if (m_corners.areFound || m_clustersFailed || hasLeaningFaces() || findGapOfPipes(&gap))
-    tries = {&BooleanController::joinFlushFaces, &BooleanController::lookCloser, &BooleanController::joinPipes,
-             &BooleanController::takeFlushFacesAsOne};
+  std::vector<Err (BooleanController::*)()> tries = {&BooleanController::joinFlushFaces, &BooleanController::joinPipes};
   if (hasNearlyTouchingFaces(getMaxTrace(), /*orThroughAxis=*/true))
     tries.insert(tries.end(), {&BooleanController::joinTouchingFaces, &BooleanController::joinColumns});
+  tries.insert(tries.end(), {&BooleanController::lookCloser, &BooleanController::takeFlushFacesAsOne});
 
   for (auto const start : tries) {
     DbgReportHold reports;
@@ -146,9 +143,7 @@ Err BooleanController::rehearseOnCopy(Err (BooleanController::*start)()) {
   BooleanController rehearsal(*this);
   rehearsal.moveToCopy(copy.get(), faces, edges);
   DbgReportHold reports;
-  Err const err = (rehearsal.*start)() || rehearsal.rehearse() ? ERR_FAILURE : ERR_SUCCESS;
-  m_clustersFailed = rehearsal.m_clustersFailed;
-  if (err) return err;
+  if ((rehearsal.*start)() || rehearsal.rehearse()) return ERR_FAILURE;
   // Faults that the operands had before are no reason to refuse.
   if (m_allButTouches && !isSoundShell(*copy) && isSoundShell(*m_pGeom0))
     return A_FAIL(ERR_FAILURE, 5, "The result is invalid.");

@@ -86,7 +86,6 @@ class BooleanController {
 
   // See BestTry.cpp.
   GrazingCorners m_corners;
-  bool m_clustersFailed = false;
   bool m_allButTouches = false;    // faces of one operand do so with cylindrical ones of the other
   bool m_joinsFlushFaces = false;  // planar faces that are nearly flush count as lying in one plane
 
@@ -313,8 +312,7 @@ class BooleanController {
   Err rehearse();
 
   double getMaxTrace() const;  // up to which faces are taken for flush, and pipes for joined
-  bool hasLeaningFaces() const;
-  Err moveFlushFaces();  // ERR_NOT_APPLICABLE: there are none
+  Err moveFlushFaces();        // ERR_NOT_APPLICABLE: there are none
   bool findGapOfPipes(XYZ* gap) const;
   Err movePipes();  // ERR_NOT_APPLICABLE: there are none
   bool hasNearlyTouchingFaces(double maxGap, bool orThroughAxis) const;

@@ -22,10 +22,10 @@ Err BooleanController::classifyEdges() {
     }
     if (!suppress) {
       bool isAmbiguous = false;
-      m_clustersFailed = classifyEdgesByClusters(&isAmbiguous) != ERR_SUCCESS;
-      if (!m_clustersFailed && !isAmbiguous) return ERR_SUCCESS;
+      Err const err = classifyEdgesByClusters(&isAmbiguous);
+      if (!err && !isAmbiguous) return ERR_SUCCESS;
       // Cross-sections may be wrong then, and only the results of further tries are checked.
-      if (m_clustersFailed && !m_corners.areTaken) return ERR_FAILURE;
+      if (err && !m_corners.areTaken) return ERR_FAILURE;
       if (undoClusterClassification()) return ERR_FAILURE;
     }
   }

@@ -17,7 +17,7 @@ namespace {
 
 struct PlanarFace {
   Face* face;
-  XYZ normal, pnt;  // of its plane
+  XYZ normal;  // of its plane
   Outline const* box;
   int operand;
   double area = 0;
@@ -29,7 +29,7 @@ void addPlanarFaces(Arr<Face*> const& faces, crs::Map<Face const*, Outline> cons
   for (Face* face : faces) {
     Plane const* const plane = surfaceCast<Plane>(face->getSurface());
     Outline const* const box = plane ? findOutline(boxes, face) : nullptr;
-    if (box) result->push_back({face, plane->getNorm(), plane->getOrigin(), box, operand});
+    if (box) result->push_back({face, plane->getNorm(), box, operand});
   }
 }
 
@@ -37,25 +37,6 @@ bool mayBeFlush(PlanarFace const& a, PlanarFace const& b, double maxGap) {
   return a.box->intersects(*b.box, maxGap) && vecsAreParallelApprox(a.normal, b.normal);
 }
 
-// Also with a larger gap, if they meet at a flat angle.
-bool areLeaning(PlanarFace const& a, PlanarFace const& b, double maxGap) {
-  if (!mayBeFlush(a, b, maxGap)) return false;
-  if (!vecsAreParallelExact(a.normal, b.normal)) return true;
-  double const gap = std::abs(vecDot(a.pnt - b.pnt, a.normal));
-  return DOUBLE_EPS < gap && gap <= maxGap;
-}
-
-}
-
-bool BooleanController::hasLeaningFaces() const {
-  std::vector<PlanarFace> faces[2];
-  addPlanarFaces(m_geom0Faces, m_faceOutlines, 0, &faces[0]);
-  addPlanarFaces(m_geom1Faces, m_faceOutlines, 1, &faces[1]);
-  double const maxGap = getMaxTrace();
-  for (PlanarFace const& a : faces[0])
-    for (PlanarFace const& b : faces[1])
-      if (areLeaning(a, b, maxGap)) return true;
-  return false;
 }
 
 // The smaller face goes into the plane of the larger one: so its corners move least.

@@ -503,7 +503,12 @@ TEST(BooleanSolidsTest, RoundBodiesThatWereMeantToTouch) {
        "prism 0 0 0.7 4 line 16.0647 -43.75852 1.2 arc 17.03528 -40.1363 1.2 16.26161 -40.00856 1.2 line 15.4779 "
        "-40.03422 1.2 arc 15.96737 -43.75214 1.2 16.01635 -43.75054 1.2",
        BtUnion,
-       {7.63186, 44.9934, 18, 43}}};
+       {7.63186, 44.9934, 18, 43}},
+      {"a round wall that misses the side of its slab",
+       "cylinder 0 0 0 0 0 1 1 0 0 5 1",
+       "difference cylinder 0.003 0 1 0 0 1 0.6 0.8 0 5 3 cylinder 0.003 0 0 0 0 1 0.6 0.8 0 4 5",
+       BtUnion,
+       {52 * PI, 114 * PI, 10, 22}}};
   for (auto const& c : cases) {
     SCOPED_TRACE(c.name);
     TaggedSolid solid = makeSolid(c.first);
