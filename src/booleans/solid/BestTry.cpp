@@ -9,6 +9,8 @@
 // 4. Where planar faces all but touch a column, it moves to them instead: they may touch another one already.
 // 5. As the first, but with the faces as they are. Any earlier, this would keep crescents that the others make flush.
 // 6. Faces that don't fit into one plane, but are flush where both reach, count as lying in one.
+// 7. As the fifth, but where new loops cross, their edges get more points: close beside each other, they may only seem to cross
+//    between the stored ones.
 //
 // In all of them a corner that lies all but on the other operand takes the place of a crossing beside it.
 //
@@ -16,7 +18,8 @@
 // others leave no trace in these, in the generator or in the reports.
 //
 // The first try is made on a copy too where it may fail too late to be undone, or give an invalid body: with such corners, or where
-// faces all but touch a cylindrical one. Faces through its axis cross it steeply, which does no harm.
+// faces all but touch a cylindrical one. Faces through its axis cross it steeply, which does no harm. Elsewhere edges get more
+// points at once, as no other try can follow once the loops are built.
 #include <algorithm>
 #include <vector>
 
@@ -45,7 +48,8 @@ Err BooleanController::buildResultOfBestTry() {
   std::vector<Err (BooleanController::*)()> tries = {&BooleanController::joinFlushFaces, &BooleanController::joinPipes};
   if (hasNearlyTouchingFaces(getMaxTrace(), /*orThroughAxis=*/true))
     tries.insert(tries.end(), {&BooleanController::joinTouchingFaces, &BooleanController::joinColumns});
-  tries.insert(tries.end(), {&BooleanController::lookCloser, &BooleanController::takeFlushFacesAsOne});
+  tries.insert(tries.end(), {&BooleanController::lookCloser, &BooleanController::takeFlushFacesAsOne,
+                             &BooleanController::refineCrossingEdges});
 
   for (auto const start : tries) {
     DbgReportHold reports;
@@ -102,6 +106,11 @@ Err BooleanController::takeFlushFacesAsOne() {
   return takeCorners();
 }
 
+Err BooleanController::refineCrossingEdges() {
+  m_refinesEdges = true;
+  return lookCloser();
+}
+
 Err BooleanController::takeCorners() {
   m_corners.areTaken = true;
   return findVerticesAnew();
@@ -142,6 +151,7 @@ Err BooleanController::rehearseOnCopy(Err (BooleanController::*start)()) {
 
   BooleanController rehearsal(*this);
   rehearsal.moveToCopy(copy.get(), faces, edges);
+  rehearsal.m_refinesEdges = false;  // others may make flush what seems to cross; the last one turns it on again
   DbgReportHold reports;
   if ((rehearsal.*start)() || rehearsal.rehearse()) return ERR_FAILURE;
   // Faults that the operands had before are no reason to refuse.

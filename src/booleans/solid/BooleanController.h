@@ -88,6 +88,7 @@ class BooleanController {
   GrazingCorners m_corners;
   bool m_allButTouches = false;    // faces of one operand do so with cylindrical ones of the other
   bool m_joinsFlushFaces = false;  // planar faces that are nearly flush count as lying in one plane
+  bool m_refinesEdges = true;      // where new loops seem to cross
 
   struct Split {
     Edge* edge;
@@ -298,6 +299,7 @@ class BooleanController {
   Err joinColumns();
   Err bringTogether(Err (BooleanController::*moveFirst)());
   Err takeFlushFacesAsOne();
+  Err refineCrossingEdges();
   Err takeCorners();
   Err buildFromVertices();
   Err buildResult();  // from the split edges on

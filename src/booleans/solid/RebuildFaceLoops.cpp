@@ -252,6 +252,15 @@ static bool crossesLoops(EdgeLoop const* loop, std::unordered_set<EdgeLoop const
   return false;
 }
 
+// To four times as many points. The result keeps them: else its validation would find the crossings again.
+static Err refineEdges(Face* face) {
+  for (EdgeLoopIter it(face); !it.isDone(); it.increment()) {
+    if (it.data()->refineTessellationForScaling(16)) return ERR_FAILURE;
+    it.data()->updateLoopAndFaceEnvelopes(/*wholeEdge=*/true);
+  }
+  return ERR_SUCCESS;
+}
+
 Err BooleanController::checkNewLoops() {
   // Beside a pole, ends that are one in space may be far from each other on the face.
   for (ActiveFaceIter it(m_pGeom0); !it.isDone(); it.increment()) {
@@ -266,11 +275,13 @@ Err BooleanController::checkNewLoops() {
   for (VertexInfo const& vertex : m_vertices)
     for (PntOnEdge const& pnt : vertex.m_pntsOnIntEdges)
       for (int side : {0, 1}) {
-        Face const* const face = pnt.m_pEdge->getFace(side);
+        Face* const face = pnt.m_pEdge->getFace(side);
         if (!face || isEdgeDiscarded(pnt.m_pEdge)) continue;
         EdgeLoop const* const loop = pnt.m_pEdge->getLoop(face);
         if (!loop) continue;  // merged faces had it between them
-        if (checked.insert(loop).second && crossesLoops(loop, m_farLoops, *m_pTessEpsCntrl))
+        if (!checked.insert(loop).second || !crossesLoops(loop, m_farLoops, *m_pTessEpsCntrl)) continue;
+        // Close beside each other, edges may only seem to cross between their stored points.
+        if (!m_refinesEdges || refineEdges(face) || crossesLoops(loop, m_farLoops, *m_pTessEpsCntrl))
           return A_FAIL(ERR_FAILURE, 5, "A face of the result has loops that cross.");
       }
   return ERR_SUCCESS;

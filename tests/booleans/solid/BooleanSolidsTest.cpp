@@ -504,11 +504,21 @@ TEST(BooleanSolidsTest, RoundBodiesThatWereMeantToTouch) {
        "-40.03422 1.2 arc 15.96737 -43.75214 1.2 16.01635 -43.75054 1.2",
        BtUnion,
        {7.63186, 44.9934, 18, 43}},
+      {"a beam that misses the side of its column by more than faces are moved",
+       "cylinder 0 0 0 0 0 1 1 0 0 1 3",
+       "prism 0 0 1 4 line 0 -1.0005 3 line 9 -0.9995 3 line 9 1.0005 3 line 0 0.9995 3",
+       BtUnion,
+       {18 + 3 * PI, 58 + 7 * PI, 10, 22}},
       {"a round wall that misses the side of its slab",
        "cylinder 0 0 0 0 0 1 1 0 0 5 1",
        "difference cylinder 0.003 0 1 0 0 1 0.6 0.8 0 5 3 cylinder 0.003 0 0 0 0 1 0.6 0.8 0 4 5",
        BtUnion,
-       {52 * PI, 114 * PI, 10, 22}}};
+       {52 * PI, 114 * PI, 10, 22}},
+      {"columns above each other, whose rims cross at so flat an angle that their points hide it",
+       "cylinder 0 0 0 0 0 1 1 0 0 1 3",
+       "cylinder 0.006 0.003 3 0 0 1 -0.382683 0.92388 0 1 3",
+       BtUnion,
+       {6 * PI, 14 * PI, 8, 16}}};
   for (auto const& c : cases) {
     SCOPED_TRACE(c.name);
     TaggedSolid solid = makeSolid(c.first);
