@@ -31,6 +31,8 @@
 #include "pictor/curves/AngleTol.h"
 #include "topology/copying/GeomCopyData.h"
 #include "topology/edges/Edge.h"
+#include "topology/faces/Face.h"
+#include "topology/geometry/FaceIter.h"
 #include "topology/geometry/Geometry.h"
 #include "topology/validation/IsSound.h"
 
@@ -155,10 +157,17 @@ Err BooleanController::rehearseOnCopy(Err (BooleanController::*start)()) {
   DbgReportHold reports;
   if ((rehearsal.*start)() || rehearsal.rehearse()) return ERR_FAILURE;
   // Faults that the operands had before are no reason to refuse.
-  if (m_allButTouches && !isSoundShell(*copy) && isSoundShell(*m_pGeom0))
+  if (m_allButTouches && !rehearsal.areNewFacesSound() && isSoundShell(*m_pGeom0))
     return A_FAIL(ERR_FAILURE, 5, "The result is invalid.");
   reports.drop();  // they will come again
   return ERR_SUCCESS;
+}
+
+// All others are as the operands had them: on a large body, validating these too would take far longer than the Boolean.
+bool BooleanController::areNewFacesSound() const {
+  for (ActiveFaceIter it(m_pGeom0); !it.isDone(); it.increment())
+    if (m_rebuiltFaces.count(it.data()) && !isSoundFace(*it.data(), m_pGeom0->getTessEpsCntrl())) return false;
+  return true;
 }
 
 Err BooleanController::rehearse() {

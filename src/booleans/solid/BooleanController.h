@@ -312,6 +312,7 @@ class BooleanController {
   void moveToCopy(Geometry* copy, crs::Map<Face const*, Face*> const& faces,
                   crs::Map<GEdgeBase const*, GEdgeBase*> const& edges);
   Err rehearse();
+  bool areNewFacesSound() const;
 
   double getMaxTrace() const;  // up to which faces are taken for flush, and pipes for joined
   Err moveFlushFaces();        // ERR_NOT_APPLICABLE: there are none
