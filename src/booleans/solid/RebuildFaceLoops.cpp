@@ -253,10 +253,13 @@ static bool crossesLoops(EdgeLoop const* loop, std::unordered_set<EdgeLoop const
 }
 
 // To four times as many points. The result keeps them: else its validation would find the crossings again.
-static Err refineEdges(Face* face) {
-  for (EdgeLoopIter it(face); !it.isDone(); it.increment()) {
-    if (it.data()->refineTessellationForScaling(16)) return ERR_FAILURE;
-    it.data()->updateLoopAndFaceEnvelopes(/*wholeEdge=*/true);
+static Err refineEdges(Face* face, std::unordered_set<EdgeLoop const*> const& farLoops) {
+  for (EdgeLoop* loop = face->getFirstLoop(); loop; loop = loop->nextLoop()) {
+    if (farLoops.count(loop)) continue;
+    for (EdgeLoopIter it(loop); !it.isDone(); it.increment()) {
+      if (it.data()->refineTessellationForScaling(16)) return ERR_FAILURE;
+      it.data()->updateLoopAndFaceEnvelopes(/*wholeEdge=*/true);
+    }
   }
   return ERR_SUCCESS;
 }
@@ -281,7 +284,7 @@ Err BooleanController::checkNewLoops() {
         if (!loop) continue;  // merged faces had it between them
         if (!checked.insert(loop).second || !crossesLoops(loop, m_farLoops, *m_pTessEpsCntrl)) continue;
         // Close beside each other, edges may only seem to cross between their stored points.
-        if (!m_refinesEdges || refineEdges(face) || crossesLoops(loop, m_farLoops, *m_pTessEpsCntrl))
+        if (!m_refinesEdges || refineEdges(face, m_farLoops) || crossesLoops(loop, m_farLoops, *m_pTessEpsCntrl))
           return A_FAIL(ERR_FAILURE, 5, "A face of the result has loops that cross.");
       }
   return ERR_SUCCESS;

@@ -17,6 +17,7 @@
 #include "surfaces/analytic/Plane.h"
 #include "topology/BodyMeasures.h"
 #include "topology/SampleSolids.h"
+#include "topology/edges/Edge.h"
 #include "topology/geometry/FaceIter.h"
 #include "topology/validation/GeomValidationOptions.h"
 
@@ -538,6 +539,29 @@ TEST(BooleanSolidsTest, AFaultElsewhereDoesNoHarmWhereRoundBodiesAllButTouch) {
 }
 
 // No trace can be followed there.
+// The rims at the slab's round end all but coincide and get more points; the hole at its other end has no part in that.
+TEST(BooleanSolidsTest, AFarHoleKeepsItsPoints) {
+  TaggedSolid slab = makeSolid(
+      "difference prism 0 0 1 4 line 0 -1 0 line 60 -1 0 line 60 1 0 arc 0 1 0 -1 0 0 cylinder 50 0 -1 0 0 1 1 0 0 0.5 "
+      "3");
+  auto const countPnts = [&](double from, double to) {
+    Arr<Edge*> edges;
+    slab.m_geom->getEdges(edges, /*activeOnly=*/true);
+    int count = 0;
+    for (Edge const* edge : edges) {
+      XYZ middle;
+      EXPECT_EQ(edge->evalxyz(0.5, middle, nullptr, nullptr), ERR_SUCCESS);
+      if (from < middle.x && middle.x < to) count += edge->numPnts();
+    }
+    return count;
+  };
+  int const atRoundEnd = countPnts(-2, 2), atHole = countPnts(49, 51);
+  ASSERT_EQ(run(slab, makeSolid("cylinder 0.002 0.0006 1 0 0 1 0.45075505589 -0.89264767943 0 1 9"), BtUnion),
+            ERR_SUCCESS);
+  EXPECT_GT(countPnts(-2, 2), 4 * atRoundEnd);
+  EXPECT_EQ(countPnts(49, 51), atHole);
+}
+
 TEST(BooleanSolidsTest, SurfacesThatTouchAllAlongACurve) {
   struct {
     char const *name, *first, *second;
