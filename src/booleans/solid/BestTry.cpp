@@ -41,10 +41,10 @@ static char const A_SOURCE[] = "BooleanController";
 Err BooleanController::buildResultOfBestTry() {
   DbgReportHold firstReports;
   // Where a plan was rounded to millimetres, faces may miss by too much to be moved, and spoil the body nevertheless.
-  m_allButTouches = hasNearlyTouchingFaces(10 * getMaxTrace(), /*orThroughAxis=*/false);
+  bool const allButTouch = hasNearlyTouchingFaces(10 * getMaxTrace(), /*orThroughAxis=*/false);
   Err err = findVertices(/*transverseTest=*/false, /*foundTransverse=*/nullptr);
   // With such corners or faces the loops may turn out wrong only when all is built, which can't be undone.
-  if (!err && (m_corners.areFound || m_allButTouches)) err = rehearseOnCopy(&BooleanController::findVerticesAnew);
+  if (!err && (m_corners.areFound || allButTouch)) err = rehearseOnCopy(&BooleanController::findVerticesAnew);
   if (!err) err = buildFromVertices();
   if (!err || err == ERR_TOPOLOGY || undoTry()) return err;
   std::vector<Err (BooleanController::*)()> tries = {&BooleanController::joinFlushFaces, &BooleanController::joinPipes};
@@ -156,8 +156,9 @@ Err BooleanController::rehearseOnCopy(Err (BooleanController::*start)()) {
   rehearsal.m_refinesEdges = false;  // others may make flush what seems to cross; the last one turns it on again
   DbgReportHold reports;
   if ((rehearsal.*start)() || rehearsal.rehearse()) return ERR_FAILURE;
-  // Faults that the operands had before are no reason to refuse.
-  if (m_allButTouches && !rehearsal.areNewFacesSound() && isSoundShell(*m_pGeom0))
+  // Further tries have been validated as a whole. Faults that the operands had before are no reason to refuse.
+  bool const isFirstTry = !rehearsal.m_corners.areTaken;
+  if (isFirstTry && !rehearsal.areNewFacesSound() && isSoundShell(*m_pGeom0))
     return A_FAIL(ERR_FAILURE, 5, "The result is invalid.");
   reports.drop();  // they will come again
   return ERR_SUCCESS;

@@ -86,7 +86,6 @@ class BooleanController {
 
   // See BestTry.cpp.
   GrazingCorners m_corners;
-  bool m_allButTouches = false;    // faces of one operand do so with cylindrical ones of the other
   bool m_joinsFlushFaces = false;  // planar faces that are nearly flush count as lying in one plane
   bool m_refinesEdges = true;      // where new loops seem to cross
 

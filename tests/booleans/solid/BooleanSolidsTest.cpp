@@ -443,6 +443,18 @@ TEST(BooleanSolidsTest, BodiesThatWereMeantToFit) {
   }
 }
 
+// A corner of the prism lies within the tolerance of the box's top. Taken for another place than the crossing beside it, it would
+// spoil the body.
+TEST(BooleanSolidsTest, CornersAllButOnAFaceGiveValidBodies) {
+  TaggedSolid box = makeSolid("box -1 -1 -1 1 1 0");
+  ASSERT_EQ(run(box,
+                makeSolid("prism -0.5 -1.5 1.5 4 line 0 0 -0.00004 line -1 1.5 -1.50004 line -2.5 2 -3.00004 "
+                          "line -1.5 0.5 -1.50004"),
+                BtUnion),
+            ERR_SUCCESS);
+  expectSolid(*box.m_geom, {6.196118, 31.739707, 12, 30});
+}
+
 // Rounding has left them a trace apart, or let them cross.
 TEST(BooleanSolidsTest, RoundBodiesThatWereMeantToTouch) {
   struct {
