@@ -11,6 +11,8 @@
 // 6. Faces that don't fit into one plane, but are flush where both reach, count as lying in one.
 // 7. As the fifth, but where new loops cross, their edges get more points: close beside each other, they may only seem to cross
 //    between the stored ones.
+// 8. As the second, but the second operand moves so that a corner or an edge meets what it passes by a trace: another corner or
+//    edge, or a face. What met before may then miss.
 //
 // In all of them a corner that lies all but on the other operand takes the place of a crossing beside it.
 //
@@ -52,6 +54,7 @@ Err BooleanController::buildResultOfBestTry() {
     tries.insert(tries.end(), {&BooleanController::joinTouchingFaces, &BooleanController::joinColumns});
   tries.insert(tries.end(), {&BooleanController::lookCloser, &BooleanController::takeFlushFacesAsOne,
                              &BooleanController::refineCrossingEdges});
+  if (findNearMiss(&m_wayToContact)) tries.push_back(&BooleanController::joinNearMiss);
 
   for (auto const start : tries) {
     DbgReportHold reports;
@@ -73,6 +76,12 @@ Err BooleanController::findVerticesAnew() {
 Err BooleanController::joinFlushFaces() { return bringTogether(/*moveFirst=*/nullptr) ? ERR_FAILURE : lookCloser(); }
 
 Err BooleanController::joinPipes() { return bringTogether(&BooleanController::movePipes) ? ERR_FAILURE : lookCloser(); }
+
+Err BooleanController::joinNearMiss() {
+  return bringTogether(&BooleanController::closeNearMiss) ? ERR_FAILURE : lookCloser();
+}
+
+Err BooleanController::closeNearMiss() { return moveGeom1(m_wayToContact); }
 
 // At flat angles, a face that touches would count as one that cuts, if this try or the next one looked closer.
 Err BooleanController::joinTouchingFaces() {

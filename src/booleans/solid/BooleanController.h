@@ -88,6 +88,7 @@ class BooleanController {
   GrazingCorners m_corners;
   bool m_joinsFlushFaces = false;  // planar faces that are nearly flush count as lying in one plane
   bool m_refinesEdges = true;      // where new loops seem to cross
+  XYZ m_wayToContact;              // of the second operand
 
   struct Split {
     Edge* edge;
@@ -294,6 +295,7 @@ class BooleanController {
   Err joinFlushFaces();
   Err lookCloser();
   Err joinPipes();
+  Err joinNearMiss();
   Err joinTouchingFaces();
   Err joinColumns();
   Err bringTogether(Err (BooleanController::*moveFirst)());
@@ -317,6 +319,9 @@ class BooleanController {
   Err moveFlushFaces();        // ERR_NOT_APPLICABLE: there are none
   bool findGapOfPipes(XYZ* gap) const;
   Err movePipes();  // ERR_NOT_APPLICABLE: there are none
+  Err moveGeom1(XYZ const& way);
+  bool findNearMiss(XYZ* way) const;  // the way that takes the second operand to where they meet
+  Err closeNearMiss();
   bool hasNearlyTouchingFaces(double maxGap, bool orThroughAxis) const;
   Err moveTouchingFaces();  // ERR_NOT_APPLICABLE: there are none
   Err moveColumns();        // ERR_NOT_APPLICABLE: there are none

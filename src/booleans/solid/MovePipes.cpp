@@ -73,9 +73,12 @@ bool BooleanController::findGapOfPipes(XYZ* gap) const {
 
 Err BooleanController::movePipes() {
   XYZ gap;
-  if (!findGapOfPipes(&gap)) return ERR_NOT_APPLICABLE;
+  return findGapOfPipes(&gap) ? moveGeom1(gap) : ERR_NOT_APPLICABLE;
+}
+
+Err BooleanController::moveGeom1(XYZ const& way) {
   Trf shift;
-  shift.setToTranslation(gap);
+  shift.setToTranslation(way);
   for (Face* face : m_geom1Faces) {
     Owner<Surface> surface = face->getSurface()->copy(/*copyEnvelope=*/false);
     if (surface->transform(shift)) return ERR_FAILURE;

@@ -263,8 +263,8 @@ TEST(BooleanSolidsTest, OpeningsMayTouch) {
   }
 }
 
-// A seam of the hole lies next to the line along which the cut touches it. A pipe leaves another one where it touches its wall
-// from inside, all but for a trace. Neither the hole nor the pipe may get lost.
+// A seam of the hole lies next to the line along which the cut touches it. A ball dips into the end of a column and all but
+// touches its rim. Neither the hole nor the ball may get lost.
 TEST(BooleanSolidsTest, TouchingRoundBodiesMayBeRefusedButNotLost) {
   struct {
     char const *first, *second;
@@ -274,10 +274,10 @@ TEST(BooleanSolidsTest, TouchingRoundBodiesMayBeRefusedButNotLost) {
                       "box 4 -1 -1 9 5 2",
                       BtDifference,
                       {32 - PI / 4, 88 + PI / 2, 8, 18}},
-                     {"cylinder 0 0 0 0 0 1 1 1 0 2 8",
-                      "cylinder 0 -0.5000001 4 5 0 1 0 1 0 1.5 8",
+                     {"sphere -0.7000006 0 -0.3999992 1 0 0 0 1 0 0.5",
+                      "cylinder 0 0 0 0 0 1 1 0 0 1 3",
                       BtUnion,
-                      {32 * PI, 40 * PI, 4, 6}}};
+                      {PI / 6, PI, 2, 2}}};
   for (auto const& c : cases) {
     SCOPED_TRACE(c.first);
     TaggedSolid first = makeSolid(c.first);
@@ -424,7 +424,39 @@ TEST(BooleanSolidsTest, BodiesThatWereMeantToFit) {
                       BtDifference,
                       {1.533793, 31.497431, 11, 34}},
                      // Flush with two others, which are not flush with each other.
-                     {"union box 0 0 0 1 1 1 box 2 0 0 3 1 1.00008", "box 1 0 0 2 1 1.00004", BtUnion, {3, 14, 7, 15}}};
+                     {"union box 0 0 0 1 1 1 box 2 0 0 3 1 1.00008", "box 1 0 0 2 1 1.00004", BtUnion, {3, 14, 7, 15}},
+                     // A corner at a corner, at an edge and at a rim; two edges that cross; a corner at a round wall.
+                     {"box 0 0 0 4 1 1",
+                      "prism 1 1 -1 4 line 4.00002 1 1 line 4.50002 -1 2 line 3.50002 -3 1 line 3.00002 -1 0",
+                      BtUnion,
+                      {10.483333, 38.492994, 12, 28}},
+                     {"box 0 0 0 4 1 1",
+                      "prism 2 0 -2 4 line 2 0.99998 1 line 4 -0.50002 2 line 5 -1.50002 1.5 line 3 -0.00002 0.5",
+                      BtUnion,
+                      {7.833333, 36.041802, 12, 32}},
+                     {"cylinder 0 0 0 0 0 1 1 0 0 1 3",
+                      "prism 1 2 -1 4 line 0.6 0.8 3.00002 line 1.6 1.3 3.00002 line 1.1 2.3 3.50002 "
+                      "line 0.1 1.8 3.50002",
+                      BtUnion,
+                      {11.424778, 36.164246, 10, 19}},
+                     {"box 0 0 0 4 1 1",
+                      "prism 2 4 2 4 line 1 -2 0.00002 line 2 -2.5 0.00002 line 3 -2.5 -0.99998 line 2 -2 -0.99998",
+                      BtUnion,
+                      {9.204167, 39.448219, 12, 38}},
+                     {"cylinder 0 0 0 0 0 1 1 0 0 1 3",
+                      "prism 2 1 2 4 line 0.59998 0.8 1.00001 line 1.59998 1.3 1.00001 line 1.09998 2.3 1.50001 "
+                      "line 0.09998 1.8 1.50001",
+                      BtUnion,
+                      {11.924778, 38.342612, 10, 18}},
+                     // A rim that touches a top, and one that touches the wall of a column from inside.
+                     {"box 0 0 0 4 1 1",
+                      "cylinder 2 0.10003 1.29999 0 0.6 0.8 1 0 0 0.5 1",
+                      BtUnion,
+                      {4 + PI / 4, 18 + 1.5 * PI, 10, 19}},
+                     {"cylinder 0 0 0 0 0 1 1 1 0 2 8",
+                      "cylinder 0 -0.5000001 4 5 0 1 0 1 0 1.5 8",
+                      BtUnion,
+                      {144.415957, 184.744622, 7, 12}}};
   for (auto const& c : cases) {
     SCOPED_TRACE(c.second);
     TaggedSolid solid = makeSolid(c.first);
@@ -641,12 +673,13 @@ TEST(BooleanSolidsTest, AStripKeepsItsTip) {
   EXPECT_LT(vecDist(box.getMinimumPoint(), XYZ(0, 0, -1)), 1e-4);
 }
 
-// A strip tapers to a point, leans, and is off by a trace. A dome meets the box in a circle that no edge crosses, which is found
-// only once the flush faces lie in one plane.
+// A dome meets the box in a circle that no edge crosses. The first try doesn't get that far: it fails at a strip that tapers to a
+// point, leans, and is off by a trace, or at a block that is nearly flush.
 TEST(BooleanSolidsTest, BodiesStayWhereAllTriesAreRefused) {
-  for (char const* other : {"prism -0.00015 -0.0001 2 3 line 0 1.99999 0 line 4 2 0 line 4 2.01 0",
-                            "union prism 0 1 0 4 line 0 2 0 line 2.5 2 0 line 2.5 2 2.0001 line 0 2 1.99999 sphere 3 "
-                            "2.9 1 0 0 1 1 0 0 1"}) {
+  for (char const* other :
+       {"union prism -0.00015 -0.0001 2 3 line 0 1.99999 0 line 2 2 0 line 2 2.01 0 sphere 3 2.9 1 0 0 1 1 0 0 1",
+        "union prism 0 1 0 4 line 0 2 0 line 2.5 2 0 line 2.5 2 2.0001 line 0 2 1.99999 sphere 3 "
+        "2.9 1 0 0 1 1 0 0 1"}) {
     SCOPED_TRACE(other);
     TaggedSolid box = makeSolid("box 0 0 0 4 2 2");
     DbgReportCapture reports;
