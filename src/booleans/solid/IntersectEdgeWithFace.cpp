@@ -7,6 +7,7 @@
 #include "basalt/diagnostics/Reports.h"
 #include "basalt/geometry/TrfUV.h"
 #include "booleans/solid/EdgeFaceIntPnt.h"
+#include "curves/distance/LineSegments.h"
 #include "faceops/queries/FaceCoincidence.h"
 #include "intersection/DifferentialGeometry.h"
 #include "intersection/edgeCrossings/EdgeEnds.h"
@@ -54,27 +55,34 @@ class EdgeFaceIntersector {
     return -1;
   }
 
-  // Moves the crossing of a straight edge with a plane to the nearest corner of the face that the edge passes.
-  void moveToFaceCorner(double* param, EdgePnt* edgePnt, double* uv) const {
+  // Moves the crossing of a straight edge with a plane to the nearest corner of the face that the edge passes. With orEdges, where
+  // there is none, to the nearest place where it passes a straight edge of the face, which meets the faces beside it there too.
+  void moveToBoundary(bool orEdges, double* param, EdgePnt* edgePnt, double* uv) const {
     if (!m_face.isPlanar() || m_edge.numPnts() > 2) return;
     XYZ crossing;
     m_face.evaluate(uv, crossing);
     double nearest = UNSET_DOUBLE;
-    for (ConstEdgeLoopIter it(&m_face); !it.isDone(); it.increment()) {
-      UV uvAtCorner;
-      XYZ corner;
-      it.data()->getEndUV(it.data()->getSide(&m_face), /*loopEnd=*/0, uvAtCorner);
-      m_face.evaluate(uvAtCorner, corner);
-      double const way = vecDist(corner, crossing);
-      double paramAtCorner, dist;
-      EdgePnt pntAtCorner;
-      if (way >= nearest || m_edge.projectPnt(corner, &paramAtCorner, &pntAtCorner, &dist) || dist > m_tol) continue;
+    auto const moveIfNearer = [&](UV const& uvAtPlace) {
+      XYZ place;
+      m_face.evaluate(uvAtPlace, place);
+      double const way = vecDist(place, crossing);
+      double paramAtPlace, dist;
+      EdgePnt pntAtPlace;
+      if (way >= nearest || m_edge.projectPnt(place, &paramAtPlace, &pntAtPlace, &dist) || dist > m_tol) return;
       nearest = way;
-      *param = paramAtCorner;
-      *edgePnt = pntAtCorner;
-      uv[0] = uvAtCorner.u;
-      uv[1] = uvAtCorner.v;
+      *param = paramAtPlace;
+      *edgePnt = pntAtPlace;
+      uv[0] = uvAtPlace.u;
+      uv[1] = uvAtPlace.v;
+    };
+    UV place;
+    for (ConstEdgeLoopIter it(&m_face); !it.isDone(); it.increment()) {
+      it.data()->getEndUV(it.data()->getSide(&m_face), /*loopEnd=*/0, place);
+      moveIfNearer(place);
     }
+    if (!orEdges || nearest < UNSET_DOUBLE) return;
+    for (ConstEdgeLoopIter it(&m_face); !it.isDone(); it.increment())
+      if (passesBoundary(*it.data(), &place)) moveIfNearer(place);
   }
 
   // One that lies in the face's surface.
@@ -113,6 +121,19 @@ class EdgeFaceIntersector {
     Err const err = face.projectPntToSurf(pnt, uv, dist);
     if (err == ERR_SINGULAR) m_isSingular = true;
     return err == ERR_SINGULAR ? ERR_SUCCESS : err;
+  }
+
+  // Whether two straight edges pass each other within the tolerance, and where on the face.
+  bool passesBoundary(Edge const& bndEdge, UV* uv) const {
+    XYZ ends[2], bndEnds[2];
+    double fractions[2];
+    EdgePnt pnt;
+    if (bndEdge.numPnts() > 2 || m_edge.getEndsXyz(ends[0], ends[1]) || bndEdge.getEndsXyz(bndEnds[0], bndEnds[1]) ||
+        findNearestOnSegments(ends[0], ends[1], bndEnds[0], bndEnds[1], fractions) > m_tol ||
+        bndEdge.evalUV(fractions[1], &pnt))
+      return false;
+    *uv = UV(pnt[bndEdge.getSide(&m_face)]);
+    return true;
   }
 
   bool lieOnOneSurface(Face const* first, Face const* second) const {
@@ -258,7 +279,8 @@ Err intersectEdgeWithFace(Edge const* edge, Face const* face, TessEpsCntrl const
       int const corner = corners ? intersector.findGrazingCorner(params[i]) : -1;
       if (corner >= 0) corners->areFound = true;
       bool const takesCorner = corners && corners->areTaken;
-      if (takesCorner && corner < 0) intersector.moveToFaceCorner(&params[i], &edgePnts[i], uvs[i]);
+      if (takesCorner && corner < 0)
+        intersector.moveToBoundary(corners->areEdgesTaken, &params[i], &edgePnts[i], uvs[i]);
       if (takesCorner && corner >= 0 ? intersector.addEnd(corner)
                                      : intersector.addCrossing(params[i], edgePnts[i], uvs[i]))
         return ERR_FAILURE;

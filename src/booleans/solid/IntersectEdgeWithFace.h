@@ -12,8 +12,9 @@ struct ConstEdgeFaceIntPnt;
 
 // Ends from which a straight edge stays within the tolerance of a plane up to where it crosses it.
 struct GrazingCorners {
-  bool areTaken = false;  // in place of the crossings, as are corners of the face that the edge passes
-  bool areFound = false;  // becomes true at the first one
+  bool areTaken = false;       // in place of the crossings, as are corners of the face that the edge passes
+  bool areFound = false;       // becomes true at the first one
+  bool areEdgesTaken = false;  // besides: straight edges of the face that a straight edge passes away from the corners
 };
 
 // An edge that lies in the face's surface gives those of its ends that lie on the face. If it runs between faces of one

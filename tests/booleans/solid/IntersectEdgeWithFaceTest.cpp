@@ -73,6 +73,44 @@ TEST(IntersectEdgeWithFaceTest, PointsInsideAndOnTheBoundaryCount) {
   }
 }
 
+// An edge rises gently over the right side of a box's top, so that it crosses the plane of the top some way off. The side does the
+// same with the face beside the edge.
+TEST(IntersectEdgeWithFaceTest, EdgesThatPassEachOtherWithinTheToleranceMeetThere) {
+  Owner<Geometry> const box = makeBox({2, 2, 1});
+  Face const* const top = getFace(*box, 1);
+  TessEpsCntrl const tols;
+  double const tol = tols.getVertexEps();
+  struct {
+    char const* name;
+    double y, height;  // where the edge passes the side
+    bool areEdgesTaken;
+    XYZ crossing;
+  } const cases[] = {
+      {"crosses inside the face", 0.7, 0.5 * tol, true, {2, 0.7, 1}},
+      {"crosses beyond it", 0.7, -0.5 * tol, true, {2, 0.7, 1}},
+      {"passes a corner too", 2 - 0.5 * tol, 0.5 * tol, true, {2, 2, 1}},
+      {"passes too far away", 0.7, 2 * tol, true, {2 - 40 * tol, 0.7, 1}},
+      {"edges don't count", 0.7, 0.5 * tol, false, {2 - 10 * tol, 0.7, 1}},
+  };
+  for (auto const& c : cases) {
+    SCOPED_TRACE(c.name);
+    SampleEdge const sample({1, c.y, 0.95 + c.height}, {3, c.y, 1.05 + c.height}, {0, -1, -0.05});
+    Edge const* const edge = sample;
+    GrazingCorners corners{.areTaken = true, .areEdgesTaken = c.areEdgesTaken};
+    CompareSetResult result;
+    Arr<ConstEdgeFaceIntPnt> pnts, pntsOfSide;
+    ASSERT_EQ(intersectEdgeWithFace(edge, top, tols, &result, &pnts, &corners), ERR_SUCCESS);
+    ASSERT_EQ(pnts.size(), 1);
+    EXPECT_LT(vecDist(pnts[0].m_xyz, c.crossing), TOL);
+    Edge const* const side = pnts[0].m_pntOnBndEdge.m_pEdge;
+    if (!side) continue;
+    ASSERT_EQ(intersectEdgeWithFace(side, edge->getFace(0), tols, &result, &pntsOfSide, &corners), ERR_SUCCESS);
+    ASSERT_EQ(pntsOfSide.size(), 1);
+    EXPECT_EQ(pntsOfSide[0].m_pntOnBndEdge.m_pEdge, edge);
+    EXPECT_LE(vecDist(pntsOfSide[0].m_xyz, pnts[0].m_xyz), tol);
+  }
+}
+
 // Two sheets in one plane, each of two halves. Nothing but the crossing of the lines between the halves shows that these
 // meet inside the face.
 TEST(IntersectEdgeWithFaceTest, EdgesInsideOnePlaneAreCrossed) {
