@@ -2,17 +2,15 @@
 // Boolean is refused, or loses a body. So where a first try fails, others follow, in this order:
 //
 // 1. The faces that are nearly flush are moved into one plane. Besides, faces that meet at a flat angle are told apart.
-// 2. The same, but before that the whole second operand is moved, so that the axes of two pipes of one radius meet. Other faces may
-//    no longer fit then.
-// 3. Faces that all but touch a cylindrical one, lie on its cylinder or lead through its axis are moved so that they do, and then
+// 2. Faces that all but touch a cylindrical one, lie on its cylinder or lead through its axis are moved so that they do, and then
 //    those that are nearly flush.
-// 4. Where planar faces all but touch a column, it moves to them instead: they may touch another one already.
-// 5. As the first, but with the faces as they are. Any earlier, this would keep crescents that the others make flush.
-// 6. Faces that don't fit into one plane, but are flush where both reach, count as lying in one.
-// 7. As the fifth, but where new loops cross, their edges get more points: close beside each other, they may only seem to cross
-//    between the stored ones.
-// 8. As the second, but the second operand moves so that a corner or an edge meets what it passes by a trace: another corner or
-//    edge, or a face. What met before may then miss.
+// 3. Where planar faces all but touch a column, it moves to them instead: they may touch another one already.
+// 4. Faces that don't fit into one plane, but are flush where both reach, count as lying in one.
+// 5. As the first, but with the faces as they are. Any earlier, this would keep crescents that the others make flush. Where new
+//    loops cross, their edges get more points: close beside each other, they may only seem to cross between the stored ones.
+// 6. The same, but without more points. Instead, straight edges that pass each other within the tolerance cross there.
+// 7. As the first, but before that the whole second operand is moved, so that what all but meets does: the axes of two pipes of one
+//    radius, or else a corner or an edge and what it passes. Other faces may no longer fit then.
 //
 // In all of them a corner that lies all but on the other operand takes the place of a crossing beside it.
 //
@@ -49,12 +47,11 @@ Err BooleanController::buildResultOfBestTry() {
   if (!err && (m_corners.areFound || allButTouch)) err = rehearseOnCopy(&BooleanController::findVerticesAnew);
   if (!err) err = buildFromVertices();
   if (!err || err == ERR_TOPOLOGY || undoTry()) return err;
-  std::vector<Err (BooleanController::*)()> tries = {&BooleanController::joinFlushFaces, &BooleanController::joinPipes};
+  std::vector<Err (BooleanController::*)()> tries = {&BooleanController::joinFlushFaces};
   if (hasNearlyTouchingFaces(getMaxTrace(), /*orThroughAxis=*/true))
     tries.insert(tries.end(), {&BooleanController::joinTouchingFaces, &BooleanController::joinColumns});
-  tries.insert(tries.end(), {&BooleanController::lookCloser, &BooleanController::takeFlushFacesAsOne,
-                             &BooleanController::refineCrossingEdges});
-  if (findNearMiss(&m_wayToContact)) tries.push_back(&BooleanController::joinNearMiss);
+  tries.insert(tries.end(), {&BooleanController::takeFlushFacesAsOne, &BooleanController::refineCrossingEdges,
+                             &BooleanController::crossPassingEdges, &BooleanController::joinWhatAllButMeets});
 
   for (auto const start : tries) {
     DbgReportHold reports;
@@ -74,14 +71,6 @@ Err BooleanController::findVerticesAnew() {
 }
 
 Err BooleanController::joinFlushFaces() { return bringTogether(/*moveFirst=*/nullptr) ? ERR_FAILURE : lookCloser(); }
-
-Err BooleanController::joinPipes() { return bringTogether(&BooleanController::movePipes) ? ERR_FAILURE : lookCloser(); }
-
-Err BooleanController::joinNearMiss() {
-  return bringTogether(&BooleanController::closeNearMiss) ? ERR_FAILURE : lookCloser();
-}
-
-Err BooleanController::closeNearMiss() { return moveGeom1(m_wayToContact); }
 
 // At flat angles, a face that touches would count as one that cuts, if this try or the next one looked closer.
 Err BooleanController::joinTouchingFaces() {
@@ -120,6 +109,15 @@ Err BooleanController::takeFlushFacesAsOne() {
 Err BooleanController::refineCrossingEdges() {
   m_refinesEdges = true;
   return lookCloser();
+}
+
+Err BooleanController::crossPassingEdges() {
+  m_corners.areEdgesTaken = true;
+  return lookCloser();
+}
+
+Err BooleanController::joinWhatAllButMeets() {
+  return bringTogether(&BooleanController::moveGeom1) ? ERR_FAILURE : lookCloser();
 }
 
 Err BooleanController::takeCorners() {
@@ -162,7 +160,7 @@ Err BooleanController::rehearseOnCopy(Err (BooleanController::*start)()) {
 
   BooleanController rehearsal(*this);
   rehearsal.moveToCopy(copy.get(), faces, edges);
-  rehearsal.m_refinesEdges = false;  // others may make flush what seems to cross; the last one turns it on again
+  rehearsal.m_refinesEdges = false;  // others may make flush what seems to cross; refineCrossingEdges turns it on again
   DbgReportHold reports;
   if ((rehearsal.*start)() || rehearsal.rehearse()) return ERR_FAILURE;
   // Further tries have been validated as a whole. Faults that the operands had before are no reason to refuse.

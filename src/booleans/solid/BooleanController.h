@@ -88,7 +88,6 @@ class BooleanController {
   GrazingCorners m_corners;
   bool m_joinsFlushFaces = false;  // planar faces that are nearly flush count as lying in one plane
   bool m_refinesEdges = true;      // where new loops seem to cross
-  XYZ m_wayToContact;              // of the second operand
 
   struct Split {
     Edge* edge;
@@ -294,13 +293,13 @@ class BooleanController {
   Err findVerticesAnew();
   Err joinFlushFaces();
   Err lookCloser();
-  Err joinPipes();
-  Err joinNearMiss();
   Err joinTouchingFaces();
   Err joinColumns();
   Err bringTogether(Err (BooleanController::*moveFirst)());
   Err takeFlushFacesAsOne();
   Err refineCrossingEdges();
+  Err crossPassingEdges();
+  Err joinWhatAllButMeets();
   Err takeCorners();
   Err buildFromVertices();
   Err buildResult();  // from the split edges on
@@ -315,13 +314,12 @@ class BooleanController {
   Err rehearse();
   bool areNewFacesSound() const;
 
-  double getMaxTrace() const;  // up to which faces are taken for flush, and pipes for joined
+  double getMaxTrace() const;  // up to which things count as meant to meet
   Err moveFlushFaces();        // ERR_NOT_APPLICABLE: there are none
-  bool findGapOfPipes(XYZ* gap) const;
-  Err movePipes();  // ERR_NOT_APPLICABLE: there are none
-  Err moveGeom1(XYZ const& way);
-  bool findNearMiss(XYZ* way) const;  // the way that takes the second operand to where they meet
-  Err closeNearMiss();
+  Err moveGeom1();             // ERR_NOT_APPLICABLE: nothing all but meets
+  // The way of the second operand.
+  bool findGapOfPipes(XYZ* way) const;
+  bool findNearMiss(XYZ* way) const;
   bool hasNearlyTouchingFaces(double maxGap, bool orThroughAxis) const;
   Err moveTouchingFaces();  // ERR_NOT_APPLICABLE: there are none
   Err moveColumns();        // ERR_NOT_APPLICABLE: there are none

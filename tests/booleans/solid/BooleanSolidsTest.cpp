@@ -456,7 +456,14 @@ TEST(BooleanSolidsTest, BodiesThatWereMeantToFit) {
                      {"cylinder 0 0 0 0 0 1 1 1 0 2 8",
                       "cylinder 0 -0.5000001 4 5 0 1 0 1 0 1.5 8",
                       BtUnion,
-                      {144.415957, 184.744622, 7, 12}}};
+                      {144.415957, 184.744622, 7, 12}},
+                     // Edges of a rafter pass those of a beam in several places.
+                     {"prism 0.228279 0.101926 0 4 line -0.405362 0.491824 0 line -6.317075 13.731977 14.5 "
+                      "line -6.317075 13.731977 15 line -0.405362 0.491824 0.5",
+                      "prism 0 0 0.5 4 line -6.473958 -0.026042 1.75 line 4.484375 4.864583 1.75 "
+                      "line 4.385417 5.09375 1.75 line -6.572917 0.203125 1.75",
+                      BtUnion,
+                      {3.302325, 42.96791, 12, 35}}};
   for (auto const& c : cases) {
     SCOPED_TRACE(c.second);
     TaggedSolid solid = makeSolid(c.first);

@@ -6,7 +6,6 @@
 #include "basalt/Vectors.h"
 #include "booleans/solid/BooleanController.h"
 #include "booleans/solid/FindOutline.h"
-#include "booleans/solid/MoveFace.h"
 #include "surfaces/SurfaceCast.h"
 #include "surfaces/analytic/CylSurf.h"
 #include "topology/faces/Face.h"
@@ -57,7 +56,7 @@ XYZ findGap(Pipe const& first, Pipe const& second, double maxGap) {
 
 }
 
-bool BooleanController::findGapOfPipes(XYZ* gap) const {
+bool BooleanController::findGapOfPipes(XYZ* way) const {
   constexpr double ROUNDING = 1e-12;  // a gap of 1e-10 spoils a Boolean no less than wider ones
   double const maxGap = getMaxTrace();
   std::vector<Pipe> const seconds = findPipes(m_geom1Faces, m_faceOutlines);
@@ -65,24 +64,8 @@ bool BooleanController::findGapOfPipes(XYZ* gap) const {
   for (Pipe const& first : findPipes(m_geom0Faces, m_faceOutlines))
     for (Pipe const& second : seconds) {
       if (!almostEqual(first.radius, second.radius) || !first.box->intersects(*second.box, maxGap)) continue;
-      *gap = findGap(first, second, maxGap);
-      if (gap->length() > ROUNDING) return true;
+      *way = findGap(first, second, maxGap);
+      if (way->length() > ROUNDING) return true;
     }
   return false;
-}
-
-Err BooleanController::movePipes() {
-  XYZ gap;
-  return findGapOfPipes(&gap) ? moveGeom1(gap) : ERR_NOT_APPLICABLE;
-}
-
-Err BooleanController::moveGeom1(XYZ const& way) {
-  Trf shift;
-  shift.setToTranslation(way);
-  for (Face* face : m_geom1Faces) {
-    Owner<Surface> surface = face->getSurface()->copy(/*copyEnvelope=*/false);
-    if (surface->transform(shift)) return ERR_FAILURE;
-    moveFace(face, std::move(surface));
-  }
-  return ERR_SUCCESS;
 }
