@@ -65,7 +65,7 @@ class BooleanController {
 
   Arr<VertexInfo> m_vertices;
   Arr<Face*> m_geom0Faces;  // the active ones at the start
-  Arr<Face*> m_geom1Faces;  // as they stand in the first operand, by ascending tag
+  Arr<Face*> m_geom1Faces;  // as they stand in the first operand, at first by ascending tag
   // The faces that meet the other operand's outline, once they are ready.
   Arr<Face*> m_geom0FacesNearGeom1;
   Arr<Face*> m_geom1FacesNearGeom0;

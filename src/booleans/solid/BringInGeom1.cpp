@@ -4,7 +4,6 @@
 #include "geomops/shells/GeometryServices.h"
 #include "history/GeomGenerator.h"
 #include "intersection/edgeCrossings/EdgePredicates.h"
-#include "topology/SortByTag.h"
 #include "topology/geometry/FaceIter.h"
 #include "topology/geometry/Geometry.h"
 #include "topology/loops/EdgeLoopIter.h"
@@ -19,7 +18,8 @@ Err BooleanController::bringInGeom1() {
   return ERR_SUCCESS;
 }
 
-// In place of its faces near the first operand. These alone can't be moved.
+// In place of its faces near the first operand. These alone can't be moved. They stay in the order of the source: a rehearsal gives
+// them other tags than the Boolean after it, and both must do the same.
 Err BooleanController::bringInAllOfGeom1() {
   for (Face* face : m_geom1Faces) m_pGeom0->removeFace(face, /*makeInactive=*/false);
   m_geom1Faces.clear();
@@ -61,7 +61,6 @@ Err BooleanController::copyGeom1() {
     if (!copy->second) return A_FAIL(ERR_FAILURE, 5, "Internal error: FaceFaceMap is corrupt.");
     m_geom1Faces.append(copy->second);
   }
-  sortByTag(m_geom1Faces.begin(), m_geom1Faces.end());
   return ERR_SUCCESS;
 }
 
@@ -73,7 +72,6 @@ static GeomTable const* getGeomTable(Geometry const* geom) {
 Err BooleanController::absorbGeom1() {
   if (!m_pNonConstGeom1) return A_FAIL(ERR_FAILURE, 5, "m_pNonConstGeom1 is null");
   for (ActiveFaceIter it(m_pNonConstGeom1); !it.isDone(); it.increment()) m_geom1Faces.append(it.data());
-  sortByTag(m_geom1Faces.begin(), m_geom1Faces.end());
   Geometry const* const geoms[2] = {m_pGeom0, m_pNonConstGeom1};
   for (int operand : {0, 1})
     if (geoms[operand]->computeBBoxes(&m_outlines[operand], &m_faceOutlines, &m_edgeOutlines, nullptr,

@@ -11,7 +11,6 @@
 #include "booleans/solid/FindOutline.h"
 #include "booleans/solid/FlushFaces.h"
 #include "curves/distance/ClosestPoints.h"
-#include "intersection/edgeCrossings/EdgeEnds.h"
 #include "intersection/edgeCrossings/EdgeHeights.h"
 #include "pictor/curves/GCurve.h"
 #include "topology/edges/Edge.h"
@@ -64,8 +63,7 @@ std::vector<std::pair<int, int>> findNearPairs(Parts<First> const& firsts, Parts
 
 class NearMissSearch {
  public:
-  NearMissSearch(BooleanController const& controller, double maxGap)
-      : m_maxGap(maxGap), m_tol(controller.m_pTessEpsCntrl->getVertexEps()) {
+  NearMissSearch(BooleanController const& controller, double maxGap) : m_maxGap(maxGap) {
     for (int operand : {0, 1}) collectParts(controller, operand);
   }
 
@@ -127,12 +125,9 @@ class NearMissSearch {
   XYZ findWay(XYZ const& corner, Edge const* edge) const {
     double param, dist;
     EdgePnt pnt;
-    if (edge->projectPnt(corner, &param, &pnt, &dist) || !isTrace(dist) ||
-        isEndpointOfEdge(param, edge, m_tol) != NOT_AN_ENDPOINT)
-      return XYZ();
-    int const side = edge->getFace(0) ? 0 : 1;
+    if (edge->projectPnt(corner, &param, &pnt, &dist)) return XYZ();
     XYZ foot;
-    edge->getFace(side)->evaluate(pnt[side], foot);
+    edge->getFace(0)->evaluate(pnt[0], foot);
     return foot - corner;
   }
 
@@ -143,11 +138,9 @@ class NearMissSearch {
         closestPointsOnCurves(curve.get(), otherCurve.get(), /*withinBounds1=*/true, /*withinBounds2=*/true,
                               /*normalized1=*/false, /*normalized2=*/false, nullptr, nullptr, &pnts, &otherPnts))
       return XYZ();
-    for (int i = 0; i < pnts.size(); ++i) {
+    for (int i = 0; i < pnts.size(); ++i) {  // they may meet in one place and pass each other in another
       XYZ const way = XYZ(otherPnts[i]) - XYZ(pnts[i]);
-      if (isTrace(way.length()) && isEndpointOfEdge(pnts[i], edge, m_tol) == NOT_AN_ENDPOINT &&
-          isEndpointOfEdge(otherPnts[i], other, m_tol) == NOT_AN_ENDPOINT)
-        return way;
+      if (isTrace(way.length())) return way;
     }
     return XYZ();
   }
@@ -187,13 +180,12 @@ class NearMissSearch {
   XYZ findWayToFace(XYZ const& pnt, XYZ const& tangent, Face const& face) const {
     UV uv;
     XYZ foot, normal;
-    double dist;
-    if (face.projectPntToSurf(pnt, uv, &dist) || !isTrace(dist)) return XYZ();
+    if (face.projectPntToSurf(pnt, uv)) return XYZ();
     face.evaluate(uv, foot, nullptr, nullptr, normal);
     return vecsAreOrthogonal(tangent, normal) && isPntNearFace(pnt, face, m_maxGap) ? foot - pnt : XYZ();
   }
 
-  double const m_maxGap, m_tol;
+  double const m_maxGap;
   Parts<XYZ> m_corners[2];  // by operand, as the others
   Parts<Edge const*> m_edges[2];
   Parts<Face const*> m_faces[2];

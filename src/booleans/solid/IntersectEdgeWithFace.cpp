@@ -82,7 +82,7 @@ class EdgeFaceIntersector {
     }
     if (!orEdges || nearest < UNSET_DOUBLE) return;
     for (ConstEdgeLoopIter it(&m_face); !it.isDone(); it.increment())
-      if (passesBoundary(*it.data(), &place)) moveIfNearer(place);
+      if (findNearestPlace(*it.data(), &place)) moveIfNearer(place);
   }
 
   // One that lies in the face's surface.
@@ -123,15 +123,15 @@ class EdgeFaceIntersector {
     return err == ERR_SINGULAR ? ERR_SUCCESS : err;
   }
 
-  // Whether two straight edges pass each other within the tolerance, and where on the face.
-  bool passesBoundary(Edge const& bndEdge, UV* uv) const {
+  // Where the edge comes nearest to a boundary edge, on the face. False if one of them isn't straight.
+  bool findNearestPlace(Edge const& bndEdge, UV* uv) const {
     XYZ ends[2], bndEnds[2];
     double fractions[2];
     EdgePnt pnt;
-    if (bndEdge.numPnts() > 2 || m_edge.getEndsXyz(ends[0], ends[1]) || bndEdge.getEndsXyz(bndEnds[0], bndEnds[1]) ||
-        findNearestOnSegments(ends[0], ends[1], bndEnds[0], bndEnds[1], fractions) > m_tol ||
-        bndEdge.evalUV(fractions[1], &pnt))
+    if (bndEdge.numPnts() > 2 || m_edge.getEndsXyz(ends[0], ends[1]) || bndEdge.getEndsXyz(bndEnds[0], bndEnds[1]))
       return false;
+    findNearestOnSegments(ends[0], ends[1], bndEnds[0], bndEnds[1], fractions);
+    if (bndEdge.evalUV(fractions[1], &pnt)) return false;
     *uv = UV(pnt[bndEdge.getSide(&m_face)]);
     return true;
   }

@@ -7,6 +7,8 @@
 #include "booleans/solid/BooleanSwitches.h"
 #include "booleans/solid/FindNearlyCoplanarFaces.h"
 #include "geomops/shells/GeometryServices.h"
+#include "topology/SortByTag.h"
+#include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
 #include "topology/validation/GeomValidationOptions.h"
 
@@ -49,6 +51,7 @@ Err BooleanController::run(crs::Map<int, AbsorbedTags>* absorbedTags, bool* geom
   }
 
   if (bringInGeom1()) return undo(/*removeIntersectionEdges=*/false);
+  sortByTag(m_geom1Faces.begin(), m_geom1Faces.end());
   if (areOperandsApart()) {
     if (isFirstOperandWithoutSecond()) return removeGeom1(/*removeIntersectionEdges=*/false);
     if (isEmptyWithoutSecond()) {

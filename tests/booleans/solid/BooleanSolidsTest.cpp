@@ -425,7 +425,7 @@ TEST(BooleanSolidsTest, BodiesThatWereMeantToFit) {
                       {1.533793, 31.497431, 11, 34}},
                      // Flush with two others, which are not flush with each other.
                      {"union box 0 0 0 1 1 1 box 2 0 0 3 1 1.00008", "box 1 0 0 2 1 1.00004", BtUnion, {3, 14, 7, 15}},
-                     // A corner at a corner, at an edge and at a rim; two edges that cross; a corner at a round wall.
+                     // A corner at a corner, at an edge and at a rim; edges that cross; a corner at a round wall.
                      {"box 0 0 0 4 1 1",
                       "prism 1 1 -1 4 line 4.00002 1 1 line 4.50002 -1 2 line 3.50002 -3 1 line 3.00002 -1 0",
                       BtUnion,
@@ -444,8 +444,13 @@ TEST(BooleanSolidsTest, BodiesThatWereMeantToFit) {
                       BtUnion,
                       {9.204167, 39.448219, 12, 38}},
                      {"cylinder 0 0 0 0 0 1 1 0 0 1 3",
-                      "prism 2 1 2 4 line 0.59998 0.8 1.00001 line 1.59998 1.3 1.00001 line 1.09998 2.3 1.50001 "
+                      "prism -0.5 0 -0.5 4 line 0.85 -0.2 3.74998 line 0.35 1.8 2.24998 line 0.35 2.3 1.24998 "
+                      "line 0.85 0.3 2.74998",
+                      BtUnion,
+                      {10.156166, 30.936746, 10, 25}},
+                     {"prism 2 1 2 4 line 0.59998 0.8 1.00001 line 1.59998 1.3 1.00001 line 1.09998 2.3 1.50001 "
                       "line 0.09998 1.8 1.50001",
+                      "cylinder 0 0 0 0 0 1 1 0 0 1 3",
                       BtUnion,
                       {11.924778, 38.342612, 10, 18}},
                      // A rim that touches a top, and one that touches the wall of a column from inside.
@@ -492,6 +497,17 @@ TEST(BooleanSolidsTest, CornersAllButOnAFaceGiveValidBodies) {
                 BtUnion),
             ERR_SUCCESS);
   expectSolid(*box.m_geom, {6.196118, 31.739707, 12, 30});
+}
+
+// Only what of the second body is near the first one is copied. To be moved, all of it is, and that must go as it was tried.
+TEST(BooleanSolidsTest, BodiesMoveAsTheyWereTried) {
+  TaggedSolid box = makeSolid("box 0 0 0 2 1 1");
+  ASSERT_EQ(run(box,
+                makeSolid("union prism 0 0 1 3 line -9e-05 0 0 line -1 0 0 line -1 -1 0 "
+                          "prism -1.5 -2 2 3 line 2 1.0001 1 line 2 -0.0001 -5e-05 line 3.5 1 -2"),
+                BtIntersect),
+            ERR_SUCCESS);
+  expectSolid(*box.m_geom, {0.04164872, 1.2895063, 5, 9});
 }
 
 // Rounding has left them a trace apart, or let them cross.
