@@ -56,7 +56,7 @@ class EdgeFaceIntersector {
   }
 
   // Moves the crossing of a straight edge with a plane to the nearest corner of the face that the edge passes. With orEdges, where
-  // there is none, to the nearest place where it passes a straight edge of the face, which meets the faces beside it there too.
+  // there is none, to the nearest place where it passes a straight edge of the face: that crosses the faces beside it there too.
   void moveToBoundary(bool orEdges, double* param, EdgePnt* edgePnt, double* uv) const {
     if (!m_face.isPlanar() || m_edge.numPnts() > 2) return;
     XYZ crossing;

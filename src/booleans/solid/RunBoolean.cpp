@@ -51,7 +51,7 @@ Err BooleanController::run(crs::Map<int, AbsorbedTags>* absorbedTags, bool* geom
   }
 
   if (bringInGeom1()) return undo(/*removeIntersectionEdges=*/false);
-  sortByTag(m_geom1Faces.begin(), m_geom1Faces.end());
+  sortByTag(m_geom1Faces.begin(), m_geom1Faces.end());  // new tags follow the order of the work
   if (areOperandsApart()) {
     if (isFirstOperandWithoutSecond()) return removeGeom1(/*removeIntersectionEdges=*/false);
     if (isEmptyWithoutSecond()) {
