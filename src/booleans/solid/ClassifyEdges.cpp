@@ -110,10 +110,10 @@ bool BooleanController::boundsResult(int operand) {
   Arr<Edge*> edges;
   collectGeomEdges(operand, edges);
   bool const bounds = std::any_of(edges.begin(), edges.end(), [&](Edge* edge) {
-    bool isDiscarded;
     XYZ middle;
-    return !discardContainmentCheck(edge, operand, &isDiscarded) && !isDiscarded &&
-           !edge->evalxyz(0.5, middle, nullptr, nullptr) && !isPntNearGeom(middle, 1 - operand, getMaxTrace());
+    bool isDiscarded;
+    return !edge->evalxyz(0.5, middle, nullptr, nullptr) && !isPntNearGeom(middle, 1 - operand, getMaxTrace()) &&
+           !discardContainmentCheck(edge, operand, &isDiscarded) && !isDiscarded;
   });
   reports.drop();
   return bounds;

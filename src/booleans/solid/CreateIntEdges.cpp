@@ -1,4 +1,6 @@
 // The curves in which the faces of the two operands meet become edges between the vertices.
+#include <algorithm>
+
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/DbgReportHold.h"
 #include "basalt/diagnostics/Reports.h"
@@ -20,7 +22,7 @@ static char const A_SOURCE[] = "BooleanController";
 
 namespace {
 
-constexpr int MAX_TRACES = 1000;  // of one pair: a tangency may go on adding candidates
+constexpr int MAX_ADDED_TRACES = 1000;  // of one pair: a tangency may go on adding candidates
 
 // Traces the curves of one pair of faces. Each runs from one candidate to another, and both are used up.
 class FacePairTracer {
@@ -37,11 +39,12 @@ class FacePairTracer {
       return ERR_FAILURE;
     }
     if (m_candidates.size() == 1) removeCandidate(0);
-    int maxTraces = m_candidates.size();
-    for (int i = 0; i < maxTraces && i < MAX_TRACES && !m_candidates.empty(); ++i) {
+    int const numFound = m_candidates.size();
+    int numAdded = 0;
+    for (int i = 0; i < numFound + std::min(numAdded, MAX_ADDED_TRACES) && !m_candidates.empty(); ++i) {
       int numNewCandidates = 0;
       if (traceFromFirst(&numNewCandidates)) return ERR_FAILURE;
-      maxTraces += numNewCandidates;
+      numAdded += numNewCandidates;
     }
     return m_candidates.empty() ? ERR_SUCCESS : ERR_FAILURE;
   }

@@ -121,6 +121,22 @@ TEST(BooleanSolidsTest, ACombThatIsFilledUp) {
   }
 }
 
+// The top of a round tower lies in that of a slab.
+TEST(BooleanSolidsTest, FacesWithManyCommonEdges) {
+  int const numSides = 1001;
+  double const radius = 100;
+  std::ostringstream tower;
+  tower << "prism 0 0 2 " << numSides;
+  for (int i = 0; i < numSides; ++i) {
+    double const angle = TWO_PI * i / numSides;
+    tower << " line " << radius * std::cos(angle) << ' ' << radius * std::sin(angle) << " 0";
+  }
+  TaggedSolid solid = makeSolid(tower.str());
+  ASSERT_EQ(run(solid, makeSolid("box -200 -200 1 200 200 2"), BtUnion), ERR_SUCCESS);
+  double const disk = PI * radius * radius;
+  expectSolid(*solid.m_geom, {disk + 160000, 320000 + 1600 + TWO_PI * radius, numSides + 7, 3 * numSides + 12});
+}
+
 TEST(BooleanSolidsTest, ADrilledBlock) {
   TaggedSolid block = makeSolid("box -2 -2 -2 2 2 2");
   ASSERT_EQ(run(block, makeSolid("cylinder 0 0 -3 0 0 1 1 0 0 1 6"), BtDifference), ERR_SUCCESS);
