@@ -72,12 +72,11 @@ static GeomTable const* getGeomTable(Geometry const* geom) {
 Err BooleanController::absorbGeom1() {
   if (!m_pNonConstGeom1) return A_FAIL(ERR_FAILURE, 5, "m_pNonConstGeom1 is null");
   for (ActiveFaceIter it(m_pNonConstGeom1); !it.isDone(); it.increment()) m_geom1Faces.append(it.data());
-  Geometry const* const geoms[2] = {m_pGeom0, m_pNonConstGeom1};
-  for (int operand : {0, 1})
-    if (geoms[operand]->computeBBoxes(&m_outlines[operand], &m_faceOutlines, &m_edgeOutlines, nullptr,
-                                      /*keepEntries=*/true))
-      return ERR_FAILURE;
+  if (measureGeom0() ||
+      m_pNonConstGeom1->computeBBoxes(&m_outlines[1], &m_faceOutlines, &m_edgeOutlines, nullptr, /*keepEntries=*/true))
+    return ERR_FAILURE;
   if (m_geomOpen[1]) m_outlines[1] = getEverywhere();
+  if (measureGeom0NearGeom1()) return ERR_FAILURE;
   // Nobody would clear the entries of another table when the first operand deletes what they lead to.
   if (getGeomTable(m_pGeom0) != getGeomTable(m_pNonConstGeom1)) cleanGeometryFromGeomTableWithCheck(m_pNonConstGeom1);
   m_pGeom0->transferContent(std::exchange(m_pNonConstGeom1, nullptr));

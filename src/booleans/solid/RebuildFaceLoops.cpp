@@ -123,9 +123,11 @@ void BooleanController::removeLoops(EdgeSet* edgesWithoutLoop) {
 
 // Loops come in the order of the geometry's edges, and each starts with its first edge there.
 Err BooleanController::buildLoops(EdgeSet* edgesWithoutLoop) {
-  std::unordered_map<Face*, Arr<EdgeLoop*>> loopsOfFaces;  // of those that get new loops
+  std::unordered_map<Face*, Arr<EdgeLoop*>> loopsOfFaces;  // of those that get new loops or keep several
   for (int side : {0, 1})
     for (Edge const* edge : edgesWithoutLoop[side]) loopsOfFaces[edge->getFace(side)];
+  for (Face* face : m_geom0Faces)
+    if (face->getFirstLoop() && face->getFirstLoop()->nextLoop()) loopsOfFaces[face];
   Arr<Edge*> edges;
   m_pGeom0->getEdges(edges, /*activeOnly=*/false);
   if (restartFarLoops(edges)) return ERR_TOPOLOGY;

@@ -246,15 +246,26 @@ TEST(BooleanPropertiesTest, EdgeTagsStay) {
 }
 
 // Also where the second operand doesn't reach.
-TEST(BooleanPropertiesTest, LoopsBeginWithTheirFirstEdge) {
-  TaggedSolid const solid = makeSolid("difference box 0 0 0 2 2 2 box 0.5 0.5 1 1 1 3");
-  ASSERT_TRUE(solid.m_geom);
-  Arr<Edge const*> edges;
-  solid.m_geom->getEdges(edges, /*activeOnly=*/true);
-  for (ConstActiveFaceIter it(solid.m_geom.get()); !it.isDone(); it.increment())
-    for (EdgeLoop const* loop = it.data()->getFirstLoop(); loop; loop = loop->nextLoop())
-      for (ConstEdgeLoopIter inLoop(loop); !inLoop.isDone(); inLoop.increment())
-        EXPECT_LE(edges.find(loop->first()), edges.find(inLoop.data())) << it.data()->getTag();
+TEST(BooleanPropertiesTest, LoopsComeInTheOrderOfTheirEdges) {
+  for (char const* text : {"difference box 0 0 0 2 2 2 box 0.5 0.5 1 1 1 3",
+                           "difference union union union box 0 0 0 4 4 4 box 3 0 1 5 1 5 box 3 0 3 6 2 4 "
+                           "box 3 1 4 5 2 5 box 0.1 0.1 -1 0.2 0.2 0.5"}) {
+    SCOPED_TRACE(text);
+    TaggedSolid const solid = makeSolid(text);
+    ASSERT_TRUE(solid.m_geom);
+    Arr<Edge const*> edges;
+    solid.m_geom->getEdges(edges, /*activeOnly=*/true);
+    for (ConstActiveFaceIter it(solid.m_geom.get()); !it.isDone(); it.increment()) {
+      int lastFirst = -1;
+      for (EdgeLoop const* loop = it.data()->getFirstLoop(); loop; loop = loop->nextLoop()) {
+        int const first = edges.find(loop->first());
+        EXPECT_GT(first, lastFirst) << it.data()->getTag();
+        lastFirst = first;
+        for (ConstEdgeLoopIter inLoop(loop); !inLoop.isDone(); inLoop.increment())
+          EXPECT_LE(first, edges.find(inLoop.data())) << it.data()->getTag();
+      }
+    }
+  }
 }
 
 }

@@ -46,6 +46,12 @@ Err run(TaggedSolid& first, TaggedSolid const& second, BooleanType type,
                                         /*bGeom0Inverted=*/false, /*bGeom1Inverted=*/false, absorbedTags);
 }
 
+Err absorb(TaggedSolid& first, TaggedSolid const& second, BooleanType type,
+           BooleanOptionsAbsorb const& options = BooleanOptionsAbsorb()) {
+  return booleanSolidsAbsorbSecondOperand(first.m_geom.get(), second.m_geom.get(), type, options,
+                                          /*bGeom0Inverted=*/false, /*bGeom1Inverted=*/false);
+}
+
 // Both ways of classifying edges agree, and so do copying and absorbing.
 TEST(BooleanSolidsTest, CubesThatOverlapAtACorner) {
   struct {
@@ -65,9 +71,7 @@ TEST(BooleanSolidsTest, CubesThatOverlapAtACorner) {
 
       BooleanOptionsAbsorb absorbOptions;
       absorbOptions.m_handleNonManifoldConditions = handleNonManifoldConditions;
-      ASSERT_EQ(booleanSolidsAbsorbSecondOperand(absorbing.m_geom.get(), second.m_geom.get(), c.type, absorbOptions,
-                                                 /*bGeom0Inverted=*/false, /*bGeom1Inverted=*/false),
-                ERR_SUCCESS);
+      ASSERT_EQ(absorb(absorbing, second, c.type, absorbOptions), ERR_SUCCESS);
       expectSolid(*absorbing.m_geom, c.result);
       EXPECT_EQ(second.m_geom->m_faces.size() + second.m_geom->allEdgeCount(), 0);
     }
@@ -91,11 +95,9 @@ TEST(BooleanSolidsTest, CubesThatShareAFace) {
 
 // Both bodies have the same tags. The second one is deleted in the first.
 TEST(BooleanSolidsTest, AbsorbingABodyOfAnotherGenerator) {
-  TaggedSolid const first = makeSolid("box 0 0 0 1 1 1"), second = makeSolid("box 5 0 0 6 1 1");
-  ASSERT_EQ(booleanSolidsAbsorbSecondOperand(first.m_geom.get(), second.m_geom.get(), BtDifference,
-                                             BooleanOptionsAbsorb(), /*bGeom0Inverted=*/false,
-                                             /*bGeom1Inverted=*/false),
-            ERR_SUCCESS);
+  TaggedSolid first = makeSolid("box 0 0 0 1 1 1");
+  TaggedSolid const second = makeSolid("box 5 0 0 6 1 1");
+  ASSERT_EQ(absorb(first, second, BtDifference), ERR_SUCCESS);
   GeomTable const& table = second.m_generator->getGeomTable();
   for (int tag = 0; tag <= table.getMaxId(); ++tag) EXPECT_FALSE(table.getGNode(tag)) << tag;
   Arr<Edge*> edges;
@@ -495,10 +497,7 @@ TEST(BooleanSolidsTest, BodiesThatWereMeantToFit) {
     expectSolid(*solid.m_geom, c.result);
 
     TaggedSolid absorbing = makeSolid(c.first);
-    ASSERT_EQ(booleanSolidsAbsorbSecondOperand(absorbing.m_geom.get(), other.m_geom.get(), c.type,
-                                               BooleanOptionsAbsorb(), /*bGeom0Inverted=*/false,
-                                               /*bGeom1Inverted=*/false),
-              ERR_SUCCESS);
+    ASSERT_EQ(absorb(absorbing, other, c.type), ERR_SUCCESS);
     expectSolid(*absorbing.m_geom, c.result);
   }
 }
@@ -621,30 +620,34 @@ TEST(BooleanSolidsTest, AFaultElsewhereDoesNoHarmWhereRoundBodiesAllButTouch) {
   EXPECT_NEAR(volume, 90 - 2.25 * PI, 1e-3);
 }
 
-// No trace can be followed there.
-// The rims at the slab's round end all but coincide and get more points; the hole at its other end has no part in that.
-TEST(BooleanSolidsTest, AFarHoleKeepsItsPoints) {
-  TaggedSolid slab = makeSolid(
-      "difference prism 0 0 1 4 line 0 -1 0 line 60 -1 0 line 60 1 0 arc 0 1 0 -1 0 0 cylinder 50 0 -1 0 0 1 1 0 0 0.5 "
-      "3");
-  auto const countPnts = [&](double from, double to) {
-    Arr<Edge*> edges;
-    slab.m_geom->getEdges(edges, /*activeOnly=*/true);
-    int count = 0;
-    for (Edge const* edge : edges) {
-      XYZ middle;
-      EXPECT_EQ(edge->evalxyz(0.5, middle, nullptr, nullptr), ERR_SUCCESS);
-      if (from < middle.x && middle.x < to) count += edge->numPnts();
-    }
-    return count;
-  };
-  int const atRoundEnd = countPnts(-2, 2), atHole = countPnts(49, 51);
-  ASSERT_EQ(run(slab, makeSolid("cylinder 0.002 0.0006 1 0 0 1 0.45075505589 -0.89264767943 0 1 9"), BtUnion),
-            ERR_SUCCESS);
-  EXPECT_GT(countPnts(-2, 2), 4 * atRoundEnd);
-  EXPECT_EQ(countPnts(49, 51), atHole);
+int countEdgePnts(Geometry const& geom, double fromX, double toX) {
+  Arr<Edge const*> edges;
+  geom.getEdges(edges, /*activeOnly=*/true);
+  int count = 0;
+  for (Edge const* edge : edges) {
+    XYZ middle;
+    EXPECT_EQ(edge->evalxyz(0.5, middle, nullptr, nullptr), ERR_SUCCESS);
+    if (fromX < middle.x && middle.x < toX) count += edge->numPnts();
+  }
+  return count;
 }
 
+// The rims at the slab's round end all but coincide and get more points; the hole at its other end has no part in that.
+TEST(BooleanSolidsTest, AFarHoleKeepsItsPoints) {
+  TaggedSolid const column = makeSolid("cylinder 0.002 0.0006 1 0 0 1 0.45075505589 -0.89264767943 0 1 9");
+  for (bool absorbs : {false, true}) {
+    SCOPED_TRACE(absorbs);
+    TaggedSolid slab = makeSolid(
+        "difference prism 0 0 1 4 line 0 -1 0 line 60 -1 0 line 60 1 0 arc 0 1 0 -1 0 0 "
+        "cylinder 50 0 -1 0 0 1 1 0 0 0.5 3");
+    int const atRoundEnd = countEdgePnts(*slab.m_geom, -2, 2), atHole = countEdgePnts(*slab.m_geom, 49, 51);
+    ASSERT_EQ(absorbs ? absorb(slab, column, BtUnion) : run(slab, column, BtUnion), ERR_SUCCESS);
+    EXPECT_GT(countEdgePnts(*slab.m_geom, -2, 2), 4 * atRoundEnd);
+    EXPECT_EQ(countEdgePnts(*slab.m_geom, 49, 51), atHole);
+  }
+}
+
+// No trace can be followed there.
 TEST(BooleanSolidsTest, SurfacesThatTouchAllAlongACurve) {
   struct {
     char const *name, *first, *second;
