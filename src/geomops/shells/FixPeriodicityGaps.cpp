@@ -18,8 +18,6 @@ static char const A_SOURCE[] = "GeometryUtil";
 
 namespace {
 
-constexpr int MAX_JUNCTIONS = 1000;
-
 Err countPeriods(double shift, double period, int* count) {
   double const ratio = shift / period;
   *count = static_cast<int>(std::floor(ratio));
@@ -81,20 +79,18 @@ class GapFixer {
 
   // From the edge behind the gap edge around to the gap edge, each edge follows the one before it.
   Err closeJunctions(Edge* gapEdge, bool* isHandled) {
+    int const maxJunctions = m_geom->allEdgeCount();
     int numHandled = 0;
     for (Edge* edge = gapEdge->next(m_face); edge != gapEdge; ++numHandled) {
-      if (numHandled >= MAX_JUNCTIONS) return failForEndlessLoop();
+      if (numHandled >= maxJunctions)
+        return A_FAIL(ERR_FAILURE, 5, "Probable infinite program loop in fixSingleSimpleFacePeriodicityGaps.");
       Edge* const next = edge ? edge->next(m_face) : nullptr;
       if (!next) return A_FAIL(ERR_FAILURE, 5, "Null edge.");
       if (Err const err = closeJunction(edge, next, isHandled)) return err;
       if (!*isHandled) return ERR_SUCCESS;
       edge = next;
     }
-    return numHandled >= MAX_JUNCTIONS ? failForEndlessLoop() : ERR_SUCCESS;
-  }
-
-  static Err failForEndlessLoop() {
-    return A_FAIL(ERR_FAILURE, 5, "Probable infinite program loop in fixSingleSimpleFacePeriodicityGaps.");
+    return ERR_SUCCESS;
   }
 
   Err closeJunction(Edge* first, Edge* second, bool* isHandled) {

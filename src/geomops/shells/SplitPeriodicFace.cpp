@@ -13,8 +13,6 @@ static char const A_SOURCE[] = "GeometryUtil";
 
 namespace {
 
-constexpr int MAX_MOVED_EDGES = 1000;
-
 // An edge beside the gap edge. One that runs to the apex already serves as the ruling there.
 struct Neighbour {
   Edge* edge;
@@ -83,7 +81,8 @@ class SectorCut {
     if (!edge || !last) return A_FAIL(ERR_FAILURE, 5, "pStartEdge and/or pEndEdge is unset.");
 
     EdgeLoop* const newLoop = m_newFace->addLoop(/*atFront=*/false, /*withChainEnvelopes=*/false);
-    for (int numMoved = 0; numMoved < MAX_MOVED_EDGES; ++numMoved) {
+    int const maxMoved = m_geom->allEdgeCount();
+    for (int numMoved = 0; numMoved < maxMoved; ++numMoved) {
       Edge* const next = edge->next(m_face);
       if (!next) return A_FAIL(ERR_FAILURE, 5, "Null edge.");
       int const side = edge->getSide(m_face);

@@ -15,8 +15,6 @@ static char const A_SOURCE[] = "SplitFaceWithCurves";
 
 namespace {
 
-constexpr int MAX_EDGES_IN_WALK = 1000;
-
 // One of the edge ends that meet at a vertex.
 struct EdgeEnd {
   int m_vertexIdx = -1, m_position = -1;
@@ -94,7 +92,8 @@ class EdgeArrangement {
   // Turns to the next edge clockwise at each vertex until it is back at the first one.
   Err walk(EdgeEnd start, std::vector<EdgeSide>* boundary) {
     EdgeEnd current = start;
-    for (int i = 0; i < MAX_EDGES_IN_WALK; ++i) {
+    size_t const maxEdges = 2 * m_edges.size();  // no walk leaves an end twice
+    for (size_t i = 0; i < maxEdges; ++i) {
       PntOnEdge const& pnt = getPnts(current.m_vertexIdx)[current.m_position];
       EdgeState& state = m_edges.at(pnt.m_pEdge);
       int const end = getEnd(pnt);

@@ -97,6 +97,20 @@ TEST_P(PeriodicityGapsTest, LoopAroundTheAxisIsSplit) {
   }
 }
 
+// All of its edges but one go to the new face.
+TEST_F(PeriodicityGapsTest, ARimOfManyEdgesIsSplit) {
+  int const numEdges = 1002;
+  std::vector<Ends> rim;
+  for (int i = numEdges; i > 0; --i)
+    rim.push_back({{i * TWO_PI / numEdges, SLANT}, {(i - 1) * TWO_PI / numEdges, SLANT}});
+  Face* const cone = addFace(makeCone(), rim);
+  ASSERT_EQ(fixSingleFacePeriodicityGaps(&geom, cone, /*allowSplitting=*/true), ERR_SUCCESS);
+  Face const* const sector = generator.getFaceForHist({SplitPeriodicFace, cone->getTag(), -1});
+  ASSERT_TRUE(sector);
+  EXPECT_NEAR(getAngleAroundAxis(cone), TWO_PI / numEdges, 1e-9);
+  EXPECT_NEAR(getAngleAroundAxis(sector), TWO_PI - TWO_PI / numEdges, 1e-9);
+}
+
 // A quarter of the cone. At the apex the loop turns by a quarter, not by a quarter less a turn.
 TEST_P(PeriodicityGapsTest, RulingsMeetAtTheApex) {
   double const end = HALF_PI - TWO_PI;

@@ -124,6 +124,8 @@ TEST(SplitFaceWithProjectedCurvesTest, NeighboursStayAttachedToThePieces) {
 
 TEST(SplitFaceWithProjectedCurvesTest, CurvesDivideTheFace) {
   constexpr double HALF_DISC = PI / 2 * 0.25;
+  constexpr int NUM_SIDES = 2004;
+  double const halfSite = NUM_SIDES * 100 * 100 * std::sin(TWO_PI / NUM_SIDES) / 4;
   std::vector<UV> const square = makeRectangle({0, 0}, {2, 2});
   struct Case {
     char const* name;
@@ -145,6 +147,8 @@ TEST(SplitFaceWithProjectedCurvesTest, CurvesDivideTheFace) {
   add("arc that a line crosses", {square}, {HALF_DISC / 2, HALF_DISC / 2, 2 - HALF_DISC / 2, 2 - HALF_DISC / 2},
       {makeArc({1, 0}, 0.5, 0, PI).release(), line({1, 0}, {1, 1})});
   add("lines that meet on the boundary", {square}, {1, 1, 2}, {line({0, 1}, {2, 0}), line({0, 1}, {2, 2})});
+  add("line through a site with many sides", {makeCircle(NUM_SIDES, 100)}, {halfSite, halfSite},
+      {line({-1, -0.1}, {1, 0.1})});
   // Holes become faces too.
   add("line across a hole", {square, makeHole({0.5, 0.5}, {1.5, 1.5})}, {1.5, 1.5}, {line({0, 1}, {1, 1})});
   add("line past a hole", {square, makeHole({0.5, 0.5}, {1, 1})}, {-0.25, 1, 3}, {line({1.5, 0}, {1.5, 1})});
