@@ -349,8 +349,9 @@ class BooleanController {
   using EdgeSet = std::unordered_set<Edge const*>;
   void removeLoops(EdgeSet* edgesWithoutLoop);
   Err buildLoops(EdgeSet* edgesWithoutLoop);
-  Err restartFarLoops(Arr<Edge*> const& edges);
-  void sortLoops(std::unordered_map<Face*, Arr<EdgeLoop*>> const& loopsOfFaces);
+  using LoopsOfFaces = std::unordered_map<Face*, Arr<EdgeLoop*>>;
+  Err restartFarLoops(Arr<Edge*> const& edges, LoopsOfFaces* unsorted);
+  void sortLoops(LoopsOfFaces const& loopsOfFaces);
 
   // Those within tolerance of the box, in no order.
   Arr<int> findVerticesInBox(Outline const& box);

@@ -111,15 +111,21 @@ bool BooleanController::isFaceFar(Face const* face) const {
          m_farLoops.count(face->getFirstLoop());
 }
 
-// They begin where new ones would: with their first edge in the geometry's list. No other loops are left by now.
-Err BooleanController::restartFarLoops(Arr<Edge*> const& edges) {
+// They begin where new ones would: with their first edge in the geometry's list. No other loops are left by now. Faces
+// whose loops may have to be sorted by these edges are added.
+Err BooleanController::restartFarLoops(Arr<Edge*> const& edges, LoopsOfFaces* unsorted) {
   if (m_farLoops.empty()) return ERR_SUCCESS;
   Arr<EdgeLoop*> lateLoops;
   for (Edge* edge : edges) {
     if (!edge->isActive()) continue;
-    for (GEdgeBase* before : edge->m_prev)
-      if (before && before->isLoop() && hasMarkedEdge(static_cast<EdgeLoop&>(*before)))
-        lateLoops.append(static_cast<EdgeLoop*>(before));
+    for (GEdgeBase* before : edge->m_prev) {
+      if (!before || !before->isLoop()) continue;
+      auto* const loop = static_cast<EdgeLoop*>(before);
+      EdgeLoop const* const next = loop->nextLoop();
+      bool const isLate = hasMarkedEdge(*loop);
+      if (isLate) lateLoops.append(loop);
+      if (isLate || (next && hasMarkedEdge(*next))) (*unsorted)[loop->getFace()];
+    }
     edge->m_edgeFlags |= EF_MARK;
   }
   for (Edge* edge : edges) edge->m_edgeFlags &= ~EF_MARK;

@@ -123,14 +123,12 @@ void BooleanController::removeLoops(EdgeSet* edgesWithoutLoop) {
 
 // Loops come in the order of the geometry's edges, and each starts with its first edge there.
 Err BooleanController::buildLoops(EdgeSet* edgesWithoutLoop) {
-  std::unordered_map<Face*, Arr<EdgeLoop*>> loopsOfFaces;  // of those that get new loops or keep several
+  LoopsOfFaces loopsOfFaces;  // of those that get new loops or have them out of order
   for (int side : {0, 1})
     for (Edge const* edge : edgesWithoutLoop[side]) loopsOfFaces[edge->getFace(side)];
-  for (Face* face : m_geom0Faces)
-    if (face->getFirstLoop() && face->getFirstLoop()->nextLoop()) loopsOfFaces[face];
   Arr<Edge*> edges;
   m_pGeom0->getEdges(edges, /*activeOnly=*/false);
-  if (restartFarLoops(edges)) return ERR_TOPOLOGY;
+  if (restartFarLoops(edges, &loopsOfFaces)) return ERR_TOPOLOGY;
   for (Edge* edge : edges) {
     if (!edge->isActive() || isEdgeDiscarded(edge)) continue;
     if (!m_geomOpen[0] && !(edge->getFace(0) && edge->getFace(1)) &&
@@ -164,7 +162,7 @@ Err BooleanController::buildLoops(EdgeSet* edgesWithoutLoop) {
   return ERR_SUCCESS;
 }
 
-void BooleanController::sortLoops(std::unordered_map<Face*, Arr<EdgeLoop*>> const& loopsOfFaces) {
+void BooleanController::sortLoops(LoopsOfFaces const& loopsOfFaces) {
   for (auto const& [face, loops] : loopsOfFaces) {
     if (loops.size() != face->numLoops()) continue;
     GEdgeLoop** link = &face->m_pFirstLoop;
