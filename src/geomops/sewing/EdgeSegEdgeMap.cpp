@@ -18,10 +18,10 @@ static bool startTogether(EdgeSeg const& a, EdgeSeg const& b, bool isExact) {
 
 Edge*& EdgeSegEdgeMap::operator[](EdgeSeg const& key) {
   if (!key.m_pEdge) A_WARN(5, "Null input edge for EdgeSegEdgeMap::operator [].");
-  for (Entry& entry : m_entries)
-    if (key.m_pEdge && entry.m_key.m_pEdge == key.m_pEdge && startTogether(entry.m_key, key, m_isExact))
-      return entry.m_pEdge;
-  Entry& entry = m_entries.extend();
+  Arr<Entry>& entries = m_entries[key.m_pEdge];
+  for (Entry& entry : entries)
+    if (key.m_pEdge && startTogether(entry.m_key, key, m_isExact)) return entry.m_pEdge;
+  Entry& entry = entries.extend();
   entry.m_key = key;
   return entry.m_pEdge;
 }

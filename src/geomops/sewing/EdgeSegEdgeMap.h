@@ -24,5 +24,5 @@ class EdgeSegEdgeMap {
     Edge* m_pEdge = nullptr;
   };
   bool m_isExact;
-  Arr<Entry> m_entries;
+  crs::Map<Edge*, Arr<Entry>> m_entries;
 };

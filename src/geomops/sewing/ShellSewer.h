@@ -93,7 +93,7 @@ class ShellSewer {
   Face* getTopFace(BSeg const& bseg, FaceMap& topFaces);
   // The new faces with the traced edges, and the edges between them. areStretchesExact: see EdgeSegEdgeMap.
   Err attachToTopFaces(Arr<BSeg*>& boundaries, bool areStretchesExact, EdgesByTag& edgesByTag);
-  Err addInteriorEdges(Arr<BSeg*>& boundaries, FaceMap const& topFaces, bool areStretchesExact, EdgesByTag& edgesByTag);
+  Err addInteriorEdges(Arr<BSeg*>& boundaries, FaceMap& topFaces, bool areStretchesExact, EdgesByTag& edgesByTag);
 
   // Side edges and side faces
   virtual Err extendSideEdge(BSeg const& bseg, Edge* sideEdge);

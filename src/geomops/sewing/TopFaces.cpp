@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
+#include <vector>
 
 #include "basalt/diagnostics/Reports.h"
 #include "faceops/regions/SplitDisjointContours.h"
@@ -15,6 +17,7 @@
 #include "topology/Orientation.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
+#include "topology/loops/EdgeLoopIter.h"
 
 static char const A_SOURCE[] = "SewShell";
 
@@ -31,13 +34,17 @@ static void attachToTopFace(BSeg const& bseg, Face* topFace) {
   edge->m_edgeFlags = side == 1 ? edge->m_edgeFlags | EF_FLIPPED : edge->m_edgeFlags & ~EF_FLIPPED;
 }
 
+// bseg: through which the border first leads to the target face.
+static Face* makeTopFace(Face const* target, BSeg const& bseg, Geometry* geom) {
+  FaceHist const hist(SewnFace, target->getTag(), bseg.m_pEdge->getTag());
+  return new Face(&hist, target->getSurface()->copy(/*copyEnvelope=*/false).release(), geom,
+                  target->isNormalFlipped() == bseg.m_bAlongTargetNormal);
+}
+
 Face* ShellSewer::getTopFace(BSeg const& bseg, FaceMap& topFaces) {
-  Face* const target = bseg.m_pTargetFace;
-  Face*& topFace = topFaces[target];
+  Face*& topFace = topFaces[bseg.m_pTargetFace];
   if (!topFace) {
-    FaceHist const hist(SewnFace, target->getTag(), bseg.m_pEdge->getTag());
-    topFace = new Face(&hist, target->getSurface()->copy(/*copyEnvelope=*/false).release(), m_pGeom,
-                       target->isNormalFlipped() == bseg.m_bAlongTargetNormal);
+    topFace = makeTopFace(bseg.m_pTargetFace, bseg, m_pGeom);
     m_newFaces.append(topFace);
   }
   return topFace;
@@ -92,15 +99,22 @@ TargetPlace getEnd(Edge const* edge, bool atLast) {
 
 class InteriorEdgeMaker {
  public:
-  InteriorEdgeMaker(Geometry* geom, crs::Map<Face*, Face*> const& topFaces, Arr<BSeg*> const& border,
-                    bool areStretchesExact)
-      : m_geom(geom), m_topFaces(topFaces), m_border(border), m_edgesOfStretches(areStretchesExact) {}
+  // topFaces: of all target faces, null for those that have no part of the border.
+  InteriorEdgeMaker(Geometry* geom, crs::Map<Face*, Face*>& topFaces, Arr<Face*>& newFaces, Arr<BSeg*> const& border,
+                    bool areStretchesExact, crs::Map<int, Arr<Edge*>>& edgesByTag)
+      : m_geom(geom),
+        m_topFaces(topFaces),
+        m_newFaces(newFaces),
+        m_border(border),
+        m_edgesOfStretches(areStretchesExact),
+        m_edgesByTag(edgesByTag) {}
 
   // Adds the edges from the start of the piece to the next exit from its target face.
-  Err follow(BSeg const& entry, Arr<Edge*>* edgesOfTopFace) {
+  Err follow(BSeg const& entry) {
     Face* const target = entry.m_pTargetFace;
     bool const isAlong = entry.m_bAlongTargetNormal;
     Edge* edge = entry.m_pTargetEdge;
+    m_followedLoops.insert(edge->getLoop(target));
     do {
       bool const runsForwards = edgeRunsWithLoop(edge, getSideOfFace(edge, target)) != isAlong;
       bool const isFirst = edge == entry.m_pTargetEdge;
@@ -111,15 +125,30 @@ class InteriorEdgeMaker {
         bool foundExit;
         if (findExit(target, edge, runsForwards, start, &end, &foundExit)) return ERR_FAILURE;
         TargetPlace const &low = runsForwards ? start : end, &high = runsForwards ? end : start;
-        Edge*& interiorEdge = m_edgesOfStretches[{edge, low.m_param, high.m_param}];
-        if (!interiorEdge) interiorEdge = makeEdge(edge, isAlong, /*isWhole=*/!isFirst && !foundExit, low, high);
-        edgesOfTopFace->append(interiorEdge);
+        addEdge(target, edge, entry, /*isWhole=*/!isFirst && !foundExit, low, high);
         if (foundExit) return ERR_SUCCESS;
       }
       edge = isAlong ? edge->prev(target) : edge->next(target);
       if (!edge) return A_FAIL(ERR_FAILURE, 5, "Unexpected open EdgeLoop in target face.");
     } while (edge != entry.m_pTargetEdge);
     return A_FAIL(ERR_FAILURE, 5, "SewShell failed to add an interior edge.");
+  }
+
+  // Then adds the loops that lie inside the border as a whole: it doesn't cross them, but interior edges lead to them.
+  void followLoopsInside() {
+    for (size_t i = 0; i < m_edgesToCross.size(); ++i) {
+      auto const [edge, entry] = m_edgesToCross[i];
+      for (int side : {0, 1}) {
+        Face* const target = edge->getFace(side);
+        if (!getTopFace(target, *entry)) continue;
+        EdgeLoop* const loop = edge->getLoop(target);
+        if (!m_followedLoops.insert(loop).second) continue;
+        for (EdgeLoopIter it(loop); !it.isDone(); it.increment()) {
+          addEdge(target, it.data(), *entry, /*isWhole=*/true, getEnd(it.data(), /*atLast=*/false),
+                  getEnd(it.data(), /*atLast=*/true));
+        }
+      }
+    }
   }
 
  private:
@@ -141,13 +170,20 @@ class InteriorEdgeMaker {
     return ERR_SUCCESS;
   }
 
-  Edge* makeEdge(Edge const* targetEdge, bool isAlongTargetNormal, bool isWhole, TargetPlace const& low,
-                 TargetPlace const& high) {
-    Face* const topFaces[2] = {getTopFace(targetEdge->getFace(0)), getTopFace(targetEdge->getFace(1))};
+  void addEdge(Face* target, Edge* targetEdge, BSeg const& entry, bool isWhole, TargetPlace const& low,
+               TargetPlace const& high) {
+    Edge*& edge = m_edgesOfStretches[{targetEdge, low.m_param, high.m_param}];
+    if (!edge) edge = makeEdge(targetEdge, entry, isWhole, low, high);
+    m_edgesByTag[m_topFaces.at(target)->getTag()].append(edge);
+  }
+
+  Edge* makeEdge(Edge* targetEdge, BSeg const& entry, bool isWhole, TargetPlace const& low, TargetPlace const& high) {
+    m_edgesToCross.push_back({targetEdge, &entry});
+    Face* const topFaces[2] = {getTopFace(targetEdge->getFace(0), entry), getTopFace(targetEdge->getFace(1), entry)};
     EdgeHist const hist(SewnShellInnerEdge, tagOf(topFaces[0]), tagOf(topFaces[1]), m_numEdges++);
     // It keeps the direction of the target edge, whose loops turn round with faces that look the other way.
     auto* const edge = new Edge(m_geom, &hist, topFaces[0], topFaces[1],
-                                /*flip=*/targetEdge->isFlipped() == isAlongTargetNormal, /*is3DArc=*/false);
+                                /*flip=*/targetEdge->isFlipped() == entry.m_bAlongTargetNormal, /*is3DArc=*/false);
     Arr<EdgePnt> pnts;
     if (isWhole) {
       targetEdge->getEdgePnts(&pnts);
@@ -159,15 +195,26 @@ class InteriorEdgeMaker {
     return edge;
   }
 
-  Face* getTopFace(Face* target) const {
+  // Null for a face that isn't among the target faces. One that the border only surrounds gets its top face here.
+  Face* getTopFace(Face* target, BSeg const& entry) {
     auto const found = m_topFaces.find(target);
-    return found == m_topFaces.end() ? nullptr : found->second;
+    if (found == m_topFaces.end()) return nullptr;
+    if (found->second) return found->second;
+    m_newFaces.append(found->second = makeTopFace(target, entry, m_geom));
+    // Its holes count where they lead to other target faces, else they are covered like those of the faces around.
+    for (EdgeLoopIter it(target); !it.isDone(); it.increment())
+      if (m_topFaces.contains(it.data()->getOtherFace(target))) m_edgesToCross.push_back({it.data(), &entry});
+    return found->second;
   }
 
   Geometry* m_geom;
-  crs::Map<Face*, Face*> const& m_topFaces;  // by target face
+  crs::Map<Face*, Face*>& m_topFaces;
+  Arr<Face*>& m_newFaces;
   Arr<BSeg*> const& m_border;
   EdgeSegEdgeMap m_edgesOfStretches;
+  crs::Map<int, Arr<Edge*>>& m_edgesByTag;
+  std::vector<std::pair<Edge*, BSeg const*>> m_edgesToCross;  // of target faces, inside the border
+  crs::Set<EdgeLoop const*> m_followedLoops;
   int m_numEdges = 0;
 };
 
@@ -187,19 +234,21 @@ static void endAtCorner(BSeg* bseg) {
 
 // Where the border comes into a target face from another one, the boundary of the target face is followed from there, against
 // the loop of the top face, to where the border leaves it again. That may be at another ring, such as that of a hole.
-Err ShellSewer::addInteriorEdges(Arr<BSeg*>& boundaries, FaceMap const& topFaces, bool areStretchesExact,
+Err ShellSewer::addInteriorEdges(Arr<BSeg*>& boundaries, FaceMap& topFaces, bool areStretchesExact,
                                  EdgesByTag& edgesByTag) {
   Arr<BSeg*> border;
   for (BSeg* ring : boundaries) border.appendAll(getRingMembers(ring));
   for (BSeg* bseg : border) endAtCorner(bseg);
-  InteriorEdgeMaker maker(m_pGeom, topFaces, border, areStretchesExact);
+  for (Face const* target : m_targetFaces) topFaces[const_cast<Face*>(target)];
+  InteriorEdgeMaker maker(m_pGeom, topFaces, m_newFaces, border, areStretchesExact, edgesByTag);
   for (BSeg const* entry : border) {
     Face* const target = entry->m_pTargetFace;
     if (entry->m_pPrev->m_pTargetFace == target) continue;
     if (!entry->m_pTargetEdge) {
       return A_FAIL(ERR_FAILURE, 5, "Corrupt boundary information encountered while sewing shell.");
     }
-    if (maker.follow(*entry, &edgesByTag[topFaces.at(target)->getTag()])) return ERR_FAILURE;
+    if (maker.follow(*entry)) return ERR_FAILURE;
   }
+  maker.followLoopsInside();
   return ERR_SUCCESS;
 }

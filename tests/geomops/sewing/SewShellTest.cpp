@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "basalt/diagnostics/Reports.h"
@@ -109,6 +110,27 @@ double getPyramidHeight(UV const& top, double x, double y) {
          2.5 * std::min({(x + 1) / (top.u + 1), (3 - x) / (3 - top.u), (y + 1) / (top.v + 1), (3 - y) / (3 - top.v)});
 }
 
+// Slopes around a flat deck, on which stands a pointed lantern. Beside that the deck has an opening, which nothing covers.
+Owner<Geometry> makeDeckedRoof() {
+  std::vector<XYZ> corners;
+  for (auto const& [low, high, z] :
+       {std::array{-1.0, 3.0, 1.5}, std::array{0.1, 1.9, 2.6}, std::array{0.7, 1.3, 2.6}, std::array{1.6, 1.8, 2.6}})
+    corners.insert(corners.end(), {{low, low, z}, {high, low, z}, {high, high, z}, {low, high, z}});
+  corners.push_back({1, 1, 4.6});
+  std::vector<CornerLoops> faces = {{{4, 5, 6, 7}, {11, 10, 9, 8}, {15, 14, 13, 12}}};
+  for (int i = 0; i < 4; ++i) {
+    int const next = (i + 1) % 4;
+    faces.push_back({{i, next, 4 + next, 4 + i}});
+    faces.push_back({{8 + i, 8 + next, 16}});
+  }
+  return makePolyhedron(corners, faces);
+}
+
+double getDeckedRoofHeight(double x, double y) {
+  double const fromCentre = std::max(std::abs(x - 1), std::abs(y - 1));
+  return 1.5 + std::min(2 - fromCentre, 1.1) + 2 * std::max(0.0, 1 - fromCentre / 0.3);
+}
+
 // From [0,2] x [0,2], with a shaft in the middle.
 Owner<Geometry> makeShaft() {
   std::vector<XYZ> corners;
@@ -169,6 +191,7 @@ TEST(SewShell, fitsStraightAndRoundWallsToRoofs) {
        [](double x, double y) {
          return getPyramidHeight({0, 0}, x, y);
        }},
+      {"roof with a deck", makeDeckedRoof(), getDeckedRoofHeight},
       {"vault", makeVault(), [](double x, double) { return 1 + std::sqrt(4 - (x - 1) * (x - 1)); }},
   };
   for (Body const& b : bodies) {
