@@ -183,9 +183,22 @@ class BodyCutter {
         (m_options.getReturnInactiveCutFace() || m_cutFace->isActive())) {
       return true;
     }
+    return m_handlesEdgesInPlane && !isCutFaceValid();
+  }
+
+  bool isCutFaceValid() const {
     GeomValidationOptions options;  // with a warning
     options.setAllowBorderlineIntersections(true);
-    return m_handlesEdgesInPlane && !m_cutFace->validate(m_result.getTessEpsCntrl(), options, /*info=*/nullptr);
+    // With that option the kept faces have no loops, and next to active faces without loops no face is valid.
+    if (m_options.getCreateOnlyCutFace()) setKeptFacesInactive(true);
+    bool const isValid = m_cutFace->validate(m_result.getTessEpsCntrl(), options, /*info=*/nullptr);
+    if (m_options.getCreateOnlyCutFace()) setKeptFacesInactive(false);
+    return isValid;
+  }
+
+  void setKeptFacesInactive(bool inactive) const {
+    for (auto const& [oldFace, newFace] : m_ctx.m_faceMap)
+      if (newFace) newFace->setInactive(inactive);
   }
 
   bool isSound(Face const* face) const { return isSoundFace(*face, m_result.getTessEpsCntrl()); }

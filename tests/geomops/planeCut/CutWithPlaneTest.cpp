@@ -473,7 +473,10 @@ TEST(CutWithPlane, OptionsDecideAboutTagsAndTheOtherFaces) {
     EXPECT_TRUE(keepsTags(half));
   }
   {
-    SampleHalf const half(*body.m_geom, up, middle, CutWithPlaneOptions().setCreateOnlyCutFace(true));
+    DbgReportCapture const reports;
+    SampleHalf const half(*body.m_geom, up, middle,
+                          CutWithPlaneOptions().setUseVertexTol(true).setCreateOnlyCutFace(true));
+    EXPECT_EQ(reports.get().size(), 0);
     EXPECT_EQ(half.m_geom->getNumActiveFaces(), 1);
     EXPECT_NEAR(half.getCutArea(), 1, 1e-9);
     EXPECT_EQ(half.m_faceMap.size(), 5u);
