@@ -46,6 +46,10 @@ struct SplitOptions {
 
 enum Side { SIDE_UNKNOWN, SIDE_BEHIND, SIDE_IN_FRONT };
 
+// With more, each cuts only the pieces that it comes near: the number of pieces would grow with the square of theirs. Fewer cut
+// all pieces, as cuts beside the splitter decide what happens in ambiguous cases.
+constexpr size_t MANY_SPLITTER_FACES = 64;
+
 class SplitterOfOneFace {
  public:
   SplitterOfOneFace(Geometry& geom, Face* faceToSplit, SplitOptions const& options)
@@ -86,7 +90,11 @@ class SplitterOfOneFace {
     m_pieces = {m_faceToSplit};
     for (Face const* splitterFace : m_splitterFaces) {
       if (!splitterFace->getSurface()) return A_FAIL(ERR_FAILURE, 5, "Face has null surface.");
+      Outline wall, box;
+      bool const sparesPieces =
+          m_splitterFaces.size() > MANY_SPLITTER_FACES && !splitterFace->computeBBox(m_tols, &wall);
       for (Face* piece : std::vector<Face*>(m_pieces)) {
+        if (sparesPieces && !piece->computeBBox(m_tols, &box) && !box.intersects(wall, m_tols.getVertexEps())) continue;
         if (cutBySurface(piece, splitterFace)) return ERR_FAILURE;
       }
       sortByTag(m_pieces.begin(), m_pieces.end());

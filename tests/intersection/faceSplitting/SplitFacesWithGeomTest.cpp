@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cmath>
+
 #include "booleans/solid/SampleTextSolids.h"
 #include "history/HistTypes.h"
 #include "intersection/faceSplitting/CurvesOnSheet.h"
@@ -53,6 +56,21 @@ TEST(SplitFacesWithGeomTest, FacesKeepThePartBehindTheSplitter) {
     EXPECT_TRUE(newFaces.at(sheet.face)->validate(sheet.getTols(), nullptr));
     EXPECT_NEAR(getArea(newFaces.at(sheet.face)), test.newArea, 1e-9);
   }
+}
+
+// If each wall cut all pieces, their number would grow with the square of that of the walls.
+TEST(SplitFacesWithGeomTest, ManyWallsCutOnlyPiecesThatTheyMeet) {
+  int const numWalls = 100;
+  std::vector<UV> const ring = makeCircle(numWalls, 10);
+  std::vector<std::pair<UV, UV>> walls;
+  for (int i = 0; i < numWalls; ++i) walls.push_back({ring[i], ring[(i + 1) % numWalls]});
+  SheetWithHistory sheet({makeRectangle({-20, -20}, {20, 20})});
+  crs::Map<Face*, Face*> newFaces;
+  ASSERT_EQ(splitFacesWithGeom(sheet.geom.get(), makeWalls(walls).get(), nullptr, &newFaces, true, true, false),
+            ERR_SUCCESS);
+  EXPECT_NEAR(std::min(getArea(sheet.face), getArea(newFaces.at(sheet.face))), 5000 * std::sin(TWO_PI / numWalls),
+              1e-6);
+  EXPECT_LT(sheet.geom->m_faces.size(), 20 * numWalls);  // with those that were joined again
 }
 
 // The tip of the notch lies on the wall, so that the parts behind it meet there.
