@@ -91,10 +91,9 @@ class SplitterOfOneFace {
     for (Face const* splitterFace : m_splitterFaces) {
       if (!splitterFace->getSurface()) return A_FAIL(ERR_FAILURE, 5, "Face has null surface.");
       Outline wall, box;
-      bool const sparesPieces =
-          m_splitterFaces.size() > MANY_SPLITTER_FACES && !splitterFace->computeBBox(m_tols, &wall);
+      bool const sparesPieces = m_splitterFaces.size() > MANY_SPLITTER_FACES && findBox(splitterFace, &wall);
       for (Face* piece : std::vector<Face*>(m_pieces)) {
-        if (sparesPieces && !piece->computeBBox(m_tols, &box) && !box.intersects(wall, m_tols.getVertexEps())) continue;
+        if (sparesPieces && findBox(piece, &box) && !box.intersects(wall, m_tols.getVertexEps())) continue;
         if (cutBySurface(piece, splitterFace)) return ERR_FAILURE;
       }
       sortByTag(m_pieces.begin(), m_pieces.end());
@@ -106,6 +105,9 @@ class SplitterOfOneFace {
     }
     return ERR_SUCCESS;
   }
+
+  // False: the face has no loops, and no bounds.
+  bool findBox(Face const* face, Outline* box) const { return !face->computeBBox(m_tols, box) && !box->isEmpty(); }
 
   Err cutBySurface(Face* piece, Face const* splitterFace) {
     if (m_geom.getCurGeomGenerator() && piece->getTag() == -1)

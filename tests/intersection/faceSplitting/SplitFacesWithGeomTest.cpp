@@ -9,6 +9,7 @@
 #include "history/HistTypes.h"
 #include "intersection/faceSplitting/CurvesOnSheet.h"
 #include "intersection/faceSplitting/SplitterGeometry.h"
+#include "surfaces/analytic/Plane.h"
 #include "topology/geometry/FaceIter.h"
 #include "topology/loops/EdgeLoopIter.h"
 
@@ -71,6 +72,18 @@ TEST(SplitFacesWithGeomTest, ManyWallsCutOnlyPiecesThatTheyMeet) {
   EXPECT_NEAR(std::min(getArea(sheet.face), getArea(newFaces.at(sheet.face))), 5000 * std::sin(TWO_PI / numWalls),
               1e-6);
   EXPECT_LT(sheet.geom->m_faces.size(), 20 * numWalls);  // with those that were joined again
+}
+
+TEST(SplitFacesWithGeomTest, UnboundedFacesAmongManyWallsCutToo) {
+  std::vector<std::pair<UV, UV>> wallsBeside;
+  for (int i = 0; i < 70; ++i) wallsBeside.push_back({UV(10 + i, 0), UV(10 + i, 1)});
+  Owner<Geometry> const splitter = makeWalls(wallsBeside);
+  auto* const unbounded = new Face(/*hist=*/nullptr, new Plane(XYZ(1, 0, 0), XYZ(0.5, 0, 0)), splitter.get(),
+                                   /*normalFlipped=*/false);
+  unbounded->setTag(1000);
+  SheetWithHistory sheet;
+  ASSERT_EQ(splitFacesWithGeom(sheet.geom.get(), splitter.get(), nullptr, nullptr, true, true, false), ERR_SUCCESS);
+  EXPECT_NEAR(getArea(sheet.face), 1, 1e-9);
 }
 
 // The tip of the notch lies on the wall, so that the parts behind it meet there.
