@@ -190,15 +190,10 @@ class BodyCutter {
     GeomValidationOptions options;  // with a warning
     options.setAllowBorderlineIntersections(true);
     // With that option the kept faces have no loops, and next to active faces without loops no face is valid.
-    if (m_options.getCreateOnlyCutFace()) setKeptFacesInactive(true);
+    Arr<Face*> const keptFaces = m_options.getCreateOnlyCutFace() ? leaveCutFaceAlone() : Arr<Face*>();
     bool const isValid = m_cutFace->validate(m_result.getTessEpsCntrl(), options, /*info=*/nullptr);
-    if (m_options.getCreateOnlyCutFace()) setKeptFacesInactive(false);
+    for (Face* face : keptFaces) face->setInactive(false);
     return isValid;
-  }
-
-  void setKeptFacesInactive(bool inactive) const {
-    for (auto const& [oldFace, newFace] : m_ctx.m_faceMap)
-      if (newFace) newFace->setInactive(inactive);
   }
 
   bool isSound(Face const* face) const { return isSoundFace(*face, m_result.getTessEpsCntrl()); }
@@ -246,9 +241,15 @@ class BodyCutter {
     return ERR_SUCCESS;
   }
 
-  void leaveCutFaceAlone() {
-    for (ActiveFaceIter it(&m_result); !it.isDone(); it.increment())
-      if (it.data() != m_cutFace) it.data()->setInactive();
+  // Makes the other faces inactive, and returns them.
+  Arr<Face*> leaveCutFaceAlone() const {
+    Arr<Face*> others;
+    for (ActiveFaceIter it(&m_result); !it.isDone(); it.increment()) {
+      if (it.data() == m_cutFace) continue;
+      it.data()->setInactive();
+      others.append(it.data());
+    }
+    return others;
   }
 
   Geometry const& m_body;
