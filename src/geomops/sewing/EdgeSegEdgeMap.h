@@ -17,6 +17,7 @@ class EdgeSegEdgeMap {
 
   // The edge for the stretch, null at first.
   Edge*& operator[](EdgeSeg const& key);
+  bool contains(Edge* edge) const { return m_entries.contains(edge); }  // some stretch of it
 
  private:
   struct Entry {

@@ -140,7 +140,8 @@ class InteriorEdgeMaker {
       auto const [edge, entry] = m_edgesToCross[i];
       for (int side : {0, 1}) {
         Face* const target = edge->getFace(side);
-        if (!getTopFace(target, *entry)) continue;
+        if (m_topFaces.contains(target) && !getTopFace(target)) addFacesInside(target, *entry);
+        if (!getTopFace(target)) continue;
         EdgeLoop* const loop = edge->getLoop(target);
         if (!m_followedLoops.insert(loop).second) continue;
         for (EdgeLoopIter it(loop); !it.isDone(); it.increment()) {
@@ -170,20 +171,54 @@ class InteriorEdgeMaker {
     return ERR_SUCCESS;
   }
 
-  void addEdge(Face* target, Edge* targetEdge, BSeg const& entry, bool isWhole, TargetPlace const& low,
-               TargetPlace const& high) {
-    Edge*& edge = m_edgesOfStretches[{targetEdge, low.m_param, high.m_param}];
-    if (!edge) edge = makeEdge(targetEdge, entry, isWhole, low, high);
-    m_edgesByTag[m_topFaces.at(target)->getTag()].append(edge);
+  // Makes the top faces of this target face and of all that are connected with it, up to those with a part of the border. If
+  // they reach outside the border, as the upper side of a roof does from a shaft, they are treated as if they weren't targets.
+  void addFacesInside(Face* first, BSeg const& entry) {
+    std::vector<Face*> faces = {first};
+    std::vector<Edge*> edges;  // to target faces: holes that lead to none are covered, like those of the faces around
+    crs::Set<Face*> visited = {first};
+    bool areInside = true;
+    for (size_t i = 0; i < faces.size(); ++i) {
+      for (EdgeLoopIter it(faces[i]); !it.isDone(); it.increment()) {
+        Edge* const edge = it.data();
+        Face* const other = edge->getOtherFace(faces[i]);
+        if (!m_topFaces.contains(other)) continue;
+        edges.push_back(edge);
+        if (!getTopFace(other)) {
+          if (visited.insert(other).second) faces.push_back(other);
+        } else if (m_followedLoops.contains(edge->getLoop(other)) && !m_edgesOfStretches.contains(edge)) {
+          areInside = false;
+        }
+      }
+    }
+    for (Face* face : faces) {
+      if (areInside) {
+        m_newFaces.append(m_topFaces[face] = makeTopFace(face, entry, m_geom));
+      } else {
+        m_topFaces.erase(face);
+      }
+    }
+    if (!areInside) return;
+    for (Edge* edge : edges) m_edgesToCross.push_back({edge, &entry});
   }
 
-  Edge* makeEdge(Edge* targetEdge, BSeg const& entry, bool isWhole, TargetPlace const& low, TargetPlace const& high) {
+  void addEdge(Face* target, Edge* targetEdge, BSeg const& entry, bool isWhole, TargetPlace const& low,
+               TargetPlace const& high) {
+    Face* const topFace = m_topFaces.at(target);
+    Edge*& edge = m_edgesOfStretches[{targetEdge, low.m_param, high.m_param}];
+    if (!edge) edge = makeEdge(targetEdge, entry.m_bAlongTargetNormal, isWhole, low, high);
+    edge->setFace(getSideOfFace(targetEdge, target), topFace);  // it may be younger than the edge
+    m_edgesByTag[topFace->getTag()].append(edge);
     m_edgesToCross.push_back({targetEdge, &entry});
-    Face* const topFaces[2] = {getTopFace(targetEdge->getFace(0), entry), getTopFace(targetEdge->getFace(1), entry)};
+  }
+
+  Edge* makeEdge(Edge const* targetEdge, bool isAlongTargetNormal, bool isWhole, TargetPlace const& low,
+                 TargetPlace const& high) {
+    Face* const topFaces[2] = {getTopFace(targetEdge->getFace(0)), getTopFace(targetEdge->getFace(1))};
     EdgeHist const hist(SewnShellInnerEdge, tagOf(topFaces[0]), tagOf(topFaces[1]), m_numEdges++);
     // It keeps the direction of the target edge, whose loops turn round with faces that look the other way.
     auto* const edge = new Edge(m_geom, &hist, topFaces[0], topFaces[1],
-                                /*flip=*/targetEdge->isFlipped() == entry.m_bAlongTargetNormal, /*is3DArc=*/false);
+                                /*flip=*/targetEdge->isFlipped() == isAlongTargetNormal, /*is3DArc=*/false);
     Arr<EdgePnt> pnts;
     if (isWhole) {
       targetEdge->getEdgePnts(&pnts);
@@ -195,16 +230,9 @@ class InteriorEdgeMaker {
     return edge;
   }
 
-  // Null for a face that isn't among the target faces. One that the border only surrounds gets its top face here.
-  Face* getTopFace(Face* target, BSeg const& entry) {
+  Face* getTopFace(Face* target) const {
     auto const found = m_topFaces.find(target);
-    if (found == m_topFaces.end()) return nullptr;
-    if (found->second) return found->second;
-    m_newFaces.append(found->second = makeTopFace(target, entry, m_geom));
-    // Its holes count where they lead to other target faces, else they are covered like those of the faces around.
-    for (EdgeLoopIter it(target); !it.isDone(); it.increment())
-      if (m_topFaces.contains(it.data()->getOtherFace(target))) m_edgesToCross.push_back({it.data(), &entry});
-    return found->second;
+    return found == m_topFaces.end() ? nullptr : found->second;
   }
 
   Geometry* m_geom;

@@ -223,6 +223,17 @@ static Owner<Geometry> makeHippedRoof(double width, double rise) {
                      {{0, 1, 4}, {1, 2, 4}, {2, 3, 4}, {3, 0, 4}});
 }
 
+// A shaft through its ridge leads from the lower side, to which the walls are sewn, over the upper one to the eaves outside.
+TEST(SewShell, leavesOutTheUpperSideOfARoof) {
+  TaggedBody const roof(  // without inactive faces
+      *makeSolid("difference prism 0 4 0 6 line -1 -1 1 line 1 -1 3 line 3 -1 1 line 3 -1 2 line 1 -1 4 line -1 -1 2 "
+                 "box 0.8 0.8 0 1.2 1.2 5")
+           .m_geom);
+  BodyToSew box;
+  ASSERT_EQ(sewTop20(box, *roof.m_geom, SSD20_AGAINST_NORMAL), ERR_SUCCESS);
+  EXPECT_EQ(box.m_geom->getNumActiveFaces(), 7);
+}
+
 // As rounding moves them.
 TEST(SewShell, fitsWallsWhoseCornersLieBesideHips) {
   struct Case {
