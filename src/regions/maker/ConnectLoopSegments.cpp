@@ -156,14 +156,16 @@ static bool addNewPlaces(LoopSegment const& seg, double width, std::vector<XYZ>&
   return true;
 }
 
-// Whether a region lies to its right and none to its left, both as wide as the largest gap that is closed.
-bool RegionMaker::isOutline(LoopSegment const& seg) const {
+// Whether a region lies to its right and none to its left, both as wide as the largest gap that is closed. Segments too short
+// for that are what the caller takes them for.
+bool RegionMaker::isOutline(LoopSegment const& seg, bool ifShort) const {
   double const width = 10 * m_tolerance;
   XYZ start, pnt, foot, tangent, left;
   GCurve const* curve;
   double t;
   if (seg.getEndPoint(0, &start, nullptr) || seg.getTestPoint(&pnt, nullptr, &curve)) return true;
-  if (vecDist(start, pnt) < width || curve->projectPoint(pnt, foot, &t, /*normalized=*/true)) return false;
+  if (vecDist(start, pnt) < width) return ifShort;
+  if (curve->projectPoint(pnt, foot, &t, /*normalized=*/true)) return false;
   curve->evaluate(/*normalized=*/true, t, foot, nullptr, nullptr, tangent);
   vecCross(m_planeNorm, tangent, left);
   int const own = seg.m_regionRec->m_idx;
@@ -178,15 +180,24 @@ bool RegionMaker::isOutline(LoopSegment const& seg) const {
   return isInAnyRegion(pnt - left * width) && !isInAnyRegion(pnt + left * width);
 }
 
+// Whether the chain that ends here has segments that are linked at both ends: no loop could be made of them.
+static bool isEndOfChain(LoopSegment const& seg) {
+  return std::any_of(seg.m_connectedSegs, seg.m_connectedSegs + 2, [](LoopSegment const* neighbour) {
+    return neighbour && neighbour->m_status == LoopSegmentStatus::Connected;
+  });
+}
+
 Err RegionMaker::connectLoopSegments(OwnerArr<LoopSegment>& segs, DisjointIntSets& sets) {
   std::vector<LoopSegmentStatus> unlinkedStatus;
   for (int i = 0; i < segs.size(); ++i) unlinkedStatus.push_back(segs[i]->m_status);
-  auto const isAnyOutline = [&](std::vector<LoopSegment*> const& loose) {  // without it the region would be another one
-    return std::any_of(loose.begin(), loose.end(), [&](LoopSegment const* seg) { return isOutline(*seg); });
+  auto const isAnyNeeded = [&](std::vector<LoopSegment*> const& loose) {  // without it the region would be another one
+    return std::any_of(loose.begin(), loose.end(), [&](LoopSegment const* seg) {
+      return isEndOfChain(*seg) || isOutline(*seg, /*ifShort=*/false);
+    });
   };
   std::vector<LoopSegment*> loose;
   if (Err const err = linkSegments(segs, unlinkedStatus, /*isOneAtATime=*/false, sets, &loose)) return err;
-  bool hasFailed = isAnyOutline(loose);
+  bool hasFailed = isAnyNeeded(loose);
   if (hasFailed) {
     // Of two segments on top of each other one may have to stay.
     for (int i = 0; i < segs.size(); ++i) {
@@ -194,7 +205,12 @@ Err RegionMaker::connectLoopSegments(OwnerArr<LoopSegment>& segs, DisjointIntSet
       segs[i]->m_connectedSegs[0] = segs[i]->m_connectedSegs[1] = nullptr;
     }
     if (Err const err = linkSegments(segs, unlinkedStatus, /*isOneAtATime=*/true, sets, &loose)) return err;
-    hasFailed = isAnyOutline(loose);
+    hasFailed = isAnyNeeded(loose);
+  }
+  if (hasFailed) {
+    if (Err const err = leadOverGaps(segs)) return err;
+    if (Err const err = closeGaps(segs, m_tolerance, &loose)) return err;
+    hasFailed = isAnyNeeded(loose);
   }
   for (LoopSegment const* seg : loose) reportSegment(*seg, "Failed to connect all LoopSegments");
   return hasFailed ? ERR_FAILURE : ERR_SUCCESS;

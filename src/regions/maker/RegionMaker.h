@@ -13,6 +13,7 @@
 
 class DisjointIntSets;
 class EnvelopeMgr;
+class FreeStarts;
 class GGroup;
 
 // Add regions and bubbles, resolve, read the regions. Afterwards more may be added and resolved; only they are then compared
@@ -130,7 +131,9 @@ class RegionMaker {
                    DisjointIntSets& sets, std::vector<LoopSegment*>* loose);
   Err linkAtCrossings(OwnerArr<LoopSegment>& segs, DisjointIntSets& sets);
   Err connectFrom(LoopSegment& seg, int end, DisjointIntSets& sets);
-  bool isOutline(LoopSegment const& seg) const;
+  bool isOutline(LoopSegment const& seg, bool ifShort) const;
+  Err leadOverGaps(OwnerArr<LoopSegment>& segs) const;
+  Err leadOn(LoopSegment& open, FreeStarts const& starts) const;
 
   Err mergeLoopRegionsForConnectedLoopSegments(OwnerArr<LoopSegment>& segs, DisjointIntSets& sets);
   Err makeLoopFromSegments(LoopSegment& first, DisjointIntSets& sets, Owner<CurveLoop>* out) const;

@@ -444,21 +444,52 @@ TEST(RegionMakerTest, TangentSides) {
   EXPECT_EQ(others.maker.numRegions(), numBefore + 1);
 }
 
-// Three sides cross within a few tolerances of each other, too far apart for one joint and too close for three.
+// Where walls meet, a side may run along several others, each for only a part of its way.
+TEST(RegionMakerTest, WallsWithInexactCorners) {
+  struct {
+    std::vector<std::vector<UV>> walls;
+    double area;
+  } const cases[] = {
+      // A corner lies just outside the other wall: the sides end some tolerances apart.
+      {{{{4.2, 38.39}, {4.555407, 38.742143}, {42.71649, 0.49926}, {42.36, 0.15}},
+        {{12.801191, 30.4787548}, {13.11, 30.09}, {0.78, 20.18}, {0.47, 20.566}}},
+       34.6024},
+      // Two pieces of sides are needed to get from one open end to the other.
+      {{{{-0.042, 1.649}, {-0.348, 2.044}, {9.4756, 9.7645}, {9.787, 9.371}},
+        {{9.396, 9.062}, {9.0825, 9.4558}, {18.917, 17.176}, {19.222, 16.787}},
+        {{9.082, 9.457}, {9.477, 9.764}, {17.199, -0.064}, {16.807, -0.371}}},
+       18.2298},
+      // Only short pieces have open ends.
+      {{{{0.25, -0.25}, {-0.25, -0.25}, {-0.25002, 12.2501}, {0.25, 12.25}},
+        {{0.25, 11.75}, {-0.25006, 11.7499}, {-0.25, 24.25}, {0.25, 24.25}},
+        {{-0.2501, 11.75}, {-0.2501, 12.2499}, {12.25, 12.25}, {12.25, 11.75}}},
+       18.2498},
+  };
+  for (auto const& test : cases) {
+    SCOPED_TRACE(&test - cases);
+    Fixture rooms;
+    for (std::vector<UV> const& wall : test.walls) ASSERT_EQ(rooms.add({wall}, rooms.counter), ERR_SUCCESS);
+    std::vector<double> const areas = rooms.resolve();
+    ASSERT_EQ(areas.size(), 1);
+    EXPECT_NEAR(areas[0], test.area, 1e-3);
+  }
+}
+
+// Three sides run along each other in turn, the first and the last one too far apart to do so.
 TEST(RegionMakerTest, FailedResolvesCanBeRepeated) {
   Fixture rooms;
-  ASSERT_EQ(rooms.add({{{1.31, 2.56}, {2.14, 5.28}, {3.98, 2.5}}}, 2), ERR_SUCCESS);
-  ASSERT_EQ(rooms.add({{{2.46, 5.39}, {2.78, 3.84}, {0.48, 1.43}}}, 1), ERR_SUCCESS);
-  ASSERT_EQ(rooms.add({{{5.65, 3.99}, {1.71, 3.92}, {0.02, 5.79}}}, 2), ERR_SUCCESS);
+  ASSERT_EQ(rooms.add({{{5, 1}, {5, 7}, {5.99995, 7}, {6, 1}}}, 1), ERR_SUCCESS);
+  rooms.addRectangle({5, 1}, {6, 7}, 2);
+  ASSERT_EQ(rooms.add({{{6.00004, 4}, {6, 7}, {7, 7}, {7, 4}}}, 3), ERR_SUCCESS);
   for (int i = 0; i < 2; ++i) {
     EXPECT_EQ(rooms.maker.resolveRegions(), ERR_FAILURE);
     EXPECT_EQ(rooms.maker.numRegions(), 3);
-    EXPECT_TRUE(rooms.maker.isFailedBoundaryElem(makeElement(2)));
+    EXPECT_TRUE(rooms.maker.isFailedBoundaryElem(makeElement(3)));
   }
   // What covers that place mends it.
   rooms.maker.clearFailedBoundaryElems();
-  rooms.addRectangle({0, 0}, {6, 6});
-  expectNear(rooms.resolve(), {36});
+  rooms.addRectangle({0, 0}, {8, 8});
+  expectNear(rooms.resolve(), {64});
 }
 
 }
