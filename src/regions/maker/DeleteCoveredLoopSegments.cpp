@@ -156,7 +156,8 @@ Err RegionMaker::findWhetherCovered(LoopSegment& seg, RegionList& bounded, int& 
   if (isCovered) return ERR_SUCCESS;
 
   if (!isRegionIdx(own)) return A_FAIL(ERR_FAILURE, 8, "Invalid LoopRegion index");
-  Envelope const& box = seg.m_regionRec->m_loopRegion->getEnvelope();
+  UV uv;
+  seg.m_regionRec->m_loopRegion->projectPointToUV(pnt, uv);
   Arr<int> const& others = m_interferingRegions[own];
   for (int i = others.size() - 1; i >= 0 && !isCovered; --i) {
     int const region = others[i];
@@ -165,7 +166,7 @@ Err RegionMaker::findWhetherCovered(LoopSegment& seg, RegionList& bounded, int& 
       continue;
     }
     if (!m_regions[region] || region == own || contains(ends.entered, region)) continue;
-    if (!box.intersect(m_regions[region]->m_loopRegion->getEnvelope(), m_tolerance)) continue;
+    if (!m_regions[region]->m_loopRegion->getEnvelope().pntInside(uv, m_tolerance)) continue;
     testAgainst(region, /*mayBeBounded=*/!contains(ends.overlapped, region));
   }
   return ERR_SUCCESS;

@@ -55,8 +55,14 @@ Err RegionMaker::intersectTwoLoops(LoopRegionRecIter a, LoopRegionRecIter const&
     addFailedBoundaryElemFromCurve(curve, "Degenerate loop curve");
     return false;
   };
+  Envelope boxB;
+  bool const isBoxKnown = !envelopesB.getLoopEnvelope(startB.getLoop(), &boxB);
+  auto const reachesB = [&](GCurve const* curve) {
+    Envelope box;
+    return !isBoxKnown || envelopesA.getCurveEnvelope(curve, &box) || box.intersect(boxB, m_tolerance);
+  };
   for (; !a.isLoopDone(); a.nextCurveInLoop()) {
-    if (!isUsable(a.getCurve())) continue;
+    if (!isUsable(a.getCurve()) || !reachesB(a.getCurve())) continue;
     for (LoopRegionRecIter b = startB; !b.isLoopDone(); b.nextCurveInLoop()) {
       if (!isUsable(b.getCurve()) || !envelopesA.curvesMayInterfere(a.getCurve(), b.getCurve(), &envelopesB)) continue;
       Err const err = intersectTwoCurves(a, b);
