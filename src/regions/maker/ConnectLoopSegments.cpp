@@ -180,6 +180,27 @@ bool RegionMaker::isOutline(LoopSegment const& seg, bool ifShort) const {
   return isInAnyRegion(pnt - left * width) && !isInAnyRegion(pnt + left * width);
 }
 
+// Whether some stretch has its own region alone to its right and none to its left: no other segment could bound it there.
+bool RegionMaker::isOnlyBoundary(LoopSegment const& seg) const {
+  double const width = 10 * m_tolerance;
+  int const own = seg.m_regionRec->m_idx;
+  Arr<int> const& others = m_interferingRegions[own];
+  LoopSegmentIter it;
+  for (Err err = it.init(seg); !err && !it.isDone(); it.next()) {
+    GCurve const* piece;
+    double range[2];
+    it.getPiece(&piece, range);
+    if (!piece || piece->approxLength() * (range[1] - range[0]) < width) continue;
+    XYZ pnt, tangent, left;
+    piece->evaluate(/*normalized=*/true, 0.618 * range[0] + 0.382 * range[1], pnt, nullptr, nullptr, tangent);
+    vecCross(m_planeNorm, tangent, left);
+    XYZ const inner = pnt - left * width, outer = pnt + left * width;
+    auto const isApart = [&](int region) { return isOutside(region, inner) && isOutside(region, outer); };
+    if (!isOutside(own, inner) && std::all_of(others.begin(), others.end(), isApart)) return true;
+  }
+  return false;
+}
+
 // Whether the chain that ends here has segments that are linked at both ends: no loop could be made of them.
 static bool isEndOfChain(LoopSegment const& seg) {
   return std::any_of(seg.m_connectedSegs, seg.m_connectedSegs + 2, [](LoopSegment const* neighbour) {
@@ -211,6 +232,13 @@ Err RegionMaker::connectLoopSegments(OwnerArr<LoopSegment>& segs, DisjointIntSet
     if (Err const err = leadOverGaps(segs)) return err;
     if (Err const err = closeGaps(segs, m_tolerance, &loose)) return err;
     hasFailed = isAnyNeeded(loose);
+    // A segment that was dropped because it runs along others for most of its way may go round a region of its own.
+    for (int i = 0; i < segs.size() && !hasFailed; ++i) {
+      bool const isDropped =
+          segs[i]->m_status == LoopSegmentStatus::Discarded && unlinkedStatus[i] != segs[i]->m_status;
+      hasFailed = isDropped && isOnlyBoundary(*segs[i]);
+      if (hasFailed) loose.push_back(segs[i]);
+    }
   }
   for (LoopSegment const* seg : loose) reportSegment(*seg, "Failed to connect all LoopSegments");
   return hasFailed ? ERR_FAILURE : ERR_SUCCESS;

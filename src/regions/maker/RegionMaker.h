@@ -132,6 +132,7 @@ class RegionMaker {
   Err linkAtCrossings(OwnerArr<LoopSegment>& segs, DisjointIntSets& sets);
   Err connectFrom(LoopSegment& seg, int end, DisjointIntSets& sets);
   bool isOutline(LoopSegment const& seg, bool ifShort) const;
+  bool isOnlyBoundary(LoopSegment const& seg) const;
   Err leadOverGaps(OwnerArr<LoopSegment>& segs) const;
   Err leadOn(LoopSegment& open, FreeStarts const& starts) const;
 

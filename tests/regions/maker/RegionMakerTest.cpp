@@ -475,6 +475,17 @@ TEST(RegionMakerTest, WallsWithInexactCorners) {
   }
 }
 
+// The first one's long side runs along the third one, which hides that the rest of it stands out.
+TEST(RegionMakerTest, NoRegionIsLostWhereGapsAreClosed) {
+  Fixture rooms;
+  ASSERT_EQ(rooms.add({{{1.999, 6.00002}, {2, 7}, {2.999, 6.996}, {3, 6.0000502}}}, 1), ERR_SUCCESS);
+  ASSERT_EQ(rooms.add({{{3, 5.99994}, {1, 0}, {0, 6}}}, 2), ERR_SUCCESS);
+  rooms.addRectangle({1, 4}, {6, 6}, 3);
+  EXPECT_EQ(rooms.maker.resolveRegions(), ERR_FAILURE);
+  EXPECT_EQ(rooms.maker.numRegions(), 3);
+  EXPECT_TRUE(rooms.maker.isFailedBoundaryElem(makeElement(1)));
+}
+
 // Three sides run along each other in turn, the first and the last one too far apart to do so.
 TEST(RegionMakerTest, FailedResolvesCanBeRepeated) {
   Fixture rooms;
