@@ -56,8 +56,10 @@ Err RegionMaker::mergeLoopRegionsForConnectedLoopSegments(OwnerArr<LoopSegment>&
 }
 
 bool RegionMaker::hasOutline(OwnerArr<CurveLoop> const& loops, std::vector<int> const& chosen) const {
-  return std::any_of(chosen.begin(), chosen.end(),
-                     [&](int i) { return !loops[i]->isCCW(m_planeNorm, m_tessEpsCntrl); });
+  return std::any_of(chosen.begin(), chosen.end(), [&](int i) {
+    return !loops[i]->isCCW(m_planeNorm, m_tessEpsCntrl) &&
+           !isCurveLoopDegenerate(*loops[i], m_planeNorm, m_tessEpsCntrl);
+  });
 }
 
 // Regions that enclose next to nothing may vanish. False: all of these do.

@@ -86,6 +86,24 @@ TEST_F(RandomRegionsTest, RectanglesThatNearlyFitTheGrid) {
   }
 }
 
+// So many sides within a few tolerances may be refused, but what they enclose doesn't vanish.
+TEST_F(RandomRegionsTest, CopiesThatNearlyFitEachOther) {
+  std::uniform_real_distribution<> shift(-3e-4, 3e-4);
+  for (int round = 0; round < 2; ++round) {
+    SCOPED_TRACE(round);
+    start();
+    for (int i = 0; i < 80; ++i) {
+      std::vector<UV> outline = makeOutline(UV(0, 0), UV(9, 5));
+      for (UV& corner : outline) corner = corner + UV(shift(m_random), shift(m_random));
+      OwnerArr<CurveLoop> loops;
+      loops.append(makeLoop(outline));
+      ASSERT_EQ(m_maker->addRegion(loops, HostOrLinkElementId(), /*keepCurveTypes=*/false, m_counter), ERR_SUCCESS);
+    }
+    (void)m_maker->resolveRegions();
+    ASSERT_GT(m_maker->numRegions(), 0);
+  }
+}
+
 TEST_F(RandomRegionsTest, WallsOnAGrid) {
   for (int round = 0; round < 300; ++round) {
     SCOPED_TRACE(round);
