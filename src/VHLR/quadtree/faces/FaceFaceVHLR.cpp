@@ -1,7 +1,8 @@
 #include "VHLR/quadtree/faces/FaceFaceVHLR.h"
 
-#include "VHLR/quadtree/GQuadTree.h"
 #include "VHLR/quadtree/GQuadTreeLine.h"
+#include "VHLR/quadtree/GQuadTreeRectangle.h"
+#include "VHLR/quadtree/ViewTree.h"
 #include "VHLR/quadtree/faces/FaceFillings.h"
 #include "VHLR/quadtree/faces/PointClassification.h"
 #include "VHLR/quadtree/faces/SurfaceHits.h"
@@ -113,6 +114,25 @@ bool FaceFaceVHLR::getInteriorPoint(double viewPnt[3]) const {
   getViewTrf().transformPoint(viewPnt);
   return true;
 }
+
+void FaceFaceVHLR::buildLoopTree() {
+  constexpr int FEW_LOOPS = 16;
+  Outline box;
+  int numLoops = 0;
+  for (GEdgeLoop const* loop = m_face->getFirstGLoop(); loop; loop = loop->m_pNextLoop, ++numLoops) {
+    Envelope const* const envelope = loop->getEnvelope();
+    if (!envelope) return;
+    for (int i : {0, 1}) box.addPoint(XYZ((*envelope)[i][0], (*envelope)[i][1], 0));
+  }
+  if (numLoops <= FEW_LOOPS) return;
+  m_loopTree = makeViewTree(box, /*maxAbsTreeDepth=*/12, /*maxCellElements=*/16, getDefaultVertexEps());
+  for (GEdgeLoop* loop = m_face->getFirstGLoop(); loop; loop = loop->m_pNextLoop) {
+    Envelope const& envelope = *loop->getEnvelope();
+    m_loopTree->append(new GQuadTreeRectangle(envelope[0], envelope[1], loop));
+  }
+}
+
+void FaceFaceVHLR::deleteLoopTree() { m_loopTree.reset(); }
 
 bool FaceFaceVHLR::intersectViewRay(double const viewPnt[3], bool perspective, double hit[3], double* dist) const {
   XYZ pnt(viewPnt), dir = perspective ? pnt : XYZ(0, 0, -1);

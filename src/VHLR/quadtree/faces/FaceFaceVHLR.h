@@ -13,6 +13,7 @@ class FaceFaceVHLR : public FaceVHLR {
   FaceVHLR* m_baseFace = nullptr;  // not owned
   Geometry* m_geom;                // holds the face
   int m_extraIndex = -1;
+  Owner<GQuadTree> m_loopTree;  // the boxes of the loops in (u, v), or null: all are asked about each point
 
   FaceFaceVHLR(GInstanceVHLR* instance, GInstanceVHLR const* context, int index, Face* face, Geometry* geom);
   FaceFaceVHLR(FaceFaceVHLR const& o);
@@ -37,6 +38,8 @@ class FaceFaceVHLR : public FaceVHLR {
   void addProjectedPointsToOutline(Outline& out) const override;
   bool isBackFacing(bool perspective, bool planarOnly, bool ignoreNodeFlags) const override;
   bool getInteriorPoint(double viewPnt[3]) const override;
+  void buildLoopTree() override;
+  void deleteLoopTree() override;
   bool intersectViewRay(double const viewPnt[3], bool perspective, double hit[3], double* dist) const override;
 
   bool isPointVisible(double const viewPnt[3], bool perspective, bool isOwnFace, bool* touchesOutline) override;

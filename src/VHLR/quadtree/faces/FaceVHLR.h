@@ -54,6 +54,9 @@ class FaceVHLR : public ObjectBaseVHLR {
   // ignoreNodeFlags is set.
   virtual bool isBackFacing(bool, bool, bool) const { return false; }
   virtual bool getInteriorPoint(double viewPnt[3]) const = 0;  // false: none
+  // Around many calls of intersectViewRay, between which the loops of the face stay as they are.
+  virtual void buildLoopTree() {}
+  virtual void deleteLoopTree() {}
   // Where the line of sight through the point meets the inside of the face, next to the point.
   virtual bool intersectViewRay(double const*, bool, double*, double*) const { return false; }
 

@@ -1,5 +1,7 @@
 #include "VHLR/quadtree/faces/PointClassification.h"
 
+#include "VHLR/quadtree/GQuadTree.h"
+#include "VHLR/quadtree/GQuadTreeRectangle.h"
 #include "VHLR/quadtree/objects/GInstanceVHLR.h"
 #include "VHLR/quadtree/run/RetouchLookups.h"
 #include "VHLR/shared/FacingViewer.h"
@@ -37,11 +39,23 @@ PntWithinState classifyPointInFace(FaceFaceVHLR const& face, double const uv[2],
   if (!face.m_face->isPntWithinEnvelope(uv, tol, &isInside) && !isInside) return PNT_OUTSIDE;
   // Holes count like outer loops: inside an odd number of loops is inside the face.
   bool isOdd = false;
-  for (GEdgeLoop const* loop = face.m_face->getFirstGLoop(); loop; loop = loop->m_pNextLoop) {
-    if (loop->m_isOpen || isEmptyLoop(*loop)) continue;
-    PntWithinState const state = classifyPointInClosedLoop(*loop, uv, tol);
-    if (state == PNT_ON_BOUNDARY) return state;
+  auto const touches = [&](GEdgeLoop const& loop) {
+    if (loop.m_isOpen || isEmptyLoop(loop)) return false;
+    PntWithinState const state = classifyPointInClosedLoop(loop, uv, tol);
     isOdd ^= state == PNT_INSIDE;
+    return state == PNT_ON_BOUNDARY;
+  };
+  if (face.m_loopTree) {
+    UV const pnt(uv), margin(tol, tol);
+    GFastArray found(/*capacity=*/16, /*growthStep=*/16);
+    face.m_loopTree->find(GQuadTreeRectangle(pnt - margin, pnt + margin, /*object=*/nullptr), found);
+    for (int i = 0; i < found.size(); ++i) {
+      void const* const loop = static_cast<GQuadTreeRectangle const*>(found[i])->getObject();
+      if (touches(*static_cast<GEdgeLoop const*>(loop))) return PNT_ON_BOUNDARY;
+    }
+  } else {
+    for (GEdgeLoop const* loop = face.m_face->getFirstGLoop(); loop; loop = loop->m_pNextLoop)
+      if (touches(*loop)) return PNT_ON_BOUNDARY;
   }
   return isOdd ? PNT_INSIDE : PNT_OUTSIDE;
 }

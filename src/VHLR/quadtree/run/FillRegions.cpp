@@ -165,7 +165,9 @@ class FillRegionStage {
   void cutIntoRegions(HolderVHLR& holder, FaceVHLR& face, OwnerArr<FaceVHLR>& hidden) {
     OwnerArr<GCurve> crossings;
     OwnerArr<LineVHLR> pieces;
+    face.buildLoopTree();
     findCoveringPieces(face, crossings, pieces);
+    face.deleteLoopTree();
     if (pieces.empty() && face.countOuterLoops() <= 1) {
       face.setFlag(isVisible(face, /*isCut=*/false) ? FaceVHLR::FILL_VISIBLE : FaceVHLR::DONE);
       return;

@@ -31,6 +31,22 @@ TEST(PointClassificationTest, HolesAreOutsideAndTheirBoundariesAreNot) {
   }
 }
 
+TEST(PointClassificationTest, ManyHolesAreFoundThroughATree) {
+  SampleView const view;
+  std::vector<std::vector<UV>> polygons = {makeRectangle({0, 0}, {40, 1})};
+  for (int i = 0; i < 20; ++i) polygons.push_back(makeHole({2 * i + 0.5, 0.25}, {2 * i + 1.5, 0.75}));
+  Owner<Geometry> const sheet = makeSheet(polygons);
+  Owner<FaceFaceVHLR> const face = createFaceFaceVHLR(nullptr, nullptr, getFace(*sheet, 0), sheet.get());
+  face->buildLoopTree();
+  ASSERT_TRUE(face->m_loopTree);
+  for (int i = 0; i < 20; ++i) {
+    EXPECT_EQ(classifyPointInFace(*face, UV(2 * i + 0.2, 0.5), DOUBLE_EPS), PNT_INSIDE);
+    EXPECT_EQ(classifyPointInFace(*face, UV(2 * i + 0.6, 0.5), DOUBLE_EPS), PNT_OUTSIDE);
+    EXPECT_EQ(classifyPointInFace(*face, UV(2 * i + 1.5 + 0.9e-3, 0.5), 1e-3), PNT_ON_BOUNDARY);
+  }
+  EXPECT_EQ(classifyPointInFace(*face, UV(40.0009, 0.5), 1e-3), PNT_ON_BOUNDARY);
+}
+
 TEST(PointClassificationTest, PointsAreFoundAlongEdges) {
   Owner<Geometry> const sheet = makeSheet({makeRectangle({0, 0}, {4, 4})});
   Face* const face = getFace(*sheet, 0);
