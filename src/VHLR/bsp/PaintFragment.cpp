@@ -92,9 +92,16 @@ class FragmentPainter {
     if (isKnownBehind) return COVERED;
     int const side = classifyAgainstPlane(fragment, face, &m_distances, tolerance);
     if (side != CLIP_CUT) return side == CLIP_ALL ? PASSED : COVERED;
-    // The split takes no notice of less than PAGE_EPS, which the tolerance may be.
-    auto const [lowest, highest] = std::minmax_element(m_distances.begin(), m_distances.end());
-    return *lowest >= -PAGE_EPS ? PASSED : *highest <= PAGE_EPS ? COVERED : CROSSED;
+    // Beside the face its plane is of no account. The split takes no notice of less than PAGE_EPS, which the tolerance may be.
+    FragmentCorners covered;
+    if (!clipToOutline(fragment, face, &covered)) return PASSED;
+    double lowest = UNSET_DOUBLE, highest = -UNSET_DOUBLE;
+    for (double const(&p)[3] : covered.m_points) {
+      double const distance = p[2] - face.getDepthAt(p);
+      lowest = std::min(lowest, distance);
+      highest = std::max(highest, distance);
+    }
+    return lowest >= -PAGE_EPS ? PASSED : highest <= PAGE_EPS ? COVERED : CROSSED;
   }
 
   void splitAtPlane(GPolygonVhlr const& fragment, int face) {

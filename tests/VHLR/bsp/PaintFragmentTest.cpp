@@ -60,6 +60,18 @@ TEST(PaintFragmentTest, FacesShareThePage) {
   }
 }
 
+// The plane of the triangle cuts off a corner of the square, but where the triangle itself lies it is nearer.
+TEST(PaintFragmentTest, PlanesDivideNothingBesideTheirFaces) {
+  SampleScene scene;
+  GBspTreeObjVhlrBase const* const square = scene.addSquare(10, 5);
+  GBspTreeObjVhlrBase const* const triangle =
+      scene.add(makeConvex(scene.makeAttr().get(), {{18, 10, 9}, {30, 10, 1}, {18, 14, 6}}));
+  scene.paint();
+  EXPECT_NEAR(scene.m_output.getVisibleArea(triangle), 24, 1e-9);
+  EXPECT_NEAR(scene.m_output.getVisibleArea(square), 100 - 24 * (1 - 100. / 144), 1e-9);
+  EXPECT_EQ(scene.m_output.m_polygons.size(), 4);
+}
+
 // The lower right quarter of a red square lies under a green one; the paper isn't painted.
 TEST(PaintFragmentTest, TransparentFacesTintWhatLiesUnderThem) {
   constexpr uint32_t RED = 0x0000FF, GREEN = 0x00FF00;
