@@ -1,7 +1,6 @@
 // The pointer array of the quad-tree.
 #pragma once
 
-#include <algorithm>
 #include <cstddef>
 #include <cstdint>
 
@@ -28,9 +27,8 @@ class GFastArray : public GCollectable {
   void reallocList(int delta);              // room for so many more
   void reallocByRealSize();                 // no spare room
 
-  // Grows by half at least: by equal steps, many elements would be copied over and over.
   void appendOne(GCollectable* p) {
-    if (m_count >= m_capacity) reallocList(std::max({m_growthStep, m_capacity / 2, 1}));
+    if (m_count >= m_capacity) reallocList(m_growthStep > 0 ? m_growthStep : 1);
     m_storage[m_count++] = p;
   }
   void append(GCollectable* const* p, int n);
