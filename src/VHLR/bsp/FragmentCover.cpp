@@ -63,24 +63,11 @@ bool hideInsideOutline(GPolygonVhlr const& fragment, GBspTreeObjVhlr const& face
 
 }
 
-bool clipToOutline(GPolygonVhlr const& fragment, GBspTreeObjVhlr const& face, FragmentCorners* covered) {
-  *covered = fragment.getCorners();
-  for (int i = 0, n = face.getNumPoints(); i < n; ++i) {
-    FragmentCorners inside, outside;
-    int const result = covered->splitAtLine(face.getPoint(i + 1 == n ? 0 : i + 1), face.getPoint(i), &inside, &outside);
-    if (result == CLIP_NOTHING) return false;
-    if (result == CLIP_CUT) *covered = std::move(inside);
-  }
-  return true;
-}
-
 // The fragment is cut to the face's box first: cuts along the outline alone would reach far beyond the face.
 bool hidePolygon(GPolygonVhlr const& fragment, GBspTreeObjVhlr const& face, bool paintObjects,
                  Arr<FragmentPiece>* pieces) {
   if (DebugModes::GfxDontUseVhlrAccuracyCorrection.isSet())
     return hideInsideOutline(fragment, face, paintObjects, pieces);
-  FragmentCorners covered;
-  if (!clipToOutline(fragment, face, &covered)) return false;
 
   FragmentCorners const* rest = &fragment.getCorners();
   FragmentCorners kept;

@@ -9,9 +9,6 @@ struct FragmentPiece {
   GBspTreeObjVhlr const* m_transparentCover = nullptr;  // not null where a cell is divided and this face lies above
 };
 
-// The part of the fragment inside the outline of the face, whatever the depths. False: there is none.
-bool clipToOutline(GPolygonVhlr const& fragment, GBspTreeObjVhlr const& face, FragmentCorners* covered);
-
 // Cuts the fragment along the outline of the face and appends the pieces that are left, those beside the face first.
 // Painting objects, the part under an opaque face is hidden. Else it goes over to that face. False, with nothing
 // appended: the face covers nothing of the fragment.

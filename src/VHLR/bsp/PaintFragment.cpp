@@ -36,11 +36,20 @@ bool noteVisible(GPolymeshAttrVhlr& attr) {
   return !(attr.m_flags & GPolymeshAttrVhlr::PF_PROBE);
 }
 
+bool hasTransparentFaces(OccluderList const& occluders) {
+  for (int i = 0; i < occluders.size(); ++i)
+    if (getTransparency(getOccluder(occluders, i)->getAttr()->m_color) != 0) return true;
+  return false;
+}
+
 // The fragments of one cell. Those that wait are kept in a stack, not in nested calls: there may be as many as faces.
 class FragmentPainter {
  public:
   FragmentPainter(GOutputVhlr& output, OccluderList const& occluders, bool paintObjects)
-      : m_output(output), m_occluders(occluders), m_paintsObjects(paintObjects) {}
+      : m_output(output),
+        m_occluders(occluders),
+        m_paintsObjects(paintObjects),
+        m_tintsByCentres(!paintObjects && hasTransparentFaces(occluders)) {}
 
   void paint(Owner<GPolygonVhlr> fragment) {
     WaitingFragment next{std::move(fragment)};
@@ -68,7 +77,7 @@ class FragmentPainter {
         case PASSED:
           break;
         case COVERED:
-          if (hidePolygon(fragment, face, m_paintsObjects, &m_pieces)) {
+          if (clipToOutline(fragment, face) && hidePolygon(fragment, face, m_paintsObjects, &m_pieces)) {
             pushPieces(i + 1);
             return true;
           }
@@ -92,16 +101,30 @@ class FragmentPainter {
     if (isKnownBehind) return COVERED;
     int const side = classifyAgainstPlane(fragment, face, &m_distances, tolerance);
     if (side != CLIP_CUT) return side == CLIP_ALL ? PASSED : COVERED;
-    // Beside the face its plane is of no account. The split takes no notice of less than PAGE_EPS, which the tolerance may be.
-    FragmentCorners covered;
-    if (!clipToOutline(fragment, face, &covered)) return PASSED;
+    FragmentCorners const* const part = clipToOutline(fragment, face);
+    if (!part) return PASSED;
+    // The split takes no notice of less than PAGE_EPS, which the tolerance may be.
     double lowest = UNSET_DOUBLE, highest = -UNSET_DOUBLE;
-    for (double const(&p)[3] : covered.m_points) {
+    for (double const(&p)[3] : part->m_points) {
       double const distance = p[2] - face.getDepthAt(p);
       lowest = std::min(lowest, distance);
       highest = std::max(highest, distance);
     }
     return lowest >= -PAGE_EPS ? PASSED : highest <= PAGE_EPS ? COVERED : CROSSED;
+  }
+
+  // The part that the face may hide, until the next call. Beside its outline it divides nothing either. Null: there is none.
+  FragmentCorners const* clipToOutline(GPolygonVhlr const& fragment, GBspTreeObjVhlr const& face) {
+    FragmentCorners const* part = &fragment.getCorners();
+    for (int i = 0, n = m_tintsByCentres ? 0 : face.getNumPoints(); i < n; ++i) {
+      FragmentCorners inside, outside;
+      int const result = part->splitAtLine(face.getPoint(i + 1 == n ? 0 : i + 1), face.getPoint(i), &inside, &outside);
+      if (result == CLIP_NOTHING) return nullptr;
+      if (result != CLIP_CUT) continue;
+      m_part = std::move(inside);
+      part = &m_part;
+    }
+    return part;
   }
 
   void splitAtPlane(GPolygonVhlr const& fragment, int face) {
@@ -144,10 +167,14 @@ class FragmentPainter {
   GOutputVhlr& m_output;
   OccluderList const& m_occluders;
   bool const m_paintsObjects;
+  // On the background a transparent face tints a whole fragment, or none of it, as it lies to the centre. Where it runs
+  // through others, larger fragments would take other colours.
+  bool const m_tintsByCentres;
   Arr<WaitingFragment> m_waiting;
   TransparentList m_transparent;
   Arr<FragmentPiece> m_pieces;
   Arr<double> m_distances;
+  FragmentCorners m_part;
 };
 
 }

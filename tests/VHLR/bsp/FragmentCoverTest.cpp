@@ -21,7 +21,7 @@ TEST(FragmentCoverTest, AFragmentIsCutToTheBoxOfTheFaceFirst) {
       {{0, 0}, {10, 10}, true, 8, 4},
       {{4.9, 4.9}, {5.1, 5.1}, true, 0, 0},
       {{4, 4}, {4.4, 4.4}, false, 0, 0},  // in a corner of the box
-      {{3, 3}, {4.4, 4.4}, false, 0, 0},
+      {{3, 3}, {4.4, 4.4}, true, 3, 0},
   };
   for (auto const& c : cases) {
     SCOPED_TRACE(&c - cases);

@@ -60,16 +60,18 @@ TEST(PaintFragmentTest, FacesShareThePage) {
   }
 }
 
-// The plane of the triangle cuts off a corner of the square, but where the triangle itself lies it is nearer.
-TEST(PaintFragmentTest, PlanesDivideNothingBesideTheirFaces) {
+// The plane of the first triangle cuts off a corner of the square, but where the triangle itself lies it is nearer. The box
+// of the second one, which lies above, reaches into the square, but the triangle doesn't.
+TEST(PaintFragmentTest, FacesDivideNothingBesideThem) {
   SampleScene scene;
   GBspTreeObjVhlrBase const* const square = scene.addSquare(10, 5);
   GBspTreeObjVhlrBase const* const triangle =
       scene.add(makeConvex(scene.makeAttr().get(), {{18, 10, 9}, {30, 10, 1}, {18, 14, 6}}));
+  scene.add(makeConvex(scene.makeAttr().get(), {{31, 11, 20}, {31, 31, 20}, {11, 31, 20}}));
   scene.paint();
   EXPECT_NEAR(scene.m_output.getVisibleArea(triangle), 24, 1e-9);
   EXPECT_NEAR(scene.m_output.getVisibleArea(square), 100 - 24 * (1 - 100. / 144), 1e-9);
-  EXPECT_EQ(scene.m_output.m_polygons.size(), 4);
+  EXPECT_EQ(scene.m_output.m_polygons.size(), 5);
 }
 
 // The lower right quarter of a red square lies under a green one; the paper isn't painted.
@@ -98,6 +100,17 @@ TEST(PaintFragmentTest, TransparentFacesTintWhatLiesUnderThem) {
     EXPECT_EQ(areas.size(), c.expected.size());
     for (auto const& [color, area] : c.expected) EXPECT_NEAR(areas[color], area, 1e-9) << std::hex << color;
   }
+}
+
+// A pane runs through a slab at x = 20 and tints each fragment as it lies to the centre. There the box of a third face ends,
+// which lies beside the slab: without that cut all of it would take one colour.
+TEST(PaintFragmentTest, WhereAnythingIsTransparentBackgroundsAreCutBesideFacesToo) {
+  SampleScene scene(/*paintObjects=*/false);
+  scene.add(makeConvex(scene.makeAttr(0x8000FF00).get(), {{0, 0, -10}, {50, 0, 40}, {50, 50, 40}, {0, 50, -10}}));
+  GBspTreeObjVhlrBase const* const slab = scene.add(makeRectangle(scene.makeAttr().get(), {4, 0}, {35, 20}, 10));
+  scene.add(makeConvex(scene.makeAttr().get(), {{40, 18, 12}, {40, 30, 12}, {20, 30, 12}}));
+  scene.paint();
+  EXPECT_NEAR(scene.m_output.getVisibleArea(slab), 16 * 20, 1e-9);
 }
 
 // The host may want to see what was there without the glass.
