@@ -197,7 +197,8 @@ class FillRegionStage {
       if (isNearPlaneSection(**line, face)) appendSegments(**line, *tree);
     bool isCovered = false;
     // Regions are bounded by the chords of the outline, and a curved face may end short of them. What covers it doesn't
-    // close without the pieces in between.
+    // close without the pieces in between. Edges of a flat face are asked about too: those of its round holes run over it,
+    // beyond the chords.
     auto const cutsFace = [&](LineVHLR const& piece) {
       bool const isOver = isOverFace(piece, face);
       if (!isOver && (boundsFace(piece, face) || !isInsideOutline(piece, *tree, box))) return false;
