@@ -36,7 +36,7 @@ bool HermiteSurf::getMeshStepOfTessGrid(double tolerance, bool flag, double* ste
 }
 
 Err HermiteSurf::getMeshStepFromDerivs(double tolerance, double* steps) const {
-  constexpr int MAX_STEPS = 60;
+  constexpr int MAX_STEPS = 60, MAX_STEPS_PER_SPAN = 2;  // long surfaces bend more often than a fixed number can follow
   double bounds[2] = {0, 0};
   auto const lookAt = [&](double u, double v) {
     double D2[2][2][3];
@@ -53,7 +53,7 @@ Err HermiteSurf::getMeshStepFromDerivs(double tolerance, double* steps) const {
     double const extent = getParamArr(i).back() - getParamArr(i).front();
     int count = 2;
     if (getNumTessPntsFromDeriv2Bnd(tolerance, bounds[i], extent, &count)) return ERR_FAILURE;
-    steps[i] = extent / std::min(count, MAX_STEPS);
+    steps[i] = extent / std::min(count, std::max(MAX_STEPS, MAX_STEPS_PER_SPAN * (getParamArr(i).size() - 1)));
   }
   return ERR_SUCCESS;
 }

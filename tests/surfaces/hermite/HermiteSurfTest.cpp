@@ -7,6 +7,7 @@
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "pictor/curves/Tolerances.h"
+#include "pictor/curves/analytic/GLine.h"
 
 namespace {
 
@@ -203,6 +204,18 @@ TEST(HermiteSurfTest, PolesDontHideNearerPlaces) {
     ASSERT_EQ(roof->projectPntToSurf(P + normalAt(*roof, uv) * 0.2, found, &dist), ERR_SUCCESS);
     EXPECT_LT(dist, 0.2 + 1e-9) << i;
   }
+}
+
+TEST(HermiteSurfTest, LinesMeetAllWavesOfALongSurface) {
+  constexpr int NUM_WAVES = 50, NODES_PER_WAVE = 8;
+  Owner<HermiteSurf> const surface = interpolate(NUM_WAVES * NODES_PER_WAVE + 1, 3, [](int i, int j) {
+    return XYZ(i, j, 0.6 * std::sin(TWO_PI * i / NODES_PER_WAVE));
+  });
+  GLine const line(/*bounded=*/false, XYZ(0, 1, 0.2), XYZ(1, 0, 0));
+  bool found = false;
+  Arr<double> params;
+  ASSERT_EQ(surface->intersectWithLine(&line, false, false, &found, nullptr, &params), ERR_SUCCESS);
+  EXPECT_EQ(params.size(), 2 * NUM_WAVES);
 }
 
 TEST(HermiteSurfTest, KnowsTheDirectionItIsSweptAlong) {
