@@ -60,10 +60,7 @@ Err approximate(MultiSectionSweptBlendSurfApproximator& blend, CreateSweptSolidO
   bool const fixedParams[2] = {options && options->getUsePreComputedUParameters(), false};
   bool const reparameterize = !options || options->getReparameterizeHermiteSurfsInCreateMultiSectionSweptBlendSurface();
   Owner<HermiteSurf> surface(new HermiteSurf);
-  if (Err const err = surface->approximateFcn(blend, fixedParams, /*evalErr=*/nullptr, reparameterize, map))
-    return err == ERR_SINGULAR
-               ? err
-               : A_FAIL(ERR_FAILURE, 5, "Cannot approximate multi-section swept blend surface by a Hermite surface.");
+  if (Err const err = surface->approximateFcn(blend, fixedParams, /*evalErr=*/nullptr, reparameterize, map)) return err;
   *result = std::move(surface);
   return ERR_SUCCESS;
 }
@@ -153,7 +150,17 @@ Err createMultiSectionSweptBlendSurface(GCurve const* path, double const* extend
         return ERR_FAILURE;
     } else {
       err = approximate(blend, pOptions, ppSurface, &map);
-      if (err) return err;
+      if (err == ERR_FAILURE) {
+        // Along many bends it takes too many nodes to refine both ways. As many across as the profiles need will do.
+        CreateSweptSolidOptions options = pOptions ? *pOptions : CreateSweptSolidOptions();
+        options.setUsePreComputedUParameters(true);
+        MultiSectionSweptBlendSurfApproximator longBlend(profiles, sectionParams, path, interpolation, &transport,
+                                                         &tols, extendedPathParams, &options);
+        err = approximate(longBlend, &options, ppSurface, &map);
+      }
+      if (err == ERR_SINGULAR) return err;
+      if (err)
+        return A_FAIL(ERR_FAILURE, 5, "Cannot approximate multi-section swept blend surface by a Hermite surface.");
     }
   }
   return MultiSectionBoundary(*path, extendedPathParams, sectionParams, profiles, interpolation, transport, tols,

@@ -150,6 +150,18 @@ TEST(SweptSurfacesTest, ProfilesTravelAlongThePath) {
   }
 }
 
+TEST(SweptSurfacesTest, ProfilesTravelRoundManyTurns) {
+  Owner<GCurve> const path = GCylindricalHelix::create(O, X, Z, 5, 0.5, 0, 12 * TWO_PI), profile = makeArcProfile();
+  Owner<Transport> const transport = makeTransport(TRANSPORT_FRENET);
+  TessEpsCntrl const tols;
+  Owner<Surface> surface;
+  bool flipOrient = false;
+  ASSERT_EQ(createSweptSurface(path.get(), nullptr, profile.get(), transport.get(), &tols, /*bSetSurfEnvelope=*/true,
+                               &surface, &flipOrient),
+            ERR_SUCCESS);
+  expectHoldsSweep(*surface, flipOrient, {*path, *profile, *transport});
+}
+
 TEST(SweptSurfacesTest, SweepsThatFoldAreRefused) {
   Owner<Transport> const transport = makeTransport(TRANSPORT_FRENET);
   TessEpsCntrl const tols;
