@@ -13,6 +13,7 @@ static char const A_SOURCE[] = "CurveUtilInternal";
 namespace {
 
 constexpr double MIN_TOTAL_STEPS = 1.25;
+constexpr int MOST_SEGMENTS_PER_STEP = 1250;  // each of them is looked at from each point within a step
 
 // Tries ever shorter chords between the points of a polyline until the points between stay near enough to each chord.
 class SamplingStepSearch {
@@ -30,7 +31,7 @@ class SamplingStepSearch {
     int const last = m_lengths.size();
     double const length = m_lengthsUpTo.back();
     if (last < 4 || !(length > m_tol)) return m_step;
-    m_step = length / 8;
+    m_step = length / std::max(8, last / MOST_SEGMENTS_PER_STEP);
     for (int start = 0, end = last; end > start && last * m_step > MIN_TOTAL_STEPS;) {
       shorten(start, &end);
       if (end == start || checkChord(start, end)) {
@@ -50,10 +51,12 @@ class SamplingStepSearch {
 
   // Moves the end back until the polyline reaches it within a step, then one on.
   void shorten(int start, int* end) const {
-    int reached = *end;
-    while (reached > start && reached > 1 && getLength(start, reached) > m_step) --reached;
-    if (reached > start && reached < *end) ++reached;
-    *end = reached;
+    double const lengthBefore = start > 0 ? m_lengthsUpTo[start - 1] : 0;
+    auto const isWithinStep = [&](double lengthUpTo) { return lengthUpTo - lengthBefore <= m_step; };
+    double const* const lengths = m_lengthsUpTo.data();
+    int const reached =
+        static_cast<int>(std::partition_point(lengths + std::max(start, 1), lengths + *end, isWithinStep) - lengths);
+    if (reached < *end) *end = reached > start ? reached + 1 : reached;
   }
 
   // Shortens the step when a point between lies too far off the chord.
