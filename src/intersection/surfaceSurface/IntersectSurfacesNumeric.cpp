@@ -109,7 +109,7 @@ class Marcher {
   }
 
   Err march() {
-    for (int i = 0; i < MAX_STEPS; ++i) {
+    for (int i = 0; i < MAX_STEPS || isOnItsWay(i); ++i) {
       if (Err const err = findTangent()) return err;
       if (Err const err = findCurvature()) return err;
       findStep();
@@ -123,7 +123,9 @@ class Marcher {
         finishAt(m_tangency.pnt, m_tangency.P);
         return ERR_SUCCESS;
       }
+      XYZ const place(m_sides[0].P);
       if (Err const err = advance()) return err;
+      m_length += vecDist(place, m_sides[0].P);
       m_trace.append(EdgePnt(m_sides[0].uv, m_sides[1].uv));
     }
     return A_FAIL(ERR_FAILURE, 5, "intersectSurfacesNumericOLD failed to reach an end point.");
@@ -155,6 +157,21 @@ class Marcher {
     for (int i = 0; i < 2; ++i)
       if (m_sides[i].surface->isSingularPoint(pnt.m_pnt[i])) vecZero(end.tangent);
     end.counts = isActive && vecDist(end.P, m_startPnt) > m_vertexTol;
+  }
+
+  // A march that would never end creeps, leaves the surfaces or comes back to its start.
+  bool isOnItsWay(int numSteps) const {
+    constexpr int MOST_STEPS = 100 * MAX_STEPS;
+    constexpr double LEAST_HEADWAY = 0.01;  // of a step, on average
+    if (numSteps >= MOST_STEPS || m_length < LEAST_HEADWAY * numSteps) return false;
+    if (vecDist(m_sides[0].P, m_startPnt) < m_step) return false;
+    return std::all_of(m_sides, m_sides + 2, [&](MarchSide const& side) {
+      UV uv;
+      bool isInside = true;  // as on an unbounded surface
+      side.surface->adjustUVForPeriodicities(side.uv, uv);
+      (void)side.surface->isPntWithinEnvelope(uv, m_vertexTol, &isInside);
+      return isInside;
+    });
   }
 
   bool isAtStart() const { return m_trace.size() == 1; }
@@ -483,6 +500,7 @@ class Marcher {
   double m_startPnt[3];
   double m_startGap = 0;    // between the surfaces
   double m_startSpeed = 1;  // of the given direction
+  double m_length = 0;      // of the way so far
   double m_tangent[3];
   int m_sense = 1;  // of the tangent against the product of the normals
 

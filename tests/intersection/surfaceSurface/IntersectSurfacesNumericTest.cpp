@@ -34,6 +34,15 @@ TEST(IntersectSurfacesNumeric, EndsWhereBranchesMeet) {
     }
 }
 
+TEST(IntersectSurfacesNumeric, ReachesAFarEnd) {
+  Crossing const crossing{{plane(Z, O)(), cylinder(Z, O, 1000)()}};
+  Arr<EdgePnt> pnts;
+  EXPECT_EQ(
+      intersectSurfacesNumeric(*crossing.surfaces[0], *crossing.surfaces[1],
+                               crossing.getStart(X * 1000, XYZ(1000, 1, 0)), crossing.getPnt(X * -1000), TOL, &pnts),
+      ERR_SUCCESS);
+}
+
 TEST(IntersectSurfacesNumeric, NeverPassesAPole) {
   Crossing const crossing{{plane(X, O)(), sphere(O, 2)()}};
   Arr<EdgePnt> pnts;

@@ -232,11 +232,11 @@ TEST(GHermiteSpline, failedFitTellsTheFunctionsErrorAndLeavesTheSplineEmpty) {
 
 // The last spans that there is no room to halve are worse than wanted, but within the vertex tolerance. Longer ones aren't.
 TEST(GHermiteSpline, longHelixMayBeLessAccurate) {
-  for (double const end : {280., 400.}) {
+  for (double const end : {4000., 6000.}) {
     GHermiteSpline spline;
     Function function(helix, {0, end});
     DbgReportCapture const reports;
-    bool const isAccepted = end < 300;
+    bool const isAccepted = end < 5000;
     ASSERT_EQ(spline.approximateFcn(function), isAccepted ? ERR_SUCCESS : ERR_FAILURE);
     EXPECT_EQ(reports.count("accepted with a lower accuracy because it has too many nodes"), isAccepted);
     for (int i = 0; isAccepted && i < 10000; ++i) {

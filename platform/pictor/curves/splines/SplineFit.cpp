@@ -12,7 +12,7 @@
 static char const A_SOURCE[] = "SplineFit";
 
 namespace {
-constexpr int MAX_NODES = 2000;
+constexpr int MAX_NODES = 20000;
 
 // A span around a corner of the function never gets good. Cutting a corner, even where the function turns back, costs at
 // most half of the spline's length there, so this stays within a tenth of the vertex tolerance.
