@@ -2,7 +2,7 @@
 
 #include "Triangulation/delaunay/VoraltException.h"
 
-static constexpr int MAX_DEPTH = 3000;
+static constexpr size_t MOST_STEPS = 100000;  // that may wait at a time
 
 VertexInserter::Result VertexInserter::insertsite(int vertex, int& e, MeshFlaws* flaws) {
   double const* const point = m_mesh.getPoint(vertex);
@@ -78,25 +78,41 @@ void VertexInserter::removeVertex(int e, MeshFlaws& flaws) {
     m_mesh.removeEdge(spoke);
   }
   m_locator.remember(base);
-  triangulatepolygon(base, flaws, /*depth=*/0);
+  triangulatepolygon(base, flaws);
 }
 
-// Triangulates the face left of the base. The base gets the corner whose circle with it holds no other one.
-void VertexInserter::triangulatepolygon(int base, MeshFlaws& flaws, int depth) {
-  if (depth == MAX_DEPTH) abortVoralt("triangulatepolygon called itself recursively too many times.");
-  int const first = m_mesh.next(base), last = m_mesh.prev(base);
-  if (m_mesh.next(first) != last) {
-    auto const isBetter = [&](int corner, int best) {
-      return m_mesh.orientationOf(base, m_mesh.getPoint(best)) <= 0 ||
-             m_mesh.circleHolds(m_mesh.origin(base), m_mesh.destination(base), best, corner);
-    };
-    int best = first;
-    for (int e = m_mesh.next(first); e != last; e = m_mesh.next(e)) {
-      if (isBetter(m_mesh.destination(e), m_mesh.destination(best))) best = e;
+// Triangulates the face left of the base. The base gets the corner whose circle with it holds no other one; the pieces on
+// both sides of that triangle follow in the same way. A star can have more corners than the call stack has room for.
+void VertexInserter::triangulatepolygon(int base, MeshFlaws& flaws) {
+  m_steps.clear();
+  for (;;) {
+    if (m_steps.size() > MOST_STEPS) abortVoralt("triangulatepolygon called itself recursively too many times.");
+    m_steps.push_back({base, PlanarMesh::NONE});
+    int const first = m_mesh.next(base), last = m_mesh.prev(base);
+    if (m_mesh.next(first) != last) {
+      int const best = findBestCorner(base), afterBest = m_mesh.next(best);
+      if (afterBest != last) m_steps.push_back({last, afterBest});
+      if (best != first) m_steps.push_back({best, first});
     }
-    int const afterBest = m_mesh.next(best);
-    if (best != first) triangulatepolygon(m_mesh.connect(best, first), flaws, depth + 1);
-    if (afterBest != last) triangulatepolygon(m_mesh.connect(last, afterBest), flaws, depth + 1);
+    for (; m_steps.back().to == PlanarMesh::NONE; m_steps.pop_back()) {
+      flaws.checkTriangle(m_steps.back().from);
+      if (m_steps.size() == 1) return;
+    }
+    base = m_mesh.connect(m_steps.back().from, m_steps.back().to);
+    m_steps.pop_back();
   }
-  flaws.checkTriangle(base);
+}
+
+// The edge that leads to the corner.
+int VertexInserter::findBestCorner(int base) const {
+  auto const isBetter = [&](int corner, int best) {
+    return m_mesh.orientationOf(base, m_mesh.getPoint(best)) <= 0 ||
+           m_mesh.circleHolds(m_mesh.origin(base), m_mesh.destination(base), best, corner);
+  };
+  int const last = m_mesh.prev(base);
+  int best = m_mesh.next(base);
+  for (int e = m_mesh.next(best); e != last; e = m_mesh.next(e)) {
+    if (isBetter(m_mesh.destination(e), m_mesh.destination(best))) best = e;
+  }
+  return best;
 }

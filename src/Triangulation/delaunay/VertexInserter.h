@@ -1,6 +1,8 @@
 // Vertices put into a triangulation, which flips make Delaunay again.
 #pragma once
 
+#include <vector>
+
 #include "Triangulation/delaunay/MeshLocator.h"
 #include "Triangulation/delaunay/PlanarMesh.h"
 
@@ -32,8 +34,15 @@ class VertexInserter {
   void splitTriangle(int vertex, int e);
   int splitEdge(int vertex, int e);
   Result restoreDelaunay(int& e, MeshFlaws* flaws);
-  void triangulatepolygon(int base, MeshFlaws& flaws, int depth);
+  void triangulatepolygon(int base, MeshFlaws& flaws);
+  int findBestCorner(int base) const;
+
+  // Of a triangulation that is under way: a diagonal to draw, or, without an end, a base whose side is done.
+  struct Step {
+    int from, to;
+  };
 
   PlanarMesh& m_mesh;
   MeshLocator& m_locator;
+  std::vector<Step> m_steps;
 };

@@ -404,6 +404,18 @@ TEST(DelaunayTriangulation, AddsAnyNumberOfPoints) {
   EXPECT_GT(run.points.size(), 500000);
 }
 
+// A point inside has edges to all of the first side. It goes out again because it is too near to another one.
+TEST(DelaunayTriangulation, ClosesStarsOfAnySize) {
+  constexpr int NUM_PIECES = 4000;
+  TestPolygon polygon;
+  for (int i = 0; i < NUM_PIECES; ++i) polygon.points.append(UV(double(i) / NUM_PIECES, 0));
+  polygon.points.appendAll(toPoints({{1, 0}, {1, 1}, {0, 1}}));
+  polygon.loopSizes.append(polygon.points.size());
+  Case run(polygon);
+  run.triangulation.setMaximumArea(0.3);
+  EXPECT_EQ(run.make(), ERR_SUCCESS);
+}
+
 TEST(DelaunayTriangulation, RefusesWhatHasNoTriangles) {
   double const nan = std::numeric_limits<double>::quiet_NaN();
   for (Arr<double[2]> const& points :
