@@ -1,6 +1,9 @@
 #include "topology/faceting/ConstructDomainMap.h"
 
+#include <algorithm>
+
 #include "Triangulation/faces/DomainMap.h"
+#include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "pictor/curves/FacetCntrl.h"
 #include "pictor/curves/analytic/GArc.h"
@@ -101,6 +104,22 @@ Err chooseForRuledSurf(Surface const& surface, bool convex, DomainMapType* type)
   return ERR_SUCCESS;
 }
 
+// By the speeds along u at the ends and in the middle of v. Where they hardly differ, as by chance on waves, a parabola through
+// them would only bend straight sides.
+DomainMapType chooseForHermiteSurf(Surface const& surface) {
+  constexpr double LEAST_DIFFERENCE = 0.25;  // of the fastest
+  double corners[2][2], centre[2];
+  if (surface.getEnvelopeCorners(corners) || surface.getCenterOfEnvelope(centre)) return DOMAIN_MAP_QUADRATIC;
+  double speeds[3];
+  for (int i = 0; i < 3; ++i) {
+    double D1[2][3];
+    surface.evaluate(UV(centre[0], i == 1 ? centre[1] : corners[i / 2][1]), nullptr, D1);
+    speeds[i] = vecLength(D1[0]);
+  }
+  auto const [slowest, fastest] = std::minmax({speeds[0], speeds[1], speeds[2]});
+  return quadraticIf(fastest - slowest >= LEAST_DIFFERENCE * fastest);
+}
+
 Err chooseDomainMap(int triangulationType, Surface const& surface, bool convex, DomainMapType* type) {
   *type = DOMAIN_MAP_IDENTITY;
   if (triangulationType == FA_TRAPEZOIDS) return ERR_SUCCESS;
@@ -119,6 +138,9 @@ Err chooseDomainMap(int triangulationType, Surface const& surface, bool convex, 
       return chooseForSurfRev(surface, convex, type);
     case SURF_TYPE_RULEDSURF:
       return chooseForRuledSurf(surface, convex, type);
+    case SURF_TYPE_HERMITESURF:
+      *type = chooseForHermiteSurf(surface);
+      return ERR_SUCCESS;
     default:
       *type = DOMAIN_MAP_QUADRATIC;
       return ERR_SUCCESS;

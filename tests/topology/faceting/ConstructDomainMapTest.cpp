@@ -17,14 +17,23 @@ Owner<Surface> makeRuledCone() {
   return Owner<Surface>(new RuledSurf(&large, nullptr, &small, nullptr));
 }
 
+// Three times as wide at its end as at its start.
+Owner<Surface> makeHermiteFan() {
+  Arr<XYZ> pnts;
+  for (int j = 0; j < 3; ++j)
+    for (int i = 0; i < 3; ++i) pnts.append(XYZ(i * (1 + j), j, 0));
+  return Owner<Surface>(HermiteSurf::create(3, 3, pnts).release());
+}
+
 Owner<Surface> makeKind(std::string const& name) {
   if (name == "RuledCone") return makeRuledCone();
+  if (name == "HermiteFan") return makeHermiteFan();
   for (SurfaceKind const& kind : getSurfaceKinds())
     if (kind.name == name) return kind.make();
   return nullptr;
 }
 
-// Lines of constant v that shrink to a point call for a quadratic map, unless it must be convex.
+// Lines of constant v that shrink, be it to a point, call for a quadratic map, unless it must be convex.
 TEST(ConstructDomainMapTest, SurfacesGetTheMapThatSuitsThem) {
   DomainMapType const identity = DOMAIN_MAP_IDENTITY, scale = DOMAIN_MAP_SCALE, quadratic = DOMAIN_MAP_QUADRATIC;
   struct {
@@ -46,7 +55,8 @@ TEST(ConstructDomainMapTest, SurfacesGetTheMapThatSuitsThem) {
       {"RuledCurvePoint", 0, 1, quadratic, scale},
       {"RuledSkewLines", 0, 1, scale, scale},
       {"ExtrudedSpline", 0, 1, scale, quadratic},
-      {"Hermite", 0.5, 3.5, quadratic, scale},
+      {"Hermite", 0.5, 3.5, scale, scale},
+      {"HermiteFan", 0, 2, quadratic, quadratic},
   };
   for (auto const& test : cases) {
     SCOPED_TRACE(testing::Message() << test.kind << " to " << test.highV);
