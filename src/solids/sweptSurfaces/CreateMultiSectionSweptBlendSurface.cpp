@@ -150,9 +150,9 @@ Err createMultiSectionSweptBlendSurface(GCurve const* path, double const* extend
         return ERR_FAILURE;
     } else {
       err = approximate(blend, pOptions, ppSurface, &map);
-      if (err == ERR_FAILURE) {
+      CreateSweptSolidOptions options = pOptions ? *pOptions : CreateSweptSolidOptions();
+      if (blend.ranOutOfNodes() && !options.getUsePreComputedUParameters()) {
         // Along many bends it takes too many nodes to refine both ways. As many across as the profiles need will do.
-        CreateSweptSolidOptions options = pOptions ? *pOptions : CreateSweptSolidOptions();
         options.setUsePreComputedUParameters(true);
         MultiSectionSweptBlendSurfApproximator longBlend(profiles, sectionParams, path, interpolation, &transport,
                                                          &tols, extendedPathParams, &options);

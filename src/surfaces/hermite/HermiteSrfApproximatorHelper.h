@@ -31,6 +31,8 @@ class HermiteSrfApproximatorHelper {
                                SplineSrfNode const* node11, double extentU, double extentV) const;
 
   double getVertexTol() const { return m_vertexTol; }
+  // Whether the last approximation failed for want of nodes, and for no other reason.
+  bool ranOutOfNodes() const { return m_ranOutOfNodes; }
 
  protected:
   double m_vertexTol;
@@ -53,4 +55,6 @@ class HermiteSrfApproximatorHelper {
   Err determineTolerances();
   bool checkPntsDerivs(double const* P, double const (*D1)[3], double const* fcnP, double const (*fcnD1)[3], bool tight,
                        double const* scale, double* distSq) const;
+
+  bool m_ranOutOfNodes = false;
 };

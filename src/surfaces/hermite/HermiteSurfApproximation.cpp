@@ -56,6 +56,7 @@ Err HermiteSurf::approximateFcn(HermiteSrfApproximatorHelper& helper, bool const
                   "HermiteSurf::approximateFcn.");
 
   helper.setEvalErr(ERR_SUCCESS);
+  helper.m_ranOutOfNodes = false;
   if (Err const err = Approximation(*this, helper, fixedParams).run()) {
     m_constructedOK = false;
     if (evalErr) *evalErr = helper.getEvalErr();
@@ -207,8 +208,10 @@ Err HermiteSurf::Approximation::limitNodes(Arr<int>* spans) const {
   else if (withNewV >= withNewU && !spans[0].empty())
     spans[1].clear();
   int64_t const left = (numU + spans[0].size()) * (numV + spans[1].size());
-  if (left > MAX_NODES || (spans[0].empty() && spans[1].empty()))
+  if (left > MAX_NODES || (spans[0].empty() && spans[1].empty())) {
+    m_helper.m_ranOutOfNodes = true;
     return A_FAIL(ERR_FAILURE, 5, "Approximation by Hermite surface requires too many nodes.");
+  }
   return ERR_SUCCESS;
 }
 

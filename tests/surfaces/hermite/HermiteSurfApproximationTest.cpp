@@ -161,14 +161,16 @@ TEST(HermiteSurfApproximationTest, LargeGridsStopEarlyWhenTheirPointsAreNear) {
   // The root must be a true one: squares of distances that matter are tiny.
   struct {
     double distSq;
-    bool isGood;
-  } const cases[] = {
-      {0.24 * EPS * EPS, true}, {0.26 * EPS * EPS, false}, {std::numeric_limits<double>::quiet_NaN(), false}};
+    bool isGood, lacksNodes;
+  } const cases[] = {{0.24 * EPS * EPS, true, false},
+                     {0.26 * EPS * EPS, false, true},
+                     {std::numeric_limits<double>::quiet_NaN(), false, false}};
   for (auto const& c : cases) {
     NeverGood fcn(c.distSq);
     HermiteSurf surface;
     EXPECT_EQ(surface.approximateFcn(fcn), c.isGood ? ERR_SUCCESS : ERR_FAILURE);
     EXPECT_EQ(surface.isValid(), c.isGood);
+    EXPECT_EQ(fcn.ranOutOfNodes(), c.lacksNodes);
   }
 }
 
