@@ -44,7 +44,8 @@ GQuadTree::GQuadTree(double const (*box)[3], int maxTreeDepth, int maxAbsTreeDep
 }
 
 GQuadTree::~GQuadTree() {
-  GFastArray objects;
+  // There may be hundreds of thousands: by small steps, growing would take longer than all the rest.
+  GFastArray objects(/*capacity=*/256, /*growthStep=*/8192);
   if (!SystemHooks::inMiddleOfCrashProtection()) collect(objects);
   delete m_root;
   objects.clear2();
