@@ -282,16 +282,17 @@ class ClosestPairSearch {
     return dist;
   }
 
-  // A single pair is left behind within a twentieth of the curve, even where both bend alike.
+  // A single pair is left behind within a twentieth of the curve, even where both bend alike. Just there another one may
+  // follow, as on the crests of a wave: then a place on the way is farther off, as no simple fraction leads there.
   bool goesOnEquallyNear(int side, ClosestPair const& pair) const {
-    constexpr double step = 0.05, rounding = 1e-10;
+    constexpr double step = 0.05, stepOnTheWay = 0.382 * step, rounding = 1e-10;
     double range[2];
     if (!getSearchedRange(side, range)) return false;
-    for (double const way : {-step, step}) {
+    auto const isAsNear = [&](double way) {
       double const param = pair.params[side] + way * (range[1] - range[0]);
-      if (param >= range[0] && param <= range[1] && getDistFromOther(side, param) <= pair.dist + rounding) return true;
-    }
-    return false;
+      return param >= range[0] && param <= range[1] && getDistFromOther(side, param) <= pair.dist + rounding;
+    };
+    return (isAsNear(-step) && isAsNear(-stepOnTheWay)) || (isAsNear(step) && isAsNear(stepOnTheWay));
   }
 
   bool getSearchedRange(int side, double range[2]) const {

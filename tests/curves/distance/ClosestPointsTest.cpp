@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <memory>
+#include <vector>
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
@@ -21,7 +22,7 @@ Curve arc(double radius, double start, double end, XYZ const& centre = ORIGIN) {
   double const range[2] = {start, end};
   return Curve(new GArc(centre, radius, X, Y, range));
 }
-Curve spline(std::initializer_list<XYZ> pnts, std::initializer_list<XYZ> tangents, XYZ const& offset = ORIGIN) {
+Curve spline(std::vector<XYZ> const& pnts, std::vector<XYZ> const& tangents, XYZ const& offset = ORIGIN) {
   Arr<XYZ> nodes, derivs;
   Arr<double> params;
   for (XYZ const& pnt : pnts) nodes.append(pnt + offset);
@@ -118,6 +119,16 @@ TEST(ClosestPointsTest, SearchesEndWhereACurveRunsThroughInfinity) {
   GNurbSpline conic(2, /*rational=*/true, /*periodic=*/false, poles, knots);
   conic.boundCurve(0, 2);
   EXPECT_EQ(findClosest(conic, *segment(XYZ(0, 5, 1), XYZ(9, 2, 3))).err, ERR_SINGULAR);
+}
+
+TEST(ClosestPointsTest, CrestsOfAWave) {
+  constexpr int numCrests = 20;
+  std::vector<XYZ> pnts;
+  for (int i = 0; i <= 2 * numCrests; ++i) pnts.emplace_back(i, i % 2, 0);
+  Curve const wave = spline(pnts, std::vector<XYZ>(pnts.size(), X));
+  Found const found = findClosest(*wave, *line(3 * Y, X));
+  EXPECT_EQ(found.err, ERR_SUCCESS);
+  EXPECT_EQ(found.distances.size(), numCrests);
 }
 
 double sampleDistance(GCurve const& curve1, GCurve const& curve2) {
