@@ -19,21 +19,24 @@ namespace {
 
 class LoopOffsetter {
  public:
-  LoopOffsetter(CurveLoop const& source, double distance)
+  // A retry puts up with parts of a wall that are off one line by a trace, and with sides that are only almost parallel.
+  LoopOffsetter(CurveLoop const& source, double distance, XYZ const& normal, bool isRetry)
       : m_source(source),
         m_distance(distance),
-        m_surroundings(source, std::abs(distance) - CurveLoop::getGapTol()),
+        m_normal(normal),
+        m_isRetry(isRetry),
+        m_surroundings(source, distance, normal, isRetry ? TessEpsCntrl().getShortCurveTol() : 0),
         m_loop(new CurveLoop(source.isOpen())) {}
 
   // Null when the sides can't be made to meet.
-  Owner<CurveLoop> run(XYZ const& normal);
+  Owner<CurveLoop> run();
 
  private:
   struct Junction {
     GCurve &before, &after;
   };
 
-  bool makeSides(XYZ const& normal);
+  bool makeSides();
   std::vector<Junction> getJunctions() const;
   bool isClear() const;
   bool removeBuriedSides();
@@ -42,6 +45,8 @@ class LoopOffsetter {
 
   CurveLoop const& m_source;
   double m_distance;
+  XYZ const& m_normal;
+  bool m_isRetry;
   LoopSurroundings m_surroundings;
   Owner<CurveLoop> m_loop;
   std::vector<GCurve const*> m_sides;  // of all curves of the source; null: it shrank to nothing
@@ -64,12 +69,14 @@ void joinOnCarrier(GCurve& before, GCurve& after) {
   if (t > before.getEndParam(0)) before.setEndParam(1, t);
 }
 
-Owner<CurveLoop> LoopOffsetter::run(XYZ const& normal) {
-  if (!makeSides(normal)) return nullptr;
+Owner<CurveLoop> LoopOffsetter::run() {
+  if (!makeSides()) return nullptr;
   for (Junction const& junction : getJunctions()) extendToCorner(junction.before, junction.after);
   while (true) {
     for (Junction const& junction : getJunctions()) joinOnCarrier(junction.before, junction.after);
-    bool const meet = !m_loop->trimCurvesToNbrs(TrimCurvesOptions(TessEpsCntrl()), nullptr, true);
+    TrimCurvesOptions options{TessEpsCntrl()};
+    if (m_isRetry) options.boundTurns();
+    bool const meet = !m_loop->trimCurvesToNbrs(options, nullptr, true);
     if (meet && isClear()) return std::move(m_loop);
     bool const mayMeetNow = removeBuriedSides() || (!meet && removeDeadEnd());
     if (!mayMeetNow || m_loop->numCurves() < 2) return nullptr;
@@ -77,10 +84,10 @@ Owner<CurveLoop> LoopOffsetter::run(XYZ const& normal) {
 }
 
 // Curves that shrink to nothing drop out.
-bool LoopOffsetter::makeSides(XYZ const& normal) {
+bool LoopOffsetter::makeSides() {
   for (Owner<GCurve> const& curve : m_source.getCurves()) {
     Err err = ERR_FAILURE;
-    Owner<GCurve> side = curve ? curve->offset(m_distance, normal, &err) : nullptr;
+    Owner<GCurve> side = curve ? curve->offset(m_distance, m_normal, &err) : nullptr;
     if (!side && err != ERR_SINGULAR) return false;
     m_sides.push_back(side.get());
     if (side) m_loop->appendOwned(std::move(side));
@@ -98,11 +105,7 @@ std::vector<LoopOffsetter::Junction> LoopOffsetter::getJunctions() const {
 
 // Where a ring is too narrow for the distance, sides pass each other and come too near to the curves opposite. Open chains
 // may do so anywhere.
-bool LoopOffsetter::isClear() const {
-  auto const& sides = m_loop->getCurves();
-  return m_source.isOpen() ||
-         std::none_of(sides.begin(), sides.end(), [&](auto const& side) { return m_surroundings.touch(*side); });
-}
+bool LoopOffsetter::isClear() const { return m_source.isOpen() || !m_surroundings.touch(*m_loop); }
 
 bool LoopOffsetter::removeBuriedSides() {
   std::vector<GCurve const*> buried;
@@ -126,18 +129,41 @@ bool LoopOffsetter::isDeadEnd(Junction const& junction) const {
   auto const& [before, after] = junction;
   auto const side = std::find(m_sides.begin(), m_sides.end(), &before);
   GCurve const* const next = side + 1 == m_sides.end() ? m_sides.front() : side[1];
-  XYZ end, start;
-  before.getEnd(1, end);
-  after.getEnd(0, start);
+  XYZ end, start, endTangent, startTangent;
+  before.evaluate(true, 1, end, nullptr, nullptr, endTangent);
+  after.evaluate(true, 0, start, nullptr, nullptr, startTangent);
+  bool const turnsBack = m_isRetry && vecsAreParallelApprox(endTangent, startTangent) < 0;
   return next != &after && vecDist(start, end) > CurveLoop::getGapTol() &&
-         !intersectCurvesNearPnt(&after, &before, start, nullptr, nullptr, nullptr, /*withinBounds1=*/false,
-                                 /*withinBounds2=*/false);
+         !intersectCurvesNearPnt(&after, &before, start, nullptr, nullptr, nullptr, /*withinBounds1=*/turnsBack,
+                                 /*withinBounds2=*/turnsBack);
+}
+
+// Splines would become longer and less exact with each step.
+bool canTakeSteps(CurveLoop const& source) {
+  auto const& curves = source.getCurves();
+  return !source.isOpen() && std::all_of(curves.begin(), curves.end(), [](Owner<GCurve> const& curve) {
+    CurveKind const kind = curve ? getCurveKind(*curve) : CurveKind::unsound;
+    return kind == CurveKind::line || kind == CurveKind::arc;
+  });
+}
+
+// With less distance fewer sides vanish at once, and what is left is more likely to meet.
+Owner<CurveLoop> offsetInSteps(CurveLoop const& source, double distance, XYZ const& normal, int numSteps) {
+  Owner<CurveLoop> loop;
+  for (int step = 0; step < numSteps; ++step) {
+    loop = LoopOffsetter(loop ? *loop : source, distance / numSteps, normal, /*isRetry=*/true).run();
+    if (!loop) return nullptr;
+  }
+  LoopSurroundings const surroundings(source, distance, normal, TessEpsCntrl().getShortCurveTol());
+  return surroundings.touch(*loop) ? nullptr : std::move(loop);
 }
 
 }
 
 Owner<CurveLoop> CurveLoop::createViaOffset_(CurveLoop const& other, double offsetDist, XYZ const& normal) {
-  Owner<CurveLoop> loop = LoopOffsetter(other, offsetDist).run(normal);
+  Owner<CurveLoop> loop = LoopOffsetter(other, offsetDist, normal, /*isRetry=*/false).run();
+  for (int numSteps = 1; !loop && numSteps <= 16 && canTakeSteps(other); numSteps *= 2)
+    loop = offsetInSteps(other, offsetDist, normal, numSteps);
   if (loop) loop->updateOpenStatus(TessEpsCntrl());
   if (!loop || (loop->isOpen() && !other.isOpen()))
     throw InvalidOperationException(getImplementationId(A_SOURCE), "Curve loop couldn't be properly trimmed.");

@@ -169,6 +169,9 @@ bool CurveLoopTrimmer::findCrossing(int before, int after, double* paramBefore, 
     return false;
   curr.adjustParamForPeriodicities(paramAfter);
   prev.adjustParamForPeriodicities(paramBefore);
+  if (m_options.m_boundTurns && vecsAreParallelApprox(startTangent, endTangent) < 0 &&
+      (!curr.isParamWithin(*paramAfter) || !prev.isParamWithin(*paramBefore)))
+    return false;
   if (!m_options.m_addJogsIfNotWithin) return true;
 
   bool const suitsCurr = *paramAfter > curr.getEndParam(0) - DOUBLE_EPS || vecDist(crossing, start) < nearTol;

@@ -1,4 +1,4 @@
-// The band along a loop that its offsets must keep clear of.
+// The band along a loop that its offset must keep clear of.
 #pragma once
 
 #include <vector>
@@ -8,15 +8,15 @@
 class CurveLoop;
 class GCurve;
 
-// All places that are nearer to the loop than a distance, which the loop must outlive.
+// All places that are nearer to the loop than the distance of the offset, which the loop must outlive.
 class LoopSurroundings {
  public:
-  LoopSurroundings(CurveLoop const& loop, double distance);
+  // Behind a side, where the two never cross, the loop may be nearer by a trace.
+  LoopSurroundings(CurveLoop const& loop, double distance, XYZ const& normal, double trace);
 
-  bool contain(XYZ const& pnt) const;
-  // These look at some places along the curve.
-  bool touch(GCurve const& curve) const;
-  bool bury(GCurve const& curve) const;  // all of it, but perhaps its ends
+  // These look at some places along the sides.
+  bool touch(CurveLoop const& offset) const;
+  bool bury(GCurve const& side) const;  // all of it, but perhaps its ends
 
  private:
   struct Zone {
@@ -25,6 +25,14 @@ class LoopSurroundings {
     double farthest;  // the highest x up to here
   };
 
-  double m_distance;
+  bool touch(GCurve const& side) const;
+  bool touch(GCurve const& side, double length, Zone const& zone) const;
+  bool runsAlongside(GCurve const& side, Zone const& zone) const;
+  double getClearance(GCurve const& side, double param, Zone const& zone) const;
+  template <class Predicate>
+  bool anyZoneIn(Outline const& box, Predicate isWanted) const;
+
+  double m_distance, m_trace;
+  XYZ m_normal;               // seen from its tip, an offset runs with the loop on its left
   std::vector<Zone> m_zones;  // by their lowest x
 };

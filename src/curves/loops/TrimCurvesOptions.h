@@ -41,6 +41,8 @@ class TrimCurvesOptions {
   TrimCurvesOptions& set_bPreferIntersectionBeforeAddJog(bool prefer) {
     return set(m_bPreferIntersectionBeforeAddJog, prefer);
   }
+  // Curves that run back beside each other cross only within both of them: beyond, that may be miles away.
+  TrimCurvesOptions& boundTurns() { return set(m_boundTurns, true); }
 
   TessEpsCntrl m_tessEpsCntrl;
   bool m_connectNonInt = false;
@@ -57,6 +59,7 @@ class TrimCurvesOptions {
   double m_absAllowedJogsOverGaps = -1;
   bool m_preferPntsWithinCurveBounds = false;
   bool m_bPreferIntersectionBeforeAddJog = false;
+  bool m_boundTurns = false;
 
  private:
   template <class T>

@@ -84,11 +84,40 @@ TEST(CurveLoopOffsetTest, PartsTooNarrowVanish) {
   wall->append(new GLine(XYZ(6, 0, 0), XYZ(12, 0, 0)));
   EXPECT_NEAR(CurveLoop::createViaOffset(*wall, 0.6, Z_AXIS)->exactLengthSlowlyComputed(), 12, 1e-9);
 
-  // Two rooms would be left of these.
-  Owner<CurveLoop> const rooms =
-      makePolygon({XYZ(0, 0, 0), XYZ(5, 0, 0), XYZ(5, 2, 0), XYZ(7, 2, 0), XYZ(7, 0, 0), XYZ(12, 0, 0), XYZ(12, 5, 0),
-                   XYZ(7, 5, 0), XYZ(7, 3, 0), XYZ(5, 3, 0), XYZ(5, 5, 0), XYZ(0, 5, 0)});
-  EXPECT_THROW(CurveLoop::createViaOffset(*rooms, -0.6, Z_AXIS), InvalidOperationException);
+  // Two rooms would be left of these. Where the walls are askew, sides of the passage would meet miles away.
+  for (double const askew : {0.0, 0.01}) {
+    Owner<CurveLoop> const rooms =
+        makePolygon({XYZ(0, 0, 0), XYZ(5 - askew, 0, 0), XYZ(5, 2, 0), XYZ(7, 2, 0), XYZ(7, 0, 0), XYZ(12, 0, 0),
+                     XYZ(12, 5, 0), XYZ(7 + askew, 5, 0), XYZ(7, 3, 0), XYZ(5, 3, 0), XYZ(5, 5, 0), XYZ(0, 5, 0)});
+    EXPECT_THROW(CurveLoop::createViaOffset(*rooms, -0.6, Z_AXIS), InvalidOperationException) << askew;
+  }
+}
+
+TEST(CurveLoopOffsetTest, NotchesVanishFromUnevenWalls) {
+  struct {
+    char const* name;
+    std::vector<XYZ> corners;
+    double distance, area;
+  } const cases[] = {
+      {"parts of a wall off one line",
+       {XYZ(0, 0, 0), XYZ(40, 0, 0), XYZ(40, 20, 0), XYZ(39, 20, 0), XYZ(39, 22, 0), XYZ(40.0001, 22, 0),
+        XYZ(40, 50, 0), XYZ(0, 50, 0)},
+       1.5,
+       43 * 53},
+      {"sides almost parallel",
+       {XYZ(0, 0, 0), XYZ(5, 0, 0), XYZ(5, 3, 0), XYZ(6, 3, 0), XYZ(6.0001, 1, 0), XYZ(12, 1, 0), XYZ(12, 8, 0),
+        XYZ(0, 8, 0)},
+       0.6,
+       13.2 * 9.2 - 7},
+      {"wide notch between slanted walls",
+       {XYZ(0, 0, 0), XYZ(100, 0, 0), XYZ(100, 60, 0), XYZ(52, 60.5, 0), XYZ(50, 56, 0), XYZ(46, 60, 0), XYZ(0, 60, 0)},
+       10,
+       9615.04}};
+  for (auto const& test : cases) {
+    Owner<CurveLoop> const loop = CurveLoop::createViaOffset(*makePolygon(test.corners), test.distance, Z_AXIS);
+    expectSoundRing(*loop);
+    EXPECT_NEAR(getSignedArea(*loop), test.area, 0.01) << test.name;
+  }
 }
 
 GHermiteSpline* makeSpline(std::initializer_list<XYZ> pnts) {
