@@ -147,7 +147,7 @@ bool canTakeSteps(CurveLoop const& source) {
   });
 }
 
-// With less distance fewer sides vanish at once, and what is left is more likely to meet.
+// With less distance fewer sides vanish at once, and what is left is more likely to meet where it should.
 Owner<CurveLoop> offsetInSteps(CurveLoop const& source, double distance, XYZ const& normal, int numSteps) {
   Owner<CurveLoop> loop;
   for (int step = 0; step < numSteps; ++step) {
@@ -155,15 +155,18 @@ Owner<CurveLoop> offsetInSteps(CurveLoop const& source, double distance, XYZ con
     if (!loop) return nullptr;
   }
   LoopSurroundings const surroundings(source, distance, normal, TessEpsCntrl().getShortCurveTol());
-  return surroundings.touch(*loop) ? nullptr : std::move(loop);
+  bool const isSound = !surroundings.touch(*loop) && !loop->checkNotNbrsIntersect(/*allPairs=*/true);
+  return isSound ? std::move(loop) : nullptr;
 }
 
 }
 
 Owner<CurveLoop> CurveLoop::createViaOffset_(CurveLoop const& other, double offsetDist, XYZ const& normal) {
   Owner<CurveLoop> loop = LoopOffsetter(other, offsetDist, normal, /*isRetry=*/false).run();
-  for (int numSteps = 1; !loop && numSteps <= 16 && canTakeSteps(other); numSteps *= 2)
-    loop = offsetInSteps(other, offsetDist, normal, numSteps);
+  // Where only parts of a wall are off one line, one step does, without the roundings of many. Else many are the surest.
+  if (!loop && canTakeSteps(other))
+    for (int const numSteps : {1, 16, 8, 4, 2})
+      if ((loop = offsetInSteps(other, offsetDist, normal, numSteps))) break;
   if (loop) loop->updateOpenStatus(TessEpsCntrl());
   if (!loop || (loop->isOpen() && !other.isOpen()))
     throw InvalidOperationException(getImplementationId(A_SOURCE), "Curve loop couldn't be properly trimmed.");

@@ -112,12 +112,23 @@ TEST(CurveLoopOffsetTest, NotchesVanishFromUnevenWalls) {
       {"wide notch between slanted walls",
        {XYZ(0, 0, 0), XYZ(100, 0, 0), XYZ(100, 60, 0), XYZ(52, 60.5, 0), XYZ(50, 56, 0), XYZ(46, 60, 0), XYZ(0, 60, 0)},
        10,
-       9615.04}};
+       9615.04},
+      {"bay beside a bevel",
+       {XYZ(0, 0, 0), XYZ(18, 31, 0), XYZ(21, 31, 0), XYZ(21, 42, 0), XYZ(0, 38, 0), XYZ(2.75, 38, 0), XYZ(3, 34, 0),
+        XYZ(0, 33.5, 0)},
+       -4,
+       115.70}};
   for (auto const& test : cases) {
     Owner<CurveLoop> const loop = CurveLoop::createViaOffset(*makePolygon(test.corners), test.distance, Z_AXIS);
     expectSoundRing(*loop);
     EXPECT_NEAR(getSignedArea(*loop), test.area, 0.01) << test.name;
   }
+
+  // Sharp corners would reach across each other.
+  Owner<CurveLoop> const spiky =
+      makePolygon({XYZ(0, 0, 0), XYZ(40, 0, 0), XYZ(42, 7.5, 0), XYZ(40, 7.4994, 0), XYZ(40, 43, 0), XYZ(-11, 15, 0),
+                   XYZ(-8, 14, 0), XYZ(-11, 13, 0), XYZ(-11, 0, 0), XYZ(-4, 0, 0), XYZ(-2, 3, 0)});
+  EXPECT_THROW(CurveLoop::createViaOffset(*spiky, -5, Z_AXIS), InvalidOperationException);
 }
 
 GHermiteSpline* makeSpline(std::initializer_list<XYZ> pnts) {
