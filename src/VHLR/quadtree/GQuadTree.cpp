@@ -44,7 +44,7 @@ GQuadTree::GQuadTree(double const (*box)[3], int maxTreeDepth, int maxAbsTreeDep
 }
 
 GQuadTree::~GQuadTree() {
-  // There may be hundreds of thousands: by small steps, growing would take longer than all the rest.
+  // There may be hundreds of thousands, which growing by small steps would copy over and over.
   GFastArray objects(/*capacity=*/256, /*growthStep=*/8192);
   if (!SystemHooks::inMiddleOfCrashProtection()) collect(objects);
   delete m_root;
