@@ -186,7 +186,8 @@ bool RegionMaker::isOnlyBoundary(LoopSegment const& seg) const {
   int const own = seg.m_regionRec->m_idx;
   Arr<int> const& others = m_interferingRegions[own];
   LoopSegmentIter it;
-  for (Err err = it.init(seg); !err && !it.isDone(); it.next()) {
+  if (it.init(seg)) return true;
+  for (; !it.isDone(); it.next()) {
     GCurve const* piece;
     double range[2];
     it.getPiece(&piece, range);
