@@ -1,5 +1,5 @@
 // Areas and volumes of faces: integrals along their boundaries, by the theorem of Stokes. Where the surface or an edge can't
-// serve, facets are summed.
+// serve, integrals over facets.
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
@@ -52,16 +52,40 @@ BoundaryIntegral integrateAlongLoops(Face const& face, ParamOneForm const& form,
   return BoundaryIntegral::DONE;
 }
 
-// Sums a measure of the three corners over the facets.
-template <class Measure>
-double sumOverFacets(FacetedTopology const& facets, Measure measure) {
-  double sum = 0;
+// Places in a triangle, by their shares in its corners, and what part of it each stands for. Together they are exact for
+// polynomials of the fifth degree.
+constexpr double A = 0.101286507323456339, B = 1 - 2 * A, WEIGHT_AB = 0.125939180544827153;
+constexpr double C = 0.470142064105115090, D = 1 - 2 * C, WEIGHT_CD = 0.132394152788506181;
+constexpr struct {
+  double shares[3], weight;
+} PLACES[] = {{{1 / 3.0, 1 / 3.0, 1 / 3.0}, 0.225},
+              {{B, A, A}, WEIGHT_AB},
+              {{A, B, A}, WEIGHT_AB},
+              {{A, A, B}, WEIGHT_AB},
+              {{D, C, C}, WEIGHT_CD},
+              {{C, D, C}, WEIGHT_CD},
+              {{C, C, D}, WEIGHT_CD}};
+
+// Calls add(pnt, area) for places all over the face, with the piece of area around each as a vector along the normal. They lie
+// on the surface above the facets: flat ones would make thin round bars too small. Fans have no (u, v), and stay flat.
+template <class Add>
+void sampleFacets(Face const& face, FacetedTopology const& facets, Add add) {
   for (int i = 0; i < facets.numFacets(); ++i) {
-    double pnts[3][3];
-    facets.getFacetPnts(i, pnts);
-    sum += measure(XYZ(pnts[0]), XYZ(pnts[1]), XYZ(pnts[2]));
+    double uvs[3][2];
+    if (!facets.getFacetUVs(i, uvs)) {
+      double pnts[3][3];
+      facets.getFacetPnts(i, pnts);
+      add(XYZ(pnts[0]), vecCross(XYZ(pnts[1]) - XYZ(pnts[0]), XYZ(pnts[2]) - XYZ(pnts[0])) * 0.5);
+      continue;
+    }
+    double const size = vecCross2d(UV(uvs[1]) - UV(uvs[0]), UV(uvs[2]) - UV(uvs[0])) / 2;
+    for (auto const& [shares, weight] : PLACES) {
+      XYZ pnt;
+      double derivs[2][3];
+      face.evaluate(UV(uvs[0]) * shares[0] + UV(uvs[1]) * shares[1] + UV(uvs[2]) * shares[2], pnt, derivs);
+      add(pnt, vecCross(XYZ(derivs[0]), XYZ(derivs[1])) * (size * weight));
+    }
   }
-  return sum;
 }
 
 }
@@ -97,13 +121,12 @@ Err Face::integrateArea2Form(double* area) const {
   Owner<FacetedTopology> const facets = makeMeasuringFacets(*this, &areFans);
   if (!facets) return A_FAIL(ERR_FAILURE, 5, "Faceting failed in Face::integrateArea2Form.");
   XYZ total;
-  double const sum = sumOverFacets(*facets, [&](XYZ const& a, XYZ const& b, XYZ const& c) {
-    XYZ cross;
-    vecCross(b - a, c - a, cross);
-    total = total + cross;
-    return cross.length() / 2;
+  double sum = 0;
+  sampleFacets(*this, *facets, [&](XYZ const&, XYZ const& piece) {
+    total = total + piece;
+    sum += piece.length();
   });
-  *area = areFans ? total.length() / 2 : sum;
+  *area = areFans ? total.length() : sum;
   return ERR_SUCCESS;
 }
 
@@ -128,7 +151,8 @@ Err Face::integrateVolume2Form(double const* point, double* volume) const {
   Owner<FacetedTopology> const facets = makeMeasuringFacets(*this);
   if (!facets) return A_FAIL(ERR_FAILURE, 5, "Faceting failed in Face::integrateVolume2Form.");
   XYZ const apex = point ? XYZ(point) : XYZ();
-  *volume = sumOverFacets(
-      *facets, [&](XYZ const& a, XYZ const& b, XYZ const& c) { return vecVolume(b - a, c - a, a - apex) / 6; });
+  double sum = 0;
+  sampleFacets(*this, *facets, [&](XYZ const& pnt, XYZ const& piece) { sum += vecDot(piece, pnt - apex) / 3; });
+  *volume = sum;
   return ERR_SUCCESS;
 }

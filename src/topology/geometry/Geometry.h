@@ -309,9 +309,6 @@ class Geometry : public GBRep {
                       MergeFacesOptions const* options = nullptr);
 
   // --- Measures. An open body is refused unless allowed. The volume of one that is inside out is negative.
-  //
-  // Hermite surfaces are measured by their facets: the volume of a round bar along an ellipse or a helix comes out 1 to
-  // 2 % too small, that of one an inch thick or less about 8 to 25 %.
 
   Err computeVolume(double* volume, bool allowOpen) const;
   Err computeCentroid(double (&centroid)[3], bool allowOpen) const;

@@ -34,8 +34,7 @@ TEST(FaceAreaTest, EveryKindOfSurface) {
     double const sign = surface->getOrientFlag() ? 1 : -1;
     Face const* const face = makeFaceForEnvelope(surface, &geom, &box);
     ASSERT_TRUE(face);
-    Owner<ParamOneForm> form;
-    double const tol = (face->getSurface()->getArea1Form(&form) ? 1e-2 : 1e-3) * patch.area;  // by facets or exact
+    double const tol = 1e-3 * patch.area;
     EXPECT_NEAR(face->computeArea(/*allowNegative=*/false), patch.area, tol);
     double volume;
     ASSERT_EQ(face->integrateVolume2Form(/*point=*/nullptr, &volume), ERR_SUCCESS);
