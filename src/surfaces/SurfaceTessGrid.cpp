@@ -10,7 +10,7 @@ static char const A_SOURCE[] = "Surface";
 
 namespace {
 
-constexpr double MIN_PNTS = 3, MAX_PNTS = 1000;
+constexpr double MIN_PNTS = 3, MAX_PNTS = TessGrid::MAX_PNTS;
 
 // Counts stay doubles until they are clamped: an extent over a tiny step exceeds every integer, and 0 / 0 is no number.
 double clampCount(double count) { return count > MIN_PNTS ? std::min(std::trunc(count), MAX_PNTS) : MIN_PNTS; }

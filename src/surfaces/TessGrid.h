@@ -6,6 +6,8 @@
 
 class TessGrid {
  public:
+  static constexpr int MAX_PNTS = 1000;  // in each direction
+
   explicit TessGrid(bool gridMode);
   virtual ~TessGrid();
   virtual int getNumUPnts() const = 0;

@@ -118,6 +118,7 @@ class HermiteSurf : public Surface {
 
   class Approximation;
   class PointProjector;
+  int getMostMeshSteps(int dir) const;
   bool getMeshStepOfTessGrid(double tolerance, bool flag, double* steps) const;
   Err getMeshStepFromDerivs(double tolerance, double* steps) const;
   bool isSweptAlong(double const* vec, int dir) const;

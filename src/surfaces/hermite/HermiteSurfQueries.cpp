@@ -21,6 +21,12 @@ Err HermiteSurf::getMeshStep(double tolerance, double, bool useTessGrid, bool fl
   return getMeshStepFromDerivs(tolerance, steps);
 }
 
+// A grid of this many steps may be too coarse for its tolerance.
+int HermiteSurf::getMostMeshSteps(int dir) const {
+  constexpr int MOST = 60, MOST_PER_SPAN = 2;  // long surfaces bend more often than a fixed number can follow
+  return std::max(MOST, MOST_PER_SPAN * (getParamArr(dir).size() - 1));
+}
+
 // The chord error grows with the square of the step.
 bool HermiteSurf::getMeshStepOfTessGrid(double tolerance, bool flag, double* steps) const {
   double corners[2][2];
@@ -30,13 +36,14 @@ bool HermiteSurf::getMeshStepOfTessGrid(double tolerance, bool flag, double* ste
   int const counts[2] = {m_tessGrid->getNumUPnts(), m_tessGrid->getNumVPnts()};
   if (counts[0] <= 0 || counts[1] <= 0)
     return A_FAIL(false, 5, "Invalid tessellation grid dimensions; the grid will be ignored.");
+  for (int i = 0; i < 2; ++i)
+    if (counts[i] >= std::min(getMostMeshSteps(i), TessGrid::MAX_PNTS)) return false;
   double const coarser = guardedSqrt(tolerance / m_tessGrid->m_tolerance);
   for (int i = 0; i < 2; ++i) steps[i] = coarser * (getParamArr(i).back() - getParamArr(i).front()) / counts[i];
   return true;
 }
 
 Err HermiteSurf::getMeshStepFromDerivs(double tolerance, double* steps) const {
-  constexpr int MAX_STEPS = 60, MAX_STEPS_PER_SPAN = 2;  // long surfaces bend more often than a fixed number can follow
   double bounds[2] = {0, 0};
   auto const lookAt = [&](double u, double v) {
     double D2[2][2][3];
@@ -53,7 +60,7 @@ Err HermiteSurf::getMeshStepFromDerivs(double tolerance, double* steps) const {
     double const extent = getParamArr(i).back() - getParamArr(i).front();
     int count = 2;
     if (getNumTessPntsFromDeriv2Bnd(tolerance, bounds[i], extent, &count)) return ERR_FAILURE;
-    steps[i] = extent / std::min(count, std::max(MAX_STEPS, MAX_STEPS_PER_SPAN * (getParamArr(i).size() - 1)));
+    steps[i] = extent / std::min(count, getMostMeshSteps(i));
   }
   return ERR_SUCCESS;
 }

@@ -218,6 +218,24 @@ TEST(HermiteSurfTest, LinesMeetAllWavesOfALongSurface) {
   EXPECT_EQ(params.size(), 2 * NUM_WAVES);
 }
 
+// The grid that serves projections is too coarse for its own tolerance on such waves.
+TEST(HermiteSurfTest, StepsKeepToTheirTolerance) {
+  Owner<HermiteSurf> const surface =
+      interpolate(41, 3, [](int i, int j) { return XYZ(i, j, 3 * std::sin(TWO_PI * i / 10)); });
+  UV uv;
+  ASSERT_EQ(surface->projectPntToSurf(XYZ(20, 1, 0), uv), ERR_SUCCESS);
+  constexpr double TOLERANCE = 0.1;
+  double steps[2];
+  ASSERT_EQ(surface->getMeshStep(TOLERANCE, TWO_PI, /*useTessGrid=*/true, /*flag=*/false, steps), ERR_SUCCESS);
+  for (double u = 0; u + steps[0] <= 40; u += steps[0]) {
+    XYZ start, middle, end;
+    surface->evaluate(UV(u, 1), start);
+    surface->evaluate(UV(u + steps[0] / 2, 1), middle);
+    surface->evaluate(UV(u + steps[0], 1), end);
+    EXPECT_LT(vecDist((start + end) * 0.5, middle), TOLERANCE) << u;
+  }
+}
+
 TEST(HermiteSurfTest, KnowsTheDirectionItIsSweptAlong) {
   Owner<HermiteSurf> const wall = interpolate(4, 3, [](int i, int j) { return XYZ(i, i * i, 2 * j); });
   EXPECT_TRUE(wall->isParallelToVec(XYZ(0, 0, -3)));
