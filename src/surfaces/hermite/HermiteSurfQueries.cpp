@@ -21,7 +21,7 @@ Err HermiteSurf::getMeshStep(double tolerance, double, bool useTessGrid, bool fl
   return getMeshStepFromDerivs(tolerance, steps);
 }
 
-// A grid of this many steps may be too coarse for its tolerance.
+// A grid of this many steps may be too coarse for its tolerance, and doesn't tell how much longer steps may get.
 int HermiteSurf::getMostMeshSteps(int dir) const {
   constexpr int MOST = 60, MOST_PER_SPAN = 2;  // long surfaces bend more often than a fixed number can follow
   return std::max(MOST, MOST_PER_SPAN * (getParamArr(dir).size() - 1));
@@ -36,9 +36,9 @@ bool HermiteSurf::getMeshStepOfTessGrid(double tolerance, bool flag, double* ste
   int const counts[2] = {m_tessGrid->getNumUPnts(), m_tessGrid->getNumVPnts()};
   if (counts[0] <= 0 || counts[1] <= 0)
     return A_FAIL(false, 5, "Invalid tessellation grid dimensions; the grid will be ignored.");
-  for (int i = 0; i < 2; ++i)
-    if (counts[i] >= std::min(getMostMeshSteps(i), TessGrid::MAX_PNTS)) return false;
   double const coarser = guardedSqrt(tolerance / m_tessGrid->m_tolerance);
+  for (int i = 0; i < 2; ++i)
+    if (coarser > 1 && counts[i] >= std::min(getMostMeshSteps(i), TessGrid::MAX_PNTS)) return false;
   for (int i = 0; i < 2; ++i) steps[i] = coarser * (getParamArr(i).back() - getParamArr(i).front()) / counts[i];
   return true;
 }
