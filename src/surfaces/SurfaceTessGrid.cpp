@@ -39,6 +39,7 @@ void fillGrid(Surface const& surface, double const (*corners)[2], SurfaceTessGri
       double const uv[2] = {corners[0][0] + i * stepU, corners[0][1] + j * stepV};
       surface.evaluate(uv, grid->m_pnts[i + j * grid->m_numU]);
     }
+  grid->groupPnts();
 }
 
 }

@@ -1,6 +1,8 @@
 #include "surfaces/TessGrid.h"
 
-#include "basalt/Vectors.h"
+#include <algorithm>
+#include <cmath>
+
 #include "basalt/diagnostics/Reports.h"
 
 static char const A_SOURCE[] = "Surface";
@@ -24,4 +26,60 @@ Err TessGrid::getTessGridPnt(int i, double v, double* P) const {
   double const t = (v - vMin) / span;
   vecLinCom(1 - t, m_pnts[i], t, m_pnts[i + getNumUPnts()], P);
   return ERR_SUCCESS;
+}
+
+void TessGrid::groupPnts() {
+  constexpr int LENGTH = 16;
+  int const numU = getNumUPnts(), numV = getNumVPnts();
+  m_tiles.clear();
+  for (int i = 0; i + 1 < numU; i += LENGTH)
+    for (int j = 0; j + 1 < numV; j += LENGTH) {
+      Tile& tile =
+          m_tiles.append({{i, j}, {std::min(i + LENGTH, numU - 1), std::min(j + LENGTH, numV - 1)}, Outline(), 0});
+      for (int v = j; v <= tile.m_last[1]; ++v)
+        for (int u = i; u <= tile.m_last[0]; ++u) {
+          double const* const pnt = m_pnts[v * numU + u];
+          tile.m_box.addPoint(pnt);
+          if (u > i) tile.m_slack = std::max(tile.m_slack, vecDist(pnt, m_pnts[v * numU + u - 1]) / 2);
+          if (v > j) tile.m_slack = std::max(tile.m_slack, vecDist(pnt, m_pnts[(v - 1) * numU + u]) / 2);
+        }
+    }
+}
+
+// Never more than to a point in the box, also after rounding.
+double TessGrid::Tile::getDistSqr(double const* pnt) const {
+  double nearest[3];
+  for (int i = 0; i < 3; ++i) nearest[i] = std::max(m_box.m_min[i], std::min(pnt[i], m_box.m_max[i]));
+  return vecDistSqr(nearest, pnt);
+}
+
+bool TessGrid::Tile::mayReach(double const* pnt, double distance) const {
+  double const reach = distance + m_slack;
+  return !(getDistSqr(pnt) > reach * reach);
+}
+
+int TessGrid::findNearestPnt(double const* pnt, double const* except) const {
+  int const numU = getNumUPnts();
+  double const(*const pnts)[3] = m_pnts.data();
+  int nearest = 0;
+  double nearestDistSqr = INFINITY;
+  auto const searchTile = [&](Tile const& tile) {
+    for (int v = tile.m_first[1]; v <= tile.m_last[1]; ++v)
+      for (int i = v * numU + tile.m_first[0]; i <= v * numU + tile.m_last[0]; ++i) {
+        double const distSqr = vecDistSqr(pnts[i], pnt);
+        if (!(distSqr < nearestDistSqr || (distSqr == nearestDistSqr && i < nearest))) continue;
+        if (except && vecDist(pnts[i], except) <= DOUBLE_EPS) continue;
+        nearest = i;
+        nearestDistSqr = distSqr;
+      }
+  };
+
+  // A good start spares most of the others.
+  auto const nearestTile = std::min_element(m_tiles.begin(), m_tiles.end(), [&](Tile const& a, Tile const& b) {
+    return a.getDistSqr(pnt) < b.getDistSqr(pnt);
+  });
+  searchTile(*nearestTile);
+  for (Tile const& tile : m_tiles)
+    if (&tile != nearestTile && tile.getDistSqr(pnt) <= nearestDistSqr) searchTile(tile);
+  return nearest;
 }

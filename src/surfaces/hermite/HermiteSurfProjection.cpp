@@ -33,9 +33,8 @@ class HermiteSurf::PointProjector {
     if (m_counts[0] < 2 || m_counts[1] < 2) return A_FAIL(ERR_FAILURE, 5, "Invalid number of tessellation points.");
     // The grid may have been made for a larger envelope: its own box tells where its points are.
     for (int i = 0; i < 2; ++i) m_steps[i] = (m_grid.m_box[1][i] - m_grid.m_box[0][i]) / (m_counts[i] - 1);
-    for (int i = 0; i + 1 < m_counts[0]; ++i)
-      for (int j = 0; j + 1 < m_counts[1]; ++j)
-        if (Err const err = searchCell(i, j)) return err;
+    // The order of the cells decides between feet that are equally near.
+    if (Err const err = m_grid.visitCellsNear(m_pnt, [this](int i, int j) { return searchCell(i, j); })) return err;
     if (m_bestSq >= UNSET_DOUBLE) return A_FAIL(ERR_FAILURE, 5, "minDistSq is unset.");
 
     if (m_hasRefined) {

@@ -178,6 +178,24 @@ TEST(HermiteSurfTest, ProjectionKeepsSmallDistances) {
   EXPECT_LT(vecDist2d(found, uv), 1e-9);
 }
 
+TEST(HermiteSurfTest, ProjectionFindsTheNearestOfManyWaves) {
+  Owner<HermiteSurf> const surface =
+      interpolate(50, 40, [](int i, int j) { return XYZ(i, j, std::sin(0.8 * i) * std::cos(0.5 * j)); });
+  for (int k = 1; k < 25; ++k) {
+    XYZ const pnt(2 * k, std::fmod(7.3 * k, 39), 0.2 * k - 2.5);
+    double nearest = UNSET_DOUBLE, dist = 0;
+    for (int i = 0; i <= 49 * 4; ++i)
+      for (int j = 0; j <= 39 * 4; ++j) {
+        XYZ P;
+        surface->evaluate(UV(i / 4.0, j / 4.0), P);
+        nearest = std::min(nearest, vecDist(P, pnt));
+      }
+    UV found;
+    ASSERT_EQ(surface->projectPntToSurf(pnt, found, &dist), ERR_SUCCESS);
+    EXPECT_LE(dist, nearest + DOUBLE_EPS) << k;
+  }
+}
+
 // Newton's method likes to end at a pole, and doesn't get away from it.
 TEST(HermiteSurfTest, PolesDontHideNearerPlaces) {
   auto const makeDisk = [](double bend) {
