@@ -74,7 +74,7 @@ class HermiteSurf : public Surface {
   Err projectPntToSurfwGuess(double const* pnt, double* uv, double* dist, double const* guessUV) const override;
   Err getIsoLineDerivBound(int fixedIndex, double value, int order, double* bound) const override;
   Err intersectTangentConeWithPlane(double const* uv, Plane const* plane, Arr<EdgePntVec>* out) const override;
-  Err getMeshStep(double tolerance, double maxAngle, bool useTessGrid, bool flag, double* steps,
+  Err getMeshStep(double tolerance, double maxAngle, bool useTessGrid, bool forFacets, double* steps,
                   bool* straight = nullptr) const override;
   Owner<Surface> offset(double distance, SurfaceOffsetOptions const* options, Err* err = nullptr,
                         bool* hasMap = nullptr, TrfUV* trf = nullptr) const override;
@@ -118,9 +118,9 @@ class HermiteSurf : public Surface {
 
   class Approximation;
   class PointProjector;
-  int getMostMeshSteps(int dir) const;
-  bool getMeshStepOfTessGrid(double tolerance, bool flag, double* steps) const;
-  Err getMeshStepFromDerivs(double tolerance, double* steps) const;
+  int getMostMeshSteps(int dir, bool forFacets) const;
+  bool getMeshStepOfTessGrid(double tolerance, bool forFacets, double* steps) const;
+  Err getMeshStepFromDerivs(double tolerance, bool forFacets, double* steps) const;
   bool isSweptAlong(double const* vec, int dir) const;
 
   Err checkNodeGrid() const;  // fails unless there are nodes for all parameters, two at least in each direction

@@ -10,40 +10,41 @@
 
 static char const A_SOURCE[] = "HermiteSurf";
 
-Err HermiteSurf::getMeshStep(double tolerance, double, bool useTessGrid, bool flag, double* steps,
+Err HermiteSurf::getMeshStep(double tolerance, double, bool useTessGrid, bool forFacets, double* steps,
                              bool* straight) const {
   if (steps) steps[0] = steps[1] = 0;
   if (straight) straight[0] = straight[1] = false;
   if (!(tolerance >= 0) || !steps) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for HermiteSurf::getMeshStep.");
   if (m_uParams.size() < 2 || m_vParams.size() < 2)
     return A_FAIL(ERR_BAD_ARGUMENTS, 5, "HermiteSurf has too few parameters.");
-  if (useTessGrid && shouldKeepTessGrid() && getMeshStepOfTessGrid(tolerance, flag, steps)) return ERR_SUCCESS;
-  return getMeshStepFromDerivs(tolerance, steps);
+  if (useTessGrid && shouldKeepTessGrid() && getMeshStepOfTessGrid(tolerance, forFacets, steps)) return ERR_SUCCESS;
+  return getMeshStepFromDerivs(tolerance, forFacets, steps);
 }
 
 // A grid of this many steps may be too coarse for its tolerance, and doesn't tell how much longer steps may get.
-int HermiteSurf::getMostMeshSteps(int dir) const {
-  constexpr int MOST = 60, MOST_PER_SPAN = 2;  // long surfaces bend more often than a fixed number can follow
-  return std::max(MOST, MOST_PER_SPAN * (getParamArr(dir).size() - 1));
+int HermiteSurf::getMostMeshSteps(int dir, bool forFacets) const {
+  constexpr int MOST = 60;  // long surfaces bend more often than a fixed number can follow
+  int const mostPerSpan = forFacets ? 8 : 2;
+  return std::max(MOST, mostPerSpan * (getParamArr(dir).size() - 1));
 }
 
 // The chord error grows with the square of the step.
-bool HermiteSurf::getMeshStepOfTessGrid(double tolerance, bool flag, double* steps) const {
+bool HermiteSurf::getMeshStepOfTessGrid(double tolerance, bool forFacets, double* steps) const {
   double corners[2][2];
   if (getWorkingCorners(corners)) return A_FAIL(false, 5, "Error using tessellation grid; it will be ignored.");
-  if (!m_tessGrid && !initTessGrid(tolerance, flag, nullptr, nullptr)) return false;
-  if (!tessGridIsOk(tolerance, corners, flag)) return false;
+  if (!m_tessGrid && !initTessGrid(tolerance, forFacets, nullptr, nullptr)) return false;
+  if (!tessGridIsOk(tolerance, corners, forFacets)) return false;
   int const counts[2] = {m_tessGrid->getNumUPnts(), m_tessGrid->getNumVPnts()};
   if (counts[0] <= 0 || counts[1] <= 0)
     return A_FAIL(false, 5, "Invalid tessellation grid dimensions; the grid will be ignored.");
   double const coarser = guardedSqrt(tolerance / m_tessGrid->m_tolerance);
   for (int i = 0; i < 2; ++i)
-    if (coarser > 1 && counts[i] >= std::min(getMostMeshSteps(i), TessGrid::MAX_PNTS)) return false;
+    if (coarser > 1 && counts[i] >= std::min(getMostMeshSteps(i, forFacets), TessGrid::MAX_PNTS)) return false;
   for (int i = 0; i < 2; ++i) steps[i] = coarser * (getParamArr(i).back() - getParamArr(i).front()) / counts[i];
   return true;
 }
 
-Err HermiteSurf::getMeshStepFromDerivs(double tolerance, double* steps) const {
+Err HermiteSurf::getMeshStepFromDerivs(double tolerance, bool forFacets, double* steps) const {
   double bounds[2] = {0, 0};
   auto const lookAt = [&](double u, double v) {
     double D2[2][2][3];
@@ -60,7 +61,7 @@ Err HermiteSurf::getMeshStepFromDerivs(double tolerance, double* steps) const {
     double const extent = getParamArr(i).back() - getParamArr(i).front();
     int count = 2;
     if (getNumTessPntsFromDeriv2Bnd(tolerance, bounds[i], extent, &count)) return ERR_FAILURE;
-    steps[i] = extent / std::min(count, getMostMeshSteps(i));
+    steps[i] = extent / std::min(count, getMostMeshSteps(i, forFacets));
   }
   return ERR_SUCCESS;
 }

@@ -242,15 +242,22 @@ TEST(HermiteSurfTest, StepsKeepToTheirTolerance) {
       interpolate(41, 3, [](int i, int j) { return XYZ(i, j, 3 * std::sin(TWO_PI * i / 10)); });
   UV uv;
   ASSERT_EQ(surface->projectPntToSurf(XYZ(20, 1, 0), uv), ERR_SUCCESS);
-  constexpr double TOLERANCE = 0.1;
-  double steps[2];
-  ASSERT_EQ(surface->getMeshStep(TOLERANCE, TWO_PI, /*useTessGrid=*/true, /*flag=*/false, steps), ERR_SUCCESS);
-  for (double u = 0; u + steps[0] <= 40; u += steps[0]) {
-    XYZ start, middle, end;
-    surface->evaluate(UV(u, 1), start);
-    surface->evaluate(UV(u + steps[0] / 2, 1), middle);
-    surface->evaluate(UV(u + steps[0], 1), end);
-    EXPECT_LT(vecDist((start + end) * 0.5, middle), TOLERANCE) << u;
+  struct {
+    char const* name;
+    double tolerance;
+    bool isForFacets;
+  } const cases[] = {{"search", 0.1, false}, {"facets", 0.005, true}};
+  for (auto const& c : cases) {
+    double steps[2];
+    ASSERT_EQ(surface->getMeshStep(c.tolerance, TWO_PI, /*useTessGrid=*/!c.isForFacets, c.isForFacets, steps),
+              ERR_SUCCESS);
+    for (double u = 0; u + steps[0] <= 40; u += steps[0]) {
+      XYZ start, middle, end;
+      surface->evaluate(UV(u, 1), start);
+      surface->evaluate(UV(u + steps[0] / 2, 1), middle);
+      surface->evaluate(UV(u + steps[0], 1), end);
+      EXPECT_LT(vecDist((start + end) * 0.5, middle), c.tolerance) << c.name << " " << u;
+    }
   }
 }
 
