@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <vector>
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
@@ -114,6 +115,58 @@ Err estimateMaxAbsSinAngle(GCurve const& curve1, GCurve const& curve2, double u0
   return ERR_SUCCESS;
 }
 
+// How much the first derivative of a curve changes along it, at most.
+class DerivChanges {
+ public:
+  explicit DerivChanges(GCurve const& curve) : m_params{curve.getEndParam(0)}, m_sums{0} {
+    for (double const end = curve.getEndParam(1); m_params.back() < end;) {
+      double const start = m_params.back(), next = std::min(curve.getNextKnot(start), end);
+      m_params.push_back(next);
+      m_sums.push_back(m_sums.back() + (next - start) * curve.getBendBound(start, next));
+    }
+  }
+
+  double getLength() const { return m_params.back() - m_params.front(); }
+
+  // Within any stretch of that length. Where it changes most, the stretch starts or ends at a knot.
+  double getMostWithin(double length) const {
+    double most = 0;
+    size_t from = 0, to = 0;
+    for (size_t i = 0; i < m_params.size(); ++i)
+      most = std::max(
+          {most, m_sums[i] - getSum(m_params[i] - length, &from), getSum(m_params[i] + length, &to) - m_sums[i]});
+    return most;
+  }
+
+ private:
+  // Up to a parameter, which lies no lower than in the calls before.
+  double getSum(double t, size_t* span) const {
+    if (t <= m_params.front()) return 0;
+    if (t >= m_params.back()) return m_sums.back();
+    while (m_params[*span + 1] < t) ++*span;
+    double const share = (t - m_params[*span]) / (m_params[*span + 1] - m_params[*span]);
+    return std::lerp(m_sums[*span], m_sums[*span + 1], share);
+  }
+
+  std::vector<double> m_params, m_sums;
+};
+
+// The second derivative that steps of even length must heed, given its bound. Fitted splines have tiny spans where their speed
+// changes at once, with second derivatives thousands of times as large as elsewhere: what a chord misses there is at most a
+// quarter of its length times the change of the first derivative within it.
+double getBendForSteps(GCurve const& curve, double tolerance, double bound) {
+  if (curve.isC3Continuous()) return bound;
+  DerivChanges const changes(curve);
+  auto const isWithinTolerance = [&](double step) { return step * changes.getMostWithin(step) <= 4 * tolerance; };
+  double step = std::sqrt(8 * tolerance / bound), tooLong = changes.getLength();
+  if (!(step > 0 && step < tooLong && isWithinTolerance(step))) return bound;
+  while (tooLong > 1.01 * step) {
+    double const middle = std::sqrt(step * tooLong);
+    (isWithinTolerance(middle) ? step : tooLong) = middle;
+  }
+  return 8 * tolerance / (step * step);
+}
+
 // The most spans that a profile needs for an angle between neighbouring chords; 1 without such a limit.
 int getSpansForAngle(GCurve const* const* curves, double tolerance, double maxAngle) {
   int spans = 1;
@@ -159,6 +212,7 @@ Err RuledSurf::getMeshStep(double tolerance, double maxAngle, bool useTessGrid, 
       A_WARN(5, "getDeriv2Bound failed; using parametric bound.");
       bound = curve->getDerivBound(2);
     }
+    bound = getBendForSteps(*curve, tolerance, bound);
     int needed = 2;
     if (getNumTessPntsFromDeriv2Bnd(tolerance, bound, length, &needed)) return ERR_FAILURE;
     count = std::max(count, needed);

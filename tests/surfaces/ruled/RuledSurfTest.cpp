@@ -345,6 +345,33 @@ TEST(RuledSurfTest, BoundsHoldForShortArcsAndWideEnvelopes) {
   }
 }
 
+// A parabola whose speed doubles within a tiny span, as where fitted splines pass a knot.
+TEST(RuledSurfTest, SpeedsMayChangeAtOnce) {
+  double const places[][3] = {{0, 0, 2}, {0.5, 1, 2}, {0.50001, 1.00003, 4}, {1, 2.99999, 4}};  // parameter, x, speed
+  Arr<XYZ> pnts, above, tangents;
+  Arr<double> params;
+  for (auto const& [param, x, speed] : places) {
+    params.append(param);
+    pnts.append(XYZ(x, x * x / 4, 0));
+    above.append(XYZ(x, x * x / 4, 1));
+    tangents.append(XYZ(speed, speed * x / 2, 0));
+  }
+  GHermiteSpline const curve(pnts, tangents, params, false), copy(above, tangents, params, false);
+  RuledSurf const surface(&curve, &copy);
+  double const tol = 1e-3;
+  double steps[2];
+  ASSERT_EQ(surface.getMeshStep(tol, TWO_PI, false, false, steps), ERR_SUCCESS);
+  EXPECT_GT(steps[0], 1e-3);  // 1e-4 would heed the second derivative alone
+  for (int i = 0; i < 100; ++i) {
+    double const u = i * 0.01;
+    XYZ start, middle, end;
+    surface.evaluate(UV(u, 0), start);
+    surface.evaluate(UV(u + steps[0] / 2, 0), middle);
+    surface.evaluate(UV(u + steps[0], 0), end);
+    EXPECT_LT((middle - (start + end) * 0.5).length(), tol);
+  }
+}
+
 // The rulings are parallel, the profiles aren't.
 TEST(RuledSurfTest, BoundsHoldBeyondATrapezoid) {
   GLine const line(O, XYZ(4, 0, 0)), slanting(XYZ(0, 1, 0), XYZ(4, 3, 0));
