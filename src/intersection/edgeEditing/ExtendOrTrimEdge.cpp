@@ -23,6 +23,15 @@ static char const A_SOURCE[] = "EdgeUtils";
 
 static constexpr double MIN_REACH = 5;
 
+// A bent curve may arrive at the border of a free-form surface though its tangent passes that by. Both values carry the
+// start in and the solution out.
+static bool meetsWithinBorder(GCurve const& curve, Surface const& target, UV* uv, double* t) {
+  double corners[2][2];
+  bool isInside = false;
+  return !target.getWorkingCorners(corners) && !refineSurfCurveIntersection(&target, &curve, *uv, t) &&
+         !target.isPntWithinEnvelope(*uv, TessDefaults::VertexEps, &isInside) && isInside;
+}
+
 Err extendRayToTargetSurf(GCurve const* curve, bool atStart, bool normalized, Surface const* target,
                           Arr<double[2]>* surfUVs, Arr<double>* curveParams, Arr<double[3]>* pnts) {
   if (surfUVs) surfUVs->clear();
@@ -40,22 +49,31 @@ Err extendRayToTargetSurf(GCurve const* curve, bool atStart, bool normalized, Su
 
   double reach = std::max(MIN_REACH, curve->approxLength() / 2), dist;
   UV uv;
-  if (!target->projectPntToSurf(end, uv, &dist)) reach = std::max(reach, 1.5 * dist);
+  bool const hasFoot = !target->projectPntToSurf(end, uv, &dist);
+  if (hasFoot) reach = std::max(reach, 1.5 * dist);
   double const sign = atStart ? -1 : 1;
   GLine const ray(end, end + tangent * (sign * reach));
   Arr<double[2]> rayUVs;
   Arr<double> rayParams;
   Arr<double[3]> rayPnts;
   (void)intersectSurfWithCurve(target, &ray, /*bounded=*/true, /*normalized=*/false, &rayUVs, &rayParams, &rayPnts);
+  auto const append = [&](double const* meetingUV, double t) {
+    XYZ pnt;
+    curve->evaluate(/*normalized=*/false, t, pnt);
+    if (surfUVs) surfUVs->append(meetingUV);
+    if (curveParams) curveParams->append(normalized ? curve->normalizeParam(t) : t);
+    if (pnts) pnts->append(pnt);
+  };
   for (int i = 0; i < rayParams.size(); ++i) {
     if (vecDist(rayPnts[i], end) < TessDefaults::VertexEps) continue;
     double t = endParam + sign * rayParams[i] / speed;
-    if (refineSurfCurveIntersection(target, curve, rayUVs[i], &t)) continue;
-    XYZ pnt;
-    curve->evaluate(/*normalized=*/false, t, pnt);
-    if (surfUVs) surfUVs->append(rayUVs[i]);
-    if (curveParams) curveParams->append(normalized ? curve->normalizeParam(t) : t);
-    if (pnts) pnts->append(pnt);
+    if (!refineSurfCurveIntersection(target, curve, rayUVs[i], &t)) append(rayUVs[i], t);
+  }
+  if (rayParams.empty() && hasFoot) {
+    double t = endParam + sign * dist / speed;
+    bool const meets = meetsWithinBorder(*curve, *target, &uv, &t);
+    double const way = sign * (t - endParam) * speed;
+    if (meets && way >= TessDefaults::VertexEps && way <= reach) append(uv, t);
   }
   return ERR_SUCCESS;
 }

@@ -54,11 +54,14 @@ Err findExactCurve(Surface const& s1, Surface const& s2, IntersectionPiece const
 
 Err tracePoints(Surface const& s1, Surface const& s2, IntersectionPiece const& piece, TessEpsCntrl const& tol,
                 Arr<EdgePnt>* pnts, bool* isArc) {
-  Err const err = traceClosedForm(s1, s2, piece, tol, pnts, isArc);
+  Err err = traceClosedForm(s1, s2, piece, tol, pnts, isArc);
   if (err != ERR_NOT_APPLICABLE) return err;
   if (!piece.hasDir) return A_FAIL(ERR_FAILURE, 5, "Start direction is needed for surface intersection.");
-  if (!traceTangentIsoline(s1, s2, piece, tol, pnts, isArc)) return ERR_SUCCESS;
-  return intersectSurfacesNumeric(s1, s2, piece.start, piece.end, tol, pnts, isArc);
+  if (!traceTangentIsoline(s1, s2, piece, tol, /*atAnyAngle=*/false, pnts, isArc)) return ERR_SUCCESS;
+  err = intersectSurfacesNumeric(s1, s2, piece.start, piece.end, tol, pnts, isArc);
+  // Surfaces that nearly touch all along give the march no direction.
+  if (err && !traceTangentIsoline(s1, s2, piece, tol, /*atAnyAngle=*/true, pnts, isArc)) return ERR_SUCCESS;
+  return err;
 }
 
 // The direction at an end of a row of points, by a spline through the three points there.

@@ -35,6 +35,7 @@ struct IntersectionPiece {
 Err traceClosedForm(Surface const& s1, Surface const& s2, IntersectionPiece const& piece, TessEpsCntrl const& tol,
                     Arr<EdgePnt>* pnts, bool* isArc);
 
-// Where two surfaces touch along an isoparametric line of at least one of them. ERR_NOT_APPLICABLE: they don't.
+// Where two surfaces touch along an isoparametric line of at least one of them, or with atAnyAngle meet along it.
+// ERR_NOT_APPLICABLE: they don't.
 Err traceTangentIsoline(Surface const& s1, Surface const& s2, IntersectionPiece const& piece, TessEpsCntrl const& tol,
-                        Arr<EdgePnt>* pnts, bool* isArc);
+                        bool atAnyAngle, Arr<EdgePnt>* pnts, bool* isArc);

@@ -71,12 +71,13 @@ class TangentIsolineTracer {
     return false;
   }
 
-  Err checkContact(EdgePnt const& pnt) const {
+  Err checkContact(EdgePnt const& pnt, bool atAnyAngle) const {
     double P[2][3], N[2][3];
     for (int i = 0; i < 2; ++i) m_surfaces[i]->evaluate(pnt[i], P[i], nullptr, nullptr, N[i]);
     if (vecDist(P[0], P[1]) >= m_tol.getVertexEps())
       return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Surfaces do not meet at input points.");
-    return vecIsNull(N[0]) || vecIsNull(N[1]) || vecsAreParallel(N[0], N[1]) ? ERR_SUCCESS : ERR_NOT_APPLICABLE;
+    bool const touch = vecIsNull(N[0]) || vecIsNull(N[1]) || vecsAreParallel(N[0], N[1]);
+    return touch || atAnyAngle ? ERR_SUCCESS : ERR_NOT_APPLICABLE;
   }
 
   // Spaces points along the line on one surface and finds them on the other.
@@ -155,7 +156,7 @@ class TangentIsolineTracer {
 }
 
 Err traceTangentIsoline(Surface const& s1, Surface const& s2, IntersectionPiece const& piece, TessEpsCntrl const& tol,
-                        Arr<EdgePnt>* pnts, bool* isArc) {
+                        bool atAnyAngle, Arr<EdgePnt>* pnts, bool* isArc) {
   pnts->clear();
   *isArc = false;
   TangentIsolineTracer tracer(s1, s2, piece, tol);
@@ -166,7 +167,7 @@ Err traceTangentIsoline(Surface const& s1, Surface const& s2, IntersectionPiece 
     return ERR_SUCCESS;
   }
   for (EdgePnt const* end : {&piece.start.m_pnt, &piece.end})
-    if (Err const err = tracer.checkContact(*end)) return err;
+    if (Err const err = tracer.checkContact(*end, atAnyAngle)) return err;
   if (Err const err = tracer.trace(pnts)) {
     pnts->clear();
     return err;

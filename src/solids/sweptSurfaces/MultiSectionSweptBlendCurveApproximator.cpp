@@ -27,8 +27,7 @@ Err MultiSectionSweptBlendCurveApproximator::construct(double const* extendedPat
   int const numSections = sectionParams.size();
   if (!m_pPath || numSections < 2 || sectionPnts.size() != numSections)
     return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid input for MultiSectionSweptBlendCurveApproximator");
-  double const start = m_sectionRange[0] = sectionParams.front();
-  m_sectionRange[1] = sectionParams.back();
+  double const start = m_startParam = sectionParams.front();
 
   if (Err const err = getAdaptedFrame(m_pPath, start, &m_startFrame)) return err;
   m_localPnts.resize(numSections);
@@ -47,18 +46,17 @@ Err MultiSectionSweptBlendCurveApproximator::construct(double const* extendedPat
   m_InitParamSet = sectionParams;
   if (extendedPathParams) {
     m_InitParamSet.front() = std::min(start, extendedPathParams[0]);
-    m_InitParamSet.back() = std::max(m_sectionRange[1], extendedPathParams[1]);
+    m_InitParamSet.back() = std::max(sectionParams.back(), extendedPathParams[1]);
   }
   return ERR_SUCCESS;
 }
 
 Err MultiSectionSweptBlendCurveApproximator::evaluateFcn(double t, double* pnt, double* deriv) {
   if (!m_constructedOK) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid MultiSectionSweptBlendCurveApproximator.");
-  if (!(t >= m_sectionRange[0] - DOUBLE_EPS && t <= m_sectionRange[1] + DOUBLE_EPS))
+  if (!(t >= m_InitParamSet.front() - DOUBLE_EPS && t <= m_InitParamSet.back() + DOUBLE_EPS))
     return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid parameter for MultiSectionSweptBlendCurveApproximator::evaluateFcn.");
   Frame frame, velocity;
-  if (getTravellingFrame(m_transport, *m_pPath, m_startFrame, m_sectionRange[0], t, &frame,
-                         deriv ? &velocity : nullptr))
+  if (getTravellingFrame(m_transport, *m_pPath, m_startFrame, m_startParam, t, &frame, deriv ? &velocity : nullptr))
     return ERR_FAILURE;
   XYZ local, localDeriv;
   if (m_interpolation.evaluateWithTangents(m_localPnts, m_localTangents, t, local, localDeriv)) return ERR_FAILURE;

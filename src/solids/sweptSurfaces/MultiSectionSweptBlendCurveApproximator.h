@@ -20,14 +20,14 @@ class MultiSectionSweptBlendCurveApproximator : public SplineApproximatorHelper 
                                           Transport const& transport, CreateSweptSolidOptions const* options);
   bool isConstructed() const { return m_constructedOK; }
 
-  // Refuses parameters beyond the sections.
+  // Refuses parameters outside that range.
   Err evaluateFcn(double t, double* pnt, double* deriv) override;
 
  private:
   Err construct(double const* extendedPathParams, Arr<double> const& sectionParams, Arr<double[3]> const& sectionPnts);
 
   GCurve const* m_pPath;
-  double m_sectionRange[2] = {0, 0};
+  double m_startParam = 0;  // of the first section
   MultiSectionInterpolationHelper const& m_interpolation;
   Transport const& m_transport;
   Frame m_startFrame;

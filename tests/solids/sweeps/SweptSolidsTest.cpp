@@ -9,6 +9,7 @@
 #include "history/LocalGeomGenerator.h"
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GCylindricalHelix.h"
+#include "pictor/curves/analytic/GEllipse.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "pictor/curves/splines/GHermiteSpline.h"
 #include "solids/sweeps/CreateSweptSolid.h"
@@ -182,6 +183,37 @@ TEST(SweptSolidsTest, NoWallStaysInAHandrail) {
   ASSERT_EQ(sweep.make(path, hexagon), ERR_SUCCESS);
   EXPECT_EQ(sweep.geom.getNumActiveFaces(), 14);
   EXPECT_TRUE(sweep.geom.validate(GVT_SOLID));
+}
+
+// Flat and round sides go on from each other, and the edges at the tips come to the borders of the mitre.
+TEST(SweptSolidsTest, RoundedRailsTurnAtBends) {
+  constexpr double RADIUS = 0.1, WIDTH = 0.3;
+  OwnerArr<CurveLoop> profile;
+  profile.append(new CurveLoop(/*open=*/false));
+  int id = 11;
+  for (int side : {1, -1}) {
+    XYZ const centre = X * (side * WIDTH / 2), top = Y * (side * RADIUS);
+    double const quarters[2][2] = {{-HALF_PI, 0}, {0, HALF_PI}};
+    for (auto const& quarter : quarters)
+      profile[0]->append(new GArc(centre, RADIUS, X * side, Y * side, quarter, id++));
+    profile[0]->append(new GLine(centre + top, top - centre, id++));
+  }
+  double const range[2] = {0.8, 2};
+  for (Owner<GCurve> const& bend :
+       {Owner<GCurve>(new GEllipse(XYZ(), 6, 4, -X, -Z, range)),
+        Owner<GCurve>(GCylindricalHelix::create(XYZ(), X, -Z, /*radius=*/3, /*rise=*/3, 0, 1))}) {
+    SCOPED_TRACE(bend->curveType());
+    Owner<CurveLoop> const path = makePath({{0, 0, 0}, {0, 0, -5}});
+    XYZ start;
+    bend->getEnd(0, start);
+    ASSERT_EQ(bend->move(XYZ(0, 0, -5) - start), ERR_SUCCESS);
+    bend->setTag(PATH_ID + 1);
+    path->appendCopy(bend.get());
+    Sweep sweep;
+    ASSERT_EQ(sweep.make(*path, profile), ERR_SUCCESS);
+    double const area = PI * RADIUS * RADIUS + 2 * RADIUS * WIDTH;
+    expectSolid(sweep.geom, area * path->exactLengthSlowlyComputed(), 1e-2);
+  }
 }
 
 // Where a mitre must be flat, two walls stay at a joint whose true mitre is curved. The older test of joints agrees.
