@@ -34,9 +34,11 @@ class FacePairTracer {
         m_onOneSurface(onOneSurface) {}
 
   Err run(Arr<int> const& commonVertices) {
-    if (collectEPVsForFacePair(m_faces[0], m_faces[1], m_onOneSurface, m_controller.m_vertices, commonVertices, m_tols,
-                               &m_candidates, &m_vertexIdxs, &m_edgeEnds)) {
-      return ERR_FAILURE;
+    if (collectCandidates(commonVertices)) return ERR_FAILURE;
+    if (m_candidates.empty() && !m_onOneSurface && m_controller.m_joinsFlushFaces && hasSplineSurface()) {
+      m_onOneSurface = true;
+      if (collectCandidates(commonVertices)) return ERR_FAILURE;
+      if (!continueEachOther()) return ERR_SUCCESS;
     }
     if (m_candidates.size() == 1) removeCandidate(0);
     int const numFound = m_candidates.size();
@@ -57,6 +59,27 @@ class FacePairTracer {
     int end = -1;            // the candidate at which it arrives
     int sideToProject = -1;  // on which the points aren't known yet
   };
+
+  Err collectCandidates(Arr<int> const& commonVertices) {
+    return collectEPVsForFacePair(m_faces[0], m_faces[1], m_onOneSurface, m_controller.m_vertices, commonVertices,
+                                  m_tols, &m_candidates, &m_vertexIdxs, &m_edgeEnds);
+  }
+
+  // The curvature of a spline surface is off by a trace. So where it continues another surface, as a bent pipe a straight one, no
+  // direction may be found for their edge.
+  bool hasSplineSurface() const {
+    return std::any_of(std::begin(m_faces), std::end(m_faces),
+                       [](Face const* face) { return face->getSurface()->surfaceType() == SURF_TYPE_HERMITESURF; });
+  }
+
+  // Whether the result goes on smoothly from one face to the other wherever an edge of the first lies in the second.
+  bool continueEachOther() const {
+    return std::all_of(m_candidates.begin(), m_candidates.end(), [this](EdgePntVec const& candidate) {
+      XYZ normals[2];
+      for (int s : {0, 1}) m_faces[s]->evaluate(candidate.m_pnt[s], nullptr, nullptr, nullptr, normals[s]);
+      return vecsAreParallelApprox(normals[0], normals[1]) == 1;
+    });
+  }
 
   Err traceFromFirst(int* numNewCandidates) {
     EdgePntVec const start = m_candidates[0];
@@ -180,7 +203,7 @@ class FacePairTracer {
   BooleanController& m_controller;
   TessEpsCntrl const& m_tols;
   Face* const m_faces[2];
-  bool const m_onOneSurface;
+  bool m_onOneSurface;       // or one surface continues the other
   Arr<Edge const*> m_edges;  // made so far
   Arr<EdgePntVec> m_candidates;
   Arr<int> m_vertexIdxs;

@@ -38,7 +38,7 @@ class EdgeSampler {
     UV uv;
     double dist = 0;
     Err const err = m_surface.projectPntToSurf(pnt, uv, &dist);
-    if (err && err != ERR_SINGULAR) return SampleAnswer::UNDECIDED;
+    if (err && err != ERR_SINGULAR) return isBeyondEnd(uv, dist) ? SampleAnswer::DIFFERS : SampleAnswer::UNDECIDED;
     if (dist > m_tol) return SampleAnswer::DIFFERS;
     if (!err && !tangent.unit()) {
       XYZ normal;
@@ -54,6 +54,22 @@ class EdgeSampler {
   }
 
  private:
+  // Beyond the end of a spline surface a point may have no foot. The projection leaves the nearest point of its grid then: the
+  // surface may come nearer than that, but only by the width of a cell.
+  bool isBeyondEnd(UV const& nearest, double dist) const {
+    int counts[2];
+    double corners[2][2], D1[2][3];
+    if (m_surface.surfaceType() != SURF_TYPE_HERMITESURF ||
+        !m_surface.initTessGrid(TessEpsCntrl().getTessTol(), /*gridMode=*/false, &counts[0], &counts[1]) ||
+        m_surface.getWorkingCorners(corners)) {
+      return false;
+    }
+    m_surface.evaluate(nearest, nullptr, D1);
+    double width = 0;
+    for (int i : {0, 1}) width += vecLength(D1[i]) * (corners[1][i] - corners[0][i]) / (counts[i] - 1);
+    return dist > width + m_tol;
+  }
+
   SampleAnswer compareWithIntersection(double t, XYZ const& pnt, UV const& uv) const {
     EdgePnt edgePnt;
     UV refined, refinedOnFace;

@@ -14,8 +14,11 @@
 #include "booleans/solid/SampleTextSolids.h"
 #include "geomops/planeCut/CutWithPlaneOptions.h"
 #include "geomops/shells/GeometryServices.h"
+#include "pictor/curves/analytic/GEllipse.h"
+#include "solids/sweeps/CreateSweptSolid.h"
 #include "surfaces/analytic/Plane.h"
 #include "topology/BodyMeasures.h"
+#include "topology/SampleProfiles.h"
 #include "topology/SampleSolids.h"
 #include "topology/edges/Edge.h"
 #include "topology/geometry/FaceIter.h"
@@ -685,6 +688,42 @@ TEST(BooleanSolidsTest, SurfacesThatTouchAllAlongACurve) {
     ASSERT_EQ(run(solid, makeSolid(c.second), c.type), ERR_SUCCESS);
     expectSolid(*solid.m_geom, c.result);
   }
+}
+
+// A pipe whose path starts upwards at the origin, along a quarter of an ellipse.
+TaggedSolid makeBentPipe(double radius) {
+  double const quarter[] = {0, HALF_PI};
+  CurveLoop path(/*open=*/true);
+  path.append(new GEllipse(XYZ(4, 0, 0), 4, 3, XYZ(-1, 0, 0), XYZ(0, 0, 1), quarter));
+  path.first()->setTag(101);
+  OwnerArr<CurveLoop> profile;
+  profile.append(makeCircleLoop(radius));
+  profile[0]->flip();
+  TaggedSolid pipe{Owner<LocalGeomGenerator>(new LocalGeomGenerator), Owner<Geometry>(new Geometry(TessEpsCntrl()))};
+  pipe.m_geom->setCurGeomGenerator(pipe.m_generator.get());
+  EXPECT_EQ(createSweptSolid(pipe.m_geom.get(), path, nullptr, 0, 0, profile, nullptr, nullptr,
+                             /*mergeCoincidentFaces=*/true, /*keepEndCapIds=*/false, ElementId(), ElementId(), nullptr,
+                             nullptr),
+            ERR_SUCCESS);
+  return pipe;
+}
+
+// Whichever comes first, and whether their seams are in line or not.
+TEST(BooleanSolidsTest, AStraightPipeContinuesABentOne) {
+  for (char const* straight : {"cylinder 0 0 -5 0 0 1 1 0 0 0.25 5", "cylinder 0 0 -5 0 0 1 0.8 0.6 0 0.25 5"})
+    for (bool const isBentFirst : {true, false}) {
+      SCOPED_TRACE(std::string(straight) + (isBentFirst ? ", second" : ", first"));
+      TaggedSolid pipe = makeBentPipe(0.25), other = makeSolid(straight);
+      if (!isBentFirst) std::swap(pipe, other);
+      double volumes[2], sum;
+      ASSERT_EQ(pipe.m_geom->computeVolume(&volumes[0], /*allowOpen=*/false), ERR_SUCCESS);
+      ASSERT_EQ(other.m_geom->computeVolume(&volumes[1], /*allowOpen=*/false), ERR_SUCCESS);
+      ASSERT_EQ(run(pipe, other, BtUnion), ERR_SUCCESS);
+      EXPECT_TRUE(pipe.m_geom->validate(GVT_SOLID));
+      EXPECT_EQ(pipe.m_geom->getNumActiveFaces(), 6);
+      ASSERT_EQ(pipe.m_geom->computeVolume(&sum, /*allowOpen=*/false), ERR_SUCCESS);
+      EXPECT_NEAR(sum, volumes[0] + volumes[1], 2e-3 * sum);
+    }
 }
 
 TEST(BooleanSolidsTest, FacesKeepTheirTagsWhereFlushOnesLean) {

@@ -2,6 +2,7 @@
 
 #include "intersection/edgeCrossings/SampleEdge.h"
 #include "pictor/curves/analytic/GLine.h"
+#include "surfaces/hermite/HermiteSurf.h"
 #include "surfaces/ruled/RuledSurf.h"
 #include "topology/SampleSolids.h"
 
@@ -58,6 +59,12 @@ TEST(EdgePredicatesTest, EdgeLiesInSurface) {
   GLine const profile(XYZ(2, 0, 0), apex);
   MakeSurface const revolved = [&] { return Owner<Surface>(new SurfRev(X, Y, Z, O, &profile)); };
   MakeSurface const ruled = [&] { return Owner<Surface>(new RuledSurf(&arc, nullptr, nullptr, apex)); };
+  MakeSurface const spline = [] {
+    Arr<XYZ> pnts;
+    for (int z : {0, 1})
+      for (double const angle : {0., 0.5, 1.}) pnts.append(XYZ(std::sin(angle), 1 - std::cos(angle), z));
+    return Owner<Surface>(HermiteSurf::create(3, 2, pnts));
+  };
   struct {
     std::vector<XYZ> pnts;
     MakeSurface surface;
@@ -72,6 +79,7 @@ TEST(EdgePredicatesTest, EdgeLiesInSurface) {
       {{XYZ(2, 0, 0), XYZ(2 + 1e-5, 0, 0)}, cylinder(Z, O, 2), false},  // near it, but across
       {{O, X}, plane(Z, O), true},
       {{O, X}, plane(Z, XYZ(0, 0, 1)), false},
+      {{XYZ(0, 0, 0.5), XYZ(-20, 0, 0.5)}, spline, false},  // leads on from its end, to where points have no foot
   };
   TessEpsCntrl const tols;
   for (auto const& test : cases) {
