@@ -13,6 +13,7 @@
 #include "intersection/surfaceCurve/SurfaceCurveHits.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "surfaces/Surface.h"
+#include "surfaces/TessGrid.h"
 
 static char const A_SOURCE[] = "Surface";
 
@@ -151,9 +152,10 @@ double findNearestOnSegment(double const* a, double const* b, double* fraction) 
 
 class GridLineSearch {
  public:
-  GridLineSearch(Surface const& surface, GLine const& line, bool withinLine, bool normalize, Arr<double[2]>* uvs,
-                 Arr<double>* params, Arr<double[3]>* pnts)
+  GridLineSearch(Surface const& surface, Owner<TessGrid> const& grid, GLine const& line, bool withinLine,
+                 bool normalize, Arr<double[2]>* uvs, Arr<double>* params, Arr<double[3]>* pnts)
       : m_surface(surface),
+        m_grid(grid),
         m_line(line),
         m_withinLine(withinLine),
         m_hits(surface, line, withinLine, normalize, uvs, params, pnts) {}
@@ -253,9 +255,11 @@ class GridLineSearch {
     refine(uv, triangle.getMeanParam(), false);
   }
 
+  // The grid may have been made for a larger envelope.
   void getGridUV(double i, double j, double* uv) const {
     double const fractions[2] = {i / (m_numU - 1), j / (m_numV - 1)};
-    for (int k = 0; k < 2; ++k) uv[k] = m_corners[0][k] + fractions[k] * (m_corners[1][k] - m_corners[0][k]);
+    double const(*const box)[2] = m_grid->m_box;
+    for (int k = 0; k < 2; ++k) uv[k] = box[0][k] + fractions[k] * (box[1][k] - box[0][k]);
   }
 
   bool isTraceOnEdge(ProjectedTriangle const& triangle) const {
@@ -312,7 +316,9 @@ class GridLineSearch {
              "intersectSurfWithLineByNewton as a backup.");
   }
 
-  void accept(double const* uv, double param, XYZ const& pnt) {
+  void accept(double const* place, double param, XYZ const& pnt) {
+    double uv[2];
+    m_surface.adjustUVForPeriodicities(place, uv);
     if (!m_box.pntInside(uv, DOUBLE_EPS)) return;
     for (double const other : m_foundParams)
       if (std::abs(other - param) <= DOUBLE_EPS) return;
@@ -321,6 +327,7 @@ class GridLineSearch {
   }
 
   Surface const& m_surface;
+  Owner<TessGrid> const& m_grid;  // made by the search, unless it is there
   GLine const& m_line;
   bool m_withinLine;
   SurfaceCurveHits m_hits;
@@ -354,7 +361,7 @@ Err Surface::intersectWithLine(GLine const* line, bool withinLine, bool normaliz
     if (!err) *found = !given->empty();
     return err;
   }
-  GridLineSearch search(*this, *line, withinLine, normalize, uvs, params, pnts);
+  GridLineSearch search(*this, m_tessGrid, *line, withinLine, normalize, uvs, params, pnts);
   Err const err = search.run(found);
   if (!shouldKeepTessGrid()) releaseTessGrid();
   return err;

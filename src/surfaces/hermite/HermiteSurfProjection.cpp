@@ -43,6 +43,7 @@ class HermiteSurf::PointProjector {
     } else if (Err const err = refineBestCorner(uv, dist)) {
       return err;
     }
+    m_surface.adjustUVForPeriodicities(uv, uv);
     return m_surface.isSingularPoint(uv) ? ERR_SINGULAR : ERR_SUCCESS;
   }
 

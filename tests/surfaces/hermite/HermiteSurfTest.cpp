@@ -104,6 +104,30 @@ TEST(HermiteSurfTest, ClosesItsPeriod) {
   }
 }
 
+// Faces on both sides of the seam of a tube.
+TEST(HermiteSurfTest, AnswersInThePeriodAroundTheEnvelope) {
+  auto const ring = [](int i, int j) { return XYZ(2 * std::cos(i * HALF_PI), 2 * std::sin(i * HALF_PI), j); };
+  Owner<HermiteSurf> const tube = HermiteSurf::create(5, 3, sample(4, 3, ring), true, false);
+  double period = 0;
+  ASSERT_TRUE(tube->isParamCyclic(0, &period));
+  for (double const start : {-0.7, 0.0, 0.6, 1.3}) {
+    tube->setEnvelope(Envelope(UV(start * period, 0), UV((start + 0.5) * period, 2)));
+    UV const uv((start + 0.3) * period, 1);
+    XYZ P;
+    tube->evaluate(uv, P);
+    UV found;
+    ASSERT_EQ(tube->projectPntToSurf(P * 1.1, found), ERR_SUCCESS);
+    EXPECT_NEAR(found.u, uv.u, 0.1) << start;
+
+    GLine const line(XYZ(0, 0, P.z), P * 2 - XYZ(0, 0, P.z));
+    bool isHit = false;
+    Arr<double[2]> hits;
+    ASSERT_EQ(tube->intersectWithLine(&line, /*withinLine=*/true, false, &isHit, &hits), ERR_SUCCESS);
+    ASSERT_EQ(hits.size(), 1) << start;
+    EXPECT_NEAR(hits[0][0], uv.u, 1e-9) << start;
+  }
+}
+
 TEST(HermiteSurfTest, FailedComputationLeavesNothingToEvaluate) {
   Owner<HermiteSurf> const surface = interpolate(4, 4, [](int i, int j) { return XYZ(i, j, 0); });
   Arr<double[3]> pnts(9);
@@ -232,6 +256,13 @@ TEST(HermiteSurfTest, LinesMeetAllWavesOfALongSurface) {
   GLine const line(/*bounded=*/false, XYZ(0, 1, 0.2), XYZ(1, 0, 0));
   bool found = false;
   Arr<double> params;
+  ASSERT_EQ(surface->intersectWithLine(&line, false, false, &found, nullptr, &params), ERR_SUCCESS);
+  EXPECT_EQ(params.size(), 2 * NUM_WAVES);
+
+  // An envelope that shrinks leaves the grid of the larger one behind.
+  surface->setEnvelope(Envelope(UV(-900, 0), UV(900, 2)));
+  ASSERT_EQ(surface->intersectWithLine(&line, false, false, &found), ERR_SUCCESS);
+  surface->unsetEnvelope();
   ASSERT_EQ(surface->intersectWithLine(&line, false, false, &found, nullptr, &params), ERR_SUCCESS);
   EXPECT_EQ(params.size(), 2 * NUM_WAVES);
 }
