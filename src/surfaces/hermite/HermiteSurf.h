@@ -76,6 +76,7 @@ class HermiteSurf : public Surface {
   Err intersectTangentConeWithPlane(double const* uv, Plane const* plane, Arr<EdgePntVec>* out) const override;
   Err getMeshStep(double tolerance, double maxAngle, bool useTessGrid, bool forFacets, double* steps,
                   bool* straight = nullptr) const override;
+  bool addInnerVerticesForCutting(Plane const* plane, Arr<double[2]>& uvs, Arr<double[2]>& dirs) const override;
   Owner<Surface> offset(double distance, SurfaceOffsetOptions const* options, Err* err = nullptr,
                         bool* hasMap = nullptr, TrfUV* trf = nullptr) const override;
   Owner<Surface> offsetAccurateNearFace(double distance, Face const* face, SurfaceOffsetOptions const* options,
@@ -117,6 +118,7 @@ class HermiteSurf : public Surface {
   void findSingularNormal(double const* uv, double const (*D1)[3], double const* mixed, double* N) const;
 
   class Approximation;
+  class ClosedSectionSearch;
   class PointProjector;
   int getMostMeshSteps(int dir, bool forFacets) const;
   bool getMeshStepOfTessGrid(double tolerance, bool forFacets, double* steps) const;

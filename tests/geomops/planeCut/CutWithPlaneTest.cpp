@@ -18,6 +18,7 @@
 #include "pictor/nodes/brep/FacetedTopology.h"
 #include "solids/blends/CreateBlendSolid.h"
 #include "surfaces/analytic/Plane.h"
+#include "surfaces/hermite/HermiteSurf.h"
 #include "topology/SampleRevolutions.h"
 #include "topology/SampleSolids.h"
 #include "topology/geometry/FaceIter.h"
@@ -411,6 +412,26 @@ TEST(CutWithPlane, NoBallHidesTheSectionOfAnother) {
   for (double const sense : {1, -1}) {
     SampleHalf const half(*balls.m_geom, XYZ(1.228e-5, 1, -1.0507e-4) * sense, {-0.327951, 0, -0.944695});
     EXPECT_TRUE(!half.m_geom || half.m_cutFace);
+  }
+}
+
+// z = 4 - x^2 - y^2. No edge of the face leads to the section.
+TEST(CutWithPlane, HilltopsOfSplineFacesAreCut) {
+  Arr<XYZ> pnts;
+  Arr<double> params;
+  for (int i = 0; i < 9; ++i) {
+    params.append(i / 2. - 2);
+    for (int j = 0; j < 9; ++j) {
+      double const x = j / 2. - 2, y = i / 2. - 2;
+      pnts.append({x, y, 4 - x * x - y * y});
+    }
+  }
+  Owner<Geometry> const sheet =
+      makePatch(HermiteSurf::create(9, 9, pnts, false, false, params, params, {}, {}, {}, {}), UV(-2, -2), UV(2, 2));
+  for (int const side : {1, -1}) {
+    SampleHalf const half(*sheet, XYZ(0, 0, side), {0, 0, 3});
+    ASSERT_TRUE(half.m_geom && half.m_cutFace);
+    EXPECT_NEAR(half.getCutArea(), PI, 0.01);
   }
 }
 

@@ -8,6 +8,7 @@
 #include "basalt/diagnostics/Reports.h"
 #include "pictor/curves/Tolerances.h"
 #include "pictor/curves/analytic/GLine.h"
+#include "surfaces/analytic/Plane.h"
 
 namespace {
 
@@ -290,6 +291,55 @@ TEST(HermiteSurfTest, StepsKeepToTheirTolerance) {
       EXPECT_LT(vecDist((start + end) * 0.5, middle), c.tolerance) << c.name << " " << u;
     }
   }
+}
+
+// Two hills, of heights 2 and 1, and a hollow as deep as the second one.
+TEST(HermiteSurfTest, NamesTwoPointsOfEachClosedSection) {
+  auto const getBump = [](double x, double y) { return std::exp(-0.5 * (x * x + y * y)); };
+  auto const getHeight = [&](double x, double y) {
+    return 2 * getBump(x - 4.3, y - 4.2) + getBump(x - 10, y - 4) - getBump(x - 16, y - 5);
+  };
+  Owner<HermiteSurf> const hills = interpolate(21, 10, [&](int i, int j) { return XYZ(i, j, getHeight(i, j)); });
+  XYZ top;
+  for (int i = 0; i < 200 * 200; ++i) {
+    XYZ pnt;
+    hills->evaluate(UV(4 + i % 200 / 200., 4 + i / 200 / 200.), pnt);
+    if (pnt.z > top.z) top = pnt;
+  }
+  struct {
+    char const* name;
+    XYZ normal, origin;
+    Envelope bounds;
+    int count;
+  } const cases[] = {
+      {"one hill", {0, 0, 1}, {0, 0, 1.5}, {}, 2},
+      {"both hills", {0, 0, -1}, {0, 0, 0.5}, {}, 4},
+      {"the hollow", {0, 0, 1}, {0, 0, -0.5}, {}, 2},
+      {"a top between the lines of any grid", {0, 0, 1}, top - XYZ(0, 0, 2e-4), {}, 2},
+      {"hills that go on beyond the bounds", {0, 0, 1}, {0, 0, 0.5}, {UV(4, 1), UV(11, 4)}, 0},
+      {"from side to side", {1, 0, 0.1}, {4, 0, 0}, {}, 0},
+      {"above all", {0, 0, 1}, {0, 0, 2.5}, {}, 0},
+  };
+  for (auto const& c : cases) {
+    SCOPED_TRACE(c.name);
+    Plane const plane(c.normal, c.origin);
+    hills->setEnvelope(c.bounds);
+    Arr<double[2]> uvs, dirs;
+    EXPECT_EQ(hills->addInnerVerticesForCutting(&plane, uvs, dirs), c.count > 0);
+    ASSERT_EQ(uvs.size(), c.count);
+    for (int i = 0; i < uvs.size(); ++i) {
+      XYZ pnt, along;
+      EXPECT_EQ(hills->evaluateVec(uvs[i], dirs[i], along, pnt), ERR_SUCCESS);
+      EXPECT_NEAR(vecDot(pnt - c.origin, c.normal), 0, 1e-9);
+      EXPECT_NEAR(vecDot(along, c.normal), 0, 1e-9);
+      EXPECT_TRUE(i == 0 || vecDist2d(uvs[i - 1], uvs[i]) > 0.01);
+    }
+  }
+  // Where a surface lies in the plane, rounding mustn't make sections.
+  Owner<HermiteSurf> const level = interpolate(9, 9, [](int i, int j) { return XYZ(i, j, 1e-12 * (i * j % 3 - 1)); });
+  Plane const ground;
+  Arr<double[2]> uvs, dirs;
+  EXPECT_FALSE(level->addInnerVerticesForCutting(&ground, uvs, dirs));
 }
 
 TEST(HermiteSurfTest, KnowsTheDirectionItIsSweptAlong) {
