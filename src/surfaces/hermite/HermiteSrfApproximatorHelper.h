@@ -44,6 +44,9 @@ class HermiteSrfApproximatorHelper {
   mutable Err m_evalErr = ERR_SUCCESS;  // of the last evaluation that failed
   Arr<double> m_InitUParamSet;
   Arr<double> m_InitVParamSet;
+  // Where a grid can't be refined both ways at once, both ways take turns. Else the one that costs fewer nodes comes first,
+  // again and again, even if only the other one helps.
+  bool m_refinesInTurns = false;
 
  private:
   friend class HermiteSurf;

@@ -1,6 +1,7 @@
 // Bicubic spline surfaces that follow a function: a grid that is refined where they are too far from it.
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "basalt/diagnostics/Reports.h"
 #include "surfaces/hermite/HermiteSurf.h"
@@ -33,7 +34,7 @@ class HermiteSurf::Approximation {
   bool shouldCheck(Cell const& cell, double const* extent) const;
   Err checkCell(Cell const& cell, double const* extent, bool* fails, double* distSq) const;
   Err stopEarlyIfLarge(Arr<int> const* spans, double maxDistSq, bool* stops) const;
-  Err limitNodes(Arr<int>* spans) const;
+  Err limitNodes(Arr<int>* spans);
   void splitCells(Arr<Cell> const& failing, Arr<int> const* spans);
   Err splitSpans(int dir, Arr<int> const& spans);
 
@@ -44,6 +45,7 @@ class HermiteSurf::Approximation {
   bool m_periodic[2] = {false, false};
   Arr<SplineSrfNode> m_nodes;  // the function at the parameters, u fastest; the surface's tangents are smoother
   Arr<Cell> m_cellsToCheck;
+  std::optional<int> m_lastRefined;  // the direction that was last refined alone
 };
 
 Err HermiteSurf::approximateFcn(HermiteSrfApproximatorHelper& helper, bool const* fixedParams, Err* evalErr,
@@ -193,7 +195,7 @@ Err HermiteSurf::Approximation::stopEarlyIfLarge(Arr<int> const* spans, double m
 }
 
 // Drops the new parameters of one direction where both together would cost much more.
-Err HermiteSurf::Approximation::limitNodes(Arr<int>* spans) const {
+Err HermiteSurf::Approximation::limitNodes(Arr<int>* spans) {
   constexpr int MAX_NODES = 100001;
   constexpr double WORTH_IT = 0.51;
   int64_t const numU = m_params[0].size(), numV = m_params[1].size();
@@ -203,10 +205,10 @@ Err HermiteSurf::Approximation::limitNodes(Arr<int>* spans) const {
                           (!spans[1].empty() && withNewV < WORTH_IT * withBoth);
   if (!refinesOne) return ERR_SUCCESS;
 
-  if (withNewV < withNewU && !spans[1].empty())
-    spans[0].clear();
-  else if (withNewV >= withNewU && !spans[0].empty())
-    spans[1].clear();
+  int refined = withNewV < withNewU ? 1 : 0;
+  if (m_helper.m_refinesInTurns && m_lastRefined) refined = 1 - *m_lastRefined;
+  m_lastRefined = refined;
+  if (!spans[refined].empty()) spans[1 - refined].clear();
   int64_t const left = (numU + spans[0].size()) * (numV + spans[1].size());
   if (left > MAX_NODES || (spans[0].empty() && spans[1].empty())) {
     m_helper.m_ranOutOfNodes = true;

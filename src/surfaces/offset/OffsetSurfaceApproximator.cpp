@@ -82,7 +82,12 @@ void OffsetSurfaceApproximator::makeEvenParams(double const (*domain)[2]) {
 Owner<HermiteSurf> OffsetSurfaceApproximator::fitSurface(bool setsEnvelope) {
   Owner<HermiteSurf> result(new HermiteSurf);
   result->setOrientFlag(m_basis->getOrientFlag());
-  if (result->approximateFcn(*this)) return nullptr;
+  Err err = result->approximateFcn(*this);
+  if (err && ranOutOfNodes()) {
+    m_refinesInTurns = true;
+    err = result->approximateFcn(*this);
+  }
+  if (err) return nullptr;
   Envelope envelope;
   if (setsEnvelope) (void)m_basis->getEnvelope(&envelope);
   result->setEnvelope(envelope);

@@ -65,4 +65,29 @@ TEST(OffsetSurfaceApproximatorTest, FarFromAFaceAnOffsetMayBeCoarse) {
   EXPECT_EQ(countNodes(sheet->offsetAccurateNearFace(0.2, nullptr, nullptr)), everywhere);
 }
 
+// On the way only the direction helps that costs more nodes.
+TEST(OffsetSurfaceApproximatorTest, FollowsDomes) {
+  constexpr int NUM_AROUND = 16, NUM_UPWARDS = 7;
+  constexpr double RADIUS = 11.5, HEIGHT = 9.6, DISTANCE = 0.5;
+  Arr<XYZ> pnts;
+  for (int k = 0; k < NUM_UPWARDS; ++k)
+    for (int i = 0; i < NUM_AROUND; ++i) {
+      double const angle = TWO_PI * i / NUM_AROUND, rise = 1.4 * k / (NUM_UPWARDS - 1);
+      pnts.append(XYZ(RADIUS * std::cos(angle) * std::cos(rise), RADIUS * std::sin(angle) * std::cos(rise),
+                      HEIGHT * std::sin(rise)));
+    }
+  Owner<HermiteSurf> const dome = HermiteSurf::create(NUM_AROUND + 1, NUM_UPWARDS, pnts, true, false);
+  Owner<Surface> const shell = dome->offset(DISTANCE, nullptr);
+  ASSERT_TRUE(shell);
+  double domain[2][2];
+  ASSERT_EQ(dome->getWorkingCorners(domain), ERR_SUCCESS);
+  for (int i = 0; i < 100; ++i) {
+    UV const uv(std::lerp(domain[0][0], domain[1][0], i % 10 / 9.), std::lerp(domain[0][1], domain[1][1], i / 10 / 9.));
+    XYZ pnt, normal, moved;
+    dome->evaluate(uv, pnt, nullptr, nullptr, normal);
+    shell->evaluate(uv, moved);
+    EXPECT_LT(vecDist(moved, pnt + normal * DISTANCE), 1e-3);
+  }
+}
+
 }
