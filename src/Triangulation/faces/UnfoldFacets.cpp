@@ -2,8 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdint>
-#include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "basalt/Containers.h"
@@ -12,46 +11,59 @@
 
 namespace {
 
+// Between a facet and the normals at its corners. Beyond 37 degrees it stands more than it lies, and thin rails look crumpled.
+constexpr double LEAST_COSINE = 0.8;
+
 class FacetUnfolder {
  public:
   FacetUnfolder(FacetedTopology& topology, bool isClockwise) : m_topology(topology), m_sense(isClockwise ? -1 : 1) {}
 
   void run() {
     for (int i = 0; i < m_topology.numFacets(); ++i)
-      if (isFolded(i)) m_folded.append(i);
-    if (m_folded.empty()) return;
+      if (leans(i)) m_leaning.append(i);
+    if (m_leaning.empty()) return;
     m_isSettled.assign(m_topology.numFacets(), false);
     m_isKnown.assign(m_topology.numFacets(), false);
+    m_firstSide.assign(m_topology.numPoints(), -1);
+    m_nextSide.resize(3 * m_topology.numFacets());
     for (int i = 0; i < m_topology.numFacets(); ++i) addSides(i);
-    // This comes to an end, since each exchange makes the worst angle of two facets better. A folded facet may reach beyond
+    // This comes to an end, since each exchange makes the worse of two facets better. A leaning facet may reach beyond
     // thin neighbours: then these need a better shape first.
     do {
-      Arr<int> const known = std::move(m_folded);
-      m_folded.clear();
+      Arr<int> const known = std::move(m_leaning);
+      m_leaning.clear();
       for (int const facet : known) {
-        if (!m_isKnown[facet]) m_isKnown[facet] = isFolded(facet) && !isAtBoundary(facet);
-        if (m_isKnown[facet]) m_folded.append(facet);
+        if (!m_isKnown[facet]) m_isKnown[facet] = leans(facet) && !isAtBoundary(facet);
+        if (m_isKnown[facet]) m_leaning.append(facet);
       }
-    } while (improveAny(Arr<int>(m_folded)) || improveAny(getNeighbours()));
+    } while (improveAny(Arr<int>(m_leaning)) || improveAny(getNeighbours()));
   }
 
  private:
-  static uint64_t getKey(int from, int to) { return uint64_t(uint32_t(from)) << 32 | uint32_t(to); }
-
+  // Side 3 i + k runs from corner k of facet i to the next one. Those that start at one point are chained.
   void addSides(int facet) {
     int const* const corners = m_topology.getFacets()[facet];
-    for (int k = 0; k < 3; ++k) m_facetAt[getKey(corners[k], corners[(k + 1) % 3])] = facet;
+    for (int k = 0; k < 3; ++k) m_nextSide[3 * facet + k] = std::exchange(m_firstSide[corners[k]], 3 * facet + k);
+  }
+  void removeSides(int facet) {
+    int const* const corners = m_topology.getFacets()[facet];
+    for (int k = 0; k < 3; ++k) {
+      int* link = &m_firstSide[corners[k]];
+      while (*link != 3 * facet + k) link = &m_nextSide[*link];
+      *link = m_nextSide[*link];
+    }
   }
 
   // On the other side of a line between two corners; -1 on the boundary.
   int getNeighbour(int from, int to) const {
-    auto const found = m_facetAt.find(getKey(to, from));
-    return found == m_facetAt.end() ? -1 : found->second;
+    int side = m_firstSide[to];
+    while (side >= 0 && m_topology.getFacets()[side / 3][(side + 1) % 3] != from) side = m_nextSide[side];
+    return side < 0 ? -1 : side / 3;
   }
 
   Arr<int> getNeighbours() const {
     Arr<int> neighbours;
-    for (int const facet : m_folded) {
+    for (int const facet : m_leaning) {
       int const* const corners = m_topology.getFacets()[facet];
       for (int k = 0; k < 3; ++k)
         if (int const found = getNeighbour(corners[k], corners[(k + 1) % 3]); found >= 0) neighbours.append(found);
@@ -61,18 +73,20 @@ class FacetUnfolder {
 
   XYZ getSide(int from, int to) const { return XYZ(m_topology.getPoints()[to]) - XYZ(m_topology.getPoints()[from]); }
 
-  // Whichever corner comes first, also where rounding decides: else the search would turn in circles.
-  bool isFolded(int a, int b, int c) const {
-    if (b < a && b < c) return isFolded(b, c, a);
-    if (c < a && c < b) return isFolded(c, a, b);
+  // Of the angle between a facet and the normals, below 0 where it lies upside down. Whichever corner comes first, also where
+  // rounding decides: else the search would turn in circles.
+  double getCosine(int a, int b, int c) const {
+    if (b < a && b < c) return getCosine(b, c, a);
+    if (c < a && c < b) return getCosine(c, a, b);
     Arr<double[3]> const& normals = m_topology.getNormals();
-    XYZ cross;
-    vecCross(getSide(a, b), getSide(a, c), cross);
-    return vecDot(cross, XYZ(normals[a]) + XYZ(normals[b]) + XYZ(normals[c])) < 0;
+    XYZ const across = vecCross(getSide(a, b), getSide(a, c));
+    XYZ const normal = XYZ(normals[a]) + XYZ(normals[b]) + XYZ(normals[c]);
+    double const size = std::sqrt(vecDot(across, across) * vecDot(normal, normal));
+    return size > 0 ? vecDot(across, normal) / size : 1;
   }
-  bool isFolded(int facet) const {
+  bool leans(int facet) const {
     int const* const corners = m_topology.getFacets()[facet];
-    return isFolded(corners[0], corners[1], corners[2]);
+    return getCosine(corners[0], corners[1], corners[2]) < LEAST_COSINE;
   }
 
   // Such a facet lies beyond the boundary, where it has no neighbour to change with.
@@ -85,13 +99,16 @@ class FacetUnfolder {
     return getNeighbour(corners[longest], corners[(longest + 1) % 3]) < 0;
   }
 
-  // The smallest one, below 0 in a folded facet. Whichever corner comes first, also where a point is not a number.
-  double getAngle(int a, int b, int c) const {
+  // The smallest angle. Facets that lean come behind all others, by how much they lean, and those upside down behind them, the
+  // thinnest first. Whichever corner comes first, also where a point is not a number.
+  double getQuality(int a, int b, int c) const {
+    double const cosine = getCosine(a, b, c);
+    if (cosine >= 0 && cosine < LEAST_COSINE) return cosine - 1;
     double const angles[] = {vecAngle(getSide(a, b), getSide(a, c)), vecAngle(getSide(b, c), getSide(b, a)),
                              vecAngle(getSide(c, a), getSide(c, b))};
     if (std::isnan(angles[0] + angles[1] + angles[2])) return 0;
     double const smallest = std::min({angles[0], angles[1], angles[2]});
-    return isFolded(a, b, c) ? -smallest : smallest;
+    return cosine < 0 ? -2 - smallest : smallest;
   }
 
   bool isRightInParameters(int a, int b, int c) const {
@@ -130,12 +147,12 @@ class FacetUnfolder {
     int const d = *std::find_if(others, others + 2, [=](int corner) { return corner != a && corner != b; });
     if (!isRightInParameters(a, d, c) || !isRightInParameters(d, b, c)) return false;
     // Where chords on both sides of a thin face pass each other, long chains lie upside down: no other sides would help.
-    if (isFolded(a, d, c) && isFolded(d, b, c)) return false;
-    double const before = std::min(getAngle(a, b, c), getAngle(b, a, d));
-    if (!(std::min(getAngle(a, d, c), getAngle(d, b, c)) > before + DOUBLE_EPS)) return false;
+    if (getCosine(a, d, c) < 0 && getCosine(d, b, c) < 0) return false;
+    double const before = std::min(getQuality(a, b, c), getQuality(b, a, d));
+    if (!(std::min(getQuality(a, d, c), getQuality(d, b, c)) > before + DOUBLE_EPS)) return false;
 
-    m_facetAt.erase(getKey(a, b));
-    m_facetAt.erase(getKey(b, a));
+    removeSides(facet);
+    removeSides(neighbour);
     int const first[3] = {a, d, c}, second[3] = {d, b, c};
     m_topology.setFacet(facet, first);
     m_topology.setFacet(neighbour, second);
@@ -144,16 +161,16 @@ class FacetUnfolder {
     unsettleAround(facet);
     unsettleAround(neighbour);
     m_isKnown[facet] = m_isKnown[neighbour] = false;
-    if (before < 0) m_folded.append(neighbour);
+    if (before < 0) m_leaning.append(neighbour);
     return true;
   }
 
   FacetedTopology& m_topology;
   double const m_sense;  // of the facets in the parameter plane
-  Arr<int> m_folded;
-  // For each facet: that no exchange helps until one beside it has changed, and that it is a folded one to be changed.
+  Arr<int> m_leaning;
+  // For each facet: that no exchange helps until one beside it has changed, and that it is a leaning one to be changed.
   std::vector<char> m_isSettled, m_isKnown;
-  std::unordered_map<uint64_t, int> m_facetAt;  // by its sides, as they run
+  std::vector<int> m_firstSide, m_nextSide;  // by their start, and by the side before; -1 for none
 };
 
 }

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 
 #include "basalt/Containers.h"
@@ -38,6 +39,23 @@ TEST(UnfoldFacetsTest, FacetsAcrossACylinderSettle) {
   topology->setFacets(facets);
   unfoldFacets(topology.get(), /*isClockwise=*/false);
   EXPECT_EQ(topology->numFacets(), facets.size());
+}
+
+// A low triangle whose long side reaches around a cylinder stands upright there, though it doesn't lie upside down.
+TEST(UnfoldFacetsTest, UprightFacetsLieDown) {
+  Owner<FacetedTopology> const topology = FacetedTopology::createFacetedTopology();
+  for (UV const& uv : {UV(-0.8, 0), UV(0.8, 0), UV(0, 0.15), UV(0, -1)}) {
+    XYZ const normal(std::cos(uv.u), std::sin(uv.u), 0);
+    topology->addPoint(normal + XYZ(0, 0, uv.v), normal, uv);
+  }
+  int const upright[3] = {0, 1, 2}, below[3] = {1, 0, 3};
+  topology->addFacet(upright);
+  topology->addFacet(below);
+  unfoldFacets(topology.get(), /*isClockwise=*/false);
+  for (int const(&facet)[3] : topology->getFacets()) {
+    EXPECT_EQ(std::count(facet, facet + 3, 2), 1);
+    EXPECT_EQ(std::count(facet, facet + 3, 3), 1);
+  }
 }
 
 // The chords on both sides of a thin face may pass each other. Then all facets between them lie upside down, and the search
