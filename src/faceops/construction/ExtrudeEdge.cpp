@@ -3,6 +3,7 @@
 #include "basalt/Planar.h"
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "basalt/diagnostics/Validation.h"
 #include "faceops/construction/FaceFromCurves.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "surfaces/analytic/CylSurf.h"
@@ -29,13 +30,15 @@ static Face* extrudeEdgeAsProjectedArc(Edge const* edge, XYZ const& vec, FaceHis
   double radius = 0, deviation = 0;
   if (fitCircleToPoints2d(pnts, centreUV, &radius, &deviation)) return nullptr;
   if (!(deviation <= 0.1 * geom->getVertexTol())) return nullptr;
+  XYZ centre;
+  plane.evaluate(centreUV, centre);
+  // An edge that is straight but for noise may lie on a circle too large for a cylinder.
+  if (!DoubleValidation::isPositiveLength_(radius) || !XYZValidation::isWithinLengthLimits_(centre)) return nullptr;
   if (deviation > DOUBLE_EPS) {
     A_WARN(5, "Suspicious approximation by a circle in extrudeEdgeAsProjectedArc; proceeding anyway.");
   }
   if (radius < geom->getTessEpsCntrl().getShortCurveTol()) return nullptr;
-  XYZ centre, z = vec, y;
-  plane.evaluate(centreUV, centre);
-  XYZ x = anchor - centre;
+  XYZ x = anchor - centre, z = vec, y;
   if (x.unit() || z.unit()) return nullptr;
   vecCross(z, x, y);
   bool const isFlipped = (((side == 1) != edge->isFlipped()) != isPolygonClockwise(pnts)) != fromEnd;

@@ -17,7 +17,8 @@ static Err generalize(Err err) { return !err || isSpecificFailure(err) ? err : E
 
 Err checkSewShellInput(Geometry const* geom, Arr<Face const*> const* targetFaces,
                        crs::Set<Face*> const* facesToReplace) {
-  if (!geom || !targetFaces || !facesToReplace || targetFaces->empty() || facesToReplace->empty()) {
+  if (!geom || !targetFaces || !facesToReplace || targetFaces->empty() || facesToReplace->empty() ||
+      targetFaces->find(nullptr) >= 0) {
     return ERR_BAD_ARGUMENTS;
   }
   for (Face const* face : *facesToReplace) {

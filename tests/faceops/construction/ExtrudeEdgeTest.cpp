@@ -44,7 +44,8 @@ TEST(ExtrudeEdgeTest, OnlyArcsSeenAlongTheSweepGiveCylinders) {
                      {"nearly a circle", 2, 0.1 * tol, true, 1},
                      {"too rough", 2, 0.4 * tol, false, 0},
                      {"smallest circle", 1.01 * shortest, 0, true, 0},
-                     {"too small", 0.99 * shortest, 0, false, 0}};
+                     {"too small", 0.99 * shortest, 0, false, 0},
+                     {"too large", 40000, 0, false, 0}};
   for (auto const& test : cases) {
     SCOPED_TRACE(test.name);
     SlantingEdge sample(test.radius, test.roughness);

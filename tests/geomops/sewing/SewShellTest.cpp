@@ -529,3 +529,14 @@ TEST(SewShell, refusalsLeaveTheBodyAlone) {
     }
   }
 }
+
+TEST(SewShell, refusesAMissingTarget) {
+  BodyToSew box;
+  Owner<Geometry> const square = makeHighSquare();
+  Arr<Face const*> targets = getAllFaces(*square);
+  targets.append(nullptr);
+  EXPECT_EQ(SewShell(box.m_geom.get(), &targets, &box.m_top, SSD_NONE, /*pNewFaces=*/nullptr,
+                     /*allowFixingInvalidSideFaces=*/false, /*splitDisjointTopFaces=*/false),
+            ERR_BAD_ARGUMENTS);
+  EXPECT_EQ(SewShell_2_0(box.m_geom.get(), &targets, &box.m_top, SSD20_NONE), ERR_BAD_ARGUMENTS);
+}
