@@ -23,15 +23,15 @@ void reverse(XYZ (&corners)[N], UV (&uvs)[N], XYZ& normal) {
   normal = -normal;
 }
 
-// The edges that an odd number of facets share: those are drawn.
+// The edges that an odd number of facets share: those are drawn. Where a closed mesh turns away from the viewer, its outline
+// is drawn, too.
 class BoundaryEdges {
  public:
-  explicit BoundaryEdges(FacetedTopology const& mesh) {
+  explicit BoundaryEdges(Arr<FacetOnPage> const& facets) {
     Arr<Edge> edges;
-    edges.reserve(3 * mesh.numFacets());
-    for (int i = 0; i < mesh.numFacets(); ++i) {
-      int corners[3];
-      mesh.getFacet(i, corners);
+    edges.reserve(3 * facets.size());
+    for (FacetOnPage const& facet : facets) {
+      int const(&corners)[3] = facet.m_indices;
       for (int k = 0; k < 3; ++k) edges.append(makeEdge(corners[k], corners[(k + 1) % 3]));
     }
     std::sort(edges.begin(), edges.end());
@@ -127,12 +127,16 @@ class MeshFaceMaker {
   }
 
   void makeIndexTriangles() {
-    BoundaryEdges const boundary(m_mesh);
+    Arr<FacetOnPage> facets;
+    facets.reserve(m_mesh.numFacets());
+    for (int i = 0; i < m_mesh.numFacets(); ++i) {
+      FacetOnPage const facet(m_mesh, i, m_points, m_reversed);
+      if (facet.isWanted(m_twoSided)) facets.append(facet);
+    }
+    BoundaryEdges const boundary(facets);
     Arr<int> places(m_mesh.numPoints());  // of the points in the attribute
     std::fill(places.begin(), places.end(), -1);
-    for (int i = 0; i < m_mesh.numFacets(); ++i) {
-      FacetOnPage facet(m_mesh, i, m_points, m_reversed);
-      if (!facet.isWanted(m_twoSided)) continue;
+    for (FacetOnPage& facet : facets) {
       if (facet.getFacing() == FACES_AWAY) {
         std::swap(facet.m_indices[0], facet.m_indices[2]);
         facet.m_normal = -facet.m_normal;

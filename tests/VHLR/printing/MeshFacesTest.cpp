@@ -71,7 +71,7 @@ TEST(MeshFacesTest, FacetsBecomeFacesThatAreTurnedToTheViewer) {
       {"the same from below", quad, true, true, {4}, 4},
       {"not flat", bent, false, false, {3, 3}, 4},
       {"a quadrangle with a dent", dart, false, false, {3, 3}, 4},
-      {"closed", box, false, false, {3, 3, 3, 3, 3, 3}, 0},
+      {"closed", box, false, false, {3, 3, 3, 3, 3, 3}, 6},
       {"closed and two-sided", box, true, false, {3, 3, 3, 3, 3, 3, 3, 3, 3, 3, 3, 3}, 0},
   };
   for (auto const& c : cases) {
