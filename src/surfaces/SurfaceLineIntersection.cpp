@@ -316,14 +316,15 @@ class GridLineSearch {
              "intersectSurfWithLineByNewton as a backup.");
   }
 
-  void accept(double const* place, double param, XYZ const& pnt) {
-    double uv[2];
-    m_surface.adjustUVForPeriodicities(place, uv);
+  void accept(double const* uv, double param, XYZ const& pnt) {
     if (!m_box.pntInside(uv, DOUBLE_EPS)) return;
     for (double const other : m_foundParams)
       if (std::abs(other - param) <= DOUBLE_EPS) return;
     m_foundParams.append(param);
-    if (!m_withinLine || m_line.isParamWithin(param)) m_hits.add(param, pnt, uv);
+    if (m_withinLine && !m_line.isParamWithin(param)) return;
+    double adjusted[2];
+    m_surface.adjustUVForPeriodicities(uv, adjusted);
+    m_hits.add(param, pnt, adjusted);
   }
 
   Surface const& m_surface;

@@ -126,6 +126,9 @@ TEST(HermiteSurfTest, AnswersInThePeriodAroundTheEnvelope) {
     ASSERT_EQ(tube->intersectWithLine(&line, /*withinLine=*/true, false, &isHit, &hits), ERR_SUCCESS);
     ASSERT_EQ(hits.size(), 1) << start;
     EXPECT_NEAR(hits[0][0], uv.u, 1e-9) << start;
+    // The other side of the tube lies beyond the envelope, but on the surface.
+    ASSERT_EQ(tube->intersectWithLine(&line, /*withinLine=*/false, false, &isHit, &hits), ERR_SUCCESS);
+    EXPECT_EQ(hits.size(), 2) << start;
   }
 }
 
