@@ -99,6 +99,27 @@ Err findPointOnSurface(Surface const& surface, double const* pnt, double const* 
   return ERR_SUCCESS;
 }
 
+// Near a pole Newton's method may run into it, though another point is nearer. From the pole it finds no way, or the wrong
+// one.
+Err projectFromGuess(Surface const& surface, double const* pnt, double const* guessUV, double* uv) {
+  double dist = UNSET_DOUBLE;
+  Err err = ERR_FAILURE;
+  if (!surface.isSingularPoint(guessUV)) {
+    err = surface.projectPntToSurfwGuess(pnt, uv, &dist, guessUV);
+    if (!err) return ERR_SUCCESS;
+    if (err != ERR_SINGULAR)
+      A_WARN(5, "projectPntToSurfwGuess failed in projectGCurvePntToUV ; trying projectPntToSurf.");
+  }
+  double foot[2], footDist = 0;
+  Err const wholeErr = surface.projectPntToSurf(pnt, foot, &footDist);
+  if (err == ERR_SINGULAR && ((wholeErr && wholeErr != ERR_SINGULAR) || footDist >= dist - DOUBLE_EPS)) return err;
+  for (int i : {0, 1}) {
+    double period = 0;
+    uv[i] = surface.isParamCyclic(i, &period) ? putInRange(foot[i], guessUV[i], period) : foot[i];
+  }
+  return wholeErr;
+}
+
 // Not every kind of surface reports its poles when it projects a point onto them.
 bool endsAtSingularPoint(Surface const& surface, double const* uv, GCurve const& curve, double t) {
   int end = -1;
@@ -125,11 +146,7 @@ Err Surface::projectGCurvePntToUV(GCurve const* curve, double t, double const* d
 
   UV const guess = guessUV ? UV(guessUV) : UV();  // may be the output's own array
   if (!dir) {
-    Err err = guessUV ? projectPntToSurfwGuess(pnt, uv, nullptr, guessUV) : projectPntToSurf(pnt, uv);
-    if (guessUV && err && err != ERR_SINGULAR) {
-      A_WARN(5, "projectPntToSurfwGuess failed in projectGCurvePntToUV ; trying projectPntToSurf.");
-      err = projectPntToSurf(pnt, uv);
-    }
+    Err err = guessUV ? projectFromGuess(*this, pnt, guess, uv) : projectPntToSurf(pnt, uv);
     double adjusted[2];
     if ((err == ERR_SINGULAR || (!err && endsAtSingularPoint(*this, uv, *curve, t))) &&
         !projectCrvDerivToSurfAtCrvPnt(this, uv, curve, t, adjusted)) {

@@ -9,7 +9,11 @@
 #include "pictor/curves/analytic/GLine.h"
 #include "pictor/curves/splines/GHermiteSpline.h"
 #include "pictor/curves/splines/GNurbSpline.h"
+#include "surfaces/SimplifySurface.h"
 #include "surfaces/WavySurface.h"
+#include "surfaces/hermite/HermiteSurf.h"
+#include "surfaces/nurbs/NurbsSamples.h"
+#include "surfaces/parameters/SurfParamTrf.h"
 #include "surfaces/revolved/SurfRev.h"
 
 namespace {
@@ -173,6 +177,40 @@ TEST(SurfaceCurveProjectionTest, MeridiansKeepTheirAngleAtPoles) {
     Projection const found(sphere, meridian, nullptr, nullptr);
     ASSERT_EQ(found.err, ERR_SUCCESS);
     for (double const* uv : found.uvs) EXPECT_NEAR(uv[0], found.uvs[1][0], 1e-9);
+  }
+}
+
+// In the plane x = 0.
+Owner<GCurve> makeRib(NurbsProfile const& profile) {
+  Arr<WPoint> pnts;
+  for (size_t i = 0; i < profile.pnts.size(); ++i)
+    pnts.append({0, profile.pnts[i].x, profile.pnts[i].z, profile.weights.empty() ? 1 : profile.weights[i]});
+  Owner<GCurve> rib(
+      new GNurbSpline(profile.degree, !profile.weights.empty(), /*periodic=*/false, pnts, toArr(profile.knots)));
+  rib->boundCurve(0, 1);
+  return rib;
+}
+
+// Near their pole Newton's method goes astray. An elliptic dome is recognised as a surface of revolution, a free one isn't.
+TEST(SurfaceCurveProjectionTest, RibsOfImportedDomesKeepTheirAngle) {
+  constexpr double RADIUS = 30, HEIGHT = 12;
+  NurbsProfile const ellipse = {
+      2, {0, 0, 0, 1, 1, 1}, {{RADIUS, 0, 0}, {RADIUS, 0, HEIGHT}, {0, 0, HEIGHT}}, {1, std::sqrt(0.5), 1}};
+  NurbsProfile const freeCurve = {3,
+                                  {0, 0, 0, 0, 1, 1, 1, 1},
+                                  {{RADIUS, 0, 0}, {RADIUS, 0, 0.6 * HEIGHT}, {RADIUS / 2, 0, HEIGHT}, {0, 0, HEIGHT}}};
+  Owner<SurfParamTrf> map;
+  struct {
+    NurbsProfile const& profile;
+    Owner<Surface> dome;
+  } const cases[] = {
+      {ellipse, simplifySurface(*makeRevolvedNurbsSurf(ellipse, /*quarters=*/1), /*setEnvelope=*/false, &map)},
+      {freeCurve, makeRevolvedNurbsSurf(freeCurve, 1)->convertToHermiteSurf(&map, /*reparameterize=*/false)}};
+  for (auto const& [profile, dome] : cases) {
+    ASSERT_TRUE(dome);
+    Projection const found(*dome, *makeRib(profile), nullptr, nullptr);
+    EXPECT_EQ(found.err, ERR_SUCCESS) << dome->surfaceType();
+    for (double const* uv : found.uvs) EXPECT_NEAR(uv[0], found.uvs[0][0], 1e-3) << dome->surfaceType();
   }
 }
 

@@ -126,6 +126,7 @@ class SurfRev : public AxialSurface {
   Owner<GCurve> makeMeridian(double u) const;                     // the profile in world coordinates, turned to u
   Owner<GCurve> makeParallel(double v) const;                     // a full circle whose parameter is u; null at a pole
   void projectBeyondEnd(double const* pnt, double* uv) const;
+  bool hasNearerFoot(double const* pnt, double distToPole) const;
   // ERR_SINGULAR: the profile runs along the axis.
   Err findAxisCrossings(bool withinBounds, Arr<double>* params) const;
   // The unit direction in which the profile leaves the pole at one of its ends, and the change of v along it.

@@ -97,6 +97,14 @@ void SurfRev::projectBeyondEnd(double const* pnt, double* uv) const {
   uv[1] = beyond[1];
 }
 
+// Newton's method may run into a pole, and never leaves one, though another place is nearer.
+bool SurfRev::hasNearerFoot(double const* pnt, double distToPole) const {
+  if (distToPole <= DOUBLE_EPS) return false;
+  double uv[2], dist = 0;
+  Err const err = projectPntToSurf(pnt, uv, &dist);
+  return (!err || err == ERR_SINGULAR) && dist < distToPole - DOUBLE_EPS;
+}
+
 Err SurfRev::projectPntToSurfwGuess(double const* pnt, double* uv, double* dist, double const* guessUV) const {
   double found[2] = {0, 0};
   double const guess[2] = {guessUV ? guessUV[0] : 0, guessUV ? guessUV[1] : 0};  // may be the output's own array
@@ -108,8 +116,10 @@ Err SurfRev::projectPntToSurfwGuess(double const* pnt, double* uv, double* dist,
   int const type = m_pProfileCurve->curveType();
   bool const isSimple = type == GCT_LINE || type == GCT_ARC;
   if (guessUV && !isSimple) {
-    Err const err = projectPntToSurfByNewton(pnt, guess, found, dist);
-    if (!err || err == ERR_SINGULAR) return write(err);
+    double foundDist = UNSET_DOUBLE;
+    Err const err = projectPntToSurfByNewton(pnt, guess, found, &foundDist);
+    if (dist) *dist = foundDist;
+    if (!err || (err == ERR_SINGULAR && !hasNearerFoot(pnt, foundDist))) return write(err);
   }
 
   Err err = projectPntToSurf(pnt, found, dist);

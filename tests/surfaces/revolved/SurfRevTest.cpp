@@ -7,6 +7,7 @@
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "pictor/curves/analytic/GEllipse.h"
 #include "pictor/nodes/brep/EdgePnt.h"
 #include "surfaces/SimplifySurface.h"
 #include "surfaces/SurfaceKinds.h"
@@ -112,6 +113,17 @@ TEST(SurfRevTest, PointsNearPolesHaveProjections) {
     c.surface->evaluate(uv, P);
     EXPECT_LT((P - c.foot).length(), 1e-9) << c.name;
     EXPECT_NEAR(dist, (c.pnt - P).length(), 1e-12) << c.name;
+  }
+  // Newton's method runs into the pole from other angles.
+  GEllipse const quarter(O, 30, 12, X, Z, UV(0, HALF_PI));
+  Owner<SurfRev> const dome = revolve(WORLD, quarter);
+  for (double const v : {0.2, 1.2, 1.5}) {
+    XYZ pnt;
+    UV foot;
+    double dist = -1;
+    dome->evaluate(UV(1, v), pnt);
+    EXPECT_EQ(dome->projectPntToSurfwGuess(pnt, foot, &dist, UV(2.5, 1.3)), ERR_SUCCESS) << v;
+    EXPECT_LT(dist, 1e-9) << v;
   }
   // All of the sphere is equally far from its centre.
   double uv[2], dist = -1;
