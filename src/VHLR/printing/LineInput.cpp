@@ -24,12 +24,20 @@ bool GContextVhlr::canTraceLines() {
   return false;
 }
 
+// Facets of a bent face contain its straight outlines. Others they hide, most of all beyond a seam.
+static bool isBentOutline(GLineAttrVhlr const& attr, GFace const* face) {
+  bool isStraight = false;
+  return attr.getLineType() == VhlrLineSilhouette && face && !face->faceHasStraightSilhouettes(&isStraight) &&
+         !isStraight;
+}
+
 // The filling of a bent face lies on the face, but behind its facets where it bends inwards: these would hide it, most of all
 // where they are seen obliquely. However large the drawing, they are no finer than the stored points of the edges.
 void GContextVhlr::lineToPage(GLineAttrVhlr const& attr, double const pnt[3], double out[3]) {
   constexpr double MARGIN = 2, EDGE_MARGIN = 12;  // edges use up their tolerance, coarser facets don't
   XYZ raised(pnt);
-  if (attr.getLineType() == VhlrLineFaceFilling && attr.m_faceId == 0) {
+  bool const isOnBentFace = attr.getLineType() == VhlrLineFaceFilling && attr.m_faceId == 0;
+  if (isOnBentFace || isBentOutline(attr, m_crFace)) {
     XYZ toViewer;
     SilhouetteViewInfo(*getGView(), /*convexOnly=*/true).getViewDirThroughPoint(pnt, toViewer);
     double const facetTol = LODManager::findFacetTol(getGeomContext()->lod);

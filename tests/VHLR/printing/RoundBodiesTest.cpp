@@ -7,6 +7,7 @@
 #include "booleans/solid/SampleTextSolids.h"
 #include "geomops/shells/GeometryServices.h"
 #include "pictor/curves/splines/GHermiteSpline.h"
+#include "solids/helix/CreateHelixSolid.h"
 #include "surfaces/ruled/RuledSurf.h"
 #include "topology/SampleRevolutions.h"
 #include "topology/SampleSolids.h"
@@ -129,6 +130,38 @@ TEST(RoundBodiesTest, StraightOutlinesBehindTheirOwnFaceAreHidden) {
   for (Rec::Entry const& line : print.getLines(ElementId(1)))
     if (line.pnts.size() == 2) outlines.push_back(std::round(line.pnts[0][0]));
   EXPECT_EQ(outlines, std::vector<double>{8});
+}
+
+// Seen from above, its inner outline passes beside a seam, and the facets beyond that stand in front of it.
+TEST(RoundBodiesTest, SpiralHandrailsShowBothOutlines) {
+  constexpr double RADIUS = 4, THICKNESS = 0.1, TURN = 2.5, SEAM = -0.03;
+  Owner<CurveLoop> circle(new CurveLoop(/*open=*/false));
+  for (int const i : {0, 1}) {
+    GArc const half = makeProfileArc({RADIUS, 0}, THICKNESS, SEAM + i * PI, SEAM + (i + 1) * PI, /*tag=*/1 + i);
+    circle->appendCopy(&half);
+  }
+  OwnerArr<CurveLoop> profile;
+  profile.append(std::move(circle));
+  LocalGeomGenerator generator;
+  Owner<Geometry> rail(new Geometry(TessEpsCntrl()));
+  rail->setCurGeomGenerator(&generator);
+  ASSERT_EQ(createHelixSolid(XYZ(), XYZ(1, 0, 0), XYZ(0, 0, 1), profile, 0, TURN, /*height=*/3, rail.get(), 1, 1,
+                             ElementId(), ElementId(), /*bUseExactHelix=*/true),
+            ERR_SUCCESS);
+  hideEdgesBetweenTangentFaces(rail.get(), /*edgeTags=*/nullptr, TENTH_DEGREE);
+  PrintedView print(2000);
+  double const centre[] = {1000, -1000};
+  print.m_view = GView::makeParallel(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(), /*s=*/200, centre);
+  print.add(Owner<GNode>(rail->copyAllWithoutGeomGenerator()));
+  print.print();
+  double lengths[2] = {0, 0};  // inside and outside, each with half of the rims at the ends
+  for (Rec::Entry const& line : print.getLines(ElementId(1)))
+    for (int i = 1; i < line.pnts.size(); ++i) {
+      XYZ const from(line.pnts[i - 1]), to(line.pnts[i]), middle = (from + to) * 0.5;
+      lengths[std::hypot(middle.x, middle.y) > RADIUS] += std::hypot(to.x - from.x, to.y - from.y);
+    }
+  for (int const i : {0, 1})
+    EXPECT_NEAR(lengths[i], TURN * (RADIUS + (i ? THICKNESS : -THICKNESS)) + 4 * THICKNESS, 0.02);
 }
 
 }
