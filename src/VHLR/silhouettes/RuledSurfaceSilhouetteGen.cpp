@@ -16,6 +16,7 @@ static char const A_SOURCE[] = "SilhouetteGenerator";
 namespace {
 
 constexpr double DEFAULT_STEP = 0.01;
+constexpr int MIN_STEPS = 10;    // the curvature tells nothing where one bend turns into the other
 constexpr int MAX_STEPS = 1000;  // as long as steps follow the curvature alone
 constexpr int MAX_BOUNDARY_SAMPLES = 500;
 
@@ -170,8 +171,8 @@ class RuledSurfaceSilhouetteGen::March {
  private:
   double findStep(UV const& uv) const {
     double step;
-    if (m_generator->getUorVStep(uv, 0, m_tol, &step)) step = std::min(DEFAULT_STEP, m_range / 10);
-    return std::min(limitStep(step), m_high.u - uv.u);
+    if (m_generator->getUorVStep(uv, 0, m_tol, &step)) step = DEFAULT_STEP;
+    return std::min({limitStep(step), m_range / MIN_STEPS, m_high.u - uv.u});
   }
 
   // Where the curvature would ask for ever more points, an even division does.

@@ -59,6 +59,22 @@ struct Silhouettes {
     return length;
   }
 
+  // From the middles of their chords to the face.
+  double measureWidestGap(Face const* face) const {
+    double gap = 0;
+    for (int i = 0; i < polylines.size(); ++i) {
+      for (int j = 1; j < polylines[i]->getNumCoords(); ++j) {
+        XYZ const middle = (XYZ(polylines[i]->getCoord(j - 1)) + XYZ(polylines[i]->getCoord(j))) * 0.5;
+        UV uv;
+        XYZ pnt;
+        EXPECT_EQ(face->projectPntToSurf(middle, uv), ERR_SUCCESS);
+        face->evaluate(uv, pnt);
+        gap = std::max(gap, vecDist(pnt, middle));
+      }
+    }
+    return gap;
+  }
+
   // The points lie in the face, and its normal is square to the line of sight there.
   void expectOnSilhouette(Face const* face, View const& view, double tol) const {
     for (int i = 0; i < polylines.size(); ++i) {
@@ -572,6 +588,27 @@ TEST(FaceSilhouettesTest, WhatIsSeenBeginsAtTheCusp) {
       view.viewDependentDetail = true;
       EXPECT_NEAR(Silhouettes(it.data(), view).measureLength(), length, 0.02);
     }
+  }
+}
+
+// Between two bends a surface is straight, and its curvature asks for no more points.
+TEST(FaceSilhouettesTest, OutlinesKeepToSurfacesThatBendToAndFro) {
+  GLine const side(XYZ(1.75, -1.75, 0), XYZ(1.75, 1.75, 0));
+  double const range[] = {-PI / 4, PI / 4};
+  GArc const rim(XYZ(0, 0, 4.5), 1.75, XYZ(1, 0, 0), XYZ(0, 1, 0), range);
+  struct {
+    Owner<Geometry> geom;
+    View view;
+  } const cases[] = {
+      {makePatch(Owner<Surface>(new RuledSurf(&side, &rim)), UV(0, 0), UV(1, 1)),
+       {{0.232, 0.795, 0.56}, false, false, true, 2, 200}},
+  };
+  for (auto const& test : cases) {
+    SCOPED_TRACE(&test - cases);
+    Face const* const face = getFace(*test.geom, 0);
+    Silhouettes const found(face, test.view);
+    EXPECT_EQ(found.polylines.size(), 1);
+    EXPECT_LT(found.measureWidestGap(face), 0.002);
   }
 }
 
