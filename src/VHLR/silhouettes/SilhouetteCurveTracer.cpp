@@ -25,6 +25,9 @@ constexpr double MAX_INVISIBLE_STRETCH = 1.15;        // where it can't be seen 
 constexpr double VISIBLE_SHARE = 0.3;                 // of the smallest display distance
 constexpr double CAPTURE_ANGLE = 0.7853981633974475;  // between a step and the way out at an end point
 constexpr double MAX_FLAT_STEP = 2;                   // where the surface bends only across it, in steps along the bend
+constexpr double MAX_GROWTH = 2;                      // from step to step, without a look at what lies between
+constexpr double PLACE_BETWEEN = 0.4;                 // halfway an even wave may be as straight as at its ends
+constexpr double MAX_EXCESS = 1.2;                    // of a step over what the surface asks for there
 constexpr int EXPECTED_POINTS = 100;
 
 // The share of a step after which it leaves the envelope, grown by tol.
@@ -62,6 +65,7 @@ class CurveTracer {
         m_dirUV(start.dirUV),
         m_xyz(start.xyz),
         m_curvature(start.curvature),
+        m_lastLength(m_tessTol),
         m_isNearStartOnExtraEdge(start.onExtraEdge) {
     (void)generator->getFace()->getEnvelope(&m_env);
     openLists();
@@ -196,7 +200,7 @@ class CurveTracer {
                                            m_generator->getScaleV(), MAX_ITS) &&
                                !solver.solveForUV(step->uv, step->uv);
       m_surface->evaluate(step->uv, step->xyz);
-      if (isCorrected && isAcceptable(*step)) return ERR_SUCCESS;
+      if (isCorrected && isAcceptable(*step) && !cutsBend(*step)) return ERR_SUCCESS;
       step->halve();
       ++numAttempts;
     }
@@ -210,6 +214,17 @@ class CurveTracer {
            real < predicted * MAX_INVISIBLE_STRETCH * MAX_INVISIBLE_STRETCH &&
            m_view.getDisplayDistance(m_xyz, step.xyz) * (std::sqrt(real / predicted) - 1) <=
                VISIBLE_SHARE * m_view.minDisplayDistance;
+  }
+
+  // Where the surface turns from one bend to the other, its curvature asks for no short step. What it asks for between the
+  // points tells.
+  bool cutsBend(Step const& step) const {
+    double const length = vecDist(m_xyz, step.xyz);
+    if (length <= MAX_GROWTH * m_lastLength) return false;
+    UV const way = step.uv - m_uv;
+    double longest, unused;
+    return !m_generator->getStepLen3d(m_uv + way * PLACE_BETWEEN, way, m_tessTol, &longest, &unused) &&
+           length > MAX_EXCESS * longest;
   }
 
   // --- End points
@@ -364,6 +379,7 @@ class CurveTracer {
       return A_FAIL(ERR_FAILURE, 5,
                     "GenericSilhouetteGenerator::traceSilhouetteCurve: Abrupt turn, can not determine direction.");
     }
+    m_lastLength = vecDist(m_xyz, step.xyz);
     m_uv = step.uv;
     m_dirUV = sense < 0 ? dirUV * -1 : dirUV;
     m_xyz = step.xyz;
@@ -387,6 +403,7 @@ class CurveTracer {
   UV m_dirUV;
   XYZ m_xyz;
   double m_curvature;
+  double m_lastLength;  // of the step that led there
   int m_numSteps = 0;
   bool m_isNearStartOnExtraEdge;
   bool m_isSeen = true;  // farther from the start than what may be left out; its ends may meet on the page

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <random>
 
 #include "VHLR/silhouettes/ComputeSilhouettes.h"
@@ -591,7 +592,25 @@ TEST(FaceSilhouettesTest, WhatIsSeenBeginsAtTheCusp) {
   }
 }
 
-// Between two bends a surface is straight, and its curvature asks for no more points.
+// Through a grid of points that lie one apart in each parameter.
+Owner<HermiteSurf> makeSheet(int numU, int numV, std::function<XYZ(int, int)> const& getPlace) {
+  Arr<XYZ> points;
+  Arr<double> params[2];
+  for (int i = 0; i < numU; ++i) params[0].append(i);
+  for (int j = 0; j < numV; ++j) params[1].append(j);
+  for (int j = 0; j < numV; ++j)
+    for (int i = 0; i < numU; ++i) points.append(getPlace(i, j));
+  return HermiteSurf::create(numU, numV, points, false, false, params[0], params[1], {}, {}, {}, {});
+}
+
+// Of half a pipe that winds to and fro. Its radius is 0.1.
+XYZ getPlaceOnPipe(int i, double angle) {
+  double const x = 0.5 * i;
+  return {x, std::sin(x) + 0.1 * std::cos(angle), 0.1 * std::sin(angle)};
+}
+
+// Between two bends a surface is straight, and its curvature asks for no more points. Seen from above, the outline of the pipe
+// begins there.
 TEST(FaceSilhouettesTest, OutlinesKeepToSurfacesThatBendToAndFro) {
   GLine const side(XYZ(1.75, -1.75, 0), XYZ(1.75, 1.75, 0));
   double const range[] = {-PI / 4, PI / 4};
@@ -602,6 +621,8 @@ TEST(FaceSilhouettesTest, OutlinesKeepToSurfacesThatBendToAndFro) {
   } const cases[] = {
       {makePatch(Owner<Surface>(new RuledSurf(&side, &rim)), UV(0, 0), UV(1, 1)),
        {{0.232, 0.795, 0.56}, false, false, true, 2, 200}},
+      {makePatch(makeSheet(40, 5, [](int i, int j) { return getPlaceOnPipe(i, 0.5 * (j - 2)); }), UV(0, 0), UV(39, 4)),
+       {{0, 0, 1}}},
   };
   for (auto const& test : cases) {
     SCOPED_TRACE(&test - cases);
