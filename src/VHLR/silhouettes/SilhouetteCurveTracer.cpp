@@ -141,15 +141,19 @@ class CurveTracer {
     return isAtEnd ? ERR_SUCCESS : advance(step);
   }
 
-  // Beyond a pole the surface repeats itself upside down, with other parameters.
+  // Beyond a pole the surface repeats itself upside down, with other parameters. Beside a seam a silhouette may leave the face by
+  // less than the tolerance, and come back. Where it starts there, it is the neighbour's.
   bool bringIntoEnvelope(Step* step) const {
     UV uv;
     XYZ xyz;
     if (m_surface->projectPntToSurf(step->xyz, uv)) return false;
     putUvIntoSurfacePeriod(m_generator->getFace(), uv);
+    for (int const i : {0, 1}) uv[i] = std::clamp(uv[i], m_env[0][i], m_env[1][i]);
     m_surface->evaluate(uv, xyz);
-    if (!m_env.pntInside(uv, DOUBLE_EPS) || !almostEqual(xyz, step->xyz)) return false;
+    bool const mayLieBeside = m_numSteps > 0 && vecDist(xyz, step->xyz) <= m_generator->getTols().getTessTol();
+    if (!mayLieBeside && !almostEqual(xyz, step->xyz)) return false;
     step->uv = uv;
+    step->xyz = xyz;
     return true;
   }
 

@@ -633,4 +633,22 @@ TEST(FaceSilhouettesTest, OutlinesKeepToSurfacesThatBendToAndFro) {
   }
 }
 
+// The outline of the pipe winds about the edge of the face. Where it crosses that may be overlooked.
+TEST(FaceSilhouettesTest, OutlinesGoOnBesideSeams) {
+  constexpr int COUNT = 37;
+  auto const getPlace = [](int i, int j) { return getPlaceOnPipe(i, 0.1 * j - 0.004 * std::cos(PI / 6 * i)); };
+  Owner<Geometry> const geom = makePatch(makeSheet(COUNT, 5, getPlace), UV(0, 0), UV(COUNT - 1, 4));
+  SilhouetteViewInfo const view = View{{0, 0, 1}}.getInfo();
+  TessEpsCntrl const tols;
+  OrthogonalSilGen generator(getFace(*geom, 0), &view, &tols);
+  Arr<RootOnEdge> crossings, ends;
+  ASSERT_EQ(generator.getSilEndsOnFaceBndy(&crossings, nullptr, nullptr, nullptr), ERR_SUCCESS);
+  for (RootOnEdge const& crossing : crossings)
+    if (crossing.m_uv[0] == 0 || crossing.m_uv[0] == COUNT - 1) ends.append(crossing);
+  ASSERT_EQ(ends.size(), 2);
+  OwnerArr<GPolyLine> polylines;
+  ASSERT_EQ(generator.traceSilhouettes(ends, &polylines, nullptr), ERR_SUCCESS);
+  EXPECT_EQ(polylines.size(), 1);
+}
+
 }
