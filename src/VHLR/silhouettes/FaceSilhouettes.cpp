@@ -1,5 +1,6 @@
 // Which silhouettes a face has in a view, and what finds them.
 #include "VHLR/silhouettes/ComputeSilhouettes.h"
+#include "VHLR/silhouettes/EdgesAcrossTurnedParts.h"
 #include "VHLR/silhouettes/FinishSilhouettes.h"
 #include "VHLR/silhouettes/RevolvedFaceSilhouettes.h"
 #include "VHLR/silhouettes/RevolvedInflectionEdges.h"
@@ -129,7 +130,10 @@ struct FaceSilhouettes {
 
  private:
   bool trace() const {
-    (void)computeSilhouettes(face, view, polylines, edges, params, uvLoops, /*extraEdges=*/nullptr);
+    Arr<Edge*> acrossHills;
+    collectEdgesAcrossTurnedParts(acrossHills, face, view);
+    (void)computeSilhouettes(face, view, polylines, edges, params, uvLoops, &acrossHills);
+    for (Edge* edge : acrossHills) delete edge;
     return true;
   }
 

@@ -651,4 +651,24 @@ TEST(FaceSilhouettesTest, OutlinesGoOnBesideSeams) {
   EXPECT_EQ(polylines.size(), 1);
 }
 
+// It meets no edge.
+TEST(FaceSilhouettesTest, HillsAndHollowsHaveTheirOutline) {
+  for (double const height : {3, -3}) {
+    auto const getPlace = [&](int i, int j) {
+      return XYZ(i, j, height * std::exp(-0.2 * ((i - 6) * (i - 6) + (j - 5) * (j - 5))));
+    };
+    Owner<Geometry> const geom = makePatch(makeSheet(13, 11, getPlace), UV(0, 0), UV(12, 10));
+    for (View const& view : {View{{1, 0.3, 0.5}}, View{{40, 10, 20}, /*isPerspective=*/true}}) {
+      Silhouettes const found(getFace(*geom, 0), view);
+      found.expectOnSilhouette(getFace(*geom, 0), view, 1e-6);
+      std::vector<XYZ> ends;
+      for (int i = 0; i < found.polylines.size(); ++i)
+        for (int const k : {0, found.polylines[i]->getNumCoords() - 1}) ends.push_back(found.polylines[i]->getCoord(k));
+      EXPECT_GT(ends.size(), 2);
+      for (XYZ const& end : ends)
+        EXPECT_EQ(std::count_if(ends.begin(), ends.end(), [&](XYZ const& p) { return vecDist(p, end) < 1e-6; }), 2);
+    }
+  }
+}
+
 }
