@@ -14,6 +14,8 @@ namespace {
 // Between a facet and the normals at its corners. Beyond 37 degrees it stands more than it lies, and thin rails look crumpled.
 constexpr double LEAST_COSINE = 0.8;
 
+constexpr double UPSIDE_DOWN = -2;  // no facet that lies so is better
+
 class FacetUnfolder {
  public:
   FacetUnfolder(FacetedTopology& topology, bool isClockwise) : m_topology(topology), m_sense(isClockwise ? -1 : 1) {}
@@ -24,6 +26,7 @@ class FacetUnfolder {
     if (m_leaning.empty()) return;
     m_isSettled.assign(m_topology.numFacets(), false);
     m_isKnown.assign(m_topology.numFacets(), false);
+    m_isListed.assign(m_topology.numFacets(), false);
     m_firstSide.assign(m_topology.numPoints(), -1);
     m_nextSide.resize(3 * m_topology.numFacets());
     for (int i = 0; i < m_topology.numFacets(); ++i) addSides(i);
@@ -32,7 +35,9 @@ class FacetUnfolder {
     do {
       Arr<int> const known = std::move(m_leaning);
       m_leaning.clear();
+      for (int const facet : known) m_isListed[facet] = false;
       for (int const facet : known) {
+        if (std::exchange(m_isListed[facet], true)) continue;
         if (!m_isKnown[facet]) m_isKnown[facet] = leans(facet) && !isAtBoundary(facet);
         if (m_isKnown[facet]) m_leaning.append(facet);
       }
@@ -100,7 +105,7 @@ class FacetUnfolder {
   }
 
   // The smallest angle. Facets that lean come behind all others, by how much they lean, and those upside down behind them, the
-  // thinnest first. Whichever corner comes first, also where a point is not a number.
+  // thinnest first. Whichever corner is given first, also where a point is not a number.
   double getQuality(int a, int b, int c) const {
     double const cosine = getCosine(a, b, c);
     if (cosine >= 0 && cosine < LEAST_COSINE) return cosine - 1;
@@ -108,7 +113,7 @@ class FacetUnfolder {
                              vecAngle(getSide(c, a), getSide(c, b))};
     if (std::isnan(angles[0] + angles[1] + angles[2])) return 0;
     double const smallest = std::min({angles[0], angles[1], angles[2]});
-    return cosine < 0 ? -2 - smallest : smallest;
+    return cosine < 0 ? UPSIDE_DOWN - smallest : smallest;
   }
 
   bool isRightInParameters(int a, int b, int c) const {
@@ -147,9 +152,10 @@ class FacetUnfolder {
     int const d = *std::find_if(others, others + 2, [=](int corner) { return corner != a && corner != b; });
     if (!isRightInParameters(a, d, c) || !isRightInParameters(d, b, c)) return false;
     // Where chords on both sides of a thin face pass each other, long chains lie upside down: no other sides would help.
-    if (getCosine(a, d, c) < 0 && getCosine(d, b, c) < 0) return false;
+    auto const [worse, better] = std::minmax({getQuality(a, d, c), getQuality(d, b, c)});
+    if (better <= UPSIDE_DOWN) return false;
     double const before = std::min(getQuality(a, b, c), getQuality(b, a, d));
-    if (!(std::min(getQuality(a, d, c), getQuality(d, b, c)) > before + DOUBLE_EPS)) return false;
+    if (!(worse > before + DOUBLE_EPS)) return false;
 
     removeSides(facet);
     removeSides(neighbour);
@@ -168,8 +174,9 @@ class FacetUnfolder {
   FacetedTopology& m_topology;
   double const m_sense;  // of the facets in the parameter plane
   Arr<int> m_leaning;
-  // For each facet: that no exchange helps until one beside it has changed, and that it is a leaning one to be changed.
-  std::vector<char> m_isSettled, m_isKnown;
+  // For each facet: that no exchange helps until one beside it has changed, that it is a leaning one to be changed, and that it
+  // has been looked at in this round.
+  std::vector<char> m_isSettled, m_isKnown, m_isListed;
   std::vector<int> m_firstSide, m_nextSide;  // by their start, and by the side before; -1 for none
 };
 
