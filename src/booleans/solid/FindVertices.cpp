@@ -8,6 +8,7 @@
 #include "booleans/solid/PiercesFace.h"
 #include "intersection/edgeCrossings/EdgeEnds.h"
 #include "pictor/curves/Tolerances.h"
+#include "surfaces/Surface.h"
 #include "topology/faces/Face.h"
 #include "topology/loops/EdgeLoopIter.h"
 
@@ -123,6 +124,10 @@ class OperandIntersector {
   Err addToVertex(EdgeFaceIntPnt const& pnt) {
     VertexInfo* const vertex = m_controller.getOrCreateVertex(pnt.m_xyz, /*isTangencyVertex=*/false);
     if (vertex->addPntOnEdge(m_edgeOperand, pnt.m_pntOnEdge, m_tol)) return ERR_FAILURE;
+    // Other edges that end there may miss a spline surface, which is off by a trace.
+    if (m_controller.m_joinsFlushFaces && pnt.m_pFace->getSurface()->surfaceType() == SURF_TYPE_HERMITESURF &&
+        m_controller.addEdgesAtPnt(vertex, m_edgeOperand, pnt.m_pntOnEdge))
+      return ERR_FAILURE;
     if (!pnt.m_pntOnBndEdge.m_pEdge) {
       vertex->m_interiorFaces[m_faceOperand] = {pnt.m_pFace, pnt.m_uv};
     } else if (m_controller.addEdgesAtPnt(vertex, m_faceOperand, pnt.m_pntOnBndEdge)) {

@@ -12,13 +12,15 @@
 #include "booleans/solid/BooleanSwitches.h"
 #include "booleans/solid/FindNearlyCoplanarFaces.h"
 #include "booleans/solid/SampleTextSolids.h"
+#include "curves/loops/CurveLoop.h"
 #include "geomops/planeCut/CutWithPlaneOptions.h"
 #include "geomops/shells/GeometryServices.h"
+#include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GEllipse.h"
+#include "pictor/curves/analytic/GLine.h"
 #include "solids/sweeps/CreateSweptSolid.h"
 #include "surfaces/analytic/Plane.h"
 #include "topology/BodyMeasures.h"
-#include "topology/SampleProfiles.h"
 #include "topology/SampleSolids.h"
 #include "topology/edges/Edge.h"
 #include "topology/geometry/FaceIter.h"
@@ -690,18 +692,23 @@ TEST(BooleanSolidsTest, SurfacesThatTouchAllAlongACurve) {
   }
 }
 
-// A pipe whose path starts upwards at the origin, along a quarter of an ellipse.
-TaggedSolid makeBentPipe(double radius) {
-  double const quarter[] = {0, HALF_PI};
+// Along a level path that starts at the origin. turn: the angle from the side to a seam.
+TaggedSolid makePipe(GCurve* course, double turn) {
   CurveLoop path(/*open=*/true);
-  path.append(new GEllipse(XYZ(4, 0, 0), 4, 3, XYZ(-1, 0, 0), XYZ(0, 0, 1), quarter));
-  path.first()->setTag(101);
+  course->setTag(101);
+  path.append(course);
+  XYZ along, across;
+  course->evaluate(/*normalized=*/true, 0, nullptr, nullptr, nullptr, along);
+  vecCross(along, XYZ(0, 0, 1), across);
   OwnerArr<CurveLoop> profile;
-  profile.append(makeCircleLoop(radius));
-  profile[0]->flip();
+  profile.append(new CurveLoop(/*open=*/false));
+  for (int i : {0, 1}) {
+    double const half[] = {turn + i * PI, turn + (i + 1) * PI};
+    profile[0]->append(new GArc(XYZ(), 0.25, across, XYZ(0, 0, 1), half, /*tag=*/i + 1));
+  }
   TaggedSolid pipe{Owner<LocalGeomGenerator>(new LocalGeomGenerator), Owner<Geometry>(new Geometry(TessEpsCntrl()))};
   pipe.m_geom->setCurGeomGenerator(pipe.m_generator.get());
-  EXPECT_EQ(createSweptSolid(pipe.m_geom.get(), path, nullptr, 0, 0, profile, nullptr, nullptr,
+  EXPECT_EQ(createSweptSolid(pipe.m_geom.get(), path, nullptr, 0, course->getEndParam(0), profile, nullptr, nullptr,
                              /*mergeCoincidentFaces=*/true, /*keepEndCapIds=*/false, ElementId(), ElementId(), nullptr,
                              nullptr),
             ERR_SUCCESS);
@@ -710,10 +717,12 @@ TaggedSolid makeBentPipe(double radius) {
 
 // Whichever comes first, and whether their seams are in line or not.
 TEST(BooleanSolidsTest, AStraightPipeContinuesABentOne) {
-  for (char const* straight : {"cylinder 0 0 -5 0 0 1 1 0 0 0.25 5", "cylinder 0 0 -5 0 0 1 0.8 0.6 0 0.25 5"})
+  double const quarter[] = {0, HALF_PI};
+  for (double const turn : {0., 0.5})
     for (bool const isBentFirst : {true, false}) {
-      SCOPED_TRACE(std::string(straight) + (isBentFirst ? ", second" : ", first"));
-      TaggedSolid pipe = makeBentPipe(0.25), other = makeSolid(straight);
+      SCOPED_TRACE(testing::Message() << "turned by " << turn << (isBentFirst ? ", bent first" : ", straight first"));
+      TaggedSolid pipe = makePipe(new GEllipse(XYZ(4, 0, 0), 4, 3, XYZ(-1, 0, 0), XYZ(0, 1, 0), quarter), turn);
+      TaggedSolid other = makePipe(new GLine(XYZ(), XYZ(0, -5, 0)), 0);
       if (!isBentFirst) std::swap(pipe, other);
       double volumes[2], sum;
       ASSERT_EQ(pipe.m_geom->computeVolume(&volumes[0], /*allowOpen=*/false), ERR_SUCCESS);
@@ -722,7 +731,7 @@ TEST(BooleanSolidsTest, AStraightPipeContinuesABentOne) {
       EXPECT_TRUE(pipe.m_geom->validate(GVT_SOLID));
       EXPECT_EQ(pipe.m_geom->getNumActiveFaces(), 6);
       ASSERT_EQ(pipe.m_geom->computeVolume(&sum, /*allowOpen=*/false), ERR_SUCCESS);
-      EXPECT_NEAR(sum, volumes[0] + volumes[1], 2e-3 * sum);
+      EXPECT_NEAR(sum, volumes[0] + volumes[1], 1e-5 * sum);
     }
 }
 
