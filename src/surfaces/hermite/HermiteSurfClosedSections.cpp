@@ -18,8 +18,11 @@ class HermiteSurf::ClosedSectionSearch : BracketedRoot {
 
   // Two points of each section.
   Arr<UV> run() {
+    if (!findBounds()) return {};
     findSides();
-    if (!makeLines()) return {};
+    Envelope const spans = findCutSpans();
+    if (!spans.isSet()) return {};
+    for (int dir : {0, 1}) makeLines(dir, static_cast<int>(spans[0][dir]), static_cast<int>(spans[1][dir]));
     computeHeights();
     findRegions();
     for (int k = 0; k < m_regions.size(); ++k)
@@ -35,7 +38,7 @@ class HermiteSurf::ClosedSectionSearch : BracketedRoot {
     double param;
     int span;
   };
-  // Points of one side that hang together. The section around them passes before the first and behind the last one.
+  // Points on one side that hang together. The section around them passes before the first and behind the last one.
   struct Region {
     int parent;  // an earlier region that this one is part of, else itself
     int first, last;
@@ -50,9 +53,22 @@ class HermiteSurf::ClosedSectionSearch : BracketedRoot {
     return getHeight(pnt);
   }
 
-  // --- The grid
+  // --- Where to look
 
-  // Those on which all control points about the nodes lie, which are up to a third of a span away; else 0.
+  // As far as both the envelope and the nodes reach.
+  bool findBounds() {
+    (void)m_surface.getParamDomain(m_bounds);
+    for (int dir : {0, 1}) {
+      if (m_surface.isEnvelopeSet()) {
+        m_bounds[0][dir] = std::max(m_bounds[0][dir], m_surface.m_Envelope[0][dir]);
+        m_bounds[1][dir] = std::min(m_bounds[1][dir], m_surface.m_Envelope[1][dir]);
+      }
+      if (!(m_bounds[1][dir] - m_bounds[0][dir] > DOUBLE_EPS)) return false;
+    }
+    return true;
+  }
+
+  // 1 or -1 for a node about which all control points lie above the plane, or below: they are up to a third of a span away.
   void findSides() {
     double reach[2] = {0, 0};
     for (int dir : {0, 1}) {
@@ -76,40 +92,35 @@ class HermiteSurf::ClosedSectionSearch : BracketedRoot {
     return (m_sides[row + spanU] + m_sides[row + nextU] + m_sides[nextRow + spanU] + m_sides[nextRow + nextU]) / 4;
   }
 
-  // Through the nodes, and between them.
-  bool makeLines() {
-    constexpr int NUM_LINES = 32, MIN_STEPS = 2, MAX_STEPS = 8;  // steps in each span
-    double bounds[2][2];
-    int spans[2][2];
-    (void)m_surface.getParamDomain(bounds);
+  // A box around the patches that the plane may cut, by the numbers of their spans.
+  Envelope findCutSpans() const {
+    int first[2], end[2];
     for (int dir : {0, 1}) {
       Arr<double> const& params = m_surface.getParamArr(dir);
-      if (m_surface.isEnvelopeSet()) {
-        bounds[0][dir] = std::max(bounds[0][dir], m_surface.m_Envelope[0][dir]);
-        bounds[1][dir] = std::min(bounds[1][dir], m_surface.m_Envelope[1][dir]);
-      }
-      if (!(bounds[1][dir] - bounds[0][dir] > DOUBLE_EPS)) return false;
-      spans[0][dir] = static_cast<int>(std::upper_bound(params.begin(), params.end(), bounds[0][dir]) - params.begin());
-      spans[1][dir] = static_cast<int>(std::lower_bound(params.begin(), params.end(), bounds[1][dir]) - params.begin());
+      first[dir] =
+          static_cast<int>(std::upper_bound(params.begin(), params.end(), m_bounds[0][dir]) - params.begin()) - 1;
+      end[dir] = static_cast<int>(std::lower_bound(params.begin(), params.end(), m_bounds[1][dir]) - params.begin());
     }
-    Envelope cut;  // counts spans
-    for (int j = spans[0][1] - 1; j < spans[1][1]; ++j)
-      for (int i = spans[0][0] - 1; i < spans[1][0]; ++i)
+    Envelope cut;
+    for (int j = first[1]; j < end[1]; ++j)
+      for (int i = first[0]; i < end[0]; ++i)
         if (getSide(i, j) == 0) cut.updateEnvelopeForPnt(UV(i, j));
-    if (!cut.isSet()) return false;
+    return cut;
+  }
 
-    for (int dir : {0, 1}) {
-      Arr<double> const& params = m_surface.getParamArr(dir);
-      int const first = static_cast<int>(cut[0][dir]), last = static_cast<int>(cut[1][dir]);
-      int const numSteps = std::clamp(NUM_LINES / (last - first + 1), MIN_STEPS, MAX_STEPS);
-      for (int span = first; span <= last; ++span)
-        for (int k = span == first ? 0 : 1; k <= numSteps; ++k)
-          m_lines[dir].append({std::lerp(std::max(bounds[0][dir], params[span]),
-                                         std::min(bounds[1][dir], params[span + 1]), static_cast<double>(k) / numSteps),
-                               span});
-      m_numLines[dir] = m_lines[dir].size();
+  // --- The grid
+
+  // Through the nodes, and between them.
+  void makeLines(int dir, int firstSpan, int lastSpan) {
+    constexpr int NUM_LINES = 32, MIN_STEPS = 2, MAX_STEPS = 8;  // steps in each span
+    Arr<double> const& params = m_surface.getParamArr(dir);
+    int const numSteps = std::clamp(NUM_LINES / (lastSpan - firstSpan + 1), MIN_STEPS, MAX_STEPS);
+    for (int span = firstSpan; span <= lastSpan; ++span) {
+      double const start = std::max(m_bounds[0][dir], params[span]), end = std::min(m_bounds[1][dir], params[span + 1]);
+      for (int k = span == firstSpan ? 0 : 1; k <= numSteps; ++k)
+        m_lines[dir].append({std::lerp(start, end, static_cast<double>(k) / numSteps), span});
     }
-    return true;
+    m_numLines[dir] = m_lines[dir].size();
   }
 
   // A patch that the plane doesn't cut counts as far away.
@@ -211,7 +222,8 @@ class HermiteSurf::ClosedSectionSearch : BracketedRoot {
 
   HermiteSurf const& m_surface;
   XYZ m_normal, m_origin;
-  Arr<int> m_sides;
+  double m_bounds[2][2];
+  Arr<int> m_sides;  // of the nodes
   Arr<Line> m_lines[2];
   int m_numLines[2] = {0, 0};
   Arr<double> m_heights;  // over the plane, u fastest
