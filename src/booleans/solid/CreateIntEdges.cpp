@@ -37,8 +37,8 @@ class FacePairTracer {
     if (collectCandidates(commonVertices)) return ERR_FAILURE;
     if (m_candidates.empty() && !m_onOneSurface && m_controller.m_joinsFlushFaces && hasSplineSurface()) {
       m_onOneSurface = true;
-      if (collectCandidates(commonVertices)) return ERR_FAILURE;
-      if (!continueEachOther()) return ERR_SUCCESS;
+      // Beside the thin wall of a pipe, the grid of its surface may be too coarse to tell. There is no edge then.
+      if (collectCandidates(commonVertices) || !continueEachOther()) return ERR_SUCCESS;
     }
     if (m_candidates.size() == 1) removeCandidate(0);
     int const numFound = m_candidates.size();
