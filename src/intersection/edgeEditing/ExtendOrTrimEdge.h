@@ -25,6 +25,7 @@ Err extendOrTrimEdgeToSurface(Geometry const* geom, Edge const* edge, Surface co
                               bool forbidBeyondEnd, ProjEdgeDirFlag direction, bool useEnvelope, EdgePnt* pnt,
                               double* surfUV, double* dir, bool* isBeyond, bool tightFitTol, bool nearestToEnd);
 
-// Where the straight continuation of a bounded curve meets the target.
+// Where a bounded curve meets the target beyond its end. Its tangent leads there, or where that passes a free-form target by, the
+// curve itself.
 Err extendRayToTargetSurf(GCurve const* curve, bool atStart, bool normalized, Surface const* target,
                           Arr<double[2]>* surfUVs, Arr<double>* curveParams, Arr<double[3]>* pnts);

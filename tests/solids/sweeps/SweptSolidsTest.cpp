@@ -185,7 +185,7 @@ TEST(SweptSolidsTest, NoWallStaysInAHandrail) {
   EXPECT_TRUE(sweep.geom.validate(GVT_SOLID));
 }
 
-// Flat and round sides go on from each other, and the edges at the tips come to the borders of the mitre.
+// Flat and round sides go on from each other, and the edge at the tip of one comes to the border of the mitre.
 TEST(SweptSolidsTest, RoundedRailsTurnAtBends) {
   constexpr double RADIUS = 0.1, WIDTH = 0.3;
   OwnerArr<CurveLoop> profile;
@@ -193,15 +193,17 @@ TEST(SweptSolidsTest, RoundedRailsTurnAtBends) {
   int id = 11;
   for (int side : {1, -1}) {
     XYZ const centre = X * (side * WIDTH / 2), top = Y * (side * RADIUS);
-    double const quarters[2][2] = {{-HALF_PI, 0}, {0, HALF_PI}};
-    for (auto const& quarter : quarters)
-      profile[0]->append(new GArc(centre, RADIUS, X * side, Y * side, quarter, id++));
+    double const step = side == 1 ? PI : HALF_PI;
+    for (double angle = -HALF_PI; angle < HALF_PI - DOUBLE_EPS; angle += step) {
+      double const arc[2] = {angle, angle + step};
+      profile[0]->append(new GArc(centre, RADIUS, X * side, Y * side, arc, id++));
+    }
     profile[0]->append(new GLine(centre + top, top - centre, id++));
   }
   double const range[2] = {0.8, 2};
   for (Owner<GCurve> const& bend :
        {Owner<GCurve>(new GEllipse(XYZ(), 6, 4, -X, -Z, range)),
-        Owner<GCurve>(GCylindricalHelix::create(XYZ(), X, -Z, /*radius=*/3, /*rise=*/3, 0, 1))}) {
+        Owner<GCurve>(GCylindricalHelix::create(XYZ(), XYZ(0.6, 0.8, 0), -Z, /*radius=*/3, /*rise=*/3, 0, 1))}) {
     SCOPED_TRACE(bend->curveType());
     Owner<CurveLoop> const path = makePath({{0, 0, 0}, {0, 0, -5}});
     XYZ start;
