@@ -142,7 +142,7 @@ class CurveTracer {
   }
 
   // Beyond a pole the surface repeats itself upside down, with other parameters. Beside a seam a silhouette may leave the face by
-  // less than the tolerance, and come back. Where it starts there, it is the neighbour's.
+  // less than the tolerance, and come back.
   bool bringIntoEnvelope(Step* step) const {
     UV uv;
     XYZ xyz;
@@ -150,8 +150,7 @@ class CurveTracer {
     putUvIntoSurfacePeriod(m_generator->getFace(), uv);
     for (int const i : {0, 1}) uv[i] = std::clamp(uv[i], m_env[0][i], m_env[1][i]);
     m_surface->evaluate(uv, xyz);
-    bool const mayLieBeside = m_numSteps > 0 && vecDist(xyz, step->xyz) <= m_generator->getTols().getTessTol();
-    if (!mayLieBeside && !almostEqual(xyz, step->xyz)) return false;
+    if (vecDist(xyz, step->xyz) > m_generator->getTols().getTessTol()) return false;
     step->uv = uv;
     step->xyz = xyz;
     return true;

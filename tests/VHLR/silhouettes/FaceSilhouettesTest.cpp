@@ -633,7 +633,7 @@ TEST(FaceSilhouettesTest, OutlinesKeepToSurfacesThatBendToAndFro) {
   }
 }
 
-// The outline of the pipe winds about the edge of the face. Where it crosses that may be overlooked.
+// The outline of the pipe winds about the edge of the face. Where it crosses that may be overlooked, by the neighbour too.
 TEST(FaceSilhouettesTest, OutlinesGoOnBesideSeams) {
   constexpr int COUNT = 37;
   auto const getPlace = [](int i, int j) { return getPlaceOnPipe(i, 0.1 * j - 0.004 * std::cos(PI / 6 * i)); };
@@ -649,6 +649,7 @@ TEST(FaceSilhouettesTest, OutlinesGoOnBesideSeams) {
   OwnerArr<GPolyLine> polylines;
   ASSERT_EQ(generator.traceSilhouettes(ends, &polylines, nullptr), ERR_SUCCESS);
   EXPECT_EQ(polylines.size(), 1);
+  EXPECT_NEAR(Silhouettes(getFace(*geom, 0), {{0, 0, 1}}).measureLength(), /*all along the pipe*/ 21.784, 0.01);
 }
 
 // It meets no edge.
