@@ -32,8 +32,9 @@ void TessGrid::groupPnts() {
   constexpr int LENGTH = 16;
   int const numU = getNumUPnts(), numV = getNumVPnts();
   m_tiles.clear();
-  for (int i = 0; i + 1 < numU; i += LENGTH)
-    for (int j = 0; j + 1 < numV; j += LENGTH) {
+  // A degenerate surface may have a single row or column.
+  for (int i = 0; i < std::max(numU - 1, 1); i += LENGTH)
+    for (int j = 0; j < std::max(numV - 1, 1); j += LENGTH) {
       Tile& tile =
           m_tiles.append({{i, j}, {std::min(i + LENGTH, numU - 1), std::min(j + LENGTH, numV - 1)}, Outline(), 0});
       for (int v = j; v <= tile.m_last[1]; ++v)

@@ -121,6 +121,10 @@ TEST(TempImportNurbsSurfTest, PointsOnTheSurfaceProjectOntoThemselves) {
   // The nearest sample lies on the edge of a sharp fold.
   Owner<TempImportNurbsSurf> const fold = extrude({1, {0, 0, 1, 2, 2}, {XYZ(0, 0, 0), XYZ(4, 0, 1), XYZ(0, 0, 2)}});
   for (double const u : {0.7, 1.3}) check(*fold, UV(u, 0.5));
+  // So close to each other the knots count as one.
+  check(*makeNurbsSurf(1, 1, {0, 0, 1e-10, 1e-10}, {0, 0, 1, 1},
+                       {XYZ(0, 0, 0), XYZ(0, 2, 0), XYZ(1, 0, 0), XYZ(1, 2, 0)}),
+        UV(0, 0.25));
 }
 
 TEST(TempImportNurbsSurfTest, BreaksAreFoundAtKnots) {
