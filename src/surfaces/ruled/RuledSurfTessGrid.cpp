@@ -120,9 +120,11 @@ class DerivChanges {
  public:
   explicit DerivChanges(GCurve const& curve) : m_params{curve.getEndParam(0)}, m_sums{0} {
     for (double const end = curve.getEndParam(1); m_params.back() < end;) {
-      double const start = m_params.back(), next = std::min(curve.getNextKnot(start), end);
+      double const start = m_params.back(), next = std::min(curve.getNextKnot(start), end), length = next - start;
+      // Where a periodic curve starts anew, rounding may take a knot into the span beside it.
+      double const hair = 1e-3 * length;
       m_params.push_back(next);
-      m_sums.push_back(m_sums.back() + (next - start) * curve.getBendBound(start, next));
+      m_sums.push_back(m_sums.back() + length * curve.getBendBound(start + hair, next - hair));
     }
   }
 

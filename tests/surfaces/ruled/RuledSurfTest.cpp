@@ -345,6 +345,20 @@ TEST(RuledSurfTest, BoundsHoldForShortArcsAndWideEnvelopes) {
   }
 }
 
+// Between the middles of chords along a profile and the surface.
+static double measureSag(RuledSurf const& surface, double step) {
+  double sag = 0;
+  for (int i = 0; i < 100; ++i) {
+    double const u = i * 0.01;
+    XYZ start, middle, end;
+    surface.evaluate(UV(u, 0), start);
+    surface.evaluate(UV(u + step / 2, 0), middle);
+    surface.evaluate(UV(u + step, 0), end);
+    sag = std::max(sag, (middle - (start + end) * 0.5).length());
+  }
+  return sag;
+}
+
 // A parabola whose speed doubles within a tiny span, as where fitted splines pass a knot.
 TEST(RuledSurfTest, SpeedsMayChangeAtOnce) {
   double const places[][3] = {{0, 0, 2}, {0.5, 1, 2}, {0.50001, 1.00003, 4}, {1, 2.99999, 4}};  // parameter, x, speed
@@ -362,14 +376,27 @@ TEST(RuledSurfTest, SpeedsMayChangeAtOnce) {
   double steps[2];
   ASSERT_EQ(surface.getMeshStep(tol, TWO_PI, false, false, steps), ERR_SUCCESS);
   EXPECT_GT(steps[0], 1e-3);  // 1e-4 would heed the second derivative alone
-  for (int i = 0; i < 100; ++i) {
-    double const u = i * 0.01;
-    XYZ start, middle, end;
-    surface.evaluate(UV(u, 0), start);
-    surface.evaluate(UV(u + steps[0] / 2, 0), middle);
-    surface.evaluate(UV(u + steps[0], 0), end);
-    EXPECT_LT((middle - (start + end) * 0.5).length(), tol);
+  EXPECT_LT(measureSag(surface, steps[0]), tol);
+}
+
+// A closed curve from its seam on, a period later: rounding takes its knots into the spans beside them there. It goes around
+// half of its loop in a short span.
+TEST(RuledSurfTest, StepsHoldInASecondLap) {
+  Arr<XYZ> pnts, above, tangents;
+  for (XYZ const& pnt : {O, XYZ(1, 1, 0), XYZ(1, -1, 0), O}) {
+    pnts.append(pnt);
+    above.append(pnt + Z);
+    tangents.append(XYZ(pnt.y, 1 - 2 * pnt.x, 0));
   }
+  Arr<double> params;
+  for (double const param : {0.0, 0.55, 0.6, 2.0}) params.append(param);
+  GHermiteSpline curve(pnts, tangents, params, true), copy(above, tangents, params, true);
+  for (GCurve* const profile : {&curve, &copy}) profile->boundCurve(2, 4);
+  RuledSurf const surface(&curve, &copy);
+  double const tol = 1e-3;
+  double steps[2];
+  ASSERT_EQ(surface.getMeshStep(tol, TWO_PI, false, false, steps), ERR_SUCCESS);
+  EXPECT_LT(measureSag(surface, steps[0]), tol);
 }
 
 // The rulings are parallel, the profiles aren't.
