@@ -56,9 +56,6 @@ struct PatchMeasures {
 };
 PatchMeasures measurePatch(Surface const& surface, UV const& low, UV const& high);
 
-// Of a body whose spline faces fill rectangles in (u, v). The body itself measures these by coarse facets.
-double measureVolume(Geometry const& geom);
-
 // The i-th face in the order of its making.
 inline Face* getFace(Geometry const& geom, int i) { return static_cast<Face*>(geom.m_faces[i]); }
 

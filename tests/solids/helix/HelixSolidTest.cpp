@@ -88,8 +88,7 @@ TEST(HelixSolidTest, Solids) {
     }
     EXPECT_EQ(made.geom.getNumActiveFaces(), test.numFaces);
     EXPECT_EQ(made.geom.allEdgeCount(), test.numEdges);
-    expectSolid(made.geom, test.volume, 0.02);
-    EXPECT_NEAR(measureVolume(made.geom), test.volume, 1e-4 * test.volume);
+    expectSolid(made.geom, test.volume);
     EXPECT_LT(measureWidestGap(made.geom), made.geom.getVertexTol());
   }
 }

@@ -88,8 +88,7 @@ TEST(SweepSegmentTest, Solids) {
     EXPECT_EQ(made.geom.allEdgeCount(), test.numEdges);
     EXPECT_EQ(made.startCap == nullptr, test.numFaces == 8);
     EXPECT_EQ(made.endCap == nullptr, test.numFaces == 8);
-    expectSolid(made.geom, test.volume, 0.02);
-    EXPECT_NEAR(measureVolume(made.geom), test.volume, 1e-4 * test.volume);
+    expectSolid(made.geom, test.volume);
     for (DbgReport const& report : reports.get()) ADD_FAILURE() << report.source << ": " << report.message;
   }
 }

@@ -350,7 +350,7 @@ TEST(SweptSolidsTest, FullCircleOfOneCurve) {
   path->append(new GArc(XYZ(), 3, X, Y, range, PATH_ID));
   Sweep sweep;
   ASSERT_EQ(sweep.make(*path, makeSquare(1)), ERR_SUCCESS);
-  expectSolid(sweep.geom, 3 * TWO_PI, 2e-2);
+  expectSolid(sweep.geom, 3 * TWO_PI);
 }
 
 TEST(SweptSolidsTest, ClosedPathThatTurnsTheProfile) {
@@ -501,9 +501,7 @@ TEST(SweptSolidsTest, RandomSmoothPaths) {
     Sweep sweep;
     ASSERT_EQ(sweep.make(*path, makeSquare(1)), ERR_SUCCESS);
     EXPECT_EQ(sweep.geom.getNumActiveFaces(), 4 * path->numCurves() + 2);
-    double const length = path->exactLengthSlowlyComputed();
-    expectSolid(sweep.geom, length, 2e-2);
-    EXPECT_NEAR(measureVolume(sweep.geom), length, 1e-3 * length);
+    expectSolid(sweep.geom, path->exactLengthSlowlyComputed(), 1e-3);
   }
 }
 
