@@ -55,8 +55,7 @@ double TessGrid::Tile::getDistSqr(double const* pnt) const {
 }
 
 bool TessGrid::Tile::mayReach(double const* pnt, double distance) const {
-  double const reach = distance + m_slack;
-  return !(getDistSqr(pnt) > reach * reach);
+  return !(std::sqrt(getDistSqr(pnt)) > distance + m_slack);
 }
 
 int TessGrid::findNearestPnt(double const* pnt, double const* except) const {
