@@ -294,6 +294,30 @@ Owner<Geometry> makePatch(Owner<Surface> surface, std::vector<UV> corners, bool 
   return geom;
 }
 
+double measureVolume(Geometry const& geom) {
+  constexpr int NUM_PATCHES = 4;
+  double sum = 0;
+  for (ConstActiveFaceIter it(&geom); !it.isDone(); it.increment()) {
+    Face const& face = *it.data();
+    double share = 0;
+    if (face.surfaceType() != SURF_TYPE_HERMITESURF) {
+      EXPECT_EQ(face.integrateVolume2Form(/*point=*/nullptr, &share), ERR_SUCCESS);
+      sum += share;
+      continue;
+    }
+    double corners[2][2] = {};
+    EXPECT_EQ(face.getEnvelopeCorners(corners), ERR_SUCCESS);
+    UV const low(corners[0]), size = UV(corners[1]) - low;
+    for (int i = 0; i < NUM_PATCHES * NUM_PATCHES; ++i) {
+      UV const step = size * (1.0 / NUM_PATCHES);
+      UV const start = low + UV(step.u * (i % NUM_PATCHES), step.v * (i / NUM_PATCHES));
+      share += measurePatch(*face.getSurface(), start, start + step).volume;
+    }
+    sum += isFaceAgainstParameters(&face) ? -share : share;
+  }
+  return sum;
+}
+
 std::vector<BoundaryPnt> getBoundary(Face const* face) {
   std::vector<BoundaryPnt> boundary;
   for (GEdgeLoopPntIter it(*face->getFirstLoop()); !it.isDone(); it.increment()) {

@@ -56,6 +56,9 @@ struct PatchMeasures {
 };
 PatchMeasures measurePatch(Surface const& surface, UV const& low, UV const& high);
 
+// Of a body whose spline faces fill rectangles in (u, v). Independent of facets, unlike what the body itself answers.
+double measureVolume(Geometry const& geom);
+
 // The i-th face in the order of its making.
 inline Face* getFace(Geometry const& geom, int i) { return static_cast<Face*>(geom.m_faces[i]); }
 

@@ -81,7 +81,7 @@ TEST(MultiSectionSweptBlendTest, SurfacesOfFixedSize) {
     Err const err = blend.make();
     DebugModes::FormElem_MSSB_ComputeFixedSizeHermites.set(false);
     ASSERT_EQ(err, ERR_SUCCESS);
-    ASSERT_EQ(blend.geom.computeVolume(&volumes[isFixed], /*allowOpen=*/false), ERR_SUCCESS);
+    volumes[isFixed] = measureVolume(blend.geom);
     EXPECT_TRUE(blend.geom.validate(GVT_SOLID));
   }
   EXPECT_NEAR(volumes[0], volumes[1], 1e-4);
