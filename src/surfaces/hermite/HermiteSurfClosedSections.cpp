@@ -55,10 +55,13 @@ class HermiteSurf::ClosedSectionSearch : BracketedRoot {
 
   // --- Where to look
 
-  // As far as both the envelope and the nodes reach.
+  // As far as both the envelope and the nodes reach. On a closed surface the envelope may lead into the next period.
   bool findBounds() {
-    (void)m_surface.getParamDomain(m_bounds);
     for (int dir : {0, 1}) {
+      m_params[dir] = m_surface.getParamArr(dir);
+      if (m_surface.isEnvelopeSet() && m_surface.isPeriodic(dir)) addNextPeriod(dir);
+      m_bounds[0][dir] = m_params[dir].front();
+      m_bounds[1][dir] = m_params[dir].back();
       if (m_surface.isEnvelopeSet()) {
         m_bounds[0][dir] = std::max(m_bounds[0][dir], m_surface.m_Envelope[0][dir]);
         m_bounds[1][dir] = std::min(m_bounds[1][dir], m_surface.m_Envelope[1][dir]);
@@ -68,11 +71,20 @@ class HermiteSurf::ClosedSectionSearch : BracketedRoot {
     return true;
   }
 
+  // The first period is the one in which the envelope begins.
+  void addNextPeriod(int dir) {
+    Arr<double>& params = m_params[dir];
+    double const start = params.front(), period = params.back() - start;
+    double const shift = std::floor((m_surface.m_Envelope[0][dir] - start) / period) * period;
+    for (double& param : params) param += shift;
+    for (int i = 1, n = params.size(); i < n; ++i) params.append(params[i] + period);
+  }
+
   // 1 or -1 for a node about which all control points lie above the plane, or below: they are up to a third of a span away.
   void findSides() {
     double reach[2] = {0, 0};
     for (int dir : {0, 1}) {
-      Arr<double> const& params = m_surface.getParamArr(dir);
+      Arr<double> const& params = m_params[dir];
       for (int i = 1; i < params.size(); ++i) reach[dir] = std::max(reach[dir], (params[i] - params[i - 1]) / 3);
     }
     m_sides.reserve(m_surface.m_NodeArray.size());
@@ -88,15 +100,17 @@ class HermiteSurf::ClosedSectionSearch : BracketedRoot {
   // 0: the plane may cut the patch.
   int getSide(int spanU, int spanV) const {
     int const numU = m_surface.getNumNodes(0), numV = m_surface.getNumNodes(1);
-    int const nextU = (spanU + 1) % numU, row = spanV * numU, nextRow = (spanV + 1) % numV * numU;
-    return (m_sides[row + spanU] + m_sides[row + nextU] + m_sides[nextRow + spanU] + m_sides[nextRow + nextU]) / 4;
+    auto const getSideOfNode = [&](int i, int j) { return m_sides[j % numV * numU + i % numU]; };
+    return (getSideOfNode(spanU, spanV) + getSideOfNode(spanU + 1, spanV) + getSideOfNode(spanU, spanV + 1) +
+            getSideOfNode(spanU + 1, spanV + 1)) /
+           4;
   }
 
   // A box around the patches that the plane may cut, by the numbers of their spans.
   Envelope findCutSpans() const {
     int first[2], end[2];
     for (int dir : {0, 1}) {
-      Arr<double> const& params = m_surface.getParamArr(dir);
+      Arr<double> const& params = m_params[dir];
       first[dir] =
           static_cast<int>(std::upper_bound(params.begin(), params.end(), m_bounds[0][dir]) - params.begin()) - 1;
       end[dir] = static_cast<int>(std::lower_bound(params.begin(), params.end(), m_bounds[1][dir]) - params.begin());
@@ -113,7 +127,7 @@ class HermiteSurf::ClosedSectionSearch : BracketedRoot {
   // Through the nodes, and between them.
   void makeLines(int dir, int firstSpan, int lastSpan) {
     constexpr int NUM_LINES = 32, MIN_STEPS = 2, MAX_STEPS = 8;  // steps in each span
-    Arr<double> const& params = m_surface.getParamArr(dir);
+    Arr<double> const& params = m_params[dir];
     int const numSteps = std::clamp(NUM_LINES / (lastSpan - firstSpan + 1), MIN_STEPS, MAX_STEPS);
     for (int span = firstSpan; span <= lastSpan; ++span) {
       double const start = std::max(m_bounds[0][dir], params[span]), end = std::min(m_bounds[1][dir], params[span + 1]);
@@ -222,6 +236,7 @@ class HermiteSurf::ClosedSectionSearch : BracketedRoot {
 
   HermiteSurf const& m_surface;
   XYZ m_normal, m_origin;
+  Arr<double> m_params[2];  // of the nodes' lines, and of those in the next period
   double m_bounds[2][2];
   Arr<int> m_sides;  // of the nodes
   Arr<Line> m_lines[2];

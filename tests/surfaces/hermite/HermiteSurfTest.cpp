@@ -345,6 +345,26 @@ TEST(HermiteSurfTest, NamesTwoPointsOfEachClosedSection) {
   EXPECT_FALSE(level->addInnerVerticesForCutting(&ground, uvs, dirs));
 }
 
+// A bulge of a tube, over its seam.
+TEST(HermiteSurfTest, NamesClosedSectionsBeyondTheSeam) {
+  auto const bulge = [](int i, int j) {
+    double const angle = i * PI / 6, radius = i == 0 && j == 4 ? 3 : 2;
+    return XYZ(radius * std::cos(angle), radius * std::sin(angle), j);
+  };
+  Owner<HermiteSurf> const tube = HermiteSurf::create(13, 9, sample(12, 9, bulge), true, false);
+  double domain[2][2], period = 0;
+  ASSERT_TRUE(tube->isParamCyclic(0, &period));
+  ASSERT_EQ(tube->getWorkingCorners(domain), ERR_SUCCESS);
+  Plane const plane(XYZ(1, 0, 0), XYZ(2.5, 0, 0));
+  for (double const start : {-2.3, -0.3, 0.7}) {
+    tube->setEnvelope(Envelope(UV(start * period, domain[0][1]), UV((start + 0.6) * period, domain[1][1])));
+    Arr<double[2]> uvs, dirs;
+    EXPECT_TRUE(tube->addInnerVerticesForCutting(&plane, uvs, dirs)) << start;
+    ASSERT_EQ(uvs.size(), 2) << start;
+    for (double const* uv : uvs) EXPECT_NEAR(uv[0], (start + 0.3) * period, 0.1 * period) << start;
+  }
+}
+
 TEST(HermiteSurfTest, KnowsTheDirectionItIsSweptAlong) {
   Owner<HermiteSurf> const wall = interpolate(4, 3, [](int i, int j) { return XYZ(i, i * i, 2 * j); });
   EXPECT_TRUE(wall->isParallelToVec(XYZ(0, 0, -3)));
