@@ -142,7 +142,7 @@ class CurveTracer {
   }
 
   // Beyond a pole the surface repeats itself upside down, with other parameters. Beside a seam a silhouette may leave the face by
-  // less than the tolerance, and come back.
+  // less than the tolerance, and come back. One that leads straight out of the face would stand still at its border.
   bool bringIntoEnvelope(Step* step) const {
     UV uv;
     XYZ xyz;
@@ -150,7 +150,9 @@ class CurveTracer {
     putUvIntoSurfacePeriod(m_generator->getFace(), uv);
     for (int const i : {0, 1}) uv[i] = std::clamp(uv[i], m_env[0][i], m_env[1][i]);
     m_surface->evaluate(uv, xyz);
-    if (vecDist(xyz, step->xyz) > m_generator->getTols().getTessTol()) return false;
+    double const aside = vecDist(xyz, step->xyz);
+    if (aside > m_generator->getTols().getTessTol() || (aside > DOUBLE_EPS && aside > vecDist(xyz, m_xyz)))
+      return false;
     step->uv = uv;
     step->xyz = xyz;
     return true;
