@@ -1,6 +1,6 @@
 // Which silhouettes a face has in a view, and what finds them.
+#include "VHLR/silhouettes/ClosedSilhouettes.h"
 #include "VHLR/silhouettes/ComputeSilhouettes.h"
-#include "VHLR/silhouettes/EdgesAcrossTurnedParts.h"
 #include "VHLR/silhouettes/FinishSilhouettes.h"
 #include "VHLR/silhouettes/RevolvedFaceSilhouettes.h"
 #include "VHLR/silhouettes/RevolvedInflectionEdges.h"
@@ -130,10 +130,10 @@ struct FaceSilhouettes {
 
  private:
   bool trace() const {
-    Arr<Edge*> acrossHills;
-    collectEdgesAcrossTurnedParts(acrossHills, face, view);
-    (void)computeSilhouettes(face, view, polylines, edges, params, uvLoops, &acrossHills);
-    for (Edge* edge : acrossHills) delete edge;
+    Arr<Arr<double[2]>> unasked;
+    Arr<Arr<double[2]>>& uvs = uvLoops ? *uvLoops : unasked;
+    (void)computeSilhouettes(face, view, polylines, edges, params, &uvs, /*extraEdges=*/nullptr);
+    addClosedSilhouettes(face, view, *polylines, uvs);
     return true;
   }
 

@@ -22,8 +22,6 @@ Err SilhouetteGenerator::getSilEndsOnFaceBndy(Arr<RootOnEdge>* endPoints, Arr<GE
   return correctSilParamsAtSingularPoints(endPoints) ? ERR_FAILURE : ERR_SUCCESS;
 }
 
-namespace {
-
 void addEndsOnExtraEdges(SilhouetteGenerator const* generator, Arr<Edge*> const& extraEdges,
                          Arr<RootOnEdge>* endPoints) {
   Face const* const face = generator->getFace();
@@ -44,6 +42,8 @@ void addEndsOnExtraEdges(SilhouetteGenerator const* generator, Arr<Edge*> const&
     }
   }
 }
+
+namespace {
 
 // The point is where a neighbour of the silhouette edge leaves it, or where an extra edge meets it.
 bool isOnSilhouetteEdge(RootOnEdge const& end, Edge const* silhouetteEdge, Face const* face, double vertexEps) {

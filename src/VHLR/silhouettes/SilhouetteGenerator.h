@@ -13,7 +13,7 @@ class TessEpsCntrl;
 struct RootOnEdge;
 
 // Finds the curves on a face along which it turns away from the viewer: where the normal is square to the line of sight.
-// Made on the caller's stack, asked once, on one thread. Face, view and tolerances must outlive it.
+// Made on the caller's stack and asked on one thread. Face, view and tolerances must outlive it.
 //
 // The end points of silhouettes come as RootOnEdge records. Their mark says that a point lies on an extra edge inside the
 // face, not on the boundary.
@@ -80,6 +80,10 @@ class SilFuncOnFaceForSilhouetteGenerator final : public SilhouetteFuncOnFace {
  private:
   SilhouetteGenerator const* m_generator;
 };
+
+// The end points are marked. The edges lie within the face but needn't belong to it.
+void addEndsOnExtraEdges(SilhouetteGenerator const* generator, Arr<Edge*> const& extraEdges,
+                         Arr<RootOnEdge>* endPoints);
 
 // Makes a polyline of a finished row of points, and takes them out of the arrays. One point, or a row that ends where it
 // started, makes none and stays.

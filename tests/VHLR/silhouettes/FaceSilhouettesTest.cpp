@@ -672,4 +672,15 @@ TEST(FaceSilhouettesTest, HillsAndHollowsHaveTheirOutline) {
   }
 }
 
+// Splines go on in ever smaller waves there, and without them it is edge-on all over.
+TEST(FaceSilhouettesTest, LevelGroundBesideAHillHasHardlyAnyOutlines) {
+  auto const getPlace = [](int i, int j) {
+    double const dist = std::hypot(i - 15, j - 12);
+    return XYZ(i, j, dist > 6 ? 0 : 1 + std::cos(dist * PI / 6));
+  };
+  Owner<Geometry> const geom = makePatch(makeSheet(31, 25, getPlace), UV(0, 0), UV(30, 24));
+  for (XYZ const& dir : {XYZ(0, -1, 0), XYZ(1, 0, 0)})
+    EXPECT_LT(Silhouettes(getFace(*geom, 0), {dir}).polylines.size(), 20);
+}
+
 }
