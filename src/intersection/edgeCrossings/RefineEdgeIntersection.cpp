@@ -3,6 +3,7 @@
 #include "basalt/Solvers.h"
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "intersection/edgeCrossings/EdgePredicates.h"
 #include "intersection/edgeCrossings/IntersectEdgesOld.h"
 #include "intersection/edgeCrossings/RefineEdgeSurfaceIntersection.h"
 #include "intersection/edgeCrossings/RefinedEdgePoints.h"
@@ -81,6 +82,11 @@ class CrossingRefiner {
     // An edge that runs along a surface crosses it at no definite place.
     bool const isTangent1 = isDefined1 && isDefined2 && runsAlongOtherFace(m_edges[0], m_edges[1]);
     bool const isTangent2 = isTangent1 && runsAlongOtherFace(m_edges[1], m_edges[0]);
+    if (isTangent2 && !m_oldRules) {
+      // Places beside a smooth edge lie on the face behind it as well: that one tells nothing about a sharp edge.
+      bool const isSmooth1 = isSmooth(m_edges[0]), isSmooth2 = isSmooth(m_edges[1]);
+      if (isSmooth1 != isSmooth2) return refineAgainstOtherFace(/*movedIdx=*/isSmooth1 ? 0 : 1, /*refineBoth=*/false);
+    }
     int const moved = isDefined2 && (!isTangent1 || isTangent2) ? 0 : 1;
     return refineAgainstOtherFace(moved, /*refineBoth=*/isTangent2);
   }
@@ -112,6 +118,10 @@ class CrossingRefiner {
     if (e.edge->evalxyz(*e.param, nullptr, tangent, nullptr) || tangent.unit()) return true;
     other.otherFace->evaluate(other.otherUV(), nullptr, nullptr, nullptr, normal);
     return std::abs(vecDot(tangent, normal)) < TENTH_DEGREE;
+  }
+
+  static bool isSmooth(CrossedEdge const& e) {
+    return edgeFacesAreTangent(e.edge, TENTH_DEGREE, /*ignoreOrientation=*/true);
   }
 
   // Moves one edge's point onto the face behind the other edge, then the other edge's point there.

@@ -112,6 +112,22 @@ TEST(IntersectEdgesTest, CrossingsAreExactWhereSurfacesDefineTheEdges) {
   }
 }
 
+// The side goes on in a fillet, which is as good as flat beside it.
+TEST(IntersectEdgesTest, HolesStayOffTheSmoothSideBesideThem) {
+  double const gap = 6e-4, radius = 0.25;
+  XYZ const centre(0, gap + radius, 0);
+  SampleFaceWithEdges face;
+  Edge* const edges[] = {
+      face.addEdge(sampleArc(33, {centre.x, centre.y}, radius, -PI, PI), cylinder(Z, centre, radius)()),
+      face.addEdge({{-1, 0}, {1, 0}}, cylinder(X, XYZ(0, 0, -0.5), 0.5)())};
+  for (int first : {0, 1}) {
+    Arr<ConstEdgeIntPnt> crossings;
+    EXPECT_EQ(intersectEdges(edges[first], edges[1 - first], TessEpsCntrl(), &crossings, nullptr, /*oldRules=*/false),
+              ERR_SUCCESS);
+    EXPECT_TRUE(crossings.empty()) << first;
+  }
+}
+
 TEST(IntersectEdgesTest, SeamsDontHideCrossings) {
   SampleFaceWithEdges face(cylinder(Z, O, 2)());
   Edge *const around = face.addEdge({{-0.2, 1}, {0.2, 1}}), *const upright = face.addEdge({{TWO_PI, 0}, {TWO_PI, 2}});
