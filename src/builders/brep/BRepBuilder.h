@@ -193,6 +193,8 @@ class BRepBuilder : public ShapeBuilder {
                                   SurfParamSpaceCurve const* coEdgeCurve, int numPnts, Arr<UV>* uvs) const;
   Err computeCoEdgeUVsFromUVCurve_(Edge const* edge, int faceIdx, GCurve const* edgeCurve3D,
                                    SurfParamSpaceCurve const* coEdgeCurve, int numPnts, Arr<UV>* uvs) const;
+  // The first and the last are there already.
+  Err projectBetweenEnds(Surface const& surface, GCurve const& edgeCurve, Arr<UV>* uvs) const;
   // An error: the test couldn't be made. faceIdx -1: the edge's first face.
   Err checkEdgeCurveAccuracy(GCurve const* edgeCurve3D, Edge const* edge, int faceIdx, bool* accurate) const;
   Err checkEdgeCurveAccuracy_(GCurve const* edgeCurve3D, Edge const* edge, int faceIdx, bool* accurate) const;
@@ -206,7 +208,7 @@ class BRepBuilder : public ShapeBuilder {
   Err retessellateEdge_(Edge* edge, GeomValidationInfo const& validationInfo) const;
   bool followsItsCurve(Edge const* edge) const;
   // A new run of that many points.
-  Err setEdgePntsFromCoEdgeCurves(Edge* edge, int numPnts, bool is3DArc) const;
+  Err setEdgePntsFromCurves(Edge* edge, int numPnts, bool is3DArc) const;
   bool validateEdge(Edge const* edge, GeomValidationInfo* validationInfo) const;
   bool validateEdge_(Edge const* edge, GeomValidationInfo* validationInfo) const;
   Err removeFaceFromCompletedGeometry(Face* face);

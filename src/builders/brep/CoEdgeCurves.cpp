@@ -97,6 +97,16 @@ static Err projectFromNeighbour(Surface const& surface, XYZ const& pnt, UV const
   return ERR_SUCCESS;
 }
 
+Err BRepBuilder::projectBetweenEnds(Surface const& surface, GCurve const& edgeCurve, Arr<UV>* uvs) const {
+  int const last = uvs->size() - 1;
+  for (int i = 1; i < last; ++i) {
+    XYZ const pnt = evaluateNormalized(edgeCurve, static_cast<double>(i) / last);
+    if (projectFromNeighbour(surface, pnt, (*uvs)[i - 1], m_tessEpsCntrl.getVertexEps(), &(*uvs)[i]))
+      return ERR_FAILURE;
+  }
+  return ERR_SUCCESS;
+}
+
 Err BRepBuilder::computeCoEdgeUVsFromUVCurve_(Edge const* edge, int faceIdx, GCurve const* edgeCurve3D,
                                               SurfParamSpaceCurve const* coEdgeCurve, int numPnts, Arr<UV>* uvs) const {
   if (faceIdx < 0 || faceIdx > 1)
@@ -117,14 +127,9 @@ Err BRepBuilder::computeCoEdgeUVsFromUVCurve_(Edge const* edge, int faceIdx, GCu
   UV* const pnts = uvs->data();
   pnts[0] = evaluateCoEdgeCurve(0);
   pnts[numPnts - 1] = evaluateCoEdgeCurve(numPnts - 1);
-  for (int i = 1; i < numPnts - 1; ++i) {
-    XYZ const pnt = evaluateNormalized(*edgeCurve3D, static_cast<double>(i) / (numPnts - 1));
-    if (!projectFromNeighbour(*surface, pnt, pnts[i - 1], m_tessEpsCntrl.getVertexEps(), &pnts[i])) continue;
-    for (int j = 0; j < numPnts; ++j) pnts[j] = evaluateCoEdgeCurve(j);
-    return A_FAIL(
-        ERR_SUCCESS, 5,
-        "BRepBuilder::computeCoEdgeUVsFromUVCurve_() could not compute all the edge's interior uv coordinates "
-        "by projection; this merits investigation.");
-  }
-  return ERR_SUCCESS;
+  if (!projectBetweenEnds(*surface, *edgeCurve3D, uvs)) return ERR_SUCCESS;
+  for (int i = 0; i < numPnts; ++i) pnts[i] = evaluateCoEdgeCurve(i);
+  return A_FAIL(ERR_SUCCESS, 5,
+                "BRepBuilder::computeCoEdgeUVsFromUVCurve_() could not compute all the edge's interior uv coordinates "
+                "by projection; this merits investigation.");
 }

@@ -103,13 +103,13 @@ Err BRepBuilder::retessellateEdge_(Edge* edge, GeomValidationInfo const& validat
 
   int const newNumPnts = computeNewNumPnts(*edge, info);
   if (newNumPnts == 0) return ERR_FAILURE;
-  if (Err const err = setEdgePntsFromCoEdgeCurves(edge, newNumPnts, is3DArc)) return err;
+  if (Err const err = setEdgePntsFromCurves(edge, newNumPnts, is3DArc)) return err;
   if (validateEdge(edge, &info)) return ERR_SUCCESS;
   if (!isTwoSided || info.getGeomValidationInfoType() != GVI_FACES_DO_NOT_COINCIDE_AT_EDGEPNT) return ERR_FAILURE;
   return !refineEdgePnts(edge) && followsItsCurve(edge) && validateEdge(edge, &info) ? ERR_SUCCESS : ERR_FAILURE;
 }
 
-Err BRepBuilder::setEdgePntsFromCoEdgeCurves(Edge* edge, int numPnts, bool is3DArc) const {
+Err BRepBuilder::setEdgePntsFromCurves(Edge* edge, int numPnts, bool is3DArc) const {
   int const side = edge->getFace(0) ? 0 : 1;
   if (!edge->getFace(side))
     return A_FAIL(ERR_FAILURE, 8, "Invalid edge (no faces) in BRepBuilder::retessellateEdge_().");
@@ -117,12 +117,6 @@ Err BRepBuilder::setEdgePntsFromCoEdgeCurves(Edge* edge, int numPnts, bool is3DA
     auto const entry = m_coEdgeUVCurveMap.find({edge, faceIdx});
     return entry == m_coEdgeUVCurveMap.end() ? nullptr : entry->second.get();
   };
-  SurfParamSpaceCurve const* const coEdgeCurve = findCoEdgeCurve(side);
-  if (!coEdgeCurve)
-    return A_FAIL(
-        ERR_FAILURE, 5,
-        "Need to re-tessellate an edge, but the uv-curve for the edge's first face is not available. Consider "
-        "updating this code to use the 3D curve.");
   BRepBuilderGeometryId const edgeId = m_idCorrespondence.find(edge);
   if (edgeId == BRepBuilderGeometryId())
     return A_FAIL(ERR_FAILURE, 8, "BRepBuilder could not find an edge's id in its internal map.");
@@ -131,7 +125,14 @@ Err BRepBuilder::setEdgePntsFromCoEdgeCurves(Edge* edge, int numPnts, bool is3DA
     return A_FAIL(ERR_FAILURE, 8, "Inconsistencyin BRepBuilder::retessellateEdge_(): null BRepBuilderEdgeGeometry.");
 
   Arr<UV> uvs;
-  if (computeCoEdgeUVsFromUVCurve(edge, side, edgeGeom->getGCurve(), coEdgeCurve, numPnts, &uvs)) return ERR_FAILURE;
+  if (SurfParamSpaceCurve const* const coEdgeCurve = findCoEdgeCurve(side)) {
+    if (computeCoEdgeUVsFromUVCurve(edge, side, edgeGeom->getGCurve(), coEdgeCurve, numPnts, &uvs)) return ERR_FAILURE;
+  } else {
+    uvs.resize(numPnts);
+    uvs.front() = UV(edge->getPnt(0)[side]);
+    uvs.back() = UV(edge->getPnt(edge->numPnts() - 1)[side]);
+    if (projectBetweenEnds(*edge->getFace(side)->getSurface(), *edgeGeom->getGCurve(), &uvs)) return ERR_FAILURE;
+  }
   if (uvs.size() < 2) return A_FAIL(ERR_FAILURE, 8, "Invalid number of points in BRepBuilder::retessellateEdge_.");
   Arr<EdgePnt> pnts(uvs.size());
   for (int i = 0; i < uvs.size(); ++i) pnts[i].set(side, uvs[i]);
@@ -139,10 +140,5 @@ Err BRepBuilder::setEdgePntsFromCoEdgeCurves(Edge* edge, int numPnts, bool is3DA
   edge->set3DArc(is3DArc);
   if (edge->isSingleSided(/*face=*/nullptr)) return ERR_SUCCESS;
 
-  SurfParamSpaceCurve const* const otherCurve = findCoEdgeCurve(1 - side);
-  if (!otherCurve)
-    return A_FAIL(ERR_FAILURE, 5,
-                  "Need to re-tessellate an edge, but the uv-curve for the edge's second face is not available. "
-                  "Consider updating this code to use the 3D curve.");
-  return setEdgePntsForSecondFace(edge, 1 - side, otherCurve) ? ERR_FAILURE : ERR_SUCCESS;
+  return setEdgePntsForSecondFace(edge, 1 - side, findCoEdgeCurve(1 - side)) ? ERR_FAILURE : ERR_SUCCESS;
 }

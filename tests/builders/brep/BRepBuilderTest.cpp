@@ -4,6 +4,7 @@
 
 #include <limits>
 #include <random>
+#include <tuple>
 
 #include "basalt/Debug.h"
 #include "basalt/diagnostics/Reports.h"
@@ -545,16 +546,17 @@ TEST(BRepBuilderTest, BadInputIsRefusedOrMended) {
   EXPECT_GT(numRefused, 10);
 }
 
-// The number of points grows with the root of the deviation.
-TEST(BRepBuilderTest, CoarseEdgesGetPointsFromTheirCoEdgeCurves) {
+// The number of points grows with the root of the deviation. Co-edges may come without curves.
+TEST(BRepBuilderTest, CoarseEdgesGetPointsFromTheirCurves) {
   Face face(nullptr, new Plane(XYZ(0, 0, 1), XYZ()), nullptr, /*normalFlipped=*/false);
   Face coplanar(nullptr, new Plane(XYZ(0, 0, 1), XYZ()), nullptr, /*normalFlipped=*/false);
   GArc const arc(XYZ(), 1.0, XYZ(1, 0, 0), XYZ(0, 1, 0), UV(0, 1));
   Owner<GCurve> const reversed = arc.copy();
   reversed->flip();
   for (Face* const other : {static_cast<Face*>(nullptr), &coplanar})
-    for (auto const& [deviation, numPnts] : {std::pair(4e-3, 24), std::pair(1e-3, 10)}) {
-      SCOPED_TRACE(testing::Message() << !!other << numPnts);
+    for (auto const& [deviation, numPnts, hasCoEdgeCurves] :
+         {std::tuple(4e-3, 24, true), std::tuple(4e-3, 24, false), std::tuple(1e-3, 10, true)}) {
+      SCOPED_TRACE(testing::Message() << !!other << numPnts << hasCoEdgeCurves);
       Edge edge(nullptr, nullptr, &face, other, /*flip=*/false, /*is3DArc=*/false);
       for (int i = 0; i < 10; ++i) {
         XYZ pnt;
@@ -565,15 +567,19 @@ TEST(BRepBuilderTest, CoarseEdgesGetPointsFromTheirCoEdgeCurves) {
       }
       edge.set3DArc(true);
       BRepBuilderInternals internals;
-      internals.addEdge(&edge, *BRepBuilderEdgeGeometry::create(arc), SurfParamSpaceCurve::createFrom3DCurve(arc),
-                        SurfParamSpaceCurve::createFrom3DCurve(*reversed));
+      auto const makeCoEdgeCurve = [&](GCurve const& curve) {
+        return hasCoEdgeCurves ? SurfParamSpaceCurve::createFrom3DCurve(curve) : nullptr;
+      };
+      internals.addEdge(&edge, *BRepBuilderEdgeGeometry::create(arc), makeCoEdgeCurve(arc), makeCoEdgeCurve(*reversed));
       GeomValidationInfo info;
       info.set(GVI_EDGE_TESSELLATION_TOO_COARSE, {}, {}, {deviation, 1e-3});
       (void)internals.retessellateEdge(&edge, info);
       EXPECT_EQ(edge.numPnts(), numPnts);
       EXPECT_TRUE(edge.is3DArc());
-      for (int i = 0; other && i < edge.numPnts(); ++i)
-        EXPECT_LT(vecDist2d(edge.getPnt(i)[0], edge.getPnt(i)[1]), 1e-9);
+      for (int i = 0; i < edge.numPnts(); ++i) {
+        EXPECT_NEAR(vecLength2d(edge.getPnt(i)[0]), 1, 1e-9);
+        if (other) EXPECT_LT(vecDist2d(edge.getPnt(i)[0], edge.getPnt(i)[1]), 1e-9);
+      }
     }
 }
 
