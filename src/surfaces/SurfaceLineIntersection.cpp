@@ -162,13 +162,7 @@ class GridLineSearch {
 
   Err run(bool* found) {
     if (Err const err = prepare()) return err;
-    projectColumn(0, &m_column);
-    for (int i = 0; i + 1 < m_numU; ++i) {
-      projectColumn(i + 1, &m_nextColumn);
-      for (int j = 0; j + 1 < m_numV; ++j) examineCell(i, j);
-      m_column.swap(m_nextColumn);
-    }
-    if (m_foundParams.empty() && m_nearMiss.distSqr < UNSET_DOUBLE) refineNearMiss();
+    if (mayMeetWithin()) search();
     *found = m_hits.getResult() == CSR_POINTS;
     return ERR_SUCCESS;
   }
@@ -208,6 +202,7 @@ class GridLineSearch {
     double const lengths[2] = {vecLength(D1[0]), vecLength(D1[1])};
     m_box.set(m_corners);
     if (lengths[0] < DOUBLE_EPS || lengths[1] < DOUBLE_EPS) {
+      m_overhang = INFINITY;
       A_WARN(5, "Singularity at interior of Hermite surface (this is not a failure).");
       (void)m_box.inflate(1.05);
       return;
@@ -218,6 +213,28 @@ class GridLineSearch {
       box[1][i] = m_corners[1][i] + m_vertexEps / lengths[i];
     }
     m_box.set(box);
+    m_overhang = m_vertexEps;
+  }
+
+  // Most chords of a long edge pass far off.
+  bool mayMeetWithin() const {
+    if (!m_withinLine || !m_line.isBound()) return true;
+    XYZ ends[2];
+    m_line.getEnds(ends[0], ends[1]);
+    Outline box;
+    for (XYZ const& end : ends) box.addPoint(end);
+    box.addMargin(m_overhang);
+    return m_grid->mayReach(box);
+  }
+
+  void search() {
+    projectColumn(0, &m_column);
+    for (int i = 0; i + 1 < m_numU; ++i) {
+      projectColumn(i + 1, &m_nextColumn);
+      for (int j = 0; j + 1 < m_numV; ++j) examineCell(i, j);
+      m_column.swap(m_nextColumn);
+    }
+    if (m_foundParams.empty() && m_nearMiss.distSqr < UNSET_DOUBLE) refineNearMiss();
   }
 
   void projectColumn(int i, Arr<ProjectedPnt>* column) const {
@@ -337,6 +354,7 @@ class GridLineSearch {
   double m_vertexEps = 0, m_margin = 0;
   double m_corners[2][2] = {};
   Envelope m_box;
+  double m_overhang = 0;  // how far outside the surface crossings count
   XYZ m_origin, m_dir, m_across[2];
   double m_lineRange[2] = {0, 0};
 

@@ -58,6 +58,11 @@ bool TessGrid::Tile::mayReach(double const* pnt, double distance) const {
   return !(std::sqrt(getDistSqr(pnt)) > distance + m_slack);
 }
 
+bool TessGrid::mayReach(Outline const& box) const {
+  return std::any_of(m_tiles.begin(), m_tiles.end(),
+                     [&](Tile const& tile) { return tile.m_box.intersects(box, tile.m_slack); });
+}
+
 int TessGrid::findNearestPnt(double const* pnt, double const* except) const {
   int const numU = getNumUPnts();
   double const(*const pnts)[3] = m_pnts.data();

@@ -24,6 +24,7 @@ class TessGrid {
   void groupPnts();  // once they are all there
   // These need grouped points. Of equally near points the first. Passes over those at one place, if given.
   int findNearestPnt(double const* pnt, double const* except = nullptr) const;
+  bool mayReach(Outline const& box) const;
   // Column by column, the cells that may come as near to a point as the nearest point of the grid. visit(i, j) ends the
   // visits with an error.
   template <class Visit>

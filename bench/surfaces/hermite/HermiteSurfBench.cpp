@@ -1,9 +1,10 @@
-// Projection onto small and large Hermite surfaces. The table of all kinds times their evaluation.
+// Projection onto small and large Hermite surfaces, and lines that meet them. The table of all kinds times their evaluation.
 #include <benchmark/benchmark.h>
 
 #include <cmath>
 
 #include "basalt/Vectors.h"
+#include "pictor/curves/analytic/GLine.h"
 #include "surfaces/hermite/HermiteSurf.h"
 
 namespace {
@@ -33,5 +34,17 @@ void project(benchmark::State& state, double shift) {
 
 BENCHMARK_CAPTURE(project, above, 0)->Arg(10)->Arg(100);
 BENCHMARK_CAPTURE(project, beside, 12)->Arg(10)->Arg(100);
+
+// The chords of an edge that crosses the surface on a tenth of its way.
+void intersectLongEdge(benchmark::State& state) {
+  Owner<HermiteSurf> const surface = makeWaves(100);
+  for (auto _ : state)
+    for (int x = -50; x < 50; ++x) {
+      GLine const chord(XYZ(x, 4, 0.1), XYZ(x + 1, 4, 0.1));
+      bool isHit = false;
+      benchmark::DoNotOptimize(surface->intersectWithLine(&chord, /*withinLine=*/true, /*normalize=*/false, &isHit));
+    }
+}
+BENCHMARK(intersectLongEdge)->Unit(benchmark::kMillisecond);
 
 }
