@@ -18,18 +18,23 @@ static char const A_SOURCE[] = "SurfaceUtilInternal";
 
 namespace {
 
-// The line from an apex along a direction, and where it meets the curve that the rulings lead to. False: not just once.
+// The line from an apex along a direction, and where it meets the curve that the rulings lead to. False: not just once. A
+// second point behind the apex, as half domes have it, doesn't count.
 bool findRulingParam(double const* apex, double const* dir, GCurve const& curve, bool normalized, double* param,
                      double* pnt) {
   GLine const ruling(false, apex, dir);
-  Arr<double> params;
+  Arr<double> distances, params;
   Arr<double[3]> pnts;
   if (intersectCurves(&ruling, &curve, /*withinBounds1=*/false, /*withinBounds2=*/true, /*normalized1=*/false,
-                      normalized, nullptr, &params, &pnts) != CSR_POINTS ||
-      params.size() != 1)
+                      normalized, &distances, &params, &pnts) != CSR_POINTS)
     return false;
-  *param = params[0];
-  vecScale(pnts[0], 1, pnt);
+  int found = 0;
+  if (params.size() == 2 && (distances[0] > 0) != (distances[1] > 0))
+    found = distances[0] > 0 ? 0 : 1;
+  else if (params.size() != 1)
+    return false;
+  *param = params[found];
+  vecScale(pnts[found], 1, pnt);
   return true;
 }
 
@@ -72,14 +77,18 @@ Err adjustOnHermiteSurf(HermiteSurf const& surface, double const* Su, double con
     return A_FAIL(ERR_UNSUPPORTED, 5,
                   "adjustSurfSingularCrvProjectionUV doesn't handle complex singularities on Hermite surfaces.");
   int const free = collapses[0] ? 0 : 1;
-  if (vecsAreParallel(free == 0 ? Sv : Su, dir)) return ERR_SUCCESS;
+  int const sense = vecsAreParallel(free == 0 ? Sv : Su, dir);
 
   XYZ apex;
   Owner<GHermiteSpline> generator;
   int generatorDir = 0;
   TrfParam trf;
-  if (surface.computeTangentConeGeneratorAtSingularPnt(uv, &apex, &generator, &generatorDir, &trf) || !generator)
-    return ERR_FAILURE;
+  bool isAtStart = true;
+  Err const err =
+      surface.computeTangentConeGeneratorAtSingularPnt(uv, &apex, &generator, &generatorDir, &trf, &isAtStart);
+  // Against the ruling at uv another one may leave the apex.
+  if (sense != 0 && (err || sense == (isAtStart ? 1 : -1))) return ERR_SUCCESS;
+  if (err || !generator) return ERR_FAILURE;
   if (generatorDir != free)
     return A_FAIL(ERR_FAILURE, 8, "Inconsistent singularCoordIdx in adjustSurfSingularCrvProjectionUV");
   if (vecDist(apex, crvPnt) > tol)

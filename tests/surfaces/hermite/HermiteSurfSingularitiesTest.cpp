@@ -21,6 +21,7 @@ struct Cone {
   int numRings;  // the tip included
   Owner<HermiteSurf> surface;
   double tip = 0;  // its parameter across
+  double slope = 1;
 
   void make() {
     int const numAngles = closed ? 8 : 9, numParams[2] = {9, numRings};
@@ -29,7 +30,7 @@ struct Cone {
     for (int i = 0; i < numParams[1]; ++i) params[1].append(i);
     auto const at = [&](int angle, int ring) {
       double const turn = angle * (closed ? TWO_PI : PI) / 8, radius = atEnd ? numRings - 1 - ring : ring;
-      return XYZ(radius * std::cos(turn), radius * std::sin(turn), radius);
+      return XYZ(radius * std::cos(turn), radius * std::sin(turn), slope * radius);
     };
     Arr<XYZ> pnts;
     int const counts[2] = {across == 1 ? numAngles : numRings, across == 1 ? numRings : numAngles};
@@ -139,6 +140,26 @@ TEST(HermiteSurfSingularitiesTest, CurvesLeaveTheTipAlongTheirRuling) {
     EXPECT_NEAR(deriv[1 - cone.across], 0, 1e-9);
     EXPECT_EQ(deriv[cone.across] > 0, !cone.atEnd);
   });
+}
+
+// In half a disc, as at the pole of half a dome, the first ruling and the last have one line.
+TEST(HermiteSurfSingularitiesTest, CurvesLeaveTheMiddleOfAStraightSideAlongTheirOwnRuling) {
+  for (int const across : {0, 1})
+    for (bool const atEnd : {false, true}) {
+      Cone disc{across, atEnd, /*closed=*/false, /*numRings=*/4, nullptr};
+      disc.slope = 0;
+      disc.make();
+      for (double const angle : {0, 3, 8})
+        for (double const startAngle : {0, 5, 8}) {
+          XYZ onRing;
+          disc.surface->evaluate(disc.place(angle, atEnd ? disc.tip - 1 : 1), onRing);
+          UV uv;
+          ASSERT_EQ(projectCrvDerivToSurfAtCrvPnt(disc.surface.get(), disc.place(startAngle, disc.tip),
+                                                  std::make_unique<GLine>(XYZ(), onRing).get(), 0, uv),
+                    ERR_SUCCESS);
+          EXPECT_LT(vecDist2d(uv, disc.place(angle, disc.tip)), 1e-6) << across << atEnd << angle << startAngle;
+        }
+    }
 }
 
 }
