@@ -214,6 +214,40 @@ TEST(SurfaceCurveProjectionTest, RibsOfImportedDomesKeepTheirAngle) {
   }
 }
 
+// A small half dome as from a file, whose last decimals are rounded: its ribs end just beside the pole.
+TEST(SurfaceCurveProjectionTest, SidesOfImportedHalfDomesStayOnTheirBorder) {
+  constexpr double UNIT = 0.01, ROUNDING = 4e-10;
+  double const widths[] = {3, 3, 3, 0}, depths[] = {3, 6, 2, 0}, heights[] = {0, 1, 6, 6};
+  std::vector<double> const knots = {0, 0, 0, 0, 1, 1, 1, 1};
+  std::vector<XYZ> net;  // rib by rib, from the rim to the pole
+  for (int rib = 0; rib < 4; ++rib)
+    for (int i = 0; i < 4; ++i)
+      net.push_back(XYZ(rib < 2 ? widths[i] : -widths[i], rib % 3 == 0 ? 0 : depths[i], heights[i]) * UNIT);
+  Owner<SurfParamTrf> map;
+  Owner<Surface> const dome =
+      makeNurbsSurf(3, 3, knots, knots, net)->convertToHermiteSurf(&map, /*reparameterize=*/false);
+  ASSERT_TRUE(dome);
+
+  struct {
+    char const* name;
+    int start, step;  // in the net
+    int fixed;        // the parameter that stays
+    double value;
+  } const sides[] = {{"first rib", 0, 1, 0, 0}, {"last rib", 12, 1, 0, 1}};
+  for (auto const& side : sides) {
+    Arr<WPoint> pnts;
+    for (int i = 0; i < 4; ++i) {
+      XYZ const& pnt = net[side.start + i * side.step];
+      pnts.append({pnt.x + ROUNDING, pnt.y + ROUNDING, pnt.z, 1});
+    }
+    GNurbSpline curve(3, /*rational=*/false, /*periodic=*/false, pnts, toArr(knots));
+    curve.boundCurve(0, 1);
+    Projection const found(*dome, curve, nullptr, nullptr);
+    EXPECT_EQ(found.err, ERR_SUCCESS) << side.name;
+    for (double const* uv : found.uvs) EXPECT_NEAR(uv[side.fixed], side.value, 1e-3) << side.name;
+  }
+}
+
 // Seen along a direction, two meridians of a pointed pole cover the line. The envelope holds one of them.
 TEST(SurfaceCurveProjectionTest, ImagesKeepToOneMeridianAtPointedPoles) {
   GArc profile(XYZ(-1, 0, 0), 2, X, Z);

@@ -117,6 +117,9 @@ class HermiteSurf : public Surface {
   // mixed: the derivative by u and v. Zero, after a warning: the point has no normal.
   void findSingularNormal(double const* uv, double const (*D1)[3], double const* mixed, double* N) const;
 
+  // Whether a foot lies at a pole, but for rounding. Then it is moved there.
+  bool moveOntoPole(double* uv) const;
+
   class Approximation;
   class ClosedSectionSearch;
   class PointProjector;

@@ -44,7 +44,7 @@ class HermiteSurf::PointProjector {
       return err;
     }
     m_surface.adjustUVForPeriodicities(uv, uv);
-    return m_surface.isSingularPoint(uv) ? ERR_SINGULAR : ERR_SUCCESS;
+    return m_surface.moveOntoPole(uv) || m_surface.isSingularPoint(uv) ? ERR_SINGULAR : ERR_SUCCESS;
   }
 
  private:
@@ -224,5 +224,24 @@ Err HermiteSurf::projectPntToSurf_(double const* pnt, double* uv, double* dist) 
 Err HermiteSurf::projectPntToSurfwGuess(double const* pnt, double* uv, double* dist, double const* guessUV) const {
   if (!guessUV) return projectPntToSurf(pnt, uv, dist);
   Err const err = projectPntToSurfByNewton(pnt, guessUV, uv, dist);
-  return err == ERR_SUCCESS || err == ERR_SINGULAR ? err : ERR_FAILURE;
+  if (err) return err == ERR_SINGULAR ? err : ERR_FAILURE;
+  return moveOntoPole(uv) ? ERR_SINGULAR : ERR_SUCCESS;
+}
+
+// Newton's method may stop just beside a pole, with any value of the parameter that is free there.
+bool HermiteSurf::moveOntoPole(double* uv) const {
+  for (int const across : {0, 1})
+    for (bool const isAtEnd : {false, true}) {
+      SplineSrfNode const& tip = isAtEnd ? m_NodeArray.back() : m_NodeArray.front();
+      if (!isNegligible(tip.m_iTangent[1 - across])) continue;
+      double foot[3];
+      evaluate(uv, foot);
+      if (vecDist(foot, tip.m_iPoint) > DOUBLE_EPS) continue;
+      UV pole(uv);
+      pole[across] = isAtEnd ? getParamArr(across).back() : getParamArr(across).front();
+      if (!isSingularPoint(pole)) continue;
+      uv[across] = pole[across];
+      return true;
+    }
+  return false;
 }
