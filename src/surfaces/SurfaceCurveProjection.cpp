@@ -99,20 +99,34 @@ Err findPointOnSurface(Surface const& surface, double const* pnt, double const* 
   return ERR_SUCCESS;
 }
 
-// Near a pole Newton's method may run into it, though another point is nearer. From the pole it finds no way, or the wrong
-// one.
+// By more than the tolerance. Where nothing tells the surface's extent, no point lies beside it.
+bool isBesideExtent(Surface const& surface, double const* uv) {
+  double corners[2][2], places[2][3];
+  if (getEnvelopeForMeaningfulUVEvaluation(&surface, corners)) return false;
+  UV const nearest(std::clamp(uv[0], corners[0][0], corners[1][0]), std::clamp(uv[1], corners[0][1], corners[1][1]));
+  surface.evaluate(uv, places[0]);
+  surface.evaluate(nearest, places[1]);
+  return vecDist(places[0], places[1]) > TessEpsCntrl().getVertexEps();
+}
+
+// Newton's method may leave the surface at its border or run into a pole, though another point is nearer. From the pole it
+// finds no way, or the wrong one.
 Err projectFromGuess(Surface const& surface, double const* pnt, double const* guessUV, double* uv) {
+  double const tol = TessEpsCntrl().getVertexEps();
   double dist = UNSET_DOUBLE;
   Err err = ERR_FAILURE;
   if (!surface.isSingularPoint(guessUV)) {
     err = surface.projectPntToSurfwGuess(pnt, uv, &dist, guessUV);
-    if (!err) return ERR_SUCCESS;
-    if (err != ERR_SINGULAR)
+    if (!err && (dist <= tol || !isBesideExtent(surface, uv) || isBesideExtent(surface, guessUV))) return ERR_SUCCESS;
+    if (err && err != ERR_SINGULAR)
       A_WARN(5, "projectPntToSurfwGuess failed in projectGCurvePntToUV ; trying projectPntToSurf.");
   }
   double foot[2], footDist = 0;
   Err const wholeErr = surface.projectPntToSurf(pnt, foot, &footDist);
-  if (err == ERR_SINGULAR && ((wholeErr && wholeErr != ERR_SINGULAR) || footDist >= dist - DOUBLE_EPS)) return err;
+  // Beside the surface a curve goes on from its last foot, even if another part of the surface is nearer.
+  double const farthest = err ? dist - DOUBLE_EPS : tol;
+  auto const isFound = [](Err result) { return !result || result == ERR_SINGULAR; };
+  if (isFound(err) && (!isFound(wholeErr) || footDist >= farthest)) return err;
   for (int i : {0, 1}) {
     double period = 0;
     uv[i] = surface.isParamCyclic(i, &period) ? putInRange(foot[i], guessUV[i], period) : foot[i];

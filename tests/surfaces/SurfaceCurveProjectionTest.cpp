@@ -214,7 +214,8 @@ TEST(SurfaceCurveProjectionTest, RibsOfImportedDomesKeepTheirAngle) {
   }
 }
 
-// A small half dome as from a file, whose last decimals are rounded: its ribs end just beside the pole.
+// A small half dome as from a file, whose last decimals are rounded: its ribs end just beside the pole. From its rim Newton's
+// method leaves the surface.
 TEST(SurfaceCurveProjectionTest, SidesOfImportedHalfDomesStayOnTheirBorder) {
   constexpr double UNIT = 0.01, ROUNDING = 4e-10;
   double const widths[] = {3, 3, 3, 0}, depths[] = {3, 6, 2, 0}, heights[] = {0, 1, 6, 6};
@@ -233,7 +234,7 @@ TEST(SurfaceCurveProjectionTest, SidesOfImportedHalfDomesStayOnTheirBorder) {
     int start, step;  // in the net
     int fixed;        // the parameter that stays
     double value;
-  } const sides[] = {{"first rib", 0, 1, 0, 0}, {"last rib", 12, 1, 0, 1}};
+  } const sides[] = {{"first rib", 0, 1, 0, 0}, {"last rib", 12, 1, 0, 1}, {"rim", 0, 4, 1, 0}};
   for (auto const& side : sides) {
     Arr<WPoint> pnts;
     for (int i = 0; i < 4; ++i) {
