@@ -56,18 +56,17 @@ class PntsForFace {
     return m_edge.addEdgePnt(pnt, /*updateEnvelopes=*/false, /*skipConsistencyCheck=*/true);
   }
 
-  // For the end that was added last. It stays open where the surfaces tell no directions.
+  // For the end that was added last. It stays open where the surfaces tell no directions, as where they touch.
   Err placeByDirection(int i) {
     if (!m_surfaces[0] || !m_surfaces[1]) return A_FAIL(ERR_FAILURE, 5, "Null surface.");
     EdgePnt& pnt = m_edge.getPnt(i);
     Arr<EdgePntVec> candidates;
     Arr<double[3]> dirs;
-    if (findSurfIntDirs(m_surfaces[0], pnt[0], m_surfaces[1], pnt[1], &candidates, &dirs)) {
+    Err const failure = findSurfIntDirs(m_surfaces[0], pnt[0], m_surfaces[1], pnt[1], &candidates, &dirs);
+    if (failure || dirs.empty()) {
+      if (!failure) A_WARN(5, "No surface intersection directions for recomputePntsOnFace.");
       m_isOpen[i == 0 ? 0 : 1] = true;
       return ERR_SUCCESS;
-    }
-    if (dirs.empty()) {
-      return A_FAIL(ERR_SINGULAR, 5, "No surface intersection directions for recomputePntsOnFace.");
     }
     if (dirs.size() != candidates.size()) {
       return A_FAIL(ERR_SINGULAR, 5, "Inconsistent array sizes returned by findSurfIntDirs.");
@@ -124,18 +123,25 @@ class PntsForFace {
     double const value = m_edge.getPnt(reference)[m_side][freeCoord];
     if (m_numPnts > 3) {
       for (EdgePnt const& pnt : m_edge.m_pnts) {
-        if (std::abs(pnt[m_side][freeCoord] - value) > DOUBLE_EPS) return ERR_SINGULAR;
+        UV onIsoline(pnt[m_side]);
+        onIsoline[freeCoord] = value;
+        if (!areOnePlace(m_side, pnt[m_side], m_side, onIsoline)) return ERR_SINGULAR;
       }
     }
     for (int end : {0, 1}) {
       if (!m_isOpen[end]) continue;
       EdgePnt& pnt = getEnd(end);
       pnt[m_side][freeCoord] = value;
-      XYZ places[2];
-      for (int i : {0, 1}) m_edge.getFace(i)->evaluate(pnt[i], places[i]);
-      if (vecDist(places[0], places[1]) > TessEpsCntrl().getVertexEps()) return ERR_SINGULAR;
+      if (!areOnePlace(0, pnt[0], 1, pnt[1])) return ERR_SINGULAR;
     }
     return ERR_SUCCESS;
+  }
+
+  bool areOnePlace(int side1, double const* uv1, int side2, double const* uv2) const {
+    XYZ places[2];
+    m_surfaces[side1]->evaluate(uv1, places[0]);
+    m_surfaces[side2]->evaluate(uv2, places[1]);
+    return vecDist(places[0], places[1]) <= TessEpsCntrl().getVertexEps();
   }
 
   // The coordinate that doesn't move the point: 0 for u, 1 for v.

@@ -4,6 +4,7 @@
 #include "pictor/curves/analytic/GLine.h"
 #include "surfaces/analytic/ConeSurf.h"
 #include "surfaces/analytic/Plane.h"
+#include "surfaces/hermite/HermiteSurf.h"
 #include "surfaces/parameters/SurfParamSpaceCurve.h"
 #include "topology/SampleSolids.h"
 
@@ -100,6 +101,34 @@ TEST(EdgePntsForFace, apexesTakeTheAngleOfTheEdge) {
       }
     }
   }
+}
+
+// Between a spline surface on side 0 through a grid of points and the plane z = 0.
+Edge* addEdgeOfSplineSurf(Geometry& geom, int numU, int numV, Arr<XYZ> const& grid, std::vector<XYZ> const& pnts) {
+  auto* const face = new Face(nullptr, HermiteSurf::create(numU, numV, grid).release(), &geom, false);
+  auto* const plane = new Face(nullptr, new Plane(XYZ(0, 0, 1), XYZ()), &geom, false);
+  auto* const edge = new Edge(&geom, nullptr, face, plane, /*flip=*/false, /*is3DArc=*/false);
+  for (XYZ const& xyz : pnts) {
+    EdgePnt pnt(UV(7, 7), UV());
+    EXPECT_EQ(plane->projectPntToSurf(xyz, pnt[1]), ERR_SUCCESS);
+    EXPECT_EQ(edge->addEdgePnt(pnt, false, true), ERR_SUCCESS);
+  }
+  return edge;
+}
+
+// A fillet that ends in a point, and the face that it touches along a ruling: but for rounding.
+TEST(EdgePntsForFace, polesTakeTheRulingWhereFacesTouch) {
+  constexpr double ROUNDING = 1e-7;
+  Arr<XYZ> grid;
+  for (int ring = 0; ring < 4; ++ring)
+    for (int i = 0; i < 9; ++i) {
+      double const x = ring * std::cos(PI * i / 8);
+      grid.append(XYZ(x, ring * std::sin(PI * i / 8), ROUNDING * x));
+    }
+  Geometry geom{TessEpsCntrl()};
+  Edge* const edge = addEdgeOfSplineSurf(geom, 9, 4, grid, {{0, 0, 0}, {0, 1, 0}, {ROUNDING, 2, 0}, {0, 3, 0}});
+  ASSERT_EQ(edge->recomputePntsForFace(0, /*reverseParam=*/false, nullptr), ERR_SUCCESS);
+  EXPECT_NEAR(edge->getPnt(0)[0][0], edge->getPnt(3)[0][0], 1e-9);
 }
 
 TEST(EdgePntsForFace, failuresLeaveTheEdgeAsItWas) {
