@@ -249,6 +249,24 @@ TEST(SurfaceCurveProjectionTest, SidesOfImportedHalfDomesStayOnTheirBorder) {
   }
 }
 
+// Where two sides of a surface go on in one line its derivatives are parallel, but the corner has only one place.
+TEST(SurfaceCurveProjectionTest, LinesReachCornersWithAStraightAngle) {
+  XYZ const corner, side(1, 0, 0), opposite(0, 1, 1);
+  Arr<XYZ> grid;
+  for (XYZ const& pnt : {side, corner, opposite, -side}) grid.append(pnt);
+  Owner<HermiteSurf> const surface = HermiteSurf::create(2, 2, grid);
+  for (GLine const& line : {GLine(corner, side), GLine(-side, corner)}) {
+    Projection const found(*surface, line, nullptr, nullptr);
+    ASSERT_EQ(found.err, ERR_SUCCESS);
+    for (int end : {0, 1}) {
+      XYZ expected, place;
+      line.evaluate(true, end, expected);
+      surface->evaluate(end == 0 ? found.uvs.front() : found.uvs.back(), place);
+      EXPECT_LT(vecDist(place, expected), 1e-6);
+    }
+  }
+}
+
 // Seen along a direction, two meridians of a pointed pole cover the line. The envelope holds one of them.
 TEST(SurfaceCurveProjectionTest, ImagesKeepToOneMeridianAtPointedPoles) {
   GArc profile(XYZ(-1, 0, 0), 2, X, Z);

@@ -34,12 +34,12 @@ struct CurvePnt {
   }
 };
 
-// At a singular point the surface moves along one parameter only.
+// At a singular point the surface moves along one line only.
 Err findDerivAtSingularPnt(Surface const& surface, double const* uv, double const* curveD1, double* uvDeriv) {
   double D1[2][3];
   surface.evaluate(uv, nullptr, D1);
   double const lengths[2] = {vecLength(D1[0]), vecLength(D1[1])};
-  if ((lengths[0] < DOUBLE_EPS) == (lengths[1] < DOUBLE_EPS))
+  if (lengths[0] < DOUBLE_EPS && lengths[1] < DOUBLE_EPS)
     return A_FAIL(ERR_SINGULAR, 5, "Both derivatives vanish or neither does but they're linearly dependent.");
   int const moving = lengths[0] < DOUBLE_EPS ? 1 : 0;
   uvDeriv[1 - moving] = 0;
@@ -92,7 +92,9 @@ Err projectCrvDerivToSurfAtCrvPnt(Surface const* surface, double const* uv, GCur
   surface->evaluate(uv, onSurface, D1);
   Err const err = findVecComponents2(at.d1, D1[0], D1[1], components);
   if (err && err != ERR_SINGULAR) return err;
-  if (err == ERR_SINGULAR) {
+  // Without a pole the surface has a corner there whose sides go on in one line: no parameter is free.
+  bool const isPole = vecIsNull(D1[0]) || vecIsNull(D1[1]);
+  if (err == ERR_SINGULAR && isPole) {
     int const end = findCurveEnd(*curve, t);
     if (end < 0)
       return A_FAIL(ERR_FAILURE, 5,
@@ -101,8 +103,8 @@ Err projectCrvDerivToSurfAtCrvPnt(Surface const* surface, double const* uv, GCur
     vecScale(at.d1, end == 1 ? -1 : 1, intoCurve);
     if (adjustSurfSingularCrvProjectionUV(surface, D1[0], D1[1], uv, at.pnt, intoCurve, at.d2, adjustedUV))
       return A_FAIL(ERR_SINGULAR, 5, "Adjustment to the singular uv failed.");
-    return uvDeriv ? findDerivAtSingularPnt(*surface, adjustedUV, at.d1, uvDeriv) : ERR_SUCCESS;
   }
+  if (err == ERR_SINGULAR) return uvDeriv ? findDerivAtSingularPnt(*surface, adjustedUV, at.d1, uvDeriv) : ERR_SUCCESS;
   if (!uvDeriv) return ERR_SUCCESS;
   if (vecDist(onSurface, at.pnt) >= TessEpsCntrl().getVertexEps())
     return findDerivOfFoot(*surface, adjustedUV, at.pnt, components, uvDeriv);

@@ -33,6 +33,7 @@ class PntsForFace {
       Err const err = curve && isEnd ? addEndOfCurve(*curve, i) : project(i);
       if (err == ERR_SUCCESS) continue;
       if (err != ERR_SINGULAR) return ERR_FAILURE;
+      if (isStraightCorner(m_edge.getPnt(i)[m_side])) continue;
       if (!isEnd) return A_FAIL(ERR_FAILURE, 5, "Unexpected: singularity at interior of edge.");
       if (Err const unplaced = placeByDirection(i)) return unplaced;
     }
@@ -54,6 +55,14 @@ class PntsForFace {
     pnt.set(m_side, uv);
     pnt.set(m_fixedSide, m_fixedUVs[i]);
     return m_edge.addEdgePnt(pnt, /*updateEnvelopes=*/false, /*skipConsistencyCheck=*/true);
+  }
+
+  // A point where the derivatives are parallel, but no coordinate is free: two sides of the surface meet there in a straight
+  // angle.
+  bool isStraightCorner(double const* uv) const {
+    double D1[2][3];
+    m_surfaces[m_side]->evaluate(uv, /*P=*/nullptr, D1);
+    return !vecIsNull(D1[0]) && !vecIsNull(D1[1]);
   }
 
   // For the end that was added last. It stays open where the surfaces tell no directions, as where they touch.

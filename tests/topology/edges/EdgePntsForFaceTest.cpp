@@ -131,6 +131,18 @@ TEST(EdgePntsForFace, polesTakeTheRulingWhereFacesTouch) {
   EXPECT_NEAR(edge->getPnt(0)[0][0], edge->getPnt(3)[0][0], 1e-9);
 }
 
+// No coordinate is free where two sides of a surface go on in one line.
+TEST(EdgePntsForFace, edgesEndAtCornersWithAStraightAngle) {
+  Arr<XYZ> grid;
+  for (XYZ const& pnt : {XYZ(1, 0, 0), XYZ(), XYZ(0, 1, 1), XYZ(-1, 0, 0)}) grid.append(pnt);
+  Geometry geom{TessEpsCntrl()};
+  Edge* const edge = addEdgeOfSplineSurf(geom, 2, 2, grid, {{0, 0, 0}, {0.5, 0, 0}, {1, 0, 0}});
+  ASSERT_EQ(edge->recomputePntsForFace(0, /*reverseParam=*/false, nullptr), ERR_SUCCESS);
+  XYZ place;
+  edge->getFace(0)->evaluate(edge->getPnt(0)[0], place);
+  EXPECT_LT(place.length(), 1e-9);
+}
+
 TEST(EdgePntsForFace, failuresLeaveTheEdgeAsItWas) {
   Geometry geom{TessEpsCntrl()};
   Face* const other = addCone(geom, XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(1, 0, 0));
