@@ -180,10 +180,10 @@ Err QuadraticMap::init(Surface const* surface, bool requireConvex) {
 
 Err QuadraticMap::mapPoints(Arr<double[2]>& points) const {
   if (!m_initialized) return A_FAIL(ERR_FAILURE, 5, "Map function called without calling the init function");
-  double const centre = getCentre().u;
   for (auto& point : points) {
-    point[0] = scaleAt(point[1]) * (point[0] - centre);
-    point[1] *= m_vScale;
+    UV const image = mapPoint(point);
+    point[0] = image.u;
+    point[1] = image.v;
   }
   return ERR_SUCCESS;
 }

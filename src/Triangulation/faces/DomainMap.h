@@ -87,6 +87,7 @@ class QuadraticMap : public DomainMap {
 
   // How far lines of constant u lean over in the plane, at worst: along u for each unit along v.
   double getLean() const;
+  UV mapPoint(UV const& uv) const { return {scaleAt(uv.v) * (uv.u - getCentre().u), m_vScale * uv.v}; }
 
  private:
   double scaleAt(double v) const { return (m_coeffs[0] * v + m_coeffs[1]) * v + m_coeffs[2]; }

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "Triangulation/delaunay/DelaunayEdgeIter.h"
 #include "Triangulation/faces/DomainMap.h"
+#include "basalt/Planar.h"
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "pictor/curves/FacetCntrl.h"
@@ -153,6 +155,24 @@ Owner<DomainMap> makeMap(DomainMapType type) {
   return Owner<DomainMap>(new QuadraticMap);
 }
 
+// Triangles have only the ends of a side. Along one that bends in the plane they would lie beyond the face or stop before it.
+bool bendsSides(QuadraticMap const& map, Arr<int> const& pntsPerLoop, Arr<double[2]> const& uvs) {
+  constexpr double MAX_SHARE = 0.001;  // of the component's area, between the sides and their chords
+  double area = 0, error = 0;
+  for (ContourEdgeIter side(pntsPerLoop); !side.isDone(); side.increment()) {
+    int ends[2];
+    side.getEdge(ends);
+    UV const start(uvs[ends[0]]), end(uvs[ends[1]]), first = map.mapPoint(start), chord = map.mapPoint(end) - first;
+    area += vecCross2d(first, chord) / 2;
+    // The sides become cubics, for which two places are enough.
+    for (double const t : {1 / 3.0, 2 / 3.0}) {
+      double const distance = map.mapPoint(start + (end - start) * t).u - (first.u + chord.u * t);
+      error += std::fabs(distance * chord.v) * 3 / 8;
+    }
+  }
+  return error > MAX_SHARE * std::fabs(area);
+}
+
 }
 
 Err constructDomainMap(FacetCntrl const& facetCntrl, int triangulationType, Surface const* surface,
@@ -171,13 +191,15 @@ Err constructDomainMap(FacetCntrl const& facetCntrl, int triangulationType, Surf
   return ERR_SUCCESS;
 }
 
-Err replaceLeaningMap(Surface const* surface, Owner<DomainMap>* map, Arr<double>* poles) {
+Err replaceUnfitMap(Surface const* surface, Arr<int> const& pntsPerLoop, Arr<double[2]> const& uvs,
+                    Owner<DomainMap>* map, Arr<double>* poles) {
   // Beyond 45 degrees, a triangle spans more of u by leaning than by its own width.
   constexpr double MAX_LEAN = 1;
   auto const* const quadratic = dynamic_cast<QuadraticMap const*>(map->get());
   if (!quadratic) return ERR_SUCCESS;
   if (quadratic->getSingularCoords(nullptr, poles)) return ERR_FAILURE;
-  if (poles->empty() && quadratic->getLean() <= MAX_LEAN) return ERR_SUCCESS;
+  if (poles->empty() && quadratic->getLean() <= MAX_LEAN && !bendsSides(*quadratic, pntsPerLoop, uvs))
+    return ERR_SUCCESS;
   *map = makeMap(DOMAIN_MAP_SCALE);
   return (*map)->init(surface, /*requireConvex=*/false);
 }

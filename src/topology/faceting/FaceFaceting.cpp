@@ -162,7 +162,7 @@ class FaceFaceter {
           removeSingularEdgeInfo(mesh.map.get(), mesh.pntsPerLoop, mesh.uvs, mesh.bndInfo)) {
         return false;
       }
-    } else if (replaceLeaningMap(m_face.getSurface(), &mesh.map, &mesh.poles)) {
+    } else if (replaceUnfitMap(m_face.getSurface(), mesh.pntsPerLoop, mesh.uvs, &mesh.map, &mesh.poles)) {
       return false;
     }
     mesh.boundary = mesh.uvs;

@@ -1,7 +1,9 @@
 #include <gtest/gtest.h>
 
 #include "basalt/diagnostics/Reports.h"
+#include "curves/loops/CurveLoop.h"
 #include "faceops/construction/EnvelopeFace.h"
+#include "history/LocalGeomGenerator.h"
 #include "surfaces/SurfaceKinds.h"
 #include "topology/SampleSolids.h"
 #include "topology/loops/EdgeLoopIter.h"
@@ -39,6 +41,38 @@ TEST(FaceAreaTest, EveryKindOfSurface) {
     double volume;
     ASSERT_EQ(face->integrateVolume2Form(/*point=*/nullptr, &volume), ERR_SUCCESS);
     EXPECT_NEAR(volume, sign * patch.volume, tol);
+  }
+}
+
+// Roofs with an eave that bulges outwards or inwards. The side at the other end has no points but its corners.
+TEST(FaceAreaTest, StraightSidesMayLieOppositeCurvedOnes) {
+  constexpr double DEPTH = 40;
+  for (double const width : {30.0, 1.0}) {
+    for (double const bulge : {0.8, -0.4}) {
+      SCOPED_TRACE(testing::Message() << width << " wide, bulge " << bulge);
+      Arr<XYZ> pnts;
+      for (int j = 0; j < 5; ++j)
+        for (int i = 0; i < 3; ++i) pnts.append(XYZ(width * i / 2 * (1 + bulge * j * (4 - j) / 4), DEPTH * j / 4, 0));
+      Owner<HermiteSurf> const surface = HermiteSurf::create(3, 5, pnts);
+      double corners[2][2];
+      ASSERT_EQ(surface->getWorkingCorners(corners), ERR_SUCCESS);
+      Owner<GCurve> eave;
+      ASSERT_EQ(surface->createIsoparametricCurve(1, corners[0][1], corners[1][1], corners[1][0], &eave), ERR_SUCCESS);
+      eave->setTag(12);
+      CurveLoop outline(/*open=*/false);
+      outline.append(new GLine(XYZ(0, 0, 0), XYZ(width, 0, 0), /*tag=*/11));
+      outline.append(eave.release());
+      outline.append(new GLine(XYZ(width, DEPTH, 0), XYZ(0, DEPTH, 0), /*tag=*/13));
+      outline.append(new GLine(XYZ(0, DEPTH, 0), XYZ(0, 0, 0), /*tag=*/14));
+
+      LocalGeomGenerator generator;
+      Geometry geom{TessEpsCntrl()};
+      geom.setCurGeomGenerator(&generator);
+      Face const* const roof = geom.addFace(&outline, *surface, /*pNewFaceHist=*/nullptr);
+      ASSERT_TRUE(roof);
+      double const area = measurePatch(*surface, corners[0], corners[1]).area;
+      EXPECT_NEAR(roof->computeArea(/*allowNegative=*/false), area, 1e-3 * area);
+    }
   }
 }
 
