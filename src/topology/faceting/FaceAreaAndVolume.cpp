@@ -1,6 +1,8 @@
 // Areas and volumes of faces: integrals along their boundaries, by the theorem of Stokes. Where the surface or an edge can't
 // serve, integrals over facets.
 
+#include "topology/faceting/FaceAreaAndVolume.h"
+
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "pictor/curves/Tolerances.h"
@@ -67,15 +69,16 @@ constexpr struct {
               {{C, C, D}, WEIGHT_CD}};
 
 // Calls add(pnt, area) for places all over the face, with the piece of area around each as a vector along the normal. They lie
-// on the surface above the facets: flat ones would make thin round bars too small. Fans have no (u, v), and stay flat.
+// on the surface above the facets: flat ones would make thin round bars too small. Planar faces are flat anyway, and fans have
+// no (u, v).
 template <class Add>
 void sampleFacets(Face const& face, FacetedTopology const& facets, Add add) {
   for (int i = 0; i < facets.numFacets(); ++i) {
     double uvs[3][2];
-    if (!facets.getFacetUVs(i, uvs)) {
-      double pnts[3][3];
-      facets.getFacetPnts(i, pnts);
-      add(XYZ(pnts[0]), vecCross(XYZ(pnts[1]) - XYZ(pnts[0]), XYZ(pnts[2]) - XYZ(pnts[0])) * 0.5);
+    if (face.isPlanar() || !facets.getFacetUVs(i, uvs)) {
+      XYZ pnts[3];
+      facets.getFacetPnts(i, reinterpret_cast<double(*)[3]>(pnts));
+      add((pnts[0] + pnts[1] + pnts[2]) * (1 / 3.0), vecCross(pnts[1] - pnts[0], pnts[2] - pnts[0]) * 0.5);
       continue;
     }
     double const size = vecCross2d(UV(uvs[1]) - UV(uvs[0]), UV(uvs[2]) - UV(uvs[0])) / 2;
@@ -154,5 +157,26 @@ Err Face::integrateVolume2Form(double const* point, double* volume) const {
   double sum = 0;
   sampleFacets(*this, *facets, [&](XYZ const& pnt, XYZ const& piece) { sum += vecDot(piece, pnt - apex) / 3; });
   *volume = sum;
+  return ERR_SUCCESS;
+}
+
+Err integrateMoment(Face const& face, XYZ const& point, XYZ* moment, double* volume) {
+  Owner<FacetedTopology> const facets = makeMeasuringFacets(face);
+  if (!facets) return ERR_FAILURE;
+  *moment = XYZ();
+  *volume = 0;
+  // The centre of a cone lies at three quarters of its height.
+  sampleFacets(face, *facets, [&](XYZ const& pnt, XYZ const& piece) {
+    double const share = vecDot(piece, pnt - point) / 3;
+    *moment = *moment + (pnt - point) * (share * 3 / 4);
+    *volume += share;
+  });
+  if (!face.isPlanar() || std::fabs(*volume) <= DOUBLE_EPS) return ERR_SUCCESS;
+
+  // What lies between the facets and round sides: else the ends of thin bars wouldn't fit their shafts.
+  double whole;
+  if (Err err = face.integrateVolume2Form(point, &whole)) return err;
+  *moment = *moment * (whole / *volume);
+  *volume = whole;
   return ERR_SUCCESS;
 }

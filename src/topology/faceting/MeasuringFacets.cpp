@@ -39,6 +39,7 @@ Owner<FacetedTopology> makeMeasuringFacets(Face const& face, bool* areFans) {
   FacetCntrl cntrl;
   cntrl.m_bndPntIncr = 1;
   cntrl.m_interpolateBoundary = true;
+  cntrl.m_convexMap = true;  // other maps leave out the facets with a side on a pole, and the surface above them
   Owner<FacetedTopology> facets = FacetedTopology::createFacetedTopology();
   bool const isDone = face.facet(cntrl, facets);
   if (areFans) *areFans = !isDone;

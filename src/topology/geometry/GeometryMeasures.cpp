@@ -4,8 +4,7 @@
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
-#include "pictor/nodes/brep/FacetedTopology.h"
-#include "topology/faceting/MeasuringFacets.h"
+#include "topology/faceting/FaceAreaAndVolume.h"
 #include "topology/geometry/FaceIter.h"
 #include "topology/geometry/Geometry.h"
 
@@ -46,21 +45,16 @@ Err Geometry::computeCentroid(double (&centroid)[3], bool allowOpen) const {
                   "Invalid input for Geometry::computeCentroid: the geometry is not a solid or a void.");
   }
 
-  // Of the tetrahedra between the reference point and the facets.
   XYZ const reference = findReferencePoint(*this);
   XYZ moment;
   double volume = 0;
   for (ConstActiveFaceIter it(this); !it.isDone(); it.increment()) {
-    Owner<FacetedTopology> const facets = makeMeasuringFacets(*it.data());
-    if (!facets) return A_FAIL(ERR_FAILURE, 5, "Failed to facet face while computing centroid.");
-    for (int i = 0; i < facets->numFacets(); ++i) {
-      double pnts[3][3];
-      facets->getFacetPnts(i, pnts);
-      XYZ const a = XYZ(pnts[0]) - reference, b = XYZ(pnts[1]) - reference, c = XYZ(pnts[2]) - reference;
-      double const share = vecVolume(a, b, c) / 6;
-      moment = moment + (a + b + c) * (share / 4);
-      volume += share;
-    }
+    XYZ part;
+    double share;
+    if (integrateMoment(*it.data(), reference, &part, &share))
+      return A_FAIL(ERR_FAILURE, 5, "Failed to facet face while computing centroid.");
+    moment = moment + part;
+    volume += share;
   }
   if (std::fabs(volume) <= DOUBLE_EPS) {
     return A_FAIL(ERR_FAILURE, 5,

@@ -2,7 +2,9 @@
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "pictor/curves/analytic/GLine.h"
 #include "topology/SampleProfiles.h"
+#include "topology/SampleRevolutions.h"
 #include "topology/SampleSolids.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
@@ -18,6 +20,15 @@ Owner<Geometry> extrude(Owner<CurveLoop> profile, double height) {
 
 Owner<Geometry> extrudeSquare() { return extrude(makePolygonLoop({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}), 2); }
 
+// On z = 0.
+Owner<Geometry> makeHalfBall() {
+  Owner<CurveLoop> profile(new CurveLoop(/*open=*/false));
+  profile->append(new GLine(XYZ(0, 0, 0), XYZ(1, 0, 0), /*tag=*/11));
+  profile->append(new GArc(makeProfileArc({0, 0}, 1, 0, HALF_PI, /*id=*/12)));
+  profile->append(new GLine(XYZ(0, 0, 1), XYZ(0, 0, 0), /*tag=*/13));
+  return makeRevolvedSolid(std::move(profile), 0, TWO_PI);
+}
+
 TEST(GeometryMeasuresTest, VolumeAreaAndCentroid) {
   struct {
     char const* name;
@@ -29,6 +40,8 @@ TEST(GeometryMeasuresTest, VolumeAreaAndCentroid) {
       {"prism", extrudeSquare(), 2, 10, {0.5, 0.5, 1}, 1e-9},
       {"box of flipped planes", makeBox({2, 3, 4}), 24, 52, {1, 1.5, 2}, 1e-9},
       {"cylinder", extrude(makeCircleLoop(1), 3), 3 * PI, 8 * PI, {0, 0, 1.5}, 1e-6},
+      {"thin bar", extrude(makeCircleLoop(0.01), 10), 1e-3 * PI, 0.2002 * PI, {0, 0, 5}, 1e-3},
+      {"half ball", makeHalfBall(), 2 * PI / 3, 3 * PI, {0, 0, 0.375}, 1e-4},
       {"cylinder at the origin", makeCylinder(2, 1), 4 * PI, 12 * PI, {0, 0, 0.5}, 1e-6},
   };
   for (auto const& test : cases) {
