@@ -117,12 +117,11 @@ class RegionBuilder {
 
   void build(OwnerArr<FaceVHLR>& newFaces) {
     m_wire.mergeCloseVertices(m_box, DOUBLE_EPS);
-    for (int round = 0; round < 4; ++round) {  // nearly all wires need one
-      m_wire.splitLinksAtCrossings(m_box, m_viewTol);
-      bool const mayCross = m_wire.mergeCloseVertices(m_box, m_viewTol);
-      m_wire.removeDuplicateLinks();
-      if (!mayCross) break;
-    }
+    joinLinksAtCrossings();
+    // The outline of a round piece ends on the edge along which it stands on the face, and the boundary runs along the chords of
+    // that edge.
+    double const chordTol = m_viewTol * getDefaultTessTol() / getDefaultVertexEps();
+    if (m_face->isPlanar() && m_wire.moveLooseEndsToBoundary(m_box, chordTol)) joinLinksAtCrossings();
     m_wire.pruneAllDanglingChains();
     m_wire.computeLinkAngles();
 
@@ -150,6 +149,15 @@ class RegionBuilder {
   RelinkSequence* addSequence(RelinkSequence* sequence) {
     m_sequences.append(sequence);
     return sequence;
+  }
+
+  void joinLinksAtCrossings() {
+    for (int round = 0; round < 4; ++round) {  // nearly all wires need one
+      m_wire.splitLinksAtCrossings(m_box, m_viewTol);
+      bool const mayCross = m_wire.mergeCloseVertices(m_box, m_viewTol);
+      m_wire.removeDuplicateLinks();
+      if (!mayCross) break;
+    }
   }
 
   void addLoop(EdgeLoop const& loop, bool isOuter) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "VHLR/quadtree/GQuadTreeLine.h"
+#include "VHLR/quadtree/GQuadTreeRectangle.h"
 #include "VHLR/quadtree/ViewTree.h"
 #include "VHLR/quadtree/lines/NearPlane.h"
 #include "VHLR/shared/PerspectiveDivide.h"
@@ -165,6 +166,43 @@ void RelinkWire::splitLinksAtCrossings(Outline const& box, double tol) {
     splitLinkAtParams(*split.m_link, split.m_params);
     split.m_link->kill();
   }
+}
+
+// Of links in a quad-tree. False: none of the old boundary comes nearer than the reach.
+static bool findNearestOnBoundary(GFastArray const& found, XYZ const& pnt, double reach, XYZ* nearest) {
+  double nearestDist = reach;
+  for (int i = 0; i < found.size(); ++i) {
+    auto const& link = *static_cast<RelinkLink const*>(static_cast<GQuadTreeLine const*>(found[i])->getObject());
+    if (!isOfOldBoundary(link)) continue;
+    XYZ const start = link.m_from->m_pnt, span = link.m_to->m_pnt - start;
+    double const t = vecDot2d(pnt - start, span) / vecDot2d(span, span);
+    XYZ const place = start + span * std::clamp(t, 0.0, 1.0);
+    double const dist = vecDist2d(place, pnt);
+    if (!(dist < nearestDist)) continue;
+    nearestDist = dist;
+    *nearest = place;
+  }
+  return nearestDist < reach;
+}
+
+bool RelinkWire::moveLooseEndsToBoundary(Outline const& box, double reach) {
+  Arr<RelinkVertex*> looseEnds;
+  for (int i = 0; i < m_vertices.size(); ++i) {
+    Arr<RelinkLink*> const& links = m_vertices[i]->m_links;
+    if (links.size() == 1 && !isOfOldBoundary(*links[0])) looseEnds.append(m_vertices[i]);
+  }
+  if (looseEnds.empty()) return false;
+  Owner<GQuadTree> const tree = makeViewTree(box, /*maxAbsTreeDepth=*/12, /*maxCellElements=*/16, /*eps=*/0);
+  appendLinksToQuadTree(*tree);
+  XYZ const margin(reach, reach, 0);
+  GFastArray found;
+  bool hasMoved = false;
+  for (RelinkVertex* end : looseEnds) {
+    XYZ const pnt = end->m_pnt;
+    tree->find(GQuadTreeRectangle(pnt - margin, pnt + margin, /*object=*/nullptr), found);
+    if (findNearestOnBoundary(found, pnt, reach, &end->m_pnt)) hasMoved = true;
+  }
+  return hasMoved;
 }
 
 void RelinkWire::splitLinkAtParams(RelinkLink const& link, Arr<double> const& params) {

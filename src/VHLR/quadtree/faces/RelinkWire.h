@@ -68,6 +68,8 @@ class RelinkWire {
   // A vertex goes where its neighbour goes. True: one went farther than the tolerance, and its links may cross others now.
   bool mergeCloseVertices(Outline const& box, double tol);
   void splitLinksAtCrossings(Outline const& box, double tol);  // but never two pieces of the old boundary
+  // Of cut lines that end near it without meeting anything. True: there were some, and the boundary isn't split at them yet.
+  bool moveLooseEndsToBoundary(Outline const& box, double reach);
   // Pieces between rising parameters take the sequences of the link, which stays.
   void splitLinkAtParams(RelinkLink const& link, Arr<double> const& params);
   void removeDuplicateLinks();                    // one used in a single direction wins

@@ -13,6 +13,7 @@
 #include "pictor/draw/GArray.h"
 #include "surfaces/SurfaceKinds.h"
 #include "topology/SampleRevolutions.h"
+#include "topology/geometry/FaceIter.h"
 
 namespace {
 
@@ -133,6 +134,31 @@ TEST(ApplyVHLRTest, FillingsAreCutAroundRoundBodies) {
   run.add(covering.get());
   run.run();
   EXPECT_NEAR(getFilledArea(*filled), 3.996 * 3 - (2 + PI / 4) * std::sqrt(2), 0.02);
+}
+
+// The head of a bolt. The outline of the shank ends on the circle around its foot, beside the chords of that.
+TEST(ApplyVHLRTest, FillingsAreCutAroundRoundPiecesThatStandOnThem) {
+  constexpr double RADIUS = 1, HEAD = 2;
+  for (int i = 0; i < 8; ++i) {
+    SCOPED_TRACE(i);
+    Owner<Geometry> bolt =
+        makeRevolvedSolid(makeProfile({{0, 0}, {HEAD, 0}, {HEAD, 1}, {RADIUS, 1}, {RADIUS, 9}, {0, 9}}), 0, TWO_PI);
+    for (ActiveFaceIter it(bolt.get()); !it.isDone(); it.increment()) {
+      XYZ pnt;
+      ASSERT_FALSE(it.data()->evaluateAtCenterOfEnvelope(pnt));
+      if (it.data()->isPlanar() && std::abs(pnt.z - 1) < 1e-6) it.data()->getFillingForWrite()->setFlags(0);
+    }
+    double const around = 0.3 * i;
+    XYZ const right(-std::sin(around), std::cos(around), 0),
+        back = XYZ(std::cos(around), std::sin(around), 1) * std::sqrt(0.5);
+    XYZ up;
+    vecCross(back, right, up);
+    Owner<GRep> const rep = makeRep(std::move(bolt));
+    HiddenLineRun run(GView::makeParallel(right, up, XYZ(), 1, XYZ()));
+    run.add(rep.get());
+    run.run();
+    EXPECT_NEAR(getFilledArea(*rep), 3 * PI - std::sqrt(3) - PI / 6, 0.01);
+  }
 }
 
 // The viewer sees a little of the inner face, under the end of one foot.
