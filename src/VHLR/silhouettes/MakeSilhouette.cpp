@@ -70,7 +70,7 @@ class SilhouetteMaker {
     std::sort(ends.begin(), ends.end());
     if (m_geom.splitsBranch(branch)) splitSegments(starts, ends);
     for (int i = 0; i < starts.size(); ++i) {
-      if (isConcaveSegment(branch, starts[i], ends[i])) continue;
+      if (isConcaveSegment(branch, starts[i], ends[i]) || m_geom.isTurnedAway((starts[i] + ends[i]) / 2)) continue;
       if (Err const err = traceSegment(branch, starts[i], ends[i])) return err;
     }
     return ERR_SUCCESS;

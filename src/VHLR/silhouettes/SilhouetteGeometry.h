@@ -26,6 +26,7 @@ class SilhouetteGeometry {
   // The step of a parameter that keeps the chord within tol of the silhouette. An error: none is known.
   virtual Err getParamStep(double u, double v, int paramIdx, double tol, double* step) const;
   virtual bool splitsBranch(int branch) const;
+  virtual bool isTurnedAway(double) const { return false; }  // from the viewer, beside the silhouette
   // Puts a and b in the order in which they are traced; *dir, which is also returned, is 1 when b is the greater one, else -1.
   virtual double orderRange(double* a, double* b, double* dir) const;
   virtual Err getPointsPerSegment(void const*, int* n) const;

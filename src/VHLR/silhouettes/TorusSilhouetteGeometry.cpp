@@ -164,11 +164,31 @@ TorusSilhouetteGeometryConstV::TorusSilhouetteGeometryConstV(Face const* face, d
     : TorusSilhouetteGeometry(face, viewVec, profileArc, view, majorRadius, minorRadius),
       m_constants{getParamOfTubeAngle(-HALF_PI), getParamOfTubeAngle(HALF_PI)} {
   for (double& v : m_constants) (void)wrapSilhouetteParam(1, v, &v);
+  if (m_constructedOk) findSide();
   TorusSilhouetteGeometryConstV::computeSplitParams();
 }
 
+// Of two faces that meet along the silhouette, the one that looks away from the axis has the line. The rounding of a hole may
+// meet a level face there: it has one too.
+void TorusSilhouetteGeometryConstV::findSide() {
+  UV const outermost(std::atan2(m_viewVec.y, m_viewVec.x), getParamOfTubeAngle(0));  // nearest to the viewer
+  m_side = TorusSilhouetteGeometry::evaluate(outermost);
+  Envelope env;
+  if (m_face->getEnvelope(&env)) return;
+  auto const looksInwards = [&](double v) { return m_side * std::cos(getTubeAngle(v)) < TENTH_DEGREE; };
+  double const low = env[0][1], high = env[1][1];
+  m_isRoundingOfHole = looksInwards(low) && looksInwards((low + high) / 2) && looksInwards(high);
+  if (m_isRoundingOfHole) m_side = -m_side;
+}
+
+// A circle at which the face ends counts where this is positive on the face.
 double TorusSilhouetteGeometryConstV::evaluate(double const* uv) const {
-  return m_sign * std::cos(getTubeAngle(uv[1]));
+  return m_side * std::cos(getTubeAngle(uv[1]));
+}
+
+// The rounding of a hole is seen on the far side only.
+bool TorusSilhouetteGeometryConstV::isTurnedAway(double u) const {
+  return m_isRoundingOfHole && m_viewVec.x * std::cos(u) + m_viewVec.y * std::sin(u) > 0;
 }
 
 void TorusSilhouetteGeometryConstV::computeSplitParams() {

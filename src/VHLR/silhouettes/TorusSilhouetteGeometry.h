@@ -69,8 +69,13 @@ class TorusSilhouetteGeometryConstV final : public TorusSilhouetteGeometry {
   int getBranch(double const* uv) const override;
   Err getParamStep(double u, double v, int paramIdx, double tol, double* step) const override;
   bool splitsBranch(int) const override { return true; }
+  bool isTurnedAway(double u) const override;
   double orderRange(double* a, double* b, double* dir) const override;
 
  private:
-  double m_constants[2];  // the v of each branch
+  void findSide();
+
+  double m_constants[2];            // the v of each branch
+  double m_side = 1;                // of the cosine around the tube, on which the face looks away from the axis
+  bool m_isRoundingOfHole = false;  // the face looks towards the axis all over
 };

@@ -156,6 +156,34 @@ TEST(FaceSilhouettesTest, LinesRunFromCornersAndAlongSides) {
   }
 }
 
+// Roundings that run smoothly into a level face. The outline depends neither on the way in which the profile was drawn nor on
+// whether the body was mirrored.
+TEST(FaceSilhouettesTest, RoundedRimsHaveTheirOutlineFromTheSide) {
+  XYZ const x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  struct {
+    char const* name;
+    double start;  // of the profile, which turns by 90 degrees around (3, 0)
+    double around, length;
+  } const cases[] = {{"of a disc", 0, 0, TWO_PI},
+                     {"of a hole, far side", HALF_PI, PI, TWO_PI},
+                     {"of a hole, near side", HALF_PI, 0, 0}};
+  for (auto const& test : cases) {
+    for (int i = 0; i < 4; ++i) {
+      bool const isReversed = i & 1, isMirrored = i & 2;
+      SCOPED_TRACE(testing::Message() << test.name << ' ' << isReversed << ' ' << isMirrored);
+      double const start = isReversed ? -test.start : test.start, range[2] = {start, start + HALF_PI};
+      GArc const profile(XYZ(3, 0, 0), 1, isReversed ? z : x, isReversed ? x : z, range);
+      Owner<Surface> surface(new SurfRev(x, y, z, XYZ(), &profile));
+      Owner<Geometry> const geom = makePatch(std::move(surface), {test.around - PI / 3, start},
+                                             {test.around + PI / 3, start + HALF_PI}, isReversed);
+      Trf mirror;
+      mirror.setMirrorTrf(XYZ(), z);
+      if (isMirrored) ASSERT_EQ(geom->transform(mirror), ERR_SUCCESS);
+      EXPECT_NEAR(Silhouettes(getFace(*geom, 0), View{x}).measureLength(), test.length, 0.001);
+    }
+  }
+}
+
 // Radii 3 and 1, cut at 0 and 180 degrees about the axis, and at 45 and 225 around the tube.
 TEST(FaceSilhouettesTest, ToriAreTracedInClosedForm) {
   std::vector<Owner<Geometry>> faces;
