@@ -30,9 +30,31 @@ struct LineEnd {
 
 bool isRevolvedLine(Surface const* surface) { return surfaceCast<SurfRev>(surface)->getProfileCurveType() == GCT_LINE; }
 
-// On a surface where silhouettes have a constant u each crossing has a partner there. Those without one go; if the number stays
-// odd, so does one of two at the same place.
-void removeUnpairedCrossings(Face const* face, double vertexEps, Arr<RootOnEdge>* crossings) {
+// A boundary edge that is a silhouette itself loses one end where a corner is a hair off. Of the faces on its sides the one where
+// the function is positive has the line. False: the crossing is no end of such an edge.
+bool findOtherEnd(Face const* face, double vertexEps, Arr<Edge*> const& zeroEdges, RootOnEdge const& crossing,
+                  RootOnEdge* other) {
+  XYZ pnt, corner;
+  face->evaluate(crossing.m_uv, pnt);
+  for (Edge* edge : zeroEdges) {
+    int const side = edge->getSide(face);
+    for (int const end : {0, 1}) {
+      double const besideEdge = end == 0 ? crossing.m_valueBefore : crossing.m_valueAfter;
+      if (besideEdge <= 0 || edge->evalxyz(end, face, corner, /*d1=*/nullptr, /*d2=*/nullptr) ||
+          vecDist(pnt, corner) > vertexEps) {
+        continue;
+      }
+      other->m_pEdge = edge;
+      other->m_param = toLoopParam(edge, side, 1 - end);
+      return !edge->evalUVAlongFaceLoop(1 - end, side, other->m_uv);
+    }
+  }
+  return false;
+}
+
+// On a surface where silhouettes have a constant u each crossing has a partner there. Those without one get it or go; if the
+// number stays odd, so does one of two at the same place.
+void pairCrossings(Face const* face, double vertexEps, Arr<Edge*> const& zeroEdges, Arr<RootOnEdge>* crossings) {
   auto const hasPartner = [&](int i) {
     for (int j = 0; j < crossings->size(); ++j) {
       if (j != i && std::abs((*crossings)[i].m_uv[0] - (*crossings)[j].m_uv[0]) < TENTH_DEGREE) return true;
@@ -40,7 +62,13 @@ void removeUnpairedCrossings(Face const* face, double vertexEps, Arr<RootOnEdge>
     return false;
   };
   for (int i = crossings->size() - 1; i >= 0; --i) {
-    if (!hasPartner(i)) crossings->remove(i);
+    if (hasPartner(i)) continue;
+    RootOnEdge other;
+    if (findOtherEnd(face, vertexEps, zeroEdges, (*crossings)[i], &other)) {
+      crossings->append(other);
+    } else {
+      crossings->remove(i);
+    }
   }
   if (crossings->size() % 2 == 0) return;
   for (int i = 0; i < crossings->size(); ++i) {
@@ -79,7 +107,7 @@ Err makeNumberEven(Face const* face, double vertexEps, Arr<Edge*> const& zeroEdg
     return A_FAIL(ERR_FAILURE, 5, "Inconsistency between surfaceType() and downcast().");
   }
   if (surface->surfaceType() == SURF_TYPE_CYLSURF || (isSurfRev && isRevolvedLine(surface))) {
-    removeUnpairedCrossings(face, vertexEps, crossings);
+    pairCrossings(face, vertexEps, zeroEdges, crossings);
   }
   if (isOdd() && !zeroEdges.empty()) removeEndsOfZeroEdges(face, vertexEps, zeroEdges, crossings);
   return isOdd() ? A_FAIL(ERR_FAILURE, 5, "Cannot compute silhouette edges") : ERR_SUCCESS;

@@ -156,6 +156,15 @@ TEST(FaceSilhouettesTest, LinesRunFromCornersAndAlongSides) {
   }
 }
 
+// One side of the face follows the outline. At the corner, the side before it ends a hair beside that.
+TEST(FaceSilhouettesTest, LinesAlongSidesAreWholeThoughACornerIsOff) {
+  Owner<Surface> surface(new CylSurf(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(), 1));
+  Owner<Geometry> const geom = makePatch(std::move(surface), {{0, 0}, {1, 0}, {1, 2}, {0, 2}});
+  Edge* const top = getFace(*geom, 0)->getFirstLoop()->first()->next(getFace(*geom, 0))->next(getFace(*geom, 0));
+  top->m_last[0][0] += 1e-7;
+  EXPECT_NEAR(Silhouettes(getFace(*geom, 0), View{{0, 1, 0}}).measureLength(), 2, 1e-6);
+}
+
 // Roundings that run smoothly into a level face. The outline depends neither on the way in which the profile was drawn nor on
 // whether the body was mirrored.
 TEST(FaceSilhouettesTest, RoundedRimsHaveTheirOutlineFromTheSide) {
