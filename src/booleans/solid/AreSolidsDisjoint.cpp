@@ -51,7 +51,7 @@ Outline findBox(Geometry const& piece) {
   return box;
 }
 
-// Whether two connected pieces have some volume in common.
+// Whether two pieces have some volume in common.
 Err arePiecesIntersecting(Geometry const& first, Geometry const& second, bool handleNonManifoldConditions,
                           bool* areIntersecting) {
   {

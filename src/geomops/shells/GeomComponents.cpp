@@ -3,6 +3,7 @@
 #include <unordered_map>
 
 #include "basalt/diagnostics/Reports.h"
+#include "basalt/geometry/Outline.h"
 #include "faceops/queries/FaceCoincidence.h"
 #include "faceops/queries/PointInsideFace.h"
 #include "faceops/regions/SplitDisjointContours.h"
@@ -59,16 +60,84 @@ Err findGeomComponents(Geometry const* geom, Arr<Arr<Face const*>>& components) 
   return ERR_SUCCESS;
 }
 
+// The faces are those of a working copy.
+static void setInactive(Arr<Face const*> const& faces, bool inactive) {
+  for (Face const* face : faces) const_cast<Face*>(face)->setInactive(inactive);
+}
+
+// Negative for a component that is inside out, 0 for a sheet or when it can't be told.
+static double getSignedVolume(Arr<Face const*> const& component) {
+  XYZ reference;
+  (void)component.front()->evaluateAtCenterOfEnvelope(reference);  // any place near the faces
+  double volume = 0;
+  for (Face const* face : component) {
+    for (ConstEdgeLoopIter it(face); !it.isDone(); it.increment())
+      if (!it.data()->getOtherFace(face)) return 0;
+    double share;
+    if (face->integrateVolume2Form(reference, &share)) return 0;
+    volume += share;
+  }
+  return volume;
+}
+
+// Components may touch, but don't cross: any place tells that keeps clear. No face is active before and afterwards.
+static bool isWithin(Arr<Face const*> const& component, Arr<Face const*> const& body, Geometry const& whole) {
+  for (Face const* face : component) {
+    UV uv;
+    if (findAPointInsideFace(face, uv, whole.getTessEpsCntrl())) continue;
+    XYZ pnt;
+    face->evaluate(uv, pnt);
+    PntWithinState state = PNT_OUTSIDE;
+    setInactive(body, false);
+    Err const err = whole.isPntWithin(pnt, &state);
+    setInactive(body, true);
+    if (!err && state != PNT_ON_BOUNDARY) return state == PNT_INSIDE;
+  }
+  return false;
+}
+
+// The walls of a cavity, which are inside out, join the smallest body around them and leave an empty component.
+static void joinCavitiesToBodies(Geometry const& whole, Arr<Arr<Face const*>>& components) {
+  int const count = components.size();
+  Arr<Outline> boxes(count);
+  for (int i = 0; i < count; ++i) {
+    for (Face const* face : components[i]) {
+      Outline box;
+      if (!face->computeBBox(whole.getTessEpsCntrl(), &box)) boxes[i].add(box);
+    }
+  }
+  std::unordered_map<int, double> volumes;  // few components lie in the box of another one
+  auto const getVolume = [&](int i) {
+    auto const [place, isNew] = volumes.emplace(i, 0);
+    if (isNew) place->second = getSignedVolume(components[i]);
+    return place->second;
+  };
+  Arr<int> bodies(count);
+  for (int i = 0; i < count; ++i) {
+    bodies[i] = i;
+    XYZ const middle = 0.5 * (boxes[i].getMinimumPoint() + boxes[i].getMaximumPoint());
+    for (int j = 0; j < count; ++j) {
+      if (j == i || !boxes[j].contains(middle)) continue;
+      if (getVolume(i) >= 0) break;
+      if (getVolume(j) <= 0 || (bodies[i] != i && getVolume(j) >= getVolume(bodies[i]))) continue;
+      if (isWithin(components[i], components[j], whole)) bodies[i] = j;
+    }
+  }
+  for (int i = 0; i < count; ++i) {
+    if (bodies[i] == i) continue;
+    for (Face const* face : components[i]) components[bodies[i]].append(face);
+    components[i].clear();
+  }
+}
+
 Err splitGeometryComponents(Geometry const* geom, OwnerArr<Geometry>& pieces, GeomCopyData const& copyData) {
   Owner<Geometry> const whole(geom ? geom->copy(GeomCopyData(/*generator=*/nullptr)) : nullptr);
   Arr<Arr<Face const*>> components;
   if (findGeomComponents(whole.get(), components)) return ERR_FAILURE;
-  // The faces are those of the working copy.
-  auto const setInactive = [](Arr<Face const*> const& faces, bool inactive) {
-    for (Face const* face : faces) const_cast<Face*>(face)->setInactive(inactive);
-  };
   for (Arr<Face const*> const& component : components) setInactive(component, true);
+  if (components.size() > 1) joinCavitiesToBodies(*whole, components);
   for (Arr<Face const*> const& component : components) {
+    if (component.empty()) continue;
     setInactive(component, false);
     Owner<Geometry> piece(whole->copy(copyData));
     if (!piece) return ERR_FAILURE;

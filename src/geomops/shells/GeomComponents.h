@@ -17,7 +17,7 @@ Err findGeomComponents(Geometry const* geom, Arr<crs::Set<Face const*, CompareGN
 // All faces of each, in the order of their tags.
 Err findGeomComponents(Geometry const* geom, Arr<Arr<Face const*>>& components);
 
-// Appends a copy of each component. The geometry stays as it is.
+// Appends a copy of each component. The walls of a cavity go with the body around it. The geometry stays as it is.
 Err splitGeometryComponents(Geometry const* geom, OwnerArr<Geometry>& pieces, GeomCopyData const& copyData);
 
 // Gives each outer loop a face of its own. After a failure the geometry is empty.

@@ -21,6 +21,9 @@ TEST(AreSolidsDisjointTest, OnlyCommonVolumeCounts) {
       {"box 0 0 0 1 1 1", "union box 5 0 0 6 1 1 box 0.5 0 0 2 1 1", true},  // flush, and a piece far away
       {"cylinder 0 0 0 0 0 1 1 0 0 1 2", "box 1 -1 0 2 1 1", false},         // touches along a line
       {"box 0 0 0 1 1 1", "box 5 5 5 6 6 6", false},
+      {"difference box 0 0 0 4 4 4 box 1 1 1 3 3 3", "box 1.5 1.5 1.5 2 2 2", false},  // in its cavity
+      {"box 1 1 1 3 3 3", "difference box 0 0 0 4 4 4 box 1 1 1 3 3 3", false},        // fills it
+      {"difference box 0 0 0 4 4 4 box 1 1 1 3 3 3", "box 1 3.2 1 2 3.8 2", true},     // in its wall
       // A higher one ends at the side of the first, and leans against it by a trace of rounding. Then it leans by more.
       {"box 0 0 0 9 1 3", "prism 0 0 4 4 line 5 0.99999 0 line 6 1.00001 0 line 6 3 0 line 5 3 0", false},
       {"box 0 0 0 9 1 3", "prism 0 0 4 4 line 5 0.998 0 line 6 1.002 0 line 6 3 0 line 5 3 0", true},

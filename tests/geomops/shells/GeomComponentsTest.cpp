@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "pictor/nodes/GNode.h"
+#include "topology/BodyMeasures.h"
 #include "topology/SampleSolids.h"
 #include "topology/copying/GeomCopyData.h"
 
@@ -53,6 +54,21 @@ TEST(GeomComponentsTest, ComponentsBecomeGeometries) {
     EXPECT_EQ(getFace(*pieces[i], 0)->getTag(), i == 1 ? 1 : 11);
   }
   EXPECT_EQ(geom->getNumActiveFaces(), 12);
+}
+
+TEST(GeomComponentsTest, CavitiesStayInTheirBodies) {
+  // A hollow body, whose cavity touches its side, in the cavity of another one; and a body inside out in nobody's.
+  Owner<Geometry> const geom = makeBoxBetween({4, 4, 3}, {5, 5, 4}, /*isInsideOut=*/true);
+  geom->transferContent(makeBoxBetween({0, 0, 0}, {9, 9, 9}).get());
+  geom->transferContent(makeBoxBetween({3, 3, 3}, {6, 6, 6}).get());
+  geom->transferContent(makeBoxBetween({2, 2, 2}, {7, 7, 7}, /*isInsideOut=*/true).get());
+  geom->transferContent(makeBoxBetween({10, 0, 0}, {11, 1, 1}, /*isInsideOut=*/true).get());
+  OwnerArr<Geometry> pieces;
+  ASSERT_EQ(splitGeometryComponents(geom.get(), pieces, GeomCopyData(/*generator=*/nullptr)), ERR_SUCCESS);
+  ASSERT_EQ(pieces.size(), 3);
+  expectSolid(*pieces[0], 9 * 9 * 9 - 5 * 5 * 5);
+  expectSolid(*pieces[1], 3 * 3 * 3 - 1);
+  EXPECT_NEAR(getVolume(*pieces[2]), -1, 1e-9);
 }
 
 TEST(GeomComponentsTest, EachOuterLoopGetsAFace) {
