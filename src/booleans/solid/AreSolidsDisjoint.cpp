@@ -7,9 +7,11 @@
 #include "booleans/solid/ClosedIntersections.h"
 #include "booleans/solid/FindOutline.h"
 #include "geomops/shells/GeomComponents.h"
+#include "geomops/shells/GeomOrientation.h"
 #include "geomops/shells/GeometryServices.h"
 #include "history/LocalGeomGenerator.h"
 #include "topology/copying/GeomCopyData.h"
+#include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
 
 static char const A_SOURCE[] = "BooleanSolids";
@@ -79,6 +81,21 @@ Err arePiecesIntersecting(Geometry const& first, Geometry const& second, bool ha
   return ERR_SUCCESS;
 }
 
+// Whether a place just below a face of the first piece lies inside both.
+bool haveCommonPlace(Geometry const& first, Geometry const& second) {
+  Face const* face = nullptr;
+  XYZ pnt, normal;
+  UV uv;
+  if (chooseSampleFaceForComputeGeomOrientation(&first, &face, pnt, uv)) return false;
+  face->evaluate(uv, /*pnt=*/nullptr, /*d1=*/nullptr, /*d2=*/nullptr, normal);
+  pnt = pnt - first.getTessEpsCntrl().getShortCurveTol() * normal;
+  auto const isInside = [&](Geometry const& piece) {
+    PntWithinState state = PNT_OUTSIDE;
+    return !piece.isGeometryOpen() && !piece.isPntWithin(pnt, &state) && state == PNT_INSIDE;
+  };
+  return isInside(first) && isInside(second);
+}
+
 }
 
 Err areGeomsIntersecting(Geometry const* geom0, Geometry const* geom1, Trf const* trf0, bool& areIntersecting,
@@ -99,10 +116,11 @@ Err areGeomsIntersecting(Geometry const* geom0, Geometry const* geom1, Trf const
       bool const areMeasured = !box0.isEmpty() && !boxes1[j].isEmpty();
       if (areMeasured && !box0.intersects(boxes1[j], pieces0[i]->getVertexTol())) continue;
       if (arePiecesIntersecting(*pieces0[i], *pieces1[j], handleNonManifoldConditions, &areIntersecting)) {
-        err = ERR_FAILURE;
-      } else if (areIntersecting) {
-        return ERR_SUCCESS;
+        // A Boolean may not cope with a body and its own copy in the same place.
+        areIntersecting = haveCommonPlace(*pieces0[i], *pieces1[j]);
+        if (!areIntersecting) err = ERR_FAILURE;
       }
+      if (areIntersecting) return ERR_SUCCESS;
     }
   }
   areIntersecting = false;

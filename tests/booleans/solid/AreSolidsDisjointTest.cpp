@@ -65,6 +65,7 @@ TEST(AreSolidsDisjointTest, RoundBodiesMeetBesideTheirSeams) {
     bool areIntersecting;
   } const cases[] = {
       {sphere, "sphere 0 0 0 0 0 1 0.6 0.8 0 1", true},
+      {sphere, "sphere 0 0 0 0 1 0 1 0 0 1", true},  // no Boolean can tell
       {pipe, "cylinder 0 -4 0.55 0 1 0 1 0 0 0.5 8", true},
       {pipe, "cylinder 0 -4 1 0 1 0 1 0 0 0.5 8", false},  // touches it
   };
