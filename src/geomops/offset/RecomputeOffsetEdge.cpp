@@ -95,7 +95,8 @@ static bool placeOnFaces(Edge const* edge, double t, EdgePnt* pnt) {
 }
 
 // The surfaces don't say where the edge runs. It keeps its curve, projected onto both. False: it has none.
-static bool projectOntoFaces(Edge* edge) {
+static bool projectOntoFaces(Edge* edge, bool* isOnFaces) {
+  *isOnFaces = false;
   Owner<GCurve> const curve = edge->convertToCrv(/*faceForDir=*/nullptr, /*simpleCurvesOnly=*/false,
                                                  /*tightFitTol=*/true, /*orientAlongEdge=*/false,
                                                  /*noLineOrArcFit=*/false);
@@ -106,6 +107,16 @@ static bool projectOntoFaces(Edge* edge) {
     if (!placeOnFaces(edge, i == 0 ? 0 : double(i) / (count - 1), &pnts[i])) return true;
   }
   edge->setEdgePnts(pnts, /*updateEnvelopes=*/true);
+  *isOnFaces = true;
+  return true;
+}
+
+static bool pntsAreOnFaces(Edge const* edge) {
+  for (int i = 0; i < edge->numPnts(); ++i) {
+    XYZ pnts[2];
+    for (int side : {0, 1}) edge->getFace(side)->evaluate(edge->getPnt(i)[side], pnts[side]);
+    if (vecDist(pnts[0], pnts[1]) > getOffsetVertexTol()) return false;
+  }
   return true;
 }
 
@@ -118,10 +129,12 @@ Err recomputeOffsetEdge(OffsetVertices const& vertices, OffsetEdgeRec const& rec
   bool const isTangent = edgeFacesAreTangent(edge, TENTH_DEGREE, /*ignoreOrientation=*/false) ||
                          surfacesAreCoincident(edge->getFace(0)->getSurface(), edge->getFace(1)->getSurface());
   moveEnds(edge, start, end);
-  if (isTangent) {
-    if (!projectOntoFaces(edge)) return ERR_SUCCESS;
-  } else if (Err const err = traceBetweenFaces(edge, start, end, outdated)) {
-    return err;
+  bool isOnFaces = false;
+  if (isTangent && !projectOntoFaces(edge, &isOnFaces)) return ERR_SUCCESS;
+  if (!isOnFaces) {
+    if (Err const err = traceBetweenFaces(edge, start, end, outdated)) return err;
+    // Where smooth neighbours have come apart, the trace runs beside one of them.
+    if (isTangent && !pntsAreOnFaces(edge)) return ERR_FAILURE;
   }
   *isDegenerate = edgeIsDegenerate(edge, getOffsetVertexTol());
   if (!*isDegenerate && edge->getVisibleType() != VT_VISIBLE &&

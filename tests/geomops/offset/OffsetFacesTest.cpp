@@ -87,6 +87,10 @@ TEST(OffsetFaces, NeighboursFollow) {
                         cylinder = makeCylinder(), sphere = makeSphere(), torus = makeTorus(), cone = makeCone();
   TaggedSolid const slab =
       makeSolid("union box 0 0 0 4 4 1 prism 0 0 1.5 4 line 2 0 0.5 line 3 1 0.5 line 2 2 0.5 line 1 1 0.5");
+  // A half and a quarter, whose tops run smoothly into their rounded rims.
+  std::string const rounded = " 5 line 0 0 0 line 2 0 0 arc 2 0 1 1.6 0 1.8 line 1 0 2 line 0 0 2";
+  TaggedSolid const half = makeSolid("revolution 0 0 0 0 0 1 180" + rounded),
+                    quarter = makeSolid("revolution 0 0 0 0 0 1 90" + rounded);
   struct Case {
     char const* name;
     Geometry const* body;
@@ -107,6 +111,8 @@ TEST(OffsetFaces, NeighboursFollow) {
       {"torus", torus.get(), {0, 1, 2, 3}, -0.5, 4, 8, 4, PI * PI},
       {"base of a cone", cone.get(), {0, 1}, 1, 4, 6, 4, 8 * PI / 3},
       {"top of a column that touches the edge of its slab", slab.m_geom.get(), {6}, 1, 11, 25, 16, 20},
+      {"top with a rounded rim", half.m_geom.get(), {5}, -0.5, 6, 12, 8, 9.291173582},
+      {"side with a rounded rim", quarter.m_geom.get(), {0}, -0.1, 6, 12, 8, 5.305928875},
   };
   for (Case const& c : cases) {
     for (bool copiesFaces : {false, true}) {
