@@ -6,6 +6,7 @@
 #include "history/FaceHist.h"
 #include "history/HistTypes.h"
 #include "intersection/SurfaceQueries.h"
+#include "surfaces/Surface.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
 
@@ -17,8 +18,10 @@ static EdgePnt& getCorner(Edge* copy, int capSide, int row, int end) {
   return runsAsSource == (end == 0) ? copy->m_first : copy->m_last;
 }
 
-static void setTwoEmptyPnts(Edge* edge) {
-  Arr<EdgePnt> const pnts(2);
+static void setEnds(Edge* edge, EdgePnt const& start, EdgePnt const& end) {
+  Arr<EdgePnt> pnts;
+  pnts.append(start);
+  pnts.append(end);
   edge->setEdgePnts(pnts, /*updateEnvelopes=*/false);
 }
 
@@ -28,7 +31,7 @@ void Slab::attachSideFace(SlabEdge& edge, Face* sideFace, UV const (&corners)[2]
     Edge* const copy = edge.m_pCopies[row];
     int const capSide = copy->getSide(m_pCaps[row]);
     copy->setFace(1 - capSide, sideFace);
-    setTwoEmptyPnts(copy);
+    setEnds(copy, copy->m_first, copy->m_last);
     for (int end : {0, 1}) getCorner(copy, capSide, row, end).set(1 - capSide, corners[row][end]);
   }
 }
@@ -95,8 +98,16 @@ Err Slab::joinSideFaces(Arr<SlabEdge>& loop, TessEpsCntrl const& tol) const {
 void Slab::makeSideEdge(SlabEdge& before, SlabEdge& after) const {
   EdgeHist const hist(CurveProjConnection, before.m_pCopies[0]->getTag(), after.m_pCopies[0]->getTag(), -1);
   auto* const edge = new Edge(m_pGeom, &hist, before.m_pSideFace, after.m_pSideFace, /*flip=*/false, /*is3DArc=*/false);
-  setTwoEmptyPnts(edge);
+  setEnds(edge, EdgePnt(), EdgePnt());
   before.m_pSideEdges[1] = after.m_pSideEdges[0] = edge;
+}
+
+// At the apex of a cone many parameters would do. An edge that runs into it has the right ones.
+static void placeOnCap(Face const& cap, UV const& corner, EdgePnt* end, int side) {
+  Surface const& surface = *cap.getSurface();
+  bool const isAtApex = surface.surfaceType() == SURF_TYPE_CONESURF && surface.isSingularPoint(corner) &&
+                        surface.isSingularPoint((*end)[side]);
+  if (!isAtApex) end->set(side, corner);
 }
 
 Err Slab::refineCorner(SlabEdge& before, SlabEdge& after, int row) const {
@@ -113,9 +124,9 @@ Err Slab::refineCorner(SlabEdge& before, SlabEdge& after, int row) const {
 
   Edge* const sideEdge = after.m_pSideEdges[0];
   for (Edge const* edge : {starting, ending, sideEdge}) edge->notifyWatcherBeforeChange();
-  start.set(startingSide, onCap);
+  placeOnCap(*m_pCaps[row], onCap, &start, startingSide);
   start.set(1 - startingSide, onAfter);
-  end.set(endingSide, onCap);
+  placeOnCap(*m_pCaps[row], onCap, &end, endingSide);
   end.set(1 - endingSide, onBefore);
   (row == 0 ? sideEdge->m_first : sideEdge->m_last) = EdgePnt(onBefore, onAfter);
   return ERR_SUCCESS;

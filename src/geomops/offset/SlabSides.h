@@ -23,7 +23,7 @@ struct Slab {
   Geometry* m_pGeom;
   Face* m_pCaps[2];  // bottom and top
 
-  // Puts a side face between the copies. They are left with their ends alone, known only on the side face.
+  // Puts a side face between the copies. They are left with their ends alone.
   // Corners: at the start and the end of the bottom curve, then of the top curve, as the loop of the source runs.
   void attachSideFace(SlabEdge& edge, Face* sideFace, UV const (&corners)[2][2]) const;
 

@@ -205,6 +205,15 @@ TEST(ThickenFace, NoSlabIsOpenBesideAPole) {
   }
 }
 
+// Two of its sides run into the apex.
+TEST(ThickenFace, SidesOfConesStayStraight) {
+  Owner<Geometry> const sector = makeConeSector();
+  getFace(*sector, 0)->flipNormal();  // it looks into the cone, as its loop runs
+  SampleSlab const slab(*sector, 0, -0.2, 0, SM_Normal);
+  ASSERT_EQ(slab.m_err, ERR_SUCCESS);
+  EXPECT_NEAR(slab.getVolume(), 0.364 * std::sqrt(0.125), 1e-6);
+}
+
 // The corner of a hole lies on the middle of a side.
 TEST(ThickenFace, FacesWhoseLoopsTouchHaveSlabsToo) {
   Owner<Geometry> const sheet = makeSheet({makeRectangle({0, 0}, {4, 4}), {{0, 2}, {1, 3}, {1, 1}}});
