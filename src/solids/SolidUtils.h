@@ -26,7 +26,7 @@ class SolidUtils : public ReferenceableClass {
   // The transform must be conformal; it may mirror.
   static Owner<Geometry> createTransformed(Geometry const* solid, Trf const& transform);
   static Owner<BoundedSpace> getBoundingBox(Geometry const& solid);  // null when it can't be computed
-  static OwnerArr<Geometry> splitVolumes(Geometry const& solid);     // one for each connected piece
+  static OwnerArr<Geometry> splitVolumes(Geometry const& solid);     // one for each piece, with its cavities
 
   // The pieces of a bound curve in a closed solid, or those outside it. Null options: inside.
   static Owner<SolidCurveIntersection> intersectSolidWithCurve(Geometry const* solid, GCurve const* curve,

@@ -94,20 +94,23 @@ static bool placeOnFaces(Edge const* edge, double t, EdgePnt* pnt) {
   return true;
 }
 
-// The surfaces don't say where the edge runs. It keeps its curve, projected onto both. False: it has none.
-static bool projectOntoFaces(Edge* edge, bool* isOnFaces) {
-  *isOnFaces = false;
+// As many as the edge's curve needs. 0: it has none.
+static int countPntsOfCurve(Edge const* edge) {
   Owner<GCurve> const curve = edge->convertToCrv(/*faceForDir=*/nullptr, /*simpleCurvesOnly=*/false,
                                                  /*tightFitTol=*/true, /*orientAlongEdge=*/false,
                                                  /*noLineOrArcFit=*/false);
   int count = 0;
-  if (!curve || curve->getNumTessPnts(TessellationTols(), &count)) return false;
+  return !curve || curve->getNumTessPnts(TessellationTols(), &count) ? 0 : count;
+}
+
+// The surfaces don't say where the edge runs. It keeps its curve, projected onto both. False: that isn't on both, and the edge
+// stays as it is.
+static bool projectOntoFaces(Edge* edge, int count) {
   Arr<EdgePnt> pnts(count);
   for (int i = 0; i < count; ++i) {
-    if (!placeOnFaces(edge, i == 0 ? 0 : double(i) / (count - 1), &pnts[i])) return true;
+    if (!placeOnFaces(edge, i == 0 ? 0 : double(i) / (count - 1), &pnts[i])) return false;
   }
   edge->setEdgePnts(pnts, /*updateEnvelopes=*/true);
-  *isOnFaces = true;
   return true;
 }
 
@@ -130,7 +133,11 @@ Err recomputeOffsetEdge(OffsetVertices const& vertices, OffsetEdgeRec const& rec
                          surfacesAreCoincident(edge->getFace(0)->getSurface(), edge->getFace(1)->getSurface());
   moveEnds(edge, start, end);
   bool isOnFaces = false;
-  if (isTangent && !projectOntoFaces(edge, &isOnFaces)) return ERR_SUCCESS;
+  if (isTangent) {
+    int const count = countPntsOfCurve(edge);
+    if (count == 0) return ERR_SUCCESS;
+    isOnFaces = projectOntoFaces(edge, count);
+  }
   if (!isOnFaces) {
     if (Err const err = traceBetweenFaces(edge, start, end, outdated)) return err;
     // Where smooth neighbours have come apart, the trace runs beside one of them.
