@@ -75,11 +75,8 @@ void findRangeAtBox(GCylindricalHelix const& helix, Outline const& box, double r
 }
 
 bool CurveChords::isEndless(IntersectedCurve const& side) {
-  CurveKind const kind = getCurveKind(*side.curve);
-  if (side.withinBounds) return false;
-  return kind == CurveKind::line ||
-         (kind == CurveKind::helix &&
-          std::abs(static_cast<GCylindricalHelix const&>(*side.curve).getRise()) > DOUBLE_EPS);
+  return !side.withinBounds && getCurveKind(*side.curve) == CurveKind::helix &&
+         std::abs(static_cast<GCylindricalHelix const&>(*side.curve).getRise()) > DOUBLE_EPS;
 }
 
 Err CurveChords::init(IntersectedCurve const& side, Outline const* reach) {
@@ -158,15 +155,9 @@ void CurveChords::addBreaks(GCurve const& curve) {
 }
 
 Err CurveChords::findRange(IntersectedCurve const& side, Outline const* reach) {
-  if (reach && getCurveKind(*m_curve) == CurveKind::helix) {
+  if (reach) {
     findRangeAtBox(static_cast<GCylindricalHelix const&>(*m_curve), *reach, m_range);
     return ERR_SUCCESS;
-  }
-  if (reach) {
-    auto const& line = static_cast<GLine const&>(*m_curve);
-    bool const isNear =
-        lineIntersectBox(line.getOrigin(), line.getVec(), 0, reach->m_min, reach->m_max, &m_range[1], &m_range[0]);
-    return isNear ? ERR_SUCCESS : ERR_OUTSIDE;
   }
   if (Err const err = m_curve->getGeomParamRange(m_range)) return A_FAIL(err, 5, "Inappropriate call to getEndParams.");
   double period;

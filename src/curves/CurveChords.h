@@ -12,11 +12,11 @@ struct IntersectedCurve;
 // they are first asked for.
 class CurveChords {
  public:
-  // An arc or ellipse whose bounds don't count is followed once around. A line or helix that goes on endlessly is followed
-  // through the box that it has to come near. ERR_OUTSIDE: it doesn't.
+  // An arc or ellipse whose bounds don't count is followed once around. A helix that goes on endlessly is followed as far
+  // as the box reaches along its axis.
   Err init(IntersectedCurve const& side, Outline const* reach = nullptr);
 
-  // A line or helix whose bounds don't count.
+  // A helix whose bounds don't count.
   static bool isEndless(IntersectedCurve const& side);
 
   int size() const { return m_points->size() - 1; }

@@ -8,7 +8,7 @@
 #include "pictor/curves/splines/GHermiteSpline.h"
 #include "pictor/curves/splines/GNurbSpline.h"
 
-static char const A_SOURCE[] = "CurveUtilInternal";
+static char const A_SOURCE[] = "CurveUtil";
 
 namespace {
 
@@ -118,6 +118,7 @@ Err countSamples(GCurve const& curve, int* count) {
 }
 
 Err determineSamplingStepForPolyline(Arr<double[3]> const& points, double tol, double* step) {
+  static char const A_SOURCE[] = "CurveUtilInternal";
   if (step) *step = UNSET_DOUBLE;
   if (points.size() < 2 || !step) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid inputs.");
   *step = SamplingStepSearch(points, tol).run();

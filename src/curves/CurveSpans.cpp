@@ -82,6 +82,7 @@ Err findHullDistance(GCurve const& curve, AffineSpan const& other, double* dist)
 }
 
 Err curveLiesInPlane(GCurve const* curve, Plane const& plane, bool* lies, double* maxDist) {
+  static char const A_SOURCE[] = "CurveUtil";
   if (lies) *lies = false;
   if (maxDist) *maxDist = 0;
   if (!curve || !lies) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for curveLiesInPlane.");
@@ -114,6 +115,7 @@ Err curveWithSpanLiesInPlane(GCurve const* curve, AffineSpan const& span, Plane 
 
 Err curvesAreCoplanar(GCurve const* c1, GCurve const* c2, bool* coplanar, bool* collinear, Plane* plane,
                       double* maxDist) {
+  static char const A_SOURCE[] = "CurveUtil";
   if (coplanar) *coplanar = false;
   if (collinear) *collinear = false;
   if (maxDist) *maxDist = 0;

@@ -7,6 +7,7 @@
 #include <string>
 
 #include "basalt/Vectors.h"
+#include "basalt/diagnostics/Reports.h"
 #include "curves/CurveSampling.h"
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GLine.h"
@@ -114,6 +115,18 @@ TEST(CurveSamplingTest, AverageDistanceOfCurvesAndPoints) {
   ASSERT_EQ(approximateAverageDistanceBetweenCurves(&circle, nullptr, nullptr, ORIGIN, average), ERR_SUCCESS);
   EXPECT_NEAR(average, 2, 1e-12);
   EXPECT_EQ(approximateAverageDistanceBetweenCurves(&circle, nullptr, nullptr, nullptr, average), ERR_BAD_ARGUMENTS);
+}
+
+TEST(CurveSpansTest, ReportsWhatIsWrongUnderTheNamesThatHostsKnow) {
+  DbgReportCapture const reports;
+  double average, step;
+  EXPECT_EQ(curveLiesInPlane(nullptr, Plane(Z, ORIGIN), nullptr), ERR_BAD_ARGUMENTS);
+  EXPECT_EQ(curvesAreCoplanar(nullptr, nullptr, nullptr), ERR_BAD_ARGUMENTS);
+  EXPECT_EQ(approximateAverageDistanceBetweenCurves(nullptr, nullptr, nullptr, nullptr, average), ERR_BAD_ARGUMENTS);
+  EXPECT_EQ(determineSamplingStepForPolyline({}, 0.1, &step), ERR_BAD_ARGUMENTS);
+  std::string sources;
+  for (DbgReport const& report : reports.get()) sources += report.source + " ";
+  EXPECT_EQ(sources, "CurveUtil CurveUtil CurveUtil CurveUtilInternal ");
 }
 
 }

@@ -119,8 +119,6 @@ struct FaceSilhouettes {
     }
     if (isStraight) return joinLines();
     switch (face->surfaceType()) {
-      case SURF_TYPE_RULEDSURF:
-        return computeRuled();
       case SURF_TYPE_SURFREV:
         return computeRevolvedFaceSilhouettes(face, view, polylines, edges, params, uvLoops);
       default:
@@ -149,20 +147,6 @@ struct FaceSilhouettes {
   bool joinLines() const {
     computeOrthoLineSilhouettes(face, view, view.convexOnly, polylines, edges, params, uvLoops);
     return true;
-  }
-
-  bool computeRuled() const {
-    auto const* const ruled = surfaceCast<RuledSurf>(face->getSurface());
-    if (!ruled) return A_FAIL(false, 8, "Face::computeSilhouetteEdges; function needs error return.");
-    switch (ruled->getGeomType()) {
-      case RuledSurf::RuledSurfPlane:
-        return true;
-      case RuledSurf::RuledSurfCylinder:
-      case RuledSurf::RuledSurfCone:
-        return joinLines();
-      default:
-        return trace();
-    }
   }
 };
 

@@ -65,7 +65,7 @@ class TessellatedShapeBuilder : public ShapeBuilder {
   Owner<TessellatedShapeBuilderResult> getBuildResult();  // hands it over
   void clearBuildResult() { clearBuildResult_(); }
 
-  // A mesh of the body that the loops sweep over.
+  // A mesh of the walls that the loops sweep over, without caps.
   static Owner<MeshFromGeometryOperationResult> createMeshByExtrusion(OwnerArr<CurveLoop> const& loops,
                                                                       XYZ const& extrusionDirection,
                                                                       double extrusionDistance, ElementId materialId);

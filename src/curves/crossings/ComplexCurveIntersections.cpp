@@ -145,7 +145,7 @@ CompareSetResult intersectComplexCurveWithCurve(CurvePair const& pair) {
   TessEpsCntrl const defaults;
   double const tol = 2 * defaults.getTessTol() + pair.getTol(defaults.getVertexEps());
   CurveChords chords[2];
-  if (Err const err = cutIntoChords(pair, tol, chords)) return err == ERR_OUTSIDE ? CSR_DISJOINT : CSR_FAILURE;
+  if (cutIntoChords(pair, tol, chords)) return CSR_FAILURE;
   if (!chords[1].haveLength()) return A_FAIL(CSR_FAILURE, 8, "Degenerate curve or excessive tessellation.");
   CurveContacts contacts(pair, &chords[0], &chords[1], /*pointSide=*/0, coplanar && !collinear ? &normal.x : nullptr);
   ChordSearch(chords, tol, &contacts).run();
