@@ -3,8 +3,9 @@
 
 class TessEpsCntrl;
 
-// Added to the type of a tolerance set. All other tolerances stay those of the type.
-constexpr int FINE_ANGLES = 1 << 16;
+// One of them may be added to the type of a tolerance set. All other tolerances stay those of the type.
+constexpr int FINE_ANGLES = 1 << 16, FINEST_ANGLES = 3 << 16;
 
-// A tenth of a degree. In a set with fine angles it is so small that over 5 feet it adds up to a vertex tolerance.
+// A tenth of a degree. In a set with fine angles it is so small that over 5 feet it adds up to a vertex tolerance, and over 50
+// feet with the finest.
 double getAngleTol(TessEpsCntrl const& tols);

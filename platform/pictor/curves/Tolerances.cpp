@@ -21,7 +21,7 @@ TessEpsCntrl::TessEpsCntrl(int type, int const* version)
 double TessEpsCntrl::getVertexEps() const { return TessDefaults::VertexEps; }
 
 double TessEpsCntrl::getTessTol() const {
-  return (m_type & ~FINE_ANGLES) == REGION_POLYGONS ? TessDefaults::FineTessTol : TessDefaults::TessTol;
+  return (m_type & ~FINEST_ANGLES) == REGION_POLYGONS ? TessDefaults::FineTessTol : TessDefaults::TessTol;
 }
 
 double TessEpsCntrl::getTessAngleTol() const { return TessDefaults::TessAngleTol; }

@@ -12,6 +12,8 @@
 // 6. The same, but without more points. Instead, straight edges that pass each other within the tolerance cross there.
 // 7. As the first, but before that the whole second operand is moved, so that what all but meets does: the axes of two pipes of one
 //    radius, or else a corner or an edge and what it passes. Other faces may no longer fit then.
+// 8. Nothing moves, but even flatter angles count. Sides of a hundred feet that part by more than the tolerance may still be one to
+//    the other tries where they start. Any earlier, this would tell apart what is meant to be flush.
 //
 // In all of them a corner that lies all but on the other operand takes the place of a crossing beside it.
 //
@@ -52,7 +54,8 @@ Err BooleanController::buildResultOfBestTry() {
   if (hasNearlyTouchingFaces(getMaxTrace(), /*orThroughAxis=*/true))
     tries.insert(tries.end(), {&BooleanController::joinTouchingFaces, &BooleanController::joinColumns});
   tries.insert(tries.end(), {&BooleanController::takeFlushFacesAsOne, &BooleanController::refineCrossingEdges,
-                             &BooleanController::crossPassingEdges, &BooleanController::joinWhatAllButMeets});
+                             &BooleanController::crossPassingEdges, &BooleanController::joinWhatAllButMeets,
+                             &BooleanController::lookClosest});
 
   for (auto const start : tries) {
     DbgReportHold reports;
@@ -95,9 +98,13 @@ Err BooleanController::bringTogether(Err (BooleanController::*moveFirst)()) {
 // which stay.
 double BooleanController::getMaxTrace() const { return 5 * m_pTessEpsCntrl->getVertexEps(); }
 
-Err BooleanController::lookCloser() {
+Err BooleanController::lookCloser() { return takeCornersWith(FINE_ANGLES); }
+
+Err BooleanController::lookClosest() { return takeCornersWith(FINEST_ANGLES); }
+
+Err BooleanController::takeCornersWith(int angles) {
   int const version = m_pTessEpsCntrl->getVersion();
-  m_fineTols = TessEpsCntrl(m_pTessEpsCntrl->getType() | FINE_ANGLES, &version);
+  m_fineTols = TessEpsCntrl(m_pTessEpsCntrl->getType() | angles, &version);
   m_pTessEpsCntrl = &m_fineTols;
   return takeCorners();
 }

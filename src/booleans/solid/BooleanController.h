@@ -293,6 +293,8 @@ class BooleanController {
   Err findVerticesAnew();
   Err joinFlushFaces();
   Err lookCloser();
+  Err lookClosest();
+  Err takeCornersWith(int angles);
   Err joinTouchingFaces();
   Err joinColumns();
   Err bringTogether(Err (BooleanController::*moveFirst)());

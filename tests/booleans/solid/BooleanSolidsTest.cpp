@@ -491,7 +491,12 @@ TEST(BooleanSolidsTest, BodiesThatWereMeantToFit) {
                       "prism 0 0 0.5 4 line -6.473958 -0.026042 1.75 line 4.484375 4.864583 1.75 "
                       "line 4.385417 5.09375 1.75 line -6.572917 0.203125 1.75",
                       BtUnion,
-                      {3.302325, 42.96791, 12, 35}}};
+                      {3.302325, 42.96791, 12, 35}},
+                     // Blocks that share a corner and a long side, and part by a hair towards the other end.
+                     {"prism 0 0 10 4 line 0 0 0 line 120 0.0008 0 line 120 60 0 line 0 60 0",
+                      "box 0 -60 0 200 0 10",
+                      BtUnion,
+                      {191999.52, 47199.896, 11, 23}}};
   for (auto const& c : cases) {
     SCOPED_TRACE(c.second);
     TaggedSolid solid = makeSolid(c.first);
