@@ -25,7 +25,7 @@ class OffsetVertexSolver {
     return 0;
   }
 
-  // Where the edge meets the first other face that it does meet, else the vertex as it was.
+  // Where the edge meets the first other face that it does meet, else the vertex as it was, or beside it on the edge's curve.
   bool solveAlongEdge(int edge) {
     int const prev = m_vertex.wrap(edge - 1);
     XYZ pnt;
@@ -37,9 +37,10 @@ class OffsetVertexSolver {
       UV uv;
       if (m_vertex.intersectEdgeWithFace(edge, face, &edgePnt, &uv)) continue;
       m_vertex.m_faces[face]->evaluate(uv, pnt);
-      break;
+      return placeOnFaces(pnt);
     }
-    return placeOnFaces(pnt);
+    if (!placeOnFaces(pnt)) return false;
+    return !liesBesideCurve(edge, prev) || solveAcrossEdge(edge, prev) || placeOnFaces(pnt);
   }
 
   bool solveBySurfaces() {
@@ -59,6 +60,16 @@ class OffsetVertexSolver {
   }
 
  private:
+  // Where two faces meet at a small angle, a point within the tolerance of both may lie far beside their curve.
+  bool liesBesideCurve(int a, int b) const {
+    XYZ pntA, pntB, normalA, normalB, along;
+    m_vertex.m_faces[a]->evaluate(m_vertex.m_refinedUVs[a], pntA, nullptr, nullptr, normalA);
+    m_vertex.m_faces[b]->evaluate(m_vertex.m_refinedUVs[b], pntB, nullptr, nullptr, normalB);
+    vecCross(normalA, normalB, along);
+    double const sine = vecLength(along);
+    return sine > TENTH_DEGREE && vecDist(pntA, pntB) > TessEpsCntrl().getVertexEps() * sine;
+  }
+
   // Two faces meet in a curve; the third surface is a plane across it.
   bool solveAcrossEdge(int a, int b) {
     UV &uvA = m_vertex.m_refinedUVs[a], &uvB = m_vertex.m_refinedUVs[b];

@@ -90,7 +90,9 @@ TEST(OffsetFaces, NeighboursFollow) {
   // A half and a quarter, whose tops run smoothly into their rounded rims.
   std::string const rounded = " 5 line 0 0 0 line 2 0 0 arc 2 0 1 1.6 0 1.8 line 1 0 2 line 0 0 2";
   TaggedSolid const half = makeSolid("revolution 0 0 0 0 0 1 180" + rounded),
-                    quarter = makeSolid("revolution 0 0 0 0 0 1 90" + rounded);
+                    quarter = makeSolid("revolution 0 0 0 0 0 1 90" + rounded),
+                    baluster = makeSolid(
+                        "revolution 0 0 0 0 0 1 360 5 line 0 0 0 line 0.2 0 0 line 0.21 0 1 line 0.2 0 2 line 0 0 2");
   struct Case {
     char const* name;
     Geometry const* body;
@@ -113,6 +115,7 @@ TEST(OffsetFaces, NeighboursFollow) {
       {"top of a column that touches the edge of its slab", slab.m_geom.get(), {6}, 1, 11, 25, 16, 20},
       {"top with a rounded rim", half.m_geom.get(), {5}, -0.5, 6, 12, 8, 9.291173582},
       {"side with a rounded rim", quarter.m_geom.get(), {0}, -0.1, 6, 12, 8, 5.305928875},
+      {"all of a baluster", baluster.m_geom.get(), {0, 1, 2, 3, 4, 5, 6, 7}, 1.0 / 96, 8, 14, 8, 0.2945172221},
   };
   for (Case const& c : cases) {
     for (bool copiesFaces : {false, true}) {
