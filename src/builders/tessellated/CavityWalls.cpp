@@ -1,46 +1,27 @@
 #include "builders/tessellated/CavityWalls.h"
 
-#include <utility>
 #include <vector>
 
-#include "basalt/geometry/LinesAndPlanes.h"
 #include "basalt/geometry/Outline.h"
 #include "faceops/queries/PointInsideFace.h"
 #include "geomops/shells/GeomComponents.h"
-#include "pictor/curves/analytic/GLine.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/FaceIter.h"
 #include "topology/geometry/Geometry.h"
 #include "topology/geometry/RayCrossings.h"
-
-static constexpr double RAY_DIRECTIONS[][3] = {{1, 2.1, 3.2}, {1, 2.1, -3.2}, {1, -2.1, 3.2}, {1, -2.1, -3.2}};
 
 namespace {
 
 using FaceSet = crs::Set<Face const*, CompareGNodesByTags>;
 
 struct Shell {
-  std::vector<std::pair<Face const*, Outline>> m_faces;  // with their boxes
+  BoxedFaces m_faces;
   Outline m_box;
 
   // Only a turned face has its normal against its plane.
   bool wasTurned() const { return m_faces.front().first->isNormalFlipped(); }
 };
 
-}
-
-static Err intersectRayWithShell(Shell const& shell, XYZ const& origin, XYZ direction, double tol, int* sum) {
-  (void)direction.unit();
-  GLine const ray(/*bounded=*/false, origin, direction);
-  RayCrossings crossings;
-  for (auto const& [face, box] : shell.m_faces) {
-    // A ray meets sides that it misses by the tolerance, and corners may lie off the plane by as much.
-    double end;
-    if (!lineIntersectBox(origin, direction, 2 * tol, box.m_min, box.m_max, &end) || end < 0) continue;
-    if (Err const err = addRayCrossings(*face, ray, tol, &crossings)) return err;
-  }
-  *sum = crossings.sum;
-  return ERR_SUCCESS;
 }
 
 // Shells may touch, but don't cross: any face of the inner one tells that keeps clear of the outer one.
@@ -52,12 +33,8 @@ static bool isInside(Shell const& inner, Shell const& outer, TessEpsCntrl const&
     XYZ pnt;
     if (findAPointInsideFace(face, uv, tols)) continue;
     face->evaluate(uv, pnt);
-    for (double const* const direction : RAY_DIRECTIONS) {
-      int sum = 0;
-      Err const err = intersectRayWithShell(outer, pnt, direction, tol, &sum);
-      if (!err) return sum != 0;
-      if (err == ERR_ON_BOUNDARY) break;
-    }
+    int sum;
+    if (!sumRayCrossings(outer.m_faces, pnt, tol, &sum)) return sum != 0;
   }
   return false;
 }

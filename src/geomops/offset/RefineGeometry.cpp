@@ -1,13 +1,17 @@
 #include "geomops/offset/RefineGeometry.h"
 
+#include <algorithm>
+
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "faceops/queries/PointInsideFace.h"
 #include "geomops/offset/OffsetTrace.h"
 #include "geomops/offset/OffsetVertices.h"
 #include "geomops/offset/RecomputeOffsetEdge.h"
 #include "geomops/offset/RefineOffsetVertex.h"
 #include "topology/geometry/FaceIter.h"
 #include "topology/geometry/Geometry.h"
+#include "topology/geometry/RayCrossings.h"
 #include "topology/validation/GeomValidationOptions.h"
 
 static char const A_SOURCE[] = "GeometryUtil";
@@ -70,6 +74,28 @@ static bool edgesMeet(OffsetVertexRec const& vertex) {
   return true;
 }
 
+// A face that has moved through the body stands behind its far side, though all faces by themselves are sound. Those too thin to
+// hold a point, or without a clear answer, pass.
+static bool haveMaterialBehind(Arr<Face*> const& faces, Geometry const& geom) {
+  Outline total;
+  crs::Map<Face const*, Outline> boxes;
+  if (geom.computeBBoxes(&total, &boxes)) return true;
+  BoxedFaces const shell(boxes.begin(), boxes.end());
+  double const tol = geom.getVertexTol();
+  return std::none_of(faces.begin(), faces.end(), [&](Face const* face) {
+    UV uv;
+    if (findAPointInsideFace(face, uv, tol)) return false;
+    XYZ pnt, normal;
+    face->evaluate(uv, pnt, nullptr, nullptr, normal);
+    XYZ const behind = pnt - normal * (2 * tol);
+    int sum;
+    // Straight out it soon leaves most bodies, and sees at once how thin a plate is.
+    Err err = sumRayCrossings(shell, behind, normal, tol, &sum);
+    if (err && err != ERR_ON_BOUNDARY) err = sumRayCrossings(shell, behind, tol, &sum);
+    return !err && sum < 1;
+  });
+}
+
 Err refineGeometry(Geometry* geom, Arr<Face*> const* facesToRefine, Arr<Face*> const* movedFaces, bool validate) {
   traceOffset("=== refineGeometry ===\n");
   if (!geom) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for refineGeometry.");
@@ -98,5 +124,6 @@ Err refineGeometry(Geometry* geom, Arr<Face*> const* facesToRefine, Arr<Face*> c
   if (!wasSplit && !validate) return ERR_SUCCESS;
   GeomValidationOptions options;
   options.setGeomValidationType(GVT_SOLID).setAllowBorderlineIntersections(true).setCheckSolidOrVoidOrientation(true);
-  return geom->validate(options) ? ERR_SUCCESS : exitWithError(ERR_FAILURE);
+  if (!geom->validate(options)) return exitWithError(ERR_FAILURE);
+  return !validate || !movedFaces || haveMaterialBehind(*movedFaces, *geom) ? ERR_SUCCESS : exitWithError(ERR_FAILURE);
 }

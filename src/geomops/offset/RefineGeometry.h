@@ -8,5 +8,6 @@ class Face;
 class Geometry;
 
 // Null facesToRefine: those that were moved, or all active faces when there is none. The result is validated as a solid when
-// a vertex had to be split, or with validate. A failure leaves the geometry partly refined.
+// a vertex had to be split, or with validate, which also wants material behind the moved faces. A failure leaves the geometry
+// partly refined.
 Err refineGeometry(Geometry* geom, Arr<Face*> const* facesToRefine, Arr<Face*> const* movedFaces, bool validate);

@@ -3,8 +3,11 @@
 #include <cmath>
 
 #include "basalt/Vectors.h"
+#include "basalt/geometry/LinesAndPlanes.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "topology/faces/Face.h"
+
+static constexpr double RAY_DIRECTIONS[][3] = {{1, 2.1, 3.2}, {1, 2.1, -3.2}, {1, -2.1, 3.2}, {1, -2.1, -3.2}};
 
 Err addRayCrossings(Face const& face, GLine const& ray, double tol, RayCrossings* crossings) {
   static thread_local Arr<double[2]> uvs;
@@ -32,4 +35,27 @@ Err addRayCrossings(Face const& face, GLine const& ray, double tol, RayCrossings
     }
   }
   return crossesBoundary ? ERR_SINGULAR : ERR_SUCCESS;
+}
+
+Err sumRayCrossings(BoxedFaces const& shell, XYZ const& pnt, XYZ direction, double tol, int* sum) {
+  (void)direction.unit();
+  GLine const ray(/*bounded=*/false, pnt, direction);
+  RayCrossings crossings;
+  for (auto const& [face, box] : shell) {
+    // A ray meets sides that it misses by the tolerance, and corners may lie off the plane by as much.
+    double end;
+    if (!lineIntersectBox(pnt, direction, 2 * tol, box.m_min, box.m_max, &end) || end < 0) continue;
+    if (Err const err = addRayCrossings(*face, ray, tol, &crossings)) return err;
+  }
+  *sum = crossings.sum;
+  return ERR_SUCCESS;
+}
+
+Err sumRayCrossings(BoxedFaces const& shell, XYZ const& pnt, double tol, int* sum) {
+  Err err = ERR_FAILURE;
+  for (double const* const direction : RAY_DIRECTIONS) {
+    err = sumRayCrossings(shell, pnt, direction, tol, sum);
+    if (!err || err == ERR_ON_BOUNDARY) break;
+  }
+  return err;
 }

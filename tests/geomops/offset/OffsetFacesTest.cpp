@@ -133,6 +133,20 @@ TEST(OffsetFaces, NeighboursFollow) {
   }
 }
 
+// Past the wall all faces would still be sound by themselves.
+TEST(OffsetFaces, NichesEndInTheirWall) {
+  for (double const distance : {0.25, -0.25, -0.49994, -0.75}) {
+    for (bool const validates : {false, true}) {
+      SCOPED_TRACE(testing::Message() << distance << (validates ? ", validated" : ""));
+      TaggedSolid const wall = makeSolid("difference box 0 0 0 4 1 3 box 1 -1 1 3 0.5 2");
+      bool const mustFail = validates && distance < -0.5;
+      EXPECT_EQ(offsetFace(wall.m_geom.get(), distance, getFace(*wall.m_geom, 9), validates, false, false),
+                mustFail ? ERR_FAILURE : ERR_SUCCESS);
+      EXPECT_NEAR(getVolume(*wall.m_geom), 11 + 2 * distance, 1e-9);
+    }
+  }
+}
+
 // A slope that moves outwards leaves the apex by a ridge between its neighbours; inwards it cuts the apex off.
 TEST(OffsetFaces, VerticesOfManyFacesAreSplit) {
   for (int numSides = 3; numSides <= 8; ++numSides) {
