@@ -187,10 +187,16 @@ Err refineEdgeIntersectionForOneSidedEdges(Edge const* edge1, double param1, Fac
     return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for refineEdgeIntersectionForOneSidedEdges");
 
   Owner<GCurve> const curve1 = edges[0].makeCurve(), curve2 = edges[1].makeCurve();
+  bool const haveCurves = curve1 && curve2;
   Crossing crossing;
-  Err const err = curve1 && curve2 ? intersectExactCurves(edges, *curve1, *curve2, tols.getVertexEps(), &crossing)
-                                   : intersectInParameters(edges, &crossing);
+  Err const err = haveCurves ? intersectExactCurves(edges, *curve1, *curve2, tols.getVertexEps(), &crossing)
+                             : intersectInParameters(edges, &crossing);
   if (err) return err;
+  // Where the points of an edge aren't spaced evenly along its curve, its parameter there is another one.
+  Edge const* const crossed[2] = {edge1, edge2};
+  Crossing stored;
+  if (haveCurves && getGap(crossed, crossing.params) > tols.getVertexEps() && !intersectInParameters(edges, &stored))
+    crossing = stored;
   if (newParam1) *newParam1 = crossing.params[0];
   if (newParam2) *newParam2 = crossing.params[1];
   if (uv) std::copy(&crossing.uv.u, &crossing.uv.u + 2, uv);

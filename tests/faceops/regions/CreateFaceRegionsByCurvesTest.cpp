@@ -230,6 +230,23 @@ TEST(CreateFaceRegionsByCurvesTest, DividesOtherSurfaces) {
   }
 }
 
+// Projected onto a cylinder, a level line has more points to the angle in its middle than at its ends.
+TEST(CreateFaceRegionsByCurvesTest, LevelLinesDivideCurvedFacades) {
+  Owner<Geometry> const geom =
+      makePatch(Owner<Surface>(new CylSurf(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(), 20)), UV(0, 0), UV(2, 12));
+  LocalGeomGenerator generator;
+  geom->setCurGeomGenerator(&generator);
+  OwnerArr<GCurve> curves;
+  auto const at = [](double angle, double z) { return XYZ(20 * std::cos(angle), 20 * std::sin(angle), z); };
+  curves.append(new GLine(at(0.5, -1), at(0.5, 13)));
+  curves.append(new GLine(at(-0.01, 3), at(2.01, 3)));
+  Arr<Face*> faces;
+  ASSERT_EQ(createFaceRegionsbyCurves(curves, geom.get(), getFace(*geom, 0), &faces, /*asFaceRegions=*/false, nullptr,
+                                      nullptr, /*useCurveIndexAsId=*/true, nullptr),
+            ERR_SUCCESS);
+  EXPECT_EQ(getSortedAreas(faces), (std::vector<double>{30, 90, 90, 270}));
+}
+
 // Half a cylinder, and nearly a whole turn that starts on the other half.
 TEST(CreateFaceRegionsByCurvesTest, CurvesComeFromAnotherPeriod) {
   Owner<Geometry> const geom = makeCylinder();
