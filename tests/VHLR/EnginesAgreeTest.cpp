@@ -5,6 +5,8 @@
 
 #include "VHLR/HiddenLineRun.h"
 #include "VHLR/printing/PrintedView.h"
+#include "builders/tessellated/PolymeshBuilding.h"
+#include "builders/tessellated/PolymeshData.h"
 #include "geomops/shells/GeometryServices.h"
 #include "pictor/curves/analytic/GArc.h"
 #include "topology/SampleRevolutions.h"
@@ -140,6 +142,47 @@ TEST(EnginesAgreeTest, RingsCoverTheirOwnOutline) {
   for (Rec::Entry const& line : print.getLines(ElementId(1))) printed += getLengthOnPage(print.m_view, line.pnts);
   for (Arr<double[3]> const& line : lines) shown += getLengthOnPage(print.m_view, line);
   EXPECT_NEAR(printed, shown, 0.01 * shown);
+}
+
+// Made of triangles alone, whose faces look out or in.
+TEST(EnginesAgreeTest, MeshesShowTheLinesOfBodies) {
+  std::vector<XYZ> const corners = {{-3, -2, 0}, {3, -2, 0}, {0, 3, 0}, {0, 0, 4}};
+  int const facets[][3] = {{0, 2, 1}, {0, 1, 3}, {1, 2, 3}, {2, 0, 3}};
+  GView const view = makeView(1);
+  auto const getPrinted = [&](Owner<GNode> node) {
+    PrintedView print(5000);
+    print.m_view = view;
+    print.add(std::move(node));
+    print.print();
+    double length = 0;
+    for (Rec::Entry const& line : print.getLines(ElementId(1))) length += getLengthOnPage(view, line.pnts);
+    return length;
+  };
+  double const expected = getPrinted(makePolyhedron(corners, {{{0, 2, 1}}, {{0, 1, 3}}, {{1, 2, 3}}, {{2, 0, 3}}}));
+
+  for (bool const looksIn : {false, true}) {
+    SCOPED_TRACE(looksIn);
+    PolymeshData data;
+    for (XYZ const& corner : corners) data.m_points.append(corner);
+    for (auto const& [a, b, c] : facets) {
+      int const facet[3] = {a, looksIn ? c : b, looksIn ? b : c};
+      data.m_facets.append(facet);
+      data.m_visibilityFlags.append(FacetedTopology::ALL_EDGES_DRAWN);
+    }
+    int numDegenerate = 0;
+    EXPECT_NEAR(getPrinted(makePolyMesh(data, numDegenerate)), expected, 1);
+
+    Owner<GRep> const rep(new GRep);
+    rep->attachSubNode(makePolyMesh(data, numDegenerate).release());
+    HiddenLineRun run(view);
+    run.add(rep.get());
+    run.run();
+    Arr<Arr<double[3]>> lines;
+    run.getDrawnLines(rep.get(), lines);
+    double shown = 0;
+    for (Arr<double[3]> const& line : lines) shown += getLengthOnPage(view, line);
+    EXPECT_NEAR(shown, expected, 1);
+  }
 }
 
 // Its outline runs close to the wall below, which would cover coarse chords.

@@ -190,6 +190,9 @@ void fillFacetedTopology(PolymeshData const& data, FacetedTopology& topology, in
     int const indices[3] = {newIndex[facet[0]], newIndex[facet[1]], newIndex[facet[2]]};
     topology.addFacet(indices, normal, data.m_visibilityFlags[i]);
   }
+  // Views draw inner edges only with flags, and a mesh gets them by itself only with its first hidden edge.
+  if (!topology.hasEdgeFlags()) topology.createEdgeFlags();
+  topology.setAdmitsBackFacets(true);  // the faces may run either way
 }
 
 Owner<GPolyMesh> makePolyMesh(PolymeshData const& data, int& degenerateCount) {
