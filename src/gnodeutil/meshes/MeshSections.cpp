@@ -10,8 +10,7 @@
 
 namespace {
 
-// Names a point of the section: inside an edge by its vertices, the lower first; on a vertex by that vertex and the other
-// one of the edge on which it was found, both negated.
+// Names a point of the section: inside an edge by its vertices, the lower first; on a vertex by that vertex twice, negated.
 using CrossingKey = std::pair<int, int>;
 
 struct Crossing {
@@ -61,8 +60,8 @@ class PlaneSection {
   std::optional<Crossing> findCrossing(int a, int b) const {
     XYZ const start = m_vertices[a], end = m_vertices[b];
     double const startDist = vecDot(start - m_origin, m_normal), endDist = vecDot(end - m_origin, m_normal);
-    if (std::abs(endDist) < DOUBLE_EPS) return Crossing{{-b, -a}, end};
-    if (std::abs(startDist) < DOUBLE_EPS) return Crossing{{-a, -b}, start};
+    if (std::abs(endDist) < DOUBLE_EPS) return Crossing{{-b, -b}, end};
+    if (std::abs(startDist) < DOUBLE_EPS) return Crossing{{-a, -a}, start};
     if (startDist * endDist > 0) return std::nullopt;
     double const t = endDist / (endDist - startDist);
     return Crossing{std::minmax({a, b}), t * start + (1 - t) * end};

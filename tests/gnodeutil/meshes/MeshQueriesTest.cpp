@@ -125,6 +125,31 @@ TEST(MeshSectionsTest, APlaneCutsPolylines) {
   EXPECT_NEAR(vecDist(side[0][0], side[0][1]), 1, 1e-9);
 }
 
+// A pyramid over a grid, with heights in whole steps. A contour line runs along the diagonals on two sides and across them on
+// the others.
+TEST(MeshSectionsTest, ContourLinesRunThroughVertices) {
+  constexpr int TOP = 4, SIZE = 2 * TOP + 1;
+  std::vector<XYZ> pnts;
+  std::vector<Triangle> triangles;
+  for (int i = 0; i < SIZE * SIZE; ++i) {
+    int const x = i % SIZE, y = i / SIZE;
+    pnts.push_back(XYZ(x, y, -std::abs(x - TOP) - std::abs(y - TOP)));
+    if (x == 0 || y == 0) continue;
+    triangles.push_back({i - SIZE - 1, i - SIZE, i});
+    triangles.push_back({i - SIZE - 1, i, i - 1});
+  }
+  FacetedTopology const pyramid = makeMesh(pnts, triangles);
+  for (int const depth : {1, 2, 3}) {
+    SCOPED_TRACE(depth);
+    Arr<Arr<double[3]>> lines;
+    GPolyMeshUtil::intersectWithPlane(pyramid.getPoints().data(), pyramid.getFacets(),
+                                      Plane(XYZ(0, 0, 1), XYZ(0, 0, -depth)), lines);
+    ASSERT_EQ(lines.size(), 1);
+    EXPECT_EQ(lines[0].size(), 6 * depth + 1);
+    EXPECT_TRUE(vecAlmostEqual(lines[0].front(), lines[0].back()));
+  }
+}
+
 TEST(MeshSectionsTest, ARayFindsTheFirstTriangle) {
   FacetedTopology const cube = makeCube();
   XYZ pnt, normal;
