@@ -30,7 +30,7 @@ static Arr<int> findVisibleEdges(FacetedTopology const& topology) {
       if (a >= b) continue;  // the neighbour's turn
       for (int const other : trianglesAt[a]) {
         int const twin = other == t ? -1 : findEdge(triangles[other], b, a);
-        if (twin < 0 || !vecsAreParallel(normals[t], normals[other])) continue;
+        if (twin < 0 || vecsAreParallel(normals[t], normals[other]) <= 0) continue;
         visible[t] &= ~(1 << k);
         visible[other] &= ~(1 << twin);
       }

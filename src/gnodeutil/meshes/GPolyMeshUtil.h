@@ -50,7 +50,7 @@ class GPolyMeshUtil {
   // Cuts the mesh into areas without a bend, each given as its loops and a normal. Across hidden edges an area may bend a
   // little. The loop with the smallest box comes first, so a hole before the outer one. False: the areas aren't complete.
   static bool getPlanarAreas(FacetedTopology const& topology, Arr<Arr<Arr<double[3]>>>& areas, Arr<double[3]>& normals);
-  // Hides the edges between triangles with parallel normals. True: the mesh has visibility flags and keeps them.
+  // Hides the edges between triangles with one normal. True: the mesh has visibility flags and keeps them.
   static bool setEdgeVisFlags(FacetedTopology& topology);
 
   // --- Clean-up

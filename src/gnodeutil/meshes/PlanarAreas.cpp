@@ -156,9 +156,9 @@ int PlanarAreaFinder::findReversedEdge(int face, int start, int end) const {
 
 bool PlanarAreaFinder::mayMerge(WingedEdge const& edge, WingedEdge const& twin, int face, int twinFace) const {
   double const *a = m_normals[face], *b = m_normals[twinFace];
-  if (!m_hasEdgeFlags) return vecsAreParallel(a, b) != 0;
+  if (!m_hasEdgeFlags) return vecsAreParallel(a, b) > 0;
   if (edge.isMergeable && twin.isMergeable) return vecAngle(a, b) < HIDDEN_BEND;
-  return vecsAreParallelExact(a, b) != 0;
+  return vecsAreParallelExact(a, b) > 0;
 }
 
 // --- Merging

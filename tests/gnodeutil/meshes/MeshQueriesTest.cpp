@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <random>
 
 #include <cmath>
@@ -246,6 +247,20 @@ FacetedTopology makeRing(int count, int rows, bool isClosed, XYZ (*getPnt)(doubl
     }
   }
   return makeMesh(pnts, triangles);
+}
+
+// A panel whose back has facets of its own, between the same corners.
+TEST(PlanarAreasTest, BothSidesOfAPanelAreAreas) {
+  FacetedTopology panel =
+      makeMesh({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}, {{0, 1, 2}, {0, 2, 3}, {0, 2, 1}, {0, 3, 2}});
+  for (bool const hasFlags : {false, true}) {
+    if (hasFlags) EXPECT_FALSE(GPolyMeshUtil::setEdgeVisFlags(panel));
+    Areas const areas(panel);
+    EXPECT_TRUE(areas.isComplete);
+    ASSERT_EQ(areas.loops.size(), 2);
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(areas.loops[i][0].size(), 4);
+  }
+  for (int i = 0; i < 4; ++i) EXPECT_EQ(std::popcount(unsigned(panel.getEdgeFlags(i))), 2);  // the diagonals are hidden
 }
 
 TEST(PlanarAreasTest, TheHoleOfARingComesFirst) {
