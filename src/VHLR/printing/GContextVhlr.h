@@ -206,6 +206,7 @@ class GContextVhlr : public GContext {
 
   // False when lines are not traced now. An export then sends what was stored of the entity.
   bool canTraceLines();
+  bool isHiddenByFacets(GLineAttrVhlr const& attr) const;
   void lineToPage(GLineAttrVhlr const& attr, double const pnt[3], double out[3]);
   // Whether the middle of a piece of a face's outline lies behind the face.
   bool isCoveredOutline(double const p0[3], double const p1[3]);
@@ -296,6 +297,7 @@ class GContextVhlr : public GContext {
   double m_viewXYEps = PAGE_EPS;
   int64_t m_crFaceId = 0;
   GFace const* m_crFace = nullptr;
+  GEdge const* m_crEdge = nullptr;
   int m_groupDepth = 0;
   bool m_horizon = false;
   int m_curvePieceIndex = 0;

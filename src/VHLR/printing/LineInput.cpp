@@ -24,11 +24,16 @@ bool GContextVhlr::canTraceLines() {
   return false;
 }
 
-// Facets of a bent face contain its straight outlines. Others they hide, most of all beyond a seam.
-static bool isBentOutline(GLineAttrVhlr const& attr, GFace const* face) {
+static bool isBent(GFace const* face) {
   bool isStraight = false;
-  return attr.getLineType() == VhlrLineSilhouette && face && !face->faceHasStraightSilhouettes(&isStraight) &&
-         !isStraight;
+  return face && !face->isPlanar() && !face->faceHasStraightSilhouettes(&isStraight) && !isStraight;
+}
+
+// Facets of a bent face contain its straight outlines. Others they hide, most of all beyond a seam, and the edge between two
+// such faces where it is nearly an outline.
+bool GContextVhlr::isHiddenByFacets(GLineAttrVhlr const& attr) const {
+  if (attr.getLineType() == VhlrLineSilhouette) return isBent(m_crFace);
+  return attr.getLineType() == VhlrLineEdge && m_crEdge && isBent(m_crEdge->getFace(0)) && isBent(m_crEdge->getFace(1));
 }
 
 // The filling of a bent face lies on the face, but behind its facets where it bends inwards: these would hide it, most of all
@@ -37,7 +42,7 @@ void GContextVhlr::lineToPage(GLineAttrVhlr const& attr, double const pnt[3], do
   constexpr double MARGIN = 2, EDGE_MARGIN = 12;  // edges use up their tolerance, coarser facets don't
   XYZ raised(pnt);
   bool const isOnBentFace = attr.getLineType() == VhlrLineFaceFilling && attr.m_faceId == 0;
-  if (isOnBentFace || isBentOutline(attr, m_crFace)) {
+  if (isOnBentFace || isHiddenByFacets(attr)) {
     XYZ toViewer;
     SilhouetteViewInfo(*getGView(), /*convexOnly=*/true).getViewDirThroughPoint(pnt, toViewer);
     double const facetTol = LODManager::findFacetTol(getGeomContext()->lod);

@@ -131,6 +131,7 @@ static bool isHorizon(GEdge const* edge, GView const& view, Trf const* place) {
 
 void GContextVhlr::drawEdgeBegin(GEdge const* edge) {
   ++m_curveDepth;
+  m_crEdge = edge;
   m_crLineType = VhlrLineEdge;
   m_curvePieceIndex = 0;
   m_horizon = isHorizon(edge, *getGView(), getGeomContext()->localTrf);
@@ -138,6 +139,7 @@ void GContextVhlr::drawEdgeBegin(GEdge const* edge) {
 
 void GContextVhlr::drawEdgeEnd() {
   --m_curveDepth;
+  m_crEdge = nullptr;
   m_crLineType = VhlrLineCurve;
   m_horizon = false;
 }

@@ -12,6 +12,7 @@ static char const A_SOURCE[] = "SilhouetteGenerator";
 namespace {
 
 constexpr int MAX_ITS = 15;
+constexpr int NUM_BOUNDARY_SAMPLES = 5;  // two silhouettes may end on one straight edge, and its ends tell of neither
 
 }
 
@@ -55,7 +56,7 @@ Err SilhouetteGenerator::checkNormal(double const* normal) {
   return isNull ? ERR_SINGULAR : ERR_SUCCESS;
 }
 
-int SilhouetteGenerator::getNumBoundarySamples(Face const*) const { return 2; }
+int SilhouetteGenerator::getNumBoundarySamples(Face const*) const { return NUM_BOUNDARY_SAMPLES; }
 
 // --- Steps
 

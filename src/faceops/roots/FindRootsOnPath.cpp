@@ -13,6 +13,7 @@ constexpr int END_FILTER = 1;          // closed forms give the roots at path en
 struct Sample {
   double t = 0;
   double value = 0;
+  int numRoots = 0;  // found up to the sample before
 
   // Roots are where the function passes this level, a little above zero.
   bool isAbove() const { return value > DOUBLE_EPS; }
@@ -66,6 +67,7 @@ class PathRootFinder {
       } else if (takeSample(i, &after)) {
         return ERR_FAILURE;
       }
+      after.numRoots = m_roots->size();
       *vanishes = *vanishes && after.isZero();
       if (i == 0) continue;
       if (before.isAbove() != after.isAbove()) {
@@ -73,6 +75,8 @@ class PathRootFinder {
       } else if (i > 1 && !isKnownArc && !m_offset) {
         if (Err const err = addRootsOfDip(earlier, before, after)) return err;
       }
+      if (i > 1)
+        if (Err const err = addRootBesideZero(earlier, before, after)) return err;
     }
     return ERR_SUCCESS;
   }
@@ -114,6 +118,16 @@ class PathRootFinder {
     bool const isBeforeMiddle = fall < rise;
     if (Err const err = addRoot(isBeforeMiddle ? first : middle, dip, /*isFirst=*/false, /*isLast=*/false)) return err;
     return addRoot(dip, isBeforeMiddle ? middle : last, /*isFirst=*/false, /*isLast=*/false);
+  }
+
+  // Where the middle sample is above zero by rounding alone, the function passes the level on one side of it, but zero on the
+  // other.
+  Err addRootBesideZero(Sample const& first, Sample const& middle, Sample const& last) {
+    bool const isFound = m_roots->size() > middle.numRoots;
+    if (middle.value <= 0 || !middle.isZero() || first.value * last.value >= 0 || isFound) return ERR_SUCCESS;
+    bool const isBeforeMiddle = first.value < 0;
+    return addRoot(isBeforeMiddle ? first : middle, isBeforeMiddle ? middle : last, /*isFirst=*/false,
+                   /*isLast=*/false);
   }
 
   Err addRoot(Sample const& before, Sample const& after, bool isFirst, bool isLast) {

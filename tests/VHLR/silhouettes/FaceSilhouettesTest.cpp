@@ -6,13 +6,16 @@
 #include "VHLR/silhouettes/ComputeSilhouettes.h"
 #include "VHLR/silhouettes/GenericSilhouetteGenerator.h"
 #include "faceops/roots/FindRootsOnFace.h"
+#include "history/LocalGeomGenerator.h"
 #include "pictor/curves/GPolyLine.h"
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "pictor/curves/splines/GHermiteSpline.h"
 #include "pictor/draw/SilhouetteViewInfo.h"
+#include "solids/blends/CreateBlendSolid.h"
 #include "surfaces/SurfaceKinds.h"
 #include "surfaces/WavySurface.h"
+#include "topology/SampleProfiles.h"
 #include "topology/SampleRevolutions.h"
 #include "topology/SampleSolids.h"
 #include "topology/geometry/FaceIter.h"
@@ -687,6 +690,29 @@ TEST(FaceSilhouettesTest, OutlinesGoOnBesideSeams) {
   ASSERT_EQ(generator.traceSilhouettes(ends, &polylines, nullptr), ERR_SUCCESS);
   EXPECT_EQ(polylines.size(), 1);
   EXPECT_NEAR(Silhouettes(getFace(*geom, 0), {{0, 0, 1}}).measureLength(), /*all along the pipe*/ 21.784, 0.01);
+}
+
+// From a square to a circle that juts out over the middle of its straight edges.
+TEST(FaceSilhouettesTest, DuctsHaveTheirOutlineFromAbove) {
+  constexpr double HEIGHT = 4;
+  CurveLoop circle(/*open=*/false);
+  for (int i = 0; i < 4; ++i) {
+    double const range[] = {(i - 1.5) * HALF_PI, (i - 0.5) * HALF_PI};
+    circle.append(new GArc(XYZ(0, 0, HEIGHT), 1.2, XYZ(1, 0, 0), XYZ(0, 1, 0), range, 5 + i));
+  }
+  LocalGeomGenerator generator;
+  Geometry duct{TessEpsCntrl()};
+  duct.setCurGeomGenerator(&generator);
+  ASSERT_EQ(createBlendSolid(makePolygonLoop({{-1, -1, 0}, {1, -1, 0}, {1, 1, 0}, {-1, 1, 0}}).get(), &circle, &duct,
+                             BlendHistInfo(), /*vertexPairs=*/nullptr,
+                             /*useFirstGenerationIfCoplanar=*/false, /*options=*/nullptr),
+            ERR_SUCCESS);
+  for (View const& view : {View{{0, 0, 1}}, View{{0, 0, 100}, /*isPerspective=*/true}}) {
+    double length = 0;
+    for (ConstActiveFaceIter it(&duct); !it.isDone(); it.increment())
+      length += Silhouettes(it.data(), view).measureLength();
+    EXPECT_NEAR(length, 8 * HEIGHT, 0.1);
+  }
 }
 
 // It meets no edge.

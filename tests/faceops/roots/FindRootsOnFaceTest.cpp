@@ -70,6 +70,18 @@ TEST(FindRootsOnFaceBndyTest, PairsBetweenTwoSamplesAreFound) {
   for (int i = 0; i < 6; ++i) EXPECT_LT(vecDist2d(roots[i].m_uv, expected[i]), 1e-5);
 }
 
+// At the samples in the middle of the lower and the upper side the function is zero but for rounding.
+TEST(FindRootsOnFaceBndyTest, RootsBesideSamplesNearZeroAreFound) {
+  Owner<Geometry> const square = makeSheet({makeRectangle({0, 0}, {2, 2})});
+  for (double const slope : {1e-6, -1e-6}) {
+    TestFunction const f([&](UV p) { return slope * (p.u - 1) + 1e-12; });
+    Arr<RootOnEdge> roots;
+    ASSERT_EQ(findRootsOnFaceBndy(&f, getFace(*square, 0), &roots, nullptr, nullptr, 5), ERR_SUCCESS);
+    ASSERT_EQ(roots.size(), 2);
+    for (int i = 0; i < 2; ++i) EXPECT_LT(vecDist2d(roots[i].m_uv, UV(1, 2 * i)), 1e-5);
+  }
+}
+
 // A root where the boundary jumps at the pole stands at the end of the edge before.
 TEST(FindRootsOnFaceBndyTest, PolesBelongToTheEdgeBefore) {
   Owner<Geometry> const geom = makeConeSector();
