@@ -83,10 +83,11 @@ NodeClipStatus GNodeClipper::clipGPolyMesh(GPolyMesh const* mesh, Arr<GNode*>* o
   FacetedTopology* const topology =
       kept->getFacetedTopologyForWrite(FacetedTopology::FT_EDGE_FLAGS | (isLarge ? FacetedTopology::FT_WIDE : 0));
   NodeClipStatus const result = clipPolyMesh(*topology);
-  if (result != NodeClipClipped) return result;
-  if (sections) addSections(*old, *out, *sections);
-  out->append(kept.release());
-  return result;
+  if (result == NodeClipInside) return result;
+  int const numOld = out->size();
+  if (sections && old) addSections(*old, *out, *sections);  // within a body they are all that is left
+  if (result == NodeClipClipped) out->append(kept.release());
+  return out->size() > numOld ? NodeClipClipped : NodeClipOutside;
 }
 
 // A cut leaves the mesh open, and then it has no section at the next plane. So each plane gets the mesh as the others cut and
@@ -101,5 +102,6 @@ void GNodeClipper::addSections(FacetedTopology const& mesh, Arr<GNode*>& nodes, 
                            /*sectionFaces=*/nullptr, /*cap=*/true, /*hideCutEdges=*/false);
     (void)clipPolyMesh(&rest, m_clipPlanes[2 * i], m_clipPlanes[2 * i + 1], &nodes, &faces, /*cap=*/false,
                        /*hideCutEdges=*/false);
+    if (rest.numFacets() == 0) return;  // the body isn't there at all
   }
 }

@@ -159,9 +159,11 @@ class MeshCutter {
     int const edgeFlags = m_mesh.getEdgeFlags(i);
     Polygon polygon;
     int track[2], numTracks = 0;  // one corner at least lies on each side: the plane meets two places of the facet
+    bool isFirstLeaving = false;
     for (int k = 0; k < 3; ++k) {
       int const next = (k + 1) % 3;
       bool const isDrawn = edgeFlags >> k & 1, leaves = facet.sign[k] >= 0 && facet.sign[next] < 0;
+      if (numTracks == 0) isFirstLeaving = leaves;
       if (facet.sign[k] == 0) {
         track[numTracks++] = facet.idx[k];
         // A corner on the plane is itself the crossing. A new point beside it would tear the mesh there.
@@ -174,7 +176,7 @@ class MeshCutter {
       track[numTracks++] = crossing;
       polygon.add(crossing, leaves ? !m_hideCutEdges : isDrawn);
     }
-    if (m_isTracking) trackSegment(track[0], track[1]);
+    if (m_isTracking) trackSegment(track[0], track[1], /*runsBack=*/!isFirstLeaving);
     replaceFacet(i, polygon);
   }
 
@@ -220,16 +222,18 @@ class MeshCutter {
     int track[3], numTracks = 0;
     for (int k = 0; k < 3; ++k)
       if (facet.sign[k] == 0) track[numTracks++] = facet.idx[k];
-    if (numTracks == 2) trackSegment(track[0], track[1]);
+    if (numTracks == 2) trackSegment(track[0], track[1], /*runsBack=*/facet.sign[1] != 0);
   }
 
-  void trackSegment(int a, int b) {
+  // runsBack: the facet that is kept runs from b to a there.
+  void trackSegment(int a, int b, bool runsBack) {
     m_trackPnts.insert(a);
     m_trackPnts.insert(b);
     // However short it is: without it the section would stay open.
     GInterGraphPoint* const start = m_graph->findOrAddPoint(m_mesh.getPoints()[a]);
     GInterGraphPoint* const end = m_graph->findOrAddPoint(m_mesh.getPoints()[b]);
-    if (start != end) m_graph->addLink(start, end);
+    if (start == end) return;
+    m_graph->addSegment(runsBack ? SectionSegment{end, start} : SectionSegment{start, end});
   }
 
   static void addUVs(Owner<FacetedTopology>& cap, Surface const& surface) {

@@ -1,5 +1,7 @@
 #include "VHLR/clipping/GInterGraph.h"
 
+#include <algorithm>
+
 #include "basalt/Vectors.h"
 #include "basalt/containers/Sort.h"
 #include "basalt/diagnostics/Reports.h"
@@ -121,6 +123,8 @@ void GInterGraph::sortPointsAndLinks() {
     stableInsertionSort(angles.begin(), angles.end(),
                         [](LinkAngle const& a, LinkAngle const& b) { return a.angle > b.angle; });
     for (int k = 0; k < angles.size(); ++k) pnt.m_links[k] = angles[k].link;
+    auto const isSame = [](LinkAngle const& a, LinkAngle const& b) { return a.angle - b.angle <= DOUBLE_EPS; };
+    m_haveCommonSides |= std::adjacent_find(angles.begin(), angles.end(), isSame) != angles.end();
   }
 }
 

@@ -8,6 +8,7 @@
 #include "curves/loops/CurveLoop.h"
 
 class Face;
+class Geometry;
 class GNode;
 struct GInterGraphLink;
 
@@ -41,6 +42,7 @@ class GInterGraph {
 
  protected:
   XYZ const m_planePnt, m_planeNormal;
+  bool m_haveCommonSides = false;  // two links leave a point in one direction
 
  private:
   static void removeLink(GInterGraphLink* link);
@@ -56,17 +58,28 @@ class GInterGraph {
   GFastArray m_found;
 };
 
-// Makes a planar face of the loops.
+// A side of the section in the direction of the facet that is kept there: counter-clockwise around a body, clockwise around a
+// hollow.
+struct SectionSegment {
+  GInterGraphPoint *m_start, *m_end;
+};
+
+// Makes a planar face of the loops. Bodies whose loops are in each other's way get one each.
 class MyInterGraph : public GInterGraph {
  public:
   using GInterGraph::GInterGraph;
+  void addSegment(SectionSegment const& segment);  // as a link too
   bool addLoop(Arr<GInterGraphLink*> const& links) override;
-  // Adds a geometry, the caller's, and its face. Nothing without loops, or if they can't bound a face.
+  // Adds geometries, the caller's, and the face of each. Nothing without loops, or if they can't bound a face.
   void makeSectionFace(Arr<GNode*>& sectionNodes, Arr<Face*>& sectionFaces);
 
  private:
-  void flipByNesting();  // outer loops run counter-clockwise
+  Face* addFace(Owner<Geometry>& geom) const;  // to a new one; null if the loops can't bound it
+  void flipByNesting() const;                  // outer loops run counter-clockwise
+  bool coversSection(Face const* face) const;
+  bool makeFaceOfEachBody(Arr<GNode*>& sectionNodes, Arr<Face*>& sectionFaces) const;
 
+  Arr<SectionSegment> m_segments;
   OwnerArr<CurveLoop> m_loops;
   bool m_areTouching = false;
 };

@@ -78,7 +78,7 @@ class GNodeClipper : public ClipInterface {
   // --- Meshes
 
   NodeClipStatus clipPolyMesh(FacetedTopology const* mesh, Owner<FacetedTopology>& out) override;
-  // In place. Both lists may be null: they receive the section, a geometry of the caller's with one face. Without a list
+  // In place. Both lists may be null: they receive the section, geometries of the caller's with a face each. Without a list
   // for the geometry there are no faces either. cap: closes the mesh with the section. hideCutEdges: the new edges along
   // the plane are not drawn.
   static NodeClipStatus clipPolyMesh(FacetedTopology* mesh, double const planePnt[3], double const planeNormal[3],

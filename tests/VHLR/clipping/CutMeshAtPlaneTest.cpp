@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <array>
 #include <random>
 
 #include "VHLR/clipping/GNodeClipper.h"
@@ -128,6 +129,57 @@ TEST(CutMeshAtPlaneTest, SectionsMayTouchThemselves) {
   EXPECT_NEAR(Measures(mesh).volume, 1 - 0.0625, 1e-9);
 }
 
+using Boxes = std::vector<std::array<XYZ, 2>>;  // a hollow has its corners the other way round
+
+FacetedTopology makeBoxes(Boxes const& boxes, bool looksIn) {
+  FacetedTopology mesh;
+  for (auto const& [low, high] : boxes) {
+    FacetedTopology const cube = makeCube();
+    int const first = mesh.numPoints();
+    for (auto const& pnt : cube.getPoints())
+      mesh.addPoint(XYZ(pnt[0] ? high.x : low.x, pnt[1] ? high.y : low.y, pnt[2] ? high.z : low.z));
+    for (auto const& facet : cube.getFacets()) {
+      int const idx[3] = {first + facet[0], first + facet[looksIn ? 2 : 1], first + facet[looksIn ? 1 : 2]};
+      mesh.addFacet(idx);
+    }
+  }
+  return mesh;
+}
+
+TEST(CutMeshAtPlaneTest, BodiesThatTouchHaveAFaceEach) {
+  XYZ const up(0, 0, 1), along(0, 1, 0);
+  Boxes const table = {{{{0, 0, 3}, {6, 4, 3.2}}}, {{{0, 0, 0}, {0.5, 0.5, 3}}}, {{{5.5, 0, 0}, {6, 0.5, 3}}}};
+  Boxes const column = {{{{0, 0, 0}, {6, 6, 1}}}, {{{2, 2, 0.5}, {3, 3, 4}}}};
+  Boxes const steps = {{{{0, 0, 0}, {1, 3, 0.5}}}, {{{1, 0, 0}, {2, 3, 1}}}, {{{2, 0, 0}, {3, 3, 1.5}}}};
+  Boxes const frameInOpening = {
+      {{{0, 0, 0}, {9, 9, 9}}}, {{{7, 7, 7}, {2, 2, 2}}}, {{{1, 1, 1}, {8, 8, 8}}}, {{{6, 6, 6}, {3, 3, 3}}}};
+  struct {
+    Boxes boxes;
+    XYZ pnt, normal;
+    int numFaces;
+    double area;
+  } const cases[] = {
+      {table, {0, 0.25, 0}, along, 3, 1.2 + 3},
+      {column, {0, 2.25, 0}, along, 2, 6 + 3.5},
+      {column, {0, 0, 0.75}, up, 2, 36 + 1},
+      {steps, {0, 1, 0}, along, 3, 3},
+      {{steps[0], steps[2]}, {0, 1, 0}, along, 1, 2},  // apart
+      {frameInOpening, {0, 4, 0}, along, 2, 81 - 25 + 49 - 9},
+  };
+  for (auto const& test : cases)
+    for (double const sense : {1., -1.})
+      for (bool const looksIn : {false, true}) {
+        SCOPED_TRACE(testing::Message() << &test - cases << ' ' << sense << ' ' << looksIn);
+        FacetedTopology mesh = makeBoxes(test.boxes, looksIn);
+        Section section;
+        EXPECT_EQ(GNodeClipper::clipPolyMesh(&mesh, test.pnt, test.normal * sense, &section.nodes, &section.faces,
+                                             /*cap=*/false, /*hideCutEdges=*/false),
+                  NodeClipClipped);
+        EXPECT_EQ(section.faces.size(), test.numFaces);
+        EXPECT_NEAR(section.getArea(), test.area, 1e-9);
+      }
+}
+
 TEST(CutMeshAtPlaneTest, NewPointsHaveNormalsBetweenThoseOfTheEdge) {
   FacetedTopology mesh;
   double const slant = 0.6;
@@ -171,6 +223,18 @@ TEST(CutMeshAtPlaneTest, NodesKeepTheSectionsWithinAllPlanes) {
   section.nodes.remove(2);
   EXPECT_NEAR(Measures(*dynamic_cast<GPolyMesh&>(*mesh).getTopology()).area, 0.75 + 1.25, 1e-9);
   EXPECT_NEAR(section.getArea(), 0.75 + 0.5, 1e-9);
+
+  // Within the cube nothing else is left.
+  Arr<double[3]> planes;
+  for (double const low : {0.25, 0.75})
+    for (int c = 0; c < 3; ++c) {
+      planes.append(XYZ(low, low, low));
+      planes.append(XYZ(vecGetBasis(c)) * (low < 0.5 ? 1 : -1));
+    }
+  Section box;
+  ASSERT_EQ(GNodeClipper(planes).clipGNode(&cube, &box.nodes, &box.faces), NodeClipClipped);
+  EXPECT_EQ(box.faces.size(), 6);
+  EXPECT_NEAR(box.getArea(), 6 * 0.25, 1e-9);
 
   // A plane that comes twice cuts its section twice, and not away.
   Section repeated;
