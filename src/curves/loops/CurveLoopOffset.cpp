@@ -1,5 +1,6 @@
 // Loops beside loops: each curve moves sideways, and what becomes of them, the sides, is made to meet again.
 #include <algorithm>
+#include <initializer_list>
 #include <vector>
 
 #include "basalt/Vectors.h"
@@ -11,6 +12,7 @@
 #include "curves/loops/CornerExtension.h"
 #include "curves/loops/CurveLoop.h"
 #include "curves/loops/LoopSurroundings.h"
+#include "curves/loops/SidesBeyondStrips.h"
 #include "curves/loops/TrimCurvesOptions.h"
 
 static char const A_SOURCE[] = "CurveLoop";
@@ -138,13 +140,15 @@ bool LoopOffsetter::isDeadEnd(Junction const& junction) const {
                                  /*withinBounds2=*/turnsBack);
 }
 
-// Splines would become longer and less exact with each step.
-bool canTakeSteps(CurveLoop const& source) {
-  auto const& curves = source.getCurves();
-  return !source.isOpen() && std::all_of(curves.begin(), curves.end(), [](Owner<GCurve> const& curve) {
-    CurveKind const kind = curve ? getCurveKind(*curve) : CurveKind::unsound;
-    return kind == CurveKind::line || kind == CurveKind::arc;
+bool isRingOf(std::initializer_list<CurveKind> kinds, CurveLoop const& loop) {
+  auto const& curves = loop.getCurves();
+  return !loop.isOpen() && std::all_of(curves.begin(), curves.end(), [&](Owner<GCurve> const& curve) {
+    return curve && std::count(kinds.begin(), kinds.end(), getCurveKind(*curve)) > 0;
   });
+}
+
+bool isSound(CurveLoop const& loop, LoopSurroundings const& surroundings) {
+  return !surroundings.touch(loop) && !loop.checkNotNbrsIntersect(/*allPairs=*/true);
 }
 
 // With less distance fewer sides vanish at once, and what is left is more likely to meet where it should.
@@ -155,8 +159,44 @@ Owner<CurveLoop> offsetInSteps(CurveLoop const& source, double distance, XYZ con
     if (!loop) return nullptr;
   }
   LoopSurroundings const surroundings(source, distance, normal, TessEpsCntrl().getShortCurveTol());
-  bool const isSound = !surroundings.touch(*loop) && !loop->checkNotNbrsIntersect(/*allPairs=*/true);
-  return isSound ? std::move(loop) : nullptr;
+  return isSound(*loop, surroundings) ? std::move(loop) : nullptr;
+}
+
+// Whether the loop misses a place beside a line that belongs on it. Beyond the ends of the lines, where sides are extended to
+// meet, several ways are right.
+template <class Predicate>
+bool leavesOut(CurveLoop const& loop, CurveLoop const& lines, double distance, XYZ const& normal, Predicate belongs) {
+  constexpr double TRACE = 1.0 / 96;  // an eighth of an inch: walls that go on in one line may be off by as much
+  constexpr int NUM_STEPS = 32;
+  LoopSurroundings const along(loop, TRACE, normal, 0);
+  for (Owner<GCurve> const& line : lines.getCurves()) {
+    Owner<GCurve> const side = line->offset(distance, normal);
+    for (int step = 1; side && step < NUM_STEPS; ++step) {
+      double const param = double(step) / NUM_STEPS;
+      if (!along.buryAt(*side, param) && belongs(*side, param)) return true;
+    }
+  }
+  return false;
+}
+
+// Where several sides vanish at once, it needn't be their neighbours that meet. The known loop, if there is one, stays unless
+// it leaves out some of what is found.
+Owner<CurveLoop> offsetBeyondStrips(CurveLoop const& lines, double distance, XYZ const& normal,
+                                    Owner<CurveLoop> known) {
+  double const trace = TessEpsCntrl().getShortCurveTol();
+  LoopSurroundings const surroundings(lines, distance, normal, trace);
+  auto const isFree = [&](GCurve const& side, double param) { return !surroundings.buryAt(side, param); };
+  if (known && !leavesOut(*known, lines, distance, normal, isFree)) return known;
+
+  CurveLoop left(/*open=*/false);
+  for (int const i : findSidesBeyondStrips(lines, distance, normal, surroundings))
+    left.appendOwned(lines.getCurves()[i]->copy());
+  if (left.numCurves() < 3) return known;
+  Owner<CurveLoop> found = LoopOffsetter(left, distance, normal, /*isRetry=*/true).run();
+  if (!found || !isSound(*found, surroundings)) return known;
+  LoopSurroundings const along(*found, trace, normal, 0);
+  auto const isFound = [&](GCurve const& side, double param) { return along.buryAt(side, param); };
+  return known && !leavesOut(*known, lines, distance, normal, isFound) ? std::move(known) : std::move(found);
 }
 
 }
@@ -164,9 +204,13 @@ Owner<CurveLoop> offsetInSteps(CurveLoop const& source, double distance, XYZ con
 Owner<CurveLoop> CurveLoop::createViaOffset_(CurveLoop const& other, double offsetDist, XYZ const& normal) {
   Owner<CurveLoop> loop = LoopOffsetter(other, offsetDist, normal, /*isRetry=*/false).run();
   // Where only parts of a wall are off one line, one step does, without the roundings of many. Else many are the surest.
-  if (!loop && canTakeSteps(other))
+  // Splines would become longer and less exact with each step.
+  if (!loop && isRingOf({CurveKind::line, CurveKind::arc}, other))
     for (int const numSteps : {1, 16, 8, 4, 2})
       if ((loop = offsetInSteps(other, offsetDist, normal, numSteps))) break;
+  // Sides that vanished may have taken others with them.
+  if ((!loop || loop->numCurves() < other.numCurves()) && isRingOf({CurveKind::line}, other))
+    loop = offsetBeyondStrips(other, offsetDist, normal, std::move(loop));
   if (loop) loop->updateOpenStatus(TessEpsCntrl());
   if (!loop || (loop->isOpen() && !other.isOpen()))
     throw InvalidOperationException(getImplementationId(A_SOURCE), "Curve loop couldn't be properly trimmed.");

@@ -88,14 +88,15 @@ bool LoopSurroundings::runsAlongside(GCurve const& side, Zone const& zone) const
 }
 
 bool LoopSurroundings::bury(GCurve const& side) const {
-  for (int step = 1; step < NUM_STEPS; ++step) {
-    double const param = double(step) / NUM_STEPS;
-    XYZ pnt;
-    side.evaluate(true, param, pnt);
-    if (!anyZoneIn(Outline(pnt, pnt), [&](Zone const& zone) { return getClearance(side, param, zone) < 0; }))
-      return false;
-  }
+  for (int step = 1; step < NUM_STEPS; ++step)
+    if (!buryAt(side, double(step) / NUM_STEPS)) return false;
   return true;
+}
+
+bool LoopSurroundings::buryAt(GCurve const& side, double param) const {
+  XYZ pnt;
+  side.evaluate(true, param, pnt);
+  return anyZoneIn(Outline(pnt, pnt), [&](Zone const& zone) { return getClearance(side, param, zone) < 0; });
 }
 
 // How much farther than the distance a place of the side is at least away; below 0: it is too near.

@@ -17,6 +17,7 @@ class LoopSurroundings {
   // These look at some places along the sides.
   bool touch(CurveLoop const& offset) const;
   bool bury(GCurve const& side) const;  // all of it, but perhaps its ends
+  bool buryAt(GCurve const& side, double param) const;
 
  private:
   struct Zone {

@@ -131,6 +131,30 @@ TEST(CurveLoopOffsetTest, NotchesVanishFromUnevenWalls) {
   EXPECT_THROW(CurveLoop::createViaOffset(*spiky, -5, Z_AXIS), InvalidOperationException);
 }
 
+// One wall of the notch or bay is a thousandth off, and a side of it seems to reach the next but one.
+TEST(CurveLoopOffsetTest, SidesThatVanishTogetherTakeNoOthersWithThem) {
+  struct {
+    std::vector<XYZ> corners;
+    double distance, area;
+    std::vector<int> tags;
+  } const cases[] = {{{XYZ(0, 0, 0), XYZ(57, 0, 0), XYZ(57, 46, 0), XYZ(34, 46, 0), XYZ(34, 24, 0), XYZ(27.001, 24, 0),
+                       XYZ(27, 26, 0), XYZ(21, 26, 0), XYZ(21, 24, 0), XYZ(0, 24, 0)},
+                      4,
+                      2788,
+                      {1, 2, 3, 4, 7, 8, 9, 10}},
+                     {{XYZ(0, 0, 0), XYZ(50, 0, 0), XYZ(50, 40, 0), XYZ(43.001, 40, 0), XYZ(43, 38, 0), XYZ(37, 38, 0),
+                       XYZ(37, 40, 0), XYZ(0, 40, 0)},
+                      -4,
+                      1318,
+                      {1, 2, 5, 6, 7, 8}}};
+  for (auto const& test : cases) {
+    Owner<CurveLoop> const loop = CurveLoop::createViaOffset(*makePolygon(test.corners), test.distance, Z_AXIS);
+    expectSoundRing(*loop);
+    EXPECT_NEAR(getSignedArea(*loop), test.area, 0.01);
+    EXPECT_EQ(getTags(*loop), test.tags);
+  }
+}
+
 GHermiteSpline* makeSpline(std::initializer_list<XYZ> pnts) {
   Arr<double[3]> nodes;
   for (XYZ const& pnt : pnts) nodes.append(pnt);
