@@ -44,7 +44,8 @@ bool CurveLoop::isRectangular(Surface const& surface, double (*corners)[2]) cons
     }
     ++numCorners;
   }
-  return numCorners == 4;
+  bool isOpen = true;  // the loop's own flag needn't be up to date
+  return numCorners == 4 && !computeContinuityAndClosure(/*isContinuous=*/nullptr, &isOpen) && !isOpen;
 }
 
 bool CurveLoop::isCurveLoopRectangular_(Plane const& plane) const {

@@ -89,6 +89,8 @@ TEST(CurveLoopPlaneTest, RectanglesMayHaveSplitSides) {
   EXPECT_FALSE(angular->isCurveLoopRectangular(plane));
   EXPECT_THROW(angular->getRectangularWidth(plane), InvalidOperationException);
   EXPECT_FALSE(makePolygon({at(0, 0), at(4, 0), at(0, 4)})->isCurveLoopRectangular(plane));
+  Owner<CurveLoop> const steps = makeChain({at(0, 0), at(0, 1), at(2, 1), at(2, 2), at(4, 2)});
+  EXPECT_FALSE(steps->isCurveLoopRectangular(plane));
 }
 
 TEST(CurveLoopMeasuresTest, BoxesLengthsAndPolylines) {
