@@ -102,6 +102,7 @@ class CurveLoop : public AObject, public ReferenceableClass {
   static Owner<CurveLoop> createViaOffset(CurveLoop const& other, double offsetDist, XYZ const& normal);
   // The outline of a strip that has the open chain or the curve in its middle. It runs counter-clockwise about the normal.
   // Each curve needs a tag of its own: otherwise the outline can't be extruded.
+  // InvalidOperationException: it would cross itself, or there is no room for a side.
   static Owner<CurveLoop> createViaThicken(CurveLoop* curveLoop, double thickness, XYZ const& normal);
   static Owner<CurveLoop> createViaThicken(GCurve* pCurve, double thickness, XYZ const& normal);
 

@@ -2,13 +2,16 @@
 #include <algorithm>
 #include <vector>
 
+#include "basalt/Planar.h"
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/ImplementationId.h"
 #include "basalt/diagnostics/Reports.h"
 #include "curves/crossings/IntersectCurves.h"
 #include "curves/loops/CornerExtension.h"
 #include "curves/loops/CurveLoop.h"
+#include "faceops/offsets/OffsetPolygons.h"
 #include "pictor/curves/analytic/GLine.h"
+#include "surfaces/analytic/Plane.h"
 
 static char const A_SOURCE[] = "CurveLoop";
 
@@ -31,7 +34,7 @@ class Thickener {
   Err run(CurveLoop const& chain, Owner<CurveLoop>* out);
 
  private:
-  Err addSides(GCurve const& curve);
+  Err addSides(GCurve const& curve, bool isLast);
   Owner<GCurve> makeSide(GCurve const& curve, double distance, Err* err) const;
   Err makeCap(GCurve& from, GCurve& to, double const* chainEnd, int tag, Owner<GCurve>* cap) const;
   Err makeCapAlongDirection(GCurve& from, GCurve& to, double const* chainEnd, Owner<GCurve>* cap) const;
@@ -43,45 +46,78 @@ class Thickener {
   std::vector<Owner<GCurve>> m_sides0, m_sides1;  // in the order of the chain
 };
 
-bool findCrossing(GCurve const& a, GCurve const& b, double const* nearPnt, double* paramA, double* paramB) {
+bool findCrossing(GCurve const& a, GCurve const& b, double const* nearPnt, double* paramA, double* paramB,
+                  IntersectCurvesNearPntOptions const& options = {}) {
   if (!intersectCurvesNearPnt(&a, &b, nearPnt, nullptr, paramA, paramB, /*withinBounds1=*/false,
-                              /*withinBounds2=*/false))
+                              /*withinBounds2=*/false, &options))
     return false;
   a.adjustParamForPeriodicities(paramA);
   b.adjustParamForPeriodicities(paramB);
   return true;
 }
 
-// Cuts a curve at its end, or at its start. False when nothing would be left.
+// Cuts a curve at its end, or at its start. False when nothing is left.
 bool cutEnd(GCurve& curve, double param) {
-  double const start = curve.getEndParam(0);
-  if (param < start - DOUBLE_EPS) return false;
+  double start = curve.getEndParam(0);
+  bool const isLeft = param >= start - DOUBLE_EPS;
+  if (!isLeft) start = param;
   curve.boundCurve(start, std::max(start, param));
-  return true;
+  return isLeft;
 }
 bool cutStart(GCurve& curve, double param) {
-  double const end = curve.getEndParam(1);
-  if (param > end + DOUBLE_EPS) return false;
+  double end = curve.getEndParam(1);
+  bool const isLeft = param <= end + DOUBLE_EPS;
+  if (!isLeft) end = param;
   curve.boundCurve(std::min(param, end), end);
-  return true;
+  return isLeft;
 }
 
-// Neighbours that are tangent to each other meet already, and may have no crossing.
-bool trimCorner(GCurve& from, GCurve& to, int endNearCorner) {
+// Neighbours that are tangent to each other meet already, and may have no crossing. Of the new one, which is number 0 or 1,
+// nothing need be left as long as the next corner may make it longer.
+bool trimCorner(GCurve& from, GCurve& to, int newOne, bool isLast) {
   extendToCorner(from, to);
   XYZ ends[2];
   from.getEnd(1, ends[0]);
   to.getEnd(0, ends[1]);
-  if (vecDist(ends[0], ends[1]) < CurveLoop::getGapTol()) return true;
+  double const gap = vecDist(ends[0], ends[1]);
+  if (gap < CurveLoop::getGapTol()) return true;
+  // Splines that cross a hair before their ends seem to run along each other there.
+  IntersectCurvesNearPntOptions options;
+  options.extendAtEnds = true;
+  options.maxExtension = gap;
   double paramFrom, paramTo;
-  return findCrossing(from, to, ends[endNearCorner], &paramFrom, &paramTo) && cutEnd(from, paramFrom) &&
-         cutStart(to, paramTo);
+  if (!findCrossing(from, to, ends[newOne], &paramFrom, &paramTo, options)) return false;
+  bool const areLeft[2] = {cutEnd(from, paramFrom), cutStart(to, paramTo)};
+  return areLeft[1 - newOne] && (areLeft[newOne] || !isLast);
+}
+
+// So that a wall which only touches itself comes apart, though rounded corners or the chords of arcs overlap by a trace.
+// Counter-clockwise.
+UVPolygon makeThinner(UVPolygon const& outline) {
+  constexpr double HAIR = TessDefaults::ShortCurveTol / 2;
+  UVPolygon thinner;
+  for (int i = 0; i < outline.size(); ++i) {
+    UV before = outline[i] - outline[(i > 0 ? i : outline.size()) - 1];
+    UV after = outline[(i + 1) % outline.size()] - outline[i];
+    (void)before.makeUnit();  // as good as zero where it fails
+    (void)after.makeUnit();
+    UV const along = before + after;
+    thinner.append(outline[i] + UV(-along.v, along.u) * HAIR);
+  }
+  return thinner;
+}
+
+// Where a wall bends more tightly than it is thick, or comes back to itself. One that climbs may pass over itself.
+// The outline must run counter-clockwise about the normal.
+bool crossesItself(CurveLoop const& outline, XYZ const& normal) {
+  UVPolygon const polygon = makePolygon(outline, Plane(normal, XYZ()));
+  return polygonSelfIntersects(polygon) && polygonSelfIntersects(makeThinner(polygon)) && outline.hasPlane();
 }
 
 Err Thickener::run(CurveLoop const& chain, Owner<CurveLoop>* out) {
   for (Owner<GCurve> const& curve : chain.getCurves()) {
     if (!curve) return ERR_FAILURE;
-    if (Err const err = addSides(*curve)) return err;
+    if (Err const err = addSides(*curve, /*isLast=*/curve.get() == chain.last())) return err;
   }
   XYZ start, end;
   chain.first()->getEnd(0, start);
@@ -96,11 +132,15 @@ Err Thickener::run(CurveLoop const& chain, Owner<CurveLoop>* out) {
   outline->appendOwned(std::move(startCap));
   for (Owner<GCurve>& side : m_sides1) outline->appendOwned(std::move(side));
   outline->appendOwned(std::move(endCap));
+  // The caps of a chain that closes at a corner cross there.
+  bool const closes = vecDist(start, end) < CurveLoop::getGapTol();
+  XYZ const normal = m_width < 0 ? -XYZ(m_unitVec) : XYZ(m_unitVec);
+  if (m_useOffset && !closes && std::abs(m_width) > DOUBLE_EPS && crossesItself(*outline, normal)) return ERR_FAILURE;
   *out = std::move(outline);
   return ERR_SUCCESS;
 }
 
-Err Thickener::addSides(GCurve const& curve) {
+Err Thickener::addSides(GCurve const& curve, bool isLast) {
   Err err = ERR_SUCCESS;
   Owner<GCurve> side0 = makeSide(curve, m_centred ? -m_width / 2 : 0, &err);
   Owner<GCurve> side1 = err ? nullptr : makeSide(curve, m_centred ? m_width / 2 : m_width, &err);
@@ -110,7 +150,8 @@ Err Thickener::addSides(GCurve const& curve) {
   side1->setTag(getPieceTag(curve, SIDE_1));
 
   bool const hasCorner = m_useOffset && !m_sides0.empty();
-  if (hasCorner && (!trimCorner(*side0, *m_sides0.back(), 0) || !trimCorner(*m_sides1.back(), *side1, 1)))
+  if (hasCorner &&
+      (!trimCorner(*side0, *m_sides0.back(), 0, isLast) || !trimCorner(*m_sides1.back(), *side1, 1, isLast)))
     return ERR_FAILURE;
   m_sides0.push_back(std::move(side0));
   m_sides1.push_back(std::move(side1));

@@ -269,6 +269,36 @@ TEST(CurveLoopThickeningTest, OutlineRunsAroundTheChain) {
   EXPECT_EQ(CurveLoop::createViaThicken(bent.get(), 1, Z_AXIS)->numCurves(), 8);
 }
 
+TEST(CurveLoopThickeningTest, ShortSidesAndSlightCorners) {
+  // The first corner cuts more off the step than there is, the second one makes it longer.
+  Owner<CurveLoop> const step = makeChain({XYZ(0, 0, 0), XYZ(10, 0, 0), XYZ(10, 0.3, 0), XYZ(20, 0.3, 0)});
+  EXPECT_NEAR(getSignedArea(*CurveLoop::createViaThicken(step.get(), 1, Z_AXIS)), 20.3, 1e-9);
+  Owner<CurveLoop> const hook = makeChain({XYZ(0, 0, 0), XYZ(10, 0, 0), XYZ(10, 0.3, 0)});
+  EXPECT_THROW(CurveLoop::createViaThicken(hook.get(), 1, Z_AXIS), InvalidOperationException);
+
+  // At half a degree the inner sides cross a hair before their ends.
+  CurveLoop bows(/*open=*/true);
+  for (double x : {0.0, 10.0}) bows.append(makeSpline({XYZ(x, 0, 0), XYZ(x + 5, 0.01, 0), XYZ(x + 10, 0, 0)}));
+  expectSoundRing(*CurveLoop::createViaThicken(&bows, 1, Z_AXIS));
+}
+
+TEST(CurveLoopThickeningTest, OutlinesThatCrossThemselvesAreRefused) {
+  Owner<CurveLoop> const knot = makeChain({XYZ(0, 0, 0), XYZ(10, 0, 0), XYZ(10, 10, 0), XYZ(5, 10, 0), XYZ(5, -5, 0)});
+  EXPECT_THROW(CurveLoop::createViaThicken(knot.get(), 1, Z_AXIS), InvalidOperationException);
+  // Those that end on their own side, but for the rounding, or close are made.
+  Owner<CurveLoop> const loop =
+      makeChain({XYZ(0, 0, 0), XYZ(10, 0, 0), XYZ(10, 10, 0), XYZ(5, 10, 0), XYZ(5, 0.499, 0)});
+  for (XYZ const& normal : {Z_AXIS, -Z_AXIS})
+    EXPECT_EQ(CurveLoop::createViaThicken(loop.get(), 1, normal)->numCurves(), 10);
+  Owner<CurveLoop> const rectangle = makeRectangle(10, 6);
+  CurveLoop yard(/*open=*/true);
+  for (Owner<GCurve> const& side : rectangle->getCurves()) yard.appendOwned(side->copy());
+  EXPECT_EQ(CurveLoop::createViaThicken(&yard, 1, Z_AXIS)->numCurves(), 10);
+  Owner<GCurve> const bend(makeSpline({XYZ(0, 0, 0), XYZ(5, 1, 0), XYZ(10, 0, 0), XYZ(5, -1, 0)}));
+  EXPECT_EQ(CurveLoop::createViaThicken(bend.get(), 0.2, Z_AXIS)->numCurves(), 4);
+  EXPECT_THROW(CurveLoop::createViaThicken(bend.get(), 3, Z_AXIS), InvalidOperationException);
+}
+
 TEST(CurveLoopThickeningTest, CapsSidesAndErrors) {
   GLine const line(XYZ(0, 0, 0), XYZ(10, 0, 0), 1 << 30);
   XYZ const slanted(1, 1, 0), along(1, 0, 0);
