@@ -371,9 +371,25 @@ class CurveOntoSurfaceProjector {
     return true;
   }
 
+  // An edge of two points runs straight in the parameters. Where parameter lines draw together, a straight line doesn't.
+  bool isStraightInParameters() const {
+    Sample const &first = m_samples.front(), &last = m_samples.back();
+    XYZ along = XYZ(last.pnt) - XYZ(first.pnt);
+    if (along.unit()) return true;
+    double const step = 1.0 / (m_samples.size() - 1);
+    for (int i = 1; i + 1 < m_samples.size(); ++i) {
+      UV uv;
+      XYZ pnt;
+      vecLinCom2d(1 - i * step, first.uv, i * step, last.uv, uv);
+      m_surface.evaluate(uv, pnt);
+      if (linePntDist(pnt, first.pnt, along) > m_tols.getTessTol()) return false;
+    }
+    return true;
+  }
+
   Err findOutputCount(double length, int* count) const {
     *count = 2;
-    if (m_straight) return ERR_SUCCESS;
+    if (m_straight && isStraightInParameters()) return ERR_SUCCESS;
     Arr<double[3]> polyline(m_samples.size());
     for (int i = 0; i < m_samples.size(); ++i) vecScale(m_samples[i].pnt, 1, polyline[i]);
     double step = UNSET_DOUBLE;
@@ -449,6 +465,10 @@ Err Surface::projectCurve(GCurve const* curve, double const* range, double const
   }
   if (uvs) *uvs = outputUVs;
   if (isArc) *isArc = !projector.isStraight() && isCircular(projector.getSamples(), tols.getVertexEps());
+  if (projector.isStraight()) {  // a line, however many points an edge along it needs
+    outputUVs.removeRange(1, outputUVs.size() - 2);
+    pnts.removeRange(1, pnts.size() - 2);
+  }
   if (projected && constructProjectedCurveFromTessellation(curve, ends, this, dir, outputUVs, &pnts, &tols, projected))
     return ERR_FAILURE;
   return ERR_SUCCESS;

@@ -137,6 +137,26 @@ TEST(SurfaceCurveProjectionTest, ArcsAndLinesAreRecognised) {
     }
 }
 
+// Between its points an edge runs straight in the parameters, where the line across may bend.
+TEST(SurfaceCurveProjectionTest, LinesAcrossTaperedSurfacesHavePointsBetweenTheirEnds) {
+  Arr<XYZ> grid;
+  for (int k = 0; k < 4; ++k)
+    for (int i = 0; i < 4; ++i) grid.append(XYZ((i / 3.0 - 0.5) * (40 - 10 * k), 10 * k, 0));
+  Owner<HermiteSurf> const site = HermiteSurf::create(4, 4, grid);
+  for (double const end : {1.0, 4.0}) {  // along a parameter line, and across several
+    GLine const line(XYZ(4, 0, 0), XYZ(end, 30, 0));
+    Projection const found(*site, line, nullptr, nullptr);
+    ASSERT_EQ(found.err, ERR_SUCCESS);
+    EXPECT_EQ(found.uvs.size() == 2, end == 1);
+    EXPECT_EQ(found.curve->curveType(), GCT_LINE);
+    for (int i = 1; i < found.uvs.size(); ++i) {
+      XYZ middle;
+      site->evaluate((UV(found.uvs[i - 1]) + UV(found.uvs[i])) * 0.5, middle);
+      EXPECT_LT(linePntDist(middle, XYZ(4, 0, 0), XYZ(end - 4, 30, 0)), 0.2);
+    }
+  }
+}
+
 // Nothing tells where they may be evaluated.
 TEST(SurfaceCurveProjectionTest, CurvesOnImportedSurfacesAreNotProjectedAlongDirections) {
   WavySurface const surface(0.5, SURF_TYPE_TEMPIMPORTNURBSSURF);
