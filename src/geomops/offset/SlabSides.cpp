@@ -6,6 +6,8 @@
 #include "history/FaceHist.h"
 #include "history/HistTypes.h"
 #include "intersection/SurfaceQueries.h"
+#include "intersection/SurfaceRefinement.h"
+#include "pictor/curves/Tolerances.h"
 #include "surfaces/Surface.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
@@ -102,12 +104,9 @@ void Slab::makeSideEdge(SlabEdge& before, SlabEdge& after) const {
   before.m_pSideEdges[1] = after.m_pSideEdges[0] = edge;
 }
 
-// At the apex of a cone many parameters would do. An edge that runs into it has the right ones.
+// At a tip of the surface many parameters would do. An edge that runs into it has the right ones.
 static void placeOnCap(Face const& cap, UV const& corner, EdgePnt* end, int side) {
-  Surface const& surface = *cap.getSurface();
-  bool const isAtApex = surface.surfaceType() == SURF_TYPE_CONESURF && surface.isSingularPoint(corner) &&
-                        surface.isSingularPoint((*end)[side]);
-  if (!isAtApex) end->set(side, corner);
+  if (!sameSingularPoint(cap.getSurface(), corner, (*end)[side], TessEpsCntrl().getVertexEps())) end->set(side, corner);
 }
 
 Err Slab::refineCorner(SlabEdge& before, SlabEdge& after, int row) const {

@@ -7,6 +7,9 @@
 #include "geomops/planeCut/SampleHalf.h"
 #include "history/GeomTable.h"
 #include "pictor/curves/analytic/GArc.h"
+#include "pictor/curves/analytic/GLine.h"
+#include "pictor/curves/splines/GHermiteSpline.h"
+#include "surfaces/ruled/RuledSurf.h"
 #include "topology/SampleRevolutions.h"
 #include "topology/SampleSolids.h"
 #include "topology/validation/GeomValidationOptions.h"
@@ -212,6 +215,20 @@ TEST(ThickenFace, SidesOfConesStayStraight) {
   SampleSlab const slab(*sector, 0, -0.2, 0, SM_Normal);
   ASSERT_EQ(slab.m_err, ERR_SUCCESS);
   EXPECT_NEAR(slab.getVolume(), 0.364 * std::sqrt(0.125), 1e-6);
+}
+
+// Two wires leave one mast.
+TEST(ThickenFace, SlabsOfAwningsAreWholeAtTheirTip) {
+  Arr<XYZ> pnts;
+  for (XYZ const& pnt : {XYZ(0, 0, 0), XYZ(3, 2, -1), XYZ(7, 5, -1), XYZ(10, 7, 0)}) pnts.append(pnt);
+  GHermiteSpline slack(pnts, nullptr, nullptr, /*periodic=*/false);
+  slack.boundCurve(slack.getParams().front(), slack.getParams().back());
+  GLine const taut(XYZ(0, 0, 0), XYZ(10, 0, 3));
+  Owner<Geometry> const awning = makePatch(RuledSurf::create(&taut, &slack), {0, 0}, {1, 1});
+  double const area = std::fabs(getFace(*awning, 0)->computeArea(/*allowNegative=*/true));
+  SampleSlab const slab(*awning, 0, -0.1, 0.1, SM_Normal);
+  ASSERT_EQ(slab.m_err, ERR_SUCCESS);
+  EXPECT_NEAR(slab.getVolume(), 0.2 * area, 2e-4 * area);
 }
 
 // The corner of a hole lies on the middle of a side.
