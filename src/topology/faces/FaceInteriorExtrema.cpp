@@ -93,8 +93,9 @@ class InteriorGrid {
   Err sample() {
     m_nodes.resize((m_numCells[0] + 1) * (m_numCells[1] + 1));
     bool isAnyInside = false;
-    for (int i = 0; i <= m_numCells[0]; ++i)
-      for (int j = 0; j <= m_numCells[1]; ++j) {
+    // No point of the rim is inside, and to find that out beside edges of many points takes long.
+    for (int i = 1; i < m_numCells[0]; ++i)
+      for (int j = 1; j < m_numCells[1]; ++j) {
         PntWithinState state = PNT_OUTSIDE;
         Node& node = m_nodes[getNodeIdx(i, j)];
         if (m_analyzer.containsPoint(getUV(i, j), &state, node.m_pnt)) return ERR_FAILURE;
