@@ -10,6 +10,7 @@
 #include "intersection/SurfaceQueries.h"
 #include "pictor/nodes/GLod.h"
 #include "pictor/nodes/brep/FacetedTopology.h"
+#include "solids/tessellation/JoinVerticesAtTips.h"
 #include "solids/tessellation/TriangleTesterToAvoidSpanningTriangles.h"
 #include "solids/tessellation/TriangulatedSolidOrShell.h"
 #include "topology/edges/Edge.h"
@@ -152,7 +153,10 @@ Err FacetSolidOrShellHelper::triangulateFace(Face const& face, FacetingInfo* inf
     return A_FAIL(ERR_FAILURE, 5, "Face::facet did not set output FacetingInfo; aborting solid faceting.");
   if (topology->numPoints() < 3)
     return A_FAIL(ERR_FAILURE, 5, "Expected at least three triangulation vertices for a face.");
-  return setTriangulationDataFromFacetedTopology(topology.get(), data, /*checkSingularEdges=*/true, info);
+  if (Err err = setTriangulationDataFromFacetedTopology(topology.get(), data, /*checkSingularEdges=*/true, info))
+    return err;
+  if (info->m_bndInfo.m_hasTips) joinVerticesAtTips(*info, *data);
+  return ERR_SUCCESS;
 }
 
 // Without one, triangles around an apex may reach across it. The face is cut into facets all the same.

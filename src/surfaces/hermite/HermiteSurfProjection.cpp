@@ -224,8 +224,8 @@ Err HermiteSurf::projectPntToSurf_(double const* pnt, double* uv, double* dist) 
 Err HermiteSurf::projectPntToSurfwGuess(double const* pnt, double* uv, double* dist, double const* guessUV) const {
   if (!guessUV) return projectPntToSurf(pnt, uv, dist);
   Err const err = projectPntToSurfByNewton(pnt, guessUV, uv, dist);
-  if (err) return err == ERR_SINGULAR ? err : ERR_FAILURE;
-  return moveOntoPole(uv) ? ERR_SINGULAR : ERR_SUCCESS;
+  if (err && err != ERR_SINGULAR) return ERR_FAILURE;
+  return moveOntoPole(uv) ? ERR_SINGULAR : err;
 }
 
 // Newton's method may stop just beside a pole, with any value of the parameter that is free there.

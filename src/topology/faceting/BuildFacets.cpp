@@ -77,6 +77,7 @@ class PointBuilder {
     if (TriInputBndInfo::getNumVertsInTriInputBndInfo(componentBndInfo, &numNew, nullptr, /*check=*/true))
       return A_FAIL(ERR_FAILURE, 5, "getNumVertsInTriInputBndInfo failed in buildFacets.");
     if (componentBndInfo->m_hasArtificialEdgeSegs) merged.m_hasArtificialEdgeSegs = true;
+    if (componentBndInfo->m_hasTips) merged.m_hasTips = true;
     merged.m_numPntsInLoop.appendAll(componentBndInfo->m_numPntsInLoop);
     merged.m_triInputEdgeSegsOnFace.resize(m_inputShift);
     merged.m_triInputEdgeSegsOnFace.appendAll(componentBndInfo->m_triInputEdgeSegsOnFace);

@@ -7,7 +7,7 @@ static char const A_SOURCE[] = "Face";
 void TriInputBndInfo::clear() {
   m_numPntsInLoop.clear();
   m_triInputEdgeSegsOnFace.clear();
-  m_hasArtificialEdgeSegs = false;
+  m_hasArtificialEdgeSegs = m_hasTips = false;
 }
 
 Err TriInputBndInfo::getNumVertsInTriInputBndInfo(TriInputBndInfo const* bndInfo, int* numVerts, int* numLoops,

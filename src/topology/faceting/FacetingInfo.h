@@ -21,6 +21,7 @@ struct TriInputBndInfo {
   Arr<int> m_numPntsInLoop;
   Arr<TriInputEdgeSegOnFace> m_triInputEdgeSegsOnFace;  // one a point
   bool m_hasArtificialEdgeSegs = false;  // some belonged to singular edges; they may have been removed since
+  bool m_hasTips = false;                // some belong to singular edges in which a free-form face ends
 
   void clear();
   // With the check, a loop of less than three points is a failure.

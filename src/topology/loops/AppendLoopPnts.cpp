@@ -42,6 +42,10 @@ bool mayHavePole(Surface const* surface) {
       auto const& ruled = static_cast<RuledSurf const&>(*surface);
       return ruled.getGeomType() == RuledSurf::RuledSurfCone || ruled.isPoint(0) || ruled.isPoint(1);
     }
+    case SURF_TYPE_HERMITESURF: {
+      bool isFound = false;
+      return !surface->findSingularities(&isFound) && isFound;
+    }
     default:
       return false;
   }
@@ -97,8 +101,10 @@ class BoundaryCollector {
     m_seg.m_bIsSingularEdge = true;
     m_seg.m_isoDir = it.isConstant(0) ? 0 : 1;
     m_seg.m_isoValue = it.getConstant(m_seg.m_isoDir);
-    if (m_info) m_info->m_hasArtificialEdgeSegs = true;
-    appendEveryNth(it.data(), /*side=*/0, m_thinning.m_bndPntIncr);
+    // Facets reach around an apex. A free-form face only ends in its tip, where more points than two make thin triangles.
+    bool const isTip = m_face->surfaceType() == SURF_TYPE_HERMITESURF;
+    if (m_info) (isTip ? m_info->m_hasTips : m_info->m_hasArtificialEdgeSegs) = true;
+    appendEveryNth(it.data(), /*side=*/0, isTip ? it.data()->numPnts() : m_thinning.m_bndPntIncr);
   }
 
   int finish(bool reverse) {

@@ -11,6 +11,7 @@
 #include "basalt/diagnostics/Reports.h"
 #include "booleans/solid/BooleanSolids.h"
 #include "booleans/solid/SampleTextSolids.h"
+#include "geomops/offset/ThickenFace.h"
 #include "history/HistTypes.h"
 #include "history/LocalGeomGenerator.h"
 #include "pictor/curves/analytic/GArc.h"
@@ -258,6 +259,26 @@ TaggedSolid makeHelix() {
   });
 }
 
+// Its top and its bottom end in a point, along one parameter or along the other.
+TaggedSolid makeSail(bool isSideways) {
+  Arr<XYZ> pnts;
+  for (int j = 0; j < 4; ++j)
+    for (int i = 0; i < 4; ++i) {
+      int const across = isSideways ? j : i, along = isSideways ? i : j;
+      pnts.append(XYZ((across - 1.5) * (3 - along), 4 * along, 0.1 * along * along));
+    }
+  Owner<Surface> surface = HermiteSurf::create(4, 4, pnts);
+  double corners[2][2];
+  EXPECT_EQ(surface->getWorkingCorners(corners), ERR_SUCCESS);
+  Owner<Geometry> const sheet = makePatch(std::move(surface), corners[0], corners[1]);
+  for (int i = 0; i < sheet->allEdgeCount(); ++i) sheet->getEdgeList()[i]->setTag(101 + i);
+  return makeTagged([&](Geometry* geom) {
+    return thickenFace(*getFace(*sheet, 0), *geom, -0.2, 0.2, /*outFaces=*/nullptr, /*offsetOptions=*/nullptr,
+                       SM_Normal, SlabShapeEditBottomFace, SlabShapeEditTopFace, /*edgeMap=*/nullptr,
+                       /*useFaceTag=*/false);
+  });
+}
+
 TEST(TessellateSolidOrShellTest, SolidsOfEveryKindAreWatertight) {
   struct {
     char const* name;
@@ -277,6 +298,8 @@ TEST(TessellateSolidOrShellTest, SolidsOfEveryKindAreWatertight) {
       {"blend", makeBlend(makeCircleLoop(2), makeRaisedCircle(1, 3)), 0},
       {"twisted blend", makeBlend(makePolygonLoop(makeSquare(3, 0)), makePolygonLoop(makeSquare(2, 4, 0.5), 31)), 0,
        2.4},
+      {"sail", makeSail(/*isSideways=*/false), 0},
+      {"sideways sail", makeSail(/*isSideways=*/true), 0},
   };
   for (auto const& test : cases) {
     ASSERT_TRUE(test.solid.m_geom) << test.name;

@@ -73,6 +73,18 @@ TEST(HermiteSurfSingularitiesTest, FindsTheTip) {
   });
 }
 
+// Just beside it, two edges that meet there would end in different places.
+TEST(HermiteSurfSingularitiesTest, ProjectionsOntoTheTipEndOnItsLine) {
+  forAllCones([](Cone const& cone) {
+    for (double const angle : {0.3, 2.0, 5.5}) {
+      UV uv;
+      EXPECT_EQ(cone.surface->projectPntToSurfwGuess(XYZ(), uv, /*dist=*/nullptr, cone.place(angle, 0.4)),
+                ERR_SINGULAR);
+      EXPECT_EQ(uv[cone.across], cone.tip);
+    }
+  });
+}
+
 TEST(HermiteSurfSingularitiesTest, TangentConeRunsThroughTheFirstRing) {
   forAllCones([](Cone const& cone) {
     XYZ apex;

@@ -76,6 +76,25 @@ TEST(FaceAreaTest, StraightSidesMayLieOppositeCurvedOnes) {
   }
 }
 
+// Sails and awnings. None of the edges that meet there has points along the side that has shrunk.
+TEST(FaceAreaTest, FreeFormFacesMayEndInAPoint) {
+  Arr<XYZ> upwards, sideways;
+  for (int j = 0; j < 4; ++j)
+    for (int i = 0; i < 4; ++i) {
+      upwards.append(XYZ((i - 1.5) * (3 - j), 4 * j, 0));
+      sideways.append(XYZ(4 * i, (j - 1.5) * (3 - i), 0));
+    }
+  GLine const wires[] = {GLine(XYZ(0, 0, 0), XYZ(12, -4.5, 0)), GLine(XYZ(0, 0, 0), XYZ(12, 4.5, 0))};
+  Owner<Surface> surfaces[] = {HermiteSurf::create(4, 4, upwards), HermiteSurf::create(4, 4, sideways),
+                               Owner<Surface>(new RuledSurf(&wires[0], &wires[1]))};
+  for (Owner<Surface>& surface : surfaces) {
+    double corners[2][2];
+    ASSERT_EQ(surface->getWorkingCorners(corners), ERR_SUCCESS);
+    Owner<Geometry> const sheet = makePatch(std::move(surface), corners[0], corners[1]);
+    EXPECT_NEAR(std::fabs(getFace(*sheet, 0)->computeArea(/*allowNegative=*/true)), 54, 0.01);
+  }
+}
+
 // Too small or too thin for facets.
 TEST(FaceAreaTest, SpecksAndThinStripsOfEveryKindOfSurface) {
   for (SurfaceKind const& kind : getSurfaceKinds()) {
