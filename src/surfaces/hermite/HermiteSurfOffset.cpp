@@ -4,6 +4,7 @@
 #include "basalt/diagnostics/Reports.h"
 #include "surfaces/SurfaceOffsetOptions.h"
 #include "surfaces/hermite/HermiteSurf.h"
+#include "surfaces/offset/OffsetSurf.h"
 #include "surfaces/offset/OffsetSurfaceApproximatorNearFace.h"
 
 static char const A_SOURCE[] = "HermiteSurf";
@@ -26,6 +27,10 @@ Owner<Surface> HermiteSurf::offset(double distance, SurfaceOffsetOptions const* 
   if ((hasMap != nullptr) != (trf != nullptr)) {
     if (err) *err = ERR_BAD_ARGUMENTS;
     return A_FAIL(nullptr, 8, "Invalid input for HermiteSurf::offset.");
+  }
+  if (std::abs(distance) > DOUBLE_EPS && offsetFolds(*this, distance)) {
+    if (err) *err = ERR_FAILURE;
+    return A_FAIL(nullptr, 5, "offset distance is more than radius of curvature at some point");
   }
   OffsetSurfaceApproximator approximator(distance, this, /*domain=*/nullptr);
   Owner<Surface> result = offsetHermiteSurfInternal(*this, approximator, distance, options);

@@ -81,6 +81,10 @@ TEST(HermiteSurfApproximationTest, ClosedFunctionsMakeClosedSurfaces) {
     EXPECT_NEAR(getRadius(*moved, uv), 2, 20 * EPS);
   }
 
+  // Beyond the axis the offset would be another ring, inside out.
+  EXPECT_FALSE(surface.offset(-1.5, nullptr, &err));
+  EXPECT_EQ(err, ERR_FAILURE);
+
   Owner<Surface> const same = surface.offset(0, nullptr);
   bool isExact = false;
   EXPECT_TRUE(surfacesAreCoincident(&surface, same.get(), nullptr, nullptr, nullptr, nullptr, nullptr, &isExact));
