@@ -2,6 +2,8 @@
 
 #include <ft2build.h>
 #include FT_FREETYPE_H
+#include FT_SFNT_NAMES_H
+#include FT_TRUETYPE_IDS_H
 #include <hb.h>
 
 #include <algorithm>
@@ -9,6 +11,7 @@
 #include <mutex>
 #include <vector>
 
+#include "basalt/Text.h"
 #include "basalt/containers/Immortal.h"
 
 namespace {
@@ -24,6 +27,22 @@ std::string toLower(std::string text) {
   return text;
 }
 
+std::string getFamily(FT_Face face) { return toLower(face->family_name ? face->family_name : ""); }
+
+std::string getMenuName(FT_Face face) {
+  FT_SfntName name;
+  for (FT_UInt i = 0; i < FT_Get_Sfnt_Name_Count(face); ++i) {
+    if (FT_Get_Sfnt_Name(face, i, &name) || name.name_id != TT_NAME_ID_FONT_FAMILY ||
+        name.platform_id != TT_PLATFORM_MICROSOFT || name.language_id != TT_MS_LANGID_ENGLISH_UNITED_STATES)
+      continue;
+    std::u16string text;
+    for (FT_UInt k = 0; k + 1 < name.string_len; k += 2)
+      text += static_cast<char16_t>(name.string[k] << 8 | name.string[k + 1]);
+    return toLower(AString(text).str());
+  }
+  return getFamily(face);
+}
+
 struct Registry {
   std::mutex m_mutex;
   std::vector<FontFile> m_files;
@@ -34,9 +53,8 @@ struct Registry {
   void add(std::string const& path) {
     FT_Face const face = getFontFace(path);
     if (!face || !FT_IS_SCALABLE(face)) return;
-    m_files.push_back({path, toLower(face->family_name ? face->family_name : ""),
-                       (face->style_flags & FT_STYLE_FLAG_BOLD) != 0, (face->style_flags & FT_STYLE_FLAG_ITALIC) != 0,
-                       face->ascender, face->descender, face->height});
+    m_files.push_back({path, getMenuName(face), getFamily(face), (face->style_flags & FT_STYLE_FLAG_BOLD) != 0,
+                       (face->style_flags & FT_STYLE_FLAG_ITALIC) != 0, face->ascender, face->descender, face->height});
   }
 };
 
@@ -95,14 +113,15 @@ bool findFontFile(std::string const& family, bool bold, bool italic, FontFile* o
   Registry& registry = getImmortal<Registry>();
   std::scoped_lock const lock(registry.m_mutex);
   std::vector<FontFile> const& files = registry.m_files;
-  auto const hasFamily = [&](std::string const& name) {
-    return std::any_of(files.begin(), files.end(), [&](FontFile const& file) { return file.family == name; });
+  auto const isKnown = [&](std::string const& name) {
+    return std::any_of(files.begin(), files.end(),
+                       [&](FontFile const& file) { return file.menuName == name || file.family == name; });
   };
-  std::string const wanted = hasFamily(toLower(family)) ? toLower(family) : STANDARD_FAMILY;
-  // What a file lacks can be drawn, what it has too much can't be taken away.
+  std::string const wanted = isKnown(toLower(family)) ? toLower(family) : STANDARD_FAMILY;
+  // What a file lacks can be drawn, what it has too much can't be taken away. Another weight of the family lies between.
   auto const cost = [&](FontFile const& file) {
-    return (file.family != wanted) * 100 + (file.isBold && !bold) * 20 + (file.isItalic && !italic) * 10 +
-           (!file.isBold && bold) * 2 + (!file.isItalic && italic);
+    return (file.menuName != wanted) * (file.family == wanted ? 4 : 100) + (file.isBold && !bold) * 20 +
+           (file.isItalic && !italic) * 10 + (!file.isBold && bold) * 2 + (!file.isItalic && italic);
   };
   auto const best = std::min_element(files.begin(), files.end(),
                                      [&](FontFile const& a, FontFile const& b) { return cost(a) < cost(b); });

@@ -8,13 +8,14 @@ struct hb_font_t;
 
 struct FontFile {
   std::string path;
-  std::string family;  // in lower case
+  // In lower case. Menus may list each weight by itself, as "lato light", while the family is "lato" for all.
+  std::string menuName, family;
   bool isBold = false, isItalic = false;
   int ascender = 0, descender = 0, height = 0;  // in units of the file
 };
 
-// The file for a family, or for the standard one; false when there is none at all. The file may be less bold or italic
-// than asked for, but not more.
+// The file for a name in menus, else for a family, else for the standard one; false when there is none at all. The file
+// may be less bold or italic than asked for, but not more.
 bool findFontFile(std::string const& family, bool bold, bool italic, FontFile* out);
 void registerFontFile(std::string const& path);
 

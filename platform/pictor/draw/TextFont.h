@@ -31,7 +31,8 @@ struct GlyphOutline {
 // May be used on several threads at once.
 class TextFont {
  public:
-  // Case doesn't count. An unknown face gets the standard one; null only when there is no font file at all.
+  // By the name in menus, else by that of the family; case doesn't count. An unknown face gets the standard one; null only
+  // when there is no font file at all.
   static std::shared_ptr<TextFont const> open(AString const& face, bool bold, bool italic);
   static void addFontFile(std::string const& path);
   TextFont(TextFont const&) = delete;

@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
+#include <fstream>
+#include <sstream>
 #include <thread>
 
 #include "pictor/draw/GImage.h"
@@ -37,6 +40,41 @@ TEST(TextFontTest, FacesAreFoundByNameAndStyle) {
   EXPECT_GT(getArea(bold), 1.2 * getArea(plain));
   EXPECT_NEAR(getArea(italic), getArea(plain), 1e-6 * getArea(plain));  // sheared
   EXPECT_NE(sans->getGlyphIndex(U'\u05D0'), 0u);                        // alef
+}
+
+// A copy of the standard font under other names.
+std::string addFont(std::string const& menuName, std::string const& family) {
+  constexpr int FAMILY_IN_MENUS = 1, WHOLE_FAMILY = 16, MICROSOFT = 3, UTF_16 = 1, ENGLISH = 0x409;
+  std::string names, texts;
+  auto const put = [](std::string& out, size_t value) { out += {char(value >> 8), char(value)}; };
+  for (int const value : {0, 2, 6 + 2 * 12}) put(names, value);  // where the texts of the two entries begin
+  for (auto const& [id, name] : {std::pair(FAMILY_IN_MENUS, menuName), std::pair(WHOLE_FAMILY, family)}) {
+    for (size_t const value : {MICROSOFT, UTF_16, ENGLISH, id, int(2 * name.size()), int(texts.size())})
+      put(names, value);
+    for (char const c : name) put(texts, c);
+  }
+
+  std::stringstream font;
+  font << std::ifstream(TextFont::open("", false, false)->getPath(), std::ios::binary).rdbuf();
+  std::string bytes = font.str(), place;
+  for (size_t const value : {bytes.size(), names.size() + texts.size()}) {
+    put(place, value >> 16);
+    put(place, value);
+  }
+  bytes.replace(bytes.find("name") + 8, place.size(), place);
+  std::string const path = testing::TempDir() + menuName + ".ttf";
+  std::ofstream(path, std::ios::binary) << bytes << names << texts;
+  TextFont::addFontFile(path);
+  std::filesystem::remove(path);
+  return path;
+}
+
+TEST(TextFontTest, EachWeightHasItsName) {
+  std::string const black = addFont("Signs Black", "Signs"), regular = addFont("Signs", "Signs");
+  std::string const thin = addFont("Poster Thin", "Poster");
+  EXPECT_EQ(TextFont::open("signs", false, false)->getPath(), regular);
+  EXPECT_EQ(TextFont::open("Signs Black", false, false)->getPath(), black);
+  EXPECT_EQ(TextFont::open("Poster", false, false)->getPath(), thin);  // there is no other
 }
 
 TEST(TextFontTest, CurvesEndWhereTheyBegan) {
