@@ -77,4 +77,6 @@ struct PlacedGlyph {
 
 bool itemizeText(char16_t const* text, int length, Arr<TextRun>& runs);  // in logical order, for a line from the left
 void getVisualOrder(Arr<TextRun> const& runs, Arr<int>& order);          // from left to right
-bool shapeTextRun(TextFont const& font, char16_t const* text, TextRun const& run, Arr<PlacedGlyph>& out);
+// lineAhead: how far kerning has moved the line ahead of the pen, in units of the font file, before the run and after it.
+bool shapeTextRun(TextFont const& font, char16_t const* text, TextRun const& run, Arr<PlacedGlyph>& out,
+                  int* lineAhead = nullptr);

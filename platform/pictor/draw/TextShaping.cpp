@@ -92,7 +92,8 @@ void getVisualOrder(Arr<TextRun> const& runs, Arr<int>& order) {
   }
 }
 
-bool shapeTextRun(TextFont const& font, char16_t const* text, TextRun const& run, Arr<PlacedGlyph>& out) {
+bool shapeTextRun(TextFont const& font, char16_t const* text, TextRun const& run, Arr<PlacedGlyph>& out,
+                  int* lineAhead) {
   out.clear();
   hb_font_t* const shaper = getFontShaper(font.getPath());
   if (!shaper || !text) return false;
@@ -107,11 +108,12 @@ bool shapeTextRun(TextFont const& font, char16_t const* text, TextRun const& run
   unsigned count = 0;
   hb_glyph_info_t const* const infos = hb_buffer_get_glyph_infos(buffer.get(), &count);
   hb_glyph_position_t const* const places = hb_buffer_get_glyph_positions(buffer.get(), &count);
-  int ahead = 0;  // of the pen, which moves by the cells of the glyphs
+  int ahead = lineAhead ? *lineAhead : 0;
   for (unsigned i = 0; i < count; ++i) {
     uint32_t const glyph = infos[i].codepoint;
     out.append({glyph, (places[i].x_offset + ahead) * font.getUnit(), -places[i].y_offset * font.getUnit()});
     ahead += places[i].x_advance - hb_font_get_glyph_h_advance(shaper, glyph);
   }
+  if (lineAhead) *lineAhead = ahead;
   return true;
 }

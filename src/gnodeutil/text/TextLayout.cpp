@@ -12,7 +12,7 @@ static void layOutSimpleText(Arr<TextLine>& lines, AString const& text, TextLayo
   std::u16string const units = text.utf16();
   for (size_t i = 0; i < units.size();) {
     char32_t const c = readCharacter(units, &i);
-    if (c == U' ') {
+    if (c == U' ' || c == U'\t') {
       context.movePenTo(context.penX + context.spaceWidth, context.penY);
     } else if (c == U'\n') {
       context.movePenTo(0, context.penY - context.lineAdvance);

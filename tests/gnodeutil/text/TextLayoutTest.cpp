@@ -63,6 +63,8 @@ TEST(TextLayoutTest, ExtentsCoverAllThatThePenReached) {
       {"", false, 0, 0, HEIGHT},
       {"   ", false, 0, 3 * space, HEIGHT},
       {"   ", true, 0, 3 * space, HEIGHT},
+      {"\t", false, 0, space, HEIGHT},
+      {"\t", true, 0, space, HEIGHT},
       {"o\r\no", false, 2, letter, 2 * HEIGHT + gap},
       {"o\r\no", true, 2, letter, 2 * HEIGHT + gap},
       {"o\n\no", false, 2, letter, 3 * HEIGHT + 2 * gap},
@@ -105,16 +107,30 @@ TEST(TextLayoutTest, LinesAreAlignedAtTheInsertionPoint) {
   EXPECT_NEAR(Layout(hanging).corners[0].y, -HEIGHT, 1e-9);
 }
 
+TEST(TextLayoutTest, KerningMovesTheRestOfTheLine) {
+  auto const getLeftOfLast = [](char const* line, int align) {
+    TextOutline text = makeText(line, /*isComplex=*/true);
+    text.setTextAlign(align);
+    Layout const layout(text);
+    return layout.getLeft(layout.glyphs.size() - 1);
+  };
+  double const eps = 0.01 * HEIGHT;                                     // shaped letters stand on a grid
+  char const *const latin = "VAVA H", *const cyrillic = "VAVA \u041D";  // of one shape
+  EXPECT_NEAR(getLeftOfLast(latin, 0), getLeftOfLast(cyrillic, 0), eps);
+  for (char const* line : {latin, cyrillic, "VAVA H\rH"})
+    EXPECT_NEAR(getLeftOfLast(line, TA_AT_RIGHT), getLeftOfLast("H", TA_AT_RIGHT), eps) << line;
+}
+
 TEST(TextLayoutTest, ScriptsFromTheRightEndAtTheLeft) {
   auto const getShape = [](PlacedGlyphLoops const& glyph) {
     std::vector<double> shape;
     for (XYZ const& pnt : glyph[0]) shape.push_back(pnt.y);
     return shape;
   };
-  Layout const line(makeText("א12ב", /*isComplex=*/true));
-  ASSERT_EQ(line.glyphs.size(), 4);
-  char const* const shown[] = {"ב", "1", "2", "א"};
-  for (int i = 0; i < 4; ++i) {
+  Layout const line(makeText("א12ב\tג", /*isComplex=*/true));
+  ASSERT_EQ(line.glyphs.size(), 5);
+  char const* const shown[] = {"ב", "1", "2", "א", "ג"};  // in columns from the left
+  for (int i = 0; i < 5; ++i) {
     EXPECT_EQ(getShape(line.glyphs[i]), getShape(Layout(makeText(shown[i])).glyphs[0])) << i;
     if (i > 0) EXPECT_GT(line.getLeft(i), line.getLeft(i - 1));
   }
