@@ -17,8 +17,9 @@ static char const A_SOURCE[] = "TextOutline";
 
 namespace {
 
-constexpr int FIRST_TAG = 100000;       // of the lines around the glyphs
-constexpr int FIRST_GLYPH_TYPE = 1000;  // of histories: two for each glyph, the bottom's and the top's
+constexpr int FIRST_TAG = 100000;          // of the lines around the glyphs
+constexpr int FIRST_UNITED_TAG = 1 << 30;  // of those around overlapping ones, apart: so the others keep their tags
+constexpr int FIRST_GLYPH_TYPE = 1000;     // of histories: two for each glyph, the bottom's and the top's
 
 Owner<CurveLoop> makeCurveLoop(Arr<XYZ> const& pnts, int* tag) {
   Owner<CurveLoop> loop(new CurveLoop(/*open=*/false));
@@ -31,17 +32,22 @@ Owner<CurveLoop> makeCurveLoop(Arr<XYZ> const& pnts, int* tag) {
   return loop;
 }
 
-Arr<OwnerArr<CurveLoop>> makeGlyphCurveLoops(Arr<PlacedGlyphLoops> const& glyphs, int firstTag) {
+// One entry for each glyph, which is empty where an earlier one has all of it.
+Arr<OwnerArr<CurveLoop>> makeGlyphCurveLoops(TextOutline const& text, int tag, XYZ extents[4]) {
+  Arr<PlacedGlyphLoops> glyphs;
+  crs::Map<int, PlacedGlyphLoops> united;
+  buildTextOutlineLoops(glyphs, text, extents, &united);
+  int unitedTag = FIRST_UNITED_TAG;
   Arr<OwnerArr<CurveLoop>> loops(glyphs.size());
-  for (int i = 0; i < glyphs.size(); ++i)
-    for (Arr<XYZ> const& pnts : glyphs[i]) loops[i].append(makeCurveLoop(pnts, &firstTag));
-  return loops;
-}
-
-OwnerArr<CurveLoop> makeTextCurveLoops(Arr<PlacedGlyphLoops> const& glyphs, int firstTag) {
-  OwnerArr<CurveLoop> loops;
-  for (PlacedGlyphLoops const& glyph : glyphs)
-    for (Arr<XYZ> const& pnts : glyph) loops.append(makeCurveLoop(pnts, &firstTag));
+  for (int i = 0; i < glyphs.size(); ++i) {
+    auto const found = united.find(i);
+    if (found == united.end()) {
+      for (Arr<XYZ> const& pnts : glyphs[i]) loops[i].append(makeCurveLoop(pnts, &tag));
+      continue;
+    }
+    for (Arr<XYZ> const& pnts : found->second) loops[i].append(makeCurveLoop(pnts, &unitedTag));
+    for (Arr<XYZ> const& pnts : glyphs[i]) tag += pnts.size() - 1;
+  }
   return loops;
 }
 
@@ -76,16 +82,15 @@ Face* addTextFace(Geometry* geom, OwnerArr<CurveLoop> const& loops, Plane const&
 }
 
 Err createFacesFromTextOutline(TextOutline const& text, Geometry* geom, Geometry* textBoxGeom) {
-  Arr<PlacedGlyphLoops> outlines;
   XYZ extents[4];
-  buildTextOutlineLoops(outlines, text, extents);
-  Arr<OwnerArr<CurveLoop>> const glyphs = makeGlyphCurveLoops(outlines, FIRST_TAG);
+  Arr<OwnerArr<CurveLoop>> const glyphs = makeGlyphCurveLoops(text, FIRST_TAG, extents);
   if (glyphs.empty()) return A_FAIL(ERR_FAILURE, 8, " Empty Text Outline ");
 
   XYZ const normal = getTextNormal(text);
   Plane const plane = getTextPlane(text);
   CheckAndFlipCurveLoopsOptions const options = getLoopOptions(*geom);
   for (int i = 0; i < glyphs.size(); ++i) {
+    if (glyphs[i].empty()) continue;
     if (checkAndFlipCurveLoops(glyphs[i], normal, options))
       A_WARN(8, "invalid curveloop in 'createFacesFromTextOutline'");
     FaceHist const hist(FIRST_GLYPH_TYPE + 1 + 2 * i, i, -1);
@@ -96,10 +101,9 @@ Err createFacesFromTextOutline(TextOutline const& text, Geometry* geom, Geometry
 }
 
 Err createFaceFromTextOutline_old(TextOutline const& text, Geometry* geom, Geometry* textBoxGeom) {
-  Arr<PlacedGlyphLoops> outlines;
   XYZ extents[4];
-  buildTextOutlineLoops(outlines, text, extents);
-  OwnerArr<CurveLoop> const loops = makeTextCurveLoops(outlines, 0);
+  OwnerArr<CurveLoop> loops;
+  for (OwnerArr<CurveLoop>& glyph : makeGlyphCurveLoops(text, /*tag=*/0, extents)) loops.appendAll(std::move(glyph));
   if (loops.empty()) return A_FAIL(ERR_FAILURE, 8, " Empty Text Outline ");
 
   XYZ const normal = getTextNormal(text);
@@ -113,10 +117,8 @@ Err createFaceFromTextOutline_old(TextOutline const& text, Geometry* geom, Geome
 
 Err create3DText(TextOutline const& text, double depth, Geometry* geom, Geometry* textBoxGeom) {
   A_REQUIRE(geom && textBoxGeom, ERR_BAD_ARGUMENTS);
-  Arr<PlacedGlyphLoops> outlines;
   XYZ extents[4];
-  buildTextOutlineLoops(outlines, text, extents);
-  Arr<OwnerArr<CurveLoop>> const glyphs = makeGlyphCurveLoops(outlines, FIRST_TAG);
+  Arr<OwnerArr<CurveLoop>> const glyphs = makeGlyphCurveLoops(text, FIRST_TAG, extents);
   if (glyphs.empty()) return A_FAIL(ERR_FAILURE, 8, " Empty Text Outline ");
 
   XYZ direction = depth < 0 ? -getTextNormal(text) : getTextNormal(text);
@@ -124,6 +126,7 @@ Err create3DText(TextOutline const& text, double depth, Geometry* geom, Geometry
   depth = std::fabs(depth);
   CheckAndFlipCurveLoopsOptions const options = getLoopOptions(*geom).setCheckDegen(false);
   for (int i = 0; i < glyphs.size(); ++i) {
+    if (glyphs[i].empty()) continue;
     if (checkAndFlipCurveLoops(glyphs[i], direction, options)) A_WARN(8, "invalid curveloop in 'create3DText'");
     int const bottomType = FIRST_GLYPH_TYPE + 2 * i;
     if (geom->extrudeCurveLoops(glyphs[i], direction, depth, bottomType, bottomType + 1, i, i, ElementId(), ElementId(),

@@ -8,11 +8,13 @@ class TextOutline;
 
 // All add to the first geometry, and eight two-sided faces around the text to the other one. ERR_FAILURE: the text has no
 // outline, or a face can't be made; what was added until then stays, and the second geometry gets nothing.
+//
+// Glyphs that overlap are one face or body, with the keys of the first of them.
 
 // One face for each glyph.
 Err createFacesFromTextOutline(TextOutline const& text, Geometry* geom, Geometry* textBoxGeom);
 // One face for all glyphs together.
 Err createFaceFromTextOutline_old(TextOutline const& text, Geometry* geom, Geometry* textBoxGeom);
-// A body for each glyph, from the plane of the text along its normal, or against it when the depth is negative. It is invalid
-// where the font draws the glyph as outlines that cross, as DejaVu Sans does with "ç". See TextOutline::setEps for small letters.
+// A body for each glyph, from the plane of the text along its normal, or against it when the depth is negative. See
+// TextOutline::setEps for small letters.
 Err create3DText(TextOutline const& text, double depth, Geometry* geom, Geometry* textBoxGeom);

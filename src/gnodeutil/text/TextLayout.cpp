@@ -2,6 +2,7 @@
 
 #include "gnodeutil/text/ComplexText.h"
 #include "gnodeutil/text/GlyphOutlineLoops.h"
+#include "gnodeutil/text/OverlappingGlyphs.h"
 #include "gnodeutil/text/StraightenLoop.h"
 #include "gnodeutil/text/TextOutline.h"
 #include "gnodeutil/text/TextOutlineDC.h"
@@ -50,6 +51,11 @@ static void alignTextLines(Arr<TextLine>& lines, int horizontalAlign, double eps
   }
 }
 
+// Bodies take none shorter than 0.0026. Letters too small for that keep their shape.
+static double getShortestSide(TextOutline const& text) {
+  return std::max(text.getEps(), std::min(0.003, 0.01 * text.getHeight()));
+}
+
 static Arr<XYZ> placeLoop(Arr<UV> const& loop, Trf const& trf, XYZ const& offset) {
   Arr<XYZ> placed;
   placed.reserve(loop.size());
@@ -59,7 +65,8 @@ static Arr<XYZ> placeLoop(Arr<UV> const& loop, Trf const& trf, XYZ const& offset
   return placed;
 }
 
-void buildTextOutlineLoops(Arr<PlacedGlyphLoops>& glyphs, TextOutline const& text, XYZ extents[4]) {
+void buildTextOutlineLoops(Arr<PlacedGlyphLoops>& glyphs, TextOutline const& text, XYZ extents[4],
+                           crs::Map<int, PlacedGlyphLoops>* united) {
   double const baseline = text.isBottomAligned() ? 0 : -text.getHeight(), top = text.getHeight() + baseline;
   TextOutlineDC const dc(text);
   TextLayoutContext context;
@@ -82,11 +89,18 @@ void buildTextOutlineLoops(Arr<PlacedGlyphLoops>& glyphs, TextOutline const& tex
   XYZ xDir;
   trf.transformVector(XYZ(1, 0, 0), xDir);
   XYZ const offset = XYZ(text.getInsertionPoint()) - getLeftShare(text.getHorzTextAlign()) * right * xDir;
-  for (TextLine const& line : lines) {
-    for (GlyphLoops const& glyph : line.glyphs) {
-      PlacedGlyphLoops& placed = glyphs.extend();
-      for (Arr<UV> const& loop : glyph) placed.append(placeLoop(loop, trf, offset));
-    }
+  auto const place = [&](GlyphLoops const& glyph) {
+    PlacedGlyphLoops placed;
+    for (Arr<UV> const& loop : glyph) placed.append(placeLoop(loop, trf, offset));
+    return placed;
+  };
+  Arr<GlyphLoops> flatGlyphs;
+  for (TextLine& line : lines)
+    for (GlyphLoops& glyph : line.glyphs) flatGlyphs.append(std::move(glyph));
+  for (GlyphLoops const& glyph : flatGlyphs) glyphs.append(place(glyph));
+  if (united) {
+    for (auto const& [i, glyph] : uniteOverlappingGlyphs(flatGlyphs, getShortestSide(text)))
+      united->emplace(i, place(glyph));
   }
   XYZ const corners[4] = {{left, bottom, 0}, {left, top, 0}, {right, top, 0}, {right, bottom, 0}};
   for (int i = 0; i < 4; ++i) {

@@ -11,4 +11,7 @@ using PlacedGlyphLoops = Arr<Arr<XYZ>>;
 
 // An entry for each glyph that has an outline, line by line. The extents are the corners of the text: bottom left, top left,
 // top right, bottom right.
-void buildTextOutlineLoops(Arr<PlacedGlyphLoops>& glyphs, TextOutline const& text, XYZ extents[4]);
+//
+// `united` gets other loops for glyphs that overlap, by their entries: see uniteOverlappingGlyphs.
+void buildTextOutlineLoops(Arr<PlacedGlyphLoops>& glyphs, TextOutline const& text, XYZ extents[4],
+                           crs::Map<int, PlacedGlyphLoops>* united = nullptr);

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "basalt/diagnostics/Reports.h"
+#include "gnodeutil/text/TextLayout.h"
 #include "gnodeutil/text/TextOutline.h"
 #include "history/LocalGeomGenerator.h"
 #include "pictor/draw/TextFont.h"
@@ -85,6 +86,44 @@ TEST(TextGeometryTest, EveryLetterBecomesASolid) {
   for (char const* font : {"DejaVu Sans", "Inconsolata"})
     for (char c = '!'; c <= '~'; ++c) check(makeText(std::string(1, c).c_str(), 100, font));
   for (char const* line : {"שלום, 12 עולם", "السلام عليكم"}) check(makeText(line, 100, "", /*isComplex=*/true));
+}
+
+// Their first lines are those of the font, whatever the letters before them have become.
+int getFirstTag(TextOutline const& text, int glyph) {
+  Arr<PlacedGlyphLoops> glyphs;
+  XYZ extents[4];
+  buildTextOutlineLoops(glyphs, text, extents);
+  int tag = 100000;
+  for (int i = 0; i < glyph; ++i)
+    for (Arr<XYZ> const& loop : glyphs[i]) tag += loop.size() - 1;
+  return tag;
+}
+
+TEST(TextGeometryTest, OverlappingLettersAreUnited) {
+  struct {
+    char const* text;
+    std::set<int> letters;  // that are left
+  } const cases[] = {{"çşęo", {0, 1, 2, 3}}, {"RAo", {0, 2}}, {"Į", {0}}};
+  for (auto const& c : cases) {
+    SCOPED_TRACE(c.text);
+    TextOutline const text = makeText(c.text, 10, "DejaVu Serif", /*isComplex=*/true);
+    Target flat, joined, solid;
+    ASSERT_EQ(createFacesFromTextOutline(text, &flat.geom, &flat.box), ERR_SUCCESS);
+    double const area = flat.geom.computeTotalArea();
+    ASSERT_EQ(createFaceFromTextOutline_old(text, &joined.geom, &joined.box), ERR_SUCCESS);
+    EXPECT_NEAR(joined.geom.computeTotalArea(), area, 1e-9);
+    ASSERT_EQ(create3DText(text, 2, &solid.geom, &solid.box), ERR_SUCCESS);
+    expectSolid(solid.geom, 2 * area, 1e-9);
+
+    std::set<int> letters, tags;
+    for (int i = 0; i < solid.geom.m_faces.size(); ++i) {
+      std::vector<int> const keys = solid.getHistory(i);
+      letters.insert(keys[0] < 1000 ? keys[2] : keys[1]);
+      if (keys[0] < 1000 && keys[2] == *c.letters.rbegin()) tags.insert(keys[1]);
+    }
+    EXPECT_EQ(letters, c.letters);
+    if (c.letters.size() > 1) EXPECT_EQ(*tags.begin(), getFirstTag(text, *c.letters.rbegin()));
+  }
 }
 
 TEST(TextGeometryTest, BlanksAreRefused) {
