@@ -180,7 +180,11 @@ int GlyphUniter::findHolder(int part) const {
 void GlyphUniter::uniteParts(int i, int j) {
   if (i == j) return;
   GlyphPart &first = m_parts[std::min(i, j)], &second = m_parts[std::max(i, j)];
+  bool const isClockwise = isPolygonClockwise(first.region[0]);
   if (!gluePolygonalRegions(first.region, second.region, first.region)) return;
+  // It runs on as the font draws it, and as the parts beside it.
+  if (isClockwise)
+    for (Arr<double[2]>& polygon : first.region) std::reverse(polygon.begin(), polygon.end());
   second.region.clear();
   second.holder = first.holder;
   m_changed.try_emplace(first.glyph);

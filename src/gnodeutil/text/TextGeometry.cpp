@@ -79,6 +79,20 @@ Face* addTextFace(Geometry* geom, OwnerArr<CurveLoop> const& loops, Plane const&
                        /*useCurveIdsAsTags=*/false, /*bAttachFaceToGeom=*/true, /*auxEdgeKey0=*/1);
 }
 
+// Loops that touch in a point, as those of "ţ" in DejaVu Sans, don't pass the check, and that leaves them as they run in the
+// font: all of them right, or none.
+Err orientLoops(OwnerArr<CurveLoop> const& loops, XYZ const& normal, CheckAndFlipCurveLoopsOptions const& options) {
+  Err const err = checkAndFlipCurveLoops(loops, normal, options);
+  if (!err) return err;
+  XYZ start;
+  loops[0]->first()->getEnd(0, start);
+  Geometry scratch{TessEpsCntrl()};
+  Face const* const face = addTextFace(&scratch, loops, Plane(normal, start), FaceHist(), -1, -1);
+  if (face && face->computeArea(/*allowNegative=*/true) < 0)
+    for (int i = 0; i < loops.size(); ++i) loops[i]->flip();
+  return err;
+}
+
 }
 
 Err createFacesFromTextOutline(TextOutline const& text, Geometry* geom, Geometry* textBoxGeom) {
@@ -91,8 +105,7 @@ Err createFacesFromTextOutline(TextOutline const& text, Geometry* geom, Geometry
   CheckAndFlipCurveLoopsOptions const options = getLoopOptions(*geom);
   for (int i = 0; i < glyphs.size(); ++i) {
     if (glyphs[i].empty()) continue;
-    if (checkAndFlipCurveLoops(glyphs[i], normal, options))
-      A_WARN(8, "invalid curveloop in 'createFacesFromTextOutline'");
+    if (orientLoops(glyphs[i], normal, options)) A_WARN(8, "invalid curveloop in 'createFacesFromTextOutline'");
     FaceHist const hist(FIRST_GLYPH_TYPE + 1 + 2 * i, i, -1);
     if (!addTextFace(geom, glyphs[i], plane, hist, 0, i)) return ERR_FAILURE;
   }
@@ -107,7 +120,7 @@ Err createFaceFromTextOutline_old(TextOutline const& text, Geometry* geom, Geome
   if (loops.empty()) return A_FAIL(ERR_FAILURE, 8, " Empty Text Outline ");
 
   XYZ const normal = getTextNormal(text);
-  if (checkAndFlipCurveLoops(loops, normal, getLoopOptions(*geom)))
+  if (orientLoops(loops, normal, getLoopOptions(*geom)))
     A_WARN(5, "invalid curveloop in 'createFaceFromTextOutline_old'");
   FaceHist const hist(FIRST_GLYPH_TYPE + 1, 0, -1);
   if (!addTextFace(geom, loops, getTextPlane(text), hist, -1, -1)) return ERR_FAILURE;
@@ -127,7 +140,7 @@ Err create3DText(TextOutline const& text, double depth, Geometry* geom, Geometry
   CheckAndFlipCurveLoopsOptions const options = getLoopOptions(*geom).setCheckDegen(false);
   for (int i = 0; i < glyphs.size(); ++i) {
     if (glyphs[i].empty()) continue;
-    if (checkAndFlipCurveLoops(glyphs[i], direction, options)) A_WARN(8, "invalid curveloop in 'create3DText'");
+    if (orientLoops(glyphs[i], direction, options)) A_WARN(8, "invalid curveloop in 'create3DText'");
     int const bottomType = FIRST_GLYPH_TYPE + 2 * i;
     if (geom->extrudeCurveLoops(glyphs[i], direction, depth, bottomType, bottomType + 1, i, i, ElementId(), ElementId(),
                                 /*referenceCurve=*/nullptr))

@@ -126,6 +126,19 @@ TEST(TextGeometryTest, OverlappingLettersAreUnited) {
   }
 }
 
+TEST(TextGeometryTest, LettersThatTouchThemselvesAreNotInsideOut) {
+  for (char const* letter : {"ţ", "ţç"}) {
+    Target joined, solid;
+    ASSERT_EQ(createFaceFromTextOutline_old(makeText(letter, 10), &joined.geom, &joined.box), ERR_SUCCESS);
+    ASSERT_EQ(create3DText(makeText(letter, 10), 2, &solid.geom, &solid.box), ERR_SUCCESS);
+    double const area = joined.geom.computeTotalArea();
+    double volume = 0;
+    EXPECT_EQ(solid.geom.computeVolume(&volume, /*allowOpen=*/false), ERR_SUCCESS);
+    EXPECT_GT(area, 10);
+    EXPECT_NEAR(volume, 2 * area, 1e-6);
+  }
+}
+
 TEST(TextGeometryTest, BlanksAreRefused) {
   using Creator = Err (*)(TextOutline const&, Geometry*, Geometry*);
   Creator const creators[] = {
