@@ -138,8 +138,11 @@ Err SurfRev::intersectTangentConeWithPlane(double const* uv, Plane const* plane,
 
   // A ruling sin a (cos u x + sin u y) + cos a z lies in the plane where it is orthogonal to the normal.
   XYZ const normal = plane->getNorm();
-  double const rise = vecDot(dir, m_zVec), spread = std::sqrt(std::max(0.0, 1 - rise * rise));
-  double const a = spread * vecDot(normal, m_xVec), b = spread * vecDot(normal, m_yVec);
+  double const rise = vecDot(dir, m_zVec), spread = vecCross(XYZ(dir), XYZ(m_zVec)).length();
+  // Where the profile runs out along the axis the cone has no width. A plane through the axis still holds two opposite
+  // rulings of it, as of any other cone there.
+  double const width = spread <= DOUBLE_EPS && vecsAreOrthogonalExact(normal, m_zVec) ? 1 : spread;
+  double const a = width * vecDot(normal, m_xVec), b = width * vecDot(normal, m_yVec);
   double const reach = std::hypot(a, b), height = -rise * vecDot(normal, m_zVec);
   if (reach <= DOUBLE_EPS || std::abs(height) > reach + DOUBLE_EPS) return ERR_SUCCESS;
   // A plane that touches the cone holds one ruling, whichever way its normal points.

@@ -213,6 +213,29 @@ TEST(SurfRevTest, PlanesTouchTangentConesAlongOneRuling) {
     }
 }
 
+// As the tips of finials do. There only planes through the axis meet the surface, in two opposite meridians.
+TEST(SurfRevTest, PlanesCutTipsThatRunOutAlongTheAxis) {
+  Frame const f = getObliqueFrame(false);
+  Owner<SurfRev> const surface = revolve(f, getProfileArc(2, HALF_PI, PI));
+  UV const tip(0, surface->getProfileEndParam(1));
+  XYZ apex, normal = f.m_x + f.m_y * 0.4;
+  surface->evaluate(tip, apex);
+  EXPECT_EQ(normal.unit(), ERR_SUCCESS);
+  Arr<EdgePntVec> vecs;
+  Plane const leaning(normal + f.m_z * 0.3, apex), upright(normal, apex);
+  EXPECT_EQ(surface->intersectTangentConeWithPlane(tip, &leaning, &vecs), ERR_SUCCESS);
+  EXPECT_EQ(vecs.size(), 0);
+  ASSERT_EQ(surface->intersectTangentConeWithPlane(tip, &upright, &vecs), ERR_SUCCESS);
+  ASSERT_EQ(vecs.size(), 2);
+  EXPECT_NEAR(std::cos(vecs[0].m_pnt[0][0] - vecs[1].m_pnt[0][0]), -1, 1e-9);
+  for (EdgePntVec const& vec : vecs) {
+    XYZ onMeridian;
+    surface->evaluate(UV(vec.m_pnt[0]) + UV(vec.m_dir[0]), onMeridian);
+    EXPECT_NEAR(vecDot(onMeridian - apex, normal), 0, 1e-9);
+    EXPECT_GT((onMeridian - apex).length(), 0.9);
+  }
+}
+
 TEST(SurfRevTest, CoaxialCirclesProjectToParallels) {
   for (bool const leftHanded : {false, true})
     for (bool const opposite : {false, true}) {
