@@ -1,5 +1,7 @@
 #include "solids/analysis/ShadowOutline.h"
 
+#include <array>
+
 #include "basalt/Planar.h"
 #include "basalt/diagnostics/Reports.h"
 #include "pictor/curves/Tolerances.h"
@@ -14,6 +16,7 @@ static UV const RAY_DIRECTION(0.8270805742745622, 0.5620833778521301);
 static constexpr double RAY_START_PARAM = 0.41;
 static constexpr int STEPS_PER_CHORD = 8;
 static constexpr int NUM_HALVINGS = 40;
+static constexpr double MOST_HAIR_ANGLE = 0.003;  // silhouettes part at larger ones
 
 namespace {
 
@@ -39,8 +42,9 @@ class OutlineSearch {
       : m_envelopes(envelopes), m_face(face), m_tol(tols.getVertexEps()) {}
 
   Err addEdges(Arr<Edge*> const& edges, crs::Map<Edge const*, Arr<Edge const*>>* coincident);
+  void removeDeadEnds();
   Err findStart(EdgeEnd* start);
-  Err walk(EdgeEnd start, Arr<Edge*>* outline);
+  Err walk(EdgeEnd start, Arr<Edge*>* outline, Arr<Edge const*>* otherPieces);
   Arr<Edge const*> findOtherPieces(int edge) const;
 
  private:
@@ -53,12 +57,9 @@ class OutlineSearch {
   Err findVertices(Edge const* edge, int* vertices);
   Err isCoincident(Edge const* edge, OutlineEdge* other, bool* coincides) const;
 
-  bool findEdgeOnBox(int* edge, UV* direction) const;
-  Err startAtBox(int edge, UV const& direction, EdgeEnd* start) const;
-  Err startAtRay(EdgeEnd* start) const;
-  void findLastCrossing(UV const& rayStart, int* edge, double* param) const;
+  bool findEdgeOnBox(int* edge, UV* outwards) const;
+  void findLastCrossing(UV const& rayStart, UV const& ray, int* edge, double* param) const;
   Err getTangent(int edge, double param, UV* tangent) const;
-  EdgeEnd orientStart(int edge, bool isCounterClockwise) const;
 
   UV getEnd(EdgeEnd const& end) const {
     Edge const& edge = *m_edges[end.edge].edge;
@@ -69,10 +70,6 @@ class OutlineSearch {
   Err findNextEdge(EdgeEnd const& arrival, EdgeEnd* departure) const;
 
   Envelope const& getEnvelope(Edge const* edge) const { return m_envelopes.find(edge)->second; }
-  void setFlipped(int edge, bool isFlipped) const {
-    uint8_t& flags = m_edges[edge].edge->m_edgeFlags;
-    flags = isFlipped ? flags | EF_FLIPPED : flags & ~EF_FLIPPED;
-  }
 
   ShadowEnvelopes const& m_envelopes;
   Face* const m_face;
@@ -84,10 +81,13 @@ class OutlineSearch {
   Envelope m_envelope;
 };
 
-// An end within the tolerance of earlier ones belongs to the first of them.
+// An end within the tolerance of earlier ones belongs to the first of them. Sides almost parallel to the direction cast mere
+// dots: these may have one vertex.
 Err OutlineSearch::findVertices(Edge const* edge, int* vertices) {
   UV const ends[2] = {edge->m_first[SHADOW_SIDE], edge->m_last[SHADOW_SIDE]};
-  if (vecDist2dSqr(ends[0], ends[1]) <= m_tol * m_tol)
+  Envelope const& envelope = getEnvelope(edge);
+  bool const isDot = vecDist2d(envelope[0], envelope[1]) <= 2 * m_tol;
+  if (!isDot && vecDist2dSqr(ends[0], ends[1]) <= m_tol * m_tol)
     return A_FAIL(ERR_FAILURE, 5, "Closed edge passed to addEdgeEnds.");
   for (int i = 0; i < 2; ++i) {
     XYZ const pnt(ends[i].u, ends[i].v, 0);
@@ -97,7 +97,7 @@ Err OutlineSearch::findVertices(Edge const* edge, int* vertices) {
     m_vertexFinder.add(pnt, vertices[i]);
     m_vertices.emplace_back();
   }
-  if (vertices[0] == vertices[1])
+  if (!isDot && vertices[0] == vertices[1])
     return A_FAIL(ERR_FAILURE, 5, "vertIndices was not set correctly, or a closed shadow edge exists.");
   return ERR_SUCCESS;
 }
@@ -120,6 +120,7 @@ Err OutlineSearch::addEdges(Arr<Edge*> const& edges, crs::Map<Edge const*, Arr<E
   for (Edge* edge : edges) {
     int vertices[2];
     if (findVertices(edge, vertices)) return ERR_FAILURE;
+    if (vertices[0] == vertices[1]) continue;
     Arr<int>& rivals = edgesByVertices[std::minmax(vertices[0], vertices[1])];
     bool coincides = false;
     for (int i = 0; i < rivals.size() && !coincides; ++i) {
@@ -138,24 +139,50 @@ Err OutlineSearch::addEdges(Arr<Edge*> const& edges, crs::Map<Edge const*, Arr<E
   return ERR_SUCCESS;
 }
 
-// A straight edge on the box around the shadow is certainly on the outline.
-Err OutlineSearch::findStart(EdgeEnd* start) {
-  int edge;
-  UV direction;
-  return findEdgeOnBox(&edge, &direction) ? startAtBox(edge, direction, start) : startAtRay(start);
+// Where edges run a hair apart, some end beside another one. The way around the shadow passes such dead ends by.
+void OutlineSearch::removeDeadEnds() {
+  for (int vertex = 0; vertex < static_cast<int>(m_vertices.size()); ++vertex)
+    for (int at = vertex; m_vertices[at].size() == 1;) {
+      EdgeEnd const end = m_vertices[at][0];
+      m_vertices[at].clear();
+      at = m_edges[end.edge].vertices[1 - end.end];
+      Arr<EdgeEnd>& ends = m_vertices[at];
+      for (int i = 0; i < ends.size(); ++i)
+        if (ends[i].edge == end.edge) ends.remove(i);
+    }
 }
 
-bool OutlineSearch::findEdgeOnBox(int* edge, UV* direction) const {
+// The last edge that a ray meets from some place in the shadow is on the outline. From a straight edge on the box around the
+// shadow that is the edge itself, unless another one runs a hair farther out.
+Err OutlineSearch::findStart(EdgeEnd* start) {
+  if (m_edges.empty()) return A_FAIL(ERR_FAILURE, 5, "Failed to set initial boundary edge.");
+  int edge = 0;
+  double param = RAY_START_PARAM;
+  UV direction = RAY_DIRECTION;
+  if (findEdgeOnBox(&edge, &direction)) param = 0.5;
+  EdgePnt inShadow;
+  if (m_edges[edge].edge->evalUV(param, &inShadow)) return ERR_FAILURE;
+  findLastCrossing(inShadow[SHADOW_SIDE], direction, &edge, &param);
+  UV tangent;
+  if (getTangent(edge, param, &tangent)) return A_FAIL(ERR_FAILURE, 5, "Edge has a singularity.");
+  double const turn = vecCross2d(direction, tangent);
+  if (std::fabs(turn) <= DOUBLE_EPS)
+    return A_FAIL(ERR_FAILURE, 5, "Expected shadow edge to be transverse to random ray direction.");
+  *start = {edge, isFaceAgainstParameters(m_face) == (turn > 0) ? 0 : 1};
+  return ERR_SUCCESS;
+}
+
+bool OutlineSearch::findEdgeOnBox(int* edge, UV* outwards) const {
   for (int corner = 0; corner < 2; ++corner)
     for (int coord = 0; coord < 2; ++coord)
-      for (*edge = 0; *edge < static_cast<int>(m_edges.size()); ++*edge) {
-        Envelope const& envelope = getEnvelope(m_edges[*edge].edge);
+      for (int i = 0; i < static_cast<int>(m_edges.size()); ++i) {
+        Envelope const& envelope = getEnvelope(m_edges[i].edge);
         double const place = envelope[corner][coord];
         if (!(std::fabs(place - m_envelope[corner][coord]) < 2 * m_tol)) continue;
         if (!(std::fabs(place - envelope[1 - corner][coord]) < DOUBLE_EPS)) continue;
-        // Counter-clockwise around the box.
-        *direction = UV();
-        (*direction)[1 - coord] = corner == coord ? -1 : 1;
+        *edge = i;
+        *outwards = UV();
+        (*outwards)[coord] = corner ? 1 : -1;
         return true;
       }
   return false;
@@ -168,45 +195,17 @@ Err OutlineSearch::getTangent(int edge, double param, UV* tangent) const {
   return tangent->makeUnit();
 }
 
-// Flips the edge as the outer loop asks for, and gives the end where it leaves the edge.
-EdgeEnd OutlineSearch::orientStart(int edge, bool isCounterClockwise) const {
-  setFlipped(edge, isFaceAgainstParameters(m_face) == isCounterClockwise);
-  return {edge, edgeRunsWithLoop(m_edges[edge].edge, SHADOW_SIDE) ? 1 : 0};
-}
-
-Err OutlineSearch::startAtBox(int edge, UV const& direction, EdgeEnd* start) const {
-  UV tangent;
-  if (getTangent(edge, 0.5, &tangent)) return A_FAIL(ERR_FAILURE, 8, "Edge has an interior singularity.");
-  double const agreement = vecDot2d(tangent, direction);
-  if (std::fabs(agreement) <= DOUBLE_EPS)
-    return A_FAIL(ERR_FAILURE, 5, "Inconsistency in ExtrusionAnalyzer::computeShadow_().");
-  *start = orientStart(edge, agreement > 0);
-  return ERR_SUCCESS;
-}
-
-// The last edge that a ray meets from some place in the shadow is on the outline too.
-Err OutlineSearch::startAtRay(EdgeEnd* start) const {
-  EdgePnt inShadow;
-  if (m_edges[0].edge->evalUV(RAY_START_PARAM, &inShadow)) return ERR_FAILURE;
-  int edge = 0;
-  double param = RAY_START_PARAM;
-  findLastCrossing(inShadow[SHADOW_SIDE], &edge, &param);
-  UV tangent;
-  if (getTangent(edge, param, &tangent)) return A_FAIL(ERR_FAILURE, 5, "Edge has a singularity.");
-  double const turn = vecCross2d(RAY_DIRECTION, tangent);
-  if (std::fabs(turn) <= DOUBLE_EPS)
-    return A_FAIL(ERR_FAILURE, 5, "Expected shadow edge to be transverse to random ray direction.");
-  *start = orientStart(edge, turn > 0);
-  return ERR_SUCCESS;
-}
-
 // An edge that changes sides between two samples crosses the ray in between. One that does so twice leaves the last crossing
 // to another edge, which is on the outline as well.
-void OutlineSearch::findLastCrossing(UV const& rayStart, int* edge, double* param) const {
-  auto const isOnLeft = [&](UV const& pnt) { return vecCross2d(RAY_DIRECTION, pnt - rayStart) > 0; };
+void OutlineSearch::findLastCrossing(UV const& rayStart, UV const& ray, int* edge, double* param) const {
+  auto const isOnLeft = [&](UV const& pnt) { return vecCross2d(ray, pnt - rayStart) > 0; };
   double farthest = DOUBLE_EPS;
   for (int i = 0; i < static_cast<int>(m_edges.size()); ++i) {
     Edge const& candidate = *m_edges[i].edge;
+    // Curved edges bulge out of their envelopes, but by less than half of their size.
+    Envelope const& envelope = getEnvelope(&candidate);
+    UV const low = envelope[0], high = envelope[1];
+    if (vecDot2d(ray, (low + high) * 0.5 - rayStart) + vecDist2d(low, high) <= farthest) continue;
     int const numSteps = candidate.numPnts() == 2 ? 1 : (candidate.numPnts() - 1) * STEPS_PER_CHORD;
     bool wasOnLeft = isOnLeft(candidate.m_first[SHADOW_SIDE]);
     for (int step = 1; step <= numSteps; ++step) {
@@ -216,7 +215,7 @@ void OutlineSearch::findLastCrossing(UV const& rayStart, int* edge, double* para
       double const place = findChange(candidate, (step - 1.0) / numSteps, double(step) / numSteps, &pnt,
                                       [&](UV const& uv) { return isOnLeft(uv) != wasOnLeft; });
       wasOnLeft = !wasOnLeft;
-      double const dist = vecDot2d(RAY_DIRECTION, UV(pnt[SHADOW_SIDE]) - rayStart);
+      double const dist = vecDot2d(ray, UV(pnt[SHADOW_SIDE]) - rayStart);
       if (dist <= farthest) continue;
       farthest = dist;
       *edge = i;
@@ -252,14 +251,20 @@ double OutlineSearch::getReach(EdgeEnd const& from) const {
 // The neighbour on the right, where several edges meet: outside, that is. Silhouettes touch the shadows of edges, so that
 // directions at the vertex tell little; but since edges don't cross, they leave any circle about it in their order there.
 // Two edges are told apart best on the largest circle that both leave.
+//
+// Sides almost parallel to the direction cast edges a hair apart. One that runs back beside the arrival lies inside, and of two
+// that leave side by side the one on the right is outside.
 Err OutlineSearch::findNextEdge(EdgeEnd const& arrival, EdgeEnd* departure) const {
   Arr<EdgeEnd> const& ends = m_vertices[m_edges[arrival.edge].vertices[arrival.end]];
   if (ends.size() < 2) return A_FAIL(ERR_FAILURE, 5, "Expected at least two edges at each vertex.");
+  bool const isFlipped = isFaceAgainstParameters(m_face);
   double const arrivalRadius = getReach(arrival) / 2;
   auto const getTurn = [&](EdgeEnd const& end, double radius) {
-    UV const back = getExit(arrival, std::min(radius, arrivalRadius));
+    double const backRadius = std::min(radius, arrivalRadius);
+    UV const back = getExit(arrival, backRadius);
     UV const ahead = getExit(end, radius);
-    return isFaceAgainstParameters(m_face) ? vecAngle2d(ahead, back) : vecAngle2d(back, ahead);
+    double const turn = isFlipped ? vecAngle2d(ahead, back) : vecAngle2d(back, ahead);
+    return turn < std::min(MOST_HAIR_ANGLE, m_tol / backRadius) ? turn + TWO_PI : turn;
   };
   double departureRadius = 0;
   for (EdgeEnd const& end : ends) {
@@ -267,7 +272,9 @@ Err OutlineSearch::findNextEdge(EdgeEnd const& arrival, EdgeEnd* departure) cons
     double const radius = getReach(end) / 2;
     if (departureRadius > 0) {
       double const common = std::min(radius, departureRadius);
-      double const difference = getTurn(end, common) - getTurn(*departure, common);
+      double difference = getTurn(end, common) - getTurn(*departure, common);
+      if (std::fabs(difference) <= DOUBLE_EPS)
+        difference = vecCross2d(getExit(end, common), getEnd(end) - getEnd(*departure)) * (isFlipped ? -1 : 1) / common;
       if (std::fabs(difference) <= DOUBLE_EPS)
         return A_FAIL(ERR_FAILURE, 5, "Ambiguous cyclical edge sort in ExtrusionAnalyzer::computeShadow_().");
       if (difference > 0) continue;
@@ -278,18 +285,33 @@ Err OutlineSearch::findNextEdge(EdgeEnd const& arrival, EdgeEnd* departure) cons
   return ERR_SUCCESS;
 }
 
-Err OutlineSearch::walk(EdgeEnd current, Arr<Edge*>* outline) {
-  int const start = current.edge;
-  outline->append(m_edges[start].edge);
-  for (size_t i = 0; i < m_edges.size(); ++i) {
+// The outline is what the walk goes round again: it may have begun on an edge a hair beside it. An edge walked both ways leads to
+// edges a hair inside, and back: all these are left out.
+Err OutlineSearch::walk(EdgeEnd current, Arr<Edge*>* outline, Arr<Edge const*>* otherPieces) {
+  std::vector<EdgeEnd> way;
+  std::vector<std::array<int, 2>> places(m_edges.size(), {-1, -1});  // on the way, by the end where it leaves the edge
+  while (places[current.edge][current.end] < 0) {
+    places[current.edge][current.end] = static_cast<int>(way.size());
+    way.push_back(current);
     EdgeEnd next;
     if (findNextEdge(current, &next)) return ERR_FAILURE;
-    setFlipped(next.edge, next.end == 1);
-    if (next.edge == start) return ERR_SUCCESS;
-    outline->append(m_edges[next.edge].edge);
     current = {next.edge, 1 - next.end};
   }
-  return A_FAIL(ERR_FAILURE, 8, "Infinite loop in ExtrusionAnalyzer::computeShadow_().");
+
+  int const first = places[current.edge][current.end];
+  for (int i = first; i < static_cast<int>(way.size()); ++i) {
+    Edge* const edge = m_edges[way[i].edge].edge;
+    int const wayBack = places[way[i].edge][1 - way[i].end];
+    if (wayBack < first) {
+      edge->m_edgeFlags = way[i].end ? edge->m_edgeFlags & ~EF_FLIPPED : edge->m_edgeFlags | EF_FLIPPED;
+      outline->append(edge);
+    } else if (wayBack > i && !outline->empty()) {
+      for (; i < wayBack; ++i) otherPieces->append(m_edges[way[i].edge].edge);
+    } else {
+      return A_FAIL(ERR_FAILURE, 8, "Infinite loop in ExtrusionAnalyzer::computeShadow_().");
+    }
+  }
+  return ERR_SUCCESS;
 }
 
 // One edge of each piece of the shadow that doesn't hang together with the edge given.
@@ -323,7 +345,9 @@ Err findShadowOutline(Arr<Edge*> const& edges, ShadowEnvelopes const& envelopes,
                       Arr<Edge*>* outline, Arr<Edge const*>* otherPieces) {
   OutlineSearch search(envelopes, shadowFace, tols);
   EdgeEnd start;
-  if (search.addEdges(edges, coincident) || search.findStart(&start)) return ERR_FAILURE;
+  if (search.addEdges(edges, coincident)) return ERR_FAILURE;
+  search.removeDeadEnds();
+  if (search.findStart(&start)) return ERR_FAILURE;
   *otherPieces = search.findOtherPieces(start.edge);
-  return search.walk(start, outline);
+  return search.walk(start, outline, otherPieces);
 }

@@ -9,7 +9,7 @@ class TessEpsCntrl;
 // order given, stands for the others, which go to *coincident under its name.
 //
 // The outline receives the edges in the order of the shadow face's outer loop, each flipped as it runs there. Edges that don't
-// hang together with it lie inside or make another shadow: otherPieces receives one of each piece.
+// hang together with it lie inside or make another shadow: otherPieces receives at least one of each piece.
 Err findShadowOutline(Arr<Edge*> const& edges, ShadowEnvelopes const& envelopes, Face* shadowFace,
                       TessEpsCntrl const& tols, crs::Map<Edge const*, Arr<Edge const*>>* coincident,
                       Arr<Edge*>* outline, Arr<Edge const*>* otherPieces);

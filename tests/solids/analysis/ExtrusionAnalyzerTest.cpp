@@ -129,6 +129,40 @@ TEST(ExtrusionAnalyzerTest, SilhouetteCloseToSeam) {
   }
 }
 
+// Rounded directions and corners part what would fall together by a hair.
+TEST(ExtrusionAnalyzerTest, SolidsAlmostAlongTheirSides) {
+  struct {
+    char const* solid;
+    XYZ direction;
+    double area;
+  } const cases[] = {
+      {"box 0 0 0 4 1 1", {4, 0, 0.00007}, 1},
+      {"prism 0 0 1 4 line 0 0 0 line 4 0 0 line 4 1 0 line 0 1.00003 0", {4, 0, 0.00004}, 1},
+      {"prism 0 0 1 6 line 0 0 0 line 4 0 0 line 4 1 0 line 1 1 0 line 1 3 0 line 0 3 0", {4, 0, 0.00004}, 3},
+      {"cylinder 0 0 0 1 0 0 0 0 1 1 4", {4, 0, 0.00005}, PI},
+      {"difference cylinder 0 0 0 1 0 0 0 0 1 1 4 cylinder -1 0 0 1 0 0 0 0 1 0.8 6", {4, 0.00002, 0}, PI},
+      {"difference cylinder 0 0 0 0 0 1 1 0 0 1 20 cylinder 0 0 -1 0 0 1 1 0 0 0.8 22", {4, 0, 0.0000001}, 40},
+      {"revolution 0 0 0 0 0 1 90 2 arc 2.5 0 0 3 0 0.5 arc 3.5 0 0 3 0 -0.5", {1, -2, 0}, 4.979},
+  };
+  Plane const upright(XYZ(1, 0, 0), XYZ(0, 0, 0));
+  for (auto const& test : cases) {
+    SCOPED_TRACE(test.solid);
+    TaggedSolid const solid = makeSolid(test.solid);
+    ExtrusionAnalyzer::ExtrusionAnalyzerCreateOutcome outcome;
+    auto const analyzer = ExtrusionAnalyzer::create(solid.m_geom.get(), &upright, test.direction, &outcome);
+    EXPECT_EQ(outcome, ExtrusionAnalyzer::EACOSuccess);
+    if (!analyzer) continue;
+    Face const* const base = asFace(analyzer->getExtrusionBase());
+    EXPECT_NEAR(base->computeArea(/*allowNegative=*/true), test.area, 1e-3 * test.area);
+    for (ConstEdgeLoopIter it(base); !it.isDone(); it.increment()) {
+      XYZ end, nextStart;
+      EXPECT_EQ(it.data()->evalxyz(1, base, end, nullptr, nullptr), ERR_SUCCESS);
+      EXPECT_EQ(it.data()->next(base)->evalxyz(0, base, nextStart, nullptr, nullptr), ERR_SUCCESS);
+      EXPECT_LT((nextStart - end).length(), 1e-4);
+    }
+  }
+}
+
 // A leaning prism, seen along its edges.
 Owner<Geometry> makeLeaningPrism() {
   std::vector<XYZ> corners = {{0, 0, 1}, {2, 1, 1}, {3, 3, 1}, {0, 2, 1}};
