@@ -4,14 +4,12 @@
 #include <cmath>
 
 #include "basalt/diagnostics/Reports.h"
-#include "basalt/geometry/LinesAndPlanes.h"
 #include "curves/CurveJoint.h"
 #include "curves/CurveKind.h"
 #include "curves/crossings/CurvePair.h"
 #include "curves/crossings/IntersectionPoints.h"
 #include "pictor/curves/CurveFunctions.h"
 #include "pictor/curves/analytic/GCylindricalHelix.h"
-#include "pictor/curves/analytic/GLine.h"
 #include "pictor/curves/splines/GNurbSpline.h"
 
 static char const A_SOURCE[] = "CurveUtil";

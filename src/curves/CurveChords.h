@@ -5,7 +5,6 @@
 #include "basalt/Geometry.h"
 #include "curves/crossings/IntersectCurves.h"
 
-class GLine;
 struct IntersectedCurve;
 
 // Chords stay within the tessellation tolerance of the curve. Few of them come near another curve, so points are made when

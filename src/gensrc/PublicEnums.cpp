@@ -1,7 +1,5 @@
 #include "gensrc/PublicEnums.h"
 
-#include <iterator>
-
 namespace {
 
 // Names of consecutive values.

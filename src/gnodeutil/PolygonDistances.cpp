@@ -1,7 +1,6 @@
 #include "gnodeutil/PolygonDistances.h"
 
 #include <cstdint>
-#include <cstdlib>
 #include <span>
 
 #include "basalt/Planar.h"

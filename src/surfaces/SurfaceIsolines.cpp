@@ -1,6 +1,5 @@
 // Isolines as curves in space, fitted where a kind has no exact ones.
 #include <algorithm>
-#include <cmath>
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"

@@ -11,7 +11,6 @@
 #include "pictor/curves/analytic/GLine.h"
 #include "pictor/nodes/GPolyMesh.h"
 #include "topology/SampleSolids.h"
-#include "topology/validation/GeomValidationOptions.h"
 
 namespace {
 

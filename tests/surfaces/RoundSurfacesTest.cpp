@@ -5,13 +5,11 @@
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
-#include "basalt/objects/Archive.h"
 #include "intersection/surfaceCurve/SurfaceCurveWorkers.h"
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "pictor/nodes/brep/EdgePnt.h"
 #include "surfaces/SurfaceKinds.h"
-#include "surfaces/SurfaceOffsetOptions.h"
 #include "surfaces/analytic/ConeSurf.h"
 #include "surfaces/analytic/CylSurf.h"
 

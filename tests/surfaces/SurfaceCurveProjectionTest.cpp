@@ -1,7 +1,6 @@
 // Curves projected onto a surface that has no closed forms.
 #include <gtest/gtest.h>
 
-#include <algorithm>
 #include <cmath>
 
 #include "basalt/diagnostics/Reports.h"

@@ -4,8 +4,6 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <cmath>
-#include <numeric>
 
 #include "basalt/diagnostics/Reports.h"
 #include "basalt/objects/Archive.h"

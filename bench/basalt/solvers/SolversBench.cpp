@@ -1,7 +1,5 @@
 #include <benchmark/benchmark.h>
 
-#include <cmath>
-
 #include "basalt/solvers/NewtonSolver.h"
 #include "basalt/solvers/Roots.h"
 

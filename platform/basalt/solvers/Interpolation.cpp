@@ -1,7 +1,5 @@
 #include "basalt/solvers/Interpolation.h"
 
-#include <algorithm>
-
 namespace {
 
 void fill(double* out, double value0, double value1, double slope0, double slope1) {

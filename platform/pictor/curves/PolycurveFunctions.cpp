@@ -1,6 +1,5 @@
 #include "pictor/curves/PolycurveFunctions.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "basalt/Vectors.h"

@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <cmath>
 
 #include "pictor/curves/Tolerances.h"
 #include "pictor/draw/DrawDebugModes.h"

@@ -1,7 +1,6 @@
 #include "pictor/nodes/GOutliner.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "basalt/Vectors.h"
 #include "pictor/draw/GArray.h"

@@ -1,7 +1,6 @@
 #include "Triangulation/delaunay/MeshLocator.h"
 
 #include <cmath>
-#include <utility>
 
 #include "Triangulation/delaunay/VoraltException.h"
 #include "basalt/planar/VecArithmetic2d.h"

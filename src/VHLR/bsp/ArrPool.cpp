@@ -1,7 +1,6 @@
 #include "VHLR/bsp/ArrPool.h"
 
 #include <algorithm>
-#include <iterator>
 
 #include "basalt/containers/Immortal.h"
 

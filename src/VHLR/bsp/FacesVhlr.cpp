@@ -1,7 +1,6 @@
 #include "VHLR/bsp/FacesVhlr.h"
 
 #include <cmath>
-#include <cstdlib>
 
 #include "VHLR/bsp/CellClipper.h"
 #include "VHLR/bsp/PlanarClipping.h"

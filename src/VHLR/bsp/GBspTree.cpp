@@ -1,7 +1,5 @@
 #include "VHLR/bsp/GBspTree.h"
 
-#include <utility>
-
 namespace {
 
 GBspTreeCell makeRootCell(Outline const& box, float epsilon) {

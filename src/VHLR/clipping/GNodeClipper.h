@@ -5,7 +5,6 @@
 #include "basalt/geometry/SignOf.h"
 #include "pictor/draw/ClipInterface.h"
 
-class CutWithPlaneOptions;
 class Face;
 class GBitmap;
 class Geometry;

@@ -1,7 +1,5 @@
 #include "VHLR/printing/GPolygonProcessorVhlr.h"
 
-#include <utility>
-
 #include "VHLR/printing/GContextVhlr.h"
 #include "VHLR/printing/PolygonUnion.h"
 #include "basalt/diagnostics/Reports.h"

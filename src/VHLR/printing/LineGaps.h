@@ -7,7 +7,6 @@
 #include "VHLR/bsp/GBspTree.h"
 #include "VHLR/printing/GStoreLineVhlr.h"
 
-class GDrawProvider;
 class GRepHolder;
 
 // Part of a line, with the equation of the whole: it runs up the axis along which the line is longer.

@@ -1,7 +1,6 @@
 // Silhouettes of surfaces of revolution in parallel views.
 #pragma once
 
-#include "basalt/Codes.h"
 #include "basalt/Containers.h"
 
 class Face;

@@ -5,7 +5,6 @@
 #include "booleans/solid/AbsorbedTags.h"
 #include "booleans/solid/BooleanController.h"
 #include "booleans/solid/BooleanSwitches.h"
-#include "booleans/solid/FindNearlyCoplanarFaces.h"
 #include "geomops/shells/GeometryServices.h"
 #include "topology/SortByTag.h"
 #include "topology/faces/Face.h"

@@ -1,6 +1,5 @@
 #include "curves/compare/CurveOverlaps.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "basalt/Vectors.h"

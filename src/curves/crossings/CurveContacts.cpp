@@ -1,7 +1,6 @@
 #include "curves/crossings/CurveContacts.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "basalt/Vectors.h"
 #include "curves/compare/CurveOverlaps.h"

@@ -1,6 +1,5 @@
 // Lines and arcs with splines: only the spline is cut into chords, which the line or arc crosses exactly.
 #include <algorithm>
-#include <cmath>
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"

@@ -1,5 +1,4 @@
 // Which of several curves at a junction turns farthest to the right.
-#include <cmath>
 #include <optional>
 
 #include "basalt/Vectors.h"

@@ -1,5 +1,4 @@
 // Joins neighbouring pieces of one line or circle.
-#include <algorithm>
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"

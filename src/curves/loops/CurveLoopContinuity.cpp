@@ -1,6 +1,5 @@
 // Where the curves of a loop fail to meet.
 #include "basalt/diagnostics/Reports.h"
-#include "curves/crossings/IntersectCurves.h"
 #include "curves/loops/CurveLoop.h"
 #include "pictor/curves/Tolerances.h"
 

@@ -1,5 +1,4 @@
 // Chains curves in pairs, wherever two ends meet first.
-#include <algorithm>
 #include <vector>
 
 #include "basalt/diagnostics/Reports.h"

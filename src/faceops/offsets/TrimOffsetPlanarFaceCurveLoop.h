@@ -7,7 +7,6 @@
 
 class CurveLoop;
 class Face;
-class GCurve;
 class GeomGenerator;
 class Geometry;
 class Plane;

@@ -1,6 +1,5 @@
 // The regions of the arrangement, and their faces.
 #include <algorithm>
-#include <cmath>
 
 #include "Triangulation/creasing/ComputeAutoCreasing.h"
 #include "basalt/diagnostics/Reports.h"

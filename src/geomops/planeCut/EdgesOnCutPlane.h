@@ -3,8 +3,6 @@
 
 #include "geomops/planeCut/PlaneCutContext.h"
 
-class EdgeLoop;
-
 // What an edge in the cut plane is to one of its faces.
 enum class EdgeInPlane {
   NotOfFace,  // the face doesn't go down from it

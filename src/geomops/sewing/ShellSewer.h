@@ -12,7 +12,6 @@
 class EdgeLoop;
 class Surface;
 class TessEpsCntrl;
-struct CompareGNodesByTags;
 
 // Where a projected edge starts and ends, in the parameters of the side face and of the target surface. It runs against the
 // loop of the side face: from the side edge after the border edge to the one before it.

@@ -6,7 +6,6 @@
 #include "faceops/queries/FaceCoincidence.h"
 #include "faceops/repair/FaceDegeneracies.h"
 #include "geomops/sewing/ShellSewer20.h"
-#include "history/FaceHist.h"
 #include "history/GeomGenerator.h"
 #include "history/HistTypes.h"
 #include "intersection/SurfaceRefinement.h"

@@ -1,6 +1,5 @@
 // Faces made from the target faces, inside the projected border.
 
-#include <algorithm>
 #include <cmath>
 #include <utility>
 #include <vector>

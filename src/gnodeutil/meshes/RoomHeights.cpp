@@ -1,6 +1,5 @@
 #include <cmath>
 #include <memory>
-#include <optional>
 
 #include "VHLR/quadtree/GQuadTree.h"
 #include "VHLR/quadtree/GQuadTreePoints.h"

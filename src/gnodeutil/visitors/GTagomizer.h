@@ -7,7 +7,6 @@
 #include "topology/copying/TagIdxPair.h"
 
 class CurveHist;
-class Edge;
 class GCurveDisplayOffset;
 class GFilter;
 class GGroup;

@@ -9,8 +9,6 @@
 #include "pictor/nodes/GFilterTestData.h"
 
 class DrawFilter;
-class GFilter;
-class GVisitor;
 
 // The state of a walk. The ray, the view data and what else has a place in space are those of the instance that is being
 // walked; parameters that leave the walk are those of the ray as it was given.

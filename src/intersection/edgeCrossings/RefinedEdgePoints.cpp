@@ -1,7 +1,5 @@
 #include "intersection/edgeCrossings/RefinedEdgePoints.h"
 
-#include <algorithm>
-
 #include "basalt/Planar.h"
 #include "basalt/Solvers.h"
 #include "basalt/Vectors.h"

@@ -1,7 +1,6 @@
 // The regions of a face whose boundary is being redrawn, found by walking along both sides of each new chain.
 #pragma once
 
-#include "basalt/system/ElementId.h"
 #include "intersection/faceSplitting/ChainEdgeMaps.h"
 
 class Face;

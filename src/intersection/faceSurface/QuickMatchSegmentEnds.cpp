@@ -1,6 +1,5 @@
 #include "intersection/faceSurface/QuickMatchSegmentEnds.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "basalt/Vectors.h"

@@ -1,6 +1,5 @@
 #include "intersection/projection/CurveOnPlaneProjection.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "basalt/Vectors.h"

@@ -1,7 +1,6 @@
 // What a comparison of two surfaces was asked, and what it found on the way.
 #pragma once
 
-#include "basalt/Codes.h"
 #include "basalt/Geometry.h"
 
 class Surface;

@@ -1,6 +1,5 @@
 #include "intersection/surfaceSurface/SurfaceIntersectionDirections.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "basalt/Vectors.h"

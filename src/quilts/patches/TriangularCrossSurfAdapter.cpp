@@ -1,7 +1,5 @@
 #include "quilts/patches/TriangularCrossSurfAdapter.h"
 
-#include <utility>
-
 #include "basalt/Planar.h"
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/DumpContext.h"

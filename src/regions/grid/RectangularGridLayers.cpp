@@ -1,5 +1,4 @@
 // Layers of a rectangular grid: regions of full height, side by side.
-#include <algorithm>
 #include <cmath>
 
 #include "basalt/diagnostics/Exceptions.h"

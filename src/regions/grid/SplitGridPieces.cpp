@@ -1,5 +1,4 @@
 // Cuts the pieces of grid lines where others end on them.
-#include <algorithm>
 
 #include "basalt/diagnostics/Reports.h"
 #include "regions/grid/GridDescription.h"

@@ -1,7 +1,6 @@
 #include "regions/maker/RegionMaker.h"
 
 #include <algorithm>
-#include <numeric>
 #include <vector>
 
 #include "basalt/Debug.h"

@@ -1,7 +1,5 @@
 #include "solids/sweeps/PathSegsAreTangent.h"
 
-#include <cmath>
-
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "curves/CurveSpans.h"

@@ -1,7 +1,5 @@
 #include "solids/transports/MaintainHorizontalTransport.h"
 
-#include <cmath>
-
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "curves/loops/CurveLoop.h"

@@ -1,5 +1,4 @@
 // Imported NURBS surfaces that are surfaces of a simpler kind.
-#include <algorithm>
 
 #include "basalt/Debug.h"
 #include "basalt/Host.h"

@@ -1,7 +1,5 @@
 #include "surfaces/offset/OffsetSurfaceApproximatorNearFace.h"
 
-#include <algorithm>
-
 #include "surfaces/SurfaceCast.h"
 #include "surfaces/analytic/Plane.h"
 #include "surfaces/hermite/SplineSrfNode.h"

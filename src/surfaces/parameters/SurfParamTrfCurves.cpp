@@ -1,6 +1,5 @@
 // Curves of one parameter plane carried into another: exactly where every constituent can, else fitted.
 #include <algorithm>
-#include <cmath>
 
 #include "basalt/Host.h"
 #include "basalt/Planar.h"

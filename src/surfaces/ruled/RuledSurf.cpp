@@ -1,7 +1,6 @@
 #include "surfaces/ruled/RuledSurf.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "basalt/Debug.h"
 #include "basalt/Vectors.h"

@@ -1,5 +1,4 @@
 // Isolines of ruled surfaces, and what tells about them.
-#include <algorithm>
 #include <cmath>
 
 #include "basalt/Vectors.h"

@@ -1,5 +1,4 @@
 // Which plane, cylinder or cone a ruled surface is, and whether its rulings are parallel.
-#include <algorithm>
 #include <cmath>
 
 #include "basalt/Vectors.h"

@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <cmath>
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"

@@ -1,4 +1,3 @@
-#include <algorithm>
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"

@@ -1,7 +1,6 @@
 // Facets for areas, volumes and centroids.
 #pragma once
 
-#include "basalt/Codes.h"
 #include "basalt/Containers.h"
 
 class Face;

@@ -9,7 +9,6 @@
 #include "basalt/diagnostics/Reports.h"
 #include "basalt/planar/PointSets.h"
 #include "basalt/planar/Polygons.h"
-#include "basalt/planar/VecArithmetic2d.h"
 #include "pictor/curves/Tolerances.h"
 #include "topology/DebugDraw.h"
 #include "topology/faces/Face.h"

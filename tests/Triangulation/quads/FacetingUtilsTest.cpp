@@ -5,7 +5,6 @@
 #include <set>
 
 #include "Triangulation/quads/TriangulationInterface.h"
-#include "basalt/diagnostics/DumpContext.h"
 #include "basalt/diagnostics/Reports.h"
 #include "pictor/nodes/brep/FacetedTopology.h"
 #include "solids/SolidUtils.h"

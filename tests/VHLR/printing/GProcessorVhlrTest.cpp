@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <thread>
-
 #include "VHLR/printing/GOutputVhlrPrint.h"
 #include "VHLR/printing/PrintingModes.h"
 #include "VHLR/printing/SamplePrint.h"

@@ -7,7 +7,6 @@
 #include "basalt/diagnostics/DebugMode.h"
 #include "basalt/diagnostics/Journal.h"
 #include "booleans/faceBooleans/FaceBooleanTestHarness.h"
-#include "history/LocalGeomGenerator.h"
 #include "regions/polygons/RegionBooleans.h"
 #include "regions/polygons/RegionSamples.h"
 #include "surfaces/analytic/Plane.h"

@@ -1,7 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <functional>
-
 #include "basalt/diagnostics/Reports.h"
 #include "curves/loops/LoopSamples.h"
 #include "curves/loops/TrimCurvesOptions.h"

@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <algorithm>
-
 #include "geomops/planeCut/SamplePlaneCut.h"
 #include "topology/SampleSolids.h"
 #include "topology/loops/EdgeLoopIter.h"

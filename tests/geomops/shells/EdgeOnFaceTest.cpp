@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <algorithm>
-
 #include "basalt/diagnostics/Reports.h"
 #include "topology/SampleSolids.h"
 

@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "basalt/diagnostics/Reports.h"
 #include "gnodeutil/faces/FaceCoverageOfLine.h"
 #include "surfaces/SurfaceKinds.h"
 #include "topology/SampleSolids.h"

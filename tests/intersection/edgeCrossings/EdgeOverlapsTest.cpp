@@ -1,6 +1,5 @@
 #include "intersection/edgeCrossings/EdgeOverlaps.h"
 
-#include "intersection/edgeCrossings/EdgeDataCache.h"
 #include "intersection/edgeCrossings/SampleFaceWithEdges.h"
 #include "topology/SampleRevolutions.h"
 #include "topology/SampleSolids.h"

@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "basalt/diagnostics/Reports.h"
 #include "intersection/faceSplitting/FaceWithHole.h"
 
 namespace {

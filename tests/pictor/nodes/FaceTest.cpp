@@ -1,8 +1,6 @@
 // Faces and the bodies they form.
 #include <gtest/gtest.h>
 
-#include <cmath>
-
 #include "pictor/nodes/GFilling.h"
 #include "pictor/nodes/NodeTools.h"
 #include "pictor/nodes/TestBRep.h"

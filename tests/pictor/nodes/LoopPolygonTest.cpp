@@ -1,7 +1,6 @@
 // The polygon of a loop.
 #include <gtest/gtest.h>
 
-#include <cmath>
 #include <random>
 
 #include "basalt/Planar.h"

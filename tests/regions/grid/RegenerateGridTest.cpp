@@ -1,7 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <vector>
-
 #include "basalt/diagnostics/Reports.h"
 #include "regions/grid/RectangularGrid.h"
 #include "regions/grid/SampleGrid.h"

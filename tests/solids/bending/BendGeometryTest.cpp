@@ -9,7 +9,6 @@
 #include "history/LocalGeomGenerator.h"
 #include "solids/bending/SampleBenders.h"
 #include "topology/SampleSolids.h"
-#include "topology/geometry/FaceIter.h"
 #include "topology/validation/GeomValidationInfo.h"
 #include "topology/validation/GeomValidationOptions.h"
 

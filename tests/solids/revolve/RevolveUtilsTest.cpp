@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <cmath>
-
 #include "basalt/Vectors.h"
 #include "curves/loops/CurveLoop.h"
 #include "pictor/curves/analytic/GArc.h"

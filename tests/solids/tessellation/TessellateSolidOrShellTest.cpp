@@ -12,7 +12,6 @@
 #include "booleans/solid/BooleanSolids.h"
 #include "booleans/solid/SampleTextSolids.h"
 #include "geomops/offset/ThickenFace.h"
-#include "history/HistTypes.h"
 #include "history/LocalGeomGenerator.h"
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GLine.h"

@@ -6,7 +6,6 @@
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
-#include "pictor/curves/Tolerances.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "surfaces/analytic/Plane.h"
 

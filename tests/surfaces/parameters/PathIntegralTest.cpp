@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <cmath>
-
 #include "basalt/Vectors.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "surfaces/SurfaceKinds.h"

@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 
 #include "topology/SampleSolids.h"
-#include "topology/geometry/MergeFacesOptions.h"
 
 namespace {
 

@@ -5,7 +5,6 @@
 #include "basalt/diagnostics/Reports.h"
 #include "surfaces/analytic/ConeSurf.h"
 #include "topology/SampleSolids.h"
-#include "topology/faces/Face_findInvalidEdgesVersion.h"
 #include "topology/loops/EdgeIntersectionCheckOptions.h"
 #include "topology/validation/GeomValidationInfo.h"
 #include "topology/validation/GeomValidationOptions.h"

@@ -1,6 +1,5 @@
 // Where a NURBS curve breaks.
 #include <algorithm>
-#include <cmath>
 
 #include "basalt/Vectors.h"
 #include "pictor/curves/splines/GNurbSpline.h"

@@ -4,7 +4,6 @@
 #include "VHLR/quadtree/faces/FaceVHLR.h"
 
 class Face;
-class GPolyLineVHLR;
 class Geometry;
 
 class FaceFaceVHLR : public FaceVHLR {

@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include "VHLR/quadtree/faces/LoopPolygons.h"
-#include "basalt/diagnostics/Reports.h"
 #include "topology/SampleSolids.h"
 
 namespace {

@@ -5,7 +5,6 @@
 #include <stdexcept>
 
 #include "VHLR/quadtree/SampleView.h"
-#include "basalt/diagnostics/Reports.h"
 #include "pictor/draw/Picks.h"
 #include "topology/SampleSolids.h"
 
