@@ -1,4 +1,3 @@
-
 #include "VHLR/clipping/GNodeClipper.h"
 #include "basalt/diagnostics/Reports.h"
 

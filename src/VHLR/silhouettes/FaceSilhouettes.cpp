@@ -118,12 +118,8 @@ struct FaceSilhouettes {
       return A_FAIL(false, 8, "Inconsistency in computeSilhouetteEdges.");
     }
     if (isStraight) return joinLines();
-    switch (face->surfaceType()) {
-      case SURF_TYPE_SURFREV:
-        return computeRevolvedFaceSilhouettes(face, view, polylines, edges, params, uvLoops);
-      default:
-        return trace();
-    }
+    if (face->surfaceType() != SURF_TYPE_SURFREV) return trace();
+    return computeRevolvedFaceSilhouettes(face, view, polylines, edges, params, uvLoops);
   }
 
  private:

@@ -77,9 +77,8 @@ static bool edgesMeet(OffsetVertexRec const& vertex) {
 // A face that has moved through the body stands behind its far side, though all faces by themselves are sound. Those too thin to
 // hold a point, or without a clear answer, pass.
 static bool haveMaterialBehind(Arr<Face*> const& faces, Geometry const& geom) {
-  Outline total;
   crs::Map<Face const*, Outline> boxes;
-  if (geom.computeBBoxes(&total, &boxes)) return true;
+  if (geom.computeBBoxes(/*total=*/nullptr, &boxes)) return true;
   BoxedFaces const shell(boxes.begin(), boxes.end());
   double const tol = geom.getVertexTol();
   return std::none_of(faces.begin(), faces.end(), [&](Face const* face) {

@@ -1,4 +1,3 @@
-
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "intersection/DifferentialGeometry.h"

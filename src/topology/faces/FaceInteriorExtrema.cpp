@@ -93,7 +93,7 @@ class InteriorGrid {
   Err sample() {
     m_nodes.resize((m_numCells[0] + 1) * (m_numCells[1] + 1));
     bool isAnyInside = false;
-    // No point of the rim is inside, and to find that out beside edges of many points takes long.
+    // The rim runs along the boundary or outside, and to tell which beside edges of many points takes long.
     for (int i = 1; i < m_numCells[0]; ++i)
       for (int j = 1; j < m_numCells[1]; ++j) {
         PntWithinState state = PNT_OUTSIDE;

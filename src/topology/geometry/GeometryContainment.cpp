@@ -11,8 +11,6 @@ static char const A_SOURCE[] = "Geometry";
 
 namespace {
 
-constexpr double RAY_DIRECTIONS[][3] = {{1, 2.1, 3.2}, {1, 2.1, -3.2}, {1, -2.1, 3.2}, {1, -2.1, -3.2}};
-
 Err intersectRayWithGeom(Geometry const& geom, double const* origin, XYZ direction, int* crossingSum) {
   *crossingSum = 0;
   (void)direction.unit();
@@ -33,7 +31,7 @@ Err intersectRayWithGeom(Geometry const& geom, double const* origin, XYZ directi
 Err Geometry::isPntWithin(double const* point, PntWithinState* state) const {
   if (state) *state = PNT_OUTSIDE;
   if (!point || !state) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for Geometry::isPntWithin.");
-  for (double const* const direction : RAY_DIRECTIONS) {
+  for (double const* const direction : SLANTED_RAYS) {
     int sum;
     Err const err = intersectRayWithGeom(*this, point, direction, &sum);
     if (err == ERR_ON_BOUNDARY) {

@@ -7,8 +7,6 @@
 #include "pictor/curves/analytic/GLine.h"
 #include "topology/faces/Face.h"
 
-static constexpr double RAY_DIRECTIONS[][3] = {{1, 2.1, 3.2}, {1, 2.1, -3.2}, {1, -2.1, 3.2}, {1, -2.1, -3.2}};
-
 Err addRayCrossings(Face const& face, GLine const& ray, double tol, RayCrossings* crossings) {
   static thread_local Arr<double[2]> uvs;
   static thread_local Arr<GEdge*> bndEdges;
@@ -53,7 +51,7 @@ Err sumRayCrossings(BoxedFaces const& shell, XYZ const& pnt, XYZ direction, doub
 
 Err sumRayCrossings(BoxedFaces const& shell, XYZ const& pnt, double tol, int* sum) {
   Err err = ERR_FAILURE;
-  for (double const* const direction : RAY_DIRECTIONS) {
+  for (double const* const direction : SLANTED_RAYS) {
     err = sumRayCrossings(shell, pnt, direction, tol, sum);
     if (!err || err == ERR_ON_BOUNDARY) break;
   }

@@ -10,6 +10,9 @@
 class Face;
 class GLine;
 
+// Directions that few faces and edges of buildings run along. Where one ray can't tell, the next one may.
+inline constexpr double SLANTED_RAYS[][3] = {{1, 2.1, 3.2}, {1, 2.1, -3.2}, {1, -2.1, 3.2}, {1, -2.1, -3.2}};
+
 // A crossing counts 1 along the normal of the face, out of the body, and -1 against it.
 struct RayCrossings {
   int sum = 0;
@@ -18,7 +21,7 @@ struct RayCrossings {
 };
 
 // ERR_ON_BOUNDARY: the ray starts on the face. ERR_PARALLEL and ERR_SINGULAR: it grazes the face, or meets its boundary, and
-// another ray must tell. ERR_INVALID_RESULT: a crossing at the start itself that the tolerance did not see; callers warn of it.
+// another ray must tell. ERR_INVALID_RESULT: a crossing at the start itself that the tolerance did not see; callers may warn of it.
 Err addRayCrossings(Face const& face, GLine const& ray, double tol, RayCrossings* crossings);
 
 // With their boxes, which most rays miss.
