@@ -65,20 +65,30 @@ static Err failForDirection() {
   return A_FAIL(ERR_FAILURE, 8, "findEnclosingSegments: failed to find segment parallel to split direction");
 }
 
-// From a segment parallel to the split, along the boundary in steps of +2 or -2 to the first one beyond the level. The
-// answer is the segment just before that one; null when there is none.
-static GridSegment const* findCrossedSegment(Arr<GridSegment const*> const& boundary, int start, int step,
-                                             GridSegment::Orientation orientation, double level) {
+// Or left of it, for a vertical segment. The region lies to the left of its boundary.
+static bool isBelowRegion(Arr<GridSegment const*> const& boundary, int i) {
   int const count = boundary.size();
-  double previous = boundary[start]->getCoordinate();
-  for (int walked = 2; walked < count; walked += 2) {
-    int const i = (start + (step > 0 ? walked : count - walked)) % count;
-    if (boundary[i]->getOrientation() != orientation) return nullptr;
-    double const coordinate = boundary[i]->getCoordinate();
-    if ((previous - level) * (coordinate - level) < DOUBLE_EPS) return boundary[(i + count - step / 2) % count];
-    previous = coordinate;
+  bool const rises = boundary[(i + count - 1) % count]->getCoordinate() < boundary[(i + 1) % count]->getCoordinate();
+  return rises == (boundary[i]->getAxis() == 1);
+}
+
+// The closest segments that cross the split on either side of the point. Of two that meet on it, the one towards the start
+// counts; from a start on the split, the one away from the region beside it.
+static void findEndsOfSplit(Arr<GridSegment const*> const& boundary, UV const& point, int start, double tol,
+                            GridSegment const* (&ends)[2]) {
+  int const count = boundary.size(), axis = boundary[start]->getAxis();
+  double const ahead = boundary[start]->getCoordinate() - point[axis];
+  double const side = (std::abs(ahead) < tol ? isBelowRegion(boundary, start) : ahead < 0) ? -1 : 1;
+  auto const isOnSide = [&](int i) { return side * (boundary[i % count]->getCoordinate() - point[axis]) > tol; };
+  double closest[2] = {UNSET_DOUBLE, UNSET_DOUBLE};
+  for (int i = 0; i < count; ++i) {
+    if (boundary[i]->getAxis() == axis || isOnSide(i + count - 1) == isOnSide(i + 1)) continue;
+    int const end = isBelowRegion(boundary, i) ? 0 : 1;
+    double const dist = (boundary[i]->getCoordinate() - point[1 - axis]) * (end == 0 ? -1 : 1);
+    if (dist < -tol || dist >= closest[end]) continue;
+    closest[end] = dist;
+    ends[end] = boundary[i];
   }
-  return nullptr;
 }
 
 Err RectangularGrid::findEnclosingRegionAndSegments(double x, double y, GridSegment::Orientation orientation,
@@ -103,16 +113,20 @@ Err RectangularGrid::findEnclosingRegionAndSegments(double x, double y, GridSegm
     start = runsDown == turnsDown ? next : prev;
     if (boundary[start]->getOrientation() != orientation) return failForDirection();
   }
-  double const level = orientation == RectangularGridSegmentOrientation::Horizontal ? y : x;
-  if (level == boundary[start]->getCoordinate()) return ERR_FAILURE;
+  // A split along a side would cut nothing off.
+  UV const point(x, y);
+  for (double const off : {-2 * m_tol, 2 * m_tol}) {
+    UV beside = point;
+    beside[boundary[start]->getAxis()] += off;
+    if (!isPointInRegion(beside.u, beside.v, *found, nullptr)) return ERR_FAILURE;
+  }
 
-  GridSegment const* first = findCrossedSegment(boundary, start, 2, orientation, level);
-  GridSegment const* second = first ? findCrossedSegment(boundary, start, -2, orientation, level) : nullptr;
-  if (!second) return failForDirection();
-  if (second->getCoordinate() < first->getCoordinate()) std::swap(first, second);
+  GridSegment const* ends[2] = {nullptr, nullptr};
+  findEndsOfSplit(boundary, point, start, m_tol, ends);
+  if (!ends[0] || !ends[1]) return failForDirection();
   *region = found;
-  *seg1 = first;
-  *seg2 = second;
+  *seg1 = ends[0];
+  *seg2 = ends[1];
   return ERR_SUCCESS;
 }
 
