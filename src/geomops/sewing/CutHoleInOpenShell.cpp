@@ -207,18 +207,25 @@ Err cutHoleInOpenShellDeprecated(CurveLoop* pLoop, double dir[3], Geometry* pShe
                              /*edgeKey=*/-1, ElementId(), ElementId())) {
     return ERR_FAILURE;
   }
-  Face* const cap = findCap(prism, XYZ(dir));
-  if (!cap) return ERR_FAILURE;
 
   Arr<Face const*> shellFaces;
   for (ActiveFaceIter it(pShell); !it.isDone(); it.increment()) shellFaces.append(it.data());
-  crs::Set<Face*> const facesToReplace = {cap};
-  ShellSewer sewer(&prism, &shellFaces, &facesToReplace, SSD_NONE, /*allowFixingInvalidSideFaces=*/true,
-                   /*splitDisjointTopFaces=*/true);
+  Face* cap = nullptr;
+  Owner<ShellSewer> sewer;
   Arr<BSeg*> boundaries;
-  if (Err const err = sewer.CreateBoundary(boundaries)) {
+  Err err = ERR_SUCCESS;
+  for (XYZ const& towards : {XYZ(dir), -XYZ(dir)}) {
+    cap = findCap(prism, towards);
+    if (!cap) return ERR_FAILURE;
+    crs::Set<Face*> const facesToReplace = {cap};
+    sewer.reset(new ShellSewer(&prism, &shellFaces, &facesToReplace, SSD_NONE, /*allowFixingInvalidSideFaces=*/true,
+                               /*splitDisjointTopFaces=*/true));
+    err = sewer->CreateBoundary(boundaries);
+    if (err != ERR_SIDE_FACE) break;  // else a curved shell lies on the other side of the loop
+  }
+  if (err) {
     if (err != ERR_NO_TARGET) return ERR_FAILURE;
-    return requireSingleFace && runsOverShell(sewer, cap) ? ERR_ON_BOUNDARY : err;
+    return requireSingleFace && runsOverShell(*sewer, cap) ? ERR_ON_BOUNDARY : err;
   }
   if (boundaries.size() != 1) return ERR_FAILURE;
 

@@ -6,9 +6,9 @@
 class CurveLoop;
 class Geometry;
 
-// Projects the closed loop along the direction onto the faces of the shell and cuts these along it. With swapRemovedSide the
-// shell gets a hole; without it, of each face that is cut only the piece inside the loop stays. Faces that the loop doesn't
-// touch stay as they are.
+// Projects the closed loop onto the faces of the shell, along the direction or against it, and cuts these along it. With
+// swapRemovedSide the shell gets a hole; without it, of each face that is cut only the piece inside the loop stays. Faces
+// that the loop doesn't touch stay as they are.
 //
 // dir is turned round when the loop runs clockwise about it. holeId goes into the history keys of the new edges.
 // ERR_ON_BOUNDARY: with requireSingleFace, the loop crosses an edge. ERR_NO_TARGET: it doesn't lie on the shell all around.

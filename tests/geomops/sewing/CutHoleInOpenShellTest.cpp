@@ -51,6 +51,24 @@ TEST(CutHoleInOpenShell, cutsAwayOneSideOfTheLoop) {
   }
 }
 
+TEST(CutHoleInOpenShell, aVaultMayLieOnEitherSideOfTheLoop) {
+  for (double const height : {-0.5, 3.0}) {
+    for (bool const isClockwise : {false, true}) {
+      SCOPED_TRACE(testing::Message() << height << (isClockwise ? " clockwise" : ""));
+      Owner<Geometry> const vault = makeCylinder(2, 5);
+      for (int i : {3, 2, 1}) vault->removeFace(getFace(*vault, i), /*makeInactive=*/false);
+      std::vector<XYZ> corners = {{-1, height, 1}, {1, height, 1}, {1, height, 4}, {-1, height, 4}};
+      if (isClockwise) std::swap(corners[1], corners[3]);
+      XYZ dir(0, 1, 0);
+      EXPECT_EQ(cutHoleInOpenShellDeprecated(makePolygonLoop(corners).get(), dir, vault.get(),
+                                             /*requireSingleFace=*/true, /*holeId=*/7, /*swapRemovedSide=*/true),
+                ERR_SUCCESS);
+      EXPECT_NEAR(vault->computeTotalArea(), 10 * PI - 2 * PI, 1e-2);
+      EXPECT_TRUE(vault->validate(GVT_OPEN_SHELL));
+    }
+  }
+}
+
 TEST(CutHoleInOpenShell, refusalsLeaveTheShellAlone) {
   struct Case {
     char const* name;
