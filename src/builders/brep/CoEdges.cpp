@@ -4,10 +4,12 @@
 // same points on the other face.
 #include "basalt/Host.h"
 #include "basalt/diagnostics/Reports.h"
+#include "basalt/geometry/TrfUV.h"
 #include "builders/brep/BRepBuilder.h"
 #include "builders/brep/BRepBuilderEdgeGeometry.h"
 #include "builders/brep/CoEdgesAtSingularities.h"
 #include "builders/brep/SplineTolInfoForBRepBuilder.h"
+#include "intersection/SurfaceQueries.h"
 #include "intersection/edgeCrossings/EdgesMeet.h"
 #include "pictor/curves/splines/GNurbSpline.h"
 #include "surfaces/SimplifySurface.h"
@@ -267,6 +269,19 @@ Err BRepBuilder::setEdgePntsForSecondFace_(Edge* edge, int faceIdx, SurfParamSpa
   return err && err != ERR_SINGULAR ? ERR_FAILURE : err;
 }
 
+// The projection puts an edge near the middle of what the face has so far, which may be a period away from the previous edge.
+static Err moveBesidePreviousCoEdge(Edge const* prevEdge, Edge* edge, Face const* face) {
+  int const side = edge->getSide(face);
+  UV end, start;
+  prevEdge->getEndUV(prevEdge->getSide(face), 1, end);
+  edge->getEndUV(side, 0, start);
+  UV moved = start;
+  moveUVBeside(*face->getSurface(), end, moved);
+  TrfUV shift;
+  shift.m_t = moved - start;
+  return edge->recomputePntsForTrf(side, shift);
+}
+
 Err BRepBuilder::joinToPreviousCoEdge(Edge const* prevEdge, Edge* edge, Face const* face,
                                       bool hasPredefinedEnvelope) const {
   if (!hasPredefinedEnvelope) {
@@ -276,9 +291,12 @@ Err BRepBuilder::joinToPreviousCoEdge(Edge const* prevEdge, Edge* edge, Face con
              "adjustEdgeForPeriodicityAtASingularity failed in BRepBuilder::assignOrUpdateEdgeGeometry_(); the "
              "EdgeLoop may be invalid.");
   }
-  bool atSingularPnt = false;
-  if (twoEdgesMeetOnFace(prevEdge, edge, face, m_tessEpsCntrl, GVW_SILENT, &atSingularPnt) || atSingularPnt)
-    return ERR_SUCCESS;
+  auto const theyMeet = [&] {
+    bool atSingularPnt = false;
+    return twoEdgesMeetOnFace(prevEdge, edge, face, m_tessEpsCntrl, GVW_SILENT, &atSingularPnt) || atSingularPnt;
+  };
+  if (theyMeet()) return ERR_SUCCESS;
+  if (!hasPredefinedEnvelope && !moveBesidePreviousCoEdge(prevEdge, edge, face) && theyMeet()) return ERR_SUCCESS;
   if (DebugModes::ZQPBRepBuilderValidateAll.isSet()) dbgCheckEdgeGap(prevEdge, edge, face);
   return A_FAIL(ERR_GAP, 5,
                 "There is a gap between the previous co-edge and the current co-edge; conversion of this BRep will be "

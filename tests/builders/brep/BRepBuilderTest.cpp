@@ -134,6 +134,37 @@ TEST(BRepBuilderTest, SpheresCloseAtTheirPoles) {
   }
 }
 
+// A rectangle on the unit cylinder, counter-clockwise from outside.
+void addRoundLoop(BRepInput* input, UV const& low, UV const& high, bool isHole) {
+  int const first = static_cast<int>(input->edges.size());
+  auto const getPnt = [](double u, double v) { return XYZ(std::cos(u), std::sin(u), v); };
+  for (double const v : {low.v, high.v})
+    input->edges.emplace_back(new GArc(XYZ(0, 0, v), 1.0, XYZ(1, 0, 0), XYZ(0, 1, 0), UV(low.u, high.u)));
+  for (double const u : {low.u, high.u}) input->edges.emplace_back(new GLine(getPnt(u, low.v), getPnt(u, high.v)));
+  std::vector<BRepInput::CoEdge> loop = {{first, false}, {first + 3, false}, {first + 1, true}, {first + 2, true}};
+  if (isHole) {
+    std::reverse(loop.begin(), loop.end());
+    for (BRepInput::CoEdge& coEdge : loop) coEdge.isReversed = !coEdge.isReversed;
+  }
+  input->faces[0].loops.push_back(loop);
+}
+
+TEST(BRepBuilderTest, WindowsOfWideRoundWallsMayComeFirst) {
+  for (double const window : {0.5, 4.0}) {
+    BRepInput input;
+    input.faces.push_back(
+        {Owner<Surface>(new CylSurf(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(), 1.0)), false, {}});
+    addRoundLoop(&input, {window, 1}, {window + 1, 2}, /*isHole=*/true);
+    addRoundLoop(&input, {0, 0}, {5.5, 3}, /*isHole=*/false);
+    BRepBuilder builder(BRepType::OpenShell);
+    ASSERT_EQ(getRefusal([&] { input.addTo(builder); }), "");
+    ASSERT_EQ(builder.finish(), BRepBuilderOutcome::Success);
+    Owner<Geometry> const result = getGeometry(builder);
+    EXPECT_TRUE(result->validate(GVT_OPEN_SHELL));
+    EXPECT_NEAR(result->computeTotalArea(), 5.5 * 3 - 1, 1e-2);
+  }
+}
+
 // With the axis up the body lies below the apex, where the cone's normal points inwards.
 TEST(BRepBuilderTest, ConesMayLieBelowTheirApex) {
   Owner<Geometry> const source = makeCone(1, 1);
