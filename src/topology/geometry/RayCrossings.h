@@ -11,7 +11,9 @@ class Face;
 class GLine;
 
 // Directions that few faces and edges of buildings run along. Where one ray can't tell, the next one may.
-inline constexpr double SLANTED_RAYS[][3] = {{1, 2.1, 3.2}, {1, 2.1, -3.2}, {1, -2.1, 3.2}, {1, -2.1, -3.2}};
+// The first four mirror each other: from halfway up a room, all may leave through an edge.
+inline constexpr double SLANTED_RAYS[][3] = {{1, 2.1, 3.2},   {1, 2.1, -3.2},   {1, -2.1, 3.2},
+                                             {1, -2.1, -3.2}, {-2.3, 1.3, 1.7}, {3.1, -1.9, -0.7}};
 
 // A crossing counts 1 along the normal of the face, out of the body, and -1 against it.
 struct RayCrossings {

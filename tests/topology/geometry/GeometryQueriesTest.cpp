@@ -23,6 +23,7 @@ TEST(GeometryQueriesTest, PointsInBodies) {
       {"on a corner", box.get(), {10, 0, 10}, PNT_ON_BOUNDARY},
       {"first ray leaves through an edge", box.get(), {9, 7.9, 1.8}, PNT_INSIDE},
       {"first ray enters through an edge", box.get(), {-1, -2.1, 1.8}, PNT_OUTSIDE},
+      {"four rays leave through edges", box.get(), {8.4375, 4, 5}, PNT_INSIDE},
       {"first ray runs away", box.get(), {11, 11, 11}, PNT_OUTSIDE},
   };
   for (auto const& test : cases) {
