@@ -105,8 +105,8 @@ class Geometry : public GBRep {
   // lives until then.
   void removeFace(Face* pFace, bool makeInactive, crs::Set<Edge*>* swappedEdges = nullptr, Face* pOwnerFace = nullptr,
                   FacesRemovalEdgeCleaner* cleaner = nullptr);
-  // Removes the loop and every loop that is joined to it across edges. Faces left without loops become inactive. Removed
-  // loops become null in loopsToClear, and *loop too.
+  // Deletes the loop and every loop that is joined to it across edges, together with these. Faces left without loops become
+  // inactive. Deleted loops become null in loopsToClear, and *loop too.
   void removeLoopAndAssocLoops(EdgeLoop** loop, Arr<EdgeLoop*>* loopsToClear);
   // Deletes all regions, faces and edges. The current generator's table forgets them.
   void removeAll();

@@ -6,6 +6,7 @@
 #include "pictor/nodes/brep/LoopEdges.h"
 #include "topology/edges/Edge.h"
 #include "topology/faces/Face.h"
+#include "topology/faces/RemoveLoopFromFace.h"
 #include "topology/geometry/FacesRemovalEdgeCleaner.h"
 #include "topology/geometry/Geometry.h"
 
@@ -172,9 +173,8 @@ void Geometry::removeLoopAndAssocLoops(EdgeLoop** loop, Arr<EdgeLoop*>* loopsToC
 
   for (EdgeLoop* gone : joined) {
     Face& face = *gone->getFace();
-    gone->removeFromLoop();
     if (int const i = loopsToClear ? loopsToClear->find(gone) : -1; i >= 0) (*loopsToClear)[i] = nullptr;
-    face.deleteLoop(gone);
+    (void)removeLoopFromFace(gone, this);
     if (!face.getFirstLoop()) face.setInactive(true);
   }
   *loop = nullptr;

@@ -131,6 +131,14 @@ TEST(GeometryTest, JoinedLoopsGoTogether) {
   EXPECT_EQ(box->getNumActiveFaces(), 0);
 }
 
+TEST(GeometryTest, BodiesStaySoundWithoutTheirPits) {
+  Owner<Geometry> const block = makeBlockWithPits();
+  for (EdgeLoop* pit; (pit = getFace(*block, 5)->getFirstLoop()->nextLoop());)
+    block->removeLoopAndAssocLoops(&pit, /*loopsToClear=*/nullptr);
+  expectSolid(*block, 48);
+  expectSoundness(*block);
+}
+
 TEST(GeometryTest, LinkedEdgesStay) {
   Owner<Geometry> const box = makeBox();
   DbgReportCapture const reports;
