@@ -179,11 +179,8 @@ void DelaunayTriangulation::findPlaceOnSegment(double const* point, int const* e
   double const* const a = (*m_pPoints)[ends[0]];
   double const* const b = (*m_pPoints)[ends[1]];
   double const extent[2] = {std::abs(b[0] - a[0]), std::abs(b[1] - a[1])};
-  int axis = extent[0] > DOUBLE_EPS ? 0 : 1;
-  if (extent[axis] <= DOUBLE_EPS) {
-    A_WARN(5, "Degenerate boundary edge in triangulation.");
-    if (extent[0] > extent[1]) axis = 0;
-  }
+  int const axis = extent[0] >= extent[1] ? 0 : 1;
+  if (extent[axis] <= DOUBLE_EPS) A_WARN(5, "Degenerate boundary edge in triangulation.");
   double const t = std::abs(point[axis] - a[axis]) / extent[axis];
   bool const isAtEnd = std::abs(t) < DOUBLE_EPS || std::abs(t - 1) < DOUBLE_EPS;
   if (info.pntIdx >= givenCount || !isAtEnd) info.pntKind = DelaunayVertexInfo::ADDED_BOUNDARY;

@@ -178,6 +178,19 @@ TEST(DelaunayTriangulation, RefinesToLimits) {
   }
 }
 
+TEST(DelaunayTriangulation, KnowsPlacesOnSidesThatLeanByAHair) {
+  Case run(toPoints({{0, 0}, {1, 0}, {1 + 3e-9, 1}, {3e-9, 1}}), SQUARE_SIDES);
+  run.triangulation.setMaximumArea(0.01);
+  ASSERT_EQ(run.make(), ERR_SUCCESS);
+  for (int i = 4; i < run.points.size(); ++i) {
+    if (!run.triangulation.isBoundaryPoint(i)) continue;
+    int from, to;
+    double t;
+    ASSERT_EQ(run.triangulation.queryInterpolationData(i, &from, &to, &t), ERR_SUCCESS);
+    EXPECT_NEAR(run.points[i][1], run.points[from][1] * (1 - t) + run.points[to][1] * t, 1e-15) << i;
+  }
+}
+
 TEST(DelaunayTriangulation, RefinesRandomPolygons) {
   RandomPolygons polygons(2);
   for (int i = 0; i < 300; ++i) {
