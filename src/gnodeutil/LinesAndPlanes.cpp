@@ -71,7 +71,9 @@ double lineLineMinDist(double const* p1, double const* d1, double const* p2, dou
                        double* t1, double* t2) {
   if (!p1 || !d1 || !p2 || !d2) return A_FAIL(0.0, 8, "Bad input for lineLineMinDist()");
   double const lengthSqr1 = vecDot(d1, d1), lengthSqr2 = vecDot(d2, d2), product = vecDot(d1, d2);
-  double const determinant = lengthSqr2 * lengthSqr1 - product * product;
+  // Not by the products above: for long directions their rounding exceeds the tolerance.
+  XYZ const cross = vecCross(XYZ(d1), XYZ(d2));
+  double const determinant = vecDot(cross, cross);
   bool const parallel = isZero(determinant);
   if (areParallel) *areParallel = parallel;
   if (parallel) return linePntDist(p2, p1, d1);

@@ -94,6 +94,9 @@ TEST(LinesAndPlanesTest, LinesInSpaceAreMeasured) {
   EXPECT_DOUBLE_EQ(lineLineMinDist(XYZ(), XYZ(1, 0, 0), XYZ(5, 3, 4), XYZ(-2, 0, 0), &areParallel, &t1), 5);
   EXPECT_TRUE(areParallel);
   EXPECT_DOUBLE_EQ(t1, -0.5);
+  XYZ const along(99.1, 56.2, 0);
+  EXPECT_NEAR(lineLineMinDist(XYZ(), along, XYZ(0, 0, 5) + 0.3 * along, -0.8 * along, &areParallel), 5, 1e-9);
+  EXPECT_TRUE(areParallel);
 }
 
 TEST(LinesAndPlanesTest, PlanesAreFittedAndCompared) {
