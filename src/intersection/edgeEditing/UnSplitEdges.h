@@ -17,8 +17,6 @@ class unSplitAllEdgesPreviouslySplitWithSplitToTopologicallyEquivalentEdgesOptio
   }
 
  private:
-  unSplitAllEdgesPreviouslySplitWithSplitToTopologicallyEquivalentEdgesOptions() = default;
-
   bool m_returnErrorForUnexpectedCases = false;
 };
 

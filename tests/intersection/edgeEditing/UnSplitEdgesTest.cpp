@@ -16,10 +16,12 @@ Edge* cutOut(BoxWithHistory& box, Edge* edge, double start, double end) {
   return pieces[0];
 }
 
-Err unSplit(BoxWithHistory& box) {
+Err unSplit(BoxWithHistory& box, bool isStrict = true) {
   Arr<GBRep*> breps;
   breps.append(box.geom.get());
-  return unSplitAllEdgesPreviouslySplitWithSplitToTopologicallyEquivalentEdges(&box.generator, breps);
+  unSplitAllEdgesPreviouslySplitWithSplitToTopologicallyEquivalentEdgesOptions const lenient;
+  return unSplitAllEdgesPreviouslySplitWithSplitToTopologicallyEquivalentEdges(&box.generator, breps,
+                                                                               isStrict ? nullptr : &lenient);
 }
 
 TEST(UnSplitEdgesTest, SourcesTakeTheirPlacesAgain) {
@@ -45,6 +47,14 @@ TEST(UnSplitEdgesTest, OtherKeysAndRingsOfTagsStopTheWork) {
     EXPECT_EQ(unSplit(box), ERR_FAILURE);
     EXPECT_EQ(box.countActiveEdges(), 14);
   }
+}
+
+TEST(UnSplitEdgesTest, OtherKeysMayBePassedOver) {
+  BoxWithHistory box;
+  box.generator.appendEdgeHist(101, {GridEdge, 1, 2, 3});
+  cutOut(box, box.edge, 0.3, 0.6);
+  EXPECT_EQ(unSplit(box, /*isStrict=*/false), ERR_SUCCESS);
+  EXPECT_EQ(box.countActiveEdges(), 12);
 }
 
 TEST(UnSplitEdgesTest, PiecesWithTheTagOfTheirSourceStay) {
