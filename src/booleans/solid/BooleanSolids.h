@@ -11,7 +11,8 @@ class Geometry;
 
 // Replaces the first operand by the result. An inverted operand stands for the space outside of it.
 //
-// The normals of both point outwards. That isn't checked, and a body that is inside out spoils the result.
+// The normals of both point outwards, but those of an inverted operand into it. That isn't checked, and a body whose normals
+// point the other way spoils the result.
 //
 // absorbedTags: for each face that took others in, their tags. ERR_FAILURE: the first operand is as it was. ERR_TOPOLOGY: it
 // can't be used any more.

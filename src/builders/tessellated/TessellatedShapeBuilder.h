@@ -38,8 +38,8 @@ class TessellatedShapeBuilder : public ShapeBuilder {
 
   // --- What to build, and what instead when that can't be. The build refuses all but three pairs:
   // - AnyGeometry and Mesh, from the start: a solid or an open shell where possible, and a mesh of the rest. A corner more
-  //   than 0.00005 feet off its polygon's plane leaves only a mesh. So give polygons whose corners were rounded one by one
-  //   as triangles, such as the slopes of a hipped roof that stands askew.
+  //   than 0.00005 feet off its polygon's plane leaves only a mesh, in which the polygon is missing. So give polygons whose
+  //   corners were rounded one by one as triangles, such as the slopes of a hipped roof that stands askew.
   // - Solid and Abort: the build throws when the faces don't make a solid; for such a corner it only says "Could not
   //   create consistent vertex list." Then there is no result with the issues: a build with the first pair tells them.
   // - Mesh and Salvage: a mesh of what can be used.

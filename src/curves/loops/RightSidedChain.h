@@ -22,9 +22,9 @@ class CurveInChainWrapper : public AObject {
   virtual bool isSame(CurveInChainWrapper const& other) const = 0;
 };
 
-// Follows the picked curve in both directions. Where the chain branches it turns as far to the right as it can, seen against
-// the normal; without a normal it ends there. Every output may be null; a reversed curve runs against the picked one. The
-// filter and the view go to the wrappers.
+// Follows the picked curve in both directions. Where the chain branches it goes round what lies to its left, seen against the
+// normal; without a normal it ends there. Every output may be null; a reversed curve runs against the picked one. The filter
+// and the view go to the wrappers.
 void computeRightSidedChain(CurveInChainWrapper const* picked, double const* normal,
                             OwnerArr<CurveInChainWrapper const>* chain, PickFilter const* filter, Arr<bool>* reversed,
                             OwnerArr<GCurve>* curves, bool* isOpen, int* pickedPosition, GView* view);

@@ -2,7 +2,7 @@
 //
 // Let walls run into each other: a gap of more than 0.00005 feet joins the rooms beside it. A column that stands free in a
 // room is a region of its own, whose area has to be taken off. The pieces of one side of a wall share a tag: who extrudes a
-// room gives each curve its own.
+// room gives each curve its own, and leaves out the end of each that isTooShort.
 #pragma once
 
 #include "regions/maker/RegionMaker.h"
