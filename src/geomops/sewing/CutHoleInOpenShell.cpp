@@ -147,8 +147,10 @@ class HoleCutter {
 
   Err removeLoops() {
     crs::Set<EdgeLoop*> loops = getLoops(m_removedEdges);
+    crs::Set<EdgeLoop*> const kept = getLoops(m_keptEdges);
+    for (EdgeLoop* loop : kept)
+      if (loops.contains(loop)) return ERR_FAILURE;  // the cuts don't part its face
     if (!m_keepOutside) {
-      crs::Set<EdgeLoop*> const kept = getLoops(m_keptEdges);
       for (Face* face : m_cutFaces)
         for (EdgeLoop* loop = face->getFirstLoop(); loop; loop = loop->nextLoop())
           if (!kept.contains(loop)) loops.insert(loop);

@@ -4,8 +4,11 @@
 
 #include <cmath>
 
+#include "geomops/planeCut/CutWithPlaneOptions.h"
 #include "geomops/sewing/SampleSewing.h"
+#include "surfaces/analytic/Plane.h"
 #include "topology/SampleProfiles.h"
+#include "topology/SampleRevolutions.h"
 #include "topology/geometry/FaceIter.h"
 #include "topology/validation/GeomValidationOptions.h"
 
@@ -67,6 +70,19 @@ TEST(CutHoleInOpenShell, aVaultMayLieOnEitherSideOfTheLoop) {
       EXPECT_TRUE(vault->validate(GVT_OPEN_SHELL));
     }
   }
+}
+
+TEST(CutHoleInOpenShell, refusesCutsThatPartNoFace) {
+  Owner<Geometry> const ball = makeSphere(8);
+  Owner<Geometry> const half(
+      ball->cutWithPlane(Plane(XYZ(0, 1, 0), XYZ()), CutWithPlaneOptions().setNoGeomGenerator(true)));
+  ASSERT_TRUE(half);
+  half->removeFace(getFace(*half, 0), /*makeInactive=*/false);  // the cut face
+  XYZ dir(0, 0, 1);
+  Owner<CurveLoop> const loop = makePolygonLoop({{2, 1.5, -4}, {6, 1.5, -4}, {6, 4, -4}, {2, 4, -4}});
+  EXPECT_EQ(cutHoleInOpenShellDeprecated(loop.get(), dir, half.get(), /*requireSingleFace=*/false, /*holeId=*/7,
+                                         /*swapRemovedSide=*/true),
+            ERR_TOPOLOGY);
 }
 
 TEST(CutHoleInOpenShell, refusalsLeaveTheShellAlone) {
