@@ -12,10 +12,11 @@ static char const A_SOURCE[] = "CurveUtil";
 namespace {
 
 struct CurveEnds {
-  XYZ pnts[2], inwards[2];  // with the derivatives into the curve
+  XYZ pnts[2], inwards[2];  // with the tangents into the curve
 
   explicit CurveEnds(GCurve const& curve) {
-    for (int end = 0; end < 2; ++end) curve.evaluate(true, end, pnts[end], inwards[end]);
+    for (int end = 0; end < 2; ++end)
+      curve.evaluate(true, end, pnts[end], /*D1=*/nullptr, /*D2=*/nullptr, inwards[end]);
     inwards[1] = -inwards[1];
   }
 };

@@ -264,6 +264,20 @@ Err projectPntToEndRulings(RuledSurf const& surface, double const* pnt, double t
   return ERR_FAILURE;
 }
 
+// Beyond an end at which they rest profiles run back, beside their own points. True for a place there; the other one is as
+// far before the end.
+bool isPastRest(RuledSurf const& surface, double const* uv, double* beforeEnd) {
+  constexpr double REST = 1e-3;  // of the speed halfway
+  if (std::abs(uv[0] - 0.5) <= 0.5 + DOUBLE_EPS) return false;
+  double const end = uv[0] < 0 ? 0 : 1;
+  double atEnd[2][3], halfway[2][3];
+  surface.evaluate(UV(end, uv[1]), nullptr, atEnd);
+  surface.evaluate(UV(0.5, uv[1]), nullptr, halfway);
+  beforeEnd[0] = 2 * end - uv[0];
+  beforeEnd[1] = uv[1];
+  return vecLength(atEnd[0]) < REST * vecLength(halfway[0]);
+}
+
 }
 
 Err RuledSurf::projectPntToSurf_(double const* pnt, double* uv, double* dist) const {
@@ -336,5 +350,12 @@ Err RuledSurf::projectPntToSurfwGuess(double const* pnt, double* uv, double* dis
     LineFoot const onRuling(pnt, ends[0], ends[1], eps);
     if (vecDist(pnt, onRuling.pnt) < eps && vecDist(ends[0], ends[1]) >= eps) start[1] = onRuling.t;
   }
-  return projectPntToSurfByNewton(pnt, start, uv, dist) ? projectPntToSurf(pnt, uv, dist) : ERR_SUCCESS;
+  if (projectPntToSurfByNewton(pnt, start, uv, dist)) return projectPntToSurf(pnt, uv, dist);
+  double within[2], distBeyond = 0, distWithin = 0;
+  if (isPastRest(*this, uv, within)) {
+    writeFoot(pnt, uv, nullptr, &distBeyond);
+    if (!projectPntToSurfByNewton(pnt, within, within, &distWithin) && distWithin <= distBeyond + DOUBLE_EPS)
+      writeFoot(pnt, within, uv, dist);
+  }
+  return ERR_SUCCESS;
 }

@@ -82,7 +82,7 @@ Err Geometry::extrudeCurveLoops(OwnerArr<CurveLoop> const& loops, double const* 
   if (!reference) return ERR_BAD_ARGUMENTS;
 
   XYZ start, tangent;
-  reference->evaluate(/*normalized=*/false, 0, start, tangent);
+  reference->evaluate(/*normalized=*/false, 0, start, /*D1=*/nullptr, /*D2=*/nullptr, tangent);
   PrismFrame frame;
   if (Err const err = frame.init(dir, distance, tangent, /*followsTangent=*/referenceCurve != nullptr)) return err;
   PrismCaps caps(this, bottomType, topType, capKey, gStyleId, materialId);

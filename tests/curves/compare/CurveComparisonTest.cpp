@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "MakeArr.h"
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "curves/CurveSamples.h"
@@ -192,7 +193,10 @@ TEST(CongruentCurvesTest, FindsBothWaysOfSymmetricCurves) {
   GLine const segment(XYZ(1, 2, 3), XYZ(4, 2, 3));
   Owner<GCylindricalHelix> const helix =
       GCylindricalHelix::create(XYZ(0, 0, 0), XYZ(1, 0, 0), XYZ(0, 0, 1), 2, 0.3, 0, 2 * TWO_PI);
-  for (GCurve const* curve : {static_cast<GCurve const*>(&segment), static_cast<GCurve const*>(helix.get())}) {
+  // At rest at both ends.
+  GHermiteSpline resting(makeArr<XYZ>({{1, 2, 3}, {4, 2, 3}}), makeArr<XYZ>({{}, {}}), makeArr<double>({0, 1}), false);
+  resting.boundCurve(0, 1);
+  for (GCurve const* curve : std::initializer_list<GCurve const*>{&segment, helix.get(), &resting}) {
     Owner<GCurve> const translate = curve->copy();
     EXPECT_EQ(translate->move(XYZ(0, 5, 0)), ERR_SUCCESS);
     bool congruent = false;

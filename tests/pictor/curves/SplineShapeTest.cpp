@@ -145,3 +145,20 @@ TEST(Spline, finePlanarOrTwistedSplineIsOneSegment) {
     EXPECT_LT(vecDist(span.origin(), pnts[0]), 1e-12);
   }
 }
+
+// Drawing programs put a control point on an end.
+TEST(Spline, curvesThatRestAtAnEndAreOffset) {
+  for (bool const restsAtStart : {true, false}) {
+    XYZ const start(0, 0, 0), end(3, 0, 0), normal(0, 0, 1);
+    Owner<GCurve> const curve =
+        restsAtStart ? makeNurbs({start, start, {2, 2, 0}, end}) : makeNurbs({start, {1, 2, 0}, end, end});
+    Owner<GCurve> const moved = curve->offset(0.5, normal);
+    ASSERT_TRUE(moved);
+    for (int i = 0; i <= 100; ++i) {
+      XYZ pnt, tangent, movedPnt;
+      curve->evaluate(true, i / 100.0, pnt, nullptr, nullptr, tangent);
+      moved->evaluate(true, i / 100.0, movedPnt);
+      EXPECT_LT(vecDist(movedPnt, pnt + vecCross(tangent, normal) * 0.5), TessDefaults::VertexEps);
+    }
+  }
+}

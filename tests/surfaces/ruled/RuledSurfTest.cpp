@@ -5,6 +5,7 @@
 
 #include <cmath>
 
+#include "MakeArr.h"
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "pictor/curves/analytic/GArc.h"
@@ -192,6 +193,23 @@ TEST(RuledSurfTest, PointsOfTwistedSurfacesAreFound) {
 }
 
 // So slim that its parameter directions look parallel.
+// Beyond its end a curve that rests there runs back beside itself.
+TEST(RuledSurfTest, PointsBesideAnEndAtRestLieWithin) {
+  GHermiteSpline curve(makeArr<XYZ>({O, {3, 0, 0}}), makeArr<XYZ>({{}, {3, 6, 0}}), makeArr<double>({0, 1}),
+                       /*periodic=*/false);
+  curve.boundCurve(0, 1);
+  Owner<GCurve> const above = curve.copy();
+  ASSERT_EQ(above->move(Z), ERR_SUCCESS);
+  RuledSurf const surface(&curve, above.get());
+  for (UV const& uv : {UV(0.01, 0.5), UV(0.05, 0.5), UV(0.2, 0.5)}) {
+    XYZ pnt;
+    UV found;
+    surface.evaluate(uv, pnt);
+    ASSERT_EQ(surface.projectPntToSurfwGuess(pnt, found, /*dist=*/nullptr, UV(-0.1, 0.5)), ERR_SUCCESS);
+    EXPECT_NEAR(found.u, uv.u, 1e-6);
+  }
+}
+
 TEST(RuledSurfTest, PointsOfSlimParallelogramsKeepTheirPlace) {
   GLine const line(O, XYZ(3, 0, 0)), beside(XYZ(4, 4e-6, 0), XYZ(7, 4e-6, 0));
   RuledSurf const surface(&line, &beside);

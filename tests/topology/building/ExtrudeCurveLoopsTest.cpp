@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "MakeArr.h"
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "curves/ArcConstruction.h"
@@ -7,11 +8,13 @@
 #include "history/LocalGeomGenerator.h"
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GLine.h"
+#include "pictor/curves/splines/GHermiteSpline.h"
 #include "surfaces/SurfaceCast.h"
 #include "surfaces/analytic/CylSurf.h"
 #include "surfaces/analytic/Plane.h"
 #include "topology/SampleProfiles.h"
 #include "topology/SampleSolids.h"
+#include "topology/validation/GeomValidationOptions.h"
 
 namespace {
 
@@ -117,6 +120,21 @@ TEST_F(ExtrudeCurveLoopsTest, ArcsThroughRoundedPointsSweepCylindersAlongTheDire
       EXPECT_LT(dist, 1e-9);
     }
   }
+}
+
+// Drawing programs put control points on the ends of curves.
+TEST_F(ExtrudeCurveLoopsTest, CurvesMayRestAtTheirEnds) {
+  XYZ const left(-1, 0, 0), right(1, 0, 0);
+  CurveLoop leaf(/*open=*/false);
+  for (auto const& [pnts, tangents] : {std::pair(makeArr({left, right}), makeArr<XYZ>({{}, {1, 3, 0}})),
+                                       std::pair(makeArr({right, left}), makeArr<XYZ>({{-1, 3, 0}, {}}))}) {
+    leaf.append(
+        new GHermiteSpline(pnts, tangents, makeArr<double>({0, 1}), /*periodic=*/false, leaf.getCurves().size() + 11));
+    leaf.last()->boundCurve(0, 1);
+  }
+  ASSERT_EQ(extrude(&leaf, 2), ERR_SUCCESS);
+  expectClosed(geom);
+  EXPECT_TRUE(geom.validate(GVT_SOLID));
 }
 
 // Stored documents refer to the tags.

@@ -71,14 +71,24 @@ OffsetCurveApproximator::OffsetCurveApproximator(double dist, double const* norm
 
 Err OffsetCurveApproximator::evaluateFcn(double t, double* pnt, double* deriv) {
   if (!m_pCurve) return ERR_BAD_ARGUMENTS;
-  double curvePnt[3], d1[3], d2[3], across[3], side[3], length;
+  double curvePnt[3], d1[3], d2[3], way[3], bend[3], across[3], side[3], length;
   m_pCurve->evaluate(false, t, curvePnt, d1, d2);
-  vecCross(d1, m_normal, across);
+  vecScale(d1, 1, way);
+  vecScale(d2, 1, bend);
+  if (vecIsNull(d1)) {  // the curve rests, and the next derivatives tell where it goes
+    double tangent[3], d3[3];
+    m_pCurve->evaluate(false, t, nullptr, nullptr, nullptr, tangent);
+    if (Err const err = m_pCurve->evaluateThirdDerivative(false, t, d3)) return err;
+    double const sense = vecDot(d2, tangent) < 0 ? -1 : 1;
+    vecScale(d2, sense, way);
+    vecScale(d3, sense / 2, bend);
+  }
+  vecCross(way, m_normal, across);
   if (Err const err = vecUnit(across, side, &length)) return err;
   if (pnt) vecLinCom(1, curvePnt, m_dist, side, pnt);
   if (deriv) {
     double turning[3];
-    vecCross(d2, m_normal, turning);
+    vecCross(bend, m_normal, turning);
     vecDecompose(turning, side, nullptr, turning);
     vecLinCom(1, d1, m_dist / length, turning, deriv);
   }
