@@ -240,6 +240,9 @@ CompareSetResult searchAlongLine(Request const& r) {
 }
 
 CompareSetResult intersectByKind(Request const& r) {
+  // A straight spline makes the same surfaces, but doesn't count v by its length.
+  int const profileType = r.surf.getProfile()->curveType();
+  if (profileType != GCT_LINE && profileType != GCT_ARC) return searchAlongLine(r);
   switch (r.surf.getGeomType()) {
     case SurfRev::SurfRevDegen:
     case SurfRev::SurfRevCylinder:

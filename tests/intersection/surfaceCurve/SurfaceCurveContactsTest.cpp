@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "MakeArr.h"
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "curves/CurveSamples.h"
@@ -33,6 +34,8 @@ std::vector<SurfaceKind> getKinds() {
   double const range[2] = {-1, 1.2};
   add("Disc", GLine(XYZ(1, 0, 1), XYZ(3, 0, 1)));
   add("Tube", GLine(XYZ(2, 0, -1), XYZ(2, 0, 3)));
+  add("UnevenCone", GHermiteSpline(makeArr<XYZ>({{1, 0, -1}, {3, 0, 1}}), makeArr<XYZ>({{1, 0, 1}, {4, 0, 4}}),
+                                   makeArr<double>({0, 1}), /*periodic=*/false));
   add("SpindleTorus", getProfileArc(1, -1, 1));
   add("Lemon", getProfileArc(-1, -1, 1));
   add("RevolvedEllipse", GEllipse(XYZ(1, 0, 1), 2, 3, XYZ(1, 0, 0), XYZ(0, 0, 1), range));
