@@ -223,8 +223,8 @@ Err SMAlongEdgeProjNormal::findProjectedOffset(double offset, int numSamples, Pr
     double const cosine = vecDot(normal, m_planeNormal);
     double const sine = guardedSqrt(1 - cosine * cosine);
     if (sine < m_projNormalTolerance) return ERR_PARALLEL;
-    // Of negative offsets the greater one is the offset itself.
-    found->distance = std::max(found->distance, std::min(offset / sine, maxFactor * offset));
+    double const distance = offset * std::min(1 / sine, maxFactor);
+    if (std::fabs(distance) > std::fabs(found->distance)) found->distance = distance;
 
     if (!found->isRigid) continue;
     XYZ direction = normal - m_planeNormal * cosine;

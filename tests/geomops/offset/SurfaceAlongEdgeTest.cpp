@@ -48,7 +48,7 @@ TEST(SurfaceAlongEdge, ProjectedOffsetsReachAsFarAsTheFace) {
   };
   for (Case const& c :
        {Case{"at 30 degrees", PI / 6, 1, X, 2}, Case{"nearly flat", 0.05, 1, X, 10}, Case{"flat", 0.001, 1, X, 0},
-        Case{"negative", PI / 6, -1, X, -1}, Case{"against the loop", PI / 6, 1, -X, 2},
+        Case{"negative", PI / 6, -1, X, -2}, Case{"against the loop", PI / 6, 1, -X, 2},
         Case{"up the slope", PI / 6, 1, {0, std::cos(PI / 6), 0.5}, 2}}) {
     SCOPED_TRACE(c.name);
     SampleEdge const edge(makeSlope(c.angle), nullptr, {{0, 0, 0}, c.end});

@@ -129,6 +129,14 @@ TEST(ThickenFace, SidesFollowTheSlope) {
     for (BoundaryPnt const& pnt : getBoundary(slab.m_caps[1])) lowest = std::min(lowest, pnt.pnt.z);
     EXPECT_NEAR(lowest, c.lowestOfTop, 1e-9);
   }
+  // Round sides reach as far below the face as above it.
+  for (double const bottomDist : {-1, 0}) {
+    Owner<Geometry> const column = makeCylinder();
+    ASSERT_EQ(column->transform(Trf(X, XYZ(0, 0.6, 0.8), XYZ(0, -0.8, 0.6), XYZ())), ERR_SUCCESS);
+    SampleSlab const slab(*column, 3, bottomDist, bottomDist + 1, SM_ProjNormal);
+    ASSERT_EQ(slab.m_err, ERR_SUCCESS);
+    EXPECT_NEAR(slab.getVolume(), PI, 1e-4);
+  }
   // Where the slope changes along an edge, the sides are free-form surfaces.
   Owner<Geometry> const leaning = makeRoundWall(0, HALF_PI, XYZ(0.2, 0.1, 1));
   SampleSlab const slab(*leaning, 0, 0, 0.5, SM_ProjNormal);
