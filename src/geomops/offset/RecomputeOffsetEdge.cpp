@@ -86,6 +86,11 @@ static bool placeOnFaces(Edge const* edge, double t, EdgePnt* pnt) {
   bool const isEnd = t == 0 || t == 1;
   for (int side : {0, 1}) {
     Face const* const face = edge->getFace(side);
+    UV const uv = getEdgePnt(edge, t)[side];
+    if (isEnd && isPoleAt(*face, uv, xyz)) {
+      pnt->set(side, uv);
+      continue;
+    }
     double dist = -1;
     Err const err = face->projectPntToSurf(xyz, (*pnt)[side], &dist);
     if ((err && !(isEnd && err == ERR_SINGULAR)) || dist > getOffsetVertexTol()) return false;
@@ -137,6 +142,7 @@ Err recomputeOffsetEdge(OffsetVertices const& vertices, OffsetEdgeRec const& rec
     int const count = countPntsOfCurve(edge);
     if (count == 0) return ERR_SUCCESS;
     isOnFaces = projectOntoFaces(edge, count);
+    if (isOnFaces) outdated->insert({edge->getFace(0), edge->getFace(1)});
   }
   if (!isOnFaces) {
     if (Err const err = traceBetweenFaces(edge, start, end, outdated)) return err;

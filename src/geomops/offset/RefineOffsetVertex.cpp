@@ -9,6 +9,13 @@
 
 double getOffsetVertexTol() { return 0.3 * TessEpsCntrl().getVertexEps(); }
 
+bool isPoleAt(Face const& face, UV const& uv, XYZ const& pnt) {
+  if (!face.getSurface()->isSingularPoint(uv)) return false;
+  XYZ pole;
+  face.evaluate(uv, pole);
+  return vecDist(pole, pnt) <= getOffsetVertexTol();
+}
+
 static bool isUsable(Err err) { return err == ERR_SUCCESS || err == ERR_SINGULAR; }
 
 namespace {
@@ -108,6 +115,10 @@ class OffsetVertexSolver {
     m_vertex.m_refinedUVs.resize(m_vertex.size());
     bool liesOnAll = true;
     for (int i = 0; i < m_vertex.size(); ++i) {
+      if (isPoleAt(*m_vertex.m_faces[i], m_vertex.m_uvs[i], pnt)) {
+        m_vertex.m_refinedUVs[i] = m_vertex.m_uvs[i];
+        continue;
+      }
       double dist = -1;
       Err const err = m_vertex.m_faces[i]->projectPntToSurf(pnt, m_vertex.m_refinedUVs[i], &dist);
       if (!isUsable(err)) m_vertex.m_refinedUVs[i] = m_vertex.m_uvs[i];

@@ -2,12 +2,15 @@
 
 #include <gtest/gtest.h>
 
+#include "MakeArr.h"
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "booleans/solid/SampleTextSolids.h"
 #include "geomops/offset/RefineGeometry.h"
 #include "geomops/planeCut/SampleHalf.h"
 #include "history/HistTypes.h"
+#include "pictor/curves/analytic/GLine.h"
+#include "pictor/curves/splines/GHermiteSpline.h"
 #include "surfaces/analytic/Plane.h"
 #include "topology/SampleRevolutions.h"
 #include "topology/SampleSolids.h"
@@ -218,6 +221,23 @@ TEST(OffsetFaces, SlopesStayOnTheirSideOfTheAxis) {
       if (!it.data()->isPlanar()) slopes.append(it.data());
     EXPECT_EQ(offsetFaces(body.get(), distance, slopes, /*bValidate=*/true, false, false),
               distance > -0.5 / std::sqrt(2.0) ? ERR_SUCCESS : ERR_FAILURE);
+  }
+}
+
+// Outwards the spline has to be extended to the axis at both ends.
+TEST(OffsetFaces, SpindlesKeepTheirTips) {
+  for (double const distance : {0.05, -0.05}) {
+    Arr<XYZ> const pnts = makeArr<XYZ>({{0, 0, -1}, {1, 0, 0.5}, {0, 0, 2}});
+    Owner<CurveLoop> profile(new CurveLoop(/*open=*/false));
+    profile->append(new GHermiteSpline(pnts, XYZ(1, 0, 0.5), XYZ(-1, 0, 0.5), /*periodic=*/false, nullptr, 11));
+    profile->last()->boundCurve(profile->last()->getEndParam(0), profile->last()->getEndParam(1));
+    profile->append(new GLine(pnts[2], pnts[0], 12));
+    Owner<Geometry> const spindle = makeRevolvedSolid(std::move(profile), 0, TWO_PI);
+    Arr<Face*> const sides = pickFaces(*spindle, {0, 1});
+    double expected = getVolume(*spindle);
+    for (Face const* side : sides) expected += distance * side->computeArea(/*allowNegative=*/false);
+    ASSERT_EQ(offsetFaces(spindle.get(), distance, sides, /*bValidate=*/true, false, false), ERR_SUCCESS);
+    EXPECT_NEAR(getVolume(*spindle), expected, 0.05);
   }
 }
 
