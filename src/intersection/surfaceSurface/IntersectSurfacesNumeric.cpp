@@ -51,6 +51,16 @@ struct MarchSide {
     surface->evaluate(uv, P, D1, D2, N);
   }
 
+  // A profile leaves an end at which it rests ever faster, and its speed there says nothing about the way ahead.
+  void findPlaceAhead(double step, double* place) const {
+    constexpr double LARGEST_GAIN = 100;  // of speed over the step
+    for (int i = 0; i < 2; ++i) {
+      double const speedSqr = vecDot(D1[i], D1[i]), gain = step * uvDir[i] * vecDot(D1[i], D2[i][i]);
+      double const share = gain > LARGEST_GAIN * speedSqr ? 2 / (1 + std::sqrt(1 + 2 * gain / speedSqr)) : 1;
+      place[i] = uv[i] + share * step * uvDir[i];
+    }
+  }
+
   // The parameters turn over beyond an apex or a pole, while the normal stays. 0: the march stands there.
   double getParamSense() const {
     double const sense = vecVolume(D1[0], D1[1], N);
@@ -387,7 +397,7 @@ class Marcher {
     // Beside a pole a step in the parameters means little until it is shorter than the way to the pole.
     for (int attempt = 1; attempt <= MAX_ATTEMPTS || step > m_vertexTol; ++attempt, step /= 2) {
       EdgePnt uvs;
-      for (int i = 0; i < 2; ++i) vecLinCom2d(1, m_sides[i].uv, step, m_sides[i].uvDir, uvs[i]);
+      for (int i = 0; i < 2; ++i) m_sides[i].findPlaceAhead(step, uvs[i]);
       if (refineSurfIntPoint(m_sides[0].surface, m_sides[1].surface, uvs[0], uvs[1], uvs[0], uvs[1], nullptr,
                              m_tangent))
         continue;

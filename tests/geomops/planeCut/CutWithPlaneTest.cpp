@@ -3,6 +3,7 @@
 #include <cmath>
 #include <random>
 
+#include "MakeArr.h"
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "booleans/solid/SampleTextSolids.h"
@@ -15,6 +16,7 @@
 #include "pictor/curves/FacetCntrl.h"
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GLine.h"
+#include "pictor/curves/splines/GHermiteSpline.h"
 #include "pictor/nodes/brep/FacetedTopology.h"
 #include "solids/blends/CreateBlendSolid.h"
 #include "surfaces/analytic/Plane.h"
@@ -52,6 +54,19 @@ Owner<Geometry> makeRoughSphere() {
     }
   }
   return sphere;
+}
+
+// A truncated cone whose side was drawn as a curve with a control point on each end.
+Owner<Geometry> makeDrawnFrustum() {
+  XYZ const foot(1.5, 0, 0), rim(1, 0, 1);
+  Owner<CurveLoop> profile(new CurveLoop(/*open=*/false));
+  profile->append(new GLine(XYZ(), foot, 11));
+  profile->append(new GHermiteSpline(makeArr({foot, rim}), makeArr<XYZ>({{}, {}}), makeArr<double>({0, 1}),
+                                     /*periodic=*/false, 12));
+  profile->last()->boundCurve(0, 1);
+  profile->append(new GLine(rim, XYZ(0, 0, 1), 13));
+  profile->append(new GLine(XYZ(0, 0, 1), XYZ(), 14));
+  return makeRevolvedSolid(std::move(profile), 0, TWO_PI);
 }
 
 double getVolumeOfValid(SampleHalf const& half, double whole) {
@@ -121,8 +136,8 @@ TEST(CutWithPlane, TwoHalvesMakeTheWhole) {
     Owner<Geometry> geom;
   };
   Body const bodies[] = {
-      {"box", makeBox({1, 2, 3})}, {"frame", makeFrame()},   {"cylinder", makeCylinder(1, 2)},
-      {"cone", makeCone()},        {"sphere", makeSphere()}, {"torus", makeTorus()},
+      {"box", makeBox({1, 2, 3})}, {"frame", makeFrame()}, {"cylinder", makeCylinder(1, 2)},      {"cone", makeCone()},
+      {"sphere", makeSphere()},    {"torus", makeTorus()}, {"drawn frustum", makeDrawnFrustum()},
   };
   enum PlaneKind { ANYWHERE, THROUGH_VERTEX, THROUGH_EDGE, ON_FACE };
   std::mt19937 random(7);
