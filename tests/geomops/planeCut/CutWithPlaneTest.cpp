@@ -16,7 +16,7 @@
 #include "pictor/curves/FacetCntrl.h"
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GLine.h"
-#include "pictor/curves/splines/GHermiteSpline.h"
+#include "pictor/curves/splines/GNurbSpline.h"
 #include "pictor/nodes/brep/FacetedTopology.h"
 #include "solids/blends/CreateBlendSolid.h"
 #include "surfaces/analytic/Plane.h"
@@ -61,8 +61,9 @@ Owner<Geometry> makeDrawnFrustum() {
   XYZ const foot(1.5, 0, 0), rim(1, 0, 1);
   Owner<CurveLoop> profile(new CurveLoop(/*open=*/false));
   profile->append(new GLine(XYZ(), foot, 11));
-  profile->append(new GHermiteSpline(makeArr({foot, rim}), makeArr<XYZ>({{}, {}}), makeArr<double>({0, 1}),
-                                     /*periodic=*/false, 12));
+  Arr<WPoint> const poles = makeArr<WPoint>({{1.5, 0, 0, 1}, {1.5, 0, 0, 1}, {1, 0, 1, 1}, {1, 0, 1, 1}});
+  profile->append(
+      new GNurbSpline(3, /*rational=*/false, /*periodic=*/false, poles, makeArr<double>({0, 0, 0, 0, 1, 1, 1, 1}), 12));
   profile->last()->boundCurve(0, 1);
   profile->append(new GLine(rim, XYZ(0, 0, 1), 13));
   profile->append(new GLine(XYZ(0, 0, 1), XYZ(), 14));
