@@ -97,7 +97,7 @@ Face* makeFaceForEnvelope(Owner<Surface>& surface, Geometry* geom, Envelope cons
     loop->append(edge, /*updateEnvelopes=*/false);
   }
   face->updateEnvelope(/*updateLoops=*/true);
-  if (!isNormalAlongParameters(*face->getSurface())) loop->flipDir(/*pairwise=*/true);
+  if (isFaceAgainstParameters(face)) loop->flipDir(/*pairwise=*/true);
   return face;
 }
 

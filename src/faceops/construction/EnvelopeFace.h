@@ -13,7 +13,7 @@ class Plane;
 class Surface;
 class TessEpsCntrl;
 
-// A face with one loop along the isolines of the box, counter-clockwise in (u, v) from (umin, vmax). Sides that have
+// A face with one loop along the isolines of the box, counter-clockwise about its normal from (umin, vmax). Sides that have
 // collapsed to a point are left out. Null envelope: the surface's own.
 //
 // The face takes the surface over; when it can't be made, the answer is null and the surface stays. edgeHists names the

@@ -36,13 +36,14 @@ TEST(EnvelopeFaceTest, LoopFollowsTheBox) {
       {"beyond the profiles", makeRuled(), {-1, 0}, {2, 1}, 4, 0},
   };
   for (auto& test : cases) {
-    for (bool const isReversed : {false, true}) {
-      SCOPED_TRACE(testing::Message() << test.name << isReversed);
+    for (int const senses : {0, 1, 2, 3}) {
+      bool const isReversed = senses % 2, isFlipped = senses / 2;
+      SCOPED_TRACE(testing::Message() << test.name << isReversed << isFlipped);
       Geometry geom{TessEpsCntrl()};
       Owner<Surface> surface = test.surface->copySurface();
       if (isReversed) surface->reverseOrientation();
       Envelope const box(test.low, test.high);
-      Face* const face = makeFaceForEnvelope(surface, &geom, &box, nullptr, nullptr, /*flipOrientation=*/false,
+      Face* const face = makeFaceForEnvelope(surface, &geom, &box, nullptr, nullptr, isFlipped,
                                              /*allowRuledBeyondRange=*/true);
       ASSERT_TRUE(face);
       EXPECT_FALSE(surface);
