@@ -1,7 +1,10 @@
 #include "faceops/construction/FaceForPixelatedDomain.h"
 
+#include <cmath>
+
 #include "basalt/diagnostics/Reports.h"
 #include "curves/loops/CurveLoop.h"
+#include "faceops/repair/PeriodicityGaps.h"
 #include "intersection/SurfaceRefinement.h"
 #include "pictor/curves/Tolerances.h"
 #include "pictor/curves/analytic/GLine.h"
@@ -9,6 +12,7 @@
 #include "topology/Orientation.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
+#include "topology/loops/EdgeLoopIter.h"
 
 namespace {
 
@@ -19,13 +23,18 @@ bool hasKnownSurfaceType(Face const* face) {
   return (type >= SURF_TYPE_PLANE && type <= SURF_TYPE_HERMITESURF) || type == SURF_TYPE_OFFSETSURF;
 }
 
+struct BoundaryLoop {
+  CurveLoop m_curves{/*open=*/false};
+  Arr<UV> m_middles;  // of the curves
+};
+
 // Turns the loops of a domain into curves on a surface.
 class LoopMaker {
  public:
   LoopMaker(Surface const* surface, PlanarPixelGrid const& grid, bool reverseLoops, bool oneCurvePerChain)
       : m_surface(surface), m_grid(grid), m_reverseLoops(reverseLoops), m_oneCurvePerChain(oneCurvePerChain) {}
 
-  Err make(PixelatedLoop const& pixels, CurveLoop* curves) const {
+  Err make(PixelatedLoop const& pixels, BoundaryLoop* loop) const {
     constexpr int MIN_VERTICES = 4;
     if (pixels.size() < MIN_VERTICES) {
       return A_FAIL(ERR_BAD_ARGUMENTS, 5,
@@ -41,7 +50,7 @@ class LoopMaker {
         return A_FAIL(ERR_FAILURE, 8,
                       "Inconsistency in constructFaceForPixelatedDomain: numEdgesInChain is zero. Please file a SPR.");
       }
-      if (Err const err = addChain(pixels, start.getVertexIndex(), numEdges, curves)) return err;
+      if (Err const err = addChain(pixels, start.getVertexIndex(), numEdges, loop)) return err;
       numDone += numEdges;
       start = end;
     }
@@ -54,23 +63,23 @@ class LoopMaker {
     return pixels[index % pixels.size()];
   }
 
-  Err addChain(PixelatedLoop const& pixels, int start, int numEdges, CurveLoop* curves) const {
+  Err addChain(PixelatedLoop const& pixels, int start, int numEdges, BoundaryLoop* loop) const {
     int const *const first = getVertex(pixels, start, 0), *const last = getVertex(pixels, start, numEdges);
     if (sameSingularPoint(m_surface, m_grid.getGridVertexUV(first), m_grid.getGridVertexUV(last),
                           TessEpsCntrl().getVertexEps())) {
       return ERR_SUCCESS;
     }
     if (m_oneCurvePerChain) {
-      Err const err = addCurve(first, last, curves);
+      Err const err = addCurve(first, last, loop);
       return err == ERR_SINGULAR ? ERR_SUCCESS : err;
     }
     for (int i = 0; i < numEdges; ++i) {
-      if (Err const err = addCurve(getVertex(pixels, start, i), getVertex(pixels, start, i + 1), curves)) return err;
+      if (Err const err = addCurve(getVertex(pixels, start, i), getVertex(pixels, start, i + 1), loop)) return err;
     }
     return ERR_SUCCESS;
   }
 
-  Err addCurve(int const* from, int const* to, CurveLoop* curves) const {
+  Err addCurve(int const* from, int const* to, BoundaryLoop* loop) const {
     UV const uvFrom = m_grid.getGridVertexUV(from), uvTo = m_grid.getGridVertexUV(to);
     Owner<GCurve> curve;
     Err err;
@@ -86,7 +95,8 @@ class LoopMaker {
       return A_FAIL(ERR_FAILURE, 8,
                     "createIsoparametricCurve failed in constructFaceForPixelatedDomain. Please file a SPR.");
     }
-    curves->appendOwned(std::move(curve));
+    loop->m_curves.appendOwned(std::move(curve));
+    loop->m_middles.append((uvFrom + uvTo) * 0.5);
     return ERR_SUCCESS;
   }
 
@@ -95,13 +105,33 @@ class LoopMaker {
   bool const m_reverseLoops, m_oneCurvePerChain;
 };
 
-Err projectLoops(OwnerArr<CurveLoop> const& loops, PlanarPixelGrid const& grid, Face* face, Geometry* geometry) {
+// A curve on the seam of a closed surface is projected to either side of it. The grid tells to which.
+Err moveEdgesToGrid(EdgeLoop* loop, Arr<UV> const& middles) {
+  Face const* const face = loop->getFace();
+  int i = 0;
+  for (EdgeLoopIter it(loop); !it.isDone(); it.increment(), ++i) {
+    EdgePnt middle;
+    if (it.data()->evalUV(0.5, &middle)) return ERR_FAILURE;
+    for (int coordinate : {0, 1}) {
+      double period;
+      if (!face->isParamCyclic(coordinate, &period)) continue;
+      double const numPeriods = std::round((middles[i][coordinate] - middle[0][coordinate]) / period);
+      shiftEdgeOnFace(it.data(), /*side=*/0, coordinate, numPeriods * period);
+    }
+  }
+  loop->updateOpenStatus(TessEpsCntrl());
+  return ERR_SUCCESS;
+}
+
+Err projectLoops(OwnerArr<BoundaryLoop> const& loops, PlanarPixelGrid const& grid, Face* face, Geometry* geometry) {
   double corners[2][2];
   if (grid.getPixelDomain(corners)) return ERR_FAILURE;
   face->updateEnvelopeForEnv(Envelope(corners), /*force=*/false);
   for (int i = 0; i < loops.size(); ++i) {
-    if (face->projectCurveLoopOnto(loops[i], /*dir=*/nullptr, geometry, /*newLoop=*/nullptr, /*copyTags=*/false,
-                                   /*reversed=*/false)) {
+    EdgeLoop* edges;
+    if (face->projectCurveLoopOnto(&loops[i]->m_curves, /*dir=*/nullptr, geometry, &edges, /*copyTags=*/false,
+                                   /*reversed=*/false) ||
+        moveEdgesToGrid(edges, loops[i]->m_middles)) {
       return A_FAIL(ERR_FAILURE, 5, "Face::projectCurveLoopOnto failed in constructFaceForPixelatedDomain.");
     }
     face->updateEnvelope(/*updateLoops=*/true);
@@ -128,16 +158,16 @@ Err constructFaceForPixelatedDomain(Face const* face, PlanarPixelGrid const& gri
                   "Invalid input for constructFaceForPixelatedDomain: PixelatedDomain has no boundary loops.");
   }
 
-  OwnerArr<CurveLoop> loops;
+  OwnerArr<BoundaryLoop> loops;
   LoopMaker const maker(surface, grid, reverseLoops, oneCurvePerChain);
   for (PixelatedLoop const& pixels : domain) {
-    Owner<CurveLoop> loop(new CurveLoop(/*open=*/false));
+    Owner<BoundaryLoop> loop(new BoundaryLoop);
     if (Err const err = maker.make(pixels, loop.get())) return err;
     loops.append(std::move(loop));
   }
   for (int i = 0; i < loops.size(); ++i) {
-    loops[i]->updateOpenStatus(TessEpsCntrl());
-    if (loops[i]->isOpen()) {
+    loops[i]->m_curves.updateOpenStatus(TessEpsCntrl());
+    if (loops[i]->m_curves.isOpen()) {
       return A_FAIL(ERR_FAILURE, 8, "Inconsistency in constructFaceForPixelatedDomain: a boundary CurveLoop is open.");
     }
   }

@@ -5,7 +5,7 @@
 #include <array>
 
 #include "basalt/diagnostics/Reports.h"
-#include "surfaces/Surface.h"
+#include "surfaces/SurfaceKinds.h"
 #include "topology/SampleSolids.h"
 
 namespace {
@@ -31,7 +31,11 @@ PlanarPixelGrid makeGrid(int numPixelsU, int numPixelsV, UV const& high) {
 
 TEST(FaceForPixelatedDomainTest, LoopsBecomeIsolines) {
   Owner<Geometry> const sheet = makeSheet({makeRectangle({0, 0}, {1, 1})}), cone = makeConeSector();
-  PlanarPixelGrid const grid = makeGrid(4, 4, {8, 4}), coneGrid = makeGrid(2, 1, {1, 1});
+  Frame const frame = getObliqueFrame(/*leftHanded=*/false);
+  Owner<Geometry> const tube =
+      makePatch(Owner<Surface>(new CylSurf(frame.m_x, frame.m_y, frame.m_z, frame.m_origin, 1)), UV(0, 0), UV(1, 1));
+  PlanarPixelGrid const grid = makeGrid(4, 4, {8, 4}), coneGrid = makeGrid(2, 1, {1, 1}),
+                        tubeGrid = makeGrid(4, 4, {TWO_PI, 4});
   Vertices const twoPixels = {{1, 0}, {2, 0}, {2, 1}, {1, 1}, {0, 1}, {0, 0}};
   Vertices const outer = {{0, 0}, {4, 0}, {4, 4}, {0, 4}}, hole = {{1, 1}, {1, 2}, {2, 2}, {2, 1}};
   struct {
@@ -45,6 +49,8 @@ TEST(FaceForPixelatedDomainTest, LoopsBecomeIsolines) {
   } const cases[] = {{"one edge a chain", sheet.get(), grid, {twoPixels}, true, {4}, 4},
                      {"one edge a pixel", sheet.get(), grid, {twoPixels}, false, {6}, 4},
                      {"hole", sheet.get(), grid, {outer, hole}, true, {4, 4}, 30},
+                     {"all around", tube.get(), tubeGrid, {outer, hole}, false, {4, 4}, 15 * HALF_PI},
+                     {"up to the seam", tube.get(), tubeGrid, {{{3, 0}, {4, 0}, {4, 4}, {3, 4}}}, true, {4}, TWO_PI},
                      {"apex", cone.get(), coneGrid, {twoPixels}, false, {4}, 0}};
   for (auto const& test : cases) {
     for (bool const reverseLoops : {false, true}) {
@@ -61,7 +67,9 @@ TEST(FaceForPixelatedDomainTest, LoopsBecomeIsolines) {
       EXPECT_EQ(numEdges, test.numEdges);
       EXPECT_TRUE(face->loopsOrientOk());
       EXPECT_EQ(face->isNormalFlipped() == face->getSurface()->getOrientFlag(), reverseLoops);
-      if (test.area > 0) EXPECT_NEAR(face->computeArea(/*allowNegative=*/true), test.area, 1e-9);
+      if (test.area == 0) continue;
+      EXPECT_TRUE(face->validate(TessEpsCntrl(), nullptr));
+      EXPECT_NEAR(face->computeArea(/*allowNegative=*/true), test.area, 1e-9);
     }
   }
 }
