@@ -1,6 +1,7 @@
 #include <utility>
 
 #include "basalt/diagnostics/Reports.h"
+#include "faceops/repair/PeriodicityGaps.h"
 #include "surfaces/Surface.h"
 #include "topology/edges/Edge.h"
 #include "topology/faces/ListLoops.h"
@@ -87,10 +88,34 @@ Err removeLoopFromFace(EdgeLoop* loop, Geometry* geom) {
 
 // Moving loops between faces
 
+static Err moveLoops(Face* from, Face* to, bool keepEdgePnts) {
+  for (EdgeLoop* loop : listLoops(from))
+    if (loop->remapTo(to, keepEdgePnts)) return ERR_FAILURE;
+  return ERR_SUCCESS;
+}
+
+// Edges are projected one by one, each into the period about the centre of the envelope. Meanwhile that is the centre of the
+// face they come from, lest its loops be torn at the seam.
+static Err projectLoops(Face* from, Face* to, Surface* surface) {
+  XYZ centre;
+  UV uv;
+  bool const isClosed = surface && (surface->isParamCyclic(0) || surface->isParamCyclic(1));
+  if (!isClosed || from->evaluateAtCenterOfEnvelope(centre) || surface->projectPntToSurf(centre, uv))
+    return moveLoops(from, to, /*keepEdgePnts=*/false);
+  Envelope envelope;
+  (void)surface->getEnvelope(&envelope);  // which may be unset
+  surface->unsetEnvelope();
+  surface->updateEnvelopeForPnt(uv);
+  Err const err = moveLoops(from, to, /*keepEdgePnts=*/false);
+  (void)correctEdgesForPeriodicity(to, /*updateFaceEnvelope=*/true);  // the two ends of a full turn are one place
+  surface->setEnvelope(envelope);
+  return err;
+}
+
 Err Face::remapAllLoops(Face* target, bool updateEnvelopes, bool keepEdgePnts) {
   if (!target) return ERR_BAD_ARGUMENTS;
-  for (EdgeLoop* loop : listLoops(this))
-    if (loop->remapTo(target, keepEdgePnts)) return ERR_FAILURE;
+  if (keepEdgePnts ? moveLoops(this, target, keepEdgePnts) : projectLoops(this, target, target->m_pSurf.get()))
+    return ERR_FAILURE;
   if (updateEnvelopes) {
     updateEnvelopeOptimizeLoopChains(nullptr);
     target->updateEnvelopeOptimizeLoopChains(nullptr);

@@ -4,6 +4,7 @@
 #include "basalt/diagnostics/Reports.h"
 #include "faceops/construction/EnvelopeFace.h"
 #include "pictor/curves/analytic/GArc.h"
+#include "surfaces/analytic/CylSurf.h"
 #include "surfaces/analytic/Plane.h"
 #include "surfaces/revolved/SurfRev.h"
 #include "topology/SampleSolids.h"
@@ -47,6 +48,23 @@ TEST(FaceSurfaceReplacementTest, FacesStayInPlace) {
       EXPECT_EQ(face->getFirstLoop()->nextLoop() != nullptr, !isBox);
       EXPECT_TRUE(face->loopsOrientOk());
     }
+  }
+}
+
+// The angles of the new surface start elsewhere, also within the face.
+TEST(FaceSurfaceReplacementTest, RoundFacesStayInOnePiece) {
+  for (double const turn : {0.0, 1.0, 2.0, 3.0, 4.0, 5.0, 6.0}) {
+    SCOPED_TRACE(turn);
+    double const angle = turn == 6 ? TWO_PI : 2.5;
+    Owner<Geometry> const sector =
+        makePatch(Owner<Surface>(new CylSurf(X, Y, Z, ORIGIN, 2)), UV(0.5, 0), UV(0.5 + angle, 2));
+    Face* const face = getFace(*sector, 0);
+    std::vector<BoundaryPnt> const before = getBoundary(face);
+    XYZ const x = X * std::cos(turn) + Y * std::sin(turn), y = Y * std::cos(turn) - X * std::sin(turn);
+    Owner<Surface> surface(new CylSurf(x, y, Z, ORIGIN, 2));
+    ASSERT_EQ(face->replaceSurface(&surface, /*updateEnvelopes=*/true), ERR_SUCCESS);
+    expectSamePlace(getBoundary(face), before);
+    EXPECT_NEAR(face->computeArea(/*allowNegative=*/true), 4 * angle, 1e-3);
   }
 }
 
