@@ -46,6 +46,20 @@ Err transformEdgePnts(Face* face, TrfUV const& trfUV) {
   return ERR_SUCCESS;
 }
 
+// The map to the offset of a cone takes edges off the apex, along the rulings. They are to end at the new one.
+void returnToApex(Face* face, TrfUV const& map) {
+  UV apex;
+  if (face->surfaceType() != SURF_TYPE_CONESURF || map.transformPoint(apex)) return;
+  for (EdgeLoopIter it(face); !it.isDone(); it.increment()) {
+    Edge* const edge = it.data();
+    int const side = edge->getSide(face);
+    for (int end : {0, 1}) {
+      EdgePnt const& pnt = end == 0 ? edge->m_first : edge->m_last;
+      if (almostEqual(pnt[side][1], apex.v)) shiftEdgePntsToPole(edge, side, end, /*v=*/0);
+    }
+  }
+}
+
 Err refineEdges(Face* face, double scale) {
   for (EdgeLoopIter it(face); !it.isDone(); it.increment())
     if (it.data()->refineTessellationForScaling(scale))
@@ -102,8 +116,12 @@ Err Face::offsetIsolatedFace(double distance, SurfaceOffsetOptions const* option
   if (isActive() && hasNeighbors(this))
     return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Non-isolated face passed to offsetIsolatedFace.");
   if (!m_pSurf) return ERR_FAILURE;
-  Owner<Surface> surface = m_pSurf->offset(isNormalFlipped() ? -distance : distance, options);
-  if (!surface || (options && refinePoles(this, surface.get()))) return ERR_FAILURE;
+  bool hasMap;
+  TrfUV map;
+  Owner<Surface> surface =
+      m_pSurf->offset(isNormalFlipped() ? -distance : distance, options, /*err=*/nullptr, &hasMap, &map);
+  if (!surface || (options && refinePoles(this, surface.get())) || transformEdgePnts(this, map)) return ERR_FAILURE;
+  returnToApex(this, map);
   m_pSurf = std::move(surface);
   updateEnvelopeOptimizeLoopChains(nullptr);
   freeViewSpecificData();

@@ -158,6 +158,19 @@ TEST(FaceTransformTest, OffsetsGoAlongTheNormalOfTheFace) {
   EXPECT_EQ(withoutSurface.offsetIsolatedFace(1, nullptr), ERR_FAILURE);
 }
 
+TEST(FaceTransformTest, OffsetFacesStayOppositeTheirPlace) {
+  for (SurfaceKind const& kind : getSurfaceKinds()) {
+    SCOPED_TRACE(kind.name);
+    Owner<Geometry> const patch = makePatch(kind.make(), UV(kind.lo), UV(kind.hi));
+    std::vector<BoundaryPnt> const before = getBoundary(getFace(*patch, 0));
+    ASSERT_EQ(getFace(*patch, 0)->offsetIsolatedFace(0.1, nullptr), ERR_SUCCESS);
+    std::vector<BoundaryPnt> const after = getBoundary(getFace(*patch, 0));
+    ASSERT_EQ(after.size(), before.size());
+    for (size_t i = 0; i < after.size(); ++i)
+      EXPECT_LT(vecDist(after[i].pnt, before[i].pnt + before[i].normal * 0.1), 1e-3);
+  }
+}
+
 TEST(FaceTransformTest, RegionsFollowTheirFace) {
   Owner<Geometry> const sheet = makeSheet({makeCircle(4)});
   Face* const face = getFace(*sheet, 0);
