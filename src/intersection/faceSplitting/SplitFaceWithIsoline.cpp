@@ -80,11 +80,11 @@ class IsolineTracer {
     Arr<EdgePnt> pnts, evenPnts;
     if (fillIsolineEdgePnts(m_direction, m_value, m_range[0], m_range[1], m_numPnts, &pnts)) return ERR_FAILURE;
     if (uniformizeIsolinePnts(surface, pnts, &evenPnts, /*adjustCount=*/true, /*noRefine=*/false)) return ERR_FAILURE;
-    m_isoline->setEdgePnts(evenPnts, /*updateEnvelopes=*/false);
     if (evenPnts.size() > m_numPnts) {
       A_WARN(5, "uniformizeIsolinePnts increased the number of tessellation points! Proceeding anyway.");
     }
     m_numPnts = evenPnts.size();
+    m_isoline->setEdgePnts(lengthen(evenPnts), /*updateEnvelopes=*/false);
     return ERR_SUCCESS;
   }
 
@@ -101,9 +101,9 @@ class IsolineTracer {
 
   // Each piece runs from one crossing to the next one.
   Err findPieces() {
-    if (!m_meetsCorner) {
+    if (!m_meetsCorner && m_crossings.size() <= 2) {
       if (m_crossings.size() % 2 != 0) return A_FAIL(ERR_FAILURE, 5, "Found odd number of intersections");
-      for (int i = 0; i < m_crossings.size(); i += 2) m_starts.append(i);
+      if (!m_crossings.empty()) m_starts.append(0);
       return ERR_SUCCESS;
     }
     for (int i = 0; i + 1 < m_crossings.size(); ++i) {
@@ -139,6 +139,22 @@ class IsolineTracer {
     PntOnEdge pnt;  // on the boundary
     double place;   // along the line
   };
+
+  // The envelope holds the stored points of a round side, which reaches beyond them. Beyond a pole there is nothing.
+  Arr<EdgePnt> lengthen(Arr<EdgePnt> const& pnts) const {
+    int const running = 1 - m_direction;
+    double const length = m_range[1] - m_range[0];
+    double margin = 0.01 * length, period;
+    if (m_face->isParamCyclic(running, &period)) margin = std::clamp((period - length) / 2, 0.0, margin);
+    Arr<EdgePnt> longer = pnts;
+    for (int end : {0, 1}) {
+      EdgePnt pnt = end == 0 ? pnts.front() : pnts.back();
+      if (margin < DOUBLE_EPS || m_face->getSurface()->isSingularPoint(pnt[0])) continue;
+      for (int side : {0, 1}) pnt[side][running] += end == 0 ? -margin : margin;
+      longer.insert(end == 0 ? 0 : longer.size(), pnt);
+    }
+    return longer;
+  }
 
   // A crossing at a corner counts on the edge that arrives there along the loop, which may lie on the line and not know.
   Err addCrossings(Edge const* edge) {

@@ -8,6 +8,7 @@
 #include "intersection/faceSplitting/FaceWithHole.h"
 #include "intersection/faceSurface/FaceSurfXSeg.h"
 #include "topology/Orientation.h"
+#include "topology/SampleProfiles.h"
 #include "topology/SampleSolids.h"
 #include "topology/loops/EdgeLoopIter.h"
 #include "topology/validation/GeomValidationOptions.h"
@@ -94,6 +95,33 @@ TEST(SplitFaceWithIsolineTest, LinesMayTouchTheBoundary) {
       ASSERT_TRUE(pieces[i]);
       EXPECT_TRUE(pieces[i]->validate(TessEpsCntrl(), options, nullptr));
       EXPECT_NEAR(pieces[i]->computeArea(/*allowNegative=*/true), test.areas[i], 1e-9);
+    }
+  }
+}
+
+// Where a disc is widest, the stored points of its boundary end short of it. It may have a round hole.
+TEST(SplitFaceWithIsolineTest, RoundFacesAreCutThroughTheMiddle) {
+  Trf turn;
+  ASSERT_EQ(turn.setToRotation(1, XYZ(0, 0, 1)), ERR_SUCCESS);
+  for (double const hole : {0, 1}) {
+    for (int const direction : {0, 1}) {
+      SCOPED_TRACE(testing::Message() << hole << ' ' << direction);
+      OwnerArr<CurveLoop> loops;
+      loops.append(makeCircleLoop(2).release());
+      if (hole > 0) loops.append(makeCircleLoop(hole).release());
+      if (hole > 0) loops[1]->flip();
+      for (int i = 0; i < loops.size(); ++i) loops[i]->transform(turn);
+      Geometry disc{TessEpsCntrl()};
+      ASSERT_TRUE(disc.addFace(loops, Plane(), /*hist=*/nullptr));
+      Face* pieces[2];
+      ASSERT_EQ(splitFaceWithIsoline(&disc, getFace(disc, 0), direction, /*value=*/0, pieces, /*keepInputFace=*/true,
+                                     /*ignored=*/true, /*faceHists=*/nullptr, /*splittingEdgeHistGen=*/nullptr,
+                                     /*splitEdgeHistGen=*/nullptr, /*edgeHistId=*/-1, /*flipSides=*/false),
+                ERR_SUCCESS);
+      for (int i : {0, 1}) {
+        ASSERT_TRUE(pieces[i]);
+        EXPECT_NEAR(pieces[i]->computeArea(/*allowNegative=*/true), (4 - hole) * HALF_PI, 1e-2);
+      }
     }
   }
 }
