@@ -24,7 +24,7 @@ TessEpsCntrl const DEFAULT_TOLS;
 struct BoundaryCrossings {
   Arr<XYZ> m_pnts;
   bool m_hasCentre = false;
-  UV m_centre;  // a place on the face in their midst
+  XYZ m_centre;  // a place on the face in their midst
 };
 
 bool hasLength(Interval const& range) { return range.m_hi - range.m_lo >= DOUBLE_EPS; }
@@ -89,15 +89,65 @@ BoundaryCrossings findBoundaryCrossings(Face const* face, Surface const* surface
     }
   }
   crossings.m_hasCentre = count > 0;
-  if (count > 0) crossings.m_centre = sum * (1.0 / count);
+  if (count > 0) face->evaluate(sum * (1.0 / count), crossings.m_centre);
   return crossings;
+}
+
+bool isOnFace(XYZ const& pnt, Face const* face) {
+  PntWithinState state;
+  return !face->pntxyzWithinFace(pnt, DEFAULT_TOLS, &state) && state != PNT_OUTSIDE;
 }
 
 bool hasMiddleOnFace(GCurve const& curve, Face const* face) {
   XYZ middle;
   curve.evaluate(/*normalized=*/true, 0.5, middle);
-  PntWithinState state;
-  return !face->pntxyzWithinFace(middle, DEFAULT_TOLS, &state) && state != PNT_OUTSIDE;
+  return isOnFace(middle, face);
+}
+
+// Where the curve may enter or leave a face, in ascending order. A closed one comes back to the first place.
+Arr<double> findCrossingParams(GCurve const& curve, BoundaryCrossings const (&crossings)[2], bool isWhole) {
+  Arr<double> params;
+  double period, anchor = 0;  // periodic parameters are taken from the period around it
+  bool const isClosed = curve.isParamCyclic(&period) && isWhole;
+  if (isClosed)
+    (void)curve.projectPoint(crossings[crossings[0].m_hasCentre ? 0 : 1].m_centre, /*foot=*/nullptr, &anchor);
+  for (BoundaryCrossings const& ofFace : crossings) {
+    for (XYZ const& pnt : ofFace.m_pnts) {
+      double param, dist;
+      if (!curve.projectPoint(pnt, /*foot=*/nullptr, &param, /*normalized=*/false, &dist) &&
+          dist <= DEFAULT_TOLS.getVertexEps()) {
+        params.append(isClosed ? putInRange(param, anchor, period) : param);
+      }
+    }
+  }
+  if (!isClosed && curve.isBound()) {
+    for (int end : {0, 1}) params.append(curve.getEndParam(end));
+  }
+  std::sort(params.begin(), params.end());
+  if (isClosed && params.size() > 1) params.append(params[0] + period);
+  return params;
+}
+
+// What lies on both faces; null unless that is one stretch between neighbouring crossings.
+Owner<GCurve> findOnlyStretch(OwnerArr<GCurve> const& curves, Face const* const (&faces)[2],
+                              BoundaryCrossings const (&crossings)[2], bool areWhole) {
+  Owner<GCurve> stretch;
+  for (int i = 0; i < curves.size(); ++i) {
+    GCurve const& curve = *curves[i];
+    Arr<double> const params = findCrossingParams(curve, crossings, areWhole);
+    for (int k = 1; k < params.size(); ++k) {
+      XYZ start, middle;
+      curve.evaluate(/*normalized=*/false, params[k - 1], start);
+      curve.evaluate(/*normalized=*/false, (params[k - 1] + params[k]) / 2, middle);
+      bool const isOnBoth = vecDist(start, middle) > DEFAULT_TOLS.getVertexEps() && isOnFace(middle, faces[0]) &&
+                            isOnFace(middle, faces[1]);
+      if (!isOnBoth) continue;
+      if (stretch) return nullptr;
+      stretch = curve.copy();
+      stretch->boundCurve(params[k - 1], params[k]);
+    }
+  }
+  return stretch;
 }
 
 // Bounds candidates to what the parameter boxes of both faces reach.
@@ -151,7 +201,7 @@ class CandidateBounder {
     if (surface->getEnvelope(&envelope)) return ERR_FAILURE;
     for (int corner = 0; corner < 4; ++corner) {
       if (m_crossings[k].m_hasCentre && !m_hasAnchor) {
-        m_hasAnchor = !projectOntoCurve(*surface, m_crossings[k].m_centre, &m_anchor);
+        m_hasAnchor = !m_curve->projectPoint(m_crossings[k].m_centre, /*foot=*/nullptr, &m_anchor);
         if (!m_hasAnchor) continue;
       }
       UV uv;
@@ -214,6 +264,10 @@ Err faceXFaceToCurve(Face const* face1, Face const* face2, Owner<GCurve>* curve,
   if (candidates.empty()) return ERR_FAILURE;
   BoundaryCrossings const crossings[2] = {findBoundaryCrossings(face1, face2->getSurface()),
                                           findBoundaryCrossings(face2, face1->getSurface())};
+  *curve = findOnlyStretch(candidates, faces, crossings, /*areWhole=*/source < 0);
+  *confirmed = bool(*curve);
+  if (*confirmed) return ERR_SUCCESS;
+
   CandidateBounder bounder(faces, crossings, source);
   for (int i = candidates.size() - 1; i >= 0; --i) {
     bool isReached;

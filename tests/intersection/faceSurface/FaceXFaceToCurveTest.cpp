@@ -66,9 +66,16 @@ TEST(FaceXFaceToCurveTest, CurvedFaces) {
   ASSERT_EQ(faceXFaceToCurve(floor, tube, &curve, &confirmed), ERR_SUCCESS);
   EXPECT_TRUE(confirmed);
   EXPECT_NEAR(curve->lengthSlowlyComputed(), 4, 1e-6);
+  EXPECT_NEAR(curve->getEndParam(0), -curve->getEndParam(1), 1e-9);
   Face const* const wholeTube = faces.add(Owner<Surface>(new CylSurf(X, Y, Z, XYZ(), 2)), {0, -1}, {TWO_PI, 1});
   ASSERT_EQ(faceXFaceToCurve(floor, wholeTube, &curve, &confirmed), ERR_SUCCESS);
   EXPECT_NEAR(curve->lengthSlowlyComputed(), 2 * TWO_PI, 1e-6);
+
+  // The floor begins within one half of it.
+  Face const* const half = faces.add(Owner<Surface>(new CylSurf(X, Y, Z, XYZ(), 2)), {0, -1}, {PI, 1});
+  Face const* const from = faces.add(Owner<Surface>(new Plane), {-1, -5}, {5, 5});
+  ASSERT_EQ(faceXFaceToCurve(from, half, &curve, &confirmed), ERR_SUCCESS);
+  EXPECT_NEAR(curve->lengthSlowlyComputed(), 2 * TWO_PI / 3, 1e-6);
 
   // Two lines on a lying one: there is no telling which is meant.
   Face const* const lying = faces.add(Owner<Surface>(new CylSurf(Y, Z, X, XYZ(), 2)), {-1, -1}, {4, 1});
