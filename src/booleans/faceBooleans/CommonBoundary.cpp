@@ -56,9 +56,11 @@ static Edge const* getNeighborAtPnt(Edge const* edge, double param, Face const* 
   return (end == START_OF_EDGE) == runsWithLoop(edge, face) ? edge->prev(face) : edge->next(face);
 }
 
-// One of each face, and if possible two that overlap; null both when the point isn't on both boundaries.
+// One of each face, and if possible two that overlap; null both when the point isn't on both boundaries. runAlike: their
+// loops run the same way there, as those of faces that look at each other or of which one lies in the other.
 static Err findOverlappingEdgesAtPoint(double const* pnt, Face const* const (&faces)[2], double tol,
-                                       Edge const* (&edges)[2]) {
+                                       Edge const* (&edges)[2], bool* runAlike) {
+  *runAlike = false;
   Edge const* candidates[2][2] = {};  // [face]: the edge found there and its neighbour
   for (int i : {0, 1}) {
     edges[i] = nullptr;
@@ -69,7 +71,6 @@ static Err findOverlappingEdgesAtPoint(double const* pnt, Face const* const (&fa
   }
   if (!candidates[0][0] || !candidates[1][0]) return ERR_SUCCESS;
   for (int i : {0, 1}) edges[i] = candidates[i][0];
-  if (!candidates[0][1] && !candidates[1][1]) return ERR_SUCCESS;
 
   Arr<EdgeOverlap> overlaps;
   for (Edge const* first : candidates[0]) {
@@ -79,6 +80,8 @@ static Err findOverlappingEdgesAtPoint(double const* pnt, Face const* const (&fa
       if (overlaps.empty()) continue;
       edges[0] = first;
       edges[1] = second;
+      bool const areStoredAlike = overlaps[0].m_edgeParams[1][0] < overlaps[0].m_edgeParams[1][1];
+      *runAlike = areStoredAlike == (runsWithLoop(first, faces[0]) == runsWithLoop(second, faces[1]));
       return ERR_SUCCESS;
     }
   }
@@ -95,20 +98,27 @@ struct CoveredPart {
   Edge const* m_lastCover = nullptr;  // null: nothing covers it
 };
 
+// Along two loops at once: forward, or back, in the first one and in the one that covers it.
+struct Walk {
+  bool m_forward, m_coverForward;
+};
+
 }
 
-static bool meetAtLoopEnds(Edge const* a, Face const* faceA, Edge const* b, Face const* faceB, bool forward, double tol,
-                           Err* err) {
-  XYZ pntA, pntB;
-  double const tA = forward ? getEndParam(a, faceA) : getStartParam(a, faceA);
-  double const tB = forward ? getEndParam(b, faceB) : getStartParam(b, faceB);
-  *err = a->evalxyz(tA, pntA, nullptr, nullptr) || b->evalxyz(tB, pntB, nullptr, nullptr) ? ERR_FAILURE : ERR_SUCCESS;
-  return !*err && vecDist(pntA, pntB) <= tol;
+// Whether the walk comes to the edge where it leaves the cover.
+static bool meet(Edge const* edge, Face const* face, Edge const* cover, Face const* coverFace, Walk const& walk,
+                 double tol, Err* err) {
+  XYZ start, end;
+  double const tStart = walk.m_forward ? getStartParam(edge, face) : getEndParam(edge, face);
+  double const tEnd = walk.m_coverForward ? getEndParam(cover, coverFace) : getStartParam(cover, coverFace);
+  *err = edge->evalxyz(tStart, start, nullptr, nullptr) || cover->evalxyz(tEnd, end, nullptr, nullptr) ? ERR_FAILURE
+                                                                                                       : ERR_SUCCESS;
+  return !*err && vecDist(start, end) <= tol;
 }
 
-// The covering edges are sought from one edge of their loop on, in either direction.
+// The covering edges are sought from one edge of their loop on.
 static Err findOverlappingEdgesInLoop(EdgeLoop const* loop, Edge const* edge, EdgeLoop const* coverLoop,
-                                      Edge const* firstCover, bool walkForward, double tol, CoveredPart* part) {
+                                      Edge const* firstCover, Walk const& walk, double tol, CoveredPart* part) {
   *part = CoveredPart();
   Face const *const face = loop->getFace(), *const coverFace = coverLoop->getFace();
   if (!face || !coverFace) return ERR_BAD_ARGUMENTS;
@@ -133,11 +143,11 @@ static Err findOverlappingEdgesInLoop(EdgeLoop const* loop, Edge const* edge, Ed
     } else {
       // The edge where the search starts may only touch the stretch.
       Err err = ERR_SUCCESS;
-      bool const goesOn = cover == firstCover && meetAtLoopEnds(edge, face, cover, coverFace, walkForward, tol, &err);
+      bool const goesOn = cover == firstCover && meet(edge, face, cover, coverFace, walk, tol, &err);
       if (err) return err;
       if (!goesOn) break;
     }
-    cover = walkForward ? cover->next(coverFace) : cover->prev(coverFace);
+    cover = walk.m_coverForward ? cover->next(coverFace) : cover->prev(coverFace);
   } while (cover && cover != firstCover);
   return ERR_SUCCESS;
 }
@@ -152,19 +162,17 @@ struct StretchEnd {
 
 }
 
-// Along the loop or back, as long as edges of the other loop cover what comes. Takes the part covered of the first edge too.
+// As long as edges of the other loop cover what comes.
 static Err followStretch(EdgeLoop const* loop, Edge const* first, EdgeLoop const* coverLoop, Edge const* cover,
-                         bool forward, double tol, StretchEnd* end, CoveredPart* firstPart) {
+                         Walk const& walk, double tol, StretchEnd* end) {
   Edge const* edge = first;
   do {
     CoveredPart part;
-    if (findOverlappingEdgesInLoop(loop, edge, coverLoop, cover, /*walkForward=*/!forward, tol, &part))
-      return ERR_FAILURE;
+    if (findOverlappingEdgesInLoop(loop, edge, coverLoop, cover, walk, tol, &part)) return ERR_FAILURE;
     if (!part.m_lastCover) break;
-    if (edge == first) *firstPart = part;
     *end = {edge, part};
     cover = part.m_lastCover;
-    edge = forward ? edge->next(loop->getFace()) : edge->prev(loop->getFace());
+    edge = walk.m_forward ? edge->next(loop->getFace()) : edge->prev(loop->getFace());
   } while (edge && edge != first);
   return ERR_SUCCESS;
 }
@@ -179,19 +187,21 @@ Err findOverlapAtPoint(double const* pnt, Face const* face1, Face const* face2, 
   tol = std::max(tol, DOUBLE_EPS);
 
   Edge const* edges[2];
-  if (findOverlappingEdgesAtPoint(pnt, {face1, face2}, tol, edges)) return ERR_FAILURE;
+  bool runAlike;
+  if (findOverlappingEdgesAtPoint(pnt, {face1, face2}, tol, edges, &runAlike)) return ERR_FAILURE;
   if (!edges[0]) return ERR_SUCCESS;
   EdgeLoop const *const loop = edges[0]->getLoop(face1), *const coverLoop = edges[1]->getLoop(face2);
   if (!loop || !coverLoop) return A_FAIL(ERR_FAILURE, 8, "getCommonBndyAtPoint: Could not determine edge loops");
 
-  StretchEnd start, end;
-  CoveredPart firstPart, ignored;
-  if (followStretch(loop, edges[0], coverLoop, edges[1], /*forward=*/true, tol, &end, &firstPart)) return ERR_FAILURE;
-  if (!end.m_edge) return ERR_SUCCESS;
-  start = {edges[0], firstPart};
-  Edge const* const before = edges[0]->prev(face1);
-  if (before && followStretch(loop, before, coverLoop, edges[1], /*forward=*/false, tol, &start, &ignored))
+  // The point may lie within the first edge, which both walks take.
+  Walk const along{/*m_forward=*/true, runAlike}, back{/*m_forward=*/false, !runAlike};
+  StretchEnd start{edges[0], {}}, end;
+  if (followStretch(loop, edges[0], coverLoop, edges[1], along, tol, &end) ||
+      findOverlappingEdgesInLoop(loop, edges[0], coverLoop, edges[1], back, tol, &start.m_part))
     return ERR_FAILURE;
+  if (!end.m_edge || !start.m_part.m_lastCover) return ERR_SUCCESS;
+  Edge const* const before = edges[0]->prev(face1);
+  if (before && followStretch(loop, before, coverLoop, start.m_part.m_lastCover, back, tol, &start)) return ERR_FAILURE;
 
   if (startEdge) *startEdge = const_cast<Edge*>(start.m_edge);
   if (startParam) *startParam = runsWithLoop(start.m_edge, face1) ? start.m_part.m_min : start.m_part.m_max;

@@ -1,11 +1,14 @@
 #include "booleans/faceBooleans/FaceOverlapInProjection.h"
 
+#include <algorithm>
+
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "pictor/curves/Tolerances.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
 #include "topology/loops/EdgeIntersectionCheckOptions.h"
+#include "topology/loops/EdgeLoopIter.h"
 
 static char const A_SOURCE[] = "FaceOverlap";
 
@@ -43,6 +46,25 @@ static bool crossesLoopsOf(Face const* face, EdgeLoop const* rectangle) {
   return !rectangle->isLoopOk(TessEpsCntrl(), options, /*checkOrientation=*/false, face);
 }
 
+// Whether the outline of the face passes within the box, as seen from above.
+static bool hasOutlineWithin(Outline const& box, Face const* face, double tol) {
+  auto const isWithin = [&](XYZ const& pnt) {
+    return std::min({pnt.x - box.m_min[0], pnt.y - box.m_min[1], box.m_max[0] - pnt.x, box.m_max[1] - pnt.y}) > tol;
+  };
+  Arr<EdgeLoop const*> outer, inner;
+  face->getOuterLoops(&outer, &inner);
+  for (EdgeLoop const* loop : outer) {
+    for (ConstEdgeLoopIter it(loop); !it.isDone(); it.increment()) {
+      int const numSteps = 2 * it.data()->numPnts();
+      for (int i = 1; i <= numSteps; ++i) {
+        XYZ pnt;
+        if (!it.data()->evalxyz(double(i) / numSteps, pnt, nullptr, nullptr) && isWithin(pnt)) return true;
+      }
+    }
+  }
+  return false;
+}
+
 static Err compareLoops(double const (*rectangle)[3], Face const* face, double tol, CompareSetResult* result) {
   Geometry scratch{TessEpsCntrl()};
   Face* const copy = face->copy(/*hist=*/nullptr, &scratch, /*copyEnvelope=*/false, /*geomTakesFace=*/true);
@@ -68,7 +90,8 @@ static Err compareLoops(double const (*rectangle)[3], Face const* face, double t
     if (crossesLoopsOf(face, copy->getFirstLoop())) return ERR_SUCCESS;
   }
   if (!copy->getFirstLoop()->shouldBeCCW(face)) {
-    *result = CSR_WHOLE_A;
+    // Around a round or notched face, all that was compared lies on the boundary.
+    if (!hasOutlineWithin(box, face, std::max(tol, scratch.getVertexTol()))) *result = CSR_WHOLE_A;
     return ERR_SUCCESS;
   }
   for (EdgeLoop const* loop = face->getFirstLoop(); loop; loop = loop->nextLoop()) {

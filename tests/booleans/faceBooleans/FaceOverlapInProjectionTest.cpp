@@ -37,6 +37,19 @@ TEST(FaceOverlapInProjectionTest, RectanglesAreComparedWithAFrame) {
   }
 }
 
+// All corners and middles of the rectangle lie on the boundary.
+TEST(FaceOverlapInProjectionTest, RectanglesReachBeyondWhatTheyFrame) {
+  std::vector<UV> const notched = {{0, 0}, {6, 0}, {6, 6}, {4, 6}, {4, 2}, {2, 2}, {2, 6}, {0, 6}};
+  for (std::vector<UV> const& polygon : {notched, makeCircle(4, 3, {3, 3})}) {
+    Owner<Geometry> const sheet = makeSheet({polygon});
+    double const rectangle[2][3] = {{0, 0, 0}, {6, 6, 0}};
+    CompareSetResult result;
+    EXPECT_EQ(overlapsFaceInProjection(rectangle, getFace(*sheet, 0), /*quick=*/false, 1e-3, &result, nullptr),
+              ERR_SUCCESS);
+    EXPECT_EQ(result, CSR_POINTS);
+  }
+}
+
 TEST(FaceOverlapInProjectionTest, OnlyHorizontalFacesAreComparedExactly) {
   Owner<Geometry> const box = makeBox();
   double const rectangle[2][3] = {{0.2, 0, 0}, {0.4, 0, 0}};
