@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "basalt/Geometry.h"
+#include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "faceops/regions/SplitDisjointContours.h"
 #include "geomops/sewing/MergeFaces.h"
@@ -16,7 +17,7 @@
 #include "intersection/faceSplitting/HistForSplittingEdgeGenerator.h"
 #include "intersection/faceSplitting/SplitFaceWithXSegs.h"
 #include "intersection/faceSplitting/SplitSelfTouchingLoops.h"
-#include "surfaces/Surface.h"
+#include "surfaces/analytic/Plane.h"
 #include "topology/SortByTag.h"
 #include "topology/geometry/FaceIter.h"
 #include "topology/geometry/Geometry.h"
@@ -88,16 +89,7 @@ class SplitterOfOneFace {
 
   Err cutBySurfaces() {
     m_pieces = {m_faceToSplit};
-    for (Face const* splitterFace : m_splitterFaces) {
-      if (!splitterFace->getSurface()) return A_FAIL(ERR_FAILURE, 5, "Face has null surface.");
-      Outline wall, box;
-      bool const sparesPieces = m_splitterFaces.size() > MANY_SPLITTER_FACES && findBox(splitterFace, &wall);
-      for (Face* piece : std::vector<Face*>(m_pieces)) {
-        if (sparesPieces && findBox(piece, &box) && !box.intersects(wall, m_tols.getVertexEps())) continue;
-        if (cutBySurface(piece, splitterFace)) return ERR_FAILURE;
-      }
-      sortByTag(m_pieces.begin(), m_pieces.end());
-    }
+    if (cutPiecesBySurfaces() || (m_pieces.size() == 1 && cutAlongChords())) return ERR_FAILURE;
     if (!m_options.splitSelfTouchingLoops || m_pieces.size() == 1) return ERR_SUCCESS;
     for (Face* piece : m_pieces) {
       if (splitSelfIntersectingEdgeLoopsOfFace(piece, &m_geom, /*pLoopMap=*/nullptr, /*pDidSplit=*/nullptr))
@@ -106,19 +98,68 @@ class SplitterOfOneFace {
     return ERR_SUCCESS;
   }
 
+  // A curve that closes within the face cuts nothing until a chord crosses it. That is undone with all cuts off the splitter.
+  Err cutAlongChords() {
+    for (Face const* splitterFace : m_splitterFaces) {
+      for (Face* piece : std::vector<Face*>(m_pieces)) {
+        Plane chord;
+        if (!findChord(piece, splitterFace, &chord)) continue;
+        int const chordTag = -2 - splitterFace->getTag();  // so that what is new has other keys than at the face itself
+        if (cutBySurface(piece, chord, chordTag, /*flipNormal=*/false) || cutPiecesBySurfaces()) return ERR_FAILURE;
+      }
+    }
+    return ERR_SUCCESS;
+  }
+
+  // Through the middle of a round splitter face that stands within the piece, and is no boundary of it yet.
+  bool findChord(Face const* piece, Face const* splitterFace, Plane* chord) const {
+    double corners[2][2];
+    if (splitterFace->isPlanar() || splitterFace->getEnvelopeCorners(corners)) return false;
+    double const middle = (corners[0][0] + corners[1][0]) / 2;
+    XYZ low, high, outward, foot, normal, across;
+    splitterFace->evaluate(UV(middle, corners[0][1]), low, nullptr, nullptr, outward);
+    splitterFace->evaluate(UV(middle, corners[1][1]), high);
+    UV uv;
+    PntWithinState state;
+    if (piece->projectPntToSurf((low + high) * 0.5, uv) || piece->isPntWithinFace(uv, m_tols.getVertexEps(), &state) ||
+        state != PNT_INSIDE)
+      return false;
+    piece->evaluate(uv, foot, nullptr, nullptr, normal);
+    if (vecDot(low - foot, normal) * vecDot(high - foot, normal) > 0) return false;  // it ends above or below the piece
+    vecCross(normal, outward, across);
+    if (across.unit()) return false;
+    chord->setArbitraryPlane(across, low);
+    return true;
+  }
+
+  Err cutPiecesBySurfaces() {
+    for (Face const* splitterFace : m_splitterFaces) {
+      if (!splitterFace->getSurface()) return A_FAIL(ERR_FAILURE, 5, "Face has null surface.");
+      Outline wall, box;
+      bool const sparesPieces = m_splitterFaces.size() > MANY_SPLITTER_FACES && findBox(splitterFace, &wall);
+      for (Face* piece : std::vector<Face*>(m_pieces)) {
+        if (sparesPieces && findBox(piece, &box) && !box.intersects(wall, m_tols.getVertexEps())) continue;
+        if (cutBySurface(piece, *splitterFace->getSurface(), splitterFace->getTag(), splitterFace->isNormalFlipped()))
+          return ERR_FAILURE;
+      }
+      sortByTag(m_pieces.begin(), m_pieces.end());
+    }
+    return ERR_SUCCESS;
+  }
+
   // False: the face has no loops, and no bounds.
   bool findBox(Face const* face, Outline* box) const { return !face->computeBBox(m_tols, box) && !box->isEmpty(); }
 
-  Err cutBySurface(Face* piece, Face const* splitterFace) {
+  Err cutBySurface(Face* piece, Surface const& surface, int splitterTag, bool flipNormal) {
     if (m_geom.getCurGeomGenerator() && piece->getTag() == -1)
       return A_FAIL(ERR_FAILURE, 5, "Unset tag for split face");
-    FaceHist const newFaceHist(SplitWithSurfaceFace, piece->getTag(), splitterFace->getTag());
+    FaceHist const newFaceHist(SplitWithSurfaceFace, piece->getTag(), splitterTag);
     FaceHist const* const faceHists[2] = {nullptr, &newFaceHist};
-    SPWGSplittingEdgeHistGen edgeHistGen(splitterFace->getTag(), piece->getTag());
+    SPWGSplittingEdgeHistGen edgeHistGen(splitterTag, piece->getTag());
     Face* halves[2] = {nullptr, nullptr};
-    if (splitFaceWithSurface(&m_geom, piece, *splitterFace->getSurface(), /*keepInputFace=*/true, halves, faceHists,
+    if (splitFaceWithSurface(&m_geom, piece, surface, /*keepInputFace=*/true, halves, faceHists,
                              /*edgeHistId=*/-1, &edgeHistGen, /*splitEdgeHistGen=*/nullptr, /*addToGeometry=*/true,
-                             /*flipSurfaceNormal=*/splitterFace->isNormalFlipped(), m_options.copyTagOnEdgeSplit,
+                             /*flipSurfaceNormal=*/flipNormal, m_options.copyTagOnEdgeSplit,
                              /*splitDisjointComponents=*/false))
       return ERR_FAILURE;
     if (!halves[0]) return A_FAIL(ERR_FAILURE, 5, "splitFaceWithSurface returned empty face");
@@ -156,17 +197,23 @@ class SplitterOfOneFace {
   }
 
   Err findNormalOnCut(Edge* edge) {
-    XYZ middle;
-    if (edge->evalxyz(0.5, middle, nullptr, nullptr)) return ERR_FAILURE;
+    XYZ middle, faceNormal;
+    EdgePnt pnt;
+    if (edge->evalxyz(0.5, middle, nullptr, nullptr) || edge->evalUV(0.5, &pnt)) return ERR_FAILURE;
+    edge->getFace(0)->evaluate(pnt[0], nullptr, nullptr, nullptr, faceNormal);
     for (Face const* splitterFace : m_splitterFaces) {
       PntWithinState state;
       UV uv;
       bool isOnFace;
-      if (splitterFace->pntxyzWithinFace(middle, m_tols, &state, /*pBndEdge=*/nullptr, /*bndParam=*/nullptr, uv,
-                                         &isOnFace))
-        return ERR_FAILURE;
+      Err const err = splitterFace->pntxyzWithinFace(middle, m_tols, &state, /*pBndEdge=*/nullptr, /*bndParam=*/nullptr,
+                                                     uv, &isOnFace);
+      if (err == ERR_SINGULAR) continue;  // on the axis of a round one
+      if (err) return ERR_FAILURE;
       if (!isOnFace) continue;
-      splitterFace->evaluate(uv, nullptr, nullptr, nullptr, m_normalsOnCuts[edge]);
+      XYZ normal;
+      splitterFace->evaluate(uv, nullptr, nullptr, nullptr, normal);
+      if (vecsAreParallel(normal, faceNormal)) continue;  // flush with the face, which it doesn't cut
+      m_normalsOnCuts[edge] = normal;
       return ERR_SUCCESS;
     }
     m_edgesOffSplitter.push_back(edge);

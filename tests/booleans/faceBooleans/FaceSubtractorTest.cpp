@@ -4,6 +4,8 @@
 
 #include "basalt/diagnostics/Reports.h"
 #include "history/LocalGeomGenerator.h"
+#include "surfaces/analytic/Plane.h"
+#include "topology/SampleProfiles.h"
 #include "topology/SampleSolids.h"
 #include "topology/geometry/FaceIter.h"
 #include "topology/loops/EdgeLoopIter.h"
@@ -70,6 +72,25 @@ TEST(FaceSubtractorTest, TheRestStaysWhereverItIsCutOff) {
   EXPECT_TRUE(changed);
   EXPECT_NEAR(target.face()->computeArea(false), 26.0 / 33, 1e-9);
   EXPECT_NEAR(target.absorber->computeArea(false), 6.5 - 26.0 / 33, 1e-9);
+}
+
+// Its walls meet no side of the floor. One that ends below leaves the floor as it is.
+TEST(FaceSubtractorTest, RoundColumnsLeaveAHole) {
+  for (bool const endsBelow : {false, true}) {
+    SCOPED_TRACE(endsBelow);
+    Target floor({makeRectangle({-4, -4}, {5, 5})});
+    Geometry column{TessEpsCntrl()};
+    ASSERT_TRUE(column.addFace(makeCircleLoop(1).get(), Plane(), /*hist=*/nullptr));
+    if (endsBelow)
+      ASSERT_EQ(column.transform(Trf(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(0, 0, -1))), ERR_SUCCESS);
+    FaceSubtractor subtractor(getFace(column, 0), TessEpsCntrl());
+    bool changed;
+    EXPECT_EQ(subtractor.init(/*onlyOpenEdges=*/false), ERR_SUCCESS);
+    EXPECT_EQ(subtractor.removeOverlap(floor.geom.get(), floor.face(), &changed, floor.absorber), ERR_SUCCESS);
+    EXPECT_EQ(changed, !endsBelow);
+    EXPECT_NEAR(floor.face()->computeArea(false), endsBelow ? 81 : 81 - PI, 1e-2);
+    if (endsBelow) EXPECT_EQ(getBoundary(floor.face()).size(), 4);
+  }
 }
 
 TEST(FaceSubtractorTest, EveryPieceOfAFaceIsCut) {

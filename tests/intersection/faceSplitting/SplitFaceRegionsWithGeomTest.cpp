@@ -55,10 +55,13 @@ void expectAreas(std::map<int, double> const& areas, std::map<int, double> const
   }
 }
 
+// A side of the box may be flush with the face.
 TEST(SplitFaceRegionsWithGeomTest, RegionsKeepWhatIsInTheBox) {
-  BoundedSpaceAuxClassifier const classifier(BoundedSpace(Outline(XYZ(-1, -1, -1), XYZ(5, 5, 1))));
-  for (bool const isClassified : {false, true}) {
-    SCOPED_TRACE(isClassified);
+  for (int const i : {0, 1, 2}) {
+    SCOPED_TRACE(i);
+    bool const isClassified = i > 0;
+    XYZ const low(-1, -1, i == 2 ? 0 : -1), high(5, 5, 1);
+    BoundedSpaceAuxClassifier const classifier((BoundedSpace(Outline(low, high))));
     FaceWithRegions regions({
         {{{1, 1}, {8, 2}}},                          // crosses a side
         {{{4, 4}, {7, 7}}},                          // holds a corner
@@ -66,7 +69,7 @@ TEST(SplitFaceRegionsWithGeomTest, RegionsKeepWhatIsInTheBox) {
         {{{8, 8}, {9, 9}}},                          // outside
         {{{4, 2.5}, {6, 3}}, {{2.5, 4.5}, {3, 8}}},  // in two pieces, both cut
     });
-    ASSERT_EQ(splitFaceRegionsWithGeom(regions.face, regions.geom.get(), makeBoxBetween({-1, -1, -1}, {5, 5, 1}).get(),
+    ASSERT_EQ(splitFaceRegionsWithGeom(regions.face, regions.geom.get(), makeBoxBetween(low, high).get(),
                                        isClassified ? &classifier : nullptr),
               ERR_SUCCESS);
     std::map<int, double> expected = {{2, 4}, {3, 1}, {6, 0.75}};
