@@ -70,6 +70,16 @@ void GQuadTreeLineCreator::visitGBRep(GBRep const& brep) {
 
 static bool isModuleEdge(GEdgeBase const* node) { return node && node->isKindOf(Edge::s_GetARunTimeClass()); }
 
+// In the coordinates of the visited node.
+static XYZ getTreeAxis(Trf const& toTree) {
+  XYZ axis(0, 0, 1);
+  Trf fromTree;
+  if (toTree.getInverse(&fromTree)) return axis;
+  fromTree.transformVector(axis);
+  (void)axis.unit();
+  return axis;
+}
+
 void GQuadTreeLineCreator::visitGFace(GFace const& face) {
   Arr<double[3]> pnts;
   for (GEdgeLoop const* loop = face.getFirstGLoop(); loop; loop = loop->m_pNextLoop) {
@@ -86,7 +96,7 @@ void GQuadTreeLineCreator::visitGFace(GFace const& face) {
     }
   }
   if (face.isPlanar()) return;
-  SilhouetteViewInfo const view(vecGetBasis(2), ProjectionParallel, /*convexOnly=*/false,
+  SilhouetteViewInfo const view(getTreeAxis(m_trf), ProjectionParallel, /*convexOnly=*/false,
                                 /*viewDependentDetail=*/false, /*cachePushedSilhouettes=*/false,
                                 /*minDisplayDistance=*/2.0);
   OwnerArr<GPolyLine> silhouettes;

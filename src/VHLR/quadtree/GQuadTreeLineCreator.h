@@ -13,7 +13,8 @@ class GGroup;
 class GPolyMesh;
 class GTavLink;
 
-// Each segment carries the representation as its object. Silhouettes are those seen along z; linked models are not entered.
+// Each segment carries the representation as its object. Silhouettes are those seen along z of the tree; linked
+// models are not entered.
 class GQuadTreeLineCreator : public GVisitor {
  public:
   // Nothing is owned.

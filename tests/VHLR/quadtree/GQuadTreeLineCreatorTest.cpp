@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "VHLR/quadtree/GQuadTreeLine.h"
+#include "VHLR/quadtree/SampleBodies.h"
 #include "basalt/diagnostics/Reports.h"
 #include "pictor/curves/GPolyLine.h"
 #include "pictor/curves/analytic/GLine.h"
@@ -78,6 +79,21 @@ TEST_F(GQuadTreeLineCreatorTest, InstancesMoveOnlyWhatIsInThem) {
   ASSERT_EQ(lines.size(), 2u);
   EXPECT_EQ(lines[0]->getStart()[0], 1);
   EXPECT_EQ(lines[1]->getStart()[0], 30);
+}
+
+// Its outline is that seen along z of the tree, beside the seams.
+TEST_F(GQuadTreeLineCreatorTest, SymbolsMayLieFlat) {
+  constexpr double RADIUS = 2, LENGTH = 7;
+  GRep pipe;
+  pipe.attachSubNode(makeCylinder(RADIUS, LENGTH).release());
+  Trf flat;
+  ASSERT_EQ(flat.setToRotation(HALF_PI, XYZ(0, 1, 0)), ERR_SUCCESS);
+  double outline = 0;
+  for (GQuadTreeLine const* line : create(GInstance(new SampleSymbolInfo(&pipe, ElementId(7), flat))))
+    if (std::abs(std::abs(line->getStart()[1]) - RADIUS) < 1e-6 &&
+        std::abs(line->getEnd()[1] - line->getStart()[1]) < 1e-6)
+      outline += vecDist(line->getStart(), line->getEnd());
+  EXPECT_NEAR(outline, 2 * LENGTH, 1e-6);
 }
 
 TEST_F(GQuadTreeLineCreatorTest, FiltersAndLinksHideTheirContents) {
