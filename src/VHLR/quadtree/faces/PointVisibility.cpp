@@ -18,9 +18,13 @@ bool isFacePointDrawn(FaceVHLR const& face, double const viewPnt[3]) {
 bool isPointVisibleAlongRay(FaceFaceVHLR const& face, double const origin[3], Surface const* surface,
                             double const dir[3], MyPntWithinTest const& pointTest, double length,
                             bool* touchesOutline) {
-  double const tol = getDefaultVertexEps();
+  Trf const toView = face.getViewTrf();
+  XYZ dirInView(dir);
+  toView.transformVector(dirInView);
+  double const scale = dirInView.length();  // of an instance
+  double const tol = getDefaultVertexEps() / scale;
   GLine ray(/*bounded=*/false, origin, dir);
-  ray.boundCurve(0, 2 * length);
+  ray.boundCurve(0, 2 * length / scale);
   thread_local SurfaceHits hits;
   if (!hits.find(surface, ray, /*bounded=*/true, /*normalized=*/false)) return true;
   for (int i = hits.size() - 1; i >= 0; --i) {
@@ -31,7 +35,7 @@ bool isPointVisibleAlongRay(FaceFaceVHLR const& face, double const origin[3], Su
     if (!isInside) continue;
     XYZ hit(hits.m_pnts[i]);
     if (vecDist(hit, origin) < tol) return true;
-    face.getViewTrf().transformPoint(hit);
+    toView.transformPoint(hit);
     if (isFacePointDrawn(face, hit)) return false;
   }
   return true;

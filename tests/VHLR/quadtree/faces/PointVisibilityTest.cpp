@@ -70,6 +70,31 @@ TEST_P(PointVisibilityTest, FacesHideWhatLiesBehind) {
 INSTANTIATE_TEST_SUITE_P(, PointVisibilityTest, testing::Bool(),
                          [](auto const& info) { return info.param ? "Mesh" : "Face"; });
 
+// Modelled in another unit than that of the view.
+TEST(OutlineVisibilityTest, ScaledInstancesHideAsWell) {
+  SampleView const view;
+  GRep rep;
+  for (double const scale : {0.001, 1 / 0.3048, 1000.}) {
+    Trf trf;
+    trf.scaleLeft(scale);
+    trf.t[2] = -10;
+    Owner<GInstanceVHLR> const record = makeSampleInstance(view, rep, SiftModelDefault, trf);
+    Owner<Geometry> const sheet = makeSheet({makeRectangle({0, 0}, {4 / scale, 4 / scale})});
+    Owner<FaceFaceVHLR> const face = createFaceFaceVHLR(record.get(), record.get(), getFace(*sheet, 0), sheet.get());
+    setViewBox(*face, {0, 0, -10}, {4, 4, -10});
+    for (bool const perspective : {false, true}) {
+      SCOPED_TRACE(testing::Message() << scale << " " << perspective);
+      auto const isVisible = [&](double z) {
+        return face->isPointVisible(XYZ(1, 1, z), perspective, /*isOwnFace=*/false, /*touchesOutline=*/nullptr);
+      };
+      EXPECT_FALSE(isVisible(-19));
+      EXPECT_FALSE(isVisible(-10.001));
+      EXPECT_TRUE(isVisible(-10));
+      EXPECT_TRUE(isVisible(-9.999));
+    }
+  }
+}
+
 TEST(OutlineVisibilityTest, LinesDontHideBehindTheirOwnFace) {
   SampleView const view;
   Owner<Geometry> const sheet = makeSheet({makeRectangle({0, 0}, {4, 4})});
