@@ -28,8 +28,9 @@ std::vector<Owner<Geometry>> makeBodies() {
   return bodies;
 }
 
-// With gables at both ends, from the start along the ridge.
-Owner<Geometry> makeHouse(XYZ const& start, XYZ const& along, double length, double width, double ridgeHeight) {
+// With gables at both ends, from the start along the ridge. Without the ground it is an open shell.
+Owner<Geometry> makeHouse(XYZ const& start, XYZ const& along, double length, double width, double ridgeHeight,
+                          bool hasGround = true) {
   constexpr double EAVES = 4;
   XYZ const across(-along.y, along.x, 0);
   std::vector<XYZ> corners;
@@ -37,8 +38,10 @@ Owner<Geometry> makeHouse(XYZ const& start, XYZ const& along, double length, dou
   for (double const place : {0., length})
     for (UV const& corner : {UV(-0.5, 0), UV(0.5, 0), UV(0.5, EAVES), UV(0, ridgeHeight), UV(-0.5, EAVES)})
       corners.push_back(start + along * place + across * (corner.u * width) + XYZ(0, 0, corner.v));
-  for (int i = 0; i < 5; ++i) faces.push_back({{i, (i + 1) % 5, (i + 1) % 5 + 5, i + 5}});
-  return makePolyhedron(corners, faces);
+  for (int i = hasGround ? 0 : 1; i < 5; ++i) faces.push_back({{i, (i + 1) % 5, (i + 1) % 5 + 5, i + 5}});
+  Owner<Geometry> house = makePolyhedron(corners, faces);
+  for (int i = 0; i < house->m_faces.size(); ++i) getFace(*house, i)->setFlag(GF_TWO_SIDED, !hasGround);
+  return house;
 }
 
 // The eaves of the wing come out of the house through its own.
@@ -46,6 +49,14 @@ std::vector<Owner<Geometry>> makeHouseWithWing() {
   std::vector<Owner<Geometry>> bodies;
   bodies.push_back(makeHouse({-6, 0, 0}, {1, 0, 0}, 12, 8, 7));
   bodies.push_back(makeHouse({1, 0, 0}, {0, -1, 0}, 9, 5, 6));
+  return bodies;
+}
+
+// As models of towns have them.
+std::vector<Owner<Geometry>> makeHousesWithoutGround() {
+  std::vector<Owner<Geometry>> bodies;
+  bodies.push_back(makeHouse({-6, 3, 0}, {1, 0, 0}, 9, 6, 7, /*hasGround=*/false));
+  bodies.push_back(makeHouse({5, 4, 0}, {0.6, -0.8, 0}, 8, 5, 6, /*hasGround=*/false));
   return bodies;
 }
 
@@ -75,9 +86,10 @@ double getLengthOnPage(GView const& view, Arr<double[3]> const& pnts) {
 }
 
 TEST(EnginesAgreeTest, PrintsAndViewsShowTheSameLines) {
-  for (int i = 0; i < 12; ++i) {
-    GView const view = makeView(i / 2);
-    auto* const makeScene = i % 2 ? makeHouseWithWing : makeBodies;
+  decltype(makeBodies)* const makers[] = {makeBodies, makeHouseWithWing, makeHousesWithoutGround};
+  for (int i = 0; i < 18; ++i) {
+    GView const view = makeView(i / 3);
+    auto* const makeScene = makers[i % 3];
     PrintedView print(5000);
     print.m_view = view;
     for (Owner<Geometry>& body : makeScene()) print.add(Owner<GNode>(body.release()));
@@ -101,7 +113,7 @@ TEST(EnginesAgreeTest, PrintsAndViewsShowTheSameLines) {
       run.getDrawnLines(reps[k], lines);
       for (Arr<double[3]> const& line : lines) shown += getLengthOnPage(view, line);
       // Where a rim runs along an outline, either may draw the two as one.
-      EXPECT_NEAR(printed, shown, 0.02 * shown) << "body " << k << " in view " << i / 2;
+      EXPECT_NEAR(printed, shown, 0.02 * shown) << "body " << k << " of scene " << i % 3 << " in view " << i / 3;
     }
   }
 }

@@ -28,6 +28,13 @@ int classifyFaceFacingViewer(Face const* face, double const toViewer[3], double 
   return along * bend > 0 ? FACES_VIEWER : FACES_AWAY;
 }
 
+static bool isPlaneSeenFromBehind(Face const& face, double const toViewer[3]) {
+  if (!face.isPlanar()) return false;
+  XYZ normal;
+  face.evaluate(UV(0, 0), nullptr, nullptr, nullptr, normal);
+  return vecDot(normal, toViewer) < -DOUBLE_EPS;
+}
+
 int countFacesNotFacingViewerAtEdgeParam(GEdge const* edge, Trf const& eyeTrf, Trf const& viewRotation, double t,
                                          bool isPerspective) {
   auto const* first = static_cast<Face const*>(edge->getFace(0));
@@ -51,7 +58,10 @@ int countFacesNotFacingViewerAtEdgeParam(GEdge const* edge, Trf const& eyeTrf, T
     double const inwards[2] = {-dir[side][1] * sign, dir[side][0] * sign};
     count += classifyFaceFacingViewer(face, toViewer, pnt[side], inwards) != FACES_VIEWER;
   }
-  return count;
+  // Two-sided planes, as those of open shells, never turn away. They end where the shell folds back, though.
+  bool const foldsBack =
+      count == 0 && isPlaneSeenFromBehind(*first, toViewer) != isPlaneSeenFromBehind(*second, toViewer);
+  return foldsBack ? 1 : count;
 }
 
 void putUvIntoSurfacePeriod(Face const* face, double uv[2]) {

@@ -54,20 +54,26 @@ TEST(PolyMeshEdgeMapTest, InnerEdgesHaveTwoFacets) {
   EXPECT_EQ(map.m_facets.count({0, 3}), 1u);
 }
 
-// Seen along (1, 1, 1) the three faces around the far corner of a box look to the viewer, the others away.
+// Seen along (1, 1, 1) the three faces around the far corner of a box look to the viewer, the others away. Two-sided ones
+// never do, but the outline stays.
 TEST(FacingViewerTest, OutlinesOfABoxSeparateFrontAndBack) {
-  Owner<Geometry> const box = makeBox();
   XYZ right(-1, 1, 0), up(-1, -1, 2), towards(1, 1, 1);
   for (XYZ* axis : {&right, &up, &towards}) ASSERT_EQ(axis->unit(), ERR_SUCCESS);
   Trf const viewToModel(right, up, towards, XYZ());
-  int counts[3] = {0, 0, 0};
-  std::set<GEdge const*> edges;
-  for (int i = 0; i < box->m_faces.size(); ++i)
-    for (GEdge const* edge : LoopEdges(*box->m_faces[i]->getFirstGLoop())) edges.insert(edge);
-  for (GEdge const* edge : edges) ++counts[countFacesNotFacingViewerAtEdgeParam(edge, Trf(), viewToModel, 0.5, false)];
-  EXPECT_EQ(counts[0], 3);
-  EXPECT_EQ(counts[1], 6);
-  EXPECT_EQ(counts[2], 3);
+  for (bool const isTwoSided : {false, true}) {
+    Owner<Geometry> const box = makeBox();
+    std::set<GEdge const*> edges;
+    for (int i = 0; i < box->m_faces.size(); ++i) {
+      getFace(*box, i)->setFlag(GF_TWO_SIDED, isTwoSided);
+      for (GEdge const* edge : LoopEdges(*box->m_faces[i]->getFirstGLoop())) edges.insert(edge);
+    }
+    int counts[3] = {0, 0, 0};
+    for (GEdge const* edge : edges)
+      ++counts[countFacesNotFacingViewerAtEdgeParam(edge, Trf(), viewToModel, 0.5, false)];
+    EXPECT_EQ(counts[0], isTwoSided ? 6 : 3);
+    EXPECT_EQ(counts[1], 6);
+    EXPECT_EQ(counts[2], isTwoSided ? 0 : 3);
+  }
 }
 
 }
