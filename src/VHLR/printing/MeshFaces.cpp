@@ -5,6 +5,8 @@
 #include <cstdint>
 #include <utility>
 
+#include "regions/DisjointIntSets.h"
+
 namespace {
 
 constexpr double MIN_NORMAL_Z = 1;
@@ -177,6 +179,39 @@ FacetOnPage::FacetOnPage(FacetedTopology const& mesh, int i, Arr<double[3]> cons
   mesh.getFacet(i, m_indices);
   if (reversed) std::swap(m_indices[0], m_indices[2]);
   m_normal = getNormal(points[m_indices[0]], points[m_indices[1]], points[m_indices[2]]);
+}
+
+bool closesOffBodies(FacetedTopology const& mesh) {
+  struct Side {
+    std::uint64_t m_key;  // both corners, the lower one first; the last bit tells the direction
+    int m_facet;
+  };
+  Arr<int[3]> const& facets = mesh.getFacets();
+  Arr<Side> sides;
+  sides.reserve(3 * facets.size());
+  for (int i = 0; i < facets.size(); ++i)
+    for (int k = 0; k < 3; ++k) {
+      auto const [low, high] = std::minmax({facets[i][k], facets[i][(k + 1) % 3]});
+      sides.append({std::uint64_t(low) << 32 | std::uint64_t(high) << 1 | (facets[i][k] == high), i});
+    }
+  std::sort(sides.begin(), sides.end(), [](Side const& a, Side const& b) { return a.m_key < b.m_key; });
+
+  DisjointIntSets parts(facets.size());
+  for (int i = 0; i < sides.size(); i += 2) {
+    if (i + 1 == sides.size() || sides[i].m_key % 2 != 0 || sides[i + 1].m_key != sides[i].m_key + 1) return false;
+    parts.makeUnion(sides[i].m_facet, sides[i + 1].m_facet);
+  }
+
+  Arr<double> volumes(facets.size());  // of the parts, by their kings
+  for (int i = 0; i < facets.size(); ++i) {
+    double corners[3][3];
+    mesh.getFacetPnts(i, corners);
+    for (double* const corner : corners) vecSub(corner, mesh.getPoints()[0], corner);
+    volumes[parts.findKing(i)] += vecVolume(corners[0], corners[1], corners[2]);
+  }
+  for (int i = 0; i < facets.size(); ++i)
+    if (parts.findKing(i) == i && !(volumes[i] > 0)) return false;
+  return true;
 }
 
 void makeFacesOfMesh(GPolymeshAttrVhlr* attr, FacetedTopology const& mesh, Arr<double[3]> const& points,

@@ -17,6 +17,10 @@ struct FacetOnPage {
   bool isWanted(bool twoSided) const { return getFacing() == FACES_VIEWER || (twoSided && getFacing() == FACES_AWAY); }
 };
 
+// Whether the mesh consists of closed bodies that all look outwards. Those hide the same without the facets that are
+// turned away.
+bool closesOffBodies(FacetedTopology const& mesh);
+
 // Every face is turned to the viewer. Triangles and flat quadrangles hold their corners themselves, the faces of any
 // other mesh share those of the attribute. uvs may be null.
 void makeFacesOfMesh(GPolymeshAttrVhlr* attr, FacetedTopology const& mesh, Arr<double[3]> const& points,

@@ -1,11 +1,21 @@
 // Meshes and faces enter the hidden-line engine, and hide what is behind them. Those of tags are only painted.
 #include "VHLR/printing/GContextVhlr.h"
 #include "VHLR/printing/GProcessorVhlr.h"
+#include "VHLR/printing/MeshFaces.h"
 #include "VHLR/printing/PrintingModes.h"
 #include "pictor/draw/DrawDebugModes.h"
 #include "pictor/draw/GView.h"
 #include "pictor/nodes/brep/GFace.h"
 #include "surfaces/SurfaceType.h"
+
+// There a closed body shows nothing but facets that are turned away.
+static bool mayBeSeenFromInside(FacetedTopology const& mesh, GView const& view) {
+  if (view.getProjectionMethod() != ProjectionPerspective) return false;
+  XYZ eye;
+  view.getEyePoint(eye);
+  Outline box;
+  return mesh.getOutline(&box) && box.contains(eye);
+}
 
 void GContextVhlr::drawPolymesh(FacetedTopology const* mesh) {
   if (m_disableTriangles) {
@@ -16,7 +26,7 @@ void GContextVhlr::drawPolymesh(FacetedTopology const* mesh) {
 
   GView const& view = *getGView();
   bool const isReversed = view.isMirrored() != view.isDepthNegated();
-  bool const isTwoSided = mesh->admitsBackFacets();
+  bool const isTwoSided = mesh->admitsBackFacets() && (mayBeSeenFromInside(*mesh, view) || !closesOffBodies(*mesh));
   RefPtr<GPolymeshAttrVhlr> const attr = createPolymeshAttr();
   if (attr->m_elementAttr->m_flags & GElementAttrVhlr::EF_TAG) {
     if (DebugModes::UnionAnnotationPolymeshesInVHLR.isSet()) attr->m_flags |= GPolymeshAttrVhlr::PF_UNION;

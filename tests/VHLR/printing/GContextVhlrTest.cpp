@@ -8,6 +8,7 @@
 #include "VHLR/clipping/GNodeClipper.h"
 #include "VHLR/printing/PrintedView.h"
 #include "VHLR/printing/PrintingModes.h"
+#include "VHLR/quadtree/SampleBodies.h"
 #include "basalt/diagnostics/Reports.h"
 #include "pictor/curves/GPolyLine.h"
 #include "pictor/draw/GGTag.h"
@@ -192,6 +193,18 @@ TEST(GContextVhlrTest, AWallAlongTheViewHidesNothingInFrontOfIt) {
   Arr<Rec::Entry> const lines = view.getLines(ElementId(1));
   ASSERT_EQ(lines.size(), 1);
   EXPECT_NEAR(lines[0].pnts.back()[0] - lines[0].pnts.front()[0], 11, 1e-6);
+}
+
+TEST(GContextVhlrTest, RoomsOfTrianglesHideWhatIsOutside) {
+  PrintedView view;
+  view.m_view =
+      GView::makePerspective(XYZ(50, -50, 100), XYZ(1, 0, 0), XYZ(0, 1, 0), /*f=*/100, 10, 190, XYZ(50, -50, 0));
+  Owner<GPolyMesh> room = makeMeshBox({20, -80, 50}, {80, -20, 150});
+  room->getFacetedTopologyForWrite()->setAdmitsBackFacets(true);
+  view.add(std::move(room));
+  view.addLine({40, -50, 0}, {60, -50, 0});
+  view.print();
+  EXPECT_TRUE(view.getLines(ElementId(2)).empty());
 }
 
 TEST(GContextVhlrTest, TheClipperOfAViewCutsWhatIsPrinted) {

@@ -11,18 +11,21 @@ struct SampleMesh {
   std::vector<std::array<int, 3>> m_facets;
 };
 
+FacetedTopology makeMesh(SampleMesh const& sample) {
+  FacetedTopology mesh;
+  for (XYZ const& point : sample.m_points) mesh.addPoint(point);
+  for (auto const& facet : sample.m_facets) mesh.addFacet(facet.data());
+  return mesh;
+}
+
 struct MadeFaces {
   RefPtr<GPolymeshAttrVhlr> m_attr = makePolymeshAttr(makeElementAttr().get());
   OwnerArr<GBspTreeObjVhlrBase> m_faces;
 
   MadeFaces(SampleMesh const& sample, bool twoSided, bool reversed) {
-    FacetedTopology mesh;
+    FacetedTopology const mesh = makeMesh(sample);
     Arr<double[2]> uvs;
-    for (XYZ const& point : sample.m_points) {
-      mesh.addPoint(point);
-      uvs.append(UV(point.x, point.y));
-    }
-    for (auto const& facet : sample.m_facets) mesh.addFacet(facet.data());
+    for (XYZ const& point : sample.m_points) uvs.append(UV(point.x, point.y));
     makeFacesOfMesh(m_attr.get(), mesh, mesh.getPoints(), &uvs, twoSided, reversed, m_faces);
   }
 };
@@ -107,6 +110,25 @@ TEST(MeshFacesTest, OnlyTheBorderOfAMeshIsDrawn) {
       }
     }
   }
+}
+
+// Two pyramids that stand on each other's tip.
+TEST(MeshFacesTest, ClosedBodiesLookOutwards) {
+  SampleMesh const both{{{0, 0, 0}, {3, 0, -4}, {0, 3, -4}, {-3, -3, -4}, {3, 0, 9}, {-3, -3, 9}, {0, 3, 9}},
+                        {{0, 1, 2}, {0, 2, 3}, {0, 3, 1}, {3, 2, 1}, {0, 4, 5}, {0, 5, 6}, {0, 6, 4}, {6, 5, 4}}};
+  EXPECT_TRUE(closesOffBodies(makeMesh(both)));
+  auto const isClosedAfter = [&](auto const& change) {
+    SampleMesh mesh = both;
+    change(mesh.m_facets);
+    return closesOffBodies(makeMesh(mesh));
+  };
+  using Facets = std::vector<std::array<int, 3>>;
+  EXPECT_FALSE(isClosedAfter([](Facets& facets) { facets.pop_back(); }));
+  EXPECT_FALSE(isClosedAfter([](Facets& facets) { std::swap(facets[2][0], facets[2][1]); }));
+  EXPECT_FALSE(isClosedAfter([](Facets& facets) { facets.insert(facets.end(), facets.begin(), facets.begin() + 4); }));
+  EXPECT_FALSE(isClosedAfter([](Facets& facets) {
+    for (int i = 0; i < 4; ++i) std::swap(facets[i][0], facets[i][1]);  // only the lower one
+  }));
 }
 
 }
