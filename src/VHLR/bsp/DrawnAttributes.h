@@ -124,7 +124,8 @@ class GPolymeshAttrVhlr : public Counted {
     PF_IMAGE = 0x4,            // never painted
     PF_PROBE = 0x8,            // not painted: only asks whether anything would be
     PF_HAS_OUTPUT = 0x10,      // some part was found visible
-    PF_UNION = 0x20            // its polygons wait for the whole mesh
+    PF_UNION = 0x20,           // its polygons wait for the whole mesh
+    PF_FILLED = 0x40           // clear only because its filling is exported in its place
   };
 
   int64_t m_faceId = 0;

@@ -8,6 +8,7 @@
 #include "VHLR/bsp/OcclusionRules.h"
 #include "VHLR/bsp/PlanarClipping.h"
 #include "VHLR/bsp/TreeSwitches.h"
+#include "basalt/containers/Sort.h"
 #include "basalt/diagnostics/Reports.h"
 
 static char const A_SOURCE[] = "VHLR\\GContextVhlrUtil";
@@ -20,18 +21,11 @@ constexpr double MIN_APPARENT_DEPTH = 1e-9;  // in front of the eye, apparent de
 // The part of the fragment under the face.
 void settleCoveredPart(GPolygonVhlr const& fragment, GBspTreeObjVhlr const& face, FragmentCorners&& corners,
                        bool paintObjects, Arr<FragmentPiece>* pieces) {
-  uint32_t const faceColor = face.getAttr()->m_color;
-  bool const isOpaque = getTransparency(faceColor) == 0;
-  if (paintObjects) {
-    if (isOpaque) return;
-    Owner<GPolygonVhlr> tinted = fragment.makePiece(std::move(corners));
-    tinted->m_color = blendColors(fragment.m_color, faceColor);
-    pieces->append({std::move(tinted)});
-  } else if (isOpaque) {
+  if (getTransparency(face.getAttr()->m_color) != 0) {
+    pieces->append({GPolygonVhlr::make(fragment, std::move(corners)), &face});
+  } else if (!paintObjects) {
     for (double(&p)[3] : corners.m_points) p[2] = face.getDepthAt(p);
     pieces->append({GPolygonVhlr::make(face, std::move(corners))});
-  } else {
-    pieces->append({GPolygonVhlr::make(fragment, std::move(corners)), &face});
   }
 }
 
@@ -152,20 +146,35 @@ static bool liesAbove(GBspTreeObjVhlr const& face, GPolygonVhlr const& fragment,
   return (occlusion == OCCLUSION_IN_FRONT || side == -1) && face.isPointInside(centre);
 }
 
+// Whether what is seen through the first face at a point is seen through the second one after it.
+static bool liesBelow(GBspTreeObjVhlr const& a, GBspTreeObjVhlr const& b, XYZ const& p) {
+  int const occlusion = classifyPolygonAttr(*a.getAttr(), *b.getAttr());
+  return occlusion == OCCLUSION_IN_FRONT || (occlusion == OCCLUSION_BY_DEPTH && a.getDepthAt(p) < b.getDepthAt(p));
+}
+
+void tintFragment(GPolygonVhlr& fragment, TransparentList cover) {
+  XYZ const centre = getMeanCorner(fragment);
+  stableInsertionSort(cover.begin(), cover.end(),
+                      [&](auto const* a, auto const* b) { return liesBelow(*a, *b, centre); });
+  for (GBspTreeObjVhlr const* face : cover) fragment.m_color = blendColors(fragment.m_color, face->getAttr()->m_color);
+}
+
 void blendTransparentCover(GPolygonVhlr& fragment, TransparentList const& transparent, Owner<GPolygonVhlr>* before) {
   before->reset();
   XYZ const centre = getMeanCorner(fragment);
+  TransparentList cover;
   GBspTreeObjVhlr const* lowest = nullptr;
   double lowestDistance = 0;
   for (GBspTreeObjVhlr const* face : transparent) {
     double distance;
     if (!liesAbove(*face, fragment, centre, &distance)) continue;
-    fragment.m_color = blendColors(fragment.m_color, face->getAttr()->m_color);
+    cover.append(face);
     if (lowest && distance <= lowestDistance) continue;
     lowest = face;
     lowestDistance = distance;
   }
   if (!lowest) return;
+  tintFragment(fragment, std::move(cover));
 
   GPolymeshAttrVhlr const& attr = *fragment.getAttr();
   if ((attr.m_flags & GPolymeshAttrVhlr::PF_KEEP_BACKGROUND) &&

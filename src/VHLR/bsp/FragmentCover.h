@@ -6,7 +6,7 @@
 // What goes on to the next face.
 struct FragmentPiece {
   Owner<GPolygonVhlr> m_fragment;
-  GBspTreeObjVhlr const* m_transparentCover = nullptr;  // not null where a cell is divided and this face lies above
+  GBspTreeObjVhlr const* m_transparentCover = nullptr;  // lies above; may be null
 };
 
 // Cuts the fragment along the outline of the face and appends the pieces that are left, those beside the face first.
@@ -26,8 +26,11 @@ int getPointSide(GBspTreeObjVhlr const& face, double const p[3], double toleranc
 // Transparent faces that a fragment lies under; not owned.
 using TransparentList = Arr<GBspTreeObjVhlr const*>;
 
-// Tints the fragment by the transparent faces above it and lets it show the lowest of them. It may leave another fragment,
-// to be painted before: what it was without them.
+// Mixes in the colours of faces that all cover the fragment, from the lowest up.
+void tintFragment(GPolygonVhlr& fragment, TransparentList cover);
+
+// Where a cell is divided: tints the fragment by those faces that lie above its centre and lets it show the lowest of
+// them. It may leave another fragment, to be painted before: what it was without them.
 void blendTransparentCover(GPolygonVhlr& fragment, TransparentList const& transparent, Owner<GPolygonVhlr>* before);
 
 // What is seen of a colour through a face: red, green and blue mixed in the proportion of the face's transparency. The

@@ -1,6 +1,7 @@
 // A convex fragment of a face, on its way through the faces in front of it.
 #pragma once
 
+#include <climits>
 #include <cstdint>
 
 #include "VHLR/bsp/FragmentCorners.h"
@@ -9,6 +10,9 @@
 class GPolygonVhlr : public GBspTreeObjVhlr {
  public:
   uint32_t m_color;
+  // Lower ones are painted first. What is seen through a transparent face is painted over it: of several faces the nearest
+  // one comes first, and what isn't transparent last.
+  int m_paintOrder = INT_MAX;
 
   // Takes the corners over. No uvs: empty. The source may be a fragment: the new one shows the same face.
   GPolygonVhlr(uint32_t color, Arr<double[3]> points, Arr<double[2]> uvs, GBspTreeObjVhlr const& source,

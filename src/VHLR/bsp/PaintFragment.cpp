@@ -154,8 +154,11 @@ class FragmentPainter {
     GPolymeshAttrVhlr& attr = *fragment->getAttr();
     if (!noteVisible(attr)) return;
     if (m_paintsObjects) {
-      if (getTransparency(attr.m_color) != 0)
+      if (getTransparency(attr.m_color) != 0) {
         fragment->m_color = blendColors(m_output.getBkColor(), fragment->m_color) & COLOR_MASK;
+        if (!(attr.m_flags & GPolymeshAttrVhlr::PF_FILLED)) fragment->m_paintOrder = m_transparent.size();
+      }
+      if (!m_transparent.empty()) tintFragment(*fragment, m_transparent);
     } else if (!m_transparent.empty()) {
       Owner<GPolygonVhlr> before;
       blendTransparentCover(*fragment, m_transparent, &before);

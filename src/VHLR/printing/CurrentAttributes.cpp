@@ -40,6 +40,7 @@ RefPtr<GPolymeshAttrVhlr> GContextVhlr::createPolymeshAttr() const {
   attr->m_faceId = m_crFaceId;
   attr->m_entityNumber = getNumEnt();
   attr->m_color = getColorNode().color | (m_forceTransparent ? ~COLOR_MASK : 0);
+  if (m_forceTransparent) attr->m_flags |= GPolymeshAttrVhlr::PF_FILLED;
   attr->m_isCutFace = m_crFace && m_crFace->m_cutType >= GFace::CT_FrontCut && m_crFace->m_cutType <= GFace::CT_SideCut;
   if (style.flags & GStyleRenderNode::SF_FACE_STYLE) attr->m_flags |= GPolymeshAttrVhlr::PF_FACE_STYLE;
   if (style.flags & GStyleRenderNode::SF_KEEP_BACKGROUND) attr->m_flags |= GPolymeshAttrVhlr::PF_KEEP_BACKGROUND;

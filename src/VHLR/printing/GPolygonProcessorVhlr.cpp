@@ -18,21 +18,22 @@ GPolygonProcessorVhlr::~GPolygonProcessorVhlr() = default;
 
 void GPolygonProcessorVhlr::addPolygon(Owner<GPolygonVhlr> polygon) {
   GPolymeshAttrVhlr const& attr = *polygon->getAttr();
-  GFaceStorageVhlr& face = m_elements[attr.m_elementAttr->getElementId()].m_faces[attr.m_faceId];
+  ElementsVhlr& elements = m_elements[polygon->m_paintOrder];
+  GFaceStorageVhlr& face = elements[attr.m_elementAttr->getElementId()].m_faces[attr.m_faceId];
   if (!polygon->hasUVs()) face.m_allHaveUVs = false;
   face.m_colors[polygon->m_color & COLOR_MASK].append(new GStorePolygonVhlr(*polygon));
 }
 
 void GPolygonProcessorVhlr::flush(ElementId element) {
-  if (element == ElementId(-1)) {
-    for (auto& [id, storage] : m_elements) drawElement(storage);
-    m_elements.clear();
-    return;
+  for (auto& [paintOrder, elements] : m_elements) {
+    if (element == ElementId(-1)) {
+      for (auto& [id, storage] : elements) drawElement(storage);
+      elements.clear();
+    } else if (auto const found = elements.find(int(element)); found != elements.end()) {
+      drawElement(found->second);
+      elements.erase(found);
+    }
   }
-  auto const found = m_elements.find(int(element));
-  if (found == m_elements.end()) return;
-  drawElement(found->second);
-  m_elements.erase(found);
 }
 
 void GPolygonProcessorVhlr::drawElement(GElementStorageVhlr& element) {

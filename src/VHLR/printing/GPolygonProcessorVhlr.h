@@ -41,14 +41,15 @@ class GPolygonProcessorVhlr {
   void postDrawViewportPass(SiftLayer) {}
 
   void addPolygon(Owner<GPolygonVhlr> polygon);
-  // Draws the polygons of an element and forgets them. -1: of all elements, in the order of their ids.
+  // Draws the polygons of an element and forgets them. -1: of all elements, by their paint order, then by ids.
   void flush(ElementId element);
 
  private:
   void drawElement(GElementStorageVhlr& element);
   void drawFace(GFaceStorageVhlr& face);  // polygon by polygon
 
-  crs::Map<int, GElementStorageVhlr> m_elements;  // -1: of no element
+  using ElementsVhlr = crs::Map<int, GElementStorageVhlr>;  // -1: of no element
+  crs::Map<int, ElementsVhlr> m_elements;                   // by paint order
   GContextVhlr* const m_context;
   bool const m_combinePolygons;
 };

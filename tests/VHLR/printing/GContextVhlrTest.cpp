@@ -2,14 +2,17 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <functional>
 #include <random>
 
+#include "VHLR/bsp/FragmentCover.h"
 #include "VHLR/clipping/GNodeClipper.h"
 #include "VHLR/printing/PrintedView.h"
 #include "VHLR/printing/PrintingModes.h"
 #include "VHLR/quadtree/SampleBodies.h"
 #include "basalt/diagnostics/Reports.h"
+#include "basalt/planar/Polygons.h"
 #include "pictor/curves/GPolyLine.h"
 #include "pictor/draw/GGTag.h"
 #include "pictor/draw/GImage.h"
@@ -159,6 +162,54 @@ TEST(GContextVhlrTest, PolylinesKeepTheirParametersAndAttributes) {
   // Without an engine there is nowhere to draw to.
   printByHand(view, draw, /*passKind=*/PASS_KIND_HIDDEN_LINES + 1);
   EXPECT_TRUE(view.getLines(ElementId()).empty());
+}
+
+uint32_t getPaintedColor(Rec const& host, XYZ const& p) {
+  uint32_t color = 0xFFFFFF;
+  for (Rec::Entry const& entry : host.log()) {
+    if (entry.type != Rec::REGION) continue;
+    bool isInside = false;
+    int first = 0;
+    for (int const count : entry.counts) {
+      isInside ^= pntInsidePolygon3d(count, entry.pnts.data() + first, p);
+      first += count;
+    }
+    if (isInside) color = entry.color;
+  }
+  return color;
+}
+
+// Whatever the order of their elements. The panes lie over one another, a wall and the paper, each in part.
+TEST(GContextVhlrTest, PanesHaveTheColorOfTheLightThatComesThrough) {
+  struct Sheet {
+    UV low, high;
+    double z;
+    uint32_t color;
+  };
+  std::vector<Sheet> const sheets = {{{20, -80}, {60, -40}, 1, 0x2000C0},
+                                     {{10, -70}, {50, -30}, 5, 0x8000FF00},
+                                     {{40, -60}, {80, -20}, 7, 0x60FF8000},
+                                     {{30, -50}, {90, -10}, 9, 0xC00080FF}};
+  std::vector<int> order = {0, 1, 2, 3};
+  do {
+    for (int const displayStyle : {0, 3}) {
+      PrintedView view;
+      ViewDisplayMgr const display(displayStyle);
+      view.m_viewports[0].displayMgr = &display;
+      for (int const i : order)
+        view.addRectangle(sheets[i].low, sheets[i].high, sheets[i].z).style.faceColor = sheets[i].color;
+      view.print();
+      for (double x = 5; x < 100; x += 10)
+        for (double y = -95; y < 0; y += 10) {
+          uint32_t expected = 0xFFFFFF;
+          for (Sheet const& sheet : sheets)
+            if (x > sheet.low.u && x < sheet.high.u && y > sheet.low.v && y < sheet.high.v)
+              expected = blendColors(expected, sheet.color);
+          EXPECT_EQ(getPaintedColor(view.m_host, XYZ(x, y, 0)), expected)
+              << testing::PrintToString(order) << " " << displayStyle << " at " << x << ", " << y;
+        }
+    }
+  } while (std::next_permutation(order.begin(), order.end()));
 }
 
 TEST(GContextVhlrTest, TagsAreDrawnInFrontUnlessTheirAnchorIsHidden) {

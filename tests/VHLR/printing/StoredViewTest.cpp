@@ -144,15 +144,16 @@ double getMeasure(Rec::Entry const& node) {
   return length;
 }
 
+GDrawnElement& addFilledFace(PrintedView& view, UV const& low, UV const& high) {
+  Owner<Geometry> sheet = makeSheet({makeRectangle(low, high)});
+  getFace(*sheet, 0)->getFillingForWrite()->setFlags(GFilling::Solid);
+  return view.add(std::move(sheet));
+}
+
 void addThingsOfAllKinds(PrintedView& view) {
-  auto const addFace = [&](UV const& low, UV const& high, uint32_t styleFlags) {
-    Owner<Geometry> sheet = makeSheet({makeRectangle(low, high)});
-    getFace(*sheet, 0)->getFillingForWrite()->setFlags(GFilling::Solid);
-    view.add(std::move(sheet)).style.styleFlags = styleFlags;
-  };
   view.addRectangle({20, -60}, {40, -40}, 5);
-  addFace({10, -70}, {50, -30}, 0);
-  addFace({30, -90}, {70, -50}, GStyleRenderNode::SF_KEEP_BACKGROUND);
+  addFilledFace(view, {10, -70}, {50, -30});
+  addFilledFace(view, {30, -90}, {70, -50}).style.styleFlags = GStyleRenderNode::SF_KEEP_BACKGROUND;
   view.addRectangle({25, -55}, {35, -45}, -5);
   Owner<GPolyLine> polyline(new GPolyLine);
   Arr<XYZ> corners;
@@ -189,6 +190,16 @@ TEST(StoredViewTest, AnExportHasNodesOfAllKinds) {
     EXPECT_EQ(number, value.first) << key.first << " " << std::hex << key.second;
     EXPECT_NEAR(measure, value.second, 1e-6) << key.first << " " << std::hex << key.second;
   }
+}
+
+// They are clear, so that their fillings are seen, but no panes: what one of them covers of another isn't set apart.
+TEST(StoredViewTest, ExportedFacesWithFillingsStayWhole) {
+  PrintedView view;
+  addFilledFace(view, {10, -70}, {50, -30});
+  addFilledFace(view, {30, -90}, {70, -50}).trf.t[2] = 1;
+  int numPieces = 0;
+  for (Rec::Entry const& node : exportView(view)) numPieces += node.header == GTrimmedFaceRenderNode::HEADER;
+  EXPECT_EQ(numPieces, 2);
 }
 
 // Chains and the outlines of curved faces have no trimmed nodes.
