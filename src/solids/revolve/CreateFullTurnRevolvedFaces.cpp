@@ -101,7 +101,7 @@ class FullTurnBuilder {
   // The arcs that the vertex sweeps at which the band follows the previous one.
   Err createFullTurnVertexArcs(Band const& band, Band const& previous) const {
     double const radius = band.profile.getRadius(0);
-    if (radius <= DOUBLE_EPS) return ERR_SUCCESS;
+    if (isPole(radius)) return ERR_SUCCESS;
     // No face can have an edge twice in its loop, as that of a closed curve would.
     if (band.halves[0] == previous.halves[0]) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input");
     for (int half : {0, 1}) {
@@ -118,10 +118,13 @@ class FullTurnBuilder {
     return ERR_SUCCESS;
   }
 
+  // All of what such a corner sweeps is one point.
+  bool isPole(double radius) const { return radius <= m_geom->getVertexTol() / 2; }
+
   // The border that a free end of an open loop sweeps.
   Err createFullTurnEndArcs(Band const& band, int end) const {
     double const radius = band.profile.getRadius(end);
-    if (radius <= DOUBLE_EPS) return ERR_SUCCESS;
+    if (isPole(radius)) return ERR_SUCCESS;
     for (int half : {0, 1}) {
       Arr<EdgePnt> pnts;
       if (resizeForArc(*m_geom, radius, PI, &pnts)) return ERR_TOPOLOGY;

@@ -10,6 +10,7 @@
 #include "solids/revolve/CapEdges.h"
 #include "solids/revolve/CreateFullTurnRevolvedFaces.h"
 #include "solids/revolve/CreateRevolvedSolidOrShell.h"
+#include "solids/revolve/ProfilePosition.h"
 #include "solids/revolve/RevolvedCaps.h"
 #include "solids/revolve/SolidStyles.h"
 #include "topology/faces/Face.h"
@@ -147,17 +148,20 @@ Err createRevolvedSolid(double const* origin, double const* xAxis, double const*
   Frame const frame(origin, xAxis, yAxis, zAxis);
   if (!frame.isOrthonormal() || !frame.isRightHanded())
     return A_FAIL(ERR_BAD_ARGUMENTS, 5, "createRevolvedSolid: frame for revolution is not valid.");
-  // Both ways below refuse it, but without a word.
-  if (geometry && !geometry->getCurGeomGenerator()) A_WARN(5, "createRevolvedSolid: the geometry has no generator.");
+  if (!geometry || loops.empty()) return ERR_BAD_ARGUMENTS;
+  if (!geometry->getCurGeomGenerator())
+    return A_FAIL(ERR_BAD_ARGUMENTS, 5, "createRevolvedSolid: the geometry has no generator.");
+  OwnerArr<CurveLoop> const profile = putLineEndsOnAxis(loops, frame, geometry->getVertexTol());
   double const angle = std::fabs(endAngle - startAngle);
-  if (angle > FULL_TURN_BOUND) {
-    return createFullTurnRevolvedFaces(origin, xAxis, yAxis, zAxis, loops, startAngle, endAngle, geometry, auxFaceKey,
+  if (angle > ALMOST_FULL_TURN) {
+    if (angle <= FULL_TURN_BOUND) endAngle = startAngle + std::copysign(TWO_PI, endAngle - startAngle);
+    return createFullTurnRevolvedFaces(origin, xAxis, yAxis, zAxis, profile, startAngle, endAngle, geometry, auxFaceKey,
                                        edgeKey, gStyleId, renderStyleId, options, sideFaceKey0);
   }
-  if (!geometry || loops.empty() || !(angle > DOUBLE_EPS) || !geometry->getCurGeomGenerator()) return ERR_BAD_ARGUMENTS;
+  if (!(angle > DOUBLE_EPS)) return ERR_BAD_ARGUMENTS;
 
   RevolvedCaps caps(geometry, frame, startAngle, endAngle);
-  Err const err = caps.add(loops, startCapWithoutKey ? -1 : auxFaceKey, endCapWithoutKey ? -1 : auxFaceKey, edgeKey);
+  Err const err = caps.add(profile, startCapWithoutKey ? -1 : auxFaceKey, endCapWithoutKey ? -1 : auxFaceKey, edgeKey);
   if (startCap) *startCap = caps.getCap(0);
   if (endCap) *endCap = caps.getCap(1);
   if (err) return err;

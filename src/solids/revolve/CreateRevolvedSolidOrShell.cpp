@@ -6,7 +6,9 @@
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/DebugMode.h"
 #include "basalt/diagnostics/Reports.h"
+#include "curves/CurvePredicates.h"
 #include "curves/loops/CurveLoop.h"
+#include "curves/loops/CurveLoopArrays.h"
 #include "history/GeomGeneratorUtil.h"
 #include "history/HistTypes.h"
 #include "solids/blends/CappingShell.h"
@@ -23,6 +25,26 @@ static DebugModes::DebugMode const s_dontFlipLoops("CreateRevolvedSolidOrShell_D
                                                    "Do not flip the curve loops in createRevolvedSolidOrShell");
 
 namespace {
+
+void flipLoops(OwnerArr<CurveLoop> const& loops) {
+  for (int i = 0; i < loops.size(); ++i) loops[i]->flip();
+}
+
+// The loop that reaches farthest from the axis is no hole, and tells for all. Shells may look either way.
+bool isInsideOut(OwnerArr<CurveLoop> const& loops, Frame const& frame) {
+  double farthest = -1;
+  bool isClockwise = false;
+  for (int i = 0; i < loops.size(); ++i) {
+    if (loops[i]->isOpen()) return false;
+    double reach = 0;
+    if (computeCurveLoopExtents(loops[i], frame.m_origin, frame.m_x, TessEpsCntrl(), /*below1=*/nullptr, &reach) ||
+        reach <= farthest)
+      continue;
+    farthest = reach;
+    isClockwise = loops[i]->isCCW(frame.m_y, TessEpsCntrl());
+  }
+  return isClockwise;
+}
 
 // --- Side faces
 
@@ -220,10 +242,6 @@ class SolidOrShellBuilder {
     return EdgeHist(CurveProjection, curve.getTag(), capIndex, m_edgeKey);
   }
 
-  static void flipLoops(OwnerArr<CurveLoop> const& loops) {
-    for (int i = 0; i < loops.size(); ++i) loops[i]->flip();
-  }
-
   static bool lieParallelTo(OwnerArr<CurveLoop> const& loops, Plane const& plane) {
     for (int i = 0; i < loops.size(); ++i) {
       Plane own;
@@ -280,8 +298,11 @@ Err createRevolvedSolidOrShell(double const* origin, double const* xAxis, double
   if (!geometry) return ERR_BAD_ARGUMENTS;
   double const angle = endAngle - startAngle;
   if (std::fabs(angle) > FULL_TURN_BOUND) {
-    return createFullTurnRevolvedFaces(origin, xAxis, yAxis, zAxis, loops, startAngle, endAngle, geometry, auxFaceKey,
-                                       edgeKey, gStyleId, renderStyleId, options, /*sideFaceKey0=*/ExtrusionOfCurve);
+    OwnerArr<CurveLoop> const outwards = copyCurveLoops(loops, /*keepTags=*/true);
+    if (!s_dontFlipLoops.isSet() && isInsideOut(loops, frame)) flipLoops(outwards);
+    return createFullTurnRevolvedFaces(origin, xAxis, yAxis, zAxis, outwards, startAngle, endAngle, geometry,
+                                       auxFaceKey, edgeKey, gStyleId, renderStyleId, options,
+                                       /*sideFaceKey0=*/ExtrusionOfCurve);
   }
   if (loops.empty() || !(std::fabs(angle) > DOUBLE_EPS) || !geometry->getCurGeomGenerator()) return ERR_BAD_ARGUMENTS;
 

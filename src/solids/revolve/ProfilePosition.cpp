@@ -7,6 +7,7 @@
 #include "basalt/diagnostics/Reports.h"
 #include "curves/crossings/IntersectCurves.h"
 #include "curves/loops/CurveLoop.h"
+#include "curves/loops/CurveLoopArrays.h"
 #include "pictor/curves/analytic/GLine.h"
 
 static char const A_SOURCE[] = "RevolveUtils";
@@ -31,7 +32,8 @@ PositionOverAxis combine(PositionOverAxis a, PositionOverAxis b) {
 // A curve in the coordinates of the frame that it turns in.
 class LocalProfile {
  public:
-  explicit LocalProfile(Trf const& worldToLocal) : m_worldToLocal(worldToLocal) {}
+  // The curve may leave its side of the plane by the tolerance.
+  LocalProfile(Trf const& worldToLocal, double tol) : m_worldToLocal(worldToLocal), m_tol(tol) {}
 
   Err setCurve(GCurve const& curve) {
     m_curve = curve.copy();
@@ -42,7 +44,7 @@ class LocalProfile {
     double range[2], lo[3], hi[3];
     if (m_curve->getGeomParamRange(range) || m_curve->computeSegmentBBox(range[0], range[1], lo, hi))
       return ERR_FAILURE;
-    *planar = std::abs(lo[1]) < DOUBLE_EPS && std::abs(hi[1]) < DOUBLE_EPS;
+    *planar = std::abs(lo[1]) < m_tol && std::abs(hi[1]) < m_tol;
     *position = classifyExtent(lo[0], hi[0]);
     int const type = m_curve->curveType();
     bool const hasTightBox = type == GCT_LINE || type == GCT_ARC || type == GCT_ELLIPSE;
@@ -58,8 +60,8 @@ class LocalProfile {
     auto const endsBeyond = [&ends](double sign) {
       return sign * ends[0][0] >= DOUBLE_EPS && sign * ends[1][0] >= DOUBLE_EPS;
     };
-    if (lowest < -DOUBLE_EPS && highest > DOUBLE_EPS) return CrossesAxis;
-    if (lowest < -DOUBLE_EPS) return highest > -DOUBLE_EPS && endsBeyond(-1) ? NegativeSideTouchingAxis : NegativeSide;
+    if (lowest < -m_tol && highest > m_tol) return CrossesAxis;
+    if (lowest < -m_tol) return highest > -DOUBLE_EPS && endsBeyond(-1) ? NegativeSideTouchingAxis : NegativeSide;
     if (highest > DOUBLE_EPS) return lowest < DOUBLE_EPS && endsBeyond(1) ? PositiveSideTouchingAxis : PositiveSide;
     return OnAxis;
   }
@@ -98,6 +100,7 @@ class LocalProfile {
   }
 
   Trf m_worldToLocal;
+  double m_tol;
   Owner<GCurve> m_curve;
 };
 
@@ -111,7 +114,7 @@ Err computeCurvePlanarityAndPositionOverAxis(Frame const& frame, GCurve const* c
     return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid input for computeCurvePlanarityAndPositionOverAxis");
   Trf worldToLocal;
   if (frame.getTransformToCanonical_(&worldToLocal)) return ERR_FAILURE;
-  LocalProfile profile(worldToLocal);
+  LocalProfile profile(worldToLocal, DOUBLE_EPS);
   return profile.setCurve(*curve) || profile.computePosition(planar, position) ? ERR_FAILURE : ERR_SUCCESS;
 }
 
@@ -128,7 +131,7 @@ Err computeLoopCurvePositionsOverAxis(CurveLoop const& loop, XYZ const& planeNor
   Trf worldToLocal;
   if (Frame(origin, x, planeNormal, z).getTransformToCanonical_(&worldToLocal)) return ERR_FAILURE;
 
-  LocalProfile profile(worldToLocal);
+  LocalProfile profile(worldToLocal, TessEpsCntrl().getVertexEps());
   Arr<PositionOverAxis> found;
   PositionOverAxis combined = PositionUnknown;
   Arr<GCurve const*> curves;
@@ -144,4 +147,41 @@ Err computeLoopCurvePositionsOverAxis(CurveLoop const& loop, XYZ const& planeNor
   positions.swap(found);
   loopPosition = combined;
   return ERR_SUCCESS;
+}
+
+namespace {
+
+// Only where the neighbour goes along: curves that are no lines stay as they are.
+bool sharesEndWithLine(CurveLoop const& loop, int line, int end) {
+  int const count = loop.numCurves(), neighbour = line + (end == 0 ? -1 : 1);
+  if (loop.isOpen() && (neighbour < 0 || neighbour == count)) return true;
+  return loop.getCurves()[(neighbour + count) % count]->curveType() == GCT_LINE;
+}
+
+void putLineEndsOnAxis(CurveLoop& loop, Frame const& frame, double tol) {
+  Arr<GCurve const*> vanished;
+  for (int i = 0; i < loop.numCurves(); ++i) {
+    auto* const line = dynamic_cast<GLine*>(loop.getCurves()[i].get());
+    if (!line) continue;
+    int numMoved = 0;
+    for (int end : {0, 1}) {
+      XYZ pnt, foot;
+      line->getEnd(end, pnt);
+      projectOnLine(pnt, frame.m_origin, frame.m_z, foot);
+      double const dist = vecDist(pnt, foot);
+      if (dist <= DOUBLE_EPS || dist > tol || !sharesEndWithLine(loop, i, end)) continue;
+      (void)line->setEnd(end, foot);
+      ++numMoved;
+    }
+    if (numMoved > 0 && line->isDegenerate(tol)) vanished.append(line);
+  }
+  for (GCurve const* line : vanished) (void)loop.removeCurveFromLoop(line);
+}
+
+}
+
+OwnerArr<CurveLoop> putLineEndsOnAxis(OwnerArr<CurveLoop> const& loops, Frame const& frame, double tol) {
+  OwnerArr<CurveLoop> moved = copyCurveLoops(loops, /*keepTags=*/true);
+  for (int i = 0; i < moved.size(); ++i) putLineEndsOnAxis(*moved[i], frame, tol);
+  return moved;
 }

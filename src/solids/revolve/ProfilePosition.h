@@ -23,6 +23,11 @@ enum class PositionOverAxis : int {
 Err computeCurvePlanarityAndPositionOverAxis(Frame const& frame, GCurve const* curve, bool* planar,
                                              PositionOverAxis* position);
 
-// Positive is the side of planeNormal x axis. A curve outside the plane: ERR_BAD_ARGUMENTS.
+// Positive is the side of planeNormal x axis. A curve outside the plane: ERR_BAD_ARGUMENTS. All may be off by
+// the vertex tolerance.
 Err computeLoopCurvePositionsOverAxis(CurveLoop const& loop, XYZ const& planeNormal, GLine const* axis,
                                       Arr<PositionOverAxis>& positions, PositionOverAxis& loopPosition);
+
+// Copies whose lines meet on the frame's z axis where they would meet within the tolerance of it. Those that vanish are left
+// out.
+OwnerArr<CurveLoop> putLineEndsOnAxis(OwnerArr<CurveLoop> const& loops, Frame const& frame, double tol);

@@ -45,6 +45,7 @@ SurfRev::SurfRevGeomType classifyStraightProfile(GCurve const& profile, double c
     heights[i] = vecDot(fromOrigin, axis);
     vecLinCom(1, fromOrigin, -heights[i], axis, fromAxis[i]);
   }
+  if (std::max(vecLength(fromAxis[0]), vecLength(fromAxis[1])) <= tol / 2) return SurfRev::SurfRevDegen;
   if (std::abs(heights[1] - heights[0]) <= tol) return SurfRev::SurfRevPlane;
   if (vecDist(fromAxis[0], fromAxis[1]) > tol || !vecsAreParallel(chord.getVec(), axis)) return SurfRev::SurfRevCone;
   return std::min(vecLength(fromAxis[0]), vecLength(fromAxis[1])) <= tol ? SurfRev::SurfRevDegen

@@ -9,6 +9,8 @@
 
 // Revolutions of more than this close on themselves.
 constexpr double FULL_TURN_BOUND = 6.28318530617958;
+// createRevolvedSolid closes them too if they are open by less than this, as angles with few digits are.
+constexpr double ALMOST_FULL_TURN = TWO_PI - 1e-5;
 
 // Whether a face on the plane or the cylinder must be flipped to look where one on a SurfRev of the same profile looks.
 // xAxis points from the axis to the profile.

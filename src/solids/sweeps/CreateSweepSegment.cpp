@@ -11,6 +11,7 @@
 #include "solids/revolve/CapEdges.h"
 #include "solids/revolve/CreateRevolvedSolid.h"
 #include "solids/revolve/RevolveUtils.h"
+#include "solids/revolve/RevolvedParameters.h"
 #include "solids/revolve/SolidStyles.h"
 #include "solids/sweptSurfaces/CreateSweptSurface.h"
 #include "solids/transports/SweptBlendSurfUVData.h"
@@ -40,7 +41,7 @@ Err createRevolvedSegment(OwnerArr<CurveLoop> const& loops, GArc const& path, Ge
                           /*startCapWithoutKey=*/false, /*endCapWithoutKey=*/false, styles.m_gStyleId,
                           styles.m_renderStyleId, &caps[0], &caps[1], &revolveOptions, ExtrusionOfCurve))
     return ERR_TOPOLOGY;
-  if (!almostEqual(angle, TWO_PI) && (!caps[0] || !caps[1])) return ERR_TOPOLOGY;
+  if (angle <= ALMOST_FULL_TURN && (!caps[0] || !caps[1])) return ERR_TOPOLOGY;
   if (startCap) *startCap = caps[0];
   if (endCap) *endCap = caps[1];
   return ERR_SUCCESS;

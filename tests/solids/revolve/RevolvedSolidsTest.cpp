@@ -86,6 +86,24 @@ TEST(RevolvedSolidsTest, Rectangles) {
       {"full turn", SOLID, beside, 0, TWO_PI, 8, 16, 3 * PI, 12 * PI},
       {"full turn, by curves", SOLID_OR_SHELL, beside, 1, 1 - TWO_PI, 8, 16, 3 * PI, 12 * PI},
       {"full turn on the axis", SOLID, onAxis, 0, TWO_PI, 6, 10, PI, 4 * PI},
+      {"full turn to eight digits, beside the axis",
+       SOLID,
+       {{-2e-5, 0}, {1, 0}, {1, 1}, {4e-5, 1}},
+       1,
+       1 - 6.2831853,
+       6,
+       10,
+       PI,
+       4 * PI},
+      {"quarter with a tiny top",
+       SOLID,
+       {{0, 0}, {1, 0}, {4e-5, 1}, {0, 1}},
+       0,
+       HALF_PI,
+       4,
+       6,
+       PI / 12,
+       1 + PI / 4 * (1 + std::sqrt(2))},
   };
   for (auto const& test : cases) {
     SCOPED_TRACE(test.name);
@@ -105,6 +123,18 @@ TEST(RevolvedSolidsTest, RoundSolids) {
   expectSolid(*makeCone(1, 3), PI);
   expectSolid(*makeTorus(3, 0.5), 2 * PI * PI * 3 * 0.25);
   expectSolid(*makeRevolvedSolid(makeRoundProfile({3, 1}, 0.5), 1, 2), PI * 0.25 * 3);
+
+  // A dome whose arc ends a hair beside the axis.
+  Owner<CurveLoop> dome(new CurveLoop(/*open=*/false));
+  GArc const almostQuarter = makeProfileArc({0, 0}, 1, 0, HALF_PI - 1e-5, 11);
+  XYZ top;
+  almostQuarter.getEnd(1, top);
+  dome->appendCopy(&almostQuarter);
+  dome->append(new GLine(top, O, 12));
+  dome->append(new GLine(O, X, 13));
+  Owner<Geometry> const turned = makeRevolvedSolid(std::move(dome), 0, TWO_PI);
+  EXPECT_EQ(turned->getNumActiveFaces(), 4);
+  expectSolid(*turned, 2 * PI / 3);
 
   // A slice of a sphere with a cone on its top: both poles lie between the caps.
   for (Maker maker : {SOLID, SOLID_OR_SHELL}) {
@@ -186,6 +216,16 @@ TEST(RevolvedSolidsTest, HolesAndCurvesWithoutIds) {
     ASSERT_EQ(made.make(maker, loops, 0, 2), ERR_SUCCESS);
     EXPECT_EQ(made.geom.getNumActiveFaces(), 10);
     expectSolid(made.geom, 2 * (9 - 1) * 2.5);
+  }
+  // Without caps the hole may come first, and all loops may run the other way.
+  for (bool runBackwards : {false, true}) {
+    OwnerArr<CurveLoop> loops = asList(makeProfile({{2, 1}, {2, 2}, {3, 2}, {3, 1}}, 21));
+    loops.append(makeProfile({{1, 0}, {4, 0}, {4, 3}, {1, 3}}));
+    if (runBackwards)
+      for (int i : {0, 1}) loops[i]->flip();
+    Revolution made;
+    ASSERT_EQ(made.make(SOLID_OR_SHELL, loops, 0, TWO_PI), ERR_SUCCESS);
+    expectSolid(made.geom, TWO_PI * (9 - 1) * 2.5);
   }
   for (Maker maker : {SOLID, FIRST_VERSION}) {
     OwnerArr<CurveLoop> const loops = asList(makeProfile({{1, 0}, {2, 0}, {2, 1}, {1, 1}}));
