@@ -7,6 +7,7 @@
 #include "curves/loops/CurveLoop.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "solids/revolve/ProfilePosition.h"
+#include "topology/geometry/Geometry.h"
 
 static char const A_SOURCE[] = "CreateHelix";
 
@@ -27,13 +28,14 @@ Err checkCurves(OwnerArr<CurveLoop> const& loops, bool* onlyLines) {
 }
 
 // In the coordinates of the frame.
-Err checkLine(GCurve const& curve, Trf const& worldToFrame) {
+Err checkLine(GCurve const& curve, Trf const& worldToFrame, double tol) {
   if (!dynamic_cast<GLine const*>(&curve)) return A_FAIL(ERR_FAILURE, 5, "Invalid line.");
   for (int end : {0, 1}) {
     XYZ pnt;
     curve.getEnd(end, pnt);
     worldToFrame.transformPoint(pnt);
-    if (!(std::fabs(pnt.y) <= DOUBLE_EPS) || !(pnt.x >= -DOUBLE_EPS)) return ERR_BAD_ARGUMENTS;
+    bool const isOnAxis = std::hypot(pnt.x, pnt.y) <= tol;
+    if (!isOnAxis && !(std::fabs(pnt.y) <= tol && pnt.x >= 0)) return ERR_BAD_ARGUMENTS;
   }
   return ERR_SUCCESS;
 }
@@ -57,7 +59,7 @@ Err checkHelixLoops(OwnerArr<CurveLoop> const& loops, double const* origin, doub
   if (onlyLines) {
     for (int i = 0; i < loops.size(); ++i) {
       for (Owner<GCurve> const& curve : loops[i]->getCurves())
-        if (Err const err = checkLine(*curve, worldToFrame)) return err;
+        if (Err const err = checkLine(*curve, worldToFrame, geometry->getVertexTol())) return err;
     }
     return ERR_SUCCESS;
   }

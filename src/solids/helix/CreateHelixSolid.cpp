@@ -15,6 +15,7 @@
 #include "solids/helix/CheckHelixLoops.h"
 #include "solids/helix/HelixFace.h"
 #include "solids/revolve/CapEdges.h"
+#include "solids/revolve/ProfilePosition.h"
 #include "surfaces/analytic/Plane.h"
 #include "topology/geometry/Geometry.h"
 
@@ -264,6 +265,20 @@ Err HelixSolidBuilder::sewTwoHelixSurfaces(HelixStrip& before, HelixStrip& after
 
 }
 
+// Whether corners leave the half-plane of x and z by a trace.
+static bool isRounded(OwnerArr<CurveLoop> const& loops, Frame const& frame) {
+  for (int i = 0; i < loops.size(); ++i) {
+    for (Owner<GCurve> const& curve : loops[i]->getCurves()) {
+      XYZ corner;
+      curve->getEnd(0, corner);
+      XYZ const fromOrigin = corner - frame.m_origin;
+      if (std::fabs(vecDot(fromOrigin, frame.m_y)) > DOUBLE_EPS || vecDot(fromOrigin, frame.m_x) < -DOUBLE_EPS)
+        return true;
+    }
+  }
+  return false;
+}
+
 Err createHelixSolid(GCylindricalHelix const* helix, OwnerArr<CurveLoop> const& loops, Geometry* geometry, int faceKey,
                      int edgeKey, ElementId gStyleId, ElementId renderStyleId) {
   if (!helix || !helix->isBound()) return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid helix in createHelixSolid");
@@ -291,6 +306,9 @@ Err createHelixSolid(double const* origin, double const* xDir, double const* axi
   XYZ y;
   vecCross(axis, xDir, y);
   motion.m_frame = Frame(origin, xDir, y, axis);
-  return HelixSolidBuilder(loops, motion, geometry, faceKey, edgeKey, {gStyleId, renderStyleId}, bUseExactHelix)
+  // Ends on the axis don't rise, while those of exact profiles that lie a hair beside it do.
+  double const reach = isRounded(loops, motion.m_frame) ? geometry->getVertexTol() : 0;
+  OwnerArr<CurveLoop> const profile = putLineEndsOnAxis(loops, motion.m_frame, reach);
+  return HelixSolidBuilder(profile, motion, geometry, faceKey, edgeKey, {gStyleId, renderStyleId}, bUseExactHelix)
       .build();
 }

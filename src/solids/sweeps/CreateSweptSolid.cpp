@@ -2,6 +2,7 @@
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "curves/CurveSpans.h"
 #include "curves/loops/CurveLoop.h"
 #include "curves/loops/CurveLoopArrays.h"
 #include "curves/loops/TrimCurvesOptions.h"
@@ -160,20 +161,29 @@ Err SolidSweeper::checkCurves() const {
 // --- Profile
 
 Err SolidSweeper::attachProfile(OwnerArr<CurveLoop> const& profileLoops) {
-  GCurve const& curve = *m_curves[m_attachment.curve];
+  // The profile stands on the given path: the trimmed one may end a hair before the attachment point.
+  GCurve const& given = *m_givenPath.getCurves()[m_attachment.curve];
   double range[2];
-  curve.getEndParams(range);
+  given.getEndParams(range);
   if (m_attachment.param < range[0] - DOUBLE_EPS || m_attachment.param > range[1] + DOUBLE_EPS)
     return A_FAIL(ERR_FAILURE, 5, "createSweptSolid: pathAttachmentPar is out of range.");
   XYZ pnt, tangent;
-  curve.evaluate(/*normalized=*/false, m_attachment.param, pnt, nullptr, nullptr, tangent);
-
   if (m_options.getCheckProfilePlanePerpToPath()) {
+    given.evaluate(/*normalized=*/false, m_attachment.param, pnt, nullptr, nullptr, tangent);
     if (Err const err = checkProfilePlanes(profileLoops, Plane(tangent, pnt))) return err;
   }
+  m_curves[m_attachment.curve]->evaluate(/*normalized=*/false, m_attachment.param, pnt, nullptr, nullptr, tangent);
   if (Err const err = placeFrame(pnt, tangent)) return err;
   for (int i = 0; i < profileLoops.size(); ++i) m_loops.append(profileLoops[i]->copy(/*keepTags=*/true));
   return setUpValidator(profileLoops);
+}
+
+static bool liesInPlane(CurveLoop const& loop, Plane const& plane) {
+  for (Owner<GCurve> const& curve : loop.getCurves()) {
+    bool lies = false;
+    if (curveLiesInPlane(curve.get(), plane, &lies) || !lies) return false;
+  }
+  return true;
 }
 
 Err SolidSweeper::checkProfilePlanes(OwnerArr<CurveLoop> const& profileLoops, Plane const& across) const {
@@ -181,7 +191,7 @@ Err SolidSweeper::checkProfilePlanes(OwnerArr<CurveLoop> const& profileLoops, Pl
     Plane plane;
     if (profileLoops[i]->getPlane(&plane, &m_tols, /*isDegenerate=*/nullptr, /*useStrata=*/false))
       return A_FAIL(ERR_BAD_ARGUMENTS, 5, "createSweptSolid: Profile curve does not lie in a plane.");
-    if (!surfacesAreCoincident(&plane, &across))
+    if (!surfacesAreCoincident(&plane, &across) && !liesInPlane(*profileLoops[i], across))
       return A_FAIL(ERR_BAD_ARGUMENTS, 5, "createSweptSolid: The profile sketch plane is misplaced or misaligned.");
   }
   return ERR_SUCCESS;
@@ -347,7 +357,8 @@ void SolidSweeper::updateEnvelopes() {
 }
 
 Err SolidSweeper::alignCaps() {
-  if (!m_hasUpVec || !m_pathIsPlanar || m_pathIsClosed) return ERR_SUCCESS;
+  bool const hasCaps = m_pieces[0].pStartFace != nullptr;  // a full circle has none, even as an open path
+  if (!m_hasUpVec || !m_pathIsPlanar || m_pathIsClosed || !hasCaps) return ERR_SUCCESS;
   Err const err = reparametrizeEndFaces(m_givenPath, m_attachment.curve, m_attachment.param, &m_startFrame,
                                         m_transports, {m_pieces[0].pStartFace, m_pieces.back().pEndFace});
   return err ? ERR_FAILURE : ERR_SUCCESS;

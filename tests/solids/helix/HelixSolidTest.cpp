@@ -6,6 +6,7 @@
 #include "pictor/curves/analytic/GCylindricalHelix.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "solids/helix/CreateHelixSolid.h"
+#include "topology/SampleProfiles.h"
 #include "topology/SampleRevolutions.h"
 #include "topology/SampleSolids.h"
 
@@ -59,6 +60,8 @@ double measureWidestGap(Geometry const& geom) {
 
 TEST(HelixSolidTest, Solids) {
   double const roundedMoment = 0.75 + PI / 32 * (2 + 4 * 0.25 / (3 * PI));
+  Owner<CurveLoop> leaning = makeRoundedProfile();
+  leaning->move(XYZ(0, 2e-6, 0));
   struct {
     char const* name;
     Owner<CurveLoop> profile;
@@ -77,6 +80,11 @@ TEST(HelixSolidTest, Solids) {
       {"round", makeRoundProfile({3, 0}, 0.5), -1, 6, 3, true, 6, 10, PI / 4 * 3 * 7},
       {"line on the axis", makeProfile({{0, 0}, {1, 0}, {1, 1}, {0, 1}}), 1, 1 + 3 * PI, 6, true, 11, 19, 1.5 * PI},
       {"vertex on the axis", makeProfile({{0, 0}, {1, -0.5}, {1, 0.5}}), 1, 3, 2, true, 5, 8, 2.0 / 3},
+      {"line beside the axis", makeProfile({{1e-7, 0}, {1, 0}, {1, 1}, {1e-7, 1}}), 1, 1 + 3 * PI, 6, true, 14, 28,
+       1.5 * PI},
+      {"few digits, line on the axis", makePolygonLoop({{-3e-7, 2e-6, 0}, {1, -3e-6, 0}, {1, 1e-6, 1}, {1e-7, 0, 1}}),
+       1, 1 + 3 * PI, 6, true, 11, 19, 1.5 * PI},
+      {"few digits, rounded", std::move(leaning), 0, 2 * TWO_PI, 4, true, 18, 36, roundedMoment * 2 * TWO_PI},
   };
   for (auto const& test : cases) {
     SCOPED_TRACE(test.name);

@@ -59,14 +59,15 @@ struct Sweep {
   CreateSweptSolidOptions options;
   bool mergesFaces = false;
   Surface* startMiter = nullptr;
+  int attachmentEnd = 0;  // of the first curve
   int failedCurveId = 0;
 
   explicit Sweep(GeomGenerator* other = nullptr) { geom.setCurGeomGenerator(other ? other : &generator); }
 
   Err make(CurveLoop const& path, OwnerArr<CurveLoop> const& loops) {
-    return createSweptSolid(&geom, path, /*pTransportersLoc=*/nullptr, 0, path.first()->getEndParam(0), loops,
-                            startMiter, /*pEndMiterSurf=*/nullptr, mergesFaces, /*keepEndCapIds=*/false, ElementId(),
-                            ElementId(), &options, &failedCurveId);
+    return createSweptSolid(&geom, path, /*pTransportersLoc=*/nullptr, 0, path.first()->getEndParam(attachmentEnd),
+                            loops, startMiter, /*pEndMiterSurf=*/nullptr, mergesFaces, /*keepEndCapIds=*/false,
+                            ElementId(), ElementId(), &options, &failedCurveId);
   }
   Err make(CurveLoop const& path, std::vector<UV> const& polygon) {
     OwnerArr<CurveLoop> loops;
@@ -345,12 +346,43 @@ TEST(SweptSolidsTest, CapsWithAnUpDirection) {
 }
 
 TEST(SweptSolidsTest, FullCircleOfOneCurve) {
-  Owner<CurveLoop> const path(new CurveLoop(/*open=*/false));
-  double const range[2] = {0, TWO_PI};
-  path->append(new GArc(XYZ(), 3, X, Y, range, PATH_ID));
-  Sweep sweep;
-  ASSERT_EQ(sweep.make(*path, makeSquare(1)), ERR_SUCCESS);
-  expectSolid(sweep.geom, 3 * TWO_PI);
+  for (bool isOpen : {false, true}) {
+    for (double angle : {TWO_PI, 6.2831853}) {
+      Owner<CurveLoop> const path(new CurveLoop(isOpen));
+      double const range[2] = {0, angle};
+      path->append(new GArc(XYZ(), 3, X, Y, range, PATH_ID));
+      Sweep sweep;
+      if (isOpen) sweep.options.setFrameUpVec(Z);
+      ASSERT_EQ(sweep.make(*path, makeSquare(1)), ERR_SUCCESS);
+      expectSolid(sweep.geom, 3 * TWO_PI);
+    }
+  }
+}
+
+// The curves of the path miss each other by a trace, and the profile leans as much.
+TEST(SweptSolidsTest, CoordinatesWithFewDigits) {
+  for (double unit : {1e-7, 1e-5}) {
+    SCOPED_TRACE(unit);
+    auto const round = [unit](XYZ const& pnt) {
+      return XYZ(std::round(pnt.x / unit), std::round(pnt.y / unit), std::round(pnt.z / unit)) * unit;
+    };
+    double const range[2] = {0.3, 1.7};
+    XYZ end, tangent, outwards;
+    GArc const arc(XYZ(), 3, X, Y, range, PATH_ID);
+    arc.evaluate(/*normalized=*/true, 1, end, nullptr, nullptr, tangent);
+    vecCross(tangent, Z, outwards);
+    CurveLoop path(/*open=*/true);
+    path.appendCopy(&arc);
+    path.append(new GLine(round(end), round(end + 2 * tangent), PATH_ID + 1));
+    std::vector<XYZ> corners;
+    for (UV const& corner : makeSquare(0.2)) corners.push_back(round(end + corner.u * outwards + corner.v * Z));
+    OwnerArr<CurveLoop> loops;
+    loops.append(makePolygonLoop(corners));
+    Sweep sweep;
+    sweep.attachmentEnd = 1;
+    ASSERT_EQ(sweep.make(path, loops), ERR_SUCCESS);
+    expectSolid(sweep.geom, 0.04 * (3 * 1.4 + 2), 1e-3);
+  }
 }
 
 TEST(SweptSolidsTest, ClosedPathThatTurnsTheProfile) {
