@@ -18,15 +18,11 @@ static char const A_SOURCE[] = "GeometryUtil";
 
 namespace {
 
-Err countPeriods(double shift, double period, int* count) {
+// The rest may be up to that share of a period.
+Err countPeriods(double shift, double period, double largestRest, int* count) {
   double const ratio = shift / period;
-  *count = static_cast<int>(std::floor(ratio));
-  double const fraction = ratio - *count;
-  if (fraction > 1 - DOUBLE_EPS) {
-    ++*count;
-  } else if (fraction >= DOUBLE_EPS) {
-    return A_FAIL(ERR_FAILURE, 5, "Non-periodic gap between edges.");
-  }
+  *count = static_cast<int>(std::round(ratio));
+  if (!(std::fabs(ratio - *count) <= largestRest)) return A_FAIL(ERR_FAILURE, 5, "Non-periodic gap between edges.");
   return ERR_SUCCESS;
 }
 
@@ -107,6 +103,11 @@ class GapFixer {
     if (isSingular) {
       if (Err const err = getNumPeriodsInGapAtSingularPoint(junction, numPeriods)) return err;
     } else {
+      // Edges that meet in space may have been rounded.
+      XYZ end, start;
+      m_surface->evaluate(junction.end, end);
+      m_surface->evaluate(junction.start, start);
+      double const largestRest = vecDist(end, start) <= m_tolerances.getVertexEps() ? 0.5 : DOUBLE_EPS;
       for (int k : {0, 1}) {
         if (!m_isCyclic[k]) continue;
         if (m_surface->surfaceType() != SURF_TYPE_CONESURF) {
@@ -114,7 +115,8 @@ class GapFixer {
           *isHandled = false;
           return ERR_SUCCESS;
         }
-        if (countPeriods(junction.end[k] - junction.start[k], m_periods[k], &numPeriods[k])) return ERR_FAILURE;
+        if (countPeriods(junction.end[k] - junction.start[k], m_periods[k], largestRest, &numPeriods[k]))
+          return ERR_FAILURE;
       }
     }
     for (int k : {0, 1}) {
@@ -151,7 +153,7 @@ class GapFixer {
     double const turn = isFaceAgainstParameters(m_face) == (leaveFirst > 0) ? -1 : 1;
     double const period = m_periods[free], start = junction.start[free];
     double const shifted = putInRange(start, junction.end[free] + turn * period / 2, period);
-    return countPeriods(shifted - start, period, &numPeriods[free]);
+    return countPeriods(shifted - start, period, DOUBLE_EPS, &numPeriods[free]);
   }
 
   // Positive when the edge leaves its end in the loop (0 or 1) along the surface's derivative there.

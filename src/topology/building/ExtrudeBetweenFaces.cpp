@@ -9,9 +9,11 @@
 #include "curves/loops/CurveLoop.h"
 #include "faceops/construction/FaceFromCurves.h"
 #include "faceops/repair/FaceDegeneracies.h"
+#include "geomops/shells/GapEdgeChooser.h"
 #include "history/GeomGenerator.h"
 #include "history/HistTypes.h"
 #include "intersection/SurfaceQueries.h"
+#include "intersection/edgeCrossings/EdgesMeet.h"
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "surfaces/ruled/RuledSurf.h"
@@ -20,6 +22,7 @@
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
 #include "topology/loops/EdgeLoopIter.h"
+#include "topology/validation/GeomValidationOptions.h"
 
 static char const A_SOURCE[] = "Geometry";
 
@@ -89,7 +92,7 @@ class SideFaces {
     m_flipsHists = generator && generator->flipEdgeHistoriesForMirror();
   }
 
-  Err build(CurveLoop const& profile, Arr<EdgeLoop*>* newLoops, bool moreLoopsFollow) {
+  Err build(CurveLoop const& profile, Arr<EdgeLoop*>* newLoops, bool moreLoopsFollow, bool isOnlyLoop) {
     for (int cap : {0, 1}) {
       m_capLoops[cap] = m_caps[cap]->addLoop(/*atFront=*/false, /*withChainEnvelopes=*/false);
       if (newLoops) newLoops->append(m_capLoops[cap]);
@@ -117,7 +120,8 @@ class SideFaces {
     }
     for (int cap : {0, 1}) {
       if (m_caps[cap]->isPlanar()) continue;
-      bool const meet = doImagesMeet(cap) && (joinImages(cap) || !isColumn(cap));
+      bool const meet = doImagesMeet(cap) && (joinImages(cap, /*mustComeBack=*/true) || meetsAtPole(cap) ||
+                                              (isOnlyLoop && divideAtTip(cap)));
       if (!meet) {
         return A_FAIL(giveUp(newLoops), 5, "Images of adjacent curves do not meet in Geometry::extrudeFromFaceToFace.");
       }
@@ -327,9 +331,8 @@ class SideFaces {
   }
 
   // Neighbours may lie whole turns apart, and an image may leave its turn on the way. Here each point follows the one before
-  // it. False where the loop doesn't come back to its first turn: then it runs around a column, or around a pole, where it
-  // needs the jump and stays as it is.
-  bool joinImages(int cap) {
+  // it. Around a column or a pole the loop doesn't come back to its first turn.
+  bool joinImages(int cap, bool mustComeBack) {
     Surface const& surface = *m_caps[cap]->getSurface();
     Arr<double*> pnts;
     for (EdgeLoopIter it(m_capLoops[cap]); !it.isDone(); it.increment()) {
@@ -344,9 +347,27 @@ class SideFaces {
       joined.append(uv);
     }
     moveUVBeside(surface, pnts[0], uv);
-    if (!(uv == joined.back())) return false;
+    if (mustComeBack && !(uv == joined.back())) return false;
     for (int i = 0; i < pnts.size(); ++i) std::copy_n(&joined[i].u, 2, pnts[i]);
     return true;
+  }
+
+  // A loop may jump where it passes a pole. A column has none.
+  bool meetsAtPole(int cap) const {
+    if (isColumn(cap)) return false;
+    Face const* const face = m_caps[cap];
+    for (ConstEdgeLoopIter it(m_capLoops[cap]); !it.isDone(); it.increment()) {
+      if (!twoEdgesMeetOnFace(it.data()->prev(face), it.data(), face, m_geom.getTessEpsCntrl(), GVW_SILENT))
+        return false;
+    }
+    return true;
+  }
+
+  // A loop around the tip of a cone has to jump by a turn, unless two faces meet there. Further loops wouldn't know in which
+  // they lie.
+  bool divideAtTip(int cap) {
+    return m_caps[cap]->getSurface()->surfaceType() == SURF_TYPE_CONESURF && joinImages(cap, /*mustComeBack=*/false) &&
+           !fixSingleFacePeriodicityGaps(&m_geom, m_caps[cap], /*allowSplitting=*/true);
   }
 
   Err finish(Arr<EdgeLoop*>* newLoops, bool moreLoopsFollow) {
@@ -380,17 +401,22 @@ class SideFaces {
   bool m_isArc[2] = {false, false};
 };
 
+Err extrude(Geometry& geom, Face* first, Face* second, double const* direction, CurveLoop const* loop,
+            Arr<EdgeLoop*>* newLoops, ExtrusionAttributes const& attributes, bool moreLoopsFollow, bool isOnlyLoop) {
+  if (newLoops) newLoops->clear();
+  if (!first || !second || !loop || loop->isOpen()) {
+    return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid input for Geometry::extrudeFromFaceToFace.");
+  }
+  return SideFaces(geom, first, second, direction, attributes).build(*loop, newLoops, moreLoopsFollow, isOnlyLoop);
+}
+
 }
 
 Err Geometry::extrudeFromFaceToFace(Face* first, Face* second, double const* direction, CurveLoop const* loop,
                                     Arr<EdgeLoop*>* newLoops, int faceKey, int edgeKey, ElementId gStyleId,
                                     ElementId materialId, bool moreLoopsFollow) {
-  if (newLoops) newLoops->clear();
-  if (!first || !second || !loop || loop->isOpen()) {
-    return A_FAIL(ERR_BAD_ARGUMENTS, 8, "Invalid input for Geometry::extrudeFromFaceToFace.");
-  }
-  ExtrusionAttributes const attributes = {faceKey, edgeKey, gStyleId, materialId};
-  return SideFaces(*this, first, second, direction, attributes).build(*loop, newLoops, moreLoopsFollow);
+  return extrude(*this, first, second, direction, loop, newLoops, {faceKey, edgeKey, gStyleId, materialId},
+                 moreLoopsFollow, /*isOnlyLoop=*/!moreLoopsFollow);
 }
 
 Err Geometry::arcExtrudeFromFaceToFace(Face* first, Face* second, double const* direction, CurveLoop const* loop,
@@ -406,9 +432,9 @@ Err Geometry::extrudeCurveLoopsBetweenFaces(Face* first, Face* second, double co
                                             ElementId materialId) {
   Arr<EdgeLoop*> newLoops;
   for (int i = 0; i < loops.size(); ++i) {
-    Err const err =
-        extrudeFromFaceToFace(first, second, direction, loops[i], firstLoops || secondLoops ? &newLoops : nullptr,
-                              faceKey, edgeKey, gStyleId, materialId);
+    Err const err = extrude(*this, first, second, direction, loops[i], firstLoops || secondLoops ? &newLoops : nullptr,
+                            {faceKey, edgeKey, gStyleId, materialId}, /*moreLoopsFollow=*/false,
+                            /*isOnlyLoop=*/loops.size() == 1);
     // Only a failure of the first loop may have left the geometry as it was.
     if (err) return i == 0 && err == ERR_FAILURE ? ERR_FAILURE : ERR_TOPOLOGY;
     if (firstLoops) firstLoops->append(newLoops[0]);

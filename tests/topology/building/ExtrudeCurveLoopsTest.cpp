@@ -10,8 +10,10 @@
 #include "pictor/curves/analytic/GLine.h"
 #include "pictor/curves/splines/GHermiteSpline.h"
 #include "surfaces/SurfaceCast.h"
+#include "surfaces/analytic/ConeSurf.h"
 #include "surfaces/analytic/CylSurf.h"
 #include "surfaces/analytic/Plane.h"
+#include "surfaces/revolved/SurfRev.h"
 #include "topology/SampleProfiles.h"
 #include "topology/SampleSolids.h"
 #include "topology/validation/GeomValidationOptions.h"
@@ -261,6 +263,48 @@ TEST_F(ExtrudeCurveLoopsTest, BarsHangFromRoundColumns) {
         if (test.volume > 0) expectSolid(bar, test.volume);
       }
     }
+  }
+}
+
+// Two faces meet at the tip. The corners of the second tower come from rounded sides.
+TEST_F(ExtrudeCurveLoopsTest, TowersStandAroundTheTipOfACone) {
+  XYZ const x(1, 0, 0), y(0, 1, 0), tip(0, 0, 5);
+  GLine const side(5 * x, tip);
+  ConeSurf const cone(x, -y, -UP, tip, PI / 4);
+  SurfRev const turned(x, y, UP, XYZ(), &side);
+  std::vector<XYZ> const square = {{1, 1, 0}, {-1, 1, 0}, {-1, -1, 0}, {1, -1, 0}};
+  std::vector<XYZ> const angle = {{0, 0, 0}, {0, 1, 0}, {-1, 1, 0}, {-1, -1, 0}, {1, -1, 0}, {1, 0, 0}};
+  struct {
+    char const* name;
+    Surface const* roof;
+    std::vector<XYZ> const& corners;
+    double trace;
+    bool hasShaft;
+    double share;  // of the first tower's volume; 0: refused
+  } const cases[] = {{"cone", &cone, square, 0, false, 1},
+                     {"cone over rounded sides", &cone, square, 3e-7, false, 1},
+                     {"cone beside a shaft", &cone, square, 0, true, 0},
+                     {"other surface", &turned, square, 0, false, 0},
+                     {"other surface, its tip over a corner", &turned, angle, 0, false, 0.75}};
+  for (auto const& test : cases) {
+    SCOPED_TRACE(test.name);
+    Geometry tower{TessEpsCntrl()};
+    XYZ pnt, normal;
+    test.roof->evaluate(UV(0, 1), pnt, nullptr, nullptr, normal);
+    auto* const top = new Face(nullptr, test.roof->copy(/*copyEnvelope=*/false).release(), &tower, normal.z < 0);
+    auto* const ground = new Face(nullptr, new Plane(-UP, XYZ()), &tower, /*normalFlipped=*/false);
+    OwnerArr<CurveLoop> loops;
+    loops.append(new CurveLoop(/*open=*/false));
+    int const numCorners = test.corners.size();
+    for (int i = 0; i < numCorners; ++i) {
+      XYZ const end = test.corners[(i + 1) % numCorners] + test.trace * i * XYZ(1, 1, 0);
+      loops[0]->append(new GLine(test.corners[i], end, 11 + i));
+    }
+    if (test.hasShaft) loops.append(makePolygonLoop({{0.2, 0.6, 0}, {0.4, 0.7, 0}, {0.4, 0.5, 0}}, 21));
+    ASSERT_EQ(
+        tower.extrudeCurveLoopsBetweenFaces(top, ground, UP, loops, 1, 1, nullptr, nullptr, ElementId(), ElementId()),
+        test.share > 0 ? ERR_SUCCESS : ERR_TOPOLOGY);
+    if (test.share > 0) expectSolid(tower, test.share * (20 - 4.0 / 3 * (std::sqrt(2) + std::asinh(1))));
   }
 }
 
