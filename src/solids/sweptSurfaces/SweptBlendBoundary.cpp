@@ -59,7 +59,8 @@ Err SweptBlendBoundary::findProfileImage(int k, Surface const& surface, TrfUV co
     }
     XYZ pnt;
     profile.evaluate(true, share, pnt);
-    if (projectPoint(surface, pnt, "Profile curve does not lie on swept blend surface!", &uv)) return ERR_FAILURE;
+    Err const err = projectPoint(surface, pnt, "Profile curve does not lie on swept blend surface!", &uv);
+    if (err && err != ERR_SINGULAR) return ERR_FAILURE;
   }
   return ERR_SUCCESS;
 }
@@ -73,6 +74,7 @@ Err SweptBlendBoundary::findSideImage(int side, GCurve const& curve, Surface con
     function = makeSideFunction(side);
     if (!function) return ERR_FAILURE;
   }
+  int apex = -1;
   for (int i = 0; i < image->size(); ++i) {
     double const share = double(i) / (image->size() - 1);
     UV& uv = (*image)[i] = UV(side, m_pathParams[0] + share * (m_pathParams[1] - m_pathParams[0]));
@@ -81,15 +83,22 @@ Err SweptBlendBoundary::findSideImage(int side, GCurve const& curve, Surface con
       continue;
     }
     XYZ pnt;
-    if (function->evaluateFcn(uv.v, pnt, nullptr) ||
-        projectPoint(surface, pnt, "Side curve is farther than expected from swept blend surface.", &uv))
+    if (function->evaluateFcn(uv.v, pnt, nullptr)) return ERR_FAILURE;
+    Err const err = projectPoint(surface, pnt, "Side curve is farther than expected from swept blend surface.", &uv);
+    if (err == ERR_SINGULAR) {
+      apex = i;
+    } else if (err) {
       return ERR_FAILURE;
+    }
   }
+  // Any angle names the apex, but the side runs into it straight.
+  if (apex >= 0) (*image)[apex].u = (*image)[apex == 0 ? 1 : apex - 1].u;
   return ERR_SUCCESS;
 }
 
 Err SweptBlendBoundary::projectPoint(Surface const& surface, XYZ const& pnt, char const* warning, UV* uv) const {
   double dist = 0;
-  if (surface.projectPntToSurf(pnt, *uv, &dist)) return ERR_FAILURE;
-  return dist > m_tols.getVertexEps() ? A_FAIL(ERR_FAILURE, 5, "%s", warning) : ERR_SUCCESS;
+  Err const err = surface.projectPntToSurf(pnt, *uv, &dist);
+  if (err && err != ERR_SINGULAR) return ERR_FAILURE;
+  return dist > m_tols.getVertexEps() ? A_FAIL(ERR_FAILURE, 5, "%s", warning) : err;
 }

@@ -38,5 +38,6 @@ class SweptBlendBoundary {
  private:
   Err findProfileImage(int k, Surface const& surface, TrfUV const* map, Arr<UV>* image) const;
   Err findSideImage(int side, GCurve const& curve, Surface const& surface, TrfUV const* map, Arr<UV>* image);
+  // ERR_SINGULAR: an apex, which has many parameters.
   Err projectPoint(Surface const& surface, XYZ const& pnt, char const* warning, UV* uv) const;
 };

@@ -6,6 +6,7 @@
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "history/LocalGeomGenerator.h"
+#include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "solids/blends/MultiSectionSweptBlendCreator.h"
 #include "topology/SampleProfiles.h"
@@ -84,6 +85,17 @@ TEST(LoftTest, Solids) {
          profiles.append(makeChain({{-1, 0, 4}, {0, 0, 4}, {1, 0, 4}}, 31));
        },
        8, 15, 5},
+      {"from a slot to an edge between the centres of its ends",
+       [](OwnerArr<CurveLoop>& profiles) {
+         profiles.append(new CurveLoop(/*open=*/false));
+         for (int side : {0, 1}) {
+           double const out = side == 0 ? 1 : -1, range[2] = {-HALF_PI, HALF_PI};
+           profiles[0]->append(new GLine(XYZ(-out, -out / 2, 0), XYZ(out, -out / 2, 0), 11 + 2 * side));
+           profiles[0]->append(new GArc(XYZ(out, 0, 0), 0.5, XYZ(out, 0, 0), XYZ(0, out, 0), range, 12 + 2 * side));
+         }
+         profiles.append(makeChain({{-1, 0, 3}, {1, 0, 3}}, 21));
+       },
+       5, 9, 3 + PI / 4},
       {"from an edge",
        [](OwnerArr<CurveLoop>& profiles) {
          profiles.append(makeChain({{-1, 0, -3}, {1, 0, -3}}, 21));
