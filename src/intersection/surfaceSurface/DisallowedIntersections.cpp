@@ -174,13 +174,24 @@ class IntersectionSearch {
     PntWithinState states[2];
     for (int side : {0, 1}) states[side] = locate(m_operands[side], uvs[side]);
     if (!areDisallowed(states)) return false;
+    double const tol = getToleranceAt(uvs);
     for (int side : {0, 1}) {
       Face const* const face = m_operands[side].face;
-      if (!face || !face->isPntWithinFace(uvs[side], m_vertexEps, &states[side])) continue;
+      if (!face || !face->isPntWithinFace(uvs[side], tol, &states[side])) continue;
       warnOfContainment();
       break;
     }
     return areDisallowed(states);
+  }
+
+  // Where one surface runs smoothly into the other, the search stops a hair beside the contact. From there the surfaces have
+  // drifted apart by half the distance times the angle between them.
+  double getToleranceAt(UV const (&uvs)[2]) const {
+    XYZ pnts[2], normals[2], cross;
+    for (int side : {0, 1})
+      m_operands[side].grid->getSurface()->evaluate(uvs[side], pnts[side], nullptr, nullptr, normals[side]);
+    vecCross(normals[0], normals[1], cross);
+    return std::min(10 * m_vertexEps, m_vertexEps + 2 * vecDist(pnts[0], pnts[1]) / cross.length());
   }
 
   static PntWithinState locate(Operand const& operand, UV const& uv) {

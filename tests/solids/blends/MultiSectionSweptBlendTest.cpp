@@ -13,6 +13,7 @@
 #include "solids/sweeps/CreateSweptSolidOptions.h"
 #include "solids/transports/FrenetTransport.h"
 #include "topology/SampleProfiles.h"
+#include "topology/SampleRevolutions.h"
 #include "topology/SampleSolids.h"
 #include "topology/validation/GeomValidationOptions.h"
 
@@ -37,20 +38,23 @@ Owner<CurveLoop> makeProfile(double angle, double inwards, double outwards, int 
 struct Blend {
   LocalGeomGenerator generator;
   Geometry geom{TessEpsCntrl()};
-  OwnerArr<CurveLoop> profiles;
+  Owner<GCurve> path = makePath().copy();
+  OwnerArr<CurveLoop> profiles;  // at even steps along it
 
   Blend() { geom.setCurGeomGenerator(&generator); }
 
   Err make(Arr<Pairs const*>* pairs = nullptr, CreateSweptSolidOptions const* options = nullptr) {
-    GArc const path = makePath();
+    double range[2];
+    path->getEndParams(range);
     Arr<CurveLoop const*> loops;
     Arr<double> params;
     for (int i = 0; i < profiles.size(); ++i) {
       loops.append(profiles[i]);
-      params.append(HALF_PI * i / (profiles.size() - 1));
+      params.append(range[0] + (range[1] - range[0]) * i / (profiles.size() - 1));
     }
-    return createMultiSectionSweptBlend(&path, FrenetTransport(TessEpsCntrl()), loops, params, &geom, BlendHistInfo(),
-                                        pairs, /*createEndFaces=*/true, /*recomputeParamsForLinearPath=*/false,
+    return createMultiSectionSweptBlend(path.get(), FrenetTransport(TessEpsCntrl()), loops, params, &geom,
+                                        BlendHistInfo(), pairs, /*createEndFaces=*/true,
+                                        /*recomputeParamsForLinearPath=*/false,
                                         /*capFaceHistKey=*/-1, options);
   }
 };
@@ -69,6 +73,32 @@ TEST(MultiSectionSweptBlendTest, RoundABend) {
     EXPECT_NE(blend.generator.getFaceId(hist), -1);
   for (EdgeHist const& hist : {EdgeHist(MSSBCurveEdge, 12, 0, -1), EdgeHist(MSSBCurveEdge, 32, 2, -1)})
     EXPECT_NE(blend.generator.getEdgeId(hist), -1);
+}
+
+// Seen from some places, a corner seems to cross the side into which it runs.
+TEST(MultiSectionSweptBlendTest, DuctWithRoundedCorners) {
+  XYZ const centre(30, 0, 0), axis(0, 0, 1);
+  double const range[2] = {0, 1}, radius = 0.4;
+  Blend blend;
+  blend.path.reset(new GArc(centre, 3, XYZ(1, 0, 0), XYZ(0, 1, 0), range, 5));
+  for (int k : {0, 1}) {
+    CurveLoop profile(/*open=*/false);
+    UV const corners[] = {{33.3, 0.3}, {32.7, 0.3}, {32.7, -0.3}, {33.3, -0.3}};
+    for (int i = 0; i < 4; ++i) {
+      GArc const corner = makeProfileArc(corners[i], radius, i * HALF_PI, (i + 1) * HALF_PI, 11 + 10 * k + 2 * i);
+      GArc const next = makeProfileArc(corners[(i + 1) % 4], radius, (i + 1) * HALF_PI, (i + 2) * HALF_PI, 1);
+      XYZ ends[2];
+      corner.getEnd(1, ends[0]);
+      next.getEnd(0, ends[1]);
+      profile.appendCopy(&corner);
+      profile.append(new GLine(ends, 12 + 10 * k + 2 * i));
+    }
+    Trf turn;
+    ASSERT_EQ(turn.setToRotationAtPoint(k, axis, centre), ERR_SUCCESS);
+    blend.profiles.append(profile.transformLoop(turn));
+  }
+  ASSERT_EQ(blend.make(), ERR_SUCCESS);
+  expectSolid(blend.geom, 3 * (1.4 * 1.4 - (4 - PI) * radius * radius), 1e-3);
 }
 
 // The middle profile is wider. The nodes of the surfaces lie where the path is tessellated.
