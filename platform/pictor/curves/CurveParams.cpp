@@ -14,9 +14,12 @@ bool areAscending(Arr<double> const& params) {
 }
 
 Arr<double> getParamsByPiece(GCurve const& curve, double t0, double t1, int stepsPerPiece) {
+  // A trace between an end and a knot is no piece: an angle may have more digits than the quarter turn beside it.
+  double const trace = DOUBLE_EPS * (t1 - t0);
   Arr<double> params;
   for (double start = t0, end; start < t1; start = end) {
-    end = std::min(curve.getNextKnot(start), t1);
+    end = curve.getNextKnot(std::max(start, t0 + trace));
+    if (!(end < t1 - trace)) end = t1;
     for (int i = 0; i < stepsPerPiece; ++i) params.append(std::lerp(start, end, double(i) / stepsPerPiece));
   }
   params.append(t1);

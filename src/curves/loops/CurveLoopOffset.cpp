@@ -11,6 +11,7 @@
 #include "curves/crossings/IntersectCurves.h"
 #include "curves/loops/CornerExtension.h"
 #include "curves/loops/CurveLoop.h"
+#include "curves/loops/FlatLoop.h"
 #include "curves/loops/LoopSurroundings.h"
 #include "curves/loops/SidesBeyondStrips.h"
 #include "curves/loops/TrimCurvesOptions.h"
@@ -166,9 +167,8 @@ Owner<CurveLoop> offsetInSteps(CurveLoop const& source, double distance, XYZ con
 // meet, several ways are right.
 template <class Predicate>
 bool leavesOut(CurveLoop const& loop, CurveLoop const& lines, double distance, XYZ const& normal, Predicate belongs) {
-  constexpr double TRACE = 1.0 / 96;  // an eighth of an inch: walls that go on in one line may be off by as much
   constexpr int NUM_STEPS = 32;
-  LoopSurroundings const along(loop, TRACE, normal, 0);
+  LoopSurroundings const along(loop, OUT_OF_LINE, normal, 0);
   for (Owner<GCurve> const& line : lines.getCurves()) {
     Owner<GCurve> const side = line->offset(distance, normal);
     for (int step = 1; side && step < NUM_STEPS; ++step) {
@@ -201,7 +201,9 @@ Owner<CurveLoop> offsetBeyondStrips(CurveLoop const& lines, double distance, XYZ
 
 }
 
-Owner<CurveLoop> CurveLoop::createViaOffset_(CurveLoop const& other, double offsetDist, XYZ const& normal) {
+Owner<CurveLoop> CurveLoop::createViaOffset_(CurveLoop const& given, double offsetDist, XYZ const& normal) {
+  Owner<CurveLoop> const flat = layFlat(given, normal);
+  CurveLoop const& other = flat ? *flat : given;
   Owner<CurveLoop> loop = LoopOffsetter(other, offsetDist, normal, /*isRetry=*/false).run();
   // Where only parts of a wall are off one line, one step does, without the roundings of many. Else many are the surest.
   // Splines would become longer and less exact with each step.

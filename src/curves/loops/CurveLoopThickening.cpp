@@ -9,6 +9,7 @@
 #include "curves/crossings/IntersectCurves.h"
 #include "curves/loops/CornerExtension.h"
 #include "curves/loops/CurveLoop.h"
+#include "curves/loops/FlatLoop.h"
 #include "faceops/offsets/OffsetPolygons.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "surfaces/analytic/Plane.h"
@@ -207,8 +208,9 @@ Err CurveLoop::thickenOpenCurves(CurveLoop const* loop, Owner<CurveLoop>* out, d
                                  bool centred, bool useOffset, double const* capDir) {
   if (!loop || !out || !unitVec || loop->m_curves.empty() || !almostEqual(vecLength(unitVec), 1) || !loop->isOpen())
     return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Invalid input for CurveLoop::thickenOpenCurves.");
+  Owner<CurveLoop> const flat = useOffset ? layFlat(*loop, unitVec) : nullptr;
   Owner<CurveLoop> outline;
-  Err const err = Thickener(width, unitVec, centred, useOffset, capDir).run(*loop, &outline);
+  Err const err = Thickener(width, unitVec, centred, useOffset, capDir).run(flat ? *flat : *loop, &outline);
   *out = std::move(outline);
   return err;
 }

@@ -60,17 +60,46 @@ bool addStrips(std::vector<MovedLine> const& lines, RegionMaker& maker) {
   return true;
 }
 
+struct Piece {
+  int number;  // of the line from whose side it is
+  XYZ start, end;
+};
+
 // Those on the border of a place that the strips leave free. None for a place on the other side of the loop: strips that are
 // longer than the loop is wide stick out there.
-std::vector<int> getSides(CurveLoop const& border, RegionMaker const& maker, LoopSurroundings const& surroundings) {
-  std::vector<int> sides;
+std::vector<Piece> getPieces(CurveLoop const& border, RegionMaker const& maker, LoopSurroundings const& surroundings) {
+  std::vector<Piece> pieces;
   for (Owner<GCurve> const& curve : border.getCurves()) {
     RegionCurveType type;
     SeedCurveRec const* const seed = maker.findSeedOfTag(curve->getTag(), &type);
     if (!seed || type != RCT_RIGHT_SIDE) continue;
     if (surroundings.bury(*curve)) return {};
-    sides.push_back(seed->m_majorIndex);
+    Piece& piece = pieces.emplace_back();
+    piece.number = seed->m_majorIndex;
+    curve->getEnds(piece.start, piece.end);
   }
+  return pieces;
+}
+
+// A side may come in several pieces, with others between them that run out of its line by a trace. Leaves each once.
+std::vector<int> joinPieces(std::vector<Piece> pieces) {
+  for (size_t numDone = 0; numDone < pieces.size();) {
+    Piece const& side = pieces.front();
+    GLine const line(side.start, side.end);
+    auto const end = std::find_if(pieces.begin() + 1, pieces.end(),
+                                  [&](Piece const& piece) { return line.pntLineDist(piece.start) > OUT_OF_LINE; });
+    auto const next =
+        std::find_if(pieces.begin() + 1, end, [&](Piece const& piece) { return piece.number == side.number; });
+    if (next != end) {
+      pieces.erase(pieces.begin(), next);
+      numDone = 0;
+    } else {
+      std::rotate(pieces.begin(), pieces.begin() + 1, pieces.end());
+      ++numDone;
+    }
+  }
+  std::vector<int> sides;
+  for (Piece const& piece : pieces) sides.push_back(piece.number);
   return sides;
 }
 
@@ -87,19 +116,17 @@ std::vector<int> findSidesBeyondStrips(CurveLoop const& lines, double distance, 
   RegionMaker maker(plane);
   if (moved.empty() || !addStrips(moved, maker) || maker.resolveRegions()) return {};
 
-  std::vector<int> found;
+  std::vector<Piece> found;
   for (int i = 0; i < maker.numRegions(); ++i) {
     LoopRegion const& region = *maker.getLoopRegion(i);
     for (int k = 0; k < region.numLoops(); ++k) {
-      std::vector<int> sides = getSides(*region.getLoop(k), maker, surroundings);
-      if (sides.empty()) continue;
+      std::vector<Piece> pieces = getPieces(*region.getLoop(k), maker, surroundings);
+      if (pieces.empty()) continue;
       if (!found.empty()) return {};
-      found = std::move(sides);
+      found = std::move(pieces);
     }
   }
-  // From the first line on. A side may come in several pieces.
-  std::rotate(found.begin(), std::min_element(found.begin(), found.end()), found.end());
-  found.erase(std::unique(found.begin(), found.end()), found.end());
-  if (found.size() > 1 && found.front() == found.back()) found.pop_back();
-  return found;
+  std::vector<int> sides = joinPieces(std::move(found));
+  std::rotate(sides.begin(), std::min_element(sides.begin(), sides.end()), sides.end());  // from the first line on
+  return sides;
 }

@@ -1,9 +1,11 @@
 #include <gtest/gtest.h>
 
 #include "basalt/diagnostics/Reports.h"
+#include "curves/ArcConstruction.h"
 #include "curves/loops/LoopSamples.h"
 #include "curves/loops/TrimCurvesOptions.h"
 #include "pictor/curves/analytic/GArc.h"
+#include "pictor/curves/analytic/GEllipse.h"
 #include "pictor/curves/splines/GHermiteSpline.h"
 
 namespace {
@@ -135,16 +137,31 @@ TEST(CurveLoopOffsetTest, SidesThatVanishTogetherTakeNoOthersWithThem) {
     std::vector<XYZ> corners;
     double distance, area;
     std::vector<int> tags;
-  } const cases[] = {{{XYZ(0, 0, 0), XYZ(57, 0, 0), XYZ(57, 46, 0), XYZ(34, 46, 0), XYZ(34, 24, 0), XYZ(27.001, 24, 0),
-                       XYZ(27, 26, 0), XYZ(21, 26, 0), XYZ(21, 24, 0), XYZ(0, 24, 0)},
-                      4,
-                      2788,
-                      {1, 2, 3, 4, 7, 8, 9, 10}},
-                     {{XYZ(0, 0, 0), XYZ(50, 0, 0), XYZ(50, 40, 0), XYZ(43.001, 40, 0), XYZ(43, 38, 0), XYZ(37, 38, 0),
-                       XYZ(37, 40, 0), XYZ(0, 40, 0)},
-                      -4,
-                      1318,
-                      {1, 2, 5, 6, 7, 8}}};
+  } const cases[] = {
+      {{XYZ(0, 0, 0), XYZ(57, 0, 0), XYZ(57, 46, 0), XYZ(34, 46, 0), XYZ(34, 24, 0), XYZ(27.001, 24, 0), XYZ(27, 26, 0),
+        XYZ(21, 26, 0), XYZ(21, 24, 0), XYZ(0, 24, 0)},
+       4,
+       2788,
+       {1, 2, 3, 4, 7, 8, 9, 10}},
+      {{XYZ(0, 0, 0), XYZ(50, 0, 0), XYZ(50, 40, 0), XYZ(43.001, 40, 0), XYZ(43, 38, 0), XYZ(37, 38, 0), XYZ(37, 40, 0),
+        XYZ(0, 40, 0)},
+       -4,
+       1318,
+       {1, 2, 5, 6, 7, 8}},
+      // The side of a wall comes in two pieces.
+      {{XYZ(0, 0, 0), XYZ(34, 0, 0), XYZ(34.002, 4, 0), XYZ(33.5, 4, 0), XYZ(33.5, 5.5, 0), XYZ(34.001, 5.498, 0),
+        XYZ(34, 12.5, 0), XYZ(0, 12.5, 0)},
+       3.5,
+       799.51,
+       {1, 2, 3, 6, 7, 8}},
+      // Extended to its sharp corner, a side comes out again beyond others.
+      {{XYZ(-51, -250, 0), XYZ(-22, -250.5, 0), XYZ(1, -189, 0), XYZ(-121, -148, 0), XYZ(-79, -211.6, 0),
+        XYZ(-69, -210.5, 0), XYZ(-61, -219.4, 0), XYZ(-74.4, -214, 0), XYZ(-76.7, -218.6, 0), XYZ(-65, -237, 0),
+        XYZ(-55.4, -239.9, 0), XYZ(-52.5, -235.9, 0), XYZ(-53.3, -229.8, 0), XYZ(-50.4, -229, 0), XYZ(-44, -235.9, 0),
+        XYZ(-43.5, -243.4, 0), XYZ(-47.4, -248.2, 0), XYZ(-51, -247.6, 0)},
+       -10,
+       2245.64,
+       {2, 3, 4, 5, 6, 13, 14, 15, 6}}};
   for (auto const& test : cases) {
     Owner<CurveLoop> const loop = CurveLoop::createViaOffset(*makePolygon(test.corners), test.distance, Z_AXIS);
     expectSoundRing(*loop);
@@ -159,6 +176,36 @@ GHermiteSpline* makeSpline(std::initializer_list<XYZ> pnts) {
   auto* const spline = new GHermiteSpline(nodes, nullptr, nullptr, /*periodic=*/false);
   spline->boundCurve(spline->getParams().front(), spline->getParams().back());
   return spline;
+}
+
+// With all its digits, pi lies behind the end of a quarter turn.
+TEST(CurveLoopOffsetTest, HalfEllipsesEndAtPi) {
+  for (double const start : {0.0, -M_PI, M_PI / 2}) {
+    CurveLoop oval(/*open=*/false);
+    for (double const from : {start, start + M_PI}) {
+      double const range[2] = {from, from + M_PI};
+      oval.append(new GEllipse(XYZ(), 4, 2, XYZ(1, 0, 0), XYZ(0, 1, 0), range));
+    }
+    Owner<CurveLoop> const loop = CurveLoop::createViaOffset(oval, 1, Z_AXIS);
+    EXPECT_NEAR(loop->exactLengthSlowlyComputed(), oval.exactLengthSlowlyComputed() + TWO_PI, 1e-4) << start;
+  }
+}
+
+// Rounded to seven digits, as coordinates often are, an outline on a slope isn't quite flat.
+TEST(CurveLoopOffsetTest, SidesOnASlopeMeet) {
+  auto const at = [](float x, float y) { return XYZ(x, y, x * 0.3f + y * 0.7f); };
+  Owner<CurveLoop> const roof = makeChain({at(11.1f, 12.3f), at(38.2f, 9.7f), at(41.3f, 33.1f)});
+  roof->append(create3PntArc(at(41.3f, 33.1f), at(12.7f, 31.9f), at(26.1f, 39.4f)));
+  roof->append(new GLine(at(12.7f, 31.9f), at(11.1f, 12.3f)));
+  XYZ normal(-0.3, -0.7, 1);
+  ASSERT_EQ(normal.unit(), ERR_SUCCESS);
+  EXPECT_EQ(CurveLoop::createViaThicken(roof.get(), 1, normal)->numCurves(), 10);
+  roof->updateOpenStatus(TessEpsCntrl());
+  for (double const distance : {1, -1}) expectSoundRing(*CurveLoop::createViaOffset(*roof, distance, normal));
+
+  // One side is flat enough by itself, but not beside the others.
+  Owner<CurveLoop> const gable = makePolygon({XYZ(0, 0, 0), XYZ(20, 0, 1.1e-8), XYZ(8, 16, -9.9e-10)});
+  expectSoundRing(*CurveLoop::createViaOffset(*gable, 0.2, Z_AXIS));
 }
 
 TEST(CurveLoopOffsetTest, SplinesReachTheirCorners) {

@@ -1,0 +1,11 @@
+// Loops in a plane, but for the rounding of their coordinates.
+#pragma once
+
+#include "basalt/Containers.h"
+#include "basalt/Geometry.h"
+
+class CurveLoop;
+
+// A copy with its lines and arcs in the plane, where some leave that by a trace: moved sideways, they would pass each other. The
+// plane leads through the start of the loop. Null when nothing needs to change, or lines and arcs leave the plane for good.
+Owner<CurveLoop> layFlat(CurveLoop const& loop, XYZ normal);
