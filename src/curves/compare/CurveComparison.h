@@ -25,7 +25,9 @@ bool linesAreTheSame(GCurve const* curve1, GCurve const* curve2, bool checkEnds,
 bool arcsAreTheSame(GCurve const* curve1, GCurve const* curve2, bool checkEnds, double tolerance);  // in any planes
 bool arcsOrLinesAreTheSame(GCurve const* curve1, GCurve const* curve2, double tolerance);
 bool curveEndsCoincide(GCurve const* curve1, GCurve const* curve2, double tolerance);  // start with start, end with end
-bool curvesAreEqual(GCurve const* curve1, GCurve const* curve2);                       // every stored field
+// Tells the halves of a circle apart, which have the same ends. transform moves curve 1.
+bool curveMiddlesCoincide(GCurve const* curve1, GCurve const* curve2, double tolerance, Trf const* transform = nullptr);
+bool curvesAreEqual(GCurve const* curve1, GCurve const* curve2);  // every stored field
 
 struct CurveCongruenceInfo {
   Trf m_trf;                // takes curve 1 onto curve 2

@@ -26,7 +26,8 @@ bool arcsAreTheSame(GCurve const* curve1, GCurve const* curve2, bool checkEnds, 
 }
 
 bool arcsOrLinesAreTheSame(GCurve const* curve1, GCurve const* curve2, double tolerance) {
-  return linesAreTheSame(curve1, curve2, true, tolerance) || arcsAreTheSame(curve1, curve2, true, tolerance);
+  return (linesAreTheSame(curve1, curve2, true, tolerance) || arcsAreTheSame(curve1, curve2, true, tolerance)) &&
+         curveMiddlesCoincide(curve1, curve2, tolerance);
 }
 
 bool curveEndsCoincide(GCurve const* curve1, GCurve const* curve2, double tolerance) {
@@ -38,6 +39,16 @@ bool curveEndsCoincide(GCurve const* curve1, GCurve const* curve2, double tolera
     if (vecDist(pnt1, pnt2) > tolerance) return false;
   }
   return true;
+}
+
+bool curveMiddlesCoincide(GCurve const* curve1, GCurve const* curve2, double tolerance, Trf const* transform) {
+  if (!curve1 || !curve2) return false;
+  XYZ pnt1, pnt2;
+  curve1->evaluate(/*normalized=*/true, 0.5, pnt1);
+  curve2->evaluate(/*normalized=*/true, 0.5, pnt2);
+  if (transform) transform->transformPoint(pnt1, pnt1);
+  // The centre, the radius and the ends of an arc may all be off.
+  return vecDist(pnt1, pnt2) <= 3 * tolerance;
 }
 
 bool curvesAreEqual(GCurve const* curve1, GCurve const* curve2) {

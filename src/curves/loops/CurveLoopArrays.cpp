@@ -28,8 +28,9 @@ Err transformCurveLoops(Trf const& trf, OwnerArr<CurveLoop>* loops) {
 Err convertEdgeLoopToCurveLoop(EdgeLoop const* edgeLoop, CurveLoop* out) {
   if (!edgeLoop || !out || out->numCurves()) return ERR_FAILURE;
   for (GEdge const* edge : LoopEdges(*edgeLoop)) {
-    Owner<GCurve> curve = static_cast<Edge const*>(edge)->convertToCrv(
-        nullptr, /*simpleCurvesOnly=*/false, /*tightFitTol=*/true, /*orientAlongEdge=*/false, /*noLineOrArcFit=*/false);
+    Owner<GCurve> curve = static_cast<Edge const*>(edge)->convertToCrv(edgeLoop->getFace(), /*simpleCurvesOnly=*/false,
+                                                                       /*tightFitTol=*/true, /*orientAlongEdge=*/false,
+                                                                       /*noLineOrArcFit=*/false);
     if (!curve) return ERR_FAILURE;
     curve->setTag(edge->getTag());
     out->appendOwned(std::move(curve));

@@ -17,14 +17,15 @@ class CurveMatcher {
  public:
   CurveMatcher(Trf const* trf, TessEpsCntrl const& tols) : m_trf(trf), m_tols(tols) {}
 
-  bool endsMeet(GCurve const& curve1, GCurve const& curve2, bool reversed) const {
+  bool pointsMeet(GCurve const& curve1, GCurve const& curve2, bool reversed) const {
     XYZ ends1[2], ends2[2];
     curve1.getEnds(ends1[0], ends1[1]);
     curve2.getEnds(ends2[0], ends2[1]);
     if (m_trf)
       for (XYZ& end : ends1) m_trf->transformPoint(end, end);
     return vecDist(ends1[reversed], ends2[0]) <= m_tols.getVertexEps() &&
-           vecDist(ends1[!reversed], ends2[1]) <= m_tols.getVertexEps();
+           vecDist(ends1[!reversed], ends2[1]) <= m_tols.getVertexEps() &&
+           curveMiddlesCoincide(&curve1, &curve2, m_tols.getVertexEps(), m_trf);
   }
   bool coincide(GCurve const& curve1, GCurve const& curve2) const {
     return curvesAreCoincident(&curve1, &curve2, m_trf, nullptr, nullptr, &m_tols);
@@ -46,7 +47,7 @@ class CurveMatcher {
 int findCurve(CurveLoop const& loop, GCurve const& wanted, CurveMatcher const& matcher, double* scale) {
   for (int i = 0; i < loop.numCurves(); ++i) {
     GCurve const* const curve = loop.getCurves()[i].get();
-    if (curve && (matcher.endsMeet(*curve, wanted, false) || matcher.endsMeet(*curve, wanted, true)) &&
+    if (curve && (matcher.pointsMeet(*curve, wanted, false) || matcher.pointsMeet(*curve, wanted, true)) &&
         matcher.coincideWithMap(*curve, wanted, scale))
       return i;
   }
@@ -58,7 +59,7 @@ bool remainingCurvesCoincide(CurveLoop const& loop1, CurveLoop const& loop2, Cur
   int const count = std::min(loop1.numCurves(), loop2.numCurves());
   for (int i = 1; i < count; ++i) {
     GCurve const *const curve1 = loop1.getCurves()[i].get(), *const curve2 = loop2.getCurves()[i].get();
-    if (!curve1 || !curve2 || !matcher.endsMeet(*curve1, *curve2, false) || !matcher.coincide(*curve1, *curve2))
+    if (!curve1 || !curve2 || !matcher.pointsMeet(*curve1, *curve2, false) || !matcher.coincide(*curve1, *curve2))
       return false;
   }
   return true;

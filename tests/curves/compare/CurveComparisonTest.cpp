@@ -248,6 +248,9 @@ TEST(SameCurvesTest, LinesAndArcsWithTheirEnds) {
   EXPECT_FALSE(arcsAreTheSame(&arc, &wider, false, tol));
   EXPECT_TRUE(arcsOrLinesAreTheSame(&arc, arc.copy().get(), tol));
   EXPECT_FALSE(arcsOrLinesAreTheSame(&arc, &segment, tol));
+  double const half[2] = {0, PI};
+  GArc const upper(origin, 1, x, y, half), lower(origin, 1, x, -y, half);
+  EXPECT_FALSE(arcsOrLinesAreTheSame(&upper, &lower, tol));
   EXPECT_TRUE(curvesAreEqual(&arc, arc.copy().get()));
   EXPECT_FALSE(curvesAreEqual(&arc, &upright));
 }

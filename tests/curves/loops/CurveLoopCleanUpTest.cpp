@@ -169,6 +169,27 @@ TEST(CurveLoopComparisonTest, LoopsCoincideWhereverTheyStart) {
             ERR_BAD_ARGUMENTS);
 }
 
+// The halves of a circle have the same ends.
+TEST(CurveLoopComparisonTest, HalfCirclesAreTold) {
+  CurveLoop circle(/*open=*/false), bay(/*open=*/false), niche(/*open=*/false);
+  for (double const start : {0., PI}) circle.append(makeArc(start, start + PI));
+  for (CurveLoop* room : {&bay, &niche}) {
+    room->append(new GLine(getEnd(*circle.first()), getStart(*circle.first())));
+    room->appendCopy(room == &bay ? circle.first() : circle.last());
+  }
+  niche.last()->flip();
+  Owner<CurveLoop> const sameCircle = circle.copy(/*keepTags=*/true);
+  EXPECT_EQ(sameCircle->shiftCurves(1, false), ERR_SUCCESS);
+
+  bool coincident = true, reversed = true;
+  EXPECT_EQ(curveLoopsAreCoincident(&bay, &niche, nullptr, nullptr, TessEpsCntrl(), &coincident, nullptr), ERR_SUCCESS);
+  EXPECT_FALSE(coincident);
+  EXPECT_EQ(
+      curveLoopsAreCoincident(&circle, sameCircle.get(), nullptr, nullptr, TessEpsCntrl(), &coincident, &reversed),
+      ERR_SUCCESS);
+  EXPECT_TRUE(coincident && !reversed);
+}
+
 TEST(CurveLoopComparisonTest, LoopsMeetInAPointOrAlongACurve) {
   Owner<CurveLoop> const square = makeRectangle(4, 4);
   struct {

@@ -48,4 +48,19 @@ TEST(CurveLoopsOfFaceTest, OuterLoopsInTheirOrder) {
   EXPECT_EQ(collectCurveLoopsOfFaceEdges(nullptr, loops), ERR_BAD_ARGUMENTS);
 }
 
+// Both edges of a cap run along its loop, the one the other way on the side of the cap's neighbour.
+TEST(CurveLoopsOfFaceTest, RoundCapsRunAsTheirLoops) {
+  Owner<Geometry> const cylinder = makeCylinder();
+  for (int i : {0, 1, 2, 3}) {
+    Face const* const face = getFace(*cylinder, i);
+    if (!face->isPlanar()) continue;
+    OwnerArr<CurveLoop> loops;
+    ASSERT_EQ(collectCurveLoopsOfFaceEdges(face, loops), ERR_SUCCESS);
+    loops[0]->updateOpenStatus(TessEpsCntrl());
+    XYZ normal;
+    face->evaluate(UV(), nullptr, nullptr, nullptr, normal);
+    EXPECT_TRUE(loops[0]->isCCW(normal, TessEpsCntrl())) << i;
+  }
+}
+
 }
