@@ -2,6 +2,8 @@
 #include <algorithm>
 
 #include "Triangulation/creasing/ComputeAutoCreasing.h"
+#include "basalt/Planar.h"
+#include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "faceops/regions/FaceRegionsCreationHelper.h"
 #include "history/HistTypes.h"
@@ -32,8 +34,10 @@ Err FaceRegionsCreationHelper::identifyFaceRegions(bool segmentRegionsOnly) {
 
   Arr<Arr<Arr<int>>> regions;
   if (Err const err =
-          computeAutoCreasingForFaceRegionCreation(uvs, loops, segments, regions, segmentRegionsOnly, &m_version))
-    return err;
+          computeAutoCreasingForFaceRegionCreation(uvs, loops, segments, regions, segmentRegionsOnly, &m_version)) {
+    uvs.removeRange(0, std::min(nodes.size(), uvs.size()));  // leaves what was added where segments cross
+    return divideCrossingChords(uvs) ? identifyFaceRegions(segmentRegionsOnly) : err;
+  }
   m_regions.clear();
   for (Arr<Arr<int>> const& region : regions) {
     FaceRegionFace& face = m_regions.extend();
@@ -43,6 +47,55 @@ Err FaceRegionsCreationHelper::identifyFaceRegions(bool segmentRegionsOnly) {
     }
   }
   return ERR_SUCCESS;
+}
+
+// Beside a line that all but touches a circle, it may be the circle's chords alone that cross it. False: they are straight.
+bool FaceRegionsCreationHelper::divideCrossingChords(Arr<double[2]> const& crossings) {
+  bool isAnyDivided = false;
+  for (FaceRegionEdge const& regionEdge : m_regionEdges) {
+    for (int i = 1; i < regionEdge.m_nodes.size(); ++i) {
+      FaceRegionNode *const a = regionEdge.m_nodes[i - 1], *const b = regionEdge.m_nodes[i];
+      if (a->m_inOverlap || b->m_inOverlap) continue;
+      auto const isOnChord = [&](double const* crossing) {
+        double t, dist;
+        projectPointToLine2d(crossing, a->m_uv, b->m_uv - a->m_uv, &t, &dist);
+        return dist <= DOUBLE_EPS && t > 0 && t < 1;
+      };
+      if (!std::any_of(crossings.begin(), crossings.end(), isOnChord) || !divideChord(a, b)) continue;
+      isAnyDivided = true;
+      ++i;
+    }
+  }
+  return isAnyDivided;
+}
+
+// Whether an edge leaves its chord by more than a trace. Measured at its own points: a shared node may lie a hair beside it.
+static bool isBent(Edge const& edge, double from, double to, EdgePnt* middle) {
+  EdgePnt start, end;
+  if (edge.evalUV(from, &start) || edge.evalUV(to, &end) || edge.evalUV((from + to) / 2, middle)) return false;
+  XYZ onEdge, onChord;
+  edge.getFace(0)->evaluate((*middle)[0], onEdge);
+  edge.getFace(0)->evaluate((UV(start[0]) + UV(end[0])) * 0.5, onChord);
+  return vecDist(onEdge, onChord) > 0.01 * TessDefaults::VertexEps;
+}
+
+// On all edges that have it.
+bool FaceRegionsCreationHelper::divideChord(FaceRegionNode* a, FaceRegionNode* b) {
+  FaceRegionNode* node = nullptr;
+  for (Edge* edge : a->m_edges) {
+    if (!nodesAreAdjacentOnEdge(a, b, edge)) continue;
+    double const from = a->getParamOnEdge(edge), to = b->getParamOnEdge(edge);
+    if (!node) {
+      EdgePnt middle;
+      if (!isBent(*edge, from, to, &middle)) return false;
+      node = &m_nodes.emplace_back();
+      node->m_uv = middle[0];
+    }
+    node->addEdgeParam(edge, (from + to) / 2);
+    Arr<FaceRegionNode*>& nodes = findRegionEdge(edge)->m_nodes;
+    nodes.insert(std::max(nodes.find(a), nodes.find(b)), node);
+  }
+  return node;
 }
 
 // Outer loops counter-clockwise in the parameters.

@@ -179,11 +179,28 @@ static FaceRegionNode* getNodeInUse(FaceRegionNode* node) {
   return node;
 }
 
+// An edge may end on another one without crossing it, as a line where it touches a circle.
+static void findTouchingEnds(Edge const& earlier, Edge const& later, double tol, Arr<ConstEdgeIntPnt>* pnts) {
+  Edge const* const edges[2] = {&earlier, &later};
+  for (int i : {0, 1}) {
+    for (double const end : {0, 1}) {
+      XYZ pnt;
+      ConstEdgeIntPnt touching{{{edges[0], end, {}}, {edges[1], end, {}}}};
+      PntOnConstEdge& foot = touching.m_pnts[1 - i];
+      double dist;
+      if (!edges[i]->evalUV(end, &touching.m_pnts[i].m_edgePnt) && !edges[i]->evalxyz(end, pnt, nullptr, nullptr) &&
+          !edges[1 - i]->projectPnt(pnt, &foot.m_edgeParam, &foot.m_edgePnt, &dist) && dist <= tol)
+        pnts->append(touching);
+    }
+  }
+}
+
 Err FaceRegionsCreationHelper::intersectEdgePair(FaceRegionEdge& earlier, FaceRegionEdge& later) {
   Arr<ConstEdgeIntPnt> pnts;
   Arr<EdgeOverlap> overlaps;
   if (intersectEdges(earlier.m_edge, later.m_edge, m_tols, &pnts, &overlaps, /*oldRules=*/false))
     return A_FAIL(ERR_FAILURE, 5, "Failure in intersect edges");
+  if (pnts.empty() && overlaps.empty()) findTouchingEnds(*earlier.m_edge, *later.m_edge, m_tols.getVertexEps(), &pnts);
   int const numCrossings = pnts.size();
   for (EdgeOverlap const& overlap : overlaps) {
     for (int end : {0, 1}) {
@@ -211,39 +228,32 @@ Err FaceRegionsCreationHelper::intersectEdgePair(FaceRegionEdge& earlier, FaceRe
   return ERR_SUCCESS;
 }
 
-static Err getNodesBetween(FaceRegionEdge const& regionEdge, FaceRegionNode* a, FaceRegionNode* b,
-                           Arr<FaceRegionNode*>* between) {
-  between->clear();
-  auto const [first, last] = std::minmax({regionEdge.m_nodes.find(a), regionEdge.m_nodes.find(b)});
+// Leaves the stretch between two nodes to the edge that it lies on. Nodes that other edges have as well still bound regions.
+Err FaceRegionsCreationHelper::excludeOverlap(FaceRegionEdge& regionEdge, FaceRegionNode* a, FaceRegionNode* b) {
+  Arr<FaceRegionNode*> const& nodes = regionEdge.m_nodes;
+  auto const [first, last] = std::minmax({nodes.find(a), nodes.find(b)});
   if (first < 0) return A_FAIL(ERR_BAD_ARGUMENTS, 5, "Cannot find the input node in the edge's node array.");
-  for (int i = first + 1; i < last; ++i) between->append(regionEdge.m_nodes[i]);
+  if (last == first + 1) insertOverlapNode(regionEdge, last);
+  for (int i = first + 1; i < last; ++i)
+    if (nodes[i]->m_edges.size() == 1) nodes[i]->m_inOverlap = true;
   return ERR_SUCCESS;
 }
 
-// Leaves the stretch between two nodes to the edge that it lies on. Nodes that other edges have as well still bound regions.
-Err FaceRegionsCreationHelper::excludeOverlap(FaceRegionEdge& regionEdge, FaceRegionNode* a, FaceRegionNode* b) {
-  Arr<FaceRegionNode*> between;
-  if (Err const err = getNodesBetween(regionEdge, a, b, &between)) return err;
-  for (FaceRegionNode* node : between)
-    if (node->m_edges.size() == 1) node->m_inOverlap = true;
-  if (!between.empty()) return ERR_SUCCESS;
-
-  UV const middle = (a->m_uv + b->m_uv) * 0.5;
-  double const param = (a->getParamOnEdge(regionEdge.m_edge) + b->getParamOnEdge(regionEdge.m_edge)) / 2;
-  FaceRegionNode* node = nullptr;
-  bool isNew = false;
-  if (Err const err = findOrInsertNode(regionEdge, {regionEdge.m_edge, param, EdgePnt(middle, nullptr)}, &node, &isNew))
-    return err;
-  if (!isNew) return A_FAIL(ERR_FAILURE, 5, "Expect to insert a new node.");
-  node->m_inOverlap = true;
-  return ERR_SUCCESS;
+// Halfway to the node before.
+void FaceRegionsCreationHelper::insertOverlapNode(FaceRegionEdge& regionEdge, int i) {
+  FaceRegionNode const &a = *regionEdge.m_nodes[i - 1], &b = *regionEdge.m_nodes[i];
+  FaceRegionNode& node = m_nodes.emplace_back();
+  node.m_uv = (a.m_uv + b.m_uv) * 0.5;
+  node.addEdgeParam(regionEdge.m_edge, (a.getParamOnEdge(regionEdge.m_edge) + b.getParamOnEdge(regionEdge.m_edge)) / 2);
+  node.m_inOverlap = true;
+  regionEdge.m_nodes.insert(i, &node);
 }
 
 // Where other edges have cut an overlap later on, pieces may have lost the nodes that exclude them. Beside an earlier edge
 // with points of its own there they would bound a region without an area.
 void FaceRegionsCreationHelper::excludeCutOverlaps(FaceRegionEdge& regionEdge) {
   Edge* const edge = regionEdge.m_edge;
-  Arr<FaceRegionNode*>& nodes = regionEdge.m_nodes;
+  Arr<FaceRegionNode*> const& nodes = regionEdge.m_nodes;
   for (Interval const& range : regionEdge.m_excludedRanges) {
     for (int i = 1; i < nodes.size(); ++i) {
       FaceRegionNode const *a = nodes[i - 1], *b = nodes[i];
@@ -253,11 +263,7 @@ void FaceRegionsCreationHelper::excludeCutOverlaps(FaceRegionEdge& regionEdge) {
             return findRegionEdge(other) < &regionEdge && nodesAreAdjacentOnEdge(a, b, other);
           }))
         continue;
-      FaceRegionNode& node = m_nodes.emplace_back();
-      node.m_uv = (a->m_uv + b->m_uv) * 0.5;
-      node.addEdgeParam(edge, middle);
-      node.m_inOverlap = true;
-      nodes.insert(i, &node);
+      insertOverlapNode(regionEdge, i);
     }
   }
 }
@@ -283,7 +289,7 @@ Err FaceRegionsCreationHelper::joinAtPole(FaceRegionEdge& artificial, FaceRegion
 }
 
 Err FaceRegionsCreationHelper::findOrInsertNode(FaceRegionEdge& regionEdge, PntOnConstEdge const& pnt,
-                                                FaceRegionNode** node, bool* isNew) {
+                                                FaceRegionNode** node) {
   double const t = pnt.m_edgeParam;
   XYZ derivative;
   if (Err const err = regionEdge.m_edge->evalxyz(t, nullptr, derivative, nullptr)) return err;
@@ -311,7 +317,6 @@ Err FaceRegionsCreationHelper::findOrInsertNode(FaceRegionEdge& regionEdge, PntO
       (*node)->m_uv = pnt.m_edgePnt[0];
       (*node)->addEdgeParam(regionEdge.m_edge, t);
       nodes.insert(i, *node);
-      if (isNew) *isNew = true;
       return ERR_SUCCESS;
     }
   }

@@ -104,12 +104,14 @@ class FaceRegionsCreationHelper {
 
   Err intersectEdgePair(FaceRegionEdge& earlier, FaceRegionEdge& later);
   Err excludeOverlap(FaceRegionEdge& regionEdge, FaceRegionNode* a, FaceRegionNode* b);
+  void insertOverlapNode(FaceRegionEdge& regionEdge, int i);
   void excludeCutOverlaps(FaceRegionEdge& regionEdge);
   Err joinAtPole(FaceRegionEdge& artificial, FaceRegionEdge const& regular);
-  Err findOrInsertNode(FaceRegionEdge& regionEdge, PntOnConstEdge const& pnt, FaceRegionNode** node,
-                       bool* isNew = nullptr);
+  Err findOrInsertNode(FaceRegionEdge& regionEdge, PntOnConstEdge const& pnt, FaceRegionNode** node);
   Err mergeNodes(FaceRegionNode* keep, FaceRegionNode* drop);
 
+  bool divideCrossingChords(Arr<double[2]> const& crossings);
+  bool divideChord(FaceRegionNode* a, FaceRegionNode* b);
   void collectBoundaryLoops(Arr<Arr<int>>* loops) const;
   void collectSegments(Arr<int[2]>* segments) const;
 

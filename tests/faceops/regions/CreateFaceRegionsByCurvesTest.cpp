@@ -152,6 +152,58 @@ TEST(CreateFaceRegionsByCurvesTest, DoubleArcCountsOnce) {
   for (Face const* face : faces) EXPECT_TRUE(face->validate(TessEpsCntrl(), nullptr));
 }
 
+// Two lines lead to a wheel and end a trace beside it.
+TEST(CreateFaceRegionsByCurvesTest, LinesTouchCirclesWithinTheTolerance) {
+  struct {
+    char const* name;
+    double radius;
+    UV hub, spoke;  // to where a line touches the wheel
+    double start;   // of its halves, in degrees
+  } const cases[] = {
+      {"chords cross the line", 0.75, {-1.055, -6.844}, {-0.741, 0.114}, 0},
+      {"line ends outside", 1, {0.98846, -5.15611}, {-0.98212, -0.18828}, 0},
+      {"arc and line overlap by less than the tolerance", 1, {6.9775, 0.5604}, {-0.0801, 0.9968}, -85.41},
+  };
+  for (auto const& test : cases) {
+    SCOPED_TRACE(test.name);
+    UV const &hub = test.hub, &spoke = test.spoke, back = spoke * -1;
+    OwnerArr<GCurve> curves = makeLines({{spoke, hub + spoke}, {back, hub + back}, {spoke, back}});
+    for (double const start : {test.start, test.start + 180}) {
+      double const range[2] = {start * PI / 180, start * PI / 180 + PI};
+      curves.append(new GArc(XYZ(hub.u, hub.v, 0), test.radius, XYZ(1, 0, 0), XYZ(0, 1, 0), range));
+    }
+    Owner<Geometry> const geom = makeSheet({makeRectangle({-20, -20}, {20, 20})});
+    LocalGeomGenerator generator;
+    geom->setCurGeomGenerator(&generator);
+    Arr<Face*> faces;
+    ASSERT_EQ(createFaceRegionsbyCurves(curves, geom.get(), getFace(*geom, 0), &faces, /*asFaceRegions=*/false, nullptr,
+                                        nullptr, /*useCurveIndexAsId=*/true, nullptr),
+              ERR_SUCCESS);
+    double const inside = test.radius * (2 * std::hypot(hub.u, hub.v) + HALF_PI * test.radius);
+    EXPECT_NEAR(getSortedAreas(faces).back(), 1600 - inside, 0.1);
+  }
+}
+
+// Where nodes that edges share lie a hair beside them, chords near these cross however short they are.
+TEST(CreateFaceRegionsByCurvesTest, GivesUpWhereShorterChordsCrossAsWell) {
+  OwnerArr<GCurve> curves = makeLines({{{-7.05196, -5.42645}, {-4.05196, -5.42645}}});
+  struct {
+    UV centre;
+    double radius, start;
+  } const arcs[] = {
+      {{-7.05196, -4.92645}, 0.5, 0}, {{-7.04149, -3.9265}, 1.5, 3.13112}, {{-7.08337, -7.92628}, 2.5, 0}};
+  for (auto const& [centre, radius, start] : arcs) {
+    double const range[2] = {start, start + 1.5 * PI};
+    curves.append(new GArc(XYZ(centre.u, centre.v, 0), radius, XYZ(1, 0, 0), XYZ(0, 1, 0), range));
+  }
+  Owner<Geometry> const geom = makeSheet({makeRectangle({-10, -10}, {10, 10})});
+  LocalGeomGenerator generator;
+  geom->setCurGeomGenerator(&generator);
+  EXPECT_EQ(createFaceRegionsbyCurves(curves, geom.get(), getFace(*geom, 0), nullptr, /*asFaceRegions=*/false, nullptr,
+                                      nullptr, /*useCurveIndexAsId=*/true, nullptr),
+            ERR_FAILURE);
+}
+
 // The two edges of a circle follow each other on both sides. Only where both regions would be known by them, the outer one
 // has them the other way round.
 TEST(CreateFaceRegionsByCurvesTest, CirclesAndTheirSurroundingsHaveTheirOwnTags) {
