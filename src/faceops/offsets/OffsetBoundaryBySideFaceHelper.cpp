@@ -85,6 +85,35 @@ Err OffsetBoundaryBySideFaceHelper::getFaceOffset(Edge const& edge, double* dist
 
 // Loops with bridged gaps
 
+static void endAtVertex(XYZ const& vertex, GCurve* prev, GCurve* next) {
+  GCurve* const curves[] = {prev, next};
+  XYZ feet[2], dirs[2];
+  double params[2], dist;
+  for (int i : {0, 1}) {
+    double ends[2];
+    curves[i]->getEndParams(ends);
+    if (curves[i]->projectPoint(i == 0 ? vertex : feet[0], feet[i], &params[i], /*normalized=*/false, &dist) ||
+        params[i] <= ends[0] || params[i] >= ends[1])
+      return;
+    curves[i]->evaluate(/*normalized=*/false, params[i], /*P=*/nullptr, /*D1=*/nullptr, /*D2=*/nullptr, dirs[i]);
+  }
+  if (dist > TessDefaults::VertexEps || vecsAreParallelApprox(dirs[0], dirs[1]) != 1) return;
+  prev->setEndParam(1, params[0]);
+  next->setEndParam(0, params[1]);
+}
+
+// Curves may run on past their edges. Where one goes on along the next, they overlap without a crossing.
+static void removeOverlapsAtVertices(CurveLoop const& curves, OffsetCurveOrigins const& origins, Face const* face) {
+  GCurve* prev = curves.getCurves().empty() ? nullptr : curves.getCurves().back().get();
+  for (Owner<GCurve> const& curve : curves.getCurves()) {
+    XYZ vertex;
+    Edge const* const edge = origins.at(curve.get()).first;
+    if (curve.get() != prev && !edge->evalxyz(0, face, vertex, nullptr, nullptr))
+      endAtVertex(vertex, prev, curve.get());
+    prev = curve.get();
+  }
+}
+
 Err OffsetBoundaryBySideFaceHelper::createOffsetCurveLoops(OwnerArr<CurveLoop>& loops) {
   if (Err const err = init(/*sideFaces=*/nullptr, /*computeNow=*/false)) {
     return A_FAIL(err, 5, "Failed to init OffsetBoundaryBySideFaceHelper.");
@@ -96,9 +125,11 @@ Err OffsetBoundaryBySideFaceHelper::createOffsetCurveLoops(OwnerArr<CurveLoop>& 
   for (EdgeLoop const* loop = getFace()->getFirstLoop(); loop; loop = loop->nextLoop()) {
     if (loop->isOpen() || !loop->first()) continue;
     Owner<CurveLoop> curves;
-    if (getOffsetCurves(loop, curves, /*origins=*/nullptr)) {
+    OffsetCurveOrigins origins;
+    if (getOffsetCurves(loop, curves, &origins)) {
       return A_FAIL(ERR_FAILURE, 5, "Failed to offset curves in OffsetBoundaryBySideFaceHelper.");
     }
+    removeOverlapsAtVertices(*curves, origins, getFace());
     Err const err = curves->trimCurvesToNbrs(options, /*removed=*/nullptr, /*cleanUp=*/true);
     if (err == ERR_SINGULAR || err == ERR_ALL_REMOVED) continue;  // the loop has vanished
     if (err) return A_FAIL(ERR_FAILURE, 5, "Failed to trim offset curves in OffsetBoundaryBySideFaceHelper.");

@@ -8,6 +8,7 @@
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "booleans/solid/SampleTextSolids.h"
+#include "pictor/curves/analytic/GEllipse.h"
 #include "surfaces/analytic/Plane.h"
 #include "topology/SampleSolids.h"
 #include "topology/loops/EdgeLoopIter.h"
@@ -167,6 +168,28 @@ TEST(OffsetBoundaryBySideFaceHelperTest, LoopsWithBridgedGaps) {
     DbgReportCapture const reports;
     EXPECT_EQ(helper.createOffsetCurveLoops(loops), ERR_FAILURE);
     EXPECT_EQ(reports.count("Failed to init"), 1);
+  }
+}
+
+// Between the sides of an ellipse, the offset curves go on along each other.
+TEST(OffsetBoundaryBySideFaceHelperTest, EllipticColumnsHaveNoGaps) {
+  for (double const distance : {0.5, -2.0}) {
+    CurveLoop oval(/*open=*/false);
+    for (double const start : {0., PI}) {
+      double const range[2] = {start, start + PI};
+      oval.append(new GEllipse(XYZ(), 10, 5, XYZ(1, 0, 0), XYZ(0, 1, 0), range, /*tag=*/oval.numCurves()));
+    }
+    LocalGeomGenerator generator;
+    Geometry column{TessEpsCntrl()};
+    column.setCurGeomGenerator(&generator);
+    ASSERT_EQ(column.extrudeCurveLoop(&oval, XYZ(0, 0, 1), /*distance=*/4, -1, -1, 1, 1, ElementId(), ElementId()),
+              ERR_SUCCESS);
+    OffsetBoundaryBySideFaceHelper helper(getFace(column, 1), &column, false);
+    for (int i : {2, 3}) ASSERT_EQ(helper.setFaceOffset(getFace(column, i), distance), ERR_SUCCESS);
+    OwnerArr<CurveLoop> loops;
+    ASSERT_EQ(helper.createOffsetCurveLoops(loops), ERR_SUCCESS);
+    ASSERT_EQ(loops.size(), 1);
+    EXPECT_NEAR(loops[0]->exactLengthSlowlyComputed(), oval.exactLengthSlowlyComputed() - TWO_PI * distance, 1e-3);
   }
 }
 
