@@ -95,21 +95,18 @@ Err makeSectionCurve(FaceSurfXSeg const& xSeg, Plane const& plane, Owner<GCurve>
   return ERR_SUCCESS;
 }
 
-}
-
-Err RuledSurf::intersectFaceWithPlane(Plane const& plane, OwnerArr<GCurve>* curves) const {
-  double corners[2][2];
-  if (getWorkingCorners(corners)) return ERR_FAILURE;
+Err intersectBoxWithPlane(RuledSurf const& surface, double const (*corners)[2], Plane const& plane,
+                          OwnerArr<GCurve>* curves) {
   TessEpsCntrl const tols;
   Geometry geometry(tols);
   // The loop runs counter-clockwise in the parameter plane, so the normal of the face has to be Su x Sv.
-  auto* const face = new Face(/*hist=*/nullptr, copy(/*copyEnvelope=*/false).release(), &geometry,
-                              /*normalFlipped=*/!getOrientFlag());
+  auto* const face = new Face(/*hist=*/nullptr, surface.copy(/*copyEnvelope=*/false).release(), &geometry,
+                              /*normalFlipped=*/!surface.getOrientFlag());
   EdgeLoop* const loop = face->addLoop(/*atFront=*/false, /*withChainEnvelopes=*/false);
   for (int s = 0; s < 4; ++s) {
     int const fixed = s % 2, end = s / 2;
     BoxSide const side{fixed, corners[end][fixed], {corners[0][1 - fixed], corners[1][1 - fixed]}};
-    if (Err const err = addSide(*this, side, end, tols, geometry, face, loop)) return err;
+    if (Err const err = addSide(surface, side, end, tols, geometry, face, loop)) return err;
   }
 
   Arr<FaceSurfXSeg> xSegs;
@@ -123,5 +120,33 @@ Err RuledSurf::intersectFaceWithPlane(Plane const& plane, OwnerArr<GCurve>* curv
     if (Err const err = makeSectionCurve(xSeg, plane, &curve)) return err;
     curves->append(std::move(curve));
   }
+  return ERR_SUCCESS;
+}
+
+// Whether the first ruling is the last one too.
+bool isClosed(RuledSurf const& surface, double const (*corners)[2]) {
+  for (int end : {0, 1}) {
+    XYZ first, last;
+    surface.evaluate(UV(corners[0][0], corners[end][1]), first);
+    surface.evaluate(UV(corners[1][0], corners[end][1]), last);
+    if (vecDist(first, last) > TessEpsCntrl().getVertexEps()) return false;
+  }
+  return true;
+}
+
+}
+
+Err RuledSurf::intersectFaceWithPlane(Plane const& plane, OwnerArr<GCurve>* curves) const {
+  double corners[2][2];
+  if (getWorkingCorners(corners)) return ERR_FAILURE;
+  if (Err const err = intersectBoxWithPlane(*this, corners, plane, curves)) return err;
+  if (!curves->empty() || !isClosed(*this, corners)) return ERR_SUCCESS;
+
+  // All around, the section ends where it begins. It has to be followed in two halves.
+  double const middle = (corners[0][0] + corners[1][0]) / 2;
+  double const halves[2][2][2] = {{{corners[0][0], corners[0][1]}, {middle, corners[1][1]}},
+                                  {{middle, corners[0][1]}, {corners[1][0], corners[1][1]}}};
+  for (auto const& half : halves)
+    if (Err const err = intersectBoxWithPlane(*this, half, plane, curves)) return err;
   return ERR_SUCCESS;
 }

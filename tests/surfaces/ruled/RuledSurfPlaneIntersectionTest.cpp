@@ -98,6 +98,19 @@ TEST(RuledSurfPlaneIntersectionTest, OtherSurfacesAreCutFromBoundaryToBoundary) 
   }
 }
 
+// Halfway up a leaning cone stands a circle of the middle radius.
+TEST(RuledSurfPlaneIntersectionTest, ClosedSurfacesAreCutAllAround) {
+  GArc const bottom(XYZ(), 2, XYZ(1, 0, 0), XYZ(0, 1, 0), UV(0, TWO_PI)),
+      top(XYZ(1, 0, 4), 1, XYZ(1, 0, 0), XYZ(0, 1, 0), UV(0, TWO_PI));
+  RuledSurf const surface(&bottom, &top);
+  Plane const plane(XYZ(0, 0, 1), XYZ(0, 0, 2));
+  OwnerArr<GCurve> curves;
+  ASSERT_EQ(surface.intersectWithPlane(&plane, &curves, /*analyticOnly=*/false), ERR_SUCCESS);
+  double length = 0;
+  for (int i = 0; i < curves.size(); ++i) length += curves[i]->approxLength();
+  EXPECT_NEAR(length, TWO_PI * 1.5, 1e-3);
+}
+
 // Each direction must stay on the plane, and lead into the surface.
 TEST(RuledSurfPlaneIntersectionTest, PlanesLeaveSingularPointsAlongTheSurface) {
   double const halfTurn[2] = {0, PI};
