@@ -140,6 +140,12 @@ class ChordSearch {
     if (err) m_box.makeEmpty();
   }
 
+  // At an apex ERR_SINGULAR comes with a good point.
+  bool findFoot(XYZ const& pnt, double* uv) const {
+    Err const err = m_surface.projectPntToSurf(pnt, uv);
+    return !err || err == ERR_SINGULAR;
+  }
+
   double getParam(int chord, double fraction) const {
     return std::lerp(m_params[chord], m_params[chord + 1], fraction);
   }
@@ -149,8 +155,9 @@ class ChordSearch {
     double const length = chord.approxLength(), margin = std::sqrt(length * length / 4 + 1.0 / 144) + m_eps;
     XYZ const middle = (m_pnts[i] + m_pnts[i + 1]) * 0.5;
     if (!m_box.isEmpty() && !m_box.contains(middle, margin)) return ERR_SUCCESS;
-    if (!isNear(middle, length / 2 + margin)) return ERR_SUCCESS;
-    if (!isNear(middle, length / 2 + m_eps)) {
+    double const dist = getDist(middle);
+    if (dist > length / 2 + margin) return ERR_SUCCESS;
+    if (dist > length / 2 + m_eps) {
       searchNearEnds(i, margin);
       return ERR_SUCCESS;
     }
@@ -160,14 +167,14 @@ class ChordSearch {
     Err err = ERR_SUCCESS;
     CompareSetResult const result =
         intersectSurfWithCurve(&m_surface, &chord, /*bounded=*/true, /*normalized=*/false, &uvs, &params, &pnts, &err);
-    if (result == CSR_FAILURE || err) return ERR_FAILURE;
-    if (result == CSR_DISJOINT) {
-      searchNearEnds(i, margin);
-    } else if (result == CSR_WHOLE_A) {
+    if (result == CSR_FAILURE || (err && err != ERR_SINGULAR)) return ERR_FAILURE;
+    if (result == CSR_WHOLE_A) {
       searchChordOnSurface(i, margin);
-    } else {
-      for (int k = 0; k < uvs.size(); ++k) carryOver(i, margin, UV(uvs[k]), chord.normalizeParam(params[k]));
+      return ERR_SUCCESS;
     }
+    if (result == CSR_DISJOINT) searchNearEnds(i, margin);
+    for (int k = 0; k < uvs.size(); ++k) carryOver(i, margin, UV(uvs[k]), chord.normalizeParam(params[k]));
+    searchBesideEnds(i);
     return ERR_SUCCESS;
   }
 
@@ -179,20 +186,34 @@ class ChordSearch {
       if (m_gap.measure(m_pnts[i + j], &gap) || std::abs(gap.size) > margin) continue;
       UV uv;
       // From the nearest point itself: a cone can't project what lies behind its apex.
-      if (m_surface.projectPntToSurf(m_pnts[i + j] - gap.way * gap.size, uv)) continue;
+      if (!findFoot(m_pnts[i + j] - gap.way * gap.size, uv)) continue;
       double t = getParam(i, j);
       if (refineSurfCurveIntersection(&m_surface, &m_curve, uv, &t)) continue;
       if (isOnChordsStretch(i, t) && isInside(t)) accept(uv, t);
     }
   }
 
+  // From an end on the surface the curve may come back to it unseen by the chord. Two crossings nearer to each other than the
+  // inset can be one contact.
+  void searchBesideEnds(int i) {
+    double const inset = std::min(std::sqrt(m_eps) / vecDist(m_pnts[i], m_pnts[i + 1]), 0.5);
+    bool const isOn[2] = {getDist(m_pnts[i]) <= m_eps, getDist(m_pnts[i + 1]) <= m_eps};
+    if (isOn[0] || isOn[1]) (void)searchSideChange(i, isOn[0] ? inset : 0, isOn[1] ? 1 - inset : 1);
+  }
+
   void searchStretch(int i, double margin) {
+    if (searchSideChange(i, 0, 1)) searchNearEnds(i, margin);
+  }
+
+  // Between two places on the stretch.
+  Err searchSideChange(int i, double from, double to) {
     UV uv;
     double t;
     XYZ pnt;
-    if (SideChange(m_curve, m_gap).solve(m_params[i], m_params[i + 1], &t)) return searchNearEnds(i, margin);
+    if (Err const err = SideChange(m_curve, m_gap).solve(getParam(i, from), getParam(i, to), &t)) return err;
     m_curve.evaluate(false, t, pnt);
-    if (!m_surface.projectPntToSurf(pnt, uv) && isInside(t)) accept(uv, t);
+    if (findFoot(pnt, uv) && isInside(t)) accept(uv, t);
+    return ERR_SUCCESS;
   }
 
   bool isOnChordsStretch(int i, double t) const {
@@ -213,7 +234,7 @@ class ChordSearch {
       return;
     }
     for (int j = 0; j < 2; ++j)
-      if (!m_surface.projectPntToSurf(m_pnts[i + j], uv)) carryOver(i, margin, uv, j);
+      if (findFoot(m_pnts[i + j], uv)) carryOver(i, margin, uv, j);
   }
 
   // A chord on the surface that is short enough is a place where the curve touches it.
@@ -251,16 +272,17 @@ class ChordSearch {
     m_curve.adjustParamForPeriodicities(&t);
     return !m_bounded || m_curve.isParamWithin(t);
   }
-  bool isNear(XYZ const& pnt, double dist) const {
+  // 0 where the surface can't tell.
+  double getDist(XYZ const& pnt) const {
     SurfaceGap::Gap gap;
-    return m_gap.measure(pnt, &gap) || std::abs(gap.size) <= dist;
+    return m_gap.measure(pnt, &gap) ? 0 : std::abs(gap.size);
   }
   // A refinement may end on a part of the carrier that the surface doesn't have.
   void accept(UV const& uv, double t) {
     m_curve.adjustParamForPeriodicities(&t);
     XYZ pnt;
     m_curve.evaluate(false, t, pnt);
-    if (isNear(pnt, m_eps)) m_hits.append(t, pnt, uv);
+    if (getDist(pnt) <= m_eps) m_hits.append(t, pnt, uv);
   }
 
   Err removeDuplicates() {

@@ -105,6 +105,7 @@ CompareSetResult intersectSimplified(Surface const& surface, Surface const& simp
   CompareSetResult const result =
       intersectSurfWithCurve(&simplified, r.curve, r.bounded, /*normalized=*/false, nullptr, &params, nullptr, err);
   if (result != CSR_POINTS) return result;
+  if (*err == ERR_SINGULAR) *err = ERR_SUCCESS;  // the apex is a good point
   SurfaceCurveHits hits(surface, *r.curve, false, r.normalized, r.uvs, r.params, r.pnts);
   for (double const param : params)
     if (hits.add(param)) {

@@ -20,7 +20,8 @@ Err SurfaceCurveHits::add(double param) {
   double pnt[3] = {}, uv[2] = {};
   if (m_uvs || m_pnts) m_curve.evaluate(false, param, pnt);
   if (m_uvs) {
-    if (Err const err = m_surface.projectPntToSurf(pnt, uv)) {
+    Err const err = m_surface.projectPntToSurf(pnt, uv);
+    if (err && err != ERR_SINGULAR) {
       clear();
       return err;
     }

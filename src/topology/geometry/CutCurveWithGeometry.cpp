@@ -82,23 +82,28 @@ class CurveCutter {
     double const tol = m_tols.getShortCurveTol();
     if (m_cuts.empty()) {
       m_cuts.append({ends[0], Undetermined});
-    } else if (std::abs(m_cuts.front().param - ends[0]) > tol) {
+    } else if (getLengthBetween(ends[0], m_cuts.front().param) > tol) {
       m_cuts.insert(0, {ends[0], Side(-m_cuts.front().side)});
     }
-    if (std::abs(m_cuts.back().param - ends[1]) > tol) m_cuts.append({ends[1], Undetermined});
+    if (getLengthBetween(m_cuts.back().param, ends[1]) > tol) m_cuts.append({ends[1], Undetermined});
   }
 
   // An edge is met on both of its faces. The first of near places counts, and the side only if all agree.
   void mergeNearCuts() {
     Arr<Cut> merged;
     for (Cut const& cut : m_cuts) {
-      if (merged.empty() || cut.param >= merged.back().param + m_tols.getShortCurveTol()) {
+      if (merged.empty() || getLengthBetween(merged.back().param, cut.param) >= m_tols.getShortCurveTol()) {
         merged.append(cut);
       } else if (cut.side != merged.back().side) {
         merged.back().side = Undetermined;
       }
     }
     m_cuts.swap(merged);
+  }
+
+  double getLengthBetween(double start, double end) const {
+    double const range[2] = {start, end};
+    return m_curve.approxLength(range);
   }
 
   GCurve const& m_curve;

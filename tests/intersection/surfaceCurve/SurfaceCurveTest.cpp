@@ -151,31 +151,36 @@ TEST(SurfaceCurveTest, NearEndChoosesByDistanceFromTheEnd) {
 }
 
 // Parabolas over the plane z = 0 with their lowest points a little below it.
-TEST(SurfaceCurveTest, CrossingsTooNearToTellAreOneContact) {
+TEST(SurfaceCurveTest, ParabolasCrossTheGroundTwice) {
   Plane const plane;
   struct {
-    double halfWidth;  // between the crossings
-    int count;
-  } const cases[] = {{0.002, 1}, {0.05, 2}};
+    char const* name;
+    double start;
+    UV crossings;
+    std::vector<double> expected;
+  } const cases[] = {{"too near to tell apart", -1, {-0.002, 0.002}, {0}},
+                     {"clearly apart", -1, {-0.05, 0.05}, {-0.05, 0.05}},
+                     {"from the first crossing", 0, {0, 0.05}, {0, 0.05}},
+                     {"from a hair behind it", 1e-6, {0, 0.05}, {0.05}}};
   for (auto const& c : cases) {
+    SCOPED_TRACE(c.name);
     Arr<XYZ> pnts, tangents;
     Arr<double> params;
     for (double const x : {-1.0, 0.3, 1.0}) {
-      pnts.append(XYZ(x, 0, x * x - c.halfWidth * c.halfWidth));
-      tangents.append(XYZ(1, 0, 2 * x));
+      pnts.append(XYZ(x, 0, (x - c.crossings.u) * (x - c.crossings.v)));
+      tangents.append(XYZ(1, 0, 2 * x - c.crossings.u - c.crossings.v));
       params.append(x);
     }
     GHermiteSpline parabola(pnts, tangents, params, /*periodic=*/false);
-    parabola.boundCurve(-1, 1);
+    parabola.boundCurve(c.start, 1);
     Arr<double[2]> uvs;
     Arr<double> found;
     ASSERT_EQ(intersectSurfWithCurve(&plane, &parabola, /*bounded=*/true, /*normalized=*/false, &uvs, &found, nullptr),
               CSR_POINTS);
-    ASSERT_EQ(found.size(), c.count);
-    for (int i = 0; i < c.count; ++i) {
-      double const expected = c.count == 1 ? 0 : i == 0 ? -c.halfWidth : c.halfWidth;
-      EXPECT_NEAR(found[i], expected, 1e-6);
-      EXPECT_NEAR(uvs[i][0], expected, 1e-6);
+    ASSERT_EQ(found.size(), int(c.expected.size()));
+    for (int i = 0; i < found.size(); ++i) {
+      EXPECT_NEAR(found[i], c.expected[i], 1e-6);
+      EXPECT_NEAR(uvs[i][0], c.expected[i], 1e-6);
     }
   }
 }

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "pictor/curves/analytic/GLine.h"
+#include "topology/SampleRevolutions.h"
 #include "topology/SampleSolids.h"
 
 namespace {
@@ -45,6 +46,30 @@ TEST(CutCurveWithGeometryTest, PiecesLieInsideOrOutside) {
       }
       EXPECT_EQ(isCut, test.inside.size() + test.outside.size() > 1 || expected.empty());
     }
+  }
+}
+
+TEST(CutCurveWithGeometryTest, ArcsRunThroughThinWallsAndTips) {
+  XYZ const X(1, 0, 0), Z(0, 0, 1);
+  struct {
+    char const* name;
+    Owner<Geometry> body;
+    GArc arc;
+    UV inside;
+  } const cases[] = {
+      {"wide arc", makeBox({0.5, 2, 2}), GArc(XYZ(0, 1, -4999), 5000, Z, X, UV(-0.01, 0.01)), {0, 0.0001}},
+      {"from the tip of a cone", makeCone(), GArc(XYZ(2, 0, 1), 2, -X, -Z, UV(0, 1)), {0, PI / 6}},
+      {"to the tip", makeCone(), GArc(XYZ(2, 0, 1), 2, -X, Z, UV(-1, 0)), {-PI / 6, 0}},
+      {"across the tip", makeCone(), GArc(XYZ(2, 0, 1), 2, -X, -Z, UV(-1, 1)), {0, PI / 6}},
+  };
+  for (auto const& test : cases) {
+    SCOPED_TRACE(test.name);
+    Arr<double[2]> ranges;
+    EXPECT_EQ(cutGCurveWithGeometry(&test.arc, test.body.get(), nullptr, &ranges, nullptr, /*keepOutside=*/false,
+                                    /*outwardNormals=*/true),
+              ERR_SUCCESS);
+    ASSERT_EQ(ranges.size(), 1);
+    for (int end : {0, 1}) EXPECT_NEAR(ranges[0][end], test.inside[end], 1e-6);
   }
 }
 
