@@ -4,6 +4,7 @@
 
 #include "basalt/Geometry.h"
 #include "basalt/diagnostics/Reports.h"
+#include "basalt/geometry/Periods.h"
 #include "curves/crossings/IntersectCurves.h"
 #include "curves/distance/ClosestPoints.h"
 #include "pictor/curves/GCurve.h"
@@ -74,8 +75,11 @@ static bool isOverRectangle(Surface const& surface, double const* pnt, double co
   double uv[2], dist;
   if (surface.projectPntToSurf(pnt, uv, &dist) || dist > tol)
     return A_FAIL(false, 8, "Surface's project pnt to surf misbehaves");
-  for (int i = 0; i < 2; ++i)
+  for (int i = 0; i < 2; ++i) {
+    double period = 0;
+    if (surface.isParamCyclic(i, &period)) uv[i] = putInRange(uv[i], (lo[i] + hi[i]) / 2, period);
     if (!(lo[i] - DOUBLE_EPS < uv[i] && uv[i] < hi[i] + DOUBLE_EPS)) return false;
+  }
   return true;
 }
 

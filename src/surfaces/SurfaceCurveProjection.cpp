@@ -109,6 +109,14 @@ bool isBesideExtent(Surface const& surface, double const* uv) {
   return vecDist(places[0], places[1]) > TessEpsCntrl().getVertexEps();
 }
 
+// By whole periods.
+void moveBeside(double const* neighbour, Surface const& surface, double* uv) {
+  for (int i : {0, 1}) {
+    double period = 0;
+    if (surface.isParamCyclic(i, &period)) uv[i] = putInRange(uv[i], neighbour[i], period);
+  }
+}
+
 // Newton's method may leave the surface at its border or run into a pole, though another point is nearer. From the pole it
 // finds no way, or the wrong one.
 Err projectFromGuess(Surface const& surface, double const* pnt, double const* guessUV, double* uv) {
@@ -127,10 +135,8 @@ Err projectFromGuess(Surface const& surface, double const* pnt, double const* gu
   double const farthest = err ? dist - DOUBLE_EPS : tol;
   auto const isFound = [](Err result) { return !result || result == ERR_SINGULAR; };
   if (isFound(err) && (!isFound(wholeErr) || footDist >= farthest)) return err;
-  for (int i : {0, 1}) {
-    double period = 0;
-    uv[i] = surface.isParamCyclic(i, &period) ? putInRange(foot[i], guessUV[i], period) : foot[i];
-  }
+  std::copy_n(foot, 2, uv);
+  moveBeside(guessUV, surface, uv);
   return wholeErr;
 }
 
@@ -164,10 +170,8 @@ Err Surface::projectGCurvePntToUV(GCurve const* curve, double t, double const* d
     double adjusted[2];
     if ((err == ERR_SINGULAR || (!err && endsAtSingularPoint(*this, uv, *curve, t))) &&
         !projectCrvDerivToSurfAtCrvPnt(this, uv, curve, t, adjusted)) {
-      for (int i : {0, 1}) {
-        double period = 0;
-        uv[i] = guessUV && isParamCyclic(i, &period) ? putInRange(adjusted[i], guess[i], period) : adjusted[i];
-      }
+      std::copy_n(adjusted, 2, uv);
+      if (guessUV) moveBeside(guess, *this, uv);
       err = ERR_SUCCESS;
     }
     return err ? err : writeDir();
@@ -282,6 +286,7 @@ class CurveOntoSurfaceProjector {
                                        hasLineParam ? &neighbour->lineParam : nullptr, out->uv, &out->lineParam,
                                        out->deriv))
       return ERR_FAILURE;
+    if (neighbour) moveBeside(neighbour->uv, m_surface, out->uv);
     m_surface.evaluate(out->uv, out->pnt);
     return ERR_SUCCESS;
   }

@@ -44,6 +44,7 @@ TEST(BoundEmbeddedCurveTest, StretchesOverTheRectangleRemain) {
       {plane, {-2, -2}, {1, 2}, Owner<GCurve>(new GArc()), {{0, 2 * PI}}},  // touches a side at its start
       {plane, {1, -2}, {2, 2}, Owner<GCurve>(new GArc()), {}},
       {cylinder, {0, 0}, {2, 5}, makeArc(1, 1, 1, 3), {{1, 2}}},
+      {cylinder, {6, 0}, {8, 5}, makeArc(1, 1, 0, 3), {{0, 8 - 2 * PI}}},  // across the seam
       {cone, {0, 0}, {2, 5}, makeArc(1, 1, 1, 3), {{1, 2}}},
   };
   for (auto& test : cases) {

@@ -234,6 +234,16 @@ TEST(ConeSurfTest, LinesProjectAlongADirection) {
     }
 }
 
+TEST(ConeSurfTest, ImagesRunOnAcrossTheSeam) {
+  ConeSurf const cone(X, Y, Z, O, 0.5);
+  GLine const line(XYZ(-1, -1, 2), XYZ(-1, 1, 3));
+  for (double const* dir : {static_cast<double const*>(nullptr), static_cast<double const*>(X)}) {
+    Arr<double[2]> uvs;
+    ASSERT_EQ(cone.projectCurve(&line, nullptr, dir, TessEpsCntrl(), &uvs, nullptr, nullptr, nullptr), ERR_SUCCESS);
+    for (int i = 1; i < uvs.size(); ++i) EXPECT_LT(std::abs(uvs[i][0] - uvs[i - 1][0]), 1);
+  }
+}
+
 TEST(RoundSurfacesTest, HollowSidesAreConcave) {
   CylSurf const outward(X, Y, Z, O, 2);
   ConeSurf const cone(X, Y, Z, O, 0.5);

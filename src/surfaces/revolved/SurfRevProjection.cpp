@@ -77,7 +77,7 @@ Err SurfRev::projectPntToSurf_(double const* pnt, double* uv, double* dist) cons
       foot[1] = farFoot.v;
     }
   }
-  foot[0] = adjustAngleToEnvelope(foot[0]);
+  adjustUVForPeriodicities(foot, foot);
   if (isSpline) projectBeyondEnd(pnt, foot);
 
   writeFoot(pnt, foot, uv, dist);

@@ -131,6 +131,22 @@ TEST(SurfRevTest, PointsNearPolesHaveProjections) {
   EXPECT_NEAR(dist, 2, 1e-12);
 }
 
+// As that of a pipe bend, which may lie anywhere around the pipe.
+TEST(SurfRevTest, ProjectionsStayInTheEnvelope) {
+  Owner<SurfRev> const ring = revolve(WORLD, getProfileArc(5, 0, TWO_PI));
+  for (UV const& low : {UV(-2, -3), UV(1, 5), UV(6, 2)}) {
+    ring->setEnvelope(Envelope(low, low + UV(1, 3)));
+    for (double const share : {0.1, 0.9}) {
+      UV const uv = low + UV(1, 3) * share;
+      XYZ pnt;
+      UV foot;
+      ring->evaluate(uv, pnt);
+      EXPECT_EQ(ring->projectPntToSurf(pnt, foot), ERR_SUCCESS);
+      EXPECT_LT(vecDist2d(foot, uv), 1e-9);
+    }
+  }
+}
+
 TEST(SurfRevTest, FindsPoles) {
   GLine const slanted(XYZ(3, 0, 0), XYZ(1, 0, 2));  // its carrier meets the axis sqrt(2) beyond the end
   GArc const quarter = getProfileArc(0, 0, HALF_PI);
