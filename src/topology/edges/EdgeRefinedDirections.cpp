@@ -43,7 +43,7 @@ class DirectionRefiner {
  private:
   // ERR_NONE_FOUND: the isoline doesn't tell the direction here.
   Err followIsoline() {
-    int const side = m_fixed[0] != NOT_FIXED ? 0 : 1, other = 1 - side;
+    int const side = m_fixed[0] == NOT_FIXED || (m_fixed[1] != NOT_FIXED && isChordOfArc()) ? 1 : 0, other = 1 - side;
     EdgePnt dir;
     XYZ tangent;
     if (evalIsoline(side, dir[side], tangent)) return ERR_FAILURE;
@@ -58,6 +58,12 @@ class DirectionRefiner {
     }
     for (int i : {0, 1}) vecScale2d(dir[i], 1 / length, m_dir[i]);
     return ERR_SUCCESS;
+  }
+
+  // Between two points a plane has only the chord of an arc, and a round surface the way along it.
+  bool isChordOfArc() const {
+    return m_edge.numPnts() == 2 && m_surfaces[0]->surfaceType() == SURF_TYPE_PLANE &&
+           m_surfaces[1]->surfaceType() != SURF_TYPE_PLANE;
   }
 
   // Along the isoline as the edge travels it from its first to its last point.

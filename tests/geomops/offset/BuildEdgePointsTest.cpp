@@ -42,6 +42,19 @@ TEST(BuildEdgePoints, AReferenceEdgeChoosesTheWayRoundACircle) {
   }
 }
 
+// The plane knows only the chord, which runs along its x direction.
+TEST(BuildEdgePoints, OtherwiseTheRoundWallTellsTheWay) {
+  double const side = std::sqrt(0.75);
+  for (bool const isSeamBelow : {false, true}) {
+    Owner<Surface> pillar = isSeamBelow ? Owner<Surface>(new CylSurf(-Y, X, Z, XYZ(), 1)) : makePillar();
+    SampleEdge edge(makeGround(), std::move(pillar), {{side, -0.5, 0}, {-side, -0.5, 0}});
+    ASSERT_EQ(build(edge, /*refEdge=*/nullptr, -1), ERR_SUCCESS);
+    XYZ middle;
+    ASSERT_EQ(edge->evalxyz(0.5, middle, nullptr, nullptr), ERR_SUCCESS);
+    EXPECT_NEAR(vecDist(middle, isSeamBelow ? Y : -Y), 0, 1e-6);
+  }
+}
+
 TEST(BuildEdgePoints, EdgesKeepTheirEndsWhenThereIsNothingToTrace) {
   SampleEdge free(makeGround(), nullptr, {{1, 0, 0}, {0, 1, 0}, {-1, 0, 0}});
   DbgReportCapture const reports;
