@@ -116,8 +116,13 @@ class TorusEquation {
     std::complex<double> all[4];
     int count = 0;
     if (polyEqnRoots(m_degree, m_coeffs, all, &count)) return ERR_FAILURE;
-    for (int i = 0; i < count; ++i)
-      if (almostEqual(all[i].imag(), 0)) roots->append(all[i].real());
+    constexpr double NOISE = 2e-6;  // parts a double root
+    for (int i = 0; i < count; ++i) {
+      if (!almostEqual(all[i].imag(), 0)) continue;
+      bool const isDouble = i + 1 < count && std::abs(all[i + 1] - all[i]) <= NOISE;
+      roots->append(isDouble ? (all[i].real() + all[i + 1].real()) / 2 : all[i].real());
+      if (isDouble) ++i;
+    }
     return ERR_SUCCESS;
   }
 

@@ -2,24 +2,10 @@
 #include "basalt/diagnostics/Reports.h"
 #include "curves/loops/CurveLoop.h"
 #include "quilts/SurfaceQuilt.h"
-#include "quilts/curves/QuiltPatchCurve.h"
 #include "quilts/intersectors/SurfaceQuiltIntersectorGen.h"
 #include "quilts/loops/SurfaceQuiltLoop.h"
 
 static char const A_SOURCE[] = "SurfaceQuiltIntersector";
-
-static bool liesOn(CurveLoop const& found, OwnerArr<SurfaceQuiltLoop> const& loops, double tol) {
-  XYZ middle, foot;
-  found.first()->evaluate(/*normalized=*/true, 0.5, middle);
-  for (int i = 0; i < loops.size(); ++i) {
-    PolycurveParam place;
-    double dist;
-    constexpr int ANY = QuiltPatchCurve::ANY_PATCH;
-    if (!loops[i]->projectPointOnLoop(middle, foot, place, &dist, ANY, ANY, /*quilt=*/nullptr) && dist < tol)
-      return true;
-  }
-  return false;
-}
 
 Err SurfaceQuiltIntersectorGen::computeIntersection(bool nonBaseOnly, Surface const* surf,
                                                     Arr<GCurve const*> const* extrusionCurves, Plane const* plane,

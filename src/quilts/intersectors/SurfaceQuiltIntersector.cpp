@@ -6,6 +6,7 @@
 #include "curves/loops/CurveLoop.h"
 #include "intersection/faceSurface/FaceDomainSurfaceIntersection.h"
 #include "quilts/SurfaceQuilt.h"
+#include "quilts/curves/QuiltPatchCurve.h"
 #include "quilts/loops/SurfaceQuiltLoop.h"
 
 static char const A_SOURCE[] = "SurfaceQuilt";
@@ -117,6 +118,19 @@ void SurfaceQuiltIntersector::appendPatchLoop(CurveLoop& found, int patchU, int 
   patchLoops.append(new SurfaceQuiltLoop);
   SurfaceQuiltLoop& loop = *patchLoops[patchLoops.size() - 1];
   for (int i = 0; i < curves.size(); ++i) loop.append(std::move(curves.slot(i)), {patchU, patchV});
+}
+
+bool SurfaceQuiltIntersector::liesOn(CurveLoop const& found, OwnerArr<SurfaceQuiltLoop> const& loops, double tol) {
+  XYZ middle, foot;
+  found.first()->evaluate(/*normalized=*/true, 0.5, middle);
+  for (int i = 0; i < loops.size(); ++i) {
+    PolycurveParam place;
+    double dist;
+    constexpr int ANY = QuiltPatchCurve::ANY_PATCH;
+    if (!loops[i]->projectPointOnLoop(middle, foot, place, &dist, ANY, ANY, /*quilt=*/nullptr) && dist < tol)
+      return true;
+  }
+  return false;
 }
 
 Arr<SurfaceQuiltIntersector::SniAdjDesc> SurfaceQuiltIntersector::describeEnds(

@@ -78,6 +78,7 @@ class SurfaceQuiltIntersector {
   static OwnerArr<CurveLoop> intersectDomain(FaceDomainSurfaceIntersection const& domain, Target const& target,
                                              bool& hasFailed);
   static void appendPatchLoop(CurveLoop& found, int patchU, int patchV, OwnerArr<SurfaceQuiltLoop>& patchLoops);
+  static bool liesOn(CurveLoop const& found, OwnerArr<SurfaceQuiltLoop> const& loops, double tol);
   static Arr<SniAdjDesc> describeEnds(OwnerArr<SurfaceQuiltLoop> const& patchLoops);
   // ERR_FAILURE when one of them joins another end already.
   static Err joinEnds(Arr<SniAdjDesc>& descs, int loop1, int end1, int loop2, int end2);

@@ -102,8 +102,11 @@ Err SurfaceQuiltIntersectorRev::computeIntersection(bool nonBaseOnly, Surface co
       bool const isBase = row == getBaseIdx() && (span == 0 || isBaseWholeTurn());
       if (isBase && nonBaseOnly) continue;
       OwnerArr<CurveLoop> const found = intersectDomain(*m_spanDomains[span][row], target, hasFailed);
-      for (int i = found.size() - 1; i >= 0; --i)
+      for (int i = found.size() - 1; i >= 0; --i) {
+        // Both halves of a turn find what runs along their common border.
+        if (span == 0 && isBaseWholeTurn() && liesOn(*found[i], patchLoops, tol)) continue;
         appendPatchLoop(*found[i], isBase ? -1 : span, isBase ? -1 : row + getVShift(), patchLoops);
+      }
     }
   }
 

@@ -183,6 +183,8 @@ GHermiteSpline makeSpline(std::initializer_list<XYZ> pnts) {
 }
 
 TEST(SurfaceCurveSearchTest, MeetsApexAndPole) {
+  GArc const rim(Z * 2, 1, X, Y, UV(0, PI));
+  RuledSurf const ruledCone(&rim, nullptr, nullptr, ORIGIN);
   ConeSurf const cone(X, Y, Z, ORIGIN, 0.5);
   Owner<SurfRev> const sphere = revolve(Frame(ORIGIN, X, Y, Z), getProfileArc(0, -HALF_PI, HALF_PI));
   Owner<SurfRev> const disc = revolve(Frame(ORIGIN, X, Y, Z), GLine(ORIGIN, XYZ(2, 0, 0)));
@@ -201,6 +203,10 @@ TEST(SurfaceCurveSearchTest, MeetsApexAndPole) {
       {"from below into the cone", cone, makeSpline({XYZ(0, 0.1, -2), ORIGIN, XYZ(0, 0, 3)}).GCurve::copy(), ORIGIN},
       {"from below and back", cone, makeSpline({XYZ(-1, 0, -2), ORIGIN, XYZ(1, 0, -2)}).GCurve::copy(), ORIGIN},
       {"past the apex", cone, makeSpline({XYZ(-1, 0, 0), ORIGIN, XYZ(1, 0.1, 0)}).GCurve::copy(), ORIGIN},
+      {"from the apex", cone, makeSpline({ORIGIN, XYZ(1, 0, 0.5), XYZ(2, 1, 0)}).GCurve::copy(), ORIGIN},
+      {"arc to the apex", cone, GArc(X, 1, X, -Z, UV(0, PI)).GCurve::copy(), ORIGIN},
+      {"from the apex of a ruled cone", ruledCone, makeSpline({ORIGIN, XYZ(1, 0, 0.5), XYZ(2, 1, 0)}).GCurve::copy(),
+       ORIGIN},
       {"through the pole", *sphere, makeSpline({XYZ(0, 0, 5), pole, XYZ(0.5, 0, 2)}).GCurve::copy(), pole},
       {"along the pole", *sphere, makeSpline({XYZ(-1, 0, 3), pole, XYZ(1, 0, 3)}).GCurve::copy(), pole},
   };
@@ -209,6 +215,23 @@ TEST(SurfaceCurveSearchTest, MeetsApexAndPole) {
     Hits const hits(c.surface, *c.curve, true);
     ASSERT_EQ(hits.pnts.size(), 1);
     EXPECT_LT(vecDist(hits.pnts[0], c.pnt), TOL);
+  }
+}
+
+TEST(SurfaceCurveSearchTest, LinesTouchBallsAndRingsOnce) {
+  for (double const centre : {0.0, 7.0}) {
+    Owner<SurfRev> const surface = revolve(Frame(ORIGIN, X, Y, Z), getProfileArc(centre, -HALF_PI, HALF_PI));
+    for (double const angle : {0.3, 1.1, 2.0, 4.7}) {
+      XYZ pnt;
+      double D1[2][3];
+      surface->evaluate(UV(angle, 0.2 * angle), pnt, D1);
+      XYZ const along = XYZ(D1[0]) * std::cos(angle) + XYZ(D1[1]);
+      Hits const hits(*surface, GLine(pnt - along, pnt + along * 0.5), true);
+      ASSERT_EQ(hits.pnts.size(), 1) << centre << ", " << angle;
+      XYZ normal;
+      surface->evaluate(hits.uvs[0], nullptr, nullptr, nullptr, normal);
+      EXPECT_NEAR(vecDot(along, normal), 0, 1e-9);  // else the line would seem to pass through
+    }
   }
 }
 

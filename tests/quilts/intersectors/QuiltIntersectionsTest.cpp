@@ -150,6 +150,31 @@ TEST(QuiltIntersectionsTest, CutsThroughTheGridAreTakenOnce) {
   }
 }
 
+// The two halves of a whole turn meet there.
+TEST(QuiltIntersectionsTest, CutsAlongTheSeamAreTakenOnce) {
+  GArc const profile(X * 4, 1, X, Z, UV(0.5, 2.5));
+  CylSurf tube(X, Y, Z, XYZ(), 1);
+  SurfRev ring(X, Y, Z, XYZ(), &profile);
+  for (Surface* const seed : {static_cast<Surface*>(&tube), static_cast<Surface*>(&ring)}) {
+    Envelope const env(UV(0, 0.5), UV(TWO_PI, 2.5));
+    seed->setEnvelope(env);
+    SurfaceQuilt quilt(seed);
+    ASSERT_EQ(quilt.quiltForEnvelope(env, 0.5, 0.5, true, nullptr, false, false), ERR_SUCCESS);
+    SurfaceQuiltIntersectorRev intersector;
+    ASSERT_EQ(intersector.init(&quilt, TessEpsCntrl(), nullptr, nullptr), ERR_SUCCESS);
+    double lengths[2] = {0, 0};
+    for (int i : {0, 1}) {
+      Plane const plane(i == 0 ? Y : XYZ(0.6, 0.8, 0), XYZ());
+      OwnerArr<SurfaceQuiltLoop> loops;
+      ASSERT_EQ(intersector.computeIntersection(false, &plane, nullptr, nullptr, loops, TOL, false, true, nullptr),
+                ERR_SUCCESS);
+      for (int k = 0; k < loops.size(); ++k)
+        for (int j = 0; j < loops[k]->getCurves().size(); ++j) lengths[i] += loops[k]->getCurves()[j]->approxLength();
+    }
+    EXPECT_NEAR(lengths[0], lengths[1], 1e-6);
+  }
+}
+
 TEST(QuiltIntersectionsTest, DumpsShowTheGrid) {
   Owner<SurfaceQuilt> const quilt = SampleQuilt::quiltUnitSquare();
   SurfaceQuiltIntersectorGen intersector;
