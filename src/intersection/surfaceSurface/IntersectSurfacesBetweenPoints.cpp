@@ -1,5 +1,7 @@
 #include "intersection/surfaceSurface/IntersectSurfacesBetweenPoints.h"
 
+#include <cmath>
+
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "intersection/SurfaceQueries.h"
@@ -52,6 +54,19 @@ Err findExactCurve(Surface const& s1, Surface const& s2, IntersectionPiece const
   return ERR_SUCCESS;
 }
 
+// On a round surface an end ahead may have the parameters of a place behind the start.
+IntersectionPiece putEndAhead(Surface const& s1, Surface const& s2, IntersectionPiece piece) {
+  EdgePnt const change = piece.getChange();
+  for (int side : {0, 1})
+    for (int i : {0, 1}) {
+      double const sense = piece.start.m_dir[side][i];
+      double period = 0;
+      if (change[side][i] * sense < -DOUBLE_EPS && (side == 0 ? s1 : s2).isParamCyclic(i, &period))
+        piece.end[side][i] += std::copysign(period, sense);
+    }
+  return piece;
+}
+
 Err tracePoints(Surface const& s1, Surface const& s2, IntersectionPiece const& piece, TessEpsCntrl const& tol,
                 Arr<EdgePnt>* pnts, bool* isArc) {
   Err err = traceClosedForm(s1, s2, piece, tol, pnts, isArc);
@@ -60,7 +75,8 @@ Err tracePoints(Surface const& s1, Surface const& s2, IntersectionPiece const& p
   if (!traceTangentIsoline(s1, s2, piece, tol, /*atAnyAngle=*/false, pnts, isArc)) return ERR_SUCCESS;
   err = intersectSurfacesNumeric(s1, s2, piece.start, piece.end, tol, pnts, isArc);
   // Surfaces that nearly touch all along give the march no direction.
-  if (err && !traceTangentIsoline(s1, s2, piece, tol, /*atAnyAngle=*/true, pnts, isArc)) return ERR_SUCCESS;
+  if (err && !traceTangentIsoline(s1, s2, putEndAhead(s1, s2, piece), tol, /*atAnyAngle=*/true, pnts, isArc))
+    return ERR_SUCCESS;
   return err;
 }
 

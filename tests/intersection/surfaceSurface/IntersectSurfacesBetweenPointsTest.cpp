@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
 #include <string>
 
 #include "basalt/Vectors.h"
@@ -125,6 +126,11 @@ INSTANTIATE_TEST_SUITE_P(
              XYZ(4.9, 0.9, 0.3),
              XYZ(4.8, -0.5, -0.4)},
         Case{"CylinderAroundSphere", {cylinder(Z, O, 2), sphere(O, 2)}, XYZ(2, 0, 0), XYZ(0, 2, 0), XYZ(-2, 1, 0)},
+        Case{"BallInCone",
+             {cone(O, PI / 6), sphere(Z * 4, 2)},
+             XYZ(1.5, std::sqrt(0.75), 3),
+             XYZ(-std::sqrt(3), 0, 3),
+             XYZ(1.5, -std::sqrt(0.75), 3)},
         Case{"Cones", {cone(O, 0.5), cone(X, 0.6)}, XYZ(0, -1, 4), XYZ(0, 0, 3), XYZ(0, 1, 4)},
         Case{"SpheresSideBySide", {sphere(O, 2), sphere(X * 2, 2)}, XYZ(1, 1, 1), XYZ(1, 0, 2), XYZ(1, -1, 1)},
         Case{"Tori", {torus(O, 4, 1), torus(X * 4, 4, 1)}, XYZ(2, 3, 0), XYZ(2, 3, 1), XYZ(2, 4, 0)}),
