@@ -12,6 +12,7 @@
 #include "intersection/DifferentialGeometry.h"
 #include "intersection/edgeCrossings/EdgeEnds.h"
 #include "intersection/edgeCrossings/EdgeHeights.h"
+#include "intersection/edgeCrossings/EdgePredicates.h"
 #include "intersection/edgeCrossings/IntersectEdgeWithSurface.h"
 #include "intersection/edgeCrossings/IntersectEdges.h"
 #include "intersection/edgeCrossings/RefinedEdgePoints.h"
@@ -162,11 +163,14 @@ class EdgeFaceIntersector {
   }
 
   // Whether the boundary reaches out of the face's box there, which holds only the stored points of curved edges. Such a point
-  // is found where the boundary edge meets the faces beside the other one.
-  bool isBeyondBox(UV const& uv) const {
-    bool isInBox = true;
+  // is found where the boundary edge meets the faces beside the other one, unless it lies in the surface of one of them.
+  bool isBeyondBox(UV const& uv, Edge const& bndEdge) const {
+    bool isInBox = true, lies = false;
     (void)m_face.isPntWithinEnvelope(uv, m_tol, &isInBox);
-    return !isInBox;
+    for (int side = 0; side < 2 && !isInBox && !lies; ++side)
+      if (Face const* const face = m_edge.getFace(side))
+        (void)edgeLiesInSurface(&bndEdge, face->getSurface(), &m_tols, &lies);
+    return !isInBox && !lies;
   }
 
   // Unless the point lies outside the face.
@@ -175,7 +179,7 @@ class EdgeFaceIntersector {
     Edge const* bndEdge = nullptr;
     double bndParam = 0;
     if (m_face.isPntWithinFace(uv, m_tol, &state, &bndEdge, &bndParam)) return ERR_FAILURE;
-    if (state == PNT_OUTSIDE || (state == PNT_ON_BOUNDARY && isBeyondBox(uv))) return ERR_SUCCESS;
+    if (state == PNT_OUTSIDE || (state == PNT_ON_BOUNDARY && isBeyondBox(uv, *bndEdge))) return ERR_SUCCESS;
 
     ConstEdgeFaceIntPnt pnt(&m_edge, &m_face);
     m_face.evaluate(uv, pnt.m_xyz);

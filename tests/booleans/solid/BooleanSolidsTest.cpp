@@ -673,6 +673,11 @@ TEST(BooleanSolidsTest, SurfacesThatTouchAllAlongACurve) {
                       "cylinder 0 3 0 -1 0 0 0 0 1 0.7 1",
                       BtUnion,
                       {8.793603, 28.203196, 6, 12}},
+                     {"a column in the lower half of its hole",
+                      "difference box -4 -4 0 4 4 2 cylinder 0 0 -1 0 0 1 1 0 0 0.5 4",
+                      "cylinder 0 0 0 0 0 1 0 1 0 0.5 1",
+                      BtUnion,
+                      {128 - PI / 4, 192 + PI, 9, 20}},
                      {"hollow ones",
                       "difference revolution 0 0 0 0 0 1 90 2 arc 2.5 0 0 3 0 0.5 arc 3.5 0 0 3 0 -0.5 "
                       "revolution 0 0 0 0 0 1 90 2 arc 2.6 0 0 3 0 0.4 arc 3.4 0 0 3 0 -0.4",
