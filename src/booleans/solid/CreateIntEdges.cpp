@@ -35,7 +35,7 @@ class FacePairTracer {
 
   Err run(Arr<int> const& commonVertices) {
     if (collectCandidates(commonVertices)) return ERR_FAILURE;
-    if (m_candidates.empty() && !m_onOneSurface && m_controller.m_joinsFlushFaces && hasSplineSurface()) {
+    if (m_candidates.size() <= 1 && !m_onOneSurface && m_controller.m_joinsFlushFaces && hasBentSurface()) {
       m_onOneSurface = true;
       // Beside the thin wall of a pipe, the grid of its surface may be too coarse to tell. There is no edge then.
       if (collectCandidates(commonVertices) || !continueEachOther()) return ERR_SUCCESS;
@@ -65,11 +65,13 @@ class FacePairTracer {
                                   m_tols, &m_candidates, &m_vertexIdxs, &m_edgeEnds);
   }
 
-  // The curvature of a spline surface is off by a trace. So where it continues another surface, as a bent pipe a straight one, no
-  // direction may be found for their edge.
-  bool hasSplineSurface() const {
-    return std::any_of(std::begin(m_faces), std::end(m_faces),
-                       [](Face const* face) { return face->getSurface()->surfaceType() == SURF_TYPE_HERMITESURF; });
+  // The curvature of a spline surface is off by a trace, and a turned one with rounded coordinates leans by one. So where it
+  // continues another surface, as a bent pipe a straight one, the directions of their edge may not be found.
+  bool hasBentSurface() const {
+    return std::any_of(std::begin(m_faces), std::end(m_faces), [](Face const* face) {
+      SurfaceType const type = face->getSurface()->surfaceType();
+      return type == SURF_TYPE_HERMITESURF || type == SURF_TYPE_SURFREV;
+    });
   }
 
   // Whether the result goes on smoothly from one face to the other wherever an edge of the first lies in the second.

@@ -673,6 +673,12 @@ TEST(BooleanSolidsTest, SurfacesThatTouchAllAlongACurve) {
                       "cylinder 0 3 0 -1 0 0 0 0 1 0.7 1",
                       BtUnion,
                       {8.793603, 28.203196, 6, 12}},
+                     {"a pipe with other seams, rounded",
+                      "revolution 0 0 0 0 0 1 90 2 arc 2.165064 1.25 0 2.598076 1.5 0.5 "
+                      "arc 3.031089 1.75 0 2.598076 1.5 -0.5",
+                      "cylinder 2.598076 1.5 0 0.5 -0.8660254 0 0.5196152 0.3 0.8 0.5 2",
+                      BtUnion,
+                      {5.271898, 22.658388, 6, 12}},
                      {"a column in the lower half of its hole",
                       "difference box -4 -4 0 4 4 2 cylinder 0 0 -1 0 0 1 1 0 0 0.5 4",
                       "cylinder 0 0 0 0 0 1 0 1 0 0.5 1",
