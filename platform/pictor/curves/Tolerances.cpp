@@ -18,10 +18,10 @@ TessEpsCntrl::TessEpsCntrl() : TessEpsCntrl(0) {}
 TessEpsCntrl::TessEpsCntrl(int type, int const* version)
     : m_type(type), m_version(version ? *version : NEWEST_VERSION) {}
 
-double TessEpsCntrl::getVertexEps() const { return TessDefaults::VertexEps; }
+double TessEpsCntrl::getVertexEps() const { return m_type >= FINE_VERTICES ? 1e-8 : TessDefaults::VertexEps; }
 
 double TessEpsCntrl::getTessTol() const {
-  return (m_type & ~FINEST_ANGLES) == REGION_POLYGONS ? TessDefaults::FineTessTol : TessDefaults::TessTol;
+  return (m_type & ~FINE_VERTICES) == REGION_POLYGONS ? TessDefaults::FineTessTol : TessDefaults::TessTol;
 }
 
 double TessEpsCntrl::getTessAngleTol() const { return TessDefaults::TessAngleTol; }

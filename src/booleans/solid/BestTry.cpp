@@ -14,8 +14,10 @@
 //    radius, or else a corner or an edge and what it passes. Other faces may no longer fit then.
 // 8. Nothing moves, but even flatter angles count. Sides of a hundred feet that part by more than the tolerance may still be one to
 //    the other tries where they start. Any earlier, this would tell apart what is meant to be flush.
+// 9. As the eighth, but with a vertex tolerance that leaves no doubt where walls meet end to end and out of line: a corner of each
+//    lies all but on a side of the other, and the sides cross between the two.
 //
-// In all of them a corner that lies all but on the other operand takes the place of a crossing beside it.
+// In all of them but the last a corner that lies all but on the other operand takes the place of a crossing beside it.
 //
 // Each is the ordinary Boolean, made on a copy first. The first of them that gives a sound body is made on the operands; the
 // others leave no trace in these, in the generator or in the reports.
@@ -29,6 +31,7 @@
 #include "basalt/diagnostics/DbgReportHold.h"
 #include "basalt/diagnostics/Reports.h"
 #include "booleans/solid/BooleanController.h"
+#include "faceops/queries/PointInsideFace.h"
 #include "geomops/shells/GeometryServices.h"
 #include "history/LocalGeomGenerator.h"
 #include "pictor/curves/AngleTol.h"
@@ -55,7 +58,7 @@ Err BooleanController::buildResultOfBestTry() {
     tries.insert(tries.end(), {&BooleanController::joinTouchingFaces, &BooleanController::joinColumns});
   tries.insert(tries.end(), {&BooleanController::takeFlushFacesAsOne, &BooleanController::refineCrossingEdges,
                              &BooleanController::crossPassingEdges, &BooleanController::joinWhatAllButMeets,
-                             &BooleanController::lookClosest});
+                             &BooleanController::lookClosest, &BooleanController::tellVerticesApart});
 
   for (auto const start : tries) {
     DbgReportHold reports;
@@ -102,9 +105,11 @@ Err BooleanController::lookCloser() { return takeCornersWith(FINE_ANGLES); }
 
 Err BooleanController::lookClosest() { return takeCornersWith(FINEST_ANGLES); }
 
-Err BooleanController::takeCornersWith(int angles) {
+Err BooleanController::tellVerticesApart() { return takeCornersWith(FINE_VERTICES); }
+
+Err BooleanController::takeCornersWith(int fineness) {
   int const version = m_pTessEpsCntrl->getVersion();
-  m_fineTols = TessEpsCntrl(m_pTessEpsCntrl->getType() | angles, &version);
+  m_fineTols = TessEpsCntrl(m_pTessEpsCntrl->getType() | fineness, &version);
   m_pTessEpsCntrl = &m_fineTols;
   return takeCorners();
 }
@@ -191,9 +196,25 @@ Err BooleanController::rehearse() {
   if (buildFromVertices() || finishResult(/*absorbedTags=*/nullptr) || validateResult(&isPlausible) || !isPlausible)
     return ERR_FAILURE;
   bool const isFirstTry = !m_corners.areTaken;
-  if (isFirstTry || geomIsEmpty(m_pGeom0) || (m_geomOpen[0] ? isSoundShell(*m_pGeom0) : isSoundSolid(*m_pGeom0)))
+  if (isFirstTry || geomIsEmpty(m_pGeom0) ||
+      ((m_geomOpen[0] ? isSoundShell(*m_pGeom0) : isSoundSolid(*m_pGeom0)) && !hasFacesBackToBack()))
     return ERR_SUCCESS;
   return A_FAIL(ERR_FAILURE, 5, "The result is invalid.");
+}
+
+// Where a finer vertex tolerance has told apart what was meant to be flush, a union keeps a wall inside, and a difference a skin.
+bool BooleanController::hasFacesBackToBack() const {
+  double const tol = m_pGeom0->getTessEpsCntrl().getVertexEps();
+  if (m_pTessEpsCntrl->getVertexEps() == tol) return false;
+  for (int operand : {0, 1})
+    for (Face const* face : operand == 0 ? m_geom0Faces : m_geom1Faces) {
+      UV uv;
+      if (!face->isActive() || findAPointInsideFace(face, uv, tol)) continue;
+      XYZ pnt, normal;
+      face->evaluate(uv, pnt, nullptr, nullptr, normal);
+      if (isPntNearGeom(pnt, 1 - operand, tol, &normal)) return true;
+    }
+  return false;
 }
 
 // With what is known when the second operand has been brought in.

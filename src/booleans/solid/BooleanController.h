@@ -241,8 +241,8 @@ class BooleanController {
   // Whether an edge of the operand that meets nothing of the other one is discarded.
   Err discardContainmentCheck(Edge* edge, int operand, bool* discard);
   Err isPntWithinGeom(XYZ const* pnt, int operand, PntWithinState* state);
-  // Whether one of its faces is no farther away.
-  bool isPntNearGeom(XYZ const& pnt, int operand, double maxDist) const;
+  // Whether one of its faces is no farther away. With a normal only active ones that look the other way count.
+  bool isPntNearGeom(XYZ const& pnt, int operand, double maxDist, XYZ const* normal = nullptr) const;
   // Signed counts, of which one may be null. 2: the ray grazes a face, 6: it passes through an edge, 15: the point lies on the
   // boundary.
   Err intersectRayWithGeom(XYZ const* origin, XYZ const* dir, int operand, int* numCrossings, int* nearestSign);
@@ -294,7 +294,8 @@ class BooleanController {
   Err joinFlushFaces();
   Err lookCloser();
   Err lookClosest();
-  Err takeCornersWith(int angles);
+  Err tellVerticesApart();
+  Err takeCornersWith(int fineness);
   Err joinTouchingFaces();
   Err joinColumns();
   Err bringTogether(Err (BooleanController::*moveFirst)());
@@ -315,6 +316,7 @@ class BooleanController {
                   crs::Map<GEdgeBase const*, GEdgeBase*> const& edges);
   Err rehearse();
   bool areNewFacesSound() const;
+  bool hasFacesBackToBack() const;  // one of each operand, within the tolerance of the first
 
   double getMaxTrace() const;  // up to which things count as meant to meet
   Err moveFlushFaces();        // ERR_NOT_APPLICABLE: there are none

@@ -1,5 +1,6 @@
 // Whether a point lies in an operand, by the crossings of rays with its faces.
 #include "basalt/diagnostics/Reports.h"
+#include "basalt/geometry/Directions.h"
 #include "booleans/solid/BooleanController.h"
 #include "booleans/solid/BooleanFaceIter.h"
 #include "booleans/solid/FindOutline.h"
@@ -7,6 +8,7 @@
 #include "faceops/queries/PointInsideFace.h"
 #include "pictor/curves/Tolerances.h"
 #include "pictor/curves/analytic/GLine.h"
+#include "topology/faces/Face.h"
 #include "topology/geometry/RayCrossings.h"
 
 static char const A_SOURCE[] = "BooleanController";
@@ -136,10 +138,20 @@ Err BooleanController::intersectRayWithGeom(XYZ const* origin, XYZ const* dir, i
   return ERR_SUCCESS;
 }
 
-bool BooleanController::isPntNearGeom(XYZ const& pnt, int operand, double maxDist) const {
+static bool looksAgainst(Face const& face, XYZ const& pnt, XYZ const& normal) {
+  UV uv;
+  XYZ own;
+  if (!face.isActive() || face.projectPntToSurf(pnt, uv)) return false;
+  face.evaluate(uv, nullptr, nullptr, nullptr, own);
+  return vecsAreParallelApprox(own, normal) == -1;
+}
+
+bool BooleanController::isPntNearGeom(XYZ const& pnt, int operand, double maxDist, XYZ const* normal) const {
   for (Face const* face : operand == 0 ? m_geom0Faces : m_geom1Faces) {
     Outline const* const box = findOutline(m_faceOutlines, face);
-    if (box && box->contains(pnt, maxDist) && isPntNearFace(pnt, *face, maxDist)) return true;
+    if (box && box->contains(pnt, maxDist) && isPntNearFace(pnt, *face, maxDist) &&
+        (!normal || looksAgainst(*face, pnt, *normal)))
+      return true;
   }
   return false;
 }

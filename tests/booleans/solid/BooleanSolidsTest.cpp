@@ -287,24 +287,33 @@ TEST(BooleanSolidsTest, OpeningsMayTouch) {
 }
 
 // A seam of the hole lies next to the line along which the cut touches it. A ball dips into the end of a column and all but
-// touches its rim. Neither the hole nor the ball may get lost.
+// touches its rim. Neither the hole nor the ball may get lost. Pipes end to end, with coarse coordinates, get no wall between them.
 TEST(BooleanSolidsTest, TouchingRoundBodiesMayBeRefusedButNotLost) {
   struct {
     char const *first, *second;
     BooleanType type;
+    Err err;
     Measures left;
-  } const cases[] = {{"difference box 0 0 0 8 4 1 cylinder 3.5 2 -1 0 0 1 0.9999875 0.004999979 0 0.5 3",
-                      "box 4 -1 -1 9 5 2",
-                      BtDifference,
-                      {32 - PI / 4, 88 + PI / 2, 8, 18}},
-                     {"sphere -0.7000006 0 -0.3999992 1 0 0 0 1 0 0.5",
-                      "cylinder 0 0 0 0 0 1 1 0 0 1 3",
-                      BtUnion,
-                      {PI / 6, PI, 2, 2}}};
+  } const cases[] = {
+      {"difference box 0 0 0 8 4 1 cylinder 3.5 2 -1 0 0 1 0.9999875 0.004999979 0 0.5 3",
+       "box 4 -1 -1 9 5 2",
+       BtDifference,
+       ERR_FAILURE,
+       {32 - PI / 4, 88 + PI / 2, 8, 18}},
+      {"sphere -0.7000006 0 -0.3999992 1 0 0 0 1 0 0.5",
+       "cylinder 0 0 0 0 0 1 1 0 0 1 3",
+       BtUnion,
+       ERR_SUCCESS,
+       {9.933716, 27.677427, 6, 11}},
+      {"revolution 0 0 0 0 0 1 90 2 arc 2.349 0.8551 0 2.819 1.026 0.5 arc 3.289 1.197 0 2.819 1.026 -0.5",
+       "cylinder 2.819 1.026 0 0.342 -0.9397 0 0 0 1 0.5 2",
+       BtUnion,
+       ERR_FAILURE,
+       {0.375 * PI * PI, 1.5 * PI * PI + PI / 2, 4, 6}}};
   for (auto const& c : cases) {
     SCOPED_TRACE(c.first);
     TaggedSolid first = makeSolid(c.first);
-    EXPECT_EQ(run(first, makeSolid(c.second), c.type), ERR_FAILURE);
+    EXPECT_EQ(run(first, makeSolid(c.second), c.type), c.err);
     expectSolid(*first.m_geom, c.left);
   }
 }
@@ -381,6 +390,11 @@ TEST(BooleanSolidsTest, WallsThatAreAlmostAligned) {
       {"prism 0 0 9 4 line 0.2499619238 0.0043631016 0 line 0.0754378600 10.0028400540 0 "
        "line -0.4244859880 9.9941138500 0 line -0.2499619238 -0.0043631016 0",
        "box -0.25 -0.25 0 10 0.25 9", 90.0048},
+      // End to end, and out of line by half a degree.
+      {"box -10 -0.25 0 0 0.25 8",
+       "prism 0 0 8 4 line 0.002181634 -0.249990481 0 line 10.001800865 -0.162725126 0 "
+       "line 9.997437597 0.337255836 0 line -0.002181634 0.249990481 0",
+       79.997818},
   };
   for (auto const& test : cases) {
     SCOPED_TRACE(test.wall);
