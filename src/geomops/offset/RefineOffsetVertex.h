@@ -4,6 +4,8 @@
 #include <unordered_set>
 
 #include "basalt/Codes.h"
+#include "basalt/geometry/UV.h"
+#include "basalt/geometry/XYZ.h"
 
 class Face;
 class Geometry;
