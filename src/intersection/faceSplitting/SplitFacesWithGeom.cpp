@@ -103,7 +103,7 @@ class SplitterOfOneFace {
     for (Face const* splitterFace : m_splitterFaces) {
       for (Face* piece : std::vector<Face*>(m_pieces)) {
         Plane chord;
-        if (!findChord(piece, splitterFace, &chord)) continue;
+        if (!findChord(piece, splitterFace, &chord) || endsWithin(piece)) continue;
         int const chordTag = -2 - splitterFace->getTag();  // so that what is new has other keys than at the face itself
         if (cutBySurface(piece, chord, chordTag, /*flipNormal=*/false) || cutPiecesBySurfaces()) return ERR_FAILURE;
       }
@@ -116,20 +116,40 @@ class SplitterOfOneFace {
     double corners[2][2];
     if (splitterFace->isPlanar() || splitterFace->getEnvelopeCorners(corners)) return false;
     double const middle = (corners[0][0] + corners[1][0]) / 2;
-    XYZ low, high, outward, foot, normal, across;
+    XYZ low, high, outward, normal, across;
     splitterFace->evaluate(UV(middle, corners[0][1]), low, nullptr, nullptr, outward);
     splitterFace->evaluate(UV(middle, corners[1][1]), high);
+    if (!passesThrough(piece, low, high, normal)) return false;
+    vecCross(normal, outward, across);
+    if (across.unit()) return false;
+    chord->setArbitraryPlane(across, low);
+    return true;
+  }
+
+  // Whether a side of a splitter face beyond which there is none stands within the piece. Then the curve stays open.
+  bool endsWithin(Face const* piece) const {
+    for (Face const* splitterFace : m_splitterFaces) {
+      for (ConstEdgeLoopIter it(splitterFace); !it.isDone(); it.increment()) {
+        XYZ ends[2], normal;
+        if (!it.data()->getOtherFace(splitterFace) && !it.data()->evalxyz(0, ends[0], nullptr, nullptr) &&
+            !it.data()->evalxyz(1, ends[1], nullptr, nullptr) && passesThrough(piece, ends[0], ends[1], normal))
+          return true;
+      }
+    }
+    return false;
+  }
+
+  // Not for a line that ends above or below the piece, or runs along it.
+  bool passesThrough(Face const* piece, XYZ const& low, XYZ const& high, double* normal) const {
     UV uv;
     PntWithinState state;
     if (piece->projectPntToSurf((low + high) * 0.5, uv) || piece->isPntWithinFace(uv, m_tols.getVertexEps(), &state) ||
         state != PNT_INSIDE)
       return false;
+    XYZ foot;
     piece->evaluate(uv, foot, nullptr, nullptr, normal);
-    if (vecDot(low - foot, normal) * vecDot(high - foot, normal) > 0) return false;  // it ends above or below the piece
-    vecCross(normal, outward, across);
-    if (across.unit()) return false;
-    chord->setArbitraryPlane(across, low);
-    return true;
+    return vecDot(low - foot, normal) * vecDot(high - foot, normal) <= 0 &&
+           std::abs(vecDot(high - low, normal)) > m_tols.getVertexEps();
   }
 
   Err cutPiecesBySurfaces() {

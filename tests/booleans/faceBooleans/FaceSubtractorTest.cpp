@@ -74,22 +74,29 @@ TEST(FaceSubtractorTest, TheRestStaysWhereverItIsCutOff) {
   EXPECT_NEAR(target.absorber->computeArea(false), 6.5 - 26.0 / 33, 1e-9);
 }
 
-// Its walls meet no side of the floor. One that ends below leaves the floor as it is.
+// Its walls meet no side of the floor. One that ends below leaves the floor as it is, and so does a wall on one half alone.
 TEST(FaceSubtractorTest, RoundColumnsLeaveAHole) {
-  for (bool const endsBelow : {false, true}) {
-    SCOPED_TRACE(endsBelow);
+  struct {
+    char const* name;
+    double level;
+    int numWalls;
+  } const cases[] = {{"column", 0, 2}, {"ends below", -1, 2}, {"half", 0, 1}};
+  for (auto const& c : cases) {
+    SCOPED_TRACE(c.name);
+    bool const isCut = c.level == 0 && c.numWalls == 2;
     Target floor({makeRectangle({-4, -4}, {5, 5})});
     Geometry column{TessEpsCntrl()};
     ASSERT_TRUE(column.addFace(makeCircleLoop(1).get(), Plane(), /*hist=*/nullptr));
-    if (endsBelow)
-      ASSERT_EQ(column.transform(Trf(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(0, 0, -1))), ERR_SUCCESS);
-    FaceSubtractor subtractor(getFace(column, 0), TessEpsCntrl());
+    ASSERT_EQ(column.transform(Trf(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(0, 0, c.level))), ERR_SUCCESS);
+    Arr<Edge*> edges;
+    for (EdgeLoopIter it(getFace(column, 0)); edges.size() < c.numWalls; it.increment()) edges.append(it.data());
+    FaceSubtractor subtractor(getFace(column, 0), edges, TessEpsCntrl());
     bool changed;
     EXPECT_EQ(subtractor.init(/*onlyOpenEdges=*/false), ERR_SUCCESS);
     EXPECT_EQ(subtractor.removeOverlap(floor.geom.get(), floor.face(), &changed, floor.absorber), ERR_SUCCESS);
-    EXPECT_EQ(changed, !endsBelow);
-    EXPECT_NEAR(floor.face()->computeArea(false), endsBelow ? 81 : 81 - PI, 1e-2);
-    if (endsBelow) EXPECT_EQ(getBoundary(floor.face()).size(), 4);
+    EXPECT_EQ(changed, isCut);
+    EXPECT_NEAR(floor.face()->computeArea(false), isCut ? 81 - PI : 81, 1e-2);
+    if (!isCut) EXPECT_EQ(getBoundary(floor.face()).size(), 4);
   }
 }
 
