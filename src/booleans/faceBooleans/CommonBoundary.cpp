@@ -130,6 +130,8 @@ static Err findOverlappingEdgesInLoop(EdgeLoop const* loop, Edge const* edge, Ed
     return ERR_SUCCESS;
   }
 
+  // Further covers belong to the next edge, or to the other end of this one: two can cover a whole circle.
+  WhichEnd const lastEnd = walk.m_forward == runsWithLoop(edge, face) ? END_OF_EDGE : START_OF_EDGE;
   Arr<EdgeOverlap> overlaps;
   Edge const* cover = firstCover;
   do {
@@ -140,6 +142,7 @@ static Err findOverlappingEdgesInLoop(EdgeLoop const* loop, Edge const* edge, Ed
       part->m_min = std::min(part->m_min, low);
       part->m_max = std::max(part->m_max, high);
       part->m_lastCover = cover;
+      if (isEndpointOfEdge(lastEnd == END_OF_EDGE ? high : low, edge, tol) == lastEnd) break;
     } else {
       // The edge where the search starts may only touch the stretch.
       Err err = ERR_SUCCESS;

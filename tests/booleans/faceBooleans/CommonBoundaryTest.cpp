@@ -4,6 +4,9 @@
 
 #include "basalt/Vectors.h"
 #include "curves/loops/CurveLoop.h"
+#include "pictor/curves/analytic/GArc.h"
+#include "surfaces/analytic/Plane.h"
+#include "topology/SampleProfiles.h"
 #include "topology/SampleSolids.h"
 #include "topology/loops/EdgeLoopIter.h"
 
@@ -50,6 +53,32 @@ TEST(CommonBoundaryTest, StretchesRunAlongTheFirstFace) {
       numOverlapping += overlaps;
     }
     EXPECT_EQ(numOverlapping, c.numCurves);
+  }
+}
+
+// Two sides of one face cover the three of the other, from any place on.
+TEST(CommonBoundaryTest, ColumnsFillTheirHole) {
+  auto const makeDisc = [](int numArcs, double start) {
+    Owner<CurveLoop> loop(new CurveLoop(/*open=*/false));
+    for (int i = 0; i < numArcs; ++i) {
+      double const range[2] = {start + TWO_PI * i / numArcs, start + TWO_PI * (i + 1) / numArcs};
+      loop->append(new GArc(XYZ(), 1, XYZ(1, 0, 0), XYZ(0, 1, 0), range));
+    }
+    return loop;
+  };
+  for (double const start : {0.5, 1.5, 2.5}) {
+    SCOPED_TRACE(start);
+    Geometry column{TessEpsCntrl()}, floor{TessEpsCntrl()};
+    OwnerArr<CurveLoop> outlines;
+    outlines.append(makePolygonLoop({{-2, -2, 0}, {2, -2, 0}, {2, 2, 0}, {-2, 2, 0}}).release());
+    outlines.append(makeDisc(3, 0).release());
+    outlines[1]->flip();
+    ASSERT_TRUE(floor.addFace(outlines, Plane(), /*hist=*/nullptr));
+    ASSERT_TRUE(column.addFace(makeDisc(2, start).get(), Plane(), /*hist=*/nullptr));
+    OwnerArr<CurveLoop> loops;
+    EXPECT_EQ(getCommonBndy(getFace(floor, 0), getFace(column, 0), 0, &loops), ERR_SUCCESS);
+    ASSERT_EQ(loops.size(), 1);
+    EXPECT_NEAR(loops[0]->exactLengthSlowlyComputed(), TWO_PI, 1e-6);
   }
 }
 
