@@ -141,19 +141,17 @@ class IsolineTracer {
   };
 
   // The envelope holds the stored points of a round side, which reaches beyond them. Beyond a pole there is nothing.
-  Arr<EdgePnt> lengthen(Arr<EdgePnt> const& pnts) const {
+  Arr<EdgePnt> lengthen(Arr<EdgePnt> pnts) const {
     int const running = 1 - m_direction;
     double const length = m_range[1] - m_range[0];
     double margin = 0.01 * length, period;
     if (m_face->isParamCyclic(running, &period)) margin = std::clamp((period - length) / 2, 0.0, margin);
-    Arr<EdgePnt> longer = pnts;
     for (int end : {0, 1}) {
-      EdgePnt pnt = end == 0 ? pnts.front() : pnts.back();
+      EdgePnt& pnt = end == 0 ? pnts.front() : pnts.back();
       if (margin < DOUBLE_EPS || m_face->getSurface()->isSingularPoint(pnt[0])) continue;
       for (int side : {0, 1}) pnt[side][running] += end == 0 ? -margin : margin;
-      longer.insert(end == 0 ? 0 : longer.size(), pnt);
     }
-    return longer;
+    return pnts;
   }
 
   // A crossing at a corner counts on the edge that arrives there along the loop, which may lie on the line and not know.

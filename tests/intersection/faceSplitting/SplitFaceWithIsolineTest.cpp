@@ -5,8 +5,11 @@
 #include <random>
 
 #include "basalt/diagnostics/Reports.h"
+#include "curves/ArcConstruction.h"
 #include "intersection/faceSplitting/FaceWithHole.h"
 #include "intersection/faceSurface/FaceSurfXSeg.h"
+#include "pictor/curves/analytic/GArc.h"
+#include "pictor/curves/analytic/GLine.h"
 #include "topology/Orientation.h"
 #include "topology/SampleProfiles.h"
 #include "topology/SampleSolids.h"
@@ -124,6 +127,26 @@ TEST(SplitFaceWithIsolineTest, RoundFacesAreCutThroughTheMiddle) {
       }
     }
   }
+}
+
+// As when the side and the line come from rounded coordinates.
+TEST(SplitFaceWithIsolineTest, LinesMayRunAHairBesideASideWithRoundCorners) {
+  auto const at = [](double x, double y) { return XYZ(x, y, 0) * (1 / 304.8); };  // millimetres
+  CurveLoop outline(/*open=*/false);
+  outline.append(new GLine(at(152, 0), at(1067, 0)));
+  outline.append(create3PntArc(at(1067, 0), at(1219, 152), at(1175, 45)));
+  outline.append(new GLine(at(1219, 152), at(1219, 1219)));
+  outline.append(new GLine(at(1219, 1219), at(0, 1219)));
+  outline.append(new GLine(at(0, 1219), at(0, 152)));
+  outline.append(create3PntArc(at(0, 152), at(152, 0), at(45, 45)));
+  Geometry slab{TessEpsCntrl()};
+  ASSERT_TRUE(slab.addFace(&outline, Plane(), /*hist=*/nullptr));
+  Face* pieces[2];
+  EXPECT_EQ(splitFaceWithIsoline(&slab, getFace(slab, 0), /*direction=*/1, /*value=*/1e-5, pieces,
+                                 /*keepInputFace=*/true, /*ignored=*/true, /*faceHists=*/nullptr,
+                                 /*splittingEdgeHistGen=*/nullptr, /*splitEdgeHistGen=*/nullptr, /*edgeHistId=*/-1,
+                                 /*flipSides=*/false),
+            ERR_SUCCESS);
 }
 
 // A line round a cylinder would end where it starts. Where the face leaves a gap, it doesn't, however narrow that is.
