@@ -169,8 +169,10 @@ Err offsetByOffsettingProfileCurves(RuledSurf const& surface, double distance, S
   }
   if (!result) return err;
 
+  // The displaced isolines are the new profiles.
   double const span = range[1] - range[0];
-  map->setVectors(UV(1 / span, 0), UV(0, 1), UV(-range[0] / span, 0));
+  double const bottom = surface.isPoint(0) ? 0 : corners[0][1], top = surface.isPoint(1) ? 1 : corners[1][1];
+  map->setVectors(UV(1 / span, 0), UV(0, 1 / (top - bottom)), UV(-range[0] / span, -bottom / (top - bottom)));
   result->setEnvelope(mapEnvelope(surface, *map, options.getSetEnvelope()));
   result->setOrientFlag(surface.getOrientFlag());
   *out = std::move(result);

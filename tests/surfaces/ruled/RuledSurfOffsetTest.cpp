@@ -20,10 +20,14 @@ TEST(RuledSurfOffsetTest, ParallelRulingsStayRuledAndReachFarther) {
   struct {
     char const* name;
     double angle, extension;  // on each side, as a share of the arc
-  } const cases[] = {{"quarter", HALF_PI, 0.15}, {"nearly closed", 0.95 * TWO_PI, 0.02 / 0.95}, {"closed", TWO_PI, 0}};
+    double bottom;            // of a face whose top lies 1 above, in the surface's parameters
+  } const cases[] = {{"quarter", HALF_PI, 0.15, 0},
+                     {"nearly closed", 0.95 * TWO_PI, 0.02 / 0.95, 0},
+                     {"closed", TWO_PI, 0, 0},
+                     {"below the profiles", HALF_PI, 0.15, -1}};
   for (auto const& c : cases) {
     Owner<RuledSurf> const surface = makeArcSurf(c.angle);
-    surface->setEnvelope(Envelope(UV(0, 0), UV(1, 1)));
+    surface->setEnvelope(Envelope(UV(0, c.bottom), UV(1, c.bottom + 1)));
     Err err = ERR_FAILURE;
     bool flag = false;
     TrfUV map;
@@ -34,12 +38,13 @@ TEST(RuledSurfOffsetTest, ParallelRulingsStayRuledAndReachFarther) {
     ASSERT_EQ(moved->getEnvelopeCorners(corners), ERR_SUCCESS);
     EXPECT_NEAR(corners[0][0], c.extension / (1 + 2 * c.extension), 1e-6) << c.name;
     EXPECT_NEAR(corners[1][0], (1 + c.extension) / (1 + 2 * c.extension), 1e-6) << c.name;
+    EXPECT_NEAR(corners[0][1], 0, 1e-6) << c.name;
     for (double const u : {0.0, 0.3, 1.0}) {
-      UV mapped(u, 0.5);
+      UV mapped(u, c.bottom + 0.5);
       EXPECT_EQ(map.transformPoint(mapped), ERR_SUCCESS);
       XYZ P;
       moved->evaluate(mapped, P);
-      XYZ const expected(3 * std::cos(u * c.angle), 3 * std::sin(u * c.angle), 1.5);
+      XYZ const expected(3 * std::cos(u * c.angle), 3 * std::sin(u * c.angle), 3 * c.bottom + 1.5);
       EXPECT_LT(vecDist(P, expected), TessDefaults::VertexEps) << c.name << u;
     }
   }
