@@ -90,9 +90,26 @@ class FragmentPainter {
     return false;
   }
 
+  // Whether the fragment is seen through a face that doesn't hide it: a film in the same plane, or a pane over an underlay.
+  // Where neither hides the other, the later one lies on top, but what isn't transparent is painted last.
+  bool isSeenThrough(GBspTreeObjVhlr const& face, GPolygonVhlr const& fragment, double tolerance) const {
+    GPolymeshAttrVhlr const &film = *face.getAttr(), &attr = *fragment.getAttr();
+    if (!m_paintsObjects || getTransparency(film.m_color) == 0 || getTransparency(attr.m_color) != 0) return false;
+    if (film.m_flags & GPolymeshAttrVhlr::PF_FILLED) return false;
+    auto const getPlace = [](GPolymeshAttrVhlr const& of) {
+      return std::pair(of.m_elementAttr->getElementId(), of.m_faceId);
+    };
+    if (getPlace(film) <= getPlace(attr)) return false;
+    int const occlusion = classifyPolygonAttr(film, attr);
+    if (occlusion != OCCLUSION_BY_DEPTH) return occlusion == OCCLUSION_NONE;
+    return classifyAgainstPlane(fragment, face, nullptr, tolerance) == CLIP_NOTHING &&
+           classifyAgainstPlane(face, fragment, nullptr, tolerance) == CLIP_NOTHING;
+  }
+
   // Leaves the distances of the corners from the face's plane when it crosses the fragment.
   Relation relate(GPolygonVhlr const& fragment, GBspTreeObjVhlr const& face, bool isKnownBehind) {
     double const tolerance = fragment.getAttr()->getViewportAttr().m_depthTolerance;
+    if (isSeenThrough(face, fragment, tolerance)) return COVERED;
     int const occlusion = classifyPolygonDepth(fragment, face, fragment.getMinZ(), fragment.getMaxZ() + tolerance);
     if (occlusion == OCCLUSION_NONE) return PASSED;
     if (occlusion == OCCLUSION_IN_FRONT) return COVERED;

@@ -212,6 +212,26 @@ TEST(GContextVhlrTest, PanesHaveTheColorOfTheLightThatComesThrough) {
   } while (std::next_permutation(order.begin(), order.end()));
 }
 
+// The wall is older. Neither hides the other.
+TEST(GContextVhlrTest, FilmsTintWhatTheyLieOn) {
+  constexpr uint32_t WALL = 0x2000C0, FILM = 0x8000FF00;
+  struct {
+    SiftLayer wallLayer;
+    double z;
+  } const cases[] = {{SiftModelDefault, 5}, {SiftUnderlay, 9}};
+  for (auto const& [wallLayer, z] : cases) {
+    PrintedView view;
+    GDrawnElement& wall = view.addRectangle({10, -70}, {50, -30}, z);
+    wall.style.faceColor = WALL;
+    wall.layer = wallLayer;
+    view.addRectangle({20, -80}, {60, -40}, 5).style.faceColor = FILM;
+    view.print();
+    EXPECT_EQ(getPaintedColor(view.m_host, XYZ(15, -50, 0)), WALL) << z;
+    EXPECT_EQ(getPaintedColor(view.m_host, XYZ(30, -50, 0)), blendColors(WALL, FILM)) << z;
+    EXPECT_EQ(getPaintedColor(view.m_host, XYZ(55, -50, 0)), blendColors(0xFFFFFF, FILM)) << z;
+  }
+}
+
 TEST(GContextVhlrTest, TagsAreDrawnInFrontUnlessTheirAnchorIsHidden) {
   struct {
     double z;
