@@ -214,6 +214,16 @@ bool closesOffBodies(FacetedTopology const& mesh) {
   return true;
 }
 
+bool hasFineFront(FacetedTopology const& mesh, Arr<double[3]> const& points, bool reversed) {
+  constexpr double MIN_SLOPE = 0.1;  // steeper ones stand along the outline, and cover next to nothing
+  double leftOut = 0;
+  for (int i = 0; i < mesh.numFacets(); ++i) {
+    XYZ const normal = FacetOnPage(mesh, i, points, reversed).m_normal;
+    if (normal.z <= MIN_NORMAL_Z && normal.z > MIN_SLOPE * normal.length()) leftOut += normal.z;
+  }
+  return leftOut > MIN_NORMAL_Z;
+}
+
 void makeFacesOfMesh(GPolymeshAttrVhlr* attr, FacetedTopology const& mesh, Arr<double[3]> const& points,
                      Arr<double[2]> const* uvs, bool twoSided, bool reversed, OwnerArr<GBspTreeObjVhlrBase>& faces) {
   MeshFaceMaker(attr, mesh, points, uvs, twoSided, reversed, faces).make();

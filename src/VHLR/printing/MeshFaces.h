@@ -20,6 +20,9 @@ struct FacetOnPage {
 // Whether the mesh consists of closed bodies that all look outwards. Those hide the same without the facets that are
 // turned away.
 bool closesOffBodies(FacetedTopology const& mesh);
+// Whether facets that look to the viewer are left out as too small, and cover more than one such facet does. What they would
+// hide only those on the far side hide, as the bottom of a finely measured ground.
+bool hasFineFront(FacetedTopology const& mesh, Arr<double[3]> const& points, bool reversed);
 
 // Every face is turned to the viewer. Triangles and flat quadrangles hold their corners themselves, the faces of any
 // other mesh share those of the attribute. uvs may be null.

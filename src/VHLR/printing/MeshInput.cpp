@@ -26,15 +26,18 @@ void GContextVhlr::drawPolymesh(FacetedTopology const* mesh) {
 
   GView const& view = *getGView();
   bool const isReversed = view.isMirrored() != view.isDepthNegated();
-  bool const isTwoSided = mesh->admitsBackFacets() && (mayBeSeenFromInside(*mesh, view) || !closesOffBodies(*mesh));
+  auto const isTwoSided = [&] {
+    return mesh->admitsBackFacets() &&
+           (mayBeSeenFromInside(*mesh, view) || hasFineFront(*mesh, m_xyzs, isReversed) || !closesOffBodies(*mesh));
+  };
   RefPtr<GPolymeshAttrVhlr> const attr = createPolymeshAttr();
   if (attr->m_elementAttr->m_flags & GElementAttrVhlr::EF_TAG) {
     if (DebugModes::UnionAnnotationPolymeshesInVHLR.isSet()) attr->m_flags |= GPolymeshAttrVhlr::PF_UNION;
     findPagePoints(mesh->getPoints());
-    m_processor->tracePolymesh(attr.get(), mesh, m_xyzs, isTwoSided, isReversed);
+    m_processor->tracePolymesh(attr.get(), mesh, m_xyzs, isTwoSided(), isReversed);
   } else {
     bool const hasUVs = findPagePointsAndParams(*mesh, *attr);
-    m_processor->addPolymesh(attr.get(), mesh, m_xyzs, m_uvs, hasUVs, isTwoSided, isReversed);
+    m_processor->addPolymesh(attr.get(), mesh, m_xyzs, m_uvs, hasUVs, isTwoSided(), isReversed);
   }
   m_numDrawnTraingles += mesh->numFacets();
   m_xyzs.clear();

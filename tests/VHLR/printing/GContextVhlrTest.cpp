@@ -278,6 +278,33 @@ TEST(GContextVhlrTest, RoomsOfTrianglesHideWhatIsOutside) {
   EXPECT_TRUE(view.getLines(ElementId(2)).empty());
 }
 
+// Its facets are too small to count on the page, all but those below.
+TEST(GContextVhlrTest, FinelyMeasuredGroundHidesWhatIsBelow) {
+  constexpr int N = 20, TIP = (N + 1) * (N + 1);
+  Owner<GPolyMesh> ground(new GPolyMesh);
+  FacetedTopology& mesh = *ground->getFacetedTopologyForWrite();
+  auto const addFacet = [&](int a, int b, int c) { mesh.addFacet(std::array{a, b, c}.data()); };
+  for (int i = 0; i < TIP; ++i) mesh.addPoint(XYZ(40 + i % (N + 1), -60 + i / (N + 1), 0));
+  mesh.addPoint(XYZ(50, -50, -9));
+  for (int i = 0; i < N; ++i) {
+    for (int k = i * (N + 1); k < i * (N + 1) + N; ++k) {
+      addFacet(k, k + 1, k + N + 2);
+      addFacet(k, k + N + 2, k + N + 1);
+    }
+    int const left = i * (N + 1), right = left + N, last = N * (N + 1) + i;
+    addFacet(TIP, i + 1, i);
+    addFacet(TIP, last, last + 1);
+    addFacet(TIP, left, left + N + 1);
+    addFacet(TIP, right + N + 1, right);
+  }
+  mesh.setAdmitsBackFacets(true);
+  PrintedView view;
+  view.add(std::move(ground));
+  view.addLine({45, -50, -20}, {55, -50, -20});
+  view.print();
+  EXPECT_TRUE(view.getLines(ElementId(2)).empty());
+}
+
 TEST(GContextVhlrTest, TheClipperOfAViewCutsWhatIsPrinted) {
   Arr<double[3]> plane;
   for (XYZ const& v : {XYZ(30, 0, 0), XYZ(-1, 0, 0)}) plane.append(v);
