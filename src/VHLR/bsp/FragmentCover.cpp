@@ -154,8 +154,10 @@ static bool liesBelow(GBspTreeObjVhlr const& a, GBspTreeObjVhlr const& b, XYZ co
 
 void tintFragment(GPolygonVhlr& fragment, TransparentList cover) {
   XYZ const centre = getMeanCorner(fragment);
+  // Most come from the highest down. Backwards there is little to sort, and equal ones change places once more.
+  std::reverse(cover.begin(), cover.end());
   stableInsertionSort(cover.begin(), cover.end(),
-                      [&](auto const* a, auto const* b) { return liesBelow(*a, *b, centre); });
+                      [&](auto const* a, auto const* b) { return !liesBelow(*b, *a, centre); });
   for (GBspTreeObjVhlr const* face : cover) fragment.m_color = blendColors(fragment.m_color, face->getAttr()->m_color);
 }
 
