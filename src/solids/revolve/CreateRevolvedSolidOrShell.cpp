@@ -1,5 +1,6 @@
 #include "solids/revolve/CreateRevolvedSolidOrShell.h"
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -33,17 +34,17 @@ void flipLoops(OwnerArr<CurveLoop> const& loops) {
 // The loop that reaches farthest from the axis is no hole, and tells for all. Shells may look either way.
 bool isInsideOut(OwnerArr<CurveLoop> const& loops, Frame const& frame) {
   double farthest = -1;
-  bool isClockwise = false;
+  bool isWrong = false;
   for (int i = 0; i < loops.size(); ++i) {
     if (loops[i]->isOpen()) return false;
-    double reach = 0;
-    if (computeCurveLoopExtents(loops[i], frame.m_origin, frame.m_x, TessEpsCntrl(), /*below1=*/nullptr, &reach) ||
-        reach <= farthest)
+    double behind = 0, ahead = 0;
+    if (computeCurveLoopExtents(loops[i], frame.m_origin, frame.m_x, TessEpsCntrl(), &behind, &ahead) ||
+        std::max(behind, ahead) <= farthest)
       continue;
-    farthest = reach;
-    isClockwise = loops[i]->isCCW(frame.m_y, TessEpsCntrl());
+    farthest = std::max(behind, ahead);
+    isWrong = loops[i]->isCCW(frame.m_y, TessEpsCntrl()) == (ahead > behind);
   }
-  return isClockwise;
+  return isWrong;
 }
 
 // --- Side faces
