@@ -307,8 +307,8 @@ Err createHelixSolid(double const* origin, double const* xDir, double const* axi
   vecCross(axis, xDir, y);
   motion.m_frame = Frame(origin, xDir, y, axis);
   // Ends on the axis don't rise, while those of exact profiles that lie a hair beside it do.
-  double const reach = isRounded(loops, motion.m_frame) ? geometry->getVertexTol() : 0;
-  OwnerArr<CurveLoop> const profile = putLineEndsOnAxis(loops, motion.m_frame, reach);
+  if (isRounded(loops, motion.m_frame)) motion.m_axisTol = geometry->getVertexTol();
+  OwnerArr<CurveLoop> const profile = putLineEndsOnAxis(loops, motion.m_frame, motion.m_axisTol);
   return HelixSolidBuilder(profile, motion, geometry, faceKey, edgeKey, {gStyleId, renderStyleId}, bUseExactHelix)
       .build();
 }

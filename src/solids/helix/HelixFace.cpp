@@ -57,7 +57,7 @@ HelixSurface HelixSurfaceMaker::sweepCurve(GCurve const& curve) const {
       GCylindricalHelix::create(1, m_from, m_to, /*heightOffset=*/0, m_motion.m_rise, m_motion.getFrameTrf());
   if (!path) return A_FAIL(HelixSurface(), 8, "Invalid path helix");
   bool endsOnAxis = false;
-  for (int end : {0, 1}) endsOnAxis |= getHelixRadiusAtStartOrEndOfCurve(curve, m_motion, end) <= DOUBLE_EPS;
+  for (int end : {0, 1}) endsOnAxis |= getHelixRadiusAtStartOrEndOfCurve(curve, m_motion, end) <= m_motion.m_axisTol;
   HelixSurface swept;
   Owner<GCurve> const placed = curve.copy();
   FrenetTransport const transport(m_tols);

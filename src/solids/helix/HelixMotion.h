@@ -11,6 +11,7 @@ struct HelixMotion {
   Frame m_frame;
   double m_startAngle = 0, m_endAngle = 0;  // ascending
   double m_rise = 0;                        // per radian, signed
+  double m_axisTol = DOUBLE_EPS;            // ends of the profile within it lie on the axis
 
   double getAngle() const { return m_endAngle - m_startAngle; }
   // From angle 0 to that angle.

@@ -145,6 +145,8 @@ TEST(HelixSolidTest, Refusals) {
   GArc const arc = makeProfileArc({0, 0}, 1, -HALF_PI, HALF_PI, 11);
   halfDisc->appendCopy(&arc);
   halfDisc->append(new GLine(Z, -Z, 12));
+  Owner<CurveLoop> rounded = halfDisc->copy(/*keepTags=*/true);
+  rounded->move(XYZ(1e-7, 2e-6, 0));
   struct {
     char const* name;
     Owner<CurveLoop> profile;
@@ -158,6 +160,7 @@ TEST(HelixSolidTest, Refusals) {
       {"arc across the axis", makeRoundProfile({0.5, 0}, 1), 1, true, ERR_BAD_ARGUMENTS, 0},
       {"arc with splines", makeRoundedProfile(), 1, false, ERR_BAD_ARGUMENTS, 1},
       {"arc that ends on the axis", std::move(halfDisc), 1, true, ERR_FAILURE, 2},
+      {"few digits, arc that ends on the axis", std::move(rounded), 1, true, ERR_FAILURE, 2},
   };
   for (auto const& test : cases) {
     SCOPED_TRACE(test.name);
