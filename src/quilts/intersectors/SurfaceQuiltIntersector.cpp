@@ -121,14 +121,16 @@ void SurfaceQuiltIntersector::appendPatchLoop(CurveLoop& found, int patchU, int 
 }
 
 bool SurfaceQuiltIntersector::liesOn(CurveLoop const& found, OwnerArr<SurfaceQuiltLoop> const& loops, double tol) {
-  XYZ middle, foot;
-  found.first()->evaluate(/*normalized=*/true, 0.5, middle);
   for (int i = 0; i < loops.size(); ++i) {
-    PolycurveParam place;
-    double dist;
-    constexpr int ANY = QuiltPatchCurve::ANY_PATCH;
-    if (!loops[i]->projectPointOnLoop(middle, foot, place, &dist, ANY, ANY, /*quilt=*/nullptr) && dist < tol)
-      return true;
+    auto const isOnLoop = [&](double t) {
+      XYZ pnt, foot;
+      found.first()->evaluate(/*normalized=*/true, t, pnt);
+      PolycurveParam place;
+      double dist;
+      constexpr int ANY = QuiltPatchCurve::ANY_PATCH;
+      return !loops[i]->projectPointOnLoop(pnt, foot, place, &dist, ANY, ANY, /*quilt=*/nullptr) && dist < tol;
+    };
+    if (isOnLoop(0.5) && isOnLoop(0.25)) return true;  // one place alone may be a crossing
   }
   return false;
 }

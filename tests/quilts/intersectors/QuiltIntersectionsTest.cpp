@@ -175,6 +175,23 @@ TEST(QuiltIntersectionsTest, CutsAlongTheSeamAreTakenOnce) {
   }
 }
 
+// The plane touches the throat of a ring, halfway along both.
+TEST(QuiltIntersectionsTest, BranchesThatCrossAreBothKept) {
+  GArc const profile(X * 4, 1, X, Z, UV(PI - 1, PI + 1));
+  SurfRev ring(X, Y, Z, XYZ(), &profile);
+  Envelope const env(UV(0, PI - 1), UV(TWO_PI, PI + 1));
+  ring.setEnvelope(env);
+  SurfaceQuilt quilt(&ring);
+  ASSERT_EQ(quilt.quiltForEnvelope(env, 0.5, 0.5, true, nullptr, false, false), ERR_SUCCESS);
+  SurfaceQuiltIntersectorRev intersector;
+  ASSERT_EQ(intersector.init(&quilt, TessEpsCntrl(), nullptr, nullptr), ERR_SUCCESS);
+  Plane const plane(Y, Y * 3);
+  OwnerArr<SurfaceQuiltLoop> loops;
+  EXPECT_EQ(intersector.computeIntersection(false, &plane, nullptr, nullptr, loops, TOL, false, true, nullptr),
+            ERR_SUCCESS);
+  EXPECT_EQ(loops.size(), 2);
+}
+
 TEST(QuiltIntersectionsTest, DumpsShowTheGrid) {
   Owner<SurfaceQuilt> const quilt = SampleQuilt::quiltUnitSquare();
   SurfaceQuiltIntersectorGen intersector;
