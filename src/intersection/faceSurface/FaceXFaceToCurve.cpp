@@ -1,6 +1,7 @@
 #include "intersection/faceSurface/FaceXFaceToCurve.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
@@ -136,13 +137,17 @@ Owner<GCurve> findOnlyStretch(OwnerArr<GCurve> const& curves, Face const* const 
     GCurve const& curve = *curves[i];
     Arr<double> const params = findCrossingParams(curve, crossings, areWhole);
     for (int k = 1; k < params.size(); ++k) {
+      auto const isOnBoth = [&](double place) {
+        XYZ pnt;
+        curve.evaluate(/*normalized=*/false, std::lerp(params[k - 1], params[k], place), pnt);
+        return isOnFace(pnt, faces[0]) && isOnFace(pnt, faces[1]);
+      };
       XYZ start, middle;
       curve.evaluate(/*normalized=*/false, params[k - 1], start);
       curve.evaluate(/*normalized=*/false, (params[k - 1] + params[k]) / 2, middle);
-      bool const isOnBoth = vecDist(start, middle) > DEFAULT_TOLS.getVertexEps() && isOnFace(middle, faces[0]) &&
-                            isOnFace(middle, faces[1]);
-      if (!isOnBoth) continue;
-      if (stretch) return nullptr;
+      if (vecDist(start, middle) <= DEFAULT_TOLS.getVertexEps() || !isOnBoth(0.5)) continue;
+      // Where an edge only touches the other face, its crossing may be missing, and the stretch runs on beyond it.
+      if (stretch || !isOnBoth(0.001) || !isOnBoth(0.999)) return nullptr;
       stretch = curve.copy();
       stretch->boundCurve(params[k - 1], params[k]);
     }

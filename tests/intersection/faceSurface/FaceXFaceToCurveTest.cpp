@@ -81,6 +81,11 @@ TEST(FaceXFaceToCurveTest, CurvedFaces) {
   Face const* const lying = faces.add(Owner<Surface>(new CylSurf(Y, Z, X, XYZ(), 2)), {-1, -1}, {4, 1});
   EXPECT_EQ(faceXFaceToCurve(floor, lying, &curve, &confirmed), ERR_FAILURE);
 
+  // A pipe that lies there with its seam goes on beyond the side of the floor, which only touches it.
+  Face const* const pipe = faces.add(Owner<Surface>(new CylSurf(-Z, Y, X, Z, 1)), {0, 0}, {PI, 8});
+  ASSERT_EQ(faceXFaceToCurve(floor, pipe, &curve, &confirmed), ERR_SUCCESS);
+  EXPECT_NEAR(curve->lengthSlowlyComputed(), 5, 1e-6);
+
   // No exact curve: the one on the first face counts.
   Owner<Surface> wavy = getHermiteSurf(/*closed=*/false);
   Face const* const wavyFace = faces.add(std::move(wavy), {0.1, 0.1}, {2.9, 3.9});
