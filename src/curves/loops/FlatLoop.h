@@ -6,6 +6,6 @@
 
 class CurveLoop;
 
-// A copy with its lines and arcs in the plane, where some leave that by a trace: moved sideways, they would pass each other. The
-// plane leads through the start of the loop. Null when nothing needs to change, or lines and arcs leave the plane for good.
+// A copy in the plane, where lines or arcs leave that by a trace: moved sideways, they would pass each other. The plane leads
+// through the start of the loop. Null when nothing needs to change, or any curve leaves the plane for good.
 Owner<CurveLoop> layFlat(CurveLoop const& loop, XYZ normal);

@@ -206,6 +206,12 @@ TEST(CurveLoopOffsetTest, SidesOnASlopeMeet) {
   // One side is flat enough by itself, but not beside the others.
   Owner<CurveLoop> const gable = makePolygon({XYZ(0, 0, 0), XYZ(20, 0, 1.1e-8), XYZ(8, 16, -9.9e-10)});
   expectSoundRing(*CurveLoop::createViaOffset(*gable, 0.2, Z_AXIS));
+
+  // Splines have to be laid flat with the lines beside them.
+  XYZ const bend(-3, 4.001, 3.0008);
+  Owner<CurveLoop> const wall = makeChain({XYZ(0, 0, 0), bend});
+  wall->append(makeSpline({bend, XYZ(2, -0.999, -0.7493), XYZ(0, -5, -3.75)}));
+  EXPECT_EQ(CurveLoop::createViaThicken(wall.get(), 1, XYZ(0, -0.6, 0.8))->numCurves(), 6);
 }
 
 TEST(CurveLoopOffsetTest, SplinesReachTheirCorners) {
