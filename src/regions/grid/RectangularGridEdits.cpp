@@ -49,7 +49,7 @@ Err RectangularGrid::splitRegionInternal(double x, double y, GridSegment::Orient
   auto const [lo, hi] = std::minmax({ids.find(segment1), ids.find(segment2)});
   if (lo < 0) return ERR_FAILURE;
 
-  int const newRegionId = addRegion().getId();
+  int const numBefore = numRegions(), newRegionId = addRegion().getId();
   double const coordinate = orientation == RectangularGridSegmentOrientation::Horizontal ? y : x;
   int const cutId = addSegment(orientation, coordinate, regionId, newRegionId).getId();
   Arr<int>& newBoundary = findRegion(newRegionId)->m_segmentIds;
@@ -60,6 +60,7 @@ Err RectangularGrid::splitRegionInternal(double x, double y, GridSegment::Orient
   boundary.insert(lo + 1, cutId);
 
   if (Err const err = regen()) return err;
+  if (numRegions() == numBefore) return ERR_FAILURE;  // one of the two had no extent
   if (pNewRegionId) *pNewRegionId = newRegionId;
   if (pNewSegmentId) *pNewSegmentId = cutId;
   return ERR_SUCCESS;

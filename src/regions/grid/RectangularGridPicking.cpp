@@ -113,12 +113,14 @@ Err RectangularGrid::findEnclosingRegionAndSegments(double x, double y, GridSegm
     start = runsDown == turnsDown ? next : prev;
     if (boundary[start]->getOrientation() != orientation) return failForDirection();
   }
-  // A split along a side would cut nothing off.
+  // A split along a side would cut nothing off. From its end, it may lead on through the region.
   UV const point(x, y);
+  int const axis = boundary[start]->getAxis();
+  bool const isAlongStart = std::abs(boundary[start]->getCoordinate() - point[axis]) < m_tol;
   for (double const off : {-2 * m_tol, 2 * m_tol}) {
     UV beside = point;
-    beside[boundary[start]->getAxis()] += off;
-    if (!isPointInRegion(beside.u, beside.v, *found, nullptr)) return ERR_FAILURE;
+    beside[axis] += off;
+    if (isAlongStart && !isPointInRegion(beside.u, beside.v, *found, nullptr)) return ERR_FAILURE;
   }
 
   GridSegment const* ends[2] = {nullptr, nullptr};

@@ -68,6 +68,19 @@ TEST(GridEditsTest, cutsEndAtTheNextSides) {
   for (double const x : {1.0, 1 - 1e-12}) EXPECT_EQ(ERR_FAILURE, u.splitRegion(x, 1.5, V, nullptr, nullptr)) << x;
 }
 
+TEST(GridEditsTest, cutsGoOnFromTheFarEndOfALine) {
+  RectangularGrid l(0, 2, 0, 2);
+  ASSERT_EQ(ERR_SUCCESS, l.splitRegion(1.0, 1, V, nullptr, nullptr));
+  ASSERT_EQ(ERR_SUCCESS, l.splitRegion(1.5, 1, H, nullptr, nullptr));
+  int bottom, segment;
+  ASSERT_EQ(ERR_SUCCESS, l.pick(1.5, 0.5, &bottom, &segment));
+  ASSERT_EQ(ERR_SUCCESS, l.mergeRegions(0, bottom));
+  for (Err const expected : {ERR_SUCCESS, ERR_FAILURE}) {  // the second time nothing is left to cut
+    EXPECT_EQ(expected, l.splitRegion(2.0, 1, H, nullptr, nullptr));
+    EXPECT_EQ(3, l.numRegions());
+  }
+}
+
 TEST(GridEditsTest, failedEditsChangeNothing) {
   RectangularGrid grid = SampleGrid::makeThreeRegions();
   EXPECT_EQ(ERR_FAILURE, grid.mergeRegions(0, 7));
