@@ -26,8 +26,8 @@ bool arcsAreTheSame(GCurve const* curve1, GCurve const* curve2, bool checkEnds, 
 }
 
 bool arcsOrLinesAreTheSame(GCurve const* curve1, GCurve const* curve2, double tolerance) {
-  return (linesAreTheSame(curve1, curve2, true, tolerance) || arcsAreTheSame(curve1, curve2, true, tolerance)) &&
-         curveMiddlesCoincide(curve1, curve2, tolerance);
+  return linesAreTheSame(curve1, curve2, true, tolerance) ||
+         (arcsAreTheSame(curve1, curve2, true, tolerance) && curveMiddlesCoincide(curve1, curve2, tolerance));
 }
 
 bool curveEndsCoincide(GCurve const* curve1, GCurve const* curve2, double tolerance) {
