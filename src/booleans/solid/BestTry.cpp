@@ -115,7 +115,7 @@ Err BooleanController::takeCornersWith(int fineness) {
 }
 
 Err BooleanController::takeFlushFacesAsOne() {
-  m_joinsFlushFaces = true;
+  m_joinsFlushFaces = m_corners.areRimsKept = true;
   return takeCorners();
 }
 

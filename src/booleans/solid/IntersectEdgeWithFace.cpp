@@ -29,8 +29,9 @@ namespace {
 
 class EdgeFaceIntersector {
  public:
-  EdgeFaceIntersector(Edge const& edge, Face const& face, TessEpsCntrl const& tols, Arr<ConstEdgeFaceIntPnt>& pnts)
-      : m_edge(edge), m_face(face), m_tols(tols), m_tol(tols.getVertexEps()), m_pnts(pnts) {}
+  EdgeFaceIntersector(Edge const& edge, Face const& face, TessEpsCntrl const& tols, bool keepsRims,
+                      Arr<ConstEdgeFaceIntPnt>& pnts)
+      : m_edge(edge), m_face(face), m_tols(tols), m_tol(tols.getVertexEps()), m_keepsRims(keepsRims), m_pnts(pnts) {}
 
   // Singular parameters were met at an end of an edge in the surface, and may be wrong.
   bool isSingular() const { return m_isSingular; }
@@ -163,11 +164,11 @@ class EdgeFaceIntersector {
   }
 
   // Whether the boundary reaches out of the face's box there, which holds only the stored points of curved edges. Such a point
-  // is found where the boundary edge meets the faces beside the other one, unless it lies in the surface of one of them.
+  // is found where the boundary edge meets the faces beside the other one, but not always if it lies in the surface of one.
   bool isBeyondBox(UV const& uv, Edge const& bndEdge) const {
     bool isInBox = true, lies = false;
     (void)m_face.isPntWithinEnvelope(uv, m_tol, &isInBox);
-    for (int side = 0; side < 2 && !isInBox && !lies; ++side)
+    for (int side = 0; side < 2 && m_keepsRims && !isInBox && !lies; ++side)
       if (Face const* const face = m_edge.getFace(side))
         (void)edgeLiesInSurface(&bndEdge, face->getSurface(), &m_tols, &lies);
     return !isInBox && !lies;
@@ -255,6 +256,7 @@ class EdgeFaceIntersector {
   Face const& m_face;
   TessEpsCntrl const& m_tols;
   double const m_tol;
+  bool const m_keepsRims;
   Arr<ConstEdgeFaceIntPnt>& m_pnts;
   XYZ m_ends[2];
   bool m_isSingular = false;
@@ -271,7 +273,7 @@ Err intersectEdgeWithFace(Edge const* edge, Face const* face, TessEpsCntrl const
 
   Arr<ConstEdgeFaceIntPnt> unwanted;
   Arr<ConstEdgeFaceIntPnt>& found = pnts ? *pnts : unwanted;
-  EdgeFaceIntersector intersector(*edge, *face, tols, found);
+  EdgeFaceIntersector intersector(*edge, *face, tols, /*keepsRims=*/corners && corners->areRimsKept, found);
   Arr<double> params;
   Arr<EdgePnt> edgePnts;
   Arr<double[2]> uvs;

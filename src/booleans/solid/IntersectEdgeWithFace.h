@@ -15,6 +15,9 @@ struct GrazingCorners {
   bool areTaken = false;       // in place of the crossings, as are corners of the face that the edge passes
   bool areFound = false;       // becomes true at the first one
   bool areEdgesTaken = false;  // besides: straight edges of the face that a straight edge passes away from the corners
+  // Crossings on a curved edge of the face that lies in the surface of a face beside the other edge, wherever they are. Mostly
+  // other pairs give them too, but later, and tags come in the order of the finds.
+  bool areRimsKept = false;
 };
 
 // An edge that lies in the face's surface gives those of its ends that lie on the face. If it runs between faces of one

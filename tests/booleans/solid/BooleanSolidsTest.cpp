@@ -698,6 +698,15 @@ TEST(BooleanSolidsTest, SurfacesThatTouchAllAlongACurve) {
                       "cylinder 0 0 0 0 0 1 0 1 0 0.5 1",
                       BtUnion,
                       {128 - PI / 4, 192 + PI, 9, 20}},
+                     {"two pipes cut to a mitre, rounded",
+                      "intersection cylinder -1.9481 -0.4527 0 0.9741 0.2263 0 0.0122 -0.0523 0.9986 0.33333333 3.5 "
+                      "prism 8.5685 -2.7534 0 4 line 2.7534 8.5685 9 line -2.7534 -8.5685 9 line -2.7534 -8.5685 -9 "
+                      "line 2.7534 8.5685 -9",
+                      "intersection cylinder 1.3198 -1.5027 0 -0.6599 0.7514 0 0.7512 0.6597 -0.0199 0.33333333 3.5 "
+                      "prism -8.5685 2.7534 0 4 line 2.7534 8.5685 9 line -2.7534 -8.5685 9 line -2.7534 -8.5685 -9 "
+                      "line 2.7534 8.5685 -9",
+                      BtDifference,
+                      {0.523627, 3.897, 4, 7}},
                      {"hollow ones",
                       "difference revolution 0 0 0 0 0 1 90 2 arc 2.5 0 0 3 0 0.5 arc 3.5 0 0 3 0 -0.5 "
                       "revolution 0 0 0 0 0 1 90 2 arc 2.6 0 0 3 0 0.4 arc 3.4 0 0 3 0 -0.4",
