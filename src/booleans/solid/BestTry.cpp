@@ -5,8 +5,8 @@
 // 2. Faces that all but touch a cylindrical one, lie on its cylinder or lead through its axis are moved so that they do, and then
 //    those that are nearly flush.
 // 3. Where planar faces all but touch a column, it moves to them instead: they may touch another one already.
-// 4. Faces that don't fit into one plane, but are flush where both reach, count as lying in one. So do a spline surface and what it
-//    continues.
+// 4. Faces that don't fit into one plane, but are flush where both reach, count as lying in one. So do a bent surface and what it
+//    continues. Crossings on the rim of a hole are kept that a round body fills.
 // 5. As the first, but with the faces as they are. Any earlier, this would keep crescents that the others make flush. Where new
 //    loops cross, their edges get more points: close beside each other, they may only seem to cross between the stored ones.
 // 6. The same, but without more points. Instead, straight edges that pass each other within the tolerance cross there.
