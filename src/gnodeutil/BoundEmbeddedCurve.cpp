@@ -4,9 +4,9 @@
 
 #include "basalt/Geometry.h"
 #include "basalt/diagnostics/Reports.h"
-#include "basalt/geometry/Periods.h"
 #include "curves/crossings/IntersectCurves.h"
 #include "curves/distance/ClosestPoints.h"
+#include "intersection/SurfaceQueries.h"
 #include "pictor/curves/GCurve.h"
 #include "surfaces/Surface.h"
 
@@ -75,11 +75,9 @@ static bool isOverRectangle(Surface const& surface, double const* pnt, double co
   double uv[2], dist;
   if (surface.projectPntToSurf(pnt, uv, &dist) || dist > tol)
     return A_FAIL(false, 8, "Surface's project pnt to surf misbehaves");
-  for (int i = 0; i < 2; ++i) {
-    double period = 0;
-    if (surface.isParamCyclic(i, &period)) uv[i] = putInRange(uv[i], (lo[i] + hi[i]) / 2, period);
+  moveUVBeside(surface, (UV(lo) + UV(hi)) * 0.5, uv);
+  for (int i = 0; i < 2; ++i)
     if (!(lo[i] - DOUBLE_EPS < uv[i] && uv[i] < hi[i] + DOUBLE_EPS)) return false;
-  }
   return true;
 }
 

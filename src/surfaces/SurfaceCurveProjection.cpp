@@ -6,7 +6,6 @@
 #include "basalt/Planar.h"
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
-#include "basalt/geometry/Periods.h"
 #include "curves/CurveSampling.h"
 #include "intersection/SurfaceQueries.h"
 #include "intersection/SurfaceRefinement.h"
@@ -109,14 +108,6 @@ bool isBesideExtent(Surface const& surface, double const* uv) {
   return vecDist(places[0], places[1]) > TessEpsCntrl().getVertexEps();
 }
 
-// By whole periods.
-void moveBeside(double const* neighbour, Surface const& surface, double* uv) {
-  for (int i : {0, 1}) {
-    double period = 0;
-    if (surface.isParamCyclic(i, &period)) uv[i] = putInRange(uv[i], neighbour[i], period);
-  }
-}
-
 // Newton's method may leave the surface at its border or run into a pole, though another point is nearer. From the pole it
 // finds no way, or the wrong one.
 Err projectFromGuess(Surface const& surface, double const* pnt, double const* guessUV, double* uv) {
@@ -136,7 +127,7 @@ Err projectFromGuess(Surface const& surface, double const* pnt, double const* gu
   auto const isFound = [](Err result) { return !result || result == ERR_SINGULAR; };
   if (isFound(err) && (!isFound(wholeErr) || footDist >= farthest)) return err;
   std::copy_n(foot, 2, uv);
-  moveBeside(guessUV, surface, uv);
+  moveUVBeside(surface, guessUV, uv);
   return wholeErr;
 }
 
@@ -171,7 +162,7 @@ Err Surface::projectGCurvePntToUV(GCurve const* curve, double t, double const* d
     if ((err == ERR_SINGULAR || (!err && endsAtSingularPoint(*this, uv, *curve, t))) &&
         !projectCrvDerivToSurfAtCrvPnt(this, uv, curve, t, adjusted)) {
       std::copy_n(adjusted, 2, uv);
-      if (guessUV) moveBeside(guess, *this, uv);
+      if (guessUV) moveUVBeside(*this, guess, uv);
       err = ERR_SUCCESS;
     }
     return err ? err : writeDir();
@@ -286,7 +277,7 @@ class CurveOntoSurfaceProjector {
                                        hasLineParam ? &neighbour->lineParam : nullptr, out->uv, &out->lineParam,
                                        out->deriv))
       return ERR_FAILURE;
-    if (neighbour) moveBeside(neighbour->uv, m_surface, out->uv);
+    if (neighbour) moveUVBeside(m_surface, neighbour->uv, out->uv);
     m_surface.evaluate(out->uv, out->pnt);
     return ERR_SUCCESS;
   }

@@ -168,10 +168,11 @@ class EdgeFaceIntersector {
   bool isBeyondBox(UV const& uv, Edge const& bndEdge) const {
     bool isInBox = true, lies = false;
     (void)m_face.isPntWithinEnvelope(uv, m_tol, &isInBox);
-    for (int side = 0; side < 2 && m_keepsRims && !isInBox && !lies; ++side)
+    if (isInBox || !m_keepsRims) return !isInBox;
+    for (int side = 0; side < 2 && !lies; ++side)
       if (Face const* const face = m_edge.getFace(side))
         (void)edgeLiesInSurface(&bndEdge, face->getSurface(), &m_tols, &lies);
-    return !isInBox && !lies;
+    return !lies;
   }
 
   // Unless the point lies outside the face.

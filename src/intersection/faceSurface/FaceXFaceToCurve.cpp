@@ -137,17 +137,16 @@ Owner<GCurve> findOnlyStretch(OwnerArr<GCurve> const& curves, Face const* const 
     GCurve const& curve = *curves[i];
     Arr<double> const params = findCrossingParams(curve, crossings, areWhole);
     for (int k = 1; k < params.size(); ++k) {
-      auto const isOnBoth = [&](double place) {
+      auto const getPnt = [&](double place) {
         XYZ pnt;
         curve.evaluate(/*normalized=*/false, std::lerp(params[k - 1], params[k], place), pnt);
-        return isOnFace(pnt, faces[0]) && isOnFace(pnt, faces[1]);
+        return pnt;
       };
-      XYZ start, middle;
-      curve.evaluate(/*normalized=*/false, params[k - 1], start);
-      curve.evaluate(/*normalized=*/false, (params[k - 1] + params[k]) / 2, middle);
-      if (vecDist(start, middle) <= DEFAULT_TOLS.getVertexEps() || !isOnBoth(0.5)) continue;
+      auto const isOnBoth = [&](XYZ const& pnt) { return isOnFace(pnt, faces[0]) && isOnFace(pnt, faces[1]); };
+      XYZ const middle = getPnt(0.5);
+      if (vecDist(getPnt(0), middle) <= DEFAULT_TOLS.getVertexEps() || !isOnBoth(middle)) continue;
       // Where an edge only touches the other face, its crossing may be missing, and the stretch runs on beyond it.
-      if (stretch || !isOnBoth(0.001) || !isOnBoth(0.999)) return nullptr;
+      if (stretch || !isOnBoth(getPnt(0.001)) || !isOnBoth(getPnt(0.999))) return nullptr;
       stretch = curve.copy();
       stretch->boundCurve(params[k - 1], params[k]);
     }

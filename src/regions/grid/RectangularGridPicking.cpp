@@ -116,11 +116,12 @@ Err RectangularGrid::findEnclosingRegionAndSegments(double x, double y, GridSegm
   // A split along a side would cut nothing off. From its end, it may lead on through the region.
   UV const point(x, y);
   int const axis = boundary[start]->getAxis();
-  bool const isAlongStart = std::abs(boundary[start]->getCoordinate() - point[axis]) < m_tol;
-  for (double const off : {-2 * m_tol, 2 * m_tol}) {
-    UV beside = point;
-    beside[axis] += off;
-    if (isAlongStart && !isPointInRegion(beside.u, beside.v, *found, nullptr)) return ERR_FAILURE;
+  if (std::abs(boundary[start]->getCoordinate() - point[axis]) < m_tol) {
+    for (double const off : {-2 * m_tol, 2 * m_tol}) {
+      UV beside = point;
+      beside[axis] += off;
+      if (!isPointInRegion(beside.u, beside.v, *found, nullptr)) return ERR_FAILURE;
+    }
   }
 
   GridSegment const* ends[2] = {nullptr, nullptr};
