@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "VHLR/bsp/DrawnAttributes.h"
+#include "VHLR/bsp/FacesVhlr.h"
 #include "VHLR/bsp/OcclusionRules.h"
 #include "VHLR/bsp/PlanarClipping.h"
 #include "VHLR/bsp/TreeSwitches.h"
@@ -99,6 +100,31 @@ int classifyAgainstPlane(GBspTreeObjVhlr const& polygon, GBspTreeObjVhlr const& 
   return lowest >= -tolerance ? CLIP_ALL : CLIP_CUT;
 }
 
+static bool liesInPlane(GBspTreeObjVhlr const& polygon, GBspTreeObjVhlr const& face, double tolerance) {
+  for (int i = 0; i < polygon.getNumPoints(); ++i) {
+    double const* const p = polygon.getPoint(i);
+    if (std::abs(p[2] - face.getDepthAt(p)) > tolerance) return false;
+  }
+  return true;
+}
+
+bool isSeenThrough(GPolygonVhlr const& fragment, GBspTreeObjVhlr const& face, bool paintObjects) {
+  GPolymeshAttrVhlr const &film = *face.getAttr(), &attr = *fragment.getAttr();
+  if (getTransparency(film.m_color) == 0 || getTransparency(attr.m_color) != 0) return false;
+  if (film.m_flags & GPolymeshAttrVhlr::PF_FILLED) return false;
+  auto const getPlace = [](GPolymeshAttrVhlr const& of) {
+    return std::pair(of.m_elementAttr->getElementId(), of.m_faceId);
+  };
+  if (getPlace(film) <= getPlace(attr)) return false;
+  int const occlusion = classifyPolygonAttr(film, attr);
+  if (occlusion != OCCLUSION_BY_DEPTH) return paintObjects && occlusion == OCCLUSION_NONE;
+  double const tolerance = attr.getViewportAttr().m_depthTolerance;
+  // The whole face: beside an edge, a small fragment lies in the planes of both neighbours. One way will do: the plane of a
+  // small face with rounded corners is off where the other one ends.
+  GBspTreeObjVhlr const& shown = *fragment.getFace();
+  return liesInPlane(face, shown, tolerance) || liesInPlane(shown, face, tolerance);
+}
+
 int getPointSide(GBspTreeObjVhlr const& face, double const p[3], double tolerance, double* distance) {
   auto const getSide = [](double value, double band) { return value < -band ? -1 : value > band ? 1 : 0; };
   double const faceZ = face.getDepthAt(p);
@@ -140,6 +166,10 @@ static XYZ getMeanCorner(GBspTreeObjVhlr const& obj) {
 static bool liesAbove(GBspTreeObjVhlr const& face, GPolygonVhlr const& fragment, XYZ const& centre, double* distance) {
   if (centre.x < face.getMinX() || centre.x > face.getMaxX() || centre.y < face.getMinY() || centre.y > face.getMaxY())
     return false;
+  if (isSeenThrough(fragment, face, /*paintObjects=*/false)) {
+    *distance = 0;
+    return face.isPointInside(centre);
+  }
   int const occlusion = classifyPolygonDepth(fragment, face, centre.z, centre.z);
   if (occlusion == OCCLUSION_NONE) return false;
   int const side = getPointSide(face, centre, fragment.getAttr()->getViewportAttr().m_depthTolerance, distance);

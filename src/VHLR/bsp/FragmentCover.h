@@ -20,6 +20,10 @@ bool hidePolygon(GPolygonVhlr const& fragment, GBspTreeObjVhlr const& face, bool
 int classifyAgainstPlane(GBspTreeObjVhlr const& polygon, GBspTreeObjVhlr const& face, Arr<double>* distances,
                          double tolerance);
 
+// Whether the fragment is seen through a face that doesn't hide it: a film in the same plane or, where objects are
+// painted, a pane over an underlay. Where neither hides the other, the later one lies on top.
+bool isSeenThrough(GPolygonVhlr const& fragment, GBspTreeObjVhlr const& face, bool paintObjects);
+
 // -1 behind the face's plane, 1 in front of it, 0 on it. In a perspective view the depths are compared as they appear.
 int getPointSide(GBspTreeObjVhlr const& face, double const p[3], double tolerance, double* distance);
 

@@ -77,7 +77,7 @@ class FragmentPainter {
         case PASSED:
           break;
         case COVERED:
-          if (clipToOutline(fragment, face) && hidePolygon(fragment, face, m_paintsObjects, &m_pieces)) {
+          if (getCoverablePart(fragment, face) && hidePolygon(fragment, face, m_paintsObjects, &m_pieces)) {
             pushPieces(i + 1);
             return true;
           }
@@ -90,26 +90,12 @@ class FragmentPainter {
     return false;
   }
 
-  // Whether the fragment is seen through a face that doesn't hide it: a film in the same plane, or a pane over an underlay.
-  // Where neither hides the other, the later one lies on top, but what isn't transparent is painted last.
-  bool isSeenThrough(GBspTreeObjVhlr const& face, GPolygonVhlr const& fragment, double tolerance) const {
-    GPolymeshAttrVhlr const &film = *face.getAttr(), &attr = *fragment.getAttr();
-    if (!m_paintsObjects || getTransparency(film.m_color) == 0 || getTransparency(attr.m_color) != 0) return false;
-    if (film.m_flags & GPolymeshAttrVhlr::PF_FILLED) return false;
-    auto const getPlace = [](GPolymeshAttrVhlr const& of) {
-      return std::pair(of.m_elementAttr->getElementId(), of.m_faceId);
-    };
-    if (getPlace(film) <= getPlace(attr)) return false;
-    int const occlusion = classifyPolygonAttr(film, attr);
-    if (occlusion != OCCLUSION_BY_DEPTH) return occlusion == OCCLUSION_NONE;
-    return classifyAgainstPlane(fragment, face, nullptr, tolerance) == CLIP_NOTHING &&
-           classifyAgainstPlane(face, fragment, nullptr, tolerance) == CLIP_NOTHING;
-  }
-
   // Leaves the distances of the corners from the face's plane when it crosses the fragment.
   Relation relate(GPolygonVhlr const& fragment, GBspTreeObjVhlr const& face, bool isKnownBehind) {
     double const tolerance = fragment.getAttr()->getViewportAttr().m_depthTolerance;
-    if (isSeenThrough(face, fragment, tolerance)) return COVERED;
+    // Films beside the fragment don't divide it.
+    if (isSeenThrough(fragment, face, m_paintsObjects) && (m_paintsObjects || clipToOutline(fragment, face)))
+      return COVERED;
     int const occlusion = classifyPolygonDepth(fragment, face, fragment.getMinZ(), fragment.getMaxZ() + tolerance);
     if (occlusion == OCCLUSION_NONE) return PASSED;
     if (occlusion == OCCLUSION_IN_FRONT) return COVERED;
@@ -118,7 +104,7 @@ class FragmentPainter {
     if (isKnownBehind) return COVERED;
     int const side = classifyAgainstPlane(fragment, face, &m_distances, tolerance);
     if (side != CLIP_CUT) return side == CLIP_ALL ? PASSED : COVERED;
-    FragmentCorners const* const part = clipToOutline(fragment, face);
+    FragmentCorners const* const part = getCoverablePart(fragment, face);
     if (!part) return PASSED;
     // The split takes no notice of less than PAGE_EPS, which the tolerance may be.
     double lowest = UNSET_DOUBLE, highest = -UNSET_DOUBLE;
@@ -131,9 +117,12 @@ class FragmentPainter {
   }
 
   // The part that the face may hide, until the next call. Beside its outline it divides nothing either. Null: there is none.
+  FragmentCorners const* getCoverablePart(GPolygonVhlr const& fragment, GBspTreeObjVhlr const& face) {
+    return m_tintsByCentres ? &fragment.getCorners() : clipToOutline(fragment, face);
+  }
   FragmentCorners const* clipToOutline(GPolygonVhlr const& fragment, GBspTreeObjVhlr const& face) {
     FragmentCorners const* part = &fragment.getCorners();
-    for (int i = 0, n = m_tintsByCentres ? 0 : face.getNumPoints(); i < n; ++i) {
+    for (int i = 0, n = face.getNumPoints(); i < n; ++i) {
       FragmentCorners inside, outside;
       int const result = part->splitAtLine(face.getPoint(i + 1 == n ? 0 : i + 1), face.getPoint(i), &inside, &outside);
       if (result == CLIP_NOTHING) return nullptr;

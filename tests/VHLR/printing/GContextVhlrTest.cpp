@@ -218,17 +218,21 @@ TEST(GContextVhlrTest, FilmsTintWhatTheyLieOn) {
   struct {
     SiftLayer wallLayer;
     double z;
-  } const cases[] = {{SiftModelDefault, 5}, {SiftUnderlay, 9}};
-  for (auto const& [wallLayer, z] : cases) {
+    int displayStyle;
+  } const cases[] = {{SiftModelDefault, 5, 0}, {SiftModelDefault, 5, 3}, {SiftUnderlay, 9, 0}};
+  for (auto const& [wallLayer, z, displayStyle] : cases) {
+    SCOPED_TRACE(testing::Message() << "depth " << z << ", style " << displayStyle);
     PrintedView view;
+    ViewDisplayMgr const display(displayStyle);
+    view.m_viewports[0].displayMgr = &display;
     GDrawnElement& wall = view.addRectangle({10, -70}, {50, -30}, z);
     wall.style.faceColor = WALL;
     wall.layer = wallLayer;
     view.addRectangle({20, -80}, {60, -40}, 5).style.faceColor = FILM;
     view.print();
-    EXPECT_EQ(getPaintedColor(view.m_host, XYZ(15, -50, 0)), WALL) << z;
-    EXPECT_EQ(getPaintedColor(view.m_host, XYZ(30, -50, 0)), blendColors(WALL, FILM)) << z;
-    EXPECT_EQ(getPaintedColor(view.m_host, XYZ(55, -50, 0)), blendColors(0xFFFFFF, FILM)) << z;
+    EXPECT_EQ(getPaintedColor(view.m_host, XYZ(15, -50, 0)), WALL);
+    EXPECT_EQ(getPaintedColor(view.m_host, XYZ(30, -50, 0)), blendColors(WALL, FILM));
+    EXPECT_EQ(getPaintedColor(view.m_host, XYZ(55, -50, 0)), blendColors(0xFFFFFF, FILM));
   }
 }
 
