@@ -31,20 +31,34 @@ void flipLoops(OwnerArr<CurveLoop> const& loops) {
   for (int i = 0; i < loops.size(); ++i) loops[i]->flip();
 }
 
-// The loop that reaches farthest from the axis is no hole, and tells for all. Shells may look either way.
-bool isInsideOut(OwnerArr<CurveLoop> const& loops, Frame const& frame) {
+// The loop that reaches farthest from the axis is no hole, and tells for all. -1 for shells, which may look either way.
+int findOutline(OwnerArr<CurveLoop> const& loops, Frame const& frame, bool* isAhead = nullptr) {
   double farthest = -1;
-  bool isWrong = false;
+  int outline = -1;
   for (int i = 0; i < loops.size(); ++i) {
-    if (loops[i]->isOpen()) return false;
+    if (loops[i]->isOpen()) return -1;
     double behind = 0, ahead = 0;
     if (computeCurveLoopExtents(loops[i], frame.m_origin, frame.m_x, TessEpsCntrl(), &behind, &ahead) ||
         std::max(behind, ahead) <= farthest)
       continue;
     farthest = std::max(behind, ahead);
-    isWrong = loops[i]->isCCW(frame.m_y, TessEpsCntrl()) == (ahead > behind);
+    outline = i;
+    if (isAhead) *isAhead = ahead > behind;
   }
-  return isWrong;
+  return outline;
+}
+
+bool isInsideOut(OwnerArr<CurveLoop> const& loops, Frame const& frame) {
+  bool isAhead = false;
+  int const outline = findOutline(loops, frame, &isAhead);
+  return outline >= 0 && loops[outline]->isCCW(frame.m_y, TessEpsCntrl()) == isAhead;
+}
+
+// It changes places with a hole that comes first. Other loops keep their order, and with it the tags of their faces.
+void putOutlineFirst(OwnerArr<CurveLoop>& loops, Frame const& frame) {
+  int const outline = loops.size() > 1 ? findOutline(loops, frame) : 0;
+  auto const isCCW = [&](int i) { return loops[i]->isCCW(frame.m_y, TessEpsCntrl()); };
+  if (outline > 0 && isCCW(outline) != isCCW(0)) std::swap(loops.slot(0), loops.slot(outline));
 }
 
 // --- Side faces
@@ -318,6 +332,7 @@ Err createRevolvedSolidOrShell(double const* origin, double const* xAxis, double
     isOpen = isOpen || turned[i]->isOpen();
   }
 
+  putOutlineFirst(turned, startFrame);
   SolidOrShellBuilder builder(geometry, startFrame, angle, auxFaceKey, edgeKey, options);
   builder.orientLoops(turned);
   for (int i = 0; i < turned.size(); ++i) {

@@ -226,16 +226,18 @@ TEST(RevolvedSolidsTest, HolesAndCurvesWithoutIds) {
     EXPECT_EQ(made.geom.getNumActiveFaces(), 10);
     expectSolid(made.geom, 2 * (9 - 1) * 2.5);
   }
-  // Without caps the hole may come first, and all loops may run the other way.
-  for (bool runBackwards : {false, true}) {
-    OwnerArr<CurveLoop> loops = asList(makeProfile({{2, 1}, {2, 2}, {3, 2}, {3, 1}}, 21));
-    loops.append(makeProfile({{1, 0}, {4, 0}, {4, 3}, {1, 3}}));
-    if (runBackwards)
-      for (int i : {0, 1}) loops[i]->flip();
-    Revolution made;
-    ASSERT_EQ(made.make(SOLID_OR_SHELL, loops, 0, TWO_PI), ERR_SUCCESS);
-    expectSolid(made.geom, TWO_PI * (9 - 1) * 2.5);
-  }
+  // The hole may come first, and all loops may run the other way.
+  for (double angle : {TWO_PI, 2.0, -2.0})
+    for (bool runBackwards : {false, true}) {
+      SCOPED_TRACE(testing::Message() << angle << ' ' << runBackwards);
+      OwnerArr<CurveLoop> loops = asList(makeProfile({{2, 1}, {2, 2}, {3, 2}, {3, 1}}, 21));
+      loops.append(makeProfile({{1, 0}, {4, 0}, {4, 3}, {1, 3}}));
+      if (runBackwards)
+        for (int i : {0, 1}) loops[i]->flip();
+      Revolution made;
+      ASSERT_EQ(made.make(SOLID_OR_SHELL, loops, 0, angle), ERR_SUCCESS);
+      expectSolid(made.geom, std::abs(angle) * (9 - 1) * 2.5);
+    }
   for (Maker maker : {SOLID, FIRST_VERSION}) {
     OwnerArr<CurveLoop> const loops = asList(makeProfile({{1, 0}, {2, 0}, {2, 1}, {1, 1}}));
     for (Owner<GCurve> const& curve : loops[0]->getCurves()) curve->setTag(-1);
