@@ -106,7 +106,7 @@ int ChainFollower::choose(CurveInChainWrapper const& current, int end, Wrappers 
     curves.append(candidates[i]->getCurve());
     ends.append(candidates[i]->getNbrEnd());
   }
-  // Backwards, the right side of the chain is on the left.
+  // The chain keeps to its left, which lies to the right of the way backwards.
   XYZ const normal = direction == 0 ? XYZ(m_normal) : -XYZ(m_normal);
   return getIdxOfCurveThatBestFollowsChain(current.getCurve(), end, curves, ends, normal);
 }

@@ -94,7 +94,7 @@ static bool placeOnFaces(Edge const* edge, double t, EdgePnt* pnt) {
     double dist = -1;
     Err const err = face->projectPntToSurf(xyz, (*pnt)[side], &dist);
     if ((err && !(isEnd && err == ERR_SINGULAR)) || dist > getOffsetVertexTol()) return false;
-    if (isEnd && (err || face->getSurface()->isSingularPoint((*pnt)[side]))) pnt->set(side, getEdgePnt(edge, t)[side]);
+    if (isEnd && (err || face->getSurface()->isSingularPoint((*pnt)[side]))) pnt->set(side, uv);
   }
   return true;
 }

@@ -192,7 +192,6 @@ TEST(RuledSurfTest, PointsOfTwistedSurfacesAreFound) {
     }
 }
 
-// So slim that its parameter directions look parallel.
 // Beyond its end a curve that rests there runs back beside itself.
 TEST(RuledSurfTest, PointsBesideAnEndAtRestLieWithin) {
   GHermiteSpline curve(makeArr<XYZ>({O, {3, 0, 0}}), makeArr<XYZ>({{}, {3, 6, 0}}), makeArr<double>({0, 1}),
@@ -210,6 +209,7 @@ TEST(RuledSurfTest, PointsBesideAnEndAtRestLieWithin) {
   }
 }
 
+// So slim that its parameter directions look parallel.
 TEST(RuledSurfTest, PointsOfSlimParallelogramsKeepTheirPlace) {
   GLine const line(O, XYZ(3, 0, 0)), beside(XYZ(4, 4e-6, 0), XYZ(7, 4e-6, 0));
   RuledSurf const surface(&line, &beside);
