@@ -76,11 +76,15 @@ class FacePairTracer {
 
   // Whether the result goes on smoothly from one face to the other wherever an edge of the first lies in the second.
   bool continueEachOther() const {
-    return std::all_of(m_candidates.begin(), m_candidates.end(), [this](EdgePntVec const& candidate) {
-      XYZ normals[2];
-      for (int s : {0, 1}) m_faces[s]->evaluate(candidate.m_pnt[s], nullptr, nullptr, nullptr, normals[s]);
-      return vecsAreParallelApprox(normals[0], normals[1]) == 1;
-    });
+    return std::all_of(m_candidates.begin(), m_candidates.end(),
+                       [this](EdgePntVec const& candidate) { return compareNormals(candidate) == 1; });
+  }
+
+  // 1 or -1 where the faces touch, by whether they look the same way.
+  int compareNormals(EdgePntVec const& candidate) const {
+    XYZ normals[2];
+    for (int s : {0, 1}) m_faces[s]->evaluate(candidate.m_pnt[s], nullptr, nullptr, nullptr, normals[s]);
+    return vecsAreParallelApprox(normals[0], normals[1]);
   }
 
   Err traceFromFirst(int* numNewCandidates) {
@@ -106,6 +110,9 @@ class FacePairTracer {
 
   Err followSurfaces(EdgePntVec const& start, int startVertex, Trace* trace, int* numNewCandidates) {
     DbgReportHold reports;
+    bool const isFollowed = touchThroughout(start) && followEdgeInBothSurfaces(start, startVertex, trace);
+    reports.drop();
+    if (isFollowed) return ERR_SUCCESS;
     bool stoppedAtTangency = false;
     EdgePnt tangency;
     XYZ tangencyXyz;
@@ -121,6 +128,14 @@ class FacePairTracer {
     if (!stoppedAtTangency) return ERR_SUCCESS;
     return m_controller.addTangencyPoint(m_faces[0], m_faces[1], tangency, tangencyXyz, &trace->pnts, trace->isArc,
                                          numNewCandidates, &m_candidates, &m_vertexIdxs, &trace->end);
+  }
+
+  // A march along a rim at which round surfaces touch but for a trace takes thousands of tiny steps. But where the faces also
+  // cross, as those of two ducts that part from a common end, it has to find the place at which that curve leaves the rim.
+  bool touchThroughout(EdgePntVec const& start) const {
+    return !m_faces[0]->isPlanar() && !m_faces[1]->isPlanar() && compareNormals(start) &&
+           std::all_of(m_candidates.begin(), m_candidates.end(),
+                       [this](EdgePntVec const& candidate) { return compareNormals(candidate) != 0; });
   }
 
   // Where curved surfaces touch all along, as a duct and its transition or a column and a wall beside its seam, no trace can be
