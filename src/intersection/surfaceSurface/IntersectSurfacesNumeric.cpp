@@ -169,12 +169,12 @@ class Marcher {
     end.counts = isActive && vecDist(end.P, m_startPnt) > m_vertexTol;
   }
 
-  // A march that would never end creeps, leaves the surfaces or comes back to its start.
+  // A march that would never end creeps, leaves the surfaces, comes back to its start or has passed all ends on a line.
   bool isOnItsWay(int numSteps) const {
     constexpr int MOST_STEPS = 100 * MAX_STEPS;
     constexpr double LEAST_HEADWAY = 0.01;  // of a step, on average
     if (numSteps >= MOST_STEPS || m_length < LEAST_HEADWAY * numSteps) return false;
-    if (vecDist(m_sides[0].P, m_startPnt) < m_step) return false;
+    if (vecDist(m_sides[0].P, m_startPnt) < m_step || isLeavingAllEnds()) return false;
     return std::all_of(m_sides, m_sides + 2, [&](MarchSide const& side) {
       UV uv;
       bool isInside = true;  // as on an unbounded surface
@@ -182,6 +182,17 @@ class Marcher {
       (void)side.surface->isPntWithinEnvelope(uv, m_vertexTol, &isInside);
       return isInside;
     });
+  }
+
+  // Along a curve that has been dead straight so far: one that bends, as a long ellipse, may turn back to an end.
+  bool isLeavingAllEnds() const {
+    constexpr double STRAIGHT = 1 - 1e-12;
+    return !m_findTangency && vecDist(m_sides[0].P, m_startPnt) > STRAIGHT * m_length &&
+           std::none_of(m_ends.begin(), m_ends.end(), [&](MarchEnd const& end) {
+             double towards[3];
+             vecSub(end.P, m_sides[0].P, towards);
+             return end.counts && vecDot(towards, m_tangent) > 0;
+           });
   }
 
   bool isAtStart() const { return m_trace.size() == 1; }

@@ -43,6 +43,25 @@ TEST(IntersectSurfacesNumeric, ReachesAFarEnd) {
       ERR_SUCCESS);
 }
 
+// The side of a slab on an elbow can be given the wrong way, which leads along a line without bounds.
+TEST(IntersectSurfacesNumeric, GivesUpOnALineAwayFromItsEnd) {
+  struct CountingPlane : Plane {
+    using Plane::Plane;
+    void evaluate(double const* uv, double* P, double (*D1)[3], double (*D2)[2][3], double* N) const override {
+      ++numCalls;
+      Plane::evaluate(uv, P, D1, D2, N);
+    }
+    mutable int numCalls = 0;
+  };
+  auto* const side = new CountingPlane(X, O);
+  Crossing const crossing{{Owner<Surface>(side), cylinder(Z, O, 1)()}};
+  Arr<EdgePnt> pnts;
+  EXPECT_EQ(intersectSurfacesNumeric(*crossing.surfaces[0], *crossing.surfaces[1], crossing.getStart(Y, Y + Z),
+                                     crossing.getPnt(Y - Z), TOL, &pnts),
+            ERR_FAILURE);
+  EXPECT_LT(side->numCalls, 200000);
+}
+
 TEST(IntersectSurfacesNumeric, NeverPassesAPole) {
   Crossing const crossing{{plane(X, O)(), sphere(O, 2)()}};
   Arr<EdgePnt> pnts;
