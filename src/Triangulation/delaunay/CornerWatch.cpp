@@ -23,6 +23,7 @@ double CornerWatch::getDistance(int a, int b) const { return vecDist2d(m_mesh.ge
 void CornerWatch::addVertex(int vertex, int dividedEdge) {
   Segment segment = INSIDE;
   if (dividedEdge != PlanarMesh::NONE) {
+    ++m_numDivisions;
     int const from = m_mesh.origin(dividedEdge), to = m_mesh.destination(dividedEdge);
     segment = m_segments[m_segments[from] == GIVEN ? to : from];
     if (segment == GIVEN) segment = {from, to};

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <array>
+#include <cstddef>
 #include <vector>
 
 #include "Triangulation/delaunay/PlanarMesh.h"
@@ -17,8 +18,12 @@ class CornerWatch {
   // Whether all corners were added, and on no segment.
   bool isInnerTriangle(int e) const;
   // Whether the corner across from the edge all but lies on it and can't go. To clear the whole segment of it would take far
-  // too many pieces: the size of the mesh counts.
-  bool isTouched(int e) const { return !isInside(m_mesh.apex(e)) && isNarrow(e, m_meshSize); }
+  // too many pieces: the size of the mesh counts, and once there are many pieces, a thousand times that size. Else strips
+  // that are a little wider would still get triangles as small as they are narrow.
+  bool isTouched(int e) const {
+    bool const hasManyPieces = m_numDivisions > 50 * m_segmentCounts.size();
+    return !isInside(m_mesh.apex(e)) && isNarrow(e, hasManyPieces ? 1000 * m_meshSize : m_meshSize);
+  }
   // Whether no refinement gives the triangle a better shape. The edge is its shortest one: where it ends at a vertex added
   // inside, refinement itself made it so short.
   bool staysSharp(int e) const {
@@ -40,6 +45,7 @@ class CornerWatch {
 
   PlanarMesh const& m_mesh;
   double m_meshSize = 1;             // at least; from the first point to the farthest one
+  std::size_t m_numDivisions = 0;    // of segments
   std::vector<int> m_segmentCounts;  // for each given vertex
   std::vector<Segment> m_segments;   // for each vertex
 };

@@ -12,6 +12,9 @@
 static char const A_SOURCE[] = "Triangulation\\Triangulation";
 
 static constexpr double MAX_ASPECT_RATIO = 1000;
+// Steps that are too long by a larger factor stay as they are: strips so narrow, as rounding leaves them, would be filled
+// with triangles as small as they are narrow. Unset steps always need a bound.
+static constexpr double MAX_EXCESS = 200;
 
 Err getAspectRatioForMinAngle(double minAngle, double* ratio) {
   if (!ratio) return ERR_BAD_ARGUMENTS;
@@ -72,7 +75,9 @@ Err getWorldSizesOfDeltaUV(GFace const* face, FacetCntrl const* control, double*
       return ERR_FAILURE;
     }
     bool const isLongRing = surface->surfaceType() == SURF_TYPE_SURFREV && sizeU > 50 * ratio * sizeV;
-    if (!isLongRing && speedU > DOUBLE_EPS && speedV > DOUBLE_EPS) {
+    bool const isStrip = std::max(*maxDeltaU, *maxDeltaV) < UNSET_DOUBLE &&
+                         std::max(sizeU, sizeV) > MAX_EXCESS * ratio * std::min(sizeU, sizeV);
+    if (!isLongRing && !isStrip && speedU > DOUBLE_EPS && speedV > DOUBLE_EPS) {
       if (sizeV > ratio * sizeU) {
         *maxDeltaV = speedU / speedV * ratio * *maxDeltaU;
         sizeV = speedV * *maxDeltaV;

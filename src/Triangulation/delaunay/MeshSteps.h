@@ -14,6 +14,6 @@ Err getAspectRatioForMinAngle(double minAngle, double* ratio);
 Err limitDeltaUVByCurvature(GFace const* face, FacetCntrl const* control, double* maxDeltaU, double* maxDeltaV);
 
 // Gives the lengths of the steps in the model (1e30 when unknown), and shortens a step that is too long beside the
-// other one for the control's smallest triangle angle. The two lengths may be null.
+// other one for the control's smallest triangle angle, but for strips. The two lengths may be null.
 Err getWorldSizesOfDeltaUV(GFace const* face, FacetCntrl const* control, double* maxDeltaU, double* maxDeltaV,
                            double* worldSizeU, double* worldSizeV);

@@ -326,11 +326,17 @@ TEST(DelaunayTriangulation, GivesUpAmongTurnedTriangles) {
 
 // Pieces as short as it is wide would be too many.
 TEST(DelaunayTriangulation, KeepsLongSidesOfNarrowWedges) {
-  Case wedge(toPoints({{0, 0}, {100, 0}, {60, 1e-5}, {0, 1e-6}}), SQUARE_SIDES);
-  wedge.triangulation.setMaximumDeltaU(10);
-  ASSERT_EQ(wedge.make(), ERR_SUCCESS);
-  EXPECT_LT(wedge.triangles.size(), 100);
-  for (int t = 0; t < wedge.triangles.size(); ++t) EXPECT_LE(getShape(wedge, t).extent[0], 10) << t;
+  struct {
+    double width;
+    int mostTriangles;
+  } const cases[] = {{1e-6, 100}, {1e-3, 1000}};
+  for (auto const& [width, mostTriangles] : cases) {
+    Case wedge(toPoints({{0, 0}, {100, 0}, {60, 10 * width}, {0, width}}), SQUARE_SIDES);
+    wedge.triangulation.setMaximumDeltaU(10);
+    ASSERT_EQ(wedge.make(), ERR_SUCCESS) << width;
+    EXPECT_LT(wedge.triangles.size(), mostTriangles) << width;
+    for (int t = 0; t < wedge.triangles.size(); ++t) EXPECT_LE(getShape(wedge, t).extent[0], 10) << width;
+  }
 }
 
 // 4e-7 wide: rounding finds its corners too close to its sides, however short these are cut.

@@ -2,6 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include "pictor/curves/FacetCntrl.h"
+#include "surfaces/analytic/CylSurf.h"
+#include "topology/SampleSolids.h"
+
 namespace {
 
 TEST(MeshSteps, BoundAspectRatioByAngle) {
@@ -17,6 +21,26 @@ TEST(MeshSteps, BoundAspectRatioByAngle) {
     double ratio = 0;
     EXPECT_EQ(getAspectRatioForMinAngle(angle, &ratio), err) << angle;
     EXPECT_NEAR(ratio, expected, 1e-6) << angle;
+  }
+}
+
+TEST(MeshSteps, BalanceLongStepsButForStrips) {
+  Owner<Geometry> const tube =
+      makePatch(Owner<Surface>(new CylSurf(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(), 1)), {0, 0}, {1, 1});
+  FacetCntrl const control;
+  double const ratio = 1 / std::tan(control.m_minTriangleAngle);
+  struct {
+    double longer, expected;
+  } const cases[] = {{0.5, 0.5}, {1, 0.1 * ratio}, {100, 0.1 * ratio}, {200, 200}, {UNSET_DOUBLE, 0.1 * ratio}};
+  for (auto const& [longer, expected] : cases) {
+    for (int const i : {0, 1}) {
+      double steps[2] = {0.1, 0.1};
+      steps[i] = longer;
+      EXPECT_EQ(getWorldSizesOfDeltaUV(getFace(*tube, 0), &control, &steps[0], &steps[1], nullptr, nullptr),
+                ERR_SUCCESS);
+      EXPECT_NEAR(steps[i], expected, 1e-9) << longer;
+      EXPECT_EQ(steps[1 - i], 0.1) << longer;
+    }
   }
 }
 

@@ -202,6 +202,22 @@ TEST(TessellateSolidOrShellTest, ThinCrescents) {
   }
 }
 
+// Plaster that is higher than its round wall by a trace, or reaches farther around it.
+TEST(TessellateSolidOrShellTest, StripsLeftByRoundingTakeFewTriangles) {
+  for (char const* const plaster :
+       {"prism 0 0 8.0002 4 arc 5.05 0 0 0 5.05 0 line -5.05 0 0 arc -5 0 0 0 5 0 line 5 0 0",
+        "prism 0 0 8 4 arc 5.05 -0.0002 0 0 5.05 0 line -5.05 0 0 arc -5 0 0 0 5 0 line 5 -0.0002 0"}) {
+    SCOPED_TRACE(plaster);
+    TaggedSolid const solid = makeSolid("union prism 0 0 8 4 arc 5 0 0 0 5 0 line -5 0 0 arc -4 0 0 0 4 0 line 4 0 0 " +
+                                        std::string(plaster));
+    Owner<TriangulatedSolidOrShell> const mesh = SolidUtils::tessellateSolidOrShell(*solid.m_geom, {});
+    ASSERT_EQ(mesh->getShellComponentCount(), 1);
+    EXPECT_LT(mesh->getShellComponent(0)->getTriangleCount(), 2000);
+    EXPECT_TRUE(measure(*mesh->getShellComponent(0)).isWatertight);
+    EXPECT_NEAR(measure(*mesh->getShellComponent(0)).volume, 4 * PI * (5.05 * 5.05 - 4 * 4), 1);
+  }
+}
+
 // --- Every kind of solid
 
 TaggedSolid makeTagged(std::function<Err(Geometry*)> const& make) {
