@@ -218,6 +218,15 @@ TEST(TessellateSolidOrShellTest, StripsLeftByRoundingTakeFewTriangles) {
   }
 }
 
+// Both ends of the edge between them lie off by nearly a tolerance.
+TEST(TessellateSolidOrShellTest, WallsEndToEndMayDifferByATraceAtBothSides) {
+  TaggedSolid const solid = makeSolid("union box 0 0 0 10 1 10 box 10 0.00004 0 20 0.99996 9");
+  Owner<TriangulatedSolidOrShell> const mesh = SolidUtils::tessellateSolidOrShell(*solid.m_geom, {});
+  ASSERT_EQ(mesh->getShellComponentCount(), 1);
+  EXPECT_TRUE(measure(*mesh->getShellComponent(0)).isWatertight);
+  EXPECT_NEAR(measure(*mesh->getShellComponent(0)).volume, 190, 0.01);
+}
+
 // --- Every kind of solid
 
 TaggedSolid makeTagged(std::function<Err(Geometry*)> const& make) {
