@@ -1,5 +1,6 @@
 // Loops beside loops: each curve moves sideways, and what becomes of them, the sides, is made to meet again.
 #include <algorithm>
+#include <cmath>
 #include <initializer_list>
 #include <vector>
 
@@ -179,6 +180,16 @@ bool leavesOut(CurveLoop const& loop, CurveLoop const& lines, double distance, X
   return false;
 }
 
+// Whether the loop comes nowhere near the middle of a side that keeps its distance there.
+bool losesSide(CurveLoop const& loop, CurveLoop const& source, double distance, XYZ const& normal) {
+  LoopSurroundings const surroundings(source, distance, normal, 0);
+  LoopSurroundings const along(loop, std::max(std::abs(distance) / 2, OUT_OF_LINE), normal, 0);
+  return std::any_of(source.getCurves().begin(), source.getCurves().end(), [&](Owner<GCurve> const& curve) {
+    Owner<GCurve> const side = curve->offset(distance, normal);
+    return side && !surroundings.buryAt(*side, 0.5) && !along.buryAt(*side, 0.5);
+  });
+}
+
 // Where several sides vanish at once, it needn't be their neighbours that meet. The known loop, if there is one, stays unless
 // it leaves out some of what is found.
 Owner<CurveLoop> offsetBeyondStrips(CurveLoop const& lines, double distance, XYZ const& normal,
@@ -205,6 +216,11 @@ Owner<CurveLoop> CurveLoop::createViaOffset_(CurveLoop const& given, double offs
   Owner<CurveLoop> const flat = layFlat(given, normal);
   CurveLoop const& other = flat ? *flat : given;
   Owner<CurveLoop> loop = LoopOffsetter(other, offsetDist, normal, /*isRetry=*/false).run();
+  // A curve that bends more sharply than the distance allows, as at an end where it rests, has a side that begins or ends
+  // backwards. At the outer side of a corner its neighbour runs on to the far end.
+  if (loop && !other.isOpen() && !isRingOf({CurveKind::line, CurveKind::arc}, other) &&
+      losesSide(*loop, other, offsetDist, normal))
+    loop.reset();
   // Where only parts of a wall are off one line, one step does, without the roundings of many. Else many are the surest.
   // Splines would become longer and less exact with each step.
   if (!loop && isRingOf({CurveKind::line, CurveKind::arc}, other))

@@ -7,6 +7,7 @@
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GEllipse.h"
 #include "pictor/curves/splines/GHermiteSpline.h"
+#include "pictor/curves/splines/GNurbSpline.h"
 
 namespace {
 
@@ -231,6 +232,24 @@ TEST(CurveLoopOffsetTest, SplinesReachTheirCorners) {
       EXPECT_NEAR(dist, std::abs(distance), 1e-5) << "side " << i;
     }
   }
+}
+
+// A Bézier curve with two control points in one place bends there without limit, and inside its side begins backwards: the
+// neighbour would miss it, and the bay be lost.
+TEST(CurveLoopOffsetTest, BaysMayRestAtAnEnd) {
+  Owner<CurveLoop> const house =
+      makeChain({XYZ(14, 0, 0), XYZ(20, 0, 0), XYZ(20, 14, 0), XYZ(0, 14, 0), XYZ(0, 0, 0), XYZ(6, 0, 0)});
+  Arr<WPoint> pnts;
+  for (XYZ const& pnt : {XYZ(6, 0, 0), XYZ(6, 0, 0), XYZ(14, -4, 0), XYZ(14, 0, 0)})
+    pnts.append({pnt.x, pnt.y, pnt.z, 1});
+  Arr<double> knots;
+  for (double const knot : {0, 0, 0, 0, 1, 1, 1, 1}) knots.append(knot);
+  auto* const bay = new GNurbSpline(3, /*isRational=*/false, /*isPeriodic=*/false, pnts, knots);
+  bay->boundCurve(0, 1);
+  house->append(bay);
+  house->updateOpenStatus(TessEpsCntrl());
+  EXPECT_EQ(CurveLoop::createViaOffset(*house, 0.5, Z_AXIS)->numCurves(), 6);
+  EXPECT_THROW(CurveLoop::createViaOffset(*house, -0.5, Z_AXIS), InvalidOperationException);
 }
 
 TEST(CurveLoopTrimmingTest, OptionsServeAnyNumberOfCalls) {
