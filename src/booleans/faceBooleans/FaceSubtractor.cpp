@@ -43,19 +43,25 @@ static constexpr double WALL_HEIGHT = 1;
 
 namespace {
 
-// The tags of curves on which walls are to stand. A line that closes a gap beside such a curve is one too.
+// Numbers the curves of all loops, and remembers on which of them walls are to stand. A line that closes a gap beside such a
+// curve is one too.
 class MyGapTagHelper : public GapTagHelper {
  public:
-  explicit MyGapTagHelper(Arr<int>* tags) : m_tags(tags) {}
-
   int getJogTag(GCurve*, int number, int tagBefore, int tagAfter) override {
-    if (isTracked(tagBefore) || isTracked(tagAfter)) m_tags->append(number);
+    if (isTracked(tagBefore) || isTracked(tagAfter)) m_tracked.append(number);
+    m_nextTag = std::max(m_nextTag, number + 1);
     return number;
   }
-  bool isTracked(int tag) const { return std::find(m_tags->begin(), m_tags->end(), tag) != m_tags->end(); }
+  int makeTag(bool isTracked) {
+    if (isTracked) m_tracked.append(m_nextTag);
+    return m_nextTag++;
+  }
+  int getNextTag() const { return m_nextTag; }
+  bool isTracked(int tag) const { return std::find(m_tracked.begin(), m_tracked.end(), tag) != m_tracked.end(); }
 
  private:
-  Arr<int>* m_tags;
+  Arr<int> m_tracked;
+  int m_nextTag = 0;
 };
 
 }
@@ -64,17 +70,33 @@ static bool contains(Arr<Edge const*> const& edges, Edge const* edge) {
   return std::find(edges.begin(), edges.end(), edge) != edges.end();
 }
 
-// The last loop with one of the edges.
-static EdgeLoop const* findCuttingLoop(Face const* face, Arr<Edge const*> const& edges) {
-  EdgeLoop const* found = nullptr;
-  for (EdgeLoop const* loop = face->getFirstLoop(); loop; loop = loop->nextLoop()) {
-    for (ConstEdgeLoopIter it(loop); !it.isDone(); it.increment()) {
-      if (!contains(edges, it.data())) continue;
-      found = loop;
-      break;
-    }
+static bool hasOneOf(Arr<Edge const*> const& edges, EdgeLoop const* loop) {
+  for (ConstEdgeLoopIter it(loop); !it.isDone(); it.increment())
+    if (contains(edges, it.data())) return true;
+  return false;
+}
+
+// Null on failure.
+template <class Predicate>
+static Owner<CurveLoop> convertLoop(EdgeLoop const* edges, Face const* face, Predicate carriesWall,
+                                    TessEpsCntrl const& tols, MyGapTagHelper* tags) {
+  Owner<CurveLoop> loop(new CurveLoop(/*open=*/false));
+  int numEdges = 0;
+  for (ConstEdgeLoopIter it(edges); !it.isDone(); it.increment(), ++numEdges) {
+    Owner<GCurve> curve = it.data()->convertToCrv(face, /*simpleCurvesOnly=*/true, /*tightFitTol=*/false,
+                                                  /*orientAlongEdge=*/false, /*noLineOrArcFit=*/false);
+    if (!curve) continue;
+    curve->setTag(tags->makeTag(carriesWall(it.data())));
+    loop->appendOwned(std::move(curve));
   }
-  return found;
+  if (loop->numCurves() < numEdges) {
+    TrimCurvesOptions options(tols);
+    options.connectNonInt().gapTagHelper(tags).startJogTag(tags->getNextTag());
+    if (loop->trimCurvesToNbrs(options, /*removed=*/nullptr, /*cleanUp=*/true)) return nullptr;
+  }
+  if (loop->aggregateAdjacentCurves(tols))
+    return A_FAIL(nullptr, 8, "FaceSubtractor failed to aggregate similar curves when making loop to extrude");
+  return loop;
 }
 
 // Leaves the walls alone, turned round. The caps and the walls on other curves go.
@@ -112,39 +134,23 @@ Err FaceSubtractor::buildCutter(bool onlyOpenEdges) {
   if (!m_pFace->getSurface() || m_pFace->surfaceType() != SURF_TYPE_PLANE ||
       m_pFace->evaluateAtCenterOfEnvelope(pnt, nullptr, nullptr, normal))
     return ERR_FAILURE;
-  EdgeLoop const* const cuttingLoop = findCuttingLoop(m_pFace, m_edges);
-  if (!cuttingLoop) return A_FAIL(ERR_FAILURE, 8, "cutting loop not found");
-
-  // The tag of a curve is the place of its edge.
-  CurveLoop loop(/*open=*/false);
-  Arr<int> trackedTags;
-  int numEdges = 0;
-  for (ConstEdgeLoopIter it(cuttingLoop); !it.isDone(); it.increment()) {
-    Edge const* const edge = it.data();
-    int const tag = numEdges++;
-    Owner<GCurve> curve = edge->convertToCrv(m_pFace, /*simpleCurvesOnly=*/true, /*tightFitTol=*/false,
-                                             /*orientAlongEdge=*/false, /*noLineOrArcFit=*/false);
-    if (!curve) continue;
-    curve->setTag(tag);
-    loop.appendOwned(std::move(curve));
-    if (contains(m_edges, edge) && (!onlyOpenEdges || !edge->getOtherFace(m_pFace))) trackedTags.append(tag);
+  auto const carriesWall = [&](Edge const* edge) {
+    return contains(m_edges, edge) && (!onlyOpenEdges || !edge->getOtherFace(m_pFace));
+  };
+  MyGapTagHelper tags;
+  OwnerArr<CurveLoop> loops;
+  for (EdgeLoop const* loop = m_pFace->getFirstLoop(); loop; loop = loop->nextLoop()) {
+    if (!hasOneOf(m_edges, loop)) continue;
+    loops.append(convertLoop(loop, m_pFace, carriesWall, m_pCutter->getTessEpsCntrl(), &tags));
+    if (!loops[loops.size() - 1]) return ERR_FAILURE;
   }
-  MyGapTagHelper tags(&trackedTags);
-  TessEpsCntrl const& tols = m_pCutter->getTessEpsCntrl();
-  if (loop.numCurves() < numEdges) {
-    TrimCurvesOptions options(tols);
-    options.connectNonInt().gapTagHelper(&tags).startJogTag(numEdges);
-    if (loop.trimCurvesToNbrs(options, /*removed=*/nullptr, /*cleanUp=*/true)) return ERR_FAILURE;
-  }
-  if (loop.aggregateAdjacentCurves(tols))
-    return A_FAIL(ERR_FAILURE, 8, "FaceSubtractor failed to aggregate similar curves when making loop to extrude");
+  if (loops.empty()) return A_FAIL(ERR_FAILURE, 8, "cutting loop not found");
 
   LocalGeomGenerator generator;
   GeneratorSwitcher switcher;
   switcher.setAndSwitch(m_pCutter.get(), &generator);
-  if (m_pCutter->extrudeCurveLoop(&loop, normal, /*distance=*/WALL_HEIGHT, /*bottomType=*/-1, /*topType=*/-1,
-                                  /*capKey=*/-1,
-                                  /*edgeKey=*/-1, ElementId(), ElementId()))
+  if (m_pCutter->extrudeCurveLoops(loops, normal, /*distance=*/WALL_HEIGHT, /*bottomType=*/-1, /*topType=*/-1,
+                                   /*capKey=*/-1, /*edgeKey=*/-1, ElementId(), ElementId()))
     return A_FAIL(ERR_FAILURE, 8, "failed to extrude curve loop");
   return keepTrackedWalls(m_pCutter.get(), generator, tags, &m_isClosed);
 }

@@ -36,5 +36,5 @@ class FaceSubtractor {
   Arr<Edge const*> m_edges;
   Owner<Geometry> m_pCutter;
   bool m_bInitialised = false;
-  bool m_isClosed = false;  // walls stand on all edges of the loop
+  bool m_isClosed = false;  // walls stand on all edges of their loops
 };

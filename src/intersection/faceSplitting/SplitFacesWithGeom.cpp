@@ -17,6 +17,8 @@
 #include "intersection/faceSplitting/HistForSplittingEdgeGenerator.h"
 #include "intersection/faceSplitting/SplitFaceWithXSegs.h"
 #include "intersection/faceSplitting/SplitSelfTouchingLoops.h"
+#include "intersection/surfaceCurve/IntersectSurfWithCurve.h"
+#include "pictor/curves/analytic/GLine.h"
 #include "surfaces/analytic/Plane.h"
 #include "topology/SortByTag.h"
 #include "topology/geometry/FaceIter.h"
@@ -89,7 +91,7 @@ class SplitterOfOneFace {
 
   Err cutBySurfaces() {
     m_pieces = {m_faceToSplit};
-    if (cutPiecesBySurfaces() || (m_pieces.size() == 1 && cutAlongChords())) return ERR_FAILURE;
+    if (cutPiecesBySurfaces() || cutAlongChords()) return ERR_FAILURE;
     if (!m_options.splitSelfTouchingLoops || m_pieces.size() == 1) return ERR_SUCCESS;
     for (Face* piece : m_pieces) {
       if (splitSelfIntersectingEdgeLoopsOfFace(piece, &m_geom, /*pLoopMap=*/nullptr, /*pDidSplit=*/nullptr))
@@ -98,31 +100,57 @@ class SplitterOfOneFace {
     return ERR_SUCCESS;
   }
 
-  // A curve that closes within the face cuts nothing until a chord crosses it. That is undone with all cuts off the splitter.
+  // A curve that closes within a piece cuts nothing until a line crosses it: that of a splitter face that came later, or else a
+  // chord, which is undone with all cuts off the splitter.
   Err cutAlongChords() {
     for (Face const* splitterFace : m_splitterFaces) {
+      Plane chord;
+      auto const isUncut = [&](Face const* piece) {
+        return findChord(piece, splitterFace, &chord) && !endsWithin(piece);
+      };
+      if (std::none_of(m_pieces.begin(), m_pieces.end(), isUncut)) continue;
+      if (m_pieces.size() > 1 && cutPiecesBySurface(splitterFace)) return ERR_FAILURE;
       for (Face* piece : std::vector<Face*>(m_pieces)) {
-        Plane chord;
-        if (!findChord(piece, splitterFace, &chord) || endsWithin(piece)) continue;
-        int const chordTag = -2 - splitterFace->getTag();  // so that what is new has other keys than at the face itself
-        if (cutBySurface(piece, chord, chordTag, /*flipNormal=*/false) || cutPiecesBySurfaces()) return ERR_FAILURE;
+        if (isUncut(piece) && cutAlongChord(piece, splitterFace, chord)) return ERR_FAILURE;
       }
     }
     return ERR_SUCCESS;
   }
 
-  // Through the middle of a round splitter face that stands within the piece, and is no boundary of it yet.
+  // Only what the chord parts is cut anew, and by that face alone: a face that cuts some of the pieces that it meets would seem
+  // to have cut them all. Contours are separate by then, as some surfaces can't tell on which side of them one lies that they
+  // don't cut.
+  Err cutAlongChord(Face* piece, Face const* splitterFace, Plane const& chord) {
+    std::erase(m_pieces, piece);
+    std::vector<Face*> const others = std::exchange(m_pieces, {piece});
+    int const chordTag = -2 - splitterFace->getTag();  // so that what is new has other keys than at the face itself
+    if (cutBySurface(piece, chord, chordTag, /*flipNormal=*/false) || separateContours() ||
+        cutPiecesBySurface(splitterFace))
+      return ERR_FAILURE;
+    m_pieces.insert(m_pieces.end(), others.begin(), others.end());
+    return ERR_SUCCESS;
+  }
+
+  // Through a round splitter face that has not cut the piece. A little beside its middle, as a chord along the grid of a drawing
+  // may just touch other round faces, and they can't be cut off along it. It doesn't run straight across either: it would pass
+  // through the place that tells whether a concentric face has cut.
   bool findChord(Face const* piece, Face const* splitterFace, Plane* chord) const {
-    double corners[2][2];
+    double corners[2][2], v;
     if (splitterFace->isPlanar() || splitterFace->getEnvelopeCorners(corners)) return false;
-    double const middle = (corners[0][0] + corners[1][0]) / 2;
-    XYZ low, high, outward, normal, across;
-    splitterFace->evaluate(UV(middle, corners[0][1]), low, nullptr, nullptr, outward);
-    splitterFace->evaluate(UV(middle, corners[1][1]), high);
-    if (!passesThrough(piece, low, high, normal)) return false;
+    double const u = std::lerp(corners[0][0], corners[1][0], 0.495),
+                 aside = std::lerp(corners[0][0], corners[1][0], 0.48);
+    Owner<GCurve> upright;
+    UV uv;
+    if (splitterFace->getSurface()->createIsoparametricCurve(/*varyingIndex=*/1, corners[0][1], corners[1][1], u,
+                                                             &upright) ||
+        !passesThrough(piece, *upright, uv, &v))
+      return false;
+    XYZ place, normal, outward, across;
+    piece->evaluate(uv, place, nullptr, nullptr, normal);
+    splitterFace->evaluate(UV(aside, v), nullptr, nullptr, nullptr, outward);
     vecCross(normal, outward, across);
     if (across.unit()) return false;
-    chord->setArbitraryPlane(across, low);
+    chord->setArbitraryPlane(across, place);
     return true;
   }
 
@@ -130,40 +158,55 @@ class SplitterOfOneFace {
   bool endsWithin(Face const* piece) const {
     for (Face const* splitterFace : m_splitterFaces) {
       for (ConstEdgeLoopIter it(splitterFace); !it.isDone(); it.increment()) {
-        XYZ ends[2], normal;
+        XYZ ends[2];
+        UV uv;
+        double param;
         if (!it.data()->getOtherFace(splitterFace) && !it.data()->evalxyz(0, ends[0], nullptr, nullptr) &&
-            !it.data()->evalxyz(1, ends[1], nullptr, nullptr) && passesThrough(piece, ends[0], ends[1], normal))
+            !it.data()->evalxyz(1, ends[1], nullptr, nullptr) && passesThrough(piece, GLine(ends), uv, &param))
           return true;
       }
     }
     return false;
   }
 
-  // Not for a line that ends above or below the piece, or runs along it.
-  bool passesThrough(Face const* piece, XYZ const& low, XYZ const& high, double* normal) const {
-    UV uv;
-    PntWithinState state;
-    if (piece->projectPntToSurf((low + high) * 0.5, uv) || piece->isPntWithinFace(uv, m_tols.getVertexEps(), &state) ||
-        state != PNT_INSIDE)
-      return false;
-    XYZ foot;
-    piece->evaluate(uv, foot, nullptr, nullptr, normal);
-    return vecDot(low - foot, normal) * vecDot(high - foot, normal) <= 0 &&
-           std::abs(vecDot(high - low, normal)) > m_tols.getVertexEps();
+  // Not for a curve that ends above or below the piece, or runs along it.
+  bool passesThrough(Face const* piece, GCurve const& curve, double* uv, double* param) const {
+    Arr<double[2]> uvs;
+    Arr<double> params;
+    (void)intersectSurfWithCurve(piece->getSurface(), &curve, /*bounded=*/true, /*normalized=*/false, &uvs, &params,
+                                 /*pnts=*/nullptr);
+    for (int i = 0; i < uvs.size(); ++i) {
+      XYZ normal, tangent;
+      PntWithinState state;
+      piece->evaluate(uvs[i], nullptr, nullptr, nullptr, normal);
+      curve.evaluate(/*normalized=*/false, params[i], nullptr, nullptr, nullptr, tangent);
+      if (std::abs(vecDot(tangent, normal)) * curve.approxLength() <= m_tols.getVertexEps() ||
+          piece->isPntWithinFace(uvs[i], m_tols.getVertexEps(), &state) || state != PNT_INSIDE)
+        continue;
+      std::copy_n(uvs[i], 2, uv);
+      *param = params[i];
+      return true;
+    }
+    return false;
   }
 
   Err cutPiecesBySurfaces() {
     for (Face const* splitterFace : m_splitterFaces) {
-      if (!splitterFace->getSurface()) return A_FAIL(ERR_FAILURE, 5, "Face has null surface.");
-      Outline wall, box;
-      bool const sparesPieces = m_splitterFaces.size() > MANY_SPLITTER_FACES && findBox(splitterFace, &wall);
-      for (Face* piece : std::vector<Face*>(m_pieces)) {
-        if (sparesPieces && findBox(piece, &box) && !box.intersects(wall, m_tols.getVertexEps())) continue;
-        if (cutBySurface(piece, *splitterFace->getSurface(), splitterFace->getTag(), splitterFace->isNormalFlipped()))
-          return ERR_FAILURE;
-      }
-      sortByTag(m_pieces.begin(), m_pieces.end());
+      if (cutPiecesBySurface(splitterFace)) return ERR_FAILURE;
     }
+    return ERR_SUCCESS;
+  }
+
+  Err cutPiecesBySurface(Face const* splitterFace) {
+    if (!splitterFace->getSurface()) return A_FAIL(ERR_FAILURE, 5, "Face has null surface.");
+    Outline wall, box;
+    bool const sparesPieces = m_splitterFaces.size() > MANY_SPLITTER_FACES && findBox(splitterFace, &wall);
+    for (Face* piece : std::vector<Face*>(m_pieces)) {
+      if (sparesPieces && findBox(piece, &box) && !box.intersects(wall, m_tols.getVertexEps())) continue;
+      if (cutBySurface(piece, *splitterFace->getSurface(), splitterFace->getTag(), splitterFace->isNormalFlipped()))
+        return ERR_FAILURE;
+    }
+    sortByTag(m_pieces.begin(), m_pieces.end());
     return ERR_SUCCESS;
   }
 

@@ -100,6 +100,25 @@ TEST(FaceSubtractorTest, RoundColumnsLeaveAHole) {
   }
 }
 
+// The line of one side of the square opening crosses the round one, whose walls come first.
+TEST(FaceSubtractorTest, OpeningsOfTheCoveringFaceStay) {
+  Target floor({makeRectangle({-10, -10}, {10, 10})});
+  OwnerArr<CurveLoop> loops;
+  loops.append(makePolygonLoop({XYZ(-8, -8, 0), XYZ(8, -8, 0), XYZ(8, 8, 0), XYZ(-8, 8, 0)}, /*firstId=*/1));
+  loops.append(makeCircleLoop(1));
+  loops.append(makePolygonLoop({XYZ(3, 0.5, 0), XYZ(5, 0.5, 0), XYZ(5, 2.5, 0), XYZ(3, 2.5, 0)}, /*firstId=*/21));
+  for (int hole : {1, 2}) loops[hole]->flip();
+  Geometry finish{TessEpsCntrl()};
+  ASSERT_TRUE(finish.addFace(loops, Plane(), /*pNewFaceHist=*/nullptr));
+  FaceSubtractor subtractor(getFace(finish, 0), TessEpsCntrl());
+  bool changed;
+  EXPECT_EQ(subtractor.init(/*onlyOpenEdges=*/false), ERR_SUCCESS);
+  EXPECT_EQ(subtractor.removeOverlap(floor.geom.get(), floor.face(), &changed, floor.absorber), ERR_SUCCESS);
+  EXPECT_TRUE(changed);
+  EXPECT_NEAR(floor.face()->computeArea(false), 148 + PI, 0.01);
+  EXPECT_NEAR(floor.absorber->computeArea(false), 252 - PI, 0.01);
+}
+
 TEST(FaceSubtractorTest, EveryPieceOfAFaceIsCut) {
   Target target({makeRectangle({0, 0}, {2, 2}), makeRectangle({3, 0}, {5, 2}), makeRectangle({6, 0}, {8, 2})});
   Owner<Geometry> const sheet = makeSheet({makeRectangle({1, -1}, {5, 3})});

@@ -59,6 +59,34 @@ TEST(SplitFacesWithGeomTest, FacesKeepThePartBehindTheSplitter) {
   }
 }
 
+// They meet no side of the face, and two of them each other only in a point.
+TEST(SplitFacesWithGeomTest, RoundSidesCutWithinTheFace) {
+  struct {
+    char const *name, *body;
+    double area;
+  } const cases[] = {
+      {"round ends", "prism 0 0 4 4 line -1 -1 -2 arc 1 -1 -2 2 0 -2 line 1 1 -2 arc -1 1 -2 -2 0 -2", 4 + PI},
+      {"ball", "sphere 0 0 0 0 0 1 1 0 0 1", PI},
+      {"tube", "difference cylinder 0 0 -2 0 0 1 1 0 0 2 4 cylinder 0 0 -2 0 0 1 1 0 0 1 4", 3 * PI},
+      {"two with round ends, a line of one through the middle of the other",
+       "union prism 0 0 4 4 line -3.5 -1 -2 arc -2.5 -1 -2 -2 -0.5 -2 line -2.5 0 -2 arc -3.5 0 -2 -4 -0.5 -2 "
+       "prism 0 0 4 4 line 2.625 -0.375 -2 arc 3.375 -0.375 -2 3.75 0 -2 line 3.375 0.375 -2 arc 2.625 0.375 -2 2.25 0 "
+       "-2",
+       1.5625 + 0.390625 * PI},
+      {"leaning column", "cylinder -3 0 -4 0.6 0 0.8 0 1 0 1 10", PI / 0.8},
+  };
+  for (auto const& test : cases) {
+    SCOPED_TRACE(test.name);
+    SheetWithHistory sheet({makeRectangle({-5, -5}, {5, 5})});
+    crs::Map<Face*, Face*> newFaces;
+    ASSERT_EQ(
+        splitFacesWithGeom(sheet.geom.get(), makeSolid(test.body).m_geom.get(), nullptr, &newFaces, true, true, false),
+        ERR_SUCCESS);
+    EXPECT_NEAR(getArea(sheet.face), test.area, 0.01);
+    EXPECT_NEAR(getArea(newFaces.at(sheet.face)), 100 - test.area, 0.01);
+  }
+}
+
 // If each wall cut all pieces, their number would grow with the square of that of the walls.
 TEST(SplitFacesWithGeomTest, ManyWallsCutOnlyPiecesThatTheyMeet) {
   int const numWalls = 100;
