@@ -2,11 +2,14 @@
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "faceops/queries/FaceEdges.h"
 #include "faceops/repair/EdgeStartEnd.h"
 #include "faceops/repair/RebuildEdgeLoops.h"
 #include "intersection/edgeCrossings/EdgeOverlaps.h"
+#include "topology/Orientation.h"
 #include "topology/faces/Face.h"
 #include "topology/geometry/Geometry.h"
+#include "topology/loops/EdgeLoopIter.h"
 
 static char const A_SOURCE[] = "GeomXSec";
 
@@ -75,11 +78,16 @@ class EndLinker {
 
 }
 
+// The edges stay linked.
+static void removeLoops(Face* face) {
+  for (EdgeLoop* loop = face->getFirstLoop(); loop; loop = loop->nextLoop()) loop->removeFromLoop();
+  face->removeAllLoops();
+}
+
 Err buildLoopsFromCutEdges(Face* face, Arr<Edge*> const* edges, TessEpsCntrl const& tol, bool useSideFlag,
                            bool rebuildFlag, bool* ambiguous) {
   if (ambiguous) *ambiguous = false;
-  for (EdgeLoop* loop = face->getFirstLoop(); loop; loop = loop->nextLoop()) loop->removeFromLoop();
-  face->removeAllLoops();
+  removeLoops(face);
   if (edges->empty()) {
     face->updateEnvelope(/*updateLoops=*/false);
     return ERR_SUCCESS;
@@ -91,6 +99,41 @@ Err buildLoopsFromCutEdges(Face* face, Arr<Edge*> const* edges, TessEpsCntrl con
 
   Arr<Edge*> edgesToVisit = *edges;
   Err const err = rebuildEdgeLoops(face, edgesToVisit, /*keepDegenerateLoops=*/rebuildFlag);
+  face->updateEnvelope(/*updateLoops=*/true);
+  return err;
+}
+
+// Links taken over from the old face
+
+// What is kept of an old edge up to its start (0) or end (1) in the face's loop; null: nothing, or the vertex lies on the plane.
+static Edge* findPieceAt(int end, Edge const* oldEdge, Face const* oldFace, PlaneCutContext const& ctx) {
+  auto const found = ctx.m_edgeRecs.find(oldEdge);
+  if (found == ctx.m_edgeRecs.end() || found->second.m_inCutPlane) return nullptr;
+  EdgeRec const& rec = found->second;
+  if (!rec.hasCutPoints()) return rec.m_pNewEdge;
+  int const storedEnd = edgeRunsWithLoop(oldEdge, oldEdge->getSide(oldFace)) ? end : 1 - end;
+  CutPoint const& outermost = storedEnd == 0 ? rec.m_cutPoints.front() : rec.m_cutPoints.back();
+  return outermost.getEnd() == storedEnd ? nullptr : outermost.getEdge();
+}
+
+static void link(Edge* edge, Edge* next, Face* face) {
+  if (edge) edge->setNext(next, face);
+  if (next) next->setPrev(edge, face);
+}
+
+Err linkAsInOldFace(Face* face, Face const* oldFace, PlaneCutContext const& ctx) {
+  Arr<Edge*> edges;
+  getFaceEdges(face, &edges);
+  removeLoops(face);
+  for (ConstEdgeLoopIter it(oldFace); !it.isDone(); it.increment()) {
+    Edge const* const oldNext = it.data()->next(oldFace);
+    Edge* const edge = findPieceAt(1, it.data(), oldFace, ctx);
+    Edge* const next = oldNext ? findPieceAt(0, oldNext, oldFace, ctx) : nullptr;
+    if (!edge || !next || edge->next(face) == next) continue;
+    link(next->prev(face), edge->next(face), face);
+    link(edge, next, face);
+  }
+  Err const err = rebuildEdgeLoops(face, edges, /*keepDegenerateLoops=*/true);
   face->updateEnvelope(/*updateLoops=*/true);
   return err;
 }

@@ -8,5 +8,9 @@
 Err buildLoopsFromCutEdges(Face* face, Arr<Edge*> const* edges, TessEpsCntrl const& tol, bool useSideFlag,
                            bool rebuildFlag, bool* ambiguous);
 
+// Lets the kept edges of a face follow each other as they did in the old one. Places don't tell that where a loop comes to one of
+// them twice, or where its edges end a trace apart.
+Err linkAsInOldFace(Face* face, Face const* oldFace, PlaneCutContext const& ctx);
+
 // The tag of the old edge in the cut plane that runs between the same faces and in the same place as the edge given.
 Err findTagOfCoincidentOldEdge(PlaneCutContext const* ctx, Edge const* mergedEdge, int* tag);

@@ -189,9 +189,16 @@ class FaceCutter {
 
   Err buildLoops(bool* faceCut) {
     m_newEdges.appendAll(m_sectionEdges);
-    if (Err const err = buildLoopsFromCutEdges(m_newFace, &m_newEdges, m_ctx.m_newGeom->getTessEpsCntrl(),
-                                               /*useSideFlag=*/false, /*rebuildFlag=*/false, /*ambiguous=*/nullptr)) {
+    bool isAmbiguous = false;
+    if (Err const err =
+            buildLoopsFromCutEdges(m_newFace, &m_newEdges, m_ctx.m_newGeom->getTessEpsCntrl(), /*useSideFlag=*/false,
+                                   /*rebuildFlag=*/m_ctx.m_keepsNeedles && !m_ctx.m_parentFace, &isAmbiguous)) {
       return err;
+    }
+    for (EdgeLoop const* loop = m_newFace->getFirstLoop(); loop; loop = loop->nextLoop()) isAmbiguous |= loop->isOpen();
+    if (isAmbiguous) {
+      m_ctx.m_isAmbiguous = true;
+      m_ctx.m_doubtfulFaces.insert(m_oldFace);
     }
     // The face only touches the kept side.
     if (!m_newFace->getFirstLoop() && m_oldFace->getFirstLoop()) {

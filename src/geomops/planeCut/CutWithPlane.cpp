@@ -1,10 +1,14 @@
 // The plane cut of whole bodies. Its steps are told in docs/how-it-works.md.
+#include <optional>
+
 #include "basalt/Vectors.h"
+#include "basalt/diagnostics/DbgReportHold.h"
 #include "basalt/diagnostics/Reports.h"
 #include "faceops/repair/FaceDegeneracies.h"
 #include "geomops/planeCut/CutFaceLoops.h"
 #include "geomops/planeCut/CutFaceWithPlane.h"
 #include "geomops/planeCut/CutWithPlaneOptions.h"
+#include "geomops/planeCut/FilmBesidePlane.h"
 #include "history/GeomGenerator.h"
 #include "intersection/edgeCrossings/EdgeOverlaps.h"
 #include "topology/faces/Face.h"
@@ -25,16 +29,25 @@ Owner<Plane> makeCuttingPlane(Plane const& plane) {
   return Owner<Plane>(new Plane(x, plane.getOrientFlag() ? -y : y, origin));
 }
 
+// The body with its generator, but without faces.
+Geometry* makeEmptyCopy(Geometry const& body, CutWithPlaneOptions const& options) {
+  auto* const copy = new Geometry(body);
+  copy->setCurGeomGenerator(options.getNoGeomGenerator() ? nullptr : body.getCurGeomGenerator());
+  return copy;
+}
+
 class BodyCutter {
  public:
-  // The result must have its generator.
-  BodyCutter(Geometry const& body, Geometry* result, Plane const& plane, CutWithPlaneOptions const& options)
+  BodyCutter(Geometry const& body, Plane const& plane, CutWithPlaneOptions const& options, bool keepsNeedles)
       : m_body(body),
-        m_result(*result),
+        m_resultOwner(makeEmptyCopy(body, options), /*generator=*/nullptr),
+        m_result(*m_resultOwner),
         m_options(options),
         m_handlesEdgesInPlane(edgesInCutPlaneAreHandled(options)),
-        m_ctx(result, &body, makeCuttingPlane(plane), options.getExtraKey(), options.getCreateNewFaceHistories()),
-        m_cutFace(m_ctx.m_cutFace) {}
+        m_ctx(&m_result, &body, makeCuttingPlane(plane), options.getExtraKey(), options.getCreateNewFaceHistories()),
+        m_cutFace(m_ctx.m_cutFace) {
+    m_ctx.m_keepsNeedles = keepsNeedles && m_handlesEdgesInPlane;
+  }
 
   // After a failure the result is of no use.
   Err cut() {
@@ -48,6 +61,7 @@ class BodyCutter {
     if (needsRepair() && repairCutFace()) return ERR_CUT_FACE;
     if (repairTouchedFaces() || (isSpoilt() && isSoundSolid(m_body))) return refuse();
     m_isFullyOutside = !m_hasCut && !m_keepsSome && !m_hasFailedFace;
+    m_isRefused = m_hasCut && !m_keepsSome && !m_hasFailedFace;
     if (m_isFullyInside || (!m_keepsSome && !m_hasFailedFace)) return ERR_FAILURE;
     if (m_options.getCreateOnlyCutFace()) leaveCutFaceAlone();
     return ERR_SUCCESS;
@@ -55,6 +69,11 @@ class BodyCutter {
 
   bool isFullyInside() const { return m_isFullyInside; }
   bool isFullyOutside() const { return m_isFullyOutside; }
+  bool isRefused() const { return m_isRefused; }  // a failure, but for bodies on one side of the plane
+  bool hasSpoiltBody() const {
+    return !m_options.getCreateOnlyCutFace() && !isSoundSolid(m_result) && isSoundSolid(m_body);
+  }
+  Geometry* releaseResult() { return m_resultOwner.relinquish(); }
 
   Face* getCutFace() const {
     return m_cutFace && (m_options.getReturnInactiveCutFace() || m_cutFace->isActive()) ? m_cutFace : nullptr;
@@ -166,14 +185,20 @@ class BodyCutter {
 
   // Sections meet the edges of a face in vertices only. One that runs along an edge within the tolerance can touch it elsewhere.
   // Repairs divide edges that the faces share with the cut face, whose turn comes once more at the end.
+  //
+  // What is kept of a needle-thin face can be narrower than the tolerance: its sides become one edge, and nothing is left of it.
   Err repairTouchedFaces() {
-    if (!m_handlesEdgesInPlane || !m_ctx.m_isDoubtful || m_options.getCreateOnlyCutFace()) return ERR_SUCCESS;
+    bool const mayRepair = m_ctx.m_isDoubtful || m_ctx.m_keepsNeedles, mayLink = mayRepair || m_ctx.m_isAmbiguous;
+    if (!m_handlesEdgesInPlane || !mayLink || m_options.getCreateOnlyCutFace()) return ERR_SUCCESS;
     for (ConstActiveFaceIter it(&m_body); !it.isDone(); it.increment()) {
       Face* newFace = findNewFace(&m_ctx, it.data());
-      bool const isDoubtful =
-          m_hasRepaired || m_ctx.m_doubtfulFaces.count(it.data()) || m_ctx.m_doubtfulFaces.count(newFace);
+      bool const isDoubtful = m_hasRepaired || m_ctx.m_keepsNeedles || m_ctx.m_doubtfulFaces.count(it.data()) ||
+                              m_ctx.m_doubtfulFaces.count(newFace);
       if (!newFace || !isDoubtful || isSound(newFace) || !isSound(it.data())) continue;
-      if (repairFace(newFace, /*mergedEdges=*/nullptr) || !newFace) return ERR_FAILURE;
+      if (m_ctx.m_isAmbiguous && linkAsInOldFace(newFace, it.data(), m_ctx)) return ERR_FAILURE;
+      if (!mayRepair || isSound(newFace)) continue;
+      if (repairFace(newFace, /*mergedEdges=*/nullptr) || !(newFace || m_ctx.m_keepsNeedles)) return ERR_FAILURE;
+      if (!newFace) m_ctx.m_faceMap.erase(it.data());
     }
     return m_hasRepaired && m_cutFace && !isSound(m_cutFace) ? repairCutFace() : ERR_SUCCESS;
   }
@@ -253,8 +278,9 @@ class BodyCutter {
   }
 
   Geometry const& m_body;
+  GeometryOwner m_resultOwner;
   Geometry& m_result;
-  CutWithPlaneOptions const& m_options;
+  CutWithPlaneOptions const m_options;
   bool m_handlesEdgesInPlane;
   PlaneCutContext m_ctx;
   Face* m_cutFace;                         // null: its repair has left nothing of it
@@ -264,9 +290,30 @@ class BodyCutter {
   bool m_keepsSome = false, m_keepsAll = true, m_hasCut = false;
   bool m_hasFailedFace = false;  // that could be left out
   bool m_isAmbiguous = false, m_hasSlit = false, m_hasRepaired = false;
-  bool m_isFullyInside = false, m_isFullyOutside = false;
+  bool m_isFullyInside = false, m_isFullyOutside = false, m_isRefused = true;
 };
 
+}
+
+// Callers may take a body whose cut is refused for whole. So there is a second try, with edges in the plane handled and needles
+// closed. Where a face lies a trace beside the plane and spoils the half, its own plane cuts.
+static Err cutInTwoTries(Geometry const& body, Plane const& plane, CutWithPlaneOptions const& options,
+                         std::optional<BodyCutter>* cutter) {
+  DbgReportHold reports;
+  auto const cutAt = [&](Plane const& cutPlane, CutWithPlaneOptions const& cutOptions, bool keepsNeedles) {
+    reports.drop();
+    cutter->emplace(body, cutPlane, cutOptions, keepsNeedles);  // the last result has left the table of tags by then
+    return (*cutter)->cut();
+  };
+  Err const err = cutAt(plane, options, /*keepsNeedles=*/false);
+  if (err && !(*cutter)->isRefused()) return err;
+  Owner<Plane> const planeOfFilm = findPlaneOfFilm(body, plane);
+  if (!err && !(planeOfFilm && (*cutter)->hasSpoiltBody())) return err;
+
+  Err const secondErr = cutAt(planeOfFilm ? *planeOfFilm : plane,
+                              CutWithPlaneOptions(options).setHandleEdgeInCutPlane(true).setUseVertexTol(true),
+                              /*keepsNeedles=*/isSoundSolid(body));
+  return (*cutter)->isRefused() ? cutAt(plane, options, /*keepsNeedles=*/false) : secondErr;
 }
 
 // The half, the caller's; null when there is none.
@@ -275,19 +322,15 @@ static Geometry* cutBody(Geometry const& body, Plane const& plane, CutWithPlaneO
                          crs::Map<Face const*, Face const*>* faceMap, Err* err) {
   if (faceMap) faceMap->clear();
   if (cutFace) *cutFace = nullptr;
-  auto* const newGeom = new Geometry(body);
-  newGeom->setCurGeomGenerator(options.getNoGeomGenerator() ? nullptr : body.getCurGeomGenerator());
-  GeometryOwner result(newGeom, /*generator=*/nullptr);
-
-  BodyCutter cutter(body, newGeom, plane, options);
-  Err const outcome = cutter.cut();
+  std::optional<BodyCutter> cutter;
+  Err const outcome = cutInTwoTries(body, plane, options, &cutter);
   if (err) *err = outcome;
-  if (fullyInside) *fullyInside = cutter.isFullyInside();
-  if (fullyOutside) *fullyOutside = cutter.isFullyOutside();
+  if (fullyInside) *fullyInside = cutter->isFullyInside();
+  if (fullyOutside) *fullyOutside = cutter->isFullyOutside();
   if (outcome) return nullptr;
-  if (cutFace) *cutFace = cutter.getCutFace();
-  if (faceMap) cutter.getFaceMap(faceMap);
-  return result.relinquish();
+  if (cutFace) *cutFace = cutter->getCutFace();
+  if (faceMap) cutter->getFaceMap(faceMap);
+  return cutter->releaseResult();
 }
 
 Geometry* Geometry::cutWithPlane(Plane const& plane, CutWithPlaneOptions const& options, bool* fullyInside,

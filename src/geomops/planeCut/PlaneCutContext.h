@@ -46,6 +46,8 @@ struct PlaneCutContext {
   crs::Set<Edge const*, InTagOrder> m_edgesInCutPlane;  // old edges
   bool m_isDoubtful = false;                            // faces have to be validated, which takes as long as the cut
   crs::Set<Face const*> m_doubtfulFaces;                // these, old or new, and after a repair all
+  bool m_isAmbiguous = false;                           // places don't tell how the edges of some of them are linked
+  bool m_keepsNeedles = false;                          // loops that enclose nothing stay, for the caller to repair
   crs::Map<int, int> m_sharedSurfIdxMap;                // old to new
   crs::Map<int, int> m_numEdgesOfTag;
   crs::Map<int, FaceHist> m_keysOfFaceTags;  // of the generator, filled when first needed

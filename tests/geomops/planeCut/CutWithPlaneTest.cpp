@@ -70,6 +70,12 @@ Owner<Geometry> makeDrawnFrustum() {
   return makeRevolvedSolid(std::move(profile), 0, TWO_PI);
 }
 
+constexpr char ROOF_ON_WALL[] = "union box 0 0 0 10 1 3 prism 0 10 0 4 line 0 0 3 line 5 0 6 line 5 0 7 line 0 0 4";
+// A gable and a roof whose corners were rounded one by one.
+constexpr char NEEDLE_UNDER_ROOF[] =
+    "union prism -0.768 0.64 0 3 line 0 0 3 line 6.405 7.68 3 line 3.202 3.84 6 "
+    "prism -7.68 6.405 0 4 line 0 0 3 line 3.202 3.84 6 line 3.202 3.84 7 line 0 0 4";
+
 double getVolumeOfValid(SampleHalf const& half, double whole) {
   if (!half.m_geom) return half.m_isFullyInside ? whole : 0;
   EXPECT_TRUE(half.isValidSolid());
@@ -374,6 +380,68 @@ TEST(CutWithPlane, NoHalfOfASolidIsSpoilt) {
   }
 }
 
+// As views are clipped, at the face of a wall, and as sections run through houses.
+TEST(CutWithPlane, RoundedHousesAreDivided) {
+  CutWithPlaneOptions const plain, clip = CutWithPlaneOptions().setHandleEdgeInCutPlane(false);
+  struct Case {
+    char const* name;
+    char const* body;
+    XYZ normal, origin;
+    CutWithPlaneOptions const& options;
+  };
+  Case const cases[] = {
+      {"at the top of a wall", ROOF_ON_WALL, {0, 0, 1}, {0, 0, 3}, clip},
+      {"with a film that spoils the half",
+       "union prism 0 0 3 4 line 0 0 0 line 10 0.0003 0 line 10 0.9999 0 line 0 1 0 "
+       "prism 0 0 3 4 line 0 0 0 line 0.9998 0.0004 0 line 1.0002 10 0 line 0 10 0",
+       {0, 1, 0},
+       {0, 1, 0},
+       clip},
+      {"the same, where edges in the plane are handled",
+       "union prism 0 0 3 4 line 0 0 0 line 10 -0.0002 0 line 10 1.0001 0 line 0 1 0 box 4 0.5 0 5 10 3",
+       {0, 1, 0},
+       {10, 1.0001, 0},
+       plain},
+      {"through the tip of a needle", NEEDLE_UNDER_ROOF, {0, 0, 1}, {0, 0, 3.05}, plain},
+      {"below a place where corners all but meet",
+       "union union prism 12.559 -12.187 0 4 line 0 0 0 line 0.348 0.358 0 line 0.348 0.358 8.5 line 0 0 8.5 "
+       "prism 0.358 -0.349 0 3 line 0 0 8.5 line 14.623 15.071 8.5 line 7.311 7.535 16.375 "
+       "prism 12.559 -12.187 0 4 line 0 0 8.5 line 7.311 7.535 16.375 line 7.311 7.535 16.875 line 0 0 9",
+       {0, 0, 1},
+       {0, 0, 7},
+       plain},
+  };
+  for (Case const& c : cases) {
+    SCOPED_TRACE(c.name);
+    TaggedSolid const solid = makeSolid(c.body);
+    double whole = 0, sum = 0;
+    ASSERT_EQ(solid.m_geom->computeVolume(&whole, /*allowOpen=*/false), ERR_SUCCESS);
+    for (double const sense : {1, -1}) {
+      SampleHalf const half(*solid.m_geom, c.normal * sense, c.origin, c.options);
+      ASSERT_TRUE(half.m_geom);
+      EXPECT_TRUE(half.isValidSolid());
+      sum += half.getVolume();
+    }
+    EXPECT_NEAR(sum, whole, 1e-3 * whole);
+  }
+}
+
+// The first try is refused here, and has given tags as well.
+TEST(CutWithPlane, SecondTriesKeepTheTags) {
+  TaggedSolid const solid = makeSolid(ROOF_ON_WALL);
+  std::vector<std::vector<int>> tags[2];
+  for (std::vector<std::vector<int>>& tagsOfCut : tags) {
+    SampleHalf const half(*solid.m_geom, {0, 0, 1}, {0, 0, 3}, CutWithPlaneOptions().setHandleEdgeInCutPlane(false));
+    ASSERT_TRUE(half.m_geom);
+    tagsOfCut = getLoopTags(*half.m_geom);
+    for (auto const& [newFace, oldFace] : half.m_faceMap) {
+      EXPECT_EQ(newFace->getTag(), oldFace->getTag());
+      EXPECT_EQ(solid.m_generator->getGeomFromId(newFace->getTag()), newFace);
+    }
+  }
+  EXPECT_EQ(tags[0], tags[1]);
+}
+
 // The plane passes by a corner within the tolerance, but meets one of its edges farther away.
 TEST(CutWithPlane, EveryFaceOfAHalfHasFacets) {
   TaggedBody const body(*makeBox({1, 2, 3}));
@@ -520,15 +588,24 @@ TEST(CutWithPlane, OptionsDecideAboutTagsAndTheOtherFaces) {
   }
 }
 
-// The section touches a seam, which is divided there.
+// The section touches a seam, which is divided there, or leaves one edge of two.
 TEST(CutWithPlane, PiecesOfEdgesKeepTheirTagWithoutAGenerator) {
-  TaggedSolid const ball = makeSolid("sphere 0 0 0 0 0 1 1 0 0 1");
-  SampleHalf const half(*ball.m_geom, {0.0007, 0.8163, 0.004}, {-0.17056, 0, -0.98535},
-                        CutWithPlaneOptions().setNoGeomGenerator(true));
-  ASSERT_TRUE(half.m_geom);
-  for (auto const& [newFace, oldFace] : half.m_faceMap)
-    for (ConstEdgeLoopIter it(newFace); !it.isDone(); it.increment())
-      EXPECT_TRUE(it.data()->getTag() >= 0 || it.data()->getSide(half.m_cutFace) >= 0);
+  struct Case {
+    char const* body;
+    XYZ normal, origin;
+  };
+  Case const cases[] = {
+      {"sphere 0 0 0 0 0 1 1 0 0 1", {0.0007, 0.8163, 0.004}, {-0.17056, 0, -0.98535}},
+      {NEEDLE_UNDER_ROOF, {0, 0, -1}, {0, 0, 3.05}},
+  };
+  for (Case const& c : cases) {
+    TaggedSolid const solid = makeSolid(c.body);
+    SampleHalf const half(*solid.m_geom, c.normal, c.origin, CutWithPlaneOptions().setNoGeomGenerator(true));
+    ASSERT_TRUE(half.m_geom);
+    for (auto const& [newFace, oldFace] : half.m_faceMap)
+      for (ConstEdgeLoopIter it(newFace); !it.isDone(); it.increment())
+        EXPECT_TRUE(it.data()->getTag() >= 0 || it.data()->getSide(half.m_cutFace) >= 0);
+  }
 }
 
 // The second cut merges two edges of the plate. One bounds the first one's cut face, which has no tag.
