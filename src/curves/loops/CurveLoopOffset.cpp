@@ -43,6 +43,7 @@ class LoopOffsetter {
   bool makeSides();
   std::vector<Junction> getJunctions() const;
   bool isClear() const;
+  bool losesSide() const;
   bool removeBuriedSides();
   bool removeDeadEnd();
   bool isDeadEnd(Junction const& junction) const;
@@ -53,7 +54,8 @@ class LoopOffsetter {
   bool m_isRetry;
   LoopSurroundings m_surroundings;
   Owner<CurveLoop> m_loop;
-  std::vector<GCurve const*> m_sides;  // of all curves of the source; null: it shrank to nothing
+  std::vector<GCurve const*> m_sides;      // of all curves of the source; null: it shrank to nothing
+  std::vector<GCurve const*> m_tooCurved;  // those of the source whose sides begin or end backwards
 };
 
 // Sides on one line or circle, between which something vanished, don't cross: the first one goes on to the second.
@@ -87,6 +89,17 @@ Owner<CurveLoop> LoopOffsetter::run() {
   }
 }
 
+// As where a curve rests, and bends without limit.
+bool beginsOrEndsBackwards(GCurve const& side, GCurve const& curve) {
+  auto const isBackwardsAt = [&](int end) {
+    XYZ tangent, sideTangent;
+    curve.evaluate(/*normalized=*/true, end, nullptr, nullptr, nullptr, tangent);
+    side.evaluate(/*normalized=*/true, end, nullptr, nullptr, nullptr, sideTangent);
+    return vecDot(tangent, sideTangent) < 0;
+  };
+  return isBackwardsAt(0) || isBackwardsAt(1);
+}
+
 // Curves that shrink to nothing drop out.
 bool LoopOffsetter::makeSides() {
   for (Owner<GCurve> const& curve : m_source.getCurves()) {
@@ -94,7 +107,9 @@ bool LoopOffsetter::makeSides() {
     Owner<GCurve> side = curve ? curve->offset(m_distance, m_normal, &err) : nullptr;
     if (!side && err != ERR_SINGULAR) return false;
     m_sides.push_back(side.get());
-    if (side) m_loop->appendOwned(std::move(side));
+    if (!side) continue;
+    if (beginsOrEndsBackwards(*side, *curve)) m_tooCurved.push_back(curve.get());
+    m_loop->appendOwned(std::move(side));
   }
   return m_loop->numCurves() > 0 || m_sides.empty();
 }
@@ -109,7 +124,17 @@ std::vector<LoopOffsetter::Junction> LoopOffsetter::getJunctions() const {
 
 // Where a ring is too narrow for the distance, sides pass each other and come too near to the curves opposite. Open chains
 // may do so anywhere.
-bool LoopOffsetter::isClear() const { return m_source.isOpen() || !m_surroundings.touch(*m_loop); }
+bool LoopOffsetter::isClear() const { return m_source.isOpen() || (!m_surroundings.touch(*m_loop) && !losesSide()); }
+
+// At the outer side of a corner the neighbour of a side that begins or ends backwards runs on to its far end. Then the loop
+// comes nowhere near the side's middle, though that keeps its distance.
+bool LoopOffsetter::losesSide() const {
+  return std::any_of(m_tooCurved.begin(), m_tooCurved.end(), [&](GCurve const* curve) {
+    Owner<GCurve> const side = curve->offset(m_distance, m_normal);  // the one in the loop has been trimmed
+    LoopSurroundings const along(*m_loop, std::max(std::abs(m_distance) / 2, OUT_OF_LINE), m_normal, 0);
+    return side && !m_surroundings.buryAt(*side, 0.5) && !along.buryAt(*side, 0.5);
+  });
+}
 
 bool LoopOffsetter::removeBuriedSides() {
   std::vector<GCurve const*> buried;
@@ -180,16 +205,6 @@ bool leavesOut(CurveLoop const& loop, CurveLoop const& lines, double distance, X
   return false;
 }
 
-// Whether the loop comes nowhere near the middle of a side that keeps its distance there.
-bool losesSide(CurveLoop const& loop, CurveLoop const& source, double distance, XYZ const& normal) {
-  LoopSurroundings const surroundings(source, distance, normal, 0);
-  LoopSurroundings const along(loop, std::max(std::abs(distance) / 2, OUT_OF_LINE), normal, 0);
-  return std::any_of(source.getCurves().begin(), source.getCurves().end(), [&](Owner<GCurve> const& curve) {
-    Owner<GCurve> const side = curve->offset(distance, normal);
-    return side && !surroundings.buryAt(*side, 0.5) && !along.buryAt(*side, 0.5);
-  });
-}
-
 // Where several sides vanish at once, it needn't be their neighbours that meet. The known loop, if there is one, stays unless
 // it leaves out some of what is found.
 Owner<CurveLoop> offsetBeyondStrips(CurveLoop const& lines, double distance, XYZ const& normal,
@@ -216,11 +231,6 @@ Owner<CurveLoop> CurveLoop::createViaOffset_(CurveLoop const& given, double offs
   Owner<CurveLoop> const flat = layFlat(given, normal);
   CurveLoop const& other = flat ? *flat : given;
   Owner<CurveLoop> loop = LoopOffsetter(other, offsetDist, normal, /*isRetry=*/false).run();
-  // A curve that bends more sharply than the distance allows, as at an end where it rests, has a side that begins or ends
-  // backwards. At the outer side of a corner its neighbour runs on to the far end.
-  if (loop && !other.isOpen() && !isRingOf({CurveKind::line, CurveKind::arc}, other) &&
-      losesSide(*loop, other, offsetDist, normal))
-    loop.reset();
   // Where only parts of a wall are off one line, one step does, without the roundings of many. Else many are the surest.
   // Splines would become longer and less exact with each step.
   if (!loop && isRingOf({CurveKind::line, CurveKind::arc}, other))
