@@ -391,6 +391,12 @@ TEST(CutWithPlane, RoundedHousesAreDivided) {
   };
   Case const cases[] = {
       {"at the top of a wall", ROOF_ON_WALL, {0, 0, 1}, {0, 0, 3}, clip},
+      {"the same, beside a sliver that slopes",
+       "union prism 0 1 0 5 line 0 0 0 line 10 0 0 line 10 0 2.9995 line 9.99 0 3 line 0 0 3 "
+       "prism 0 10 0 4 line 0 0 3 line 5 0 6 line 5 0 7 line 0 0 4",
+       {0, 0, 1},
+       {0, 0, 3},
+       clip},
       {"with a film that spoils the half",
        "union prism 0 0 3 4 line 0 0 0 line 10 0.0003 0 line 10 0.9999 0 line 0 1 0 "
        "prism 0 0 3 4 line 0 0 0 line 0.9998 0.0004 0 line 1.0002 10 0 line 0 10 0",
@@ -420,6 +426,9 @@ TEST(CutWithPlane, RoundedHousesAreDivided) {
       SampleHalf const half(*solid.m_geom, c.normal * sense, c.origin, c.options);
       ASSERT_TRUE(half.m_geom);
       EXPECT_TRUE(half.isValidSolid());
+      double range[2];
+      ASSERT_EQ(half.m_geom->findExtremaInDirection(c.normal * sense, range, c.origin), ERR_SUCCESS);
+      EXPECT_NEAR(range[0], 0, 0.001);
       sum += half.getVolume();
     }
     EXPECT_NEAR(sum, whole, 1e-3 * whole);
