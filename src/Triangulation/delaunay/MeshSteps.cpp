@@ -15,6 +15,8 @@ static constexpr double MAX_ASPECT_RATIO = 1000;
 // Steps that are too long by a larger factor stay as they are: strips so narrow, as rounding leaves them, would be filled
 // with triangles as small as they are narrow. Unset steps always need a bound.
 static constexpr double MAX_EXCESS = 200;
+// Across the short step, in radians. Thin bars are as narrow as strips, but long triangles would leave them where they bend.
+static constexpr double MAX_BEND_OF_STRIP = 0.2;
 
 Err getAspectRatioForMinAngle(double minAngle, double* ratio) {
   if (!ratio) return ERR_BAD_ARGUMENTS;
@@ -64,8 +66,8 @@ Err getWorldSizesOfDeltaUV(GFace const* face, FacetCntrl const* control, double*
   }
   if (!boundsAspect && !worldSizeU && !worldSizeV) return ERR_SUCCESS;
 
-  double first[2][3];
-  if (surface->evaluateAtCenterOfEnvelope(nullptr, first)) return ERR_FAILURE;
+  double first[2][3], second[2][2][3];
+  if (surface->evaluateAtCenterOfEnvelope(nullptr, first, second)) return ERR_FAILURE;
   double const speedU = vecLength(first[0]), speedV = vecLength(first[1]);
   double sizeU = speedU * *maxDeltaU, sizeV = speedV * *maxDeltaV;
   if (boundsAspect) {
@@ -75,8 +77,14 @@ Err getWorldSizesOfDeltaUV(GFace const* face, FacetCntrl const* control, double*
       return ERR_FAILURE;
     }
     bool const isLongRing = surface->surfaceType() == SURF_TYPE_SURFREV && sizeU > 50 * ratio * sizeV;
-    bool const isStrip = std::max(*maxDeltaU, *maxDeltaV) < UNSET_DOUBLE &&
-                         std::max(sizeU, sizeV) > MAX_EXCESS * ratio * std::min(sizeU, sizeV);
+    int const across = sizeU < sizeV ? 0 : 1;
+    double const width = std::min(sizeU, sizeV);
+    bool const isFlatAcross =
+        vecLength(second[across][across]) * width < MAX_BEND_OF_STRIP * vecDot(first[across], first[across]);
+    bool isStraightAlong = false;
+    if (surface->isIsoparametricCurveLinear(/*fixedIndex=*/across, /*value=*/0.5, &isStraightAlong)) return ERR_FAILURE;
+    bool const isStrip = (isFlatAcross || isStraightAlong) && std::max(*maxDeltaU, *maxDeltaV) < UNSET_DOUBLE &&
+                         std::max(sizeU, sizeV) > MAX_EXCESS * ratio * width;
     if (!isLongRing && !isStrip && speedU > DOUBLE_EPS && speedV > DOUBLE_EPS) {
       if (sizeV > ratio * sizeU) {
         *maxDeltaV = speedU / speedV * ratio * *maxDeltaU;

@@ -2,8 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <utility>
+
 #include "pictor/curves/FacetCntrl.h"
 #include "surfaces/analytic/CylSurf.h"
+#include "surfaces/hermite/HermiteSurf.h"
 #include "topology/SampleSolids.h"
 
 namespace {
@@ -41,6 +44,16 @@ TEST(MeshSteps, BalanceLongStepsButForStrips) {
       EXPECT_NEAR(steps[i], expected, 1e-9) << longer;
       EXPECT_EQ(steps[1 - i], 0.1) << longer;
     }
+  }
+  // Thin bars are strips only if they are straight.
+  Arr<XYZ> pnts;
+  for (int y = -1; y <= 1; ++y)
+    for (int x = -1; x <= 1; ++x) pnts.append(XYZ(x, y, -x * x - y * y));
+  Owner<Geometry> const dome = makePatch(HermiteSurf::create(3, 3, pnts), {0, 0}, {1, 1});
+  for (auto const& [patch, expected] : {std::pair(tube.get(), 1000.), std::pair(dome.get(), 0.5 * ratio)}) {
+    double around = 0.5, along = 1000;
+    EXPECT_EQ(getWorldSizesOfDeltaUV(getFace(*patch, 0), &control, &around, &along, nullptr, nullptr), ERR_SUCCESS);
+    EXPECT_NEAR(along, expected, 1e-9);
   }
 }
 
