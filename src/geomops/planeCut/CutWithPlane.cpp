@@ -36,6 +36,13 @@ Geometry* makeEmptyCopy(Geometry const& body, CutWithPlaneOptions const& options
   return copy;
 }
 
+bool hasOpenLoop(Geometry const& geom, Face const* ignoredFace = nullptr) {
+  for (ConstActiveFaceIter it(&geom); !it.isDone(); it.increment())
+    for (EdgeLoop const* loop = it.data()->getFirstLoop(); loop; loop = loop->nextLoop())
+      if (loop->isOpen() && it.data() != ignoredFace) return true;
+  return false;
+}
+
 class BodyCutter {
  public:
   BodyCutter(Geometry const& body, Plane const& plane, CutWithPlaneOptions const& options, bool keepsNeedles)
@@ -72,6 +79,10 @@ class BodyCutter {
   bool isRefused() const { return m_isRefused; }  // a failure, but for bodies on one side of the plane
   bool hasSpoiltBody() const {
     return !m_options.getCreateOnlyCutFace() && !isSoundSolid(m_result) && isSoundSolid(m_body);
+  }
+  // The section of a shell is open itself.
+  bool hasTornFace() const {
+    return hasOpenLoop(m_result, m_body.isGeometryOpen() ? m_cutFace : nullptr) && !hasOpenLoop(m_body);
   }
   Geometry* releaseResult() { return m_resultOwner.relinquish(); }
 
@@ -295,8 +306,9 @@ class BodyCutter {
 
 }
 
-// Callers may take a body whose cut is refused for whole. So there is a second try, with edges in the plane handled and needles
-// closed. Where a face lies a trace beside the plane and spoils the half, its own plane cuts.
+// Callers may take a body whose cut is refused for whole, and a face with an open loop gets no triangles. So there is a second
+// try, with edges in the plane handled and needles closed. Where a face lies a trace beside the plane and spoils the half, its
+// own plane cuts.
 static Err cutInTwoTries(Geometry const& body, Plane const& plane, CutWithPlaneOptions const& options,
                          std::optional<BodyCutter>* cutter) {
   DbgReportHold reports;
@@ -308,7 +320,7 @@ static Err cutInTwoTries(Geometry const& body, Plane const& plane, CutWithPlaneO
   Err const err = cutAt(plane, options, /*keepsNeedles=*/false);
   if (err && !(*cutter)->isRefused()) return err;
   Owner<Plane> const planeOfFilm = findPlaneOfFilm(body, plane);
-  if (!err && !(planeOfFilm && (*cutter)->hasSpoiltBody())) return err;
+  if (!err && !(*cutter)->hasTornFace() && !(planeOfFilm && (*cutter)->hasSpoiltBody())) return err;
 
   Err const secondErr = cutAt(planeOfFilm ? *planeOfFilm : plane,
                               CutWithPlaneOptions(options).setHandleEdgeInCutPlane(true).setUseVertexTol(true),

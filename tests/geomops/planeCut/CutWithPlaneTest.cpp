@@ -390,6 +390,11 @@ TEST(CutWithPlane, RoundedHousesAreDivided) {
     CutWithPlaneOptions const& options;
   };
   Case const cases[] = {
+      {"a trace above the eaves",
+       "prism 20 0 0 5 line 0 0 0 line 0 12 0 line 0 12 8 line 0 6 12 line 0 0 8",
+       {0, 0, 1},
+       {0, 0, 8.00001},
+       clip},
       {"at the top of a wall", ROOF_ON_WALL, {0, 0, 1}, {0, 0, 3}, clip},
       {"the same, beside a sliver that slopes",
        "union prism 0 1 0 5 line 0 0 0 line 10 0 0 line 10 0 2.9995 line 9.99 0 3 line 0 0 3 "
@@ -433,6 +438,17 @@ TEST(CutWithPlane, RoundedHousesAreDivided) {
     }
     EXPECT_NEAR(sum, whole, 1e-3 * whole);
   }
+}
+
+// The cut face has no open loop where the first plane touches the bore. The next clip would be refused.
+TEST(CutWithPlane, TubesAreClippedAtTheirBoreAndOnceMore) {
+  CutWithPlaneOptions const clip = CutWithPlaneOptions().setHandleEdgeInCutPlane(false);
+  TaggedSolid const tube = makeSolid("difference cylinder 0 0 0 0 0 1 1 0 0 2 3 cylinder 0 0 -1 0 0 1 1 0 0 1 5");
+  SampleHalf const part(*tube.m_geom, {1, 0, 0}, {-1, 0, 0}, clip);
+  ASSERT_TRUE(part.m_geom);
+  SampleHalf const half(*part.m_geom, {0, 1, 0}, {0, 0, 0}, clip);
+  ASSERT_TRUE(half.m_geom);
+  EXPECT_NEAR(half.getVolume(), part.getVolume() / 2, 1e-3);
 }
 
 // The first try is refused here, and has given tags as well.
