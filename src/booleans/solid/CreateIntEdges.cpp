@@ -23,6 +23,7 @@ static char const A_SOURCE[] = "BooleanController";
 namespace {
 
 constexpr int MAX_ADDED_TRACES = 1000;  // of one pair: a tangency may go on adding candidates
+constexpr int MAX_SHORT_TRACES = 50;    // of one pair: where faces all but touch, one tangency may lie beside the other
 
 // Traces the curves of one pair of faces. Each runs from one candidate to another, and both are used up.
 class FacePairTracer {
@@ -126,6 +127,8 @@ class FacePairTracer {
       return ERR_SUCCESS;
     }
     if (!stoppedAtTangency) return ERR_SUCCESS;
+    bool const isShort = vecDist(m_controller.m_vertices[startVertex].m_xyz, tangencyXyz) < 10 * m_tols.getVertexEps();
+    if (isShort && ++m_numShortTraces > MAX_SHORT_TRACES) return ERR_FAILURE;
     return m_controller.addTangencyPoint(m_faces[0], m_faces[1], tangency, tangencyXyz, &trace->pnts, trace->isArc,
                                          numNewCandidates, &m_candidates, &m_vertexIdxs, &trace->end);
   }
@@ -222,6 +225,7 @@ class FacePairTracer {
   Face* const m_faces[2];
   bool m_onOneSurface;       // or one surface continues the other
   Arr<Edge const*> m_edges;  // made so far
+  int m_numShortTraces = 0;  // that ended at a tangency
   Arr<EdgePntVec> m_candidates;
   Arr<int> m_vertexIdxs;
   Arr<EdgeEnd> m_edgeEnds;  // only for faces on one surface

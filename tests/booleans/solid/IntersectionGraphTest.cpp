@@ -5,6 +5,7 @@
 
 #include "basalt/diagnostics/Reports.h"
 #include "booleans/solid/SampleIntersectionGraph.h"
+#include "booleans/solid/SampleTextSolids.h"
 #include "topology/SampleRevolutions.h"
 
 namespace {
@@ -89,6 +90,20 @@ TEST(IntersectionGraphTest, ClosedCurvesThatNoEdgeCrossesAreRefused) {
     EXPECT_EQ(reports.count("meet in a closed curve"), c.isRefused ? 1 : 0);
     EXPECT_TRUE(graph.getIntEdges().empty());
   }
+}
+
+// A pipe and its bend all but touch, so that traces end at one tangency after the other.
+TEST(IntersectionGraphTest, TracesThatGetNowhereAreGivenUp) {
+  TaggedSolid pipe = makeSolid(
+      "cylinder 3.77787 56.31786 3.89973 -0.98857269550506277 0.15074490273921132 0 -0.15074490273921134 "
+      "-0.98857269550506288 0 0.0833333 6.0000038712070856");
+  TaggedSolid bend = makeSolid(
+      "revolution -2.15357 57.22233 3.64973 -0.15074439817842564 -0.98857277244410502 0 45 2 "
+      "arc -2.15357 57.22233 3.9830633 -2.141007971843278 57.304711031417924 3.89973 "
+      "arc -2.15357 57.22233 3.8163967 -2.1661320281567225 57.13994896858209 3.89973");
+  IntersectionGraph graph(std::move(pipe.m_geom), std::move(bend.m_geom));
+  EXPECT_EQ(graph.build(), ERR_FAILURE);
+  EXPECT_LT(graph.controller.m_vertices.size(), 100);
 }
 
 TEST(IntersectionGraphTest, QueriesStopAtATransverseCrossing) {
