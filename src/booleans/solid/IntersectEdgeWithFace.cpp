@@ -12,6 +12,7 @@
 #include "intersection/DifferentialGeometry.h"
 #include "intersection/edgeCrossings/EdgeEnds.h"
 #include "intersection/edgeCrossings/EdgeHeights.h"
+#include "intersection/edgeCrossings/EdgeOverlaps.h"
 #include "intersection/edgeCrossings/EdgePredicates.h"
 #include "intersection/edgeCrossings/IntersectEdgeWithSurface.h"
 #include "intersection/edgeCrossings/IntersectEdges.h"
@@ -40,7 +41,7 @@ class EdgeFaceIntersector {
     if (touchesWall(param, edgePnt)) return ERR_SUCCESS;
     PntOnConstEdge pnt(&m_edge, param, edgePnt);
     keepDirection(pnt);
-    return addPnt(param, pnt.m_edgePnt, uv, /*refineAtPoles=*/true);
+    return addPnt(param, pnt.m_edgePnt, uv, /*isCrossing=*/true);
   }
 
   // The end from which a straight edge stays near a plane up to the crossing; -1: none. Where one of them is curved, the edge
@@ -95,7 +96,7 @@ class EdgeFaceIntersector {
     if (projectPnt(m_face, m_ends[end], uv, &dist)) return ERR_FAILURE;
     if (dist > m_tol)
       return A_FAIL(ERR_FAILURE, 5, "intersectEdgeWithSurface says edge lies in face, but end point is far from face.");
-    return addPnt(end, end == 0 ? m_edge.m_first : m_edge.m_last, uv, /*refineAtPoles=*/false);
+    return addPnt(end, end == 0 ? m_edge.m_first : m_edge.m_last, uv, /*isCrossing=*/false);
   }
 
   // Where neither edge separates different surfaces, only their crossing tells where they meet. Add both ends before.
@@ -175,13 +176,25 @@ class EdgeFaceIntersector {
     return !lies;
   }
 
+  // Whether the edge runs along the boundary of a spline face there, as the rim of a pipe along that of a bent one.
+  bool followsBoundary(double param, Edge const& bndEdge) const {
+    Arr<EdgeOverlap> overlaps;
+    if (!m_keepsRims || m_face.surfaceType() != SURF_TYPE_HERMITESURF ||
+        findEdgeOverlaps(&m_edge, &bndEdge, m_tol, &overlaps))
+      return false;
+    return std::any_of(overlaps.begin(), overlaps.end(), [param](EdgeOverlap const& overlap) {
+      return overlap.m_edgeParams[0][0] <= param && param <= overlap.m_edgeParams[0][1];
+    });
+  }
+
   // Unless the point lies outside the face.
-  Err addPnt(double param, EdgePnt const& edgePnt, UV const& uv, bool refineAtPoles) {
+  Err addPnt(double param, EdgePnt const& edgePnt, UV const& uv, bool isCrossing) {
     PntWithinState state;
     Edge const* bndEdge = nullptr;
     double bndParam = 0;
     if (m_face.isPntWithinFace(uv, m_tol, &state, &bndEdge, &bndParam)) return ERR_FAILURE;
     if (state == PNT_OUTSIDE || (state == PNT_ON_BOUNDARY && isBeyondBox(uv, *bndEdge))) return ERR_SUCCESS;
+    if (isCrossing && state == PNT_ON_BOUNDARY && followsBoundary(param, *bndEdge)) return ERR_SUCCESS;
 
     ConstEdgeFaceIntPnt pnt(&m_edge, &m_face);
     m_face.evaluate(uv, pnt.m_xyz);
@@ -190,7 +203,7 @@ class EdgeFaceIntersector {
     if (state == PNT_ON_BOUNDARY) {
       pnt.m_pntOnBndEdge.m_pEdge = bndEdge;
       pnt.m_pntOnBndEdge.m_edgeParam = bndParam;
-      if (completeBndPnt(pnt, refineAtPoles)) return ERR_FAILURE;
+      if (completeBndPnt(pnt, /*refineAtPoles=*/isCrossing)) return ERR_FAILURE;
       keepDirection(pnt.m_pntOnBndEdge);
     }
     m_pnts.append(pnt);

@@ -18,7 +18,9 @@
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GEllipse.h"
 #include "pictor/curves/analytic/GLine.h"
+#include "solids/blends/CreateBlendSolid.h"
 #include "solids/sweeps/CreateSweptSolid.h"
+#include "solids/transports/FrenetTransport.h"
 #include "surfaces/analytic/Plane.h"
 #include "topology/BodyMeasures.h"
 #include "topology/SampleSolids.h"
@@ -777,6 +779,30 @@ TEST(BooleanSolidsTest, AStraightPipeContinuesABentOne) {
       ASSERT_EQ(pipe.m_geom->computeVolume(&sum, /*allowOpen=*/false), ERR_SUCCESS);
       EXPECT_NEAR(sum, volumes[0] + volumes[1], 1e-5 * sum);
     }
+}
+
+// The rim of the pipe runs along that of the bend, and crosses the spline surface of that one again and again by rounding.
+TEST(BooleanSolidsTest, AStraightPipeContinuesAReducingBend) {
+  double const quarter[] = {0, HALF_PI};
+  GArc const path(XYZ(2, 0, 0), 2, XYZ(-1, 0, 0), XYZ(0, 1, 0), quarter, /*tag=*/101);
+  CurveLoop wide(/*open=*/false), narrow(/*open=*/false);
+  for (int i : {0, 1}) {
+    double const half[] = {i * PI, (i + 1) * PI};
+    wide.append(new GArc(XYZ(), 0.3, XYZ(1, 0, 0), XYZ(0, 0, 1), half, /*tag=*/i + 1));
+    narrow.append(new GArc(XYZ(2, 2, 0), 0.25, XYZ(0, 1, 0), XYZ(0, 0, 1), half, /*tag=*/i + 11));
+  }
+  for (bool const isBentFirst : {true, false}) {
+    SCOPED_TRACE(isBentFirst);
+    TaggedSolid pipe = makeSolid("cylinder 0 0 0 0 -1 0 0 0 1 0.3 5");
+    TaggedSolid bend{Owner<LocalGeomGenerator>(new LocalGeomGenerator), Owner<Geometry>(new Geometry(TessEpsCntrl()))};
+    bend.m_geom->setCurGeomGenerator(bend.m_generator.get());
+    ASSERT_EQ(createSweptBlendSolid(&path, FrenetTransport(TessEpsCntrl()), &wide, &narrow, bend.m_geom.get(),
+                                    BlendHistInfo(), /*vertexPairs=*/nullptr, /*options=*/nullptr),
+              ERR_SUCCESS);
+    if (isBentFirst) std::swap(pipe, bend);
+    ASSERT_EQ(run(pipe, bend, BtUnion), ERR_SUCCESS);
+    expectSolid(*pipe.m_geom, {PI * (0.45 + PI * 0.2275 / 3), PI * (3 + 0.55 * PI + 0.09 + 0.0625), 6, 12});
+  }
 }
 
 TEST(BooleanSolidsTest, FacesKeepTheirTagsWhereFlushOnesLean) {
