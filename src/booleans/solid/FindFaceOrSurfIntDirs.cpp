@@ -6,8 +6,12 @@
 #include "intersection/edgeCrossings/EdgeEnds.h"
 #include "intersection/edgeCrossings/EdgePredicates.h"
 #include "intersection/surfaceSurface/SurfaceCoincidence.h"
+#include "intersection/surfaceSurface/TangencyPoint.h"
 #include "intersection/surfaceSurface/TangentContactDirections.h"
+#include "pictor/curves/AngleTol.h"
 #include "pictor/curves/Tolerances.h"
+#include "surfaces/SurfaceCast.h"
+#include "surfaces/analytic/CylSurf.h"
 #include "topology/Orientation.h"
 #include "topology/faces/Face.h"
 
@@ -55,7 +59,8 @@ class FaceIntDirFinder {
 
   // Of the surfaces, whatever the faces.
   Err findSurfaceDirs(bool allowDegenerate, Arr<EdgePntVec>* dirs, Arr<double[3]>* spaceDirs) const {
-    Err const err = findSurfIntDirs(m_surfs[0], m_uvs[0], m_surfs[1], m_uvs[1], dirs, spaceDirs);
+    EdgePnt const pnt = findCrossingOfCylinders();
+    Err const err = findSurfIntDirs(m_surfs[0], pnt[0], m_surfs[1], pnt[1], dirs, spaceDirs);
     if (err != ERR_SINGULAR) return err ? ERR_FAILURE : ERR_SUCCESS;
     if (!allowDegenerate) return ERR_SINGULAR;
     return findDegenSurfIntDirs(m_surfs[0], m_uvs[0], m_surfs[1], m_uvs[1], m_tols, dirs, spaceDirs) ? ERR_SINGULAR
@@ -86,6 +91,20 @@ class FaceIntDirFinder {
   }
 
  private:
+  // Where two branches cross beside the point, as those of a sloped rail and a post of its radius, or the point itself. A trace
+  // away from there they seem to run past each other.
+  EdgePnt findCrossingOfCylinders() const {
+    EdgePnt const pnt(m_uvs[0], m_uvs[1]);
+    if (m_tols.getType() < FINE_ANGLES || !surfaceCast<CylSurf>(m_surfs[0]) || !surfaceCast<CylSurf>(m_surfs[1]))
+      return pnt;
+    bool isFound, isClinging;
+    EdgePnt crossing;
+    double dist;
+    Err const err = locateNearbyTangencyPoint(m_surfs[0], m_surfs[1], pnt[0], pnt[1], m_tols, &isFound, &isClinging,
+                                              &crossing, /*pTangencyPnt=*/nullptr, &dist, /*pGap=*/nullptr);
+    return !err && isFound && !isClinging && dist < m_tols.getVertexEps() / 10 ? crossing : pnt;
+  }
+
   // Only along the boundary, and not for straight lines.
   bool needsCurvatures(int s, DirAtBoundary const& contact) const {
     if (contact.type == EFT_ENTERS || m_surfs[s]->isSingularPoint(m_uvs[s])) return false;
