@@ -12,6 +12,7 @@
 #include "intersection/surfaceCurve/SurfaceCurveContacts.h"
 #include "intersection/surfaceCurve/SurfaceCurveHits.h"
 #include "intersection/surfaceCurve/SurfaceCurveWorkers.h"
+#include "pictor/curves/Tolerances.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "surfaces/analytic/ConeSurf.h"
 #include "surfaces/analytic/CylSurf.h"
@@ -244,6 +245,15 @@ CompareSetResult searchAlongLine(Request const& r) {
   return result == CSR_OVERLAP ? CSR_WHOLE_A : result;
 }
 
+// Rounding puts the profiles of cylinders askew to the axis, by which they pass for cones. Long cones may be as slim.
+bool isAskewCylinder(SurfRev const& surf) {
+  double D1[2][3];
+  surf.evaluate(UV(0, 0), nullptr, D1);
+  double const radii[2] = {surf.evaluateRadius(surf.getProfileEndParam(0)),
+                           surf.evaluateRadius(surf.getProfileEndParam(1))};
+  return vecsAreParallel(D1[1], surf.getAxis()) && std::abs(radii[1] - radii[0]) <= TessDefaults::VertexEps;
+}
+
 CompareSetResult intersectByKind(Request const& r) {
   // A straight spline makes the same surfaces, but doesn't count v by its length.
   int const profileType = r.surf.getProfile()->curveType();
@@ -255,7 +265,7 @@ CompareSetResult intersectByKind(Request const& r) {
     case SurfRev::SurfRevPlane:
       return intersectDisc(r);
     case SurfRev::SurfRevCone:
-      return intersectConeOfRevolution(r);
+      return isAskewCylinder(r.surf) ? intersectCylinderOfRevolution(r) : intersectConeOfRevolution(r);
     case SurfRev::SurfRevTorus:
     case SurfRev::SurfRevSphere:
       return TorusLineSearch(r).run();

@@ -260,6 +260,28 @@ TEST(SurfaceCurveSearchTest, LinesThatEnterAWavyWallLeaveIt) {
     }
 }
 
+// Rounding moves profiles out of their plane. A mast as slim as that is still no cylinder.
+TEST(SurfaceCurveSearchTest, LinesCrossTubesWithAnAskewProfile) {
+  struct {
+    GLine profile;
+    Err err;
+  } const cases[] = {{GLine(XYZ(2, 3e-5, -1), XYZ(2, -3e-5, 3)), ERR_SUCCESS},
+                     {GLine(XYZ(2, -3e-5, 3), XYZ(2, 3e-5, -1)), ERR_SUCCESS},
+                     {GLine(XYZ(2, 0, -1), XYZ(2.0002, 0, 300)), ERR_FAILURE}};
+  for (auto const& c : cases) {
+    Owner<SurfRev> const tube = revolve(Frame(ORIGIN, X, Y, Z), c.profile);
+    Hits const hits(*tube, GLine(XYZ(-5, 1, 1), XYZ(5, 1, 2)), /*bounded=*/true);
+    EXPECT_EQ(hits.err, c.err);
+    ASSERT_EQ(hits.pnts.size(), c.err ? 0 : 2);
+    for (int i = 0; i < hits.pnts.size(); ++i) {
+      XYZ onSurface;
+      tube->evaluate(hits.uvs[i], onSurface);
+      EXPECT_LT(vecDist(onSurface, hits.pnts[i]), 1e-8);
+      EXPECT_NEAR(std::hypot(hits.pnts[i][0], 1), 2, 1e-8);
+    }
+  }
+}
+
 TEST(SurfaceCurveSearchTest, LineOnStraightPartOfProfile) {
   GHermiteSpline profile = makeSpline({XYZ(2, 0, 0), XYZ(2, 0, 1), XYZ(2, 0, 2), XYZ(1, 0, 4)});
   for (int i = 0; i < 3; ++i) profile.getTangentsFW()[i][0] = 0;
