@@ -115,6 +115,7 @@ class TangentIsolineTracer {
 
  private:
   Err chooseCount(int* count) const {
+    constexpr int MOST_SAMPLES = 10000;  // splines that all but have a cusp ask for millions
     *count = 3;
     for (int i = 0; i < 2; ++i) {
       if (m_fixed[i] == NO_PARAM) continue;
@@ -123,7 +124,7 @@ class TangentIsolineTracer {
       if (m_surfaces[i]->getIsoLineDerivBound(m_fixed[i], m_piece.start.m_pnt[i][m_fixed[i]], 2, &bound))
         return A_FAIL(ERR_FAILURE, 5, "getIsoLineDerivBound failed in intersectSurfacesBetweenPointsIso.");
       if (getNumTessPntsFromDeriv2Bnd(m_tol.getTessTol(), bound, vecLength2d(m_change[i]), &needed)) return ERR_FAILURE;
-      *count = std::max(*count, needed);
+      *count = std::max(*count, std::min(needed, MOST_SAMPLES));
     }
     return ERR_SUCCESS;
   }

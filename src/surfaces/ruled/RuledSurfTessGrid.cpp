@@ -220,6 +220,10 @@ Err RuledSurf::getMeshStep(double tolerance, double maxAngle, bool useTessGrid, 
     count = std::max(count, needed);
     bend = std::max(bend, length * length * bound);
   }
+  // Splines that all but have a cusp ask for millions of steps, long wavy walls for more than ten thousand.
+  constexpr int MOST_STEPS = 20000;
+  count = std::min(count, MOST_STEPS);
+  bend = std::min(bend, 8 * tolerance * MOST_STEPS * MOST_STEPS);
   int const spansForAngle = getSpansForAngle(curves, tolerance, maxAngle);
   // The counts hold for the profiles' own ranges, whatever the extent in u.
   if (!curves[0] || !curves[1]) {

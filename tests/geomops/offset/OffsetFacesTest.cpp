@@ -6,9 +6,11 @@
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "booleans/solid/SampleTextSolids.h"
+#include "curves/loops/CurveLoop.h"
 #include "geomops/offset/RefineGeometry.h"
 #include "geomops/planeCut/SampleHalf.h"
 #include "history/HistTypes.h"
+#include "history/LocalGeomGenerator.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "pictor/curves/splines/GHermiteSpline.h"
 #include "surfaces/analytic/Plane.h"
@@ -239,6 +241,32 @@ TEST(OffsetFaces, SpindlesKeepTheirTips) {
     ASSERT_EQ(offsetFaces(spindle.get(), distance, sides, /*bValidate=*/true, false, false), ERR_SUCCESS);
     EXPECT_NEAR(getVolume(*spindle), expected, 0.05);
   }
+}
+
+// The bay has shrunk to all but a cusp, at which its spline bends as if it needed millions of samples.
+TEST(OffsetFaces, OutlinesNearTheirTightestBendTakeNoMinutes) {
+  constexpr double TIGHTEST_RADIUS = 0.534709956, DISTANCE = -0.05;
+  Arr<XYZ> const bay = makeArr<XYZ>({{0, 0, 0}, {8, 0, 0}, {10, -2, 0}, {12, 0, 0}, {20, 0, 0}});
+  CurveLoop outline(/*open=*/false);
+  outline.append(new GHermiteSpline(bay, nullptr, nullptr, /*periodic=*/false, nullptr, 1));
+  outline.last()->boundCurve(outline.last()->getEndParam(0), outline.last()->getEndParam(1));
+  outline.append(new GLine(bay.back(), XYZ(20, 20, 0), 2));
+  outline.append(new GLine(XYZ(20, 20, 0), XYZ(0, 20, 0), 3));
+  outline.append(new GLine(XYZ(0, 20, 0), bay.front(), 4));
+  Owner<CurveLoop> const inner = CurveLoop::createViaOffset(outline, -0.999999 * TIGHTEST_RADIUS, XYZ(0, 0, 1));
+  LocalGeomGenerator generator;
+  Geometry body{TessEpsCntrl()};
+  body.setCurGeomGenerator(&generator);
+  ASSERT_EQ(body.extrudeCurveLoop(inner.get(), XYZ(0, 0, 1), 8, -1, -1, 1, 1, ElementId(), ElementId()), ERR_SUCCESS);
+
+  Arr<Face*> const side = pickFaces(body, {2});
+  double const expected = getVolume(body) + DISTANCE * side[0]->computeArea(/*allowNegative=*/false);
+  ASSERT_EQ(offsetFaces(&body, DISTANCE, side, /*bValidate=*/true, false, false), ERR_SUCCESS);
+  EXPECT_NEAR(getVolume(body), expected, 0.1);
+  double steps[2];
+  ASSERT_EQ(side[0]->getSurface()->getMeshStep(1e-3, TWO_PI, false, false, steps), ERR_SUCCESS);
+  EXPECT_GT(steps[0], 4e-5);
+  body.setCurGeomGenerator(nullptr);
 }
 
 TEST(OffsetFaces, UnusableInputIsRefused) {
