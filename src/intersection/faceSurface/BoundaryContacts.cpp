@@ -5,6 +5,7 @@
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "faceops/queries/EntersFaceType.h"
 #include "intersection/edgeCrossings/EdgeSides.h"
 #include "intersection/faceSurface/IntersectFaceBoundaryWithSurface.h"
 #include "pictor/curves/Tolerances.h"
@@ -38,6 +39,7 @@ struct Stretch {
 
 // One of the two ways on which the boundary leaves a place.
 struct WayOut {
+  Edge const* edge = nullptr;
   SurfaceSide side = 0;  // 0: in the surface
   XYZ dir;
   bool isClear = false;  // it leaves the surface by more than the tolerance
@@ -147,6 +149,7 @@ class LoopFollower {
       i = isAhead ? getNext(i) : getPrev(i);
       param = 1 - param;
     }
+    way->edge = m_stretches[i].edge;
     way->side = m_stretches[i].getSide(param, isAhead);
     way->isClear = leavesSurface(m_stretches[i], param, isAhead);
     if (m_stretches[i].edge->evalxyz(param, &m_face, nullptr, way->dir, nullptr)) return ERR_FAILURE;
@@ -181,10 +184,15 @@ class LoopFollower {
   }
 
   // Where the boundary comes to the surface and goes back to the same side: whether the face reaches through the surface, as at
-  // the tip of a notch. Elsewhere than at corners the face lies to the left of its boundary.
-  static bool reachesThrough(WayOut const& on, WayOut const& back, XYZ const& faceNormal, XYZ const& surfaceNormal) {
+  // the tip of a notch. At a tip between arcs that touch only their bends tell, as the directions differ by rounding. Elsewhere
+  // than at corners the face lies to the left of its boundary.
+  bool reachesThrough(WayOut const& on, WayOut const& back, XYZ const& faceNormal, XYZ const& surfaceNormal) const {
     double const turn = vecVolume(on.dir, back.dir, faceNormal);
     if (std::abs(turn) > TENTH_DEGREE) return turn < 0;
+    bool isThin;
+    if (on.edge->is3DArc() && back.edge->is3DArc() && vecDot(on.dir, back.dir) > 0 &&
+        !cuspIsThin(&m_face, back.edge, m_tols, &isThin))
+      return !isThin;
     XYZ left;
     vecCross(faceNormal, on.dir, left);
     return vecDot(left, surfaceNormal) * on.side < 0;

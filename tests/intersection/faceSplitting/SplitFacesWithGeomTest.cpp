@@ -74,6 +74,11 @@ TEST(SplitFacesWithGeomTest, RoundSidesCutWithinTheFace) {
        "-2",
        1.5625 + 0.390625 * PI},
       {"leaning column", "cylinder -3 0 -4 0.6 0 0.8 0 1 0 1 10", PI / 0.8},
+      {"slots whose ends touch in their middle, a little out of line",
+       "union union prism 0 0 4 4 arc -2.5 0.5 -2 -2 1 -2 line -2.5 1.5 -2 arc -3.5 1.5 -2 -4 1 -2 line -3.5 0.5 -2 "
+       "prism 0 0 4 4 arc 0.5 0 -2 1 0.5 -2 line 0.5 1 -2 arc -0.5 1 -2 -1 0.5 -2 line -0.5 0 -2 "
+       "prism 0 0 4 4 arc 4 0.5 -2 4.5 1 -2 line 4 1.5 -2 arc 3 1.5 -2 2.5 1 -2 line 3 0.5 -2",
+       3 + 0.75 * PI},
   };
   for (auto const& test : cases) {
     SCOPED_TRACE(test.name);
