@@ -63,7 +63,7 @@ class SplitterOfOneFace {
     if (listSplitterFaces(splitter)) return ERR_FAILURE;
     if (m_splitterFaces.empty()) return ERR_NOT_APPLICABLE;
     if (cutBySurfaces() || separateContours() || findCuts() || undoCutsOffSplitter()) return ERR_FAILURE;
-    if (m_options.splitterIsClosed && hasLostCut()) {
+    if (hasLostCut() && (m_options.splitterIsClosed || isSolid(splitter))) {
       if (joinPieces()) return ERR_FAILURE;
       return A_FAIL(ERR_FAILURE, 5, "A cut is missing: the splitter doesn't part the face.");
     }
@@ -133,22 +133,32 @@ class SplitterOfOneFace {
 
   // Through a round splitter face that has not cut the piece. A little beside its middle, as a chord along the grid of a drawing
   // may just touch other round faces, and they can't be cut off along it. It doesn't run straight across either: it would pass
-  // through the place that tells whether a concentric face has cut.
+  // through the place that tells whether a concentric face has cut. But through both ends where these lie on the boundary, as at
+  // a fillet: rounding leaves gaps there, through which the parts would stay joined.
   bool findChord(Face const* piece, Face const* splitterFace, Plane* chord) const {
     double corners[2][2], v;
     if (splitterFace->isPlanar() || splitterFace->getEnvelopeCorners(corners)) return false;
-    double const u = std::lerp(corners[0][0], corners[1][0], 0.495),
-                 aside = std::lerp(corners[0][0], corners[1][0], 0.48);
-    Owner<GCurve> upright;
     UV uv;
-    if (splitterFace->getSurface()->createIsoparametricCurve(/*varyingIndex=*/1, corners[0][1], corners[1][1], u,
-                                                             &upright) ||
-        !passesThrough(piece, *upright, uv, &v))
-      return false;
-    XYZ place, normal, outward, across;
+    auto const findPlace = [&](double u, PntWithinState place) {
+      Owner<GCurve> upright;
+      return !splitterFace->getSurface()->createIsoparametricCurve(/*varyingIndex=*/1, corners[0][1], corners[1][1], u,
+                                                                   &upright) &&
+             passesThrough(piece, *upright, place, uv, &v);
+    };
+    if (!findPlace(std::lerp(corners[0][0], corners[1][0], 0.495), PNT_INSIDE)) return false;
+    double const aside = std::lerp(corners[0][0], corners[1][0], 0.48);
+    XYZ place, normal, along, across, ends[2];
     piece->evaluate(uv, place, nullptr, nullptr, normal);
-    splitterFace->evaluate(UV(aside, v), nullptr, nullptr, nullptr, outward);
-    vecCross(normal, outward, across);
+    splitterFace->evaluate(UV(aside, v), nullptr, nullptr, nullptr, along);
+
+    int numEnds = 0;
+    for (double const u : {corners[0][0], corners[1][0]})
+      if (findPlace(u, PNT_ON_BOUNDARY)) piece->evaluate(uv, ends[numEnds++]);
+    if (numEnds == 2 && vecDist(ends[0], ends[1]) > m_tols.getVertexEps()) {
+      place = ends[0];
+      along = ends[1] - ends[0];
+    }
+    vecCross(normal, along, across);
     if (across.unit()) return false;
     chord->setArbitraryPlane(across, place);
     return true;
@@ -162,15 +172,16 @@ class SplitterOfOneFace {
         UV uv;
         double param;
         if (!it.data()->getOtherFace(splitterFace) && !it.data()->evalxyz(0, ends[0], nullptr, nullptr) &&
-            !it.data()->evalxyz(1, ends[1], nullptr, nullptr) && passesThrough(piece, GLine(ends), uv, &param))
+            !it.data()->evalxyz(1, ends[1], nullptr, nullptr) &&
+            passesThrough(piece, GLine(ends), PNT_INSIDE, uv, &param))
           return true;
       }
     }
     return false;
   }
 
-  // Not for a curve that ends above or below the piece, or runs along it.
-  bool passesThrough(Face const* piece, GCurve const& curve, double* uv, double* param) const {
+  // At such a place of the piece. Not for a curve that ends above or below it, or runs along it.
+  bool passesThrough(Face const* piece, GCurve const& curve, PntWithinState place, double* uv, double* param) const {
     Arr<double[2]> uvs;
     Arr<double> params;
     (void)intersectSurfWithCurve(piece->getSurface(), &curve, /*bounded=*/true, /*normalized=*/false, &uvs, &params,
@@ -181,7 +192,7 @@ class SplitterOfOneFace {
       piece->evaluate(uvs[i], nullptr, nullptr, nullptr, normal);
       curve.evaluate(/*normalized=*/false, params[i], nullptr, nullptr, nullptr, tangent);
       if (std::abs(vecDot(tangent, normal)) * curve.approxLength() <= m_tols.getVertexEps() ||
-          piece->isPntWithinFace(uvs[i], m_tols.getVertexEps(), &state) || state != PNT_INSIDE)
+          piece->isPntWithinFace(uvs[i], m_tols.getVertexEps(), &state) || state != place)
         continue;
       std::copy_n(uvs[i], 2, uv);
       *param = params[i];
@@ -316,6 +327,13 @@ class SplitterOfOneFace {
       }
     }
     return false;
+  }
+
+  // Without volume it is a film with a face on either side, which may end anywhere.
+  static bool isSolid(Geometry const& splitter) {
+    double volume;
+    return !splitter.isGeometryOpen() && !splitter.computeVolume(&volume, /*allowOpen=*/false) &&
+           std::abs(volume) > DOUBLE_EPS;
   }
 
   Err joinPieces() const {

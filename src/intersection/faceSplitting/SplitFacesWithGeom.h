@@ -16,8 +16,8 @@ class Geometry;
 //   splitSelfTouchingLoops: outer loops are split where they touch themselves
 //   pFacesInFront: receives the faces that are, on the contrary, the part before an ambiguous splitter; the map then holds
 //     the part behind
-//   splitterIsClosed: its faces end inside no face to split. A face that isn't parted along all cuts then stays whole, with
-//     ERR_FAILURE.
+//   splitterIsClosed: its faces end inside no face to split, as those of a solid, which needn't be told. A face that isn't
+//     parted along all cuts then stays whole, with ERR_FAILURE.
 Err splitFacesWithGeom(Geometry* pGeomToSplit, Geometry const* pGeomSplitter, crs::Set<Face*> const* pFacesToSplit,
                        crs::Map<Face*, Face*>* pNewFaceMap, bool copyTagOnEdgeSplit, bool mergeBySide,
                        bool splitSelfTouchingLoops, crs::Set<Face*>* pFacesInFront = nullptr,
