@@ -182,8 +182,11 @@ static Err isFaceInsideFace(Face const* piece, Face const* face, TessEpsCntrl co
       return ERR_SUCCESS;
     }
   }
-  XYZ centre;
-  if (piece->evaluateAtCenterOfEnvelope(centre) || face->pntxyzWithinFace(centre, tols, &state)) return ERR_FAILURE;
+  state = findPlace(piece, face, tols);
+  XYZ centre;  // for slivers alone, as it may lie in an opening
+  if (state == PNT_ON_BOUNDARY &&
+      (piece->evaluateAtCenterOfEnvelope(centre) || face->pntxyzWithinFace(centre, tols, &state)))
+    return ERR_FAILURE;
   *isInside = state == PNT_INSIDE;
   return ERR_SUCCESS;
 }

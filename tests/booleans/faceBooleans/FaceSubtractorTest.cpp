@@ -119,6 +119,19 @@ TEST(FaceSubtractorTest, OpeningsOfTheCoveringFaceStay) {
   EXPECT_NEAR(floor.absorber->computeArea(false), 252 - PI, 0.01);
 }
 
+// The middle lies in the opening, outside of both.
+TEST(FaceSubtractorTest, AnEqualFaceWithAnOpeningIsRemoved) {
+  std::vector<std::vector<UV>> const frame = {makeRectangle({0, 0}, {2, 2}), makeHole({0.5, 0.5}, {1.5, 1.5})};
+  Target target(frame);
+  Owner<Geometry> const sheet = makeSheet(frame);
+  FaceSubtractor subtractor(getFace(*sheet, 0), TessEpsCntrl());
+  bool changed;
+  EXPECT_EQ(subtractor.init(/*onlyOpenEdges=*/false), ERR_SUCCESS);
+  EXPECT_EQ(subtractor.removeOverlap(target.geom.get(), target.face(), &changed, nullptr), ERR_SUCCESS);
+  EXPECT_TRUE(changed);
+  EXPECT_FALSE(target.face()->isActive());
+}
+
 TEST(FaceSubtractorTest, EveryPieceOfAFaceIsCut) {
   Target target({makeRectangle({0, 0}, {2, 2}), makeRectangle({3, 0}, {5, 2}), makeRectangle({6, 0}, {8, 2})});
   Owner<Geometry> const sheet = makeSheet({makeRectangle({1, -1}, {5, 3})});
