@@ -288,6 +288,8 @@ class SplitterOfOneFace {
       splitterFace->evaluate(uv, nullptr, nullptr, nullptr, normal);
       if (vecsAreParallel(normal, faceNormal)) continue;  // flush with the face, which it doesn't cut
       m_normalsOnCuts[edge] = normal;
+      // With an edge, such as a ridge, a solid may only touch the face.
+      if (state == PNT_INSIDE || m_options.splitterIsClosed) m_partingCuts.push_back(edge);
       return ERR_SUCCESS;
     }
     m_edgesOffSplitter.push_back(edge);
@@ -316,7 +318,7 @@ class SplitterOfOneFace {
   // beside the boundary, joined two sides past a place that should have been cut.
   bool hasLostCut() const {
     double const tol = m_tols.getShortCurveTol();
-    for (auto const& [edge, normal] : m_normalsOnCuts) {
+    for (Edge const* edge : m_partingCuts) {
       XYZ middle;
       if (edge->isActive() || edge->evalxyz(0.5, middle, nullptr, nullptr)) continue;
       for (Face const* piece : m_pieces) {
@@ -404,6 +406,7 @@ class SplitterOfOneFace {
   std::vector<Side> m_sides;  // of the pieces
   std::vector<Edge*> m_edgesOffSplitter;
   std::unordered_map<Edge const*, XYZ> m_normalsOnCuts;
+  std::vector<Edge const*> m_partingCuts;  // along which a solid or closed splitter parts the face
 };
 
 // Spares faces that lie on one side of a splitter with a single, planar face.

@@ -80,10 +80,9 @@ TEST(SplitFacesWithGeomTest, RoundSidesCutWithinTheFace) {
        "prism 0 0 4 4 arc 4 0.5 -2 4.5 1 -2 line 4 1.5 -2 arc 3 1.5 -2 2.5 1 -2 line 3 0.5 -2",
        3 + 0.75 * PI},
       {"steel angle whose fillets are rounded to 5 decimals",
-       "prism 0 0 4 8 line 0 0 -2 line 0.29402 0.0596 -2 arc 0.29203 0.0694 -2 0.28348 0.0821 -2 line 0.26846 0.08503 "
-       "-2 "
-       "arc 0.06264 0.04331 -2 0.0326 0.04917 -2 line 0.0155 0.07456 -2 line -0.0302 0.29998 -2 line -0.0596 0.29402 "
-       "-2",
+       "prism 0 0 4 8 line 0 0 -2 line 0.29402 0.0596 -2 arc 0.29203 0.0694 -2 0.28348 0.0821 -2 "
+       "line 0.26846 0.08503 -2 arc 0.06264 0.04331 -2 0.0326 0.04917 -2 line 0.0155 0.07456 -2 "
+       "line -0.0302 0.29998 -2 line -0.0596 0.29402 -2",
        0.01736},
   };
   for (auto const& test : cases) {
@@ -98,16 +97,15 @@ TEST(SplitFacesWithGeomTest, RoundSidesCutWithinTheFace) {
   }
 }
 
-TEST(SplitFacesWithGeomTest, OnlyFilmsMayEndWithinTheFace) {
+TEST(SplitFacesWithGeomTest, OnlyFilmsAndRidgesMayEndWithinTheFace) {
   std::vector<XYZ> const corners = {{3.5, 0, -5}, {4.5, 0, -5}, {4.5, 0, 5}, {3.5, 0, 5},
                                     {0, 1, -5},   {0, 4, -5},   {0, 4, 5},   {0, 1, 5}};
   TaggedSolid const columns = makeSolid(
       "union prism 0 0 4 4 line -4 -1 -2 line -2 -1 -2 line -2 0 -2 line -4 0 -2 "
-      "prism 0 0 4 6 arc 0.01239 1.99992 -2 -0.34295 1.85787 -2 line -0.49377 1.50616 -2 arc -0.50616 0.50623 -2 "
-      "-0.3641 "
-      "0.15089 -2 arc -0.01239 8e-05 -2 0.34295 0.14213 -2 line 0.49377 0.49384 -2 arc 0.50616 1.49377 -2 0.3641 "
-      "1.84911 "
-      "-2");
+      "prism 0 0 4 6 arc 0.01239 1.99992 -2 -0.34295 1.85787 -2 line -0.49377 1.50616 -2 "
+      "arc -0.50616 0.50623 -2 -0.3641 0.15089 -2 arc -0.01239 8e-05 -2 0.34295 0.14213 -2 "
+      "line 0.49377 0.49384 -2 arc 0.50616 1.49377 -2 0.3641 1.84911 -2");
+  TaggedSolid const gable = makeSolid("prism 0 3 0 3 line 0 0 0 line 1 0 -2 line -1 0 -2");
   Owner<Geometry> const films = makePolyhedron(corners, {{{0, 1, 2, 3}}, {{4, 5, 6, 7}}}),
                         filmsWithTwoFaces =
                             makePolyhedron(corners, {{{0, 1, 2, 3}}, {{3, 2, 1, 0}}, {{4, 5, 6, 7}}, {{7, 6, 5, 4}}});
@@ -117,6 +115,7 @@ TEST(SplitFacesWithGeomTest, OnlyFilmsMayEndWithinTheFace) {
     Err err;
   } const cases[] = {{"films", films.get(), ERR_NOT_APPLICABLE},
                      {"films with a face on either side", filmsWithTwoFaces.get(), ERR_NOT_APPLICABLE},
+                     {"gable whose ridge touches the face", gable.m_geom.get(), ERR_NOT_APPLICABLE},
                      {"columns, one of which rounding leaves joined to the face", columns.m_geom.get(), ERR_FAILURE}};
   for (auto const& test : cases) {
     SCOPED_TRACE(test.name);
