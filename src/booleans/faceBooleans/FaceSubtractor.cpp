@@ -168,7 +168,9 @@ static PntWithinState findPlace(Face const* piece, Face const* face, TessEpsCntr
 }
 
 // Decided by the first point of the piece that isn't on the boundary of the face.
-static Err isFaceInsideFace(Face const* piece, Face const* face, TessEpsCntrl const& tols, bool* isInside) {
+// isBetweenWalls: these would have parted it at an opening, so that any point inside tells.
+static Err isFaceInsideFace(Face const* piece, Face const* face, bool isBetweenWalls, TessEpsCntrl const& tols,
+                            bool* isInside) {
   *isInside = false;
   PntWithinState state;
   Arr<double[3]> pnts;
@@ -182,8 +184,8 @@ static Err isFaceInsideFace(Face const* piece, Face const* face, TessEpsCntrl co
       return ERR_SUCCESS;
     }
   }
-  state = findPlace(piece, face, tols);
-  XYZ centre;  // for slivers alone, as it may lie in an opening
+  state = isBetweenWalls ? findPlace(piece, face, tols) : PNT_ON_BOUNDARY;
+  XYZ centre;  // may lie in an opening
   if (state == PNT_ON_BOUNDARY &&
       (piece->evaluateAtCenterOfEnvelope(centre) || face->pntxyzWithinFace(centre, tols, &state)))
     return ERR_FAILURE;
@@ -261,7 +263,7 @@ Err FaceSubtractor::removeOverlapFromPiece(Geometry* geometry, Face* piece, Face
   Face *covered = nullptr, *rest = piece;
   if (err == ERR_NOT_APPLICABLE) {
     bool isInside;
-    if (isFaceInsideFace(piece, m_pFace, m_pCutter->getTessEpsCntrl(), &isInside)) return ERR_FAILURE;
+    if (isFaceInsideFace(piece, m_pFace, isClosed, m_pCutter->getTessEpsCntrl(), &isInside)) return ERR_FAILURE;
     if (isInside) std::swap(covered, rest);
   } else if (err) {
     return ERR_FAILURE;

@@ -119,17 +119,23 @@ TEST(FaceSubtractorTest, OpeningsOfTheCoveringFaceStay) {
   EXPECT_NEAR(floor.absorber->computeArea(false), 252 - PI, 0.01);
 }
 
-// The middle lies in the opening, outside of both.
-TEST(FaceSubtractorTest, AnEqualFaceWithAnOpeningIsRemoved) {
-  std::vector<std::vector<UV>> const frame = {makeRectangle({0, 0}, {2, 2}), makeHole({0.5, 0.5}, {1.5, 1.5})};
-  Target target(frame);
-  Owner<Geometry> const sheet = makeSheet(frame);
-  FaceSubtractor subtractor(getFace(*sheet, 0), TessEpsCntrl());
-  bool changed;
-  EXPECT_EQ(subtractor.init(/*onlyOpenEdges=*/false), ERR_SUCCESS);
-  EXPECT_EQ(subtractor.removeOverlap(target.geom.get(), target.face(), &changed, nullptr), ERR_SUCCESS);
-  EXPECT_TRUE(changed);
-  EXPECT_FALSE(target.face()->isActive());
+// The opening is in the middle. A whole floor above the walls isn't parted there, and stays.
+TEST(FaceSubtractorTest, FacesWithTheSameOutlineAndOpeningAreRemoved) {
+  std::vector<std::vector<UV>> const whole = {makeRectangle({0, 0}, {2, 2})},
+                                     open = {whole[0], makeHole({0.9, 0.9}, {1.1, 1.1})};
+  for (bool const isAbove : {false, true}) {
+    SCOPED_TRACE(isAbove);
+    Target target(isAbove ? whole : open);
+    Owner<Geometry> const sheet = makeSheet(open);
+    ASSERT_EQ(sheet->transform(Trf(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(0, 0, isAbove ? -2 : 0))),
+              ERR_SUCCESS);
+    FaceSubtractor subtractor(getFace(*sheet, 0), TessEpsCntrl());
+    bool changed;
+    EXPECT_EQ(subtractor.init(/*onlyOpenEdges=*/false), ERR_SUCCESS);
+    EXPECT_EQ(subtractor.removeOverlap(target.geom.get(), target.face(), &changed, nullptr), ERR_SUCCESS);
+    EXPECT_EQ(changed, !isAbove);
+    EXPECT_EQ(target.face()->isActive(), isAbove);
+  }
 }
 
 TEST(FaceSubtractorTest, EveryPieceOfAFaceIsCut) {
