@@ -100,17 +100,20 @@ int classifyAgainstPlane(GBspTreeObjVhlr const& polygon, GBspTreeObjVhlr const& 
   return lowest >= -tolerance ? CLIP_ALL : CLIP_CUT;
 }
 
+// In perspective, depths on the page tell apart near the eye what rounding has moved. Far away they are the more lenient ones.
 static bool liesInPlane(GBspTreeObjVhlr const& polygon, GBspTreeObjVhlr const& face, double tolerance) {
   for (int i = 0; i < polygon.getNumPoints(); ++i) {
-    double const* const p = polygon.getPoint(i);
-    if (std::abs(p[2] - face.getDepthAt(p)) > tolerance) return false;
+    double distance;
+    if (getPointSide(face, polygon.getPoint(i), tolerance, &distance) != 0 && std::abs(distance) > tolerance)
+      return false;
   }
   return true;
 }
 
-bool isSeenThrough(GPolygonVhlr const& fragment, GBspTreeObjVhlr const& face, bool paintObjects) {
+bool isUnderFilm(GBspTreeObjVhlr const& fragment, GBspTreeObjVhlr const& face, bool paintObjects) {
   GPolymeshAttrVhlr const &film = *face.getAttr(), &attr = *fragment.getAttr();
-  if (getTransparency(film.m_color) == 0 || getTransparency(attr.m_color) != 0) return false;
+  if (getTransparency(attr.m_color) != 0) return false;
+  if (getTransparency(film.m_color) == 0 && (paintObjects || attr.m_flags & GPolymeshAttrVhlr::PF_IMAGE)) return false;
   if (film.m_flags & GPolymeshAttrVhlr::PF_FILLED) return false;
   auto const getPlace = [](GPolymeshAttrVhlr const& of) {
     return std::pair(of.m_elementAttr->getElementId(), of.m_faceId);
@@ -121,11 +124,15 @@ bool isSeenThrough(GPolygonVhlr const& fragment, GBspTreeObjVhlr const& face, bo
   double const tolerance = attr.getViewportAttr().m_depthTolerance;
   // The whole face: beside an edge, a small fragment lies in the planes of both neighbours. One way will do: the plane of a
   // small face with rounded corners is off where the other one ends.
-  GBspTreeObjVhlr const& shown = *fragment.getFace();
-  return liesInPlane(face, shown, tolerance) || liesInPlane(shown, face, tolerance);
+  GBspTreeObjVhlr const &shown = *fragment.getFace(), &cover = *face.getFace();
+  if (!liesInPlane(cover, shown, tolerance) && !liesInPlane(shown, cover, tolerance)) return false;
+  // Far away that is said of a wall behind its coat of paint, too.
+  double distance;
+  return getTransparency(film.m_color) != 0 ||
+         getPointSide(shown, cover.getPoint(0), tolerance, &distance, /*isExact=*/true) != -1;
 }
 
-int getPointSide(GBspTreeObjVhlr const& face, double const p[3], double tolerance, double* distance) {
+int getPointSide(GBspTreeObjVhlr const& face, double const p[3], double tolerance, double* distance, bool isExact) {
   auto const getSide = [](double value, double band) { return value < -band ? -1 : value > band ? 1 : 0; };
   double const faceZ = face.getDepthAt(p);
   *distance = p[2] - faceZ;
@@ -138,7 +145,7 @@ int getPointSide(GBspTreeObjVhlr const& face, double const p[3], double toleranc
   auto const getWeight = [&](double z) { return m[3][2] * z + weightAtZero; };
   auto const getApparentDepth = [&](double z) { return (m[2][2] * z + depthAtZero) / getWeight(z); };
 
-  double const stepZ = faceZ - viewport.m_depthUnit;
+  double const stepZ = isExact ? faceZ : faceZ - viewport.m_depthUnit;
   if (std::abs(getWeight(p[2])) < MIN_WEIGHT) {
     *distance = 0;
     return 0;
@@ -166,7 +173,7 @@ static XYZ getMeanCorner(GBspTreeObjVhlr const& obj) {
 static bool liesAbove(GBspTreeObjVhlr const& face, GPolygonVhlr const& fragment, XYZ const& centre, double* distance) {
   if (centre.x < face.getMinX() || centre.x > face.getMaxX() || centre.y < face.getMinY() || centre.y > face.getMaxY())
     return false;
-  if (isSeenThrough(fragment, face, /*paintObjects=*/false)) {
+  if (isUnderFilm(fragment, face, /*paintObjects=*/false)) {
     *distance = 0;
     return face.isPointInside(centre);
   }

@@ -20,12 +20,15 @@ bool hidePolygon(GPolygonVhlr const& fragment, GBspTreeObjVhlr const& face, bool
 int classifyAgainstPlane(GBspTreeObjVhlr const& polygon, GBspTreeObjVhlr const& face, Arr<double>* distances,
                          double tolerance);
 
-// Whether the fragment is seen through a face that doesn't hide it: a film in the same plane or, where objects are
-// painted, a pane over an underlay. Where neither hides the other, the later one lies on top.
-bool isSeenThrough(GPolygonVhlr const& fragment, GBspTreeObjVhlr const& face, bool paintObjects);
+// Whether the face lies on the fragment, while neither hides the other by its depth: a film, a mat or a picture in the same
+// plane or, where objects are painted, a pane over an underlay. The later one lies on top, but what is opaque not on a
+// picture. Where objects are painted, opaque ones are painted over each other and don't count.
+bool isUnderFilm(GBspTreeObjVhlr const& fragment, GBspTreeObjVhlr const& face, bool paintObjects);
 
-// -1 behind the face's plane, 1 in front of it, 0 on it. In a perspective view the depths are compared as they appear.
-int getPointSide(GBspTreeObjVhlr const& face, double const p[3], double tolerance, double* distance);
+// -1 behind the face's plane, 1 in front of it, 0 on it. In a perspective view the depths are compared as they appear, and
+// no finer than by a depth buffer unless the answer is to be exact.
+int getPointSide(GBspTreeObjVhlr const& face, double const p[3], double tolerance, double* distance,
+                 bool isExact = false);
 
 // Transparent faces that a fragment lies under; not owned.
 using TransparentList = Arr<GBspTreeObjVhlr const*>;

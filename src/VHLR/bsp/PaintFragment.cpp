@@ -77,7 +77,8 @@ class FragmentPainter {
         case PASSED:
           break;
         case COVERED:
-          if (getCoverablePart(fragment, face) && hidePolygon(fragment, face, m_paintsObjects, &m_pieces)) {
+          if (getCoverablePart(fragment, face) && !isOpaqueFilm(fragment, face) &&
+              hidePolygon(fragment, face, m_paintsObjects, &m_pieces)) {
             pushPieces(i + 1);
             return true;
           }
@@ -94,7 +95,7 @@ class FragmentPainter {
   Relation relate(GPolygonVhlr const& fragment, GBspTreeObjVhlr const& face, bool isKnownBehind) {
     double const tolerance = fragment.getAttr()->getViewportAttr().m_depthTolerance;
     // Films beside the fragment don't divide it.
-    if (isSeenThrough(fragment, face, m_paintsObjects) && (m_paintsObjects || clipToOutline(fragment, face)))
+    if (isUnderFilm(fragment, face, m_paintsObjects) && (m_paintsObjects || clipToOutline(fragment, face)))
       return COVERED;
     int const occlusion = classifyPolygonDepth(fragment, face, fragment.getMinZ(), fragment.getMaxZ() + tolerance);
     if (occlusion == OCCLUSION_NONE) return PASSED;
@@ -114,6 +115,11 @@ class FragmentPainter {
       highest = std::max(highest, distance);
     }
     return lowest >= -PAGE_EPS ? PASSED : highest <= PAGE_EPS ? COVERED : CROSSED;
+  }
+
+  // One that lies on the face isn't hidden by it: rounding may have put it a trace behind.
+  static bool isOpaqueFilm(GPolygonVhlr const& fragment, GBspTreeObjVhlr const& face) {
+    return getTransparency(fragment.getAttr()->m_color) == 0 && isUnderFilm(face, fragment, /*paintObjects=*/false);
   }
 
   // The part that the face may hide, until the next call. Beside its outline it divides nothing either. Null: there is none.

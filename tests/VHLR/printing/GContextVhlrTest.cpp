@@ -236,6 +236,70 @@ TEST(GContextVhlrTest, FilmsTintWhatTheyLieOn) {
   }
 }
 
+// On the floor, which is the oldest, lie a film and a mat. Rounding has moved their corners up and down.
+TEST(GContextVhlrTest, WhatLiesOnAFloorIsSeenFromWithinTheRoom) {
+  constexpr uint32_t FLOOR = 0x2000C0, FILM = 0x8000FF00, MAT = 0x404040;
+  struct {
+    double start, end, halfWidth, trace;
+    uint32_t color, shown;
+  } const sheets[] = {
+      {1, 20, 5, 0, FLOOR, FLOOR}, {5, 9, 2, 2e-5, FILM, blendColors(FLOOR, FILM)}, {11, 15, 2, 2e-5, MAT, MAT}};
+  for (int const displayStyle : {0, 3}) {
+    PrintedView view(1000);
+    ViewDisplayMgr const display(displayStyle);
+    view.m_viewports[0].displayMgr = &display;
+    double const centre[] = {500, -500};
+    view.m_view = GView::makePerspective(XYZ(0, 0, 2), XYZ(1, 0, 0), XYZ(0, 0, 1), /*f=*/500, 0.1, 1000, centre);
+    for (auto const& sheet : sheets) {
+      Owner<GPolyMesh> node(new GPolyMesh);
+      FacetedTopology& mesh = *node->getFacetedTopologyForWrite();
+      mesh.addPoint(XYZ(-sheet.halfWidth, sheet.start, sheet.trace));
+      mesh.addPoint(XYZ(sheet.halfWidth, sheet.start, -sheet.trace));
+      mesh.addPoint(XYZ(sheet.halfWidth, sheet.end, sheet.trace));
+      mesh.addPoint(XYZ(-sheet.halfWidth, sheet.end, -sheet.trace));
+      for (auto const& facet : {std::array{0, 1, 2}, std::array{0, 2, 3}}) mesh.addFacet(facet.data());
+      view.add(std::move(node)).style.faceColor = sheet.color;
+    }
+    view.print();
+    for (auto const& sheet : sheets)
+      for (double const x : {-0.5, 0.5})
+        EXPECT_EQ(getPaintedColor(view.m_host, XYZ(x, sheet.start + 1, 0)), sheet.shown) << displayStyle << " " << x;
+  }
+}
+
+// Depths on the page are too close to tell them apart.
+TEST(GContextVhlrTest, CoatsOnDistantFloorsHideNewerFloors) {
+  constexpr uint32_t COAT = 0x2000C0;
+  PrintedView view(1000);
+  ViewDisplayMgr const display(3);
+  view.m_viewports[0].displayMgr = &display;
+  double const centre[] = {500, -500};
+  view.m_view = GView::makePerspective(XYZ(0, 0, 100), XYZ(1, 0, 0), XYZ(0, 1, 0), /*f=*/5000, 0.1, 1000, centre);
+  view.addRectangle({-5, -5}, {5, 5}, 0.004).style.faceColor = COAT;
+  view.addRectangle({-5, -5}, {5, 5}, 0);
+  view.print();
+  EXPECT_EQ(getPaintedColor(view.m_host, XYZ(1, 2, 0)), COAT);
+}
+
+// The host draws the picture itself, where nothing else is painted. A newer mat covers the wall, but not the picture.
+TEST(GContextVhlrTest, PicturesStayVisibleOnWalls) {
+  constexpr uint32_t WALL = 0x2000C0, MAT = 0x404040, NOTHING = 0xFFFFFF;
+  for (int const displayStyle : {0, 3}) {
+    PrintedView view;
+    ViewDisplayMgr const display(displayStyle);
+    view.m_viewports[0].displayMgr = &display;
+    view.addRectangle({10, -90}, {90, -10}, 0).style.faceColor = WALL;
+    Trf place;
+    std::ranges::copy(std::array{40., -50., 0.}, place.t);
+    view.add(
+        Owner<GNode>(new GImage(place, XYZ(1, 0, 0), XYZ(0, 1, 0), /*width=*/20, /*height=*/20, /*hasData=*/true)));
+    view.addRectangle({40, -55}, {70, -45}, 0).style.faceColor = MAT;
+    view.print();
+    for (auto const& [x, color] : {std::pair(20, WALL), {35, NOTHING}, {45, NOTHING}, {60, MAT}})
+      EXPECT_EQ(getPaintedColor(view.m_host, XYZ(x, -50, 0)), color) << displayStyle << " at " << x;
+  }
+}
+
 TEST(GContextVhlrTest, TagsAreDrawnInFrontUnlessTheirAnchorIsHidden) {
   struct {
     double z;
