@@ -36,17 +36,41 @@ bool GContextVhlr::isHiddenByFacets(GLineAttrVhlr const& attr) const {
   return attr.getLineType() == VhlrLineEdge && m_crEdge && isBent(m_crEdge->getFace(0)) && isBent(m_crEdge->getFace(1));
 }
 
+// From the model into the body that is drawn there.
+static bool moveIntoBody(Trf const* place, XYZ& pnt, XYZ& toViewer) {
+  if (!place) return true;
+  Trf back = *place;
+  if (back.invert()) return false;
+  back.transformPoint(pnt);
+  back.transformVector(toViewer);
+  return true;
+}
+
+static double findReachBesideSeam(GEdge const& seam, Trf const* place, XYZ pnt, XYZ toViewer) {
+  if (!moveIntoBody(place, pnt, toViewer)) return 0;
+  double reach = 0;
+  for (int const side : {0, 1})
+    reach = std::max(reach, findReachBesideSeam(static_cast<Face const&>(*seam.getFace(side)), toViewer, pnt));
+  return reach / toViewer.length();
+}
+
 // The filling of a bent face lies on the face, but behind its facets where it bends inwards: these would hide it, most of all
 // where they are seen obliquely. However large the drawing, they are no finer than the stored points of the edges.
 void GContextVhlr::lineToPage(GLineAttrVhlr const& attr, double const pnt[3], double out[3]) {
   constexpr double MARGIN = 2, EDGE_MARGIN = 12;  // edges use up their tolerance, coarser facets don't
+  // Less than half a thin wall. Nearly flat faces reach any distance, and their seams would be seen through all in between.
+  constexpr double MAX_REACH = 0.125;
   XYZ raised(pnt);
   bool const isOnBentFace = attr.getLineType() == VhlrLineFaceFilling && attr.m_faceId == 0;
   if (isOnBentFace || isHiddenByFacets(attr)) {
     XYZ toViewer;
     SilhouetteViewInfo(*getGView(), /*convexOnly=*/true).getViewDirThroughPoint(pnt, toViewer);
-    double const facetTol = LODManager::findFacetTol(getGeomContext()->lod);
-    raised = raised + toViewer * std::max(MARGIN * facetTol, EDGE_MARGIN * getDefaultTessTol());
+    double const facetTol = LODManager::findFacetTol(getGeomContext()->lod), edgeTol = getDefaultTessTol();
+    double lift = std::max(MARGIN * facetTol, EDGE_MARGIN * edgeTol);
+    // Coarser pages don't show the gaps, and there a seam would be seen through what stands close in front of it.
+    if (attr.getLineType() == VhlrLineEdge && facetTol < edgeTol)
+      lift = std::clamp(findReachBesideSeam(*m_crEdge, getGeomContext()->localTrf, pnt, toViewer), lift, MAX_REACH);
+    raised = raised + toViewer * lift;
   }
   localToPage(raised, out);
 }
@@ -76,12 +100,7 @@ void GContextVhlr::drawPoint(double const pnt[3]) {
 static bool isCoveredByOwnFace(GView const& view, Trf const* place, Face const& face, XYZ pnt) {
   XYZ toViewer;
   SilhouetteViewInfo(view, /*convexOnly=*/true).getViewDirThroughPoint(pnt, toViewer);
-  if (place) {
-    Trf back = *place;
-    if (back.invert()) return false;
-    back.transformPoint(pnt);
-    back.transformVector(toViewer);
-  }
+  if (!moveIntoBody(place, pnt, toViewer)) return false;
   if (!stepOutOfSilhouette(face, toViewer, pnt)) return false;
   (void)toViewer.unit();
   Arr<double[2]> uvs;

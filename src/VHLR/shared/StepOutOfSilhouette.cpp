@@ -1,21 +1,41 @@
 #include "VHLR/shared/StepOutOfSilhouette.h"
 
+#include <cmath>
+
 #include "VHLR/shared/CurvePoints.h"
 #include "topology/faces/Face.h"
 
-// The chords of silhouettes lie within the tolerance beside the surface. The middle of one, put onto the surface, may lie
-// behind the silhouette: the surface first rises in front of it, as high as its curvature tells.
-bool stepOutOfSilhouette(Face const& face, XYZ toViewer, XYZ& pnt) {
+// Puts the point onto the surface. False where that doesn't bend away from the line of sight.
+static bool findBend(Face const& face, XYZ& toViewer, XYZ& pnt, XYZ& normal, double* bend) {
   UV uv, along;
   double curvature;
   if (toViewer.unit() || face.projectPntToSurf(pnt, uv) || face.projectVec(uv, toViewer, along) ||
       face.computeFaceNormalCurvature(uv, along, &curvature) || !(curvature < 0))
     return false;
-  XYZ normal;
   face.evaluate(uv, pnt, nullptr, nullptr, normal);
+  *bend = -curvature;
+  return true;
+}
+
+// The chords of silhouettes lie within the tolerance beside the surface. The middle of one, put onto the surface, may lie
+// behind the silhouette: the surface first rises in front of it, as high as its curvature tells.
+bool stepOutOfSilhouette(Face const& face, XYZ toViewer, XYZ& pnt) {
+  XYZ normal;
+  double bend;
+  if (!findBend(face, toViewer, pnt, normal, &bend)) return false;
   double const cosine = vecCross(normal, toViewer).length();
   if (cosine < DOUBLE_EPS) return false;
-  double const rise = (1 / cosine - 1) / -curvature;
+  double const rise = (1 / cosine - 1) / bend;
   pnt = pnt + normal * (getDefaultTessTol() + rise);
   return true;
+}
+
+// Along the line of sight the surface falls by slope * x + bend * x^2 / 2. This is the x at which that is as much as the chords
+// of the seam and the facets may be apart, each within the tolerance.
+double findReachBesideSeam(Face const& face, XYZ toViewer, XYZ pnt) {
+  XYZ normal;
+  double bend;
+  if (!findBend(face, toViewer, pnt, normal, &bend)) return 0;
+  double const slope = std::abs(vecDot(normal, toViewer)), gap = 2 * getDefaultTessTol();
+  return 2 * gap / (slope + std::sqrt(slope * slope + 2 * bend * gap));
 }

@@ -8,3 +8,7 @@ class Face;
 // A surface touches the lines of sight through its silhouettes. Moves a point of one so far out that the line of sight from
 // there meets only what else of the surface is in front. False: there is no such place. Towards the viewer, of any length.
 bool stepOutOfSilhouette(Face const& face, XYZ toViewer, XYZ& pnt);
+
+// How far the surface reaches in front of a seam whose chords lie within the tolerance beside it: furthest where the seam is
+// an outline.
+double findReachBesideSeam(Face const& face, XYZ toViewer, XYZ pnt);

@@ -7,8 +7,10 @@
 #include "booleans/solid/SampleTextSolids.h"
 #include "geomops/shells/GeometryServices.h"
 #include "pictor/curves/splines/GHermiteSpline.h"
+#include "solids/blends/MultiSectionSweptBlendCreator.h"
 #include "solids/helix/CreateHelixSolid.h"
 #include "surfaces/ruled/RuledSurf.h"
+#include "topology/SampleProfiles.h"
 #include "topology/SampleRevolutions.h"
 #include "topology/SampleSolids.h"
 #include "topology/geometry/FaceIter.h"
@@ -104,6 +106,42 @@ TEST(RoundBodiesTest, NichesShowTheirWholePatternAtEveryScale) {
     print.print();
     EXPECT_EQ(findPatternLines(print, /*radius=*/1).size(), 6) << dotsPerUnit;
   }
+}
+
+// The seams of the side faces are the outlines. Where the page is fine, the facets beside them stand in front.
+TEST(RoundBodiesTest, VasesHaveWholeOutlinesAtEveryScale) {
+  constexpr double HEIGHT = 4;
+  LocalGeomGenerator generator;
+  Owner<Geometry> vase(new Geometry(TessEpsCntrl()));
+  vase->setCurGeomGenerator(&generator);
+  OwnerArr<CurveLoop> profiles;
+  for (int const i : {0, 1, 2}) {
+    profiles.append(makeCircleLoop(/*radius=*/i == 1 ? 1.5 : 1, /*firstId=*/11 + 10 * i));
+    profiles[i]->move(XYZ(0, 0, i * HEIGHT / 2));
+  }
+  ASSERT_EQ(computeLoftGeometry(profiles, vase.get(), /*options=*/nullptr), ERR_SUCCESS);
+  for (double const dotsPerUnit : {50., 300., 1000.}) {
+    PrintedView print(10000);
+    print.m_view = makeSideView(10000, dotsPerUnit);
+    print.add(Owner<GNode>(vase->copyAllWithoutGeomGenerator()));
+    print.print();
+    double height = 0;  // of both sides; the rims are level
+    for (Rec::Entry const& line : print.getLines(ElementId(1)))
+      for (int i = 1; i < line.pnts.size(); ++i) height += std::abs(line.pnts[i][2] - line.pnts[i - 1][2]);
+    EXPECT_NEAR(height, 2 * HEIGHT, 0.02) << dotsPerUnit;
+  }
+}
+
+// A barrel along the line of sight. Its two parts meet where it is widest, and are nearly straight.
+TEST(RoundBodiesTest, WallsHideTheSeamsOfNearlyFlatFaces) {
+  PrintedView print(1200);
+  print.m_view = makeSideView(1200, /*dotsPerUnit=*/1000);
+  for (char const* const text : {"revolution 0 0 0 0 1 0 360 5 line 0 -1 0 arc 0.4999 -1 0 0.499975 -0.5 0 "
+                                 "arc 0.5 0 0 0.499975 0.5 0 line 0.4999 1 0 line 0 1 0",
+                                 "box -1 -1.5 -1 1 -1.2 1"})
+    print.add(Owner<GNode>(makeSolid(text).m_geom->copyAllWithoutGeomGenerator()));
+  print.print();
+  EXPECT_TRUE(print.getLines(ElementId(1)).empty());
 }
 
 // Its leaves lie above each other, and the one below bends back behind the near one.
