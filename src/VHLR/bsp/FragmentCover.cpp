@@ -110,6 +110,16 @@ static bool liesInPlane(GBspTreeObjVhlr const& polygon, GBspTreeObjVhlr const& f
   return true;
 }
 
+// Far away, depths on the page are too close to tell a wall from its coat of paint. But all of it lies behind, while rounding
+// moves some corners forwards.
+static bool liesBehind(GBspTreeObjVhlr const& polygon, GBspTreeObjVhlr const& face, double tolerance) {
+  for (int i = 0; i < polygon.getNumPoints(); ++i) {
+    double distance;
+    if (getPointSide(face, polygon.getPoint(i), tolerance, &distance, /*isExact=*/true) != -1) return false;
+  }
+  return true;
+}
+
 bool isUnderFilm(GBspTreeObjVhlr const& fragment, GBspTreeObjVhlr const& face, bool paintObjects) {
   GPolymeshAttrVhlr const &film = *face.getAttr(), &attr = *fragment.getAttr();
   if (getTransparency(attr.m_color) != 0) return false;
@@ -126,10 +136,7 @@ bool isUnderFilm(GBspTreeObjVhlr const& fragment, GBspTreeObjVhlr const& face, b
   // small face with rounded corners is off where the other one ends.
   GBspTreeObjVhlr const &shown = *fragment.getFace(), &cover = *face.getFace();
   if (!liesInPlane(cover, shown, tolerance) && !liesInPlane(shown, cover, tolerance)) return false;
-  // Far away that is said of a wall behind its coat of paint, too.
-  double distance;
-  return getTransparency(film.m_color) != 0 ||
-         getPointSide(shown, cover.getPoint(0), tolerance, &distance, /*isExact=*/true) != -1;
+  return getTransparency(film.m_color) != 0 || !liesBehind(cover, shown, tolerance);
 }
 
 int getPointSide(GBspTreeObjVhlr const& face, double const p[3], double tolerance, double* distance, bool isExact) {

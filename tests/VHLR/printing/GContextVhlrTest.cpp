@@ -236,14 +236,17 @@ TEST(GContextVhlrTest, FilmsTintWhatTheyLieOn) {
   }
 }
 
-// On the floor, which is the oldest, lie a film and a mat. Rounding has moved their corners up and down.
+// On the floor, which is the oldest, lie a film and a mat, and under the mat a tile. Rounding has moved their corners up and
+// down.
 TEST(GContextVhlrTest, WhatLiesOnAFloorIsSeenFromWithinTheRoom) {
-  constexpr uint32_t FLOOR = 0x2000C0, FILM = 0x8000FF00, MAT = 0x404040;
+  constexpr uint32_t FLOOR = 0x2000C0, FILM = 0x8000FF00, TILE = 0x80A0C0, MAT = 0x404040;
   struct {
     double start, end, halfWidth, trace;
     uint32_t color, shown;
-  } const sheets[] = {
-      {1, 20, 5, 0, FLOOR, FLOOR}, {5, 9, 2, 2e-5, FILM, blendColors(FLOOR, FILM)}, {11, 15, 2, 2e-5, MAT, MAT}};
+  } const sheets[] = {{1, 20, 5, 0, FLOOR, FLOOR},
+                      {3, 6, 2, 2e-5, FILM, blendColors(FLOOR, FILM)},
+                      {7, 12, 2, 2e-5, TILE, MAT},
+                      {7, 13, 3, -2e-5, MAT, MAT}};
   for (int const displayStyle : {0, 3}) {
     PrintedView view(1000);
     ViewDisplayMgr const display(displayStyle);
