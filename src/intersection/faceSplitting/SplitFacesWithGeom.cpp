@@ -63,7 +63,7 @@ class SplitterOfOneFace {
     if (listSplitterFaces(splitter)) return ERR_FAILURE;
     if (m_splitterFaces.empty()) return ERR_NOT_APPLICABLE;
     if (cutBySurfaces() || separateContours() || findCuts() || undoCutsOffSplitter()) return ERR_FAILURE;
-    if (hasLostCut() && (m_options.splitterIsClosed || isSolid(splitter))) {
+    if (hasLostCut(splitter)) {
       if (joinPieces()) return ERR_FAILURE;
       return A_FAIL(ERR_FAILURE, 5, "A cut is missing: the splitter doesn't part the face.");
     }
@@ -288,8 +288,6 @@ class SplitterOfOneFace {
       splitterFace->evaluate(uv, nullptr, nullptr, nullptr, normal);
       if (vecsAreParallel(normal, faceNormal)) continue;  // flush with the face, which it doesn't cut
       m_normalsOnCuts[edge] = normal;
-      // With an edge, such as a ridge, a solid may only touch the face.
-      if (state == PNT_INSIDE || m_options.splitterIsClosed) m_partingCuts.push_back(edge);
       return ERR_SUCCESS;
     }
     m_edgesOffSplitter.push_back(edge);
@@ -316,26 +314,40 @@ class SplitterOfOneFace {
 
   // A closed splitter parts the face along all its cuts. One that went with those off the splitter, and not from a sliver
   // beside the boundary, joined two sides past a place that should have been cut.
-  bool hasLostCut() const {
+  bool hasLostCut(Geometry const& splitter) const {
     double const tol = m_tols.getShortCurveTol();
-    for (Edge const* edge : m_partingCuts) {
+    for (auto const& [edge, normal] : m_normalsOnCuts) {
       XYZ middle;
       if (edge->isActive() || edge->evalxyz(0.5, middle, nullptr, nullptr)) continue;
       for (Face const* piece : m_pieces) {
         UV uv;
         PntWithinState state;
-        if (!piece->projectPntToSurf(middle, uv) && !piece->isPntWithinFace(uv, tol, &state) && state == PNT_INSIDE)
+        if (!piece->projectPntToSurf(middle, uv) && !piece->isPntWithinFace(uv, tol, &state) && state == PNT_INSIDE &&
+            (m_options.splitterIsClosed || isEndOfSolid(splitter, *edge, *piece)))
           return true;
       }
     }
     return false;
   }
 
-  // Without volume it is a film with a face on either side, which may end anywhere.
-  static bool isSolid(Geometry const& splitter) {
-    double volume;
-    return !splitter.isGeometryOpen() && !splitter.computeVolume(&volume, /*allowOpen=*/false) &&
-           std::abs(volume) > DOUBLE_EPS;
+  // Not where a film ends, or where a solid only touches the face, as with a ridge. Beside the middle of the cut, as the top of a
+  // round side may lie there.
+  bool isEndOfSolid(Geometry const& splitter, Edge const& cut, Face const& piece) const {
+    XYZ pnt, along, normal, across;
+    UV uv;
+    if (splitter.isGeometryOpen() || cut.evalxyz(0.25, pnt, along, nullptr) || piece.projectPntToSurf(pnt, uv))
+      return false;
+    piece.evaluate(uv, nullptr, nullptr, nullptr, normal);
+    vecCross(normal, along, across);
+    if (across.unit()) return false;
+    // A solid may stand on a flat face. Beside a round one it is on the boundary where the two are only tangent.
+    auto const isCovered = [&](XYZ const& place) {
+      PntWithinState state;
+      return !splitter.isPntWithin(place, &state) &&
+             (state == PNT_INSIDE || (state == PNT_ON_BOUNDARY && piece.isPlanar()));
+    };
+    across = across * m_tols.getShortCurveTol();
+    return isCovered(pnt - across) != isCovered(pnt + across);
   }
 
   Err joinPieces() const {
@@ -406,7 +418,6 @@ class SplitterOfOneFace {
   std::vector<Side> m_sides;  // of the pieces
   std::vector<Edge*> m_edgesOffSplitter;
   std::unordered_map<Edge const*, XYZ> m_normalsOnCuts;
-  std::vector<Edge const*> m_partingCuts;  // along which a solid or closed splitter parts the face
 };
 
 // Spares faces that lie on one side of a splitter with a single, planar face.

@@ -100,11 +100,13 @@ TEST(SplitFacesWithGeomTest, RoundSidesCutWithinTheFace) {
 TEST(SplitFacesWithGeomTest, OnlyFilmsAndRidgesMayEndWithinTheFace) {
   std::vector<XYZ> const corners = {{3.5, 0, -5}, {4.5, 0, -5}, {4.5, 0, 5}, {3.5, 0, 5},
                                     {0, 1, -5},   {0, 4, -5},   {0, 4, 5},   {0, 1, 5}};
-  TaggedSolid const columns = makeSolid(
+  char const* const text =
       "union prism 0 0 4 4 line -4 -1 -2 line -2 -1 -2 line -2 0 -2 line -4 0 -2 "
       "prism 0 0 4 6 arc 0.01239 1.99992 -2 -0.34295 1.85787 -2 line -0.49377 1.50616 -2 "
       "arc -0.50616 0.50623 -2 -0.3641 0.15089 -2 arc -0.01239 8e-05 -2 0.34295 0.14213 -2 "
-      "line 0.49377 0.49384 -2 arc 0.50616 1.49377 -2 0.3641 1.84911 -2");
+      "line 0.49377 0.49384 -2 arc 0.50616 1.49377 -2 0.3641 1.84911 -2";
+  TaggedSolid const columns = makeSolid(text), standing = makeSolid(text);
+  ASSERT_EQ(standing.m_geom->transform(Trf(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(0, 0, 2))), ERR_SUCCESS);
   TaggedSolid const gable = makeSolid("prism 0 3 0 3 line 0 0 0 line 1 0 -2 line -1 0 -2");
   Owner<Geometry> const films = makePolyhedron(corners, {{{0, 1, 2, 3}}, {{4, 5, 6, 7}}}),
                         filmsWithTwoFaces =
@@ -116,7 +118,8 @@ TEST(SplitFacesWithGeomTest, OnlyFilmsAndRidgesMayEndWithinTheFace) {
   } const cases[] = {{"films", films.get(), ERR_NOT_APPLICABLE},
                      {"films with a face on either side", filmsWithTwoFaces.get(), ERR_NOT_APPLICABLE},
                      {"gable whose ridge touches the face", gable.m_geom.get(), ERR_NOT_APPLICABLE},
-                     {"columns, one of which rounding leaves joined to the face", columns.m_geom.get(), ERR_FAILURE}};
+                     {"columns, one of which rounding leaves joined to the face", columns.m_geom.get(), ERR_FAILURE},
+                     {"the same that stand on the face", standing.m_geom.get(), ERR_FAILURE}};
   for (auto const& test : cases) {
     SCOPED_TRACE(test.name);
     SheetWithHistory sheet({makeRectangle({-5, -5}, {5, 5})});
