@@ -12,11 +12,9 @@
 static char const A_SOURCE[] = "Triangulation\\Triangulation";
 
 static constexpr double MAX_ASPECT_RATIO = 1000;
-// Steps that are too long by a larger factor stay as they are: strips so narrow, as rounding leaves them, would be filled
-// with triangles as small as they are narrow. Unset steps always need a bound.
+// Steps that are too long by a larger factor stay long: strips so narrow, as rounding leaves them, would be filled with
+// triangles as small as they are narrow. Unset steps always need a bound.
 static constexpr double MAX_EXCESS = 200;
-// Across the short step, in radians. Thin bars are as narrow as strips, but long triangles would leave them where they bend.
-static constexpr double MAX_BEND_OF_STRIP = 0.2;
 
 Err getAspectRatioForMinAngle(double minAngle, double* ratio) {
   if (!ratio) return ERR_BAD_ARGUMENTS;
@@ -50,6 +48,21 @@ Err limitDeltaUVByCurvature(GFace const* face, FacetCntrl const* control, double
   return ERR_SUCCESS;
 }
 
+// The longest step along a surface that is as narrow as a strip, but may be the side of a thin bar. Where that bends, triangles
+// would leave it whose chords lie off the bend by more than a part of its radius.
+static Err getStepWithinBar(Surface const& surface, int along, double* step) {
+  constexpr double MAX_SAG = 0.1;  // in radii
+  int const across = 1 - along;
+  UV centre;
+  if (surface.getCenterOfEnvelope(centre)) return ERR_FAILURE;
+  double first[2][3], second[2][2][3], bend;
+  surface.evaluate(centre, nullptr, first, second);
+  if (surface.getIsoLineDerivBound(/*fixedIndex=*/across, centre[across], /*order=*/2, &bend)) return ERR_FAILURE;
+  double const curvature = vecLength(second[across][across]) / vecDot(first[across], first[across]);
+  *step = bend * curvature > 0 ? std::sqrt(8 * MAX_SAG / (bend * curvature)) : UNSET_DOUBLE;
+  return ERR_SUCCESS;
+}
+
 Err getWorldSizesOfDeltaUV(GFace const* face, FacetCntrl const* control, double* maxDeltaU, double* maxDeltaV,
                            double* worldSizeU, double* worldSizeV) {
   if (worldSizeU) *worldSizeU = UNSET_DOUBLE;
@@ -66,8 +79,8 @@ Err getWorldSizesOfDeltaUV(GFace const* face, FacetCntrl const* control, double*
   }
   if (!boundsAspect && !worldSizeU && !worldSizeV) return ERR_SUCCESS;
 
-  double first[2][3], second[2][2][3];
-  if (surface->evaluateAtCenterOfEnvelope(nullptr, first, second)) return ERR_FAILURE;
+  double first[2][3];
+  if (surface->evaluateAtCenterOfEnvelope(nullptr, first)) return ERR_FAILURE;
   double const speedU = vecLength(first[0]), speedV = vecLength(first[1]);
   double sizeU = speedU * *maxDeltaU, sizeV = speedV * *maxDeltaV;
   if (boundsAspect) {
@@ -77,20 +90,16 @@ Err getWorldSizesOfDeltaUV(GFace const* face, FacetCntrl const* control, double*
       return ERR_FAILURE;
     }
     bool const isLongRing = surface->surfaceType() == SURF_TYPE_SURFREV && sizeU > 50 * ratio * sizeV;
-    int const across = sizeU < sizeV ? 0 : 1;
-    double const width = std::min(sizeU, sizeV);
-    bool const isFlatAcross =
-        vecLength(second[across][across]) * width < MAX_BEND_OF_STRIP * vecDot(first[across], first[across]);
-    bool isStraightAlong = false;
-    if (surface->isIsoparametricCurveLinear(/*fixedIndex=*/across, /*value=*/0.5, &isStraightAlong)) return ERR_FAILURE;
-    bool const isStrip = (isFlatAcross || isStraightAlong) && std::max(*maxDeltaU, *maxDeltaV) < UNSET_DOUBLE &&
-                         std::max(sizeU, sizeV) > MAX_EXCESS * ratio * width;
-    if (!isLongRing && !isStrip && speedU > DOUBLE_EPS && speedV > DOUBLE_EPS) {
+    bool const isStrip = std::max(*maxDeltaU, *maxDeltaV) < UNSET_DOUBLE &&
+                         std::max(sizeU, sizeV) > MAX_EXCESS * ratio * std::min(sizeU, sizeV);
+    if (!isLongRing && speedU > DOUBLE_EPS && speedV > DOUBLE_EPS) {
+      double longest = 0;  // that a strip may keep in spite of the ratio
+      if (isStrip && getStepWithinBar(*surface, /*along=*/sizeU > sizeV ? 0 : 1, &longest)) return ERR_FAILURE;
       if (sizeV > ratio * sizeU) {
-        *maxDeltaV = speedU / speedV * ratio * *maxDeltaU;
+        *maxDeltaV = std::max(speedU / speedV * ratio * *maxDeltaU, std::min(longest, *maxDeltaV));
         sizeV = speedV * *maxDeltaV;
       } else if (sizeU > ratio * sizeV) {
-        *maxDeltaU = speedV / speedU * ratio * *maxDeltaV;
+        *maxDeltaU = std::max(speedV / speedU * ratio * *maxDeltaV, std::min(longest, *maxDeltaU));
         sizeU = speedU * *maxDeltaU;
       }
     }

@@ -5,8 +5,11 @@
 #include <utility>
 
 #include "pictor/curves/FacetCntrl.h"
+#include "pictor/curves/analytic/GArc.h"
 #include "surfaces/analytic/CylSurf.h"
 #include "surfaces/hermite/HermiteSurf.h"
+#include "surfaces/offset/OffsetSurf.h"
+#include "surfaces/ruled/RuledSurf.h"
 #include "topology/SampleSolids.h"
 
 namespace {
@@ -45,15 +48,37 @@ TEST(MeshSteps, BalanceLongStepsButForStrips) {
       EXPECT_EQ(steps[1 - i], 0.1) << longer;
     }
   }
-  // Thin bars are strips only if they are straight.
-  Arr<XYZ> pnts;
-  for (int y = -1; y <= 1; ++y)
-    for (int x = -1; x <= 1; ++x) pnts.append(XYZ(x, y, -x * x - y * y));
-  Owner<Geometry> const dome = makePatch(HermiteSurf::create(3, 3, pnts), {0, 0}, {1, 1});
-  for (auto const& [patch, expected] : {std::pair(tube.get(), 1000.), std::pair(dome.get(), 0.5 * ratio)}) {
-    double around = 0.5, along = 1000;
+}
+
+// Long triangles would leave a thin bar where it bends. The gentler the bend, the longer they may be.
+TEST(MeshSteps, FollowThinBars) {
+  double const quarter[] = {0, HALF_PI};
+  GArc const rims[] = {GArc(XYZ(), 1, XYZ(1, 0, 0), XYZ(0, 1, 0), quarter),
+                       GArc(XYZ(0, 0, 9), 2, XYZ(1, 0, 0), XYZ(0, 1, 0), quarter)};
+  RuledSurf const taper(&rims[0], &rims[1]);
+  auto const makeRidge = [](double bend) {
+    Arr<XYZ> pnts;
+    for (int y = -1; y <= 1; ++y)
+      for (int x = -1; x <= 1; ++x) pnts.append(XYZ(x, y, -x * x - bend * y * y));
+    return Owner<Surface>(HermiteSurf::create(3, 3, pnts));
+  };
+  FacetCntrl const control;
+  double const shortest = 0.5 / std::tan(control.m_minTriangleAngle);
+  struct {
+    char const* name;
+    Owner<Surface> surface;
+    double low, high;
+  } cases[] = {
+      {"lining of a tapered pipe", Owner<Surface>(new OffsetSurf(&taper, 0.1, /*copyEnvelope=*/false)), 1e4, 1e4},
+      {"gentle bend", makeRidge(1e-4), 10, 100},
+      {"sharp bend", makeRidge(1), shortest, shortest}};
+  for (auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    Owner<Geometry> const patch = makePatch(std::move(c.surface), {0, 0}, {1, 1});
+    double around = 0.5, along = 1e4;
     EXPECT_EQ(getWorldSizesOfDeltaUV(getFace(*patch, 0), &control, &around, &along, nullptr, nullptr), ERR_SUCCESS);
-    EXPECT_NEAR(along, expected, 1e-9);
+    EXPECT_GT(along, c.low - 1e-9);
+    EXPECT_LT(along, c.high + 1e-9);
   }
 }
 
