@@ -82,7 +82,8 @@ class BodyCutter {
   }
   // The section of a shell is open itself.
   bool hasTornFace() const {
-    return hasOpenLoop(m_result, m_body.isGeometryOpen() ? m_cutFace : nullptr) && !hasOpenLoop(m_body);
+    return hasOpenLoop(m_result) && !hasOpenLoop(m_body) &&
+           (!m_body.isGeometryOpen() || hasOpenLoop(m_result, m_cutFace));
   }
   Geometry* releaseResult() { return m_resultOwner.relinquish(); }
 
