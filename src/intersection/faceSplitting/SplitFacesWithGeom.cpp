@@ -139,13 +139,13 @@ class SplitterOfOneFace {
     double corners[2][2], v;
     if (splitterFace->isPlanar() || splitterFace->getEnvelopeCorners(corners)) return false;
     UV uv;
-    auto const findPlace = [&](double u, PntWithinState place) {
+    auto const meetsPiece = [&](double u, PntWithinState where) {
       Owner<GCurve> upright;
       return !splitterFace->getSurface()->createIsoparametricCurve(/*varyingIndex=*/1, corners[0][1], corners[1][1], u,
                                                                    &upright) &&
-             passesThrough(piece, *upright, place, uv, &v);
+             passesThrough(piece, *upright, where, uv, &v);
     };
-    if (!findPlace(std::lerp(corners[0][0], corners[1][0], 0.495), PNT_INSIDE)) return false;
+    if (!meetsPiece(std::lerp(corners[0][0], corners[1][0], 0.495), PNT_INSIDE)) return false;
     double const aside = std::lerp(corners[0][0], corners[1][0], 0.48);
     XYZ place, normal, along, across, ends[2];
     piece->evaluate(uv, place, nullptr, nullptr, normal);
@@ -153,7 +153,7 @@ class SplitterOfOneFace {
 
     int numEnds = 0;
     for (double const u : {corners[0][0], corners[1][0]})
-      if (findPlace(u, PNT_ON_BOUNDARY)) piece->evaluate(uv, ends[numEnds++]);
+      if (meetsPiece(u, PNT_ON_BOUNDARY)) piece->evaluate(uv, ends[numEnds++]);
     if (numEnds == 2 && vecDist(ends[0], ends[1]) > m_tols.getVertexEps()) {
       place = ends[0];
       along = ends[1] - ends[0];
@@ -180,8 +180,8 @@ class SplitterOfOneFace {
     return false;
   }
 
-  // At such a place of the piece. Not for a curve that ends above or below it, or runs along it.
-  bool passesThrough(Face const* piece, GCurve const& curve, PntWithinState place, double* uv, double* param) const {
+  // Inside the piece, or on its boundary. Not for a curve that ends above or below it, or runs along it.
+  bool passesThrough(Face const* piece, GCurve const& curve, PntWithinState where, double* uv, double* param) const {
     Arr<double[2]> uvs;
     Arr<double> params;
     (void)intersectSurfWithCurve(piece->getSurface(), &curve, /*bounded=*/true, /*normalized=*/false, &uvs, &params,
@@ -192,7 +192,7 @@ class SplitterOfOneFace {
       piece->evaluate(uvs[i], nullptr, nullptr, nullptr, normal);
       curve.evaluate(/*normalized=*/false, params[i], nullptr, nullptr, nullptr, tangent);
       if (std::abs(vecDot(tangent, normal)) * curve.approxLength() <= m_tols.getVertexEps() ||
-          piece->isPntWithinFace(uvs[i], m_tols.getVertexEps(), &state) || state != place)
+          piece->isPntWithinFace(uvs[i], m_tols.getVertexEps(), &state) || state != where)
         continue;
       std::copy_n(uvs[i], 2, uv);
       *param = params[i];
