@@ -4,6 +4,7 @@
 #include <functional>
 #include <thread>
 
+#include "MakeArr.h"
 #include "VHLR/printing/PrintedView.h"
 #include "basalt/Threads.h"
 #include "basalt/objects/Archive.h"
@@ -12,6 +13,8 @@
 #include "geomops/planeCut/SampleHalf.h"
 #include "pictor/curves/FacetCntrl.h"
 #include "pictor/curves/analytic/GEllipse.h"
+#include "pictor/curves/analytic/GLine.h"
+#include "pictor/curves/splines/GHermiteSpline.h"
 #include "surfaces/ruled/RuledSurf.h"
 #include "topology/edges/Edge.h"
 #include "topology/faceting/FacetingAlgorithm.h"
@@ -206,6 +209,23 @@ TEST(SameOnEightThreadsTest, ProjectionsOntoOneRuledSurface) {
       UV uv;
       answer.push_back(surface.projectPntToSurf(XYZ(t, 3, 1), uv));
       answer.insert(answer.end(), {uv.u, uv.v});
+    }
+    return answer;
+  }});
+}
+
+TEST(SameOnEightThreadsTest, LinesThroughOneRuledSurface) {
+  GHermiteSpline const bottom(makeArr({XYZ(0, 0, 0), XYZ(4, 1, 0), XYZ(8, 0, 0)}), nullptr, nullptr, false);
+  GHermiteSpline const top(makeArr({XYZ(0, 0, 3), XYZ(4, 1, 3), XYZ(8, 0, 3)}), nullptr, nullptr, false);
+  RuledSurf const surface(&bottom, &top);
+  expectSameOnEightThreads({[&surface] {
+    Answer answer;
+    for (double x = 1; x < 8; ++x) {
+      GLine const line(XYZ(x, -3, 1), XYZ(x, 3, 1));
+      Arr<double> params;
+      answer.push_back(
+          surface.intWithLine(&line, /*withinBounds=*/true, /*normalized=*/false, nullptr, &params, nullptr));
+      answer.insert(answer.end(), params.begin(), params.end());
     }
     return answer;
   }});

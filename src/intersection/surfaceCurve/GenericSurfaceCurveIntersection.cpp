@@ -9,6 +9,7 @@
 #include "curves/CurveSpans.h"
 #include "intersection/SurfaceRefinement.h"
 #include "intersection/projection/CurveOnSurface.h"
+#include "intersection/surfaceCurve/CurveStations.h"
 #include "intersection/surfaceCurve/IntersectSurfWithCurve.h"
 #include "intersection/surfaceCurve/SurfaceCurvePairs.h"
 #include "intersection/surfaceCurve/SurfaceCurveWorkers.h"
@@ -61,13 +62,16 @@ class SideChange : public BracketedRoot {
 
 class ChordSearch {
  public:
-  ChordSearch(Surface const& surface, GCurve const& curve, bool bounded)
-      : m_surface(surface), m_curve(curve), m_bounded(bounded), m_gap(surface) {}
+  ChordSearch(Surface const& surface, GCurve const& curve, bool bounded, CurveStations const& stations)
+      : m_surface(surface),
+        m_curve(curve),
+        m_bounded(bounded),
+        m_params(stations.params),
+        m_pnts(stations.pnts),
+        m_gap(surface) {}
 
   CompareSetResult run(Err* err) {
     *err = ERR_FAILURE;
-    if (findRange()) return CSR_FAILURE;
-    samplePoints();
     findBox();
     for (int i = 0; i + 1 < m_pnts.size(); ++i)
       if (searchChord(i)) return A_FAIL(CSR_FAILURE, 5, "intersectSurfWithCurve failed in intersectSurfWithSpline");
@@ -83,48 +87,6 @@ class ChordSearch {
   Hits const& getHits() const { return m_hits; }
 
  private:
-  Err findRange() {
-    double period;
-    if (m_bounded) {
-      if (m_curve.getGeomParamRange(m_range)) return ERR_FAILURE;
-    } else if (m_curve.isParamCyclic(&period)) {
-      m_range[0] = m_range[1] = 0;
-      if (m_curve.isBound()) m_curve.getEndParams(m_range);
-      double const middle = m_curve.isBound() ? (m_range[0] + m_range[1]) / 2 : period / 2;
-      m_range[0] = middle - period / 2;
-      m_range[1] = middle + period / 2;
-    } else if (!m_curve.getNaturalRange(m_range)) {
-      if (!m_curve.isBound()) return A_FAIL(ERR_FAILURE, 5, "No natural bounds for non-linear curve.");
-      m_curve.getEndParams(m_range);
-    }
-    return ERR_SUCCESS;
-  }
-
-  void samplePoints() {
-    int count = 0;
-    if (m_curve.getNumTessPnts(TessellationTols(1.0 / 12, 0, TessDefaults::TessAngleTol), &count, m_range) ||
-        count < 2) {
-      A_WARN(5, "getNumTessPnts failed in intSurfWithComplexCurve.");
-      count = 10;
-    }
-    for (int i = 0; i < count; ++i) m_params.push_back(std::lerp(m_range[0], m_range[1], double(i) / (count - 1)));
-    addCorners();
-    for (double const param : m_params) m_curve.evaluate(false, param, m_pnts.extend());
-  }
-
-  // A chord that cuts a corner says nothing about the curve.
-  void addCorners() {
-    constexpr double CORNER_STEP = 1e-9;
-    if (m_curve.curveType() != GCT_HERMITE && m_curve.curveType() != GCT_NURBS) return;
-    for (double knot = m_curve.getNextKnot(m_range[0]); knot < m_range[1]; knot = m_curve.getNextKnot(knot)) {
-      XYZ before, after;
-      m_curve.evaluate(false, knot - CORNER_STEP * (m_range[1] - m_range[0]), nullptr, before);
-      m_curve.evaluate(false, knot, nullptr, after);
-      auto const place = std::lower_bound(m_params.begin(), m_params.end(), knot);
-      if (*place != knot && vecsAreParallelApprox(before, after) != 1) m_params.insert(place, knot);
-    }
-  }
-
   // Surfaces that are costly to ask have one.
   void findBox() {
     int const type = m_surface.surfaceType();
@@ -321,13 +283,12 @@ class ChordSearch {
   Surface const& m_surface;
   GCurve const& m_curve;
   bool const m_bounded;
+  std::vector<double> const& m_params;
+  Arr<XYZ> const& m_pnts;
   SurfaceGap const m_gap;
   TessEpsCntrl const m_tols;
   double const m_eps = m_tols.getVertexEps();
-  double m_range[2] = {0, 0};
-  Outline m_box;                 // empty: none
-  std::vector<double> m_params;  // ascending
-  Arr<XYZ> m_pnts;               // at these
+  Outline m_box;  // empty: none
   Hits m_hits;
   int m_numOnSurface = 0;
 };
@@ -350,7 +311,7 @@ bool mayLieOnSurface(Surface const& surface, GCurve const& curve) {
 
 CompareSetResult intersectSurfWithCurveGeneric(Surface const* surface, GCurve const* curve, bool bounded,
                                                bool normalized, Arr<double[2]>* uvs, Arr<double>* params,
-                                               Arr<double[3]>* pnts, Err* err) {
+                                               Arr<double[3]>* pnts, Err* err, CurveStations const* stations) {
   Err ownErr;
   if (!err) err = &ownErr;
   *err = ERR_BAD_ARGUMENTS;
@@ -362,7 +323,9 @@ CompareSetResult intersectSurfWithCurveGeneric(Surface const* surface, GCurve co
   *err = ERR_SUCCESS;
   bool liesOn = false;
   if (surface->surfaceType() == SURF_TYPE_PLANE) {
-    if (curveLiesInPlane(curve, static_cast<Plane const&>(*surface), &liesOn))
+    auto const& plane = static_cast<Plane const&>(*surface);
+    if (stations ? curveWithSpanLiesInPlane(curve, stations->span, plane, &liesOn)
+                 : curveLiesInPlane(curve, plane, &liesOn))
       A_WARN(8, "curveLiesInPlane failed in intSurfWithComplexCurve; computations may be numerically unstable.");
   } else if (mayLieOnSurface(*surface, *curve) && curveLiesOnSurface(curve, surface, TessEpsCntrl(), &liesOn)) {
     liesOn = false;
@@ -371,7 +334,12 @@ CompareSetResult intersectSurfWithCurveGeneric(Surface const* surface, GCurve co
   XYZ deriv;
   curve->evaluate(true, 0.5, nullptr, deriv);
   if (vecIsNull(deriv)) A_WARN(5, "Singular curve.");
-  ChordSearch search(*surface, *curve, bounded);
+  CurveStations own;
+  if (!stations && findCurveStations(*curve, bounded, &own)) {
+    *err = ERR_FAILURE;
+    return CSR_FAILURE;
+  }
+  ChordSearch search(*surface, *curve, bounded, stations ? *stations : own);
   CompareSetResult const result = search.run(err);
   if (result != CSR_POINTS) return result;
   Hits const& hits = search.getHits();

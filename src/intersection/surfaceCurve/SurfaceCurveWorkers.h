@@ -17,6 +17,7 @@ class Plane;
 class RuledSurf;
 class Surface;
 class SurfRev;
+struct CurveStations;
 
 // At most one point.
 CompareSetResult intersectPlaneWithLine(Plane const* plane, GLine const* line, bool bounded, bool normalized,
@@ -49,7 +50,7 @@ CompareSetResult intSurfRevWithLine(SurfRev const* surf, GLine const* line, bool
 Err computeBBoxOfExtendedRuledSurf(RuledSurf const* surf, Outline* box);
 
 // Any surface with any curve but a line. A bounded curve of which only a stretch lies on the surface gives CSR_FAILURE with
-// ERR_ON_BOUNDARY.
+// ERR_ON_BOUNDARY. stations: the curve's own, with its span, from callers that keep them.
 CompareSetResult intersectSurfWithCurveGeneric(Surface const* surface, GCurve const* curve, bool bounded,
                                                bool normalized, Arr<double[2]>* uvs, Arr<double>* params,
-                                               Arr<double[3]>* pnts, Err* err);
+                                               Arr<double[3]>* pnts, Err* err, CurveStations const* stations = nullptr);

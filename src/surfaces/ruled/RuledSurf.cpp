@@ -97,6 +97,10 @@ Err RuledSurf::getProfilePoint(int index, double* pnt) const {
 bool RuledSurf::isPoint(int index) const { return (index == 0 || index == 1) && !curveAt(index); }
 bool RuledSurf::isLine(int index) const { return curveAt(index) && curveAt(index)->curveType() == GCT_LINE; }
 bool RuledSurf::isArc(int index) const { return curveAt(index) && curveAt(index)->curveType() == GCT_ARC; }
+bool RuledSurf::isSpline(int index) const {
+  int const kind = curveAt(index) ? curveAt(index)->curveType() : GCT_OTHER;
+  return kind == GCT_HERMITE || kind == GCT_NURBS;
+}
 
 bool RuledSurf::findApex(double* apex, double* v) const {
   if (isPoint(0) == isPoint(1)) return false;
@@ -226,6 +230,7 @@ Err RuledSurf::transformWithHints(Trf const& trf, bool conformal, bool mirrors, 
   if (trfUV) trfUV->identity();
   releaseTessGrid();
   m_projectionGrid.set(nullptr);
+  m_profileStations.set(nullptr);
   m_isGeneric = false;
   return ERR_SUCCESS;
 }

@@ -10,6 +10,7 @@
 
 class RuledSurfTessGrid;
 class SurfParamTrf;
+struct CurveStations;
 
 // A profile is a bounded curve or a point, which counts as a curve that stands still. u is the normalised parameter of both
 // curves. The profiles' own ranges make the unit square, but the surface goes on beyond them, and so may its envelope.
@@ -116,20 +117,21 @@ class RuledSurf : public Surface {
 
  private:
   class LineSearch;
-  class KeptTessGrid {
+  template <class T>
+  class Kept {
    public:
-    std::shared_ptr<RuledSurfTessGrid const> get() const {
+    std::shared_ptr<T const> get() const {
       std::lock_guard const lock(m_mutex);
-      return m_grid;
+      return m_value;
     }
-    void set(std::shared_ptr<RuledSurfTessGrid const> grid) {
+    void set(std::shared_ptr<T const> value) {
       std::lock_guard const lock(m_mutex);
-      m_grid.swap(grid);
+      m_value.swap(value);
     }
 
    private:
     mutable std::mutex m_mutex;  // an atomic pointer would do, were it free of races in every standard library
-    std::shared_ptr<RuledSurfTessGrid const> m_grid;
+    std::shared_ptr<T const> m_value;
   };
 
   RuledSurf();
@@ -144,6 +146,7 @@ class RuledSurf : public Surface {
   double const* pointAt(int index) const { return index == 0 ? m_Point1 : m_Point2; }
   bool isLine(int index) const;
   bool isArc(int index) const;
+  bool isSpline(int index) const;
   void evaluateProfile(int index, double u, double* P, double* D1 = nullptr, double* D2 = nullptr) const;
   // Where the first derivatives are dependent the normal is the limit from inside the domain; zero: there is none.
   void findSingularNormal(double const* uv, double const (*D1)[3], double* N) const;
@@ -160,6 +163,8 @@ class RuledSurf : public Surface {
   bool findApex(double* apex, double* v) const;  // the profile that is a point, if just one is
   // As far as the envelope goes. The owner keeps the curve where that is beyond the profile's own range.
   GCurve const* getProfileOverDomain(int index, Owner<GCurve>* extended) const;
+  // Of the first profile over the domain, for planes. Null: it is no spline.
+  std::shared_ptr<CurveStations const> findProfileStations(GCurve const& profile) const;
   // Of any section: a face on the surface is intersected.
   Err intersectFaceWithPlane(Plane const& plane, OwnerArr<GCurve>* curves) const;
   // Where the section with a plane through a singular point leaves that point: the first has one profile that is a point,
@@ -174,8 +179,9 @@ class RuledSurf : public Surface {
   double m_Point1[3] = {0, 0, 0};  // zero when that profile is a curve
   double m_Point2[3] = {0, 0, 0};
   // Never stored, never copied.
-  mutable KeptTessGrid m_ruledTessGrid;
-  mutable KeptTessGrid m_projectionGrid;          // of a surface without splines: its projections take other steps
+  mutable Kept<RuledSurfTessGrid> m_ruledTessGrid;
+  mutable Kept<RuledSurfTessGrid> m_projectionGrid;  // of a surface without splines: its projections take other steps
+  mutable Kept<CurveStations> m_profileStations;
   mutable std::atomic<bool> m_isGeneric = false;  // known to be no simpler surface at its present size
 };
 

@@ -7,8 +7,10 @@
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "curves/crossings/IntersectCurves.h"
+#include "intersection/surfaceCurve/CurveStations.h"
 #include "intersection/surfaceCurve/IntersectSurfWithCurve.h"
 #include "intersection/surfaceCurve/SurfaceCurveHits.h"
+#include "intersection/surfaceCurve/SurfaceCurveWorkers.h"
 #include "pictor/curves/CurveFunctions.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "surfaces/analytic/Plane.h"
@@ -163,6 +165,19 @@ GCurve const* RuledSurf::getProfileOverDomain(int index, Owner<GCurve>* extended
   return extended->get();
 }
 
+// All spans of a spline have to be looked at for them, and there may be thousands.
+std::shared_ptr<CurveStations const> RuledSurf::findProfileStations(GCurve const& profile) const {
+  double range[2];
+  if (!isSpline(0) || profile.getGeomParamRange(range)) return nullptr;
+  std::shared_ptr<CurveStations const> const kept = m_profileStations.get();
+  if (kept && std::equal(range, range + 2, kept->range)) return kept;
+  auto const stations = std::make_shared<CurveStations>();
+  if (findCurveStations(profile, /*bounded=*/true, stations.get()) || profile.findAffineSpan(&stations->span))
+    return nullptr;
+  m_profileStations.set(stations);
+  return stations;
+}
+
 CompareSetResult RuledSurf::intWithLine(GLine const* line, bool withinBounds, bool normalized, Arr<double[2]>* uvs,
                                         Arr<double>* params, Arr<double[3]>* pnts) const {
   auto const clear = [&] {
@@ -206,8 +221,12 @@ Err RuledSurf::intersectParallelRulings(GLine const& line, bool withinBounds, bo
   Plane const plane(normal, line.getOrigin());
   Arr<double> profileParams;
   Arr<double[3]> feet;
+  std::shared_ptr<CurveStations const> const stations = findProfileStations(profile);
   CompareSetResult const crossing =
-      intersectSurfWithCurve(&plane, &profile, /*bounded=*/true, /*normalized=*/false, nullptr, &profileParams, &feet);
+      stations ? intersectSurfWithCurveGeneric(&plane, &profile, /*bounded=*/true, /*normalized=*/false, nullptr,
+                                               &profileParams, &feet, nullptr, stations.get())
+               : intersectSurfWithCurve(&plane, &profile, /*bounded=*/true, /*normalized=*/false, nullptr,
+                                        &profileParams, &feet);
   if (crossing == CSR_FAILURE) return ERR_FAILURE;
   if (crossing != CSR_POINTS && crossing != CSR_DISJOINT) return ERR_NOT_APPLICABLE;
   double const eps = TessEpsCntrl().getVertexEps();

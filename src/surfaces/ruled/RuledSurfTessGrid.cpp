@@ -87,13 +87,7 @@ Err RuledSurf::getTessGridPnt(int ruling, double v, double* P) const {
 
 void RuledSurf::releaseTessGrid() const { m_ruledTessGrid.set(nullptr); }
 
-bool RuledSurf::shouldKeepTessGrid() const {
-  auto const isSpline = [&](int i) {
-    int const kind = curveAt(i) ? curveAt(i)->curveType() : GCT_OTHER;
-    return kind == GCT_HERMITE || kind == GCT_NURBS;
-  };
-  return isSpline(0) || isSpline(1);
-}
+bool RuledSurf::shouldKeepTessGrid() const { return isSpline(0) || isSpline(1); }
 
 namespace {
 

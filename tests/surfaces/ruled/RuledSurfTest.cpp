@@ -314,6 +314,37 @@ TEST(RuledSurfTest, MeetsLines) {
     }
 }
 
+// A wall along a spline keeps what it found out for the first line, but not beyond a change.
+TEST(RuledSurfTest, MeetsLinesWhereItStands) {
+  GHermiteSpline const foot(makeArr({O, XYZ(4, 1, 0), XYZ(8, -1, 0), XYZ(12, 0, 0)}), nullptr, nullptr, false);
+  Trf raise, move;
+  raise.setToTranslation(Z * 3);
+  move.setToTranslation(X * 20);
+  Owner<GCurve> const top = foot.copy();
+  ASSERT_EQ(top->transform(raise), ERR_SUCCESS);
+  RuledSurf wall(&foot, top.get());
+  auto const expectHit = [&](double x, bool isHit) {
+    GLine const line(XYZ(x, -5, 1), XYZ(x, 5, 1));
+    Arr<double[2]> uvs;
+    Arr<double[3]> pnts;
+    ASSERT_EQ(wall.intWithLine(&line, /*withinBounds=*/true, /*normalized=*/false, &uvs, nullptr, &pnts),
+              isHit ? CSR_POINTS : CSR_DISJOINT);
+    if (!isHit) return;
+    XYZ onWall;
+    wall.evaluate(uvs[0], onWall);
+    EXPECT_LT((onWall - XYZ(pnts[0])).length(), 1e-8);
+  };
+  expectHit(6, true);
+  expectHit(12.5, false);
+  wall.setEnvelope(Envelope(UV(-0.1, 0), UV(1.1, 1)));
+  expectHit(12.5, true);
+  wall.unsetEnvelope();
+  expectHit(12.5, false);
+  ASSERT_EQ(wall.transform(move), ERR_SUCCESS);
+  expectHit(6, false);
+  expectHit(26, true);
+}
+
 // Curves along a side of the domain keep their parameter.
 TEST(RuledSurfTest, ProjectsCurvesOnItsBorder) {
   GArc const arc = makeArc(O, 2, 0, 2), piece = makeArc(O, 2, 0.5, 1.5);
