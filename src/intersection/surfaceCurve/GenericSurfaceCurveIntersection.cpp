@@ -335,10 +335,8 @@ CompareSetResult intersectSurfWithCurveGeneric(Surface const* surface, GCurve co
   curve->evaluate(true, 0.5, nullptr, deriv);
   if (vecIsNull(deriv)) A_WARN(5, "Singular curve.");
   CurveStations own;
-  if (!stations && findCurveStations(*curve, bounded, &own)) {
-    *err = ERR_FAILURE;
-    return CSR_FAILURE;
-  }
+  if (!stations) *err = findCurveStations(*curve, bounded, &own);
+  if (*err) return CSR_FAILURE;
   ChordSearch search(*surface, *curve, bounded, stations ? *stations : own);
   CompareSetResult const result = search.run(err);
   if (result != CSR_POINTS) return result;
