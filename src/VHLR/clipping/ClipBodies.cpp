@@ -13,10 +13,13 @@ namespace {
 
 // The new body is null when all or nothing is inside. The faces, which belong to the old one, give way to what is left of
 // them in the new one.
+//
+// The new one gets no generator. With one it would take the old one's place in the table of tags, though it may go first.
 NodeClipStatus cutAtPlane(Geometry const& geom, double const* planePnt, double const* planeNormal, Owner<Geometry>& cut,
                           Face*& cutFace, Arr<Face*>& faces) {
   CutWithPlaneOptions options;
-  options.setReturnInactiveCutFace(true).setHandleEdgeInCutPlane(false).setFixDefectForOutputIsFullyInside(false);
+  options.setNoGeomGenerator(true).setReturnInactiveCutFace(true);
+  options.setHandleEdgeInCutPlane(false).setFixDefectForOutputIsFullyInside(false);
   bool isInside = false;
   crs::Map<Face const*, Face const*> newToOld;
   cut.reset(geom.cutWithPlane(Plane(planeNormal, planePnt), options, &isInside, &cutFace, &newToOld));

@@ -3,6 +3,7 @@
 #include "VHLR/clipping/GNodeClipper.h"
 #include "VHLR/clipping/SampleClipPlanes.h"
 #include "basalt/diagnostics/Reports.h"
+#include "booleans/solid/SampleTextSolids.h"
 #include "pictor/curves/GPolyCurve.h"
 #include "pictor/curves/GPolyLine.h"
 #include "pictor/curves/analytic/GArc.h"
@@ -10,6 +11,7 @@
 #include "pictor/draw/GImage.h"
 #include "pictor/draw/GText.h"
 #include "topology/SampleSolids.h"
+#include "topology/geometry/FaceIter.h"
 
 namespace {
 
@@ -153,6 +155,19 @@ TEST(ClipNodesTest, BodiesKeepTheirSectionsThroughLaterCuts) {
   EXPECT_EQ(GNodeClipper(makeSlab(-1, 5)).clipGNode(box.get(), &out, &sections), NodeClipInside);
   EXPECT_EQ(GNodeClipper(makeSlab(5, 6)).clipGNode(box.get(), &out, &sections), NodeClipOutside);
   EXPECT_EQ(out.size(), 1);
+}
+
+// Hosts clip the same body for one view after the other.
+TEST(ClipNodesTest, BodiesKeepTheirTagsThroughEachClip) {
+  TaggedSolid const box = makeSolid("box 0 0 0 4 3 2");
+  GNodeClipper clipper(makePnts({{1, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 1, 0}, {0, 0, 1}, {0, 0, 1}}));
+  for (int view = 0; view < 2; ++view) {
+    Nodes out;
+    ASSERT_EQ(clipper.clipGNode(box.m_geom.get(), &out), NodeClipClipped);
+    expectSolid(dynamic_cast<Geometry&>(*out[0]), 6);
+  }
+  for (ConstActiveFaceIter it(box.m_geom.get()); !it.isDone(); it.increment())
+    EXPECT_EQ(box.m_generator->getGeomFromId(it.data()->getTag()), it.data());
 }
 
 }
