@@ -9,6 +9,6 @@ class Face;
 // there meets only what else of the surface is in front. False: there is no such place. Towards the viewer, of any length.
 bool stepOutOfSilhouette(Face const& face, XYZ toViewer, XYZ& pnt);
 
-// How far the surface reaches in front of a seam whose chords lie within the tolerance beside it: furthest where the seam is
+// How far the face reaches in front of a seam whose chords lie within the tolerance beside it: furthest where the seam is
 // an outline.
 double findReachBesideSeam(Face const& face, XYZ toViewer, XYZ pnt);

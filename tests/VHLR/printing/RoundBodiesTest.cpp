@@ -132,16 +132,42 @@ TEST(RoundBodiesTest, VasesHaveWholeOutlinesAtEveryScale) {
   }
 }
 
-// A barrel along the line of sight. Its two parts meet where it is widest, and are nearly straight.
+// Barrels along the line of sight, whose two parts meet where they are widest. Both parts are nearly straight, or only the far
+// one, behind a rounded rim that touches a thin board.
 TEST(RoundBodiesTest, WallsHideTheSeamsOfNearlyFlatFaces) {
+  char const* const cases[][2] = {
+      {"revolution 0 0 0 0 1 0 360 5 line 0 -1 0 arc 0.4999 -1 0 0.499975 -0.5 0 arc 0.5 0 0 0.499975 0.5 0 "
+       "line 0.4999 1 0 line 0 1 0",
+       "box -1 -1.5 -1 1 -1.2 1"},
+      {"revolution 0 0 0 0 1 0 360 5 line 0 -0.05 0 arc 0.45 -0.05 0 0.485355 -0.035355 0 "
+       "arc 0.5 0 0 0.499975 0.5 0 line 0.4999 1 0 line 0 1 0",
+       "box -1 -0.08 -1 1 -0.05 1"}};
+  for (auto const& [barrel, wall] : cases) {
+    PrintedView print(1200);
+    print.m_view = makeSideView(1200, /*dotsPerUnit=*/1000);
+    for (char const* const text : {barrel, wall})
+      print.add(Owner<GNode>(makeSolid(text).m_geom->copyAllWithoutGeomGenerator()));
+    print.print();
+    EXPECT_TRUE(print.getLines(ElementId(1)).empty()) << barrel;
+  }
+}
+
+// The part in front bends less than the one behind, and its facets reach further beyond the seam.
+TEST(RoundBodiesTest, BarrelsHaveTheirWholeOutlineWhereTheyAreWidest) {
+  constexpr double RADIUS = 0.5;
   PrintedView print(1200);
   print.m_view = makeSideView(1200, /*dotsPerUnit=*/1000);
-  for (char const* const text : {"revolution 0 0 0 0 1 0 360 5 line 0 -1 0 arc 0.4999 -1 0 0.499975 -0.5 0 "
-                                 "arc 0.5 0 0 0.499975 0.5 0 line 0.4999 1 0 line 0 1 0",
-                                 "box -1 -1.5 -1 1 -1.2 1"})
-    print.add(Owner<GNode>(makeSolid(text).m_geom->copyAllWithoutGeomGenerator()));
+  print.add(Owner<GNode>(makeSolid("revolution 0 0 0 0 1 0 360 5 line 0 -1 0 arc 0.39898 -1 0 0.474937 -0.5 0 "
+                                   "arc 0.5 0 0 0.485355 0.035355 0 line 0.45 0.05 0 line 0 0.05 0")
+                             .m_geom->copyAllWithoutGeomGenerator()));
   print.print();
-  EXPECT_TRUE(print.getLines(ElementId(1)).empty());
+  double length = 0;  // of what lies on the outline, as seen
+  for (Rec::Entry const& line : print.getLines(ElementId(1)))
+    for (int i = 1; i < line.pnts.size(); ++i) {
+      XYZ const from(line.pnts[i - 1][0], 0, line.pnts[i - 1][2]), to(line.pnts[i][0], 0, line.pnts[i][2]);
+      if (std::min(from.length(), to.length()) > 0.99 * RADIUS) length += (to - from).length();
+    }
+  EXPECT_NEAR(length, TWO_PI * RADIUS, 0.02);
 }
 
 // Its leaves lie above each other, and the one below bends back behind the near one.
