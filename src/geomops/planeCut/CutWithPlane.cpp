@@ -5,6 +5,7 @@
 #include "basalt/diagnostics/DbgReportHold.h"
 #include "basalt/diagnostics/Reports.h"
 #include "faceops/repair/FaceDegeneracies.h"
+#include "geomops/planeCut/CopyWithoutOpenSections.h"
 #include "geomops/planeCut/CutFaceLoops.h"
 #include "geomops/planeCut/CutFaceWithPlane.h"
 #include "geomops/planeCut/CutWithPlaneOptions.h"
@@ -36,10 +37,15 @@ Geometry* makeEmptyCopy(Geometry const& body, CutWithPlaneOptions const& options
   return copy;
 }
 
-bool hasOpenLoop(Geometry const& geom, Face const* ignoredFace = nullptr) {
+bool hasOpenLoop(Face const& face) {
+  for (EdgeLoop const* loop = face.getFirstLoop(); loop; loop = loop->nextLoop())
+    if (loop->isOpen()) return true;
+  return false;
+}
+
+bool hasOpenLoop(Geometry const& geom, crs::Set<Face const*> const& ignoredFaces = {}) {
   for (ConstActiveFaceIter it(&geom); !it.isDone(); it.increment())
-    for (EdgeLoop const* loop = it.data()->getFirstLoop(); loop; loop = loop->nextLoop())
-      if (loop->isOpen() && it.data() != ignoredFace) return true;
+    if (hasOpenLoop(*it.data()) && !ignoredFaces.count(it.data())) return true;
   return false;
 }
 
@@ -80,10 +86,14 @@ class BodyCutter {
   bool hasSpoiltBody() const {
     return !m_options.getCreateOnlyCutFace() && !isSoundSolid(m_result) && isSoundSolid(m_body);
   }
-  // The section of a shell is open itself.
+  // The section of a shell is open itself, and stays so in later cuts.
   bool hasTornFace() const {
-    return hasOpenLoop(m_result) && !hasOpenLoop(m_body) &&
-           (!m_body.isGeometryOpen() || hasOpenLoop(m_result, m_cutFace));
+    if (!hasOpenLoop(m_result)) return false;
+    crs::Set<Face const*> openFaces;
+    for (auto const& [oldFace, newFace] : m_ctx.m_faceMap)
+      if (hasOpenLoop(*oldFace)) openFaces.insert(newFace);
+    if (hasOpenLoop(m_body) || m_body.isGeometryOpen()) openFaces.insert(m_cutFace);
+    return hasOpenLoop(m_result, openFaces);
   }
   Geometry* releaseResult() { return m_resultOwner.relinquish(); }
 
@@ -329,20 +339,37 @@ static Err cutInTwoTries(Geometry const& body, Plane const& plane, CutWithPlaneO
   return (*cutter)->isRefused() ? cutAt(plane, options, /*keepsNeedles=*/false) : secondErr;
 }
 
+// The open section of an earlier plane may keep this one from cutting a shell. Then the rest of the shell is cut.
+static Err cutAcrossOpenSections(Geometry const& body, Plane const& plane, CutWithPlaneOptions const& options,
+                                 std::optional<BodyCutter>* cutter, Owner<Geometry>* rest,
+                                 crs::Map<Face const*, Face const*>* restToBody) {
+  DbgReportHold reports;
+  Err const err = cutInTwoTries(body, plane, options, cutter);
+  if (!err || !(*cutter)->isRefused() || !hasOpenLoop(body)) return err;
+  *rest = copyWithoutOpenSections(body, plane, restToBody);
+  if (!*rest) return err;
+  reports.drop();
+  return cutInTwoTries(**rest, plane, options, cutter);
+}
+
 // The half, the caller's; null when there is none.
 static Geometry* cutBody(Geometry const& body, Plane const& plane, CutWithPlaneOptions const& options,
                          bool* fullyInside, bool* fullyOutside, Face** cutFace,
                          crs::Map<Face const*, Face const*>* faceMap, Err* err) {
   if (faceMap) faceMap->clear();
   if (cutFace) *cutFace = nullptr;
+  Owner<Geometry> rest;
+  crs::Map<Face const*, Face const*> restToBody;
   std::optional<BodyCutter> cutter;
-  Err const outcome = cutInTwoTries(body, plane, options, &cutter);
+  Err const outcome = cutAcrossOpenSections(body, plane, options, &cutter, &rest, &restToBody);
   if (err) *err = outcome;
   if (fullyInside) *fullyInside = cutter->isFullyInside();
   if (fullyOutside) *fullyOutside = cutter->isFullyOutside();
   if (outcome) return nullptr;
   if (cutFace) *cutFace = cutter->getCutFace();
   if (faceMap) cutter->getFaceMap(faceMap);
+  if (faceMap && rest)
+    for (auto& [newFace, oldFace] : *faceMap) oldFace = restToBody[oldFace];
   return cutter->releaseResult();
 }
 

@@ -157,6 +157,21 @@ TEST(ClipNodesTest, BodiesKeepTheirSectionsThroughLaterCuts) {
   EXPECT_EQ(out.size(), 1);
 }
 
+// Two sides of a hill. Their section at one plane is open, and the next plane crosses it.
+TEST(ClipNodesTest, GroundsStayWithinTheSectionBox) {
+  Owner<Geometry> const ground = makePolyhedron({{0, 0, 0}, {3, 0, 1}, {6, 0, 0}, {0, 4, 0}, {3, 4, 1}, {6, 4, 0}},
+                                                {{{0, 1, 4, 3}}, {{1, 2, 5, 4}}});
+  Arr<double[3]> const planes =
+      makePnts({{1, 0, 0}, {1, 0, 0}, {5, 0, 0}, {-1, 0, 0}, {0, 1, 0}, {0, 1, 0}, {0, 3, 0}, {0, -1, 0}});
+  Nodes out;
+  ASSERT_EQ(GNodeClipper(planes).clipGNode(ground.get(), &out), NodeClipClipped);
+  for (int i = 0; i < planes.size(); i += 2) {
+    double range[2];
+    ASSERT_EQ(dynamic_cast<Geometry&>(*out[0]).findExtremaInDirection(planes[i + 1], range, planes[i]), ERR_SUCCESS);
+    EXPECT_NEAR(range[0], 0, 1e-9);
+  }
+}
+
 // Hosts clip the same body for one view after the other.
 TEST(ClipNodesTest, BodiesKeepTheirTagsThroughEachClip) {
   TaggedSolid const box = makeSolid("box 0 0 0 4 3 2");

@@ -76,6 +76,19 @@ constexpr char NEEDLE_UNDER_ROOF[] =
     "union prism -0.768 0.64 0 3 line 0 0 3 line 6.405 7.68 3 line 3.202 3.84 6 "
     "prism -7.68 6.405 0 4 line 0 0 3 line 3.202 3.84 6 line 3.202 3.84 7 line 0 0 4";
 
+struct Side {
+  XYZ normal, pnt;
+};
+
+void removeFaceAt(Side const& side, Geometry& body) {
+  for (ActiveFaceIter it(&body); !it.isDone(); it.increment()) {
+    XYZ pnt, normal;
+    it.data()->evaluate(UV(), pnt, nullptr, nullptr, normal);
+    if (vecDist(normal, side.normal) > 1e-9 || std::abs(vecDot(pnt - side.pnt, normal)) > 1e-9) continue;
+    return body.removeFace(it.data(), /*makeInactive=*/false);
+  }
+}
+
 double getVolumeOfValid(SampleHalf const& half, double whole) {
   if (!half.m_geom) return half.m_isFullyInside ? whole : 0;
   EXPECT_TRUE(half.isValidSolid());
@@ -449,6 +462,46 @@ TEST(CutWithPlane, TubesAreClippedAtTheirBoreAndOnceMore) {
   SampleHalf const half(*part.m_geom, {0, 1, 0}, {0, 0, 0}, clip);
   ASSERT_TRUE(half.m_geom);
   EXPECT_NEAR(half.getVolume(), part.getVolume() / 2, 1e-3);
+}
+
+// As a side is missing, the section at the first plane is open. The second plane crosses it. In the last case it tears faces of
+// a closed part beside it, unless edges in the plane are handled.
+TEST(CutWithPlane, OpenShellsAreCutOnceMore) {
+  XYZ const x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  struct Case {
+    char const* name;
+    char const* body;
+    Side missing, planes[2];
+    int numFaces;
+  };
+  Case const cases[] = {
+      {"a box without its top", "box 0 0 0 4 3 2", {z, {0, 0, 2}}, {{x, {1, 0, 0}}, {y, {0, 1, 0}}}, 4},
+      {"one without a side, beside a closed one",
+       "union box 0 0 0 4 3 2 box 10 0 0 14 3 2",
+       {-x, {10, 0, 0}},
+       {{z, {0, 0, 1}}, {y, {0, 1, 0}}},
+       9},
+      {"one without its top, above a house that is cut a trace above the eaves",
+       "union prism 20 0 0 5 line 0 0 0 line 0 12 0 line 0 12 8 line 0 6 12 line 0 0 8 box 30 0 9 34 3 11",
+       {z, {0, 0, 11}},
+       {{-x, {33, 0, 0}}, {-z, {0, 0, 8.00001}}},
+       6},
+  };
+  for (Case const& c : cases) {
+    SCOPED_TRACE(c.name);
+    TaggedSolid const shell = makeSolid(c.body);
+    removeFaceAt(c.missing, *shell.m_geom);
+    CutWithPlaneOptions const clip = CutWithPlaneOptions().setHandleEdgeInCutPlane(false);
+    SampleHalf const part(*shell.m_geom, c.planes[0].normal, c.planes[0].pnt, clip);
+    ASSERT_TRUE(part.m_geom);
+    SampleHalf const half(*part.m_geom, c.planes[1].normal, c.planes[1].pnt, clip);
+    ASSERT_TRUE(half.m_geom);
+    EXPECT_EQ(half.m_geom->getNumActiveFaces(), c.numFaces);
+    for (auto const& [newFace, oldFace] : half.m_faceMap) {
+      EXPECT_TRUE(part.m_geom->ownsFace(oldFace));
+      for (EdgeLoop const* loop = newFace->getFirstLoop(); loop; loop = loop->nextLoop()) EXPECT_FALSE(loop->isOpen());
+    }
+  }
 }
 
 // The first try is refused here, and has given tags as well.
