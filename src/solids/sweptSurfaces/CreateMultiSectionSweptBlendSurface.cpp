@@ -151,8 +151,9 @@ Err createMultiSectionSweptBlendSurface(GCurve const* path, double const* extend
     } else {
       err = approximate(blend, pOptions, ppSurface, &map);
       CreateSweptSolidOptions options = pOptions ? *pOptions : CreateSweptSolidOptions();
-      if (blend.ranOutOfNodes() && !options.getUsePreComputedUParameters()) {
-        // Along many bends it takes too many nodes to refine both ways. As many across as the profiles need will do.
+      if (err == ERR_FAILURE && !options.getUsePreComputedUParameters()) {
+        // Along many bends it takes too many nodes or rounds to refine both ways. As many across as the profiles need
+        // will do.
         options.setUsePreComputedUParameters(true);
         MultiSectionSweptBlendSurfApproximator longBlend(profiles, sectionParams, path, interpolation, &transport,
                                                          &tols, extendedPathParams, &options);

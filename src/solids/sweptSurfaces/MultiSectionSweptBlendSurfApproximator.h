@@ -23,6 +23,9 @@ class MultiSectionSweptBlendSurfApproximator : public HermiteSrfApproximatorHelp
 
   // ERR_SINGULAR: the point lies beyond the path's centre of curvature, where the surface folds. Any u and v will do.
   Err evaluateFcn(double const* uv, double* P, double (*D1)[3], double* twist) const override;
+  // Cells at the boundary also fail where the direction along u moves their sides by more than the vertex tolerance.
+  Err checkFcn(double const* uv, double const* P, double const (*D1)[3], bool tight, double const* scale, bool* fails,
+               double* distSq) const override;
 
   using HermiteSrfApproximatorHelper::m_InitUParamSet;
   using HermiteSrfApproximatorHelper::m_InitVParamSet;

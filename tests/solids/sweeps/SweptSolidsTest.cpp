@@ -12,8 +12,11 @@
 #include "pictor/curves/analytic/GEllipse.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "pictor/curves/splines/GHermiteSpline.h"
+#include "solids/SolidUtils.h"
 #include "solids/sweeps/CreateSweptSolid.h"
 #include "solids/sweeps/CreateSweptSolidOptions.h"
+#include "solids/tessellation/SolidOrShellTessellationControls.h"
+#include "solids/tessellation/TriangulatedSolidOrShell.h"
 #include "solids/transports/MaintainHorizontalTransport.h"
 #include "surfaces/analytic/CylSurf.h"
 #include "surfaces/analytic/Plane.h"
@@ -216,6 +219,33 @@ TEST(SweptSolidsTest, RoundedRailsTurnAtBends) {
     ASSERT_EQ(sweep.make(*path, profile), ERR_SUCCESS);
     double const area = PI * RADIUS * RADIUS + 2 * RADIUS * WIDTH;
     expectSolid(sweep.geom, area * path->exactLengthSlowlyComputed(), 1e-2);
+  }
+}
+
+// Each side is approximated by itself, and yet their edges must meet.
+TEST(SweptSolidsTest, RoadsAlongSpirals) {
+  struct {
+    double radius, rise, step, width;
+  } const cases[] = {{20, 1.6, 0.5, 12}, {30, 2.4, 0.25, 3}};
+  for (auto const& road : cases) {
+    SCOPED_TRACE(road.width);
+    Arr<XYZ> pnts;
+    for (int i = 0; i < 12; ++i) {
+      double const angle = i * road.step;
+      pnts.append(XYZ(road.radius * std::cos(angle), road.radius * std::sin(angle), road.rise * angle));
+    }
+    CurveLoop path(/*open=*/true);
+    auto* const spiral = new GHermiteSpline(pnts, nullptr, nullptr, /*periodic=*/false);
+    spiral->boundCurve(0, spiral->getEndParam(1));
+    spiral->setTag(PATH_ID);
+    path.append(spiral);
+    Sweep sweep;
+    ASSERT_EQ(sweep.make(path, makeRectangle({-road.width / 2, -0.25}, {road.width / 2, 0.25})), ERR_SUCCESS);
+    expectSolid(sweep.geom, 0.5 * road.width * path.exactLengthSlowlyComputed(), 1e-5);
+    Owner<TriangulatedSolidOrShell> mesh;
+    ASSERT_NO_THROW(mesh = SolidUtils::tessellateSolidOrShell(sweep.geom, {}));
+    ASSERT_EQ(mesh->getShellComponentCount(), 1);
+    EXPECT_TRUE(mesh->getShellComponent(0)->getIsClosed());
   }
 }
 
