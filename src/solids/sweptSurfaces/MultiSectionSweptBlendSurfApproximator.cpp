@@ -128,11 +128,12 @@ Err MultiSectionSweptBlendSurfApproximator::evaluateFcn(double const* uv, double
 }
 
 // A wide cell may be right in its middle and still lean. Its edges would then part from those of the next face.
+// Fixed steps along a curved profile lean by themselves, and no refinement along the path would help.
 Err MultiSectionSweptBlendSurfApproximator::checkFcn(double const* uv, double const* P, double const (*D1)[3],
                                                      bool tight, double const* scale, bool* fails,
                                                      double* distSq) const {
   if (Err const err = HermiteSrfApproximatorHelper::checkFcn(uv, P, D1, tight, scale, fails, distSq)) return err;
-  if (*fails || !tight) return ERR_SUCCESS;
+  if (*fails || !tight || m_InitUParamSet.size() > 2) return ERR_SUCCESS;
   double fcnD1[2][3];
   if (Err const err = evaluateFcn(uv, nullptr, fcnD1, nullptr)) return err;
   *fails = !(vecDist(D1[0], fcnD1[0]) * (scale ? scale[0] : 1) <= m_vertexTol);

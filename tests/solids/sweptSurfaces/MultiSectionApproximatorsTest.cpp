@@ -3,11 +3,15 @@
 #include "basalt/Vectors.h"
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GCylindricalHelix.h"
+#include "pictor/curves/analytic/GEllipse.h"
+#include "pictor/curves/splines/GNurbSpline.h"
 #include "solids/sweeps/CreateSweptSolidOptions.h"
+#include "solids/sweptSurfaces/CreateSweptSurface.h"
 #include "solids/sweptSurfaces/MultiSectionInterpolationHelper.h"
 #include "solids/sweptSurfaces/MultiSectionSweptBlendCurveApproximator.h"
 #include "solids/sweptSurfaces/MultiSectionSweptBlendSurfApproximator.h"
 #include "solids/transports/TransportFactory.h"
+#include "surfaces/Surface.h"
 
 namespace {
 
@@ -95,6 +99,26 @@ TEST_F(MultiSectionApproximatorsTest, FirstGridFollowsTheProfiles) {
   EXPECT_EQ(coarse.m_InitUParamSet.size(), 2);
   EXPECT_EQ(fine.m_InitUParamSet.size(), largest);
   EXPECT_NEAR(fine.m_InitUParamSet.back(), 1, 1e-9);
+}
+
+// Between fixed steps the surface leans where the profile's curvature jumps, however many rows it gets.
+TEST_F(MultiSectionApproximatorsTest, FixedStepsAlongAJumpOfCurvature) {
+  double const range[2] = {0, 1};
+  GEllipse const path(O, 40, 30, -Y, X, range);
+  Arr<WPoint> poles;
+  for (UV const& pole : {UV(2, 0), UV(2, 0.4), UV(1.6, 0.3), UV(0.8, 0.2), UV(0.3, 0.2), UV(0, 0)})
+    poles.append({0, pole.u - 40, pole.v, 1});
+  Arr<double> knots;
+  for (double const knot : {0, 0, 0, 0, 1, 1, 2, 2, 2, 2}) knots.append(knot);
+  GNurbSpline profile(3, /*rational=*/false, /*periodic=*/false, poles, knots);
+  profile.boundCurve(0, 2);
+  ASSERT_EQ(getTransport(TRANSPORT_CLOSEST_FRAME, m_tols, m_transport), ERR_SUCCESS);
+  CreateSweptSolidOptions const options = CreateSweptSolidOptions().setUsePreComputedUParameters(true);
+  Owner<Surface> surface;
+  bool flips = false;
+  EXPECT_EQ(createSweptSurface(&path, nullptr, &profile, m_transport.get(), &m_tols, /*bSetSurfEnvelope=*/true,
+                               &surface, &flips, nullptr, nullptr, nullptr, &options),
+            ERR_SUCCESS);
 }
 
 }
