@@ -46,12 +46,17 @@ static bool moveIntoBody(Trf const* place, XYZ& pnt, XYZ& toViewer) {
   return true;
 }
 
+// The greater reach of the two faces: the bend beside the seam may tell too little of the one in front. But no further than they
+// come towards the viewer, for what touches them there hides the seam.
 static double findReachBesideSeam(GEdge const& seam, Trf const* place, XYZ pnt, XYZ toViewer) {
   if (!moveIntoBody(place, pnt, toViewer)) return 0;
-  double reach = 0;
-  for (int const side : {0, 1})
-    reach = std::max(reach, findReachBesideSeam(static_cast<Face const&>(*seam.getFace(side)), toViewer, pnt));
-  return reach / toViewer.length();
+  double reach = 0, depth = 0;
+  for (int const side : {0, 1}) {
+    auto const& face = static_cast<Face const&>(*seam.getFace(side));
+    reach = std::max(reach, findReachBesideSeam(face, toViewer, pnt));
+    depth = std::max(depth, findDepthInFront(face, toViewer, pnt));
+  }
+  return std::min(reach, depth) / toViewer.length();
 }
 
 // The filling of a bent face lies on the face, but behind its facets where it bends inwards: these would hide it, most of all

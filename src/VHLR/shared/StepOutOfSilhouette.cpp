@@ -7,59 +7,59 @@
 #include "surfaces/Surface.h"
 #include "topology/faces/Face.h"
 
-namespace {
-
-struct Bend {
-  XYZ normal;
-  double size = 0;
-  UV uv, way;  // the place, and how that changes towards the viewer with each foot
-};
-
-}
-
 // Puts the point onto the surface. False where that doesn't bend away from the line of sight.
-static bool findBend(Face const& face, XYZ& toViewer, XYZ& pnt, Bend* bend) {
+static bool findBend(Face const& face, XYZ& toViewer, XYZ& pnt, XYZ& normal, double* bend) {
+  UV uv, along;
   double curvature;
-  if (toViewer.unit() || face.projectPntToSurf(pnt, bend->uv) || face.projectVec(bend->uv, toViewer, bend->way) ||
-      face.computeFaceNormalCurvature(bend->uv, bend->way, &curvature) || !(curvature < 0))
+  if (toViewer.unit() || face.projectPntToSurf(pnt, uv) || face.projectVec(uv, toViewer, along) ||
+      face.computeFaceNormalCurvature(uv, along, &curvature) || !(curvature < 0))
     return false;
-  face.evaluate(bend->uv, pnt, nullptr, nullptr, bend->normal);
-  bend->size = -curvature;
+  face.evaluate(uv, pnt, nullptr, nullptr, normal);
+  *bend = -curvature;
   return true;
-}
-
-// How far the face goes on from there towards the viewer: beside a seam, only the one in front. Along a side of the face the
-// way may lean out of it by a rounding error.
-static double findLengthInFront(Face const& face, Bend const& bend) {
-  double corners[2][2], length = UNSET_DOUBLE;
-  UV uv;
-  if (face.getEnvelopeCorners(corners)) return length;
-  face.getSurface()->adjustUVForPeriodicities(bend.uv, uv);
-  for (int i = 0; i < 2; ++i) {
-    double const way = bend.way[i], left = way > 0 ? corners[1][i] - uv[i] : uv[i] - corners[0][i];
-    if (way != 0) length = std::min(length, (std::max(left, 0.) + DOUBLE_EPS) / std::abs(way));
-  }
-  return length;
 }
 
 // The chords of silhouettes lie within the tolerance beside the surface. The middle of one, put onto the surface, may lie
 // behind the silhouette: the surface first rises in front of it, as high as its curvature tells.
 bool stepOutOfSilhouette(Face const& face, XYZ toViewer, XYZ& pnt) {
-  Bend bend;
-  if (!findBend(face, toViewer, pnt, &bend)) return false;
-  double const cosine = vecCross(bend.normal, toViewer).length();
+  XYZ normal;
+  double bend;
+  if (!findBend(face, toViewer, pnt, normal, &bend)) return false;
+  double const cosine = vecCross(normal, toViewer).length();
   if (cosine < DOUBLE_EPS) return false;
-  double const rise = (1 / cosine - 1) / bend.size;
-  pnt = pnt + bend.normal * (getDefaultTessTol() + rise);
+  double const rise = (1 / cosine - 1) / bend;
+  pnt = pnt + normal * (getDefaultTessTol() + rise);
   return true;
 }
 
 // Along the line of sight the surface falls by slope * x + bend * x^2 / 2. This is the x at which that is as much as the chords
 // of the seam and the facets may be apart, each within the tolerance.
 double findReachBesideSeam(Face const& face, XYZ toViewer, XYZ pnt) {
-  Bend bend;
-  if (!findBend(face, toViewer, pnt, &bend)) return 0;
-  double const slope = std::abs(vecDot(bend.normal, toViewer)), gap = 2 * getDefaultTessTol();
-  double const reach = 2 * gap / (slope + std::sqrt(slope * slope + 2 * bend.size * gap));
-  return std::min(reach, findLengthInFront(face, bend));
+  XYZ normal;
+  double bend;
+  if (!findBend(face, toViewer, pnt, normal, &bend)) return 0;
+  double const slope = std::abs(vecDot(normal, toViewer)), gap = 2 * getDefaultTessTol();
+  return 2 * gap / (slope + std::sqrt(slope * slope + 2 * bend * gap));
+}
+
+// The way runs on in the parameters until it leaves their box. The face may turn back on it, as the half of a ring does. Along a
+// side of the box the way may lean out by a rounding error.
+double findDepthInFront(Face const& face, XYZ toViewer, XYZ const& pnt) {
+  constexpr int NUM_STEPS = 4;
+  UV uv, way;
+  double corners[2][2], length = UNSET_DOUBLE, depth = 0;
+  if (toViewer.unit() || face.projectPntToSurf(pnt, uv) || face.projectVec(uv, toViewer, way) ||
+      face.getEnvelopeCorners(corners))
+    return UNSET_DOUBLE;
+  face.getSurface()->adjustUVForPeriodicities(uv, uv);
+  for (int i = 0; i < 2; ++i) {
+    double const left = way[i] > 0 ? corners[1][i] - uv[i] : uv[i] - corners[0][i];
+    if (way[i] != 0) length = std::min(length, (std::max(left, 0.) + DOUBLE_EPS) / std::abs(way[i]));
+  }
+  for (int i = 1; i <= NUM_STEPS; ++i) {
+    XYZ place;
+    face.evaluate(uv + way * (length * i / NUM_STEPS), place);
+    depth = std::max(depth, vecDot(place - pnt, toViewer));
+  }
+  return depth;
 }

@@ -7,6 +7,7 @@
 #include "booleans/solid/SampleTextSolids.h"
 #include "geomops/shells/GeometryServices.h"
 #include "pictor/curves/splines/GHermiteSpline.h"
+#include "pictor/curves/splines/GNurbSpline.h"
 #include "solids/blends/MultiSectionSweptBlendCreator.h"
 #include "solids/helix/CreateHelixSolid.h"
 #include "surfaces/ruled/RuledSurf.h"
@@ -152,22 +153,51 @@ TEST(RoundBodiesTest, WallsHideTheSeamsOfNearlyFlatFaces) {
   }
 }
 
-// The part in front bends less than the one behind, and its facets reach further beyond the seam.
+// Below it hardly bends, but for the rim where it is widest.
+Owner<GNode> makeSplineBarrel(double radius) {
+  Arr<WPoint> poles;
+  for (UV const& pole : {UV(0.9, -0.9), UV(0.98, -0.5), UV(1, -0.02), UV(1, 0)})
+    poles.append({radius * pole.u, 0, radius * pole.v, 1});
+  Arr<double> knots(8);
+  std::fill(knots.begin() + 4, knots.end(), 1.);
+  auto* const spline = new GNurbSpline(/*degree=*/3, /*rational=*/false, /*periodic=*/false, poles, knots, /*tag=*/1);
+  spline->boundCurve(0, 1);
+  GArc const arc = makeProfileArc({-2 * radius, 0}, 3 * radius, 0, 0.15, /*id=*/2);
+  XYZ bottom, top;
+  spline->getEnd(0, bottom);
+  arc.getEnd(1, top);
+  Owner<CurveLoop> profile(new CurveLoop(/*open=*/false));
+  profile->append(spline);
+  profile->appendCopy(&arc);
+  XYZ const corners[] = {top, {0, 0, top.z}, {0, 0, bottom.z}, bottom};
+  for (int i = 0; i < 3; ++i) profile->append(new GLine(corners[i], corners[i + 1], /*tag=*/3 + i));
+  return makeRevolvedSolid(std::move(profile), 0, TWO_PI);
+}
+
+// From below. The part in front bends less than the one behind, or less further on than at the seam: its facets reach further
+// beyond the seam than its bend there tells.
 TEST(RoundBodiesTest, BarrelsHaveTheirWholeOutlineWhereTheyAreWidest) {
   constexpr double RADIUS = 0.5;
-  PrintedView print(1200);
-  print.m_view = makeSideView(1200, /*dotsPerUnit=*/1000);
-  print.add(Owner<GNode>(makeSolid("revolution 0 0 0 0 1 0 360 5 line 0 -1 0 arc 0.39898 -1 0 0.474937 -0.5 0 "
-                                   "arc 0.5 0 0 0.485355 0.035355 0 line 0.45 0.05 0 line 0 0.05 0")
-                             .m_geom->copyAllWithoutGeomGenerator()));
-  print.print();
-  double length = 0;  // of what lies on the outline, as seen
-  for (Rec::Entry const& line : print.getLines(ElementId(1)))
-    for (int i = 1; i < line.pnts.size(); ++i) {
-      XYZ const from(line.pnts[i - 1][0], 0, line.pnts[i - 1][2]), to(line.pnts[i][0], 0, line.pnts[i][2]);
-      if (std::min(from.length(), to.length()) > 0.99 * RADIUS) length += (to - from).length();
-    }
-  EXPECT_NEAR(length, TWO_PI * RADIUS, 0.02);
+  Owner<GNode> barrels[] = {
+      Owner<GNode>(makeSolid("revolution 0 0 0 0 0 1 360 5 line 0 0 -1 arc 0.39898 0 -1 0.474937 0 -0.5 "
+                             "arc 0.5 0 0 0.485355 0 0.035355 line 0.45 0 0.05 line 0 0 0.05")
+                       .m_geom->copyAllWithoutGeomGenerator()),
+      makeSplineBarrel(RADIUS)};
+  for (Owner<GNode>& barrel : barrels) {
+    SCOPED_TRACE(&barrel - barrels);
+    PrintedView print(1200);
+    double const centre[] = {600, -600};
+    print.m_view = GView::makeParallel(XYZ(1, 0, 0), XYZ(0, -1, 0), XYZ(), /*dotsPerUnit=*/1000, centre);
+    print.add(std::move(barrel));
+    print.print();
+    double length = 0;  // of what lies on the outline, as seen
+    for (Rec::Entry const& line : print.getLines(ElementId(1)))
+      for (int i = 1; i < line.pnts.size(); ++i) {
+        XYZ const from(line.pnts[i - 1][0], line.pnts[i - 1][1], 0), to(line.pnts[i][0], line.pnts[i][1], 0);
+        if (std::min(from.length(), to.length()) > 0.99 * RADIUS) length += (to - from).length();
+      }
+    EXPECT_NEAR(length, TWO_PI * RADIUS, 0.02);
+  }
 }
 
 // Its leaves lie above each other, and the one below bends back behind the near one.
