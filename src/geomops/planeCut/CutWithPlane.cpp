@@ -339,7 +339,8 @@ static Err cutInTwoTries(Geometry const& body, Plane const& plane, CutWithPlaneO
   return (*cutter)->isRefused() ? cutAt(plane, options, /*keepsNeedles=*/false) : secondErr;
 }
 
-// The open section of an earlier plane may keep this one from cutting a shell. Then the rest of the shell is cut.
+// The open section of an earlier plane may keep this one from cutting a shell. Then the rest of the shell is cut. If
+// that is refused as well, the answer is the one for the whole shell, which may tell the caller to keep it.
 static Err cutAcrossOpenSections(Geometry const& body, Plane const& plane, CutWithPlaneOptions const& options,
                                  std::optional<BodyCutter>* cutter, Owner<Geometry>* rest,
                                  crs::Map<Face const*, Face const*>* restToBody) {
@@ -349,7 +350,10 @@ static Err cutAcrossOpenSections(Geometry const& body, Plane const& plane, CutWi
   *rest = copyWithoutOpenSections(body, plane, restToBody);
   if (!*rest) return err;
   reports.drop();
-  return cutInTwoTries(**rest, plane, options, cutter);
+  Err const restErr = cutInTwoTries(**rest, plane, options, cutter);
+  if (!restErr || !(*cutter)->isRefused()) return restErr;
+  reports.drop();
+  return cutInTwoTries(body, plane, options, cutter);
 }
 
 // The half, the caller's; null when there is none.

@@ -504,6 +504,17 @@ TEST(CutWithPlane, OpenShellsAreCutOnceMore) {
   }
 }
 
+// One side of the pit is missing, and its open section can't be left out either.
+TEST(CutWithPlane, OpenShellsStayWholeWhereTheirCutIsRefused) {
+  TaggedSolid const basin = makeSolid("difference box 0 0 0 4 4 4 box 1 1 1 3 3 5");
+  removeFaceAt({{0, 1, 0}, {0, 1, 0}}, *basin.m_geom);
+  CutWithPlaneOptions const options = CutWithPlaneOptions().setFixDefectForOutputIsFullyInside(false);
+  SampleHalf const part(*basin.m_geom, {0, 0, 1}, {0, 0, 1.5}, options);
+  ASSERT_TRUE(part.m_geom);
+  SampleHalf const half(*part.m_geom, {1, 0, 0}, {1.5, 0, 0}, options);
+  EXPECT_TRUE(half.m_geom || half.m_isFullyInside);
+}
+
 // The first try is refused here, and has given tags as well.
 TEST(CutWithPlane, SecondTriesKeepTheTags) {
   TaggedSolid const solid = makeSolid(ROOF_ON_WALL);
