@@ -42,24 +42,32 @@ double findReachBesideSeam(Face const& face, XYZ toViewer, XYZ pnt) {
   return 2 * gap / (slope + std::sqrt(slope * slope + 2 * bend * gap));
 }
 
-// The way runs on in the parameters until it leaves their box. The face may turn back on it, as the half of a ring does. Along a
-// side of the box the way may lean out by a rounding error.
+// The way runs on in the parameters until it leaves their box, and then along its side: at an end of the seam it leaves at once.
+// The face may turn back on it, as the half of a ring does. One that ends close beside the line of sight is too narrow to tell:
+// the next face goes on from there.
 double findDepthInFront(Face const& face, XYZ toViewer, XYZ const& pnt) {
   constexpr int NUM_STEPS = 4;
   UV uv, way;
-  double corners[2][2], length = UNSET_DOUBLE, depth = 0;
+  double corners[2][2];
   if (toViewer.unit() || face.projectPntToSurf(pnt, uv) || face.projectVec(uv, toViewer, way) ||
       face.getEnvelopeCorners(corners))
     return UNSET_DOUBLE;
   face.getSurface()->adjustUVForPeriodicities(uv, uv);
-  for (int i = 0; i < 2; ++i) {
-    double const left = way[i] > 0 ? corners[1][i] - uv[i] : uv[i] - corners[0][i];
-    if (way[i] != 0) length = std::min(length, (std::max(left, 0.) + DOUBLE_EPS) / std::abs(way[i]));
+  double const gap = 2 * getDefaultTessTol();
+  double lengths[2] = {0, 0}, depth = 0, fall = 0;
+  for (int i = 0; i < 2; ++i)
+    if (way[i] != 0) lengths[i] = std::max((corners[way[i] > 0][i] - uv[i]) / way[i], 0.);
+  auto const [first, last] = std::minmax(lengths[0], lengths[1]);
+  for (int i = 1; i <= 2 * NUM_STEPS; ++i) {
+    double const length = i <= NUM_STEPS ? first * i / NUM_STEPS : std::lerp(first, last, double(i) / NUM_STEPS - 1);
+    UV place;
+    for (int k = 0; k < 2; ++k) place[k] = uv[k] + way[k] * std::min(length, lengths[k]);
+    XYZ inFront;
+    face.evaluate(place, inFront);
+    double const newDepth = vecDot(inFront - pnt, toViewer);
+    if (newDepth <= depth) continue;
+    depth = newDepth;
+    fall = vecDist(inFront, pnt + toViewer * depth);
   }
-  for (int i = 1; i <= NUM_STEPS; ++i) {
-    XYZ place;
-    face.evaluate(uv + way * (length * i / NUM_STEPS), place);
-    depth = std::max(depth, vecDot(place - pnt, toViewer));
-  }
-  return depth;
+  return depth > gap && fall < gap ? UNSET_DOUBLE : depth;
 }
