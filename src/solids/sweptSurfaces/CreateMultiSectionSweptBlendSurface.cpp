@@ -157,6 +157,8 @@ Err createMultiSectionSweptBlendSurface(GCurve const* path, double const* extend
         options.setUsePreComputedUParameters(true);
         MultiSectionSweptBlendSurfApproximator longBlend(profiles, sectionParams, path, interpolation, &transport,
                                                          &tols, extendedPathParams, &options);
+        // With nodes to spare, no bend takes steps that small: there the frame turns over.
+        if (!blend.ranOutOfNodes()) longBlend.refuseHairs();
         err = approximate(longBlend, &options, ppSurface, &map);
       }
       if (err == ERR_SINGULAR) return err;

@@ -132,10 +132,19 @@ Err MultiSectionSweptBlendSurfApproximator::evaluateFcn(double const* uv, double
 Err MultiSectionSweptBlendSurfApproximator::checkFcn(double const* uv, double const* P, double const (*D1)[3],
                                                      bool tight, double const* scale, bool* fails,
                                                      double* distSq) const {
+  if (m_refusesHairs && scale && isHair(uv[1], scale[1])) return ERR_FAILURE;
   if (Err const err = HermiteSrfApproximatorHelper::checkFcn(uv, P, D1, tight, scale, fails, distSq)) return err;
   if (*fails || !tight || m_InitUParamSet.size() > 2) return ERR_SUCCESS;
   double fcnD1[2][3];
   if (Err const err = evaluateFcn(uv, nullptr, fcnD1, nullptr)) return err;
   *fails = !(vecDist(D1[0], fcnD1[0]) * (scale ? scale[0] : 1) <= m_vertexTol);
   return ERR_SUCCESS;
+}
+
+// A step that is too small a share of the path. The whole way between two sections is none, however close they are.
+bool MultiSectionSweptBlendSurfApproximator::isHair(double v, double step) const {
+  constexpr double LEAST_SHARE = 1. / (1 << 15), BUT_FOR_ROUNDING = 0.999;
+  auto const next = std::upper_bound(m_InitVParamSet.begin() + 1, m_InitVParamSet.end() - 1, v);
+  double const path = m_InitVParamSet.back() - m_InitVParamSet.front(), gap = *next - *(next - 1);
+  return step < BUT_FOR_ROUNDING * std::min(LEAST_SHARE * path, gap);
 }

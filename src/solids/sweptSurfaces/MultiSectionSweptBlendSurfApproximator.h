@@ -20,6 +20,8 @@ class MultiSectionSweptBlendSurfApproximator : public HermiteSrfApproximatorHelp
                                          Transport const* transport, TessEpsCntrl const* tols,
                                          double const* extendedPathParams, CreateSweptSolidOptions const* options);
   bool isConstructed() const { return m_constructedOK; }
+  // A frame may turn over within a hair of the path. The approximation then fails instead of following it.
+  void refuseHairs() { m_refusesHairs = true; }
 
   // ERR_SINGULAR: the point lies beyond the path's centre of curvature, where the surface folds. Any u and v will do.
   Err evaluateFcn(double const* uv, double* P, double (*D1)[3], double* twist) const override;
@@ -36,6 +38,7 @@ class MultiSectionSweptBlendSurfApproximator : public HermiteSrfApproximatorHelp
   Err makeLocalProfiles(Arr<GCurve const*> const& profiles, Arr<double> const& sectionParams);
   void setInitialUParams(Arr<GCurve const*> const& profiles, TessEpsCntrl const& tols);
   void setInitialVParams(Arr<double> const& sectionParams, double const* extendedPathParams);
+  bool isHair(double v, double step) const;
 
   GCurve const* m_pPath;
   double m_startParam = 0;  // of the first section
@@ -46,5 +49,6 @@ class MultiSectionSweptBlendSurfApproximator : public HermiteSrfApproximatorHelp
   // Points and derivatives of the local profiles, kept because surfaces ask for many thousand points.
   mutable Arr<double[3]> m_pnts, m_derivs;
   bool m_constructedOK = false;
+  bool m_refusesHairs = false;
   CreateSweptSolidOptions const* m_pOptions;
 };

@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <string>
+#include <vector>
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
@@ -9,6 +10,7 @@
 #include "pictor/curves/analytic/GCylindricalHelix.h"
 #include "pictor/curves/analytic/GEllipse.h"
 #include "pictor/curves/analytic/GLine.h"
+#include "pictor/curves/splines/GHermiteSpline.h"
 #include "solids/sweeps/CreateSweptSolidOptions.h"
 #include "solids/sweptSurfaces/CreateMultiSectionSweptBlendSurface.h"
 #include "solids/sweptSurfaces/CreateSweptSurface.h"
@@ -244,6 +246,60 @@ TEST(SweptSurfacesTest, ReducerAlongHalfTurn) {
   double dist = 1;
   ASSERT_EQ(surface->projectPntToSurf(XYZ(0, 5.375, 0), uv, &dist), ERR_SUCCESS);
   EXPECT_LT(dist, 1e-4);
+}
+
+Owner<GCurve> makeSplinePath(std::vector<XYZ> const& corners) {
+  Arr<XYZ> pnts;
+  for (XYZ const& corner : corners) pnts.append(corner);
+  Owner<GCurve> spline(new GHermiteSpline(pnts, nullptr, nullptr, /*periodic=*/false));
+  spline->boundCurve(0, spline->getEndParam(1));
+  return spline;
+}
+
+// The profile is given at the start of the path.
+void addCarried(Sections* sections, GCurve const& path, Transport const& transport, double share,
+                Owner<GCurve> profile) {
+  double const param = path.rawParam(share);
+  Trf trf;
+  ASSERT_EQ(transport.getCurveTransportTrf(&path, 0, param, &trf, nullptr), ERR_SUCCESS);
+  ASSERT_EQ(profile->transform(trf), ERR_SUCCESS);
+  sections->add(param, std::move(profile));
+}
+
+// Where this path begins to bend the other way, its normal turns over within a millionth of it.
+TEST(SweptSurfacesTest, FramesThatTurnOverAreNotFollowed) {
+  Owner<GCurve> const path = makeSplinePath({O, {13, 37.8, 0.8}, {24.6, 76.1, 1.6}, {37, 114.1, 2.4}});
+  Owner<Transport> const transport = makeTransport(TRANSPORT_FRENET);
+  for (int const numSections : {2, 16}) {
+    Sections sections;
+    for (int i = 0; i < numSections; ++i)
+      addCarried(&sections, *path, *transport, i / (numSections - 1.0), Owner<GCurve>(new GLine(O, 0.5 * Z)));
+    Owner<Surface> surface;
+    DbgReportCapture const reports;
+    EXPECT_EQ(createMultiSectionSweptBlendSurface(path.get(), nullptr, sections.m_params, sections.m_profiles,
+                                                  *transport, TessEpsCntrl(), true, &surface),
+              ERR_FAILURE)
+        << numSections;
+    EXPECT_FALSE(surface);
+    EXPECT_EQ(reports.count("Cannot approximate multi-section swept blend surface by a Hermite surface."), 1);
+  }
+}
+
+// A wide ramp with a tiny step. Between its sections there is less of the path than is ever refined to.
+TEST(SweptSurfacesTest, SectionsMayBeCloseTogether) {
+  std::vector<XYZ> corners;
+  for (int i = 0; i < 12; ++i) corners.emplace_back(20 * std::cos(0.5 * i), 20 * std::sin(0.5 * i), 0.8 * i);
+  Owner<GCurve> const path = makeSplinePath(corners);
+  Owner<Transport> const transport = makeTransport(TRANSPORT_CLOSEST_FRAME);
+  Sections sections;
+  for (double const share : {0.0, 0.5, 0.50002, 1.0}) {
+    double const end = share > 0.5 ? 3.001 : 3;
+    addCarried(&sections, *path, *transport, share, Owner<GCurve>(new GLine((20 - end) * X, (20 + end) * X)));
+  }
+  Owner<Surface> surface;
+  EXPECT_EQ(createMultiSectionSweptBlendSurface(path.get(), nullptr, sections.m_params, sections.m_profiles, *transport,
+                                                TessEpsCntrl(), true, &surface),
+            ERR_SUCCESS);
 }
 
 }
