@@ -1,4 +1,6 @@
 // Prisms over curve loops.
+#include <algorithm>
+
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "curves/loops/CurveLoop.h"
@@ -71,6 +73,17 @@ struct PrismFrame {
   }
 };
 
+// Where the caps take their place and their axes from the first curve. What lies beyond a piece of a spline may be anywhere;
+// other curves go on in the plane of the loop. Closed splines pass 0 again after each period.
+double findParamForCaps(GCurve const& curve) {
+  if (curve.curveType() != GCT_HERMITE && curve.curveType() != GCT_NURBS) return 0;
+  double param = 0, range[2];
+  curve.adjustParamForPeriodicities(&param);
+  if (curve.isParamWithin(param)) return 0;
+  curve.getEndParams(range);
+  return std::clamp(param, range[0], range[1]);
+}
+
 }
 
 Err Geometry::extrudeCurveLoops(OwnerArr<CurveLoop> const& loops, double const* direction, double distance,
@@ -82,7 +95,8 @@ Err Geometry::extrudeCurveLoops(OwnerArr<CurveLoop> const& loops, double const* 
   if (!reference) return ERR_BAD_ARGUMENTS;
 
   XYZ start, tangent;
-  reference->evaluate(/*normalized=*/false, 0, start, /*D1=*/nullptr, /*D2=*/nullptr, tangent);
+  reference->evaluate(/*normalized=*/false, referenceCurve ? 0 : findParamForCaps(*reference), start, /*D1=*/nullptr,
+                      /*D2=*/nullptr, tangent);
   PrismFrame frame;
   if (Err const err = frame.init(dir, distance, tangent, /*followsTangent=*/referenceCurve != nullptr)) return err;
   PrismCaps caps(this, bottomType, topType, capKey, gStyleId, materialId);

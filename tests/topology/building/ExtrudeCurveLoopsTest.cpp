@@ -139,6 +139,37 @@ TEST_F(ExtrudeCurveLoopsTest, CurvesMayRestAtTheirEnds) {
   EXPECT_TRUE(geom.validate(GVT_SOLID));
 }
 
+// A spline that climbs to a level piece. The loop is made of the piece and its chord.
+TEST_F(ExtrudeCurveLoopsTest, PiecesOfSplinesStandAtTheirOwnHeight) {
+  XYZ const along(1, 1, 0), across(1, -1, 0);
+  GHermiteSpline spline(makeArr<XYZ>({{0, 0, 0}, {1, 0, 5}, {2, 0, 5}}), makeArr({XYZ(1, 0, 3), along, across}),
+                        makeArr<double>({0, 1, 2}), /*periodic=*/false, 11);
+  spline.boundCurve(1, 2);
+  CurveLoop loop(/*open=*/false);
+  loop.append(spline.copy().release());
+  loop.append(new GLine(XYZ(2, 0, 5), XYZ(1, 0, 5), 12));
+  ASSERT_EQ(extrude(&loop, 2), ERR_SUCCESS);
+  expectPlane(findFace(ExtrusionEnd1, CAP_KEY, -1), UP, 7);
+  expectPlane(findFace(ExtrusionEnd0, CAP_KEY, -1), -UP, 5);
+}
+
+// Stored patterns lie along the axes of the caps. The second half ends where a closed spline starts.
+TEST_F(ExtrudeCurveLoopsTest, ClosedSplinesGiveCapsTheAxesOfTheirStart) {
+  GHermiteSpline ring(makeArr<XYZ>({{1, 0, 0}, {0, 1, 0}, {-1, 0, 0}, {0, -1, 0}, {1, 0, 0}}), /*startTangent=*/nullptr,
+                      /*endTangent=*/nullptr, /*periodic=*/true);
+  Arr<double> const& nodes = ring.getParams();
+  CurveLoop loop(/*open=*/false);
+  for (int const first : {2, 0}) {
+    loop.append(ring.copy().release());
+    loop.last()->boundCurve(nodes[first], nodes[first + 2]);
+    loop.last()->setTag(11 + first);
+  }
+  ASSERT_EQ(extrude(&loop, 2), ERR_SUCCESS);
+  double axes[2][3];
+  findFace(ExtrusionEnd1, CAP_KEY, -1)->evaluate(UV(0, 0), nullptr, axes);
+  EXPECT_TRUE(almostEqual(axes[0], XYZ(0, 1, 0)));
+}
+
 // Stored documents refer to the tags.
 TEST_F(ExtrudeCurveLoopsTest, RegenerationGivesTheSameTags) {
   ASSERT_EQ(extrude(square.get(), 2), ERR_SUCCESS);
