@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "basalt/Vectors.h"
+#include "booleans/solid/AreCurvesApart.h"
 #include "booleans/solid/BooleanController.h"
 #include "booleans/solid/FindOutline.h"
 #include "booleans/solid/FlushFaces.h"
@@ -134,7 +135,7 @@ class NearMissSearch {
   XYZ findWay(Edge const* edge, Edge const* other) const {
     Owner<GCurve> const curve = makeCurve(*edge), otherCurve = makeCurve(*other);
     Arr<double[3]> pnts, otherPnts;
-    if (!curve || !otherCurve ||
+    if (!curve || !otherCurve || areCurvesApart(*curve, *otherCurve, m_maxGap) ||
         closestPointsOnCurves(curve.get(), otherCurve.get(), /*withinBounds1=*/true, /*withinBounds2=*/true,
                               /*normalized1=*/false, /*normalized2=*/false, nullptr, nullptr, &pnts, &otherPnts))
       return XYZ();
