@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
+#include <vector>
 
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
@@ -36,6 +38,27 @@ class EdgeFaceIntersector {
 
   // Singular parameters were met at an end of an edge in the surface, and may be wrong.
   bool isSingular() const { return m_isSingular; }
+
+  // Where the edge runs along the surface, as that of a wall along a spline on its plaster, rounding makes it cross that again and
+  // again. Of such crossings only the first and the last along the edge stay.
+  void thinOutCrossings(Arr<double>* params, Arr<EdgePnt>* edgePnts, Arr<double[2]>* uvs) const {
+    std::vector<int> alongEdge(params->size());
+    std::iota(alongEdge.begin(), alongEdge.end(), 0);
+    std::sort(alongEdge.begin(), alongEdge.end(), [params](int a, int b) { return (*params)[a] < (*params)[b]; });
+    std::vector<int> unwanted;
+    bool stayedBefore = false;
+    for (size_t i = 1; i < alongEdge.size(); ++i) {
+      bool const stays = staysOnSurface((*params)[alongEdge[i - 1]], (*params)[alongEdge[i]]);
+      if (stayedBefore && stays) unwanted.push_back(alongEdge[i - 1]);
+      stayedBefore = stays;
+    }
+    std::sort(unwanted.rbegin(), unwanted.rend());
+    for (int i : unwanted) {  // the others keep their order: vertices follow it
+      params->remove(i);
+      edgePnts->remove(i);
+      uvs->remove(i);
+    }
+  }
 
   Err addCrossing(double param, EdgePnt const& edgePnt, UV const& uv) {
     if (touchesWall(param, edgePnt)) return ERR_SUCCESS;
@@ -124,6 +147,24 @@ class EdgeFaceIntersector {
     Err const err = face.projectPntToSurf(pnt, uv, dist);
     if (err == ERR_SINGULAR) m_isSingular = true;
     return err == ERR_SINGULAR ? ERR_SUCCESS : err;
+  }
+
+  // Between two neighbouring crossings.
+  bool staysOnSurface(double start, double end) const {
+    int const numSteps = 4 + static_cast<int>((end - start) * m_edge.numPnts());
+    int const side = m_edge.getFace(0) ? 0 : 1;
+    for (int i = 1; i < numSteps; ++i) {
+      EdgePnt pnt;
+      XYZ xyz;
+      UV foot;
+      double dist;
+      if (evalRefinedEdgePoint(&m_edge, std::lerp(start, end, static_cast<double>(i) / numSteps), &pnt,
+                               /*refinementCurve=*/nullptr, /*refineParam=*/false))
+        return false;
+      m_edge.getFace(side)->evaluate(pnt[side], xyz);
+      if (m_face.projectPntToSurf(xyz, foot, &dist) || dist > m_tol) return false;
+    }
+    return true;
   }
 
   // Where the edge comes nearest to a boundary edge, on the face. False if one of them isn't straight.
@@ -295,6 +336,9 @@ Err intersectEdgeWithFace(Edge const* edge, Face const* face, TessEpsCntrl const
                                      /*dropTouching=*/false);
   if (*result == CSR_FAILURE) return ERR_FAILURE;
   if (*result == CSR_POINTS) {
+    // Bent pipes aren't ruled: followsBoundary looks after the rims that run along them.
+    if (params.size() > 2 && face->surfaceType() == SURF_TYPE_RULEDSURF)
+      intersector.thinOutCrossings(&params, &edgePnts, &uvs);
     for (int i = 0; i < params.size(); ++i) {
       int const corner = corners ? intersector.findGrazingCorner(params[i]) : -1;
       if (corner >= 0) corners->areFound = true;

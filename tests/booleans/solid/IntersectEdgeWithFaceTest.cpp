@@ -4,7 +4,9 @@
 
 #include "basalt/Vectors.h"
 #include "booleans/solid/EdgeFaceIntPnt.h"
+#include "pictor/curves/analytic/GLine.h"
 #include "surfaces/analytic/ConeSurf.h"
+#include "surfaces/ruled/RuledSurf.h"
 #include "topology/SampleSolids.h"
 
 namespace {
@@ -16,7 +18,8 @@ class SampleEdge {
  public:
   SampleEdge(XYZ const& start, XYZ const& end, XYZ const& side)
       : m_geom(makePolyhedron({start, end, start + side}, {{{0, 1, 2}}})) {}
-  operator Edge const*() const { return m_geom->getEdgeList()[0]; }
+  operator Edge const*() const { return get(); }
+  Edge* get() const { return m_geom->getEdgeList()[0]; }
 
  private:
   Owner<Geometry> m_geom;
@@ -108,6 +111,40 @@ TEST(IntersectEdgeWithFaceTest, EdgesThatPassEachOtherWithinTheToleranceMeetTher
     ASSERT_EQ(pntsOfSide.size(), 1);
     EXPECT_EQ(pntsOfSide[0].m_pntOnBndEdge.m_pEdge, edge);
     EXPECT_LE(vecDist(pntsOfSide[0].m_xyz, pnts[0].m_xyz), tol);
+  }
+}
+
+// The edge waves about the face, with a stored point on each crest.
+TEST(IntersectEdgeWithFaceTest, WhereAnEdgeRunsAlongARuledFaceTheFirstAndTheLastCrossingCount) {
+  GLine const profiles[] = {GLine(XYZ(0, 0, 0), XYZ(2, 0, 0)), GLine(XYZ(0, 1, 0), XYZ(2, 1, 0))};
+  Owner<Geometry> const sheet =
+      makePatch(Owner<Surface>(new RuledSurf(&profiles[0], &profiles[1])), UV(0, 0), UV(1, 1));
+  double const trace = 1e-7, wave = 1e-3;
+  struct {
+    char const* name;
+    std::vector<double> heights, params;
+  } const cases[] = {
+      {"runs along it", {trace, -trace, trace, -trace, trace, -trace, trace, -trace, wave}, {0.01, 0.875}},
+      {"crosses it", {-wave, wave, -wave, wave, -wave, wave}, {0.02, 0.27, 0.5, 0.73, 0.98}},
+      {"crosses it before",
+       {-wave, wave, -wave, -trace, trace, -trace, trace, -trace, trace, -trace, trace},
+       {0.01, 0.14, 0.4, 0.99}},
+  };
+  for (auto const& c : cases) {
+    SCOPED_TRACE(c.name);
+    double const last = c.heights.size() - 1;
+    SampleEdge const sample({0.5, 0.5, c.heights.front()}, {1.5, 0.5, c.heights.back()}, {0, 0, -1});
+    Edge* const edge = sample.get();
+    Arr<EdgePnt> crests;
+    for (int i = 0; i <= last; ++i)
+      ASSERT_EQ(edge->getFace(0)->projectPntToSurf(XYZ(0.5 + i / last, 0.5, c.heights[i]), crests.extend()[0]),
+                ERR_SUCCESS);
+    edge->setEdgePnts(crests, /*updateEnvelopes=*/false);
+    CompareSetResult result;
+    Arr<ConstEdgeFaceIntPnt> pnts;
+    ASSERT_EQ(intersectEdgeWithFace(edge, getFace(*sheet, 0), TessEpsCntrl(), &result, &pnts), ERR_SUCCESS);
+    ASSERT_EQ(pnts.size(), static_cast<int>(c.params.size()));
+    for (int i = 0; i < pnts.size(); ++i) EXPECT_NEAR(pnts[i].m_pntOnEdge.m_edgeParam, c.params[i], 0.02);
   }
 }
 
