@@ -235,15 +235,20 @@ Err intersectFaces(BooleanController& controller, VerticesOfFaces* verticesOfFac
                    Face* face1, Outline const& box1) {
   bool orientationsAgree = false;
   TessEpsCntrl const& tols = *controller.m_pTessEpsCntrl;
+  // Where the first try succeeds, the edges that it has traced between such faces keep their tags.
+  bool const isFurtherTry = controller.m_corners.areTaken;
+  verticesOfFaces->update(controller.m_vertices);
+  Arr<int> const commonVertices = verticesOfFaces->findCommon(face0, face1);
   bool const onOneSurface =
       facesAreCoincident(face0, face1, &orientationsAgree, /*foundTrf=*/nullptr,
                          /*second2first=*/nullptr, &tols) ||
-      (controller.m_joinsFlushFaces && areFacesNearlyFlush(face0, face1, tols.getVertexEps(), &orientationsAgree));
+      (controller.m_joinsFlushFaces && areFacesNearlyFlush(face0, face1, tols.getVertexEps(), &orientationsAgree)) ||
+      (isFurtherTry && areExtrudedFacesFlush(face0, face1, controller.m_vertices, commonVertices, tols.getVertexEps(),
+                                             &orientationsAgree));
   // The result goes on from one face to the other only where both look the same way.
   if (onOneSurface && !orientationsAgree) return ERR_SUCCESS;
   FacePairTracer tracer(controller, face0, face1, onOneSurface);
-  verticesOfFaces->update(controller.m_vertices);
-  if (tracer.run(verticesOfFaces->findCommon(face0, face1))) return ERR_FAILURE;
+  if (tracer.run(commonVertices)) return ERR_FAILURE;
   if (!onOneSurface && facesMeetAwayFromEdges(face0, box0, face1, box1, tracer.getEdges(), tols))
     return A_FAIL(ERR_FAILURE, 5, "Two faces meet in a closed curve that no edge crosses.");
   return ERR_SUCCESS;

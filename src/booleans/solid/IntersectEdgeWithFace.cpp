@@ -149,7 +149,7 @@ class EdgeFaceIntersector {
     return err == ERR_SINGULAR ? ERR_SUCCESS : err;
   }
 
-  // Between two neighbouring crossings.
+  // Between two neighbouring crossings. The curve of the edge may stray by more than the tolerance, so its points are refined.
   bool staysOnSurface(double start, double end) const {
     int const numSteps = 4 + static_cast<int>((end - start) * m_edge.numPnts());
     int const side = m_edge.getFace(0) ? 0 : 1;

@@ -2,11 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <cmath>
 #include <map>
 #include <set>
 #include <sstream>
 
+#include "MakeArr.h"
 #include "basalt/diagnostics/Reports.h"
 #include "booleans/solid/AbsorbedTags.h"
 #include "booleans/solid/BooleanSwitches.h"
@@ -18,6 +20,7 @@
 #include "pictor/curves/analytic/GArc.h"
 #include "pictor/curves/analytic/GEllipse.h"
 #include "pictor/curves/analytic/GLine.h"
+#include "pictor/curves/splines/GHermiteSpline.h"
 #include "solids/blends/CreateBlendSolid.h"
 #include "solids/sweeps/CreateSweptSolid.h"
 #include "solids/transports/FrenetTransport.h"
@@ -807,6 +810,51 @@ TEST(BooleanSolidsTest, AStraightPipeContinuesAReducingBend) {
     if (isBentFirst) std::swap(pipe, bend);
     ASSERT_EQ(run(pipe, bend, BtUnion), ERR_SUCCESS);
     expectSolid(*pipe.m_geom, {PI * (0.45 + PI * 0.2275 / 3), PI * (3 + 0.55 * PI + 0.09 + 0.0625), 6, 12});
+  }
+}
+
+// A wall 9 feet high along a part of a spline, or a layer at that distance from its middle.
+TaggedSolid makeLayer(std::array<double, 2> const& part, double dist, double width) {
+  XYZ const up(0, 0, 1);
+  GHermiteSpline spline(makeArr({XYZ(0, 0, 0), XYZ(-3.9, -1, 0), XYZ(-7.6, -2.5, 0), XYZ(-10.9, -4.8, 0)}), nullptr,
+                        nullptr, /*periodic=*/false);
+  double const length = spline.getParams().back();
+  spline.boundCurve(part[0] * length, part[1] * length);
+  CurveLoop line(/*open=*/true);
+  line.append(spline.copy().release());
+  Owner<CurveLoop> const beside = dist == 0 ? nullptr : CurveLoop::createViaOffset(line, dist, up);
+  GCurve* const course = (beside ? *beside : line).first();
+  course->setTag(1);
+  Owner<CurveLoop> const outline = CurveLoop::createViaThicken(course, width, up);
+  TaggedSolid layer{Owner<LocalGeomGenerator>(new LocalGeomGenerator), Owner<Geometry>(new Geometry(TessEpsCntrl()))};
+  layer.m_geom->setCurGeomGenerator(layer.m_generator.get());
+  EXPECT_EQ(layer.m_geom->extrudeCurveLoop(outline.get(), up, 9, -1, -1, 1, 1, ElementId(), ElementId()), ERR_SUCCESS);
+  return layer;
+}
+
+// Each offset of a spline is approximated for itself, so that their sides agree but for a trace.
+TEST(BooleanSolidsTest, PlasterLiesFlushOnAWallAlongASpline) {
+  struct {
+    char const* name;
+    std::array<double, 2> wall, plaster;
+    double dist;
+  } const cases[] = {
+      {"on all of it", {0, 1}, {0, 1}, 7 / 24.},
+      {"on a part", {0, 1}, {0.2, 0.7}, -7 / 24.},
+      {"beyond its end", {0, 0.6}, {0, 1}, 7 / 24.},
+      {"in its place", {0, 1}, {0, 1}, 5 / 24.},
+  };
+  for (auto const& c : cases) {
+    SCOPED_TRACE(c.name);
+    TaggedSolid wall = makeLayer(c.wall, 0, 0.5);
+    TaggedSolid const plaster = makeLayer(c.plaster, c.dist, 1 / 12.);
+    double volumes[2], sum;
+    ASSERT_EQ(wall.m_geom->computeVolume(&volumes[0], /*allowOpen=*/false), ERR_SUCCESS);
+    ASSERT_EQ(plaster.m_geom->computeVolume(&volumes[1], /*allowOpen=*/false), ERR_SUCCESS);
+    ASSERT_EQ(run(wall, plaster, BtUnion), ERR_SUCCESS);
+    EXPECT_TRUE(wall.m_geom->validate(GVT_SOLID));
+    ASSERT_EQ(wall.m_geom->computeVolume(&sum, /*allowOpen=*/false), ERR_SUCCESS);
+    EXPECT_NEAR(sum, volumes[0] + (std::abs(c.dist) > 0.25 ? volumes[1] : 0), 1e-6 * sum);
   }
 }
 
