@@ -73,9 +73,9 @@ struct PrismFrame {
   }
 };
 
-// Where the caps take their place and their axes from the first curve. What lies beyond a piece of a spline may be anywhere;
-// other curves go on in the plane of the loop. Closed splines pass 0 again after each period.
-double findParamForCaps(GCurve const& curve) {
+// Where the first curve tells the height of the caps. What lies beyond a piece of a spline may be anywhere; other curves go on
+// in the plane of the loop. Closed splines pass 0 again after each period.
+double findParamForHeight(GCurve const& curve) {
   if (curve.curveType() != GCT_HERMITE && curve.curveType() != GCT_NURBS) return 0;
   double param = 0, range[2];
   curve.adjustParamForPeriodicities(&param);
@@ -95,8 +95,14 @@ Err Geometry::extrudeCurveLoops(OwnerArr<CurveLoop> const& loops, double const* 
   if (!reference) return ERR_BAD_ARGUMENTS;
 
   XYZ start, tangent;
-  reference->evaluate(/*normalized=*/false, referenceCurve ? 0 : findParamForCaps(*reference), start, /*D1=*/nullptr,
-                      /*D2=*/nullptr, tangent);
+  reference->evaluate(/*normalized=*/false, 0, start, /*D1=*/nullptr, /*D2=*/nullptr, tangent);
+  // Stored patterns lie along the axes of the caps. So these follow a piece of a spline in height alone.
+  if (double const param = referenceCurve ? 0 : findParamForHeight(*reference); param != 0) {
+    XYZ onPiece, alongPiece;
+    reference->evaluate(/*normalized=*/false, param, onPiece, /*D1=*/nullptr, /*D2=*/nullptr, alongPiece);
+    start = start + dir * vecDot(onPiece - start, dir);
+    if (vecIsNull(vecCross(dir, tangent))) tangent = alongPiece;
+  }
   PrismFrame frame;
   if (Err const err = frame.init(dir, distance, tangent, /*followsTangent=*/referenceCurve != nullptr)) return err;
   PrismCaps caps(this, bottomType, topType, capKey, gStyleId, materialId);

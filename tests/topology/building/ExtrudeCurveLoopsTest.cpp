@@ -139,18 +139,26 @@ TEST_F(ExtrudeCurveLoopsTest, CurvesMayRestAtTheirEnds) {
   EXPECT_TRUE(geom.validate(GVT_SOLID));
 }
 
-// A spline that climbs to a level piece. The loop is made of the piece and its chord.
+// A spline that climbs to a level piece. The loop is made of the piece and its chord. Stored patterns lie along the start of
+// the spline, unless it starts upright.
 TEST_F(ExtrudeCurveLoopsTest, PiecesOfSplinesStandAtTheirOwnHeight) {
   XYZ const along(1, 1, 0), across(1, -1, 0);
-  GHermiteSpline spline(makeArr<XYZ>({{0, 0, 0}, {1, 0, 5}, {2, 0, 5}}), makeArr({XYZ(1, 0, 3), along, across}),
-                        makeArr<double>({0, 1, 2}), /*periodic=*/false, 11);
-  spline.boundCurve(1, 2);
-  CurveLoop loop(/*open=*/false);
-  loop.append(spline.copy().release());
-  loop.append(new GLine(XYZ(2, 0, 5), XYZ(1, 0, 5), 12));
-  ASSERT_EQ(extrude(&loop, 2), ERR_SUCCESS);
-  expectPlane(findFace(ExtrusionEnd1, CAP_KEY, -1), UP, 7);
-  expectPlane(findFace(ExtrusionEnd0, CAP_KEY, -1), -UP, 5);
+  for (auto const& [tangent, axis] : {std::pair(XYZ(1, 0, 3), XYZ(1, 0, 0)), std::pair(XYZ(0, 0, 3), along)}) {
+    GHermiteSpline spline(makeArr<XYZ>({{0, 0, 0}, {1, 0, 5}, {2, 0, 5}}), makeArr({tangent, along, across}),
+                          makeArr<double>({0, 1, 2}), /*periodic=*/false, 11);
+    spline.boundCurve(1, 2);
+    CurveLoop loop(/*open=*/false);
+    loop.append(spline.copy().release());
+    loop.append(new GLine(XYZ(2, 0, 5), XYZ(1, 0, 5), 12));
+    ASSERT_EQ(extrude(&loop, 2), ERR_SUCCESS);
+    expectPlane(findFace(ExtrusionEnd1, CAP_KEY, -1), UP, 7);
+    expectPlane(findFace(ExtrusionEnd0, CAP_KEY, -1), -UP, 5);
+    XYZ place;
+    double axes[2][3];
+    findFace(ExtrusionEnd1, CAP_KEY, -1)->evaluate(UV(0, 0), place, axes);
+    EXPECT_TRUE(almostEqual(place, XYZ(0, 0, 7)));
+    EXPECT_EQ(vecsAreParallelExact(axes[0], axis), 1);
+  }
 }
 
 // Stored patterns lie along the axes of the caps. The second half ends where a closed spline starts.
