@@ -12,6 +12,7 @@
 #include "solids/sweptSurfaces/SimpleSweptBlends.h"
 #include "solids/sweptSurfaces/SweptBlendBoundary.h"
 #include "solids/transports/SweptBlendSurfUVData.h"
+#include "solids/transports/Transport.h"
 #include "surfaces/hermite/HermiteSurf.h"
 
 static char const A_SOURCE[] = "SweepUtils";
@@ -157,8 +158,9 @@ Err createMultiSectionSweptBlendSurface(GCurve const* path, double const* extend
         options.setUsePreComputedUParameters(true);
         MultiSectionSweptBlendSurfApproximator longBlend(profiles, sectionParams, path, interpolation, &transport,
                                                          &tols, extendedPathParams, &options);
-        // With nodes to spare, no bend takes steps that small: there the frame turns over.
-        if (!blend.ranOutOfNodes()) longBlend.refuseHairs();
+        // With nodes to spare, steps that small mean that a Frenet frame turns over. The closest frame takes them where the
+        // bend changes at once.
+        if (transport.transportType() == TRANSPORT_FRENET && !blend.ranOutOfNodes()) longBlend.refuseHairs();
         err = approximate(longBlend, &options, ppSurface, &map);
       }
       if (err == ERR_SINGULAR) return err;

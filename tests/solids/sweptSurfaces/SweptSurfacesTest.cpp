@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "MakeArr.h"
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "pictor/curves/analytic/GArc.h"
@@ -11,6 +12,7 @@
 #include "pictor/curves/analytic/GEllipse.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "pictor/curves/splines/GHermiteSpline.h"
+#include "pictor/curves/splines/GNurbSpline.h"
 #include "solids/sweeps/CreateSweptSolidOptions.h"
 #include "solids/sweptSurfaces/CreateMultiSectionSweptBlendSurface.h"
 #include "solids/sweptSurfaces/CreateSweptSurface.h"
@@ -285,12 +287,32 @@ TEST(SweptSurfacesTest, FramesThatTurnOverAreNotFollowed) {
   }
 }
 
+// Straight, a quarter of a circle, and straight again, in one curve. Steps are tiny where it begins to turn.
+TEST(SweptSurfacesTest, KerbsAreSweptRoundCorners) {
+  WPoint const corner{10, 0, 0, std::sqrt(0.5)};
+  Owner<GCurve> const path(
+      new GNurbSpline(/*degree=*/2, /*rational=*/true, /*periodic=*/false,
+                      makeArr<WPoint>({{0, 0, 0}, {4, 0, 0}, {8, 0, 0}, corner, {10, 2, 0}, {10, 6, 0}, {10, 10, 0}}),
+                      makeArr<double>({0, 0, 0, 8, 8, 11.1, 11.1, 19.1, 19.1, 19.1})));
+  path->boundCurve(0, 19.1);
+  GLine const profile(O, 0.5 * Y + 0.5 * Z);
+  Owner<Transport> const transport = makeTransport(TRANSPORT_CLOSEST_FRAME);
+  Sections sections;
+  for (double const share : {0.0, 1.0}) addCarried(&sections, *path, *transport, share, profile.copy());
+  Owner<Surface> surface;
+  bool flipOrient = false;
+  ASSERT_EQ(createMultiSectionSweptBlendSurface(path.get(), nullptr, sections.m_params, sections.m_profiles, *transport,
+                                                TessEpsCntrl(), true, &surface, &flipOrient),
+            ERR_SUCCESS);
+  expectHoldsSweep(*surface, flipOrient, {*path, profile, *transport});
+}
+
 // A wide ramp with a tiny step. Between its sections there is less of the path than is ever refined to.
 TEST(SweptSurfacesTest, SectionsMayBeCloseTogether) {
   std::vector<XYZ> corners;
   for (int i = 0; i < 12; ++i) corners.emplace_back(20 * std::cos(0.5 * i), 20 * std::sin(0.5 * i), 0.8 * i);
   Owner<GCurve> const path = makeSplinePath(corners);
-  Owner<Transport> const transport = makeTransport(TRANSPORT_CLOSEST_FRAME);
+  Owner<Transport> const transport = makeTransport(TRANSPORT_FRENET);
   Sections sections;
   for (double const share : {0.0, 0.5, 0.50002, 1.0}) {
     double const end = share > 0.5 ? 3.001 : 3;
