@@ -60,6 +60,23 @@ class PathIntegrand : public crs::Closure2<double, double*, int> {
   bool m_inParameterSpace = false;
 };
 
+// The same on the straight way between two places of a parameter plane.
+class StraightIntegrand : public crs::Closure2<double, double*, int> {
+ public:
+  StraightIntegrand(Form const& form, UV const& from, UV const& to) : m_form(form), m_from(from), m_way(to - from) {}
+
+  int operator()(double t, double* value) const override {
+    UV form;
+    if (int const err = m_form(m_from + m_way * t, form)) return err;
+    *value = vecDot2d(form, m_way);
+    return 0;
+  }
+
+ private:
+  Form const& m_form;
+  UV m_from, m_way;
+};
+
 // The same between two neighbouring points of an edge.
 class IntervalIntegrand : public crs::Closure2<double, double*, int> {
  public:
@@ -98,17 +115,10 @@ int integrateSmooth(IntervalIntegrand const& f, double* result, double* error) {
   return 0;
 }
 
-// A straight run at even steps is as smooth as one interval, and so is an arc in its plane.
+// An arc in its plane is as smooth as one interval.
 bool isSmoothThroughout(GEdge const& edge, int side) {
   if (edge.numPnts() < 3) return true;
-  if ((edge.m_edgeFlags & EF_ARC) && edge.m_face[side] && edge.m_face[side]->surfaceType() == SURF_TYPE_PLANE)
-    return true;
-  UV const step = UV(edge.getPnt(1)[side]) - UV(edge.getPnt(0)[side]);
-  for (int i = 2; i < edge.numPnts(); ++i) {
-    UV const other = UV(edge.getPnt(i)[side]) - UV(edge.getPnt(i - 1)[side]);
-    if (vecDist2d(step, other) > DOUBLE_EPS) return false;
-  }
-  return true;
+  return (edge.m_edgeFlags & EF_ARC) && edge.m_face[side] && edge.m_face[side]->surfaceType() == SURF_TYPE_PLANE;
 }
 
 // Over all of an edge that bends, two rules may agree on a wrong value by chance. Between its points it's smooth.
@@ -133,6 +143,10 @@ int integrateByIntervals(Form const& form, GEdge const& edge, int side, double* 
 
 int pathIntegral(Form const& form, GCurve const& curve, bool normalized, double t0, double t1, double* result) {
   return integrate(PathIntegrand(form, curve, normalized), 1, t0, t1, result, TOLERANCE);
+}
+
+int pathIntegral(Form const& form, UV const& from, UV const& to, double* result) {
+  return integrate(StraightIntegrand(form, from, to), 1, 0, 1, result, TOLERANCE);
 }
 
 int pathIntegral(Form const& form, GEdge const* edge, bool inParameterSpace, double t0, double t1, int side,

@@ -3,11 +3,18 @@
 
 #include "topology/faceting/FaceAreaAndVolume.h"
 
+#include <algorithm>
+#include <vector>
+
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
+#include "pictor/curves/GCurve.h"
 #include "pictor/curves/Tolerances.h"
 #include "pictor/nodes/brep/FacetedTopology.h"
+#include "surfaces/SurfaceCast.h"
 #include "surfaces/parameters/PathIntegral.h"
+#include "surfaces/revolved/SurfRev.h"
+#include "surfaces/ruled/RuledSurf.h"
 #include "topology/Orientation.h"
 #include "topology/faces/Face.h"
 #include "topology/faceting/MeasuringFacets.h"
@@ -18,6 +25,48 @@ static char const A_SOURCE[] = "Face";
 namespace {
 
 enum class BoundaryIntegral { DONE, NOT_INTEGRABLE, CORRUPT };
+
+// Adds where a spline has nodes between two of its parameters, as shares of the way from the first to the second.
+void addNodes(GCurve const& profile, double from, double to, std::vector<double>* shares) {
+  if (profile.curveType() != GCT_HERMITE && profile.curveType() != GCT_NURBS) return;
+  double const end = std::max(from, to);
+  for (double node = profile.getNextKnot(std::min(from, to)); node < end; node = profile.getNextKnot(node))
+    shares->push_back((node - from) / (to - from));
+}
+
+// The shares of a straight way in its parameter plane after which a surface has a node or the way ends.
+std::vector<double> findPieces(Surface const& surface, UV const& from, UV const& to) {
+  std::vector<double> ends = {1};
+  if (auto const* const revolved = surfaceCast<SurfRev>(&surface)) {
+    addNodes(*revolved->getProfile(), from.v, to.v, &ends);
+  } else if (auto const* const ruled = surfaceCast<RuledSurf>(&surface)) {
+    for (int const i : {0, 1})
+      if (GCurve const* const profile = ruled->getProfileCurve(i))
+        addNodes(*profile, profile->rawParam(from.u), profile->rawParam(to.u), &ends);
+  }
+  std::sort(ends.begin(), ends.end());
+  return ends;
+}
+
+// A straight edge may pass many nodes of the surface without a point of its own. Over several of them, two integration rules
+// may agree on a wrong value by chance.
+int integrateAlongEdge(Face const& face, ParamOneForm const& form, Edge const& edge, int side, double* result) {
+  if (!edge.lineOnFace(side)) return pathIntegral(form, &edge, /*inParameterSpace=*/true, 0, 1, side, result);
+  UV from, to;
+  edge.getEndUV(side, /*end=*/0, from);
+  edge.getEndUV(side, /*end=*/1, to);
+  *result = 0;
+  UV start = from;
+  for (double const share : findPieces(*face.getSurface(), from, to)) {
+    UV const end = from + (to - from) * share;
+    if (end == start) continue;  // both profiles often have the same nodes
+    double part = 0;
+    if (int const code = pathIntegral(form, start, end, &part)) return code;
+    *result += part;
+    start = end;
+  }
+  return 0;
+}
 
 // Adds what lies between an edge of a planar face and the next one in its loop. The forms of planes grow with the distance
 // from the origin, so far away even a gap within the tolerance counts; they are linear, so its middle stands for all of it.
@@ -45,8 +94,7 @@ BoundaryIntegral integrateAlongLoops(Face const& face, ParamOneForm const& form,
       int const side = getSideOfFace(it.data(), &face);
       if (side < 0) return A_FAIL(BoundaryIntegral::CORRUPT, 5, "Corrupt topology.");
       double part = 0;
-      if (pathIntegral(form, it.data(), /*inParameterSpace=*/true, 0, 1, side, &part))
-        return BoundaryIntegral::NOT_INTEGRABLE;
+      if (integrateAlongEdge(face, form, *it.data(), side, &part)) return BoundaryIntegral::NOT_INTEGRABLE;
       *sum += part;
       if (face.isPlanar() && addGap(face, form, it.data(), sum)) return BoundaryIntegral::NOT_INTEGRABLE;
     }

@@ -1,9 +1,11 @@
 #include <gtest/gtest.h>
 
+#include "MakeArr.h"
 #include "basalt/diagnostics/Reports.h"
 #include "curves/loops/CurveLoop.h"
 #include "faceops/construction/EnvelopeFace.h"
 #include "history/LocalGeomGenerator.h"
+#include "pictor/curves/splines/GHermiteSpline.h"
 #include "surfaces/SurfaceKinds.h"
 #include "topology/SampleSolids.h"
 #include "topology/loops/EdgeLoopIter.h"
@@ -141,6 +143,38 @@ TEST(FaceAreaTest, EdgesMayBend) {
     area -= uv[1] * d1[0] / N;
   }
   EXPECT_NEAR(getFace(*patch, 0)->computeArea(/*allowNegative=*/false), area, 1e-6);
+}
+
+// Where splines have these heights, integration rules of few and of many points agree on a wrong area or volume.
+TEST(FaceAreaTest, ProfilesMayHaveManyNodes) {
+  Arr<XYZ> pnts, tangents;
+  Arr<double> nodes;
+  for (double const height : {1., 1., 1., 2., 1.7207666, 1., 1., 1., 1.}) {
+    nodes.append(pnts.size());
+    pnts.append(XYZ(pnts.size(), 0, height));
+    tangents.append(XYZ(1, 0, 0));
+  }
+  GHermiteSpline ridge(pnts, tangents, nodes, /*periodic=*/false);
+  ridge.boundCurve(0, 8);
+  GLine const floor(XYZ(0, 0, 0), XYZ(8, 0, 0));
+  for (bool const hangs : {false, true}) {
+    Owner<Surface> wall(hangs ? new RuledSurf(&ridge, &floor) : new RuledSurf(&floor, &ridge));
+    Owner<Geometry> const patch = makePatch(std::move(wall), UV(0, 0), UV(1, 1));
+    EXPECT_NEAR(getFace(*patch, 0)->computeArea(/*allowNegative=*/false), 9.7207666, 1e-6);
+  }
+
+  GHermiteSpline side(makeArr<XYZ>({{1, 0, 0}, {3, 0, 1}, {1, 0, 2}, {2, 0, 3}, {1, 0, 4}}), /*startTangent=*/nullptr,
+                      /*endTangent=*/nullptr, /*periodic=*/false);
+  double const end = side.getEndParam(1);
+  side.boundCurve(0, end);
+  Owner<Surface> baluster(new SurfRev(XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0, 0, 1), XYZ(), &side));
+  constexpr int NUM_PIECES = 16;
+  double expected = 0, volume = 0;
+  for (int i = 0; i < NUM_PIECES; ++i)
+    expected += measurePatch(*baluster, UV(0, end * i / NUM_PIECES), UV(1, end * (i + 1) / NUM_PIECES)).volume;
+  Owner<Geometry> const patch = makePatch(std::move(baluster), UV(0, 0), UV(1, end));
+  ASSERT_EQ(getFace(*patch, 0)->integrateVolume2Form(/*point=*/nullptr, &volume), ERR_SUCCESS);
+  EXPECT_NEAR(volume, expected, 1e-4);
 }
 
 // The loop, which runs clockwise, jumps at the apex.
