@@ -16,6 +16,7 @@
 #include "intersection/edgeCrossings/EdgeHeights.h"
 #include "intersection/edgeCrossings/EdgeOverlaps.h"
 #include "intersection/edgeCrossings/EdgePredicates.h"
+#include "intersection/edgeCrossings/EdgeSurfaceHit.h"
 #include "intersection/edgeCrossings/IntersectEdgeWithSurface.h"
 #include "intersection/edgeCrossings/IntersectEdges.h"
 #include "intersection/edgeCrossings/RefinedEdgePoints.h"
@@ -40,17 +41,33 @@ class EdgeFaceIntersector {
   bool isSingular() const { return m_isSingular; }
 
   // Where the edge runs along the surface, as that of a wall along a spline on its plaster, rounding makes it cross that again and
-  // again. Of such crossings only the first and the last along the edge stay.
+  // again. Of such crossings only the first and the last along the edge stay, and one between them where findCut wants it. Where
+  // the edge merely touches, they are hairs apart, but too far for one vertex: one in their middle takes their place.
   void thinOutCrossings(Arr<double>* params, Arr<EdgePnt>* edgePnts, Arr<double[2]>* uvs) const {
     std::vector<int> alongEdge(params->size());
     std::iota(alongEdge.begin(), alongEdge.end(), 0);
     std::sort(alongEdge.begin(), alongEdge.end(), [params](int a, int b) { return (*params)[a] < (*params)[b]; });
+    auto const moveTo = [&](EdgeSurfaceHit const& hit, int i) {
+      (*params)[i] = hit.param;
+      (*edgePnts)[i] = hit.pnt;
+      (*uvs)[i][0] = hit.surfUV.u;
+      (*uvs)[i][1] = hit.surfUV.v;
+    };
     std::vector<int> unwanted;
-    bool stayedBefore = false;
-    for (size_t i = 1; i < alongEdge.size(); ++i) {
-      bool const stays = staysOnSurface((*params)[alongEdge[i - 1]], (*params)[alongEdge[i]]);
-      if (stayedBefore && stays) unwanted.push_back(alongEdge[i - 1]);
-      stayedBefore = stays;
+    for (auto start = alongEdge.begin(), end = start; start != alongEdge.end(); start = end) {
+      do ++end;
+      while (end != alongEdge.end() && staysOnSurface((*params)[end[-1]], (*params)[*end]));
+      if (end - start == 1) continue;
+      double const first = (*params)[*start], last = (*params)[end[-1]];
+      EdgeSurfaceHit hit;
+      if (findTouch(first, last, &hit)) {
+        moveTo(hit, *start);
+        unwanted.insert(unwanted.end(), start + 1, end);
+      } else if (end - start > 2) {
+        bool const isCut = findCut(first, last, &hit);
+        if (isCut) moveTo(hit, start[1]);
+        unwanted.insert(unwanted.end(), start + (isCut ? 2 : 1), end - 1);
+      }
     }
     std::sort(unwanted.rbegin(), unwanted.rend());
     for (int i : unwanted) {  // the others keep their order: vertices follow it
@@ -149,22 +166,53 @@ class EdgeFaceIntersector {
     return err == ERR_SINGULAR ? ERR_SUCCESS : err;
   }
 
-  // Between two neighbouring crossings. The curve of the edge may stray by more than the tolerance, so its points are refined.
+  // Between two neighbouring crossings.
   bool staysOnSurface(double start, double end) const {
     int const numSteps = 4 + static_cast<int>((end - start) * m_edge.numPnts());
-    int const side = m_edge.getFace(0) ? 0 : 1;
-    for (int i = 1; i < numSteps; ++i) {
-      EdgePnt pnt;
-      XYZ xyz;
-      UV foot;
-      double dist;
-      if (evalRefinedEdgePoint(&m_edge, std::lerp(start, end, static_cast<double>(i) / numSteps), &pnt,
-                               /*refinementCurve=*/nullptr, /*refineParam=*/false))
-        return false;
-      m_edge.getFace(side)->evaluate(pnt[side], xyz);
-      if (m_face.projectPntToSurf(xyz, foot, &dist) || dist > m_tol) return false;
-    }
+    EdgeSurfaceHit hit;
+    for (int i = 1; i < numSteps; ++i)
+      if (!findOnSurface(std::lerp(start, end, static_cast<double>(i) / numSteps), &hit)) return false;
     return true;
+  }
+
+  // False where the edge isn't on the surface. Its curve may stray by more than the tolerance, so the point is refined.
+  bool findOnSurface(double param, EdgeSurfaceHit* hit) const {
+    int const side = m_edge.getFace(0) ? 0 : 1;
+    XYZ xyz;
+    hit->param = param;
+    if (evalRefinedEdgePoint(&m_edge, param, &hit->pnt, /*refinementCurve=*/nullptr, /*refineParam=*/false))
+      return false;
+    m_edge.getFace(side)->evaluate(hit->pnt[side], xyz);
+    return isOnSurface(xyz, &hit->surfUV);
+  }
+
+  bool isOnSurface(XYZ const& pnt, UV* foot) const {
+    double dist;
+    return !m_face.projectPntToSurf(pnt, *foot, &dist) && dist <= m_tol;
+  }
+
+  // Where the edge touches the surface, if both crossings come from that. An end of the edge needs a vertex of its own.
+  bool findTouch(double first, double last, EdgeSurfaceHit* touch) const {
+    double const maxLength = 20 * m_tol, middle = std::midpoint(first, last);
+    XYZ ends[2];
+    return !m_edge.evalxyz(first, ends[0], nullptr, nullptr) && !m_edge.evalxyz(last, ends[1], nullptr, nullptr) &&
+           vecDist(ends[0], ends[1]) <= maxLength && isEndpointOfEdge(middle, &m_edge, maxLength) == NOT_AN_ENDPOINT &&
+           findOnSurface(middle, touch);
+  }
+
+  // Later the middle of the piece between two crossings tells whether it lies on the face. But between few stored points an edge
+  // may stray by more than the tolerance. So it is cut once more, where both parts get an accurate point in their middle: a split
+  // divides each into as many equal steps as it has chords, rounded up, and that has to be an even number. Where the crossings lie
+  // inside the edge, later splits divide the parts anew, and it holds only mostly.
+  bool findCut(double first, double last, EdgeSurfaceHit* cut) const {
+    double const chord = 1. / (m_edge.numPnts() - 1), middle = std::midpoint(first, last);
+    double const numChordsInHalf = (last - first) / 2 / chord;
+    XYZ stored;
+    UV foot;
+    if (numChordsInHalf <= 1 || m_edge.evalxyz(middle, stored, nullptr, nullptr) || isOnSurface(stored, &foot))
+      return false;
+    bool const isEven = static_cast<int>(std::ceil(numChordsInHalf)) % 2 == 0;
+    return findOnSurface(isEven ? middle : middle - chord, cut);
   }
 
   // Where the edge comes nearest to a boundary edge, on the face. False if one of them isn't straight.
@@ -336,8 +384,10 @@ Err intersectEdgeWithFace(Edge const* edge, Face const* face, TessEpsCntrl const
                                      /*dropTouching=*/false);
   if (*result == CSR_FAILURE) return ERR_FAILURE;
   if (*result == CSR_POINTS) {
+    // Two crossings mostly do as they are: only after a refusal they may count as one touch.
+    int const minCount = corners && corners->areTaken ? 2 : 3;
     // Bent pipes aren't ruled: followsBoundary looks after the rims that run along them.
-    if (params.size() > 2 && face->surfaceType() == SURF_TYPE_RULEDSURF)
+    if (params.size() >= minCount && face->surfaceType() == SURF_TYPE_RULEDSURF)
       intersector.thinOutCrossings(&params, &edgePnts, &uvs);
     for (int i = 0; i < params.size(); ++i) {
       int const corner = corners ? intersector.findGrazingCorner(params[i]) : -1;

@@ -813,6 +813,14 @@ TEST(BooleanSolidsTest, AStraightPipeContinuesAReducingBend) {
   }
 }
 
+TaggedSolid extrude(CurveLoop& outline, double height) {
+  TaggedSolid solid{Owner<LocalGeomGenerator>(new LocalGeomGenerator), Owner<Geometry>(new Geometry(TessEpsCntrl()))};
+  solid.m_geom->setCurGeomGenerator(solid.m_generator.get());
+  EXPECT_EQ(solid.m_geom->extrudeCurveLoop(&outline, XYZ(0, 0, 1), height, -1, -1, 1, 1, ElementId(), ElementId()),
+            ERR_SUCCESS);
+  return solid;
+}
+
 // A wall 9 feet high along a part of a spline, or a layer at that distance from its middle.
 TaggedSolid makeLayer(std::array<double, 2> const& part, double dist, double width) {
   XYZ const up(0, 0, 1);
@@ -825,11 +833,7 @@ TaggedSolid makeLayer(std::array<double, 2> const& part, double dist, double wid
   Owner<CurveLoop> const beside = dist == 0 ? nullptr : CurveLoop::createViaOffset(line, dist, up);
   GCurve* const course = (beside ? *beside : line).first();
   course->setTag(1);
-  Owner<CurveLoop> const outline = CurveLoop::createViaThicken(course, width, up);
-  TaggedSolid layer{Owner<LocalGeomGenerator>(new LocalGeomGenerator), Owner<Geometry>(new Geometry(TessEpsCntrl()))};
-  layer.m_geom->setCurGeomGenerator(layer.m_generator.get());
-  EXPECT_EQ(layer.m_geom->extrudeCurveLoop(outline.get(), up, 9, -1, -1, 1, 1, ElementId(), ElementId()), ERR_SUCCESS);
-  return layer;
+  return extrude(*CurveLoop::createViaThicken(course, width, up), 9);
 }
 
 // Each offset of a spline is approximated for itself, so that their sides agree but for a trace.
@@ -855,6 +859,46 @@ TEST(BooleanSolidsTest, PlasterLiesFlushOnAWallAlongASpline) {
     EXPECT_TRUE(wall.m_geom->validate(GVT_SOLID));
     ASSERT_EQ(wall.m_geom->computeVolume(&sum, /*allowOpen=*/false), ERR_SUCCESS);
     EXPECT_NEAR(sum, volumes[0] + (std::abs(c.dist) > 0.25 ? volumes[1] : 0), 1e-6 * sum);
+  }
+}
+
+// 30 feet long, along a line that is all but straight.
+TaggedSolid makeStorey(double bottom, double height) {
+  GHermiteSpline line(makeArr({XYZ(0, 0, bottom), XYZ(7.5, 0.005, bottom), XYZ(15, 0.005, bottom),
+                               XYZ(22.5, 0.005, bottom), XYZ(30, 0, bottom)}),
+                      nullptr, nullptr, /*periodic=*/false);
+  line.boundCurve(0, line.getParams().back());
+  line.setTag(1);
+  return extrude(*CurveLoop::createViaThicken(&line, 0.5, XYZ(0, 0, 1)), height);
+}
+
+TaggedSolid makeOval(double length) {
+  CurveLoop outline(/*open=*/false);
+  for (int i : {0, 1}) {
+    double const half[] = {i * PI, (i + 1) * PI};
+    outline.append(new GEllipse(XYZ(), length, 1.5, XYZ(1, 0, 0), XYZ(0, 1, 0), half, /*tag=*/i + 1));
+  }
+  return extrude(outline, 8);
+}
+
+TEST(BooleanSolidsTest, BentSidesFollowOrTouchEachOther) {
+  struct {
+    char const* name;
+    TaggedSolid first, second;
+    BooleanType type;
+    double volume;
+  } cases[] = {
+      {"a wall overlaps the one below it", makeStorey(0, 8), makeStorey(7, 4), BtUnion, 165},
+      {"ovals of one width", makeOval(3), makeOval(3 + 1 / 12.), BtUnion, PI * 12 * (3 + 1 / 12.)},
+      {"shorter ones", makeOval(2.5), makeOval(2.5 + 1 / 12.), BtIntersect, PI * 12 * 2.5},
+  };
+  for (auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    ASSERT_EQ(run(c.first, c.second, c.type), ERR_SUCCESS);
+    EXPECT_TRUE(c.first.m_geom->validate(GVT_SOLID));
+    double volume;
+    ASSERT_EQ(c.first.m_geom->computeVolume(&volume, /*allowOpen=*/false), ERR_SUCCESS);
+    EXPECT_NEAR(volume, c.volume, 1e-5 * c.volume);
   }
 }
 

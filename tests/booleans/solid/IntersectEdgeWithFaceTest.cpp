@@ -123,22 +123,26 @@ TEST(IntersectEdgeWithFaceTest, WhereAnEdgeRunsAlongARuledFaceTheFirstAndTheLast
   struct {
     char const* name;
     std::vector<double> heights, params;
+    double length = 1;
   } const cases[] = {
       {"runs along it", {trace, -trace, trace, -trace, trace, -trace, trace, -trace, wave}, {0.01, 0.875}},
       {"crosses it", {-wave, wave, -wave, wave, -wave, wave}, {0.02, 0.27, 0.5, 0.73, 0.98}},
       {"crosses it before",
        {-wave, wave, -wave, -trace, trace, -trace, trace, -trace, trace, -trace, trace},
        {0.01, 0.14, 0.4, 0.99}},
+      {"only touches it", {wave, wave, -1e-5, 1e-5, -1e-5, wave, wave}, {0.5}, 0.0024},
+      {"is hardly longer than such a touch", {0, 4e-5, 0}, {0, 1}, 5e-4},
   };
   for (auto const& c : cases) {
     SCOPED_TRACE(c.name);
     double const last = c.heights.size() - 1;
-    SampleEdge const sample({0.5, 0.5, c.heights.front()}, {1.5, 0.5, c.heights.back()}, {0, 0, -1});
+    SampleEdge const sample({0.5, 0.5, c.heights.front()}, {0.5 + c.length, 0.5, c.heights.back()}, {0, 0, -1});
     Edge* const edge = sample.get();
     Arr<EdgePnt> crests;
     for (int i = 0; i <= last; ++i)
-      ASSERT_EQ(edge->getFace(0)->projectPntToSurf(XYZ(0.5 + i / last, 0.5, c.heights[i]), crests.extend()[0]),
-                ERR_SUCCESS);
+      ASSERT_EQ(
+          edge->getFace(0)->projectPntToSurf(XYZ(0.5 + c.length * i / last, 0.5, c.heights[i]), crests.extend()[0]),
+          ERR_SUCCESS);
     edge->setEdgePnts(crests, /*updateEnvelopes=*/false);
     CompareSetResult result;
     Arr<ConstEdgeFaceIntPnt> pnts;
