@@ -33,16 +33,24 @@ namespace {
 
 class EdgeFaceIntersector {
  public:
-  EdgeFaceIntersector(Edge const& edge, Face const& face, TessEpsCntrl const& tols, bool keepsRims,
+  EdgeFaceIntersector(Edge const& edge, Face const& face, TessEpsCntrl const& tols, bool keepsRims, bool isFurtherTry,
                       Arr<ConstEdgeFaceIntPnt>& pnts)
-      : m_edge(edge), m_face(face), m_tols(tols), m_tol(tols.getVertexEps()), m_keepsRims(keepsRims), m_pnts(pnts) {}
+      : m_edge(edge),
+        m_face(face),
+        m_tols(tols),
+        m_tol(tols.getVertexEps()),
+        m_keepsRims(keepsRims),
+        m_isFurtherTry(isFurtherTry),
+        m_pnts(pnts) {}
 
   // Singular parameters were met at an end of an edge in the surface, and may be wrong.
   bool isSingular() const { return m_isSingular; }
 
   // Where the edge runs along the surface, as that of a wall along a spline on its plaster, rounding makes it cross that again and
-  // again. Of such crossings only the first and the last along the edge stay, and one between them where findCut wants it. Where
-  // the edge merely touches, they are hairs apart, but too far for one vertex: one in their middle takes their place.
+  // again. Of such crossings only the first and the last along the edge stay.
+  //
+  // Where the Boolean is refused then, one between them stays too if findCut wants it. And where the edge merely touches, so that
+  // they are hairs apart, but too far for one vertex, one in their middle takes their place.
   void thinOutCrossings(Arr<double>* params, Arr<EdgePnt>* edgePnts, Arr<double[2]>* uvs) const {
     std::vector<int> alongEdge(params->size());
     std::iota(alongEdge.begin(), alongEdge.end(), 0);
@@ -60,11 +68,11 @@ class EdgeFaceIntersector {
       if (end - start == 1) continue;
       double const first = (*params)[*start], last = (*params)[end[-1]];
       EdgeSurfaceHit hit;
-      if (findTouch(first, last, &hit)) {
+      if (m_isFurtherTry && findTouch(first, last, &hit)) {
         moveTo(hit, *start);
         unwanted.insert(unwanted.end(), start + 1, end);
       } else if (end - start > 2) {
-        bool const isCut = findCut(first, last, &hit);
+        bool const isCut = m_isFurtherTry && findCut(first, last, &hit);
         if (isCut) moveTo(hit, start[1]);
         unwanted.insert(unwanted.end(), start + (isCut ? 2 : 1), end - 1);
       }
@@ -359,7 +367,7 @@ class EdgeFaceIntersector {
   Face const& m_face;
   TessEpsCntrl const& m_tols;
   double const m_tol;
-  bool const m_keepsRims;
+  bool const m_keepsRims, m_isFurtherTry;
   Arr<ConstEdgeFaceIntPnt>& m_pnts;
   XYZ m_ends[2];
   bool m_isSingular = false;
@@ -376,7 +384,9 @@ Err intersectEdgeWithFace(Edge const* edge, Face const* face, TessEpsCntrl const
 
   Arr<ConstEdgeFaceIntPnt> unwanted;
   Arr<ConstEdgeFaceIntPnt>& found = pnts ? *pnts : unwanted;
-  EdgeFaceIntersector intersector(*edge, *face, tols, /*keepsRims=*/corners && corners->areRimsKept, found);
+  bool const isFurtherTry = corners && corners->areTaken;
+  EdgeFaceIntersector intersector(*edge, *face, tols, /*keepsRims=*/corners && corners->areRimsKept, isFurtherTry,
+                                  found);
   Arr<double> params;
   Arr<EdgePnt> edgePnts;
   Arr<double[2]> uvs;
@@ -384,19 +394,17 @@ Err intersectEdgeWithFace(Edge const* edge, Face const* face, TessEpsCntrl const
                                      /*dropTouching=*/false);
   if (*result == CSR_FAILURE) return ERR_FAILURE;
   if (*result == CSR_POINTS) {
-    // Two crossings mostly do as they are: only after a refusal they may count as one touch.
-    int const minCount = corners && corners->areTaken ? 2 : 3;
+    int const minCount = isFurtherTry ? 2 : 3;  // two may be one touch
     // Bent pipes aren't ruled: followsBoundary looks after the rims that run along them.
     if (params.size() >= minCount && face->surfaceType() == SURF_TYPE_RULEDSURF)
       intersector.thinOutCrossings(&params, &edgePnts, &uvs);
     for (int i = 0; i < params.size(); ++i) {
       int const corner = corners ? intersector.findGrazingCorner(params[i]) : -1;
       if (corner >= 0) corners->areFound = true;
-      bool const takesCorner = corners && corners->areTaken;
-      if (takesCorner && corner < 0)
+      if (isFurtherTry && corner < 0)
         intersector.moveToBoundary(corners->areEdgesTaken, &params[i], &edgePnts[i], uvs[i]);
-      if (takesCorner && corner >= 0 ? intersector.addEnd(corner)
-                                     : intersector.addCrossing(params[i], edgePnts[i], uvs[i]))
+      if (isFurtherTry && corner >= 0 ? intersector.addEnd(corner)
+                                      : intersector.addCrossing(params[i], edgePnts[i], uvs[i]))
         return ERR_FAILURE;
     }
   } else if (*result == CSR_WHOLE_A) {

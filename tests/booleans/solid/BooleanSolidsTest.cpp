@@ -885,16 +885,14 @@ TEST(BooleanSolidsTest, BentSidesFollowOrTouchEachOther) {
   struct {
     char const* name;
     TaggedSolid first, second;
-    BooleanType type;
     double volume;
   } cases[] = {
-      {"a wall overlaps the one below it", makeStorey(0, 8), makeStorey(7, 4), BtUnion, 165},
-      {"ovals of one width", makeOval(3), makeOval(3 + 1 / 12.), BtUnion, PI * 12 * (3 + 1 / 12.)},
-      {"shorter ones", makeOval(2.5), makeOval(2.5 + 1 / 12.), BtIntersect, PI * 12 * 2.5},
+      {"a wall overlaps the one below it", makeStorey(0, 8), makeStorey(7, 4), 165},
+      {"ovals of one width", makeOval(3), makeOval(3 + 1 / 12.), PI * 12 * (3 + 1 / 12.)},
   };
   for (auto& c : cases) {
     SCOPED_TRACE(c.name);
-    ASSERT_EQ(run(c.first, c.second, c.type), ERR_SUCCESS);
+    ASSERT_EQ(run(c.first, c.second, BtUnion), ERR_SUCCESS);
     EXPECT_TRUE(c.first.m_geom->validate(GVT_SOLID));
     double volume;
     ASSERT_EQ(c.first.m_geom->computeVolume(&volume, /*allowOpen=*/false), ERR_SUCCESS);

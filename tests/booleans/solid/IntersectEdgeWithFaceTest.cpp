@@ -124,16 +124,17 @@ TEST(IntersectEdgeWithFaceTest, WhereAnEdgeRunsAlongARuledFaceTheFirstAndTheLast
     char const* name;
     std::vector<double> heights, params;
     double length = 1;
-  } const cases[] = {
+    GrazingCorners corners = {};
+  } cases[] = {
       {"runs along it", {trace, -trace, trace, -trace, trace, -trace, trace, -trace, wave}, {0.01, 0.875}},
       {"crosses it", {-wave, wave, -wave, wave, -wave, wave}, {0.02, 0.27, 0.5, 0.73, 0.98}},
       {"crosses it before",
        {-wave, wave, -wave, -trace, trace, -trace, trace, -trace, trace, -trace, trace},
        {0.01, 0.14, 0.4, 0.99}},
-      {"only touches it", {wave, wave, -1e-5, 1e-5, -1e-5, wave, wave}, {0.5}, 0.0024},
-      {"is hardly longer than such a touch", {0, 4e-5, 0}, {0, 1}, 5e-4},
+      {"only touches it", {wave, -1e-8, wave}, {0.5}, 0.1, {.areTaken = true}},
+      {"is hardly longer than such a touch", {0, 4e-5, 0}, {0, 1}, 5e-4, {.areTaken = true}},
   };
-  for (auto const& c : cases) {
+  for (auto& c : cases) {
     SCOPED_TRACE(c.name);
     double const last = c.heights.size() - 1;
     SampleEdge const sample({0.5, 0.5, c.heights.front()}, {0.5 + c.length, 0.5, c.heights.back()}, {0, 0, -1});
@@ -146,7 +147,7 @@ TEST(IntersectEdgeWithFaceTest, WhereAnEdgeRunsAlongARuledFaceTheFirstAndTheLast
     edge->setEdgePnts(crests, /*updateEnvelopes=*/false);
     CompareSetResult result;
     Arr<ConstEdgeFaceIntPnt> pnts;
-    ASSERT_EQ(intersectEdgeWithFace(edge, getFace(*sheet, 0), TessEpsCntrl(), &result, &pnts), ERR_SUCCESS);
+    ASSERT_EQ(intersectEdgeWithFace(edge, getFace(*sheet, 0), TessEpsCntrl(), &result, &pnts, &c.corners), ERR_SUCCESS);
     ASSERT_EQ(pnts.size(), static_cast<int>(c.params.size()));
     for (int i = 0; i < pnts.size(); ++i) EXPECT_NEAR(pnts[i].m_pntOnEdge.m_edgeParam, c.params[i], 0.02);
   }
