@@ -121,7 +121,7 @@ Err BooleanController::takeFlushFacesAsOne() {
 }
 
 Err BooleanController::refineCrossingEdges() {
-  m_refinesEdges = true;
+  m_refinesEdges = m_corners.areTouchesKept = true;
   return lookCloser();
 }
 

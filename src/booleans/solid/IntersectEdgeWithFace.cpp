@@ -49,9 +49,9 @@ class EdgeFaceIntersector {
   // Where the edge runs along the surface, as that of a wall along a spline on its plaster, rounding makes it cross that again and
   // again. Of such crossings only the first and the last along the edge stay.
   //
-  // Where the Boolean is refused then, one between them stays too if findCut wants it. And where the edge merely touches, so that
-  // they are hairs apart, but too far for one vertex, one in their middle takes their place.
-  void thinOutCrossings(Arr<double>* params, Arr<EdgePnt>* edgePnts, Arr<double[2]>* uvs) const {
+  // Where the Boolean is refused then, one between them stays too if findCut wants it. And with joinsTouches, where the edge merely
+  // touches, so that they are hairs apart, but too far for one vertex, one in their middle takes their place.
+  void thinOutCrossings(bool joinsTouches, Arr<double>* params, Arr<EdgePnt>* edgePnts, Arr<double[2]>* uvs) const {
     std::vector<int> alongEdge(params->size());
     std::iota(alongEdge.begin(), alongEdge.end(), 0);
     std::sort(alongEdge.begin(), alongEdge.end(), [params](int a, int b) { return (*params)[a] < (*params)[b]; });
@@ -68,7 +68,7 @@ class EdgeFaceIntersector {
       if (end - start == 1) continue;
       double const first = (*params)[*start], last = (*params)[end[-1]];
       EdgeSurfaceHit hit;
-      if (m_isFurtherTry && findTouch(first, last, &hit)) {
+      if (joinsTouches && findTouch(first, last, &hit)) {
         moveTo(hit, *start);
         unwanted.insert(unwanted.end(), start + 1, end);
       } else if (end - start > 2) {
@@ -394,10 +394,11 @@ Err intersectEdgeWithFace(Edge const* edge, Face const* face, TessEpsCntrl const
                                      /*dropTouching=*/false);
   if (*result == CSR_FAILURE) return ERR_FAILURE;
   if (*result == CSR_POINTS) {
-    int const minCount = isFurtherTry ? 2 : 3;  // two may be one touch
+    bool const joinsTouches = isFurtherTry && !corners->areTouchesKept;
+    int const minCount = joinsTouches ? 2 : 3;  // two may be one touch
     // Bent pipes aren't ruled: followsBoundary looks after the rims that run along them.
     if (params.size() >= minCount && face->surfaceType() == SURF_TYPE_RULEDSURF)
-      intersector.thinOutCrossings(&params, &edgePnts, &uvs);
+      intersector.thinOutCrossings(joinsTouches, &params, &edgePnts, &uvs);
     for (int i = 0; i < params.size(); ++i) {
       int const corner = corners ? intersector.findGrazingCorner(params[i]) : -1;
       if (corner >= 0) corners->areFound = true;

@@ -136,7 +136,7 @@ std::vector<FacetSolidOrShellHelper::SegmentVertex> FacetSolidOrShellHelper::sor
   return sorted;
 }
 
-// Both sides must see the same chord. Each of its ends may lie a tolerance apart on the two faces.
+// Both sides must see the same chord. Each of its ends may lie a tolerance off on either face.
 Err FacetSolidOrShellHelper::measureSegment(SegmentVertices const& verts, double* length) const {
   double lengths[2];
   for (int side = 0; side < 2; ++side) {
@@ -151,7 +151,7 @@ Err FacetSolidOrShellHelper::measureSegment(SegmentVertices const& verts, double
   }
   if (std::min(lengths[0], lengths[1]) < DOUBLE_EPS)
     return A_FAIL(ERR_FAILURE, 8, "Degenerate triangulation edge segment in solid faceting.");
-  if (std::fabs(lengths[1] - lengths[0]) > std::max(DOUBLE_EPS, 2 * m_vertexEps)) {
+  if (std::fabs(lengths[1] - lengths[0]) > std::max(DOUBLE_EPS, 4 * m_vertexEps)) {
     return A_FAIL(ERR_FAILURE, 5,
                   "Triangulation edge segment lengths differ on two sides of an edge in solid faceting.");
   }

@@ -96,7 +96,7 @@ class IntervalIntegrand : public crs::Closure2<double, double*, int> {
 };
 
 // Over 0 to 1, from seven places; *error: how far that is from the result of three of them.
-int integrateSmooth(IntervalIntegrand const& f, double* result, double* error) {
+int integrateSmooth(crs::Closure2<double, double*, int> const& f, double* result, double* error) {
   constexpr double NODES[] = {0.960491268708020283, 0.774596669241483377, 0.434243749346802558, 0};
   constexpr double WEIGHTS[] = {0.104656226026467265, 0.268488089868333441, 0.401397414775962223, 0.450916538658474142};
   constexpr double WEIGHTS_OF_THREE[] = {0, 5 / 9.0, 0, 8 / 9.0};
@@ -115,6 +115,13 @@ int integrateSmooth(IntervalIntegrand const& f, double* result, double* error) {
   return 0;
 }
 
+// Over 0 to 1, which stands for one of so many smooth pieces of a path.
+int integratePiece(crs::Closure2<double, double*, int> const& f, int numPieces, double* result) {
+  double error = 0;
+  if (int const code = integrateSmooth(f, result, &error)) return code;
+  return error * numPieces <= TOLERANCE ? 0 : integrate(f, 1, 0, 1, result, TOLERANCE);
+}
+
 // An arc in its plane is as smooth as one interval.
 bool isSmoothThroughout(GEdge const& edge, int side) {
   if (edge.numPnts() < 3) return true;
@@ -128,11 +135,8 @@ int integrateByIntervals(Form const& form, GEdge const& edge, int side, double* 
   double sum = 0;
   for (int i = 0; i < count; ++i) {
     if (i > 0) run.moveToNextInterval();
-    IntervalIntegrand const f(form, run.getInterval(side));
-    double part = 0, error = 0;
-    if (int const code = integrateSmooth(f, &part, &error)) return code;
-    if (!(error * count <= TOLERANCE))
-      if (int const code = integrate(f, 1, 0, 1, &part, TOLERANCE)) return code;
+    double part = 0;
+    if (int const code = integratePiece(IntervalIntegrand(form, run.getInterval(side)), count, &part)) return code;
     sum += part;
   }
   *result = edge.runsWithLoop(side) ? sum : -sum;
@@ -145,8 +149,9 @@ int pathIntegral(Form const& form, GCurve const& curve, bool normalized, double 
   return integrate(PathIntegrand(form, curve, normalized), 1, t0, t1, result, TOLERANCE);
 }
 
-int pathIntegral(Form const& form, UV const& from, UV const& to, double* result) {
-  return integrate(StraightIntegrand(form, from, to), 1, 0, 1, result, TOLERANCE);
+int pathIntegral(Form const& form, UV const& from, UV const& to, int numPieces, double* result) {
+  StraightIntegrand const f(form, from, to);
+  return numPieces > 1 ? integratePiece(f, numPieces, result) : integrate(f, 1, 0, 1, result, TOLERANCE);
 }
 
 int pathIntegral(Form const& form, GEdge const* edge, bool inParameterSpace, double t0, double t1, int side,

@@ -57,11 +57,12 @@ int integrateAlongEdge(Face const& face, ParamOneForm const& form, Edge const& e
   edge.getEndUV(side, /*end=*/1, to);
   *result = 0;
   UV start = from;
-  for (double const share : findPieces(*face.getSurface(), from, to)) {
+  std::vector<double> const pieces = findPieces(*face.getSurface(), from, to);
+  for (double const share : pieces) {
     UV const end = from + (to - from) * share;
     if (end == start) continue;  // both profiles often have the same nodes
     double part = 0;
-    if (int const code = pathIntegral(form, start, end, &part)) return code;
+    if (int const code = pathIntegral(form, start, end, static_cast<int>(pieces.size()), &part)) return code;
     *result += part;
     start = end;
   }
