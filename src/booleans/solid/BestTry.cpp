@@ -18,7 +18,8 @@
 //    lies all but on a side of the other, and the sides cross between the two.
 //
 // In all of them but the last a corner that lies all but on the other operand takes the place of a crossing beside it, the sides
-// of a wall along a spline and of its plaster count as lying on one surface, and an edge that touches a bent side meets it once.
+// of a wall along a spline and of its plaster count as lying on one surface, and, except in the fifth, an edge that touches a bent
+// side meets it once.
 //
 // Each is the ordinary Boolean, made on a copy first. The first of them that gives a sound body is made on the operands; the
 // others leave no trace in these, in the generator or in the reports.

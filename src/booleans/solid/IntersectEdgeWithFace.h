@@ -15,7 +15,8 @@ struct GrazingCorners {
   bool areTaken = false;       // in place of the crossings, as are corners of the face that the edge passes
   bool areFound = false;       // becomes true at the first one
   bool areEdgesTaken = false;  // besides: straight edges of the face that a straight edge passes away from the corners
-  // Where they are taken, an edge that merely touches a ruled face meets it once. With this it still meets it twice.
+  // Both crossings of an edge that merely touches a ruled face. Otherwise, where corners are taken, one takes their place: it parts
+  // a wall at a column as thick as itself, which the two leave in one piece.
   bool areTouchesKept = false;
   // Crossings on a curved edge of the face that lies in the surface of a face beside the other edge, wherever they are. Mostly
   // other pairs give them too, but later, and tags come in the order of the finds. But none where the other edge runs along one

@@ -881,18 +881,28 @@ TaggedSolid makeOval(double length) {
   return extrude(outline, 8);
 }
 
+// Half a foot thick, along 5.248471 feet of an ellipse.
+TaggedSolid makeOvalWall() {
+  double const range[] = {0.5, 1};
+  GEllipse course(XYZ(), 12, 9, XYZ(1, 0, 0), XYZ(0, 1, 0), range, /*tag=*/1);
+  return extrude(*CurveLoop::createViaThicken(&course, 0.5, XYZ(0, 0, 1)), 8);
+}
+
 TEST(BooleanSolidsTest, BentSidesFollowOrTouchEachOther) {
   struct {
     char const* name;
     TaggedSolid first, second;
     double volume;
+    BooleanType type = BtUnion;
   } cases[] = {
       {"a wall overlaps the one below it", makeStorey(0, 8), makeStorey(7, 4), 165},
       {"ovals of one width", makeOval(3), makeOval(3 + 1 / 12.), PI * 12 * (3 + 1 / 12.)},
+      {"a column as thick as the wall it is cut out of", makeOvalWall(),
+       makeSolid("cylinder 9.6 5.4 0 0 0 1 -1 1 0 0.25 8"), 4 * 5.248471 - PI / 2, BtDifference},
   };
   for (auto& c : cases) {
     SCOPED_TRACE(c.name);
-    ASSERT_EQ(run(c.first, c.second, BtUnion), ERR_SUCCESS);
+    ASSERT_EQ(run(c.first, c.second, c.type), ERR_SUCCESS);
     EXPECT_TRUE(c.first.m_geom->validate(GVT_SOLID));
     double volume;
     ASSERT_EQ(c.first.m_geom->computeVolume(&volume, /*allowOpen=*/false), ERR_SUCCESS);

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <random>
 
+#include "MakeArr.h"
 #include "basalt/Vectors.h"
 #include "basalt/diagnostics/Reports.h"
 #include "history/HistTypes.h"
@@ -12,6 +13,7 @@
 #include "pictor/curves/analytic/GEllipse.h"
 #include "pictor/curves/analytic/GLine.h"
 #include "pictor/curves/splines/GHermiteSpline.h"
+#include "pictor/curves/splines/GNurbSpline.h"
 #include "solids/SolidUtils.h"
 #include "solids/sweeps/CreateSweptSolid.h"
 #include "solids/sweeps/CreateSweptSolidOptions.h"
@@ -222,23 +224,37 @@ TEST(SweptSolidsTest, RoundedRailsTurnAtBends) {
   }
 }
 
+Owner<GCurve> makeSpiral(double radius, double rise, double step) {
+  Arr<XYZ> pnts;
+  for (int i = 0; i < 12; ++i) {
+    double const angle = i * step;
+    pnts.append(XYZ(radius * std::cos(angle), radius * std::sin(angle), rise * angle));
+  }
+  return Owner<GCurve>(new GHermiteSpline(pnts, nullptr, nullptr, /*periodic=*/false));
+}
+
+// Straight legs, with an arc at each of two corners.
+Owner<GCurve> makeRoundedPath() {
+  std::vector<WPoint> const pnts = {
+      {0, 0, 0, 1},        {4.5, 0, 0.9, 1},      {9, 0, 1.8, 1},      {10, 0, 2, std::sqrt(0.9)},
+      {10.8, 0.6, 2.2, 1}, {13.8, 2.85, 2.95, 1}, {16.8, 5.1, 3.7, 1}, {18, 6, 4, std::sqrt(0.8)},
+      {18, 7.5, 4.3, 1},   {18, 11.75, 5.15, 1},  {18, 16, 6, 1}};
+  auto const knots = makeArr<double>({0, 0, 0, 9, 9, 11, 11, 19, 19, 22, 22, 31, 31, 31});
+  return Owner<GCurve>(new GNurbSpline(/*degree=*/2, /*rational=*/true, /*periodic=*/false, makeArr(pnts), knots));
+}
+
 // Each side is approximated by itself, and yet their edges must meet.
-TEST(SweptSolidsTest, RoadsAlongSpirals) {
+TEST(SweptSolidsTest, RoadsAlongOneCurve) {
   struct {
-    double radius, rise, step, width;
-  } const cases[] = {{20, 1.6, 0.5, 12}, {30, 2.4, 0.25, 3}};
-  for (auto const& road : cases) {
+    Owner<GCurve> course;
+    double width;
+  } cases[] = {{makeSpiral(20, 1.6, 0.5), 12}, {makeSpiral(30, 2.4, 0.25), 3}, {makeRoundedPath(), 2}};
+  for (auto& road : cases) {
     SCOPED_TRACE(road.width);
-    Arr<XYZ> pnts;
-    for (int i = 0; i < 12; ++i) {
-      double const angle = i * road.step;
-      pnts.append(XYZ(road.radius * std::cos(angle), road.radius * std::sin(angle), road.rise * angle));
-    }
     CurveLoop path(/*open=*/true);
-    auto* const spiral = new GHermiteSpline(pnts, nullptr, nullptr, /*periodic=*/false);
-    spiral->boundCurve(0, spiral->getEndParam(1));
-    spiral->setTag(PATH_ID);
-    path.append(spiral);
+    road.course->boundCurve(0, road.course->getEndParam(1));
+    road.course->setTag(PATH_ID);
+    path.append(road.course.release());
     Sweep sweep;
     ASSERT_EQ(sweep.make(path, makeRectangle({-road.width / 2, -0.25}, {road.width / 2, 0.25})), ERR_SUCCESS);
     expectSolid(sweep.geom, 0.5 * road.width * path.exactLengthSlowlyComputed(), 1e-5);
